@@ -1,0 +1,18 @@
+# Python27::Python: the interpreter that games' scripts run in. KIVO_PYTHON27 names its prefix.
+if(NOT PYTHON27_PREFIX)
+  if(DEFINED ENV{KIVO_PYTHON27})
+    set(prefix $ENV{KIVO_PYTHON27})
+  else()
+    execute_process(COMMAND ${CMAKE_SOURCE_DIR}/cmake/python27.sh OUTPUT_VARIABLE prefix OUTPUT_STRIP_TRAILING_WHITESPACE
+      COMMAND_ERROR_IS_FATAL ANY)
+  endif()
+  set(PYTHON27_PREFIX ${prefix} CACHE PATH "Prefix of a Python 2.7 with its shared library")
+endif()
+find_library(PYTHON27_LIBRARY NAMES python2.7 PATHS ${PYTHON27_PREFIX}/lib NO_DEFAULT_PATH REQUIRED)
+if(NOT TARGET Python27::Python)
+  add_library(Python27::Python SHARED IMPORTED)
+  set_target_properties(Python27::Python PROPERTIES
+    IMPORTED_LOCATION ${PYTHON27_LIBRARY}
+    INTERFACE_INCLUDE_DIRECTORIES ${PYTHON27_PREFIX}/include/python2.7)
+endif()
+set(Python27_FOUND TRUE)

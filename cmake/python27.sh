@@ -1,0 +1,34 @@
+#!/usr/bin/env bash
+# Prints the prefix of a Python 2.7 with its shared library. Debian 12 has none, so where no other is
+# found the official source release is fetched, checked and built once, outside the checkout.
+set -euo pipefail
+
+version=2.7.18
+sha256=b62c0e7937551d0cc02b8fd5cb0f544f9405bafc9a54d3808ed4594812edef43
+own=${XDG_CACHE_HOME:-$HOME/.cache}/kivo/python-$version
+
+usable() { [ -n "$1" ] && [ -f "$1/include/python2.7/Python.h" ] && compgen -G "$1/lib/libpython2.7.so*" >/dev/null; }
+
+for prefix in "${KIVO_PYTHON27:-}" "$(python2.7-config --prefix 2>/dev/null || true)" \
+  "${PYENV_ROOT:-$HOME/.pyenv}"/versions/2.7* "$own"; do
+  if usable "$prefix"; then
+    echo "$prefix"
+    exit 0
+  fi
+done
+
+work=$(mktemp -d)
+trap 'rm -rf "$work"' EXIT
+archive=Python-$version.tar.xz
+echo "Fetching and building Python $version (once)" >&2
+if ! curl -fsSL --retry 3 -o "$work/$archive" "https://www.python.org/ftp/python/$version/$archive"; then
+  echo "Python 2.7 with its shared library is missing, and $archive could not be fetched." >&2
+  echo "Set KIVO_PYTHON27 to the prefix of an installed one." >&2
+  exit 1
+fi
+echo "$sha256  $work/$archive" | sha256sum -c --quiet >&2
+tar -xJf "$work/$archive" -C "$work"
+cd "$work/Python-$version"
+./configure --prefix="$own" --enable-shared --enable-unicode=ucs4 >"$work/log" 2>&1 &&
+  make -j"$(nproc)" >>"$work/log" 2>&1 && make install >>"$work/log" 2>&1 || { tail -n 30 "$work/log" >&2; exit 1; }
+echo "$own"
