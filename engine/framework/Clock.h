@@ -1,0 +1,25 @@
+#pragma once
+
+#include <cstdint>
+
+namespace kivo::sys {
+
+struct LocalTime {
+    int32_t year;
+    int32_t month; // 1 to 12
+    int32_t day;
+    int32_t hour;
+    int32_t minute;
+    int32_t second;
+    int32_t millisecond;
+};
+
+// Milliseconds since the first call in this process, from a clock that never goes back.
+double GetTimeMs();
+
+// Fills and returns the record: the wall clock in the user's time zone.
+LocalTime &GetLocalTime(LocalTime &out);
+
+void Sleep(uint32_t milliseconds);
+
+} // namespace kivo::sys

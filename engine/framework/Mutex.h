@@ -1,0 +1,43 @@
+#pragma once
+
+#include <mutex>
+
+namespace kivo::sys {
+
+// The thread that holds it may enter again, with TryLock too, and leaves as often as it entered.
+class Mutex {
+public:
+    bool Lock() {
+        mutex_.lock();
+        return true;
+    }
+    bool TryLock() { return mutex_.try_lock(); }
+    bool Unlock() {
+        mutex_.unlock();
+        return true;
+    }
+
+private:
+    std::recursive_mutex mutex_;
+};
+
+class [[nodiscard]] MutexLock {
+public:
+    explicit MutexLock(Mutex &mutex) : mutex_(mutex) { mutex_.Lock(); }
+    ~MutexLock() { mutex_.Unlock(); }
+    MutexLock(const MutexLock &) = delete;
+    MutexLock &operator=(const MutexLock &) = delete;
+
+private:
+    Mutex &mutex_;
+};
+
+// Stands in for a reader-writer lock (std::shared_mutex) where one thread alone uses the data.
+struct NullMutex {
+    void lock() {}
+    void unlock() {}
+    void lock_shared() {}
+    void unlock_shared() {}
+};
+
+} // namespace kivo::sys

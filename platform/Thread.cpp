@@ -1,0 +1,70 @@
+#include "platform/Thread.h"
+
+#include <algorithm>
+#include <future>
+#include <limits.h>
+#include <memory>
+#include <pthread.h>
+#include <sched.h>
+#include <unistd.h>
+
+namespace platform {
+namespace {
+
+static_assert(sizeof(pthread_t) == sizeof(ThreadHandle));
+
+struct ThreadStart {
+    ThreadEntry entry;
+    void *argument;
+    std::promise<uint32_t> id;
+};
+
+void *RunThread(void *parameter) {
+    std::unique_ptr<ThreadStart> start(static_cast<ThreadStart *>(parameter));
+    ThreadEntry entry = start->entry;
+    void *argument = start->argument;
+    start->id.set_value(CurrentThreadId());
+    start.reset();
+    return reinterpret_cast<void *>(intptr_t(entry(argument)));
+}
+
+} // namespace
+
+StartedThread StartThread(ThreadEntry entry, void *argument, size_t stackSize) {
+    auto start = std::make_unique<ThreadStart>(entry, argument);
+    std::future<uint32_t> id = start->id.get_future();
+
+    pthread_attr_t attributes;
+    pthread_attr_init(&attributes);
+    if (stackSize) pthread_attr_setstacksize(&attributes, std::max<size_t>(stackSize, PTHREAD_STACK_MIN));
+    pthread_t thread;
+    int error = pthread_create(&thread, &attributes, RunThread, start.get());
+    pthread_attr_destroy(&attributes);
+    if (error) return {};
+
+    start.release(); // the new thread's now
+    return {ThreadHandle(thread), id.get()};
+}
+
+bool JoinThread(ThreadHandle thread, int32_t *exitCode) {
+    void *result;
+    if (!thread || pthread_join(pthread_t(thread), &result)) return false;
+    if (exitCode) *exitCode = int32_t(reinterpret_cast<intptr_t>(result));
+    return true;
+}
+
+bool DetachThread(ThreadHandle thread) { return thread && !pthread_detach(pthread_t(thread)); }
+
+bool SetThreadPriority(ThreadHandle thread, ThreadPriority priority) {
+    // Without privileges a raised nice value or the idle policy cannot be undone; the batch policy can.
+    sched_param none = {};
+    return thread && !pthread_setschedparam(pthread_t(thread),
+                                            priority == ThreadPriority::Normal ? SCHED_OTHER : SCHED_BATCH, &none);
+}
+
+uint32_t CurrentThreadId() {
+    thread_local const uint32_t id = uint32_t(gettid());
+    return id;
+}
+
+} // namespace platform

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+namespace platform {
+
+using ThreadEntry = int32_t (*)(void *argument);
+
+// A running or finished thread, until JoinThread or DetachThread gives it up. 0 is no thread.
+using ThreadHandle = uintptr_t;
+
+enum class ThreadPriority {
+    Normal,
+    Background, // yields the processor to normal threads; any thread may go there and come back
+};
+
+struct StartedThread {
+    ThreadHandle handle = 0;
+    uint32_t id = 0; // as CurrentThreadId answers on that thread
+};
+
+// The id is known when this returns. A stack size of 0 is the system's default.
+StartedThread StartThread(ThreadEntry entry, void *argument, size_t stackSize = 0);
+// Waits until the thread has ended; false for a thread that waits for itself.
+bool JoinThread(ThreadHandle thread, int32_t *exitCode = nullptr);
+bool DetachThread(ThreadHandle thread);
+bool SetThreadPriority(ThreadHandle thread, ThreadPriority priority);
+
+// The system's number of the calling thread: what debuggers and /proc show. Cheap.
+uint32_t CurrentThreadId();
+
+} // namespace platform
