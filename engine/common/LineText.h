@@ -1,0 +1,37 @@
+#pragma once
+
+#include <algorithm>
+#include <cstdarg>
+#include <cstdio>
+#include <cstring>
+#include <string_view>
+
+namespace kivo::common {
+
+// The text of one log line, formatted on the stack and cut at 4095 characters.
+class LineText {
+public:
+    LineText(const char *format, va_list arguments) { Append(format, arguments); }
+    LineText(std::string_view start, const char *format, va_list arguments) {
+        std::memcpy(text_, start.data(), start.size());
+        length_ = start.size();
+        Append(format, arguments);
+    }
+
+    std::string_view View() const { return {text_, length_}; }
+    const char *CStr() const { return text_; }
+
+private:
+    static constexpr size_t capacity = 4096;
+
+    void Append(const char *format, va_list arguments) {
+        int wanted = std::vsnprintf(text_ + length_, capacity - length_, format, arguments);
+        if (wanted > 0) length_ = std::min(length_ + size_t(wanted), capacity - 1);
+        text_[length_] = 0;
+    }
+
+    size_t length_ = 0;
+    char text_[capacity];
+};
+
+} // namespace kivo::common

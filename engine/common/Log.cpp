@@ -1,0 +1,66 @@
+#include "engine/common/Log.h"
+
+#include "engine/common/LineText.h"
+#include "engine/game/IGame.h"
+
+#include <functional>
+#include <thread>
+
+namespace kivo::common {
+
+namespace {
+
+#define STARS_25 "*************************"
+#define STARS_75 STARS_25 STARS_25 STARS_25
+
+struct ReportForm {
+    int level;
+    std::string_view prefix;
+    std::string_view banner;
+    void (game::IGame::*post)(const char *text);
+};
+
+constexpr ReportForm reportForms[] = {
+    {LogLevel::Error, "[ERROR] ", "ERROR " STARS_75 "**\n", &game::IGame::PostError},
+    {LogLevel::Warning, "[WARNING] ", "WARNING " STARS_75 "\n", &game::IGame::PostWarning},
+    {LogLevel::Deprecated, "[DEPRECATED] ", "DEPRECATED " STARS_75 "\n", &game::IGame::PostDeprecated},
+};
+
+uint32_t CurrentThreadId() { return uint32_t(std::hash<std::thread::id>()(std::this_thread::get_id())); }
+
+} // namespace
+
+void detail::Print(ILog &log, int channel, int level, const char *format, va_list arguments) {
+    log.Write(channel, level, LineText(format, arguments).View());
+}
+
+void detail::Report(LogReport kind, int channel, const char *format, va_list arguments) {
+    ILog *log = g_interfaces.log;
+    if (!log) return;
+    const ReportForm &form = reportForms[size_t(kind)];
+    LineText text(form.prefix, format, arguments);
+    if (kind == LogReport::Error) log->WriteRaw(channel, form.level, "\n");
+    log->WriteRaw(channel, form.level, form.banner);
+    log->Write(channel, form.level, text.View());
+    if (game::IGame *game = g_interfaces.game) (game->*form.post)(text.CStr());
+}
+
+int detail::PushTrace(int channel, const char *format, va_list arguments) {
+    ILog *log = g_interfaces.log;
+    return log ? log->PushTrace(channel, LineText("[TraceLog] ", format, arguments).View()) : -1;
+}
+
+void detail::PopTrace(int depth) {
+    if (ILog *log = g_interfaces.log) log->PopTrace(depth, CurrentThreadId());
+}
+
+void DumpTraceLog() {
+    if (ILog *log = g_interfaces.log) log->DumpTrace();
+}
+
+bool HasRealLog() {
+    ILog *log = g_interfaces.log;
+    return log && log->GetKind() != LogKind::StartUpCache;
+}
+
+} // namespace kivo::common

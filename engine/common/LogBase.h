@@ -1,0 +1,29 @@
+#pragma once
+
+#include "engine/common/ILog.h"
+
+namespace kivo::common {
+
+// What every log does the same way: levels, channels with their tags, and the head of a line. The settings are
+// made during start-up on the main thread.
+class LogBase : public ILog {
+public:
+    void SetChannelTag(int channel, std::string_view tag) override;
+    void EnableChannel(int channel, bool enable) override;
+    void SetLevel(int level) override { minimumLevel_.store(level, std::memory_order_relaxed); }
+
+protected:
+    constexpr LogBase() = default;
+    ~LogBase() = default;
+
+    static constexpr size_t prefixCapacity = 64;
+    using PrefixBuffer = char[prefixCapacity];
+    // "[12:34:56.789] M [TAG] ": time of day, the thread's letter and the channel's tag.
+    std::string_view FormatPrefix(PrefixBuffer &buffer, int channel, char threadLetter) const;
+
+private:
+    static constexpr size_t tagCapacity = 32;
+    char tags_[channelCount][tagCapacity] = {};
+};
+
+} // namespace kivo::common

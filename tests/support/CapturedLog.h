@@ -1,0 +1,66 @@
+#pragma once
+
+#include "engine/common/GlobalInterfaces.h"
+#include "engine/common/LogBase.h"
+
+#include <algorithm>
+#include <mutex>
+#include <string>
+#include <vector>
+
+namespace kivo::tests {
+
+// Collects what the code under test logs, for as long as it lives:
+//
+//     CapturedLog log;
+//     ...
+//     EXPECT_TRUE(log.Has("[ERROR] Cannot open"));
+class CapturedLog final : public common::LogBase {
+public:
+    struct Line {
+        int channel;
+        int level;
+        std::string text;
+    };
+
+    CapturedLog() : previous_(common::g_interfaces.log) { common::g_interfaces.log = this; }
+    ~CapturedLog() { common::g_interfaces.log = previous_; }
+
+    // The lines so far, without banners.
+    std::vector<Line> Lines() const {
+        std::lock_guard lock(mutex_);
+        return lines_;
+    }
+    // Whether a line holds this text.
+    bool Has(std::string_view text) const {
+        std::lock_guard lock(mutex_);
+        return std::any_of(lines_.begin(), lines_.end(),
+                           [&](const Line &line) { return line.text.find(text) != std::string::npos; });
+    }
+
+    void Write(int channel, int level, std::string_view text) override {
+        if (!IsOn(channel, level)) return;
+        std::lock_guard lock(mutex_);
+        lines_.push_back({channel, level, std::string(text)});
+    }
+    void WriteRaw(int, int, std::string_view) override {}
+    int PushTrace(int, std::string_view) override { return -1; }
+    void PopTrace(int, uint32_t) override {}
+    void DumpTrace() override {}
+    std::string GetTraceText() const override { return {}; }
+    common::LogKind GetKind() const override { return common::LogKind::Log; }
+    void GetRecentLines(int, LineCallback, void *) const override {}
+    void RegisterThread(common::LogThread, uint32_t) override {}
+    void AddOutput(common::ILogOutput *) override {}
+    void RemoveOutput(common::ILogOutput *) override {}
+    common::ILogOutput *GetOutput(common::LogOutputIndex) override { return nullptr; }
+    std::string GetLogFilePath() const override { return {}; }
+    void FlushOutputs() override {}
+
+private:
+    common::ILog *previous_;
+    mutable std::mutex mutex_;
+    std::vector<Line> lines_;
+};
+
+} // namespace kivo::tests
