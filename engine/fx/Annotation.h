@@ -1,0 +1,34 @@
+#pragma once
+
+#include "engine/fx/Param.h"
+
+#include <string_view>
+#include <vector>
+
+namespace kivo::fx {
+
+// The named values that a kfx source attaches to a parameter, a technique or a pass. Fixed once created. Entries are
+// numbered from 1; a number handed in must be that of an entry.
+class Annotation {
+public:
+    static std::shared_ptr<Annotation> Create(const std::shared_ptr<Param> *params, size_t count);
+
+    uint32_t GetCount() const { return uint32_t(params_.size()); }
+    // Number of the first entry with that name, 0 when there is none.
+    uint32_t Find(std::string_view name) const;
+    void GetDesc(uint32_t entry, ParamDesc *desc) const { params_[entry - 1]->GetDesc(desc); }
+
+    // The entry's value; the caller picks the form that matches the entry's type.
+    void *GetData(uint32_t entry) const { return params_[entry - 1]->GetData().get(); }
+    const int32_t *GetIntData(uint32_t entry) const { return static_cast<const int32_t *>(GetData(entry)); }
+    const float *GetFloatData(uint32_t entry) const { return static_cast<const float *>(GetData(entry)); }
+    const bool *GetBoolData(uint32_t entry) const { return static_cast<const bool *>(GetData(entry)); }
+    const std::string *GetStringData(uint32_t entry) const { return static_cast<const std::string *>(GetData(entry)); }
+
+    size_t MemorySize() const;
+
+private:
+    std::vector<std::shared_ptr<Param>> params_;
+};
+
+} // namespace kivo::fx

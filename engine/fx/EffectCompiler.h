@@ -1,0 +1,48 @@
+#pragma once
+
+#include <cstddef>
+#include <memory>
+#include <string>
+
+namespace kivo::fx {
+
+class DefineMap;
+class Effect;
+class IApplied;
+class IncludeOpener;
+struct PipelineContext;
+
+// Compiles the text of one kfx source into an effect, with a define set of its own.
+class EffectCompiler {
+public:
+    EffectCompiler();
+    // Copies the defines.
+    explicit EffectCompiler(const DefineMap &defines);
+
+    // The effect file's path, for messages and for finding includes and shader files.
+    void SetPath(const std::string &path) { path_ = path; }
+    const std::string &GetPath() const { return path_; }
+    // How includes and shader files are read; may be null.
+    void SetOpener(std::shared_ptr<IncludeOpener> opener) { opener_ = std::move(opener); }
+
+    bool SetDefine(const std::string &name, int value, bool overwrite);
+    void RemoveDefine(const std::string &name);
+    void MergeDefines(const DefineMap &defines, bool overwrite);
+    void ClearDefines();
+
+    // A length of 0 takes the text up to its terminating zero. Device and context may be null. Null, with the errors
+    // logged, when the source has any.
+    std::shared_ptr<Effect> Compile(const char *text, size_t length, IApplied *device,
+                                    std::shared_ptr<PipelineContext> context);
+    // Whether the last source was cut short (a missing include, #error, an unknown token between techniques). Its
+    // effect holds what came before; it must not go into the cache.
+    bool EndedEarly() const { return endedEarly_; }
+
+private:
+    std::string path_;
+    std::shared_ptr<DefineMap> defines_;
+    std::shared_ptr<IncludeOpener> opener_;
+    bool endedEarly_ = false;
+};
+
+} // namespace kivo::fx

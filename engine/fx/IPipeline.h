@@ -1,0 +1,41 @@
+#pragma once
+
+#include "engine/fx/CheckCode.h"
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+namespace kivo::fx {
+
+class Effect;
+class Param;
+
+using ParamVector = std::vector<std::shared_ptr<Param>>;
+// Entry u: 1-based number of the parameter whose texture is bound to texture unit u; 0 none.
+using SamplerTextures = std::vector<uint32_t>;
+
+// A compiled and linked pair of shaders, made by the device back end.
+class IPipeline {
+public:
+    virtual ~IPipeline() = default;
+
+    // Called once for a pass: matches the parameters, by name, to the constants of the shaders. CommitParams then gets
+    // the same list and goes by position.
+    virtual void BindParams(const ParamVector &params, const SamplerTextures &samplerTextures) = 0;
+    // Uploads the parameters' current values and binds the textures. Hot: runs for every pass that is drawn.
+    virtual void CommitParams(const ParamVector &params, const SamplerTextures &samplerTextures) = 0;
+    // Adds one parameter to the effect for each distinct constant of the shaders.
+    virtual void ExportParams(Effect *effect) = 0;
+    // The compiled form for the pipeline cache, check code included; null when there is none.
+    virtual std::shared_ptr<char> ToBinary(uint32_t *size) = 0;
+
+    // Of the effect that the pipeline was made for. Back ends store it in the compiled form and restore it on load.
+    const CheckCode &GetCheckCode() const { return checkCode_; }
+    void SetCheckCode(const CheckCode &code) { checkCode_ = code; }
+
+private:
+    CheckCode checkCode_{};
+};
+
+} // namespace kivo::fx

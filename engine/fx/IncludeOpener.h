@@ -1,0 +1,30 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+namespace kivo::fx {
+
+// How the effect library finds and reads included files, shader files and define templates.
+class IncludeOpener {
+public:
+    virtual ~IncludeOpener() = default;
+
+    // Turns `name`, as written in the file `current`, into the path to open. That path is `current` for what the found
+    // file includes. False: not found.
+    virtual bool Locate(const std::string &current, const std::string &name, std::string &path) = 0;
+    // Reads the whole file. False, with `text` unchanged, when it can't be read.
+    virtual bool Open(const std::string &path, std::string &text) = 0;
+};
+
+// Works on real files: an include lies relative to the folder of the file that names it.
+class DefaultIncludeOpener : public IncludeOpener {
+public:
+    // The opener of whoever is given none.
+    static std::shared_ptr<DefaultIncludeOpener> Instance();
+
+    bool Locate(const std::string &current, const std::string &name, std::string &path) override;
+    bool Open(const std::string &path, std::string &text) override;
+};
+
+} // namespace kivo::fx

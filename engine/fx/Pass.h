@@ -1,0 +1,48 @@
+#pragma once
+
+#include "engine/fx/BaseEffect.h"
+#include "engine/fx/IPipeline.h"
+#include "engine/fx/ShaderSource.h"
+
+#include <array>
+
+namespace kivo::fx {
+
+class IApplied;
+struct PipelineContext;
+
+// One drawing step: states and a pair of shaders. Its pipeline is made from the sources, or fetched from the pipeline
+// cache, when it is first tested.
+class Pass : public BaseEffect {
+public:
+    std::shared_ptr<BaseEffect> CreateChild() const override { return nullptr; }
+
+    const std::shared_ptr<IPipeline> &GetPipeline() const { return pipeline_; }
+    void SetPipeline(std::shared_ptr<IPipeline> pipeline);
+
+    const std::shared_ptr<ShaderSource> &GetShaderSource(ShaderStage stage) const { return sources_[size_t(stage)]; }
+    void SetShaderSource(ShaderStage stage, std::shared_ptr<ShaderSource> source) {
+        sources_[size_t(stage)] = std::move(source);
+    }
+    // Handed to the device when the pipeline is made, and released then.
+    void SetPipelineContext(std::shared_ptr<PipelineContext> context) { context_ = std::move(context); }
+
+    // Makes sure that the pass has a pipeline, bound to the parameters. Hot once it has one.
+    bool TestPipeline(const ParamVector &params, IApplied *device) {
+        return paramsBound_ || PreparePipeline(params, device);
+    }
+    // Sends pipeline, states and parameters to the device, after a successful test. Hot: runs for every draw, without
+    // allocation, look-up or lock.
+    void Apply(const ParamVector &params, IApplied *device) const;
+
+private:
+    bool PreparePipeline(const ParamVector &params, IApplied *device);
+    void MakePipeline(IApplied *device);
+
+    std::shared_ptr<IPipeline> pipeline_;
+    std::array<std::shared_ptr<ShaderSource>, kShaderStageCount> sources_;
+    std::shared_ptr<PipelineContext> context_;
+    bool paramsBound_ = false; // IPipeline::BindParams has run for the current pipeline
+};
+
+} // namespace kivo::fx

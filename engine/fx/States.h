@@ -1,0 +1,242 @@
+#pragma once
+
+#include "engine/fx/UInt128.h"
+
+#include <bit>
+#include <cstddef>
+#include <cstdint>
+#include <memory>
+#include <type_traits>
+
+namespace kivo::fx {
+
+class IApplied;
+
+// Numbers as stored in state blocks, compiled effects and caches. Every name is also the name in kfx sources.
+enum RenderStateId : uint32_t {
+    RS_ZTest,
+    RS_ZFunc, // CompareFunc
+    RS_ZWritable,
+    RS_ZOffsetScale, // float: slope-scaled depth bias
+    RS_ZOffsetUnit,  // float: constant depth bias
+    RS_StencilRef,
+    RS_StencilMask,
+    RS_StencilWriteMask,
+    RS_StencilTest,
+    RS_StencilPassOp, // StencilOp, as for the next two
+    RS_StencilFailOp,
+    RS_StencilZFailOp,
+    RS_StencilFunc, // CompareFunc
+    RS_BackStencilRef,
+    RS_BackStencilMask,
+    RS_BackStencilWriteMask,
+    RS_BackStencilTest, // two-sided stencil
+    RS_BackStencilPassOp,
+    RS_BackStencilFailOp,
+    RS_BackStencilZFailOp,
+    RS_BackStencilFunc,
+    RS_Blend,
+    RS_BlendColor,     // 32-bit colour
+    RS_BlendSrcFactor, // BlendFactor
+    RS_BlendDstFactor,
+    RS_BlendOp, // BlendOp
+    RS_BlendSeparateAlpha,
+    RS_BlendSrcAlphaFactor,
+    RS_BlendDstAlphaFactor,
+    RS_BlendAlphaOp,
+    RS_ScissorTest,
+    RS_ColorWriteMask, // ColorMask bits
+    RS_CullMode,       // CullMode
+    RS_FrontFace,      // FrontFace
+    RS_FillMode,       // FillMode
+    kRenderStateCount
+};
+
+enum SamplerStateId : uint32_t {
+    SS_MinFilter, // TextureFilter
+    SS_MagFilter,
+    SS_MipFilter,
+    SS_LodBias,  // float
+    SS_AddressU, // TextureAddress
+    SS_AddressV,
+    SS_AddressW,
+    SS_Anisotropy,  // maximum anisotropy minus one
+    SS_BorderColor, // 32-bit colour
+    kSamplerStateCount
+};
+
+enum CompareFunc : uint32_t { CmpLEqual, CmpGEqual, CmpLess, CmpGreater, CmpEqual, CmpNotEqual, CmpAlways, CmpNever };
+
+enum StencilOp : uint32_t {
+    StencilKeep,
+    StencilZero,
+    StencilReplace,
+    StencilIncr, // clamps; the wrapping one is next
+    StencilIncrWrap,
+    StencilDecr,
+    StencilDecrWrap,
+    StencilInvert
+};
+
+enum BlendFactor : uint32_t {
+    FactorZero,
+    FactorOne,
+    FactorSrcColor,
+    FactorInvSrcColor,
+    FactorDstColor,
+    FactorInvDstColor,
+    FactorSrcAlpha,
+    FactorInvSrcAlpha,
+    FactorDstAlpha,
+    FactorInvDstAlpha,
+    FactorConstantColor,
+    FactorInvConstantColor,
+    FactorConstantAlpha,
+    FactorInvConstantAlpha,
+    FactorAlphaSaturate
+};
+
+enum BlendOp : uint32_t {
+    BlendAdd,
+    BlendSub,    // source minus destination
+    BlendInvSub, // destination minus source
+    BlendMin,
+    BlendMax
+};
+
+enum ColorMask : uint32_t {
+    ColorMaskRed = 1,
+    ColorMaskGreen = 2,
+    ColorMaskBlue = 4,
+    ColorMaskAlpha = 8,
+    ColorMaskRGB = 7,
+    ColorMaskAll = 15
+};
+
+enum CullMode : uint32_t { CullNone, CullFront, CullBack };
+enum FrontFace : uint32_t { FrontFaceCCW, FrontFaceCW };
+enum FillMode : uint32_t { FillTriangle, FillLine };
+enum TextureFilter : uint32_t { FilterNearest, FilterLinear, FilterNone /* as mip filter: no mipmapping */ };
+enum TextureAddress : uint32_t { AddressClamp, AddressWrap, AddressMirror, AddressBorder };
+
+enum class StateKind : uint32_t { Render, Sampler };
+
+// A chosen subset of the render states, or of the sampler states of one texture unit, with a 32-bit value each.
+// Which ids a block holds is fixed when it is made; only the values change. Blocks are hashed, compared and copied
+// often, so the values lie dense, in ascending order of the ids. Made and freed only by the functions below.
+struct States {
+    uint64_t mask;      // bit n: state id n is present
+    StateKind kind;     // decides which ids and widths apply
+    uint32_t count;     // number of ids present
+    uint32_t totalBits; // sum of the widths of the ids present
+    void *owner;        // for whoever made the block; never read here
+    uint32_t *values;   // `count` values; null in an empty block
+    uint8_t *positions; // bit offset of each value inside a packed key; null in an empty block
+};
+
+// New blocks; all values are 0 unless values (as many as the mask has bits, ascending ids) are given.
+// An id of 64 or more in a list is skipped, a repeated one taken once.
+States *NewStates(const uint32_t *ids, size_t count, StateKind kind = StateKind::Render);
+States *NewStatesOfKind(uint64_t mask, StateKind kind);
+States *NewStatesOfKindValues(uint64_t mask, StateKind kind, const uint32_t *values);
+States *NewRenderStatesFromMask(uint64_t mask);
+States *NewRenderStatesFromMaskValues(uint64_t mask, const uint32_t *values);
+States *NewStatesFromMask(uint64_t mask); // sampler states
+States *NewStatesFromMaskValues(uint64_t mask, const uint32_t *values);
+States *NewAllRenderStates();
+States *NewAllSamplerStates();
+States *CopyStates(const States *source);
+void FreeStates(States *states);
+void FreeStatesIfAny(States *states);
+
+// The same blocks in shared ownership.
+std::shared_ptr<States> MakeStates(const uint32_t *ids, size_t count, StateKind kind = StateKind::Render);
+std::shared_ptr<States> MakeStatesOfKind(uint64_t mask, StateKind kind);
+std::shared_ptr<States> MakeStatesOfKindValues(uint64_t mask, StateKind kind, const uint32_t *values);
+std::shared_ptr<States> MakeRenderStatesFromMask(uint64_t mask);
+std::shared_ptr<States> MakeStatesFromMask(uint64_t mask); // sampler states
+std::shared_ptr<States> MakeAllRenderStates();
+std::shared_ptr<States> MakeAllSamplerStates();
+std::shared_ptr<States> MakeStatesCopy(const States *source);
+
+inline bool HasStateId(uint64_t mask, uint32_t id) { return id < 64 && (mask >> id & 1); }
+inline uint64_t GetStatesMask(const States *states) { return states->mask; }
+inline const uint32_t *GetStateValuesData(const States *states, uint32_t *byteSize) {
+    *byteSize = 4 * states->count;
+    return states->values;
+}
+// What a block adds to an effect's memory accounting; 0 for null.
+size_t GetStatesMemorySize(const States *states);
+
+// False, with `index` unwritten, when the block lacks the id.
+inline bool FindStateIndex(const States *states, uint32_t id, uint32_t *index) {
+    if (!HasStateId(states->mask, id)) return false;
+    *index = uint32_t(std::popcount(states->mask & ((uint64_t(1) << id) - 1)));
+    return true;
+}
+
+// All of these answer false and change nothing when the block lacks the id.
+inline bool GetStateValue(const States *states, uint32_t id, uint32_t *value) {
+    uint32_t index;
+    if (!FindStateIndex(states, id, &index)) return false;
+    *value = states->values[index];
+    return true;
+}
+inline bool SetStateValue(States *states, uint32_t id, uint32_t value) {
+    uint32_t index;
+    if (!FindStateIndex(states, id, &index)) return false;
+    states->values[index] = value;
+    return true;
+}
+template <class T>
+concept StateNumber = (std::is_integral_v<T> || std::is_enum_v<T>)&&sizeof(T) == 4;
+template <StateNumber T>
+bool GetState(const States *states, uint32_t id, T *value) {
+    uint32_t raw;
+    if (!GetStateValue(states, id, &raw)) return false;
+    *value = T(raw);
+    return true;
+}
+template <StateNumber T>
+bool SetState(States *states, uint32_t id, T value) {
+    return SetStateValue(states, id, uint32_t(value));
+}
+inline bool GetStateFloat(const States *states, uint32_t id, float *value) {
+    uint32_t raw;
+    if (!GetStateValue(states, id, &raw)) return false;
+    *value = std::bit_cast<float>(raw);
+    return true;
+}
+inline bool SetStateFloat(States *states, uint32_t id, float value) {
+    return SetStateValue(states, id, std::bit_cast<uint32_t>(value));
+}
+
+// Copies the values of the ids that both blocks hold; nothing between blocks of different kinds.
+void CopyStateValues(States *destination, const States *source);
+
+// Bits that a state takes in a packed key; 0 for an id that its kind does not have.
+uint32_t GetRenderStateBits(uint32_t id);
+uint32_t GetSamplerStateBits(uint32_t id);
+// Whether a value fits the state's bits; false for an id that the kind does not have.
+bool IsValidRenderStateValue(uint32_t id, uint32_t value);
+bool IsValidSamplerStateValue(uint32_t id, uint32_t value);
+
+// All values of a block in one key, each at its position; 0 for an empty block. The key identifies the block only when
+// every value fits its state's bits and totalBits fits the key. PackStateValues* take the values from an array in the
+// block's order instead, and only the positions from the block.
+uint8_t GetPackedStates8(const States *states);
+uint16_t GetPackedStates16(const States *states);
+uint32_t GetPackedStates32(const States *states);
+uint64_t GetPackedStates64(const States *states);
+UInt128 GetPackedStates128(const States *states);
+uint8_t PackStateValues8(const States *states, const uint32_t *values);
+uint16_t PackStateValues16(const States *states, const uint32_t *values);
+uint32_t PackStateValues32(const States *states, const uint32_t *values);
+uint64_t PackStateValues64(const States *states, const uint32_t *values);
+UInt128 PackStateValues128(const States *states, const uint32_t *values);
+
+// Sends every state of the block to the device, ascending. Hot: runs for every pass that is drawn.
+void ApplyStateBlock(const States *states, IApplied *device);
+void ApplySamplerStateBlock(uint32_t sampler, const States *states, IApplied *device);
+
+} // namespace kivo::fx
