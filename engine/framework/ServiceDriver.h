@@ -1,0 +1,68 @@
+#pragma once
+
+#include "engine/framework/IService.h"
+
+#include <atomic>
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+namespace kivo::framework {
+
+enum class ServiceStep { Init, Start, Update, Stop, Release };
+
+// A registered service and how far it has come.
+class ServiceWarpper {
+public:
+    explicit ServiceWarpper(IService &service) : service_(service) {}
+    StepResult Run(ServiceStep step);
+    ServiceState GetState() const { return state_; }
+
+private:
+    IService &service_;
+    ServiceState state_ = ServiceState::Initializing;
+};
+
+using ServiceList = std::vector<ServiceWarpper *>;
+
+// Where a step sorts the services that are through with it, in the order of their answers.
+struct StepOutcome {
+    ServiceList done;
+    ServiceList failed;
+};
+
+// Holds services in the order of their registration and takes them through the steps of their life. One thread
+// uses it.
+class ServiceDriver final : public IServiceDriver {
+public:
+    explicit ServiceDriver(uint32_t pauseMs) : pauseMs_(pauseMs) {}
+    ~ServiceDriver() override;
+
+    bool RegisterService(const char *name, IService *service) override;
+    void Run() override;
+    void RequestStop() override { stopRequested_ = true; }
+    StepResult CheckDependency(const char *name, ServiceState state) const override;
+    StepResult CheckOptionalDependency(const char *name, ServiceState state) const override;
+    ServiceState GetServiceState(const char *name) const override;
+
+    ServiceList GetServices() const;
+
+    // Asks each service of the list once. Those that are through leave it; the pending ones keep their order. The
+    // step fails only when nobody has completed it.
+    static StepResult RunPass(ServiceStep step, ServiceList &working, StepOutcome &outcome);
+
+    static constexpr uint32_t kNoLimit = ~0u;
+    enum class OnStopRequest { Return, GoOn };
+    // Pass after pass with the driver's pause between them, until nobody is pending.
+    StepResult RunStep(ServiceStep step, ServiceList &working, StepOutcome &outcome,
+                       OnStopRequest onStop = OnStopRequest::Return, uint32_t passLimit = kNoLimit);
+
+private:
+    std::atomic<bool> stopRequested_ = false;
+    std::vector<std::unique_ptr<ServiceWarpper>> services_;
+    std::map<std::string, ServiceWarpper *, std::less<>> byName_;
+    uint32_t pauseMs_;
+};
+
+} // namespace kivo::framework
