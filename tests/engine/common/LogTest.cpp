@@ -2,8 +2,8 @@
 
 #include "engine/common/Log.h"
 #include "engine/common/LogCache.h"
-#include "engine/game/IGame.h"
 #include "tests/support/CapturedLog.h"
+#include "tests/support/FakeGame.h"
 
 #include <gmock/gmock.h>
 
@@ -85,7 +85,7 @@ TEST_F(LogCacheTest, ACallbackMayLogAndSeesOnlyTheOldLines) {
     EXPECT_THAT(CachedLines(), SizeIs(2));
 }
 
-struct GameMock : game::IGame {
+struct GameMock : tests::FakeGame {
     MOCK_METHOD(void, PostError, (const char *text), (override));
     MOCK_METHOD(void, PostWarning, (const char *text), (override));
     MOCK_METHOD(void, PostDeprecated, (const char *text), (override));
