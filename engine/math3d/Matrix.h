@@ -1,0 +1,119 @@
+#pragma once
+
+#include "engine/math3d/Vector.h"
+
+// Points are rows: p' = p * M, and a * b applies a first. Rows 0 to 2 are the images of the X, Y and Z
+// axes, row 3 of a 4x4 matrix is the translation. Angles are in radians.
+
+namespace kivo::math3d {
+
+// The sequence in which the rotations about the three axes apply. Files and scripts store these numbers;
+// a conversion with any other number leaves its outputs as they were.
+enum class EulerOrder : int { XYZ = 1, YZX = 2, ZXY = 3, XZY = 4, YXZ = 5, ZYX = 6 };
+
+// A rotation.
+template <>
+struct _Matrix3<float> {
+    float m[3][3] = {};
+
+    bool operator==(const _Matrix3 &) const = default;
+
+    Vector3 GetRow(int row) const { return {m[row][0], m[row][1], m[row][2]}; }
+    void SetRow(int row, const Vector3 &v) { m[row][0] = v.x, m[row][1] = v.y, m[row][2] = v.z; }
+    void SetRows(const Vector3 &x, const Vector3 &y, const Vector3 &z) { SetRow(0, x), SetRow(1, y), SetRow(2, z); }
+
+    void SetIdentity() { *this = {{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}}; }
+    void MakeRotationX(float angle);
+    void MakeRotationY(float angle);
+    void MakeRotationZ(float angle);
+    // The axis is taken as it is; only one of length 1 gives a rotation.
+    void MakeAxisAngle(const Vector3 &axis, float angle);
+    // Row 2 looks along forward, row 1 lies towards up; where both are nearly parallel another up is taken.
+    void MakeOrient(const Vector3 &forward, const Vector3 &up);
+    // Row 2 looks along the direction (Z for a zero one), the other two are turned about it by roll.
+    void MakeDirectionRoll(const Vector3 &direction, float roll);
+    void FromEuler(float x, float y, float z, EulerOrder order);
+    void ToEuler(float &x, float &y, float &z, EulerOrder order) const;
+
+    // out = a * b with its rows made orthonormal again; out may be a or b.
+    static void Multiply(const _Matrix3 &a, const _Matrix3 &b, _Matrix3 &out);
+    void PostMultiply(const _Matrix3 &b) { Multiply(*this, b, *this); }
+    // Gram-Schmidt: row 0 keeps its direction.
+    void OrthonormalizeRows();
+};
+
+template <>
+struct _Matrix<float> {
+    float m[4][4] = {};
+
+    bool operator==(const _Matrix &) const = default;
+    bool NearlyEquals(const _Matrix &other, const float &epsilon = kTolerance) const;
+
+    Vector3 GetRow(int row) const { return {m[row][0], m[row][1], m[row][2]}; }
+    void SetRow(int row, const Vector3 &v) { m[row][0] = v.x, m[row][1] = v.y, m[row][2] = v.z; }
+    // Rows 0 to 2 without the fourth column.
+    Matrix3 GetAxes() const;
+    void SetAxes(const Matrix3 &axes);
+
+    void SetIdentity() { *this = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}}; }
+    void MakeTranslation(float x, float y, float z) {
+        *this = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {x, y, z, 1}}};
+    }
+    void MakeOrient(const Vector3 &forward, const Vector3 &up);
+    // The axis is taken as it is; only one of length 1 gives a rotation.
+    static _Matrix MakeRotation(const Vector3 &axis, float angle);
+    void ToEuler(float &x, float &y, float &z, EulerOrder order) const { GetAxes().ToEuler(x, y, z, order); }
+
+    void PostMultiply(const _Matrix &b);
+    // False for a singular matrix, which stays as it is.
+    bool Inverse();
+
+    // A mirroring matrix gives a negative x scale, so that the rotation never mirrors.
+    void Decompose(Vector3 &translation, _Matrix &rotation, Vector3 &scale) const;
+    void DecomposeTRS(Vector3 &translation, Matrix3 &rotation, Vector3 &scale) const;
+    void GetScale(Vector3 &scale) const;
+    // Takes the scale out of rows 0 to 2; row 0 of a mirroring matrix is negated.
+    void NormalizeAxes();
+};
+
+namespace detail {
+
+// Four floats at any address; the compiler makes SIMD instructions of the arithmetic.
+typedef float Float4 __attribute__((vector_size(16), aligned(4), may_alias));
+
+inline Float4 LoadRow(const float (&row)[4]) { return *reinterpret_cast<const Float4 *>(&row); }
+
+} // namespace detail
+
+// out = a * b; out may be a or b. Hot.
+inline void Multiply(const Matrix &a, const Matrix &b, Matrix &out) {
+    const detail::Float4 b0 = detail::LoadRow(b.m[0]), b1 = detail::LoadRow(b.m[1]), b2 = detail::LoadRow(b.m[2]),
+                         b3 = detail::LoadRow(b.m[3]);
+    for (int row = 0; row < 4; ++row) {
+        const float(&r)[4] = a.m[row];
+        *reinterpret_cast<detail::Float4 *>(&out.m[row]) = r[0] * b0 + r[1] * b1 + r[2] * b2 + r[3] * b3;
+    }
+}
+
+inline void Matrix::PostMultiply(const Matrix &b) { Multiply(*this, b, *this); }
+
+// point = point * matrix for an affine matrix: its fourth column is not looked at. Hot.
+inline Vector3 &TransformPointAffine(Vector3 &point, const Matrix &matrix) {
+    const detail::Float4 p = point.x * detail::LoadRow(matrix.m[0]) + point.y * detail::LoadRow(matrix.m[1]) +
+                             point.z * detail::LoadRow(matrix.m[2]) + detail::LoadRow(matrix.m[3]);
+    return point = {p[0], p[1], p[2]};
+}
+
+// point = point * matrix divided by the resulting w; gives 1 / w. Hot.
+inline float TransformPointProjective(Vector3 &point, const Matrix &matrix) {
+    const detail::Float4 p = point.x * detail::LoadRow(matrix.m[0]) + point.y * detail::LoadRow(matrix.m[1]) +
+                             point.z * detail::LoadRow(matrix.m[2]) + detail::LoadRow(matrix.m[3]);
+    const float r = 1 / p[3];
+    point = {p[0] * r, p[1] * r, p[2] * r};
+    return r;
+}
+
+// The 4x4 counterpart of Matrix3::FromEuler with zero translation.
+void EulerToMatrix(float x, float y, float z, Matrix &out, EulerOrder order);
+
+} // namespace kivo::math3d

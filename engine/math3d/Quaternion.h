@@ -1,0 +1,37 @@
+#pragma once
+
+#include "engine/math3d/Matrix.h"
+
+namespace kivo::math3d {
+
+// A rotation; w is the scalar part.
+struct Quaternion {
+    float x = 0, y = 0, z = 0, w = 1;
+
+    constexpr bool operator==(const Quaternion &) const = default;
+    Quaternion &operator+=(const Quaternion &q) {
+        x += q.x, y += q.y, z += q.z, w += q.w;
+        return *this;
+    }
+    constexpr float Dot(const Quaternion &q) const { return x * q.x + y * q.y + z * q.z + w * q.w; }
+    // A zero quaternion stays as it is.
+    void Normalize();
+
+    // The axis is taken as it is; only one of length 1 gives a rotation.
+    Quaternion &SetAxisAngle(const Vector3 &axis, float angle);
+    // this = this * q, normalised: turns by q first, then by what this was.
+    void PostMultiply(const Quaternion &q);
+    // Becomes a at t = 0, b at t = 1.
+    void Slerp(const Quaternion &a, const Quaternion &b, float t, bool shortestPath);
+    // The vector turned by this.
+    Vector3 Rotate(const Vector3 &v) const;
+};
+
+void QuaternionToMatrix(const Quaternion &q, Matrix &out);
+void QuaternionToMatrix3(const Quaternion &q, Matrix3 &out);
+Quaternion QuaternionFromMatrix(const Matrix &matrix);
+Quaternion QuaternionFromMatrix3(const Matrix3 &matrix);
+void QuaternionFromEuler(float x, float y, float z, Quaternion &out, EulerOrder order);
+void QuaternionToEuler(const Quaternion &q, float &x, float &y, float &z, EulerOrder order);
+
+} // namespace kivo::math3d

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "engine/math3d/Forward.h"
+
+#include <string>
+#include <string_view>
+
+// Math values as documents and scripts write them: numbers joined by ','. A reader takes a number as far
+// as it goes (blanks before it are skipped, what follows it is ignored, no number reads as 0). It answers
+// false and leaves its target unchanged when there are too few fields or a field is too long.
+
+namespace kivo::math3d {
+
+bool Vector3FromString(Vector3 &out, std::string_view text);
+bool Vector2FromString(Vector2 &out, std::string_view text);
+bool QuaternionFromString(Quaternion &out, std::string_view text);
+// "a,r,g,b", whole numbers of which the low 8 bits count.
+bool Color32FromString(Color32 &out, std::string_view text);
+
+// Six decimals; values within 1e-4 of zero are written as zero.
+std::string Vector3ToString(const Vector3 &v);
+std::string Vector2ToString(const Vector2 &v);
+std::string QuaternionToString(const Quaternion &q);
+
+} // namespace kivo::math3d

@@ -1,0 +1,71 @@
+#pragma once
+
+#include "engine/math3d/Forward.h"
+
+namespace kivo::math3d {
+
+// Two components or lengths that differ by no more than this count as equal.
+inline constexpr float kTolerance = 1e-4f;
+
+namespace detail {
+
+// <cmath> is too heavy for a header that everybody includes.
+inline float SquareRoot(float value) { return __builtin_sqrtf(value); }
+
+constexpr bool Near(auto a, auto b, auto tolerance) { return a - b <= tolerance && b - a <= tolerance; }
+
+} // namespace detail
+
+// A point or direction. The space is left-handed: X right, Y up, Z forward.
+template <class T>
+struct _Vector3 {
+    T x{}, y{}, z{};
+
+    constexpr bool operator==(const _Vector3 &) const = default;
+    constexpr bool IsEqual(const _Vector3 &v, const T &tolerance) const {
+        return detail::Near(x, v.x, tolerance) && detail::Near(y, v.y, tolerance) && detail::Near(z, v.z, tolerance);
+    }
+    constexpr bool IsZero() const { return IsEqual({}, T(kTolerance)); }
+
+    constexpr _Vector3 operator-() const { return {-x, -y, -z}; }
+    constexpr _Vector3 operator+(const _Vector3 &v) const { return {x + v.x, y + v.y, z + v.z}; }
+    constexpr _Vector3 operator-(const _Vector3 &v) const { return {x - v.x, y - v.y, z - v.z}; }
+    constexpr _Vector3 operator*(T factor) const { return {x * factor, y * factor, z * factor}; }
+    // Multiplies by the reciprocal, which differs from three divisions in the last bit.
+    constexpr _Vector3 operator/(const float &divisor) const { return *this * (1 / divisor); }
+    constexpr _Vector3 &operator+=(const _Vector3 &v) { return *this = *this + v; }
+    constexpr _Vector3 &operator-=(const _Vector3 &v) { return *this = *this - v; }
+    constexpr _Vector3 &operator*=(T factor) { return *this = *this * factor; }
+
+    constexpr T Dot(const _Vector3 &v) const { return x * v.x + y * v.y + z * v.z; }
+    constexpr _Vector3 Cross(const _Vector3 &v) const {
+        return {y * v.z - z * v.y, z * v.x - x * v.z, x * v.y - y * v.x};
+    }
+
+    T Length() const { return detail::SquareRoot(Dot(*this)); }
+    // A zero vector stays as it is.
+    _Vector3 Normalized() const {
+        T length = Length();
+        return length > 0 ? _Vector3{x / length, y / length, z / length} : *this;
+    }
+    void ClampLength(T max) {
+        T length = Length();
+        if (max < length) *this *= max / length;
+    }
+};
+
+// A point or direction in the plane.
+template <class T>
+struct _Point2 {
+    T x{}, y{};
+
+    constexpr bool operator==(const _Point2 &) const = default;
+    constexpr _Point2 operator-() const { return {-x, -y}; }
+    constexpr _Point2 operator+(const _Point2 &v) const { return {x + v.x, y + v.y}; }
+    constexpr _Point2 operator-(const _Point2 &v) const { return {x - v.x, y - v.y}; }
+    constexpr _Point2 operator*(T factor) const { return {x * factor, y * factor}; }
+    constexpr T Dot(const _Point2 &v) const { return x * v.x + y * v.y; }
+    T Length() const { return detail::SquareRoot(Dot(*this)); }
+};
+
+} // namespace kivo::math3d
