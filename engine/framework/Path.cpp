@@ -1,0 +1,239 @@
+#include "engine/framework/Path.h"
+
+#include "engine/framework/Text.h"
+#include "platform/Files.h"
+
+#include <algorithm>
+#include <chrono>
+#include <filesystem>
+
+namespace kivo::framework {
+namespace fs = std::filesystem;
+namespace {
+
+using Elements = std::vector<std::string_view>;
+
+bool IsExtension(const std::string &text) {
+    bool isStep = text == "." || text == ".." || text.starts_with("./") || text.starts_with("../");
+    return text.starts_with('.') && !isStep;
+}
+
+// Walks the path's steps from where `elements` is. False when it climbs above the root.
+bool Walk(std::string_view path, Elements &elements) {
+    while (!path.empty()) {
+        std::string_view element = path.substr(0, path.find('/'));
+        path.remove_prefix(std::min(path.size(), element.size() + 1));
+        if (element == "..") {
+            if (elements.empty()) return false;
+            elements.pop_back();
+        } else if (!element.empty() && element != ".") {
+            elements.push_back(element);
+        }
+    }
+    return true;
+}
+
+std::string Join(const Elements &elements) {
+    std::string text;
+    for (std::string_view element : elements) {
+        if (!text.empty()) text += '/';
+        text += element;
+    }
+    return text;
+}
+
+std::vector<std::string> SortedNames(const Path &folder, std::error_code &error) {
+    std::vector<std::string> names;
+    for (const fs::directory_entry &entry : fs::directory_iterator(folder.Empty() ? "." : folder.ToString(), error))
+        names.push_back(entry.path().filename().string());
+    std::ranges::sort(names);
+    return names;
+}
+
+bool MatchesPattern(std::string_view name, std::string_view pattern) {
+    if (pattern == "*.*") return true;
+    size_t inName = 0, inPattern = 0;
+    size_t star = pattern.npos, starName = 0; // where to go on when what follows the last '*' does not fit here
+    while (inName < name.size()) {
+        if (inPattern < pattern.size() && pattern[inPattern] == '*') {
+            star = inPattern++;
+            starName = inName;
+        } else if (inPattern < pattern.size() &&
+                   (pattern[inPattern] == '?' || sys::ToUpper(pattern[inPattern]) == sys::ToUpper(name[inName]))) {
+            ++inPattern;
+            ++inName;
+        } else if (star != pattern.npos) {
+            inPattern = star + 1;
+            inName = ++starName;
+        } else {
+            return false;
+        }
+    }
+    return pattern.find_first_not_of('*', inPattern) == pattern.npos;
+}
+
+} // namespace
+
+Path::Path(std::string text) : text_(std::move(text)) {
+    std::ranges::replace(text_, '\\', '/');
+    if (text_.size() > 1 && text_.ends_with('/')) text_.pop_back();
+}
+
+bool Path::Exists() const { return sys::FileExists(*this); }
+
+size_t Path::FileNamePos() const { return text_.ends_with('/') ? text_.size() - 1 : text_.rfind('/') + 1; }
+
+std::string Path::GetFileName() const { return text_.substr(FileNamePos()); }
+
+std::string Path::GetExtension() const {
+    std::string name = GetFileName();
+    size_t dot = name.rfind('.');
+    return dot == name.npos ? std::string() : name.substr(dot);
+}
+
+Path Path::GetParent() const {
+    size_t end = FileNamePos();
+    size_t rootEnd = IsAbsolute() ? 1 : 0;
+    while (end > rootEnd && text_[end - 1] == '/') --end;
+    return text_.substr(0, end);
+}
+
+bool Path::EqualsNoCase(const Path &other) const { return sys::EqualsNoCase(text_, other.text_); }
+
+Path &Path::operator/=(const Path &second) {
+    if (text_.empty()) return *this = second;
+    if (text_ != "/" && !second.Empty() && !second.IsAbsolute() && !IsExtension(second.text_)) text_ += '/';
+    text_ += second.text_;
+    return *this;
+}
+
+bool IsRelativePath(const Path &path) { return !path.IsAbsolute(); }
+
+Path JoinPath(const Path &first, const Path &second) { return Path(first) /= second; }
+
+Path MakeAbsolutePath(const Path &path) {
+    Path current;
+    Elements elements;
+    if (!path.IsAbsolute()) {
+        current = GetCurrentDir();
+        if (current.Empty()) return path;
+        Walk(current.ToString(), elements);
+    }
+    Walk(path.ToString(), elements);
+    return '/' + Join(elements);
+}
+
+Path MakeRelativePath(const Path &path) {
+    Path absolute = MakeAbsolutePath(path);
+    if (path.IsAbsolute()) return absolute;
+    std::string current = GetCurrentDir().ToString();
+    if (absolute == Path(current)) return {};
+    if (current != "/") current += '/';
+    return absolute.ToString().starts_with(current) ? Path(absolute.ToString().substr(current.size())) : absolute;
+}
+
+bool MakeRelativeTo(const Path &base, const Path &target, Path &result) {
+    Path from = MakeAbsolutePath(base), to = MakeAbsolutePath(target);
+    if (!from.IsAbsolute() || !to.IsAbsolute()) return false;
+    Elements fromElements, toElements;
+    Walk(from.ToString(), fromElements);
+    Walk(to.ToString(), toElements);
+    auto [fromRest, toRest] = std::ranges::mismatch(fromElements, toElements);
+    Elements way(size_t(fromElements.end() - fromRest), "..");
+    way.insert(way.end(), toRest, toElements.end());
+    result = Join(way);
+    return true;
+}
+
+Path GetCurrentDir() {
+    std::error_code error;
+    return fs::current_path(error).string();
+}
+
+bool SetCurrentDir(const Path &path) {
+    std::error_code error;
+    fs::current_path(path.ToString(), error);
+    return !error;
+}
+
+Path GetExecutablePath() { return platform::ProgramPath(); }
+
+Path GetExecutableDir() {
+    Path program = GetExecutablePath();
+    return program.Exists() ? program.GetParent() : Path();
+}
+
+bool CreateDirectories(const Path &path) {
+    std::error_code error;
+    if (!path.Empty()) fs::create_directories(MakeAbsolutePath(path).ToString(), error);
+    return sys::IsDirectory(path);
+}
+
+bool ListDirectory(const Path &folder, std::vector<Path> &entries) {
+    std::error_code error;
+    for (const std::string &name : SortedNames(folder, error)) {
+        if (!name.starts_with('.')) entries.push_back(folder.Empty() ? name : folder.ToString() + '/' + name);
+    }
+    return !error;
+}
+
+int32_t ScanDirectory(const Path &root, const Path &folder, ScanCallback callback, void *user, bool descend,
+                      const char *pattern) {
+    auto below = [](const Path &parent, const std::string &name) {
+        return parent.Empty() ? name : parent.ToString() + '/' + name;
+    };
+    std::error_code error;
+    std::vector<std::string> names = SortedNames(below(root, folder.ToString()), error);
+    if (error) return 0;
+    names.insert(names.begin(), {".", ".."});
+
+    int32_t count = 0;
+    for (const std::string &name : names) {
+        std::string relative = below(folder, name);
+        std::string full = below(root, relative);
+        sys::FileStatus status;
+        if (!MatchesPattern(name, pattern) || sys::GetFileStatus(full, status) != 0) continue;
+        ++count;
+        if (name == "." || name == "..") continue;
+
+        bool goOn = callback(full.c_str(), relative.c_str(), name.c_str(), status.isFolder, user);
+        if (!status.isFolder && !goOn) return -1;
+        if (!status.isFolder || !goOn || !descend) continue;
+        int32_t deeper = ScanDirectory(root, relative, callback, user, descend, pattern);
+        if (deeper < 0) return deeper;
+        count += deeper;
+    }
+    return count;
+}
+
+int32_t ScanDirectory(const Path &root, ScanCallback callback, void *user, bool descend, const char *pattern) {
+    return ScanDirectory(root, Path(), callback, user, descend, pattern);
+}
+
+} // namespace kivo::framework
+
+namespace kivo::sys {
+namespace fs = std::filesystem;
+
+bool FileExists(const framework::Path &path) {
+    std::error_code error;
+    return fs::exists(path.ToString(), error);
+}
+
+bool IsDirectory(const framework::Path &path) {
+    std::error_code error;
+    return fs::is_directory(path.ToString(), error);
+}
+
+int32_t GetFileStatus(const framework::Path &path, FileStatus &status) {
+    std::error_code error;
+    fs::file_status found = fs::status(path.ToString(), error);
+    if (!fs::exists(found)) return -1;
+    status.isFolder = fs::is_directory(found);
+    status.size = fs::is_regular_file(found) ? fs::file_size(path.ToString(), error) : 0;
+    auto modified = std::chrono::file_clock::to_sys(fs::last_write_time(path.ToString(), error));
+    status.modified = std::chrono::floor<std::chrono::seconds>(modified).time_since_epoch().count();
+    return error ? -1 : 0;
+}
+
+} // namespace kivo::sys

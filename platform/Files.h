@@ -1,0 +1,34 @@
+#pragma once
+
+#include <string>
+#include <utility>
+
+namespace platform {
+
+// Full path of the running program.
+std::string ProgramPath();
+
+// The path as it is when something has that name; else an existing path that differs from it only in the case of ASCII
+// letters; else empty. Reads a folder for each part that is not found as it is written.
+std::string FindPathNoCase(const std::string &path);
+
+// Marks a file as in use until the object goes or the process ends. Whoever asks for the mark of a file that another
+// object or process has marked gets none. The mark stays with the file when it is renamed.
+class FileLock {
+public:
+    FileLock() = default;
+    explicit FileLock(const std::string &path);
+    FileLock(FileLock &&other) noexcept : descriptor_(std::exchange(other.descriptor_, -1)) {}
+    FileLock &operator=(FileLock &&other) noexcept {
+        std::swap(descriptor_, other.descriptor_);
+        return *this;
+    }
+    ~FileLock();
+
+    explicit operator bool() const { return descriptor_ >= 0; }
+
+private:
+    int descriptor_ = -1;
+};
+
+} // namespace platform

@@ -1,0 +1,237 @@
+#include "engine/framework/Path.h"
+
+#include "platform/Files.h"
+
+#include <gmock/gmock.h>
+
+#include <filesystem>
+#include <fstream>
+
+namespace kivo::framework {
+namespace {
+
+namespace fs = std::filesystem;
+using testing::ElementsAre;
+
+// A folder of its own for one test, which runs inside it.
+class PathInFolder : public testing::Test {
+protected:
+    PathInFolder() {
+        std::string name = testing::TempDir() + "kivo-path-XXXXXX";
+        folder_ = fs::canonical(mkdtemp(name.data()));
+        fs::current_path(folder_);
+    }
+    ~PathInFolder() override {
+        fs::current_path(before_);
+        fs::remove_all(folder_);
+    }
+    static void Touch(const char *name) {
+        if (fs::path(name).has_parent_path()) fs::create_directories(fs::path(name).parent_path());
+        std::ofstream(name) << "12345";
+    }
+
+    fs::path before_ = fs::current_path();
+    fs::path folder_;
+};
+
+TEST(Path, TakesEitherSeparator) {
+    struct Case {
+        const char *text, *path, *parent, *fileName, *extension;
+    };
+    for (const Case &c : std::initializer_list<Case>{
+             {"a\\b/", "a/b", "a", "b", ""},
+             {"/", "/", "", "/", ""},
+             {"\\a", "/a", "/", "a", ""},
+             {"/a//b.tar.gz", "/a//b.tar.gz", "/a", "b.tar.gz", ".gz"},
+             {"a", "a", "", "a", ""},
+             {"a.b\\c", "a.b/c", "a.b", "c", ""},
+             {"a//", "a/", "a", "/", ""},
+             {"", "", "", "", ""},
+         }) {
+        Path path(c.text);
+        EXPECT_EQ(path.ToString(), c.path);
+        EXPECT_EQ(path.GetParent().ToString(), c.parent) << c.text;
+        EXPECT_EQ(path.GetFileName(), c.fileName) << c.text;
+        EXPECT_EQ(path.GetExtension(), c.extension) << c.text;
+    }
+    EXPECT_TRUE(Path(static_cast<const char *>(nullptr)).Empty());
+    EXPECT_TRUE(Path("/A/b").EqualsNoCase("\\a\\B"));
+    EXPECT_NE(Path("/A/b"), Path("/a/b"));
+    EXPECT_TRUE(IsRelativePath("a\\b"));
+    EXPECT_FALSE(IsRelativePath("\\a"));
+}
+
+TEST(Path, JoinsWithOneSeparatorButExtensionsWithNone) {
+    struct Case {
+        const char *first, *second, *joined;
+    };
+    for (const Case &c : std::initializer_list<Case>{
+             {"/w", "x", "/w/x"},
+             {"a", "\\b", "a/b"},
+             {"/", "b", "/b"},
+             {"/", "/b", "//b"},
+             {"file", ".txt", "file.txt"},
+             {"a", ".\\b", "a/./b"},
+             {"a", "..", "a/.."},
+             {"a", "..\\b", "a/../b"},
+             {"", "b", "b"},
+             {"a", "", "a"},
+         }) {
+        EXPECT_EQ(JoinPath(c.first, c.second).ToString(), c.joined) << c.first << " + " << c.second;
+    }
+}
+
+TEST_F(PathInFolder, AbsoluteAndRelativeFormsFollowTheCurrentFolder) {
+    std::string here = folder_.string();
+    ASSERT_EQ(GetCurrentDir().ToString(), here);
+    struct Case {
+        std::string path, absolute, relative;
+    };
+    for (const Case &c : std::initializer_list<Case>{
+             {"\\a\\.\\b\\..\\c", "/a/c", "/a/c"},
+             {"/../x", "/", "/"},
+             {"/a/.git//b", "/a/.git/b", "/a/.git/b"},
+             {"x\\y", here + "/x/y", "x/y"},
+             {".git/x", here + "/.git/x", ".git/x"},
+             {"x/../y", here + "/y", "y"},
+             {".", here, ""},
+             {"", here, ""},
+             {"../x", folder_.parent_path().string() + "/x", folder_.parent_path().string() + "/x"},
+             {"../" + folder_.filename().string() + "2/x", here + "2/x", here + "2/x"},
+         }) {
+        EXPECT_EQ(MakeAbsolutePath(c.path).ToString(), c.absolute) << c.path;
+        EXPECT_EQ(MakeRelativePath(c.path).ToString(), c.relative) << c.path;
+    }
+
+    ASSERT_TRUE(SetCurrentDir("/"));
+    EXPECT_EQ(MakeAbsolutePath("x").ToString(), "/x");
+    EXPECT_EQ(MakeRelativePath("x/y").ToString(), "x/y");
+    EXPECT_EQ(MakeRelativePath(".").ToString(), "");
+    EXPECT_FALSE(SetCurrentDir("/no such folder"));
+    EXPECT_EQ(GetCurrentDir().ToString(), "/");
+}
+
+TEST_F(PathInFolder, AFolderThatIsGoneHasNoAbsoluteForms) {
+    fs::create_directory("gone");
+    fs::current_path("gone");
+    fs::remove(folder_ / "gone");
+    EXPECT_TRUE(GetCurrentDir().Empty());
+    EXPECT_EQ(MakeAbsolutePath("x").ToString(), "x");
+    Path way;
+    EXPECT_FALSE(MakeRelativeTo("/a", "x", way));
+}
+
+TEST(Path, FindsTheWayBetweenFolders) {
+    struct Case {
+        const char *base, *target, *way;
+    };
+    for (const Case &c : std::initializer_list<Case>{
+             {"/a/b", "/a/c/d", "../c/d"},
+             {"/a/b/c", "/a", "../.."},
+             {"/a", "/a/b", "b"},
+             {"/a/B", "/a/b", "../b"},
+             {"/a/./b", "/a/b/", ""},
+         }) {
+        Path way("old");
+        EXPECT_TRUE(MakeRelativeTo(c.base, c.target, way));
+        EXPECT_EQ(way.ToString(), c.way) << c.base << " to " << c.target;
+    }
+}
+
+TEST_F(PathInFolder, CreatesFoldersAndSaysWhetherTheyAreThere) {
+    EXPECT_TRUE(CreateDirectories(".\\record\\new"));
+    EXPECT_TRUE(fs::is_directory("record/new"));
+    EXPECT_TRUE(CreateDirectories("record/new/"));
+    Touch("file");
+    EXPECT_FALSE(CreateDirectories("file/below"));
+    EXPECT_FALSE(CreateDirectories("file"));
+    EXPECT_FALSE(CreateDirectories(""));
+}
+
+TEST_F(PathInFolder, AnswersAboutFiles) {
+    Touch("sub/file");
+    EXPECT_TRUE(sys::FileExists("sub\\file"));
+    EXPECT_TRUE(Path("sub").Exists());
+    EXPECT_FALSE(sys::FileExists("sub/File"));
+    EXPECT_TRUE(sys::IsDirectory("sub"));
+    EXPECT_FALSE(sys::IsDirectory("sub/file"));
+
+    sys::FileStatus status;
+    ASSERT_EQ(sys::GetFileStatus("sub\\file", status), 0);
+    EXPECT_EQ(status.size, 5u);
+    EXPECT_FALSE(status.isFolder);
+    EXPECT_NEAR(double(status.modified), double(std::time(nullptr)), 10);
+    ASSERT_EQ(sys::GetFileStatus("sub", status), 0);
+    EXPECT_TRUE(status.isFolder);
+    EXPECT_EQ(sys::GetFileStatus("none", status), -1);
+}
+
+TEST_F(PathInFolder, ListsWhatIsNotHidden) {
+    for (const char *name : {"d/b", "d/a", "d/.git", "d/c/x"}) Touch(name);
+    std::vector<Path> entries;
+    EXPECT_TRUE(ListDirectory("d", entries));
+    EXPECT_THAT(entries, ElementsAre(Path("d/a"), Path("d/b"), Path("d/c")));
+    EXPECT_FALSE(ListDirectory("none", entries));
+}
+
+struct Scan {
+    std::vector<std::string> seen;
+    std::string refuse;
+
+    static bool See(const char *fullPath, const char *relativePath, const char *name, bool isFolder, void *user) {
+        auto &scan = *static_cast<Scan *>(user);
+        EXPECT_TRUE(fs::exists(fullPath));
+        EXPECT_EQ(fs::path(relativePath).filename(), name);
+        scan.seen.push_back(std::string(relativePath) + (isFolder ? "/" : ""));
+        return relativePath != scan.refuse;
+    }
+};
+
+TEST_F(PathInFolder, ScansWhatMatches) {
+    for (const char *name : {"r/a.TXT", "r/b.png", "r/s.txt/c.txt", "r/s.txt/d", "r/z.txt"}) Touch(name);
+    Scan all;
+    EXPECT_EQ(ScanDirectory("r", Scan::See, &all, true, "*.*"), 10) << "six entries and each folder's two own";
+    EXPECT_THAT(all.seen, ElementsAre("a.TXT", "b.png", "s.txt/", "s.txt/c.txt", "s.txt/d", "z.txt"));
+
+    Scan flat;
+    EXPECT_EQ(ScanDirectory("r", "s.txt", Scan::See, &flat, false, "?.t*t"), 1);
+    EXPECT_THAT(flat.seen, ElementsAre("s.txt/c.txt"));
+
+    Scan notInside{.seen = {}, .refuse = "s.txt"};
+    EXPECT_EQ(ScanDirectory("r", Scan::See, &notInside, true, "*.txt"), 3);
+    EXPECT_THAT(notInside.seen, ElementsAre("a.TXT", "s.txt/", "z.txt"));
+
+    Scan stopped{.seen = {}, .refuse = "s.txt/c.txt"};
+    EXPECT_EQ(ScanDirectory("r", Scan::See, &stopped, true, "*.txt"), -1);
+    EXPECT_THAT(stopped.seen, ElementsAre("a.TXT", "s.txt/", "s.txt/c.txt"));
+    EXPECT_EQ(ScanDirectory("none", Scan::See, &stopped, true, "*"), 0);
+}
+
+TEST_F(PathInFolder, FindsFilesWithoutRegardToCase) {
+    for (const char *name : {"Data/Tree.MTL", "Data/TREE.mtl", "data2/x"}) Touch(name);
+    using platform::FindPathNoCase;
+    EXPECT_EQ(FindPathNoCase("Data/Tree.MTL"), "Data/Tree.MTL");
+    EXPECT_EQ(FindPathNoCase("data/tree.mtl"), "Data/TREE.mtl");
+    EXPECT_EQ(FindPathNoCase(folder_.string() + "/DATA2/X"), folder_.string() + "/data2/x");
+    EXPECT_EQ(FindPathNoCase("data/none"), "");
+    EXPECT_EQ(FindPathNoCase("none/x"), "");
+}
+
+TEST_F(PathInFolder, AFileLockStaysWithTheRenamedFile) {
+    Touch("log");
+    platform::FileLock lock("log");
+    ASSERT_TRUE(lock);
+    fs::rename("log", "old");
+    EXPECT_FALSE(platform::FileLock("old"));
+    EXPECT_FALSE(platform::FileLock("log")) << "no such file";
+    lock = {};
+    EXPECT_TRUE(platform::FileLock("old"));
+}
+
+TEST(Path, KnowsTheProgram) {
+    EXPECT_EQ(GetExecutablePath().GetFileName(), "test_framework");
+    EXPECT_TRUE(sys::IsDirectory(GetExecutableDir()));
+}
+
+} // namespace
+} // namespace kivo::framework
