@@ -1,0 +1,75 @@
+#include "platform/SharedBlock.h"
+
+#include <algorithm>
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/mman.h>
+#include <sys/stat.h>
+#include <unistd.h>
+#include <utility>
+
+// The system's own blocks outlive every process. So each holder keeps a shared lock on the block, and whoever gets the
+// exclusive lock knows that nobody else holds it: when opening, that the content is left over, when closing, that the
+// block can go. Changing from one lock to the other is two steps, between which another process may come in; the block
+// is therefore looked at again after each wait.
+
+namespace platform {
+namespace {
+
+struct stat StatusOf(int descriptor) {
+    struct stat status = {};
+    fstat(descriptor, &status);
+    return status;
+}
+
+} // namespace
+
+bool SharedBlock::Create(const std::string &name, uint64_t size) { return size && OpenOrCreate(name, true, size); }
+bool SharedBlock::Open(const std::string &name) { return OpenOrCreate(name, false, 0); }
+
+bool SharedBlock::OpenOrCreate(const std::string &name, bool create, uint64_t size) {
+    if (IsOpen()) return false;
+    path_ = "/kivo." + std::to_string(geteuid()) + "." + name;
+    std::replace_if(
+        path_.begin() + 1, path_.end(), [](char c) { return c == '/' || c == '\\'; }, '_');
+    Attempt attempt;
+    do {
+        attempt = TryOpen(create, size);
+        if (attempt != Attempt::Done && IsOpen()) close(std::exchange(descriptor_, -1));
+    } while (attempt == Attempt::Again);
+    return attempt == Attempt::Done;
+}
+
+SharedBlock::Attempt SharedBlock::TryOpen(bool create, uint64_t size) {
+    descriptor_ = shm_open(path_.c_str(), O_RDWR | O_CLOEXEC | (create ? O_CREAT : 0), 0600);
+    if (!IsOpen() || StatusOf(descriptor_).st_uid != geteuid()) return Attempt::Failed;
+
+    if (flock(descriptor_, LOCK_EX | LOCK_NB) == 0) {
+        if (StatusOf(descriptor_).st_nlink == 0) return Attempt::Again;
+        if (!create || ftruncate(descriptor_, 0) != 0 || posix_fallocate(descriptor_, 0, off_t(size)) != 0) {
+            shm_unlink(path_.c_str());
+            return Attempt::Failed;
+        }
+    }
+    if (TEMP_FAILURE_RETRY(flock(descriptor_, LOCK_SH)) != 0) return Attempt::Failed;
+    struct stat status = StatusOf(descriptor_);
+    size_ = uint64_t(status.st_size);
+    return status.st_nlink && size_ ? Attempt::Done : Attempt::Again;
+}
+
+void SharedBlock::Close() {
+    if (!IsOpen()) return;
+    if (flock(descriptor_, LOCK_EX | LOCK_NB) == 0 && StatusOf(descriptor_).st_nlink) shm_unlink(path_.c_str());
+    close(std::exchange(descriptor_, -1));
+    size_ = 0;
+}
+
+void *SharedBlock::Map(uint64_t offset, size_t size) {
+    if (!IsOpen() || !size || offset > size_ || size > size_ - offset) return nullptr;
+    void *view = mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_SHARED, descriptor_, off_t(offset));
+    return view == MAP_FAILED ? nullptr : view;
+}
+
+void SharedBlock::Unmap(void *view, size_t size) { munmap(view, size); }
+
+} // namespace platform
