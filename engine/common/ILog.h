@@ -45,13 +45,14 @@ enum class LogThread { Main = 0, Game = 1, Loader = 2, Video = 3 };
 // engine/common/Log.h. Any thread may write; set-up belongs to the main thread.
 class ILog {
 public:
-    static constexpr int channelCount = 32;
+    static constexpr unsigned channelCount = 32;
 
     // The filter stands here, so that a line nobody wants costs no call.
     bool IsOn(int level) const { return level >= minimumLevel_.load(std::memory_order_relaxed); }
-    bool IsOn(int channel, int level) const {
-        return IsOn(level) && (channelMask_.load(std::memory_order_relaxed) >> (channel & 31) & 1);
+    bool IsChannelOn(int channel) const {
+        return channelMask_.load(std::memory_order_relaxed) >> (unsigned(channel) % channelCount) & 1;
     }
+    bool IsOn(int channel, int level) const { return IsOn(level) && IsChannelOn(channel); }
 
     // Formats at most 4095 characters; a longer text is cut. Raw lines carry no time, thread or tag.
     [[gnu::format(printf, 4, 5)]] void PrintRaw(int channel, int level, const char *format, ...);

@@ -1,10 +1,8 @@
 #include "engine/common/Log.h"
 
 #include "engine/common/LineText.h"
+#include "engine/framework/Thread.h"
 #include "engine/game/IGame.h"
-
-#include <functional>
-#include <thread>
 
 namespace kivo::common {
 
@@ -25,8 +23,6 @@ constexpr ReportForm reportForms[] = {
     {LogLevel::Warning, "[WARNING] ", "WARNING " STARS_75 "\n", &game::IGame::PostWarning},
     {LogLevel::Deprecated, "[DEPRECATED] ", "DEPRECATED " STARS_75 "\n", &game::IGame::PostDeprecated},
 };
-
-uint32_t CurrentThreadId() { return uint32_t(std::hash<std::thread::id>()(std::this_thread::get_id())); }
 
 } // namespace
 
@@ -51,7 +47,7 @@ int detail::PushTrace(int channel, const char *format, va_list arguments) {
 }
 
 void detail::PopTrace(int depth) {
-    if (ILog *log = g_interfaces.log) log->PopTrace(depth, CurrentThreadId());
+    if (ILog *log = g_interfaces.log) log->PopTrace(depth, sys::CurrentThreadId());
 }
 
 void DumpTraceLog() {

@@ -43,14 +43,16 @@ size_t FormatTime(char *out) {
 } // namespace
 
 void LogBase::SetChannelTag(int channel, std::string_view tag) {
-    if (channel < 0 || channel >= channelCount) return;
-    size_t length = std::min(tag.size(), tagCapacity - 1);
-    std::copy_n(tag.data(), length, tags_[channel]);
-    tags_[channel][length] = 0;
+    constexpr int longestTag = 31;
+    if (unsigned(channel) >= channelCount) return;
+    const char *form = channel == scriptChannel ? "  <%.*s> " : "[%.*s] ";
+    tags_[channel][0] = 0;
+    if (tag.empty()) return;
+    std::snprintf(tags_[channel], tagCapacity, form, std::min(int(tag.size()), longestTag), tag.data());
 }
 
 void LogBase::EnableChannel(int channel, bool enable) {
-    uint32_t bits = channel < 0 ? ~0u : 1u << (channel & 31);
+    uint32_t bits = channel < 0 ? ~0u : 1u << (unsigned(channel) % channelCount);
     if (enable) {
         channelMask_.fetch_or(bits, std::memory_order_relaxed);
     } else {
@@ -62,11 +64,10 @@ std::string_view LogBase::FormatPrefix(PrefixBuffer &buffer, int channel, char t
     size_t length = FormatTime(buffer);
     buffer[length++] = threadLetter;
     buffer[length++] = ' ';
-    const char *tag = tags_[channel & 31];
-    if (*tag) {
-        const char *form = channel == scriptChannel ? "  <%s> " : "[%s] ";
-        length += size_t(std::snprintf(buffer + length, prefixCapacity - length, form, tag));
-    }
+    const char *tag = tags_[unsigned(channel) % channelCount];
+    size_t tagLength = std::strlen(tag);
+    std::memcpy(buffer + length, tag, tagLength);
+    length += tagLength;
     return {buffer, length};
 }
 

@@ -22,7 +22,8 @@ protected:
     std::string_view FormatPrefix(PrefixBuffer &buffer, int channel, char threadLetter) const;
 
 private:
-    static constexpr size_t tagCapacity = 32;
+    // The tag as it stands in a line, brackets included.
+    static constexpr size_t tagCapacity = 40;
     char tags_[channelCount][tagCapacity] = {};
 };
 

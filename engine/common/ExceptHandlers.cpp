@@ -1,0 +1,125 @@
+#include "engine/common/ExceptHandlers.h"
+
+#include "engine/common/Log.h"
+#include "platform/Signals.h"
+
+#include <cstdlib>
+#include <cxxabi.h>
+#include <string>
+#include <utility>
+
+namespace kivo::common {
+
+namespace {
+
+using platform::CrashSignal;
+
+constexpr CrashSignal threadSignals[] = {CrashSignal::FloatingPoint, CrashSignal::IllegalInstruction,
+                                         CrashSignal::SegmentFault};
+
+void OnSignal(CrashSignal signal, int reason, const platform::ExceptionPointers &pointers) {
+    ExceptHandlers &handlers = ExceptHandlers::Instance();
+    switch (signal) {
+    case CrashSignal::Abort:
+        return handlers.Report({.kind = CrashKind::Abort});
+    case CrashSignal::FloatingPoint:
+        return handlers.Report(
+            {.kind = CrashKind::FloatingPoint, .exceptionPointers = &pointers, .floatingPointCode = reason});
+    case CrashSignal::IllegalInstruction:
+        return handlers.Report({.kind = CrashKind::IllegalInstruction});
+    case CrashSignal::SegmentFault:
+        return handlers.Report({.kind = CrashKind::SegmentFault, .exceptionPointers = &pointers});
+    }
+}
+
+// A handler that returned would be called again for ever.
+void OnOutOfMemory() {
+    ExceptHandlers::Instance().Report({.kind = CrashKind::OutOfMemory});
+    throw std::bad_alloc();
+}
+
+void OnTerminate() {
+    ExceptHandlers::Instance().Report({.kind = CrashKind::Terminate});
+    std::abort();
+}
+
+// Gives the handlers back when the thread ends without doing so.
+struct ThreadHandlers {
+    bool installed = false;
+    ~ThreadHandlers() {
+        if (installed) ExceptHandlers::Instance().RemoveThreadHandlers();
+    }
+};
+thread_local ThreadHandlers threadHandlers;
+
+} // namespace
+
+// Never destroyed: the end of the process may fail, too.
+ExceptHandlers &ExceptHandlers::Instance() {
+    static ExceptHandlers &instance = *new ExceptHandlers;
+    return instance;
+}
+
+void ExceptHandlers::Report(const CrashRecord &record) {
+    if (IExceptDumper *dumper = dumper_) dumper->HandleException(record, nullptr);
+}
+
+void ExceptHandlers::SetDumper(IExceptDumper *dumper) {
+    dumper_ = dumper;
+    if (dumper) InstallProcessHandlers();
+}
+
+void ExceptHandlers::InstallProcessHandlers() {
+    sys::MutexLock lock(lock_);
+    if (std::exchange(ownsProcessHandlers_, true)) return;
+    savedNewHandler_ = std::set_new_handler(OnOutOfMemory);
+    platform::CatchCrashSignal(CrashSignal::Abort, OnSignal);
+}
+
+void ExceptHandlers::RestoreProcessHandlers() {
+    sys::MutexLock lock(lock_);
+    if (!dumper_ || !std::exchange(ownsProcessHandlers_, false)) return;
+    std::set_new_handler(savedNewHandler_);
+    platform::ReleaseCrashSignal(CrashSignal::Abort);
+}
+
+ExceptHandlers::Result ExceptHandlers::InstallThreadHandlers() {
+    if (!dumper_) return Result::NoDumper;
+    if (std::exchange(threadHandlers.installed, true)) return Result::Unchanged;
+    platform::UseSignalStack();
+    sys::MutexLock lock(lock_);
+    if (++threads_ > 1) return Result::Done;
+    savedTerminate_ = std::set_terminate(OnTerminate);
+    for (CrashSignal signal : threadSignals) platform::CatchCrashSignal(signal, OnSignal);
+    return Result::Done;
+}
+
+ExceptHandlers::Result ExceptHandlers::RemoveThreadHandlers() {
+    if (!dumper_) return Result::NoDumper;
+    if (!std::exchange(threadHandlers.installed, false)) return Result::Unchanged;
+    sys::MutexLock lock(lock_);
+    if (--threads_ > 0) return Result::Done;
+    std::set_terminate(savedTerminate_);
+    for (CrashSignal signal : threadSignals) platform::ReleaseCrashSignal(signal);
+    return Result::Done;
+}
+
+void ExceptHandlers::ReportInitError(const char *message) {
+    LogError("[Init Error] %s", message);
+    constexpr size_t longestText = 255; // bytes, as much as the message box of the crash service shows
+    std::string text = std::string("引擎初始化错误！\n原因：") + message;
+    if (text.size() > longestText) {
+        size_t end = longestText;
+        while ((text[end] & 0xC0) == 0x80) --end; // not within a character
+        text.resize(end);
+    }
+    if (IExceptDumper *dumper = dumper_) dumper->HandleException({.kind = CrashKind::InitError}, text.c_str());
+}
+
+} // namespace kivo::common
+
+// Called through the table of an object that is only partly there. Ours is found before the standard library's.
+extern "C" void __cxa_pure_virtual() {
+    kivo::common::ExceptHandlers::Instance().Report({.kind = kivo::CrashKind::PureCall});
+    std::abort();
+}

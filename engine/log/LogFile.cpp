@@ -1,0 +1,132 @@
+#include "engine/log/LogFile.h"
+
+#include "engine/framework/Clock.h"
+#include "engine/framework/Path.h"
+#include "platform/Debug.h"
+
+#include <atomic>
+#include <cerrno>
+
+namespace kivo::common {
+
+namespace {
+
+using framework::Path;
+
+constexpr std::string_view rotateMacro = "%ROTATE%";
+constexpr int keptFiles = 8;
+
+void ReplaceFirst(std::string &text, std::string_view macro, std::string_view value) {
+    size_t at = text.find(macro);
+    if (at != std::string::npos) text.replace(at, macro.size(), value);
+}
+
+void ReportSystemError(const char *format) {
+    char text[80];
+    std::snprintf(text, sizeof text, format, errno);
+    platform::DebugOutput(text);
+}
+
+// The number of this copy of the program, or -1. The counter is one 32-bit word that all copies share: how often any
+// of them has opened its log.
+int CountInstance(SharedMemory &counter) {
+    std::string name = "Local\\KivoLogInstanceCounter_" + framework::GetExecutablePath().GetFileName();
+    if (!counter.Create(name.c_str(), false, sizeof(uint32_t))) {
+        ReportSystemError("Could not create file mapping object (%d).\n");
+        return -1;
+    }
+    void *word = counter.MapView(0, sizeof(uint32_t));
+    if (!word) {
+        ReportSystemError("Could not map view of file (%d).\n");
+        counter.Close();
+        return -1;
+    }
+    int instance = int(std::atomic_ref(*static_cast<uint32_t *>(word)).fetch_add(1));
+    counter.UnmapView(word);
+    return instance;
+}
+
+std::string ResolveName(std::string name, int instance) {
+    sys::LocalTime now;
+    sys::GetLocalTime(now);
+    char date[16], time[16];
+    std::snprintf(date, sizeof date, "%04d%02d%02d", now.year, now.month, now.day);
+    std::snprintf(time, sizeof time, "%02d%02d%02d", now.hour, now.minute, now.second);
+    ReplaceFirst(name, "%INST%", std::to_string(instance));
+    ReplaceFirst(name, "%APPDIR%", framework::GetExecutableDir().ToString());
+    ReplaceFirst(name, "%WORKDIR%", framework::GetCurrentDir().ToString());
+    ReplaceFirst(name, "%DATE%", date);
+    ReplaceFirst(name, "%TIME%", time);
+    return Path(std::move(name)).ToString();
+}
+
+bool Rename(const std::string &from, const std::string &to) { return std::rename(from.c_str(), to.c_str()) == 0; }
+
+std::string NumberedName(std::string oldName, int number) {
+    ReplaceFirst(oldName, rotateMacro, std::to_string(number));
+    return oldName;
+}
+
+// Moves the numbered files up as far as the first free number, so that 0 is free.
+void MakeRoom(const std::string &oldName) {
+    int last = 0;
+    while (last < keptFiles - 1 && sys::FileExists(NumberedName(oldName, last))) ++last;
+    for (int number = last; number > 0; --number) {
+        Rename(NumberedName(oldName, number - 1), NumberedName(oldName, number));
+    }
+}
+
+bool PutAside(const std::string &path, const std::string &oldName) {
+    platform::FileLock unused(path);
+    if (!unused) return false;
+    framework::CreateDirectories(Path(oldName).GetParent());
+    if (oldName.find(rotateMacro) != std::string::npos) MakeRoom(oldName);
+    return Rename(path, NumberedName(oldName, 0));
+}
+
+} // namespace
+
+void LogFile::SetOption(std::string_view key, std::string_view value) {
+    if (value.empty()) return;
+    if (key == "FileName") name_ = value;
+    if (key == "OldFileName") oldName_ = value;
+}
+
+void LogFile::Open() {
+    CloseFile();
+    int instance = CountInstance(instanceCounter_);
+    path_ = ResolveName(name_, instance);
+    if (sys::FileExists(path_)) {
+        if (!PutAside(path_, ResolveName(oldName_, instance))) return;
+    } else {
+        framework::CreateDirectories(Path(path_).GetParent());
+    }
+    file_ = std::fopen(path_.c_str(), "abe"); // e: started programs do not get it
+    if (!file_) return;
+    std::setvbuf(file_, nullptr, _IONBF, 0);
+    inUse_ = platform::FileLock(path_);
+    if (!inUse_) CloseFile(); // another copy of the program was faster
+}
+
+void LogFile::CloseFile() {
+    if (file_) std::fclose(file_);
+    file_ = nullptr;
+    inUse_ = {};
+    instanceCounter_.Close();
+}
+
+void LogFile::Close() {
+    CloseFile();
+    std::remove(path_.c_str());
+}
+
+void LogFile::Write(int, std::string_view prefix, std::string_view text) {
+    if (!file_) return;
+    line_.assign(prefix);
+    line_ += text;
+    if (!text.ends_with('\n')) line_ += '\n';
+    for (size_t at = 0; (at = line_.find('\n', at)) != std::string::npos; at += 2) line_.insert(at, 1, '\r');
+    std::fwrite(line_.data(), 1, line_.size(), file_);
+}
+
+} // namespace kivo::common

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "engine/common/ILog.h"
+#include "engine/common/RingBuffer.h"
+#include "engine/framework/Socket.h"
+
+#include <mutex>
+
+namespace kivo::common {
+
+// A debug console over TCP. One client at a time receives every log line written since it came, each with one line feed
+// at its end, and sends lines that the scripts take as debug input, one each poll.
+//
+// Options: "Port"; "DeviceSyncSpan", the least time between two polls in milliseconds; "RemoteTools": "true" lets other
+// machines connect.
+class LogSocket final : public ILogOutput {
+public:
+    ~LogSocket() { Close(); }
+
+    void Write(int channel, std::string_view prefix, std::string_view text) override;
+    void SetOption(std::string_view key, std::string_view value) override;
+    void Open() override;
+    void Close() override;
+    // Main thread. Never waits for the network.
+    void Flush() override;
+
+private:
+    int StartListening();
+    void Poll();
+    void AcceptClient();
+    void Receive();
+    void HandOverLine();
+    void Send();
+    void Disconnect();
+
+    int port_ = 0;
+    int syncSpanMs_ = 1000;
+    bool anyHost_ = false;
+    double lastPollMs_ = -1;
+
+    sys::Socket listener_ = sys::kNoSocket;
+    sys::Socket client_ = sys::kNoSocket;
+
+    // Between the threads that log and the one that polls.
+    std::mutex outgoingLock_;
+    utils::RingBuffer outgoing_;
+    enum class Client { None, Connected, TooSlow } clientState_ = Client::None;
+
+    utils::RingBuffer incoming_;
+};
+
+} // namespace kivo::common

@@ -1,0 +1,24 @@
+#pragma once
+
+namespace platform {
+
+enum class CrashSignal { Abort, FloatingPoint, IllegalInstruction, SegmentFault };
+
+// What the system says about a signal: its siginfo_t and its ucontext_t.
+struct ExceptionPointers {
+    const void *record;
+    const void *context;
+};
+
+// Runs on the failing thread. `reason` is the system's sub-code (FPE_INTDIV and its like).
+using CrashHandler = void (*)(CrashSignal signal, int reason, const ExceptionPointers &pointers);
+
+// The handler is called once; when it returns, the system ends the process.
+void CatchCrashSignal(CrashSignal signal, CrashHandler handler);
+// Puts back what handled the signal before it was caught.
+void ReleaseCrashSignal(CrashSignal signal);
+
+// Gives the calling thread a stack for its signal handlers until it ends.
+void UseSignalStack();
+
+} // namespace platform

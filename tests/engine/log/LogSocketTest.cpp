@@ -1,0 +1,141 @@
+#include "engine/log/LogSocket.h"
+
+#include "engine/common/GlobalInterfaces.h"
+#include "tests/support/FakeGame.h"
+
+#include <gmock/gmock.h>
+
+#include <thread>
+
+namespace kivo::common {
+namespace {
+
+using testing::ElementsAre;
+
+struct CommandGame : tests::FakeGame {
+    std::vector<std::string> commands;
+    void QueueScriptCommand(const char *text) override { commands.push_back(text); }
+};
+
+struct LogSocketTest : testing::Test {
+    LogSocket output;
+    CommandGame game;
+    sys::SocketAddress address{sys::kThisHost, 0};
+    sys::Socket client = sys::kNoSocket;
+
+    void SetUp() override {
+        g_interfaces.game = &game;
+        sys::Socket probe = sys::CreateSocket(sys::SocketType::Stream);
+        ASSERT_EQ(sys::Bind(probe, address), 0);
+        sys::GetSockName(probe, address);
+        sys::CloseSocket(probe);
+        output.SetOption("Port", std::to_string(address.port));
+        output.SetOption("DeviceSyncSpan", "0");
+        output.Open();
+    }
+    void TearDown() override {
+        sys::CloseSocket(client);
+        g_interfaces.game = nullptr;
+    }
+
+    void Poll(int times = 1) {
+        for (; times > 0; --times) {
+            std::this_thread::sleep_for(
+                std::chrono::milliseconds(2)); // more than the sync span, and the way of a packet
+            output.Flush();
+        }
+    }
+    void Connect() {
+        sys::CloseSocket(client);
+        client = sys::CreateSocket(sys::SocketType::Stream);
+        ASSERT_EQ(sys::Connect(client, address), 0);
+        Poll(2);
+    }
+    void SendText(std::string_view text) { ASSERT_EQ(sys::Send(client, text.data(), text.size()), int(text.size())); }
+    std::string ReceiveText() {
+        char buffer[4096];
+        return {buffer, size_t(std::max(0, sys::Recv(client, buffer, sizeof buffer)))};
+    }
+    bool IsDropped() {
+        std::vector<char> buffer(1 << 16);
+        sys::SetNonBlocking(client, true);
+        int count;
+        while ((count = sys::Recv(client, buffer.data(), buffer.size())) > 0) {
+        }
+        return count == 0 || errno != EWOULDBLOCK;
+    }
+};
+
+TEST_F(LogSocketTest, AClientSeesTheLinesWrittenSinceItCame) {
+    output.Write(0, "[time] ", "before");
+    Connect();
+    output.Write(0, "[time] ", "a");
+    output.Write(0, {}, "b\n");
+    Poll();
+    EXPECT_EQ(ReceiveText(), "[time] a\nb\n\n");
+}
+
+TEST_F(LogSocketTest, CommandsReachTheGameOneAPoll) {
+    Connect();
+    SendText("first\nsecond\r\nth");
+    Poll();
+    EXPECT_THAT(game.commands, ElementsAre("first"));
+    Poll(2);
+    EXPECT_THAT(game.commands, ElementsAre("first", "second\r"));
+    SendText("ird\n");
+    Poll();
+    EXPECT_THAT(game.commands, ElementsAre("first", "second\r", "third"));
+}
+
+TEST_F(LogSocketTest, AfterOneClientComesTheNext) {
+    Connect();
+    SendText("last words\n");
+    sys::CloseSocket(std::exchange(client, sys::kNoSocket));
+    Poll();
+    EXPECT_THAT(game.commands, ElementsAre("last words"));
+    output.Write(0, {}, "nobody hears");
+    Connect();
+    output.Write(0, {}, "hello");
+    Poll();
+    EXPECT_EQ(ReceiveText(), "hello\n");
+}
+
+TEST_F(LogSocketTest, AClientThatNeverReadsIsDropped) {
+    Connect();
+    std::string text(100000, 'x');
+    for (int i = 0; i < 200; ++i) {
+        output.Write(0, {}, text);
+        if (i % 10 == 0) Poll();
+    }
+    Poll(2);
+    EXPECT_TRUE(IsDropped());
+}
+
+TEST_F(LogSocketTest, AClientThatNeverStopsSendingIsDropped) {
+    Connect();
+    std::atomic<bool> refused = false;
+    std::thread sender([&] {
+        std::string text(1 << 16, 'x');
+        while (sys::Send(client, text.data(), text.size()) > 0) {
+        }
+        refused = true;
+    });
+    for (int i = 0; i < 1000 && !refused; ++i) Poll();
+    EXPECT_TRUE(refused);
+    output.Close();
+    sender.join();
+    EXPECT_THAT(game.commands, testing::IsEmpty());
+}
+
+TEST_F(LogSocketTest, ATakenPortLeavesTheOutputSilent) {
+    LogSocket second;
+    second.SetOption("Port", std::to_string(address.port));
+    testing::internal::CaptureStderr();
+    second.Open();
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "[log socket]init failed, err code:-4\r\n");
+    second.Write(0, {}, "x");
+    second.Flush();
+}
+
+} // namespace
+} // namespace kivo::common
