@@ -41,6 +41,10 @@ endif()
 
 # Own code compiles without warnings; code that a tool generates is exempt through its own flags.
 set(KIVO_WARNINGS -Wall -Wextra -Wpedantic -Wno-missing-field-initializers -Werror)
+if(KIVO_SANITIZE)
+  # g++ takes the checks that a sanitizer weaves in for uses of values that were never set.
+  list(APPEND KIVO_WARNINGS -Wno-maybe-uninitialized)
+endif()
 
 function(_kivo_sources out)
   file(GLOB_RECURSE found CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/*.cpp ${CMAKE_CURRENT_SOURCE_DIR}/*.c)
