@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <filesystem>
+#include <string_view>
 #include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -11,7 +12,11 @@ namespace fs = std::filesystem;
 
 std::string ProgramPath() {
     std::error_code error;
-    return fs::read_symlink("/proc/self/exe", error).string();
+    std::string path = fs::read_symlink("/proc/self/exe", error).string();
+    // An update may have put a new file in the place of the running one.
+    constexpr std::string_view replaced = " (deleted)";
+    if (path.ends_with(replaced)) path.resize(path.size() - replaced.size());
+    return path;
 }
 
 bool GetFileStatus(const std::string &path, FileStatus &status) {

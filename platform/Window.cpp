@@ -6,6 +6,7 @@
 #include <SDL.h>
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 #include <map>
 
@@ -25,9 +26,16 @@ void Report(const char *what) {
     DebugOutput(line.c_str());
 }
 
-bool HasDisplay() {
-    auto isSet = [](const char *name) { return std::getenv(name) && *std::getenv(name); };
-    return isSet("SDL_VIDEODRIVER") || isSet("DISPLAY") || isSet("WAYLAND_DISPLAY");
+std::string Environment(const char *name) {
+    const char *value = std::getenv(name);
+    return value ? value : "";
+}
+
+// The driver that the user asks for; empty leaves the choice to SDL.
+std::string ChosenDriver() {
+    std::string named = Environment("SDL_VIDEODRIVER");
+    bool display = !Environment("DISPLAY").empty() || !Environment("WAYLAND_DISPLAY").empty();
+    return named.empty() && !display ? "offscreen" : named;
 }
 
 uint32_t SdlFlags(uint32_t windowStyle) {
@@ -104,11 +112,18 @@ Point ReadPosition(const WindowRecord &record) {
     return position;
 }
 
+bool IsHeadless() {
+    const char *current = SDL_GetCurrentVideoDriver();
+    std::string driver = current ? current : ChosenDriver();
+    return driver == "offscreen" || driver == "dummy";
+}
+
 bool StartVideo() {
     if (SDL_WasInit(SDL_INIT_VIDEO)) return true;
     // SDL_QUIT then means SIGINT or SIGTERM and nothing else.
     SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0");
-    if (HasDisplay() && SDL_InitSubSystem(SDL_INIT_VIDEO) == 0) return true;
+    SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
+    if (!IsHeadless() && SDL_InitSubSystem(SDL_INIT_VIDEO) == 0) return true;
     SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "offscreen", SDL_HINT_OVERRIDE);
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) == 0) return true;
     Report("No video");
@@ -285,6 +300,13 @@ Size GetScreenSize() {
     SDL_DisplayMode mode{};
     if (detail::StartVideo()) SDL_GetDesktopDisplayMode(0, &mode);
     return {mode.w, mode.h};
+}
+
+Size GetWindowDpi(WindowHandle window) {
+    float across = 96, down = 96; // what a screen counts as that does not know
+    const auto *record = detail::FindWindow(window);
+    if (record) SDL_GetDisplayDPI(SDL_GetWindowDisplayIndex(record->sdl), nullptr, &across, &down);
+    return {static_cast<int>(std::lround(across)), static_cast<int>(std::lround(down))};
 }
 
 } // namespace platform

@@ -102,5 +102,7 @@ WindowHandle GetActiveWindow();
 
 // The first screen, in pixels.
 Size GetScreenSize();
+// Dots an inch of the window's screen, across and down.
+Size GetWindowDpi(WindowHandle window);
 
 } // namespace platform

@@ -32,6 +32,8 @@ Point ReadPosition(const WindowRecord &record);
 
 // Starts SDL's video: on the screen or, without a display, off it. False when neither works.
 bool StartVideo();
+// True when nobody can see a window or answer a question. Any thread.
+bool IsHeadless();
 
 // Posts message::Move when the window has moved since the last one.
 void TellPosition(WindowRecord &record);
