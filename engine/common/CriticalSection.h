@@ -28,12 +28,12 @@ private:
     sys::Mutex mutex_;
 };
 
-class [[nodiscard]] ScopedLock {
+class [[nodiscard]] CriticalSectionLock {
 public:
-    explicit ScopedLock(CriticalSection &section) : section_(section) { section_.Lock(); }
-    ~ScopedLock() { section_.Unlock(); }
-    ScopedLock(const ScopedLock &) = delete;
-    ScopedLock &operator=(const ScopedLock &) = delete;
+    explicit CriticalSectionLock(CriticalSection &section) : section_(section) { section_.Lock(); }
+    ~CriticalSectionLock() { section_.Unlock(); }
+    CriticalSectionLock(const CriticalSectionLock &) = delete;
+    CriticalSectionLock &operator=(const CriticalSectionLock &) = delete;
 
 private:
     CriticalSection &section_;

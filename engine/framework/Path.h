@@ -1,7 +1,5 @@
 #pragma once
 
-#include "platform/Files.h"
-
 #include <cstdint>
 #include <string>
 #include <string_view>
@@ -81,7 +79,11 @@ int32_t ScanDirectory(const Path &root, ScanCallback callback, void *user, bool 
 
 namespace kivo::sys {
 
-using platform::FileStatus;
+struct FileStatus {
+    uint64_t size;    // bytes
+    int64_t modified; // seconds since 1970, UTC
+    bool isFolder;
+};
 
 bool FileExists(const framework::Path &path); // a file or a folder
 bool IsDirectory(const framework::Path &path);

@@ -81,7 +81,7 @@ struct CriticalSectionTest : testing::Test {
         std::promise<void> asking;
         std::thread other([&] {
             asking.set_value();
-            ScopedLock lock(section);
+            CriticalSectionLock lock(section);
         });
         asking.get_future().wait();
         std::this_thread::sleep_for(time);
@@ -120,7 +120,7 @@ TEST_F(CriticalSectionTest, LetsItsHolderInAgainWithAndWithoutAMonitor) {
         section.Unlock();
         std::atomic<bool> entered = false;
         std::thread other([&] {
-            ScopedLock lock(section);
+            CriticalSectionLock lock(section);
             entered = true;
         });
         std::this_thread::sleep_for(5ms);
