@@ -42,7 +42,7 @@ endif()
 # Own code compiles without warnings; code that a tool generates is exempt through its own flags.
 set(KIVO_WARNINGS -Wall -Wextra -Wpedantic -Wno-missing-field-initializers -Werror)
 if(KIVO_SANITIZE)
-  # The code that the sanitizers add misleads this one.
+  # g++ takes the checks that a sanitizer weaves in for uses of values that were never set.
   list(APPEND KIVO_WARNINGS -Wno-maybe-uninitialized)
 endif()
 

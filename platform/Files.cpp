@@ -2,8 +2,9 @@
 
 #include <fcntl.h>
 #include <filesystem>
-#include <string.h>
+#include <string_view>
 #include <sys/file.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 namespace platform {
@@ -11,28 +12,18 @@ namespace fs = std::filesystem;
 
 std::string ProgramPath() {
     std::error_code error;
-    return fs::read_symlink("/proc/self/exe", error).string();
+    std::string path = fs::read_symlink("/proc/self/exe", error).string();
+    // An update may have put a new file in the place of the running one.
+    constexpr std::string_view replaced = " (deleted)";
+    if (path.ends_with(replaced)) path.resize(path.size() - replaced.size());
+    return path;
 }
 
-std::string FindPathNoCase(const std::string &path) {
-    std::error_code error;
-    fs::path wanted(path);
-    if (fs::exists(wanted, error)) return path;
-    if (!wanted.has_relative_path()) return {};
-
-    std::string folder;
-    if (wanted.has_parent_path()) {
-        folder = FindPathNoCase(wanted.parent_path().string());
-        if (folder.empty()) return {};
-    }
-    // Of several candidates the first in byte order, so that every run takes the same.
-    std::string name = wanted.filename().string();
-    std::string found;
-    for (const fs::directory_entry &entry : fs::directory_iterator(folder.empty() ? "." : folder, error)) {
-        std::string candidate = entry.path().filename().string();
-        if (strcasecmp(candidate.c_str(), name.c_str()) == 0 && (found.empty() || candidate < found)) found = candidate;
-    }
-    return found.empty() ? found : (fs::path(folder) / found).string();
+bool GetFileStatus(const std::string &path, FileStatus &status) {
+    struct stat found;
+    if (stat(path.c_str(), &found) != 0) return false;
+    status = {.size = uint64_t(found.st_size), .modified = found.st_mtim.tv_sec, .isFolder = S_ISDIR(found.st_mode)};
+    return true;
 }
 
 FileLock::FileLock(const std::string &path) : descriptor_(open(path.c_str(), O_RDONLY | O_CLOEXEC)) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <utility>
 
@@ -9,8 +10,17 @@ namespace platform {
 std::string ProgramPath();
 
 // The path as it is when something has that name; else an existing path that differs from it only in the case of ASCII
-// letters; else empty. Reads a folder for each part that is not found as it is written.
+// letters; else empty. A folder in which a part is not found as it is written is read once and remembered until it
+// changes, so that asking for what is not there stays cheap.
 std::string FindPathNoCase(const std::string &path);
+
+struct FileStatus {
+    uint64_t size;    // bytes
+    int64_t modified; // seconds since 1970, UTC
+    bool isFolder;
+};
+// Follows links. False when nothing has that name.
+bool GetFileStatus(const std::string &path, FileStatus &status);
 
 // Marks a file as in use until the object goes or the process ends. Whoever asks for the mark of a file that another
 // object or process has marked gets none. The mark stays with the file when it is renamed.

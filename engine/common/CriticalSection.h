@@ -28,12 +28,12 @@ private:
     sys::Mutex mutex_;
 };
 
-class [[nodiscard]] CriticalSectionLock {
+class [[nodiscard]] ScopedLock {
 public:
-    explicit CriticalSectionLock(CriticalSection &section) : section_(section) { section_.Lock(); }
-    ~CriticalSectionLock() { section_.Unlock(); }
-    CriticalSectionLock(const CriticalSectionLock &) = delete;
-    CriticalSectionLock &operator=(const CriticalSectionLock &) = delete;
+    explicit ScopedLock(CriticalSection &section) : section_(section) { section_.Lock(); }
+    ~ScopedLock() { section_.Unlock(); }
+    ScopedLock(const ScopedLock &) = delete;
+    ScopedLock &operator=(const ScopedLock &) = delete;
 
 private:
     CriticalSection &section_;

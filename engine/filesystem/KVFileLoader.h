@@ -10,7 +10,7 @@ class KVFile;
 class KVRealFileOpener;
 
 // Serves one root, a folder or the archives in it, as engine files. Paths are relative to the root and in the
-// normal form of Path.h. Open and Exists may run on several threads, also while another one reloads or unloads.
+// normal form of PathRules.h. Open and Exists may run on several threads, also while another one reloads or unloads.
 class KVFileLoader {
 public:
     virtual ~KVFileLoader() = default;

@@ -226,14 +226,7 @@ bool IsDirectory(const framework::Path &path) {
 }
 
 int32_t GetFileStatus(const framework::Path &path, FileStatus &status) {
-    std::error_code error;
-    fs::file_status found = fs::status(path.ToString(), error);
-    if (!fs::exists(found)) return -1;
-    status.isFolder = fs::is_directory(found);
-    status.size = fs::is_regular_file(found) ? fs::file_size(path.ToString(), error) : 0;
-    auto modified = std::chrono::file_clock::to_sys(fs::last_write_time(path.ToString(), error));
-    status.modified = std::chrono::floor<std::chrono::seconds>(modified).time_since_epoch().count();
-    return error ? -1 : 0;
+    return platform::GetFileStatus(path.ToString(), status) ? 0 : -1;
 }
 
 } // namespace kivo::sys

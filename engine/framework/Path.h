@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/Files.h"
+
 #include <cstdint>
 #include <string>
 #include <string_view>
@@ -79,11 +81,7 @@ int32_t ScanDirectory(const Path &root, ScanCallback callback, void *user, bool 
 
 namespace kivo::sys {
 
-struct FileStatus {
-    uint64_t size;    // bytes
-    int64_t modified; // seconds since 1970, UTC
-    bool isFolder;
-};
+using platform::FileStatus;
 
 bool FileExists(const framework::Path &path); // a file or a folder
 bool IsDirectory(const framework::Path &path);

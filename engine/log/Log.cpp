@@ -42,7 +42,7 @@ Log &Log::Instance() {
 }
 
 void Log::Dispatch(int channel, std::string_view prefix, std::string_view text) {
-    CriticalSectionLock lock(dispatchLock_);
+    ScopedLock lock(dispatchLock_);
     // By index: an output may remove itself while it writes.
     for (size_t i = 0; i < outputs_.size(); ++i) outputs_[i]->Write(channel, prefix, text);
 }
@@ -123,14 +123,14 @@ void Log::RegisterThread(LogThread thread, uint32_t threadId) {
 }
 
 void Log::AddOutput(ILogOutput *output) {
-    CriticalSectionLock lock(dispatchLock_);
+    ScopedLock lock(dispatchLock_);
     if (!output || std::ranges::count(outputs_, output)) return;
     output->Open();
     outputs_.push_back(output);
 }
 
 void Log::RemoveOutput(ILogOutput *output) {
-    CriticalSectionLock lock(dispatchLock_);
+    ScopedLock lock(dispatchLock_);
     if (!std::ranges::count(outputs_, output)) return;
     output->Close();
     std::erase(outputs_, output);
@@ -158,7 +158,7 @@ ILogOutput *Log::GetOutput(LogOutputIndex index) {
 }
 
 std::string Log::GetLogFilePath() const {
-    CriticalSectionLock lock(dispatchLock_);
+    ScopedLock lock(dispatchLock_);
     return FileOutput().GetPath();
 }
 
@@ -167,7 +167,7 @@ void Log::FlushOutputs() {
     for (size_t i = 0;; ++i) {
         ILogOutput *output;
         {
-            CriticalSectionLock lock(dispatchLock_);
+            ScopedLock lock(dispatchLock_);
             if (i >= outputs_.size()) return;
             output = outputs_[i];
         }

@@ -82,6 +82,7 @@ namespace detail {
 typedef float Float4 __attribute__((vector_size(16), aligned(4), may_alias));
 
 inline Float4 LoadRow(const float (&row)[4]) { return *reinterpret_cast<const Float4 *>(&row); }
+inline void StoreRow(const Float4 &value, float (&row)[4]) { *reinterpret_cast<Float4 *>(&row) = value; }
 
 } // namespace detail
 
@@ -91,7 +92,7 @@ inline void Multiply(const Matrix &a, const Matrix &b, Matrix &out) {
                          b3 = detail::LoadRow(b.m[3]);
     for (int row = 0; row < 4; ++row) {
         const float(&r)[4] = a.m[row];
-        *reinterpret_cast<detail::Float4 *>(&out.m[row]) = r[0] * b0 + r[1] * b1 + r[2] * b2 + r[3] * b3;
+        detail::StoreRow(r[0] * b0 + r[1] * b1 + r[2] * b2 + r[3] * b3, out.m[row]);
     }
 }
 

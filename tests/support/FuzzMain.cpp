@@ -24,7 +24,7 @@ void SaveCurrent() {
     }
 }
 
-[[maybe_unused]] void OnCrash(int signal) {
+void OnCrash(int signal) {
     SaveCurrent();
     std::signal(signal, SIG_DFL);
     std::raise(signal);

@@ -81,7 +81,7 @@ struct CriticalSectionTest : testing::Test {
         std::promise<void> asking;
         std::thread other([&] {
             asking.set_value();
-            CriticalSectionLock lock(section);
+            ScopedLock lock(section);
         });
         asking.get_future().wait();
         std::this_thread::sleep_for(time);
@@ -120,7 +120,7 @@ TEST_F(CriticalSectionTest, LetsItsHolderInAgainWithAndWithoutAMonitor) {
         section.Unlock();
         std::atomic<bool> entered = false;
         std::thread other([&] {
-            CriticalSectionLock lock(section);
+            ScopedLock lock(section);
             entered = true;
         });
         std::this_thread::sleep_for(5ms);

@@ -1,0 +1,182 @@
+#include "client/Client2.h"
+
+#include "client/MobileLoader.h"
+#include "client/PatchCleaner.h"
+#include "client/WindowDelegate.h"
+#include "engine/common/Log.h"
+#include "engine/common/LogCache.h"
+#include "engine/framework/Path.h"
+#include "engine/framework/Thread.h"
+#include "engine/game/InterfaceMgr.h"
+#include "engine/game/LibraryMgr.h"
+#include "engine/utils/XmlDoc.h"
+
+#include <algorithm>
+#include <fstream>
+
+namespace kivo::client {
+
+using common::ILog;
+using common::LogLevel;
+using common::LogOutputIndex;
+using common::LogPrint;
+using game::InterfaceMgr;
+using utils::XmlDoc;
+
+static constexpr char kConfigFile[] = "kivo.xml";
+
+static void SetUpLog(ILog &log) {
+    common::g_interfaces.log = &log;
+    log.RegisterThread(common::LogThread::Main, sys::CurrentThreadId());
+    log.SetChannelTag(KIVO_LOG_CHANNEL, "CLIENT");
+}
+
+Client2 &Client2::Instance() {
+    static Client2 client;
+    return client;
+}
+
+Client2::Client2() {
+    window_->SetMain(true);
+    InterfaceMgr::Instance().Register("DriverService_Root", &services_);
+    InterfaceMgr::Instance().Register("ILog_1.6", static_cast<ILog *>(&common::LogCache::Instance()));
+    SetUpLog(common::LogCache::Instance());
+}
+
+// For a start that failed before there was a log file.
+static void WriteStartUpLog() {
+    std::ofstream file("log.txt");
+    if (file)
+        LogPrint(LogLevel::Info, "Succeeded to create or open log.txt to write");
+    else
+        common::LogError("Failed to create or open log.txt to write");
+    auto write = [](std::string_view line, void *out) { *static_cast<std::ofstream *>(out) << line << '\n'; };
+    common::LogCache::Instance().GetRecentLines(100, write, &file);
+}
+
+bool Client2::Create(game::CppGame &game, toolkit::KivoApp &app) {
+    game_ = &game;
+    app_ = &app;
+    framework::Path program = framework::GetExecutablePath();
+    params_.currentDir = framework::GetCurrentDir().ToString();
+    params_.exeDir = program.GetParent().ToString();
+    params_.exeName = program.GetFileName();
+    LogPrint(LogLevel::Info, "Exe module file: %s", program.c_str());
+    LogPrint(LogLevel::Info, "Current directory: %s", params_.currentDir.c_str());
+    if (Init()) return true;
+    if (!common::HasRealLog()) WriteStartUpLog();
+    return false;
+}
+
+bool Client2::Init() {
+    LogPrint(LogLevel::Info, "Initializing client....");
+    InterfaceMgr::Instance().Register("IClient_1.26", static_cast<IClient *>(this));
+    params_.loader = std::make_unique<MobileLoader>();
+    if (!params_.loader->LoadUtils()) {
+        common::LogError("Failed to init Utils module!");
+        return false;
+    }
+    if (!LoadConfig()) return false;
+    // Modules read their settings from a section that every configuration has.
+    if (!params_.config->FindChild("render")) params_.config->AddChild("render");
+    CleanPatches(*params_.config, [this](const char *key) { return GetInfoPlist(key); });
+    if (!InitWindow()) return false;
+    InitGame();
+    InitLog(*game_->GetConfig());
+    return true;
+}
+
+bool Client2::LoadConfig() {
+    params_.config = std::make_shared<XmlDoc>();
+    InterfaceMgr::Instance().Register("Config", params_.config.get());
+    if (!params_.config->LoadFile(kConfigFile)) {
+        common::LogError("%s not exist!", kConfigFile);
+        return false;
+    }
+    return true;
+}
+
+bool Client2::InitWindow() {
+    const XmlDoc &config = *params_.config;
+    toolkit::WindowParams window{.title = "Kivo Engine",
+                                 .flags = toolkit::WindowFlag::Visible | toolkit::WindowFlag::Resizable};
+    config->GetAttributeInt("client", "WindowClientWidth", window.width, 800);
+    config->GetAttributeInt("client", "WindowClientHeight", window.height, 600);
+    config->GetAttributeFloat("client", "Sensitivity", window.sensitivity, 0.01f);
+    bool isSet;
+    config->GetAttributeBool("client", "WindowAutoSize", isSet, true);
+    if (isSet) window.flags |= toolkit::WindowFlag::AutoSize;
+    config->GetAttributeBool("client", "SimAccelerometer", isSet, false);
+    if (isSet) window.flags |= toolkit::WindowFlag::SimulatedAccelerometer;
+    window.x = (toolkit::Win32Input::GetScreenWidth() - window.width) / 2;
+    window.y = (toolkit::Win32Input::GetScreenHeight() - window.height) / 2;
+    if (!window_->Init(window)) return false;
+
+    std::string title;
+    config->GetAttributeString("client", "Title", title, "");
+    if (!title.empty()) window_->SetTitle(title);
+    window_->SetWindowListener(std::make_shared<WindowDelegate>(*this));
+    return true;
+}
+
+void Client2::InitGame() {
+    params_.window = window_;
+    params_.startArgument = app_->GetCommandLine();
+    params_.onExit = [this] { app_->Quit(); };
+    params_.onResolution = [this](int width, int height, bool isFullScreen) {
+        if (!window_->SetSize(width, height))
+            common::LogError("Failed to resize window (%d, %d, %d)!", width, height, isFullScreen);
+    };
+    game_->SetParams(std::move(params_));
+}
+
+void Client2::InitLog(const XmlDoc &config) {
+    bool isSet;
+    config->GetAttributeBool("client", "EnableLogFile", isSet, true);
+    if (isSet) game::LibraryMgr::Instance().Load("log.dll", true);
+    ILog *log = InterfaceMgr::Instance().Get<ILog>("ILog_1.6");
+    if (log->GetKind() == common::LogKind::StartUpCache) return;
+
+    // An option is the attribute of the section "log" that has its name.
+    auto setOption = [&](LogOutputIndex output, const char *name, const char *fallback) {
+        std::string value;
+        config->GetAttributeString("log", name, value, fallback);
+        log->GetOutput(output)->SetOption(name, value);
+        return value;
+    };
+    setOption(LogOutputIndex::File, "FileName", "");
+    setOption(LogOutputIndex::File, "OldFileName", "");
+    int level;
+    config->GetAttributeInt("log", "Level", level, 0);
+    log->SetLevel(std::clamp(level, -100, 100));
+    log->AddOutput(log->GetOutput(LogOutputIndex::File));
+    SetUpLog(*log);
+    auto replay = [](std::string_view line, void *to) {
+        static_cast<ILog *>(to)->WriteRaw(KIVO_LOG_CHANNEL, LogLevel::CacheReplay, line);
+    };
+    common::LogCache::Instance().GetRecentLines(100, replay, log);
+    common::LogCache::Instance().Clear();
+
+    config->GetAttributeBool("client", "ShowLogWindow", isSet, false);
+    if (isSet) log->AddOutput(log->GetOutput(LogOutputIndex::Window));
+    if (setOption(LogOutputIndex::Socket, "Port", "0") == "0") return;
+    setOption(LogOutputIndex::Socket, "DeviceSyncSpan", "1000");
+    std::string remote;
+    config->GetAttributeString("client", "RemoteTools", remote, "false");
+    log->GetOutput(LogOutputIndex::Socket)->SetOption("RemoteTools", remote);
+    log->AddOutput(log->GetOutput(LogOutputIndex::Socket));
+}
+
+void Client2::Shutdown() {
+    if (window_) window_->Shutdown();
+    window_.reset();
+}
+
+void Client2::CenterWindow() {
+    const game::RenderSettings &settings = game_->GetRenderSettings();
+    window_->SetPosition((toolkit::Win32Input::GetScreenWidth() - settings.clientWidth) / 2,
+                         (toolkit::Win32Input::GetScreenHeight() - settings.clientHeight) / 2);
+    window_->SetSize(settings.clientWidth, settings.clientHeight);
+}
+
+} // namespace kivo::client

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "client/ClientServices.h"
+#include "engine/framework/DriverService.h"
+#include "engine/game/CppGame.h"
+
+namespace kivo::client {
+
+// The client's side of the engine: reads kivo.xml, sets up the log and the main window, gives the game what it starts
+// with, and offers the platform to engine and scripts. It owns the main window. There is one; it lives until the
+// process ends.
+class Client2 final : public ClientServices {
+public:
+    static Client2 &Instance();
+
+    // From kivo.xml to a game that is ready to start. After a failure the log says why, and Shutdown may follow.
+    bool Create(game::CppGame &game, toolkit::KivoApp &app);
+    // The window's end. The game has been shut down before.
+    void Shutdown();
+
+    game::CppGame *GetGame() const { return game_; } // null until Create
+    void CenterWindow();
+
+private:
+    Client2();
+    bool Init();
+    bool LoadConfig();
+    bool InitWindow();
+    void InitGame();
+    void InitLog(const utils::XmlDoc &config);
+
+    framework::ServiceDriver driver_{0};
+    framework::DriverService services_{driver_};
+    game::CppGame *game_ = nullptr;
+    game::GameParams params_; // handed to the game
+};
+
+} // namespace kivo::client

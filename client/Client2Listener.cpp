@@ -1,0 +1,72 @@
+#include "client/Client2Listener.h"
+
+#include "client/Client2.h"
+#include "engine/common/DebugPrintf.h"
+#include "engine/common/Log.h"
+#include "engine/toolkit/InputClock.h"
+
+namespace kivo::client {
+
+using toolkit::KivoApp;
+
+bool Client2Listener::Fail(KivoApp &app) {
+    common::DebugPrintf("Failed to Initialize Engine!");
+    client_.Shutdown();
+    app.Quit();
+    return false;
+}
+
+bool Client2Listener::OnCreate(KivoApp &app) {
+    static game::CppGame game;
+    return client_.Create(game, app) || Fail(app);
+}
+
+bool Client2Listener::OnStart(KivoApp &app) { return client_.GetGame()->Startup() || Fail(app); }
+
+void Client2Listener::OnDestroy(KivoApp &) {
+    if (!client_.GetGame()->IsStarted()) common::LogError("Failed to init engine!");
+    client_.GetGame()->Shutdown();
+}
+
+void Client2Listener::OnPause(KivoApp &) { client_.GetGame()->Pause(); }
+
+void Client2Listener::OnResume(KivoApp &) {
+    toolkit::InputClock::Instance().Touch();
+    client_.GetGame()->Resume();
+}
+
+void Client2Listener::OnEnterBackground(KivoApp &) { client_.GetGame()->EnterBackground(); }
+
+void Client2Listener::OnRegisterPushService(KivoApp &, const std::string &token, const std::string &error) {
+    client_.GetGame()->OnRegisterPushService(token.c_str(), error.c_str());
+}
+
+void Client2Listener::OnNetworkChanged(KivoApp &, int before, int now) {
+    client_.GetGame()->OnNetworkChanged(before, now);
+}
+
+void Client2Listener::OnLocationUpdated(const toolkit::LocationInfo &location) {
+    client_.GetGame()->OnLocationUpdated(location);
+}
+
+void Client2Listener::OnMemoryWarning(KivoApp &) { client_.GetGame()->OnMemoryWarning(); }
+
+void Client2Listener::OnQuickActions(KivoApp &, const std::string &action, int value) {
+    client_.GetGame()->OnQuickActions(action.c_str(), value);
+}
+
+void Client2Listener::OnActivate(bool active) { client_.GetGame()->OnActivated(active); }
+
+void Client2Listener::OnClose(int window) {
+    bool isMain = client_.GetMainWindow() && client_.GetMainWindow()->GetNativeHandle() == window;
+    if (isMain)
+        client_.GetGame()->OnCloseQuery();
+    else
+        client_.GetGame()->OnCloseWindow(window);
+}
+
+void Client2Listener::OnVoiceNotify(int) {}
+
+void Client2Listener::OnScreenShot(const std::string &path) { client_.GetGame()->OnScreenShot(path.c_str()); }
+
+} // namespace kivo::client

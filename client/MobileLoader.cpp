@@ -1,0 +1,81 @@
+#include "client/MobileLoader.h"
+
+#include "engine/audio/Module.h"
+#include "engine/collision/Module.h"
+#include "engine/common/Log.h"
+#include "engine/detour/Module.h"
+#include "engine/game/LibraryMgr.h"
+#include "engine/kvapp/Module.h"
+#include "engine/kvmedia/Module.h"
+#include "engine/kvruvolive/Module.h"
+#include "engine/physics2d/Module.h"
+#include "engine/python/Module.h"
+#include "engine/qel/Module.h"
+#include "engine/render/Module.h"
+#include "engine/ruvomini/Module.h"
+#include "engine/social/Module.h"
+#include "engine/terrain/Module.h"
+#include "engine/voice/Module.h"
+#include "engine/world/Module.h"
+#include "engine/world2d/Module.h"
+#include "engine/zidaruz/Module.h"
+
+namespace kivo::client {
+
+namespace {
+
+struct StaticModule {
+    const char *name;
+    game::ModuleEntry entry;
+    game::PluginInit pluginInit = nullptr; // for scripts that load the module as a plug-in
+};
+
+// Initialised and started in this order.
+constexpr StaticModule kModules[] = {
+    {"render.dll", render::GetModule},       {"python.dll", python::GetModule},
+    {"audio.dll", audio::GetModule},         {"world.dll", world::GetModule},
+    {"terrain.dll", terrain::GetModule},     {"collision.dll", collision::GetModule},
+    {"detour.dll", detour::GetModule},       {"ruvomini.dll", ruvomini::GetModule},
+    {"voice.dll", voice::GetModule},         {"zidaruz.dll", zidaruz::GetModule},
+    {"kvmedia.dll", media::GetModule},       {"kvruvolive.dll", ruvolive::GetModule},
+    {"kvapp.dll", app::GetModule},           {"qel.dll", qel::GetModule},
+    {"social.dll", social::GetModule},       {"world2d.dll", world2d::GetModule},
+    {"physics2d.dll", physics2d::GetModule},
+};
+
+// What holds others' objects lets go first: scripts and their modules before the worlds, all before the renderer.
+constexpr const char *kPrereleaseOrder[] = {
+    "ruvomini.dll", "zidaruz.dll",    "voice.dll",  "audio.dll",  "collision.dll", "detour.dll",
+    "world2d.dll",  "physics2d.dll",  "social.dll", "python.dll", "world.dll",     "terrain.dll",
+    "kvmedia.dll",  "kvruvolive.dll", "kvapp.dll",  "render.dll", "utils.dll",
+};
+
+bool StartLibrary(const char *name, bool init) {
+    if (game::LibraryMgr::Instance().Start(name, init)) return true;
+    common::LogError("Failed to start %s!", name);
+    return false;
+}
+
+} // namespace
+
+bool MobileLoader::LoadModules() {
+    if (common::HasRealLog() && !StartLibrary("log.dll", true)) return false;
+    if (!StartLibrary("utils.dll", true)) return false;
+    game::LibraryMgr &libraries = game::LibraryMgr::Instance();
+    for (const StaticModule &module : kModules) libraries.RegisterStatic(module.name, module.entry, module.pluginInit);
+    for (const StaticModule &module : kModules) {
+        if (libraries.Load(module.name, true)) continue;
+        common::LogError("Failed to load %s!", module.name);
+        return false;
+    }
+    for (const StaticModule &module : kModules)
+        if (!StartLibrary(module.name, false)) return false;
+    return true;
+}
+
+void MobileLoader::UnloadModules() {
+    for (const char *name : kPrereleaseOrder) game::LibraryMgr::Instance().Prerelease(name);
+    common::g_interfaces.Clear();
+}
+
+} // namespace kivo::client

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "engine/game/GameLoader.h"
+
+namespace kivo::client {
+
+// All engine modules, linked into the client.
+class MobileLoader final : public game::GameLoader {
+public:
+    bool LoadModules() override;
+    void UnloadModules() override;
+};
+
+} // namespace kivo::client

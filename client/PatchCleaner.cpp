@@ -1,0 +1,64 @@
+#include "client/PatchCleaner.h"
+
+#include "engine/framework/Path.h"
+#include "engine/utils/XmlDoc.h"
+
+#include <cstdio>
+#include <fstream>
+
+namespace kivo::client {
+
+namespace {
+
+using framework::Path;
+using utils::XmlDoc;
+
+std::string GetText(const XmlDoc &entry, std::string_view child, const char *name) {
+    std::string text;
+    entry->GetAttributeString(child, name, text, "");
+    return text;
+}
+
+void Delete(const std::string &path) { std::remove(Path(path).c_str()); }
+
+// A file that cannot be read, or is empty, holds no version at all.
+bool HoldsVersion(const std::string &path, const std::string &version) {
+    std::string line;
+    std::ifstream file(Path(path).c_str());
+    return std::getline(file, line) && line.starts_with(version);
+}
+
+void CleanEntry(const XmlDoc &entry, const std::function<std::string(const char *key)> &getVersion) {
+    std::string lock = GetText(entry, {}, "lock");
+    bool isLocked = !lock.empty() && sys::FileExists(lock);
+    std::string key = GetText(entry, {}, "VersionKey");
+    std::string versionFile = GetText(entry, {}, "VersionFile");
+    std::string version;
+    bool isNew = false;
+    if (!key.empty() && !versionFile.empty()) {
+        version = getVersion(key.c_str());
+        isNew = !HoldsVersion(versionFile, version);
+    }
+    if (!isLocked && !isNew) return;
+    for (int i = 0;; ++i) {
+        std::string path = GetText(entry, "file" + std::to_string(i), "path");
+        if (path.empty()) break;
+        Delete(path);
+    }
+    if (isLocked) Delete(lock);
+    if (isNew) std::ofstream(Path(versionFile).c_str()) << version;
+}
+
+} // namespace
+
+void CleanPatches(const XmlDoc &config, const std::function<std::string(const char *key)> &getVersion) {
+    bool isEnabled;
+    config->GetAttributeBool("patch_cleaner", "Enable", isEnabled, false);
+    if (!isEnabled) return;
+    for (int i = 0; i < config->GetChildCount("patch_cleaner"); ++i) {
+        XmlDoc entry = config.GetChild("patch_cleaner", i);
+        if (GetText(entry, {}, "platform").find("WIN32") != std::string::npos) CleanEntry(entry, getVersion);
+    }
+}
+
+} // namespace kivo::client

@@ -1,0 +1,50 @@
+#include "client/WindowDelegate.h"
+
+#include "client/Client2.h"
+#include "engine/common/Log.h"
+
+namespace kivo::client {
+
+void WindowDelegate::OnUpdate(toolkit::KivoWindow &) {
+    game::CppGame *game = client_.GetGame();
+    if (game && game->IsStarted()) game->GetFrameLoop().RunOneFrame();
+}
+
+void WindowDelegate::OnWindowResize(toolkit::KivoWindow &, int width, int height) {
+    game::CppGame &game = *client_.GetGame();
+    game::RenderSettings settings = game.GetRenderSettings();
+    settings.clientWidth = width;
+    settings.clientHeight = height;
+    game.SetResolution(settings);
+    common::LogPrint(common::LogLevel::Info, "OnWindowResize - %u, %u", width, height);
+    game.OnWindowResize(width, height);
+}
+
+void WindowDelegate::OnWindowMessage(toolkit::KivoWindow &window, int id, const std::shared_ptr<void> &payload) {
+    switch (static_cast<game::GameMessage>(id)) {
+    case game::GameMessage::ErrorHint:
+        window.SetTitle(*std::static_pointer_cast<std::string>(payload));
+        break;
+    case game::GameMessage::StartResult:
+        if (*std::static_pointer_cast<bool>(payload)) client_.CenterWindow();
+        break;
+    }
+}
+
+void WindowDelegate::OnSystemMessage(toolkit::KivoWindow &, uint32_t message, uintptr_t wParam, intptr_t lParam) {
+    game::CppGame &game = *client_.GetGame();
+    switch (message) {
+    case platform::message::EnterSizeMove:
+    case platform::message::ExitSizeMove:
+        game.OnSizeMoveChange(message == platform::message::ExitSizeMove, wParam, lParam);
+        break;
+    case platform::message::MouseLeave:
+        game.OnMouseEnterLeave(false);
+        break;
+    case toolkit::WindowMessage::MouseEntered:
+        game.OnMouseEnterLeave(true);
+        break;
+    }
+}
+
+} // namespace kivo::client

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "engine/toolkit/IEventListeners.h"
+
+namespace kivo::client {
+
+class Client2;
+
+// Hears the main window: runs the game's frames and tells the game of the window's changes.
+class WindowDelegate final : public toolkit::IWindowEventListener {
+public:
+    explicit WindowDelegate(Client2 &client) : client_(client) {}
+
+    void OnUpdate(toolkit::KivoWindow &window) override;
+    void OnWindowMove(toolkit::KivoWindow &, int, int) override {}
+    void OnWindowResize(toolkit::KivoWindow &window, int width, int height) override;
+    void OnWindowRestore(toolkit::KivoWindow &) override {}
+    void OnWindowMinimize(toolkit::KivoWindow &) override {}
+    void OnWindowMessage(toolkit::KivoWindow &window, int id, const std::shared_ptr<void> &payload) override;
+    void OnSystemMessage(toolkit::KivoWindow &window, uint32_t message, uintptr_t wParam, intptr_t lParam) override;
+
+private:
+    Client2 &client_;
+};
+
+} // namespace kivo::client

@@ -1,0 +1,72 @@
+#include "engine/common/NumberText.h"
+
+#include <charconv>
+#include <iterator>
+
+namespace kivo::common {
+
+namespace {
+
+// The text from its first character that is no blank, without a plus sign.
+std::string_view SkipToNumber(std::string_view text) {
+    const size_t start = text.find_first_not_of(" \t\n\v\f\r");
+    if (start == text.npos) return {};
+    text.remove_prefix(start);
+    if (text.size() > 1 && text[0] == '+' && text[1] != '-') text.remove_prefix(1);
+    return text;
+}
+
+template <class T>
+std::errc FromChars(std::string_view text, T &out) {
+    return std::from_chars(text.data(), text.data() + text.size(), out).ec;
+}
+
+bool ReadDigits(std::string_view text, uint32_t &out) {
+    text = SkipToNumber(text);
+    const bool negative = text.starts_with('-');
+    if (negative) text.remove_prefix(1);
+    uint32_t value = 0;
+    size_t count = 0;
+    while (count < text.size() && text[count] >= '0' && text[count] <= '9') {
+        value = value * 10 + uint32_t(text[count++] - '0');
+    }
+    if (count == 0) return false;
+    out = negative ? 0 - value : value;
+    return true;
+}
+
+} // namespace
+
+bool ReadNumber(std::string_view text, float &out) {
+    text = SkipToNumber(text);
+    const std::errc error = FromChars(text, out);
+    if (error != std::errc::result_out_of_range) return error == std::errc();
+    // Too small or too large for a float becomes 0 or infinity.
+    double wide;
+    if (FromChars(text, wide) != std::errc()) return false;
+    out = float(wide);
+    return true;
+}
+
+bool ReadNumber(std::string_view text, double &out) { return FromChars(SkipToNumber(text), out) == std::errc(); }
+
+bool ReadNumber(std::string_view text, uint32_t &out) { return ReadDigits(text, out); }
+
+bool ReadNumber(std::string_view text, int32_t &out) {
+    uint32_t bits;
+    if (!ReadDigits(text, bits)) return false;
+    out = int32_t(bits);
+    return true;
+}
+
+NumberText::NumberText(int32_t value)
+    : length_(size_t(std::to_chars(std::begin(text_), std::end(text_), value).ptr - text_)) {}
+
+NumberText::NumberText(uint32_t value)
+    : length_(size_t(std::to_chars(std::begin(text_), std::end(text_), value).ptr - text_)) {}
+
+NumberText::NumberText(float value)
+    : length_(
+          size_t(std::to_chars(std::begin(text_), std::end(text_), value, std::chars_format::fixed, 6).ptr - text_)) {}
+
+} // namespace kivo::common

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <string_view>
+
+// Numbers as documents hold them, the same in every locale and without the heap.
+
+namespace kivo::common {
+
+// Reads a number at the start of a text: blanks before it are skipped, what follows it is ignored. False when
+// there is none; `out` then stays as it was.
+bool ReadNumber(std::string_view text, float &out);
+bool ReadNumber(std::string_view text, double &out);
+// Of a number too large, the low 32 bits count: 4294967295 reads as -1.
+bool ReadNumber(std::string_view text, int32_t &out);
+bool ReadNumber(std::string_view text, uint32_t &out);
+
+// The text of a number; floats have six decimals.
+class NumberText {
+public:
+    explicit NumberText(int32_t value);
+    explicit NumberText(uint32_t value);
+    explicit NumberText(float value);
+
+    std::string_view View() const { return {text_, length_}; }
+
+private:
+    size_t length_;
+    char text_[48]; // the largest float has 39 digits before the point
+};
+
+} // namespace kivo::common

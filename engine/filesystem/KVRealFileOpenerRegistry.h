@@ -1,0 +1,20 @@
+#pragma once
+
+#include "engine/filesystem/KVRealFileOpener.h"
+#include "engine/filesystem/TagRegistry.h"
+
+namespace kivo::filesystem {
+
+// The ways to reach the machine's files. Holds "cfile", "mmap" and "sys" from the start.
+class KVRealFileOpenerRegistry : public TagRegistry<KVRealFileOpener> {
+public:
+    static KVRealFileOpenerRegistry &Instance();
+
+    // "os" is another name for "cfile".
+    std::shared_ptr<KVRealFileOpener> Find(const std::string &tag) const;
+
+private:
+    KVRealFileOpenerRegistry();
+};
+
+} // namespace kivo::filesystem

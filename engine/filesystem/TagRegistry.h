@@ -1,0 +1,47 @@
+#pragma once
+
+#include "engine/filesystem/KVFileSystemLogInterface.h"
+
+#include <map>
+#include <memory>
+#include <string>
+
+namespace kivo::filesystem {
+
+// Objects of one kind by their tags ("os", "kpk"), as configurations name them. Filled before other threads look.
+template <class T>
+class TagRegistry {
+public:
+    // `noun` and `className` name the kind in messages.
+    TagRegistry(const char *noun, const char *className) : noun_(noun), className_(className) {}
+
+    // Empty when nothing has that tag.
+    std::shared_ptr<T> Find(const std::string &tag) const {
+        auto found = objects_.find(tag);
+        return found == objects_.end() ? nullptr : found->second;
+    }
+
+    // False, with an error line, for an empty pointer and for a tag that is taken.
+    bool Register(std::shared_ptr<T> object) {
+        if (!object) {
+            FsLogError("Cannot register null %s!", noun_);
+            return false;
+        }
+        std::string tag = object->GetTag();
+        if (objects_.try_emplace(tag, std::move(object)).second) return true;
+        FsLogError("%s with tag %s has already been registered!", className_, tag.c_str());
+        return false;
+    }
+
+    void Unregister(const std::string &tag) { objects_.erase(tag); }
+    void Unregister(const std::shared_ptr<T> &object) {
+        if (object) Unregister(object->GetTag());
+    }
+
+private:
+    const char *noun_;
+    const char *className_;
+    std::map<std::string, std::shared_ptr<T>> objects_;
+};
+
+} // namespace kivo::filesystem

@@ -1,0 +1,90 @@
+#pragma once
+
+#include "engine/game/Game.h"
+
+#include <map>
+#include <mutex>
+#include <string>
+#include <vector>
+
+namespace kivo::game {
+
+class ICustomUI;
+
+// The game with its modules: starts them in order, steps them in every frame and draws. Scripts come with a class
+// derived from it.
+class CppGame : public Game {
+public:
+    void SetParams(GameParams params) override;
+    void Shutdown() override;
+
+    bool SetResolution(const RenderSettings &settings) override;
+    void SetCapture(int start, int interval, int count) override { capture_ = {start, interval, count, 0}; }
+    void ShowRenderInfo(bool show, int x, int y) override { renderInfo_ = {show, x, y}; }
+    void ShowCpuMemInfo(bool show, int x, int y) override { cpuMemInfo_ = {show, x, y}; }
+    float GetRenderRate() const override { return renderRate_; }
+    float GetLogicRate() const override { return logicRate_; }
+
+    // Also keep the text for the scripts.
+    void PostError(const char *text) override;
+    void PostWarning(const char *text) override;
+
+    // Null, with an error in the log, when no layer has the name.
+    ICustomUI *GetUiHandler(const char *name) const;
+
+protected:
+    bool InitGame() override;
+    void Tick(float milliseconds) override;
+    void Render(float milliseconds) override;
+
+    void AddUi(ICustomUI &ui);
+
+    // What scripts add to start, frame and end.
+    virtual bool InitScript() { return true; }
+    virtual void ShutdownScript() {}
+    virtual void DeliverErrors() { TakeReports(); }
+    virtual void UpdateScript() {}
+    virtual void PostLogic() {}
+    virtual void PreWorldRender() {}
+    virtual void PostWorldRender() {}
+
+    struct Reports {
+        std::vector<std::string> errors;
+        std::vector<std::string> warnings;
+    };
+    // What was reported since the last call.
+    Reports TakeReports();
+
+private:
+    struct Overlay {
+        bool shown;
+        int x;
+        int y;
+    };
+    struct Capture {
+        int start;
+        int interval;
+        int count;
+        int taken;
+    };
+
+    void CloseStatistics();
+    void ShowCounts();
+
+    Overlay renderInfo_{true, 4, 10};
+    Overlay cpuMemInfo_{false, 4, 50};
+    Capture capture_{};
+    std::map<std::string, ICustomUI *> uis_;
+
+    // The window of about a second over which the rates are taken.
+    double statisticsBegin_ = 0; // ms
+    int logicFrames_ = 0;
+    int renderedFrames_ = 0;
+    float logicRate_ = 0;
+    float renderRate_ = 0;
+
+    std::mutex reportLock_;
+    Reports reports_;
+};
+
+} // namespace kivo::game

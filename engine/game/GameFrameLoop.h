@@ -1,0 +1,111 @@
+#pragma once
+
+#include "engine/framework/Clock.h"
+
+#include <cstdint>
+#include <vector>
+
+namespace kivo {
+class IFrameTimeControl;
+}
+namespace kivo::utils {
+class XmlDoc;
+}
+
+namespace kivo::game {
+
+struct FrameTime {
+    double (*now)() = sys::GetTimeMs;
+    void (*sleep)(uint32_t milliseconds) = sys::Sleep;
+};
+
+// Decides when the game thinks and when it draws. Frames are paced by a table that spreads a second's 1000 ms over
+// them in whole milliseconds, so no rounding error adds up. Hot: one call for each idle pass of the message loop.
+class GameFrameLoop {
+public:
+    // What is paced.
+    class Stage {
+    public:
+        virtual void Tick(float milliseconds) = 0;
+        virtual void Render(float milliseconds) = 0;
+        virtual void CheckPausedExit() = 0;
+
+    protected:
+        ~Stage() = default;
+    };
+
+    explicit GameFrameLoop(Stage &stage, FrameTime time = {});
+
+    // The keys SmoothLevel, FrameRate, LimitDisplayRate, ForcedDisplay and PCFixedLogicRate of the section "client".
+    void LoadConfig(const utils::XmlDoc &config);
+    void Start();
+    // At most one logic frame and one drawn frame; sleeps a little when none is due.
+    void RunOneFrame();
+
+    void Pause() { paused_ = true; }
+    void Resume();
+    // From now on the passes that a pause leaves out are counted.
+    void CountPausedFrames();
+
+    bool SetFrameRate(int framesPerSecond); // 1 to 240; more become 240
+    int GetFrameRate() const { return frameRate_; }
+    // Draws every n-th time; 0 always.
+    void SetDisplayInterval(int n);
+    // The next pass draws, whatever the rules say.
+    void ForceDisplay() { forceDisplay_ = true; }
+
+    void AddFrameTimeControl(IFrameTimeControl *control);
+    void SetSpeedRate(float rate, int index);
+    float GetSpeedRate() const { return speedRates_[0] * speedRates_[1] * speedRates_[2]; }
+    void SetSceneDeltaTime(float milliseconds);
+
+    double GetFrameClock() const { return lastPaced_; } // ms: when the current frame was due
+    float GetFrameLength() const;
+    int GetFrameCount() const { return pacedFrames_; }
+    int GetLogicFrameCount() const { return logicFrames_; }
+    int GetDisplayFrameCount() const { return drawnFrames_; }
+    int GetPausedFrameCount() const { return pausedFrames_; }
+
+private:
+    static constexpr int kMaxFrameRate = 240;
+    // A loop that is behind draws one frame in so many until it has caught up.
+    static constexpr int kLateDisplayInterval = 16;
+
+    uint32_t Now() const { return static_cast<uint32_t>(static_cast<int64_t>(time_.now())); }
+    uint32_t FrameLimit() const { return lengths_[frameIndex_]; }
+    void WaitForFrame(uint32_t remaining);
+    void RunLogicFrame();
+    void Display();
+    float Measure();
+
+    Stage &stage_;
+    FrameTime time_;
+
+    int frameRate_ = 0;
+    uint32_t lengths_[kMaxFrameRate]; // ms; the first frameRate_ add up to 1000
+    int frameIndex_ = 0;
+    uint32_t lastPaced_ = 0;
+    double lastMeasured_ = -1; // serves logic and drawing, so that their times add up to the real time
+    float frameLength_ = 0;
+    int lateFrames_ = 0;
+
+    bool limitDisplayRate_ = false;
+    int smoothLevel_ = 1;
+    bool fixedLogicRate_ = true;
+    bool alwaysDisplay_ = false;
+    bool forceDisplay_ = false;
+    int displayInterval_ = 0;
+    int displayCounter_ = 0;
+
+    bool paused_ = false;
+    bool countPaused_ = false;
+    int pausedFrames_ = 0;
+    int pacedFrames_ = 0;
+    int logicFrames_ = 0;
+    int drawnFrames_ = 0;
+
+    float speedRates_[3] = {1, 1, 1};
+    std::vector<IFrameTimeControl *> controls_;
+};
+
+} // namespace kivo::game

@@ -1,0 +1,67 @@
+#pragma once
+
+#include "engine/toolkit/InputEvent.h"
+
+#include <memory>
+
+namespace kivo::game {
+
+// One layer of what takes the player's input: the UI, the gestures, the scripts. The layers are asked in a fixed
+// order. An operation that answers bool says whether the layer took the event; the layers behind it are then left
+// out, unless this one is passing. Layers live as long as the program. Main thread only.
+class ICustomUI {
+public:
+    using Point = toolkit::Point;
+    using TouchList = toolkit::TouchList;
+    using GesturePtr = std::shared_ptr<toolkit::GestureEvent>;
+
+    virtual void Update() = 0; // once a logic frame
+    virtual void Render() = 0;
+
+    virtual bool OnKeyUp(int key, int modifiers) = 0;
+    virtual bool OnKeyDown(int key, int modifiers, bool repeat) = 0;
+    virtual bool OnChar(const std::shared_ptr<toolkit::CharEvent> &event) = 0;
+
+    virtual bool OnMouseMove(int modifiers, const Point &point) = 0;
+    virtual bool OnMouseClick(int button, int modifiers, const Point &point, int clickCount) = 0;
+    virtual bool OnMouseDown(int button, int modifiers, const Point &point) = 0;
+    virtual bool OnMouseUp(int button, int modifiers, const Point &point) = 0;
+    virtual bool OnMouseDrag(int button, int modifiers, const Point &point) = 0;
+    virtual bool OnMouseWheel(int modifiers, const Point &point, int delta) = 0;
+
+    virtual bool OnTouchesBegan(const TouchList &first, const TouchList &second) = 0;
+    virtual bool OnTouchesMoved(const TouchList &first, const TouchList &second) = 0;
+    virtual bool OnTouchesEnded(const TouchList &first, const TouchList &second) = 0;
+    virtual bool OnTouchesCancelled(const TouchList &first, const TouchList &second) = 0;
+
+    virtual bool OnGestureBegan(const GesturePtr &event) = 0;
+    virtual bool OnGestureEnded(const GesturePtr &event) = 0;
+    virtual bool OnGesture(const GesturePtr &event) = 0;
+
+    virtual bool OnVirtualKeyboardShow(const toolkit::KeyboardCorner &topLeft,
+                                       const toolkit::KeyboardCorner &bottomRight) = 0;
+    virtual bool OnVirtualKeyboardHide() = 0;
+
+    // Told to every layer before any is asked.
+    virtual void OnGlobalMouseDown(int button, int modifiers, const Point &point) = 0;
+    virtual void OnGlobalMouseUp(int button, int modifiers, const Point &point) = 0;
+    virtual void OnGlobalMouseMove(int modifiers, const Point &point) = 0;
+    virtual void OnGlobalMouseClick(int button, int modifiers, const Point &point, int clickCount) = 0;
+    virtual void OnGlobalMouseDrag(int button, int modifiers, const Point &point) = 0;
+    virtual void OnGlobalMouseWheel(int modifiers, const Point &point, int delta) = 0;
+
+    // Another layer takes the drag or touch that this one had.
+    virtual void OnMouseDragLost(int button, int modifiers, const Point &point) = 0;
+    virtual void OnTouchMoveLost(const TouchList &first, const TouchList &second) = 0;
+    // Where the pointer is, for the layers behind the one that took the event.
+    virtual void SetPointerPosition(const Point &point) = 0;
+
+    virtual void SetPassing(bool passing) = 0;
+    virtual bool IsPassing() const = 0;
+    virtual const char *GetName() const = 0; // as in client/uis of kivo.xml
+
+protected:
+    ~ICustomUI() = default;
+};
+
+} // namespace kivo::game

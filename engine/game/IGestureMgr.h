@@ -1,0 +1,29 @@
+#pragma once
+
+#include "engine/game/ICustomUI.h"
+
+namespace kivo::common {
+class IEvent;
+}
+
+namespace kivo::game {
+
+// Recognises gestures and fires their events. Published as "IGestureMgr_1.0". Main thread only.
+class IGestureMgr : public ICustomUI {
+public:
+    static constexpr int kSweep = 0;
+    static constexpr int kTaps = 3;
+
+    // The event is registered with the game and fires each time the gesture succeeds.
+    virtual void ActivateGesture(int type, common::IEvent *event) = 0;
+    virtual void DeactivateGesture(int type) = 0;
+    virtual bool IsGestureSuccess(int type) const = 0;
+    // False when the type is not active or has no such property. `value` has the property's own type.
+    virtual bool GetGestureProperty(int type, const char *name, void *value) const = 0;
+    virtual bool SetGestureProperty(int type, const char *name, const void *value) = 0;
+
+protected:
+    ~IGestureMgr() = default;
+};
+
+} // namespace kivo::game

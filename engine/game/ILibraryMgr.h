@@ -1,0 +1,41 @@
+#pragma once
+
+namespace kivo {
+class IModule;
+}
+namespace kivo::python {
+struct PluginEntry;
+}
+
+namespace kivo::game {
+
+// What a library offers by name. All libraries are linked into the program.
+using Symbol = void (*)();
+using ModuleEntry = IModule *(*)();                                // "GetIntf"
+using PythonApiLookup = void *(*)(const char *version);            // null: no such version
+using PluginInit = python::PluginEntry *(*)(PythonApiLookup find); // "init_plugin"; null: it failed
+
+class ILibraryLoader {
+public:
+    // Null when the library has no such symbol. Letter case counts.
+    virtual Symbol GetSymbol(const char *name) const = 0;
+
+protected:
+    ~ILibraryLoader() = default;
+};
+
+// The libraries of the program under their file names ("render.dll"). Published as "ILibraryMgr_1.0".
+// Main thread only.
+class ILibraryMgr {
+public:
+    // With `init` the library's module is initialised, once. Null when there is no such library or it fails.
+    virtual ILibraryLoader *Load(const char *name, bool init) = 0;
+    virtual void Release(const char *name, bool releaseModule) = 0;
+    // Either function may be null. A name that is taken keeps its library.
+    virtual ILibraryLoader *RegisterStatic(const char *name, ModuleEntry entry, PluginInit pluginInit) = 0;
+
+protected:
+    ~ILibraryMgr() = default;
+};
+
+} // namespace kivo::game

@@ -1,0 +1,35 @@
+#include "engine/math3d/AABB.h"
+
+#include <algorithm>
+
+namespace kivo {
+
+using math3d::Vector3;
+
+AABB &AABB::SetEmpty() {
+    constexpr float kFar = 1.7014117e38f; // half the largest float: the box's size is still a number
+    max = {-kFar, -kFar, -kFar};
+    min = half = {kFar, kFar, kFar};
+    valid = 1;
+    return *this;
+}
+
+void AABB::SetMinMax(const Vector3 &low, const Vector3 &high) {
+    min = low;
+    max = high;
+    half = (high - low) * 0.5f;
+}
+
+void AABB::Transform(const math3d::Matrix &matrix) {
+    AABB result;
+    result.SetEmpty();
+    for (int corner = 0; corner < 8; ++corner) {
+        Vector3 p = {corner & 1 ? max.x : min.x, corner & 2 ? max.y : min.y, corner & 4 ? max.z : min.z};
+        TransformPointProjective(p, matrix);
+        result.min = {std::min(result.min.x, p.x), std::min(result.min.y, p.y), std::min(result.min.z, p.z)};
+        result.max = {std::max(result.max.x, p.x), std::max(result.max.y, p.y), std::max(result.max.z, p.z)};
+    }
+    SetMinMax(result.min, result.max);
+}
+
+} // namespace kivo

@@ -1,0 +1,73 @@
+#include "engine/math3d/TextForms.h"
+
+#include "engine/common/NumberText.h"
+#include "engine/math3d/Color.h"
+#include "engine/math3d/Quaternion.h"
+
+#include <cmath>
+#include <initializer_list>
+
+namespace kivo::math3d {
+
+namespace {
+
+// All but the last field have this limit; the last one is the rest of the text.
+constexpr size_t kMaxVector3Field = 63, kMaxField = 19;
+
+// Splits a text into as many fields as `out` has and reads a number from each.
+template <class T, size_t count>
+bool ReadFields(std::string_view text, size_t maxField, T (&out)[count]) {
+    for (size_t i = 0; i < count; ++i) {
+        const size_t end = i + 1 < count ? text.find(',') : text.size();
+        if (end == text.npos || (i + 1 < count && end > maxField)) return false;
+        out[i] = 0;
+        common::ReadNumber(text.substr(0, end), out[i]);
+        if (i + 1 < count) text.remove_prefix(end + 1);
+    }
+    return true;
+}
+
+std::string WriteFields(std::initializer_list<float> values) {
+    std::string text;
+    for (float value : values) {
+        if (!text.empty()) text += ',';
+        text += common::NumberText(std::abs(value) < kTolerance ? 0.f : value).View();
+    }
+    return text;
+}
+
+} // namespace
+
+bool Vector3FromString(Vector3 &out, std::string_view text) {
+    double v[3];
+    if (!ReadFields(text, kMaxVector3Field, v)) return false;
+    out = {float(v[0]), float(v[1]), float(v[2])};
+    return true;
+}
+
+bool Vector2FromString(Vector2 &out, std::string_view text) {
+    double v[2];
+    if (!ReadFields(text, kMaxField, v)) return false;
+    out = {float(v[0]), float(v[1])};
+    return true;
+}
+
+bool QuaternionFromString(Quaternion &out, std::string_view text) {
+    double v[4];
+    if (!ReadFields(text, kMaxField, v)) return false;
+    out = {float(v[0]), float(v[1]), float(v[2]), float(v[3])};
+    return true;
+}
+
+bool Color32FromString(Color32 &out, std::string_view text) {
+    uint32_t v[4];
+    if (!ReadFields(text, kMaxField, v)) return false;
+    out = {uint8_t(v[0]), uint8_t(v[1]), uint8_t(v[2]), uint8_t(v[3])};
+    return true;
+}
+
+std::string Vector3ToString(const Vector3 &v) { return WriteFields({v.x, v.y, v.z}); }
+std::string Vector2ToString(const Vector2 &v) { return WriteFields({v.x, v.y}); }
+std::string QuaternionToString(const Quaternion &q) { return WriteFields({q.x, q.y, q.z, q.w}); }
+
+} // namespace kivo::math3d

@@ -1,0 +1,118 @@
+#pragma once
+
+#include "engine/common/IClient.h"
+#include "engine/toolkit/IEventListeners.h"
+
+#include <string_view>
+#include <vector>
+
+namespace kivo::toolkit {
+
+// The application as the engine sees it: how it was started, its message loop and what the system does for it. One per
+// process. What only hand-held devices offer answers a neutral value here. Texts are UTF-8. Main thread only.
+class KivoApp : public foundation::Implements<KivoApp> {
+public:
+    static constexpr uint32_t kTypeId = 6002;
+    static constexpr const char *kTypeName = "KivoApp";
+
+    KivoApp();
+    explicit KivoApp(std::string_view commandLine);
+    KivoApp(int argumentCount, const char *const *arguments); // the first is the program
+    ~KivoApp() override;
+    KivoApp(const KivoApp &) = delete;
+    KivoApp &operator=(const KivoApp &) = delete;
+
+    // The one made last; null when it is gone.
+    static KivoApp *GetCurrent();
+
+    void SetAppEventListener(std::shared_ptr<IAppEventListener> listener) { listener_ = std::move(listener); }
+    std::shared_ptr<IAppEventListener> GetAppEventListener() const { return listener_; }
+
+    const std::string &GetCommandLine() const { return commandLine_; }
+    // The command line cut at its spaces; quotes mean nothing.
+    const std::vector<std::string> &GetArguments() const { return arguments_; }
+    const std::string &GetCountryCode() const { return countryCode_; } // international dialling code, digits
+    const std::string &GetAppName() const { return appName_; }         // file name of the program
+
+    // OnCreate, the message loop, OnDestroy. Gives the loop's exit code; -1 when it runs already.
+    int Run();
+    virtual void Quit() = 0;
+
+    virtual std::string GetUdid() = 0;
+    virtual std::vector<std::string> GetIpInfos() = 0; // address and mask, or nothing
+    virtual std::string GetMacAddress() { return {}; }
+    virtual std::string GetUniversalLogInfo() = 0;
+    virtual int GetNetworkType() { return -1; }
+    virtual float GetBatteryLevel() { return 100; } // percent
+    virtual bool IsRunningOnEmulator() { return true; }
+    virtual std::string GetDistroId() { return {}; }
+    virtual std::string GetInfoPlist(const char *) { return {}; }
+
+    virtual bool OpenUrl(const char *url) = 0;
+    virtual void OpenWebView(const char *url) = 0;
+    virtual void RemoveWebView() = 0;
+    virtual void SetWebViewUrlCallback(std::shared_ptr<UrlCallback>) {}
+    virtual bool SetClipboardText(const char *text) = 0;
+    // False, with the text unchanged, when the clipboard holds none.
+    virtual bool GetClipboardText(std::string &text) = 0;
+    // Starts the program anew with the one argument "--Restart" and ends this one. False when that fails.
+    virtual bool Restart() { return false; }
+    // Copies the file into the user's pictures. 0, or the system's error number.
+    virtual int SaveImageToAlbum(const char *path) = 0;
+
+    virtual int ScheduleNotice(int, int, const char *, const char *) { return 0; }
+    virtual bool CancelNotice(int) { return false; }
+    virtual void RequestPushService() {}
+    virtual void CancelAllNotifications() {}
+    virtual void OpenGmWebView(const char *) {}
+    virtual void ShowGmFloatButton(bool, const char *, const char *) {}
+    virtual void SetCarelinkToken(const char *) {}
+    virtual void StartVibrate(int) {}
+    virtual void StopVibrate() {}
+    virtual bool StartUpdatingLocation() { return false; }
+    virtual void StopUpdatingLocation() {}
+    virtual void OpenLocationSetting() {}
+    virtual void SetKeepScreenOn(bool) {}
+
+    virtual void SetDumpGame(const char *) {}
+    virtual void SetDumpBasicInfo(const char *) {}
+    virtual void SetDumpUserDesc(const char *) {}
+    virtual void SetDumpInfo(const char *, const char *) {}
+    virtual void SetDumpGameVersion(const char *) {}
+    virtual void PostScriptError(const char *, const char *) {}
+    virtual void PostSnagwellMessage(const char *, const char *) {}
+    virtual std::string GetSnagwellDeviceInfo(const char *) { return {}; }
+
+    virtual bool StartScreenRecording() { return false; }
+    virtual bool StopScreenRecording() { return false; }
+    virtual bool StartBroadcastLive(bool, bool) { return false; }
+    virtual bool StopBroadcastLive() { return false; }
+    virtual bool IsSupportBroadcastLive() { return false; }
+    virtual bool IsMicInBroadcastLiveEnabled() { return false; }
+    virtual bool IsCamInBroadcastLiveEnabled() { return false; }
+    virtual void EnableMicInBroadcastLive(bool) {}
+    virtual void EnableCamInBroadcastLive(bool) {}
+
+    using SearchItem = client::IClient::SearchItem;
+    virtual void SetCoreSpotlightDomainIdentifier(const char *) {}
+    virtual bool AddCoreSpotlight(const SearchItem &) { return false; }
+    virtual void RemoveCoreSpotlightWithDomainIdentifier(const char *) {}
+    virtual void RemoveCoreSpotlightWithUniqueIdentifier(const char *) {}
+    virtual void RemoveAllCoreSpotlight() {}
+    virtual void SetUserActivityType(const char *) {}
+    virtual bool SetUserActivity(const SearchItem &) { return false; }
+
+protected:
+    virtual int RunMessageLoop() = 0;
+
+    std::string countryCode_;
+    std::string appName_;
+
+private:
+    bool running_ = false;
+    std::shared_ptr<IAppEventListener> listener_;
+    std::string commandLine_;
+    std::vector<std::string> arguments_;
+};
+
+} // namespace kivo::toolkit

@@ -1,0 +1,225 @@
+#include "engine/toolkit/KivoWindow.h"
+
+#include "engine/common/DebugPrintf.h"
+#include "engine/toolkit/InputClock.h"
+
+namespace kivo::toolkit {
+
+namespace {
+
+constexpr size_t kMaxQueuedEvents = 100;
+
+int NormalizeFlags(int flags) {
+    if (!(flags & WindowFlag::MaximizeBox)) flags &= ~WindowFlag::Maximized;
+    if (flags & WindowFlag::Maximized) flags &= ~WindowFlag::Minimized;
+    return flags;
+}
+
+void Tell(IKeyEventListener &listener, const std::shared_ptr<KeyEvent> &event) {
+    switch (event->kind) {
+    case KeyEvent::Kind::Up:
+        listener.OnKeyUp(event->key, event->modifiers);
+        break;
+    case KeyEvent::Kind::Down:
+        listener.OnKeyDown(event->key, event->modifiers, event->repeat);
+        break;
+    }
+}
+
+void Tell(ICharEventListener &listener, const std::shared_ptr<CharEvent> &event) { listener.OnChar(event); }
+
+void Tell(IMouseEventListener &listener, const std::shared_ptr<MouseEvent> &event) {
+    const MouseEvent &mouse = *event;
+    switch (mouse.action) {
+    case MouseEvent::Action::Click:
+        listener.OnMouseClick(mouse.button, mouse.modifiers, mouse.point, mouse.clickCount);
+        break;
+    case MouseEvent::Action::Drag:
+        listener.OnMouseDrag(mouse.button, mouse.modifiers, mouse.point);
+        break;
+    case MouseEvent::Action::Move:
+        listener.OnMouseMove(mouse.modifiers, mouse.point);
+        break;
+    case MouseEvent::Action::Down:
+        listener.OnMouseDown(mouse.button, mouse.modifiers, mouse.point);
+        break;
+    case MouseEvent::Action::Up:
+        listener.OnMouseUp(mouse.button, mouse.modifiers, mouse.point);
+        break;
+    case MouseEvent::Action::Wheel:
+        listener.OnMouseWheel(mouse.modifiers, mouse.point, mouse.wheelDelta);
+        break;
+    }
+}
+
+void Tell(ITouchEventListener &listener, const std::shared_ptr<TouchEvent> &event) {
+    const auto &[first, second] = event->touches;
+    switch (event->kind) {
+    case TouchEvent::Kind::Began:
+        listener.OnTouchesBegan(first, second);
+        break;
+    case TouchEvent::Kind::Cancelled:
+        listener.OnTouchesCancelled(first, second);
+        break;
+    case TouchEvent::Kind::Ended:
+        listener.OnTouchesEnded(first, second);
+        break;
+    case TouchEvent::Kind::Moved:
+        listener.OnTouchesMoved(first, second);
+        break;
+    }
+}
+
+void Tell(IGestureEventListener &listener, const std::shared_ptr<GestureEvent> &event) {
+    switch (event->kind) {
+    case GestureEvent::Kind::Began:
+        listener.OnGestureBegan(event);
+        break;
+    case GestureEvent::Kind::Ended:
+        listener.OnGestureEnded(event);
+        break;
+    case GestureEvent::Kind::Changed:
+    case GestureEvent::Kind::Recognized:
+        listener.OnGesture(event);
+        break;
+    }
+}
+
+void Tell(IVirtualKeyboardListener &listener, const std::shared_ptr<VirtualKeyboardEvent> &event) {
+    switch (event->kind) {
+    case VirtualKeyboardEvent::Kind::Shown:
+        listener.OnVirtualKeyboardShow(event->topLeft, event->bottomRight);
+        break;
+    case VirtualKeyboardEvent::Kind::Hidden:
+        listener.OnVirtualKeyboardHide();
+        break;
+    }
+}
+
+// The listener comes by value: it may be replaced while it is told.
+template <class Event, class Listener>
+void TellAs(std::shared_ptr<Listener> listener, const InputEventPtr &event) {
+    if (listener) Tell(*listener, std::static_pointer_cast<Event>(event));
+}
+
+} // namespace
+
+bool KivoWindow::Init(const WindowParams &params) {
+    if (initialized_) {
+        common::DebugPrintf("KivoWindow has already been initialized.");
+        return false;
+    }
+    WindowParams normalized = params;
+    normalized.flags = NormalizeFlags(params.flags);
+    initialized_ = CreateNative(normalized);
+    if (initialized_)
+        params_ = normalized;
+    else
+        common::DebugPrintf("Failed To Init KivoWindow");
+    return initialized_;
+}
+
+void KivoWindow::Shutdown() {
+    if (!initialized_) return;
+    DestroyNative();
+    keyListener_.reset();
+    charListener_.reset();
+    mouseListener_.reset();
+    touchListener_.reset();
+    gestureListener_.reset();
+    virtualKeyboardListener_.reset();
+    windowListener_.reset();
+    initialized_ = false;
+}
+
+bool KivoWindow::SetTitle(const std::string &title) {
+    if (!initialized_ || !SetNativeTitle(title)) return false;
+    params_.title = title;
+    return true;
+}
+
+bool KivoWindow::SetPosition(int x, int y) {
+    if (!initialized_ || (x == params_.x && y == params_.y) || !MoveNative(x, y)) return false;
+    params_.x = x;
+    params_.y = y;
+    return true;
+}
+
+bool KivoWindow::SetSize(int width, int height) {
+    if (!initialized_ || !(params_.flags & WindowFlag::Resizable)) return true;
+    if (width == params_.width && height == params_.height) return true;
+    if (!ResizeNative(width, height)) return false;
+    params_.width = width;
+    params_.height = height;
+    return true;
+}
+
+void KivoWindow::PostInputEvent(const InputEventPtr &event) {
+    if (!event) return;
+    if (!queued_) {
+        DispatchInputEvent(event);
+        return;
+    }
+    common::ScopedLock lock(queueLock_);
+    if (events_.size() == kMaxQueuedEvents) events_.pop_front();
+    events_.push_back(event);
+}
+
+void KivoWindow::DispatchQueuedEvents() {
+    if (!queued_) return;
+    EventQueue waiting; // what listeners post now is for the next frame
+    {
+        common::ScopedLock lock(queueLock_);
+        waiting.swap(events_);
+    }
+    for (const InputEventPtr &event : waiting) DispatchInputEvent(event);
+}
+
+void KivoWindow::SetQueued(bool queued) {
+    queued_ = queued;
+    if (queued) return;
+    common::ScopedLock lock(queueLock_);
+    events_.clear();
+}
+
+void KivoWindow::DispatchInputEvent(const InputEventPtr &event) {
+    switch (event->GetTypeId()) {
+    case KeyEvent::kTypeId:
+        TellAs<KeyEvent>(keyListener_, event);
+        break;
+    case MouseEvent::kTypeId:
+        TellAs<MouseEvent>(mouseListener_, event);
+        break;
+    case TouchEvent::kTypeId:
+        TellAs<TouchEvent>(touchListener_, event);
+        break;
+    case GestureEvent::kTypeId:
+        TellAs<GestureEvent>(gestureListener_, event);
+        break;
+    case VirtualKeyboardEvent::kTypeId:
+        TellAs<VirtualKeyboardEvent>(virtualKeyboardListener_, event);
+        break;
+    case CharEvent::kTypeId:
+        TellAs<CharEvent>(charListener_, event);
+        break;
+    }
+    InputClock::Instance().Touch();
+}
+
+double KivoWindow::GetInputDeltaTime() const {
+    return inputDeltaEnabled_ ? InputClock::Instance().GetIdleMs() / 1000 : 0;
+}
+
+void KivoWindow::EnableInputDeltaTime(bool enable) {
+    if (enable == inputDeltaEnabled_) return;
+    inputDeltaEnabled_ = enable;
+    InputClock::Instance().Touch();
+}
+
+int KivoWindow::ShowMessageBox(const MessageBoxParams &params) {
+    int result = NativeMessageBox(params);
+    if (params.callback) params.callback->OnResult(result);
+    return result;
+}
+
+} // namespace kivo::toolkit

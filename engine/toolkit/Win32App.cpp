@@ -1,0 +1,152 @@
+#include "engine/toolkit/Win32App.h"
+
+#include "engine/common/DebugPrintf.h"
+#include "engine/framework/EncodingConverter.h"
+#include "engine/framework/Path.h"
+#include "engine/framework/SystemInfo.h"
+#include "engine/toolkit/IDialogs.h"
+#include "engine/toolkit/Win32Window.h"
+#include "platform/Desktop.h"
+#include "platform/Network.h"
+#include "platform/Process.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <cstdio>
+#include <filesystem>
+
+namespace kivo::toolkit {
+
+namespace {
+
+using platform::AdapterKind;
+using platform::NetworkAdapter;
+
+bool IsInUse(const NetworkAdapter &adapter) { return adapter.address != "0.0.0.0"; }
+
+std::string FindHardwareAddress() {
+    for (const NetworkAdapter &adapter : platform::ListNetworkAdapters()) {
+        if (adapter.kind == AdapterKind::Other || !IsInUse(adapter)) continue;
+        const auto &bytes = adapter.hardware;
+        char text[18];
+        std::snprintf(text, sizeof text, "%02X-%02X-%02X-%02X-%02X-%02X", bytes[0], bytes[1], bytes[2], bytes[3],
+                      bytes[4], bytes[5]);
+        return text;
+    }
+    return {};
+}
+
+void UpdateWindows() {
+    // A frame may close windows: go by handles.
+    std::vector<platform::WindowHandle> handles;
+    for (const auto &[handle, window] : Win32Window::GetRegistry()) handles.push_back(handle);
+    for (platform::WindowHandle handle : handles) {
+        Win32Window *window = Win32Window::FindWindowByHandle(handle);
+        if (!window || !window->IsUpdateEnabled()) continue;
+        if (auto listener = window->GetWindowListener()) listener->OnUpdate(*window);
+    }
+}
+
+} // namespace
+
+Win32App::Win32App(std::string_view commandLine) : Implements(commandLine) {
+    countryCode_ = platform::CountryDiallingCode();
+    appName_ = framework::GetExecutablePath().GetFileName();
+}
+
+void Win32App::Quit() { platform::PostQuitMessage(0); }
+
+int Win32App::RunMessageLoop() {
+    for (;;) {
+        if (auto message = platform::TakeMessage()) {
+            if (message->id == platform::message::Quit) return static_cast<int>(message->wParam);
+            platform::DispatchMessage(*message);
+            continue;
+        }
+        UpdateWindows();
+        if (Win32Window::GetRegistry().empty()) platform::WaitMessage();
+    }
+}
+
+std::string Win32App::GetUdid() {
+    static std::string found;
+    if (found.empty()) found = FindHardwareAddress();
+    return found;
+}
+
+std::vector<std::string> Win32App::GetIpInfos() {
+    for (const NetworkAdapter &adapter : platform::ListNetworkAdapters())
+        if (adapter.kind == AdapterKind::Ethernet && IsInUse(adapter)) return {adapter.address, adapter.mask};
+    return {};
+}
+
+std::string Win32App::GetUniversalLogInfo() {
+    // In the order of the keys, as the readers of the log expect them.
+    const std::pair<const char *, std::string> facts[] = {
+        {"device_manufacturer", sys::GetDeviceManufacturer()},
+        {"device_model", sys::GetDeviceModel()},
+        {"isp", ""},
+        {"mac_addr", GetUdid()},
+        {"os_name", "windows"},
+        {"os_ver", "1.0"},
+        {"udid", GetUdid()},
+    };
+    std::string line;
+    for (auto [key, value] : facts) {
+        std::replace(value.begin(), value.end(), ',', '_');
+        if (!line.empty()) line += ',';
+        line.append(key).append("=").append(value);
+    }
+    return line;
+}
+
+bool Win32App::OpenUrl(const char *url) {
+    platform::OpenUrl(url);
+    return true;
+}
+
+void Win32App::OpenWebView(const char *url) {
+    IWebBrowser *browser = Dialogs::Instance().webBrowser;
+    if (!browser) return;
+    const auto &windows = Win32Window::GetRegistry();
+    if (!browser->HasParent() && !windows.empty()) browser->SetParentWindow(windows.begin()->first);
+    if (browser->HasParent()) browser->Open(url);
+}
+
+void Win32App::RemoveWebView() {
+    IWebBrowser *browser = Dialogs::Instance().webBrowser;
+    if (browser && browser->HasParent()) browser->Close();
+}
+
+bool Win32App::SetClipboardText(const char *text) {
+    using foundation::Encoding;
+    std::string units; // other programs take whole UTF-8 only
+    return foundation::ConvertText(text, Encoding::Utf8, Encoding::Utf16, units) && platform::SetClipboardText(text);
+}
+
+bool Win32App::GetClipboardText(std::string &text) {
+    auto found = platform::GetClipboardText();
+    if (found)
+        text = *found;
+    else
+        common::DebugPrintf("GetClipBoardText: Error Code %d", ENODATA);
+    return found.has_value();
+}
+
+bool Win32App::Restart() {
+    if (!platform::StartProgram({framework::GetExecutablePath().ToString(), "--Restart"})) return false;
+    Quit();
+    return true;
+}
+
+int Win32App::SaveImageToAlbum(const char *path) {
+    namespace fs = std::filesystem;
+    std::string album = platform::PicturesFolder();
+    if (album.empty()) return EACCES;
+    framework::Path image(path);
+    std::error_code error;
+    fs::copy_file(image.ToString(), fs::path(album) / image.GetFileName(), fs::copy_options::overwrite_existing, error);
+    return error.value();
+}
+
+} // namespace kivo::toolkit

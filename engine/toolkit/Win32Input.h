@@ -1,0 +1,18 @@
+#pragma once
+
+#include "engine/toolkit/InputEvent.h"
+
+namespace kivo::toolkit {
+
+// The keyboard, mouse and screen as they stand now. Main thread only.
+class Win32Input {
+public:
+    static int GetScreenWidth(); // of the first screen, pixels
+    static int GetScreenHeight();
+    static bool GetCursorScreenPos(Point &point);
+    static bool IsKeyDown(int key);
+    static bool IsKeyOn(int key); // the locks
+    static int GetModifiers();    // ModifierMask
+};
+
+} // namespace kivo::toolkit

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "engine/utils/ITimer.h"
+
+#include <memory>
+
+namespace kivo::utils {
+
+struct CpuInfo;
+
+// A name for Evaluate and what it stands for. A list of them ends with a null name.
+struct Variable {
+    const char *name;
+    double value;
+};
+
+// Clocks, stopwatches and small services for every module. Published as "IUtils_1.2".
+class IUtils {
+public:
+    // Milliseconds since the program began to ask; never goes back.
+    virtual double GetTimeMs() const = 0;
+
+    virtual std::unique_ptr<ITimer> CreateTimer() const = 0;  // begins at a whole millisecond
+    virtual std::unique_ptr<ITimer> CreateTimer3() const = 0; // exact
+    // Runs by the clock of the game's frames, and stands still while they do. Needs the game.
+    virtual std::unique_ptr<ITimer> CreateFrameTimer() const = 0;
+
+    virtual const CpuInfo &GetCpuInfo() const = 0;
+
+    // The value that follows `key` in a command line: "80" for "-port" in "-portx 7 -port 80". Null without the key.
+    virtual const char *FindArgument(const char *key, const char *text) const = 0;
+
+    // Arithmetic ("a*2+1"). False, with an error in the log and `out` as it was, when the text is none.
+    virtual bool Evaluate(const char *expression, const Variable *variables, double &out) const = 0;
+
+protected:
+    ~IUtils() = default;
+};
+
+} // namespace kivo::utils

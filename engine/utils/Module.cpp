@@ -1,0 +1,36 @@
+#include "engine/utils/Module.h"
+
+#include "engine/common/IInterfaceMgr.h"
+#include "engine/common/Log.h"
+#include "engine/common/ModuleBase.h"
+#include "engine/utils/Utils.h"
+
+namespace kivo::utils {
+
+namespace {
+
+class Module final : public ModuleBase {
+public:
+    bool Init(IInterfaceMgr &directory) override {
+        ModuleBase::Init(directory);
+        directory.Register("IUtils_1.2", static_cast<IUtils *>(&Utils::Instance()));
+        return Start(directory);
+    }
+    // Again once the log and the game are there.
+    bool Start(IInterfaceMgr &directory) override {
+        common::g_interfaces.Bind(directory);
+        if (common::g_interfaces.log) common::g_interfaces.log->SetChannelTag(KIVO_LOG_CHANNEL, "UTILS");
+        return true;
+    }
+    void Prerelease() override {}
+    void Release() override {}
+};
+
+} // namespace
+
+IModule *GetModule() {
+    static Module module;
+    return &module;
+}
+
+} // namespace kivo::utils

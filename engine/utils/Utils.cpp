@@ -1,0 +1,79 @@
+#include "engine/utils/Utils.h"
+
+#include "engine/common/GlobalInterfaces.h"
+#include "engine/common/Log.h"
+#include "engine/framework/Clock.h"
+#include "engine/game/IGame.h"
+#include "engine/utils/CpuInfo.h"
+
+#include <muParser.h>
+
+#include <cmath>
+#include <cstring>
+
+namespace kivo::utils {
+
+namespace {
+
+// A clock gives its time in milliseconds and the moment at which a stopwatch begins.
+struct WholeClock {
+    static double Now() { return sys::GetTimeMs(); }
+    static double Begin() { return std::floor(Now()); }
+};
+struct ExactClock {
+    static double Now() { return sys::GetTimeMs(); }
+    static double Begin() { return Now(); }
+};
+struct FrameClock {
+    static double Now() { return common::g_interfaces.game->GetFrameClock(); }
+    static double Begin() { return Now(); }
+};
+
+template <class Clock>
+class Timer final : public ITimer {
+public:
+    void Reset() override { start_ = Clock::Begin(); }
+    double GetElapsed() const override { return Clock::Now() - start_; }
+
+private:
+    double start_ = Clock::Begin();
+};
+
+} // namespace
+
+Utils &Utils::Instance() {
+    static Utils utils;
+    return utils;
+}
+
+double Utils::GetTimeMs() const { return sys::GetTimeMs(); }
+std::unique_ptr<ITimer> Utils::CreateTimer() const { return std::make_unique<Timer<WholeClock>>(); }
+std::unique_ptr<ITimer> Utils::CreateTimer3() const { return std::make_unique<Timer<ExactClock>>(); }
+std::unique_ptr<ITimer> Utils::CreateFrameTimer() const { return std::make_unique<Timer<FrameClock>>(); }
+const CpuInfo &Utils::GetCpuInfo() const { return CpuInfo::Get(); }
+
+const char *Utils::FindArgument(const char *key, const char *text) const {
+    if (!key || !*key || !text) return nullptr;
+    const size_t length = std::strlen(key);
+    while ((text = std::strstr(text, key))) {
+        text += length;
+        if (*text == ' ') return text + 1;
+        if (!*text) return text;
+    }
+    return nullptr;
+}
+
+bool Utils::Evaluate(const char *expression, const Variable *variables, double &out) const {
+    try {
+        mu::Parser parser;
+        for (; variables && variables->name; ++variables) parser.DefineConst(variables->name, variables->value);
+        parser.SetExpr(expression);
+        out = parser.Eval();
+        return true;
+    } catch (const mu::Parser::exception_type &error) {
+        common::LogError("Failed to eval %s.", error.GetMsg().c_str());
+        return false;
+    }
+}
+
+} // namespace kivo::utils

@@ -1,0 +1,87 @@
+#include "platform/Cursor.h"
+
+#include "platform/WindowTable.h"
+
+#include <SDL.h>
+
+#include <algorithm>
+
+namespace platform {
+
+class Cursor {
+public:
+    struct Frame {
+        SDL_Cursor *sdl = nullptr;
+        uint32_t milliseconds = 0;
+    };
+
+    explicit Cursor(std::vector<Frame> frames) : frames_(std::move(frames)) {
+        for (const Frame &frame : frames_) length_ += frame.milliseconds;
+    }
+    ~Cursor() {
+        for (const Frame &frame : frames_) SDL_FreeCursor(frame.sdl);
+    }
+    Cursor(const Cursor &) = delete;
+    Cursor &operator=(const Cursor &) = delete;
+
+    SDL_Cursor *At(uint32_t milliseconds) const {
+        if (frames_.size() == 1 || !length_) return frames_.front().sdl;
+        uint32_t rest = milliseconds % length_;
+        for (const Frame &frame : frames_) {
+            if (rest < frame.milliseconds) return frame.sdl;
+            rest -= frame.milliseconds;
+        }
+        return frames_.back().sdl;
+    }
+
+private:
+    std::vector<Frame> frames_;
+    uint32_t length_ = 0;
+};
+
+namespace {
+
+CursorPtr s_shown;
+
+SDL_Cursor *CreateFrame(const CursorFrame &frame) {
+    if (frame.width <= 0 || frame.height <= 0 ||
+        frame.pixels.size() != static_cast<size_t>(frame.width) * static_cast<size_t>(frame.height))
+        return nullptr;
+    void *pixels = const_cast<uint32_t *>(frame.pixels.data()); // SDL only reads them
+    SDL_Surface *surface = SDL_CreateRGBSurfaceWithFormatFrom(pixels, frame.width, frame.height, 32, frame.width * 4,
+                                                              SDL_PIXELFORMAT_ARGB8888);
+    SDL_Cursor *cursor = surface ? SDL_CreateColorCursor(surface, frame.hotX, frame.hotY) : nullptr;
+    SDL_FreeSurface(surface);
+    return cursor;
+}
+
+} // namespace
+
+CursorPtr CreateCursor(std::span<const CursorFrame> frames) {
+    if (!detail::StartVideo()) return nullptr;
+    std::vector<Cursor::Frame> made;
+    for (const CursorFrame &frame : frames)
+        if (SDL_Cursor *sdl = CreateFrame(frame)) made.push_back({sdl, frame.milliseconds});
+    return made.empty() ? nullptr : std::make_shared<Cursor>(std::move(made));
+}
+
+CursorPtr ArrowCursor() {
+    if (!detail::StartVideo()) return nullptr;
+    std::vector<Cursor::Frame> frames{{SDL_CreateSystemCursor(SDL_SYSTEM_CURSOR_ARROW)}};
+    return std::make_shared<Cursor>(std::move(frames));
+}
+
+void SetCursor(const CursorPtr &cursor) {
+    if (!detail::StartVideo()) return;
+    s_shown = cursor;
+    SDL_ShowCursor(cursor ? SDL_ENABLE : SDL_DISABLE);
+    detail::AnimateCursor();
+}
+
+void detail::AnimateCursor() {
+    if (!s_shown) return;
+    SDL_Cursor *frame = s_shown->At(SDL_GetTicks());
+    if (frame && frame != SDL_GetCursor()) SDL_SetCursor(frame);
+}
+
+} // namespace platform

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+// What the user's desktop does for its programs. Texts are UTF-8. Main thread only.
+
+namespace platform {
+
+bool SetClipboardText(const std::string &text);
+// Nothing when the clipboard holds no text or an empty one.
+std::optional<std::string> GetClipboardText();
+
+// Shows the page, or the file, in the program that the user has for it.
+bool OpenUrl(const std::string &url);
+
+// Where the user keeps pictures; made when it is missing. Empty when that fails.
+std::string PicturesFolder();
+
+// International dialling code of the user's country, digits only. Empty when the system does not know it.
+std::string CountryDiallingCode();
+
+} // namespace platform

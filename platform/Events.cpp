@@ -1,0 +1,202 @@
+#include "platform/Input.h"
+#include "platform/KeyMap.h"
+#include "platform/WindowTable.h"
+
+#include <SDL.h>
+#include <iconv.h>
+
+#include <array>
+#include <cmath>
+#include <cstring>
+#include <span>
+
+namespace platform::detail {
+
+namespace {
+
+// --- keyboard
+
+// Both kinds of window message for one key, told apart by Alt.
+void PostKey(const SDL_KeyboardEvent &event, const WindowRecord &record) {
+    int virtualKey = VirtualKeyOf(event.keysym);
+    if (!virtualKey) return;
+    bool pressed = event.type == SDL_KEYDOWN;
+    uint32_t modifiers = event.keysym.mod;
+    bool alt = (modifiers & KMOD_ALT || virtualKey == key::Alt) && !(modifiers & KMOD_CTRL);
+    intptr_t bits = 1 | TwinBits(event.keysym); // one repetition a message
+    if (alt) bits |= keybits::AltHeld;
+    if (event.repeat || !pressed) bits |= keybits::WasDown;
+    if (!pressed) bits |= keybits::Released;
+    uint32_t id = pressed ? message::KeyDown : message::KeyUp;
+    if (alt || virtualKey == key::F1 + 9) id += message::SysKeyDown - message::KeyDown;
+    PostMessage(record.handle, id, static_cast<uintptr_t>(virtualKey), bits);
+
+    int character = pressed && !alt ? ControlCharacterOf(virtualKey, modifiers) : 0;
+    if (character) PostMessage(record.handle, message::Char, static_cast<uintptr_t>(character), bits);
+}
+
+// Bytes written; 0 when the text cannot be converted whole.
+size_t Convert(iconv_t converter, const void *text, size_t bytes, std::span<std::byte> out) {
+    char *from = static_cast<char *>(const_cast<void *>(text)); // iconv's old signature; it only reads
+    char *to = reinterpret_cast<char *>(out.data());
+    size_t room = out.size();
+    iconv(converter, nullptr, nullptr, nullptr, nullptr);
+    return iconv(converter, &from, &bytes, &to, &room) == 0 ? out.size() - room : 0;
+}
+
+// A window hears text as bytes of code page 936, a Chinese character in two messages.
+void PostCharacter(WindowHandle window, char16_t unit) {
+    static iconv_t toGbk = iconv_open("GBK", "UTF-16LE");
+    std::array<uint8_t, 2> bytes{};
+    size_t count = Convert(toGbk, &unit, sizeof unit, std::as_writable_bytes(std::span(bytes)));
+    for (size_t i = 0; i < count; ++i) PostMessage(window, message::Char, bytes[i]);
+    if (!count) PostMessage(window, message::UniChar, unit);
+}
+
+void PostText(WindowHandle window, const char *utf8) {
+    if ((SDL_GetModState() & (KMOD_LALT | KMOD_CTRL)) == KMOD_LALT) return; // a shortcut, no text
+    static iconv_t toUtf16 = iconv_open("UTF-16LE", "UTF-8");
+    std::array<char16_t, SDL_TEXTINPUTEVENT_TEXT_SIZE> units;
+    size_t bytes = Convert(toUtf16, utf8, std::strlen(utf8), std::as_writable_bytes(std::span(units)));
+    for (size_t i = 0; i < bytes / sizeof(char16_t); ++i) PostCharacter(window, units[i]);
+}
+
+// --- mouse
+
+uintptr_t HeldBits() {
+    uint32_t buttons = SDL_GetMouseState(nullptr, nullptr);
+    uint32_t modifiers = SDL_GetModState();
+    uintptr_t held = 0;
+    if (buttons & SDL_BUTTON_LMASK) held |= heldbits::Left;
+    if (buttons & SDL_BUTTON_RMASK) held |= heldbits::Right;
+    if (buttons & SDL_BUTTON_MMASK) held |= heldbits::Middle;
+    if (modifiers & KMOD_SHIFT) held |= heldbits::Shift;
+    if (modifiers & KMOD_CTRL) held |= heldbits::Control;
+    return held;
+}
+
+void PostButton(const SDL_MouseButtonEvent &event, WindowHandle window) {
+    uint32_t pressed = 0;
+    switch (event.button) {
+    case SDL_BUTTON_LEFT:
+        pressed = message::LeftButtonDown;
+        break;
+    case SDL_BUTTON_RIGHT:
+        pressed = message::RightButtonDown;
+        break;
+    case SDL_BUTTON_MIDDLE:
+        pressed = message::MiddleButtonDown;
+        break;
+    default:
+        return;
+    }
+    uint32_t id = event.type == SDL_MOUSEBUTTONDOWN ? pressed : pressed + 1;
+    PostMessage(window, id, HeldBits(), PackWords(event.x, event.y));
+}
+
+void PostWheel(const SDL_MouseWheelEvent &event, const WindowRecord &record) {
+    int delta = static_cast<int>(std::lround(event.preciseY * 120));
+    if (!delta) return;
+    Point origin = ReadPosition(record);
+    PostMessage(record.handle, message::MouseWheel, HeldBits() | static_cast<uintptr_t>(PackWords(0, delta)),
+                PackWords(origin.x + event.mouseX, origin.y + event.mouseY));
+}
+
+// --- window
+
+void PostSize(WindowRecord &record, SizeKind kind) {
+    Size size = kind == SizeKind::Minimized ? Size{} : GetClientSize(record.handle);
+    if (size == record.toldSize && kind == record.toldKind) return;
+    record.toldSize = size;
+    record.toldKind = kind;
+    PostMessage(record.handle, message::Size, static_cast<uintptr_t>(kind), PackWords(size.width, size.height));
+}
+
+SizeKind KindNow(const WindowRecord &record) {
+    uint32_t flags = SDL_GetWindowFlags(record.sdl);
+    if (flags & SDL_WINDOW_MINIMIZED) return SizeKind::Minimized;
+    return flags & SDL_WINDOW_MAXIMIZED ? SizeKind::Maximized : SizeKind::Restored;
+}
+
+void PostMouseLeave(WindowRecord &record) {
+    if (!record.trackLeave) return;
+    record.trackLeave = false;
+    PostMessage(record.handle, message::MouseLeave);
+}
+
+void PostWindowEvent(uint8_t event, WindowRecord &record) {
+    if (!record.shown) return; // the first showing tells where the window stands
+    switch (event) {
+    case SDL_WINDOWEVENT_MOVED:
+        TellPosition(record);
+        break;
+    case SDL_WINDOWEVENT_SIZE_CHANGED:
+    case SDL_WINDOWEVENT_MINIMIZED:
+    case SDL_WINDOWEVENT_MAXIMIZED:
+    case SDL_WINDOWEVENT_RESTORED:
+        PostSize(record, KindNow(record));
+        break;
+    case SDL_WINDOWEVENT_FOCUS_GAINED:
+        PostMessage(record.handle, message::Activate, 1);
+        break;
+    case SDL_WINDOWEVENT_FOCUS_LOST:
+        PostMessage(record.handle, message::Activate, 0);
+        break;
+    case SDL_WINDOWEVENT_ENTER:
+        PostMessage(record.handle, message::SetCursor, 0, hitClient);
+        break;
+    case SDL_WINDOWEVENT_LEAVE:
+        PostMouseLeave(record);
+        break;
+    case SDL_WINDOWEVENT_CLOSE:
+        PostMessage(record.handle, message::Close);
+        break;
+    }
+}
+
+void PostEvent(const SDL_Event &event) {
+    if (event.type == SDL_QUIT) PostQuitMessage(0);
+    WindowRecord *record = FindWindowById(event.window.windowID); // at one place in all that follow
+    if (!record) return;
+    switch (event.type) {
+    case SDL_WINDOWEVENT:
+        PostWindowEvent(event.window.event, *record);
+        break;
+    case SDL_KEYDOWN:
+    case SDL_KEYUP:
+        PostKey(event.key, *record);
+        break;
+    case SDL_TEXTINPUT:
+        PostText(record->handle, event.text.text);
+        break;
+    case SDL_MOUSEMOTION:
+        PostMessage(record->handle, message::MouseMove, HeldBits(), PackWords(event.motion.x, event.motion.y));
+        break;
+    case SDL_MOUSEBUTTONDOWN:
+    case SDL_MOUSEBUTTONUP:
+        PostButton(event.button, record->handle);
+        break;
+    case SDL_MOUSEWHEEL:
+        PostWheel(event.wheel, *record);
+        break;
+    }
+}
+
+} // namespace
+
+void TellPosition(WindowRecord &record) {
+    Point position = ReadPosition(record);
+    if (position == record.toldPosition) return;
+    record.toldPosition = position;
+    PostMessage(record.handle, message::Move, 0, PackWords(position.x, position.y));
+}
+
+void PumpEvents() {
+    if (!SDL_WasInit(SDL_INIT_VIDEO)) return;
+    SDL_PumpEvents();
+    SDL_Event event;
+    while (SDL_PeepEvents(&event, 1, SDL_GETEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) > 0) PostEvent(event);
+    AnimateCursor();
+}
+
+} // namespace platform::detail

@@ -1,0 +1,109 @@
+#include "platform/Message.h"
+
+#include "platform/WindowTable.h"
+
+#include <SDL.h>
+
+#include <deque>
+#include <mutex>
+
+namespace platform {
+
+namespace {
+
+std::mutex s_lock;
+std::deque<Message> s_queue;
+std::optional<int> s_quit;
+bool s_waiting = false;
+
+bool IsInput(uint32_t id) {
+    return (id >= message::KeyDown && id <= message::UniChar) ||
+           (id >= message::MouseMove && id <= message::MouseWheel);
+}
+
+// The waiting move that this one continues: no key and no button came after it.
+Message *FindMoveToMerge(const Message &move) {
+    for (auto it = s_queue.rbegin(); it != s_queue.rend(); ++it) {
+        if (!IsInput(it->id)) continue;
+        bool same = it->id == message::MouseMove && it->window == move.window && it->wParam == move.wParam;
+        return same ? &*it : nullptr;
+    }
+    return nullptr;
+}
+
+void WakeWaiter() {
+    if (!s_waiting) return;
+    s_waiting = false;
+    SDL_Event wake{};
+    wake.type = SDL_USEREVENT;
+    SDL_PushEvent(&wake);
+}
+
+std::optional<Message> TakeQueued() {
+    std::lock_guard lock(s_lock);
+    if (s_queue.empty()) return std::nullopt;
+    Message taken = s_queue.front();
+    s_queue.pop_front();
+    return taken;
+}
+
+std::optional<Message> TakeQuit() {
+    std::lock_guard lock(s_lock);
+    if (!s_quit || !s_queue.empty()) return std::nullopt;
+    Message quit{.id = message::Quit, .wParam = static_cast<uintptr_t>(*s_quit)};
+    s_quit.reset();
+    return quit;
+}
+
+} // namespace
+
+void PostMessage(WindowHandle window, uint32_t id, uintptr_t wParam, intptr_t lParam) {
+    Message posted{window, id, wParam, lParam};
+    std::lock_guard lock(s_lock);
+    if (Message *move = id == message::MouseMove ? FindMoveToMerge(posted) : nullptr)
+        move->lParam = lParam;
+    else
+        s_queue.push_back(posted);
+    WakeWaiter();
+}
+
+void PostQuitMessage(int exitCode) {
+    std::lock_guard lock(s_lock);
+    s_quit = exitCode;
+    WakeWaiter();
+}
+
+std::optional<Message> TakeMessage() {
+    auto taken = TakeQueued();
+    if (!taken) {
+        detail::PumpEvents();
+        taken = TakeQueued();
+    }
+    if (!taken) return TakeQuit();
+    detail::NoteKey(*taken);
+    return taken;
+}
+
+void WaitMessage() {
+    detail::StartVideo();
+    for (;;) {
+        detail::PumpEvents();
+        {
+            std::lock_guard lock(s_lock);
+            s_waiting = s_queue.empty() && !s_quit;
+            if (!s_waiting) return;
+        }
+        SDL_WaitEvent(nullptr);
+    }
+}
+
+intptr_t DispatchMessage(const Message &message) {
+    return SendMessage(message.window, message.id, message.wParam, message.lParam);
+}
+
+intptr_t SendMessage(WindowHandle window, uint32_t id, uintptr_t wParam, intptr_t lParam) {
+    const auto *record = detail::FindWindow(window);
+    return record ? record->procedure(window, id, wParam, lParam) : 0;
+}
+
+} // namespace platform

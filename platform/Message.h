@@ -1,0 +1,112 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+namespace platform {
+
+// Names a window, also to scripts, which see it as an int: a small number, never given twice. 0 is no window.
+using WindowHandle = int32_t;
+
+// The numbers of the messages are those of Windows: scripts and engine code are written in them.
+namespace message {
+inline constexpr uint32_t Create = 1;
+inline constexpr uint32_t Destroy = 2;
+inline constexpr uint32_t Move = 3;     // lParam: origin of the client area on the screen
+inline constexpr uint32_t Size = 5;     // wParam: SizeKind, lParam: width and height of the client area
+inline constexpr uint32_t Activate = 6; // wParam: 0 no longer active, 1 active, 2 active by a click
+inline constexpr uint32_t Close = 16;
+inline constexpr uint32_t Quit = 18; // wParam: exit code; no window, never dispatched
+inline constexpr uint32_t ShowWindow = 24;
+inline constexpr uint32_t SetCursor = 32;     // lParam: low word hitClient
+inline constexpr uint32_t GetSizeLimits = 36; // lParam: SizeLimits to fill in (platform/Window.h)
+inline constexpr uint32_t BeforeCreate = 129; // the very first; a window that answers 0 is not created
+inline constexpr uint32_t KeyDown = 256;      // wParam: virtual key (platform/Input.h), lParam: keybits
+inline constexpr uint32_t KeyUp = 257;
+inline constexpr uint32_t Char = 258;       // wParam: one byte of the text in code page 936
+inline constexpr uint32_t SysKeyDown = 260; // with Alt held
+inline constexpr uint32_t SysKeyUp = 261;
+inline constexpr uint32_t UniChar = 265; // wParam: a UTF-16 unit that code page 936 does not have
+inline constexpr uint32_t SysCommand = 274;
+inline constexpr uint32_t MouseMove = 512; // wParam: heldbits, lParam: point in the client area; buttons alike
+inline constexpr uint32_t LeftButtonDown = 513;
+inline constexpr uint32_t LeftButtonUp = 514;
+inline constexpr uint32_t RightButtonDown = 516;
+inline constexpr uint32_t RightButtonUp = 517;
+inline constexpr uint32_t MiddleButtonDown = 519;
+inline constexpr uint32_t MiddleButtonUp = 520;
+inline constexpr uint32_t MouseWheel = 522; // wParam: high word 120 a notch; lParam: a point on the screen
+inline constexpr uint32_t EnterSizeMove = 561;
+inline constexpr uint32_t ExitSizeMove = 562;
+inline constexpr uint32_t MouseLeave = 675; // once for each TrackMouseLeave
+inline constexpr uint32_t User = 1024;      // the program's own start here
+} // namespace message
+
+enum class SizeKind : uint32_t { Restored = 0, Minimized = 1, Maximized = 2 };
+
+inline constexpr int hitClient = 1;
+
+// Buttons and keys that are held, in wParam of a mouse message.
+namespace heldbits {
+inline constexpr uintptr_t Left = 1;
+inline constexpr uintptr_t Right = 2;
+inline constexpr uintptr_t Shift = 4;
+inline constexpr uintptr_t Control = 8;
+inline constexpr uintptr_t Middle = 16;
+} // namespace heldbits
+
+// lParam of a key message.
+namespace keybits {
+inline constexpr intptr_t RightShift = 0x36 << 16; // the scan code, given for this key only
+inline constexpr intptr_t Extended = 1 << 24;      // the right one of two, or off the number pad
+inline constexpr intptr_t AltHeld = 1 << 29;
+inline constexpr intptr_t WasDown = 1 << 30; // of a KeyDown: the key repeats
+inline constexpr intptr_t Released = intptr_t{1} << 31;
+} // namespace keybits
+
+// Two signed 16-bit words, as messages carry points and sizes.
+constexpr intptr_t PackWords(int low, int high) {
+    return static_cast<intptr_t>((static_cast<uint32_t>(high) & 0xFFFF) << 16 | (static_cast<uint32_t>(low) & 0xFFFF));
+}
+constexpr int SignedLowWord(uintptr_t value) { return static_cast<int16_t>(value & 0xFFFF); }
+constexpr int SignedHighWord(uintptr_t value) { return static_cast<int16_t>(value >> 16 & 0xFFFF); }
+constexpr int LowWord(uintptr_t value) { return static_cast<int>(value & 0xFFFF); }
+constexpr int HighWord(uintptr_t value) { return static_cast<int>(value >> 16 & 0xFFFF); }
+
+struct Message {
+    WindowHandle window = 0;
+    uint32_t id = 0;
+    uintptr_t wParam = 0;
+    intptr_t lParam = 0;
+
+    bool operator==(const Message &) const = default;
+};
+
+// The process has one queue. Any thread posts; the main thread takes and dispatches:
+//
+//     for (;;) {
+//         if (auto message = TakeMessage()) {
+//             if (message->id == message::Quit) return static_cast<int>(message->wParam);
+//             DispatchMessage(*message);
+//         } else {
+//             ... one frame ...
+//         }
+//     }
+//
+// Messages come in the order of their posting, those of keyboard, mouse and desktop among them. Moves of the
+// mouse that wait in the queue are merged, so that a slow frame finds one of them and every click.
+
+// Never waits.
+std::optional<Message> TakeMessage();
+// Returns when TakeMessage has something to give.
+void WaitMessage();
+// Calls the window's procedure and answers its result; a window that is gone gives 0.
+intptr_t DispatchMessage(const Message &message);
+
+void PostMessage(WindowHandle window, uint32_t id, uintptr_t wParam = 0, intptr_t lParam = 0);
+// Taken once no other message waits.
+void PostQuitMessage(int exitCode);
+// Calls the window's procedure at once, past the queue. Main thread only.
+intptr_t SendMessage(WindowHandle window, uint32_t id, uintptr_t wParam = 0, intptr_t lParam = 0);
+
+} // namespace platform

@@ -1,0 +1,312 @@
+#include "platform/Window.h"
+
+#include "platform/Debug.h"
+#include "platform/WindowTable.h"
+
+#include <SDL.h>
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <map>
+
+namespace platform {
+
+namespace {
+
+std::map<std::string, WindowClass> s_classes;
+std::map<WindowHandle, detail::WindowRecord> s_windows;
+WindowHandle s_lastHandle = 0;
+
+// Stands for "no limit", which SDL cannot be told again once there was one.
+constexpr int kNoMaximum = 32767;
+
+void Report(const char *what) {
+    std::string line = std::string(what) + ": " + SDL_GetError() + "\n";
+    DebugOutput(line.c_str());
+}
+
+std::string Environment(const char *name) {
+    const char *value = std::getenv(name);
+    return value ? value : "";
+}
+
+// The driver that the user asks for; empty leaves the choice to SDL.
+std::string ChosenDriver() {
+    std::string named = Environment("SDL_VIDEODRIVER");
+    bool display = !Environment("DISPLAY").empty() || !Environment("WAYLAND_DISPLAY").empty();
+    return named.empty() && !display ? "offscreen" : named;
+}
+
+uint32_t SdlFlags(uint32_t windowStyle) {
+    uint32_t flags = SDL_WINDOW_HIDDEN;
+    if (windowStyle & style::SizingFrame) flags |= SDL_WINDOW_RESIZABLE;
+    if (!(windowStyle & style::Caption)) flags |= SDL_WINDOW_BORDERLESS;
+    return flags;
+}
+
+SDL_Window *OpenSdlWindow(const std::string &title, uint32_t windowStyle, const Rect &client) {
+    int width = std::max(client.right - client.left, 1);
+    int height = std::max(client.bottom - client.top, 1);
+    uint32_t flags = SdlFlags(windowStyle);
+    SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 24);
+    SDL_GL_SetAttribute(SDL_GL_STENCIL_SIZE, 8);
+    SDL_Window *window =
+        SDL_CreateWindow(title.c_str(), client.left, client.top, width, height, flags | SDL_WINDOW_OPENGL);
+    if (window) return window;
+    Report("No window with OpenGL");
+    return SDL_CreateWindow(title.c_str(), client.left, client.top, width, height, flags);
+}
+
+bool AnswersCreation(WindowHandle window) {
+    return SendMessage(window, message::BeforeCreate) != 0 && SendMessage(window, message::Create) != -1;
+}
+
+void ShowFirstTime(detail::WindowRecord &record) {
+    record.shown = true;
+    record.toldPosition = detail::ReadPosition(record);
+    record.toldSize = GetClientSize(record.handle);
+    record.toldKind = SizeKind::Restored;
+    WindowHandle window = record.handle;
+    auto size = PackWords(record.toldSize.width, record.toldSize.height);
+    auto position = PackWords(record.toldPosition.x, record.toldPosition.y);
+    SendMessage(window, message::Size, static_cast<uintptr_t>(SizeKind::Restored), size);
+    SendMessage(window, message::Move, 0, position);
+}
+
+void RunSystemCommand(WindowHandle window, uintptr_t command) {
+    switch (command & 0xFFF0) { // the low four bits tell the edge of a sizing command
+    case 0xF020:
+        ShowWindow(window, ShowCommand::Minimize);
+        break;
+    case 0xF030:
+        ShowWindow(window, ShowCommand::Maximize);
+        break;
+    case 0xF060:
+        SendMessage(window, message::Close);
+        break;
+    case 0xF120:
+        ShowWindow(window, ShowCommand::Restore);
+        break;
+    }
+}
+
+} // namespace
+
+namespace detail {
+
+WindowRecord *FindWindow(WindowHandle window) {
+    auto it = s_windows.find(window);
+    return it == s_windows.end() ? nullptr : &it->second;
+}
+
+WindowRecord *FindWindowById(uint32_t sdlId) {
+    for (auto &[handle, record] : s_windows)
+        if (SDL_GetWindowID(record.sdl) == sdlId) return &record;
+    return nullptr;
+}
+
+Point ReadPosition(const WindowRecord &record) {
+    Point position;
+    SDL_GetWindowPosition(record.sdl, &position.x, &position.y);
+    return position;
+}
+
+bool IsHeadless() {
+    const char *current = SDL_GetCurrentVideoDriver();
+    std::string driver = current ? current : ChosenDriver();
+    return driver == "offscreen" || driver == "dummy";
+}
+
+bool StartVideo() {
+    if (SDL_WasInit(SDL_INIT_VIDEO)) return true;
+    // SDL_QUIT then means SIGINT or SIGTERM and nothing else.
+    SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0");
+    SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
+    if (!IsHeadless() && SDL_InitSubSystem(SDL_INIT_VIDEO) == 0) return true;
+    SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "offscreen", SDL_HINT_OVERRIDE);
+    if (SDL_InitSubSystem(SDL_INIT_VIDEO) == 0) return true;
+    Report("No video");
+    return false;
+}
+
+} // namespace detail
+
+bool RegisterWindowClass(const WindowClass &windowClass) {
+    return s_classes.emplace(windowClass.name, windowClass).second;
+}
+
+bool UnregisterWindowClass(const std::string &name) {
+    for (const auto &[handle, record] : s_windows)
+        if (record.className == name) return false;
+    return s_classes.erase(name) != 0;
+}
+
+WindowHandle CreateWindow(const std::string &className, const std::string &title, uint32_t windowStyle,
+                          const Rect &client) {
+    auto windowClass = s_classes.find(className);
+    if (windowClass == s_classes.end() || !detail::StartVideo()) return 0;
+    SDL_Window *sdl = OpenSdlWindow(title, windowStyle, client);
+    if (!sdl) {
+        Report("No window");
+        return 0;
+    }
+    WindowHandle handle = ++s_lastHandle;
+    s_windows[handle] = {.handle = handle,
+                         .sdl = sdl,
+                         .className = className,
+                         .procedure = windowClass->second.procedure,
+                         .classCursor = windowClass->second.cursor,
+                         .style = windowStyle};
+    if (!AnswersCreation(handle)) {
+        DestroyWindow(handle);
+        return 0;
+    }
+    UpdateSizeLimits(handle);
+    if (windowStyle & style::Visible) ShowWindow(handle, ShowCommand::Show);
+    if (windowStyle & style::Minimize) ShowWindow(handle, ShowCommand::Minimize);
+    if (windowStyle & style::Maximize) ShowWindow(handle, ShowCommand::Maximize);
+    return IsWindow(handle) ? handle : 0;
+}
+
+bool DestroyWindow(WindowHandle window) {
+    if (!IsWindow(window)) return false;
+    SendMessage(window, message::Destroy);
+    auto record = s_windows.extract(window); // a procedure may have destroyed it meanwhile
+    if (record) SDL_DestroyWindow(record.mapped().sdl);
+    return true;
+}
+
+bool IsWindow(WindowHandle window) { return s_windows.contains(window); }
+
+intptr_t DefaultWindowProc(WindowHandle window, uint32_t id, uintptr_t wParam, intptr_t lParam) {
+    const auto *record = detail::FindWindow(window);
+    if (!record) return 0;
+    switch (id) {
+    case message::BeforeCreate:
+        return 1;
+    case message::Close:
+        DestroyWindow(window);
+        return 0;
+    case message::SysCommand:
+        RunSystemCommand(window, wParam);
+        return 0;
+    case message::SetCursor:
+        if (LowWord(lParam) == hitClient && record->classCursor) SetCursor(record->classCursor);
+        return 0;
+    default:
+        return 0;
+    }
+}
+
+void ShowWindow(WindowHandle window, ShowCommand command) {
+    auto *record = detail::FindWindow(window);
+    if (!record) return;
+    switch (command) {
+    case ShowCommand::Hide:
+        SDL_HideWindow(record->sdl);
+        return;
+    case ShowCommand::Show:
+        SDL_ShowWindow(record->sdl);
+        break;
+    case ShowCommand::Minimize:
+        SDL_MinimizeWindow(record->sdl);
+        break;
+    case ShowCommand::Maximize:
+        SDL_MaximizeWindow(record->sdl);
+        break;
+    case ShowCommand::Restore:
+        SDL_RestoreWindow(record->sdl);
+        break;
+    }
+    if (!record->shown) ShowFirstTime(*record);
+}
+
+bool SetWindowTitle(WindowHandle window, const std::string &title) {
+    const auto *record = detail::FindWindow(window);
+    if (record) SDL_SetWindowTitle(record->sdl, title.c_str());
+    return record != nullptr;
+}
+
+std::string GetWindowTitle(WindowHandle window) {
+    const auto *record = detail::FindWindow(window);
+    return record ? SDL_GetWindowTitle(record->sdl) : "";
+}
+
+bool MoveWindow(WindowHandle window, Point position) {
+    auto *record = detail::FindWindow(window);
+    if (!record) return false;
+    SDL_SetWindowPosition(record->sdl, position.x, position.y);
+    if (record->shown) detail::TellPosition(*record); // the off-screen driver does not
+    return true;
+}
+
+bool ResizeWindow(WindowHandle window, Size size) {
+    const auto *record = detail::FindWindow(window);
+    if (!record || size.width <= 0 || size.height <= 0) return false;
+    SDL_SetWindowSize(record->sdl, size.width, size.height);
+    return true;
+}
+
+bool SetFullScreen(WindowHandle window, bool on) {
+    const auto *record = detail::FindWindow(window);
+    return record && SDL_SetWindowFullscreen(record->sdl, on ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0) == 0;
+}
+
+void UpdateSizeLimits(WindowHandle window) {
+    const auto *record = detail::FindWindow(window);
+    if (!record) return;
+    SizeLimits limits;
+    SendMessage(window, message::GetSizeLimits, 0, reinterpret_cast<intptr_t>(&limits));
+    auto orNone = [](int limit, int none) { return limit > 0 ? limit : none; };
+    SDL_SetWindowMaximumSize(record->sdl, kNoMaximum, kNoMaximum); // else a minimum above the old one is refused
+    SDL_SetWindowMinimumSize(record->sdl, orNone(limits.minWidth, 1), orNone(limits.minHeight, 1));
+    SDL_SetWindowMaximumSize(record->sdl, orNone(limits.maxWidth, kNoMaximum), orNone(limits.maxHeight, kNoMaximum));
+}
+
+Size GetClientSize(WindowHandle window) {
+    Size size;
+    if (const auto *record = detail::FindWindow(window)) SDL_GetWindowSize(record->sdl, &size.width, &size.height);
+    return size;
+}
+
+Rect GetClientRect(WindowHandle window) {
+    const auto *record = detail::FindWindow(window);
+    if (!record) return {};
+    Point origin = detail::ReadPosition(*record);
+    Size size = GetClientSize(window);
+    return {origin.x, origin.y, origin.x + size.width, origin.y + size.height};
+}
+
+uint32_t GetWindowStyle(WindowHandle window) {
+    const auto *record = detail::FindWindow(window);
+    if (!record) return 0;
+    uint32_t changing = style::Visible | style::Minimize | style::Maximize;
+    uint32_t flags = SDL_GetWindowFlags(record->sdl);
+    uint32_t now = record->style & ~changing;
+    if (flags & SDL_WINDOW_SHOWN) now |= style::Visible;
+    if (flags & SDL_WINDOW_MINIMIZED) now |= style::Minimize;
+    if (flags & SDL_WINDOW_MAXIMIZED) now |= style::Maximize;
+    return now;
+}
+
+WindowHandle GetActiveWindow() {
+    SDL_Window *focus = SDL_GetKeyboardFocus();
+    const auto *record = focus ? detail::FindWindowById(SDL_GetWindowID(focus)) : nullptr;
+    return record ? record->handle : 0;
+}
+
+Size GetScreenSize() {
+    SDL_DisplayMode mode{};
+    if (detail::StartVideo()) SDL_GetDesktopDisplayMode(0, &mode);
+    return {mode.w, mode.h};
+}
+
+Size GetWindowDpi(WindowHandle window) {
+    float across = 96, down = 96; // what a screen counts as that does not know
+    const auto *record = detail::FindWindow(window);
+    if (record) SDL_GetDisplayDPI(SDL_GetWindowDisplayIndex(record->sdl), nullptr, &across, &down);
+    return {static_cast<int>(std::lround(across)), static_cast<int>(std::lround(down))};
+}
+
+} // namespace platform

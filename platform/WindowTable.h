@@ -1,0 +1,50 @@
+#pragma once
+
+#include "platform/Window.h"
+
+#include <string>
+
+struct SDL_Window;
+
+// What this folder's own files know of a window. Main thread only.
+
+namespace platform::detail {
+
+struct WindowRecord {
+    WindowHandle handle = 0;
+    SDL_Window *sdl = nullptr;
+    std::string className;
+    WindowProc procedure = nullptr;
+    CursorPtr classCursor;
+    uint32_t style = 0;
+    bool shown = false;
+    bool trackLeave = false;
+    // What the last Move and Size told: a desktop that repeats itself is heard once.
+    Point toldPosition;
+    Size toldSize;
+    SizeKind toldKind = SizeKind::Minimized;
+};
+
+// Null when there is no such window.
+WindowRecord *FindWindow(WindowHandle window);
+WindowRecord *FindWindowById(uint32_t sdlId);
+Point ReadPosition(const WindowRecord &record);
+
+// Starts SDL's video: on the screen or, without a display, off it. False when neither works.
+bool StartVideo();
+// True when nobody can see a window or answer a question. Any thread.
+bool IsHeadless();
+
+// Posts message::Move when the window has moved since the last one.
+void TellPosition(WindowRecord &record);
+
+// Turns what SDL has gathered into messages. Does nothing before the video is started.
+void PumpEvents();
+
+// Shows the picture that the cursor's animation has reached.
+void AnimateCursor();
+
+// Keeps IsKeyDown in step with the messages that are taken.
+void NoteKey(const Message &taken);
+
+} // namespace platform::detail

@@ -1,0 +1,52 @@
+#include "engine/common/NumberText.h"
+
+#include <gtest/gtest.h>
+
+#include <cfloat>
+#include <climits>
+#include <cmath>
+
+namespace kivo::common {
+namespace {
+
+TEST(NumberText, ReadsANumberAsFarAsItGoes) {
+    struct {
+        const char *text;
+        bool ok;
+        int32_t expected;
+    } const whole[] = {{" \t12abc", true, 12},
+                       {"+7", true, 7},
+                       {"-12.9", true, -12},
+                       {"4294967295", true, -1},
+                       {"-2147483648", true, INT_MIN},
+                       {"abc", false, 99},
+                       {"", false, 99},
+                       {"-", false, 99},
+                       {"+-3", false, 99}};
+    for (const auto &[text, ok, expected] : whole) {
+        int32_t value = 99;
+        EXPECT_EQ(ReadNumber(text, value), ok) << text;
+        EXPECT_EQ(value, expected) << text;
+    }
+    struct {
+        const char *text;
+        bool ok;
+        float expected;
+    } const fractions[] = {{"\n-1.5e2x", true, -150}, {"+.25,", true, 0.25f}, {"1e-60", true, 0},
+                           {"1e60", true, INFINITY},  {"x1", false, 99},      {"+-3", false, 99}};
+    for (const auto &[text, ok, expected] : fractions) {
+        float value = 99;
+        EXPECT_EQ(ReadNumber(text, value), ok) << text;
+        EXPECT_EQ(value, expected) << text;
+    }
+}
+
+TEST(NumberText, WritesNumbers) {
+    EXPECT_EQ(NumberText(INT32_MIN).View(), "-2147483648");
+    EXPECT_EQ(NumberText(UINT32_MAX).View(), "4294967295");
+    EXPECT_EQ(NumberText(-0.1f).View(), "-0.100000");
+    EXPECT_EQ(NumberText(-FLT_MAX).View(), "-340282346638528859811704183484516925440.000000");
+}
+
+} // namespace
+} // namespace kivo::common

@@ -1,0 +1,172 @@
+#include "EventLog.h"
+
+#include "engine/toolkit/InputClock.h"
+
+#include <gmock/gmock.h>
+
+namespace kivo::toolkit {
+namespace {
+
+using testing::ElementsAre;
+
+// A window that the desktop lets do everything.
+class PlainWindow : public KivoWindow {
+public:
+    void PostWindowMessage(int, std::shared_ptr<void>) override {}
+    bool GetCursorPos(int &, int &) override { return false; }
+    bool ActivateAccelerometer(bool, float) override { return false; }
+    bool ActivateGyroscope(bool, float) override { return false; }
+
+    bool allowed = true;
+
+protected:
+    bool CreateNative(const WindowParams &) override { return allowed; }
+    void DestroyNative() override {}
+    bool SetNativeTitle(const std::string &) override { return allowed; }
+    bool MoveNative(int, int) override { return allowed; }
+    bool ResizeNative(int, int) override { return allowed; }
+    int NativeMessageBox(const MessageBoxParams &) override { return 4; }
+};
+
+std::shared_ptr<KeyEvent> KeyPress(int key) {
+    auto event = std::make_shared<KeyEvent>();
+    event->kind = KeyEvent::Kind::Down;
+    event->key = key;
+    return event;
+}
+
+class KivoWindowTest : public testing::Test {
+protected:
+    PlainWindow window_;
+    std::shared_ptr<EventLog> log_ = EventLog::ListenTo(window_);
+};
+
+TEST_F(KivoWindowTest, HandsEventsOnAtOnceUntilItQueuesThem) {
+    window_.Init({});
+    window_.PostInputEvent(KeyPress(65));
+    window_.PostInputEvent(nullptr);
+    EXPECT_THAT(log_->Take(), ElementsAre("key down 65 0 0"));
+
+    window_.SetQueued(true);
+    window_.PostInputEvent(KeyPress(66));
+    window_.PostInputEvent(KeyPress(67));
+    EXPECT_THAT(log_->Take(), ElementsAre());
+    window_.DispatchQueuedEvents();
+    EXPECT_THAT(log_->Take(), ElementsAre("key down 66 0 0", "key down 67 0 0"));
+
+    window_.PostInputEvent(KeyPress(68));
+    window_.SetQueued(false);
+    window_.PostInputEvent(KeyPress(69));
+    EXPECT_THAT(log_->Take(), ElementsAre("key down 69 0 0"));
+}
+
+TEST_F(KivoWindowTest, LosesTheOldestOfMoreThanAHundredEvents) {
+    window_.SetQueued(true);
+    for (int key = 0; key <= 100; ++key) window_.PostInputEvent(KeyPress(key));
+    window_.DispatchQueuedEvents();
+    Lines lines = log_->Take();
+    ASSERT_EQ(lines.size(), 100u);
+    EXPECT_EQ(lines.front(), "key down 1 0 0");
+    EXPECT_EQ(lines.back(), "key down 100 0 0");
+}
+
+TEST_F(KivoWindowTest, KeepsWhatAListenerPostsForTheNextFrame) {
+    struct Echo : IKeyEventListener {
+        explicit Echo(KivoWindow &window) : window(window) {}
+        void OnKeyUp(int, int) override {}
+        void OnKeyDown(int key, int, bool) override {
+            heard.push_back(key);
+            if (key < 3) window.PostInputEvent(KeyPress(key + 1));
+        }
+        KivoWindow &window;
+        std::vector<int> heard;
+    };
+    auto echo = std::make_shared<Echo>(window_);
+    window_.SetKeyListener(echo);
+    window_.SetQueued(true);
+    window_.PostInputEvent(KeyPress(1));
+    window_.DispatchQueuedEvents();
+    EXPECT_THAT(echo->heard, ElementsAre(1));
+    window_.DispatchQueuedEvents();
+    EXPECT_THAT(echo->heard, ElementsAre(1, 2));
+}
+
+TEST_F(KivoWindowTest, PassesOnWhatOtherPlatformsReport) {
+    auto touches = std::make_shared<TouchEvent>();
+    touches->touches[0] = {std::make_shared<Touch>(), std::make_shared<Touch>()};
+    for (auto kind :
+         {TouchEvent::Kind::Began, TouchEvent::Kind::Moved, TouchEvent::Kind::Ended, TouchEvent::Kind::Cancelled}) {
+        touches->kind = kind;
+        window_.PostInputEvent(touches);
+    }
+    auto gesture = std::make_shared<GestureEvent>();
+    gesture->data.kind = 16;
+    for (int kind = 0; kind < 4; ++kind) {
+        gesture->kind = static_cast<GestureEvent::Kind>(kind);
+        window_.PostInputEvent(gesture);
+    }
+    auto keyboard = std::make_shared<VirtualKeyboardEvent>();
+    keyboard->topLeft.y = 300;
+    keyboard->bottomRight.y = 480;
+    window_.PostInputEvent(keyboard);
+    keyboard->kind = VirtualKeyboardEvent::Kind::Hidden;
+    window_.PostInputEvent(keyboard);
+    EXPECT_THAT(log_->Take(), ElementsAre("touches began 2", "touches moved 2", "touches ended 2",
+                                          "touches cancelled 2", "gesture began 16", "gesture ended 16", "gesture 16",
+                                          "gesture 16", "keyboard shown 300 480", "keyboard hidden"));
+}
+
+TEST_F(KivoWindowTest, CountsTheTimeSinceTheLastInput) {
+    // An action that no listener hears is input all the same.
+    auto unknown = std::make_shared<MouseEvent>();
+    unknown->action = static_cast<MouseEvent::Action>(2);
+    sys::Sleep(30);
+    EXPECT_GE(InputClock::Instance().GetIdleMs(), 25);
+    window_.PostInputEvent(unknown);
+    EXPECT_THAT(log_->Take(), ElementsAre());
+    EXPECT_LT(window_.GetInputDeltaTime(), 0.025);
+
+    sys::Sleep(30);
+    EXPECT_GE(window_.GetInputDeltaTime(), 0.025);
+    window_.EnableInputDeltaTime(false);
+    EXPECT_EQ(window_.GetInputDeltaTime(), 0);
+    sys::Sleep(30);
+    window_.EnableInputDeltaTime(true);
+    EXPECT_LT(window_.GetInputDeltaTime(), 0.025);
+}
+
+TEST_F(KivoWindowTest, TellsWhetherItTookNewTitlesPlacesAndSizes) {
+    EXPECT_FALSE(window_.SetTitle("too early"));
+    EXPECT_FALSE(window_.SetPosition(1, 1));
+    EXPECT_TRUE(window_.SetSize(1, 1));
+    EXPECT_TRUE(window_.Init({.title = "first", .width = 800, .height = 600, .x = 5, .y = 6, .flags = 16 | 8}));
+    EXPECT_FALSE(window_.Init({}));
+    EXPECT_EQ(window_.GetParams().flags, 8) << "maximized needs its box";
+
+    EXPECT_TRUE(window_.SetTitle("second"));
+    EXPECT_EQ(window_.GetParams().title, "second");
+    EXPECT_FALSE(window_.SetPosition(5, 6));
+    EXPECT_TRUE(window_.SetPosition(7, 6));
+    EXPECT_TRUE(window_.SetSize(100, 100));
+    EXPECT_EQ(window_.GetParams().width, 800) << "not resizable";
+
+    PlainWindow resizable;
+    resizable.Init({.width = 800, .height = 600, .flags = WindowFlag::Resizable});
+    EXPECT_TRUE(resizable.SetSize(640, 480));
+    resizable.allowed = false;
+    EXPECT_FALSE(resizable.SetSize(1, 1));
+    EXPECT_TRUE(resizable.SetSize(640, 480));
+}
+
+TEST_F(KivoWindowTest, GivesAMessageBoxAnswerToCallerAndCallback) {
+    struct Callback : MessageBoxCallback {
+        void OnResult(int answer) override { result = answer; }
+        int result = -1;
+    };
+    auto callback = std::make_shared<Callback>();
+    EXPECT_EQ(window_.ShowMessageBox({.callback = callback}), 4);
+    EXPECT_EQ(callback->result, 4);
+}
+
+} // namespace
+} // namespace kivo::toolkit

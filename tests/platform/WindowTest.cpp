@@ -1,0 +1,100 @@
+#include "platform/Window.h"
+
+#include <gmock/gmock.h>
+
+using namespace platform;
+using testing::AllOf;
+using testing::Contains;
+using testing::ElementsAre;
+using testing::Field;
+
+namespace {
+
+std::vector<Message> s_heard;
+uint32_t s_refused = 0; // the creation message that the window says no to
+
+intptr_t Hear(WindowHandle window, uint32_t id, uintptr_t wParam, intptr_t lParam) {
+    s_heard.push_back({window, id, wParam, lParam});
+    if (id == s_refused) return id == message::Create ? -1 : 0;
+    if (id == message::GetSizeLimits) *reinterpret_cast<SizeLimits *>(lParam) = {.minWidth = 200, .minHeight = 100};
+    return DefaultWindowProc(window, id, wParam, lParam);
+}
+
+class WindowTest : public testing::Test {
+protected:
+    WindowTest() {
+        s_heard.clear();
+        s_refused = 0;
+        RegisterWindowClass({.name = "Test", .procedure = Hear, .cursor = ArrowCursor()});
+    }
+    ~WindowTest() override {
+        if (IsWindow(window_)) DestroyWindow(window_);
+        EXPECT_TRUE(UnregisterWindowClass("Test"));
+        while (TakeMessage()) {
+        }
+    }
+
+    void Open(uint32_t windowStyle = style::OverlappedWindow) {
+        window_ = CreateWindow("Test", "A title", windowStyle, {100, 50, 740, 530});
+    }
+    void DispatchAll() {
+        while (auto next = TakeMessage()) DispatchMessage(*next);
+    }
+    static std::vector<uint32_t> HeardIds() {
+        std::vector<uint32_t> ids;
+        for (const Message &heard : s_heard) ids.push_back(heard.id);
+        return ids;
+    }
+
+    WindowHandle window_ = 0;
+};
+
+TEST_F(WindowTest, HearsOfItsCreationInsideTheCall) {
+    Open();
+    ASSERT_NE(window_, 0);
+    EXPECT_THAT(HeardIds(), ElementsAre(message::BeforeCreate, message::Create, message::GetSizeLimits));
+    EXPECT_EQ(GetWindowTitle(window_), "A title");
+    EXPECT_EQ(GetClientRect(window_), (Rect{100, 50, 740, 530}));
+    EXPECT_FALSE(UnregisterWindowClass("Test"));
+
+    s_heard.clear();
+    ShowWindow(window_, ShowCommand::Show);
+    EXPECT_THAT(s_heard, ElementsAre(Message{window_, message::Size, 0, PackWords(640, 480)},
+                                     Message{window_, message::Move, 0, PackWords(100, 50)}));
+}
+
+TEST_F(WindowTest, IsNotCreatedWhenItRefuses) {
+    for (uint32_t refused : {message::BeforeCreate, message::Create}) {
+        s_refused = refused;
+        Open();
+        EXPECT_EQ(window_, 0) << refused;
+    }
+    EXPECT_EQ(CreateWindow("Unknown", "", 0, {}), 0);
+}
+
+TEST_F(WindowTest, TellsMovesAndSizesOnce) {
+    Open(style::OverlappedWindow | style::Visible);
+    DispatchAll();
+    s_heard.clear();
+    EXPECT_TRUE(MoveWindow(window_, {-30, 60}));
+    EXPECT_TRUE(ResizeWindow(window_, {300, 200}));
+    EXPECT_FALSE(ResizeWindow(window_, {300, 0}));
+    DispatchAll();
+    EXPECT_THAT(s_heard, ElementsAre(Message{window_, message::Move, 0, PackWords(-30, 60)},
+                                     Message{window_, message::Size, 0, PackWords(300, 200)}));
+    EXPECT_TRUE(ResizeWindow(window_, {10, 10}));
+    EXPECT_EQ(GetClientSize(window_), (Size{200, 100})) << "its own lower limit";
+}
+
+TEST_F(WindowTest, ClosesByDefaultAndForgetsItsHandle) {
+    Open();
+    SendMessage(window_, message::SysCommand, 0xF060);
+    EXPECT_THAT(HeardIds(), Contains(message::Destroy));
+    EXPECT_FALSE(IsWindow(window_));
+    EXPECT_EQ(SendMessage(window_, message::BeforeCreate), 0);
+    WindowHandle former = window_;
+    Open();
+    EXPECT_GT(window_, former);
+}
+
+} // namespace
