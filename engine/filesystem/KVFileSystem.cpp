@@ -103,13 +103,17 @@ std::vector<std::shared_ptr<KVFileLoader>> KVFileSystem::LoadersAt(const std::st
     return found;
 }
 
-void KVFileSystem::Reload(const std::string &path) {
-    for (const auto &loader : LoadersAt(path)) loader->Reload();
+bool KVFileSystem::Reload(const std::string &path) {
+    auto loaders = LoadersAt(path);
+    for (const auto &loader : loaders) loader->Reload();
     EmptyCache();
+    return !loaders.empty();
 }
 
-void KVFileSystem::Unload(const std::string &path) {
-    for (const auto &loader : LoadersAt(path)) loader->Unload();
+bool KVFileSystem::Unload(const std::string &path) {
+    auto loaders = LoadersAt(path);
+    for (const auto &loader : loaders) loader->Unload();
+    return !loaders.empty();
 }
 
 void KVFileSystem::ReloadLoader(size_t index) {

@@ -45,9 +45,10 @@ public:
     // See KVFileCache::Rearrange.
     void RearrangeCache(float minutes, int32_t megabytes);
 
-    // The loaders whose root is that path look at it anew, or answer nothing until they are reloaded.
-    void Reload(const std::string &path);
-    void Unload(const std::string &path);
+    // The loaders whose root is that path look at it anew, or answer nothing until they are reloaded. False when there
+    // is none.
+    bool Reload(const std::string &path);
+    bool Unload(const std::string &path);
     void ReloadLoader(size_t index);
     void UnloadLoader(size_t index);
     void ReloadAll();

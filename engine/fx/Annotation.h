@@ -16,6 +16,7 @@ public:
     uint32_t GetCount() const { return uint32_t(params_.size()); }
     // Number of the first entry with that name, 0 when there is none.
     uint32_t Find(std::string_view name) const;
+    const Param &GetParam(uint32_t entry) const { return *params_[entry - 1]; }
     void GetDesc(uint32_t entry, ParamDesc *desc) const { params_[entry - 1]->GetDesc(desc); }
 
     // The entry's value; the caller picks the form that matches the entry's type.

@@ -82,13 +82,11 @@ protected:
     };
     using OwnedStates = std::unique_ptr<States, StatesDeleter>;
 
-    size_t GetNodeMemorySize() const;
-
     OwnedStates renderStates_;
     std::vector<OwnedStates> samplerStates_; // by texture unit; entries may be null
 
 private:
-    States *ReplaceSamplerStates(uint32_t unit, States *states);
+    States *ReplaceSamplerStates(uint32_t unit, OwnedStates states);
 
     std::string name_;
     std::shared_ptr<Annotation> annotations_;

@@ -4,16 +4,12 @@
 
 #include <cstdint>
 #include <memory>
-#include <unordered_map>
 #include <vector>
-
-struct cJSON;
 
 namespace kivo::fx {
 
 class DefineMap;
 class DefineTemplateItem;
-class Effect;
 
 // The defines that select an effect's variants, as the JSON file beside the effect lists them: which values each may
 // take and its default. Packs one value of each into the 64-bit key that names a variant in memory and in the cache.
@@ -42,18 +38,13 @@ public:
     void SetIndex(uint32_t index) { index_ = index; }
 
 private:
-    friend class EffectFactory;
-
     DefineTemplate();
-    void AddItem(const cJSON &member);
+    void AddItem(std::unique_ptr<DefineTemplateItem> item);
 
     std::vector<std::unique_ptr<DefineTemplateItem>> items_;
     uint32_t totalWidth_ = 0; // bits of all items; where the next one starts
     uint32_t index_ = 0;
     CheckCode checkCode_{};
-    // The variants built so far, by key. Belongs to the factory, which guards it with its lock; kept here so that a
-    // creation that outlasts EffectFactory::Clear can't store its effect under another template.
-    std::unordered_map<uint64_t, std::shared_ptr<Effect>> variants_;
 };
 
 } // namespace kivo::fx

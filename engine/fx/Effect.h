@@ -32,9 +32,10 @@ public:
     // Opener, define template, context and device may be null. Null, with a log line, when the block is damaged or a
     // shader is missing.
     static std::shared_ptr<Effect> FromBinary(const void *data, uint32_t size, const std::string &path,
-                                              std::shared_ptr<IncludeOpener> opener, DefineTemplate *defineTemplate,
+                                              std::shared_ptr<IncludeOpener> opener,
+                                              const DefineTemplate *defineTemplate,
                                               std::shared_ptr<PipelineContext> context, IApplied *device);
-    std::shared_ptr<char> ToBinary(uint32_t *size, DefineTemplate *defineTemplate) const;
+    std::shared_ptr<char> ToBinary(uint32_t *size, const DefineTemplate *defineTemplate) const;
 
     std::shared_ptr<BaseEffect> CreateChild() const override;
     size_t GetMemorySize() const override;

@@ -3,6 +3,7 @@
 #include "engine/fx/CheckCode.h"
 #include "engine/fx/ShaderSource.h"
 
+#include <atomic>
 #include <cstdint>
 #include <memory>
 #include <mutex>
@@ -30,8 +31,8 @@ enum EffectCacheBehavior : uint32_t {
 };
 
 // The process-wide source of compiled effect variants: from memory, from the cache on disk or from the compiler. Only
-// effects with a define template (<effect path>.json) go through it. Any thread may create effects; the lock guards the
-// maps and is held neither for cache files nor while compiling. Technique and pass numbers count from 1.
+// effects with a define template (<effect path>.json) go through it. Any thread may create effects; no lock is held
+// while one is read or compiled. Technique and pass numbers count from 1.
 class EffectFactory {
 public:
     static EffectFactory &Instance();
@@ -78,12 +79,21 @@ public:
     uint32_t behavior = 0;
 
 private:
+    struct PathEntry;
+
     EffectFactory();
+    ~EffectFactory();
+
+    std::shared_ptr<PathEntry> LoadEntry(const std::string &path, IncludeOpener &opener);
+    std::shared_ptr<Effect> CompileEffect(const std::string &path, std::shared_ptr<IncludeOpener> opener,
+                                          IApplied *device, std::shared_ptr<PipelineContext> context,
+                                          const DefineMap &defines, DefineTemplate &defineTemplate,
+                                          const std::string &cachePath);
 
     std::shared_ptr<EffectCacheSL> cache_;
-    std::mutex lock_; // for templates_ and the variants inside the templates
-    std::unordered_map<std::string, std::shared_ptr<DefineTemplate>> templates_; // by effect path; null: has none
-    uint32_t templateCount_ = 0;
+    std::mutex lock_;                                                     // for entries_
+    std::unordered_map<std::string, std::shared_ptr<PathEntry>> entries_; // by effect path
+    std::atomic<uint32_t> templateCount_ = 0;
 };
 
 } // namespace kivo::fx

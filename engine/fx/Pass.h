@@ -8,6 +8,7 @@
 
 namespace kivo::fx {
 
+class DefineTemplate;
 class IApplied;
 struct PipelineContext;
 
@@ -26,6 +27,9 @@ public:
     }
     // Handed to the device when the pipeline is made, and released then.
     void SetPipelineContext(std::shared_ptr<PipelineContext> context) { context_ = std::move(context); }
+
+    // The variant key that names this pass's pipeline in the cache: that of the vertex stage's defines.
+    uint64_t GetPipelineKey(const DefineTemplate &defineTemplate) const;
 
     // Makes sure that the pass has a pipeline, bound to the parameters. Hot once it has one.
     bool TestPipeline(const ParamVector &params, IApplied *device) {

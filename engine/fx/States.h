@@ -65,6 +65,9 @@ enum SamplerStateId : uint32_t {
     kSamplerStateCount
 };
 
+constexpr uint64_t kAllRenderStates = (uint64_t(1) << kRenderStateCount) - 1;
+constexpr uint64_t kAllSamplerStates = (uint64_t(1) << kSamplerStateCount) - 1;
+
 enum CompareFunc : uint32_t { CmpLEqual, CmpGEqual, CmpLess, CmpGreater, CmpEqual, CmpNotEqual, CmpAlways, CmpNever };
 
 enum StencilOp : uint32_t {

@@ -2,6 +2,7 @@
 
 #include <bit>
 #include <compare>
+#include <concepts>
 #include <cstdint>
 #include <stdexcept>
 
@@ -14,7 +15,7 @@ public:
     __extension__ using Native = unsigned __int128;
 
     constexpr UInt128() = default;
-    constexpr UInt128(uint64_t lower) : value_(lower) {}
+    constexpr UInt128(std::unsigned_integral auto lower) : value_(lower) {}
     constexpr UInt128(uint64_t upper, uint64_t lower) : value_(Native(upper) << 64 | lower) {}
     // Sign-extended to 64 bits only: -1 is 2^64 - 1.
     constexpr UInt128(int32_t value) : value_(uint64_t(int64_t(value))) {}

@@ -35,7 +35,8 @@ public:
     // both 0: what was not used for five minutes.
     virtual void RearrangeCache(float minutes, int32_t megabytes) = 0;
 
-    // For a package file or a folder; the extension does not matter.
+    // For a package file or a folder that the configuration names; the extension does not matter. False when it
+    // names none.
     virtual bool ReloadPackage(std::string_view path) = 0;
     virtual bool UnloadPackage(std::string_view path) = 0;
 

@@ -18,9 +18,10 @@ public:
     virtual const char *GetResourceRoot(int32_t index) const = 0;
     virtual void SetResourceRoot(std::string_view folder) = 0;
 
-    // A path below the resource root loses the root; every other absolute path comes back unchanged, with false.
+    // How the resource root leads to an absolute path, with '\\'; a relative path comes back unchanged. False when
+    // there is no such way; the path comes back unchanged then too.
     virtual bool MakeRelativePath(std::string &out, std::string_view path) const = 0;
-    // A relative path is taken from the resource root.
+    // A path of the machine, with '/' and without "." and "..". A relative path is taken from the resource root.
     virtual bool GetAbsolutePath(std::string &out, std::string_view path) const = 0;
     virtual bool IsRelativePath(std::string_view path) const = 0;
     // The form under which files are found and cached; a path without one comes back unchanged.

@@ -13,7 +13,7 @@ class Image;
 // may load.
 class ImageLoader {
 public:
-    // Starts FreeImage on the first call.
+    // Starts FreeImage on the first call; it ends with the process.
     static ImageLoader &Instance();
 
     // Empty when the type is unknown or the file is broken. Container files (DDS, KTX, PVR ...) keep the bytes
@@ -30,7 +30,6 @@ public:
 
 private:
     ImageLoader();
-    ~ImageLoader();
 };
 
 } // namespace kivo::image

@@ -33,7 +33,14 @@ public:
     std::shared_ptr<Mipmap> CreateConverted(PixelFormat format) const override;
 
 private:
+    bool Take(std::shared_ptr<SurfaceData> data);
+
     std::shared_ptr<SurfaceData> data_;
 };
+
+// The picture at the size of its next smaller level; empty when it is a single pixel or can't be scaled.
+std::shared_ptr<SurfaceData> ResizeToNextMip(const SurfaceData &data);
+// The picture with sides raised to powers of two; empty when they are that already, or it can't be scaled.
+std::shared_ptr<SurfaceData> ResizeToPowerOfTwo(const SurfaceData &data);
 
 } // namespace kivo::image

@@ -16,6 +16,9 @@ public:
     std::shared_ptr<Mipmap> CreateNextMip() const override;
     bool ResizeToPowerOfTwo() override;
     std::shared_ptr<Mipmap> CreateConverted(PixelFormat format) const override;
+
+private:
+    void CheckLayers() const;
 };
 
 } // namespace kivo::image

@@ -4,11 +4,12 @@
 
 namespace kivo::image {
 
-// A view of pixels inside a shared block, which it keeps alive. Views are many (one for each level, face and
-// slice of an image) and cheap: they come from a pool, on any thread.
+// A view of pixels inside a shared block, which it keeps alive. Images that come from files have one for each
+// level, face and slice.
 class SurfaceDataSharedMemory : public MemorySurfaceData {
 public:
-    // The block must hold the whole picture from `offset` on; its length is not known here.
+    // The block must hold the whole picture from `offset` on; its length is not known here. Empty when the picture
+    // has no size.
     static std::shared_ptr<SurfaceDataSharedMemory> Create(SharedBytes memory, size_t offset, PixelFormat format,
                                                            uint32_t width, uint32_t height, uint32_t alignShift);
 

@@ -2,6 +2,7 @@
 
 #include "engine/kvimage/SurfaceData.h"
 
+#include <span>
 #include <vector>
 
 namespace kivo::image {
@@ -10,11 +11,12 @@ namespace kivo::image {
 // that are compressed in blocks with a depth have no slices.
 class VolumeData {
 public:
-    // The block must hold the whole volume from `offset` on; its length is not known here.
+    // The block must hold the whole volume from `offset` on; its length is not known here. Empty when the volume
+    // has no size.
     static std::shared_ptr<VolumeData> Create(SharedBytes memory, size_t offset, PixelFormat format, uint32_t width,
                                               uint32_t height, uint32_t depth, uint32_t alignShift);
     // Copies slices of one size and format into a new volume with rows aligned to 4 bytes.
-    static std::shared_ptr<VolumeData> Join(const std::vector<std::shared_ptr<SurfaceData>> &slices);
+    static std::shared_ptr<VolumeData> Join(std::span<const std::shared_ptr<SurfaceData>> slices);
 
     uint8_t *GetData() { return memory_.get() + offset_; }
     const uint8_t *GetData() const { return memory_.get() + offset_; }

@@ -24,7 +24,7 @@ void SaveCurrent() {
     }
 }
 
-void OnCrash(int signal) {
+[[maybe_unused]] void OnCrash(int signal) {
     SaveCurrent();
     std::signal(signal, SIG_DFL);
     std::raise(signal);

@@ -1,0 +1,191 @@
+#include "engine/fx/EffectFactory.h"
+
+#include "engine/fx/DefineTemplate.h"
+#include "engine/fx/Effect.h"
+#include "engine/fx/EffectCacheSL.h"
+#include "engine/fx/EffectCompiler.h"
+#include "engine/fx/IApplied.h"
+#include "engine/fx/IPipeline.h"
+#include "engine/fx/IncludeOpener.h"
+#include "engine/fx/LogInterface.h"
+
+namespace kivo::fx {
+namespace {
+
+// First line of a cached shader text, followed by the check code.
+constexpr std::string_view kCheckCodeMark = "// __check_code__: ";
+
+// A text without the line serves for every check code; a line that holds no whole code names none.
+bool IsTextFor(const CheckCode &expected, std::string_view text) {
+    if (!text.starts_with(kCheckCodeMark)) return true;
+    CheckCode code;
+    return ParseCheckCode(text.substr(kCheckCodeMark.size()), &code) && code == expected;
+}
+
+std::shared_ptr<DefineTemplate> LoadTemplate(const std::string &path, IncludeOpener &opener) {
+    std::string text;
+    if (!opener.Open(path, text)) return nullptr;
+    std::shared_ptr<DefineTemplate> loaded = DefineTemplate::FromText(text.c_str());
+    if (!loaded) LogError("Failed to parse define template file %s", path.c_str());
+    return loaded;
+}
+
+} // namespace
+
+// All that the factory knows of one effect path. The lock is held while the template is loaded, so that others who ask
+// for the same path wait for it, and else only for a look at the map.
+struct EffectFactory::PathEntry {
+    std::mutex lock;
+    bool loaded = false;
+    std::shared_ptr<DefineTemplate> defineTemplate;                 // null: the effect has no usable one
+    std::unordered_map<uint64_t, std::shared_ptr<Effect>> variants; // by key
+};
+
+EffectFactory &EffectFactory::Instance() {
+    static EffectFactory instance;
+    return instance;
+}
+
+EffectFactory::EffectFactory() : cache_(DefaultEffectCacheSL::Instance()) {}
+EffectFactory::~EffectFactory() = default;
+
+std::shared_ptr<Effect> EffectFactory::CreateEffect(const std::string &path, std::shared_ptr<IncludeOpener> opener,
+                                                    IApplied *device, std::shared_ptr<PipelineContext> context,
+                                                    const DefineMap &defines) {
+    if (!opener) opener = DefaultIncludeOpener::Instance();
+    std::shared_ptr<PathEntry> entry = LoadEntry(path, *opener);
+    DefineTemplate *defineTemplate = entry->defineTemplate.get();
+    if (!defineTemplate) return nullptr;
+    uint64_t key = defineTemplate->Encode(defines);
+    {
+        std::lock_guard guard(entry->lock);
+        auto known = entry->variants.find(key);
+        if (known != entry->variants.end()) return known->second;
+    }
+
+    std::string cachePath = cache_->GetEffectPath(path, key);
+    std::shared_ptr<Effect> effect;
+    uint32_t size = 0;
+    std::shared_ptr<char> cached = IsCacheLoadEnabled() ? cache_->Load(cachePath, &size) : nullptr;
+    if (cached) effect = Effect::FromBinary(cached.get(), size, path, opener, defineTemplate, context, device);
+    if (effect && effect->GetCheckCode() != defineTemplate->GetCheckCode()) effect.reset();
+    if (!effect) effect = CompileEffect(path, opener, device, context, defines, *defineTemplate, cachePath);
+    if (!effect) return nullptr;
+
+    // When another thread was faster, its effect stays.
+    std::lock_guard guard(entry->lock);
+    entry->variants.try_emplace(key, effect);
+    return effect;
+}
+
+std::shared_ptr<Effect> EffectFactory::CompileEffect(const std::string &path, std::shared_ptr<IncludeOpener> opener,
+                                                     IApplied *device, std::shared_ptr<PipelineContext> context,
+                                                     const DefineMap &defines, DefineTemplate &defineTemplate,
+                                                     const std::string &cachePath) {
+    std::string text;
+    if (!opener->Open(path, text)) return nullptr;
+    EffectCompiler compiler(defines);
+    compiler.SetPath(path);
+    compiler.SetOpener(std::move(opener));
+    std::shared_ptr<Effect> effect = compiler.Compile(text.c_str(), 0, device, std::move(context));
+    // A source that was cut short must be read again in the next run, when the missing file may be there.
+    if (!effect || !IsCacheSaveEnabled() || compiler.EndedEarly()) return effect;
+    uint32_t size = 0;
+    if (std::shared_ptr<char> binary = effect->ToBinary(&size, &defineTemplate))
+        cache_->Save(cachePath, binary.get(), size);
+    return effect;
+}
+
+std::shared_ptr<EffectFactory::PathEntry> EffectFactory::LoadEntry(const std::string &path, IncludeOpener &opener) {
+    std::shared_ptr<PathEntry> entry;
+    {
+        std::lock_guard guard(lock_);
+        auto &known = entries_[path];
+        if (!known) known = std::make_shared<PathEntry>();
+        entry = known;
+    }
+    std::lock_guard guard(entry->lock);
+    if (!entry->loaded) {
+        entry->defineTemplate = LoadTemplate(path + ".json", opener);
+        entry->loaded = true;
+        if (entry->defineTemplate) entry->defineTemplate->SetIndex(templateCount_++);
+    }
+    return entry;
+}
+
+std::shared_ptr<DefineTemplate> EffectFactory::GetDefineTemplate(const std::string &path,
+                                                                 std::shared_ptr<IncludeOpener> opener) {
+    if (!opener) opener = DefaultIncludeOpener::Instance();
+    return LoadEntry(path, *opener)->defineTemplate;
+}
+
+std::shared_ptr<DefineTemplate> EffectFactory::FindDefineTemplate(const std::string &path) {
+    std::shared_ptr<PathEntry> entry;
+    {
+        std::lock_guard guard(lock_);
+        auto known = entries_.find(path);
+        if (known == entries_.end()) return nullptr;
+        entry = known->second;
+    }
+    std::lock_guard guard(entry->lock);
+    return entry->defineTemplate;
+}
+
+void EffectFactory::Clear() {
+    // A creation still under way keeps its entry and stores its effect there, where nobody finds it any more. Effects
+    // reach into the device when they end, so they do that after the lock is free.
+    decltype(entries_) entries;
+    std::lock_guard guard(lock_);
+    entries.swap(entries_);
+    templateCount_ = 0;
+}
+
+void EffectFactory::ClearAll() {
+    Clear();
+    cache_->Clear();
+}
+
+void EffectFactory::SetCache(std::shared_ptr<EffectCacheSL> cache) {
+    cache_ = cache ? std::move(cache) : DefaultEffectCacheSL::Instance();
+}
+
+std::shared_ptr<IPipeline> EffectFactory::FetchPipeline(const std::string &path, const DefineTemplate &defineTemplate,
+                                                        const DefineMap *defines, uint32_t technique, uint32_t pass,
+                                                        IApplied *device, PipelineContext *context) {
+    return FetchPipelineByKey(path, defineTemplate.KeyOf(defines), technique, pass, device, context);
+}
+
+std::shared_ptr<IPipeline> EffectFactory::FetchPipelineByKey(const std::string &path, uint64_t key, uint32_t technique,
+                                                             uint32_t pass, IApplied *device,
+                                                             PipelineContext *context) {
+    uint32_t size = 0;
+    std::shared_ptr<char> data = cache_->Load(cache_->GetPipelinePath(path, key, technique, pass), &size);
+    return data ? device->LoadPipeline(data.get(), size, context) : nullptr;
+}
+
+bool EffectFactory::StorePipeline(IPipeline *pipeline, const std::string &path, uint64_t key, uint32_t technique,
+                                  uint32_t pass) {
+    uint32_t size = 0;
+    std::shared_ptr<char> binary = pipeline ? pipeline->ToBinary(&size) : nullptr;
+    return binary && cache_->Save(cache_->GetPipelinePath(path, key, technique, pass), binary.get(), size);
+}
+
+bool EffectFactory::FetchShaderSource(const std::string &path, const DefineTemplate &defineTemplate,
+                                      const DefineMap *defines, uint32_t technique, uint32_t pass, ShaderStage stage,
+                                      const CheckCode &checkCode, std::string *locatedPath, std::string *text) {
+    return FetchShaderSourceByKey(path, defineTemplate.KeyOf(defines), technique, pass, stage, checkCode, locatedPath,
+                                  text);
+}
+
+bool EffectFactory::FetchShaderSourceByKey(const std::string &path, uint64_t key, uint32_t technique, uint32_t pass,
+                                           ShaderStage stage, const CheckCode &checkCode, std::string *locatedPath,
+                                           std::string *text) {
+    *locatedPath = cache_->GetShaderPath(path, key, technique, pass, stage == ShaderStage::Pixel);
+    uint32_t size = 0;
+    std::shared_ptr<char> data = cache_->Load(*locatedPath, &size);
+    if (!data || !IsTextFor(checkCode, {data.get(), size})) return false;
+    text->assign(data.get(), size);
+    return true;
+}
+
+} // namespace kivo::fx

@@ -1,0 +1,69 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+// The compiled form of an effect (.kfxo): a header, then eight sections without gaps. Everything is little-endian u32
+// unless said otherwise, every record starts on a multiple of 4, and every offset counts from the start of its own
+// section. Records are written in the order in which the effect is walked (node, parameters, techniques with their
+// passes), each once; only strings are shared. Where a reference may be absent, 0 says so: its section then starts with
+// an empty entry.
+namespace kivo::fx::format {
+
+constexpr uint32_t kMagic = 'K' | 'F' << 8 | 'X' << 16 | 'O' << 24;
+
+enum Section : uint32_t {
+    Nodes,
+    ParamTable, // count, then the offset of each parameter's record
+    ParamRecords,
+    AnnotationLists, // count, then the offset of each entry's parameter record
+    RawValues,       // numbers of parameters, each value padded to 4 bytes
+    StateRecords,    // u64 mask, then a value for each bit set, ascending
+    ShaderEntries,   // kShaderStageCount entries a pass
+    Strings,         // zero-terminated, padded to 4 bytes
+    kSectionCount
+};
+
+// Header: 0 magic, 4 reserved, 8 total size, 12 start of each section, 44 check code (16 bytes), 60 reserved.
+constexpr size_t kHeaderSize = 128;
+constexpr size_t kHeaderTotalSize = 8;
+constexpr size_t kHeaderSections = 12;
+constexpr size_t kHeaderCheckCode = 44;
+
+// An effect, technique or pass: these words, then the state record of each sampler unit, then the parameter number
+// bound to each unit. The effect's record lies at offset 0.
+enum NodeWord : uint32_t {
+    NodeName,
+    NodePath, // effect only
+    NodeAnnotations,
+    NodeRenderStates,
+    NodeShaders,     // pass only; 0: no shaders
+    NodeNextSibling, // 0: last
+    NodeFirstChild,  // 0: none
+    NodeSamplerStatesCount,
+    NodeSamplerTexturesCount,
+    kNodeWords
+};
+
+// A parameter or an entry of an annotation.
+enum ParamWord : uint32_t {
+    ParamName,
+    ParamSemantic,
+    ParamTypeCode, // ParamType
+    ParamDimension1,
+    ParamDimension2,
+    ParamValue, // offset in RawValues, or of the text of a string parameter
+    ParamAnnotations,
+    kParamWords
+};
+
+// One stage of a pass.
+enum ShaderWord : uint32_t {
+    ShaderFileName, // 0: the pass has no such stage
+    ShaderEntryPoint,
+    ShaderProfile,
+    ShaderDefineKey, // u64: the defines as the effect's template encodes them
+    kShaderWords = 5
+};
+
+} // namespace kivo::fx::format

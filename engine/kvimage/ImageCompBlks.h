@@ -1,0 +1,65 @@
+#pragma once
+
+#include "engine/kvimage/Image.h"
+#include "engine/kvimage/SurfaceData.h"
+
+namespace kivo::common {
+class ByteWriter;
+}
+
+namespace kivo::image {
+
+// The picture in a CompBlks file: a content with a border around it. In pixels.
+struct CompBlksRegion {
+    uint16_t width = 0, height = 0;
+    uint16_t contentWidth = 0, contentHeight = 0;
+    uint16_t borderX = 0, borderY = 0;
+
+    bool operator==(const CompBlksRegion &) const = default;
+    bool IsConsistent() const;
+    bool IsBlockAligned(uint32_t blockWidth, uint32_t blockHeight) const;
+};
+
+// The engine's own container for compressed blocks, with an alpha picture of its own where the compression has
+// none. Blocks are stored row by row. PVRTC, which wants squares with sides that are powers of two, is given out
+// as such: the rest is filled with plain blocks.
+class ImageCompBlks : public Image {
+public:
+    static std::shared_ptr<ImageCompBlks> Load(SharedBytes data, uint32_t size);
+    // The top left part of a compressed surface as an image, with the file that GetFile gives. The alpha may be
+    // missing, or of the same format or PF_A8.
+    static std::shared_ptr<ImageCompBlks> Create(const std::shared_ptr<Surface> &colour,
+                                                 const std::shared_ptr<Surface> &alpha, const CompBlksRegion &region);
+
+    // A new pyramid with every call.
+    std::shared_ptr<Pyramid> GetPyramid(bool alpha) const override;
+    ImageShape GetTextureType() const override { return ImageShape::Surface; }
+    bool IsArray() const override { return false; }
+    bool HasAlphaPyramid() const override { return bool(alphaFormat_); }
+    ImageFileType GetFileType() const override { return ImageFileType::CompBlks; }
+    uint32_t GetWidth() const override { return region_.width; }
+    uint32_t GetHeight() const override { return region_.height; }
+
+    const CompBlksRegion &GetRegion() const { return region_; }
+    PixelFormat GetColourFormat() const { return colourFormat_; }
+    PixelFormat GetAlphaFormat() const { return alphaFormat_; } // none: no alpha picture
+    SharedBytes GetFile(uint32_t &size) const;
+
+private:
+    ImageCompBlks(const CompBlksRegion &region, PixelFormat colourFormat, PixelFormat alphaFormat, uint32_t headerSize);
+
+    void WriteBlocks(common::ByteWriter &file, const SurfaceData &source) const;
+    // The square that a PVRTC picture is filled up to, and its parts at that size.
+    uint32_t GetSquareSide() const;
+    std::shared_ptr<SurfaceData> ExpandBlocks(uint32_t offset, uint32_t side) const;
+    std::shared_ptr<SurfaceData> ExpandAlpha(uint32_t side) const;
+
+    CompBlksRegion region_;
+    PixelFormat colourFormat_, alphaFormat_;
+    uint32_t blocksX_, blocksY_;
+    uint32_t colourOffset_, alphaOffset_;
+    uint64_t totalSize_;
+    SharedBytes data_;
+};
+
+} // namespace kivo::image

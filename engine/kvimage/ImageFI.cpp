@@ -1,0 +1,21 @@
+#include "engine/kvimage/ImageFI.h"
+
+#include "engine/kvimage/Pyramid.h"
+#include "engine/kvimage/Surface.h"
+#include "engine/kvimage/SurfaceDataFI.h"
+
+namespace kivo::image {
+
+std::shared_ptr<ImageFI> ImageFI::Load(ImageFileType type, std::span<const uint8_t> file) {
+    std::shared_ptr<SurfaceDataFI> data = SurfaceDataFI::Load(type, file);
+    return data ? std::shared_ptr<ImageFI>(new ImageFI(type, std::move(data))) : nullptr;
+}
+
+std::shared_ptr<Pyramid> ImageFI::GetPyramid(bool alpha) const {
+    return alpha ? nullptr : Pyramid::Create(std::make_shared<Surface>(data_), IsBottomUp());
+}
+
+uint32_t ImageFI::GetWidth() const { return data_->GetWidth(); }
+uint32_t ImageFI::GetHeight() const { return data_->GetHeight(); }
+
+} // namespace kivo::image

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "engine/kvimage/ContainerImage.h"
+#include "engine/kvimage/SurfaceData.h"
+
+namespace kivo::image {
+
+// Files of a single ETC1 picture, version 10.
+class ImagePKM : public ContainerImage {
+public:
+    static std::shared_ptr<ImagePKM> Load(SharedBytes data, uint32_t size);
+
+private:
+    using ContainerImage::ContainerImage;
+};
+
+} // namespace kivo::image

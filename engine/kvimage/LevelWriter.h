@@ -1,0 +1,17 @@
+#pragma once
+
+#include "engine/common/ByteWriter.h"
+#include "engine/kvimage/Mipmap.h"
+#include "engine/kvimage/SurfaceData.h"
+
+namespace kivo::image {
+
+// Appends one picture of a level with rows aligned to 2^rowAlignShift bytes. False when the picture is missing or
+// has another size or format.
+bool WriteSurface(common::ByteWriter &file, Mipmap *level, uint32_t surface, PixelFormat format, uint32_t width,
+                  uint32_t height, uint32_t rowAlignShift);
+
+// The written bytes; empty when 32 bits can't count them.
+SharedBytes FinishFile(common::ByteWriter &file, uint32_t &size);
+
+} // namespace kivo::image

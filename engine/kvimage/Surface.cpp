@@ -1,0 +1,45 @@
+#include "engine/kvimage/Surface.h"
+
+#include "engine/kvimage/SurfaceDataBitmap.h"
+
+#include <bit>
+
+namespace kivo::image {
+
+std::shared_ptr<SurfaceData> ResizeToNextMip(const SurfaceData &data) {
+    uint32_t width = data.GetWidth(), height = data.GetHeight();
+    return width > 1 || height > 1 ? data.Resize(HalfSize(width), HalfSize(height)) : nullptr;
+}
+
+std::shared_ptr<SurfaceData> ResizeToPowerOfTwo(const SurfaceData &data) {
+    uint32_t width = std::bit_ceil(data.GetWidth()), height = std::bit_ceil(data.GetHeight());
+    bool already = width == data.GetWidth() && height == data.GetHeight();
+    return already ? nullptr : data.Resize(width, height);
+}
+
+Surface::Surface(uint32_t width, uint32_t height, PixelFormat format, uint32_t alignShift)
+    : data_(SurfaceDataBitmap::Create(width, height, format, alignShift)) {}
+
+bool Surface::Take(std::shared_ptr<SurfaceData> data) {
+    if (!data) return false;
+    data_ = std::move(data);
+    return true;
+}
+
+std::shared_ptr<Surface> Surface::GetSurface(uint32_t index) { return index ? nullptr : shared_from_this(); }
+
+bool Surface::Convert(PixelFormat format) { return data_ && Take(data_->Convert(format)); }
+bool Surface::Downsample() { return data_ && Take(ResizeToNextMip(*data_)); }
+bool Surface::ResizeToPowerOfTwo() { return data_ && Take(image::ResizeToPowerOfTwo(*data_)); }
+
+std::shared_ptr<Mipmap> Surface::CreateNextMip() const {
+    std::shared_ptr<SurfaceData> data = data_ ? ResizeToNextMip(*data_) : nullptr;
+    return data ? std::make_shared<Surface>(std::move(data)) : nullptr;
+}
+
+std::shared_ptr<Mipmap> Surface::CreateConverted(PixelFormat format) const {
+    std::shared_ptr<SurfaceData> data = data_ ? data_->Convert(format) : nullptr;
+    return data ? std::make_shared<Surface>(std::move(data)) : nullptr;
+}
+
+} // namespace kivo::image

@@ -1,0 +1,308 @@
+#include "engine/kvimage/SurfaceDataFI.h"
+
+#include "engine/common/ByteReader.h"
+#include "engine/kvimage/ImageLog.h"
+#include "engine/kvimage/PixelFormats.h"
+#include "engine/kvimage/SurfaceDataBitmap.h"
+
+#include <FreeImage.h>
+
+#include <algorithm>
+#include <cstring>
+
+namespace kivo::image {
+
+namespace {
+
+// A pixel format as FreeImage holds it.
+struct BitmapLayout {
+    PixelFormat format;
+    FREE_IMAGE_TYPE type;
+    unsigned bits;
+    unsigned red = 0, green = 0, blue = 0;
+};
+
+// The first row that fits a bitmap is its format.
+constexpr BitmapLayout kLayouts[] = {
+    {PF_A1, FIT_BITMAP, 1},
+    {PF_A4, FIT_BITMAP, 4},
+    {PF_L8, FIT_BITMAP, 8},
+    {PF_A8, FIT_BITMAP, 8},
+    {PF_R5G6B5, FIT_BITMAP, 16, 0xF800, 0x07E0, 0x001F},
+    {PF_A1R5G5B5, FIT_BITMAP, 16, 0x7C00, 0x03E0, 0x001F},
+    {PF_R8G8B8, FIT_BITMAP, 24, 0xFF0000, 0xFF00, 0xFF},
+    {PF_A8R8G8B8, FIT_BITMAP, 32, 0xFF0000, 0xFF00, 0xFF},
+    {PF_X8R8G8B8, FIT_BITMAP, 32, 0xFF0000, 0xFF00, 0xFF},
+    {PF_R16, FIT_UINT16, 16},
+    {PF_R16s, FIT_INT16, 16},
+    {PF_R32, FIT_UINT32, 32},
+    {PF_R32s, FIT_INT32, 32},
+    {PF_R32f, FIT_FLOAT, 32},
+    {PF_B16G16R16, FIT_RGB16, 48},
+    {PF_A16B16G16R16, FIT_RGBA16, 64},
+    {PF_B32fG32fR32f, FIT_RGBF, 96},
+    {PF_A32fB32fG32fR32f, FIT_RGBAF, 128},
+    {PF_R64f, FIT_DOUBLE, 64},
+    {PF_G64fR64f, FIT_COMPLEX, 128},
+};
+
+PixelFormat FormatOf(FIBITMAP *bitmap) {
+    for (const BitmapLayout &layout : kLayouts) {
+        bool same = bitmap && layout.type == FreeImage_GetImageType(bitmap) && layout.bits == FreeImage_GetBPP(bitmap);
+        // Every 16-bit picture that is not 5-6-5 is 5-5-5.
+        if (same && (layout.format != PF_R5G6B5 || FreeImage_GetGreenMask(bitmap) == layout.green))
+            return layout.format;
+    }
+    return {};
+}
+
+// The pixels as a bitmap of their own, or, without `copy`, as a view that must only be read.
+BitmapPtr MakeBitmap(const SurfaceData &data, const BitmapLayout &layout, bool copy, bool topDown) {
+    return BitmapPtr(FreeImage_ConvertFromRawBitsEx(copy, const_cast<BYTE *>(data.GetData()), layout.type,
+                                                    int(data.GetWidth()), int(data.GetHeight()), int(data.GetPitch()),
+                                                    layout.bits, layout.red, layout.green, layout.blue, topDown));
+}
+
+BitmapPtr Rescale(const BitmapPtr &bitmap, uint32_t width, uint32_t height) {
+    return BitmapPtr(bitmap ? FreeImage_Rescale(bitmap.get(), int(width), int(height), FILTER_BILINEAR) : nullptr);
+}
+
+// Byte by byte, whatever the channels are called; and single floats. Everything else goes through WideChannels.
+bool CanScaleInPlace(PixelFormat format, BitmapLayout &layout) {
+    PixelFormatDesc desc;
+    if (!format.Decode(desc) || desc.compressed) return false;
+    uint32_t count = format.GetChannelCount();
+    if (desc.channels[0] == ChannelDesc{desc.channels[0].kind, 32, false, true}) {
+        layout = {format, FIT_FLOAT, 32};
+        return count == 1;
+    }
+    layout = {format, FIT_BITMAP, 8 * count};
+    return count != 2 && std::all_of(desc.channels.begin(), desc.channels.begin() + count, [](const ChannelDesc &c) {
+               return c == ChannelDesc{c.kind, 8, false, false};
+           });
+}
+
+// Takes the channels of a packed pixel of 1 to 4 bytes to 16 bits each, which FreeImage can scale, and back.
+class WideChannels {
+public:
+    explicit WideChannels(PixelFormat format) {
+        uint32_t pixels;
+        bytes_ = format.GetBytesPerPixel(pixels);
+        usable_ = !format.IsCompressed() && pixels == 1 && bytes_ <= 4;
+        uint32_t shift = bytes_ * 8;
+        ChannelDesc channel;
+        for (; format.DecodeChannel(count_, channel); ++count_) {
+            usable_ &= !channel.isFloat && channel.bits <= 16 && channel.bits <= shift;
+            if (!usable_) return;
+            shift -= channel.bits;
+            uint32_t limit = (1u << channel.bits) - 1;
+            channels_[count_] = {shift, limit, channel.isSigned ? limit / 2 + 1 : 0};
+        }
+    }
+
+    bool IsUsable() const { return usable_; }
+
+    void Widen(const uint8_t *row, uint16_t *wide, uint32_t width) const {
+        for (; width--; row += bytes_, wide += 4) {
+            uint32_t pixel = 0;
+            for (uint32_t i = 0; i < bytes_; ++i) pixel |= uint32_t(row[i]) << 8 * i;
+            for (uint32_t i = 0; i < count_; ++i) {
+                uint32_t value = (pixel >> channels_[i].shift ^ channels_[i].sign) & channels_[i].limit;
+                wide[i] = uint16_t((value * 0xFFFF + channels_[i].limit / 2) / channels_[i].limit);
+            }
+        }
+    }
+
+    void Narrow(const uint16_t *wide, uint8_t *row, uint32_t width) const {
+        for (; width--; row += bytes_, wide += 4) {
+            uint32_t pixel = 0;
+            for (uint32_t i = 0; i < count_; ++i) {
+                uint32_t value = (wide[i] * channels_[i].limit + 0x7FFF) / 0xFFFF;
+                pixel |= (value ^ channels_[i].sign) << channels_[i].shift;
+            }
+            for (uint32_t i = 0; i < bytes_; ++i) row[i] = uint8_t(pixel >> 8 * i);
+        }
+    }
+
+private:
+    struct Channel {
+        uint32_t shift, limit;
+        uint32_t sign; // turns signed values into ones that grow from 0
+    };
+    std::array<Channel, 4> channels_;
+    uint32_t count_ = 0, bytes_ = 0;
+    bool usable_ = false;
+};
+
+std::shared_ptr<SurfaceData> ResizePacked(const SurfaceData &data, uint32_t width, uint32_t height) {
+    WideChannels channels(data.GetPixelFormat());
+    if (!channels.IsUsable()) return nullptr;
+    BitmapPtr wide(FreeImage_AllocateT(FIT_RGBA16, int(data.GetWidth()), int(data.GetHeight())));
+    for (uint32_t y = 0; wide && y < data.GetHeight(); ++y)
+        channels.Widen(data.GetData() + size_t(y) * data.GetPitch(),
+                       reinterpret_cast<uint16_t *>(FreeImage_GetScanLine(wide.get(), int(y))), data.GetWidth());
+    wide = Rescale(wide, width, height);
+    std::shared_ptr<SurfaceData> resized =
+        wide ? SurfaceDataBitmap::Create(width, height, data.GetPixelFormat(), 2) : nullptr;
+    for (uint32_t y = 0; resized && y < height; ++y)
+        channels.Narrow(reinterpret_cast<uint16_t *>(FreeImage_GetScanLine(wide.get(), int(y))),
+                        resized->GetData() + size_t(y) * resized->GetPitch(), width);
+    return resized;
+}
+
+FREE_IMAGE_FORMAT ToFreeImageFormat(ImageFileType type) {
+    switch (type) {
+    case ImageFileType::BMP:
+        return FIF_BMP;
+    case ImageFileType::JPG:
+        return FIF_JPEG;
+    case ImageFileType::PNG:
+        return FIF_PNG;
+    case ImageFileType::TGA:
+        return FIF_TARGA;
+    case ImageFileType::GIF:
+        return FIF_GIF;
+    case ImageFileType::WEBP:
+        return FIF_WEBP;
+    default:
+        return FIF_UNKNOWN;
+    }
+}
+
+// FreeImage does not read a GIF's header alone. 0 when there is no picture.
+uint64_t GetGifPixelCount(std::span<const uint8_t> file) {
+    constexpr uint8_t kExtension = 0x21, kPicture = 0x2C;
+    common::ByteReader reader(file);
+    reader.Skip(10); // "GIF89a", the screen's size
+    uint8_t flags = reader.Read<uint8_t>();
+    reader.Skip(2); // background, aspect
+    if (flags & 0x80) reader.Skip(3 * (2 << (flags & 7)));
+    uint8_t block = reader.Read<uint8_t>();
+    for (; block == kExtension; block = reader.Read<uint8_t>()) {
+        reader.Skip(1); // its kind
+        while (uint8_t length = reader.Read<uint8_t>()) reader.Skip(length);
+    }
+    if (block != kPicture) return 0;
+    reader.Skip(4); // position
+    uint64_t width = reader.Read<uint16_t>();
+    return width * reader.Read<uint16_t>();
+}
+
+struct CloseMemory {
+    void operator()(FIMEMORY *memory) const { FreeImage_CloseMemory(memory); }
+};
+using MemoryPtr = std::unique_ptr<FIMEMORY, CloseMemory>;
+
+// A few bytes can claim a picture that fills the memory, so its size is looked at before any pixel is read.
+bool HasReasonableSize(FREE_IMAGE_FORMAT format, FIMEMORY *memory, std::span<const uint8_t> file) {
+    constexpr uint64_t kMaxBytes = uint64_t(1) << 30; // 16384 x 16384 in 32 bits
+    uint64_t pixels, bits = 32;                       // at least: pictures with a palette grow to that
+    if (format == FIF_GIF) {
+        pixels = GetGifPixelCount(file);
+    } else {
+        BitmapPtr header(FreeImage_LoadFromMemory(format, memory, FIF_LOAD_NOPIXELS));
+        if (!header) return false;
+        pixels = uint64_t(FreeImage_GetWidth(header.get())) * FreeImage_GetHeight(header.get());
+        bits = std::max<uint64_t>(bits, FreeImage_GetBPP(header.get()));
+        FreeImage_SeekMemory(memory, 0, SEEK_SET);
+    }
+    bool reasonable = pixels && pixels <= kMaxBytes * 8 / bits;
+    if (!reasonable) ImageLogError("Image of %llu pixels can't be loaded!", (unsigned long long)pixels);
+    return reasonable;
+}
+
+// The file of a bitmap in FreeImage's order, bottom row first.
+SharedBytes Encode(BitmapPtr bitmap, ImageFileType type, uint32_t &size) {
+    size = 0;
+    FREE_IMAGE_FORMAT format = ToFreeImageFormat(type);
+    if (!bitmap || format == FIF_UNKNOWN) return nullptr;
+    unsigned bits = FreeImage_GetBPP(bitmap.get());
+    if (format == FIF_JPEG && bits != 8 && bits != 24) bitmap.reset(FreeImage_ConvertTo24Bits(bitmap.get()));
+    MemoryPtr memory(FreeImage_OpenMemory());
+    BYTE *bytes = nullptr;
+    DWORD length = 0;
+    if (!bitmap || !FreeImage_SaveToMemory(format, bitmap.get(), memory.get()) ||
+        !FreeImage_AcquireMemory(memory.get(), &bytes, &length))
+        return nullptr;
+    SharedBytes file(new uint8_t[length]);
+    std::memcpy(file.get(), bytes, length);
+    size = length;
+    return file;
+}
+
+} // namespace
+
+void BitmapRelease::operator()(FIBITMAP *bitmap) const { FreeImage_Unload(bitmap); }
+
+std::shared_ptr<SurfaceData> SurfaceData::Resize(uint32_t width, uint32_t height) const {
+    BitmapLayout layout;
+    if (!CanScaleInPlace(GetPixelFormat(), layout)) return ResizePacked(*this, width, height);
+    BitmapPtr resized = Rescale(MakeBitmap(*this, layout, false, false), width, height);
+    if (!resized) return nullptr;
+    auto data = std::make_shared<SurfaceDataFI>(std::move(resized));
+    data->SetPixelFormat(GetPixelFormat());
+    return data;
+}
+
+SharedBytes SurfaceData::Save(ImageFileType type, uint32_t &size) const {
+    size = 0;
+    PixelFormat format = GetPixelFormat();
+    for (const BitmapLayout &layout : kLayouts) {
+        if (layout.format != format || layout.bits < 8 || layout.bits > 32) continue;
+        BitmapPtr bitmap = MakeBitmap(*this, layout, true, true);
+        // What is no alpha must not hide the picture.
+        if (format == PF_X8R8G8B8) bitmap.reset(FreeImage_ConvertTo24Bits(bitmap.get()));
+        return Encode(std::move(bitmap), type, size);
+    }
+    // A detour through the colours that FreeImage knows, once.
+    PixelFormat known = format == PF_A1 ? PF_A8 : format.HasAlpha() ? PF_A8R8G8B8 : PF_R8G8B8;
+    std::shared_ptr<SurfaceData> converted = format == known || format.IsCompressed() ? nullptr : Convert(known);
+    return converted ? converted->Save(type, size) : nullptr;
+}
+
+SurfaceDataFI::SurfaceDataFI(BitmapPtr bitmap) : bitmap_(std::move(bitmap)) {
+    FREE_IMAGE_COLOR_TYPE colours = bitmap_ ? FreeImage_GetColorType(bitmap_.get()) : FIC_RGB;
+    if (colours == FIC_PALETTE) bitmap_.reset(FreeImage_ConvertTo32Bits(bitmap_.get()));
+    // A grey ramp that begins with white.
+    if (colours == FIC_MINISWHITE) bitmap_.reset(FreeImage_ConvertToGreyscale(bitmap_.get()));
+    format_ = FormatOf(bitmap_.get());
+}
+
+uint8_t *SurfaceDataFI::GetData() { return FreeImage_GetBits(bitmap_.get()); }
+const uint8_t *SurfaceDataFI::GetData() const { return FreeImage_GetBits(bitmap_.get()); }
+uint32_t SurfaceDataFI::GetPitch() const { return FreeImage_GetPitch(bitmap_.get()); }
+uint32_t SurfaceDataFI::GetWidth() const { return FreeImage_GetWidth(bitmap_.get()); }
+uint32_t SurfaceDataFI::GetHeight() const { return FreeImage_GetHeight(bitmap_.get()); }
+
+bool SurfaceDataFI::SetPixelFormat(PixelFormat format) {
+    bool fits = format_.HasSamePixelSize(format);
+    if (fits) format_ = format;
+    return fits;
+}
+
+std::shared_ptr<SurfaceData> SurfaceDataFI::Resize(uint32_t width, uint32_t height) const {
+    BitmapPtr resized = Rescale(bitmap_, width, height);
+    // Packed colours come back unpacked.
+    if (resized && FreeImage_GetBPP(resized.get()) != FreeImage_GetBPP(bitmap_.get()))
+        return SurfaceData::Resize(width, height);
+    if (!resized) return nullptr;
+    auto data = std::make_shared<SurfaceDataFI>(std::move(resized));
+    data->format_ = format_;
+    return data;
+}
+
+std::shared_ptr<SurfaceDataFI> SurfaceDataFI::Load(ImageFileType type, std::span<const uint8_t> file) {
+    FREE_IMAGE_FORMAT format = ToFreeImageFormat(type);
+    MemoryPtr memory(FreeImage_OpenMemory(const_cast<BYTE *>(file.data()), DWORD(file.size())));
+    if (format == FIF_UNKNOWN || !HasReasonableSize(format, memory.get(), file)) return nullptr;
+    BitmapPtr bitmap(FreeImage_LoadFromMemory(format, memory.get(), 0));
+    return bitmap ? std::make_shared<SurfaceDataFI>(std::move(bitmap)) : nullptr;
+}
+
+SharedBytes SurfaceDataFI::Save(ImageFileType type, uint32_t &size) const {
+    BitmapPtr flipped(FreeImage_Clone(bitmap_.get()));
+    if (flipped) FreeImage_FlipVertical(flipped.get());
+    return Encode(std::move(flipped), type, size);
+}
+
+} // namespace kivo::image

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "engine/kvimage/SurfaceData.h"
+
+#include <span>
+
+struct FIBITMAP;
+
+namespace kivo::image {
+
+struct BitmapRelease {
+    void operator()(FIBITMAP *bitmap) const;
+};
+using BitmapPtr = std::unique_ptr<FIBITMAP, BitmapRelease>;
+
+// Pixels in a FreeImage bitmap, as they come out of the common image files: bottom row first. Pictures with a
+// palette become 32-bit ones.
+class SurfaceDataFI : public SurfaceData {
+public:
+    // One of the common file types; empty when FreeImage can't read it, or for an absurd size.
+    static std::shared_ptr<SurfaceDataFI> Load(ImageFileType type, std::span<const uint8_t> file);
+
+    explicit SurfaceDataFI(BitmapPtr bitmap);
+
+    uint8_t *GetData() override;
+    const uint8_t *GetData() const override;
+    uint32_t GetSize() const override { return GetPitch() * GetHeight(); }
+    PixelFormat GetPixelFormat() const override { return format_; }
+    uint32_t GetPitch() const override;
+    uint32_t GetWidth() const override;
+    uint32_t GetHeight() const override;
+    bool SetPixelFormat(PixelFormat format) override;
+    std::shared_ptr<SurfaceData> Resize(uint32_t width, uint32_t height) const override;
+    SharedBytes Save(ImageFileType type, uint32_t &size) const override;
+
+private:
+    BitmapPtr bitmap_;
+    PixelFormat format_;
+};
+
+} // namespace kivo::image

@@ -1,0 +1,152 @@
+#include "tests/engine/fx/support/FxTestSupport.h"
+
+#include "engine/fx/DefineMap.h"
+#include "engine/fx/DefineTemplate.h"
+
+#include <gmock/gmock.h>
+
+#include <thread>
+
+namespace kivo::fx {
+namespace {
+
+using testing::ElementsAre;
+
+constexpr char kEffect[] = "shader\\water.fx";
+constexpr char kCode[] = "0102030405060708090A0B0C0D0E0F10"; // that of test::MakeRichEffect
+
+class EffectFactoryTest : public testing::Test {
+protected:
+    EffectFactoryTest() {
+        factory_.SetCache(cache_);
+        opener_->files[std::string(kEffect) + ".json"] =
+            std::string(R"({"FOG": {"type": "eitheror", "default": 1}, "__check_code__": ")") + kCode + "\"}";
+        opener_->files["water.vs"] = opener_->files["water.ps"] = "text";
+    }
+    ~EffectFactoryTest() override {
+        factory_.Clear();
+        factory_.SetCache(nullptr);
+        factory_.behavior = 0;
+    }
+
+    std::shared_ptr<Effect> Create(std::initializer_list<std::pair<const char *, int>> values = {},
+                                   IApplied *device = nullptr) {
+        DefineMap defines;
+        for (const auto &[name, value] : values) defines.Set(name, value, true);
+        return factory_.CreateEffect(kEffect, opener_, device, nullptr, defines);
+    }
+    void StoreEffect(uint64_t key, const Effect &effect) {
+        uint32_t size = 0;
+        auto binary = effect.ToBinary(&size, factory_.GetDefineTemplate(kEffect, opener_).get());
+        cache_->Save(cache_->GetEffectPath(kEffect, key), binary.get(), size);
+    }
+
+    EffectFactory &factory_ = EffectFactory::Instance();
+    std::shared_ptr<test::FakeCache> cache_ = std::make_shared<test::FakeCache>();
+    std::shared_ptr<test::FakeOpener> opener_ = std::make_shared<test::FakeOpener>();
+    test::LogCapture log_;
+    test::FakeDevice device_;
+};
+
+TEST_F(EffectFactoryTest, ServesAVariantFromTheCacheAndThenFromMemory) {
+    StoreEffect(1, *test::MakeRichEffect());
+    EXPECT_FALSE(Create()) << "nothing may be read yet, and there is no source";
+    factory_.behavior = CacheReadEffect;
+    auto effect = Create();
+    ASSERT_TRUE(effect);
+    EXPECT_EQ(effect->FindTechnique("Far"), 2u);
+    cache_->files.clear();
+    EXPECT_EQ(Create({{"FOG", 1}, {"UNNAMED", 3}}), effect) << "the same key";
+    EXPECT_FALSE(Create({{"FOG", 0}}));
+    factory_.Clear();
+    EXPECT_FALSE(Create());
+    EXPECT_EQ(opener_->asked[std::string(kEffect) + ".json"], 2) << "once, and once more after Clear";
+}
+
+TEST_F(EffectFactoryTest, DropsWhatWasCompiledUnderAnotherCheckCode) {
+    auto effect = test::MakeRichEffect();
+    effect->SetCheckCode({9});
+    StoreEffect(1, *effect);
+    factory_.behavior = CacheReadEffect;
+    EXPECT_FALSE(Create());
+}
+
+TEST_F(EffectFactoryTest, RemembersThatThereIsNoTemplate) {
+    opener_->files.clear();
+    EXPECT_FALSE(Create());
+    EXPECT_FALSE(Create());
+    EXPECT_EQ(opener_->asked[std::string(kEffect) + ".json"], 1);
+    EXPECT_THAT(log_.Take(), testing::IsEmpty());
+    EXPECT_EQ(factory_.FindDefineTemplate(kEffect), nullptr);
+
+    factory_.Clear();
+    opener_->files[std::string(kEffect) + ".json"] = "{";
+    EXPECT_FALSE(Create());
+    EXPECT_THAT(log_.Take(), testing::Contains("Failed to parse define template file shader\\water.fx.json"));
+}
+
+TEST_F(EffectFactoryTest, KeepsPipelinesUnderTheVertexStagesKey) {
+    StoreEffect(1, *test::MakeRichEffect());
+    factory_.behavior = CacheReadEffect | CacheReadPipeline | CacheWritePipeline;
+    ASSERT_TRUE(Create({}, &device_));
+    EXPECT_EQ(device_.TakeCalls()[0], "compile text -");
+    // A pass without a vertex stage would take the default key as well.
+    const std::string path = cache_->GetPipelinePath(kEffect, 1, 2, 1);
+    ASSERT_EQ(cache_->files.count(path), 1u);
+
+    factory_.Clear();
+    opener_->asked.clear();
+    auto effect = Create({}, &device_);
+    EXPECT_EQ(device_.TakeCalls(),
+              (test::Calls{"load", "load", "load", "load", "bind 4", "bind 4", "bind 4", "bind 4"}));
+    EXPECT_EQ(opener_->asked.count("water.vs"), 0u) << "a pass with a pipeline needs no text";
+
+    factory_.Clear();
+    cache_->files[path] = "pipeline " + FormatCheckCode({9});
+    EXPECT_EQ(Create({}, &device_)->GetPass(2, 1)->GetPipeline()->GetCheckCode(), effect->GetCheckCode());
+    EXPECT_THAT(device_.TakeCalls(), testing::Contains("compile text -")) << "that one was stale";
+}
+
+TEST_F(EffectFactoryTest, TakesCachedShaderTextsOfTheRightCheckCode) {
+    const std::string line = "// __check_code__: ", code = kCode;
+    const struct {
+        std::string text;
+        bool accepted;
+    } cases[] = {
+        {"void main() {}", true},
+        {line + code + "\nvoid main() {}", true},
+        {line + "0102030405060708090a0b0c0d0e0f10\n", true},
+        {line + "FF02030405060708090A0B0C0D0E0F10\n", false},
+        {line + code.substr(1), false}, // one digit short, at the very end of the data
+        {line, false},
+    };
+    const CheckCode expected = test::MakeRichEffect()->GetCheckCode();
+    const std::string path = cache_->GetShaderPath(kEffect, 1, 1, 2, true);
+    for (const auto &c : cases) {
+        cache_->files[path] = c.text;
+        std::string located, text;
+        EXPECT_EQ(factory_.FetchShaderSourceByKey(kEffect, 1, 1, 2, ShaderStage::Pixel, expected, &located, &text),
+                  c.accepted)
+            << c.text;
+        EXPECT_EQ(located, path);
+        EXPECT_EQ(text, c.accepted ? c.text : "");
+    }
+}
+
+TEST_F(EffectFactoryTest, CreatesEffectsOnSeveralThreadsWhileItIsCleared) {
+    StoreEffect(1, *test::MakeRichEffect());
+    factory_.behavior = CacheReadEffect;
+    std::vector<std::thread> threads; // each with an opener of its own, for those count without a lock
+    std::atomic<int> created = 0;
+    DefineMap defines;
+    for (int i = 0; i < 3; ++i)
+        threads.emplace_back([&, own = std::make_shared<test::FakeOpener>(*opener_)] {
+            for (int n = 0; n < 50; ++n) created += !!factory_.CreateEffect(kEffect, own, nullptr, nullptr, defines);
+        });
+    for (int n = 0; n < 50; ++n) factory_.Clear();
+    for (auto &thread : threads) thread.join();
+    EXPECT_EQ(created, 150);
+}
+
+} // namespace
+} // namespace kivo::fx

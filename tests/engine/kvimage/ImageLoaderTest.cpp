@@ -1,0 +1,185 @@
+#include "engine/kvimage/ImageLoader.h"
+
+#include "engine/kvimage/Image.h"
+#include "engine/kvimage/PixelFormats.h"
+#include "engine/kvimage/Pyramid.h"
+#include "engine/kvimage/Surface.h"
+#include "engine/kvimage/SurfaceDataBitmap.h"
+#include "tests/engine/kvimage/ImageTestSupport.h"
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+#include <sstream>
+
+namespace kivo::image {
+namespace {
+
+std::string ReadFile(const std::string &name) {
+    std::ifstream file(KIVO_TEST_DATA "/" + name, std::ios::binary);
+    std::ostringstream bytes;
+    bytes << file.rdbuf();
+    return bytes.str();
+}
+
+std::shared_ptr<Image> LoadBytes(const std::string &bytes) {
+    return ImageLoader::Instance().Load(bytes.data(), uint32_t(bytes.size()));
+}
+
+struct Colour {
+    int red, green, blue;
+};
+
+// Of a picture in PF_R8G8B8 or PF_A8R8G8B8.
+Colour At(const SurfaceData &data, uint32_t x, uint32_t y) {
+    uint32_t pixels;
+    const uint8_t *pixel = data.GetData() + y * data.GetPitch() + x * data.GetPixelFormat().GetBytesPerPixel(pixels);
+    return {pixel[2], pixel[1], pixel[0]};
+}
+
+void ExpectNear(Colour a, Colour b, const std::string &what) {
+    // JPEG and lossy WebP come close only.
+    EXPECT_NEAR(a.red, b.red, 12) << what;
+    EXPECT_NEAR(a.green, b.green, 12) << what;
+    EXPECT_NEAR(a.blue, b.blue, 12) << what;
+}
+
+// 32 x 16 pixels: red and green above, blue and white below.
+void ExpectQuadrants(const SurfaceData &data, const std::string &what) {
+    ASSERT_EQ(data.GetWidth(), 32u) << what;
+    ASSERT_EQ(data.GetHeight(), 16u) << what;
+    ExpectNear(At(data, 2, 2), {255, 0, 0}, what);
+    ExpectNear(At(data, 29, 2), {0, 255, 0}, what);
+    ExpectNear(At(data, 2, 13), {0, 0, 255}, what);
+    ExpectNear(At(data, 29, 13), {255, 255, 255}, what);
+}
+
+class CommonFiles : public testing::TestWithParam<std::pair<const char *, ImageFileType>> {};
+
+TEST_P(CommonFiles, ShowAnUprightPictureInTheRightColours) {
+    auto [name, type] = GetParam();
+    std::shared_ptr<Image> image = LoadBytes(ReadFile(name));
+    ASSERT_TRUE(image);
+    EXPECT_EQ(image->GetFileType(), type);
+    EXPECT_TRUE(image->IsBottomUp());
+    std::shared_ptr<Pyramid> pyramid = image->GetPyramid();
+    ASSERT_EQ(pyramid->GetLevelCount(), 1u);
+    ASSERT_TRUE(pyramid->IsBottomUp());
+    ASSERT_TRUE(pyramid->FlipVertical());
+    EXPECT_FALSE(pyramid->IsBottomUp());
+    ExpectQuadrants(*pyramid->GetSurface(0)->GetData(), name);
+}
+
+TEST_P(CommonFiles, AreWrittenUprightToo) {
+    auto [name, type] = GetParam();
+    std::shared_ptr<Pyramid> pyramid = LoadBytes(ReadFile("quadrants.png"))->GetPyramid();
+    ASSERT_TRUE(pyramid->FlipVertical());
+    uint32_t size = 0;
+    SharedBytes file = pyramid->Save(type, size);
+    // FreeImage writes no GIFs in full colour.
+    ASSERT_EQ(file != nullptr, type != ImageFileType::GIF);
+    if (!file) return;
+    std::shared_ptr<Image> image = ImageLoader::Instance().Load(file, size);
+    ASSERT_TRUE(image);
+    EXPECT_EQ(image->GetFileType(), type);
+    pyramid = image->GetPyramid();
+    pyramid->FlipVertical();
+    ExpectQuadrants(*pyramid->GetSurface(0)->GetData(), name);
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Types, CommonFiles,
+    testing::Values(std::pair("quadrants.png", ImageFileType::PNG), std::pair("palette.png", ImageFileType::PNG),
+                    std::pair("quadrants.bmp", ImageFileType::BMP), std::pair("quadrants.tga", ImageFileType::TGA),
+                    std::pair("quadrants.jpg", ImageFileType::JPG), std::pair("quadrants.gif", ImageFileType::GIF),
+                    std::pair("quadrants.webp", ImageFileType::WEBP)));
+
+TEST(ImageLoader, TellsTypesByTheirBytesInAFixedOrder) {
+    using namespace std::string_literals;
+    std::string tgaHeader(18, '\0');
+    tgaHeader[2] = 2;
+    tgaHeader[16] = 32;
+    std::string bmpLikeTga = tgaHeader;
+    bmpLikeTga.replace(0, 2, "BM");
+    std::string footer = "TRUEVISION-XFILE.\0"s;
+    struct {
+        std::string bytes;
+        ImageFileType type;
+    } const cases[] = {
+        {"", ImageFileType::Unknown},
+        {"B", ImageFileType::Unknown},
+        {"BM", ImageFileType::BMP},
+        {tgaHeader, ImageFileType::TGA},
+        {bmpLikeTga, ImageFileType::TGA},
+        {"anything" + footer, ImageFileType::TGA},
+        {"\x89PNG\r\n\x1A\n" + footer, ImageFileType::PNG},
+        {"\xFF\xD8..\xFF\xD9", ImageFileType::JPG},
+        {"\xFF\xD8..\xFF\xD9.", ImageFileType::Unknown},
+        {"DDS ", ImageFileType::DDS},
+        {"PVR\3" + std::string(48, '\0'), ImageFileType::Unknown},
+        {"PVR\3" + std::string(49, '\0'), ImageFileType::PVR},
+        {"PKM", ImageFileType::PKM},
+        {"GIF", ImageFileType::Unknown},
+        {"GIF8", ImageFileType::GIF},
+        {"\x13\xAB\xA1\x5C", ImageFileType::ASTC},
+        {"CompBlks", ImageFileType::CompBlks},
+        {"RIFF....WEBP", ImageFileType::WEBP},
+    };
+    for (const auto &c : cases)
+        EXPECT_EQ(ImageLoader::DetectFileType({reinterpret_cast<const uint8_t *>(c.bytes.data()), c.bytes.size()}),
+                  c.type)
+            << c.bytes;
+    EXPECT_STREQ(ImageLoader::GetFileTypeName(ImageFileType::CompBlks), "COMPBLKS");
+    EXPECT_THROW(ImageLoader::GetFileTypeName(ImageFileType(13)), std::out_of_range);
+}
+
+TEST(ImageLoader, RefusesBrokenAndAbsurdFilesWithALogLine) {
+    LogCatcher log;
+    std::string png = ReadFile("quadrants.png");
+    EXPECT_FALSE(LoadBytes(png.substr(0, 20)));
+    EXPECT_FALSE(log.Lines().empty());
+    // A GIF of 44 bytes that claims 65535 x 65535 pixels.
+    std::string gif = ReadFile("quadrants.gif");
+    size_t picture = gif.find(',', 13 + 12);
+    ASSERT_NE(picture, gif.npos);
+    gif.replace(picture + 5, 4, "\xFF\xFF\xFF\xFF");
+    EXPECT_FALSE(LoadBytes(gif));
+    EXPECT_TRUE(log.Has("Image of 4294836225 pixels can't be loaded!"));
+}
+
+// 24-bit colours, 2 x 1: red, blue.
+std::shared_ptr<SurfaceDataBitmap> RedAndBlue(PixelFormat format, std::string pixels) {
+    std::shared_ptr<SurfaceDataBitmap> data = SurfaceDataBitmap::Create(2, 1, format, 2);
+    std::ranges::copy(pixels, data->GetData());
+    return data;
+}
+
+TEST(ImageLoader, WritesTheColoursOfAnyLayout) {
+    using namespace std::string_literals;
+    struct {
+        PixelFormat format;
+        std::string pixels;
+    } const cases[] = {
+        {PF_R8G8B8, "\0\0\xFF\xFF\0\0"s},           {PF_B8G8R8, "\xFF\0\0\0\0\xFF"s},
+        {PF_A8B8G8R8, "\xFF\0\0\xFF\0\0\xFF\xFF"s}, {PF_X8R8G8B8, "\0\0\xFF\0\xFF\0\0\0"s},
+        {PF_A4R4G4B4, "\0\xFF\x0F\xF0"s},
+    };
+    for (const auto &c : cases) {
+        uint32_t size;
+        SharedBytes file = RedAndBlue(c.format, c.pixels)->Save(ImageFileType::PNG, size);
+        ASSERT_TRUE(file) << c.format.ToString();
+        std::shared_ptr<SurfaceData> data =
+            ImageLoader::Instance().Load(file, size)->GetPyramid()->GetSurface(0)->GetData();
+        ExpectNear(At(*data, 0, 0), {c.format == PF_A4R4G4B4 ? 240 : 255, 0, 0}, c.format.ToString());
+        ExpectNear(At(*data, 1, 0), {0, 0, c.format == PF_A4R4G4B4 ? 240 : 255}, c.format.ToString());
+        if (data->GetPixelFormat() == PF_A8R8G8B8) {
+            EXPECT_GE(data->GetData()[3], 240);
+        }
+    }
+    uint32_t size = 7;
+    EXPECT_FALSE(RedAndBlue(PF_R8G8B8, "")->Save(ImageFileType::DDS, size));
+    EXPECT_EQ(size, 0u);
+}
+
+} // namespace
+} // namespace kivo::image

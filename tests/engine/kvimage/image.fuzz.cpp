@@ -1,0 +1,92 @@
+#include "engine/kvimage/Image.h"
+#include "engine/kvimage/ImageLoader.h"
+#include "engine/kvimage/Pyramid.h"
+#include "engine/kvimage/Surface.h"
+#include "tests/engine/kvimage/ContainerFiles.h"
+#include "tests/support/Fuzz.h"
+
+using namespace kivo::image;
+
+namespace {
+
+// The container files: what FreeImage reads is not ours to test.
+bool IsContainer(ImageFileType type) { return type >= ImageFileType::DDS; }
+
+// Every byte that the pyramid claims to hold.
+uint32_t Sum(Pyramid &pyramid) {
+    uint32_t sum = 0;
+    for (uint32_t level = 0; level < pyramid.GetLevelCount(); ++level)
+        for (uint32_t i = 0; i < pyramid.GetLevel(level)->GetSurfaceCount(); ++i) {
+            const SurfaceData &data = *pyramid.GetSurface(level, i)->GetData();
+            for (uint32_t at = 0; at < data.GetSize(); ++at) sum += data.GetData()[at];
+        }
+    return sum;
+}
+
+} // namespace
+
+std::vector<std::string> FuzzSeeds() {
+    std::string data(6 * 40, 'x');
+    DDSFile cube, volume, array, colours;
+    cube.caps2 = 0xFE00;
+    volume.caps2 = 0x200000;
+    volume.depth = 4;
+    array.fourCC = 0x30315844; // "DX10"
+    array.dxgiFormat = 71;
+    array.elements = array.levels = 3;
+    colours.pixelFlags = 0x41;
+    colours.bits = 32;
+    colours.red = 0xFF0000;
+    colours.green = 0xFF00;
+    colours.blue = 0xFF;
+    KTXFile ktx, ktxCube;
+    ktx.glFormat = 0x1907;
+    ktx.glType = 0x1401;
+    ktx.extras = KTXFile::Entry("KTXOrientation", "T=u") + KTXFile::Entry("AlPitch", std::string("\4\0\0\0", 4)) +
+                 KTXFile::Entry("AlChann", std::string(16, 'a')) + KTXFile::Entry("AlChanl", std::string(8, 'a'));
+    ktx.levels = {std::string(48, 'x'), std::string(16, 'x')};
+    ktxCube.internalFormat = 0x8D64;
+    ktxCube.faces = 6;
+    ktxCube.levels = {std::string(48, 'x')};
+    PVRFile pvr, pvrCube;
+    pvr.code = 0x0808080861626772; // "rgba", 8 bits each
+    pvr.metadata = PVRFile::Orientation("ab");
+    pvrCube.code = 6;
+    pvrCube.faces = 6;
+    CompBlksFile blocks, pvrtc, old;
+    blocks.colourCode = 0x8D64;
+    blocks.alphaCode = 0x803C;
+    blocks.region = {8, 8, 0, 0, 4, 4};
+    pvrtc.colourCode = pvrtc.alphaCode = 0x8C02;
+    pvrtc.region = {12, 8, 4, 0, 4, 4};
+    old.colourCode = 14;
+    old.alphaCode = old.oldHeight = 8;
+    for (std::string *file : {&cube.data, &volume.data, &array.data, &colours.data, &pvr.data, &pvrCube.data,
+                              &blocks.data, &pvrtc.data, &old.data})
+        *file = data;
+    return {cube.Bytes(),
+            volume.Bytes(),
+            array.Bytes(),
+            colours.Bytes(),
+            ktx.Bytes(),
+            ktxCube.Bytes(),
+            pvr.Bytes(),
+            pvrCube.Bytes(),
+            blocks.Bytes(),
+            pvrtc.Bytes(),
+            old.Bytes(),
+            std::string("PKM 10\0\0\0\4\0\4\0\4\0\4", 16) + data,
+            std::string("\x13\xAB\xA1\x5C\4\4\1\x8\0\0\x8\0\0\2\0\0", 16) + data,
+            std::string("\x13\xAB\xA1\x5C\4\4\4\x8\0\0\x8\0\0\x8\0\0", 16) + data};
+}
+
+void FuzzOne(std::span<const uint8_t> input) {
+    if (!IsContainer(ImageLoader::DetectFileType(input))) return;
+    std::shared_ptr<Image> image = ImageLoader::Instance().Load(input.data(), uint32_t(input.size()));
+    if (!image) return;
+    for (bool alpha : {false, true})
+        if (std::shared_ptr<Pyramid> pyramid = image->GetPyramid(alpha)) {
+            volatile uint32_t used = Sum(*pyramid);
+            (void)used;
+        }
+}
