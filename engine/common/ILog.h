@@ -21,7 +21,8 @@ struct LogLevel {
     };
 };
 
-// One place where lines go to: the log file, a window, the console, a socket, the debugger.
+// One place where lines go to: the log file, a window, the console, a socket, the debugger. The log calls it from one
+// thread at a time, but for Flush.
 class ILogOutput {
 public:
     // The prefix may be empty. How prefix, text and line end are joined is up to the output.
@@ -30,7 +31,7 @@ public:
     virtual void SetOption(std::string_view key, std::string_view value) = 0;
     virtual void Open() = 0;
     virtual void Close() = 0;
-    // Periodic work, once a frame.
+    // Periodic work, once a frame on the main thread, while other threads may write.
     virtual void Flush() = 0;
 
 protected:

@@ -13,7 +13,7 @@ constexpr size_t keptLines = 40;
 constexpr size_t longestLine = 4095;
 
 struct LineRing {
-    std::recursive_mutex mutex;
+    std::mutex mutex;
     std::deque<std::string> lines;
 
     void Add(std::string line) {
@@ -56,9 +56,11 @@ void LogCache::Write(int channel, int level, std::string_view text) {
 }
 
 void LogCache::GetRecentLines(int, LineCallback callback, void *context) const {
-    std::lock_guard lock(Ring().mutex);
-    // By index and length of the moment: the callback may log into this very ring.
-    std::deque<std::string> lines = Ring().lines;
+    std::deque<std::string> lines;
+    {
+        std::lock_guard lock(Ring().mutex);
+        lines = Ring().lines;
+    }
     for (const std::string &line : lines) callback(line, context);
 }
 

@@ -9,7 +9,8 @@ namespace kivo::framework {
 StepResult ServiceWarpper::Run(ServiceStep step) {
     static constexpr StepResult (IService::*calls[])() = {&IService::Init, &IService::Start, &IService::Update,
                                                           &IService::Stop, &IService::Release};
-    StepResult result = (service_.*calls[size_t(step)])();
+    auto call = calls[size_t(step)];
+    StepResult result = (service_.*call)();
     switch (result) {
     case StepResult::Done:
         state_ = ServiceState(2 * int32_t(step) + 1);

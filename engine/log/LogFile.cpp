@@ -1,8 +1,8 @@
 #include "engine/log/LogFile.h"
 
+#include "engine/common/DebugPrintf.h"
 #include "engine/framework/Clock.h"
 #include "engine/framework/Path.h"
-#include "platform/Debug.h"
 
 #include <atomic>
 #include <cerrno>
@@ -21,23 +21,17 @@ void ReplaceFirst(std::string &text, std::string_view macro, std::string_view va
     if (at != std::string::npos) text.replace(at, macro.size(), value);
 }
 
-void ReportSystemError(const char *format) {
-    char text[80];
-    std::snprintf(text, sizeof text, format, errno);
-    platform::DebugOutput(text);
-}
-
 // The number of this copy of the program, or -1. The counter is one 32-bit word that all copies share: how often any
 // of them has opened its log.
 int CountInstance(SharedMemory &counter) {
     std::string name = "Local\\KivoLogInstanceCounter_" + framework::GetExecutablePath().GetFileName();
     if (!counter.Create(name.c_str(), false, sizeof(uint32_t))) {
-        ReportSystemError("Could not create file mapping object (%d).\n");
+        DebugPrintf("Could not create file mapping object (%d).", errno);
         return -1;
     }
     void *word = counter.MapView(0, sizeof(uint32_t));
     if (!word) {
-        ReportSystemError("Could not map view of file (%d).\n");
+        DebugPrintf("Could not map view of file (%d).", errno);
         counter.Close();
         return -1;
     }

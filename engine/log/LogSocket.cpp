@@ -1,9 +1,9 @@
 #include "engine/log/LogSocket.h"
 
+#include "engine/common/DebugPrintf.h"
 #include "engine/common/GlobalInterfaces.h"
 #include "engine/framework/Clock.h"
 #include "engine/game/IGame.h"
-#include "platform/Debug.h"
 
 #include <cerrno>
 #include <charconv>
@@ -48,9 +48,7 @@ void LogSocket::Open() {
     int error = StartListening();
     if (!error) return;
     Close();
-    char text[64];
-    std::snprintf(text, sizeof text, "[log socket]init failed, err code:%d\r\n", error);
-    platform::DebugOutput(text);
+    DebugPrintf("[log socket]init failed, err code:%d", error);
 }
 
 void LogSocket::Close() {
@@ -103,18 +101,16 @@ void LogSocket::AcceptClient() {
 }
 
 void LogSocket::Receive() {
-    char chunk[1024 + 1];
+    char chunk[1024];
     while (incoming_.Size() < queueLimit) {
-        int count = sys::Recv(client_, chunk, sizeof chunk - 1);
+        int count = sys::Recv(client_, chunk, sizeof chunk);
         if (count < 0 && WouldWait()) return;
         if (count <= 0) {
             Disconnect();
             return;
         }
         incoming_.Write(chunk, size_t(count));
-        chunk[count] = 0;
-        platform::DebugOutput(chunk);
-        platform::DebugOutput("\r\n");
+        DebugPrintf("%.*s", count, chunk);
     }
 }
 

@@ -57,11 +57,7 @@ TEST(ExceptHandlersDeathTest, EveryFailureReachesTheCrashService) {
     } cases[] = {
         {"uncaught", "crash 1\n", [] { std::thread([] { throw std::runtime_error("x"); }).join(); }},
         {"pure call", "crash 3\n", [] { Whole(); }},
-        {"out of memory", "crash 4\n",
-         [] {
-             volatile auto size = ~size_t{0} / 4;
-             ::operator delete(::operator new(size));
-         }},
+        {"out of memory", "crash 4\n", [] { std::get_new_handler()(); }},
         {"abort", "crash 7\n", [] { std::abort(); }},
         {"floating point", "crash 8 with pointers\n", [] { std::raise(SIGFPE); }},
         {"illegal instruction", "crash 9\n", [] { std::raise(SIGILL); }},

@@ -112,6 +112,7 @@ TEST_F(LogSocketTest, AClientThatNeverReadsIsDropped) {
 }
 
 TEST_F(LogSocketTest, AClientThatNeverStopsSendingIsDropped) {
+    testing::internal::CaptureStderr(); // what it sends is shown there
     Connect();
     std::atomic<bool> refused = false;
     std::thread sender([&] {
@@ -124,6 +125,7 @@ TEST_F(LogSocketTest, AClientThatNeverStopsSendingIsDropped) {
     EXPECT_TRUE(refused);
     output.Close();
     sender.join();
+    testing::internal::GetCapturedStderr();
     EXPECT_THAT(game.commands, testing::IsEmpty());
 }
 

@@ -173,10 +173,10 @@ TEST_F(LogTest, ThreadsMeetWithoutHangingOrMixingLines) {
                 TraceLogScope scope("round %d", round);
                 log.Write(0, 0, "talk");
                 DumpTraceLog();
-                log.FlushOutputs();
             }
         });
     }
+    for (int frame = 0; frame < rounds; ++frame) log.FlushOutputs();
     for (std::thread &thread : threads) thread.join();
     log.RemoveOutput(&chatty);
     EXPECT_EQ(std::ranges::count_if(chatty.lines, [](auto &line) { return line.ends_with("|talk"); }), 4 * rounds);
