@@ -30,6 +30,20 @@ std::shared_ptr<DefineTemplate> LoadTemplate(const std::string &path, IncludeOpe
     return loaded;
 }
 
+// `complete` is false for the effect of a source that was cut short.
+std::shared_ptr<Effect> CompileSource(const std::string &path, const std::shared_ptr<IncludeOpener> &opener,
+                                      IApplied *device, const std::shared_ptr<PipelineContext> &context,
+                                      const DefineMap &defines, bool *complete) {
+    std::string text;
+    if (!opener->Open(path, text)) return nullptr;
+    EffectCompiler compiler(defines);
+    compiler.SetPath(path);
+    compiler.SetOpener(opener);
+    std::shared_ptr<Effect> effect = compiler.Compile(text.c_str(), 0, device, context);
+    *complete = !compiler.EndedEarly();
+    return effect;
+}
+
 } // namespace
 
 // All that the factory knows of one effect path. The lock is held while the template is loaded, so that others who ask
@@ -69,30 +83,19 @@ std::shared_ptr<Effect> EffectFactory::CreateEffect(const std::string &path, std
     std::shared_ptr<char> cached = IsCacheLoadEnabled() ? cache_->Load(cachePath, &size) : nullptr;
     if (cached) effect = Effect::FromBinary(cached.get(), size, path, opener, defineTemplate, context, device);
     if (effect && effect->GetCheckCode() != defineTemplate->GetCheckCode()) effect.reset();
-    if (!effect) effect = CompileEffect(path, opener, device, context, defines, *defineTemplate, cachePath);
-    if (!effect) return nullptr;
+    if (!effect) {
+        bool complete = false;
+        effect = CompileSource(path, opener, device, context, defines, &complete);
+        if (!effect) return nullptr;
+        // A source that was cut short is read again in the next run, when the missing file may be there.
+        std::shared_ptr<char> binary =
+            complete && IsCacheSaveEnabled() ? effect->ToBinary(&size, defineTemplate) : nullptr;
+        if (binary) cache_->Save(cachePath, binary.get(), size);
+    }
 
     // When another thread was faster, its effect stays.
     std::lock_guard guard(entry->lock);
     entry->variants.try_emplace(key, effect);
-    return effect;
-}
-
-std::shared_ptr<Effect> EffectFactory::CompileEffect(const std::string &path, std::shared_ptr<IncludeOpener> opener,
-                                                     IApplied *device, std::shared_ptr<PipelineContext> context,
-                                                     const DefineMap &defines, DefineTemplate &defineTemplate,
-                                                     const std::string &cachePath) {
-    std::string text;
-    if (!opener->Open(path, text)) return nullptr;
-    EffectCompiler compiler(defines);
-    compiler.SetPath(path);
-    compiler.SetOpener(std::move(opener));
-    std::shared_ptr<Effect> effect = compiler.Compile(text.c_str(), 0, device, std::move(context));
-    // A source that was cut short must be read again in the next run, when the missing file may be there.
-    if (!effect || !IsCacheSaveEnabled() || compiler.EndedEarly()) return effect;
-    uint32_t size = 0;
-    if (std::shared_ptr<char> binary = effect->ToBinary(&size, &defineTemplate))
-        cache_->Save(cachePath, binary.get(), size);
     return effect;
 }
 

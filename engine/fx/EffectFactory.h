@@ -85,10 +85,6 @@ private:
     ~EffectFactory();
 
     std::shared_ptr<PathEntry> LoadEntry(const std::string &path, IncludeOpener &opener);
-    std::shared_ptr<Effect> CompileEffect(const std::string &path, std::shared_ptr<IncludeOpener> opener,
-                                          IApplied *device, std::shared_ptr<PipelineContext> context,
-                                          const DefineMap &defines, DefineTemplate &defineTemplate,
-                                          const std::string &cachePath);
 
     std::shared_ptr<EffectCacheSL> cache_;
     std::mutex lock_;                                                     // for entries_

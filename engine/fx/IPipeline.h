@@ -23,7 +23,8 @@ public:
     // Called once for a pass: matches the parameters, by name, to the constants of the shaders. CommitParams then gets
     // the same list and goes by position.
     virtual void BindParams(const ParamVector &params, const SamplerTextures &samplerTextures) = 0;
-    // Uploads the parameters' current values and binds the textures. Hot: runs for every pass that is drawn.
+    // Uploads the parameters' current values and binds the textures. Sources may name any parameter for a texture unit:
+    // one that is no texture must not be bound. Hot: runs for every pass that is drawn.
     virtual void CommitParams(const ParamVector &params, const SamplerTextures &samplerTextures) = 0;
     // Adds one parameter to the effect for each distinct constant of the shaders.
     virtual void ExportParams(Effect *effect) = 0;

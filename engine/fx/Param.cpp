@@ -5,8 +5,7 @@
 namespace kivo::fx {
 namespace {
 
-// The shared storage of a type and how many bytes of it count as the value; null when the type can't have these
-// dimensions.
+// Zeroed numbers.
 std::shared_ptr<void> MakeStorage(ParamType type, size_t count) {
     switch (type) {
     case ParamType::Int:

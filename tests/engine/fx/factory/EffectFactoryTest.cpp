@@ -1,4 +1,4 @@
-#include "tests/engine/fx/support/FxTestSupport.h"
+#include "tests/engine/fx/factory/FakeCompiler.h"
 
 #include "engine/fx/DefineMap.h"
 #include "engine/fx/DefineTemplate.h"
@@ -69,6 +69,37 @@ TEST_F(EffectFactoryTest, DropsWhatWasCompiledUnderAnotherCheckCode) {
     StoreEffect(1, *effect);
     factory_.behavior = CacheReadEffect;
     EXPECT_FALSE(Create());
+}
+
+TEST_F(EffectFactoryTest, CompilesAVariantOnceAndKeepsItForTheNextRun) {
+    opener_->files[kEffect] = "source";
+    factory_.behavior = CacheWriteEffect;
+    test::compiledSources = 0;
+    auto effect = Create();
+    ASSERT_TRUE(effect);
+    EXPECT_EQ(Create(), effect);
+    EXPECT_NE(Create({{"FOG", 0}}), effect);
+    EXPECT_EQ(test::compiledSources, 2);
+    EXPECT_EQ(cache_->files.size(), 2u);
+
+    factory_.Clear(); // as after a start
+    factory_.behavior = CacheReadEffect | CacheWriteEffect;
+    EXPECT_NE(Create(), effect);
+    EXPECT_EQ(test::compiledSources, 2) << "read from the cache";
+    for (auto &[path, content] : cache_->files) content.resize(200);
+    factory_.Clear();
+    EXPECT_TRUE(Create());
+    EXPECT_EQ(test::compiledSources, 3) << "a damaged entry is replaced";
+    EXPECT_GT(cache_->files[cache_->GetEffectPath(kEffect, 1)].size(), 200u);
+}
+
+TEST_F(EffectFactoryTest, KeepsNoEffectOfASourceThatWasCutShort) {
+    factory_.behavior = CacheWriteEffect;
+    opener_->files[kEffect] = test::kBrokenSource;
+    EXPECT_FALSE(Create());
+    opener_->files[kEffect] = test::kCutSource;
+    EXPECT_TRUE(Create());
+    EXPECT_TRUE(cache_->files.empty());
 }
 
 TEST_F(EffectFactoryTest, RemembersThatThereIsNoTemplate) {
