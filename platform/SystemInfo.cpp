@@ -1,6 +1,5 @@
 #include "platform/SystemInfo.h"
 
-#include <charconv>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
@@ -45,10 +44,10 @@ uint64_t InstalledMemory() { return uint64_t(sysconf(_SC_PHYS_PAGES)) * uint64_t
 std::vector<std::string> RunningPrograms() {
     std::vector<std::string> programs;
     std::error_code error;
-    for (const fs::directory_entry &entry : fs::directory_iterator("/proc", error)) {
-        if (entry.path().filename().string().find_first_not_of("0123456789") != std::string::npos) continue;
+    for (fs::directory_iterator entry("/proc", error); entry != fs::directory_iterator(); entry.increment(error)) {
+        if (entry->path().filename().string().find_first_not_of("0123456789") != std::string::npos) continue;
         std::error_code unreadable;
-        fs::path program = fs::read_symlink(entry.path() / "exe", unreadable);
+        fs::path program = fs::read_symlink(entry->path() / "exe", unreadable);
         if (!program.empty()) programs.push_back(program.string());
     }
     return programs;

@@ -4,7 +4,6 @@
 #include "platform/Files.h"
 
 #include <algorithm>
-#include <chrono>
 #include <filesystem>
 
 namespace kivo::framework {
@@ -18,19 +17,18 @@ bool IsExtension(const std::string &text) {
     return text.starts_with('.') && !isStep;
 }
 
-// Walks the path's steps from where `elements` is. False when it climbs above the root.
-bool Walk(std::string_view path, Elements &elements) {
+// Walks the path's steps from where `elements` is. A climb above the root ends the walk.
+void Walk(std::string_view path, Elements &elements) {
     while (!path.empty()) {
         std::string_view element = path.substr(0, path.find('/'));
         path.remove_prefix(std::min(path.size(), element.size() + 1));
         if (element == "..") {
-            if (elements.empty()) return false;
+            if (elements.empty()) return;
             elements.pop_back();
         } else if (!element.empty() && element != ".") {
             elements.push_back(element);
         }
     }
-    return true;
 }
 
 std::string Join(const Elements &elements) {
@@ -44,8 +42,9 @@ std::string Join(const Elements &elements) {
 
 std::vector<std::string> SortedNames(const Path &folder, std::error_code &error) {
     std::vector<std::string> names;
-    for (const fs::directory_entry &entry : fs::directory_iterator(folder.Empty() ? "." : folder.ToString(), error))
-        names.push_back(entry.path().filename().string());
+    fs::directory_iterator entry(folder.Empty() ? "." : folder.ToString(), error);
+    for (; entry != fs::directory_iterator(); entry.increment(error))
+        names.push_back(entry->path().filename().string());
     std::ranges::sort(names);
     return names;
 }
