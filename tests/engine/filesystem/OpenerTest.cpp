@@ -70,7 +70,7 @@ TEST(Openers, AnswerQuestionsAboutFilesAndFolders) {
 
 TEST(LoaderKinds, AreFoundByTag) {
     auto &registry = KVFileLoaderCreatorRegistry::Instance();
-    for (const char *tag : {"discrete"}) {
+    for (const char *tag : {"discrete", "kpk", "wdf", "zip", "ppk"}) {
         ASSERT_TRUE(registry.Find(tag)) << tag;
         EXPECT_EQ(registry.Find(tag)->GetTag(), tag);
     }

@@ -1,0 +1,56 @@
+#include "engine/filesystem/archive/KVKpk.h"
+
+#include "engine/filesystem/KVFile.h"
+#include "engine/filesystem/KVFileSystemLogInterface.h"
+#include "engine/filesystem/archive/FindByName.h"
+
+namespace kivo::filesystem {
+
+bool KVKpk::DoLoad() {
+    if (ReadIndex()) return true;
+    FsLogError("Kpk file %s is damaged!", GetArchive().GetRealFile().GetPath().c_str());
+    return false;
+}
+
+bool KVKpk::ReadIndex() {
+    KpkHeader header;
+    std::vector<uint8_t> head = GetArchive().Read(0, KpkHeader::kSize);
+    common::ByteReader headReader(head);
+    if (!Read(headReader, header) || header.count <= 0) return false;
+
+    std::vector<uint8_t> bytes = GetArchive().Read(header.indexOffset, uint64_t(header.count) * KpkIndexEntry::kSize);
+    if (bytes.empty()) return false;
+    common::ByteReader in(bytes);
+    index_.resize(size_t(header.count));
+    for (KpkIndexEntry &entry : index_) {
+        Read(in, entry);
+        if (header.coded == 0)
+            entry.compression = entry.packedSize == entry.size ? Compression::Stored : Compression::Zlib;
+    }
+    return true;
+}
+
+bool KVKpk::Exists(std::string_view path) const { return FindByName(index_, path) != nullptr; }
+
+std::shared_ptr<KVFile> KVKpk::Open(std::string_view path, bool stream) const {
+    const KpkIndexEntry *entry = FindByName(index_, path);
+    if (!entry) return {};
+    auto compression = int32_t(entry->compression);
+    if (compression < 0 || entry->compression > Compression::Lzo2a) {
+        FsLogError("Unsupported compress type %d", compression);
+        return {};
+    }
+    Member member = {entry->offset, entry->packedSize, entry->size, entry->compression};
+    OpenedMember opened = GetArchive().Open(member, stream);
+    if (opened.file) return std::move(opened.file);
+
+    static constexpr const char *kNames[] = {"STORED", "ZLIB", "LZ4"};
+    std::string name =
+        entry->compression < Compression::Lzo1 ? kNames[compression] : "LZO " + std::to_string(compression);
+    const KVRealFile &file = GetArchive().GetRealFile();
+    FsLogError("Failed to uncompress kpk file(%s) %d in real file %s opener tag %s, error code %d", name.c_str(),
+               int32_t(entry->nameHash), file.GetPath().c_str(), file.GetOpenerTag().c_str(), opened.code);
+    return {};
+}
+
+} // namespace kivo::filesystem

@@ -1,0 +1,116 @@
+#include "engine/filesystem/archive/KVPackageFileLoader.h"
+
+#include "engine/filesystem/KVFile.h"
+#include "engine/filesystem/KVFileSystemLogInterface.h"
+#include "engine/filesystem/KVRealFileOpener.h"
+#include "engine/filesystem/PathHash.h"
+#include "engine/filesystem/PathRules.h"
+#include "engine/filesystem/archive/KVPackage.h"
+
+#include <deque>
+#include <unordered_map>
+
+namespace kivo::filesystem {
+
+struct KVPackageFileLoader::Mounts {
+    struct Mount {
+        std::string archive; // path of the archive's file, as the opener lists it
+        std::shared_ptr<KVPackage> package;
+    };
+    // By the path below the root, without the extension. The first archive at a path stays.
+    std::unordered_map<std::string, Mount, PathHash, std::equal_to<>> packages;
+
+    void Add(const PackageKind &kind, const KVRealFileOpener &opener, std::string path, const std::string &archive) {
+        std::shared_ptr<KVRealFile> file = opener.Open(archive);
+        if (!file) return;
+        std::shared_ptr<KVPackage> package = kind.create();
+        if (!package->Load(std::move(file))) return;
+        packages.try_emplace(std::move(path), Mount{archive, std::move(package)});
+        FsLog(0, "Package %s under opener %s is loaded.", archive.c_str(), opener.GetTag().c_str());
+    }
+};
+
+std::shared_ptr<const KVPackageFileLoader::Mounts>
+KVPackageFileLoader::FindMounts(const KVRealFileOpener &opener, const std::string &root, int32_t depth) const {
+    auto mounts = std::make_shared<Mounts>();
+    std::string extension = std::string(".") + kind_.tag;
+    mounts->Add(kind_, opener, "", root + extension);
+
+    struct Folder {
+        std::string path;
+        int32_t level;
+    };
+    std::deque<Folder> folders;
+    if (depth > 0 && opener.IsDirectory(root)) folders.push_back({root, 1});
+    for (; !folders.empty(); folders.pop_front()) {
+        const Folder &folder = folders.front();
+        for (const std::string &entry : opener.ListDirectory(folder.path)) {
+            if (entry.ends_with(extension)) {
+                std::string_view below = std::string_view(entry).substr(root.size());
+                if (auto path = NormalizePath(below.substr(0, below.size() - extension.size())))
+                    mounts->Add(kind_, opener, *path, entry);
+            } else if (folder.level < depth && opener.IsDirectory(entry)) {
+                folders.push_back({entry, folder.level + 1});
+            }
+        }
+    }
+    return mounts;
+}
+
+bool KVPackageFileLoader::DoInit(const std::shared_ptr<KVRealFileOpener> &opener, std::string &root, int32_t depth) {
+    root = opener->GetAbsolutePath(root);
+    if (!root.empty()) mounts_.Set(FindMounts(*opener, root, depth));
+    return true;
+}
+
+void KVPackageFileLoader::Reload() {
+    if (!GetRoot().empty()) mounts_.Set(FindMounts(*GetOpener(), GetRoot(), GetDepth()));
+}
+
+void KVPackageFileLoader::Unload() { mounts_.Set(nullptr); }
+
+// Calls ask(package, path inside it) until one has an answer.
+template <class Ask>
+auto KVPackageFileLoader::AskPackages(const std::string &path, Ask ask) const {
+    decltype(ask(*(KVPackage *)nullptr, std::string_view())) answer{};
+    std::shared_ptr<const Mounts> mounts = mounts_.Get();
+    if (!mounts) return answer;
+    std::string_view whole = path;
+    size_t mountEnd = 0; // the part of the path in front of it is the archive's
+    for (int32_t level = 0; level <= GetDepth(); ++level) {
+        size_t inside = level == 0 ? 0 : mountEnd + 1;
+        auto mount = mounts->packages.find(whole.substr(0, mountEnd));
+        if (mount != mounts->packages.end()) {
+            answer = ask(*mount->second.package, whole.substr(inside));
+            if (answer) break;
+        }
+        mountEnd = whole.find('\\', inside);
+        if (mountEnd == std::string_view::npos) break;
+    }
+    return answer;
+}
+
+std::shared_ptr<KVFile> KVPackageFileLoader::Open(const std::string &path, bool stream) {
+    auto file =
+        AskPackages(path, [&](KVPackage &package, std::string_view inside) { return package.Open(inside, stream); });
+    if (file) file->SetName(path);
+    return file;
+}
+
+bool KVPackageFileLoader::Exists(const std::string &path) {
+    return AskPackages(path, [](KVPackage &package, std::string_view inside) { return package.Exists(inside); });
+}
+
+void KVPackageFileLoader::EnableCache(const std::string &packagePath, bool enable) {
+    std::shared_ptr<const Mounts> mounts = mounts_.Get();
+    if (!mounts) return;
+    std::string archive = GetOpener()->GetAbsolutePath(packagePath);
+    for (const auto &[path, mount] : mounts->packages) {
+        if (mount.archive != archive) continue;
+        mount.package->EnableCache(enable);
+        FsLog(0, "Package %s under opener %s %s cache.", archive.c_str(), GetOpener()->GetTag().c_str(),
+              enable ? "enable" : "disable");
+    }
+}
+
+} // namespace kivo::filesystem
