@@ -14,8 +14,8 @@ namespace {
 
 using platform::CrashSignal;
 
-constexpr CrashSignal threadSignals[] = {CrashSignal::FloatingPoint, CrashSignal::IllegalInstruction,
-                                         CrashSignal::SegmentFault};
+constexpr CrashSignal kThreadSignals[] = {CrashSignal::FloatingPoint, CrashSignal::IllegalInstruction,
+                                          CrashSignal::SegmentFault};
 
 void OnSignal(CrashSignal signal, int reason, const platform::ExceptionPointers &pointers) {
     ExceptHandlers &handlers = ExceptHandlers::Instance();
@@ -90,7 +90,7 @@ ExceptHandlers::Result ExceptHandlers::InstallThreadHandlers() {
     sys::MutexLock lock(lock_);
     if (++threads_ > 1) return Result::Done;
     savedTerminate_ = std::set_terminate(OnTerminate);
-    for (CrashSignal signal : threadSignals) platform::CatchCrashSignal(signal, OnSignal);
+    for (CrashSignal signal : kThreadSignals) platform::CatchCrashSignal(signal, OnSignal);
     return Result::Done;
 }
 
@@ -100,7 +100,7 @@ ExceptHandlers::Result ExceptHandlers::RemoveThreadHandlers() {
     sys::MutexLock lock(lock_);
     if (--threads_ > 0) return Result::Done;
     std::set_terminate(savedTerminate_);
-    for (CrashSignal signal : threadSignals) platform::ReleaseCrashSignal(signal);
+    for (CrashSignal signal : kThreadSignals) platform::ReleaseCrashSignal(signal);
     return Result::Done;
 }
 

@@ -46,12 +46,12 @@ enum class LogThread { Main = 0, Game = 1, Loader = 2, Video = 3 };
 // engine/common/Log.h. Any thread may write; set-up belongs to the main thread.
 class ILog {
 public:
-    static constexpr unsigned channelCount = 32;
+    static constexpr unsigned kChannelCount = 32;
 
     // The filter stands here, so that a line nobody wants costs no call.
     bool IsOn(int level) const { return level >= minimumLevel_.load(std::memory_order_relaxed); }
     bool IsChannelOn(int channel) const {
-        return channelMask_.load(std::memory_order_relaxed) >> (unsigned(channel) % channelCount) & 1;
+        return channelMask_.load(std::memory_order_relaxed) >> (unsigned(channel) % kChannelCount) & 1;
     }
     bool IsOn(int channel, int level) const { return IsOn(level) && IsChannelOn(channel); }
 

@@ -22,16 +22,16 @@ public:
     const char *CStr() const { return text_; }
 
 private:
-    static constexpr size_t capacity = 4096;
+    static constexpr size_t kCapacity = 4096;
 
     void Append(const char *format, va_list arguments) {
-        int wanted = std::vsnprintf(text_ + length_, capacity - length_, format, arguments);
-        if (wanted > 0) length_ = std::min(length_ + size_t(wanted), capacity - 1);
+        int wanted = std::vsnprintf(text_ + length_, kCapacity - length_, format, arguments);
+        if (wanted > 0) length_ = std::min(length_ + size_t(wanted), kCapacity - 1);
         text_[length_] = 0;
     }
 
     size_t length_ = 0;
-    char text_[capacity];
+    char text_[kCapacity];
 };
 
 } // namespace kivo::common

@@ -18,7 +18,7 @@ struct ReportForm {
     void (game::IGame::*post)(const char *text);
 };
 
-constexpr ReportForm reportForms[] = {
+constexpr ReportForm kReportForms[] = {
     {LogLevel::Error, "[ERROR] ", "ERROR " STARS_75 "**\n", &game::IGame::PostError},
     {LogLevel::Warning, "[WARNING] ", "WARNING " STARS_75 "\n", &game::IGame::PostWarning},
     {LogLevel::Deprecated, "[DEPRECATED] ", "DEPRECATED " STARS_75 "\n", &game::IGame::PostDeprecated},
@@ -33,7 +33,7 @@ void detail::Print(ILog &log, int channel, int level, const char *format, va_lis
 void detail::Report(LogReport kind, int channel, const char *format, va_list arguments) {
     ILog *log = g_interfaces.log;
     if (!log) return;
-    const ReportForm &form = reportForms[size_t(kind)];
+    const ReportForm &form = kReportForms[size_t(kind)];
     LineText text(form.prefix, format, arguments);
     if (kind == LogReport::Error) log->WriteRaw(channel, form.level, "\n");
     log->WriteRaw(channel, form.level, form.banner);

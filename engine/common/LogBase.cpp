@@ -10,7 +10,7 @@ namespace kivo::common {
 
 namespace {
 
-constexpr int scriptChannel = 13;
+constexpr int kScriptChannel = 13;
 
 // "[12:34:56.789] " of now. The broken-down time is kept for each thread while the second lasts, because the
 // time zone costs more than the whole rest of a line.
@@ -44,15 +44,15 @@ size_t FormatTime(char *out) {
 
 void LogBase::SetChannelTag(int channel, std::string_view tag) {
     constexpr int longestTag = 31;
-    if (unsigned(channel) >= channelCount) return;
-    const char *form = channel == scriptChannel ? "  <%.*s> " : "[%.*s] ";
+    if (unsigned(channel) >= kChannelCount) return;
+    const char *form = channel == kScriptChannel ? "  <%.*s> " : "[%.*s] ";
     tags_[channel][0] = 0;
     if (tag.empty()) return;
-    std::snprintf(tags_[channel], tagCapacity, form, std::min(int(tag.size()), longestTag), tag.data());
+    std::snprintf(tags_[channel], kTagCapacity, form, std::min(int(tag.size()), longestTag), tag.data());
 }
 
 void LogBase::EnableChannel(int channel, bool enable) {
-    uint32_t bits = channel < 0 ? ~0u : 1u << (unsigned(channel) % channelCount);
+    uint32_t bits = channel < 0 ? ~0u : 1u << (unsigned(channel) % kChannelCount);
     if (enable) {
         channelMask_.fetch_or(bits, std::memory_order_relaxed);
     } else {
@@ -64,7 +64,7 @@ std::string_view LogBase::FormatPrefix(PrefixBuffer &buffer, int channel, char t
     size_t length = FormatTime(buffer);
     buffer[length++] = threadLetter;
     buffer[length++] = ' ';
-    const char *tag = tags_[unsigned(channel) % channelCount];
+    const char *tag = tags_[unsigned(channel) % kChannelCount];
     size_t tagLength = std::strlen(tag);
     std::memcpy(buffer + length, tag, tagLength);
     length += tagLength;

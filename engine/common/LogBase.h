@@ -16,15 +16,15 @@ protected:
     constexpr LogBase() = default;
     ~LogBase() = default;
 
-    static constexpr size_t prefixCapacity = 64;
-    using PrefixBuffer = char[prefixCapacity];
+    static constexpr size_t kPrefixCapacity = 64;
+    using PrefixBuffer = char[kPrefixCapacity];
     // "[12:34:56.789] M [TAG] ": time of day, the thread's letter and the channel's tag.
     std::string_view FormatPrefix(PrefixBuffer &buffer, int channel, char threadLetter) const;
 
 private:
     // The tag as it stands in a line, brackets included.
-    static constexpr size_t tagCapacity = 40;
-    char tags_[channelCount][tagCapacity] = {};
+    static constexpr size_t kTagCapacity = 40;
+    char tags_[kChannelCount][kTagCapacity] = {};
 };
 
 } // namespace kivo::common

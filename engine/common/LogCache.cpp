@@ -9,17 +9,17 @@ namespace kivo::common {
 
 namespace {
 
-constexpr size_t keptLines = 40;
-constexpr size_t longestLine = 4095;
+constexpr size_t kKeptLines = 40;
+constexpr size_t kLongestLine = 4095;
 
 struct LineRing {
     std::mutex mutex;
     std::deque<std::string> lines;
 
     void Add(std::string line) {
-        line.resize(std::min(line.size(), longestLine));
+        line.resize(std::min(line.size(), kLongestLine));
         std::lock_guard lock(mutex);
-        if (lines.size() == keptLines) lines.pop_front();
+        if (lines.size() == kKeptLines) lines.pop_front();
         lines.push_back(std::move(line));
     }
 };

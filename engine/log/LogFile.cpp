@@ -13,8 +13,8 @@ namespace {
 
 using framework::Path;
 
-constexpr std::string_view rotateMacro = "%ROTATE%";
-constexpr int keptFiles = 8;
+constexpr std::string_view kRotateMacro = "%ROTATE%";
+constexpr int kKeptFiles = 8;
 
 void ReplaceFirst(std::string &text, std::string_view macro, std::string_view value) {
     size_t at = text.find(macro);
@@ -54,17 +54,26 @@ std::string ResolveName(std::string name, int instance) {
     return Path(std::move(name)).ToString();
 }
 
+// Every line feed becomes a carriage return and a line feed.
+void AppendLines(std::string &out, std::string_view text) {
+    for (size_t end; (end = text.find('\n')) != std::string_view::npos; text.remove_prefix(end + 1)) {
+        out += text.substr(0, end);
+        out += "\r\n";
+    }
+    out += text;
+}
+
 bool Rename(const std::string &from, const std::string &to) { return std::rename(from.c_str(), to.c_str()) == 0; }
 
 std::string NumberedName(std::string oldName, int number) {
-    ReplaceFirst(oldName, rotateMacro, std::to_string(number));
+    ReplaceFirst(oldName, kRotateMacro, std::to_string(number));
     return oldName;
 }
 
 // Moves the numbered files up as far as the first free number, so that 0 is free.
 void MakeRoom(const std::string &oldName) {
     int last = 0;
-    while (last < keptFiles - 1 && sys::FileExists(NumberedName(oldName, last))) ++last;
+    while (last < kKeptFiles - 1 && sys::FileExists(NumberedName(oldName, last))) ++last;
     for (int number = last; number > 0; --number) {
         Rename(NumberedName(oldName, number - 1), NumberedName(oldName, number));
     }
@@ -74,7 +83,7 @@ bool PutAside(const std::string &path, const std::string &oldName) {
     platform::FileLock unused(path);
     if (!unused) return false;
     framework::CreateDirectories(Path(oldName).GetParent());
-    if (oldName.find(rotateMacro) != std::string::npos) MakeRoom(oldName);
+    if (oldName.find(kRotateMacro) != std::string::npos) MakeRoom(oldName);
     return Rename(path, NumberedName(oldName, 0));
 }
 
@@ -116,10 +125,10 @@ void LogFile::Close() {
 
 void LogFile::Write(int, std::string_view prefix, std::string_view text) {
     if (!file_) return;
-    line_.assign(prefix);
-    line_ += text;
-    if (!text.ends_with('\n')) line_ += '\n';
-    for (size_t at = 0; (at = line_.find('\n', at)) != std::string::npos; at += 2) line_.insert(at, 1, '\r');
+    line_.clear();
+    AppendLines(line_, prefix);
+    AppendLines(line_, text);
+    if (!text.ends_with('\n')) line_ += "\r\n";
     std::fwrite(line_.data(), 1, line_.size(), file_);
 }
 

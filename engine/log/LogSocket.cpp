@@ -13,7 +13,7 @@ namespace kivo::common {
 namespace {
 
 // A client that reads too slowly, or sends a line longer than this, is dropped.
-constexpr size_t queueLimit = 1 << 20;
+constexpr size_t kQueueLimit = 1 << 20;
 
 bool WouldWait() { return errno == EWOULDBLOCK || errno == EAGAIN; }
 
@@ -60,7 +60,7 @@ void LogSocket::Close() {
 void LogSocket::Write(int, std::string_view prefix, std::string_view text) {
     std::lock_guard lock(outgoingLock_);
     if (clientState_ != Client::Connected) return;
-    if (outgoing_.Size() + prefix.size() + text.size() >= queueLimit) {
+    if (outgoing_.Size() + prefix.size() + text.size() >= kQueueLimit) {
         clientState_ = Client::TooSlow;
         return;
     }
@@ -102,7 +102,7 @@ void LogSocket::AcceptClient() {
 
 void LogSocket::Receive() {
     char chunk[1024];
-    while (incoming_.Size() < queueLimit) {
+    while (incoming_.Size() < kQueueLimit) {
         int count = sys::Recv(client_, chunk, sizeof chunk);
         if (count < 0 && WouldWait()) return;
         if (count <= 0) {
@@ -118,7 +118,7 @@ void LogSocket::HandOverLine() {
     std::string_view waiting(reinterpret_cast<const char *>(incoming_.Unread().data()), incoming_.Size());
     size_t end = waiting.find('\n');
     if (end == std::string_view::npos) {
-        if (waiting.size() >= queueLimit) Disconnect();
+        if (waiting.size() >= kQueueLimit) Disconnect();
         return;
     }
     std::string line(waiting.substr(0, end));
