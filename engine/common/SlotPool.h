@@ -10,6 +10,7 @@ namespace kivo::common {
 // Memory for many small objects of one size, taken from the heap a chunk at a time. Any thread may take and give back.
 // Hot: each thread takes from chunks of its own, without a lock; what another thread gives back goes home over a list
 // that the owner empties when it runs out of slots. Ready before the program entry runs.
+// A pool belongs to the program or to one library that it loads: each of them numbers the threads for itself.
 class SlotPool {
 public:
     constexpr SlotPool(size_t size, size_t alignment, uint32_t slotsPerChunk)
