@@ -6,6 +6,17 @@
 
 namespace kivo::common {
 
+// Stores one number into unaligned bytes in the given order.
+template <WireNumber T>
+void StoreNumber(uint8_t *bytes, T value, ByteOrder order = ByteOrder::Little) {
+    using Bits = typename detail::UnsignedOf<sizeof(T)>::Type;
+    const Bits bits = std::bit_cast<Bits>(value);
+    for (size_t i = 0; i < sizeof(T); ++i) {
+        size_t shift = 8 * (order == ByteOrder::Little ? i : sizeof(T) - 1 - i);
+        bytes[i] = uint8_t(bits >> shift);
+    }
+}
+
 // Builds a binary format, number by number, in a growing buffer.
 class ByteWriter {
 public:
@@ -26,12 +37,7 @@ public:
     // Fills in a number whose place was written before its value was known.
     template <WireNumber T>
     void Overwrite(size_t position, std::type_identity_t<T> value) {
-        using Bits = typename detail::UnsignedOf<sizeof(T)>::Type;
-        Bits bits = std::bit_cast<Bits>(value);
-        for (size_t i = 0; i < sizeof(T); ++i) {
-            size_t shift = 8 * (order_ == ByteOrder::Little ? i : sizeof(T) - 1 - i);
-            bytes_[position + i] = char(uint8_t(bits >> shift));
-        }
+        StoreNumber<T>(reinterpret_cast<uint8_t *>(&bytes_[position]), value, order_);
     }
 
     size_t Size() const { return bytes_.size(); }

@@ -8,10 +8,11 @@
 namespace kivo::utils {
 
 class XmlDoc;
+class XmlValue;
 
 // Where a value stands in a document.
 struct XmlPlace {
-    static constexpr int kElement = -1;
+    static constexpr int kElement = INT32_MIN;
 
     std::string_view path;                  // as for every operation of IXmlDoc
     int child = kElement;                   // a child of that element, counted from 0, in place of the element
@@ -37,8 +38,8 @@ public:
     virtual void Release() = 0;
 
     // Each of these lets go of the handle's document and leaves the handle at the new one's root element.
-    virtual bool LoadFile(const std::string &path);
-    virtual bool LoadFromMemory(std::span<const uint8_t> bytes);
+    bool LoadFile(const std::string &path);
+    virtual bool LoadFromMemory(std::string_view bytes);
     virtual bool Parse(std::string_view text);
     // An empty name starts a document without a root element.
     virtual bool CreateRoot(std::string_view name);
@@ -67,7 +68,7 @@ public:
     bool HasAttribute(std::string_view path, std::string_view name) const;
     bool HasChildAttribute(std::string_view path, int index, std::string_view name) const;
     // The attribute's text inside a text document, good until the attribute changes; null when missing.
-    virtual const char *GetAttributeStr(std::string_view path, std::string_view name) const;
+    const char *GetAttributeStr(std::string_view path, std::string_view name) const;
 
     // Getters and setters for T = Bool, Int, UInt, Float and String:
     //
@@ -93,13 +94,13 @@ public:
         Get({path, index, &name}, out, fallback);                                                                      \
     }
 #define KIVO_XML_SETTERS(T, Value)                                                                                     \
-    bool SetValue##T(std::string_view path, Value value) { return Write({path}, value); }                              \
+    bool SetValue##T(std::string_view path, Value value) { return Set({path}, value); }                                \
     bool SetAttribute##T(std::string_view path, std::string_view name, Value value) {                                  \
-        return Write({path, XmlPlace::kElement, &name}, value);                                                        \
+        return Set({path, XmlPlace::kElement, &name}, value);                                                          \
     }                                                                                                                  \
-    bool SetChildValue##T(std::string_view path, int index, Value value) { return Write({path, index}, value); }       \
+    bool SetChildValue##T(std::string_view path, int index, Value value) { return Set({path, index}, value); }         \
     bool SetChildAttribute##T(std::string_view path, int index, std::string_view name, Value value) {                  \
-        return Write({path, index, &name}, value);                                                                     \
+        return Set({path, index, &name}, value);                                                                       \
     }
     KIVO_XML_GETTERS(Bool, bool &, bool)
     KIVO_XML_GETTERS(Int, int32_t &, int32_t)
@@ -117,46 +118,36 @@ public:
 
     // A binary document's float arrays. They copy what fits and answer how many floats the document has:
     // 0 when there is no array, as in a text document, which holds the same as text.
-    size_t GetValueArray(std::string_view path, std::span<float> out) const { return ReadArray({path}, out); }
+    size_t GetValueArray(std::string_view path, std::span<float> out) const { return GetArray({path}, out); }
     size_t GetAttributeArray(std::string_view path, std::string_view name, std::span<float> out) const {
-        return ReadArray({path, XmlPlace::kElement, &name}, out);
+        return GetArray({path, XmlPlace::kElement, &name}, out);
     }
     size_t GetChildValueArray(std::string_view path, int index, std::span<float> out) const {
-        return ReadArray({path, index}, out);
+        return GetArray({path, index}, out);
     }
     size_t GetChildAttributeArray(std::string_view path, int index, std::string_view name, std::span<float> out) const {
-        return ReadArray({path, index, &name}, out);
+        return GetArray({path, index, &name}, out);
     }
 
 protected:
     explicit IXmlDoc(bool isBinary) : binary(isBinary) {}
     virtual ~IXmlDoc() = default;
 
-    // What the getters and setters come down to. False: no such value; `out` is then as it was.
-    virtual bool Read(const XmlPlace &place, bool &out) const;
-    virtual bool Read(const XmlPlace &place, int32_t &out) const;
-    virtual bool Read(const XmlPlace &place, uint32_t &out) const;
-    virtual bool Read(const XmlPlace &place, float &out) const;
-    virtual bool Read(const XmlPlace &place, std::span<char> out) const;
-    virtual bool Read(const XmlPlace &place, std::string &out) const;
-    virtual size_t ReadArray(const XmlPlace &place, std::span<float> out) const;
-    virtual bool Write(const XmlPlace &place, bool value);
-    virtual bool Write(const XmlPlace &place, int32_t value);
-    virtual bool Write(const XmlPlace &place, uint32_t value);
-    virtual bool Write(const XmlPlace &place, float value);
-    virtual bool Write(const XmlPlace &place, std::string_view text);
-    virtual bool Has(const XmlPlace &place) const;
+    // What the getters and setters come down to.
+    virtual XmlValue FindValue(const XmlPlace &place) const;
+    virtual bool WriteText(const XmlPlace &place, std::string_view text);
+    virtual std::string_view FindName(const XmlPlace &element) const; // empty when there is no such element
     virtual bool Rename(const XmlPlace &element, std::string_view name);
-    // Empty when there is no such element.
-    virtual std::string_view FindName(const XmlPlace &element) const;
 
 private:
     template <class T>
-    void Get(const XmlPlace &place, T &out, T fallback) const {
-        if (!Read(place, out)) out = fallback;
-    }
+    void Get(const XmlPlace &place, T &out, T fallback) const;
     void Get(const XmlPlace &place, std::span<char> out, std::string_view fallback) const;
     void Get(const XmlPlace &place, std::string &out, std::string_view fallback) const;
+    size_t GetArray(const XmlPlace &place, std::span<float> out) const;
+    template <class T>
+    bool Set(const XmlPlace &place, T value);
+    bool Set(const XmlPlace &place, std::string_view text) { return WriteText(place, text); }
 };
 
 } // namespace kivo::utils

@@ -36,7 +36,7 @@ public:
     IXmlDoc &operator*() const { return *operator->(); }
 
     bool LoadFile(const std::string &path);
-    bool LoadFromMemory(std::span<const uint8_t> bytes);
+    bool LoadFromMemory(std::string_view bytes);
     // A text document with this root element; an empty name leaves it without one.
     bool CreateRoot(std::string_view name);
 

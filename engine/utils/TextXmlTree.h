@@ -1,0 +1,26 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <tinyxml.h>
+
+namespace kivo::utils {
+
+// TinyXML's document for text from outside. The parser calls itself for each nested element; here it stops, with an
+// error, before that takes up the stack (after some hundred levels).
+class TextXmlTree : public TiXmlDocument {
+public:
+    // False: ErrorDesc(), ErrorRow() and ErrorCol() tell why.
+    bool ParseText(std::string_view text);
+
+    using TiXmlDocument::ToDocument;
+    // The parser asks for it at the start of every element.
+    const TiXmlDocument *ToDocument() const override;
+
+private:
+    std::string *text_ = nullptr; // while parsing
+    uintptr_t stackStart_ = 0;
+};
+
+} // namespace kivo::utils

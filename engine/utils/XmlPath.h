@@ -1,0 +1,22 @@
+#pragma once
+
+#include <string_view>
+
+namespace kivo::utils {
+
+// Follows a path of child names joined by '/' from an element. `findChild(element, name)` gives the first child of a
+// name, or what `none` is. An empty path stays at the element; an empty name in a path leads nowhere.
+template <class Element, class FindChild>
+Element FollowXmlPath(Element element, std::string_view path, Element none, FindChild findChild) {
+    if (path.empty()) return element;
+    while (element != none) {
+        const size_t end = path.find('/');
+        const std::string_view name = path.substr(0, end);
+        element = name.empty() ? none : findChild(element, name);
+        if (end == path.npos) break;
+        path.remove_prefix(end + 1);
+    }
+    return element;
+}
+
+} // namespace kivo::utils

@@ -1,0 +1,53 @@
+#include "engine/common/WholeFile.h"
+
+#include <gtest/gtest.h>
+
+#include <csignal>
+#include <filesystem>
+#include <iterator>
+#include <sys/resource.h>
+
+namespace kivo::common {
+namespace {
+
+// Lets no file grow beyond some bytes, as a full disk does.
+class DiskLimit {
+public:
+    explicit DiskLimit(rlim_t size) {
+        std::signal(SIGXFSZ, SIG_IGN);
+        getrlimit(RLIMIT_FSIZE, &before_);
+        const rlimit limit = {size, before_.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &limit);
+    }
+    ~DiskLimit() { setrlimit(RLIMIT_FSIZE, &before_); }
+
+private:
+    rlimit before_;
+};
+
+bool Save(const std::string &path, const std::string &text) { return WriteWholeFile(path, text.data(), text.size()); }
+
+TEST(WholeFile, AFailedSaveLeavesTheOldFile) {
+    const std::string folder = testing::TempDir() + "wholefile", path = folder + "/a.xml";
+    std::filesystem::create_directory(folder);
+    std::string bytes;
+    EXPECT_FALSE(ReadWholeFile(path, bytes));
+    EXPECT_FALSE(ReadWholeFile(folder, bytes));
+    EXPECT_TRUE(Save(path, "old"));
+    {
+        const DiskLimit limit(1000);
+        EXPECT_FALSE(Save(path, std::string(1001, 'x'))); // fails when the file is closed
+        EXPECT_FALSE(Save(path, std::string(100000, 'x')));
+    }
+    EXPECT_FALSE(Save(path + "/below a file", "new"));
+    EXPECT_TRUE(ReadWholeFile(path, bytes));
+    EXPECT_EQ(bytes, "old");
+    EXPECT_TRUE(Save(path, "new text"));
+    EXPECT_TRUE(ReadWholeFile(path, bytes));
+    EXPECT_EQ(bytes, "new text");
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder), {}), 1); // no temporary file is left
+    std::filesystem::remove_all(folder);
+}
+
+} // namespace
+} // namespace kivo::common
