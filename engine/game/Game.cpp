@@ -3,6 +3,7 @@
 #include "engine/common/GlobalInterfaces.h"
 #include "engine/common/IEvent.h"
 #include "engine/common/Log.h"
+#include "engine/framework/Thread.h"
 #include "engine/game/EventRecorderNull.h"
 #include "engine/game/IGestureMgr.h"
 #include "engine/game/InterfaceMgr.h"
@@ -44,6 +45,7 @@ bool Game::Startup() {
 
 bool Game::Init() {
     InterfaceMgr &directory = InterfaceMgr::Instance();
+    scriptRoot_ = fileSystems_.Start(directory, *params_.config, sys::CurrentThreadId());
     directory.Register("ILibraryMgr_1.0", static_cast<ILibraryMgr *>(&LibraryMgr::Instance()));
     directory.Register("IEventRecorder_1.0", recorder_);
     return params_.loader && params_.loader->LoadModules() && InitGame();

@@ -2,6 +2,7 @@
 
 #include "engine/common/CommonSettings.h"
 #include "engine/game/EventQueue.h"
+#include "engine/game/GameFileSystems.h"
 #include "engine/game/GameFrameLoop.h"
 #include "engine/game/GameLoader.h"
 #include "engine/game/IGame.h"
@@ -103,7 +104,7 @@ public:
     const char *GetCurrentDir() const override { return params_.currentDir.c_str(); }
     const char *GetExePath() const override { return params_.exeDir.c_str(); }
     const char *GetExeName() const override { return params_.exeName.c_str(); }
-    const char *GetScriptRoot() const override { return nullptr; }
+    const char *GetScriptRoot() const override { return scriptRoot_.c_str(); }
     void SetPlayerInfo(const char *text) override { playerInfo_ = text ? text : ""; }
     const char *GetPlayerInfo() const override { return playerInfo_.c_str(); }
     void SetQuickActionText(const char *) override {}
@@ -168,6 +169,8 @@ private:
     void CheckPausedExit() override;
     void Count(std::atomic<int> &counter);
 
+    GameFileSystems fileSystems_;
+    std::string scriptRoot_;
     EventQueue events_;
     bool started_ = false;
     int serial_ = 0;

@@ -111,7 +111,7 @@ void GameFrameLoop::WaitForFrame(uint32_t remaining) {
     }
     lateFrames_ = 0;
     if (limitDisplayRate_) {
-        time_.sleep(smoothLevel_ == 0 ? 0 : 1);
+        time_.sleep(smoothLevel_ == 0 ? 0 : remaining);
         return;
     }
     // The time until the next logic frame is spent drawing.

@@ -47,7 +47,7 @@ public:
     // Time, in milliseconds.
     virtual float GetFrameDelta() const = 0;
     virtual double GetFrameClock() const = 0;
-    // The wall clock, recorded and replayed. Wraps after 49 days.
+    // Since the program began; recorded and replayed. Wraps after 49 days.
     virtual uint32_t GetTime() = 0;
     virtual void SetSceneDeltaTime(float milliseconds) = 0;
     // Borrowed for good.
@@ -109,7 +109,7 @@ public:
     virtual const char *GetCurrentDir() const = 0; // the working folder at start
     virtual const char *GetExePath() const = 0;    // the program's folder
     virtual const char *GetExeName() const = 0;
-    virtual const char *GetScriptRoot() const = 0; // null without scripts
+    virtual const char *GetScriptRoot() const = 0; // the folder of the scripts
     virtual void SetPlayerInfo(const char *text) = 0;
     virtual const char *GetPlayerInfo() const = 0;
     virtual void SetQuickActionText(const char *text) = 0;

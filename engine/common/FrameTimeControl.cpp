@@ -1,0 +1,29 @@
+#include "engine/common/FrameTimeControl.h"
+
+#include "engine/common/GlobalInterfaces.h"
+#include "engine/game/IGame.h"
+
+namespace kivo {
+
+FrameTimeControl &FrameTimeControl::Instance() {
+    static FrameTimeControl control;
+    static bool joined = false;
+    if (!joined && common::g_interfaces.game) {
+        joined = true;
+        common::g_interfaces.game->AddFrameTimeControl(&control);
+    }
+    return control;
+}
+
+void FrameTimeControl::SetFrameTime(float milliseconds) {
+    frameTime_ = milliseconds;
+    Scale();
+}
+
+void FrameTimeControl::SetSpeedRate(float rate, int index) {
+    rates_[index] = rate;
+    rateProduct_ = rates_[1] * rates_[0] * rates_[2];
+    Scale();
+}
+
+} // namespace kivo

@@ -1,0 +1,130 @@
+#include "client/Client2.h"
+#include "client/KivoPlugin.h"
+#include "client/PluginHost.h"
+#include "engine/common/IModule.h"
+#include "engine/framework/DriverService.h"
+#include "engine/game/InterfaceMgr.h"
+#include "engine/game/LibraryMgr.h"
+#include "tests/support/TempFolder.h"
+
+#include <gmock/gmock.h>
+
+#include <cstdlib>
+
+// The whole client, started and ended in a process of its own, with one thing wrong.
+
+namespace kivo::client {
+namespace {
+
+using testing::AllOf;
+using testing::HasSubstr;
+using testing::Not;
+
+enum class FailingStep { Init, Start };
+
+template <FailingStep step>
+IModule *GetFailingModule() {
+    struct Module final : IModule {
+        bool Init(IInterfaceMgr &) override { return step != FailingStep::Init; }
+        bool Start(IInterfaceMgr &) override { return step != FailingStep::Start; }
+        void Prerelease() override {}
+        void Release() override {}
+    };
+    static Module module;
+    return &module;
+}
+
+// The registry keeps the first library of a name, so this one stands in for the real one.
+template <FailingStep step>
+void BreakLibrary(const char *name) {
+    game::LibraryMgr::Instance().RegisterStatic(name, GetFailingModule<step>, nullptr);
+}
+
+// Ends a client that runs.
+class Quitter final : public win32::IPlugin {
+public:
+    void OnExit(const win32::AppParams &, platform::WindowHandle) override {}
+    void OnIdle(const win32::AppParams &, platform::WindowHandle) override {
+        if (++passes_ == 20) platform::PostQuitMessage(0);
+    }
+    bool OnMessage(const win32::AppParams &, platform::WindowHandle, uint32_t, uintptr_t, intptr_t) override {
+        return false;
+    }
+    void OnPostedMessage(const win32::AppParams &, platform::WindowHandle, const char *, int,
+                         std::shared_ptr<void>) override {}
+    const char *GetName() const override { return "quitter"; }
+
+private:
+    int passes_ = 0;
+};
+
+void RegisterFailingService() {
+    struct Service final : IService {
+        void SetDriver(IServiceDriver &) override {}
+        StepResult Init() override { return StepResult::Failed; }
+        StepResult Start() override { return StepResult::Failed; }
+        StepResult Update() override { return StepResult::Failed; }
+        StepResult Stop() override { return StepResult::Failed; }
+        StepResult Release() override { return StepResult::Failed; }
+        void Destroy() override {}
+    };
+    static Service service;
+    Client2::Instance();
+    game::InterfaceMgr::Instance()
+        .Get<framework::DriverService>("DriverService_Root")
+        ->RegisterService("broken", &service);
+}
+
+struct Case {
+    const char *name;
+    const char *config; // null: there is no kivo.xml
+    void (*sabotage)();
+    testing::Matcher<std::string> log;
+};
+
+constexpr char kConfig[] = "<kivo><client LimitDisplayRate='true'/></kivo>";
+
+class StartDeathTest : public testing::TestWithParam<Case> {};
+
+TEST_P(StartDeathTest, EndsInOrderAndSaysWhatWasWrong) {
+    const Case &test = GetParam();
+    tests::TempFolder folder;
+    if (test.config) folder.Write("kivo.xml", test.config);
+    auto run = [&] {
+        if (test.sabotage) test.sabotage();
+        auto client = std::make_shared<KivoPlugin>();
+        win32::PluginHost::Instance().RegisterPlugin("Kivo", client, false);
+        win32::PluginHost::Instance().RegisterPlugin("quitter", std::make_shared<Quitter>(), false);
+        std::exit(win32::RunApplication({.title = "Kivo", .client = {0, 0, 320, 240}}));
+    };
+    EXPECT_EXIT(run(), testing::ExitedWithCode(0), "");
+    EXPECT_THAT(folder.Read("log.txt"), test.log);
+}
+
+// What is left of a start that got as far as the modules.
+const auto endedWithModules = AllOf(HasSubstr("[ERROR] Failed to init engine!"), HasSubstr("Prerelease utils.dll"),
+                                    Not(HasSubstr("Initialization completed")));
+
+INSTANTIATE_TEST_SUITE_P(
+    , StartDeathTest,
+    testing::Values(Case{"NoUtilities", kConfig, [] { BreakLibrary<FailingStep::Init>("utils.dll"); },
+                         HasSubstr("[ERROR] Failed to init Utils module!")},
+                    Case{"NoConfig", nullptr, nullptr, HasSubstr("[ERROR] kivo.xml not exist!")},
+                    Case{"BrokenConfig", "<kivo><client", nullptr, HasSubstr("[ERROR] kivo.xml not exist!")},
+                    Case{"NoWindow", kConfig, [] { Client2::Instance().GetMainWindow()->Init({}); },
+                         HasSubstr("Initializing client....")},
+                    Case{"UtilitiesDoNotStart", kConfig, [] { BreakLibrary<FailingStep::Start>("utils.dll"); },
+                         HasSubstr("[ERROR] Failed to init Utils module!")},
+                    Case{"ModuleDoesNotLoad", kConfig, [] { BreakLibrary<FailingStep::Init>("terrain.dll"); },
+                         AllOf(HasSubstr("[ERROR] Failed to load terrain.dll!"), Not(HasSubstr("Init collision.dll")),
+                               HasSubstr("Prerelease world.dll"), Not(HasSubstr("Prerelease terrain.dll")),
+                               endedWithModules)},
+                    Case{"ModuleDoesNotStart", kConfig, [] { BreakLibrary<FailingStep::Start>("terrain.dll"); },
+                         AllOf(HasSubstr("[ERROR] Failed to start terrain.dll!"), Not(HasSubstr("Start collision.dll")),
+                               HasSubstr("Prerelease collision.dll"), endedWithModules)},
+                    Case{"ServiceDoesNotStart", "<kivo><client EnableLogFile='false'/></kivo>", RegisterFailingService,
+                         testing::IsEmpty()}),
+    [](const auto &info) { return std::string(info.param.name); });
+
+} // namespace
+} // namespace kivo::client
