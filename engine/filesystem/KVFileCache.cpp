@@ -4,70 +4,97 @@
 #include "engine/filesystem/KVMemoryFile.h"
 
 #include <algorithm>
+#include <functional>
 #include <vector>
 
 namespace kivo::filesystem {
 
-bool KVFileCache::Add(const std::string &path, const std::shared_ptr<KVFile> &file) {
+KVFileCache::Shelf &KVFileCache::GetShelf(const std::string &path) {
+    return shelves_[std::hash<std::string>()(path) % shelves_.size()];
+}
+
+void KVFileCache::Enable(bool on) {
+    if (on == (epoch_ != 0)) return;
+    if (on)
+        epoch_ = ++lastEpoch_;
+    else {
+        epoch_ = 0;
+        Clear();
+    }
+}
+
+void KVFileCache::Clear() {
+    // The epoch goes first: from here on nothing old comes onto a shelf that has been emptied.
+    if (epoch_ != 0) epoch_ = ++lastEpoch_;
+    for (Shelf &shelf : shelves_) {
+        std::lock_guard lock(shelf.mutex);
+        shelf.entries.clear();
+    }
+}
+
+bool KVFileCache::Add(const std::string &path, const std::shared_ptr<KVFile> &file, Epoch epoch) {
     auto memoryFile = std::dynamic_pointer_cast<KVMemoryFile>(file);
     if (!memoryFile) return false;
-    std::lock_guard lock(mutex_);
-    auto [entry, added] = entries_.try_emplace(path, Entry{{}, std::move(memoryFile)});
+    Shelf &shelf = GetShelf(path);
+    std::lock_guard lock(shelf.mutex);
+    if (epoch == 0 || epoch != epoch_) return false;
+    auto [entry, added] = shelf.entries.try_emplace(path, Entry{{}, std::move(memoryFile)});
     entry->second.lastUse = now_();
     return added;
 }
 
 std::shared_ptr<KVMemoryFile> KVFileCache::Find(const std::string &path) {
-    std::lock_guard lock(mutex_);
-    auto entry = entries_.find(path);
-    if (entry == entries_.end()) return {};
+    if (epoch_ == 0) return {};
+    Shelf &shelf = GetShelf(path);
+    std::lock_guard lock(shelf.mutex);
+    auto entry = shelf.entries.find(path);
+    if (entry == shelf.entries.end()) return {};
     entry->second.lastUse = now_();
     return entry->second.file;
 }
 
 bool KVFileCache::Remove(const std::string &path) {
-    std::lock_guard lock(mutex_);
-    return entries_.erase(path) != 0;
+    Shelf &shelf = GetShelf(path);
+    std::lock_guard lock(shelf.mutex);
+    return shelf.entries.erase(path) != 0;
 }
 
 void KVFileCache::Rearrange(std::chrono::duration<double> maxAge, int32_t megabytes) {
     constexpr std::chrono::minutes kDefaultAge(5);
-    constexpr uint64_t kMegabyte = 1 << 20;
+    constexpr int64_t kMegabyte = 1 << 20;
     bool byAge = maxAge.count() != 0 || megabytes == 0;
     if (maxAge.count() == 0) maxAge = kDefaultAge;
 
-    using Position = decltype(entries_)::iterator;
-    std::vector<Position> rest; // unlocked and young enough
+    struct Item {
+        Entries *shelf;
+        Entries::iterator entry;
+        const Entry &Get() const { return entry->second; }
+    };
+    std::vector<Item> unlocked;
     std::vector<std::string> locked;
-    uint64_t lockedSize = 0, cachedSize = 0, freedSize = 0;
+    int64_t lockedSize = 0, cachedSize = 0, freedSize = 0; // bytes
     {
-        std::lock_guard lock(mutex_);
-        Clock::time_point now = now_();
-        auto drop = [&](Position entry) {
-            freedSize += entry->second.file->GetSize();
-            return entries_.erase(entry);
-        };
-        for (Position entry = entries_.begin(); entry != entries_.end();) {
-            uint32_t size = entry->second.file->GetSize();
-            if (entry->second.file.use_count() != 1) {
-                locked.push_back(entry->first);
-                lockedSize += size;
-            } else if (byAge && now - entry->second.lastUse > maxAge) {
-                entry = drop(entry);
-                continue;
-            } else {
-                rest.push_back(entry);
-                cachedSize += size;
+        std::vector<std::unique_lock<std::mutex>> locks;
+        for (Shelf &shelf : shelves_) {
+            locks.emplace_back(shelf.mutex);
+            for (auto entry = shelf.entries.begin(); entry != shelf.entries.end(); ++entry) {
+                bool isLocked = entry->second.file.use_count() != 1;
+                (isLocked ? lockedSize : cachedSize) += entry->second.file->GetSize();
+                if (isLocked)
+                    locked.push_back(entry->first);
+                else
+                    unlocked.push_back({&shelf.entries, entry});
             }
-            ++entry;
         }
-        if (megabytes != 0) {
-            std::ranges::sort(rest, {}, [](Position entry) { return entry->second.lastUse; });
-            for (Position entry : rest) {
-                if (megabytes > 0 && cachedSize <= uint64_t(megabytes) * kMegabyte) break;
-                cachedSize -= entry->second.file->GetSize();
-                drop(entry);
-            }
+        Clock::time_point now = now_();
+        std::ranges::sort(unlocked, {}, [](const Item &item) { return item.Get().lastUse; });
+        for (const Item &item : unlocked) {
+            bool tooOld = byAge && now - item.Get().lastUse > maxAge;
+            bool tooMuch = megabytes != 0 && cachedSize > megabytes * kMegabyte;
+            if (!tooOld && !tooMuch) break;
+            cachedSize -= item.Get().file->GetSize();
+            freedSize += item.Get().file->GetSize();
+            item.shelf->erase(item.entry);
         }
     }
     for (const std::string &path : locked) FsLog(0, "File \"%s\" is locked!", path.c_str());

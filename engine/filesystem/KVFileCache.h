@@ -2,6 +2,8 @@
 
 #include "engine/filesystem/PathHash.h"
 
+#include <array>
+#include <atomic>
 #include <chrono>
 #include <cstdint>
 #include <memory>
@@ -15,14 +17,24 @@ class KVFile;
 class KVMemoryFile;
 
 // Keeps whole files that were read, by path. Holds the very object that the first taker got: while that one keeps it,
-// the entry is locked and never dropped. Everybody later gets a clone. Any thread may call.
+// the entry is locked and never dropped. Everybody later gets a clone. Any thread may call, and two that ask for
+// different paths rarely meet.
 class KVFileCache {
 public:
     using Clock = std::chrono::steady_clock;
     explicit KVFileCache(Clock::time_point (*now)() = Clock::now) : now_(now) {}
 
-    // Streams are not cached, and a path that is there already keeps its file.
-    bool Add(const std::string &path, const std::shared_ptr<KVFile> &file);
+    // Off at the start. Turning it off drops everything.
+    void Enable(bool on);
+    // When files may have changed.
+    void Clear();
+
+    // Where the cache is in its life: 0 while it is off, another number after each Clear. Ask before reading a file.
+    using Epoch = uint32_t;
+    Epoch GetEpoch() const { return epoch_; }
+    // Adds what was read in that epoch, so that no file from before a Clear gets in. Streams are not cached, and a path
+    // that is there already keeps its file.
+    bool Add(const std::string &path, const std::shared_ptr<KVFile> &file, Epoch epoch);
     // The cached object itself, for cloning.
     std::shared_ptr<KVMemoryFile> Find(const std::string &path);
     bool Remove(const std::string &path);
@@ -36,10 +48,17 @@ private:
         Clock::time_point lastUse;
         std::shared_ptr<KVMemoryFile> file;
     };
+    using Entries = std::unordered_map<std::string, Entry, PathHash>;
+    struct alignas(64) Shelf { // a cache line of its own
+        std::mutex mutex;
+        Entries entries;
+    };
+    Shelf &GetShelf(const std::string &path);
 
     Clock::time_point (*now_)();
-    std::mutex mutex_;
-    std::unordered_map<std::string, Entry, PathHash> entries_;
+    std::atomic<Epoch> epoch_ = 0;
+    std::atomic<Epoch> lastEpoch_ = 0;
+    std::array<Shelf, 16> shelves_;
 };
 
 } // namespace kivo::filesystem

@@ -36,7 +36,7 @@ std::shared_ptr<KVFileLoader> MakeLoader(const LoaderEntry &entry) {
 
 } // namespace
 
-KVFileSystem::KVFileSystem() = default;
+KVFileSystem::KVFileSystem() : cache_(std::make_unique<KVFileCache>()) {}
 KVFileSystem::~KVFileSystem() = default;
 
 bool KVFileSystem::Init(const std::vector<LoaderEntry> &entries) {
@@ -51,21 +51,19 @@ bool KVFileSystem::Init(const std::vector<LoaderEntry> &entries) {
 }
 
 bool KVFileSystem::Exists(const std::string &path) const {
-    std::shared_ptr<KVFileCache> cache = cache_.Get();
-    if (cache && cache->Find(path)) return true;
+    if (cache_->Find(path)) return true;
     for (const auto &loader : loaders_)
         if (loader->Exists(path)) return true;
     return false;
 }
 
 std::shared_ptr<KVFile> KVFileSystem::Open(const std::string &path, bool stream) const {
-    std::shared_ptr<KVFileCache> cache = cache_.Get();
-    if (cache)
-        if (std::shared_ptr<KVMemoryFile> cached = cache->Find(path)) return cached->Clone();
+    if (std::shared_ptr<KVMemoryFile> cached = cache_->Find(path)) return cached->Clone();
+    KVFileCache::Epoch epoch = cache_->GetEpoch();
     for (const auto &loader : loaders_) {
         std::shared_ptr<KVFile> file = loader->Open(path, stream);
         if (!file) continue;
-        if (cache) cache->Add(path, file);
+        if (epoch != 0) cache_->Add(path, file, epoch);
         return file;
     }
     return {};
@@ -77,23 +75,13 @@ int64_t KVFileSystem::GetLastWriteTime(const std::string &path) const {
     return -1;
 }
 
-void KVFileSystem::EnableFileCache(bool on) {
-    if (on == bool(cache_.Get())) return;
-    cache_.Set(on ? std::make_shared<KVFileCache>() : nullptr);
-}
+void KVFileSystem::EnableFileCache(bool on) { cache_->Enable(on); }
 
-void KVFileSystem::EmptyCache() {
-    if (cache_.Get()) cache_.Set(std::make_shared<KVFileCache>());
-}
-
-bool KVFileSystem::RemoveCacheEntry(const std::string &path) {
-    std::shared_ptr<KVFileCache> cache = cache_.Get();
-    return cache && cache->Remove(path);
-}
+bool KVFileSystem::RemoveCacheEntry(const std::string &path) { return cache_->Remove(path); }
 
 void KVFileSystem::RearrangeCache(float minutes, int32_t megabytes) {
-    std::shared_ptr<KVFileCache> cache = cache_.Get();
-    if (cache) cache->Rearrange(std::chrono::duration<double>(std::trunc(minutes * 60.0)), megabytes);
+    std::chrono::duration<double> seconds(std::trunc(minutes * 60.0));
+    if (cache_->GetEpoch() != 0) cache_->Rearrange(seconds, megabytes);
 }
 
 std::vector<std::shared_ptr<KVFileLoader>> KVFileSystem::LoadersAt(const std::string &path) const {
@@ -106,7 +94,7 @@ std::vector<std::shared_ptr<KVFileLoader>> KVFileSystem::LoadersAt(const std::st
 bool KVFileSystem::Reload(const std::string &path) {
     auto loaders = LoadersAt(path);
     for (const auto &loader : loaders) loader->Reload();
-    EmptyCache();
+    cache_->Clear();
     return !loaders.empty();
 }
 
@@ -118,7 +106,7 @@ bool KVFileSystem::Unload(const std::string &path) {
 
 void KVFileSystem::ReloadLoader(size_t index) {
     if (index < loaders_.size()) loaders_[index]->Reload();
-    EmptyCache();
+    cache_->Clear();
 }
 
 void KVFileSystem::UnloadLoader(size_t index) {
@@ -127,7 +115,7 @@ void KVFileSystem::UnloadLoader(size_t index) {
 
 void KVFileSystem::ReloadAll() {
     for (const auto &loader : loaders_) loader->Reload();
-    EmptyCache();
+    cache_->Clear();
 }
 
 void KVFileSystem::UnloadAll() {

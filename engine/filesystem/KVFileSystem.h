@@ -1,7 +1,5 @@
 #pragma once
 
-#include "engine/common/Published.h"
-
 #include <cstdint>
 #include <memory>
 #include <string>
@@ -61,11 +59,8 @@ public:
 
 private:
     std::vector<std::shared_ptr<KVFileLoader>> LoadersAt(const std::string &path) const;
-    // After loaders have changed. Whoever is opening a file right now adds it to the cache that goes.
-    void EmptyCache();
-
     std::vector<std::shared_ptr<KVFileLoader>> loaders_; // fixed by Init
-    common::Published<KVFileCache> cache_;               // empty while caching is off
+    std::unique_ptr<KVFileCache> cache_;
 };
 
 } // namespace kivo::filesystem

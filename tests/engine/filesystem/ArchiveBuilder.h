@@ -107,29 +107,44 @@ inline std::string BuildWdf(const TestMembers &members) {
     return out.Take();
 }
 
-// Only what stands in front of each member, then the first bytes of a directory.
 inline std::string BuildZip(const TestMembers &members, uint16_t flags = 0) {
-    common::ByteWriter out;
+    common::ByteWriter out, directory;
     for (const TestMember &member : members) {
         bool stored = member.compression == Compression::Stored;
         std::string packed = Pack(member.compression, member.data);
         std::string name = member.path;
         for (char &c : name)
             if (c == '\\') c = '/';
+        common::ByteWriter facts;  // stand before the member and again in the directory
+        facts.Write<uint16_t>(20); // version
+        facts.Write<uint16_t>(flags);
+        facts.Write<uint16_t>(stored ? 0 : member.compression == Compression::Deflate ? 8 : 12);
+        facts.WriteZeros(4); // time
+        facts.Write<uint32_t>(libdeflate_crc32(0, member.data.data(), member.data.size()));
+        facts.Write<uint32_t>(uint32_t(packed.size()));
+        facts.Write<uint32_t>(uint32_t(member.data.size()));
+        facts.Write<uint16_t>(uint16_t(name.size()));
+        facts.Write<uint16_t>(3);
+
+        directory.WriteText("PK\x01\x02");
+        directory.Write<uint16_t>(20);
+        directory.WriteText(facts.Bytes());
+        directory.WriteZeros(10); // comment, disk and attributes
+        directory.Write<uint32_t>(uint32_t(out.Size()));
+        directory.WriteText(name + "ext");
+
         out.WriteText("PK\x03\x04");
-        out.Write<uint16_t>(20);
-        out.Write<uint16_t>(flags);
-        out.Write<uint16_t>(stored ? 0 : member.compression == Compression::Deflate ? 8 : 12);
-        out.WriteZeros(8);
-        out.Write<uint32_t>(uint32_t(packed.size()));
-        out.Write<uint32_t>(uint32_t(member.data.size()));
-        out.Write<uint16_t>(uint16_t(name.size()));
-        out.Write<uint16_t>(3);
-        out.WriteText(name);
-        out.WriteText("ext");
+        out.WriteText(facts.Bytes());
+        out.WriteText(name + "ext");
         out.WriteText(packed);
     }
-    out.WriteText("PK\x01\x02 directory");
+    auto start = uint32_t(out.Size());
+    out.WriteText(directory.Bytes());
+    out.WriteText(std::string("PK\x05\x06\0\0\0\0", 8));
+    for (int copy = 0; copy < 2; ++copy) out.Write<uint16_t>(uint16_t(members.size()));
+    out.Write<uint32_t>(uint32_t(directory.Size()));
+    out.Write<uint32_t>(start);
+    out.WriteZeros(2);
     return out.Take();
 }
 

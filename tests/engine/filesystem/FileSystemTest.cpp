@@ -144,9 +144,10 @@ class FileCacheTest : public testing::Test {
 protected:
     static constexpr uint32_t kSize = 600'000;
     static inline KVFileCache::Clock::time_point now_;
+    FileCacheTest() { cache_.Enable(true); }
 
     void Add(const char *path) {
-        cache_.Add(path, KVMemoryFile::Create(kSize));
+        cache_.Add(path, KVMemoryFile::Create(kSize), cache_.GetEpoch());
         now_ += std::chrono::seconds(10);
     }
     std::string Cached() {
@@ -179,10 +180,20 @@ TEST_F(FileCacheTest, RearrangesByAgeAndSize) {
     EXPECT_EQ(Cached(), "b");
 }
 
+TEST_F(FileCacheTest, TakesNothingFromBeforeAClear) {
+    KVFileCache::Epoch before = cache_.GetEpoch();
+    cache_.Clear();
+    EXPECT_FALSE(cache_.Add("a", KVMemoryFile::Create(1), before));
+    cache_.Enable(false);
+    EXPECT_FALSE(cache_.Add("a", KVMemoryFile::Create(1), cache_.GetEpoch()));
+    cache_.Enable(true);
+    EXPECT_FALSE(cache_.Find("a"));
+}
+
 TEST_F(FileCacheTest, KeepsWhatItsFirstTakerHolds) {
     auto file = KVMemoryFile::Create(1 << 20);
-    EXPECT_TRUE(cache_.Add("a", file));
-    EXPECT_FALSE(cache_.Add("a", KVMemoryFile::Create(1)));
+    EXPECT_TRUE(cache_.Add("a", file, cache_.GetEpoch()));
+    EXPECT_FALSE(cache_.Add("a", KVMemoryFile::Create(1), cache_.GetEpoch()));
     Add("b");
     auto clone = cache_.Find("b")->Clone(); // locks nothing
     cache_.Rearrange(std::chrono::seconds(-1), 1);
