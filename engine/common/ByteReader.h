@@ -33,6 +33,14 @@ struct UnsignedOf<8> {
     using Type = uint64_t;
 };
 
+template <class Bits>
+constexpr Bits SwapBytes(Bits bits) {
+    if constexpr (sizeof(Bits) == 2) return __builtin_bswap16(bits);
+    if constexpr (sizeof(Bits) == 4) return __builtin_bswap32(bits);
+    if constexpr (sizeof(Bits) == 8) return __builtin_bswap64(bits);
+    return bits;
+}
+
 } // namespace detail
 
 template <class T>
@@ -42,11 +50,9 @@ concept WireNumber = (std::is_arithmetic_v<T> || std::is_enum_v<T>)&&!std::same_
 template <WireNumber T>
 T LoadNumber(const uint8_t *bytes, ByteOrder order = ByteOrder::Little) {
     using Bits = typename detail::UnsignedOf<sizeof(T)>::Type;
-    Bits bits = 0;
-    for (size_t i = 0; i < sizeof(T); ++i) {
-        size_t shift = 8 * (order == ByteOrder::Little ? i : sizeof(T) - 1 - i);
-        bits = Bits(bits | Bits(bytes[i]) << shift);
-    }
+    Bits bits;
+    std::memcpy(&bits, bytes, sizeof bits);
+    if ((order == ByteOrder::Little) != (std::endian::native == std::endian::little)) bits = detail::SwapBytes(bits);
     return std::bit_cast<T>(bits);
 }
 

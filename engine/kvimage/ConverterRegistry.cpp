@@ -31,6 +31,10 @@ struct Rule {
 };
 
 std::vector<Rule> MakeRules() {
+    std::vector<PixelFormat> astc;
+    for (auto type = CompressionType::ASTC_RGBA_4x4; type <= CompressionType::ASTC_RGBA_12x12;
+         type = CompressionType(int(type) + 1))
+        astc.push_back(PixelFormat(type));
     const std::vector<PixelFormat> colours = {PF_A8R8G8B8, PF_A8B8G8R8};
     return {
         {ConvertMSBAlpha, {PF_R8G8B8}, {PF_A8R8G8B8}},
@@ -66,8 +70,19 @@ std::vector<Rule> MakeRules() {
         {Convert8To8888, {PF_A8, PF_L8}, colours},
         {Convert1To8, {PF_A1}, {PF_A8}},
         {Convert1To8888, {PF_A1}, colours},
+        {ConvertDXTC, {PF_DXT1, PF_DXT1_A1, PF_DXT3, PF_DXT5}, colours},
         {ConvertReinterpret, {PF_DXT1}, {PF_DXT1_A1}},
         {ConvertReinterpret, {PF_DXT1_A1}, {PF_DXT1}},
+        {ConvertPVRTC, {PF_PVRTC_2bpp_RGB, PF_PVRTC_2bpp_RGBA, PF_PVRTC_4bpp_RGB, PF_PVRTC_4bpp_RGBA}, colours},
+        {ConvertETC, {PF_ETC1, PF_ETC2_RGB8}, {PF_B8G8R8}},
+        {ConvertETC, {PF_ETC2_RGB8A1, PF_ETC2_RGBA8}, {PF_A8B8G8R8}},
+        {ConvertETC, {PF_EAC_R11}, {PF_R16}},
+        {ConvertETC, {PF_EAC_SIGNED_R11}, {PF_R16s}},
+        {ConvertETC, {PF_EAC_RG11}, {PF_G16R16}},
+        {ConvertETC, {PF_EAC_SIGNED_RG11}, {PF_G16sR16s}},
+        {ConvertASTC, astc, {PF_A8B8G8R8, PF_A16B16G16R16, PF_A8R8G8B8, PF_A16R16G16B16}},
+        {ConvertATC, {PF_ATC_RGB, PF_ATC_RGBA_EXPLICIT_ALPHA, PF_ATC_RGBA_INTERPOLATED_ALPHA}, {PF_A8R8G8B8}},
+        {Convert3DC, {PF_3DC_X, PF_3DC_XY}, {PF_A8R8G8B8}},
     };
 }
 

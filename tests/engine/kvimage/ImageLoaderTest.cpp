@@ -9,18 +9,10 @@
 
 #include <gtest/gtest.h>
 
-#include <fstream>
-#include <sstream>
-
 namespace kivo::image {
 namespace {
 
-std::string ReadFile(const std::string &name) {
-    std::ifstream file(KIVO_TEST_DATA "/" + name, std::ios::binary);
-    std::ostringstream bytes;
-    bytes << file.rdbuf();
-    return bytes.str();
-}
+std::string Fixture(const std::string &name) { return ReadFile(KIVO_TEST_DATA "/" + name); }
 
 std::shared_ptr<Image> LoadBytes(const std::string &bytes) {
     return ImageLoader::Instance().Load(bytes.data(), uint32_t(bytes.size()));
@@ -58,7 +50,7 @@ class CommonFiles : public testing::TestWithParam<std::pair<const char *, ImageF
 
 TEST_P(CommonFiles, ShowAnUprightPictureInTheRightColours) {
     auto [name, type] = GetParam();
-    std::shared_ptr<Image> image = LoadBytes(ReadFile(name));
+    std::shared_ptr<Image> image = LoadBytes(Fixture(name));
     ASSERT_TRUE(image);
     EXPECT_EQ(image->GetFileType(), type);
     EXPECT_TRUE(image->IsBottomUp());
@@ -72,7 +64,7 @@ TEST_P(CommonFiles, ShowAnUprightPictureInTheRightColours) {
 
 TEST_P(CommonFiles, AreWrittenUprightToo) {
     auto [name, type] = GetParam();
-    std::shared_ptr<Pyramid> pyramid = LoadBytes(ReadFile("quadrants.png"))->GetPyramid();
+    std::shared_ptr<Pyramid> pyramid = LoadBytes(Fixture("quadrants.png"))->GetPyramid();
     ASSERT_TRUE(pyramid->FlipVertical());
     uint32_t size = 0;
     SharedBytes file = pyramid->Save(type, size);
@@ -135,11 +127,11 @@ TEST(ImageLoader, TellsTypesByTheirBytesInAFixedOrder) {
 
 TEST(ImageLoader, RefusesBrokenAndAbsurdFilesWithALogLine) {
     LogCatcher log;
-    std::string png = ReadFile("quadrants.png");
+    std::string png = Fixture("quadrants.png");
     EXPECT_FALSE(LoadBytes(png.substr(0, 20)));
     EXPECT_FALSE(log.Lines().empty());
     // A GIF of 44 bytes that claims 65535 x 65535 pixels.
-    std::string gif = ReadFile("quadrants.gif");
+    std::string gif = Fixture("quadrants.gif");
     size_t picture = gif.find(',', 13 + 12);
     ASSERT_NE(picture, gif.npos);
     gif.replace(picture + 5, 4, "\xFF\xFF\xFF\xFF");

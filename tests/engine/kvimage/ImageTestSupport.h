@@ -4,6 +4,8 @@
 #include "engine/kvimage/SurfaceData.h"
 
 #include <algorithm>
+#include <fstream>
+#include <iterator>
 #include <string>
 #include <vector>
 
@@ -27,6 +29,11 @@ private:
     };
     std::shared_ptr<Sink> sink_;
 };
+
+inline std::string ReadFile(const std::string &path) {
+    std::ifstream file(path, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
 
 inline SharedBytes Share(const std::string &bytes) {
     SharedBytes copy(new uint8_t[bytes.size()]);

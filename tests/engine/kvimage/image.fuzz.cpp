@@ -1,5 +1,6 @@
 #include "engine/kvimage/Image.h"
 #include "engine/kvimage/ImageLoader.h"
+#include "engine/kvimage/PixelFormats.h"
 #include "engine/kvimage/Pyramid.h"
 #include "engine/kvimage/Surface.h"
 #include "tests/engine/kvimage/ContainerFiles.h"
@@ -88,5 +89,6 @@ void FuzzOne(std::span<const uint8_t> input) {
         if (std::shared_ptr<Pyramid> pyramid = image->GetPyramid(alpha)) {
             volatile uint32_t used = Sum(*pyramid);
             (void)used;
+            pyramid->CreateConverted(PF_A8R8G8B8);
         }
 }

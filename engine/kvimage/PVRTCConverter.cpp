@@ -1,0 +1,182 @@
+#include "engine/common/ByteReader.h"
+#include "engine/kvimage/Converters.h"
+#include "engine/kvimage/PixelFormats.h"
+#include "engine/kvimage/SurfaceDataBitmap.h"
+#include "engine/kvimage/TwiddledIndex.h"
+
+#include <algorithm>
+#include <array>
+#include <bit>
+#include <vector>
+
+namespace kivo::image {
+
+namespace {
+
+// Every block holds one pixel each of two small pictures, A and B, which are scaled up to the size of the whole, and
+// a weight for every pixel of its area that says how the two mix there. All edges wrap around.
+
+constexpr uint32_t kBlockHeight = 4;
+
+// Red, green, blue (5 bits) and alpha (4 bits) of A, then of B.
+using Ends = std::array<int16_t, 8>;
+
+// A weight is the part of B in eighths. These stand above it.
+constexpr uint8_t kWeightMask = 15;
+constexpr uint8_t kPunchThrough = 16; // the pixel is transparent
+constexpr uint8_t kFromSides = 32;    // to be made of the stored weights beside it,
+constexpr uint8_t kFromRows = 64;     // above and below it, or both
+
+int16_t Widen4(uint32_t value) { return int16_t(value << 1 | value >> 3); }
+int16_t Widen3(uint32_t value) { return int16_t(value << 2 | value >> 1); }
+
+// A has one bit of blue less than B: the lowest one of the word is the block's mode.
+Ends ReadEnds(uint32_t word) {
+    Ends ends;
+    uint32_t a = word & 0xFFFE, b = word >> 16;
+    for (uint32_t i = 0; i < 2; ++i) {
+        uint32_t colour = i ? b : a;
+        int16_t *out = &ends[4 * i];
+        if (colour & 0x8000) {
+            out[0] = int16_t(colour >> 10 & 31);
+            out[1] = int16_t(colour >> 5 & 31);
+            out[2] = i ? int16_t(colour & 31) : Widen4(colour >> 1 & 15);
+            out[3] = 15;
+        } else {
+            out[0] = Widen4(colour >> 8 & 15);
+            out[1] = Widen4(colour >> 4 & 15);
+            out[2] = i ? Widen4(colour & 15) : Widen3(colour >> 1 & 7);
+            out[3] = int16_t(colour >> 11 & 14);
+        }
+    }
+    return ends;
+}
+
+constexpr uint8_t kWeights[] = {0, 3, 5, 8};
+
+void ReadWeights4(uint32_t bits, bool mode, uint8_t *weights, size_t width) {
+    static constexpr uint8_t kPunchThroughWeights[] = {0, 4, 4 | kPunchThrough, 8};
+    for (size_t y = 0; y < kBlockHeight; ++y)
+        for (size_t x = 0; x < 4; ++x, bits >>= 2)
+            weights[y * width + x] = (mode ? kPunchThroughWeights : kWeights)[bits & 3];
+}
+
+// One bit a pixel, or two bits for every other pixel like the black fields of a chessboard.
+void ReadWeights2(uint32_t bits, bool mode, uint8_t *weights, size_t width) {
+    if (!mode) {
+        for (size_t y = 0; y < kBlockHeight; ++y)
+            for (size_t x = 0; x < 8; ++x, bits >>= 1) weights[y * width + x] = bits & 1 ? 8 : 0;
+        return;
+    }
+    // The low bits of the first pixel and of the one in the middle say how the others come about. Both pixels are
+    // left with their high bits.
+    constexpr uint32_t kMiddle = 20;
+    uint8_t others = kFromSides | kFromRows;
+    if (bits & 1) {
+        others = bits >> kMiddle & 1 ? kFromRows : kFromSides;
+        bits = (bits & ~(1u << kMiddle)) | (bits >> 1 & 1u << kMiddle);
+    }
+    bits = (bits & ~1u) | (bits >> 1 & 1);
+    for (size_t y = 0; y < kBlockHeight; ++y)
+        for (size_t x = 0; x < 8; ++x) {
+            bool stored = (x + y) % 2 == 0;
+            weights[y * width + x] = stored ? kWeights[bits & 3] : others;
+            if (stored) bits >>= 2;
+        }
+}
+
+class Decoder {
+public:
+    // Sides are powers of two.
+    Decoder(uint32_t width, uint32_t height, uint32_t blockWidth)
+        : width_(width), height_(height), blockWidth_(blockWidth), columns_(width / blockWidth),
+          rows_(height / kBlockHeight), ends_(size_t(columns_) * rows_), weights_(size_t(width) * height),
+          line_(columns_) {}
+
+    void ReadBlocks(const uint8_t *blocks) {
+        for (uint32_t row = 0; row < rows_; ++row)
+            for (uint32_t column = 0; column < columns_; ++column) {
+                const uint8_t *block = blocks + size_t(TwiddledIndex(column, row, columns_, rows_)) * 8;
+                uint32_t bits = common::LoadNumber<uint32_t>(block), colours = common::LoadNumber<uint32_t>(block + 4);
+                ends_[size_t(row) * columns_ + column] = ReadEnds(colours);
+                uint8_t *weights = &weights_[size_t(row) * kBlockHeight * width_ + column * blockWidth_];
+                (blockWidth_ == 8 ? ReadWeights2 : ReadWeights4)(bits, colours & 1, weights, width_);
+            }
+        if (blockWidth_ == 8) FillWeights();
+    }
+
+    // The first pixels of a row, red first or blue first.
+    void WriteRow(uint32_t y, uint32_t count, bool redFirst, uint8_t *pixels) {
+        // A block's colours are those of its middle.
+        uint32_t fromMiddle = (y + height_ - kBlockHeight / 2) % height_;
+        const Ends *above = &ends_[size_t(fromMiddle / kBlockHeight) * columns_];
+        const Ends *below = &ends_[size_t((fromMiddle / kBlockHeight + 1) % rows_) * columns_];
+        int down = int(fromMiddle % kBlockHeight);
+        for (uint32_t i = 0; i < columns_; ++i)
+            for (size_t c = 0; c < 8; ++c)
+                line_[i][c] = int16_t(above[i][c] * (int(kBlockHeight) - down) + below[i][c] * down);
+        for (uint32_t x = 0; x < count; ++x, pixels += 4)
+            WritePixel(x, weights_[size_t(y) * width_ + x], redFirst, pixels);
+    }
+
+private:
+    void FillWeights() {
+        for (uint32_t y = 0; y < height_; ++y)
+            for (uint32_t x = 0; x < width_; ++x) {
+                uint8_t &weight = weights_[size_t(y) * width_ + x];
+                uint32_t sum = 0, count = 0;
+                auto add = [&](uint32_t column, uint32_t row) {
+                    sum += weights_[size_t(row % height_) * width_ + column % width_];
+                    ++count;
+                };
+                uint8_t from = weight;
+                if (from & kFromSides) add(x + width_ - 1, y), add(x + 1, y);
+                if (from & kFromRows) add(x, y + height_ - 1), add(x, y + 1);
+                if (count) weight = uint8_t((sum + count / 2) / count);
+            }
+    }
+
+    void WritePixel(uint32_t x, uint8_t weight, bool redFirst, uint8_t *pixel) const {
+        uint32_t fromMiddle = (x + width_ - blockWidth_ / 2) % width_;
+        const Ends &left = line_[fromMiddle / blockWidth_], &right = line_[(fromMiddle / blockWidth_ + 1) % columns_];
+        int across = int(fromMiddle % blockWidth_), b = weight & kWeightMask;
+        // Sums count every colour 16 or 32 times. To 8 bits, with copies of the top bits below.
+        uint32_t shift = blockWidth_ == 8 ? 5 : 4;
+        std::array<int, 8> wide;
+        for (size_t c = 0; c < 8; ++c) {
+            int sum = left[c] * (int(blockWidth_) - across) + right[c] * across;
+            wide[c] = c % 4 == 3 ? (sum >> (shift - 4)) + (sum >> shift) : (sum >> (shift - 3)) + (sum >> (shift + 2));
+        }
+        for (size_t c = 0; c < 4; ++c) pixel[c] = uint8_t((wide[c] * (8 - b) + wide[c + 4] * b) / 8);
+        if (!redFirst) std::swap(pixel[0], pixel[2]);
+        if (weight & kPunchThrough) pixel[3] = 0;
+    }
+
+    uint32_t width_, height_, blockWidth_, columns_, rows_;
+    std::vector<Ends> ends_;
+    std::vector<uint8_t> weights_;
+    std::vector<Ends> line_; // the colours between two rows of blocks
+};
+
+} // namespace
+
+std::shared_ptr<SurfaceData> ConvertPVRTC(const SurfaceData &source, PixelFormat target) {
+    PixelFormat format = source.GetPixelFormat();
+    uint32_t width = source.GetWidth(), height = source.GetHeight(), blockWidth, blockHeight, minWidth, minHeight;
+    format.GetBlockSize(blockWidth, blockHeight);
+    PixelFormat::GetMinimumSize(format.GetCompressionType(), minWidth, minHeight);
+    uint32_t fullWidth = std::max(width, minWidth), fullHeight = std::max(height, minHeight);
+    // Only such a grid can be wrapped around and stored in this order.
+    if (!std::has_single_bit(fullWidth) || !std::has_single_bit(fullHeight)) return nullptr;
+    uint32_t needed = format.GetDataSize(width, height, 0);
+    std::shared_ptr<SurfaceData> result = SurfaceDataBitmap::Create(width, height, target, 2);
+    if (!result || !needed || source.GetSize() < needed) return nullptr;
+
+    Decoder decoder(fullWidth, fullHeight, blockWidth);
+    decoder.ReadBlocks(source.GetData());
+    for (uint32_t y = 0; y < height; ++y)
+        decoder.WriteRow(y, width, target == PF_A8B8G8R8, result->GetData() + size_t(y) * result->GetPitch());
+    return result;
+}
+
+} // namespace kivo::image
