@@ -1,0 +1,89 @@
+#pragma once
+
+#include "engine/device/PixelFormat.h"
+
+#include <array>
+#include <cstdint>
+#include <set>
+#include <string>
+
+namespace kivo::device {
+
+// What the device can do. The back end fills it in while the device is initialised.
+struct DeviceCaps {
+    uint32_t textureUnits = 0;
+    uint32_t maxTextureBlendStages = 0;
+    uint32_t maxActiveLights = 0;
+    uint32_t maxUserClipPlanes = 0;
+    uint32_t maxVertexBlendMatrices = 0;
+    uint32_t maxVertexShaderConstants = 0; // registers
+    uint32_t maxSamples = 0;               // of multisampling
+    float maxPointSize = 0;
+    float maxAnisotropy = 1;
+    uint32_t maxTextureSize = 2048;
+    uint32_t maxVertexConstants = 128; // the uniform vectors of OpenGL, undivided
+    uint32_t depthBits = 0;
+
+    bool nonPowerOfTwoTextures = false;
+    bool temporaryStageArgument = false; // of the fixed-function texture stages
+    bool twoSidedStencil = false;
+    bool perStageConstants = false;
+    bool separateAlphaBlend = false;
+    bool borderAddressing = false;
+    bool halfPixelOffset = false;   // screen quads are shifted by half a pixel
+    bool bottomLeftTargets = false; // texture coordinates of drawn textures start at the bottom
+    bool indices32 = true;
+    bool instancing = false;
+    bool lodBias = true;
+    bool mapBuffer = false;
+    bool mapBufferRange = false;
+    bool mappableBuffers = true; // without it, dynamic buffers keep a copy in ordinary memory
+    bool packedDepthStencil = false;
+    bool depth24 = false;
+    bool desktopOrES3 = true; // OpenGL: not one of the first two ES versions
+    bool programBinaries = true;
+    bool depthTextures = false;
+    bool floatTextures = false;
+
+    // By PixelFormat::Id.
+    std::array<bool, PixelFormat::kCount> formatSupport = DefaultFormatSupport();
+
+    // Names of shader models, "vs_3_0". Added from the best to the worst.
+    std::string bestVertexProfile;
+    std::string bestPixelProfile;
+    std::set<std::string> vertexProfiles;
+    std::set<std::string> pixelProfiles;
+    void AddVertexProfile(const std::string &name) { AddProfile(name, vertexProfiles, bestVertexProfile); }
+    void AddPixelProfile(const std::string &name) { AddProfile(name, pixelProfiles, bestPixelProfile); }
+
+private:
+    static void AddProfile(const std::string &name, std::set<std::string> &profiles, std::string &best) {
+        profiles.insert(name);
+        if (best.empty()) best = name;
+    }
+    static constexpr std::array<bool, PixelFormat::kCount> DefaultFormatSupport() {
+        std::array<bool, PixelFormat::kCount> support{};
+        for (auto id : {PixelFormat::IdA8R8G8B8, PixelFormat::IdR5G6B5, PixelFormat::IdA1R5G5B5, PixelFormat::IdA8,
+                        PixelFormat::IdDXT1, PixelFormat::IdDXT3, PixelFormat::IdDXT5})
+            support[id] = true;
+        return support;
+    }
+};
+
+// The least that somebody asks of a device.
+struct CapsRequirement {
+    uint32_t vertexShaderConstants = 0;
+    uint32_t textureUnits = 0;
+    uint32_t userClipPlanes = 0;
+    uint32_t textureBlendStages = 0;
+    bool separateAlphaBlend = false;
+    bool twoSidedStencil = false;
+};
+
+// Ways round the faults of drivers.
+struct DeviceOptions {
+    bool finishBeforeDepthReuse = false; // what FlushForDepthBuffer does
+    bool allowHalfFloatTarget = true;
+};
+
+} // namespace kivo::device

@@ -1,0 +1,79 @@
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <vector>
+
+namespace kivo::device {
+
+// What an element of a vertex is to the shaders.
+enum class Semantic : uint32_t {
+    Position,
+    BlendWeight,
+    Normal,
+    Color0,
+    Color1,
+    BlendIndices,
+    Tangent,
+    Binormal,
+    Color2,
+    Fog,
+    PositionT,
+    TexCoord0, // up to 7
+    TexCoord7 = TexCoord0 + 7,
+};
+// "POSITION", "TEXCOORD0"; null for a number without a meaning.
+const char *GetSemanticName(Semantic semantic);
+
+enum class ComponentType : uint32_t { Float, Short, UShort, Byte, UByte, Fixed /* 32 bits, 16.16 on OpenGL */ };
+
+// One element of a vertex, in 16 bits; the layout hash is taken over them.
+//
+//   bits 0-4    semantic
+//   bits 5-8    component type
+//   bits 9-11   number of components, 1 to 4
+//   bit 12      integers are read as fractions of 1
+//   bit 13      a colour in the device's byte order (colour semantics only)
+class VertexElement {
+public:
+    constexpr VertexElement(Semantic semantic, ComponentType type, uint32_t count, bool normalized, bool packedColor)
+        : word_(uint16_t(uint32_t(semantic) | uint32_t(type) << 5 | std::min(count, 4u) << 9 |
+                         uint32_t(normalized) << 12 | uint32_t(packedColor) << 13)) {}
+
+    constexpr uint16_t Word() const { return word_; }
+    constexpr Semantic GetSemantic() const { return Semantic(word_ & 31); }
+    constexpr ComponentType GetType() const { return ComponentType(word_ >> 5 & 15); }
+    constexpr uint32_t GetCount() const { return word_ >> 9 & 7; }
+    constexpr bool IsNormalized() const { return word_ >> 12 & 1; }
+    constexpr bool IsPackedColor() const { return word_ >> 13 & 1; }
+    constexpr uint32_t GetSize() const { // bytes
+        constexpr uint8_t sizes[16] = {4, 2, 2, 1, 1, 4};
+        return GetCount() * sizes[uint32_t(GetType())];
+    }
+    constexpr bool operator==(const VertexElement &) const = default;
+
+private:
+    uint16_t word_;
+};
+
+// The elements of a vertex in order, each semantic at most once.
+class VertexElements {
+public:
+    // False, and unchanged, when the semantic is there already.
+    bool Add(VertexElement element);
+
+    uint32_t GetCount() const { return uint32_t(elements_.size()); }
+    const VertexElement &operator[](uint32_t index) const { return elements_[index]; }
+    auto begin() const { return elements_.begin(); }
+    auto end() const { return elements_.end(); }
+    int32_t Find(Semantic semantic) const; // -1 when it is not there
+    uint32_t GetVertexSize() const;
+    uint32_t GetHash() const;
+    bool operator==(const VertexElements &) const = default;
+
+private:
+    std::vector<VertexElement> elements_;
+    uint32_t semantics_ = 0; // a bit for each that is there
+};
+
+} // namespace kivo::device

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "engine/rm/RenderSurfaceImpl.h"
+
+#include <vector>
+
+namespace kivo::rm {
+
+class KVResource;
+
+// Surfaces that are drawn to together, kept alive for as long. Made by the resource manager.
+class KVRenderTarget {
+public:
+    using Surface = std::shared_ptr<KVResource>;
+
+    KVRenderTarget(std::unique_ptr<RenderTargetImpl> impl, std::vector<Surface> colours, Surface depth, Surface stencil)
+        : colours_(std::move(colours)), depth_(std::move(depth)), stencil_(std::move(stencil)), impl_(std::move(impl)) {
+    }
+
+    // Ties all surfaces to the frame that is being recorded.
+    void Commit();
+
+    RenderTargetImpl *GetImpl() const { return impl_.get(); }
+    const std::vector<Surface> &GetColours() const { return colours_; }
+    const Surface &GetDepth() const { return depth_; }
+    const Surface &GetStencil() const { return stencil_; }
+    uint32_t GetWidth() const { return impl_->GetWidth(); }
+    uint32_t GetHeight() const { return impl_->GetHeight(); }
+
+private:
+    std::vector<Surface> colours_;
+    Surface depth_;
+    Surface stencil_;
+    std::unique_ptr<RenderTargetImpl> impl_; // goes before the surfaces
+};
+
+} // namespace kivo::rm

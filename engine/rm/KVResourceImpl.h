@@ -1,0 +1,106 @@
+#pragma once
+
+#include "engine/rm/ResourceTypes.h"
+
+#include <atomic>
+#include <condition_variable>
+#include <mutex>
+
+namespace kivo::rm {
+
+class IUpdateCommand;
+class KVMemoryImpl;
+class KVResourceImpl;
+
+// Reads the contents back; given to KVResource::Readback.
+class IReadback {
+public:
+    virtual ~IReadback() = default;
+    virtual void Read(KVResourceImpl &resource) = 0;
+};
+
+// One copy of a device resource: the base of the back ends' buffers, textures and surfaces. A draw commits it for the
+// frame that is being recorded, and from then on until that frame is done nobody writes to it. Between frames any
+// thread may write.
+//
+// The Do... operations are the back end's. They run under the lock of this object.
+class KVResourceImpl {
+public:
+    KVResourceImpl() = default;
+    virtual ~KVResourceImpl();
+    KVResourceImpl(const KVResourceImpl &) = delete;
+    KVResourceImpl &operator=(const KVResourceImpl &) = delete;
+
+    virtual ResourceType GetType() const = 0;
+    virtual uint32_t GetSize() const = 0; // bytes of device memory
+    // A surface that the device itself owns: never released or deleted with a resource.
+    virtual bool IsSystemProvided() const { return false; }
+
+    ResourceUsage GetUsage() const { return usage_; }
+    ResourceState GetState() const { return StateOf(word_.load(std::memory_order_acquire)); }
+    // Hot: one load.
+    bool IsCommittedIn(uint32_t frame) const {
+        return word_.load(std::memory_order_acquire) == Word(ResourceState::Committed, frame);
+    }
+
+    // False, and unchanged, when it was called before.
+    bool Initialize(ResourceUsage usage, const ResourceDesc &desc);
+    // For an object that its maker has made ready without Initialize.
+    void SetReady(ResourceUsage usage);
+    void Commit();
+    // The frame is done: ready again, unless a later one has committed it too.
+    void ApplyCommit(uint32_t frame);
+    // The same for whatever frame, when the device goes.
+    void EndCommit();
+    // Frees the device object; only a ready one can. Look at the state afterwards.
+    void Release();
+
+    // Null when it cannot be written. Otherwise this object stays locked for other threads until Unlock.
+    void *Lock(LockRange range, bool discard);
+    // With a memory copy: the command that carries what was written there.
+    std::shared_ptr<IUpdateCommand> Unlock();
+    void Update(IUpdateCommand &command, bool discard);
+    void Readback(IReadback &reader);
+
+    // The copy of the contents in ordinary memory that a back end may ask for; null when there is none.
+    KVMemoryImpl *GetMemory() const { return memory_.get(); }
+    void SetMemory(std::unique_ptr<KVMemoryImpl> memory);
+    // The first copy of the same resource, null for that one itself. Back ends may share a device object through it.
+    KVResourceImpl *GetPrimary() const { return primary_; }
+    void SetPrimary(KVResourceImpl *primary) { primary_ = primary; }
+
+protected:
+    virtual bool DoInitialize(ResourceUsage usage, const ResourceDesc &desc) = 0;
+    virtual void DoCommit() {}
+    virtual void DoApplyCommit() {}
+    virtual void DoRelease() = 0;
+    // Maps the range for writing; the pointer addresses its first byte.
+    virtual void *DoLockWrite(LockRange, bool /*discard*/) { return nullptr; }
+    virtual void DoUnlock() {}
+    // Whether a write to this object travels behind the draws that are recorded so far, as a render command. If not,
+    // a write in the middle of a frame first waits for the render thread to run them.
+    virtual bool IsWriteRecorded() const { return false; }
+
+private:
+    // State and the frame of the last commit in one word, so that a draw finds out with one load that there is nothing
+    // to do. Written under mutex_ only.
+    static constexpr uint64_t Word(ResourceState state, uint32_t frame) { return uint64_t(state) << 32 | frame; }
+    static constexpr ResourceState StateOf(uint64_t word) { return ResourceState(word >> 32); }
+    uint32_t CommitFrame() const { return uint32_t(word_.load(std::memory_order_relaxed)); }
+    void SetState(ResourceState state) { word_.store(Word(state, CommitFrame()), std::memory_order_release); }
+
+    bool Begin(ResourceState work, const char *verb);
+    void End();
+    void FinishCommit();
+
+    std::atomic<uint64_t> word_ = 0;
+    ResourceUsage usage_ = ResourceUsage::Default;
+    ResourceState before_ = ResourceState::Unknown; // what End goes back to
+    bool counted_ = false;                          // its size stands in the memory counters
+    std::mutex mutex_;
+    std::condition_variable done_; // the committed frame is
+    std::unique_ptr<KVMemoryImpl> memory_;
+    KVResourceImpl *primary_ = nullptr;
+};
+
+} // namespace kivo::rm

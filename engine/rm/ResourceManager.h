@@ -1,0 +1,95 @@
+#pragma once
+
+#include "engine/rm/ResourceTypes.h"
+
+#include <atomic>
+#include <list>
+#include <mutex>
+#include <span>
+#include <vector>
+
+namespace kivo::dyntex {
+class IDataProvider;
+}
+
+namespace kivo::rm {
+
+class IResourceFactory;
+class KVRenderTarget;
+class KVResource;
+class KVResourceImpl;
+class RenderSurfaceImpl;
+
+struct ResourceOptions {
+    ResourceUsage usage = ResourceUsage::Default;
+    uint32_t shadows = 1;      // copies on the device
+    uint32_t historyLimit = 0; // recorded writes kept for the copies that lack them
+    bool memoryCopy = false;   // of a buffer: keep its bytes in ordinary memory too
+};
+
+// Makes all device resources, and returns the copies that a frame's draws have used to their writers when the frame is
+// done. Any thread may create; without a device everything comes back empty.
+//
+// A frame on the device: ProcessDeletes, draws that commit resources, NextFrame, and, once the GPU is through with it,
+// ProcessCommits with the number that NextFrame gave.
+class ResourceManager {
+public:
+    static ResourceManager &Instance();
+
+    // Empty, with a line in the log, when not even the first copy could be made.
+    std::shared_ptr<KVResource> CreateResource(const ResourceDesc &desc, const ResourceOptions &options = {});
+    // A surface to draw to that is one level and cube face of a renderable texture.
+    std::shared_ptr<KVResource> CreateTextureSurface(const std::shared_ptr<KVResource> &texture, uint32_t level,
+                                                     uint32_t face);
+    std::shared_ptr<KVResource> CreateDynamicTexture(const std::shared_ptr<dyntex::IDataProvider> &provider);
+    std::shared_ptr<KVRenderTarget> CreateMultipleRenderTarget(const std::vector<std::shared_ptr<KVResource>> &colours,
+                                                               const std::shared_ptr<KVResource> &depth,
+                                                               const std::shared_ptr<KVResource> &stencil);
+    // Any of the three may be empty.
+    std::shared_ptr<KVRenderTarget> CreateRenderTarget(const std::shared_ptr<KVResource> &colour,
+                                                       const std::shared_ptr<KVResource> &depth,
+                                                       const std::shared_ptr<KVResource> &stencil);
+    // The device's own surfaces; empty when it shows none.
+    std::shared_ptr<KVResource> GetSystemColorSurface();
+    std::shared_ptr<KVResource> GetSystemDepthSurface();
+    std::shared_ptr<KVResource> GetSystemStencilSurface();
+
+    // The device, for as long as it lives.
+    void SetFactory(IResourceFactory *factory) { factory_ = factory; }
+    IResourceFactory *GetFactory() const { return factory_; }
+
+    // Of the frame that is being recorded.
+    uint32_t GetFrame() const { return frame_.load(std::memory_order_relaxed); }
+    // Answers that number and goes on to the next frame.
+    uint32_t NextFrame() { return frame_.fetch_add(1, std::memory_order_relaxed); }
+    void ProcessCommits(uint32_t frame);
+    void ProcessDeletes();
+    // Ends every frame, whether presented or not, and deletes what waited for it: before the device goes.
+    void FinishAllFrames();
+
+    void AddCommitted(KVResourceImpl &resource);
+    void DeferDelete(std::unique_ptr<KVResourceImpl> resource);
+
+private:
+    ResourceManager();
+
+    template <class Apply>
+    void ReturnCommitted(Apply apply);
+    std::shared_ptr<KVResource> WrapSystemSurface(RenderSurfaceImpl *surface, const char *name);
+
+    std::atomic<IResourceFactory *> factory_ = nullptr;
+    std::atomic<uint32_t> frame_ = 0;
+
+    std::mutex deletesMutex_;
+    std::list<std::unique_ptr<KVResourceImpl>> deletes_;
+    std::mutex committedMutex_;
+    std::vector<KVResourceImpl *> committed_;
+};
+
+// Device bytes of the live resources by type, and the bytes of their copies in ordinary memory. For the profiler.
+uint32_t GetResourceMemory(ResourceType type);
+uint32_t GetTotalResourceMemory();
+uint32_t GetMemoryCopySize();
+void ResetResourceMemory();
+
+} // namespace kivo::rm
