@@ -43,10 +43,13 @@ namespace {
 
 CursorPtr s_shown;
 
+bool IsUsable(const CursorFrame &frame) {
+    return frame.width > 0 && frame.height > 0 &&
+           frame.pixels.size() == static_cast<size_t>(frame.width) * static_cast<size_t>(frame.height);
+}
+
+// Null off the screen, where no cursor is shown.
 SDL_Cursor *CreateFrame(const CursorFrame &frame) {
-    if (frame.width <= 0 || frame.height <= 0 ||
-        frame.pixels.size() != static_cast<size_t>(frame.width) * static_cast<size_t>(frame.height))
-        return nullptr;
     void *pixels = const_cast<uint32_t *>(frame.pixels.data()); // SDL only reads them
     SDL_Surface *surface = SDL_CreateRGBSurfaceWithFormatFrom(pixels, frame.width, frame.height, 32, frame.width * 4,
                                                               SDL_PIXELFORMAT_ARGB8888);
@@ -61,7 +64,7 @@ CursorPtr CreateCursor(std::span<const CursorFrame> frames) {
     if (!detail::StartVideo()) return nullptr;
     std::vector<Cursor::Frame> made;
     for (const CursorFrame &frame : frames)
-        if (SDL_Cursor *sdl = CreateFrame(frame)) made.push_back({sdl, frame.milliseconds});
+        if (IsUsable(frame)) made.push_back({CreateFrame(frame), frame.milliseconds});
     return made.empty() ? nullptr : std::make_shared<Cursor>(std::move(made));
 }
 

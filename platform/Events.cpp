@@ -9,19 +9,34 @@
 #include <cmath>
 #include <cstring>
 #include <span>
+#include <utility>
 
 namespace platform::detail {
 
 namespace {
 
+// What is held as of the event in hand. SDL's own state is ahead of it by all events that were gathered with it.
+uint32_t s_buttons = 0;   // SDL_BUTTON masks
+uint32_t s_modifiers = 0; // SDL_Keymod
+
+uintptr_t HeldBits() {
+    uintptr_t held = 0;
+    if (s_buttons & SDL_BUTTON_LMASK) held |= heldbits::Left;
+    if (s_buttons & SDL_BUTTON_RMASK) held |= heldbits::Right;
+    if (s_buttons & SDL_BUTTON_MMASK) held |= heldbits::Middle;
+    if (s_modifiers & KMOD_SHIFT) held |= heldbits::Shift;
+    if (s_modifiers & KMOD_CTRL) held |= heldbits::Control;
+    return held;
+}
+
 // --- keyboard
 
 // Both kinds of window message for one key, told apart by Alt.
-void PostKey(const SDL_KeyboardEvent &event, const WindowRecord &record) {
+void PostKey(const SDL_KeyboardEvent &event, WindowHandle window) {
     int virtualKey = VirtualKeyOf(event.keysym);
     if (!virtualKey) return;
     bool pressed = event.type == SDL_KEYDOWN;
-    uint32_t modifiers = event.keysym.mod;
+    uint32_t modifiers = s_modifiers = event.keysym.mod;
     bool alt = (modifiers & KMOD_ALT || virtualKey == key::Alt) && !(modifiers & KMOD_CTRL);
     intptr_t bits = 1 | TwinBits(event.keysym); // one repetition a message
     if (alt) bits |= keybits::AltHeld;
@@ -29,10 +44,10 @@ void PostKey(const SDL_KeyboardEvent &event, const WindowRecord &record) {
     if (!pressed) bits |= keybits::Released;
     uint32_t id = pressed ? message::KeyDown : message::KeyUp;
     if (alt || virtualKey == key::F1 + 9) id += message::SysKeyDown - message::KeyDown;
-    PostMessage(record.handle, id, static_cast<uintptr_t>(virtualKey), bits);
+    PostMessage(window, id, static_cast<uintptr_t>(virtualKey), bits);
 
     int character = pressed && !alt ? ControlCharacterOf(virtualKey, modifiers) : 0;
-    if (character) PostMessage(record.handle, message::Char, static_cast<uintptr_t>(character), bits);
+    if (character) PostMessage(window, message::Char, static_cast<uintptr_t>(character), bits);
 }
 
 // Bytes written; 0 when the text cannot be converted whole.
@@ -54,7 +69,7 @@ void PostCharacter(WindowHandle window, char16_t unit) {
 }
 
 void PostText(WindowHandle window, const char *utf8) {
-    if ((SDL_GetModState() & (KMOD_LALT | KMOD_CTRL)) == KMOD_LALT) return; // a shortcut, no text
+    if ((s_modifiers & (KMOD_LALT | KMOD_CTRL)) == KMOD_LALT) return; // a shortcut, no text
     static iconv_t toUtf16 = iconv_open("UTF-16LE", "UTF-8");
     std::array<char16_t, SDL_TEXTINPUTEVENT_TEXT_SIZE> units;
     size_t bytes = Convert(toUtf16, utf8, std::strlen(utf8), std::as_writable_bytes(std::span(units)));
@@ -63,19 +78,10 @@ void PostText(WindowHandle window, const char *utf8) {
 
 // --- mouse
 
-uintptr_t HeldBits() {
-    uint32_t buttons = SDL_GetMouseState(nullptr, nullptr);
-    uint32_t modifiers = SDL_GetModState();
-    uintptr_t held = 0;
-    if (buttons & SDL_BUTTON_LMASK) held |= heldbits::Left;
-    if (buttons & SDL_BUTTON_RMASK) held |= heldbits::Right;
-    if (buttons & SDL_BUTTON_MMASK) held |= heldbits::Middle;
-    if (modifiers & KMOD_SHIFT) held |= heldbits::Shift;
-    if (modifiers & KMOD_CTRL) held |= heldbits::Control;
-    return held;
-}
-
 void PostButton(const SDL_MouseButtonEvent &event, WindowHandle window) {
+    bool down = event.type == SDL_MOUSEBUTTONDOWN;
+    uint32_t mask = SDL_BUTTON(event.button);
+    s_buttons = down ? s_buttons | mask : s_buttons & ~mask;
     uint32_t pressed = 0;
     switch (event.button) {
     case SDL_BUTTON_LEFT:
@@ -90,8 +96,7 @@ void PostButton(const SDL_MouseButtonEvent &event, WindowHandle window) {
     default:
         return;
     }
-    uint32_t id = event.type == SDL_MOUSEBUTTONDOWN ? pressed : pressed + 1;
-    PostMessage(window, id, HeldBits(), PackWords(event.x, event.y));
+    PostMessage(window, down ? pressed : pressed + 1, HeldBits(), PackWords(event.x, event.y));
 }
 
 void PostWheel(const SDL_MouseWheelEvent &event, const WindowRecord &record) {
@@ -104,18 +109,40 @@ void PostWheel(const SDL_MouseWheelEvent &event, const WindowRecord &record) {
 
 // --- window
 
-void PostSize(WindowRecord &record, SizeKind kind) {
-    Size size = kind == SizeKind::Minimized ? Size{} : GetClientSize(record.handle);
-    if (size == record.toldSize && kind == record.toldKind) return;
-    record.toldSize = size;
-    record.toldKind = kind;
-    PostMessage(record.handle, message::Size, static_cast<uintptr_t>(kind), PackWords(size.width, size.height));
-}
-
 SizeKind KindNow(const WindowRecord &record) {
     uint32_t flags = SDL_GetWindowFlags(record.sdl);
     if (flags & SDL_WINDOW_MINIMIZED) return SizeKind::Minimized;
     return flags & SDL_WINDOW_MAXIMIZED ? SizeKind::Maximized : SizeKind::Restored;
+}
+
+// Window managers put the frame's corner where the client area was wanted. True when the window goes back there.
+bool CorrectFirstPlace(WindowRecord &record) {
+    if (std::exchange(record.placed, true)) return false;
+    Point position = ReadPosition(record);
+    Point wanted = record.toldPosition;
+    int top = 0, left = 0;
+    SDL_GetWindowBordersSize(record.sdl, &top, &left, nullptr, nullptr);
+    if (position == wanted || position != Point{wanted.x + left, wanted.y + top}) return false;
+    SDL_SetWindowPosition(record.sdl, wanted.x, wanted.y);
+    return true;
+}
+
+WindowHandle s_dragged = 0; // the user is moving or sizing it
+
+bool IsMouseHeldAnywhere() { return SDL_GetGlobalMouseState(nullptr, nullptr) & SDL_BUTTON_LMASK; }
+
+// What this program asked for was told when it asked.
+void NoteDrag(const WindowRecord &record) {
+    bool known = ReadPosition(record) == record.toldPosition && GetClientSize(record.handle) == record.toldSize;
+    if (known || s_dragged) return;
+    s_dragged = record.handle;
+    PostMessage(s_dragged, message::EnterSizeMove);
+}
+
+void NoteDragEnd() {
+    if (!s_dragged || IsMouseHeldAnywhere()) return;
+    PostMessage(s_dragged, message::ExitSizeMove);
+    s_dragged = 0;
 }
 
 void PostMouseLeave(WindowRecord &record) {
@@ -126,6 +153,8 @@ void PostMouseLeave(WindowRecord &record) {
 
 void PostWindowEvent(uint8_t event, WindowRecord &record) {
     if (!record.shown) return; // the first showing tells where the window stands
+    if (event == SDL_WINDOWEVENT_MOVED && CorrectFirstPlace(record)) return;
+    if (event == SDL_WINDOWEVENT_MOVED || event == SDL_WINDOWEVENT_SIZE_CHANGED) NoteDrag(record);
     switch (event) {
     case SDL_WINDOWEVENT_MOVED:
         TellPosition(record);
@@ -134,7 +163,8 @@ void PostWindowEvent(uint8_t event, WindowRecord &record) {
     case SDL_WINDOWEVENT_MINIMIZED:
     case SDL_WINDOWEVENT_MAXIMIZED:
     case SDL_WINDOWEVENT_RESTORED:
-        PostSize(record, KindNow(record));
+        TellSize(record);
+        TellPosition(record);
         break;
     case SDL_WINDOWEVENT_FOCUS_GAINED:
         PostMessage(record.handle, message::Activate, 1);
@@ -157,19 +187,24 @@ void PostWindowEvent(uint8_t event, WindowRecord &record) {
 void PostEvent(const SDL_Event &event) {
     if (event.type == SDL_QUIT) PostQuitMessage(0);
     WindowRecord *record = FindWindowById(event.window.windowID); // at one place in all that follow
-    if (!record) return;
+    if (!record) {
+        // A key that is let go after its window went must not count as held.
+        if (event.type == SDL_KEYUP) PostKey(event.key, 0);
+        return;
+    }
     switch (event.type) {
     case SDL_WINDOWEVENT:
         PostWindowEvent(event.window.event, *record);
         break;
     case SDL_KEYDOWN:
     case SDL_KEYUP:
-        PostKey(event.key, *record);
+        PostKey(event.key, record->handle);
         break;
     case SDL_TEXTINPUT:
         PostText(record->handle, event.text.text);
         break;
     case SDL_MOUSEMOTION:
+        s_buttons = event.motion.state;
         PostMessage(record->handle, message::MouseMove, HeldBits(), PackWords(event.motion.x, event.motion.y));
         break;
     case SDL_MOUSEBUTTONDOWN:
@@ -191,11 +226,21 @@ void TellPosition(WindowRecord &record) {
     PostMessage(record.handle, message::Move, 0, PackWords(position.x, position.y));
 }
 
+void TellSize(WindowRecord &record) {
+    SizeKind kind = KindNow(record);
+    Size size = kind == SizeKind::Minimized ? Size{} : GetClientSize(record.handle);
+    if (size == record.toldSize && kind == record.toldKind) return;
+    record.toldSize = size;
+    record.toldKind = kind;
+    PostMessage(record.handle, message::Size, static_cast<uintptr_t>(kind), PackWords(size.width, size.height));
+}
+
 void PumpEvents() {
     if (!SDL_WasInit(SDL_INIT_VIDEO)) return;
     SDL_PumpEvents();
     SDL_Event event;
     while (SDL_PeepEvents(&event, 1, SDL_GETEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) > 0) PostEvent(event);
+    NoteDragEnd();
     AnimateCursor();
 }
 

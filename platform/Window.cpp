@@ -237,20 +237,24 @@ bool MoveWindow(WindowHandle window, Point position) {
     auto *record = detail::FindWindow(window);
     if (!record) return false;
     SDL_SetWindowPosition(record->sdl, position.x, position.y);
-    if (record->shown) detail::TellPosition(*record); // the off-screen driver does not
+    if (record->shown) detail::TellPosition(*record);
     return true;
 }
 
 bool ResizeWindow(WindowHandle window, Size size) {
-    const auto *record = detail::FindWindow(window);
+    auto *record = detail::FindWindow(window);
     if (!record || size.width <= 0 || size.height <= 0) return false;
     SDL_SetWindowSize(record->sdl, size.width, size.height);
+    if (record->shown) detail::TellSize(*record);
     return true;
 }
 
 bool SetFullScreen(WindowHandle window, bool on) {
-    const auto *record = detail::FindWindow(window);
-    return record && SDL_SetWindowFullscreen(record->sdl, on ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0) == 0;
+    auto *record = detail::FindWindow(window);
+    if (!record || SDL_SetWindowFullscreen(record->sdl, on ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0) != 0) return false;
+    detail::TellPosition(*record);
+    detail::TellSize(*record);
+    return true;
 }
 
 void UpdateSizeLimits(WindowHandle window) {

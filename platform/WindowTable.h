@@ -18,6 +18,7 @@ struct WindowRecord {
     CursorPtr classCursor;
     uint32_t style = 0;
     bool shown = false;
+    bool placed = false; // the window manager has said where it put the window
     bool trackLeave = false;
     // What the last Move and Size told: a desktop that repeats itself is heard once.
     Point toldPosition;
@@ -35,8 +36,9 @@ bool StartVideo();
 // True when nobody can see a window or answer a question. Any thread.
 bool IsHeadless();
 
-// Posts message::Move when the window has moved since the last one.
+// Post message::Move and message::Size when the window has changed since the last one.
 void TellPosition(WindowRecord &record);
+void TellSize(WindowRecord &record);
 
 // Turns what SDL has gathered into messages. Does nothing before the video is started.
 void PumpEvents();

@@ -11,11 +11,10 @@
 #include "engine/toolkit/Win32Input.h"
 #include "platform/Files.h"
 #include "platform/Input.h"
+#include "platform/InputFile.h"
 
 #include <algorithm>
 #include <chrono>
-#include <fstream>
-#include <iterator>
 #include <map>
 #include <utility>
 
@@ -34,11 +33,6 @@ std::map<platform::WindowHandle, Win32Window *> s_registry;
 platform::CursorPtr s_customCursor;
 bool s_showCursor = true;
 
-std::vector<uint8_t> ReadFile(const std::string &path) {
-    std::ifstream file(path, std::ios::binary);
-    return {std::istreambuf_iterator<char>(file), {}};
-}
-
 // The first of the resource roots that has such a cursor gives it.
 platform::CursorPtr LoadCursor(const std::string &fileName) {
     const game::IResFileSystem *files = common::g_interfaces.resFileSystem;
@@ -46,9 +40,11 @@ platform::CursorPtr LoadCursor(const std::string &fileName) {
     for (int index = 0; files && index < roots; ++index) {
         const char *root = files->GetResourceRoot(index);
         if (!root) continue;
-        std::string path = platform::FindPathNoCase(framework::JoinPath(root, fileName).ToString());
-        if (path.empty()) continue;
-        if (auto cursor = platform::CreateCursor(ReadCursorFile(ReadFile(path)))) return cursor;
+        auto file = platform::InputFile::Open(platform::FindPathNoCase(framework::JoinPath(root, fileName).ToString()));
+        if (!file) continue;
+        auto bytes = file->Map();
+        auto frames = ReadCursorFile({reinterpret_cast<const uint8_t *>(bytes.get()), size_t(file->GetSize())});
+        if (auto cursor = platform::CreateCursor(frames)) return cursor;
     }
     return nullptr;
 }

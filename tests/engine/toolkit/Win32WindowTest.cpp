@@ -1,5 +1,8 @@
+#include "CursorFiles.h"
 #include "EventLog.h"
 
+#include "engine/common/GlobalInterfaces.h"
+#include "engine/game/IResFileSystem.h"
 #include "engine/toolkit/IDialogs.h"
 #include "engine/toolkit/Win32App.h"
 #include "engine/toolkit/Win32Window.h"
@@ -7,6 +10,8 @@
 
 #include <gmock/gmock.h>
 
+#include <filesystem>
+#include <fstream>
 #include <thread>
 
 namespace kivo::toolkit {
@@ -15,6 +20,7 @@ namespace {
 using testing::ElementsAre;
 using testing::FloatNear;
 namespace message = platform::message;
+namespace fs = std::filesystem;
 namespace key = platform::key;
 namespace held = platform::heldbits;
 using platform::PackWords;
@@ -219,6 +225,66 @@ TEST_F(Win32WindowTest, LimitsTheSizeThatTheUserMayGiveIt) {
     EXPECT_THAT(limits(), ElementsAre(320, 800, 240, 0));
     EXPECT_TRUE(window_->SetSize(2000, 100));
     EXPECT_EQ(platform::GetClientSize(handle_), (platform::Size{800, 240}));
+}
+
+// --- cursor
+
+// Folders are all that cursors need of the resources.
+class Folders : public game::IResFileSystem {
+public:
+    explicit Folders(std::vector<std::string> roots) : roots_(std::move(roots)) {
+        common::g_interfaces.resFileSystem = this;
+    }
+    ~Folders() { common::g_interfaces.resFileSystem = nullptr; }
+    const char *GetResourceRoot(int32_t index) const override {
+        return size_t(index) < roots_.size() ? roots_[size_t(index)].c_str() : nullptr;
+    }
+    void SetResourceRoot(std::string_view) override {}
+    bool MakeRelativePath(std::string &, std::string_view) const override { return false; }
+    bool GetAbsolutePath(std::string &, std::string_view) const override { return false; }
+    bool IsRelativePath(std::string_view) const override { return false; }
+    void NormalizePath(std::string &, std::string_view) const override {}
+    bool IsInResourceRoot(std::string_view) const override { return false; }
+    bool Exists(std::string_view) override { return false; }
+    game::FilePtr Open(std::string_view, bool) override { return nullptr; }
+    void SetResourceCache(bool) override {}
+    bool RemoveResCache(std::string_view, std::string_view) override { return false; }
+    void ClearResourceCache() override {}
+    bool AddSymbolLink(std::string_view, std::string_view) override { return false; }
+    bool RemoveSymbolLink(std::string_view) override { return false; }
+    void AddFileListener(game::IFileListener *) override {}
+    void RemoveFileListener(game::IFileListener *) override {}
+    void SetMainThreadId(uint32_t) override {}
+    void SetIoWarningThreshold(double) override {}
+
+private:
+    std::vector<std::string> roots_;
+};
+
+TEST_F(Win32WindowTest, ShowsTheGamesCursorOrNone) {
+    Open();
+    fs::path root = fs::temp_directory_path() / "kivo-test-cursors";
+    fs::create_directories(root / "Cursor");
+    std::ofstream(root / "Cursor/Hand.cur") << TwoColorCursor();
+    std::ofstream(root / "Cursor/broken.cur") << "no cursor";
+    Folders folders({"/nowhere", root.string()});
+    auto takesOver = [&] { return window_->WndProc(message::SetCursor, 0, platform::hitClient); };
+
+    EXPECT_FALSE(takesOver()) << "the class's arrow";
+    for (const char *name : {"", "cursor/none.cur", "cursor/broken.cur"}) window_->SetSysCursor(name);
+    EXPECT_EQ(platform::TakeMessage(), std::nullopt);
+    EXPECT_FALSE(takesOver());
+    window_->SetSysCursor("cursor\\hand.cur");
+    EXPECT_EQ(platform::TakeMessage(), (platform::Message{handle_, message::SetCursor, 0, platform::hitClient}));
+    EXPECT_TRUE(takesOver());
+    EXPECT_FALSE(window_->WndProc(message::SetCursor, 0, 2)) << "over the frame";
+
+    Win32Window().Shutdown(); // with any window goes the cursor of all
+    EXPECT_FALSE(takesOver());
+    window_->ShowSysMouse(false);
+    EXPECT_TRUE(takesOver()) << "hidden";
+    window_->ShowSysMouse(true);
+    fs::remove_all(root);
 }
 
 // --- dialogs

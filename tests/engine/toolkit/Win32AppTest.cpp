@@ -1,0 +1,147 @@
+#include "engine/toolkit/Win32App.h"
+#include "engine/toolkit/IDialogs.h"
+#include "engine/toolkit/Win32Window.h"
+#include "platform/Window.h"
+
+#include <gmock/gmock.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <unistd.h>
+
+namespace kivo::toolkit {
+namespace {
+namespace fs = std::filesystem;
+
+using testing::ElementsAre;
+using testing::MatchesRegex;
+
+TEST(Win32App, CutsItsCommandLineAtSpaces) {
+    EXPECT_THAT(Win32App(" one  \"two three\"\t4 ").GetArguments(), ElementsAre("one", "\"two", "three\"\t4"));
+    EXPECT_THAT(Win32App("   ").GetArguments(), ElementsAre());
+    EXPECT_EQ(Win32App("--Restart ").GetCommandLine(), "--Restart ");
+    EXPECT_EQ(Win32App("").GetAppName(), "test_toolkit");
+}
+
+TEST(Win32App, IsTheCurrentOneWhileItLives) {
+    EXPECT_EQ(KivoApp::GetCurrent(), nullptr);
+    Win32App app("");
+    EXPECT_EQ(KivoApp::GetCurrent(), &app);
+    void *found = nullptr;
+    EXPECT_TRUE(app.QueryInterface(KivoApp::kTypeId, &found));
+    EXPECT_EQ(app.GetTypeId(), 6022u);
+}
+
+// One frame of its window, then another try to run, then the end.
+TEST(Win32App, RunsFramesUntilItQuits) {
+    Win32App app("");
+    struct Listener : IWindowEventListener {
+        explicit Listener(Win32App &app) : app(app) {}
+        void OnUpdate(KivoWindow &) override {
+            ++frames;
+            nested = app.Run();
+            if (frames == 3) app.Quit();
+        }
+        void OnWindowMove(KivoWindow &, int, int) override {}
+        void OnWindowResize(KivoWindow &, int, int) override {}
+        void OnWindowRestore(KivoWindow &) override {}
+        void OnWindowMinimize(KivoWindow &) override {}
+        void OnWindowMessage(KivoWindow &, int, const std::shared_ptr<void> &) override {}
+        void OnSystemMessage(KivoWindow &, uint32_t, uintptr_t, intptr_t) override {}
+        Win32App &app;
+        int frames = 0;
+        int nested = 0;
+    };
+    auto listener = std::make_shared<Listener>(app);
+    auto idle = std::make_shared<Listener>(app);
+    Win32Window window, sleeping;
+    for (auto [each, handle, its] : {std::tuple(&window, 1001, listener), std::tuple(&sleeping, 1002, idle)}) {
+        each->Init({});
+        each->Attach(handle);
+        each->SetWindowListener(its);
+    }
+    sleeping.SetUpdateEnabled(false);
+    EXPECT_EQ(app.Run(), 0);
+    EXPECT_EQ(listener->frames, 3);
+    EXPECT_EQ(listener->nested, -1);
+    EXPECT_EQ(idle->frames, 0);
+}
+
+TEST(Win32App, TellsTheDeviceFactsInTheirOrder) {
+    Win32App app("");
+    std::string udid = app.GetUdid();
+    EXPECT_THAT(udid, MatchesRegex("([0-9A-F]{2}(-[0-9A-F]{2}){5})?"));
+    EXPECT_EQ(app.GetUniversalLogInfo(), "device_manufacturer=pc,device_model=pc,isp=,mac_addr=" + udid +
+                                             ",os_name=windows,os_ver=1.0,udid=" + udid);
+    EXPECT_THAT(app.GetIpInfos().size(), testing::AnyOf(0u, 2u));
+}
+
+TEST(Win32App, CopiesImagesToTheUsersPictures) {
+    fs::path home = fs::temp_directory_path() / "kivo-test-home";
+    fs::remove_all(home);
+    fs::create_directories(home / ".config");
+    std::ofstream(home / ".config/user-dirs.dirs") << "# places\nXDG_PICTURES_DIR=\"$HOME/Bilder\"\n";
+    std::ofstream(home / "shot.png") << "pixels";
+    setenv("HOME", home.c_str(), 1);
+    unsetenv("XDG_CONFIG_HOME");
+
+    Win32App app("");
+    EXPECT_EQ(app.SaveImageToAlbum((home / "shot.png").c_str()), 0);
+    EXPECT_EQ(fs::file_size(home / "Bilder/shot.png"), 6u);
+    EXPECT_EQ(app.SaveImageToAlbum((home / "none.png").c_str()), ENOENT);
+    fs::remove_all(home);
+}
+
+// Runs in the process that Restart starts and tells how it was called.
+TEST(Win32App, Restarted) {
+    const char *report = std::getenv("KIVO_TEST_REPORT");
+    if (!report) GTEST_SKIP() << "not restarted";
+    std::ifstream call("/proc/self/cmdline", std::ios::binary);
+    fs::path whole = std::string(report) + ".new";
+    std::ofstream(whole) << call.rdbuf();
+    fs::rename(whole, report);
+}
+
+TEST(Win32App, RestartsWithNothingButTheFlag) {
+    fs::path report = fs::temp_directory_path() / ("kivo-test-restart-" + std::to_string(getpid()));
+    setenv("KIVO_TEST_REPORT", report.c_str(), 1);
+    setenv("GTEST_FILTER", "Win32App.Restarted", 1);
+    Win32App app("--some --thing");
+    EXPECT_TRUE(app.Restart());
+    unsetenv("KIVO_TEST_REPORT");
+    unsetenv("GTEST_FILTER");
+    EXPECT_EQ(platform::TakeMessage(), (platform::Message{.id = platform::message::Quit}));
+
+    for (int tries = 0; tries < 1000 && !fs::exists(report); ++tries) usleep(10'000);
+    std::string call;
+    std::getline(std::ifstream(report), call);
+    EXPECT_EQ(call, fs::read_symlink("/proc/self/exe").string() + '\0' + "--Restart" + '\0');
+    fs::remove(report);
+}
+
+TEST(Win32App, ShowsWebPagesOverItsFirstWindow) {
+    struct Browser : IWebBrowser {
+        bool HasParent() const override { return parent != 0; }
+        bool SetParentWindow(int window) override { return (parent = window) != 0; }
+        void Open(const std::string &url) override { calls.push_back(url); }
+        void Close() override { calls.push_back("closed"); }
+        int parent = 0;
+        std::vector<std::string> calls;
+    } browser;
+    Dialogs::Instance().webBrowser = &browser;
+    Win32App app("");
+    app.OpenWebView("https://early");
+    app.RemoveWebView();
+    Win32Window window;
+    window.Init({});
+    window.Attach(1003);
+    app.OpenWebView("https://page");
+    app.RemoveWebView();
+    EXPECT_EQ(browser.parent, 1003);
+    EXPECT_THAT(browser.calls, ElementsAre("https://page", "closed"));
+    Dialogs::Instance().webBrowser = nullptr;
+}
+
+} // namespace
+} // namespace kivo::toolkit

@@ -1,0 +1,171 @@
+#include "engine/toolkit/Win32App.h"
+#include "engine/toolkit/Win32Window.h"
+#include "tests/engine/toolkit/EventLog.h"
+#include "tests/support/VirtualDisplay.h"
+
+#include <gmock/gmock.h>
+
+#include <chrono>
+#include <memory>
+#include <thread>
+
+// A real window on a real desktop, used as a player uses it.
+
+namespace kivo::toolkit {
+namespace {
+
+constexpr auto kPatience = std::chrono::seconds(10);
+
+class AppLog : public IAppEventListener {
+public:
+    explicit AppLog(Lines &lines) : lines_(lines) {}
+    bool OnCreate(KivoApp &) override { return true; }
+    void OnDestroy(KivoApp &) override {}
+    void OnPause(KivoApp &) override {}
+    void OnResume(KivoApp &) override {}
+    void OnEnterBackground(KivoApp &) override {}
+    void OnRegisterPushService(KivoApp &, const std::string &, const std::string &) override {}
+    void OnNetworkChanged(KivoApp &, int, int) override {}
+    void OnLocationUpdated(const LocationInfo &) override {}
+    void OnMemoryWarning(KivoApp &) override {}
+    void OnQuickActions(KivoApp &, const std::string &, int) override {}
+    void OnActivate(bool active) override { lines_.push_back(active ? "activated" : "deactivated"); }
+    void OnClose(int) override { lines_.push_back("close"); }
+    void OnVoiceNotify(int) override {}
+    void OnScreenShot(const std::string &) override {}
+
+private:
+    Lines &lines_;
+};
+
+intptr_t HostProc(platform::WindowHandle handle, uint32_t id, uintptr_t wParam, intptr_t lParam) {
+    Win32Window *window = Win32Window::FindWindowByHandle(handle);
+    if (window && window->WndProc(id, wParam, lParam)) return 0;
+    return platform::DefaultWindowProc(handle, id, wParam, lParam);
+}
+
+bool AppearsIn(const Lines &heard, const Lines &expected) {
+    auto next = expected.begin();
+    for (const std::string &line : heard)
+        if (next != expected.end() && line == *next) ++next;
+    return next == expected.end();
+}
+
+class DesktopTest : public testing::Test {
+protected:
+    static void SetUpTestSuite() {
+        s_display = std::make_unique<VirtualDisplay>();
+        ASSERT_TRUE(s_display->IsReady());
+    }
+    static void TearDownTestSuite() { s_display.reset(); }
+
+    void SetUp() override {
+        app_.SetAppEventListener(std::make_shared<AppLog>(heard_));
+        window_.Init({.width = 400, .height = 300, .x = 200, .y = 150, .flags = 5});
+        platform::WindowClass windowClass;
+        uint32_t style = 0;
+        platform::Rect client;
+        window_.OnPreCreate(windowClass, style, client);
+        windowClass.name = "Host";
+        windowClass.procedure = HostProc;
+        platform::RegisterWindowClass(windowClass);
+        handle_ = platform::CreateWindow("Host", "Game", style, client);
+        ASSERT_NE(handle_, 0);
+        window_.Attach(handle_);
+        log_ = EventLog::ListenTo(window_);
+        EXPECT_TRUE(Hears({"activated"}));
+        EXPECT_TRUE(window_.IsForeground());
+        EXPECT_TRUE(Hears("xdotool mousemove 300 300 mousemove 310 310", {"move 0 110 160"}));
+    }
+    void TearDown() override {
+        window_.Shutdown();
+        platform::DestroyWindow(handle_);
+        platform::UnregisterWindowClass("Host");
+    }
+
+    // True once these have come in this order, whatever comes between them.
+    testing::AssertionResult Hears(const Lines &expected) {
+        auto end = std::chrono::steady_clock::now() + kPatience;
+        while (!AppearsIn(heard_, expected)) {
+            if (std::chrono::steady_clock::now() > end)
+                return testing::AssertionFailure() << "heard only " << testing::PrintToString(heard_);
+            if (auto next = platform::TakeMessage())
+                platform::DispatchMessage(*next);
+            else
+                std::this_thread::sleep_for(std::chrono::milliseconds(2));
+            for (std::string &line : log_->Take()) heard_.push_back(std::move(line));
+        }
+        heard_.clear();
+        return testing::AssertionSuccess();
+    }
+    testing::AssertionResult Hears(const std::string &command, const Lines &expected) {
+        std::thread user([&] { EXPECT_EQ(std::system(command.c_str()), 0) << command; });
+        auto result = Hears(expected);
+        user.join();
+        return result;
+    }
+
+    static inline std::unique_ptr<VirtualDisplay> s_display;
+    Win32App app_{""};
+    Win32Window window_;
+    std::shared_ptr<EventLog> log_ = std::make_shared<EventLog>();
+    Lines heard_;
+    platform::WindowHandle handle_ = 0;
+};
+
+TEST_F(DesktopTest, HearsThePlayerType) {
+    EXPECT_TRUE(Hears("xdotool key w", {"key down 87 0 0", "char 119", "key up 87 0"}));
+    EXPECT_TRUE(Hears("xdotool key shift+a", {"key down 16 1 0", "key down 65 1 0", "char 65"}));
+    EXPECT_TRUE(Hears("xdotool key Return ctrl+c", {"key down 13 0 0", "char 13", "key down 67 64 0", "char 3"}));
+    EXPECT_TRUE(Hears("xdotool key alt+x F5", {"key down 88 256 0", "key down 116 0 0"}));
+    EXPECT_TRUE(Hears("xdotool key Caps_Lock b Caps_Lock c",
+                      {"key down 66 8192 0", "char 66", "key up 66 8192", "key down 67 0 0", "char 99"}));
+    // The delay leaves the new characters on the keyboard until their keys are read.
+    EXPECT_TRUE(Hears("xdotool type --delay 200 中ñ", {"char 20013", "char 241"}));
+}
+
+TEST_F(DesktopTest, TellsAHeldKeyFromOneThatIsPressedAgain) {
+    EXPECT_TRUE(Hears("xdotool keydown d", {"key down 68 0 0", "key down 68 0 1", "key down 68 0 1"}));
+    EXPECT_TRUE(Hears("xdotool keyup d", {"key up 68 0"}));
+}
+
+TEST_F(DesktopTest, HearsTheMouse) {
+    EXPECT_TRUE(Hears("xdotool mousemove 5 5", {"system 675"}));
+    EXPECT_TRUE(Hears("xdotool mousemove 210 170 mousedown 1 mousemove 220 175 mouseup 1 click 3 click 2",
+                      {"move 0 10 20", "system 1072", "down 1 0 10 20", "drag 1 0 20 25", "up 1 0 20 25",
+                       "down 2 0 20 25", "up 2 0 20 25", "down 4 0 20 25", "up 4 0 20 25"}));
+    EXPECT_TRUE(Hears("xdotool click 4 click 5", {"wheel 0 20 25 120", "wheel 0 20 25 -120"}));
+}
+
+TEST_F(DesktopTest, FollowsWhatTheUserDoesToTheWindow) {
+    const std::string window = "xdotool search --name Game ";
+    EXPECT_EQ(platform::GetClientRect(handle_), (platform::Rect{200, 150, 600, 450})) << "the frame lies around it";
+    EXPECT_TRUE(Hears(window + "windowsize 500 350", {"system 561", "window sized 500 350", "system 562"}));
+    EXPECT_TRUE(Hears(window + "windowminimize", {"window minimized", "deactivated"}));
+    EXPECT_TRUE(Hears(window + "windowactivate", {"window restored", "activated"}));
+    EXPECT_TRUE(platform::SetFullScreen(handle_, true));
+    EXPECT_TRUE(Hears({"window moved 0 0", "window sized 1024 768"}));
+    EXPECT_TRUE(platform::SetFullScreen(handle_, false));
+    EXPECT_TRUE(Hears({"window sized 500 350"}));
+    EXPECT_TRUE(Hears("xdotool key alt+F4", {"close"}));
+    EXPECT_TRUE(platform::IsWindow(handle_));
+}
+
+TEST_F(DesktopTest, SharesTheClipboard) {
+    std::string text = "before";
+    EXPECT_FALSE(app_.GetClipboardText(text));
+    EXPECT_EQ(text, "before");
+    EXPECT_FALSE(app_.SetClipboardText("\xFF"));
+
+    EXPECT_TRUE(app_.SetClipboardText("你好"));
+    ASSERT_TRUE(app_.GetClipboardText(text));
+    EXPECT_EQ(text, "你好");
+    EXPECT_TRUE(Hears("[ \"$(xclip -selection clipboard -o)\" = 你好 ] && xdotool key y", {"char 121"}));
+    EXPECT_TRUE(Hears("printf 'from elsewhere' | xclip -selection clipboard && xdotool key z", {"char 122"}));
+    ASSERT_TRUE(app_.GetClipboardText(text));
+    EXPECT_EQ(text, "from elsewhere");
+    EXPECT_TRUE(app_.SetClipboardText("mine again")); // else xclip stays to serve its text
+}
+
+} // namespace
+} // namespace kivo::toolkit

@@ -1,0 +1,53 @@
+#pragma once
+
+#include <csignal>
+#include <cstdio>
+#include <cstdlib>
+#include <spawn.h>
+#include <string>
+#include <sys/wait.h>
+#include <unistd.h>
+#include <vector>
+
+// A screen of 1024 x 768 with a window manager, for one test program: an X server that nobody sees. xdotool and xclip
+// reach it as they reach any other. Make it before the first window.
+class VirtualDisplay {
+public:
+    VirtualDisplay() {
+        int ends[2];
+        if (pipe(ends) != 0) return;
+        std::string end = std::to_string(ends[1]);
+        // It ends with its last window: this program's connection lasts until the program's own end.
+        Start({"Xvfb", "-terminate", "-displayfd", end.c_str(), "-screen", "0", "1024x768x24", "-nolisten", "tcp"});
+        close(ends[1]);
+        char number[16] = "";
+        FILE *told = fdopen(ends[0], "r"); // the server's choice, once it listens
+        ready_ = std::fgets(number, sizeof number, told) != nullptr;
+        std::fclose(told);
+        std::string display = ":" + std::to_string(std::atoi(number));
+        setenv("DISPLAY", display.c_str(), 1);
+        setenv("LC_ALL", "C.UTF-8", 1); // keys type more than ASCII
+        unsetenv("SDL_VIDEODRIVER");
+        if (ready_) windowManager_ = Start({"jwm"});
+    }
+    ~VirtualDisplay() {
+        if (!windowManager_) return;
+        kill(windowManager_, SIGTERM);
+        waitpid(windowManager_, nullptr, 0);
+    }
+    VirtualDisplay(const VirtualDisplay &) = delete;
+    VirtualDisplay &operator=(const VirtualDisplay &) = delete;
+
+    bool IsReady() const { return ready_ && windowManager_; }
+
+private:
+    static pid_t Start(std::vector<const char *> arguments) {
+        arguments.push_back(nullptr);
+        pid_t child = 0;
+        auto *list = const_cast<char *const *>(arguments.data());
+        return posix_spawnp(&child, arguments[0], nullptr, nullptr, list, environ) == 0 ? child : 0;
+    }
+
+    pid_t windowManager_ = 0;
+    bool ready_ = false;
+};
