@@ -1,22 +1,13 @@
 #include "engine/utils/BXmlValue.h"
 
 #include "engine/common/ByteWriter.h"
+#include "engine/common/Truncate.h"
 
 #include <algorithm>
-#include <limits>
 
 namespace bxml {
 
-namespace {
-
-// What does not fit gives the smallest number, as the processor's own conversion does.
-template <class Whole>
-Whole Truncate(float value) {
-    constexpr Whole kSmallest = std::numeric_limits<Whole>::min();
-    return value >= float(kSmallest) && value < -float(kSmallest) ? Whole(value) : kSmallest;
-}
-
-} // namespace
+using kivo::common::Truncate;
 
 bool BXmlValue::Read(bool &out) const {
     switch (Type()) {

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "engine/math3d/Vector.h"
+
+namespace kivo::math3d {
+
+// The points p with normal · p = distance.
+struct Plane {
+    Vector3 normal;
+    float distance = 0;
+
+    // Positive on the side to which the normal points.
+    float DistanceTo(const Vector3 &point) const { return normal.Dot(point) - distance; }
+};
+
+inline Plane PlaneFromPoints(const Vector3 &a, const Vector3 &b, const Vector3 &c) {
+    const Vector3 normal = (b - a).Cross(c - a).Normalized();
+    return {normal, normal.Dot(a)};
+}
+
+} // namespace kivo::math3d

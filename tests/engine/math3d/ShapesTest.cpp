@@ -1,0 +1,151 @@
+#include "engine/math3d/BoxSphere.h"
+#include "engine/math3d/GeoObject.h"
+#include "engine/math3d/ViewFrustum.h"
+#include "tests/engine/math3d/Near.h"
+
+namespace kivo {
+namespace {
+
+using math3d::BoxSphere;
+using math3d::Line3;
+using math3d::Matrix;
+using math3d::Near;
+using math3d::Vector3;
+
+TEST(GeoObject, ContainsPointsOfItsPlacedShape) {
+    GeoSphere sphere;
+    GeoCylinder cylinder;
+    GeoCuboid cuboid;
+    struct {
+        GeoObject &shape;
+        Vector3 extents, inside, outside;
+        float radius;
+    } const cases[] = {
+        {sphere, {1, 1, 1}, {0, 1, 0}, {0, 1.001f, 0}, 1},
+        {cylinder, {1, 0.5f, 1}, {0.99f, 0.5f, 0}, {0, 0.51f, 0}, std::sqrt(1.25f)},
+        {cuboid, {0.5f, 0.5f, 0.5f}, {0.5f, -0.5f, 0.5f}, {0, 0, 0.51f}, 0.5f},
+    };
+    for (const auto &[shape, extents, inside, outside, radius] : cases) {
+        SCOPED_TRACE(int(shape.GetType()));
+        Vector3 max, min;
+        shape.GetExtents(max, min);
+        EXPECT_EQ(max, extents);
+        EXPECT_EQ(min, -extents);
+        EXPECT_FLOAT_EQ(shape.GetBoundingRadius(), radius);
+        EXPECT_TRUE(shape.Contains(inside));
+        EXPECT_FALSE(shape.Contains(outside));
+
+        Matrix placement = {{{2, 0, 0, 0}, {0, 2, 0, 0}, {0, 0, 2, 0}, {10, 0, 0, 1}}}; // twice as large
+        shape.SetTransform(placement);
+        EXPECT_TRUE(shape.Contains(inside * 1.999f + Vector3{10, 0, 0}));
+        EXPECT_FALSE(shape.Contains(outside * 2 + Vector3{10, 0, 0}));
+    }
+}
+
+// Looks along Z from 1 to 101 with a right angle between the side planes.
+Matrix Projection() { return {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1.01f, 1}, {0, 0, -1.01f, 0}}}; }
+
+ViewFrustum MakeFrustum(float cameraX = 0) {
+    Matrix camera;
+    camera.MakeTranslation(cameraX, 0, 0);
+    ViewFrustum frustum;
+    frustum.Build(camera, Projection());
+    return frustum;
+}
+
+TEST(ViewFrustum, HasTheCornersOfTheCamerasView) {
+    const ViewFrustum frustum = MakeFrustum(5);
+    EXPECT_THAT(frustum.corners[0], Near(Vector3{4, -1, 1}));
+    EXPECT_THAT(frustum.corners[1], Near(Vector3{6, -1, 1}));
+    EXPECT_THAT(frustum.corners[2], Near(Vector3{4, 1, 1}));
+    EXPECT_THAT(frustum.corners[7], Near(Vector3{106, 101, 101}, 0.02f));
+    for (int i = 0; i < ViewFrustum::PlaneCount; ++i) { // all normals point inwards
+        EXPECT_GT(frustum.GetPlane(ViewFrustum::PlaneIndex(i)).DistanceTo({5, 0, 50}), 0) << i;
+    }
+}
+
+TEST(ViewFrustum, TestsSpheresPointsAndBoxes) {
+    const ViewFrustum frustum = MakeFrustum();
+    struct {
+        Vector3 center;
+        bool outside, inside; // for a sphere of radius 1
+    } const cases[] = {
+        {{0, 0, 50}, false, true},     {{0, 0, 1}, false, false},   {{0, 0, -0.1f}, true, false},
+        {{0, 0, 102.5f}, true, false}, {{50, 0, 50}, false, false}, {{52, 0, 50}, true, false},
+        {{-52, 0, 50}, true, false},   {{0, 52, 50}, true, false},  {{0, -52, 50}, true, false},
+        {{0, -48, 50}, false, true},
+    };
+    for (const auto &[center, outside, inside] : cases) {
+        SCOPED_TRACE(testing::PrintToString(math3d::Elements(center)));
+        bool isInside = false;
+        EXPECT_EQ(frustum.TestSphere(center, 1, &isInside), outside);
+        EXPECT_EQ(isInside, inside);
+        EXPECT_EQ(frustum.IsPointOutside(center, 1), outside);
+        EXPECT_EQ(frustum.CullBox(center, {0.7f, 0.7f, 0.7f}, false), outside);
+    }
+}
+
+TEST(ViewFrustum, ThePreciseTestFindsBoxesBesideTheFrustum) {
+    const ViewFrustum frustum = MakeFrustum();
+    // Below the eye and huge: each plane has a part of it on its inner side.
+    const Vector3 center = {0, -300, 0}, half = {500, 190, 500};
+    EXPECT_FALSE(frustum.CullBox(center, half, false));
+    EXPECT_TRUE(frustum.CullBox(center, half, true));
+    EXPECT_FALSE(frustum.CullBox({0, 0, 0}, half, true));
+}
+
+TEST(ViewFrustum, FlipTurnsThePlanesRound) {
+    ViewFrustum frustum = MakeFrustum();
+    frustum.flip = true;
+    frustum.UpdatePlanes();
+    EXPECT_TRUE(frustum.TestSphere({0, 0, 50}, 1));
+}
+
+TEST(BoxSphere, TestsPointsAndSegments) {
+    const BoxSphere bounds = {{1, 0, 0}, {1, 2, 3}, 4};
+    EXPECT_TRUE(bounds.ContainsPoint({2, 2, 3}));
+    EXPECT_FALSE(bounds.ContainsPoint({2, 2.01f, 3}));
+    struct {
+        Line3 segment;
+        bool crosses, isNear;
+    } const cases[] = {
+        {{{-1, 0, 0}, {4, 0, 0}}, true, true},      // through two faces
+        {{{1, 0, 0}, {0.5f, 0, 0}}, false, true},   // wholly inside
+        {{{-1, 0, 0}, {0.9f, 0, 0}}, false, true},  // ends before the box
+        {{{1, 5, 0}, {0, -4, 0}}, true, true},      // from above
+        {{{1, 5, 0}, {0, 9, 0}}, false, false},     // away
+        {{{-9, 4, 0}, {18, 0, 0}}, false, false},   // touches the sphere
+        {{{-9, 3.9f, 0}, {18, 0, 0}}, false, true}, // passes above the box
+        {{{1, 1, 1}, {0, 0, 0}}, false, true},      // a point
+    };
+    for (const auto &[segment, crosses, isNear] : cases) {
+        SCOPED_TRACE(testing::PrintToString(math3d::Elements(segment.start)));
+        EXPECT_EQ(bounds.IntersectsSegment(segment), crosses);
+        EXPECT_EQ(bounds.SphereNearSegment(segment), isNear);
+    }
+}
+
+TEST(BoxSphere, MergesBoxes) {
+    BoxSphere bounds = {{0, 0, 0}, {1, 1, 1}, 9};
+    bounds.Merge({{5, 0, 0}, {1, 2, 0.5f}, 1});
+    EXPECT_EQ(bounds.center, (Vector3{2.5f, 0, 0}));
+    EXPECT_EQ(bounds.half, (Vector3{3.5f, 2, 1}));
+    EXPECT_EQ(bounds.radius, 9);
+}
+
+TEST(BoxSphere, ReadsItsText) {
+    BoxSphere bounds;
+    EXPECT_TRUE(bounds.Parse("(1,2,3),(4,5,6),7"));
+    EXPECT_EQ(bounds.center, (Vector3{1, 2, 3}));
+    EXPECT_EQ(bounds.half, (Vector3{4, 5, 6}));
+    EXPECT_EQ(bounds.radius, 7);
+    const std::string longNumber = "(" + std::string(99, ' ') + "1,2,3),(4,5,6),7";
+    for (const std::string &text : {std::string(), std::string("("), std::string("(9,9,9)"),
+                                    std::string("(9,9,9),(9,9,9)"), std::string("(9,9),(9,9,9),9"), longNumber}) {
+        EXPECT_FALSE(bounds.Parse(text)) << text;
+        EXPECT_EQ(bounds.radius, 7);
+    }
+}
+
+} // namespace
+} // namespace kivo
