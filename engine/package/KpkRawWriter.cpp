@@ -1,0 +1,125 @@
+#include "engine/package/KpkRawWriter.h"
+
+#include "engine/common/Log.h"
+#include "engine/filesystem/archive/FindByName.h"
+#include "engine/framework/Path.h"
+#include "engine/package/KivoPackage.h"
+
+#include <limits>
+
+namespace kivo::package {
+
+using common::LogError;
+using filesystem::FindByName;
+using filesystem::KpkHeader;
+using filesystem::KpkIndexEntry;
+
+namespace {
+
+std::span<const uint8_t> AsBytes(const common::ByteWriter &writer) {
+    return {reinterpret_cast<const uint8_t *>(writer.Bytes().data()), writer.Size()};
+}
+
+} // namespace
+
+bool KpkRawWriter::Open(const std::string &path, std::span<const uint8_t> index) {
+    if (file_) {
+        common::LogWarning("try to open a KpkRawWriter which is already open! path: %s", path.c_str());
+        return false;
+    }
+    auto entries = ReadKpkIndex(index);
+    if (!entries) {
+        LogError("try to open a kpkrawwriter with invalid index len! index len: %d", int(index.size()));
+        return false;
+    }
+    path_ = framework::Path(path).ToString();
+    temporaryPath_ = path_ + ".tmp";
+    file_.reset(std::fopen(temporaryPath_.c_str(), "wbe"));
+    if (!file_) {
+        LogError("can not open a kpkrawwriter, os error! path: %s", path.c_str());
+        return false;
+    }
+    static constexpr uint8_t kNoHeader[KpkHeader::kSize] = {}; // Flush fills it in
+    if (!Write(kNoHeader)) {
+        LogError("write header to kpk os error! path: %s", path.c_str());
+        Close();
+        return false;
+    }
+    index_ = std::move(*entries);
+    added_.clear();
+    offset_ = KpkHeader::kSize;
+    return true;
+}
+
+bool KpkRawWriter::Write(std::span<const uint8_t> bytes) {
+    return std::fwrite(bytes.data(), 1, bytes.size(), file_.get()) == bytes.size();
+}
+
+bool KpkRawWriter::Add(const std::string &name, std::span<const uint8_t> data) {
+    if (!file_) {
+        LogError("try to write to a KpkRawWriter which is not open! file: %s", name.c_str());
+        return false;
+    }
+    KpkIndexEntry *entry = FindByName(index_, name);
+    if (!entry) {
+        LogError("try to write unknown file to a KpkRawWriter! file: %s", name.c_str());
+        return false;
+    }
+    if (data.size() != entry->packedSize || common::HashBytes(data.data(), data.size()) != entry->checksum) {
+        LogError("file does not match index in KpkRawWriter! file: %s", name.c_str());
+        return false;
+    }
+    static constexpr uint8_t kFill[4] = {};
+    uint64_t end = (offset_ + uint64_t(data.size()) + 3) / 4 * 4;
+    size_t fill = end - offset_ - data.size();
+    bool fits = end <= std::numeric_limits<uint32_t>::max();
+    if (!fits || !Write(data) || !Write({kFill, fill})) {
+        LogError("io error when write file to KpkRawWriter! file: %s", name.c_str());
+        Close();
+        return false;
+    }
+    entry->offset = offset_;
+    added_.push_back(*entry);
+    offset_ = uint32_t(end);
+    return true;
+}
+
+bool KpkRawWriter::Flush() {
+    if (!file_) {
+        LogError("try to flush a KpkRawWriter which is not open!");
+        return false;
+    }
+    std::ranges::sort(added_, {}, &KpkIndexEntry::nameHash);
+    common::ByteWriter index, header;
+    for (const KpkIndexEntry &entry : added_) filesystem::Write(index, entry);
+    filesystem::Write(header, KpkHeader{.count = int32_t(added_.size()), .coded = 1, .indexOffset = offset_});
+
+    const char *failure = nullptr;
+    if (!Write(AsBytes(index)))
+        failure = "flush kpk indices error!";
+    else if (std::fseek(file_.get(), 0, SEEK_SET) != 0 || !Write(AsBytes(header)) ||
+             std::fclose(file_.release()) != 0 || std::rename(temporaryPath_.c_str(), path_.c_str()) != 0)
+        failure = "flush kpk header error!";
+    if (failure) {
+        LogError("%s", failure);
+        Close();
+        return false;
+    }
+    temporaryPath_.clear();
+    return true;
+}
+
+void KpkRawWriter::Close() {
+    if (temporaryPath_.empty()) return;
+    file_.reset();
+    std::remove(temporaryPath_.c_str());
+    temporaryPath_.clear();
+}
+
+std::optional<KpkRawWriter::Place> KpkRawWriter::GetInfoFromIndex(const std::string &name) const {
+    const KpkIndexEntry *entry = FindByName(index_, name);
+    if (!entry) return {};
+    return Place{entry->offset, entry->packedSize};
+}
+
+} // namespace kivo::package

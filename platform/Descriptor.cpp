@@ -1,0 +1,22 @@
+#include "platform/Descriptor.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace platform {
+
+int OpenDescriptor(const std::string &path) { return open(path.c_str(), O_RDONLY | O_CLOEXEC); }
+
+int64_t ReadDescriptor(int descriptor, void *buffer, size_t size) { return read(descriptor, buffer, size); }
+
+int64_t SeekDescriptor(int descriptor, int64_t offset, int origin) { return lseek(descriptor, offset, origin); }
+
+int64_t GetDescriptorSize(int descriptor) {
+    struct stat status;
+    return fstat(descriptor, &status) == 0 ? status.st_size : -1;
+}
+
+bool CloseDescriptor(int descriptor) { return close(descriptor) == 0; }
+
+} // namespace platform

@@ -1,0 +1,16 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <string>
+
+// Files by the system's own numbers, for code that hands such numbers on. Everything else reads through InputFile.
+namespace platform {
+
+int OpenDescriptor(const std::string &path);                        // for reading; -1 when it fails
+int64_t ReadDescriptor(int descriptor, void *buffer, size_t size);  // bytes read, 0 at the end, -1 on error
+int64_t SeekDescriptor(int descriptor, int64_t offset, int origin); // the new position, -1 on error; origin as SEEK_SET
+int64_t GetDescriptorSize(int descriptor);                          // -1 on error
+bool CloseDescriptor(int descriptor);
+
+} // namespace platform
