@@ -118,14 +118,24 @@ bool IsHeadless() {
     return driver == "offscreen" || driver == "dummy";
 }
 
+namespace {
+
+bool OpenScreen() {
+    if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
+    SDL_GL_LoadLibrary(nullptr); // else the driver comes and goes with each window
+    return true;
+}
+
+} // namespace
+
 bool StartVideo() {
     if (SDL_WasInit(SDL_INIT_VIDEO)) return true;
     // SDL_QUIT then means SIGINT or SIGTERM and nothing else.
     SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0");
     SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
-    if (!IsHeadless() && SDL_InitSubSystem(SDL_INIT_VIDEO) == 0) return true;
+    if (!IsHeadless() && OpenScreen()) return true;
     SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "offscreen", SDL_HINT_OVERRIDE);
-    if (SDL_InitSubSystem(SDL_INIT_VIDEO) == 0) return true;
+    if (OpenScreen()) return true;
     Report("No video");
     return false;
 }
