@@ -66,6 +66,17 @@ bool Color32FromString(Color32 &out, std::string_view text) {
     return true;
 }
 
+void Matrix3FromString(Matrix3 &out, std::string_view text) {
+    for (int i = 0; i < 9; ++i) {
+        const size_t end = i < 8 ? text.find(',') : text.size();
+        if (end == text.npos || (i < 8 && end > kMaxField)) return;
+        double number = 0;
+        common::ReadNumber(text.substr(0, end), number);
+        out.m[i / 3][i % 3] = float(number);
+        if (i < 8) text.remove_prefix(end + 1);
+    }
+}
+
 std::string Vector3ToString(const Vector3 &v) { return WriteFields({v.x, v.y, v.z}); }
 std::string Vector2ToString(const Vector2 &v) { return WriteFields({v.x, v.y}); }
 std::string QuaternionToString(const Quaternion &q) { return WriteFields({q.x, q.y, q.z, q.w}); }

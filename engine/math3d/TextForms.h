@@ -17,6 +17,9 @@ bool QuaternionFromString(Quaternion &out, std::string_view text);
 // "a,r,g,b", whole numbers of which the low 8 bits count.
 bool Color32FromString(Color32 &out, std::string_view text);
 
+// Nine numbers, row by row. Stops at the first field that is missing or too long; the elements from there on stay.
+void Matrix3FromString(Matrix3 &out, std::string_view text);
+
 // Six decimals; values within 1e-4 of zero are written as zero.
 std::string Vector3ToString(const Vector3 &v);
 std::string Vector2ToString(const Vector2 &v);

@@ -37,7 +37,8 @@ public:
     // Ends the handle.
     virtual void Release() = 0;
 
-    // Each of these lets go of the handle's document and leaves the handle at the new one's root element.
+    // Each of these replaces the handle's document and leaves the handle at the new root element. What can't be read is
+    // logged and leaves it without one; a file that can't be opened changes nothing.
     bool LoadFile(const std::string &path);
     virtual bool LoadFromMemory(std::string_view bytes);
     virtual bool Parse(std::string_view text);

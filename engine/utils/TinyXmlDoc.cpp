@@ -120,10 +120,11 @@ void TinyXmlDoc::Leave() {
 }
 
 bool TinyXmlDoc::Parse(std::string_view text) {
-    Leave();
     auto tree = std::make_unique<Tree>();
     TextXmlTree &document = tree->document;
-    if (!document.ParseText(text)) {
+    const bool parsed = document.ParseText(text);
+    Leave(); // not before: the text may stand in the old document
+    if (!parsed) {
         common::LogError("TinyXml parse error : %s row %d col %d", document.ErrorDesc(), document.ErrorRow(),
                          document.ErrorCol());
         return false;

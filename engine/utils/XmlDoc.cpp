@@ -3,24 +3,28 @@
 #include "engine/common/WholeFile.h"
 #include "engine/framework/Path.h"
 #include "engine/math3d/Color.h"
+#include "engine/math3d/Quaternion.h"
 #include "engine/math3d/TextForms.h"
-#include "engine/math3d/Vector.h"
 #include "engine/utils/BinaryXmlDoc.h"
 #include "engine/utils/TinyXmlDoc.h"
+
+#include <array>
+#include <bit>
 
 namespace kivo::utils {
 
 namespace {
 
-// A binary document's array of just so many floats.
-bool GetFloats(const IXmlDoc &doc, std::string_view path, std::string_view name, std::span<float> out) {
-    return doc.GetAttributeArray(path, name, out) == out.size();
-}
-
-// A text document's attribute, empty when missing.
-std::string_view GetText(const IXmlDoc &doc, std::string_view path, std::string_view name) {
-    const char *text = doc.binary ? nullptr : doc.GetAttributeStr(path, name);
-    return text ? text : std::string_view();
+// Value is made of floats: an array of just so many in a binary document, text in a text document.
+template <class Value, class Parse>
+void GetFloats(const IXmlDoc &doc, std::string_view path, std::string_view name, Value &out, const Value &fallback,
+               Parse parse) {
+    out = fallback;
+    if (std::array<float, sizeof(Value) / sizeof(float)> floats; doc.binary) {
+        if (doc.GetAttributeArray(path, name, floats) == floats.size()) out = std::bit_cast<Value>(floats);
+    } else if (const char *text = doc.GetAttributeStr(path, name)) {
+        parse(out, text);
+    }
 }
 
 } // namespace
@@ -58,22 +62,22 @@ bool XmlDoc::CreateRoot(std::string_view name) {
 
 void XmlDoc::GetVector2(std::string_view path, std::string_view name, math3d::Vector2 &out,
                         const math3d::Vector2 &fallback) const {
-    out = fallback;
-    if (float v[2]; GetFloats(**this, path, name, v)) {
-        out = {v[0], v[1]};
-    } else {
-        math3d::Vector2FromString(out, GetText(**this, path, name));
-    }
+    GetFloats(**this, path, name, out, fallback, math3d::Vector2FromString);
 }
 
 void XmlDoc::GetVector3(std::string_view path, std::string_view name, math3d::Vector3 &out,
                         const math3d::Vector3 &fallback) const {
-    out = fallback;
-    if (float v[3]; GetFloats(**this, path, name, v)) {
-        out = {v[0], v[1], v[2]};
-    } else {
-        math3d::Vector3FromString(out, GetText(**this, path, name));
-    }
+    GetFloats(**this, path, name, out, fallback, math3d::Vector3FromString);
+}
+
+void XmlDoc::GetQuaternion(std::string_view path, std::string_view name, math3d::Quaternion &out,
+                           const math3d::Quaternion &fallback) const {
+    GetFloats(**this, path, name, out, fallback, math3d::QuaternionFromString);
+}
+
+void XmlDoc::GetMatrix3(std::string_view path, std::string_view name, math3d::Matrix3 &out,
+                        const math3d::Matrix3 &fallback) const {
+    GetFloats(**this, path, name, out, fallback, math3d::Matrix3FromString);
 }
 
 void XmlDoc::GetColor32(std::string_view path, std::string_view name, math3d::Color32 &out,

@@ -50,6 +50,11 @@ public:
                     const math3d::Vector2 &fallback) const;
     void GetVector3(std::string_view path, std::string_view name, math3d::Vector3 &out,
                     const math3d::Vector3 &fallback) const;
+    void GetQuaternion(std::string_view path, std::string_view name, math3d::Quaternion &out,
+                       const math3d::Quaternion &fallback) const;
+    // Text may hold only the first elements, row by row; the others come from the default.
+    void GetMatrix3(std::string_view path, std::string_view name, math3d::Matrix3 &out,
+                    const math3d::Matrix3 &fallback) const;
     // Text "a,r,g,b" in both kinds.
     void GetColor32(std::string_view path, std::string_view name, math3d::Color32 &out, math3d::Color32 fallback) const;
 

@@ -33,6 +33,24 @@ TEST(TextForms, ReadVectors) {
     EXPECT_FALSE(QuaternionFromString(q, "5,6,7"));
 }
 
+TEST(TextForms, ReadTheBeginningOfAMatrix) {
+    const Matrix3 before = {{{9, 9, 9}, {9, 9, 9}, {9, 9, 9}}};
+    struct {
+        const char *text;
+        Matrix3 expected;
+    } const cases[] = {
+        {"1,2,3,4,5,6,7,8,10", {{{1, 2, 3}, {4, 5, 6}, {7, 8, 10}}}},
+        {"1,2,3,4", {{{1, 2, 3}, {9, 9, 9}, {9, 9, 9}}}}, // no comma behind the 4
+        {"1,00000000000000000002,3", {{{1, 9, 9}, {9, 9, 9}, {9, 9, 9}}}},
+        {"", before},
+    };
+    for (const auto &[text, expected] : cases) {
+        Matrix3 matrix = before;
+        Matrix3FromString(matrix, text);
+        EXPECT_EQ(matrix, expected) << text;
+    }
+}
+
 TEST(TextForms, ReadColours) {
     Color32 color;
     EXPECT_TRUE(Color32FromString(color, "255,1,2,259"));

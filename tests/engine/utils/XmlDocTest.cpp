@@ -1,7 +1,7 @@
 #include "engine/utils/XmlDoc.h"
 
 #include "engine/math3d/Color.h"
-#include "engine/math3d/Vector.h"
+#include "engine/math3d/Quaternion.h"
 #include "tests/engine/utils/HeapCalls.h"
 #include "tests/support/BinaryXml.h"
 #include "tests/support/CapturedLog.h"
@@ -43,7 +43,7 @@ const Encoding kEncodings[] = {
     {"Text", R"(<?xml version="1.0"?>
 <Kivo>
     <!-- the first client counts -->
-    <client Width="640" Color="255,1,2,3" Origin="1,2,3">
+    <client Width="640" Color="255,1,2,3" Origin="1,2,3" Turn="0,0.5,0,-1" Axes="1,2,3,4,5,6,7,8,9">
         <Title>game</Title>
         <Full>true</Full>
         <Level>7</Level>
@@ -55,7 +55,11 @@ const Encoding kEncodings[] = {
                                 {},
                                 {},
                                 {{"client",
-                                  {{"Width", 640}, {"Color", "255,1,2,3"}, {"Origin", std::vector<float>{1, 2, 3}}},
+                                  {{"Width", 640},
+                                   {"Color", "255,1,2,3"},
+                                   {"Origin", std::vector<float>{1, 2, 3}},
+                                   {"Turn", std::vector<float>{0, 0.5f, 0, -1}},
+                                   {"Axes", std::vector<float>{1, 2, 3, 4, 5, 6, 7, 8, 9}}},
                                   {},
                                   {{"Title", {}, "game"}, {"Full", {}, true}, {"Level", {}, 7}, {"Rate", {}, 2.5f}}},
                                  {"client", {{"Width", 1}}}}})},
@@ -149,6 +153,12 @@ TEST_P(XmlDocTest, ReadsMathValues) {
     EXPECT_EQ(origin, (math3d::Vector3{4, 5, 6}));
     doc.GetVector3("client", "Nothing", origin, {7, 8, 9});
     EXPECT_EQ(origin, (math3d::Vector3{7, 8, 9}));
+    math3d::Quaternion turn;
+    doc.GetQuaternion("client", "Turn", turn, {});
+    EXPECT_EQ(turn, (math3d::Quaternion{0, 0.5f, 0, -1}));
+    math3d::Matrix3 axes;
+    doc.GetMatrix3("client", "Axes", axes, {});
+    EXPECT_EQ(axes, (math3d::Matrix3{{{1, 2, 3}, {4, 5, 6}, {7, 8, 9}}}));
     math3d::Color32 color;
     doc.GetColor32("client", "Color", color, 0);
     EXPECT_EQ(color, math3d::Color32(0xFF010203));
