@@ -2,7 +2,12 @@
 
 #include "engine/fx/DefineMap.h"
 #include "engine/fx/Effect.h"
+#include "engine/fx/IncludeOpener.h"
 #include "engine/fx/LogInterface.h"
+#include "engine/fx/ParseContext.h"
+#include "engine/fx/Preprocessor.h"
+
+#include <cstring>
 
 namespace kivo::fx {
 
@@ -16,10 +21,27 @@ void EffectCompiler::RemoveDefine(const std::string &name) { defines_->Erase(nam
 void EffectCompiler::MergeDefines(const DefineMap &defines, bool overwrite) { defines_->Merge(defines, overwrite); }
 void EffectCompiler::ClearDefines() { defines_->Clear(); }
 
-// Nothing parses kfx sources yet, so every one fails.
-std::shared_ptr<Effect> EffectCompiler::Compile(const char *, size_t, IApplied *, std::shared_ptr<PipelineContext>) {
-    LogError("Failed to compile kfx %s, Error Count %d", path_.c_str(), 1);
-    return nullptr;
+std::shared_ptr<Effect> EffectCompiler::Compile(const char *text, size_t length, IApplied *device,
+                                                std::shared_ptr<PipelineContext> context) {
+    auto effect = std::make_shared<Effect>();
+    std::shared_ptr<IncludeOpener> opener = opener_ ? opener_ : DefaultIncludeOpener::Instance();
+    Preprocessor tokens({text, length ? length : std::strlen(text)}, path_.c_str(), *defines_, *opener);
+    ParseContext parseContext(*effect, path_, opener, defines_, device, context.get());
+    KFXGrammar(tokens, parseContext).parse();
+    if (parseContext.GetErrorCount()) {
+        LogError("Failed to compile kfx %s, Error Count %d", path_.c_str(), int(parseContext.GetErrorCount()));
+        return nullptr;
+    }
+    tokens.ResolvePendingDefines();
+    endedEarly_ = tokens.EndedEarly();
+
+    if (!device)
+        effect->SetPipelineContext(context);
+    else if (context)
+        effect->SetPipelineContextAndTest(device, context);
+    else
+        effect->TestPipelines(device);
+    return effect;
 }
 
 } // namespace kivo::fx

@@ -80,10 +80,11 @@ public:
     Calls calls;
 };
 
-// Files in memory; counts how often each was asked for.
+// Files in memory; counts how often each was asked for, and lists what was looked for ("where > what").
 class FakeOpener : public IncludeOpener {
 public:
-    bool Locate(const std::string &, const std::string &name, std::string &path) override {
+    bool Locate(const std::string &current, const std::string &name, std::string &path) override {
+        located.push_back(current + " > " + name);
         path = name;
         return name != "lost";
     }
@@ -97,6 +98,7 @@ public:
 
     std::map<std::string, std::string> files;
     std::map<std::string, int> asked;
+    std::vector<std::string> located;
 };
 
 // The default cache's names, with the files in memory.

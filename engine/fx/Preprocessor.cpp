@@ -1,0 +1,231 @@
+#include "engine/fx/Preprocessor.h"
+
+#include "engine/fx/DefineEvaluator.h"
+#include "engine/fx/DefineMap.h"
+#include "engine/fx/IncludeOpener.h"
+
+#include <boost/algorithm/string/replace.hpp>
+#include <boost/wave.hpp>
+#include <boost/wave/cpplexer/cpp_lex_iterator.hpp>
+#include <boost/wave/cpplexer/cpp_lex_token.hpp>
+
+#include <map>
+#include <optional>
+#include <set>
+
+// The only file that includes all of Boost.Wave, which takes long to compile.
+
+namespace kivo::fx {
+namespace {
+
+namespace wave = boost::wave;
+
+// Under this name the library takes the main text for no file, and looks for none.
+constexpr char kMainFile[] = "<Unknown>";
+
+std::string_view View(const BOOST_WAVE_STRINGTYPE &text) { return {text.data(), text.size()}; }
+
+// The library warns of a last line without a line break by ending the input there.
+std::string EndLastLine(std::string text) {
+    if (!text.ends_with('\n')) text += '\n';
+    return text;
+}
+
+// What the library's hooks and its file reader work with.
+struct Host {
+    const char *mainFile;
+    DefineMap &defines;
+    IncludeOpener &opener;
+    // While the compile's own defines become macros, they are not looked up or stored; each waits as a pending one, so
+    // that it comes back in the end when the source only removes it.
+    bool isSetUp = false;
+    std::map<std::string, DefineEvaluator> pending;
+
+    template <class Tokens>
+    void DefineMacro(const std::string &name, const Tokens &definition) {
+        if (definition.empty()) {
+            if (isSetUp) defines.Set(name, 1, true);
+            return;
+        }
+        DefineEvaluator evaluator;
+        for (const auto &token : definition)
+            if (!evaluator.PushToken(View(token.get_value()), wave::token_id(token), isSetUp ? &defines : nullptr))
+                return;
+        if (!evaluator.Finish()) return;
+        if (isSetUp && evaluator.Evaluate(defines))
+            defines.Set(name, evaluator.GetValue(), true);
+        else
+            pending.insert_or_assign(name, std::move(evaluator));
+    }
+};
+
+struct PreprocessHook : wave::context_policies::default_preprocessing_hooks {
+    explicit PreprocessHook(Host *host) : host(host) {}
+
+    template <class Context, class Token, class Parameters, class Tokens>
+    void defined_macro(const Context &, const Token &name, bool hasParameters, const Parameters &,
+                       const Tokens &definition, bool isPredefined) {
+        if (!hasParameters && !isPredefined) host->DefineMacro(name.get_value().c_str(), definition);
+    }
+    template <class Context, class Token>
+    void undefined_macro(const Context &, const Token &name) {
+        if (host->isSetUp) host->defines.Erase(name.get_value().c_str());
+    }
+    template <class Context>
+    bool locate_include_file(Context &context, std::string &name, bool, const char *, std::string &,
+                             std::string &path) {
+        // The library takes \n in a name for a line break.
+        boost::algorithm::replace_all(name, "\n", "\\n");
+        const std::string &current = context.get_current_filename();
+        return host->opener.Locate(current == kMainFile ? host->mainFile : current, name, path);
+    }
+
+    Host *host;
+};
+
+struct PreprocessIncluder {
+    template <class File>
+    class inner {
+    public:
+        template <class Position>
+        static void init_iterators(File &file, const Position &directive, wave::language_support language) {
+            std::string text;
+            if (!file.ctx.get_hooks().host->opener.Open(file.filename.c_str(), text))
+                BOOST_WAVE_THROW_CTX(file.ctx, wave::preprocess_exception, bad_include_file, file.filename.c_str(),
+                                     directive);
+            file.text_ = EndLastLine(std::move(text));
+            const char *start = file.text_.data();
+            file.first = {start, start + file.text_.size(), Position(file.filename), language};
+            file.last = {};
+        }
+
+    private:
+        std::string text_;
+    };
+};
+
+using Lexer = wave::cpplexer::lex_iterator<wave::cpplexer::lex_token<>>;
+using Context = wave::context<const char *, Lexer, PreprocessIncluder, PreprocessHook>;
+
+} // namespace
+
+class Preprocessor::Input {
+public:
+    Input(std::string_view text, const char *file, DefineMap &defines, IncludeOpener &opener)
+        : host_{file, defines, opener}, text_(EndLastLine(std::string(text))),
+          context_(text_.data(), text_.data() + text_.size(), kMainFile, PreprocessHook(&host_)) {
+        for (const auto &[name, value] : defines) AddMacro(name, value);
+        host_.isSetUp = true;
+        next_ = context_.begin();
+    }
+
+    // The next token, which lives until the one after it is taken; null at the end.
+    const Context::token_type *Take() {
+        if (started_) ++next_;
+        started_ = true;
+        return next_ == end_ ? nullptr : &*next_;
+    }
+
+    SourcePosition PositionOf(const Context::position_type &position) {
+        return {InternFile(View(position.get_file())), uint32_t(position.get_line()), uint32_t(position.get_column())};
+    }
+    // The library's own names, in pointed brackets, stand for the main file.
+    const char *InternFile(std::string_view file) {
+        if (file.starts_with('<')) return host_.mainFile;
+        if (file != lastFile_) lastFile_ = *files_.emplace(file).first;
+        return lastFile_.data();
+    }
+
+    void ResolvePendingDefines() {
+        for (bool progress = true; progress;) {
+            progress = false;
+            for (auto &[name, evaluator] : host_.pending) {
+                if (evaluator.IsEvaluated() || !evaluator.Evaluate(host_.defines)) continue;
+                host_.defines.Set(name, evaluator.GetValue(), false);
+                progress = true;
+            }
+        }
+        for (auto &[name, evaluator] : host_.pending)
+            if (!evaluator.IsEvaluated()) LogWarning("Failed to derivate the value of definition %s", name.c_str());
+    }
+
+private:
+    // As tokens: a source may then define the same value again, which a macro given as text does not allow.
+    void AddMacro(const std::string &name, int value) {
+        Context::token_sequence_type definition;
+        std::string digits = std::to_string(value);
+        if (value < 0) {
+            definition.emplace_back(wave::T_MINUS, "-", Context::position_type());
+            digits.erase(0, 1);
+        }
+        definition.emplace_back(wave::T_PP_NUMBER, digits.c_str(), Context::position_type());
+        std::vector<Context::token_type> noParameters;
+        context_.add_macro_definition(name, Context::position_type(), false, noParameters, definition);
+    }
+
+    Host host_;
+    std::string text_;
+    Context context_;
+    Context::iterator_type next_, end_;
+    bool started_ = false;
+    std::set<std::string, std::less<>> files_; // names that positions point to
+    std::string_view lastFile_;
+};
+
+Preprocessor::Preprocessor(std::string_view text, const char *file, DefineMap &defines, IncludeOpener &opener) {
+    position_.file = file;
+    Guard([&] { input_ = std::make_unique<Input>(text, file, defines, opener); });
+}
+
+Preprocessor::~Preprocessor() = default;
+
+// Runs a step of the library; what it throws ends the input.
+template <class Step>
+void Preprocessor::Guard(Step step) {
+    auto endInput = [this](const SourcePosition &position, const char *reason) {
+        LogErrorAt(position, reason);
+        endedEarly_ = true;
+    };
+    auto positionOf = [this](const auto &failure) -> SourcePosition {
+        const char *file = input_ ? input_->InternFile(failure.file_name()) : position_.file;
+        return {file, uint32_t(failure.line_no()), uint32_t(failure.column_no())};
+    };
+    try {
+        step();
+    } catch (const wave::cpp_exception &failure) {
+        endInput(positionOf(failure), failure.description());
+    } catch (const wave::cpplexer::cpplexer_exception &failure) {
+        endInput(positionOf(failure), failure.description());
+    } catch (const std::exception &failure) { // from below the library: a file name too long for the system, no memory
+        endInput(position_, failure.what());
+    }
+}
+
+const Preprocessor::Token *Preprocessor::NextToken() {
+    bool inLineDirective = false; // the token behind one tells its own position
+    while (!endedEarly_) {
+        const Context::token_type *token = nullptr;
+        Guard([&] { token = input_->Take(); });
+        if (!token) break;
+        token_ = {wave::token_id(*token), View(token->get_value())};
+        if (IS_CATEGORY(token_.kind, wave::EOLTokenType) || token_.kind == wave::T_EOF) {
+            inLineDirective = false;
+        } else if (token_.kind == wave::T_PP_LINE) {
+            inLineDirective = true;
+        } else if (inLineDirective) {
+            continue;
+        } else if (IS_CATEGORY(token_.kind, wave::WhiteSpaceTokenType)) {
+            position_.column += uint32_t(token_.text.size());
+        } else {
+            position_ = input_->PositionOf(token->get_position());
+            return &token_;
+        }
+    }
+    return nullptr;
+}
+
+void Preprocessor::ResolvePendingDefines() {
+    if (input_) input_->ResolvePendingDefines();
+}
+
+} // namespace kivo::fx
