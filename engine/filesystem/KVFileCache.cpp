@@ -1,7 +1,7 @@
 #include "engine/filesystem/KVFileCache.h"
 
-#include "engine/filesystem/KVFileSystemLogInterface.h"
 #include "engine/filesystem/KVMemoryFile.h"
+#include "engine/filesystem/Log.h"
 
 #include <algorithm>
 #include <functional>
@@ -14,18 +14,21 @@ KVFileCache::Shelf &KVFileCache::GetShelf(const std::string &path) {
 }
 
 void KVFileCache::Enable(bool on) {
+    std::lock_guard lock(epochMutex_);
     if (on == (epoch_ != 0)) return;
-    if (on)
-        epoch_ = ++lastEpoch_;
-    else {
-        epoch_ = 0;
-        Clear();
-    }
+    epoch_ = on ? ++lastEpoch_ : 0;
+    EmptyShelves();
 }
 
 void KVFileCache::Clear() {
-    // The epoch goes first: from here on nothing old comes onto a shelf that has been emptied.
-    if (epoch_ != 0) epoch_ = ++lastEpoch_;
+    std::lock_guard lock(epochMutex_);
+    if (epoch_ == 0) return;
+    epoch_ = ++lastEpoch_;
+    EmptyShelves();
+}
+
+// After the epoch has changed: from then on nothing old comes onto a shelf that has been emptied.
+void KVFileCache::EmptyShelves() {
     for (Shelf &shelf : shelves_) {
         std::lock_guard lock(shelf.mutex);
         shelf.entries.clear();
@@ -97,10 +100,10 @@ void KVFileCache::Rearrange(std::chrono::duration<double> maxAge, int32_t megaby
             item.shelf->erase(item.entry);
         }
     }
-    for (const std::string &path : locked) FsLog(0, "File \"%s\" is locked!", path.c_str());
-    FsLog(0, "[FILE CACHE] Locked size: %lf(MB)", double(lockedSize) / kMegabyte);
-    FsLog(0, "[FILE CACHE] Cached size: %lf(MB)", double(cachedSize) / kMegabyte);
-    FsLog(0, "[FILE CACHE] Freed size: %lf(MB)", double(freedSize) / kMegabyte);
+    for (const std::string &path : locked) g_log.Message(0, "File \"%s\" is locked!", path.c_str());
+    g_log.Message(0, "[FILE CACHE] Locked size: %lf(MB)", double(lockedSize) / kMegabyte);
+    g_log.Message(0, "[FILE CACHE] Cached size: %lf(MB)", double(cachedSize) / kMegabyte);
+    g_log.Message(0, "[FILE CACHE] Freed size: %lf(MB)", double(freedSize) / kMegabyte);
 }
 
 } // namespace kivo::filesystem

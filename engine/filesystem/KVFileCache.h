@@ -54,10 +54,12 @@ private:
         Entries entries;
     };
     Shelf &GetShelf(const std::string &path);
+    void EmptyShelves();
 
     Clock::time_point (*now_)();
     std::atomic<Epoch> epoch_ = 0;
-    std::atomic<Epoch> lastEpoch_ = 0;
+    std::mutex epochMutex_; // for those who change the epoch
+    Epoch lastEpoch_ = 0;
     std::array<Shelf, 16> shelves_;
 };
 

@@ -3,9 +3,9 @@
 #include "engine/filesystem/KVFileCache.h"
 #include "engine/filesystem/KVFileLoader.h"
 #include "engine/filesystem/KVFileLoaderCreatorRegistry.h"
-#include "engine/filesystem/KVFileSystemLogInterface.h"
 #include "engine/filesystem/KVMemoryFile.h"
 #include "engine/filesystem/KVRealFileOpenerRegistry.h"
+#include "engine/filesystem/Log.h"
 
 #include <cmath>
 
@@ -15,21 +15,21 @@ namespace {
 std::shared_ptr<KVFileLoader> MakeLoader(const LoaderEntry &entry) {
     std::shared_ptr<KVRealFileOpener> opener = KVRealFileOpenerRegistry::Instance().Find(entry.opener);
     if (!opener) {
-        FsLogWarning("RealFileOpener %s not found!", entry.opener.c_str());
+        g_log.Warning("RealFileOpener %s not found!", entry.opener.c_str());
         return {};
     }
     std::shared_ptr<KVFileLoaderCreator> creator = KVFileLoaderCreatorRegistry::Instance().Find(entry.loader);
     if (!creator) {
-        FsLogWarning("FileLoaderCreator %s not found!", entry.loader.c_str());
+        g_log.Warning("FileLoaderCreator %s not found!", entry.loader.c_str());
         return {};
     }
     std::shared_ptr<KVFileLoader> loader = creator->CreateLoader(opener, entry.root, entry.depth);
     if (loader) {
-        FsLog(0, "Succeeded to create FileLoader, opener %s, loader %s, root %s, depth %d", entry.opener.c_str(),
-              entry.loader.c_str(), entry.root.c_str(), entry.depth);
+        g_log.Message(0, "Succeeded to create FileLoader, opener %s, loader %s, root %s, depth %d",
+                      entry.opener.c_str(), entry.loader.c_str(), entry.root.c_str(), entry.depth);
     } else {
-        FsLogWarning("Failed to create FileLoader, opener %s, loader %s, root %s, depth %d", entry.opener.c_str(),
-                     entry.loader.c_str(), entry.root.c_str(), entry.depth);
+        g_log.Warning("Failed to create FileLoader, opener %s, loader %s, root %s, depth %d", entry.opener.c_str(),
+                      entry.loader.c_str(), entry.root.c_str(), entry.depth);
     }
     return loader;
 }
@@ -41,7 +41,7 @@ KVFileSystem::~KVFileSystem() = default;
 
 bool KVFileSystem::Init(const std::vector<LoaderEntry> &entries) {
     if (IsInitialised()) {
-        FsLogError("KVFileSystem has already been initialized!");
+        g_log.Error("KVFileSystem has already been initialized!");
         return false;
     }
     for (const LoaderEntry &entry : entries) {

@@ -1,6 +1,6 @@
 #include "engine/filesystem/KVMemoryFile.h"
 
-#include "engine/filesystem/KVFileSystemLogInterface.h"
+#include "engine/filesystem/Log.h"
 
 #include <algorithm>
 #include <cstring>
@@ -13,7 +13,7 @@ std::shared_ptr<KVMemoryFile> KVMemoryFile::Create(uint32_t size) {
     try {
         file->data_ = std::make_shared_for_overwrite<char[]>(size_t(size) + 1);
     } catch (const std::bad_alloc &) {
-        FsLogError("Not enough memory for a file of %u bytes!", size);
+        g_log.Error("Not enough memory for a file of %u bytes!", size);
         return {};
     }
     file->Shorten(size);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/filesystem/KVFileSystemLogInterface.h"
+#include "engine/filesystem/Log.h"
 
 #include <map>
 #include <memory>
@@ -24,12 +24,12 @@ public:
     // False, with an error line, for an empty pointer and for a tag that is taken.
     bool Register(std::shared_ptr<T> object) {
         if (!object) {
-            FsLogError("Cannot register null %s!", noun_);
+            g_log.Error("Cannot register null %s!", noun_);
             return false;
         }
         std::string tag = object->GetTag();
         if (objects_.try_emplace(tag, std::move(object)).second) return true;
-        FsLogError("%s with tag %s has already been registered!", className_, tag.c_str());
+        g_log.Error("%s with tag %s has already been registered!", className_, tag.c_str());
         return false;
     }
 

@@ -1,12 +1,12 @@
 #include "engine/game/FileSystemMgr.h"
 
 #include "engine/common/Log.h"
-#include "engine/filesystem/KVFileSystemLogInterface.h"
+#include "engine/filesystem/Log.h"
 
 namespace kivo::game {
 namespace {
 
-class FileSystemLogger final : public filesystem::KVFileSystemLogInterface {
+class FileSystemLogger final : public common::LogInterface {
 public:
     void Error(const char *text) override { common::LogError("%s", text); }
     void Warning(const char *text) override { common::LogWarning("%s", text); }
@@ -15,7 +15,7 @@ public:
 
 } // namespace
 
-FileSystemMgr::FileSystemMgr() { filesystem::SetLogInterface(std::make_shared<FileSystemLogger>()); }
+FileSystemMgr::FileSystemMgr() { filesystem::g_log.Install(std::make_shared<FileSystemLogger>()); }
 
 bool FileSystemMgr::Exists(std::string_view name, std::string_view path) {
     auto found = fileSystems_.find(name);

@@ -63,12 +63,13 @@ OpenedMember ArchiveFile::Open(const Member &member, bool stream) const {
 
 void ArchiveFile::HoldInMemory(bool hold) {
     if (hold == IsHeldInMemory()) return;
-    std::shared_ptr<KVMemoryFile> image;
-    if (hold) {
-        image = KVMemoryFile::Create(GetSize());
-        if (!image || file_->ReadAt(0, image->GetWritableBuffer(), GetSize()) != GetSize()) return;
+    std::shared_ptr<const char> image = hold ? view_ : nullptr;
+    if (hold && !image) {
+        auto copy = KVMemoryFile::Create(GetSize());
+        if (!copy || file_->ReadAt(0, copy->GetWritableBuffer(), GetSize()) != GetSize()) return;
+        image = copy->GetData();
     }
-    image_.Set(image ? image->GetData() : nullptr);
+    image_.Set(std::move(image));
 }
 
 } // namespace kivo::filesystem

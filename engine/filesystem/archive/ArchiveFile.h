@@ -40,6 +40,7 @@ public:
     // A stream reads a stored member where it lies; every other member comes into memory whole.
     OpenedMember Open(const Member &member, bool stream) const;
 
+    // Stays as it is when the file can't be read or is too large for the memory.
     void HoldInMemory(bool hold);
     bool IsHeldInMemory() const { return bool(image_.Get()); }
 

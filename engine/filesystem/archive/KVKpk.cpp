@@ -1,14 +1,14 @@
 #include "engine/filesystem/archive/KVKpk.h"
 
 #include "engine/filesystem/KVFile.h"
-#include "engine/filesystem/KVFileSystemLogInterface.h"
+#include "engine/filesystem/Log.h"
 #include "engine/filesystem/archive/FindByName.h"
 
 namespace kivo::filesystem {
 
 bool KVKpk::DoLoad() {
     if (ReadIndex()) return true;
-    FsLogError("Kpk file %s is damaged!", GetArchive().GetRealFile().GetPath().c_str());
+    g_log.Error("Kpk file %s is damaged!", GetArchive().GetRealFile().GetPath().c_str());
     return false;
 }
 
@@ -37,7 +37,7 @@ std::shared_ptr<KVFile> KVKpk::Open(std::string_view path, bool stream) const {
     if (!entry) return {};
     auto compression = int32_t(entry->compression);
     if (compression < 0 || entry->compression > Compression::Lzo2a) {
-        FsLogError("Unsupported compress type %d", compression);
+        g_log.Error("Unsupported compress type %d", compression);
         return {};
     }
     Member member = {entry->offset, entry->packedSize, entry->size, entry->compression};
@@ -48,8 +48,8 @@ std::shared_ptr<KVFile> KVKpk::Open(std::string_view path, bool stream) const {
     std::string name =
         entry->compression < Compression::Lzo1 ? kNames[compression] : "LZO " + std::to_string(compression);
     const KVRealFile &file = GetArchive().GetRealFile();
-    FsLogError("Failed to uncompress kpk file(%s) %d in real file %s opener tag %s, error code %d", name.c_str(),
-               int32_t(entry->nameHash), file.GetPath().c_str(), file.GetOpenerTag().c_str(), opened.code);
+    g_log.Error("Failed to uncompress kpk file(%s) %d in real file %s opener tag %s, error code %d", name.c_str(),
+                int32_t(entry->nameHash), file.GetPath().c_str(), file.GetOpenerTag().c_str(), opened.code);
     return {};
 }
 

@@ -1,8 +1,8 @@
 #include "engine/filesystem/archive/KVPackageFileLoader.h"
 
 #include "engine/filesystem/KVFile.h"
-#include "engine/filesystem/KVFileSystemLogInterface.h"
 #include "engine/filesystem/KVRealFileOpener.h"
+#include "engine/filesystem/Log.h"
 #include "engine/filesystem/PathHash.h"
 #include "engine/filesystem/PathRules.h"
 #include "engine/filesystem/archive/KVPackage.h"
@@ -26,7 +26,7 @@ struct KVPackageFileLoader::Mounts {
         std::shared_ptr<KVPackage> package = kind.create();
         if (!package->Load(std::move(file))) return;
         packages.try_emplace(std::move(path), Mount{archive, std::move(package)});
-        FsLog(0, "Package %s under opener %s is loaded.", archive.c_str(), opener.GetTag().c_str());
+        g_log.Message(0, "Package %s under opener %s is loaded.", archive.c_str(), opener.GetTag().c_str());
     }
 };
 
@@ -108,8 +108,9 @@ void KVPackageFileLoader::EnableCache(const std::string &packagePath, bool enabl
     for (const auto &[path, mount] : mounts->packages) {
         if (mount.archive != archive) continue;
         mount.package->EnableCache(enable);
-        FsLog(0, "Package %s under opener %s %s cache.", archive.c_str(), GetOpener()->GetTag().c_str(),
-              enable ? "enable" : "disable");
+        if (mount.package->IsCacheEnabled() != enable) continue;
+        g_log.Message(0, "Package %s under opener %s %s cache.", archive.c_str(), GetOpener()->GetTag().c_str(),
+                      enable ? "enable" : "disable");
     }
 }
 

@@ -2,7 +2,7 @@
 
 #include "engine/common/ByteReader.h"
 #include "engine/filesystem/KVFile.h"
-#include "engine/filesystem/KVFileSystemLogInterface.h"
+#include "engine/filesystem/Log.h"
 
 #include <algorithm>
 
@@ -20,7 +20,7 @@ bool KVZip::DoLoad() {
     for (uint64_t position = 0; (position = ReadMember(position)) != 0;) {
     }
     if (!index_.empty()) return true;
-    FsLogError("Zip file %s holds no files!", GetArchive().GetRealFile().GetPath().c_str());
+    g_log.Error("Zip file %s holds no files!", GetArchive().GetRealFile().GetPath().c_str());
     return false;
 }
 
@@ -46,8 +46,9 @@ uint64_t KVZip::ReadMember(uint64_t position) {
     if (!GetArchive().Contains(data, entry.packedSize)) return 0;
 
     entry.offset = uint32_t(data);
-    FsLog(-1, "Find zipped file %s, compress_method %d, compress_size %d, uncompress_size %d, flags %d, offset %d",
-          name.c_str(), entry.method, int(entry.packedSize), int(entry.size), entry.flags, int(entry.offset));
+    g_log.Message(-1,
+                  "Find zipped file %s, compress_method %d, compress_size %d, uncompress_size %d, flags %d, offset %d",
+                  name.c_str(), entry.method, int(entry.packedSize), int(entry.size), entry.flags, int(entry.offset));
     // Members are named with '/'; nobody can ask for one whose name holds a '\'.
     if (name.find('\\') == std::string::npos) {
         std::ranges::replace(name, '/', '\\');
@@ -64,17 +65,17 @@ std::shared_ptr<KVFile> KVZip::Open(std::string_view path, bool stream) const {
     const auto &[name, entry] = *found;
     const KVRealFile &file = GetArchive().GetRealFile();
     if (entry.flags & kEncrypted) {
-        FsLogError("File %s in package %s opener %s is encrypted!", name.c_str(), file.GetPath().c_str(),
-                   file.GetOpenerTag().c_str());
+        g_log.Error("File %s in package %s opener %s is encrypted!", name.c_str(), file.GetPath().c_str(),
+                    file.GetOpenerTag().c_str());
         return {};
     }
     if (entry.method != kStored && entry.method != kDeflated) {
-        FsLogError("Compress method %d is not available for file %s", entry.method, name.c_str());
+        g_log.Error("Compress method %d is not available for file %s", entry.method, name.c_str());
         return {};
     }
     Compression compression = entry.method == kStored ? Compression::Stored : Compression::Deflate;
     OpenedMember opened = GetArchive().Open({entry.offset, entry.packedSize, entry.size, compression}, stream);
-    if (!opened.file) FsLogError("Failed to inflate file %s", name.c_str());
+    if (!opened.file) g_log.Error("Failed to inflate file %s", name.c_str());
     return std::move(opened.file);
 }
 

@@ -1,7 +1,7 @@
 #include "engine/filesystem/disk/DiskOpeners.h"
 
-#include "engine/filesystem/KVFileSystemLogInterface.h"
 #include "engine/filesystem/KVRealFile.h"
+#include "engine/filesystem/Log.h"
 #include "platform/InputFile.h"
 
 #include <algorithm>
@@ -129,7 +129,7 @@ std::shared_ptr<KVRealFile> KVRealFileOpenerMMap::Open(const std::string &path) 
     if (opened.machinePath.empty()) return {};
     std::shared_ptr<const char> view = opened.file ? mappedFiles.Map(*opened.file) : nullptr;
     if (!view) {
-        FsLogError("Failed to open mmap file %s", ResolveLinks(opened.machinePath).c_str());
+        g_log.Error("Failed to open mmap file %s", ResolveLinks(opened.machinePath).c_str());
         return {};
     }
     uint32_t size = uint32_t(opened.file->GetSize());

@@ -1,10 +1,10 @@
 #include "engine/filesystem/disk/KVDiscreteFileLoader.h"
 
-#include "engine/filesystem/KVFileSystemLogInterface.h"
 #include "engine/filesystem/KVMemoryFile.h"
 #include "engine/filesystem/KVRealFile.h"
 #include "engine/filesystem/KVRealFileOpener.h"
 #include "engine/filesystem/KVStreamFile.h"
+#include "engine/filesystem/Log.h"
 
 namespace kivo::filesystem {
 
@@ -13,8 +13,8 @@ bool KVDiscreteFileLoader::DoInit(const std::shared_ptr<KVRealFileOpener> &opene
     root = opener->GetAbsolutePath(configured);
     available_ = !root.empty() && (opener->IsDirectory(root) || opener->CreateDirectories(root));
     if (!available_) {
-        FsLog(0, "KVDiscreteFileLoader opener %s, root %s is not existence or directory.", opener->GetTag().c_str(),
-              configured.c_str());
+        g_log.Message(0, "KVDiscreteFileLoader opener %s, root %s is not existence or directory.",
+                      opener->GetTag().c_str(), configured.c_str());
     }
     return true;
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/filesystem/KVFile.h"
-#include "engine/filesystem/KVFileSystemLogInterface.h"
+#include "engine/filesystem/Log.h"
 
 #include <gmock/gmock.h>
 #include <mutex>
@@ -13,8 +13,8 @@ namespace kivo::filesystem {
 // Collects what the file system reports, for as long as it lives: "E text", "W text" and "0 text" with the level.
 class FsLines {
 public:
-    FsLines() { SetLogInterface(sink_); }
-    ~FsLines() { SetLogInterface(nullptr); }
+    FsLines() { g_log.Install(sink_); }
+    ~FsLines() { g_log.Install(nullptr); }
 
     // What was reported since the last call.
     std::vector<std::string> Take() {
@@ -23,7 +23,7 @@ public:
     }
 
 private:
-    struct Sink final : KVFileSystemLogInterface {
+    struct Sink final : common::LogInterface {
         void Error(const char *text) override { Add("E", text); }
         void Warning(const char *text) override { Add("W", text); }
         void Log(int32_t level, const char *text) override { Add(std::to_string(level), text); }
