@@ -1,0 +1,512 @@
+#include "engine/math3d/TextForms.h"
+#include "engine/script/Conversions.h"
+#include "engine/script/MathValues.h"
+#include "engine/script/Module.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+
+namespace kivo::python {
+
+namespace {
+
+using math3d::Matrix;
+using math3d::Matrix3;
+using math3d::Quaternion;
+using math3d::Vector2;
+using math3d::Vector3;
+
+template <class... Numbers>
+std::string Print(const char *format, Numbers... numbers) {
+    char text[64 * sizeof...(numbers)]; // the largest float takes 47 characters
+    return {text, size_t(std::snprintf(text, sizeof text, format, double(numbers)...))};
+}
+
+// The interpreter's old comparison, which knows no order here: 0 for equal, 1 for anything else.
+template <class T, bool (*isEqual)(const T &, const T &)>
+int Compare(PyObject *a, PyObject *b) {
+    return isEqual(Instance<T>::Of(a), Instance<T>::Of(b)) ? 0 : 1;
+}
+
+// What both vectors do alike.
+template <class V>
+struct Vector {
+    static V Add(const V &a, const V &b) { return a + b; }
+    static V Subtract(const V &a, const V &b) { return a - b; }
+    static V Divide(const V &a, const V &b) {
+        V result = a;
+        result.x /= b.x, result.y /= b.y;
+        if constexpr (requires { b.z; }) result.z /= b.z;
+        return result;
+    }
+    static V Negate(const V &v) { return -v; }
+    static float Length(const V &v) { return v.Length(); }
+    static float LengthSquared(const V &v) { return v.Dot(v); }
+    static float Dot(const V &v, const V &other) { return v.Dot(other); }
+    static void Interpolate(V &self, const V &from, const V &to, float t) { self = (to - from) * t + from; }
+
+    // Component by component, or by a number on the right.
+    static PyObject *Multiply(PyObject *a, PyObject *b) {
+        if (!Instance<V>::Check(a)) return Ref::Share(Py_NotImplemented).Release();
+        V result = Instance<V>::Of(a);
+        if (Instance<V>::Check(b)) {
+            const V &factor = Instance<V>::Of(b);
+            result.x *= factor.x, result.y *= factor.y;
+            if constexpr (requires { factor.z; }) result.z *= factor.z;
+        } else if (PyFloat_Check(b) || PyInt_Check(b) || PyLong_Check(b)) {
+            double factor = PyFloat_AsDouble(b);
+            if (factor == -1 && PyErr_Occurred()) RaisePending();
+            result = result * float(factor);
+        } else {
+            return Ref::Share(Py_NotImplemented).Release();
+        }
+        return MakeValue(result).Release();
+    }
+
+    static PyNumberMethods Numbers() {
+        PyNumberMethods numbers{};
+        numbers.nb_add = Operator<Add>;
+        numbers.nb_subtract = Operator<Subtract>;
+        numbers.nb_multiply = Operator<Multiply>;
+        numbers.nb_divide = Operator<Divide>;
+        numbers.nb_negative = Slot<Negate>;
+        numbers.nb_absolute = Slot<Length>;
+        return numbers;
+    }
+};
+
+void SetNumbers(PyTypeObject &type, PyNumberMethods &numbers) {
+    type.tp_as_number = &numbers;
+    type.tp_flags |= Py_TPFLAGS_CHECKTYPES; // operands come as they are
+}
+
+// vector2
+
+void InitVector2(Vector2 &self, Arguments arguments) {
+    if (arguments.TryParse("ff", &self.x, &self.y)) return;
+    PyObject *other;
+    arguments.Parse("O", &other);
+    self = Value<Vector2>::Read(other, nullptr);
+}
+
+void SetVector2(Vector2 &self, float x, float y) { self = {x, y}; }
+bool IsZeroVector2(const Vector2 &v) { return v == Vector2(); }
+bool IsEqualVector2(const Vector2 &a, const Vector2 &b) { return a == b; }
+std::string PrintVector2(const Vector2 &v) { return Print("<%f, %f>", v.x, v.y); }
+
+void NormalizeVector2(Vector2 &self, Opt<float, 1.0f> length) {
+    if (IsZeroVector2(self)) Raise(PyExc_ValueError, "Attemp to normalize a zero vector2!");
+    self = self * (length / self.Length());
+}
+
+constexpr PyMethodDef kVector2Methods[] = {
+    Method<SetVector2>("set", "set(x, y)"),
+    Method<Vector<Vector2>::Dot>("dot", "dot(v) -> float"),
+    Method<NormalizeVector2>("normalize", "normalize(f = 1.0)"),
+    Method<Vector<Vector2>::Interpolate>("intrp", "intrp(v1, v2, u)"),
+};
+constexpr PyGetSetDef kVector2Attributes[] = {
+    Field<&Vector2::x>("x"),
+    Field<&Vector2::y>("y"),
+    ReadOnly<Vector<Vector2>::Length>("length"),
+    ReadOnly<Vector<Vector2>::LengthSquared>("length_sqr"),
+    ReadOnly<IsZeroVector2>("is_zero"),
+};
+
+void FinishVector2(PyTypeObject &type) {
+    static PyNumberMethods numbers = Vector<Vector2>::Numbers();
+    SetNumbers(type, numbers);
+    type.tp_compare = Compare<Vector2, IsEqualVector2>;
+}
+
+// vector
+
+void InitVector(Vector3 &self, Arguments arguments) {
+    if (arguments.Count() == 1 && Instance<Vector3>::Check(arguments[0]))
+        self = Instance<Vector3>::Of(arguments[0]);
+    else if (!arguments.TryParse("fff", &self.x, &self.y, &self.z))
+        Raise(PyExc_TypeError, "a math3d.vector or float3 is required!");
+}
+
+void SetVector(Vector3 &self, float x, float y, float z) { self = {x, y, z}; }
+bool IsEqualVector(const Vector3 &a, const Vector3 &b) { return a.IsEqual(b, math3d::kTolerance); }
+std::string PrintVector(const Vector3 &v) { return Print("<%f, %f, %f>", v.x, v.y, v.z); }
+void ReadVector(Vector3 &self, const char *text) { math3d::Vector3FromString(self, text); }
+Vector3 CopyVector(const Vector3 &v) { return v; }
+
+void NormalizeVector(Vector3 &self, Opt<float, 1.0f> length) {
+    if (self.IsZero()) Raise(PyExc_ValueError, "Attemp to normalize a zero vector!");
+    self *= length / self.Length();
+}
+
+constexpr PyMethodDef kVectorMethods[] = {
+    Method<SetVector>("set", "set(x, y, z)"),
+    Method<Vector<Vector3>::Dot>("dot", "dot(v) -> float"),
+    Method<NormalizeVector>("normalize", "normalize(f = 1.0)"),
+    Method<&Vector3::Cross>("cross", "cross(v) -> vector"),
+    Method<Vector<Vector3>::Interpolate>("intrp", "intrp(v1, v2, u)"),
+    Method<ReadVector>("from_string", "from_string(s)"),
+    Method<math3d::Vector3ToString>("to_string", "to_string() -> str"),
+};
+constexpr PyGetSetDef kVectorAttributes[] = {
+    Field<&Vector3::x>("x"),
+    Field<&Vector3::y>("y"),
+    Field<&Vector3::z>("z"),
+    ReadOnly<&Vector3::Length>("length"),
+    ReadOnly<Vector<Vector3>::LengthSquared>("length_sqr"),
+    ReadOnly<&Vector3::IsZero>("is_zero"),
+};
+
+void FinishVector(PyTypeObject &type) {
+    static PyNumberMethods numbers = Vector<Vector3>::Numbers();
+    numbers.nb_positive = Slot<CopyVector>;
+    SetNumbers(type, numbers);
+    type.tp_compare = Compare<Vector3, IsEqualVector>;
+}
+
+// matrix: element (i, j) is m[i][j], row 3 is the translation.
+
+Matrix Identity() {
+    Matrix matrix;
+    matrix.SetIdentity();
+    return matrix;
+}
+
+void InitMatrix(Matrix &self, Arguments arguments) {
+    PyObject *other = nullptr;
+    arguments.Parse("|O", &other);
+    self = other ? Value<Matrix>::Read(other, "arg must be a math3d.matrix!") : Identity();
+}
+
+template <int row>
+Vector3 GetRow(const Matrix &self) {
+    return self.GetRow(row);
+}
+void SetTranslation(Matrix &self, const Vector3 &translation) { self.SetRow(3, translation); }
+
+Vector3 GetScale(const Matrix &self) {
+    Vector3 scale;
+    self.GetScale(scale);
+    return scale;
+}
+void DoScale(Matrix &self, const Vector3 &scale) {
+    self.SetRow(0, self.GetRow(0) * scale.x);
+    self.SetRow(1, self.GetRow(1) * scale.y);
+    self.SetRow(2, self.GetRow(2) * scale.z);
+}
+void SetScale(Matrix &self, const Vector3 &scale) {
+    self.NormalizeAxes();
+    DoScale(self, scale);
+}
+
+Matrix GetRotation(const Matrix &self) {
+    Vector3 translation, scale;
+    Matrix rotation;
+    self.Decompose(translation, rotation, scale);
+    return rotation;
+}
+void SetRotation(Matrix &self, const Matrix &rotation) {
+    const Vector3 scale = GetScale(self);
+    Matrix axes = rotation;
+    axes.NormalizeAxes();
+    self.SetAxes(axes.GetAxes());
+    DoScale(self, scale);
+}
+
+float &At(Matrix &self, int row, int column) {
+    if (row < 0 || row > 3 || column < 0 || column > 3) Raise(PyExc_ValueError, "index must be in [0,3]!");
+    return self.m[row][column];
+}
+float GetElement(Matrix &self, int row, int column) { return At(self, row, column); }
+void SetElement(Matrix &self, int row, int column, float value) { At(self, row, column) = value; }
+
+void SetAll(Matrix &self, Arguments arguments) {
+    Matrix m;
+    auto parse = [&](const char *format) {
+        float *r0 = m.m[0], *r1 = m.m[1], *r2 = m.m[2], *r3 = m.m[3];
+        return arguments.TryParse(format, r0, r0 + 1, r0 + 2, r0 + 3, r1, r1 + 1, r1 + 2, r1 + 3, r2, r2 + 1, r2 + 2,
+                                  r2 + 3, r3, r3 + 1, r3 + 2, r3 + 3);
+    };
+    if (!parse("(ffffffffffffffff)") && !parse("ffffffffffffffff"))
+        Raise(PyExc_TypeError, "a tuple or 16 floats is required!");
+    self = m;
+}
+
+void DoRotation(Matrix &self, const Matrix &matrix) {
+    Matrix rotation = Identity();
+    rotation.SetAxes(matrix.GetAxes());
+    self.PostMultiply(rotation);
+}
+void DoTranslate(Matrix &self, const Vector3 &offset) { self.SetRow(3, self.GetRow(3) + offset); }
+void Invert(Matrix &self) { self.Inverse(); }
+
+void Transpose(Matrix &self) {
+    for (int row = 0; row < 4; ++row)
+        for (int column = 0; column < row; ++column) std::swap(self.m[row][column], self.m[column][row]);
+}
+
+// Keeps the direction of row 2.
+void NormalizeMatrix(Matrix &self) {
+    const Vector3 z = self.GetRow(2), x = self.GetRow(1).Cross(z);
+    self.SetRow(0, x.Normalized());
+    self.SetRow(1, z.Cross(x).Normalized());
+    self.SetRow(2, z.Normalized());
+}
+
+// Without the translation.
+Vector3 TurnVector(const Matrix &self, const Vector3 &v) {
+    return self.GetRow(0) * v.x + self.GetRow(1) * v.y + self.GetRow(2) * v.z;
+}
+
+Matrix MakeTranslation(float x, float y, float z) {
+    Matrix matrix;
+    matrix.MakeTranslation(x, y, z);
+    return matrix;
+}
+
+template <void (Matrix3::*rotate)(float)>
+Matrix MakeAxisRotation(float angle) {
+    Matrix3 axes;
+    (axes.*rotate)(angle);
+    Matrix matrix = Identity();
+    matrix.SetAxes(axes);
+    return matrix;
+}
+
+Matrix MakeRotation(const Vector3 &axis, float angle) {
+    if (axis.IsZero()) Raise(PyExc_TypeError, "axis must be a non-zero vector!");
+    return Matrix::MakeRotation(axis, angle);
+}
+
+// For a half turn, any direction across a unit vector.
+Vector3 AcrossOf(const Vector3 &a) { return a.z == 0 ? Vector3{0, 0, 1} : Vector3{1, 1, (-a.x - a.y) / a.z}; }
+
+Matrix MakeRotationBetween(const Vector3 &from, const Vector3 &to) {
+    if (from.IsZero() || to.IsZero()) Raise(PyExc_TypeError, "vec1 and vec2 must be a non-zero vector!");
+    const Vector3 a = from.Normalized(), b = to.Normalized();
+    const float cosine = std::clamp(a.Dot(b), -1.0f, 1.0f);
+    Vector3 axis = a.Cross(b);
+    if (axis.IsZero()) axis = cosine < 0 ? AcrossOf(a) : a;
+    return Matrix::MakeRotation(axis.Normalized(), std::acos(cosine));
+}
+
+Matrix MakeOrient(const Vector3 &forward, const Vector3 &up) {
+    if (forward.IsZero() || up.IsZero()) Raise(PyExc_TypeError, "forward or up must be a non-zero vector!");
+    Matrix matrix;
+    matrix.MakeOrient(forward, up);
+    return matrix;
+}
+
+// The normal is taken as it is; only one of length 1 gives a reflection.
+Matrix MakeReflection(const Vector3 &normal, const Vector3 &origin) {
+    if (normal.IsZero()) Raise(PyExc_TypeError, "normal must be a non-zero vector!");
+    Matrix matrix = Identity();
+    matrix.SetRow(0, matrix.GetRow(0) - normal * (2 * normal.x));
+    matrix.SetRow(1, matrix.GetRow(1) - normal * (2 * normal.y));
+    matrix.SetRow(2, matrix.GetRow(2) - normal * (2 * normal.z));
+    matrix.SetRow(3, normal * (2 * normal.Dot(origin)));
+    return matrix;
+}
+
+// Every element of the result from the same elements of the others.
+template <class Compute>
+Matrix ForEach(Compute compute) {
+    Matrix result;
+    for (int row = 0; row < 4; ++row)
+        for (int column = 0; column < 4; ++column) result.m[row][column] = compute(row, column);
+    return result;
+}
+Matrix AddMatrix(const Matrix &a, const Matrix &b) {
+    return ForEach([&](int i, int j) { return a.m[i][j] + b.m[i][j]; });
+}
+Matrix SubtractMatrix(const Matrix &a, const Matrix &b) {
+    return ForEach([&](int i, int j) { return a.m[i][j] - b.m[i][j]; });
+}
+Matrix NegateMatrix(const Matrix &a) {
+    return ForEach([&](int i, int j) { return -a.m[i][j]; });
+}
+PyObject *SameMatrix(PyObject *self) { return Ref::Share(self).Release(); }
+
+Ref MultiplyMatrix(PyObject *a, PyObject *b) {
+    if (Instance<Matrix>::Check(b)) {
+        const Matrix &matrix = Instance<Matrix>::Of(b);
+        if (Instance<Matrix>::Check(a)) {
+            Matrix product;
+            math3d::Multiply(Instance<Matrix>::Of(a), matrix, product);
+            return MakeValue(product);
+        }
+        if (Instance<Vector3>::Check(a)) {
+            Vector3 point = Instance<Vector3>::Of(a);
+            return MakeValue(math3d::TransformPointAffine(point, matrix));
+        }
+    } else if (PyFloat_Check(b) || PyInt_Check(b)) {
+        const Matrix &matrix = Instance<Matrix>::Of(a);
+        const float factor = PyNumberToFloat(b);
+        return MakeValue(ForEach([&](int i, int j) { return matrix.m[i][j] * factor; }));
+    }
+    Raise(PyExc_TypeError, "matrix * matrix, vecotr * matrix or matirx * int/float is allowed!");
+}
+
+bool IsEqualMatrix(const Matrix &a, const Matrix &b) { return a.NearlyEquals(b); }
+
+std::string PrintMatrix(const Matrix &self) {
+    std::string text;
+    for (const auto &row : self.m) {
+        if (!text.empty()) text += ' ';
+        text += Print("(%f, %f, %f, %f)", row[0], row[1], row[2], row[3]);
+    }
+    return text;
+}
+
+constexpr PyMethodDef kMatrixMethods[] = {
+    Method<GetElement>("get", "get(i, j) -> float"),
+    Method<SetElement>("set", "set(i, j, value)"),
+    Method<SetAll>("set_all", "set_all((m00, m01, ..., m33)) or set_all(m00, m01, ..., m33)"),
+    Method<&Matrix::SetIdentity>("set_identity", "set_identity()"),
+    Method<DoScale>("do_scale", "do_scale(v)"),
+    Method<DoRotation>("do_rotation", "do_rotation(m)"),
+    Method<DoTranslate>("do_translate", "do_translate(v)"),
+    Method<Invert>("inverse", "inverse()"),
+    Method<Transpose>("transpose", "transpose()"),
+    Method<NormalizeMatrix>("normalize", "normalize()"),
+    Method<TurnVector>("mulvec3x3", "mulvec3x3(v) -> vector"),
+    StaticMethod<MakeTranslation>("make_translation", "make_translation(x, y, z) -> matrix"),
+    StaticMethod<MakeAxisRotation<&Matrix3::MakeRotationX>>("make_rotation_x", "make_rotation_x(rad) -> matrix"),
+    StaticMethod<MakeAxisRotation<&Matrix3::MakeRotationY>>("make_rotation_y", "make_rotation_y(rad) -> matrix"),
+    StaticMethod<MakeAxisRotation<&Matrix3::MakeRotationZ>>("make_rotation_z", "make_rotation_z(rad) -> matrix"),
+    StaticMethod<MakeRotation>("make_rotation", "make_rotation(axis, rad) -> matrix"),
+    StaticMethod<MakeRotationBetween>("make_rotation_between", "make_rotation_between(vec1, vec2) -> matrix"),
+    StaticMethod<MakeOrient>("make_orient", "make_orient(forward, up) -> matrix"),
+    StaticMethod<MakeReflection>("make_reflection", "make_reflection(normal, origin) -> matrix"),
+};
+constexpr PyGetSetDef kMatrixAttributes[] = {
+    Property<GetRow<3>, SetTranslation>("translation"),
+    Property<GetRotation, SetRotation>("rotation"),
+    ReadOnly<GetRow<0>>("right"),
+    ReadOnly<GetRow<1>>("up"),
+    ReadOnly<GetRow<2>>("forward"),
+    Property<GetScale, SetScale>("scale"),
+};
+
+void FinishMatrix(PyTypeObject &type) {
+    static PyNumberMethods numbers{};
+    numbers.nb_add = Operator<AddMatrix>;
+    numbers.nb_subtract = Operator<SubtractMatrix>;
+    numbers.nb_multiply = Operator<MultiplyMatrix>;
+    numbers.nb_negative = Slot<NegateMatrix>;
+    numbers.nb_positive = Slot<SameMatrix>;
+    SetNumbers(type, numbers);
+    type.tp_compare = Compare<Matrix, IsEqualMatrix>;
+}
+
+// rotation
+
+void SetRotationParts(Quaternion &self, float x, float y, float z, float w) { self = {x, y, z, w}; }
+void SetAxisAngle(Quaternion &self, const Vector3 &axis, float angle) { self.SetAxisAngle(axis, angle); }
+void Slerp(Quaternion &self, const Quaternion &from, const Quaternion &to, float t, Opt<bool, true> shortestPath) {
+    self.Slerp(from, to, t, shortestPath);
+}
+
+template <int row>
+Vector3 GetDirection(const Quaternion &self) {
+    Matrix3 axes;
+    math3d::QuaternionToMatrix3(self, axes);
+    return axes.GetRow(row);
+}
+Ref GetAxisAngle(const Quaternion &self) {
+    const float half = std::acos(self.w), sine = std::sin(half);
+    return MakeTuple(Vector3{self.x / sine, self.y / sine, self.z / sine}, 2 * half);
+}
+
+void ReadRotation(Quaternion &self, const char *text) { math3d::QuaternionFromString(self, text); }
+bool IsEqualRotation(const Quaternion &a, const Quaternion &b) {
+    auto near = [](float a, float b) { return std::abs(a - b) <= math3d::kTolerance; };
+    return near(a.x, b.x) && near(a.y, b.y) && near(a.z, b.z) && near(a.w, b.w);
+}
+std::string PrintRotation(const Quaternion &q) { return Print("<%f, %f, %f, %f>", q.x, q.y, q.z, q.w); }
+
+constexpr PyMethodDef kRotationMethods[] = {
+    Method<SetRotationParts>("set", "set(x, y, z, w)"),
+    Method<SetAxisAngle>("set_axis_angle", "set_axis_angle(axis, angle)"),
+    Method<Slerp>("slerp", "slerp(r1, r2, u, b = True)"),
+    Method<GetDirection<1>>("get_up", "get_up() -> vector"),
+    Method<GetDirection<2>>("get_forward", "get_forward() -> vector"),
+    Method<GetDirection<0>>("get_right", "get_right() -> vector"),
+    Method<GetAxisAngle>("get_axis_angle", "get_axis_angle() -> (vector, float)"),
+    Method<&Quaternion::Rotate>("rotate_vector", "rotate_vector(v) -> vector"),
+    Method<ReadRotation>("from_string", "from_string(s)"),
+    Method<math3d::QuaternionToString>("to_string", "to_string() -> str"),
+};
+constexpr PyGetSetDef kRotationAttributes[] = {
+    Field<&Quaternion::x>("x"),
+    Field<&Quaternion::y>("y"),
+    Field<&Quaternion::z>("z"),
+    Field<&Quaternion::w>("w"),
+};
+
+void FinishRotation(PyTypeObject &type) { type.tp_compare = Compare<Quaternion, IsEqualRotation>; }
+
+// Conversions. Euler angles are in radians and turn about Y first, then Z, then X.
+
+Matrix RotationToMatrix(const Quaternion &rotation) {
+    Matrix matrix;
+    math3d::QuaternionToMatrix(rotation, matrix);
+    return matrix;
+}
+Quaternion EulerToRotation(const Vector3 &angles) {
+    Quaternion rotation;
+    math3d::QuaternionFromEuler(angles.x, angles.y, angles.z, rotation, math3d::EulerOrder::YZX);
+    return rotation;
+}
+Vector3 RotationToEuler(const Quaternion &rotation) {
+    Vector3 angles;
+    math3d::QuaternionToEuler(rotation, angles.x, angles.y, angles.z, math3d::EulerOrder::YZX);
+    return angles;
+}
+
+constexpr PyMethodDef kFunctions[] = {
+    Function<math3d::QuaternionFromMatrix>("matrix_to_rotation", "matrix_to_rotation(m) -> rotation"),
+    Function<RotationToMatrix>("rotation_to_matrix", "rotation_to_matrix(r) -> matrix"),
+    Function<EulerToRotation>("euler_to_rotation", "euler_to_rotation(v) -> rotation"),
+    Function<RotationToEuler>("rotation_to_euler", "rotation_to_euler(r) -> vector"),
+};
+
+} // namespace
+
+void CreateMath3dModule() {
+    PyObject *module = CreateModule(
+        {.name = "math3d", .doc = "Module math3d includes all the 3d math objects.", .functions = kFunctions});
+    AddType<Vector3>(module, {.name = "math3d.vector",
+                              .doc = "vector(x, y, z) or vector(v)",
+                              .methods = kVectorMethods,
+                              .attributes = kVectorAttributes,
+                              .init = Init<InitVector>,
+                              .text = Slot<PrintVector>,
+                              .finish = FinishVector});
+    AddType<Vector2>(module, {.name = "math3d.vector2",
+                              .doc = "vector2(x, y) or vector2(v)",
+                              .methods = kVector2Methods,
+                              .attributes = kVector2Attributes,
+                              .init = Init<InitVector2>,
+                              .text = Slot<PrintVector2>,
+                              .isSubclassable = false,
+                              .finish = FinishVector2});
+    AddType<Matrix>(module, {.name = "math3d.matrix",
+                             .doc = "matrix() or matrix(m)",
+                             .methods = kMatrixMethods,
+                             .attributes = kMatrixAttributes,
+                             .init = Init<InitMatrix>,
+                             .text = Slot<PrintMatrix>,
+                             .finish = FinishMatrix});
+    AddType<Quaternion>(module, {.name = "math3d.rotation",
+                                 .doc = "rotation(x, y, z, w)",
+                                 .methods = kRotationMethods,
+                                 .attributes = kRotationAttributes,
+                                 .init = Init<SetRotationParts>,
+                                 .text = Slot<PrintRotation>,
+                                 .isSubclassable = false,
+                                 .finish = FinishRotation});
+}
+
+} // namespace kivo::python

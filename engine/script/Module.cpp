@@ -1,0 +1,72 @@
+#include "engine/script/Module.h"
+
+#include "engine/common/GlobalInterfaces.h"
+#include "engine/python/IPython.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace kivo::python {
+
+namespace {
+
+// The interpreter keeps tables for good and wants an empty entry at their end.
+template <class Entry>
+Entry *Keep(std::span<const Entry> table) {
+    if (table.empty()) return nullptr;
+    Entry *copy = new Entry[table.size() + 1]();
+    std::copy(table.begin(), table.end(), copy);
+    return copy;
+}
+
+// Types of plug-in libraries are the host's, which tells of them in the log.
+PyTypeObject *KeepType(const PyTypeObject &type) {
+    IPython *host = common::g_interfaces.python;
+    return host && host->IsStarted() ? host->NewType(&type) : new PyTypeObject(type);
+}
+
+} // namespace
+
+void detail::RaiseWrongType(const PyTypeObject *wanted, const char *error) {
+    if (error) Raise(PyExc_TypeError, "%s", error);
+    Raise(PyExc_TypeError, "a %s is required!", wanted ? wanted->tp_name : "registered type");
+}
+
+void detail::RequireValue(PyObject *value) {
+    if (!value) Raise(PyExc_ValueError, "cannot be null!");
+}
+
+PyTypeObject *detail::CreateType(const TypeSpec &spec, PyTypeObject slots) {
+    slots.tp_name = spec.name;
+    slots.tp_doc = spec.doc;
+    slots.tp_flags = Py_TPFLAGS_DEFAULT | (spec.isSubclassable ? Py_TPFLAGS_BASETYPE : 0);
+    slots.tp_methods = Keep(spec.methods);
+    slots.tp_getset = Keep(spec.attributes);
+    slots.tp_init = spec.init;
+    slots.tp_repr = slots.tp_str = spec.text;
+    slots.tp_base = spec.base;
+    if (spec.finish) spec.finish(slots);
+    PyTypeObject *type = KeepType(slots);
+    return PyType_Ready(type) == 0 ? type : nullptr;
+}
+
+PyObject *CreateModule(const ModuleSpec &spec) {
+    static PyMethodDef none[] = {{}};
+    PyMethodDef *functions = Keep(spec.functions);
+    PyObject *module = Py_InitModule4(spec.name, functions ? functions : none, spec.doc, nullptr, PYTHON_API_VERSION);
+    for (const Constant &constant : spec.constants)
+        if (module && PyModule_AddIntConstant(module, constant.name, constant.value) != 0) return nullptr;
+    return module;
+}
+
+bool AddType(PyObject *module, PyTypeObject *type) {
+    if (!type) {
+        PyErr_Clear();
+        return false;
+    }
+    const char *dot = std::strrchr(type->tp_name, '.');
+    PyObject *object = Ref::Share(reinterpret_cast<PyObject *>(type)).Release(); // the module takes it over
+    return PyModule_AddObject(module, dot ? dot + 1 : type->tp_name, object) == 0;
+}
+
+} // namespace kivo::python
