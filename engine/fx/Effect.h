@@ -45,6 +45,10 @@ public:
     void SetPath(const char *path) { path_ = path; }
     const CheckCode &GetCheckCode() const { return checkCode_; }
     void SetCheckCode(const CheckCode &code) { checkCode_ = code; }
+    // The source ended early: a missing include, #error, an unknown token between techniques. The effect holds what
+    // came before that. Neither it nor its pipelines may go into the cache, where they would outlive the mistake.
+    bool IsCutShort() const { return cutShort_; }
+    void SetCutShort(bool cutShort) { cutShort_ = cutShort; }
 
     // Returns the parameter's number.
     uint32_t AddParam(std::shared_ptr<Param> param);
@@ -94,6 +98,7 @@ private:
     ParamVector params_;
     std::string path_;
     CheckCode checkCode_{};
+    bool cutShort_ = false;
 };
 
 } // namespace kivo::fx

@@ -33,7 +33,7 @@ std::shared_ptr<Effect> EffectCompiler::Compile(const char *text, size_t length,
         return nullptr;
     }
     tokens.ResolvePendingDefines();
-    endedEarly_ = tokens.EndedEarly();
+    effect->SetCutShort(tokens.EndedEarly());
 
     if (!device)
         effect->SetPipelineContext(context);

@@ -34,15 +34,11 @@ public:
     // logged, when the source has any.
     std::shared_ptr<Effect> Compile(const char *text, size_t length, IApplied *device,
                                     std::shared_ptr<PipelineContext> context);
-    // Whether the last source was cut short (a missing include, #error, an unknown token between techniques). Its
-    // effect holds what came before; it must not go into the cache.
-    bool EndedEarly() const { return endedEarly_; }
 
 private:
     std::string path_;
     std::shared_ptr<DefineMap> defines_;
     std::shared_ptr<IncludeOpener> opener_;
-    bool endedEarly_ = false;
 };
 
 } // namespace kivo::fx

@@ -30,18 +30,15 @@ std::shared_ptr<DefineTemplate> LoadTemplate(const std::string &path, IncludeOpe
     return loaded;
 }
 
-// `complete` is false for the effect of a source that was cut short.
 std::shared_ptr<Effect> CompileSource(const std::string &path, const std::shared_ptr<IncludeOpener> &opener,
                                       IApplied *device, const std::shared_ptr<PipelineContext> &context,
-                                      const DefineMap &defines, bool *complete) {
+                                      const DefineMap &defines) {
     std::string text;
     if (!opener->Open(path, text)) return nullptr;
     EffectCompiler compiler(defines);
     compiler.SetPath(path);
     compiler.SetOpener(opener);
-    std::shared_ptr<Effect> effect = compiler.Compile(text.c_str(), 0, device, context);
-    *complete = !compiler.EndedEarly();
-    return effect;
+    return compiler.Compile(text.c_str(), 0, device, context);
 }
 
 } // namespace
@@ -84,12 +81,10 @@ std::shared_ptr<Effect> EffectFactory::CreateEffect(const std::string &path, std
     if (cached) effect = Effect::FromBinary(cached.get(), size, path, opener, defineTemplate, context, device);
     if (effect && effect->GetCheckCode() != defineTemplate->GetCheckCode()) effect.reset();
     if (!effect) {
-        bool complete = false;
-        effect = CompileSource(path, opener, device, context, defines, &complete);
+        effect = CompileSource(path, opener, device, context, defines);
         if (!effect) return nullptr;
-        // A source that was cut short is read again in the next run, when the missing file may be there.
-        std::shared_ptr<char> binary =
-            complete && IsCacheSaveEnabled() ? effect->ToBinary(&size, defineTemplate) : nullptr;
+        bool save = IsCacheSaveEnabled() && !effect->IsCutShort();
+        std::shared_ptr<char> binary = save ? effect->ToBinary(&size, defineTemplate) : nullptr;
         if (binary) cache_->Save(cachePath, binary.get(), size);
     }
 

@@ -40,7 +40,7 @@ void Pass::MakePipeline(IApplied *device) {
         if (source) std::string().swap(source->text);
     context_.reset();
     // One that came from the cache is written again, too.
-    if (defineTemplate && factory.behavior & CacheWritePipeline)
+    if (defineTemplate && factory.behavior & CacheWritePipeline && !effect->IsCutShort())
         factory.StorePipeline(pipeline_.get(), effect->GetPath(), key, technique, pass);
 }
 

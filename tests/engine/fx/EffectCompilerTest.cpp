@@ -6,6 +6,9 @@
 
 #include <gmock/gmock.h>
 
+#include <optional>
+#include <sstream>
+
 namespace kivo::fx {
 namespace {
 
@@ -86,7 +89,7 @@ TEST_F(EffectCompilerTest, MakesAWholeEffectOfASource) {
     auto effect = Compile(kWater);
     ASSERT_TRUE(effect) << testing::PrintToString(log_.Take());
     EXPECT_THAT(log_.Take(), IsEmpty());
-    EXPECT_FALSE(compiler_.EndedEarly());
+    EXPECT_FALSE(effect->IsCutShort());
     EXPECT_EQ(effect->GetPath(), kPath);
     EXPECT_THAT(opener_->located, ElementsAre("shader\\water.fx > common\\normal.h", "common\\normal.h > bones.h",
                                               "shader\\water.fx > a.vs", "shader\\water.fx > a.ps"));
@@ -118,6 +121,293 @@ TEST_F(EffectCompilerTest, MakesAWholeEffectOfASource) {
               "a.ps pixel text ps_3_0 MainPS");
 
     EXPECT_EQ(BinaryOf(*Compile(kWater)), BinaryOf(*effect));
+}
+
+// Numbers or text of a parameter, to compare and to print.
+std::string ValueText(const Param &param) {
+    if (param.GetType() == ParamType::String) return *static_cast<const std::string *>(param.GetData().get());
+    std::ostringstream text;
+    for (uint32_t i = 0; i < param.GetSize() / 4; ++i) {
+        if (i) text << ' ';
+        if (param.GetType() == ParamType::Int)
+            text << static_cast<const int32_t *>(param.GetData().get())[i];
+        else
+            text << Floats(param)[i];
+    }
+    return text.str();
+}
+
+TEST_F(EffectCompilerTest, GivesParametersTheirValues) {
+    const struct {
+        const char *declaration, *value;
+    } cases[] = {
+        {"float4 p = (1, 0, 0, 1);", "1 0 0 1"},
+        {"float4 p;", "0 0 0 0"},
+        {"float2 p = (1, 2.5);", "1 2.5"},
+        {"float2 p = (2.5, 1);", "2.5 1"},
+        {"float p[3] = (1, 2, 3);", "1 2 3"},
+        {"matrix2 p = ((1, 2), (3, 4));", "1 2 3 4"},
+        {"int p = 2.9;", "2"},
+        {"int p = -2.9;", "-2"},
+        {"int p = 1e30;", "-2147483648"},
+        {"bool p = true;", "1"},
+        {"string p = \"a\\tb\";", "a\\tb"},
+        {"texture p[3];", ""},
+        {"int p = 7 - 2 - 1;", "4"},
+        {"int p = 1 | 2 & 3 ^ 1;", "3"},
+        {"int p = -3 * 2 + 3 * 4;", "6"},
+        {"int p = -7 / 2 * 10 + -7 % 2;", "-31"},
+        {"int p = 2147483647 + 1;", "-2147483648"},
+        {"int p = (0x1F + 0xfF) * 010;", "2860"},
+        {"float p = -(1.5f - .25) * 2e2 / 2.0;", "-125"},
+        {"int2 p = (CmpLess, FILTER_BILINEAR);", "2 60"},
+    };
+    for (const auto &c : cases) {
+        auto effect = Compile(c.declaration);
+        ASSERT_TRUE(effect) << c.declaration << testing::PrintToString(log_.Take());
+        EXPECT_EQ(ValueText(*effect->GetParams()[0]), c.value) << c.declaration;
+    }
+}
+
+// Compares render states (and, from id 100 on, the sampler states of unit 0) that an assignment leaves in its pass.
+TEST_F(EffectCompilerTest, SetsStates) {
+    constexpr uint32_t kOne = std::bit_cast<uint32_t>(1.5f), kSampler = 100;
+    const struct {
+        const char *assignment;
+        std::map<uint32_t, uint32_t> states;
+    } cases[] = {
+        {"RS_ZTest", {{RS_ZTest, 0}}},
+        {"CullMode = CULL_BACK", {{RS_CullMode, 2}}},
+        {"RS_ZOffsetScale = 1.5", {{RS_ZOffsetScale, kOne}}},
+        {"RS_ZOffsetScale = 1", {{RS_ZOffsetScale, 1}}},
+        {"RS_BlendColor = 0xFF102030", {{RS_BlendColor, 0xFF102030}}},
+        {"RS_ColorWriteMask = ColorMaskRGB | ColorMaskAlpha", {{RS_ColorWriteMask, 15}}},
+        {"BlendFactor", {{RS_BlendSeparateAlpha, 0}, {RS_BlendSrcFactor, 6}, {RS_BlendDstFactor, 7}}},
+        {"BlendFactor = (BLEND_ONE, 15, 3)",
+         {{RS_BlendSeparateAlpha, 0}, {RS_BlendSrcFactor, 1}, {RS_BlendDstFactor, 15}}},
+        {"BlendFactor = (1, 2, 3, 4)",
+         {{RS_BlendSeparateAlpha, 1},
+          {RS_BlendSrcFactor, 1},
+          {RS_BlendDstFactor, 2},
+          {RS_BlendSrcAlphaFactor, 3},
+          {RS_BlendDstAlphaFactor, 4}}},
+        {"BlendOperation = BlendMax", {{RS_BlendOp, 4}}},
+        {"BlendOperation = (1, 2)", {{RS_BlendOp, 1}, {RS_BlendAlphaOp, 2}}},
+        {"DepthOffset = 1.5", {{RS_ZOffsetScale, kOne}, {RS_ZOffsetUnit, 0}}},
+        {"DepthOffset = (0.0, 1.5)", {{RS_ZOffsetScale, 0}, {RS_ZOffsetUnit, kOne}}},
+        {"StencilOperation = (1, 2, 3)", {{RS_StencilFailOp, 1}, {RS_StencilZFailOp, 2}, {RS_StencilPassOp, 3}}},
+        {"BackStencilOperation", {{RS_BackStencilFailOp, 0}, {RS_BackStencilZFailOp, 0}, {RS_BackStencilPassOp, 0}}},
+        {"StencilMask = 3", {{RS_StencilMask, 3}, {RS_BackStencilMask, 3}}},
+        {"StencilRef = 4", {{RS_StencilRef, 4}, {RS_BackStencilRef, 4}}},
+        {"StencilWriteMask = 5", {{RS_StencilWriteMask, 5}, {RS_BackStencilWriteMask, 5}}},
+        {"AlphaFunc = 1", {}},
+        {"SamplerMipBias[0] = 1.5", {{kSampler + SS_LodBias, kOne}}},
+        {"SamplerFilter[0]",
+         {{kSampler + SS_MinFilter, 1}, {kSampler + SS_MagFilter, 1}, {kSampler + SS_MipFilter, 1}}},
+        {"SamplerFilter[0] = FILTER_POINTER",
+         {{kSampler + SS_MinFilter, 0}, {kSampler + SS_MagFilter, 0}, {kSampler + SS_MipFilter, 0}}},
+        {"SamplerFilter[0] = FILTER_ANISOTROPIC",
+         {{kSampler + SS_MinFilter, 1},
+          {kSampler + SS_MagFilter, 1},
+          {kSampler + SS_MipFilter, 1},
+          {kSampler + SS_Anisotropy, 3}}},
+    };
+    for (const auto &c : cases) {
+        auto effect = Compile(std::string("technique { pass { ") + c.assignment + "; } }");
+        ASSERT_TRUE(effect) << c.assignment << testing::PrintToString(log_.Take());
+        auto states = Values(effect->GetPass(1, 1)->GetRenderStates());
+        for (auto [id, value] : Values(effect->GetPass(1, 1)->GetSamplerStates(0))) states[kSampler + id] = value;
+        EXPECT_EQ(states, c.states) << c.assignment;
+    }
+    EXPECT_THAT(log_.Take(),
+                ElementsAre("warning: shader\\water.fx(1:32): AlphaFunc renderstate has been deprecated!"));
+}
+
+TEST_F(EffectCompilerTest, CountsWhatIsWrongAndTellsWhere) {
+    const struct {
+        const char *source;
+        std::vector<std::string> errors; // of "e.fx(line:column): ..." what follows the file name
+    } cases[] = {
+        {"float a;\nfloat a;", {"(2:7): Duplicate param name a"}},
+        {"texture a = 1;", {"(1:13): Can't init texture type a"}},
+        {"string a = 1;", {"(1:12): Must init a with string!"}},
+        {"float a = \"x\";", {"(1:11): Must init a with same buffer size!"}},
+        {"float4 a = 1.0;\nint b = (1, 2);",
+         {"(1:12): Must init a with same buffer size!", "(2:14): Must init b with same buffer size!"}},
+        {"float4 a[0];", {"(1:11): Initialize annotation param a Failed"}},
+        {"float4 a[-1];", {"(1:12): Initialize annotation param a Failed"}},
+        {"float4 a[1073741825];", {"(1:20): Initialize annotation param a Failed"}},
+        {"int a = 1 / 0;", {"(1:13): 1 / 0 has no result"}},
+        {"int a = (-2147483647 - 1) % -1;", {"(1:30): -2147483648 % -1 has no result"}},
+        {"float a < int b = 1; int b = 2; int c = (1, 2); >;",
+         {"(1:47): Must init c with same buffer size!", "(1:49): Duplicate annotation param name b"}},
+        {"SamplerTexture[0] = a; texture a;", {"(1:21): Texture binding failed! Can't find param a"}},
+        {"texture a; SamplerTexture[64] = a;", {"(1:33): There is no sampler unit 64"}},
+        {"SS_MinFilter[-1] = 0; SamplerFilter[2000000000];",
+         {"(1:20): There is no sampler unit -1", "(1:47): There is no sampler unit 2000000000"}},
+        {"RS_ZTest = 2;", {"(1:12): Value 2 not valid for renderstate 0"}},
+        {"RS_ZTest = \"x\";", {"(1:12): Renderstate 0 init failed"}},
+        {"SS_MinFilter[0] = 4;", {"(1:19): Value 4 not valid for samplestate 0"}},
+        {"SS_MinFilter[0] = \"x\";", {"(1:19): Samplestate 0 init failed"}},
+        {"SamplerFilter[0] = FilterLinear;", {"(1:20): Unknown SampleFilter 1"}},
+        {"SamplerFilter[0] = \"x\";", {"(1:20): SampleFilter invalid value"}},
+        {"BlendFactor = 1;",
+         {"(1:15): BlendFactor needs two or four element tuple for source and destination factor or plus with alpha "
+          "source and destination factor"}},
+        {"BlendFactor = (-1, 0, 0, 16);",
+         {"(1:28): BlendFactor invalid value for color!", "(1:28): BlendFactor invalid value for alpha!"}},
+        {"BlendOperation = (8, 8);",
+         {"(1:23): BlendOperation invalid value for color", "(1:23): BlendOperation invalid value for alpha"}},
+        {"BlendOperation = 1.0;",
+         {"(1:18): BlendOperation needs one or two element tuple for BlendOp or plus with BlendAlphaOp"}},
+        {"DepthOffset = (1, 2);",
+         {"(1:20): DepthOffset needs one or two float tuple for ZOffsetScale and ZOffsetUnit"}},
+        {"StencilOperation = (1, 2);",
+         {"(1:25): StencilOperation needs three element tuple for failop, zfailop and pass op!"}},
+        {"BackStencilOperation = (1, 2, 8);", {"(1:32): BackStencilOperation invalid value!"}},
+        {"StencilMask = 256;", {"(1:15): StencilMask value must not greater than 255."}},
+        {"StencilRef;", {"(1:1): StencilRef needs one int value"}},
+        {"technique { pass {\n VertexShader = \"b.vs\" vs VS; } }",
+         {"(2:29): Load shader source failed, file b.vs may not exist"}},
+        {"technique { pass {\n PixelShader = \"lost\" ps PS; } }",
+         {"(2:28): Load shader source failed, file lost may not exist"}},
+        // After a syntax error nothing more is looked at.
+        {"int a = 1 + 2.0; float a;", {"(1:13): syntax error"}},
+        {"int a = b;", {"(1:9): syntax error"}},
+        {"float a = (1.0,);", {"(1:16): syntax error"}},
+        {"technique { }\nfloat a;", {"(2:1): syntax error"}},
+        {"technique { pass { } RS_ZTest; }", {"(1:22): syntax error"}},
+        {"technique { pass { PixelShader = \"a.ps\" PS; } }", {"(1:43): syntax error"}},
+        {"technique /* no brace */", {"(1:16): syntax error"}},
+    };
+    compiler_.SetPath("e.fx");
+    for (const auto &c : cases) {
+        EXPECT_FALSE(Compile(c.source)) << c.source;
+        std::vector<std::string> lines = log_.Take(), errors;
+        EXPECT_EQ(lines.back(), "Failed to compile kfx e.fx, Error Count " + std::to_string(c.errors.size()));
+        for (const std::string &line : lines)
+            if (line.starts_with("e.fx")) errors.push_back(line.substr(4));
+        EXPECT_EQ(errors, c.errors) << c.source;
+    }
+}
+
+TEST_F(EffectCompilerTest, NamesTheFileThatHoldsAnError) {
+    opener_->files["b.h"] = "float b;\nfloat b;";
+    EXPECT_FALSE(Compile("#include \"b.h\"\nfloat b;"));
+    EXPECT_THAT(log_.Take(),
+                ElementsAre("b.h(2:7): Duplicate param name b", "shader\\water.fx(2:7): Duplicate param name b",
+                            "Failed to compile kfx shader\\water.fx, Error Count 2"));
+}
+
+// What the preprocessor or the scanner can't read ends the input; it is no error by itself.
+TEST_F(EffectCompilerTest, KeepsWhatStandsBeforeTheEndOfItsInput) {
+    const struct {
+        const char *rest, *message;
+    } cases[] = {
+        {"\n#include \"none.h\"\nfloat b;", "shader\\water.fx(2:1): "},
+        {"\n#include \"lost\"\nfloat b;", "shader\\water.fx(2:1): "},
+        {"\n#error stop\nfloat b;", "shader\\water.fx(2:1): "},
+        {"\n#define TRUE 2\nfloat b;", "shader\\water.fx(2:"},
+        {"?; float b;", "shader\\water.fx(1:10): Unknown Symbol ?"},
+        {"while float b;", "shader\\water.fx(1:10): Unknown Symbol while"},
+        {"0X1F; float b;", "warning: 0X1F is not a vaild integer number."},
+    };
+    for (const auto &c : cases) {
+        auto effect = Compile(std::string("float a; ") + c.rest);
+        ASSERT_TRUE(effect) << c.rest;
+        EXPECT_TRUE(effect->IsCutShort());
+        EXPECT_EQ(effect->GetParamCount(), 1u) << c.rest;
+        EXPECT_THAT(log_.Take(), ElementsAre(HasSubstr(c.message))) << c.rest;
+    }
+    EXPECT_FALSE(Compile("float a < int b = 1; >= 2;"));
+    EXPECT_THAT(log_.Take(), ElementsAre(HasSubstr("(1:22): Unknown Symbol >="), HasSubstr("(1:22): syntax error"),
+                                         HasSubstr("Error Count 1")));
+}
+
+TEST_F(EffectCompilerTest, StoresTheValuesOfMacros) {
+    const struct {
+        const char *source;
+        std::optional<int> value; // of M
+        const char *warning = nullptr;
+    } cases[] = {
+        {"#define M (2+3)*4", 20},
+        {"#define A 5\n#define M A<<1 /* twice */", 10},
+        {"#define M A+1\n#define A 5", 6},
+        {"#define M", 1},
+        {"#define M -1", -1},
+        {"#define M 7/2 - -1", std::nullopt, "warning: Failed to derivate the value of definition M"},
+        {"#define M 2 - (-7%2)", 3},
+        {"#define M !0 + ~1 * 2", -3},
+        {"#define M (1 < 2) + (2 <= 1) + (3 > 2) * 2 + (3 >= 4) + (1 == 1) * 4 + (1 != 1)", 7},
+        {"#define M 1 || 0 && 0 | 12 ^ 4 & 6 >> 1", 1},
+        {"#define M 010 + 0x1f", 41},
+        {"#define M 4294967295", -1},
+        {"#define M 1 / 0", std::nullopt, "warning: Failed to derivate the value of definition M"},
+        {"#define A -2147483647 - 1\n#define M A / -1", std::nullopt,
+         "warning: Failed to derivate the value of definition M"},
+        {"#define M 1 2", std::nullopt, "warning: Failed to derivate the value of definition M"},
+        {"#define M defined(A)", std::nullopt, "warning: Failed to derivate the value of definition M"},
+        {"#define M 1.5", std::nullopt, "warning: 1.5 is not a vaild integer number."},
+        {"#define M \"x\"", std::nullopt, "invalid operator \"x\", 0x"},
+        {"#define M (1+2", std::nullopt, "Unmatch ( or )"},
+        {"#define M 1+2)", std::nullopt, "Mismatched )"},
+        {"#define M(x) 1", std::nullopt},
+        {"#define M 2\n#undef M", std::nullopt},
+        // The compile's own defines: N is 3.
+        {"#define M N", 3},
+        {"#undef N\n#define N 4\n#define M N", 4},
+        {"#undef N\n#define M N", 3}, // N comes back in the end
+    };
+    for (const auto &c : cases) {
+        compiler_.ClearDefines();
+        compiler_.SetDefine("N", 3, true);
+        std::shared_ptr<DefineMap> defines = GetDefines(c.source);
+        ASSERT_TRUE(defines) << c.source;
+        int value = 0;
+        EXPECT_EQ(defines->Get("M", &value), c.value.has_value()) << c.source;
+        EXPECT_EQ(value, c.value.value_or(0)) << c.source;
+        if (c.warning)
+            EXPECT_THAT(log_.Take(), ElementsAre(HasSubstr(c.warning))) << c.source;
+        else
+            EXPECT_THAT(log_.Take(), IsEmpty()) << c.source;
+    }
+}
+
+TEST_F(EffectCompilerTest, LetsASourceRepeatADefine) {
+    compiler_.SetDefine("DEPTH", -3, true);
+    auto effect = Compile("#define TRUE 1\n#define FALSE 0\n#define DEPTH -3\nint a = DEPTH;");
+    ASSERT_TRUE(effect);
+    EXPECT_FALSE(effect->IsCutShort());
+    EXPECT_EQ(*effect->GetParamIntData(1), -3);
+    compiler_.ClearDefines();
+    EXPECT_TRUE(Compile("#ifdef TRUE\n float a\n#endif\n")) << "not even TRUE is left";
+}
+
+// A node gets its states when the next one begins, and then overwrites what nodes before it have set differently.
+TEST_F(EffectCompilerTest, HandsStatesDownToPasses) {
+    auto effect = Compile(R"(
+        RS_ZTest = 1;
+        technique { RS_CullMode = CullBack; pass { RS_CullMode = CullNone; RS_Blend = 1; } pass { } }
+        technique { pass { RS_ZTest = 0; SS_MagFilter[3] = 1; } }
+        technique { RS_CullMode = CullFront; })");
+    ASSERT_TRUE(effect);
+    using StateValues = std::map<uint32_t, uint32_t>;
+    EXPECT_EQ(Values(effect->GetPass(1, 1)->GetRenderStates()),
+              (StateValues{{RS_ZTest, 1}, {RS_CullMode, CullBack}, {RS_Blend, 1}}));
+    EXPECT_EQ(Values(effect->GetPass(1, 2)->GetRenderStates()), (StateValues{{RS_ZTest, 1}, {RS_CullMode, CullBack}}));
+    EXPECT_EQ(Values(effect->GetPass(2, 1)->GetRenderStates()), (StateValues{{RS_ZTest, 1}})) << "from the effect";
+    EXPECT_FALSE(effect->GetPass(2, 1)->GetSamplerStates(2));
+    EXPECT_TRUE(effect->GetPass(2, 1)->GetSamplerStates(3));
+    EXPECT_FALSE(effect->GetChild(3)->GetRenderStates()) << "a technique without passes never gets its states";
+}
+
+TEST_F(EffectCompilerTest, MakesPipelinesWhenItHasADevice) {
+    const char *source = "technique { pass { PixelShader = \"a.ps\" ps PS; } }";
+    auto effect = Compile(source, &device_);
+    ASSERT_TRUE(effect);
+    EXPECT_EQ(device_.TakeCalls(), (test::Calls{"compile - pixel text", "bind 0"}));
+    device_.compiles = false;
+    EXPECT_TRUE(Compile(source, &device_)) << "a pass that fails can be tried again later";
 }
 
 } // namespace

@@ -1,4 +1,4 @@
-#include "tests/engine/fx/factory/FakeCompiler.h"
+#include "tests/engine/fx/support/FxTestSupport.h"
 
 #include "engine/fx/DefineMap.h"
 #include "engine/fx/DefineTemplate.h"
@@ -13,6 +13,7 @@ namespace {
 using testing::ElementsAre;
 
 constexpr char kEffect[] = "shader\\water.fx";
+constexpr char kSource[] = "technique { pass { VertexShader = \"water.vs\" vs VS; } }\n";
 constexpr char kCode[] = "0102030405060708090A0B0C0D0E0F10"; // that of test::MakeRichEffect
 
 class EffectFactoryTest : public testing::Test {
@@ -72,34 +73,54 @@ TEST_F(EffectFactoryTest, DropsWhatWasCompiledUnderAnotherCheckCode) {
 }
 
 TEST_F(EffectFactoryTest, CompilesAVariantOnceAndKeepsItForTheNextRun) {
-    opener_->files[kEffect] = "source";
+    opener_->files[kEffect] = kSource;
     factory_.behavior = CacheWriteEffect;
-    test::compiledSources = 0;
     auto effect = Create();
     ASSERT_TRUE(effect);
     EXPECT_EQ(Create(), effect);
     EXPECT_NE(Create({{"FOG", 0}}), effect);
-    EXPECT_EQ(test::compiledSources, 2);
+    EXPECT_EQ(opener_->asked[kEffect], 2);
     EXPECT_EQ(cache_->files.size(), 2u);
 
     factory_.Clear(); // as after a start
     factory_.behavior = CacheReadEffect | CacheWriteEffect;
     EXPECT_NE(Create(), effect);
-    EXPECT_EQ(test::compiledSources, 2) << "read from the cache";
+    EXPECT_EQ(opener_->asked[kEffect], 2) << "read from the cache";
     for (auto &[path, content] : cache_->files) content.resize(200);
     factory_.Clear();
     EXPECT_TRUE(Create());
-    EXPECT_EQ(test::compiledSources, 3) << "a damaged entry is replaced";
+    EXPECT_EQ(opener_->asked[kEffect], 3) << "a damaged entry is replaced";
     EXPECT_GT(cache_->files[cache_->GetEffectPath(kEffect, 1)].size(), 200u);
 }
 
-TEST_F(EffectFactoryTest, KeepsNoEffectOfASourceThatWasCutShort) {
-    factory_.behavior = CacheWriteEffect;
-    opener_->files[kEffect] = test::kBrokenSource;
-    EXPECT_FALSE(Create());
-    opener_->files[kEffect] = test::kCutSource;
-    EXPECT_TRUE(Create());
+TEST_F(EffectFactoryTest, StoresNothingOfASourceThatWasCutShort) {
+    factory_.behavior = CacheWriteEffect | CacheWritePipeline;
+    opener_->files[kEffect] = "float";
+    EXPECT_FALSE(Create({}, &device_));
+    opener_->files[kEffect] = std::string(kSource) + "#include \"more.h\"";
+    EXPECT_TRUE(Create({}, &device_));
+    EXPECT_THAT(device_.TakeCalls(), testing::Contains("compile text -"));
     EXPECT_TRUE(cache_->files.empty());
+
+    factory_.Clear();
+    opener_->files["more.h"] = "technique { }";
+    EXPECT_EQ(Create({}, &device_)->GetChildCount(), 2u);
+    EXPECT_EQ(cache_->files.size(), 2u) << "effect and pipeline";
+}
+
+TEST_F(EffectFactoryTest, CompilesWithCachedPipelinesAndShaderTexts) {
+    factory_.behavior = CacheReadPipeline | CacheReadShader;
+    opener_->files[kEffect] = kSource;
+    cache_->files[cache_->GetShaderPath(kEffect, 1, 1, 1, false)] = "cached text";
+    ASSERT_TRUE(Create({}, &device_));
+    EXPECT_EQ(device_.TakeCalls(), (test::Calls{"compile cached text -", "bind 0"}));
+
+    factory_.Clear();
+    opener_->asked.clear();
+    cache_->files = {{cache_->GetPipelinePath(kEffect, 1, 1, 1), std::string("pipeline ") + kCode}};
+    ASSERT_TRUE(Create({}, &device_));
+    EXPECT_EQ(device_.TakeCalls(), (test::Calls{"load", "bind 0"}));
+    EXPECT_EQ(opener_->asked.count("water.vs"), 0u);
 }
 
 TEST_F(EffectFactoryTest, RemembersThatThereIsNoTemplate) {
