@@ -43,25 +43,14 @@ uint32_t ReadCount(ByteReader &reader, size_t size, const ByteReader &source) {
     return reader.Ok() ? uint32_t(count) : 0;
 }
 
-void SkipValue(ByteReader &reader) {
-    switch (ValueType(reader.Read<uint8_t>())) {
-    case ValueType::String:
-        reader.ReadZeroTerminated();
-        break;
-    case ValueType::Int:
-    case ValueType::UInt:
-    case ValueType::Float:
-        reader.Skip(4);
-        break;
-    case ValueType::Bool:
-        reader.Skip(1);
-        break;
-    case ValueType::FloatArray:
-        reader.Skip(4 * uint64_t(reader.Read<uint32_t>()));
-        break;
-    default:
-        break;
-    }
+inline void SkipValue(ByteReader &reader) {
+    // None, String, Int, Bool, UInt, Float, FloatArray; any other type has no data.
+    static constexpr uint8_t sizes[256] = {0, 0, 4, 1, 4, 4, 4};
+    const uint8_t type = reader.Read<uint8_t>();
+    const std::span<const uint8_t> data = reader.ReadBytes(sizes[type]);
+    if (ValueType(type) == ValueType::String) reader.ReadZeroTerminated();
+    if (ValueType(type) == ValueType::FloatArray && !data.empty())
+        reader.Skip(4 * uint64_t(LoadNumber<uint32_t>(data.data())));
 }
 
 } // namespace
