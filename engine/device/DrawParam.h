@@ -87,6 +87,7 @@ public:
     DrawVerticeParam() = default;
     // Over the same buffer slots.
     DrawVerticeParam(const DrawVerticeParam &) = default;
+    DrawVerticeParam &operator=(const DrawVerticeParam &) = default;
 
     void Reset() override;
     std::shared_ptr<DrawParam> Clone() const override;
@@ -102,6 +103,7 @@ public:
 
     DrawIndiceParam() = default;
     DrawIndiceParam(const DrawIndiceParam &) = default;
+    DrawIndiceParam &operator=(const DrawIndiceParam &) = default;
     // The same draw without the names; an indexed one gives its indices too.
     explicit DrawIndiceParam(const DrawVerticeParam &other);
 
@@ -121,7 +123,8 @@ public:
     static constexpr uint32_t kTypeId = 1050;
     static constexpr const char *kTypeName = "DrawIndiceInstanceParam";
 
-    explicit DrawIndiceInstanceParam(const DrawIndiceParam &other) : Implements(other) {}
+    explicit DrawIndiceInstanceParam(const DrawIndiceParam &other) { DrawIndiceParam::operator=(other); }
+    DrawIndiceInstanceParam(const DrawIndiceInstanceParam &) = default;
 
     std::shared_ptr<DrawParam> Clone() const override;
 

@@ -152,6 +152,8 @@ public:
     void FinishRecordedDraws() final;
 
 protected:
+    // The end of Draw, for back ends that come there by another way. Answers to the parameter's type.
+    void DrawPrepared(const DrawParam &param, bool clone);
     virtual void DrawVertice(const DrawVerticeParam &param) = 0;
     virtual void DrawIndice(const DrawIndiceParam &param) = 0;
     virtual void DrawCloneIndice(const DrawIndiceParam &param) = 0;

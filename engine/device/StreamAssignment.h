@@ -46,7 +46,8 @@ public:
     }
 
 private:
-    void Move(uint32_t element, uint32_t stream);
+    void Append(uint32_t element, uint32_t stream);
+    void Remove(uint32_t element);
     void UpdateHash();
 
     VertexElements elements_;

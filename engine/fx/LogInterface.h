@@ -1,17 +1,11 @@
 #pragma once
 
-#include <memory>
+#include "engine/common/LibraryLog.h"
 
 namespace kivo::fx {
 
 // Where the effect library's messages go; the device installs one.
-class LogInterface {
-public:
-    virtual ~LogInterface() = default;
-    virtual void Error(const char *text) = 0;
-    virtual void Warning(const char *text) = 0;
-    virtual void Log(int level, const char *text) = 0;
-};
+using common::LogInterface;
 
 // Replaces the one interface of the process. Only while the device is being made: the functions below read it without a
 // lock.

@@ -10,9 +10,9 @@ class IUpdateCommand;
 // command for the device copies. Used under the lock of the resource, or of the device copy, that owns it.
 class KVMemoryImpl {
 public:
-    // Null for textures and surfaces, which have no such copies.
-    static std::unique_ptr<KVMemoryImpl> Create(const ResourceDesc &desc);
-    ~KVMemoryImpl();
+    // Null for textures and surfaces, which have no such copies, and when there is no memory.
+    static std::unique_ptr<KVMemoryImpl> Create(const ResourceDesc &desc, ResourceUsage usage);
+    virtual ~KVMemoryImpl();
     KVMemoryImpl(const KVMemoryImpl &) = delete;
     KVMemoryImpl &operator=(const KVMemoryImpl &) = delete;
 
@@ -22,19 +22,21 @@ public:
     std::shared_ptr<IUpdateCommand> Unlock();
     // Takes over what a command of the same kind of buffer writes, and gives one over this copy's bytes for it; empty,
     // with nothing changed, for any other command and for one that leaves the buffer.
-    std::shared_ptr<IUpdateCommand> Merge(const std::shared_ptr<IUpdateCommand> &command);
+    virtual std::shared_ptr<IUpdateCommand> Merge(const std::shared_ptr<IUpdateCommand> &command) = 0;
 
     const std::shared_ptr<uint8_t[]> &GetData() const { return bytes_; }
     uint32_t GetSize() const { return size_; }
 
-private:
-    KVMemoryImpl(ResourceType type, uint32_t size, const void *data);
-    bool Holds(LockRange range) const { return uint64_t(range.offset) + range.size <= size_; }
-    std::shared_ptr<IUpdateCommand> MakeCommand(LockRange range) const;
+protected:
+    KVMemoryImpl(std::shared_ptr<uint8_t[]> bytes, uint32_t size);
+    // Where the range's bytes lie; null, with an error in the log, when it leaves the buffer.
+    uint8_t *Find(LockRange range) const;
+    virtual std::shared_ptr<IUpdateCommand> MakeCommand(LockRange range) const = 0;
+    virtual const char *GetName() const = 0; // for messages
 
-    const ResourceType type_;
+private:
+    const std::shared_ptr<uint8_t[]> bytes_;
     const uint32_t size_;
-    std::shared_ptr<uint8_t[]> bytes_;
     LockRange locked_;
 };
 

@@ -5,6 +5,7 @@
 #include <deque>
 #include <optional>
 #include <thread>
+#include <utility>
 #include <vector>
 
 namespace kivo::rm {
@@ -14,17 +15,17 @@ class RenderSurfaceImpl;
 class TextureImpl;
 class VertexBufferImpl;
 
-// One copy of a resource: owns the back end's object and hands it to the manager when it cannot go at once.
+// One copy of a resource: owns the back end's object, and leaves it to the manager when it cannot go at once.
 class ResourceShadow {
 public:
     explicit ResourceShadow(std::unique_ptr<KVResourceImpl> impl) : impl_(impl.release()) {}
     // For an object that the device owns.
     explicit ResourceShadow(KVResourceImpl &systemProvided) : impl_(&systemProvided) {}
-    ResourceShadow(ResourceShadow &&other) noexcept;
+    ResourceShadow(ResourceShadow &&other) noexcept
+        : serial(other.serial), impl_(std::exchange(other.impl_, nullptr)) {}
     ~ResourceShadow();
 
-    KVResourceImpl *GetImpl() const { return impl_; } // null when the creation failed
-    ResourceState GetState() const { return impl_ ? impl_->GetState() : ResourceState::Unknown; }
+    KVResourceImpl &GetImpl() const { return *impl_; }
 
     uint32_t serial = 0; // the last recorded write that this copy has received
 
@@ -42,21 +43,21 @@ public:
     KVResource(const KVResource &) = delete;
     KVResource &operator=(const KVResource &) = delete;
 
-    // The copy that draws use now; null when there is none or it has another type.
-    KVResourceImpl *GetImpl() const { return shadows_[current_.load(std::memory_order_acquire)].GetImpl(); }
+    // The copy that draws use now; the typed forms answer null for a resource of another type.
+    KVResourceImpl &GetImpl() const { return shadows_[current_.load(std::memory_order_acquire)].GetImpl(); }
     VertexBufferImpl *GetVertexBufferImpl() const;
     IndexBufferImpl *GetIndexBufferImpl() const;
     TextureImpl *GetTextureImpl() const;
     RenderSurfaceImpl *GetRenderSurfaceImpl() const;
 
-    ResourceType GetType() const;
-    ResourceState GetState() const;
-    ResourceUsage GetUsage() const;
+    ResourceType GetType() const { return GetImpl().GetType(); }
+    ResourceState GetState() const { return GetImpl().GetState(); }
+    ResourceUsage GetUsage() const { return GetImpl().GetUsage(); }
     uint32_t GetShadowCount() const { return uint32_t(shadows_.size()); }
 
     // Ties the current copy, and those of the resources this one is a view of, to the frame that is being recorded, and
     // answers it. Hot: takes no lock when this frame has used it already.
-    KVResourceImpl *Commit();
+    KVResourceImpl &Commit();
 
     // Goes to the next copy. Refused for a view of another resource.
     void Update(const std::shared_ptr<IUpdateCommand> &command, WriteOptions options = {});
@@ -77,28 +78,30 @@ private:
         WriteOptions options;
     };
 
-    KVResource(std::vector<ResourceShadow> shadows, uint32_t historyLimit, std::unique_ptr<KVMemoryImpl> memory,
-               std::vector<std::shared_ptr<KVResource>> dependencies);
+    // At least one shadow, and all of them made.
+    KVResource(std::vector<ResourceShadow> shadows, uint32_t historyLimit = 0,
+               std::unique_ptr<KVMemoryImpl> memory = nullptr,
+               std::vector<std::shared_ptr<KVResource>> dependencies = {});
 
-    KVResourceImpl *CommitSlowly();
+    KVResourceImpl &CommitSlowly();
     std::unique_lock<std::mutex> Own();
-    void GoToNextShadow();
-    void LeaveDrawnShadow();
+    void GoToNextShadow() { current_.store((current_ + 1) % GetShadowCount(), std::memory_order_release); }
+    void LeaveCommittedShadow();
     void Write(const std::shared_ptr<IUpdateCommand> &command, WriteOptions options);
     void CatchUp(ResourceShadow &shadow);
     void ForgetSeenUpdates();
 
-    std::vector<ResourceShadow> shadows_; // at least one; fixed from the start
-    const std::vector<std::shared_ptr<KVResource>> dependencies_;
+    const std::vector<std::shared_ptr<KVResource>> dependencies_; // what this resource is a view of
+    const std::unique_ptr<KVMemoryImpl> memory_;                  // guarded by mutex_, like what follows it
+    std::vector<ResourceShadow> shadows_;
     std::atomic<uint32_t> current_ = 0;
-    std::atomic<std::thread::id> lockedBy_{};
 
-    std::mutex mutex_;                  // guards what follows
-    std::deque<PendingUpdate> pending_; // the recorded writes that some copy still lacks
-    uint32_t serial_ = 0;               // of the last of them
-    const uint32_t historyLimit_;       // more of them than this, and all copies catch up at once
-    std::unique_ptr<KVMemoryImpl> memory_;
+    std::mutex mutex_;
+    std::atomic<std::thread::id> lockedBy_{};
     std::optional<OpenLock> lock_;
+    std::deque<PendingUpdate> pending_; // the recorded writes that some shadow still lacks
+    uint32_t serial_ = 0;               // of the last of them
+    const uint32_t historyLimit_;       // with more of them than this, all shadows catch up at once
 };
 
 } // namespace kivo::rm

@@ -26,7 +26,7 @@ public:
 // The Do... operations are the back end's. They run under the lock of this object.
 class KVResourceImpl {
 public:
-    KVResourceImpl() = default;
+    KVResourceImpl();
     virtual ~KVResourceImpl();
     KVResourceImpl(const KVResourceImpl &) = delete;
     KVResourceImpl &operator=(const KVResourceImpl &) = delete;
@@ -48,9 +48,9 @@ public:
     // For an object that its maker has made ready without Initialize.
     void SetReady(ResourceUsage usage);
     void Commit();
-    // The frame is done: ready again, unless a later one has committed it too.
-    void ApplyCommit(uint32_t frame);
-    // The same for whatever frame, when the device goes.
+    // The frame is done. True when that makes it ready again, and false when a later frame has committed it too.
+    bool ApplyCommit(uint32_t frame);
+    // Ready again whatever the frame, when the device goes.
     void EndCommit();
     // Frees the device object; only a ready one can. Look at the state afterwards.
     void Release();
@@ -59,6 +59,8 @@ public:
     void *Lock(LockRange range, bool discard);
     // With a memory copy: the command that carries what was written there.
     std::shared_ptr<IUpdateCommand> Unlock();
+    // Takes the command's bytes over into the memory copy, and gives the command that sends them on from there.
+    std::shared_ptr<IUpdateCommand> Merge(const std::shared_ptr<IUpdateCommand> &command);
     void Update(IUpdateCommand &command, bool discard);
     void Readback(IReadback &reader);
 
@@ -89,18 +91,26 @@ private:
     uint32_t CommitFrame() const { return uint32_t(word_.load(std::memory_order_relaxed)); }
     void SetState(ResourceState state) { word_.store(Word(state, CommitFrame()), std::memory_order_release); }
 
+    // Waits until no frame that is under way draws from here. True: the lock is held until End.
     bool Begin(ResourceState work, const char *verb);
     void End();
-    void FinishCommit();
+    bool FinishCommit();
+    void Refuse(const char *verb) const;
 
     std::atomic<uint64_t> word_ = 0;
     ResourceUsage usage_ = ResourceUsage::Default;
     ResourceState before_ = ResourceState::Unknown; // what End goes back to
-    bool counted_ = false;                          // its size stands in the memory counters
+    uint32_t countedSize_ = 0;                      // what it added to the memory counters
     std::mutex mutex_;
     std::condition_variable done_; // the committed frame is
     std::unique_ptr<KVMemoryImpl> memory_;
     KVResourceImpl *primary_ = nullptr;
 };
+
+// The resource as an interface of its type, such as TextureImpl; null when it has another type.
+template <class Impl>
+Impl *As(KVResourceImpl &resource) {
+    return resource.GetType() == Impl::kType ? static_cast<Impl *>(&resource) : nullptr;
+}
 
 } // namespace kivo::rm

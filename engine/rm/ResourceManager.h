@@ -3,9 +3,7 @@
 #include "engine/rm/ResourceTypes.h"
 
 #include <atomic>
-#include <list>
 #include <mutex>
-#include <span>
 #include <vector>
 
 namespace kivo::dyntex {
@@ -72,24 +70,17 @@ public:
 
 private:
     ResourceManager();
+    ~ResourceManager() = delete; // lives as long as the process
 
-    template <class Apply>
-    void ReturnCommitted(Apply apply);
     std::shared_ptr<KVResource> WrapSystemSurface(RenderSurfaceImpl *surface, const char *name);
 
     std::atomic<IResourceFactory *> factory_ = nullptr;
     std::atomic<uint32_t> frame_ = 0;
 
     std::mutex deletesMutex_;
-    std::list<std::unique_ptr<KVResourceImpl>> deletes_;
+    std::vector<std::unique_ptr<KVResourceImpl>> deletes_;
     std::mutex committedMutex_;
     std::vector<KVResourceImpl *> committed_;
 };
-
-// Device bytes of the live resources by type, and the bytes of their copies in ordinary memory. For the profiler.
-uint32_t GetResourceMemory(ResourceType type);
-uint32_t GetTotalResourceMemory();
-uint32_t GetMemoryCopySize();
-void ResetResourceMemory();
 
 } // namespace kivo::rm

@@ -9,11 +9,7 @@
 #include <type_traits>
 #include <utility>
 
-// Work for the render thread, which runs it in the order it was given in:
-//
-//     EnqueueRenderCommand("DeleteObject", [name] { g_gl.DeleteFramebuffers(1, &name); });
-//
-// A command owns what it uses: values and shared pointers. Commands stand in a ring and cost no allocation.
+// The ring in which render commands wait for their thread. How they get there: RenderThread.h.
 
 namespace kivo::device {
 
@@ -43,25 +39,27 @@ public:
     static constexpr uint32_t kAlignment = 16;
     static constexpr uint32_t kLargestCommand = 4096;
 
-    static RenderCommandRing &Instance();
-
     RenderCommandRing();
     ~RenderCommandRing();
 
-    // For the reader: runs the next command and frees its place. False when there is none.
-    bool RunNext();
-    // For the reader: returns when there is a command.
-    void WaitForCommand();
+    // Until Open and after Close writers are turned away.
+    void Open() { open_ = true; }
+    void Close();
+    // The reader: runs command after command until the ring is closed and empty.
+    void Run();
 
 private:
     friend class RenderCommandWriter;
 
     static constexpr uint32_t RoundUp(uint32_t size) { return (size + kAlignment - 1) & ~(kAlignment - 1); }
+    bool RunNext();
+    void Publish(uint32_t end);
 
     std::byte *const buffer_;
     std::mutex writers_;
-    // Offsets into the buffer, up to and including its end: equal ones mean that the ring is empty, and a full ring
-    // never has them equal.
+    std::atomic<bool> open_ = false; // changes under writers_
+    // Offsets into the buffer, its end included. The same ones mean that the ring is empty; the writer never fills it
+    // so far that they meet. Each side goes from the end to the beginning only when it has work there.
     alignas(64) std::atomic<uint32_t> write_ = 0;
     alignas(64) std::atomic<uint32_t> read_ = 0;
 };
@@ -75,7 +73,8 @@ public:
     RenderCommandWriter(const RenderCommandWriter &) = delete;
     RenderCommandWriter &operator=(const RenderCommandWriter &) = delete;
 
-    void *GetMemory() const { return ring_.buffer_ + begin_; }
+    // Where the command is to be constructed; null when the ring is closed.
+    void *GetMemory() const { return lock_ ? ring_.buffer_ + begin_ : nullptr; }
     // The command stands in its place and may run.
     void Commit();
 
@@ -88,33 +87,10 @@ private:
     uint32_t end_ = 0;
 };
 
-// --- The render thread ---
-
-// False when the thread cannot be started: commands then run at once, as without it.
-bool SetRenderThreadEnabled(bool enable);
-// Runs what is recorded, then ends the thread.
-void StopRenderThread();
-// Whether commands of the calling thread are recorded. If not, they run at once: there is no render thread, or this is
-// it.
-bool IsRecordingCommands();
-// Returns when everything that was recorded before has run.
-void FlushRenderCommands();
-
-// Counts marks that the render thread has not reached yet.
-class FRenderCommandFence {
-public:
-    void BeginFence();
-    // Until at most `target` marks are left.
-    void Wait(uint32_t target = 0);
-
-private:
-    std::atomic<uint32_t> left_ = 0;
-};
-
 template <class Work>
 class WorkCommand final : public FRenderCommand {
 public:
-    WorkCommand(const char *name, Work work) : name_(name), work_(std::move(work)) {}
+    WorkCommand(const char *name, Work &&work) : name_(name), work_(std::move(work)) {}
     uint32_t Execute() override {
         work_();
         return sizeof(*this);
@@ -126,18 +102,16 @@ private:
     Work work_;
 };
 
-// Records the work, or runs it at once.
+// False, with the work untouched, when the ring is closed.
 template <class Work>
-void EnqueueRenderCommand(const char *name, Work work) {
-    if (!IsRecordingCommands()) {
-        work();
-        return;
-    }
+bool Record(RenderCommandRing &ring, const char *name, Work &work) {
     using Command = WorkCommand<Work>;
     static_assert(sizeof(Command) <= RenderCommandRing::kLargestCommand);
     static_assert(alignof(Command) <= RenderCommandRing::kAlignment);
-    RenderCommandWriter writer(RenderCommandRing::Instance(), sizeof(Command));
-    new (writer.GetMemory()) Command(name, std::move(work));
+    RenderCommandWriter writer(ring, sizeof(Command));
+    void *memory = writer.GetMemory();
+    if (memory) new (memory) Command(name, std::move(work));
+    return memory != nullptr;
 }
 
 } // namespace kivo::device

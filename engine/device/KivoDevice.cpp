@@ -1,0 +1,189 @@
+#include "engine/device/KivoDevice.h"
+
+#include "engine/common/DebugPrintf.h"
+#include "engine/common/Log.h"
+#include "engine/device/RenderThread.h"
+#include "engine/fx/LogInterface.h"
+#include "engine/fx/States.h"
+#include "engine/rm/KVResource.h"
+#include "engine/rm/Log.h"
+#include "engine/rm/ResourceManager.h"
+
+namespace kivo::device {
+namespace {
+
+KivoDevice *g_current = nullptr;
+
+// What the effect and the resource library have to say goes into the engine's log.
+class LibraryMessages final : public common::LogInterface {
+public:
+    void Error(const char *text) override { common::LogError("%s", text); }
+    void Warning(const char *text) override { common::LogWarning("%s", text); }
+    void Log(int level, const char *text) override { common::LogPrint(level, "%s", text); }
+};
+
+struct DefaultState {
+    uint32_t id;
+    uint32_t value;
+};
+
+// All others are 0.
+constexpr DefaultState kRenderDefaults[] = {
+    {fx::RS_ZTest, 1},
+    {fx::RS_ZFunc, fx::CmpLEqual},
+    {fx::RS_ZWritable, 1},
+    {fx::RS_StencilMask, 255},
+    {fx::RS_StencilWriteMask, 255},
+    {fx::RS_StencilFunc, fx::CmpAlways},
+    {fx::RS_BackStencilMask, 255},
+    {fx::RS_BackStencilWriteMask, 255},
+    {fx::RS_BackStencilFunc, fx::CmpAlways},
+    {fx::RS_BlendSrcFactor, fx::FactorSrcAlpha},
+    {fx::RS_BlendDstFactor, fx::FactorInvSrcAlpha},
+    {fx::RS_BlendSrcAlphaFactor, fx::FactorSrcAlpha},
+    {fx::RS_BlendDstAlphaFactor, fx::FactorInvSrcAlpha},
+    {fx::RS_ColorWriteMask, fx::ColorMaskAll},
+    {fx::RS_CullMode, fx::CullBack},
+};
+constexpr DefaultState kSamplerDefaults[] = {
+    {fx::SS_MinFilter, fx::FilterLinear}, {fx::SS_MagFilter, fx::FilterLinear}, {fx::SS_MipFilter, fx::FilterNearest},
+    {fx::SS_AddressU, fx::AddressWrap},   {fx::SS_AddressV, fx::AddressWrap},   {fx::SS_AddressW, fx::AddressWrap},
+};
+
+template <size_t count>
+std::shared_ptr<fx::States> WithDefaults(std::shared_ptr<fx::States> states, const DefaultState (&defaults)[count]) {
+    for (auto [id, value] : defaults) fx::SetStateValue(states.get(), id, value);
+    return states;
+}
+
+} // namespace
+
+KivoDevice *KivoDevice::Current() { return g_current; }
+
+KivoDevice::KivoDevice()
+    : renderStates_(WithDefaults(fx::MakeAllRenderStates(), kRenderDefaults)),
+      samplerStates_(WithDefaults(fx::MakeAllSamplerStates(), kSamplerDefaults)) {
+    auto messages = std::make_shared<LibraryMessages>();
+    fx::SetLogInterface(messages);
+    rm::g_log.Install(messages);
+    g_current = this;
+    rm::ResourceManager::Instance().SetFactory(this);
+}
+
+KivoDevice::~KivoDevice() {
+    rm::ResourceManager &manager = rm::ResourceManager::Instance();
+    manager.FinishAllFrames();
+    manager.SetFactory(nullptr);
+    g_current = nullptr;
+}
+
+void KivoDevice::SetInitialized(std::shared_ptr<ISwapChain> primary) {
+    primarySwapChain_ = std::move(primary);
+    currentSwapChain_ = primarySwapChain_;
+    initialized_ = true;
+}
+
+void KivoDevice::Uninitialize() {
+    ForgetDeviceObjects();
+    renderTarget_.reset();
+    // While the graphics interface, which may belong to the swap chain, can still free them.
+    rm::ResourceManager::Instance().FinishAllFrames();
+    currentSwapChain_.reset();
+    primarySwapChain_.reset();
+    initialized_ = false;
+}
+
+DeviceState KivoDevice::Reset(SwapChainParam &param) {
+    if (primarySwapChain_) primarySwapChain_->Reset(param);
+    return ResetDevice();
+}
+
+void KivoDevice::BeginRender() {
+    if (inFrame_) return;
+    rm::ResourceManager::Instance().ProcessDeletes();
+    inFrame_ = true;
+    DoBeginRender();
+}
+
+void KivoDevice::EndRender() {
+    SetRenderTarget(nullptr);
+    rm::ResourceManager &manager = rm::ResourceManager::Instance();
+    const uint32_t frame = manager.NextFrame();
+    DoEndRender(frame);
+    if (currentSwapChain_)
+        currentSwapChain_->Present();
+    else
+        manager.ProcessCommits(frame);
+    inFrame_ = false;
+}
+
+void KivoDevice::SetStateBlock(const fx::States *states) { fx::ApplyStateBlock(states, this); }
+
+void KivoDevice::SetSamplerStateBlock(uint32_t unit, const fx::States *states) {
+    if (unit < GetSamplerCount()) fx::ApplySamplerStateBlock(unit, states, this);
+}
+
+void KivoDevice::ResetStates() {
+    SetStateBlock(renderStates_.get());
+    for (uint32_t unit = 0; unit < GetSamplerCount(); ++unit) SetSamplerStateBlock(unit, samplerStates_.get());
+}
+
+void KivoDevice::Draw(const std::shared_ptr<DrawParam> &param, bool clone) {
+    param->Prepare();
+    DrawPrepared(*param, clone);
+}
+
+void KivoDevice::DrawPrepared(const DrawParam &param, bool clone) {
+    switch (param.GetTypeId()) {
+    case DrawIndiceParam::kTypeId: {
+        const auto &indexed = static_cast<const DrawIndiceParam &>(param);
+        return clone ? DrawCloneIndice(indexed) : DrawIndice(indexed);
+    }
+    case DrawVerticeParam::kTypeId:
+        return DrawVertice(static_cast<const DrawVerticeParam &>(param));
+    case DrawIndiceInstanceParam::kTypeId: {
+        const auto &instanced = static_cast<const DrawIndiceInstanceParam &>(param);
+        if (instanced.instanceCount) return DrawIndiceInstance(instanced);
+        return common::DebugPrintf("[KivoDevice::Draw]Invalid DrawIndiceInstanceParam");
+    }
+    }
+}
+
+void KivoDevice::SetRenderTarget(std::shared_ptr<rm::KVRenderTarget> target) {
+    if (target) target->Commit();
+    DoSetRenderTarget(target ? target->GetImpl() : nullptr);
+    renderTarget_.swap(target); // the old one goes last
+}
+
+void KivoDevice::CopyTargetToTexture(const TargetCopy &copy, const std::shared_ptr<rm::KVResource> &texture) {
+    if (!texture) return;
+    if (auto *impl = rm::As<rm::TextureImpl>(texture->Commit())) DoCopyTargetToTexture(copy, *impl);
+}
+
+void KivoDevice::CopyTargetToSurface(const std::shared_ptr<rm::KVResource> &surface) {
+    if (!surface) return;
+    if (auto *impl = rm::As<rm::RenderSurfaceImpl>(surface->Commit())) DoCopyTargetToSurface(*impl);
+}
+
+bool KivoDevice::SetCurrentSwapChain(const std::shared_ptr<ISwapChain> &chain) {
+    if (chain == currentSwapChain_) return true;
+    if (!DoSetCurrentSwapChain(chain)) return false;
+    currentSwapChain_ = chain;
+    return true;
+}
+
+void KivoDevice::RequestCapture(std::shared_ptr<ICaptureCallback> callback) {
+    if (currentSwapChain_) currentSwapChain_->RequestCapture(std::move(callback));
+}
+
+bool KivoDevice::CheckCaps(const CapsRequirement &requirement) const {
+    return caps_.maxVertexShaderConstants >= requirement.vertexShaderConstants &&
+           caps_.textureUnits >= requirement.textureUnits && caps_.maxUserClipPlanes >= requirement.userClipPlanes &&
+           caps_.maxTextureBlendStages >= requirement.textureBlendStages &&
+           (caps_.separateAlphaBlend || !requirement.separateAlphaBlend) &&
+           (caps_.twoSidedStencil || !requirement.twoSidedStencil);
+}
+
+void KivoDevice::FinishRecordedDraws() { FlushRenderCommands(); }
+
+} // namespace kivo::device

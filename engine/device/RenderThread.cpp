@@ -1,0 +1,75 @@
+#include "engine/device/RenderThread.h"
+
+#include "engine/common/Log.h"
+#include "engine/framework/Thread.h"
+
+namespace kivo::device {
+namespace {
+
+sys::Thread g_thread;
+std::atomic<bool> g_running = false;
+thread_local bool t_isRenderThread = false;
+
+int32_t RenderThreadMain(void *) {
+    t_isRenderThread = true;
+    GetRenderCommandRing().Run();
+    return 0;
+}
+
+} // namespace
+
+RenderCommandRing &GetRenderCommandRing() {
+    static RenderCommandRing &ring = *new RenderCommandRing; // threads may record until the process ends
+    return ring;
+}
+
+bool IsRecordingCommands() { return g_running.load(std::memory_order_acquire) && !t_isRenderThread; }
+
+bool SetRenderThreadEnabled(bool enable) {
+    if (enable == g_running) return true;
+    if (!enable) {
+        StopRenderThread();
+        return true;
+    }
+    GetRenderCommandRing().Open();
+    g_running = g_thread.Start(RenderThreadMain, nullptr);
+    if (!g_running) {
+        GetRenderCommandRing().Close();
+        common::LogError("The render thread cannot be started; drawing goes on without it");
+    }
+    return g_running;
+}
+
+void StopRenderThread() {
+    if (!g_running) return;
+    GetRenderCommandRing().Close();
+    g_thread.Join();
+    g_running = false;
+}
+
+void FlushRenderCommands() {
+    if (!IsRecordingCommands()) return;
+    FRenderCommandFence fence;
+    fence.BeginFence();
+    fence.Wait();
+}
+
+void FRenderCommandFence::BeginFence() {
+    {
+        std::lock_guard lock(mutex_);
+        ++left_;
+    }
+    EnqueueRenderCommand("FenceCommand", [this] {
+        // Under the lock to the end: whoever waits may destroy the fence right after.
+        std::lock_guard lock(mutex_);
+        --left_;
+        reached_.notify_all();
+    });
+}
+
+void FRenderCommandFence::Wait(uint32_t target) {
+    std::unique_lock lock(mutex_);
+    reached_.wait(lock, [&] { return left_ <= target; });
+}
+
+} // namespace kivo::device

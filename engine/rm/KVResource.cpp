@@ -1,0 +1,137 @@
+#include "engine/rm/KVResource.h"
+
+#include "engine/rm/BufferImpl.h"
+#include "engine/rm/KVMemoryImpl.h"
+#include "engine/rm/Log.h"
+#include "engine/rm/RenderSurfaceImpl.h"
+#include "engine/rm/ResourceManager.h"
+#include "engine/rm/TextureImpl.h"
+#include "engine/rm/UpdateCommand.h"
+
+#include <cassert>
+
+namespace kivo::rm {
+
+ResourceShadow::~ResourceShadow() {
+    if (!impl_ || impl_->IsSystemProvided()) return;
+    std::unique_ptr<KVResourceImpl> impl(impl_);
+    impl->Release();
+    if (impl->GetState() != ResourceState::Released) ResourceManager::Instance().DeferDelete(std::move(impl));
+}
+
+KVResource::KVResource(std::vector<ResourceShadow> shadows, uint32_t historyLimit, std::unique_ptr<KVMemoryImpl> memory,
+                       std::vector<std::shared_ptr<KVResource>> dependencies)
+    : dependencies_(std::move(dependencies)), memory_(std::move(memory)), shadows_(std::move(shadows)),
+      historyLimit_(historyLimit) {}
+KVResource::~KVResource() = default;
+
+VertexBufferImpl *KVResource::GetVertexBufferImpl() const { return As<VertexBufferImpl>(GetImpl()); }
+IndexBufferImpl *KVResource::GetIndexBufferImpl() const { return As<IndexBufferImpl>(GetImpl()); }
+TextureImpl *KVResource::GetTextureImpl() const { return As<TextureImpl>(GetImpl()); }
+RenderSurfaceImpl *KVResource::GetRenderSurfaceImpl() const { return As<RenderSurfaceImpl>(GetImpl()); }
+
+std::unique_lock<std::mutex> KVResource::Own() {
+    assert(lockedBy_.load(std::memory_order_relaxed) != std::this_thread::get_id() &&
+           "a resource is used between its Lock and Unlock");
+    return std::unique_lock(mutex_);
+}
+
+KVResourceImpl &KVResource::Commit() {
+    KVResourceImpl &impl = GetImpl();
+    if (!impl.IsCommittedIn(ResourceManager::Instance().GetFrame())) return CommitSlowly();
+    for (const auto &dependency : dependencies_) dependency->Commit();
+    return impl;
+}
+
+KVResourceImpl &KVResource::CommitSlowly() {
+    auto lock = Own();
+    KVResourceImpl &impl = GetImpl();
+    impl.Commit();
+    for (const auto &dependency : dependencies_) dependency->Commit();
+    return impl;
+}
+
+void KVResource::Update(const std::shared_ptr<IUpdateCommand> &command, WriteOptions options) {
+    if (!dependencies_.empty()) return g_log.Error("Can't update resource depending on other resource(s)!");
+    auto lock = Own();
+    GoToNextShadow();
+    Write(command, options);
+}
+
+void KVResource::Write(const std::shared_ptr<IUpdateCommand> &command, WriteOptions options) {
+    ResourceShadow &shadow = shadows_[current_];
+    if (!options.history || shadows_.size() == 1) return shadow.GetImpl().Update(*command, options.discard);
+    pending_.push_back({command, options.discard});
+    ++serial_;
+    CatchUp(shadow);
+    ForgetSeenUpdates();
+    if (pending_.size() <= historyLimit_) return;
+    for (ResourceShadow &other : shadows_) CatchUp(other);
+    pending_.clear();
+}
+
+void KVResource::CatchUp(ResourceShadow &shadow) {
+    for (size_t i = pending_.size() - (serial_ - shadow.serial); i < pending_.size(); ++i)
+        shadow.GetImpl().Update(*pending_[i].command, pending_[i].discard);
+    shadow.serial = serial_;
+}
+
+void KVResource::ForgetSeenUpdates() {
+    uint32_t lacking = 0;
+    for (const ResourceShadow &shadow : shadows_) lacking = std::max(lacking, serial_ - shadow.serial);
+    while (pending_.size() > lacking) pending_.pop_front();
+}
+
+void KVResource::LeaveCommittedShadow() {
+    if (GetState() == ResourceState::Committed) GoToNextShadow();
+}
+
+void *KVResource::Lock(LockRange range, WriteOptions options) {
+    auto lock = Own();
+    // With several shadows the next one takes the write, and nothing need be thrown away.
+    if (shadows_.size() > 1) options.discard = false;
+    OpenLock open{nullptr, options};
+    void *data;
+    if (memory_ && options.history) {
+        data = memory_->Dolock(range);
+    } else {
+        LeaveCommittedShadow();
+        open.impl = &GetImpl();
+        data = open.impl->Lock(range, options.discard);
+    }
+    if (!data) return nullptr;
+    lock_ = open;
+    lockedBy_.store(std::this_thread::get_id(), std::memory_order_relaxed);
+    lock.release();
+    return data;
+}
+
+void KVResource::Unlock() {
+    if (lockedBy_.load(std::memory_order_relaxed) != std::this_thread::get_id()) return;
+    std::unique_lock lock(mutex_, std::adopt_lock);
+    lockedBy_.store({}, std::memory_order_relaxed);
+    auto [impl, options] = *lock_;
+    lock_.reset();
+
+    std::shared_ptr<IUpdateCommand> command;
+    if (impl) {
+        command = impl->Unlock();
+    } else {
+        LeaveCommittedShadow();
+        command = memory_->Unlock();
+        if (GetImpl().GetMemory()) {
+            command = GetImpl().Merge(command);
+            options.history = false;
+        }
+    }
+    if (command) Write(command, options);
+}
+
+void KVResource::Readback(IReadback &reader) {
+    auto lock = Own();
+    CatchUp(shadows_[current_]);
+    ForgetSeenUpdates();
+    GetImpl().Readback(reader);
+}
+
+} // namespace kivo::rm

@@ -1,0 +1,147 @@
+#include "engine/rm/KVResourceImpl.h"
+
+#include "engine/rm/IResourceFactory.h"
+#include "engine/rm/KVMemoryImpl.h"
+#include "engine/rm/Log.h"
+#include "engine/rm/ResourceManager.h"
+#include "engine/rm/ResourceMemory.h"
+#include "engine/rm/UpdateCommand.h"
+
+namespace kivo::rm {
+
+KVResourceImpl::KVResourceImpl() = default;
+KVResourceImpl::~KVResourceImpl() = default;
+
+void KVResourceImpl::SetMemory(std::unique_ptr<KVMemoryImpl> memory) { memory_ = std::move(memory); }
+
+bool KVResourceImpl::Initialize(ResourceUsage usage, const ResourceDesc &desc) {
+    if (GetState() != ResourceState::Unknown) {
+        g_log.Error("Only resource in UNKNOWN state can be initialized.");
+        return false;
+    }
+    SetState(ResourceState::Initializing);
+    if (!DoInitialize(usage, desc)) {
+        SetState(ResourceState::Unknown);
+        return false;
+    }
+    countedSize_ = GetSize();
+    AddResourceMemory(GetType(), countedSize_);
+    SetReady(usage);
+    return true;
+}
+
+void KVResourceImpl::SetReady(ResourceUsage usage) {
+    usage_ = usage;
+    SetState(ResourceState::Ready);
+}
+
+void KVResourceImpl::Refuse(const char *verb) const {
+    g_log.Error("Cannot %s KVResourceImpl in state %d, type %d, usage %d", verb, int(GetState()), int(GetType()),
+                int(usage_));
+}
+
+void KVResourceImpl::Commit() {
+    ResourceManager &manager = ResourceManager::Instance();
+    {
+        std::lock_guard lock(mutex_);
+        const ResourceState state = GetState();
+        if (state != ResourceState::Ready && state != ResourceState::Committed) return Refuse("commit");
+        word_.store(Word(ResourceState::Committed, manager.GetFrame()), std::memory_order_release);
+        if (state == ResourceState::Committed) return;
+        DoCommit();
+    }
+    manager.AddCommitted(*this);
+}
+
+bool KVResourceImpl::ApplyCommit(uint32_t frame) {
+    // Without the lock, which somebody may hold who waits for the frame that is being processed.
+    if (CommitFrame() != frame) return false;
+    std::lock_guard lock(mutex_);
+    return IsCommittedIn(frame) && FinishCommit();
+}
+
+void KVResourceImpl::EndCommit() {
+    std::lock_guard lock(mutex_);
+    FinishCommit();
+}
+
+bool KVResourceImpl::FinishCommit() {
+    DoApplyCommit();
+    SetState(ResourceState::Ready);
+    done_.notify_all();
+    return true;
+}
+
+void KVResourceImpl::Release() {
+    std::lock_guard lock(mutex_);
+    if (GetState() != ResourceState::Ready) return;
+    DoRelease();
+    SubtractResourceMemory(GetType(), countedSize_);
+    SetState(ResourceState::Released);
+}
+
+bool KVResourceImpl::Begin(ResourceState work, const char *verb) {
+    ResourceManager &manager = ResourceManager::Instance();
+    // This frame has drawn from here. Nobody but the caller can end it, so there is no use in waiting for that: the
+    // driver keeps the order of what it has been given, and what still stands in the command ring is given to it now.
+    if (IsCommittedIn(manager.GetFrame()) && (work == ResourceState::ReadingBack || !IsWriteRecorded()))
+        if (IResourceFactory *factory = manager.GetFactory()) factory->FinishRecordedDraws();
+
+    std::unique_lock lock(mutex_);
+    done_.wait(lock, [&] { return GetState() != ResourceState::Committed || IsCommittedIn(manager.GetFrame()); });
+    before_ = GetState();
+    if (before_ != ResourceState::Ready && before_ != ResourceState::Committed) {
+        Refuse(verb);
+        return false;
+    }
+    SetState(work);
+    lock.release();
+    return true;
+}
+
+void KVResourceImpl::End() {
+    SetState(before_);
+    mutex_.unlock();
+}
+
+void *KVResourceImpl::Lock(LockRange range, bool discard) {
+    if (!Begin(ResourceState::Updating, "Lock")) return nullptr;
+    void *data = memory_ ? memory_->Dolock(range) : DoLockWrite(range, discard);
+    if (!data) End();
+    return data;
+}
+
+std::shared_ptr<IUpdateCommand> KVResourceImpl::Unlock() {
+    if (GetState() != ResourceState::Updating) {
+        g_log.Error("Unlock resource not in UPDATING state");
+        return {};
+    }
+    std::shared_ptr<IUpdateCommand> command;
+    if (memory_)
+        command = memory_->Unlock();
+    else
+        DoUnlock();
+    End();
+    return command;
+}
+
+std::shared_ptr<IUpdateCommand> KVResourceImpl::Merge(const std::shared_ptr<IUpdateCommand> &command) {
+    if (!Begin(ResourceState::Updating, "update")) return {};
+    std::shared_ptr<IUpdateCommand> merged = memory_->Merge(command);
+    End();
+    return merged;
+}
+
+void KVResourceImpl::Update(IUpdateCommand &command, bool discard) {
+    if (!Begin(ResourceState::Updating, "update")) return;
+    command.Execute(*this, discard);
+    End();
+}
+
+void KVResourceImpl::Readback(IReadback &reader) {
+    if (!Begin(ResourceState::ReadingBack, "readback")) return;
+    reader.Read(*this);
+    End();
+}
+
+} // namespace kivo::rm

@@ -1,0 +1,78 @@
+#include "engine/rm/TextureImpl.h"
+
+#include "engine/kvdyntex/IDynamicTexture.h"
+#include "engine/kvimage/SurfaceData.h"
+#include "engine/kvimage/VolumeData.h"
+#include "engine/rm/Log.h"
+
+#include <algorithm>
+
+namespace kivo::rm {
+namespace {
+
+uint32_t LevelSize(uint32_t size, uint32_t level) { return level < 32 ? std::max(size >> level, 1u) : 1; }
+
+// Whether a piece of `size` at `position` stays inside.
+bool Fits(uint32_t position, uint32_t size, uint32_t whole) { return uint64_t(position) + size <= whole; }
+
+} // namespace
+
+uint32_t TextureImpl::GetLevelWidth(uint32_t level) const { return LevelSize(GetWidth(), level); }
+uint32_t TextureImpl::GetLevelHeight(uint32_t level) const { return LevelSize(GetHeight(), level); }
+uint32_t TextureImpl::GetLevelDepth(uint32_t level) const {
+    return GetTextureType() == TextureType::Volume ? LevelSize(GetDepth(), level) : GetDepth();
+}
+
+uint32_t TextureImpl::GetSize() const {
+    uint32_t size = 0;
+    for (uint32_t level = 0; level < GetLevelCount(); ++level)
+        size += GetPixelFormat().GetVolumeDataSize(GetLevelWidth(level), GetLevelHeight(level),
+                                                   LevelSize(GetDepth(), level), 0);
+    return size;
+}
+
+void TextureImpl::Update(const TextureUpdate &update, bool discard) {
+    const TextureType type = GetTextureType();
+    const bool isVolume = type == TextureType::Volume;
+    if (IsRenderable()) return g_log.Error("Renderalbe texture cannot be updated!");
+    if (GetPixelFormat().IsCompressed()) return g_log.Error("TextureImpl::Update: cannot update compress format");
+    if (type != update.type || !(isVolume ? bool(update.volume) : bool(update.surface)))
+        return g_log.Error("TextureImpl::Update: Texture Type Mismatch");
+    if (update.level >= GetLevelCount()) return g_log.Error("TextureImpl::Update: Mipcount exceeds texture mip");
+
+    auto hasFormat = [this](const auto &data) { return data.GetPixelFormat() == GetPixelFormat(); };
+    auto isInside = [&](const auto &data) {
+        return Fits(update.x, data.GetWidth(), GetLevelWidth(update.level)) &&
+               Fits(update.y, data.GetHeight(), GetLevelHeight(update.level));
+    };
+    switch (type) {
+    case TextureType::Plain:
+        if (!hasFormat(*update.surface)) return g_log.Error("TextureImpl::Update: 2D format mismatch!");
+        if (!isInside(*update.surface)) return g_log.Error("TextureImpl::Update: 2D bounds exceeds!");
+        return Update2D(update.level, update.x, update.y, *update.surface, discard);
+    case TextureType::Cube:
+        if (!hasFormat(*update.surface)) return g_log.Error("TextureImpl::Update: Cube format mismatch!");
+        if (!isInside(*update.surface) || update.face >= 6)
+            return g_log.Error("TextureImpl::Update: face bounds exceeds!");
+        return UpdateCube(update.level, update.x, update.y, update.face, *update.surface, discard);
+    case TextureType::Volume:
+        if (!hasFormat(*update.volume)) return g_log.Error("TextureImpl::Update: 3D format mismatch!");
+        if (!isInside(*update.volume) || !Fits(update.z, update.volume->GetDepth(), GetLevelDepth(update.level)))
+            return g_log.Error("TextureImpl::Update: 3D bounds exceeds!");
+        return Update3D(update.level, update.x, update.y, update.z, *update.volume, discard);
+    case TextureType::Array:
+        if (!hasFormat(*update.surface)) return g_log.Error("TextureImpl::Update: 2DArray format mismatch!");
+        if (update.z >= GetArraySize()) return g_log.Error("TextureImpl::Update: 2D array index exceeds!");
+        if (!isInside(*update.surface)) return g_log.Error("TextureImpl::Update: 2D array exceeds!");
+        return UpdateArray(update.level, update.x, update.y, update.z, *update.surface, discard);
+    default:
+        return g_log.Error("GLES2Texture: Unknown UpdateCommand Type %d", int(type));
+    }
+}
+
+bool TextureImpl::AttachDynamicTexture(std::shared_ptr<dyntex::IDynamicTexture> texture) {
+    dynamicTexture_ = InitFromDynamicTexture(texture) ? std::move(texture) : nullptr;
+    return bool(dynamicTexture_);
+}
+
+} // namespace kivo::rm

@@ -1,0 +1,134 @@
+#pragma once
+
+#include "engine/rm/BufferImpl.h"
+#include "engine/rm/RenderSurfaceImpl.h"
+#include "engine/rm/TextureImpl.h"
+
+#include <algorithm>
+#include <cstring>
+#include <string>
+#include <vector>
+
+// Resources of the recording device: their contents lie in plain memory, where a test can look at them.
+
+namespace kivo::tests {
+
+// `Base`: rm::VertexBufferImpl or rm::IndexBufferImpl.
+template <class Base, class Desc>
+class RecordingBufferOf : public Base {
+public:
+    std::vector<uint8_t> bytes;
+    std::vector<std::string> writes; // "16+4", "lock 0+16 discard"
+
+    uint32_t GetSize() const override { return uint32_t(bytes.size()); }
+    void Update(uint32_t offset, uint32_t size, const void *data, bool discard) override {
+        if (void *place = Write("", {offset, size}, discard)) std::memcpy(place, data, size);
+    }
+
+protected:
+    bool DoInitialize(rm::ResourceUsage, const Desc &desc) override {
+        bytes.resize(desc.size);
+        if (desc.data) std::copy_n(static_cast<const uint8_t *>(desc.data), desc.size, bytes.begin());
+        return true;
+    }
+    void DoRelease() override { bytes.clear(); }
+    void *DoLockWrite(rm::LockRange range, bool discard) override { return Write("lock ", range, discard); }
+
+private:
+    void *Write(const char *kind, rm::LockRange range, bool discard) {
+        const bool fits = uint64_t(range.offset) + range.size <= bytes.size();
+        writes.push_back(kind + std::to_string(range.offset) + "+" + std::to_string(range.size) +
+                         (discard ? " discard" : "") + (fits ? "" : " refused"));
+        return fits ? bytes.data() + range.offset : nullptr;
+    }
+};
+
+using RecordingVertexBuffer = RecordingBufferOf<rm::VertexBufferImpl, rm::VertexBufferDesc>;
+
+class RecordingIndexBuffer final : public RecordingBufferOf<rm::IndexBufferImpl, rm::IndexBufferDesc> {
+public:
+    rm::IndexType GetIndexType() const override { return type_; }
+
+protected:
+    bool DoInitialize(rm::ResourceUsage usage, const rm::IndexBufferDesc &desc) override {
+        type_ = desc.type;
+        return RecordingBufferOf::DoInitialize(usage, desc);
+    }
+
+private:
+    rm::IndexType type_ = rm::IndexType::Bits16;
+};
+
+class RecordingTexture final : public rm::TextureImpl {
+public:
+    std::vector<std::string> writes; // "2D level 0 at 1,2: 4x4", "cube level 1 at 0,0,5: 2x2"
+    std::vector<uint8_t> lastBytes;  // of the last picture that was written, its rows without gaps
+
+    uint32_t GetWidth() const override { return desc_.width; }
+    uint32_t GetHeight() const override { return desc_.height; }
+    uint32_t GetDepth() const override { return desc_.depth; }
+    uint32_t GetArraySize() const override { return desc_.type == rm::TextureType::Array ? desc_.depth : 1; }
+    rm::TextureType GetTextureType() const override { return desc_.type; }
+    uint32_t GetLevelCount() const override { return levels_; }
+    image::PixelFormat GetPixelFormat() const override { return desc_.format; }
+    bool IsRenderable() const override { return desc_.renderable; }
+
+protected:
+    bool DoInitialize(rm::ResourceUsage usage, const rm::TextureDesc &desc) override;
+    bool InitFromDynamicTexture(const std::shared_ptr<dyntex::IDynamicTexture> &texture) override;
+    void DoRelease() override {}
+    void Update2D(uint32_t level, uint32_t x, uint32_t y, const image::SurfaceData &data, bool discard) override;
+    void Update3D(uint32_t level, uint32_t x, uint32_t y, uint32_t z, const image::VolumeData &data,
+                  bool discard) override;
+    void UpdateCube(uint32_t level, uint32_t x, uint32_t y, uint32_t face, const image::SurfaceData &data,
+                    bool discard) override;
+    void UpdateArray(uint32_t level, uint32_t x, uint32_t y, uint32_t index, const image::SurfaceData &data,
+                     bool discard) override;
+
+private:
+    rm::TextureDesc desc_;
+    uint32_t levels_ = 1;
+};
+
+class RecordingSurface final : public rm::RenderSurfaceImpl {
+public:
+    RecordingSurface() = default;
+    // A view of a texture's level.
+    RecordingSurface(const rm::TextureImpl &texture, uint32_t level)
+        : desc_{texture.GetLevelWidth(level), texture.GetLevelHeight(level), texture.GetPixelFormat()} {}
+
+    bool systemProvided = false;
+
+    bool IsSystemProvided() const override { return systemProvided; }
+    uint32_t GetWidth() const override { return desc_.width; }
+    uint32_t GetHeight() const override { return desc_.height; }
+    uint32_t GetSampleCount() const override { return std::max(desc_.samples, 1u); }
+    image::PixelFormat GetPixelFormat() const override { return desc_.format; }
+
+protected:
+    bool DoInitialize(rm::ResourceUsage, const rm::RenderSurfaceDesc &desc) override {
+        desc_ = desc;
+        return true;
+    }
+    void DoRelease() override {}
+
+private:
+    rm::RenderSurfaceDesc desc_;
+};
+
+class RecordingTarget final : public rm::RenderTargetImpl {
+public:
+    std::vector<rm::RenderSurfaceImpl *> colours;
+    rm::RenderSurfaceImpl *depth = nullptr;
+    rm::RenderSurfaceImpl *stencil = nullptr;
+
+    bool Initialize(std::span<rm::RenderSurfaceImpl *const> colourSurfaces, rm::RenderSurfaceImpl *depthSurface,
+                    rm::RenderSurfaceImpl *stencilSurface) override {
+        colours.assign(colourSurfaces.begin(), colourSurfaces.end());
+        depth = depthSurface;
+        stencil = stencilSurface;
+        return !colours.empty() || depth || stencil;
+    }
+};
+
+} // namespace kivo::tests
