@@ -229,6 +229,8 @@ void TellPosition(WindowRecord &record) {
 void TellSize(WindowRecord &record) {
     SizeKind kind = KindNow(record);
     Size size = kind == SizeKind::Minimized ? Size{} : GetClientSize(record.handle);
+    record.drawable->store(size);
+    if (!record.shown) return; // the first showing tells
     if (size == record.toldSize && kind == record.toldKind) return;
     record.toldSize = size;
     record.toldKind = kind;

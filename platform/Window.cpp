@@ -9,6 +9,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <map>
+#include <string_view>
 
 namespace platform {
 
@@ -31,11 +32,10 @@ std::string Environment(const char *name) {
     return value ? value : "";
 }
 
-// The driver that the user asks for; empty leaves the choice to SDL.
-std::string ChosenDriver() {
-    std::string named = Environment("SDL_VIDEODRIVER");
-    bool display = !Environment("DISPLAY").empty() || !Environment("WAYLAND_DISPLAY").empty();
-    return named.empty() && !display ? "offscreen" : named;
+// Windows live in an X server, which every Linux desktop has, or off the screen.
+bool WantsScreen() {
+    std::string driver = Environment("SDL_VIDEODRIVER");
+    return !Environment("DISPLAY").empty() && driver != "offscreen" && driver != "dummy";
 }
 
 uint32_t SdlFlags(uint32_t windowStyle) {
@@ -48,14 +48,7 @@ uint32_t SdlFlags(uint32_t windowStyle) {
 SDL_Window *OpenSdlWindow(const std::string &title, uint32_t windowStyle, const Rect &client) {
     int width = std::max(client.right - client.left, 1);
     int height = std::max(client.bottom - client.top, 1);
-    uint32_t flags = SdlFlags(windowStyle);
-    SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 24);
-    SDL_GL_SetAttribute(SDL_GL_STENCIL_SIZE, 8);
-    SDL_Window *window =
-        SDL_CreateWindow(title.c_str(), client.left, client.top, width, height, flags | SDL_WINDOW_OPENGL);
-    if (window) return window;
-    Report("No window with OpenGL");
-    return SDL_CreateWindow(title.c_str(), client.left, client.top, width, height, flags);
+    return SDL_CreateWindow(title.c_str(), client.left, client.top, width, height, SdlFlags(windowStyle));
 }
 
 bool AnswersCreation(WindowHandle window) {
@@ -114,28 +107,19 @@ Point ReadPosition(const WindowRecord &record) {
 
 bool IsHeadless() {
     const char *current = SDL_GetCurrentVideoDriver();
-    std::string driver = current ? current : ChosenDriver();
-    return driver == "offscreen" || driver == "dummy";
+    return current ? std::string_view(current) != "x11" : !WantsScreen();
 }
-
-namespace {
-
-bool OpenScreen() {
-    if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
-    SDL_GL_LoadLibrary(nullptr); // else the driver comes and goes with each window
-    return true;
-}
-
-} // namespace
 
 bool StartVideo() {
     if (SDL_WasInit(SDL_INIT_VIDEO)) return true;
     // SDL_QUIT then means SIGINT or SIGTERM and nothing else.
     SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0");
     SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
-    if (!IsHeadless() && OpenScreen()) return true;
-    SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "offscreen", SDL_HINT_OVERRIDE);
-    if (OpenScreen()) return true;
+    for (const char *driver : {"x11", "offscreen"}) {
+        if (driver == std::string_view("x11") && !WantsScreen()) continue;
+        SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, driver, SDL_HINT_OVERRIDE);
+        if (SDL_InitSubSystem(SDL_INIT_VIDEO) == 0) return true;
+    }
     Report("No video");
     return false;
 }
@@ -168,6 +152,7 @@ WindowHandle CreateWindow(const std::string &className, const std::string &title
                          .procedure = windowClass->second.procedure,
                          .classCursor = windowClass->second.cursor,
                          .style = windowStyle};
+    s_windows[handle].drawable->store(GetClientSize(handle));
     if (!AnswersCreation(handle)) {
         DestroyWindow(handle);
         return 0;
@@ -183,7 +168,9 @@ bool DestroyWindow(WindowHandle window) {
     if (!IsWindow(window)) return false;
     SendMessage(window, message::Destroy);
     auto record = s_windows.extract(window); // a procedure may have destroyed it meanwhile
-    if (record) SDL_DestroyWindow(record.mapped().sdl);
+    if (!record) return true;
+    record.mapped().drawable->store({});
+    SDL_DestroyWindow(record.mapped().sdl);
     return true;
 }
 
@@ -255,7 +242,7 @@ bool ResizeWindow(WindowHandle window, Size size) {
     auto *record = detail::FindWindow(window);
     if (!record || size.width <= 0 || size.height <= 0) return false;
     SDL_SetWindowSize(record->sdl, size.width, size.height);
-    if (record->shown) detail::TellSize(*record);
+    detail::TellSize(*record);
     return true;
 }
 

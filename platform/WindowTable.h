@@ -2,6 +2,8 @@
 
 #include "platform/Window.h"
 
+#include <atomic>
+#include <memory>
 #include <string>
 
 struct SDL_Window;
@@ -24,12 +26,21 @@ struct WindowRecord {
     Point toldPosition;
     Size toldSize;
     SizeKind toldKind = SizeKind::Minimized;
+    // Of the client area, 0 x 0 while minimised: for threads that draw.
+    std::shared_ptr<std::atomic<Size>> drawable = std::make_shared<std::atomic<Size>>();
 };
 
 // Null when there is no such window.
 WindowRecord *FindWindow(WindowHandle window);
 WindowRecord *FindWindowById(uint32_t sdlId);
 Point ReadPosition(const WindowRecord &record);
+
+// As X11 knows the window. Zeros off the screen.
+struct NativeWindow {
+    unsigned long window = 0;
+    int visual = 0;
+};
+NativeWindow GetNativeWindow(const WindowRecord &record);
 
 // Starts SDL's video: on the screen or, without a display, off it. False when neither works.
 bool StartVideo();

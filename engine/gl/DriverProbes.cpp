@@ -1,0 +1,122 @@
+#include "engine/gl/DriverProbes.h"
+
+#include "engine/gl/GLLog.h"
+
+#include <cstring>
+#include <string>
+
+namespace kivo::gl {
+
+namespace {
+
+// The words that one shading language has for another's.
+struct Dialect {
+    const char *version;
+    const char *vertexInput;
+    const char *vertexOutput;
+    const char *fragmentInput;
+    const char *colorDeclaration;
+    const char *color;
+};
+
+const Dialect *DialectOf(GLInterface kind) {
+    static constexpr Dialect desktop{"#version 330\n", "in", "out", "in", "out mediump vec4 gFragColor;\n",
+                                     "gFragColor"};
+    static constexpr Dialect mobile2{"#version 100\n", "attribute", "varying", "varying", "", "gl_FragColor"};
+    static constexpr Dialect mobile3{"#version 300 es\n", "in", "out", "in", "out mediump vec4 gFragColor;\n",
+                                     "gFragColor"};
+    switch (kind) {
+    case GLInterface::GL:
+        return &desktop;
+    case GLInterface::GLES2:
+        return &mobile2;
+    case GLInterface::GLES3:
+        return &mobile3;
+    default:
+        return nullptr; // no shaders
+    }
+}
+
+class Shader {
+public:
+    Shader(GLenum stage, const char *version, const std::string &text) : name_(glCreateShader(stage)) {
+        const char *sources[] = {version, text.c_str()};
+        glShaderSource(name_, 2, sources, nullptr);
+        glCompileShader(name_);
+        GLint compiled = GL_FALSE;
+        glGetShaderiv(name_, GL_COMPILE_STATUS, &compiled);
+        if (!compiled) Delete();
+    }
+    ~Shader() { Delete(); }
+    Shader(const Shader &) = delete;
+    Shader &operator=(const Shader &) = delete;
+
+    GLuint GetName() const { return name_; } // 0 when it did not compile
+
+private:
+    void Delete() {
+        if (name_) glDeleteShader(name_);
+        name_ = 0;
+    }
+    GLuint name_;
+};
+
+// Links the two stages and asks about the program. Nothing is asked when one does not compile.
+template <class Ask>
+void AskProgram(const Dialect &dialect, const std::string &vertexText, const std::string &fragmentText, Ask ask) {
+    Shader vertex(GL_VERTEX_SHADER, dialect.version, vertexText);
+    if (!vertex.GetName()) return;
+    Shader fragment(GL_FRAGMENT_SHADER, dialect.version, fragmentText);
+    if (!fragment.GetName()) return;
+    GLuint program = glCreateProgram();
+    glAttachShader(program, vertex.GetName());
+    glAttachShader(program, fragment.GetName());
+    glLinkProgram(program);
+    ask(program);
+    glDeleteProgram(program);
+}
+
+// An array of 20 of which the elements up to 4 are used must count as more than 4.
+bool HidesArraySize(const Dialect &dialect) {
+    const std::string array = "uniform mediump vec4 Array[20];\n";
+    GLint size = -1;
+    AskProgram(dialect,
+               array + dialect.vertexInput + " mediump vec4 Position;\n" + dialect.vertexOutput +
+                   " mediump vec4 Out;\nvoid main() { gl_Position = Array[1] + Position; Out = Array[4]; }\n",
+               array + dialect.fragmentInput + " mediump vec4 Out;\n" + dialect.colorDeclaration + "void main() { " +
+                   dialect.color + " = Out + Array[3]; }\n",
+               [&](GLuint program) {
+                   char name[256];
+                   GLenum type = 0;
+                   glGetActiveUniform(program, 0, sizeof name, nullptr, &size, &type, name);
+               });
+    return size == 4;
+}
+
+bool MissesAnAttribute(const Dialect &dialect) {
+    const std::string input = dialect.vertexInput;
+    GLint count = 0;
+    AskProgram(dialect,
+               input + " vec4 position;\n" + input + " vec4 diffuse;\n" + dialect.vertexOutput +
+                   " mediump vec4 v_color;\nvoid main() { gl_Position = position; v_color = diffuse; }\n",
+               std::string(dialect.fragmentInput) + " mediump vec4 v_color;\n" + dialect.colorDeclaration +
+                   "void main() { " + dialect.color + " = v_color; }\n",
+               [&](GLuint program) { glGetProgramiv(program, GL_ACTIVE_ATTRIBUTES, &count); });
+    return count == 1; // of two
+}
+
+} // namespace
+
+void ProbeDriver(GLInterface kind, GLCaps &caps) {
+    if (const Dialect *dialect = DialectOf(kind)) {
+        caps.BUG_ActiveUniformArraySize = HidesArraySize(*dialect);
+        if (caps.BUG_ActiveUniformArraySize) GLLogWarning("Detect BUG_ActiveUniformArraySize!");
+        caps.BUG_ActiveAttributeCount = MissesAnAttribute(*dialect);
+        if (caps.BUG_ActiveAttributeCount) GLLogWarning("Detect BUG_ActiveAttributeCount!");
+    }
+    auto *renderer = reinterpret_cast<const char *>(glGetString(GL_RENDERER));
+    caps.BUG_MapUnsynchronizedBit = renderer && std::strstr(renderer, "Adreno");
+    if (caps.BUG_MapUnsynchronizedBit) GLLogWarning("%s is buggy with GL_MAP_UNSYNCHRONIZED_BIT", renderer);
+}
+
+} // namespace kivo::gl

@@ -1,0 +1,135 @@
+#include "engine/gl/GLContextMgrWin32.h"
+
+#include "engine/gl/GLLog.h"
+#include "engine/kvimage/PixelFormats.h"
+#include "engine/kvimage/Surface.h"
+#include "platform/GLContext.h"
+
+#include <algorithm>
+
+namespace kivo::gl {
+
+namespace {
+
+void WriteDebugMessage(GLenum source, GLenum type, GLuint id, GLenum severity, GLsizei length, const GLchar *message,
+                       const void *userParam) {
+    GLLogInfo(0, "GLDebug: %d %d %d %d %d %s %p", source, type, id, severity, length, message, userParam);
+}
+
+// Of the frame that is about to be shown; empty when the window has no size.
+std::shared_ptr<image::Surface> ReadBackBuffer(platform::Size size) {
+    constexpr uint32_t alignShift = 2; // rows of whole 32-bit words
+    if (size.width <= 0 || size.height <= 0) return nullptr;
+    auto surface = std::make_shared<image::Surface>(static_cast<uint32_t>(size.width),
+                                                    static_cast<uint32_t>(size.height), image::PF_A8B8G8R8, alignShift);
+    if (!surface->GetData()) return nullptr;
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, 0);
+    glPixelStorei(GL_PACK_ALIGNMENT, 1 << alignShift);
+    glReadPixels(0, 0, size.width, size.height, GL_RGBA, GL_UNSIGNED_BYTE, surface->GetData()->GetData());
+    surface->FlipVertical(); // OpenGL begins below
+    return surface->Convert(image::PF_A8R8G8B8) ? surface : nullptr;
+}
+
+} // namespace
+
+GLContextMgr &GLContextMgr::Instance() {
+    static GLContextMgr &manager = *new GLContextMgrWin32; // threads may draw until the process ends
+    return manager;
+}
+
+uint32_t GLContextMgrWin32::DoCreateMainContext(GLContextParams &params, GLStateCache &cache) {
+    cache.defaultFramebuffer = 0;
+    if (params.type != GLInterface::GL) return 0;
+    platform::GLFormat format{.colorBits = params.colorBits,
+                              .depthBits = params.depthBits,
+                              .stencilBits = params.stencilBits,
+                              .samples = std::max<int>(params.samples, 1),
+                              .debug = params.debug};
+    auto context = platform::GLContext::Create(params.window, format);
+    if (!context) {
+        GLLogError("Failed to create primary WGLContext.");
+        return 0;
+    }
+    params.colorBits = static_cast<uint8_t>(format.colorBits);
+    params.depthBits = static_cast<uint8_t>(format.depthBits);
+    params.stencilBits = static_cast<uint8_t>(format.stencilBits);
+    params.samples = static_cast<uint8_t>(format.samples);
+    params.debug = format.debug;
+
+    const uint32_t id = NextId();
+    entries_[id] = {context, format.debug, params.swapInterval};
+    main_ = std::move(context);
+    window_ = params.window;
+    return id;
+}
+
+uint32_t GLContextMgrWin32::DoCloneContext(uint32_t source, GLStateCache &cache) {
+    cache.defaultFramebuffer = 0;
+    const Entry *original = FindEntry(source);
+    auto context = original ? original->context->CreateShared() : nullptr;
+    if (!context) {
+        GLLogError("Failed to share wglcontext");
+        return 0;
+    }
+    const uint32_t id = NextId();
+    entries_[id] = {std::move(context), original->debug, 0};
+    return id;
+}
+
+const GLContextMgrWin32::Entry *GLContextMgrWin32::FindEntry(uint32_t id) const {
+    auto found = entries_.find(id);
+    return found == entries_.end() ? nullptr : &found->second;
+}
+
+bool GLContextMgrWin32::DoMakeCurrent(uint32_t id) {
+    if (!id) return platform::GLContext::Release();
+    const Entry *entry = FindEntry(id);
+    if (!entry || !entry->context->MakeCurrent()) return false;
+    if (entry->context == main_) main_->SetSwapInterval(entry->swapInterval);
+    if (entry->debug) DoEnableDebugOutput();
+    return true;
+}
+
+bool GLContextMgrWin32::DoDestroyContext(uint32_t id) {
+    const Entry *entry = FindEntry(id);
+    if (!entry) return false;
+    if (entry->context == main_) {
+        main_.reset();
+        window_ = 0;
+    }
+    return entries_.erase(id) != 0;
+}
+
+bool GLContextMgrWin32::DoPresent(uint32_t id) {
+    const Entry *entry = FindEntry(id);
+    if (!entry) return false;
+    for (const auto &capture : TakeCaptures()) capture->OnCaptured(ReadBackBuffer(entry->context->GetWindowSize()));
+    return entry->context->SwapBuffers();
+}
+
+bool GLContextMgrWin32::DoSetWindow(platform::WindowHandle window) {
+    GLLogError(window == window_ ? "Same window, no need to set."
+                                 : "WGLContext cannot reset window without reset context!");
+    return false;
+}
+
+// Each context needs it once; it costs nothing again.
+void GLContextMgrWin32::DoEnableDebugOutput() {
+    const Entry *entry = FindEntry(GetMainContextId());
+    if (!entry || !entry->debug || GetGLInterface() == GLInterface::NONE || !glDebugMessageCallback) return;
+    glEnable(GL_DEBUG_OUTPUT);
+    glDebugMessageCallback(WriteDebugMessage, nullptr);
+}
+
+void GLContextMgrWin32::GetWindowSize(int &width, int &height) {
+    platform::Size size = main_ ? main_->GetWindowSize() : platform::Size{};
+    width = size.width;
+    height = size.height;
+}
+
+bool GLContextMgrWin32::SetBufferSize(int, int) {
+    GLLogError("GLContextMgrWin32 cannot set buffer size.");
+    return false;
+}
+
+} // namespace kivo::gl

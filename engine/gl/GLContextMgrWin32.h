@@ -1,0 +1,41 @@
+#pragma once
+
+#include "engine/gl/GLContextMgr.h"
+
+namespace platform {
+class GLContext;
+}
+
+namespace kivo::gl {
+
+// Makes the contexts of a desktop.
+class GLContextMgrWin32 : public GLContextMgr {
+public:
+    GetProcFunction GetLoaderFunction() override { return nullptr; }
+    void GetWindowSize(int &width, int &height) override;
+    bool SetBufferSize(int width, int height) override;
+
+protected:
+    uint32_t DoCreateMainContext(GLContextParams &params, GLStateCache &cache) override;
+    uint32_t DoCloneContext(uint32_t source, GLStateCache &cache) override;
+    bool DoMakeCurrent(uint32_t id) override;
+    bool DoDestroyContext(uint32_t id) override;
+    bool DoPresent(uint32_t id) override;
+    // A context stays with its window.
+    bool DoSetWindow(platform::WindowHandle window) override;
+    void DoEnableDebugOutput() override;
+
+private:
+    struct Entry {
+        std::shared_ptr<platform::GLContext> context;
+        bool debug = false;
+        int swapInterval = 0; // of the main context
+    };
+    const Entry *FindEntry(uint32_t id) const;
+
+    std::map<uint32_t, Entry> entries_;
+    std::shared_ptr<platform::GLContext> main_;
+    platform::WindowHandle window_ = 0;
+};
+
+} // namespace kivo::gl
