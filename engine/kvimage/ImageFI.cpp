@@ -1,5 +1,6 @@
 #include "engine/kvimage/ImageFI.h"
 
+#include "engine/kvimage/BitmapFile.h"
 #include "engine/kvimage/Pyramid.h"
 #include "engine/kvimage/Surface.h"
 #include "engine/kvimage/SurfaceDataFI.h"
@@ -7,8 +8,9 @@
 namespace kivo::image {
 
 std::shared_ptr<ImageFI> ImageFI::Load(ImageFileType type, std::span<const uint8_t> file) {
-    std::shared_ptr<SurfaceDataFI> data = SurfaceDataFI::Load(type, file);
-    return data ? std::shared_ptr<ImageFI>(new ImageFI(type, std::move(data))) : nullptr;
+    BitmapPtr bitmap = ReadBitmapFile(type, file);
+    if (!bitmap) return nullptr;
+    return std::shared_ptr<ImageFI>(new ImageFI(type, std::make_shared<SurfaceDataFI>(std::move(bitmap))));
 }
 
 std::shared_ptr<Pyramid> ImageFI::GetPyramid(bool alpha) const {

@@ -1,14 +1,12 @@
 #include "engine/kvimage/SurfaceDataFI.h"
 
-#include "engine/common/ByteReader.h"
-#include "engine/kvimage/ImageLog.h"
+#include "engine/kvimage/BitmapFile.h"
 #include "engine/kvimage/PixelFormats.h"
 #include "engine/kvimage/SurfaceDataBitmap.h"
 
 #include <FreeImage.h>
 
 #include <algorithm>
-#include <cstring>
 
 namespace kivo::image {
 
@@ -150,86 +148,6 @@ std::shared_ptr<SurfaceData> ResizePacked(const SurfaceData &data, uint32_t widt
     return resized;
 }
 
-FREE_IMAGE_FORMAT ToFreeImageFormat(ImageFileType type) {
-    switch (type) {
-    case ImageFileType::BMP:
-        return FIF_BMP;
-    case ImageFileType::JPG:
-        return FIF_JPEG;
-    case ImageFileType::PNG:
-        return FIF_PNG;
-    case ImageFileType::TGA:
-        return FIF_TARGA;
-    case ImageFileType::GIF:
-        return FIF_GIF;
-    case ImageFileType::WEBP:
-        return FIF_WEBP;
-    default:
-        return FIF_UNKNOWN;
-    }
-}
-
-// FreeImage does not read a GIF's header alone. 0 when there is no picture.
-uint64_t GetGifPixelCount(std::span<const uint8_t> file) {
-    constexpr uint8_t kExtension = 0x21, kPicture = 0x2C;
-    common::ByteReader reader(file);
-    reader.Skip(10); // "GIF89a", the screen's size
-    uint8_t flags = reader.Read<uint8_t>();
-    reader.Skip(2); // background, aspect
-    if (flags & 0x80) reader.Skip(3 * (2 << (flags & 7)));
-    uint8_t block = reader.Read<uint8_t>();
-    for (; block == kExtension; block = reader.Read<uint8_t>()) {
-        reader.Skip(1); // its kind
-        while (uint8_t length = reader.Read<uint8_t>()) reader.Skip(length);
-    }
-    if (block != kPicture) return 0;
-    reader.Skip(4); // position
-    uint64_t width = reader.Read<uint16_t>();
-    return width * reader.Read<uint16_t>();
-}
-
-struct CloseMemory {
-    void operator()(FIMEMORY *memory) const { FreeImage_CloseMemory(memory); }
-};
-using MemoryPtr = std::unique_ptr<FIMEMORY, CloseMemory>;
-
-// A few bytes can claim a picture that fills the memory, so its size is looked at before any pixel is read.
-bool HasReasonableSize(FREE_IMAGE_FORMAT format, FIMEMORY *memory, std::span<const uint8_t> file) {
-    constexpr uint64_t kMaxBytes = uint64_t(1) << 30; // 16384 x 16384 in 32 bits
-    uint64_t pixels, bits = 32;                       // at least: pictures with a palette grow to that
-    if (format == FIF_GIF) {
-        pixels = GetGifPixelCount(file);
-    } else {
-        BitmapPtr header(FreeImage_LoadFromMemory(format, memory, FIF_LOAD_NOPIXELS));
-        if (!header) return false;
-        pixels = uint64_t(FreeImage_GetWidth(header.get())) * FreeImage_GetHeight(header.get());
-        bits = std::max<uint64_t>(bits, FreeImage_GetBPP(header.get()));
-        FreeImage_SeekMemory(memory, 0, SEEK_SET);
-    }
-    bool reasonable = pixels && pixels <= kMaxBytes * 8 / bits;
-    if (!reasonable) ImageLogError("Image of %llu pixels can't be loaded!", (unsigned long long)pixels);
-    return reasonable;
-}
-
-// The file of a bitmap in FreeImage's order, bottom row first.
-SharedBytes Encode(BitmapPtr bitmap, ImageFileType type, uint32_t &size) {
-    size = 0;
-    FREE_IMAGE_FORMAT format = ToFreeImageFormat(type);
-    if (!bitmap || format == FIF_UNKNOWN) return nullptr;
-    unsigned bits = FreeImage_GetBPP(bitmap.get());
-    if (format == FIF_JPEG && bits != 8 && bits != 24) bitmap.reset(FreeImage_ConvertTo24Bits(bitmap.get()));
-    MemoryPtr memory(FreeImage_OpenMemory());
-    BYTE *bytes = nullptr;
-    DWORD length = 0;
-    if (!bitmap || !FreeImage_SaveToMemory(format, bitmap.get(), memory.get()) ||
-        !FreeImage_AcquireMemory(memory.get(), &bytes, &length))
-        return nullptr;
-    SharedBytes file(new uint8_t[length]);
-    std::memcpy(file.get(), bytes, length);
-    size = length;
-    return file;
-}
-
 } // namespace
 
 void BitmapRelease::operator()(FIBITMAP *bitmap) const { FreeImage_Unload(bitmap); }
@@ -252,7 +170,7 @@ SharedBytes SurfaceData::Save(ImageFileType type, uint32_t &size) const {
         BitmapPtr bitmap = MakeBitmap(*this, layout, true, true);
         // What is no alpha must not hide the picture.
         if (format == PF_X8R8G8B8) bitmap.reset(FreeImage_ConvertTo24Bits(bitmap.get()));
-        return Encode(std::move(bitmap), type, size);
+        return WriteBitmapFile(std::move(bitmap), type, size);
     }
     // A detour through the colours that FreeImage knows, once.
     PixelFormat known = format == PF_A1 ? PF_A8 : format.HasAlpha() ? PF_A8R8G8B8 : PF_R8G8B8;
@@ -291,18 +209,10 @@ std::shared_ptr<SurfaceData> SurfaceDataFI::Resize(uint32_t width, uint32_t heig
     return data;
 }
 
-std::shared_ptr<SurfaceDataFI> SurfaceDataFI::Load(ImageFileType type, std::span<const uint8_t> file) {
-    FREE_IMAGE_FORMAT format = ToFreeImageFormat(type);
-    MemoryPtr memory(FreeImage_OpenMemory(const_cast<BYTE *>(file.data()), DWORD(file.size())));
-    if (format == FIF_UNKNOWN || !HasReasonableSize(format, memory.get(), file)) return nullptr;
-    BitmapPtr bitmap(FreeImage_LoadFromMemory(format, memory.get(), 0));
-    return bitmap ? std::make_shared<SurfaceDataFI>(std::move(bitmap)) : nullptr;
-}
-
 SharedBytes SurfaceDataFI::Save(ImageFileType type, uint32_t &size) const {
     BitmapPtr flipped(FreeImage_Clone(bitmap_.get()));
     if (flipped) FreeImage_FlipVertical(flipped.get());
-    return Encode(std::move(flipped), type, size);
+    return WriteBitmapFile(std::move(flipped), type, size);
 }
 
 } // namespace kivo::image

@@ -1,25 +1,14 @@
 #pragma once
 
+#include "engine/kvimage/BitmapPtr.h"
 #include "engine/kvimage/SurfaceData.h"
 
-#include <span>
-
-struct FIBITMAP;
-
 namespace kivo::image {
-
-struct BitmapRelease {
-    void operator()(FIBITMAP *bitmap) const;
-};
-using BitmapPtr = std::unique_ptr<FIBITMAP, BitmapRelease>;
 
 // Pixels in a FreeImage bitmap, as they come out of the common image files: bottom row first. Pictures with a
 // palette become 32-bit ones.
 class SurfaceDataFI : public SurfaceData {
 public:
-    // One of the common file types; empty when FreeImage can't read it, or for an absurd size.
-    static std::shared_ptr<SurfaceDataFI> Load(ImageFileType type, std::span<const uint8_t> file);
-
     explicit SurfaceDataFI(BitmapPtr bitmap);
 
     uint8_t *GetData() override;

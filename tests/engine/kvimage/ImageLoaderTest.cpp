@@ -1,5 +1,6 @@
 #include "engine/kvimage/ImageLoader.h"
 
+#include "engine/common/ByteWriter.h"
 #include "engine/kvimage/Image.h"
 #include "engine/kvimage/PixelFormats.h"
 #include "engine/kvimage/Pyramid.h"
@@ -125,6 +126,49 @@ TEST(ImageLoader, TellsTypesByTheirBytesInAFixedOrder) {
     EXPECT_THROW(ImageLoader::GetFileTypeName(ImageFileType(13)), std::out_of_range);
 }
 
+// 2 x 2 pixels, in file order 1 to 4, with a comment and a palette of four greys.
+std::string Targa(uint8_t type, uint8_t bits, uint8_t directions, const std::string &pixels) {
+    common::ByteWriter file;
+    for (uint8_t value : {3, 1, int(type), 0, 0, 5, 0, 24, 0, 0, 0, 0, 2, 0, 2, 0, int(bits), int(directions)})
+        file.Write<uint8_t>(value);
+    file.WriteText("???");
+    for (int grey : {0, 10, 20, 30, 40}) file.WriteText(std::string(3, char(grey)));
+    file.WriteText(pixels);
+    return file.Take();
+}
+
+TEST(Targa, ReadsAllKindsInAllDirections) {
+    using namespace std::string_literals;
+    struct {
+        uint8_t type, bits, directions;
+        std::string pixels;
+        PixelFormat format;
+        std::string rows; // bottom row first
+    } const cases[] = {
+        {3, 8, 0, "\1\2\3\4", PF_A8R8G8B8, "\n\n\n\xFF\x14\x14\x14\xFF\x1E\x1E\x1E\xFF(((\xFF"},
+        {2, 24, 0, "aaabbbcccddd", PF_R8G8B8, "aaabbbcccddd"},
+        {2, 24, 0x20, "aaabbbcccddd", PF_R8G8B8, "cccdddaaabbb"},
+        {2, 24, 0x10, "aaabbbcccddd", PF_R8G8B8, "bbbaaadddccc"},
+        {2, 32, 0, "aaaabbbbccccdddd", PF_A8R8G8B8, "aaaabbbbccccdddd"},
+        {2, 16, 0, "a1b2c3d4", PF_A1R5G5B5, "a1b2c3d4"},
+        // Three times the same and one more, across the rows.
+        {10, 24, 0,
+         "\x82"
+         "aaa\0"
+         "ddd"s,
+         PF_R8G8B8, "aaaaaaaaaddd"},
+    };
+    for (const auto &c : cases) {
+        std::string file = Targa(c.type, c.bits, c.directions, c.pixels);
+        std::shared_ptr<Image> image = LoadBytes(file);
+        ASSERT_TRUE(image) << c.pixels;
+        const SurfaceData &data = *image->GetPyramid()->GetSurface(0)->GetData();
+        EXPECT_EQ(data.GetPixelFormat(), c.format);
+        EXPECT_EQ(Pixels(data), c.rows);
+        EXPECT_FALSE(LoadBytes(file.substr(0, file.size() - 1))) << c.pixels;
+    }
+}
+
 TEST(ImageLoader, RefusesBrokenAndAbsurdFilesWithALogLine) {
     LogCatcher log;
     std::string png = Fixture("quadrants.png");
@@ -136,7 +180,7 @@ TEST(ImageLoader, RefusesBrokenAndAbsurdFilesWithALogLine) {
     ASSERT_NE(picture, gif.npos);
     gif.replace(picture + 5, 4, "\xFF\xFF\xFF\xFF");
     EXPECT_FALSE(LoadBytes(gif));
-    EXPECT_TRUE(log.Has("Image of 4294836225 pixels can't be loaded!"));
+    EXPECT_TRUE(log.Has("Image of 4294836225 pixels in 136 bytes can't be loaded!"));
 }
 
 // 24-bit colours, 2 x 1: red, blue.

@@ -10,9 +10,6 @@ using namespace kivo::image;
 
 namespace {
 
-// The container files: what FreeImage reads is not ours to test.
-bool IsContainer(ImageFileType type) { return type >= ImageFileType::DDS; }
-
 // Every byte that the pyramid claims to hold.
 uint32_t Sum(Pyramid &pyramid) {
     uint32_t sum = 0;
@@ -65,24 +62,17 @@ std::vector<std::string> FuzzSeeds() {
     for (std::string *file : {&cube.data, &volume.data, &array.data, &colours.data, &pvr.data, &pvrCube.data,
                               &blocks.data, &pvrtc.data, &old.data})
         *file = data;
-    return {cube.Bytes(),
-            volume.Bytes(),
-            array.Bytes(),
-            colours.Bytes(),
-            ktx.Bytes(),
-            ktxCube.Bytes(),
-            pvr.Bytes(),
-            pvrCube.Bytes(),
-            blocks.Bytes(),
-            pvrtc.Bytes(),
-            old.Bytes(),
+    return {cube.Bytes(), volume.Bytes(), array.Bytes(), colours.Bytes(), ktx.Bytes(), ktxCube.Bytes(), pvr.Bytes(),
+            pvrCube.Bytes(), blocks.Bytes(), pvrtc.Bytes(), old.Bytes(),
+            // TGA: run lengths, a palette.
+            std::string("\0\0\x0A\0\0\0\0\0\0\0\0\0\x20\0\4\0\x18\0\x9F", 19) + data,
+            std::string("\2\1\1\0\0\2\0\x20\0\0\0\0\x8\0\4\0\x8\x30", 18) + data,
             std::string("PKM 10\0\0\0\4\0\4\0\4\0\4", 16) + data,
             std::string("\x13\xAB\xA1\x5C\4\4\1\x8\0\0\x8\0\0\2\0\0", 16) + data,
             std::string("\x13\xAB\xA1\x5C\4\4\4\x8\0\0\x8\0\0\x8\0\0", 16) + data};
 }
 
 void FuzzOne(std::span<const uint8_t> input) {
-    if (!IsContainer(ImageLoader::DetectFileType(input))) return;
     std::shared_ptr<Image> image = ImageLoader::Instance().Load(input.data(), uint32_t(input.size()));
     if (!image) return;
     for (bool alpha : {false, true})

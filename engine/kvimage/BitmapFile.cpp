@@ -1,0 +1,106 @@
+#include "engine/kvimage/BitmapFile.h"
+
+#include "engine/common/ByteReader.h"
+#include "engine/kvimage/ImageLog.h"
+
+#include <FreeImage.h>
+
+#include <algorithm>
+#include <cstring>
+
+namespace kivo::image {
+
+namespace {
+
+FREE_IMAGE_FORMAT ToFreeImageFormat(ImageFileType type) {
+    switch (type) {
+    case ImageFileType::BMP:
+        return FIF_BMP;
+    case ImageFileType::JPG:
+        return FIF_JPEG;
+    case ImageFileType::PNG:
+        return FIF_PNG;
+    case ImageFileType::TGA:
+        return FIF_TARGA;
+    case ImageFileType::GIF:
+        return FIF_GIF;
+    case ImageFileType::WEBP:
+        return FIF_WEBP;
+    default:
+        return FIF_UNKNOWN;
+    }
+}
+
+// FreeImage does not read a GIF's header alone. 0 when there is no picture.
+uint64_t GetGifPixelCount(std::span<const uint8_t> file) {
+    constexpr uint8_t kExtension = 0x21, kPicture = 0x2C;
+    common::ByteReader reader(file);
+    reader.Skip(10); // "GIF89a", the screen's size
+    uint8_t flags = reader.Read<uint8_t>();
+    reader.Skip(2); // background, aspect
+    if (flags & 0x80) reader.Skip(3 * (2 << (flags & 7)));
+    uint8_t block = reader.Read<uint8_t>();
+    for (; block == kExtension; block = reader.Read<uint8_t>()) {
+        reader.Skip(1); // its kind
+        while (uint8_t length = reader.Read<uint8_t>()) reader.Skip(length);
+    }
+    if (block != kPicture) return 0;
+    reader.Skip(4); // position
+    uint64_t width = reader.Read<uint16_t>();
+    return width * reader.Read<uint16_t>();
+}
+
+struct CloseMemory {
+    void operator()(FIMEMORY *memory) const { FreeImage_CloseMemory(memory); }
+};
+using MemoryPtr = std::unique_ptr<FIMEMORY, CloseMemory>;
+
+bool HasReasonableSize(FREE_IMAGE_FORMAT format, FIMEMORY *memory, std::span<const uint8_t> file) {
+    if (format == FIF_GIF) return IsReasonableSize(GetGifPixelCount(file), 8, file.size());
+    BitmapPtr header(FreeImage_LoadFromMemory(format, memory, FIF_LOAD_NOPIXELS));
+    if (!header) return false;
+    uint64_t pixels = uint64_t(FreeImage_GetWidth(header.get())) * FreeImage_GetHeight(header.get());
+    FreeImage_SeekMemory(memory, 0, SEEK_SET);
+    return IsReasonableSize(pixels, FreeImage_GetBPP(header.get()), file.size());
+}
+
+} // namespace
+
+bool IsReasonableSize(uint64_t pixels, uint32_t bitsPerPixel, size_t fileSize) {
+    constexpr uint64_t kMaxBytes = uint64_t(1) << 30; // 16384 x 16384 in 32 bits
+    constexpr uint64_t kMaxPixelsPerByte = 32768;     // a WebP file of a single colour has 25000
+    // Pictures with a palette grow to 32 bits.
+    uint64_t bytes = pixels * std::max(bitsPerPixel, 32u) / 8;
+    bool reasonable = pixels && bytes <= kMaxBytes && pixels <= kMaxPixelsPerByte * fileSize;
+    if (!reasonable)
+        ImageLogError("Image of %llu pixels in %zu bytes can't be loaded!", (unsigned long long)pixels, fileSize);
+    return reasonable;
+}
+
+BitmapPtr ReadBitmapFile(ImageFileType type, std::span<const uint8_t> file) {
+    FREE_IMAGE_FORMAT format = ToFreeImageFormat(type);
+    if (format == FIF_TARGA) return ReadTarga(file);
+    MemoryPtr memory(FreeImage_OpenMemory(const_cast<BYTE *>(file.data()), DWORD(file.size())));
+    if (format == FIF_UNKNOWN || !HasReasonableSize(format, memory.get(), file)) return nullptr;
+    return BitmapPtr(FreeImage_LoadFromMemory(format, memory.get(), 0));
+}
+
+SharedBytes WriteBitmapFile(BitmapPtr bitmap, ImageFileType type, uint32_t &size) {
+    size = 0;
+    FREE_IMAGE_FORMAT format = ToFreeImageFormat(type);
+    if (!bitmap || format == FIF_UNKNOWN) return nullptr;
+    unsigned bits = FreeImage_GetBPP(bitmap.get());
+    if (format == FIF_JPEG && bits != 8 && bits != 24) bitmap.reset(FreeImage_ConvertTo24Bits(bitmap.get()));
+    MemoryPtr memory(FreeImage_OpenMemory());
+    BYTE *bytes = nullptr;
+    DWORD length = 0;
+    if (!bitmap || !FreeImage_SaveToMemory(format, bitmap.get(), memory.get()) ||
+        !FreeImage_AcquireMemory(memory.get(), &bytes, &length))
+        return nullptr;
+    SharedBytes file(new uint8_t[length]);
+    std::memcpy(file.get(), bytes, length);
+    size = length;
+    return file;
+}
+
+} // namespace kivo::image
