@@ -1,9 +1,11 @@
 #include "client/Client2Listener.h"
 
 #include "client/Client2.h"
+#include "engine/audio/IAudio.h"
 #include "engine/common/DebugPrintf.h"
 #include "engine/common/Log.h"
 #include "engine/toolkit/InputClock.h"
+#include "engine/voice/IVoice.h"
 
 namespace kivo::client {
 
@@ -28,11 +30,20 @@ void Client2Listener::OnDestroy(KivoApp &) {
     client_.GetGame()->Shutdown();
 }
 
-void Client2Listener::OnPause(KivoApp &) { client_.GetGame()->Pause(); }
+static void SetSoundActive(bool active) {
+    audio::IAudio *audio = common::g_interfaces.audio;
+    if (audio && audio->IsInitialized()) audio->SetAppActive(active);
+}
+
+void Client2Listener::OnPause(KivoApp &) {
+    client_.GetGame()->Pause();
+    SetSoundActive(false);
+}
 
 void Client2Listener::OnResume(KivoApp &) {
     toolkit::InputClock::Instance().Touch();
     client_.GetGame()->Resume();
+    SetSoundActive(true);
 }
 
 void Client2Listener::OnEnterBackground(KivoApp &) { client_.GetGame()->EnterBackground(); }
@@ -65,7 +76,10 @@ void Client2Listener::OnClose(int window) {
         client_.GetGame()->OnCloseWindow(window);
 }
 
-void Client2Listener::OnVoiceNotify(int) {}
+void Client2Listener::OnVoiceNotify(int value) {
+    voice::IVoice *voice = common::g_interfaces.voice;
+    if (auto callback = voice ? voice->GetPlayStateCallback() : nullptr) callback(value, 0);
+}
 
 void Client2Listener::OnScreenShot(const std::string &path) { client_.GetGame()->OnScreenShot(path.c_str()); }
 

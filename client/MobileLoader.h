@@ -7,6 +7,7 @@ namespace kivo::client {
 // All engine modules, linked into the client.
 class MobileLoader final : public game::GameLoader {
 public:
+    MobileLoader() { flags = World | World2d; }
     bool LoadModules() override;
     void UnloadModules() override;
 };

@@ -1,12 +1,18 @@
 #include "engine/game/CppGame.h"
 
+#include "engine/audio/IAudio.h"
+#include "engine/collision/IColSystem.h"
 #include "engine/common/ExceptHandlers.h"
 #include "engine/common/Log.h"
 #include "engine/framework/DriverService.h"
+#include "engine/framework/Thread.h"
 #include "engine/game/IAsyncLoader.h"
-#include "engine/game/ICustomUI.h"
+#include "engine/game/IGestureMgr.h"
 #include "engine/game/InterfaceMgr.h"
 #include "engine/utils/XmlDoc.h"
+#include "engine/world/IWorld.h"
+#include "engine/world2d/IWorld2D.h"
+#include "engine/zidaruz/IZidarUZ.h"
 
 #include <cstdio>
 #include <utility>
@@ -29,6 +35,7 @@ void CppGame::SetParams(GameParams params) {
     config->GetAttributeInt("client", "CaptureStart", capture_.start, 0);
     config->GetAttributeInt("client", "CaptureInterval", capture_.interval, 0);
     config->GetAttributeInt("client", "CaptureCount", capture_.count, 0);
+    config->GetAttributeInt("client", "MaxSoundCount", maxSounds_, 16);
 }
 
 static bool FailInit(const char *message) {
@@ -47,9 +54,54 @@ bool CppGame::InitGame() {
     framework::DriverService *services = g_interfaces.driverService;
     if (services && (services->Init() != StepResult::Done || services->Start() != StepResult::Done))
         return FailInit("Failed to init Network or RPC module!");
+    if (g_interfaces.gestureMgr) AddUi(*g_interfaces.gestureMgr);
+    InitAudio();
+    if (!InitWorld()) return FailInit("Failed to init World module!");
+    if (!InitWorld2D()) return FailInit("Failed to init world2d module!");
     if (!InitScript()) return FailInit("Failed to init script module!");
+    if (!InitUi()) return FailInit("Failed to init zidaruz module!");
     LogPrint(-10, "Now Begin The First Frame");
     recorder_->EndFrame();
+    return true;
+}
+
+void CppGame::OnStarted() {
+    // Whoever holds this thread up for longer is named in the log.
+    int blockingTime;
+    (*params_.config)->GetAttributeInt("profiling", "ThreadBlockingTime", blockingTime, 5);
+    if (blockingTime != 0) {
+        commonSettings_.gameThreadId = sys::CurrentThreadId();
+        commonSettings_.blockingThresholdMs = blockingTime;
+    }
+    Game::OnStarted();
+}
+
+void CppGame::InitAudio() {
+    if (g_interfaces.audio && !g_interfaces.audio->Init(maxSounds_)) common::LogWarning("Failed to init Audio module!");
+}
+
+bool CppGame::InitWorld() {
+    if (!(params_.loader->flags & GameLoader::World) || !g_interfaces.world) return true;
+    world_ = g_interfaces.world;
+    if (!world_->Init(GetFrameRate())) return false;
+    worldClock_.world = world_;
+    AddFrameTimeControl(&worldClock_);
+    return true;
+}
+
+void CppGame::WorldClock::SetFrameTime(float milliseconds) { world->SetFrameTime(milliseconds); }
+
+bool CppGame::InitWorld2D() {
+    if (!(params_.loader->flags & GameLoader::World2d)) return true;
+    world2d_ = InterfaceMgr::Instance().Get<world2d::IWorld2D>("IWorld2d_0.2");
+    return !world2d_ || world2d_->Init();
+}
+
+bool CppGame::InitUi() {
+    zidaruz::IZidarUZ *ui = g_interfaces.zidaruz;
+    if (!ui) return true;
+    if (!ui->Init()) return false;
+    AddUi(*ui);
     return true;
 }
 
@@ -85,17 +137,36 @@ CppGame::Reports CppGame::TakeReports() {
 }
 
 void CppGame::Tick(float milliseconds) {
+    collision::IColSystem *physics = g_interfaces.collision;
+    if (physics && physics->IsPhysicsThreadEnabled()) physics->WaitSimulation();
     LogPrint(-10, "----------- FRAME #%d -----------", GetLogicFrameCount());
     Game::Tick(milliseconds);
     DeliverErrors();
     if (logicFrames_ >= GetFrameRate()) CloseStatistics();
     if (showErrorHint_ && common::HasRealLog()) ShowCounts();
+    UpdateAudio();
     if (g_interfaces.driverService) g_interfaces.driverService->Update();
-    UpdateScript();
+    UpdateModules(milliseconds);
     PostLogic();
     ++logicFrames_;
-    if (g_interfaces.asyncLoader && g_interfaces.asyncLoader->IsPausing()) g_interfaces.asyncLoader->Resume();
+    if (g_interfaces.asyncLoader && g_interfaces.asyncLoader->IsPausing()) {
+        if (world_) world_->ClearGarbage();
+        g_interfaces.asyncLoader->Resume();
+    }
     recorder_->EndFrame();
+}
+
+void CppGame::UpdateModules(float milliseconds) {
+    zidaruz::IZidarUZ *ui = g_interfaces.zidaruz;
+    if (ui) ui->Update();
+    UpdateScript();
+    if (ui) ui->PostScriptUpdate();
+    if (world_) world_->Update(milliseconds);
+    if (world2d_) world2d_->Update();
+}
+
+void CppGame::UpdateAudio() {
+    if (g_interfaces.audio && g_interfaces.audio->IsInitialized()) g_interfaces.audio->Update();
 }
 
 void CppGame::CloseStatistics() {
@@ -120,9 +191,24 @@ void CppGame::ShowCounts() {
     PostToWindow(GameMessage::ErrorHint, std::make_shared<std::string>(std::move(text)));
 }
 
-void CppGame::Render(float) {
+void CppGame::Render(float milliseconds) {
+    constexpr double firstInterval = 16;
+    constexpr double longInterval = 30; // sound would falter
+    double now = sys::GetTimeMs();
+    double interval = lastRender_ < 0 ? firstInterval : now - lastRender_;
+    lastRender_ = now;
+    if (interval > longInterval) UpdateAudio();
+
     PreWorldRender();
+    if (world_ && rendersWorld_) world_->Render(milliseconds);
     PostWorldRender();
+    if (zidaruz::IZidarUZ *ui = g_interfaces.zidaruz) {
+        ui->PreRender();
+        ui->Render();
+        ui->PostRender();
+    }
+    collision::IColSystem *physics = g_interfaces.collision;
+    if (physics && physics->IsPhysicsThreadEnabled()) physics->StartSimulation(static_cast<float>(interval / 1000));
     ++renderedFrames_;
 }
 

@@ -1,11 +1,19 @@
 #pragma once
 
+#include "engine/common/IFrameTimeControl.h"
 #include "engine/game/Game.h"
 
 #include <map>
 #include <mutex>
 #include <string>
 #include <vector>
+
+namespace kivo::world {
+class IWorld;
+}
+namespace kivo::world2d {
+class IWorld2D;
+}
 
 namespace kivo::game {
 
@@ -34,6 +42,7 @@ public:
 
 protected:
     bool InitGame() override;
+    void OnStarted() override;
     void Tick(float milliseconds) override;
     void Render(float milliseconds) override;
 
@@ -68,6 +77,20 @@ private:
         int taken;
     };
 
+    // Tells the world how long a frame is.
+    struct WorldClock final : IFrameTimeControl {
+        void SetFrameTime(float milliseconds) override;
+        void SetSpeedRate(float, int) override {}
+        void SetFixedFrameTime(float) override {}
+        world::IWorld *world = nullptr;
+    };
+
+    void InitAudio();
+    bool InitWorld();
+    bool InitWorld2D();
+    bool InitUi();
+    void UpdateAudio();
+    void UpdateModules(float milliseconds);
     void CloseStatistics();
     void ShowCounts();
 
@@ -75,6 +98,11 @@ private:
     Overlay cpuMemInfo_{false, 4, 50};
     Capture capture_{};
     std::map<std::string, ICustomUI *> uis_;
+    int maxSounds_ = 0;
+    world::IWorld *world_ = nullptr;
+    world2d::IWorld2D *world2d_ = nullptr;
+    WorldClock worldClock_;
+    double lastRender_ = -1; // ms; negative: none yet
 
     // The window of about a second over which the rates are taken.
     double statisticsBegin_ = 0; // ms

@@ -1,11 +1,17 @@
 #include "engine/game/CppGame.h"
 
+#include "engine/audio/IAudio.h"
+#include "engine/collision/IColSystem.h"
 #include "engine/common/GlobalInterfaces.h"
 #include "engine/common/IEvent.h"
 #include "engine/game/InterfaceMgr.h"
 #include "engine/toolkit/Win32Window.h"
 #include "engine/utils/XmlDoc.h"
+#include "engine/world/IWorld.h"
+#include "engine/world2d/IWorld2D.h"
+#include "engine/zidaruz/IZidarUZ.h"
 #include "tests/support/CapturedLog.h"
+#include "tests/support/FakeUI.h"
 #include "tests/support/TempFolder.h"
 
 #include <gmock/gmock.h>
@@ -17,7 +23,14 @@ namespace {
 
 using testing::ElementsAre;
 
+std::vector<std::string> s_steps;
+
+void Step(const char *name) { s_steps.push_back(name); }
+
+std::vector<std::string> TakeSteps() { return std::exchange(s_steps, {}); }
+
 struct Loader final : GameLoader {
+    Loader() { flags = World | World2d; }
     bool LoadModules() override { return true; }
     void UnloadModules() override { common::g_interfaces.Clear(); }
 };
@@ -27,25 +40,69 @@ struct ScriptedGame final : CppGame {
     using CppGame::TakeReports;
 
     bool InitScript() override {
-        steps.push_back(GetConfig() ? "init with config" : "init");
+        Step(GetConfig() ? "init with config" : "init");
         return scriptsWork;
     }
-    void ShutdownScript() override { steps.push_back("end"); }
-    void DeliverErrors() override { steps.push_back("errors"); }
-    void UpdateScript() override { steps.push_back("update"); }
-    void PostLogic() override { steps.push_back("logic"); }
-    void PreWorldRender() override { steps.push_back("render"); }
-    void PostWorldRender() override { steps.push_back("render end"); }
-    void OnCloseQuery() override { steps.push_back("close"); }
+    void ShutdownScript() override { Step("end"); }
+    void DeliverErrors() override { Step("errors"); }
+    void UpdateScript() override { Step("update"); }
+    void PostLogic() override { Step("logic"); }
+    void PreWorldRender() override { Step("render"); }
+    void PostWorldRender() override { Step("render end"); }
+    void OnCloseQuery() override { Step("close"); }
 
-    std::vector<std::string> TakeSteps() { return std::exchange(steps, {}); }
-
-    std::vector<std::string> steps;
     bool scriptsWork = true;
+};
+
+// The modules that the game steps, each writing down what it is asked for.
+struct Audio final : audio::IAudio {
+    bool Init(int) override {
+        Step("audio init");
+        return false;
+    }
+    bool IsInitialized() const override { return true; }
+    void Update() override { Step("audio"); }
+    void SetAppActive(bool) override {}
+};
+struct World final : world::IWorld {
+    bool Init(int frameRate) override {
+        Step("world init");
+        return frameRate == 50 && works;
+    }
+    void SetFrameTime(float milliseconds) override { frame = milliseconds; }
+    void Update(float) override { Step("world"); }
+    void Render(float) override { Step("world render"); }
+    void ClearGarbage() override {}
+    float frame = 0;
+    bool works = true;
+};
+struct World2D final : world2d::IWorld2D {
+    bool Init() override {
+        Step("world2d init");
+        return true;
+    }
+    void Update() override { Step("world2d"); }
+};
+struct ZidarUZ final : tests::FakeUI<zidaruz::IZidarUZ> {
+    bool Init() override {
+        Step("ui init");
+        return true;
+    }
+    void Update() override { Step("ui"); }
+    void PostScriptUpdate() override { Step("ui after script"); }
+    void PreRender() override { Step("ui before render"); }
+    void Render() override { Step("ui render"); }
+    void PostRender() override { Step("ui after render"); }
+};
+struct Physics final : collision::IColSystem {
+    bool IsPhysicsThreadEnabled() const override { return true; }
+    void StartSimulation(float) override { Step("physics start"); }
+    void WaitSimulation() override { Step("physics wait"); }
 };
 
 struct GameTest : testing::Test {
     GameTest() {
+        s_steps.clear();
         folder.Write("kivo.xml", "<kivo><client FrameRate='50'/><filesystems><a name='res'><b/></a>"
                                  "<a name='script'><b/></a></filesystems></kivo>");
         GameParams params;
@@ -71,9 +128,48 @@ TEST_F(GameTest, RunsTheScriptsStepsInOrder) {
     EXPECT_EQ(game.GetConfig(), nullptr);
     EXPECT_EQ(InterfaceMgr::Instance().GetInterface("Config"), nullptr);
     game.GetFrameLoop().RunOneFrame();
-    EXPECT_THAT(game.TakeSteps(), ElementsAre("init with config", "errors", "update", "logic", "render", "render end"));
+    EXPECT_THAT(TakeSteps(), ElementsAre("init with config", "errors", "update", "logic", "render", "render end"));
     game.Shutdown();
-    EXPECT_THAT(game.TakeSteps(), ElementsAre("end"));
+    EXPECT_THAT(TakeSteps(), ElementsAre("end"));
+}
+
+struct GameWithModulesTest : GameTest {
+    GameWithModulesTest() {
+        InterfaceMgr &directory = InterfaceMgr::Instance();
+        directory.Register("IAudio_1.16", static_cast<audio::IAudio *>(&audio));
+        directory.Register("IWorld_1.51", static_cast<world::IWorld *>(&world));
+        directory.Register("IWorld2d_0.2", static_cast<world2d::IWorld2D *>(&world2d));
+        directory.Register("IZIDARUZ_3.1.1", static_cast<zidaruz::IZidarUZ *>(&ui));
+        directory.Register("ICollision_1_9", static_cast<collision::IColSystem *>(&physics));
+    }
+    Audio audio;
+    World world;
+    World2D world2d;
+    ZidarUZ ui;
+    Physics physics;
+};
+
+TEST_F(GameWithModulesTest, StepsThemInOrder) {
+    ASSERT_TRUE(game.Startup());
+    EXPECT_THAT(TakeSteps(), ElementsAre("audio init", "world init", "world2d init", "init with config", "ui init"));
+    EXPECT_TRUE(log.Has("[WARNING] Failed to init Audio module!"));
+    EXPECT_EQ(world.frame, 20);
+    EXPECT_EQ(game.GetUiHandler("fake"), &ui);
+
+    game.GetFrameLoop().RunOneFrame();
+    EXPECT_THAT(TakeSteps(), ElementsAre("physics wait", "errors", "audio", "ui", "update", "ui after script", "world",
+                                         "world2d", "logic", //
+                                         "render", "world render", "render end", "ui before render", "ui render",
+                                         "ui after render", "physics start"));
+    game.SetFrameRate(100);
+    EXPECT_EQ(world.frame, 10);
+}
+
+TEST_F(GameWithModulesTest, AWorldThatFailsEndsTheStart) {
+    world.works = false;
+    EXPECT_FALSE(game.Startup());
+    EXPECT_THAT(TakeSteps(), ElementsAre("audio init", "world init"));
+    EXPECT_TRUE(log.Has("[Init Error] Failed to init World module!"));
 }
 
 TEST_F(GameTest, ScriptsThatFailEndTheStart) {
@@ -129,11 +225,11 @@ TEST_F(GameTest, AsksToCloseAfterItsTimeInTheBackground) {
     game.SetPausedExitTime(1); // 50 frames
     game.Pause();
     game.EnterBackground();
-    game.TakeSteps();
+    TakeSteps();
     for (int i = 0; i < 49; ++i) game.GetFrameLoop().RunOneFrame();
-    EXPECT_THAT(game.TakeSteps(), ElementsAre());
+    EXPECT_THAT(TakeSteps(), ElementsAre());
     game.GetFrameLoop().RunOneFrame();
-    EXPECT_THAT(game.TakeSteps(), ElementsAre("close"));
+    EXPECT_THAT(TakeSteps(), ElementsAre("close"));
     game.Exit();
     EXPECT_TRUE(exited);
 }

@@ -1,0 +1,54 @@
+#pragma once
+
+#include "engine/game/ICustomUI.h"
+
+namespace kivo::tests {
+
+// A UI layer that takes nothing, for code that wants one; Base is ICustomUI or an interface above it.
+template <class Base = game::ICustomUI>
+class FakeUI : public Base {
+public:
+    using Point = game::ICustomUI::Point;
+    using TouchList = game::ICustomUI::TouchList;
+    using GesturePtr = game::ICustomUI::GesturePtr;
+
+    void Update() override {}
+    void Render() override {}
+    bool OnKeyUp(int, int) override { return false; }
+    bool OnKeyDown(int, int, bool) override { return false; }
+    bool OnChar(const std::shared_ptr<toolkit::CharEvent> &) override { return false; }
+    bool OnMouseMove(int, const Point &) override { return false; }
+    bool OnMouseClick(int, int, const Point &, int) override { return false; }
+    bool OnMouseDown(int, int, const Point &) override { return false; }
+    bool OnMouseUp(int, int, const Point &) override { return false; }
+    bool OnMouseDrag(int, int, const Point &) override { return false; }
+    bool OnMouseWheel(int, const Point &, int) override { return false; }
+    bool OnTouchesBegan(const TouchList &, const TouchList &) override { return false; }
+    bool OnTouchesMoved(const TouchList &, const TouchList &) override { return false; }
+    bool OnTouchesEnded(const TouchList &, const TouchList &) override { return false; }
+    bool OnTouchesCancelled(const TouchList &, const TouchList &) override { return false; }
+    bool OnGestureBegan(const GesturePtr &) override { return false; }
+    bool OnGestureEnded(const GesturePtr &) override { return false; }
+    bool OnGesture(const GesturePtr &) override { return false; }
+    bool OnVirtualKeyboardShow(const toolkit::KeyboardCorner &, const toolkit::KeyboardCorner &) override {
+        return false;
+    }
+    bool OnVirtualKeyboardHide() override { return false; }
+    void OnGlobalMouseDown(int, int, const Point &) override {}
+    void OnGlobalMouseUp(int, int, const Point &) override {}
+    void OnGlobalMouseMove(int, const Point &) override {}
+    void OnGlobalMouseClick(int, int, const Point &, int) override {}
+    void OnGlobalMouseDrag(int, int, const Point &) override {}
+    void OnGlobalMouseWheel(int, const Point &, int) override {}
+    void OnMouseDragLost(int, int, const Point &) override {}
+    void OnTouchMoveLost(const TouchList &, const TouchList &) override {}
+    void SetPointerPosition(const Point &) override {}
+    void SetPassing(bool passing) override { passing_ = passing; }
+    bool IsPassing() const override { return passing_; }
+    const char *GetName() const override { return "fake"; }
+
+private:
+    bool passing_ = false;
+};
+
+} // namespace kivo::tests
