@@ -16,3 +16,11 @@ if(NOT TARGET Python27::Python)
     INTERFACE_INCLUDE_DIRECTORIES ${PYTHON27_PREFIX}/include/python2.7)
 endif()
 set(Python27_FOUND TRUE)
+
+# kivo_script_library(target folder): with the target, the game in the folder gets the interpreter's standard library,
+# which scripts import from script/lib.
+function(kivo_script_library target folder)
+  add_custom_command(TARGET ${target} POST_BUILD
+    COMMAND ${CMAKE_COMMAND} -E make_directory ${folder}/script
+    COMMAND ${CMAKE_COMMAND} -E create_symlink ${PYTHON27_PREFIX}/lib/python2.7 ${folder}/script/lib)
+endfunction()

@@ -1,6 +1,13 @@
 #include "engine/python/Module.h"
 
+#include "engine/common/GlobalInterfaces.h"
+#include "engine/common/IInterfaceMgr.h"
+#include "engine/common/ILog.h"
 #include "engine/common/ModuleBase.h"
+#include "engine/python/IScriptFactory.h"
+#include "engine/python/Python.h"
+#include "engine/python/PythonFactory.h"
+#include "engine/script/Errors.h"
 
 namespace kivo::python {
 
@@ -8,9 +15,22 @@ namespace {
 
 class Module final : public ModuleBase {
 public:
-    bool Start(IInterfaceMgr &) override { return true; }
-    void Prerelease() override {}
-    void Release() override {}
+    bool Init(IInterfaceMgr &directory) override {
+        ModuleBase::Init(directory);
+        Python::Instance().SetDirectory(directory);
+        directory.Register("IPython_1.15", static_cast<IPython *>(&Python::Instance()));
+        ScriptFactory = &PythonFactory::Instance();
+        return true;
+    }
+    // The game starts the interpreter, once all modules stand.
+    bool Start(IInterfaceMgr &directory) override {
+        common::g_interfaces.Bind(directory);
+        common::g_interfaces.log->SetChannelTag(KIVO_LOG_CHANNEL, "PYTHON");
+        common::g_interfaces.log->SetChannelTag(kScriptChannel, "SCRIPT");
+        return true;
+    }
+    void Prerelease() override { Python::Instance().Prerelease(); }
+    void Release() override { Python::Instance().Release(); }
 };
 
 } // namespace

@@ -31,6 +31,10 @@ public:
         std::lock_guard lock(mutex_);
         return lines_;
     }
+    void Clear() {
+        std::lock_guard lock(mutex_);
+        lines_.clear();
+    }
     // Whether a line holds this text.
     bool Has(std::string_view text) const {
         std::lock_guard lock(mutex_);

@@ -2,7 +2,7 @@
 
 #include "engine/script/Ref.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <string>
 #include <vector>

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "engine/audio/ISound.h"
+#include "engine/common/IEvent.h"
+
+#include <memory>
+
+namespace kivo::audio {
+
+// Keeps a sound until it has ended.
+class AudioEndEvent final : public common::EventBase {
+public:
+    explicit AudioEndEvent(ISound *sound) : sound_(sound) {}
+
+    const char *GetTypeName() const override { return " AudioEndEvent"; }
+    bool IsReady() override { return !sound_->IsPlaying(); }
+    void Fire() override {}
+    bool IsScriptCall() const override { return false; }
+    bool Find(const void *) const override { return false; }
+
+private:
+    struct Releaser {
+        void operator()(ISound *sound) const { sound->Release(); }
+    };
+    std::unique_ptr<ISound, Releaser> sound_;
+};
+
+} // namespace kivo::audio

@@ -1,0 +1,61 @@
+#pragma once
+
+#include "engine/common/RingBuffer.h"
+#include "engine/framework/Socket.h"
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+namespace kivo::common {
+
+// Lets one remote tool at a time (a script debugger, a performance viewer) connect to the running client. What the tool
+// sends and what waits for it lie in two queues; users frame them as they like, or as messages: a 16-bit length and so
+// many bytes. Main thread only. Nothing here waits for the network but Start and WaitMessage.
+class SocketDebugger {
+public:
+    enum class State { Stopped, Listening, Connected };
+
+    SocketDebugger() = default;
+    virtual ~SocketDebugger() { Stop(); }
+    SocketDebugger(const SocketDebugger &) = delete;
+    SocketDebugger &operator=(const SocketDebugger &) = delete;
+
+    // Listens to this machine only, or with `anyHost` to all, and gives a tool two seconds to connect at once.
+    // 0, also when the link has been started before, or a negative number for the step that failed.
+    virtual int Start(uint16_t port, bool anyHost = false);
+    // True when a tool was waiting.
+    virtual bool Accept();
+    // The tool is gone: listens for the next one.
+    virtual void OnDisconnect();
+    // Once a frame: takes a tool, or sends what is queued for it. 1 with a tool, 0 without, -1 when stopped.
+    virtual int Poll();
+    // False when it was not started.
+    bool Stop();
+
+    void Receive();
+    void SendAll();
+
+    // Queues at most 65535 bytes. Without a tool they are lost.
+    void WriteMessage(std::string_view message);
+    enum class Reply { NotConnected, None, Message };
+    Reply ReadMessage(std::string &out);
+    // Waits until a message is whole; false when the tool goes instead.
+    bool WaitMessage(std::string &out);
+
+    State GetState() const { return state_; }
+    uint16_t GetPort() const;
+
+    utils::RingBuffer outgoing;
+    utils::RingBuffer incoming;
+
+private:
+    int Listen(uint16_t port, bool anyHost);
+    void CloseClient();
+
+    sys::Socket listener_ = sys::kNoSocket;
+    sys::Socket client_ = sys::kNoSocket;
+    State state_ = State::Stopped;
+};
+
+} // namespace kivo::common

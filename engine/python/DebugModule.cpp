@@ -1,0 +1,104 @@
+#include "engine/python/DebugModule.h"
+
+#include "engine/common/Log.h"
+#include "engine/python/ScriptDebugger.h"
+#include "engine/script/Errors.h"
+#include "engine/script/Module.h"
+
+namespace kivo::python {
+
+namespace {
+
+using common::g_interfaces;
+using Link = PySocketDebugger;
+
+void WriteLine(int level, std::string_view text) {
+    common::ILog *log = g_interfaces.log;
+    if (log && log->IsOn(kScriptChannel, level)) log->Write(kScriptChannel, level, text);
+}
+
+// What sys.stdout and sys.stderr are: a line goes to the log once it is whole.
+struct LogOutput {
+    ~LogOutput() {
+        if (!line.empty()) WriteLine(40, line);
+    }
+
+    std::string line;
+    int softspace = 0; // the print statement's own mark
+};
+
+void Write(LogOutput &self, std::string_view text) {
+    for (size_t end; (end = text.find('\n')) != text.npos; text.remove_prefix(end + 1)) {
+        self.line += text.substr(0, end);
+        WriteLine(40, self.line);
+        self.line.clear();
+    }
+    self.line += text;
+}
+
+void IgnoreArguments(LogOutput &, Arguments) {}
+
+constexpr PyMethodDef kOutputMethods[] = {Method<Write>("write", "write(s)")};
+constexpr PyGetSetDef kOutputAttributes[] = {Field<&LogOutput::softspace>("softspace")};
+
+void Message(std::string_view text, Opt<int, 40> level) { WriteLine(level, text); }
+
+void Tell(std::string_view text) {
+    if (text.size() > 0xFFFF) Raise(PyExc_ValueError, "a message has at most 65535 bytes");
+    Link::Instance().WriteMessage(text);
+}
+
+Ref WaitCommand() {
+    std::string message;
+    Link::Instance().WaitMessage(message);
+    return message.empty() ? Ref::Share(Py_None) : MakeValue(message);
+}
+
+Ref ProcessCommand() {
+    std::string message;
+    switch (Link::Instance().ReadMessage(message)) {
+    case Link::Reply::Message:
+        return MakeValue(message);
+    case Link::Reply::None:
+        return Ref::Share(Py_None);
+    case Link::Reply::NotConnected:
+        break;
+    }
+    return MakeValue(std::string_view("e"));
+}
+
+void SetProfileActive(int flag) { Link::Instance().RequestProfiling(flag != 0); }
+
+template <common::LogOutputIndex index>
+void SetLogOutput(int flag) {
+    common::ILogOutput *output = g_interfaces.log ? g_interfaces.log->GetOutput(index) : nullptr;
+    if (!output) return;
+    g_interfaces.log->RemoveOutput(output);
+    if (flag) g_interfaces.log->AddOutput(output);
+}
+
+constexpr PyMethodDef kFunctions[] = {
+    Function<Message>("message", "message(text, level = 40)"),
+    Function<Tell>("tell", "tell(text)"),
+    Function<WaitCommand>("wait_command", "wait_command() -> str or None"),
+    Function<ProcessCommand>("process_command", "process_command() -> str or None; \"e\" without a debugger"),
+    Function<SetProfileActive>("set_profile_active", "set_profile_active(flag)"),
+    Function<SetLogOutput<common::LogOutputIndex::Debugger>>("set_log_debug_string", "set_log_debug_string(flag)"),
+    Function<SetLogOutput<common::LogOutputIndex::Window>>("set_log_window", "set_log_window(flag)"),
+};
+
+} // namespace
+
+void CreateDebugModule() {
+    PyObject *module = CreateModule({.name = "C_debug", .functions = kFunctions});
+    AddType<LogOutput>(module, {.name = "C_debug.logoutput",
+                                .doc = "Kivo LogOutput",
+                                .methods = kOutputMethods,
+                                .attributes = kOutputAttributes,
+                                .init = Init<IgnoreArguments>,
+                                .isSubclassable = false});
+    Ref output = Instance<LogOutput>::Make({});
+    for (const char *name : {"stdout", "stderr"}) PySys_SetObject(const_cast<char *>(name), output.Get());
+}
+
+} // namespace kivo::python

@@ -1,0 +1,8 @@
+#pragma once
+
+namespace kivo::python {
+
+// C_debug: the log, the remote debugger and the profiler for scripts. From here on what scripts print goes to the log.
+void CreateDebugModule();
+
+} // namespace kivo::python

@@ -1,0 +1,202 @@
+// The host's calls from the engine into scripts.
+
+#include "engine/common/Log.h"
+#include "engine/game/IGame.h"
+#include "engine/python/Scope.h"
+#include "engine/script/Errors.h"
+
+#include <cstring>
+
+namespace kivo::python {
+
+using common::g_interfaces;
+using common::LogPrint;
+
+// Tells the game that a script runs, so that one that never returns is noticed. Calls nest; the outermost counts.
+class Python::CallScope : Scope {
+public:
+    explicit CallScope(Python &host) : Scope(host), depth_(host.callDepth_) {
+        if (depth_++ == 0 && g_interfaces.game) g_interfaces.game->BeginScriptCall();
+    }
+    ~CallScope() {
+        if (--depth_ == 0 && g_interfaces.game) g_interfaces.game->EndScriptCall();
+    }
+
+private:
+    int &depth_;
+};
+
+namespace {
+
+// Callers name modules and functions by literals, again and again: keeps the interpreter's strings for them.
+PyObject *FindName(const char *text) {
+    struct Entry {
+        const char *text;
+        PyObject *name;
+    };
+    static Entry entries[256];
+    Entry &entry = entries[(reinterpret_cast<uintptr_t>(text) >> 3) % std::size(entries)];
+    if (entry.text != text || std::strcmp(PyString_AS_STRING(entry.name), text) != 0) {
+        PyObject *name = PyString_InternFromString(text);
+        if (!name) return nullptr;
+        Py_XDECREF(entry.name);
+        entry = {text, name};
+    }
+    return entry.name;
+}
+
+// A module that has been imported is found without the importer.
+Ref ImportModule(const char *name) {
+    PyObject *key = FindName(name);
+    PyObject *module = key ? PyDict_GetItem(PyImport_GetModuleDict(), key) : nullptr;
+    return module && module != Py_None ? Ref::Share(module) : Ref::Take(PyImport_ImportModule(name));
+}
+
+Ref GetAttribute(PyObject *object, const char *name) {
+    PyObject *key = FindName(name);
+    return key ? Ref::Take(PyObject_GetAttr(object, key)) : Ref();
+}
+
+bool TakeExpected(PyObject *exception) {
+    if (!PyErr_ExceptionMatches(exception)) return false;
+    PyErr_Clear();
+    return true;
+}
+
+// Everything but "O" must be a copy: the result may die with this call.
+bool IsOwningFormat(const char *format) {
+    return std::strcmp(format, "O") == 0 || format[std::strspn(format, "()bBhHiIlkLKnfdDc")] == '\0';
+}
+
+// The last step of every operation that has a result: 0 or -1.
+int ConvertResult(Ref result, const char *format, void *out) {
+    if (!result) return PyErr_Occurred() ? -1 : 0;
+    if (!out) return 0;
+    if (!format || !IsOwningFormat(format)) {
+        PyErr_Format(PyExc_SystemError, "A result cannot be read as \"%s\"", format ? format : "");
+        return -1;
+    }
+    if (!PyArg_Parse(result.Get(), format, out)) return -1;
+    if (*format == 'O') (void)result.Release(); // the caller's now
+    return 0;
+}
+
+} // namespace
+
+int Python::CallFunction(const char *moduleName, const char *functionName, bool mayBeMissing, const char *resultFormat,
+                         void *out, const char *format, va_list arguments) {
+    if (!isStarted_) return -1;
+    CallScope scope(*this);
+    Ref module = ImportModule(moduleName);
+    // Importers that read archives raise NameError for a file that is not there.
+    if (!module) return mayBeMissing && TakeExpected(PyExc_NameError) ? 0 : -1;
+    Ref function = GetAttribute(module.Get(), functionName);
+    if (!function) return mayBeMissing && TakeExpected(PyExc_AttributeError) ? 0 : -2;
+    if (mayBeMissing && function.Get() == Py_None) return 0;
+    Ref tuple = Ref::Take(Py_VaBuildValue(format, arguments));
+    if (!tuple) return -3;
+    return ConvertResult(Ref::Take(PyObject_CallObject(function.Get(), tuple.Get())), resultFormat, out);
+}
+
+int Python::CallModuleFunctionStrict(const char *module, const char *function, const char *resultFormat, void *out,
+                                     const char *format, ...) {
+    va_list arguments;
+    va_start(arguments, format);
+    int result = CallFunction(module, function, false, resultFormat, out, format, arguments);
+    va_end(arguments);
+    return result;
+}
+
+int Python::CallModuleFunction(const char *module, const char *function, const char *resultFormat, void *out,
+                               const char *format, ...) {
+    va_list arguments;
+    va_start(arguments, format);
+    int result = CallFunction(module, function, true, resultFormat, out, format, arguments);
+    va_end(arguments);
+    return result;
+}
+
+int Python::GetModuleAttr(const char *moduleName, const char *name, const char *format, void *out) {
+    if (!isStarted_) return -1;
+    Scope scope(*this);
+    Ref module = ImportModule(moduleName);
+    if (!module) {
+        LogPrint(30, "Can't load \"%s\"", moduleName);
+        return -1;
+    }
+    Ref attribute = GetAttribute(module.Get(), name);
+    if (!attribute) {
+        TakeExpected(PyExc_AttributeError);
+        LogPrint(30, "Can't get \"%s.%s\"", moduleName, name);
+        return -1;
+    }
+    return ConvertResult(attribute, format, out);
+}
+
+int Python::GetOptionalModuleAttr(const char *moduleName, const char *name, const char *format, void *out) {
+    if (!isStarted_) return -1;
+    Scope scope(*this);
+    Ref module = ImportModule(moduleName);
+    if (!module) return TakeExpected(PyExc_NameError) ? 1 : -1;
+    Ref attribute = GetAttribute(module.Get(), name);
+    if (!attribute) return TakeExpected(PyExc_AttributeError) ? 1 : -2;
+    return attribute.Get() == Py_None ? 1 : ConvertResult(attribute, format, out);
+}
+
+int Python::SetModuleAttr(const char *moduleName, const char *name, const char *format, ...) {
+    if (!isStarted_) return -1;
+    Scope scope(*this);
+    Ref module = ImportModule(moduleName);
+    if (!module) {
+        LogPrint(30, "Can't load %s", moduleName);
+        return -1;
+    }
+    va_list arguments;
+    va_start(arguments, format);
+    Ref value = Ref::Take(Py_VaBuildValue(format, arguments));
+    va_end(arguments);
+    return value ? PyObject_SetAttrString(module.Get(), name, value.Get()) : -1;
+}
+
+PyObject *Python::FindObject(const char *moduleName, const char *dottedName) {
+    if (!isStarted_) return nullptr;
+    Scope scope(*this);
+    Ref object = ImportModule(moduleName);
+    if (!object) {
+        LogPrint(30, "Can't load module \"%s\"", moduleName);
+        return nullptr;
+    }
+    for (std::string_view rest = dottedName;;) {
+        const size_t dot = rest.find('.');
+        object = Ref::Take(PyObject_GetAttrString(object.Get(), std::string(rest.substr(0, dot)).c_str()));
+        if (dot == rest.npos || !object) {
+            if (!object) {
+                TakeExpected(PyExc_AttributeError);
+                LogPrint(30, dot == rest.npos ? "Failed to locate object \"%s.%s\"!" : "Can't get object \"%s.%s\"",
+                         moduleName, dottedName);
+            }
+            return object.Release();
+        }
+        rest.remove_prefix(dot + 1);
+    }
+}
+
+int Python::CallMethod(PyObject *object, const char *method, const char *resultFormat, void *out, const char *format,
+                       ...) {
+    if (!isStarted_) return -1;
+    Scope scope(*this);
+    Ref callable = GetAttribute(object, method);
+    if (!callable) {
+        PyErr_Clear();
+        LogPrint(30, "Can't get method: %s", method);
+        return -1;
+    }
+    va_list arguments;
+    va_start(arguments, format);
+    Ref tuple = Ref::Take(Py_VaBuildValue(format, arguments));
+    va_end(arguments);
+    if (!tuple) return -1;
+    return ConvertResult(Ref::Take(PyObject_CallObject(callable.Get(), tuple.Get())), resultFormat, out);
+}
+
+} // namespace kivo::python

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "engine/python/Python.h"
+
+namespace kivo::python {
+
+// Stands around everything that the host does with the interpreter: holds its lock, and lets no exception out. What is
+// left pending at the end is reported; what was pending at the start (an object that dies while a script fails may come
+// back to the engine) is put back.
+class Python::Scope {
+public:
+    explicit Scope(Python &host) : host_(host), lock_(host.LockInterpreter()) {
+        if (PyErr_Occurred()) PyErr_Fetch(&type_, &value_, &traceback_);
+    }
+    ~Scope() {
+        if (PyErr_Occurred()) host_.CheckError();
+        if (type_) PyErr_Restore(type_, value_, traceback_);
+        host_.UnlockInterpreter(lock_);
+    }
+    Scope(const Scope &) = delete;
+    Scope &operator=(const Scope &) = delete;
+
+private:
+    Python &host_;
+    int lock_;
+    PyObject *type_ = nullptr, *value_ = nullptr, *traceback_ = nullptr;
+};
+
+} // namespace kivo::python

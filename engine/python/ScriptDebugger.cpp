@@ -1,0 +1,50 @@
+#include "engine/python/ScriptDebugger.h"
+
+#include "engine/common/Log.h"
+#include "engine/python/ScriptProfiler.h"
+#include "engine/script/Errors.h"
+#include "engine/script/Ref.h"
+
+#include <utility>
+
+namespace kivo::python {
+
+PySocketDebugger &PySocketDebugger::Instance() {
+    static PySocketDebugger debugger;
+    return debugger;
+}
+
+int PySocketDebugger::Start(uint16_t port, bool anyHost) {
+    if (Ref::Take(PyImport_ImportModule("jdb"))) return SocketDebugger::Start(port, anyHost);
+    PyErr_Print();
+    return -6;
+}
+
+bool PySocketDebugger::Accept() {
+    if (!SocketDebugger::Accept()) return false;
+    char start[] = "start";
+    Ref jdb = Ref::Take(PyImport_ImportModule("jdb"));
+    if (jdb) Ref::Take(PyObject_CallMethod(jdb.Get(), start, nullptr));
+    CheckScriptError();
+    return true;
+}
+
+void PySocketDebugger::OnDisconnect() {
+    SocketDebugger::OnDisconnect();
+    PyEval_SetTrace(nullptr, nullptr);
+}
+
+int PySocketDebugger::Poll() {
+    if (wantsStart_ || wantsStop_) CreateScriptProfiler("profiler.dat");
+    if (std::exchange(wantsStart_, false)) {
+        common::LogPrint(30, "profile start");
+        StartScriptProfiler();
+    }
+    if (std::exchange(wantsStop_, false)) {
+        common::LogPrint(30, "profile stop");
+        StopScriptProfiler();
+    }
+    return SocketDebugger::Poll();
+}
+
+} // namespace kivo::python

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "engine/common/SocketDebugger.h"
+
+namespace kivo::python {
+
+// The link between a remote script debugger and the script module `jdb`, its half inside the game.
+class PySocketDebugger final : public common::SocketDebugger {
+public:
+    static PySocketDebugger &Instance();
+
+    int Start(uint16_t port, bool anyHost) override; // -6 without `jdb`
+    bool Accept() override;
+    void OnDisconnect() override;
+    int Poll() override;
+
+    // Starts or stops the scripts' profiler with the next Poll; its file is profiler.dat.
+    void RequestProfiling(bool run) { (run ? wantsStart_ : wantsStop_) = true; }
+
+private:
+    bool wantsStart_ = false;
+    bool wantsStop_ = false;
+};
+
+} // namespace kivo::python

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "engine/script/Interpreter.h"
+
+#include <string>
+
+// What every caller of scripts does with their exceptions, and where scripts stand. Under the interpreter's lock.
+namespace kivo::python {
+
+// The log channel of what scripts print and raise.
+inline constexpr int kScriptChannel = 13;
+
+// Scripts' exceptions that the game has not been told of yet.
+inline int g_scriptErrorCount = 0;
+
+// Takes the pending exception away: writes it to the log with its stack and counts it. SystemExit asks the game to end.
+// False when there was none.
+bool CheckScriptError();
+
+// The calls that run on a thread, the innermost first: to the log, or as one text.
+void LogScriptStack(PyThreadState *thread = _PyThreadState_Current);
+std::string FormatScriptStack();
+
+} // namespace kivo::python

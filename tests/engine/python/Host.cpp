@@ -1,0 +1,73 @@
+#include "tests/engine/python/Host.h"
+
+#include "engine/game/IEventRecorder.h"
+
+#include <filesystem>
+#include <fstream>
+
+namespace kivo::tests {
+
+Host &Host::Get() {
+    static Host host;
+    return host;
+}
+
+namespace {
+
+void WriteScript(const char *name, const char *code) {
+    std::filesystem::create_directories(KIVO_TEST_GAME "/script/engine");
+    std::ofstream(std::string(KIVO_TEST_GAME "/script/") + name) << code;
+}
+
+class HostEnvironment final : public testing::Environment {
+public:
+    void SetUp() override {
+        WriteScript("init.py", "import sys\npath = list(sys.path)\n");
+        WriteScript("game.py", "calls = []\n"
+                               "def add(a, b): return a + b\n"
+                               "def fail(): raise ValueError('on purpose')\n"
+                               "def text(): return 'text'\n"
+                               "def record(*arguments): calls.append(arguments)\n"
+                               "absent = None\n"
+                               "number = 5\n");
+        WriteScript("broken.py", "import no_such_module\n");
+        WriteScript("unpacked.py", "raise NameError('get file failed')\n");
+
+        Host &host = Host::Get();
+        common::g_interfaces.game = &host.game;
+        host.python.SetDirectory(host.directory);
+        EXPECT_EQ(host.python.CallModuleFunction("game", "add", nullptr, nullptr, "(ii)", 1, 2), -1); // not yet
+        CapturedLog log;
+        ASSERT_TRUE(host.python.Start(game::RecordMode::None, KIVO_TEST_GAME "/script"));
+    }
+
+    // The end of the scripts is itself a test: nothing may run after it.
+    void TearDown() override {
+        Host &host = Host::Get();
+        {
+            CapturedLog log;
+            log.SetLevel(-100);
+            python::Ref held = python::Ref::Take(PyList_New(0));
+            Execute("import game, gc\n"
+                    "class Last(object):\n    def __del__(self): import sys; sys.modules['made_late'] = 1\n"
+                    "game.last = Last()\n");
+            host.python.Prerelease();
+            EXPECT_TRUE(log.Has("Clear module \"game\""));
+            EXPECT_FALSE(log.Has("Clear module \"math3d\""));
+            host.python.Release();
+        }
+        EXPECT_FALSE(host.python.IsStarted());
+        EXPECT_EQ(host.python.CallModuleFunction("game", "add", nullptr, nullptr, "(ii)", 1, 2), -1);
+        EXPECT_EQ(host.python.GetModuleAttr("game", "number", "i", nullptr), -1);
+        EXPECT_EQ(host.python.SetModuleAttr("game", "number", "i", 6), -1);
+        host.python.Update();
+        host.python.DumpScriptStack();
+        common::g_interfaces.game = nullptr;
+    }
+};
+
+const testing::Environment *const environment = testing::AddGlobalTestEnvironment(new HostEnvironment);
+
+} // namespace
+
+} // namespace kivo::tests

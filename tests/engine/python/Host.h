@@ -1,0 +1,54 @@
+#pragma once
+
+#include "engine/common/IEvent.h"
+#include "engine/game/InterfaceMgr.h"
+#include "engine/python/Python.h"
+#include "tests/support/CapturedLog.h"
+#include "tests/support/FakeGame.h"
+#include "tests/support/Script.h"
+
+namespace kivo::tests {
+
+// A game that remembers what scripts and their host did with it.
+class ScriptGame : public FakeGame {
+public:
+    void PostError(const char *text) override { errors.push_back(text); }
+    void Exit() override { ++exits; }
+    void BeginScriptCall() override { ++begins; }
+    void EndScriptCall() override { ++ends; }
+    uint32_t RegisterEvent(common::IEvent *event) override {
+        events.push_back(event);
+        return uint32_t(events.size());
+    }
+    int GetFrameCount() const override { return frame; }
+    float GetFrameDelta() const override { return delta; }
+
+    // Fires what is ready, as the real one does.
+    void RunEvents() {
+        for (common::IEvent *event : std::exchange(events, {})) {
+            bool isReady = event->IsReady();
+            if (isReady) event->Fire();
+            if (isReady && event->IsOnce())
+                event->Release();
+            else
+                events.push_back(event);
+        }
+    }
+
+    std::vector<std::string> errors;
+    std::vector<common::IEvent *> events;
+    int exits = 0, begins = 0, ends = 0;
+    int frame = 0;
+    float delta = 10;
+};
+
+// The started host, with the script folder of KIVO_TEST_GAME. One for the whole program: an interpreter starts once.
+struct Host {
+    static Host &Get();
+
+    ScriptGame game;
+    game::InterfaceMgr directory;
+    python::Python &python = python::Python::Instance();
+};
+
+} // namespace kivo::tests

@@ -1,0 +1,175 @@
+#include "tests/engine/python/Host.h"
+
+using namespace kivo;
+using namespace kivo::tests;
+
+namespace {
+
+class PythonTest : public testing::Test {
+protected:
+    void SetUp() override {
+        log.SetLevel(-100);
+        host.game.errors.clear();
+        host.game.begins = host.game.ends = 0;
+    }
+    // Whatever happened, the next script runs undisturbed.
+    void TearDown() override {
+        EXPECT_FALSE(PyErr_Occurred());
+        EXPECT_EQ(host.game.begins, host.game.ends);
+    }
+
+    // What the interpreter wrote to the log.
+    std::vector<std::string> Printed() const {
+        std::vector<std::string> texts;
+        for (const auto &line : log.Lines())
+            if (line.channel == 13) texts.push_back(line.text);
+        return texts;
+    }
+
+    Host &host = Host::Get();
+    python::Python &python = host.python;
+    CapturedLog log;
+};
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+} // namespace
+
+TEST_F(PythonTest, CallsFunctions) {
+    int sum = 0;
+    EXPECT_EQ(python.CallModuleFunction("game", "add", "i", &sum, "(ii)", 2, 3), 0);
+    EXPECT_EQ(sum, 5);
+    PyObject *object = nullptr;
+    EXPECT_EQ(python.CallModuleFunction("game", "text", "O", &object, "()"), 0);
+    EXPECT_STREQ(PyString_AsString(python::Ref::Take(object).Get()), "text");
+    EXPECT_EQ(host.game.begins, 2);
+}
+
+TEST_F(PythonTest, WhatAGameDoesNotHave) {
+    struct Case {
+        const char *module, *function;
+        int tolerant, strict;
+        bool isReported; // by the tolerant call
+    };
+    constexpr Case cases[] = {
+        {"game", "no_such", 0, -2, false}, {"game", "absent", 0, -1, false}, {"unpacked", "x", 0, -1, false},
+        {"no_such", "x", -1, -1, true},    {"broken", "x", -1, -1, true},    {"game", "fail", -1, -1, true},
+    };
+    for (const Case &c : cases) {
+        SCOPED_TRACE(std::string(c.module) + "." + c.function);
+        EXPECT_EQ(python.CallModuleFunction(c.module, c.function, nullptr, nullptr, "()"), c.tolerant);
+        EXPECT_FALSE(PyErr_Occurred());
+        EXPECT_EQ(Printed().empty(), !c.isReported);
+        EXPECT_EQ(python.CallModuleFunctionStrict(c.module, c.function, nullptr, nullptr, "()"), c.strict);
+        log.Clear();
+    }
+    python.Update();
+}
+
+TEST_F(PythonTest, ErrorsReachTheLogAndTheGame) {
+    for (int i = 0; i < 3; ++i) python.CallModuleFunction("game", "fail", nullptr, nullptr, "()");
+    EXPECT_THAT(Printed(), testing::Contains("ValueError: on purpose").Times(3));
+    EXPECT_THAT(Printed(), testing::Contains(HasSubstr("game.py\", line 3, in fail")));
+    EXPECT_TRUE(host.game.errors.empty());
+    python.Update();
+    EXPECT_THAT(host.game.errors, ElementsAre("SCRIPT ERROR", "SCRIPT ERROR", "SCRIPT ERROR"));
+    python.Update();
+    EXPECT_EQ(host.game.errors.size(), 3u);
+}
+
+TEST_F(PythonTest, BadArgumentsAndResults) {
+    int number = 7;
+    const char *text = "untouched";
+    EXPECT_EQ(python.CallModuleFunction("game", "add", "i", &number, "(i&)", 1), -3);
+    EXPECT_FALSE(PyErr_Occurred());
+    EXPECT_EQ(python.CallModuleFunction("game", "text", "s", &text, "()"), -1); // the text dies with the result
+    EXPECT_STREQ(text, "untouched");
+    EXPECT_EQ(python.CallModuleFunction("game", "text", "i", &number, "()"), -1);
+    EXPECT_EQ(number, 7);
+    python.Update();
+}
+
+TEST_F(PythonTest, AnExceptionInFlightIsLeftAlone) {
+    PyErr_SetString(PyExc_KeyError, "of the caller");
+    python.CallModuleFunction("game", "fail", nullptr, nullptr, "()");
+    EXPECT_EQ(TakeError(), "KeyError: 'of the caller'");
+    python.Update();
+}
+
+TEST_F(PythonTest, ExitAsksTheGame) {
+    EXPECT_EQ(Execute("import sys, game\ngame.leave = sys.exit"), "");
+    python.CallModuleFunction("game", "leave", nullptr, nullptr, "()");
+    EXPECT_EQ(host.game.exits, 1);
+}
+
+TEST_F(PythonTest, Attributes) {
+    int number = 0;
+    EXPECT_EQ(python.GetModuleAttr("game", "number", "i", &number), 0);
+    EXPECT_EQ(number, 5);
+    EXPECT_EQ(python.SetModuleAttr("game", "pair", "(is)", 1, "a"), 0);
+    EXPECT_EQ(Execute("import game"), "");
+    EXPECT_EQ(Evaluate("game.pair"), "(1, 'a')");
+
+    EXPECT_EQ(python.GetModuleAttr("game", "no_such", "i", &number), -1);
+    EXPECT_TRUE(log.Has("Can't get \"game.no_such\""));
+    struct Case {
+        const char *module, *name;
+        int result;
+    };
+    for (const Case &c : {Case{"game", "number", 0},
+                          {"game", "no_such", 1},
+                          {"game", "absent", 1},
+                          {"unpacked", "x", 1},
+                          {"broken", "x", -1}})
+        EXPECT_EQ(python.GetOptionalModuleAttr(c.module, c.name, "i", &number), c.result) << c.module << c.name;
+    python.Update();
+}
+
+TEST_F(PythonTest, FindsObjectsAndCallsMethods) {
+    EXPECT_EQ(Execute("import game\nclass Inner(object): items = [3, 4]\ngame.inner = Inner"), "");
+    python::Ref items = python::Ref::Take(python.FindObject("game", "inner.items"));
+    int last = 0;
+    EXPECT_EQ(python.CallMethod(items.Get(), "pop", "i", &last, "()"), 0);
+    EXPECT_EQ(last, 4);
+    EXPECT_EQ(python.CallMethod(items.Get(), "no_such", nullptr, nullptr, "()"), -1);
+    EXPECT_EQ(python.FindObject("game", "inner.no_such"), nullptr);
+    EXPECT_TRUE(log.Has("Failed to locate object \"game.inner.no_such\"!"));
+    EXPECT_EQ(python.FindObject("game", "no_such.items"), nullptr);
+    EXPECT_TRUE(log.Has("Can't get object \"game.no_such.items\""));
+}
+
+TEST_F(PythonTest, SearchPathAndStandardLibrary) {
+    EXPECT_EQ(Execute("import init, os, time, math, _socket, _ssl, pyexpat, cPickle, binascii, json, xml.dom.minidom"),
+              "");
+    EXPECT_EQ(Evaluate("[os.path.relpath(folder, '" KIVO_TEST_GAME "') for folder in init.path]"),
+              "['script', 'script/lib', 'script/engine', 'script/engine/common']");
+    // Clock and time run side by side also while nothing is computed.
+    EXPECT_EQ(Execute("begin = time.clock()\ntime.sleep(0.05)\npassed = time.clock() - begin"), "");
+    EXPECT_EQ(Evaluate("0.04 < passed < 1"), "True");
+}
+
+TEST_F(PythonTest, DebugInput) {
+    EXPECT_EQ(Execute("import game\ndel game.calls[:]\ngame.on_debug_input = game.record"), "");
+    python.AddDebugInput("say hello");
+    python.AddDebugInput("");
+    python.AddDebugInput("$import game; game.calls.append('ran')");
+    python.AddDebugInput("$raise ValueError('typed')");
+    python.Update();
+    EXPECT_EQ(Evaluate("game.calls"), "[('say hello',), 'ran']");
+    EXPECT_TRUE(log.Has(">>>> say hello"));
+    EXPECT_TRUE(log.Has("ValueError: typed"));
+}
+
+TEST_F(PythonTest, GameEventsCarryTheirArguments) {
+    EXPECT_EQ(Execute("import game\ndel game.calls[:]"), "");
+    python.AddGameEvent("record", "(si)", "text", 5);
+    python.AddGameEvent("no_such", "()");
+    python.AddGameEvent("record", "(&)");
+    EXPECT_TRUE(log.Has("AddGameEvent: create args \"(&)\" failed!"));
+    EXPECT_EQ(host.game.events.size(), 1u);
+    EXPECT_EQ(Evaluate("game.calls"), "[]");
+    host.game.RunEvents();
+    EXPECT_EQ(Evaluate("game.calls"), "[('text', 5)]");
+    python.Update();
+}
