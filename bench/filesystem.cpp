@@ -109,11 +109,14 @@ const Peer &GetPeer(const std::string &source) {
 template <class Peer>
 void ReadFiles(benchmark::State &state, const char *source, const std::vector<std::string> &paths) {
     const Peer &peer = GetPeer<Peer>(source);
-    size_t next = paths.size() / size_t(state.threads()) * size_t(state.thread_index());
+    // Each thread has files of its own, as the game's threads have.
+    size_t count = paths.size() / size_t(state.threads());
+    size_t begin = count * size_t(state.thread_index());
+    size_t next = 0;
     int64_t bytes = 0;
     for (auto _ : state) {
-        bytes += peer.Read(paths[next]);
-        if (++next == paths.size()) next = 0;
+        bytes += peer.Read(paths[begin + next]);
+        if (++next == count) next = 0;
     }
     state.SetBytesProcessed(bytes);
 }

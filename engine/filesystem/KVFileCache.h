@@ -60,7 +60,7 @@ private:
     std::atomic<Epoch> epoch_ = 0;
     std::mutex epochMutex_; // for those who change the epoch
     Epoch lastEpoch_ = 0;
-    std::array<Shelf, 16> shelves_;
+    std::array<Shelf, 32> shelves_;
 };
 
 } // namespace kivo::filesystem

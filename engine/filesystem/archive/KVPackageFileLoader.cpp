@@ -8,6 +8,7 @@
 #include "engine/filesystem/archive/KVPackage.h"
 
 #include <deque>
+#include <type_traits>
 #include <unordered_map>
 
 namespace kivo::filesystem {
@@ -72,7 +73,7 @@ void KVPackageFileLoader::Unload() { mounts_.Set(nullptr); }
 // Calls ask(package, path inside it) until one has an answer.
 template <class Ask>
 auto KVPackageFileLoader::AskPackages(const std::string &path, Ask ask) const {
-    decltype(ask(*(KVPackage *)nullptr, std::string_view())) answer{};
+    std::invoke_result_t<Ask, KVPackage &, std::string_view> answer{};
     std::shared_ptr<const Mounts> mounts = mounts_.Get();
     if (!mounts) return answer;
     std::string_view whole = path;
