@@ -1,6 +1,7 @@
 #include "client/Client2Listener.h"
 
 #include "client/Client2.h"
+#include "client/PyGame.h"
 #include "engine/audio/IAudio.h"
 #include "engine/common/DebugPrintf.h"
 #include "engine/common/Log.h"
@@ -19,7 +20,7 @@ bool Client2Listener::Fail(KivoApp &app) {
 }
 
 bool Client2Listener::OnCreate(KivoApp &app) {
-    static game::CppGame game;
+    static pyclient::PyGame game;
     return client_.Create(game, app) || Fail(app);
 }
 
