@@ -18,8 +18,10 @@ namespace {
 
 constexpr uint32_t kBlockHeight = 4;
 
-// Red, green, blue (5 bits) and alpha (4 bits) of A, then of B.
-using Ends = std::array<int16_t, 8>;
+// Red, green, blue and alpha of A, then of B, with 5 bits each; the lowest one of an alpha is 0. The compiler keeps
+// all in one register.
+using Ends [[gnu::vector_size(16)]] = int16_t;
+constexpr Ends kAlphas = {0, 0, 0, -1, 0, 0, 0, -1};
 
 // A weight is the part of B in eighths. These stand above it.
 constexpr uint8_t kWeightMask = 15;
@@ -32,21 +34,20 @@ int16_t Widen3(uint32_t value) { return int16_t(value << 2 | value >> 1); }
 
 // A has one bit of blue less than B: the lowest one of the word is the block's mode.
 Ends ReadEnds(uint32_t word) {
-    Ends ends;
+    Ends ends = {};
     uint32_t a = word & 0xFFFE, b = word >> 16;
     for (uint32_t i = 0; i < 2; ++i) {
-        uint32_t colour = i ? b : a;
-        int16_t *out = &ends[4 * i];
+        uint32_t colour = i ? b : a, at = 4 * i;
         if (colour & 0x8000) {
-            out[0] = int16_t(colour >> 10 & 31);
-            out[1] = int16_t(colour >> 5 & 31);
-            out[2] = i ? int16_t(colour & 31) : Widen4(colour >> 1 & 15);
-            out[3] = 15;
+            ends[at] = int16_t(colour >> 10 & 31);
+            ends[at + 1] = int16_t(colour >> 5 & 31);
+            ends[at + 2] = i ? int16_t(colour & 31) : Widen4(colour >> 1 & 15);
+            ends[at + 3] = 30;
         } else {
-            out[0] = Widen4(colour >> 8 & 15);
-            out[1] = Widen4(colour >> 4 & 15);
-            out[2] = i ? Widen4(colour & 15) : Widen3(colour >> 1 & 7);
-            out[3] = int16_t(colour >> 11 & 14);
+            ends[at] = Widen4(colour >> 8 & 15);
+            ends[at + 1] = Widen4(colour >> 4 & 15);
+            ends[at + 2] = i ? Widen4(colour & 15) : Widen3(colour >> 1 & 7);
+            ends[at + 3] = int16_t(colour >> 10 & 28);
         }
     }
     return ends;
@@ -85,13 +86,13 @@ void ReadWeights2(uint32_t bits, bool mode, uint8_t *weights, size_t width) {
         }
 }
 
+template <uint32_t blockWidth>
 class Decoder {
 public:
-    // Sides are powers of two.
-    Decoder(uint32_t width, uint32_t height, uint32_t blockWidth)
-        : width_(width), height_(height), blockWidth_(blockWidth), columns_(width / blockWidth),
-          rows_(height / kBlockHeight), ends_(size_t(columns_) * rows_), weights_(size_t(width) * height),
-          line_(columns_) {}
+    // Sides are powers of two, so that masks can wrap around.
+    Decoder(uint32_t width, uint32_t height)
+        : width_(width), height_(height), columns_(width / blockWidth), rows_(height / kBlockHeight),
+          ends_(size_t(columns_) * rows_), weights_(size_t(width) * height), line_(columns_) {}
 
     void ReadBlocks(const uint8_t *blocks) {
         for (uint32_t row = 0; row < rows_; ++row)
@@ -99,22 +100,20 @@ public:
                 const uint8_t *block = blocks + size_t(TwiddledIndex(column, row, columns_, rows_)) * 8;
                 uint32_t bits = common::LoadNumber<uint32_t>(block), colours = common::LoadNumber<uint32_t>(block + 4);
                 ends_[size_t(row) * columns_ + column] = ReadEnds(colours);
-                uint8_t *weights = &weights_[size_t(row) * kBlockHeight * width_ + column * blockWidth_];
-                (blockWidth_ == 8 ? ReadWeights2 : ReadWeights4)(bits, colours & 1, weights, width_);
+                uint8_t *weights = &weights_[size_t(row) * kBlockHeight * width_ + column * blockWidth];
+                (blockWidth == 8 ? ReadWeights2 : ReadWeights4)(bits, colours & 1, weights, width_);
             }
-        if (blockWidth_ == 8) FillWeights();
+        if (blockWidth == 8) FillWeights();
     }
 
     // The first pixels of a row, red first or blue first.
     void WriteRow(uint32_t y, uint32_t count, bool redFirst, uint8_t *pixels) {
         // A block's colours are those of its middle.
-        uint32_t fromMiddle = (y + height_ - kBlockHeight / 2) % height_;
+        uint32_t fromMiddle = (y - kBlockHeight / 2) & (height_ - 1);
         const Ends *above = &ends_[size_t(fromMiddle / kBlockHeight) * columns_];
-        const Ends *below = &ends_[size_t((fromMiddle / kBlockHeight + 1) % rows_) * columns_];
-        int down = int(fromMiddle % kBlockHeight);
-        for (uint32_t i = 0; i < columns_; ++i)
-            for (size_t c = 0; c < 8; ++c)
-                line_[i][c] = int16_t(above[i][c] * (int(kBlockHeight) - down) + below[i][c] * down);
+        const Ends *below = &ends_[size_t((fromMiddle / kBlockHeight + 1) & (rows_ - 1)) * columns_];
+        int16_t down = int16_t(fromMiddle % kBlockHeight), up = int16_t(kBlockHeight - down);
+        for (uint32_t i = 0; i < columns_; ++i) line_[i] = above[i] * up + below[i] * down;
         for (uint32_t x = 0; x < count; ++x, pixels += 4)
             WritePixel(x, weights_[size_t(y) * width_ + x], redFirst, pixels);
     }
@@ -126,37 +125,44 @@ private:
                 uint8_t &weight = weights_[size_t(y) * width_ + x];
                 uint32_t sum = 0, count = 0;
                 auto add = [&](uint32_t column, uint32_t row) {
-                    sum += weights_[size_t(row % height_) * width_ + column % width_];
+                    sum += weights_[size_t(row & (height_ - 1)) * width_ + (column & (width_ - 1))];
                     ++count;
                 };
                 uint8_t from = weight;
-                if (from & kFromSides) add(x + width_ - 1, y), add(x + 1, y);
-                if (from & kFromRows) add(x, y + height_ - 1), add(x, y + 1);
+                if (from & kFromSides) add(x - 1, y), add(x + 1, y);
+                if (from & kFromRows) add(x, y - 1), add(x, y + 1);
                 if (count) weight = uint8_t((sum + count / 2) / count);
             }
     }
 
     void WritePixel(uint32_t x, uint8_t weight, bool redFirst, uint8_t *pixel) const {
-        uint32_t fromMiddle = (x + width_ - blockWidth_ / 2) % width_;
-        const Ends &left = line_[fromMiddle / blockWidth_], &right = line_[(fromMiddle / blockWidth_ + 1) % columns_];
-        int across = int(fromMiddle % blockWidth_), b = weight & kWeightMask;
-        // Sums count every colour 16 or 32 times. To 8 bits, with copies of the top bits below.
-        uint32_t shift = blockWidth_ == 8 ? 5 : 4;
-        std::array<int, 8> wide;
-        for (size_t c = 0; c < 8; ++c) {
-            int sum = left[c] * (int(blockWidth_) - across) + right[c] * across;
-            wide[c] = c % 4 == 3 ? (sum >> (shift - 4)) + (sum >> shift) : (sum >> (shift - 3)) + (sum >> (shift + 2));
-        }
-        for (size_t c = 0; c < 4; ++c) pixel[c] = uint8_t((wide[c] * (8 - b) + wide[c + 4] * b) / 8);
+        uint32_t fromMiddle = (x - blockWidth / 2) & (width_ - 1);
+        const Ends &left = line_[fromMiddle / blockWidth],
+                   &right = line_[(fromMiddle / blockWidth + 1) & (columns_ - 1)];
+        int16_t across = int16_t(fromMiddle % blockWidth), b = weight & kWeightMask, a = int16_t(8 - b);
+        Ends sum = left * int16_t(blockWidth - across) + right * across; // every colour 16 or 32 times
+        // To 8 bits, with copies of the top bits below.
+        int shift = blockWidth == 8 ? 2 : 1;
+        Ends wide = (sum >> shift) + ((sum >> (shift + 5) & ~kAlphas) | (sum >> (shift + 4) & kAlphas));
+        wide *= Ends{a, a, a, a, b, b, b, b};
+        for (size_t c = 0; c < 4; ++c) pixel[c] = uint8_t((wide[c] + wide[c + 4]) / 8);
         if (!redFirst) std::swap(pixel[0], pixel[2]);
         if (weight & kPunchThrough) pixel[3] = 0;
     }
 
-    uint32_t width_, height_, blockWidth_, columns_, rows_;
+    uint32_t width_, height_, columns_, rows_;
     std::vector<Ends> ends_;
     std::vector<uint8_t> weights_;
     std::vector<Ends> line_; // the colours between two rows of blocks
 };
+
+template <uint32_t blockWidth>
+void Decode(const SurfaceData &source, uint32_t fullWidth, uint32_t fullHeight, bool redFirst, SurfaceData &result) {
+    Decoder<blockWidth> decoder(fullWidth, fullHeight);
+    decoder.ReadBlocks(source.GetData());
+    for (uint32_t y = 0; y < result.GetHeight(); ++y)
+        decoder.WriteRow(y, result.GetWidth(), redFirst, result.GetData() + size_t(y) * result.GetPitch());
+}
 
 } // namespace
 
@@ -172,10 +178,7 @@ std::shared_ptr<SurfaceData> ConvertPVRTC(const SurfaceData &source, PixelFormat
     std::shared_ptr<SurfaceData> result = SurfaceDataBitmap::Create(width, height, target, 2);
     if (!result || !needed || source.GetSize() < needed) return nullptr;
 
-    Decoder decoder(fullWidth, fullHeight, blockWidth);
-    decoder.ReadBlocks(source.GetData());
-    for (uint32_t y = 0; y < height; ++y)
-        decoder.WriteRow(y, width, target == PF_A8B8G8R8, result->GetData() + size_t(y) * result->GetPitch());
+    (blockWidth == 8 ? Decode<8> : Decode<4>)(source, fullWidth, fullHeight, target == PF_A8B8G8R8, *result);
     return result;
 }
 
