@@ -74,7 +74,7 @@ void DecodeDXT1(const uint8_t *block, uint8_t *pixels, size_t pitch) {
     Colours colours = MakeColours<rgbaOrder>(block);
     uint32_t toSecond = colours[0] ^ colours[1], toThird = colours[0] ^ colours[2];
     uint32_t toFourth = toSecond ^ colours[2] ^ colours[3]; // when both bits are set
-    Row indices = Load32(block + 4) - Row{};
+    Row indices = Row{} + Load32(block + 4);
     Row low = {1, 4, 16, 64};
     for (int y = 0; y < 4; ++y, pixels += pitch, low <<= 8) {
         Row high = low << 1;

@@ -42,19 +42,15 @@ std::shared_ptr<ImageASTC> ImageASTC::Load(SharedBytes data, uint32_t size) {
     if (!format) return nullptr;
 
     bool flat = sides[2] == 1 && !format.HasVolumeBlocks();
-    ImageShape shape = flat ? ImageShape::Surface : ImageShape::Volume;
-    std::vector<std::shared_ptr<Mipmap>> levels =
-        LevelReader(data, size, reader.Position())
-            .ReadLevels({.format = format, .shape = shape, .width = sides[0], .height = sides[1], .depth = sides[2]},
-                        "ASTC");
+    const LevelLayout layout = {.format = format,
+                                .shape = flat ? ImageShape::Surface : ImageShape::Volume,
+                                .width = sides[0],
+                                .height = sides[1],
+                                .depth = sides[2]};
+    auto levels = LevelReader(data, size, reader.Position()).ReadLevels(layout, "ASTC");
     if (levels.empty()) return nullptr;
-    return std::shared_ptr<ImageASTC>(new ImageASTC({.fileType = ImageFileType::DDS,
-                                                     .shape = shape,
-                                                     .format = format,
-                                                     .width = sides[0],
-                                                     .height = sides[1],
-                                                     .depth = sides[2],
-                                                     .pyramid = Pyramid::Create(std::move(levels), false)}));
+    return std::shared_ptr<ImageASTC>(
+        new ImageASTC(ImageFileType::DDS, layout, Pyramid::Create(std::move(levels), false)));
 }
 
 } // namespace kivo::image

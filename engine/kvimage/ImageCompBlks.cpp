@@ -3,6 +3,7 @@
 #include "engine/common/ByteReader.h"
 #include "engine/common/ByteWriter.h"
 #include "engine/kvimage/FormatTables.h"
+#include "engine/kvimage/GLNumbers.h"
 #include "engine/kvimage/ImageLog.h"
 #include "engine/kvimage/LevelWriter.h"
 #include "engine/kvimage/PixelFormats.h"
@@ -28,7 +29,6 @@ namespace {
 //  28 blocks, alpha
 constexpr std::string_view kMagic = "CompBlks";
 constexpr uint32_t kHeaderSize = 28, kOldHeaderSize = 20;
-constexpr uint32_t kAlpha8 = 0x803C; // OpenGL's 8-bit alpha
 
 constexpr PixelFormat kOldFormats[] = {PF_PVRTC_4bpp_RGB, PF_PVRTC_4bpp_RGBA, PF_PVRTC_2bpp_RGB, PF_PVRTC_2bpp_RGBA,
                                        PF_ETC1};
@@ -111,7 +111,7 @@ std::shared_ptr<ImageCompBlks> ImageCompBlks::Load(SharedBytes data, uint32_t si
         uint32_t contentHeight = reader.Read<uint32_t>();
         region = RegionOfOldFile(colour, uint16_t(alphaCode), uint16_t(contentHeight));
     } else {
-        if (alphaCode) alpha = alphaCode == colourCode ? colour : alphaCode == kAlpha8 ? PF_A8 : PixelFormat();
+        if (alphaCode) alpha = alphaCode == colourCode ? colour : alphaCode == gl::Alpha8 ? PF_A8 : PixelFormat();
         if (alphaCode && !alpha) {
             ImageLogError("CompBlks container with separate alpha format must be A8 or of the same compress format as "
                           "rgb component");
@@ -163,7 +163,7 @@ std::shared_ptr<ImageCompBlks> ImageCompBlks::Create(const std::shared_ptr<Surfa
     common::ByteWriter file;
     file.WriteText(kMagic);
     file.Write<uint32_t>(colourCode);
-    file.Write<uint32_t>(!alpha ? 0 : alphaFormat == format ? colourCode : kAlpha8);
+    file.Write<uint32_t>(!alpha ? 0 : alphaFormat == format ? colourCode : gl::Alpha8);
     for (uint16_t value :
          {region.width, region.height, region.contentWidth, region.contentHeight, region.borderX, region.borderY})
         file.Write<uint16_t>(value);

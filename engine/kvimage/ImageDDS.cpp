@@ -143,6 +143,46 @@ PixelFormat FromMasks(const PixelBlock &block) {
     return bits <= block.bits ? PixelFormat::Encode(desc) : PixelFormat();
 }
 
+// False for a format that the header can't describe.
+bool DescribePixels(PixelFormat format, PixelBlock &block) {
+    uint32_t pixels;
+    uint32_t bits = format.GetBytesPerPixel(pixels) * 8;
+    ChannelDesc channel;
+    // Masks say nothing of compression and floats, and end at 32 bits. Direct3D's numbers pass as a code too.
+    if (format.IsCompressed() || bits > 32 || (format.DecodeChannel(0, channel) && channel.isFloat)) {
+        block.flags = kFourCC;
+        block.fourCC = ToD3DFormat(format.SetSRGB(false));
+        return block.fourCC;
+    }
+    if (pixels != 1) return false;
+    block.flags = kRGB;
+    block.bits = bits;
+    uint32_t shift = bits;
+    for (uint32_t i = 0; format.DecodeChannel(i, channel); ++i) {
+        shift -= channel.bits;
+        uint32_t mask = uint32_t((uint64_t(1) << channel.bits) - 1) << shift;
+        switch (channel.kind) {
+        case ChannelKind::R:
+            block.red = mask;
+            break;
+        case ChannelKind::G:
+            block.green = mask;
+            break;
+        case ChannelKind::B:
+            block.blue = mask;
+            break;
+        case ChannelKind::A:
+        case ChannelKind::X:
+            block.alpha = mask;
+            block.flags |= kAlphaPixels;
+            break;
+        default:
+            return false;
+        }
+    }
+    return true;
+}
+
 // The levels of every face or array element lie together; a pyramid wants the parts of every level together.
 using Chains = std::vector<std::vector<std::shared_ptr<Mipmap>>>;
 
@@ -189,126 +229,85 @@ std::vector<std::shared_ptr<Mipmap>> ReadArray(LevelReader &reader, LevelLayout 
     return levels;
 }
 
+struct Header {
+    uint32_t width, height, depth, levels;
+    PixelBlock pixels;
+    uint32_t caps2;
+};
+
+bool ReadHeader(common::ByteReader &reader, Header &header) {
+    bool isDDS = reader.Read<uint32_t>() == kMagic;
+    reader.Skip(4);
+    uint32_t flags = reader.Read<uint32_t>();
+    reader.Read(header.height);
+    reader.Read(header.width);
+    reader.Skip(4);
+    header.depth = std::max(reader.Read<uint32_t>(), 1u);
+    reader.Read(header.levels);
+    if (!(flags & kHasMipmapCount)) header.levels = 1;
+    reader.Seek(80);
+    PixelBlock &pixels = header.pixels;
+    for (uint32_t *field :
+         {&pixels.flags, &pixels.fourCC, &pixels.bits, &pixels.red, &pixels.green, &pixels.blue, &pixels.alpha})
+        reader.Read(*field);
+    reader.Skip(4);
+    reader.Read(header.caps2);
+    return reader.Seek(kDataStart) && isDDS;
+}
+
+// The DX10 extension, when there is one, also says how many elements an array has.
+PixelFormat ReadPixelFormat(common::ByteReader &reader, const PixelBlock &pixels, uint32_t &elements) {
+    elements = 1;
+    if (pixels.flags & (kRGB | kYUV | kLuminance)) return FromMasks(pixels);
+    if (!(pixels.flags & kFourCC)) return {};
+    if (pixels.fourCC != kDX10) return FromD3DFormat(pixels.fourCC);
+    PixelFormat format = FromDXGIFormat(reader.Read<uint32_t>());
+    reader.Skip(8);
+    elements = std::max(reader.Read<uint32_t>(), 1u);
+    return reader.Skip(4) ? format : PixelFormat();
+}
+
 } // namespace
 
 std::shared_ptr<ImageDDS> ImageDDS::Load(SharedBytes data, uint32_t size) {
     common::ByteReader reader(data.get(), size);
-    bool isDDS = reader.Read<uint32_t>() == kMagic;
-    reader.Skip(4);
-    uint32_t flags = reader.Read<uint32_t>();
-    LevelLayout layout;
-    layout.height = reader.Read<uint32_t>();
-    layout.width = reader.Read<uint32_t>();
-    reader.Skip(4);
-    layout.depth = std::max(reader.Read<uint32_t>(), 1u);
-    layout.levels = reader.Read<uint32_t>();
-    if (!(flags & kHasMipmapCount)) layout.levels = 1;
-    reader.Seek(80);
-    PixelBlock block;
-    for (uint32_t *field :
-         {&block.flags, &block.fourCC, &block.bits, &block.red, &block.green, &block.blue, &block.alpha})
-        reader.Read(*field);
-    reader.Skip(4);
-    uint32_t caps = reader.Read<uint32_t>();
-    if (!reader.Seek(kDataStart) || !isDDS) return nullptr;
-
-    bool isCube = caps & kCube;
-    if (isCube && layout.depth > 1) {
+    Header header;
+    if (!ReadHeader(reader, header)) return nullptr;
+    bool isCube = header.caps2 & kCube, isVolume = !isCube && header.caps2 & kVolume;
+    if (isCube && header.depth > 1) {
         ImageLogError("DDS not support cube volume!");
         return nullptr;
     }
-    layout.shape = isCube ? ImageShape::Cube : caps & kVolume ? ImageShape::Volume : ImageShape::Surface;
-
-    uint32_t elements = 1;
-    if (block.flags & (kRGB | kYUV | kLuminance)) {
-        layout.format = FromMasks(block);
-    } else if (block.flags & kFourCC && block.fourCC == kDX10) {
-        layout.format = FromDXGIFormat(reader.Read<uint32_t>());
-        reader.Skip(8);
-        elements = reader.Read<uint32_t>();
-        reader.Skip(4);
-    } else if (block.flags & kFourCC) {
-        layout.format = FromD3DFormat(block.fourCC);
-    }
-    if (!reader.Ok() || !layout.format) return nullptr;
-
-    uint32_t depth = layout.depth;
-    bool isArray = elements > 1;
-    if (isArray && layout.shape == ImageShape::Volume) {
-        ImageLogError("Unknown texture array type %d", int(layout.shape));
+    uint32_t elements;
+    PixelFormat format = ReadPixelFormat(reader, header.pixels, elements);
+    if (!format) return nullptr;
+    ImageShape shape = FindShape(isCube, isVolume ? header.depth : 1, elements);
+    if (isVolume && elements > 1) {
+        ImageLogError("Unknown texture array type %d", int(ImageShape::Volume));
         return nullptr;
     }
-    if (isArray && isCube) return nullptr;
-    if (isArray) layout.shape = ImageShape::SurfaceArray;
-    if (layout.shape != ImageShape::Volume) layout.depth = elements;
+    if (shape == ImageShape::CubeArray) return nullptr;
 
+    const LevelLayout layout = {.format = format,
+                                .shape = isVolume ? ImageShape::Volume : shape,
+                                .width = header.width,
+                                .height = header.height,
+                                .depth = isVolume ? header.depth : elements,
+                                .levels = header.levels};
     LevelReader levelReader(data, size, reader.Position());
-    std::vector<std::shared_ptr<Mipmap>> levels = isCube    ? ReadCube(levelReader, layout, caps)
-                                                  : isArray ? ReadArray(levelReader, layout)
-                                                            : levelReader.ReadLevels(layout, "DDS");
+    auto levels = shape == ImageShape::Cube           ? ReadCube(levelReader, layout, header.caps2)
+                  : shape == ImageShape::SurfaceArray ? ReadArray(levelReader, layout)
+                                                      : levelReader.ReadLevels(layout, "DDS");
     if (levels.empty()) return nullptr;
-    return std::shared_ptr<ImageDDS>(new ImageDDS({.fileType = ImageFileType::DDS,
-                                                   .shape = layout.shape,
-                                                   .isArray = isArray,
-                                                   .format = layout.format,
-                                                   .width = layout.width,
-                                                   .height = layout.height,
-                                                   .depth = depth,
-                                                   .pyramid = Pyramid::Create(std::move(levels), false)}));
+    return std::shared_ptr<ImageDDS>(
+        new ImageDDS(ImageFileType::DDS, layout, Pyramid::Create(std::move(levels), false)));
 }
 
 namespace {
 
-// False for a format that the header can't describe.
-bool DescribePixels(PixelFormat format, PixelBlock &block) {
-    uint32_t pixels;
-    uint32_t bits = format.GetBytesPerPixel(pixels) * 8;
-    ChannelDesc channel;
-    // Masks say nothing of compression and floats, and end at 32 bits. Direct3D's numbers pass as a code too.
-    if (format.IsCompressed() || bits > 32 || (format.DecodeChannel(0, channel) && channel.isFloat)) {
-        block.flags = kFourCC;
-        block.fourCC = ToD3DFormat(format.SetSRGB(false));
-        return block.fourCC;
-    }
-    if (pixels != 1) return false;
-    block.flags = kRGB;
-    block.bits = bits;
-    uint32_t shift = bits;
-    for (uint32_t i = 0; format.DecodeChannel(i, channel); ++i) {
-        shift -= channel.bits;
-        uint32_t mask = uint32_t((uint64_t(1) << channel.bits) - 1) << shift;
-        switch (channel.kind) {
-        case ChannelKind::R:
-            block.red = mask;
-            break;
-        case ChannelKind::G:
-            block.green = mask;
-            break;
-        case ChannelKind::B:
-            block.blue = mask;
-            break;
-        case ChannelKind::A:
-        case ChannelKind::X:
-            block.alpha = mask;
-            block.flags |= kAlphaPixels;
-            break;
-        default:
-            return false;
-        }
-    }
-    return true;
-}
-
-} // namespace
-
-SharedBytes ImageDDS::Save(const Pyramid &pyramid, uint32_t &size) {
-    std::shared_ptr<Mipmap> top = pyramid.GetLevel(0);
-    PixelFormat format = pyramid.GetPixelFormat();
-    PixelBlock block;
-    // Only the DX10 extension could mark an array.
-    if (!top || top->GetType() == ImageShape::SurfaceArray || !DescribePixels(format, block)) return nullptr;
-
-    uint32_t width = top->GetWidth(), height = top->GetHeight(), depth = top->GetDepth();
+void WriteHeader(common::ByteWriter &file, const Mipmap &top, uint32_t levels, const PixelBlock &pixels) {
+    PixelFormat format = top.GetPixelFormat();
+    uint32_t width = top.GetWidth(), height = top.GetHeight(), depth = top.GetDepth();
     uint32_t flags = kHasCaps | kHasHeight | kHasWidth | kHasPixelFormat;
     uint32_t caps = kTexture, caps2 = 0;
     if (depth > 1) {
@@ -316,32 +315,47 @@ SharedBytes ImageDDS::Save(const Pyramid &pyramid, uint32_t &size) {
         caps |= kComplex;
         caps2 |= kVolume;
     }
-    bool isCube = top->GetType() == ImageShape::Cube;
-    if (isCube) {
+    if (top.GetType() == ImageShape::Cube) {
         caps |= kComplex;
         caps2 |= kCube | kAllFaces;
     }
-    if (pyramid.GetLevelCount() > 1) {
+    if (levels > 1) {
         flags |= kHasMipmapCount;
         caps |= kComplex | kMipmap;
     }
     flags |= format.IsCompressed() ? kHasLinearSize : kHasPitch;
     uint32_t pitchOrSize = format.IsCompressed() ? format.GetDataSize(width, height, 0) : format.GetPitch(width, 0);
 
-    common::ByteWriter file;
-    for (uint32_t value : {kMagic, kHeaderSize, flags, height, width, pitchOrSize, depth, pyramid.GetLevelCount()})
+    for (uint32_t value : {kMagic, kHeaderSize, flags, height, width, pitchOrSize, depth, levels})
         file.Write<uint32_t>(value);
     file.WriteZeros(11 * 4);
-    for (uint32_t value : {kPixelFormatSize, block.flags, block.fourCC, block.bits, block.red, block.green, block.blue,
-                           block.alpha, caps, caps2})
+    for (uint32_t value : {kPixelFormatSize, pixels.flags, pixels.fourCC, pixels.bits, pixels.red, pixels.green,
+                           pixels.blue, pixels.alpha, caps, caps2})
         file.Write<uint32_t>(value);
     file.WriteZeros(kDataStart - file.Size());
+}
 
-    for (uint32_t face = 0; face < (isCube ? 6 : 1); ++face) {
-        uint32_t w = width, h = height, d = depth;
-        for (uint32_t i = 0; i < pyramid.GetLevelCount(); ++i, w = HalfSize(w), h = HalfSize(h), d = HalfSize(d))
-            for (uint32_t slice = 0; slice < d; ++slice)
-                if (!WriteSurface(file, pyramid.GetLevel(i).get(), face + slice, format, w, h, 0)) return nullptr;
+} // namespace
+
+SharedBytes ImageDDS::Save(const Pyramid &pyramid, uint32_t &size) {
+    std::shared_ptr<Mipmap> top = pyramid.GetLevel(0);
+    PixelFormat format = pyramid.GetPixelFormat();
+    PixelBlock pixels;
+    // Only the DX10 extension could mark an array.
+    if (!top || top->GetType() == ImageShape::SurfaceArray || !DescribePixels(format, pixels)) return nullptr;
+    common::ByteWriter file;
+    WriteHeader(file, *top, pyramid.GetLevelCount(), pixels);
+    // Face after face, each with all its levels.
+    for (uint32_t face = 0; face < (top->GetType() == ImageShape::Cube ? 6 : 1); ++face) {
+        uint32_t width = top->GetWidth(), height = top->GetHeight(), depth = top->GetDepth();
+        for (uint32_t i = 0; i < pyramid.GetLevelCount(); ++i) {
+            for (uint32_t slice = 0; slice < depth; ++slice)
+                if (!WriteSurface(file, pyramid.GetLevel(i).get(), face + slice, format, width, height, 0))
+                    return nullptr;
+            width = HalfSize(width);
+            height = HalfSize(height);
+            depth = HalfSize(depth);
+        }
     }
     return FinishFile(file, size);
 }

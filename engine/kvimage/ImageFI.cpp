@@ -10,7 +10,8 @@ namespace kivo::image {
 std::shared_ptr<ImageFI> ImageFI::Load(ImageFileType type, std::span<const uint8_t> file) {
     BitmapPtr bitmap = ReadBitmapFile(type, file);
     if (!bitmap) return nullptr;
-    return std::shared_ptr<ImageFI>(new ImageFI(type, std::make_shared<SurfaceDataFI>(std::move(bitmap))));
+    auto data = std::make_shared<SurfaceDataFI>(std::move(bitmap));
+    return data->GetPixelFormat() ? std::shared_ptr<ImageFI>(new ImageFI(type, std::move(data))) : nullptr;
 }
 
 std::shared_ptr<Pyramid> ImageFI::GetPyramid(bool alpha) const {

@@ -110,29 +110,20 @@ std::shared_ptr<ImageKTX> ImageKTX::Load(SharedBytes data, uint32_t size) {
         ImageLogError("Ktx cube array not implemented!");
         return nullptr;
     }
-    std::vector<std::shared_ptr<Mipmap>> levels =
-        LevelReader(data, size, reader.Position())
-            .ReadLevels({.format = format,
-                         .shape = shape,
-                         .width = width,
-                         .height = height,
-                         .depth = shape == ImageShape::SurfaceArray ? elements : depth,
-                         .levels = levelCount,
-                         .rowAlignShift = format.IsCompressed() ? 0 : kRowAlignShift,
-                         .levelHeaderSize = 4, // the level's size, which follows from the rest
-                         .alignment = kAlignment},
-                        "KTX");
+    const LevelLayout layout = {.format = format,
+                                .shape = shape,
+                                .width = width,
+                                .height = height,
+                                .depth = shape == ImageShape::SurfaceArray ? elements : depth,
+                                .levels = levelCount,
+                                .rowAlignShift = format.IsCompressed() ? 0 : kRowAlignShift,
+                                .levelHeaderSize = 4, // the level's size, which follows from the rest
+                                .alignment = kAlignment};
+    auto levels = LevelReader(data, size, reader.Position()).ReadLevels(layout, "KTX");
     std::shared_ptr<Pyramid> alpha = HasAlpha(extras) ? ReadAlpha(data, extras, width, height) : nullptr;
     if (levels.empty() || (HasAlpha(extras) && !alpha)) return nullptr;
-    return std::shared_ptr<ImageKTX>(new ImageKTX({.fileType = ImageFileType::KTX,
-                                                   .shape = shape,
-                                                   .isArray = elements > 1,
-                                                   .format = format,
-                                                   .width = width,
-                                                   .height = height,
-                                                   .depth = depth,
-                                                   .pyramid = Pyramid::Create(std::move(levels), extras.bottomUp),
-                                                   .alphaPyramid = std::move(alpha)}));
+    return std::shared_ptr<ImageKTX>(new ImageKTX(
+        ImageFileType::KTX, layout, Pyramid::Create(std::move(levels), extras.bottomUp), std::move(alpha)));
 }
 
 SharedBytes ImageKTX::Save(const Pyramid &pyramid, uint32_t &size) {

@@ -18,15 +18,11 @@ std::shared_ptr<ImagePKM> ImagePKM::Load(SharedBytes data, uint32_t size) {
     auto covers = [](int full, int real) { return full >= real && full - real < 4; };
     if (!reader.Ok() || !known || !covers(fullWidth, width) || !covers(fullHeight, height)) return nullptr;
 
-    std::vector<std::shared_ptr<Mipmap>> levels =
-        LevelReader(data, size, reader.Position())
-            .ReadLevels({.format = PF_ETC1, .width = width, .height = height}, "PKM");
+    const LevelLayout layout = {.format = PF_ETC1, .width = width, .height = height};
+    auto levels = LevelReader(data, size, reader.Position()).ReadLevels(layout, "PKM");
     if (levels.empty()) return nullptr;
-    return std::shared_ptr<ImagePKM>(new ImagePKM({.fileType = ImageFileType::PKM,
-                                                   .format = PF_ETC1,
-                                                   .width = width,
-                                                   .height = height,
-                                                   .pyramid = Pyramid::Create(std::move(levels), false)}));
+    return std::shared_ptr<ImagePKM>(
+        new ImagePKM(ImageFileType::PKM, layout, Pyramid::Create(std::move(levels), false)));
 }
 
 } // namespace kivo::image

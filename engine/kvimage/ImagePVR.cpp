@@ -161,24 +161,16 @@ std::shared_ptr<ImagePVR> ImagePVR::Load(SharedBytes data, uint32_t size) {
         ImageLogError("PVR cube array not implemented!");
         return nullptr;
     }
-    std::vector<std::shared_ptr<Mipmap>> levels =
-        LevelReader(data, size, reader.Position())
-            .ReadLevels({.format = format,
-                         .shape = shape,
-                         .width = width,
-                         .height = height,
-                         .depth = shape == ImageShape::SurfaceArray ? surfaces : depth,
-                         .levels = levelCount},
-                        "PVR");
+    const LevelLayout layout = {.format = format,
+                                .shape = shape,
+                                .width = width,
+                                .height = height,
+                                .depth = shape == ImageShape::SurfaceArray ? surfaces : depth,
+                                .levels = levelCount};
+    auto levels = LevelReader(data, size, reader.Position()).ReadLevels(layout, "PVR");
     if (levels.empty()) return nullptr;
-    return std::shared_ptr<ImagePVR>(new ImagePVR({.fileType = ImageFileType::PVR,
-                                                   .shape = shape,
-                                                   .isArray = surfaces > 1,
-                                                   .format = format,
-                                                   .width = width,
-                                                   .height = height,
-                                                   .depth = depth,
-                                                   .pyramid = Pyramid::Create(std::move(levels), bottomUp)}));
+    return std::shared_ptr<ImagePVR>(
+        new ImagePVR(ImageFileType::PVR, layout, Pyramid::Create(std::move(levels), bottomUp)));
 }
 
 SharedBytes ImagePVR::Save(const Pyramid &pyramid, uint32_t &size) {
