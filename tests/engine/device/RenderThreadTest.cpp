@@ -1,0 +1,130 @@
+#include "engine/device/RenderThread.h"
+#include "engine/rm/KVResource.h"
+#include "engine/rm/ResourceManager.h"
+#include "engine/rm/UpdateCommand.h"
+#include "tests/support/device/RecordingDevice.h"
+#include "tests/support/device/RecordingResources.h"
+
+#include <gtest/gtest.h>
+
+#include <numeric>
+#include <thread>
+
+namespace kivo::device {
+namespace {
+
+struct RenderThreadScope {
+    RenderThreadScope() { EXPECT_TRUE(SetRenderThreadEnabled(true)); }
+    ~RenderThreadScope() { SetRenderThreadEnabled(false); }
+};
+
+TEST(RenderThread, WithoutItWorkRunsAtOnce) {
+    StopRenderThread();
+    std::thread::id worker;
+    EnqueueRenderCommand("Test", [&] { worker = std::this_thread::get_id(); });
+    EXPECT_EQ(worker, std::this_thread::get_id());
+    FlushRenderCommands();
+    FRenderCommandFence fence;
+    fence.BeginFence();
+    fence.Wait();
+}
+
+TEST(RenderThread, RunsWorkInOrderAndDestroysIt) {
+    RenderThreadScope scope;
+    EXPECT_TRUE(SetRenderThreadEnabled(true));
+    EXPECT_TRUE(IsRecordingCommands());
+    auto owned = std::make_shared<int>(0);
+    std::vector<int> order;
+    std::thread::id worker;
+    for (int i = 0; i < 100; ++i)
+        EnqueueRenderCommand("Test", [&, owned, i] {
+            order.push_back(i);
+            worker = std::this_thread::get_id();
+            // On the render thread new work is not recorded: nobody else could make room for it.
+            EnqueueRenderCommand("Nested", [&] { order.push_back(-i); });
+            FlushRenderCommands();
+        });
+    FlushRenderCommands();
+    ASSERT_EQ(order.size(), 200u);
+    for (int i = 0; i < 100; ++i) EXPECT_EQ(order[size_t(2 * i)], i);
+    EXPECT_NE(worker, std::this_thread::get_id());
+    EXPECT_EQ(owned.use_count(), 1);
+}
+
+// Many times round the ring, with commands of sizes that leave gaps at its end, from two threads at once.
+TEST(RenderThread, TakesWorkFromSeveralThreadsAllRoundTheRing) {
+    constexpr uint32_t kCommands = 60000;
+    RenderThreadScope scope;
+    uint64_t sums[2] = {};
+    uint32_t next[2] = {};
+    bool inOrder = true;
+    auto record = [&](uint32_t writer) {
+        for (uint32_t i = 0; i < kCommands; ++i) {
+            auto check = [&, writer, i](uint32_t value) {
+                inOrder &= next[writer]++ == i;
+                sums[writer] += value;
+            };
+            if (i % 3) {
+                EnqueueRenderCommand("Small", [check, i] { check(i); });
+            } else {
+                std::array<uint32_t, 53> block;
+                block.fill(i);
+                EnqueueRenderCommand("Large",
+                                     [check, block] { check(std::accumulate(block.begin(), block.end(), 0u)); });
+            }
+        }
+    };
+    std::thread loader(record, 1);
+    record(0);
+    loader.join();
+    FlushRenderCommands();
+    uint64_t expected = 0;
+    for (uint32_t i = 0; i < kCommands; ++i) expected += i % 3 ? i : 53 * i;
+    EXPECT_TRUE(inOrder);
+    EXPECT_EQ(sums[0], expected);
+    EXPECT_EQ(sums[1], expected);
+}
+
+TEST(RenderThread, StopsOnlyAfterEverythingHasRun) {
+    int done = 0;
+    for (int round = 0; round < 20; ++round) {
+        RenderThreadScope scope;
+        for (int i = 0; i < 50; ++i) EnqueueRenderCommand("Test", [&] { ++done; });
+    }
+    EXPECT_EQ(done, 1000);
+}
+
+TEST(RenderThread, FencesCountWhatIsLeft) {
+    RenderThreadScope scope;
+    std::mutex gate;
+    std::unique_lock closed(gate);
+    FRenderCommandFence fence;
+    fence.BeginFence();
+    EnqueueRenderCommand("Wait", [&] { std::lock_guard wait(gate); });
+    fence.BeginFence();
+    fence.Wait(1);
+    closed.unlock();
+    fence.Wait();
+}
+
+// The draw that is recorded still reads the old contents when a write in the same frame comes.
+TEST(RenderThread, AWriteWaitsForTheDrawsOfItsFrame) {
+    tests::RecordingDevice device;
+    RenderThreadScope scope;
+    auto buffer = rm::ResourceManager::Instance().CreateResource(rm::VertexBufferDesc{1, "a"});
+    device.BeginRender();
+    char drawn = 0;
+    for (char letter : {'b', 'c'}) {
+        auto &bytes = static_cast<tests::RecordingVertexBuffer &>(buffer->Commit()).bytes;
+        EnqueueRenderCommand("Draw", [&] {
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+            drawn = char(bytes[0]);
+        });
+        buffer->Update(rm::UpdateVertexBufferCommand::CreateCopy(0, 1, &letter));
+        EXPECT_EQ(drawn, letter - 1);
+    }
+    device.EndRender();
+}
+
+} // namespace
+} // namespace kivo::device
