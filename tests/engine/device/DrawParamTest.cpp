@@ -114,7 +114,7 @@ protected:
 };
 
 TEST_F(DrawParams, CountTheVerticesBehindTheirOffset) {
-    const BufferSlots &slots = *MakeParam()->slots;
+    const BufferSlots slots = *MakeParam()->slots;
     EXPECT_EQ(slots.GetVertexCount(0), 8u);
     EXPECT_EQ(slots.GetVertexCount(0, 28), 2u);
     EXPECT_EQ(slots.GetVertexCount(0, 4), 0u);
