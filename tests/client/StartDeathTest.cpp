@@ -5,11 +5,13 @@
 #include "engine/framework/DriverService.h"
 #include "engine/game/InterfaceMgr.h"
 #include "engine/game/LibraryMgr.h"
+#include "tests/support/BinaryXml.h"
 #include "tests/support/TempFolder.h"
 
 #include <gmock/gmock.h>
 
 #include <cstdlib>
+#include <fstream>
 
 // The whole client, started and ended in a process of its own, with one thing wrong.
 
@@ -40,23 +42,33 @@ void BreakLibrary(const char *name) {
     game::LibraryMgr::Instance().RegisterStatic(name, GetFailingModule<step>, nullptr);
 }
 
-// Ends a client that runs.
-class Quitter final : public win32::IPlugin {
+// Notes what the window looks like once the client runs, and closes it as a player would.
+class Player final : public win32::IPlugin {
 public:
     void OnExit(const win32::AppParams &, platform::WindowHandle) override {}
-    void OnIdle(const win32::AppParams &, platform::WindowHandle) override {
-        if (++passes_ == 20) platform::PostQuitMessage(0);
+    void OnIdle(const win32::AppParams &, platform::WindowHandle window) override {
+        if (++passes_ != 20) return;
+        platform::Size size = platform::GetClientSize(window);
+        std::ofstream("seen.txt") << platform::GetWindowTitle(window) << ' ' << size.width << 'x' << size.height;
+        platform::PostMessage(window, platform::message::Close);
     }
     bool OnMessage(const win32::AppParams &, platform::WindowHandle, uint32_t, uintptr_t, intptr_t) override {
         return false;
     }
     void OnPostedMessage(const win32::AppParams &, platform::WindowHandle, const char *, int,
                          std::shared_ptr<void>) override {}
-    const char *GetName() const override { return "quitter"; }
+    const char *GetName() const override { return "player"; }
 
 private:
     int passes_ = 0;
 };
+
+[[noreturn]] void RunClient() {
+    win32::PluginHost &host = win32::PluginHost::Instance();
+    host.RegisterPlugin("Kivo", std::make_shared<KivoPlugin>(), false);
+    host.RegisterPlugin("player", std::make_shared<Player>(), false);
+    std::exit(win32::RunApplication({.title = "Kivo", .client = {0, 0, 1024, 768}}));
+}
 
 void RegisterFailingService() {
     struct Service final : IService {
@@ -92,10 +104,7 @@ TEST_P(StartDeathTest, EndsInOrderAndSaysWhatWasWrong) {
     if (test.config) folder.Write("kivo.xml", test.config);
     auto run = [&] {
         if (test.sabotage) test.sabotage();
-        auto client = std::make_shared<KivoPlugin>();
-        win32::PluginHost::Instance().RegisterPlugin("Kivo", client, false);
-        win32::PluginHost::Instance().RegisterPlugin("quitter", std::make_shared<Quitter>(), false);
-        std::exit(win32::RunApplication({.title = "Kivo", .client = {0, 0, 320, 240}}));
+        RunClient();
     };
     EXPECT_EXIT(run(), testing::ExitedWithCode(0), "");
     EXPECT_THAT(folder.Read("log.txt"), test.log);
@@ -125,6 +134,29 @@ INSTANTIATE_TEST_SUITE_P(
                     Case{"ServiceDoesNotStart", "<kivo><client EnableLogFile='false'/></kivo>", RegisterFailingService,
                          testing::IsEmpty()}),
     [](const auto &info) { return std::string(info.param.name); });
+
+TEST(ClientDeathTest, AppliesKivoXmlInBothEncodings) {
+    std::string binary = EncodeBinaryXml(
+        {"kivo",
+         {},
+         {},
+         {{"client", {{"FrameRate", 60}, {"Title", "Named"}, {"WindowClientHeight", 200}, {"WindowClientWidth", 300}}},
+          {"filesystems",
+           {},
+           {},
+           {{"files", {{"name", "res"}}, {}, {{"folder"}}}, {"files", {{"name", "script"}}, {}, {{"folder"}}}}}}});
+    std::string text = "<kivo><client FrameRate='60' Title='Named' WindowClientWidth='300' WindowClientHeight='200'/>"
+                       "<filesystems><files name='res'><folder/></files><files name='script'><folder/></files>"
+                       "</filesystems></kivo>";
+    for (const std::string &config : {text, binary}) {
+        tests::TempFolder folder;
+        folder.Write("kivo.xml", config);
+        folder.Write("init.py", "def init(argument): pass\ndef start(): pass\n");
+        EXPECT_EXIT(RunClient(), testing::ExitedWithCode(0), "");
+        EXPECT_EQ(folder.Read("seen.txt"), "Named 300x200");
+        EXPECT_THAT(folder.Read("log.txt"), Not(HasSubstr("[ERROR]")));
+    }
+}
 
 } // namespace
 } // namespace kivo::client
