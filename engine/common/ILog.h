@@ -13,6 +13,7 @@ struct LogLevel {
     enum : int {
         Statistics = -100,
         FrameTrace = -20,
+        Trace = -10, // the steps of a frame, of a load, of a wait
         Info = 0,
         Deprecated = 0x10001,
         Warning = 0x10011,

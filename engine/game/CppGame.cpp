@@ -29,7 +29,9 @@ void CppGame::SetParams(GameParams params) {
     loop_.LoadConfig(config);
     config->GetAttributeInt("client", "WindowClientWidth", settings_.clientWidth, 800);
     config->GetAttributeInt("client", "WindowClientHeight", settings_.clientHeight, 600);
-    config->GetAttributeBool("client", "Windowed", settings_.windowed, true);
+    int windowed;
+    config->GetAttributeInt("client", "Windowed", windowed, 1);
+    settings_.windowed = windowed != 0;
     settings_.width = settings_.clientWidth;
     settings_.height = settings_.clientHeight;
     config->GetAttributeInt("client", "CaptureStart", capture_.start, 0);
@@ -60,7 +62,7 @@ bool CppGame::InitGame() {
     if (!InitWorld2D()) return FailInit("Failed to init world2d module!");
     if (!InitScript()) return FailInit("Failed to init script module!");
     if (!InitUi()) return FailInit("Failed to init zidaruz module!");
-    LogPrint(-10, "Now Begin The First Frame");
+    LogPrint(LogLevel::Trace, "Now Begin The First Frame");
     recorder_->EndFrame();
     return true;
 }
@@ -106,7 +108,11 @@ bool CppGame::InitUi() {
 }
 
 bool CppGame::SetResolution(const RenderSettings &settings) {
+    const bool isNewWindow = settings.clientWidth != settings_.clientWidth ||
+                             settings.clientHeight != settings_.clientHeight || settings.windowed != settings_.windowed;
     settings_ = settings;
+    if (IsStarted() && isNewWindow && params_.onResolution)
+        params_.onResolution(settings.clientWidth, settings.clientHeight, !settings.windowed);
     return true;
 }
 
@@ -139,7 +145,7 @@ CppGame::Reports CppGame::TakeReports() {
 void CppGame::Tick(float milliseconds) {
     collision::IColSystem *physics = g_interfaces.collision;
     if (physics && physics->IsPhysicsThreadEnabled()) physics->WaitSimulation();
-    LogPrint(-10, "----------- FRAME #%d -----------", GetLogicFrameCount());
+    LogPrint(LogLevel::Trace, "----------- FRAME #%d -----------", GetLogicFrameCount());
     Game::Tick(milliseconds);
     DeliverErrors();
     if (logicFrames_ >= GetFrameRate()) CloseStatistics();

@@ -137,7 +137,7 @@ void GameFrameLoop::Display() {
     forceDisplay_ = false;
     if (!draw) return;
     ++drawnFrames_;
-    LogPrint(-10, "CppGame::Display()---->Render");
+    LogPrint(LogLevel::Trace, "CppGame::Display()---->Render");
     stage_.Render(fixedLogicRate_ ? Measure() : 0);
 }
 

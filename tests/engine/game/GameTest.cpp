@@ -113,6 +113,7 @@ struct GameTest : testing::Test {
         InterfaceMgr::Instance().Register("ILog_1.6", static_cast<common::ILog *>(&log));
         params.loader = std::make_unique<Loader>();
         params.onExit = [this] { exited = true; };
+        params.onResolution = [this](int width, int height, bool) { window = {width, height}; };
         game.SetParams(std::move(params));
     }
     ~GameTest() override { game.Shutdown(); }
@@ -121,6 +122,7 @@ struct GameTest : testing::Test {
     tests::TempFolder folder;
     ScriptedGame game;
     bool exited = false;
+    platform::Size window;
 };
 
 TEST_F(GameTest, RunsTheScriptsStepsInOrder) {
@@ -177,6 +179,17 @@ TEST_F(GameTest, ScriptsThatFailEndTheStart) {
     EXPECT_FALSE(game.Startup());
     EXPECT_FALSE(game.IsStarted());
     EXPECT_TRUE(log.Has("[Init Error] Failed to init script module!"));
+}
+
+TEST_F(GameTest, ResizesTheWindowOnceItStands) {
+    RenderSettings settings = game.GetRenderSettings();
+    settings.clientWidth = 1000;
+    game.SetResolution(settings);
+    ASSERT_TRUE(game.Startup());
+    EXPECT_EQ(window.width, 0) << "the window is made with what is set before the start";
+    settings.clientHeight = 700;
+    game.SetResolution(settings);
+    EXPECT_EQ(window, (platform::Size{1000, 700}));
 }
 
 TEST_F(GameTest, KeepsWhatAnyThreadReports) {
