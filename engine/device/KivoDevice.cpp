@@ -5,6 +5,7 @@
 #include "engine/device/RenderThread.h"
 #include "engine/fx/LogInterface.h"
 #include "engine/fx/States.h"
+#include "engine/kvdyntex/Log.h"
 #include "engine/rm/KVResource.h"
 #include "engine/rm/Log.h"
 #include "engine/rm/ResourceManager.h"
@@ -14,7 +15,7 @@ namespace {
 
 KivoDevice *g_current = nullptr;
 
-// What the effect and the resource library have to say goes into the engine's log.
+// What the libraries below the device have to say goes into the engine's log.
 class LibraryMessages final : public common::LogInterface {
 public:
     void Error(const char *text) override { common::LogError("%s", text); }
@@ -66,6 +67,7 @@ KivoDevice::KivoDevice()
     auto messages = std::make_shared<LibraryMessages>();
     fx::SetLogInterface(messages);
     rm::g_log.Install(messages);
+    dyntex::g_log.Install(messages);
     g_current = this;
     rm::ResourceManager::Instance().SetFactory(this);
 }

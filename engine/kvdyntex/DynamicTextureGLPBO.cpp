@@ -1,0 +1,109 @@
+#include "engine/kvdyntex/DynamicTextureGLPBO.h"
+
+#include "engine/gl/Formats.h"
+#include "engine/gl/GLContextMgr.h"
+#include "engine/kvdyntex/Log.h"
+#include "engine/kvimage/FormatTables.h"
+
+#include <vector>
+
+namespace kivo::dyntex {
+
+using namespace gl;
+
+std::shared_ptr<IDynamicTexture> CreateDynamicTextureGLPBO() {
+    const GLInterface kind = GetGLInterface();
+    if (kind == GLInterface::NONE) {
+        g_log.Error("CreateDynamicTextureGLPBO: Current gl interface is NONE.");
+        return nullptr;
+    }
+    if (kind != GLInterface::GL && !GetGLCaps().NV_pixel_buffer_object) {
+        g_log.Error("CreateDynamicTextureGLPBO: Pixel buffer object not support.");
+        return nullptr;
+    }
+    return std::make_shared<DynamicTextureGLPBO>();
+}
+
+GLTexture DynamicTextureGLPBO::GetTexture() const { return {texture_, GL_TEXTURE_2D}; }
+
+bool DynamicTextureGLPBO::Bind(const std::shared_ptr<IDataProvider> &provider) {
+    auto *source = dynamic_cast<IDataProviderPBO *>(provider.get());
+    if (!source) {
+        g_log.Error("(%s:%d)Must bind to IDataProviderPBO type", __FILE__, __LINE__);
+        return false;
+    }
+    const image::PixelFormat format = source->GetPixelFormat();
+    if (!image::GetGLFormat(format, format_, type_)) {
+        g_log.Error("(%s:%d)Failed to convert %s to GL Format", __FILE__, __LINE__, format.ToString().c_str());
+        return false;
+    }
+    source_ = source;
+    width_ = source->GetWidth();
+    height_ = source->GetHeight();
+    const uint32_t pitch = format.GetPitch(uint32_t(width_), 0);
+    for (alignment_ = 8; pitch % uint32_t(alignment_);) alignment_ /= 2;
+    CreateObjects();
+    return true;
+}
+
+void DynamicTextureGLPBO::CreateObjects() {
+    DeleteObjects();
+    glGenTextures(1, &texture_);
+    glGenBuffers(2, buffers_);
+    next_ = 0;
+
+    GLenum internal, sized;
+    GetInternalFormat(format_, type_, internal, sized);
+    glBindTexture(GL_TEXTURE_2D, texture_);
+    glTexImage2D(GL_TEXTURE_2D, 0, GLint(internal), width_, height_, 0, format_, type_, nullptr);
+    // There is one level, and the default filter asks for more.
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, 0);
+    glBindTexture(GL_TEXTURE_2D, 0);
+
+    // Both are uploaded before the first frame gets there.
+    const std::vector<uint8_t> black(size_t(source_->GetDataSize()));
+    for (uint32_t buffer : buffers_) {
+        glBindBuffer(GL_PIXEL_UNPACK_BUFFER, buffer);
+        glBufferData(GL_PIXEL_UNPACK_BUFFER, GLsizeiptr(black.size()), black.data(), GL_STREAM_DRAW);
+    }
+    glBindBuffer(GL_PIXEL_UNPACK_BUFFER, 0);
+}
+
+void DynamicTextureGLPBO::DeleteObjects() {
+    // Without a context on this thread they go with the last one.
+    if (texture_ && GLContextMgr::GetCurrentContextId()) {
+        glDeleteTextures(1, &texture_);
+        glDeleteBuffers(2, buffers_);
+    }
+    texture_ = 0;
+}
+
+void DynamicTextureGLPBO::Update() {
+    if (!source_ || !source_->HasData()) return;
+    if ((source_->GetWidth() != width_ || source_->GetHeight() != height_) && !Bind(GetDataProvider())) return;
+
+    glBindTexture(GL_TEXTURE_2D, texture_);
+    glBindBuffer(GL_PIXEL_UNPACK_BUFFER, buffers_[next_]);
+    glPixelStorei(GL_UNPACK_ALIGNMENT, alignment_);
+    glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, width_, height_, format_, type_, nullptr);
+    next_ = 1 - next_;
+    Refill();
+    glBindBuffer(GL_PIXEL_UNPACK_BUFFER, 0);
+    glBindTexture(GL_TEXTURE_2D, 0);
+}
+
+// The bound buffer gets new memory: the GPU may still be reading the old.
+void DynamicTextureGLPBO::Refill() {
+    const GLsizeiptr size = source_->GetDataSize();
+    glBufferData(GL_PIXEL_UNPACK_BUFFER, size, nullptr, GL_STREAM_DRAW);
+    void *memory = nullptr;
+    if (glMapBuffer)
+        memory = glMapBuffer(GL_PIXEL_UNPACK_BUFFER, GL_WRITE_ONLY);
+    else if (glMapBufferRange)
+        memory = glMapBufferRange(GL_PIXEL_UNPACK_BUFFER, 0, size, GL_MAP_WRITE_BIT);
+    if (!memory) return;
+    source_->CopyTo(memory);
+    glUnmapBuffer(GL_PIXEL_UNPACK_BUFFER);
+}
+
+} // namespace kivo::dyntex

@@ -1,0 +1,122 @@
+#include "engine/kvdyntex/DynamicTextureGLPBO.h"
+#include "engine/kvdyntex/Log.h"
+#include "engine/kvimage/PixelFormats.h"
+#include "tests/engine/gl/MainContext.h"
+
+#include <cstring>
+
+namespace kivo::dyntex {
+namespace {
+
+using namespace gl;
+
+// A film whose frames are of one colour.
+class Film final : public IDataProviderPBO {
+public:
+    Film(int32_t width, int32_t height) : width_(width), height_(height) {}
+
+    void Show(int32_t width, int32_t height, uint8_t colour) {
+        width_ = width;
+        height_ = height;
+        colour_ = colour;
+        hasData = true;
+    }
+
+    void GetTransform(float *) const override {}
+    int32_t GetWidth() const override { return width_; }
+    int32_t GetHeight() const override { return height_; }
+    image::PixelFormat GetPixelFormat() const override { return format; }
+    bool HasData() const override { return hasData; }
+    void CopyTo(void *destination) override { std::memset(destination, colour_, size_t(GetDataSize())); }
+    int32_t GetDataSize() const override { return int32_t(format.GetDataSize(uint32_t(width_), uint32_t(height_), 0)); }
+
+    image::PixelFormat format = image::PF_A8R8G8B8;
+    bool hasData = false;
+
+private:
+    int32_t width_, height_;
+    uint8_t colour_ = 0;
+};
+
+struct Lines final : common::LogInterface {
+    void Error(const char *line) override { text = line; }
+    void Warning(const char *) override {}
+    void Log(int, const char *) override {}
+    std::string text;
+};
+
+class DynamicTexture : public MainContext {
+protected:
+    DynamicTexture() { g_log.Install(lines); }
+    ~DynamicTexture() override { g_log.Install(nullptr); }
+
+    // What the texture shows, in `size` bytes.
+    std::vector<uint8_t> Bytes(const IDynamicTexture &texture, size_t size) {
+        std::vector<uint8_t> bytes(size, 0x55);
+        GLTexture shown = static_cast<const IDynamicTextureGL &>(texture).GetTexture();
+        glBindTexture(shown.target, shown.name);
+        glPixelStorei(GL_PACK_ALIGNMENT, 1);
+        const GLenum format = size % 4 ? GL_BGR : GL_BGRA;
+        glGetTexImage(shown.target, 0, format, GL_UNSIGNED_BYTE, bytes.data());
+        glBindTexture(shown.target, 0);
+        EXPECT_EQ(glGetError(), GLenum(GL_NO_ERROR));
+        return bytes;
+    }
+
+    std::shared_ptr<Lines> lines = std::make_shared<Lines>();
+};
+
+TEST_F(DynamicTexture, ShowsEachFrameTwoUpdatesLater) {
+    auto texture = CreateDynamicTextureGLPBO();
+    ASSERT_TRUE(texture);
+    auto film = std::make_shared<Film>(4, 2);
+    ASSERT_TRUE(texture->SetDataProvider(film));
+    EXPECT_FALSE(texture->SetDataProvider(film));
+    const uint8_t shown[] = {0, 0, 1, 2, 3}; // black until the first frame is there
+    for (uint8_t i = 0; i < 5; ++i) {
+        film->Show(4, 2, uint8_t(i + 1));
+        texture->Update();
+        EXPECT_EQ(Bytes(*texture, 32), std::vector<uint8_t>(32, shown[i])) << int(i);
+    }
+    film->hasData = false;
+    texture->Update();
+    EXPECT_EQ(Bytes(*texture, 32)[0], 3);
+}
+
+TEST_F(DynamicTexture, FollowsTheSizeOfTheFrames) {
+    auto texture = CreateDynamicTextureGLPBO();
+    auto film = std::make_shared<Film>(4, 2);
+    film->format = image::PF_R8G8B8;
+    ASSERT_TRUE(texture->SetDataProvider(film));
+    film->Show(3, 3, 9); // rows of 9 bytes
+    for (int i = 0; i < 3; ++i) texture->Update();
+    EXPECT_EQ(Bytes(*texture, 27), std::vector<uint8_t>(27, 9));
+}
+
+TEST_F(DynamicTexture, RefusesProvidersThatItCannotShow) {
+    struct OtherDevice final : IDataProviderDX9 {
+        void GetTransform(float *) const override {}
+        int32_t GetWidth() const override { return 4; }
+        int32_t GetHeight() const override { return 4; }
+        image::PixelFormat GetPixelFormat() const override { return image::PF_A8R8G8B8; }
+        bool HasData() const override { return true; }
+        void CopyTo(void *, int32_t) override {}
+    };
+    auto texture = CreateDynamicTextureGLPBO();
+    EXPECT_FALSE(texture->SetDataProvider(std::make_shared<OtherDevice>()));
+    EXPECT_NE(lines->text.find("Must bind to IDataProviderPBO type"), std::string::npos);
+    auto film = std::make_shared<Film>(4, 4);
+    film->format = image::PF_DXT1;
+    EXPECT_FALSE(texture->SetDataProvider(film));
+    EXPECT_NE(lines->text.find("Failed to convert DXT1 to GL Format"), std::string::npos);
+    texture->Update();
+}
+
+TEST_F(DynamicTexture, NeedsOpenGL) {
+    manager_.DestroyAllContexts();
+    EXPECT_EQ(CreateDynamicTextureGLPBO(), nullptr);
+    EXPECT_EQ(lines->text, "CreateDynamicTextureGLPBO: Current gl interface is NONE.");
+}
+
+} // namespace
+} // namespace kivo::dyntex
