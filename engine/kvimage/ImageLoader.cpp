@@ -108,6 +108,13 @@ std::shared_ptr<Image> ImageLoader::Load(SharedBytes data, uint32_t size) const 
     }
 }
 
+std::shared_ptr<Image> ImageLoader::Load(std::shared_ptr<const char> file, uint32_t size) const {
+    uint8_t *bytes = reinterpret_cast<uint8_t *>(const_cast<char *>(file.get()));
+    std::shared_ptr<Image> image = Load(SharedBytes(file, bytes), size);
+    bool sharesPixels = image && dynamic_cast<const ContainerImage *>(image.get());
+    return sharesPixels && image->IsBottomUp() ? Load(file.get(), size) : image;
+}
+
 std::shared_ptr<Image> ImageLoader::Load(const void *data, uint32_t size) const {
     SharedBytes copy(new uint8_t[size]);
     std::copy_n(static_cast<const uint8_t *>(data), size, copy.get());

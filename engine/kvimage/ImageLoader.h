@@ -19,6 +19,9 @@ public:
     // Empty when the type is unknown or the file is broken. Container files (DDS, KTX, PVR ...) keep the bytes
     // and show their pixels in place.
     std::shared_ptr<Image> Load(SharedBytes data, uint32_t size) const;
+    // For bytes that others read too, such as those of a cached file: the pixels of a container are for reading only,
+    // except that the levels of one that IsBottomUp may be turned round.
+    std::shared_ptr<Image> Load(std::shared_ptr<const char> file, uint32_t size) const;
     // Copies the bytes first.
     std::shared_ptr<Image> Load(const void *data, uint32_t size) const;
 

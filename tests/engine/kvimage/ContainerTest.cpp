@@ -196,6 +196,30 @@ TEST(KTX, ReadsLevelsExtrasAndOrientation) {
     }
 }
 
+TEST(KTX, LeavesACachedFileAsItIs) {
+    KTXFile ktx;
+    ktx.glFormat = 0x1903; // red, bytes
+    ktx.glType = 0x1401;
+    ktx.width = 4;
+    ktx.height = 2;
+    ktx.levels = {"abcdefgh"};
+    for (bool bottomUp : {false, true}) {
+        if (bottomUp) ktx.extras = KTXFile::Entry("KTXOrientation", "T=u");
+        const std::string bytes = ktx.Bytes();
+        auto file = std::make_shared<const std::string>(bytes);
+        std::shared_ptr<Pyramid> pyramid =
+            ImageLoader::Instance().Load({file, file->data()}, uint32_t(file->size()))->GetPyramid();
+        const uint8_t *pixels = pyramid->GetSurface(0)->GetData()->GetData();
+        bool shared = pixels == reinterpret_cast<const uint8_t *>(file->data() + file->size() - 8);
+        EXPECT_EQ(shared, !bottomUp);
+        if (pyramid->IsBottomUp()) {
+            EXPECT_TRUE(pyramid->FlipVertical());
+        }
+        EXPECT_EQ(Pixels(*pyramid->GetSurface(0)->GetData()), bottomUp ? "efghabcd" : "abcdefgh");
+        EXPECT_EQ(*file, bytes);
+    }
+}
+
 TEST(KTX, RefusesContradictions) {
     auto refuse = [](auto change, const char *line) {
         LogCatcher log;
