@@ -1,6 +1,8 @@
 #include "engine/python/BuiltinModules.h"
 
 #include "engine/python/DebugModule.h"
+#include "engine/python/Game3dModule.h"
+#include "engine/python/PackageModule.h"
 #include "engine/script/MathValues.h"
 #include "engine/script/Module.h"
 
@@ -9,11 +11,11 @@ namespace kivo::python {
 // Scripts hang what runs in every frame on it: render.logic, render.render and others.
 static void CreateRenderModule() { CreateModule({.name = "render", .doc = "Module render."}); }
 
-// A module of the engine is one function that makes it (engine/script/Module.h) and one line here.
+// A module of the engine is one function that makes it (engine/script/Module.h) and one entry here. The first leads to
+// the log what the others print.
 static constexpr void (*kModules[])() = {
-    CreateDebugModule, // first: it leads what the others print to the log
-    CreateMath3dModule,
-    CreateRenderModule,
+    CreateDebugModule,  CreateMath3dModule, CreateRenderModule,
+    CreateGame3dModule, CreateCFileModule,  CreatePackageModule,
 };
 
 void CreateBuiltinModules() {

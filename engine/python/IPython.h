@@ -51,12 +51,13 @@ public:
     // 0: it ran. -1: it raised or could not be imported; -2: no such function; -3: bad arguments.
     virtual int CallModuleFunctionStrict(const char *module, const char *function, const char *resultFormat, void *out,
                                          const char *format, ...) = 0;
-    // The same, but a game need not have the module or the function (or may set it to None): 0 then.
+    // The same, but a game need not have the function: 0 when it is missing or None, and when an importer answers with
+    // NameError that it has no such module.
     virtual int CallModuleFunction(const char *module, const char *function, const char *resultFormat, void *out,
                                    const char *format, ...) = 0;
     // 0, or -1 with the reason in the log.
     virtual int GetModuleAttr(const char *module, const char *name, const char *format, void *out) = 0;
-    // 1 when the module or the attribute is missing or None.
+    // The same with 1 for an attribute that is missing or None, and for a NameError as above.
     virtual int GetOptionalModuleAttr(const char *module, const char *name, const char *format, void *out) = 0;
     virtual int SetModuleAttr(const char *module, const char *name, const char *format, ...) = 0;
     // "a.b.c" in the module: a reference for the caller, or null.

@@ -9,6 +9,7 @@
 #include "engine/game/IFileSystem.h"
 #include "engine/game/ILibraryMgr.h"
 #include "engine/python/BuiltinModules.h"
+#include "engine/python/PythonApi.h"
 #include "engine/python/Scope.h"
 #include "engine/python/ScriptDebugger.h"
 #include "engine/python/ScriptProfiler.h"
@@ -157,7 +158,7 @@ void Python::RunDebugInput() {
 
 // Plug-ins, events, types
 
-static void *GetPythonApi(const char *version) { return Python::Instance().GetApi(version); }
+static void *GetPythonApi(const char *version) { return const_cast<python_api_2_1 *>(FindPythonApi(version)); }
 
 // All libraries are parts of the program, so that none has to be released when it turns out to be no plug-in.
 bool Python::LoadPlugin(const char *name) {
@@ -182,7 +183,7 @@ bool Python::LoadPlugin(const char *name) {
     return true;
 }
 
-void *Python::GetApi(const char *) { return nullptr; }
+void *Python::GetApi(const char *version) { return GetPythonApi(version); }
 
 void Python::CheckError() { CheckScriptError(); }
 

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <map>
 
 namespace kivo::python {
 
@@ -18,6 +19,8 @@ Entry *Keep(std::span<const Entry> table) {
     std::copy(table.begin(), table.end(), copy);
     return copy;
 }
+
+std::map<std::string_view, PyTypeObject *> types; // by name
 
 // Types of plug-in libraries are the host's, which tells of them in the log.
 PyTypeObject *KeepType(const PyTypeObject &type) {
@@ -47,7 +50,13 @@ PyTypeObject *detail::CreateType(const TypeSpec &spec, PyTypeObject slots) {
     slots.tp_base = spec.base;
     if (spec.finish) spec.finish(slots);
     PyTypeObject *type = KeepType(slots);
-    return PyType_Ready(type) == 0 ? type : nullptr;
+    if (PyType_Ready(type) != 0) return nullptr;
+    return types[type->tp_name] = type;
+}
+
+PyTypeObject *FindType(const char *name) {
+    auto found = types.find(name);
+    return found == types.end() ? nullptr : found->second;
 }
 
 PyObject *CreateModule(const ModuleSpec &spec) {

@@ -212,6 +212,9 @@ struct TypeSpec {
     void (*finish)(PyTypeObject &type) = nullptr; // sets any other slot of the type before it is readied
 };
 
+// The registered type of that name ("math3d.vector"), or null.
+PyTypeObject *FindType(const char *name);
+
 namespace detail {
 PyTypeObject *CreateType(const TypeSpec &spec, PyTypeObject slots);
 } // namespace detail

@@ -1,6 +1,8 @@
 #include "tests/engine/python/Host.h"
 
+#include "engine/common/IModule.h"
 #include "engine/game/IEventRecorder.h"
+#include "engine/python/Module.h"
 
 #include <filesystem>
 #include <fstream>
@@ -35,7 +37,7 @@ public:
 
         Host &host = Host::Get();
         common::g_interfaces.game = &host.game;
-        host.python.SetDirectory(host.directory);
+        EXPECT_TRUE(python::GetModule()->Init(host.directory));
         EXPECT_EQ(host.python.CallModuleFunction("game", "add", nullptr, nullptr, "(ii)", 1, 2), -1); // not yet
         CapturedLog log;
         ASSERT_TRUE(host.python.Start(game::RecordMode::None, KIVO_TEST_GAME "/script"));
@@ -51,10 +53,10 @@ public:
             Execute("import game, gc\n"
                     "class Last(object):\n    def __del__(self): import sys; sys.modules['made_late'] = 1\n"
                     "game.last = Last()\n");
-            host.python.Prerelease();
+            python::GetModule()->Prerelease();
             EXPECT_TRUE(log.Has("Clear module \"game\""));
             EXPECT_FALSE(log.Has("Clear module \"math3d\""));
-            host.python.Release();
+            python::GetModule()->Release();
         }
         EXPECT_FALSE(host.python.IsStarted());
         EXPECT_EQ(host.python.CallModuleFunction("game", "add", nullptr, nullptr, "(ii)", 1, 2), -1);

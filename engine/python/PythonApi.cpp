@@ -1,0 +1,32 @@
+#include "engine/python/PythonApi.h"
+
+#include "engine/python/Python.h"
+#include "engine/script/Type.h"
+
+#include <string_view>
+
+namespace kivo {
+
+int python_api::MethodCheck(PyObject *object) { return PyMethod_Check(object); }
+int python_api::TypeCheck(PyObject *object, PyTypeObject *type) { return PyObject_TypeCheck(object, type); }
+int python_api::EnterRecursiveCall(const char *where) { return Py_EnterRecursiveCall(where); }
+void python_api::LeaveRecursiveCall() { Py_LeaveRecursiveCall(); }
+IInterfaceMgr *python_api::GetInterfaceMgr() { return python::Python::Instance().GetDirectory(); }
+
+PyObject *python_api::New(const char *name) {
+    if (PyTypeObject *type = python::FindType(name)) return type->tp_new(type, nullptr, nullptr);
+    return PyErr_Format(PyExc_RuntimeError, "There is no type %s", name);
+}
+
+bool python_api::Is(PyObject *object, const char *name) {
+    PyTypeObject *type = python::FindType(name);
+    return object && type && PyObject_TypeCheck(object, type);
+}
+
+const python_api_2_1 *FindPythonApi(const char *version) {
+    static const python_api_2_1 table; // made while the interpreter runs: some entries are its exceptions
+    std::string_view name = version;
+    return name == "PythonApi2.0" || name == "PythonApi2.1" ? &table : nullptr;
+}
+
+} // namespace kivo

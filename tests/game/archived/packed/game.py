@@ -1,0 +1,2 @@
+def on_exit():
+    print "good-bye from the archive"

@@ -1,0 +1,1 @@
+text = "start from the archive"
