@@ -24,9 +24,11 @@ void EffectCompiler::ClearDefines() { defines_->Clear(); }
 std::shared_ptr<Effect> EffectCompiler::Compile(const char *text, size_t length, IApplied *device,
                                                 std::shared_ptr<PipelineContext> context) {
     auto effect = std::make_shared<Effect>();
+    // The source adds the values of its macros, which its shaders see, but not the next source.
+    auto defines = std::make_shared<DefineMap>(*defines_);
     std::shared_ptr<IncludeOpener> opener = opener_ ? opener_ : DefaultIncludeOpener::Instance();
-    Preprocessor tokens({text, length ? length : std::strlen(text)}, path_.c_str(), *defines_, *opener);
-    ParseContext parseContext(*effect, path_, opener, defines_, device, context.get());
+    Preprocessor tokens({text, length ? length : std::strlen(text)}, path_.c_str(), *defines, *opener);
+    ParseContext parseContext(*effect, path_, opener, defines, device, context.get());
     KFXGrammar(tokens, parseContext).parse();
     if (parseContext.GetErrorCount()) {
         LogError("Failed to compile kfx %s, Error Count %d", path_.c_str(), int(parseContext.GetErrorCount()));

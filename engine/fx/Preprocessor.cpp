@@ -1,3 +1,6 @@
+// The library asserts that no included file has the name of a real folder; a source may name one.
+#define BOOST_DISABLE_ASSERTS
+
 #include "engine/fx/Preprocessor.h"
 
 #include "engine/fx/DefineEvaluator.h"
@@ -10,8 +13,10 @@
 #include <boost/wave/cpplexer/cpp_lex_token.hpp>
 
 #include <map>
+#include <mutex>
 #include <optional>
 #include <set>
+#include <stdexcept>
 
 // The only file that includes all of Boost.Wave, which takes long to compile.
 
@@ -23,10 +28,22 @@ namespace wave = boost::wave;
 // Under this name the library takes the main text for no file, and looks for none.
 constexpr char kMainFile[] = "<Unknown>";
 
+// Far more than sources need. The library knows no end, of its stack (4 KiB for a parenthesis in a condition) or of the
+// memory (thirty macros, each of which names the one before it twice).
+constexpr size_t kMostIncludes = 500;
+constexpr size_t kDeepestParenthesis = 200;
+constexpr size_t kDeepestMacro = 200;
+constexpr size_t kMostExpandedTokens = 1'000'000; // of all macros together, again for every macro around them
+
 std::string_view View(const BOOST_WAVE_STRINGTYPE &text) { return {text.data(), text.size()}; }
 
-// The library warns of a last line without a line break by ending the input there.
-std::string EndLastLine(std::string text) {
+std::string CheckText(std::string text) {
+    size_t depth = 0;
+    for (char character : text) {
+        if (character == '(' && ++depth > kDeepestParenthesis) throw std::length_error("parentheses nested too deep");
+        if (character == ')' && depth) --depth;
+    }
+    // The library warns of a last line without a line break by ending the input there.
     if (!text.ends_with('\n')) text += '\n';
     return text;
 }
@@ -40,6 +57,18 @@ struct Host {
     // that it comes back in the end when the source only removes it.
     bool isSetUp = false;
     std::map<std::string, DefineEvaluator> pending;
+    size_t includes = 0;
+    size_t macroDepth = 0;
+    size_t expandedTokens = 0;
+
+    void EnterMacro() {
+        if (++macroDepth > kDeepestMacro) throw std::length_error("macros nested too deep");
+    }
+    void LeaveMacro(size_t tokens) {
+        --macroDepth;
+        expandedTokens += tokens;
+        if (expandedTokens > kMostExpandedTokens) throw std::length_error("macros stand for too much text");
+    }
 
     template <class Tokens>
     void DefineMacro(const std::string &name, const Tokens &definition) {
@@ -71,6 +100,21 @@ struct PreprocessHook : wave::context_policies::default_preprocessing_hooks {
     void undefined_macro(const Context &, const Token &name) {
         if (host->isSetUp) host->defines.Erase(name.get_value().c_str());
     }
+    template <class Context, class Token, class Parameters, class Tokens, class Arguments, class Iterator>
+    bool expanding_function_like_macro(const Context &, const Token &, const Parameters &, const Tokens &,
+                                       const Token &, const Arguments &, const Iterator &, const Iterator &) {
+        host->EnterMacro();
+        return false;
+    }
+    template <class Context, class Token, class Tokens>
+    bool expanding_object_like_macro(const Context &, const Token &, const Tokens &, const Token &) {
+        host->EnterMacro();
+        return false;
+    }
+    template <class Context, class Tokens>
+    void rescanned_macro(const Context &, const Tokens &result) {
+        host->LeaveMacro(result.size());
+    }
     template <class Context>
     bool locate_include_file(Context &context, std::string &name, bool, const char *, std::string &,
                              std::string &path) {
@@ -89,11 +133,13 @@ struct PreprocessIncluder {
     public:
         template <class Position>
         static void init_iterators(File &file, const Position &directive, wave::language_support language) {
+            Host &host = *file.ctx.get_hooks().host;
+            if (++host.includes > kMostIncludes) throw std::length_error("too many includes");
             std::string text;
-            if (!file.ctx.get_hooks().host->opener.Open(file.filename.c_str(), text))
+            if (!host.opener.Open(file.filename.c_str(), text))
                 BOOST_WAVE_THROW_CTX(file.ctx, wave::preprocess_exception, bad_include_file, file.filename.c_str(),
                                      directive);
-            file.text_ = EndLastLine(std::move(text));
+            file.text_ = CheckText(std::move(text));
             const char *start = file.text_.data();
             file.first = {start, start + file.text_.size(), Position(file.filename), language};
             file.last = {};
@@ -107,13 +153,19 @@ struct PreprocessIncluder {
 using Lexer = wave::cpplexer::lex_iterator<wave::cpplexer::lex_token<>>;
 using Context = wave::context<const char *, Lexer, PreprocessIncluder, PreprocessHook>;
 
+Context MakeContext(const std::string &text, Host *host) {
+    // For __DATE__ the library asks for the local time, which all threads get in the same place.
+    static std::mutex lock;
+    std::lock_guard guard(lock);
+    return Context(text.data(), text.data() + text.size(), kMainFile, PreprocessHook(host));
+}
+
 } // namespace
 
 class Preprocessor::Input {
 public:
     Input(std::string_view text, const char *file, DefineMap &defines, IncludeOpener &opener)
-        : host_{file, defines, opener}, text_(EndLastLine(std::string(text))),
-          context_(text_.data(), text_.data() + text_.size(), kMainFile, PreprocessHook(&host_)) {
+        : host_{file, defines, opener}, text_(CheckText(std::string(text))), context_(MakeContext(text_, &host_)) {
         for (const auto &[name, value] : defines) AddMacro(name, value);
         host_.isSetUp = true;
         next_ = context_.begin();

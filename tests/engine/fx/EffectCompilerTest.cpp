@@ -8,6 +8,7 @@
 
 #include <optional>
 #include <sstream>
+#include <thread>
 
 namespace kivo::fx {
 namespace {
@@ -299,6 +300,44 @@ TEST_F(EffectCompilerTest, NamesTheFileThatHoldsAnError) {
                             "Failed to compile kfx shader\\water.fx, Error Count 2"));
 }
 
+TEST_F(EffectCompilerTest, CompilesOnSeveralThreads) {
+    opener_->files["common\\normal.h"] = "#define BONE_COUNT (1 + 2)";
+    std::vector<std::string> binaries(4);
+    std::vector<std::thread> threads;
+    for (std::string &binary : binaries)
+        threads.emplace_back([&binary, opener = std::make_shared<test::FakeOpener>(*opener_)] {
+            for (int i = 0; i < 20; ++i) {
+                EffectCompiler compiler;
+                compiler.SetOpener(opener);
+                binary = BinaryOf(*compiler.Compile(kWater, 0, nullptr, nullptr));
+            }
+        });
+    for (std::thread &thread : threads) thread.join();
+    EXPECT_THAT(binaries, testing::Each(binaries[0]));
+}
+
+TEST_F(EffectCompilerTest, IsNotOverwhelmedByASource) {
+    std::string doubling = "#define M0 1\n";
+    for (int i = 1; i < 40; ++i) {
+        std::string before = "M" + std::to_string(i - 1);
+        doubling += "#define M" + std::to_string(i) + " " + before + " " + before + "\n";
+    }
+    std::string chain;
+    for (int i = 0; i < 20000; ++i) chain += "#define M" + std::to_string(i) + " M" + std::to_string(i + 1) + "\n";
+    opener_->files["self.h"] = "#if __INCLUDE_LEVEL__ < 40\n#include \"self.h\"\n#include \"self.h\"\n#endif\n";
+    const std::pair<std::string, const char *> cases[] = {
+        {"#include \"self.h\"", "too many includes"},
+        {doubling + "M39", "macros stand for too much text"},
+        {chain + "M0", "macros nested too deep"},
+        {"#if " + std::string(100000, '(') + "1", "parentheses nested too deep"},
+    };
+    for (const auto &[source, message] : cases) {
+        auto effect = Compile(source);
+        EXPECT_TRUE(effect && effect->IsCutShort()) << message;
+        EXPECT_THAT(log_.Take(), testing::Contains(HasSubstr(message)));
+    }
+}
+
 // What the preprocessor or the scanner can't read ends the input; it is no error by itself.
 TEST_F(EffectCompilerTest, KeepsWhatStandsBeforeTheEndOfItsInput) {
     const struct {
@@ -358,9 +397,8 @@ TEST_F(EffectCompilerTest, StoresTheValuesOfMacros) {
         {"#undef N\n#define N 4\n#define M N", 4},
         {"#undef N\n#define M N", 3}, // N comes back in the end
     };
+    compiler_.SetDefine("N", 3, true);
     for (const auto &c : cases) {
-        compiler_.ClearDefines();
-        compiler_.SetDefine("N", 3, true);
         std::shared_ptr<DefineMap> defines = GetDefines(c.source);
         ASSERT_TRUE(defines) << c.source;
         int value = 0;
