@@ -14,6 +14,7 @@
 #include "engine/python/ScriptDebugger.h"
 #include "engine/python/ScriptProfiler.h"
 #include "engine/python/StandardModules.h"
+#include "engine/python/TaggedDict.h"
 #include "engine/script/Errors.h"
 #include "engine/script/PyCallback.h"
 #include "engine/utils/IPerfSystem.h"
@@ -69,6 +70,7 @@ bool Python::Start(game::RecordMode, const char *scriptRoot) {
     const bool hasRedirect = LoadRedirect();
     Py_OptimizeFlag = hasOptimize ? optimize : hasRedirect;
     SetSearchPath(hasRedirect);
+    CreateTaggedDictModule();
     ReplaceClock();
     if (!ImportInit()) return false;
     if (useThreads) {

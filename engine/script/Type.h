@@ -144,6 +144,20 @@ struct OperatorEntry<function> {
     }
 };
 
+template <auto function>
+struct NumberSlotEntry;
+template <class R, class T, class... A, R (*function)(T, A...)>
+struct NumberSlotEntry<function> {
+    static R Call(PyObject *self, A... operands) {
+        try {
+            return function(Receiver<Bare<T>>::Get(self, Use::Method), operands...);
+        } catch (...) {
+            SetCaughtError();
+            return -1;
+        }
+    }
+};
+
 template <class T>
 PyObject *NewEntry(PyTypeObject *type, PyObject *, PyObject *) {
     PyObject *self = type->tp_alloc(type, 0);
@@ -153,6 +167,7 @@ PyObject *NewEntry(PyTypeObject *type, PyObject *, PyObject *) {
 
 template <class T>
 void DeallocEntry(PyObject *self) {
+    if (PyType_IS_GC(Py_TYPE(self))) PyObject_GC_UnTrack(self);
     Instance<T>::Of(self).~T();
     Py_TYPE(self)->tp_free(self);
 }
@@ -196,6 +211,10 @@ inline constexpr initproc Init = detail::InitEntry<function>;
 // For every slot of a type that takes nothing but the object: texts, signs, iterators.
 template <auto function>
 inline constexpr unaryfunc Slot = detail::SlotEntry<function>;
+// For slots that answer a number and fail with -1: lengths, tests, assignments to items. The function has the slot's
+// own operands behind the T.
+template <auto function>
+inline constexpr auto NumberSlot = detail::NumberSlotEntry<function>::Call;
 // For the slots of operators with two operands; each is read as the function's parameter says.
 template <auto function>
 inline constexpr binaryfunc Operator = detail::OperatorEntry<function>::Call;
