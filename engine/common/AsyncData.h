@@ -11,27 +11,43 @@ class SharedObject;
 
 namespace kivo::common {
 
-// In this order the loader takes the tasks that wait. Scripts use the numbers.
-enum class AsyncPriority : int32_t { None = 0, Low = 1, Mid = 2, High = 3 };
+// In this order the loader takes the tasks that wait. Scripts use the numbers up to 3.
+enum class AsyncPriority : int32_t { None = 0, Low = 1, Mid = 2, High = 3, Unset = 4 };
 
-// One piece of loading work. The submitter keeps the task and polls GetProgress, unless autoRelease is set.
+// One piece of loading work. The submitter keeps the task, polls GetProgress and ends with Release; with autoRelease
+// set the loader does that last step and the submitter forgets the task.
 class AsyncData {
 public:
-    virtual ~AsyncData() = default;
-    // 1 while it waits or runs, 0 when done, negative after a failure.
+    // Above 0 until it has run, then 0 or, after a failure, negative.
     virtual int32_t GetProgress() = 0;
+    // Hands the task to the loader.
     virtual void StartLoad() = 0;
     // On the loader thread.
     virtual void Execute() = 0;
-    virtual void Release() = 0;
-    virtual bool IsFor(const void *object) const = 0;
-    virtual SharedObject *GetResource() { return nullptr; }
-    virtual SharedString GetName() const = 0;
+    // Safe at any moment: takes the task from the loader first and so waits for a run that has begun.
+    void Release();
+    // Lets go of what the game has queued for the task, and of the task in the loader.
+    void Cancel();
 
-    bool autoRelease = false; // the loader releases the task after running it
-    AsyncPriority priority = AsyncPriority::None;
-    int32_t sequence = -1;              // given by the loader: equal priorities run in the order of their submission
-    std::atomic<bool> cancelled{false}; // set while the task runs; a long one looks at it now and then
+    // Both are asked under the loader's lock.
+    virtual bool IsFor(const void *object) const = 0;
+    virtual SharedString GetName() const = 0;
+    // Borrowed from the task.
+    virtual SharedObject *GetResource() { return nullptr; }
+
+    bool autoRelease = false;
+    AsyncPriority priority = AsyncPriority::Unset;
+    std::atomic<bool> cancelled = false; // a long run looks at it now and then
+
+    // The loader's.
+    int32_t sequence = -1; // equal priorities run in the order of their submission
+    bool isQueued = false;
+
+protected:
+    AsyncData() = default;
+    virtual ~AsyncData() = default;
+
+    virtual void Destroy() { delete this; }
 };
 
 } // namespace kivo::common

@@ -45,6 +45,8 @@ bool Game::Startup() {
 
 bool Game::Init() {
     InterfaceMgr &directory = InterfaceMgr::Instance();
+    asyncLoader_.Init(*recorder_, *params_.config);
+    directory.Register("IAsyncLoader_1.2", static_cast<IAsyncLoader *>(&asyncLoader_));
     scriptRoot_ = fileSystems_.Start(directory, *params_.config, sys::CurrentThreadId());
     directory.Register("ILibraryMgr_1.0", static_cast<ILibraryMgr *>(&LibraryMgr::Instance()));
     directory.Register("IEventRecorder_1.0", recorder_);
@@ -69,6 +71,7 @@ void Game::Tick(float) {
 void Game::Shutdown() {
     events_.Shutdown();
     recorder_->Reset();
+    asyncLoader_.Shutdown();
     if (params_.loader) params_.loader->UnloadModules();
     ShutdownLibraries();
     params_.loader.reset();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/common/CommonSettings.h"
+#include "engine/game/AsyncLoader.h"
 #include "engine/game/EventQueue.h"
 #include "engine/game/GameFileSystems.h"
 #include "engine/game/GameFrameLoop.h"
@@ -170,6 +171,7 @@ private:
     void Count(std::atomic<int> &counter);
 
     GameFileSystems fileSystems_;
+    AsyncLoader asyncLoader_{loop_.GetLogicFrameCount()};
     std::string scriptRoot_;
     EventQueue events_;
     bool started_ = false;

@@ -90,7 +90,7 @@ void GameFrameLoop::RunOneFrame() {
         stage_.CheckPausedExit();
         return;
     }
-    LogPrint(LogLevel::FrameTrace, "Frame [%d] Begin", logicFrames_);
+    LogPrint(LogLevel::FrameTrace, "Frame [%d] Begin", logicFrames_.load());
     uint32_t elapsed = Now() - lastPaced_;
     if (elapsed < FrameLimit()) {
         WaitForFrame(FrameLimit() - elapsed);

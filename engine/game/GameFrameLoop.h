@@ -2,6 +2,7 @@
 
 #include "engine/framework/Clock.h"
 
+#include <atomic>
 #include <cstdint>
 #include <vector>
 
@@ -62,7 +63,7 @@ public:
     double GetFrameClock() const { return lastPaced_; } // ms: when the current frame was due
     float GetFrameLength() const;
     int GetFrameCount() const { return pacedFrames_; }
-    int GetLogicFrameCount() const { return logicFrames_; }
+    const std::atomic<int> &GetLogicFrameCount() const { return logicFrames_; } // any thread reads it
     int GetDisplayFrameCount() const { return drawnFrames_; }
     int GetPausedFrameCount() const { return pausedFrames_; }
 
@@ -101,7 +102,7 @@ private:
     bool countPaused_ = false;
     int pausedFrames_ = 0;
     int pacedFrames_ = 0;
-    int logicFrames_ = 0;
+    std::atomic<int> logicFrames_ = 0;
     int drawnFrames_ = 0;
 
     float speedRates_[3] = {1, 1, 1};

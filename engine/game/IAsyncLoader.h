@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/common/AsyncData.h"
+#include "engine/common/ResType.h"
 
 #include <cstddef>
 #include <cstdint>
@@ -8,56 +9,58 @@
 
 namespace kivo::game {
 
-// The numbers are the scripts' and the record files'. 0: found by the file's extension.
-enum class ResType : uint32_t {
-    Unknown = 0,
-    Material = 18,
-    MaterialGroup = 19,
-    TextureGroup = 20,
-    Scene = 32,
-    Mesh = 33,
-    SkeletalAnim = 34,
-    Sfx = 35,
-    Compound = 37,
-    Sound = 64,
-    SoundEvent = 65,
-};
-
 // Caches the resources of one type.
 class IResFactory {
 public:
-    // The cached resource of that name, made and not yet loaded when it is new; null when there can be none.
-    virtual SharedObject *GetResource(const char *name, int reserved) = 0;
+    // The resource of that name, from the cache or new, with a reference for the caller. A new one is loaded at once
+    // only when `loadNow` says so. Null when there can be none. The main thread and the loader thread call.
+    virtual SharedObject *Create(const char *name, bool loadNow) = 0;
 
 protected:
     ~IResFactory() = default;
 };
 
+// Hears how long the loader's tasks take.
+class IAsyncTaskListener {
+public:
+    // On the loader thread, or on the thread that waited for a synchronous request.
+    virtual void OnTaskDone(const char *name, double milliseconds, bool asynchronous) = 0;
+
+protected:
+    ~IAsyncTaskListener() = default;
+};
+
 // The one loader thread and the way to every resource by file name. Published as "IAsyncLoader_1.2".
-// Any thread may submit; requests and waits belong to the main thread.
+// Any thread may call; none ever waits for good: what nobody else is going to load, the waiting thread loads itself.
 class IAsyncLoader {
 public:
     virtual ~IAsyncLoader() = default;
 
     virtual void Submit(common::AsyncData *task) = 0;
-    // True when the task was queued or running. Waits for a running one. Does not release the task.
+    // True when the task was queued or running; returns when it no longer is. Does not release the task.
     virtual bool RemoveTask(common::AsyncData *task) = 0;
+    // The same for all tasks that belong to the object. A running one is told that it is cancelled.
     virtual void RemoveTasksFor(const void *object) = 0;
     virtual void WaitTask(common::AsyncData *task) = 0;
     // Until the resource has been loaded or has failed.
     virtual void WaitResTask(SharedObject *resource) = 0;
-    // A negative time waits without limit.
+    // Until the running task has ended. A negative time waits without limit.
     virtual void WaitIdle(int milliseconds) = 0;
+    // Some thread has loaded a resource, or failed to. Wakes those who wait for it.
+    virtual void OnResSettled() = 0;
 
-    virtual size_t GetTaskCount() const = 0;
+    virtual size_t GetTaskCount() const = 0; // in the queue
     virtual bool IsQueued(const common::AsyncData *task) const = 0;
     // At most `count`, in the order in which they will run.
     virtual std::vector<common::SharedString> GetQueuedNames(size_t count) const = 0;
+    // One at most, borrowed for good; null ends it.
+    virtual void SetTaskListener(IAsyncTaskListener *listener) = 0;
 
     virtual ResType GetResType(const char *path) const = 0;
     virtual void RegisterFactory(ResType type, IResFactory *factory) = 0;
-    // With a priority the load begins at the task's StartLoad and the caller releases the task; without one the
-    // resource comes back loaded. Recorded and replayed.
+    // The resource with a reference for the caller, or null. With a priority comes a task, which loads the resource
+    // once the caller starts it and which the caller releases; without one the resource has been loaded when this
+    // returns, or has failed. Recorded and replayed.
     virtual SharedObject *LoadRes(const char *path, ResType type, common::AsyncPriority priority,
                                   common::AsyncData **task) = 0;
     // Loads on the calling thread.
@@ -65,11 +68,13 @@ public:
     // LoadRes that no recording sees.
     virtual SharedObject *LoadByType(const char *path, ResType type, common::AsyncPriority priority,
                                      common::AsyncData **task, bool immediate) = 0;
-    // Finds its resource only when it runs.
+    // Finds its resource only when it runs, and holds it until the task is released.
     virtual common::AsyncData *CreateResTask(const char *name) = 0;
 
+    // Off: managers make a fresh resource for every request.
     virtual void SetResObjectCache(bool on) = 0;
     virtual bool GetResObjectCache() const = 0;
+    // Whether the loader thread may create what lives on the device.
     virtual void SetThreadedGPURes(bool on) = 0;
     virtual bool IsThreadedGPURes() const = 0;
 

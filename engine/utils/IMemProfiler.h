@@ -1,0 +1,22 @@
+#pragma once
+
+#include <cstdint>
+
+namespace kivo::utils {
+
+enum class MemLoadKind { SharedObject = 0, Model = 1, Sfx = 2, Texture = 3 };
+
+// Finds out how much memory each load takes. Published as "IMemProfiler_1.0".
+class IMemProfiler {
+public:
+    // Bracket a load on the calling thread. Loads nest.
+    virtual void BeginLoad(const char *name, MemLoadKind kind) = 0;
+    // The bytes that this load took, without those inside it; 0 when nothing is measured.
+    virtual uint32_t EndLoad() = 0;
+    virtual void AbortLoad() = 0;
+
+protected:
+    ~IMemProfiler() = default;
+};
+
+} // namespace kivo::utils

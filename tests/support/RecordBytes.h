@@ -1,0 +1,27 @@
+#pragma once
+
+#include "engine/common/IRecordData.h"
+
+#include <cstring>
+#include <string>
+
+namespace kivo::tests {
+
+// What records write, to be read again.
+struct RecordBytes final : common::IRecordSerializer, common::IRecordUnserializer {
+    bool Write(const void *data, size_t length) override {
+        written.append(static_cast<const char *>(data), length);
+        return true;
+    }
+    bool Read(void *data, size_t length) override {
+        if (written.size() - position < length) return false;
+        std::memcpy(data, written.data() + position, length);
+        position += length;
+        return true;
+    }
+
+    std::string written;
+    size_t position = 0;
+};
+
+} // namespace kivo::tests
