@@ -28,22 +28,40 @@ namespace wave = boost::wave;
 // Under this name the library takes the main text for no file, and looks for none.
 constexpr char kMainFile[] = "<Unknown>";
 
-// Far more than sources need. The library knows no end, of its stack (4 KiB for a parenthesis in a condition) or of the
-// memory (thirty macros, each of which names the one before it twice).
-constexpr size_t kMostIncludes = 500;
-constexpr size_t kDeepestParenthesis = 200;
-constexpr size_t kDeepestMacro = 200;
-constexpr size_t kMostExpandedTokens = 1'000'000; // of all macros together, again for every macro around them
-
 std::string_view View(const BOOST_WAVE_STRINGTYPE &text) { return {text.data(), text.size()}; }
 
-std::string CheckText(std::string text) {
-    size_t depth = 0;
-    for (char character : text) {
-        if (character == '(' && ++depth > kDeepestParenthesis) throw std::length_error("parentheses nested too deep");
-        if (character == ')' && depth) --depth;
+// Ends the input of a source that would use up the stack or the memory, for which the library has no bounds: a
+// parenthesis in a condition takes 4 KiB of stack, and thirty macros that each name the one before twice make a billion
+// tokens. Sources stay far below all of these.
+class Limits {
+public:
+    void EnterFile(std::string_view text) {
+        Check(++files_ <= 500, "too many includes");
+        int depth = 0;
+        for (char character : text) {
+            if (character == '(') Check(++depth <= 200, "parentheses nested too deep");
+            if (character == ')' && depth) --depth;
+        }
     }
-    // The library warns of a last line without a line break by ending the input there.
+    void EnterMacro() { Check(++macroDepth_ <= 200, "macros nested too deep"); }
+    void LeaveMacro(size_t tokens) {
+        --macroDepth_;
+        expandedTokens_ += tokens;
+        Check(expandedTokens_ <= 1'000'000, "macros stand for too much text");
+    }
+
+private:
+    static void Check(bool isWithin, const char *complaint) {
+        if (!isWithin) throw std::length_error(complaint);
+    }
+
+    int files_ = 0;
+    int macroDepth_ = 0;
+    size_t expandedTokens_ = 0; // counted again for every macro around them
+};
+
+// The library warns of a last line without a line break by ending the input there.
+std::string EndLastLine(std::string text) {
     if (!text.ends_with('\n')) text += '\n';
     return text;
 }
@@ -57,18 +75,7 @@ struct Host {
     // that it comes back in the end when the source only removes it.
     bool isSetUp = false;
     std::map<std::string, DefineEvaluator> pending;
-    size_t includes = 0;
-    size_t macroDepth = 0;
-    size_t expandedTokens = 0;
-
-    void EnterMacro() {
-        if (++macroDepth > kDeepestMacro) throw std::length_error("macros nested too deep");
-    }
-    void LeaveMacro(size_t tokens) {
-        --macroDepth;
-        expandedTokens += tokens;
-        if (expandedTokens > kMostExpandedTokens) throw std::length_error("macros stand for too much text");
-    }
+    Limits limits;
 
     template <class Tokens>
     void DefineMacro(const std::string &name, const Tokens &definition) {
@@ -103,17 +110,17 @@ struct PreprocessHook : wave::context_policies::default_preprocessing_hooks {
     template <class Context, class Token, class Parameters, class Tokens, class Arguments, class Iterator>
     bool expanding_function_like_macro(const Context &, const Token &, const Parameters &, const Tokens &,
                                        const Token &, const Arguments &, const Iterator &, const Iterator &) {
-        host->EnterMacro();
+        host->limits.EnterMacro();
         return false;
     }
     template <class Context, class Token, class Tokens>
     bool expanding_object_like_macro(const Context &, const Token &, const Tokens &, const Token &) {
-        host->EnterMacro();
+        host->limits.EnterMacro();
         return false;
     }
     template <class Context, class Tokens>
     void rescanned_macro(const Context &, const Tokens &result) {
-        host->LeaveMacro(result.size());
+        host->limits.LeaveMacro(result.size());
     }
     template <class Context>
     bool locate_include_file(Context &context, std::string &name, bool, const char *, std::string &,
@@ -134,12 +141,12 @@ struct PreprocessIncluder {
         template <class Position>
         static void init_iterators(File &file, const Position &directive, wave::language_support language) {
             Host &host = *file.ctx.get_hooks().host;
-            if (++host.includes > kMostIncludes) throw std::length_error("too many includes");
             std::string text;
             if (!host.opener.Open(file.filename.c_str(), text))
                 BOOST_WAVE_THROW_CTX(file.ctx, wave::preprocess_exception, bad_include_file, file.filename.c_str(),
                                      directive);
-            file.text_ = CheckText(std::move(text));
+            host.limits.EnterFile(text);
+            file.text_ = EndLastLine(std::move(text));
             const char *start = file.text_.data();
             file.first = {start, start + file.text_.size(), Position(file.filename), language};
             file.last = {};
@@ -165,7 +172,8 @@ Context MakeContext(const std::string &text, Host *host) {
 class Preprocessor::Input {
 public:
     Input(std::string_view text, const char *file, DefineMap &defines, IncludeOpener &opener)
-        : host_{file, defines, opener}, text_(CheckText(std::string(text))), context_(MakeContext(text_, &host_)) {
+        : host_{file, defines, opener}, text_(EndLastLine(std::string(text))), context_(MakeContext(text_, &host_)) {
+        host_.limits.EnterFile(text_);
         for (const auto &[name, value] : defines) AddMacro(name, value);
         host_.isSetUp = true;
         next_ = context_.begin();
@@ -221,7 +229,7 @@ private:
     Context::iterator_type next_, end_;
     bool started_ = false;
     std::set<std::string, std::less<>> files_; // names that positions point to
-    std::string_view lastFile_;
+    std::string_view lastFile_ = "";
 };
 
 Preprocessor::Preprocessor(std::string_view text, const char *file, DefineMap &defines, IncludeOpener &opener) {
