@@ -39,16 +39,20 @@ void detail::RequireValue(PyObject *value) {
     if (!value) Raise(PyExc_ValueError, "cannot be null!");
 }
 
+void detail::FillType(PyTypeObject &type, const TypeSpec &spec) {
+    type.tp_name = spec.name;
+    type.tp_doc = spec.doc;
+    type.tp_flags = Py_TPFLAGS_DEFAULT | (spec.isSubclassable ? Py_TPFLAGS_BASETYPE : 0);
+    type.tp_methods = Keep(spec.methods);
+    type.tp_getset = Keep(spec.attributes);
+    type.tp_init = spec.init;
+    type.tp_repr = type.tp_str = spec.text;
+    type.tp_base = spec.base;
+    if (spec.finish) spec.finish(type);
+}
+
 PyTypeObject *detail::CreateType(const TypeSpec &spec, PyTypeObject slots) {
-    slots.tp_name = spec.name;
-    slots.tp_doc = spec.doc;
-    slots.tp_flags = Py_TPFLAGS_DEFAULT | (spec.isSubclassable ? Py_TPFLAGS_BASETYPE : 0);
-    slots.tp_methods = Keep(spec.methods);
-    slots.tp_getset = Keep(spec.attributes);
-    slots.tp_init = spec.init;
-    slots.tp_repr = slots.tp_str = spec.text;
-    slots.tp_base = spec.base;
-    if (spec.finish) spec.finish(slots);
+    FillType(slots, spec);
     PyTypeObject *type = KeepType(slots);
     if (PyType_Ready(type) != 0) return nullptr;
     return types[type->tp_name] = type;

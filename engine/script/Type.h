@@ -235,6 +235,7 @@ struct TypeSpec {
 PyTypeObject *FindType(const char *name);
 
 namespace detail {
+void FillType(PyTypeObject &type, const TypeSpec &spec);
 PyTypeObject *CreateType(const TypeSpec &spec, PyTypeObject slots);
 } // namespace detail
 
