@@ -101,7 +101,11 @@ void ActiveTexture(GLenum unit) {
 
 void SetAttribEnabled(GLuint index, bool enabled) {
     GLStateCache *cache = Cache();
-    if (cache && index < cache->attribEnabled.size()) cache->attribEnabled[index] = enabled;
+    if (!cache || index >= cache->attribEnabled.size()) return;
+    cache->attribEnabled[index] = enabled;
+    if (index >= 64) return;
+    const uint64_t bit = uint64_t{1} << index;
+    cache->enabledAttribMask = enabled ? cache->enabledAttribMask | bit : cache->enabledAttribMask & ~bit;
 }
 
 void EnableVertexAttribArray(GLuint index) {

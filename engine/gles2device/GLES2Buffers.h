@@ -1,0 +1,45 @@
+#pragma once
+
+#include "engine/gles2device/BufferHolder.h"
+#include "engine/rm/BufferImpl.h"
+
+namespace kivo::device {
+
+// What the two kinds of buffers have in common, over rm::VertexBufferImpl or rm::IndexBufferImpl.
+template <class Impl>
+class GLES2Buffer : public Impl {
+public:
+    ~GLES2Buffer() override;
+
+    uint32_t GetSize() const override { return holder_ ? holder_->GetSize() : 0; }
+    void Update(uint32_t offset, uint32_t size, const void *data, bool discard) override;
+    void UpdateRanges(std::span<const rm::BufferRange> ranges, bool discard) override;
+
+    // For draws; null before it is initialised.
+    const BufferHolder *GetHolder() const { return holder_.get(); }
+
+protected:
+    void DoRelease() override { holder_.reset(); }
+    void *DoLockWrite(rm::LockRange range, bool discard) override;
+    void DoUnlock() override;
+
+    std::shared_ptr<BufferHolder> holder_;
+};
+
+class GLES2VertexBuffer : public GLES2Buffer<rm::VertexBufferImpl> {
+protected:
+    bool DoInitialize(rm::ResourceUsage usage, const rm::VertexBufferDesc &desc) override;
+};
+
+class GLES2IndexBuffer : public GLES2Buffer<rm::IndexBufferImpl> {
+public:
+    rm::IndexType GetIndexType() const override { return indexType_; }
+
+protected:
+    bool DoInitialize(rm::ResourceUsage usage, const rm::IndexBufferDesc &desc) override;
+
+private:
+    rm::IndexType indexType_ = rm::IndexType::Bits16;
+};
+
+} // namespace kivo::device

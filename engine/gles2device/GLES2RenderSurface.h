@@ -1,0 +1,44 @@
+#pragma once
+
+#include "engine/gl/GL.h"
+#include "engine/rm/RenderSurfaceImpl.h"
+
+namespace kivo::device {
+
+class GLES2Texture;
+
+// A renderbuffer of its own, or a view of one level and face of a texture.
+class GLES2RenderSurface final : public rm::RenderSurfaceImpl {
+public:
+    ~GLES2RenderSurface() override;
+
+    void InitFromTexture(GLES2Texture &texture, uint32_t level, uint32_t face);
+
+    uint32_t GetWidth() const override { return width_; }
+    uint32_t GetHeight() const override { return height_; }
+    uint32_t GetSampleCount() const override { return samples_; }
+    image::PixelFormat GetPixelFormat() const override { return format_; }
+
+    gl::GLuint GetRenderbuffer() const { return renderbuffer_; } // 0 for a view
+    const GLES2Texture *GetTexture() const { return texture_; }
+    uint32_t GetLevel() const { return level_; }
+    uint32_t GetFace() const { return face_; }
+    gl::GLenum GetSizedFormat() const { return sizedFormat_; }
+
+protected:
+    bool DoInitialize(rm::ResourceUsage usage, const rm::RenderSurfaceDesc &desc) override;
+    void DoRelease() override;
+
+private:
+    uint32_t width_ = 0;
+    uint32_t height_ = 0;
+    uint32_t samples_ = 1;
+    image::PixelFormat format_;
+    gl::GLenum sizedFormat_ = 0;
+    gl::GLuint renderbuffer_ = 0;
+    const GLES2Texture *texture_ = nullptr; // the resource that this one belongs to keeps it
+    uint32_t level_ = 0;
+    uint32_t face_ = 0;
+};
+
+} // namespace kivo::device

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "engine/device/ISwapChain.h"
+
+#include <thread>
+
+namespace kivo::device {
+
+// The game window and the main context. There is one.
+class GLES2SwapChain final : public foundation::Implements<GLES2SwapChain, ISwapChain> {
+public:
+    static constexpr uint32_t kTypeId = 5013;
+    static constexpr const char *kTypeName = "GLES2SwapChain";
+
+    explicit GLES2SwapChain(bool primary) : Implements(primary) {}
+    // Destroys all contexts.
+    ~GLES2SwapChain() override;
+
+    // Makes the main context, current on the calling thread, and writes the window's size back.
+    bool Initialize(SwapChainParam &param);
+
+    void Present() override;
+    bool Resize(uint32_t width, uint32_t height) override;
+    bool EnableFullScreen(bool on) override { return on; }
+    bool Reset(const SwapChainParam &param) override { return Resize(param.width, param.height); }
+
+    // The next Present ends this frame (ResourceManager::NextFrame).
+    void SetCommitFrame(uint32_t frame) { commitFrame_ = frame; }
+    // A thread that waits for the GPU to end each frame, so that the one that presents need not.
+    void CreateCommitDoneContext();
+
+    // Attaches the window to the main context again. On another thread than the one that draws it is recorded, and the
+    // answer is true.
+    bool CreateFramebuffer();
+    bool IsFramebufferValid() const { return framebufferValid_; }
+    void SetFramebufferValid(bool valid) { framebufferValid_ = valid; }
+    uint32_t GetDefaultFramebuffer() const;
+
+    // Contexts for the calling thread.
+    uint32_t CloneMainContext();
+    bool BindContext(uint32_t context); // 0: a new clone. A thread that has one keeps it.
+    bool BindMainContext();
+    void ReleaseContext();
+
+private:
+    uint32_t mainContext_ = 0;
+    uint32_t commitFrame_ = 0;
+    bool framebufferValid_ = false;
+    std::thread commitDoneThread_;
+};
+
+} // namespace kivo::device

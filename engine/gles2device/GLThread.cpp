@@ -1,0 +1,80 @@
+#include "engine/gles2device/GLThread.h"
+
+#include <mutex>
+#include <utility>
+#include <vector>
+
+namespace kivo::device {
+namespace {
+
+struct LeftObject {
+    GLObject kind;
+    gl::GLuint name;
+};
+
+std::mutex g_mutex; // for the two lists
+std::vector<LeftObject> g_left;
+std::vector<gl::GLsync> g_fences; // behind the work of other threads
+std::atomic<bool> g_published = false;
+
+void Delete(GLObject kind, gl::GLuint name) {
+    switch (kind) {
+    case GLObject::Buffer:
+        return gl::glDeleteBuffers(1, &name);
+    case GLObject::Texture:
+        return gl::glDeleteTextures(1, &name);
+    case GLObject::Renderbuffer:
+        return gl::glDeleteRenderbuffers(1, &name);
+    case GLObject::Framebuffer:
+        return gl::glDeleteFramebuffers(1, &name);
+    case GLObject::Program:
+        return gl::glDeleteProgram(name);
+    case GLObject::Shader:
+        return gl::glDeleteShader(name);
+    }
+}
+
+// Contexts share everything but framebuffers.
+bool CanDeleteHere(GLObject kind) {
+    return kind == GLObject::Framebuffer ? OnGLThread() : gl::GLContextMgr::GetCurrentContextId() != 0;
+}
+
+} // namespace
+
+void PublishGLWork() {
+    if (OnGLThread() || !gl::GLContextMgr::GetCurrentContextId()) return;
+    if (gl::glFenceSync) {
+        std::lock_guard lock(g_mutex);
+        g_fences.push_back(gl::glFenceSync(gl::GL_SYNC_GPU_COMMANDS_COMPLETE, 0));
+    }
+    gl::glFlush();
+    g_published.store(true, std::memory_order_release);
+}
+
+void AwaitPublishedGLWork() {
+    if (!g_published.load(std::memory_order_relaxed)) return;
+    g_published.store(false, std::memory_order_relaxed);
+    std::lock_guard lock(g_mutex);
+    for (gl::GLsync fence : std::exchange(g_fences, {})) {
+        gl::glWaitSync(fence, 0, gl::GL_TIMEOUT_IGNORED); // the GPU waits, not this thread
+        gl::glDeleteSync(fence);
+    }
+}
+
+void DeleteGLObject(GLObject kind, gl::GLuint name) {
+    if (!name || !gl::GLContextMgr::Instance().GetMainContextId()) return;
+    if (CanDeleteHere(kind)) return Delete(kind, name);
+    std::lock_guard lock(g_mutex);
+    g_left.push_back({kind, name});
+}
+
+void DeleteLeftGLObjects() {
+    std::vector<LeftObject> left;
+    {
+        std::lock_guard lock(g_mutex);
+        left.swap(g_left);
+    }
+    for (auto [kind, name] : left) Delete(kind, name);
+}
+
+} // namespace kivo::device
