@@ -5,9 +5,11 @@
 #include "engine/common/ExceptHandlers.h"
 #include "engine/common/Log.h"
 #include "engine/framework/DriverService.h"
+#include "engine/framework/Text.h"
 #include "engine/framework/Thread.h"
 #include "engine/game/IAsyncLoader.h"
 #include "engine/game/IGestureMgr.h"
+#include "engine/game/InputHandler2.h"
 #include "engine/game/InterfaceMgr.h"
 #include "engine/utils/XmlDoc.h"
 #include "engine/world/IWorld.h"
@@ -62,6 +64,7 @@ bool CppGame::InitGame() {
     if (!InitWorld2D()) return FailInit("Failed to init world2d module!");
     if (!InitScript()) return FailInit("Failed to init script module!");
     if (!InitUi()) return FailInit("Failed to init zidaruz module!");
+    OrderUis();
     LogPrint(LogLevel::Trace, "Now Begin The First Frame");
     recorder_->EndFrame();
     return true;
@@ -105,6 +108,24 @@ bool CppGame::InitUi() {
     if (!ui->Init()) return false;
     AddUi(*ui);
     return true;
+}
+
+// As kivo.xml lists them, else the UI kit before the gestures and the scripts.
+void CppGame::OrderUis() {
+    constexpr const char *list = "client/uis";
+    const utils::XmlDoc &config = *params_.config;
+    const int count = config->GetChildCount(list);
+    for (int i = 0; i < count; ++i) {
+        char name[256];
+        config->GetChildName(list, i, name, "");
+        sys::ToLower(name);
+        bool passing;
+        config->GetChildAttributeBool(list, i, "Passing", passing, true);
+        input_->AddUI(GetUiHandler(name), passing);
+    }
+    if (count > 0) return;
+    for (auto [name, passing] : {std::pair("zidaruz", true), {"gesture", true}, {"pygame", false}})
+        if (auto found = uis_.find(name); found != uis_.end()) input_->AddUI(found->second, passing);
 }
 
 bool CppGame::SetResolution(const RenderSettings &settings) {

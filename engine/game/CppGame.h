@@ -89,6 +89,7 @@ private:
     bool InitWorld();
     bool InitWorld2D();
     bool InitUi();
+    void OrderUis();
     void UpdateAudio();
     void UpdateModules(float milliseconds);
     void CloseStatistics();

@@ -5,7 +5,8 @@
 #include "engine/common/Log.h"
 #include "engine/framework/Thread.h"
 #include "engine/game/EventRecorderNull.h"
-#include "engine/game/IGestureMgr.h"
+#include "engine/game/GestureMgr.h"
+#include "engine/game/InputHandler2.h"
 #include "engine/game/InterfaceMgr.h"
 #include "engine/game/LibraryMgr.h"
 #include "engine/toolkit/KivoWindow.h"
@@ -22,14 +23,27 @@ static Game *s_current = nullptr;
 Game::Game() : recorder_(&s_noRecorder) {
     s_current = this;
     InterfaceMgr::Instance().Register("IGame_1.31", static_cast<IGame *>(this));
+    InterfaceMgr::Instance().Register("IGestureMgr_1.0", static_cast<IGestureMgr *>(&GestureMgr::Instance()));
 }
 
 Game *Game::Current() { return s_current; }
 
+// Input waits in the window until the game's next frame.
+static void ListenTo(toolkit::KivoWindow &window, const std::shared_ptr<InputHandler2> &input) {
+    window.SetQueued(true);
+    window.SetKeyListener(input);
+    window.SetCharListener(input);
+    window.SetMouseListener(input);
+    window.SetTouchListener(input);
+    window.SetGestureListener(input);
+    window.SetVirtualKeyboardListener(input);
+}
+
 void Game::SetParams(GameParams params) {
     params_ = std::move(params);
     if (params_.recorder) recorder_ = params_.recorder;
-    params_.window->SetQueued(true);
+    input_ = std::make_shared<InputHandler2>();
+    ListenTo(*params_.window, input_);
     InterfaceMgr::Instance().Register("COMMON_SETTING", &commonSettings_);
 }
 

@@ -18,8 +18,13 @@ namespace kivo::toolkit {
 class KivoWindow;
 struct LocationInfo;
 } // namespace kivo::toolkit
+namespace platform {
+struct Rect;
+}
 
 namespace kivo::game {
+
+class InputHandler2;
 
 // What the client gives the game to start with.
 struct GameParams {
@@ -138,6 +143,7 @@ public:
     virtual void OnScreenShot(const char * /*path*/) {}
     virtual void OnWindowResize(int /*width*/, int /*height*/) {}
     virtual void OnDesktopResized(int /*width*/, int /*height*/) {}
+    virtual void OnDesktopWorkAreaChanged(const platform::Rect &) {}
 
 protected:
     void Tick(float milliseconds) override;
@@ -159,6 +165,7 @@ protected:
 
     GameParams params_;
     IEventRecorder *recorder_;
+    std::shared_ptr<InputHandler2> input_; // the window's listener
     GameFrameLoop loop_{*this};
     RenderSettings settings_;
     common::CommonSettings commonSettings_;

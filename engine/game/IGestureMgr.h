@@ -8,14 +8,16 @@ class IEvent;
 
 namespace kivo::game {
 
-// Recognises gestures and fires their events. Published as "IGestureMgr_1.0". Main thread only.
+// Recognises gestures in the player's touches, and in the left mouse button as one finger. The types and their
+// properties: engine/game/gesture. Published as "IGestureMgr_1.0". Main thread only.
 class IGestureMgr : public ICustomUI {
 public:
     static constexpr int kSweep = 0;
     static constexpr int kTaps = 3;
 
-    // The event is registered with the game and fires each time the gesture succeeds.
+    // Hands the event, which asks IsGestureSuccess, to the game. The event of an earlier activation stays there, too.
     virtual void ActivateGesture(int type, common::IEvent *event) = 0;
+    // Also removes the last event.
     virtual void DeactivateGesture(int type) = 0;
     virtual bool IsGestureSuccess(int type) const = 0;
     // False when the type is not active or has no such property. `value` has the property's own type.

@@ -4,14 +4,15 @@
 #include "engine/collision/IColSystem.h"
 #include "engine/common/GlobalInterfaces.h"
 #include "engine/common/IEvent.h"
+#include "engine/game/InputHandler2.h"
 #include "engine/game/InterfaceMgr.h"
+#include "engine/game/PassiveUI.h"
 #include "engine/toolkit/Win32Window.h"
 #include "engine/utils/XmlDoc.h"
 #include "engine/world/IWorld.h"
 #include "engine/world2d/IWorld2D.h"
 #include "engine/zidaruz/IZidarUZ.h"
 #include "tests/support/CapturedLog.h"
-#include "tests/support/FakeUI.h"
 #include "tests/support/TempFolder.h"
 
 #include <gmock/gmock.h>
@@ -37,6 +38,7 @@ struct Loader final : GameLoader {
 
 // Writes down the steps that scripts have.
 struct ScriptedGame final : CppGame {
+    using CppGame::input_;
     using CppGame::TakeReports;
 
     bool InitScript() override {
@@ -83,7 +85,8 @@ struct World2D final : world2d::IWorld2D {
     }
     void Update() override { Step("world2d"); }
 };
-struct ZidarUZ final : tests::FakeUI<zidaruz::IZidarUZ> {
+struct ZidarUZ final : PassiveUI<zidaruz::IZidarUZ> {
+    const char *GetName() const override { return "zidaruz"; }
     bool Init() override {
         Step("ui init");
         return true;
@@ -156,7 +159,7 @@ TEST_F(GameWithModulesTest, StepsThemInOrder) {
     EXPECT_THAT(TakeSteps(), ElementsAre("audio init", "world init", "world2d init", "init with config", "ui init"));
     EXPECT_TRUE(log.Has("[WARNING] Failed to init Audio module!"));
     EXPECT_EQ(world.frame, 20);
-    EXPECT_EQ(game.GetUiHandler("fake"), &ui);
+    EXPECT_EQ(game.GetUiHandler("zidaruz"), &ui);
 
     game.GetFrameLoop().RunOneFrame();
     EXPECT_THAT(TakeSteps(), ElementsAre("physics wait", "errors", "audio", "ui", "update", "ui after script", "world",
@@ -165,6 +168,29 @@ TEST_F(GameWithModulesTest, StepsThemInOrder) {
                                          "ui after render", "physics start"));
     game.SetFrameRate(100);
     EXPECT_EQ(world.frame, 10);
+}
+
+struct UiOrderTest : GameWithModulesTest {
+    // "zidaruz+" for one that lets events pass.
+    std::vector<std::string> GetOrder() {
+        EXPECT_TRUE(game.Startup());
+        std::vector<std::string> names;
+        for (size_t i = 0; i < game.input_->GetUICount(); ++i) {
+            const ICustomUI &ui = *game.input_->GetUI(i);
+            names.push_back(ui.GetName() + std::string(ui.IsPassing() ? "+" : ""));
+        }
+        return names;
+    }
+};
+
+TEST_F(UiOrderTest, PutsTheUIKitBeforeTheGestures) { EXPECT_THAT(GetOrder(), ElementsAre("zidaruz+", "gesture+")); }
+
+TEST_F(UiOrderTest, FollowsTheConfiguration) {
+    utils::XmlDoc list = game.GetConfig()->FindChild("client").AddChild("uis");
+    for (const char *name : {"Gesture", "nobody", "ZidarUZ"}) list.AddChild(name);
+    list->SetChildAttributeBool("", 2, "Passing", false);
+    EXPECT_THAT(GetOrder(), ElementsAre("gesture+", "zidaruz"));
+    EXPECT_TRUE(log.Has("Try to get invalid ui handler \"nobody\""));
 }
 
 TEST_F(GameWithModulesTest, AWorldThatFailsEndsTheStart) {

@@ -2,15 +2,15 @@
 
 #include "engine/game/ICustomUI.h"
 
-namespace kivo::tests {
+namespace kivo::game {
 
-// A UI layer that takes nothing, for code that wants one; Base is ICustomUI or an interface above it.
-template <class Base = game::ICustomUI>
-class FakeUI : public Base {
+// A UI layer that takes nothing. Derive from it and say what yours takes. Base is ICustomUI or an interface above it.
+template <class Base = ICustomUI>
+class PassiveUI : public Base {
 public:
-    using Point = game::ICustomUI::Point;
-    using TouchList = game::ICustomUI::TouchList;
-    using GesturePtr = game::ICustomUI::GesturePtr;
+    using Point = ICustomUI::Point;
+    using TouchList = ICustomUI::TouchList;
+    using GesturePtr = ICustomUI::GesturePtr;
 
     void Update() override {}
     void Render() override {}
@@ -45,10 +45,9 @@ public:
     void SetPointerPosition(const Point &) override {}
     void SetPassing(bool passing) override { passing_ = passing; }
     bool IsPassing() const override { return passing_; }
-    const char *GetName() const override { return "fake"; }
 
 private:
     bool passing_ = false;
 };
 
-} // namespace kivo::tests
+} // namespace kivo::game

@@ -1,0 +1,76 @@
+#pragma once
+
+#include "engine/toolkit/IEventListeners.h"
+
+#include <cstddef>
+#include <optional>
+#include <vector>
+
+namespace kivo::game {
+
+class ICustomUI;
+
+// Where the player's input enters the game. Each event is offered to the UI layers in their order until one takes it;
+// a passing layer lets it go on. The mouse is told to every layer before it is offered. Main thread only.
+class InputHandler2 final
+    : public foundation::Implements<InputHandler2, foundation::IBase, toolkit::IKeyEventListener,
+                                    toolkit::IMouseEventListener, toolkit::ITouchEventListener,
+                                    toolkit::IGestureEventListener, toolkit::IVirtualKeyboardListener,
+                                    toolkit::ICharEventListener> {
+public:
+    static constexpr uint32_t kTypeId = 20101;
+    static constexpr const char *kTypeName = "InputHandler2";
+
+    using Point = toolkit::Point;
+    using TouchList = toolkit::TouchList;
+    using GesturePtr = std::shared_ptr<toolkit::GestureEvent>;
+
+    // The layer comes last; one that is there already keeps its place. Null is ignored. Layers are borrowed.
+    void AddUI(ICustomUI *ui, bool passing);
+    void RemoveUI(const ICustomUI *ui);
+    bool SwapUI(size_t a, size_t b);
+    ICustomUI *GetUI(size_t position) const; // null behind the last
+    size_t GetUICount() const { return uis_.size(); }
+
+    void OnKeyUp(int key, int modifiers) override;
+    void OnKeyDown(int key, int modifiers, bool repeat) override;
+    void OnChar(const std::shared_ptr<toolkit::CharEvent> &event) override;
+
+    void OnMouseMove(int modifiers, const Point &point) override;
+    void OnMouseClick(int button, int modifiers, const Point &point, int clickCount) override;
+    void OnMouseDown(int button, int modifiers, const Point &point) override;
+    void OnMouseUp(int button, int modifiers, const Point &point) override;
+    void OnMouseDrag(int button, int modifiers, const Point &point) override;
+    void OnMouseWheel(int modifiers, const Point &point, int delta) override;
+
+    void OnTouchesBegan(const TouchList &first, const TouchList &second) override;
+    void OnTouchesMoved(const TouchList &first, const TouchList &second) override;
+    void OnTouchesEnded(const TouchList &first, const TouchList &second) override;
+    void OnTouchesCancelled(const TouchList &first, const TouchList &second) override;
+
+    void OnGestureBegan(const GesturePtr &event) override;
+    void OnGestureEnded(const GesturePtr &event) override;
+    void OnGesture(const GesturePtr &event) override;
+
+    void OnVirtualKeyboardShow(const toolkit::KeyboardCorner &topLeft,
+                               const toolkit::KeyboardCorner &bottomRight) override;
+    void OnVirtualKeyboardHide() override;
+
+private:
+    static constexpr size_t kNobody = ~size_t{0};
+
+    template <class Operation, class... Arguments>
+    size_t Offer(const char *event, Operation operation, const Arguments &...arguments);
+    template <class Operation, class... Arguments>
+    void TellAll(Operation operation, const Arguments &...arguments);
+    template <class Operation, class... Arguments>
+    void HandOver(size_t taker, Operation lost, const Arguments &...arguments);
+    void PlacePointerBehind(size_t taker, const Point &point);
+    bool IsSingleTouch(const TouchList &touches) const;
+
+    std::vector<ICustomUI *> uis_;
+    size_t pointerOwner_ = kNobody;  // who had the last drag or touch move, by position
+    std::optional<int> singleTouch_; // the id of the finger that came down alone
+};
+
+} // namespace kivo::game
