@@ -35,7 +35,12 @@ public:
     const std::byte *GetBase() const { return memory_.get(); }
 
 private:
-    void WriteRange(uint32_t offset, uint32_t size, const void *data, bool discard);
+    bool Holds(uint32_t offset, uint32_t size) const;
+    void WriteRun(std::span<const rm::BufferRange> run, bool discard);
+    void Upload(std::span<const rm::BufferRange> run, bool discard);
+    // `old`: what may go of the old contents, as a GL_MAP_INVALIDATE bit.
+    std::byte *MapRange(uint32_t offset, uint32_t size, gl::GLbitfield old);
+    void UnmapRange();
 
     const gl::GLenum target_;
     const gl::GLenum usage_;

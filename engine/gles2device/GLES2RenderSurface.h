@@ -30,6 +30,9 @@ protected:
     void DoRelease() override;
 
 private:
+    bool FindFormat();
+    bool CreateStorage();
+
     uint32_t width_ = 0;
     uint32_t height_ = 0;
     uint32_t samples_ = 1;

@@ -7,6 +7,8 @@
 
 namespace kivo::device {
 
+class GLES2RenderSurface;
+
 // A framebuffer. Contexts do not share those: one that is initialised on another thread is made when the thread that
 // draws first binds it.
 class GLES2RenderTarget final : public rm::RenderTargetImpl {
@@ -28,8 +30,13 @@ private:
         uint32_t level;
     };
 
+    bool Attach(gl::GLenum point, const GLES2RenderSurface &surface, const char *use);
+    bool AttachDepth(const GLES2RenderSurface &surface);
+    bool AttachStencil(const GLES2RenderSurface &surface);
+    bool Build();
+
+    std::vector<Attachment> attachments_;
     gl::GLuint framebuffer_ = 0;
-    std::vector<Attachment> pending_;
 };
 
 } // namespace kivo::device

@@ -2,9 +2,9 @@
 
 #include "engine/device/ISwapChain.h"
 
-#include <thread>
-
 namespace kivo::device {
+
+class CommitDoneThread;
 
 // The game window and the main context. There is one.
 class GLES2SwapChain final : public foundation::Implements<GLES2SwapChain, ISwapChain> {
@@ -12,7 +12,7 @@ public:
     static constexpr uint32_t kTypeId = 5013;
     static constexpr const char *kTypeName = "GLES2SwapChain";
 
-    explicit GLES2SwapChain(bool primary) : Implements(primary) {}
+    explicit GLES2SwapChain(bool primary);
     // Destroys all contexts.
     ~GLES2SwapChain() override;
 
@@ -43,10 +43,12 @@ public:
     void ReleaseContext();
 
 private:
+    void PresentHere(const CaptureRequests &requests, uint32_t frame);
+
     uint32_t mainContext_ = 0;
     uint32_t commitFrame_ = 0;
     bool framebufferValid_ = false;
-    std::thread commitDoneThread_;
+    std::unique_ptr<CommitDoneThread> commitDone_;
 };
 
 } // namespace kivo::device

@@ -1,11 +1,15 @@
 #pragma once
 
 #include "engine/fx/States.h"
-#include "engine/gl/GL.h"
+#include "engine/gles2device/GLStorage.h"
 #include "engine/rm/TextureImpl.h"
 
 #include <array>
 #include <optional>
+
+namespace kivo::dyntex {
+class IDynamicTextureGL;
+}
 
 namespace kivo::device {
 
@@ -34,7 +38,7 @@ public:
     // A dynamic texture may change both from frame to frame.
     gl::GLuint GetName() const;
     gl::GLenum GetTarget() const;
-    gl::GLenum GetSizedFormat() const { return sizedFormat_; }
+    gl::GLenum GetSizedFormat() const { return layout_.sized; }
 
 protected:
     bool DoInitialize(rm::ResourceUsage usage, const rm::TextureDesc &desc) override;
@@ -49,12 +53,33 @@ protected:
                      bool discard) override;
 
 private:
+    struct Block;
+    struct Position {
+        gl::GLint x, y, z = 0;
+    };
+
+    void TakeShape(const rm::TextureDesc &desc);
+    void TakeShape(const image::Pyramid &levels);
+    uint32_t CountLevels(const image::Pyramid &levels) const;
+    uint32_t GetFullLevelCount() const;
+    bool IsTypeSupported() const;
+    bool IsSizeSupported() const;
+    bool FindFormat(bool hasPixels);
+    bool FindCompressedFormat(bool hasPixels);
+
+    void Allocate();
+    void Upload(const image::Pyramid &levels);
+    Block GetLevelBlock(uint32_t level) const;
+    void SpecifyLevel(uint32_t level, uint32_t face, const Block &block);
+    void Write(uint32_t level, uint32_t face, Position to, const Block &block);
+
+    void SendCompare(bool on);
+    void SendSamplerStates(const SamplerStates &states);
+    gl::GLenum ToWrapMode(uint32_t address) const;
+
     gl::GLuint name_ = 0;
     gl::GLenum target_ = 0;
-    gl::GLenum internalFormat_ = 0;
-    gl::GLenum sizedFormat_ = 0;
-    gl::GLenum pixelFormat_ = 0; // of uncompressed uploads, with its type
-    gl::GLenum pixelType_ = 0;
+    PixelLayout layout_; // of a compressed texture only what it is kept as
     rm::TextureType type_ = rm::TextureType::Plain;
     uint32_t width_ = 0;
     uint32_t height_ = 0;
@@ -63,6 +88,7 @@ private:
     uint32_t levelCount_ = 0;
     image::PixelFormat format_;
     bool renderable_ = false;
+    const dyntex::IDynamicTextureGL *dynamic_ = nullptr; // the base keeps it
 
     // What the texture object has; empty when that is not known.
     std::optional<SamplerStates> appliedStates_;

@@ -1,0 +1,125 @@
+#include "engine/gles2device/BufferHolder.h"
+
+#include "engine/common/Log.h"
+#include "engine/gl/GLEnumName.h"
+#include "engine/gles2device/GLBindings.h"
+#include "engine/gles2device/GLThread.h"
+
+#include <cstring>
+
+namespace kivo::device {
+
+using namespace gl;
+
+namespace {
+
+GLenum ToGL(rm::ResourceUsage usage) {
+    constexpr GLenum hints[] = {GL_STATIC_DRAW,  GL_STATIC_DRAW, GL_STATIC_READ, GL_DYNAMIC_DRAW,
+                                GL_DYNAMIC_READ, GL_STREAM_DRAW, GL_STREAM_READ};
+    return uint32_t(usage) < std::size(hints) ? hints[uint32_t(usage)] : GL_STATIC_DRAW;
+}
+
+} // namespace
+
+BufferHolder::BufferHolder(GLenum target, rm::ResourceUsage usage, uint32_t size)
+    : target_(target), usage_(ToGL(usage)), size_(size) {}
+
+BufferHolder::~BufferHolder() { DeleteGLObject(GLObject::Buffer, name_); }
+
+void BufferHolder::CreateStorage(const void *data) {
+    if (size_ <= kLargestInMemory) {
+        memory_.reset(new std::byte[size_]);
+        if (data && size_) std::memcpy(memory_.get(), data, size_);
+        return;
+    }
+    glGenBuffers(1, &name_);
+    BindBuffer(target_, name_);
+    glBufferData(target_, size_, data, usage_);
+    PublishGLWork();
+}
+
+bool BufferHolder::Holds(uint32_t offset, uint32_t size) const {
+    if (uint64_t(offset) + size <= size_) return true;
+    common::LogError("Update %s overflow! Offset %u, size %u, buffer size %u",
+                     target_ == GL_ARRAY_BUFFER ? "vertexbuffer" : "indexbuffer", offset, size, size_);
+    return false;
+}
+
+void BufferHolder::UpdateRange(uint32_t offset, uint32_t size, const void *data, bool discard) {
+    const rm::BufferRange range{offset, size, data};
+    UpdateRanges({&range, 1}, discard);
+}
+
+// Those that follow each other without a gap are written in one piece.
+void BufferHolder::UpdateRanges(std::span<const rm::BufferRange> ranges, bool discard) {
+    size_t first = 0, count = 0;
+    auto write = [&] {
+        if (!count) return;
+        WriteRun(ranges.subspan(first, count), discard);
+        count = 0;
+        discard = false; // the later ones are to stay
+    };
+    for (size_t i = 0; i < ranges.size(); ++i) {
+        const rm::BufferRange &range = ranges[i];
+        if (!range.data || !range.size || !Holds(range.offset, range.size)) {
+            write();
+            continue;
+        }
+        if (count && range.offset != ranges[i - 1].offset + ranges[i - 1].size) write();
+        if (!count++) first = i;
+    }
+    write();
+    if (name_) PublishGLWork();
+}
+
+void BufferHolder::WriteRun(std::span<const rm::BufferRange> run, bool discard) {
+    const uint32_t offset = run.front().offset;
+    const uint32_t size = run.back().offset + run.back().size - offset;
+    if (!memory_ && !glMapBufferRange && !glMapBuffer) return Upload(run, discard);
+    std::byte *to = MapRange(offset, size, discard ? GL_MAP_INVALIDATE_BUFFER_BIT : GL_MAP_INVALIDATE_RANGE_BIT);
+    if (!to) return;
+    for (const rm::BufferRange &range : run) std::memcpy(to + (range.offset - offset), range.data, range.size);
+    UnmapRange();
+}
+
+void BufferHolder::Upload(std::span<const rm::BufferRange> run, bool discard) {
+    BindBuffer(target_, name_);
+    if (discard) glBufferData(target_, size_, nullptr, usage_);
+    for (const rm::BufferRange &range : run) glBufferSubData(target_, range.offset, range.size, range.data);
+}
+
+void *BufferHolder::Map(rm::LockRange range, bool discard) {
+    if (!range.size || !Holds(range.offset, range.size)) return nullptr;
+    return MapRange(range.offset, range.size, discard ? GL_MAP_INVALIDATE_BUFFER_BIT : 0);
+}
+
+void BufferHolder::Unmap() {
+    if (!name_) return;
+    UnmapRange();
+    PublishGLWork();
+}
+
+std::byte *BufferHolder::MapRange(uint32_t offset, uint32_t size, GLbitfield old) {
+    if (memory_) return memory_.get() + offset;
+    BindBuffer(target_, name_);
+    if (glMapBufferRange) {
+        const GLbitfield access = GL_MAP_WRITE_BIT | old;
+        if (void *data = glMapBufferRange(target_, offset, size, access)) return static_cast<std::byte *>(data);
+        const GLenum error = glGetError();
+        common::LogError("glMapBufferRange(%s, %u, %u, 0x%x) on object %u failed! ErrorCode 0x%4x(%s)",
+                         GLEnumName(target_), offset, size, access, name_, error, GLEnumName(error));
+        return nullptr;
+    }
+    if (!glMapBuffer) return nullptr;
+    if (old == GL_MAP_INVALIDATE_BUFFER_BIT) glBufferData(target_, size_, nullptr, usage_);
+    void *data = glMapBuffer(target_, GL_WRITE_ONLY);
+    return data ? static_cast<std::byte *>(data) + offset : nullptr;
+}
+
+void BufferHolder::UnmapRange() {
+    if (!name_) return;
+    BindBuffer(target_, name_);
+    if (!glUnmapBuffer(target_)) common::LogError("glUnmapBuffer Failed!");
+}
+
+} // namespace kivo::device

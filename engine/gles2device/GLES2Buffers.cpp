@@ -1,0 +1,52 @@
+#include "engine/gles2device/GLES2Buffers.h"
+
+#include "engine/common/Log.h"
+
+namespace kivo::device {
+
+using namespace gl;
+
+template <class Impl>
+GLES2Buffer<Impl>::~GLES2Buffer() {
+    if (!holder_ || !holder_->GetName()) return;
+    common::LogError(Impl::kType == rm::ResourceType::VertexBuffer ? "Destroy GLES2VertexBuffer with vbo not 0"
+                                                                   : "Destroy GLES2IndexBuffer with ibo not 0");
+}
+
+template <class Impl>
+void GLES2Buffer<Impl>::Update(uint32_t offset, uint32_t size, const void *data, bool discard) {
+    holder_->UpdateRange(offset, size, data, discard);
+}
+
+template <class Impl>
+void GLES2Buffer<Impl>::UpdateRanges(std::span<const rm::BufferRange> ranges, bool discard) {
+    holder_->UpdateRanges(ranges, discard);
+}
+
+template <class Impl>
+void *GLES2Buffer<Impl>::DoLockWrite(rm::LockRange range, bool discard) {
+    return holder_->Map(range, discard);
+}
+
+template <class Impl>
+void GLES2Buffer<Impl>::DoUnlock() {
+    holder_->Unmap();
+}
+
+template class GLES2Buffer<rm::VertexBufferImpl>;
+template class GLES2Buffer<rm::IndexBufferImpl>;
+
+bool GLES2VertexBuffer::DoInitialize(rm::ResourceUsage usage, const rm::VertexBufferDesc &desc) {
+    holder_ = std::make_shared<BufferHolder>(GL_ARRAY_BUFFER, usage, desc.size);
+    holder_->CreateStorage(desc.data);
+    return true;
+}
+
+bool GLES2IndexBuffer::DoInitialize(rm::ResourceUsage usage, const rm::IndexBufferDesc &desc) {
+    holder_ = std::make_shared<BufferHolder>(GL_ELEMENT_ARRAY_BUFFER, usage, desc.size);
+    holder_->CreateStorage(desc.data);
+    indexType_ = desc.type;
+    return true;
+}
+
+} // namespace kivo::device

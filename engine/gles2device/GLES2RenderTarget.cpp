@@ -1,0 +1,146 @@
+#include "engine/gles2device/GLES2RenderTarget.h"
+
+#include "engine/common/Log.h"
+#include "engine/device/RenderThread.h"
+#include "engine/gl/Formats.h"
+#include "engine/gl/GLEnumName.h"
+#include "engine/gles2device/GLBindings.h"
+#include "engine/gles2device/GLES2RenderSurface.h"
+#include "engine/gles2device/GLES2Texture.h"
+#include "engine/gles2device/GLThread.h"
+
+namespace kivo::device {
+
+using namespace gl;
+
+namespace {
+
+bool HasES3Framebuffers() { return GetGLInterface() == GLInterface::GL || GetGLInterface() == GLInterface::GLES3; }
+
+uint32_t GetMaxColours() {
+    if (!HasES3Framebuffers()) return 1;
+    GLint attachments = 8, outputs = 8; // what every driver has, for a thread that cannot ask
+    if (GLContextMgr::GetCurrentContextId()) {
+        glGetIntegerv(GL_MAX_COLOR_ATTACHMENTS, &attachments);
+        glGetIntegerv(GL_MAX_DRAW_BUFFERS, &outputs);
+    }
+    return uint32_t(std::min(attachments, outputs));
+}
+
+// OpenGL's format of the pixels that the surface keeps; 0, with an error in the log, when it is not known.
+GLenum GetFormat(const GLES2RenderSurface &surface) {
+    GLenum format = 0, type = 0;
+    const GLenum sized = surface.GetSizedFormat();
+    if (!GetFormatOfInternalFormat(sized, format, type))
+        common::LogError("Unknown internal format 0x%4x(%s)", sized, GLEnumName(sized));
+    return format;
+}
+
+bool RefuseFormat(const GLES2RenderSurface &surface, const char *use) {
+    const GLenum sized = surface.GetSizedFormat();
+    common::LogError("Internal format 0x%4x(%s) can't be used as %s attachment!", sized, GLEnumName(sized), use);
+    return false;
+}
+
+} // namespace
+
+GLES2RenderTarget::~GLES2RenderTarget() {
+    // Behind the draws that still go there.
+    EnqueueRenderCommand("DeleteObject", [name = framebuffer_] { DeleteGLObject(GLObject::Framebuffer, name); });
+}
+
+bool GLES2RenderTarget::Initialize(std::span<rm::RenderSurfaceImpl *const> colours, rm::RenderSurfaceImpl *depth,
+                                   rm::RenderSurfaceImpl *stencil) {
+    if (!glGenFramebuffers) {
+        common::LogError("Not support glGenFrameBuffers!");
+        return false;
+    }
+    const uint32_t maxColours = GetMaxColours();
+    if (colours.size() > maxColours) {
+        common::LogError("Init RenderTarget with %u color surfaces, but most available surface count is %u",
+                         uint32_t(colours.size()), maxColours);
+        return false;
+    }
+    auto surface = [](rm::RenderSurfaceImpl *impl) { return static_cast<const GLES2RenderSurface *>(impl); };
+    for (uint32_t i = 0; i < colours.size(); ++i)
+        if (!Attach(GL_COLOR_ATTACHMENT0 + i, *surface(colours[i]), "rendertexture")) return false;
+    if (depth && !AttachDepth(*surface(depth))) return false;
+    if (stencil && !AttachStencil(*surface(stencil))) return false;
+    return !OnGLThread() || Build();
+}
+
+bool GLES2RenderTarget::Attach(GLenum point, const GLES2RenderSurface &surface, const char *use) {
+    const GLES2Texture *texture = surface.GetTexture();
+    if (!texture) {
+        attachments_.push_back({point, surface.GetRenderbuffer(), 0, 0});
+        return true;
+    }
+    GLenum target = texture->GetTarget();
+    if (target == GL_TEXTURE_CUBE_MAP) {
+        target = GL_TEXTURE_CUBE_MAP_POSITIVE_X + surface.GetFace();
+    } else if (target != GL_TEXTURE_2D) {
+        common::LogError("Texture type %d cannot be used as %s", int(texture->GetTextureType()), use);
+        return false;
+    }
+    attachments_.push_back({point, texture->GetName(), target, surface.GetLevel()});
+    return true;
+}
+
+bool GLES2RenderTarget::AttachDepth(const GLES2RenderSurface &surface) {
+    switch (GetFormat(surface)) {
+    case 0:
+        return false;
+    case GL_DEPTH_COMPONENT:
+        return Attach(GL_DEPTH_ATTACHMENT, surface, "rendertexture");
+    case GL_DEPTH_STENCIL:
+        if (!GetGLCaps().OES_packed_depth_stencil) {
+            common::LogError("Don't support PackedDepthStencil");
+            return false;
+        }
+        if (HasES3Framebuffers()) return Attach(GL_DEPTH_STENCIL_ATTACHMENT, surface, "rendertexture");
+        return Attach(GL_DEPTH_ATTACHMENT, surface, "rendertexture") &&
+               Attach(GL_STENCIL_ATTACHMENT, surface, "rendertexture");
+    default:
+        return RefuseFormat(surface, "depth");
+    }
+}
+
+bool GLES2RenderTarget::AttachStencil(const GLES2RenderSurface &surface) {
+    const GLenum format = GetFormat(surface);
+    if (!format) return false;
+    return format == GL_STENCIL_INDEX ? Attach(GL_STENCIL_ATTACHMENT, surface, "stencil")
+                                      : RefuseFormat(surface, "stencil");
+}
+
+void GLES2RenderTarget::Commit() {
+    if (!framebuffer_) Build();
+}
+
+bool GLES2RenderTarget::Build() {
+    const GLStateCache &bound = *GLContextMgr::GetCurrentStateCache();
+    const GLuint read = bound.readFramebuffer, draw = bound.drawFramebuffer;
+    glGenFramebuffers(1, &framebuffer_);
+    BindFramebuffer(GL_FRAMEBUFFER, framebuffer_);
+    std::vector<GLenum> outputs; // of the shaders, in order
+    for (const Attachment &attachment : attachments_) {
+        if (attachment.textureTarget)
+            glFramebufferTexture2D(GL_FRAMEBUFFER, attachment.point, attachment.textureTarget, attachment.name,
+                                   GLint(attachment.level));
+        else
+            glFramebufferRenderbuffer(GL_FRAMEBUFFER, attachment.point, GL_RENDERBUFFER, attachment.name);
+        const bool isColour = attachment.point >= GL_COLOR_ATTACHMENT0 && attachment.point < GL_DEPTH_ATTACHMENT;
+        if (isColour) outputs.push_back(attachment.point);
+    }
+    if (outputs.empty()) outputs.push_back(GL_NONE);
+    glDrawBuffers(GLsizei(outputs.size()), outputs.data());
+    glReadBuffer(outputs[0]);
+
+    const GLenum status = glCheckFramebufferStatus(GL_FRAMEBUFFER);
+    BindFramebuffer(GL_READ_FRAMEBUFFER, read);
+    BindFramebuffer(GL_DRAW_FRAMEBUFFER, draw);
+    if (status == GL_FRAMEBUFFER_COMPLETE) return true;
+    common::LogError("Init FrameBufferObject failed: 0x%04x(%s)", status, GLEnumName(status));
+    return false;
+}
+
+} // namespace kivo::device

@@ -1,0 +1,160 @@
+#include "engine/gles2device/GLES2SwapChain.h"
+
+#include "engine/common/Log.h"
+#include "engine/device/RenderThread.h"
+#include "engine/gl/GLLog.h"
+#include "engine/gles2device/CommitDoneThread.h"
+#include "engine/gles2device/GLThread.h"
+#include "engine/rm/ResourceManager.h"
+
+#include <algorithm>
+
+namespace kivo::device {
+
+using namespace gl;
+
+namespace {
+
+GLContextMgr &Contexts() { return GLContextMgr::Instance(); }
+
+// What OpenGL's library has to say goes into the engine's log.
+class GLog final : public GLogInterface {
+public:
+    void Error(const char *text) override { common::LogError("%s", text); }
+    void Warning(const char *text) override { common::LogWarning("%s", text); }
+    void Info(int level, const char *text) override { common::LogPrint(level, "%s", text); }
+};
+
+class MyCapture final : public ICapture {
+public:
+    explicit MyCapture(std::shared_ptr<ICaptureCallback> request) : request_(std::move(request)) {}
+    void OnCaptured(std::shared_ptr<image::Surface> image) override { request_->OnCaptured(std::move(image)); }
+
+private:
+    std::shared_ptr<ICaptureCallback> request_;
+};
+
+uint32_t CreateMainContext(const SwapChainParam &param) {
+    GLContextParams wanted{.type = GLInterface::GL,
+                           .window = param.window,
+                           .swapInterval = param.vsync,
+                           .depthBits = param.depthBits,
+                           .stencilBits = param.stencilBits,
+                           .samples = std::max<uint8_t>(param.samples, 1)};
+    if (const uint32_t context = Contexts().CreateMainContext(wanted)) return context;
+    common::LogError("Create GLES30 Device Failed! Try to Create GLES20");
+    wanted.type = GLInterface::GLES2;
+    if (const uint32_t context = Contexts().CreateMainContext(wanted)) return context;
+    common::LogError("Create GLES20 Device Failed! ");
+    return 0;
+}
+
+// Null when no format is like that.
+const PixelFormat *FindDepthFormat(uint8_t depthBits, uint8_t stencilBits) {
+    switch (depthBits) {
+    case 16:
+        return PixelFormat::D16();
+    case 24:
+        return stencilBits == 8   ? PixelFormat::D24S8()
+               : stencilBits == 4 ? PixelFormat::D24X4S4()
+                                  : PixelFormat::D24X8();
+    case 32:
+        return PixelFormat::D32();
+    default:
+        return nullptr;
+    }
+}
+
+} // namespace
+
+GLES2SwapChain::GLES2SwapChain(bool primary) : Implements(primary) {}
+
+GLES2SwapChain::~GLES2SwapChain() {
+    commitDone_.reset();
+    if (mainContext_) Contexts().DestroyAllContexts();
+}
+
+bool GLES2SwapChain::Initialize(SwapChainParam &param) {
+    if (initialized_ || !primary_ || !param.window) return false;
+    SetGLLog(std::make_shared<GLog>());
+    mainContext_ = CreateMainContext(param);
+    if (!mainContext_) return false;
+    int width = 0, height = 0;
+    Contexts().GetWindowSize(width, height);
+    param.width = uint32_t(width);
+    param.height = uint32_t(height);
+    if (const PixelFormat *format = FindDepthFormat(param.depthBits, param.stencilBits)) depthFormat_ = format;
+    samples_ = param.samples;
+    param_ = param;
+    Resize(param.width, param.height);
+    framebufferValid_ = true;
+    return initialized_ = true;
+}
+
+bool GLES2SwapChain::Resize(uint32_t width, uint32_t height) {
+    width_ = param_.width = width;
+    height_ = param_.height = height;
+    return true;
+}
+
+// --- Frames
+
+void GLES2SwapChain::Present() {
+    EnqueueRenderCommand(
+        "Present", [this, requests = TakeCaptureRequests(), frame = commitFrame_] { PresentHere(requests, frame); });
+}
+
+void GLES2SwapChain::PresentHere(const CaptureRequests &requests, uint32_t frame) {
+    for (const auto &request : requests) Contexts().SetCapture(std::make_shared<MyCapture>(request));
+    Contexts().PresentMain();
+    DeleteLeftGLObjects();
+    if (commitDone_)
+        commitDone_->AddFrame(frame);
+    else
+        rm::ResourceManager::Instance().ProcessCommits(frame);
+}
+
+void GLES2SwapChain::CreateCommitDoneContext() {
+    if (!glFenceSync || commitDone_) return;
+    const uint32_t context = CloneMainContext();
+    auto thread = std::make_unique<CommitDoneThread>();
+    if (!context || !thread->Start(context)) {
+        common::LogError("Failed to create CommitDoneContext");
+        return;
+    }
+    commitDone_ = std::move(thread);
+}
+
+bool GLES2SwapChain::CreateFramebuffer() {
+    framebufferValid_ = true; // also when that fails: the next frame would fail the same way
+    auto attach = [window = param_.window] {
+        return Contexts().GetMainWindow() == window || Contexts().SetWindow(window);
+    };
+    if (!IsRecordingCommands()) return attach();
+    EnqueueRenderCommand("CreateFramebuffer", attach);
+    return true;
+}
+
+uint32_t GLES2SwapChain::GetDefaultFramebuffer() const {
+    const GLStateCache *cache = Contexts().GetStateCache(mainContext_);
+    return cache ? cache->defaultFramebuffer : 0;
+}
+
+// --- Contexts
+
+uint32_t GLES2SwapChain::CloneMainContext() { return Contexts().CloneContext(mainContext_); }
+
+bool GLES2SwapChain::BindContext(uint32_t context) {
+    if (GLContextMgr::GetCurrentContextId()) return true;
+    if (!context) context = CloneMainContext();
+    if (!context) {
+        common::LogError("Failed to Clone Context");
+        return false;
+    }
+    return Contexts().MakeCurrent(context);
+}
+
+bool GLES2SwapChain::BindMainContext() { return mainContext_ && Contexts().MakeCurrent(mainContext_); }
+void GLES2SwapChain::ReleaseContext() { Contexts().MakeCurrent(0); }
+
+} // namespace kivo::device

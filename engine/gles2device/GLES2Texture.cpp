@@ -1,0 +1,428 @@
+#include "engine/gles2device/GLES2Texture.h"
+
+#include "engine/common/Log.h"
+#include "engine/gl/Formats.h"
+#include "engine/gl/GLEnumName.h"
+#include "engine/gles2device/GLBindings.h"
+#include "engine/gles2device/GLThread.h"
+#include "engine/kvdyntex/IDynamicTexture.h"
+#include "engine/kvimage/FormatTables.h"
+#include "engine/kvimage/Pyramid.h"
+#include "engine/kvimage/SlicedMipmap.h"
+#include "engine/kvimage/Surface.h"
+
+#include <algorithm>
+#include <bit>
+
+namespace kivo::device {
+
+using namespace gl;
+using image::ImageShape;
+using rm::TextureType;
+
+namespace {
+
+constexpr uint32_t kUploadUnit = 0;
+
+// By TextureType; a dynamic texture knows its own.
+constexpr GLenum kTargets[] = {GL_TEXTURE_2D, GL_TEXTURE_CUBE_MAP, GL_TEXTURE_3D, GL_TEXTURE_2D_ARRAY, 0};
+
+// Dynamic: no texture has that shape.
+TextureType ToType(ImageShape shape) {
+    switch (shape) {
+    case ImageShape::Surface:
+        return TextureType::Plain;
+    case ImageShape::Cube:
+        return TextureType::Cube;
+    case ImageShape::Volume:
+        return TextureType::Volume;
+    case ImageShape::SurfaceArray:
+        return TextureType::Array;
+    default:
+        return TextureType::Dynamic;
+    }
+}
+
+bool IsFlat(TextureType type) { return type == TextureType::Plain || type == TextureType::Cube; }
+
+// The side of a cube, or the flat texture itself.
+GLenum GetFaceTarget(GLenum target, uint32_t face) {
+    return target == GL_TEXTURE_CUBE_MAP ? GL_TEXTURE_CUBE_MAP_POSITIVE_X + face : target;
+}
+
+// Tells OpenGL, for one upload, how far apart the rows lie in memory.
+class RowsInMemory {
+public:
+    // A pitch of 0: the pixels are compressed, or there are none.
+    RowsInMemory(image::PixelFormat format, uint32_t pitch) {
+        if (!pitch) return;
+        uint32_t pixels; // 1: OpenGL takes no other formats
+        glPixelStorei(GL_UNPACK_ROW_LENGTH, GLint(pitch / format.GetBytesPerPixel(pixels)));
+        glPixelStorei(GL_UNPACK_ALIGNMENT, 1 << std::min(std::countr_zero(pitch), 3)); // covers what is left of the row
+    }
+    ~RowsInMemory() { glPixelStorei(GL_UNPACK_ROW_LENGTH, 0); }
+    RowsInMemory(const RowsInMemory &) = delete;
+    RowsInMemory &operator=(const RowsInMemory &) = delete;
+};
+
+GLenum ToMinFilter(uint32_t filter, uint32_t mipFilter) {
+    const bool linear = filter == fx::FilterLinear;
+    switch (mipFilter) {
+    case fx::FilterNone:
+        return linear ? GL_LINEAR : GL_NEAREST;
+    case fx::FilterLinear:
+        return linear ? GL_LINEAR_MIPMAP_LINEAR : GL_NEAREST_MIPMAP_LINEAR;
+    default:
+        return linear ? GL_LINEAR_MIPMAP_NEAREST : GL_NEAREST_MIPMAP_NEAREST;
+    }
+}
+
+bool HasBorders(const GLCaps &caps) {
+    return caps.NV_texture_border_clamp || caps.EXT_texture_border_clamp || caps.OES_texture_border_clamp;
+}
+
+} // namespace
+
+// A picture, or a piece of one, for an upload.
+struct GLES2Texture::Block {
+    GLsizei width;
+    GLsizei height;
+    GLsizei depth = 1; // or layers
+    const void *pixels = nullptr;
+    uint32_t size = 0; // bytes
+    uint32_t pitch = 0;
+
+    Block(uint32_t width, uint32_t height, uint32_t depth)
+        : width(GLsizei(width)), height(GLsizei(height)), depth(GLsizei(depth)) {}
+    explicit Block(const image::SurfaceData &data) : Block(data, 1) {}
+    explicit Block(const image::VolumeData &data) : Block(data, data.GetDepth()) {}
+
+private:
+    template <class Data>
+    Block(const Data &data, uint32_t depth) : Block(data.GetWidth(), data.GetHeight(), depth) {
+        pixels = data.GetData();
+        size = data.GetSize();
+        pitch = data.GetPitch();
+    }
+};
+
+// --- Making it
+
+GLES2Texture::~GLES2Texture() {
+    if (name_) common::LogError("GLES2Texture object %u target 0x%04x leaked!", name_, target_);
+}
+
+bool GLES2Texture::DoInitialize(rm::ResourceUsage, const rm::TextureDesc &desc) {
+    if (desc.levels)
+        TakeShape(*desc.levels);
+    else
+        TakeShape(desc);
+    target_ = kTargets[uint32_t(type_)];
+    if (!IsTypeSupported() || !FindFormat(bool(desc.levels)) || !IsSizeSupported()) return false;
+
+    glGenTextures(1, &name_);
+    BindTexture(kUploadUnit, target_, name_);
+    const GLenum error = GetErrorOf([&] {
+        if (desc.levels)
+            Upload(*desc.levels);
+        else
+            Allocate();
+        // Otherwise the texture counts as incomplete, which is sampled as black.
+        if (levelCount_ < GetFullLevelCount()) glTexParameteri(target_, GL_TEXTURE_MAX_LEVEL, GLint(levelCount_) - 1);
+    });
+    PublishGLWork();
+    if (error == GL_NO_ERROR) return true;
+    common::LogError("Init texture failed: 0x%04x(%s)", error, GLEnumName(error));
+    DoRelease();
+    return false;
+}
+
+void GLES2Texture::DoRelease() {
+    if (!dynamic_) DeleteGLObject(GLObject::Texture, name_);
+    name_ = 0;
+    dynamic_ = nullptr;
+    appliedStates_.reset();
+    appliedCompare_ = false;
+}
+
+void GLES2Texture::TakeShape(const rm::TextureDesc &desc) {
+    const bool isArray = desc.type == TextureType::Array;
+    type_ = desc.type;
+    width_ = desc.width;
+    height_ = desc.height;
+    depth_ = isArray ? 1 : desc.depth;
+    arraySize_ = isArray ? desc.depth : 1;
+    levelCount_ = desc.mipmaps ? GetFullLevelCount() : 1;
+    format_ = desc.format;
+    renderable_ = desc.renderable;
+}
+
+void GLES2Texture::TakeShape(const image::Pyramid &levels) {
+    const std::shared_ptr<image::Mipmap> top = levels.GetLevel(0);
+    if (!top) {
+        type_ = TextureType::Dynamic;
+        return;
+    }
+    type_ = ToType(top->GetType());
+    width_ = top->GetWidth();
+    height_ = top->GetHeight();
+    depth_ = type_ == TextureType::Array ? 1 : top->GetDepth();
+    arraySize_ = type_ == TextureType::Array ? top->GetDepth() : 1;
+    format_ = top->GetPixelFormat();
+    renderable_ = false;
+    levelCount_ = CountLevels(levels);
+    if (levelCount_ > 1 && levelCount_ < GetFullLevelCount())
+        common::LogWarning("Pyramid mipmap level is not completed!");
+}
+
+// The levels that follow each other as OpenGL wants them.
+uint32_t GLES2Texture::CountLevels(const image::Pyramid &levels) const {
+    const uint32_t most = GetFullLevelCount();
+    for (uint32_t level = 0; level < most; ++level) {
+        const std::shared_ptr<image::Mipmap> mipmap = levels.GetLevel(level);
+        if (!mipmap || ToType(mipmap->GetType()) != type_ || mipmap->GetPixelFormat() != format_ ||
+            mipmap->GetWidth() != GetLevelWidth(level) || mipmap->GetHeight() != GetLevelHeight(level) ||
+            mipmap->GetDepth() != (type_ == TextureType::Array ? arraySize_ : GetLevelDepth(level)))
+            return level;
+    }
+    return most;
+}
+
+uint32_t GLES2Texture::GetFullLevelCount() const { return image::GetMipLevelCount(width_, height_, depth_); }
+
+bool GLES2Texture::IsTypeSupported() const {
+    const char *missing = nullptr;
+    switch (type_) {
+    case TextureType::Plain:
+        break;
+    case TextureType::Cube:
+        if (!GetGLCaps().OES_texture_cube_map) missing = "cube";
+        break;
+    case TextureType::Volume:
+        if (!glTexImage3D) missing = "3d";
+        break;
+    case TextureType::Array:
+        if (!glTexImage3D) missing = "2d array";
+        break;
+    default:
+        common::LogError("Unknown GL texture target %u!", target_);
+        return false;
+    }
+    if (missing) common::LogError("Don't support texture %s", missing);
+    return !missing;
+}
+
+bool GLES2Texture::FindFormat(bool hasPixels) {
+    if (format_.IsCompressed()) return FindCompressedFormat(hasPixels);
+    if (!GetPixelLayout(format_, layout_)) {
+        common::LogError("Failed to map format %s to gl format", format_.ToString().c_str());
+        return false;
+    }
+    if (!layout_.internal) {
+        common::LogError("Don't support format %s", format_.ToString().c_str());
+        if (!FallBackFromD24S8(format_, layout_)) return false;
+    }
+    const GLenum format = layout_.format;
+    if (!renderable_ && (format == GL_STENCIL_INDEX || format == GL_DEPTH_COMPONENT || format == GL_DEPTH_STENCIL)) {
+        common::LogError("Format %s can only be initialized as renderable", format_.ToString().c_str());
+        return false;
+    }
+    return true;
+}
+
+bool GLES2Texture::FindCompressedFormat(bool hasPixels) {
+    if (renderable_) {
+        common::LogError("Compress texture format cannot be used as renderable");
+        return false;
+    }
+    GLenum internal = image::ToGLInternalFormat(format_);
+    // Whoever reads the newer format reads the older one.
+    if (internal == GL_ETC1_RGB8_OES && !IsCompressedFormatSupported(internal)) internal = GL_COMPRESSED_RGB8_ETC2;
+    if (!IsCompressedFormatSupported(internal)) {
+        common::LogError("Don't supprt compress format %s", format_.ToString().c_str());
+        return false;
+    }
+    layout_ = {.internal = internal};
+    if (!hasPixels) common::LogError("Cannot create empty compress format texture");
+    return hasPixels;
+}
+
+bool GLES2Texture::IsSizeSupported() const {
+    const GLCaps &caps = GetGLCaps();
+    const bool isPowerOfTwo = !(width_ & (width_ - 1)) && !(height_ & (height_ - 1));
+    if (isPowerOfTwo || caps.OES_texture_npot || caps.NV_texture_npot_2D_mipmap ||
+        (levelCount_ == 1 && caps.APPLE_texture_2D_limited_npot))
+        return true;
+    common::LogError("Width %u height %u mip count %u not satisfy npot support level %u", width_, height_, levelCount_,
+                     caps.NpotLevel());
+    return false;
+}
+
+void GLES2Texture::Allocate() {
+    if (renderable_ && layout_.sized && glTexStorage2D && glTexStorage3D) {
+        const Block top = GetLevelBlock(0);
+        const auto levels = GLsizei(levelCount_);
+        if (IsFlat(type_))
+            glTexStorage2D(target_, levels, layout_.sized, top.width, top.height);
+        else
+            glTexStorage3D(target_, levels, layout_.sized, top.width, top.height, top.depth);
+        return;
+    }
+    for (uint32_t level = 0; level < levelCount_; ++level)
+        for (uint32_t face = 0; face < (type_ == TextureType::Cube ? 6u : 1u); ++face)
+            SpecifyLevel(level, face, GetLevelBlock(level));
+}
+
+void GLES2Texture::Upload(const image::Pyramid &levels) {
+    for (uint32_t level = 0; level < levelCount_; ++level) {
+        const std::shared_ptr<image::Mipmap> mipmap = levels.GetLevel(level);
+        if (!IsFlat(type_)) {
+            SpecifyLevel(level, 0, Block(*static_cast<const image::SlicedMipmap &>(*mipmap).GetVolume()));
+            continue;
+        }
+        for (uint32_t face = 0; face < mipmap->GetSurfaceCount(); ++face)
+            SpecifyLevel(level, face, Block(*mipmap->GetSurface(face)->GetData()));
+    }
+}
+
+GLES2Texture::Block GLES2Texture::GetLevelBlock(uint32_t level) const {
+    return {GetLevelWidth(level), GetLevelHeight(level),
+            type_ == TextureType::Volume ? GetLevelDepth(level) : arraySize_};
+}
+
+void GLES2Texture::SpecifyLevel(uint32_t level, uint32_t face, const Block &block) {
+    const RowsInMemory rows(format_, block.pitch);
+    const GLenum target = GetFaceTarget(target_, face);
+    const auto [format, type, internal, sized] = layout_;
+    if (format_.IsCompressed() && IsFlat(type_))
+        glCompressedTexImage2D(target, GLint(level), internal, block.width, block.height, 0, GLsizei(block.size),
+                               block.pixels);
+    else if (format_.IsCompressed())
+        glCompressedTexImage3D(target, GLint(level), internal, block.width, block.height, block.depth, 0,
+                               GLsizei(block.size), block.pixels);
+    else if (IsFlat(type_))
+        glTexImage2D(target, GLint(level), GLint(internal), block.width, block.height, 0, format, type, block.pixels);
+    else
+        glTexImage3D(target, GLint(level), GLint(internal), block.width, block.height, block.depth, 0, format, type,
+                     block.pixels);
+}
+
+// --- Updates
+
+void GLES2Texture::Write(uint32_t level, uint32_t face, Position to, const Block &block) {
+    BindTexture(kUploadUnit, target_, name_);
+    const Block whole = GetLevelBlock(level);
+    if (block.width == whole.width && block.height == whole.height && block.depth == whole.depth) {
+        SpecifyLevel(level, face, block); // the GPU may go on with the old pixels
+    } else {
+        const RowsInMemory rows(format_, block.pitch);
+        const GLenum target = GetFaceTarget(target_, face);
+        if (IsFlat(type_))
+            glTexSubImage2D(target, GLint(level), to.x, to.y, block.width, block.height, layout_.format, layout_.type,
+                            block.pixels);
+        else
+            glTexSubImage3D(target, GLint(level), to.x, to.y, to.z, block.width, block.height, block.depth,
+                            layout_.format, layout_.type, block.pixels);
+    }
+    PublishGLWork();
+}
+
+void GLES2Texture::Update2D(uint32_t level, uint32_t x, uint32_t y, const image::SurfaceData &data, bool) {
+    Write(level, 0, {GLint(x), GLint(y)}, Block(data));
+}
+
+void GLES2Texture::Update3D(uint32_t level, uint32_t x, uint32_t y, uint32_t z, const image::VolumeData &data, bool) {
+    Write(level, 0, {GLint(x), GLint(y), GLint(z)}, Block(data));
+}
+
+void GLES2Texture::UpdateCube(uint32_t level, uint32_t x, uint32_t y, uint32_t face, const image::SurfaceData &data,
+                              bool) {
+    Write(level, face, {GLint(x), GLint(y)}, Block(data));
+}
+
+void GLES2Texture::UpdateArray(uint32_t level, uint32_t x, uint32_t y, uint32_t index, const image::SurfaceData &data,
+                               bool) {
+    Write(level, 0, {GLint(x), GLint(y), GLint(index)}, Block(data));
+}
+
+// --- Dynamic textures
+
+bool GLES2Texture::InitFromDynamicTexture(const std::shared_ptr<dyntex::IDynamicTexture> &texture) {
+    dynamic_ = dynamic_cast<const dyntex::IDynamicTextureGL *>(texture.get());
+    if (!dynamic_) return false;
+    const dyntex::IDataProvider &frames = *texture->GetDataProvider();
+    type_ = TextureType::Dynamic;
+    width_ = uint32_t(frames.GetWidth());
+    height_ = uint32_t(frames.GetHeight());
+    levelCount_ = 1;
+    format_ = frames.GetPixelFormat();
+    return true;
+}
+
+GLuint GLES2Texture::GetName() const { return dynamic_ ? dynamic_->GetTexture().name : name_; }
+GLenum GLES2Texture::GetTarget() const { return dynamic_ ? dynamic_->GetTexture().target : target_; }
+
+// --- Drawing
+
+void GLES2Texture::ApplySamplerStates(uint32_t unit, const SamplerStates &states, bool compare) {
+    if (dynamic_) {
+        // It may be another object by now.
+        target_ = GetTarget();
+        appliedStates_.reset();
+    }
+    BindTexture(unit, target_, GetName());
+    if (compare != appliedCompare_) SendCompare(compare);
+    if (appliedStates_ != states) SendSamplerStates(states);
+}
+
+void GLES2Texture::SendCompare(bool on) {
+    appliedCompare_ = on;
+    glTexParameteri(target_, GL_TEXTURE_COMPARE_MODE, on ? GLint(GL_COMPARE_R_TO_TEXTURE) : GLint(GL_NONE));
+    if (on) glTexParameteri(target_, GL_TEXTURE_COMPARE_FUNC, GL_LEQUAL);
+}
+
+void GLES2Texture::SendSamplerStates(const SamplerStates &states) {
+    auto changed = [&](fx::SamplerStateId id) { return !appliedStates_ || (*appliedStates_)[id] != states[id]; };
+    auto send = [&](GLenum parameter, GLenum value) { glTexParameteri(target_, parameter, GLint(value)); };
+    const GLCaps &caps = GetGLCaps();
+
+    if (changed(fx::SS_MinFilter) || changed(fx::SS_MipFilter))
+        send(GL_TEXTURE_MIN_FILTER,
+             ToMinFilter(states[fx::SS_MinFilter], levelCount_ > 1 ? states[fx::SS_MipFilter] : fx::FilterNone));
+    if (changed(fx::SS_MagFilter))
+        send(GL_TEXTURE_MAG_FILTER, states[fx::SS_MagFilter] == fx::FilterLinear ? GL_LINEAR : GL_NEAREST);
+    if (changed(fx::SS_LodBias) && caps.EXT_texture_lod_bias)
+        glTexParameterf(target_, GL_TEXTURE_LOD_BIAS, std::bit_cast<float>(states[fx::SS_LodBias]));
+    if (changed(fx::SS_AddressU)) send(GL_TEXTURE_WRAP_S, ToWrapMode(states[fx::SS_AddressU]));
+    if (changed(fx::SS_AddressV)) send(GL_TEXTURE_WRAP_T, ToWrapMode(states[fx::SS_AddressV]));
+    if (changed(fx::SS_AddressW) && type_ == TextureType::Volume)
+        send(GL_TEXTURE_WRAP_R, ToWrapMode(states[fx::SS_AddressW]));
+    if (changed(fx::SS_Anisotropy) && caps.EXT_texture_filter_anisotropic)
+        send(GL_TEXTURE_MAX_ANISOTROPY_EXT, states[fx::SS_Anisotropy] + 1);
+    if (changed(fx::SS_BorderColor) && HasBorders(caps)) {
+        const uint32_t argb = states[fx::SS_BorderColor];
+        const GLfloat colour[] = {float(argb >> 16 & 255) / 255, float(argb >> 8 & 255) / 255, float(argb & 255) / 255,
+                                  float(argb >> 24) / 255};
+        glTexParameterfv(target_, GL_TEXTURE_BORDER_COLOR, colour);
+    }
+    appliedStates_ = states;
+}
+
+GLenum GLES2Texture::ToWrapMode(uint32_t address) const {
+    const GLCaps &caps = GetGLCaps();
+    const bool isPowerOfTwo = std::has_single_bit(width_) && std::has_single_bit(height_);
+    if (!isPowerOfTwo && caps.NpotLevel() < 3) return GL_CLAMP_TO_EDGE;
+    switch (address) {
+    case fx::AddressWrap:
+        return GL_REPEAT;
+    case fx::AddressMirror:
+        return GL_MIRRORED_REPEAT;
+    case fx::AddressBorder:
+        if (!HasBorders(caps)) common::LogError("Don't support texture_border_clamp");
+        return GL_CLAMP_TO_BORDER;
+    default:
+        return GL_CLAMP_TO_EDGE;
+    }
+}
+
+} // namespace kivo::device

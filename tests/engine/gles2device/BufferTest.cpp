@@ -1,0 +1,199 @@
+#include "GLWindow.h"
+
+#include "engine/gles2device/GLBindings.h"
+#include "engine/gles2device/GLES2Buffers.h"
+#include "engine/gles2device/GLES2VertexFormat.h"
+
+#include <cstring>
+#include <thread>
+
+namespace kivo::device {
+namespace {
+
+using namespace gl;
+using testing::ElementsAre;
+
+class BufferTest : public GLWindow {
+protected:
+    // What the buffer holds from `offset` on.
+    static std::string Text(const BufferHolder &holder, uint32_t offset, uint32_t size) {
+        std::string text(size, '?');
+        if (!holder.GetName()) return text.assign(reinterpret_cast<const char *>(holder.GetBase()) + offset, size);
+        glBindBuffer(GL_ARRAY_BUFFER, holder.GetName());
+        glGetBufferSubData(GL_ARRAY_BUFFER, offset, size, text.data());
+        return text;
+    }
+};
+
+TEST_F(BufferTest, HoldsWhatIsWritten) {
+    for (uint32_t size : {BufferHolder::kLargestInMemory, BufferHolder::kLargestInMemory + 1}) {
+        GLES2VertexBuffer buffer;
+        ASSERT_TRUE(
+            buffer.Initialize(rm::ResourceUsage::Dynamic, rm::VertexBufferDesc{size, std::string(size, '.').data()}));
+        const BufferHolder &holder = *buffer.GetHolder();
+        EXPECT_EQ(holder.GetName() == 0, size == BufferHolder::kLargestInMemory);
+        EXPECT_EQ(buffer.GetSize(), size);
+
+        buffer.Update(2, 3, "abc", false);
+        buffer.Update(7, 0, "x", false);
+        const rm::BufferRange ranges[] = {{5, 2, "de"}, {7, 1, "f"}, {8, 2, nullptr}, {10, 1, "g"}, {0, 1, "h"}};
+        buffer.UpdateRanges(ranges, false);
+        EXPECT_EQ(Text(holder, 0, 12), "h.abcdef..g.");
+
+        auto *text = static_cast<char *>(buffer.Lock({size - 2, 2}, false));
+        ASSERT_TRUE(text);
+        std::memcpy(text, "yz", 2);
+        buffer.Unlock();
+        EXPECT_EQ(Text(holder, size - 4, 4), "..yz");
+
+        EXPECT_TRUE(log.Lines().empty());
+        buffer.Update(size - 1, 2, "!!", false);
+        buffer.Update(0xFFFFFFFF, 2, "!!", false);
+        EXPECT_EQ(buffer.Lock({size, 1}, false), nullptr);
+        EXPECT_EQ(buffer.Lock({0, 0}, false), nullptr);
+        const rm::BufferRange outside[] = {{size - 2, 1, "Y"}, {size - 1, 2, "!!"}, {0, 1, "H"}};
+        buffer.UpdateRanges(outside, false);
+        EXPECT_EQ(Text(holder, 0, 3) + Text(holder, size - 2, 2), "H.aYz");
+        const std::string message = "Update vertexbuffer overflow! Offset " + std::to_string(size - 1) +
+                                    ", size 2, buffer size " + std::to_string(size);
+        EXPECT_TRUE(log.Has(message));
+        log.Clear();
+        buffer.Release();
+    }
+    GLES2IndexBuffer indices;
+    ASSERT_TRUE(indices.Initialize({}, rm::IndexBufferDesc{rm::IndexType::Bits32, 2000}));
+    EXPECT_EQ(indices.GetIndexType(), rm::IndexType::Bits32);
+    indices.Update(1999, 2, "!!", false);
+    EXPECT_TRUE(log.Has("Update indexbuffer overflow! Offset 1999, size 2, buffer size 2000"));
+}
+
+struct MapCall {
+    GLintptr offset;
+    GLsizeiptr size;
+    GLbitfield access;
+    bool operator==(const MapCall &) const = default;
+};
+std::vector<MapCall> g_maps;
+decltype(glMapBufferRange) g_map;
+
+TEST_F(BufferTest, MapsOnceForWhatTouches) {
+    GLES2VertexBuffer buffer;
+    ASSERT_TRUE(buffer.Initialize(rm::ResourceUsage::Stream, rm::VertexBufferDesc{2000}));
+    g_map = glMapBufferRange;
+    ReplacedCommand map(glMapBufferRange, decltype(glMapBufferRange)(
+                                              [](GLenum target, GLintptr offset, GLsizeiptr size, GLbitfield bits) {
+                                                  g_maps.push_back({offset, size, bits});
+                                                  return g_map(target, offset, size, bits);
+                                              }));
+    const std::string data(32, 'x');
+    const rm::BufferRange ranges[] = {{0, 16, data.data()}, {16, 16, data.data()}, {64, 8, data.data()}};
+    buffer.UpdateRanges(ranges, true);
+    constexpr GLbitfield write = 2, newRange = 4, newBuffer = 8;
+    EXPECT_THAT(std::exchange(g_maps, {}),
+                ElementsAre(MapCall{0, 32, write | newBuffer}, MapCall{64, 8, write | newRange}));
+    for (bool discard : {false, true}) {
+        ASSERT_TRUE(buffer.Lock({8, 4}, discard));
+        buffer.Unlock();
+    }
+    EXPECT_THAT(std::exchange(g_maps, {}), ElementsAre(MapCall{8, 4, write}, MapCall{8, 4, write | newBuffer}));
+
+    ReplacedCommand fail(glMapBufferRange, decltype(glMapBufferRange)([](GLenum, GLintptr, GLsizeiptr, GLbitfield) {
+                             return static_cast<void *>(nullptr);
+                         }));
+    buffer.Update(1, 2, "ab", false);
+    EXPECT_EQ(buffer.Lock({1, 2}, false), nullptr);
+    EXPECT_TRUE(log.Has("glMapBufferRange(GL_ARRAY_BUFFER, 1, 2, 0x6) on object "));
+    EXPECT_TRUE(log.Has("glMapBufferRange(GL_ARRAY_BUFFER, 1, 2, 0x2) on object "));
+    buffer.Release();
+}
+
+TEST_F(BufferTest, WritesOnDriversThatMapLessOrNothing) {
+    ReplacedCommand noRange(glMapBufferRange, decltype(glMapBufferRange)(nullptr));
+    auto check = [&] {
+        GLES2IndexBuffer buffer;
+        ASSERT_TRUE(buffer.Initialize(rm::ResourceUsage::Static,
+                                      rm::IndexBufferDesc{rm::IndexType::Bits16, 1200, std::string(1200, '.').data()}));
+        const rm::BufferRange ranges[] = {{4, 2, "ab"}, {6, 2, "cd"}, {10, 1, "e"}};
+        buffer.UpdateRanges(ranges, false);
+        EXPECT_EQ(Text(*buffer.GetHolder(), 3, 9), ".abcd..e.");
+        const std::string all(1200, 'x');
+        buffer.Update(0, 1200, all.data(), true);
+        EXPECT_EQ(Text(*buffer.GetHolder(), 0, 1200), all);
+        buffer.Release();
+    };
+    check();
+    ReplacedCommand noMap(glMapBuffer, decltype(glMapBuffer)(nullptr));
+    check();
+}
+
+TEST_F(BufferTest, DrawsFromMemoryAndFromOpenGL) {
+    // A triangle over the lower left half, behind and before many unused vertices.
+    struct Vertex {
+        float x, y;
+        uint32_t colour;
+    };
+    for (uint32_t count : {3u, 1000u}) {
+        std::vector<Vertex> vertices(count, {9, 9, 0});
+        vertices[0] = {-1, -1, 0xFF0000FF};
+        vertices[1] = {1, -1, 0xFF0000FF};
+        vertices[count - 1] = {-1, 1, 0xFF0000FF};
+        std::vector<uint16_t> indices(count, 0);
+        std::copy_n(std::begin({uint16_t(0), uint16_t(1), uint16_t(count - 1)}), 3, indices.end() - 3);
+        GLES2VertexBuffer vertexBuffer;
+        ASSERT_TRUE(vertexBuffer.Initialize({}, rm::VertexBufferDesc{count * 12, vertices.data()}));
+        GLES2IndexBuffer indexBuffer;
+        ASSERT_TRUE(indexBuffer.Initialize({}, rm::IndexBufferDesc{rm::IndexType::Bits16, count * 2, indices.data()}));
+
+        GLES2VertexFormat format;
+        VertexElements elements;
+        elements.Add({Semantic::Position, ComponentType::Float, 2, false, false});
+        elements.Add({Semantic::Color0, ComponentType::UByte, 4, true, true});
+        ASSERT_TRUE(format.Initialize(StreamAssignment(elements)));
+        EXPECT_FALSE(format.Initialize(StreamAssignment(elements)));
+        EXPECT_EQ(format.GetStreamCount(), 1u);
+        EXPECT_EQ(format.GetVertexSize(), 12u);
+        EXPECT_EQ(format.GetLayoutHash(), StreamAssignment(elements).GetLayoutHash());
+
+        const GLuint program =
+            UseNewProgram("layout(location = 0) in vec2 position; layout(location = 1) in vec4 vertexColour;"
+                          "out vec4 c; void main() { c = vertexColour; gl_Position = vec4(position, 0, 1); }",
+                          "in vec4 c; void main() { gl_FragColor = c; }");
+        glClear(GL_COLOR_BUFFER_BIT);
+        for (uint32_t i = 0; i < 2; ++i) {
+            const GLES2VertexFormat::Attribute &attribute = format.GetAttributes()[i];
+            SetAttribSource(i, {vertexBuffer.GetHolder()->GetName(), attribute.count, attribute.type,
+                                attribute.normalized, 12, vertexBuffer.GetHolder()->GetBase() + attribute.offset});
+        }
+        EnableAttribs(3);
+        BindBuffer(GL_ELEMENT_ARRAY_BUFFER, indexBuffer.GetHolder()->GetName());
+        glDrawElements(GL_TRIANGLES, 3, GL_UNSIGNED_SHORT, indexBuffer.GetHolder()->GetBase() + (count - 3) * 2);
+        EnableAttribs(0);
+        glDeleteProgram(program);
+        const std::vector<uint32_t> pixels = ReadPixels(kWidth, kHeight);
+        EXPECT_EQ(pixels.front(), 0xFFFF0000u);
+        EXPECT_EQ(pixels.back(), 0xFF000000u);
+        vertexBuffer.Release();
+        indexBuffer.Release();
+    }
+}
+
+TEST_F(BufferTest, IsFilledOnAnotherThread) {
+    GLES2VertexBuffer buffer;
+    const uint32_t context = chain->CloneMainContext();
+    std::thread([&] {
+        ASSERT_TRUE(chain->BindContext(context));
+        ASSERT_TRUE(buffer.Initialize({}, rm::VertexBufferDesc{2000}));
+        buffer.Update(0, 3, "abc", false);
+        chain->ReleaseContext();
+    }).join();
+    AwaitPublishedGLWork();
+    EXPECT_EQ(Text(*buffer.GetHolder(), 0, 3), "abc");
+    const GLuint name = buffer.GetHolder()->GetName();
+    std::thread([&] { buffer.Release(); }).join();
+    EXPECT_TRUE(glIsBuffer(name)) << "no context there";
+    DeleteLeftGLObjects();
+    EXPECT_FALSE(glIsBuffer(name));
+}
+
+} // namespace
+} // namespace kivo::device

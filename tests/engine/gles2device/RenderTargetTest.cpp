@@ -1,0 +1,231 @@
+#include "GLWindow.h"
+
+#include "engine/device/RenderThread.h"
+#include "engine/gl/Formats.h"
+#include "engine/gles2device/GLES2RenderSurface.h"
+#include "engine/gles2device/GLES2RenderTarget.h"
+#include "engine/gles2device/GLES2Texture.h"
+#include "engine/kvimage/PixelFormats.h"
+
+#include <deque>
+#include <thread>
+
+namespace kivo::device {
+namespace {
+
+using namespace gl;
+using rm::TextureDesc;
+using rm::TextureType;
+using testing::Each;
+
+constexpr uint32_t kRed = 0xFFFF0000, kGreen = 0xFF00FF00;
+
+class RenderTargetTest : public GLWindow {
+protected:
+    ~RenderTargetTest() override {
+        for (GLES2RenderSurface &surface : surfaces_) surface.Release();
+        for (GLES2Texture &texture : textures_) texture.Release();
+    }
+
+    GLES2Texture &MakeTexture(TextureDesc desc) {
+        desc.renderable = true;
+        if (!desc.width) desc.width = desc.height = 8;
+        GLES2Texture &texture = textures_.emplace_back();
+        EXPECT_TRUE(texture.Initialize({}, desc));
+        return texture;
+    }
+    GLES2RenderSurface *View(GLES2Texture &texture, uint32_t level = 0, uint32_t face = 0) {
+        GLES2RenderSurface &surface = surfaces_.emplace_back();
+        surface.InitFromTexture(texture, level, face);
+        surface.SetReady({});
+        return &surface;
+    }
+    GLES2RenderSurface *MakeSurface(image::PixelFormat format, uint32_t samples = 0, uint32_t size = 8) {
+        GLES2RenderSurface &surface = surfaces_.emplace_back();
+        EXPECT_TRUE(surface.Initialize({}, rm::RenderSurfaceDesc{size, size, format, samples})) << format.ToString();
+        return &surface;
+    }
+    void Bind(GLES2RenderTarget &target, GLsizei size = 8) {
+        target.Commit();
+        glBindFramebuffer(GL_FRAMEBUFFER, target.GetFramebuffer());
+        glViewport(0, 0, size, size);
+    }
+
+private:
+    std::deque<GLES2Texture> textures_;
+    std::deque<GLES2RenderSurface> surfaces_;
+};
+
+const SamplerStates kNearest{};
+
+TEST_F(RenderTargetTest, DrawsToSeveralTexturesAtOnce) {
+    std::vector<GLES2Texture *> textures;
+    std::vector<rm::RenderSurfaceImpl *> colours;
+    for (int i = 0; i < 4; ++i) {
+        textures.push_back(&MakeTexture({.format = image::PF_A8R8G8B8}));
+        colours.push_back(View(*textures.back()));
+    }
+    GLES2RenderTarget target;
+    ASSERT_TRUE(target.Initialize(colours, MakeSurface(image::PF_D24S8), nullptr));
+    Bind(target);
+    RunShader("void main() { for (int i = 0; i < 4; ++i) gl_FragData[i] = vec4(i == 0, i == 1, i == 2, 1); }");
+    glBindFramebuffer(GL_FRAMEBUFFER, 0);
+    const uint32_t expected[] = {kRed, kGreen, 0xFF0000FF, 0xFF000000};
+    for (int i = 0; i < 4; ++i) {
+        textures[size_t(i)]->ApplySamplerStates(0, kNearest, false);
+        EXPECT_THAT(Shade("sampler2D", "texture(t, uv)", 8, 8), Each(expected[i])) << i;
+    }
+}
+
+TEST_F(RenderTargetTest, DrawsDepthAloneForShadows) {
+    for (image::PixelFormat format : {image::PF_D16, image::PF_D24X8, image::PF_D24S8, image::PF_D32}) {
+        GLES2Texture &depth = MakeTexture({.format = format});
+        GLES2RenderTarget target;
+        ASSERT_TRUE(target.Initialize({}, View(depth), nullptr)) << format.ToString();
+        Bind(target);
+        glEnable(GL_DEPTH_TEST);
+        glDepthFunc(GL_ALWAYS);
+        RunShader("void main() { gl_FragDepth = 0.5; }");
+        glDisable(GL_DEPTH_TEST);
+        glBindFramebuffer(GL_FRAMEBUFFER, 0);
+        depth.ApplySamplerStates(0, kNearest, true);
+        EXPECT_EQ(ShadeOne("sampler2DShadow", "vec4(texture(t, vec3(uv, 0.4)), texture(t, vec3(uv, 0.6)), 0, 1)"),
+                  kRed);
+        depth.ApplySamplerStates(0, kNearest, false);
+        EXPECT_EQ(ShadeOne("sampler2D", "vec4(abs(texture(t, uv).r - 0.5) < 0.01, 0, 0, 1)"), kRed);
+    }
+}
+
+TEST_F(RenderTargetTest, DrawsToOneLevelAndSide) {
+    GLES2Texture &plain = MakeTexture({.mipmaps = true, .format = image::PF_A8B8G8R8});
+    GLES2Texture &cube = MakeTexture({.type = TextureType::Cube, .mipmaps = true, .format = image::PF_A8R8G8B8});
+    GLES2RenderSurface *views[] = {View(plain, 1), View(cube, 1, 3)};
+    for (GLES2RenderSurface *view : views) {
+        EXPECT_EQ(view->GetWidth(), 4u);
+        EXPECT_EQ(view->GetHeight(), 4u);
+        rm::RenderSurfaceImpl *colours[] = {view};
+        GLES2RenderTarget target;
+        ASSERT_TRUE(target.Initialize(colours, nullptr, nullptr));
+        Bind(target, 4);
+        glClearColor(1, 0, 0, 1);
+        glClear(GL_COLOR_BUFFER_BIT);
+    }
+    glBindFramebuffer(GL_FRAMEBUFFER, 0);
+    plain.ApplySamplerStates(0, kNearest, false);
+    EXPECT_EQ(ShadeOne("sampler2D", "textureLod(t, uv, 1)"), kRed);
+    EXPECT_NE(ShadeOne("sampler2D", "textureLod(t, uv, 0)"), kRed);
+    cube.ApplySamplerStates(0, kNearest, false);
+    EXPECT_EQ(ShadeOne("samplerCube", "textureLod(t, vec3(0, -1, 0), 1)"), kRed);
+    EXPECT_NE(ShadeOne("samplerCube", "textureLod(t, vec3(0, 1, 0), 1)"), kRed);
+}
+
+TEST_F(RenderTargetTest, DrawsToSurfacesOfTheirOwn) {
+    for (uint32_t samples : {1u, 4u}) {
+        GLES2RenderSurface *colour = MakeSurface(image::PF_A8R8G8B8, samples);
+        EXPECT_EQ(colour->GetSampleCount(), samples);
+        rm::RenderSurfaceImpl *colours[] = {colour};
+        for (image::PixelFormat depth : {image::PF_D16, image::PF_D24X8, image::PF_D24S8, image::PF_D32}) {
+            GLES2RenderTarget target;
+            ASSERT_TRUE(target.Initialize(colours, MakeSurface(depth, samples), nullptr)) << depth.ToString();
+            Bind(target);
+            RunShader("void main() { gl_FragColor = vec4(0, 1, 0, 1); }");
+            glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
+            glBlitFramebuffer(0, 0, 8, 8, 0, 0, 8, 8, GL_COLOR_BUFFER_BIT, GL_NEAREST);
+            glBindFramebuffer(GL_READ_FRAMEBUFFER, 0);
+            EXPECT_THAT(ReadPixels(8, 8), Each(kGreen));
+        }
+    }
+    ReplacedCommand none(glRenderbufferStorageMultisample, decltype(glRenderbufferStorageMultisample)(nullptr));
+    EXPECT_EQ(MakeSurface(image::PF_A8R8G8B8, 4)->GetSampleCount(), 1u);
+    EXPECT_TRUE(log.Has("Don't support multisample RenderStorage!"));
+}
+
+TEST_F(RenderTargetTest, LeavesTheBoundTargetBound) {
+    rm::RenderSurfaceImpl *colours[] = {MakeSurface(image::PF_A8R8G8B8)};
+    GLES2RenderTarget first, second;
+    ASSERT_TRUE(first.Initialize(colours, nullptr, nullptr));
+    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, first.GetFramebuffer());
+    ASSERT_TRUE(second.Initialize(colours, nullptr, nullptr));
+    GLint draw = 0, read = 0;
+    glGetIntegerv(GL_DRAW_FRAMEBUFFER_BINDING, &draw);
+    glGetIntegerv(GL_READ_FRAMEBUFFER_BINDING, &read);
+    EXPECT_EQ(GLuint(draw), first.GetFramebuffer());
+    EXPECT_EQ(read, 0);
+    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
+}
+
+TEST_F(RenderTargetTest, IsBuiltAndDeletedByTheThreadThatDraws) {
+    rm::RenderSurfaceImpl *colours[] = {MakeSurface(image::PF_A8R8G8B8)};
+    auto target = std::make_unique<GLES2RenderTarget>();
+    const uint32_t context = chain->CloneMainContext();
+    std::thread([&] {
+        ASSERT_TRUE(chain->BindContext(context));
+        ASSERT_TRUE(target->Initialize(colours, nullptr, nullptr));
+        EXPECT_EQ(target->GetFramebuffer(), 0u);
+        chain->ReleaseContext();
+    }).join();
+    Bind(*target);
+    const GLuint name = target->GetFramebuffer();
+    EXPECT_EQ(glCheckFramebufferStatus(GL_FRAMEBUFFER), GLenum(GL_FRAMEBUFFER_COMPLETE));
+    std::thread([&] { target.reset(); }).join();
+    EXPECT_TRUE(glIsFramebuffer(name));
+    chain->Present();
+    EXPECT_FALSE(glIsFramebuffer(name));
+}
+
+TEST_F(RenderTargetTest, SaysWhyItCannotBeMade) {
+    GLES2RenderSurface *colour = MakeSurface(image::PF_A8R8G8B8), *depth = MakeSurface(image::PF_D24S8),
+                       *small = MakeSurface(image::PF_D24S8, 4);
+    GLES2RenderSurface *volume = View(
+        MakeTexture({.type = TextureType::Volume, .width = 8, .height = 8, .depth = 8, .format = image::PF_A8R8G8B8}));
+    using Surfaces = std::vector<rm::RenderSurfaceImpl *>;
+    const struct {
+        Surfaces colours;
+        GLES2RenderSurface *depth;
+        GLES2RenderSurface *stencil;
+        const char *message;
+    } cases[] = {
+        {Surfaces(100, colour), nullptr, nullptr, "Init RenderTarget with 100 color surfaces, but most available"},
+        {{volume}, nullptr, nullptr, "Texture type 2 cannot be used as rendertexture"},
+        {{colour}, colour, nullptr, "Internal format 0x8058(GL_RGBA8) can't be used as depth attachment!"},
+        {{colour}, nullptr, depth, "Internal format 0x88f0(GL_DEPTH24_STENCIL8) can't be used as stencil attachment!"},
+        {{colour}, small, nullptr, "Init FrameBufferObject failed: 0x8d56("},
+        {{}, nullptr, nullptr, "Init FrameBufferObject failed: 0x8cd7("},
+    };
+    for (const auto &[colours, depthSurface, stencil, message] : cases) {
+        log.Clear();
+        GLES2RenderTarget target;
+        EXPECT_FALSE(target.Initialize(colours, depthSurface, stencil)) << message;
+        EXPECT_TRUE(log.Has(message)) << message;
+    }
+    const std::pair<rm::RenderSurfaceDesc, const char *> surfaces[] = {
+        {{8, 8, image::PF_DXT1}, "Can't init RenderSurface with compress texture format."},
+        {{8, 8, image::PF_P8}, "Can't convert format P8 to gl format!"},
+        {{8, 8, image::PF_A4R4G4B4}, "Don't support Format GL_BGRA, Type GL_UNSIGNED_SHORT_4_4_4_4_REV"},
+        {{1 << 20, 8, image::PF_A8R8G8B8}, "RenderbufferStorage failed: 0x0501(GL_INVALID_VALUE)"},
+    };
+    for (const auto &[desc, message] : surfaces) {
+        GLES2RenderSurface surface;
+        EXPECT_FALSE(surface.Initialize({}, desc)) << message;
+        EXPECT_TRUE(log.Has(message)) << message;
+    }
+}
+
+// A driver that keeps depth and stencil apart.
+TEST_F(RenderTargetTest, TakesDepthAloneWhereStencilIsMissing) {
+    SetUpFormats(GLInterface::GLES2, {.OES_depth24 = true});
+    GLES2RenderSurface *surface = MakeSurface(image::PF_D24S8);
+    EXPECT_EQ(surface->GetPixelFormat(), image::PF_D24X8);
+    EXPECT_EQ(surface->GetSizedFormat(), GLenum(GL_DEPTH_COMPONENT24));
+    EXPECT_TRUE(log.Has("Fallback D24S8 to D24X8"));
+    GLES2Texture &texture = MakeTexture({.format = image::PF_D24S8});
+    EXPECT_EQ(texture.GetSizedFormat(), GLenum(GL_DEPTH_COMPONENT24));
+    SetUpFormats(GLInterface::GLES2, {});
+    GLES2RenderSurface refused;
+    EXPECT_FALSE(refused.Initialize({}, rm::RenderSurfaceDesc{8, 8, image::PF_D24S8}));
+    EXPECT_TRUE(log.Has("Fallback D24S8 failed!"));
+    SetUpFormats(GLInterface::GL, GetGLCaps());
+}
+
+} // namespace
+} // namespace kivo::device
