@@ -221,7 +221,7 @@ void PostEvent(const SDL_Event &event) {
 
 void TellPosition(WindowRecord &record) {
     Point position = ReadPosition(record);
-    if (position == record.toldPosition) return;
+    if (!record.shown || position == record.toldPosition) return;
     record.toldPosition = position;
     PostMessage(record.handle, message::Move, 0, PackWords(position.x, position.y));
 }

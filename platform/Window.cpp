@@ -112,9 +112,10 @@ bool IsHeadless() {
 
 bool StartVideo() {
     if (SDL_WasInit(SDL_INIT_VIDEO)) return true;
-    // SDL_QUIT then means SIGINT or SIGTERM and nothing else.
-    SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0");
+    SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0"); // SDL_QUIT then means SIGINT or SIGTERM alone
     SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
+    SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0"); // leaves the desktop's effects on
+    SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");           // the click that activates a window counts in it
     for (const char *driver : {"x11", "offscreen"}) {
         if (driver == std::string_view("x11") && !WantsScreen()) continue;
         SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, driver, SDL_HINT_OVERRIDE);
@@ -234,7 +235,7 @@ bool MoveWindow(WindowHandle window, Point position) {
     auto *record = detail::FindWindow(window);
     if (!record) return false;
     SDL_SetWindowPosition(record->sdl, position.x, position.y);
-    if (record->shown) detail::TellPosition(*record);
+    detail::TellPosition(*record);
     return true;
 }
 
@@ -255,10 +256,10 @@ bool SetFullScreen(WindowHandle window, bool on) {
 }
 
 void UpdateSizeLimits(WindowHandle window) {
-    const auto *record = detail::FindWindow(window);
-    if (!record) return;
     SizeLimits limits;
     SendMessage(window, message::GetSizeLimits, 0, reinterpret_cast<intptr_t>(&limits));
+    const auto *record = detail::FindWindow(window);
+    if (!record) return;
     auto orNone = [](int limit, int none) { return limit > 0 ? limit : none; };
     SDL_SetWindowMaximumSize(record->sdl, kNoMaximum, kNoMaximum); // else a minimum above the old one is refused
     SDL_SetWindowMinimumSize(record->sdl, orNone(limits.minWidth, 1), orNone(limits.minHeight, 1));
