@@ -17,8 +17,9 @@ public:
         int ends[2];
         if (pipe(ends) != 0) return;
         std::string end = std::to_string(ends[1]);
-        // It ends with its last window: this program's connection lasts until the program's own end.
-        Start({"Xvfb", "-terminate", "-displayfd", end.c_str(), "-screen", "0", "1024x768x24", "-nolisten", "tcp"});
+        // It ends some seconds after its last user: this program's connection lasts until the program's own end.
+        Start(
+            {"Xvfb", "-terminate", "3", "-displayfd", end.c_str(), "-screen", "0", "1024x768x24", "-nolisten", "tcp"});
         close(ends[1]);
         char number[16] = "";
         FILE *told = fdopen(ends[0], "r"); // the server's choice, once it listens
@@ -29,6 +30,11 @@ public:
         setenv("LC_ALL", "C.UTF-8", 1); // keys type more than ASCII
         unsetenv("SDL_VIDEODRIVER");
         if (ready_) windowManager_ = Start({"jwm"});
+        // A window that is shown while the window manager starts may be overlooked.
+        for (int tries = 0; windowManager_ && tries < 500; ++tries) {
+            if (std::system("xdotool get_num_desktops >/dev/null 2>&1") == 0) break;
+            usleep(20'000);
+        }
     }
     ~VirtualDisplay() {
         if (!windowManager_) return;

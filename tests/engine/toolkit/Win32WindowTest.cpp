@@ -1,11 +1,10 @@
 #include "CursorFiles.h"
 #include "EventLog.h"
+#include "HostedWindow.h"
 
 #include "engine/common/GlobalInterfaces.h"
 #include "engine/game/IResFileSystem.h"
 #include "engine/toolkit/IDialogs.h"
-#include "engine/toolkit/Win32App.h"
-#include "engine/toolkit/Win32Window.h"
 #include "platform/Input.h"
 
 #include <gmock/gmock.h>
@@ -25,39 +24,13 @@ namespace key = platform::key;
 namespace held = platform::heldbits;
 using platform::PackWords;
 
-intptr_t HostProc(platform::WindowHandle handle, uint32_t id, uintptr_t wParam, intptr_t lParam) {
-    Win32Window *window = Win32Window::FindWindowByHandle(handle);
-    if (window && window->WndProc(id, wParam, lParam)) return 0;
-    return platform::DefaultWindowProc(handle, id, wParam, lParam);
-}
-
-// A window as the client has it: made by a host with a window procedure of its own.
 class Win32WindowTest : public testing::Test {
 protected:
-    ~Win32WindowTest() override {
-        window_.reset();
-        if (platform::IsWindow(handle_)) platform::DestroyWindow(handle_);
-        platform::UnregisterWindowClass("Host");
-        while (platform::TakeMessage()) {
-        }
-    }
-
-    void Open(int flags = WindowFlag::Visible | WindowFlag::Resizable, bool ownProc = false) {
-        ASSERT_TRUE(window_->Init(
-            {.title = "Game", .width = 640, .height = 480, .x = 20, .y = 30, .flags = flags, .sensitivity = 0.25f}));
-        window_->SetMain(true);
-        platform::WindowClass windowClass;
-        uint32_t style = 0;
-        platform::Rect client;
-        window_->OnPreCreate(windowClass, style, client);
-        windowClass.name = "Host";
-        if (!ownProc) windowClass.procedure = HostProc;
-        ASSERT_TRUE(platform::RegisterWindowClass(windowClass));
-        handle_ = platform::CreateWindow(windowClass.name, "Host's title", style, client);
-        ASSERT_NE(handle_, 0);
-        window_->Attach(handle_);
+    void Open(int flags = WindowFlag::Visible | WindowFlag::Resizable,
+              HostedWindow::Procedure procedure = HostedWindow::Procedure::Hosts) {
+        host_.Open({.width = 640, .height = 480, .x = 20, .y = 30, .flags = flags, .sensitivity = 0.25f}, procedure);
         DispatchAll();
-        log_ = EventLog::ListenTo(*window_);
+        log_ = EventLog::ListenTo(window_);
     }
     static void DispatchAll() {
         while (auto next = platform::TakeMessage()) platform::DispatchMessage(*next);
@@ -70,9 +43,10 @@ protected:
         return log_->Take();
     }
 
-    std::shared_ptr<Win32Window> window_ = std::make_shared<Win32Window>();
+    HostedWindow host_;
+    Win32Window &window_ = host_.window;
+    platform::WindowHandle &handle_ = host_.handle;
     std::shared_ptr<EventLog> log_;
-    platform::WindowHandle handle_ = 0;
 };
 
 TEST_F(Win32WindowTest, TurnsKeyMessagesIntoKeyEvents) {
@@ -149,8 +123,8 @@ TEST_F(Win32WindowTest, TellsTheWindowsOwnLife) {
     Post(message::Move, 0, PackWords(-30, 40));
     Post(message::Size, 0, PackWords(1000, 700));
     EXPECT_THAT(Heard(), ElementsAre("window moved -30 40", "window sized 1000 700"));
-    EXPECT_EQ(window_->GetParams().x, -30);
-    EXPECT_EQ(window_->GetParams().height, 700);
+    EXPECT_EQ(window_.GetParams().x, -30);
+    EXPECT_EQ(window_.GetParams().height, 700);
 
     Post(message::Size, 1);
     Post(message::Size, 0, PackWords(800, 600));
@@ -164,7 +138,7 @@ TEST_F(Win32WindowTest, TellsTheWindowsOwnLife) {
 
 TEST_F(Win32WindowTest, DeliversPayloadsFromOtherThreadsOnce) {
     Open();
-    std::thread([&] { window_->PostWindowMessage(16, std::make_shared<int>(42)); }).join();
+    std::thread([&] { window_.PostWindowMessage(16, std::make_shared<int>(42)); }).join();
     auto posted = platform::TakeMessage();
     ASSERT_TRUE(posted);
     platform::DispatchMessage(*posted);
@@ -174,7 +148,7 @@ TEST_F(Win32WindowTest, DeliversPayloadsFromOtherThreadsOnce) {
 
 TEST_F(Win32WindowTest, KeepsATitleThatCameBeforeTheDesktopsWindow) {
     Open();
-    EXPECT_EQ(platform::GetWindowTitle(handle_), "Host's title");
+    EXPECT_EQ(platform::GetWindowTitle(handle_), "Game");
 
     Win32Window early;
     early.Init({});
@@ -185,9 +159,9 @@ TEST_F(Win32WindowTest, KeepsATitleThatCameBeforeTheDesktopsWindow) {
 
 TEST_F(Win32WindowTest, TiltsWithTheArrowKeys) {
     Open(WindowFlag::Visible | WindowFlag::SimulatedAccelerometer);
-    const float *tilt = window_->GetAcceleration();
+    const float *tilt = window_.GetAcceleration();
     auto step = [&](int frames) {
-        while (frames--) window_->DispatchQueuedEvents();
+        while (frames--) window_.DispatchQueuedEvents();
     };
     Post(message::KeyDown, key::Right);
     Post(message::KeyDown, 'A');
@@ -219,11 +193,11 @@ TEST_F(Win32WindowTest, LimitsTheSizeThatTheUserMayGiveIt) {
         platform::SendMessage(handle_, message::GetSizeLimits, 0, reinterpret_cast<intptr_t>(&asked));
         return std::array{asked.minWidth, asked.maxWidth, asked.minHeight, asked.maxHeight};
     };
-    window_->SetMinMaxSize(-1, 800, -1, 600);
+    window_.SetMinMaxSize(-1, 800, -1, 600);
     EXPECT_THAT(limits(), ElementsAre(0, 0, 0, 0)) << "a largest size needs a smallest one";
-    window_->SetMinMaxSize(320, 800, 240, -1);
+    window_.SetMinMaxSize(320, 800, 240, -1);
     EXPECT_THAT(limits(), ElementsAre(320, 800, 240, 0));
-    EXPECT_TRUE(window_->SetSize(2000, 100));
+    EXPECT_TRUE(window_.SetSize(2000, 100));
     EXPECT_EQ(platform::GetClientSize(handle_), (platform::Size{800, 240}));
 }
 
@@ -268,22 +242,22 @@ TEST_F(Win32WindowTest, ShowsTheGamesCursorOrNone) {
     std::ofstream(root / "Cursor/Hand.cur") << TwoColorCursor();
     std::ofstream(root / "Cursor/broken.cur") << "no cursor";
     Folders folders({"/nowhere", root.string()});
-    auto takesOver = [&] { return window_->WndProc(message::SetCursor, 0, platform::hitClient); };
+    auto takesOver = [&] { return window_.WndProc(message::SetCursor, 0, platform::hitClient); };
 
     EXPECT_FALSE(takesOver()) << "the class's arrow";
-    for (const char *name : {"", "cursor/none.cur", "cursor/broken.cur"}) window_->SetSysCursor(name);
+    for (const char *name : {"", "cursor/none.cur", "cursor/broken.cur"}) window_.SetSysCursor(name);
     EXPECT_EQ(platform::TakeMessage(), std::nullopt);
     EXPECT_FALSE(takesOver());
-    window_->SetSysCursor("cursor\\hand.cur");
+    window_.SetSysCursor("cursor\\hand.cur");
     EXPECT_EQ(platform::TakeMessage(), (platform::Message{handle_, message::SetCursor, 0, platform::hitClient}));
     EXPECT_TRUE(takesOver());
-    EXPECT_FALSE(window_->WndProc(message::SetCursor, 0, 2)) << "over the frame";
+    EXPECT_FALSE(window_.WndProc(message::SetCursor, 0, 2)) << "over the frame";
 
     Win32Window().Shutdown(); // with any window goes the cursor of all
     EXPECT_FALSE(takesOver());
-    window_->ShowSysMouse(false);
+    window_.ShowSysMouse(false);
     EXPECT_TRUE(takesOver()) << "hidden";
-    window_->ShowSysMouse(true);
+    window_.ShowSysMouse(true);
     fs::remove_all(root);
 }
 
@@ -314,11 +288,11 @@ TEST_F(Win32WindowTest, AsksForTextAndHandsItOverOnce) {
     };
     auto callback = std::make_shared<Callback>();
     Open();
-    EXPECT_FALSE(window_->ShowInputView({.callback = callback})) << "there is no such dialog";
+    EXPECT_FALSE(window_.ShowInputView({.callback = callback})) << "there is no such dialog";
 
     FakeInputDlg dialog;
     Dialogs::Instance().input = &dialog;
-    EXPECT_TRUE(window_->ShowInputView({.text = "name", .callback = callback, .x = 5, .width = 100, .height = 20}));
+    EXPECT_TRUE(window_.ShowInputView({.text = "name", .callback = callback, .x = 5, .width = 100, .height = 20}));
     Dialogs::Instance().input = nullptr;
     EXPECT_EQ(dialog.parent, handle_);
     EXPECT_THAT(dialog.calls, ElementsAre("no buttons", "rect 5", "color", "text name", "font", "show"));
@@ -354,14 +328,14 @@ TEST_F(Win32WindowTest, PicksOneImageAtATime) {
     Open();
     FakePickImageDlg picker;
     Dialogs::Instance().pickImage = &picker;
-    EXPECT_TRUE(window_->PickImage(32, 32, 512, 512, callback));
-    EXPECT_FALSE(window_->PickImageEx({}, callback));
+    EXPECT_TRUE(window_.PickImage(32, 32, 512, 512, callback));
+    EXPECT_FALSE(window_.PickImageEx({}, callback));
     EXPECT_EQ(picker.width, 512);
     EXPECT_EQ(picker.quality, -1);
     Post(WindowMessage::ImagePicked);
     DispatchAll();
     EXPECT_EQ(callback->answer, "4small");
-    EXPECT_TRUE(window_->PickImageEx({.quality = 90}, callback));
+    EXPECT_TRUE(window_.PickImageEx({.quality = 90}, callback));
     EXPECT_EQ(picker.quality, 90);
     EXPECT_EQ(picker.started, 2);
     Dialogs::Instance().pickImage = nullptr;
@@ -372,13 +346,13 @@ TEST_F(Win32WindowTest, AnswersItsMessageBoxesWithoutADisplay) {
     using enum platform::MessageBoxButtons;
     std::vector<int> answers;
     for (auto buttons : {Ok, OkCancel, AbortRetryIgnore, YesNoCancel, YesNo, RetryCancel})
-        answers.push_back(window_->ShowMessageBox({.text = "没有", .caption = "Kivo", .buttons = buttons}));
+        answers.push_back(window_.ShowMessageBox({.text = "没有", .caption = "Kivo", .buttons = buttons}));
     EXPECT_THAT(answers, ElementsAre(0, 1, 5, 1, 0, 1));
 }
 
 // Last: from here on every window of the process tells clicks.
 TEST_F(Win32WindowTest, TellsClicksUnderItsOwnProcedureAndEndsTheLoop) {
-    Open(WindowFlag::Visible, true);
+    Open(WindowFlag::Visible, HostedWindow::Procedure::Toolkits);
     auto press = [&](int x) { Post(message::LeftButtonDown, held::Left, PackWords(x, 9)); };
     auto release = [&](int x) { Post(message::LeftButtonUp, 0, PackWords(x, 9)); };
     press(9), release(9), press(9), release(9);

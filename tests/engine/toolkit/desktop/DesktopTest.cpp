@@ -1,6 +1,6 @@
 #include "engine/toolkit/Win32App.h"
-#include "engine/toolkit/Win32Window.h"
 #include "tests/engine/toolkit/EventLog.h"
+#include "tests/engine/toolkit/HostedWindow.h"
 #include "tests/support/VirtualDisplay.h"
 
 #include <gmock/gmock.h>
@@ -38,12 +38,6 @@ private:
     Lines &lines_;
 };
 
-intptr_t HostProc(platform::WindowHandle handle, uint32_t id, uintptr_t wParam, intptr_t lParam) {
-    Win32Window *window = Win32Window::FindWindowByHandle(handle);
-    if (window && window->WndProc(id, wParam, lParam)) return 0;
-    return platform::DefaultWindowProc(handle, id, wParam, lParam);
-}
-
 bool AppearsIn(const Lines &heard, const Lines &expected) {
     auto next = expected.begin();
     for (const std::string &line : heard)
@@ -61,34 +55,24 @@ protected:
 
     void SetUp() override {
         app_.SetAppEventListener(std::make_shared<AppLog>(heard_));
-        window_.Init({.width = 400, .height = 300, .x = 200, .y = 150, .flags = 5});
-        platform::WindowClass windowClass;
-        uint32_t style = 0;
-        platform::Rect client;
-        window_.OnPreCreate(windowClass, style, client);
-        windowClass.name = "Host";
-        windowClass.procedure = HostProc;
-        platform::RegisterWindowClass(windowClass);
-        handle_ = platform::CreateWindow("Host", "Game", style, client);
-        ASSERT_NE(handle_, 0);
-        window_.Attach(handle_);
+        host_.Open({.width = 400, .height = 300, .x = 200, .y = 150, .flags = 5});
         log_ = EventLog::ListenTo(window_);
         EXPECT_TRUE(Hears({"activated"}));
         EXPECT_TRUE(window_.IsForeground());
-        EXPECT_TRUE(Hears("xdotool mousemove 300 300 mousemove 310 310", {"move 0 110 160"}));
-    }
-    void TearDown() override {
-        window_.Shutdown();
-        platform::DestroyWindow(handle_);
-        platform::UnregisterWindowClass("Host");
+        // The window manager may still be moving the window to its place.
+        const Lines placed{"move 0 110 160"};
+        for (int tries = 0; tries < 20; ++tries)
+            if (Hears("xdotool mousemove 300 300 mousemove 310 310", placed, std::chrono::milliseconds(500))) return;
+        ADD_FAILURE() << "the window does not come to its place";
     }
 
     // True once these have come in this order, whatever comes between them.
-    testing::AssertionResult Hears(const Lines &expected) {
-        auto end = std::chrono::steady_clock::now() + kPatience;
+    testing::AssertionResult Hears(const Lines &expected, std::chrono::milliseconds patience = kPatience) {
+        auto end = std::chrono::steady_clock::now() + patience;
         while (!AppearsIn(heard_, expected)) {
             if (std::chrono::steady_clock::now() > end)
-                return testing::AssertionFailure() << "heard only " << testing::PrintToString(heard_);
+                return testing::AssertionFailure()
+                       << "heard only " << testing::PrintToString(std::exchange(heard_, {}));
             if (auto next = platform::TakeMessage())
                 platform::DispatchMessage(*next);
             else
@@ -98,19 +82,21 @@ protected:
         heard_.clear();
         return testing::AssertionSuccess();
     }
-    testing::AssertionResult Hears(const std::string &command, const Lines &expected) {
+    testing::AssertionResult Hears(const std::string &command, const Lines &expected,
+                                   std::chrono::milliseconds patience = kPatience) {
         std::thread user([&] { EXPECT_EQ(std::system(command.c_str()), 0) << command; });
-        auto result = Hears(expected);
+        auto result = Hears(expected, patience);
         user.join();
         return result;
     }
 
     static inline std::unique_ptr<VirtualDisplay> s_display;
     Win32App app_{""};
-    Win32Window window_;
+    HostedWindow host_;
+    Win32Window &window_ = host_.window;
+    platform::WindowHandle &handle_ = host_.handle;
     std::shared_ptr<EventLog> log_ = std::make_shared<EventLog>();
     Lines heard_;
-    platform::WindowHandle handle_ = 0;
 };
 
 TEST_F(DesktopTest, HearsThePlayerType) {
