@@ -17,6 +17,7 @@ public:
     ~GLES2Device() override;
 
     bool Initialize(SwapChainParam &param) override;
+    // Gives the loader thread a context, if it may create resources.
     void SetupThreads() override;
     DeviceState GetDeviceState() override;
     DeviceState ResetDevice() override;
@@ -39,7 +40,7 @@ public:
 
     using KivoDevice::Clear;
     void Clear(uint32_t flags, math3d::Color32 color, float depth, uint32_t stencil) override;
-    void Draw(const std::shared_ptr<DrawParam> &param, bool clone) override;
+    void Draw(const std::shared_ptr<DrawParam> &param, bool clone = false) override;
     void FlushForDepthBuffer() override;
 
     bool SetBackBufferSize(uint32_t width, uint32_t height) override;
@@ -58,6 +59,7 @@ public:
 
     std::unique_ptr<rm::KVResourceImpl> CreateResourceImpl(rm::ResourceType type) override;
     std::unique_ptr<rm::RenderTargetImpl> CreateRenderTargetImpl() override;
+    // There is no such texture yet.
     std::shared_ptr<dyntex::IDynamicTexture> CreateDynamicTexture() override { return nullptr; }
     std::unique_ptr<rm::RenderSurfaceImpl> CreateTextureSurfaceImpl(rm::TextureImpl &texture, uint32_t level,
                                                                     uint32_t face) override;
@@ -73,7 +75,7 @@ protected:
     bool DoSetCurrentSwapChain(const std::shared_ptr<ISwapChain> &chain) override;
     void DoSetRenderTarget(rm::RenderTargetImpl *target) override;
     void DoCopyTargetToTexture(const TargetCopy &copy, rm::TextureImpl &texture) override;
-    void DoCopyTargetToSurface(rm::RenderSurfaceImpl &surface) override;
+    void DoCopyTargetToSurface(rm::RenderSurfaceImpl &) override {}
     void DoBeginRender() override;
     void DoEndRender(uint32_t frame) override;
 
@@ -84,11 +86,22 @@ private:
         SamplerStates states{};
     };
 
+    void CommitTextures();
+    void ApplyTextures(const DrawParam &param);
+    void CountBlendedVertices(const DrawParam &param);
+    bool SetupStreams(const DrawVerticeParam &param);
+    void WarnOfMissing(uint64_t locations, const DrawParam &param) const;
+    void SetInstanceDivisors(const IVertexFormat &format, uint32_t divisor);
+    void DrawElements(const DrawIndiceParam &param, uint32_t instances = 0);
+
     RenderStates states_;
-    std::vector<TextureUnit> units_;
+    std::vector<TextureUnit> units_; // none before the first ResetStates with a context
     std::shared_ptr<GLES2Pipeline> pipeline_;
     std::shared_ptr<GLES2SwapChain> swapChain_;
     std::shared_ptr<fx::DefineMap> defines_;
+    gl::GLuint framebuffer_ = 0; // that draws go to
+    bool adreno_ = false;
+    uint32_t blendedVertices_ = 0; // since the last flush on an Adreno
 };
 
 } // namespace kivo::device

@@ -12,6 +12,7 @@
 namespace kivo::device {
 
 class KivoDevice;
+struct UniformType;
 
 // A GLSL program, and the parameters of an effect that feed its uniforms. Made on any thread with a context; from then
 // on used by the thread that draws.
@@ -19,7 +20,7 @@ class GLES2Pipeline : public fx::IPipeline {
 public:
     using Attributes = std::vector<fx::PipelineContext::Attribute>;
 
-    // A sampler of the program that has a texture unit.
+    // A sampler of the program that reads from a texture unit.
     struct Sampler {
         std::string name;
         uint32_t unit;
@@ -31,12 +32,16 @@ public:
 
     // --- Making it: both stages, then Link; or LoadBinary alone. Whatever fails says why in the log.
 
+    // The shader sees the semantics' names (POSITION) as words without a meaning, so that it may write them behind its
+    // attributes.
     bool Compile(fx::ShaderStage stage, const fx::ShaderSource *source);
     bool Link(const Attributes &attributes);
     // What ToBinary gave on the same driver.
     bool LoadBinary(const char *data, uint32_t size, const Attributes &attributes);
     std::shared_ptr<char> ToBinary(uint32_t *size) override;
 
+    // A sampler reads the unit that the effect binds to a texture parameter of its name, or else the one that its name
+    // ends with: "diffuse0".
     void BindParams(const fx::ParamVector &params, const fx::SamplerTextures &samplerTextures) override;
     void ExportParams(fx::Effect *effect) override;
 
@@ -44,46 +49,56 @@ public:
 
     void CommitParams(const fx::ParamVector &params, const fx::SamplerTextures &samplerTextures) override;
     void Use() const;
-    int32_t GetAttribLocation(Semantic semantic) const { return locations_[uint32_t(semantic)]; } // -1: none
-    // A bit for each location that the program reads.
-    uint64_t GetAttribMask() const { return attribMask_; }
+    // Where the program reads that part of a vertex; -1: nowhere.
+    int32_t GetAttribLocation(Semantic semantic) const { return locations_[uint32_t(semantic)]; }
+    uint64_t GetAttribMask() const { return attribMask_; } // a bit for each location that it reads
     const std::vector<Sampler> &GetSamplers() const { return samplers_; }
 
 protected:
     struct Uniform {
         std::string name; // of an array without its "[0]"
-        gl::GLenum type;
+        const UniformType *type;
         gl::GLint location;
         uint32_t count;  // elements of an array, else 1
-        uint32_t size;   // bytes; 0 for samplers
-        uint32_t offset; // in a block of all values
-        uint32_t param;  // 1-based, 0 none
-        bool sent;       // the program has the value that the shadow holds
+        uint32_t offset; // bytes, in a block of all values
+        uint32_t size;
+        uint32_t param = 0; // 1-based; 0: nobody sets it
+        bool sent = false;  // the program has what the shadow holds
     };
 
-    // Sends the parameters' values.
+    // Sends the values of all parameters.
     virtual void CommitUniforms(const fx::ParamVector &params);
+    // What the value lacks in size is zero. Hot: an unchanged value costs a comparison.
     void SendUniform(Uniform &uniform, const void *value, uint32_t size);
 
-    std::vector<Uniform> uniforms_;
-    std::vector<uint8_t> shadow_; // what the program has, at the uniforms' offsets
+    std::vector<Uniform> uniforms_; // without the samplers
 
 private:
-    bool BindAttribLocations(const Attributes &attributes);
-    bool CheckLinkStatus();
-    void QueryUniforms();
-    void QueryAttribs(const Attributes &attributes);
-    void BindSampler(const Uniform &uniform, uint32_t unit);
+    struct SamplerUniform {
+        std::string name;
+        gl::GLint location;
+        bool compare;
+    };
+
+    bool BindAttribLocations(const Attributes &attributes) const;
+    bool FinishProgram(const Attributes &attributes);
+    void ReadAttribs(const Attributes &attributes);
+    void ReadUniforms();
+    void AddUniform(std::string name, gl::GLenum type, gl::GLint location, uint32_t count);
+    void BindSampler(const SamplerUniform &sampler, uint32_t unit);
+    void DeleteShaders();
 
     KivoDevice &device_;
-    std::array<gl::GLuint, fx::kShaderStageCount> shaders_{};
+    std::array<gl::GLuint, fx::kShaderStageCount> shaders_{}; // until they are linked
     gl::GLuint program_ = 0;
     std::array<int8_t, 32> locations_ = NoLocations(); // by Semantic
     uint64_t attribMask_ = 0;
+    std::vector<uint8_t> shadow_; // the uniforms' last values, at their offsets
+    std::vector<SamplerUniform> samplerUniforms_;
     std::vector<Sampler> samplers_;
 
     static constexpr std::array<int8_t, 32> NoLocations() {
-        std::array<int8_t, 32> locations;
+        std::array<int8_t, 32> locations{};
         locations.fill(-1);
         return locations;
     }

@@ -71,7 +71,11 @@ GLES2SwapChain::GLES2SwapChain(bool primary) : Implements(primary) {}
 
 GLES2SwapChain::~GLES2SwapChain() {
     commitDone_.reset();
-    if (mainContext_) Contexts().DestroyAllContexts();
+    if (!mainContext_) return;
+    // What others have left for this thread is of no use to the next context.
+    AwaitPublishedGLWork();
+    DeleteLeftGLObjects();
+    Contexts().DestroyAllContexts();
 }
 
 bool GLES2SwapChain::Initialize(SwapChainParam &param) {

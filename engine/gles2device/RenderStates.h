@@ -12,46 +12,43 @@ namespace kivo::device {
 // OpenGL. Assumes that nobody else changes these states in the context; Forget says that somebody did.
 class RenderStates {
 public:
-    struct Size {
-        int32_t width = 0;
-        int32_t height = 0;
-    };
-
     void Set(uint32_t id, uint32_t value); // a fx::RenderStateId
+    uint32_t Get(uint32_t id) const { return values_[id]; }
+    // Empty ones stand for the whole target.
     void SetViewport(const Viewport &viewport) { viewport_ = viewport; }
     const Viewport &GetViewport() const { return viewport_; }
     void SetScissor(const math3d::IntRect &scissor) { scissor_ = scissor; }
     const math3d::IntRect &GetScissor() const { return scissor_; }
-    // Of the surfaces that are drawn to now. Viewport and scissor go back to all of them.
-    void SetTarget(Size size);
-    Size GetTargetSize() const { return target_; }
-    // Of the window's depth buffer, for depth offsets.
-    void SetDepthBits(uint32_t bits) { depthBits_ = bits; }
+    // The surfaces that are drawn to from now on. Viewport and scissor go back to all of them.
+    void SetTarget(uint32_t width, uint32_t height);
+    const math3d::IntRect &GetTarget() const { return target_; }
 
     // Everything that a draw needs. Hot.
     void Apply();
-    // Clears the viewport.
+    // The viewport only, whatever the scissor is.
     void Clear(uint32_t flags, math3d::Color32 color, float depth, uint32_t stencil);
+    // For copies between surfaces, which the scissor rectangle would cut. The next draw has it back.
+    void SuspendScissor() { OverrideScissorTest(false); }
     void Forget();
 
 private:
-    using Values = std::array<uint32_t, fx::kRenderStateCount>;
-    struct Group;
-    static const Group kGroups[];
+    using GroupValues = std::array<uint32_t, 7>;
 
+    void OverrideScissorTest(bool on);
     void ApplyGroups(uint32_t groups);
     void ApplyArea();
+    void ForgetArea();
 
-    Values values_{};
-    Values applied_{};
-    uint32_t dirty_ = ~0u;   // a bit for each group that was touched
-    uint32_t unknown_ = ~0u; // groups whose applied values are not known
+    std::array<uint32_t, fx::kRenderStateCount> values_{};
+    // States that go to OpenGL together are a group; the masks have a bit for each.
+    std::array<GroupValues, 16> applied_{};
+    uint32_t dirty_ = ~0u;   // touched since they were applied
+    uint32_t unknown_ = ~0u; // the context may have anything
     Viewport viewport_;
-    Viewport appliedViewport_;
+    Viewport appliedViewport_; // both relative to the target
     math3d::IntRect scissor_;
     math3d::IntRect appliedScissor_;
-    Size target_;
-    uint32_t depthBits_ = 24;
+    math3d::IntRect target_;
 };
 
 } // namespace kivo::device

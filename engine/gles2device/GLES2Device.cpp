@@ -1,0 +1,239 @@
+#include "engine/gles2device/GLES2Device.h"
+
+#include "engine/common/AsyncData.h"
+#include "engine/common/DebugPrintf.h"
+#include "engine/common/GlobalInterfaces.h"
+#include "engine/common/Log.h"
+#include "engine/fx/DefineMap.h"
+#include "engine/game/IAsyncLoader.h"
+#include "engine/gl/Formats.h"
+#include "engine/gl/StateTracking.h"
+#include "engine/gles2device/GLBindings.h"
+#include "engine/gles2device/GLES2Buffers.h"
+#include "engine/gles2device/GLES2Caps.h"
+#include "engine/gles2device/GLES2Pipeline.h"
+#include "engine/gles2device/GLES2RenderSurface.h"
+#include "engine/gles2device/GLES2RenderTarget.h"
+#include "engine/gles2device/GLES2SwapChain.h"
+#include "engine/gles2device/GLES2VertexFormat.h"
+#include "engine/gles2device/GLStorage.h"
+#include "engine/gles2device/GLThread.h"
+#include "engine/kvimage/FormatTables.h"
+#include "engine/kvimage/PixelFormats.h"
+
+namespace kivo::device {
+
+using gl::GLContextMgr;
+
+namespace {
+
+// Gives the loader thread its context, which it then keeps.
+class SwitchToLoaderContextTask final : public common::AsyncData {
+public:
+    explicit SwitchToLoaderContextTask(std::shared_ptr<GLES2SwapChain> swapChain)
+        : swapChain_(std::move(swapChain)), context_(swapChain_->CloneMainContext()) {
+        priority = common::AsyncPriority::None;
+        autoRelease = true;
+    }
+
+    int32_t GetProgress() override { return done_ ? 0 : 0xffff; }
+    void StartLoad() override {}
+    void Execute() override {
+        common::LogPrint(0, "SwitchToLoaderContextTask::Execute");
+        swapChain_->BindContext(context_);
+        done_ = true;
+    }
+    bool IsFor(const void *) const override { return true; }
+    common::SharedString GetName() const override { return common::SharedString("SwitchToLoaderContextTask"); }
+
+private:
+    const std::shared_ptr<GLES2SwapChain> swapChain_;
+    const uint32_t context_;
+    std::atomic<bool> done_ = false;
+};
+
+} // namespace
+
+GLES2Device::GLES2Device() : defines_(std::make_shared<fx::DefineMap>()) {
+    for (const char *name : {"KIVO_GLSL", "SYSTEM_UV_ORIGIN_LEFT_BOTTOM", "SYSTEM_DEPTH_RANGE_NEGATIVE"})
+        defines_->Set(name, 1, false);
+}
+
+GLES2Device::~GLES2Device() { Uninitialize(); }
+
+// --- start and end
+
+bool GLES2Device::Initialize(SwapChainParam &param) {
+    auto refuse = [](const char *reason) {
+        common::DebugPrintf("[GLES2Device::Initialize] %s\n", reason);
+        return false;
+    };
+    if (IsInitialized()) return refuse("Device has already been initialized.");
+    if (!param.window) return refuse("Encounters invalid window handle.");
+    auto chain = std::make_shared<GLES2SwapChain>(true);
+    if (!chain->Initialize(param)) return refuse("Failed to init primary swapchain.");
+    common::DebugPrintf("[GLES2Device::Initialize] Succeed to init primary SwapChain");
+    swapChain_ = std::move(chain);
+    gl::EnableStateTracking(true);
+
+    adapters_ = QueryAdapters();
+    adreno_ = adapters_.GetAdapter(0).description.find("Adreno") != std::string::npos;
+    QueryCaps(caps_);
+    SetInitialized(swapChain_);
+    ResetStates();
+    DoSetRenderTarget(nullptr);
+    if (gl::glAlphaFunc) gl::glDisable(gl::GL_ALPHA_TEST);
+    return true;
+}
+
+void GLES2Device::SetupThreads() {
+    game::IAsyncLoader *loader = common::g_interfaces.asyncLoader;
+    if (loader && loader->IsThreadedGPURes()) loader->Submit(new SwitchToLoaderContextTask(swapChain_));
+}
+
+void GLES2Device::ForgetDeviceObjects() {
+    pipeline_.reset();
+    units_.clear();
+    swapChain_.reset();
+    gl::EnableStateTracking(false);
+}
+
+DeviceState GLES2Device::GetDeviceState() {
+    GLContextMgr &contexts = GLContextMgr::Instance();
+    const gl::GLContextInfo *main = contexts.GetContextInfo(contexts.GetMainContextId());
+    if (!main) return DeviceState::Lost;
+    return main->boundThread ? DeviceState::Ok : DeviceState::NeedsReset;
+}
+
+DeviceState GLES2Device::ResetDevice() {
+    const DeviceState state = GetDeviceState();
+    if (state == DeviceState::Ok) ResetStates();
+    return state;
+}
+
+void GLES2Device::ResetStates() {
+    if (!GLContextMgr::GetCurrentContextId()) return;
+    units_.assign(caps_.textureUnits, {});
+    pipeline_.reset();
+    UseProgram(0);
+    states_.Forget();
+    KivoDevice::ResetStates();
+}
+
+// --- the window
+
+void GLES2Device::DoBeginRender() {
+    if (!swapChain_->IsFramebufferValid()) {
+        common::DebugPrintf("The FBO is invalid, now try to re-create it...");
+        ReCreateFrameBuffer();
+    }
+    // The window may have another size since the last frame.
+    const math3d::IntRect window{0, 0, int32_t(swapChain_->GetWidth()), int32_t(swapChain_->GetHeight())};
+    if (!GetRenderTarget() && states_.GetTarget() != window) DoSetRenderTarget(nullptr);
+}
+
+void GLES2Device::DoEndRender(uint32_t frame) { swapChain_->SetCommitFrame(frame); }
+
+void GLES2Device::ReCreateFrameBuffer() { swapChain_->CreateFramebuffer(); }
+
+void GLES2Device::InvalidateFBO() { swapChain_->SetFramebufferValid(false); }
+
+bool GLES2Device::SetBackBufferSize(uint32_t width, uint32_t height) {
+    if (!GLContextMgr::Instance().SetBufferSize(int(width), int(height))) return false;
+    GetCurrentSwapChain()->Resize(width, height);
+    gl::glFinish();
+    if (!GetRenderTarget()) DoSetRenderTarget(nullptr);
+    return true;
+}
+
+bool GLES2Device::DoSetCurrentSwapChain(const std::shared_ptr<ISwapChain> &chain) {
+    return chain && chain->GetTypeId() == GLES2SwapChain::kTypeId &&
+           std::static_pointer_cast<GLES2SwapChain>(chain)->BindMainContext();
+}
+
+// --- what it makes
+
+std::shared_ptr<fx::IPipeline> GLES2Device::LoadPipeline(const char *data, uint32_t size,
+                                                         fx::PipelineContext *context) {
+    auto pipeline = std::make_shared<GLES2Pipeline>(*this);
+    if (!pipeline->LoadBinary(data, size, context ? context->attributes : GLES2Pipeline::Attributes())) return nullptr;
+    PublishGLWork();
+    return pipeline;
+}
+
+std::shared_ptr<fx::IPipeline> GLES2Device::CompilePipeline(const std::shared_ptr<fx::ShaderSource> &vertex,
+                                                            const std::shared_ptr<fx::ShaderSource> &pixel,
+                                                            fx::PipelineContext *context) {
+    auto pipeline = std::make_shared<GLES2Pipeline>(*this);
+    if (pipeline->Compile(fx::ShaderStage::Vertex, vertex.get()) &&
+        pipeline->Compile(fx::ShaderStage::Pixel, pixel.get()) &&
+        pipeline->Link(context ? context->attributes : GLES2Pipeline::Attributes())) {
+        PublishGLWork();
+        return pipeline;
+    }
+    auto name = [](const auto &source) { return source ? source->fileName.c_str() : "(null)"; };
+    common::LogError("Failed to compile program. VS %s, PS %s", name(vertex), name(pixel));
+    return nullptr;
+}
+
+std::shared_ptr<IVertexFormat> GLES2Device::CreateVertexFormat(const StreamAssignment &assignment) {
+    auto format = std::make_shared<GLES2VertexFormat>();
+    return format->Initialize(assignment) ? format : nullptr;
+}
+
+std::unique_ptr<rm::KVResourceImpl> GLES2Device::CreateResourceImpl(rm::ResourceType type) {
+    switch (type) {
+    case rm::ResourceType::VertexBuffer:
+        return std::make_unique<GLES2VertexBuffer>();
+    case rm::ResourceType::IndexBuffer:
+        return std::make_unique<GLES2IndexBuffer>();
+    case rm::ResourceType::Texture:
+        return std::make_unique<GLES2Texture>();
+    case rm::ResourceType::RenderSurface:
+        return std::make_unique<GLES2RenderSurface>();
+    default:
+        return nullptr;
+    }
+}
+
+std::unique_ptr<rm::RenderTargetImpl> GLES2Device::CreateRenderTargetImpl() {
+    return std::make_unique<GLES2RenderTarget>();
+}
+
+std::unique_ptr<rm::RenderSurfaceImpl> GLES2Device::CreateTextureSurfaceImpl(rm::TextureImpl &texture, uint32_t level,
+                                                                             uint32_t face) {
+    auto surface = std::make_unique<GLES2RenderSurface>();
+    surface->InitFromTexture(static_cast<GLES2Texture &>(texture), level, face);
+    return surface;
+}
+
+// --- facts
+
+bool GLES2Device::IsTextureFormatSupported(image::PixelFormat format) const {
+    if (format.IsCompressed()) {
+        const uint32_t internal = image::ToGLInternalFormat(format);
+        return gl::IsCompressedFormatSupported(internal) ||
+               (internal == gl::GL_ETC1_RGB8_OES && gl::IsCompressedFormatSupported(gl::GL_COMPRESSED_RGB8_ETC2));
+    }
+    PixelLayout layout;
+    return GetPixelLayout(format, layout) && layout.internal;
+}
+
+image::PixelFormat GLES2Device::GetColorFormat(bool alpha) const {
+    return alpha ? image::PF_A8B8G8R8 : image::PF_B8G8R8;
+}
+
+uint32_t GLES2Device::ConvertColor(uint32_t argb) const {
+    return (argb & 0xff00ff00) | (argb & 0xff) << 16 | (argb >> 16 & 0xff);
+}
+
+namespace {
+bool IsFirstES() {
+    return gl::GetGLInterface() == gl::GLInterface::GLES1 || gl::GetGLInterface() == gl::GLInterface::GLES2;
+}
+} // namespace
+
+const char *GLES2Device::GetShaderSuffix() const { return IsFirstES() ? "_gl2" : "_gl"; }
+const char *GLES2Device::GetShaderFileInfix() const { return IsFirstES() ? "_gl2." : "_gl."; }
+
+} // namespace kivo::device

@@ -1,0 +1,378 @@
+#include "engine/gles2device/GLES2Pipeline.h"
+
+#include "engine/common/ByteReader.h"
+#include "engine/common/Log.h"
+#include "engine/device/KivoDevice.h"
+#include "engine/fx/DefineMap.h"
+#include "engine/fx/Effect.h"
+#include "engine/gl/GLEnumName.h"
+#include "engine/gl/GLInterface.h"
+#include "engine/gles2device/GLBindings.h"
+#include "engine/gles2device/GLStorage.h"
+#include "engine/gles2device/GLThread.h"
+#include "engine/gles2device/UniformTypes.h"
+
+#include <algorithm>
+#include <cstring>
+#include <unordered_map>
+
+namespace kivo::device {
+
+using namespace gl;
+using common::LogError;
+
+namespace {
+
+// --- shader texts
+
+// Null, with an error in the log, when there is no such shader language.
+const char *GetVersionLine(const std::string &profile) {
+    switch (GetGLInterface()) {
+    case GLInterface::GL:
+        return "#version 330\n";
+    case GLInterface::GLES2:
+        return "#version 100\n";
+    case GLInterface::GLES3:
+        return profile == "es300" ? "#version 300 es\n" : "#version 100\n";
+    default:
+        LogError("Unkown gl interface %d", int(GetGLInterface()));
+        return nullptr;
+    }
+}
+
+const std::string &GetAttributeLayoutDefines() {
+    static const std::string defines = [] {
+        std::string text = "#define UseLayout(x)\n";
+        for (uint32_t semantic = 0; const char *name = GetSemanticName(Semantic(semantic)); ++semantic)
+            text += std::string("#define ") + name + " UseLayout(" + std::to_string(semantic) + ")\n";
+        return text;
+    }();
+    return defines;
+}
+
+std::string GetDefines(const fx::ShaderSource &source) {
+    std::string text;
+    if (source.defines)
+        for (const auto &[name, value] : *source.defines)
+            text += "#define " + name + " " + std::to_string(value) + "\n";
+    if (source.entryPoint != "main") text += "#define " + source.entryPoint + " main\n";
+    return text;
+}
+
+std::string ReadInfoLog(GLuint object, decltype(glGetShaderiv) get, decltype(glGetShaderInfoLog) getLog) {
+    GLint length = 0;
+    get(object, GL_INFO_LOG_LENGTH, &length);
+    std::string log(size_t(std::max(length, 0)), '\0');
+    if (length > 0) getLog(object, length, nullptr, log.data());
+    return log.c_str(); // up to its zero
+}
+
+// --- vertex attributes
+
+// Where the semantics of most vertices lie, the same in every program, so that the attributes of one draw mostly suit
+// the next. The others share what is left.
+constexpr std::pair<Semantic, int8_t> kFixedLocations[] = {
+    {Semantic::Position, 0}, {Semantic::BlendWeight, 1},  {Semantic::Normal, 2},
+    {Semantic::Color0, 3},   {Semantic::BlendIndices, 4}, {Semantic::Tangent, 5},
+};
+constexpr int32_t kFirstTexCoordLocation = 6;
+
+int32_t GetFixedLocation(uint32_t semantic, int32_t locationCount) {
+    if (semantic >= uint32_t(Semantic::TexCoord0) && semantic <= uint32_t(Semantic::TexCoord7)) {
+        const int32_t location = kFirstTexCoordLocation + int32_t(semantic - uint32_t(Semantic::TexCoord0));
+        return location < locationCount ? location : -1;
+    }
+    for (auto [fixed, location] : kFixedLocations)
+        if (uint32_t(fixed) == semantic) return location;
+    return -1;
+}
+
+int32_t GetLocationCount() {
+    static const GLint count = [] {
+        GLint value = 0;
+        glGetIntegerv(GL_MAX_VERTEX_ATTRIBS, &value);
+        return value;
+    }();
+    return count;
+}
+
+// --- binaries: the header, then what the driver gave. Little-endian.
+
+//   offset  size
+//        0     4  the driver's format
+//        4     4  length of its binary
+//        8    16  check code
+constexpr uint32_t kBinaryHeaderSize = 24;
+
+// Runs a command; false, with an error in the log, when OpenGL refuses it.
+template <class Work>
+bool Try(const char *command, Work work) {
+    const GLenum error = GetErrorOf(work);
+    if (error != GL_NO_ERROR) LogError("%s: %s(0x%04x)", command, GLEnumName(error), error);
+    return error == GL_NO_ERROR;
+}
+
+// --- samplers
+
+// "diffuse0" reads unit 0, "tex12" unit 12.
+std::optional<uint32_t> GetUnitFromName(const std::string &name) {
+    auto digit = [&](size_t fromEnd) {
+        return name.size() >= fromEnd ? uint32_t(name[name.size() - fromEnd] - '0') : 10;
+    };
+    if (digit(1) > 9) {
+        LogError("texture %s hasn't been bound to any unit!", name.c_str());
+        return std::nullopt;
+    }
+    return digit(1) + (name.size() > 2 && digit(2) <= 9 ? 10 * digit(2) : 0);
+}
+
+} // namespace
+
+GLES2Pipeline::~GLES2Pipeline() {
+    DeleteShaders();
+    DeleteGLObject(GLObject::Program, program_);
+}
+
+void GLES2Pipeline::DeleteShaders() {
+    for (GLuint &shader : shaders_) DeleteGLObject(GLObject::Shader, std::exchange(shader, 0));
+}
+
+// --- making it
+
+bool GLES2Pipeline::Compile(fx::ShaderStage stage, const fx::ShaderSource *source) {
+    GLuint &shader = shaders_[size_t(stage)];
+    if (shader) {
+        LogError("Shader has already been compiled.");
+        return false;
+    }
+    if (!source) {
+        LogError("ShaderSource is null");
+        return false;
+    }
+    const char *version = GetVersionLine(source->profile);
+    if (!version) return false;
+    const bool vertex = stage == fx::ShaderStage::Vertex;
+    const std::string defines = GetDefines(*source);
+    const char *texts[] = {version, vertex ? GetAttributeLayoutDefines().c_str() : "", defines.c_str(),
+                           source->text.c_str()};
+
+    shader = glCreateShader(vertex ? GL_VERTEX_SHADER : GL_FRAGMENT_SHADER);
+    glShaderSource(shader, GLsizei(std::size(texts)), texts, nullptr);
+    glCompileShader(shader);
+    GLint compiled = 0;
+    glGetShaderiv(shader, GL_COMPILE_STATUS, &compiled);
+    if (compiled) return true;
+    LogError("Compile %s Shader Error %s", vertex ? "Vertex" : "Pixel",
+             ReadInfoLog(shader, glGetShaderiv, glGetShaderInfoLog).c_str());
+    DeleteGLObject(GLObject::Shader, std::exchange(shader, 0));
+    return false;
+}
+
+bool GLES2Pipeline::Link(const Attributes &attributes) {
+    if (program_) {
+        LogError("Program has already been linked");
+        return false;
+    }
+    if (!shaders_[0] || !shaders_[1]) return false;
+    program_ = glCreateProgram();
+    if (!BindAttribLocations(attributes)) return false;
+    for (GLuint shader : shaders_) glAttachShader(program_, shader);
+    if (glGetProgramBinary && glProgramParameteri)
+        glProgramParameteri(program_, GL_PROGRAM_BINARY_RETRIEVABLE_HINT, GL_TRUE);
+    glLinkProgram(program_);
+    DeleteShaders();
+    return FinishProgram(attributes);
+}
+
+bool GLES2Pipeline::BindAttribLocations(const Attributes &attributes) const {
+    const int32_t count = GetLocationCount();
+    if (attributes.size() > size_t(count)) {
+        LogError("Total Attributes Exceed GL_MAX_VERTEX_ATTRIBS %d", count);
+        return false;
+    }
+    uint32_t seen = 0, taken = 0;
+    for (const auto &[semantic, name] : attributes) {
+        const int32_t location = GetFixedLocation(semantic, count);
+        if (location < 0) continue;
+        seen |= 1u << semantic;
+        taken |= 1u << location;
+        glBindAttribLocation(program_, GLuint(location), name.c_str());
+    }
+    for (const auto &[semantic, name] : attributes) {
+        if (semantic >= 32 || seen >> semantic & 1) continue;
+        seen |= 1u << semantic;
+        const auto location = GLuint(std::countr_one(taken));
+        taken |= 1u << location;
+        glBindAttribLocation(program_, location, name.c_str());
+    }
+    return true;
+}
+
+bool GLES2Pipeline::FinishProgram(const Attributes &attributes) {
+    GLint linked = 0;
+    glGetProgramiv(program_, GL_LINK_STATUS, &linked);
+    if (!linked) {
+        LogError("Error linking program: %s", ReadInfoLog(program_, glGetProgramiv, glGetProgramInfoLog).c_str());
+        DeleteGLObject(GLObject::Program, std::exchange(program_, 0));
+        return false;
+    }
+    ReadAttribs(attributes);
+    ReadUniforms();
+    return true;
+}
+
+void GLES2Pipeline::ReadAttribs(const Attributes &attributes) {
+    GLint count = 0;
+    glGetProgramiv(program_, GL_ACTIVE_ATTRIBUTES, &count);
+    if (GetGLCaps().BUG_ActiveAttributeCount) ++count;
+    for (GLint i = 0; i < count; ++i) {
+        char name[256] = "";
+        GLint size;
+        GLenum type;
+        glGetActiveAttrib(program_, GLuint(i), sizeof(name), nullptr, &size, &type, name);
+        const GLint location = glGetAttribLocation(program_, name);
+        if (location < 0 || location >= 64) continue;
+        attribMask_ |= uint64_t(1) << location;
+        for (const auto &attribute : attributes)
+            if (attribute.name == name && attribute.semantic < locations_.size())
+                locations_[attribute.semantic] = int8_t(location);
+    }
+    // Vertices that are transformed already are read as positions, too.
+    locations_[size_t(Semantic::PositionT)] = locations_[size_t(Semantic::Position)];
+}
+
+void GLES2Pipeline::ReadUniforms() {
+    GLint count = 0;
+    glGetProgramiv(program_, GL_ACTIVE_UNIFORMS, &count);
+    for (GLint i = 0; i < count; ++i) {
+        char name[256] = "";
+        GLint size = 0;
+        GLenum type = 0;
+        glGetActiveUniform(program_, GLuint(i), sizeof(name), nullptr, &size, &type, name);
+        const GLint location = glGetUniformLocation(program_, name);
+        if (location < 0) continue; // the driver's own, or in a block
+        std::string_view plain = name;
+        if (size != 1) plain = plain.substr(0, plain.find('['));
+        AddUniform(std::string(plain), type, location, uint32_t(size));
+    }
+}
+
+void GLES2Pipeline::AddUniform(std::string name, GLenum type, GLint location, uint32_t count) {
+    if (IsSampler(type)) {
+        samplerUniforms_.push_back({std::move(name), location, IsShadowSampler(type)});
+        return;
+    }
+    const UniformType *uniformType = FindUniformType(type);
+    if (!uniformType) return;
+    const auto offset = uint32_t(shadow_.size());
+    const uint32_t size = uniformType->size * count;
+    shadow_.resize(offset + (size + 3) / 4 * 4);
+    uniforms_.push_back({std::move(name), uniformType, location, count, offset, size});
+}
+
+std::shared_ptr<char> GLES2Pipeline::ToBinary(uint32_t *size) {
+    GLint length = 0;
+    if (glGetProgramBinary) glGetProgramiv(program_, GL_PROGRAM_BINARY_LENGTH, &length);
+    if (length <= 0) return nullptr;
+    std::shared_ptr<char[]> bytes(new char[kBinaryHeaderSize + size_t(length)]);
+    GLenum format = 0;
+    auto fetch = [&] { glGetProgramBinary(program_, length, &length, &format, bytes.get() + kBinaryHeaderSize); };
+    if (!Try("glGetProgramBinary failed", fetch)) return nullptr;
+
+    const uint32_t header[] = {format, uint32_t(length)};
+    std::memcpy(bytes.get(), header, sizeof(header));
+    std::memcpy(bytes.get() + sizeof(header), GetCheckCode().data(), GetCheckCode().size());
+    *size = kBinaryHeaderSize + uint32_t(length);
+    return {bytes, bytes.get()};
+}
+
+bool GLES2Pipeline::LoadBinary(const char *data, uint32_t size, const Attributes &attributes) {
+    if (program_) {
+        LogError("Program has already been loaded!");
+        return false;
+    }
+    common::ByteReader reader(data, size);
+    const auto format = reader.Read<uint32_t>();
+    const auto length = reader.Read<uint32_t>();
+    fx::CheckCode code{};
+    std::ranges::copy(reader.ReadBytes(code.size()), code.begin());
+    if (!glProgramBinary || !reader.Ok() || length != reader.Remaining()) return false;
+    SetCheckCode(code);
+
+    program_ = glCreateProgram();
+    auto give = [&] { glProgramBinary(program_, format, data + kBinaryHeaderSize, GLsizei(length)); };
+    return Try("gl::ProgramBinary error ", give) && FinishProgram(attributes);
+}
+
+// --- parameters
+
+void GLES2Pipeline::BindParams(const fx::ParamVector &params, const fx::SamplerTextures &samplerTextures) {
+    std::unordered_map<std::string_view, uint32_t> numbers;
+    for (uint32_t i = 0; i < params.size(); ++i) numbers.emplace(params[i]->GetName(), i + 1);
+    auto find = [&](const std::string &name) {
+        auto found = numbers.find(name);
+        return found == numbers.end() ? 0 : found->second;
+    };
+    for (Uniform &uniform : uniforms_) {
+        uniform.param = find(uniform.name);
+        if (uniform.param && params[uniform.param - 1]->GetSize() < uniform.size)
+            LogError("Uniform %s buffersize greater than fx buffer size.", uniform.name.c_str());
+    }
+    samplers_.clear();
+    for (const SamplerUniform &sampler : samplerUniforms_) {
+        const uint32_t param = find(sampler.name);
+        const auto bound = std::ranges::find(samplerTextures, param);
+        if (param && bound != samplerTextures.end())
+            BindSampler(sampler, uint32_t(bound - samplerTextures.begin()));
+        else if (auto unit = GetUnitFromName(sampler.name))
+            BindSampler(sampler, *unit);
+    }
+}
+
+void GLES2Pipeline::BindSampler(const SamplerUniform &sampler, uint32_t unit) {
+    Use();
+    glUniform1i(sampler.location, GLint(unit));
+    samplers_.push_back({sampler.name, unit, sampler.compare});
+}
+
+void GLES2Pipeline::ExportParams(fx::Effect *effect) {
+    for (Uniform &uniform : uniforms_) {
+        const UniformType &type = *uniform.type;
+        auto param = std::make_shared<fx::Param>(uniform.name);
+        if (param->SetType(type.paramType, type.dimension1, uint64_t(type.dimension2) * uniform.count))
+            uniform.param = effect->AddParam(std::move(param));
+    }
+    samplers_.clear();
+    for (const SamplerUniform &sampler : samplerUniforms_)
+        if (auto unit = GetUnitFromName(sampler.name)) BindSampler(sampler, *unit);
+}
+
+void GLES2Pipeline::CommitParams(const fx::ParamVector &params, const fx::SamplerTextures &samplerTextures) {
+    CommitUniforms(params);
+    for (uint32_t unit = 0; unit < samplerTextures.size(); ++unit) {
+        if (!samplerTextures[unit]) continue;
+        const fx::Param &param = *params[samplerTextures[unit] - 1];
+        if (param.GetType() == fx::ParamType::Texture)
+            device_.SetTexture(unit, std::static_pointer_cast<rm::KVResource>(param.GetData()));
+    }
+}
+
+void GLES2Pipeline::CommitUniforms(const fx::ParamVector &params) {
+    Use();
+    for (Uniform &uniform : uniforms_)
+        if (uniform.param)
+            SendUniform(uniform, params[uniform.param - 1]->GetData().get(), params[uniform.param - 1]->GetSize());
+}
+
+void GLES2Pipeline::SendUniform(Uniform &uniform, const void *value, uint32_t size) {
+    size = std::min(size, uniform.size);
+    uint8_t *shadow = shadow_.data() + uniform.offset;
+    if (!size || (uniform.sent && std::memcmp(shadow, value, size) == 0)) return;
+    std::memcpy(shadow, value, size);
+    uniform.sent = true;
+    uniform.type->send(uniform.location, GLsizei(uniform.count), shadow);
+}
+
+void GLES2Pipeline::Use() const { UseProgram(program_); }
+
+} // namespace kivo::device

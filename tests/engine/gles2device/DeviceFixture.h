@@ -1,0 +1,159 @@
+#pragma once
+
+#include "engine/device/IVertexFormat.h"
+#include "engine/fx/EffectCompiler.h"
+#include "engine/fx/PipelineContext.h"
+#include "engine/gles2device/GLES2Device.h"
+#include "engine/kvimage/Surface.h"
+#include "engine/rm/KVResource.h"
+#include "engine/rm/ResourceManager.h"
+#include "platform/Window.h"
+#include "tests/engine/fx/support/FxTestSupport.h"
+#include "tests/support/CapturedLog.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <cstring>
+
+namespace kivo::device {
+
+// The device on a window of 64 x 32, and effects from texts.
+class DeviceFixture : public testing::Test {
+protected:
+    static constexpr uint32_t kWidth = 64, kHeight = 32;
+
+    struct Vertex {
+        float x, y; // from -1, -1 at the bottom left
+        float u, v; // from 0, 0 at the top left
+    };
+    static constexpr Vertex kQuad[] = {{-1, 1, 0, 0}, {-1, -1, 0, 1}, {1, 1, 1, 0}, {1, -1, 1, 1}}; // a strip
+
+    DeviceFixture() {
+        platform::RegisterWindowClass({.name = "Device", .procedure = platform::DefaultWindowProc});
+        param.window = platform::CreateWindow("Device", "", platform::style::Visible, {0, 0, kWidth, kHeight});
+        EXPECT_TRUE(device.Initialize(param));
+        log.Clear();
+    }
+    ~DeviceFixture() override {
+        EXPECT_EQ(gl::glGetError(), gl::GLenum(gl::GL_NO_ERROR));
+        device.Uninitialize();
+        platform::DestroyWindow(param.window);
+        platform::UnregisterWindowClass("Device");
+    }
+
+    // An effect of one pass. `states` stands in its braces. The shaders get "position", "texcoord0" and "diffuse".
+    std::shared_ptr<fx::Effect> Compile(const std::string &declarations, const std::string &states,
+                                        const std::string &vertexShader, const std::string &pixelShader) {
+        auto opener = std::make_shared<fx::test::FakeOpener>();
+        opener->files["a.vs"] = vertexShader;
+        opener->files["a.ps"] = pixelShader;
+        auto context = std::make_shared<fx::PipelineContext>();
+        context->attributes = {{0, "position"}, {3, "diffuse"}, {11, "texcoord0"}};
+        fx::EffectCompiler compiler(*device.GetDefineMap());
+        compiler.SetOpener(opener);
+        const std::string source = declarations + "technique { pass { RS_CullMode = CullNone; " + states +
+                                   " VertexShader = \"a.vs\" vs main; PixelShader = \"a.ps\" ps main; } }";
+        auto effect = compiler.Compile(source.c_str(), 0, &device, context);
+        EXPECT_TRUE(effect) << Errors();
+        return effect;
+    }
+    // Fills what it draws with `colour`, a GLSL expression, which may use `uv` and the given uniforms.
+    std::shared_ptr<fx::Effect> CompileFill(const std::string &colour, const std::string &uniforms = "",
+                                            const std::string &declarations = "", const std::string &states = "") {
+        return Compile(declarations, states,
+                       "in vec2 position; in vec2 texcoord0; out vec2 uv;"
+                       "void main() { gl_Position = vec4(position, 0, 1); uv = texcoord0; }",
+                       uniforms + "in vec2 uv; out vec4 result; void main() { result = " + colour + "; }");
+    }
+
+    static std::shared_ptr<rm::KVResource> MakeVertices(const void *data, size_t size) {
+        return rm::ResourceManager::Instance().CreateResource(rm::VertexBufferDesc{uint32_t(size), data});
+    }
+    static VertexElements GetVertexElements() {
+        VertexElements elements;
+        elements.Add({Semantic::Position, ComponentType::Float, 2, false, false});
+        elements.Add({Semantic::TexCoord0, ComponentType::Float, 2, false, false});
+        return elements;
+    }
+    template <class Param = DrawVerticeParam>
+    std::shared_ptr<Param> MakeDraw(std::span<const Vertex> vertices,
+                                    PrimitiveType type = PrimitiveType::TriangleStrip) {
+        const StreamAssignment layout(GetVertexElements());
+        auto draw = std::make_shared<Param>();
+        draw->format = device.CreateVertexFormat(layout);
+        draw->slots = std::make_shared<BufferSlots>(layout);
+        draw->slots->SetBuffer(0, MakeVertices(vertices.data(), vertices.size_bytes()));
+        draw->primitiveType = type;
+        draw->primitiveCount = uint32_t(vertices.size()) - 2;
+        return draw;
+    }
+    void Draw(fx::Effect &effect, const std::shared_ptr<DrawParam> &draw) {
+        effect.ApplyPass(1, 1, &device);
+        device.Draw(draw);
+    }
+    void DrawQuad(fx::Effect &effect) { Draw(effect, MakeDraw(kQuad)); }
+
+    // Draws a frame on black and answers what the window shows.
+    template <class Work>
+    std::string Show(Work draw) {
+        device.BeginRender();
+        device.Clear(ClearColor | ClearDepth | ClearStencil, math3d::Color32(0xff000000), 1, 0);
+        draw();
+        auto picture = std::make_shared<Picture>();
+        device.RequestCapture(picture);
+        device.EndRender();
+        return picture->text;
+    }
+
+    std::string Errors() const {
+        std::string text;
+        for (const auto &line : log.Lines()) text += line.text + "\n";
+        return text;
+    }
+
+    static constexpr uint32_t kColumns = 4, kRows = 2;
+
+    // The middles of 4 x 2 parts of a picture, a letter for each colour: "rrgg bbww".
+    struct Picture : ICaptureCallback {
+        void OnCaptured(std::shared_ptr<image::Surface> image) override {
+            if (!image) return;
+            const image::SurfaceData &pixels = *image->GetData();
+            for (uint32_t row = 0; row < kRows; ++row) {
+                if (row) text += ' ';
+                for (uint32_t column = 0; column < kColumns; ++column) {
+                    const uint32_t x = image->GetWidth() * (2 * column + 1) / (2 * kColumns);
+                    const uint32_t y = image->GetHeight() * (2 * row + 1) / (2 * kRows);
+                    uint32_t pixel;
+                    std::memcpy(&pixel, pixels.GetData() + y * pixels.GetPitch() + 4 * x, 4);
+                    text += ToLetter(pixel & 0xffffff);
+                }
+            }
+        }
+        static char ToLetter(uint32_t rgb) {
+            switch (rgb) {
+            case 0x000000:
+                return '.';
+            case 0xff0000:
+                return 'r';
+            case 0x00ff00:
+                return 'g';
+            case 0x0000ff:
+                return 'b';
+            case 0xffff00:
+                return 'y';
+            case 0xffffff:
+                return 'w';
+            default:
+                return '?';
+            }
+        }
+        std::string text;
+    };
+
+    tests::CapturedLog log;
+    SwapChainParam param{.depthBits = 24, .stencilBits = 8};
+    GLES2Device device;
+};
+
+} // namespace kivo::device
