@@ -5,7 +5,7 @@
 namespace kivo::game {
 
 // The recorder of a game that neither records nor replays.
-class EventRecorderNull final : public IEventRecorder {
+class EventRecorderNull : public IEventRecorder {
 public:
     void Reset() override {}
     bool Open(const char *) override { return true; }

@@ -3,6 +3,7 @@
 #include "engine/common/GlobalInterfaces.h"
 #include "engine/common/IEvent.h"
 #include "engine/common/Log.h"
+#include "engine/common/RecordData.h"
 #include "engine/framework/Thread.h"
 #include "engine/game/EventRecorderNull.h"
 #include "engine/game/GestureMgr.h"
@@ -64,6 +65,7 @@ bool Game::Init() {
     scriptRoot_ = fileSystems_.Start(directory, *params_.config, sys::CurrentThreadId());
     directory.Register("ILibraryMgr_1.0", static_cast<ILibraryMgr *>(&LibraryMgr::Instance()));
     directory.Register("IEventRecorder_1.0", recorder_);
+    recorder_->RegisterKind({common::DwordRecordData::kKind, common::DwordRecordData::Create});
     return params_.loader && params_.loader->LoadModules() && InitGame();
 }
 
@@ -97,7 +99,13 @@ bool Game::SetSleepFrame(int n) {
     return true;
 }
 
-uint32_t Game::GetTime() { return static_cast<uint32_t>(static_cast<int64_t>(sys::GetTimeMs())); }
+uint32_t Game::GetTime() {
+    if (GetRecordMode() == RecordMode::Replaying) return common::ReplayPopDword();
+    auto now = static_cast<uint32_t>(static_cast<int64_t>(sys::GetTimeMs()));
+    if (GetRecordMode() == RecordMode::Recording)
+        recorder_->Record(common::DwordRecordData::kKind, new common::DwordRecordData(now), &now);
+    return now;
+}
 
 void Game::RemoveEvents(const void *object) {
     auto belongs = [object](const common::IEvent *event) { return event->Matches(object); };

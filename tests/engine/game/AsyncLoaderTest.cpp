@@ -1,5 +1,6 @@
 #include "engine/game/AsyncLoader.h"
 
+#include "engine/common/AsyncRecordTask.h"
 #include "engine/common/CommonSettings.h"
 #include "engine/common/RecordData.h"
 #include "engine/common/SharedObject.h"
@@ -8,7 +9,7 @@
 #include "engine/utils/XmlDoc.h"
 #include "tests/support/CapturedLog.h"
 #include "tests/support/FakeGame.h"
-#include "tests/support/RecordBytes.h"
+#include "tests/support/FakeRecorder.h"
 
 #include <gmock/gmock.h>
 
@@ -287,6 +288,32 @@ TEST_F(AsyncLoaderTest, AnOwnerThatGoesWaitsForItsRunningTask) {
     loader.WaitIdle(-1);
 }
 
+TEST_F(AsyncLoaderTest, ACancelledTaskLeavesTheLoaderAndTheGame) {
+    struct Game final : tests::FakeGame {
+        Game() { g_interfaces.game = this; }
+        ~Game() { g_interfaces.game = nullptr; }
+        void RemoveEvents(const void *object) override { lost = object; }
+        const void *lost = nullptr;
+    } game;
+    struct Named final : common::AsyncRecordTask {
+        void Execute() override { progress_ = 0; }
+        bool IsFor(const void *) const override { return false; }
+        common::SharedString GetName() const override { return "named"; }
+    } cancelled, run;
+    log.SetLevel(-10);
+    {
+        Gate gate(loader);
+        cancelled.StartLoad();
+        run.StartLoad();
+        cancelled.Cancel();
+    }
+    loader.WaitTask(&run);
+    EXPECT_EQ(game.lost, &cancelled);
+    EXPECT_EQ(cancelled.GetProgress(), 1);
+    EXPECT_EQ(run.GetProgress(), 0);
+    EXPECT_TRUE(log.Has("Start Execute. record_async_id:0, m_record_data_type:0 jobname:named"));
+}
+
 // Requests, releases and polls at random moments from three threads, synchronous ones among them.
 TEST_F(AsyncLoaderTest, StandsAnyOrderOfReleases) {
     auto play = [&](unsigned seed) {
@@ -442,69 +469,29 @@ TEST_F(AsyncLoaderTest, TellsHowLongTasksAndWaitsTake) {
     g_interfaces.commonSettings = nullptr;
 }
 
-// Records into memory and gives back what it is told to keep.
-struct Recorder final : IEventRecorder {
-    Recorder() { g_interfaces.eventRecorder = this; }
-    ~Recorder() override { g_interfaces.eventRecorder = nullptr; }
-    void Record(uint32_t kind, common::IRecordData *record, void *out) override {
-        record->Apply(out);
-        kinds.push_back(kind);
-        record->Write(file);
-        record->Release();
-    }
-    void Replay() {
-        for (uint32_t kind : kinds) {
-            bool isReply = kind == common::AsyncReplyRecordData::kKind;
-            auto *record = (isReply ? common::AsyncReplyRecordData::Create : AsyncRequestRecordData::Create)(file);
-            record->Apply(nullptr);
-            if (!isReply) record->Release();
-        }
-    }
-    void StoreReply(uint32_t, uint32_t key, common::IRecordData *record) override { replies[key].push_back(record); }
-    common::IRecordData *TakeReply(uint32_t, uint32_t key) override {
-        if (replies[key].empty()) return nullptr;
-        common::IRecordData *record = replies[key].front();
-        replies[key].erase(replies[key].begin());
-        return record;
-    }
-    void Reset() override {}
-    bool Open(const char *) override { return true; }
-    void Close() override {}
-    RecordMode GetMode() const override { return RecordMode::None; }
-    bool IsCatchUp() const override { return false; }
-    uint32_t GetVersion() const override { return 0; }
-    void EndFrame() override {}
-    void RegisterKind(const RecordKind &) override {}
-    void SetClientSize(int, int) override {}
-    void GetClientSize(int &, int &) const override {}
-    void SetGameVersion(int) override {}
-    void InstallFileHook() override {}
-    void SetConfig(utils::XmlDoc *, const char *) override {}
-    const char *GetReplacedPath(const char *) const override { return nullptr; }
-    void SetReplacedPath(const char *, const char *) override {}
-    bool IsDumping() const override { return false; }
-    bool IsRecordDebug() const override { return false; }
-
-    tests::RecordBytes file;
-    std::vector<uint32_t> kinds;
-    std::map<uint32_t, std::vector<common::IRecordData *>> replies;
-};
-
 TEST_F(AsyncLoaderTest, AReplayAnswersAsTheRecordingDid) {
     struct Game final : tests::FakeGame {
-        Game() { g_interfaces.game = this; }
+        explicit Game(IEventRecorder &recorder) : recorder_(recorder) { g_interfaces.game = this; }
         ~Game() { g_interfaces.game = nullptr; }
-        RecordMode GetRecordMode() const override { return mode; }
-        RecordMode mode = RecordMode::Recording;
-    } game;
-    Recorder recording;
+        RecordMode GetRecordMode() const override { return recorder_.GetMode(); }
+
+    private:
+        IEventRecorder &recorder_;
+    };
+    tests::FakeRecorder recording;
+    Game game(recording);
+    g_interfaces.eventRecorder = &recording;
+    for (RecordKind kind : {RecordKind{AsyncRequestRecordData::kKind, AsyncRequestRecordData::Create},
+                            RecordKind{common::AsyncReplyRecordData::kKind, common::AsyncReplyRecordData::Create}})
+        recording.RegisterKind(kind);
+    recording.mode = RecordMode::Recording;
     // Asks for the file, polls once before the load and once after it.
     auto play = [&](const char *path) -> std::vector<int> {
         AsyncData *task;
         SharedObject *resource = loader.LoadRes(path, ResType::Unknown, AsyncPriority::Mid, &task);
         if (!resource) return {};
         std::vector<int> progress{task->GetProgress()};
-        if (game.mode == RecordMode::Recording) resource->EnsureLoaded();
+        if (recording.mode == RecordMode::Recording) resource->EnsureLoaded();
         progress.push_back(task->GetProgress());
         EXPECT_EQ(resource->GetLoadState(), LoadState::Loaded) << "also where the replay is ahead of the load";
         task->Release();
@@ -515,15 +502,15 @@ TEST_F(AsyncLoaderTest, AReplayAnswersAsTheRecordingDid) {
     std::vector<std::vector<int>> recorded, replayed;
     for (const char *path : paths) recorded.push_back(play(path));
     EXPECT_THAT(recorded, ElementsAre(ElementsAre(1, 0), ElementsAre(), ElementsAre(1, 0)));
-    EXPECT_THAT(recording.kinds, ElementsAre(0x200, 0x201, 0x201, 0x200, 0x200, 0x201, 0x201));
-    EXPECT_EQ(recording.file.written.substr(4, 18), std::string("\6\0\0\0a.gim\0\0\0\0\0\2\0\0\0", 18));
+    EXPECT_THAT(recording.recorded, ElementsAre(0x200, 0x201, 0x201, 0x200, 0x200, 0x201, 0x201));
+    EXPECT_EQ(recording.bytes.written.substr(4, 18), std::string("\6\0\0\0a.gim\0\0\0\0\0\2\0\0\0", 18));
 
-    game.mode = RecordMode::Replaying;
     recording.Replay();
     for (const char *path : paths) replayed.push_back(play(path));
     EXPECT_EQ(replayed, recorded);
     EXPECT_TRUE(play("a.gim").empty());
     EXPECT_TRUE(log.Has("data miss in AsyncRequestRecordData Replay."));
+    g_interfaces.eventRecorder = nullptr;
 }
 
 } // namespace

@@ -4,6 +4,7 @@
 #include "engine/collision/IColSystem.h"
 #include "engine/common/GlobalInterfaces.h"
 #include "engine/common/IEvent.h"
+#include "engine/common/SharedObject.h"
 #include "engine/game/InputHandler2.h"
 #include "engine/game/InterfaceMgr.h"
 #include "engine/game/PassiveUI.h"
@@ -13,6 +14,7 @@
 #include "engine/world2d/IWorld2D.h"
 #include "engine/zidaruz/IZidarUZ.h"
 #include "tests/support/CapturedLog.h"
+#include "tests/support/FakeRecorder.h"
 #include "tests/support/TempFolder.h"
 
 #include <gmock/gmock.h>
@@ -115,14 +117,19 @@ struct GameTest : testing::Test {
         InterfaceMgr::Instance().Register("Config", params.config.get());
         InterfaceMgr::Instance().Register("ILog_1.6", static_cast<common::ILog *>(&log));
         params.loader = std::make_unique<Loader>();
+        params.recorder = &recorder;
         params.onExit = [this] { exited = true; };
         params.onResolution = [this](int width, int height, bool) { window = {width, height}; };
         game.SetParams(std::move(params));
     }
-    ~GameTest() override { game.Shutdown(); }
+    ~GameTest() override {
+        game.Shutdown();
+        common::g_interfaces = {.log = common::g_interfaces.log}; // the game's own stay there
+    }
 
     tests::CapturedLog log;
     tests::TempFolder folder;
+    tests::FakeRecorder recorder;
     ScriptedGame game;
     bool exited = false;
     platform::Size window;
@@ -216,6 +223,57 @@ TEST_F(GameTest, ResizesTheWindowOnceItStands) {
     settings.clientHeight = 700;
     game.SetResolution(settings);
     EXPECT_EQ(window, (platform::Size{1000, 700}));
+}
+
+TEST_F(GameTest, LoadsFilesInTheBackgroundWhileItRuns) {
+    struct File final : SharedObject {
+        explicit File(const char *name) : SharedObject(ResType::Mesh) { SetName(name); }
+        int32_t Load() override {
+            FilePtr file = common::g_interfaces.resFileSystem->Open(GetName().View());
+            if (!file) return -1;
+            text = file->GetData();
+            return 0;
+        }
+        std::string text;
+    };
+    struct Files final : IResFactory {
+        SharedObject *Create(const char *name, bool) override {
+            auto *file = new File(name);
+            file->AddRef();
+            return file;
+        }
+    } files;
+    folder.Write("a.gim", "mesh");
+    ASSERT_TRUE(game.Startup());
+    IAsyncLoader &loader = *common::g_interfaces.asyncLoader;
+    loader.RegisterFactory(ResType::Mesh, &files);
+    common::AsyncData *tasks[2];
+    SharedObject *found = loader.LoadRes("a.gim", ResType::Unknown, common::AsyncPriority::Mid, &tasks[0]);
+    SharedObject *missing = loader.LoadRes("b.gim", ResType::Unknown, common::AsyncPriority::Low, &tasks[1]);
+    for (common::AsyncData *task : tasks) task->StartLoad();
+    while (tasks[1]->GetProgress() > 0) game.GetFrameLoop().RunOneFrame();
+    EXPECT_EQ(tasks[0]->GetProgress(), 0);
+    EXPECT_EQ(static_cast<File *>(found)->text, "mesh");
+    EXPECT_EQ(tasks[1]->GetProgress(), -1);
+    for (common::AsyncData *task : tasks) task->Release();
+    found->Release();
+    missing->Release();
+    common::AsyncData *last = loader.CreateResTask("a.gim"); // when the game ends it may run or wait
+    last->autoRelease = true;
+    last->StartLoad();
+    game.Shutdown();
+}
+
+TEST_F(GameTest, AReplayTellsTheRecordedTime) {
+    ASSERT_TRUE(game.Startup());
+    recorder.mode = RecordMode::Recording;
+    uint32_t times[2];
+    for (uint32_t &time : times) {
+        time = game.GetTime();
+        std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    }
+    recorder.Replay();
+    for (uint32_t time : times) EXPECT_EQ(game.GetTime(), time);
 }
 
 TEST_F(GameTest, KeepsWhatAnyThreadReports) {
