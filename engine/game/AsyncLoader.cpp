@@ -254,10 +254,13 @@ std::vector<common::SharedString> AsyncLoader::GetQueuedNames(size_t count) cons
 // Waiting.
 
 template <class Done>
-void AsyncLoader::WaitUntil(Lock &lock, Done done) {
+void AsyncLoader::WaitUntil(Lock &lock, Done done, int milliseconds) {
     ++waitingCount_;
     if (isPausing_) work_.notify_one();
-    changed_.wait(lock, done);
+    if (milliseconds < 0)
+        changed_.wait(lock, done);
+    else
+        changed_.wait_for(lock, std::chrono::milliseconds(milliseconds), done);
     --waitingCount_;
 }
 
@@ -357,11 +360,8 @@ bool AsyncLoader::WaitsForItself(const ResWait &wait) const {
 
 void AsyncLoader::WaitIdle(int milliseconds) {
     Lock lock(mutex_);
-    auto isOver = [this, ended = endedCount_] { return running_.empty() || endedCount_ != ended; };
-    if (milliseconds < 0) return WaitUntil(lock, isOver);
-    ++waitingCount_;
-    changed_.wait_for(lock, std::chrono::milliseconds(milliseconds), isOver);
-    --waitingCount_;
+    WaitUntil(
+        lock, [this, ended = endedCount_] { return running_.empty() || endedCount_ != ended; }, milliseconds);
 }
 
 void AsyncLoader::OnResSettled() {

@@ -99,7 +99,7 @@ private:
     bool IsRunning(const common::AsyncData *task) const;
     void Unqueue(common::AsyncData &task);
     template <class Done>
-    void WaitUntil(Lock &lock, Done done);
+    void WaitUntil(Lock &lock, Done done, int milliseconds = -1);
     bool WaitForEnd(const common::AsyncData &task, Lock &lock);
     void EndWaits(const common::AsyncData &task, bool hasRun);
     bool HasTaskFor(const SharedObject &resource) const;

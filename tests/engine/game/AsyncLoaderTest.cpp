@@ -171,6 +171,7 @@ TEST_F(AsyncLoaderTest, RunsTasksByPriorityAndThenInTheirOrder) {
         EXPECT_TRUE(loader.IsQueued(&low));
         EXPECT_TRUE(loader.RemoveTask(&mid));
         EXPECT_FALSE(loader.RemoveTask(&mid));
+        loader.WaitIdle(1); // in vain
     }
     loader.WaitTask(&none);
     EXPECT_THAT(ran, ElementsAre("high", "high 2", "low", "none"));
