@@ -60,7 +60,7 @@ void Enable(GLenum what, bool on) { on ? glEnable(what) : glDisable(what); }
 using Values = const uint32_t *;
 
 void ApplyStencilFunc(Values v) {
-    const auto [func, mask, ref, twoSided, backFunc, backMask, backRef] =
+    const auto [func, ref, mask, twoSided, backFunc, backRef, backMask] =
         std::array{v[0], v[1], v[2], v[3], v[4], v[5], v[6]};
     if (!twoSided) return glStencilFunc(Compare(func), GLint(ref), mask);
     glStencilFuncSeparate(GL_FRONT, Compare(func), GLint(ref), mask);

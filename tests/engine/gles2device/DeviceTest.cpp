@@ -1,33 +1,331 @@
 #include "tests/engine/gles2device/DeviceFixture.h"
 
+#include "engine/gl/GLContextMgr.h"
+#include "engine/gles2device/GLES2Pipeline.h"
+#include "engine/gles2device/GLES2SwapChain.h"
 #include "engine/kvimage/PixelFormats.h"
 #include "engine/kvimage/Pyramid.h"
+#include "tests/support/RecordedCommands.h"
+
+#include <thread>
 
 namespace kivo::device {
 namespace {
 
+using math3d::Color32;
+using rm::ResourceManager;
+using Resource = std::shared_ptr<rm::KVResource>;
+
 class DeviceTest : public DeviceFixture {
 protected:
     // Red and green above blue and white.
-    static std::shared_ptr<rm::KVResource> MakeTexture() {
+    static Resource MakePicture() {
         auto surface = std::make_shared<image::Surface>(2, 2, image::PF_A8R8G8B8, 2u);
         const uint32_t pixels[] = {0xffff0000, 0xff00ff00, 0xff0000ff, 0xffffffff};
         std::memcpy(surface->GetData()->GetData(), pixels, sizeof pixels);
-        return rm::ResourceManager::Instance().CreateResource(
+        return ResourceManager::Instance().CreateResource(
             rm::TextureDesc{.levels = image::Pyramid::Create(surface, false)});
     }
-    std::shared_ptr<fx::Effect> MakeTextured(const std::shared_ptr<rm::KVResource> &texture) {
-        auto effect = CompileFill("texture(picture, uv)", "uniform sampler2D picture;", "texture picture;",
-                                  "SamplerTexture[3] = picture; SS_MinFilter[3] = FilterNearest; SS_MagFilter[3] = "
-                                  "FilterNearest; SS_MipFilter[3] = FilterNone;");
+    static Resource MakeTargetTexture(bool mipmaps = false) {
+        return ResourceManager::Instance().CreateResource(rm::TextureDesc{
+            .width = 16, .height = 8, .mipmaps = mipmaps, .format = image::PF_A8B8G8R8, .renderable = true});
+    }
+    static Resource SurfaceOf(const Resource &texture) {
+        return ResourceManager::Instance().CreateTextureSurface(texture, 0, 0);
+    }
+    std::shared_ptr<fx::Effect> MakeTextured(const Resource &texture,
+                                             const std::string &colour = "texture(picture, uv)") {
+        auto effect = CompileFill(colour, "uniform sampler2D picture;", "texture picture;",
+                                  "SamplerTexture[3] = picture; SS_MinFilter[3] = FilterNearest; "
+                                  "SS_MagFilter[3] = FilterNearest; SS_MipFilter[3] = FilterNearest;");
         effect->SetParamData(effect->FindParam("picture"), texture);
         return effect;
     }
+    void DrawPicture(const Resource &texture) { DrawQuad(*MakeTextured(texture)); }
 };
 
 TEST_F(DeviceTest, AnEffectDrawsATextureIntoTheWindow) {
-    auto effect = MakeTextured(MakeTexture());
+    EXPECT_EQ(Show([&] { DrawPicture(MakePicture()); }), "rrgg bbww") << Errors();
+}
+
+// Rows begin at the bottom there, as the capabilities say.
+TEST_F(DeviceTest, ATextureThatWasDrawnToIsDrawnFrom) {
+    const Resource texture = MakeTargetTexture();
+    auto target = ResourceManager::Instance().CreateRenderTarget(SurfaceOf(texture), nullptr, nullptr);
+    ASSERT_TRUE(target) << Errors();
+    EXPECT_TRUE(device.GetCaps().bottomLeftTargets);
+    EXPECT_EQ(Show([&] {
+                  device.SetRenderTarget(target);
+                  DrawPicture(MakePicture());
+                  device.SetRenderTarget(nullptr);
+                  DrawPicture(texture);
+              }),
+              "bbww rrgg")
+        << Errors();
+}
+
+TEST_F(DeviceTest, AnyPartOfATargetIsCopiedToATextureLevel) {
+    const Resource texture = MakeTargetTexture(true);
+    EXPECT_EQ(Show([&] {
+                  DrawPicture(MakePicture());
+                  device.CopyTargetToTexture({.rect = {32, 0, 64, 16}, .level = 1}, texture); // the green
+                  device.CopyTargetToTexture({.rect = {32, 16, 64, 32}}, texture);            // the white
+                  device.SetViewport({0, 0, 32, 32});
+                  DrawQuad(*MakeTextured(texture, "textureLod(picture, uv, 1.0)"));
+                  device.SetViewport({32, 0, 64, 32});
+                  DrawPicture(texture);
+              }),
+              "ggww ggww")
+        << Errors();
+    // The scissor rectangle does not cut a copy, and the smaller levels follow when asked for.
+    EXPECT_EQ(Show([&] {
+                  device.SetScissor({0, 0, 1, 1});
+                  device.ApplyRenderState(fx::RS_ScissorTest, 1);
+                  device.Clear(ClearColor, Color32(0xffff0000), 1, 0);
+                  device.CopyTargetToTexture({.generateMipmaps = true}, texture);
+                  device.ApplyRenderState(fx::RS_ScissorTest, 0);
+                  DrawQuad(*MakeTextured(texture, "textureLod(picture, uv, 3.0)"));
+              }),
+              "rrrr rrrr")
+        << Errors();
+}
+
+TEST_F(DeviceTest, SeveralTexturesAreDrawnToAtOnceAndCopiedFrom) {
+    const Resource first = MakeTargetTexture(), second = MakeTargetTexture(), copy = MakeTargetTexture();
+    auto target =
+        ResourceManager::Instance().CreateMultipleRenderTarget({SurfaceOf(first), SurfaceOf(second)}, nullptr, nullptr);
+    ASSERT_TRUE(target) << Errors();
+    auto both = Compile("", "", "in vec2 position; void main() { gl_Position = vec4(position, 0, 1); }",
+                        "layout(location = 0) out vec4 a; layout(location = 1) out vec4 b;"
+                        "void main() { a = vec4(1, 0, 0, 1); b = vec4(0, 1, 0, 1); }");
+    EXPECT_EQ(Show([&] {
+                  device.SetRenderTarget(target);
+                  DrawQuad(*both);
+                  device.CopyTargetToTexture({.source = TargetCopy::Color1}, copy);
+                  device.SetRenderTarget(nullptr);
+                  device.SetViewport({0, 0, 32, 32});
+                  DrawPicture(first);
+                  device.SetViewport({32, 0, 64, 32});
+                  DrawPicture(copy);
+              }),
+              "rrgg rrgg")
+        << Errors();
+}
+
+TEST_F(DeviceTest, DrawsOfEveryKindReadTheirVertices) {
+    auto white = CompileFill("vec4(1)");
+    // The quad stands behind some vertices that must not be read: in ordinary memory, or in a buffer of the GPU's.
+    for (const uint32_t before : {4u, 100u}) {
+        std::vector<Vertex> vertices(before, Vertex{9, 9, 9, 9});
+        vertices.insert(vertices.end(), std::begin(kQuad), std::end(kQuad));
+
+        auto plain = MakeDraw(vertices);
+        plain->baseVertex = int32_t(before);
+        plain->primitiveCount = 2;
+        EXPECT_EQ(Show([&] { Draw(*white, plain); }), "wwww wwww") << before;
+
+        for (const rm::IndexType type : {rm::IndexType::Bits16, rm::IndexType::Bits32}) {
+            auto indexed = std::make_shared<DrawIndiceParam>(*plain);
+            const uint32_t wide[] = {9, 9, 1, 3, 0, 2};
+            const uint16_t narrow[] = {9, 9, 1, 3, 0, 2};
+            indexed->indexBuffer = ResourceManager::Instance().CreateResource(
+                type == rm::IndexType::Bits32 ? rm::IndexBufferDesc{type, sizeof wide, wide}
+                                              : rm::IndexBufferDesc{type, sizeof narrow, narrow});
+            indexed->startIndex = 2;
+            EXPECT_EQ(Show([&] { Draw(*white, indexed); }), "wwww wwww") << before;
+            // The second one takes over the vertices and reads one triangle, the lower left one.
+            auto clone = std::static_pointer_cast<DrawIndiceParam>(indexed->Clone());
+            clone->primitiveCount = 1;
+            EXPECT_EQ(Show([&] {
+                          Draw(*white, indexed);
+                          device.Clear(ClearColor, Color32(0xff000000), 1, 0);
+                          device.Draw(clone, true);
+                      }),
+                      "w... www.")
+                << before;
+        }
+    }
+}
+
+// One stream has the corners, another the place and colour of each instance.
+TEST_F(DeviceTest, InstancesTakeTheirPartOfAStreamInTurn) {
+    auto effect = Compile("", "",
+                          "in vec2 position; in vec4 diffuse; in vec2 texcoord0; out vec4 colour;"
+                          "void main() { gl_Position = vec4(position * 0.5 + texcoord0, 0, 1); colour = diffuse; }",
+                          "in vec4 colour; out vec4 result; void main() { result = colour; }");
+    VertexElements elements;
+    elements.Add({Semantic::Position, ComponentType::Float, 2, false, false});
+    elements.Add({Semantic::TexCoord0, ComponentType::Float, 2, false, false});
+    elements.Add({Semantic::Color0, ComponentType::UByte, 4, true, true});
+    StreamAssignment layout(elements);
+    layout.MoveElements(1, 2, 1);
+    layout.SetInstanceData(1, true);
+
+    const float corners[][2] = {{9, 9}, {-1, 1}, {-1, -1}, {1, 1}, {1, -1}};
+    struct Instance {
+        float x, y;
+        uint32_t colour;
+    };
+    const Instance instances[] = {{-.5f, .5f, device.ConvertColor(0xffff0000)},
+                                  {.5f, -.5f, device.ConvertColor(0xff0000ff)}};
+    const uint16_t indices[] = {0, 1, 2, 3};
+
+    DrawIndiceParam indexed;
+    indexed.format = device.CreateVertexFormat(layout);
+    indexed.slots = std::make_shared<BufferSlots>(layout);
+    indexed.slots->SetBuffer(0, MakeVertices(corners, sizeof corners));
+    indexed.slots->SetBuffer(1, MakeVertices(instances, sizeof instances));
+    indexed.indexBuffer =
+        ResourceManager::Instance().CreateResource(rm::IndexBufferDesc{rm::IndexType::Bits16, sizeof indices, indices});
+    indexed.primitiveType = PrimitiveType::TriangleStrip;
+    indexed.primitiveCount = 2;
+    indexed.baseVertex = 1;
+    auto draw = std::make_shared<DrawIndiceInstanceParam>(indexed);
+    draw->instanceCount = 2;
+    EXPECT_EQ(Show([&] { Draw(*effect, draw); }), "rr.. ..bb") << Errors();
+    // The next draw counts by vertices again.
+    EXPECT_EQ(Show([&] { DrawPicture(MakePicture()); }), "rrgg bbww");
+}
+
+TEST_F(DeviceTest, ParametersReachTheirUniforms) {
+    const struct {
+        const char *type, *value, *uniform, *test;
+    } cases[] = {
+        {"float", "0.5", "float x", "x == 0.5"},
+        {"float2", "(1, 2)", "vec2 x", "x == vec2(1, 2)"},
+        {"float4", "(1, 2, 3, 4)", "vec4 x", "x == vec4(1, 2, 3, 4)"},
+        {"int", "-7", "int x", "x == -7"},
+        {"bool", "true", "bool x", "x"},
+        // In the shader a matrix has its rows as columns.
+        {"matrix4", "(1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16)", "mat4 x", "x[1] == vec4(5, 6, 7, 8)"},
+        {"float4", "(1, 2, 3, 4)", "vec4 x[2]", "x[0].w == 4 && x[1] == vec4(0)"}, // the rest is zero
+    };
+    for (const auto &[type, value, uniform, test] : cases) {
+        auto effect = CompileFill(std::string(test) + " ? vec4(0, 1, 0, 1) : vec4(1, 0, 0, 1)",
+                                  std::string("uniform ") + uniform + ";", std::string(type) + " x = " + value + ";");
+        EXPECT_EQ(Show([&] { DrawQuad(*effect); }), "gggg gggg") << uniform << Errors();
+    }
+    EXPECT_TRUE(log.Has("Uniform x buffersize greater than fx buffer size."));
+}
+
+TEST_F(DeviceTest, UnchangedValuesAreSentOnce) {
+    auto effect = CompileFill("palette[3] * level", "uniform vec4 palette[8]; uniform float level;",
+                              "float4 palette[8]; float level = 1;");
+    DrawQuad(*effect);
+    tests::RecordedCommands<&gl::glUniform1fv, &gl::glUniform4fv> commands;
+    DrawQuad(*effect);
+    EXPECT_THAT(commands.Take(), testing::IsEmpty());
+    *effect->GetParamFloatData(effect->FindParam("level")) = 2;
+    DrawQuad(*effect);
+    EXPECT_THAT(commands.Take(), testing::ElementsAre(testing::StartsWith("glUniform1fv")));
+}
+
+TEST_F(DeviceTest, APipelineExportsTheParametersOfItsShaders) {
+    auto source = [](const char *text) {
+        auto shader = std::make_shared<fx::ShaderSource>();
+        shader->text = text;
+        shader->entryPoint = "Main";
+        return shader;
+    };
+    fx::PipelineContext context{{{0, "position"}}};
+    auto effect = fx::Effect::FromPipeline(device.CompilePipeline(
+        source("in vec2 position POSITION; uniform mat4 world; uniform ivec2 unused;"
+               "void Main() { gl_Position = world * vec4(position, 0, 1); }"),
+        source("uniform vec4 colours[3]; uniform sampler2D picture12; out vec4 result;"
+               "void Main() { result = colours[0] + colours[2] + texture(picture12, vec2(0)); }"),
+        &context));
+    ASSERT_TRUE(effect) << Errors();
+    std::vector<std::string> params;
+    for (const auto &param : effect->GetParams())
+        params.push_back(tests::Call(param->GetName().c_str(), int(param->GetType()), param->GetSize()));
+    EXPECT_THAT(params, testing::UnorderedElementsAre("world 2 64", "colours 2 48"));
+    const auto &pipeline = static_cast<GLES2Pipeline &>(*effect->GetPass(1, 1)->GetPipeline());
+    ASSERT_EQ(pipeline.GetSamplers().size(), 1u);
+    EXPECT_EQ(pipeline.GetSamplers()[0].unit, 12u);
+}
+
+TEST_F(DeviceTest, APipelineComesBackFromItsBinary) {
+    auto effect = CompileFill("vec4(uv.x < 0.5, uv.x >= 0.5, 0, 1)");
+    fx::IPipeline &pipeline = *effect->GetPass(1, 1)->GetPipeline();
+    pipeline.SetCheckCode({1, 2, 3});
+    uint32_t size = 0;
+    auto binary = pipeline.ToBinary(&size);
+    if (!binary) GTEST_SKIP() << "This driver gives no binaries.";
+
+    fx::PipelineContext context{{{0, "position"}, {11, "texcoord0"}}};
+    auto again = device.LoadPipeline(binary.get(), size, &context);
+    ASSERT_TRUE(again) << Errors();
+    EXPECT_EQ(again->GetCheckCode(), (fx::CheckCode{1, 2, 3}));
+    effect->GetPass(1, 1)->SetPipeline(again);
+    EXPECT_EQ(Show([&] { DrawQuad(*effect); }), "rrgg rrgg");
+
+    EXPECT_FALSE(device.LoadPipeline(binary.get(), size - 1, &context));
+    EXPECT_FALSE(device.LoadPipeline(binary.get(), 20, &context));
+    std::fill(binary.get() + 24, binary.get() + size, 'x');
+    EXPECT_FALSE(device.LoadPipeline(binary.get(), size, &context));
+}
+
+TEST_F(DeviceTest, ALoaderThreadMakesWhatTheNextFrameDraws) {
+    Resource texture;
+    std::shared_ptr<fx::Effect> effect;
+    std::thread([&] {
+        auto &chain = static_cast<GLES2SwapChain &>(*device.GetPrimarySwapChain());
+        chain.BindContext(0);
+        texture = MakePicture();
+        effect = MakeTextured(texture);
+        chain.ReleaseContext();
+    }).join();
     EXPECT_EQ(Show([&] { DrawQuad(*effect); }), "rrgg bbww") << Errors();
+}
+
+TEST_F(DeviceTest, TheWindowMayChangeItsSizeBetweenFrames) {
+    platform::ResizeWindow(param.window, {128, 64});
+    device.GetPrimarySwapChain()->Resize(128, 64);
+    Show([] {}); // the driver brings the new surface with the frame after this one
+    EXPECT_EQ(Show([&] { DrawPicture(MakePicture()); }), "rrgg bbww");
+}
+
+TEST_F(DeviceTest, WhatCannotBeDrawnSaysWhy) {
+    auto draw = MakeDraw(kQuad);
+    device.Draw(draw);
+    EXPECT_TRUE(log.Has("GLES can't draw with out setting shader"));
+
+    draw->modelName = "rock";
+    auto effect = MakeTextured(nullptr);
+    effect->ApplyPass(1, 1, &device);
+    device.Draw(draw);
+    EXPECT_TRUE(log.Has("Model rock with material null: Texture picture index 3 is not set during rendering!"));
+
+    auto coloured =
+        Compile("", "", "in vec2 position; in vec4 diffuse; void main() { gl_Position = position.xyxy * diffuse; }",
+                "out vec4 result; void main() { result = vec4(1); }");
+    Draw(*coloured, draw);
+    EXPECT_TRUE(log.Has("Model rock with material null doesn't have vertex usage 3"));
+
+    auto broken = std::make_shared<fx::ShaderSource>();
+    broken->fileName = "broken.vs";
+    broken->entryPoint = "main";
+    broken->text = "nonsense";
+    EXPECT_FALSE(device.CompilePipeline(broken, nullptr, nullptr));
+    EXPECT_TRUE(log.Has("Compile Vertex Shader Error"));
+    EXPECT_TRUE(log.Has("Failed to compile program. VS broken.vs, PS (null)"));
+}
+
+TEST_F(DeviceTest, IsThereOnceAndKnowsItsState) {
+    EXPECT_FALSE(device.Initialize(param));
+    EXPECT_EQ(device.GetDeviceState(), DeviceState::Ok);
+    gl::GLContextMgr::Instance().MakeCurrent(0);
+    EXPECT_EQ(device.GetDeviceState(), DeviceState::NeedsReset);
+    EXPECT_TRUE(device.SetCurrentSwapChain(device.GetPrimarySwapChain()));
+    static_cast<GLES2SwapChain &>(*device.GetPrimarySwapChain()).BindMainContext();
+    EXPECT_EQ(device.ResetDevice(), DeviceState::Ok);
+
+    device.Uninitialize();
+    EXPECT_EQ(device.GetDeviceState(), DeviceState::Lost);
+    SwapChainParam none;
+    EXPECT_FALSE(device.Initialize(none));
+    EXPECT_TRUE(device.Initialize(param));
+    EXPECT_EQ(Show([&] { DrawPicture(MakePicture()); }), "rrgg bbww") << Errors();
 }
 
 } // namespace
