@@ -1,10 +1,10 @@
 #include "client/Client2Listener.h"
 
 #include "client/Client2.h"
-#include "client/PyGame.h"
 #include "engine/audio/IAudio.h"
 #include "engine/common/DebugPrintf.h"
 #include "engine/common/Log.h"
+#include "engine/pyclient/PyGame.h"
 #include "engine/toolkit/InputClock.h"
 #include "engine/voice/IVoice.h"
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/common/AsyncData.h"
 #include "engine/common/GlobalInterfaces.h"
 #include "engine/common/IEvent.h"
 #include "engine/game/IGame.h"
@@ -48,6 +49,29 @@ private:
 };
 
 } // namespace kivo::game
+
+namespace kivo::common {
+
+// Fires once a loading task is done or has failed. The event owns the task from its making on.
+template <class Callback>
+class AsyncEvent : public game::CallbackEvent<Callback> {
+public:
+    AsyncEvent(AsyncData &task, Callback callback) : game::CallbackEvent<Callback>(std::move(callback)), task_(task) {
+        task.autoRelease = false;
+    }
+    const char *GetTypeName() const override { return " AsyncEvent"; }
+    bool IsReady() override { return task_.GetProgress() <= 0; }
+    bool Matches(const void *object) const override { return object == &task_; }
+    void Release() override {
+        task_.Release();
+        delete this;
+    }
+
+private:
+    AsyncData &task_;
+};
+
+} // namespace kivo::common
 
 namespace kivo::utils {
 

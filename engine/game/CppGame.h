@@ -8,6 +8,9 @@
 #include <string>
 #include <vector>
 
+namespace kivo::common {
+class AsyncData;
+}
 namespace kivo::world {
 class IWorld;
 }
@@ -56,6 +59,8 @@ protected:
     virtual void PostLogic() {}
     virtual void PreWorldRender() {}
     virtual void PostWorldRender() {}
+    // Tells the scripts when the last picture of a capture is saved; null when nobody wants to know.
+    virtual common::IEvent *MakeCaptureEvent(common::AsyncData &) { return nullptr; }
 
     struct Reports {
         std::vector<std::string> errors;

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "engine/python/IPython.h"
+
+namespace kivo::pyclient {
+
+// Calls a function of the scripts' module `game`; nothing happens without scripts or without the function.
+template <class... Arguments>
+void CallGame(python::IPython *host, const char *function, const char *format = "()", Arguments... arguments) {
+    if (host) host->CallModuleFunction("game", function, nullptr, nullptr, format, arguments...);
+}
+
+} // namespace kivo::pyclient

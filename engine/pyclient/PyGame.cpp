@@ -1,0 +1,215 @@
+#include "engine/pyclient/PyGame.h"
+
+#include "engine/common/ExceptHandlers.h"
+#include "engine/common/Log.h"
+#include "engine/framework/SharedString.h"
+#include "engine/game/CallbackEvents.h"
+#include "engine/render/ID3DDevice.h"
+#include "engine/script/Ref.h"
+#include "engine/toolkit/IEventListeners.h"
+#include "engine/utils/IPerfSystem.h"
+#include "engine/utils/XmlDoc.h"
+#include "platform/Window.h"
+
+#include <optional>
+
+namespace kivo::pyclient {
+
+using common::g_interfaces;
+using common::LogLevel;
+using common::LogPrint;
+
+static bool FailInit(const char *message) {
+    common::ExceptHandlers::Instance().ReportInitError(message);
+    return false;
+}
+
+// --- start and end
+
+bool PyGame::InitGame() {
+    AddUi(ui_);
+    if (!CppGame::InitGame()) return false;
+    if (!python_) return true;
+    if (g_interfaces.d3dDevice) g_interfaces.d3dDevice->AddDeviceCallback(&deviceCallback_);
+    LogPrint(LogLevel::Info, "Call script init.init().");
+    const char *argument = params_.startArgument.c_str();
+    if (python_->CallModuleFunction("init", "init", nullptr, nullptr, "(s)", argument) == 0) return true;
+    return FailInit("Failed in script init.init()!");
+}
+
+bool PyGame::InitScript() {
+    python::IPython *host = g_interfaces.python;
+    if (!host) return true;
+    if (!host->Start(GetRecordMode(), GetScriptRoot())) return FailInit("Failed to init Python module!");
+    python_ = host;
+    int port;
+    (*params_.config)->GetAttributeInt("python", "DebugPort", port, 0);
+    int result = port ? python_->StartDebugger(port) : 0;
+    if (result < 0) common::LogWarning("Init debugger failed: %d", result);
+    StartWatchdog();
+    return true;
+}
+
+void PyGame::StartWatchdog() {
+    int bound; // ms
+    (*params_.config)->GetAttributeInt("python", "DeadLoopBoundTime", bound, 0);
+    if (bound <= 0) return;
+    watchdog_.Start(std::chrono::milliseconds(bound), [host = python_] {
+        common::LogError("*********Dead loop**************\n");
+        host->DumpScriptStack();
+    });
+}
+
+void PyGame::OnStarted() {
+    CppGame::OnStarted();
+    if (!python_) return;
+    LogPrint(LogLevel::Info, "Call script init.start().");
+    python_->CallModuleFunction("init", "start", nullptr, nullptr, "()");
+}
+
+// The modules follow, and their objects may be the last to hold script objects: the interpreter's lock stays here.
+void PyGame::ShutdownScript() {
+    if (!python_) return;
+    if (g_interfaces.d3dDevice) g_interfaces.d3dDevice->RemoveDeviceCallback(&deviceCallback_);
+    LogPrint(LogLevel::Info, "Call script game.on_exit().");
+    Tell("on_exit");
+    watchdog_.Stop();
+    python_->LockInterpreter();
+    python_ = nullptr;
+}
+
+// --- every frame
+
+void PyGame::Tick(float milliseconds) {
+    std::optional<python::ScopedGIL> lock;
+    if (python_) lock.emplace(*python_);
+    CppGame::Tick(milliseconds);
+}
+
+// Only a plain function does; a game that wants to hear nothing sets a lambda.
+bool PyGame::HearsErrors() {
+    PyObject *found = nullptr;
+    if (!python_ || python_->GetOptionalModuleAttr("game", "on_error", "O", &found) != 0) return false;
+    python::Ref function = python::Ref::Take(found);
+    if (!PyFunction_Check(found)) return false;
+    const auto *object = reinterpret_cast<const PyFunctionObject *>(found);
+    return std::string_view(PyString_AS_STRING(object->func_name)) != "<lambda>";
+}
+
+void PyGame::DeliverErrors() {
+    Reports reports = TakeReports();
+    if ((reports.errors.empty() && reports.warnings.empty()) || !HearsErrors()) return;
+    for (const std::string &text : reports.errors) python_->AddGameEvent("on_error", "(s)", text.c_str());
+    for (const std::string &text : reports.warnings) python_->AddGameEvent("on_warning", "(s)", text.c_str());
+}
+
+void PyGame::QueueScriptCommand(const char *text) {
+    if (python_) python_->AddDebugInput(text);
+}
+
+static utils::IPerfTimer *FindTimer(const char *name) {
+    utils::IPerfSystem *system = g_interfaces.perfSystem;
+    return system && system->IsEnabled() ? system->GetTimer(name) : nullptr;
+}
+
+void PyGame::UpdateScript() {
+    utils::ScopedPerfTimer timer(FindTimer("ScriptUpdate"));
+    if (python_) python_->Update();
+}
+
+void PyGame::CallFrameFunction(const char *timerName, const char *function) {
+    utils::ScopedPerfTimer timer(FindTimer(timerName));
+    if (python_) python_->CallModuleFunction("render", function, nullptr, nullptr, "()");
+}
+
+// --- the device and its pictures
+
+static void CallRender(const char *function) {
+    if (g_interfaces.python) g_interfaces.python->CallModuleFunction("render", function, nullptr, nullptr, "()");
+}
+
+void PyGame::DeviceCallback::OnDeviceLost() { CallRender("on_device_lost"); }
+void PyGame::DeviceCallback::OnDeviceReset() { CallRender("on_device_restored"); }
+
+namespace {
+
+struct CaptureFinish {
+    void Invoke() const { CallGame(g_interfaces.python, "on_capture_finish"); }
+    bool IsSame(const void *) const { return false; }
+};
+
+} // namespace
+
+common::IEvent *PyGame::MakeCaptureEvent(common::AsyncData &task) {
+    return new common::AsyncEvent<CaptureFinish>(task, {});
+}
+
+// --- what happens to the application
+
+void PyGame::Pause() {
+    TellStarted("on_pause");
+    CppGame::Pause();
+}
+
+void PyGame::Resume() {
+    CppGame::Resume();
+    TellStarted("on_resume");
+}
+
+void PyGame::EnterBackground() {
+    TellStarted("on_background");
+    CppGame::EnterBackground();
+}
+
+void PyGame::OnRegisterPushService(const char *token, const char *error) {
+    TellStarted("on_register_push_service", "(ss)", token, error);
+}
+
+void PyGame::OnNetworkChanged(int before, int now) { TellStarted("on_network_changed", "(ii)", before, now); }
+
+// Scripts that start later ask for the text.
+void PyGame::OnQuickActions(const char *action, int value) {
+    TellStarted("on_quick_actions", "(si)", action, value);
+    SetQuickActionText(action);
+}
+
+void PyGame::OnLocationUpdated(const toolkit::LocationInfo &location) {
+    TellStarted("on_location_updated", "({sdsdsd})", "latitude", location.latitude, "longitude", location.longitude,
+                "timestamp", location.timestamp);
+}
+
+void PyGame::OnMemoryWarning() { TellStarted("on_memory_warning"); }
+void PyGame::OnCarelinkTokenOverdue() { TellStarted("on_carelink_token_overdue"); }
+void PyGame::OnGmWebWillClose() { TellStarted("on_gm_web_will_close"); }
+void PyGame::OnActivated(bool active) { TellStarted(active ? "on_activated" : "on_deactivated"); }
+void PyGame::OnScreenShot(const char *path) { TellStarted("on_screen_shot", "(s)", path); }
+
+// --- what happens to windows and desktop
+
+void PyGame::OnCloseQuery() {
+    const bool asks = python_ && GetRecordMode() != game::RecordMode::Replaying &&
+                      python_->GetOptionalModuleAttr("game", "close_query", nullptr, nullptr) == 0;
+    if (!asks) {
+        CppGame::OnCloseQuery();
+        return;
+    }
+    LogPrint(LogLevel::Info, "Call script game.close_query().");
+    Tell("close_query");
+    watchdog_.Stop();
+}
+
+void PyGame::OnCloseWindow(int window) { Tell("close_window", "(i)", window); }
+
+void PyGame::OnSizeMoveChange(uint32_t end, uint32_t wParam, uint32_t lParam) {
+    Tell("on_sizemove_change_msg", "(III)", end, wParam, lParam);
+}
+
+void PyGame::OnMouseEnterLeave(bool enter) { Tell(enter ? "on_mouse_enter" : "on_mouse_leave"); }
+void PyGame::OnWindowResize(int width, int height) { Tell("on_window_resize", "(ii)", width, height); }
+void PyGame::OnDesktopResized(int width, int height) { Tell("on_desktop_resized", "(ii)", width, height); }
+
+void PyGame::OnDesktopWorkAreaChanged(const platform::Rect &area) {
+    Tell("on_desktop_work_area_changed", "(iiii)", area.left, area.top, area.right, area.bottom);
+}
+
+} // namespace kivo::pyclient

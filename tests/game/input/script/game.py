@@ -1,0 +1,18 @@
+# Prints what it is told.
+import sys
+
+
+def listen(name):
+    def told(*arguments):
+        print name + repr(arguments)
+    return told
+
+
+for name in """on_key_msg on_mouse_msg on_mouse_wheel on_global_mouse_msg on_global_mouse_wheel set_mouse_pos
+        on_mouse_enter on_mouse_leave on_activated on_deactivated on_sizemove_change_msg on_window_resize""".split():
+    globals()[name] = listen(name)
+
+
+def close_query():
+    print "The game says good-bye"
+    sys.exit()
