@@ -11,6 +11,8 @@
 #include "engine/game/IGestureMgr.h"
 #include "engine/game/InputHandler2.h"
 #include "engine/game/InterfaceMgr.h"
+#include "engine/render/IRenderer.h"
+#include "engine/toolkit/KivoWindow.h"
 #include "engine/utils/XmlDoc.h"
 #include "engine/world/IWorld.h"
 #include "engine/world2d/IWorld2D.h"
@@ -55,6 +57,8 @@ bool CppGame::InitGame() {
     config->GetAttributeInt("render", "MultiSample", settings_.multiSample, 0);
     config->GetAttributeBool("render", "VSync", settings_.verticalSync, false);
 
+    if (g_interfaces.renderer && !g_interfaces.renderer->Initialize(params_.window->GetNativeHandle(), settings_))
+        return FailInit("Failed to init Render module!");
     framework::DriverService *services = g_interfaces.driverService;
     if (services && (services->Init() != StepResult::Done || services->Start() != StepResult::Done))
         return FailInit("Failed to init Network or RPC module!");
@@ -132,6 +136,7 @@ bool CppGame::SetResolution(const RenderSettings &settings) {
     const bool isNewWindow = settings.clientWidth != settings_.clientWidth ||
                              settings.clientHeight != settings_.clientHeight || settings.windowed != settings_.windowed;
     settings_ = settings;
+    if (IsStarted() && g_interfaces.renderer && !g_interfaces.renderer->SetRenderMode(settings)) return false;
     if (IsStarted() && isNewWindow && params_.onResolution)
         params_.onResolution(settings.clientWidth, settings.clientHeight, !settings.windowed);
     return true;
@@ -226,6 +231,8 @@ void CppGame::Render(float milliseconds) {
     lastRender_ = now;
     if (interval > longInterval) UpdateAudio();
 
+    render::IRenderer *renderer = g_interfaces.renderer;
+    if (renderer && !renderer->BeginFrame()) return;
     PreWorldRender();
     if (world_ && rendersWorld_) world_->Render(milliseconds);
     PostWorldRender();
@@ -233,6 +240,10 @@ void CppGame::Render(float milliseconds) {
         ui->PreRender();
         ui->Render();
         ui->PostRender();
+    }
+    if (renderer) {
+        renderer->Render();
+        renderer->EndRender();
     }
     collision::IColSystem *physics = g_interfaces.collision;
     if (physics && physics->IsPhysicsThreadEnabled()) physics->StartSimulation(static_cast<float>(interval / 1000));

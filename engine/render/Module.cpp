@@ -1,6 +1,8 @@
 #include "engine/render/Module.h"
 
+#include "engine/common/IInterfaceMgr.h"
 #include "engine/common/ModuleBase.h"
+#include "engine/render/Renderer.h"
 
 namespace kivo::render {
 
@@ -8,9 +10,13 @@ namespace {
 
 class Module final : public ModuleBase {
 public:
+    bool Init(IInterfaceMgr &directory) override {
+        return ModuleBase::Init(directory) &&
+               directory.Register("IRenderer_1.49", static_cast<IRenderer *>(&Renderer::Instance()));
+    }
     bool Start(IInterfaceMgr &) override { return true; }
     void Prerelease() override {}
-    void Release() override {}
+    void Release() override { Renderer::Instance().Release(); }
 };
 
 } // namespace

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <cstdint>
+
+namespace kivo::game {
+struct RenderSettings;
+}
+
+namespace kivo::render {
+
+// Puts everything on the screen. Published as "IRenderer_1.49". Main thread only.
+class IRenderer {
+public:
+    // Once, with the game's window. False, with the reason in the log, when it cannot be drawn on.
+    virtual bool Initialize(int32_t window, const game::RenderSettings &mode) = 0;
+    // The window has another size, or shall have another form.
+    virtual bool SetRenderMode(const game::RenderSettings &mode) = 0;
+
+    // A frame: BeginFrame, everybody gives what he has to draw, Render, EndRender. False: nothing can be drawn now.
+    virtual bool BeginFrame() = 0;
+    virtual void Render() = 0;
+    // Shows it.
+    virtual void EndRender() = 0;
+
+protected:
+    ~IRenderer() = default;
+};
+
+} // namespace kivo::render

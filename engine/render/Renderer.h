@@ -1,0 +1,35 @@
+#pragma once
+
+#include "engine/render/IRenderer.h"
+
+#include <memory>
+
+namespace kivo::device {
+class KivoDevice;
+}
+
+namespace kivo::render {
+
+class TurningCube;
+
+class Renderer final : public IRenderer {
+public:
+    static Renderer &Instance();
+
+    bool Initialize(int32_t window, const game::RenderSettings &mode) override;
+    bool SetRenderMode(const game::RenderSettings &mode) override;
+    bool BeginFrame() override;
+    void Render() override;
+    void EndRender() override;
+    // The device goes. Initialize may follow.
+    void Release();
+
+private:
+    Renderer();
+    ~Renderer() = delete; // lives as long as the process
+
+    std::unique_ptr<device::KivoDevice> device_;
+    std::unique_ptr<TurningCube> cube_; // what there is to see without a world
+};
+
+} // namespace kivo::render
