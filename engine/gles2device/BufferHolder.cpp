@@ -45,17 +45,17 @@ bool BufferHolder::Holds(uint32_t offset, uint32_t size) const {
     return false;
 }
 
-void BufferHolder::UpdateRange(uint32_t offset, uint32_t size, const void *data, bool discard) {
+void BufferHolder::UpdateRange(uint32_t offset, uint32_t size, const void *data, bool discard, bool idle) {
     const rm::BufferRange range{offset, size, data};
-    UpdateRanges({&range, 1}, discard);
+    UpdateRanges({&range, 1}, discard, idle);
 }
 
 // Those that follow each other without a gap are written in one piece.
-void BufferHolder::UpdateRanges(std::span<const rm::BufferRange> ranges, bool discard) {
+void BufferHolder::UpdateRanges(std::span<const rm::BufferRange> ranges, bool discard, bool idle) {
     size_t first = 0, count = 0;
     auto write = [&] {
         if (!count) return;
-        WriteRun(ranges.subspan(first, count), discard);
+        WriteRun(ranges.subspan(first, count), discard, idle);
         count = 0;
         discard = false; // the later ones are to stay
     };
@@ -72,11 +72,13 @@ void BufferHolder::UpdateRanges(std::span<const rm::BufferRange> ranges, bool di
     if (name_) PublishGLWork();
 }
 
-void BufferHolder::WriteRun(std::span<const rm::BufferRange> run, bool discard) {
+void BufferHolder::WriteRun(std::span<const rm::BufferRange> run, bool discard, bool idle) {
     const uint32_t offset = run.front().offset;
     const uint32_t size = run.back().offset + run.back().size - offset;
     if (!memory_ && !glMapBufferRange && !glMapBuffer) return Upload(run, discard);
-    std::byte *to = MapRange(offset, size, discard ? GL_MAP_INVALIDATE_BUFFER_BIT : GL_MAP_INVALIDATE_RANGE_BIT);
+    GLbitfield options = discard ? GL_MAP_INVALIDATE_BUFFER_BIT : GL_MAP_INVALIDATE_RANGE_BIT;
+    if (idle && !GetGLCaps().BUG_MapUnsynchronizedBit) options |= GL_MAP_UNSYNCHRONIZED_BIT;
+    std::byte *to = MapRange(offset, size, options);
     if (!to) return;
     for (const rm::BufferRange &range : run) std::memcpy(to + (range.offset - offset), range.data, range.size);
     UnmapRange();
@@ -99,11 +101,11 @@ void BufferHolder::Unmap() {
     PublishGLWork();
 }
 
-std::byte *BufferHolder::MapRange(uint32_t offset, uint32_t size, GLbitfield old) {
+std::byte *BufferHolder::MapRange(uint32_t offset, uint32_t size, GLbitfield options) {
     if (memory_) return memory_.get() + offset;
     BindBuffer(target_, name_);
     if (glMapBufferRange) {
-        const GLbitfield access = GL_MAP_WRITE_BIT | old;
+        const GLbitfield access = GL_MAP_WRITE_BIT | options;
         if (void *data = glMapBufferRange(target_, offset, size, access)) return static_cast<std::byte *>(data);
         const GLenum error = glGetError();
         common::LogError("glMapBufferRange(%s, %u, %u, 0x%x) on object %u failed! ErrorCode 0x%4x(%s)",
@@ -111,7 +113,7 @@ std::byte *BufferHolder::MapRange(uint32_t offset, uint32_t size, GLbitfield old
         return nullptr;
     }
     if (!glMapBuffer) return nullptr;
-    if (old == GL_MAP_INVALIDATE_BUFFER_BIT) glBufferData(target_, size_, nullptr, usage_);
+    if (options & GL_MAP_INVALIDATE_BUFFER_BIT) glBufferData(target_, size_, nullptr, usage_);
     void *data = glMapBuffer(target_, GL_WRITE_ONLY);
     return data ? static_cast<std::byte *>(data) + offset : nullptr;
 }

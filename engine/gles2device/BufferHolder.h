@@ -23,9 +23,10 @@ public:
     BufferHolder &operator=(const BufferHolder &) = delete;
 
     void CreateStorage(const void *data); // the whole contents, or null
-    // What leaves the buffer is refused, with an error in the log.
-    void UpdateRange(uint32_t offset, uint32_t size, const void *data, bool discard);
-    void UpdateRanges(std::span<const rm::BufferRange> ranges, bool discard);
+    // What leaves the buffer is refused, with an error in the log. `idle`: the GPU is through with the buffer, and the
+    // driver need not find that out.
+    void UpdateRange(uint32_t offset, uint32_t size, const void *data, bool discard, bool idle = false);
+    void UpdateRanges(std::span<const rm::BufferRange> ranges, bool discard, bool idle = false);
     void *Map(rm::LockRange range, bool discard);
     void Unmap();
 
@@ -36,10 +37,10 @@ public:
 
 private:
     bool Holds(uint32_t offset, uint32_t size) const;
-    void WriteRun(std::span<const rm::BufferRange> run, bool discard);
+    void WriteRun(std::span<const rm::BufferRange> run, bool discard, bool idle);
     void Upload(std::span<const rm::BufferRange> run, bool discard);
-    // `old`: what may go of the old contents, as a GL_MAP_INVALIDATE bit.
-    std::byte *MapRange(uint32_t offset, uint32_t size, gl::GLbitfield old);
+    // `options`: GL_MAP bits beside that for writing.
+    std::byte *MapRange(uint32_t offset, uint32_t size, gl::GLbitfield options);
     void UnmapRange();
 
     const gl::GLenum target_;

@@ -1,6 +1,7 @@
 #include "engine/gles2device/GLES2Buffers.h"
 
 #include "engine/common/Log.h"
+#include "engine/gles2device/GPUFrames.h"
 
 namespace kivo::device {
 
@@ -15,12 +16,17 @@ GLES2Buffer<Impl>::~GLES2Buffer() {
 
 template <class Impl>
 void GLES2Buffer<Impl>::Update(uint32_t offset, uint32_t size, const void *data, bool discard) {
-    holder_->UpdateRange(offset, size, data, discard);
+    holder_->UpdateRange(offset, size, data, discard, IsIdle());
 }
 
 template <class Impl>
 void GLES2Buffer<Impl>::UpdateRanges(std::span<const rm::BufferRange> ranges, bool discard) {
-    holder_->UpdateRanges(ranges, discard);
+    holder_->UpdateRanges(ranges, discard, IsIdle());
+}
+
+template <class Impl>
+bool GLES2Buffer<Impl>::IsIdle() const {
+    return IsGPUFrameDone(this->GetCommitFrame());
 }
 
 template <class Impl>

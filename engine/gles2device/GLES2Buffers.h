@@ -24,6 +24,9 @@ protected:
     void DoUnlock() override;
 
     std::shared_ptr<BufferHolder> holder_;
+
+private:
+    bool IsIdle() const;
 };
 
 class GLES2VertexBuffer : public GLES2Buffer<rm::VertexBufferImpl> {

@@ -1,10 +1,12 @@
 #include "engine/gles2device/GLES2SwapChain.h"
 
 #include "engine/common/Log.h"
+#include "engine/device/KivoDevice.h"
 #include "engine/device/RenderThread.h"
 #include "engine/gl/GLLog.h"
 #include "engine/gles2device/CommitDoneThread.h"
 #include "engine/gles2device/GLThread.h"
+#include "engine/gles2device/GPUFrames.h"
 #include "engine/rm/ResourceManager.h"
 
 #include <algorithm>
@@ -75,6 +77,7 @@ GLES2SwapChain::~GLES2SwapChain() {
     // What others have left for this thread is of no use to the next context.
     AwaitPublishedGLWork();
     DeleteLeftGLObjects();
+    ForgetGPUFrames();
     Contexts().DestroyAllContexts();
 }
 
@@ -112,10 +115,11 @@ void GLES2SwapChain::PresentHere(const CaptureRequests &requests, uint32_t frame
     for (const auto &request : requests) Contexts().SetCapture(std::make_shared<MyCapture>(request));
     Contexts().PresentMain();
     DeleteLeftGLObjects();
-    if (commitDone_)
-        commitDone_->AddFrame(frame);
-    else
-        rm::ResourceManager::Instance().ProcessCommits(frame);
+    if (commitDone_) return commitDone_->AddFrame(frame);
+    rm::ResourceManager::Instance().ProcessCommits(frame);
+    // Where copies of a resource take turns, the next to be written is one that the GPU has long left.
+    const KivoDevice *device = KivoDevice::Current();
+    if (device && device->GetShadowCount() > 1) EndGPUFrame(frame);
 }
 
 void GLES2SwapChain::CreateCommitDoneContext() {

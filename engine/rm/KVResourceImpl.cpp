@@ -55,7 +55,7 @@ void KVResourceImpl::Commit() {
 
 bool KVResourceImpl::ApplyCommit(uint32_t frame) {
     // Without the lock, which somebody may hold who waits for the frame that is being processed.
-    if (CommitFrame() != frame) return false;
+    if (GetCommitFrame() != frame) return false;
     std::lock_guard lock(mutex_);
     return IsCommittedIn(frame) && FinishCommit();
 }

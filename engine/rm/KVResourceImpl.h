@@ -83,13 +83,15 @@ protected:
     // a write in the middle of a frame first waits for the render thread to run them.
     virtual bool IsWriteRecorded() const { return false; }
 
+    // The last frame that drew from here.
+    uint32_t GetCommitFrame() const { return uint32_t(word_.load(std::memory_order_relaxed)); }
+
 private:
     // State and the frame of the last commit in one word, so that a draw finds out with one load that there is nothing
     // to do. Written under mutex_ only.
     static constexpr uint64_t Word(ResourceState state, uint32_t frame) { return uint64_t(state) << 32 | frame; }
     static constexpr ResourceState StateOf(uint64_t word) { return ResourceState(word >> 32); }
-    uint32_t CommitFrame() const { return uint32_t(word_.load(std::memory_order_relaxed)); }
-    void SetState(ResourceState state) { word_.store(Word(state, CommitFrame()), std::memory_order_release); }
+    void SetState(ResourceState state) { word_.store(Word(state, GetCommitFrame()), std::memory_order_release); }
 
     // Waits until no frame that is under way draws from here. True: the lock is held until End.
     bool Begin(ResourceState work, const char *verb);

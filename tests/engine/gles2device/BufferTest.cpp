@@ -1,8 +1,10 @@
+#include "DeviceFixture.h"
 #include "GLWindow.h"
 
 #include "engine/gles2device/GLBindings.h"
 #include "engine/gles2device/GLES2Buffers.h"
 #include "engine/gles2device/GLES2VertexFormat.h"
+#include "engine/rm/UpdateCommand.h"
 
 #include <cstring>
 #include <thread>
@@ -76,15 +78,16 @@ struct MapCall {
 std::vector<MapCall> g_maps;
 decltype(glMapBufferRange) g_map;
 
+void *RecordMap(GLenum target, GLintptr offset, GLsizeiptr size, GLbitfield access) {
+    g_maps.push_back({offset, size, access});
+    return g_map(target, offset, size, access);
+}
+
 TEST_F(BufferTest, MapsOnceForWhatTouches) {
     GLES2VertexBuffer buffer;
     ASSERT_TRUE(buffer.Initialize(rm::ResourceUsage::Stream, rm::VertexBufferDesc{2000}));
     g_map = glMapBufferRange;
-    ReplacedCommand map(glMapBufferRange, decltype(glMapBufferRange)(
-                                              [](GLenum target, GLintptr offset, GLsizeiptr size, GLbitfield bits) {
-                                                  g_maps.push_back({offset, size, bits});
-                                                  return g_map(target, offset, size, bits);
-                                              }));
+    ReplacedCommand map(glMapBufferRange, RecordMap);
     const std::string data(32, 'x');
     const rm::BufferRange ranges[] = {{0, 16, data.data()}, {16, 16, data.data()}, {64, 8, data.data()}};
     buffer.UpdateRanges(ranges, true);
@@ -97,9 +100,7 @@ TEST_F(BufferTest, MapsOnceForWhatTouches) {
     }
     EXPECT_THAT(std::exchange(g_maps, {}), ElementsAre(MapCall{8, 4, write}, MapCall{8, 4, write | newBuffer}));
 
-    ReplacedCommand fail(glMapBufferRange, decltype(glMapBufferRange)([](GLenum, GLintptr, GLsizeiptr, GLbitfield) {
-                             return static_cast<void *>(nullptr);
-                         }));
+    ReplacedCommand fail(glMapBufferRange, [](GLenum, GLintptr, GLsizeiptr, GLbitfield) -> void * { return nullptr; });
     buffer.Update(1, 2, "ab", false);
     EXPECT_EQ(buffer.Lock({1, 2}, false), nullptr);
     EXPECT_TRUE(log.Has("glMapBufferRange(GL_ARRAY_BUFFER, 1, 2, 0x6) on object "));
@@ -107,8 +108,37 @@ TEST_F(BufferTest, MapsOnceForWhatTouches) {
     buffer.Release();
 }
 
+// Two copies that take turns: the driver is told not to wait for the GPU where it has long left the copy.
+TEST_F(DeviceFixture, WritesWithoutWaitingToBuffersThatTheGPUHasLeft) {
+    g_map = glMapBufferRange;
+    ReplacedCommand map(glMapBufferRange, RecordMap);
+    constexpr GLbitfield unsynchronized = GL_MAP_UNSYNCHRONIZED_BIT;
+    for (uint32_t copies : {1u, 2u}) {
+        device.SetShadowCount(copies);
+        auto buffer = rm::ResourceManager::Instance().CreateResource(rm::VertexBufferDesc{2000}, {.shadows = copies});
+        auto write = [&] {
+            buffer->Update(rm::UpdateVertexBufferCommand::CreateCopy(0, 1, "x"));
+            return std::exchange(g_maps, {}).at(0).access & unsynchronized;
+        };
+        for (int frame = 0; frame < 4; ++frame) {
+            device.BeginRender();
+            buffer->Commit();
+            glFinish();
+            device.EndRender();
+        }
+        EXPECT_EQ(write(), copies > 1 ? unsynchronized : 0);
+        device.BeginRender();
+        for (uint32_t i = 0; i < copies; ++i) {
+            buffer->Commit();
+            write();
+        }
+        EXPECT_EQ(write(), 0u) << "this frame draws from it";
+        device.EndRender();
+    }
+}
+
 TEST_F(BufferTest, WritesOnDriversThatMapLessOrNothing) {
-    ReplacedCommand noRange(glMapBufferRange, decltype(glMapBufferRange)(nullptr));
+    ReplacedCommand noRange(glMapBufferRange, nullptr);
     auto check = [&] {
         GLES2IndexBuffer buffer;
         ASSERT_TRUE(buffer.Initialize(rm::ResourceUsage::Static,
@@ -122,7 +152,7 @@ TEST_F(BufferTest, WritesOnDriversThatMapLessOrNothing) {
         buffer.Release();
     };
     check();
-    ReplacedCommand noMap(glMapBuffer, decltype(glMapBuffer)(nullptr));
+    ReplacedCommand noMap(glMapBuffer, nullptr);
     check();
 }
 

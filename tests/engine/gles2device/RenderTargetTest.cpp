@@ -135,7 +135,7 @@ TEST_F(RenderTargetTest, DrawsToSurfacesOfTheirOwn) {
             EXPECT_THAT(ReadPixels(8, 8), Each(kGreen));
         }
     }
-    ReplacedCommand none(glRenderbufferStorageMultisample, decltype(glRenderbufferStorageMultisample)(nullptr));
+    ReplacedCommand none(glRenderbufferStorageMultisample, nullptr);
     EXPECT_EQ(MakeSurface(image::PF_A8R8G8B8, 4)->GetSampleCount(), 1u);
     EXPECT_TRUE(log.Has("Don't support multisample RenderStorage!"));
 }

@@ -277,9 +277,9 @@ TEST_F(TextureTest, TellsOpenGLOnlyWhatChanges) {
     SamplerStates states = States(fx::FilterLinear, fx::FilterLinear, fx::AddressWrap);
     texture.ApplySamplerStates(3, states, false);
     g_calls = 0;
-    ReplacedCommand parameter(glTexParameteri, decltype(glTexParameteri)([](GLenum, GLenum, GLint) { ++g_calls; }));
-    ReplacedCommand bind(glBindTexture, decltype(glBindTexture)([](GLenum, GLuint) { ++g_calls; }));
-    ReplacedCommand active(glActiveTexture, decltype(glActiveTexture)([](GLenum) { ++g_calls; }));
+    ReplacedCommand parameter(glTexParameteri, [](GLenum, GLenum, GLint) { ++g_calls; });
+    ReplacedCommand bind(glBindTexture, [](GLenum, GLuint) { ++g_calls; });
+    ReplacedCommand active(glActiveTexture, [](GLenum) { ++g_calls; });
     texture.ApplySamplerStates(3, states, false);
     EXPECT_EQ(g_calls, 0);
     states[fx::SS_AddressV] = fx::AddressClamp;

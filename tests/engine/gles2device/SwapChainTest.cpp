@@ -1,0 +1,188 @@
+#include "GLWindow.h"
+
+#include "engine/device/RenderThread.h"
+#include "engine/gles2device/GLES2Buffers.h"
+#include "engine/kvimage/PixelFormats.h"
+#include "engine/kvimage/Surface.h"
+#include "engine/rm/ResourceManager.h"
+#include "platform/Thread.h"
+
+#include <chrono>
+#include <thread>
+
+namespace kivo::device {
+namespace {
+
+using namespace gl;
+using namespace std::chrono_literals;
+
+struct Capture final : ICaptureCallback {
+    void OnCaptured(std::shared_ptr<image::Surface> picture) override {
+        ++calls;
+        image = std::move(picture);
+        thread = platform::CurrentThreadId();
+    }
+    uint32_t GetPixel(uint32_t x, uint32_t y) const {
+        const image::SurfaceData &data = *image->GetData();
+        return reinterpret_cast<const uint32_t *>(data.GetData() + y * data.GetPitch())[x];
+    }
+    int calls = 0;
+    std::shared_ptr<image::Surface> image;
+    uint32_t thread = 0;
+};
+
+class SwapChainTest : public GLWindow {
+protected:
+    void PresentFrame() {
+        chain->SetCommitFrame(rm::ResourceManager::Instance().NextFrame());
+        chain->Present();
+    }
+    static void DrawCorners() {
+        glClearColor(0, 1, 0, 1);
+        glClear(GL_COLOR_BUFFER_BIT);
+        glEnable(GL_SCISSOR_TEST);
+        glScissor(0, kHeight - 4, 8, 4); // the top left
+        glClearColor(1, 0, 0, 1);
+        glClear(GL_COLOR_BUFFER_BIT);
+        glDisable(GL_SCISSOR_TEST);
+    }
+    static void ExpectCorners(const Capture &capture) {
+        ASSERT_TRUE(capture.image);
+        EXPECT_EQ(capture.image->GetWidth(), kWidth);
+        EXPECT_EQ(capture.image->GetHeight(), kHeight);
+        EXPECT_EQ(capture.GetPixel(0, 0), 0xFFFF0000u);
+        EXPECT_EQ(capture.GetPixel(7, 3), 0xFFFF0000u);
+        EXPECT_EQ(capture.GetPixel(8, 3), 0xFF00FF00u);
+        EXPECT_EQ(capture.GetPixel(7, 4), 0xFF00FF00u);
+    }
+};
+
+TEST_F(SwapChainTest, TellsWhatTheWindowIsLike) {
+    EXPECT_EQ(chain->GetWidth(), kWidth);
+    EXPECT_EQ(chain->GetHeight(), kHeight);
+    EXPECT_EQ(chain->GetColorFormat(), PixelFormat::A8R8G8B8());
+    EXPECT_EQ(chain->GetDefaultFramebuffer(), 0u);
+    EXPECT_TRUE(chain->Resize(100, 50));
+    EXPECT_EQ(chain->GetWidth(), 100u);
+    EXPECT_EQ(chain->GetParam().height, 50u);
+    EXPECT_FALSE(chain->EnableFullScreen(false));
+    EXPECT_TRUE(chain->EnableFullScreen(true));
+
+    const struct {
+        uint8_t depthBits, stencilBits;
+        const PixelFormat *format;
+    } cases[] = {{24, 8, PixelFormat::D24S8()},
+                 {24, 4, PixelFormat::D24X4S4()},
+                 {24, 0, PixelFormat::D24X8()},
+                 {32, 0, PixelFormat::D32()},
+                 {16, 0, PixelFormat::D16()}};
+    EnableStateTracking(false);
+    for (const auto &[depthBits, stencilBits, format] : cases) {
+        chain = nullptr;
+        chain = std::make_unique<GLES2SwapChain>(true);
+        param.depthBits = depthBits;
+        param.stencilBits = stencilBits;
+        ASSERT_TRUE(chain->Initialize(param));
+        EXPECT_EQ(chain->GetDepthFormat(), format) << format->name;
+    }
+}
+
+TEST_F(SwapChainTest, IsInitialisedOnceAndAlone) {
+    EXPECT_FALSE(chain->Initialize(param));
+    SwapChainParam nowhere;
+    EXPECT_FALSE(GLES2SwapChain(false).Initialize(param));
+    EXPECT_FALSE(GLES2SwapChain(true).Initialize(nowhere));
+    EXPECT_TRUE(log.Lines().empty());
+    EXPECT_FALSE(GLES2SwapChain(true).Initialize(param)) << "there is a main context";
+    EXPECT_TRUE(log.Has("Create GLES30 Device Failed! Try to Create GLES20"));
+    EXPECT_TRUE(log.Has("Create GLES20 Device Failed! "));
+    EXPECT_TRUE(OnGLThread()) << "and it stays";
+}
+
+TEST_F(SwapChainTest, GivesEachRequestOnePicture) {
+    auto first = std::make_shared<Capture>(), second = std::make_shared<Capture>();
+    chain->RequestCapture(first);
+    chain->RequestCapture(second);
+    DrawCorners();
+    // What is drawn to last is not what is shown.
+    GLuint other = 0;
+    glGenFramebuffers(1, &other);
+    glBindFramebuffer(GL_FRAMEBUFFER, other);
+    chain->Present();
+    chain->Present();
+    glBindFramebuffer(GL_FRAMEBUFFER, 0);
+    glDeleteFramebuffers(1, &other);
+    EXPECT_EQ(first->calls, 1);
+    EXPECT_EQ(second->calls, 1);
+    ExpectCorners(*first);
+    ExpectCorners(*second);
+
+    platform::DestroyWindow(param.window);
+    chain->RequestCapture(first);
+    chain->Present();
+    EXPECT_EQ(first->calls, 2);
+    EXPECT_EQ(first->image, nullptr) << "there is no window to take a picture of";
+}
+
+TEST_F(SwapChainTest, ReportsFramesThatTheGPUIsThroughWith) {
+    GLES2VertexBuffer buffer;
+    ASSERT_TRUE(buffer.Initialize({}, rm::VertexBufferDesc{8}));
+    buffer.Commit();
+    PresentFrame();
+    EXPECT_EQ(buffer.GetState(), rm::ResourceState::Ready);
+
+    chain->CreateCommitDoneContext();
+    chain->CreateCommitDoneContext(); // one is enough
+    for (int frame = 0; frame < 3; ++frame) {
+        buffer.Commit();
+        PresentFrame();
+        for (int i = 0; i < 1000 && buffer.GetState() != rm::ResourceState::Ready; ++i)
+            std::this_thread::sleep_for(5ms);
+        EXPECT_EQ(buffer.GetState(), rm::ResourceState::Ready);
+    }
+    EXPECT_TRUE(log.Lines().empty());
+    for (int frame = 0; frame < 10; ++frame) PresentFrame(); // which nobody waits for any more
+    buffer.Release();
+}
+
+TEST_F(SwapChainTest, PresentsOnTheRenderThread) {
+    auto capture = std::make_shared<Capture>();
+    chain->ReleaseContext();
+    ASSERT_TRUE(SetRenderThreadEnabled(true));
+    EnqueueRenderCommand("Test", [&] {
+        EXPECT_TRUE(chain->BindMainContext());
+        DrawCorners();
+    });
+    chain->RequestCapture(capture);
+    chain->Present();
+    chain->SetFramebufferValid(false);
+    EXPECT_TRUE(chain->CreateFramebuffer());
+    EnqueueRenderCommand("Test", [&] { chain->ReleaseContext(); });
+    StopRenderThread();
+    EXPECT_TRUE(chain->BindMainContext());
+    ExpectCorners(*capture);
+    EXPECT_NE(capture->thread, platform::CurrentThreadId());
+    EXPECT_TRUE(log.Lines().empty());
+}
+
+TEST_F(SwapChainTest, KeepsItsWindowWithoutComplaint) {
+    chain->SetFramebufferValid(false);
+    EXPECT_TRUE(chain->CreateFramebuffer());
+    EXPECT_TRUE(chain->IsFramebufferValid());
+    EXPECT_TRUE(log.Lines().empty());
+}
+
+TEST_F(SwapChainTest, GivesOtherThreadsContexts) {
+    std::thread([&] {
+        EXPECT_TRUE(chain->BindContext(0));
+        const uint32_t own = GLContextMgr::GetCurrentContextId();
+        EXPECT_TRUE(chain->BindContext(0));
+        EXPECT_EQ(GLContextMgr::GetCurrentContextId(), own);
+        EXPECT_FALSE(OnGLThread());
+        chain->ReleaseContext();
+        EXPECT_EQ(GLContextMgr::GetCurrentContextId(), 0u);
+    }).join();
+}
+
+} // namespace
+} // namespace kivo::device
