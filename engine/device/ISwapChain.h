@@ -31,7 +31,8 @@ struct SwapChainParam {
 class ICaptureCallback {
 public:
     virtual ~ICaptureCallback() = default;
-    // Empty when the capture failed. Runs where the frame is presented, which may be the render thread.
+    // Empty when the capture failed. Runs where the frame is presented; when that is the render thread, it must not
+    // write to resources.
     virtual void OnCaptured(std::shared_ptr<image::Surface> image) = 0;
 };
 using CaptureRequests = std::vector<std::shared_ptr<ICaptureCallback>>;

@@ -110,12 +110,14 @@ void KivoDevice::BeginRender() {
 void KivoDevice::EndRender() {
     SetRenderTarget(nullptr);
     rm::ResourceManager &manager = rm::ResourceManager::Instance();
-    const uint32_t frame = manager.NextFrame();
+    const uint32_t frame = manager.GetFrame();
     DoEndRender(frame);
     if (currentSwapChain_)
         currentSwapChain_->Present();
     else
         manager.ProcessCommits(frame);
+    // Not before: who receives a capture of the frame may write to what it has drawn, and must not wait for its end.
+    manager.NextFrame();
     inFrame_ = false;
 }
 

@@ -13,68 +13,36 @@ struct ChannelBits {
     uint8_t bits = 0;
 };
 
+// clang-format off
+// In the order of their ids, which scripts and back ends pass.
+#define KIVO_DEVICE_FORMATS(X)                                                                                         \
+    X(UNKNOWN) X(R8G8B8) X(A8R8G8B8) X(R5G6B5) X(A1R5G5B5) X(A8) X(L8) X(X8R8G8B8) X(X1R5G5B5) X(A4R4G4B4)             \
+    X(X4R4G4B4) X(A8L8) X(A16B16G16R16) X(R16F) X(G16R16F) X(R32F) X(G32R32F) X(A16B16G16R16F) X(A32B32G32R32F)        \
+    X(D32) X(D15S1) X(D24S8) X(D24X8) X(D24X4S4) X(D16) X(A1) X(A4) X(DXT1) X(DXT3) X(DXT5) X(PVRTC_RGB2)              \
+    X(PVRTC_RGBA2) X(PVRTC_RGB4) X(PVRTC_RGBA4) X(ETC1_RGB8)
+
+// clang-format on
+
 // A format of the device's own surfaces: back buffers, depth buffers and display modes. Textures and images have
 // image::PixelFormat. One constant object a format: compare their addresses.
 //
 // Sizes are in pixels and bytes. `alignment` 1 pads rows to 2 bytes, 2 to 4; any other value does not.
 class PixelFormat {
 public:
-    enum Id : uint32_t {
-        IdUNKNOWN,
-        IdR8G8B8,
-        IdA8R8G8B8,
-        IdR5G6B5,
-        IdA1R5G5B5,
-        IdA8,
-        IdL8,
-        IdX8R8G8B8,
-        IdX1R5G5B5,
-        IdA4R4G4B4,
-        IdX4R4G4B4,
-        IdA8L8,
-        IdA16B16G16R16,
-        IdR16F,
-        IdG16R16F,
-        IdR32F,
-        IdG32R32F,
-        IdA16B16G16R16F,
-        IdA32B32G32R32F,
-        IdD32,
-        IdD15S1,
-        IdD24S8,
-        IdD24X8,
-        IdD24X4S4,
-        IdD16,
-        IdA1,
-        IdA4,
-        IdDXT1,
-        IdDXT3,
-        IdDXT5,
-        IdPVRTC_RGB2,
-        IdPVRTC_RGBA2,
-        IdPVRTC_RGB4,
-        IdPVRTC_RGBA4,
-        IdETC1_RGB8,
-        kCount
-    };
+#define KIVO_ID(name) Id##name,
+    enum Id : uint32_t { KIVO_DEVICE_FORMATS(KIVO_ID) kCount };
+#undef KIVO_ID
+
+    // PixelFormat::D24S8() and so on.
+#define KIVO_GETTER(name)                                                                                              \
+    static const PixelFormat *name() { return Get(Id##name); }
+    KIVO_DEVICE_FORMATS(KIVO_GETTER)
+#undef KIVO_GETTER
 
     static const PixelFormat *Get(Id id);
     // For numbers from outside: UNKNOWN for what is no format, and for L8, X4R4G4B4 and A32B32G32R32F, which have never
     // been reachable by number.
     static const PixelFormat *FromId(uint32_t id);
-
-    static const PixelFormat *UNKNOWN() { return Get(IdUNKNOWN); }
-    static const PixelFormat *R8G8B8() { return Get(IdR8G8B8); }
-    static const PixelFormat *A8R8G8B8() { return Get(IdA8R8G8B8); }
-    static const PixelFormat *R5G6B5() { return Get(IdR5G6B5); }
-    static const PixelFormat *X8R8G8B8() { return Get(IdX8R8G8B8); }
-    static const PixelFormat *X1R5G5B5() { return Get(IdX1R5G5B5); }
-    static const PixelFormat *D32() { return Get(IdD32); }
-    static const PixelFormat *D15S1() { return Get(IdD15S1); }
-    static const PixelFormat *D24S8() { return Get(IdD24S8); }
-    static const PixelFormat *D24X8() { return Get(IdD24X8); }
-    static const PixelFormat *D24X4S4() { return Get(IdD24X4S4); }
-    static const PixelFormat *D16() { return Get(IdD16); }
 
     uint32_t GetPitch(uint32_t width, uint32_t alignment) const; // a row of blocks for compressed formats
     uint32_t GetDataSize(uint32_t width, uint32_t height, uint32_t alignment) const;

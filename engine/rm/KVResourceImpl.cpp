@@ -82,13 +82,16 @@ void KVResourceImpl::Release() {
 
 bool KVResourceImpl::Begin(ResourceState work, const char *verb) {
     ResourceManager &manager = ResourceManager::Instance();
-    // This frame has drawn from here. Nobody but the caller can end it, so there is no use in waiting for that: the
-    // driver keeps the order of what it has been given, and what still stands in the command ring is given to it now.
-    if (IsCommittedIn(manager.GetFrame()) && (work == ResourceState::ReadingBack || !IsWriteRecorded()))
+    const bool isOrdered = work == ResourceState::Updating && IsWriteRecorded();
+    // What the current frame has drawn from here is no reason to wait for the end of the frame, which may be up to the
+    // caller: the driver keeps the order of all that it is given. Only what still stands in the command ring has to get
+    // there first, and without the lock, which the render thread may need.
+    if (!isOrdered && IsCommittedIn(manager.GetFrame()))
         if (IResourceFactory *factory = manager.GetFactory()) factory->FinishRecordedDraws();
 
     std::unique_lock lock(mutex_);
-    done_.wait(lock, [&] { return GetState() != ResourceState::Committed || IsCommittedIn(manager.GetFrame()); });
+    done_.wait(
+        lock, [&] { return isOrdered || GetState() != ResourceState::Committed || IsCommittedIn(manager.GetFrame()); });
     before_ = GetState();
     if (before_ != ResourceState::Ready && before_ != ResourceState::Committed) {
         Refuse(verb);

@@ -20,8 +20,8 @@ public:
 };
 
 // One copy of a device resource: the base of the back ends' buffers, textures and surfaces. A draw commits it for the
-// frame that is being recorded, and from then on until that frame is done nobody writes to it. Between frames any
-// thread may write.
+// frame that is being recorded; once the next frame has begun, writers wait until that one is done. Any thread may
+// write.
 //
 // The Do... operations are the back end's. They run under the lock of this object.
 class KVResourceImpl {
@@ -79,8 +79,8 @@ protected:
     // Maps the range for writing; the pointer addresses its first byte.
     virtual void *DoLockWrite(LockRange, bool /*discard*/) { return nullptr; }
     virtual void DoUnlock() {}
-    // Whether a write to this object travels behind the draws that are recorded so far, as a render command. If not,
-    // a write in the middle of a frame first waits for the render thread to run them.
+    // Whether an update of this object travels behind the draws, as a render command with its own data. It then waits
+    // for nothing. All others wait until earlier frames are done and the render thread has run the draws of this one.
     virtual bool IsWriteRecorded() const { return false; }
 
     // The last frame that drew from here.
@@ -93,7 +93,7 @@ private:
     static constexpr ResourceState StateOf(uint64_t word) { return ResourceState(word >> 32); }
     void SetState(ResourceState state) { word_.store(Word(state, GetCommitFrame()), std::memory_order_release); }
 
-    // Waits until no frame that is under way draws from here. True: the lock is held until End.
+    // Waits until this object may be touched. True: the lock is held until End.
     bool Begin(ResourceState work, const char *verb);
     void End();
     bool FinishCommit();

@@ -29,7 +29,7 @@ struct ResourceOptions {
 // done. Any thread may create; without a device everything comes back empty.
 //
 // A frame on the device: ProcessDeletes, draws that commit resources, NextFrame, and, once the GPU is through with it,
-// ProcessCommits with the number that NextFrame gave.
+// ProcessCommits with its number.
 class ResourceManager {
 public:
     static ResourceManager &Instance();

@@ -3,6 +3,7 @@
 #include "engine/rm/KVResource.h"
 #include "engine/rm/Log.h"
 #include "engine/rm/ResourceManager.h"
+#include "engine/rm/UpdateCommand.h"
 #include "tests/support/CapturedLog.h"
 #include "tests/support/device/RecordingDevice.h"
 
@@ -74,6 +75,21 @@ TEST_F(Device, EveryCaptureRequestIsServedOnce) {
     device.RequestCapture(first);
     device.EndRender();
     EXPECT_EQ(first->width, 0u); // told that it failed
+}
+
+TEST_F(Device, ACaptureMayWriteToWhatItsFrameHasDrawn) {
+    struct Writer : ICaptureCallback {
+        void OnCaptured(std::shared_ptr<image::Surface>) override {
+            buffer->Update(rm::UpdateVertexBufferCommand::CreateCopy(0, 1, "x"));
+        }
+        std::shared_ptr<rm::KVResource> buffer;
+    };
+    auto writer = std::make_shared<Writer>();
+    writer->buffer = rm::ResourceManager::Instance().CreateResource(rm::VertexBufferDesc{1});
+    writer->buffer->Commit();
+    device.RequestCapture(writer);
+    device.EndRender();
+    EXPECT_EQ(writer->buffer->GetState(), rm::ResourceState::Ready);
 }
 
 TEST_F(Device, ClearsWithEightBitsAChannel) {

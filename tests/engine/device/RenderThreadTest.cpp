@@ -8,7 +8,9 @@
 #include <gtest/gtest.h>
 
 #include <numeric>
+#include <sys/resource.h>
 #include <thread>
+#include <unistd.h>
 
 namespace kivo::device {
 namespace {
@@ -50,6 +52,23 @@ TEST(RenderThread, RunsWorkInOrderAndDestroysIt) {
     EXPECT_NE(worker, std::this_thread::get_id());
     EXPECT_EQ(owned.use_count(), 1);
 }
+
+#if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__) // they need the memory themselves
+TEST(RenderThread, WorkRunsAtOnceWhenTheThreadCannotBeStarted) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    auto tryWithoutMemory = [] {
+        GetRenderCommandRing();
+        const rlimit none{1, RLIM_INFINITY};
+        setrlimit(RLIMIT_AS, &none); // no room for a stack
+        bool ran = false;
+        const bool started = SetRenderThreadEnabled(true);
+        EnqueueRenderCommand("Test", [&] { ran = true; });
+        FlushRenderCommands();
+        _exit(started ? 2 : ran ? 0 : 1);
+    };
+    EXPECT_EXIT(tryWithoutMemory(), testing::ExitedWithCode(0), "");
+}
+#endif
 
 // Many times round the ring, with commands of sizes that leave gaps at its end, from two threads at once.
 TEST(RenderThread, TakesWorkFromSeveralThreadsAllRoundTheRing) {

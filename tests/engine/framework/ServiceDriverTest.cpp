@@ -149,6 +149,21 @@ TEST_F(ServiceTest, StatesAndDependencies) {
     EXPECT_EQ(driver.GetServiceState("nobody"), ServiceState::Failed);
 }
 
+TEST_F(ServiceTest, TheWrapperTellsHowFarItsServiceHasCome) {
+    ServiceWarpper wrapper(a);
+    EXPECT_EQ(wrapper.GetState(), ServiceState::Initializing);
+    a.Answer("Update", {Pending, Pending, Done}).Answer("Stop", {Failed, Done});
+    const std::pair<ServiceStep, ServiceState> steps[] = {
+        {ServiceStep::Update, ServiceState::Running},  {ServiceStep::Update, ServiceState::Running},
+        {ServiceStep::Update, ServiceState::Finished}, {ServiceStep::Stop, ServiceState::Failed},
+        {ServiceStep::Stop, ServiceState::Stopped},
+    };
+    for (auto [step, state] : steps) {
+        wrapper.Run(step);
+        EXPECT_EQ(wrapper.GetState(), state);
+    }
+}
+
 TEST_F(ServiceTest, AStopRequestEndsWaitingButNotStopping) {
     RegisterBoth();
     root.Init();

@@ -99,6 +99,20 @@ TEST_F(DeviceResource, AWriterWaitsForAnEarlierFrame) {
     EXPECT_EQ(Text(*buffer), "xx");
 }
 
+TEST_F(DeviceResource, RecordedWritesWaitForNothing) {
+    struct Recorded : RecordingVertexBuffer {
+        bool IsWriteRecorded() const override { return true; }
+    } buffer;
+    buffer.Initialize(ResourceUsage::Static, VertexBufferDesc{1});
+    buffer.Commit();
+    const uint32_t frame = manager.NextFrame();
+    buffer.KVResourceImpl::Update(*UpdateVertexBufferCommand::CreateCopy(0, 1, "x"), false);
+    EXPECT_EQ(buffer.bytes[0], 'x');
+    manager.ProcessCommits(frame);
+    buffer.Release();
+    EXPECT_EQ(buffer.GetState(), ResourceState::Released);
+}
+
 TEST_F(DeviceResource, ALockLeavesTheShadowThatIsDrawn) {
     auto buffer = MakeBuffer(1, {.shadows = 2});
     KVResourceImpl &drawn = buffer->Commit();
