@@ -2,7 +2,9 @@
 
 #include "engine/common/IEvent.h"
 #include "engine/common/IModule.h"
+#include "engine/game/IGestureMgr.h"
 #include "engine/game/InterfaceMgr.h"
+#include "engine/python/IScriptFactory.h"
 #include "engine/python/Module.h"
 #include "engine/render/ID3DDevice.h"
 #include "engine/toolkit/Win32Window.h"
@@ -268,6 +270,26 @@ TEST_F(PyGameTest, TellsOfErrorsInTheNextFrame) {
     EXPECT_EQ(tests::Execute("del game.on_error"), "");
     NextFrame(); // its last failure is still on the way
     NextFrame();
+}
+
+TEST_F(PyGameTest, CallsAScriptWhenItsGestureSucceeds) {
+    using Action = toolkit::MouseEvent::Action;
+    EXPECT_EQ(tests::Execute("import game\ndef swept(): game.swept()"), "");
+    PyObject *callback = PyDict_GetItemString(tests::Globals(), "swept");
+    game::IGestureMgr &gestures = *common::g_interfaces.gestureMgr;
+    gestures.ActivateGesture(gestures.kSweep, python::ScriptFactory->NewGestureEvent(gestures.kSweep, callback));
+    for (auto [action, x] : {std::pair(Action::Down, 0), {Action::Drag, 300}, {Action::Up, 300}}) {
+        auto event = std::make_shared<toolkit::MouseEvent>();
+        event->action = action;
+        event->button = toolkit::MouseButton::Left;
+        event->point = {x, 0};
+        s_run->window->PostInputEvent(event);
+    }
+    EXPECT_EQ(NextFrame(), "set_mouse_pos(0, 0); on_global_mouse_msg(1, 1); on_mouse_msg(1, 1); "
+                           "set_mouse_pos(300, 0); "
+                           "set_mouse_pos(300, 0); on_global_mouse_msg(2, 1); on_mouse_msg(2, 1); swept()");
+    EXPECT_EQ(NextFrame(), "");
+    gestures.DeactivateGesture(gestures.kSweep);
 }
 
 TEST_F(PyGameTest, TellsWhenTheLastPictureIsSaved) {
