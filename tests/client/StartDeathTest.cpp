@@ -152,6 +152,7 @@ TEST(ClientDeathTest, AppliesKivoXmlInBothEncodings) {
         tests::TempFolder folder;
         folder.Write("kivo.xml", config);
         folder.Write("init.py", "def init(argument): pass\ndef start(): pass\n");
+        folder.Write("game.py", "");
         EXPECT_EXIT(RunClient(), testing::ExitedWithCode(0), "");
         EXPECT_EQ(folder.Read("seen.txt"), "Named 300x200");
         EXPECT_THAT(folder.Read("log.txt"), Not(HasSubstr("[ERROR]")));
