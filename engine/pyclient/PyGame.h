@@ -10,7 +10,7 @@ namespace kivo::pyclient {
 
 // The game that scripts make: starts them after the modules, gives them their part of every frame and takes leave of
 // them before the modules go. What the application, the window and the player do reaches functions of the scripts'
-// module `game`; a game need not have any of them.
+// module `game`, which need not have any of them.
 class PyGame : public game::CppGame {
 public:
     void QueueScriptCommand(const char *text) override;

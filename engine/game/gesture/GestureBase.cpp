@@ -27,7 +27,7 @@ bool GestureBase::IsOver(int sinceFrame, float seconds) {
 }
 
 float GestureBase::SquaredDistance(const Point &a, const Point &b) {
-    const int64_t x = a.x - b.x, y = a.y - b.y;
+    const int64_t x = int64_t{a.x} - b.x, y = int64_t{a.y} - b.y;
     return static_cast<float>(x * x) + static_cast<float>(y * y);
 }
 

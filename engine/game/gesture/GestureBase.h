@@ -43,7 +43,7 @@ protected:
     void SetState(GestureState state);
 
     static int GetFrame();
-    static bool IsOver(int sinceFrame, float seconds);
+    static bool IsOver(int sinceFrame, float seconds); // more than so many have passed
     static float SquaredDistance(const Point &a, const Point &b);
     // The ratio is a share of the window's smaller side.
     static float SquaredDistance(float ratio);
