@@ -18,6 +18,7 @@
 #include "engine/gles2device/GLES2VertexFormat.h"
 #include "engine/gles2device/GLStorage.h"
 #include "engine/gles2device/GLThread.h"
+#include "engine/kvdyntex/DynamicTextureGLPBO.h"
 #include "engine/kvimage/FormatTables.h"
 #include "engine/kvimage/PixelFormats.h"
 
@@ -198,6 +199,10 @@ std::unique_ptr<rm::KVResourceImpl> GLES2Device::CreateResourceImpl(rm::Resource
 
 std::unique_ptr<rm::RenderTargetImpl> GLES2Device::CreateRenderTargetImpl() {
     return std::make_unique<GLES2RenderTarget>();
+}
+
+std::shared_ptr<dyntex::IDynamicTexture> GLES2Device::CreateDynamicTexture() {
+    return dyntex::CreateDynamicTextureGLPBO();
 }
 
 std::unique_ptr<rm::RenderSurfaceImpl> GLES2Device::CreateTextureSurfaceImpl(rm::TextureImpl &texture, uint32_t level,

@@ -59,8 +59,7 @@ public:
 
     std::unique_ptr<rm::KVResourceImpl> CreateResourceImpl(rm::ResourceType type) override;
     std::unique_ptr<rm::RenderTargetImpl> CreateRenderTargetImpl() override;
-    // There is no such texture yet.
-    std::shared_ptr<dyntex::IDynamicTexture> CreateDynamicTexture() override { return nullptr; }
+    std::shared_ptr<dyntex::IDynamicTexture> CreateDynamicTexture() override;
     std::unique_ptr<rm::RenderSurfaceImpl> CreateTextureSurfaceImpl(rm::TextureImpl &texture, uint32_t level,
                                                                     uint32_t face) override;
     bool NeedsMemoryCopy(rm::ResourceType) const override { return false; }

@@ -43,11 +43,11 @@ bool CanDeleteHere(GLObject kind) {
 
 void PublishGLWork() {
     if (OnGLThread() || !gl::GLContextMgr::GetCurrentContextId()) return;
-    if (gl::glFenceSync) {
-        std::lock_guard lock(g_mutex);
-        g_fences.push_back(gl::glFenceSync(gl::GL_SYNC_GPU_COMMANDS_COMPLETE, 0));
-    }
+    const gl::GLsync fence = gl::glFenceSync ? gl::glFenceSync(gl::GL_SYNC_GPU_COMMANDS_COMPLETE, 0) : nullptr;
     gl::glFlush();
+    if (!fence) return;
+    std::lock_guard lock(g_mutex);
+    g_fences.push_back(fence);
     g_published.store(true, std::memory_order_release);
 }
 

@@ -1,8 +1,10 @@
 #include "tests/engine/gles2device/DeviceFixture.h"
 
 #include "engine/gl/GLContextMgr.h"
+#include "engine/gles2device/GLES2Caps.h"
 #include "engine/gles2device/GLES2Pipeline.h"
 #include "engine/gles2device/GLES2SwapChain.h"
+#include "engine/kvdyntex/IDynamicTexture.h"
 #include "engine/kvimage/PixelFormats.h"
 #include "engine/kvimage/Pyramid.h"
 #include "tests/support/RecordedCommands.h"
@@ -110,6 +112,28 @@ TEST_F(DeviceTest, SeveralTexturesAreDrawnToAtOnceAndCopiedFrom) {
               }),
               "rrgg rrgg")
         << Errors();
+}
+
+TEST_F(DeviceTest, AFilmPlaysOnATexture) {
+    struct Film final : dyntex::IDataProviderPBO {
+        void GetTransform(float *) const override {}
+        int32_t GetWidth() const override { return 1; }
+        int32_t GetHeight() const override { return 1; }
+        image::PixelFormat GetPixelFormat() const override { return image::PF_A8R8G8B8; }
+        bool HasData() const override { return true; }
+        void CopyTo(void *destination) override { std::memcpy(destination, &pixel, 4); }
+        int32_t GetDataSize() const override { return 4; }
+        uint32_t pixel = 0xffff0000;
+    };
+    auto film = std::make_shared<Film>();
+    const Resource texture = ResourceManager::Instance().CreateDynamicTexture(film);
+    ASSERT_TRUE(texture) << Errors();
+    for (const char *shown : {"rrrr rrrr", "bbbb bbbb"}) {
+        // A frame shows two updates later.
+        for (int i = 0; i < 3; ++i) texture->GetTextureImpl()->GetDynamicTexture()->Update();
+        EXPECT_EQ(Show([&] { DrawPicture(texture); }), shown) << Errors();
+        film->pixel = 0xff0000ff;
+    }
 }
 
 TEST_F(DeviceTest, DrawsOfEveryKindReadTheirVertices) {
@@ -326,6 +350,23 @@ TEST_F(DeviceTest, IsThereOnceAndKnowsItsState) {
     EXPECT_FALSE(device.Initialize(none));
     EXPECT_TRUE(device.Initialize(param));
     EXPECT_EQ(Show([&] { DrawPicture(MakePicture()); }), "rrgg bbww") << Errors();
+}
+
+TEST(DeviceCaps, ShaderModelsFollowTheLanguageVersion) {
+    const struct {
+        const char *version, *best;
+        size_t count;
+    } cases[] = {{"1.50", "vs_2_0", 1},
+                 {"2.00", "", 0},
+                 {"3.30", "vs_4_0", 3},
+                 {"4.20", "vs_5_0", 3},
+                 {"4.50 - X", "vs_5_0", 4}};
+    for (const auto &[version, best, count] : cases) {
+        DeviceCaps caps;
+        AddShaderModels(caps, version);
+        EXPECT_EQ(caps.bestVertexProfile, best) << version;
+        EXPECT_EQ(caps.pixelProfiles.size(), count) << version;
+    }
 }
 
 } // namespace
