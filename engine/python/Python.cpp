@@ -290,14 +290,6 @@ int Python::StartDebugger(int port) {
 
 int Python::StopDebugger() { return PySocketDebugger::Instance().Stop() ? 0 : -1; }
 
-// The lock
-
-int Python::LockInterpreter() { return hasThreads_ ? PyGILState_Ensure() : 0; }
-
-void Python::UnlockInterpreter(int state) {
-    if (hasThreads_) PyGILState_Release(PyGILState_STATE(state));
-}
-
 // The end
 
 void Python::ClearScriptModules() {

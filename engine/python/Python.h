@@ -61,8 +61,10 @@ public:
     int StartDebugger(int port) override;
     int StopDebugger() override;
 
-    int LockInterpreter() override;
-    void UnlockInterpreter(int state) override;
+    int LockInterpreter() override { return hasThreads_ ? PyGILState_Ensure() : 0; }
+    void UnlockInterpreter(int state) override {
+        if (hasThreads_) PyGILState_Release(PyGILState_STATE(state));
+    }
     bool IsStarted() const override { return isStarted_; }
 
     // The module's last two steps: the scripts' modules go while the interpreter still runs, then it ends.

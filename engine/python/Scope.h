@@ -10,10 +10,10 @@ namespace kivo::python {
 class Python::Scope {
 public:
     explicit Scope(Python &host) : host_(host), lock_(host.LockInterpreter()) {
-        if (PyErr_Occurred()) PyErr_Fetch(&type_, &value_, &traceback_);
+        if (IsFailing()) PyErr_Fetch(&type_, &value_, &traceback_);
     }
     ~Scope() {
-        if (PyErr_Occurred()) host_.CheckError();
+        if (IsFailing()) host_.CheckError();
         if (type_) PyErr_Restore(type_, value_, traceback_);
         host_.UnlockInterpreter(lock_);
     }
@@ -21,6 +21,8 @@ public:
     Scope &operator=(const Scope &) = delete;
 
 private:
+    static bool IsFailing() { return _PyThreadState_Current->curexc_type != nullptr; } // PyErr_Occurred without a call
+
     Python &host_;
     int lock_;
     PyObject *type_ = nullptr, *value_ = nullptr, *traceback_ = nullptr;

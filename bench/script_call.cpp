@@ -1,0 +1,59 @@
+// An engine-to-script call by names beside the interpreter's own call of the same function, and a bound method beside
+// the same written by hand.
+
+#include "engine/game/IEventRecorder.h"
+#include "engine/python/Python.h"
+#include "engine/script/MathValues.h"
+#include "tests/support/TempFolder.h"
+
+#include <benchmark/benchmark.h>
+
+using namespace kivo;
+
+static python::Python &Host() {
+    static python::Python &host = [&]() -> python::Python & {
+        static tests::TempFolder folder;
+        folder.Write("init.py", "def add(a, b): return a + b\n");
+        python::Python::Instance().Start(game::RecordMode::None, folder.Path().c_str());
+        return python::Python::Instance();
+    }();
+    return host;
+}
+
+static void CallModuleFunction(benchmark::State &state) {
+    python::Python &host = Host();
+    for (auto _ : state) {
+        int sum = 0;
+        host.CallModuleFunction("init", "add", "i", &sum, "(ii)", 1, 2);
+        benchmark::DoNotOptimize(sum);
+    }
+}
+BENCHMARK(CallModuleFunction);
+
+static void PyObject_Call_SameFunction(benchmark::State &state) {
+    python::Ref function = python::Ref::Take(Host().FindObject("init", "add"));
+    python::Ref arguments = python::MakeTuple(1, 2);
+    for (auto _ : state)
+        benchmark::DoNotOptimize(python::Ref::Take(PyObject_Call(function.Get(), arguments.Get(), nullptr)));
+}
+BENCHMARK(PyObject_Call_SameFunction);
+
+static PyObject *DotByHand(PyObject *self, PyObject *arguments) {
+    PyObject *other;
+    if (!PyArg_ParseTuple(arguments, "O", &other)) return nullptr;
+    using Vector = python::Instance<math3d::Vector3>;
+    if (!Vector::Check(other)) {
+        PyErr_SetString(PyExc_TypeError, "a math3d.vector is required!");
+        return nullptr;
+    }
+    return PyFloat_FromDouble(Vector::Of(self).Dot(Vector::Of(other)));
+}
+
+static void CallMethod(benchmark::State &state, PyCFunction method) {
+    Host();
+    python::Ref vector = python::MakeValue(math3d::Vector3{1, 2, 3}), arguments = python::MakeTuple(vector);
+    for (auto _ : state) benchmark::DoNotOptimize(python::Ref::Take(method(vector.Get(), arguments.Get())));
+}
+static float Dot(const math3d::Vector3 &self, const math3d::Vector3 &other) { return self.Dot(other); }
+BENCHMARK_CAPTURE(CallMethod, BoundByItsSignature, python::Method<Dot>("dot", "").ml_meth);
+BENCHMARK_CAPTURE(CallMethod, WrittenByHand, DotByHand);
