@@ -12,9 +12,6 @@ if [ -n "$missing" ]; then
   DEBIAN_FRONTEND=noninteractive $as_root apt-get install -y -qq --no-install-recommends $missing >/dev/null
 fi
 
-KIVO_PYTHON27=$(cmake/python27.sh)
-export KIVO_PYTHON27
-
 # configure PRESET: only when the folder is new; afterwards Ninja sees to it.
 configure() {
   local folder=build
