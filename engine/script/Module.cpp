@@ -3,9 +3,10 @@
 #include "engine/common/GlobalInterfaces.h"
 #include "engine/python/IPython.h"
 
-#include <algorithm>
 #include <cstring>
+#include <list>
 #include <map>
+#include <vector>
 
 namespace kivo::python {
 
@@ -15,9 +16,10 @@ namespace {
 template <class Entry>
 Entry *Keep(std::span<const Entry> table) {
     if (table.empty()) return nullptr;
-    Entry *copy = new Entry[table.size() + 1]();
-    std::copy(table.begin(), table.end(), copy);
-    return copy;
+    static auto &tables = *new std::list<std::vector<Entry>>;
+    std::vector<Entry> &copy = tables.emplace_back(table.begin(), table.end());
+    copy.emplace_back();
+    return copy.data();
 }
 
 std::map<std::string_view, PyTypeObject *> types; // by name

@@ -1,0 +1,106 @@
+#include "engine/framework/Clock.h"
+#include "engine/python/ScriptDebugger.h"
+#include "engine/script/Errors.h"
+#include "tests/engine/python/Host.h"
+#include "tests/support/TempFolder.h"
+
+#include <atomic>
+#include <thread>
+
+using namespace kivo;
+using namespace kivo::tests;
+using testing::ElementsAre;
+
+namespace {
+
+class DebugModule : public testing::Test {
+protected:
+    void SetUp() override { ASSERT_EQ(Execute("import C_debug, sys, time"), ""); }
+
+    // "40 text" for each line of the scripts.
+    std::vector<std::string> Lines() {
+        std::vector<std::string> lines;
+        for (const auto &line : log.Lines())
+            if (line.channel == python::kScriptChannel) lines.push_back(std::to_string(line.level) + " " + line.text);
+        log.Clear();
+        return lines;
+    }
+
+    Host &host = Host::Get();
+    CapturedLog log;
+};
+
+} // namespace
+
+TEST_F(DebugModule, PrintsWholeLines) {
+    EXPECT_EQ(Execute("print 'a', 'b'\nsys.stdout.write('x')\nsys.stdout.write('y\\n\\nrest')"), "");
+    EXPECT_THAT(Lines(), ElementsAre("40 a b", "40 xy", "40 "));
+    EXPECT_EQ(Execute("sys.stderr.write('\\n')\nC_debug.message('m', 0)\nC_debug.message('n')"), "");
+    EXPECT_THAT(Lines(), ElementsAre("40 rest", "0 m", "40 n"));
+    EXPECT_EQ(Execute("own = C_debug.logoutput('ignored')\nprint >> own, 'unfinished',\ndel own"), "");
+    EXPECT_THAT(Lines(), ElementsAre("40 unfinished"));
+    EXPECT_EQ(Execute("sys.stdout.softspace = 'x'"), "TypeError: an int is required!");
+}
+
+TEST_F(DebugModule, WithoutADebugger) {
+    ExpectResults({
+        {"C_debug.process_command(), C_debug.wait_command(), C_debug.tell('lost')", "('e', None, None)"},
+        {"C_debug.tell('x' * 65536)", "ValueError: a message has at most 65535 bytes"},
+    });
+    EXPECT_EQ(host.python.StartDebugger(0), -6); // this game has no `jdb`
+    EXPECT_EQ(host.python.StopDebugger(), -1);
+}
+
+TEST_F(DebugModule, TalksToADebugger) {
+    EXPECT_EQ(Execute("import types\njdb = types.ModuleType('jdb')\nstarts = []\n"
+                      "jdb.start = lambda: (starts.append(1), sys.settrace(lambda *a: None))\n"
+                      "sys.modules['jdb'] = jdb"),
+              "");
+    python::PySocketDebugger &link = python::PySocketDebugger::Instance();
+    std::atomic<uint16_t> port = 0;
+    std::thread tool([&] {
+        while (!(port = link.GetPort())) sys::Sleep(5);
+        sys::Socket socket = sys::CreateSocket(sys::SocketType::Stream);
+        EXPECT_EQ(sys::Connect(socket, {sys::kThisHost, port}), 0);
+        EXPECT_EQ(sys::Send(socket, "\4\0step", 6), 6);
+        char answer[5];
+        EXPECT_EQ(sys::Recv(socket, answer, 5), 5);
+        EXPECT_EQ(std::string(answer, 5), std::string("\3\0yes", 5));
+        sys::CloseSocket(socket);
+    });
+    EXPECT_EQ(host.python.StartDebugger(0), 0);
+    EXPECT_EQ(Evaluate("starts, C_debug.wait_command(), C_debug.tell('yes')"), "([1], 'step', None)");
+    host.python.Update(); // sends
+    tool.join();
+    EXPECT_EQ(Evaluate("C_debug.wait_command(), sys.gettrace()"), "(None, None)");
+    EXPECT_EQ(host.python.StopDebugger(), 0);
+    EXPECT_EQ(Execute("del sys.modules['jdb']"), "");
+}
+
+TEST_F(DebugModule, ProfilesOnRequest) {
+    TempFolder folder;
+    EXPECT_EQ(Execute("C_debug.set_profile_active(1)\nC_debug.set_profile_active(1)"), "");
+    EXPECT_FALSE(std::filesystem::exists("profiler.dat"));
+    host.python.Update();
+    host.python.CallModuleFunction("game", "add", nullptr, nullptr, "(ii)", 1, 2);
+    EXPECT_EQ(Execute("C_debug.set_profile_active(0)"), "");
+    host.python.Update();
+    EXPECT_TRUE(log.Has("profile start") && log.Has("profile stop"));
+    host.python.ReleaseProfiler();
+    EXPECT_NE(folder.Read("profiler.dat").find("game.py"), std::string::npos);
+}
+
+// The watchdog asks from its own thread while the scripts' thread is busy: in a script, or in a function of the engine.
+TEST_F(DebugModule, TellsWhereAHangingScriptStands) {
+    for (const char *hang : {"while time.clock() < end: pass", "time.sleep(1.2)"}) {
+        log.Clear();
+        std::thread watchdog([&] {
+            sys::Sleep(100);
+            host.python.DumpScriptStack();
+        });
+        EXPECT_EQ(Execute(std::string("def hang():\n    end = time.clock() + 0.4\n    ") + hang + "\nhang()"), "");
+        watchdog.join();
+        EXPECT_TRUE(log.Has("\tFile '<string>', line 3 ,in 'hang'")) << hang;
+        EXPECT_TRUE(log.Has("\tFile '<string>', line 4 ,in '<module>'")) << hang;
+    }
+}

@@ -1,0 +1,2 @@
+def on_exit():
+    print "on_exit"

@@ -1,0 +1,30 @@
+# Scripts have threads of their own while the game runs.
+import sys
+import threading
+import time
+
+import render
+
+done = []
+
+
+def work():
+    for _ in range(10):
+        time.sleep(0.01)
+    done.append("worker")
+
+
+def init(argument):
+    thread = threading.Thread(target=work)
+    thread.start()
+
+
+def start():
+    render.logic = logic
+
+
+def logic():
+    if done:
+        print "the worker ran beside the frames"
+        render.logic = None
+        sys.exit()
