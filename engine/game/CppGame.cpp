@@ -13,6 +13,7 @@
 #include "engine/game/InterfaceMgr.h"
 #include "engine/render/IRenderer.h"
 #include "engine/toolkit/KivoWindow.h"
+#include "engine/utils/PerfScope.h"
 #include "engine/utils/XmlDoc.h"
 #include "engine/world/IWorld.h"
 #include "engine/world2d/IWorld2D.h"
@@ -168,11 +169,23 @@ CppGame::Reports CppGame::TakeReports() {
     return std::exchange(reports_, {});
 }
 
-void CppGame::Tick(float milliseconds) {
+// The steps of a frame, as tools that record the system's events know them.
+enum class FrameStep { TickBegin, TickEnd, RenderBegin, RenderEnd, DrawBegin, DrawEnd };
+
+static void Mark(FrameStep step) {
+    if (g_interfaces.perfSystem) g_interfaces.perfSystem->Mark(int(step), 0, u"");
+}
+
+void CppGame::FinishLastFrame() {
     collision::IColSystem *physics = g_interfaces.collision;
     if (physics && physics->IsPhysicsThreadEnabled()) physics->WaitSimulation();
+}
+
+void CppGame::Tick(float milliseconds) {
+    Mark(FrameStep::TickBegin);
     LogPrint(LogLevel::Trace, "----------- FRAME #%d -----------", GetLogicFrameCount());
     Game::Tick(milliseconds);
+    ReportRates();
     DeliverErrors();
     if (logicFrames_ >= GetFrameRate()) CloseStatistics();
     if (showErrorHint_ && common::HasRealLog()) ShowCounts();
@@ -181,6 +194,7 @@ void CppGame::Tick(float milliseconds) {
     UpdateModules(milliseconds);
     PostLogic();
     ++logicFrames_;
+    Mark(FrameStep::TickEnd);
     if (g_interfaces.asyncLoader && g_interfaces.asyncLoader->IsPausing()) {
         if (world_) world_->ClearGarbage();
         g_interfaces.asyncLoader->Resume();
@@ -192,9 +206,24 @@ void CppGame::UpdateModules(float milliseconds) {
     zidaruz::IZidarUZ *ui = g_interfaces.zidaruz;
     if (ui) ui->Update();
     UpdateScript();
-    if (ui) ui->PostScriptUpdate();
+    if (ui) {
+        utils::PerfScope<"ZidarUZUpdatePostScript"> scope;
+        ui->PostScriptUpdate();
+    }
     if (world_) world_->Update(milliseconds);
-    if (world2d_) world2d_->Update();
+    if (world2d_) {
+        utils::PerfScope<"World2DUpdate"> scope;
+        world2d_->Update();
+    }
+}
+
+void CppGame::ReportRates() const {
+    utils::IPerfSystem *system = g_interfaces.perfSystem;
+    if (!system) return;
+    static utils::IPerfCounter &logic = *system->GetCounter("FrameProfile_LogicRate");
+    static utils::IPerfCounter &render = *system->GetCounter("FrameProfile_RenderRate");
+    logic.Add(logicRate_, 0);
+    render.Add(renderRate_, 0);
 }
 
 void CppGame::UpdateAudio() {
@@ -231,23 +260,37 @@ void CppGame::Render(float milliseconds) {
     lastRender_ = now;
     if (interval > longInterval) UpdateAudio();
 
+    utils::PerfScope<"Render"> scope;
+    Mark(FrameStep::RenderBegin);
     render::IRenderer *renderer = g_interfaces.renderer;
     if (renderer && !renderer->BeginFrame()) return;
     PreWorldRender();
     if (world_ && rendersWorld_) world_->Render(milliseconds);
     PostWorldRender();
-    if (zidaruz::IZidarUZ *ui = g_interfaces.zidaruz) {
-        ui->PreRender();
-        ui->Render();
-        ui->PostRender();
-    }
-    if (renderer) {
-        renderer->Render();
-        renderer->EndRender();
-    }
+    RenderUi();
     collision::IColSystem *physics = g_interfaces.collision;
     if (physics && physics->IsPhysicsThreadEnabled()) physics->StartSimulation(static_cast<float>(interval / 1000));
+    if (renderer) Draw(*renderer);
+    Mark(FrameStep::RenderEnd);
     ++renderedFrames_;
+}
+
+void CppGame::RenderUi() {
+    zidaruz::IZidarUZ *ui = g_interfaces.zidaruz;
+    if (!ui) return;
+    utils::PerfScope<"ZidarUZUpdate"> scope;
+    ui->PreRender();
+    ui->Render();
+    ui->PostRender();
+}
+
+void CppGame::Draw(render::IRenderer &renderer) {
+    utils::PerfScope<"GPU"> gpu;
+    utils::PerfScope<"Draw"> draw;
+    Mark(FrameStep::DrawBegin);
+    renderer.Render();
+    Mark(FrameStep::DrawEnd);
+    renderer.EndRender();
 }
 
 void CppGame::Shutdown() {

@@ -11,6 +11,9 @@
 namespace kivo::common {
 class AsyncData;
 }
+namespace kivo::render {
+class IRenderer;
+}
 namespace kivo::world {
 class IWorld;
 }
@@ -46,6 +49,7 @@ public:
 protected:
     bool InitGame() override;
     void OnStarted() override;
+    void FinishLastFrame() override;
     void Tick(float milliseconds) override;
     void Render(float milliseconds) override;
 
@@ -97,6 +101,9 @@ private:
     void OrderUis();
     void UpdateAudio();
     void UpdateModules(float milliseconds);
+    void RenderUi();
+    void Draw(render::IRenderer &renderer);
+    void ReportRates() const;
     void CloseStatistics();
     void ShowCounts();
 

@@ -2,6 +2,7 @@
 
 #include "engine/common/IEvent.h"
 #include "engine/common/Log.h"
+#include "engine/utils/PerfScope.h"
 
 #include <utility>
 
@@ -69,6 +70,7 @@ void EventQueue::Process() {
 }
 
 void EventQueue::Fire(IEvent *event) {
+    utils::PerfScope<"ScriptUpdate"> scope(event->IsScriptCall());
     firing_ = event;
     event->Fire();
     firing_ = nullptr;

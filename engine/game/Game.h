@@ -146,6 +146,7 @@ public:
     virtual void OnDesktopWorkAreaChanged(const platform::Rect &) {}
 
 protected:
+    void FinishLastFrame() override {}
     void Tick(float milliseconds) override;
     void Render(float) override {}
     virtual void ProcessEvents() { events_.Process(); }

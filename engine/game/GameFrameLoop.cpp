@@ -2,6 +2,7 @@
 
 #include "engine/common/IFrameTimeControl.h"
 #include "engine/common/Log.h"
+#include "engine/utils/PerfScope.h"
 #include "engine/utils/XmlDoc.h"
 
 #include <algorithm>
@@ -98,9 +99,13 @@ void GameFrameLoop::RunOneFrame() {
     }
     lastPaced_ += FrameLimit();
     if (++frameIndex_ >= frameRate_) frameIndex_ = 0;
+    stage_.FinishLastFrame();
+    utils::IPerfSystem *perfSystem = common::g_interfaces.perfSystem;
+    if (perfSystem) perfSystem->BeginFrame();
     RunLogicFrame();
     if (alwaysDisplay_) forceDisplay_ = true;
     Display();
+    if (perfSystem) perfSystem->AfterFrame();
     if (fixedLogicRate_ && elapsed > FrameLimit()) ++lateFrames_;
 }
 
@@ -120,6 +125,7 @@ void GameFrameLoop::WaitForFrame(uint32_t remaining) {
 }
 
 void GameFrameLoop::RunLogicFrame() {
+    utils::PerfScope<"Update"> scope;
     ++pacedFrames_;
     frameLength_ = Measure();
     if (!fixedLogicRate_) {
@@ -139,6 +145,7 @@ void GameFrameLoop::Display() {
     ++drawnFrames_;
     LogPrint(LogLevel::Trace, "CppGame::Display()---->Render");
     stage_.Render(fixedLogicRate_ ? Measure() : 0);
+    if (utils::IPerfSystem *perfSystem = common::g_interfaces.perfSystem) perfSystem->EndFrame();
 }
 
 float GameFrameLoop::Measure() {

@@ -27,6 +27,8 @@ public:
     // What is paced.
     class Stage {
     public:
+        // What still works for the last frame has to be done.
+        virtual void FinishLastFrame() = 0;
         virtual void Tick(float milliseconds) = 0;
         virtual void Render(float milliseconds) = 0;
         virtual void CheckPausedExit() = 0;

@@ -7,7 +7,7 @@
 #include "engine/render/ID3DDevice.h"
 #include "engine/script/Ref.h"
 #include "engine/toolkit/IEventListeners.h"
-#include "engine/utils/IPerfSystem.h"
+#include "engine/utils/PerfScope.h"
 #include "engine/utils/XmlDoc.h"
 #include "platform/Window.h"
 
@@ -107,29 +107,34 @@ void PyGame::QueueScriptCommand(const char *text) {
     if (python_) python_->AddDebugInput(text);
 }
 
-static utils::IPerfTimer *FindTimer(const char *name) {
-    utils::IPerfSystem *system = g_interfaces.perfSystem;
-    return system && system->IsEnabled() ? system->GetTimer(name) : nullptr;
-}
-
 void PyGame::UpdateScript() {
-    utils::ScopedPerfTimer timer(FindTimer("ScriptUpdate"));
+    utils::PerfScope<"ScriptUpdate"> scope;
     if (python_) python_->Update();
 }
 
-void PyGame::CallFrameFunction(const char *timerName, const char *function) {
-    utils::ScopedPerfTimer timer(FindTimer(timerName));
-    if (python_) python_->CallModuleFunction("render", function, nullptr, nullptr, "()");
+static void CallRender(python::IPython *python, const char *function) {
+    if (python) python->CallModuleFunction("render", function, nullptr, nullptr, "()");
+}
+
+void PyGame::PostLogic() {
+    utils::PerfScope<"ScriptUpdate"> scope;
+    CallRender(python_, "post_logic");
+}
+
+void PyGame::PreWorldRender() {
+    utils::PerfScope<"ScriptRender"> scope;
+    CallRender(python_, "render");
+}
+
+void PyGame::PostWorldRender() {
+    utils::PerfScope<"ScriptRender"> scope;
+    CallRender(python_, "post_world_render");
 }
 
 // --- the device and its pictures
 
-static void CallRender(const char *function) {
-    if (g_interfaces.python) g_interfaces.python->CallModuleFunction("render", function, nullptr, nullptr, "()");
-}
-
-void PyGame::DeviceCallback::OnDeviceLost() { CallRender("on_device_lost"); }
-void PyGame::DeviceCallback::OnDeviceReset() { CallRender("on_device_restored"); }
+void PyGame::DeviceCallback::OnDeviceLost() { CallRender(g_interfaces.python, "on_device_lost"); }
+void PyGame::DeviceCallback::OnDeviceReset() { CallRender(g_interfaces.python, "on_device_restored"); }
 
 namespace {
 

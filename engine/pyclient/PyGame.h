@@ -49,9 +49,9 @@ protected:
     void ShutdownScript() override;
     void DeliverErrors() override;
     void UpdateScript() override;
-    void PostLogic() override { CallFrameFunction("ScriptUpdate", "post_logic"); }
-    void PreWorldRender() override { CallFrameFunction("ScriptRender", "render"); }
-    void PostWorldRender() override { CallFrameFunction("ScriptRender", "post_world_render"); }
+    void PostLogic() override;
+    void PreWorldRender() override;
+    void PostWorldRender() override;
     common::IEvent *MakeCaptureEvent(common::AsyncData &task) override;
 
 private:
@@ -71,7 +71,6 @@ private:
     }
 
     void StartWatchdog();
-    void CallFrameFunction(const char *timer, const char *function); // of the script module `render`
     bool HearsErrors();
 
     python::IPython *python_ = nullptr; // while scripts run

@@ -18,6 +18,7 @@ double s_now; // ms
 struct GameFrameLoopTest : testing::Test, GameFrameLoop::Stage {
     GameFrameLoopTest() { s_now = 1000.25; }
 
+    void FinishLastFrame() override {}
     void Tick(float milliseconds) override {
         ticks.push_back(milliseconds);
         s_now += tickLength;

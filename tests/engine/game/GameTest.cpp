@@ -8,7 +8,9 @@
 #include "engine/game/InputHandler2.h"
 #include "engine/game/InterfaceMgr.h"
 #include "engine/game/PassiveUI.h"
+#include "engine/render/IRenderer.h"
 #include "engine/toolkit/Win32Window.h"
+#include "engine/utils/IPerfSystem.h"
 #include "engine/utils/XmlDoc.h"
 #include "engine/world/IWorld.h"
 #include "engine/world2d/IWorld2D.h"
@@ -19,6 +21,8 @@
 
 #include <gmock/gmock.h>
 
+#include <list>
+#include <map>
 #include <thread>
 
 namespace kivo::game {
@@ -105,6 +109,53 @@ struct Physics final : collision::IColSystem {
     void WaitSimulation() override { Step("physics wait"); }
 };
 
+struct Renderer final : render::IRenderer {
+    bool Initialize(int32_t, const RenderSettings &) override { return true; }
+    bool SetRenderMode(const RenderSettings &) override { return true; }
+    bool BeginFrame() override { return true; }
+    void Render() override { Step("draw"); }
+    void EndRender() override { Step("show"); }
+};
+
+// Writes a frame down as "<Update <ScriptUpdate >>".
+struct PerfSystem final : utils::IPerfSystem {
+    struct Timer final : utils::IPerfTimer {
+        explicit Timer(const char *name) : name(name) {}
+        const char *GetName() const override { return name; }
+        IPerfTimer *GetParent() const override { return nullptr; }
+        const utils::PerfValue &GetValue() const override { return value; }
+        const utils::PerfValue &GetLastValue() const override { return value; }
+        void Start() override { (s_frame += '<') += name; }
+        void Stop() override { s_frame += '>'; }
+        const char *name;
+        utils::PerfValue value;
+    };
+    struct Counter final : utils::IPerfCounter {
+        const char *GetName() const override { return ""; }
+        utils::IPerfTimer *GetParent() const override { return nullptr; }
+        const utils::PerfValue &GetValue() const override { return value; }
+        const utils::PerfValue &GetLastValue() const override { return value; }
+        void Add(double first, double) override { value.first += first; }
+        utils::PerfValue value;
+    };
+    void SetEnabled(bool) override {}
+    bool IsEnabled() const override { return true; }
+    utils::IPerfTimer *GetTimer(const char *name) override { return &timers.emplace_back(name); }
+    utils::IPerfTimer *FindTimer(const char *) override { return nullptr; }
+    utils::IPerfCounter *GetCounter(const char *name) override { return &counters[name]; }
+    utils::IPerfCounter *FindCounter(const char *) override { return nullptr; }
+    void BeginFrame() override { s_frame = "begin "; }
+    void EndFrame() override { s_frame += " end"; }
+    void AfterFrame() override { s_frame += " after"; }
+    void AddListener(utils::IPerfListener *) override {}
+    void Mark(int kind, int, const char16_t *) override { s_frame += std::to_string(kind); }
+    void SetMainThread(uint32_t) override {}
+
+    static inline std::string s_frame;
+    std::list<Timer> timers;
+    std::map<std::string, Counter> counters;
+};
+
 struct GameTest : testing::Test {
     GameTest() {
         s_steps.clear();
@@ -159,6 +210,7 @@ struct GameWithModulesTest : GameTest {
     World2D world2d;
     ZidarUZ ui;
     Physics physics;
+    Renderer renderer;
 };
 
 TEST_F(GameWithModulesTest, StepsThemInOrder) {
@@ -175,6 +227,26 @@ TEST_F(GameWithModulesTest, StepsThemInOrder) {
                                          "ui after render", "physics start"));
     game.SetFrameRate(100);
     EXPECT_EQ(world.frame, 10);
+}
+
+TEST_F(GameWithModulesTest, AFramesTimeIsMeasured) {
+    struct ScriptCall final : common::EventBase {
+        const char *GetTypeName() const override { return "ScriptCall"; }
+        bool IsReady() override { return true; }
+        void Fire() override {}
+        bool IsScriptCall() const override { return true; }
+        bool Find(const void *) const override { return false; }
+    };
+    static PerfSystem measure; // timers are looked up once
+    InterfaceMgr::Instance().Register("IPerfSystem_1.0", static_cast<utils::IPerfSystem *>(&measure));
+    InterfaceMgr::Instance().Register("IRenderer_1.49", static_cast<render::IRenderer *>(&renderer));
+    ASSERT_TRUE(game.Startup());
+    game.RegisterEvent(new ScriptCall);
+    game.GetFrameLoop().RunOneFrame();
+    EXPECT_EQ(measure.s_frame, "begin <Update0<ScriptUpdate><ZidarUZUpdatePostScript><World2DUpdate>1>"
+                               "<Render2<ZidarUZUpdate><GPU<Draw45>>3> end after");
+    EXPECT_TRUE(measure.counters.contains("FrameProfile_LogicRate"));
+    EXPECT_TRUE(measure.counters.contains("FrameProfile_RenderRate"));
 }
 
 struct UiOrderTest : GameWithModulesTest {
