@@ -2,9 +2,11 @@
 
 #include "engine/audio/IAudio.h"
 #include "engine/collision/IColSystem.h"
+#include "engine/common/AsyncData.h"
 #include "engine/common/ExceptHandlers.h"
 #include "engine/common/Log.h"
 #include "engine/framework/DriverService.h"
+#include "engine/framework/Path.h"
 #include "engine/framework/Text.h"
 #include "engine/framework/Thread.h"
 #include "engine/game/IAsyncLoader.h"
@@ -195,6 +197,8 @@ void CppGame::Tick(float milliseconds) {
     PostLogic();
     ++logicFrames_;
     Mark(FrameStep::TickEnd);
+    savesPicture_ = capture_.IsDue(GetLogicFrameCount());
+    if (savesPicture_) loop_.ForceDisplay();
     if (g_interfaces.asyncLoader && g_interfaces.asyncLoader->IsPausing()) {
         if (world_) world_->ClearGarbage();
         g_interfaces.asyncLoader->Resume();
@@ -290,7 +294,24 @@ void CppGame::Draw(render::IRenderer &renderer) {
     Mark(FrameStep::DrawBegin);
     renderer.Render();
     Mark(FrameStep::DrawEnd);
+    if (std::exchange(savesPicture_, false)) SavePicture(renderer);
     renderer.EndRender();
+}
+
+void CppGame::SavePicture(render::IRenderer &renderer) {
+    char name[32];
+    std::snprintf(name, sizeof name, "snap%04d.bmp", capture_.taken);
+    const std::string path = framework::JoinPath(params_.currentDir, name).ToString();
+    const bool isLast = ++capture_.taken == capture_.count;
+    common::AsyncData *task = nullptr;
+    if (!renderer.SaveScreenToFile(path.c_str(), image::ImageFileType::BMP, common::AsyncPriority::High,
+                                   isLast ? &task : nullptr) ||
+        !task)
+        return;
+    if (common::IEvent *event = MakeCaptureEvent(*task))
+        RegisterEvent(event);
+    else
+        task->Release();
 }
 
 void CppGame::Shutdown() {

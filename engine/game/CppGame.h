@@ -79,7 +79,11 @@ private:
         int x;
         int y;
     };
+    // Which logic frames a picture is saved of.
     struct Capture {
+        bool IsDue(int frame) const {
+            return interval >= 1 && frame >= start && (frame - start) % interval == 0 && taken < count;
+        }
         int start;
         int interval;
         int count;
@@ -103,6 +107,7 @@ private:
     void UpdateModules(float milliseconds);
     void RenderUi();
     void Draw(render::IRenderer &renderer);
+    void SavePicture(render::IRenderer &renderer);
     void ReportRates() const;
     void CloseStatistics();
     void ShowCounts();
@@ -110,6 +115,7 @@ private:
     Overlay renderInfo_{true, 4, 10};
     Overlay cpuMemInfo_{false, 4, 50};
     Capture capture_{};
+    bool savesPicture_ = false; // of this frame
     std::map<std::string, ICustomUI *> uis_;
     int maxSounds_ = 0;
     world::IWorld *world_ = nullptr;

@@ -1,7 +1,11 @@
 #pragma once
 
-#include <cstdint>
+#include "engine/kvimage/ImageFileType.h"
 
+namespace kivo::common {
+class AsyncData;
+enum class AsyncPriority : int32_t;
+} // namespace kivo::common
 namespace kivo::game {
 struct RenderSettings;
 }
@@ -21,6 +25,11 @@ public:
     virtual void Render() = 0;
     // Shows it.
     virtual void EndRender() = 0;
+
+    // A picture of the next frame that is shown, which the loader's thread writes. The path is the machine's. With
+    // `task` comes one that tells how far it is, for the caller to release. False without a device.
+    virtual bool SaveScreenToFile(const char *path, image::ImageFileType format, common::AsyncPriority priority,
+                                  common::AsyncData **task) = 0;
 
 protected:
     ~IRenderer() = default;

@@ -2,6 +2,7 @@
 
 #include "engine/game/IGame.h"
 #include "engine/gles2device/GLES2Device.h"
+#include "engine/render/SaveData.h"
 #include "engine/render/TurningCube.h"
 
 namespace kivo::render {
@@ -45,6 +46,12 @@ void Renderer::Render() {
 }
 
 void Renderer::EndRender() { device_->EndRender(); }
+
+bool Renderer::SaveScreenToFile(const char *path, image::ImageFileType format, common::AsyncPriority priority,
+                                common::AsyncData **task) {
+    if (device_) device_->RequestCapture(CreateSaveCapture(path, format, priority, task));
+    return device_ != nullptr;
+}
 
 void Renderer::Release() {
     cube_.reset();

@@ -21,6 +21,8 @@ public:
     bool BeginFrame() override;
     void Render() override;
     void EndRender() override;
+    bool SaveScreenToFile(const char *path, image::ImageFileType format, common::AsyncPriority priority,
+                          common::AsyncData **task) override;
     // The device goes. Initialize may follow.
     void Release();
 

@@ -2,6 +2,7 @@
 
 #include "engine/audio/IAudio.h"
 #include "engine/collision/IColSystem.h"
+#include "engine/common/AsyncData.h"
 #include "engine/common/GlobalInterfaces.h"
 #include "engine/common/IEvent.h"
 #include "engine/common/SharedObject.h"
@@ -115,6 +116,21 @@ struct Renderer final : render::IRenderer {
     bool BeginFrame() override { return true; }
     void Render() override { Step("draw"); }
     void EndRender() override { Step("show"); }
+    bool SaveScreenToFile(const char *path, image::ImageFileType format, common::AsyncPriority,
+                          common::AsyncData **task) override {
+        EXPECT_EQ(format, image::ImageFileType::BMP);
+        Step((path + std::string(task ? " last" : "")).c_str());
+        if (task) *task = &picture;
+        return true;
+    }
+    struct Picture final : common::AsyncData {
+        int32_t GetProgress() override { return 1; }
+        void StartLoad() override {}
+        void Execute() override {}
+        void Destroy() override { Step("released"); }
+        bool IsFor(const void *) const override { return false; }
+        common::SharedString GetName() const override { return ""; }
+    } picture;
 };
 
 // Writes a frame down as "<Update <ScriptUpdate >>".
@@ -169,6 +185,7 @@ struct GameTest : testing::Test {
         InterfaceMgr::Instance().Register("ILog_1.6", static_cast<common::ILog *>(&log));
         params.loader = std::make_unique<Loader>();
         params.recorder = &recorder;
+        params.currentDir = folder.Path();
         params.onExit = [this] { exited = true; };
         params.onResolution = [this](int width, int height, bool) { window = {width, height}; };
         game.SetParams(std::move(params));
@@ -247,6 +264,23 @@ TEST_F(GameWithModulesTest, AFramesTimeIsMeasured) {
                                "<Render2<ZidarUZUpdate><GPU<Draw45>>3> end after");
     EXPECT_TRUE(measure.counters.contains("FrameProfile_LogicRate"));
     EXPECT_TRUE(measure.counters.contains("FrameProfile_RenderRate"));
+}
+
+TEST_F(GameTest, SavesPicturesOfTheFramesItIsAskedFor) {
+    Renderer renderer;
+    InterfaceMgr::Instance().Register("IRenderer_1.49", static_cast<render::IRenderer *>(&renderer));
+    ASSERT_TRUE(game.Startup());
+    game.SetFrameRate(240);
+    game.SetCapture(3, 2, 2);
+    std::vector<std::string> saved; // with the number of the frame
+    for (int frame = 1; frame < 10; frame = game.GetLogicFrameCount()) {
+        TakeSteps();
+        game.GetFrameLoop().RunOneFrame();
+        for (const std::string &step : TakeSteps())
+            if (step.find("snap") != step.npos || step == "released") saved.push_back(std::to_string(frame) + step);
+    }
+    const std::string at = folder.Path().string() + "/snap000";
+    EXPECT_THAT(saved, ElementsAre("3" + at + "0.bmp", "5" + at + "1.bmp last", "5released"));
 }
 
 struct UiOrderTest : GameWithModulesTest {

@@ -1,0 +1,6 @@
+def init(argument):
+    pass
+
+
+def start():
+    pass
