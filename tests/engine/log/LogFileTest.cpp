@@ -1,11 +1,9 @@
 #include "engine/log/LogFile.h"
 
 #include "engine/framework/Path.h"
+#include "tests/support/TempFolder.h"
 
 #include <gmock/gmock.h>
-
-#include <filesystem>
-#include <fstream>
 
 namespace kivo::common {
 namespace {
@@ -13,24 +11,11 @@ namespace {
 namespace fs = std::filesystem;
 
 struct LogFileTest : testing::Test {
-    fs::path folder = fs::path(testing::TempDir()) / "kivo_log_file_test";
-    fs::path startFolder = fs::current_path();
+    tests::TempFolder temp;
+    const fs::path &folder = temp.Path();
 
-    void SetUp() override {
-        fs::remove_all(folder);
-        fs::create_directories(folder);
-        fs::current_path(folder);
-    }
-    void TearDown() override {
-        fs::current_path(startFolder);
-        fs::remove_all(folder);
-    }
-
-    std::string Read(const fs::path &name) {
-        std::ifstream file(folder / name, std::ios::binary);
-        return {std::istreambuf_iterator<char>(file), {}};
-    }
-    void Create(const fs::path &name, std::string_view text) { std::ofstream(folder / name) << text; }
+    std::string Read(const std::string &name) { return temp.Read(name); }
+    void Create(const std::string &name, std::string_view text) { temp.Write(name, text); }
     // A whole run of a program that writes one line.
     void RunOnce(std::string_view text) {
         LogFile file;

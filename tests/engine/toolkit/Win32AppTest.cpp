@@ -2,6 +2,7 @@
 #include "engine/toolkit/IDialogs.h"
 #include "engine/toolkit/Win32Window.h"
 #include "platform/Window.h"
+#include "tests/support/TempFolder.h"
 
 #include <gmock/gmock.h>
 
@@ -78,11 +79,10 @@ TEST(Win32App, TellsTheDeviceFactsInTheirOrder) {
 }
 
 TEST(Win32App, CopiesImagesToTheUsersPictures) {
-    fs::path home = fs::temp_directory_path() / "kivo-test-home";
-    fs::remove_all(home);
-    fs::create_directories(home / ".config");
-    std::ofstream(home / ".config/user-dirs.dirs") << "# places\nXDG_PICTURES_DIR=\"$HOME/Bilder\"\n";
-    std::ofstream(home / "shot.png") << "pixels";
+    tests::TempFolder folder;
+    const fs::path &home = folder.Path();
+    folder.Write(".config/user-dirs.dirs", "# places\nXDG_PICTURES_DIR=\"$HOME/Bilder\"\n");
+    folder.Write("shot.png", "pixels");
     setenv("HOME", home.c_str(), 1);
     unsetenv("XDG_CONFIG_HOME");
 
@@ -90,7 +90,6 @@ TEST(Win32App, CopiesImagesToTheUsersPictures) {
     EXPECT_EQ(app.SaveImageToAlbum((home / "shot.png").c_str()), 0);
     EXPECT_EQ(fs::file_size(home / "Bilder/shot.png"), 6u);
     EXPECT_EQ(app.SaveImageToAlbum((home / "none.png").c_str()), ENOENT);
-    fs::remove_all(home);
 }
 
 // Runs in the process that Restart starts and tells how it was called.

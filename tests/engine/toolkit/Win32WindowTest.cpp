@@ -6,11 +6,10 @@
 #include "engine/game/IResFileSystem.h"
 #include "engine/toolkit/IDialogs.h"
 #include "platform/Input.h"
+#include "tests/support/TempFolder.h"
 
 #include <gmock/gmock.h>
 
-#include <filesystem>
-#include <fstream>
 #include <thread>
 
 namespace kivo::toolkit {
@@ -19,7 +18,6 @@ namespace {
 using testing::ElementsAre;
 using testing::FloatNear;
 namespace message = platform::message;
-namespace fs = std::filesystem;
 namespace key = platform::key;
 namespace held = platform::heldbits;
 using platform::PackWords;
@@ -237,11 +235,10 @@ private:
 
 TEST_F(Win32WindowTest, ShowsTheGamesCursorOrNone) {
     Open();
-    fs::path root = fs::temp_directory_path() / "kivo-test-cursors";
-    fs::create_directories(root / "Cursor");
-    std::ofstream(root / "Cursor/Hand.cur") << TwoColorCursor();
-    std::ofstream(root / "Cursor/broken.cur") << "no cursor";
-    Folders folders({"/nowhere", root.string()});
+    tests::TempFolder root;
+    root.Write("Cursor/Hand.cur", TwoColorCursor());
+    root.Write("Cursor/broken.cur", "no cursor");
+    Folders folders({"/nowhere", root.Path().string()});
     auto takesOver = [&] { return window_.WndProc(message::SetCursor, 0, platform::hitClient); };
 
     EXPECT_FALSE(takesOver()) << "the class's arrow";
@@ -258,7 +255,6 @@ TEST_F(Win32WindowTest, ShowsTheGamesCursorOrNone) {
     window_.ShowSysMouse(false);
     EXPECT_TRUE(takesOver()) << "hidden";
     window_.ShowSysMouse(true);
-    fs::remove_all(root);
 }
 
 // --- dialogs
