@@ -268,6 +268,8 @@ void GLES2Texture::Allocate() {
             glTexStorage3D(target_, levels, layout_.sized, top.width, top.height, top.depth);
         return;
     }
+    // No upload may name the pixels of D24X8, not even one without pixels; those that the driver keeps will do.
+    if (renderable_) GetFormatOfInternalFormat(layout_.internal, layout_.format, layout_.type);
     for (uint32_t level = 0; level < levelCount_; ++level)
         for (uint32_t face = 0; face < (type_ == TextureType::Cube ? 6u : 1u); ++face)
             SpecifyLevel(level, face, GetLevelBlock(level));

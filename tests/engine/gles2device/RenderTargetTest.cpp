@@ -96,6 +96,17 @@ TEST_F(RenderTargetTest, DrawsDepthAloneForShadows) {
     }
 }
 
+// A driver without immutable storage.
+TEST_F(RenderTargetTest, DrawsToTexturesThatAreMadeLevelByLevel) {
+    ReplacedCommand none(glTexStorage2D, nullptr);
+    for (image::PixelFormat format : {image::PF_D16, image::PF_D24X8, image::PF_D24S8, image::PF_D32}) {
+        rm::RenderSurfaceImpl *colours[] = {View(MakeTexture({.mipmaps = true, .format = image::PF_A8R8G8B8}), 3)};
+        GLES2RenderTarget target;
+        EXPECT_TRUE(target.Initialize(colours, View(MakeTexture({.mipmaps = true, .format = format}), 3), nullptr))
+            << format.ToString();
+    }
+}
+
 TEST_F(RenderTargetTest, DrawsToOneLevelAndSide) {
     GLES2Texture &plain = MakeTexture({.mipmaps = true, .format = image::PF_A8B8G8R8});
     GLES2Texture &cube = MakeTexture({.type = TextureType::Cube, .mipmaps = true, .format = image::PF_A8R8G8B8});

@@ -11,6 +11,7 @@
 #include "engine/kvimage/SurfaceDataBitmap.h"
 #include "engine/kvimage/SurfaceDataSharedMemory.h"
 #include "engine/kvimage/Volume.h"
+#include "tests/support/RecordedCommands.h"
 
 #include <cstring>
 #include <thread>
@@ -25,6 +26,7 @@ using rm::TextureDesc;
 using rm::TextureType;
 using testing::Each;
 using testing::ElementsAre;
+using tests::Call;
 
 constexpr uint32_t kRed = 0xFFFF0000, kGreen = 0xFF00FF00, kBlue = 0xFF0000FF, kWhite = 0xFFFFFFFF;
 constexpr uint32_t kColours[] = {kRed, kGreen, kBlue, kWhite, 0xFFFFFF00, 0xFF00FFFF};
@@ -270,21 +272,21 @@ TEST_F(TextureTest, FiltersAndRepeatsAsTheUnitSays) {
     EXPECT_THAT(ShadeOne("sampler2D", "texture(t, vec2(0.5))"), testing::AnyOf(0xFF7F007F, 0xFF800080));
 }
 
-int g_calls;
-
 TEST_F(TextureTest, TellsOpenGLOnlyWhatChanges) {
     ASSERT_TRUE(Make({.levels = Levels(4)}));
     SamplerStates states = States(fx::FilterLinear, fx::FilterLinear, fx::AddressWrap);
     texture.ApplySamplerStates(3, states, false);
-    g_calls = 0;
-    ReplacedCommand parameter(glTexParameteri, [](GLenum, GLenum, GLint) { ++g_calls; });
-    ReplacedCommand bind(glBindTexture, [](GLenum, GLuint) { ++g_calls; });
-    ReplacedCommand active(glActiveTexture, [](GLenum) { ++g_calls; });
+    tests::RecordedCommands<&glTexParameteri, &glBindTexture, &glActiveTexture> commands;
     texture.ApplySamplerStates(3, states, false);
-    EXPECT_EQ(g_calls, 0);
+    EXPECT_THAT(commands.Take(), ElementsAre());
     states[fx::SS_AddressV] = fx::AddressClamp;
     texture.ApplySamplerStates(3, states, false);
-    EXPECT_EQ(g_calls, 1);
+    EXPECT_THAT(commands.Take(),
+                ElementsAre(Call("glTexParameteri", GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE)));
+    texture.ApplySamplerStates(3, states, true);
+    EXPECT_THAT(commands.Take(),
+                ElementsAre(Call("glTexParameteri", GL_TEXTURE_2D, GL_TEXTURE_COMPARE_MODE, GL_COMPARE_R_TO_TEXTURE),
+                            Call("glTexParameteri", GL_TEXTURE_2D, GL_TEXTURE_COMPARE_FUNC, GL_LEQUAL)));
 }
 
 // Frames of one colour each, in textures that come and go.
