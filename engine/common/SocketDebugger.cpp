@@ -130,9 +130,4 @@ bool SocketDebugger::WaitMessage(std::string &out) {
     return reply == Reply::Message;
 }
 
-uint16_t SocketDebugger::GetPort() const {
-    sys::SocketAddress address;
-    return sys::GetSockName(listener_, address) == 0 ? address.port : 0;
-}
-
 } // namespace kivo::common

@@ -44,7 +44,6 @@ public:
     bool WaitMessage(std::string &out);
 
     State GetState() const { return state_; }
-    uint16_t GetPort() const;
 
     utils::RingBuffer outgoing;
     utils::RingBuffer incoming;

@@ -15,6 +15,7 @@
 #include "engine/python/ScriptProfiler.h"
 #include "engine/python/StandardModules.h"
 #include "engine/python/TaggedDict.h"
+#include "engine/python/TinyXmlModule.h"
 #include "engine/script/Errors.h"
 #include "engine/script/PyCallback.h"
 #include "engine/utils/IPerfSystem.h"
@@ -70,6 +71,7 @@ bool Python::Start(game::RecordMode, const char *scriptRoot) {
     const bool hasRedirect = LoadRedirect();
     Py_OptimizeFlag = hasOptimize ? optimize : hasRedirect;
     SetSearchPath(hasRedirect);
+    CreateTinyXmlModule();
     CreateTaggedDictModule();
     ReplaceClock();
     if (!ImportInit()) return false;

@@ -13,10 +13,7 @@ int python_api::EnterRecursiveCall(const char *where) { return Py_EnterRecursive
 void python_api::LeaveRecursiveCall() { Py_LeaveRecursiveCall(); }
 IInterfaceMgr *python_api::GetInterfaceMgr() { return python::Python::Instance().GetDirectory(); }
 
-PyObject *python_api::New(const char *name) {
-    if (PyTypeObject *type = python::FindType(name)) return type->tp_new(type, nullptr, nullptr);
-    return PyErr_Format(PyExc_RuntimeError, "There is no type %s", name);
-}
+PyObject *python_api::New(const char *type) { return python::NewObject(type); }
 
 bool python_api::Is(PyObject *object, const char *name) {
     PyTypeObject *type = python::FindType(name);

@@ -22,7 +22,23 @@ Entry *Keep(std::span<const Entry> table) {
     return copy.data();
 }
 
-std::map<std::string_view, PyTypeObject *> types; // by name
+struct RegisteredType {
+    PyTypeObject *type;
+    newfunc make;
+    Refusal refusal;
+};
+std::map<std::string_view, RegisteredType> types; // by name
+
+// Also for a type that a script derived from one of these.
+PyObject *RefuseNew(PyTypeObject *type, PyObject *, PyObject *) {
+    for (; type; type = type->tp_base) {
+        auto found = types.find(type->tp_name);
+        if (found == types.end() || found->second.type != type) continue;
+        PyErr_SetString(*found->second.refusal.exception, found->second.refusal.text);
+        break;
+    }
+    return nullptr;
+}
 
 // Types of plug-in libraries are the host's, which tells of them in the log.
 PyTypeObject *KeepType(const PyTypeObject &type) {
@@ -55,14 +71,23 @@ void detail::FillType(PyTypeObject &type, const TypeSpec &spec) {
 
 PyTypeObject *detail::CreateType(const TypeSpec &spec, PyTypeObject slots) {
     FillType(slots, spec);
+    const newfunc make = slots.tp_new;
+    if (spec.refusal.exception) slots.tp_new = RefuseNew;
     PyTypeObject *type = KeepType(slots);
     if (PyType_Ready(type) != 0) return nullptr;
-    return types[type->tp_name] = type;
+    types[type->tp_name] = {type, make, spec.refusal};
+    return type;
 }
 
 PyTypeObject *FindType(const char *name) {
     auto found = types.find(name);
-    return found == types.end() ? nullptr : found->second;
+    return found == types.end() ? nullptr : found->second.type;
+}
+
+PyObject *NewObject(const char *typeName) {
+    auto found = types.find(typeName);
+    if (found == types.end()) return PyErr_Format(PyExc_RuntimeError, "There is no type %s", typeName);
+    return found->second.make(found->second.type, nullptr, nullptr);
 }
 
 PyObject *CreateModule(const ModuleSpec &spec) {

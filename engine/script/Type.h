@@ -34,6 +34,11 @@ namespace kivo::python {
 template <class T>
 inline PyTypeObject *g_type = nullptr;
 
+namespace detail {
+template <class T>
+PyObject *NewEntry(PyTypeObject *type, PyObject *, PyObject *);
+} // namespace detail
+
 // A script object that holds a T.
 template <class T>
 struct Instance {
@@ -43,7 +48,7 @@ struct Instance {
     // Of the type or one derived from it; null is not.
     static bool Check(PyObject *object) { return object && g_type<T> && PyObject_TypeCheck(object, g_type<T>); }
     static Ref Make(T value) {
-        Ref object = Checked(g_type<T>->tp_new(g_type<T>, nullptr, nullptr));
+        Ref object = Checked(detail::NewEntry<T>(g_type<T>, nullptr, nullptr));
         Of(object.Get()) = std::move(value);
         return object;
     }
@@ -219,20 +224,28 @@ inline constexpr auto NumberSlot = detail::NumberSlotEntry<function>::Call;
 template <auto function>
 inline constexpr binaryfunc Operator = detail::OperatorEntry<function>::Call;
 
+// The exception for scripts that try to make an object which only the engine makes.
+struct Refusal {
+    PyObject *const *exception = nullptr;
+    const char *text = nullptr;
+};
+
 struct TypeSpec {
     const char *name; // with the module's: "math3d.vector"
     const char *doc = nullptr;
     std::span<const PyMethodDef> methods{};
     std::span<const PyGetSetDef> attributes{};
     initproc init = nullptr; // without one scripts make objects with T's defaults
+    Refusal refusal{};       // {&PyExc_TypeError, "..."}: they make none
     reprfunc text = nullptr; // what str() and repr() give
     bool isSubclassable = true;
     PyTypeObject *base = nullptr;
     void (*finish)(PyTypeObject &type) = nullptr; // sets any other slot of the type before it is readied
 };
 
-// The registered type of that name ("math3d.vector"), or null.
+// By a type's name ("math3d.vector"): the type, or null; a new object with the type's defaults, or null with an error.
 PyTypeObject *FindType(const char *name);
+PyObject *NewObject(const char *typeName);
 
 namespace detail {
 void FillType(PyTypeObject &type, const TypeSpec &spec);

@@ -1,38 +1,15 @@
 #include "engine/common/SocketDebugger.h"
 
-#include "engine/framework/Clock.h"
-
-#include <gtest/gtest.h>
+#include "tests/support/Tool.h"
 
 #include <thread>
 
 using namespace kivo;
 using common::SocketDebugger;
+using tests::Tool;
 using Reply = SocketDebugger::Reply;
 
 namespace {
-
-// The tool's end.
-class Tool {
-public:
-    explicit Tool(uint16_t port) : socket_(sys::CreateSocket(sys::SocketType::Stream)) {
-        EXPECT_EQ(sys::Connect(socket_, {sys::kThisHost, port}), 0);
-    }
-    ~Tool() { sys::CloseSocket(socket_); }
-    void Send(std::string_view bytes) { EXPECT_EQ(sys::Send(socket_, bytes.data(), bytes.size()), int(bytes.size())); }
-    std::string Receive(size_t size) {
-        std::string bytes(size, '\0');
-        for (size_t at = 0; at < size;) {
-            int count = sys::Recv(socket_, bytes.data() + at, size - at);
-            if (count <= 0) return "closed";
-            at += size_t(count);
-        }
-        return bytes;
-    }
-
-private:
-    sys::Socket socket_;
-};
 
 template <class Condition>
 bool WaitUntil(Condition condition) {
@@ -45,18 +22,18 @@ std::string Bytes(std::initializer_list<char> bytes) { return bytes; }
 } // namespace
 
 TEST(SocketDebugger, FramesMessagesBothWays) {
+    const uint16_t port = tests::FindFreePort();
     SocketDebugger link;
     EXPECT_FALSE(link.Stop());
     EXPECT_EQ(link.Poll(), -1);
     std::thread first([&] { // comes while Start still waits for a tool
-        ASSERT_TRUE(WaitUntil([&] { return link.GetPort() != 0; }));
-        Tool tool(link.GetPort());
+        Tool tool(port);
         tool.Send(Bytes({5, 0, 'h', 'e'}));
         EXPECT_EQ(tool.Receive(4), Bytes({2, 0, 'o', 'k'}));
         tool.Send("llo" + Bytes({0, 0, 1}));
     });
-    EXPECT_EQ(link.Start(0), 0);
-    EXPECT_EQ(link.Start(0), 0);
+    EXPECT_EQ(link.Start(port), 0);
+    EXPECT_EQ(link.Start(port), 0);
     ASSERT_EQ(link.GetState(), SocketDebugger::State::Connected);
 
     std::string message;
@@ -72,7 +49,7 @@ TEST(SocketDebugger, FramesMessagesBothWays) {
 
     // The next tool finds nothing of the last one's.
     link.WriteMessage("to nobody");
-    Tool second(link.GetPort());
+    Tool second(port);
     ASSERT_TRUE(WaitUntil([&] { return link.Poll() == 1; }));
     EXPECT_EQ(link.incoming.Size() + link.outgoing.Size(), 0u);
     const std::string large(60000, 'x');

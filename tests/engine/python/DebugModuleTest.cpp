@@ -1,10 +1,8 @@
-#include "engine/framework/Clock.h"
-#include "engine/python/ScriptDebugger.h"
 #include "engine/script/Errors.h"
 #include "tests/engine/python/Host.h"
 #include "tests/support/TempFolder.h"
+#include "tests/support/Tool.h"
 
-#include <atomic>
 #include <thread>
 
 using namespace kivo;
@@ -56,22 +54,16 @@ TEST_F(DebugModule, TalksToADebugger) {
                       "jdb.start = lambda: (starts.append(1), sys.settrace(lambda *a: None))\n"
                       "sys.modules['jdb'] = jdb"),
               "");
-    python::PySocketDebugger &link = python::PySocketDebugger::Instance();
-    std::atomic<uint16_t> port = 0;
-    std::thread tool([&] {
-        while (!(port = link.GetPort())) sys::Sleep(5);
-        sys::Socket socket = sys::CreateSocket(sys::SocketType::Stream);
-        EXPECT_EQ(sys::Connect(socket, {sys::kThisHost, port}), 0);
-        EXPECT_EQ(sys::Send(socket, "\4\0step", 6), 6);
-        char answer[5];
-        EXPECT_EQ(sys::Recv(socket, answer, 5), 5);
-        EXPECT_EQ(std::string(answer, 5), std::string("\3\0yes", 5));
-        sys::CloseSocket(socket);
+    const uint16_t port = FindFreePort();
+    std::thread thread([=] {
+        Tool tool(port);
+        tool.Send(std::string("\4\0step", 6));
+        EXPECT_EQ(tool.Receive(5), std::string("\3\0yes", 5));
     });
-    EXPECT_EQ(host.python.StartDebugger(0), 0);
+    EXPECT_EQ(host.python.StartDebugger(port), 0);
     EXPECT_EQ(Evaluate("starts, C_debug.wait_command(), C_debug.tell('yes')"), "([1], 'step', None)");
     host.python.Update(); // sends
-    tool.join();
+    thread.join();
     EXPECT_EQ(Evaluate("C_debug.wait_command(), sys.gettrace()"), "(None, None)");
     EXPECT_EQ(host.python.StopDebugger(), 0);
     EXPECT_EQ(Execute("del sys.modules['jdb']"), "");
