@@ -10,6 +10,7 @@
 #include "engine/game/InterfaceMgr.h"
 #include "engine/game/LibraryMgr.h"
 #include "engine/utils/XmlDoc.h"
+#include "platform/Window.h"
 
 #include <algorithm>
 #include <fstream>
@@ -124,7 +125,7 @@ void Client2::InitGame() {
     params_.startArgument = app_->GetCommandLine();
     params_.onExit = [this] { app_->Quit(); };
     params_.onResolution = [this](int width, int height, bool isFullScreen) {
-        if (!window_->SetSize(width, height))
+        if (!ResizeWindow(width, height, isFullScreen))
             common::LogError("Failed to resize window (%d, %d, %d)!", width, height, isFullScreen);
     };
     game_->SetParams(std::move(params_));
@@ -177,6 +178,12 @@ void Client2::CenterWindow() {
     window_->SetPosition((toolkit::Win32Input::GetScreenWidth() - settings.clientWidth) / 2,
                          (toolkit::Win32Input::GetScreenHeight() - settings.clientHeight) / 2);
     window_->SetSize(settings.clientWidth, settings.clientHeight);
+}
+
+// A full screen has the desktop's own resolution. The game hears of it as of any other new size.
+bool Client2::ResizeWindow(int width, int height, bool isFullScreen) {
+    return platform::SetFullScreen(window_->GetNativeHandle(), isFullScreen) &&
+           (isFullScreen || window_->SetSize(width, height));
 }
 
 } // namespace kivo::client

@@ -27,6 +27,7 @@ private:
     bool LoadConfig();
     bool InitWindow();
     void InitGame();
+    bool ResizeWindow(int width, int height, bool isFullScreen);
     void InitLog(const utils::XmlDoc &config);
 
     framework::ServiceDriver driver_{0};

@@ -247,6 +247,10 @@ bool ResizeWindow(WindowHandle window, Size size) {
     return true;
 }
 
+void FlashWindow(WindowHandle window) {
+    if (auto *record = detail::FindWindow(window)) SDL_FlashWindow(record->sdl, SDL_FLASH_UNTIL_FOCUSED);
+}
+
 bool SetFullScreen(WindowHandle window, bool on) {
     auto *record = detail::FindWindow(window);
     if (!record || SDL_SetWindowFullscreen(record->sdl, on ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0) != 0) return false;

@@ -90,6 +90,8 @@ bool MoveWindow(WindowHandle window, Point position);
 bool ResizeWindow(WindowHandle window, Size size);
 // Asks the window by message::GetSizeLimits how small and how large its user may make it.
 void UpdateSizeLimits(WindowHandle window);
+// Asks for the user's attention until the window has the keyboard.
+void FlashWindow(WindowHandle window);
 // Covers the whole screen in the desktop's own resolution, or gives the window its former place back.
 bool SetFullScreen(WindowHandle window, bool on);
 

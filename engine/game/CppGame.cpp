@@ -78,6 +78,7 @@ bool CppGame::InitGame() {
 }
 
 void CppGame::OnStarted() {
+    ApplyResolution(settings_); // scripts may have changed it
     // Whoever holds this thread up for longer is named in the log.
     int blockingTime;
     (*params_.config)->GetAttributeInt("profiling", "ThreadBlockingTime", blockingTime, 5);
@@ -135,13 +136,26 @@ void CppGame::OrderUis() {
         if (auto found = uis_.find(name); found != uis_.end()) input_->AddUI(found->second, passing);
 }
 
+// Until the game has started, this only says what it will start with.
 bool CppGame::SetResolution(const RenderSettings &settings) {
-    const bool isNewWindow = settings.clientWidth != settings_.clientWidth ||
-                             settings.clientHeight != settings_.clientHeight || settings.windowed != settings_.windowed;
+    if (IsStarted()) return settings == settings_ || ApplyResolution(settings);
     settings_ = settings;
-    if (IsStarted() && g_interfaces.renderer && !g_interfaces.renderer->SetRenderMode(settings)) return false;
-    if (IsStarted() && isNewWindow && params_.onResolution)
-        params_.onResolution(settings.clientWidth, settings.clientHeight, !settings.windowed);
+    return true;
+}
+
+bool CppGame::ApplyResolution(RenderSettings mode) {
+    mode.width = mode.clientWidth;
+    mode.height = mode.clientHeight;
+    mode.colorDepth = settings_.colorDepth;
+    auto fail = [&](const char *reason) {
+        common::LogError("%s render mode (%d, %d, %d, %d, %d)!", reason, mode.clientWidth, mode.clientHeight,
+                         mode.colorDepth, mode.windowed, mode.multiSample);
+        return false;
+    };
+    if (mode.clientWidth <= 0 || mode.clientHeight <= 0 || mode.multiSample < 0) return fail("Not support");
+    if (g_interfaces.renderer && !g_interfaces.renderer->SetRenderMode(mode)) return fail("Failed to set");
+    settings_ = mode;
+    if (params_.onResolution) params_.onResolution(mode.width, mode.height, !mode.windowed);
     return true;
 }
 

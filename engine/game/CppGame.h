@@ -98,6 +98,7 @@ private:
         world::IWorld *world = nullptr;
     };
 
+    bool ApplyResolution(RenderSettings mode);
     void InitAudio();
     bool InitWorld();
     bool InitWorld2D();

@@ -26,6 +26,11 @@ uint32_t EventQueue::Register(IEvent *event) {
     return id;
 }
 
+common::IEvent *EventQueue::Get(uint32_t id) const {
+    auto found = waiting_.find(id);
+    return found == waiting_.end() ? nullptr : found->second;
+}
+
 void EventQueue::Remove(IEvent *event) {
     if (event->GetId() == 0) return;
     waiting_.erase(event->GetId());

@@ -21,6 +21,8 @@ public:
 
     // The event's new id; 0 when it is queued already. Ids count up; 0 and 0xFFFFFFFF are never given.
     uint32_t Register(IEvent *event);
+    // Null when no event with that id waits.
+    IEvent *Get(uint32_t id) const;
     void Remove(IEvent *event);
     void Remove(uint32_t id);
     void RemoveAll();

@@ -82,6 +82,7 @@ public:
     float GetDelayExecSpeedRate() const override { return delayExecSpeedRate_; }
 
     uint32_t RegisterEvent(common::IEvent *event) override { return events_.Register(event); }
+    common::IEvent *GetEvent(uint32_t id) const override { return events_.Get(id); }
     void RemoveEvent(common::IEvent *event) override { events_.Remove(event); }
     void CancelDelayExec(uint32_t id) override { events_.Remove(id); }
     void CancelAllDelayExec() override { events_.RemoveAll(); }

@@ -25,6 +25,8 @@ struct RenderSettings {
     bool windowed = true;
     int multiSample = 0;
     bool verticalSync = true;
+
+    bool operator==(const RenderSettings &) const = default;
 };
 
 // The game: its frame, its time, its events and what modules report to it. Published as "IGame_1.31".
@@ -61,6 +63,8 @@ public:
     // Events. The game releases a registered event once it has fired for the last time or was cancelled; never
     // while its Fire runs.
     virtual uint32_t RegisterEvent(common::IEvent *event) = 0;
+    // Null once it has fired for the last time or was cancelled.
+    virtual common::IEvent *GetEvent(uint32_t id) const = 0;
     virtual void RemoveEvent(common::IEvent *event) = 0;
     virtual void CancelDelayExec(uint32_t id) = 0;
     virtual void CancelAllDelayExec() = 0;
@@ -79,6 +83,7 @@ public:
 
     // Display.
     virtual const RenderSettings &GetRenderSettings() const = 0;
+    // False, with everything as it was, for a mode that there is not. Once the game has started its colour depth stays.
     virtual bool SetResolution(const RenderSettings &settings) = 0;
     // Leaves both as they are when there is no window.
     virtual void GetWindowDpi(int &x, int &y) const = 0;

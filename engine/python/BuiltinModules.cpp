@@ -3,6 +3,7 @@
 #include "engine/python/DebugModule.h"
 #include "engine/python/Game3dModule.h"
 #include "engine/python/PackageModule.h"
+#include "engine/python/ProfilingModule.h"
 #include "engine/script/MathValues.h"
 #include "engine/script/Module.h"
 
@@ -14,8 +15,8 @@ static void CreateRenderModule() { CreateModule({.name = "render", .doc = "Modul
 // A module of the engine is one function that makes it (engine/script/Module.h) and one entry here. The first leads to
 // the log what the others print.
 static constexpr void (*kModules[])() = {
-    CreateDebugModule,  CreateMath3dModule, CreateRenderModule,
-    CreateGame3dModule, CreateCFileModule,  CreatePackageModule,
+    CreateDebugModule, CreateMath3dModule,  CreateRenderModule,    CreateGame3dModule,
+    CreateCFileModule, CreatePackageModule, CreateProfilingModule,
 };
 
 void CreateBuiltinModules() {

@@ -38,6 +38,10 @@ Python &Python::Instance() {
     return host;
 }
 
+const utils::XmlDoc *Python::GetConfig() const {
+    return directory_ ? directory_->Get<utils::XmlDoc>("Config") : nullptr;
+}
+
 // Start-up
 
 void Python::SetUpInterpreter(bool useThreads) {
@@ -53,7 +57,7 @@ void Python::SetUpInterpreter(bool useThreads) {
 bool Python::Start(game::RecordMode, const char *scriptRoot) {
     int division = 0;
     bool useThreads = false, optimize = false, hasOptimize = false;
-    if (auto *config = directory_ ? directory_->Get<utils::XmlDoc>("Config") : nullptr) {
+    if (const utils::XmlDoc *config = GetConfig()) {
         (*config)->GetAttributeInt("python", "QnewFlag", division, 0);
         (*config)->GetAttributeBool("python", "ThreadEnable", useThreads, false);
         (*config)->GetAttributeBool("python", "Optimize", optimize, false);
@@ -285,8 +289,7 @@ int Python::StartDebugger(int port) {
     if (!isStarted_) return -1;
     Scope scope(*this);
     bool anyHost = false;
-    if (auto *config = directory_ ? directory_->Get<utils::XmlDoc>("Config") : nullptr)
-        (*config)->GetAttributeBool("client", "RemoteTools", anyHost, false);
+    if (const utils::XmlDoc *config = GetConfig()) (*config)->GetAttributeBool("client", "RemoteTools", anyHost, false);
     return PySocketDebugger::Instance().Start(uint16_t(port), anyHost);
 }
 

@@ -16,7 +16,8 @@ class IInterfaceMgr;
 }
 namespace kivo::utils {
 class IPerfTimer;
-}
+class XmlDoc;
+} // namespace kivo::utils
 
 namespace kivo::python {
 
@@ -28,6 +29,8 @@ public:
     // The directory in which the host finds the configuration and the libraries.
     void SetDirectory(IInterfaceMgr &directory) { directory_ = &directory; }
     IInterfaceMgr *GetDirectory() const { return directory_; }
+    // kivo.xml; null once the game has started.
+    const utils::XmlDoc *GetConfig() const;
 
     bool Start(game::RecordMode mode, const char *scriptRoot) override;
     void Update() override;

@@ -10,6 +10,10 @@ namespace kivo::game {
 struct RenderSettings;
 }
 
+namespace kivo::device {
+enum class DeviceKind : int32_t;
+}
+
 namespace kivo::render {
 
 // Puts everything on the screen. Published as "IRenderer_1.49". Main thread only.
@@ -30,6 +34,12 @@ public:
     // `task` comes one that tells how far it is, for the caller to release. False without a device.
     virtual bool SaveScreenToFile(const char *path, image::ImageFileType format, common::AsyncPriority priority,
                                   common::AsyncData **task) = 0;
+
+    virtual device::DeviceKind GetDeviceType() const = 0;
+    // Of the last frame, by one of four kinds of draws; 0 for any other.
+    virtual int GetDrawCount(int kind) const = 0;
+    // Drops the textures that nobody holds any more.
+    virtual void RefreshTextures() = 0;
 
 protected:
     ~IRenderer() = default;

@@ -53,6 +53,8 @@ bool Renderer::SaveScreenToFile(const char *path, image::ImageFileType format, c
     return device_ != nullptr;
 }
 
+device::DeviceKind Renderer::GetDeviceType() const { return device::DeviceKind::OpenGL; }
+
 void Renderer::Release() {
     cube_.reset();
     device_.reset();

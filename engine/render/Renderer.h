@@ -23,6 +23,10 @@ public:
     void EndRender() override;
     bool SaveScreenToFile(const char *path, image::ImageFileType format, common::AsyncPriority priority,
                           common::AsyncData **task) override;
+    device::DeviceKind GetDeviceType() const override;
+    // Nothing draws by kinds yet, and nobody keeps textures.
+    int GetDrawCount(int) const override { return 0; }
+    void RefreshTextures() override {}
     // The device goes. Initialize may follow.
     void Release();
 

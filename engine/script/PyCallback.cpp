@@ -4,10 +4,10 @@
 
 namespace kivo::python {
 
-void PyCallback::Invoke() const {
+void PyCallback::Invoke(PyObject *arguments) const {
     if (!callable_) return;
     Ref callable = callable_; // what is called may drop this callback
-    if (!Ref::Take(PyObject_CallObject(callable.Get(), arguments_.Get()))) CheckScriptError();
+    if (!Ref::Take(PyObject_CallObject(callable.Get(), arguments))) CheckScriptError();
 }
 
 bool PyCallback::IsSame(const void *other) const {

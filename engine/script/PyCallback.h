@@ -15,7 +15,8 @@ public:
     PyCallback &operator=(const PyCallback &) = default;
 
     // The result is dropped, an exception reported.
-    void Invoke() const;
+    void Invoke() const { Invoke(arguments_.Get()); }
+    void Invoke(PyObject *arguments) const; // a tuple in place of its own
     // Whether this calls the script object. Two bound methods are the same when they bind one function to one instance.
     bool IsSame(const void *object) const;
 

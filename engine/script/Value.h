@@ -187,7 +187,7 @@ struct Value<Long> {
 
 template <class T>
 Ref MakeValue(const T &value) {
-    return Checked(Value<std::decay_t<T>>::Make(value));
+    return Checked(Value<std::decay_t<const T>>::Make(value));
 }
 
 // A tuple of values, for functions with several results.

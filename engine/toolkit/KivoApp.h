@@ -28,6 +28,10 @@ public:
     void SetAppEventListener(std::shared_ptr<IAppEventListener> listener) { listener_ = std::move(listener); }
     std::shared_ptr<IAppEventListener> GetAppEventListener() const { return listener_; }
 
+    // On at the start. Off: windows keep the toolkit's gestures to themselves.
+    void EnableGestures(bool enable) { gesturesEnabled_ = enable; }
+    bool AreGesturesEnabled() const { return gesturesEnabled_; }
+
     const std::string &GetCommandLine() const { return commandLine_; }
     // The command line cut at its spaces; quotes mean nothing.
     const std::vector<std::string> &GetArguments() const { return arguments_; }
@@ -110,6 +114,7 @@ protected:
 
 private:
     bool running_ = false;
+    bool gesturesEnabled_ = true;
     std::shared_ptr<IAppEventListener> listener_;
     std::string commandLine_;
     std::vector<std::string> arguments_;

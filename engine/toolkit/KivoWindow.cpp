@@ -2,6 +2,7 @@
 
 #include "engine/common/DebugPrintf.h"
 #include "engine/toolkit/InputClock.h"
+#include "engine/toolkit/KivoApp.h"
 
 namespace kivo::toolkit {
 
@@ -194,7 +195,8 @@ void KivoWindow::DispatchInputEvent(const InputEventPtr &event) {
         TellAs<TouchEvent>(touchListener_, event);
         break;
     case GestureEvent::kTypeId:
-        TellAs<GestureEvent>(gestureListener_, event);
+        if (const KivoApp *app = KivoApp::GetCurrent(); !app || app->AreGesturesEnabled())
+            TellAs<GestureEvent>(gestureListener_, event);
         break;
     case VirtualKeyboardEvent::kTypeId:
         TellAs<VirtualKeyboardEvent>(virtualKeyboardListener_, event);

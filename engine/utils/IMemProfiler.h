@@ -15,6 +15,14 @@ public:
     virtual uint32_t EndLoad() = 0;
     virtual void AbortLoad() = 0;
 
+    // Reports of what is allocated now. They do nothing unless the profiler was switched on in kivo.xml.
+    virtual void Start(const char *name) = 0;
+    virtual void Stop() = 0;
+    virtual void Dump(const char *name) = 0;
+    virtual void DumpLoader() = 0; // the loads and their memory, as an XML file
+    virtual void ReleaseFreeMemory() = 0;
+    virtual void PrintStats() = 0;
+
 protected:
     ~IMemProfiler() = default;
 };

@@ -6,6 +6,9 @@
 
 namespace kivo::utils {
 
+class IChartMgr;
+class IPerfGraph;
+class XmlDoc;
 struct CpuInfo;
 
 // A name for Evaluate and what it stands for. A list of them ends with a null name.
@@ -21,11 +24,20 @@ public:
     virtual double GetTimeMs() const = 0;
 
     virtual std::unique_ptr<ITimer> CreateTimer() const = 0;  // begins at a whole millisecond
+    virtual std::unique_ptr<ITimer> CreateTimer2() const = 0; // the same
     virtual std::unique_ptr<ITimer> CreateTimer3() const = 0; // exact
     // Runs by the clock of the game's frames, and stands still while they do. Needs the game.
     virtual std::unique_ptr<ITimer> CreateFrameTimer() const = 0;
 
+    // An empty text document, for CreateRoot or Parse.
+    virtual XmlDoc CreateXmlDoc() const = 0;
+
     virtual const CpuInfo &GetCpuInfo() const = 0;
+    virtual int GetParentProcessId() const = 0; // 0 when the system does not tell
+
+    // What is drawn over the game's picture; null where there is none.
+    virtual IPerfGraph *GetPerfGraph() const = 0;
+    virtual IChartMgr *GetChartMgr() const = 0;
 
     // The value that follows `key` in a command line: "80" for "-port" in "-portx 7 -port 80". Null without the key.
     virtual const char *FindArgument(const char *key, const char *text) const = 0;

@@ -5,6 +5,9 @@
 #include "engine/framework/Clock.h"
 #include "engine/game/IGame.h"
 #include "engine/utils/CpuInfo.h"
+#include "engine/utils/TinyXmlDoc.h"
+#include "engine/utils/XmlDoc.h"
+#include "platform/Process.h"
 
 #include <muParser.h>
 
@@ -48,9 +51,12 @@ Utils &Utils::Instance() {
 
 double Utils::GetTimeMs() const { return sys::GetTimeMs(); }
 std::unique_ptr<ITimer> Utils::CreateTimer() const { return std::make_unique<Timer<WholeClock>>(); }
+std::unique_ptr<ITimer> Utils::CreateTimer2() const { return CreateTimer(); }
 std::unique_ptr<ITimer> Utils::CreateTimer3() const { return std::make_unique<Timer<ExactClock>>(); }
 std::unique_ptr<ITimer> Utils::CreateFrameTimer() const { return std::make_unique<Timer<FrameClock>>(); }
+XmlDoc Utils::CreateXmlDoc() const { return XmlDoc(TinyXmlDoc::Make()); }
 const CpuInfo &Utils::GetCpuInfo() const { return CpuInfo::Get(); }
+int Utils::GetParentProcessId() const { return platform::ParentProcess(); }
 
 const char *Utils::FindArgument(const char *key, const char *text) const {
     if (!key || !*key || !text) return nullptr;

@@ -4,15 +4,20 @@
 
 namespace kivo::utils {
 
-class Utils final : public IUtils {
+class Utils : public IUtils {
 public:
     static Utils &Instance();
 
     double GetTimeMs() const override;
     std::unique_ptr<ITimer> CreateTimer() const override;
+    std::unique_ptr<ITimer> CreateTimer2() const override;
     std::unique_ptr<ITimer> CreateTimer3() const override;
     std::unique_ptr<ITimer> CreateFrameTimer() const override;
+    XmlDoc CreateXmlDoc() const override;
     const CpuInfo &GetCpuInfo() const override;
+    int GetParentProcessId() const override;
+    IPerfGraph *GetPerfGraph() const override { return nullptr; }
+    IChartMgr *GetChartMgr() const override { return nullptr; }
     const char *FindArgument(const char *key, const char *text) const override;
     bool Evaluate(const char *expression, const Variable *variables, double &out) const override;
 };

@@ -25,6 +25,7 @@ public:
     void SetDelayExecSpeedRate(float) override {}
     float GetDelayExecSpeedRate() const override { return 1; }
     uint32_t RegisterEvent(common::IEvent *) override { return 0; }
+    common::IEvent *GetEvent(uint32_t) const override { return nullptr; }
     void RemoveEvent(common::IEvent *) override {}
     void CancelDelayExec(uint32_t) override {}
     void CancelAllDelayExec() override {}

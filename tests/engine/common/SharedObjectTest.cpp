@@ -103,6 +103,12 @@ TEST(SharedObjectTest, TellsItsMemorySize) {
             return 4711;
         }
         void AbortLoad() override { calls.push_back("abort"); }
+        void Start(const char *) override {}
+        void Stop() override {}
+        void Dump(const char *) override {}
+        void DumpLoader() override {}
+        void ReleaseFreeMemory() override {}
+        void PrintStats() override {}
         std::vector<std::string> calls;
     } profiler;
     TestResource good, bad([](auto &) { return -1; });

@@ -131,6 +131,9 @@ struct Renderer final : render::IRenderer {
         bool IsFor(const void *) const override { return false; }
         common::SharedString GetName() const override { return ""; }
     } picture;
+    device::DeviceKind GetDeviceType() const override { return {}; }
+    int GetDrawCount(int) const override { return 0; }
+    void RefreshTextures() override {}
 };
 
 // Writes a frame down as "<Update <ScriptUpdate >>".
@@ -325,10 +328,16 @@ TEST_F(GameTest, ResizesTheWindowOnceItStands) {
     settings.clientWidth = 1000;
     game.SetResolution(settings);
     ASSERT_TRUE(game.Startup());
-    EXPECT_EQ(window.width, 0) << "the window is made with what is set before the start";
+    EXPECT_EQ(window, (platform::Size{1000, 600}));
     settings.clientHeight = 700;
-    game.SetResolution(settings);
+    settings.colorDepth = 16;
+    EXPECT_TRUE(game.SetResolution(settings));
     EXPECT_EQ(window, (platform::Size{1000, 700}));
+    settings.clientWidth = 0;
+    EXPECT_FALSE(game.SetResolution(settings));
+    EXPECT_TRUE(log.Has("Not support render mode (0, 700, 32, 1, 0)!"));
+    EXPECT_EQ(game.GetRenderSettings().clientWidth, 1000);
+    EXPECT_EQ(game.GetRenderSettings().colorDepth, 32);
 }
 
 TEST_F(GameTest, LoadsFilesInTheBackgroundWhileItRuns) {

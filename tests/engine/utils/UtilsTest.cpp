@@ -1,9 +1,12 @@
 #include "engine/utils/Utils.h"
 
 #include "engine/utils/CpuInfo.h"
+#include "engine/utils/XmlDoc.h"
 #include "tests/support/CapturedLog.h"
 
 #include <gtest/gtest.h>
+
+#include <fstream>
 
 namespace kivo::utils {
 namespace {
@@ -35,6 +38,26 @@ TEST(UtilsTest, EvaluatesArithmetic) {
     EXPECT_TRUE(log.Has("[ERROR] Failed to eval"));
     EXPECT_EQ(value, 6.5);
     EXPECT_TRUE(Utils::Instance().Evaluate("1+1", nullptr, value));
+}
+
+TEST(UtilsTest, MakesDocumentsAndStopwatches) {
+    XmlDoc document = Utils::Instance().CreateXmlDoc();
+    EXPECT_TRUE(document->CreateRoot("settings"));
+    EXPECT_TRUE(document->SetAttributeInt("", "width", 800));
+    EXPECT_EQ(document->GetXmlText(), "<settings width=\"800\" />\r\n");
+
+    auto timer = Utils::Instance().CreateTimer2();
+    EXPECT_LT(timer->GetElapsed(), 1000);
+    EXPECT_FALSE(timer->CheckElapsed(1e6f));
+}
+
+TEST(UtilsTest, KnowsWhoStartedTheProgram) {
+    std::string parent;
+    std::ifstream status("/proc/self/status");
+    while (status >> parent && parent != "PPid:") {
+    }
+    status >> parent;
+    EXPECT_EQ(std::to_string(Utils::Instance().GetParentProcessId()), parent);
 }
 
 TEST(CpuInfoTest, NamesOldProcessors) {

@@ -1,0 +1,173 @@
+#include "engine/python/ProfilingModule.h"
+
+#include "engine/common/IClient.h"
+#include "engine/common/Log.h"
+#include "engine/device/KivoDevice.h"
+#include "engine/framework/SystemInfo.h"
+#include "engine/game/IGame.h"
+#include "engine/python/Diagnostics.h"
+#include "engine/python/ProcessList.h"
+#include "engine/render/ID3DDevice.h"
+#include "engine/render/IRenderer.h"
+#include "engine/rm/ResourceMemory.h"
+#include "engine/script/Module.h"
+#include "engine/script/Services.h"
+#include "engine/toolkit/KivoWindow.h"
+#include "engine/utils/ICharts.h"
+#include "engine/utils/IMemProfiler.h"
+#include "engine/utils/IPerfSystem.h"
+#include "engine/utils/IUtils.h"
+
+namespace kivo::python {
+
+namespace {
+
+using common::g_interfaces;
+using game::IGame;
+using utils::IMemProfiler;
+
+// --- the machine
+
+int GetCpuCount() { return int(sys::CpuInfo::Instance().processorCount); }
+// All processors are alike.
+std::string GetCpuName(int) { return sys::CpuInfo::Instance().name; }
+int GetCpuMhz(int) { return int(sys::CpuInfo::Instance().mhz); }
+Long GetProcessMemory() { return {int64_t(sys::MemoryInfo::Instance().GetProcessMemoryUsed())}; }
+Long GetSystemMemory() { return {int64_t(sys::MemoryInfo::Instance().GetTotalPhysicalMemory())}; }
+std::string GetDeviceModel() { return sys::GetDeviceModel(); }
+
+// Name, system and its version are those of hand-held devices.
+Ref GetDeviceInfo() {
+    const toolkit::WindowParams &window = Require(Service<client::IClient>::Get().GetMainWindow()).GetParams();
+    return MakeTuple("", "", "", "windows", window.width, window.height);
+}
+
+std::string GetVideoCardName() {
+    const device::KivoDevice *device = g_interfaces.d3dDevice ? g_interfaces.d3dDevice->GetDevice() : nullptr;
+    if (!device || device->GetAdapterInfoList().adapters.empty()) return {};
+    return device->GetAdapterInfoList().adapters.front().description;
+}
+
+// --- timers and counters of the last frame
+
+float GetTimerData(const char *name) {
+    const utils::IPerfTimer *timer = g_interfaces.perfSystem ? g_interfaces.perfSystem->FindTimer(name) : nullptr;
+    if (timer) return float(timer->GetLastValue().first - timer->GetLastValue().second);
+    common::LogError("Invalid timer name: %s", name);
+    return 0;
+}
+
+float GetCounterData(const char *name) {
+    const utils::IPerfCounter *counter = g_interfaces.perfSystem ? g_interfaces.perfSystem->FindCounter(name) : nullptr;
+    if (counter) return float(counter->GetLastValue().first);
+    common::LogError("Invalid counter name: %s", name);
+    return 0;
+}
+
+// --- charts; without them their functions do nothing
+
+utils::IPerfGraph *FindGraph() { return g_interfaces.utils ? g_interfaces.utils->GetPerfGraph() : nullptr; }
+
+void ActivateGraph(bool isActive) {
+    if (auto *graph = FindGraph()) graph->SetActive(isActive);
+}
+void SetGraphArea(int x, int y, int width, int height) {
+    if (auto *graph = FindGraph()) graph->GetChart().SetArea(x, y, width, height);
+}
+void SetGraphScale(int maxTime, int unitTime) {
+    if (auto *graph = FindGraph()) graph->GetChart().SetScale(maxTime, unitTime);
+}
+
+void SetGraphCurves(Arguments curves) {
+    uint32_t mask = 0;
+    for (Py_ssize_t i = 0; i < curves.Count(); ++i) {
+        if (!PyInt_Check(curves[i])) Raise(PyExc_TypeError, "Invalid curve type: #%zd", i);
+        const long curve = PyInt_AS_LONG(curves[i]);
+        if (curve < 0 || curve >= utils::IPerfGraph::kSeriesCount)
+            Raise(PyExc_ValueError, "Invalid chart type: #%ld", curve);
+        mask |= 1u << curve;
+    }
+    if (auto *graph = FindGraph()) graph->GetChart().SetVisibleMask(mask);
+}
+
+void ActivateChart(int chart, bool isActive) {
+    if (chart < 0 || chart >= utils::IChartMgr::kChartCount) Raise(PyExc_ValueError, "Invalid chart type: %d", chart);
+    auto *charts = g_interfaces.utils ? g_interfaces.utils->GetChartMgr() : nullptr;
+    if (charts) charts->Activate(chart, isActive);
+}
+
+// --- what lies on the graphics device, in bytes
+
+uint32_t GetResourceSize(int type) {
+    if (type < 0 || type >= rm::kResourceTypeCount) RaisePending();
+    return rm::GetResourceMemory(rm::ResourceType(type));
+}
+
+constexpr PyMethodDef kFunctions[] = {
+    kProfiler,
+    kShowRenderInfo,
+    Function<&IGame::GetLogicRate>("get_logic_rate", "get_logic_rate() -> frames a second"),
+    Function<&IGame::GetRenderRate>("get_render_rate", "get_render_rate() -> frames a second"),
+    Function<&IGame::GetDpNum>("get_dp_num", "get_dp_num() -> draw calls of the last frame"),
+    Function<&IGame::GetPrimNum>("get_prim_num", "get_prim_num() -> primitives of the last frame"),
+    Function<&render::IRenderer::GetDrawCount>("get_dp_num_by_type", "get_dp_num_by_type(type) -> draw calls; 0 to 3"),
+    Function<GetCpuCount>("get_cpu_count", "get_cpu_count() -> int"),
+    Function<GetCpuName>("get_cpu_name", "get_cpu_name(cpu_idx) -> str"),
+    Function<GetCpuMhz>("get_cpu_mhz", "get_cpu_mhz(cpu_idx) -> int"),
+    Function<GetProcessMemory>("get_process_mem_used", "get_process_mem_used() -> bytes"),
+    Function<GetSystemMemory>("get_system_total_mem", "get_system_total_mem() -> bytes"),
+    Function<GetTimerData>("get_timer_data", "get_timer_data(timer_name) -> milliseconds of the last frame"),
+    Function<GetCounterData>("get_counter_data", "get_counter_data(counter_name) -> float, of the last frame"),
+    Function<ActivateGraph>("activate_timer_graph", "activate_timer_graph(active)"),
+    Function<SetGraphArea>("set_timer_graph_area", "set_timer_graph_area(x, y, w, h)"),
+    Function<SetGraphCurves>("set_timer_graph_curves", "set_timer_graph_curves(*curves); 0 to 17"),
+    Function<SetGraphScale>("set_timer_graph_scale", "set_timer_graph_scale(max_time, unit_time); milliseconds"),
+    Function<ActivateChart>("activate_counter_graph", "activate_counter_graph(chart_type, active); 0 to 5"),
+    Function<GetVideoCardName>("get_video_card_name", "get_video_card_name() -> str"),
+    Function<ListProcesses>("get_all_process_info", "get_all_process_info(callback); callback(((path,), ...))"),
+    Function<GetDeviceInfo>("get_device_info",
+                            "get_device_info() -> (name, system, version, 'windows', width, height)"),
+    Function<GetDeviceModel>("get_device_model", "get_device_model() -> str"),
+    Function<rm::GetTotalResourceMemory>("rm_total_resource_size", "rm_total_resource_size() -> bytes"),
+    Function<rm::GetMemoryCopySize>("rm_total_memory_resource_size", "rm_total_memory_resource_size() -> bytes"),
+    Function<GetResourceSize>("rm_resource_size", "rm_resource_size(RM_*) -> bytes; 0 for resources of no named type"),
+};
+
+constexpr Constant kConstants[] = {
+    {"RM_VERTEX_BUFFER", int(rm::ResourceType::VertexBuffer)},
+    {"RM_INDEX_BUFFER", int(rm::ResourceType::IndexBuffer)},
+    {"RM_TEXTURE", int(rm::ResourceType::Texture)},
+    {"RM_RENDER_SURFACE", int(rm::ResourceType::RenderSurface)},
+};
+
+// --- mem_profiler; without the profiler its functions do nothing
+
+template <void (IMemProfiler::*operation)()>
+void Profile() {
+    if (g_interfaces.memProfiler) (g_interfaces.memProfiler->*operation)();
+}
+template <void (IMemProfiler::*operation)(const char *)>
+void ProfileAs(const char *name) {
+    if (g_interfaces.memProfiler) (g_interfaces.memProfiler->*operation)(name);
+}
+
+constexpr PyMethodDef kMemoryFunctions[] = {
+    Function<ProfileAs<&IMemProfiler::Start>>("start", "start(name)"),
+    Function<Profile<&IMemProfiler::Stop>>("stop", "stop()"),
+    Function<ProfileAs<&IMemProfiler::Dump>>("dump", "dump(name)"),
+    Function<Profile<&IMemProfiler::DumpLoader>>("dump_loader", "dump_loader()"),
+    Function<Profile<&IMemProfiler::ReleaseFreeMemory>>("release_free_memory", "release_free_memory()"),
+    Function<Profile<&IMemProfiler::PrintStats>>("print_stats", "print_stats()"),
+};
+
+} // namespace
+
+void CreateProfilingModule() {
+    PyObject *module = CreateModule(
+        {.name = "profiling", .doc = "Module profiling.", .functions = kFunctions, .constants = kConstants});
+    PyObject *memory = CreateModule(
+        {.name = "profiling.mem_profiler", .doc = "Module profiling.mem_profiler.", .functions = kMemoryFunctions});
+    if (module && memory) PyModule_AddObject(module, "mem_profiler", Ref::Share(memory).Release());
+}
+
+} // namespace kivo::python

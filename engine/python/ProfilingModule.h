@@ -1,0 +1,8 @@
+#pragma once
+
+namespace kivo::python {
+
+// profiling: what the engine measures, for scripts.
+void CreateProfilingModule();
+
+} // namespace kivo::python

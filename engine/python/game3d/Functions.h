@@ -1,0 +1,23 @@
+#pragma once
+
+#include "engine/script/Bind.h"
+
+#include <span>
+
+// The functions of game3d, a table for each file of this folder.
+namespace kivo::python::game3d {
+
+using FunctionTable = std::span<const PyMethodDef>;
+
+FunctionTable FrameFunctions();
+FunctionTable TimerFunctions();
+FunctionTable ResourceFunctions();
+FunctionTable ProcessFunctions();
+FunctionTable WindowFunctions();
+FunctionTable InputFunctions();
+FunctionTable GestureFunctions();
+
+// What get_doc_dir puts behind the root folder, as kivo.xml has it. Read while the module is made.
+void ReadDocumentSuffix();
+
+} // namespace kivo::python::game3d

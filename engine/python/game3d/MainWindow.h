@@ -1,0 +1,15 @@
+#pragma once
+
+#include "engine/common/IClient.h"
+#include "engine/script/Services.h"
+#include "engine/toolkit/KivoWindow.h"
+
+namespace kivo::python {
+
+// The client's main window, so that tables can name its operations.
+template <>
+struct Service<toolkit::KivoWindow> {
+    static toolkit::KivoWindow &Get() { return Require(Service<client::IClient>::Get().GetMainWindow()); }
+};
+
+} // namespace kivo::python

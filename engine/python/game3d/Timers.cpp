@@ -1,0 +1,79 @@
+#include "engine/common/IEvent.h"
+#include "engine/game/IGame.h"
+#include "engine/python/IScriptFactory.h"
+#include "engine/python/game3d/Functions.h"
+#include "engine/script/Services.h"
+
+#include <map>
+
+namespace kivo::python::game3d {
+
+namespace {
+
+game::IGame &Game() { return Service<game::IGame>::Get(); }
+
+// The event of each timer, by the timer's id. The game may have dropped an event without us: it is asked every time.
+std::map<int, uint32_t> timers;
+constexpr int kLastChosenId = 63; // ids above it are given, never chosen
+int nextGivenId = kLastChosenId + 1;
+
+common::IEvent *FindTimer(int id) {
+    auto found = timers.find(id);
+    return found == timers.end() ? nullptr : Game().GetEvent(found->second);
+}
+
+void AddTimer(int id, float interval, PyObject *callback) {
+    game::IGame &game = Game();
+    timers[id] = game.RegisterEvent(ScriptFactory->NewTimerEvent(interval, callback));
+}
+
+Ref RegisterTimer(Arguments arguments) {
+    int id = 0;
+    float interval = 0;
+    PyObject *callback = nullptr;
+    if (arguments.Count() == 2) {
+        arguments.Parse("fO", &interval, &callback);
+        id = nextGivenId++;
+        AddTimer(id, interval, callback);
+        return MakeValue(id);
+    }
+    arguments.Parse("ifO", &id, &interval, &callback);
+    if (id <= kLastChosenId && !FindTimer(id)) AddTimer(id, interval, callback);
+    return Ref::Share(Py_None);
+}
+
+void UnregisterTimer(int id) {
+    if (common::IEvent *event = FindTimer(id)) Game().RemoveEvent(event);
+    timers.erase(id);
+}
+
+void ActivateTimer(int id, bool isActive) {
+    if (common::IEvent *event = FindTimer(id)) ScriptFactory->SetTimerRunning(event, isActive);
+}
+
+uint32_t DelayExec(float time, PyObject *callback, Opt<PyObject *> arguments, Opt<bool> isScaled) {
+    game::IGame &game = Game();
+    return game.RegisterEvent(ScriptFactory->NewDelayEvent(time, isScaled, callback, arguments));
+}
+
+void CancelAllDelayExec() {
+    timers.clear();
+    Game().CancelAllDelayExec();
+}
+
+constexpr PyMethodDef kFunctions[] = {
+    Function<RegisterTimer>("register_timer", "register_timer(id, milliseconds, callback); ids up to 63\n"
+                                              "register_timer(milliseconds, callback) -> id\n"
+                                              "activate_timer starts it"),
+    Function<UnregisterTimer>("unregister_timer", "unregister_timer(id)"),
+    Function<ActivateTimer>("activate_timer", "activate_timer(id, active)"),
+    Function<DelayExec>("delay_exec", "delay_exec(milliseconds, callback, arguments = (), scaled = False) -> id"),
+    Function<&game::IGame::CancelDelayExec>("cancel_delay_exec", "cancel_delay_exec(id)"),
+    Function<CancelAllDelayExec>("cancel_all_delay_exec", "cancel_all_delay_exec(); removes timers and gestures, too"),
+};
+
+} // namespace
+
+FunctionTable TimerFunctions() { return kFunctions; }
+
+} // namespace kivo::python::game3d

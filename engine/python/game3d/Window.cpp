@@ -1,0 +1,99 @@
+#include "platform/Window.h"
+#include "engine/game/IGame.h"
+#include "engine/python/game3d/Functions.h"
+#include "engine/python/game3d/MainWindow.h"
+
+namespace kivo::python::game3d {
+
+namespace {
+
+using client::IClient;
+using game::IGame;
+using toolkit::KivoWindow;
+
+IClient &Client() { return Service<IClient>::Get(); }
+
+enum class WindowType { FullScreen, Normal };
+
+bool SetWindowSize(int width, int height, int depth, WindowType type, Opt<int> multiSample, Opt<bool> verticalSync) {
+    return Service<IGame>::Get().SetResolution({.clientWidth = width,
+                                                .clientHeight = height,
+                                                .colorDepth = depth,
+                                                .windowed = type != WindowType::FullScreen,
+                                                .multiSample = multiSample,
+                                                .verticalSync = verticalSync});
+}
+
+bool SetResolution(int width, int height) {
+    if (!Service<KivoWindow>::Get().SetResolution(width, height)) return false;
+    game::RenderSettings settings = Service<IGame>::Get().GetRenderSettings();
+    settings.clientWidth = width;
+    settings.clientHeight = height;
+    return Service<IGame>::Get().SetResolution(settings);
+}
+
+Ref GetWindowSize() {
+    const game::RenderSettings &settings = Service<IGame>::Get().GetRenderSettings();
+    return MakeTuple(settings.clientWidth, settings.clientHeight, settings.colorDepth,
+                     settings.windowed ? WindowType::Normal : WindowType::FullScreen, settings.multiSample);
+}
+
+Ref GetWindowDpi() {
+    int x = 96, y = 96;
+    Service<IGame>::Get().GetWindowDpi(x, y);
+    return MakeTuple(float(x), float(y));
+}
+
+void SetWindowTitle(const char *title) { Client().SetWindowTitle(title); }
+void SetWindowPos(int x, int y) { Client().SetWindowPos(x, y); }
+Ref GetWindowPos() {
+    int x = 0, y = 0;
+    Client().GetWindowPos(x, y);
+    return MakeTuple(x, y);
+}
+
+Long GetWindowHandle() { return {Service<KivoWindow>::Get().GetNativeHandle()}; }
+// It flashes until the player comes, however often that is.
+void FlashWindow(Opt<int, 3>) { platform::FlashWindow(Service<KivoWindow>::Get().GetNativeHandle()); }
+
+// Games that moved the pointer themselves would take it from the player.
+void SetCursorPos(int, int) {}
+Ref GetCursorPos() { return MakeTuple(0, 0); }
+
+constexpr PyMethodDef kFunctions[] = {
+    Function<SetWindowSize>("set_window_size", "set_window_size(width, height, depth, window_type, multisample = 0, "
+                                               "vsync = False) -> bool"),
+    Function<SetResolution>("set_resolution", "set_resolution(width, height) -> bool; hand-held devices"),
+    Function<GetWindowSize>("get_window_size", "get_window_size() -> (width, height, depth, window_type, multisample)"),
+    Function<&KivoWindow::SetMinMaxSize>("set_window_minmax_size",
+                                         "set_window_minmax_size(min_w, max_w, min_h, max_h); 0 for no limit"),
+    Function<GetWindowDpi>("get_window_dpi", "get_window_dpi() -> (x, y)"),
+    Function<SetWindowTitle>("set_window_title", "set_window_title(title)"),
+    Function<&IClient::SetWindowIcon>("set_window_icon", "set_window_icon(icon_path); hand-held devices"),
+    Function<SetWindowPos>("set_window_pos", "set_window_pos(x, y)"),
+    Function<GetWindowPos>("get_window_pos", "get_window_pos() -> (x, y)"),
+    Function<GetWindowHandle>("get_window_handle", "get_window_handle() -> int"),
+    Function<&IClient::ModifyWindowStyle>("modify_window_style",
+                                          "modify_window_style(add_style, remove_style); has no effect"),
+    Function<&KivoWindow::GetWindowStyle>("get_window_style", "get_window_style() -> int"),
+    Function<&IClient::ShowWindow>("show_window", "show_window(show); has no effect"),
+    Function<FlashWindow>("flash_window", "flash_window(count = 3)"),
+    Function<&IClient::SetSysCursor>("set_sys_cursor", "set_sys_cursor(cursor_file); .cur or .ani"),
+    Function<&IClient::ShowSysMouse>("show_sys_mouse", "show_sys_mouse(show)"),
+    Function<SetCursorPos>("set_cursor_pos", "set_cursor_pos(x, y); has no effect"),
+    Function<GetCursorPos>("get_cursor_pos", "get_cursor_pos() -> (0, 0)"),
+    // Hand-held devices from here on.
+    Function<&IClient::SetFrameInterval>("set_frame_interval", "set_frame_interval(interval)"),
+    Function<&IClient::GetFrameInterval>("get_frame_interval", "get_frame_interval() -> int"),
+    Function<&KivoWindow::GetRotation>("get_rotation", "get_rotation() -> degrees"),
+    Function<&KivoWindow::IsTablet>("is_tablet", "is_tablet() -> bool"),
+    Function<&KivoWindow::SetBrightness>("set_brightness", "set_brightness(b); 0 to 1"),
+    Function<&KivoWindow::GetBrightness>("get_brightness", "get_brightness() -> float"),
+    Function<&IClient::SetKeepScreenOn>("set_keep_screen_on", "set_keep_screen_on(flag)"),
+};
+
+} // namespace
+
+FunctionTable WindowFunctions() { return kFunctions; }
+
+} // namespace kivo::python::game3d

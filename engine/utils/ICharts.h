@@ -1,0 +1,43 @@
+#pragma once
+
+#include <cstdint>
+
+// Charts over the game's picture: what is measured, against time. Main thread only.
+
+namespace kivo::utils {
+
+class IChart {
+public:
+    virtual void SetArea(int x, int y, int width, int height) = 0; // pixels
+    // The value at the upper edge and the step of the grid.
+    virtual void SetScale(int range, int grid) = 0;
+    // Bit n shows the n-th series.
+    virtual void SetVisibleMask(uint32_t mask) = 0;
+
+protected:
+    ~IChart() = default;
+};
+
+// The time of each frame's parts, in milliseconds.
+class IPerfGraph {
+public:
+    static constexpr int kSeriesCount = 18;
+
+    virtual IChart &GetChart() = 0;
+    virtual void SetActive(bool active) = 0;
+
+protected:
+    ~IPerfGraph() = default;
+};
+
+class IChartMgr {
+public:
+    static constexpr int kChartCount = 6;
+
+    virtual void Activate(int chart, bool active) = 0;
+
+protected:
+    ~IChartMgr() = default;
+};
+
+} // namespace kivo::utils

@@ -1,0 +1,171 @@
+#include "engine/game/EventQueue.h"
+#include "engine/game/FileSystemMgr.h"
+#include "engine/game/GestureMgr.h"
+#include "engine/game/ResFileSystem.h"
+#include "engine/utils/XmlDoc.h"
+#include "tests/engine/python/Host.h"
+#include "tests/support/TempFolder.h"
+
+using namespace kivo;
+using namespace kivo::tests;
+
+namespace {
+
+// A game with a real queue of events.
+class QueueGame final : public ScriptGame {
+public:
+    uint32_t RegisterEvent(common::IEvent *event) override { return queue_.Register(event); }
+    common::IEvent *GetEvent(uint32_t id) const override { return queue_.Get(id); }
+    void RemoveEvent(common::IEvent *event) override { queue_.Remove(event); }
+    void CancelDelayExec(uint32_t id) override { queue_.Remove(id); }
+    void CancelAllDelayExec() override { queue_.RemoveAll(); }
+    float GetGlobalSpeedRate() const override { return speed; }
+    const char *GetCurrentDir() const override { return "C:\\game"; }
+
+    void RunFrames(int count) {
+        for (; count > 0; --count, ++frame) queue_.Process();
+    }
+
+    float speed = 1;
+
+private:
+    game::EventQueue queue_;
+};
+
+class Game3dModule : public testing::Test {
+protected:
+    Game3dModule() {
+        common::g_interfaces.game = &game_;
+        common::g_interfaces.gestureMgr = &game::GestureMgr::Instance();
+        EXPECT_EQ(Execute("import game3d\n"
+                          "calls = []\n"
+                          "def call(*arguments): calls.append(arguments)\n"),
+                  "");
+    }
+    ~Game3dModule() override {
+        EXPECT_EQ(Execute("game3d.cancel_all_delay_exec()"), "");
+        common::g_interfaces.game = &Host::Get().game;
+        common::g_interfaces.gestureMgr = nullptr;
+    }
+
+    CapturedLog log_;
+    QueueGame game_; // 30 frames a second
+};
+
+} // namespace
+
+TEST_F(Game3dModule, TimersFireOnWholeFramesWhileTheyAreActive) {
+    EXPECT_EQ(Execute("first = game3d.register_timer(90.0, lambda: call('given'))\n"
+                      "game3d.register_timer(5, 40.0, lambda: call('chosen'))\n"
+                      "game3d.register_timer(5, 1.0, lambda: call('taken'))\n"
+                      "game3d.register_timer(64, 1.0, lambda: call('beyond'))\n"
+                      "game3d.activate_timer(64 if first != 64 else 1000, True)\n"),
+              "");
+    game_.RunFrames(10);
+    EXPECT_EQ(Evaluate("calls"), "[]");
+    EXPECT_EQ(Execute("game3d.activate_timer(first, True); game3d.activate_timer(5, True)"), "");
+    game_.RunFrames(6); // 40 ms are a little more than a frame: the first time takes two, the next ones make up for it
+    EXPECT_EQ(Evaluate("[name for name, in calls]"), "['chosen', 'given', 'chosen', 'chosen', 'chosen']");
+    EXPECT_EQ(Execute("del calls[:]; game3d.activate_timer(5, False); game3d.unregister_timer(first)"), "");
+    game_.RunFrames(7);
+    EXPECT_EQ(Evaluate("calls, game3d.register_timer(1.0, call) - first"), "([], 1)");
+}
+
+TEST_F(Game3dModule, TimersCanGoBehindTheirIdsBack) {
+    // Event ids count up: the timer has the one between these two.
+    EXPECT_EQ(Execute("before = game3d.delay_exec(0, call)\n"
+                      "game3d.register_timer(7, 1.0, call)\n"
+                      "game3d.cancel_delay_exec(before + 1)\n"
+                      "game3d.activate_timer(7, True)\n"
+                      "game3d.unregister_timer(7)\n"
+                      "game3d.register_timer(7, 1.0, call)\n"
+                      "game3d.cancel_all_delay_exec()\n"
+                      "game3d.activate_timer(7, True)\n"),
+              "");
+    game_.RunFrames(3);
+    EXPECT_EQ(Evaluate("calls"), "[]");
+}
+
+TEST_F(Game3dModule, DelayedCallsComeOnceAndInTime) {
+    EXPECT_EQ(Execute("game3d.delay_exec(0, call)\n"
+                      "game3d.delay_exec(25, call, ('late',))\n"
+                      "game3d.delay_exec(25, call, ('scaled',), True)\n"
+                      "game3d.cancel_delay_exec(game3d.delay_exec(0, call, ('cancelled',)))\n"),
+              "");
+    game_.speed = 0;
+    game_.RunFrames(1);
+    EXPECT_EQ(Evaluate("calls"), "[()]");
+    game_.RunFrames(10);
+    EXPECT_EQ(Evaluate("calls"), "[(), ('late',)]");
+    game_.speed = 1;
+    game_.RunFrames(3);
+    EXPECT_EQ(Evaluate("calls"), "[(), ('late',), ('scaled',)]");
+
+    EXPECT_EQ(Execute("game3d.delay_exec(0, call, None)"), "");
+    game_.RunFrames(2);
+    EXPECT_TRUE(log_.Has("TypeError: argument list must be a tuple"));
+    EXPECT_EQ(Evaluate("len(calls)"), "3");
+}
+
+TEST_F(Game3dModule, ReadsTheConfigurationWhileItIsThere) {
+    utils::XmlDoc config;
+    config.LoadFromMemory("<kivo><client Title='One'/></kivo>");
+    Host::Get().directory.Register("Config", &config);
+    EXPECT_EQ(Evaluate("[game3d.get_config_attribute('client', name) for name in ('Title', 'None')]"), "['One', '']");
+    Host::Get().directory.Register("Config", nullptr);
+    EXPECT_EQ(Evaluate("game3d.get_config_attribute('client', 'Title')"), "RuntimeError: Config is released!");
+}
+
+TEST_F(Game3dModule, AnswersForFilesAndFolders) {
+    TempFolder folder;
+    game::FileSystemMgr files;
+    files.Get("res").GetFiles().Init({{.loader = "discrete", .root = "files"}});
+    game::ResFileSystem resources(files.Get("res"));
+    common::g_interfaces.resFileSystem = &resources;
+    ExpectResults({
+        {"game3d.set_resource_root(game3d.get_resource_root())", "None"},
+        {"game3d.make_relative_path(game3d.get_resource_root() + '/ui/a.xml')", R"('ui\\a.xml')"},
+        {"game3d.get_resource_root(5)", "SystemError: failed without an exception"},
+        {"game3d.add_symbol_link('a', 'b')", "ValueError: add_symbol_link failed"},
+        {"game3d.remove_symbol_link('a')", "ValueError: remove_symbol_link failed"},
+        {"game3d.get_root_dir(), game3d.get_doc_dir()", R"(('C:\\game', 'C:/game'))"},
+        {"game3d.load_plugin('none.dll')", "ValueError: Load plugin failed: none.dll"},
+    });
+    common::g_interfaces.resFileSystem = nullptr;
+    EXPECT_EQ(Evaluate("game3d.get_resource_root()"), "RuntimeError: This part of the engine is not available");
+}
+
+TEST_F(Game3dModule, GesturesHaveTheirOwnProperties) {
+    ExpectResults({
+        {"game3d.get_gesture_property(1, 'start')", "ValueError: Invalid gesture type"},
+        {"game3d.get_gesture_property(game3d.GT_Sweep, 'taps')", "ValueError: Invalid property"},
+        {"game3d.get_gesture_property(game3d.GT_Sweep, 'dir_count')", "ValueError: Invalid property"},
+        {"game3d.set_gesture_property(game3d.GT_Sweep, 'direction', 1)", "ValueError: Invalid property"},
+        {"game3d.activate_gesture(game3d.GT_Sweep, call)", "None"},
+        {"game3d.set_gesture_property(game3d.GT_Sweep, 'dir_count', 6)", "None"},
+        {"game3d.set_gesture_property(game3d.GT_Sweep, 'min_dist_ratio', 'x')", "TypeError: a float is required"},
+        {"game3d.get_gesture_property(game3d.GT_Sweep, 'end')", "(0, 0)"},
+        {"game3d.get_gesture_property(game3d.GT_Taps, 'point')", "(0, 0)"},
+    });
+    game::GestureMgr::Instance().DeactivateGesture(game::IGestureMgr::kSweep);
+}
+
+TEST_F(Game3dModule, SetsTheLogsLevel) {
+    ExpectResults({
+        {"game3d.set_log_level(100)", "None"},
+        {"game3d.set_log_level(101)", "ValueError: Invalid log level"},
+        {"game3d.get_latest_logs()", "[]"},
+    });
+    EXPECT_FALSE(log_.IsOn(99));
+}
+
+TEST_F(Game3dModule, CrashesOnRequest) {
+    testing::GTEST_FLAG(death_test_style) = "fast";
+    EXPECT_DEATH(Evaluate("game3d.crash()"), "");
+}
+
+TEST_F(Game3dModule, OneRunHasTheToken) {
+    EXPECT_EQ(Execute("import os; token = 'test %d' % os.getpid()"), "");
+    EXPECT_EQ(Evaluate("game3d.single_run(token), game3d.single_run(token), game3d.single_run(token + 'x')"),
+              "(True, False, True)");
+}

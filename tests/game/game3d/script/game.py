@@ -1,0 +1,2 @@
+def on_window_resize(width, height):
+    print "resized", width, height

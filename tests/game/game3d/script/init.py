@@ -1,0 +1,72 @@
+import game3d
+import render
+
+from steps import Steps, show
+
+
+def init(argument):
+    show("game3d.get_config_attribute('client', 'Title')")
+    show("game3d.get_doc_dir()[len(game3d.get_root_dir()):]")
+    show("game3d.set_window_size(900, 700, 32, game3d.WINDOW_TYPE_NORMAL)")
+    show("game3d.set_frame_rate(0), game3d.set_frame_rate(50)")
+
+
+def start():
+    show("game3d.get_config_attribute('client', 'Title')")
+    game3d.delay_exec(100, show, ("'called later'",))
+    game3d.activate_timer(game3d.register_timer(20.0, on_timer), True)
+    steps = started, sized, full_screen, windowed, desktop, measured, game3d.exit
+    render.logic = Steps(10, *steps)
+
+
+def on_timer():
+    show("'called by a timer'")
+    game3d.unregister_timer(64)
+
+
+def started():
+    show("game3d.get_window_size()")
+    show("game3d.get_frame_rate(), game3d.get_frame_count() > 5")
+    game3d.set_window_pos(30, 40)
+    show("game3d.get_window_pos()")
+    show("game3d.set_resolution(1280, 720)")
+    show("game3d.set_window_size(0, -5, 32, 1)")
+    show("game3d.set_window_size(640, 480, 16, 1)")
+
+
+def sized():
+    show("game3d.get_window_size()")
+    show("profiling.get_device_info()")
+    show("game3d.set_window_size(640, 480, 32, game3d.WINDOW_TYPE_FULLSCREEN)")
+
+
+def full_screen():
+    show("game3d.get_window_size()[3]")
+    show("game3d.set_window_size(640, 480, 32, game3d.WINDOW_TYPE_NORMAL)")
+
+
+def windowed():
+    show("game3d.get_window_size()")
+
+
+def desktop():
+    show("game3d.is_key_down(65), game3d.is_key_on(20), game3d.get_all_key_state()")
+    show("game3d.set_clipboard_text('\xe4\xbd\xa0'), game3d.get_clipboard_text()")
+    game3d.enable_input_delta_time(False)
+    show("game3d.get_input_delta_time()")
+    game3d.enable_input_delta_time(True)
+    show("game3d.get_input_delta_time() < 1")
+    show("game3d.get_cursor_pos(), game3d.get_window_handle(), hex(game3d.get_window_style())")
+    show("game3d.get_acceleration(), game3d.activate_gyroscope(True, 0.1)")
+    game3d.activate_ime()
+    game3d.deactivate_ime()
+    game3d.show_vk(True)
+    game3d.set_vk_type(game3d.VKB_URL)
+    game3d.flash_window()
+    game3d.enable_game_gesture(False)
+    game3d.clear_garbage()
+
+
+def measured():
+    show("game3d.get_platform(), game3d.get_render_device() == game3d.DEVICE_GL")
+    show("profiling.get_logic_rate() > 10, profiling.get_process_mem_used() > 1 << 20")

@@ -1,0 +1,24 @@
+import os
+import time
+
+import game3d
+
+# The first run holds the token, starts the second and waits for what it has to say.
+token = "restarting in " + os.getcwd()
+report = "report.txt"
+
+
+def init(argument):
+    alone = game3d.single_run(token)
+    if argument != "--Restart":
+        assert alone and game3d.restart()
+        while not os.path.exists(report):
+            time.sleep(0.01)
+    else:
+        with open("unfinished", "w") as file:
+            print >> file, "restarted with", argument, "and alone" if alone else "but not alone"
+        os.rename("unfinished", report)
+
+
+def start():
+    game3d.exit()
