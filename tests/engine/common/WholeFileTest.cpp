@@ -1,9 +1,10 @@
 #include "engine/common/WholeFile.h"
 
+#include "tests/support/TempFolder.h"
+
 #include <gtest/gtest.h>
 
 #include <csignal>
-#include <filesystem>
 #include <iterator>
 #include <sys/resource.h>
 
@@ -28,8 +29,8 @@ private:
 bool Save(const std::string &path, const std::string &text) { return WriteWholeFile(path, text.data(), text.size()); }
 
 TEST(WholeFile, AFailedSaveLeavesTheOldFile) {
-    const std::string folder = testing::TempDir() + "wholefile", path = folder + "/a.xml";
-    std::filesystem::create_directory(folder);
+    const tests::TempFolder temp;
+    const std::string folder = temp.Path(), path = folder + "/a.xml";
     std::string bytes;
     EXPECT_FALSE(ReadWholeFile(path, bytes));
     EXPECT_FALSE(ReadWholeFile(folder, bytes));
@@ -46,7 +47,6 @@ TEST(WholeFile, AFailedSaveLeavesTheOldFile) {
     EXPECT_TRUE(ReadWholeFile(path, bytes));
     EXPECT_EQ(bytes, "new text");
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder), {}), 1); // no temporary file is left
-    std::filesystem::remove_all(folder);
 }
 
 } // namespace

@@ -1,6 +1,7 @@
 #include "engine/framework/Path.h"
 
 #include "platform/Files.h"
+#include "tests/support/TempFolder.h"
 
 #include <gmock/gmock.h>
 
@@ -16,22 +17,10 @@ using testing::ElementsAre;
 // A folder of its own for one test, which runs inside it.
 class PathInFolder : public testing::Test {
 protected:
-    PathInFolder() {
-        std::string name = testing::TempDir() + "kivo-path-XXXXXX";
-        folder_ = fs::canonical(mkdtemp(name.data()));
-        fs::current_path(folder_);
-    }
-    ~PathInFolder() override {
-        fs::current_path(before_);
-        fs::remove_all(folder_);
-    }
-    static void Touch(const char *name) {
-        if (fs::path(name).has_parent_path()) fs::create_directories(fs::path(name).parent_path());
-        std::ofstream(name) << "12345";
-    }
+    void Touch(const char *name) const { temp_.Write(name, "12345"); }
 
-    fs::path before_ = fs::current_path();
-    fs::path folder_;
+    const tests::TempFolder temp_;
+    const fs::path folder_ = temp_.Path();
 };
 
 TEST(Path, TakesEitherSeparator) {

@@ -5,17 +5,16 @@
 
 #include <gmock/gmock.h>
 
+#include <unistd.h>
+
 namespace kivo::common {
 namespace {
 
 namespace fs = std::filesystem;
 
 struct LogFileTest : testing::Test {
-    tests::TempFolder temp;
-    const fs::path &folder = temp.Path();
+    tests::TempFolder folder;
 
-    std::string Read(const std::string &name) { return temp.Read(name); }
-    void Create(const std::string &name, std::string_view text) { temp.Write(name, text); }
     // A whole run of a program that writes one line.
     void RunOnce(std::string_view text) {
         LogFile file;
@@ -28,11 +27,11 @@ TEST_F(LogFileTest, LinesAreOnDiskAtOnceAndEndOnce) {
     LogFile file;
     EXPECT_EQ(file.GetPath(), "");
     file.Open();
-    EXPECT_EQ(file.GetPath(), (folder / "log.txt").string());
+    EXPECT_EQ(file.GetPath(), (folder.Path() / "log.txt").string());
     file.Write(0, "[time] ", "a");
     file.Write(0, {}, "b\nc\n");
     file.Write(0, {}, "");
-    EXPECT_EQ(Read("log.txt"), "[time] a\r\nb\r\nc\r\n\r\n");
+    EXPECT_EQ(folder.Read("log.txt"), "[time] a\r\nb\r\nc\r\n\r\n");
     file.Close();
     EXPECT_FALSE(fs::exists("log.txt"));
     file.Write(0, {}, "nowhere");
@@ -40,20 +39,20 @@ TEST_F(LogFileTest, LinesAreOnDiskAtOnceAndEndOnce) {
 
 TEST_F(LogFileTest, EightEarlierRunsStay) {
     for (int run = 0; run < 12; ++run) RunOnce(std::to_string(run));
-    EXPECT_EQ(Read("log.txt"), "11\r\n");
-    EXPECT_EQ(Read("log_old_0.txt"), "10\r\n");
-    EXPECT_EQ(Read("log_old_7.txt"), "3\r\n");
+    EXPECT_EQ(folder.Read("log.txt"), "11\r\n");
+    EXPECT_EQ(folder.Read("log_old_0.txt"), "10\r\n");
+    EXPECT_EQ(folder.Read("log_old_7.txt"), "3\r\n");
     EXPECT_FALSE(fs::exists("log_old_8.txt"));
 }
 
 TEST_F(LogFileTest, AGapInTheNumbersIsFilled) {
-    Create("log.txt", "new");
-    Create("log_old_0.txt", "0");
-    Create("log_old_2.txt", "2");
+    folder.Write("log.txt", "new");
+    folder.Write("log_old_0.txt", "0");
+    folder.Write("log_old_2.txt", "2");
     RunOnce("x");
-    EXPECT_EQ(Read("log_old_0.txt"), "new");
-    EXPECT_EQ(Read("log_old_1.txt"), "0");
-    EXPECT_EQ(Read("log_old_2.txt"), "2");
+    EXPECT_EQ(folder.Read("log_old_0.txt"), "new");
+    EXPECT_EQ(folder.Read("log_old_1.txt"), "0");
+    EXPECT_EQ(folder.Read("log_old_2.txt"), "2");
 }
 
 TEST_F(LogFileTest, AFixedOldNameIsReplaced) {
@@ -65,36 +64,42 @@ TEST_F(LogFileTest, AFixedOldNameIsReplaced) {
         file.Open();
         file.Write(0, {}, text);
     }
-    EXPECT_EQ(Read("log.txt"), "3\r\n");
-    EXPECT_EQ(Read("old/previous.txt"), "2\r\n");
+    EXPECT_EQ(folder.Read("log.txt"), "3\r\n");
+    EXPECT_EQ(folder.Read("old/previous.txt"), "2\r\n");
 }
 
 TEST_F(LogFileTest, NamesFollowTimeAndInstance) {
+    // The number counts the copies of this program; others may run at the same time.
     LogFile first, second;
+    int lastNumber = -1;
     for (LogFile *file : {&first, &second}) {
         file->SetOption("FileName", "%WORKDIR%/logs/%DATE%-%TIME%-%INST%-%DATE%.txt");
         file->Open();
+        const std::string name = fs::path(file->GetPath()).filename();
+        ASSERT_THAT(name, testing::MatchesRegex("[0-9]{8}-[0-9]{6}-[0-9]+-%DATE%.txt"));
+        const int number = std::stoi(name.substr(16));
+        EXPECT_GT(number, lastNumber);
+        lastNumber = number;
+        EXPECT_TRUE(fs::exists(file->GetPath()));
     }
-    EXPECT_THAT(fs::path(first.GetPath()).filename(), testing::MatchesRegex("[0-9]{8}-[0-9]{6}-0-%DATE%.txt"));
-    EXPECT_THAT(second.GetPath(), testing::HasSubstr("-1-%DATE%"));
-    EXPECT_TRUE(fs::exists(second.GetPath()));
 
     LogFile beside;
-    beside.SetOption("FileName", "%APPDIR%/kivo_log_file_test.txt");
+    const std::string name = "/kivo-test-" + std::to_string(getpid()) + ".txt";
+    beside.SetOption("FileName", "%APPDIR%" + name);
     beside.Open();
-    EXPECT_EQ(beside.GetPath(), framework::GetExecutableDir().ToString() + "/kivo_log_file_test.txt");
+    EXPECT_EQ(beside.GetPath(), framework::GetExecutableDir().ToString() + name);
     beside.Close();
 }
 
 TEST_F(LogFileTest, ASecondCopyLeavesTheFirstOnesFilesAlone) {
-    Create("log_old_0.txt", "old");
+    folder.Write("log_old_0.txt", "old");
     LogFile first, second;
     first.Open();
     second.Open();
     first.Write(0, {}, "first");
     second.Write(0, {}, "second");
-    EXPECT_EQ(Read("log.txt"), "first\r\n");
-    EXPECT_EQ(Read("log_old_0.txt"), "old");
+    EXPECT_EQ(folder.Read("log.txt"), "first\r\n");
+    EXPECT_EQ(folder.Read("log_old_0.txt"), "old");
 }
 
 } // namespace

@@ -1,12 +1,9 @@
 #include "tests/support/BinaryXml.h"
 #include "engine/utils/BXmlDecoder.h"
 #include "engine/utils/XmlDoc.h"
+#include "tests/support/TempFolder.h"
 
 #include <gmock/gmock.h>
-
-#include <filesystem>
-#include <fstream>
-#include <iterator>
 
 namespace bxml {
 namespace {
@@ -88,23 +85,21 @@ TEST(BinaryXml, ChangesOnlyValuesOfTheSameType) {
 }
 
 TEST(BXmlDecoder, ExportsReadableText) {
-    const std::string folder = testing::TempDir(), binary = folder + "export.bxml", text = folder + "export.txt";
+    const kivo::tests::TempFolder folder;
+    const std::string binary = "export.bxml", text = "export.txt";
     BXmlDecoder decoder;
     ASSERT_TRUE(decoder.LoadFromBuffer(EncodeBinaryXml({"a", {{"n", 1}, {"s", "x"}}, {}, {{"b", {}, 2}}})));
     ASSERT_TRUE(decoder.SaveToFile(binary));
     EXPECT_TRUE(BXmlDecoder::ExportText(binary, text));
-    std::ifstream file(text, std::ios::binary);
-    EXPECT_EQ(std::string(std::istreambuf_iterator<char>(file), {}), "<a \n"
-                                                                     "  n = \"1\"\n"
-                                                                     "  s = \"x\">\n"
-                                                                     "  \n"
-                                                                     "  <b >\n"
-                                                                     "    2\n"
-                                                                     "  </b>\n"
-                                                                     "</a>\n");
+    EXPECT_EQ(folder.Read(text), "<a \n"
+                                 "  n = \"1\"\n"
+                                 "  s = \"x\">\n"
+                                 "  \n"
+                                 "  <b >\n"
+                                 "    2\n"
+                                 "  </b>\n"
+                                 "</a>\n");
     EXPECT_FALSE(BXmlDecoder::ExportText(text, binary));
-    std::filesystem::remove(binary);
-    std::filesystem::remove(text);
 }
 
 TEST(BXmlDecoder, RefusesDamagedFiles) {

@@ -1,9 +1,10 @@
 #include "engine/utils/InterpCurve.h"
 
+#include "tests/support/TempFolder.h"
+
 #include <gtest/gtest.h>
 
 #include <filesystem>
-#include <fstream>
 
 namespace curve {
 namespace {
@@ -110,8 +111,9 @@ TEST(InterpCurve, LoadsTheCurvesThatCanBeRead) {
     C_Vector4 value;
     EXPECT_FALSE(LoadCurveFromText(kFile, "last")->Evaluate(0, value));
 
-    const std::string path = testing::TempDir() + "curves.xml";
-    std::ofstream(path) << kFile;
+    const kivo::tests::TempFolder folder;
+    const std::string path = "curves.xml";
+    folder.Write(path, kFile);
     EXPECT_EQ(LoadCurveFromFile(path, "last")->name, "last");
     const std::vector<CurvePtr> curves = LoadCurves(path);
     ASSERT_EQ(curves.size(), 3u);

@@ -5,10 +5,9 @@
 #include "tests/engine/utils/HeapCalls.h"
 #include "tests/support/BinaryXml.h"
 #include "tests/support/CapturedLog.h"
+#include "tests/support/TempFolder.h"
 
 #include <gmock/gmock.h>
-
-#include <filesystem>
 
 namespace kivo::utils {
 namespace {
@@ -180,11 +179,11 @@ TEST_P(XmlDocTest, SavesWhatWasChanged) {
     EXPECT_FALSE(doc->SetValueInt("client", 3)); // has no text
     EXPECT_FALSE(doc->SetValueInt("nothing", 3));
 
-    const std::string path = testing::TempDir() + "xmldoc-" + GetParam().name + ".xml";
+    const kivo::tests::TempFolder folder;
+    const std::string path = "saved.xml";
     ASSERT_TRUE(doc.FindChild("client")->SaveFile(path)); // whichever handle is asked
     XmlDoc saved;
     ASSERT_TRUE(saved.LoadFile(path));
-    std::filesystem::remove(path);
     EXPECT_EQ(saved->binary, doc->binary);
     EXPECT_EQ(Name(saved), "Kivo");
     EXPECT_EQ(Attribute(saved, "client", "Width"), "-5");
@@ -199,14 +198,15 @@ TEST_P(XmlDocTest, SavesWhatWasChanged) {
 TEST(XmlDoc, HoldingNothingAnswersDefaults) {
     XmlDoc none, broken;
     EXPECT_FALSE(broken.LoadFromMemory("<a><b></a>"));
-    EXPECT_FALSE(none.LoadFile(testing::TempDir() + "no such file.xml"));
+    const kivo::tests::TempFolder folder;
+    EXPECT_FALSE(none.LoadFile("no such file.xml"));
     for (const XmlDoc &doc : {none, broken}) {
         EXPECT_EQ(Attribute(doc, "", "Width"), "(none)");
         EXPECT_EQ(doc->GetChildCount(), 0);
         EXPECT_FALSE(doc.AddChild("a"));
         EXPECT_FALSE(doc->SetAttributeInt("", "a", 1));
         EXPECT_FALSE(doc->SetName("a"));
-        EXPECT_FALSE(doc->SaveFile(testing::TempDir() + "nothing.xml"));
+        EXPECT_FALSE(doc->SaveFile("nothing.xml"));
         EXPECT_FALSE(doc->LoadFromMemory("<a"));
     }
 }
