@@ -43,28 +43,25 @@ namespace {
 
 CursorPtr s_shown;
 
-bool IsUsable(const CursorFrame &frame) {
-    return frame.width > 0 && frame.height > 0 &&
-           frame.pixels.size() == static_cast<size_t>(frame.width) * static_cast<size_t>(frame.height);
-}
-
-// Null off the screen, where no cursor is shown.
-SDL_Cursor *CreateFrame(const CursorFrame &frame) {
-    void *pixels = const_cast<uint32_t *>(frame.pixels.data()); // SDL only reads them
-    SDL_Surface *surface = SDL_CreateRGBSurfaceWithFormatFrom(pixels, frame.width, frame.height, 32, frame.width * 4,
-                                                              SDL_PIXELFORMAT_ARGB8888);
-    SDL_Cursor *cursor = surface ? SDL_CreateColorCursor(surface, frame.hotX, frame.hotY) : nullptr;
-    SDL_FreeSurface(surface);
-    return cursor;
-}
-
 } // namespace
+
+std::unique_ptr<SDL_Surface, void (*)(SDL_Surface *)> detail::SurfaceOf(const CursorFrame &frame) {
+    SDL_Surface *surface = nullptr;
+    bool usable = frame.width > 0 && frame.height > 0 &&
+                  frame.pixels.size() == static_cast<size_t>(frame.width) * static_cast<size_t>(frame.height);
+    void *pixels = const_cast<uint32_t *>(frame.pixels.data()); // SDL only reads them
+    if (usable)
+        surface = SDL_CreateRGBSurfaceWithFormatFrom(pixels, frame.width, frame.height, 32, frame.width * 4,
+                                                     SDL_PIXELFORMAT_ARGB8888);
+    return {surface, SDL_FreeSurface};
+}
 
 CursorPtr CreateCursor(std::span<const CursorFrame> frames) {
     if (!detail::StartVideo()) return nullptr;
     std::vector<Cursor::Frame> made;
     for (const CursorFrame &frame : frames)
-        if (IsUsable(frame)) made.push_back({CreateFrame(frame), frame.milliseconds});
+        if (auto surface = detail::SurfaceOf(frame)) // off the screen there is no cursor to make of it
+            made.push_back({SDL_CreateColorCursor(surface.get(), frame.hotX, frame.hotY), frame.milliseconds});
     return made.empty() ? nullptr : std::make_shared<Cursor>(std::move(made));
 }
 

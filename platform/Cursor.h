@@ -11,6 +11,7 @@ namespace platform {
 class Cursor;
 using CursorPtr = std::shared_ptr<const Cursor>;
 
+// One picture of it. Icons of windows are the same, without a hot spot.
 struct CursorFrame {
     int width = 0;
     int height = 0;

@@ -146,6 +146,7 @@ WindowHandle CreateWindow(const std::string &className, const std::string &title
         Report("No window");
         return 0;
     }
+    if (auto icon = detail::SurfaceOf(windowClass->second.icon)) SDL_SetWindowIcon(sdl, icon.get());
     WindowHandle handle = ++s_lastHandle;
     s_windows[handle] = {.handle = handle,
                          .sdl = sdl,

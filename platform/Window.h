@@ -54,6 +54,7 @@ struct WindowClass {
     std::string name;
     WindowProc procedure = nullptr;
     CursorPtr cursor; // shown by the default procedure; none leaves the cursor as it is
+    CursorFrame icon; // for the window's frame and the desktop's lists; may be empty
 };
 
 // What a window fills in for message::GetSizeLimits; 0 is no limit.

@@ -6,6 +6,7 @@
 #include <memory>
 #include <string>
 
+struct SDL_Surface;
 struct SDL_Window;
 
 // What this folder's own files know of a window. Main thread only.
@@ -53,6 +54,9 @@ void TellSize(WindowRecord &record);
 
 // Turns what SDL has gathered into messages. Does nothing before the video is started.
 void PumpEvents();
+
+// The picture as SDL takes it, without a copy of the pixels. Null for an empty one.
+std::unique_ptr<SDL_Surface, void (*)(SDL_Surface *)> SurfaceOf(const CursorFrame &frame);
 
 // Shows the picture that the cursor's animation has reached.
 void AnimateCursor();

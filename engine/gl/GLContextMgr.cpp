@@ -205,9 +205,7 @@ void GLContextMgr::ListContextIds(std::vector<uint32_t> &ids) const {
 
 // --- the window
 
-bool GLContextMgr::PresentMain() {
-    return mainContextId_ && GetCurrentContextId() == mainContextId_ && DoPresent(mainContextId_);
-}
+bool GLContextMgr::PresentMain() { return mainContextId_ && GetCurrentContextId() == mainContextId_ && DoPresent(); }
 
 bool GLContextMgr::SetWindow(platform::WindowHandle window) {
     if (!DoSetWindow(window)) return false;

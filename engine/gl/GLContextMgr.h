@@ -105,7 +105,7 @@ protected:
     virtual uint32_t DoCloneContext(uint32_t source, GLStateCache &cache) = 0;
     virtual bool DoMakeCurrent(uint32_t id) = 0;
     virtual bool DoDestroyContext(uint32_t id) = 0;
-    virtual bool DoPresent(uint32_t id) = 0;
+    virtual bool DoPresent() = 0;
     virtual bool DoSetWindow(platform::WindowHandle window) = 0;
     virtual void DoEnableDebugOutput() = 0;
 

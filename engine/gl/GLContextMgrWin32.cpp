@@ -100,11 +100,10 @@ bool GLContextMgrWin32::DoDestroyContext(uint32_t id) {
     return entries_.erase(id) != 0;
 }
 
-bool GLContextMgrWin32::DoPresent(uint32_t id) {
-    const Entry *entry = FindEntry(id);
-    if (!entry) return false;
-    for (const auto &capture : TakeCaptures()) capture->OnCaptured(ReadBackBuffer(entry->context->GetWindowSize()));
-    return entry->context->SwapBuffers();
+// The table is not touched here: other threads may be making clones.
+bool GLContextMgrWin32::DoPresent() {
+    for (const auto &capture : TakeCaptures()) capture->OnCaptured(ReadBackBuffer(main_->GetWindowSize()));
+    return main_->SwapBuffers();
 }
 
 bool GLContextMgrWin32::DoSetWindow(platform::WindowHandle window) {

@@ -20,7 +20,7 @@ protected:
     uint32_t DoCloneContext(uint32_t source, GLStateCache &cache) override;
     bool DoMakeCurrent(uint32_t id) override;
     bool DoDestroyContext(uint32_t id) override;
-    bool DoPresent(uint32_t id) override;
+    bool DoPresent() override;
     // A context stays with its window.
     bool DoSetWindow(platform::WindowHandle window) override;
     void DoEnableDebugOutput() override;

@@ -33,6 +33,13 @@ std::map<platform::WindowHandle, Win32Window *> s_registry;
 platform::CursorPtr s_customCursor;
 bool s_showCursor = true;
 
+std::vector<platform::CursorFrame> LoadPictures(const std::string &path) {
+    auto file = platform::InputFile::Open(path);
+    if (!file) return {};
+    auto bytes = file->Map();
+    return ReadCursorFile({reinterpret_cast<const uint8_t *>(bytes.get()), size_t(file->GetSize())});
+}
+
 // The first of the resource roots that has such a cursor gives it.
 platform::CursorPtr LoadCursor(const std::string &fileName) {
     const game::IResFileSystem *files = common::g_interfaces.resFileSystem;
@@ -40,13 +47,16 @@ platform::CursorPtr LoadCursor(const std::string &fileName) {
     for (int index = 0; files && index < roots; ++index) {
         const char *root = files->GetResourceRoot(index);
         if (!root) continue;
-        auto file = platform::InputFile::Open(platform::FindPathNoCase(framework::JoinPath(root, fileName).ToString()));
-        if (!file) continue;
-        auto bytes = file->Map();
-        auto frames = ReadCursorFile({reinterpret_cast<const uint8_t *>(bytes.get()), size_t(file->GetSize())});
-        if (auto cursor = platform::CreateCursor(frames)) return cursor;
+        std::string path = platform::FindPathNoCase(framework::JoinPath(root, fileName).ToString());
+        if (auto cursor = platform::CreateCursor(LoadPictures(path))) return cursor;
     }
     return nullptr;
+}
+
+platform::CursorFrame LoadMainIcon() {
+    auto pictures =
+        LoadPictures(framework::JoinPath(framework::GetExecutableDir(), "assets/icon/MAINICON.ico").ToString());
+    return pictures.empty() ? platform::CursorFrame() : std::move(pictures.front());
 }
 
 // --- payloads on their way to the main thread
@@ -177,6 +187,7 @@ Win32Window::~Win32Window() {
 void Win32Window::OnPreCreate(platform::WindowClass &windowClass, uint32_t &style, platform::Rect &client) {
     windowClass.procedure = ToolkitProc;
     windowClass.cursor = platform::ArrowCursor();
+    windowClass.icon = LoadMainIcon();
     // A game's window always has its whole frame, whatever the flags take away.
     namespace bits = platform::style;
     style_ = ComputeWindowStyle(params_.flags) | bits::ClipSiblings | bits::ClipChildren | bits::OverlappedWindow;

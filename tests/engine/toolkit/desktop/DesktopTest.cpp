@@ -137,6 +137,21 @@ TEST_F(DesktopTest, FollowsWhatTheUserDoesToTheWindow) {
     EXPECT_TRUE(platform::IsWindow(handle_));
 }
 
+TEST_F(DesktopTest, WaitsForAnAnswerToItsMessageBox) {
+    auto answer = [&](const char *key) {
+        std::string command = "for try in $(seq 100); do sleep 0.1; "
+                              "[ \"$(xdotool getwindowfocus getwindowname)\" = Question ] && break; done; xdotool key ";
+        command += key;
+        std::thread user([&] { EXPECT_EQ(std::system(command.c_str()), 0); });
+        int result = window_.ShowMessageBox(
+            {.text = "Again?", .caption = "Question", .buttons = platform::MessageBoxButtons::RetryCancel});
+        user.join();
+        return result;
+    };
+    EXPECT_EQ(answer("Return"), 4);
+    EXPECT_EQ(answer("Escape"), 1);
+}
+
 TEST_F(DesktopTest, SharesTheClipboard) {
     std::string text = "before";
     EXPECT_FALSE(app_.GetClipboardText(text));
