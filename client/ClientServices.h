@@ -1,9 +1,9 @@
 #pragma once
 
 #include "client/Ime.h"
+#include "engine/toolkit/Win32AddWindow.h"
 #include "engine/toolkit/Win32App.h"
 #include "engine/toolkit/Win32Input.h"
-#include "engine/toolkit/Win32Window.h"
 
 namespace kivo::client {
 
@@ -20,9 +20,19 @@ public:
         y = window_->GetParams().y;
     }
     toolkit::Win32Window *GetMainWindow() const override { return window_.get(); }
-    // The desktop has no added windows.
-    toolkit::KivoWindow *CreateAddWindow() override { return nullptr; }
-    void DestroyAddWindow(toolkit::KivoWindow *) override {}
+    // As large as the main window, in the middle of the screen.
+    toolkit::Win32AddWindow *CreateAddWindow() override {
+        const platform::Size size = platform::GetClientSize(window_->GetNativeHandle());
+        auto window = std::make_unique<toolkit::Win32AddWindow>();
+        const bool isReady = window->Init({.title = "AddWindow",
+                                           .width = size.width,
+                                           .height = size.height,
+                                           .x = (toolkit::Win32Input::GetScreenWidth() - size.width) / 2,
+                                           .y = (toolkit::Win32Input::GetScreenHeight() - size.height) / 2,
+                                           .flags = toolkit::WindowFlag::Visible | toolkit::WindowFlag::Resizable});
+        return isReady ? window.release() : nullptr;
+    }
+    void DestroyAddWindow(toolkit::Win32AddWindow *window) override { delete window; }
     void SetFrameInterval(int interval) override { window_->SetFrameInterval(interval); }
     int GetFrameInterval() const override { return window_->GetFrameInterval(); }
 

@@ -8,6 +8,7 @@
 namespace kivo::toolkit {
 class KivoWindow;
 class UrlCallback;
+class Win32AddWindow;
 } // namespace kivo::toolkit
 
 namespace kivo::client {
@@ -33,8 +34,8 @@ public:
     virtual bool SetWindowPos(int x, int y) = 0;
     virtual void GetWindowPos(int &x, int &y) const = 0;
     virtual toolkit::KivoWindow *GetMainWindow() const = 0;
-    virtual toolkit::KivoWindow *CreateAddWindow() = 0; // null on failure
-    virtual void DestroyAddWindow(toolkit::KivoWindow *window) = 0;
+    virtual toolkit::Win32AddWindow *CreateAddWindow() = 0; // beside the main one; null on failure
+    virtual void DestroyAddWindow(toolkit::Win32AddWindow *window) = 0;
     virtual void SetFrameInterval(int interval) = 0;
     virtual int GetFrameInterval() const = 0;
 

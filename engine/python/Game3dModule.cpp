@@ -1,7 +1,9 @@
 #include "engine/python/Game3dModule.h"
 
+#include "engine/python/AddedWindow.h"
 #include "engine/python/game3d/Functions.h"
 #include "engine/script/Module.h"
+#include "engine/script/ResourceValues.h"
 
 namespace kivo::python {
 
@@ -96,7 +98,9 @@ constexpr Constant kConstants[] = {
 } // namespace
 
 void CreateGame3dModule() {
-    CreateModule({.name = "game3d", .doc = "Module game3d.", .constants = kConstants});
+    PyObject *module = CreateModule({.name = "game3d", .doc = "Module game3d.", .constants = kConstants});
+    AddAddedWindowType(module);
+    AddResourceTypes(module);
     for (auto table : kTables) CreateModule({.name = "game3d", .functions = table()});
     game3d::ReadDocumentSuffix();
 }

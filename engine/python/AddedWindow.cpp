@@ -1,0 +1,128 @@
+#include "engine/python/AddedWindow.h"
+
+#include "engine/common/IClient.h"
+#include "engine/common/Log.h"
+#include "engine/script/Module.h"
+#include "engine/script/Services.h"
+#include "engine/toolkit/Win32AddWindow.h"
+
+#include <algorithm>
+
+namespace kivo::python {
+
+using common::LogLevel;
+using common::LogPrint;
+using toolkit::Win32AddWindow;
+
+namespace {
+
+// The client's window; it goes with the script object, or before on request.
+struct AddedWindow {
+    ~AddedWindow() { Destroy(); }
+    void Destroy() {
+        client::IClient *client = common::g_interfaces.client;
+        if (!window || !client) return;
+        LogPrint(LogLevel::Info, "Destroying added-window.....");
+        client->DestroyAddWindow(std::exchange(window, nullptr));
+    }
+    Win32AddWindow *window = nullptr;
+};
+
+} // namespace
+
+template <>
+struct Receiver<Win32AddWindow> {
+    static Win32AddWindow &Get(PyObject *self, Use) {
+        Win32AddWindow *window = Instance<AddedWindow>::Of(self).window;
+        if (!window) Raise(PyExc_ValueError, "added_window is None!");
+        return *window;
+    }
+};
+
+namespace {
+
+void Create(AddedWindow &self, PyObject *) {
+    if (self.window) return;
+    self.window = Service<client::IClient>::Get().CreateAddWindow();
+    if (!self.window) Raise(PyExc_ValueError, "Add window is created failed");
+    LogPrint(LogLevel::Info, "Added window is created successfully.");
+}
+const char *Print(PyObject *) { return "Added Window"; }
+
+bool IsInited(const Win32AddWindow &self) { return self.IsInitialized(); }
+
+bool IsActive(const Win32AddWindow &self) { return platform::GetActiveWindow() == self.GetNativeHandle(); }
+// Tells the window that now has the user's attention.
+void SetActive(Win32AddWindow &self, bool active) {
+    const toolkit::Win32Window *main = Win32AddWindow::FindMainWindow();
+    const platform::WindowHandle window = active ? self.GetNativeHandle() : main ? main->GetNativeHandle() : 0;
+    platform::PostMessage(window, platform::message::Activate, 0, 0);
+}
+
+bool IsVisible(const Win32AddWindow &self) {
+    return platform::GetWindowStyle(self.GetNativeHandle()) & platform::style::Visible;
+}
+void SetVisible(Win32AddWindow &self, bool visible) {
+    platform::ShowWindow(self.GetNativeHandle(), visible ? platform::ShowCommand::Show : platform::ShowCommand::Hide);
+}
+
+const std::string &GetTitle(const Win32AddWindow &self) { return self.GetParams().title; }
+void SetTitle(Win32AddWindow &self, std::string_view title) { self.SetTitle(std::string(title)); }
+
+// Scripts count the sides from 1 on; 0 leaves the choice to the window, which stays where it is.
+int GetSide(const Win32AddWindow &self) { return int(self.GetDockSide()) + 1; }
+void SetSide(Win32AddWindow &self, int side) {
+    if (side >= 1 && side <= 4) self.SetDockSide(Win32AddWindow::Side(side - 1));
+}
+
+void SetMaxMinSize(Win32AddWindow &self, PyObject *value) {
+    if (!PyTuple_Check(value)) Raise(PyExc_TypeError, "a tuple is required!");
+    if (PyTuple_GET_SIZE(value) != 4) Raise(PyExc_ValueError, "tuple size must be 4 : (max_w, max_h, min_w, min_h)");
+    int maxWidth, maxHeight, minWidth, minHeight;
+    Arguments{value}.Parse("iiii", &maxWidth, &maxHeight, &minWidth, &minHeight);
+    self.SetMinMaxSize(minWidth, maxWidth, minHeight, maxHeight);
+}
+
+// A negative measure stands for the main window's.
+void UpdateField(Win32AddWindow &self, Arguments arguments) {
+    int width, height;
+    if (!arguments.TryParse("ii", &width, &height)) Raise(PyExc_TypeError, "params error");
+    const toolkit::Win32Window *main = Win32AddWindow::FindMainWindow();
+    const platform::Size usual = platform::GetClientSize(main ? main->GetNativeHandle() : 0);
+    self.SetSize(width < 0 ? usual.width : width, height < 0 ? usual.height : height);
+}
+
+void Release(AddedWindow &self) { self.Destroy(); }
+Ref GetHandle(const AddedWindow &self) {
+    return self.window ? MakeValue(self.window->GetNativeHandle()) : Ref::Share(Py_None);
+}
+
+constexpr PyMethodDef kMethods[] = {
+    Method<IsInited>("is_inited", "is_inited() -> bool"),
+    Method<UpdateField>("update_field", "update_field(ui_w, ui_h)"),
+    Method<Release>("release", "release()"),
+    Method<GetHandle>("get_handle", "get_handle() -> int or None"),
+    Method<&Win32AddWindow::SetMessageMapTag>("set_msg_mapwnd_tag", "set_msg_mapwnd_tag(tag)"),
+};
+constexpr PyGetSetDef kAttributes[] = {
+    Property<IsActive, SetActive>("active"),
+    Property<IsVisible, SetVisible>("visible"),
+    Property<GetTitle, SetTitle>("title"),
+    Property<&Win32AddWindow::IsDocked, &Win32AddWindow::SetDocked>("bind"),
+    Property<GetSide, SetSide>("bind_dir", "a integer is required!"),
+    Property<&Win32AddWindow::GetDockSize, &Win32AddWindow::SetDockSize>("extend_dir_size", "a integer is required!"),
+    WriteOnly<SetMaxMinSize>("max_min_size"),
+};
+
+} // namespace
+
+void AddAddedWindowType(PyObject *game3d) {
+    AddType<AddedWindow>(game3d, {.name = "client.added_window",
+                                  .doc = "Kivo 3D IAddedWindow",
+                                  .methods = kMethods,
+                                  .attributes = kAttributes,
+                                  .init = Init<Create>,
+                                  .text = Slot<Print>});
+}
+
+} // namespace kivo::python

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "engine/toolkit/Win32Window.h"
+
+namespace kivo::toolkit {
+
+// A window beside the main one: it can dock to a side of it, as long as that side, and follows it then.
+class Win32AddWindow final : public foundation::Implements<Win32AddWindow, Win32Window> {
+public:
+    static constexpr uint32_t kTypeId = 6020;
+    static constexpr const char *kTypeName = "Win32AddWindow";
+
+    ~Win32AddWindow() override { Shutdown(); }
+
+    enum class Side { Left, Right, Top, Bottom };
+    void SetDocked(bool docked);
+    void SetDockSide(Side side);
+    void SetDockSize(int size); // pixels away from the main window
+    bool IsDocked() const { return docked_; }
+    Side GetDockSide() const { return side_; }
+    int GetDockSize() const { return size_; }
+
+    // 1: its keys are the main window's.
+    void SetMessageMapTag(int tag) { mapsKeys_ = tag == 1; }
+
+    bool WndProc(uint32_t message, uintptr_t wParam, intptr_t lParam) override;
+
+protected:
+    bool CreateNative(const WindowParams &params) override;
+    void DestroyNative() override;
+
+private:
+    void UpdateDockPosition();
+
+    bool docked_ = false;
+    Side side_ = Side::Left;
+    int size_ = 0;
+    bool mapsKeys_ = false;
+};
+
+} // namespace kivo::toolkit
