@@ -66,6 +66,22 @@ std::string EndLastLine(std::string text) {
     return text;
 }
 
+// Whether a line of the text is "#pragma once".
+bool IsIncludedOnce(std::string_view text) {
+    auto take = [&text](std::string_view word) {
+        text.remove_prefix(std::min(text.find_first_not_of(" \t"), text.size()));
+        bool isNext = text.starts_with(word);
+        if (isNext) text.remove_prefix(word.size());
+        return isNext;
+    };
+    for (size_t lineEnd = 0; lineEnd != text.npos; lineEnd = text.find('\n')) {
+        text.remove_prefix(lineEnd);
+        take("\n");
+        if (take("#") && take("pragma") && take("once")) return true;
+    }
+    return false;
+}
+
 // What the library's hooks and its file reader work with.
 struct Host {
     const char *mainFile;
@@ -107,6 +123,12 @@ struct PreprocessHook : wave::context_policies::default_preprocessing_hooks {
     void undefined_macro(const Context &, const Token &name) {
         if (host->isSetUp) host->defines.Erase(name.get_value().c_str());
     }
+    // The library crashes on a #pragma with nothing behind it, so it gets to see none: they are skipped, and
+    // PreprocessIncluder looks for #pragma once.
+    template <class Context, class Token>
+    bool found_directive(const Context &, const Token &directive) {
+        return wave::token_id(directive) == wave::T_PP_PRAGMA;
+    }
     template <class Context, class Token, class Parameters, class Tokens, class Arguments, class Iterator>
     bool expanding_function_like_macro(const Context &, const Token &, const Parameters &, const Tokens &,
                                        const Token &, const Arguments &, const Iterator &, const Iterator &) {
@@ -146,6 +168,7 @@ struct PreprocessIncluder {
                 BOOST_WAVE_THROW_CTX(file.ctx, wave::preprocess_exception, bad_include_file, file.filename.c_str(),
                                      directive);
             host.limits.EnterFile(text);
+            if (IsIncludedOnce(text)) file.ctx.add_pragma_once_header(file.filename.c_str(), "");
             file.text_ = EndLastLine(std::move(text));
             const char *start = file.text_.data();
             file.first = {start, start + file.text_.size(), Position(file.filename), language};

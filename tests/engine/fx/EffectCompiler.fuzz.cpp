@@ -33,7 +33,17 @@ matrix4 JOIN(Wor, ld) = ((1, 0, 0, 0), (0, 1, 0, 0), (0, 0, 1, 0), (0, 0, 0, 1))
 #line 7 "other.fx"
 #pragma once
 #endif
-)"};
+)",
+        // Each of these may end the input, so they stand alone.
+        "# pragma message(\"a\" 'b')\n",
+        "#pragma wave option(line: 0)\n",
+        "#include_next <a.h>\n",
+        "#ifdef A\n#elif B ? 1 : (A, 2)\n#endif\n",
+        "#define F(a, ...) a __VA_ARGS__ #a L\"x\"\n#define G F (1, F(G, 2) 'c' 0xF 1.5e+3 .1f)\nfloat4 a = G ) ;\n",
+        "%:%: <% %> <: :> and or not ?\?= ?\?( ?\?/\n",
+        "# /* null */\n#error E \\\n  more\n",
+        "#if defined F && __has_include(<a>) || '\\x41' == L'a' ^ 1u << 3l\n#endif\n",
+    };
 }
 
 // The first includes hold the same source, the others are missing.

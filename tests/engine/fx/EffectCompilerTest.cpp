@@ -421,6 +421,16 @@ TEST_F(EffectCompilerTest, LetsASourceRepeatADefine) {
     EXPECT_TRUE(Compile("#ifdef TRUE\n float a\n#endif\n")) << "not even TRUE is left";
 }
 
+TEST_F(EffectCompilerTest, KnowsOnlyOnePragma) {
+    opener_->files["once.h"] = "// Twice is too much.\n # pragma once\nfloat a;";
+    opener_->files["more.h"] = "//#pragma once\n#pragma warning(disable: 1)\n#pragma\n#undef N\n#define N 2\n";
+    auto effect = Compile("#include \"once.h\"\n#include \"once.h\"\n#define N 1\n#include \"more.h\"\n#undef N\n"
+                          "#define N 1\n#include \"more.h\"\nint b = N;");
+    ASSERT_TRUE(effect) << testing::PrintToString(log_.Take());
+    EXPECT_FALSE(effect->IsCutShort());
+    EXPECT_EQ(*effect->GetParamIntData(2), 2);
+}
+
 // A node gets its states when the next one begins, and then overwrites what nodes before it have set differently.
 TEST_F(EffectCompilerTest, HandsStatesDownToPasses) {
     auto effect = Compile(R"(
