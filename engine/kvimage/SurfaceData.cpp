@@ -1,8 +1,8 @@
 #include "engine/kvimage/SurfaceData.h"
 
+#include "engine/common/Pooled.h"
 #include "engine/kvimage/Converter.h"
 #include "engine/kvimage/ConverterRegistry.h"
-#include "engine/kvimage/Pooled.h"
 #include "engine/kvimage/SurfaceDataBitmap.h"
 #include "engine/kvimage/SurfaceDataSharedMemory.h"
 
@@ -69,7 +69,7 @@ std::shared_ptr<SurfaceDataSharedMemory> SurfaceDataSharedMemory::Create(SharedB
                                                                          uint32_t height, uint32_t alignShift) {
     uint32_t size = format.GetDataSize(width, height, alignShift), pitch = format.GetPitch(width, alignShift);
     if (!size) return nullptr;
-    return MakePooled<SurfaceDataSharedMemory>(std::move(memory), offset, size, format, width, height, pitch);
+    return common::MakePooled<SurfaceDataSharedMemory>(std::move(memory), offset, size, format, width, height, pitch);
 }
 
 std::shared_ptr<SurfaceDataSharedMemory> SurfaceDataSharedMemory::Reinterpret(PixelFormat format) const {
@@ -80,7 +80,8 @@ std::shared_ptr<SurfaceDataSharedMemory> SurfaceDataSharedMemory::Reinterpret(Pi
         if (!bits || format.IsCompressed()) return nullptr;
         width = uint32_t(uint64_t(GetPitch()) * 8 * pixels / bits);
     }
-    return MakePooled<SurfaceDataSharedMemory>(memory_, offset_, GetSize(), format, width, GetHeight(), GetPitch());
+    return common::MakePooled<SurfaceDataSharedMemory>(memory_, offset_, GetSize(), format, width, GetHeight(),
+                                                       GetPitch());
 }
 
 } // namespace kivo::image

@@ -1,6 +1,6 @@
 #include "engine/kvimage/VolumeData.h"
 
-#include "engine/kvimage/Pooled.h"
+#include "engine/common/Pooled.h"
 #include "engine/kvimage/SurfaceDataSharedMemory.h"
 
 #include <algorithm>
@@ -28,7 +28,7 @@ std::shared_ptr<VolumeData> VolumeData::Create(SharedBytes memory, size_t offset
                                                uint32_t height, uint32_t depth, uint32_t alignShift) {
     uint32_t size = format.GetVolumeDataSize(width, height, depth, alignShift);
     if (!size) return nullptr;
-    auto volume = MakePooled<VolumeData>(std::move(memory), offset, format, width, height, depth);
+    auto volume = common::MakePooled<VolumeData>(std::move(memory), offset, format, width, height, depth);
     volume->size_ = size;
     volume->pitch_ = format.GetPitch(width, alignShift);
     if (!volume->IsSliceable()) return volume;

@@ -1,6 +1,6 @@
 #include "engine/rm/UpdateCommand.h"
 
-#include "engine/common/SlotPool.h"
+#include "engine/common/Pooled.h"
 #include "engine/kvimage/SurfaceDataSharedMemory.h"
 #include "engine/kvimage/VolumeData.h"
 #include "engine/rm/Log.h"
@@ -11,39 +11,6 @@
 
 namespace kivo::rm {
 namespace {
-
-// Gives std::allocate_shared one pooled block for the object and its count together.
-template <class T>
-struct PoolAllocator {
-    using value_type = T;
-
-    PoolAllocator() = default;
-    template <class U>
-    PoolAllocator(const PoolAllocator<U> &) {}
-
-    // Never destroyed: commands may outlive every other global.
-    static common::SlotPool &Pool() {
-        static common::SlotPool &pool = *new common::SlotPool(sizeof(T), alignof(T), 32);
-        return pool;
-    }
-    T *allocate(size_t) {
-        void *slot = Pool().Take();
-        if (!slot) throw std::bad_alloc();
-        return static_cast<T *>(slot);
-    }
-    void deallocate(T *slot, size_t) {
-        if (Pool().Retire(slot)) Pool().Give(slot);
-    }
-    template <class U>
-    bool operator==(const PoolAllocator<U> &) const {
-        return true;
-    }
-};
-
-template <class Command, class... Arguments>
-std::shared_ptr<Command> MakePooled(Arguments &&...arguments) {
-    return std::allocate_shared<Command>(PoolAllocator<Command>(), std::forward<Arguments>(arguments)...);
-}
 
 template <class Impl>
 Impl *Target(KVResourceImpl &resource) {
@@ -63,7 +30,7 @@ image::SharedBytes CopyBytes(const void *data, size_t size) {
 
 template <class Buffer>
 auto UpdateBufferCommand<Buffer>::Create(uint32_t offset, uint32_t size, const void *data, DataOwner owner) -> Pointer {
-    return MakePooled<UpdateBufferCommand>(BufferRange{offset, size, data}, std::move(owner));
+    return common::MakePooled<UpdateBufferCommand>(BufferRange{offset, size, data}, std::move(owner));
 }
 
 template <class Buffer>
@@ -79,7 +46,7 @@ void UpdateBufferCommand<Buffer>::Execute(KVResourceImpl &resource, bool discard
 
 template <class Buffer>
 auto BatchUpdateBufferCommand<Buffer>::Create(std::span<const BufferRange> ranges, DataOwner owner) -> Pointer {
-    return MakePooled<BatchUpdateBufferCommand>(std::vector(ranges.begin(), ranges.end()), std::move(owner));
+    return common::MakePooled<BatchUpdateBufferCommand>(std::vector(ranges.begin(), ranges.end()), std::move(owner));
 }
 
 template <class Buffer>
@@ -96,7 +63,7 @@ auto BatchUpdateBufferCommand<Buffer>::CreateCopy(std::span<const BufferRange> r
         range.data = next;
         next += range.size;
     }
-    return MakePooled<BatchUpdateBufferCommand>(std::move(copies), std::move(block));
+    return common::MakePooled<BatchUpdateBufferCommand>(std::move(copies), std::move(block));
 }
 
 template <class Buffer>
@@ -110,7 +77,7 @@ template class BatchUpdateBufferCommand<VertexBufferImpl>;
 template class BatchUpdateBufferCommand<IndexBufferImpl>;
 
 UpdateTextureCommand::Pointer UpdateTextureCommand::Create(const TextureUpdate &update, DataOwner owner) {
-    return MakePooled<UpdateTextureCommand>(update, std::move(owner));
+    return common::MakePooled<UpdateTextureCommand>(update, std::move(owner));
 }
 
 UpdateTextureCommand::Pointer UpdateTextureCommand::CreateCopy(const TextureUpdate &update) {

@@ -5,10 +5,10 @@
 #include <memory>
 #include <new>
 
-namespace kivo::image {
+namespace kivo::common {
 
-// Takes shared objects of one type from a pool: images consist of many small ones. The pool stays until the process
-// ends, for images may outlive any static object.
+// For std::allocate_shared: objects of one type, each with its count, come from one pool. It stays until the process
+// ends, for they may outlive any static object.
 template <class T>
 struct PoolAllocator {
     using value_type = T;
@@ -21,8 +21,8 @@ struct PoolAllocator {
         return true;
     }
 
-    static common::SlotPool &Pool() {
-        static auto &pool = *new common::SlotPool(sizeof(T), alignof(T), 256);
+    static SlotPool &Pool() {
+        static auto &pool = *new SlotPool(sizeof(T), alignof(T), 256);
         return pool;
     }
     // std::allocate_shared asks for one object at a time.
@@ -36,9 +36,10 @@ struct PoolAllocator {
     }
 };
 
+// As std::make_shared, for types of which there are many small ones that come and go.
 template <class T, class... Arguments>
 std::shared_ptr<T> MakePooled(Arguments &&...arguments) {
     return std::allocate_shared<T>(PoolAllocator<T>(), std::forward<Arguments>(arguments)...);
 }
 
-} // namespace kivo::image
+} // namespace kivo::common
