@@ -64,6 +64,16 @@ bool HasReasonableSize(FREE_IMAGE_FORMAT format, FIMEMORY *memory, std::span<con
     return IsReasonableSize(pixels, FreeImage_GetBPP(header.get()), file.size());
 }
 
+// FreeImage does not look itself: it crashes, or writes the bytes of one layout as another.
+bool CanWrite(FREE_IMAGE_FORMAT format, FIBITMAP *bitmap) {
+    FREE_IMAGE_TYPE type = FreeImage_GetImageType(bitmap);
+    if (type != FIT_BITMAP) return FreeImage_FIFSupportsExportType(format, type);
+    int bits = int(FreeImage_GetBPP(bitmap));
+    if (bits == 16) return format == FIF_BMP;  // the only one to say how packed colours lie
+    if (bits == 32) return format != FIF_JPEG; // which would take them for printing inks
+    return FreeImage_FIFSupportsExportBPP(format, bits);
+}
+
 } // namespace
 
 bool IsReasonableSize(uint64_t pixels, uint32_t bitsPerPixel, size_t fileSize) {
@@ -89,8 +99,7 @@ SharedBytes WriteBitmapFile(BitmapPtr bitmap, ImageFileType type, uint32_t &size
     size = 0;
     FREE_IMAGE_FORMAT format = ToFreeImageFormat(type);
     if (!bitmap || format == FIF_UNKNOWN) return nullptr;
-    unsigned bits = FreeImage_GetBPP(bitmap.get());
-    if (format == FIF_JPEG && bits != 8 && bits != 24) bitmap.reset(FreeImage_ConvertTo24Bits(bitmap.get()));
+    if (!CanWrite(format, bitmap.get())) bitmap.reset(FreeImage_ConvertTo24Bits(bitmap.get()));
     MemoryPtr memory(FreeImage_OpenMemory());
     BYTE *bytes = nullptr;
     DWORD length = 0;

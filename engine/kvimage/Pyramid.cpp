@@ -99,6 +99,7 @@ std::shared_ptr<Pyramid> Pyramid::CreateConverted(PixelFormat format) const {
 }
 
 SharedBytes Pyramid::Save(ImageFileType type, uint32_t &size) const {
+    size = 0;
     switch (type) {
     case ImageFileType::DDS:
         return ImageDDS::Save(*this, size);

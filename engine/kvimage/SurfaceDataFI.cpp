@@ -23,11 +23,12 @@ struct BitmapLayout {
 // The first row that fits a bitmap is its format.
 constexpr BitmapLayout kLayouts[] = {
     {PF_A1, FIT_BITMAP, 1},
-    {PF_A4, FIT_BITMAP, 4},
     {PF_L8, FIT_BITMAP, 8},
     {PF_A8, FIT_BITMAP, 8},
+    {PF_R8, FIT_BITMAP, 8},
     {PF_R5G6B5, FIT_BITMAP, 16, 0xF800, 0x07E0, 0x001F},
     {PF_A1R5G5B5, FIT_BITMAP, 16, 0x7C00, 0x03E0, 0x001F},
+    {PF_X1R5G5B5, FIT_BITMAP, 16, 0x7C00, 0x03E0, 0x001F},
     {PF_R8G8B8, FIT_BITMAP, 24, 0xFF0000, 0xFF00, 0xFF},
     {PF_A8R8G8B8, FIT_BITMAP, 32, 0xFF0000, 0xFF00, 0xFF},
     {PF_X8R8G8B8, FIT_BITMAP, 32, 0xFF0000, 0xFF00, 0xFF},
@@ -164,7 +165,7 @@ std::shared_ptr<SurfaceData> SurfaceData::Resize(uint32_t width, uint32_t height
 
 SharedBytes SurfaceData::Save(ImageFileType type, uint32_t &size) const {
     size = 0;
-    PixelFormat format = GetPixelFormat();
+    PixelFormat format = GetPixelFormat().SetSRGB(false); // no file says so
     for (const BitmapLayout &layout : kLayouts) {
         if (layout.format != format || layout.bits < 8 || layout.bits > 32) continue;
         BitmapPtr bitmap = MakeBitmap(*this, layout, true, true);
@@ -180,9 +181,11 @@ SharedBytes SurfaceData::Save(ImageFileType type, uint32_t &size) const {
 
 SurfaceDataFI::SurfaceDataFI(BitmapPtr bitmap) : bitmap_(std::move(bitmap)) {
     FREE_IMAGE_COLOR_TYPE colours = bitmap_ ? FreeImage_GetColorType(bitmap_.get()) : FIC_RGB;
-    if (colours == FIC_PALETTE) bitmap_.reset(FreeImage_ConvertTo32Bits(bitmap_.get()));
-    // A grey ramp that begins with white.
-    if (colours == FIC_MINISWHITE) bitmap_.reset(FreeImage_ConvertToGreyscale(bitmap_.get()));
+    // FreeImage crashes when it scales 4 bits a pixel, and no device shows them.
+    if (colours == FIC_PALETTE || (bitmap_ && FreeImage_GetBPP(bitmap_.get()) == 4))
+        bitmap_.reset(FreeImage_ConvertTo32Bits(bitmap_.get()));
+    else if (colours == FIC_MINISWHITE) // a grey ramp that begins with white
+        bitmap_.reset(FreeImage_ConvertToGreyscale(bitmap_.get()));
     format_ = FormatOf(bitmap_.get());
 }
 
@@ -208,6 +211,9 @@ std::shared_ptr<SurfaceData> SurfaceDataFI::Resize(uint32_t width, uint32_t heig
     data->format_ = format_;
     return data;
 }
+
+bool SurfaceDataFI::FlipVertical() { return FreeImage_FlipVertical(bitmap_.get()); }
+bool SurfaceDataFI::FlipHorizontal() { return FreeImage_FlipHorizontal(bitmap_.get()); }
 
 SharedBytes SurfaceDataFI::Save(ImageFileType type, uint32_t &size) const {
     BitmapPtr flipped(FreeImage_Clone(bitmap_.get()));

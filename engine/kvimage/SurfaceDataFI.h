@@ -6,7 +6,7 @@
 namespace kivo::image {
 
 // Pixels in a FreeImage bitmap, as they come out of the common image files: bottom row first. Pictures with a
-// palette become 32-bit ones.
+// palette or with 4 bits a pixel become 32-bit ones.
 class SurfaceDataFI : public SurfaceData {
 public:
     explicit SurfaceDataFI(BitmapPtr bitmap);
@@ -20,6 +20,9 @@ public:
     uint32_t GetHeight() const override;
     bool SetPixelFormat(PixelFormat format) override;
     std::shared_ptr<SurfaceData> Resize(uint32_t width, uint32_t height) const override;
+    // Single bits, too.
+    bool FlipVertical() override;
+    bool FlipHorizontal() override;
     SharedBytes Save(ImageFileType type, uint32_t &size) const override;
 
 private:

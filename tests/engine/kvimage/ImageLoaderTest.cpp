@@ -169,6 +169,35 @@ TEST(Targa, ReadsAllKindsInAllDirections) {
     }
 }
 
+// 8 x 2 pixels with a palette that rises from black; `rows` are those of the file, bottom row first.
+std::string GreyBitmap(uint16_t bits, uint8_t step, const std::string &rows) {
+    const uint32_t colours = 1u << bits, start = 54 + 4 * colours;
+    common::ByteWriter file;
+    file.WriteText("BM");
+    for (uint32_t value : {start + uint32_t(rows.size()), 0u, start, 40u, 8u, 2u, uint32_t(bits) << 16 | 1, 0u,
+                           uint32_t(rows.size()), 0u, 0u, colours, 0u})
+        file.Write<uint32_t>(value);
+    for (uint32_t i = 0; i < colours; ++i) file.Write<uint32_t>(i * step * 0x010101);
+    file.WriteText(rows);
+    return file.Take();
+}
+
+TEST(ImageLoader, TurnsAndScalesGreysOfFewBits) {
+    using namespace std::string_literals;
+    std::shared_ptr<Pyramid> bits = LoadBytes(GreyBitmap(1, 255, "\xF0\0\0\0\x0F\0\0\0"s))->GetPyramid();
+    EXPECT_EQ(bits->GetPixelFormat(), PF_A1);
+    ASSERT_TRUE(bits->FlipVertical());
+    EXPECT_EQ(Pixels(*bits->GetSurface(0)->GetData()), "\x0F\xF0");
+    ASSERT_TRUE(bits->FlipHorizontal());
+    EXPECT_EQ(Pixels(*bits->GetSurface(0)->GetData()), "\xF0\x0F");
+
+    std::shared_ptr<Pyramid> greys = LoadBytes(GreyBitmap(4, 1, "\0\0\0\0\xFF\xFF\xFF\xFF"s))->GetPyramid();
+    EXPECT_EQ(greys->GetPixelFormat(), PF_A8R8G8B8);
+    EXPECT_TRUE(greys->GenerateMipmaps());
+    ASSERT_TRUE(greys->FlipVertical());
+    EXPECT_EQ(Pixels(*greys->GetSurface(0)->GetData()).substr(0, 4), "\x0F\x0F\x0F\xFF");
+}
+
 TEST(ImageLoader, RefusesBrokenAndAbsurdFilesWithALogLine) {
     LogCatcher log;
     std::string png = Fixture("quadrants.png");
@@ -195,23 +224,33 @@ TEST(ImageLoader, WritesTheColoursOfAnyLayout) {
     struct {
         PixelFormat format;
         std::string pixels;
+        int full = 255;
     } const cases[] = {
-        {PF_R8G8B8, "\0\0\xFF\xFF\0\0"s},           {PF_B8G8R8, "\xFF\0\0\0\0\xFF"s},
-        {PF_A8B8G8R8, "\xFF\0\0\xFF\0\0\xFF\xFF"s}, {PF_X8R8G8B8, "\0\0\xFF\0\xFF\0\0\0"s},
-        {PF_A4R4G4B4, "\0\xFF\x0F\xF0"s},
+        {PF_R8G8B8, "\0\0\xFF\xFF\0\0"s},
+        {PF_B8G8R8, "\xFF\0\0\0\0\xFF"s},
+        {PF_A8B8G8R8, "\xFF\0\0\xFF\0\0\xFF\xFF"s},
+        {PF_X8R8G8B8, "\0\0\xFF\0\xFF\0\0\0"s},
+        {PF_A4R4G4B4, "\0\xFF\x0F\xF0"s, 240},
+        {PF_s_A8R8G8B8, "\0\0\xFF\xFF\xFF\0\0\xFF"s},
+        {PF_R5G6B5, "\0\xF8\x1F\0"s},
+        {PF_X1R5G5B5, "\0\x7C\x1F\0"s},
     };
-    for (const auto &c : cases) {
-        uint32_t size;
-        SharedBytes file = RedAndBlue(c.format, c.pixels)->Save(ImageFileType::PNG, size);
-        ASSERT_TRUE(file) << c.format.ToString();
-        std::shared_ptr<SurfaceData> data =
-            ImageLoader::Instance().Load(file, size)->GetPyramid()->GetSurface(0)->GetData();
-        ExpectNear(At(*data, 0, 0), {c.format == PF_A4R4G4B4 ? 240 : 255, 0, 0}, c.format.ToString());
-        ExpectNear(At(*data, 1, 0), {0, 0, c.format == PF_A4R4G4B4 ? 240 : 255}, c.format.ToString());
-        if (data->GetPixelFormat() == PF_A8R8G8B8) {
-            EXPECT_GE(data->GetData()[3], 240);
+    for (const auto &c : cases)
+        for (ImageFileType type : {ImageFileType::PNG, ImageFileType::TGA, ImageFileType::JPG, ImageFileType::WEBP}) {
+            std::string what = c.format.ToString() + " " + ImageLoader::GetFileTypeName(type);
+            uint32_t size;
+            SharedBytes file = RedAndBlue(c.format, c.pixels)->Save(type, size);
+            ASSERT_TRUE(file) << what;
+            // These two mix the colours of pixels that touch.
+            if (type == ImageFileType::JPG || type == ImageFileType::WEBP) continue;
+            std::shared_ptr<SurfaceData> data =
+                ImageLoader::Instance().Load(file, size)->GetPyramid()->GetSurface(0)->GetData();
+            ExpectNear(At(*data, 0, 0), {c.full, 0, 0}, what);
+            ExpectNear(At(*data, 1, 0), {0, 0, c.full}, what);
+            if (data->GetPixelFormat() == PF_A8R8G8B8) {
+                EXPECT_GE(data->GetData()[3], 240) << what;
+            }
         }
-    }
     uint32_t size = 7;
     EXPECT_FALSE(RedAndBlue(PF_R8G8B8, "")->Save(ImageFileType::DDS, size));
     EXPECT_EQ(size, 0u);
