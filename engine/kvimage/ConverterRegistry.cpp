@@ -73,6 +73,7 @@ std::vector<Rule> MakeRules() {
         {ConvertDXTC, {PF_DXT1, PF_DXT1_A1, PF_DXT3, PF_DXT5}, colours},
         {ConvertReinterpret, {PF_DXT1}, {PF_DXT1_A1}},
         {ConvertReinterpret, {PF_DXT1_A1}, {PF_DXT1}},
+        {ConvertReinterpret, {PF_A8}, {PF_R8, PF_L8}}, // where devices have no alpha alone
         {ConvertPVRTC, {PF_PVRTC_2bpp_RGB, PF_PVRTC_2bpp_RGBA, PF_PVRTC_4bpp_RGB, PF_PVRTC_4bpp_RGBA}, colours},
         {ConvertETC, {PF_ETC1, PF_ETC2_RGB8}, {PF_B8G8R8}},
         {ConvertETC, {PF_ETC2_RGB8A1, PF_ETC2_RGBA8}, {PF_A8B8G8R8}},

@@ -1,3 +1,4 @@
+#include "engine/common/Pooled.h"
 #include "engine/kvimage/Converters.h"
 #include "engine/kvimage/SurfaceDataBitmap.h"
 #include "engine/kvimage/SurfaceDataSharedMemory.h"
@@ -168,7 +169,8 @@ std::shared_ptr<SurfaceData> ConvertReinterpret(const SurfaceData &source, Pixel
     if (auto shared = dynamic_cast<const SurfaceDataSharedMemory *>(&source)) return shared->Reinterpret(target);
     SharedBytes copy(new uint8_t[source.GetSize()]);
     std::copy_n(source.GetData(), source.GetSize(), copy.get());
-    return SurfaceDataSharedMemory::Create(std::move(copy), 0, target, source.GetWidth(), source.GetHeight(), 0);
+    return common::MakePooled<SurfaceDataSharedMemory>(std::move(copy), 0u, source.GetSize(), target, source.GetWidth(),
+                                                       source.GetHeight(), source.GetPitch());
 }
 
 } // namespace kivo::image

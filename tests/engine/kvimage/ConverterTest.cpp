@@ -105,6 +105,13 @@ TEST(PlainConverters, ShareWhatOnlyChangesItsName) {
     EXPECT_EQ(source->GetPixelFormat(), PF_DXT1);
 }
 
+TEST(PlainConverters, KeepTheBytesOfAnAlphaThatDevicesHoldAsRed) {
+    EXPECT_EQ(ConvertRow("abc", PF_A8, PF_R8, 3), "abc");
+    std::shared_ptr<SurfaceData> padded = SurfaceDataBitmap::Create(3, 2, PF_A8, 2);
+    std::ranges::copy("abc?def"s, padded->GetData());
+    EXPECT_EQ(Pixels(*padded->Convert(PF_L8)), "abcdef");
+}
+
 TEST(ConverterRegistry, FindsTheShortestChainAndLogsIt) {
     struct {
         PixelFormat from, to;
