@@ -3,6 +3,8 @@
 #include "engine/kvimage/Image.h"
 #include "engine/kvimage/SurfaceData.h"
 
+#include <span>
+
 namespace kivo::common {
 class ByteWriter;
 }
@@ -43,6 +45,9 @@ public:
     const CompBlksRegion &GetRegion() const { return region_; }
     PixelFormat GetColourFormat() const { return colourFormat_; }
     PixelFormat GetAlphaFormat() const { return alphaFormat_; } // none: no alpha picture
+    // As the file holds them: blocks row by row, or an alpha of a byte a pixel. They live as long as the image.
+    std::span<const uint8_t> GetColourData() const { return {data_.get() + colourOffset_, data_.get() + alphaOffset_}; }
+    std::span<const uint8_t> GetAlphaData() const { return {data_.get() + alphaOffset_, data_.get() + totalSize_}; }
     SharedBytes GetFile(uint32_t &size) const;
 
 private:

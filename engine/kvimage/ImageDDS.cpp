@@ -213,6 +213,7 @@ std::vector<std::shared_ptr<Mipmap>> ReadCube(LevelReader &reader, LevelLayout l
 std::vector<std::shared_ptr<Mipmap>> ReadArray(LevelReader &reader, LevelLayout layout) {
     // Without smaller levels the elements follow each other, and nothing needs to be copied.
     if (layout.levels == 1) return reader.ReadLevels(layout, "DDS Array 0,");
+    if (!HasValidSize(layout, "DDS Array")) return {};
     Chains chains;
     uint32_t elements = layout.depth;
     layout.shape = ImageShape::Surface;

@@ -27,12 +27,16 @@ ImageShape FindShape(bool isCube, uint32_t depth, uint32_t elements) {
     return elements > 1 ? ImageShape::SurfaceArray : ImageShape::Surface;
 }
 
+bool HasValidSize(const LevelLayout &layout, const char *name) {
+    uint32_t width = layout.width, height = layout.height, depth = layout.depth, levels = layout.levels;
+    if (width && height && depth && depth <= kMaxDepth && levels && levels <= kMaxLevels) return true;
+    ImageLogError("%s has no valid size: %u x %u x %u, %u levels!", name, width, height, depth, levels);
+    return false;
+}
+
 std::vector<std::shared_ptr<Mipmap>> LevelReader::ReadLevels(const LevelLayout &layout, const char *name) {
+    if (!HasValidSize(layout, name)) return {};
     uint32_t width = layout.width, height = layout.height, depth = layout.depth;
-    if (!width || !height || !depth || depth > kMaxDepth || !layout.levels || layout.levels > kMaxLevels) {
-        ImageLogError("%s has no valid size: %u x %u x %u, %u levels!", name, width, height, depth, layout.levels);
-        return {};
-    }
     std::vector<std::shared_ptr<Mipmap>> levels;
     levels.reserve(layout.levels);
     while (levels.size() < layout.levels) {

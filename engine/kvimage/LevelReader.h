@@ -24,6 +24,9 @@ struct LevelLayout {
 // Volumes have no arrays: their `elements` are not looked at.
 ImageShape FindShape(bool isCube, uint32_t depth, uint32_t elements);
 
+// False, and logged under `name`, for sizes that make no sense.
+bool HasValidSize(const LevelLayout &layout, const char *name);
+
 // Cuts an image file into levels, which are views of its bytes. All container files are read by it: they differ
 // in order and padding only. Whatever the header claims is checked against the file first.
 class LevelReader {

@@ -21,7 +21,8 @@ std::shared_ptr<Image> LoadBytes(const std::string &bytes) {
     return ImageLoader::Instance().Load(bytes.data(), uint32_t(bytes.size()));
 }
 
-std::string Text(const SurfaceData &data) { return {reinterpret_cast<const char *>(data.GetData()), data.GetSize()}; }
+std::string Text(std::span<const uint8_t> bytes) { return {bytes.begin(), bytes.end()}; }
+std::string Text(const SurfaceData &data) { return Text({data.GetData(), data.GetSize()}); }
 
 std::string Counting(size_t size) {
     std::string bytes(size, '\0');
@@ -138,6 +139,8 @@ TEST(DDS, RefusesWhatTheFileCannotHold) {
         {1, 1, 0xFFFFFFFF, 1, 0x200000, 0, "DDS has no valid size: 1 x 1 x 4294967295, 1 levels!"},
         {4, 4, 4, 1, 0x200 | 0xFC00, 0, "DDS not support cube volume!"},
         {4, 4, 4, 1, 0x200000, 2, "Unknown texture array type 1"},
+        // Every element of an array costs more than its bytes in the file.
+        {1, 1, 0, 2, 0, 0xFFFFFFFF, "DDS Array has no valid size: 1 x 1 x 4294967295, 2 levels!"},
     };
     for (const auto &c : cases) {
         LogCatcher log;
@@ -374,6 +377,9 @@ TEST(CompBlks, ReadsBlocksAndAlpha) {
     EXPECT_EQ(image->GetPyramid()->GetPixelFormat(), PF_ETC1);
     ASSERT_TRUE(image->HasAlphaPyramid());
     EXPECT_EQ(Text(*image->GetPyramid(true)->GetSurface(0)->GetData()), file.data.substr(64));
+    const auto &blocks = dynamic_cast<const ImageCompBlks &>(*image);
+    EXPECT_EQ(Text(blocks.GetColourData()), file.data.substr(0, 64));
+    EXPECT_EQ(Text(blocks.GetAlphaData()), file.data.substr(64));
     ExpectExactLength(file.Bytes(), "current");
 
     // An older file stores the content's size alone.
