@@ -2,12 +2,13 @@
 
 #include "engine/game/IGame.h"
 #include "engine/gles2device/GLES2Device.h"
+#include "engine/render/ImageLogger.h"
 #include "engine/render/SaveData.h"
 #include "engine/render/TurningCube.h"
 
 namespace kivo::render {
 
-Renderer::Renderer() = default;
+Renderer::Renderer() { image::SetImageLog(std::make_shared<ImageLogger>()); }
 
 Renderer &Renderer::Instance() {
     static Renderer &renderer = *new Renderer;

@@ -5,6 +5,8 @@
 #include "engine/game/GameFileSystems.h"
 #include "engine/game/IGame.h"
 #include "engine/game/InterfaceMgr.h"
+#include "engine/kvimage/ImageLoader.h"
+#include "engine/kvimage/ImageLog.h"
 #include "engine/kvimage/Surface.h"
 #include "engine/render/material/IncludeReader.h"
 #include "engine/utils/XmlDoc.h"
@@ -73,6 +75,14 @@ TEST_F(RendererTest, ACrateTurnsInTheFirstSample) {
     renderer.Release();
     platform::DestroyWindow(window);
     EXPECT_FALSE(renderer.BeginFrame());
+}
+
+TEST_F(RendererTest, BrokenPicturesAreReported) {
+    Renderer::Instance();
+    EXPECT_FALSE(image::ImageLoader::Instance().Load("\x89PNG\r\n\x1A\n", 8));
+    EXPECT_TRUE(log_.Has("FREE_IMAGE_FORMAT 13: "));
+    image::ImageLogError("%s", "100%d");
+    EXPECT_TRUE(log_.Has("100%d"));
 }
 
 TEST_F(RendererTest, EffectsFindTheirFilesBesideThem) {
