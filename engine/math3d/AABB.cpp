@@ -20,6 +20,11 @@ void AABB::SetMinMax(const Vector3 &low, const Vector3 &high) {
     half = (high - low) * 0.5f;
 }
 
+bool AABB::Intersects(const AABB &other) const {
+    return min.x <= other.max.x && other.min.x <= max.x && min.y <= other.max.y && other.min.y <= max.y &&
+           min.z <= other.max.z && other.min.z <= max.z;
+}
+
 void AABB::Transform(const math3d::Matrix &matrix) {
     AABB result;
     result.SetEmpty();
@@ -30,6 +35,13 @@ void AABB::Transform(const math3d::Matrix &matrix) {
         result.max = {std::max(result.max.x, p.x), std::max(result.max.y, p.y), std::max(result.max.z, p.z)};
     }
     SetMinMax(result.min, result.max);
+}
+
+void AABB::TransformRotation(const math3d::Matrix &matrix) {
+    math3d::Matrix axes;
+    axes.SetIdentity();
+    axes.SetAxes(matrix.GetAxes());
+    Transform(axes);
 }
 
 } // namespace kivo

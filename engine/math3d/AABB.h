@@ -16,9 +16,13 @@ struct AABB {
     AABB &SetEmpty();
     void SetMinMax(const math3d::Vector3 &low, const math3d::Vector3 &high);
     math3d::Vector3 GetCenter() const { return min + half; }
+    // Boxes that touch intersect.
+    bool Intersects(const AABB &other) const;
 
     // Becomes the box around its eight transformed corners.
     void Transform(const math3d::Matrix &matrix);
+    // The same without the matrix's translation.
+    void TransformRotation(const math3d::Matrix &matrix);
 };
 
 namespace math3d {

@@ -16,6 +16,8 @@ template <class T>
 struct _Rect;
 template <class T>
 struct _Line3;
+template <class T>
+class _Box;
 
 using Vector3 = _Vector3<float>;
 using Vector2 = _Point2<float>;
@@ -24,6 +26,8 @@ using Matrix = _Matrix<float>;
 using Rect = _Rect<float>;
 using IntRect = _Rect<int>;
 using Line3 = _Line3<float>;
+using Box = _Box<float>;
+using IntBox = _Box<int>;
 
 struct Quaternion;
 struct Color;

@@ -225,8 +225,12 @@ void Matrix::Decompose(Vector3 &translation, Matrix &rotation, Vector3 &scale) c
     rotation.SetAxes(axes);
 }
 
-void Matrix::NormalizeAxes() {
+void Matrix::RemoveScale() {
     for (int row = 0; row < 3; ++row) SetRow(row, GetRow(row).Normalized());
+}
+
+void Matrix::NormalizeAxes() {
+    RemoveScale();
     if (!IsMirroring(GetAxes())) return;
     for (float &element : m[0]) element = -element;
 }

@@ -21,6 +21,7 @@ struct _Matrix3<float> {
     Vector3 GetRow(int row) const { return {m[row][0], m[row][1], m[row][2]}; }
     void SetRow(int row, const Vector3 &v) { m[row][0] = v.x, m[row][1] = v.y, m[row][2] = v.z; }
     void SetRows(const Vector3 &x, const Vector3 &y, const Vector3 &z) { SetRow(0, x), SetRow(1, y), SetRow(2, z); }
+    void GetRows(Vector3 &x, Vector3 &y, Vector3 &z) const { x = GetRow(0), y = GetRow(1), z = GetRow(2); }
 
     void SetIdentity() { *this = {{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}}; }
     void MakeRotationX(float angle);
@@ -72,7 +73,9 @@ struct _Matrix<float> {
     void Decompose(Vector3 &translation, _Matrix &rotation, Vector3 &scale) const;
     void DecomposeTRS(Vector3 &translation, Matrix3 &rotation, Vector3 &scale) const;
     void GetScale(Vector3 &scale) const;
-    // Takes the scale out of rows 0 to 2; row 0 of a mirroring matrix is negated.
+    // Makes rows 0 to 2 as long as 1.
+    void RemoveScale();
+    // The same, and row 0 of a mirroring matrix is negated.
     void NormalizeAxes();
 };
 

@@ -13,9 +13,7 @@ struct Plane {
     float DistanceTo(const Vector3 &point) const { return normal.Dot(point) - distance; }
 };
 
-inline Plane PlaneFromPoints(const Vector3 &a, const Vector3 &b, const Vector3 &c) {
-    const Vector3 normal = (b - a).Cross(c - a).Normalized();
-    return {normal, normal.Dot(a)};
-}
+// The plane with the normal (b - a) x (c - a). False, with `out` unchanged, when the points lie (nearly) on one line.
+bool PlaneFromPoints(const Vector3 &a, const Vector3 &b, const Vector3 &c, Plane &out);
 
 } // namespace kivo::math3d

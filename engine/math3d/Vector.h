@@ -54,6 +54,12 @@ struct _Vector3 {
     }
 };
 
+// The point at t (0 to 1) of the cubic curve that leaves p0 towards p1 and comes to p3 from p2.
+constexpr Vector3 BezierPoint(const Vector3 &p0, const Vector3 &p1, const Vector3 &p2, const Vector3 &p3, float t) {
+    const float u = 1 - t;
+    return p0 * (u * u * u) + p1 * (3 * t * u * u) + p2 * (3 * t * t * u) + p3 * (t * t * t);
+}
+
 // A point or direction in the plane.
 template <class T>
 struct _Point2 {

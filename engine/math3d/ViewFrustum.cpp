@@ -7,7 +7,6 @@
 namespace kivo {
 
 using math3d::Plane;
-using math3d::PlaneFromPoints;
 using math3d::Vector3;
 
 void ViewFrustum::Build(const math3d::Matrix &cameraWorld, const math3d::Matrix &projection) {
@@ -22,11 +21,14 @@ void ViewFrustum::Build(const math3d::Matrix &cameraWorld, const math3d::Matrix 
 }
 
 void ViewFrustum::UpdatePlanes() {
-    const Vector3(&c)[8] = corners;
-    const Plane far = PlaneFromPoints(c[6], c[7], c[5]);
-    const Plane planes[PlaneCount] = {{-far.normal, (-far.normal).Dot(c[0])}, far,
-                                      PlaneFromPoints(c[2], c[6], c[4]),      PlaneFromPoints(c[7], c[3], c[5]),
-                                      PlaneFromPoints(c[2], c[3], c[6]),      PlaneFromPoints(c[1], c[0], c[4])};
+    const auto through = [this](int a, int b, int c) {
+        Plane plane;
+        PlaneFromPoints(corners[a], corners[b], corners[c], plane);
+        return plane;
+    };
+    const Plane far = through(6, 7, 5), near = {-far.normal, (-far.normal).Dot(corners[0])};
+    const Plane planes[PlaneCount] = {
+        near, far, through(2, 6, 4), through(7, 3, 5), through(2, 3, 6), through(1, 0, 4)};
     const float sign = flip ? -1.f : 1.f;
     for (int i = 0; i < 8; ++i) {
         const Plane plane = i < PlaneCount ? planes[i] : Plane{};
@@ -36,7 +38,7 @@ void ViewFrustum::UpdatePlanes() {
         group.z[i % 4] = plane.normal.z * sign;
         group.distance[i % 4] = i < PlaneCount ? plane.distance * sign : -FLT_MAX;
     }
-    low_ = high_ = c[0];
+    low_ = high_ = corners[0];
     for (const Vector3 &corner : corners) {
         low_ = {std::min(low_.x, corner.x), std::min(low_.y, corner.y), std::min(low_.z, corner.z)};
         high_ = {std::max(high_.x, corner.x), std::max(high_.y, corner.y), std::max(high_.z, corner.z)};

@@ -1,4 +1,6 @@
 #include "engine/math3d/AABB.h"
+#include "engine/math3d/Box.h"
+#include "engine/math3d/Line.h"
 #include "tests/engine/math3d/Near.h"
 
 #include <cmath>
@@ -87,6 +89,9 @@ TEST(Matrix, DecomposesIntoTranslationRotationAndScale) {
         EXPECT_THAT(size, Near(Vector3{x, 3, 0.5f}));
         EXPECT_THAT(turn, Near(rotation));
 
+        Matrix unscaled = placement;
+        unscaled.RemoveScale();
+        EXPECT_THAT(unscaled.GetRow(0) * x, Near(placement.GetRow(0) * (x < 0 ? -1.f : 1.f)));
         Matrix normalized = placement;
         normalized.NormalizeAxes();
         EXPECT_THAT(normalized.GetAxes(), Near(rotation.GetAxes()));
@@ -217,6 +222,47 @@ TEST(AABB, TransformGivesTheBoxAroundTheTurnedCorners) {
     EXPECT_THAT(box.max, Near(Vector3{12, 21, 33}));
     EXPECT_THAT(box.half, Near(Vector3{2, 1, 3}));
     EXPECT_EQ(box.valid, 0u);
+
+    box.TransformRotation(placement);
+    EXPECT_THAT(box.min, Near(Vector3{-21, 8, 27}));
+    EXPECT_THAT(box.half, Near(Vector3{1, 2, 3}));
+}
+
+TEST(AABB, BoxesThatTouchIntersect) {
+    AABB box, other;
+    box.SetMinMax({0, 0, 0}, {1, 1, 1});
+    other.SetMinMax({1, -1, 0.5f}, {2, 0, 0.6f});
+    EXPECT_TRUE(box.Intersects(other) && other.Intersects(box));
+    other.SetMinMax({1.01f, -1, 0}, {2, 2, 1});
+    EXPECT_FALSE(box.Intersects(other) || other.Intersects(box));
+}
+
+TEST(Box, KeepsItsCornersAndComparesWithATolerance) {
+    EXPECT_EQ(IntBox({4, 1, 6}, {1, 5, 3}), IntBox(1, 1, 3, 3, 4, 3));
+    IntBox whole(1, 2, 3, -4, 5, 6);
+    EXPECT_EQ(whole.GetMax(), (_Vector3<int>{-3, 7, 9}));
+    whole.SetMinX(2);
+    whole.SetWidth(10);
+    EXPECT_EQ(whole.GetMaxX(), 12);
+    EXPECT_NE(whole, IntBox(2, 2, 3, 10, 5, 7));
+
+    const Box box(0, 0, 0, 2, 4, 6);
+    EXPECT_EQ(box.GetCenter(), (Vector3{1, 2, 3}));
+    EXPECT_EQ(box, Box(0, 0, 0, 2, 4, 6.00005f));
+    EXPECT_NE(box, Box(0, 0, 0, 2, 4, 6.0002f));
+}
+
+TEST(Vector, FollowsACubicCurve) {
+    const Vector3 p[] = {{0, 0, 0}, {1, 2, 0}, {3, 2, 0}, {4, 0, 8}};
+    EXPECT_EQ(BezierPoint(p[0], p[1], p[2], p[3], 0), p[0]);
+    EXPECT_EQ(BezierPoint(p[0], p[1], p[2], p[3], 1), p[3]);
+    EXPECT_THAT(BezierPoint(p[0], p[1], p[2], p[3], 0.5f), Near(Vector3{2, 1.5f, 1}));
+}
+
+TEST(Line, PointsTurnAboutIt) {
+    const Line3 axis = {{1, 0, 0}, {0, 0, 5}};
+    EXPECT_THAT(RotatePointAroundAxis({2, 0, 0}, axis, kHalfPi), Near(Vector3{1, 1, 0}));
+    EXPECT_THAT(RotatePointAroundAxis({1, 0, 9}, axis, 0.3f), Near(Vector3{1, 0, 9}));
 }
 
 } // namespace

@@ -94,6 +94,20 @@ TEST(ViewFrustum, ThePreciseTestFindsBoxesBesideTheFrustum) {
     EXPECT_FALSE(frustum.CullBox({0, 0, 0}, half, true));
 }
 
+// As between the corners of a frustum whose far plane is a million times as far away as the near one.
+TEST(Plane, LongThinTrianglesKeepTheirNormal) {
+    const Vector3 across = {0.8f, 0, 0.6f}, normal = {-0.6f, 0, 0.8f};
+    const Vector3 a, b = across * 1e-3f, c = across * 3e3f + Vector3{0, 4e3f, 0};
+    const Vector3 orders[][3] = {{a, b, c}, {b, c, a}, {c, a, b}};
+    for (const auto &[first, second, third] : orders) {
+        math3d::Plane plane;
+        ASSERT_TRUE(PlaneFromPoints(first, second, third, plane));
+        EXPECT_THAT(plane.normal, Near(normal));
+        EXPECT_FALSE(PlaneFromPoints(first, second, second + (second - first) * 3, plane));
+        EXPECT_THAT(plane.normal, Near(normal));
+    }
+}
+
 TEST(ViewFrustum, FlipTurnsThePlanesRound) {
     ViewFrustum frustum = MakeFrustum();
     frustum.flip = true;
