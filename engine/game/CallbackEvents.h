@@ -6,6 +6,7 @@
 #include "engine/game/IGame.h"
 #include "engine/game/IGestureMgr.h"
 
+#include <cmath>
 #include <utility>
 
 // Events that run a callback: its Invoke() calls it, IsSame(object) tells whether it calls that object. Scripts'
@@ -100,7 +101,7 @@ template <class Callback>
 class TimerEvent final : public game::CallbackEvent<Callback> {
 public:
     TimerEvent(float interval, Callback callback)
-        : game::CallbackEvent<Callback>(std::move(callback)), interval_(interval),
+        : game::CallbackEvent<Callback>(std::move(callback)), interval_(std::fmin(std::fmax(interval, 0), kLongest)),
           frameTime_(1000.0f / float(common::g_interfaces.game->GetFrameRate())) {}
     const char *GetTypeName() const override { return "TimerEvent"; }
     bool IsOnce() const override { return false; }
@@ -115,6 +116,8 @@ public:
     }
 
 private:
+    static constexpr float kLongest = 1e9f; // ms; the frames until then can be counted
+
     void Schedule() {
         const float wait = interval_ + carry_;
         int frames = int(wait / frameTime_);

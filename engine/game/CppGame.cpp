@@ -152,7 +152,9 @@ bool CppGame::ApplyResolution(RenderSettings mode) {
                          mode.colorDepth, mode.windowed, mode.multiSample);
         return false;
     };
-    if (mode.clientWidth <= 0 || mode.clientHeight <= 0 || mode.multiSample < 0) return fail("Not support");
+    constexpr int largest = 16384; // pixels; more is for no window and no device
+    auto isSide = [](int length) { return length > 0 && length <= largest; };
+    if (!isSide(mode.clientWidth) || !isSide(mode.clientHeight) || mode.multiSample < 0) return fail("Not support");
     if (g_interfaces.renderer && !g_interfaces.renderer->SetRenderMode(mode)) return fail("Failed to set");
     settings_ = mode;
     if (params_.onResolution) params_.onResolution(mode.width, mode.height, !mode.windowed);

@@ -13,6 +13,9 @@
 #include "engine/toolkit/KivoWindow.h"
 #include "engine/utils/XmlDoc.h"
 
+#include <algorithm>
+#include <limits>
+
 namespace kivo::game {
 
 using common::LogLevel;
@@ -154,7 +157,10 @@ void Game::Exit() {
     if (params_.onExit) params_.onExit();
 }
 
-void Game::SetPausedExitTime(int seconds) { pausedExitFrames_ = seconds > 0 ? seconds * GetFrameRate() : -1; }
+void Game::SetPausedExitTime(int seconds) {
+    constexpr int64_t longest = std::numeric_limits<int>::max();
+    pausedExitFrames_ = seconds > 0 ? int(std::min(int64_t(seconds) * GetFrameRate(), longest)) : -1;
+}
 
 void Game::CheckPausedExit() {
     if (pausedExitFrames_ >= 1 && GetPausedFrameCount() >= pausedExitFrames_) OnCloseQuery();

@@ -77,7 +77,7 @@ script::ICallableScriptObject *PythonFactory::NewCallable(PyObject *callable) { 
 
 bool PythonFactory::LoadPlugin(const char *name) {
     if (Python::Instance().LoadPlugin(name)) return true;
-    PyErr_Format(PyExc_ValueError, "Load plugin failed: %.200s", name);
+    PyErr_Format(PyExc_ValueError, "Load plugin failed: %.235s", name);
     return false;
 }
 

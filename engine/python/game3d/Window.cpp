@@ -56,7 +56,7 @@ Long GetWindowHandle() { return {Service<KivoWindow>::Get().GetNativeHandle()}; 
 // It flashes until the player comes, however often that is.
 void FlashWindow(Opt<int, 3>) { platform::FlashWindow(Service<KivoWindow>::Get().GetNativeHandle()); }
 
-// Games that moved the pointer themselves would take it from the player.
+// The pointer is the player's.
 void SetCursorPos(int, int) {}
 Ref GetCursorPos() { return MakeTuple(0, 0); }
 

@@ -63,7 +63,9 @@ TEST_F(Game3dModule, TimersFireOnWholeFramesWhileTheyAreActive) {
               "");
     game_.RunFrames(10);
     EXPECT_EQ(Evaluate("calls"), "[]");
-    EXPECT_EQ(Execute("game3d.activate_timer(first, True); game3d.activate_timer(5, True)"), "");
+    EXPECT_EQ(Execute("game3d.register_timer(6, 1e30, lambda: call('in ages'))\n"
+                      "for id in first, 5, 6: game3d.activate_timer(id, True)\n"),
+              "");
     game_.RunFrames(6); // 40 ms are a little more than a frame: the first time takes two, the next ones make up for it
     EXPECT_EQ(Evaluate("[name for name, in calls]"), "['chosen', 'given', 'chosen', 'chosen', 'chosen']");
     EXPECT_EQ(Execute("del calls[:]; game3d.activate_timer(5, False); game3d.unregister_timer(first)"), "");

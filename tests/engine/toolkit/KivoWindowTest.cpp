@@ -1,6 +1,7 @@
 #include "EventLog.h"
 
 #include "engine/toolkit/InputClock.h"
+#include "engine/toolkit/Win32App.h"
 
 #include <gmock/gmock.h>
 
@@ -114,6 +115,13 @@ TEST_F(KivoWindowTest, PassesOnWhatOtherPlatformsReport) {
     EXPECT_THAT(log_->Take(), ElementsAre("touches began 2", "touches moved 2", "touches ended 2",
                                           "touches cancelled 2", "gesture began 16", "gesture ended 16", "gesture 16",
                                           "gesture 16", "keyboard shown 300 480", "keyboard hidden"));
+}
+
+TEST_F(KivoWindowTest, KeepsGesturesThatTheGameDoesNotWant) {
+    Win32App app("");
+    app.EnableGestures(false);
+    window_.PostInputEvent(std::make_shared<GestureEvent>());
+    EXPECT_THAT(log_->Take(), ElementsAre());
 }
 
 TEST_F(KivoWindowTest, CountsTheTimeSinceTheLastInput) {

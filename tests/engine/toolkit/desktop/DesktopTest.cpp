@@ -128,6 +128,9 @@ TEST_F(DesktopTest, FollowsWhatTheUserDoesToTheWindow) {
     EXPECT_EQ(platform::GetClientRect(handle_), (platform::Rect{200, 150, 600, 450})) << "the frame lies around it";
     EXPECT_TRUE(Hears(window + "windowsize 500 350", {"system 561", "window sized 500 350", "system 562"}));
     EXPECT_TRUE(Hears(window + "windowminimize", {"window minimized", "deactivated"}));
+    platform::FlashWindow(handle_);
+    while (platform::TakeMessage()) {} // the desktop hears of it now
+    EXPECT_EQ(std::system("xprop -name Game WM_HINTS | grep -q urgency"), 0);
     EXPECT_TRUE(Hears(window + "windowactivate", {"window restored", "activated"}));
     EXPECT_TRUE(platform::SetFullScreen(handle_, true));
     EXPECT_TRUE(Hears({"window moved 0 0", "window sized 1024 768"}));
