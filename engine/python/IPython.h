@@ -33,9 +33,10 @@ struct ScriptThreadInfo {
 
 // The host of the game's scripts. Published as "IPython_1.15".
 //
-// Arguments are built by the interpreter's own format letters: "(si)" with a text and an int, "()" for none. A result
-// is read into `out` by a format of one letter ("i", "f", "d"); "O" hands over a reference, and letters that would
-// only lend a text of the result ("s") are refused. With `out` null the result is dropped.
+// Arguments are built by the interpreter's own format letters: "(si)" with a text and an int, "()" for none; a length
+// ("s#") has the size of a pointer. A result is read into `out` by a format of one letter ("i", "f", "d"); "O" hands
+// over a reference, and letters that would only lend a text of the result ("s") are refused. With `out` null the result
+// is dropped.
 //
 //     python->CallModuleFunction("game", "on_key", nullptr, nullptr, "(ii)", key, isDown);
 //

@@ -129,7 +129,7 @@ void Python::Update() {
     FollowProfiling();
     {
         static utils::IPerfTimer *timer =
-            g_interfaces.perfSystem ? g_interfaces.perfSystem->FindTimer("ScriptPlugin") : nullptr;
+            g_interfaces.perfSystem ? g_interfaces.perfSystem->GetTimer("ScriptPlugin") : nullptr;
         utils::ScopedPerfTimer measure(timer && g_interfaces.perfSystem->IsEnabled() ? timer : nullptr);
         for (size_t i = 0; i < plugins_.size(); ++i) plugins_[i].update(0);
     }

@@ -15,9 +15,8 @@ namespace kivo {
 class IInterfaceMgr;
 }
 namespace kivo::utils {
-class IPerfTimer;
 class XmlDoc;
-} // namespace kivo::utils
+}
 
 namespace kivo::python {
 

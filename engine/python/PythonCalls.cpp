@@ -116,9 +116,9 @@ bool TakeExpected(PyObject *exception) {
     return true;
 }
 
-// Everything but "O" must be a copy: the result may die with this call.
-bool IsOwningFormat(const char *format) {
-    return std::strcmp(format, "O") == 0 || format[std::strspn(format, "()bBhHiIlkLKnfdDc")] == '\0';
+// One letter, for there is one place to write to. Everything but "O" is a copy: the result may die with this call.
+bool IsResultFormat(const char *format) {
+    return format && format[0] && !format[1] && std::strchr("ObBhHiIlkLKnfdDc", format[0]);
 }
 
 // The last step of every operation that has a result: 0 or -1.
@@ -132,7 +132,7 @@ int ConvertResult(Ref result, const char *format, void *out) {
             return 0;
         }
     }
-    if (!format || !IsOwningFormat(format)) {
+    if (!IsResultFormat(format)) {
         PyErr_Format(PyExc_SystemError, "A result cannot be read as \"%s\"", format ? format : "");
         return -1;
     }

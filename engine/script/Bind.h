@@ -62,6 +62,7 @@ struct Format {
         char *end = text;
         bool hasBar = false;
         (Append<T>(end, hasBar), ...);
+        if (size_t(end - text) > kMaxOutputs + hasBar) throw "too many parameters";
     }
 
 private:

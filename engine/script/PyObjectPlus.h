@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/script/Conversions.h"
+#include "engine/script/Counted.h"
 #include "engine/script/Type.h"
 
 #include <optional>
@@ -41,6 +42,9 @@ public:
     bool IsLinked() const { return isLinked_; }
     // A reference for a script.
     kivo::python::Ref Share();
+    // For Counted; also after the interpreter's end, when engine objects still let go of each other.
+    void AddRef() { Py_INCREF(this); }
+    void Release() { Py_DECREF(this); }
 
     std::string ToString(const std::optional<std::string> &text = {}) const;
 
@@ -64,47 +68,16 @@ inline PyObjectPlus::Type g_objectType{};
 template <class T>
 concept ScriptObject = std::is_base_of_v<PyObjectPlus, T>;
 
-// Holds a reference on such an object, or nothing.
+// Engine objects hold each other by these references, too.
 template <class T>
-class ObjectRef {
-public:
-    ObjectRef() = default;
-    // Takes over the reference of the object's maker.
-    static ObjectRef Take(T *object) {
-        ObjectRef ref;
-        ref.object_ = object;
-        return ref;
-    }
-    static ObjectRef Share(T *object) {
-        if (object) Py_INCREF(static_cast<PyObject *>(object));
-        return Take(object);
-    }
-    ObjectRef(const ObjectRef &other) : ObjectRef(Share(other.object_)) {}
-    ObjectRef(ObjectRef &&other) noexcept : object_(std::exchange(other.object_, nullptr)) {}
-    ObjectRef &operator=(ObjectRef other) noexcept {
-        std::swap(object_, other.object_);
-        return *this;
-    }
-    // Also after the interpreter's end, when engine objects still let go of each other.
-    ~ObjectRef() {
-        if (object_) Py_DECREF(static_cast<PyObject *>(object_));
-    }
-
-    T *Get() const { return object_; }
-    T *operator->() const { return object_; }
-    T &operator*() const { return *object_; }
-    explicit operator bool() const { return object_ != nullptr; }
-
-private:
-    T *object_ = nullptr;
-};
+using ObjectRef = Counted<T>;
 
 // For the maker of an object that scripts may never have seen.
 struct ObjectDeleter {
     template <ScriptObject T>
     void operator()(T *object) const {
         if (object->IsLinked())
-            Py_DECREF(static_cast<PyObject *>(object));
+            object->Release();
         else
             delete object;
     }
@@ -115,8 +88,8 @@ struct Receiver<T> {
     static T &Get(PyObject *self, Use) { return *static_cast<T *>(self); }
 };
 
-template <class T>
-struct Value<ObjectRef<T>> {
+template <ScriptObject T>
+struct Value<Counted<T>> {
     static PyObject *Make(const ObjectRef<T> &object) {
         return object ? object->Share().Release() : FromObject(nullptr);
     }

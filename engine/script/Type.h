@@ -42,7 +42,8 @@ PyObject *NewEntry(PyTypeObject *type, PyObject *, PyObject *);
 // A script object that holds a T.
 template <class T>
 struct Instance {
-    PyObject_HEAD T value;
+    PyObject head;
+    T value;
 
     static T &Of(PyObject *self) { return reinterpret_cast<Instance *>(self)->value; }
     // Of the type or one derived from it; null is not.
