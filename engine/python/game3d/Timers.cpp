@@ -43,8 +43,9 @@ Ref RegisterTimer(Arguments arguments) {
 }
 
 void UnregisterTimer(int id) {
-    if (common::IEvent *event = FindTimer(id)) Game().RemoveEvent(event);
-    timers.erase(id);
+    common::IEvent *event = FindTimer(id);
+    timers.erase(id); // first: the end of the callback may run scripts
+    if (event) Game().RemoveEvent(event);
 }
 
 void ActivateTimer(int id, bool isActive) {

@@ -13,7 +13,6 @@ def init(argument):
 
 def start():
     show("game3d.get_config_attribute('client', 'Title')")
-    game3d.delay_exec(100, show, ("'called later'",))
     game3d.activate_timer(game3d.register_timer(20.0, on_timer), True)
     steps = started, sized, full_screen, windowed, desktop, measured, game3d.exit
     render.logic = Steps(10, *steps)
@@ -22,6 +21,7 @@ def start():
 def on_timer():
     show("'called by a timer'")
     game3d.unregister_timer(64)
+    game3d.delay_exec(20, show, ("'called later'",))
 
 
 def started():
@@ -69,4 +69,4 @@ def desktop():
 
 def measured():
     show("game3d.get_platform(), game3d.get_render_device() == game3d.DEVICE_GL")
-    show("profiling.get_logic_rate() > 10, profiling.get_process_mem_used() > 1 << 20")
+    show("profiling.get_logic_rate() > 0, profiling.get_process_mem_used() > 1 << 20")

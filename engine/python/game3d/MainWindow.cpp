@@ -1,7 +1,8 @@
-#include "platform/Window.h"
+#include "engine/python/game3d/MainWindow.h"
+
 #include "engine/game/IGame.h"
 #include "engine/python/game3d/Functions.h"
-#include "engine/python/game3d/MainWindow.h"
+#include "platform/Window.h"
 
 namespace kivo::python::game3d {
 
