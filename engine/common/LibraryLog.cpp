@@ -1,5 +1,6 @@
 #include "engine/common/LibraryLog.h"
 
+#include <cstdarg>
 #include <cstdio>
 
 namespace kivo::common {
@@ -12,27 +13,27 @@ struct Text {
 
 } // namespace
 
-void LibraryLog::Error(const char *format, ...) const {
-    if (!sink_) return;
+void LibraryLog::ErrorFunction::operator()(const char *format, ...) const {
+    if (!sink) return;
     va_list arguments;
     va_start(arguments, format);
-    sink_->Error(Text(format, arguments).characters);
+    sink->Error(Text(format, arguments).characters);
     va_end(arguments);
 }
 
-void LibraryLog::Warning(const char *format, ...) const {
-    if (!sink_) return;
+void LibraryLog::WarningFunction::operator()(const char *format, ...) const {
+    if (!sink) return;
     va_list arguments;
     va_start(arguments, format);
-    sink_->Warning(Text(format, arguments).characters);
+    sink->Warning(Text(format, arguments).characters);
     va_end(arguments);
 }
 
-void LibraryLog::Message(int level, const char *format, ...) const {
-    if (!sink_) return;
+void LibraryLog::MessageFunction::operator()(int level, const char *format, ...) const {
+    if (!sink) return;
     va_list arguments;
     va_start(arguments, format);
-    sink_->Log(level, Text(format, arguments).characters);
+    sink->Log(level, Text(format, arguments).characters);
     va_end(arguments);
 }
 

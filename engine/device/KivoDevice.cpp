@@ -1,7 +1,7 @@
 #include "engine/device/KivoDevice.h"
 
 #include "engine/common/DebugPrintf.h"
-#include "engine/common/Log.h"
+#include "engine/common/LibraryMessages.h"
 #include "engine/device/RenderThread.h"
 #include "engine/fx/LogInterface.h"
 #include "engine/fx/States.h"
@@ -14,14 +14,6 @@ namespace kivo::device {
 namespace {
 
 KivoDevice *g_current = nullptr;
-
-// What the libraries below the device have to say goes into the engine's log.
-class LibraryMessages final : public common::LogInterface {
-public:
-    void Error(const char *text) override { common::LogError("%s", text); }
-    void Warning(const char *text) override { common::LogWarning("%s", text); }
-    void Log(int level, const char *text) override { common::LogPrint(level, "%s", text); }
-};
 
 struct DefaultState {
     uint32_t id;
@@ -64,7 +56,7 @@ KivoDevice *KivoDevice::Current() { return g_current; }
 KivoDevice::KivoDevice()
     : renderStates_(WithDefaults(fx::MakeAllRenderStates(), kRenderDefaults)),
       samplerStates_(WithDefaults(fx::MakeAllSamplerStates(), kSamplerDefaults)) {
-    auto messages = std::make_shared<LibraryMessages>();
+    auto messages = std::make_shared<common::LibraryMessages<>>();
     fx::SetLogInterface(messages);
     rm::g_log.Install(messages);
     dyntex::g_log.Install(messages);

@@ -1,21 +1,11 @@
 #include "engine/game/FileSystemMgr.h"
 
-#include "engine/common/Log.h"
+#include "engine/common/LibraryMessages.h"
 #include "engine/filesystem/Log.h"
 
 namespace kivo::game {
-namespace {
 
-class FileSystemLogger final : public common::LogInterface {
-public:
-    void Error(const char *text) override { common::LogError("%s", text); }
-    void Warning(const char *text) override { common::LogWarning("%s", text); }
-    void Log(int32_t level, const char *text) override { common::LogPrint(level, "%s", text); }
-};
-
-} // namespace
-
-FileSystemMgr::FileSystemMgr() { filesystem::g_log.Install(std::make_shared<FileSystemLogger>()); }
+FileSystemMgr::FileSystemMgr() { filesystem::g_log.Install(std::make_shared<common::LibraryMessages<>>()); }
 
 bool FileSystemMgr::Exists(std::string_view name, std::string_view path) {
     auto found = fileSystems_.find(name);

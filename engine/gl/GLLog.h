@@ -1,25 +1,19 @@
 #pragma once
 
-#include <memory>
+#include "engine/common/LibraryLog.h"
 
 namespace kivo::gl {
 
-// Takes what this library has to say; nobody hears it before there is one. Any thread.
-class GLogInterface {
-public:
-    virtual ~GLogInterface() = default;
-    virtual void Error(const char *text) = 0;
-    virtual void Warning(const char *text) = 0;
-    virtual void Info(int level, const char *text) = 0;
-};
+// Takes what the OpenGL library has to say; the primary swap chain installs one before other threads draw.
+using GLogInterface = common::LogInterface;
 
-// Set once, before other threads draw.
-void SetGLLog(std::shared_ptr<GLogInterface> log);
-std::shared_ptr<GLogInterface> GetGLLog();
+inline constinit common::LibraryLog g_log;
 
-// Cut at 1023 characters.
-[[gnu::format(printf, 1, 2)]] void GLLogError(const char *format, ...);
-[[gnu::format(printf, 1, 2)]] void GLLogWarning(const char *format, ...);
-[[gnu::format(printf, 2, 3)]] void GLLogInfo(int level, const char *format, ...);
+inline void SetGLLog(std::shared_ptr<GLogInterface> log) { g_log.Install(std::move(log)); }
+inline std::shared_ptr<GLogInterface> GetGLLog() { return g_log.Get(); }
+
+inline constexpr auto &GLLogError = g_log.Error;
+inline constexpr auto &GLLogWarning = g_log.Warning;
+inline constexpr auto &GLLogInfo = g_log.Message;
 
 } // namespace kivo::gl

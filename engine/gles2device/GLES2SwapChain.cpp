@@ -1,6 +1,6 @@
 #include "engine/gles2device/GLES2SwapChain.h"
 
-#include "engine/common/Log.h"
+#include "engine/common/LibraryMessages.h"
 #include "engine/device/KivoDevice.h"
 #include "engine/device/RenderThread.h"
 #include "engine/gl/GLLog.h"
@@ -18,14 +18,6 @@ using namespace gl;
 namespace {
 
 GLContextMgr &Contexts() { return GLContextMgr::Instance(); }
-
-// What OpenGL's library has to say goes into the engine's log.
-class GLog final : public GLogInterface {
-public:
-    void Error(const char *text) override { common::LogError("%s", text); }
-    void Warning(const char *text) override { common::LogWarning("%s", text); }
-    void Info(int level, const char *text) override { common::LogPrint(level, "%s", text); }
-};
 
 class MyCapture final : public ICapture {
 public:
@@ -83,7 +75,7 @@ GLES2SwapChain::~GLES2SwapChain() {
 
 bool GLES2SwapChain::Initialize(SwapChainParam &param) {
     if (initialized_ || !primary_ || !param.window) return false;
-    SetGLLog(std::make_shared<GLog>());
+    SetGLLog(std::make_shared<common::LibraryMessages<>>());
     mainContext_ = CreateMainContext(param);
     if (!mainContext_) return false;
     int width = 0, height = 0;

@@ -1,14 +1,15 @@
 #include "engine/render/Renderer.h"
 
+#include "engine/common/LibraryMessages.h"
 #include "engine/game/IGame.h"
 #include "engine/gles2device/GLES2Device.h"
-#include "engine/render/ImageLogger.h"
+#include "engine/kvimage/ImageLog.h"
 #include "engine/render/SaveData.h"
 #include "engine/render/TurningCube.h"
 
 namespace kivo::render {
 
-Renderer::Renderer() { image::SetImageLog(std::make_shared<ImageLogger>()); }
+Renderer::Renderer() { image::SetImageLog(std::make_shared<common::LibraryMessages<>>()); }
 
 Renderer &Renderer::Instance() {
     static Renderer &renderer = *new Renderer;

@@ -14,7 +14,7 @@ class TextLog final : public GLogInterface {
 public:
     void Error(const char *line) override { Add("error: ", line); }
     void Warning(const char *line) override { Add("warning: ", line); }
-    void Info(int, const char *line) override { Add("", line); }
+    void Log(int, const char *line) override { Add("", line); }
 
     std::string text;
 

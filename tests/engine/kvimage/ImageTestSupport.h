@@ -24,7 +24,7 @@ private:
     struct Sink : KVImageLogInterface {
         void Error(const char *text) override { lines.push_back(text); }
         void Warning(const char *text) override { lines.push_back(text); }
-        void Print(int, const char *text) override { lines.push_back(text); }
+        void Log(int, const char *text) override { lines.push_back(text); }
         std::vector<std::string> lines;
     };
     std::shared_ptr<Sink> sink_;
