@@ -17,9 +17,19 @@ struct GLCurrentContext {
 };
 thread_local GLCurrentContext t_current;
 
-void Forget(BoundName &bound, GLuint deleted) {
-    if (bound == deleted) bound = 0;
-}
+// A context lets go of what is deleted in it. In all others the object stays bound, while its name goes to a new one.
+class Deletion {
+public:
+    Deletion(GLuint name, const GLStateCache &cache)
+        : name_(name), left_(&cache == t_current.stateCache ? 0 : BoundName::kUnknown) {}
+    void Forget(BoundName &bound) const {
+        if (bound == name_) bound = left_;
+    }
+
+private:
+    const GLuint name_;
+    const GLuint left_;
+};
 
 } // namespace
 
@@ -236,35 +246,34 @@ template <class Clear>
 void GLContextMgr::ForEachCache(std::span<const GLuint> names, Clear clear) {
     std::lock_guard lock(mutex_);
     for (auto &[id, info] : contexts_)
-        for (GLuint name : names) clear(*info.stateCache, name);
+        for (GLuint name : names) clear(*info.stateCache, Deletion(name, *info.stateCache));
 }
 
 void GLContextMgr::OnBuffersDeleted(std::span<const GLuint> names) {
-    ForEachCache(names, [](GLStateCache &cache, GLuint name) {
-        Forget(cache.arrayBuffer, name);
-        Forget(cache.uniformBuffer, name);
-        Forget(cache.elementArrayBuffer, name);
-        for (VertexAttribPointer &pointer : cache.attribPointer) Forget(pointer.buffer, name);
+    ForEachCache(names, [](GLStateCache &cache, const Deletion &deletion) {
+        for (BoundName *bound : {&cache.arrayBuffer, &cache.uniformBuffer, &cache.elementArrayBuffer})
+            deletion.Forget(*bound);
+        for (VertexAttribPointer &pointer : cache.attribPointer) deletion.Forget(pointer.buffer);
     });
 }
 
 void GLContextMgr::OnProgramDeleted(GLuint name) {
-    ForEachCache({&name, 1}, [](GLStateCache &cache, GLuint deleted) { Forget(cache.program, deleted); });
+    ForEachCache({&name, 1}, [](GLStateCache &cache, const Deletion &deletion) { deletion.Forget(cache.program); });
 }
 
 void GLContextMgr::OnRenderbuffersDeleted(std::span<const GLuint> names) {
-    ForEachCache(names, [](GLStateCache &cache, GLuint name) { Forget(cache.renderbuffer, name); });
+    ForEachCache(names, [](GLStateCache &cache, const Deletion &deletion) { deletion.Forget(cache.renderbuffer); });
 }
 
 void GLContextMgr::OnTexturesDeleted(std::span<const GLuint> names) {
-    ForEachCache(names, [](GLStateCache &cache, GLuint name) {
+    ForEachCache(names, [](GLStateCache &cache, const Deletion &deletion) {
         for (auto *units : {&cache.texture2D, &cache.texture3D, &cache.texture2DArray, &cache.textureCube})
-            for (BoundName &bound : *units) Forget(bound, name);
+            for (BoundName &bound : *units) deletion.Forget(bound);
     });
 }
 
 void GLContextMgr::OnVertexArraysDeleted(std::span<const GLuint> names) {
-    ForEachCache(names, [](GLStateCache &cache, GLuint name) { Forget(cache.vertexArray, name); });
+    ForEachCache(names, [](GLStateCache &cache, const Deletion &deletion) { deletion.Forget(cache.vertexArray); });
 }
 
 // Contexts do not share framebuffers.

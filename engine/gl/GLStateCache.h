@@ -7,10 +7,13 @@
 
 namespace kivo::gl {
 
-// The name of an object that is bound; 0 is none. The thread that draws writes it; one that deletes the object sets it
-// to 0 from outside.
+// The name of an object that is bound; 0 is none. The thread that draws writes it; one that deletes the object makes it
+// kUnknown from outside.
 class BoundName {
 public:
+    // Something that nobody may count on: no object has this name.
+    static constexpr GLuint kUnknown = ~0u;
+
     BoundName() = default;
     BoundName(const BoundName &other) : name_(GLuint(other)) {}
     BoundName &operator=(const BoundName &other) { return *this = GLuint(other); }

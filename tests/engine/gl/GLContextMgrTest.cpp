@@ -71,7 +71,7 @@ TEST_F(GLContextMgrTest, GivesThreadsClonesThatShareAllObjects) {
     EXPECT_EQ(size, 12);
 
     glDeleteBuffers(1, &buffer);
-    EXPECT_EQ(manager_.GetStateCache(clone)->arrayBuffer, 0u);
+    EXPECT_EQ(manager_.GetStateCache(clone)->arrayBuffer, BoundName::kUnknown) << "it has the buffer still";
     EXPECT_EQ(manager_.GetStateCache(main_)->arrayBuffer, 0u);
     EnableStateTracking(false);
 

@@ -1,6 +1,7 @@
 #include "DeviceFixture.h"
 #include "GLWindow.h"
 
+#include "engine/gl/GLEnumName.h"
 #include "engine/gles2device/GLBindings.h"
 #include "engine/gles2device/GLES2Buffers.h"
 #include "engine/gles2device/GLES2VertexFormat.h"
@@ -223,6 +224,24 @@ TEST_F(BufferTest, IsFilledOnAnotherThread) {
     EXPECT_TRUE(glIsBuffer(name)) << "no context there";
     DeleteLeftGLObjects();
     EXPECT_FALSE(glIsBuffer(name));
+}
+
+// What a context has bound stays bound there when another thread deletes it.
+TEST_F(BufferTest, NothingOfADeletedBufferIsDrawn) {
+    for (GLenum target : {GL_ARRAY_BUFFER, GL_ELEMENT_ARRAY_BUFFER}) {
+        GLuint buffer = 0;
+        glGenBuffers(1, &buffer);
+        BindBuffer(target, buffer);
+        std::thread([&] {
+            ASSERT_TRUE(chain->BindContext(0));
+            glDeleteBuffers(1, &buffer);
+            chain->ReleaseContext();
+        }).join();
+        BindBuffer(target, 0); // for a small one, which lies in ordinary memory
+        GLint bound = -1;
+        glGetIntegerv(target == GL_ARRAY_BUFFER ? GL_ARRAY_BUFFER_BINDING : GL_ELEMENT_ARRAY_BUFFER_BINDING, &bound);
+        EXPECT_EQ(bound, 0) << GLEnumName(target);
+    }
 }
 
 } // namespace
