@@ -75,7 +75,7 @@ public:
     virtual LogKind GetKind() const = 0;
 
     using LineCallback = void (*)(std::string_view line, void *context);
-    // Kept lines, oldest first; only the start-up cache keeps any.
+    // The newest lines, at most 40, oldest first. The callback may itself log.
     virtual void GetRecentLines(int count, LineCallback callback, void *context) const = 0;
 
     // Lines of a registered thread carry its letter.

@@ -1,33 +1,27 @@
 #include "engine/common/LogCache.h"
 
 #include "engine/common/GlobalInterfaces.h"
-
-#include <deque>
-#include <mutex>
+#include "engine/common/RecentLines.h"
+#include "engine/framework/Mutex.h"
 
 namespace kivo::common {
 
 namespace {
 
-constexpr size_t kKeptLines = 40;
-constexpr size_t kLongestLine = 4095;
+struct Kept {
+    sys::Mutex mutex;
+    RecentLines lines;
 
-struct LineRing {
-    std::mutex mutex;
-    std::deque<std::string> lines;
-
-    void Add(std::string line) {
-        line.resize(std::min(line.size(), kLongestLine));
-        std::lock_guard lock(mutex);
-        if (lines.size() == kKeptLines) lines.pop_front();
-        lines.push_back(std::move(line));
+    void Add(std::string_view prefix, std::string_view text) {
+        sys::MutexLock lock(mutex);
+        lines.Add(prefix, text);
     }
 };
 
 // Never destroyed: lines come until the very end of the process.
-LineRing &Ring() {
-    static LineRing &ring = *new LineRing;
-    return ring;
+Kept &GetKept() {
+    static Kept &kept = *new Kept;
+    return kept;
 }
 
 constinit LogCache cache;
@@ -39,27 +33,25 @@ constinit GlobalInterfaces g_interfaces{.log = &cache};
 LogCache &LogCache::Instance() { return cache; }
 
 void LogCache::Clear() {
-    std::lock_guard lock(Ring().mutex);
-    Ring().lines.clear();
+    sys::MutexLock lock(GetKept().mutex);
+    GetKept().lines.Clear();
 }
 
 void LogCache::WriteRaw(int channel, int level, std::string_view text) {
-    if (IsOn(channel, level)) Ring().Add(std::string(text));
+    if (IsOn(channel, level)) GetKept().Add({}, text);
 }
 
 void LogCache::Write(int channel, int level, std::string_view text) {
     if (!IsOn(channel, level)) return;
     PrefixBuffer buffer;
-    std::string line(FormatPrefix(buffer, channel, ' '));
-    line += text;
-    Ring().Add(std::move(line));
+    GetKept().Add(FormatPrefix(buffer, channel, ' '), text);
 }
 
 void LogCache::GetRecentLines(int, LineCallback callback, void *context) const {
-    std::deque<std::string> lines;
+    std::vector<std::string> lines;
     {
-        std::lock_guard lock(Ring().mutex);
-        lines = Ring().lines;
+        sys::MutexLock lock(GetKept().mutex);
+        lines = GetKept().lines.GetNewest(RecentLines::kCapacity);
     }
     for (const std::string &line : lines) callback(line, context);
 }

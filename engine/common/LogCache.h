@@ -16,7 +16,7 @@ public:
     void WriteRaw(int channel, int level, std::string_view text) override;
     void Write(int channel, int level, std::string_view text) override;
     LogKind GetKind() const override { return LogKind::StartUpCache; }
-    // All kept lines, whatever the count. The callback may itself log.
+    // All kept lines, whatever the count.
     void GetRecentLines(int count, LineCallback callback, void *context) const override;
 
     int PushTrace(int, std::string_view) override { return -1; }

@@ -43,6 +43,7 @@ Log &Log::Instance() {
 
 void Log::Dispatch(int channel, std::string_view prefix, std::string_view text) {
     ScopedLock lock(dispatchLock_);
+    recentLines_.Add(prefix, text);
     // By index: an output may remove itself while it writes.
     for (size_t i = 0; i < outputs_.size(); ++i) outputs_[i]->Write(channel, prefix, text);
 }
@@ -113,6 +114,15 @@ std::string Log::GetTraceText() const {
     if (!HasVisibleTrace()) return {};
     const TraceEntry &top = traces_[traceDepth_ - 1];
     return {top.text, top.textLength};
+}
+
+void Log::GetRecentLines(int count, LineCallback callback, void *context) const {
+    std::vector<std::string> lines;
+    {
+        ScopedLock lock(dispatchLock_);
+        lines = recentLines_.GetNewest(size_t(std::max(count, 0)));
+    }
+    for (const std::string &line : lines) callback(line, context);
 }
 
 void Log::RegisterThread(LogThread thread, uint32_t threadId) {

@@ -2,6 +2,7 @@
 
 #include "engine/common/CriticalSection.h"
 #include "engine/common/LogBase.h"
+#include "engine/common/RecentLines.h"
 #include "engine/framework/Mutex.h"
 
 #include <vector>
@@ -46,7 +47,7 @@ public:
     std::string GetTraceText() const override;
 
     LogKind GetKind() const override { return LogKind::Log; }
-    void GetRecentLines(int, LineCallback, void *) const override {} // they are in the outputs
+    void GetRecentLines(int count, LineCallback callback, void *context) const override;
     void RegisterThread(LogThread thread, uint32_t threadId) override;
 
     void AddOutput(ILogOutput *output) override;
@@ -76,11 +77,13 @@ private:
     int traceDepth_ = 0;
     mutable sys::Mutex traceLock_; // nothing is written while it is held
 
-    // Held for every hand-over to the outputs and every change of their list. Its holder may enter again: an output may
-    // itself log.
+    ThreadLetters threadLetters_;
+
+    // Held for every hand-over to the outputs and whenever their list or the kept lines are in use. Its holder may
+    // enter again: an output may itself log.
     mutable CriticalSection dispatchLock_;
     std::vector<ILogOutput *> outputs_;
-    ThreadLetters threadLetters_;
+    RecentLines recentLines_;
 };
 
 } // namespace kivo::common

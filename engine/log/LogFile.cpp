@@ -119,8 +119,9 @@ void LogFile::CloseFile() {
 }
 
 void LogFile::Close() {
+    const bool isOurs = file_; // else another copy of the program may write it
     CloseFile();
-    std::remove(path_.c_str());
+    if (isOurs) std::remove(path_.c_str());
 }
 
 void LogFile::Write(int, std::string_view prefix, std::string_view text) {

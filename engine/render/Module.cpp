@@ -1,6 +1,7 @@
 #include "engine/render/Module.h"
 
 #include "engine/common/IInterfaceMgr.h"
+#include "engine/common/Log.h"
 #include "engine/common/ModuleBase.h"
 #include "engine/render/Renderer.h"
 
@@ -11,8 +12,11 @@ namespace {
 class Module final : public ModuleBase {
 public:
     bool Init(IInterfaceMgr &directory) override {
-        return ModuleBase::Init(directory) &&
-               directory.Register("IRenderer_1.49", static_cast<IRenderer *>(&Renderer::Instance()));
+        ModuleBase::Init(directory);
+        directory.Register("IRenderer_1.49", static_cast<IRenderer *>(&Renderer::Instance()));
+        common::g_interfaces.Bind(directory);
+        if (common::g_interfaces.log) common::g_interfaces.log->SetChannelTag(KIVO_LOG_CHANNEL, "RENDER");
+        return true;
     }
     bool Start(IInterfaceMgr &) override { return true; }
     void Prerelease() override {}

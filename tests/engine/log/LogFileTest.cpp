@@ -98,6 +98,7 @@ TEST_F(LogFileTest, ASecondCopyLeavesTheFirstOnesFilesAlone) {
     second.Open();
     first.Write(0, {}, "first");
     second.Write(0, {}, "second");
+    second.Close();
     EXPECT_EQ(folder.Read("log.txt"), "first\r\n");
     EXPECT_EQ(folder.Read("log_old_0.txt"), "old");
 }

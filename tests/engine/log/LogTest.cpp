@@ -92,6 +92,35 @@ TEST_F(LogTest, LevelAndChannelDecideWhatIsWritten) {
                 ElementsAre(HasSubstr("errors pass"), HasSubstr("written"), HasSubstr("raw lines know no channels")));
 }
 
+TEST_F(LogTest, ReportsStandBelowABanner) {
+    LogError("a");
+    LogWarning("b");
+    LogDeprecated("c");
+    auto stars = [](int count) { return std::string(size_t(count), '*') + "\n"; };
+    EXPECT_THAT(output.Take(),
+                ElementsAre("0||\n", "0||ERROR " + stars(77), HasSubstr("|[ERROR] a"), "0||WARNING " + stars(75),
+                            HasSubstr("|[WARNING] b"), "0||DEPRECATED " + stars(75), HasSubstr("|[DEPRECATED] c")));
+}
+
+TEST_F(LogTest, TheNewestFortyLinesCanBeAskedFor) {
+    auto newest = [&](int count) {
+        std::vector<std::string> lines;
+        log.GetRecentLines(
+            count,
+            [](std::string_view line, void *context) {
+                LogPrint(-1, "a callback may log");
+                static_cast<std::vector<std::string> *>(context)->emplace_back(line);
+            },
+            &lines);
+        return lines;
+    };
+    EXPECT_THAT(newest(5), IsEmpty());
+    for (int i = 1; i <= 50; ++i) log.Write(0, 0, std::to_string(i));
+    EXPECT_THAT(newest(2), ElementsAre(MatchesRegex(R"(\[..:..:..\....\]   49)"), testing::EndsWith(" 50")));
+    EXPECT_THAT(newest(100), AllOf(SizeIs(40), testing::Contains(testing::EndsWith(" 11"))));
+    EXPECT_THAT(newest(-1), IsEmpty());
+}
+
 TEST_F(LogTest, AnOutputIsOpenedOnceAndClosedOnce) {
     RecordingOutput second;
     log.AddOutput(&second);
