@@ -1,5 +1,6 @@
 #include "engine/fx/Effect.h"
 
+#include "engine/fx/EffectCompiler.h"
 #include "engine/fx/Pass.h"
 
 namespace kivo::fx {
@@ -68,6 +69,16 @@ template <class Action>
 void Effect::ForEachPass(Action action) const {
     for (uint32_t t = 1; t <= GetChildCount(); ++t)
         for (uint32_t p = 1; p <= GetPassCount(t); ++p) action(GetPass(t, p));
+}
+
+void Effect::RestoreDefines() {
+    if (!compiler_) return;
+    std::shared_ptr<DefineMap> defines = compiler_->DeriveDefines(&cutShort_);
+    compiler_.reset();
+    ForEachPass([&](Pass *pass) {
+        for (ShaderStage stage : {ShaderStage::Vertex, ShaderStage::Pixel})
+            if (const auto &source = pass->GetShaderSource(stage)) source->defines = defines;
+    });
 }
 
 void Effect::TestPipelines(IApplied *device) {

@@ -10,6 +10,7 @@
 namespace kivo::fx {
 
 class DefineTemplate;
+class EffectCompiler;
 class IApplied;
 class IncludeOpener;
 class Pass;
@@ -30,11 +31,13 @@ public:
 
     // The compiled form (the bytes of a .kfxo file). `path` locates the shader files and names the cache entries.
     // Opener, define template, context and device may be null. Null, with a log line, when the block is damaged or a
-    // shader is missing.
+    // shader is missing. Of the shaders' defines the block holds only those of the template; the compiler, if given,
+    // supplies all of them once a shader must be compiled.
     static std::shared_ptr<Effect> FromBinary(const void *data, uint32_t size, const std::string &path,
                                               std::shared_ptr<IncludeOpener> opener,
                                               const DefineTemplate *defineTemplate,
-                                              std::shared_ptr<PipelineContext> context, IApplied *device);
+                                              std::shared_ptr<PipelineContext> context, IApplied *device,
+                                              std::shared_ptr<const EffectCompiler> compiler = nullptr);
     std::shared_ptr<char> ToBinary(uint32_t *size, const DefineTemplate *defineTemplate) const;
 
     std::shared_ptr<BaseEffect> CreateChild() const override;
@@ -49,6 +52,9 @@ public:
     // came before that. Neither it nor its pipelines may go into the cache, where they would outlive the mistake.
     bool IsCutShort() const { return cutShort_; }
     void SetCutShort(bool cutShort) { cutShort_ = cutShort; }
+    // To be called before a shader is compiled: it then sees the same defines whether the effect was compiled or came
+    // from its compiled form.
+    void RestoreDefines();
 
     // Returns the parameter's number.
     uint32_t AddParam(std::shared_ptr<Param> param);
@@ -99,6 +105,7 @@ private:
     std::string path_;
     CheckCode checkCode_{};
     bool cutShort_ = false;
+    std::shared_ptr<const EffectCompiler> compiler_; // has the defines that the compiled form lacks
 };
 
 } // namespace kivo::fx

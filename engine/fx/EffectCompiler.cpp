@@ -11,8 +11,13 @@
 
 namespace kivo::fx {
 
-EffectCompiler::EffectCompiler() : defines_(std::make_shared<DefineMap>()) {}
-EffectCompiler::EffectCompiler(const DefineMap &defines) : defines_(std::make_shared<DefineMap>(defines)) {}
+EffectCompiler::EffectCompiler() : EffectCompiler(DefineMap()) {}
+EffectCompiler::EffectCompiler(const DefineMap &defines)
+    : defines_(std::make_shared<DefineMap>(defines)), opener_(DefaultIncludeOpener::Instance()) {}
+
+void EffectCompiler::SetOpener(std::shared_ptr<IncludeOpener> opener) {
+    opener_ = opener ? std::move(opener) : DefaultIncludeOpener::Instance();
+}
 
 bool EffectCompiler::SetDefine(const std::string &name, int value, bool overwrite) {
     return defines_->Set(name, value, overwrite);
@@ -22,13 +27,12 @@ void EffectCompiler::MergeDefines(const DefineMap &defines, bool overwrite) { de
 void EffectCompiler::ClearDefines() { defines_->Clear(); }
 
 std::shared_ptr<Effect> EffectCompiler::Compile(const char *text, size_t length, IApplied *device,
-                                                std::shared_ptr<PipelineContext> context) {
+                                                std::shared_ptr<PipelineContext> context) const {
     auto effect = std::make_shared<Effect>();
     // The source adds the values of its macros, which its shaders see, but not the next source.
     auto defines = std::make_shared<DefineMap>(*defines_);
-    std::shared_ptr<IncludeOpener> opener = opener_ ? opener_ : DefaultIncludeOpener::Instance();
-    Preprocessor tokens({text, length ? length : std::strlen(text)}, path_.c_str(), *defines, *opener);
-    ParseContext parseContext(*effect, path_, opener, defines, device, context.get());
+    Preprocessor tokens({text, length ? length : std::strlen(text)}, path_.c_str(), *defines, *opener_);
+    ParseContext parseContext(*effect, path_, opener_, defines, device, context.get());
     KFXGrammar(tokens, parseContext).parse();
     if (parseContext.GetErrorCount()) {
         LogError("Failed to compile kfx %s, Error Count %d", path_.c_str(), int(parseContext.GetErrorCount()));
@@ -44,6 +48,17 @@ std::shared_ptr<Effect> EffectCompiler::Compile(const char *text, size_t length,
     else
         effect->TestPipelines(device);
     return effect;
+}
+
+std::shared_ptr<DefineMap> EffectCompiler::DeriveDefines(bool *endedEarly) const {
+    auto defines = std::make_shared<DefineMap>(*defines_);
+    std::string text;
+    opener_->Open(path_, text);
+    Preprocessor tokens(text, path_.c_str(), *defines, *opener_);
+    tokens.SkipAll();
+    tokens.ResolvePendingDefines();
+    *endedEarly = tokens.EndedEarly();
+    return defines;
 }
 
 } // namespace kivo::fx

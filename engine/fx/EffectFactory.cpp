@@ -30,17 +30,6 @@ std::shared_ptr<DefineTemplate> LoadTemplate(const std::string &path, IncludeOpe
     return loaded;
 }
 
-std::shared_ptr<Effect> CompileSource(const std::string &path, const std::shared_ptr<IncludeOpener> &opener,
-                                      IApplied *device, const std::shared_ptr<PipelineContext> &context,
-                                      const DefineMap &defines) {
-    std::string text;
-    if (!opener->Open(path, text)) return nullptr;
-    EffectCompiler compiler(defines);
-    compiler.SetPath(path);
-    compiler.SetOpener(opener);
-    return compiler.Compile(text.c_str(), 0, device, context);
-}
-
 } // namespace
 
 // All that the factory knows of one effect path. The lock is held while the template is loaded, so that others who ask
@@ -74,14 +63,19 @@ std::shared_ptr<Effect> EffectFactory::CreateEffect(const std::string &path, std
         if (known != entry->variants.end()) return known->second;
     }
 
+    auto compiler = std::make_shared<EffectCompiler>(defines);
+    compiler->SetPath(path);
+    compiler->SetOpener(opener);
     std::string cachePath = cache_->GetEffectPath(path, key);
     std::shared_ptr<Effect> effect;
     uint32_t size = 0;
     std::shared_ptr<char> cached = IsCacheLoadEnabled() ? cache_->Load(cachePath, &size) : nullptr;
-    if (cached) effect = Effect::FromBinary(cached.get(), size, path, opener, defineTemplate, context, device);
+    if (cached)
+        effect = Effect::FromBinary(cached.get(), size, path, opener, defineTemplate, context, device, compiler);
     if (effect && effect->GetCheckCode() != defineTemplate->GetCheckCode()) effect.reset();
     if (!effect) {
-        effect = CompileSource(path, opener, device, context, defines);
+        std::string text;
+        if (opener->Open(path, text)) effect = compiler->Compile(text.c_str(), 0, device, context);
         if (!effect) return nullptr;
         bool save = IsCacheSaveEnabled() && !effect->IsCutShort();
         std::shared_ptr<char> binary = save ? effect->ToBinary(&size, defineTemplate) : nullptr;

@@ -237,7 +237,8 @@ const char *HeaderError(const void *data, uint32_t size) {
 
 std::shared_ptr<Effect> Effect::FromBinary(const void *data, uint32_t size, const std::string &path,
                                            std::shared_ptr<IncludeOpener> opener, const DefineTemplate *defineTemplate,
-                                           std::shared_ptr<PipelineContext> context, IApplied *device) {
+                                           std::shared_ptr<PipelineContext> context, IApplied *device,
+                                           std::shared_ptr<const EffectCompiler> compiler) {
     if (const char *error = HeaderError(data, size)) {
         LogError("Effect::FromBinary Error: %s", error);
         return nullptr;
@@ -246,7 +247,9 @@ std::shared_ptr<Effect> Effect::FromBinary(const void *data, uint32_t size, cons
     uint32_t totalSize = common::LoadNumber<uint32_t>(static_cast<const uint8_t *>(data) + kHeaderTotalSize);
     ShaderSupply supply{path, std::move(opener), defineTemplate, std::move(context), device};
     std::shared_ptr<Effect> effect = EffectReader({data, totalSize}, supply).Read();
-    if (effect && device) effect->TestPipelines(device);
+    if (!effect) return nullptr;
+    effect->compiler_ = std::move(compiler);
+    if (device) effect->TestPipelines(device);
     return effect;
 }
 

@@ -20,7 +20,7 @@ uint64_t Pass::GetPipelineKey(const DefineTemplate &defineTemplate) const {
 
 void Pass::MakePipeline(IApplied *device) {
     EffectFactory &factory = EffectFactory::Instance();
-    const auto *effect = static_cast<const Effect *>(GetParent()->GetParent());
+    auto *effect = static_cast<Effect *>(GetParent()->GetParent());
     std::shared_ptr<DefineTemplate> defineTemplate;
     uint64_t key = 0;
     uint32_t technique = 0, pass = 0;
@@ -32,7 +32,10 @@ void Pass::MakePipeline(IApplied *device) {
     if (defineTemplate && factory.behavior & CacheReadPipeline)
         pipeline_ = factory.FetchPipelineByKey(effect->GetPath(), key, technique, pass, device, context_.get());
     if (pipeline_ && pipeline_->GetCheckCode() != effect->GetCheckCode()) pipeline_.reset();
-    if (!pipeline_) pipeline_ = device->CompilePipeline(sources_[0], sources_[1], context_.get());
+    if (!pipeline_) {
+        effect->RestoreDefines();
+        pipeline_ = device->CompilePipeline(sources_[0], sources_[1], context_.get());
+    }
     if (!pipeline_) return;
 
     pipeline_->SetCheckCode(effect->GetCheckCode());

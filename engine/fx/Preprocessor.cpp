@@ -307,6 +307,11 @@ const Preprocessor::Token *Preprocessor::NextToken() {
     return nullptr;
 }
 
+void Preprocessor::SkipAll() {
+    while (NextToken()) {
+    }
+}
+
 void Preprocessor::ResolvePendingDefines() {
     if (input_) input_->ResolvePendingDefines();
 }

@@ -23,6 +23,8 @@ public:
 
     // The next terminal. The input ends early, with the reason logged, where it can't be preprocessed or understood.
     KFXGrammar::symbol_type Lex();
+    // Reads on to the end, for the macros' values alone.
+    void SkipAll();
     bool EndedEarly() const { return endedEarly_; }
 
     // After the parse: gives those macros their values that use names which were defined later.

@@ -123,6 +123,26 @@ TEST_F(EffectFactoryTest, CompilesWithCachedPipelinesAndShaderTexts) {
     EXPECT_EQ(opener_->asked.count("water.vs"), 0u);
 }
 
+// The compiled form has only the template's defines.
+TEST_F(EffectFactoryTest, GivesShadersTheSameDefinesWithAndWithoutTheCache) {
+    opener_->files[kEffect] = std::string("#define LIGHTS (BONES + LATER)\n#define LATER 4\n") + kSource;
+    factory_.behavior = CacheReadEffect | CacheWriteEffect;
+    auto create = [&](IApplied *device) {
+        auto effect = Create({{"FOG", 0}, {"BONES", 3}, {"KIVO_GLSL", 1}}, device);
+        effect->ApplyPass(1, 1, &device_);
+        const DefineMap &defines = *effect->GetPass(1, 1)->GetShaderSource(ShaderStage::Vertex)->defines;
+        return std::map(defines.begin(), defines.end());
+    };
+    const std::map<std::string, int> expected{{"BONES", 3},  {"FALSE", 0}, {"FOG", 0}, {"KIVO_GLSL", 1},
+                                              {"LIGHTS", 7}, {"LATER", 4}, {"TRUE", 1}};
+    EXPECT_EQ(create(&device_), expected);
+    for (IApplied *device : std::initializer_list<IApplied *>{&device_, nullptr}) {
+        factory_.Clear();
+        EXPECT_EQ(create(device), expected);
+    }
+    EXPECT_EQ(cache_->files.size(), 1u);
+}
+
 TEST_F(EffectFactoryTest, RemembersThatThereIsNoTemplate) {
     opener_->files.clear();
     EXPECT_FALSE(Create());
