@@ -4,6 +4,7 @@
 #include "engine/audio/IAudio.h"
 #include "engine/common/DebugPrintf.h"
 #include "engine/common/Log.h"
+#include "engine/device/RenderThread.h"
 #include "engine/pyclient/PyGame.h"
 #include "engine/toolkit/InputClock.h"
 #include "engine/voice/IVoice.h"
@@ -38,6 +39,7 @@ static void SetSoundActive(bool active) {
 
 void Client2Listener::OnPause(KivoApp &) {
     client_.GetGame()->Pause();
+    device::FlushRenderCommands(); // the last frame still gets on the screen
     SetSoundActive(false);
 }
 

@@ -7,8 +7,12 @@ namespace kivo::client {
 class Client2;
 
 // Hears the application: starts and ends the game and tells it what the system tells the application.
-class Client2Listener final : public toolkit::IAppEventListener {
+class Client2Listener final
+    : public foundation::Implements<Client2Listener, foundation::IBase, toolkit::IAppEventListener> {
 public:
+    static constexpr uint32_t kTypeId = 2000;
+    static constexpr const char *kTypeName = "Client2Listener";
+
     explicit Client2Listener(Client2 &client) : client_(client) {}
 
     bool OnCreate(toolkit::KivoApp &app) override;

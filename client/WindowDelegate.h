@@ -7,8 +7,12 @@ namespace kivo::client {
 class Client2;
 
 // Hears the main window: runs the game's frames and tells the game of the window's changes.
-class WindowDelegate final : public toolkit::IWindowEventListener {
+class WindowDelegate final
+    : public foundation::Implements<WindowDelegate, foundation::IBase, toolkit::IWindowEventListener> {
 public:
+    static constexpr uint32_t kTypeId = 20001;
+    static constexpr const char *kTypeName = "WindowDelegate";
+
     explicit WindowDelegate(Client2 &client) : client_(client) {}
 
     void OnUpdate(toolkit::KivoWindow &window) override;

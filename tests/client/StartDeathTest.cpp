@@ -1,10 +1,13 @@
 #include "client/Client2.h"
 #include "client/KivoPlugin.h"
 #include "client/PluginHost.h"
+#include "engine/audio/IAudio.h"
 #include "engine/common/IModule.h"
+#include "engine/common/Log.h"
 #include "engine/framework/DriverService.h"
 #include "engine/game/InterfaceMgr.h"
 #include "engine/game/LibraryMgr.h"
+#include "engine/voice/IVoice.h"
 #include "tests/support/BinaryXml.h"
 #include "tests/support/TempFolder.h"
 
@@ -45,9 +48,12 @@ void BreakLibrary(const char *name) {
 // Notes what the window looks like once the client runs, and closes it as a player would.
 class Player final : public win32::IPlugin {
 public:
+    explicit Player(void (*play)()) : play_(play) {}
+
     void OnExit(const win32::AppParams &, platform::WindowHandle) override {}
     void OnIdle(const win32::AppParams &, platform::WindowHandle window) override {
         if (++passes_ != 20) return;
+        if (play_) play_();
         platform::Size size = platform::GetClientSize(window);
         std::ofstream("seen.txt") << platform::GetWindowTitle(window) << ' ' << size.width << 'x' << size.height;
         platform::PostMessage(window, platform::message::Close);
@@ -60,13 +66,14 @@ public:
     const char *GetName() const override { return "player"; }
 
 private:
+    void (*play_)(); // may be null
     int passes_ = 0;
 };
 
-[[noreturn]] void RunClient() {
+[[noreturn]] void RunClient(void (*play)() = nullptr) {
     win32::PluginHost &host = win32::PluginHost::Instance();
     host.RegisterPlugin("Kivo", std::make_shared<KivoPlugin>(), false);
-    host.RegisterPlugin("player", std::make_shared<Player>(), false);
+    host.RegisterPlugin("player", std::make_shared<Player>(play), false);
     std::exit(win32::RunApplication({.title = "Kivo", .client = {0, 0, 1024, 768}}));
 }
 
@@ -156,6 +163,48 @@ TEST(ClientDeathTest, AppliesKivoXmlInBothEncodings) {
         EXPECT_EXIT(RunClient(), testing::ExitedWithCode(0), "");
         EXPECT_EQ(folder.Read("seen.txt"), "Named 300x200");
         EXPECT_THAT(folder.Read("log.txt"), Not(HasSubstr("[ERROR]")));
+    }
+}
+
+// What the system tells the application, with sound and voice that write down what they hear.
+void LeaveAndReturn() {
+    struct Audio final : audio::IAudio {
+        bool Init(int) override { return true; }
+        bool IsInitialized() const override { return true; }
+        void Update() override {}
+        void SetAppActive(bool active) override { common::LogPrint(0, "sound %s", active ? "on" : "off"); }
+    };
+    struct Voice final : voice::IVoice {
+        voice::PlayStateCallback GetPlayStateCallback() const override {
+            return [](int state, int voice) { common::LogPrint(0, "voice %d %d", state, voice); };
+        }
+    };
+    static Audio audio;
+    static Voice voice;
+    auto &app = *toolkit::KivoApp::GetCurrent();
+    auto listener = app.GetAppEventListener();
+    listener->OnVoiceNotify(1); // to nobody
+    common::g_interfaces.audio = &audio;
+    common::g_interfaces.voice = &voice;
+    listener->OnPause(app);
+    listener->OnResume(app);
+    listener->OnVoiceNotify(3);
+    listener->OnClose(12345);
+}
+
+TEST(ClientDeathTest, SoundAndVoiceFollowTheApplication) {
+    tests::TempFolder folder;
+    folder.Write("kivo.xml", "<kivo><filesystems><files name='res'><folder/></files><files name='script'><folder/>"
+                             "</files></filesystems></kivo>");
+    folder.Write("init.py", "def init(argument): pass\ndef start(): pass\n");
+    folder.Write("game.py", "def on_pause(): print 'scripts pause'\ndef on_resume(): print 'scripts go on'\n"
+                            "def close_window(window): print 'closed', window\n");
+    EXPECT_EXIT(RunClient(LeaveAndReturn), testing::ExitedWithCode(0), "");
+    const std::string log = folder.Read("log.txt");
+    size_t at = 0;
+    for (const char *line : {"scripts pause", "sound off", "scripts go on", "sound on", "voice 3 0", "closed 12345"}) {
+        at = log.find(line, at);
+        ASSERT_NE(at, log.npos) << line << " is missing, or out of order, in\n" << log;
     }
 }
 
