@@ -2,7 +2,8 @@
 set -euo pipefail
 
 packages=$(grep -v '^#' cmake/packages.txt)
-missing=$(dpkg-query -W -f '${Package} ${db:Status-Status}\n' $packages 2>/dev/null |
+# dpkg-query fails when it has never heard of a package.
+missing=$({ dpkg-query -W -f '${Package} ${db:Status-Status}\n' $packages 2>/dev/null || true; } |
   awk '$2 == "installed" { print $1 }' | sort | comm -13 - <(sort <<<"$packages"))
 if [ -n "$missing" ]; then
   echo "Installing packages:" $missing
