@@ -24,11 +24,13 @@ uint32_t TextureImpl::GetLevelDepth(uint32_t level) const {
 }
 
 uint32_t TextureImpl::GetSize() const {
+    const TextureType type = GetTextureType();
+    const uint32_t pictures = type == TextureType::Cube ? 6 : type == TextureType::Array ? GetArraySize() : 1;
     uint32_t size = 0;
     for (uint32_t level = 0; level < GetLevelCount(); ++level)
         size += GetPixelFormat().GetVolumeDataSize(GetLevelWidth(level), GetLevelHeight(level),
                                                    LevelSize(GetDepth(), level), 0);
-    return size;
+    return size * pictures;
 }
 
 void TextureImpl::Update(const TextureUpdate &update, bool discard) {

@@ -28,7 +28,7 @@ class TextureImpl : public KVResourceImpl {
 public:
     static constexpr ResourceType kType = ResourceType::Texture;
     ResourceType GetType() const final { return kType; }
-    uint32_t GetSize() const override; // all levels
+    uint32_t GetSize() const override; // all levels, sides and layers
 
     virtual uint32_t GetWidth() const = 0;
     virtual uint32_t GetHeight() const = 0;

@@ -134,8 +134,21 @@ TEST_F(UpdateCommand, LevelsNeverVanish) {
     EXPECT_EQ(impl.GetLevelWidth(3), 2u);
     EXPECT_EQ(impl.GetLevelHeight(3), 1u);
     EXPECT_EQ(impl.GetSize(), (16 * 4 + 8 * 2 + 4 + 2 + 1) * 4u);
-    auto small = manager.CreateResource(TextureDesc{TextureType::Plain, 4, 4, 1, true, PF_A8R8G8B8});
-    EXPECT_EQ(small->GetTextureImpl()->GetSize(), 84u);
+}
+
+TEST_F(UpdateCommand, ATextureIsAsLargeAsAllItsPictures) {
+    const struct {
+        TextureType type;
+        uint32_t depth, size;
+    } cases[] = {{TextureType::Plain, 1, 84},
+                 {TextureType::Cube, 1, 6 * 84},
+                 {TextureType::Array, 5, 5 * 84},
+                 {TextureType::Volume, 4, (4 * 16 + 2 * 4 + 1) * 4}};
+    for (auto [type, depth, size] : cases) {
+        auto texture = manager.CreateResource(TextureDesc{type, 4, 4, depth, true, PF_A8R8G8B8});
+        EXPECT_EQ(texture->GetTextureImpl()->GetSize(), size) << int(type);
+        EXPECT_EQ(GetResourceMemory(ResourceType::Texture), size);
+    }
 }
 
 TEST(CoalesceRanges, JoinsWhatTouchesInBothPlaces) {

@@ -66,8 +66,8 @@ public:
 
     uint32_t GetWidth() const override { return desc_.width; }
     uint32_t GetHeight() const override { return desc_.height; }
-    uint32_t GetDepth() const override { return desc_.depth; }
-    uint32_t GetArraySize() const override { return desc_.type == rm::TextureType::Array ? desc_.depth : 1; }
+    uint32_t GetDepth() const override { return IsArray() ? 1 : desc_.depth; }
+    uint32_t GetArraySize() const override { return IsArray() ? desc_.depth : 1; }
     rm::TextureType GetTextureType() const override { return desc_.type; }
     uint32_t GetLevelCount() const override { return levels_; }
     image::PixelFormat GetPixelFormat() const override { return desc_.format; }
@@ -86,6 +86,8 @@ protected:
                      bool discard) override;
 
 private:
+    bool IsArray() const { return desc_.type == rm::TextureType::Array; }
+
     rm::TextureDesc desc_;
     uint32_t levels_ = 1;
 };
