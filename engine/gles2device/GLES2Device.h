@@ -89,7 +89,8 @@ private:
     void ApplyTextures(const DrawParam &param);
     void CountBlendedVertices(const DrawParam &param);
     bool SetupStreams(const DrawVerticeParam &param);
-    void WarnOfMissing(uint64_t locations, const DrawParam &param) const;
+    void WarnOfMissing(uint64_t locations, const DrawParam &param);
+    [[gnu::format(printf, 2, 3)]] void WarnOnce(const char *format, ...);
     void SetInstanceDivisors(const IVertexFormat &format, uint32_t divisor);
     void DrawElements(const DrawIndiceParam &param, uint32_t instances = 0);
 
@@ -100,7 +101,8 @@ private:
     std::shared_ptr<fx::DefineMap> defines_;
     gl::GLuint framebuffer_ = 0; // that draws go to
     bool adreno_ = false;
-    uint32_t blendedVertices_ = 0; // since the last flush on an Adreno
+    uint32_t blendedVertices_ = 0;   // since the last flush on an Adreno
+    std::set<std::string> warnings_; // that were written
 };
 
 } // namespace kivo::device

@@ -12,6 +12,8 @@
 #include "engine/rm/KVResource.h"
 
 #include <bit>
+#include <cstdarg>
+#include <cstdio>
 
 // From a draw record to OpenGL's draw calls.
 
@@ -22,6 +24,8 @@ using common::DebugPrintf;
 using common::LogError;
 
 namespace {
+
+constexpr size_t kMostWarnings = 1000; // to remember; then they begin anew
 
 GLenum GetMode(PrimitiveType type) {
     constexpr GLenum modes[] = {GL_POINTS, GL_LINES, GL_LINE_STRIP, GL_TRIANGLES, GL_TRIANGLE_STRIP, GL_TRIANGLE_FAN};
@@ -152,10 +156,21 @@ void GLES2Device::ApplyTextures(const DrawParam &param) {
         if (texture)
             texture->ApplySamplerStates(sampler.unit, units_[sampler.unit].states, sampler.compare);
         else
-            common::LogWarning("Model %s with material %s: Texture %s index %d is not set during rendering!",
-                               NameOr(param.modelName, "(null)"), NameOr(param.materialName, "null"),
-                               sampler.name.c_str(), int(sampler.unit));
+            WarnOnce("Model %s with material %s: Texture %s index %d is not set during rendering!",
+                     NameOr(param.modelName, "(null)"), NameOr(param.materialName, "null"), sampler.name.c_str(),
+                     int(sampler.unit));
     }
+}
+
+// Draws come back with every frame, and what they lack comes with them.
+void GLES2Device::WarnOnce(const char *format, ...) {
+    char text[1024];
+    va_list arguments;
+    va_start(arguments, format);
+    std::vsnprintf(text, sizeof text, format, arguments);
+    va_end(arguments);
+    if (warnings_.size() == kMostWarnings) warnings_.clear();
+    if (warnings_.insert(text).second) common::LogWarning("%s", text);
 }
 
 // These drivers gather draws until they run out of memory.
@@ -188,16 +203,15 @@ bool GLES2Device::SetupStreams(const DrawVerticeParam &param) {
     return true;
 }
 
-void GLES2Device::WarnOfMissing(uint64_t locations, const DrawParam &param) const {
+void GLES2Device::WarnOfMissing(uint64_t locations, const DrawParam &param) {
     for (; locations; locations &= locations - 1) {
         const int location = std::countr_zero(locations);
         uint32_t semantic = 0;
         while (GetSemanticName(Semantic(semantic)) && pipeline_->GetAttribLocation(Semantic(semantic)) != location)
             ++semantic;
         const bool known = GetSemanticName(Semantic(semantic));
-        common::LogWarning("Model %s with material %s doesn't have vertex %s %d", NameOr(param.modelName, "(null)"),
-                           NameOr(param.materialName, "null"), known ? "usage" : "location",
-                           known ? int(semantic) : location);
+        WarnOnce("Model %s with material %s doesn't have vertex %s %d", NameOr(param.modelName, "(null)"),
+                 NameOr(param.materialName, "null"), known ? "usage" : "location", known ? int(semantic) : location);
     }
 }
 

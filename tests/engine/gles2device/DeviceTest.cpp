@@ -325,6 +325,10 @@ TEST_F(DeviceTest, WhatCannotBeDrawnSaysWhy) {
                 "out vec4 result; void main() { result = vec4(1); }");
     Draw(*coloured, draw);
     EXPECT_TRUE(log.Has("Model rock with material null doesn't have vertex usage 3"));
+    log.Clear();
+    Draw(*effect, draw);
+    Draw(*coloured, draw);
+    EXPECT_TRUE(log.Lines().empty()) << "a draw comes back with every frame";
 
     auto broken = std::make_shared<fx::ShaderSource>();
     broken->fileName = "broken.vs";
