@@ -34,13 +34,14 @@ struct DeviceCaps {
     bool bottomLeftTargets = false; // texture coordinates of drawn textures start at the bottom
     bool indices32 = true;
     bool instancing = false;
+    bool lightPrepass = true; // four colour targets at once
     bool lodBias = true;
     bool mapBuffer = false;
     bool mapBufferRange = false;
     bool mappableBuffers = true; // without it, dynamic buffers keep a copy in ordinary memory
     bool packedDepthStencil = false;
     bool depth24 = false;
-    bool desktopOrES3 = true; // OpenGL: not one of the first two ES versions
+    bool desktopOrES3 = true; // not one of the first two ES versions of OpenGL: materials need no simpler shaders
     bool programBinaries = true;
     bool depthTextures = false;
     bool floatTextures = false;

@@ -17,6 +17,14 @@ struct GLCurrentContext {
 };
 thread_local GLCurrentContext t_current;
 
+// Drivers keep what an ended thread has current.
+struct ReleaseAtThreadEnd {
+    ~ReleaseAtThreadEnd() {
+        GLContextMgr &contexts = GLContextMgr::Instance();
+        if (contexts.GetContextInfo(t_current.contextId)) contexts.MakeCurrent(0);
+    }
+};
+
 // A context lets go of what is deleted in it. In all others the object stays bound, while its name goes to a new one.
 class Deletion {
 public:
@@ -162,6 +170,7 @@ bool GLContextMgr::MakeCurrentLocked(uint32_t id) {
         GLLogError("Failed to make context %d current", id);
         return false;
     }
+    static thread_local ReleaseAtThreadEnd release;
     const uint32_t thread = platform::CurrentThreadId();
     for (auto &[otherId, other] : contexts_)
         if (other.boundThread == thread) other.boundThread = 0;

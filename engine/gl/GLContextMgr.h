@@ -58,7 +58,7 @@ public:
     // Also loads OpenGL and leaves the context current. Main thread.
     uint32_t CreateMainContext(const GLContextParams &params);
     uint32_t CloneContext(uint32_t source);
-    // For the calling thread; 0 leaves it without a context. A thread does that before it ends.
+    // For the calling thread; 0 leaves it without a context, as its end does.
     bool MakeCurrent(uint32_t id);
     // The main context goes last.
     bool DestroyContext(uint32_t id);

@@ -84,11 +84,13 @@ void QueryCaps(DeviceCaps &caps) {
     caps.maxSamples = GetNumber(GL_MAX_SAMPLES);
     caps.maxTextureSize = GetNumber(GL_MAX_TEXTURE_SIZE);
     common::DebugPrintf("The Z-Buffer bits is %d", int(caps.depthBits));
+    common::LogPrint(0, "GL_MAX_TEXTURE_IMAGE_UNITS %d", int(caps.textureUnits));
     common::LogPrint(0, "Maximum vertex attribs is %d", int(GetNumber(GL_MAX_VERTEX_ATTRIBS)));
     common::LogPrint(0, "Maximum uniform vector is %d", int(caps.maxVertexConstants));
 
     caps.nonPowerOfTwoTextures = caps.twoSidedStencil = caps.separateAlphaBlend = true;
-    caps.perStageConstants = caps.borderAddressing = caps.bottomLeftTargets = true;
+    caps.bottomLeftTargets = true;
+    caps.lightPrepass = GetNumber(GL_MAX_DRAW_BUFFERS) >= 4;
     caps.desktopOrES3 = GetGLInterface() == GLInterface::GL || GetGLInterface() == GLInterface::GLES3;
     caps.indices32 = caps.desktopOrES3 || has("element_index_uint");
     caps.lodBias = has("texture_lod_bias");

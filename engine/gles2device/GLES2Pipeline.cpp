@@ -40,22 +40,34 @@ const char *GetVersionLine(const std::string &profile) {
     }
 }
 
-const std::string &GetAttributeLayoutDefines() {
-    static const std::string defines = [] {
-        std::string text = "#define UseLayout(x)\n";
-        for (uint32_t semantic = 0; const char *name = GetSemanticName(Semantic(semantic)); ++semantic)
-            text += std::string("#define ") + name + " UseLayout(" + std::to_string(semantic) + ")\n";
-        return text;
-    }();
-    return defines;
-}
+// The words behind the attributes of a vertex shader vanish: BindAttribLocations places them.
+constexpr const char kAttributeLayoutDefines[] = "#define UseLayout(x)\n"
+                                                 "#define POSITION\t\tUseLayout(0)\n"
+                                                 "#define BLENDWEIGHT\tUseLayout(1)\n"
+                                                 "#define NORMAL\t\tUseLayout(2)\n"
+                                                 "#define COLOR0\t\tUseLayout(3)\n"
+                                                 "#define COLOR1\t\tUseLayout(4)\n"
+                                                 "#define COLOR2\t\tUseLayout(8)\n"
+                                                 "#define FOG\t\t\tUseLayout(9)\n"
+                                                 "#define BLENDINDICES\tUseLayout(5)\n"
+                                                 "#define TEXCOORD0\t\tUseLayout(11)\n"
+                                                 "#define TEXCOORD1\t\tUseLayout(12)\n"
+                                                 "#define TEXCOORD2\t\tUseLayout(13)\n"
+                                                 "#define TEXCOORD3\t\tUseLayout(14)\n"
+                                                 "#define TEXCOORD4\t\tUseLayout(15)\n"
+                                                 "#define TEXCOORD5\t\tUseLayout(16)\n"
+                                                 "#define TEXCOORD6\t\tUseLayout(17)\n"
+                                                 "#define TEXCOORD7\t\tUseLayout(18)\n"
+                                                 "#define TANGENT\t\tUseLayout(6)\n"
+                                                 "#define BINORMAL\t\tUseLayout(7)\n"
+                                                 "#define POSITIONT\tUseLayout(10)\n";
 
 std::string GetDefines(const fx::ShaderSource &source) {
     std::string text;
     if (source.defines)
         for (const auto &[name, value] : *source.defines)
-            text += "#define " + name + " " + std::to_string(value) + "\n";
-    if (source.entryPoint != "main") text += "#define " + source.entryPoint + " main\n";
+            text += "#define " + name + " " + std::to_string(value) + "\t\n";
+    if (source.entryPoint != "main") text += "#define " + source.entryPoint + " main\t\n";
     return text;
 }
 
@@ -153,8 +165,7 @@ bool GLES2Pipeline::Compile(fx::ShaderStage stage, const fx::ShaderSource *sourc
     if (!version) return false;
     const bool vertex = stage == fx::ShaderStage::Vertex;
     const std::string defines = GetDefines(*source);
-    const char *texts[] = {version, vertex ? GetAttributeLayoutDefines().c_str() : "", defines.c_str(),
-                           source->text.c_str()};
+    const char *texts[] = {version, vertex ? kAttributeLayoutDefines : "", defines.c_str(), source->text.c_str()};
 
     shader = glCreateShader(vertex ? GL_VERTEX_SHADER : GL_FRAGMENT_SHADER);
     glShaderSource(shader, GLsizei(std::size(texts)), texts, nullptr);

@@ -82,6 +82,7 @@ bool GLES2SwapChain::Initialize(SwapChainParam &param) {
     Contexts().GetWindowSize(width, height);
     param.width = uint32_t(width);
     param.height = uint32_t(height);
+    param.samples = std::min(param.samples, Contexts().GetContextInfo(mainContext_)->params.samples);
     if (const PixelFormat *format = FindDepthFormat(param.depthBits, param.stencilBits)) depthFormat_ = format;
     samples_ = param.samples;
     param_ = param;
@@ -145,7 +146,7 @@ uint32_t GLES2SwapChain::GetDefaultFramebuffer() const {
 uint32_t GLES2SwapChain::CloneMainContext() { return Contexts().CloneContext(mainContext_); }
 
 bool GLES2SwapChain::BindContext(uint32_t context) {
-    if (GLContextMgr::GetCurrentContextId()) return true;
+    if (Contexts().GetContextInfo(GLContextMgr::GetCurrentContextId())) return true;
     if (!context) context = CloneMainContext();
     if (!context) {
         common::LogError("Failed to Clone Context");

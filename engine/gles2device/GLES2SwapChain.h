@@ -16,7 +16,8 @@ public:
     // Destroys all contexts.
     ~GLES2SwapChain() override;
 
-    // Makes the main context, current on the calling thread, and writes the window's size back.
+    // Makes the main context, current on the calling thread, and writes back the window's size and the samples that the
+    // driver gives.
     bool Initialize(SwapChainParam &param);
 
     void Present() override;

@@ -70,6 +70,9 @@ TEST_F(GLContextMgrTest, GivesThreadsClonesThatShareAllObjects) {
     glGetBufferParameteriv(GL_ARRAY_BUFFER, GL_BUFFER_SIZE, &size);
     EXPECT_EQ(size, 12);
 
+    std::thread([&] { EXPECT_TRUE(manager_.MakeCurrent(clone)); }).join();
+    EXPECT_EQ(manager_.GetContextInfo(clone)->boundThread, 0u) << "an ended thread has no context";
+
     glDeleteBuffers(1, &buffer);
     EXPECT_EQ(manager_.GetStateCache(clone)->arrayBuffer, BoundName::kUnknown) << "it has the buffer still";
     EXPECT_EQ(manager_.GetStateCache(main_)->arrayBuffer, 0u);

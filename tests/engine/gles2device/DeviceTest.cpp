@@ -356,6 +356,20 @@ TEST_F(DeviceTest, IsThereOnceAndKnowsItsState) {
     EXPECT_EQ(Show([&] { DrawPicture(MakePicture()); }), "rrgg bbww") << Errors();
 }
 
+TEST_F(DeviceTest, TellsWhatOthersRelyOn) {
+    const DeviceCaps &caps = device.GetCaps();
+    for (bool has : {caps.nonPowerOfTwoTextures, caps.twoSidedStencil, caps.separateAlphaBlend, caps.bottomLeftTargets,
+                     caps.indices32, caps.instancing, caps.lightPrepass, caps.packedDepthStencil, caps.depthTextures,
+                     caps.floatTextures, caps.formatSupport[PixelFormat::IdDXT5]})
+        EXPECT_TRUE(has);
+    for (bool has : {caps.temporaryStageArgument, caps.perStageConstants, caps.borderAddressing, caps.halfPixelOffset,
+                     caps.formatSupport[PixelFormat::IdPVRTC_RGB2]})
+        EXPECT_FALSE(has);
+    EXPECT_GE(caps.maxTextureSize, 2048u);
+    EXPECT_EQ(device.GetAdapterInfoList().apiName, "GL");
+    EXPECT_FALSE(device.GetAdapterInfoList().GetAdapter(0).description.empty());
+}
+
 TEST(DeviceCaps, ShaderModelsFollowTheLanguageVersion) {
     const struct {
         const char *version, *best;

@@ -85,6 +85,12 @@ TEST_F(SwapChainTest, TellsWhatTheWindowIsLike) {
         ASSERT_TRUE(chain->Initialize(param));
         EXPECT_EQ(chain->GetDepthFormat(), format) << format->name;
     }
+    chain = nullptr;
+    chain = std::make_unique<GLES2SwapChain>(true);
+    param.samples = 200;
+    ASSERT_TRUE(chain->Initialize(param));
+    EXPECT_LT(param.samples, 200) << "as many as there are";
+    EXPECT_EQ(chain->GetSampleCount(), param.samples);
 }
 
 TEST_F(SwapChainTest, IsInitialisedOnceAndAlone) {
