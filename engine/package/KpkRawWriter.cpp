@@ -33,12 +33,13 @@ bool KpkRawWriter::Open(const std::string &path, std::span<const uint8_t> index)
         return false;
     }
     path_ = framework::Path(path).ToString();
-    temporaryPath_ = path_ + ".tmp";
-    file_.reset(std::fopen(temporaryPath_.c_str(), "wbe"));
+    std::string temporaryPath = path_ + ".tmp";
+    file_.reset(std::fopen(temporaryPath.c_str(), "wbe"));
     if (!file_) {
         LogError("can not open a kpkrawwriter, os error! path: %s", path.c_str());
         return false;
     }
+    temporaryPath_ = std::move(temporaryPath);                 // from here on ours to remove
     static constexpr uint8_t kNoHeader[KpkHeader::kSize] = {}; // Flush fills it in
     if (!Write(kNoHeader)) {
         LogError("write header to kpk os error! path: %s", path.c_str());

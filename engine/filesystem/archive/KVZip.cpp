@@ -14,6 +14,13 @@ constexpr std::string_view kHeaderMagic = "PK\x03\x04";
 constexpr uint16_t kEncrypted = 1;             // flag
 constexpr uint16_t kStored = 0, kDeflated = 8; // methods
 
+// For messages: as the archive has it.
+std::string GetMemberName(std::string_view path) {
+    std::string name(path);
+    std::ranges::replace(name, '\\', '/');
+    return name;
+}
+
 } // namespace
 
 bool KVZip::DoLoad() {
@@ -62,20 +69,20 @@ bool KVZip::Exists(std::string_view path) const { return index_.contains(path); 
 std::shared_ptr<KVFile> KVZip::Open(std::string_view path, bool stream) const {
     auto found = index_.find(path);
     if (found == index_.end()) return {};
-    const auto &[name, entry] = *found;
+    const Entry &entry = found->second;
     const KVRealFile &file = GetArchive().GetRealFile();
     if (entry.flags & kEncrypted) {
-        g_log.Error("File %s in package %s opener %s is encrypted!", name.c_str(), file.GetPath().c_str(),
-                    file.GetOpenerTag().c_str());
+        g_log.Error("File %s in package %s opener %s is encrypted!", GetMemberName(path).c_str(),
+                    file.GetPath().c_str(), file.GetOpenerTag().c_str());
         return {};
     }
     if (entry.method != kStored && entry.method != kDeflated) {
-        g_log.Error("Compress method %d is not available for file %s", entry.method, name.c_str());
+        g_log.Error("Compress method %d is not available for file %s", entry.method, GetMemberName(path).c_str());
         return {};
     }
     Compression compression = entry.method == kStored ? Compression::Stored : Compression::Deflate;
     OpenedMember opened = GetArchive().Open({entry.offset, entry.packedSize, entry.size, compression}, stream);
-    if (!opened.file) g_log.Error("Failed to inflate file %s", name.c_str());
+    if (!opened.file) g_log.Error("Failed to inflate file %s", GetMemberName(path).c_str());
     return std::move(opened.file);
 }
 

@@ -182,11 +182,12 @@ TEST_F(ArchiveTest, ZipRefusesWhatItCannotRead) {
     EXPECT_THAT(lines_.Take(),
                 ElementsAre(testing::MatchesRegex("E File a in package .*res.zip opener cfile is encrypted!")));
 
-    folder_.Write("res.zip",
-                  BuildZip({{"first", "1"}, {"a", Repeat("x", 99), Compression::Lz4}, {"empty", ""}, {"last", "2"}}));
+    folder_.Write(
+        "res.zip",
+        BuildZip({{"first", "1"}, {"ui\\a", Repeat("x", 99), Compression::Lz4}, {"empty", ""}, {"last", "2"}}));
     files = Mount("zip");
-    EXPECT_FALSE(files->Open("a", false));
-    EXPECT_THAT(lines_.Take(), ElementsAre("E Compress method 12 is not available for file a"));
+    EXPECT_FALSE(files->Open("ui\\a", false));
+    EXPECT_THAT(lines_.Take(), ElementsAre("E Compress method 12 is not available for file ui/a"));
     EXPECT_TRUE(files->Exists("first") && files->Exists("last"));
     EXPECT_FALSE(files->Exists("empty"));
 }

@@ -69,6 +69,16 @@ TEST_F(FileSystemTest, RootAboveTheTopServesNothing) {
     EXPECT_FALSE(files_.Exists("passwd"));
 }
 
+TEST_F(FileSystemTest, RootThatIsAFileServesNothing) {
+    folder_.Write("file", "x");
+    EXPECT_TRUE(files_.Init({{.root = "./file"}}));
+    std::string root = (folder_.Path() / "file").string();
+    std::ranges::replace(root, '/', '\\');
+    EXPECT_THAT(lines_.Take(),
+                Contains("0 KVDiscreteFileLoader opener cfile, root " + root + " is not existence or directory."));
+    EXPECT_FALSE(files_.Open("file", false));
+}
+
 TEST_F(FileSystemTest, CacheAnswersWithoutTheDisk) {
     folder_.Write("res/f", "old");
     ASSERT_TRUE(files_.Init({{.root = "res"}}));

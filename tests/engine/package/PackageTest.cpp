@@ -88,6 +88,10 @@ TEST_F(PackageTest, WriterTakesOnlyWhatTheIndexDescribes) {
     EXPECT_FALSE(writer.Open("new.kpk", AsBytes(std::string(30, 0))));
     EXPECT_TRUE(log_.Has("invalid index len! index len: 30"));
     EXPECT_FALSE(writer.Open("no/folder/new.kpk", AsBytes(index_)));
+    std::filesystem::create_directory("theirs.kpk.tmp");
+    EXPECT_FALSE(writer.Open("theirs.kpk", AsBytes(index_)));
+    writer.Close();
+    EXPECT_TRUE(std::filesystem::remove("theirs.kpk.tmp"));
     ASSERT_TRUE(writer.Open("new.kpk", AsBytes(index_)));
     EXPECT_FALSE(writer.Open("new.kpk", AsBytes(index_)));
     EXPECT_FALSE(writer.Add("unknown", AsBytes("12345")));
