@@ -100,10 +100,10 @@ void KVFileCache::Rearrange(std::chrono::duration<double> maxAge, int32_t megaby
             item.shelf->erase(item.entry);
         }
     }
-    for (const std::string &path : locked) g_log.Message(0, "File \"%s\" is locked!", path.c_str());
-    g_log.Message(0, "[FILE CACHE] Locked size: %lf(MB)", double(lockedSize) / kMegabyte);
-    g_log.Message(0, "[FILE CACHE] Cached size: %lf(MB)", double(cachedSize) / kMegabyte);
-    g_log.Message(0, "[FILE CACHE] Freed size: %lf(MB)", double(freedSize) / kMegabyte);
+    for (const std::string &path : locked) FsLog(0, "File \"%s\" is locked!", path.c_str());
+    FsLog(0, "[FILE CACHE] Locked size: %lf(MB)", double(lockedSize) / kMegabyte);
+    FsLog(0, "[FILE CACHE] Cached size: %lf(MB)", double(cachedSize) / kMegabyte);
+    FsLog(0, "[FILE CACHE] Freed size: %lf(MB)", double(freedSize) / kMegabyte);
 }
 
 } // namespace kivo::filesystem

@@ -15,21 +15,21 @@ namespace {
 std::shared_ptr<KVFileLoader> MakeLoader(const LoaderEntry &entry) {
     std::shared_ptr<KVRealFileOpener> opener = KVRealFileOpenerRegistry::Instance().Find(entry.opener);
     if (!opener) {
-        g_log.Warning("RealFileOpener %s not found!", entry.opener.c_str());
+        FsLogWarning("RealFileOpener %s not found!", entry.opener.c_str());
         return {};
     }
     std::shared_ptr<KVFileLoaderCreator> creator = KVFileLoaderCreatorRegistry::Instance().Find(entry.loader);
     if (!creator) {
-        g_log.Warning("FileLoaderCreator %s not found!", entry.loader.c_str());
+        FsLogWarning("FileLoaderCreator %s not found!", entry.loader.c_str());
         return {};
     }
     std::shared_ptr<KVFileLoader> loader = creator->CreateLoader(opener, entry.root, entry.depth);
     if (loader) {
-        g_log.Message(0, "Succeeded to create FileLoader, opener %s, loader %s, root %s, depth %d",
-                      entry.opener.c_str(), entry.loader.c_str(), entry.root.c_str(), entry.depth);
+        FsLog(0, "Succeeded to create FileLoader, opener %s, loader %s, root %s, depth %d", entry.opener.c_str(),
+              entry.loader.c_str(), entry.root.c_str(), entry.depth);
     } else {
-        g_log.Warning("Failed to create FileLoader, opener %s, loader %s, root %s, depth %d", entry.opener.c_str(),
-                      entry.loader.c_str(), entry.root.c_str(), entry.depth);
+        FsLogWarning("Failed to create FileLoader, opener %s, loader %s, root %s, depth %d", entry.opener.c_str(),
+                     entry.loader.c_str(), entry.root.c_str(), entry.depth);
     }
     return loader;
 }
@@ -41,7 +41,7 @@ KVFileSystem::~KVFileSystem() = default;
 
 bool KVFileSystem::Init(const std::vector<LoaderEntry> &entries) {
     if (IsInitialised()) {
-        g_log.Error("KVFileSystem has already been initialized!");
+        FsLogError("KVFileSystem has already been initialized!");
         return false;
     }
     for (const LoaderEntry &entry : entries) {

@@ -13,7 +13,7 @@ std::shared_ptr<KVMemoryFile> KVMemoryFile::Create(uint32_t size) {
     try {
         file->data_ = std::make_shared_for_overwrite<char[]>(size_t(size) + 1);
     } catch (const std::bad_alloc &) {
-        g_log.Error("Not enough memory for a file of %u bytes!", size);
+        FsLogError("Not enough memory for a file of %u bytes!", size);
         return {};
     }
     file->Shorten(size);

@@ -24,12 +24,12 @@ public:
     // False, with an error line, for an empty pointer and for a tag that is taken.
     bool Register(std::shared_ptr<T> object) {
         if (!object) {
-            g_log.Error("Cannot register null %s!", noun_);
+            FsLogError("Cannot register null %s!", noun_);
             return false;
         }
         std::string tag = object->GetTag();
         if (objects_.try_emplace(tag, std::move(object)).second) return true;
-        g_log.Error("%s with tag %s has already been registered!", className_, tag.c_str());
+        FsLogError("%s with tag %s has already been registered!", className_, tag.c_str());
         return false;
     }
 

@@ -5,7 +5,7 @@
 
 namespace kivo::game {
 
-FileSystemMgr::FileSystemMgr() { filesystem::g_log.Install(std::make_shared<common::LibraryMessages<>>()); }
+FileSystemMgr::FileSystemMgr() { filesystem::SetLogInterface(std::make_shared<common::LibraryMessages<>>()); }
 
 bool FileSystemMgr::Exists(std::string_view name, std::string_view path) {
     auto found = fileSystems_.find(name);

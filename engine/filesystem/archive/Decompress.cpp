@@ -44,7 +44,7 @@ Unpacked Inflate(decltype(libdeflate_zlib_decompress) *function, Bytes packed, O
 Unpacked DecompressLzo(Compression compression, Bytes packed, Output out) {
     static const bool initialised = lzo_init() == LZO_E_OK;
     if (!initialised) {
-        g_log.Error("Failed to init lzo library");
+        FsLogError("Failed to init lzo library");
         return {false, LZO_E_ERROR};
     }
     static constexpr decltype(&lzo1x_decompress_safe) kDecoders[] = {

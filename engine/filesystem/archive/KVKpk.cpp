@@ -8,7 +8,7 @@ namespace kivo::filesystem {
 
 bool KVKpk::DoLoad() {
     if (ReadIndex()) return true;
-    g_log.Error("Kpk file %s is damaged!", GetArchive().GetRealFile().GetPath().c_str());
+    FsLogError("Kpk file %s is damaged!", GetArchive().GetRealFile().GetPath().c_str());
     return false;
 }
 
@@ -37,7 +37,7 @@ std::shared_ptr<KVFile> KVKpk::Open(std::string_view path, bool stream) const {
     if (!entry) return {};
     auto compression = int32_t(entry->compression);
     if (compression < 0 || entry->compression > Compression::Lzo2a) {
-        g_log.Error("Unsupported compress type %d", compression);
+        FsLogError("Unsupported compress type %d", compression);
         return {};
     }
     Member member = {entry->offset, entry->packedSize, entry->size, entry->compression};
@@ -48,8 +48,8 @@ std::shared_ptr<KVFile> KVKpk::Open(std::string_view path, bool stream) const {
     std::string name =
         entry->compression < Compression::Lzo1 ? kNames[compression] : "LZO " + std::to_string(compression);
     const KVRealFile &file = GetArchive().GetRealFile();
-    g_log.Error("Failed to uncompress kpk file(%s) %d in real file %s opener tag %s, error code %d", name.c_str(),
-                int32_t(entry->nameHash), file.GetPath().c_str(), file.GetOpenerTag().c_str(), opened.code);
+    FsLogError("Failed to uncompress kpk file(%s) %d in real file %s opener tag %s, error code %d", name.c_str(),
+               int32_t(entry->nameHash), file.GetPath().c_str(), file.GetOpenerTag().c_str(), opened.code);
     return {};
 }
 

@@ -27,7 +27,7 @@ struct KVPackageFileLoader::Mounts {
         std::shared_ptr<KVPackage> package = kind.create();
         if (!package->Load(std::move(file))) return;
         packages.try_emplace(std::move(path), Mount{archive, std::move(package)});
-        g_log.Message(0, "Package %s under opener %s is loaded.", archive.c_str(), opener.GetTag().c_str());
+        FsLog(0, "Package %s under opener %s is loaded.", archive.c_str(), opener.GetTag().c_str());
     }
 };
 
@@ -110,8 +110,8 @@ void KVPackageFileLoader::EnableCache(const std::string &packagePath, bool enabl
         if (mount.archive != archive) continue;
         mount.package->EnableCache(enable);
         if (mount.package->IsCacheEnabled() != enable) continue;
-        g_log.Message(0, "Package %s under opener %s %s cache.", archive.c_str(), GetOpener()->GetTag().c_str(),
-                      enable ? "enable" : "disable");
+        FsLog(0, "Package %s under opener %s %s cache.", archive.c_str(), GetOpener()->GetTag().c_str(),
+              enable ? "enable" : "disable");
     }
 }
 

@@ -45,7 +45,7 @@ bool KVPpk::OpenSubFiles() {
     const ArchiveFile &head = GetArchive();
     std::string path = head.GetRealFile().GetPath();
     if (!VerifyHead(head)) {
-        g_log.Error("PPK file %s verify failed!", path.c_str());
+        FsLogError("PPK file %s verify failed!", path.c_str());
         return false;
     }
     std::vector<uint8_t> magic = head.Read(0, kListOffset);
@@ -55,7 +55,7 @@ bool KVPpk::OpenSubFiles() {
     auto count = in.Read<int32_t>();
     bool known = common::ByteReader(magic).ReadText(4) == "KVPP";
     if (!known || !in.Ok() || count < 0 || uint64_t(count) * kSubFileSize > in.Remaining()) {
-        g_log.Error("PPK file %s is damaged!", path.c_str());
+        FsLogError("PPK file %s is damaged!", path.c_str());
         return false;
     }
 
@@ -65,7 +65,7 @@ bool KVPpk::OpenSubFiles() {
         in.Skip(4);
         std::shared_ptr<KVRealFile> file = opener ? opener->Open(subPath) : nullptr;
         if (!file) {
-            g_log.Error("PPK Sub real file %s open failed", subPath.c_str());
+            FsLogError("PPK Sub real file %s open failed", subPath.c_str());
             return false;
         }
         subFiles_.push_back(std::make_unique<ArchiveFile>(std::move(file)));
@@ -80,7 +80,7 @@ bool KVPpk::ReadIndex() {
         std::vector<uint8_t> members;
         if (count > 0) members = file->Read(4, uint64_t(count) * kMemberSize);
         if (countBytes.empty() || count < 0 || (count > 0 && members.empty())) {
-            g_log.Error("Read ppk subfile %s error", file->GetRealFile().GetPath().c_str());
+            FsLogError("Read ppk subfile %s error", file->GetRealFile().GetPath().c_str());
             return false;
         }
         for (common::ByteReader in(members); in.Remaining();) {
@@ -99,7 +99,7 @@ bool KVPpk::ReadIndex() {
     std::ranges::stable_sort(index_, {}, &Entry::nameHash);
     auto replaced = std::ranges::unique(index_, {}, &Entry::nameHash);
     index_.erase(replaced.begin(), replaced.end());
-    g_log.Message(0, "GetPPK indice: %d:%d", int(total), int(index_.size()));
+    FsLog(0, "GetPPK indice: %d:%d", int(total), int(index_.size()));
     return true;
 }
 
@@ -119,14 +119,14 @@ std::shared_ptr<KVFile> KVPpk::Open(std::string_view path, bool stream) const {
     if (opened.file) return std::move(opened.file);
 
     const KVRealFile &subFile = entry->file->GetRealFile();
-    g_log.Error("Failed to uncompress ppk file(ZLIB) %d in real file %s subfile %s. Opener tag %s, error code %d",
-                entry->nameHash, GetArchive().GetRealFile().GetPath().c_str(), subFile.GetPath().c_str(),
-                subFile.GetOpenerTag().c_str(), opened.code);
+    FsLogError("Failed to uncompress ppk file(ZLIB) %d in real file %s subfile %s. Opener tag %s, error code %d",
+               entry->nameHash, GetArchive().GetRealFile().GetPath().c_str(), subFile.GetPath().c_str(),
+               subFile.GetOpenerTag().c_str(), opened.code);
     return {};
 }
 
 void KVPpk::EnableCache(bool enable) {
-    if (enable) g_log.Warning("PPK package do not support cache");
+    if (enable) FsLogWarning("PPK package do not support cache");
 }
 
 } // namespace kivo::filesystem

@@ -15,7 +15,7 @@ constexpr uint32_t kEntrySize = 16;
 
 bool KVWdf::DoLoad() {
     if (ReadIndex()) return true;
-    g_log.Error("Wdf file %s is damaged!", GetArchive().GetRealFile().GetPath().c_str());
+    FsLogError("Wdf file %s is damaged!", GetArchive().GetRealFile().GetPath().c_str());
     return false;
 }
 
@@ -47,8 +47,8 @@ std::shared_ptr<KVFile> KVWdf::Open(std::string_view path, bool stream) const {
     if (!entry) return {};
     OpenedMember opened = GetArchive().Open({entry->offset, entry->size, entry->size, Compression::Stored}, stream);
     if (!opened.file) {
-        g_log.Error("Failed to read wdf file %d in real file %s", int32_t(entry->nameHash),
-                    GetArchive().GetRealFile().GetPath().c_str());
+        FsLogError("Failed to read wdf file %d in real file %s", int32_t(entry->nameHash),
+                   GetArchive().GetRealFile().GetPath().c_str());
     }
     return std::move(opened.file);
 }

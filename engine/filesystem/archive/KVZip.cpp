@@ -27,7 +27,7 @@ bool KVZip::DoLoad() {
     for (uint64_t position = 0; (position = ReadMember(position)) != 0;) {
     }
     if (!index_.empty()) return true;
-    g_log.Error("Zip file %s holds no files!", GetArchive().GetRealFile().GetPath().c_str());
+    FsLogError("Zip file %s holds no files!", GetArchive().GetRealFile().GetPath().c_str());
     return false;
 }
 
@@ -53,9 +53,8 @@ uint64_t KVZip::ReadMember(uint64_t position) {
     if (!GetArchive().Contains(data, entry.packedSize)) return 0;
 
     entry.offset = uint32_t(data);
-    g_log.Message(-1,
-                  "Find zipped file %s, compress_method %d, compress_size %d, uncompress_size %d, flags %d, offset %d",
-                  name.c_str(), entry.method, int(entry.packedSize), int(entry.size), entry.flags, int(entry.offset));
+    FsLog(-1, "Find zipped file %s, compress_method %d, compress_size %d, uncompress_size %d, flags %d, offset %d",
+          name.c_str(), entry.method, int(entry.packedSize), int(entry.size), entry.flags, int(entry.offset));
     // Members are named with '/'; nobody can ask for one whose name holds a '\'.
     if (name.find('\\') == std::string::npos) {
         std::ranges::replace(name, '/', '\\');
@@ -72,17 +71,17 @@ std::shared_ptr<KVFile> KVZip::Open(std::string_view path, bool stream) const {
     const Entry &entry = found->second;
     const KVRealFile &file = GetArchive().GetRealFile();
     if (entry.flags & kEncrypted) {
-        g_log.Error("File %s in package %s opener %s is encrypted!", GetMemberName(path).c_str(),
-                    file.GetPath().c_str(), file.GetOpenerTag().c_str());
+        FsLogError("File %s in package %s opener %s is encrypted!", GetMemberName(path).c_str(), file.GetPath().c_str(),
+                   file.GetOpenerTag().c_str());
         return {};
     }
     if (entry.method != kStored && entry.method != kDeflated) {
-        g_log.Error("Compress method %d is not available for file %s", entry.method, GetMemberName(path).c_str());
+        FsLogError("Compress method %d is not available for file %s", entry.method, GetMemberName(path).c_str());
         return {};
     }
     Compression compression = entry.method == kStored ? Compression::Stored : Compression::Deflate;
     OpenedMember opened = GetArchive().Open({entry.offset, entry.packedSize, entry.size, compression}, stream);
-    if (!opened.file) g_log.Error("Failed to inflate file %s", GetMemberName(path).c_str());
+    if (!opened.file) FsLogError("Failed to inflate file %s", GetMemberName(path).c_str());
     return std::move(opened.file);
 }
 

@@ -129,7 +129,7 @@ std::shared_ptr<KVRealFile> KVRealFileOpenerMMap::Open(const std::string &path) 
     if (opened.machinePath.empty()) return {};
     std::shared_ptr<const char> view = opened.file ? mappedFiles.Map(*opened.file) : nullptr;
     if (!view) {
-        g_log.Error("Failed to open mmap file %s", ResolveLinks(opened.machinePath).c_str());
+        FsLogError("Failed to open mmap file %s", ResolveLinks(opened.machinePath).c_str());
         return {};
     }
     uint32_t size = uint32_t(opened.file->GetSize());

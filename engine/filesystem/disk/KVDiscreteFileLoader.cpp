@@ -13,8 +13,8 @@ bool KVDiscreteFileLoader::DoInit(const std::shared_ptr<KVRealFileOpener> &opene
     root = opener->GetAbsolutePath(configured);
     available_ = !root.empty() && (opener->IsDirectory(root) || opener->CreateDirectories(root));
     if (!available_) {
-        g_log.Message(0, "KVDiscreteFileLoader opener %s, root %s is not existence or directory.",
-                      opener->GetTag().c_str(), (root.empty() ? configured : root).c_str());
+        FsLog(0, "KVDiscreteFileLoader opener %s, root %s is not existence or directory.", opener->GetTag().c_str(),
+              (root.empty() ? configured : root).c_str());
     }
     return true;
 }

@@ -61,7 +61,7 @@ OpenedFile KVRealFileOpenerOS::OpenOnDisk(const std::string &path) {
         file = platform::InputFile::Open(machinePath);
     }
     if (file && file->GetSize() > kLargestFile) {
-        g_log.Error("File %s is too large!", machinePath.c_str());
+        FsLogError("File %s is too large!", machinePath.c_str());
         file.reset();
     }
     return {std::move(file), std::move(machinePath)};
@@ -104,7 +104,7 @@ std::string KVRealFileOpenerOS::GetAbsolutePath(const std::string &path) const {
         begin = end + 1;
         if (part == "..") {
             if (normal.empty()) {
-                g_log.Error("Invalid path %s!", absolute.c_str());
+                FsLogError("Invalid path %s!", absolute.c_str());
                 return {};
             }
             normal.resize(normal.rfind('\\'));
@@ -123,7 +123,7 @@ int64_t KVRealFileOpenerOS::GetLastWriteTime(const std::string &path) const {
 bool KVRealFileOpenerOS::CreateDirectories(const std::string &path) const {
     std::error_code error;
     if (fs::create_directories(SpellExisting(MakeAbsolute(ToMachinePath(path))), error)) return true;
-    g_log.Warning("Failed to create directories %s, reason %s", path.c_str(), error.message().c_str());
+    FsLogWarning("Failed to create directories %s, reason %s", path.c_str(), error.message().c_str());
     return false;
 }
 

@@ -105,10 +105,10 @@ TEST(LoaderKinds, MakeALoaderOnlyForARootThatTheyAccept) {
 }
 
 TEST(LogSink, GetsFinishedTextCutToOneLine) {
-    g_log.Error("%s", "nobody listens");
+    FsLogError("%s", "nobody listens");
     FsLines lines;
-    g_log.Warning("%s", "100%d");
-    g_log.Error("%s", std::string(2000, 'x').c_str());
+    FsLogWarning("%s", "100%d");
+    FsLogError("%s", std::string(2000, 'x').c_str());
     EXPECT_THAT(lines.Take(), ElementsAre("W 100%d", "E " + std::string(1023, 'x')));
 }
 

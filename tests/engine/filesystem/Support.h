@@ -13,8 +13,8 @@ namespace kivo::filesystem {
 // Collects what the file system reports, for as long as it lives: "E text", "W text" and "0 text" with the level.
 class FsLines {
 public:
-    FsLines() { g_log.Install(sink_); }
-    ~FsLines() { g_log.Install(nullptr); }
+    FsLines() { SetLogInterface(sink_); }
+    ~FsLines() { SetLogInterface(nullptr); }
 
     // What was reported since the last call.
     std::vector<std::string> Take() {
@@ -23,7 +23,7 @@ public:
     }
 
 private:
-    struct Sink final : common::LogInterface {
+    struct Sink final : KVFileSystemLogInterface {
         void Error(const char *text) override { Add("E", text); }
         void Warning(const char *text) override { Add("W", text); }
         void Log(int32_t level, const char *text) override { Add(std::to_string(level), text); }
