@@ -27,7 +27,7 @@ struct RegisteredType {
     newfunc make;
     Refusal refusal;
 };
-std::map<std::string_view, RegisteredType> types; // by name
+auto &types = *new std::map<std::string_view, RegisteredType>; // by name; for good, as the interpreter uses them
 
 // Also for a type that a script derived from one of these.
 PyObject *RefuseNew(PyTypeObject *type, PyObject *, PyObject *) {

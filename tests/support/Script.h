@@ -7,11 +7,6 @@
 #include <string>
 #include <vector>
 
-// The interpreter leaves some of its memory to the process's end.
-extern "C" [[gnu::used, gnu::visibility("default")]] inline const char *__lsan_default_suppressions() {
-    return "leak:libpython2.7\nleak:lib-dynload\n";
-}
-
 namespace kivo::tests {
 
 // The interpreter by itself, for tests of script modules that need no game:
