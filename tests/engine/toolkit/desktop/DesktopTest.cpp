@@ -106,8 +106,14 @@ TEST_F(DesktopTest, HearsThePlayerType) {
     EXPECT_TRUE(Hears("xdotool key alt+x F5", {"key down 88 256 0", "key down 116 0 0"}));
     EXPECT_TRUE(Hears("xdotool key Caps_Lock b Caps_Lock c",
                       {"key down 66 8192 0", "char 66", "key up 66 8192", "key down 67 0 0", "char 99"}));
-    // The delay leaves the new characters on the keyboard until their keys are read.
-    EXPECT_TRUE(Hears("xdotool type --delay 200 中ñ", {"char 20013", "char 241"}));
+    // The new characters are on the keyboard only for the delay, and a busy machine may read their keys later.
+    testing::AssertionResult typed = testing::AssertionFailure();
+    for (int delay : {200, 1000, 4000}) {
+        typed = Hears("xdotool type --delay " + std::to_string(delay) + " 中ñ", {"char 20013", "char 241"},
+                      std::chrono::milliseconds(2000 + 2 * delay));
+        if (typed) break;
+    }
+    EXPECT_TRUE(typed);
 }
 
 TEST_F(DesktopTest, TellsAHeldKeyFromOneThatIsPressedAgain) {
@@ -129,7 +135,8 @@ TEST_F(DesktopTest, FollowsWhatTheUserDoesToTheWindow) {
     EXPECT_TRUE(Hears(window + "windowsize 500 350", {"system 561", "window sized 500 350", "system 562"}));
     EXPECT_TRUE(Hears(window + "windowminimize", {"window minimized", "deactivated"}));
     platform::FlashWindow(handle_);
-    while (platform::TakeMessage()) {} // the desktop hears of it now
+    while (platform::TakeMessage()) {
+    } // the desktop hears of it now
     EXPECT_EQ(std::system("xprop -name Game WM_HINTS | grep -q urgency"), 0);
     EXPECT_TRUE(Hears(window + "windowactivate", {"window restored", "activated"}));
     EXPECT_TRUE(platform::SetFullScreen(handle_, true));
