@@ -1,6 +1,5 @@
 #include "engine/common/DebugPrintf.h"
 #include "engine/common/Log.h"
-#include "engine/gl/GLEnumName.h"
 #include "engine/gles2device/GLBindings.h"
 #include "engine/gles2device/GLES2Buffers.h"
 #include "engine/gles2device/GLES2Device.h"
@@ -83,44 +82,6 @@ void GLES2Device::DoSetRenderTarget(rm::RenderTargetImpl *target) {
 void GLES2Device::Clear(uint32_t flags, math3d::Color32 color, float depth, uint32_t stencil) {
     BindFramebuffer(GL_FRAMEBUFFER, framebuffer_);
     states_.Clear(flags, color, depth, stencil);
-}
-
-void GLES2Device::DoCopyTargetToTexture(const TargetCopy &copy, rm::TextureImpl &texture) {
-    if (!glBlitFramebuffer || !glFramebufferTexture2D)
-        return LogError("GLES2Device::DoCopyTargetToTexture Failed! glBlitFramebuffer or glFramebufferTexture2D not "
-                        "support");
-    const auto &destination = static_cast<const GLES2Texture &>(texture);
-    const bool cube = destination.GetTarget() == GL_TEXTURE_CUBE_MAP;
-    const bool depth = copy.source == TargetCopy::Depth;
-
-    GLuint temporary = 0;
-    glGenFramebuffers(1, &temporary);
-    BindFramebuffer(GL_READ_FRAMEBUFFER, framebuffer_);
-    BindFramebuffer(GL_DRAW_FRAMEBUFFER, temporary);
-    glFramebufferTexture2D(GL_DRAW_FRAMEBUFFER, depth ? GL_DEPTH_ATTACHMENT : GL_COLOR_ATTACHMENT0,
-                           cube ? GL_TEXTURE_CUBE_MAP_POSITIVE_X + copy.face : GL_TEXTURE_2D, destination.GetName(),
-                           GLint(copy.level));
-    const GLenum status = glCheckFramebufferStatus(GL_DRAW_FRAMEBUFFER);
-    if (status == GL_FRAMEBUFFER_COMPLETE) {
-        if (copy.source == TargetCopy::Color1) glReadBuffer(GL_COLOR_ATTACHMENT1);
-        // Both begin at the bottom: what was drawn stays as it is.
-        const math3d::IntRect &target = states_.GetTarget();
-        const bool whole = copy.rect.left == copy.rect.right || copy.rect.top == copy.rect.bottom;
-        const math3d::IntRect &source = whole ? target : copy.rect;
-        states_.SuspendScissor();
-        glBlitFramebuffer(source.left, target.bottom - source.bottom, source.right, target.bottom - source.top, 0, 0,
-                          GLint(texture.GetLevelWidth(copy.level)), GLint(texture.GetLevelHeight(copy.level)),
-                          depth ? GL_DEPTH_BUFFER_BIT : GL_COLOR_BUFFER_BIT, depth ? GL_NEAREST : GL_LINEAR);
-        if (copy.source == TargetCopy::Color1) glReadBuffer(GL_COLOR_ATTACHMENT0);
-    } else {
-        LogError("DoCopyTargetToTexture: CheckFramebufferStatus failed: 0x%04x(%s)", status, GLEnumName(status));
-    }
-    BindFramebuffer(GL_FRAMEBUFFER, framebuffer_);
-    glDeleteFramebuffers(1, &temporary);
-    if (copy.generateMipmaps && status == GL_FRAMEBUFFER_COMPLETE) {
-        BindTexture(0, destination.GetTarget(), destination.GetName());
-        glGenerateMipmap(destination.GetTarget());
-    }
 }
 
 void GLES2Device::FlushForDepthBuffer() {

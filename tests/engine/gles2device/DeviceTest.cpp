@@ -92,6 +92,21 @@ TEST_F(DeviceTest, AnyPartOfATargetIsCopiedToATextureLevel) {
         << Errors();
 }
 
+TEST_F(DeviceTest, ASmoothedWindowIsCopiedInAnySize) {
+    device.Uninitialize();
+    param.samples = 4;
+    ASSERT_TRUE(device.Initialize(param));
+    if (param.samples < 2) GTEST_SKIP() << "This driver smooths no windows.";
+    const Resource texture = MakeTargetTexture();
+    EXPECT_EQ(Show([&] {
+                  DrawPicture(MakePicture());
+                  device.CopyTargetToTexture({.rect = {32, 0, 64, 16}}, texture); // the green
+                  DrawPicture(texture);
+              }),
+              "gggg gggg")
+        << Errors();
+}
+
 TEST_F(DeviceTest, SeveralTexturesAreDrawnToAtOnceAndCopiedFrom) {
     const Resource first = MakeTargetTexture(), second = MakeTargetTexture(), copy = MakeTargetTexture();
     auto target =

@@ -1,0 +1,114 @@
+#include "engine/common/Log.h"
+#include "engine/gl/GLEnumName.h"
+#include "engine/gles2device/GLBindings.h"
+#include "engine/gles2device/GLES2Device.h"
+
+// Copies what was drawn into a level of a texture, on the GPU.
+
+namespace kivo::device {
+
+using namespace gl;
+using common::LogError;
+
+namespace {
+
+// In OpenGL's rows, the lowest first.
+struct Area {
+    GLint left, bottom, right, top;
+    GLint GetWidth() const { return right - left; }
+    GLint GetHeight() const { return top - bottom; }
+    bool HasSizeOf(const Area &other) const {
+        return GetWidth() == other.GetWidth() && GetHeight() == other.GetHeight();
+    }
+};
+
+// One for as long as a copy takes, bound for drawing.
+class TemporaryFramebuffer {
+public:
+    TemporaryFramebuffer() {
+        glGenFramebuffers(1, &name_);
+        BindFramebuffer(GL_DRAW_FRAMEBUFFER, name_);
+    }
+    ~TemporaryFramebuffer() { glDeleteFramebuffers(1, &name_); }
+    TemporaryFramebuffer(const TemporaryFramebuffer &) = delete;
+    TemporaryFramebuffer &operator=(const TemporaryFramebuffer &) = delete;
+
+    GLuint GetName() const { return name_; }
+
+private:
+    GLuint name_ = 0;
+};
+
+// The same with a picture of its own.
+class TemporaryPicture : public TemporaryFramebuffer {
+public:
+    TemporaryPicture(GLenum attachment, GLenum format, GLsizei width, GLsizei height) {
+        glGenRenderbuffers(1, &renderbuffer_);
+        glBindRenderbuffer(GL_RENDERBUFFER, renderbuffer_);
+        glRenderbufferStorage(GL_RENDERBUFFER, format, width, height);
+        glFramebufferRenderbuffer(GL_DRAW_FRAMEBUFFER, attachment, GL_RENDERBUFFER, renderbuffer_);
+    }
+    ~TemporaryPicture() { glDeleteRenderbuffers(1, &renderbuffer_); }
+
+private:
+    GLuint renderbuffer_ = 0;
+};
+
+void Blit(const Area &from, const Area &to, bool depth) {
+    glBlitFramebuffer(from.left, from.bottom, from.right, from.top, to.left, to.bottom, to.right, to.top,
+                      depth ? GL_DEPTH_BUFFER_BIT : GL_COLOR_BUFFER_BIT, depth ? GL_NEAREST : GL_LINEAR);
+}
+
+// From the framebuffer that is bound for reading to a texture.
+void CopyToTexture(const Area &from, const Area &to, const GLES2Texture &texture, const TargetCopy &copy) {
+    const bool cube = texture.GetTarget() == GL_TEXTURE_CUBE_MAP;
+    const bool depth = copy.source == TargetCopy::Depth;
+    const TemporaryFramebuffer target;
+    glFramebufferTexture2D(GL_DRAW_FRAMEBUFFER, depth ? GL_DEPTH_ATTACHMENT : GL_COLOR_ATTACHMENT0,
+                           cube ? GL_TEXTURE_CUBE_MAP_POSITIVE_X + copy.face : GL_TEXTURE_2D, texture.GetName(),
+                           GLint(copy.level));
+    const GLenum status = glCheckFramebufferStatus(GL_DRAW_FRAMEBUFFER);
+    if (status != GL_FRAMEBUFFER_COMPLETE)
+        return LogError("DoCopyTargetToTexture: CheckFramebufferStatus failed: 0x%04x(%s)", status, GLEnumName(status));
+    Blit(from, to, depth);
+    if (!copy.generateMipmaps) return;
+    BindTexture(0, texture.GetTarget(), texture.GetName());
+    glGenerateMipmap(texture.GetTarget());
+}
+
+} // namespace
+
+void GLES2Device::DoCopyTargetToTexture(const TargetCopy &copy, rm::TextureImpl &texture) {
+    if (!glBlitFramebuffer || !glFramebufferTexture2D)
+        return LogError("GLES2Device::DoCopyTargetToTexture Failed! glBlitFramebuffer or glFramebufferTexture2D not "
+                        "support");
+    const auto &destination = static_cast<const GLES2Texture &>(texture);
+    const bool depth = copy.source == TargetCopy::Depth;
+    const math3d::IntRect &target = states_.GetTarget();
+    const bool whole = copy.rect.left == copy.rect.right || copy.rect.top == copy.rect.bottom;
+    const math3d::IntRect &rect = whole ? target : copy.rect;
+    // The texture's rows begin at the bottom, too: what was drawn stays as it is.
+    const Area from{rect.left, target.bottom - rect.bottom, rect.right, target.bottom - rect.top};
+    const Area to{0, 0, GLint(texture.GetLevelWidth(copy.level)), GLint(texture.GetLevelHeight(copy.level))};
+
+    BindFramebuffer(GL_FRAMEBUFFER, framebuffer_);
+    GLint samples = 0;
+    glGetIntegerv(GL_SAMPLES, &samples);
+    if (copy.source == TargetCopy::Color1) glReadBuffer(GL_COLOR_ATTACHMENT1);
+    states_.SuspendScissor();
+    if (samples && !from.HasSizeOf(to)) {
+        // OpenGL joins the samples of a pixel or stretches the picture, but never both at once.
+        const Area plain{0, 0, from.GetWidth(), from.GetHeight()};
+        const TemporaryPicture picture(depth ? GL_DEPTH_ATTACHMENT : GL_COLOR_ATTACHMENT0, destination.GetSizedFormat(),
+                                       plain.right, plain.top);
+        Blit(from, plain, depth);
+        BindFramebuffer(GL_READ_FRAMEBUFFER, picture.GetName());
+        CopyToTexture(plain, to, destination, copy);
+    } else {
+        CopyToTexture(from, to, destination, copy);
+    }
+    BindFramebuffer(GL_FRAMEBUFFER, framebuffer_);
+    if (copy.source == TargetCopy::Color1) glReadBuffer(GL_COLOR_ATTACHMENT0);
+}
+
+} // namespace kivo::device
