@@ -156,10 +156,10 @@ bool GLContext::Release() {
     return eglMakeCurrent(Display(), EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
 }
 
-// Memory does not follow its window by itself.
-bool GLContext::FitBuffer() {
+// On the screen the system sees to it.
+bool GLContext::FitToWindow() {
     Size size = GetWindowSize();
-    if (size == bufferSize_ || size == Size{}) return true;
+    if (bufferSize_ == Size{} || size == bufferSize_ || size == Size{}) return true;
     EGLSurface former = surface_;
     surface_ = CreateBuffer(config_, size);
     bufferSize_ = size;
@@ -168,10 +168,7 @@ bool GLContext::FitBuffer() {
     return fits;
 }
 
-bool GLContext::SwapBuffers() {
-    if (!surface_) return false;
-    return eglSwapBuffers(Display(), surface_) && (bufferSize_ == Size{} || FitBuffer());
-}
+bool GLContext::SwapBuffers() { return surface_ && eglSwapBuffers(Display(), surface_); }
 
 bool GLContext::SetSwapInterval(int refreshes) { return surface_ && eglSwapInterval(Display(), refreshes); }
 

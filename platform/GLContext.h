@@ -36,6 +36,8 @@ public:
 
     // Shows what was drawn. For a window's context while it is current.
     bool SwapBuffers();
+    // Before the first frame in a new size. Likewise.
+    bool FitToWindow();
     // How many refreshes of the screen SwapBuffers waits for. Likewise.
     bool SetSwapInterval(int refreshes);
     // Of the client area; 0 x 0 while the window is minimised, when it is gone and without one. Any thread.
@@ -48,8 +50,6 @@ private:
     using SharedSize = std::shared_ptr<const std::atomic<Size>>;
 
     GLContext() = default;
-    bool FitBuffer();
-
     // As EGL gives them.
     void *context_ = nullptr;
     void *config_ = nullptr;

@@ -95,6 +95,8 @@ public:
     virtual GetProcFunction GetLoaderFunction() = 0;
     // Of the client area; 0 x 0 when it is not known.
     virtual void GetWindowSize(int &width, int &height) = 0;
+    // For the thread that has the main context, before the first frame in a new size.
+    virtual void FitToWindow() = 0;
     virtual bool SetBufferSize(int width, int height) = 0;
 
 protected:

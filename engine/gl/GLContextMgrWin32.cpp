@@ -6,6 +6,7 @@
 #include "platform/GLContext.h"
 
 #include <algorithm>
+#include <cstring>
 
 namespace kivo::gl {
 
@@ -23,6 +24,8 @@ std::shared_ptr<image::Surface> ReadBackBuffer(platform::Size size) {
     auto surface = std::make_shared<image::Surface>(static_cast<uint32_t>(size.width),
                                                     static_cast<uint32_t>(size.height), image::PF_A8B8G8R8, alignShift);
     if (!surface->GetData()) return nullptr;
+    // The window may have shrunk since the frame began: what is no longer there is black.
+    std::memset(surface->GetData()->GetData(), 0, surface->GetData()->GetSize());
     glBindFramebuffer(GL_READ_FRAMEBUFFER, 0);
     glPixelStorei(GL_PACK_ALIGNMENT, 1 << alignShift);
     glReadPixels(0, 0, size.width, size.height, GL_RGBA, GL_UNSIGNED_BYTE, surface->GetData()->GetData());
@@ -124,6 +127,10 @@ void GLContextMgrWin32::GetWindowSize(int &width, int &height) {
     platform::Size size = main_ ? main_->GetWindowSize() : platform::Size{};
     width = size.width;
     height = size.height;
+}
+
+void GLContextMgrWin32::FitToWindow() {
+    if (main_) main_->FitToWindow();
 }
 
 bool GLContextMgrWin32::SetBufferSize(int, int) {

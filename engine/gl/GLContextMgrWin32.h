@@ -13,6 +13,7 @@ class GLContextMgrWin32 : public GLContextMgr {
 public:
     GetProcFunction GetLoaderFunction() override { return nullptr; }
     void GetWindowSize(int &width, int &height) override;
+    void FitToWindow() override;
     bool SetBufferSize(int width, int height) override;
 
 protected:

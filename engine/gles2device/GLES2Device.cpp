@@ -130,7 +130,9 @@ void GLES2Device::DoBeginRender() {
     }
     // The window may have another size since the last frame.
     const math3d::IntRect window{0, 0, int32_t(swapChain_->GetWidth()), int32_t(swapChain_->GetHeight())};
-    if (!GetRenderTarget() && states_.GetTarget() != window) DoSetRenderTarget(nullptr);
+    if (GetRenderTarget() || states_.GetTarget() == window) return;
+    GLContextMgr::Instance().FitToWindow();
+    DoSetRenderTarget(nullptr);
 }
 
 void GLES2Device::DoEndRender(uint32_t frame) { swapChain_->SetCommitFrame(frame); }

@@ -60,7 +60,7 @@ TEST_F(GLContextTest, DrawsInTheWindowsSizeAndFollowsIt) {
     EXPECT_EQ(Draw(1, 63, 31), 0xFF0000FF);
     ResizeWindow(window_, {200, 100});
     EXPECT_EQ(context_->GetWindowSize(), (Size{200, 100}));
-    EXPECT_TRUE(context_->SwapBuffers());
+    EXPECT_TRUE(context_->FitToWindow());
     EXPECT_EQ(Draw(1, 199, 99), 0xFF0000FF);
 }
 

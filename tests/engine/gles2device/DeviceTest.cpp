@@ -320,7 +320,6 @@ TEST_F(DeviceTest, ALoaderThreadMakesWhatTheNextFrameDraws) {
 TEST_F(DeviceTest, TheWindowMayChangeItsSizeBetweenFrames) {
     platform::ResizeWindow(param.window, {128, 64});
     device.GetPrimarySwapChain()->Resize(128, 64);
-    Show([] {}); // the driver brings the new surface with the frame after this one
     EXPECT_EQ(Show([&] { DrawPicture(MakePicture()); }), "rrgg bbww");
 }
 
