@@ -50,6 +50,19 @@ uint64_t GetGifPixelCount(std::span<const uint8_t> file) {
     return width * reader.Read<uint16_t>();
 }
 
+// The PNG library makes room for all that a chunk claims to hold before it looks for the bytes.
+bool HasWholePngChunks(std::span<const uint8_t> file) {
+    common::ByteReader reader(file, common::ByteOrder::Big);
+    reader.Skip(8); // signature
+    for (bool isLast = false; !isLast && reader.Remaining() && reader.Ok();) {
+        uint32_t length = reader.Read<uint32_t>();
+        isLast = reader.ReadText(4) == "IEND";
+        reader.Skip(uint64_t(length) + 4); // with a check sum
+    }
+    if (!reader.Ok()) ImageLogError("PNG file ends too early!");
+    return reader.Ok();
+}
+
 struct CloseMemory {
     void operator()(FIMEMORY *memory) const { FreeImage_CloseMemory(memory); }
 };
@@ -57,6 +70,7 @@ using MemoryPtr = std::unique_ptr<FIMEMORY, CloseMemory>;
 
 bool HasReasonableSize(FREE_IMAGE_FORMAT format, FIMEMORY *memory, std::span<const uint8_t> file) {
     if (format == FIF_GIF) return IsReasonableSize(GetGifPixelCount(file), 8, file.size());
+    if (format == FIF_PNG && !HasWholePngChunks(file)) return false;
     BitmapPtr header(FreeImage_LoadFromMemory(format, memory, FIF_LOAD_NOPIXELS));
     if (!header) return false;
     uint64_t pixels = uint64_t(FreeImage_GetWidth(header.get())) * FreeImage_GetHeight(header.get());

@@ -201,8 +201,11 @@ TEST(ImageLoader, TurnsAndScalesGreysOfFewBits) {
 TEST(ImageLoader, RefusesBrokenAndAbsurdFilesWithALogLine) {
     LogCatcher log;
     std::string png = Fixture("quadrants.png");
-    EXPECT_FALSE(LoadBytes(png.substr(0, 20)));
-    EXPECT_FALSE(log.Lines().empty());
+    // Behind the pixels stands a text of 2 GB, it says.
+    size_t end = png.size() - 12;
+    EXPECT_FALSE(LoadBytes(png.substr(0, end) + "\x7F\xFF\xFF\xFFtEXt???"));
+    EXPECT_TRUE(log.Has("PNG file ends too early!"));
+    EXPECT_TRUE(LoadBytes(png + "and more"));
     // A GIF of 44 bytes that claims 65535 x 65535 pixels.
     std::string gif = Fixture("quadrants.gif");
     size_t picture = gif.find(',', 13 + 12);
