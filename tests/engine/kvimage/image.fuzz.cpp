@@ -4,6 +4,7 @@
 #include "engine/kvimage/Pyramid.h"
 #include "engine/kvimage/Surface.h"
 #include "tests/engine/kvimage/ContainerFiles.h"
+#include "tests/engine/kvimage/ImageTestSupport.h"
 #include "tests/support/Fuzz.h"
 
 using namespace kivo::image;
@@ -62,14 +63,18 @@ std::vector<std::string> FuzzSeeds() {
     for (std::string *file : {&cube.data, &volume.data, &array.data, &colours.data, &pvr.data, &pvrCube.data,
                               &blocks.data, &pvrtc.data, &old.data})
         *file = data;
-    return {cube.Bytes(), volume.Bytes(), array.Bytes(), colours.Bytes(), ktx.Bytes(), ktxCube.Bytes(), pvr.Bytes(),
-            pvrCube.Bytes(), blocks.Bytes(), pvrtc.Bytes(), old.Bytes(),
-            // TGA: run lengths, a palette.
-            std::string("\0\0\x0A\0\0\0\0\0\0\0\0\0\x20\0\4\0\x18\0\x9F", 19) + data,
-            std::string("\2\1\1\0\0\2\0\x20\0\0\0\0\x8\0\4\0\x8\x30", 18) + data,
-            std::string("PKM 10\0\0\0\4\0\4\0\4\0\4", 16) + data,
-            std::string("\x13\xAB\xA1\x5C\4\4\1\x8\0\0\x8\0\0\2\0\0", 16) + data,
-            std::string("\x13\xAB\xA1\x5C\4\4\4\x8\0\0\x8\0\0\x8\0\0", 16) + data};
+    std::vector<std::string> seeds = {cube.Bytes(), volume.Bytes(), array.Bytes(), colours.Bytes(), ktx.Bytes(),
+                                      ktxCube.Bytes(), pvr.Bytes(), pvrCube.Bytes(), blocks.Bytes(), pvrtc.Bytes(),
+                                      old.Bytes(),
+                                      // TGA: run lengths, a palette.
+                                      std::string("\0\0\x0A\0\0\0\0\0\0\0\0\0\x20\0\4\0\x18\0\x9F", 19) + data,
+                                      std::string("\2\1\1\0\0\2\0\x20\0\0\0\0\x8\0\4\0\x8\x30", 18) + data,
+                                      std::string("PKM 10\0\0\0\4\0\4\0\4\0\4", 16) + data,
+                                      std::string("\x13\xAB\xA1\x5C\4\4\1\x8\0\0\x8\0\0\2\0\0", 16) + data,
+                                      std::string("\x13\xAB\xA1\x5C\4\4\4\x8\0\0\x8\0\0\x8\0\0", 16) + data};
+    for (const char *name : {"quadrants.bmp", "quadrants.gif", "quadrants.jpg", "quadrants.png", "quadrants.webp"})
+        seeds.push_back(ReadFile(std::string(KIVO_TEST_DATA "/") + name));
+    return seeds;
 }
 
 void FuzzOne(std::span<const uint8_t> input) {
@@ -80,5 +85,11 @@ void FuzzOne(std::span<const uint8_t> input) {
             volatile uint32_t used = Sum(*pyramid);
             (void)used;
             pyramid->CreateConverted(PF_A8R8G8B8);
+            if (image->GetWidth() > 64 || image->GetHeight() > 64) continue; // it would take too long
+            pyramid->FlipVertical();
+            pyramid->GenerateMipmaps();
+            uint32_t size;
+            for (ImageFileType type : {ImageFileType::PNG, ImageFileType::DDS, ImageFileType::KTX, ImageFileType::PVR})
+                pyramid->Save(type, size);
         }
 }
