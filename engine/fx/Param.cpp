@@ -71,6 +71,13 @@ void Param::GetDesc(ParamDesc *desc) const {
     *desc = {name_.c_str(), semantic_.c_str(), type_, dimension1_, dimension2_, size_, annotations_.get()};
 }
 
+void Param::SetData(std::shared_ptr<void> value) {
+    if (!value && (size_ || type_ == ParamType::String))
+        SetType(type_, dimension1_, dimension2_);
+    else
+        value_ = std::move(value);
+}
+
 void Param::SetString(const char *text) {
     if (type_ == ParamType::String && value_) *static_cast<std::string *>(value_.get()) = text;
 }

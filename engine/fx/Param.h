@@ -54,8 +54,9 @@ public:
 
     // By type: int32_t, float or bool numbers, one std::string, or the texture object that the renderer stored.
     const std::shared_ptr<void> &GetData() const { return value_; }
-    // Shares storage made elsewhere; type, dimensions and size stay.
-    void SetData(std::shared_ptr<void> value) { value_ = std::move(value); }
+    // Shares storage made elsewhere, which must be as large; type, dimensions and size stay. Null lets go of it: a
+    // texture is gone then, anything else has new storage of its own, for devices read it without a question.
+    void SetData(std::shared_ptr<void> value);
     // Assigns the value of a String parameter; others ignore it.
     void SetString(const char *text);
 

@@ -161,6 +161,17 @@ TEST(Effect, SharesTextureStorageUntilReset) {
     EXPECT_EQ(effect->GetParams()[1]->GetType(), ParamType::Texture);
 }
 
+TEST(Effect, LetsGoOfSharedStorage) {
+    auto effect = test::MakeRichEffect();
+    for (uint32_t param = 1; param <= effect->GetParamCount(); ++param) {
+        effect->SetParamData(param, std::make_shared<std::array<char, 64>>());
+        effect->SetParamData(param, nullptr);
+    }
+    EXPECT_EQ(effect->GetParamFloatData(1)[7], 0) << "numbers and texts have storage of their own again";
+    EXPECT_EQ(effect->GetParamData(2), nullptr);
+    EXPECT_EQ(*static_cast<std::string *>(effect->GetParamData(4)), "");
+}
+
 TEST(Effect, CountsItsParametersAsMemory) {
     Effect effect;
     size_t empty = effect.GetMemorySize();
