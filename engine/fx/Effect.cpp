@@ -61,6 +61,7 @@ bool Effect::FindPassIndex(const Pass *pass, uint32_t *technique, uint32_t *pass
 }
 
 void Effect::ApplyPass(uint32_t technique, uint32_t pass, IApplied *device) {
+    if (technique - 1 >= GetChildCount() || pass - 1 >= GetPassCount(technique)) return;
     Pass *applied = GetPass(technique, pass);
     if (applied->TestPipeline(params_, device)) applied->Apply(params_, device);
 }

@@ -89,7 +89,8 @@ public:
     // False, with the outputs unwritten, when the pass is not of this effect.
     bool FindPassIndex(const Pass *pass, uint32_t *technique, uint32_t *passNumber) const;
 
-    // Sends a pass to the device; nothing when its pipeline can't be made. Hot: runs for every draw.
+    // Sends a pass to the device; nothing when its pipeline can't be made, or when there is no such pass, as in an
+    // effect whose source was cut short. Hot: runs for every draw.
     void ApplyPass(uint32_t technique, uint32_t pass, IApplied *device);
 
     // Make every pass's pipeline now instead of at its first use.

@@ -128,6 +128,9 @@ TEST(Effect, AppliesAPassInOrderAndMakesItsPipelineOnce) {
     Pass *pass = effect->GetPass(1, 1);
     EXPECT_EQ(pass->GetShaderSource(ShaderStage::Vertex)->text, "") << "the text has served";
     EXPECT_EQ(pass->GetPipeline()->GetCheckCode(), effect->GetCheckCode());
+    for (auto [technique, absent] : {std::pair(0, 1), {3, 1}, {1, 0}, {1, 3}})
+        effect->ApplyPass(technique, absent, &device);
+    EXPECT_THAT(device.TakeCalls(), IsEmpty());
 }
 
 TEST(Effect, TriesAgainWhenAPipelineCannotBeMade) {
