@@ -33,15 +33,14 @@ constexpr IntegerOperator kOperators[] = {
     {"||", 2, 14, [](int64_t left, int64_t right) { return int64_t(left || right); }},
 };
 
-// The value of a digit in any base up to 16; 16 for another character.
+} // namespace
+
 uint32_t DigitValue(char digit) {
     if (digit >= '0' && digit <= '9') return uint32_t(digit - '0');
     if (digit >= 'a' && digit <= 'f') return uint32_t(digit - 'a' + 10);
     if (digit >= 'A' && digit <= 'F') return uint32_t(digit - 'A' + 10);
     return 16;
 }
-
-} // namespace
 
 bool ParseInteger(std::string_view text, int32_t *value) {
     std::string_view digits = text;

@@ -8,6 +8,9 @@
 
 namespace kivo::fx {
 
+// Of a digit in any base up to 16; 16 for another character.
+uint32_t DigitValue(char digit);
+
 // Reads a literal: decimal, also after a leading 0, or hexadecimal after 0x. False, with a warning, for anything else;
 // a suffix is too much already.
 bool ParseInteger(std::string_view text, int32_t *value);

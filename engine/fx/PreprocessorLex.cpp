@@ -44,9 +44,9 @@ KFXGrammar::symbol_type Preprocessor::Lex() {
     case boost::wave::T_STRINGLIT:
         return {Terminal::STRING, Unquote(text), position_};
     case boost::wave::T_FLOATLIT: {
-        float value = 0;
+        double value = 0; // rounded twice, as in stored effects
         common::ReadNumber(text, value);
-        return {Terminal::FLOAT, value, position_};
+        return {Terminal::FLOAT, float(value), position_};
     }
     case boost::wave::T_INTLIT:
         if (int32_t value; ParseInteger(text, &value)) return {Terminal::INTEGER, value, position_};

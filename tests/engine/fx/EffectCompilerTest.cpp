@@ -161,6 +161,7 @@ TEST_F(EffectCompilerTest, GivesParametersTheirValues) {
         {"int p = 2147483647 + 1;", "-2147483648"},
         {"int p = (0x1F + 0xfF) * 010;", "2860"},
         {"float p = -(1.5f - .25) * 2e2 / 2.0;", "-125"},
+        {"float p = (1.0000000596046447754 - 1.0) * 1e8;", "0"}, // a double comes between text and float
         {"int2 p = (CmpLess, FILTER_BILINEAR);", "2 60"},
     };
     for (const auto &c : cases) {
