@@ -1,0 +1,1 @@
+from init import on_command as on_debug_input

@@ -1,0 +1,37 @@
+# The game plays its own developer, who watches the log from outside and types commands.
+import socket
+import sys
+
+import game3d
+import render
+
+console = None
+answer = None
+
+
+def init(argument):
+    pass
+
+
+def start():
+    global console
+    console = socket.create_connection(("127.0.0.1", PORT))
+    console.setblocking(False)
+    render.logic = watch
+
+
+def watch():
+    print "a line of this frame"
+    try:
+        seen = console.recv(4096)
+    except socket.error:
+        return
+    print "the console shows", seen.splitlines()[0].split("] ")[-1]
+    console.sendall("$import init; init.answer = 6 * 7\nhow are you?\n")
+    render.logic = None
+
+
+def on_command(text):
+    print "asked", repr(text), "and told", answer
+    print "after", game3d.get_latest_logs(2)[0].split("] ")[-1]
+    sys.exit()
