@@ -2,11 +2,11 @@
 
 #include "engine/common/DebugPrintf.h"
 #include "engine/common/GlobalInterfaces.h"
+#include "engine/common/NumberText.h"
 #include "engine/framework/Clock.h"
 #include "engine/game/IGame.h"
 
 #include <cerrno>
-#include <charconv>
 
 namespace kivo::common {
 
@@ -17,18 +17,12 @@ constexpr size_t kQueueLimit = 1 << 20;
 
 bool WouldWait() { return errno == EWOULDBLOCK || errno == EAGAIN; }
 
-int ToInt(std::string_view text) {
-    int number = 0;
-    std::from_chars(text.data(), text.data() + text.size(), number);
-    return number;
-}
-
 } // namespace
 
 void LogSocket::SetOption(std::string_view key, std::string_view value) {
     if (value.empty()) return;
-    if (key == "Port") port_ = ToInt(value);
-    if (key == "DeviceSyncSpan") syncSpanMs_ = ToInt(value);
+    if (key == "Port") ReadNumber(value, port_);
+    if (key == "DeviceSyncSpan") ReadNumber(value, syncSpanMs_);
     if (key == "RemoteTools") anyHost_ = value == "true";
 }
 
