@@ -3,7 +3,7 @@
 
 #include "engine/game/IEventRecorder.h"
 #include "engine/python/Python.h"
-#include "engine/script/MathValues.h"
+#include "engine/scriptmodules/MathValues.h"
 #include "tests/support/TempFolder.h"
 
 #include <benchmark/benchmark.h>

@@ -1,11 +1,11 @@
 #include "engine/python/BuiltinModules.h"
 
-#include "engine/python/DebugModule.h"
-#include "engine/python/Game3dModule.h"
 #include "engine/python/PackageModule.h"
-#include "engine/python/ProfilingModule.h"
-#include "engine/script/MathValues.h"
 #include "engine/script/Module.h"
+#include "engine/scriptmodules/DebugModule.h"
+#include "engine/scriptmodules/Game3dModule.h"
+#include "engine/scriptmodules/MathValues.h"
+#include "engine/scriptmodules/ProfilingModule.h"
 
 namespace kivo::python {
 

@@ -1,4 +1,4 @@
-#include "engine/python/AddedWindow.h"
+#include "engine/scriptmodules/AddedWindow.h"
 
 #include "client/Client2.h"
 #include "engine/script/Module.h"

@@ -21,12 +21,14 @@ public:
     void CancelAllDelayExec() override { queue_.RemoveAll(); }
     float GetGlobalSpeedRate() const override { return speed; }
     const char *GetCurrentDir() const override { return "C:\\game"; }
+    utils::XmlDoc *GetConfig() const override { return config; }
 
     void RunFrames(int count) {
         for (; count > 0; --count, ++frame) queue_.Process();
     }
 
     float speed = 1;
+    utils::XmlDoc *config = nullptr;
 
 private:
     game::EventQueue queue_;
@@ -112,9 +114,9 @@ TEST_F(Game3dModule, DelayedCallsComeOnceAndInTime) {
 TEST_F(Game3dModule, ReadsTheConfigurationWhileItIsThere) {
     utils::XmlDoc config;
     config.LoadFromMemory("<kivo><client Title='One'/></kivo>");
-    Host::Get().directory.Register("Config", &config);
+    game_.config = &config;
     EXPECT_EQ(Evaluate("[game3d.get_config_attribute('client', name) for name in ('Title', 'None')]"), "['One', '']");
-    Host::Get().directory.Register("Config", nullptr);
+    game_.config = nullptr;
     EXPECT_EQ(Evaluate("game3d.get_config_attribute('client', 'Title')"), "RuntimeError: Config is released!");
 }
 

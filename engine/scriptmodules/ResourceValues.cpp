@@ -1,4 +1,4 @@
-#include "engine/script/ResourceValues.h"
+#include "engine/scriptmodules/ResourceValues.h"
 
 #include "engine/game/IAsyncLoader.h"
 #include "engine/game/IGame.h"

@@ -1,8 +1,8 @@
 #include "engine/common/IEvent.h"
 #include "engine/game/IGame.h"
 #include "engine/python/IScriptFactory.h"
-#include "engine/python/game3d/Functions.h"
 #include "engine/script/Services.h"
+#include "engine/scriptmodules/game3d/Functions.h"
 
 #include <map>
 

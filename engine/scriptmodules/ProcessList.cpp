@@ -1,4 +1,4 @@
-#include "engine/python/ProcessList.h"
+#include "engine/scriptmodules/ProcessList.h"
 
 #include "engine/common/AsyncRecordTask.h"
 #include "engine/framework/SystemInfo.h"

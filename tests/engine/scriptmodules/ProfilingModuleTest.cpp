@@ -140,7 +140,7 @@ TEST_F(ProfilingModule, ListsRunningProgramsInALaterFrame) {
     EXPECT_EQ(Evaluate("lists"), "[]");
     ASSERT_EQ(game.events.size(), 1u);
     while (!game.events.empty()) game.RunEvents();
-    EXPECT_EQ(Evaluate("len(lists), any('test_python' in path for path, in lists[0])"), "(1, True)");
+    EXPECT_EQ(Evaluate("len(lists), any('test_scriptmodules' in path for path, in lists[0])"), "(1, True)");
     g_interfaces.asyncLoader = nullptr;
 }
 

@@ -1,20 +1,13 @@
-#include "engine/script/ResourceValues.h"
+#include "engine/scriptmodules/ResourceValues.h"
 
 #include "engine/common/GlobalInterfaces.h"
 #include "engine/script/Module.h"
-#include "tests/support/FakeGame.h"
-#include "tests/support/Script.h"
+#include "tests/engine/python/Host.h"
 
 using namespace kivo;
 using namespace kivo::tests;
 
 namespace {
-
-const bool usesScripts = UseInterpreter([] {
-    python::AddResourceTypes(python::CreateModule({.name = "game3d"}));
-    python::RequireDyntexModule();
-    python::RequireDyntexModule();
-});
 
 struct Mesh final : SharedObject {
     explicit Mesh(bool &isThere) : SharedObject(ResType::Mesh), isThere(isThere) { SetName("box.mesh"); }
@@ -53,7 +46,7 @@ TEST(ResourceValues, SharedObjects) {
     EXPECT_EQ(Evaluate("type('own', (type(r),), {})()"), "TypeError: game3d.shared_object can't be instancing alone!");
     EXPECT_EQ(Execute("del r"), "");
     EXPECT_FALSE(isThere);
-    common::g_interfaces.game = nullptr;
+    common::g_interfaces.game = &Host::Get().game;
 }
 
 TEST(ResourceValues, Tasks) {
@@ -87,6 +80,8 @@ TEST(ResourceValues, DataProviders) {
         dyntex::DeviceType GetDeviceType() const override { return dyntex::DeviceType::PixelBuffer; }
         bool HasData() const override { return false; }
     };
+    python::RequireDyntexModule();
+    python::RequireDyntexModule(); // the second time it stands
     SetGlobal("film", python::MakeValue(python::DataProvider(std::make_shared<Film>())));
     ExpectResults({
         {"film, film.size, film.transform[:3], len(film.transform)",

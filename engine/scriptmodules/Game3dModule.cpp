@@ -1,9 +1,9 @@
-#include "engine/python/Game3dModule.h"
+#include "engine/scriptmodules/Game3dModule.h"
 
-#include "engine/python/AddedWindow.h"
-#include "engine/python/game3d/Functions.h"
 #include "engine/script/Module.h"
-#include "engine/script/ResourceValues.h"
+#include "engine/scriptmodules/AddedWindow.h"
+#include "engine/scriptmodules/ResourceValues.h"
+#include "engine/scriptmodules/game3d/Functions.h"
 
 namespace kivo::python {
 

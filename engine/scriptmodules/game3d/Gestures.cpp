@@ -1,8 +1,8 @@
 #include "engine/game/IGame.h"
 #include "engine/game/IGestureMgr.h"
 #include "engine/python/IScriptFactory.h"
-#include "engine/python/game3d/Functions.h"
-#include "engine/python/game3d/MainWindow.h"
+#include "engine/scriptmodules/game3d/Functions.h"
+#include "engine/scriptmodules/game3d/MainWindow.h"
 #include "engine/toolkit/KivoApp.h"
 
 #include <algorithm>

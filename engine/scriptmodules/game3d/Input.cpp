@@ -1,5 +1,5 @@
-#include "engine/python/game3d/Functions.h"
-#include "engine/python/game3d/MainWindow.h"
+#include "engine/scriptmodules/game3d/Functions.h"
+#include "engine/scriptmodules/game3d/MainWindow.h"
 
 namespace kivo::python::game3d {
 

@@ -1,7 +1,7 @@
 #include "engine/math3d/TextForms.h"
 #include "engine/script/Conversions.h"
-#include "engine/script/MathValues.h"
 #include "engine/script/Module.h"
+#include "engine/scriptmodules/MathValues.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,4 +1,4 @@
-#include "engine/python/ScriptProfiler.h"
+#include "engine/scriptmodules/ScriptProfiler.h"
 
 #include "engine/script/Errors.h"
 #include "engine/script/Ref.h"

@@ -1,4 +1,4 @@
-#include "engine/python/AddedWindow.h"
+#include "engine/scriptmodules/AddedWindow.h"
 
 #include "engine/common/IClient.h"
 #include "engine/common/Log.h"

@@ -1,7 +1,7 @@
 #include "engine/game/IGame.h"
-#include "engine/python/Diagnostics.h"
-#include "engine/python/game3d/Functions.h"
 #include "engine/script/Services.h"
+#include "engine/scriptmodules/Diagnostics.h"
+#include "engine/scriptmodules/game3d/Functions.h"
 
 namespace kivo::python::game3d {
 

@@ -6,9 +6,8 @@
 #include "engine/game/IGame.h"
 #include "engine/game/IResFileSystem.h"
 #include "engine/python/IScriptFactory.h"
-#include "engine/python/Python.h"
-#include "engine/python/game3d/Functions.h"
 #include "engine/script/Services.h"
+#include "engine/scriptmodules/game3d/Functions.h"
 #include "engine/utils/XmlDoc.h"
 
 namespace kivo::python::game3d {
@@ -60,7 +59,7 @@ std::string GetDocDir() {
 }
 
 std::string GetConfigAttribute(const char *path, const char *name) {
-    const utils::XmlDoc *config = Python::Instance().GetConfig();
+    const utils::XmlDoc *config = Service<IGame>::Get().GetConfig();
     if (!config) Raise(PyExc_RuntimeError, "Config is released!");
     std::string value;
     (*config)->GetAttributeString(path, name, value, "");
@@ -96,7 +95,7 @@ constexpr PyMethodDef kFunctions[] = {
 } // namespace
 
 void ReadDocumentSuffix() {
-    if (const utils::XmlDoc *config = Python::Instance().GetConfig())
+    if (const utils::XmlDoc *config = Service<IGame>::Get().GetConfig())
         (*config)->GetAttributeString("client", "KpkRelativePath", documentSuffix, "\\Documents");
 }
 

@@ -1,9 +1,9 @@
-#include "engine/python/DebugModule.h"
+#include "engine/scriptmodules/DebugModule.h"
 
 #include "engine/common/Log.h"
-#include "engine/python/ScriptDebugger.h"
 #include "engine/script/Errors.h"
 #include "engine/script/Module.h"
+#include "engine/scriptmodules/ScriptDebugger.h"
 
 namespace kivo::python {
 

@@ -1,9 +1,9 @@
-#include "engine/python/ScriptDebugger.h"
+#include "engine/scriptmodules/ScriptDebugger.h"
 
 #include "engine/common/Log.h"
-#include "engine/python/ScriptProfiler.h"
 #include "engine/script/Errors.h"
 #include "engine/script/Ref.h"
+#include "engine/scriptmodules/ScriptProfiler.h"
 
 #include <utility>
 

@@ -2,9 +2,9 @@
 #include "engine/common/IClient.h"
 #include "engine/common/ILog.h"
 #include "engine/game/IGame.h"
-#include "engine/python/game3d/Functions.h"
 #include "engine/render/IRenderer.h"
 #include "engine/script/Services.h"
+#include "engine/scriptmodules/game3d/Functions.h"
 #include "engine/world/IWorld.h"
 
 namespace kivo::python::game3d {

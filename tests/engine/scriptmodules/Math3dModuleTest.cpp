@@ -1,9 +1,6 @@
-#include "engine/script/MathValues.h"
 #include "tests/support/Script.h"
 
 using namespace kivo::tests;
-
-static const bool usesScripts = UseInterpreter(kivo::python::CreateMath3dModule);
 
 class Math3dModule : public testing::Test {
 protected:

@@ -1,7 +1,7 @@
-#include "engine/python/game3d/MainWindow.h"
+#include "engine/scriptmodules/game3d/MainWindow.h"
 
 #include "engine/game/IGame.h"
-#include "engine/python/game3d/Functions.h"
+#include "engine/scriptmodules/game3d/Functions.h"
 #include "platform/Window.h"
 
 namespace kivo::python::game3d {
