@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/kvimage/ImageFileType.h"
+#include "engine/render/resource/ITexture.h"
 
 namespace kivo::common {
 class AsyncData;
@@ -15,6 +16,8 @@ enum class DeviceKind : int32_t;
 }
 
 namespace kivo::render {
+
+class ITextureGroup;
 
 // Puts everything on the screen. Published as "IRenderer_1.49". Main thread only.
 class IRenderer {
@@ -38,6 +41,26 @@ public:
     virtual device::DeviceKind GetDeviceType() const = 0;
     // Of the last frame, by one of four kinds of draws; 0 for any other.
     virtual int GetDrawCount(int kind) const = 0;
+
+    // --- Textures. The loader thread may ask for them, too
+
+    // From an image file, a sprite file (.spr), or a clip as "group file|clip". Without a priority the texture has been
+    // loaded when this returns. With one it may still have to be: then a task comes with it, which loads it once the
+    // caller starts it, and which the caller releases.
+    // A missing or broken file gives a texture that shows it, an empty path a white one; null only for a missing clip.
+    virtual TexturePtr CreateTexture(const char *path, const TextureRequest &request = {},
+                                     common::AsyncPriority priority = {}, common::AsyncData **task = nullptr) = 0;
+    // A rectangle of such a texture, in texture coordinates.
+    virtual TexturePtr CreateTextureClip(const char *path, const math3d::Rect &part) = 0;
+    // For somebody to write or draw to. The name tells its user in reports; the size has to be given, and a format of 0
+    // is the device's own with alpha. Null when the device refuses.
+    virtual TexturePtr CreateEmptyTexture(const char *name, const TextureRequest &request) = 0;
+    // With a reference; null when the file is missing or broken.
+    virtual ITextureGroup *LoadTextureGroup(const char *path) = 0;
+    // The renderer's own, 2 x 2 pixels of one colour (0xAARRGGBB): a normal one or a cube.
+    virtual ITexture *GetDefaultTexture(uint32_t colour, TextureKind kind) = 0;
+    // Reads a file again for everybody who shows it.
+    virtual void ReloadTexture(const char *path) = 0;
     // Drops the textures that nobody holds any more.
     virtual void RefreshTextures() = 0;
 

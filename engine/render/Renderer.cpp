@@ -1,13 +1,30 @@
 #include "engine/render/Renderer.h"
 
 #include "engine/common/LibraryMessages.h"
+#include "engine/game/IAsyncLoader.h"
 #include "engine/game/IGame.h"
 #include "engine/gles2device/GLES2Device.h"
 #include "engine/kvimage/ImageLog.h"
 #include "engine/render/SaveData.h"
 #include "engine/render/TurningCube.h"
+#include "engine/render/resource/TextureClip.h"
+#include "engine/render/resource/TextureGroupMgr.h"
+#include "engine/render/resource/TextureMgr.h"
+#include "engine/utils/XmlDoc.h"
 
 namespace kivo::render {
+
+namespace {
+
+void ConfigureTextures(const utils::XmlDoc &config) {
+    std::string suffix, appendix;
+    config->GetAttributeString("render", "TextureSuffix", suffix, "");
+    config->GetAttributeString("render", "TextureAppendix", appendix, "");
+    TextureMgr::Instance().SetTextureSuffix(suffix.c_str());
+    TextureMgr::Instance().SetTextureAppendix(appendix.c_str());
+}
+
+} // namespace
 
 Renderer::Renderer() { image::SetImageLog(std::make_shared<common::LibraryMessages<>>()); }
 
@@ -27,6 +44,11 @@ bool Renderer::Initialize(int32_t window, const game::RenderSettings &mode) {
     if (!device->Initialize(param)) return false;
     device->SetupThreads();
     device_ = std::move(device);
+    TextureMgr::Instance().Init();
+    const utils::XmlDoc *config = common::g_interfaces.game ? common::g_interfaces.game->GetConfig() : nullptr;
+    if (config) ConfigureTextures(*config);
+    if (game::IAsyncLoader *loader = common::g_interfaces.asyncLoader)
+        loader->RegisterFactory(ResType::TextureGroup, &TextureGroupMgr::Instance());
     cube_ = TurningCube::Load(*device_);
     return true;
 }
@@ -38,6 +60,7 @@ bool Renderer::SetRenderMode(const game::RenderSettings &mode) {
 bool Renderer::BeginFrame() {
     if (!device_ || device_->GetDeviceState() != device::DeviceState::Ok) return false;
     device_->BeginRender();
+    TextureMgr::Instance().UpdateFrame();
     return true;
 }
 
@@ -47,7 +70,10 @@ void Renderer::Render() {
     if (cube_) cube_->Draw();
 }
 
-void Renderer::EndRender() { device_->EndRender(); }
+void Renderer::EndRender() {
+    TextureMgr::Instance().UpdateFrameVideoMemory();
+    device_->EndRender();
+}
 
 bool Renderer::SaveScreenToFile(const char *path, image::ImageFileType format, common::AsyncPriority priority,
                                 common::AsyncData **task) {
@@ -57,8 +83,35 @@ bool Renderer::SaveScreenToFile(const char *path, image::ImageFileType format, c
 
 device::DeviceKind Renderer::GetDeviceType() const { return device::DeviceKind::OpenGL; }
 
+TexturePtr Renderer::CreateTexture(const char *path, const TextureRequest &request, common::AsyncPriority priority,
+                                   common::AsyncData **task) {
+    return TextureMgr::Instance().CreateTexture(path, request, priority, task);
+}
+
+TexturePtr Renderer::CreateTextureClip(const char *path, const math3d::Rect &part) {
+    return TextureClip::Create(TextureMgr::Instance().CreateTexture(path), part);
+}
+
+TexturePtr Renderer::CreateEmptyTexture(const char *name, const TextureRequest &request) {
+    return TextureMgr::Instance().CreateEmptyTexture(name, request);
+}
+
+ITextureGroup *Renderer::LoadTextureGroup(const char *path) {
+    return TextureGroupMgr::Instance().LoadTextureGroup(path);
+}
+
+ITexture *Renderer::GetDefaultTexture(uint32_t colour, TextureKind kind) {
+    return TextureMgr::Instance().GetDefaultTexture(colour, kind);
+}
+
+void Renderer::ReloadTexture(const char *path) { TextureMgr::Instance().ReloadTexture(path); }
+
+void Renderer::RefreshTextures() { TextureMgr::Instance().ReleaseUnused(); }
+
 void Renderer::Release() {
     cube_.reset();
+    TextureGroupMgr::Instance().ReportHeld();
+    TextureMgr::Instance().ReleaseAll();
     device_.reset();
 }
 

@@ -24,9 +24,16 @@ public:
     bool SaveScreenToFile(const char *path, image::ImageFileType format, common::AsyncPriority priority,
                           common::AsyncData **task) override;
     device::DeviceKind GetDeviceType() const override;
-    // Nothing draws by kinds yet, and nobody keeps textures.
+    // Nothing draws by kinds yet.
     int GetDrawCount(int) const override { return 0; }
-    void RefreshTextures() override {}
+    TexturePtr CreateTexture(const char *path, const TextureRequest &request, common::AsyncPriority priority,
+                             common::AsyncData **task) override;
+    TexturePtr CreateTextureClip(const char *path, const math3d::Rect &part) override;
+    TexturePtr CreateEmptyTexture(const char *name, const TextureRequest &request) override;
+    ITextureGroup *LoadTextureGroup(const char *path) override;
+    ITexture *GetDefaultTexture(uint32_t colour, TextureKind kind) override;
+    void ReloadTexture(const char *path) override;
+    void RefreshTextures() override;
     // The device goes. Initialize may follow.
     void Release();
 

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "engine/kvimage/SurfaceDataBitmap.h"
+#include "engine/math3d/Forward.h"
+#include "engine/math3d/Rect.h"
+
+#include <cstddef>
+
+namespace kivo::render {
+
+// A part of a picture as a new one, its rows aligned to 4 bytes. The rectangle lies inside, and no side is 0. Empty for
+// formats without rows of whole pixels.
+std::shared_ptr<image::SurfaceDataBitmap> CopyPixels(const image::SurfaceData &from, const math3d::IntRect &part);
+
+} // namespace kivo::render

@@ -1,0 +1,23 @@
+#include "engine/render/resource/TextureAsyncData.h"
+
+namespace kivo::render {
+
+static constexpr int32_t kDataType = 2; // in recordings
+
+TextureAsyncData::TextureAsyncData(TextureBase &texture, common::AsyncPriority taskPriority)
+    : texture_(texture), reference_(Hold(&texture)) {
+    priority = taskPriority;
+    recordDataType_ = kDataType;
+}
+
+void TextureAsyncData::Execute() {
+    texture_.EnsureLoaded();
+    progress_.store(texture_.GetLoadCode(), std::memory_order_release);
+}
+
+// Callers know the texture by either of its bases.
+bool TextureAsyncData::IsFor(const void *object) const {
+    return object == static_cast<ITexture *>(&texture_) || object == static_cast<SharedObject *>(&texture_);
+}
+
+} // namespace kivo::render

@@ -1,0 +1,380 @@
+#include "engine/render/resource/TextureBase.h"
+
+#include "engine/common/Log.h"
+#include "engine/kvdyntex/IDataProvider.h"
+#include "engine/kvimage/PixelFormats.h"
+#include "engine/kvimage/Pyramid.h"
+#include "engine/kvimage/Surface.h"
+#include "engine/render/resource/LookupTable.h"
+#include "engine/render/resource/PixelRows.h"
+#include "engine/render/resource/TextureFile.h"
+#include "engine/render/resource/TextureMgr.h"
+#include "engine/rm/KVResource.h"
+#include "engine/rm/ResourceManager.h"
+#include "engine/rm/TextureImpl.h"
+#include "engine/rm/UpdateCommand.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace kivo::render {
+namespace {
+
+using common::LogPrint;
+using image::SurfaceData;
+using image::SurfaceDataBitmap;
+using math3d::IntRect;
+
+constexpr uint32_t kRowAlignment = 2; // as a power of two: 4 bytes
+
+std::shared_ptr<rm::KVResource> MakeDeviceTexture(const rm::TextureDesc &desc) {
+    return rm::ResourceManager::Instance().CreateResource(desc, {.usage = rm::ResourceUsage::Static});
+}
+
+rm::TextureType ToTextureType(image::ImageShape shape) {
+    switch (shape) {
+    case image::ImageShape::Surface:
+        return rm::TextureType::Plain;
+    case image::ImageShape::Cube:
+        return rm::TextureType::Cube;
+    case image::ImageShape::Volume:
+        return rm::TextureType::Volume;
+    default:
+        return rm::TextureType::Array;
+    }
+}
+
+uint32_t GetSizeOnDevice(const std::shared_ptr<rm::KVResource> &texture) {
+    const rm::TextureImpl *impl = texture ? texture->GetTextureImpl() : nullptr;
+    return impl ? impl->GetSize() : 0;
+}
+
+// Unusual files are loaded all the same.
+void ReportShape(const image::Pyramid &levels, const char *name, const char *path, const TextureRequest &request) {
+    const bool isCube = request.kind == TextureKind::Cube;
+    if (!isCube && levels.GetLevelCount() > 1 && levels.GetLevelCount() < levels.GetFullMipCount())
+        common::LogError("Image file %s don't have complete mipmap chain.", name);
+    const auto top = levels.GetLevel(0);
+    if (top->IsPowerOfTwo() || (isCube && request.mipLevels != kAllMipLevels)) return;
+    common::DumpTraceLog();
+    LogPrint(common::LogLevel::Info, "Try to load texture file %s with non-power-2 size (%d X %d)!", path,
+             int(top->GetWidth()), int(top->GetHeight()));
+}
+
+} // namespace
+
+TextureBase::TextureBase(const std::string &name, const TextureRequest &request)
+    : SharedObject(ResType::Texture), request_(request) {
+    SetName(common::SharedString(std::string_view(name)));
+}
+
+TextureBase::~TextureBase() = default;
+
+// --- Its picture
+
+const TextureBase::Picture &TextureBase::GetPicture() const {
+    static const Picture &nothing = *new Picture;
+    return IsReady() ? picture_ : nothing;
+}
+
+void TextureBase::Publish(Picture picture) {
+    picture_ = std::move(picture);
+    ready_.store(true, std::memory_order_release);
+}
+
+bool TextureBase::HasFile() const { return !picture_.isBorrowed && GetName()[0] != '<' && GetName()[0]; }
+
+int32_t TextureBase::Load() {
+    if (IsReady()) return 0; // not from a file
+    Picture picture;
+    if (!ReadFile(picture)) {
+        MakeLost();
+        return -1;
+    }
+    const bool isDeviceHere = TextureMgr::IsDeviceHere();
+    if (isDeviceHere) PutOnDevice(picture);
+    Publish(std::move(picture));
+    if (!isDeviceHere) TextureMgr::Instance().FinishLater(*this, nullptr);
+    return 0;
+}
+
+bool TextureBase::ReadFile(Picture &out) const {
+    if (!IsPlain()) LogPrint(common::LogLevel::FrameTrace, "Creating texture %s ....", GetName());
+    TextureFile file = ReadTextureFile(GetName());
+    if (file.levels && request_.kind == TextureKind::LUT)
+        file.levels = MakeLookupTable(*file.levels, GetName(), request_.format);
+    if (!file.levels) return false;
+    const auto top = file.levels->GetLevel(0);
+    out.path = std::move(file.path);
+    out.format = file.levels->GetPixelFormat();
+    out.width = top->GetWidth();
+    out.height = top->GetHeight();
+    out.mipLevels = int32_t(file.levels->GetLevelCount());
+    out.desc.type = ToTextureType(top->GetType());
+    out.desc.levels = std::move(file.levels);
+    out.alphaLevels = std::move(file.alphaLevels);
+    return true;
+}
+
+bool TextureBase::CreateEmpty() {
+    const bool isCube = request_.kind == TextureKind::Cube;
+    Picture picture;
+    picture.format = request_.format;
+    picture.width = uint32_t(request_.width);
+    picture.height = uint32_t(isCube ? request_.width : request_.height);
+    picture.desc = {.type = isCube ? rm::TextureType::Cube : rm::TextureType::Plain,
+                    .width = picture.width,
+                    .height = picture.height,
+                    .mipmaps = request_.mipLevels == kAllMipLevels && !isCube,
+                    .format = request_.format,
+                    .renderable = !IsPlain()};
+    if (picture.desc.mipmaps) picture.mipLevels = int32_t(image::GetMipLevelCount(picture.width, picture.height, 1));
+    if (IsPlain())
+        LogPrint(common::LogLevel::FrameTrace, "Creating empty texture (%d*%d)", request_.width, request_.height);
+    const bool isValid = request_.width > 0 && (isCube || request_.height > 0);
+    const bool isDeviceHere = TextureMgr::IsDeviceHere();
+    if (!isValid || (isDeviceHere && !PutOnDevice(picture))) {
+        common::LogError("Failed to create empty texture (%d*%d)!", request_.width, request_.height);
+        return false;
+    }
+    Publish(std::move(picture));
+    if (!isDeviceHere) TextureMgr::Instance().FinishLater(*this, nullptr);
+    return true;
+}
+
+bool TextureBase::CreateDynamic(const std::shared_ptr<dyntex::IDataProvider> &provider) {
+    Picture picture;
+    picture.texture = rm::ResourceManager::Instance().CreateDynamicTexture(provider);
+    if (!picture.texture) {
+        common::LogError("Failed to create dynamic texture (%d*%d)!", provider ? provider->GetWidth() : 0,
+                         provider ? provider->GetHeight() : 0);
+        return false;
+    }
+    picture.desc.type = rm::TextureType::Dynamic;
+    picture.format = provider->GetPixelFormat();
+    picture.width = uint32_t(provider->GetWidth());
+    picture.height = uint32_t(provider->GetHeight());
+    Publish(std::move(picture));
+    return true;
+}
+
+void TextureBase::SetFromDeviceTexture(std::shared_ptr<rm::KVResource> texture) {
+    Picture picture;
+    if (const rm::TextureImpl *impl = texture ? texture->GetTextureImpl() : nullptr) {
+        picture.format = impl->GetPixelFormat();
+        picture.width = impl->GetWidth();
+        picture.height = impl->GetHeight();
+        picture.mipLevels = int32_t(impl->GetLevelCount());
+    }
+    picture.texture = std::move(texture);
+    picture.isBorrowed = true;
+    Publish(std::move(picture));
+}
+
+void TextureBase::MakeLost() {
+    Picture picture;
+    picture.isLost = true;
+    picture.texture = TextureMgr::Instance().GetCheckerTexture();
+    picture.width = picture.height = TextureMgr::kCheckerSize;
+    Publish(std::move(picture));
+}
+
+void TextureBase::Reload() {
+    Picture picture;
+    if (!IsReady() || !HasFile() || !ReadFile(picture)) return;
+    PutOnDevice(picture);
+    {
+        std::lock_guard lock(pixelsMutex_);
+        pixels_.clear();
+    }
+    picture_ = std::move(picture);
+    if (transparent_.empty()) return;
+    transparent_.clear();
+    BuildAlphaMask();
+}
+
+bool TextureBase::PutOnDevice(Picture &picture) const {
+    if (picture.texture) return true;
+    picture.texture = MakeDeviceTexture(picture.desc);
+    const std::shared_ptr<image::Pyramid> levels = std::exchange(picture.desc.levels, nullptr);
+    const std::shared_ptr<image::Pyramid> alphaLevels = std::exchange(picture.alphaLevels, nullptr);
+    if (!levels) return bool(picture.texture);
+    if (!picture.texture) {
+        common::DumpTraceLog();
+        common::LogWarning("Failed to create %stexture %s", request_.kind == TextureKind::Cube ? "cube " : "",
+                           picture.path.c_str());
+        return false;
+    }
+    ReportShape(*levels, GetName(), picture.path.c_str(), request_);
+    if (alphaLevels) picture.alphaTexture = MakeDeviceTexture({.levels = alphaLevels});
+    return true;
+}
+
+void TextureBase::ReleaseDeviceTexture() {
+    picture_.texture.reset();
+    picture_.alphaTexture.reset();
+}
+
+bool TextureBase::Restore() {
+    if (!IsReady() || picture_.texture) return IsReady();
+    if (HasFile() && !picture_.desc.levels && !ReadFile(picture_)) return false;
+    return CreateDeviceTexture();
+}
+
+// --- What it tells
+
+bool TextureBase::IsPlain() const {
+    const TextureUsage usage = request_.usage;
+    return usage != TextureUsage::RenderTarget && (usage < TextureUsage::Static || usage > TextureUsage::LastStatic);
+}
+
+TextureSize TextureBase::GetSize() const {
+    return {request_.width ? request_.width : int32_t(GetPicture().width),
+            request_.height ? request_.height : int32_t(GetPicture().height)};
+}
+
+TextureSize TextureBase::GetSurfaceSize() const { return {int32_t(GetPicture().width), int32_t(GetPicture().height)}; }
+
+int32_t TextureBase::GetBitsPerPixel() const {
+    uint32_t pixels = 1;
+    const uint32_t bits = GetFormat().GetBitsPerPixel(pixels);
+    return pixels ? int32_t(bits / pixels) : 0;
+}
+
+uint32_t TextureBase::GetMemorySize() const {
+    const Picture &picture = GetPicture();
+    if (picture.isLost || picture.isBorrowed) return 0;
+    return GetSizeOnDevice(picture.texture) + GetSizeOnDevice(picture.alphaTexture);
+}
+
+// --- Its pixels
+
+bool TextureBase::CanWrite() const {
+    const Picture &picture = GetPicture();
+    const bool hasFaces = picture.desc.type == rm::TextureType::Plain || picture.desc.type == rm::TextureType::Cube;
+    return hasFaces && picture.format && !picture.format.IsCompressed() && !picture.isLost && !picture.isBorrowed &&
+           !picture.desc.renderable;
+}
+
+IntRect TextureBase::GetLevelRect(int32_t level) const {
+    auto size = [level](uint32_t whole) { return int32_t(std::max(whole >> level, 1u)); };
+    return {0, 0, size(picture_.width), size(picture_.height)};
+}
+
+bool TextureBase::Lock(LockedPixels &out, bool read, int32_t level, int32_t face, const IntRect *rect) {
+    if (!CanWrite() || level < 0 || level >= GetSurfaceMipLevels() || face < 0 || face >= GetFaceCount()) {
+        if (read && GetPicture().desc.renderable) common::LogWarning("Texture Readback not implemented!");
+        return false;
+    }
+    const IntRect whole = GetLevelRect(level);
+    const IntRect part = rect ? *rect : whole;
+    if (part.left < 0 || part.top < 0 || part.left >= part.right || part.top >= part.bottom ||
+        part.right > whole.right || part.bottom > whole.bottom)
+        return false;
+
+    std::lock_guard lock(pixelsMutex_);
+    const PixelsPtr pixels = FindPixels({level, face});
+    if (!pixels) return false;
+    locks_[{level, face}] = {part, read};
+    out.pitch = int32_t(pixels->GetPitch());
+    out.data = pixels->GetData() + size_t(part.top) * pixels->GetPitch() + size_t(part.left * GetBitsPerPixel() / 8);
+    return true;
+}
+
+void TextureBase::Unlock(int32_t level, int32_t face) {
+    std::unique_lock lock(pixelsMutex_);
+    const auto open = locks_.extract({level, face});
+    if (!open || open.mapped().read) return;
+    const PixelsPtr pixels = pixels_[{level, face}];
+    lock.unlock();
+    Upload({level, face}, *pixels, open.mapped().rect);
+}
+
+TextureBase::PixelsPtr TextureBase::FindPixels(Place place) {
+    PixelsPtr &pixels = pixels_[place];
+    if (!pixels) pixels = ReadPixels(place);
+    return pixels;
+}
+
+// The device gives nothing back, but what nobody has written yet is what the file says, or black.
+TextureBase::PixelsPtr TextureBase::ReadPixels(Place place) const {
+    const IntRect size = GetLevelRect(place.first);
+    const auto levels = HasFile() ? ReadTextureFile(GetName()).levels : nullptr;
+    const auto surface = levels ? levels->GetSurface(uint32_t(place.first), uint32_t(place.second)) : nullptr;
+    if (surface && surface->GetPixelFormat() == GetFormat() && int32_t(surface->GetWidth()) == size.right &&
+        int32_t(surface->GetHeight()) == size.bottom)
+        return CopyPixels(*surface->GetData(), size);
+    auto pixels = SurfaceDataBitmap::Create(uint32_t(size.right), uint32_t(size.bottom), GetFormat(), kRowAlignment);
+    if (pixels) std::memset(pixels->GetData(), 0, pixels->GetSize());
+    return pixels;
+}
+
+void TextureBase::Upload(Place place, const SurfaceData &pixels, const IntRect &rect) {
+    const std::shared_ptr<SurfaceDataBitmap> part = CopyPixels(pixels, rect);
+    if (!part) return;
+    const rm::TextureUpdate update{.type = picture_.desc.type,
+                                   .level = uint32_t(place.first),
+                                   .x = uint32_t(rect.left),
+                                   .y = uint32_t(rect.top),
+                                   .face = uint32_t(place.second),
+                                   .surface = part.get()};
+    const auto command = rm::UpdateTextureCommand::Create(update, part);
+    if (TextureMgr::IsDeviceHere())
+        UpdateDeviceTexture(command);
+    else
+        TextureMgr::Instance().FinishLater(*this, command);
+}
+
+void TextureBase::UpdateDeviceTexture(const std::shared_ptr<rm::IUpdateCommand> &command) {
+    if (CreateDeviceTexture()) picture_.texture->Update(command);
+}
+
+void TextureBase::GenerateMipmap() {
+    if (!CanWrite()) return;
+    std::vector<std::pair<Place, PixelsPtr>> made;
+    {
+        std::lock_guard lock(pixelsMutex_);
+        for (int32_t face = 0; face < GetFaceCount(); ++face) {
+            const auto top = pixels_.find({0, face});
+            if (top == pixels_.end()) continue;
+            std::shared_ptr<image::Mipmap> level = std::make_shared<image::Surface>(top->second);
+            for (int32_t i = 1; i < GetSurfaceMipLevels() && (level = level->CreateNextMip()); ++i)
+                made.emplace_back(Place(i, face), pixels_[{i, face}] = level->GetSurface(0)->GetData());
+        }
+    }
+    // Without the lock: this may wait for a frame.
+    for (const auto &[place, pixels] : made) Upload(place, *pixels, GetLevelRect(place.first));
+}
+
+// --- Clicks
+
+void TextureBase::BuildAlphaMask() {
+    if (!transparent_.empty() || !IsReady() || !HasFile()) return;
+    const auto levels = ReadTextureFile(GetName()).levels;
+    const auto surface = levels ? levels->GetSurface(0) : nullptr;
+    PixelsPtr pixels = surface ? surface->GetData() : nullptr;
+    if (pixels && pixels->GetPixelFormat() != image::PF_A8R8G8B8) pixels = pixels->Convert(image::PF_A8R8G8B8);
+    const TextureSize size = GetSize();
+    if (pixels && (int32_t(pixels->GetWidth()) != size.width || int32_t(pixels->GetHeight()) != size.height))
+        pixels = pixels->Resize(uint32_t(size.width), uint32_t(size.height));
+    if (!pixels) return;
+    transparent_.resize(size_t(size.width) * size_t(size.height));
+    auto bit = transparent_.begin();
+    for (int32_t y = size.height - 1; y >= 0; --y) {
+        const uint8_t *row = pixels->GetData() + size_t(y) * pixels->GetPitch();
+        for (int32_t x = 0; x < size.width; ++x) *bit++ = row[4 * x + 3] == 0;
+    }
+}
+
+bool TextureBase::HitTest(float u, float v) const {
+    if (transparent_.empty()) return true;
+    const TextureSize size = GetSize();
+    // The far edges belong to the last pixels. Written so that what is no number is 0.
+    auto toPixel = [](float part, int32_t count) {
+        const float pixel = part * float(count);
+        return pixel >= float(count) ? size_t(count) - 1 : pixel > 0 ? size_t(pixel) : 0;
+    };
+    return !transparent_[toPixel(u, size.width) + size_t(size.width) * toPixel(v, size.height)];
+}
+
+} // namespace kivo::render

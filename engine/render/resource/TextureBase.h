@@ -1,0 +1,132 @@
+#pragma once
+
+#include "engine/common/SharedObject.h"
+#include "engine/render/resource/ITexture.h"
+#include "engine/rm/ResourceTypes.h"
+
+#include <map>
+#include <mutex>
+#include <vector>
+
+namespace kivo::dyntex {
+class IDataProvider;
+}
+namespace kivo::image {
+class SurfaceData;
+}
+namespace kivo::rm {
+class IUpdateCommand;
+}
+
+namespace kivo::render {
+
+// A texture of its own: from an image file, empty, or fed by a video. The manager makes and destroys it.
+//
+// SharedObject::EnsureLoaded reads the file, once, on whichever thread comes first. Until that has ended nobody else
+// sees anything of it; afterwards the picture belongs to the main thread.
+class TextureBase : public ITexture, public SharedObject {
+public:
+    // The name of a file is normalised. Names in angle brackets belong to no file.
+    TextureBase(const std::string &name, const TextureRequest &request);
+    ~TextureBase() override;
+    using SharedObject::Destroy;
+
+    // Each of these gives a new texture its picture, in place of a file. False when the device refuses.
+    bool CreateEmpty();
+    bool CreateDynamic(const std::shared_ptr<dyntex::IDataProvider> &provider);
+    void SetFromDeviceTexture(std::shared_ptr<rm::KVResource> texture);
+    // Shows that the file is missing.
+    void MakeLost();
+
+    // Main thread, for a texture that has its picture. A file that can't be read any more leaves the old one.
+    void Reload();
+    // For what the loader thread has read but may not put on the device. False when the device refuses.
+    bool CreateDeviceTexture() { return PutOnDevice(picture_); }
+    void UpdateDeviceTexture(const std::shared_ptr<rm::IUpdateCommand> &command);
+    void ReleaseDeviceTexture();
+    // After the device has lost it.
+    bool Restore();
+
+    // False while the file is being read.
+    bool IsReady() const { return ready_.load(std::memory_order_acquire); }
+    bool IsLost() const { return GetPicture().isLost; }
+    const TextureRequest &GetRequest() const { return request_; }
+    int32_t GetFrameMark() const { return frameMark_; }
+    virtual uint32_t GetMemorySize() const; // bytes on the device
+
+    void AddRef() override { RefObject::AddRef(); }
+    // Never destroys: the manager's ReleaseUnused does.
+    void Release() override { DecRef(); }
+    TextureKind GetType() const override { return IsLost() ? TextureKind::Lost : request_.kind; }
+    const char *GetName() const override { return SharedObject::GetName().c_str(); }
+    void SetId(const char *id) override { id_ = id; }
+    const char *GetId() const override { return id_.c_str(); }
+    TextureSize GetSize() const override;
+    TextureSize GetSurfaceSize() const override;
+    int32_t GetSurfaceMipLevels() const override { return GetPicture().mipLevels; }
+    image::PixelFormat GetFormat() const override { return GetPicture().format; }
+    int32_t GetBitsPerPixel() const override;
+    bool IsPlain() const override;
+    std::shared_ptr<rm::KVResource> GetDeviceTexture() const override { return GetPicture().texture; }
+    std::shared_ptr<rm::KVResource> GetAlphaDeviceTexture() const override { return GetPicture().alphaTexture; }
+    bool HasAlphaTexture() const override { return GetPicture().alphaTexture || GetPicture().alphaLevels; }
+    TextureBase *GetTextureBase() override { return this; }
+    void SetFrameMark(int32_t frame) override { frameMark_ = frame; }
+    bool CanLock() const override { return IsPlain() && CanWrite(); }
+    bool Lock(LockedPixels &out, bool read, int32_t level, int32_t face, const math3d::IntRect *rect) override;
+    void Unlock(int32_t level, int32_t face) override;
+    void GenerateMipmap() override;
+    void BuildAlphaMask() override;
+    bool HitTest(float u, float v) const override;
+
+protected:
+    int32_t Load() override;
+
+private:
+    // What there is to see.
+    struct Picture {
+        rm::TextureDesc desc; // with the levels of a file until they are on the device
+        std::shared_ptr<image::Pyramid> alphaLevels;
+        std::shared_ptr<rm::KVResource> texture;
+        std::shared_ptr<rm::KVResource> alphaTexture;
+        std::string path; // of the file
+        image::PixelFormat format;
+        uint32_t width = 0; // on the device
+        uint32_t height = 0;
+        int32_t mipLevels = 1;
+        bool isLost = false;
+        bool isBorrowed = false; // others show the same device texture
+    };
+    using PixelsPtr = std::shared_ptr<image::SurfaceData>;
+    struct OpenLock {
+        math3d::IntRect rect;
+        bool read = false;
+    };
+    // A level and a face.
+    using Place = std::pair<int32_t, int32_t>;
+
+    const Picture &GetPicture() const;
+    void Publish(Picture picture);
+    bool ReadFile(Picture &out) const;
+    bool PutOnDevice(Picture &picture) const;
+    bool HasFile() const;
+    bool CanWrite() const;
+    int32_t GetFaceCount() const { return GetPicture().desc.type == rm::TextureType::Cube ? 6 : 1; }
+    math3d::IntRect GetLevelRect(int32_t level) const;
+    PixelsPtr FindPixels(Place place);
+    PixelsPtr ReadPixels(Place place) const;
+    void Upload(Place place, const image::SurfaceData &pixels, const math3d::IntRect &rect);
+
+    const TextureRequest request_;
+    std::atomic<bool> ready_ = false;
+    Picture picture_;
+    std::string id_;
+    int32_t frameMark_ = 0;
+    std::vector<bool> transparent_; // by pixel, from the bottom row up; empty: everything is opaque
+
+    std::mutex pixelsMutex_;
+    std::map<Place, PixelsPtr> pixels_; // what was locked once is kept, so that it can be read and changed in parts
+    std::map<Place, OpenLock> locks_;
+};
+
+} // namespace kivo::render

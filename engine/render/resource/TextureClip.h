@@ -1,0 +1,70 @@
+#pragma once
+
+#include "engine/common/RefObject.h"
+#include "engine/render/resource/ITexture.h"
+
+#include <string>
+
+namespace kivo::render {
+
+class ITextureGroup;
+
+// A rectangle of another texture. One that belongs to a group holds the group for whoever holds the clip, and goes with
+// it; any other one holds its texture.
+class TextureClip final : public ITexture, public RefObject {
+public:
+    // The group holds the texture.
+    TextureClip(ITextureGroup &group, ITexture &texture, const math3d::Rect &part, std::string name);
+    static TexturePtr Create(TexturePtr texture, const math3d::Rect &part);
+
+    void AddRef() override;
+    void Release() override;
+
+    TextureKind GetType() const override { return TextureKind::Clip; }
+    const char *GetName() const override { return name_.c_str(); }
+    void SetId(const char *id) override { id_ = id; }
+    const char *GetId() const override { return id_.c_str(); }
+    TextureSize GetSize() const override;
+    TextureSize GetSurfaceSize() const override { return texture_.GetSurfaceSize(); }
+    int32_t GetSurfaceMipLevels() const override { return texture_.GetSurfaceMipLevels(); }
+    image::PixelFormat GetFormat() const override { return texture_.GetFormat(); }
+    int32_t GetBitsPerPixel() const override { return texture_.GetBitsPerPixel(); }
+    bool IsPlain() const override { return texture_.IsPlain(); }
+    std::shared_ptr<rm::KVResource> GetDeviceTexture() const override { return texture_.GetDeviceTexture(); }
+    std::shared_ptr<rm::KVResource> GetAlphaDeviceTexture() const override { return texture_.GetAlphaDeviceTexture(); }
+    bool HasAlphaTexture() const override { return texture_.HasAlphaTexture(); }
+    TextureBase *GetTextureBase() override { return texture_.GetTextureBase(); }
+    void SetFrameMark(int32_t frame) override { texture_.SetFrameMark(frame); }
+
+    bool CanLock() const override { return false; }
+    // Its part of the texture, or a rectangle of that.
+    bool Lock(LockedPixels &out, bool read, int32_t level, int32_t face, const math3d::IntRect *rect) override;
+    void Unlock(int32_t level, int32_t face) override { texture_.Unlock(level, face); }
+    void GenerateMipmap() override {}
+    void BuildAlphaMask() override { texture_.BuildAlphaMask(); }
+    bool HitTest(float u, float v) const override;
+
+    math3d::Rect GetUVRect() const override { return part_; }
+    void ApplyUVTransform(math3d::Matrix &transform) const override;
+    void TransformUV(float &u, float &v) const override;
+    int32_t GetFrameCount() const override { return 0; }
+    float GetSpeedRate() const override { return 1; }
+    bool GetUserFlag() const override { return true; }
+    // Leave the frame as it was.
+    void GetFrame(int32_t, TextureFrame &) override {}
+    void GetCurrentFrame(TextureFrame &) override {}
+    float GetFrameAtTime(float, TextureFrame &) override { return 0; }
+    float GetNextFrameAtTime(float, TextureFrame &) override { return 0; }
+
+private:
+    TextureClip(ITexture &texture, const math3d::Rect &part)
+        : texture_(texture), part_(part), name_(texture.GetName()) {}
+
+    ITexture &texture_;
+    const math3d::Rect part_;
+    ITextureGroup *const group_ = nullptr;
+    const std::string name_;
+    std::string id_;
+};
+
+} // namespace kivo::render

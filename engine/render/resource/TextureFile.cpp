@@ -1,0 +1,79 @@
+#include "engine/render/resource/TextureFile.h"
+
+#include "engine/common/Log.h"
+#include "engine/device/KivoDevice.h"
+#include "engine/game/IResFileSystem.h"
+#include "engine/kvimage/Image.h"
+#include "engine/kvimage/ImageLoader.h"
+#include "engine/kvimage/PixelFormats.h"
+#include "engine/kvimage/Pyramid.h"
+#include "engine/kvimage/Surface.h"
+#include "engine/render/resource/TextureMgr.h"
+
+#include <cstring>
+
+namespace kivo::render {
+namespace {
+
+using image::Pyramid;
+using PyramidPtr = std::shared_ptr<Pyramid>;
+
+bool HasTransparentPixels(const image::SurfaceData &pixels) {
+    const auto decoded = pixels.Convert(image::PF_A8R8G8B8);
+    if (!decoded) return false;
+    for (uint32_t y = 0; y < decoded->GetHeight(); ++y) {
+        const uint8_t *row = decoded->GetData() + size_t(y) * decoded->GetPitch();
+        for (uint32_t x = 0; x < decoded->GetWidth(); ++x)
+            if (!row[4 * x + 3]) return true;
+    }
+    return false;
+}
+
+// A device that is told of no alpha channel shows those pixels black.
+void NameOneBitAlpha(const std::string &path, Pyramid &levels) {
+    if (levels.GetPixelFormat() != image::PF_DXT1) return;
+    const auto top = levels.GetSurface(0);
+    if (!top || !top->GetData() || !HasTransparentPixels(*top->GetData())) return;
+    common::LogWarning("Texture %s use DXT1 texture with 1bit alpha", path.c_str());
+    levels.SetPixelFormat(image::PF_DXT1_A1);
+}
+
+// Empty when no way leads to a format that the device has.
+PyramidPtr MakeFit(PyramidPtr levels, const std::string &name, const std::string &path) {
+    NameOneBitAlpha(path, *levels);
+    device::KivoDevice *device = device::KivoDevice::Current();
+    if (device && !device->IsTextureFormatSupported(levels->GetPixelFormat())) {
+        const image::PixelFormat format = device->GetColorFormat(true);
+        const std::string formatName = format.ToString();
+        common::LogPrint(common::LogLevel::Info, "Device do not support texture %s format %s, try to convert it to %s",
+                         path.c_str(), levels->GetPixelFormat().ToString().c_str(), formatName.c_str());
+        levels = levels->CreateConverted(format);
+        if (!levels) {
+            common::LogWarning("Image %s cannot convert to %s", name.c_str(), formatName.c_str());
+            return nullptr;
+        }
+    }
+    if (levels->IsBottomUp()) levels->FlipVertical();
+    return levels;
+}
+
+} // namespace
+
+TextureFile ReadTextureFile(const std::string &name) {
+    TextureFile result{.path = TextureMgr::Instance().ResolveTextureName(name)};
+    const game::FilePtr file = common::g_interfaces.resFileSystem->Open(result.path);
+    if (!file) return result;
+    const auto image = image::ImageLoader::Instance().Load(file->GetSharedData(), file->GetSize());
+    const PyramidPtr levels = image ? image->GetPyramid() : nullptr;
+    if (!levels || !levels->GetLevel(0)) {
+        common::DumpTraceLog();
+        common::LogWarning("Failed to load image %s", result.path.c_str());
+        return result;
+    }
+    result.levels = MakeFit(levels, name, result.path);
+    if (const PyramidPtr alpha = image->GetPyramid(true); alpha && result.levels)
+        result.alphaLevels = MakeFit(alpha, name, result.path);
+    return result;
+}
+
+} // namespace kivo::render

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+namespace kivo::image {
+class Pyramid;
+}
+
+namespace kivo::render {
+
+// The pictures of a texture's file, ready for the device: in a format that it knows, with the top row first.
+struct TextureFile {
+    std::string path;                       // of the file that was read, which may be a variant of the one asked for
+    std::shared_ptr<image::Pyramid> levels; // empty: there is no such file, or it is broken
+    std::shared_ptr<image::Pyramid> alphaLevels; // of the few files that keep the alpha channel apart
+};
+
+// For any thread. What is wrong with the file is in the log; a missing one leaves no line.
+TextureFile ReadTextureFile(const std::string &name);
+
+} // namespace kivo::render

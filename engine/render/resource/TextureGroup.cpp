@@ -1,0 +1,115 @@
+#include "engine/render/resource/TextureGroup.h"
+
+#include "engine/common/Log.h"
+#include "engine/game/IResFileSystem.h"
+#include "engine/math3d/Vector.h"
+#include "engine/render/resource/TextureGroupMgr.h"
+#include "engine/render/resource/TextureMgr.h"
+#include "engine/utils/XmlDoc.h"
+
+#include <algorithm>
+
+namespace kivo::render {
+namespace {
+
+std::string GetText(const utils::XmlDoc &element, const char *attribute) {
+    std::string text;
+    element->GetAttributeString("", attribute, text, "");
+    return text;
+}
+
+math3d::Vector2 GetPair(const utils::XmlDoc &element, const char *attribute) {
+    math3d::Vector2 pair;
+    element.GetVector2("", attribute, pair, {});
+    return pair;
+}
+
+} // namespace
+
+void TextureGroup::Release() {
+    if (DecRef() != 0) return;
+    TextureGroupMgr::Instance().ReleaseGroup(*this);
+    Destroy();
+}
+
+int32_t TextureGroup::Load() {
+    const char *name = SharedObject::GetName().c_str();
+    const game::FilePtr file = common::g_interfaces.resFileSystem->Open(name);
+    if (!file) {
+        common::DumpTraceLog();
+        common::LogError("TextureGroup %s is not found!", name);
+        return -1;
+    }
+    utils::XmlDoc root;
+    if (!root.LoadFromMemory({file->GetData(), file->GetSize()})) {
+        common::LogError("TextureGroup %s parse error!", name);
+        return -1;
+    }
+    const utils::XmlDoc textures = root.FindChild("TextureGroup/Textures");
+    for (int i = 0; i < textures->GetChildCount(); ++i) AddTexture(textures.GetChild("", i));
+    const utils::XmlDoc clips = root.FindChild("TextureGroup/Clips");
+    for (int i = 0; i < clips->GetChildCount(); ++i) AddClip(clips.GetChild("", i));
+    return 0;
+}
+
+void TextureGroup::AddTexture(const utils::XmlDoc &element) {
+    const char *group = SharedObject::GetName().c_str();
+    const std::string name = GetText(element, "Name");
+    if (textureNames_.contains(name))
+        return common::LogWarning("[TextureGroup %s] TextureName %s duplicated!", group, name.c_str());
+    std::string path = GetText(element, "Filename");
+    bool isFromRoot;
+    element->GetAttributeBool("", "ResRootBase", isFromRoot, false);
+    if (!isFromRoot) {
+        const std::string_view own(group);
+        const size_t folder = own.find_last_of("\\/") + 1;
+        path = (folder ? std::string(own.substr(0, folder)) : ".\\") + path;
+    }
+    TexturePtr texture = TextureMgr::Instance().CreateTexture(path.c_str());
+    if (!texture) return;
+    const math3d::Vector2 asked = GetPair(element, "Size");
+    TextureSize size{int32_t(asked.x), int32_t(asked.y)};
+    if (size.width <= 0 || size.height <= 0) size = texture->GetSize();
+    textureNames_[name] = textures_.size();
+    textures_.push_back({std::move(texture), size});
+}
+
+void TextureGroup::AddClip(const utils::XmlDoc &element) {
+    const char *group = SharedObject::GetName().c_str();
+    const std::string name = GetText(element, "Name"), textureName = GetText(element, "TexName");
+    if (clipNames_.contains(name))
+        return common::LogWarning("[TextureGroup %s] ClipName %s is duplicated!", group, name.c_str());
+    const auto found = textureNames_.find(textureName);
+    if (found == textureNames_.end()) {
+        common::DumpTraceLog();
+        return common::LogWarning("[TextureGroup %s Clip %s] TexName %s is not found!", group, name.c_str(),
+                                  textureName.c_str());
+    }
+    const Texture &texture = textures_[found->second];
+    const math3d::Vector2 position = GetPair(element, "Pos"), size = GetPair(element, "Size");
+    const float width = float(std::max(texture.size.width, 1)), height = float(std::max(texture.size.height, 1));
+    const float left = position.x / width, top = position.y / height;
+    const math3d::Rect part{left, top, left + size.x / width, top + size.y / height};
+    clipNames_[name] = clips_.size();
+    clips_.push_back(std::make_unique<TextureClip>(*this, *texture.texture, part, group + ("|" + name)));
+}
+
+ITexture *TextureGroup::GetTextureByName(const char *name) const {
+    const auto found = textureNames_.find(name);
+    return found == textureNames_.end() ? nullptr : textures_[found->second].texture.get();
+}
+
+ITexture *TextureGroup::GetTextureAt(int32_t index) const {
+    return index >= 0 && index < GetTextureCount() ? textures_[size_t(index)].texture.get() : nullptr;
+}
+
+ITexture *TextureGroup::GetClipByName(const char *name) const {
+    const auto found = clipNames_.find(name);
+    return found == clipNames_.end() ? nullptr : clips_[found->second].get();
+}
+
+ITexture *TextureGroup::GetClipAt(int32_t index) const {
+    return index >= 0 && index < GetClipCount() ? clips_[size_t(index)].get() : nullptr;
+}
+
+} // namespace kivo::render

@@ -1,0 +1,39 @@
+#include "engine/render/resource/TextureGroupMgr.h"
+
+#include "engine/common/Log.h"
+#include "engine/game/IResFileSystem.h"
+
+namespace kivo::render {
+
+TextureGroupMgr &TextureGroupMgr::Instance() {
+    static TextureGroupMgr &manager = *new TextureGroupMgr;
+    return manager;
+}
+
+TextureGroup *TextureGroupMgr::LoadTextureGroup(const char *path, bool loadNow) {
+    const game::IResFileSystem &files = *common::g_interfaces.resFileSystem;
+    std::string name;
+    files.NormalizePath(name, path);
+    if (!files.IsInResourceRoot(name)) return nullptr;
+    TextureGroup *group = groups_.Get(name);
+    if (!loadNow || group->EnsureLoaded()) return group;
+    group->Release();
+    return nullptr;
+}
+
+TexturePtr TextureGroupMgr::CreateClip(std::string_view name) {
+    const size_t bar = name.rfind('|');
+    if (bar == name.npos) return nullptr;
+    TextureGroup *group = LoadTextureGroup(std::string(name.substr(0, bar)).c_str());
+    if (!group) return nullptr;
+    TexturePtr clip = Hold(group->GetClipByName(std::string(name.substr(bar + 1)).c_str()));
+    group->Release();
+    return clip;
+}
+
+void TextureGroupMgr::ReportHeld() {
+    groups_.ReportHeld(
+        [](const char *name, int32_t count) { common::LogWarning("TextureGroup %s ref count is %d!", name, count); });
+}
+
+} // namespace kivo::render

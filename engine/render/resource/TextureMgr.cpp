@@ -1,0 +1,428 @@
+#include "engine/render/resource/TextureMgr.h"
+
+#include "engine/common/Log.h"
+#include "engine/device/KivoDevice.h"
+#include "engine/device/RenderThread.h"
+#include "engine/framework/Text.h"
+#include "engine/framework/Thread.h"
+#include "engine/game/IAsyncLoader.h"
+#include "engine/game/IGame.h"
+#include "engine/game/IResFileSystem.h"
+#include "engine/kvdyntex/IDynamicTexture.h"
+#include "engine/kvimage/Pyramid.h"
+#include "engine/kvimage/Surface.h"
+#include "engine/render/resource/TextureAsyncData.h"
+#include "engine/render/resource/TextureGroupMgr.h"
+#include "engine/render/resource/TextureSprite.h"
+#include "engine/rm/KVResource.h"
+#include "engine/rm/ResourceManager.h"
+#include "engine/utils/PerfScope.h"
+#include "engine/utils/XmlDoc.h"
+
+#include <algorithm>
+#include <cinttypes>
+#include <cstring>
+
+namespace kivo::render {
+
+using common::g_interfaces;
+using common::ScopedLock;
+
+namespace {
+
+constexpr char kEnvironmentPath[] = "common\\env\\airport.dds";
+
+// Where the extension begins; the end of a path without one.
+size_t FindExtension(std::string_view path) {
+    const size_t dot = path.find_last_of("./\\");
+    return dot != path.npos && path[dot] == '.' ? dot : path.size();
+}
+
+// Unknown: no texture has such a name.
+TextureKind FindKind(std::string_view name) {
+    if (name.find('|') != name.npos) return TextureKind::Clip;
+    const std::string_view extension = name.substr(FindExtension(name));
+    if (sys::EqualsNoCase(extension, ".vol")) return TextureKind::Volume;
+    if (sys::EqualsNoCase(extension, ".spr")) return TextureKind::Sprite;
+    if (sys::EqualsNoCase(extension, ".cube")) return TextureKind::Cube;
+    return extension.empty() ? TextureKind::Unknown : TextureKind::Normal;
+}
+
+bool IsFromImage(TextureKind kind) {
+    return kind == TextureKind::Normal || kind == TextureKind::Cube || kind == TextureKind::Volume ||
+           kind == TextureKind::LUT;
+}
+
+[[gnu::format(printf, 1, 2)]] std::string Format(const char *format, ...) {
+    char text[256];
+    va_list arguments;
+    va_start(arguments, format);
+    std::vsnprintf(text, sizeof text, format, arguments);
+    va_end(arguments);
+    return text;
+}
+
+std::string MakeKeyText(const std::string &path, const TextureRequest &request) {
+    std::string text = path;
+    if (request.format) text += Format(" fmt:%" PRIu64, request.format.Packed());
+    if (request.width || request.height) text += Format(" sz:<%d %d>", request.width, request.height);
+    return text;
+}
+
+// `pixel` (row, column) gives 0xAARRGGBB.
+template <class Pixel>
+std::shared_ptr<rm::KVResource> MakeSquare(uint32_t side, Pixel pixel) {
+    const device::KivoDevice *device = device::KivoDevice::Current();
+    if (!device) return nullptr;
+    auto surface = std::make_shared<image::Surface>(side, side, device->GetColorFormat(true), 2);
+    uint8_t *out = surface->GetData()->GetData();
+    for (uint32_t row = 0; row < side; ++row)
+        for (uint32_t column = 0; column < side; ++column, out += 4) {
+            const uint32_t value = device->ConvertColor(pixel(row, column));
+            std::memcpy(out, &value, 4);
+        }
+    return rm::ResourceManager::Instance().CreateResource(
+        rm::TextureDesc{.levels = image::Pyramid::Create(surface, false)}, {.usage = rm::ResourceUsage::Static});
+}
+
+uint32_t GetCheckerPixel(uint32_t row, uint32_t column) { return (row / 4 ^ column / 4) & 1 ? 0xff00ff00 : 0xffff0000; }
+
+} // namespace
+
+std::string ReplaceExtension(const std::string &path, const std::string &extension) {
+    return path.substr(0, FindExtension(path)) + extension;
+}
+
+TextureMgr &TextureMgr::Instance() {
+    static TextureMgr &manager = *new TextureMgr;
+    return manager;
+}
+
+TextureMgr::TextureMgr()
+    : null_(*new TextureBase("", {.usage = TextureUsage::Plain, .mipLevels = 1, .kind = TextureKind::Null})) {
+    null_.AddRef();
+    null_.SetFromDeviceTexture(nullptr);
+}
+
+void TextureMgr::Init() {
+    checker_ = MakeSquare(kCheckerSize, GetCheckerPixel);
+    null_.SetFromDeviceTexture(MakeSquare(kCheckerSize, [](uint32_t, uint32_t) { return 0xffffffff; }));
+}
+
+// --- Making them
+
+TexturePtr TextureMgr::CreateTexture(const char *name, const TextureRequest &asked, common::AsyncPriority priority,
+                                     common::AsyncData **task) {
+    if (task) *task = nullptr;
+    if (!name || !*name) return Hold(&null_);
+    TextureRequest request = asked;
+    if (request.kind == TextureKind::Unknown) request.kind = FindKind(name);
+    if (request.kind == TextureKind::Clip) return TextureGroupMgr::Instance().CreateClip(name);
+    std::string path;
+    g_interfaces.resFileSystem->NormalizePath(path, name);
+    if (request.kind == TextureKind::Sprite) return CreateSprite(path, request);
+
+    TexturePtr texture = FindOrAdd(path, request);
+    TextureBase &base = *texture->GetTextureBase();
+    if (task && priority != common::AsyncPriority::None && !base.IsReady()) {
+        *task = new TextureAsyncData(base, priority);
+        return texture;
+    }
+    base.EnsureLoaded();
+    return texture;
+}
+
+TexturePtr TextureMgr::FindOrAdd(const std::string &path, const TextureRequest &request) {
+    const Key key{MakeKeyText(path, request), request.usage, request.kind};
+    const bool isInRoot = g_interfaces.resFileSystem->IsInResourceRoot(path);
+    ScopedLock lock(texturesLock_);
+    const auto found = textures_.find(key);
+    if (found != textures_.end() && !found->second->IsLost()) return Hold(found->second);
+    if (!isInRoot) common::LogWarning("texture path[%s] is not in resource root path", path.c_str());
+    if (!isInRoot || !IsFromImage(request.kind)) return CreateLost(path);
+
+    auto *texture = new TextureBase(path, request);
+    TextureBase *&entry = textures_[key];
+    if (entry) strays_.push_back(entry);
+    entry = texture;
+    return Hold(texture);
+}
+
+TexturePtr TextureMgr::CreateLost(const std::string &path) {
+    auto *texture = new TextureBase(path, {.usage = TextureUsage::Plain, .kind = TextureKind::Lost});
+    texture->MakeLost();
+    ScopedLock lock(texturesLock_);
+    strays_.push_back(texture);
+    return Hold(texture);
+}
+
+TexturePtr TextureMgr::AddGenerated(TextureBase *texture) {
+    ScopedLock lock(texturesLock_);
+    const TextureRequest &request = texture->GetRequest();
+    textures_[{texture->GetName(), request.usage, request.kind}] = texture;
+    return Hold(texture);
+}
+
+TexturePtr TextureMgr::CreateEmptyTexture(const char *prefix, TextureRequest request) {
+    if (request.kind == TextureKind::Unknown) request.kind = TextureKind::Normal;
+    if (request.kind != TextureKind::Normal && request.kind != TextureKind::Cube) return nullptr;
+    if (!request.format && device::KivoDevice::Current())
+        request.format = device::KivoDevice::Current()->GetColorFormat(true);
+    auto *texture = new TextureBase(Format("<%.200s_empty_tex_%06d>", prefix, emptyCount_++), request);
+    if (texture->CreateEmpty()) return AddGenerated(texture);
+    texture->Destroy();
+    return nullptr;
+}
+
+TexturePtr TextureMgr::CreateDynamicTexture(const std::shared_ptr<dyntex::IDataProvider> &provider) {
+    auto *texture =
+        new TextureBase(Format("<dynamic_tex_%06d>", dynamicCount_++), {.mipLevels = 1, .kind = TextureKind::Normal});
+    if (!texture->CreateDynamic(provider)) {
+        texture->Destroy();
+        return nullptr;
+    }
+    ++emptyCount_;
+    {
+        ScopedLock lock(texturesLock_);
+        dynamicTextures_.push_back(texture->GetDeviceTexture()->GetTextureImpl()->GetDynamicTexture());
+    }
+    return AddGenerated(texture);
+}
+
+TexturePtr TextureMgr::CreateLUT(const char *name, image::PixelFormat format) {
+    TexturePtr texture =
+        CreateTexture(name, {.format = format, .usage = TextureUsage::Plain, .kind = TextureKind::LUT});
+    return texture->GetType() == TextureKind::LUT ? std::move(texture) : nullptr;
+}
+
+TexturePtr TextureMgr::CreateSprite(const std::string &path, const TextureRequest &request) {
+    TextureSprite *sprite = TextureSprite::Load(path, request);
+    if (!sprite) return CreateLost(path);
+    ScopedLock lock(texturesLock_);
+    sprites_.push_back(sprite);
+    return Hold(sprite);
+}
+
+ITexture *TextureMgr::GetDefaultTexture(uint32_t colour, TextureKind kind) {
+    if (kind != TextureKind::Normal && kind != TextureKind::Cube) {
+        common::LogError("unsupport default tex type: %d", int(kind));
+        return nullptr;
+    }
+    {
+        ScopedLock lock(texturesLock_);
+        const auto found = defaults_.find({kind, colour});
+        if (found != defaults_.end()) return found->second.get();
+    }
+    TexturePtr texture = MakeDefaultTexture(colour, kind);
+    if (!texture) return nullptr;
+    ScopedLock lock(texturesLock_);
+    return defaults_.try_emplace({kind, colour}, std::move(texture)).first->second.get();
+}
+
+TexturePtr TextureMgr::MakeDefaultTexture(uint32_t colour, TextureKind kind) {
+    constexpr int32_t side = 2;
+    const bool isCube = kind == TextureKind::Cube;
+    TexturePtr texture = CreateEmptyTexture(
+        "", {.width = side, .height = side, .usage = TextureUsage::Plain, .mipLevels = 1, .kind = kind});
+    if (!texture) return nullptr;
+    texture->SetId(Format(isCube ? "default cubemap:%d" : "default:%d", int32_t(colour)).c_str());
+    const uint32_t pixel = device::KivoDevice::Current()->ConvertColor(colour);
+    const uint32_t row[side] = {pixel, pixel};
+    for (int32_t face = 0; face < (isCube ? 6 : 1); ++face) {
+        LockedPixels pixels;
+        if (!texture->Lock(pixels, false, 0, face)) return nullptr;
+        for (int32_t y = 0; y < side; ++y) std::memcpy(pixels.data + y * pixels.pitch, row, sizeof row);
+        texture->Unlock(0, face);
+    }
+    return texture;
+}
+
+ITexture *TextureMgr::GetEnvironmentTexture() {
+    if (!environment_) environment_ = CreateTexture(kEnvironmentPath);
+    return environment_.get();
+}
+
+const char *TextureMgr::GetTextureName(int32_t index) {
+    ScopedLock lock(texturesLock_);
+    return index >= 0 && size_t(index) < textures_.size() ? std::next(textures_.begin(), index)->second->GetName()
+                                                          : nullptr;
+}
+
+std::string TextureMgr::ResolveTextureName(const std::string &name) const {
+    const size_t end = FindExtension(name);
+    if (end == name.size()) return name;
+    const std::string stem = name.substr(0, end), extension = name.substr(end);
+    std::vector<std::string> variants;
+    if (!appendix_.empty() && !suffix_.empty()) variants.push_back(stem + appendix_ + suffix_);
+    if (!appendix_.empty()) variants.push_back(stem + appendix_ + extension);
+    if (!suffix_.empty()) variants.push_back(stem + suffix_);
+    const auto found = std::ranges::find_if(
+        variants, [](const std::string &variant) { return g_interfaces.resFileSystem->Exists(variant); });
+    return found == variants.end() ? name : *found;
+}
+
+// --- Their life
+
+std::vector<TexturePtr> TextureMgr::HoldAll() {
+    ScopedLock lock(texturesLock_);
+    std::vector<TexturePtr> all;
+    for (const auto &[key, texture] : textures_) all.push_back(Hold(texture));
+    for (TextureBase *texture : strays_) all.push_back(Hold(texture));
+    return all;
+}
+
+void TextureMgr::ReloadTexture(const char *path) {
+    std::string name;
+    g_interfaces.resFileSystem->NormalizePath(name, path);
+    if (!g_interfaces.resFileSystem->IsInResourceRoot(name)) return;
+    imageSizes_.Clear();
+    for (const TexturePtr &texture : HoldAll())
+        if (texture->GetName() == name) texture->GetTextureBase()->Reload();
+}
+
+void TextureMgr::UpdateFrame() {
+    std::vector<std::shared_ptr<dyntex::IDynamicTexture>> live;
+    {
+        ScopedLock lock(texturesLock_);
+        for (TextureSprite *sprite : sprites_) sprite->UpdateFrame();
+        std::erase_if(dynamicTextures_, [&](const auto &texture) {
+            live.push_back(texture.lock());
+            return !live.back();
+        });
+    }
+    for (const auto &texture : live)
+        if (texture) device::EnqueueRenderCommand("UpdateDynTex", [texture] { texture->Update(); });
+    FinishWork();
+}
+
+bool TextureMgr::IsDeviceHere() {
+    const game::IAsyncLoader *loader = g_interfaces.asyncLoader;
+    return !loader || loader->IsThreadedGPURes() || loader->GetThreadId() != sys::CurrentThreadId();
+}
+
+void TextureMgr::FinishLater(TextureBase &texture, std::shared_ptr<rm::IUpdateCommand> command) {
+    ScopedLock lock(laterLock_);
+    later_.push_back({Hold(&texture), std::move(command)});
+}
+
+void TextureMgr::FinishWork() {
+    std::vector<LaterWork> work;
+    {
+        ScopedLock lock(laterLock_);
+        work.swap(later_);
+    }
+    if (work.empty()) return;
+    utils::PerfScope<"TextureCommit"> scope;
+    for (const auto &[texture, command] : work) {
+        if (command)
+            texture->GetTextureBase()->UpdateDeviceTexture(command);
+        else
+            texture->GetTextureBase()->CreateDeviceTexture();
+    }
+}
+
+void TextureMgr::UpdateFrameVideoMemory() {
+    utils::IPerfSystem *system = g_interfaces.perfSystem;
+    if (!system || !g_interfaces.game) return;
+    static utils::IPerfCounter *counter = system->GetCounter("FrameVRam_Texture");
+    const int32_t frame = g_interfaces.game->GetFrameCount();
+    double bytes = 0;
+    ScopedLock lock(texturesLock_);
+    for (const auto &[key, texture] : textures_)
+        if (texture->GetFrameMark() == frame) bytes += texture->GetMemorySize();
+    counter->Add(bytes, 0);
+}
+
+template <class Texture>
+std::vector<Texture *> TextureMgr::TakeUnused(std::vector<Texture *> &textures) {
+    const auto used = std::stable_partition(textures.begin(), textures.end(),
+                                            [](const Texture *texture) { return texture->GetRefCount() > 0; });
+    std::vector<Texture *> unused(used, textures.end());
+    textures.erase(used, textures.end());
+    return unused;
+}
+
+void TextureMgr::ReleaseUnused() {
+    std::vector<TextureSprite *> sprites;
+    {
+        ScopedLock lock(texturesLock_);
+        sprites = TakeUnused(sprites_);
+    }
+    for (TextureSprite *sprite : sprites) sprite->Destroy(); // and with them perhaps the last users of their pictures
+
+    std::vector<TextureBase *> textures;
+    {
+        ScopedLock lock(texturesLock_);
+        textures = TakeUnused(strays_);
+        std::erase_if(textures_, [&](const auto &entry) {
+            if (entry.second->GetRefCount() > 0) return false;
+            textures.push_back(entry.second);
+            return true;
+        });
+    }
+    for (TextureBase *texture : textures) texture->Destroy();
+}
+
+void TextureMgr::ReleaseAll() {
+    defaults_.clear();
+    environment_.reset();
+    {
+        ScopedLock lock(laterLock_);
+        later_.clear();
+    }
+    imageSizes_.Clear();
+    ReleaseUnused();
+
+    // Whoever still holds one may release it later: it stays, but lets go of the device.
+    ScopedLock lock(texturesLock_);
+    for (TextureSprite *sprite : std::exchange(sprites_, {}))
+        common::LogWarning("TextureSpritefile: %s, id: %s, ref count is %d!", sprite->GetName(), sprite->GetId(),
+                           sprite->GetRefCount());
+    for (const auto &[key, texture] : std::exchange(textures_, {})) strays_.push_back(texture);
+    for (TextureBase *texture : std::exchange(strays_, {})) {
+        common::LogWarning("Texture file: %s, id: %s, ref count is %d!", texture->GetName(), texture->GetId(),
+                           texture->GetRefCount());
+        texture->ReleaseDeviceTexture();
+    }
+    checker_.reset();
+    null_.SetFromDeviceTexture(nullptr);
+}
+
+void TextureMgr::OnDeviceLost() {
+    for (const TexturePtr &texture : HoldAll()) {
+        const std::shared_ptr<rm::KVResource> resource = texture->GetDeviceTexture();
+        if (resource && resource->GetTextureImpl() && resource->GetTextureImpl()->IsRenderable())
+            texture->GetTextureBase()->ReleaseDeviceTexture();
+    }
+    ScopedLock lock(texturesLock_);
+    for (const auto &weak : dynamicTextures_)
+        if (const auto texture = weak.lock())
+            device::EnqueueRenderCommand("ReleaseDynTex", [texture] { texture->ReleaseTexture(); });
+}
+
+void TextureMgr::RestoreDeviceTextures() {
+    for (const TexturePtr &texture : HoldAll()) texture->GetTextureBase()->Restore();
+}
+
+void TextureMgr::WriteReport(const utils::XmlDoc &parent) {
+    const utils::XmlDoc report = parent.AddChild("TextureMgr");
+    for (const TexturePtr &texture : HoldAll()) {
+        const TextureBase &base = *texture->GetTextureBase();
+        const utils::XmlDoc entry = report.AddChild("Texture");
+        const auto [width, height] = base.GetSize();
+        const std::string size = Format("%0.2f", base.GetMemorySize() / 1024.0);
+        entry->SetAttributeString("", "name", base.GetName());
+        entry->SetAttributeString("", "id", base.GetId());
+        entry->SetAttributeInt("", "width", width);
+        entry->SetAttributeInt("", "height", height);
+        entry->SetAttributeString("", "format", base.GetFormat().ToString());
+        entry->SetAttributeInt("", "mip_levels", base.GetRequest().mipLevels);
+        entry->SetAttributeString("", "mem_size", size);
+        entry->SetAttributeString("", "video_mem_size", size);
+        entry->SetAttributeInt("", "ref_count", base.GetRefCount() - 1); // without this report's own
+        entry->SetAttributeBool("", "src_valid", base.HasDeviceTexture());
+        entry->SetAttributeInt("", "mark", base.GetFrameMark());
+    }
+}
+
+} // namespace kivo::render

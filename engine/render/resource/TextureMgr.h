@@ -1,0 +1,131 @@
+#pragma once
+
+#include "engine/common/CriticalSection.h"
+#include "engine/render/resource/ImageSizeCache.h"
+#include "engine/render/resource/TextureBase.h"
+
+#include <tuple>
+
+namespace kivo::common {
+class AsyncData;
+enum class AsyncPriority : int32_t;
+} // namespace kivo::common
+namespace kivo::dyntex {
+class IDynamicTexture;
+}
+namespace kivo::utils {
+class XmlDoc;
+}
+
+namespace kivo::render {
+
+class TextureSprite;
+
+// Makes all textures, finds those again that there are, and destroys what nobody holds any more when it is told to.
+// Textures may be asked for on the main thread and on the loader thread; everything else belongs to the main thread.
+class TextureMgr {
+public:
+    static constexpr uint32_t kCheckerSize = 64;
+
+    static TextureMgr &Instance();
+
+    // With a new device, before the first texture.
+    void Init();
+    // Before the device goes. What is still held then is reported, and shows nothing from now on.
+    void ReleaseAll();
+
+    // --- Textures
+
+    // From an image file (also .cube and .vol), a sprite file (.spr), or a clip as "group file|clip".
+    // Without a priority the texture has been loaded when this returns. With one it may still have to be: then a task
+    // comes with it, which loads it once the caller starts it, and which the caller releases.
+    // A missing or broken file gives a texture that shows it, an empty name a white one. Null only for a clip or lookup
+    // table that there is not.
+    TexturePtr CreateTexture(const char *name, const TextureRequest &request = {}, common::AsyncPriority priority = {},
+                             common::AsyncData **task = nullptr);
+    // Named "<prefix_empty_tex_000000>". Normal textures and cubes; a format of 0 is the device's own with alpha.
+    TexturePtr CreateEmptyTexture(const char *prefix, TextureRequest request);
+    TexturePtr CreateDynamicTexture(const std::shared_ptr<dyntex::IDataProvider> &provider);
+    // A colour lookup volume from a picture of its slices.
+    TexturePtr CreateLUT(const char *name, image::PixelFormat format);
+    // Both are the manager's. The colour is 0xAARRGGBB, the kind Normal or Cube.
+    ITexture *GetDefaultTexture(uint32_t colour, TextureKind kind);
+    ITexture *GetEnvironmentTexture();
+    // By the order of their names; null behind the last.
+    const char *GetTextureName(int32_t index);
+    // 0 x 0 when it is missing or broken.
+    TextureSize GetImageFileSize(const std::string &path) { return imageSizes_.Get(path, suffix_); }
+
+    // Textures come from variants of their files where those exist: with the suffix ".ktx" and the appendix "_hd"
+    // "a.png" may be "a_hd.ktx", "a_hd.png" or "a.ktx". At start-up only; null for none.
+    void SetTextureSuffix(const char *suffix) { suffix_ = suffix ? suffix : ""; }
+    void SetTextureAppendix(const char *appendix) { appendix_ = appendix ? appendix : ""; }
+    const std::string &GetTextureSuffix() const { return suffix_; }
+    std::string ResolveTextureName(const std::string &name) const;
+
+    // --- The life of textures
+
+    // Reads the file again for all textures that come from it.
+    void ReloadTexture(const char *path);
+    // Once a frame, before anything is drawn.
+    void UpdateFrame();
+    void UpdateFrameVideoMemory();
+    // Destroys what nobody holds.
+    void ReleaseUnused();
+    void OnDeviceLost();
+    void RestoreDeviceTextures();
+    void WriteReport(const utils::XmlDoc &parent);
+
+    // --- For textures
+
+    const std::shared_ptr<rm::KVResource> &GetCheckerTexture() const { return checker_; }
+    // Whether the calling thread may use the device. The loader thread may only if it is configured so.
+    static bool IsDeviceHere();
+    // Leaves work to the next UpdateFrame: the command, or without one the creation of the device texture.
+    void FinishLater(TextureBase &texture, std::shared_ptr<rm::IUpdateCommand> command);
+
+private:
+    // A text that names the file and what else tells two textures of it apart.
+    using Key = std::tuple<std::string, TextureUsage, TextureKind>;
+    struct LaterWork {
+        TexturePtr texture;
+        std::shared_ptr<rm::IUpdateCommand> command;
+    };
+
+    TextureMgr();
+    ~TextureMgr() = delete; // lives as long as the process
+
+    TexturePtr FindOrAdd(const std::string &path, const TextureRequest &request);
+    TexturePtr CreateLost(const std::string &path);
+    TexturePtr AddGenerated(TextureBase *texture);
+    TexturePtr CreateSprite(const std::string &path, const TextureRequest &request);
+    TexturePtr MakeDefaultTexture(uint32_t colour, TextureKind kind);
+    std::vector<TexturePtr> HoldAll();
+    void FinishWork();
+    template <class Texture>
+    static std::vector<Texture *> TakeUnused(std::vector<Texture *> &textures);
+
+    common::CriticalSection texturesLock_; // guards what follows it. Nothing is loaded or destroyed under it
+    std::map<Key, TextureBase *> textures_;
+    std::vector<TextureBase *> strays_; // lost ones: nobody finds them any more, but somebody may hold them
+    std::vector<TextureSprite *> sprites_;
+    std::vector<std::weak_ptr<dyntex::IDynamicTexture>> dynamicTextures_;
+    std::map<std::pair<TextureKind, uint32_t>, TexturePtr> defaults_; // by colour
+    TexturePtr environment_;
+    std::atomic<int32_t> emptyCount_ = 0;
+    std::atomic<int32_t> dynamicCount_ = 0;
+
+    common::CriticalSection laterLock_; // taken inside texturesLock_, never the other way round
+    std::vector<LaterWork> later_;
+
+    std::shared_ptr<rm::KVResource> checker_;
+    TextureBase &null_; // white
+    ImageSizeCache imageSizes_;
+    std::string suffix_;
+    std::string appendix_;
+};
+
+// "a/b.png" with ".ktx" is "a/b.ktx".
+std::string ReplaceExtension(const std::string &path, const std::string &extension);
+
+} // namespace kivo::render

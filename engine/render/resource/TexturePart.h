@@ -1,0 +1,25 @@
+#pragma once
+
+#include "engine/math3d/Matrix.h"
+#include "engine/render/resource/ITexture.h"
+
+namespace kivo::render {
+
+// Puts the rectangle behind a transform of (u, v, 1).
+inline void ApplyRect(const math3d::Rect &rect, math3d::Matrix &transform) {
+    math3d::Matrix part;
+    part.SetIdentity();
+    part.m[0][0] = rect.right - rect.left;
+    part.m[1][1] = rect.bottom - rect.top;
+    part.m[2][0] = rect.left;
+    part.m[2][1] = rect.top;
+    transform.PostMultiply(part);
+}
+
+// Of a part of a texture, in whole pixels.
+inline TextureSize GetPartSize(const math3d::Rect &rect, TextureSize whole) {
+    return {int32_t((rect.right - rect.left) * float(whole.width) + 0.5f),
+            int32_t((rect.bottom - rect.top) * float(whole.height) + 0.5f)};
+}
+
+} // namespace kivo::render

@@ -1,0 +1,241 @@
+#include "engine/render/resource/TextureSprite.h"
+
+#include "engine/common/Log.h"
+#include "engine/framework/Text.h"
+#include "engine/game/IGame.h"
+#include "engine/game/IResFileSystem.h"
+#include "engine/render/resource/ResourceTable.h"
+#include "engine/render/resource/TextureMgr.h"
+#include "engine/render/resource/TexturePart.h"
+
+#include <charconv>
+#include <cmath>
+
+namespace kivo::render {
+
+using common::g_interfaces;
+
+namespace {
+
+ResourceTable<TextureSpriteData> &GetTable() {
+    static auto &table = *new ResourceTable<TextureSpriteData>;
+    return table;
+}
+
+constexpr int32_t kMostFrames = 65534; // their begins and the end are counted in 16 bits
+
+// The lines that hold something.
+class Lines {
+public:
+    explicit Lines(std::string_view text) : text_(text) {}
+
+    std::string_view Next() {
+        text_.remove_prefix(std::min(text_.find_first_not_of("\r\n"), text_.size()));
+        const std::string_view line = text_.substr(0, text_.find_first_of("\r\n"));
+        text_.remove_prefix(line.size());
+        return line.substr(0, kLongest);
+    }
+
+private:
+    static constexpr size_t kLongest = 284;
+
+    std::string_view text_;
+};
+
+// The whole numbers of a text, up to the first thing that is none. Returns how many.
+template <size_t size>
+size_t ReadNumbers(std::string_view text, int32_t (&out)[size]) {
+    size_t count = 0;
+    while (count < size) {
+        text.remove_prefix(std::min(text.find_first_not_of(" \t"), text.size()));
+        const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), out[count]);
+        if (error != std::errc()) break;
+        text.remove_prefix(size_t(end - text.data()));
+        ++count;
+    }
+    return count;
+}
+
+} // namespace
+
+// --- The file
+//
+//     1 [image width and height]
+//     number of frames
+//     milliseconds of all
+//     image file [x0 y0 x1 y1]     for each frame
+
+void TextureSpriteData::Release() {
+    if (DecRef() != 0) return;
+    GetTable().Forget(*this);
+    Destroy();
+}
+
+int32_t TextureSpriteData::Load() {
+    const game::FilePtr file = g_interfaces.resFileSystem->Open(GetName().View());
+    Lines lines(file ? std::string_view(file->GetData(), file->GetSize()) : std::string_view());
+    int32_t header[4] = {}, frameCount[1] = {}, duration[1] = {};
+    if (ReadNumbers(lines.Next(), header) == 3) imageSize_ = {header[1], header[2]};
+    ReadNumbers(lines.Next(), frameCount);
+    ReadNumbers(lines.Next(), duration);
+    std::string_view entry = lines.Next();
+    if (entry.empty()) {
+        common::DumpTraceLog();
+        common::LogError("Sprite texture file %s is not found!", GetName().c_str());
+        return -1;
+    }
+    if (frameCount[0] < 1 || frameCount[0] > kMostFrames) {
+        common::LogError("Sprite texture file %s has %d frames!", GetName().c_str(), frameCount[0]);
+        return -1;
+    }
+    keys_.SetUniform(uint16_t(frameCount[0] + 1), uint32_t(std::max(duration[0], 0)));
+    frames_.resize(size_t(frameCount[0]));
+    for (Frame &frame : frames_) {
+        if (entry.empty()) break;
+        frame = LoadFrame(entry);
+        entry = lines.Next();
+        if (frame.texture == frames_[0].texture) continue;
+        isSingleTexture_ = false;
+        common::LogError("not support multi textrue spr: %s", GetName().c_str());
+    }
+    return 0;
+}
+
+TextureSpriteData::Frame TextureSpriteData::LoadFrame(std::string_view entry) {
+    const std::string_view name = entry.substr(0, entry.find_first_of(" \t"));
+    if (sys::EndsWithNoCase(name, ".spr")) return {};
+    const std::string path = FindImage(name);
+    if (imageSize_.width <= 0 || imageSize_.height <= 0) imageSize_ = TextureMgr::Instance().GetImageFileSize(path);
+    if (imageSize_.width <= 0 || imageSize_.height <= 0) return {};
+
+    Frame frame;
+    int32_t sides[4];
+    if (ReadNumbers(entry.substr(name.size()), sides) == 4) {
+        const auto width = float(imageSize_.width), height = float(imageSize_.height);
+        frame.uv = {float(sides[0]) / width, float(sides[1]) / height, float(sides[2]) / width,
+                    float(sides[3]) / height};
+    }
+    TextureRequest request{.format = request_.format};
+    const float columns = frame.uv.right - frame.uv.left, rows = frame.uv.bottom - frame.uv.top;
+    if (request_.width > 0 && request_.height > 0 && columns > 0 && rows > 0) {
+        request.width = int32_t(float(request_.width) / columns + 0.5f);
+        request.height = int32_t(float(request_.height) / rows + 0.5f);
+    }
+    frame.texture = TextureMgr::Instance().CreateTexture(path.c_str(), request);
+    return frame;
+}
+
+// As it is named, or beside the sprite file, with or without its folders.
+std::string TextureSpriteData::FindImage(std::string_view name) const {
+    auto exists = [](const std::string &path) {
+        return g_interfaces.resFileSystem->Exists(TextureMgr::Instance().ResolveTextureName(path));
+    };
+    std::string path(name);
+    if (exists(path)) return path;
+    const std::string_view own = GetName().View();
+    const std::string folder(own.substr(0, own.find_last_of("\\/") + 1));
+    path = folder + path;
+    return exists(path) ? path : folder + std::string(name.substr(name.find_last_of("\\/") + 1));
+}
+
+// --- A playing texture
+
+TextureSprite *TextureSprite::Load(const std::string &path, const TextureRequest &request) {
+    TextureSpriteData *data = GetTable().Get(path, request);
+    if (data->EnsureLoaded()) return new TextureSprite(*data);
+    data->Release();
+    return nullptr;
+}
+
+TextureSprite::TextureSprite(TextureSpriteData &data)
+    : TextureBase(data.GetName().c_str(), {.usage = TextureUsage::Plain, .kind = TextureKind::Sprite}), data_(data) {
+    clock_.SetLength(float(data.GetKeys().GetLength()));
+}
+
+TextureSprite::~TextureSprite() {
+    if (g_interfaces.game) g_interfaces.game->RemoveEvents(static_cast<ITexture *>(this));
+    data_.Release();
+}
+
+void TextureSprite::UpdateFrame() {
+    if (clock_.Update()) isEndAcknowledged_ = false;
+    const auto position = float(clock_.GetPosition());
+    const utils::KeyTimeList &keys = data_.GetKeys();
+    const int32_t segment = clock_.reverse ? keys.FindSegmentBackward(position, uint16_t(frame_))
+                                           : keys.FindSegment(position, uint16_t(frame_));
+    frame_ = std::min(segment, GetFrameCount() - 1);
+}
+
+TextureSize TextureSprite::GetSize() const { return GetPartSize(data_.GetFrames()[0].uv, data_.GetImageSize()); }
+
+TextureSize TextureSprite::GetSurfaceSize() const {
+    const TexturePtr &texture = GetShown().texture;
+    return texture ? texture->GetSurfaceSize() : TextureSize{};
+}
+
+image::PixelFormat TextureSprite::GetFormat() const {
+    const TexturePtr &texture = data_.GetFrames()[0].texture;
+    return texture ? texture->GetFormat() : image::PixelFormat();
+}
+
+std::shared_ptr<rm::KVResource> TextureSprite::GetDeviceTexture() const {
+    const TexturePtr &texture = GetShown().texture;
+    return texture ? texture->GetDeviceTexture() : nullptr;
+}
+
+std::shared_ptr<rm::KVResource> TextureSprite::GetAlphaDeviceTexture() const {
+    const TexturePtr &texture = GetShown().texture;
+    return texture ? texture->GetAlphaDeviceTexture() : nullptr;
+}
+
+bool TextureSprite::HasAlphaTexture() const {
+    const TexturePtr &texture = GetShown().texture;
+    return texture && texture->HasAlphaTexture();
+}
+
+void TextureSprite::ApplyUVTransform(math3d::Matrix &transform) const { ApplyRect(GetShown().uv, transform); }
+
+void TextureSprite::GetFrame(int32_t index, TextureFrame &out) {
+    const int32_t count = GetFrameCount();
+    const TextureSpriteData::Frame &frame = data_.GetFrames()[size_t((index % count + count) % count)];
+    out = {frame.texture.get(), frame.uv};
+}
+
+int32_t TextureSprite::FindFrame(float time, float &fraction) const {
+    const auto length = float(data_.GetKeys().GetLength());
+    fraction = 0;
+    if (!(length > 0 && time > 0)) return 0;
+    if (time > length) time = std::fmod(time, length);
+    constexpr float nearlyNext = 1e-4f; // milliseconds
+    const int32_t frame = std::min(int32_t((time + nearlyNext) / length * float(GetFrameCount())), GetFrameCount() - 1);
+    const auto keys = data_.GetKeys().GetKeys();
+    fraction = std::max((time - keys[size_t(frame)]) / (keys[size_t(frame) + 1] - keys[size_t(frame)]), 0.0f);
+    return frame;
+}
+
+float TextureSprite::GetFrameAtTime(float time, TextureFrame &out) {
+    float fraction;
+    GetFrame(FindFrame(time, fraction), out);
+    return fraction;
+}
+
+float TextureSprite::GetNextFrameAtTime(float time, TextureFrame &out) {
+    float fraction;
+    GetFrame(FindFrame(time, fraction) + 1, out);
+    return fraction;
+}
+
+void TextureSprite::SetCurTime(float time) {
+    clock_.SetPosition(time);
+    isEndAcknowledged_ = false;
+}
+
+bool TextureSprite::HasJustEnded() const {
+    return IsAtEnd() && clock_.GetPreviousEvent() != utils::PlayClock::Event::RangeEnd && !isEndAcknowledged_;
+}
+
+void TextureSprite::SetCurFrame(int32_t index) {
+    if (index >= 0 && index < GetFrameCount()) SetCurTime(data_.GetKeys().GetKeys()[size_t(index)]);
+}
+
+} // namespace kivo::render

@@ -1,0 +1,99 @@
+#pragma once
+
+#include "engine/common/KeyTimeList.h"
+#include "engine/render/resource/TextureBase.h"
+#include "engine/utils/PlayClock.h"
+
+namespace kivo::render {
+
+// A sprite file: the frames that all textures made from it share. Nothing changes once it is loaded.
+class TextureSpriteData final : public SharedObject {
+public:
+    struct Frame {
+        TexturePtr texture; // null: the file has none for it
+        math3d::Rect uv = kWholeTexture;
+    };
+
+    // Format and size are asked of the frames' pictures.
+    explicit TextureSpriteData(const TextureRequest &request) : SharedObject(ResType::Texture), request_(request) {}
+
+    void Release() override;
+
+    const std::vector<Frame> &GetFrames() const { return frames_; } // at least one
+    const utils::KeyTimeList &GetKeys() const { return keys_; }     // the frames' begins, and the end
+    bool IsSingleTexture() const { return isSingleTexture_; }
+    TextureSize GetImageSize() const { return imageSize_; }
+
+protected:
+    int32_t Load() override;
+
+private:
+    Frame LoadFrame(std::string_view entry);
+    std::string FindImage(std::string_view name) const;
+
+    const TextureRequest request_;
+    std::vector<Frame> frames_;
+    utils::KeyTimeList keys_;
+    bool isSingleTexture_ = true;
+    TextureSize imageSize_; // by which the rectangles are measured
+};
+
+// Plays the frames of a sprite file by a clock of its own. The manager advances it each frame.
+class TextureSprite final : public TextureBase {
+public:
+    // Null when there is no such file or no frame in it, which is in the log.
+    static TextureSprite *Load(const std::string &path, const TextureRequest &request);
+    ~TextureSprite() override;
+
+    void UpdateFrame();
+
+    TextureSize GetSize() const override;
+    TextureSize GetSurfaceSize() const override;
+    image::PixelFormat GetFormat() const override;
+    std::shared_ptr<rm::KVResource> GetDeviceTexture() const override;
+    std::shared_ptr<rm::KVResource> GetAlphaDeviceTexture() const override;
+    bool HasAlphaTexture() const override;
+    void ApplyUVTransform(math3d::Matrix &transform) const override;
+
+    int32_t GetFrameCount() const override { return int32_t(data_.GetFrames().size()); }
+    float GetFrameTimeLength() const override { return float(data_.GetKeys().GetLength()); }
+    bool IsSingleTexture() const override { return data_.IsSingleTexture(); }
+    void GetFrame(int32_t index, TextureFrame &out) override;
+    void GetCurrentFrame(TextureFrame &out) override { GetFrame(frame_, out); }
+    float GetFrameAtTime(float time, TextureFrame &out) override;
+    float GetNextFrameAtTime(float time, TextureFrame &out) override;
+
+    void Play() override { clock_.Play(); }
+    void Stop() override { clock_.Stop(); }
+    bool IsPlaying() const override { return clock_.IsPlaying(); }
+    void SetCurTime(float time) override;
+    float GetCurTime() const override { return float(clock_.GetPosition()); }
+    void SetSpeedRate(float rate) override { clock_.SetSpeed(rate); }
+    float GetSpeedRate() const override { return clock_.GetSpeed(); }
+    void SetReverse(bool reverse) override { clock_.reverse = reverse; }
+    bool IsReverse() const override { return clock_.reverse; }
+    void SetLoop(bool loop) override { clock_.loop = loop; }
+    bool IsLoop() const override { return clock_.loop; }
+    float GetTimeLength() const override { return float(clock_.GetLength()); }
+    bool IsAtEnd() const override { return clock_.GetEvent() == utils::PlayClock::Event::RangeEnd; }
+    bool HasJustEnded() const override;
+    void AcknowledgeEnd() override { isEndAcknowledged_ = true; }
+    void SetCurFrame(int32_t index) override;
+    int32_t GetCurFrame() const override { return frame_; }
+    bool GetUserFlag() const override { return userFlag_; }
+    void SetUserFlag(bool flag) override { userFlag_ = flag; }
+
+private:
+    explicit TextureSprite(TextureSpriteData &data);
+
+    const TextureSpriteData::Frame &GetShown() const { return data_.GetFrames()[size_t(frame_)]; }
+    int32_t FindFrame(float time, float &fraction) const;
+
+    TextureSpriteData &data_; // with a reference
+    utils::PlayClock clock_;
+    int32_t frame_ = 0;
+    bool isEndAcknowledged_ = false;
+    bool userFlag_ = true;
+};
+
+} // namespace kivo::render

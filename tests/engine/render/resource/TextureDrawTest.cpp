@@ -1,0 +1,91 @@
+#include "engine/render/resource/TextureClip.h"
+#include "tests/engine/gles2device/DeviceFixture.h"
+#include "tests/engine/render/resource/TextureFixture.h"
+
+namespace kivo::render {
+namespace {
+
+using common::AsyncData;
+using common::AsyncPriority;
+
+// What textures look like on OpenGL.
+class TextureDrawTest : public device::DeviceFixture {
+protected:
+    TextureDrawTest() {
+        device.SetupThreads();
+        mgr.Init();
+        effect_ = CompileFill("texture(picture, uv)", "uniform sampler2D picture;", "texture picture;",
+                              "SamplerTexture[3] = picture; SS_MinFilter[3] = FilterNearest; "
+                              "SS_MagFilter[3] = FilterNearest; SS_MipFilter[3] = FilterNearest;");
+    }
+    ~TextureDrawTest() override {
+        for (const auto &line : files.log.Lines()) EXPECT_LT(line.level, common::LogLevel::Warning) << line.text;
+        mgr.ReleaseAll();
+        files.loader.Shutdown();
+        effect_.reset();
+    }
+
+    void DrawTexture(ITexture &texture) {
+        effect_->SetParamData(effect_->FindParam("picture"), texture.GetDeviceTexture());
+        DrawQuad(*effect_);
+    }
+    std::string ShowTexture(const TexturePtr &texture) {
+        return Show([&] {
+            mgr.UpdateFrame();
+            DrawTexture(*texture);
+        });
+    }
+
+    TextureFiles files;
+    TextureMgr &mgr = TextureMgr::Instance();
+
+private:
+    std::shared_ptr<fx::Effect> effect_;
+};
+
+TEST_F(TextureDrawTest, FilesOfEveryKindStandUpright) {
+    using image::ImageFileType;
+    for (const auto &[name, type] :
+         {std::pair("a.png", ImageFileType::PNG), {"a.bmp", ImageFileType::BMP}, {"a.tga", ImageFileType::TGA}}) {
+        files.WritePicture(name, "rgbw wwrr", type);
+        EXPECT_EQ(ShowTexture(mgr.CreateTexture(name)), "rgbw wwrr") << name;
+    }
+}
+
+TEST_F(TextureDrawTest, TheLoaderThreadFillsTextures) {
+    for (bool threaded : {true, false}) {
+        files.loader.SetThreadedGPURes(threaded);
+        const std::string name = threaded ? "a.png" : "b.png";
+        files.WritePicture(name, "rgbw wwrr");
+        AsyncData *task = nullptr;
+        TexturePtr texture = mgr.CreateTexture(name.c_str(), {}, AsyncPriority::High, &task);
+        task->StartLoad();
+        files.loader.WaitTask(task);
+        EXPECT_EQ(ShowTexture(texture), "rgbw wwrr") << threaded;
+        task->Release();
+    }
+}
+
+TEST_F(TextureDrawTest, WritesShowInTheFrameTheyAreMadeIn) {
+    TexturePtr texture = mgr.CreateEmptyTexture("", {.width = 4, .height = 2, .usage = TextureUsage::Plain});
+    auto fill = [&](uint32_t colour, const math3d::IntRect &part) {
+        LockedPixels pixels;
+        ASSERT_TRUE(texture->Lock(pixels, false, 0, 0, &part));
+        for (int y = 0; y < part.bottom - part.top; ++y)
+            for (int x = 0; x < part.right - part.left; ++x)
+                std::memcpy(pixels.data + y * pixels.pitch + 4 * x, &colour, 4);
+        texture->Unlock();
+    };
+    EXPECT_EQ(Show([&] {
+                  fill(0xffffffff, {0, 0, 4, 2});
+                  DrawTexture(*texture);
+                  fill(device.ConvertColor(0xffff0000), {1, 0, 3, 1});
+                  DrawTexture(*texture);
+              }),
+              "wrrw wwww");
+    EXPECT_EQ(ShowTexture(Hold(mgr.GetDefaultTexture(0xff0000ff, TextureKind::Normal))), "bbbb bbbb");
+    EXPECT_EQ(ShowTexture(mgr.CreateTexture("")), "wwww wwww");
+}
+
+} // namespace
+} // namespace kivo::render

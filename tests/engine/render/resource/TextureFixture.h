@@ -1,0 +1,88 @@
+#pragma once
+
+#include "engine/common/GlobalInterfaces.h"
+#include "engine/game/AsyncLoader.h"
+#include "engine/game/EventRecorderNull.h"
+#include "engine/game/GameFileSystems.h"
+#include "engine/game/IFileSystem.h"
+#include "engine/game/InterfaceMgr.h"
+#include "engine/kvimage/PixelFormats.h"
+#include "engine/kvimage/SurfaceDataBitmap.h"
+#include "engine/render/resource/TextureMgr.h"
+#include "engine/utils/XmlDoc.h"
+#include "tests/support/CapturedLog.h"
+#include "tests/support/TempFolder.h"
+
+#include <gmock/gmock.h>
+
+#include <cstring>
+
+namespace kivo::render {
+
+// Pictures in a folder that is the resource root, and the loader thread. The device comes from the test.
+class TextureFiles : game::IFileListener {
+public:
+    TextureFiles() {
+        utils::XmlDoc config;
+        config.LoadFromMemory("<kivo><filesystems><fs name='res'><loader root='" + folder.Path().string() +
+                              "'/></fs></filesystems></kivo>");
+        game::InterfaceMgr directory;
+        files_.Start(directory, config, 1);
+        common::g_interfaces.resFileSystem = directory.Get<game::IResFileSystem>("IResFileSystem_1.3");
+        common::g_interfaces.resFileSystem->SetResourceRoot(folder.Path().string());
+        common::g_interfaces.resFileSystem->AddFileListener(this);
+        common::g_interfaces.asyncLoader = &loader;
+        loader.Init(recorder_, config);
+        log.Clear();
+    }
+    ~TextureFiles() {
+        loader.Shutdown();
+        common::g_interfaces.asyncLoader = nullptr;
+        common::g_interfaces.resFileSystem = nullptr;
+    }
+
+    // Rows of letters from the top down: "rg bw". Small letters are opaque; '-' is transparent.
+    void WritePicture(const std::string &name, std::string_view rows,
+                      image::ImageFileType type = image::ImageFileType::PNG) const {
+        const auto width = uint32_t(rows.find(' ') == rows.npos ? rows.size() : rows.find(' '));
+        const auto height = uint32_t((rows.size() + 1) / (width + 1));
+        auto pixels = image::SurfaceDataBitmap::Create(width, height, image::PF_A8R8G8B8, 2);
+        for (uint32_t y = 0; y < height; ++y)
+            for (uint32_t x = 0; x < width; ++x) {
+                const uint32_t colour = ToColour(rows[y * (width + 1) + x]);
+                std::memcpy(pixels->GetData() + y * pixels->GetPitch() + 4 * x, &colour, 4);
+            }
+        uint32_t size = 0;
+        const image::SharedBytes file = pixels->Save(type, size);
+        ASSERT_TRUE(file);
+        folder.Write(name, {reinterpret_cast<const char *>(file.get()), size});
+    }
+    static uint32_t ToColour(char letter) {
+        switch (letter) {
+        case 'r':
+            return 0xffff0000;
+        case 'g':
+            return 0xff00ff00;
+        case 'b':
+            return 0xff0000ff;
+        case 'w':
+            return 0xffffffff;
+        default:
+            return 0;
+        }
+    }
+
+    tests::CapturedLog log;
+    tests::TempFolder folder;
+    std::atomic<int> opened = 0; // files
+    std::atomic<int> frame = 0;
+    game::AsyncLoader loader{frame};
+
+private:
+    void OnFileOpened(std::string_view, const game::IFile *file) override { opened += file != nullptr; }
+
+    game::GameFileSystems files_;
+    game::EventRecorderNull recorder_;
+};
+
+} // namespace kivo::render

@@ -1,0 +1,300 @@
+#include "engine/device/DrawParam.h"
+#include "engine/render/resource/TextureClip.h"
+#include "engine/render/resource/TextureGroupMgr.h"
+#include "engine/rm/KVResource.h"
+#include "engine/rm/ResourceManager.h"
+#include "tests/engine/render/resource/TextureFixture.h"
+#include "tests/support/device/RecordingDevice.h"
+#include "tests/support/device/RecordingResources.h"
+
+#include <future>
+
+namespace kivo::render {
+namespace {
+
+using common::AsyncData;
+using common::AsyncPriority;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+class TextureTest : public testing::Test {
+protected:
+    TextureTest() { mgr.Init(); }
+    ~TextureTest() override {
+        mgr.ReleaseAll();
+        files.loader.Shutdown();
+    }
+
+    static tests::RecordingTexture &OnDevice(const TexturePtr &texture) {
+        return static_cast<tests::RecordingTexture &>(texture->GetDeviceTexture()->GetImpl());
+    }
+    static uint32_t ReadPixel(const TexturePtr &texture, int32_t x, int32_t y) {
+        LockedPixels pixels;
+        if (!texture->Lock(pixels, true)) return 1;
+        uint32_t pixel = 0;
+        const int32_t size = texture->GetBitsPerPixel() / 8;
+        std::memcpy(&pixel, pixels.data + y * pixels.pitch + size * x, size_t(size));
+        texture->Unlock();
+        return pixel;
+    }
+
+    tests::RecordingDevice device;
+    TextureFiles files;
+    TextureMgr &mgr = TextureMgr::Instance();
+};
+
+TEST_F(TextureTest, AFileBecomesATextureOnce) {
+    files.WritePicture("ui/a.png", "rgb bbw");
+    TexturePtr texture = mgr.CreateTexture("ui/a.png");
+    EXPECT_EQ(texture->GetType(), TextureKind::Normal);
+    EXPECT_EQ(texture->GetSize(), (TextureSize{3, 2}));
+    EXPECT_EQ(texture->GetFormat(), image::PF_R8G8B8);
+    EXPECT_EQ(OnDevice(texture).GetWidth(), 3u);
+    EXPECT_EQ(ReadPixel(texture, 0, 0), 0xff0000u) << "the top row comes first";
+    EXPECT_EQ(ReadPixel(texture, 2, 1), 0xffffffu);
+    EXPECT_TRUE(files.log.Has("Try to load texture file ui\\a.png with non-power-2 size (3 X 2)!"));
+
+    const int opened = files.opened;
+    EXPECT_EQ(mgr.CreateTexture("ui\\a.png"), texture);
+    EXPECT_EQ(files.opened, opened);
+    TexturePtr wide = mgr.CreateTexture("ui/a.png", {.width = 30});
+    EXPECT_NE(wide, texture);
+    EXPECT_EQ(wide->GetSize(), (TextureSize{30, 2}));
+    EXPECT_EQ(wide->GetSurfaceSize(), (TextureSize{3, 2}));
+    EXPECT_NE(mgr.CreateTexture("ui/a.png", {.format = image::PF_A8}), texture);
+
+    EXPECT_STREQ(mgr.GetTextureName(0), "ui\\a.png");
+    texture.reset();
+    mgr.ReleaseUnused();
+    EXPECT_EQ(mgr.GetTextureName(1), nullptr) << "only the wide one is held";
+}
+
+TEST_F(TextureTest, WhatCannotBeShownIsReplaced) {
+    EXPECT_EQ(mgr.CreateTexture("")->GetType(), TextureKind::Null);
+    EXPECT_EQ(OnDevice(mgr.CreateTexture(nullptr)).GetWidth(), 64u);
+    files.folder.Write("broken.png", "\x89PNG\r\n\x1A\n");
+    for (const char *name : {"missing.png", "broken.png", "noextension", "..\\outside.png", "missing.spr"}) {
+        TexturePtr texture = mgr.CreateTexture(name);
+        EXPECT_EQ(texture->GetType(), TextureKind::Lost) << name;
+        EXPECT_EQ(OnDevice(texture).GetWidth(), TextureMgr::kCheckerSize);
+        LockedPixels pixels;
+        EXPECT_FALSE(texture->CanLock() || texture->Lock(pixels, false)) << "all lost textures show the same pixels";
+    }
+    EXPECT_TRUE(files.log.Has("Failed to load image broken.png"));
+    EXPECT_TRUE(files.log.Has("is not in resource root path"));
+
+    // Whoever has it already sees the file as soon as it is there and read again.
+    TexturePtr held = mgr.CreateTexture("late.png");
+    TexturePtr second = mgr.CreateTexture("late.png");
+    files.WritePicture("late.png", "rg bw");
+    TexturePtr found = mgr.CreateTexture("late.png");
+    EXPECT_EQ(found->GetType(), TextureKind::Normal);
+    mgr.ReloadTexture("late.png");
+    for (const TexturePtr *texture : {&held, &second}) {
+        EXPECT_EQ((*texture)->GetType(), TextureKind::Normal);
+        EXPECT_EQ((*texture)->GetSize(), (TextureSize{2, 2}));
+    }
+    files.WritePicture("late.png", "wwww");
+    mgr.ReloadTexture("late.png");
+    EXPECT_EQ(found->GetSize(), (TextureSize{4, 1}));
+    files.folder.Write("late.png", "half a fi");
+    mgr.ReloadTexture("late.png");
+    EXPECT_EQ(found->GetSize(), (TextureSize{4, 1})) << "the old picture stays";
+}
+
+TEST_F(TextureTest, TheLoaderThreadLoadsWhatItIsAskedFor) {
+    for (bool threaded : {true, false}) {
+        files.loader.SetThreadedGPURes(threaded);
+        const std::string name = threaded ? "a.png" : "b.png";
+        files.WritePicture(name, "rg bw");
+        AsyncData *task = nullptr;
+        TexturePtr texture = mgr.CreateTexture(name.c_str(), {}, AsyncPriority::High, &task);
+        ASSERT_TRUE(task);
+        EXPECT_EQ(texture->GetSize(), TextureSize());
+        EXPECT_GT(task->GetProgress(), 0);
+        task->StartLoad();
+        files.loader.WaitTask(task);
+        EXPECT_EQ(task->GetProgress(), 0);
+        EXPECT_EQ(texture->GetSize(), (TextureSize{2, 2}));
+        EXPECT_EQ(texture->HasDeviceTexture(), threaded);
+        mgr.UpdateFrame();
+        EXPECT_TRUE(texture->HasDeviceTexture());
+        task->Release();
+        EXPECT_EQ(mgr.CreateTexture(name.c_str(), {}, AsyncPriority::High, &task), texture);
+        EXPECT_FALSE(task) << "nothing is left to load";
+    }
+    AsyncData *task = nullptr;
+    TexturePtr lost = mgr.CreateTexture("missing.png", {}, AsyncPriority::Low, &task);
+    task->StartLoad();
+    files.loader.WaitTask(task);
+    EXPECT_LT(task->GetProgress(), 0);
+    EXPECT_EQ(lost->GetType(), TextureKind::Lost);
+    task->Release();
+}
+
+TEST_F(TextureTest, ThreadsThatAskTogetherLoadTogether) {
+    files.WritePicture("a.png", "rg bw");
+    for (int round = 0; round < 50; ++round) {
+        const int opened = files.opened;
+        AsyncData *task = nullptr;
+        TexturePtr texture = mgr.CreateTexture("a.png", {}, AsyncPriority::High, &task);
+        task->StartLoad();
+        auto other = std::async(std::launch::async, [&] { return mgr.CreateTexture("a.png"); });
+        TexturePtr here = mgr.CreateTexture("a.png");
+        EXPECT_EQ(here->GetSize(), (TextureSize{2, 2}));
+        EXPECT_EQ(here, texture);
+        EXPECT_EQ(other.get(), texture);
+        EXPECT_EQ(files.opened, opened + 1);
+        task->Release();
+        here.reset();
+        texture.reset();
+        mgr.ReleaseUnused();
+        EXPECT_EQ(mgr.GetTextureName(0), nullptr);
+    }
+}
+
+TEST_F(TextureTest, EmptyTexturesAreWrittenInParts) {
+    const TextureRequest request{.width = 8, .height = 4, .usage = TextureUsage::Plain};
+    TexturePtr texture = mgr.CreateEmptyTexture("py", request);
+    EXPECT_THAT(texture->GetName(), testing::StartsWith("<py_empty_tex_"));
+    EXPECT_EQ(texture->GetSurfaceMipLevels(), 4) << "a full chain";
+    EXPECT_TRUE(texture->CanLock());
+    const math3d::IntRect part{5, 1, 7, 3};
+    LockedPixels pixels;
+    ASSERT_TRUE(texture->Lock(pixels, false, 0, 0, &part));
+    for (int y = 0; y < 2; ++y) std::memset(pixels.data + y * pixels.pitch, 10 + y, 8);
+    texture->Unlock();
+    EXPECT_THAT(OnDevice(texture).writes, ElementsAre("2D level 0 at 5,1: 2x2"));
+    EXPECT_EQ(OnDevice(texture).lastBytes[8], 11);
+    EXPECT_EQ(ReadPixel(texture, 6, 2), 0x0b0b0b0bu) << "what was written can be read";
+    EXPECT_EQ(ReadPixel(texture, 4, 2), 0u);
+    EXPECT_EQ(OnDevice(texture).writes.size(), 1u) << "reading writes nothing";
+    texture->GenerateMipmap();
+    EXPECT_EQ(OnDevice(texture).writes.back(), "2D level 3 at 0,0: 1x1");
+
+    for (const math3d::IntRect outside : {math3d::IntRect{-1, 0, 1, 1}, {0, 0, 9, 1}, {0, 0, 1, 5}, {2, 2, 2, 3}})
+        EXPECT_FALSE(texture->Lock(pixels, false, 0, 0, &outside));
+    EXPECT_FALSE(texture->Lock(pixels, false, 4));
+    EXPECT_FALSE(texture->Lock(pixels, false, 0, 1));
+
+    TexturePtr target = mgr.CreateEmptyTexture("", {.width = 8, .height = 4, .usage = TextureUsage::RenderTarget});
+    EXPECT_TRUE(OnDevice(target).IsRenderable());
+    EXPECT_FALSE(target->CanLock() || target->Lock(pixels, true));
+    EXPECT_TRUE(files.log.Has("Texture Readback not implemented!"));
+    EXPECT_FALSE(mgr.CreateEmptyTexture("", {}));
+    EXPECT_TRUE(files.log.Has("Failed to create empty texture (0*0)!"));
+    EXPECT_FALSE(mgr.CreateEmptyTexture("", {.width = 8, .height = 4, .kind = TextureKind::Volume}));
+}
+
+TEST_F(TextureTest, AWriteDoesNotWaitForTheFrameThatDrewTheTexture) {
+    device.finishesFrames = false;
+    TexturePtr texture = mgr.CreateEmptyTexture("", {.width = 2, .height = 2, .usage = TextureUsage::Plain});
+    device.BeginRender();
+    texture->GetDeviceTexture()->Commit();
+    LockedPixels pixels;
+    ASSERT_TRUE(texture->Lock(pixels, false));
+    texture->Unlock();
+    EXPECT_EQ(OnDevice(texture).writes.size(), 1u);
+    device.EndRender();
+    rm::ResourceManager::Instance().ProcessCommits(device.frame);
+}
+
+TEST_F(TextureTest, DefaultTexturesHaveOneColour) {
+    ITexture *grey = mgr.GetDefaultTexture(0xff808182, TextureKind::Normal);
+    EXPECT_EQ(grey, mgr.GetDefaultTexture(0xff808182, TextureKind::Normal));
+    EXPECT_STREQ(grey->GetId(), "default:-8355454");
+    EXPECT_EQ(ReadPixel(Hold(grey), 1, 1), 0xff808182u);
+    const TexturePtr cube = Hold(mgr.GetDefaultTexture(0xff808182, TextureKind::Cube));
+    EXPECT_EQ(OnDevice(cube).writes.back(), "cube level 0 at 0,0,5: 2x2");
+    EXPECT_FALSE(mgr.GetDefaultTexture(0, TextureKind::Volume));
+    EXPECT_TRUE(files.log.Has("unsupport default tex type: 5"));
+}
+
+TEST_F(TextureTest, ClicksGoThroughTransparentPixels) {
+    files.WritePicture("a.png", "r--- rr-- rrrr rrrr");
+    TexturePtr texture = mgr.CreateTexture("a.png");
+    EXPECT_TRUE(texture->HitTest(0.9f, 0.9f)) << "before the mask is built";
+    texture->BuildAlphaMask();
+    TexturePtr topRight = TextureClip::Create(Hold(texture.get()), {0.5f, 0, 1, 0.5f});
+    TexturePtr topLeft = TextureClip::Create(Hold(texture.get()), {0, 0, 0.5f, 0.5f});
+    const struct {
+        const TexturePtr &texture;
+        float u, v;
+        bool isOpaque;
+    } cases[] = {
+        {texture, 0, 1, true},         {texture, 1, 1, false},      {texture, 0.3f, 0.6f, true},
+        {texture, 0.3f, 0.8f, false},  {texture, 1, 0, true},       {texture, -5, 100, true},
+        {topRight, 0.5f, 0.5f, false}, {topLeft, 0.9f, 0.1f, true}, {topLeft, 0.9f, 0.9f, false},
+    };
+    for (const auto &[clicked, u, v, isOpaque] : cases) EXPECT_EQ(clicked->HitTest(u, v), isOpaque) << u << ' ' << v;
+}
+
+TEST_F(TextureTest, FilesHaveVariants) {
+    mgr.SetTextureSuffix(".tga");
+    mgr.SetTextureAppendix("_hd");
+    const char *names[] = {"a_hd.tga", "a_hd.png", "a.tga", "a.png"};
+    for (const char *name : names) files.folder.Write(name, "x");
+    for (const char *name : names) {
+        EXPECT_EQ(mgr.ResolveTextureName("a.png"), name);
+        std::filesystem::remove(name);
+    }
+    EXPECT_EQ(mgr.ResolveTextureName("a.png"), "a.png");
+    EXPECT_EQ(mgr.ResolveTextureName("a.b\\c"), "a.b\\c");
+    mgr.SetTextureSuffix(nullptr);
+    mgr.SetTextureAppendix(nullptr);
+    files.folder.Write("a", "no picture");
+    files.folder.Write("a.png", "x");
+    EXPECT_EQ(mgr.ResolveTextureName("a.png"), "a.png");
+}
+
+TEST_F(TextureTest, TheSizesOfFilesAreRemembered) {
+    for (int i = 0; i < 51; ++i) files.WritePicture(std::to_string(i) + ".png", i % 2 ? "rg" : "rgb");
+    for (int i = 0; i < 51; ++i)
+        EXPECT_EQ(mgr.GetImageFileSize(std::to_string(i) + ".png"), (TextureSize{i % 2 ? 2 : 3, 1}));
+    const int opened = files.opened;
+    mgr.GetImageFileSize("50.png");
+    EXPECT_EQ(files.opened, opened);
+    mgr.GetImageFileSize("0.png");
+    EXPECT_EQ(files.opened, opened + 1) << "the oldest was forgotten";
+    EXPECT_EQ(mgr.GetImageFileSize("none.png"), TextureSize());
+    EXPECT_TRUE(files.log.Has("Texture file none.png is not found!"));
+}
+
+TEST_F(TextureTest, APictureOfSlicesBecomesALookupTable) {
+    files.WritePicture("strip.png", "rg bw rr gg");
+    std::string atlas;
+    for (int y = 0; y < 8; ++y) atlas += std::string(y ? " " : "") + "rrrrgggg";
+    files.WritePicture("atlas.png", atlas);
+    files.WritePicture("wrong.png", "rrrr gggg bbbb wwww");
+    for (const auto &[name, edge] : {std::pair("strip.png", 2u), std::pair("atlas.png", 4u)}) {
+        TexturePtr table = mgr.CreateLUT(name, image::PF_A8B8G8R8);
+        ASSERT_TRUE(table) << name;
+        EXPECT_EQ(OnDevice(table).GetDepth(), edge);
+        EXPECT_EQ(OnDevice(table).GetWidth(), edge);
+        EXPECT_EQ(table->GetFormat(), image::PF_A8B8G8R8);
+    }
+    EXPECT_FALSE(mgr.CreateLUT("wrong.png", {}));
+    EXPECT_TRUE(files.log.Has("create 3d lut error, size not matched wrong.png, 4, 4"));
+    EXPECT_FALSE(mgr.CreateLUT("none.png", {}));
+}
+
+TEST_F(TextureTest, ReportsTellWhatIsThere) {
+    files.WritePicture("a.png", "rg bw");
+    TexturePtr texture = mgr.CreateTexture("a.png");
+    texture->SetId("mine");
+    texture->SetFrameMark(7);
+    utils::XmlDoc report;
+    report.CreateRoot("Report");
+    mgr.WriteReport(report);
+    EXPECT_THAT(report->GetXmlText(),
+                testing::AllOf(testing::HasSubstr("<TextureMgr>"), testing::HasSubstr("name=\"a.png\" id=\"mine\""),
+                               testing::HasSubstr("format=\"R8G8B8\""), testing::HasSubstr("mem_size=\"0.01\""),
+                               testing::HasSubstr("ref_count=\"1\""), testing::HasSubstr("mark=\"7\"")));
+    // What somebody forgot is named, and can still be released.
+    mgr.ReleaseAll();
+    EXPECT_TRUE(files.log.Has("Texture file: a.png, id: mine, ref count is 1!"));
+    EXPECT_FALSE(texture->HasDeviceTexture());
+}
+
+} // namespace
+} // namespace kivo::render
