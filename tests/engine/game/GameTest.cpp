@@ -9,7 +9,6 @@
 #include "engine/game/InputHandler2.h"
 #include "engine/game/InterfaceMgr.h"
 #include "engine/game/PassiveUI.h"
-#include "engine/render/IRenderer.h"
 #include "engine/toolkit/Win32Window.h"
 #include "engine/utils/IPerfSystem.h"
 #include "engine/utils/XmlDoc.h"
@@ -18,6 +17,7 @@
 #include "engine/zidaruz/IZidarUZ.h"
 #include "tests/support/CapturedLog.h"
 #include "tests/support/FakeRecorder.h"
+#include "tests/support/FakeRenderer.h"
 #include "tests/support/TempFolder.h"
 
 #include <gmock/gmock.h>
@@ -110,10 +110,7 @@ struct Physics final : collision::IColSystem {
     void WaitSimulation() override { Step("physics wait"); }
 };
 
-struct Renderer final : render::IRenderer {
-    bool Initialize(int32_t, const RenderSettings &) override { return true; }
-    bool SetRenderMode(const RenderSettings &) override { return true; }
-    bool BeginFrame() override { return true; }
+struct Renderer final : tests::FakeRenderer {
     void Render() override { Step("draw"); }
     void EndRender() override { Step("show"); }
     bool SaveScreenToFile(const char *path, image::ImageFileType format, common::AsyncPriority,
@@ -131,9 +128,6 @@ struct Renderer final : render::IRenderer {
         bool IsFor(const void *) const override { return false; }
         common::SharedString GetName() const override { return ""; }
     } picture;
-    device::DeviceKind GetDeviceType() const override { return {}; }
-    int GetDrawCount(int) const override { return 0; }
-    void RefreshTextures() override {}
 };
 
 // Writes a frame down as "<Update <ScriptUpdate >>".
