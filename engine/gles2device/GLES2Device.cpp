@@ -28,12 +28,11 @@ using gl::GLContextMgr;
 
 namespace {
 
-// Gives the loader thread its context, which it then keeps.
+// Gives the loader thread its context, which it then keeps. Comes before all loads that wait, for they need it.
 class SwitchToLoaderContextTask final : public common::AsyncData {
 public:
     explicit SwitchToLoaderContextTask(std::shared_ptr<GLES2SwapChain> swapChain)
         : swapChain_(std::move(swapChain)), context_(swapChain_->CloneMainContext()) {
-        priority = common::AsyncPriority::None;
         autoRelease = true;
     }
 
@@ -44,7 +43,7 @@ public:
         swapChain_->BindContext(context_);
         done_ = true;
     }
-    bool IsFor(const void *) const override { return true; }
+    bool IsFor(const void *) const override { return false; } // stays whoever goes
     common::SharedString GetName() const override { return common::SharedString("SwitchToLoaderContextTask"); }
 
 private:
