@@ -58,7 +58,7 @@ KivoDevice::KivoDevice()
       samplerStates_(WithDefaults(fx::MakeAllSamplerStates(), kSamplerDefaults)) {
     auto messages = std::make_shared<common::LibraryMessages<>>();
     fx::SetLogInterface(messages);
-    rm::g_log.Install(messages);
+    rm::SetLogInterface(messages);
     dyntex::g_log.Install(messages);
     g_current = this;
     rm::ResourceManager::Instance().SetFactory(this);

@@ -12,13 +12,13 @@ std::unique_ptr<KVResourceImpl> IResourceFactory::MakeResource(const ResourceDes
     const int type = int(TypeOf(desc));
     std::unique_ptr<KVResourceImpl> resource = CreateResourceImpl(TypeOf(desc));
     if (!resource) {
-        g_log.Error("Failed to create resource type %d", type);
+        LogError("Failed to create resource type %d", type);
         return nullptr;
     }
     resource->SetMemory(std::move(memory));
     resource->SetPrimary(primary);
     if (resource->Initialize(usage, desc)) return resource;
-    g_log.Error("Failed to init resource type %d, usage %d", type, int(usage));
+    LogError("Failed to init resource type %d, usage %d", type, int(usage));
     return nullptr;
 }
 
@@ -28,7 +28,7 @@ IResourceFactory::MakeDynamicTexture(const std::shared_ptr<dyntex::IDataProvider
     if (!dynamic || !dynamic->SetDataProvider(provider)) return nullptr;
     std::unique_ptr<KVResourceImpl> resource = CreateResourceImpl(ResourceType::Texture);
     if (resource && static_cast<TextureImpl &>(*resource).AttachDynamicTexture(std::move(dynamic))) return resource;
-    g_log.Error("Failed to init dynamic texture");
+    LogError("Failed to init dynamic texture");
     return nullptr;
 }
 
@@ -37,13 +37,13 @@ std::unique_ptr<RenderTargetImpl> IResourceFactory::MakeRenderTarget(std::span<R
                                                                      RenderSurfaceImpl *stencil) {
     std::unique_ptr<RenderTargetImpl> target = CreateRenderTargetImpl();
     if (!target) {
-        g_log.Error("Failed to create render target!");
+        LogError("Failed to create render target!");
         return nullptr;
     }
     if (target->Initialize(colours, depth, stencil)) return target;
     auto with = [](const RenderSurfaceImpl *surface) { return surface ? "with" : "without"; };
-    g_log.Error("Failed to init RenderTarget with %d color buffer(s), %s depth buffer, %s stencil buffer.",
-                int(colours.size()), with(depth), with(stencil));
+    LogError("Failed to init RenderTarget with %d color buffer(s), %s depth buffer, %s stencil buffer.",
+             int(colours.size()), with(depth), with(stencil));
     return nullptr;
 }
 

@@ -40,7 +40,7 @@ template <class Buffer>
 std::unique_ptr<KVMemoryImpl> MakeCopy(uint32_t size, const void *data, ResourceUsage usage) {
     std::shared_ptr<uint8_t[]> bytes(new (std::nothrow) uint8_t[size]);
     if (!bytes) {
-        g_log.Error("Failed to init memory resource type %d, usage %d", int(Buffer::kType), int(usage));
+        LogError("Failed to init memory resource type %d, usage %d", int(Buffer::kType), int(usage));
         return nullptr;
     }
     if (data) std::memcpy(bytes.get(), data, size);
@@ -64,7 +64,7 @@ KVMemoryImpl::~KVMemoryImpl() { SubtractMemoryCopy(size_); }
 
 uint8_t *KVMemoryImpl::Find(LockRange range) const {
     if (uint64_t(range.offset) + range.size <= size_) return bytes_.get() + range.offset;
-    g_log.Error("%s::Dolock overflow! %d + %d > %d", GetName(), int(range.offset), int(range.size), int(size_));
+    LogError("%s::Dolock overflow! %d + %d > %d", GetName(), int(range.offset), int(range.size), int(size_));
     return nullptr;
 }
 

@@ -52,7 +52,7 @@ KVResourceImpl &KVResource::CommitSlowly() {
 }
 
 void KVResource::Update(const std::shared_ptr<IUpdateCommand> &command, WriteOptions options) {
-    if (!dependencies_.empty()) return g_log.Error("Can't update resource depending on other resource(s)!");
+    if (!dependencies_.empty()) return LogError("Can't update resource depending on other resource(s)!");
     auto lock = Own();
     GoToNextShadow();
     Write(command, options);

@@ -16,7 +16,7 @@ void KVResourceImpl::SetMemory(std::unique_ptr<KVMemoryImpl> memory) { memory_ =
 
 bool KVResourceImpl::Initialize(ResourceUsage usage, const ResourceDesc &desc) {
     if (GetState() != ResourceState::Unknown) {
-        g_log.Error("Only resource in UNKNOWN state can be initialized.");
+        LogError("Only resource in UNKNOWN state can be initialized.");
         return false;
     }
     SetState(ResourceState::Initializing);
@@ -36,8 +36,8 @@ void KVResourceImpl::SetReady(ResourceUsage usage) {
 }
 
 void KVResourceImpl::Refuse(const char *verb) const {
-    g_log.Error("Cannot %s KVResourceImpl in state %d, type %d, usage %d", verb, int(GetState()), int(GetType()),
-                int(usage_));
+    LogError("Cannot %s KVResourceImpl in state %d, type %d, usage %d", verb, int(GetState()), int(GetType()),
+             int(usage_));
 }
 
 void KVResourceImpl::Commit() {
@@ -116,7 +116,7 @@ void *KVResourceImpl::Lock(LockRange range, bool discard) {
 
 std::shared_ptr<IUpdateCommand> KVResourceImpl::Unlock() {
     if (GetState() != ResourceState::Updating) {
-        g_log.Error("Unlock resource not in UPDATING state");
+        LogError("Unlock resource not in UPDATING state");
         return {};
     }
     std::shared_ptr<IUpdateCommand> command;

@@ -4,9 +4,16 @@
 
 namespace kivo::rm {
 
+// Where the resource library's messages go; the device installs one.
 using common::LogInterface;
 
-// The resource library's messages; the device installs the sink.
-extern common::LibraryLog g_log;
+inline constinit common::LibraryLog g_log;
+
+inline void SetLogInterface(std::shared_ptr<LogInterface> log) { g_log.Install(std::move(log)); }
+inline std::shared_ptr<LogInterface> GetLogInterface() { return g_log.Get(); }
+
+inline constexpr auto &LogError = g_log.Error;
+inline constexpr auto &LogWarning = g_log.Warning;
+inline constexpr auto &LogMessage = g_log.Message;
 
 } // namespace kivo::rm

@@ -23,7 +23,7 @@ std::vector<ResourceShadow> OneShadow(std::unique_ptr<KVResourceImpl> impl) {
 RenderSurfaceImpl *GetTargetSurface(const std::shared_ptr<KVResource> &resource, const char *part) {
     if (!resource) return nullptr;
     if (resource->GetShadowCount() > 1)
-        g_log.Warning("%s RenderSurface with shadow count %d more than 1", part, int(resource->GetShadowCount()));
+        LogWarning("%s RenderSurface with shadow count %d more than 1", part, int(resource->GetShadowCount()));
     return resource->GetRenderSurfaceImpl();
 }
 
@@ -38,7 +38,7 @@ ResourceManager::ResourceManager() { committed_.reserve(kUsualCommits); }
 
 std::shared_ptr<KVResource> ResourceManager::CreateResource(const ResourceDesc &desc, const ResourceOptions &options) {
     if (!options.shadows) {
-        g_log.Error("Resource needs at least one shadow!");
+        LogError("Resource needs at least one shadow!");
         return {};
     }
     IResourceFactory *factory = factory_;
@@ -56,8 +56,7 @@ std::shared_ptr<KVResource> ResourceManager::CreateResource(const ResourceDesc &
             shadows.emplace_back(std::move(impl));
             continue;
         }
-        g_log.Error("Create shadow index %d of resource type %d usage %d failed", int(i), int(type),
-                    int(options.usage));
+        LogError("Create shadow index %d of resource type %d usage %d failed", int(i), int(type), int(options.usage));
         if (!i) return {};
     }
     return std::shared_ptr<KVResource>(
@@ -70,15 +69,15 @@ std::shared_ptr<KVResource> ResourceManager::CreateTextureSurface(const std::sha
     if (!factory) return {};
     TextureImpl *impl = texture ? texture->GetTextureImpl() : nullptr;
     if (!impl) {
-        g_log.Error("TextureImpl can't be NULL to init render surface!");
+        LogError("TextureImpl can't be NULL to init render surface!");
         return {};
     }
     if (!impl->IsRenderable()) {
-        g_log.Error("Only renderable texture can be used to create RenderSurface");
+        LogError("Only renderable texture can be used to create RenderSurface");
         return {};
     }
     if (level >= impl->GetLevelCount()) {
-        g_log.Error("Mip level %d exceeds texture total mipcount", int(level));
+        LogError("Mip level %d exceeds texture total mipcount", int(level));
         return {};
     }
     std::unique_ptr<RenderSurfaceImpl> surface = factory->CreateTextureSurfaceImpl(*impl, level, face);
@@ -106,7 +105,7 @@ ResourceManager::CreateMultipleRenderTarget(const std::vector<std::shared_ptr<KV
     for (const auto &colour : colours) {
         colourImpls.push_back(GetTargetSurface(colour, "Color"));
         if (colourImpls.back()) continue;
-        g_log.Error("Only RENDER_SURFACE type resource can be used as RenderTarget's color buffer.");
+        LogError("Only RENDER_SURFACE type resource can be used as RenderTarget's color buffer.");
         return {};
     }
     RenderSurfaceImpl *depthImpl = GetTargetSurface(depth, "Depth");
@@ -129,7 +128,7 @@ std::shared_ptr<KVRenderTarget> ResourceManager::CreateRenderTarget(const std::s
 std::shared_ptr<KVResource> ResourceManager::WrapSystemSurface(RenderSurfaceImpl *surface, const char *name) {
     if (!surface) return {};
     if (!surface->IsSystemProvided()) {
-        g_log.Error("System %s Surface must IsSystemProvided!", name);
+        LogError("System %s Surface must IsSystemProvided!", name);
         return {};
     }
     std::vector<ResourceShadow> shadows;

@@ -36,11 +36,11 @@ uint32_t TextureImpl::GetSize() const {
 void TextureImpl::Update(const TextureUpdate &update, bool discard) {
     const TextureType type = GetTextureType();
     const bool isVolume = type == TextureType::Volume;
-    if (IsRenderable()) return g_log.Error("Renderalbe texture cannot be updated!");
-    if (GetPixelFormat().IsCompressed()) return g_log.Error("TextureImpl::Update: cannot update compress format");
+    if (IsRenderable()) return LogError("Renderalbe texture cannot be updated!");
+    if (GetPixelFormat().IsCompressed()) return LogError("TextureImpl::Update: cannot update compress format");
     if (type != update.type || !(isVolume ? bool(update.volume) : bool(update.surface)))
-        return g_log.Error("TextureImpl::Update: Texture Type Mismatch");
-    if (update.level >= GetLevelCount()) return g_log.Error("TextureImpl::Update: Mipcount exceeds texture mip");
+        return LogError("TextureImpl::Update: Texture Type Mismatch");
+    if (update.level >= GetLevelCount()) return LogError("TextureImpl::Update: Mipcount exceeds texture mip");
 
     auto hasFormat = [this](const auto &data) { return data.GetPixelFormat() == GetPixelFormat(); };
     auto isInside = [&](const auto &data) {
@@ -49,26 +49,26 @@ void TextureImpl::Update(const TextureUpdate &update, bool discard) {
     };
     switch (type) {
     case TextureType::Plain:
-        if (!hasFormat(*update.surface)) return g_log.Error("TextureImpl::Update: 2D format mismatch!");
-        if (!isInside(*update.surface)) return g_log.Error("TextureImpl::Update: 2D bounds exceeds!");
+        if (!hasFormat(*update.surface)) return LogError("TextureImpl::Update: 2D format mismatch!");
+        if (!isInside(*update.surface)) return LogError("TextureImpl::Update: 2D bounds exceeds!");
         return Update2D(update.level, update.x, update.y, *update.surface, discard);
     case TextureType::Cube:
-        if (!hasFormat(*update.surface)) return g_log.Error("TextureImpl::Update: Cube format mismatch!");
+        if (!hasFormat(*update.surface)) return LogError("TextureImpl::Update: Cube format mismatch!");
         if (!isInside(*update.surface) || update.face >= 6)
-            return g_log.Error("TextureImpl::Update: face bounds exceeds!");
+            return LogError("TextureImpl::Update: face bounds exceeds!");
         return UpdateCube(update.level, update.x, update.y, update.face, *update.surface, discard);
     case TextureType::Volume:
-        if (!hasFormat(*update.volume)) return g_log.Error("TextureImpl::Update: 3D format mismatch!");
+        if (!hasFormat(*update.volume)) return LogError("TextureImpl::Update: 3D format mismatch!");
         if (!isInside(*update.volume) || !Fits(update.z, update.volume->GetDepth(), GetLevelDepth(update.level)))
-            return g_log.Error("TextureImpl::Update: 3D bounds exceeds!");
+            return LogError("TextureImpl::Update: 3D bounds exceeds!");
         return Update3D(update.level, update.x, update.y, update.z, *update.volume, discard);
     case TextureType::Array:
-        if (!hasFormat(*update.surface)) return g_log.Error("TextureImpl::Update: 2DArray format mismatch!");
-        if (update.z >= GetArraySize()) return g_log.Error("TextureImpl::Update: 2D array index exceeds!");
-        if (!isInside(*update.surface)) return g_log.Error("TextureImpl::Update: 2D array exceeds!");
+        if (!hasFormat(*update.surface)) return LogError("TextureImpl::Update: 2DArray format mismatch!");
+        if (update.z >= GetArraySize()) return LogError("TextureImpl::Update: 2D array index exceeds!");
+        if (!isInside(*update.surface)) return LogError("TextureImpl::Update: 2D array exceeds!");
         return UpdateArray(update.level, update.x, update.y, update.z, *update.surface, discard);
     default:
-        return g_log.Error("GLES2Texture: Unknown UpdateCommand Type %d", int(type));
+        return LogError("GLES2Texture: Unknown UpdateCommand Type %d", int(type));
     }
 }
 

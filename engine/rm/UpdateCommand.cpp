@@ -16,7 +16,7 @@ template <class Impl>
 Impl *Target(KVResourceImpl &resource) {
     Impl *target = As<Impl>(resource);
     if (!target)
-        g_log.Error("An update for resource type %d was given to type %d", int(Impl::kType), int(resource.GetType()));
+        LogError("An update for resource type %d was given to type %d", int(Impl::kType), int(resource.GetType()));
     return target;
 }
 

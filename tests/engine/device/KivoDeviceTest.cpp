@@ -174,7 +174,7 @@ TEST_F(Device, CanBeInitializedAgain) {
 
 TEST_F(Device, LibrariesReachTheLogThroughIt) {
     EXPECT_EQ(KivoDevice::Current(), &device);
-    rm::g_log.Error("100%% %s", "%s");
+    rm::LogError("100%% %s", "%s");
     EXPECT_TRUE(log.Has("100% %s"));
     EXPECT_FALSE(device.GetPrimarySwapChain()->StartRecordingVideo());
     EXPECT_TRUE(log.Has("[StartRecordingVideo]Video recording is only available on IOS/Android when "

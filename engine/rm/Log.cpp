@@ -1,7 +1,0 @@
-#include "engine/rm/Log.h"
-
-namespace kivo::rm {
-
-common::LibraryLog g_log;
-
-} // namespace kivo::rm
