@@ -45,8 +45,8 @@ public:
     bool Convert(PixelFormat format);
     std::shared_ptr<Pyramid> CreateConverted(PixelFormat format) const;
 
-    // The image as a file: all levels as DDS, KTX or PVR, the largest alone in the common types. `size` is the
-    // file's length.
+    // The image as a file: all levels as DDS, KTX or PVR, the largest alone in the common types. The first row becomes
+    // the top one, also of a picture that IsBottomUp. `size` is the file's length.
     SharedBytes Save(ImageFileType type, uint32_t &size) const;
 
 private:

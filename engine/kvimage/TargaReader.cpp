@@ -7,7 +7,6 @@
 #include <algorithm>
 #include <array>
 #include <cstring>
-#include <vector>
 
 namespace kivo::image {
 
@@ -46,20 +45,38 @@ bool IsKnown(uint8_t type, uint32_t bits) {
     return (type == kMapped || type == kGrey) && bits == 8;
 }
 
-// The pixels one after the other; empty when the file ends too early.
-std::vector<uint8_t> Unpack(common::ByteReader &reader, size_t count, size_t pixelSize) {
-    std::vector<uint8_t> pixels;
-    pixels.reserve(count * pixelSize);
-    while (pixels.size() < count * pixelSize) {
-        uint8_t packet = reader.Read<uint8_t>();
-        size_t length = std::min<size_t>((packet & 127) + 1, count - pixels.size() / pixelSize);
-        bool repeats = packet & 128;
-        std::span<const uint8_t> data = reader.ReadBytes(repeats ? pixelSize : length * pixelSize);
-        if (!reader.Ok()) return {};
-        for (size_t i = 0; i < (repeats ? length : 1); ++i) pixels.insert(pixels.end(), data.begin(), data.end());
+// Gives the pixels out one after the other. They lie in packets, each with a byte in front that says how many follow,
+// or how often the next one repeats. A picture without run lengths is a single packet of `left` bytes.
+class PixelReader {
+public:
+    PixelReader(common::ByteReader &reader, size_t pixelSize, size_t left)
+        : reader_(reader), pixelSize_(pixelSize), left_(left) {}
+
+    void Read(uint8_t *to, size_t size) {
+        for (size_t length; size; to += length, size -= length, left_ -= length) {
+            if (!left_) StartPacket();
+            length = std::min(size, left_);
+            std::span<const uint8_t> data = repeated_.empty() ? reader_.ReadBytes(length) : repeated_;
+            if (!reader_.Ok()) return;
+            std::memcpy(to, data.data(), data.size());
+            // Twice as many with each copy.
+            for (size_t done = data.size(); done < length; done *= 2)
+                std::memcpy(to + done, to, std::min(done, length - done));
+        }
     }
-    return pixels;
-}
+
+private:
+    void StartPacket() {
+        uint8_t packet = reader_.Read<uint8_t>();
+        left_ = (packet % 128 + 1) * pixelSize_;
+        repeated_ = reader_.ReadBytes(packet < 128 ? 0 : pixelSize_);
+    }
+
+    common::ByteReader &reader_;
+    size_t pixelSize_;
+    size_t left_; // of the packet
+    std::span<const uint8_t> repeated_;
+};
 
 } // namespace
 
@@ -80,21 +97,21 @@ BitmapPtr ReadTarga(std::span<const uint8_t> file) {
 
     if (!IsKnown(type & ~kRunLengths, bits) || !IsReasonableSize(width * height, bits, file.size())) return nullptr;
 
-    size_t pixelSize = bits / 8, count = width * height;
+    size_t pixelSize = bits / 8, rowSize = width * pixelSize, size = rowSize * height;
     bool packed = type & kRunLengths;
-    std::vector<uint8_t> unpacked;
-    if (packed) unpacked = Unpack(reader, count, pixelSize);
-    std::span<const uint8_t> pixels = packed ? unpacked : reader.ReadBytes(count * pixelSize);
-    if (!reader.Ok() || pixels.empty()) {
+    // At best, a packet holds 128 pixels.
+    size_t least = packed ? (width * height + 127) / 128 * (1 + pixelSize) : size;
+    BitmapPtr bitmap;
+    if (reader.Remaining() >= least)
+        bitmap.reset(FreeImage_Allocate(int(width), int(height), int(bits), 0x7C00, 0x03E0, 0x001F));
+    PixelReader pixels(reader, pixelSize, packed ? 0 : size);
+    for (size_t y = 0; bitmap && y < height; ++y) {
+        size_t line = directions & kTopToBottom ? height - 1 - y : y;
+        pixels.Read(FreeImage_GetScanLine(bitmap.get(), int(line)), rowSize);
+    }
+    if (!bitmap || !reader.Ok()) {
         ImageLogError("TGA file ends too early!");
         return nullptr;
-    }
-
-    BitmapPtr bitmap(FreeImage_Allocate(int(width), int(height), int(bits), 0x7C00, 0x03E0, 0x001F));
-    if (!bitmap) return nullptr;
-    for (size_t y = 0; y < height; ++y) {
-        size_t line = directions & kTopToBottom ? height - 1 - y : y;
-        std::memcpy(FreeImage_GetScanLine(bitmap.get(), int(line)), &pixels[y * width * pixelSize], width * pixelSize);
     }
     if (directions & kRightToLeft) FreeImage_FlipHorizontal(bitmap.get());
     if (bits == 8 && hasPalette) ReadPalette(paletteReader, firstColour, colourBits, bitmap.get());
