@@ -32,15 +32,23 @@ struct StaticModule {
 
 // Initialised and started in this order.
 constexpr StaticModule kModules[] = {
-    {"render.dll", render::GetModule},       {"python.dll", python::GetModule},
-    {"audio.dll", audio::GetModule},         {"world.dll", world::GetModule},
-    {"terrain.dll", terrain::GetModule},     {"collision.dll", collision::GetModule},
-    {"detour.dll", detour::GetModule},       {"ruvomini.dll", ruvomini::GetModule},
-    {"voice.dll", voice::GetModule},         {"zidaruz.dll", zidaruz::GetModule},
-    {"kvmedia.dll", media::GetModule},       {"kvruvolive.dll", ruvolive::GetModule},
-    {"kvapp.dll", app::GetModule},           {"qel.dll", qel::GetModule},
-    {"social.dll", social::GetModule},       {"world2d.dll", world2d::GetModule},
-    {"physics2d.dll", physics2d::GetModule},
+    {"render.dll", render::GetModule},
+    {"python.dll", python::GetModule},
+    {"audio.dll", audio::GetModule},
+    {"world.dll", world::GetModule, world::InitPlugin},
+    {"terrain.dll", terrain::GetModule, terrain::InitPlugin},
+    {"collision.dll", collision::GetModule, collision::InitPlugin},
+    {"detour.dll", detour::GetModule, detour::InitPlugin},
+    {"ruvomini.dll", ruvomini::GetModule, ruvomini::InitPlugin},
+    {"voice.dll", voice::GetModule, voice::InitPlugin},
+    {"zidaruz.dll", zidaruz::GetModule, zidaruz::InitPlugin},
+    {"kvmedia.dll", media::GetModule, media::InitPlugin},
+    {"kvruvolive.dll", ruvolive::GetModule, ruvolive::InitPlugin},
+    {"kvapp.dll", app::GetModule, app::InitPlugin},
+    {"qel.dll", qel::GetModule, qel::InitPlugin},
+    {"social.dll", social::GetModule, social::InitPlugin},
+    {"world2d.dll", world2d::GetModule, world2d::InitPlugin},
+    {"physics2d.dll", physics2d::GetModule, physics2d::InitPlugin},
 };
 
 // What holds others' objects lets go first: scripts and their modules before the worlds, all before the renderer.

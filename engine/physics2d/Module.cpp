@@ -1,6 +1,7 @@
 #include "engine/physics2d/Module.h"
 
 #include "engine/common/ModuleBase.h"
+#include "engine/python/IPython.h"
 
 namespace kivo::physics2d {
 
@@ -18,6 +19,11 @@ public:
 IModule *GetModule() {
     static Module module;
     return &module;
+}
+
+python::PluginEntry *InitPlugin(game::PythonApiLookup) {
+    static python::PluginEntry entry;
+    return &entry;
 }
 
 } // namespace kivo::physics2d

@@ -17,10 +17,12 @@ namespace kivo::python {
 
 // What a plug-in library hands back when scripts load it. Both are called with 0; the result does not matter.
 struct PluginEntry {
-    int (*update)(int);   // every frame
-    int (*shutdown)(int); // once, while the interpreter still runs
+    int (*update)(int) = DoNothing;   // every frame
+    int (*shutdown)(int) = DoNothing; // once, while the interpreter still runs
 
     bool operator==(const PluginEntry &) const = default;
+
+    static int DoNothing(int) { return 0; }
 };
 
 // The interpreter thread as the memory profiler wants it.

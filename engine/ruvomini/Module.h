@@ -1,12 +1,12 @@
 #pragma once
 
-namespace kivo {
-class IModule;
-}
+#include "engine/game/ILibraryMgr.h"
 
 namespace kivo::ruvomini {
 
 // "ruvomini.dll" for the module registry. Always the same object.
 IModule *GetModule();
+// For scripts that load the library. It has no script module yet.
+python::PluginEntry *InitPlugin(game::PythonApiLookup find);
 
 } // namespace kivo::ruvomini

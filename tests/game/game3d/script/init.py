@@ -4,6 +4,11 @@ import render
 from steps import Steps, show
 
 
+# The engine's modules that bring script modules of their own.
+PLUGINS = """world terrain collision detour ruvomini voice zidaruz kvmedia kvruvolive kvapp qel social world2d
+             physics2d""".split()
+
+
 def init(argument):
     show("game3d.get_config_attribute('client', 'Title')")
     show("game3d.get_doc_dir()[len(game3d.get_root_dir()):]")
@@ -13,6 +18,8 @@ def init(argument):
 
 def start():
     show("game3d.get_config_attribute('client', 'Title')")
+    print "plug-ins load:", set(game3d.load_plugin(name + ".dll") for name in PLUGINS)
+    show("game3d.load_plugin('render.dll')")
     game3d.activate_timer(game3d.register_timer(20.0, on_timer), True)
     steps = started, sized, full_screen, windowed, desktop, measured, game3d.exit
     render.logic = Steps(10, *steps)
