@@ -156,7 +156,7 @@ bool GLContext::Release() {
     return eglMakeCurrent(Display(), EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
 }
 
-// On the screen the system sees to it.
+// On the screen the system looks at the window after each SwapBuffers.
 bool GLContext::FitToWindow() {
     Size size = GetWindowSize();
     if (bufferSize_ == Size{} || size == bufferSize_ || size == Size{}) return true;

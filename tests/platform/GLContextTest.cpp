@@ -58,6 +58,7 @@ TEST_F(GLContextTest, GivesTheNearestFormatAndAVersionThatIsNewEnough) {
 TEST_F(GLContextTest, DrawsInTheWindowsSizeAndFollowsIt) {
     ASSERT_TRUE(context_ && context_->MakeCurrent());
     EXPECT_EQ(Draw(1, 63, 31), 0xFF0000FF);
+    EXPECT_TRUE(context_->SwapBuffers());
     ResizeWindow(window_, {200, 100});
     EXPECT_EQ(context_->GetWindowSize(), (Size{200, 100}));
     EXPECT_TRUE(context_->FitToWindow());

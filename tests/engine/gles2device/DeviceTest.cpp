@@ -318,6 +318,7 @@ TEST_F(DeviceTest, ALoaderThreadMakesWhatTheNextFrameDraws) {
 }
 
 TEST_F(DeviceTest, TheWindowMayChangeItsSizeBetweenFrames) {
+    Show([] {});
     platform::ResizeWindow(param.window, {128, 64});
     device.GetPrimarySwapChain()->Resize(128, 64);
     EXPECT_EQ(Show([&] { DrawPicture(MakePicture()); }), "rrgg bbww");
