@@ -94,7 +94,7 @@ void DynamicTextureGLPBO::Update() {
 
 // The bound buffer gets new memory: the GPU may still be reading the old.
 void DynamicTextureGLPBO::Refill() {
-    const GLsizeiptr size = source_->GetDataSize();
+    const int32_t size = source_->GetDataSize();
     glBufferData(GL_PIXEL_UNPACK_BUFFER, size, nullptr, GL_STREAM_DRAW);
     void *memory = nullptr;
     if (glMapBuffer)
@@ -102,7 +102,7 @@ void DynamicTextureGLPBO::Refill() {
     else if (glMapBufferRange)
         memory = glMapBufferRange(GL_PIXEL_UNPACK_BUFFER, 0, size, GL_MAP_WRITE_BIT);
     if (!memory) return;
-    source_->CopyTo(memory);
+    source_->CopyTo(memory, size);
     glUnmapBuffer(GL_PIXEL_UNPACK_BUFFER);
 }
 

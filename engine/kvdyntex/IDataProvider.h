@@ -10,7 +10,8 @@ namespace kivo::dyntex {
 enum class DeviceType : int32_t { PixelBuffer = 0, Direct3D9 = 3 };
 
 // Where the pixels of a dynamic texture come from, frame after frame: a video or a live-stream player. The player
-// writes frames on its own thread and guards them with its own lock.
+// writes frames on its own thread and guards them with its own lock. They may have changed their size by the time that
+// CopyTo is called: what does not suit the destination is left out.
 class IDataProvider {
 public:
     virtual ~IDataProvider() = default;
@@ -25,15 +26,15 @@ public:
 class IDataProviderDX9 : public IDataProvider {
 public:
     DeviceType GetDeviceType() const final { return DeviceType::Direct3D9; }
-    // Rows `pitch` bytes apart.
-    virtual void CopyTo(void *bits, int32_t pitch) = 0;
+    // Rows `pitch` bytes apart, of a texture that is `width` by `height`.
+    virtual void CopyTo(void *bits, int32_t pitch, int32_t width, int32_t height) = 0;
 };
 
 class IDataProviderPBO : public IDataProvider {
 public:
     DeviceType GetDeviceType() const final { return DeviceType::PixelBuffer; }
-    // GetDataSize bytes, the rows one after the other.
-    virtual void CopyTo(void *destination) = 0;
+    // The rows one after the other. `size` is what GetDataSize has just answered.
+    virtual void CopyTo(void *destination, int32_t size) = 0;
     virtual int32_t GetDataSize() const = 0;
 };
 

@@ -136,7 +136,7 @@ TEST_F(DeviceTest, AFilmPlaysOnATexture) {
         int32_t GetHeight() const override { return 1; }
         image::PixelFormat GetPixelFormat() const override { return image::PF_A8R8G8B8; }
         bool HasData() const override { return true; }
-        void CopyTo(void *destination) override { std::memcpy(destination, &pixel, 4); }
+        void CopyTo(void *destination, int32_t) override { std::memcpy(destination, &pixel, 4); }
         int32_t GetDataSize() const override { return 4; }
         uint32_t pixel = 0xffff0000;
     };

@@ -27,7 +27,7 @@ public:
     int32_t GetHeight() const override { return height_; }
     image::PixelFormat GetPixelFormat() const override { return format; }
     bool HasData() const override { return hasData; }
-    void CopyTo(void *destination) override { std::memset(destination, colour_, size_t(GetDataSize())); }
+    void CopyTo(void *destination, int32_t size) override { std::memset(destination, colour_, size_t(size)); }
     int32_t GetDataSize() const override { return int32_t(format.GetDataSize(uint32_t(width_), uint32_t(height_), 0)); }
 
     image::PixelFormat format = image::PF_A8R8G8B8;
@@ -100,7 +100,7 @@ TEST_F(DynamicTexture, RefusesProvidersThatItCannotShow) {
         int32_t GetHeight() const override { return 4; }
         image::PixelFormat GetPixelFormat() const override { return image::PF_A8R8G8B8; }
         bool HasData() const override { return true; }
-        void CopyTo(void *, int32_t) override {}
+        void CopyTo(void *, int32_t, int32_t, int32_t) override {}
     };
     auto texture = CreateDynamicTextureGLPBO();
     EXPECT_FALSE(texture->SetDataProvider(std::make_shared<OtherDevice>()));

@@ -107,7 +107,7 @@ TEST_F(Manager, ADynamicTextureTakesTheShapeOfItsProvider) {
         int32_t GetHeight() const override { return 240; }
         image::PixelFormat GetPixelFormat() const override { return format; }
         bool HasData() const override { return false; }
-        void CopyTo(void *) override {}
+        void CopyTo(void *, int32_t) override {}
         int32_t GetDataSize() const override { return 320 * 240 * 4; }
         image::PixelFormat format = PF_A8R8G8B8;
     };
