@@ -55,6 +55,12 @@ PixelFormat FormatOf(FIBITMAP *bitmap) {
     return {};
 }
 
+// Whether a picture is more than greys that devices show as they are.
+bool NeedsColours(FIBITMAP *bitmap) {
+    return FreeImage_GetColorType(bitmap) == FIC_PALETTE || FreeImage_GetTransparencyCount(bitmap) ||
+           FreeImage_GetBPP(bitmap) == 4; // which FreeImage can't scale, either: it crashes
+}
+
 // The pixels as a bitmap of their own, or, without `copy`, as a view that must only be read.
 BitmapPtr MakeBitmap(const SurfaceData &data, const BitmapLayout &layout, bool copy, bool topDown) {
     return BitmapPtr(FreeImage_ConvertFromRawBitsEx(copy, const_cast<BYTE *>(data.GetData()), layout.type,
@@ -180,11 +186,9 @@ SharedBytes SurfaceData::Save(ImageFileType type, uint32_t &size) const {
 }
 
 SurfaceDataFI::SurfaceDataFI(BitmapPtr bitmap) : bitmap_(std::move(bitmap)) {
-    FREE_IMAGE_COLOR_TYPE colours = bitmap_ ? FreeImage_GetColorType(bitmap_.get()) : FIC_RGB;
-    // FreeImage crashes when it scales 4 bits a pixel, and no device shows them.
-    if (colours == FIC_PALETTE || (bitmap_ && FreeImage_GetBPP(bitmap_.get()) == 4))
+    if (bitmap_ && NeedsColours(bitmap_.get()))
         bitmap_.reset(FreeImage_ConvertTo32Bits(bitmap_.get()));
-    else if (colours == FIC_MINISWHITE) // a grey ramp that begins with white
+    else if (bitmap_ && FreeImage_GetColorType(bitmap_.get()) == FIC_MINISWHITE) // a grey ramp that begins with white
         bitmap_.reset(FreeImage_ConvertToGreyscale(bitmap_.get()));
     format_ = FormatOf(bitmap_.get());
 }

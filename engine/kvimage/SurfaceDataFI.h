@@ -6,7 +6,7 @@
 namespace kivo::image {
 
 // Pixels in a FreeImage bitmap, as they come out of the common image files: bottom row first. Pictures with a
-// palette or with 4 bits a pixel become 32-bit ones.
+// palette, greys with transparent ones among them and those of 4 bits become 32-bit ones.
 class SurfaceDataFI : public SurfaceData {
 public:
     explicit SurfaceDataFI(BitmapPtr bitmap);

@@ -198,6 +198,14 @@ TEST(ImageLoader, TurnsAndScalesGreysOfFewBits) {
     EXPECT_EQ(Pixels(*greys->GetSurface(0)->GetData()).substr(0, 4), "\x0F\x0F\x0F\xFF");
 }
 
+TEST(ImageLoader, KeepsWhatIsTransparentAmongGreys) {
+    using namespace std::string_literals;
+    std::shared_ptr<Pyramid> greys = LoadBytes(Fixture("grey_key.png"))->GetPyramid();
+    greys->FlipVertical();
+    EXPECT_EQ(Pixels(*greys->GetSurface(0)->GetData()).substr(0, 16),
+              "\0\0\0\xFF@@@\xFF\x80\x80\x80\0\xFF\xFF\xFF\xFF"s);
+}
+
 TEST(ImageLoader, RefusesBrokenAndAbsurdFilesWithALogLine) {
     LogCatcher log;
     std::string png = Fixture("quadrants.png");
