@@ -1,5 +1,6 @@
 #include "engine/scriptmodules/game3d/Functions.h"
 #include "engine/scriptmodules/game3d/MainWindow.h"
+#include "engine/toolkit/font/FontManager.h"
 
 namespace kivo::python::game3d {
 
@@ -24,8 +25,11 @@ void SetVirtualKeyboardType(int type) {
     Service<KivoWindow>::Get().SetVirtualKeyboardType(type >= 0 && type < count ? type : 0);
 }
 
-// There is no registry of font files yet that could take one.
-bool AddFontResource(const char *) { return false; }
+bool AddFontResource(const char *path) {
+    auto &fonts = toolkit::FontManager::Instance();
+    fonts.Enable(true);
+    return fonts.AddFontFile(path) > 0;
+}
 
 constexpr PyMethodDef kFunctions[] = {
     Function<&IClient::IsKeyDown>("is_key_down", "is_key_down(key_code) -> bool"),

@@ -2,7 +2,10 @@
 #include "engine/game/FileSystemMgr.h"
 #include "engine/game/GestureMgr.h"
 #include "engine/game/ResFileSystem.h"
+#include "engine/toolkit/font/FontManager.h"
+#include "engine/toolkit/font/FreeTypeFont.h"
 #include "engine/utils/XmlDoc.h"
+#include "platform/Fonts.h"
 #include "tests/engine/python/Host.h"
 #include "tests/support/TempFolder.h"
 
@@ -172,4 +175,21 @@ TEST_F(Game3dModule, OneRunHasTheToken) {
     EXPECT_EQ(Execute("import os; token = 'test %d' % os.getpid()"), "");
     EXPECT_EQ(Evaluate("game3d.single_run(token), game3d.single_run(token), game3d.single_run(token + 'x')"),
               "(True, False, True)");
+}
+
+TEST_F(Game3dModule, AddsFontsFromTheGamesResources) {
+    TempFolder folder;
+    folder.Write("files/noise.ttf", std::string(5000, 'x'));
+    std::filesystem::copy_file(platform::FindFont("DejaVu Sans", false, false)->path, "files/own.ttf");
+    game::FileSystemMgr files;
+    files.Get("res").GetFiles().Init({{.loader = "discrete", .root = "files"}});
+    game::ResFileSystem resources(files.Get("res"));
+    common::g_interfaces.resFileSystem = &resources;
+    EXPECT_EQ(Evaluate("[game3d.add_font_resource(name + '.ttf') for name in ('own', 'own', 'noise', 'none')]"),
+              "[True, False, False, False]");
+    EXPECT_TRUE(log_.Has("Release FONT memory")); // what is no font does not stay in memory
+    auto &fonts = toolkit::FontManager::Instance();
+    EXPECT_EQ(fonts.CreateFont({.family = "DejaVu Sans"})->GetTypeId(), toolkit::FreeTypeFont::kTypeId);
+    fonts.Enable(false);
+    common::g_interfaces.resFileSystem = nullptr;
 }

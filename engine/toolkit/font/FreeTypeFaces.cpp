@@ -1,0 +1,122 @@
+#include "engine/toolkit/font/FreeTypeFaces.h"
+
+#include "engine/common/GlobalInterfaces.h"
+#include "engine/common/Log.h"
+#include "engine/game/IResFileSystem.h"
+#include "engine/toolkit/font/KivoFont.h"
+
+#include <cmath>
+#include <filesystem>
+#include <ft2build.h>
+#include FT_FREETYPE_H
+#include FT_BITMAP_H
+#include FT_CACHE_H
+
+namespace kivo::toolkit {
+
+using common::LogLevel;
+using common::LogPrint;
+
+namespace {
+
+// A file of the game's resources, for as long as a face reads it.
+struct MemoryFile {
+    FT_StreamRec stream{};
+    std::shared_ptr<const char> bytes;
+
+    static void Close(FT_Stream stream) {
+        LogPrint(LogLevel::Info, "Release FONT memory %p\n", static_cast<const void *>(stream->base));
+        delete static_cast<MemoryFile *>(stream->descriptor.pointer);
+    }
+};
+
+FT_Face OpenResource(FT_Library library, const FreeTypeStub &stub) {
+    game::IResFileSystem *resources = common::g_interfaces.resFileSystem;
+    game::FilePtr file = resources ? resources->Open(stub.path) : nullptr;
+    if (!file) {
+        LogPrint(LogLevel::Info, "ERROR!!! file %s not found\n", stub.path.c_str());
+        return nullptr;
+    }
+    LogPrint(LogLevel::Info, "FT_New_Memory_Face %s\n", stub.path.c_str());
+    auto *memory = new MemoryFile;
+    memory->bytes = file->GetSharedData();
+    memory->stream.base = reinterpret_cast<unsigned char *>(const_cast<char *>(memory->bytes.get()));
+    memory->stream.size = file->GetSize();
+    memory->stream.descriptor.pointer = memory;
+    memory->stream.close = MemoryFile::Close; // FreeType calls it also when it refuses the file
+    FT_Open_Args source{};
+    source.flags = FT_OPEN_STREAM;
+    source.stream = &memory->stream;
+    FT_Face face = nullptr;
+    return FT_Open_Face(library, &source, stub.index, &face) == 0 ? face : nullptr;
+}
+
+FTC_FaceID ToFaceId(int id) { return reinterpret_cast<FTC_FaceID>(intptr_t{id}); }
+
+} // namespace
+
+void FaceCloser::operator()(FT_FaceRec_ *face) const { FT_Done_Face(face); }
+
+std::shared_ptr<FreeTypeFaces> FreeTypeFaces::Create() {
+    std::shared_ptr<FreeTypeFaces> faces(new FreeTypeFaces);
+    if (FT_Init_FreeType(&faces->library_) != 0) return nullptr;
+    auto open = [](FTC_FaceID id, FT_Library, FT_Pointer self, FT_Face *face) -> FT_Error {
+        auto &faces = *static_cast<FreeTypeFaces *>(self);
+        auto stub = faces.stubs_.find(int(reinterpret_cast<intptr_t>(id)));
+        *face = stub != faces.stubs_.end() ? faces.Open(stub->second).release() : nullptr;
+        return *face ? 0 : FT_Err_Cannot_Open_Resource;
+    };
+    if (FTC_Manager_New(faces->library_, 0, 0, 0, open, faces.get(), &faces->cache_) != 0) return nullptr;
+    return faces;
+}
+
+FreeTypeFaces::~FreeTypeFaces() {
+    if (cache_) FTC_Manager_Done(cache_);
+    if (library_) FT_Done_FreeType(library_);
+}
+
+FacePtr FreeTypeFaces::Open(const FreeTypeStub &stub) {
+    std::error_code error;
+    if (!std::filesystem::is_regular_file(stub.path, error)) return FacePtr(OpenResource(library_, stub));
+    LogPrint(LogLevel::Info, "FT_New_Face %s\n", stub.path.c_str());
+    FT_Face face = nullptr;
+    return FacePtr(FT_New_Face(library_, stub.path.c_str(), stub.index, &face) == 0 ? face : nullptr);
+}
+
+FT_SizeRec_ *FreeTypeFaces::FindSize(int id, int height) {
+    FTC_ScalerRec scaler{};
+    scaler.face_id = ToFaceId(id);
+    scaler.height = FT_UInt(height);
+    scaler.pixel = 1;
+    FT_Size size = nullptr;
+    return FTC_Manager_LookupSize(cache_, &scaler, &size) == 0 ? size : nullptr;
+}
+
+std::shared_ptr<FontGlyph> FreeTypeFaces::Render(FT_FaceRec_ *face, uint32_t glyphIndex) {
+    if (FT_Load_Glyph(face, glyphIndex, FT_LOAD_DEFAULT) != 0) return nullptr;
+    FT_GlyphSlot slot = face->glyph;
+    if (FT_Render_Glyph(slot, FT_RENDER_MODE_NORMAL) != 0) return nullptr;
+    // Small sizes may come as ready bitmaps with several pixels a byte.
+    FT_Bitmap bitmap;
+    FT_Bitmap_Init(&bitmap);
+    if (FT_Bitmap_Convert(library_, &slot->bitmap, &bitmap, 1) != 0) return nullptr;
+    auto glyph = std::make_shared<FontGlyph>();
+    glyph->width = int(bitmap.width);
+    glyph->rows = int(bitmap.rows);
+    glyph->left = slot->bitmap_left;
+    glyph->top = slot->bitmap_top;
+    glyph->pitch = bitmap.pitch;
+    glyph->levels = bitmap.num_grays;
+    glyph->advanceX = int(slot->linearHoriAdvance >> 16);
+    glyph->advanceY = int(slot->linearVertAdvance >> 16);
+    glyph->pixels.assign(bitmap.buffer, bitmap.buffer + size_t(bitmap.rows) * size_t(bitmap.pitch));
+    FT_Bitmap_Done(library_, &bitmap);
+    return glyph;
+}
+
+int ToPixels(float size) {
+    constexpr float largest = 2048;
+    return int(std::fmin(std::fmax(size, 1), largest) + 0.5f);
+}
+
+} // namespace kivo::toolkit

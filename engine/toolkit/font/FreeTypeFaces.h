@@ -1,0 +1,59 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <string>
+
+struct FT_FaceRec_;
+struct FT_GlyphSlotRec_;
+struct FT_LibraryRec_;
+struct FT_SizeRec_;
+struct FTC_ManagerRec_;
+
+namespace kivo::toolkit {
+
+struct FontGlyph;
+
+// Where a registered face lies.
+struct FreeTypeStub {
+    std::string path; // of the machine, or of the game's resources
+    int index = 0;    // in the file
+};
+
+struct FaceCloser {
+    void operator()(FT_FaceRec_ *face) const;
+};
+using FacePtr = std::unique_ptr<FT_FaceRec_, FaceCloser>;
+
+// A running FreeType with its cache of open faces. Fonts share it, so that it lives as long as they do. One thread at a
+// time.
+class FreeTypeFaces {
+public:
+    // Null when FreeType does not start.
+    static std::shared_ptr<FreeTypeFaces> Create();
+    ~FreeTypeFaces();
+    FreeTypeFaces(const FreeTypeFaces &) = delete;
+    FreeTypeFaces &operator=(const FreeTypeFaces &) = delete;
+
+    FacePtr Open(const FreeTypeStub &stub); // null for what is no font
+    // Under an id other than 0. The cache opens the face when it is needed.
+    void Add(int id, FreeTypeStub stub) { stubs_[id] = std::move(stub); }
+    // The face at a height in pixels, until the next call. Null when it cannot be had.
+    FT_SizeRec_ *FindSize(int id, int height);
+
+    // Draws a character of the face; null when that fails.
+    std::shared_ptr<FontGlyph> Render(FT_FaceRec_ *face, uint32_t glyphIndex);
+
+private:
+    FreeTypeFaces() = default;
+
+    FT_LibraryRec_ *library_ = nullptr;
+    FTC_ManagerRec_ *cache_ = nullptr;
+    std::map<int, FreeTypeStub> stubs_;
+};
+
+// Whole pixels, within what a screen can show.
+int ToPixels(float size);
+
+} // namespace kivo::toolkit

@@ -1,0 +1,80 @@
+#pragma once
+
+#include "engine/common/IBase.h"
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+namespace kivo::toolkit {
+
+// What font somebody wants.
+struct FontParam {
+    std::string family;
+    std::string secondName; // carried along; no font reads it
+    float size = 12;        // points for fonts of the system, pixels for those of files
+    int kind = 2;           // 5 once a font has been set up with it
+    bool italic = false;
+    bool bold = false;
+
+    bool operator==(const FontParam &) const = default;
+};
+
+// The picture of one character.
+struct FontGlyph {
+    int width = 0; // pixels
+    int rows = 0;
+    int left = 0; // from the pen to the picture's left edge
+    int top = 0;  // from the baseline up to its top edge
+    int pitch = 0;
+    int levels = 0;   // a pixel's byte is its coverage, 0 to levels - 1
+    int advanceX = 0; // of the pen, pixels
+    int advanceY = 0;
+    std::vector<uint8_t> pixels; // rows * pitch bytes, from the top down
+};
+
+// A family in one style and size. Fonts are made by FontManager and Win32FontContext. One thread at a time.
+class KivoFont : public foundation::Implements<KivoFont> {
+public:
+    static constexpr uint32_t kTypeId = 6012;
+    static constexpr const char *kTypeName = "KivoFont";
+
+    // Its answer stays readable as IsValid.
+    bool Init(const FontParam &param);
+
+    const FontParam &GetParam() const { return param_; }
+    bool IsValid() const { return valid_; }
+    // Pixels; 0 until Init succeeds.
+    float GetAscent() const { return metrics_.ascent; }
+    float GetDescent() const { return metrics_.descent; } // negative: it lies below the baseline
+    float GetHeight() const { return metrics_.height; }
+    float GetLineSpacing() const { return metrics_.lineSpacing; }
+
+protected:
+    struct Metrics {
+        float ascent = 0;
+        float descent = 0;
+        float height = 0;
+        float lineSpacing = 0;
+    };
+
+    // Fills the metrics, and in `param` what the font really is.
+    virtual bool Setup(FontParam &param) = 0;
+
+    static constexpr int kReadyKind = 5;
+
+    Metrics metrics_;
+
+private:
+    FontParam param_;
+    bool valid_ = false;
+};
+
+// A font that is installed on the system.
+class SystemFont : public foundation::Implements<SystemFont, KivoFont> {
+public:
+    static constexpr uint32_t kTypeId = 6013;
+    static constexpr const char *kTypeName = "SystemFont";
+};
+
+} // namespace kivo::toolkit

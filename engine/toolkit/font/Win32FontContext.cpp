@@ -1,0 +1,89 @@
+#include "engine/toolkit/font/Win32FontContext.h"
+
+#include "engine/toolkit/font/FreeTypeFaces.h"
+#include "platform/Fonts.h"
+
+#include <algorithm>
+#include <cmath>
+#include <ft2build.h>
+#include FT_FREETYPE_H
+
+namespace kivo::toolkit {
+
+FT_SizeRec_ *Win32SystemFont::FindSize() const {
+    return Win32FontContext::Instance().faces_->FindSize(faceId_, height_);
+}
+
+bool Win32SystemFont::Setup(FontParam &param) {
+    constexpr float dotsPerPoint = 96.0f / 72;
+    faceId_ = Win32FontContext::Instance().FindFace(param);
+    height_ = ToPixels(std::trunc(param.size) * dotsPerPoint);
+    FT_Size size = faceId_ ? FindSize() : nullptr;
+    if (!size) return false;
+    param.kind = kReadyKind;
+    const FT_Size_Metrics &metrics = size->metrics; // in 64ths of a pixel
+    metrics_.ascent = std::ceil(float(metrics.ascender) / 64);
+    metrics_.descent = std::floor(float(metrics.descender) / 64);
+    metrics_.height = metrics_.ascent - metrics_.descent;
+    metrics_.lineSpacing = std::max(metrics_.height, std::round(float(metrics.height) / 64));
+    return true;
+}
+
+Win32FontContext::Win32FontContext() : faces_(FreeTypeFaces::Create()) {}
+
+Win32FontContext &Win32FontContext::Instance() {
+    static auto &context = *new Win32FontContext; // fonts may live until the process ends
+    return context;
+}
+
+int Win32FontContext::FindFace(const FontParam &param) {
+    auto file = faces_ ? platform::FindFont(param.family, param.bold, param.italic) : std::nullopt;
+    if (!file) return 0;
+    auto [face, isNew] = faceIds_.try_emplace({file->path, file->index}, int(faceIds_.size()) + 1);
+    if (isNew) faces_->Add(face->second, {file->path, file->index});
+    return face->second;
+}
+
+std::shared_ptr<Win32SystemFont> Win32FontContext::CreateFont(const FontParam &param) {
+    auto font = std::make_shared<Win32SystemFont>();
+    return font->Init(param) ? font : nullptr;
+}
+
+std::shared_ptr<Win32SystemFont> Win32FontContext::CreateFontLike(const SystemFont &font, float size) {
+    FontParam param = font.GetParam();
+    param.size = size;
+    return CreateFont(param);
+}
+
+bool Win32FontContext::SelectFont(std::shared_ptr<Win32SystemFont> font) {
+    selected_ = std::move(font);
+    return true;
+}
+
+std::shared_ptr<FontGlyph> Win32FontContext::GetGlyph(char16_t character, int levels) {
+    FT_Size size = selected_ ? selected_->FindSize() : nullptr;
+    if (!size) return nullptr;
+    auto glyph = faces_->Render(size->face, FT_Get_Char_Index(size->face, character));
+    if (!glyph) return nullptr;
+    const int had = std::max(glyph->levels - 1, 1);
+    glyph->levels = levels < 6 ? 5 : levels < 18 ? 17 : 65;
+    // Rows begin at whole words.
+    const int pitch = (glyph->width + 3) & ~3;
+    std::vector<uint8_t> pixels(size_t(pitch) * size_t(glyph->rows));
+    for (int y = 0; y < glyph->rows; ++y)
+        for (int x = 0; x < glyph->width; ++x) {
+            const int coverage = glyph->pixels[size_t(y) * size_t(glyph->pitch) + size_t(x)];
+            pixels[size_t(y) * size_t(pitch) + size_t(x)] = uint8_t((coverage * (glyph->levels - 1) + had / 2) / had);
+        }
+    glyph->pitch = pitch;
+    glyph->pixels = std::move(pixels);
+    glyph->advanceX = int((size->face->glyph->advance.x + 32) >> 6);
+    glyph->advanceY = 0;
+    return glyph;
+}
+
+std::vector<std::string> Win32FontContext::EnumFontFamilies() const { return platform::ListFontFamilies(); }
+
+const char *GetDefaultFontName() { return "黑体"; }
+
+} // namespace kivo::toolkit

@@ -1,0 +1,64 @@
+#pragma once
+
+#include "engine/toolkit/font/KivoFont.h"
+
+#include <map>
+#include <memory>
+#include <string>
+#include <utility>
+#include <vector>
+
+struct FT_SizeRec_;
+
+namespace kivo::toolkit {
+
+class FreeTypeFaces;
+
+// A font of the system in one size. Bold and italic are faces of their own; none is imitated.
+class Win32SystemFont final : public foundation::Implements<Win32SystemFont, SystemFont> {
+public:
+    static constexpr uint32_t kTypeId = 6027;
+    static constexpr const char *kTypeName = "Win32SystemFont";
+
+    FT_SizeRec_ *FindSize() const;
+
+protected:
+    bool Setup(FontParam &param) override;
+
+private:
+    int faceId_ = 0;
+    int height_ = 0; // pixels
+};
+
+// The fonts that are installed on the system, and the one of them whose characters are drawn now. Main thread only.
+class Win32FontContext {
+public:
+    static Win32FontContext &Instance();
+
+    // Null when the system has no font at all; another family comes when it lacks the one that is asked for.
+    std::shared_ptr<Win32SystemFont> CreateFont(const FontParam &param);
+    std::shared_ptr<Win32SystemFont> CreateFontLike(const SystemFont &font, float size);
+
+    bool SelectFont(std::shared_ptr<Win32SystemFont> font); // null for none; always true
+    std::shared_ptr<Win32SystemFont> GetSelectedFont() const { return selected_; }
+    // Of the selected font; null without one. Coverage comes in the next of 5, 17 and 65 levels.
+    std::shared_ptr<FontGlyph> GetGlyph(char16_t character, int levels);
+
+    std::vector<std::string> EnumFontFamilies() const;
+
+private:
+    friend Win32SystemFont;
+
+    Win32FontContext();
+
+    int FindFace(const FontParam &param); // 0 for none
+
+    std::shared_ptr<FreeTypeFaces> faces_;
+    std::map<std::pair<std::string, int>, int> faceIds_; // by file and place in it
+    std::shared_ptr<Win32SystemFont> selected_;
+};
+
+// What text is drawn in when its own font is missing.
+const char *GetDefaultFontName();
+
+} // namespace kivo::toolkit
