@@ -15,6 +15,7 @@
 #include "engine/game/InterfaceMgr.h"
 #include "engine/render/IRenderer.h"
 #include "engine/toolkit/KivoWindow.h"
+#include "engine/utils/IUtils.h"
 #include "engine/utils/PerfScope.h"
 #include "engine/utils/XmlDoc.h"
 #include "engine/world/IWorld.h"
@@ -45,6 +46,7 @@ void CppGame::SetParams(GameParams params) {
     config->GetAttributeInt("client", "CaptureInterval", capture_.interval, 0);
     config->GetAttributeInt("client", "CaptureCount", capture_.count, 0);
     config->GetAttributeInt("client", "MaxSoundCount", maxSounds_, 16);
+    if (g_interfaces.utils) g_interfaces.utils->Init(config);
 }
 
 static bool FailInit(const char *message) {

@@ -17,8 +17,8 @@ public:
     virtual ~IPerfCounter() = default;
     virtual const char *GetName() const = 0;
     virtual IPerfTimer *GetParent() const = 0;
-    virtual const PerfValue &GetValue() const = 0;     // this frame, so far
-    virtual const PerfValue &GetLastValue() const = 0; // the last frame
+    virtual PerfValue GetValue() const = 0;     // this frame, so far
+    virtual PerfValue GetLastValue() const = 0; // the last frame
     virtual void Add(double first, double second) = 0;
 };
 
@@ -28,8 +28,8 @@ public:
     virtual const char *GetName() const = 0;
     // The timer that ran when this one was first asked for.
     virtual IPerfTimer *GetParent() const = 0;
-    virtual const PerfValue &GetValue() const = 0;
-    virtual const PerfValue &GetLastValue() const = 0;
+    virtual PerfValue GetValue() const = 0;
+    virtual PerfValue GetLastValue() const = 0;
     virtual void Start() = 0;
     virtual void Stop() = 0;
 };

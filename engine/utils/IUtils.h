@@ -20,6 +20,9 @@ struct Variable {
 // Clocks, stopwatches and small services for every module. Published as "IUtils_1.2".
 class IUtils {
 public:
+    // Switches on what the section "profiling" of kivo.xml asks for. Once, on the main thread.
+    virtual void Init(const XmlDoc &config) = 0;
+
     // Milliseconds since the program began to ask; never goes back.
     virtual double GetTimeMs() const = 0;
 

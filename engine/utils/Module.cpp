@@ -3,6 +3,8 @@
 #include "engine/common/IInterfaceMgr.h"
 #include "engine/common/Log.h"
 #include "engine/common/ModuleBase.h"
+#include "engine/framework/Thread.h"
+#include "engine/utils/PerfSystem.h"
 #include "engine/utils/Utils.h"
 
 namespace kivo::utils {
@@ -14,6 +16,8 @@ public:
     bool Init(IInterfaceMgr &directory) override {
         ModuleBase::Init(directory);
         directory.Register("IUtils_1.2", static_cast<IUtils *>(&Utils::Instance()));
+        directory.Register("IPerfSystem_1.0", static_cast<IPerfSystem *>(&PerfSystem::Instance()));
+        PerfSystem::Instance().SetMainThread(sys::CurrentThreadId());
         return Start(directory);
     }
     // Again once the log and the game are there.
@@ -23,7 +27,7 @@ public:
         return true;
     }
     void Prerelease() override {}
-    void Release() override {}
+    void Release() override { PerfSystem::Instance().Release(); }
 };
 
 } // namespace

@@ -5,6 +5,7 @@
 #include "engine/framework/Clock.h"
 #include "engine/game/IGame.h"
 #include "engine/utils/CpuInfo.h"
+#include "engine/utils/PerfSystem.h"
 #include "engine/utils/TinyXmlDoc.h"
 #include "engine/utils/XmlDoc.h"
 #include "platform/Process.h"
@@ -47,6 +48,25 @@ private:
 Utils &Utils::Instance() {
     static Utils utils;
     return utils;
+}
+
+void Utils::Init(const XmlDoc &config) {
+    PerfSystem &perfSystem = PerfSystem::Instance();
+    bool isMeasured;
+    config->GetAttributeBool("profiling", "PerfSystem", isMeasured, true);
+    // Each of these needs the measurements.
+    bool marksEvents;
+    config->GetAttributeBool("profiling", "XPerfEvent", marksEvents, false);
+    isMeasured |= marksEvents;
+    for (const char *name : {"DebugPort", "TimingOutput", "VTuneStart"}) {
+        uint32_t value;
+        config->GetAttributeUInt("profiling", name, value, 0);
+        isMeasured |= value != 0;
+    }
+    perfSystem.SetEnabled(isMeasured);
+    uint32_t reportInterval;
+    config->GetAttributeUInt("profiling", "TimingOutput", reportInterval, 0);
+    perfSystem.SetReportInterval(reportInterval);
 }
 
 double Utils::GetTimeMs() const { return sys::GetTimeMs(); }

@@ -8,6 +8,7 @@ class Utils : public IUtils {
 public:
     static Utils &Instance();
 
+    void Init(const XmlDoc &config) override;
     double GetTimeMs() const override;
     std::unique_ptr<ITimer> CreateTimer() const override;
     std::unique_ptr<ITimer> CreateTimer2() const override;

@@ -136,8 +136,8 @@ struct PerfSystem final : utils::IPerfSystem {
         explicit Timer(const char *name) : name(name) {}
         const char *GetName() const override { return name; }
         IPerfTimer *GetParent() const override { return nullptr; }
-        const utils::PerfValue &GetValue() const override { return value; }
-        const utils::PerfValue &GetLastValue() const override { return value; }
+        utils::PerfValue GetValue() const override { return value; }
+        utils::PerfValue GetLastValue() const override { return value; }
         void Start() override { (s_frame += '<') += name; }
         void Stop() override { s_frame += '>'; }
         const char *name;
@@ -146,8 +146,8 @@ struct PerfSystem final : utils::IPerfSystem {
     struct Counter final : utils::IPerfCounter {
         const char *GetName() const override { return ""; }
         utils::IPerfTimer *GetParent() const override { return nullptr; }
-        const utils::PerfValue &GetValue() const override { return value; }
-        const utils::PerfValue &GetLastValue() const override { return value; }
+        utils::PerfValue GetValue() const override { return value; }
+        utils::PerfValue GetLastValue() const override { return value; }
         void Add(double first, double) override { value.first += first; }
         utils::PerfValue value;
     };

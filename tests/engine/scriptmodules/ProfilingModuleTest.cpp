@@ -39,8 +39,8 @@ struct PerfSystem final : utils::IPerfSystem {
     struct Timer final : utils::IPerfTimer {
         const char *GetName() const override { return "Render"; }
         IPerfTimer *GetParent() const override { return nullptr; }
-        const utils::PerfValue &GetValue() const override { return none; }
-        const utils::PerfValue &GetLastValue() const override { return last; }
+        utils::PerfValue GetValue() const override { return none; }
+        utils::PerfValue GetLastValue() const override { return last; }
         void Start() override {}
         void Stop() override {}
         utils::PerfValue none, last{7.5, 0.5};
@@ -48,8 +48,8 @@ struct PerfSystem final : utils::IPerfSystem {
     struct Counter final : utils::IPerfCounter {
         const char *GetName() const override { return "Triangles"; }
         utils::IPerfTimer *GetParent() const override { return nullptr; }
-        const utils::PerfValue &GetValue() const override { return none; }
-        const utils::PerfValue &GetLastValue() const override { return last; }
+        utils::PerfValue GetValue() const override { return none; }
+        utils::PerfValue GetLastValue() const override { return last; }
         void Add(double, double) override {}
         utils::PerfValue none, last{12, 3};
     } counter;

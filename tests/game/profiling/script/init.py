@@ -1,0 +1,27 @@
+# The game reads what the engine measures about its own frames.
+import time
+
+import game3d
+import profiling
+import render
+
+
+def init(argument):
+    profiling.profiler(True)
+
+
+def start():
+    render.logic = work
+
+
+def work():
+    time.sleep(0.004)
+    rate = profiling.get_logic_rate()
+    if rate == 0 or rate != profiling.get_counter_data("FrameProfile_LogicRate"):
+        return # the engine takes its rates anew now and then
+    print "the logic takes its time:", 4 <= profiling.get_timer_data("Update") < 1000
+    print "drawing too:", profiling.get_timer_data("Render") > 0
+    print "unknown:", profiling.get_timer_data("Lunch"), profiling.get_counter_data("Lunch")
+    profiling.profiler(False)
+    render.logic = None
+    game3d.exit()
