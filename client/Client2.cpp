@@ -7,6 +7,7 @@
 #include "engine/common/LogCache.h"
 #include "engine/framework/Path.h"
 #include "engine/framework/Thread.h"
+#include "engine/game/ExceptDumper.h"
 #include "engine/game/InterfaceMgr.h"
 #include "engine/game/LibraryMgr.h"
 #include "engine/utils/XmlDoc.h"
@@ -84,6 +85,7 @@ bool Client2::Init() {
     if (!InitWindow()) return false;
     InitGame();
     InitLog(*game_->GetConfig());
+    InitDumper(*game_->GetConfig());
     return true;
 }
 
@@ -166,6 +168,16 @@ void Client2::InitLog(const XmlDoc &config) {
     config->GetAttributeString("client", "RemoteTools", remote, "false");
     log->GetOutput(LogOutputIndex::Socket)->SetOption("RemoteTools", remote);
     log->AddOutput(log->GetOutput(LogOutputIndex::Socket));
+}
+
+void Client2::InitDumper(const XmlDoc &config) {
+    game::DumpSettings settings{.logFile = common::g_interfaces.log->GetLogFilePath()};
+    config->GetAttributeInt("client", "DumpType", settings.type, game::DumpSettings::kDefaultType);
+    config->GetAttributeString("client", "DumpPath", settings.folder, "");
+    config->GetAttributeBool("client", "ShowDumpDlg", settings.showDialog, true);
+    game::ExceptDumper &dumper = game::ExceptDumper::Instance();
+    dumper.Configure(settings);
+    if (settings.type < 0) dumper.RemoveFilter();
 }
 
 void Client2::Shutdown() {

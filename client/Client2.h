@@ -29,6 +29,7 @@ private:
     void InitGame();
     bool ResizeWindow(int width, int height, bool isFullScreen);
     void InitLog(const utils::XmlDoc &config);
+    void InitDumper(const utils::XmlDoc &config);
 
     framework::ServiceDriver driver_{0};
     framework::DriverService services_{driver_};

@@ -26,6 +26,13 @@ bool GetFileStatus(const std::string &path, FileStatus &status) {
     return true;
 }
 
+bool IsTaken(const char *path) {
+    struct stat found;
+    return lstat(path, &found) == 0;
+}
+
+bool MakeFolder(const char *path) { return mkdir(path, 0777) == 0; }
+
 FileLock::FileLock(const std::string &path) : descriptor_(open(path.c_str(), O_RDONLY | O_CLOEXEC)) {
     if (descriptor_ >= 0 && flock(descriptor_, LOCK_EX | LOCK_NB) != 0) {
         close(descriptor_);

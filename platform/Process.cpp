@@ -1,12 +1,17 @@
 #include "platform/Process.h"
 
+#include "platform/NamedEvent.h"
+
 #include <cstdio>
 #include <fcntl.h>
 #include <functional>
+#include <signal.h>
 #include <spawn.h>
 #include <sys/file.h>
 #include <sys/mman.h>
+#include <sys/prctl.h>
 #include <sys/stat.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 namespace platform {
@@ -18,6 +23,32 @@ bool StartProgram(const std::vector<std::string> &arguments) {
     pid_t child = 0;
     return !arguments.empty() &&
            posix_spawnp(&child, pointers.front(), nullptr, nullptr, pointers.data(), environ) == 0;
+}
+
+HelperResult RunHelper(const char *const arguments[], NamedEvent &event) {
+    // Children may read this process from now on, where the system allows that to nobody but ancestors.
+    prctl(PR_SET_PTRACER, getpid());
+    posix_spawnattr_t attributes;
+    posix_spawnattr_init(&attributes);
+    sigset_t none; // a signal handler runs with its signal blocked
+    sigemptyset(&none);
+    posix_spawnattr_setsigmask(&attributes, &none);
+    posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSIGMASK);
+    pid_t child = 0;
+    int error = posix_spawn(&child, arguments[0], nullptr, &attributes, const_cast<char *const *>(arguments), environ);
+    if (error) return {.startError = error};
+    constexpr int pollMs = 50;
+    while (!event.Wait(pollMs)) {
+        if (waitpid(child, nullptr, WNOHANG) != 0) return {.isDone = event.Wait(0)};
+    }
+    return {.isDone = true};
+}
+
+void EndProcess(int exitCode) { _exit(exitCode); }
+
+void EndProcessAfter(unsigned seconds) {
+    signal(SIGALRM, SIG_DFL);
+    alarm(seconds);
 }
 
 // The lock on the file is the claim; an orderly end takes the file away, too. A lock on a file that its last holder has
@@ -45,6 +76,7 @@ bool ClaimName(const std::string &name) {
     }
 }
 
+int OwnProcess() { return getpid(); }
 int ParentProcess() { return getppid(); }
 
 } // namespace platform

@@ -5,13 +5,30 @@
 
 namespace platform {
 
+class NamedEvent;
+
 // Starts the program of the first argument, found in PATH when it has no '/', without a shell. It gets this process's
 // folder and environment and none of its files. False when it cannot be started.
 bool StartProgram(const std::vector<std::string> &arguments);
 
+constexpr int kNoSuchFile = 2;
+struct HelperResult {
+    int startError = 0;  // of the system, when the program could not be started
+    bool isDone = false; // the event came; else the program has ended without it
+};
+// Starts a program that looks into this process (a null pointer ends the arguments) and waits until it sets the event
+// or ends. Works in a crash handler.
+HelperResult RunHelper(const char *const arguments[], NamedEvent &event);
+
+// Both work in a crash handler.
+[[noreturn]] void EndProcess(int exitCode); // at once, without destructors
+// Lets the system end the process after that time; 0 takes it back. For a step that may hang.
+void EndProcessAfter(unsigned seconds);
+
 // True for the first process of this user that claims the name. It keeps the name until it ends, however it ends.
 bool ClaimName(const std::string &name);
 
+int OwnProcess(); // the id of this process
 // The id of the process that started this one; 0 when the system does not tell.
 int ParentProcess();
 

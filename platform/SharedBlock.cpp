@@ -1,6 +1,6 @@
 #include "platform/SharedBlock.h"
 
-#include <algorithm>
+#include <cerrno>
 #include <fcntl.h>
 #include <sys/file.h>
 #include <sys/mman.h>
@@ -24,32 +24,30 @@ struct stat StatusOf(int descriptor) {
 
 } // namespace
 
-bool SharedBlock::Create(const std::string &name, uint64_t size) { return size && OpenOrCreate(name, true, size); }
-bool SharedBlock::Open(const std::string &name) { return OpenOrCreate(name, false, 0); }
-
-bool SharedBlock::OpenOrCreate(const std::string &name, bool create, uint64_t size) {
+bool SharedBlock::TryOpen(std::string_view name, Mode mode, uint64_t size) {
     if (IsOpen()) return false;
-    path_ = "/kivo." + std::to_string(geteuid()) + "." + name;
-    std::replace_if(
-        path_.begin() + 1, path_.end(), [](char c) { return c == '/' || c == '\\'; }, '_');
+    name_ = SystemName(name);
     Attempt attempt;
     do {
-        attempt = TryOpen(create, size);
+        attempt = TryOnce(mode, size);
         if (attempt != Attempt::Done && IsOpen()) close(std::exchange(descriptor_, -1));
     } while (attempt == Attempt::Again);
     return attempt == Attempt::Done;
 }
 
-SharedBlock::Attempt SharedBlock::TryOpen(bool create, uint64_t size) {
-    descriptor_ = shm_open(path_.c_str(), O_RDWR | O_CLOEXEC | (create ? O_CREAT : 0), 0600);
+SharedBlock::Attempt SharedBlock::TryOnce(Mode mode, uint64_t size) {
+    const bool create = mode != Mode::Open;
+    descriptor_ = shm_open(name_.CStr(), O_RDWR | O_CLOEXEC | (create ? O_CREAT : 0), 0600);
     if (!IsOpen() || StatusOf(descriptor_).st_uid != geteuid()) return Attempt::Failed;
 
     if (flock(descriptor_, LOCK_EX | LOCK_NB) == 0) {
         if (StatusOf(descriptor_).st_nlink == 0) return Attempt::Again;
         if (!create || ftruncate(descriptor_, 0) != 0 || posix_fallocate(descriptor_, 0, off_t(size)) != 0) {
-            shm_unlink(path_.c_str());
+            shm_unlink(name_.CStr());
             return Attempt::Failed;
         }
+    } else if (mode == Mode::CreateNew) {
+        return Attempt::Failed;
     }
     if (TEMP_FAILURE_RETRY(flock(descriptor_, LOCK_SH)) != 0) return Attempt::Failed;
     struct stat status = StatusOf(descriptor_);
@@ -59,7 +57,7 @@ SharedBlock::Attempt SharedBlock::TryOpen(bool create, uint64_t size) {
 
 void SharedBlock::Close() {
     if (!IsOpen()) return;
-    if (flock(descriptor_, LOCK_EX | LOCK_NB) == 0 && StatusOf(descriptor_).st_nlink) shm_unlink(path_.c_str());
+    if (flock(descriptor_, LOCK_EX | LOCK_NB) == 0 && StatusOf(descriptor_).st_nlink) shm_unlink(name_.CStr());
     close(std::exchange(descriptor_, -1));
     size_ = 0;
 }

@@ -1,7 +1,10 @@
 #include "platform/Signals.h"
 
 #include <memory>
+#include <new>
 #include <signal.h>
+#include <sys/mman.h>
+#include <ucontext.h>
 
 namespace platform {
 namespace {
@@ -23,6 +26,8 @@ void OnSignal(int number, siginfo_t *info, void *context) {
     for (const SignalSlot &slot : slots) {
         if (slot.number == number && slot.handler) slot.handler(slot.kind, info->si_code, {info, context});
     }
+    // No instruction fails again after a signal that a program has sent.
+    if (info->si_code <= 0) raise(number);
 }
 
 class SignalStack {
@@ -50,7 +55,9 @@ void CatchCrashSignal(CrashSignal signal, CrashHandler handler) {
         struct sigaction action = {};
         action.sa_sigaction = OnSignal;
         // The reset lets the failing instruction, run again after the handler, end the process.
-        action.sa_flags = SA_SIGINFO | SA_ONSTACK | int(SA_RESETHAND);
+        action.sa_flags = SA_SIGINFO | int(SA_RESETHAND);
+        // Only a stack that may have overflowed is left: a dump of the handler's own thread shows one stack.
+        if (signal == CrashSignal::SegmentFault) action.sa_flags |= SA_ONSTACK;
         sigaction(slot.number, &action, &slot.before);
     }
 }
@@ -61,6 +68,37 @@ void ReleaseCrashSignal(CrashSignal signal) {
         sigaction(slot.number, &slot.before, nullptr);
         slot.handler = nullptr;
     }
+}
+
+int GetExceptionCode(const ExceptionPointers &pointers) {
+    return static_cast<const siginfo_t *>(pointers.record)->si_signo;
+}
+
+uintptr_t GetExceptionAddress(const ExceptionPointers &pointers) {
+    return uintptr_t(static_cast<const ucontext_t *>(pointers.context)->uc_mcontext.gregs[REG_RIP]);
+}
+
+// Nothing else fails that close to the stack pointer: a stack in use is there.
+bool IsStackOverflow(const ExceptionPointers &pointers) {
+    constexpr uintptr_t largestFrame = 65536;
+    auto info = static_cast<const siginfo_t *>(pointers.record);
+    auto stack = uintptr_t(static_cast<const ucontext_t *>(pointers.context)->uc_mcontext.gregs[REG_RSP]);
+    auto address = uintptr_t(info->si_addr);
+    return info->si_signo == SIGSEGV && info->si_code > 0 && address + largestFrame > stack &&
+           address < stack + largestFrame;
+}
+
+const ExceptionPointers *CopyToLowMemory(const ExceptionPointers &pointers) {
+    void *room = mmap(nullptr, sizeof pointers, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_32BIT, -1, 0);
+    return room == MAP_FAILED ? nullptr : new (room) ExceptionPointers(pointers);
+}
+
+void DescribeCaller(void (*use)(const ExceptionPointers &, void *), void *context) {
+    siginfo_t record = {};
+    record.si_signo = SIGABRT;
+    ucontext_t state;
+    getcontext(&state);
+    use({&record, &state}, context);
 }
 
 void UseSignalStack() { thread_local SignalStack stack; }

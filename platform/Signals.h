@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+
 namespace platform {
 
 enum class CrashSignal { Abort, FloatingPoint, IllegalInstruction, SegmentFault };
@@ -9,6 +11,17 @@ struct ExceptionPointers {
     const void *record;
     const void *context;
 };
+
+int GetExceptionCode(const ExceptionPointers &pointers);          // the signal's number
+uintptr_t GetExceptionAddress(const ExceptionPointers &pointers); // of the instruction
+bool IsStackOverflow(const ExceptionPointers &pointers);
+
+// Copies them to where a word of 32 bits can tell their address. Null when there is no room.
+const ExceptionPointers *CopyToLowMemory(const ExceptionPointers &pointers);
+
+// For a failure that the system knows nothing of: calls `use` with pointers that describe the caller as if it had been
+// aborted. They are good for the time of the call.
+void DescribeCaller(void (*use)(const ExceptionPointers &pointers, void *context), void *context);
 
 // Runs on the failing thread. `reason` is the system's sub-code (FPE_INTDIV and its like).
 using CrashHandler = void (*)(CrashSignal signal, int reason, const ExceptionPointers &pointers);

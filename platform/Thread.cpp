@@ -1,5 +1,7 @@
 #include "platform/Thread.h"
 
+#include "platform/Signals.h"
+
 #include <algorithm>
 #include <future>
 #include <limits.h>
@@ -23,6 +25,7 @@ void *RunThread(void *parameter) {
     std::unique_ptr<ThreadStart> start(static_cast<ThreadStart *>(parameter));
     ThreadEntry entry = start->entry;
     void *argument = start->argument;
+    UseSignalStack(); // the overflow of its stack is to be reported, too
     start->id.set_value(CurrentThreadId());
     start.reset();
     return reinterpret_cast<void *>(intptr_t(entry(argument)));

@@ -1,7 +1,10 @@
 #include "client/KivoPlugin.h"
 #include "client/PluginHost.h"
+#include "engine/game/ExceptDumper.h"
 
 int main(int argumentCount, char **arguments) {
+    kivo::game::ExceptDumper &dumper = kivo::game::ExceptDumper::Instance();
+    dumper.InstallFilter(); // before anything that may fail
     constexpr int width = 1024;
     constexpr int height = 768;
     platform::Size screen = platform::GetScreenSize();
@@ -14,5 +17,7 @@ int main(int argumentCount, char **arguments) {
     }
     auto plugin = std::make_shared<kivo::client::KivoPlugin>();
     kivo::win32::PluginHost::Instance().RegisterPlugin(plugin->GetName(), plugin, false);
-    return kivo::win32::RunApplication(params);
+    int result = kivo::win32::RunApplication(params);
+    dumper.RemoveFilter();
+    return result;
 }

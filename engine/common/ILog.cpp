@@ -1,6 +1,7 @@
 #include "engine/common/ILog.h"
 
 #include "engine/common/LineText.h"
+#include "engine/framework/Thread.h"
 
 namespace kivo::common {
 
@@ -18,6 +19,13 @@ void ILog::Printf(int channel, int level, const char *format, ...) {
     va_start(arguments, format);
     Write(channel, level, LineText(format, arguments).View());
     va_end(arguments);
+}
+
+void ILog::EnterCrash() { crashedThread_ = sys::CurrentThreadId(); }
+
+bool ILog::IsInCrash() const {
+    uint32_t crashed = crashedThread_.load(std::memory_order_relaxed);
+    return crashed && crashed == sys::CurrentThreadId();
 }
 
 } // namespace kivo::common

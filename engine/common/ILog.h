@@ -90,12 +90,20 @@ public:
     virtual void SetLevel(int level) = 0;
     virtual void FlushOutputs() = 0;
 
+    // For the crash service: from now on the calling thread reads and writes without locks and without the heap, for it
+    // may have failed with both in its hands. Its lines go into the log file and among the newest lines, nowhere else.
+    void EnterCrash();
+    bool IsInCrash() const; // whether the caller is that thread
+
 protected:
     constexpr ILog() = default;
     ~ILog() = default;
 
     std::atomic<int> minimumLevel_{0};
     std::atomic<uint32_t> channelMask_{~0u};
+
+private:
+    std::atomic<uint32_t> crashedThread_{0};
 };
 
 } // namespace kivo::common

@@ -38,7 +38,8 @@ void detail::Report(LogReport kind, int channel, const char *format, va_list arg
     if (kind == LogReport::Error) log->WriteRaw(channel, form.level, "\n");
     log->WriteRaw(channel, form.level, form.banner);
     log->Write(channel, form.level, text.View());
-    if (game::IGame *game = g_interfaces.game) (game->*form.post)(text.CStr());
+    game::IGame *game = g_interfaces.game;
+    if (game && !log->IsInCrash()) (game->*form.post)(text.CStr());
 }
 
 int detail::PushTrace(int channel, const char *format, va_list arguments) {

@@ -1,5 +1,7 @@
 #include "engine/common/LogBase.h"
 
+#include "engine/framework/Clock.h"
+
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
@@ -60,8 +62,15 @@ void LogBase::EnableChannel(int channel, bool enable) {
     }
 }
 
+static size_t FormatTimeInCrash(char *out, size_t capacity) {
+    sys::LocalTime now;
+    sys::GetLocalTimeInCrash(now);
+    return size_t(
+        std::snprintf(out, capacity, "[%02d:%02d:%02d.%03d] ", now.hour, now.minute, now.second, now.millisecond));
+}
+
 std::string_view LogBase::FormatPrefix(PrefixBuffer &buffer, int channel, char threadLetter) const {
-    size_t length = FormatTime(buffer);
+    size_t length = IsInCrash() ? FormatTimeInCrash(buffer, sizeof buffer) : FormatTime(buffer);
     buffer[length++] = threadLetter;
     buffer[length++] = ' ';
     const char *tag = tags_[unsigned(channel) % kChannelCount];

@@ -8,23 +8,19 @@ namespace kivo::common {
 
 namespace {
 
-struct Kept {
+constinit LogCache cache;
+
+// In place from the first to the last line of the process.
+constinit struct Kept {
     sys::Mutex mutex;
     RecentLines lines;
 
     void Add(std::string_view prefix, std::string_view text) {
+        if (cache.IsInCrash()) return lines.Add(prefix, text);
         sys::MutexLock lock(mutex);
         lines.Add(prefix, text);
     }
-};
-
-// Never destroyed: lines come until the very end of the process.
-Kept &GetKept() {
-    static Kept &kept = *new Kept;
-    return kept;
-}
-
-constinit LogCache cache;
+} kept;
 
 } // namespace
 
@@ -33,25 +29,26 @@ constinit GlobalInterfaces g_interfaces{.log = &cache};
 LogCache &LogCache::Instance() { return cache; }
 
 void LogCache::Clear() {
-    sys::MutexLock lock(GetKept().mutex);
-    GetKept().lines.Clear();
+    sys::MutexLock lock(kept.mutex);
+    kept.lines.Clear();
 }
 
 void LogCache::WriteRaw(int channel, int level, std::string_view text) {
-    if (IsOn(channel, level)) GetKept().Add({}, text);
+    if (IsOn(channel, level)) kept.Add({}, text);
 }
 
 void LogCache::Write(int channel, int level, std::string_view text) {
     if (!IsOn(channel, level)) return;
     PrefixBuffer buffer;
-    GetKept().Add(FormatPrefix(buffer, channel, ' '), text);
+    kept.Add(FormatPrefix(buffer, channel, ' '), text);
 }
 
 void LogCache::GetRecentLines(int, LineCallback callback, void *context) const {
+    if (IsInCrash()) return kept.lines.ForEachNewest(RecentLines::kCapacity, callback, context);
     std::vector<std::string> lines;
     {
-        sys::MutexLock lock(GetKept().mutex);
-        lines = GetKept().lines.GetNewest(RecentLines::kCapacity);
+        sys::MutexLock lock(kept.mutex);
+        lines = kept.lines.GetNewest(RecentLines::kCapacity);
     }
     for (const std::string &line : lines) callback(line, context);
 }

@@ -1,5 +1,6 @@
 #include "engine/framework/Clock.h"
 
+#include <atomic>
 #include <chrono>
 #include <ctime>
 #include <thread>
@@ -12,19 +13,29 @@ double GetTimeMs() {
     return std::chrono::duration<double, std::milli>(Clock::now() - first).count();
 }
 
+static std::atomic<int64_t> s_secondsEast = 0;
+
 LocalTime &GetLocalTime(LocalTime &out) {
-    using namespace std::chrono;
-    auto now = floor<milliseconds>(system_clock::now());
-    std::time_t seconds = system_clock::to_time_t(floor<std::chrono::seconds>(now));
+    std::time_t now = std::time(nullptr);
     std::tm local;
-    localtime_r(&seconds, &local);
-    out = {.year = local.tm_year + 1900,
-           .month = local.tm_mon + 1,
-           .day = local.tm_mday,
-           .hour = local.tm_hour,
-           .minute = local.tm_min,
-           .second = local.tm_sec,
-           .millisecond = int32_t(now.time_since_epoch().count() % 1000)};
+    localtime_r(&now, &local);
+    s_secondsEast = local.tm_gmtoff;
+    return GetLocalTimeInCrash(out);
+}
+
+LocalTime &GetLocalTimeInCrash(LocalTime &out) {
+    using namespace std::chrono;
+    auto now = floor<milliseconds>(system_clock::now()) + seconds(s_secondsEast);
+    auto midnight = floor<days>(now);
+    year_month_day date(midnight);
+    hh_mm_ss time(now - midnight);
+    out = {.year = int(date.year()),
+           .month = int32_t(unsigned(date.month())),
+           .day = int32_t(unsigned(date.day())),
+           .hour = int32_t(time.hours().count()),
+           .minute = int32_t(time.minutes().count()),
+           .second = int32_t(time.seconds().count()),
+           .millisecond = int32_t(time.subseconds().count())};
     return out;
 }
 

@@ -19,6 +19,8 @@ double GetTimeMs();
 
 // Fills and returns the record: the wall clock in the user's time zone.
 LocalTime &GetLocalTime(LocalTime &out);
+// The same for a crash handler, which can't ask for the time zone: the one that GetLocalTime last met.
+LocalTime &GetLocalTimeInCrash(LocalTime &out);
 
 void Sleep(uint32_t milliseconds);
 

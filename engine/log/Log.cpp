@@ -42,6 +42,11 @@ Log &Log::Instance() {
 }
 
 void Log::Dispatch(int channel, std::string_view prefix, std::string_view text) {
+    if (IsInCrash()) {
+        recentLines_.Add(prefix, text);
+        FileOutput().Write(channel, prefix, text);
+        return;
+    }
     ScopedLock lock(dispatchLock_);
     recentLines_.Add(prefix, text);
     // By index: an output may remove itself while it writes.
@@ -117,6 +122,7 @@ std::string Log::GetTraceText() const {
 }
 
 void Log::GetRecentLines(int count, LineCallback callback, void *context) const {
+    if (IsInCrash()) return recentLines_.ForEachNewest(size_t(std::max(count, 0)), callback, context);
     std::vector<std::string> lines;
     {
         ScopedLock lock(dispatchLock_);

@@ -54,14 +54,32 @@ std::string ResolveName(std::string name, int instance) {
     return Path(std::move(name)).ToString();
 }
 
-// Every line feed becomes a carriage return and a line feed.
-void AppendLines(std::string &out, std::string_view text) {
-    for (size_t end; (end = text.find('\n')) != std::string_view::npos; text.remove_prefix(end + 1)) {
-        out += text.substr(0, end);
-        out += "\r\n";
+// Hands the file a whole line at once, so that lines of several writers don't mix; only what is longer than any message
+// goes in parts.
+class LineWriter {
+public:
+    explicit LineWriter(std::FILE *file) : file_(file) {}
+    ~LineWriter() { Flush(); }
+
+    // Every line feed becomes a carriage return and a line feed.
+    void Append(std::string_view text) {
+        for (char c : text) {
+            if (size_ + 2 > sizeof buffer_) Flush();
+            if (c == '\n') buffer_[size_++] = '\r';
+            buffer_[size_++] = c;
+        }
     }
-    out += text;
-}
+
+private:
+    void Flush() {
+        std::fwrite(buffer_, 1, size_, file_);
+        size_ = 0;
+    }
+
+    std::FILE *file_;
+    size_t size_ = 0;
+    char buffer_[10000];
+};
 
 bool Rename(const std::string &from, const std::string &to) { return std::rename(from.c_str(), to.c_str()) == 0; }
 
@@ -126,11 +144,10 @@ void LogFile::Close() {
 
 void LogFile::Write(int, std::string_view prefix, std::string_view text) {
     if (!file_) return;
-    line_.clear();
-    AppendLines(line_, prefix);
-    AppendLines(line_, text);
-    if (!text.ends_with('\n')) line_ += "\r\n";
-    std::fwrite(line_.data(), 1, line_.size(), file_);
+    LineWriter line(file_);
+    line.Append(prefix);
+    line.Append(text);
+    if (!text.ends_with('\n')) line.Append("\n");
 }
 
 } // namespace kivo::common

@@ -19,7 +19,7 @@ class LogFile final : public ILogOutput {
 public:
     ~LogFile() { CloseFile(); }
 
-    // On disk when this returns. Every line feed becomes a carriage return and a line feed.
+    // On disk when this returns. Every line feed becomes a carriage return and a line feed. Works in a crash handler.
     void Write(int channel, std::string_view prefix, std::string_view text) override;
     void SetOption(std::string_view key, std::string_view value) override;
     // When the earlier file cannot be put aside, because another copy of the program still writes it, this run has no
@@ -41,7 +41,6 @@ private:
     std::FILE *file_ = nullptr;
     platform::FileLock inUse_;
     SharedMemory instanceCounter_; // held while the file is open, so that the count lasts as long as any copy runs
-    std::string line_;             // kept for its room
 };
 
 } // namespace kivo::common

@@ -1,0 +1,569 @@
+#include "platform/Minidump.h"
+
+#include <algorithm>
+#include <atomic>
+#include <cerrno>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <ctime>
+#include <dirent.h>
+#include <elf.h>
+#include <fcntl.h>
+#include <signal.h>
+#include <sys/syscall.h>
+#include <sys/utsname.h>
+#include <ucontext.h>
+#include <unistd.h>
+
+// The published layout: a header, a directory of streams, and the streams wherever the directory says. Lists are
+// gathered while what they point to is written, and follow it. Whatever has to be kept meanwhile stands in static
+// arrays: the handler's stack is small.
+
+namespace platform {
+namespace {
+
+constexpr uint32_t kSignature = 0x504d444d; // "MDMP"
+constexpr uint32_t kVersion = 0xa793;
+constexpr size_t kHeaderSize = 32;
+constexpr size_t kMaxStreams = 16;
+
+enum StreamType : uint32_t {
+    kThreadList = 3,
+    kModuleList = 4,
+    kMemoryList = 5,
+    kException = 6,
+    kSystemInfo = 7,
+    kMiscInfo = 15,
+    kProcessStatus = 0x47670004, // text of /proc/self/status
+    kMemoryMap = 0x47670009,     // text of /proc/self/maps
+};
+
+constexpr size_t kMaxThreads = 1024;
+constexpr size_t kMaxModules = 2048;
+constexpr size_t kMaxPieces = 4096;       // of indirectly referenced memory
+constexpr uint64_t kPieceSize = 1024;     // bytes, and their alignment
+constexpr uint64_t kMaxStack = 1 << 20;   // bytes kept of one stack, from its newest end
+constexpr uint64_t kScannedStack = 65536; // bytes in which pointers are looked for
+constexpr uint64_t kRedZone = 128;        // bytes below the stack pointer that a function may use
+
+// A place in the dump.
+struct Location {
+    uint32_t size = 0;
+    uint32_t offset = 0;
+};
+
+struct MemoryRange {
+    uint64_t start = 0;
+    Location content;
+};
+
+// Numbers one after the other, lowest byte first.
+template <size_t capacity>
+class Fields {
+public:
+    Fields &U16(uint16_t value) { return Put(&value, sizeof value); }
+    Fields &U32(uint32_t value) { return Put(&value, sizeof value); }
+    Fields &U64(uint64_t value) { return Put(&value, sizeof value); }
+    Fields &Place(Location place) { return U32(place.size).U32(place.offset); }
+    Fields &Range(const MemoryRange &range) { return U64(range.start).Place(range.content); }
+    Fields &Put(const void *data, size_t size) {
+        std::memcpy(bytes_ + size_, data, size);
+        size_ += size;
+        return *this;
+    }
+    Fields &Zeros(size_t count) {
+        size_ += count;
+        return *this;
+    }
+
+    const char *Data() const { return bytes_; }
+    size_t Size() const { return size_; }
+
+private:
+    char bytes_[capacity] = {};
+    size_t size_ = 0;
+};
+
+class DumpFile {
+public:
+    explicit DumpFile(const char *path) : file_(open(path, O_RDWR | O_CREAT | O_TRUNC | O_CLOEXEC, 0600)) {
+        if (file_ < 0) error_ = errno;
+    }
+    ~DumpFile() {
+        if (file_ >= 0) close(file_);
+    }
+
+    int GetError() const { return error_; }
+    uint32_t GetEnd() const { return end_; }
+    void Skip(size_t size) { end_ += uint32_t(size); }
+
+    void WriteAt(uint32_t offset, const void *data, size_t size) {
+        for (size_t done = 0; done < size && !error_;) {
+            ssize_t count = pwrite(file_, static_cast<const char *>(data) + done, size - done, off_t(offset + done));
+            if (count < 0 && errno == EINTR) continue;
+            if (count <= 0) error_ = count ? errno : ENOSPC;
+            done += size_t(std::max<ssize_t>(count, 0));
+        }
+    }
+    Location Append(const void *data, size_t size) {
+        Location place = {uint32_t(size), end_};
+        WriteAt(end_, data, size);
+        Skip(size);
+        return place;
+    }
+    template <size_t capacity>
+    Location Append(const Fields<capacity> &fields) {
+        return Append(fields.Data(), fields.Size());
+    }
+    void Align() { Skip((8 - end_ % 8) % 8); }
+
+private:
+    int file_;
+    int error_ = 0;
+    uint32_t end_ = 0;
+};
+
+// This process's memory as a file: where nothing is mapped, reading fails instead of the process.
+class OwnMemory {
+public:
+    OwnMemory() : file_(open("/proc/self/mem", O_RDONLY | O_CLOEXEC)) {}
+    ~OwnMemory() { close(file_); }
+
+    size_t Read(uint64_t address, void *to, size_t size) const {
+        return size_t(std::max<ssize_t>(pread(file_, to, size, off_t(address)), 0));
+    }
+    template <class T>
+    bool Get(uint64_t address, T &to) const {
+        return Read(address, &to, sizeof to) == sizeof to;
+    }
+
+private:
+    int file_;
+};
+
+char copyBuffer[65536];
+
+Location CopyMemory(DumpFile &dump, const OwnMemory &memory, uint64_t start, uint64_t size) {
+    Location place = {0, dump.GetEnd()};
+    while (place.size < size) {
+        size_t wanted = size_t(std::min<uint64_t>(sizeof copyBuffer, size - place.size));
+        size_t count = memory.Read(start + place.size, copyBuffer, wanted);
+        if (!count) break;
+        place.size += dump.Append(copyBuffer, count).size;
+    }
+    return place;
+}
+
+Location CopyFile(DumpFile &dump, const char *path) {
+    Location place = {0, dump.GetEnd()};
+    int file = open(path, O_RDONLY | O_CLOEXEC);
+    for (ssize_t count; (count = read(file, copyBuffer, sizeof copyBuffer)) > 0;)
+        place.size += dump.Append(copyBuffer, size_t(count)).size;
+    if (file >= 0) close(file);
+    return place;
+}
+
+struct Mapping {
+    uint64_t start = 0;
+    uint64_t end = 0;
+    uint64_t fileOffset = 0;
+    bool isReadable = false;
+    const char *path = ""; // until the next mapping is read
+};
+
+// Reads /proc/self/maps line by line: "start-end rwxp offset device inode   path".
+class MappingReader {
+public:
+    MappingReader() : file_(open("/proc/self/maps", O_RDONLY | O_CLOEXEC)) {}
+    ~MappingReader() { close(file_); }
+
+    bool Next(Mapping &mapping) {
+        char *line = NextLine();
+        if (!line) return false;
+        char *at = line;
+        mapping.start = std::strtoull(at, &at, 16);
+        mapping.end = std::strtoull(at + 1, &at, 16);
+        mapping.isReadable = at[1] == 'r';
+        mapping.fileOffset = std::strtoull(at + 6, &at, 16);
+        char *path = std::strchr(at, '/');
+        mapping.path = path ? path : "";
+        return true;
+    }
+
+private:
+    char *NextLine() {
+        for (;;) {
+            char *line = buffer_ + begin_;
+            if (void *end = std::memchr(line, '\n', end_ - begin_)) {
+                *static_cast<char *>(end) = 0;
+                begin_ = size_t(static_cast<char *>(end) - buffer_) + 1;
+                return line;
+            }
+            std::memmove(buffer_, line, end_ - begin_);
+            end_ -= begin_;
+            begin_ = 0;
+            ssize_t count = read(file_, buffer_ + end_, sizeof buffer_ - end_);
+            if (count <= 0) return nullptr;
+            end_ += size_t(count);
+        }
+    }
+
+    int file_;
+    size_t begin_ = 0;
+    size_t end_ = 0;
+    char buffer_[8192]; // more than the longest line
+};
+
+// --- Threads
+
+struct Registers {
+    const ucontext_t *all = nullptr; // else only these two are known
+    uint64_t stack = 0;
+    uint64_t instruction = 0;
+};
+
+// The other threads are stopped by a signal, one after the other, and wait in its handler until the dump is written.
+const int kStopSignal = SIGRTMAX - 3;
+std::atomic<int> askedThread = 0;
+std::atomic<const ucontext_t *> answer = nullptr;
+std::atomic<bool> standStill = false;
+
+void WaitABit() {
+    constexpr timespec bit = {.tv_sec = 0, .tv_nsec = 100'000};
+    nanosleep(&bit, nullptr);
+}
+
+void OnStopSignal(int, siginfo_t *, void *context) {
+    int error = errno;
+    int self = int(syscall(SYS_gettid));
+    if (askedThread.compare_exchange_strong(self, 0)) answer = static_cast<const ucontext_t *>(context);
+    while (standStill) WaitABit();
+    errno = error;
+}
+
+class Standstill {
+public:
+    Standstill() {
+        standStill = true;
+        struct sigaction action = {};
+        action.sa_sigaction = OnStopSignal;
+        action.sa_flags = SA_SIGINFO | SA_RESTART;
+        sigaction(kStopSignal, &action, nullptr);
+    }
+    ~Standstill() { standStill = false; } // the handler stays: a thread may yet take its signal
+};
+
+Registers FromContext(const ucontext_t &context) {
+    const greg_t *registers = context.uc_mcontext.gregs;
+    return {&context, uint64_t(registers[REG_RSP]), uint64_t(registers[REG_RIP])};
+}
+
+// For a thread that takes no signals. The system tells of a waiting one: "call arguments... stack instruction".
+Registers AskSystem(int thread) {
+    char path[64], text[512];
+    std::snprintf(path, sizeof path, "/proc/self/task/%d/syscall", thread);
+    int file = open(path, O_RDONLY | O_CLOEXEC);
+    ssize_t size = read(file, text, sizeof text - 1);
+    if (file >= 0) close(file);
+    text[std::max<ssize_t>(size, 0)] = 0;
+    Registers registers;
+    if (char *last = std::strrchr(text, ' ')) {
+        registers.instruction = std::strtoull(last + 1, nullptr, 16);
+        *last = 0;
+        if (char *stack = std::strrchr(text, ' ')) registers.stack = std::strtoull(stack + 1, nullptr, 16);
+    }
+    return registers;
+}
+
+Registers StopThread(int thread) {
+    constexpr int patience = 200; // times 0.1 ms
+    answer = nullptr;
+    askedThread = thread;
+    if (syscall(SYS_tgkill, getpid(), thread, kStopSignal) != 0) return {};
+    for (int i = 0; i < patience && !answer; ++i) WaitABit();
+    if (askedThread.exchange(0)) return AskSystem(thread);
+    while (!answer) WaitABit(); // about to come
+    return FromContext(*answer);
+}
+
+// The processor's state as the layout has it for x86-64: 1232 bytes.
+Location WriteRegisters(DumpFile &dump, const Registers &registers) {
+    constexpr uint32_t processor = 0x100000, control = 1, integer = 2, segments = 4, floatingPoint = 8;
+    constexpr size_t floatingPointSize = 512; // as FXSAVE stores it
+    constexpr size_t vectorAndDebugSize = 464;
+    static greg_t none[NGREG] = {};
+    const greg_t *from = registers.all ? registers.all->uc_mcontext.gregs : none;
+    const auto *fpState = registers.all ? registers.all->uc_mcontext.fpregs : nullptr;
+    uint32_t known = processor | control;
+    if (registers.all) known |= integer | segments;
+    if (fpState) known |= floatingPoint;
+
+    Fields<1232> out;
+    out.Zeros(48).U32(known).U32(fpState ? fpState->mxcsr : 0);
+    auto selectors = uint64_t(from[REG_CSGSFS]); // cs, gs, fs, ss
+    auto selector = [&](int index) { return uint16_t(selectors >> (16 * index)); };
+    out.U16(selector(0)).U16(0).U16(0).U16(selector(2)).U16(selector(1)).U16(selector(3));
+    out.U32(uint32_t(from[REG_EFL])).Zeros(48); // debug registers
+    out.U64(uint64_t(from[REG_RAX])).U64(uint64_t(from[REG_RCX])).U64(uint64_t(from[REG_RDX]));
+    out.U64(uint64_t(from[REG_RBX])).U64(registers.stack).U64(uint64_t(from[REG_RBP]));
+    out.U64(uint64_t(from[REG_RSI])).U64(uint64_t(from[REG_RDI]));
+    for (int i = REG_R8; i <= REG_R15; ++i) out.U64(uint64_t(from[i]));
+    out.U64(registers.instruction);
+    fpState ? out.Put(fpState, floatingPointSize) : out.Zeros(floatingPointSize);
+    return dump.Append(out.Zeros(vectorAndDebugSize));
+}
+
+struct Thread {
+    uint32_t id;
+    MemoryRange stack;
+    Location registers;
+};
+Thread threads[kMaxThreads];
+size_t threadCount;
+
+// From the stack pointer up. After an overflow the pointer stands below the stack.
+MemoryRange WriteStack(DumpFile &dump, const OwnMemory &memory, uint64_t pointer) {
+    MappingReader mappings;
+    for (Mapping mapping; pointer && mappings.Next(mapping);) {
+        if (!mapping.isReadable || mapping.end <= pointer) continue;
+        uint64_t start = std::max(mapping.start, pointer - kRedZone) & ~uint64_t(7);
+        if (start > pointer + kMaxStack) break;
+        return {start, CopyMemory(dump, memory, start, std::min(mapping.end - start, kMaxStack))};
+    }
+    return {};
+}
+
+const Thread *WriteThread(DumpFile &dump, const OwnMemory &memory, int id, const Registers &registers) {
+    if (threadCount == kMaxThreads) return nullptr;
+    dump.Align();
+    Thread &thread = threads[threadCount++];
+    thread.id = uint32_t(id);
+    thread.registers = WriteRegisters(dump, registers);
+    thread.stack = WriteStack(dump, memory, registers.stack);
+    return &thread;
+}
+
+void WriteOtherThreads(DumpFile &dump, const OwnMemory &memory, int self) {
+    alignas(dirent64) static char entries[4096];
+    int folder = open("/proc/self/task", O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (folder < 0) return;
+    for (long size; (size = syscall(SYS_getdents64, folder, entries, sizeof entries)) > 0;) {
+        for (long at = 0; at < size;) {
+            auto entry = reinterpret_cast<const dirent64 *>(entries + at);
+            at += entry->d_reclen;
+            int id = std::atoi(entry->d_name); // 0 for "." and ".."
+            if (id && id != self) WriteThread(dump, memory, id, StopThread(id));
+        }
+    }
+    close(folder);
+}
+
+Location WriteThreadList(DumpFile &dump) {
+    dump.Align();
+    Location list = dump.Append(Fields<4>().U32(uint32_t(threadCount)));
+    for (size_t i = 0; i < threadCount; ++i) {
+        const Thread &thread = threads[i];
+        Fields<48> record; // suspend count, priorities and environment block stay 0
+        record.U32(thread.id).Zeros(20).Range(thread.stack).Place(thread.registers);
+        list.size += dump.Append(record).size;
+    }
+    return list;
+}
+
+// --- Memory
+
+// Pieces are aligned, so that each is kept once, however many pointers lead there.
+uint64_t pieces[kMaxPieces];
+size_t pieceCount;
+
+bool IsInStack(uint64_t address) {
+    return std::any_of(threads, threads + threadCount, [&](const Thread &thread) {
+        const MemoryRange &stack = thread.stack;
+        return address + kPieceSize > stack.start && address < stack.start + stack.content.size;
+    });
+}
+
+void FindPieces(const OwnMemory &memory, const MemoryRange &stack) {
+    size_t size = memory.Read(stack.start, copyBuffer, std::min<size_t>(stack.content.size, kScannedStack));
+    for (size_t at = 0; at + sizeof(uint64_t) <= size && pieceCount < kMaxPieces; at += sizeof(uint64_t)) {
+        uint64_t pointer;
+        std::memcpy(&pointer, copyBuffer + at, sizeof pointer);
+        uint64_t piece = pointer - pointer % kPieceSize;
+        char probe;
+        bool isKnown = std::find(pieces, pieces + pieceCount, piece) != pieces + pieceCount;
+        if (!isKnown && !IsInStack(piece) && memory.Get(piece, probe)) pieces[pieceCount++] = piece;
+    }
+}
+
+Location WriteMemoryList(DumpFile &dump, const OwnMemory &memory) {
+    dump.Align();
+    Location content = {uint32_t(pieceCount * kPieceSize), dump.GetEnd()};
+    for (size_t i = 0; i < pieceCount; ++i) {
+        // What has gone since stays zero.
+        std::memset(copyBuffer, 0, kPieceSize);
+        memory.Read(pieces[i], copyBuffer, kPieceSize);
+        dump.Append(copyBuffer, kPieceSize);
+    }
+    Location list = dump.Append(Fields<4>().U32(uint32_t(threadCount + pieceCount)));
+    for (size_t i = 0; i < threadCount; ++i) list.size += dump.Append(Fields<16>().Range(threads[i].stack)).size;
+    for (size_t i = 0; i < pieceCount; ++i) {
+        Location place = {uint32_t(kPieceSize), uint32_t(content.offset + i * kPieceSize)};
+        list.size += dump.Append(Fields<16>().Range({pieces[i], place})).size;
+    }
+    return list;
+}
+
+// --- Modules
+
+struct Module {
+    uint64_t start = 0;
+    uint64_t end = 0;
+    uint32_t name = 0; // offset in the dump
+    Location buildId;
+};
+Module modules[kMaxModules];
+size_t moduleCount;
+
+// The byte length and the text in 16-bit units.
+uint32_t WriteText(DumpFile &dump, const char *text) {
+    dump.Align();
+    size_t length = std::strlen(text);
+    uint32_t offset = dump.Append(Fields<4>().U32(uint32_t(2 * length))).offset;
+    for (size_t i = 0; i <= length; ++i) dump.Append(Fields<2>().U16(uint8_t(text[i])));
+    return offset;
+}
+
+// By this id debuggers know the file that a module came from.
+Location WriteBuildId(DumpFile &dump, const OwnMemory &memory, uint64_t base, const Elf64_Ehdr &header) {
+    constexpr uint32_t signature = 0x4270454c;
+    for (unsigned i = 0; i < header.e_phnum; ++i) {
+        Elf64_Phdr part;
+        if (!memory.Get(base + header.e_phoff + i * sizeof part, part) || part.p_type != PT_NOTE) continue;
+        auto align = [](uint32_t size) { return (uint64_t(size) + 3) & ~uint64_t(3); };
+        Elf64_Nhdr note;
+        for (uint64_t at = 0; at + sizeof note < part.p_filesz;
+             at += sizeof note + align(note.n_namesz) + align(note.n_descsz)) {
+            uint64_t address = base + part.p_offset + at;
+            char id[64];
+            if (!memory.Get(address, note)) break;
+            if (note.n_type != NT_GNU_BUILD_ID || note.n_descsz > sizeof id) continue;
+            size_t size = memory.Read(address + sizeof note + align(note.n_namesz), id, note.n_descsz);
+            return dump.Append(Fields<4 + sizeof id>().U32(signature).Put(id, size));
+        }
+    }
+    return {};
+}
+
+void WriteModules(DumpFile &dump, const OwnMemory &memory) {
+    static char current[4096]; // path of the last module
+    current[0] = 0;
+    MappingReader mappings;
+    for (Mapping mapping; mappings.Next(mapping);) {
+        if (moduleCount && !std::strcmp(mapping.path, current)) {
+            modules[moduleCount - 1].end = mapping.end;
+            continue;
+        }
+        Elf64_Ehdr header;
+        bool isModule = *mapping.path && !mapping.fileOffset && mapping.isReadable &&
+                        memory.Get(mapping.start, header) && !std::memcmp(header.e_ident, ELFMAG, SELFMAG);
+        if (!isModule || moduleCount == kMaxModules) continue;
+        std::snprintf(current, sizeof current, "%s", mapping.path);
+        modules[moduleCount++] = {mapping.start, mapping.end, WriteText(dump, current),
+                                  WriteBuildId(dump, memory, mapping.start, header)};
+    }
+}
+
+Location WriteModuleList(DumpFile &dump, const OwnMemory &memory) {
+    WriteModules(dump, memory);
+    dump.Align();
+    Location list = dump.Append(Fields<4>().U32(uint32_t(moduleCount)));
+    for (size_t i = 0; i < moduleCount; ++i) {
+        const Module &module = modules[i];
+        Fields<108> record; // checksum, time and version stay 0
+        record.U64(module.start).U32(uint32_t(module.end - module.start)).Zeros(8).U32(module.name);
+        record.Zeros(52).Place(module.buildId).Zeros(24);
+        list.size += dump.Append(record).size;
+    }
+    return list;
+}
+
+// --- The rest
+
+Location WriteException(DumpFile &dump, const Thread &thread, const ExceptionPointers &exception) {
+    dump.Align();
+    Fields<168> record;
+    record.U32(thread.id).U32(0).U32(uint32_t(GetExceptionCode(exception))).U32(0).U64(0);
+    record.U64(GetExceptionAddress(exception));
+    record.U32(1).U32(0).U64(uint64_t(static_cast<const siginfo_t *>(exception.record)->si_addr)).Zeros(14 * 8);
+    return dump.Append(record.Place(thread.registers));
+}
+
+Location WriteSystemInfo(DumpFile &dump) {
+    constexpr uint16_t x64 = 9;
+    constexpr uint32_t linux = 0x8201;
+    utsname system = {};
+    uname(&system);
+    char *at = system.release; // "6.1.0-13-amd64"
+    auto number = [&] {
+        auto value = uint32_t(std::strtoul(at, &at, 10));
+        if (*at) ++at;
+        return value;
+    };
+    uint32_t version[3] = {number(), number(), number()};
+    uint32_t text = WriteText(dump, system.version);
+    dump.Align();
+    long processors = std::min(sysconf(_SC_NPROCESSORS_ONLN), 255L);
+    Fields<56> info;
+    info.U16(x64).U16(0).U16(0).U16(uint16_t(processors)); // its upper byte is the product type
+    info.U32(version[0]).U32(version[1]).U32(version[2]).U32(linux).U32(text);
+    return dump.Append(info.Zeros(28));
+}
+
+Location WriteMiscInfo(DumpFile &dump) {
+    constexpr uint32_t size = 24, hasProcessId = 1;
+    return dump.Append(Fields<size>().U32(size).U32(hasProcessId).U32(uint32_t(getpid())).Zeros(12));
+}
+
+} // namespace
+
+int WriteMinidump(const char *path, uint32_t type, const ExceptionPointers &exception,
+                  std::span<const MinidumpStream> streams) {
+    threadCount = moduleCount = pieceCount = 0;
+    DumpFile dump(path);
+    if (dump.GetError()) return dump.GetError();
+    OwnMemory memory;
+    Standstill others;
+    Fields<12 * kMaxStreams> directory;
+    uint32_t count = 0;
+    auto list = [&](uint32_t stream, Location place) {
+        if (count == kMaxStreams) return;
+        directory.U32(stream).Place(place);
+        ++count;
+    };
+
+    dump.Skip(kHeaderSize + 12 * kMaxStreams);
+    int self = int(syscall(SYS_gettid));
+    const Thread &failed =
+        *WriteThread(dump, memory, self, FromContext(*static_cast<const ucontext_t *>(exception.context)));
+    list(kException, WriteException(dump, failed, exception));
+    list(kSystemInfo, WriteSystemInfo(dump));
+    list(kMiscInfo, WriteMiscInfo(dump));
+    for (const MinidumpStream &stream : streams)
+        list(stream.type, dump.Append(stream.content.data(), stream.content.size()));
+    WriteOtherThreads(dump, memory, self);
+    list(kThreadList, WriteThreadList(dump));
+    list(kModuleList, WriteModuleList(dump, memory));
+    list(kProcessStatus, CopyFile(dump, "/proc/self/status"));
+    list(kMemoryMap, CopyFile(dump, "/proc/self/maps"));
+    if (type & WithIndirectlyReferencedMemory) FindPieces(memory, failed.stack);
+    list(kMemoryList, WriteMemoryList(dump, memory));
+
+    Fields<kHeaderSize> header;
+    header.U32(kSignature).U32(kVersion).U32(count).U32(kHeaderSize).U32(0).U32(uint32_t(std::time(nullptr))).U64(type);
+    dump.WriteAt(0, header.Data(), header.Size());
+    dump.WriteAt(kHeaderSize, directory.Data(), directory.Size());
+    return dump.GetError();
+}
+
+} // namespace platform

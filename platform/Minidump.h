@@ -1,0 +1,27 @@
+#pragma once
+
+#include "platform/Signals.h"
+
+#include <cstdint>
+#include <span>
+#include <string_view>
+
+namespace platform {
+
+// A part of the dump that only its writer and its readers understand.
+struct MinidumpStream {
+    uint32_t type; // above 0xFFFF
+    std::string_view content;
+};
+
+enum MinidumpType : uint32_t {
+    WithIndirectlyReferencedMemory = 0x40, // what the failing thread's stack points to
+};
+
+// Writes this process as debuggers read it: all threads with their registers and stacks, the modules, and the calling
+// thread as the one that failed. The other threads stand still meanwhile. Made for a crash handler: uses neither heap
+// nor locks, and memory that can't be read is left out. One call at a time. Answers 0 or the system's error.
+int WriteMinidump(const char *path, uint32_t type, const ExceptionPointers &exception,
+                  std::span<const MinidumpStream> streams);
+
+} // namespace platform

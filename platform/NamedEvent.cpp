@@ -1,0 +1,52 @@
+#include "platform/NamedEvent.h"
+
+#include <cstdio>
+#include <fcntl.h>
+#include <poll.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+// A named pipe beside the shared blocks: set while there is something to read.
+
+namespace platform {
+namespace {
+
+struct PipePath {
+    explicit PipePath(const SystemName &name) { std::snprintf(text, sizeof text, "/dev/shm%s", name.CStr()); }
+    char text[300];
+};
+
+} // namespace
+
+NamedEvent::~NamedEvent() {
+    if (pipe_ >= 0) close(pipe_);
+    if (isOurs_) unlink(PipePath(name_).text);
+}
+
+bool NamedEvent::Create(std::string_view name) {
+    name_ = SystemName(name);
+    PipePath path(name_);
+    unlink(path.text);
+    isOurs_ = mkfifo(path.text, 0600) == 0;
+    return isOurs_ && Open(name);
+}
+
+bool NamedEvent::Open(std::string_view name) {
+    name_ = SystemName(name);
+    pipe_ = open(PipePath(name_).text, O_RDWR | O_NONBLOCK | O_CLOEXEC | O_NOFOLLOW);
+    struct stat status = {};
+    return pipe_ >= 0 && fstat(pipe_, &status) == 0 && S_ISFIFO(status.st_mode) && status.st_uid == geteuid();
+}
+
+void NamedEvent::Set() {
+    char mark = 1;
+    [[maybe_unused]] ssize_t count = write(pipe_, &mark, 1); // a full pipe is set already
+}
+
+bool NamedEvent::Wait(int milliseconds) {
+    pollfd wanted = {.fd = pipe_, .events = POLLIN, .revents = 0};
+    char marks[512]; // set twice is set once
+    return poll(&wanted, 1, milliseconds) > 0 && read(pipe_, marks, sizeof marks) > 0;
+}
+
+} // namespace platform

@@ -1,0 +1,9 @@
+import os
+
+
+def init(argument):
+    pass
+
+
+def start():
+    os.abort()

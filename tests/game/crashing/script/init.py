@@ -1,0 +1,9 @@
+import game3d
+
+
+def init(argument):
+    pass
+
+
+def start():
+    game3d.crash()

@@ -1,0 +1,14 @@
+import sys
+
+
+def init(argument):
+    pass
+
+
+def start():
+    sys.setrecursionlimit(1 << 30)
+    overflow()
+
+
+def overflow():
+    overflow()

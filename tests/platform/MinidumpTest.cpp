@@ -1,0 +1,159 @@
+#include "platform/Minidump.h"
+
+#include "engine/common/ByteReader.h"
+#include "tests/support/TempFolder.h"
+
+#include <gmock/gmock.h>
+
+#include <atomic>
+#include <csignal>
+#include <memory>
+#include <thread>
+#include <unistd.h>
+
+namespace platform {
+namespace {
+
+using kivo::common::ByteReader;
+using testing::Contains;
+using testing::EndsWith;
+using testing::IsSupersetOf;
+
+// Reads back what a debugger looks at.
+class Dump {
+public:
+    explicit Dump(const std::string &bytes) : all_(bytes.data(), bytes.size()) {
+        ByteReader header = all_;
+        EXPECT_EQ(header.ReadText(4), "MDMP");
+        EXPECT_EQ(header.Read<uint32_t>(), 0xa793u);
+        auto count = header.Read<uint32_t>();
+        header.Seek(header.Read<uint32_t>());
+        for (uint32_t i = 0; i < count; ++i) {
+            auto type = header.Read<uint32_t>();
+            streams_[type] = ReadPlace(header);
+        }
+        EXPECT_TRUE(header.Ok());
+    }
+
+    ByteReader Stream(uint32_t type) const { return streams_.at(type); }
+
+    std::vector<uint32_t> Threads() const {
+        std::vector<uint32_t> ids;
+        ByteReader list = Stream(3);
+        for (auto count = list.Read<uint32_t>(); count > 0 && list.Ok(); --count) {
+            ids.push_back(list.Read<uint32_t>());
+            list.Skip(44);
+        }
+        EXPECT_TRUE(list.Ok() && !list.Remaining());
+        return ids;
+    }
+    std::vector<std::string> Modules() const {
+        std::vector<std::string> names;
+        ByteReader list = Stream(4);
+        for (auto count = list.Read<uint32_t>(); count > 0 && list.Ok(); --count) {
+            list.Skip(20);
+            ByteReader name = all_;
+            name.Seek(list.Read<uint32_t>());
+            names.emplace_back();
+            for (auto size = name.Read<uint32_t>(); size > 0 && name.Ok(); size -= 2)
+                names.back() += char(name.Read<uint16_t>());
+            list.Skip(84);
+        }
+        EXPECT_TRUE(list.Ok() && !list.Remaining());
+        return names;
+    }
+    // The bytes that the process had there; empty when the dump lacks them.
+    std::string_view Memory(const void *address, size_t size) const {
+        ByteReader list = Stream(5);
+        for (auto count = list.Read<uint32_t>(); count > 0 && list.Ok(); --count) {
+            auto start = list.Read<uint64_t>();
+            ByteReader range = ReadPlace(list);
+            uint64_t offset = uint64_t(address) - start;
+            if (uint64_t(address) < start || offset + size > range.Size()) continue;
+            range.Skip(offset);
+            return range.ReadText(size);
+        }
+        return {};
+    }
+
+private:
+    ByteReader ReadPlace(ByteReader &from) const {
+        auto size = from.Read<uint32_t>();
+        ByteReader place = all_.Part(from.Read<uint32_t>(), size);
+        EXPECT_TRUE(place.Ok());
+        return place;
+    }
+
+    ByteReader all_;
+    std::map<uint32_t, ByteReader> streams_;
+};
+
+struct Request {
+    int error = -1;
+    uintptr_t address = 0;
+};
+
+std::string WriteDump(Request &request) {
+    kivo::tests::TempFolder folder;
+    auto write = [](const ExceptionPointers &pointers, void *context) {
+        auto &request = *static_cast<Request *>(context);
+        request.address = GetExceptionAddress(pointers);
+        const MinidumpStream streams[] = {{0x10002, "last words\n"}};
+        request.error = WriteMinidump("test.dmp", WithIndirectlyReferencedMemory, pointers, streams);
+    };
+    DescribeCaller(write, &request);
+    return folder.Read("test.dmp");
+}
+
+TEST(MinidumpTest, ADebuggerFindsThreadsModulesAndMemory) {
+    std::atomic<int> quiet = 0, deaf = 0;
+    std::atomic<bool> done = false;
+    auto run = [&](std::atomic<int> &id) {
+        id = gettid();
+        while (!done) usleep(1000);
+    };
+    std::thread first(run, std::ref(quiet));
+    std::thread second([&] {
+        sigset_t all;
+        sigfillset(&all);
+        pthread_sigmask(SIG_BLOCK, &all, nullptr);
+        run(deaf);
+    });
+    while (!quiet || !deaf) usleep(100);
+    const char *volatile onHeap = new char[16]{"on the heap"};
+    char onStack[16] = "on the stack";
+
+    Request request;
+    std::string bytes = WriteDump(request);
+    done = true;
+    first.join();
+    second.join();
+
+    ASSERT_EQ(request.error, 0);
+    Dump dump(bytes);
+    EXPECT_THAT(dump.Threads(), IsSupersetOf({uint32_t(gettid()), uint32_t(quiet), uint32_t(deaf)}));
+    EXPECT_THAT(dump.Modules(), IsSupersetOf({EndsWith("/test_platform"), EndsWith("/libplatform.so")}));
+    EXPECT_EQ(dump.Memory(onStack, 12), "on the stack");
+    EXPECT_EQ(dump.Memory(onHeap, 11), "on the heap");
+    EXPECT_EQ(dump.Stream(0x10002).ReadText(11), "last words\n");
+    delete[] onHeap;
+
+    ByteReader exception = dump.Stream(6);
+    EXPECT_EQ(exception.Read<uint32_t>(), uint32_t(gettid()));
+    exception.Skip(4);
+    EXPECT_EQ(exception.Read<uint32_t>(), uint32_t(SIGABRT));
+    exception.Skip(12);
+    EXPECT_EQ(exception.Read<uint64_t>(), request.address);
+}
+
+TEST(MinidumpTest, AFileThatCannotBeWrittenIsTold) {
+    auto write = [](const ExceptionPointers &pointers, void *error) {
+        *static_cast<int *>(error) = WriteMinidump("/no such folder/test.dmp", 0, pointers, {});
+    };
+    int error = 0;
+    DescribeCaller(write, &error);
+    EXPECT_EQ(error, ENOENT);
+}
+
+} // namespace
+} // namespace platform
