@@ -40,7 +40,7 @@ void CrashWith(const DumpSettings &settings, void (*crash)()) {
 }
 
 void Access() {
-    volatile int *volatile nowhere = nullptr;
+    auto *volatile nowhere = reinterpret_cast<volatile int *>(64); // nobody has memory there
     *nowhere = 0;
 }
 
