@@ -36,7 +36,7 @@ public:
 
     // Shows what was drawn. For a window's context while it is current.
     bool SwapBuffers();
-    // Before the first frame in a new size. Likewise.
+    // Before each frame. Likewise.
     bool FitToWindow();
     // How many refreshes of the screen SwapBuffers waits for. Likewise.
     bool SetSwapInterval(int refreshes);

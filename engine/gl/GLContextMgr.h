@@ -95,7 +95,7 @@ public:
     virtual GetProcFunction GetLoaderFunction() = 0;
     // Of the client area; 0 x 0 when it is not known.
     virtual void GetWindowSize(int &width, int &height) = 0;
-    // For the thread that has the main context, before the first frame in a new size.
+    // For the thread that has the main context, before each frame. Costs nothing while the size stays.
     virtual void FitToWindow() = 0;
     virtual bool SetBufferSize(int width, int height) = 0;
 

@@ -81,7 +81,6 @@ bool GLES2Device::Initialize(SwapChainParam &param) {
     QueryCaps(caps_);
     SetInitialized(swapChain_);
     ResetStates();
-    DoSetRenderTarget(nullptr);
     if (gl::glAlphaFunc) gl::glDisable(gl::GL_ALPHA_TEST);
     return true;
 }
@@ -117,6 +116,7 @@ void GLES2Device::ResetStates() {
     pipeline_.reset();
     UseProgram(0);
     states_.Forget();
+    if (!GetRenderTarget()) DoSetRenderTarget(nullptr);
     KivoDevice::ResetStates();
 }
 
@@ -129,9 +129,8 @@ void GLES2Device::DoBeginRender() {
     }
     // The window may have another size since the last frame.
     const math3d::IntRect window{0, 0, int32_t(swapChain_->GetWidth()), int32_t(swapChain_->GetHeight())};
-    if (GetRenderTarget() || states_.GetTarget() == window) return;
     GLContextMgr::Instance().FitToWindow();
-    DoSetRenderTarget(nullptr);
+    if (!GetRenderTarget() && states_.GetTarget() != window) DoSetRenderTarget(nullptr);
 }
 
 void GLES2Device::DoEndRender(uint32_t frame) { swapChain_->SetCommitFrame(frame); }

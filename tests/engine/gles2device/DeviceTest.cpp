@@ -322,6 +322,14 @@ TEST_F(DeviceTest, TheWindowMayChangeItsSizeBetweenFrames) {
     platform::ResizeWindow(param.window, {128, 64});
     device.GetPrimarySwapChain()->Resize(128, 64);
     EXPECT_EQ(Show([&] { DrawPicture(MakePicture()); }), "rrgg bbww");
+    platform::ResizeWindow(param.window, {96, 80});
+    EXPECT_EQ(Show([&] {
+                  param.width = 96;
+                  param.height = 80;
+                  EXPECT_EQ(device.Reset(param), DeviceState::Ok);
+                  DrawPicture(MakePicture());
+              }),
+              "rrgg bbww");
 }
 
 TEST_F(DeviceTest, WhatCannotBeDrawnSaysWhy) {
