@@ -2,6 +2,7 @@
 #include "engine/gl/GLEnumName.h"
 #include "engine/gles2device/GLBindings.h"
 #include "engine/gles2device/GLES2Device.h"
+#include "engine/gles2device/GLThread.h"
 
 // Copies what was drawn into a level of a texture, on the GPU.
 
@@ -91,6 +92,7 @@ void GLES2Device::DoCopyTargetToTexture(const TargetCopy &copy, rm::TextureImpl 
     const Area from{rect.left, target.bottom - rect.bottom, rect.right, target.bottom - rect.top};
     const Area to{0, 0, GLint(texture.GetLevelWidth(copy.level)), GLint(texture.GetLevelHeight(copy.level))};
 
+    AwaitPublishedGLWork();
     BindFramebuffer(GL_FRAMEBUFFER, framebuffer_);
     GLint samples = 0;
     glGetIntegerv(GL_SAMPLES, &samples);

@@ -68,6 +68,7 @@ void GLES2Device::SetPipeline(const std::shared_ptr<fx::IPipeline> &pipeline) {
 // --- targets
 
 void GLES2Device::DoSetRenderTarget(rm::RenderTargetImpl *target) {
+    AwaitPublishedGLWork();
     if (target) {
         auto &own = static_cast<GLES2RenderTarget &>(*target);
         own.Commit();
