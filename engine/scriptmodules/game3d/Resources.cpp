@@ -58,8 +58,14 @@ std::string GetDocDir() {
     return sys::ReplaceAllCopy(Service<IGame>::Get().GetCurrentDir() + documentSuffix, "\\", "/");
 }
 
+// kivo.xml; null once the game has started.
+const utils::XmlDoc *GetConfig() {
+    const IGame *game = common::g_interfaces.game;
+    return game ? game->GetConfig() : nullptr;
+}
+
 std::string GetConfigAttribute(const char *path, const char *name) {
-    const utils::XmlDoc *config = Service<IGame>::Get().GetConfig();
+    const utils::XmlDoc *config = GetConfig();
     if (!config) Raise(PyExc_RuntimeError, "Config is released!");
     std::string value;
     (*config)->GetAttributeString(path, name, value, "");
@@ -95,7 +101,7 @@ constexpr PyMethodDef kFunctions[] = {
 } // namespace
 
 void ReadDocumentSuffix() {
-    if (const utils::XmlDoc *config = Service<IGame>::Get().GetConfig())
+    if (const utils::XmlDoc *config = GetConfig())
         (*config)->GetAttributeString("client", "KpkRelativePath", documentSuffix, "\\Documents");
 }
 
