@@ -19,7 +19,9 @@ bool SharedObject::EnsureLoaded() {
 
     LogPrint(-10, "Begin Load [%s]", name_.c_str());
     utils::IMemProfiler *profiler = g_interfaces.memProfiler;
-    if (profiler) profiler->BeginLoad(name_.c_str(), utils::MemLoadKind::SharedObject);
+    if (profiler)
+        profiler->BeginLoad(name_.c_str(),
+                            type_ == ResType::Texture ? utils::MemLoadKind::Texture : utils::MemLoadKind::SharedObject);
     int32_t code = Load();
     LogPrint(-10, "End Load [%s] (code %d)", name_.c_str(), code);
     if (code < 0) {

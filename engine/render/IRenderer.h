@@ -18,6 +18,7 @@ enum class DeviceKind : int32_t;
 namespace kivo::render {
 
 class ITextureGroup;
+class ITextureShader;
 
 // Puts everything on the screen. Published as "IRenderer_1.49". Main thread only.
 class IRenderer {
@@ -59,6 +60,7 @@ public:
     virtual ITextureGroup *LoadTextureGroup(const char *path) = 0;
     // The renderer's own, 2 x 2 pixels of one colour (0xAARRGGBB): a normal one or a cube.
     virtual ITexture *GetDefaultTexture(uint32_t colour, TextureKind kind) = 0;
+    virtual std::unique_ptr<ITextureShader> CreateTextureShader() = 0;
     // Reads a file again for everybody who shows it.
     virtual void ReloadTexture(const char *path) = 0;
     // Drops the textures that nobody holds any more.

@@ -7,6 +7,7 @@
 #include "engine/kvimage/ImageLog.h"
 #include "engine/render/SaveData.h"
 #include "engine/render/TurningCube.h"
+#include "engine/render/resource/ITextureShader.h"
 #include "engine/render/resource/TextureClip.h"
 #include "engine/render/resource/TextureGroupMgr.h"
 #include "engine/render/resource/TextureMgr.h"
@@ -103,6 +104,8 @@ ITextureGroup *Renderer::LoadTextureGroup(const char *path) {
 ITexture *Renderer::GetDefaultTexture(uint32_t colour, TextureKind kind) {
     return TextureMgr::Instance().GetDefaultTexture(colour, kind);
 }
+
+std::unique_ptr<ITextureShader> Renderer::CreateTextureShader() { return render::CreateTextureShader(); }
 
 void Renderer::ReloadTexture(const char *path) { TextureMgr::Instance().ReloadTexture(path); }
 

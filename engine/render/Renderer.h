@@ -32,6 +32,7 @@ public:
     TexturePtr CreateEmptyTexture(const char *name, const TextureRequest &request) override;
     ITextureGroup *LoadTextureGroup(const char *path) override;
     ITexture *GetDefaultTexture(uint32_t colour, TextureKind kind) override;
+    std::unique_ptr<ITextureShader> CreateTextureShader() override;
     void ReloadTexture(const char *path) override;
     void RefreshTextures() override;
     // The device goes. Initialize may follow.

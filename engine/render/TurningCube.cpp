@@ -4,11 +4,9 @@
 #include "engine/device/KivoDevice.h"
 #include "engine/fx/Effect.h"
 #include "engine/fx/EffectCompiler.h"
-#include "engine/game/IResFileSystem.h"
-#include "engine/kvimage/Image.h"
-#include "engine/kvimage/ImageLoader.h"
 #include "engine/kvimage/Pyramid.h"
 #include "engine/render/material/IncludeReader.h"
+#include "engine/render/resource/TextureFile.h"
 #include "engine/rm/KVResource.h"
 #include "engine/rm/ResourceManager.h"
 
@@ -25,11 +23,8 @@ struct Vertex {
 };
 
 std::shared_ptr<rm::KVResource> LoadPicture() {
-    game::FilePtr file = common::g_interfaces.resFileSystem->Open(kPicturePath);
-    auto image = file ? image::ImageLoader::Instance().Load(file->GetSharedData(), file->GetSize()) : nullptr;
-    if (!image) return nullptr;
-    std::shared_ptr<image::Pyramid> levels = image->GetPyramid();
-    if (levels->IsBottomUp()) levels->FlipVertical();
+    const std::shared_ptr<image::Pyramid> levels = ReadTextureFile(kPicturePath).levels;
+    if (!levels) return nullptr;
     levels->GenerateMipmaps();
     return rm::ResourceManager::Instance().CreateResource(rm::TextureDesc{.levels = levels});
 }

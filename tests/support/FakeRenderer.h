@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/render/IRenderer.h"
+#include "engine/render/resource/ITextureShader.h"
 
 namespace kivo::tests {
 
@@ -25,6 +26,7 @@ public:
     render::TexturePtr CreateEmptyTexture(const char *, const render::TextureRequest &) override { return nullptr; }
     render::ITextureGroup *LoadTextureGroup(const char *) override { return nullptr; }
     render::ITexture *GetDefaultTexture(uint32_t, render::TextureKind) override { return nullptr; }
+    std::unique_ptr<render::ITextureShader> CreateTextureShader() override { return nullptr; }
     void ReloadTexture(const char *) override {}
     void RefreshTextures() override {}
 };

@@ -54,6 +54,8 @@ struct TextureSize {
 struct LockedPixels {
     uint8_t *data = nullptr;
     int32_t pitch = 0; // bytes from row to row
+    int32_t width = 0; // of the part that is locked
+    int32_t height = 0;
 };
 
 inline constexpr math3d::Rect kWholeTexture{0, 0, 1, 1};

@@ -70,19 +70,33 @@ TextureBase::TextureBase(const std::string &name, const TextureRequest &request)
 
 TextureBase::~TextureBase() = default;
 
+void TextureBase::Release() {
+    const bool isAbandoned = isAbandoned_; // the manager may destroy this as soon as nobody holds it
+    if (DecRef() == 0 && isAbandoned) Destroy();
+}
+
+void TextureBase::Abandon() {
+    if (IsReady()) ReleaseDeviceTexture();
+    AddRef();
+    isAbandoned_ = true;
+    Release();
+}
+
 // --- Its picture
 
 const TextureBase::Picture &TextureBase::GetPicture() const {
     static const Picture &nothing = *new Picture;
-    return IsReady() ? picture_ : nothing;
+    const Picture *picture = picture_.load(std::memory_order_acquire);
+    return picture ? *picture : nothing;
 }
 
 void TextureBase::Publish(Picture picture) {
-    picture_ = std::move(picture);
-    ready_.store(true, std::memory_order_release);
+    pictures_.push_back(std::make_unique<Picture>(std::move(picture)));
+    if (IsReady()) ReleaseDeviceTexture();
+    picture_.store(pictures_.back().get(), std::memory_order_release);
 }
 
-bool TextureBase::HasFile() const { return !picture_.isBorrowed && GetName()[0] != '<' && GetName()[0]; }
+bool TextureBase::HasFile() const { return !GetPicture().isBorrowed && GetName()[0] != '<' && GetName()[0]; }
 
 int32_t TextureBase::Load() {
     if (IsReady()) return 0; // not from a file
@@ -144,7 +158,7 @@ bool TextureBase::CreateEmpty() {
 
 bool TextureBase::CreateDynamic(const std::shared_ptr<dyntex::IDataProvider> &provider) {
     Picture picture;
-    picture.texture = rm::ResourceManager::Instance().CreateDynamicTexture(provider);
+    if (provider) picture.texture = rm::ResourceManager::Instance().CreateDynamicTexture(provider);
     if (!picture.texture) {
         common::LogError("Failed to create dynamic texture (%d*%d)!", provider ? provider->GetWidth() : 0,
                          provider ? provider->GetHeight() : 0);
@@ -181,13 +195,12 @@ void TextureBase::MakeLost() {
 
 void TextureBase::Reload() {
     Picture picture;
-    if (!IsReady() || !HasFile() || !ReadFile(picture)) return;
-    PutOnDevice(picture);
+    if (!IsReady() || !HasFile() || !ReadFile(picture) || !PutOnDevice(picture)) return;
     {
         std::lock_guard lock(pixelsMutex_);
         pixels_.clear();
     }
-    picture_ = std::move(picture);
+    Publish(std::move(picture));
     if (transparent_.empty()) return;
     transparent_.clear();
     BuildAlphaMask();
@@ -211,14 +224,17 @@ bool TextureBase::PutOnDevice(Picture &picture) const {
 }
 
 void TextureBase::ReleaseDeviceTexture() {
-    picture_.texture.reset();
-    picture_.alphaTexture.reset();
+    Picture &picture = *picture_;
+    picture.texture.reset();
+    picture.alphaTexture.reset();
 }
 
-bool TextureBase::Restore() {
-    if (!IsReady() || picture_.texture) return IsReady();
-    if (HasFile() && !picture_.desc.levels && !ReadFile(picture_)) return false;
-    return CreateDeviceTexture();
+void TextureBase::Restore() {
+    if (!IsReady() || HasDeviceTexture()) return;
+    if (HasFile() && !GetPicture().desc.levels)
+        Reload();
+    else
+        CreateDeviceTexture();
 }
 
 // --- What it tells
@@ -252,13 +268,13 @@ uint32_t TextureBase::GetMemorySize() const {
 bool TextureBase::CanWrite() const {
     const Picture &picture = GetPicture();
     const bool hasFaces = picture.desc.type == rm::TextureType::Plain || picture.desc.type == rm::TextureType::Cube;
-    return hasFaces && picture.format && !picture.format.IsCompressed() && !picture.isLost && !picture.isBorrowed &&
-           !picture.desc.renderable;
+    return hasFaces && picture.format && GetBitsPerPixel() % 8 == 0 && !picture.format.IsCompressed() &&
+           !picture.isLost && !picture.isBorrowed && !picture.desc.renderable;
 }
 
 IntRect TextureBase::GetLevelRect(int32_t level) const {
     auto size = [level](uint32_t whole) { return int32_t(std::max(whole >> level, 1u)); };
-    return {0, 0, size(picture_.width), size(picture_.height)};
+    return {0, 0, size(GetPicture().width), size(GetPicture().height)};
 }
 
 bool TextureBase::Lock(LockedPixels &out, bool read, int32_t level, int32_t face, const IntRect *rect) {
@@ -275,8 +291,10 @@ bool TextureBase::Lock(LockedPixels &out, bool read, int32_t level, int32_t face
     std::lock_guard lock(pixelsMutex_);
     const PixelsPtr pixels = FindPixels({level, face});
     if (!pixels) return false;
-    locks_[{level, face}] = {part, read};
+    locks_[{level, face}] = {pixels, part, read};
     out.pitch = int32_t(pixels->GetPitch());
+    out.width = part.right - part.left;
+    out.height = part.bottom - part.top;
     out.data = pixels->GetData() + size_t(part.top) * pixels->GetPitch() + size_t(part.left * GetBitsPerPixel() / 8);
     return true;
 }
@@ -285,9 +303,8 @@ void TextureBase::Unlock(int32_t level, int32_t face) {
     std::unique_lock lock(pixelsMutex_);
     const auto open = locks_.extract({level, face});
     if (!open || open.mapped().read) return;
-    const PixelsPtr pixels = pixels_[{level, face}];
     lock.unlock();
-    Upload({level, face}, *pixels, open.mapped().rect);
+    Upload({level, face}, *open.mapped().pixels, open.mapped().rect);
 }
 
 TextureBase::PixelsPtr TextureBase::FindPixels(Place place) {
@@ -312,7 +329,7 @@ TextureBase::PixelsPtr TextureBase::ReadPixels(Place place) const {
 void TextureBase::Upload(Place place, const SurfaceData &pixels, const IntRect &rect) {
     const std::shared_ptr<SurfaceDataBitmap> part = CopyPixels(pixels, rect);
     if (!part) return;
-    const rm::TextureUpdate update{.type = picture_.desc.type,
+    const rm::TextureUpdate update{.type = GetPicture().desc.type,
                                    .level = uint32_t(place.first),
                                    .x = uint32_t(rect.left),
                                    .y = uint32_t(rect.top),
@@ -326,7 +343,7 @@ void TextureBase::Upload(Place place, const SurfaceData &pixels, const IntRect &
 }
 
 void TextureBase::UpdateDeviceTexture(const std::shared_ptr<rm::IUpdateCommand> &command) {
-    if (CreateDeviceTexture()) picture_.texture->Update(command);
+    if (CreateDeviceTexture()) GetDeviceTexture()->Update(command);
 }
 
 void TextureBase::GenerateMipmap() {

@@ -41,22 +41,24 @@ public:
     // Main thread, for a texture that has its picture. A file that can't be read any more leaves the old one.
     void Reload();
     // For what the loader thread has read but may not put on the device. False when the device refuses.
-    bool CreateDeviceTexture() { return PutOnDevice(picture_); }
+    bool CreateDeviceTexture() { return PutOnDevice(*picture_); }
     void UpdateDeviceTexture(const std::shared_ptr<rm::IUpdateCommand> &command);
     void ReleaseDeviceTexture();
+    // The manager goes: whoever still holds the texture keeps an empty one.
+    void Abandon();
     // After the device has lost it.
-    bool Restore();
+    void Restore();
 
     // False while the file is being read.
-    bool IsReady() const { return ready_.load(std::memory_order_acquire); }
+    bool IsReady() const { return picture_.load(std::memory_order_acquire) != nullptr; }
     bool IsLost() const { return GetPicture().isLost; }
     const TextureRequest &GetRequest() const { return request_; }
     int32_t GetFrameMark() const { return frameMark_; }
     virtual uint32_t GetMemorySize() const; // bytes on the device
 
     void AddRef() override { RefObject::AddRef(); }
-    // Never destroys: the manager's ReleaseUnused does.
-    void Release() override { DecRef(); }
+    // Destroys only what the manager has let go; all else waits for its ReleaseUnused.
+    void Release() override;
     TextureKind GetType() const override { return IsLost() ? TextureKind::Lost : request_.kind; }
     const char *GetName() const override { return SharedObject::GetName().c_str(); }
     void SetId(const char *id) override { id_ = id; }
@@ -83,7 +85,7 @@ protected:
     int32_t Load() override;
 
 private:
-    // What there is to see.
+    // What there is to see. Once published only the device textures come and go.
     struct Picture {
         rm::TextureDesc desc; // with the levels of a file until they are on the device
         std::shared_ptr<image::Pyramid> alphaLevels;
@@ -99,6 +101,7 @@ private:
     };
     using PixelsPtr = std::shared_ptr<image::SurfaceData>;
     struct OpenLock {
+        PixelsPtr pixels;
         math3d::IntRect rect;
         bool read = false;
     };
@@ -118,8 +121,10 @@ private:
     void Upload(Place place, const image::SurfaceData &pixels, const math3d::IntRect &rect);
 
     const TextureRequest request_;
-    std::atomic<bool> ready_ = false;
-    Picture picture_;
+    std::atomic<Picture *> picture_ = nullptr; // null while the file is being read
+    // All that it had: the loader thread may still look at the size of the one before.
+    std::vector<std::unique_ptr<Picture>> pictures_;
+    std::atomic<bool> isAbandoned_ = false;
     std::string id_;
     int32_t frameMark_ = 0;
     std::vector<bool> transparent_; // by pixel, from the bottom row up; empty: everything is opaque

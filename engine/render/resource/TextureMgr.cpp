@@ -45,7 +45,8 @@ TextureKind FindKind(std::string_view name) {
     if (sys::EqualsNoCase(extension, ".vol")) return TextureKind::Volume;
     if (sys::EqualsNoCase(extension, ".spr")) return TextureKind::Sprite;
     if (sys::EqualsNoCase(extension, ".cube")) return TextureKind::Cube;
-    return extension.empty() ? TextureKind::Unknown : TextureKind::Normal;
+    const bool isGenerated = name.starts_with('<'); // a film's texture is found by its name, too
+    return extension.empty() && !isGenerated ? TextureKind::Unknown : TextureKind::Normal;
 }
 
 bool IsFromImage(TextureKind kind) {
@@ -135,17 +136,19 @@ TexturePtr TextureMgr::CreateTexture(const char *name, const TextureRequest &ask
 TexturePtr TextureMgr::FindOrAdd(const std::string &path, const TextureRequest &request) {
     const Key key{MakeKeyText(path, request), request.usage, request.kind};
     const bool isInRoot = g_interfaces.resFileSystem->IsInResourceRoot(path);
-    ScopedLock lock(texturesLock_);
-    const auto found = textures_.find(key);
-    if (found != textures_.end() && !found->second->IsLost()) return Hold(found->second);
+    {
+        ScopedLock lock(texturesLock_);
+        const auto found = textures_.find(key);
+        if (found != textures_.end() && !found->second->IsLost()) return Hold(found->second);
+        if (isInRoot && IsFromImage(request.kind)) {
+            TextureBase *&entry = textures_[key];
+            if (entry) strays_.push_back(entry);
+            entry = new TextureBase(path, request);
+            return Hold(entry);
+        }
+    }
     if (!isInRoot) common::LogWarning("texture path[%s] is not in resource root path", path.c_str());
-    if (!isInRoot || !IsFromImage(request.kind)) return CreateLost(path);
-
-    auto *texture = new TextureBase(path, request);
-    TextureBase *&entry = textures_[key];
-    if (entry) strays_.push_back(entry);
-    entry = texture;
-    return Hold(texture);
+    return CreateLost(path);
 }
 
 TexturePtr TextureMgr::CreateLost(const std::string &path) {
@@ -373,16 +376,23 @@ void TextureMgr::ReleaseAll() {
     imageSizes_.Clear();
     ReleaseUnused();
 
-    // Whoever still holds one may release it later: it stays, but lets go of the device.
-    ScopedLock lock(texturesLock_);
-    for (TextureSprite *sprite : std::exchange(sprites_, {}))
-        common::LogWarning("TextureSpritefile: %s, id: %s, ref count is %d!", sprite->GetName(), sprite->GetId(),
-                           sprite->GetRefCount());
-    for (const auto &[key, texture] : std::exchange(textures_, {})) strays_.push_back(texture);
-    for (TextureBase *texture : std::exchange(strays_, {})) {
+    std::vector<TextureSprite *> sprites;
+    std::vector<TextureBase *> textures;
+    {
+        ScopedLock lock(texturesLock_);
+        sprites.swap(sprites_);
+        textures.swap(strays_);
+        for (const auto &[key, texture] : std::exchange(textures_, {})) textures.push_back(texture);
+    }
+    for (TextureBase *texture : textures) {
         common::LogWarning("Texture file: %s, id: %s, ref count is %d!", texture->GetName(), texture->GetId(),
                            texture->GetRefCount());
-        texture->ReleaseDeviceTexture();
+        texture->Abandon();
+    }
+    for (TextureSprite *sprite : sprites) {
+        common::LogWarning("TextureSpritefile: %s, id: %s, ref count is %d!", sprite->GetName(), sprite->GetId(),
+                           sprite->GetRefCount());
+        sprite->Abandon();
     }
     checker_.reset();
     null_.SetFromDeviceTexture(nullptr);

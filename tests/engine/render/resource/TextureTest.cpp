@@ -1,4 +1,5 @@
 #include "engine/device/DrawParam.h"
+#include "engine/kvdyntex/IDynamicTexture.h"
 #include "engine/render/resource/TextureClip.h"
 #include "engine/render/resource/TextureGroupMgr.h"
 #include "engine/rm/KVResource.h"
@@ -276,6 +277,49 @@ TEST_F(TextureTest, APictureOfSlicesBecomesALookupTable) {
     EXPECT_FALSE(mgr.CreateLUT("wrong.png", {}));
     EXPECT_TRUE(files.log.Has("create 3d lut error, size not matched wrong.png, 4, 4"));
     EXPECT_FALSE(mgr.CreateLUT("none.png", {}));
+}
+
+TEST_F(TextureTest, FilmsPlayOnDynamicTextures) {
+    struct Player final : dyntex::IDataProviderPBO {
+        void GetTransform(float[16]) const override {}
+        int32_t GetWidth() const override { return 32; }
+        int32_t GetHeight() const override { return 16; }
+        image::PixelFormat GetPixelFormat() const override { return image::PF_A8R8G8B8; }
+        bool HasData() const override { return true; }
+        void CopyTo(void *, int32_t) override {}
+        int32_t GetDataSize() const override { return 4 * 32 * 16; }
+    };
+    struct Screen final : dyntex::IDynamicTexture {
+        void Update() override { ++updates; }
+        bool Bind(const std::shared_ptr<dyntex::IDataProvider> &) override { return true; }
+        int updates = 0;
+    };
+    const auto screen = std::make_shared<Screen>();
+    device.dynamicTexture = screen;
+    TexturePtr film = mgr.CreateDynamicTexture(std::make_shared<Player>());
+    ASSERT_TRUE(film);
+    EXPECT_EQ(film->GetSize(), (TextureSize{32, 16}));
+    EXPECT_EQ(mgr.CreateTexture(film->GetName()), film) << "its name leads to it";
+    mgr.UpdateFrame();
+    EXPECT_EQ(screen->updates, 1);
+    film.reset();
+    mgr.ReleaseUnused();
+    EXPECT_EQ(screen.use_count(), 1);
+    mgr.UpdateFrame();
+    EXPECT_FALSE(mgr.CreateDynamicTexture(nullptr));
+}
+
+TEST_F(TextureTest, ALostDeviceGetsItsTexturesBack) {
+    files.WritePicture("a.png", "rg bw");
+    TexturePtr file = mgr.CreateTexture("a.png");
+    TexturePtr target = mgr.CreateEmptyTexture("", {.width = 8, .height = 4, .usage = TextureUsage::RenderTarget});
+    mgr.OnDeviceLost();
+    EXPECT_TRUE(file->HasDeviceTexture());
+    EXPECT_FALSE(target->HasDeviceTexture());
+    file->GetTextureBase()->ReleaseDeviceTexture();
+    mgr.RestoreDeviceTextures();
+    EXPECT_TRUE(file->HasDeviceTexture());
+    EXPECT_TRUE(OnDevice(target).IsRenderable());
 }
 
 TEST_F(TextureTest, ReportsTellWhatIsThere) {

@@ -1,0 +1,190 @@
+#include "engine/common/AsyncRecordTask.h"
+#include "engine/common/Log.h"
+#include "engine/kvimage/PixelFormats.h"
+#include "engine/kvimage/SurfaceDataSharedMemory.h"
+#include "engine/render/resource/PixelRows.h"
+#include "engine/render/resource/TextureStages.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <utility>
+#include <vector>
+
+namespace kivo::render {
+namespace {
+
+using image::SurfaceData;
+using SurfaceDataPtr = std::shared_ptr<SurfaceData>;
+
+constexpr int32_t kDataType = 3; // in recordings
+constexpr image::PixelFormat kStageFormat = image::PF_A8R8G8B8;
+
+bool IsInside(const math3d::IntRect &region, TextureSize size) {
+    return region.left >= 0 && region.top >= 0 && region.left <= region.right && region.top <= region.bottom &&
+           region.right <= size.width && region.bottom <= size.height;
+}
+
+// A view of pixels that stay where they are.
+SurfaceDataPtr View(const LockedPixels &pixels, image::PixelFormat format) {
+    return std::make_shared<image::SurfaceDataSharedMemory>(
+        image::SharedBytes(std::shared_ptr<void>(), pixels.data), 0, uint32_t(pixels.height) * uint32_t(pixels.pitch),
+        format, uint32_t(pixels.width), uint32_t(pixels.height), uint32_t(pixels.pitch));
+}
+
+// A copy of the largest level in the format that stages work in; empty, and logged, when there is none.
+SurfaceDataPtr ReadPixels(ITexture &texture) {
+    LockedPixels locked;
+    SurfaceDataPtr copy;
+    if (texture.Lock(locked, true)) {
+        const SurfaceDataPtr pixels = View(locked, texture.GetFormat());
+        const bool isRight = texture.GetFormat() == kStageFormat;
+        copy = isRight ? CopyPixels(*pixels, {0, 0, locked.width, locked.height}) : pixels->Convert(kStageFormat);
+        texture.Unlock();
+    }
+    if (!copy)
+        common::LogError("TextureShader: Texture [%s] format error (%d)", texture.GetName(),
+                         int(uint32_t(texture.GetFormat().Packed())));
+    return copy;
+}
+
+bool WritePixels(ITexture &texture, SurfaceDataPtr pixels) {
+    if (texture.GetFormat() != kStageFormat) pixels = pixels->Convert(texture.GetFormat());
+    LockedPixels locked;
+    if (!pixels || !texture.Lock(locked, false)) return false;
+    const size_t rowSize = pixels->GetWidth() * size_t(texture.GetBitsPerPixel()) / 8;
+    for (uint32_t y = 0; y < pixels->GetHeight(); ++y)
+        std::memcpy(locked.data + ptrdiff_t(y) * locked.pitch, pixels->GetData() + size_t(y) * pixels->GetPitch(),
+                    rowSize);
+    texture.Unlock();
+    texture.GenerateMipmap();
+    return true;
+}
+
+// The stages and their target: what a task takes along.
+class ShaderData final : public common::AsyncRecordTask {
+public:
+    ShaderData() { recordDataType_ = kDataType; }
+    ~ShaderData() override = default;
+
+    bool Run();
+    void Execute() override { progress_.store(Run() ? 0 : -1, std::memory_order_release); }
+    bool IsFor(const void *) const override { return false; }
+    common::SharedString GetName() const override { return {}; }
+
+    std::vector<TextureStage> stages;
+    TexturePtr target;
+
+private:
+    static void Run(const TextureStage &stage, SurfaceData &pixels);
+};
+
+bool ShaderData::Run() {
+    if (!target) {
+        common::LogError("Target texture is NULL");
+        return false;
+    }
+    const SurfaceDataPtr pixels = ReadPixels(*target);
+    if (!pixels) return false;
+    for (const TextureStage &stage : stages) Run(stage, *pixels);
+    return WritePixels(*target, pixels);
+}
+
+void ShaderData::Run(const TextureStage &stage, SurfaceData &pixels) {
+    if (stage.code == TSOP_CUSTOM) return;
+    const TextureSize size{int32_t(pixels.GetWidth()), int32_t(pixels.GetHeight())};
+    if (GetStageParamKind(stage.code, 1) == StageParamKind::Matrix && stage.params[1].index() == 0) return;
+    if (GetStageParamKind(stage.code, 0) != StageParamKind::Texture) {
+        if (IsInside(stage.region, size)) RunStage(stage, stage.region, nullptr, pixels);
+        return;
+    }
+    const auto *texture = std::get_if<TexturePtr>(&stage.params[0]);
+    const SurfaceDataPtr source = texture && *texture ? ReadPixels(**texture) : nullptr;
+    if (!source) return;
+    const auto width = int32_t(source->GetWidth()), height = int32_t(source->GetHeight());
+    math3d::IntRect region = stage.region;
+    if (region.left == region.right && region.top == region.bottom)
+        region = {region.left, region.top, region.left + width, region.top + height};
+    // What of it lies in the target, which may have been set after the stage.
+    const int32_t columns = std::min(region.right, size.width) - region.left;
+    const int32_t rows = std::min(region.bottom, size.height) - region.top;
+    if (columns == width && rows == height) return RunStage(stage, region, source.get(), pixels);
+    common::LogError("TextureShader: Texture [%s] size (%d*%d) not match (%d*%d)", (*texture)->GetName(), width, height,
+                     columns, rows);
+}
+
+class TextureShader final : public ITextureShader {
+public:
+    bool AddStage(uint32_t typeOrCode, const math3d::IntRect &region) override;
+    void ClearStages() override { data_->stages.clear(); }
+    void SetTarget(ITexture *texture) override { data_->target = Hold(texture); }
+
+    void SetTextureParam(int32_t stage, int32_t param, ITexture *texture) override {
+        if (TextureStage::Param *place = Find(stage, param, StageParamKind::Texture)) *place = Hold(texture);
+    }
+    void SetColorParam(int32_t stage, int32_t param, const float (&rgba)[4]) override {
+        if (TextureStage::Param *place = Find(stage, param, StageParamKind::Color)) *place = std::to_array(rgba);
+    }
+    void SetColorParamU32(int32_t stage, int32_t param, uint32_t argb) override;
+    void SetFloatParam(int32_t stage, int32_t param, float) override { Find(stage, param, kFloat); }
+    void SetMatrixParam(int32_t stage, int32_t param, const float (&matrix)[16]) override {
+        if (TextureStage::Param *place = Find(stage, param, StageParamKind::Matrix)) *place = std::to_array(matrix);
+    }
+    void SetHSLParam(int32_t stage, int32_t param, const float (&hsl)[3]) override;
+    bool Execute(common::AsyncPriority priority, common::AsyncData **task) override;
+
+private:
+    static constexpr auto kFloat = StageParamKind(5); // no stage takes one
+
+    TextureStage::Param *Find(int32_t stage, int32_t param, StageParamKind kind);
+
+    std::unique_ptr<ShaderData> data_ = std::make_unique<ShaderData>();
+};
+
+bool TextureShader::AddStage(uint32_t typeOrCode, const math3d::IntRect &region) {
+    TextureStage stage{.region = region};
+    constexpr TextureSize any{1 << 24, 1 << 24}; // more than a device has
+    if (!FindStageCode(typeOrCode, stage.code) || !IsInside(region, data_->target ? data_->target->GetSize() : any))
+        return false;
+    data_->stages.push_back(std::move(stage));
+    return true;
+}
+
+TextureStage::Param *TextureShader::Find(int32_t stage, int32_t param, StageParamKind kind) {
+    if (stage < 0 || size_t(stage) >= data_->stages.size()) {
+        common::LogError("stage index %d error", stage);
+        return nullptr;
+    }
+    TextureStage &found = data_->stages[size_t(stage)];
+    if (GetStageParamKind(found.code, param) == kind) return &found.params[param];
+    constexpr const char *kinds[] = {"", "Texture", "Color", "Matrix", "HSL Vector", "Float"};
+    common::LogError("stage %d param %d require a %s", stage, param, kinds[size_t(kind)]);
+    return nullptr;
+}
+
+void TextureShader::SetColorParamU32(int32_t stage, int32_t param, uint32_t argb) {
+    auto channel = [argb](int shift) { return float(argb >> shift & 255) / 255; };
+    SetColorParam(stage, param, {channel(16), channel(8), channel(0), channel(24)});
+}
+
+void TextureShader::SetHSLParam(int32_t stage, int32_t param, const float (&hsl)[3]) {
+    TextureStage::Param *place = Find(stage, param, StageParamKind::HSL);
+    if (!place) return;
+    constexpr float one = 32768, most = 1000; // far beyond what changes a picture, and it fits
+    TextureStage::HSL fixed;
+    for (size_t i = 0; i < 3; ++i) fixed[i] = int32_t(std::isnan(hsl[i]) ? 0 : std::clamp(hsl[i], -most, most) * one);
+    *place = fixed;
+}
+
+bool TextureShader::Execute(common::AsyncPriority priority, common::AsyncData **task) {
+    if (priority == common::AsyncPriority::None || !task) return data_->Run();
+    data_->priority = priority;
+    *task = std::exchange(data_, std::make_unique<ShaderData>()).release();
+    return true;
+}
+
+} // namespace
+
+std::unique_ptr<ITextureShader> CreateTextureShader() { return std::make_unique<TextureShader>(); }
+
+} // namespace kivo::render

@@ -1,0 +1,146 @@
+#include "engine/common/AsyncData.h"
+#include "engine/render/resource/ITextureShader.h"
+#include "engine/rm/KVResource.h"
+#include "tests/engine/render/resource/TextureFixture.h"
+#include "tests/support/device/RecordingDevice.h"
+#include "tests/support/device/RecordingResources.h"
+
+namespace kivo::render {
+namespace {
+
+using math3d::IntRect;
+
+class TextureShaderTest : public testing::Test {
+protected:
+    TextureShaderTest() { mgr.Init(); }
+    ~TextureShaderTest() override {
+        source.reset();
+        target.reset();
+        mgr.ReleaseAll();
+    }
+
+    TexturePtr Make(uint32_t colour, int32_t side = 1, image::PixelFormat format = image::PF_A8R8G8B8) {
+        TexturePtr texture =
+            mgr.CreateEmptyTexture("", {.format = format, .width = side, .height = side, .usage = TextureUsage::Plain});
+        LockedPixels pixels;
+        EXPECT_TRUE(texture->Lock(pixels, false));
+        for (int32_t y = 0; y < side; ++y)
+            for (int32_t x = 0; x < side; ++x) std::memcpy(pixels.data + y * pixels.pitch + 4 * x, &colour, 4);
+        texture->Unlock();
+        return texture;
+    }
+    static uint32_t Read(const TexturePtr &texture, int32_t x = 0, int32_t y = 0) {
+        LockedPixels pixels;
+        EXPECT_TRUE(texture->Lock(pixels, true));
+        uint32_t pixel;
+        std::memcpy(&pixel, pixels.data + y * pixels.pitch + 4 * x, 4);
+        texture->Unlock();
+        return pixel;
+    }
+
+    tests::RecordingDevice device;
+    TextureFiles files;
+    TextureMgr &mgr = TextureMgr::Instance();
+    std::unique_ptr<ITextureShader> shader = CreateTextureShader();
+    TexturePtr source, target;
+};
+
+TEST_F(TextureShaderTest, StagesComputeColours) {
+    constexpr uint32_t below = 0x40646464; // 100, 100, 100
+    const struct {
+        uint32_t stage, source, result;
+    } cases[] = {
+        {TSOP_NONE, 0x80ff0000, below},
+        {TSOP_COPY, 0x80ff0102, 0x80ff0102},
+        {TSOP_COPY_RGB, 0x80ff0102, 0x40ff0102},
+        {TSOP_LERP_TEX, 0x80ff0000, 0x40b13131}, // half way
+        {TSOP_LERP_TEX, 0x00ff0000, below},
+        {TSOP_TEXTURE + TSBLEND_RGB_ADD, 0x00ff0a00, 0x40ff6e64},
+        {TSOP_TEXTURE + TSBLEND_RGB_MUL, 0xff800000, 0x40320000},
+        {TSOP_TEXTURE + TSBLEND_A_MUL, 0x80000000, 0x20646464},
+        {TSOP_TEXTURE + TSBLEND_A_MAX, 0x80000000, 0x80646464},
+        {TSOP_MUL_COLOR + TSBLEND_RGB_COPY, 0xffc8c8c8, 0x40c86400},  // by 1, 0.5, 0
+        {TSOP_CHANGE_HSL + TSBLEND_RGB_COPY, 0xffff0000, 0x4000ff00}, // a third of a turn
+        {TSOP_MUL_MATRIX + TSBLEND_RGB_COPY, 0xff0a14ff, 0x40140a00 + 0x7f},
+    };
+    for (const auto &[stage, from, result] : cases) {
+        source = Make(from);
+        target = Make(below);
+        shader->SetTarget(target.get());
+        ASSERT_TRUE(shader->AddStage(stage, {}));
+        const uint32_t operation = stage < 16 ? 0 : stage & 0xF0;
+        if (stage != TSOP_NONE) shader->SetTextureParam(0, 0, source.get());
+        if (operation == TSOP_MUL_COLOR) shader->SetColorParam(0, 1, {1, 0.5f, 0, 1});
+        if (operation == TSOP_CHANGE_HSL) shader->SetHSLParam(0, 1, {1 / 3.0f, 1, 1});
+        // Swaps red and green; blue is half of white.
+        if (operation == TSOP_MUL_MATRIX)
+            shader->SetMatrixParam(0, 1, {0, 1, 0, 0, 1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0.5f, 1});
+        EXPECT_TRUE(shader->Execute());
+        EXPECT_EQ(Read(target), result) << std::hex << stage << ' ' << Read(target);
+        shader->ClearStages();
+    }
+    for (const auto &line : files.log.Lines()) EXPECT_LT(line.level, common::LogLevel::Warning) << line.text;
+}
+
+TEST_F(TextureShaderTest, StagesDrawIntoTheirRegions) {
+    target = Make(0, 8, image::PF_A8B8G8R8);
+    files.WritePicture("a.png", "rg bw"); // of 24 bits
+    source = mgr.CreateTexture("a.png");
+    shader->SetTarget(target.get());
+    for (const IntRect outside : {IntRect{0, 0, 9, 8}, {0, 0, 8, 9}, {-1, 0, 1, 1}, {5, 0, 4, 1}})
+        EXPECT_FALSE(shader->AddStage(TSOP_COPY, outside));
+    EXPECT_FALSE(shader->AddStage(8, {}));
+    EXPECT_FALSE(shader->AddStage(0x60, {}));
+
+    ASSERT_TRUE(shader->AddStage(TSOP_COPY, {3, 4, 3, 4})); // as large as the picture
+    ASSERT_TRUE(shader->AddStage(TSOP_COPY, {7, 7, 7, 7})); // which is too large there
+    ASSERT_TRUE(shader->AddStage(TSOP_ADD_COLOR, {0, 0, 1, 1}));
+    ASSERT_TRUE(shader->AddStage(TSOP_CUSTOM, {0, 0, 8, 8}));
+    shader->SetTextureParam(0, 0, source.get());
+    shader->SetTextureParam(1, 0, source.get());
+    shader->SetColorParamU32(2, 0, 0x80ff8000);
+    EXPECT_TRUE(shader->Execute());
+    EXPECT_EQ(Read(target, 3, 4), 0xff0000ffu) << "red, in the target's own order";
+    EXPECT_EQ(Read(target, 4, 5), 0xffffffffu);
+    EXPECT_EQ(Read(target, 5, 5), 0u);
+    EXPECT_EQ(Read(target, 7, 7), 0u);
+    EXPECT_EQ(Read(target), 0x000080ffu);
+    EXPECT_TRUE(files.log.Has("TextureShader: Texture [a.png] size (2*2) not match (1*1)"));
+
+    shader->SetFloatParam(0, 1, 0);
+    shader->SetColorParam(0, 0, {});
+    shader->SetTextureParam(4, 0, nullptr);
+    shader->SetTextureParam(0, 2, nullptr);
+    for (const char *line : {"stage 0 param 1 require a Float", "stage 0 param 0 require a Color",
+                             "stage index 4 error", "stage 0 param 2 require a Texture"})
+        EXPECT_TRUE(files.log.Has(line)) << line;
+    shader->SetTarget(nullptr);
+    EXPECT_FALSE(shader->Execute());
+    EXPECT_TRUE(files.log.Has("Target texture is NULL"));
+}
+
+TEST_F(TextureShaderTest, TheLoaderThreadTakesTheStagesAlong) {
+    files.loader.SetThreadedGPURes(false);
+    source = Make(0xff123456);
+    target = Make(0);
+    shader->SetTarget(target.get());
+    shader->AddStage(TSOP_COPY, {});
+    shader->SetTextureParam(0, 0, source.get());
+    common::AsyncData *task = nullptr;
+    EXPECT_TRUE(shader->Execute(common::AsyncPriority::High, &task));
+    ASSERT_TRUE(task);
+    EXPECT_FALSE(shader->Execute()) << "it is empty again";
+    const auto &impl = static_cast<tests::RecordingTexture &>(target->GetDeviceTexture()->GetImpl());
+    const size_t writes = impl.writes.size();
+    task->StartLoad();
+    files.loader.WaitTask(task);
+    EXPECT_EQ(task->GetProgress(), 0);
+    task->Release();
+    EXPECT_EQ(impl.writes.size(), writes) << "that thread may not use the device";
+    mgr.UpdateFrame();
+    EXPECT_EQ(impl.writes.size(), writes + 1);
+    EXPECT_EQ(Read(target), 0xff123456u);
+}
+
+} // namespace
+} // namespace kivo::render
