@@ -32,6 +32,7 @@ enum StreamType : uint32_t {
     kThreadList = 3,
     kModuleList = 4,
     kMemoryList = 5,
+    kFullMemoryList = 9,
     kException = 6,
     kSystemInfo = 7,
     kMiscInfo = 15,
@@ -95,10 +96,10 @@ public:
     }
 
     int GetError() const { return error_; }
-    uint32_t GetEnd() const { return end_; }
-    void Skip(size_t size) { end_ += uint32_t(size); }
+    uint32_t GetEnd() const { return uint32_t(end_); } // only full memory lies beyond 4 GiB
+    void Skip(uint64_t size) { end_ += size; }
 
-    void WriteAt(uint32_t offset, const void *data, size_t size) {
+    void WriteAt(uint64_t offset, const void *data, size_t size) {
         for (size_t done = 0; done < size && !error_;) {
             ssize_t count = pwrite(file_, static_cast<const char *>(data) + done, size - done, off_t(offset + done));
             if (count < 0 && errno == EINTR) continue;
@@ -107,7 +108,7 @@ public:
         }
     }
     Location Append(const void *data, size_t size) {
-        Location place = {uint32_t(size), end_};
+        Location place = {uint32_t(size), GetEnd()};
         WriteAt(end_, data, size);
         Skip(size);
         return place;
@@ -121,7 +122,7 @@ public:
 private:
     int file_;
     int error_ = 0;
-    uint32_t end_ = 0;
+    uint64_t end_ = 0;
 };
 
 // This process's memory as a file: where nothing is mapped, reading fails instead of the process.
@@ -144,15 +145,17 @@ private:
 
 char copyBuffer[65536];
 
-Location CopyMemory(DumpFile &dump, const OwnMemory &memory, uint64_t start, uint64_t size) {
-    Location place = {0, dump.GetEnd()};
-    while (place.size < size) {
-        size_t wanted = size_t(std::min<uint64_t>(sizeof copyBuffer, size - place.size));
-        size_t count = memory.Read(start + place.size, copyBuffer, wanted);
+// Answers how many bytes could be read.
+uint64_t CopyMemory(DumpFile &dump, const OwnMemory &memory, uint64_t start, uint64_t size) {
+    uint64_t done = 0;
+    while (done < size) {
+        size_t wanted = size_t(std::min<uint64_t>(sizeof copyBuffer, size - done));
+        size_t count = memory.Read(start + done, copyBuffer, wanted);
         if (!count) break;
-        place.size += dump.Append(copyBuffer, count).size;
+        dump.Append(copyBuffer, count);
+        done += count;
     }
-    return place;
+    return done;
 }
 
 Location CopyFile(DumpFile &dump, const char *path) {
@@ -329,7 +332,9 @@ MemoryRange WriteStack(DumpFile &dump, const OwnMemory &memory, uint64_t pointer
         if (!mapping.isReadable || mapping.end <= pointer) continue;
         uint64_t start = std::max(mapping.start, pointer - kRedZone) & ~uint64_t(7);
         if (start > pointer + kMaxStack) break;
-        return {start, CopyMemory(dump, memory, start, std::min(mapping.end - start, kMaxStack))};
+        uint32_t offset = dump.GetEnd();
+        uint64_t size = CopyMemory(dump, memory, start, std::min(mapping.end - start, kMaxStack));
+        return {start, {uint32_t(size), offset}};
     }
     return {};
 }
@@ -411,6 +416,27 @@ Location WriteMemoryList(DumpFile &dump, const OwnMemory &memory) {
         Location place = {uint32_t(kPieceSize), uint32_t(content.offset + i * kPieceSize)};
         list.size += dump.Append(Fields<16>().Range({pieces[i], place})).size;
     }
+    return list;
+}
+
+// The ranges, then all their bytes one after the other, as the last part of the file. What can't be read is a hole in
+// it.
+Location WriteFullMemory(DumpFile &dump, const OwnMemory &memory) {
+    auto forEachRange = [](auto use) {
+        MappingReader mappings;
+        for (Mapping mapping; mappings.Next(mapping);) {
+            if (mapping.isReadable) use(mapping.start, mapping.end - mapping.start);
+        }
+    };
+    uint64_t count = 0;
+    forEachRange([&](uint64_t, uint64_t) { ++count; });
+    dump.Align();
+    constexpr uint64_t headSize = 16;
+    Location list = dump.Append(Fields<headSize>().U64(count).U64(dump.GetEnd() + headSize + count * 16));
+    forEachRange(
+        [&](uint64_t start, uint64_t size) { list.size += dump.Append(Fields<16>().U64(start).U64(size)).size; });
+    forEachRange([&](uint64_t start, uint64_t size) { dump.Skip(size - CopyMemory(dump, memory, start, size)); });
+    dump.Append("", 1); // so that a hole at the end counts
     return list;
 }
 
@@ -558,6 +584,7 @@ int WriteMinidump(const char *path, uint32_t type, const ExceptionPointers &exce
     list(kMemoryMap, CopyFile(dump, "/proc/self/maps"));
     if (type & WithIndirectlyReferencedMemory) FindPieces(memory, failed.stack);
     list(kMemoryList, WriteMemoryList(dump, memory));
+    if (type & WithFullMemory) list(kFullMemoryList, WriteFullMemory(dump, memory));
 
     Fields<kHeaderSize> header;
     header.U32(kSignature).U32(kVersion).U32(count).U32(kHeaderSize).U32(0).U32(uint32_t(std::time(nullptr))).U64(type);

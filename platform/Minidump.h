@@ -14,7 +14,9 @@ struct MinidumpStream {
     std::string_view content;
 };
 
+// Every dump has the registers and stacks of all threads; these ask for more. Other flags are ignored.
 enum MinidumpType : uint32_t {
+    WithFullMemory = 0x2,                  // may take gigabytes
     WithIndirectlyReferencedMemory = 0x40, // what the failing thread's stack points to
 };
 

@@ -146,6 +146,37 @@ TEST(MinidumpTest, ADebuggerFindsThreadsModulesAndMemory) {
     EXPECT_EQ(exception.Read<uint64_t>(), request.address);
 }
 
+TEST(MinidumpTest, AFullDumpHasAllMemory) {
+    static const char text[] = "far from any stack";
+    kivo::tests::TempFolder folder;
+    auto write = [](const ExceptionPointers &pointers, void *error) {
+        *static_cast<int *>(error) = WriteMinidump("test.dmp", WithFullMemory, pointers, {});
+    };
+    int error = -1;
+    DescribeCaller(write, &error);
+    ASSERT_EQ(error, 0);
+
+    std::ifstream file("test.dmp", std::ios::binary);
+    auto read = [&]<class T>(T, uint64_t offset) {
+        T value{};
+        file.seekg(std::streamoff(offset)).read(reinterpret_cast<char *>(&value), sizeof value);
+        return value;
+    };
+    uint64_t entry = 32;
+    while (read(uint32_t(), entry) != 9) entry += 12;
+    uint64_t list = read(uint32_t(), entry + 8);
+    uint64_t content = read(uint64_t(), list + 8);
+    std::string found(sizeof text, 0);
+    for (uint64_t i = 0; i < read(uint64_t(), list); ++i) {
+        auto start = read(uint64_t(), list + 16 + 16 * i), size = read(uint64_t(), list + 24 + 16 * i);
+        if (uint64_t(text) >= start && uint64_t(text) < start + size)
+            file.seekg(std::streamoff(content + uint64_t(text) - start)).read(found.data(), sizeof text);
+        content += size;
+    }
+    EXPECT_STREQ(found.c_str(), text);
+    EXPECT_GE(std::filesystem::file_size("test.dmp"), content);
+}
+
 TEST(MinidumpTest, AFileThatCannotBeWrittenIsTold) {
     auto write = [](const ExceptionPointers &pointers, void *error) {
         *static_cast<int *>(error) = WriteMinidump("/no such folder/test.dmp", 0, pointers, {});
