@@ -8,8 +8,10 @@
 #include "engine/game/EventRecorderNull.h"
 #include "engine/game/GestureMgr.h"
 #include "engine/game/InputHandler2.h"
+#include "engine/game/InputRecordData.h"
 #include "engine/game/InterfaceMgr.h"
 #include "engine/game/LibraryMgr.h"
+#include "engine/game/RenderRecordData.h"
 #include "engine/toolkit/KivoWindow.h"
 #include "engine/utils/XmlDoc.h"
 
@@ -68,7 +70,12 @@ bool Game::Init() {
     scriptRoot_ = fileSystems_.Start(directory, *params_.config, sys::CurrentThreadId());
     directory.Register("ILibraryMgr_1.0", static_cast<ILibraryMgr *>(&LibraryMgr::Instance()));
     directory.Register("IEventRecorder_1.0", recorder_);
-    recorder_->RegisterKind({common::DwordRecordData::kKind, common::DwordRecordData::Create});
+    static constexpr RecordKind kinds[] = {{InputRecordData::kKind, InputRecordData::Create},
+                                           {RenderFrameRecordData::kKind, RenderFrameRecordData::Create},
+                                           {RenderTimeRecordData::kKind, RenderTimeRecordData::Create},
+                                           {common::DwordRecordData::kKind, common::DwordRecordData::Create}};
+    recorder_->InstallFileHook();
+    recorder_->RegisterKinds(kinds);
     return params_.loader && params_.loader->LoadModules() && InitGame();
 }
 

@@ -2,6 +2,7 @@
 
 #include "engine/common/IFrameTimeControl.h"
 #include "engine/common/Log.h"
+#include "engine/game/RenderRecordData.h"
 #include "engine/utils/PerfScope.h"
 #include "engine/utils/XmlDoc.h"
 
@@ -132,6 +133,8 @@ void GameFrameLoop::RunLogicFrame() {
         frameLength_ = std::min(frameLength_, kMaxFrameLength);
         for (IFrameTimeControl *control : controls_) control->SetFrameTime(frameLength_);
     }
+    RenderFrameRecordData::Record(uint32_t(drawnFrames_ - drawnBeforeTick_));
+    drawnBeforeTick_ = drawnFrames_;
     stage_.Tick(frameLength_);
     ++logicFrames_;
     if (fixedLogicRate_) pacedFrames_ = logicFrames_;
@@ -152,6 +155,7 @@ float GameFrameLoop::Measure() {
     double now = time_.now();
     double passed = lastMeasured_ < 0 ? 0 : now - lastMeasured_;
     lastMeasured_ = now;
+    RenderTimeRecordData::Record(static_cast<float>(passed));
     return static_cast<float>(passed);
 }
 

@@ -106,6 +106,7 @@ private:
     int pacedFrames_ = 0;
     std::atomic<int> logicFrames_ = 0;
     int drawnFrames_ = 0;
+    int drawnBeforeTick_ = 0; // until the newest logic frame
 
     float speedRates_[3] = {1, 1, 1};
     std::vector<IFrameTimeControl *> controls_;

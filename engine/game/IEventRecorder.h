@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/common/GlobalInterfaces.h"
 #include "engine/common/IRecordData.h"
 
 #include <cstdint>
@@ -60,5 +61,11 @@ public:
     virtual bool IsDumping() const = 0;
     virtual bool IsRecordDebug() const = 0;
 };
+
+// Null unless this run is being recorded.
+inline IEventRecorder *GetActiveRecorder() {
+    IEventRecorder *recorder = common::g_interfaces.eventRecorder;
+    return recorder && recorder->GetMode() == RecordMode::Recording ? recorder : nullptr;
+}
 
 } // namespace kivo::game

@@ -2,6 +2,7 @@
 
 #include "engine/common/Log.h"
 #include "engine/game/ICustomUI.h"
+#include "engine/game/InputRecordData.h"
 
 #include <algorithm>
 #include <utility>
@@ -66,39 +67,63 @@ void InputHandler2::HandOver(size_t taker, Operation lost, const Arguments &...a
 
 // --- keys
 
-void InputHandler2::OnKeyUp(int key, int modifiers) { Offer("OnKeyUp", &ICustomUI::OnKeyUp, key, modifiers); }
+static void RecordKey(InputRecordData::Type type, int value) {
+    InputRecordData::Record({.type = type, .value = uint32_t(value)});
+}
+
+void InputHandler2::OnKeyUp(int key, int modifiers) {
+    RecordKey(InputRecordData::Type::KeyUp, key);
+    Offer("OnKeyUp", &ICustomUI::OnKeyUp, key, modifiers);
+}
 
 void InputHandler2::OnKeyDown(int key, int modifiers, bool repeat) {
+    RecordKey(InputRecordData::Type::KeyDown, key);
     Offer("OnKeyDown", &ICustomUI::OnKeyDown, key, modifiers, repeat);
 }
 
 void InputHandler2::OnChar(const std::shared_ptr<toolkit::CharEvent> &event) {
+    if (event) RecordKey(InputRecordData::Type::Char, event->character);
     Offer(nullptr, &ICustomUI::OnChar, event);
 }
 
 // --- mouse
 
+static void RecordMouse(InputRecordData::Type type, int button, int modifiers, const toolkit::Point &point,
+                        int wheel = 0) {
+    InputRecordData::Record({.type = type,
+                             .value = uint32_t(button),
+                             .modifiers = uint16_t(modifiers),
+                             .wheel = int16_t(wheel),
+                             .x = int16_t(point.x),
+                             .y = int16_t(point.y)});
+}
+
 void InputHandler2::OnMouseMove(int modifiers, const Point &point) {
+    RecordMouse(InputRecordData::Type::MouseMove, 0, modifiers, point);
     TellAll(&ICustomUI::OnGlobalMouseMove, modifiers, point);
     PlacePointerBehind(Offer("OnMouseMove", &ICustomUI::OnMouseMove, modifiers, point), point);
 }
 
 void InputHandler2::OnMouseClick(int button, int modifiers, const Point &point, int clickCount) {
+    if (clickCount == 2) RecordMouse(InputRecordData::Type::DoubleClick, button, modifiers, point);
     TellAll(&ICustomUI::OnGlobalMouseClick, button, modifiers, point, clickCount);
     Offer("OnMouseClick", &ICustomUI::OnMouseClick, button, modifiers, point, clickCount);
 }
 
 void InputHandler2::OnMouseDown(int button, int modifiers, const Point &point) {
+    RecordMouse(InputRecordData::Type::MouseDown, button, modifiers, point);
     TellAll(&ICustomUI::OnGlobalMouseDown, button, modifiers, point);
     Offer("OnMouseDown", &ICustomUI::OnMouseDown, button, modifiers, point);
 }
 
 void InputHandler2::OnMouseUp(int button, int modifiers, const Point &point) {
+    RecordMouse(InputRecordData::Type::MouseUp, button, modifiers, point);
     TellAll(&ICustomUI::OnGlobalMouseUp, button, modifiers, point);
     Offer("OnMouseUp", &ICustomUI::OnMouseUp, button, modifiers, point);
 }
 
 void InputHandler2::OnMouseDrag(int button, int modifiers, const Point &point) {
+    RecordMouse(InputRecordData::Type::MouseMove, button, modifiers, point);
     TellAll(&ICustomUI::OnGlobalMouseDrag, button, modifiers, point);
     const size_t taker = Offer("OnMouseDrag", &ICustomUI::OnMouseDrag, button, modifiers, point);
     PlacePointerBehind(taker, point);
@@ -106,6 +131,7 @@ void InputHandler2::OnMouseDrag(int button, int modifiers, const Point &point) {
 }
 
 void InputHandler2::OnMouseWheel(int modifiers, const Point &point, int delta) {
+    RecordMouse(InputRecordData::Type::MouseWheel, 0, modifiers, point, delta);
     TellAll(&ICustomUI::OnGlobalMouseWheel, modifiers, point, delta);
     PlacePointerBehind(Offer("OnMouseWheel", &ICustomUI::OnMouseWheel, modifiers, point, delta), point);
 }

@@ -1,8 +1,12 @@
 #include "engine/game/EventRecorder.h"
 #include "engine/common/RecordData.h"
 #include "engine/game/EventReplayer.h"
+#include "engine/game/InputHandler2.h"
+#include "engine/game/InputRecordData.h"
+#include "engine/game/RenderRecordData.h"
 #include "tests/support/CapturedLog.h"
 #include "tests/support/FakeGame.h"
+#include "tests/support/RecordBytes.h"
 #include "tests/support/TempFolder.h"
 
 #include <gmock/gmock.h>
@@ -175,6 +179,51 @@ TEST_F(RecordingTest, RepliesAreTakenInOrderAndForgottenWithTheirFrame) {
     }
     EXPECT_EQ(take(1), 22);
     EXPECT_EQ(take(1), -1);
+}
+
+TEST(RecordDataTest, EveryKindIsWrittenReadAndPrinted) {
+    using namespace std::string_literals;
+    using common::IRecordData;
+    struct {
+        common::RecordReader create;
+        std::string bytes;
+        const char *text;
+    } cases[] = {
+        {RenderFrameRecordData::Create, "\3\0\0\0"s, "RenderFrameRecordData: 3"},
+        {RenderTimeRecordData::Create, "\0\0\x84\x41"s, "RenderTimeRecordData: 16.50"},
+        {InputRecordData::Create, "\6\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\xFD\xFF\7\0"s,
+         "InputRecordData: Mouse Move: (-3, 7)"},
+        {InputRecordData::Create, "\7\0\0\0\0\0\0\0\4\0\x88\xFF\0\0\0\0\0\0\0\0"s,
+         "InputRecordData: Mouse Wheel: -120, 4"},
+        {InputRecordData::Create, "\1\0\0\0\x41\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0"s, "InputRecordData: Key Down: 65"},
+        {InputRecordData::Create, "\x63\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0"s, "InputRecordData: Unknown"},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.text);
+        tests::RecordBytes in, out;
+        in.written = c.bytes;
+        IRecordData *record = c.create(in);
+        ASSERT_TRUE(record);
+        EXPECT_EQ(record->ToString(), c.text);
+        EXPECT_TRUE(record->Write(out));
+        EXPECT_EQ(out.written, c.bytes);
+        record->Release();
+        EXPECT_FALSE(c.create(in)); // nothing is left
+    }
+}
+
+TEST_F(RecordingTest, InputIsRecordedAsItReachesTheGame) {
+    EventRecorder recorder;
+    ASSERT_TRUE(recorder.Open("input.rec"));
+    common::g_interfaces.eventRecorder = &recorder;
+    InputHandler2 handler;
+    handler.OnKeyDown(65, 0, false);
+    handler.OnMouseMove(0, {3, 4});
+    common::g_interfaces.eventRecorder = nullptr;
+    handler.OnKeyUp(65, 0);
+    recorder.EndFrame();
+    recorder.Close();
+    EXPECT_EQ(folder_.Read("input.rec").size(), 128u + 2 * (32 + 20) + 4);
 }
 
 TEST_F(RecordingTest, WithoutAFileNothingIsKept) {

@@ -1,6 +1,8 @@
 // Every record that a recording may hold: read, printed and written again.
 #include "engine/common/RecordData.h"
 #include "engine/game/AsyncRequestRecordData.h"
+#include "engine/game/InputRecordData.h"
+#include "engine/game/RenderRecordData.h"
 #include "tests/support/Fuzz.h"
 #include "tests/support/RecordBytes.h"
 
@@ -13,8 +15,9 @@ std::vector<std::string> FuzzSeeds() {
 }
 
 void FuzzOne(std::span<const uint8_t> input) {
-    for (common::RecordReader read : {game::AsyncRequestRecordData::Create, common::AsyncReplyRecordData::Create,
-                                      common::DwordRecordData::Create, common::BoolRecordData::Create}) {
+    for (common::RecordReader read :
+         {game::AsyncRequestRecordData::Create, common::AsyncReplyRecordData::Create, common::DwordRecordData::Create,
+          common::BoolRecordData::Create, game::InputRecordData::Create, game::RenderTimeRecordData::Create}) {
         tests::RecordBytes bytes;
         bytes.written.assign(input.begin(), input.end());
         common::IRecordData *record = read(bytes);
