@@ -1,5 +1,6 @@
 #include "platform/Message.h"
 
+#include "platform/KeyHook.h"
 #include "platform/WindowTable.h"
 
 #include <SDL.h>
@@ -15,6 +16,7 @@ std::mutex s_lock;
 std::deque<Message> s_queue;
 std::optional<int> s_quit;
 bool s_waiting = false;
+KeyHook s_keyHook = nullptr; // of the thread that takes
 
 bool IsInput(uint32_t id) {
     return (id >= message::KeyDown && id <= message::UniChar) ||
@@ -47,6 +49,11 @@ std::optional<Message> TakeQueued() {
     return taken;
 }
 
+bool IsHooked(const Message &taken) {
+    return s_keyHook && taken.id >= message::KeyDown && taken.id <= message::SysKeyUp && taken.id != message::Char &&
+           s_keyHook(taken);
+}
+
 std::optional<Message> TakeQuit() {
     std::lock_guard lock(s_lock);
     if (!s_quit || !s_queue.empty()) return std::nullopt;
@@ -73,15 +80,19 @@ void PostQuitMessage(int exitCode) {
     WakeWaiter();
 }
 
+void SetKeyHook(KeyHook hook) { s_keyHook = hook; }
+
 std::optional<Message> TakeMessage() {
-    auto taken = TakeQueued();
-    if (!taken) {
-        detail::PumpEvents();
-        taken = TakeQueued();
+    for (;;) {
+        auto taken = TakeQueued();
+        if (!taken) {
+            detail::PumpEvents();
+            taken = TakeQueued();
+        }
+        if (!taken) return TakeQuit();
+        detail::NoteKey(*taken);
+        if (!IsHooked(*taken)) return taken;
     }
-    if (!taken) return TakeQuit();
-    detail::NoteKey(*taken);
-    return taken;
 }
 
 void WaitMessage() {

@@ -15,6 +15,7 @@
 #include "engine/game/InterfaceMgr.h"
 #include "engine/render/IRenderer.h"
 #include "engine/toolkit/KivoWindow.h"
+#include "engine/utils/IMemMonitor.h"
 #include "engine/utils/IUtils.h"
 #include "engine/utils/PerfScope.h"
 #include "engine/utils/XmlDoc.h"
@@ -62,8 +63,7 @@ bool CppGame::InitGame() {
     config->GetAttributeInt("render", "MultiSample", settings_.multiSample, 0);
     config->GetAttributeBool("render", "VSync", settings_.verticalSync, false);
 
-    if (g_interfaces.renderer && !g_interfaces.renderer->Initialize(params_.window->GetNativeHandle(), settings_))
-        return FailInit("Failed to init Render module!");
+    if (!InitRenderer()) return FailInit("Failed to init Render module!");
     framework::DriverService *services = g_interfaces.driverService;
     if (services && (services->Init() != StepResult::Done || services->Start() != StepResult::Done))
         return FailInit("Failed to init Network or RPC module!");
@@ -91,12 +91,19 @@ void CppGame::OnStarted() {
     Game::OnStarted();
 }
 
+bool CppGame::InitRenderer() {
+    utils::ScopedMemMonitor monitor("Init render");
+    return !g_interfaces.renderer || g_interfaces.renderer->Initialize(params_.window->GetNativeHandle(), settings_);
+}
+
 void CppGame::InitAudio() {
+    utils::ScopedMemMonitor monitor("Init audio");
     if (g_interfaces.audio && !g_interfaces.audio->Init(maxSounds_)) common::LogWarning("Failed to init Audio module!");
 }
 
 bool CppGame::InitWorld() {
     if (!(params_.loader->flags & GameLoader::World) || !g_interfaces.world) return true;
+    utils::ScopedMemMonitor monitor("Init world");
     world_ = g_interfaces.world;
     if (!world_->Init(GetFrameRate())) return false;
     worldClock_.world = world_;
@@ -108,6 +115,7 @@ void CppGame::WorldClock::SetFrameTime(float milliseconds) { world->SetFrameTime
 
 bool CppGame::InitWorld2D() {
     if (!(params_.loader->flags & GameLoader::World2d)) return true;
+    utils::ScopedMemMonitor monitor("Init world");
     world2d_ = InterfaceMgr::Instance().Get<world2d::IWorld2D>("IWorld2d_0.2");
     return !world2d_ || world2d_->Init();
 }
@@ -115,6 +123,7 @@ bool CppGame::InitWorld2D() {
 bool CppGame::InitUi() {
     zidaruz::IZidarUZ *ui = g_interfaces.zidaruz;
     if (!ui) return true;
+    utils::ScopedMemMonitor monitor("Init zidaruz");
     if (!ui->Init()) return false;
     AddUi(*ui);
     return true;
@@ -333,6 +342,7 @@ void CppGame::SavePicture(render::IRenderer &renderer) {
 }
 
 void CppGame::Shutdown() {
+    if (g_interfaces.utils) g_interfaces.utils->NotifyMemoryProfiler(0);
     ShutdownScript();
     if (framework::DriverService *services = g_interfaces.driverService) {
         services->Stop();

@@ -99,6 +99,7 @@ private:
     };
 
     bool ApplyResolution(RenderSettings mode);
+    bool InitRenderer();
     void InitAudio();
     bool InitWorld();
     bool InitWorld2D();

@@ -7,6 +7,7 @@
 #include "engine/render/ID3DDevice.h"
 #include "engine/script/Ref.h"
 #include "engine/toolkit/IEventListeners.h"
+#include "engine/utils/IMemMonitor.h"
 #include "engine/utils/PerfScope.h"
 #include "engine/utils/XmlDoc.h"
 #include "platform/Window.h"
@@ -40,6 +41,7 @@ bool PyGame::InitGame() {
 bool PyGame::InitScript() {
     python::IPython *host = g_interfaces.python;
     if (!host) return true;
+    utils::ScopedMemMonitor monitor("Init python");
     if (!host->Start(GetRecordMode(), GetScriptRoot())) return FailInit("Failed to init Python module!");
     python_ = host;
     int port;

@@ -7,6 +7,7 @@
 namespace kivo::utils {
 
 class IChartMgr;
+class IMemMonitor;
 class IPerfGraph;
 class XmlDoc;
 struct CpuInfo;
@@ -37,6 +38,11 @@ public:
 
     virtual const CpuInfo &GetCpuInfo() const = 0;
     virtual int GetParentProcessId() const = 0; // 0 when the system does not tell
+
+    // Not yet started; null unless kivo.xml switches memory monitoring on. See ScopedMemMonitor.
+    virtual std::unique_ptr<IMemMonitor> CreateMemMonitor(const char *name) const = 0;
+    // For the library that the memory profiler uses; 0 when the game ends.
+    virtual void NotifyMemoryProfiler(int value) = 0;
 
     // What is drawn over the game's picture; null where there is none.
     virtual IPerfGraph *GetPerfGraph() const = 0;

@@ -4,6 +4,7 @@
 #include "engine/common/Log.h"
 #include "engine/common/ModuleBase.h"
 #include "engine/framework/Thread.h"
+#include "engine/utils/MemProfiler.h"
 #include "engine/utils/PerfSystem.h"
 #include "engine/utils/Utils.h"
 
@@ -16,6 +17,7 @@ public:
     bool Init(IInterfaceMgr &directory) override {
         ModuleBase::Init(directory);
         directory.Register("IUtils_1.2", static_cast<IUtils *>(&Utils::Instance()));
+        directory.Register("IMemProfiler_1.0", static_cast<IMemProfiler *>(&MemProfiler::Instance()));
         directory.Register("IPerfSystem_1.0", static_cast<IPerfSystem *>(&PerfSystem::Instance()));
         PerfSystem::Instance().SetMainThread(sys::CurrentThreadId());
         return Start(directory);

@@ -5,6 +5,8 @@
 #include "engine/framework/Clock.h"
 #include "engine/game/IGame.h"
 #include "engine/utils/CpuInfo.h"
+#include "engine/utils/MemMonitor.h"
+#include "engine/utils/MemProfiler.h"
 #include "engine/utils/PerfSystem.h"
 #include "engine/utils/TinyXmlDoc.h"
 #include "engine/utils/XmlDoc.h"
@@ -51,6 +53,28 @@ Utils &Utils::Instance() {
 }
 
 void Utils::Init(const XmlDoc &config) {
+    InitMemory(config);
+    InitPerfSystem(config);
+}
+
+void Utils::InitMemory(const XmlDoc &config) {
+    config->GetAttributeBool("profiling", "MemoryMonitor", monitorsMemory_, false);
+    int profiler;
+    config->GetAttributeInt("profiling", "MemoryProfiler", profiler, 0);
+    if (profiler == 0) return;
+    bool measuresLoads;
+    config->GetAttributeBool("profiling", "ObjectMemory", measuresLoads, false);
+    MemProfiler::Instance().Enable(profiler, measuresLoads);
+    PerfSystem::Instance().GetReports().ReadSettings();
+}
+
+std::unique_ptr<IMemMonitor> Utils::CreateMemMonitor(const char *name) const {
+    return monitorsMemory_ ? std::make_unique<MemMonitor>(name) : nullptr;
+}
+
+void Utils::NotifyMemoryProfiler(int value) { MemProfiler::Instance().Notify(value); }
+
+void Utils::InitPerfSystem(const XmlDoc &config) {
     PerfSystem &perfSystem = PerfSystem::Instance();
     bool isMeasured;
     config->GetAttributeBool("profiling", "PerfSystem", isMeasured, true);

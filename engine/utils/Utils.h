@@ -17,10 +17,18 @@ public:
     XmlDoc CreateXmlDoc() const override;
     const CpuInfo &GetCpuInfo() const override;
     int GetParentProcessId() const override;
+    std::unique_ptr<IMemMonitor> CreateMemMonitor(const char *name) const override;
+    void NotifyMemoryProfiler(int value) override;
     IPerfGraph *GetPerfGraph() const override { return nullptr; }
     IChartMgr *GetChartMgr() const override { return nullptr; }
     const char *FindArgument(const char *key, const char *text) const override;
     bool Evaluate(const char *expression, const Variable *variables, double &out) const override;
+
+private:
+    void InitMemory(const XmlDoc &config);
+    static void InitPerfSystem(const XmlDoc &config);
+
+    bool monitorsMemory_ = false;
 };
 
 } // namespace kivo::utils
