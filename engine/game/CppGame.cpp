@@ -15,6 +15,7 @@
 #include "engine/game/InterfaceMgr.h"
 #include "engine/render/IRenderer.h"
 #include "engine/toolkit/KivoWindow.h"
+#include "engine/utils/ICharts.h"
 #include "engine/utils/IMemMonitor.h"
 #include "engine/utils/IUtils.h"
 #include "engine/utils/PerfScope.h"
@@ -215,6 +216,8 @@ void CppGame::Tick(float milliseconds) {
     LogPrint(LogLevel::Trace, "----------- FRAME #%d -----------", GetLogicFrameCount());
     Game::Tick(milliseconds);
     ReportRates();
+    if (utils::IChartMgr *charts = g_interfaces.utils ? g_interfaces.utils->GetChartMgr() : nullptr)
+        charts->SampleAll();
     DeliverErrors();
     if (logicFrames_ >= GetFrameRate()) CloseStatistics();
     if (showErrorHint_ && common::HasRealLog()) ShowCounts();

@@ -6,6 +6,8 @@
 
 namespace kivo::utils {
 
+class IChartPainter;
+
 class IChart {
 public:
     virtual void SetArea(int x, int y, int width, int height) = 0; // pixels
@@ -34,7 +36,15 @@ class IChartMgr {
 public:
     static constexpr int kChartCount = 6;
 
+    static constexpr int kSeriesCount = 13; // of all charts together
+
+    // A chart that was switched off begins anew.
     virtual void Activate(int chart, bool active) = 0;
+    // Once a logic frame.
+    virtual void SampleAll() = 0;
+    virtual void DrawAll(IChartPainter &painter) = 0;
+    // The newest value of an active chart's series; else 0.
+    virtual float GetLastValue(int series) const = 0;
 
 protected:
     ~IChartMgr() = default;

@@ -4,6 +4,7 @@
 #include "engine/common/Log.h"
 #include "engine/framework/Clock.h"
 #include "engine/game/IGame.h"
+#include "engine/utils/ChartMgr.h"
 #include "engine/utils/CpuInfo.h"
 #include "engine/utils/MemMonitor.h"
 #include "engine/utils/MemProfiler.h"
@@ -101,6 +102,8 @@ std::unique_ptr<ITimer> Utils::CreateFrameTimer() const { return std::make_uniqu
 XmlDoc Utils::CreateXmlDoc() const { return XmlDoc(TinyXmlDoc::Make()); }
 const CpuInfo &Utils::GetCpuInfo() const { return CpuInfo::Get(); }
 int Utils::GetParentProcessId() const { return platform::ParentProcess(); }
+
+IChartMgr *Utils::GetChartMgr() const { return &ChartMgr::Instance(); }
 
 const char *Utils::FindArgument(const char *key, const char *text) const {
     if (!key || !*key || !text) return nullptr;

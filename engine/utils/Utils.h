@@ -20,7 +20,7 @@ public:
     std::unique_ptr<IMemMonitor> CreateMemMonitor(const char *name) const override;
     void NotifyMemoryProfiler(int value) override;
     IPerfGraph *GetPerfGraph() const override { return nullptr; }
-    IChartMgr *GetChartMgr() const override { return nullptr; }
+    IChartMgr *GetChartMgr() const override;
     const char *FindArgument(const char *key, const char *text) const override;
     bool Evaluate(const char *expression, const Variable *variables, double &out) const override;
 

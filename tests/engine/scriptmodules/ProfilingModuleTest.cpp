@@ -21,6 +21,9 @@ struct Charts final : utils::IChart, utils::IPerfGraph, utils::IChartMgr {
     utils::IChart &GetChart() override { return *this; }
     void SetActive(bool active) override { isActive = active; }
     void Activate(int chart, bool active) override { activated.emplace_back(chart, active); }
+    void SampleAll() override {}
+    void DrawAll(utils::IChartPainter &) override {}
+    float GetLastValue(int) const override { return 0; }
 
     std::vector<int> area, scale;
     uint32_t visible = 0;

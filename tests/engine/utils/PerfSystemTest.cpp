@@ -1,6 +1,8 @@
 #include "engine/utils/PerfSystem.h"
 
 #include "engine/framework/Thread.h"
+#include "engine/utils/PerfLogger.h"
+#include "tests/support/CapturedLog.h"
 #include "tests/support/TempFolder.h"
 
 #include <gtest/gtest.h>
@@ -125,6 +127,20 @@ TEST_F(PerfSystemTest, OtherThreadsCountButDoNotMeasure) {
     EXPECT_EQ(loaded->GetLastValue().first, kRounds);
     EXPECT_EQ(system.FindTimer("load7")->GetParent(), nullptr);
     EXPECT_EQ(system.FindTimer("load7")->GetValue().first, 0);
+}
+
+TEST_F(PerfSystemTest, LogsSlowFrames) {
+    tests::CapturedLog log;
+    PerfLogger logger;
+    system.AddListener(&logger);
+    RunFrame(60);
+    EXPECT_TRUE(log.Lines().empty());
+    system.BeginFrame();
+    Run("Update", 1, [&] { Run("Script", 70); });
+    system.EndFrame();
+    std::string text;
+    for (const auto &line : log.Lines()) text += line.text + "|";
+    EXPECT_EQ(text, "===PERFTIMER=== [    2:1]|[Update]  1.000 71.000|  [Script] 70.000|");
 }
 
 TEST_F(PerfSystemTest, TimersOutliveTheRelease) {

@@ -11,6 +11,7 @@ def init(argument):
 
 
 def start():
+    profiling.activate_counter_graph(0, True)
     render.logic = work
 
 
