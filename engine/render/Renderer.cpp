@@ -5,6 +5,7 @@
 #include "engine/game/IGame.h"
 #include "engine/gles2device/GLES2Device.h"
 #include "engine/kvimage/ImageLog.h"
+#include "engine/render/ChartOverlay.h"
 #include "engine/render/SaveData.h"
 #include "engine/render/TurningCube.h"
 #include "engine/render/resource/ITextureShader.h"
@@ -51,6 +52,7 @@ bool Renderer::Initialize(int32_t window, const game::RenderSettings &mode) {
     if (game::IAsyncLoader *loader = common::g_interfaces.asyncLoader)
         loader->RegisterFactory(ResType::TextureGroup, &TextureGroupMgr::Instance());
     cube_ = TurningCube::Load(*device_);
+    charts_ = std::make_unique<ChartOverlay>(*device_);
     return true;
 }
 
@@ -69,6 +71,7 @@ void Renderer::Render() {
     constexpr math3d::Color32 background(0xff202830);
     device_->Clear(device::ClearColor | device::ClearDepth | device::ClearStencil, background, 1, 0);
     if (cube_) cube_->Draw();
+    charts_->Draw();
 }
 
 void Renderer::EndRender() {
@@ -113,6 +116,7 @@ void Renderer::RefreshTextures() { TextureMgr::Instance().ReleaseUnused(); }
 
 void Renderer::Release() {
     cube_.reset();
+    charts_.reset();
     TextureGroupMgr::Instance().ReportHeld();
     TextureMgr::Instance().ReleaseAll();
     device_.reset();

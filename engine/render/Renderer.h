@@ -10,6 +10,7 @@ class KivoDevice;
 
 namespace kivo::render {
 
+class ChartOverlay;
 class TurningCube;
 
 class Renderer final : public IRenderer {
@@ -44,6 +45,7 @@ private:
 
     std::unique_ptr<device::KivoDevice> device_;
     std::unique_ptr<TurningCube> cube_; // what there is to see without a world
+    std::unique_ptr<ChartOverlay> charts_;
 };
 
 } // namespace kivo::render

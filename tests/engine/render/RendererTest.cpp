@@ -9,6 +9,8 @@
 #include "engine/kvimage/ImageLog.h"
 #include "engine/kvimage/Surface.h"
 #include "engine/render/material/IncludeReader.h"
+#include "engine/utils/ICharts.h"
+#include "engine/utils/Utils.h"
 #include "engine/utils/XmlDoc.h"
 #include "platform/Window.h"
 #include "tests/support/CapturedLog.h"
@@ -28,7 +30,8 @@ protected:
     RendererTest() {
         utils::XmlDoc config;
         config.LoadFromMemory("<kivo><filesystems><fs name='res'><loader root='" KIVO_TEST_DATA
-                              "/../../../../samples/first/res'/></fs></filesystems></kivo>");
+                              "/../../../../samples/first/res'/><loader root='" KIVO_TEST_DATA
+                              "/../../../../assets'/></fs></filesystems></kivo>");
         game::InterfaceMgr directory;
         files_.Start(directory, config, 1);
         common::g_interfaces.resFileSystem = directory.Get<game::IResFileSystem>("IResFileSystem_1.3");
@@ -75,6 +78,34 @@ TEST_F(RendererTest, ACrateTurnsInTheFirstSample) {
     renderer.Release();
     platform::DestroyWindow(window);
     EXPECT_FALSE(renderer.BeginFrame());
+}
+
+TEST_F(RendererTest, ActiveChartsLieOverThePicture) {
+    constexpr int32_t width = 200, height = 160;
+    platform::RegisterWindowClass({.name = "Renderer", .procedure = platform::DefaultWindowProc});
+    const auto window = platform::CreateWindow("Renderer", "", platform::style::Visible, {0, 0, width, height});
+    common::g_interfaces.utils = &utils::Utils::Instance();
+    utils::Utils::Instance().GetChartMgr()->Activate(0, true); // at 20, 20, of 160 x 120 pixels
+    Renderer &renderer = Renderer::Instance();
+    ASSERT_TRUE(renderer.Initialize(window, {.clientWidth = width, .clientHeight = height}));
+    auto picture = std::make_shared<Picture>();
+    ASSERT_TRUE(renderer.BeginFrame());
+    renderer.Render();
+    device::KivoDevice::Current()->RequestCapture(picture);
+    renderer.EndRender();
+    ASSERT_EQ(picture->pixels.size(), size_t(width * height));
+    auto at = [&](int x, int y) { return picture->pixels[size_t(y * width + x)] & 0xffffff; };
+    EXPECT_EQ(at(10, 10), 0x202830u);
+    EXPECT_EQ(at(20, 70), 0xffffffu);   // the border
+    EXPECT_EQ(at(170, 135), 0x101418u); // half as bright
+    int green = 0;                      // the label "RenderFPS 0.00"
+    for (int y = 21; y < 40; ++y)
+        for (int x = 21; x < 120; ++x) green += (at(x, y) >> 8 & 0xff) > 0xc0 && (at(x, y) & 0xff) < 0x40;
+    EXPECT_GT(green, 40);
+    utils::Utils::Instance().GetChartMgr()->Activate(0, false);
+    common::g_interfaces.utils = nullptr;
+    renderer.Release();
+    platform::DestroyWindow(window);
 }
 
 TEST_F(RendererTest, BrokenPicturesAreReported) {
