@@ -1,8 +1,10 @@
 #include "platform/Minidump.h"
 
+#include "platform/minidump/DumpFile.h"
+#include "platform/minidump/OwnMemory.h"
+#include "platform/minidump/Standstill.h"
+
 #include <algorithm>
-#include <atomic>
-#include <cerrno>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -21,6 +23,9 @@
 // arrays: the handler's stack is small.
 
 namespace platform {
+
+using namespace minidump;
+
 namespace {
 
 constexpr uint32_t kSignature = 0x504d444d; // "MDMP"
@@ -32,9 +37,9 @@ enum StreamType : uint32_t {
     kThreadList = 3,
     kModuleList = 4,
     kMemoryList = 5,
-    kFullMemoryList = 9,
     kException = 6,
     kSystemInfo = 7,
+    kFullMemoryList = 9,
     kMiscInfo = 15,
     kProcessStatus = 0x47670004, // text of /proc/self/status
     kMemoryMap = 0x47670009,     // text of /proc/self/maps
@@ -47,101 +52,6 @@ constexpr uint64_t kPieceSize = 1024;     // bytes, and their alignment
 constexpr uint64_t kMaxStack = 1 << 20;   // bytes kept of one stack, from its newest end
 constexpr uint64_t kScannedStack = 65536; // bytes in which pointers are looked for
 constexpr uint64_t kRedZone = 128;        // bytes below the stack pointer that a function may use
-
-// A place in the dump.
-struct Location {
-    uint32_t size = 0;
-    uint32_t offset = 0;
-};
-
-struct MemoryRange {
-    uint64_t start = 0;
-    Location content;
-};
-
-// Numbers one after the other, lowest byte first.
-template <size_t capacity>
-class Fields {
-public:
-    Fields &U16(uint16_t value) { return Put(&value, sizeof value); }
-    Fields &U32(uint32_t value) { return Put(&value, sizeof value); }
-    Fields &U64(uint64_t value) { return Put(&value, sizeof value); }
-    Fields &Place(Location place) { return U32(place.size).U32(place.offset); }
-    Fields &Range(const MemoryRange &range) { return U64(range.start).Place(range.content); }
-    Fields &Put(const void *data, size_t size) {
-        std::memcpy(bytes_ + size_, data, size);
-        size_ += size;
-        return *this;
-    }
-    Fields &Zeros(size_t count) {
-        size_ += count;
-        return *this;
-    }
-
-    const char *Data() const { return bytes_; }
-    size_t Size() const { return size_; }
-
-private:
-    char bytes_[capacity] = {};
-    size_t size_ = 0;
-};
-
-class DumpFile {
-public:
-    explicit DumpFile(const char *path) : file_(open(path, O_RDWR | O_CREAT | O_TRUNC | O_CLOEXEC, 0600)) {
-        if (file_ < 0) error_ = errno;
-    }
-    ~DumpFile() {
-        if (file_ >= 0) close(file_);
-    }
-
-    int GetError() const { return error_; }
-    uint32_t GetEnd() const { return uint32_t(end_); } // only full memory lies beyond 4 GiB
-    void Skip(uint64_t size) { end_ += size; }
-
-    void WriteAt(uint64_t offset, const void *data, size_t size) {
-        for (size_t done = 0; done < size && !error_;) {
-            ssize_t count = pwrite(file_, static_cast<const char *>(data) + done, size - done, off_t(offset + done));
-            if (count < 0 && errno == EINTR) continue;
-            if (count <= 0) error_ = count ? errno : ENOSPC;
-            done += size_t(std::max<ssize_t>(count, 0));
-        }
-    }
-    Location Append(const void *data, size_t size) {
-        Location place = {uint32_t(size), GetEnd()};
-        WriteAt(end_, data, size);
-        Skip(size);
-        return place;
-    }
-    template <size_t capacity>
-    Location Append(const Fields<capacity> &fields) {
-        return Append(fields.Data(), fields.Size());
-    }
-    void Align() { Skip((8 - end_ % 8) % 8); }
-
-private:
-    int file_;
-    int error_ = 0;
-    uint64_t end_ = 0;
-};
-
-// This process's memory as a file: where nothing is mapped, reading fails instead of the process.
-class OwnMemory {
-public:
-    OwnMemory() : file_(open("/proc/self/mem", O_RDONLY | O_CLOEXEC)) {}
-    ~OwnMemory() { close(file_); }
-
-    size_t Read(uint64_t address, void *to, size_t size) const {
-        return size_t(std::max<ssize_t>(pread(file_, to, size, off_t(address)), 0));
-    }
-    template <class T>
-    bool Get(uint64_t address, T &to) const {
-        return Read(address, &to, sizeof to) == sizeof to;
-    }
-
-private:
-    int file_;
-};
 
 char copyBuffer[65536];
 
@@ -167,128 +77,7 @@ Location CopyFile(DumpFile &dump, const char *path) {
     return place;
 }
 
-struct Mapping {
-    uint64_t start = 0;
-    uint64_t end = 0;
-    uint64_t fileOffset = 0;
-    bool isReadable = false;
-    const char *path = ""; // until the next mapping is read
-};
-
-// Reads /proc/self/maps line by line: "start-end rwxp offset device inode   path".
-class MappingReader {
-public:
-    MappingReader() : file_(open("/proc/self/maps", O_RDONLY | O_CLOEXEC)) {}
-    ~MappingReader() { close(file_); }
-
-    bool Next(Mapping &mapping) {
-        char *line = NextLine();
-        if (!line) return false;
-        char *at = line;
-        mapping.start = std::strtoull(at, &at, 16);
-        mapping.end = std::strtoull(at + 1, &at, 16);
-        mapping.isReadable = at[1] == 'r';
-        mapping.fileOffset = std::strtoull(at + 6, &at, 16);
-        char *path = std::strchr(at, '/');
-        mapping.path = path ? path : "";
-        return true;
-    }
-
-private:
-    char *NextLine() {
-        for (;;) {
-            char *line = buffer_ + begin_;
-            if (void *end = std::memchr(line, '\n', end_ - begin_)) {
-                *static_cast<char *>(end) = 0;
-                begin_ = size_t(static_cast<char *>(end) - buffer_) + 1;
-                return line;
-            }
-            std::memmove(buffer_, line, end_ - begin_);
-            end_ -= begin_;
-            begin_ = 0;
-            ssize_t count = read(file_, buffer_ + end_, sizeof buffer_ - end_);
-            if (count <= 0) return nullptr;
-            end_ += size_t(count);
-        }
-    }
-
-    int file_;
-    size_t begin_ = 0;
-    size_t end_ = 0;
-    char buffer_[8192]; // more than the longest line
-};
-
 // --- Threads
-
-struct Registers {
-    const ucontext_t *all = nullptr; // else only these two are known
-    uint64_t stack = 0;
-    uint64_t instruction = 0;
-};
-
-// The other threads are stopped by a signal, one after the other, and wait in its handler until the dump is written.
-const int kStopSignal = SIGRTMAX - 3;
-std::atomic<int> askedThread = 0;
-std::atomic<const ucontext_t *> answer = nullptr;
-std::atomic<bool> standStill = false;
-
-void WaitABit() {
-    constexpr timespec bit = {.tv_sec = 0, .tv_nsec = 100'000};
-    nanosleep(&bit, nullptr);
-}
-
-void OnStopSignal(int, siginfo_t *, void *context) {
-    int error = errno;
-    int self = int(syscall(SYS_gettid));
-    if (askedThread.compare_exchange_strong(self, 0)) answer = static_cast<const ucontext_t *>(context);
-    while (standStill) WaitABit();
-    errno = error;
-}
-
-class Standstill {
-public:
-    Standstill() {
-        standStill = true;
-        struct sigaction action = {};
-        action.sa_sigaction = OnStopSignal;
-        action.sa_flags = SA_SIGINFO | SA_RESTART;
-        sigaction(kStopSignal, &action, nullptr);
-    }
-    ~Standstill() { standStill = false; } // the handler stays: a thread may yet take its signal
-};
-
-Registers FromContext(const ucontext_t &context) {
-    const greg_t *registers = context.uc_mcontext.gregs;
-    return {&context, uint64_t(registers[REG_RSP]), uint64_t(registers[REG_RIP])};
-}
-
-// For a thread that takes no signals. The system tells of a waiting one: "call arguments... stack instruction".
-Registers AskSystem(int thread) {
-    char path[64], text[512];
-    std::snprintf(path, sizeof path, "/proc/self/task/%d/syscall", thread);
-    int file = open(path, O_RDONLY | O_CLOEXEC);
-    ssize_t size = read(file, text, sizeof text - 1);
-    if (file >= 0) close(file);
-    text[std::max<ssize_t>(size, 0)] = 0;
-    Registers registers;
-    if (char *last = std::strrchr(text, ' ')) {
-        registers.instruction = std::strtoull(last + 1, nullptr, 16);
-        *last = 0;
-        if (char *stack = std::strrchr(text, ' ')) registers.stack = std::strtoull(stack + 1, nullptr, 16);
-    }
-    return registers;
-}
-
-Registers StopThread(int thread) {
-    constexpr int patience = 200; // times 0.1 ms
-    answer = nullptr;
-    askedThread = thread;
-    if (syscall(SYS_tgkill, getpid(), thread, kStopSignal) != 0) return {};
-    for (int i = 0; i < patience && !answer; ++i) WaitABit();
-    if (askedThread.exchange(0)) return AskSystem(thread);
-    while (!answer) WaitABit(); // about to come
-    return FromContext(*answer);
-}
 
 // The processor's state as the layout has it for x86-64: 1232 bytes.
 Location WriteRegisters(DumpFile &dump, const Registers &registers) {
@@ -349,7 +138,7 @@ const Thread *WriteThread(DumpFile &dump, const OwnMemory &memory, int id, const
     return &thread;
 }
 
-void WriteOtherThreads(DumpFile &dump, const OwnMemory &memory, int self) {
+void WriteOtherThreads(DumpFile &dump, const OwnMemory &memory, Standstill &others, int self) {
     alignas(dirent64) static char entries[4096];
     int folder = open("/proc/self/task", O_RDONLY | O_DIRECTORY | O_CLOEXEC);
     if (folder < 0) return;
@@ -358,7 +147,7 @@ void WriteOtherThreads(DumpFile &dump, const OwnMemory &memory, int self) {
             auto entry = reinterpret_cast<const dirent64 *>(entries + at);
             at += entry->d_reclen;
             int id = std::atoi(entry->d_name); // 0 for "." and ".."
-            if (id && id != self) WriteThread(dump, memory, id, StopThread(id));
+            if (id && id != self) WriteThread(dump, memory, id, others.Stop(id));
         }
     }
     close(folder);
@@ -577,7 +366,7 @@ int WriteMinidump(const char *path, uint32_t type, const ExceptionPointers &exce
     list(kMiscInfo, WriteMiscInfo(dump));
     for (const MinidumpStream &stream : streams)
         list(stream.type, dump.Append(stream.content.data(), stream.content.size()));
-    WriteOtherThreads(dump, memory, self);
+    WriteOtherThreads(dump, memory, others, self);
     list(kThreadList, WriteThreadList(dump));
     list(kModuleList, WriteModuleList(dump, memory));
     list(kProcessStatus, CopyFile(dump, "/proc/self/status"));

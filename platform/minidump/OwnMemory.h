@@ -1,0 +1,81 @@
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <cstdlib>
+#include <cstring>
+#include <fcntl.h>
+#include <unistd.h>
+
+namespace platform::minidump {
+
+// This process's memory as a file: where nothing is mapped, reading fails instead of the process.
+class OwnMemory {
+public:
+    OwnMemory() : file_(open("/proc/self/mem", O_RDONLY | O_CLOEXEC)) {}
+    ~OwnMemory() { close(file_); }
+
+    size_t Read(uint64_t address, void *to, size_t size) const {
+        return size_t(std::max<ssize_t>(pread(file_, to, size, off_t(address)), 0));
+    }
+    template <class T>
+    bool Get(uint64_t address, T &to) const {
+        return Read(address, &to, sizeof to) == sizeof to;
+    }
+
+private:
+    int file_;
+};
+
+struct Mapping {
+    uint64_t start = 0;
+    uint64_t end = 0;
+    uint64_t fileOffset = 0;
+    bool isReadable = false;
+    const char *path = ""; // until the next mapping is read
+};
+
+// Reads /proc/self/maps line by line: "start-end rwxp offset device inode   path".
+class MappingReader {
+public:
+    MappingReader() : file_(open("/proc/self/maps", O_RDONLY | O_CLOEXEC)) {}
+    ~MappingReader() { close(file_); }
+
+    bool Next(Mapping &mapping) {
+        char *line = NextLine();
+        if (!line) return false;
+        char *at = line;
+        mapping.start = std::strtoull(at, &at, 16);
+        mapping.end = std::strtoull(at + 1, &at, 16);
+        mapping.isReadable = at[1] == 'r';
+        mapping.fileOffset = std::strtoull(at + 6, &at, 16);
+        char *path = std::strchr(at, '/');
+        mapping.path = path ? path : "";
+        return true;
+    }
+
+private:
+    char *NextLine() {
+        for (;;) {
+            char *line = buffer_ + begin_;
+            if (void *end = std::memchr(line, '\n', end_ - begin_)) {
+                *static_cast<char *>(end) = 0;
+                begin_ = size_t(static_cast<char *>(end) - buffer_) + 1;
+                return line;
+            }
+            std::memmove(buffer_, line, end_ - begin_);
+            end_ -= begin_;
+            begin_ = 0;
+            ssize_t count = read(file_, buffer_ + end_, sizeof buffer_ - end_);
+            if (count <= 0) return nullptr;
+            end_ += size_t(count);
+        }
+    }
+
+    int file_;
+    size_t begin_ = 0;
+    size_t end_ = 0;
+    char buffer_[8192]; // more than the longest line
+};
+
+} // namespace platform::minidump
