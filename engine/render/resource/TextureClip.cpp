@@ -35,9 +35,7 @@ bool TextureClip::Lock(LockedPixels &out, bool read, int32_t level, int32_t face
     // Pixels of the device's texture: a clip may reach over the edge of its file's.
     const auto [fullWidth, fullHeight] = texture_.GetSurfaceSize();
     const int32_t width = std::max(fullWidth >> level, 1), height = std::max(fullHeight >> level, 1);
-    auto toPixel = [](float part, int32_t size) {
-        return std::clamp(int32_t(std::clamp(part, 0.0f, 1.0f) * float(size) + 0.5f), 0, size);
-    };
+    auto toPixel = [](float part, int32_t size) { return std::clamp(ToPixels(part * float(size) + 0.5f), 0, size); };
     math3d::IntRect part{toPixel(part_.left, width), toPixel(part_.top, height), toPixel(part_.right, width),
                          toPixel(part_.bottom, height)};
     if (rect) {

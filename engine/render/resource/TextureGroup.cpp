@@ -5,6 +5,7 @@
 #include "engine/math3d/Vector.h"
 #include "engine/render/resource/TextureGroupMgr.h"
 #include "engine/render/resource/TextureMgr.h"
+#include "engine/render/resource/TexturePart.h"
 #include "engine/utils/XmlDoc.h"
 
 #include <algorithm>
@@ -68,7 +69,7 @@ void TextureGroup::AddTexture(const utils::XmlDoc &element) {
     TexturePtr texture = TextureMgr::Instance().CreateTexture(path.c_str());
     if (!texture) return;
     const math3d::Vector2 asked = GetPair(element, "Size");
-    TextureSize size{int32_t(asked.x), int32_t(asked.y)};
+    TextureSize size{ToPixels(asked.x), ToPixels(asked.y)};
     if (size.width <= 0 || size.height <= 0) size = texture->GetSize();
     textureNames_[name] = textures_.size();
     textures_.push_back({std::move(texture), size});

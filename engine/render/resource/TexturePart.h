@@ -16,10 +16,16 @@ inline void ApplyRect(const math3d::Rect &rect, math3d::Matrix &transform) {
     transform.PostMultiply(part);
 }
 
-// Of a part of a texture, in whole pixels.
+// Cut, not rounded, and within what pixels are counted in: files may say anything.
+inline int32_t ToPixels(float value) {
+    constexpr float most = 1 << 24;
+    return value >= most ? int32_t(most) : value <= -most ? -int32_t(most) : value == value ? int32_t(value) : 0;
+}
+
+// Of a part of a texture.
 inline TextureSize GetPartSize(const math3d::Rect &rect, TextureSize whole) {
-    return {int32_t((rect.right - rect.left) * float(whole.width) + 0.5f),
-            int32_t((rect.bottom - rect.top) * float(whole.height) + 0.5f)};
+    return {ToPixels((rect.right - rect.left) * float(whole.width) + 0.5f),
+            ToPixels((rect.bottom - rect.top) * float(whole.height) + 0.5f)};
 }
 
 } // namespace kivo::render

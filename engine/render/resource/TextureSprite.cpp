@@ -118,8 +118,8 @@ TextureSpriteData::Frame TextureSpriteData::LoadFrame(std::string_view entry) {
     TextureRequest request{.format = request_.format};
     const float columns = frame.uv.right - frame.uv.left, rows = frame.uv.bottom - frame.uv.top;
     if (request_.width > 0 && request_.height > 0 && columns > 0 && rows > 0) {
-        request.width = int32_t(float(request_.width) / columns + 0.5f);
-        request.height = int32_t(float(request_.height) / rows + 0.5f);
+        request.width = ToPixels(float(request_.width) / columns + 0.5f);
+        request.height = ToPixels(float(request_.height) / rows + 0.5f);
     }
     frame.texture = TextureMgr::Instance().CreateTexture(path.c_str(), request);
     return frame;
