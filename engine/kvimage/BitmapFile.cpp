@@ -63,16 +63,33 @@ bool HasWholePngChunks(std::span<const uint8_t> file) {
     return reader.Ok();
 }
 
+// FreeImage leaves black what a BMP file lacks. Run lengths may leave out pixels; the last row's padding is no loss.
+bool HasAllBmpPixels(std::span<const uint8_t> file, FIBITMAP *header) {
+    constexpr uint32_t kOldHeaderSize = 12, kRunLengths8 = 1, kRunLengths4 = 2;
+    common::ByteReader reader(file);
+    reader.Seek(10);
+    uint32_t start = reader.Read<uint32_t>(), headerSize = reader.Read<uint32_t>();
+    reader.Seek(30);
+    uint32_t compression = headerSize > kOldHeaderSize ? reader.Read<uint32_t>() : 0;
+    if (compression == kRunLengths8 || compression == kRunLengths4) return true;
+    uint64_t size =
+        uint64_t(FreeImage_GetPitch(header)) * (FreeImage_GetHeight(header) - 1) + FreeImage_GetLine(header);
+    if (reader.Seek(start) && reader.Remaining() >= size) return true;
+    ImageLogError("BMP file ends too early!");
+    return false;
+}
+
 struct CloseMemory {
     void operator()(FIMEMORY *memory) const { FreeImage_CloseMemory(memory); }
 };
 using MemoryPtr = std::unique_ptr<FIMEMORY, CloseMemory>;
 
-bool HasReasonableSize(FREE_IMAGE_FORMAT format, FIMEMORY *memory, std::span<const uint8_t> file) {
+// As far as a look at the header tells.
+bool HoldsWhatItClaims(FREE_IMAGE_FORMAT format, FIMEMORY *memory, std::span<const uint8_t> file) {
     if (format == FIF_GIF) return IsReasonableSize(GetGifPixelCount(file), 8, file.size());
     if (format == FIF_PNG && !HasWholePngChunks(file)) return false;
     BitmapPtr header(FreeImage_LoadFromMemory(format, memory, FIF_LOAD_NOPIXELS));
-    if (!header) return false;
+    if (!header || (format == FIF_BMP && !HasAllBmpPixels(file, header.get()))) return false;
     uint64_t pixels = uint64_t(FreeImage_GetWidth(header.get())) * FreeImage_GetHeight(header.get());
     FreeImage_SeekMemory(memory, 0, SEEK_SET);
     return IsReasonableSize(pixels, FreeImage_GetBPP(header.get()), file.size());
@@ -105,7 +122,7 @@ BitmapPtr ReadBitmapFile(ImageFileType type, std::span<const uint8_t> file) {
     FREE_IMAGE_FORMAT format = ToFreeImageFormat(type);
     if (format == FIF_TARGA) return ReadTarga(file);
     MemoryPtr memory(FreeImage_OpenMemory(const_cast<BYTE *>(file.data()), DWORD(file.size())));
-    if (format == FIF_UNKNOWN || !HasReasonableSize(format, memory.get(), file)) return nullptr;
+    if (format == FIF_UNKNOWN || !HoldsWhatItClaims(format, memory.get(), file)) return nullptr;
     return BitmapPtr(FreeImage_LoadFromMemory(format, memory.get(), 0));
 }
 

@@ -209,6 +209,9 @@ TEST(ImageLoader, KeepsWhatIsTransparentAmongGreys) {
 TEST(ImageLoader, RefusesBrokenAndAbsurdFilesWithALogLine) {
     LogCatcher log;
     std::string png = Fixture("quadrants.png");
+    std::string bmp = Fixture("quadrants.bmp");
+    EXPECT_FALSE(LoadBytes(bmp.substr(0, bmp.size() - 100)));
+    EXPECT_TRUE(log.Has("BMP file ends too early!"));
     // Behind the pixels stands a text of 2 GB, it says.
     size_t end = png.size() - 12;
     EXPECT_FALSE(LoadBytes(png.substr(0, end) + "\x7F\xFF\xFF\xFFtEXt???"));
