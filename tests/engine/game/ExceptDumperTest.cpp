@@ -125,7 +125,13 @@ TEST(ExceptDumperDeathTest, TheEndFollowsFromTheCrash) {
 TEST(CrashHandoverTest, TextsFollowTheHeaderWithTheirLengths) {
     using Field = CrashHandover::Field;
     CrashHandover handover;
-    ASSERT_TRUE(handover.Create());
+    // All clients of a machine share the name: one that crashes in another test has it for a moment.
+    bool created = handover.Create();
+    for (int i = 0; i < 200 && !created; ++i) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+        created = handover.Create();
+    }
+    ASSERT_TRUE(created);
     handover.Set(Field::Kind, 11);
     handover.Append(Field::DumpFile, "abc");
     handover.Append(Field::PlayerInfo, "");
