@@ -6,6 +6,8 @@
 #include "engine/common/GlobalInterfaces.h"
 #include "engine/common/IEvent.h"
 #include "engine/common/SharedObject.h"
+#include "engine/game/EventRecorder.h"
+#include "engine/game/EventReplayer.h"
 #include "engine/game/InputHandler2.h"
 #include "engine/game/InterfaceMgr.h"
 #include "engine/game/PassiveUI.h"
@@ -54,13 +56,18 @@ struct ScriptedGame final : CppGame {
     }
     void ShutdownScript() override { Step("end"); }
     void DeliverErrors() override { Step("errors"); }
-    void UpdateScript() override { Step("update"); }
+    void UpdateScript() override {
+        Step("update");
+        if (asksTime) times.push_back(GetTime());
+    }
     void PostLogic() override { Step("logic"); }
     void PreWorldRender() override { Step("render"); }
     void PostWorldRender() override { Step("render end"); }
     void OnCloseQuery() override { Step("close"); }
 
     bool scriptsWork = true;
+    bool asksTime = false;
+    std::vector<uint32_t> times;
 };
 
 // The modules that the game steps, each writing down what it is asked for.
@@ -170,7 +177,7 @@ struct PerfSystem final : utils::IPerfSystem {
 };
 
 struct GameTest : testing::Test {
-    GameTest() {
+    explicit GameTest(IEventRecorder *other = nullptr) {
         s_steps.clear();
         folder.Write("kivo.xml", "<kivo><client FrameRate='50'/><filesystems><a name='res'><b/></a>"
                                  "<a name='script'><b/></a></filesystems></kivo>");
@@ -181,7 +188,7 @@ struct GameTest : testing::Test {
         InterfaceMgr::Instance().Register("Config", params.config.get());
         InterfaceMgr::Instance().Register("ILog_1.6", static_cast<common::ILog *>(&log));
         params.loader = std::make_unique<Loader>();
-        params.recorder = &recorder;
+        params.recorder = other ? other : &recorder;
         params.currentDir = folder.Path();
         params.onExit = [this] { exited = true; };
         params.onResolution = [this](int width, int height, bool) { window = {width, height}; };
@@ -383,6 +390,30 @@ TEST_F(GameTest, AReplayTellsTheRecordedTime) {
     }
     recorder.Replay();
     for (uint32_t time : times) EXPECT_EQ(game.GetTime(), time);
+}
+
+// A whole run of a game that looks at the clock in each frame.
+struct TimedRun final : GameTest {
+    explicit TimedRun(IEventRecorder &recorder) : GameTest(&recorder) {
+        game.asksTime = true;
+        EXPECT_TRUE(game.Startup());
+        while (game.times.size() < 5) game.GetFrameLoop().RunOneFrame();
+    }
+    void TestBody() override {}
+};
+
+TEST(RecordedGameTest, RunsAgainAsItRan) {
+    tests::TempFolder folder;
+    const std::string path = folder.Path() / "test.rec";
+    EventRecorder recorder;
+    ASSERT_TRUE(recorder.Open(path.c_str()));
+    std::vector<uint32_t> times = TimedRun(recorder).game.times;
+
+    EventReplayer replayer;
+    ASSERT_TRUE(replayer.Open(path.c_str()));
+    TimedRun replay(replayer);
+    EXPECT_EQ(replay.game.times, times);
+    EXPECT_TRUE(replay.exited);
 }
 
 TEST_F(GameTest, KeepsWhatAnyThreadReports) {
