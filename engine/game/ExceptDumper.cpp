@@ -56,8 +56,8 @@ private:
 
 // Another client that crashed at the same time has the block until its reporter has written the dump.
 bool WaitForBlock(CrashHandover &handover) {
-    constexpr int patience = 30;
-    constexpr uint32_t pauseMs = 100;
+    constexpr int patience = 300;
+    constexpr uint32_t pauseMs = 10;
     for (int i = 0; i < patience; ++i) {
         if (handover.Create()) return true;
         sys::Sleep(pauseMs);
