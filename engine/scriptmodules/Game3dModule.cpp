@@ -10,8 +10,9 @@ namespace kivo::python {
 namespace {
 
 constexpr game3d::FunctionTable (*kTables[])() = {
-    game3d::FrameFunctions,  game3d::TimerFunctions, game3d::ResourceFunctions, game3d::ProcessFunctions,
-    game3d::WindowFunctions, game3d::InputFunctions, game3d::GestureFunctions,
+    game3d::FrameFunctions,   game3d::TimerFunctions,  game3d::ResourceFunctions,
+    game3d::ProcessFunctions, game3d::WindowFunctions, game3d::InputFunctions,
+    game3d::GestureFunctions, game3d::DialogFunctions, game3d::PlatformFunctions,
 };
 
 constexpr Constant kConstants[] = {

@@ -16,6 +16,8 @@ FunctionTable ProcessFunctions();
 FunctionTable WindowFunctions();
 FunctionTable InputFunctions();
 FunctionTable GestureFunctions();
+FunctionTable DialogFunctions();
+FunctionTable PlatformFunctions();
 
 // What get_doc_dir puts behind the root folder, as kivo.xml has it. Read while the module is made.
 void ReadDocumentSuffix();

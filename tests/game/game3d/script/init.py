@@ -21,7 +21,7 @@ def start():
     print "plug-ins load:", set(game3d.load_plugin(name + ".dll") for name in PLUGINS)
     show("game3d.load_plugin('render.dll')")
     game3d.activate_timer(game3d.register_timer(20.0, on_timer), True)
-    steps = started, sized, full_screen, windowed, desktop, measured, game3d.exit
+    steps = started, sized, full_screen, windowed, desktop, dialogs, measured, game3d.exit
     render.logic = Steps(10, *steps)
 
 
@@ -72,6 +72,22 @@ def desktop():
     game3d.flash_window()
     game3d.enable_game_gesture(False)
     game3d.clear_garbage()
+
+
+def dialogs():
+    def tell(name):
+        return lambda *arguments: show("%r, %r" % (name, arguments))
+    # Nobody sits before this screen: boxes are closed at once.
+    game3d.show_msg_box("Only one button")
+    game3d.show_msg_box("One button that tells", "Title", tell("ok"), None)
+    game3d.show_msg_box("Two buttons", "Title", tell("ok"), tell("cancel"))
+    show("game3d.pick_image_ex([], show)")
+    show("game3d.play_video('a.mp4'), game3d.schedule_notice(), game3d.get_network_type(), game3d.get_info_plist('a')")
+    show("game3d.get_app_name(), game3d.get_battery_level(), len(game3d.get_ip_infos())")
+    show("game3d.ostrel_universal_log_info().split(',')[0], game3d.get_snagwell_device_info('a')")
+    show("game3d.get_snagwell_device_info(5)")
+    game3d.set_broadcast_live_start_callback(show)
+    game3d.web_view_url_cb(None)
 
 
 def measured():

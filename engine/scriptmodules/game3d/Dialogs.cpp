@@ -1,0 +1,210 @@
+#include "engine/python/IPython.h"
+#include "engine/python/IScriptFactory.h"
+#include "engine/scriptmodules/game3d/Functions.h"
+#include "engine/scriptmodules/game3d/MainWindow.h"
+
+#include <memory>
+
+namespace kivo::python::game3d {
+
+namespace {
+
+using toolkit::KivoWindow;
+
+KivoWindow &Window() { return Service<KivoWindow>::Get(); }
+
+// A script's function in the hands of the toolkit, which may call it between two frames.
+class Callback {
+public:
+    Callback() = default;
+    explicit Callback(PyObject *callable) : callable_(callable ? ScriptFactory->NewCallable(callable) : nullptr) {}
+
+    explicit operator bool() const { return callable_ != nullptr; }
+    template <class... T>
+    void operator()(const T &...values) const {
+        IPython *host = common::g_interfaces.python;
+        if (!callable_ || !host || !host->IsStarted()) return;
+        ScopedGIL lock(*host);
+        callable_->Call(MakeTuple(values...).Get());
+    }
+
+private:
+    struct Releaser {
+        void operator()(script::ICallableScriptObject *callable) const { callable->Release(); }
+    };
+    std::unique_ptr<script::ICallableScriptObject, Releaser> callable_;
+};
+
+// None, 0 and empty objects stand for no function.
+Callback MakeOptional(PyObject *callable) {
+    const int isThere = callable ? PyObject_IsTrue(callable) : 0;
+    Checked(isThere);
+    return Callback(isThere ? callable : nullptr);
+}
+
+const char *Or(Opt<const char *> text, const char *fallback) { return text.value ? text.value : fallback; }
+
+// --- message box and text input
+
+class MyMessageBoxCallback final : public toolkit::MessageBoxCallback {
+public:
+    MyMessageBoxCallback(Callback ok, Callback cancel) : ok_(std::move(ok)), cancel_(std::move(cancel)) {}
+    void OnResult(int result) override { result == 0 ? ok_() : cancel_(); }
+
+private:
+    Callback ok_, cancel_;
+};
+
+using Handler = Opt<PyObject *>;
+
+void ShowMessageBox(const char *text, Opt<const char *> title, Handler ok, Handler cancel, Opt<const char *> okText,
+                    Opt<const char *> cancelText) {
+    Callback onOk = MakeOptional(ok), onCancel = MakeOptional(cancel);
+    using platform::MessageBoxButtons;
+    const auto buttons = onCancel ? MessageBoxButtons::OkCancel : MessageBoxButtons::Ok;
+    Window().ShowMessageBox({.text = text,
+                             .caption = Or(title, "错误"),
+                             .buttons = buttons,
+                             .okText = Or(okText, "确定"),
+                             .cancelText = Or(cancelText, "取消"),
+                             .callback = std::make_shared<MyMessageBoxCallback>(std::move(onOk), std::move(onCancel))});
+}
+
+class MyInputFinishCallback final : public toolkit::InputFinishCallback {
+public:
+    explicit MyInputFinishCallback(Callback callback) : callback_(std::move(callback)) {}
+    void OnInputFinish(const std::string &text, bool confirmed) override { callback_(text, confirmed); }
+
+private:
+    Callback callback_;
+};
+
+bool ShowInputView(const char *text, int type, PyObject *onFinish, Opt<bool, true> isHint, Opt<int, -1> x,
+                   Opt<int, -1> y, Opt<int> width, Opt<int> height, Opt<const char *> fontName, Opt<float> fontSize,
+                   Opt<uint32_t> fontColor) {
+    return Window().ShowInputView({.text = text,
+                                   .inputType = type,
+                                   .callback = std::make_shared<MyInputFinishCallback>(MakeOptional(onFinish)),
+                                   .isHint = isHint,
+                                   .x = x,
+                                   .y = y,
+                                   .width = width,
+                                   .height = height,
+                                   .fontName = Or(fontName, ""),
+                                   .fontSize = fontSize,
+                                   .fontColor = fontColor});
+}
+
+// --- pictures and films
+
+class MyPickImageCallback final : public toolkit::PickImageCallback {
+public:
+    explicit MyPickImageCallback(PyObject *callable) : callback_(callable) {}
+    void OnPickImage(int status, const std::string &smallPath, const std::string &bigPath) override {
+        callback_(status, smallPath, bigPath);
+    }
+
+private:
+    Callback callback_;
+};
+
+bool PickImage(int smallWidth, int smallHeight, int bigWidth, int bigHeight, PyObject *callable) {
+    auto callback = std::make_shared<MyPickImageCallback>(callable);
+    return Window().PickImage(smallWidth, smallHeight, bigWidth, bigHeight, std::move(callback));
+}
+
+bool PickImageEx(PyObject *options, PyObject *callable) {
+    if (!PyDict_Check(options) || !PyCallable_Check(callable)) RaisePending();
+    toolkit::PickImageOptions wanted;
+    auto read = [&](const char *name, int &value) {
+        PyObject *number = PyDict_GetItemString(options, name);
+        if (number) value = Value<int32_t>::Read(number, nullptr);
+    };
+    read("thumb_width", wanted.thumbWidth);
+    read("thumb_height", wanted.thumbHeight);
+    read("max_length", wanted.maxLength);
+    read("image_format", wanted.imageFormat);
+    read("quality", wanted.quality);
+    PyObject *editable = PyDict_GetItemString(options, "editable");
+    wanted.editable = editable && PyObject_IsTrue(editable) == 1;
+    return Window().PickImageEx(wanted, std::make_shared<MyPickImageCallback>(callable));
+}
+
+// Films over the whole window are for hand-held devices; nobody would call the callback.
+bool PlayVideo(const char *file, Handler, Opt<int> videoMode, Opt<int, 1> scaleMode, Opt<int, 2> controlMode,
+               Opt<int> left, Opt<int> top, Opt<int> width, Opt<int> height, Opt<bool, true> /*stopSceneSound*/) {
+    return Window().PlayVideo({.fileName = file,
+                               .videoMode = videoMode,
+                               .scaleMode = scaleMode,
+                               .controlMode = controlMode,
+                               .left = left,
+                               .top = top,
+                               .width = width,
+                               .height = height});
+}
+
+// No scene has sounds yet.
+void StopSceneSounds() {}
+
+// --- web pages and broadcasting
+
+class MyUrlCallback final : public toolkit::UrlCallback {
+public:
+    explicit MyUrlCallback(Callback callback) : callback_(std::move(callback)) {}
+    void OnUrl(const std::string &url) override { callback_(url); }
+
+private:
+    Callback callback_;
+};
+
+void SetWebViewUrlCallback(PyObject *callable) {
+    Service<client::IClient>::Get().SetWebViewUrlCallback(std::make_shared<MyUrlCallback>(MakeOptional(callable)));
+}
+
+struct PyBroadcastLiveListener final : toolkit::IBroadcastLiveListener {
+    void OnStart(bool success) override { onStart(success); }
+    void OnStop() override { onStop(); }
+
+    Callback onStart, onStop;
+};
+
+template <Callback PyBroadcastLiveListener::*callback>
+void SetBroadcastCallback(PyObject *callable) {
+    // For good: the window may tell it until the process ends.
+    static auto &listener = *new std::shared_ptr<PyBroadcastLiveListener>;
+    Callback wanted = MakeOptional(callable);
+    if (!listener) listener = std::make_shared<PyBroadcastLiveListener>();
+    (*listener).*callback = std::move(wanted);
+    Window().SetBroadcastLiveListener(listener);
+}
+
+constexpr PyMethodDef kFunctions[] = {
+    Function<ShowMessageBox>("show_msg_box", "show_msg_box(text, title = '', ok_func = None, cancel_func = None, "
+                                             "ok_text = '', cancel_text = ''); returns once it is closed"),
+    Function<ShowInputView>("show_inputview",
+                            "show_inputview(text, input_type, finish_func, is_hint = True, x = -1, y = -1, w = 0, h = "
+                            "0, font_name = '', font_size = 0, font_color = 0) -> bool; finish_func(text, confirmed)"),
+    Function<&KivoWindow::SetInputViewLocation>("set_inputview_location", "set_inputview_location(x, y, w, h)"),
+    Function<&KivoWindow::SetInputViewBgColor>("set_inputview_bg_color", "set_inputview_bg_color(color)"),
+    Function<PickImage>("pick_image", "pick_image(small_w, small_h, big_w, big_h, callback) -> bool\n"
+                                      "callback(PICK_*, small_path, big_path)"),
+    Function<PickImageEx>("pick_image_ex", "pick_image_ex({'thumb_width': 32, 'thumb_height': 32, 'max_length': 1024, "
+                                           "'image_format': 2, 'quality': 0, 'editable': False}, callback) -> bool"),
+    Function<PlayVideo>("play_video", "play_video(filename, callback = None, video_mode = VM_FULLSCREEN, scale_mode = "
+                                      "SM_SHOW_ALL, ctrl_mode = CM_ONLY_SKIP, left = 0, top = 0, width = 0, height = "
+                                      "0, stop_scene_sound = True) -> bool; hand-held devices"),
+    Function<&KivoWindow::StopVideo>("stop_video", "stop_video() -> bool"),
+    Function<StopSceneSounds>("stop_cur_scene_sound", "stop_cur_scene_sound()"),
+    Function<&KivoWindow::OpenSms>("open_sms", "open_sms(text) -> bool; hand-held devices"),
+    Function<SetWebViewUrlCallback>("web_view_url_cb", "web_view_url_cb(callback); hand-held devices"),
+    Function<SetBroadcastCallback<&PyBroadcastLiveListener::onStart>>(
+        "set_broadcast_live_start_callback", "set_broadcast_live_start_callback(callback); callback(success)"),
+    Function<SetBroadcastCallback<&PyBroadcastLiveListener::onStop>>("set_broadcast_live_stop_callback",
+                                                                     "set_broadcast_live_stop_callback(callback)"),
+};
+
+} // namespace
+
+FunctionTable DialogFunctions() { return kFunctions; }
+
+} // namespace kivo::python::game3d

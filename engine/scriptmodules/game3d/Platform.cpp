@@ -1,0 +1,117 @@
+#include "engine/common/IClient.h"
+#include "engine/script/Services.h"
+#include "engine/scriptmodules/game3d/Functions.h"
+
+namespace kivo::python::game3d {
+
+namespace {
+
+using client::IClient;
+
+IClient &Client() { return Service<IClient>::Get(); }
+
+Long ScheduleNotice(Opt<int, 60> delay, Opt<int, 1> badge, Opt<const char *> text, Opt<const char *> sound) {
+    return {Client().ScheduleNotice(delay, badge, text.value ? text.value : "", sound.value ? sound.value : "default")};
+}
+
+Ref GetIpInfos() {
+    const std::vector<std::string> infos = Client().GetIpInfos();
+    return infos.size() < 2 ? MakeTuple("", "") : MakeTuple(infos[0], infos[1]);
+}
+
+// Those that this user runs are none of the game's business; see also profiling.get_all_process_info.
+const char *GetRunningProcesses() { return ""; }
+
+const std::string &GetUniversalLogInfo() {
+    static std::string info; // stays once it is known
+    if (info.empty()) info = Client().GetUniversalLogInfo();
+    return info;
+}
+
+std::string GetSnagwellDeviceInfo(Arguments arguments) {
+    const char *name;
+    if (!arguments.TryParse("s", &name)) Raise(PyExc_RuntimeError, "GetSnagwellDeviceInfo error!");
+    return Client().GetSnagwellDeviceInfo(name);
+}
+
+template <bool (IClient::*hand)(const IClient::SearchItem &)>
+bool HandItem(const char *type, const char *title, const char *description, const char *image, const char *identifier,
+              const char *keywords) {
+    return (Client().*hand)({type, title, description, image, identifier, keywords});
+}
+
+constexpr PyMethodDef kFunctions[] = {
+    Function<&IClient::OpenUrl>("open_url", "open_url(url) -> bool"),
+    Function<&IClient::OpenWebView>("open_web_view", "open_web_view(url)"),
+    Function<&IClient::RemoveWebView>("remove_web_view", "remove_web_view()"),
+    Function<&IClient::SaveImageToAlbum>("save_image_to_album", "save_image_to_album(path)"),
+
+    Function<&IClient::GetUdid>("get_udid", "get_udid() -> str"),
+    Function<GetIpInfos>("get_ip_infos", "get_ip_infos() -> (address, mask)"),
+    Function<&IClient::GetMacAddress>("get_mac_address", "get_mac_address() -> str"),
+    Function<&IClient::GetNetworkType>("get_network_type", "get_network_type() -> NETWORK_*"),
+    Function<&IClient::GetCountryCode>("get_country_code", "get_country_code() -> str"),
+    Function<&IClient::GetAppName>("get_app_name", "get_app_name() -> str"),
+    Function<&IClient::GetDistroId>("get_distro_id", "get_distro_id() -> str"),
+    Function<&IClient::GetInfoPlist>("get_info_plist", "get_info_plist(key) -> str"),
+    Function<&IClient::GetBatteryLevel>("get_battery_level", "get_battery_level() -> percent"),
+    Function<GetRunningProcesses>("get_running_processes", "get_running_processes() -> ''"),
+    Function<&IClient::IsRunningOnEmulator>("is_running_on_emulator", "is_running_on_emulator() -> bool"),
+    Function<GetUniversalLogInfo>("ostrel_universal_log_info", "ostrel_universal_log_info() -> 'key=value,...'"),
+
+    Function<&IClient::SetDumpGame>("set_dump_game", "set_dump_game(game)"),
+    Function<&IClient::SetDumpGameVersion>("set_dump_game_version", "set_dump_game_version(version)"),
+    Function<&IClient::SetDumpBasicInfo>("set_dump_basicinfo", "set_dump_basicinfo(info)"),
+    Function<&IClient::SetDumpUserDesc>("set_dump_userdesc", "set_dump_userdesc(description)"),
+    Function<&IClient::SetDumpInfo>("set_dump_info", "set_dump_info(key, value)"),
+    Function<&IClient::PostScriptError>("post_script_error", "post_script_error(identify, content)"),
+    Function<&IClient::PostSnagwellMessage>("post_snagwell_message", "post_snagwell_message(title, message)"),
+    Function<GetSnagwellDeviceInfo>("get_snagwell_device_info", "get_snagwell_device_info(name) -> str"),
+
+    // Hand-held devices from here on.
+    Function<ScheduleNotice>("schedule_notice", "schedule_notice(delay_seconds = 60, badge_number = 1, text = '', "
+                                                "sound_name = 'default') -> id"),
+    Function<&IClient::CancelNotice>("cancel_notice", "cancel_notice(id) -> bool"),
+    Function<&IClient::RequestPushService>("request_push_service", "request_push_service()"),
+    Function<&IClient::CancelAllNotifications>("cancel_all_notifications", "cancel_all_notifications()"),
+    Function<&IClient::StartVibrate>("start_vibrate", "start_vibrate(milliseconds)"),
+    Function<&IClient::StopVibrate>("stop_vibrate", "stop_vibrate()"),
+    Function<&IClient::OpenGmWebView>("open_gm_web_view", "open_gm_web_view(role_id)"),
+    Function<&IClient::ShowGmFloatButton>("show_gm_float_button", "show_gm_float_button(is_show, role_id, message)"),
+    Function<&IClient::SetCarelinkToken>("set_servdesk_token", "set_servdesk_token(token)"),
+    Function<&IClient::StartUpdatingLocation>("start_updating_location", "start_updating_location() -> bool"),
+    Function<&IClient::StopUpdatingLocation>("stop_updating_location", "stop_updating_location()"),
+    Function<&IClient::OpenLocationSetting>("open_location_setting", "open_location_setting()"),
+    Function<&IClient::StartScreenRecording>("start_screen_recording", "start_screen_recording() -> bool"),
+    Function<&IClient::StopScreenRecording>("stop_screen_recording", "stop_screen_recording() -> bool"),
+    Function<&IClient::StartBroadcastLive>("start_broadcast_live",
+                                           "start_broadcast_live(enableMic, enableCam) -> bool"),
+    Function<&IClient::StopBroadcastLive>("stop_broadcast_live", "stop_broadcast_live() -> bool"),
+    Function<&IClient::IsSupportBroadcastLive>("is_support_broadcast_live", "is_support_broadcast_live() -> bool"),
+    Function<&IClient::IsMicInBroadcastLiveEnabled>("is_mic_in_broadcast_live_enabled",
+                                                    "is_mic_in_broadcast_live_enabled() -> bool"),
+    Function<&IClient::IsCamInBroadcastLiveEnabled>("is_cam_in_broadcast_live_enabled",
+                                                    "is_cam_in_broadcast_live_enabled() -> bool"),
+    Function<&IClient::EnableMicInBroadcastLive>("enable_mic_in_broadcast_live",
+                                                 "enable_mic_in_broadcast_live(enable)"),
+    Function<&IClient::EnableCamInBroadcastLive>("enable_cam_in_broadcast_live",
+                                                 "enable_cam_in_broadcast_live(enable)"),
+    Function<&IClient::SetCoreSpotlightDomainIdentifier>("set_core_spotlight_domain_identifier",
+                                                         "set_core_spotlight_domain_identifier(identifier)"),
+    Function<HandItem<&IClient::AddCoreSpotlight>>(
+        "add_core_spotlight", "add_core_spotlight(type, title, desc, image, unique_identifier, keywords) -> bool"),
+    Function<&IClient::RemoveCoreSpotlightWithDomainIdentifier>(
+        "remove_core_spotlight_with_domain_identifier", "remove_core_spotlight_with_domain_identifier(identifier)"),
+    Function<&IClient::RemoveCoreSpotlightWithUniqueIdentifier>(
+        "remove_core_spotlight_with_unique_identifier", "remove_core_spotlight_with_unique_identifier(identifier)"),
+    Function<&IClient::RemoveAllCoreSpotlight>("remove_all_core_spotLight", "remove_all_core_spotLight()"),
+    Function<&IClient::SetUserActivityType>("set_user_acitivity_type", "set_user_acitivity_type(type)"),
+    Function<HandItem<&IClient::SetUserActivity>>(
+        "set_user_activity", "set_user_activity(type, title, desc, image, userInfo, keywords) -> bool"),
+};
+
+} // namespace
+
+FunctionTable PlatformFunctions() { return kFunctions; }
+
+} // namespace kivo::python::game3d
