@@ -26,19 +26,18 @@ std::shared_ptr<Font> As(const std::shared_ptr<KivoFont> &font) {
     return {font, static_cast<Font *>(found)};
 }
 
-// The character itself, or what stands for one that the face lacks.
+// The character itself, or what stands for one that the face lacks. 0 when even that is missing.
 uint32_t FindGlyph(FT_Face face, uint32_t codePoint) {
-    auto find = [&](uint32_t character) {
-        const uint32_t index = FT_Get_Char_Index(face, character);
-        if (!index) DebugPrintf("[FontManager::GetGlyph]FT_Get_Char_Index failed, code point 0x%x", character);
-        return index;
-    };
-    if (uint32_t index = find(codePoint)) return index;
+    auto complain = [&] { DebugPrintf("[FontManager::GetGlyph]FT_Get_Char_Index failed, code point 0x%x", codePoint); };
+    if (uint32_t index = FT_Get_Char_Index(face, codePoint)) return index;
+    complain();
     if (codePoint < 0x7F) {
-        const uint32_t fullWidth = codePoint == ' ' ? 0x3000 : codePoint + 0xFEE0;
-        if (uint32_t index = FT_Get_Char_Index(face, fullWidth)) return index;
+        codePoint = codePoint == ' ' ? 0x3000 : codePoint + 0xFEE0; // its full width
+        if (uint32_t index = FT_Get_Char_Index(face, codePoint)) return index;
     }
-    return find('*');
+    const uint32_t star = FT_Get_Char_Index(face, '*');
+    if (!star) complain();
+    return star;
 }
 
 } // namespace
