@@ -5,6 +5,7 @@
 #include "engine/common/Log.h"
 #include "engine/framework/Text.h"
 #include "engine/game/InterfaceMgr.h"
+#include "engine/utils/IMemMonitor.h"
 
 #include <cstring>
 
@@ -21,7 +22,9 @@ LibraryMgr &LibraryMgr::Instance() {
 }
 
 ILibraryLoader *LibraryMgr::RegisterStatic(const char *name, ModuleEntry entry, PluginInit pluginInit) {
-    uint32_t key = GetKey(name);
+    const uint32_t key = GetKey(name);
+    if (auto found = libraries_.find(key); found != libraries_.end()) return &found->second;
+    utils::ScopedMemMonitor monitor("Load library \"%s\"", name);
     return &libraries_.try_emplace(key, key, entry, pluginInit).first->second;
 }
 
@@ -29,6 +32,7 @@ ILibraryLoader *LibraryMgr::Load(const char *name, bool init) {
     uint32_t key = GetKey(name);
     auto found = libraries_.find(key);
     if (found == libraries_.end()) {
+        utils::ScopedMemMonitor monitor("Load library \"%s\"", name);
         auto library = LibraryLoader2::BindByName(name, key);
         if (!library) return nullptr;
         found = libraries_.emplace(key, *library).first;
@@ -50,6 +54,7 @@ bool LibraryMgr::Init(const char *name, LibraryLoader2 &library) {
 }
 
 bool LibraryMgr::Start(const char *name, bool init) {
+    utils::ScopedMemMonitor monitor("Start module \"%s\"", name);
     if (!Load(name, init)) return false;
     IModule *module = libraries_.at(GetKey(name)).GetModule();
     if (!module) return true;

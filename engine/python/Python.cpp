@@ -18,6 +18,7 @@
 #include "engine/script/PyCallback.h"
 #include "engine/scriptmodules/ScriptDebugger.h"
 #include "engine/scriptmodules/ScriptProfiler.h"
+#include "engine/utils/IMemMonitor.h"
 #include "engine/utils/IPerfSystem.h"
 #include "engine/utils/XmlDoc.h"
 
@@ -170,6 +171,7 @@ static void *GetPythonApi(const char *version) { return const_cast<python_api_2_
 
 // All libraries are parts of the program, so that none has to be released when it turns out to be no plug-in.
 bool Python::LoadPlugin(const char *name) {
+    utils::ScopedMemMonitor monitor("Load plugin \"%s\"", name);
     auto *libraries = directory_ ? directory_->Get<game::ILibraryMgr>("ILibraryMgr_1.0") : nullptr;
     game::ILibraryLoader *library = libraries ? libraries->Load(name, false) : nullptr;
     if (!library) return false;
