@@ -5,8 +5,10 @@
 #include "engine/toolkit/font/Win32FontContext.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstring>
+#include <utility>
 
 namespace kivo::render {
 
@@ -50,18 +52,52 @@ void ChartCanvas::DrawSegment(ChartPoint from, ChartPoint to, uint32_t colour) {
               int(std::floor(std::lerp(from.y, to.y, step / steps))), colour);
 }
 
-float ChartCanvas::DrawText(ChartPoint upperLeft, const char *text, uint32_t colour) {
-    constexpr int levels = 17; // of coverage
-    toolkit::Win32FontContext &fonts = toolkit::Win32FontContext::Instance();
-    static const std::shared_ptr<toolkit::Win32SystemFont> font =
-        fonts.CreateFont({.family = toolkit::GetDefaultFontName(), .size = 8});
-    if (!font) return 0;
-    const auto previous = fonts.GetSelectedFont();
-    fonts.SelectFont(font);
-    int pen = int(upperLeft.x);
-    const int baseline = int(upperLeft.y + font->GetAscent());
+namespace {
+
+// The labels' font, with the characters that it has drawn: labels are ASCII and come again and again.
+class LabelFont {
+public:
+    static LabelFont &Instance() {
+        static LabelFont font;
+        return font;
+    }
+    float GetAscent() const { return font_ ? font_->GetAscent() : 0; }
+    float GetHeight() const { return font_ ? font_->GetHeight() : 0; }
+    // Null when there is nothing to draw.
+    const toolkit::FontGlyph *GetGlyph(char character) {
+        Glyph &glyph = glyphs_[size_t(character) % glyphs_.size()];
+        if (font_ && !std::exchange(glyph.isDrawn, true)) {
+            constexpr int levels = 17; // of coverage
+            toolkit::Win32FontContext &fonts = toolkit::Win32FontContext::Instance();
+            const auto previous = fonts.GetSelectedFont();
+            fonts.SelectFont(font_);
+            glyph.picture = fonts.GetGlyph(char16_t(character), levels);
+            fonts.SelectFont(previous);
+        }
+        return glyph.picture.get();
+    }
+
+private:
+    struct Glyph {
+        std::shared_ptr<toolkit::FontGlyph> picture;
+        bool isDrawn = false;
+    };
+
+    const std::shared_ptr<toolkit::Win32SystemFont> font_ =
+        toolkit::Win32FontContext::Instance().CreateFont({.family = toolkit::GetDefaultFontName(), .size = 8});
+    std::array<Glyph, 128> glyphs_;
+};
+
+} // namespace
+
+float ChartCanvas::DrawText(ChartPoint upperCorner, bool endsThere, const char *text, uint32_t colour) {
+    LabelFont &font = LabelFont::Instance();
+    int pen = int(upperCorner.x);
+    for (const char *at = text; endsThere && *at; ++at)
+        if (const toolkit::FontGlyph *glyph = font.GetGlyph(*at)) pen -= glyph->advanceX;
+    const int baseline = int(upperCorner.y + font.GetAscent());
     for (; *text; ++text) {
-        const auto glyph = fonts.GetGlyph(char16_t(*text), levels);
+        const toolkit::FontGlyph *glyph = font.GetGlyph(*text);
         if (!glyph) continue;
         for (int row = 0; row < glyph->rows; ++row)
             for (int column = 0; column < glyph->width; ++column)
@@ -70,8 +106,7 @@ float ChartCanvas::DrawText(ChartPoint upperLeft, const char *text, uint32_t col
                           level * kFullCoverage / (glyph->levels - 1));
         pen += glyph->advanceX;
     }
-    fonts.SelectFont(previous);
-    return font->GetHeight();
+    return font.GetHeight();
 }
 
 } // namespace kivo::render

@@ -17,7 +17,7 @@ public:
 
     void FillRect(utils::ChartPoint corner, utils::ChartPoint oppositeCorner, uint32_t colour) override;
     void DrawLine(std::span<const utils::ChartPoint> points, uint32_t colour) override;
-    float DrawText(utils::ChartPoint upperLeft, const char *text, uint32_t colour) override;
+    float DrawText(utils::ChartPoint upperCorner, bool endsThere, const char *text, uint32_t colour) override;
 
     // Colours are multiplied by their alpha. Null when nothing was painted.
     const std::shared_ptr<image::Surface> &GetSurface() const { return surface_; }

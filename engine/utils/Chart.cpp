@@ -41,13 +41,15 @@ void Chart::SetVisibleMask(uint32_t mask) {
     visible_ = mask;
 }
 
+void Chart::AddPoint(int series, double time, float value) {
+    Curve &curve = curves_[size_t(series)];
+    curve.push_back({time, value * layout_.scale});
+    while (curve.front().time < time - layout_.timeSpan) curve.pop_front();
+}
+
 void Chart::Sample(double time, IPerfSystem &counters) {
-    for (size_t i = 0; i < curves_.size(); ++i) {
-        Curve &curve = curves_[i];
-        const double value = counters.GetCounter(layout_.series[i].counter)->GetLastValue().first;
-        curve.push_back({time, float(value) * layout_.scale});
-        while (curve.front().time < time - layout_.timeSpan) curve.pop_front();
-    }
+    for (size_t i = 0; i < curves_.size(); ++i)
+        AddPoint(int(i), time, float(counters.GetCounter(layout_.series[i].source)->GetLastValue().first));
 }
 
 void Chart::Clear() {
@@ -67,14 +69,16 @@ float Chart::GetPlaceOf(float units) const {
 void Chart::Draw(double time, IChartPainter &painter) const {
     constexpr float margin = 3; // pixels
     DrawGrid(painter);
-    float labelTop = top_ + margin;
+    float labelTops[] = {top_ + margin, top_ + margin}; // on the left, on the right
     for (size_t i = 0; i < curves_.size(); ++i) {
         if (!IsVisible(i)) continue;
         const ChartSeries &series = layout_.series[i];
         if (auto line = GetLine(curves_[i], time); line.size() > 1) painter.DrawLine(line, series.colour);
         char label[64];
         std::snprintf(label, sizeof label, "%s %.2f", series.label, GetLastValue(int(i)));
-        labelTop += painter.DrawText({left_ + margin, labelTop}, label, series.colour) + 1;
+        const bool isRight = int(i) >= layout_.rightLabels;
+        const float x = isRight ? left_ + width_ - margin : left_ + margin;
+        labelTops[isRight] += painter.DrawText({x, labelTops[isRight]}, isRight, label, series.colour) + 1;
     }
 }
 

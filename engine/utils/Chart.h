@@ -3,6 +3,7 @@
 #include "engine/utils/IChartPainter.h"
 #include "engine/utils/ICharts.h"
 
+#include <climits>
 #include <deque>
 #include <span>
 #include <vector>
@@ -11,11 +12,11 @@ namespace kivo::utils {
 
 class IPerfSystem;
 
-// One curve, and where its values come from.
+// One curve.
 struct ChartSeries {
     const char *label;
-    uint32_t colour;     // 0xAARRGGBB
-    const char *counter; // of the performance system
+    uint32_t colour;    // 0xAARRGGBB
+    const char *source; // a counter, or a timer, of the performance system
 };
 
 struct ChartLayout {
@@ -24,9 +25,10 @@ struct ChartLayout {
     int range, grid;         // the value at the upper edge, and the step of the grid
     float scale;             // of the counters' values
     std::span<const ChartSeries> series;
+    int rightLabels = INT_MAX; // the first series with its label on the right
 };
 
-// Counters against time.
+// Values against time.
 class Chart final : public IChart {
 public:
     // The layout's series must outlive the chart.
@@ -39,7 +41,9 @@ public:
     // From 0, where a unit is worth 20, to 10, where it is worth 0.01. At first it is 1.
     void SetScaleStep(int step);
 
-    // Takes the counters' values of the last frame. Times are in milliseconds.
+    // Times are in milliseconds and rise.
+    void AddPoint(int series, double time, float value);
+    // Takes the counters' values of the last frame.
     void Sample(double time, IPerfSystem &counters);
     void Draw(double time, IChartPainter &painter) const;
     void Clear();

@@ -2,6 +2,7 @@
 
 #include "engine/common/GlobalInterfaces.h"
 #include "engine/framework/Clock.h"
+#include "engine/utils/PerfGraph.h"
 
 namespace kivo::utils {
 
@@ -59,6 +60,7 @@ void ChartMgr::SampleAll() {
 void ChartMgr::DrawAll(IChartPainter &painter) {
     for (const Place &place : places_)
         if (place.isActive) place.chart.Draw(sys::GetTimeMs(), painter);
+    if (PerfGraph::Instance().IsActive()) PerfGraph::Instance().GetChart().Draw(sys::GetTimeMs(), painter);
 }
 
 float ChartMgr::GetLastValue(int series) const {

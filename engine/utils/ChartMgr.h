@@ -6,7 +6,7 @@
 
 namespace kivo::utils {
 
-// Frame rates, triangles, draw calls, particles and video memory, in this order.
+// Frame rates, triangles, draw calls, particles and video memory, in this order. The timers' graph is drawn with them.
 class ChartMgr final : public IChartMgr {
 public:
     static ChartMgr &Instance();

@@ -8,6 +8,7 @@
 #include "engine/utils/CpuInfo.h"
 #include "engine/utils/MemMonitor.h"
 #include "engine/utils/MemProfiler.h"
+#include "engine/utils/PerfGraph.h"
 #include "engine/utils/PerfSystem.h"
 #include "engine/utils/TinyXmlDoc.h"
 #include "engine/utils/XmlDoc.h"
@@ -103,6 +104,7 @@ XmlDoc Utils::CreateXmlDoc() const { return XmlDoc(TinyXmlDoc::Make()); }
 const CpuInfo &Utils::GetCpuInfo() const { return CpuInfo::Get(); }
 int Utils::GetParentProcessId() const { return platform::ParentProcess(); }
 
+IPerfGraph *Utils::GetPerfGraph() const { return &PerfGraph::Instance(); }
 IChartMgr *Utils::GetChartMgr() const { return &ChartMgr::Instance(); }
 
 const char *Utils::FindArgument(const char *key, const char *text) const {

@@ -2,6 +2,7 @@
 
 #include "engine/common/GlobalInterfaces.h"
 #include "engine/framework/Thread.h"
+#include "engine/utils/PerfGraph.h"
 #include "engine/utils/PerfSystem.h"
 
 #include <gtest/gtest.h>
@@ -21,8 +22,8 @@ struct Painter final : IChartPainter {
         lines.emplace_back(points.begin(), points.end());
         colours.push_back(colour);
     }
-    float DrawText(ChartPoint upperLeft, const char *text, uint32_t) override {
-        texts += std::to_string(int(upperLeft.y)) + " " + text + "\n";
+    float DrawText(ChartPoint upperCorner, bool endsThere, const char *text, uint32_t) override {
+        texts += std::to_string(int(upperCorner.y)) + (endsThere ? " right " : " ") + text + "\n";
         return 9;
     }
 };
@@ -81,6 +82,36 @@ TEST_F(ChartTest, ScalesWithinBounds) {
     EXPECT_EQ(countLines(), 1u);
     chart.SetScale(INT32_MAX, 1); // lines closer than pixels
     EXPECT_EQ(countLines(), 1u);
+}
+
+TEST_F(ChartTest, PlotsTheTimersOwnTimes) {
+    static double now = 0;
+    PerfSystem timers([] { return now; });
+    timers.SetMainThread(sys::CurrentThreadId());
+    common::g_interfaces.perfSystem = &timers;
+    PerfGraph graph;
+    auto runFrame = [&] {
+        timers.BeginFrame();
+        {
+            ScopedPerfTimer update(timers.GetTimer("Update"));
+            now += 2;
+            ScopedPerfTimer other(timers.GetTimer("not in the graph"));
+            ScopedPerfTimer script(timers.GetTimer("ScriptUpdate"));
+            now += 5;
+        }
+        timers.EndFrame();
+    };
+    constexpr int update = 9, script = 10;
+    runFrame();
+    EXPECT_EQ(graph.GetChart().GetLastValue(script), 0);
+    graph.SetActive(true);
+    runFrame();
+    EXPECT_EQ(graph.GetChart().GetLastValue(update), 2);
+    EXPECT_EQ(graph.GetChart().GetLastValue(script), 5);
+    graph.SetActive(false);
+    runFrame();
+    EXPECT_EQ(graph.GetChart().GetLastValue(script), 0);
+    common::g_interfaces.perfSystem = nullptr;
 }
 
 TEST_F(ChartTest, SamplesActiveCharts) {

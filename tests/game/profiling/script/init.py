@@ -12,6 +12,7 @@ def init(argument):
 
 def start():
     profiling.activate_counter_graph(0, True)
+    profiling.activate_timer_graph(True)
     render.logic = work
 
 
