@@ -87,7 +87,8 @@ void Chart::DrawGrid(IChartPainter &painter) const {
     painter.FillRect({left_, top_}, {right, bottom}, kBackground);
     const ChartPoint border[] = {{left_, top_}, {left_, bottom}, {right, bottom}, {right, top_}, {left_, top_}};
     painter.DrawLine(border, kBorder);
-    if (float(grid_) * height_ < float(range_)) return; // the lines would lie less than a pixel apart
+    constexpr int maxLines = 200; // more are no grid
+    if (grid_ <= 0 || range_ / grid_ > maxLines) return;
     for (int64_t units = grid_; units < range_; units += grid_) {
         const float y = GetPlaceOf(float(units));
         const ChartPoint line[] = {{left_, y}, {right, y}};

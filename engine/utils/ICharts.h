@@ -35,7 +35,6 @@ protected:
 class IChartMgr {
 public:
     static constexpr int kChartCount = 6;
-
     static constexpr int kSeriesCount = 13; // of all charts together
 
     // A chart that was switched off begins anew.

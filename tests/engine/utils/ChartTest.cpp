@@ -80,7 +80,11 @@ TEST_F(ChartTest, ScalesWithinBounds) {
     EXPECT_EQ(countLines(), 5u);
     chart.SetScale(100, 0); // no grid
     EXPECT_EQ(countLines(), 1u);
-    chart.SetScale(INT32_MAX, 1); // lines closer than pixels
+    chart.SetArea(0, 0, -5, -500);
+    chart.SetScale(100, -1);
+    EXPECT_EQ(countLines(), 1u);
+    chart.SetArea(0, 0, 1, INT32_MAX);
+    chart.SetScale(INT32_MAX, 1);
     EXPECT_EQ(countLines(), 1u);
 }
 
