@@ -221,6 +221,7 @@ void CppGame::Tick(float milliseconds) {
     DeliverErrors();
     if (logicFrames_ >= GetFrameRate()) CloseStatistics();
     if (showErrorHint_ && common::HasRealLog()) ShowCounts();
+    if (g_interfaces.utils) g_interfaces.utils->PollDebugPort();
     UpdateAudio();
     if (g_interfaces.driverService) g_interfaces.driverService->Update();
     UpdateModules(milliseconds);

@@ -44,6 +44,9 @@ public:
     // For the library that the memory profiler uses; 0 when the game ends.
     virtual void NotifyMemoryProfiler(int value) = 0;
 
+    // Once a frame: lets a remote viewer of the measurements connect and does what it says.
+    virtual void PollDebugPort() const = 0;
+
     // What is drawn over the game's picture; null where there is none.
     virtual IPerfGraph *GetPerfGraph() const = 0;
     virtual IChartMgr *GetChartMgr() const = 0;

@@ -9,6 +9,7 @@
 #include "engine/utils/MemMonitor.h"
 #include "engine/utils/MemProfiler.h"
 #include "engine/utils/PerfGraph.h"
+#include "engine/utils/PerfSocketSender.h"
 #include "engine/utils/PerfSystem.h"
 #include "engine/utils/TinyXmlDoc.h"
 #include "engine/utils/XmlDoc.h"
@@ -93,7 +94,15 @@ void Utils::InitPerfSystem(const XmlDoc &config) {
     uint32_t reportInterval;
     config->GetAttributeUInt("profiling", "TimingOutput", reportInterval, 0);
     perfSystem.SetReportInterval(reportInterval);
+    uint32_t port;
+    config->GetAttributeUInt("profiling", "DebugPort", port, 0);
+    if (!port) return;
+    bool anyHost;
+    config->GetAttributeBool("client", "RemoteTools", anyHost, false);
+    PerfSocketSender::Instance().Start(perfSystem, uint16_t(port), anyHost);
 }
+
+void Utils::PollDebugPort() const { PerfSocketSender::Instance().Poll(); }
 
 double Utils::GetTimeMs() const { return sys::GetTimeMs(); }
 std::unique_ptr<ITimer> Utils::CreateTimer() const { return std::make_unique<Timer<WholeClock>>(); }

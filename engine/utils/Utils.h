@@ -19,6 +19,7 @@ public:
     int GetParentProcessId() const override;
     std::unique_ptr<IMemMonitor> CreateMemMonitor(const char *name) const override;
     void NotifyMemoryProfiler(int value) override;
+    void PollDebugPort() const override;
     IPerfGraph *GetPerfGraph() const override;
     IChartMgr *GetChartMgr() const override;
     const char *FindArgument(const char *key, const char *text) const override;

@@ -1,0 +1,93 @@
+#include "engine/utils/PerfSocketSender.h"
+
+#include "engine/common/GlobalInterfaces.h"
+#include "engine/utils/ICharts.h"
+#include "engine/utils/IUtils.h"
+
+#include <algorithm>
+#include <cstdarg>
+#include <cstdio>
+#include <cstdlib>
+
+namespace kivo::utils {
+
+using State = common::SocketDebugger::State;
+
+PerfSocketSender &PerfSocketSender::Instance() {
+    static PerfSocketSender sender;
+    return sender;
+}
+
+int PerfSocketSender::Start(IPerfSystem &system, uint16_t port, bool anyHost) {
+    if (link_.GetState() != State::Stopped) return 0;
+    const int result = link_.Start(port, anyHost);
+    if (result == 0) system.AddListener(this);
+    return result;
+}
+
+// --- to the viewer
+
+void PerfSocketSender::Send(uint8_t kind, const char *format, ...) {
+    if (link_.GetState() != State::Connected) return;
+    char text[128]; // a longer one is cut
+    va_list arguments;
+    va_start(arguments, format);
+    const int wanted = std::vsnprintf(text, sizeof text, format, arguments);
+    va_end(arguments);
+    const auto length = uint8_t(std::clamp(wanted, 0, int(sizeof text) - 1));
+    const uint8_t header[] = {kind, length, 0, 0, 0};
+    link_.outgoing.Write(header, sizeof header);
+    link_.outgoing.Write(text, length);
+}
+
+void PerfSocketSender::SendMark(uint8_t kind) {
+    Send(kind, "%s", "");
+    link_.SendAll();
+}
+
+void PerfSocketSender::OnBeginFrame(int frame, int openFrames) {
+    depth_ = 0;
+    Send(1, "%d %d", frame, openFrames);
+}
+void PerfSocketSender::OnNode(const IPerfTimer *timer, double time, double childTime) {
+    if (timer) Send(2, "%s %d %6.3f %6.3f", timer->GetName(), depth_, time, childTime);
+    ++depth_;
+}
+void PerfSocketSender::OnTreeEnd() { SendMark(3); }
+void PerfSocketSender::OnBeginCounters(int frame, int openFrames) { Send(4, "%d %d", frame, openFrames); }
+void PerfSocketSender::OnCounter(const char *name, int first, int second) {
+    Send(5, "%s %d %u %u", name, 0, unsigned(first), unsigned(second));
+}
+void PerfSocketSender::OnEnd() { SendMark(6); }
+
+// --- from the viewer
+
+void PerfSocketSender::Poll() {
+    if (link_.Poll() <= 0) return;
+    link_.Receive();
+    while (ReadCommand()) {
+    }
+}
+
+// A byte for the kind, the length of what follows as four digits, and so many bytes.
+bool PerfSocketSender::ReadCommand() {
+    constexpr size_t headerSize = 5;
+    const std::span<const uint8_t> bytes = link_.incoming.Unread();
+    if (bytes.size() < headerSize) return false;
+    const std::string digits(reinterpret_cast<const char *>(bytes.data()) + 1, headerSize - 1);
+    const auto length = size_t(std::max(std::atoi(digits.c_str()), 0));
+    if (bytes.size() < headerSize + length) return false;
+    const int kind = bytes[0];
+    const bool isOn = length > 0 && bytes[headerSize] == 1;
+    link_.incoming.Consume(headerSize + length);
+
+    constexpr int graph = 10, firstChart = 11, lastChart = 15;
+    const IUtils *utils = common::g_interfaces.utils;
+    if (!utils) return true;
+    if (kind == graph && utils->GetPerfGraph()) utils->GetPerfGraph()->SetActive(isOn);
+    if (kind >= firstChart && kind <= lastChart && utils->GetChartMgr())
+        utils->GetChartMgr()->Activate(kind - firstChart, isOn);
+    return true;
+}
+
+} // namespace kivo::utils

@@ -1,0 +1,79 @@
+#include "engine/utils/PerfSocketSender.h"
+
+#include "engine/common/GlobalInterfaces.h"
+#include "engine/framework/Thread.h"
+#include "engine/utils/ICharts.h"
+#include "engine/utils/PerfSystem.h"
+#include "engine/utils/Utils.h"
+#include "tests/support/Tool.h"
+
+#include <gmock/gmock.h>
+
+#include <atomic>
+#include <thread>
+
+namespace kivo::utils {
+namespace {
+
+struct Charts final : Utils, IPerfGraph, IChartMgr {
+    IPerfGraph *GetPerfGraph() const override { return const_cast<Charts *>(this); }
+    IChartMgr *GetChartMgr() const override { return const_cast<Charts *>(this); }
+    IChart &GetChart() override { std::abort(); }
+    void SetActive(bool active) override { switched.emplace_back(-1, active); }
+    void Activate(int chart, bool active) override { switched.emplace_back(chart, active); }
+    void SampleAll() override {}
+    void DrawAll(IChartPainter &) override {}
+    float GetLastValue(int) const override { return 0; }
+    std::vector<std::pair<int, bool>> switched;
+};
+
+// "2 Update 1" of a whole message, without the times.
+std::string ReadMessage(tests::Tool &tool) {
+    const std::string header = tool.Receive(5);
+    const std::string text = tool.Receive(size_t(header[1]));
+    return std::to_string(header[0]) + ' ' + text.substr(0, text.find("  "));
+}
+
+TEST(PerfSocketSender, AViewerSeesEachFrameAndSwitchesTheCharts) {
+    const uint16_t port = tests::FindFreePort();
+    std::vector<std::string> messages;
+    std::atomic<bool> isDone = false;
+    std::thread viewer([&] {
+        tests::Tool tool(port);
+        do messages.push_back(ReadMessage(tool));
+        while (messages.back() != "6 ");
+        using namespace std::literals;
+        tool.Send("\x0A"
+                  "0001\1"sv); // the graph on
+        tool.Send("\x0C"
+                  "0002\0"sv); // the second chart off, but half of it comes late
+        tool.Send("x\x0F"
+                  "0000c0000"sv); // the fifth off, and what nobody knows
+        isDone.wait(false);
+    });
+
+    Charts charts;
+    common::g_interfaces.utils = &charts;
+    PerfSystem system;
+    system.SetMainThread(sys::CurrentThreadId());
+    PerfSocketSender sender;
+    ASSERT_EQ(sender.Start(system, port, false), 0);
+    system.BeginFrame();
+    {
+        ScopedPerfTimer update(system.GetTimer("Update"));
+        ScopedPerfTimer script(system.GetTimer("Script"));
+    }
+    system.GetCounter("Draws");
+    system.EndFrame();
+    while (charts.switched.size() < 3) sender.Poll();
+    isDone = true;
+    isDone.notify_one();
+    viewer.join();
+    common::g_interfaces.utils = nullptr;
+    EXPECT_THAT(messages,
+                testing::ElementsAre("1 1 1", "2 Update 1", "2 Script 2", "3 ", "4 1 1", "5 Draws 0 0 0", "6 "));
+    EXPECT_THAT(charts.switched, testing::ElementsAre(std::pair(-1, true), std::pair(1, false), std::pair(4, false)));
+}
+
+} // namespace
+} // namespace kivo::utils
