@@ -147,6 +147,9 @@ TEST(MinidumpTest, ADebuggerFindsThreadsModulesAndMemory) {
 }
 
 TEST(MinidumpTest, AFullDumpHasAllMemory) {
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+    GTEST_SKIP() << "A sanitizer keeps terabytes of its own, which would fill the disk";
+#endif
     static const char text[] = "far from any stack";
     kivo::tests::TempFolder folder;
     auto write = [](const ExceptionPointers &pointers, void *error) {
