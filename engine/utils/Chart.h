@@ -38,8 +38,8 @@ public:
     // In units of the scale step; nothing without a range.
     void SetScale(int range, int grid) override;
     void SetVisibleMask(uint32_t mask) override;
-    // From 0, where a unit is worth 20, to 10, where it is worth 0.01. At first it is 1.
-    void SetScaleStep(int step);
+    void SetScaleStep(int step) override;
+    uint32_t GetVisibleMask() const { return visible_; }
 
     // Times are in milliseconds and rise.
     void AddPoint(int series, double time, float value);

@@ -15,6 +15,8 @@ public:
     virtual void SetScale(int range, int grid) = 0;
     // Bit n shows the n-th series.
     virtual void SetVisibleMask(uint32_t mask) = 0;
+    // From 0, where a unit is worth 20, to 10, where it is worth 0.01. At first it is 1.
+    virtual void SetScaleStep(int step) = 0;
 
 protected:
     ~IChart() = default;
@@ -26,6 +28,8 @@ public:
     static constexpr int kSeriesCount = 18;
 
     virtual IChart &GetChart() = 0;
+    // By the timer's name; nothing when the graph has no such curve.
+    virtual void ShowTimer(const char *name, bool show) = 0;
     virtual void SetActive(bool active) = 0;
 
 protected:

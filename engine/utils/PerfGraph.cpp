@@ -49,6 +49,14 @@ void PerfGraph::SetActive(bool active) {
     isRegistered_ = true;
 }
 
+void PerfGraph::ShowTimer(const char *name, bool show) {
+    for (size_t i = 0; i < std::size(kTimers); ++i) {
+        if (std::strcmp(kTimers[i].source, name) != 0) continue;
+        const uint32_t bit = 1u << i, mask = chart_.GetVisibleMask();
+        chart_.SetVisibleMask(show ? mask | bit : mask & ~bit);
+    }
+}
+
 PerfGraph::Row *PerfGraph::FindRow(const IPerfTimer &timer) {
     for (size_t i = 0; i < rows_.size(); ++i)
         if (std::strcmp(kTimers[i].source, timer.GetName()) == 0) return &rows_[i];

@@ -14,6 +14,7 @@ public:
     PerfGraph();
 
     Chart &GetChart() override { return chart_; }
+    void ShowTimer(const char *name, bool show) override;
     void SetActive(bool active) override;
     bool IsActive() const { return isActive_; }
 

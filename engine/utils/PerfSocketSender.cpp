@@ -69,6 +69,21 @@ void PerfSocketSender::Poll() {
     }
 }
 
+static void Obey(const IUtils &utils, int kind, const std::string &text) {
+    constexpr int timer = 1, scale = 3, graph = 10, firstChart = 11, lastChart = 15;
+    const bool isOn = !text.empty() && text[0] == 1;
+    IPerfGraph *perfGraph = utils.GetPerfGraph();
+    if (perfGraph && kind == timer) {
+        // "Update 5", or with -1 to hide it
+        const size_t end = std::min(text.find(' '), text.size());
+        perfGraph->ShowTimer(text.substr(0, end).c_str(), std::atoi(text.c_str() + end) != -1);
+    }
+    if (perfGraph && kind == scale) perfGraph->GetChart().SetScaleStep(std::atoi(text.c_str()));
+    if (perfGraph && kind == graph) perfGraph->SetActive(isOn);
+    if (utils.GetChartMgr() && kind >= firstChart && kind <= lastChart)
+        utils.GetChartMgr()->Activate(kind - firstChart, isOn);
+}
+
 // A byte for the kind, the length of what follows as four digits, and so many bytes.
 bool PerfSocketSender::ReadCommand() {
     constexpr size_t headerSize = 5;
@@ -78,15 +93,9 @@ bool PerfSocketSender::ReadCommand() {
     const auto length = size_t(std::max(std::atoi(digits.c_str()), 0));
     if (bytes.size() < headerSize + length) return false;
     const int kind = bytes[0];
-    const bool isOn = length > 0 && bytes[headerSize] == 1;
+    const std::string text(reinterpret_cast<const char *>(bytes.data()) + headerSize, length);
     link_.incoming.Consume(headerSize + length);
-
-    constexpr int graph = 10, firstChart = 11, lastChart = 15;
-    const IUtils *utils = common::g_interfaces.utils;
-    if (!utils) return true;
-    if (kind == graph && utils->GetPerfGraph()) utils->GetPerfGraph()->SetActive(isOn);
-    if (kind >= firstChart && kind <= lastChart && utils->GetChartMgr())
-        utils->GetChartMgr()->Activate(kind - firstChart, isOn);
+    if (const IUtils *utils = common::g_interfaces.utils) Obey(*utils, kind, text);
     return true;
 }
 

@@ -18,6 +18,8 @@ struct Charts final : utils::IChart, utils::IPerfGraph, utils::IChartMgr {
     void SetArea(int x, int y, int width, int height) override { area = {x, y, width, height}; }
     void SetScale(int range, int grid) override { scale = {range, grid}; }
     void SetVisibleMask(uint32_t mask) override { visible = mask; }
+    void SetScaleStep(int) override {}
+    void ShowTimer(const char *, bool) override {}
     utils::IChart &GetChart() override { return *this; }
     void SetActive(bool active) override { isActive = active; }
     void Activate(int chart, bool active) override { activated.emplace_back(chart, active); }

@@ -15,16 +15,23 @@
 namespace kivo::utils {
 namespace {
 
-struct Charts final : Utils, IPerfGraph, IChartMgr {
+struct Charts final : Utils, IPerfGraph, IChart, IChartMgr {
     IPerfGraph *GetPerfGraph() const override { return const_cast<Charts *>(this); }
     IChartMgr *GetChartMgr() const override { return const_cast<Charts *>(this); }
-    IChart &GetChart() override { std::abort(); }
+    IChart &GetChart() override { return *this; }
+    void SetArea(int, int, int, int) override {}
+    void SetScale(int, int) override {}
+    void SetVisibleMask(uint32_t) override {}
+    void SetScaleStep(int step) override { scaleStep = step; }
+    void ShowTimer(const char *name, bool show) override { shown += name + std::string(show ? "+" : "-"); }
     void SetActive(bool active) override { switched.emplace_back(-1, active); }
     void Activate(int chart, bool active) override { switched.emplace_back(chart, active); }
     void SampleAll() override {}
     void DrawAll(IChartPainter &) override {}
     float GetLastValue(int) const override { return 0; }
     std::vector<std::pair<int, bool>> switched;
+    std::string shown;
+    int scaleStep = 0;
 };
 
 // "2 Update 1" of a whole message, without the times.
@@ -43,6 +50,12 @@ TEST(PerfSocketSender, AViewerSeesEachFrameAndSwitchesTheCharts) {
         do messages.push_back(ReadMessage(tool));
         while (messages.back() != "6 ");
         using namespace std::literals;
+        tool.Send("\1"
+                  "0008Update 5"
+                  "\1"
+                  "0006GPU -1"
+                  "\3"
+                  "00017"sv);
         tool.Send("\x0A"
                   "0001\1"sv); // the graph on
         tool.Send("\x0C"
@@ -72,6 +85,8 @@ TEST(PerfSocketSender, AViewerSeesEachFrameAndSwitchesTheCharts) {
     common::g_interfaces.utils = nullptr;
     EXPECT_THAT(messages,
                 testing::ElementsAre("1 1 1", "2 Update 1", "2 Script 2", "3 ", "4 1 1", "5 Draws 0 0 0", "6 "));
+    EXPECT_EQ(charts.shown, "Update+GPU-");
+    EXPECT_EQ(charts.scaleStep, 7);
     EXPECT_THAT(charts.switched, testing::ElementsAre(std::pair(-1, true), std::pair(1, false), std::pair(4, false)));
 }
 
