@@ -60,8 +60,11 @@ private:
     size_t expandedTokens_ = 0; // counted again for every macro around them
 };
 
-// The library warns of a last line without a line break by ending the input there.
-std::string EndLastLine(std::string text) {
+// Takes away the byte-order mark that some editors put before UTF-8 text: to the library it is a symbol of the first
+// line. Ends the last line: the library warns of one without a line break by ending the input there.
+std::string CleanText(std::string text) {
+    constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
+    if (text.starts_with(kByteOrderMark)) text.erase(0, kByteOrderMark.size());
     if (!text.ends_with('\n')) text += '\n';
     return text;
 }
@@ -167,9 +170,9 @@ struct PreprocessIncluder {
             if (!host.opener.Open(file.filename.c_str(), text))
                 BOOST_WAVE_THROW_CTX(file.ctx, wave::preprocess_exception, bad_include_file, file.filename.c_str(),
                                      directive);
-            host.limits.EnterFile(text);
-            if (IsIncludedOnce(text)) file.ctx.add_pragma_once_header(file.filename.c_str(), "");
-            file.text_ = EndLastLine(std::move(text));
+            file.text_ = CleanText(std::move(text));
+            host.limits.EnterFile(file.text_);
+            if (IsIncludedOnce(file.text_)) file.ctx.add_pragma_once_header(file.filename.c_str(), "");
             const char *start = file.text_.data();
             file.first = {start, start + file.text_.size(), Position(file.filename), language};
             file.last = {};
@@ -195,7 +198,7 @@ Context MakeContext(const std::string &text, Host *host) {
 class Preprocessor::Input {
 public:
     Input(std::string_view text, const char *file, DefineMap &defines, IncludeOpener &opener)
-        : host_{file, defines, opener}, text_(EndLastLine(std::string(text))), context_(MakeContext(text_, &host_)) {
+        : host_{file, defines, opener}, text_(CleanText(std::string(text))), context_(MakeContext(text_, &host_)) {
         host_.limits.EnterFile(text_);
         for (const auto &[name, value] : defines) AddMacro(name, value);
         host_.isSetUp = true;

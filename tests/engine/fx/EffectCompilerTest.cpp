@@ -432,6 +432,20 @@ TEST_F(EffectCompilerTest, KnowsOnlyOnePragma) {
     EXPECT_EQ(*effect->GetParamIntData(2), 2);
 }
 
+TEST_F(EffectCompilerTest, SkipsByteOrderMarks) {
+    const std::string mark = "\xEF\xBB\xBF";
+    opener_->files["once.h"] = mark + "#pragma once\nfloat a;";
+    opener_->files["b.h"] = mark + "float b; float b;";
+    auto effect = Compile(mark + "#include \"once.h\"\n#include \"once.h\"\nfloat b;");
+    ASSERT_TRUE(effect) << testing::PrintToString(log_.Take());
+    EXPECT_FALSE(effect->IsCutShort());
+    EXPECT_EQ(effect->GetParamCount(), 2u);
+
+    EXPECT_FALSE(Compile(mark + "float a; float a;\n#include \"b.h\""));
+    EXPECT_THAT(log_.Take(), ElementsAre("shader\\water.fx(1:16): Duplicate param name a",
+                                         "b.h(1:16): Duplicate param name b", HasSubstr("Error Count 2")));
+}
+
 // A node gets its states when the next one begins, and then overwrites what nodes before it have set differently.
 TEST_F(EffectCompilerTest, HandsStatesDownToPasses) {
     auto effect = Compile(R"(
