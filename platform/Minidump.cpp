@@ -212,10 +212,8 @@ Location WriteMemoryList(DumpFile &dump, const OwnMemory &memory) {
 // it.
 Location WriteFullMemory(DumpFile &dump, const OwnMemory &memory) {
     auto forEachRange = [](auto use) {
-        MappingReader mappings;
-        for (Mapping mapping; mappings.Next(mapping);) {
-            if (mapping.isReadable) use(mapping.start, mapping.end - mapping.start);
-        }
+        DumpedMappingReader mappings;
+        for (Mapping mapping; mappings.Next(mapping);) use(mapping.start, mapping.end - mapping.start);
     };
     uint64_t count = 0;
     forEachRange([&](uint64_t, uint64_t) { ++count; });

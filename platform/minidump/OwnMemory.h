@@ -38,7 +38,7 @@ struct Mapping {
 // Reads /proc/self/maps line by line: "start-end rwxp offset device inode   path".
 class MappingReader {
 public:
-    MappingReader() : file_(open("/proc/self/maps", O_RDONLY | O_CLOEXEC)) {}
+    explicit MappingReader(const char *file = "/proc/self/maps") : file_(open(file, O_RDONLY | O_CLOEXEC)) {}
     ~MappingReader() { close(file_); }
 
     bool Next(Mapping &mapping) {
@@ -54,7 +54,7 @@ public:
         return true;
     }
 
-private:
+protected:
     char *NextLine() {
         for (;;) {
             char *line = buffer_ + begin_;
@@ -72,10 +72,34 @@ private:
         }
     }
 
+private:
     int file_;
     size_t begin_ = 0;
     size_t end_ = 0;
     char buffer_[8192]; // more than the longest line
+};
+
+// The mappings whose content belongs in a dump. Drivers and sanitizers reserve up to terabytes and mark them "dd"
+// (don't dump). /proc/self/smaps tells: it has lines of details after each mapping, "VmFlags: rd wr ..." as the last.
+class DumpedMappingReader : private MappingReader {
+public:
+    DumpedMappingReader() : MappingReader("/proc/self/smaps") {}
+
+    bool Next(Mapping &mapping) {
+        while (MappingReader::Next(mapping)) {
+            mapping.path = ""; // reading on overwrites it
+            if (!IsLeftOut() && mapping.isReadable) return true;
+        }
+        return false;
+    }
+
+private:
+    bool IsLeftOut() {
+        constexpr char flags[] = "VmFlags:";
+        char *line = NextLine();
+        while (line && std::strncmp(line, flags, sizeof flags - 1) != 0) line = NextLine();
+        return line && std::strstr(line, " dd");
+    }
 };
 
 } // namespace platform::minidump

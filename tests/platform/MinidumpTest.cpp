@@ -8,6 +8,7 @@
 #include <atomic>
 #include <csignal>
 #include <memory>
+#include <sys/mman.h>
 #include <thread>
 #include <unistd.h>
 
@@ -146,11 +147,15 @@ TEST(MinidumpTest, ADebuggerFindsThreadsModulesAndMemory) {
     EXPECT_EQ(exception.Read<uint64_t>(), request.address);
 }
 
-TEST(MinidumpTest, AFullDumpHasAllMemory) {
+TEST(MinidumpTest, AFullDumpHasAllMemoryButWhatIsMarked) {
 #if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
     GTEST_SKIP() << "A sanitizer keeps terabytes of its own, which would fill the disk";
 #endif
     static const char text[] = "far from any stack";
+    constexpr size_t markedSize = 1 << 16;
+    void *marked = mmap(nullptr, markedSize, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+    ASSERT_NE(marked, MAP_FAILED);
+    ASSERT_EQ(madvise(marked, markedSize, MADV_DONTDUMP), 0);
     kivo::tests::TempFolder folder;
     auto write = [](const ExceptionPointers &pointers, void *error) {
         *static_cast<int *>(error) = WriteMinidump("test.dmp", WithFullMemory, pointers, {});
@@ -170,13 +175,17 @@ TEST(MinidumpTest, AFullDumpHasAllMemory) {
     uint64_t list = read(uint32_t(), entry + 8);
     uint64_t content = read(uint64_t(), list + 8);
     std::string found(sizeof text, 0);
+    bool hasMarked = false;
     for (uint64_t i = 0; i < read(uint64_t(), list); ++i) {
         auto start = read(uint64_t(), list + 16 + 16 * i), size = read(uint64_t(), list + 24 + 16 * i);
         if (uint64_t(text) >= start && uint64_t(text) < start + size)
             file.seekg(std::streamoff(content + uint64_t(text) - start)).read(found.data(), sizeof text);
+        hasMarked |= uint64_t(marked) >= start && uint64_t(marked) < start + size;
         content += size;
     }
+    munmap(marked, markedSize);
     EXPECT_STREQ(found.c_str(), text);
+    EXPECT_FALSE(hasMarked);
     EXPECT_GE(std::filesystem::file_size("test.dmp"), content);
 }
 
