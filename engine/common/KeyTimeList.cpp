@@ -71,10 +71,12 @@ uint16_t KeyTimeList::FindSegmentBackward(float time, uint16_t hint, float *frac
 }
 
 int32_t KeyTimeList::FindNearestKey(float time) const {
-    float fraction = -1;
-    int32_t segment = FindSegment(time, 0, &fraction);
-    if (fraction < 0) return -1;
-    return time - keys_[segment] > keys_[segment + 1] - time ? segment + 1 : segment;
+    for (int32_t i = 0; i < GetCount(); ++i) {
+        const float begin = keys_[size_t(i)], end = keys_[size_t(i) + 1];
+        if (time == begin) return i; // even where the segment has no length, as that of a single key at 0
+        if (begin < time && time < end) return time - begin > end - time ? i + 1 : i;
+    }
+    return -1;
 }
 
 bool KeyTimeList::InsertKey(float time) {

@@ -44,6 +44,10 @@ TEST(KeyTimeListTest, FindsTheNearestKey) {
     for (auto [time, key] : std::vector<std::pair<float, int>>{
              {0, 0}, {50, 0}, {51, 1}, {100, 1}, {290, 2}, {310, 3}, {400, -1}, {-1, -1}})
         EXPECT_EQ(list.FindNearestKey(time), key) << time;
+    const KeyTimeList still = Make({0});
+    EXPECT_EQ(still.FindNearestKey(0), 0) << "though its segment has no length";
+    EXPECT_EQ(still.FindNearestKey(1), -1);
+    EXPECT_EQ(KeyTimeList().FindNearestKey(0), -1);
 }
 
 TEST(KeyTimeListTest, EditsKeys) {
