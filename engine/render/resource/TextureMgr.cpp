@@ -327,13 +327,21 @@ void TextureMgr::FinishWork() {
 void TextureMgr::UpdateFrameVideoMemory() {
     utils::IPerfSystem *system = g_interfaces.perfSystem;
     if (!system || !g_interfaces.game) return;
-    static utils::IPerfCounter *counter = system->GetCounter("FrameVRam_Texture");
+    static utils::IPerfCounter *drawnCounter = system->GetCounter("FrameVRam_Texture");
+    static utils::IPerfCounter *textureCounter = system->GetCounter("Resource_Texture_Count");
+    static utils::IPerfCounter *loadedCounter = system->GetCounter("Resource_Texture_AllocSize");
     const int32_t frame = g_interfaces.game->GetFrameCount();
-    double bytes = 0;
+    double drawn = 0, loaded = 0; // bytes
+    auto count = [&](const TextureBase &texture) {
+        if (texture.GetFrameMark() == frame) drawn += texture.GetMemorySize();
+        if (texture.GetLoadState() == LoadState::Loaded) loaded += texture.GetLoadedSize();
+    };
     ScopedLock lock(texturesLock_);
-    for (const auto &[key, texture] : textures_)
-        if (texture->GetFrameMark() == frame) bytes += texture->GetMemorySize();
-    counter->Add(bytes, 0);
+    for (const auto &[key, texture] : textures_) count(*texture);
+    for (const TextureBase *texture : strays_) count(*texture);
+    drawnCounter->Add(drawn, 0);
+    textureCounter->Add(double(textures_.size() + strays_.size()), 0);
+    loadedCounter->Add(loaded, 0);
 }
 
 template <class Texture>
