@@ -17,7 +17,7 @@ public:
     void Clear();
 
 private:
-    static constexpr size_t kCapacity = 50;
+    static constexpr size_t kCapacity = 51;
 
     struct Entry {
         std::string path;

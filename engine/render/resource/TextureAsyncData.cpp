@@ -1,5 +1,7 @@
 #include "engine/render/resource/TextureAsyncData.h"
 
+#include "engine/common/Log.h"
+
 namespace kivo::render {
 
 static constexpr int32_t kDataType = 2; // in recordings
@@ -11,7 +13,9 @@ TextureAsyncData::TextureAsyncData(TextureBase &texture, common::AsyncPriority t
 }
 
 void TextureAsyncData::Execute() {
+    common::LogPrint(-10, "Begin Load: %s", texture_.GetName());
     texture_.EnsureLoaded();
+    common::LogPrint(-10, "End Load: %s", texture_.GetName());
     progress_.store(texture_.GetLoadCode(), std::memory_order_release);
 }
 

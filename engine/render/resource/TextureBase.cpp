@@ -113,8 +113,9 @@ int32_t TextureBase::Load() {
 }
 
 bool TextureBase::ReadFile(Picture &out) const {
-    if (!IsPlain()) LogPrint(common::LogLevel::FrameTrace, "Creating texture %s ....", GetName());
     TextureFile file = ReadTextureFile(GetName());
+    if (file.levels && !IsPlain())
+        LogPrint(common::LogLevel::FrameTrace, "Creating texture %s ....", file.path.c_str());
     if (file.levels && request_.kind == TextureKind::LUT)
         file.levels = MakeLookupTable(*file.levels, GetName(), request_.format);
     if (!file.levels) return false;
@@ -199,6 +200,8 @@ void TextureBase::Reload() {
     {
         std::lock_guard lock(pixelsMutex_);
         pixels_.clear();
+        // What is being written belongs to the old picture.
+        for (auto &[place, open] : locks_) open.read = true;
     }
     Publish(std::move(picture));
     if (transparent_.empty()) return;

@@ -4,7 +4,9 @@
 #include "engine/render/resource/TextureGroupMgr.h"
 #include "engine/rm/KVResource.h"
 #include "engine/rm/ResourceManager.h"
+#include "engine/utils/PerfSystem.h"
 #include "tests/engine/render/resource/TextureFixture.h"
+#include "tests/support/FakeGame.h"
 #include "tests/support/device/RecordingDevice.h"
 #include "tests/support/device/RecordingResources.h"
 
@@ -187,6 +189,19 @@ TEST_F(TextureTest, EmptyTexturesAreWrittenInParts) {
     EXPECT_FALSE(mgr.CreateEmptyTexture("", {.width = 8, .height = 4, .kind = TextureKind::Volume}));
 }
 
+TEST_F(TextureTest, AWriteThatAReloadOvertakesIsDropped) {
+    files.WritePicture("a.png", "ww ww");
+    TexturePtr texture = mgr.CreateTexture("a.png");
+    LockedPixels pixels;
+    ASSERT_TRUE(texture->Lock(pixels, false));
+    files.WritePicture("a.png", "rgbw rgbw rgbw");
+    mgr.ReloadTexture("a.png");
+    std::memset(pixels.data, 1, size_t(pixels.pitch * pixels.height));
+    texture->Unlock();
+    EXPECT_THAT(OnDevice(texture).writes, IsEmpty()) << "it was made for the old picture";
+    EXPECT_EQ(ReadPixel(texture, 0, 0), 0xff0000u);
+}
+
 TEST_F(TextureTest, AWriteDoesNotWaitForTheFrameThatDrewTheTexture) {
     device.finishesFrames = false;
     TexturePtr texture = mgr.CreateEmptyTexture("", {.width = 2, .height = 2, .usage = TextureUsage::Plain});
@@ -249,8 +264,8 @@ TEST_F(TextureTest, FilesHaveVariants) {
 }
 
 TEST_F(TextureTest, TheSizesOfFilesAreRemembered) {
-    for (int i = 0; i < 51; ++i) files.WritePicture(std::to_string(i) + ".png", i % 2 ? "rg" : "rgb");
-    for (int i = 0; i < 51; ++i)
+    for (int i = 0; i < 52; ++i) files.WritePicture(std::to_string(i) + ".png", i % 2 ? "rg" : "rgb");
+    for (int i = 0; i < 52; ++i)
         EXPECT_EQ(mgr.GetImageFileSize(std::to_string(i) + ".png"), (TextureSize{i % 2 ? 2 : 3, 1}));
     const int opened = files.opened;
     mgr.GetImageFileSize("50.png");
@@ -320,6 +335,24 @@ TEST_F(TextureTest, ALostDeviceGetsItsTexturesBack) {
     mgr.RestoreDeviceTextures();
     EXPECT_TRUE(file->HasDeviceTexture());
     EXPECT_TRUE(OnDevice(target).IsRenderable());
+}
+
+TEST_F(TextureTest, EachFrameCountsItsTextures) {
+    tests::FakeGame game;
+    common::g_interfaces.game = &game;
+    common::g_interfaces.perfSystem = &utils::PerfSystem::Instance();
+    files.WritePicture("a.png", "rg bw");
+    files.WritePicture("b.png", "rgb");
+    TexturePtr drawn = mgr.CreateTexture("a.png"), other = mgr.CreateTexture("b.png");
+    TexturePtr lost = mgr.CreateTexture("missing.png");
+    drawn->SetFrameMark(game.GetFrameCount());
+    other->SetFrameMark(game.GetFrameCount() - 1);
+    mgr.UpdateFrameVideoMemory();
+    auto read = [](const char *name) { return utils::PerfSystem::Instance().GetCounter(name)->GetValue().first; };
+    EXPECT_EQ(read("FrameVRam_Texture"), drawn->GetTextureBase()->GetMemorySize());
+    EXPECT_EQ(read("Resource_Texture_Count"), 3);
+    common::g_interfaces.perfSystem = nullptr;
+    common::g_interfaces.game = nullptr;
 }
 
 TEST_F(TextureTest, ReportsTellWhatIsThere) {
