@@ -58,7 +58,7 @@ char copyBuffer[65536];
 // Answers how many bytes could be read.
 uint64_t CopyMemory(DumpFile &dump, const OwnMemory &memory, uint64_t start, uint64_t size) {
     uint64_t done = 0;
-    while (done < size) {
+    while (done < size && !dump.GetError()) {
         size_t wanted = size_t(std::min<uint64_t>(sizeof copyBuffer, size - done));
         size_t count = memory.Read(start + done, copyBuffer, wanted);
         if (!count) break;
@@ -371,13 +371,24 @@ int WriteMinidump(const char *path, uint32_t type, const ExceptionPointers &exce
     list(kMemoryMap, CopyFile(dump, "/proc/self/maps"));
     if (type & WithIndirectlyReferencedMemory) FindPieces(memory, failed.stack);
     list(kMemoryList, WriteMemoryList(dump, memory));
-    if (type & WithFullMemory) list(kFullMemoryList, WriteFullMemory(dump, memory));
+    int memoryError = 0;
+    if (type & WithFullMemory && !dump.GetError()) {
+        uint32_t end = dump.GetEnd();
+        Location content = WriteFullMemory(dump, memory);
+        memoryError = dump.GetError();
+        if (memoryError) {
+            dump.CutAt(end);
+            type &= ~uint32_t(WithFullMemory);
+        } else {
+            list(kFullMemoryList, content);
+        }
+    }
 
     Fields<kHeaderSize> header;
     header.U32(kSignature).U32(kVersion).U32(count).U32(kHeaderSize).U32(0).U32(uint32_t(std::time(nullptr))).U64(type);
     dump.WriteAt(0, header.Data(), header.Size());
     dump.WriteAt(kHeaderSize, directory.Data(), directory.Size());
-    return dump.GetError();
+    return dump.GetError() ? dump.GetError() : memoryError;
 }
 
 } // namespace platform

@@ -16,7 +16,7 @@ struct MinidumpStream {
 
 // Every dump has the registers and stacks of all threads; these ask for more. Other flags are ignored.
 enum MinidumpType : uint32_t {
-    WithFullMemory = 0x2,                  // may take gigabytes
+    WithFullMemory = 0x2,                  // may take gigabytes; left out when there is no room
     WithIndirectlyReferencedMemory = 0x40, // what the failing thread's stack points to
 };
 

@@ -80,6 +80,11 @@ public:
         return Append(fields.Data(), fields.Size());
     }
     void Align() { Skip((8 - end_ % 8) % 8); }
+    // Takes back what was written from there on, and the error that came with it.
+    void CutAt(uint64_t end) {
+        error_ = ftruncate(file_, off_t(end)) ? errno : 0;
+        end_ = end;
+    }
 
 private:
     int file_;

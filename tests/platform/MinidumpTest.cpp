@@ -9,6 +9,7 @@
 #include <csignal>
 #include <memory>
 #include <sys/mman.h>
+#include <sys/resource.h>
 #include <thread>
 #include <unistd.h>
 
@@ -148,9 +149,6 @@ TEST(MinidumpTest, ADebuggerFindsThreadsModulesAndMemory) {
 }
 
 TEST(MinidumpTest, AFullDumpHasAllMemoryButWhatIsMarked) {
-#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
-    GTEST_SKIP() << "A sanitizer keeps terabytes of its own, which would fill the disk";
-#endif
     static const char text[] = "far from any stack";
     constexpr size_t markedSize = 1 << 16;
     void *marked = mmap(nullptr, markedSize, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
@@ -187,6 +185,28 @@ TEST(MinidumpTest, AFullDumpHasAllMemoryButWhatIsMarked) {
     EXPECT_STREQ(found.c_str(), text);
     EXPECT_FALSE(hasMarked);
     EXPECT_GE(std::filesystem::file_size("test.dmp"), content);
+}
+
+TEST(MinidumpTest, WithoutRoomForAllMemoryTheRestIsKept) {
+    kivo::tests::TempFolder folder;
+    constexpr rlim_t room = 8 << 20; // bytes; the libraries alone take more
+    rlimit before;
+    getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit small = {room, before.rlim_max};
+    auto onLimit = std::signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &small);
+    auto write = [](const ExceptionPointers &pointers, void *error) {
+        *static_cast<int *>(error) = WriteMinidump("test.dmp", WithFullMemory, pointers, {});
+    };
+    int error = 0;
+    DescribeCaller(write, &error);
+    setrlimit(RLIMIT_FSIZE, &before);
+    std::signal(SIGXFSZ, onLimit);
+
+    EXPECT_EQ(error, EFBIG);
+    std::string bytes = folder.Read("test.dmp");
+    EXPECT_LT(bytes.size(), room);
+    EXPECT_THAT(Dump(bytes).Threads(), Contains(uint32_t(gettid())));
 }
 
 TEST(MinidumpTest, AFileThatCannotBeWrittenIsTold) {
