@@ -26,6 +26,9 @@ void OnSignal(int number, siginfo_t *info, void *context) {
     for (const SignalSlot &slot : slots) {
         if (slot.number == number && slot.handler) slot.handler(slot.kind, info->si_code, {info, context});
     }
+    // The failing instruction runs again and ends the process. Not before now: another thread that fails while the
+    // handler is at work would end it with the work half done.
+    signal(number, SIG_DFL);
     // No instruction fails again after a signal that a program has sent.
     if (info->si_code <= 0) raise(number);
 }
@@ -54,8 +57,7 @@ void CatchCrashSignal(CrashSignal signal, CrashHandler handler) {
         slot.handler = handler;
         struct sigaction action = {};
         action.sa_sigaction = OnSignal;
-        // The reset lets the failing instruction, run again after the handler, end the process.
-        action.sa_flags = SA_SIGINFO | int(SA_RESETHAND);
+        action.sa_flags = SA_SIGINFO;
         // Only a stack that may have overflowed is left: a dump of the handler's own thread shows one stack.
         if (signal == CrashSignal::SegmentFault) action.sa_flags |= SA_ONSTACK;
         sigaction(slot.number, &action, &slot.before);

@@ -26,7 +26,7 @@ void DescribeCaller(void (*use)(const ExceptionPointers &pointers, void *context
 // Runs on the failing thread. `reason` is the system's sub-code (FPE_INTDIV and its like).
 using CrashHandler = void (*)(CrashSignal signal, int reason, const ExceptionPointers &pointers);
 
-// The handler is called once; when it returns, the system ends the process.
+// The handler is called once for each thread that fails; when it returns, the system ends the process.
 void CatchCrashSignal(CrashSignal signal, CrashHandler handler);
 // Puts back what handled the signal before it was caught.
 void ReleaseCrashSignal(CrashSignal signal);
