@@ -43,6 +43,7 @@ void KeyTimeList::SetFromIntegers(std::span<const uint32_t> values) {
 
 void KeyTimeList::SetFromFloats(std::span<const float> values) {
     if (values.empty()) return Clear();
+    values = values.first(std::min<size_t>(values.size(), kMostKeys));
     keys_.assign(values.begin(), values.end());
     keys_.push_back(0);
     CloseAt(values.back());

@@ -20,7 +20,7 @@ public:
     void Clear();
     // Even steps from 0 to `length`.
     void SetUniform(uint16_t count, uint32_t length);
-    // Whole milliseconds, as old files have them; the first key becomes 0.
+    // Both keep the first 65,535 values. Whole milliseconds, as old files have them; the first key becomes 0.
     void SetFromIntegers(std::span<const uint32_t> values);
     void SetFromFloats(std::span<const float> values);
 

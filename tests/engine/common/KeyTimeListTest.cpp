@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include <cmath>
+#include <numeric>
 
 namespace kivo::utils {
 namespace {
@@ -96,6 +97,15 @@ TEST(KeyTimeListTest, IsFilledInThreeWays) {
     list.SetUniform(0, 1000);
     EXPECT_EQ(list.GetCount(), 0);
     EXPECT_EQ(list.GetLength(), 0);
+}
+
+TEST(KeyTimeListTest, KeepsAsManyKeysAsItCanCount) {
+    std::vector<uint32_t> values(0x10000);
+    std::iota(values.begin(), values.end(), 0);
+    KeyTimeList list;
+    list.SetFromIntegers(values);
+    EXPECT_EQ(list.GetCount(), 0xFFFF);
+    EXPECT_EQ(list.GetLength(), 0xFFFE);
 }
 
 } // namespace
