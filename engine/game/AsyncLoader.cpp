@@ -281,7 +281,8 @@ void AsyncLoader::EndWaits(const AsyncData &task, bool hasRun) {
         wait->hasRun = hasRun;
         return true;
     });
-    if (waitingCount_ > 0) changed_.notify_all();
+    // Those who wait for other tasks sleep on.
+    if (size_t(waitingCount_) > taskWaits_.size()) changed_.notify_all();
 }
 
 void AsyncLoader::WaitTask(AsyncData *task) {
