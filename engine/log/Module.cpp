@@ -30,7 +30,6 @@ public:
         common::Log::Instance().SetChannelTag(KIVO_LOG_CHANNEL, "DEBUG");
         return true;
     }
-    void Prerelease() override {}
     void Release() override {
         if (service_) service_->Destroy();
         service_ = nullptr;

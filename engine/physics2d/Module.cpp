@@ -5,19 +5,8 @@
 
 namespace kivo::physics2d {
 
-namespace {
-
-class Module final : public ModuleBase {
-public:
-    bool Start(IInterfaceMgr &) override { return true; }
-    void Prerelease() override {}
-    void Release() override {}
-};
-
-} // namespace
-
 IModule *GetModule() {
-    static Module module;
+    static ModuleBase module;
     return &module;
 }
 

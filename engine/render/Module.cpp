@@ -18,8 +18,6 @@ public:
         if (common::g_interfaces.log) common::g_interfaces.log->SetChannelTag(KIVO_LOG_CHANNEL, "RENDER");
         return true;
     }
-    bool Start(IInterfaceMgr &) override { return true; }
-    void Prerelease() override {}
     void Release() override { Renderer::Instance().Release(); }
 };
 

@@ -28,7 +28,6 @@ public:
         if (common::g_interfaces.log) common::g_interfaces.log->SetChannelTag(KIVO_LOG_CHANNEL, "UTILS");
         return true;
     }
-    void Prerelease() override {}
     void Release() override { PerfSystem::Instance().Release(); }
 };
 
