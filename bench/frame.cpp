@@ -1,10 +1,10 @@
 // What a frame costs before any script or picture: the game's tick and its event queue. The peer is the least that
 // could ask the same events: a plain walk over a vector.
-#include "engine/common/GlobalInterfaces.h"
 #include "engine/common/IEvent.h"
-#include "engine/game/CppGame.h"
+#include "engine/common/module/GlobalInterfaces.h"
+#include "engine/game/loop/CppGame.h"
 #include "engine/toolkit/Win32Window.h"
-#include "engine/utils/XmlDoc.h"
+#include "engine/utils/xml/XmlDoc.h"
 
 #include <benchmark/benchmark.h>
 

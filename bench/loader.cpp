@@ -1,11 +1,11 @@
 // What the loader thread costs: a synchronous request beside the same load on the calling thread, and many queued tasks
 // beside the same tasks in a plain std::priority_queue that no other thread sees.
-#include "engine/common/GlobalInterfaces.h"
-#include "engine/common/SharedObject.h"
 #include "engine/common/WholeFile.h"
-#include "engine/game/AsyncLoader.h"
-#include "engine/game/EventRecorderNull.h"
-#include "engine/utils/XmlDoc.h"
+#include "engine/common/module/GlobalInterfaces.h"
+#include "engine/game/loader/AsyncLoader.h"
+#include "engine/game/record/EventRecorderNull.h"
+#include "engine/loading/SharedObject.h"
+#include "engine/utils/xml/XmlDoc.h"
 
 #include <benchmark/benchmark.h>
 

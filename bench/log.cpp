@@ -1,11 +1,11 @@
 // The cost of a log line and of the managers' lock, beside spdlog and the standard mutex.
 
-#include "engine/common/Log.h"
+#include "engine/log/Log.h"
 #include "engine/common/CommonSettings.h"
 #include "engine/common/CriticalSection.h"
-#include "engine/common/GlobalInterfaces.h"
+#include "engine/common/log/LogPrint.h"
+#include "engine/common/module/GlobalInterfaces.h"
 #include "engine/framework/Thread.h"
-#include "engine/log/Log.h"
 #include "engine/log/LogFile.h"
 
 #include <benchmark/benchmark.h>

@@ -1,4 +1,4 @@
-#include "engine/common/ObjectPool.h"
+#include "engine/common/memory/ObjectPool.h"
 
 #include <benchmark/benchmark.h>
 

@@ -1,7 +1,7 @@
 // An engine-to-script call by names beside the interpreter's own call of the same function, and a bound method beside
 // the same written by hand.
 
-#include "engine/game/IEventRecorder.h"
+#include "engine/loading/IEventRecorder.h"
 #include "engine/python/Python.h"
 #include "engine/scriptmodules/MathValues.h"
 #include "tests/support/TempFolder.h"

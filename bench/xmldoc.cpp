@@ -1,6 +1,6 @@
 // Loading one document as text and in the binary encoding, beside TinyXML and pugixml on the same text.
 
-#include "engine/utils/XmlDoc.h"
+#include "engine/utils/xml/XmlDoc.h"
 #include "tests/support/BinaryXml.h"
 
 #include <benchmark/benchmark.h>

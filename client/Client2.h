@@ -2,7 +2,7 @@
 
 #include "client/ClientServices.h"
 #include "engine/framework/DriverService.h"
-#include "engine/game/CppGame.h"
+#include "engine/game/loop/CppGame.h"
 
 namespace kivo::client {
 

@@ -2,8 +2,8 @@
 
 #include "client/Client2.h"
 #include "engine/audio/IAudio.h"
-#include "engine/common/DebugPrintf.h"
-#include "engine/common/Log.h"
+#include "engine/common/log/DebugPrintf.h"
+#include "engine/common/log/LogPrint.h"
 #include "engine/device/RenderThread.h"
 #include "engine/pyclient/PyGame.h"
 #include "engine/toolkit/InputClock.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/common/IClient.h"
+#include "engine/common/module/IClient.h"
 #include "platform/Input.h"
 
 namespace kivo::client {

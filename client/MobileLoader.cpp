@@ -2,9 +2,9 @@
 
 #include "engine/audio/Module.h"
 #include "engine/collision/Module.h"
-#include "engine/common/Log.h"
+#include "engine/common/log/LogPrint.h"
 #include "engine/detour/Module.h"
-#include "engine/game/LibraryMgr.h"
+#include "engine/game/modules/LibraryMgr.h"
 #include "engine/kvapp/Module.h"
 #include "engine/kvmedia/Module.h"
 #include "engine/kvruvolive/Module.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/game/GameLoader.h"
+#include "engine/game/loop/GameLoader.h"
 
 namespace kivo::client {
 

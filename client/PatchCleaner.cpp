@@ -1,7 +1,7 @@
 #include "client/PatchCleaner.h"
 
 #include "engine/framework/Path.h"
-#include "engine/utils/XmlDoc.h"
+#include "engine/utils/xml/XmlDoc.h"
 
 #include <cstdio>
 #include <fstream>

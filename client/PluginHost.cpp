@@ -1,6 +1,6 @@
 #include "client/PluginHost.h"
 
-#include "engine/common/DebugPrintf.h"
+#include "engine/common/log/DebugPrintf.h"
 
 #include <utility>
 

@@ -1,7 +1,7 @@
 #include "client/WindowDelegate.h"
 
 #include "client/Client2.h"
-#include "engine/common/Log.h"
+#include "engine/common/log/LogPrint.h"
 
 namespace kivo::client {
 

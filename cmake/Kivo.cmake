@@ -8,7 +8,6 @@ set(KIVO_SANITIZE "" CACHE STRING "Sanitizers to build with, as for -fsanitize="
 set(CMAKE_CXX_STANDARD 20)
 set(CMAKE_CXX_STANDARD_REQUIRED ON)
 set(CMAKE_CXX_EXTENSIONS OFF)
-set(CMAKE_POSITION_INDEPENDENT_CODE ON)
 set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
 set(CMAKE_RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
 set(CMAKE_LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
@@ -23,8 +22,10 @@ add_custom_target(tests)
 
 find_program(KIVO_CCACHE ccache)
 if(KIVO_CCACHE)
-  # Paths below the checkout do not count, so every worktree shares one cache.
-  set(launcher /usr/bin/env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 ${KIVO_CCACHE})
+  # Paths below the checkout do not count, so every worktree shares one cache; it has room for all presets. A
+  # precompiled header never has the same bytes twice, and is known by the checksum beside it.
+  set(launcher /usr/bin/env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_MAXSIZE=20G CCACHE_DEPEND=1
+    CCACHE_SLOPPINESS=pch_defines,time_macros CCACHE_PCH_EXTSUM=1 ${KIVO_CCACHE})
   set(CMAKE_C_COMPILER_LAUNCHER ${launcher})
   set(CMAKE_CXX_COMPILER_LAUNCHER ${launcher})
 endif()
@@ -33,7 +34,8 @@ if(KIVO_MOLD)
   add_link_options(-fuse-ld=mold)
 endif()
 
-add_compile_options(-fno-omit-frame-pointer -ffile-prefix-map=${CMAKE_SOURCE_DIR}/=)
+# Programs too are compiled with -fPIC, so that they share the libraries' precompiled header.
+add_compile_options(-fPIC -fno-omit-frame-pointer -ffile-prefix-map=${CMAKE_SOURCE_DIR}/=)
 if(KIVO_SANITIZE)
   add_compile_options(-fsanitize=${KIVO_SANITIZE} -fno-sanitize-recover=all)
   add_link_options(-fsanitize=${KIVO_SANITIZE})
@@ -41,29 +43,69 @@ endif()
 
 # Own code compiles without warnings; code that a tool generates is exempt through its own flags.
 set(KIVO_WARNINGS -Wall -Wextra -Wpedantic -Wno-missing-field-initializers -Werror)
+# g++ 12 sees overlaps and overruns in plain sums of std::string, depending on what it happens to inline.
+list(APPEND KIVO_WARNINGS -Wno-array-bounds -Wno-restrict -Wno-stringop-overflow -Wno-stringop-overread)
 if(KIVO_SANITIZE)
   # g++ takes the checks that a sanitizer weaves in for uses of values that were never set.
   list(APPEND KIVO_WARNINGS -Wno-maybe-uninitialized)
 endif()
 
-function(_kivo_sources out)
-  file(GLOB_RECURSE found CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/*.cpp ${CMAKE_CURRENT_SOURCE_DIR}/*.c)
+# _kivo_own_files(out patterns...): what matches in the folder of the call and its rooms.
+function(_kivo_own_files out)
+  file(GLOB_RECURSE found CONFIGURE_DEPENDS ${ARGN})
   # A folder below with a build file of its own is a target of its own.
   file(GLOB_RECURSE nested CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/*/CMakeLists.txt)
   foreach(list_file IN LISTS nested)
     get_filename_component(folder ${list_file} DIRECTORY)
     list(FILTER found EXCLUDE REGEX "^${folder}/")
   endforeach()
+  set(${out} ${found} PARENT_SCOPE)
+endfunction()
+
+function(_kivo_sources out)
+  _kivo_own_files(found *.cpp *.c)
   list(FILTER found EXCLUDE REGEX "\\.fuzz\\.cpp$")
   set(${out} ${found} PARENT_SCOPE)
 endfunction()
 
-function(_kivo_own_code target)
+function(_kivo_own_flags target)
   target_include_directories(${target} PUBLIC ${CMAKE_SOURCE_DIR})
   target_compile_options(${target} PRIVATE ${KIVO_WARNINGS})
   set_target_properties(${target} PROPERTIES CXX_VISIBILITY_PRESET hidden C_VISIBILITY_PRESET hidden
     VISIBILITY_INLINES_HIDDEN ON)
 endfunction()
+
+# _kivo_precompile(name headers...): installed headers that are compiled once, for all targets that name it.
+function(_kivo_precompile name)
+  file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/generated/empty.cpp CONTENT "")
+  add_library(${name} OBJECT EXCLUDE_FROM_ALL ${CMAKE_BINARY_DIR}/generated/empty.cpp)
+  _kivo_own_flags(${name})
+  list(TRANSFORM ARGN REPLACE ".+" "<\\0>" OUTPUT_VARIABLE headers)
+  target_precompile_headers(${name} PRIVATE ${headers})
+  file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/CMakeFiles/${name}.dir/cmake_pch.hxx.gch.sum
+    CONTENT "${headers} ${GTest_VERSION}")
+endfunction()
+
+set(standard_headers algorithm array atomic bit chrono cmath condition_variable cstdint cstdio cstdlib cstring deque
+  functional map memory mutex optional set span string string_view thread unordered_map utility variant vector)
+_kivo_precompile(precompiled_standard ${standard_headers})
+if(KIVO_TESTS)
+  find_package(GTest REQUIRED)
+  _kivo_precompile(precompiled_tests ${standard_headers} filesystem fstream future random gmock/gmock.h gtest/gtest.h)
+  target_link_libraries(precompiled_tests PRIVATE GTest::gmock)
+  # A test's own lines run once: optimising them takes far longer than it saves.
+  target_compile_options(precompiled_tests PRIVATE -O0)
+endif()
+
+function(_kivo_own_code target)
+  _kivo_own_flags(${target})
+  target_precompile_headers(${target} REUSE_FROM precompiled_standard)
+endfunction()
+
+if(KIVO_TESTS)
+  add_library(fuzz_main OBJECT tests/support/FuzzMain.cpp)
+  _kivo_own_code(fuzz_main)
+endif()
 
 # kivo_library(name [SHARED] [CHANNEL n] [LINK ...] [PRIVATE_LINK ...])
 # CHANNEL: the log channel that every line written from this library carries.
@@ -103,11 +145,12 @@ endfunction()
 # each NAME.fuzz.cpp becomes a fuzz target of its own (tests/support/Fuzz.h).
 function(kivo_test name)
   cmake_parse_arguments(arg "" "" "LINK" ${ARGN})
-  find_package(GTest REQUIRED)
   _kivo_sources(sources)
   if(sources)
     add_executable(${name} ${sources})
-    _kivo_own_code(${name})
+    _kivo_own_flags(${name})
+    target_precompile_headers(${name} REUSE_FROM precompiled_tests)
+    target_compile_options(${name} PRIVATE -O0)
     set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
     target_compile_definitions(${name} PRIVATE KIVO_TEST_DATA="${CMAKE_CURRENT_SOURCE_DIR}/data")
     target_link_libraries(${name} PRIVATE ${arg_LINK} GTest::gmock GTest::gtest_main Threads::Threads)
@@ -116,12 +159,12 @@ function(kivo_test name)
     set_tests_properties(${name} PROPERTIES TIMEOUT 300 ENVIRONMENT
       "SDL_VIDEODRIVER=offscreen;SDL_AUDIODRIVER=dummy;LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/support/leaks.txt:print_suppressions=0")
   endif()
-  file(GLOB fuzzers CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/*.fuzz.cpp)
+  _kivo_own_files(fuzzers *.fuzz.cpp)
   foreach(source IN LISTS fuzzers)
     get_filename_component(stem ${source} NAME)
     string(REPLACE ".fuzz.cpp" "" stem ${stem})
     set(target fuzz_${stem})
-    add_executable(${target} ${source} ${CMAKE_SOURCE_DIR}/tests/support/FuzzMain.cpp)
+    add_executable(${target} ${source} $<TARGET_OBJECTS:fuzz_main>)
     _kivo_own_code(${target})
     set_target_properties(${target} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
     target_compile_definitions(${target} PRIVATE KIVO_TEST_DATA="${CMAKE_CURRENT_SOURCE_DIR}/data")

@@ -1,6 +1,6 @@
 #include "client/KivoPlugin.h"
 #include "client/PluginHost.h"
-#include "engine/game/ExceptDumper.h"
+#include "engine/game/crash/ExceptDumper.h"
 
 int main(int argumentCount, char **arguments) {
     kivo::game::ExceptDumper &dumper = kivo::game::ExceptDumper::Instance();

@@ -1,6 +1,6 @@
 #include "engine/audio/Module.h"
 
-#include "engine/common/ModuleBase.h"
+#include "engine/common/module/ModuleBase.h"
 
 namespace kivo::audio {
 

@@ -1,7 +1,7 @@
 #include "engine/common/CriticalSection.h"
 
 #include "engine/common/CommonSettings.h"
-#include "engine/common/GlobalInterfaces.h"
+#include "engine/common/module/GlobalInterfaces.h"
 #include "engine/framework/Clock.h"
 #include "engine/framework/Thread.h"
 

@@ -1,6 +1,6 @@
 #include "engine/common/ExceptHandlers.h"
 
-#include "engine/common/Log.h"
+#include "engine/common/log/LogPrint.h"
 #include "platform/Signals.h"
 
 #include <cstdlib>

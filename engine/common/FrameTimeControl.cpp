@@ -1,6 +1,6 @@
 #include "engine/common/FrameTimeControl.h"
 
-#include "engine/common/GlobalInterfaces.h"
+#include "engine/common/module/GlobalInterfaces.h"
 #include "engine/game/IGame.h"
 
 namespace kivo {

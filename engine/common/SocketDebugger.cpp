@@ -1,6 +1,6 @@
 #include "engine/common/SocketDebugger.h"
 
-#include "engine/common/Log.h"
+#include "engine/common/log/LogPrint.h"
 #include "engine/framework/Clock.h"
 
 #include <cerrno>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/common/RingBuffer.h"
+#include "engine/common/memory/RingBuffer.h"
 #include "engine/framework/Socket.h"
 
 #include <cstdint>

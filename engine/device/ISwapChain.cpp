@@ -1,6 +1,6 @@
 #include "engine/device/ISwapChain.h"
 
-#include "engine/common/Log.h"
+#include "engine/common/log/LogPrint.h"
 
 namespace kivo::device {
 namespace {

@@ -1,13 +1,13 @@
 #include "engine/device/KivoDevice.h"
 
-#include "engine/common/DebugPrintf.h"
-#include "engine/common/LibraryMessages.h"
+#include "engine/common/log/DebugPrintf.h"
+#include "engine/common/log/LibraryMessages.h"
 #include "engine/device/RenderThread.h"
 #include "engine/fx/LogInterface.h"
 #include "engine/fx/States.h"
-#include "engine/kvdyntex/Log.h"
+#include "engine/kvdyntex/DynTexLog.h"
 #include "engine/rm/KVResource.h"
-#include "engine/rm/Log.h"
+#include "engine/rm/ResourceLog.h"
 #include "engine/rm/ResourceManager.h"
 
 namespace kivo::device {

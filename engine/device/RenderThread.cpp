@@ -1,6 +1,6 @@
 #include "engine/device/RenderThread.h"
 
-#include "engine/common/Log.h"
+#include "engine/common/log/LogPrint.h"
 #include "engine/framework/Thread.h"
 
 namespace kivo::device {

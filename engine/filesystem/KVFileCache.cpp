@@ -1,7 +1,7 @@
 #include "engine/filesystem/KVFileCache.h"
 
+#include "engine/filesystem/FileSystemLog.h"
 #include "engine/filesystem/KVMemoryFile.h"
-#include "engine/filesystem/Log.h"
 
 #include <algorithm>
 #include <functional>

@@ -1,11 +1,11 @@
 #include "engine/filesystem/KVFileSystem.h"
 
+#include "engine/filesystem/FileSystemLog.h"
 #include "engine/filesystem/KVFileCache.h"
 #include "engine/filesystem/KVFileLoader.h"
 #include "engine/filesystem/KVFileLoaderCreatorRegistry.h"
 #include "engine/filesystem/KVMemoryFile.h"
 #include "engine/filesystem/KVRealFileOpenerRegistry.h"
-#include "engine/filesystem/Log.h"
 
 #include <cmath>
 

@@ -1,6 +1,6 @@
 #include "engine/filesystem/KVMemoryFile.h"
 
-#include "engine/filesystem/Log.h"
+#include "engine/filesystem/FileSystemLog.h"
 
 #include <algorithm>
 #include <cstring>

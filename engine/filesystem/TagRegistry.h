@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/filesystem/Log.h"
+#include "engine/filesystem/FileSystemLog.h"
 
 #include <map>
 #include <memory>

@@ -1,6 +1,6 @@
 #include "engine/fx/ParseContext.h"
 
-#include "engine/common/LineText.h"
+#include "engine/common/log/LineText.h"
 #include "engine/fx/DefineTemplate.h"
 #include "engine/fx/Effect.h"
 #include "engine/fx/EffectFactory.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/game/IEventRecorder.h"
+#include "engine/loading/IEventRecorder.h"
 
 #include <cstdint>
 

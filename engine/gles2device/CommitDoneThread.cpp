@@ -1,6 +1,6 @@
 #include "engine/gles2device/CommitDoneThread.h"
 
-#include "engine/common/Log.h"
+#include "engine/common/log/LogPrint.h"
 #include "engine/gl/GLContextMgr.h"
 #include "engine/rm/ResourceManager.h"
 

@@ -1,6 +1,6 @@
 #include "engine/gles2device/GLES2Buffers.h"
 
-#include "engine/common/Log.h"
+#include "engine/common/log/LogPrint.h"
 #include "engine/gles2device/GPUFrames.h"
 
 namespace kivo::device {

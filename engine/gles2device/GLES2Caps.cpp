@@ -1,7 +1,7 @@
 #include "engine/gles2device/GLES2Caps.h"
 
-#include "engine/common/DebugPrintf.h"
-#include "engine/common/Log.h"
+#include "engine/common/log/DebugPrintf.h"
+#include "engine/common/log/LogPrint.h"
 #include "engine/gl/GLInterface.h"
 
 #include <cstdio>

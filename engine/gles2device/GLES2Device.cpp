@@ -1,11 +1,9 @@
 #include "engine/gles2device/GLES2Device.h"
 
-#include "engine/common/AsyncData.h"
-#include "engine/common/DebugPrintf.h"
-#include "engine/common/GlobalInterfaces.h"
-#include "engine/common/Log.h"
+#include "engine/common/log/DebugPrintf.h"
+#include "engine/common/log/LogPrint.h"
+#include "engine/common/module/GlobalInterfaces.h"
 #include "engine/fx/DefineMap.h"
-#include "engine/game/IAsyncLoader.h"
 #include "engine/gl/Formats.h"
 #include "engine/gl/StateTracking.h"
 #include "engine/gles2device/GLBindings.h"
@@ -21,6 +19,8 @@
 #include "engine/kvdyntex/DynamicTextureGLPBO.h"
 #include "engine/kvimage/FormatTables.h"
 #include "engine/kvimage/PixelFormats.h"
+#include "engine/loading/AsyncData.h"
+#include "engine/loading/IAsyncLoader.h"
 
 namespace kivo::device {
 

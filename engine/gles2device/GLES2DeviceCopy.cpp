@@ -1,4 +1,4 @@
-#include "engine/common/Log.h"
+#include "engine/common/log/LogPrint.h"
 #include "engine/gl/GLEnumName.h"
 #include "engine/gles2device/GLBindings.h"
 #include "engine/gles2device/GLES2Device.h"

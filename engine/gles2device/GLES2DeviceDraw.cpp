@@ -1,5 +1,5 @@
-#include "engine/common/DebugPrintf.h"
-#include "engine/common/Log.h"
+#include "engine/common/log/DebugPrintf.h"
+#include "engine/common/log/LogPrint.h"
 #include "engine/gles2device/GLBindings.h"
 #include "engine/gles2device/GLES2Buffers.h"
 #include "engine/gles2device/GLES2Device.h"

@@ -1,7 +1,7 @@
 #include "engine/gles2device/GLES2Pipeline.h"
 
 #include "engine/common/ByteReader.h"
-#include "engine/common/Log.h"
+#include "engine/common/log/LogPrint.h"
 #include "engine/device/KivoDevice.h"
 #include "engine/fx/DefineMap.h"
 #include "engine/fx/Effect.h"

@@ -1,6 +1,6 @@
 #include "engine/gles2device/GLES2RenderSurface.h"
 
-#include "engine/common/Log.h"
+#include "engine/common/log/LogPrint.h"
 #include "engine/gl/GLEnumName.h"
 #include "engine/gles2device/GLES2Texture.h"
 #include "engine/gles2device/GLStorage.h"

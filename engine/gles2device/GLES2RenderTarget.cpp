@@ -1,6 +1,6 @@
 #include "engine/gles2device/GLES2RenderTarget.h"
 
-#include "engine/common/Log.h"
+#include "engine/common/log/LogPrint.h"
 #include "engine/device/RenderThread.h"
 #include "engine/gl/Formats.h"
 #include "engine/gl/GLEnumName.h"

@@ -1,6 +1,6 @@
 #include "engine/gles2device/GLES2SwapChain.h"
 
-#include "engine/common/LibraryMessages.h"
+#include "engine/common/log/LibraryMessages.h"
 #include "engine/device/KivoDevice.h"
 #include "engine/device/RenderThread.h"
 #include "engine/gl/GLLog.h"

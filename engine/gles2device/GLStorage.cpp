@@ -1,6 +1,6 @@
 #include "engine/gles2device/GLStorage.h"
 
-#include "engine/common/Log.h"
+#include "engine/common/log/LogPrint.h"
 #include "engine/gl/Formats.h"
 #include "engine/kvimage/FormatTables.h"
 #include "engine/kvimage/PixelFormats.h"

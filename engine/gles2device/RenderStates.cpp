@@ -1,6 +1,6 @@
 #include "engine/gles2device/RenderStates.h"
 
-#include "engine/common/Log.h"
+#include "engine/common/log/LogPrint.h"
 #include "engine/gl/GLInterface.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #include "engine/gles2device/UniformTypes.h"
 
-#include "engine/common/Log.h"
+#include "engine/common/log/LogPrint.h"
 
 #include <algorithm>
 #include <vector>

@@ -2,7 +2,7 @@
 
 #include "engine/gl/Formats.h"
 #include "engine/gl/GLContextMgr.h"
-#include "engine/kvdyntex/Log.h"
+#include "engine/kvdyntex/DynTexLog.h"
 #include "engine/kvimage/FormatTables.h"
 
 #include <vector>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/common/LibraryLog.h"
+#include "engine/common/log/LibraryLog.h"
 
 namespace kivo::image {
 

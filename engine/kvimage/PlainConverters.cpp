@@ -1,4 +1,4 @@
-#include "engine/common/Pooled.h"
+#include "engine/common/memory/Pooled.h"
 #include "engine/kvimage/Converters.h"
 #include "engine/kvimage/SurfaceDataBitmap.h"
 #include "engine/kvimage/SurfaceDataSharedMemory.h"

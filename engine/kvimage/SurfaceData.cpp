@@ -1,6 +1,6 @@
 #include "engine/kvimage/SurfaceData.h"
 
-#include "engine/common/Pooled.h"
+#include "engine/common/memory/Pooled.h"
 #include "engine/kvimage/Converter.h"
 #include "engine/kvimage/ConverterRegistry.h"
 #include "engine/kvimage/SurfaceDataBitmap.h"

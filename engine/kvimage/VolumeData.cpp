@@ -1,6 +1,6 @@
 #include "engine/kvimage/VolumeData.h"
 
-#include "engine/common/Pooled.h"
+#include "engine/common/memory/Pooled.h"
 #include "engine/kvimage/SurfaceDataSharedMemory.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #include "engine/log/Log.h"
 
-#include "engine/common/Log.h"
+#include "engine/common/log/LogPrint.h"
 #include "engine/framework/Thread.h"
 #include "engine/log/LogDebugString.h"
 #include "engine/log/LogFile.h"

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "engine/common/CriticalSection.h"
-#include "engine/common/LogBase.h"
-#include "engine/common/RecentLines.h"
+#include "engine/common/log/LogBase.h"
+#include "engine/common/log/RecentLines.h"
 #include "engine/framework/Mutex.h"
 
 #include <vector>

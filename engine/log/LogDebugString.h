@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/common/ILog.h"
+#include "engine/common/log/ILog.h"
 
 namespace kivo::common {
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "engine/common/ILog.h"
-#include "engine/common/SharedMemory.h"
+#include "engine/common/log/ILog.h"
+#include "engine/common/memory/SharedMemory.h"
 #include "platform/Files.h"
 
 #include <cstdio>

@@ -1,7 +1,7 @@
 #include "engine/log/LogService.h"
 
-#include "engine/common/ILog.h"
-#include "engine/common/LineText.h"
+#include "engine/common/log/ILog.h"
+#include "engine/common/log/LineText.h"
 
 namespace kivo::log {
 

@@ -1,8 +1,8 @@
 #include "engine/log/LogSocket.h"
 
-#include "engine/common/DebugPrintf.h"
-#include "engine/common/GlobalInterfaces.h"
 #include "engine/common/NumberText.h"
+#include "engine/common/log/DebugPrintf.h"
+#include "engine/common/module/GlobalInterfaces.h"
 #include "engine/framework/Clock.h"
 #include "engine/game/IGame.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "engine/common/ILog.h"
-#include "engine/common/RingBuffer.h"
+#include "engine/common/log/ILog.h"
+#include "engine/common/memory/RingBuffer.h"
 #include "engine/framework/Socket.h"
 
 #include <mutex>

@@ -1,8 +1,8 @@
 #include "engine/log/Module.h"
 
-#include "engine/common/GlobalInterfaces.h"
-#include "engine/common/IInterfaceMgr.h"
-#include "engine/common/ModuleBase.h"
+#include "engine/common/module/GlobalInterfaces.h"
+#include "engine/common/module/IInterfaceMgr.h"
+#include "engine/common/module/ModuleBase.h"
 #include "engine/framework/DriverService.h"
 #include "engine/log/Log.h"
 #include "engine/log/LogService.h"

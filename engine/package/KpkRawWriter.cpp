@@ -1,6 +1,6 @@
 #include "engine/package/KpkRawWriter.h"
 
-#include "engine/common/Log.h"
+#include "engine/common/log/LogPrint.h"
 #include "engine/filesystem/archive/FindByName.h"
 #include "engine/framework/Path.h"
 #include "engine/package/KivoPackage.h"

@@ -1,15 +1,15 @@
 #include "engine/pyclient/PyGame.h"
 
 #include "engine/common/ExceptHandlers.h"
-#include "engine/common/Log.h"
+#include "engine/common/log/LogPrint.h"
 #include "engine/framework/SharedString.h"
-#include "engine/game/CallbackEvents.h"
+#include "engine/game/loop/CallbackEvents.h"
 #include "engine/render/ID3DDevice.h"
 #include "engine/script/Ref.h"
 #include "engine/toolkit/IEventListeners.h"
-#include "engine/utils/IMemMonitor.h"
-#include "engine/utils/PerfScope.h"
-#include "engine/utils/XmlDoc.h"
+#include "engine/utils/profiling/IMemMonitor.h"
+#include "engine/utils/profiling/PerfScope.h"
+#include "engine/utils/xml/XmlDoc.h"
 #include "platform/Window.h"
 
 #include <optional>

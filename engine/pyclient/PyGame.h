@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/game/CppGame.h"
+#include "engine/game/loop/CppGame.h"
 #include "engine/pyclient/DeadLoopWatchdog.h"
 #include "engine/pyclient/GameFunction.h"
 #include "engine/pyclient/PyGameUI.h"

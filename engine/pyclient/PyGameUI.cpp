@@ -1,6 +1,6 @@
 #include "engine/pyclient/PyGameUI.h"
 
-#include "engine/common/Log.h"
+#include "engine/common/log/LogPrint.h"
 #include "engine/pyclient/GameFunction.h"
 #include "engine/script/Ref.h"
 

@@ -1,10 +1,10 @@
 #include "engine/python/BuiltinModules.h"
 
-#include "engine/python/PackageModule.h"
 #include "engine/script/Module.h"
 #include "engine/scriptmodules/DebugModule.h"
 #include "engine/scriptmodules/Game3dModule.h"
 #include "engine/scriptmodules/MathValues.h"
+#include "engine/scriptmodules/PackageModule.h"
 #include "engine/scriptmodules/ProfilingModule.h"
 
 namespace kivo::python {

@@ -1,9 +1,9 @@
 #include "engine/python/Module.h"
 
-#include "engine/common/GlobalInterfaces.h"
-#include "engine/common/IInterfaceMgr.h"
-#include "engine/common/ILog.h"
-#include "engine/common/ModuleBase.h"
+#include "engine/common/log/ILog.h"
+#include "engine/common/module/GlobalInterfaces.h"
+#include "engine/common/module/IInterfaceMgr.h"
+#include "engine/common/module/ModuleBase.h"
 #include "engine/python/IScriptFactory.h"
 #include "engine/python/Python.h"
 #include "engine/python/PythonFactory.h"

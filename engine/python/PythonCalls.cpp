@@ -1,6 +1,6 @@
 // The host's calls from the engine into scripts.
 
-#include "engine/common/Log.h"
+#include "engine/common/log/LogPrint.h"
 #include "engine/game/IGame.h"
 #include "engine/python/Scope.h"
 #include "engine/script/Errors.h"

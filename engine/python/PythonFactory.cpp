@@ -1,7 +1,7 @@
 #include "engine/python/PythonFactory.h"
 
 #include "engine/audio/AudioEndEvent.h"
-#include "engine/game/CallbackEvents.h"
+#include "engine/game/loop/CallbackEvents.h"
 #include "engine/python/Python.h"
 #include "engine/script/Errors.h"
 #include "engine/script/PyCallback.h"

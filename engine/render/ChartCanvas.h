@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/utils/IChartPainter.h"
+#include "engine/utils/profiling/IChartPainter.h"
 
 #include <memory>
 

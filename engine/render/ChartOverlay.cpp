@@ -1,7 +1,7 @@
 #include "engine/render/ChartOverlay.h"
 
-#include "engine/common/GlobalInterfaces.h"
-#include "engine/common/Log.h"
+#include "engine/common/log/LogPrint.h"
+#include "engine/common/module/GlobalInterfaces.h"
 #include "engine/device/KivoDevice.h"
 #include "engine/fx/Effect.h"
 #include "engine/fx/EffectCompiler.h"
@@ -11,8 +11,8 @@
 #include "engine/render/material/IncludeReader.h"
 #include "engine/rm/KVResource.h"
 #include "engine/rm/ResourceManager.h"
-#include "engine/utils/ICharts.h"
 #include "engine/utils/IUtils.h"
+#include "engine/utils/profiling/ICharts.h"
 
 namespace kivo::render {
 

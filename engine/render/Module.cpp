@@ -1,8 +1,8 @@
 #include "engine/render/Module.h"
 
-#include "engine/common/IInterfaceMgr.h"
-#include "engine/common/Log.h"
-#include "engine/common/ModuleBase.h"
+#include "engine/common/log/LogPrint.h"
+#include "engine/common/module/IInterfaceMgr.h"
+#include "engine/common/module/ModuleBase.h"
 #include "engine/render/Renderer.h"
 
 namespace kivo::render {

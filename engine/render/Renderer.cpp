@@ -1,10 +1,10 @@
 #include "engine/render/Renderer.h"
 
-#include "engine/common/LibraryMessages.h"
-#include "engine/game/IAsyncLoader.h"
+#include "engine/common/log/LibraryMessages.h"
 #include "engine/game/IGame.h"
 #include "engine/gles2device/GLES2Device.h"
 #include "engine/kvimage/ImageLog.h"
+#include "engine/loading/IAsyncLoader.h"
 #include "engine/render/ChartOverlay.h"
 #include "engine/render/SaveData.h"
 #include "engine/render/TurningCube.h"
@@ -12,7 +12,7 @@
 #include "engine/render/resource/TextureClip.h"
 #include "engine/render/resource/TextureGroupMgr.h"
 #include "engine/render/resource/TextureMgr.h"
-#include "engine/utils/XmlDoc.h"
+#include "engine/utils/xml/XmlDoc.h"
 
 namespace kivo::render {
 

@@ -1,12 +1,12 @@
 #include "engine/render/SaveData.h"
 
-#include "engine/common/AsyncData.h"
-#include "engine/common/Log.h"
 #include "engine/common/WholeFile.h"
+#include "engine/common/log/LogPrint.h"
 #include "engine/device/ISwapChain.h"
-#include "engine/game/IAsyncLoader.h"
 #include "engine/kvimage/ImageLoader.h"
 #include "engine/kvimage/Surface.h"
+#include "engine/loading/AsyncData.h"
+#include "engine/loading/IAsyncLoader.h"
 
 #include <atomic>
 #include <utility>

@@ -1,6 +1,6 @@
 #include "engine/render/TurningCube.h"
 
-#include "engine/common/GlobalInterfaces.h"
+#include "engine/common/module/GlobalInterfaces.h"
 #include "engine/device/KivoDevice.h"
 #include "engine/fx/Effect.h"
 #include "engine/fx/EffectCompiler.h"

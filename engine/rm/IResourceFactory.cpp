@@ -2,7 +2,7 @@
 
 #include "engine/kvdyntex/IDynamicTexture.h"
 #include "engine/rm/KVMemoryImpl.h"
-#include "engine/rm/Log.h"
+#include "engine/rm/ResourceLog.h"
 
 namespace kivo::rm {
 

@@ -1,6 +1,6 @@
 #include "engine/rm/KVMemoryImpl.h"
 
-#include "engine/rm/Log.h"
+#include "engine/rm/ResourceLog.h"
 #include "engine/rm/ResourceMemory.h"
 #include "engine/rm/UpdateCommand.h"
 

@@ -2,8 +2,8 @@
 
 #include "engine/rm/BufferImpl.h"
 #include "engine/rm/KVMemoryImpl.h"
-#include "engine/rm/Log.h"
 #include "engine/rm/RenderSurfaceImpl.h"
+#include "engine/rm/ResourceLog.h"
 #include "engine/rm/ResourceManager.h"
 #include "engine/rm/TextureImpl.h"
 #include "engine/rm/UpdateCommand.h"

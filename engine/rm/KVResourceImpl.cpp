@@ -2,7 +2,7 @@
 
 #include "engine/rm/IResourceFactory.h"
 #include "engine/rm/KVMemoryImpl.h"
-#include "engine/rm/Log.h"
+#include "engine/rm/ResourceLog.h"
 #include "engine/rm/ResourceManager.h"
 #include "engine/rm/ResourceMemory.h"
 #include "engine/rm/UpdateCommand.h"

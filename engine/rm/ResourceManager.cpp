@@ -4,7 +4,7 @@
 #include "engine/rm/KVMemoryImpl.h"
 #include "engine/rm/KVRenderTarget.h"
 #include "engine/rm/KVResource.h"
-#include "engine/rm/Log.h"
+#include "engine/rm/ResourceLog.h"
 
 #include <iterator>
 

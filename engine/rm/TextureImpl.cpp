@@ -3,7 +3,7 @@
 #include "engine/kvdyntex/IDynamicTexture.h"
 #include "engine/kvimage/SurfaceData.h"
 #include "engine/kvimage/VolumeData.h"
-#include "engine/rm/Log.h"
+#include "engine/rm/ResourceLog.h"
 
 #include <algorithm>
 

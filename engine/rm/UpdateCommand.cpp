@@ -1,9 +1,9 @@
 #include "engine/rm/UpdateCommand.h"
 
-#include "engine/common/Pooled.h"
+#include "engine/common/memory/Pooled.h"
 #include "engine/kvimage/SurfaceDataSharedMemory.h"
 #include "engine/kvimage/VolumeData.h"
-#include "engine/rm/Log.h"
+#include "engine/rm/ResourceLog.h"
 
 #include <algorithm>
 #include <bit>

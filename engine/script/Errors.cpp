@@ -1,6 +1,6 @@
 #include "engine/script/Errors.h"
 
-#include "engine/common/Log.h"
+#include "engine/common/log/LogPrint.h"
 #include "engine/game/IGame.h"
 
 #include <frameobject.h>

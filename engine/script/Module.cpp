@@ -1,6 +1,6 @@
 #include "engine/script/Module.h"
 
-#include "engine/common/GlobalInterfaces.h"
+#include "engine/common/module/GlobalInterfaces.h"
 #include "engine/python/IPython.h"
 
 #include <cstring>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/common/GlobalInterfaces.h"
+#include "engine/common/module/GlobalInterfaces.h"
 #include "engine/script/Bind.h"
 
 // The engine's services for bound functions. With this header a table can name their operations as they are

@@ -1,7 +1,7 @@
 #include "engine/scriptmodules/AddedWindow.h"
 
-#include "engine/common/IClient.h"
-#include "engine/common/Log.h"
+#include "engine/common/log/LogPrint.h"
+#include "engine/common/module/IClient.h"
 #include "engine/script/Module.h"
 #include "engine/script/Services.h"
 #include "engine/toolkit/Win32AddWindow.h"

@@ -1,9 +1,9 @@
 #include "engine/scriptmodules/ProcessList.h"
 
-#include "engine/common/AsyncRecordTask.h"
 #include "engine/framework/SystemInfo.h"
-#include "engine/game/CallbackEvents.h"
-#include "engine/game/IAsyncLoader.h"
+#include "engine/game/loop/CallbackEvents.h"
+#include "engine/loading/AsyncRecordTask.h"
+#include "engine/loading/IAsyncLoader.h"
 #include "engine/script/Errors.h"
 #include "engine/script/PyCallback.h"
 #include "engine/script/Services.h"

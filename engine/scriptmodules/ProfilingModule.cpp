@@ -1,7 +1,7 @@
 #include "engine/scriptmodules/ProfilingModule.h"
 
-#include "engine/common/IClient.h"
-#include "engine/common/Log.h"
+#include "engine/common/log/LogPrint.h"
+#include "engine/common/module/IClient.h"
 #include "engine/device/KivoDevice.h"
 #include "engine/framework/SystemInfo.h"
 #include "engine/game/IGame.h"
@@ -13,10 +13,10 @@
 #include "engine/scriptmodules/Diagnostics.h"
 #include "engine/scriptmodules/ProcessList.h"
 #include "engine/toolkit/KivoWindow.h"
-#include "engine/utils/ICharts.h"
-#include "engine/utils/IMemProfiler.h"
-#include "engine/utils/IPerfSystem.h"
 #include "engine/utils/IUtils.h"
+#include "engine/utils/profiling/ICharts.h"
+#include "engine/utils/profiling/IMemProfiler.h"
+#include "engine/utils/profiling/IPerfSystem.h"
 
 namespace kivo::python {
 

@@ -1,7 +1,7 @@
 #include "engine/scriptmodules/ResourceValues.h"
 
-#include "engine/game/IAsyncLoader.h"
 #include "engine/game/IGame.h"
+#include "engine/loading/IAsyncLoader.h"
 #include "engine/script/Module.h"
 #include "engine/script/Services.h"
 

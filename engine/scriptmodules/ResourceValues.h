@@ -1,8 +1,8 @@
 #pragma once
 
-#include "engine/common/AsyncData.h"
-#include "engine/common/SharedObject.h"
 #include "engine/kvdyntex/IDataProvider.h"
+#include "engine/loading/AsyncData.h"
+#include "engine/loading/SharedObject.h"
 #include "engine/script/Counted.h"
 #include "engine/script/Type.h"
 

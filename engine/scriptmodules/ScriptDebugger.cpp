@@ -1,6 +1,6 @@
 #include "engine/scriptmodules/ScriptDebugger.h"
 
-#include "engine/common/Log.h"
+#include "engine/common/log/LogPrint.h"
 #include "engine/script/Errors.h"
 #include "engine/script/Ref.h"
 #include "engine/scriptmodules/ScriptProfiler.h"

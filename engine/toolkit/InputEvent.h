@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/common/IBase.h"
+#include "engine/common/module/IBase.h"
 
 #include <cstdint>
 #include <memory>

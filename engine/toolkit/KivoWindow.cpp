@@ -1,6 +1,6 @@
 #include "engine/toolkit/KivoWindow.h"
 
-#include "engine/common/DebugPrintf.h"
+#include "engine/common/log/DebugPrintf.h"
 #include "engine/toolkit/InputClock.h"
 #include "engine/toolkit/KivoApp.h"
 

@@ -1,6 +1,6 @@
 #include "engine/toolkit/Win32App.h"
 
-#include "engine/common/DebugPrintf.h"
+#include "engine/common/log/DebugPrintf.h"
 #include "engine/framework/EncodingConverter.h"
 #include "engine/framework/Path.h"
 #include "engine/framework/SystemInfo.h"

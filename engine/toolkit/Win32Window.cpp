@@ -1,7 +1,7 @@
 #include "engine/toolkit/Win32Window.h"
 
 #include "engine/common/ByteReader.h"
-#include "engine/common/GlobalInterfaces.h"
+#include "engine/common/module/GlobalInterfaces.h"
 #include "engine/framework/EncodingConverter.h"
 #include "engine/framework/Path.h"
 #include "engine/game/IResFileSystem.h"

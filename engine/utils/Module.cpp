@@ -1,12 +1,12 @@
 #include "engine/utils/Module.h"
 
-#include "engine/common/IInterfaceMgr.h"
-#include "engine/common/Log.h"
-#include "engine/common/ModuleBase.h"
+#include "engine/common/log/LogPrint.h"
+#include "engine/common/module/IInterfaceMgr.h"
+#include "engine/common/module/ModuleBase.h"
 #include "engine/framework/Thread.h"
-#include "engine/utils/MemProfiler.h"
-#include "engine/utils/PerfSystem.h"
 #include "engine/utils/Utils.h"
+#include "engine/utils/profiling/MemProfiler.h"
+#include "engine/utils/profiling/PerfSystem.h"
 
 namespace kivo::utils {
 

@@ -1,7 +1,7 @@
 #include "engine/utils/NoiseTexture.h"
 
-#include "engine/common/Log.h"
 #include "engine/common/Truncate.h"
+#include "engine/common/log/LogPrint.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,6 +1,6 @@
 #include "engine/world/Module.h"
 
-#include "engine/common/ModuleBase.h"
+#include "engine/common/module/ModuleBase.h"
 #include "engine/python/IPython.h"
 
 namespace kivo::world {

@@ -1,6 +1,6 @@
 #include "client/PatchCleaner.h"
 
-#include "engine/utils/XmlDoc.h"
+#include "engine/utils/xml/XmlDoc.h"
 #include "tests/support/TempFolder.h"
 
 #include <gtest/gtest.h>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/common/ByteWriter.h"
-#include "engine/utils/BXmlValue.h"
+#include "engine/utils/xml/BXmlValue.h"
 
 #include <map>
 #include <string>

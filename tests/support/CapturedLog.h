@@ -1,7 +1,7 @@
 #pragma once
 
-#include "engine/common/GlobalInterfaces.h"
-#include "engine/common/LogBase.h"
+#include "engine/common/log/LogBase.h"
+#include "engine/common/module/GlobalInterfaces.h"
 
 #include <algorithm>
 #include <mutex>

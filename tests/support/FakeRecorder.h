@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/game/EventRecorderNull.h"
+#include "engine/game/record/EventRecorderNull.h"
 #include "tests/support/RecordBytes.h"
 
 #include <deque>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/common/IRecordData.h"
+#include "engine/loading/IRecordData.h"
 
 #include <cstring>
 #include <string>

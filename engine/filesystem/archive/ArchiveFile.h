@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/common/Published.h"
+#include "engine/common/module/Published.h"
 #include "engine/filesystem/KVRealFile.h"
 #include "engine/filesystem/archive/Decompress.h"
 

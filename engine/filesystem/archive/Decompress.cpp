@@ -1,6 +1,6 @@
 #include "engine/filesystem/archive/Decompress.h"
 
-#include "engine/filesystem/Log.h"
+#include "engine/filesystem/FileSystemLog.h"
 #include "engine/filesystem/archive/Lzo1.h"
 
 #include <algorithm>

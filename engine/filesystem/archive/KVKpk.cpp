@@ -1,7 +1,7 @@
 #include "engine/filesystem/archive/KVKpk.h"
 
+#include "engine/filesystem/FileSystemLog.h"
 #include "engine/filesystem/KVFile.h"
-#include "engine/filesystem/Log.h"
 #include "engine/filesystem/archive/FindByName.h"
 
 namespace kivo::filesystem {

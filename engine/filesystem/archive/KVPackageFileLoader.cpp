@@ -1,8 +1,8 @@
 #include "engine/filesystem/archive/KVPackageFileLoader.h"
 
+#include "engine/filesystem/FileSystemLog.h"
 #include "engine/filesystem/KVFile.h"
 #include "engine/filesystem/KVRealFileOpener.h"
-#include "engine/filesystem/Log.h"
 #include "engine/filesystem/PathHash.h"
 #include "engine/filesystem/PathRules.h"
 #include "engine/filesystem/archive/KVPackage.h"

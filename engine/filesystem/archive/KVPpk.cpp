@@ -1,9 +1,9 @@
 #include "engine/filesystem/archive/KVPpk.h"
 
 #include "engine/common/ByteReader.h"
+#include "engine/filesystem/FileSystemLog.h"
 #include "engine/filesystem/KVFile.h"
 #include "engine/filesystem/KVRealFileOpenerRegistry.h"
-#include "engine/filesystem/Log.h"
 #include "engine/filesystem/PathRules.h"
 #include "engine/filesystem/archive/FindByName.h"
 

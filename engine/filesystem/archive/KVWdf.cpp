@@ -1,8 +1,8 @@
 #include "engine/filesystem/archive/KVWdf.h"
 
 #include "engine/common/ByteReader.h"
+#include "engine/filesystem/FileSystemLog.h"
 #include "engine/filesystem/KVFile.h"
-#include "engine/filesystem/Log.h"
 #include "engine/filesystem/archive/FindByName.h"
 
 namespace kivo::filesystem {

@@ -1,7 +1,7 @@
 #include "engine/filesystem/disk/DiskOpeners.h"
 
+#include "engine/filesystem/FileSystemLog.h"
 #include "engine/filesystem/KVRealFile.h"
-#include "engine/filesystem/Log.h"
 #include "platform/InputFile.h"
 
 #include <algorithm>

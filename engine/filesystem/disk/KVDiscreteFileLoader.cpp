@@ -1,10 +1,10 @@
 #include "engine/filesystem/disk/KVDiscreteFileLoader.h"
 
+#include "engine/filesystem/FileSystemLog.h"
 #include "engine/filesystem/KVMemoryFile.h"
 #include "engine/filesystem/KVRealFile.h"
 #include "engine/filesystem/KVRealFileOpener.h"
 #include "engine/filesystem/KVStreamFile.h"
-#include "engine/filesystem/Log.h"
 
 namespace kivo::filesystem {
 

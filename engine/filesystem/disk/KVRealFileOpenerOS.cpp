@@ -1,6 +1,6 @@
 #include "engine/filesystem/disk/KVRealFileOpenerOS.h"
 
-#include "engine/filesystem/Log.h"
+#include "engine/filesystem/FileSystemLog.h"
 #include "platform/Files.h"
 #include "platform/InputFile.h"
 

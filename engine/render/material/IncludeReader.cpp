@@ -1,6 +1,6 @@
 #include "engine/render/material/IncludeReader.h"
 
-#include "engine/common/GlobalInterfaces.h"
+#include "engine/common/module/GlobalInterfaces.h"
 #include "engine/device/KivoDevice.h"
 #include "engine/filesystem/PathRules.h"
 #include "engine/fx/PipelineContext.h"

@@ -1,6 +1,6 @@
 #include "engine/render/resource/ImageSizeCache.h"
 
-#include "engine/common/Log.h"
+#include "engine/common/log/LogPrint.h"
 #include "engine/game/IResFileSystem.h"
 #include "engine/kvimage/Image.h"
 #include "engine/kvimage/ImageLoader.h"

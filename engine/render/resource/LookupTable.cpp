@@ -1,6 +1,6 @@
 #include "engine/render/resource/LookupTable.h"
 
-#include "engine/common/Log.h"
+#include "engine/common/log/LogPrint.h"
 #include "engine/kvimage/Pyramid.h"
 #include "engine/kvimage/Surface.h"
 #include "engine/kvimage/Volume.h"

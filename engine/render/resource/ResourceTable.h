@@ -1,9 +1,9 @@
 #pragma once
 
 #include "engine/common/CriticalSection.h"
-#include "engine/common/GlobalInterfaces.h"
-#include "engine/common/SharedObject.h"
-#include "engine/game/IAsyncLoader.h"
+#include "engine/common/module/GlobalInterfaces.h"
+#include "engine/loading/IAsyncLoader.h"
+#include "engine/loading/SharedObject.h"
 
 #include <map>
 #include <string>

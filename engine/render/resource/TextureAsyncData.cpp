@@ -1,6 +1,6 @@
 #include "engine/render/resource/TextureAsyncData.h"
 
-#include "engine/common/Log.h"
+#include "engine/common/log/LogPrint.h"
 
 namespace kivo::render {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/common/AsyncRecordTask.h"
+#include "engine/loading/AsyncRecordTask.h"
 #include "engine/render/resource/TextureBase.h"
 
 namespace kivo::render {

@@ -1,6 +1,6 @@
 #include "engine/render/resource/TextureBase.h"
 
-#include "engine/common/Log.h"
+#include "engine/common/log/LogPrint.h"
 #include "engine/kvdyntex/IDataProvider.h"
 #include "engine/kvimage/PixelFormats.h"
 #include "engine/kvimage/Pyramid.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/common/RefObject.h"
+#include "engine/common/memory/RefObject.h"
 #include "engine/render/resource/ITexture.h"
 
 #include <string>

@@ -1,6 +1,6 @@
 #include "engine/render/resource/TextureFile.h"
 
-#include "engine/common/Log.h"
+#include "engine/common/log/LogPrint.h"
 #include "engine/device/KivoDevice.h"
 #include "engine/game/IResFileSystem.h"
 #include "engine/kvimage/Image.h"

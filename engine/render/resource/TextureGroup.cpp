@@ -1,12 +1,12 @@
 #include "engine/render/resource/TextureGroup.h"
 
-#include "engine/common/Log.h"
+#include "engine/common/log/LogPrint.h"
 #include "engine/game/IResFileSystem.h"
 #include "engine/math3d/Vector.h"
 #include "engine/render/resource/TextureGroupMgr.h"
 #include "engine/render/resource/TextureMgr.h"
 #include "engine/render/resource/TexturePart.h"
-#include "engine/utils/XmlDoc.h"
+#include "engine/utils/xml/XmlDoc.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/common/SharedObject.h"
+#include "engine/loading/SharedObject.h"
 #include "engine/render/resource/ITextureGroup.h"
 #include "engine/render/resource/TextureClip.h"
 

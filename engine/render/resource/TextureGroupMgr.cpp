@@ -1,6 +1,6 @@
 #include "engine/render/resource/TextureGroupMgr.h"
 
-#include "engine/common/Log.h"
+#include "engine/common/log/LogPrint.h"
 #include "engine/game/IResFileSystem.h"
 
 namespace kivo::render {

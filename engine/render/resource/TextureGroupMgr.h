@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/game/IAsyncLoader.h"
+#include "engine/loading/IAsyncLoader.h"
 #include "engine/render/resource/ResourceTable.h"
 #include "engine/render/resource/TextureGroup.h"
 

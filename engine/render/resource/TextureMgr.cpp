@@ -1,23 +1,23 @@
 #include "engine/render/resource/TextureMgr.h"
 
-#include "engine/common/Log.h"
+#include "engine/common/log/LogPrint.h"
 #include "engine/device/KivoDevice.h"
 #include "engine/device/RenderThread.h"
 #include "engine/framework/Text.h"
 #include "engine/framework/Thread.h"
-#include "engine/game/IAsyncLoader.h"
 #include "engine/game/IGame.h"
 #include "engine/game/IResFileSystem.h"
 #include "engine/kvdyntex/IDynamicTexture.h"
 #include "engine/kvimage/Pyramid.h"
 #include "engine/kvimage/Surface.h"
+#include "engine/loading/IAsyncLoader.h"
 #include "engine/render/resource/TextureAsyncData.h"
 #include "engine/render/resource/TextureGroupMgr.h"
 #include "engine/render/resource/TextureSprite.h"
 #include "engine/rm/KVResource.h"
 #include "engine/rm/ResourceManager.h"
-#include "engine/utils/PerfScope.h"
-#include "engine/utils/XmlDoc.h"
+#include "engine/utils/profiling/PerfScope.h"
+#include "engine/utils/xml/XmlDoc.h"
 
 #include <algorithm>
 #include <cinttypes>

@@ -1,7 +1,7 @@
-#include "engine/common/AsyncRecordTask.h"
-#include "engine/common/Log.h"
+#include "engine/common/log/LogPrint.h"
 #include "engine/kvimage/PixelFormats.h"
 #include "engine/kvimage/SurfaceDataSharedMemory.h"
+#include "engine/loading/AsyncRecordTask.h"
 #include "engine/render/resource/PixelRows.h"
 #include "engine/render/resource/TextureStages.h"
 

@@ -1,6 +1,6 @@
 #include "engine/render/resource/TextureSprite.h"
 
-#include "engine/common/Log.h"
+#include "engine/common/log/LogPrint.h"
 #include "engine/framework/Text.h"
 #include "engine/game/IGame.h"
 #include "engine/game/IResFileSystem.h"

@@ -2,7 +2,7 @@
 
 #include "engine/common/KeyTimeList.h"
 #include "engine/render/resource/TextureBase.h"
-#include "engine/utils/PlayClock.h"
+#include "engine/utils/curves/PlayClock.h"
 
 namespace kivo::render {
 

@@ -1,4 +1,4 @@
-#include "engine/common/IClient.h"
+#include "engine/common/module/IClient.h"
 #include "engine/script/Services.h"
 #include "engine/scriptmodules/game3d/Functions.h"
 

@@ -1,6 +1,6 @@
 #include "platform/Process.h"
-#include "engine/common/IClient.h"
-#include "engine/common/ILog.h"
+#include "engine/common/log/ILog.h"
+#include "engine/common/module/IClient.h"
 #include "engine/game/IGame.h"
 #include "engine/render/IRenderer.h"
 #include "engine/script/Services.h"

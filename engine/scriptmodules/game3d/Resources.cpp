@@ -1,14 +1,14 @@
 #include "engine/framework/Text.h"
-#include "engine/game/IAsyncLoader.h"
-#include "engine/game/IEventRecorder.h"
 #include "engine/game/IFileSystem.h"
 #include "engine/game/IFileSystemMgr.h"
 #include "engine/game/IGame.h"
 #include "engine/game/IResFileSystem.h"
+#include "engine/loading/IAsyncLoader.h"
+#include "engine/loading/IEventRecorder.h"
 #include "engine/python/IScriptFactory.h"
 #include "engine/script/Services.h"
 #include "engine/scriptmodules/game3d/Functions.h"
-#include "engine/utils/XmlDoc.h"
+#include "engine/utils/xml/XmlDoc.h"
 
 namespace kivo::python::game3d {
 

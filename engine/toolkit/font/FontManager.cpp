@@ -1,6 +1,6 @@
 #include "engine/toolkit/font/FontManager.h"
 
-#include "engine/common/DebugPrintf.h"
+#include "engine/common/log/DebugPrintf.h"
 #include "engine/toolkit/font/FreeTypeFaces.h"
 #include "engine/toolkit/font/FreeTypeFont.h"
 #include "engine/toolkit/font/Win32FontContext.h"

@@ -1,7 +1,7 @@
 #include "engine/toolkit/font/FreeTypeFaces.h"
 
-#include "engine/common/GlobalInterfaces.h"
-#include "engine/common/Log.h"
+#include "engine/common/log/LogPrint.h"
+#include "engine/common/module/GlobalInterfaces.h"
 #include "engine/game/IResFileSystem.h"
 #include "engine/toolkit/font/KivoFont.h"
 

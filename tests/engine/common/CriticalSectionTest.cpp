@@ -1,6 +1,6 @@
 #include "engine/common/CriticalSection.h"
 #include "engine/common/CommonSettings.h"
-#include "engine/common/GlobalInterfaces.h"
+#include "engine/common/module/GlobalInterfaces.h"
 #include "engine/framework/Thread.h"
 
 #include <gmock/gmock.h>

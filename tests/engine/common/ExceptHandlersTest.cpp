@@ -1,6 +1,6 @@
 #include "engine/common/ExceptHandlers.h"
 
-#include "engine/common/Align16.h"
+#include "engine/common/memory/Align16.h"
 #include "platform/Signals.h"
 #include "tests/support/CapturedLog.h"
 

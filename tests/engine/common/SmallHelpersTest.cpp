@@ -1,6 +1,6 @@
-#include "engine/common/DebugPrintf.h"
 #include "engine/common/PowerOfTwo.h"
 #include "engine/common/Random.h"
+#include "engine/common/log/DebugPrintf.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
 #include "engine/kvimage/PixelFormats.h"
 #include "engine/kvimage/Surface.h"
 #include "engine/rm/KVResource.h"
-#include "engine/rm/Log.h"
+#include "engine/rm/ResourceLog.h"
 #include "engine/rm/ResourceManager.h"
 #include "engine/rm/UpdateCommand.h"
 #include "tests/support/CapturedLog.h"

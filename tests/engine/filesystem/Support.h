@@ -1,7 +1,7 @@
 #pragma once
 
+#include "engine/filesystem/FileSystemLog.h"
 #include "engine/filesystem/KVFile.h"
-#include "engine/filesystem/Log.h"
 
 #include <gmock/gmock.h>
 #include <mutex>

@@ -122,7 +122,9 @@ private:
 template <class Command>
 class ReplacedCommand {
 public:
-    ReplacedCommand(Command &command, std::type_identity_t<Command> other) : command_(command), real_(command) { command = other; }
+    ReplacedCommand(Command &command, std::type_identity_t<Command> other) : command_(command), real_(command) {
+        command = other;
+    }
     ~ReplacedCommand() { command_ = real_; }
     ReplacedCommand(const ReplacedCommand &) = delete;
     ReplacedCommand &operator=(const ReplacedCommand &) = delete;

@@ -1,5 +1,5 @@
+#include "engine/kvdyntex/DynTexLog.h"
 #include "engine/kvdyntex/DynamicTextureGLPBO.h"
-#include "engine/kvdyntex/Log.h"
 #include "engine/kvimage/PixelFormats.h"
 #include "tests/engine/gl/MainContext.h"
 

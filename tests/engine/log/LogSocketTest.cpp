@@ -1,6 +1,6 @@
 #include "engine/log/LogSocket.h"
 
-#include "engine/common/GlobalInterfaces.h"
+#include "engine/common/module/GlobalInterfaces.h"
 #include "tests/support/FakeGame.h"
 
 #include <gmock/gmock.h>

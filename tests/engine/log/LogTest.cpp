@@ -1,7 +1,7 @@
 #include "engine/log/Log.h"
 
-#include "engine/common/GlobalInterfaces.h"
-#include "engine/common/Log.h"
+#include "engine/common/log/LogPrint.h"
+#include "engine/common/module/GlobalInterfaces.h"
 #include "engine/framework/Thread.h"
 
 #include <gmock/gmock.h>

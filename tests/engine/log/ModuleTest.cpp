@@ -1,9 +1,9 @@
 #include "engine/log/Module.h"
 
-#include "engine/common/GlobalInterfaces.h"
-#include "engine/common/IInterfaceMgr.h"
-#include "engine/common/IModule.h"
-#include "engine/common/Log.h"
+#include "engine/common/log/LogPrint.h"
+#include "engine/common/module/GlobalInterfaces.h"
+#include "engine/common/module/IInterfaceMgr.h"
+#include "engine/common/module/IModule.h"
 #include "engine/framework/DriverService.h"
 #include "engine/log/ILogService.h"
 

@@ -1,7 +1,7 @@
 #include "tests/engine/python/Host.h"
 
-#include "engine/common/IModule.h"
-#include "engine/game/IEventRecorder.h"
+#include "engine/common/module/IModule.h"
+#include "engine/loading/IEventRecorder.h"
 #include "engine/python/Module.h"
 
 #include <filesystem>

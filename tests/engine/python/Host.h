@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/common/IEvent.h"
-#include "engine/game/InterfaceMgr.h"
+#include "engine/game/modules/InterfaceMgr.h"
 #include "engine/python/Python.h"
 #include "tests/support/CapturedLog.h"
 #include "tests/support/FakeGame.h"

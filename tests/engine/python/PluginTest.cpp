@@ -1,7 +1,7 @@
 #include "tests/engine/python/Host.h"
 
-#include "engine/common/IModule.h"
-#include "engine/game/LibraryMgr.h"
+#include "engine/common/module/IModule.h"
+#include "engine/game/modules/LibraryMgr.h"
 #include "engine/python/PythonApi.h"
 
 using namespace kivo;

@@ -1,13 +1,13 @@
 #include "engine/render/SaveData.h"
 
-#include "engine/common/AsyncData.h"
 #include "engine/device/ISwapChain.h"
-#include "engine/game/AsyncLoader.h"
-#include "engine/game/EventRecorderNull.h"
+#include "engine/game/loader/AsyncLoader.h"
+#include "engine/game/record/EventRecorderNull.h"
 #include "engine/kvimage/Image.h"
 #include "engine/kvimage/ImageLoader.h"
 #include "engine/kvimage/Surface.h"
-#include "engine/utils/XmlDoc.h"
+#include "engine/loading/AsyncData.h"
+#include "engine/utils/xml/XmlDoc.h"
 #include "tests/support/CapturedLog.h"
 #include "tests/support/TempFolder.h"
 

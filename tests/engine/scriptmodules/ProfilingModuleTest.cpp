@@ -1,10 +1,10 @@
-#include "engine/game/AsyncLoader.h"
-#include "engine/game/EventRecorderNull.h"
+#include "engine/game/loader/AsyncLoader.h"
+#include "engine/game/record/EventRecorderNull.h"
 #include "engine/rm/ResourceMemory.h"
-#include "engine/utils/ICharts.h"
-#include "engine/utils/IPerfSystem.h"
 #include "engine/utils/Utils.h"
-#include "engine/utils/XmlDoc.h"
+#include "engine/utils/profiling/ICharts.h"
+#include "engine/utils/profiling/IPerfSystem.h"
+#include "engine/utils/xml/XmlDoc.h"
 #include "tests/engine/python/Host.h"
 
 using namespace kivo;

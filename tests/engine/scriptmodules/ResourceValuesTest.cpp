@@ -1,6 +1,6 @@
 #include "engine/scriptmodules/ResourceValues.h"
 
-#include "engine/common/GlobalInterfaces.h"
+#include "engine/common/module/GlobalInterfaces.h"
 #include "engine/script/Module.h"
 #include "tests/engine/python/Host.h"
 

@@ -2,7 +2,7 @@
 #include "EventLog.h"
 #include "HostedWindow.h"
 
-#include "engine/common/GlobalInterfaces.h"
+#include "engine/common/module/GlobalInterfaces.h"
 #include "engine/game/IResFileSystem.h"
 #include "engine/toolkit/IDialogs.h"
 #include "platform/Input.h"

@@ -1,7 +1,7 @@
 #include "engine/utils/Utils.h"
 
 #include "engine/utils/CpuInfo.h"
-#include "engine/utils/XmlDoc.h"
+#include "engine/utils/xml/XmlDoc.h"
 #include "tests/support/CapturedLog.h"
 
 #include <gtest/gtest.h>

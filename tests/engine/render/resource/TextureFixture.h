@@ -1,15 +1,15 @@
 #pragma once
 
-#include "engine/common/GlobalInterfaces.h"
-#include "engine/game/AsyncLoader.h"
-#include "engine/game/EventRecorderNull.h"
-#include "engine/game/GameFileSystems.h"
+#include "engine/common/module/GlobalInterfaces.h"
 #include "engine/game/IFileSystem.h"
-#include "engine/game/InterfaceMgr.h"
+#include "engine/game/files/GameFileSystems.h"
+#include "engine/game/loader/AsyncLoader.h"
+#include "engine/game/modules/InterfaceMgr.h"
+#include "engine/game/record/EventRecorderNull.h"
 #include "engine/kvimage/PixelFormats.h"
 #include "engine/kvimage/SurfaceDataBitmap.h"
 #include "engine/render/resource/TextureMgr.h"
-#include "engine/utils/XmlDoc.h"
+#include "engine/utils/xml/XmlDoc.h"
 #include "tests/support/CapturedLog.h"
 #include "tests/support/TempFolder.h"
 

@@ -1,4 +1,4 @@
-#include "engine/common/AsyncData.h"
+#include "engine/loading/AsyncData.h"
 #include "engine/render/resource/ITextureShader.h"
 #include "engine/rm/KVResource.h"
 #include "tests/engine/render/resource/TextureFixture.h"

@@ -4,7 +4,7 @@
 #include "engine/render/resource/TextureGroupMgr.h"
 #include "engine/rm/KVResource.h"
 #include "engine/rm/ResourceManager.h"
-#include "engine/utils/PerfSystem.h"
+#include "engine/utils/profiling/PerfSystem.h"
 #include "tests/engine/render/resource/TextureFixture.h"
 #include "tests/support/FakeGame.h"
 #include "tests/support/device/RecordingDevice.h"

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "engine/common/log/LibraryLog.h"
+#include "engine/common/log/LogPrint.h"
+
+namespace kivo::common {
+
+// Brings the messages of a library into the engine's log, as lines of the module that installs this.
+template <int channel = KIVO_LOG_CHANNEL>
+class LibraryMessages final : public LogInterface {
+public:
+    void Error(const char *text) override { LogError<channel>("%s", text); }
+    void Warning(const char *text) override { LogWarning<channel>("%s", text); }
+    void Log(int level, const char *text) override { LogPrint<channel>(level, "%s", text); }
+};
+
+} // namespace kivo::common

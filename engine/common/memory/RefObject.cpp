@@ -1,0 +1,17 @@
+#include "engine/common/memory/RefObject.h"
+
+namespace kivo {
+
+int32_t RefObject::AddRef() { return Count(1); }
+
+int32_t RefObject::DecRef() { return Count(-1); }
+
+bool RefObject::AddRefIfUsed() {
+    int32_t count = GetRefCount();
+    if (count > 0) Trace(1);
+    while (count > 0)
+        if (count_.compare_exchange_weak(count, count + 1, std::memory_order_acq_rel)) return true;
+    return false;
+}
+
+} // namespace kivo

@@ -1,0 +1,253 @@
+#include "engine/game/crash/ExceptDumper.h"
+
+#include "engine/common/ExceptHandlers.h"
+#include "engine/common/log/LogPrint.h"
+#include "engine/framework/Clock.h"
+#include "engine/framework/Path.h"
+#include "engine/framework/Thread.h"
+#include "engine/game/IGame.h"
+#include "engine/game/crash/CrashHandover.h"
+#include "engine/game/modules/InterfaceMgr.h"
+#include "platform/Debug.h"
+#include "platform/Files.h"
+#include "platform/MessageBox.h"
+#include "platform/Minidump.h"
+#include "platform/NamedEvent.h"
+#include "platform/Process.h"
+#include "platform/Signals.h"
+
+#include <atomic>
+#include <cstdio>
+
+namespace kivo::game {
+
+using common::g_interfaces;
+using framework::JoinPath;
+using Field = CrashHandover::Field;
+
+namespace {
+
+constexpr char kInterfaceName[] = "IExceptDumper_1.0";
+constexpr char kReporterName[] = "faultpost";
+constexpr int32_t kStackOverflow = int32_t(0xC00000FD); // known to the readers of crash reports
+constexpr size_t kLongestPath = 4096;
+constexpr size_t kLongestMessage = 1024;
+
+// The newest lines of the log, each with its line end, in one text.
+class RecentText {
+public:
+    RecentText() {
+        constexpr int lineCount = 20;
+        size_ = 0;
+        if (g_interfaces.log) g_interfaces.log->GetRecentLines(lineCount, Append, nullptr);
+    }
+    std::string_view View() const { return {text_, size_}; }
+
+private:
+    static void Append(std::string_view line, void *) {
+        if (size_ + line.size() >= sizeof text_) return;
+        size_ += line.copy(text_ + size_, line.size());
+        text_[size_++] = '\n';
+    }
+
+    static inline size_t size_;
+    static inline char text_[40 * 4096]; // as much as a log keeps; too much for the stack of a signal handler
+};
+
+// Another client that crashed at the same time has the block until its reporter has written the dump.
+bool WaitForBlock(CrashHandover &handover) {
+    constexpr int patience = 300;
+    constexpr uint32_t pauseMs = 10;
+    for (int i = 0; i < patience; ++i) {
+        if (handover.Create()) return true;
+        sys::Sleep(pauseMs);
+    }
+    return false;
+}
+
+// "kivo-20240131-235959-0.dmp"; the last digit tells apart what comes within one second. When all ten are taken, the
+// last one is overwritten.
+void ChooseDumpPath(char (&path)[kLongestPath], const char *folder) {
+    sys::LocalTime now;
+    sys::GetLocalTimeInCrash(now);
+    for (int i = 0; i < 10; ++i) {
+        std::snprintf(path, sizeof path, "%s/kivo-%04d%02d%02d-%02d%02d%02d-%d.dmp", folder, now.year, now.month,
+                      now.day, now.hour, now.minute, now.second, i);
+        if (!platform::IsTaken(path)) return;
+    }
+}
+
+void FormatMessage(std::span<char> message, const char *text, const char *dumpPath,
+                   const platform::ExceptionPointers &pointers) {
+    if (text) {
+        std::snprintf(message.data(), message.size(), "%s", text);
+        return;
+    }
+    std::snprintf(message.data(), message.size(),
+                  "非常遗憾的通知您，程序内部发生了不可挽回的错误。\nDumpFile : %s\nException Code: %X, at address %p",
+                  dumpPath, unsigned(platform::GetExceptionCode(pointers)),
+                  reinterpret_cast<void *>(platform::GetExceptionAddress(pointers)));
+}
+
+// The first crash is the one to keep. Another thread that fails meanwhile waits for the end; a failure of this code
+// itself is the end.
+void EnterOnce() {
+    static std::atomic<uint32_t> failedThread = 0;
+    uint32_t first = 0;
+    if (failedThread.compare_exchange_strong(first, sys::CurrentThreadId())) return;
+    if (first == sys::CurrentThreadId()) platform::EndProcess(0);
+    for (;;) sys::Sleep(1000);
+}
+
+// The heap may be locked or in pieces: then the process ends here, with its dump written.
+void SayGoodbye(const char *message, bool showMessage) {
+    constexpr unsigned patienceSeconds = 3;
+    constexpr size_t beyondThreadCaches = 1 << 16;
+    platform::EndProcessAfter(patienceSeconds);
+    std::string text;
+    text.reserve(beyondThreadCaches);
+    text = message;
+    if (g_interfaces.game) g_interfaces.game->FinishRecord();
+    platform::EndProcessAfter(0);
+    if (showMessage) platform::ShowMessageBox(0, text, "异常错误");
+}
+
+} // namespace
+
+// Never destroyed: the end of the process may fail, too.
+ExceptDumper &ExceptDumper::Instance() {
+    static ExceptDumper &dumper = *new ExceptDumper;
+    return dumper;
+}
+
+ExceptDumper::ExceptDumper() {
+    framework::Path programFolder = framework::GetExecutableDir();
+    dumpLibrary_ = JoinPath(programFolder, "dbghelp.dll").ToString();
+    reporters_[0] = JoinPath(programFolder, kReporterName).ToString();
+    reporters_[1] = JoinPath(JoinPath(programFolder, "bin"), kReporterName).ToString();
+    eventName_ = CrashHandover::kEventName + std::to_string(platform::OwnProcess());
+    Configure({});
+}
+
+void ExceptDumper::Configure(const DumpSettings &settings) {
+    settings_ = settings;
+    dumpFolder_ = JoinPath(framework::GetCurrentDir(), settings.folder).ToString();
+    sys::LocalTime now;
+    sys::GetLocalTime(now); // learns the time zone
+}
+
+void ExceptDumper::InstallFilter() {
+    common::ExceptHandlers &handlers = common::ExceptHandlers::Instance();
+    handlers.SetDumper(this);
+    handlers.InstallThreadHandlers();
+    InterfaceMgr::Instance().Register(kInterfaceName, static_cast<IExceptDumper *>(this));
+}
+
+void ExceptDumper::RemoveFilter() {
+    common::ExceptHandlers &handlers = common::ExceptHandlers::Instance();
+    handlers.RemoveThreadHandlers();
+    handlers.RestoreProcessHandlers();
+    // Modules that start later would bind it again.
+    handlers.SetDumper(nullptr);
+    InterfaceMgr::Instance().Register(kInterfaceName, nullptr);
+}
+
+bool ExceptDumper::IsDisabled() const { return settings_.type < 0 || platform::IsDebuggerAttached(); }
+
+void ExceptDumper::HandleException(const CrashRecord &record, const char *text) {
+    if (IsDisabled()) return platform::Break();
+    if (record.kind == CrashKind::InitError && !reportStartupErrors_) {
+        platform::ShowMessageBox(0, text ? text : "", "启动错误");
+        platform::EndProcess(0);
+    }
+    EnterOnce();
+    char message[kLongestMessage];
+    if (!record.exceptionPointers) {
+        EndDescribed(record, text, message);
+    } else if (platform::IsStackOverflow(*record.exceptionPointers)) {
+        Keep({CrashKind::Unhandled, record.exceptionPointers, kStackOverflow}, text, message);
+        platform::EndProcess(0);
+    } else {
+        Keep(record, text, message);
+    }
+}
+
+void ExceptDumper::EndDescribed(const CrashRecord &record, const char *text, std::span<char> message) {
+    struct Crash {
+        ExceptDumper *dumper;
+        CrashRecord record;
+        const char *text;
+        std::span<char> message;
+        bool isReported = false;
+    } crash = {this, record, text, message};
+    auto keep = [](const platform::ExceptionPointers &pointers, void *context) {
+        auto &crash = *static_cast<Crash *>(context);
+        crash.record.exceptionPointers = &pointers;
+        crash.isReported = crash.dumper->Keep(crash.record, crash.text, crash.message);
+    };
+    platform::DescribeCaller(keep, &crash);
+    SayGoodbye(message.data(), settings_.showDialog && !crash.isReported);
+    platform::EndProcess(0);
+}
+
+bool ExceptDumper::Keep(const CrashRecord &record, const char *text, std::span<char> message) {
+    if (g_interfaces.log) g_interfaces.log->EnterCrash();
+    char dumpPath[kLongestPath];
+    platform::MakeFolder(dumpFolder_.c_str());
+    ChooseDumpPath(dumpPath, dumpFolder_.c_str());
+    FormatMessage(message, text, dumpPath, *record.exceptionPointers);
+    common::LogError("%s", message.data());
+
+    CrashHandover handover; // until the reporter is done with it
+    if (settings_.showDialog && WriteHandover(handover, record, dumpPath) && LaunchReporter()) return true;
+    WriteMiniDump(record, dumpPath);
+    return false;
+}
+
+bool ExceptDumper::WriteHandover(CrashHandover &handover, const CrashRecord &record, const char *dumpPath) const {
+    const platform::ExceptionPointers *pointers = platform::CopyToLowMemory(*record.exceptionPointers);
+    if (!pointers || !WaitForBlock(handover)) return false;
+    handover.Set(Field::DumpType, uint32_t(settings_.type));
+    handover.Set(Field::ProcessId, uint32_t(platform::OwnProcess()));
+    handover.Set(Field::ThreadId, sys::CurrentThreadId());
+    handover.Set(Field::ExceptionPointers, uint32_t(reinterpret_cast<uintptr_t>(pointers)));
+    handover.Set(Field::Kind, uint32_t(record.kind));
+    handover.Set(Field::ExceptionCode, uint32_t(record.exceptionCode));
+    handover.Set(Field::FloatingPointCode, uint32_t(record.floatingPointCode));
+    handover.Append(Field::DumpLibrary, dumpLibrary_);
+    handover.Append(Field::DumpFile, dumpPath);
+    if (g_interfaces.log) {
+        handover.Append(Field::LogFile, settings_.logFile);
+        handover.Append(Field::RecentLines, RecentText().View());
+    }
+    if (g_interfaces.game) handover.Append(Field::PlayerInfo, g_interfaces.game->GetPlayerInfo());
+    return true;
+}
+
+bool ExceptDumper::LaunchReporter() const {
+    platform::NamedEvent taken;
+    if (!taken.Create(eventName_)) return false;
+    platform::HelperResult result;
+    const char *program = nullptr;
+    for (const std::string &path : reporters_) {
+        program = path.c_str();
+        const char *const arguments[] = {program, CrashHandover::kBlockName, eventName_.c_str(), nullptr};
+        result = platform::RunHelper(arguments, taken);
+        if (result.startError != platform::kNoSuchFile) break;
+    }
+    if (result.startError) {
+        common::LogWarning("Open %s faild, with code %d", program, result.startError);
+    } else if (!result.isDone) {
+        common::LogWarning("%s terminated with exception.", kReporterName);
+    }
+    return result.isDone;
+}
+
+void ExceptDumper::WriteMiniDump(const CrashRecord &record, const char *dumpPath) const {
+    // The modules' own ranges come first in every dump; modules that are linked into the program have none.
+    const platform::MinidumpStream streams[] = {{0x10001, {}}, {0x10002, RecentText().View()}};
+    int error = platform::WriteMinidump(dumpPath, uint32_t(settings_.type), *record.exceptionPointers, streams);
+    if (error) common::LogError("write dump error %08x", unsigned(error));
+}
+
+} // namespace kivo::game

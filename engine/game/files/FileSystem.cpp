@@ -1,0 +1,73 @@
+#include "engine/game/files/FileSystem.h"
+
+#include "engine/filesystem/KVFile.h"
+#include "engine/filesystem/PathRules.h"
+#include "engine/framework/Path.h"
+
+#include <algorithm>
+
+namespace kivo::game {
+namespace {
+
+class File final : public IFile {
+public:
+    explicit File(std::shared_ptr<filesystem::KVFile> file) : file_(std::move(file)) {}
+
+    const char *GetData() const override { return file_->GetBuffer(); }
+    std::shared_ptr<const char> GetSharedData() const override { return file_->GetData(); }
+    uint32_t GetSize() const override { return file_->GetSize(); }
+    uint32_t Read(void *buffer, uint32_t count) override { return file_->Read(buffer, count); }
+    uint32_t Tell() const override { return file_->Tell(); }
+    bool IsStream() const override { return file_->IsStream(); }
+    bool IsEOF() const override { return file_->IsEOF(); }
+    bool Seek(int32_t offset, SeekOrigin origin) override { return file_->Seek(offset, origin); }
+    void Release() override { delete this; }
+
+private:
+    std::shared_ptr<filesystem::KVFile> file_;
+};
+
+// Packages are named by their file, their loader's root by the file's name without the extension.
+std::string GetPackageRoot(std::string_view path) {
+    size_t dot = path.rfind('.');
+    size_t name = path.find_last_of("/\\") + 1;
+    return std::string(dot == std::string_view::npos || dot < name ? path : path.substr(0, dot));
+}
+
+} // namespace
+
+FileSystem::FileSystem() : workDir_(framework::GetCurrentDir().ToString()) {}
+
+FilePtr FileSystem::Open(std::string_view path, bool stream) {
+    std::shared_ptr<filesystem::KVFile> found;
+    if (auto normal = filesystem::NormalizePath(path)) found = files_.Open(*normal, stream);
+    FilePtr file(found ? new File(std::move(found)) : nullptr);
+    for (IFileListener *listener : listeners_) listener->OnFileOpened(path, file.get());
+    return file;
+}
+
+bool FileSystem::Exists(std::string_view path) {
+    auto normal = filesystem::NormalizePath(path);
+    return normal && files_.Exists(*normal);
+}
+
+bool FileSystem::RemoveCachedFile(std::string_view name, std::string_view folder) {
+    auto path = filesystem::JoinPath(folder, name);
+    return path && files_.RemoveCacheEntry(*path);
+}
+
+void FileSystem::ReleaseUnusedCache() {
+    constexpr float kAnyAge = -1;
+    files_.RearrangeCache(kAnyAge, 0);
+}
+
+bool FileSystem::ReloadPackage(std::string_view path) { return files_.Reload(GetPackageRoot(path)); }
+
+bool FileSystem::UnloadPackage(std::string_view path) { return files_.Unload(GetPackageRoot(path)); }
+
+void FileSystem::RemoveListener(IFileListener *listener) {
+    auto found = std::ranges::find(listeners_, listener);
+    if (found != listeners_.end()) listeners_.erase(found);
+}
+
+} // namespace kivo::game

@@ -1,0 +1,32 @@
+#include "engine/game/files/FileSystemMgr.h"
+
+#include "engine/common/log/LibraryMessages.h"
+#include "engine/filesystem/FileSystemLog.h"
+
+namespace kivo::game {
+
+FileSystemMgr::FileSystemMgr() { filesystem::SetLogInterface(std::make_shared<common::LibraryMessages<>>()); }
+
+bool FileSystemMgr::Exists(std::string_view name, std::string_view path) {
+    auto found = fileSystems_.find(name);
+    return found != fileSystems_.end() && found->second.Exists(path);
+}
+
+FilePtr FileSystemMgr::Open(std::string_view name, std::string_view path, bool stream) {
+    auto found = fileSystems_.find(name);
+    return found == fileSystems_.end() ? nullptr : found->second.Open(path, stream);
+}
+
+bool FileSystemMgr::ReloadPackage(std::string_view path) {
+    bool found = false;
+    for (auto &[name, files] : fileSystems_) found |= files.ReloadPackage(path);
+    return found;
+}
+
+bool FileSystemMgr::UnloadPackage(std::string_view path) {
+    bool found = false;
+    for (auto &[name, files] : fileSystems_) found |= files.UnloadPackage(path);
+    return found;
+}
+
+} // namespace kivo::game

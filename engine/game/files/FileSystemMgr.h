@@ -1,0 +1,28 @@
+#pragma once
+
+#include "engine/game/IFileSystemMgr.h"
+#include "engine/game/files/FileSystem.h"
+
+#include <map>
+#include <string>
+
+namespace kivo::game {
+
+// Owns the game's file systems. The first one that is made also leads the file system's messages into the log.
+class FileSystemMgr final : public IFileSystemMgr {
+public:
+    FileSystemMgr();
+
+    // The file system of that name, made when it is new. At start-up only.
+    FileSystem &Get(const std::string &name) { return fileSystems_[name]; }
+
+    bool Exists(std::string_view name, std::string_view path) override;
+    FilePtr Open(std::string_view name, std::string_view path, bool stream = false) override;
+    bool ReloadPackage(std::string_view path) override;
+    bool UnloadPackage(std::string_view path) override;
+
+private:
+    std::map<std::string, FileSystem, std::less<>> fileSystems_;
+};
+
+} // namespace kivo::game

@@ -1,0 +1,190 @@
+#include "engine/game/input/InputHandler2.h"
+
+#include "engine/common/log/LogPrint.h"
+#include "engine/game/ICustomUI.h"
+#include "engine/game/input/InputRecordData.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace kivo::game {
+
+using toolkit::KeyboardCorner;
+
+// --- the layers
+
+void InputHandler2::AddUI(ICustomUI *ui, bool passing) {
+    if (!ui) return;
+    ui->SetPassing(passing);
+    if (std::find(uis_.begin(), uis_.end(), ui) == uis_.end()) uis_.push_back(ui);
+}
+
+void InputHandler2::RemoveUI(const ICustomUI *ui) { std::erase(uis_, ui); }
+
+bool InputHandler2::SwapUI(size_t a, size_t b) {
+    if (a >= uis_.size() || b >= uis_.size()) return false;
+    std::swap(uis_[a], uis_[b]);
+    return true;
+}
+
+ICustomUI *InputHandler2::GetUI(size_t position) const { return position < uis_.size() ? uis_[position] : nullptr; }
+
+// --- the ways an event goes
+
+// One layer's answer, traced under the event's name unless that is null.
+template <class Operation, class... Arguments>
+static bool Ask(ICustomUI &ui, const char *event, Operation operation, const Arguments &...arguments) {
+    const bool taken = (ui.*operation)(arguments...);
+    if (event)
+        common::LogPrint(common::LogLevel::Trace, "InputHandler::%s() name: %s, handle: %d.\n", event, ui.GetName(),
+                         taken);
+    return taken;
+}
+
+// The position of the layer that took the event for itself; the number of layers when none did.
+template <class Operation, class... Arguments>
+size_t InputHandler2::Offer(const char *event, Operation operation, const Arguments &...arguments) {
+    auto keeps = [&](ICustomUI *ui) { return Ask(*ui, event, operation, arguments...) && !ui->IsPassing(); };
+    return static_cast<size_t>(std::find_if(uis_.begin(), uis_.end(), keeps) - uis_.begin());
+}
+
+template <class Operation, class... Arguments>
+void InputHandler2::TellAll(Operation operation, const Arguments &...arguments) {
+    for (ICustomUI *ui : uis_) (ui->*operation)(arguments...);
+}
+
+void InputHandler2::PlacePointerBehind(size_t taker, const Point &point) {
+    for (size_t i = taker + 1; i < uis_.size(); ++i) uis_[i]->SetPointerPosition(point);
+}
+
+// A drag that nobody keeps belongs to the last layer, which was asked last.
+template <class Operation, class... Arguments>
+void InputHandler2::HandOver(size_t taker, Operation lost, const Arguments &...arguments) {
+    const size_t owner = uis_.empty() ? kNobody : std::min(taker, uis_.size() - 1);
+    const size_t former = std::exchange(pointerOwner_, owner);
+    if (former != owner && former < uis_.size()) (uis_[former]->*lost)(arguments...);
+}
+
+// --- keys
+
+static void RecordKey(InputRecordData::Type type, int value) {
+    InputRecordData::Record({.type = type, .value = uint32_t(value)});
+}
+
+void InputHandler2::OnKeyUp(int key, int modifiers) {
+    RecordKey(InputRecordData::Type::KeyUp, key);
+    Offer("OnKeyUp", &ICustomUI::OnKeyUp, key, modifiers);
+}
+
+void InputHandler2::OnKeyDown(int key, int modifiers, bool repeat) {
+    RecordKey(InputRecordData::Type::KeyDown, key);
+    Offer("OnKeyDown", &ICustomUI::OnKeyDown, key, modifiers, repeat);
+}
+
+void InputHandler2::OnChar(const std::shared_ptr<toolkit::CharEvent> &event) {
+    if (event) RecordKey(InputRecordData::Type::Char, event->character);
+    Offer(nullptr, &ICustomUI::OnChar, event);
+}
+
+// --- mouse
+
+static void RecordMouse(InputRecordData::Type type, int button, int modifiers, const toolkit::Point &point,
+                        int wheel = 0) {
+    InputRecordData::Record({.type = type,
+                             .value = uint32_t(button),
+                             .modifiers = uint16_t(modifiers),
+                             .wheel = int16_t(wheel),
+                             .x = int16_t(point.x),
+                             .y = int16_t(point.y)});
+}
+
+void InputHandler2::OnMouseMove(int modifiers, const Point &point) {
+    RecordMouse(InputRecordData::Type::MouseMove, 0, modifiers, point);
+    TellAll(&ICustomUI::OnGlobalMouseMove, modifiers, point);
+    PlacePointerBehind(Offer("OnMouseMove", &ICustomUI::OnMouseMove, modifiers, point), point);
+}
+
+void InputHandler2::OnMouseClick(int button, int modifiers, const Point &point, int clickCount) {
+    if (clickCount == 2) RecordMouse(InputRecordData::Type::DoubleClick, button, modifiers, point);
+    TellAll(&ICustomUI::OnGlobalMouseClick, button, modifiers, point, clickCount);
+    Offer("OnMouseClick", &ICustomUI::OnMouseClick, button, modifiers, point, clickCount);
+}
+
+void InputHandler2::OnMouseDown(int button, int modifiers, const Point &point) {
+    RecordMouse(InputRecordData::Type::MouseDown, button, modifiers, point);
+    TellAll(&ICustomUI::OnGlobalMouseDown, button, modifiers, point);
+    Offer("OnMouseDown", &ICustomUI::OnMouseDown, button, modifiers, point);
+}
+
+void InputHandler2::OnMouseUp(int button, int modifiers, const Point &point) {
+    RecordMouse(InputRecordData::Type::MouseUp, button, modifiers, point);
+    TellAll(&ICustomUI::OnGlobalMouseUp, button, modifiers, point);
+    Offer("OnMouseUp", &ICustomUI::OnMouseUp, button, modifiers, point);
+}
+
+void InputHandler2::OnMouseDrag(int button, int modifiers, const Point &point) {
+    RecordMouse(InputRecordData::Type::MouseMove, button, modifiers, point);
+    TellAll(&ICustomUI::OnGlobalMouseDrag, button, modifiers, point);
+    const size_t taker = Offer("OnMouseDrag", &ICustomUI::OnMouseDrag, button, modifiers, point);
+    PlacePointerBehind(taker, point);
+    HandOver(taker, &ICustomUI::OnMouseDragLost, button, modifiers, point);
+}
+
+void InputHandler2::OnMouseWheel(int modifiers, const Point &point, int delta) {
+    RecordMouse(InputRecordData::Type::MouseWheel, 0, modifiers, point, delta);
+    TellAll(&ICustomUI::OnGlobalMouseWheel, modifiers, point, delta);
+    PlacePointerBehind(Offer("OnMouseWheel", &ICustomUI::OnMouseWheel, modifiers, point, delta), point);
+}
+
+// --- touches: `first` has those that the event is about, `second` all that are down
+
+static toolkit::Point PositionOf(const toolkit::Touch &touch) { return {touch.x, touch.y}; }
+
+bool InputHandler2::IsSingleTouch(const TouchList &touches) const {
+    return !touches.empty() && touches.front()->id == singleTouch_;
+}
+
+void InputHandler2::OnTouchesBegan(const TouchList &first, const TouchList &second) {
+    if (second.size() == 1) singleTouch_ = second.front()->id;
+    const size_t taker = Offer("OnTouchesBegan", &ICustomUI::OnTouchesBegan, first, second);
+    if (second.size() == 1) PlacePointerBehind(taker, PositionOf(*second.front()));
+}
+
+void InputHandler2::OnTouchesMoved(const TouchList &first, const TouchList &second) {
+    const size_t taker = Offer("OnTouchesMoved", &ICustomUI::OnTouchesMoved, first, second);
+    if (IsSingleTouch(first)) PlacePointerBehind(taker, PositionOf(*first.front()));
+    HandOver(taker, &ICustomUI::OnTouchMoveLost, first, second);
+}
+
+void InputHandler2::OnTouchesEnded(const TouchList &first, const TouchList &second) {
+    if (IsSingleTouch(first)) singleTouch_.reset();
+    Offer("OnTouchesEnded", &ICustomUI::OnTouchesEnded, first, second);
+}
+
+void InputHandler2::OnTouchesCancelled(const TouchList &first, const TouchList &second) {
+    singleTouch_.reset();
+    for (ICustomUI *ui : uis_) Ask(*ui, "OnTouchesCancelled", &ICustomUI::OnTouchesCancelled, first, second);
+}
+
+// --- gestures and the keyboard on the screen
+
+void InputHandler2::OnGestureBegan(const GesturePtr &event) {
+    Offer("OnGestureBegan", &ICustomUI::OnGestureBegan, event);
+}
+
+void InputHandler2::OnGestureEnded(const GesturePtr &event) {
+    Offer("OnGestureEnded", &ICustomUI::OnGestureEnded, event);
+}
+
+void InputHandler2::OnGesture(const GesturePtr &event) { Offer("OnGesture", &ICustomUI::OnGesture, event); }
+
+void InputHandler2::OnVirtualKeyboardShow(const KeyboardCorner &topLeft, const KeyboardCorner &bottomRight) {
+    for (ICustomUI *ui : uis_)
+        Ask(*ui, "OnVirtualKeyboardShow", &ICustomUI::OnVirtualKeyboardShow, topLeft, bottomRight);
+}
+
+void InputHandler2::OnVirtualKeyboardHide() {
+    for (ICustomUI *ui : uis_) Ask(*ui, "OnVirtualKeyboardHide", &ICustomUI::OnVirtualKeyboardHide);
+}
+
+} // namespace kivo::game

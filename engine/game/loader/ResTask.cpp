@@ -1,0 +1,72 @@
+#include "engine/game/loader/ResTask.h"
+
+#include "engine/common/Hash.h"
+#include "engine/common/log/LogPrint.h"
+#include "engine/common/memory/ObjectPool.h"
+#include "engine/game/IGame.h"
+#include "engine/game/loader/AsyncLoader.h"
+#include "engine/loading/IEventRecorder.h"
+#include "engine/loading/RecordData.h"
+#include "engine/loading/SharedObject.h"
+
+namespace kivo::game {
+
+using common::AsyncReplyRecordData;
+using common::g_interfaces;
+using common::LogPrint;
+
+static common::ObjectPool<ResTask> s_pool;
+
+static constexpr uint32_t kDataType = 0; // of the replies
+
+ResTask *ResTask::ForResource(AsyncLoader &loader, SharedObject &resource, common::AsyncPriority priority) {
+    ResTask *task = s_pool.Alloc(loader, resource.GetName(), false);
+    task->priority = priority;
+    loader.Attach(*task, resource);
+    return task;
+}
+
+ResTask *ResTask::ByName(AsyncLoader &loader, const char *name) { return s_pool.Alloc(loader, name, true); }
+
+void ResTask::Destroy() {
+    if (!findsByName_)
+        loader_.Detach(*this);
+    else if (resource_)
+        resource_.load()->Release();
+    s_pool.Free(this);
+}
+
+void ResTask::StartLoad() {
+    LogPrint(-10, "Now ResTask StartLoad: %s", name_.c_str());
+    loader_.Submit(this);
+}
+
+void ResTask::Execute() {
+    if (!findsByName_) {
+        // Whoever destroys the resource waits for this.
+        if (SharedObject *resource = resource_) resource->EnsureLoaded();
+        return;
+    }
+    if (resource_) return; // started again
+    resource_ = loader_.LoadImmediate(name_.c_str(), ResType::Unknown);
+    if (!resource_) progress_ = -1;
+}
+
+int32_t ResTask::GetProgress() {
+    int32_t code = loader_.GetLoadCode(*this);
+    RecordMode mode = g_interfaces.game ? g_interfaces.game->GetRecordMode() : RecordMode::None;
+    if (mode == RecordMode::None || !resource_) return code;
+    const uint32_t key = common::HashString(name_.c_str());
+    if (mode == RecordMode::Recording) {
+        auto *reply = new AsyncReplyRecordData({recordId_, code}, kDataType, key);
+        g_interfaces.eventRecorder->Record(AsyncReplyRecordData::kKind, reply, this);
+    } else {
+        const bool wasLoaded = code == 0;
+        code = common::ReplayPopAsyncReply(kDataType, key).code;
+        if (code == 0 && !wasLoaded) loader_.WaitResTask(resource_);
+    }
+    LogPrint(-10, "ResTask load [%s], id:%d, progress:%d\n", name_.c_str(), recordId_, code);
+    return code;
+}
+
+} // namespace kivo::game

@@ -1,0 +1,359 @@
+#include "engine/game/loop/CppGame.h"
+
+#include "engine/audio/IAudio.h"
+#include "engine/collision/IColSystem.h"
+#include "engine/common/ExceptHandlers.h"
+#include "engine/common/log/LogPrint.h"
+#include "engine/framework/DriverService.h"
+#include "engine/framework/Path.h"
+#include "engine/framework/Text.h"
+#include "engine/framework/Thread.h"
+#include "engine/game/IGestureMgr.h"
+#include "engine/game/input/InputHandler2.h"
+#include "engine/game/modules/InterfaceMgr.h"
+#include "engine/loading/AsyncData.h"
+#include "engine/loading/IAsyncLoader.h"
+#include "engine/render/IRenderer.h"
+#include "engine/toolkit/KivoWindow.h"
+#include "engine/utils/IUtils.h"
+#include "engine/utils/profiling/ICharts.h"
+#include "engine/utils/profiling/IMemMonitor.h"
+#include "engine/utils/profiling/PerfScope.h"
+#include "engine/utils/xml/XmlDoc.h"
+#include "engine/world/IWorld.h"
+#include "engine/world2d/IWorld2D.h"
+#include "engine/zidaruz/IZidarUZ.h"
+
+#include <cstdio>
+#include <utility>
+
+namespace kivo::game {
+
+using common::g_interfaces;
+using common::LogLevel;
+using common::LogPrint;
+
+void CppGame::SetParams(GameParams params) {
+    Game::SetParams(std::move(params));
+    const utils::XmlDoc &config = *params_.config;
+    loop_.LoadConfig(config);
+    config->GetAttributeInt("client", "WindowClientWidth", settings_.clientWidth, 800);
+    config->GetAttributeInt("client", "WindowClientHeight", settings_.clientHeight, 600);
+    int windowed;
+    config->GetAttributeInt("client", "Windowed", windowed, 1);
+    settings_.windowed = windowed != 0;
+    settings_.width = settings_.clientWidth;
+    settings_.height = settings_.clientHeight;
+    config->GetAttributeInt("client", "CaptureStart", capture_.start, 0);
+    config->GetAttributeInt("client", "CaptureInterval", capture_.interval, 0);
+    config->GetAttributeInt("client", "CaptureCount", capture_.count, 0);
+    config->GetAttributeInt("client", "MaxSoundCount", maxSounds_, 16);
+    if (g_interfaces.utils) g_interfaces.utils->Init(config);
+}
+
+static bool FailInit(const char *message) {
+    common::ExceptHandlers::Instance().ReportInitError(message);
+    return false;
+}
+
+bool CppGame::InitGame() {
+    g_interfaces.Bind(InterfaceMgr::Instance());
+    statisticsBegin_ = sys::GetTimeMs();
+    const utils::XmlDoc &config = *params_.config;
+    config->GetAttributeInt("render", "Depth", settings_.colorDepth, 32);
+    config->GetAttributeInt("render", "MultiSample", settings_.multiSample, 0);
+    config->GetAttributeBool("render", "VSync", settings_.verticalSync, false);
+
+    if (!InitRenderer()) return FailInit("Failed to init Render module!");
+    framework::DriverService *services = g_interfaces.driverService;
+    if (services && (services->Init() != StepResult::Done || services->Start() != StepResult::Done))
+        return FailInit("Failed to init Network or RPC module!");
+    if (g_interfaces.gestureMgr) AddUi(*g_interfaces.gestureMgr);
+    InitAudio();
+    if (!InitWorld()) return FailInit("Failed to init World module!");
+    if (!InitWorld2D()) return FailInit("Failed to init world2d module!");
+    if (!InitScript()) return FailInit("Failed to init script module!");
+    if (!InitUi()) return FailInit("Failed to init zidaruz module!");
+    OrderUis();
+    LogPrint(LogLevel::Trace, "Now Begin The First Frame");
+    recorder_->EndFrame();
+    return true;
+}
+
+void CppGame::OnStarted() {
+    ApplyResolution(settings_); // scripts may have changed it
+    // Whoever holds this thread up for longer is named in the log.
+    int blockingTime;
+    (*params_.config)->GetAttributeInt("profiling", "ThreadBlockingTime", blockingTime, 5);
+    if (blockingTime != 0) {
+        commonSettings_.gameThreadId = sys::CurrentThreadId();
+        commonSettings_.blockingThresholdMs = blockingTime;
+    }
+    Game::OnStarted();
+}
+
+bool CppGame::InitRenderer() {
+    utils::ScopedMemMonitor monitor("Init render");
+    return !g_interfaces.renderer || g_interfaces.renderer->Initialize(params_.window->GetNativeHandle(), settings_);
+}
+
+void CppGame::InitAudio() {
+    utils::ScopedMemMonitor monitor("Init audio");
+    if (g_interfaces.audio && !g_interfaces.audio->Init(maxSounds_)) common::LogWarning("Failed to init Audio module!");
+}
+
+bool CppGame::InitWorld() {
+    if (!(params_.loader->flags & GameLoader::World) || !g_interfaces.world) return true;
+    utils::ScopedMemMonitor monitor("Init world");
+    world_ = g_interfaces.world;
+    if (!world_->Init(GetFrameRate())) return false;
+    worldClock_.world = world_;
+    AddFrameTimeControl(&worldClock_);
+    return true;
+}
+
+void CppGame::WorldClock::SetFrameTime(float milliseconds) { world->SetFrameTime(milliseconds); }
+
+bool CppGame::InitWorld2D() {
+    if (!(params_.loader->flags & GameLoader::World2d)) return true;
+    utils::ScopedMemMonitor monitor("Init world");
+    world2d_ = InterfaceMgr::Instance().Get<world2d::IWorld2D>("IWorld2d_0.2");
+    return !world2d_ || world2d_->Init();
+}
+
+bool CppGame::InitUi() {
+    zidaruz::IZidarUZ *ui = g_interfaces.zidaruz;
+    if (!ui) return true;
+    utils::ScopedMemMonitor monitor("Init zidaruz");
+    if (!ui->Init()) return false;
+    AddUi(*ui);
+    return true;
+}
+
+// As kivo.xml lists them, else the UI kit before the gestures and the scripts.
+void CppGame::OrderUis() {
+    constexpr const char *list = "client/uis";
+    const utils::XmlDoc &config = *params_.config;
+    const int count = config->GetChildCount(list);
+    for (int i = 0; i < count; ++i) {
+        char name[256];
+        config->GetChildName(list, i, name, "");
+        sys::ToLower(name);
+        bool passing;
+        config->GetChildAttributeBool(list, i, "Passing", passing, true);
+        input_->AddUI(GetUiHandler(name), passing);
+    }
+    if (count > 0) return;
+    for (auto [name, passing] : {std::pair("zidaruz", true), {"gesture", true}, {"pygame", false}})
+        if (auto found = uis_.find(name); found != uis_.end()) input_->AddUI(found->second, passing);
+}
+
+// Until the game has started, this only says what it will start with.
+bool CppGame::SetResolution(const RenderSettings &settings) {
+    if (IsStarted()) return settings == settings_ || ApplyResolution(settings);
+    settings_ = settings;
+    return true;
+}
+
+bool CppGame::ApplyResolution(RenderSettings mode) {
+    mode.width = mode.clientWidth;
+    mode.height = mode.clientHeight;
+    mode.colorDepth = settings_.colorDepth;
+    auto fail = [&](const char *reason) {
+        common::LogError("%s render mode (%d, %d, %d, %d, %d)!", reason, mode.clientWidth, mode.clientHeight,
+                         mode.colorDepth, mode.windowed, mode.multiSample);
+        return false;
+    };
+    constexpr int largest = 16384; // pixels; more is for no window and no device
+    auto isSide = [](int length) { return length > 0 && length <= largest; };
+    if (!isSide(mode.clientWidth) || !isSide(mode.clientHeight) || mode.multiSample < 0) return fail("Not support");
+    if (g_interfaces.renderer && !g_interfaces.renderer->SetRenderMode(mode)) return fail("Failed to set");
+    settings_ = mode;
+    if (params_.onResolution) params_.onResolution(mode.width, mode.height, !mode.windowed);
+    return true;
+}
+
+void CppGame::AddUi(ICustomUI &ui) { uis_[ui.GetName()] = &ui; }
+
+ICustomUI *CppGame::GetUiHandler(const char *name) const {
+    auto found = uis_.find(name);
+    if (found != uis_.end()) return found->second;
+    common::LogError("Try to get invalid ui handler \"%s\"", name);
+    return nullptr;
+}
+
+void CppGame::PostError(const char *text) {
+    std::lock_guard lock(reportLock_);
+    Game::PostError(text);
+    reports_.errors.emplace_back(text);
+}
+
+void CppGame::PostWarning(const char *text) {
+    std::lock_guard lock(reportLock_);
+    Game::PostWarning(text);
+    reports_.warnings.emplace_back(text);
+}
+
+CppGame::Reports CppGame::TakeReports() {
+    std::lock_guard lock(reportLock_);
+    return std::exchange(reports_, {});
+}
+
+// The steps of a frame, as tools that record the system's events know them.
+enum class FrameStep { TickBegin, TickEnd, RenderBegin, RenderEnd, DrawBegin, DrawEnd };
+
+static void Mark(FrameStep step) {
+    if (g_interfaces.perfSystem) g_interfaces.perfSystem->Mark(int(step), 0, u"");
+}
+
+void CppGame::FinishLastFrame() {
+    collision::IColSystem *physics = g_interfaces.collision;
+    if (physics && physics->IsPhysicsThreadEnabled()) physics->WaitSimulation();
+}
+
+void CppGame::Tick(float milliseconds) {
+    Mark(FrameStep::TickBegin);
+    LogPrint(LogLevel::Trace, "----------- FRAME #%d -----------", GetLogicFrameCount());
+    Game::Tick(milliseconds);
+    ReportRates();
+    if (utils::IChartMgr *charts = g_interfaces.utils ? g_interfaces.utils->GetChartMgr() : nullptr)
+        charts->SampleAll();
+    DeliverErrors();
+    if (logicFrames_ >= GetFrameRate()) CloseStatistics();
+    if (showErrorHint_ && common::HasRealLog()) ShowCounts();
+    if (g_interfaces.utils) g_interfaces.utils->PollDebugPort();
+    UpdateAudio();
+    if (g_interfaces.driverService) g_interfaces.driverService->Update();
+    UpdateModules(milliseconds);
+    PostLogic();
+    ++logicFrames_;
+    Mark(FrameStep::TickEnd);
+    savesPicture_ = capture_.IsDue(GetLogicFrameCount());
+    if (savesPicture_) loop_.ForceDisplay();
+    if (g_interfaces.asyncLoader && g_interfaces.asyncLoader->IsPausing()) {
+        if (world_) world_->ClearGarbage();
+        g_interfaces.asyncLoader->Resume();
+    }
+    recorder_->EndFrame();
+}
+
+void CppGame::UpdateModules(float milliseconds) {
+    zidaruz::IZidarUZ *ui = g_interfaces.zidaruz;
+    if (ui) ui->Update();
+    UpdateScript();
+    if (ui) {
+        utils::PerfScope<"ZidarUZUpdatePostScript"> scope;
+        ui->PostScriptUpdate();
+    }
+    if (world_) world_->Update(milliseconds);
+    if (world2d_) {
+        utils::PerfScope<"World2DUpdate"> scope;
+        world2d_->Update();
+    }
+}
+
+void CppGame::ReportRates() const {
+    utils::IPerfSystem *system = g_interfaces.perfSystem;
+    if (!system) return;
+    static utils::IPerfCounter &logic = *system->GetCounter("FrameProfile_LogicRate");
+    static utils::IPerfCounter &render = *system->GetCounter("FrameProfile_RenderRate");
+    logic.Add(logicRate_, 0);
+    render.Add(renderRate_, 0);
+}
+
+void CppGame::UpdateAudio() {
+    if (g_interfaces.audio && g_interfaces.audio->IsInitialized()) g_interfaces.audio->Update();
+}
+
+void CppGame::CloseStatistics() {
+    double now = sys::GetTimeMs();
+    auto seconds = static_cast<float>(now - std::exchange(statisticsBegin_, now)) / 1000;
+    logicRate_ = static_cast<float>(std::exchange(logicFrames_, 0)) / seconds;
+    renderRate_ = static_cast<float>(std::exchange(renderedFrames_, 0)) / seconds;
+}
+
+// In the window's title.
+void CppGame::ShowCounts() {
+    auto counts = TakeNewCounts();
+    if (!counts) return;
+    std::string text;
+    auto append = [&text](const char *format, int count) {
+        char part[64];
+        if (count > 0) text.append(part, std::snprintf(part, sizeof part, format, count));
+    };
+    append("Error Count %d  ", counts->errors);
+    append("Warning Count %d  ", counts->warnings);
+    append("Deprecated Count %d", counts->deprecated);
+    PostToWindow(GameMessage::ErrorHint, std::make_shared<std::string>(std::move(text)));
+}
+
+void CppGame::Render(float milliseconds) {
+    constexpr double firstInterval = 16;
+    constexpr double longInterval = 30; // sound would falter
+    double now = sys::GetTimeMs();
+    double interval = lastRender_ < 0 ? firstInterval : now - lastRender_;
+    lastRender_ = now;
+    if (interval > longInterval) UpdateAudio();
+
+    utils::PerfScope<"Render"> scope;
+    Mark(FrameStep::RenderBegin);
+    render::IRenderer *renderer = g_interfaces.renderer;
+    if (renderer && !renderer->BeginFrame()) return;
+    PreWorldRender();
+    if (world_ && rendersWorld_) world_->Render(milliseconds);
+    PostWorldRender();
+    RenderUi();
+    collision::IColSystem *physics = g_interfaces.collision;
+    if (physics && physics->IsPhysicsThreadEnabled()) physics->StartSimulation(static_cast<float>(interval / 1000));
+    if (renderer) Draw(*renderer);
+    Mark(FrameStep::RenderEnd);
+    ++renderedFrames_;
+}
+
+void CppGame::RenderUi() {
+    zidaruz::IZidarUZ *ui = g_interfaces.zidaruz;
+    if (!ui) return;
+    utils::PerfScope<"ZidarUZUpdate"> scope;
+    ui->PreRender();
+    ui->Render();
+    ui->PostRender();
+}
+
+void CppGame::Draw(render::IRenderer &renderer) {
+    utils::PerfScope<"GPU"> gpu;
+    utils::PerfScope<"Draw"> draw;
+    Mark(FrameStep::DrawBegin);
+    renderer.Render();
+    Mark(FrameStep::DrawEnd);
+    if (std::exchange(savesPicture_, false)) SavePicture(renderer);
+    renderer.EndRender();
+}
+
+void CppGame::SavePicture(render::IRenderer &renderer) {
+    char name[32];
+    std::snprintf(name, sizeof name, "snap%04d.bmp", capture_.taken);
+    const std::string path = framework::JoinPath(params_.currentDir, name).ToString();
+    const bool isLast = ++capture_.taken == capture_.count;
+    common::AsyncData *task = nullptr;
+    if (!renderer.SaveScreenToFile(path.c_str(), image::ImageFileType::BMP, common::AsyncPriority::High,
+                                   isLast ? &task : nullptr) ||
+        !task)
+        return;
+    if (common::IEvent *event = MakeCaptureEvent(*task))
+        RegisterEvent(event);
+    else
+        task->Release();
+}
+
+void CppGame::Shutdown() {
+    if (g_interfaces.utils) g_interfaces.utils->NotifyMemoryProfiler(0);
+    ShutdownScript();
+    if (framework::DriverService *services = g_interfaces.driverService) {
+        services->Stop();
+        services->Release();
+    }
+    recorder_->Close();
+    Game::Shutdown();
+}
+
+} // namespace kivo::game

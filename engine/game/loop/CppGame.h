@@ -1,0 +1,139 @@
+#pragma once
+
+#include "engine/common/IFrameTimeControl.h"
+#include "engine/game/loop/Game.h"
+
+#include <map>
+#include <mutex>
+#include <string>
+#include <vector>
+
+namespace kivo::common {
+class AsyncData;
+}
+namespace kivo::render {
+class IRenderer;
+}
+namespace kivo::world {
+class IWorld;
+}
+namespace kivo::world2d {
+class IWorld2D;
+}
+
+namespace kivo::game {
+
+class ICustomUI;
+
+// The game with its modules: starts them in order, steps them in every frame and draws. Scripts come with a class
+// derived from it.
+class CppGame : public Game {
+public:
+    void SetParams(GameParams params) override;
+    void Shutdown() override;
+
+    bool SetResolution(const RenderSettings &settings) override;
+    void SetCapture(int start, int interval, int count) override { capture_ = {start, interval, count, 0}; }
+    void ShowRenderInfo(bool show, int x, int y) override { renderInfo_ = {show, x, y}; }
+    void ShowCpuMemInfo(bool show, int x, int y) override { cpuMemInfo_ = {show, x, y}; }
+    float GetRenderRate() const override { return renderRate_; }
+    float GetLogicRate() const override { return logicRate_; }
+
+    // Also keep the text for the scripts.
+    void PostError(const char *text) override;
+    void PostWarning(const char *text) override;
+
+    // Null, with an error in the log, when no layer has the name.
+    ICustomUI *GetUiHandler(const char *name) const;
+
+protected:
+    bool InitGame() override;
+    void OnStarted() override;
+    void FinishLastFrame() override;
+    void Tick(float milliseconds) override;
+    void Render(float milliseconds) override;
+
+    void AddUi(ICustomUI &ui);
+
+    // What scripts add to start, frame and end.
+    virtual bool InitScript() { return true; }
+    virtual void ShutdownScript() {}
+    virtual void DeliverErrors() { TakeReports(); }
+    virtual void UpdateScript() {}
+    virtual void PostLogic() {}
+    virtual void PreWorldRender() {}
+    virtual void PostWorldRender() {}
+    // Tells the scripts when the last picture of a capture is saved; null when nobody wants to know.
+    virtual common::IEvent *MakeCaptureEvent(common::AsyncData &) { return nullptr; }
+
+    struct Reports {
+        std::vector<std::string> errors;
+        std::vector<std::string> warnings;
+    };
+    // What was reported since the last call.
+    Reports TakeReports();
+
+private:
+    struct Overlay {
+        bool shown;
+        int x;
+        int y;
+    };
+    // Which logic frames a picture is saved of.
+    struct Capture {
+        bool IsDue(int frame) const {
+            return interval >= 1 && frame >= start && (frame - start) % interval == 0 && taken < count;
+        }
+        int start;
+        int interval;
+        int count;
+        int taken;
+    };
+
+    // Tells the world how long a frame is.
+    struct WorldClock final : IFrameTimeControl {
+        void SetFrameTime(float milliseconds) override;
+        void SetSpeedRate(float, int) override {}
+        void SetFixedFrameTime(float) override {}
+        world::IWorld *world = nullptr;
+    };
+
+    bool ApplyResolution(RenderSettings mode);
+    bool InitRenderer();
+    void InitAudio();
+    bool InitWorld();
+    bool InitWorld2D();
+    bool InitUi();
+    void OrderUis();
+    void UpdateAudio();
+    void UpdateModules(float milliseconds);
+    void RenderUi();
+    void Draw(render::IRenderer &renderer);
+    void SavePicture(render::IRenderer &renderer);
+    void ReportRates() const;
+    void CloseStatistics();
+    void ShowCounts();
+
+    Overlay renderInfo_{true, 4, 10};
+    Overlay cpuMemInfo_{false, 4, 50};
+    Capture capture_{};
+    bool savesPicture_ = false; // of this frame
+    std::map<std::string, ICustomUI *> uis_;
+    int maxSounds_ = 0;
+    world::IWorld *world_ = nullptr;
+    world2d::IWorld2D *world2d_ = nullptr;
+    WorldClock worldClock_;
+    double lastRender_ = -1; // ms; negative: none yet
+
+    // The window of about a second over which the rates are taken.
+    double statisticsBegin_ = 0; // ms
+    int logicFrames_ = 0;
+    int renderedFrames_ = 0;
+    float logicRate_ = 0;
+    float renderRate_ = 0;
+
+    std::mutex reportLock_;
+    Reports reports_;
+};
+
+} // namespace kivo::game

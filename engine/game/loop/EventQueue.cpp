@@ -1,0 +1,105 @@
+#include "engine/game/loop/EventQueue.h"
+
+#include "engine/common/IEvent.h"
+#include "engine/common/log/LogPrint.h"
+#include "engine/utils/profiling/PerfScope.h"
+
+#include <utility>
+
+namespace kivo::game {
+
+uint32_t EventQueue::NextId() {
+    constexpr uint32_t never = ~0u;
+    do ++lastId_;
+    while (lastId_ == 0 || lastId_ == never || waiting_.contains(lastId_));
+    return lastId_;
+}
+
+uint32_t EventQueue::Register(IEvent *event) {
+    if (event->GetId() != 0) {
+        common::LogError("Event has already been registered to Event Queue");
+        return 0;
+    }
+    uint32_t id = NextId();
+    event->SetId(id);
+    waiting_[id] = event;
+    return id;
+}
+
+common::IEvent *EventQueue::Get(uint32_t id) const {
+    auto found = waiting_.find(id);
+    return found == waiting_.end() ? nullptr : found->second;
+}
+
+void EventQueue::Remove(IEvent *event) {
+    if (event->GetId() == 0) return;
+    waiting_.erase(event->GetId());
+    std::erase(ready_, event);
+    std::erase(finished_, event);
+    event->SetId(0);
+    event->Cancel();
+    if (event == firing_)
+        firingRemoved_ = true;
+    else
+        event->Release();
+}
+
+void EventQueue::Remove(uint32_t id) {
+    if (IEvent *event = FindIf([id](IEvent *event) { return event->GetId() == id; })) Remove(event);
+}
+
+void EventQueue::RemoveAll() {
+    while (!waiting_.empty()) Remove(waiting_.begin()->second);
+}
+
+void EventQueue::Process() {
+    // By id, because the questions may change the queue.
+    for (auto next = waiting_.begin(); next != waiting_.end();) {
+        auto [id, event] = *next;
+        if (event->IsReady()) {
+            ready_.push_back(event);
+            if (event->IsOnce()) {
+                waiting_.erase(id);
+                finished_.push_back(event);
+                event->OnRemoved();
+            }
+        }
+        next = waiting_.upper_bound(id);
+    }
+    while (!ready_.empty()) {
+        IEvent *event = ready_.front();
+        ready_.pop_front();
+        if (!event->IsCancelled()) Fire(event);
+    }
+    ReleaseFinished();
+}
+
+void EventQueue::Fire(IEvent *event) {
+    utils::PerfScope<"ScriptUpdate"> scope(event->IsScriptCall());
+    firing_ = event;
+    event->Fire();
+    firing_ = nullptr;
+    if (std::exchange(firingRemoved_, false)) event->Release();
+}
+
+void EventQueue::ReleaseFinished() {
+    while (!finished_.empty()) {
+        IEvent *event = finished_.back();
+        finished_.pop_back();
+        event->SetId(0);
+        event->Release();
+    }
+}
+
+void EventQueue::Shutdown() {
+    ready_.clear();
+    ReleaseFinished();
+    for (auto [id, event] : std::exchange(waiting_, {})) {
+        common::LogWarning("Event is not Removed while game ended, type:[%s],  info: [%s]", event->GetTypeName(), "");
+        event->SetId(0);
+        event->Cancel();
+        event->Release();
+    }
+}
+
+} // namespace kivo::game

@@ -1,0 +1,162 @@
+#include "engine/game/loop/GameFrameLoop.h"
+
+#include "engine/common/IFrameTimeControl.h"
+#include "engine/common/log/LogPrint.h"
+#include "engine/game/record/RenderRecordData.h"
+#include "engine/utils/profiling/PerfScope.h"
+#include "engine/utils/xml/XmlDoc.h"
+
+#include <algorithm>
+
+namespace kivo::game {
+
+using common::LogLevel;
+using common::LogPrint;
+
+static constexpr float kMaxFrameLength = 500; // ms; what a measured frame counts at most
+
+GameFrameLoop::GameFrameLoop(Stage &stage, FrameTime time) : stage_(stage), time_(time) {
+    SetFrameRate(30);
+    frameLength_ = 1000.0f / frameRate_;
+}
+
+void GameFrameLoop::LoadConfig(const utils::XmlDoc &config) {
+    int frameRate;
+    config->GetAttributeInt("client", "SmoothLevel", smoothLevel_, smoothLevel_);
+    config->GetAttributeInt("client", "FrameRate", frameRate, frameRate_);
+    config->GetAttributeBool("client", "LimitDisplayRate", limitDisplayRate_, false);
+    config->GetAttributeBool("client", "ForcedDisplay", alwaysDisplay_, false);
+    config->GetAttributeBool("client", "PCFixedLogicRate", fixedLogicRate_, true);
+    SetFrameRate(frameRate);
+}
+
+void GameFrameLoop::Start() {
+    frameIndex_ = 0;
+    lateFrames_ = 0;
+    lastPaced_ = Now() - lengths_[0]; // the first frame is due at once
+    lastMeasured_ = time_.now();
+    logicFrames_ = 1;
+    pacedFrames_ = 0;
+}
+
+void GameFrameLoop::Resume() {
+    paused_ = false;
+    countPaused_ = false;
+    lastPaced_ = Now() - lengths_[0];
+}
+
+void GameFrameLoop::CountPausedFrames() {
+    countPaused_ = true;
+    pausedFrames_ = 0;
+}
+
+bool GameFrameLoop::SetFrameRate(int framesPerSecond) {
+    if (framesPerSecond < 1) {
+        common::LogError("FrameRate must greater than zero");
+        return false;
+    }
+    frameRate_ = std::min(framesPerSecond, kMaxFrameRate);
+    for (int i = 0; i < frameRate_; ++i) lengths_[i] = 1000 * (i + 1) / frameRate_ - 1000 * i / frameRate_;
+    if (frameIndex_ >= frameRate_) frameIndex_ = 0;
+    for (IFrameTimeControl *control : controls_) control->SetFrameTime(1000.0f / frameRate_);
+    return true;
+}
+
+void GameFrameLoop::SetDisplayInterval(int n) {
+    displayInterval_ = n;
+    displayCounter_ = 0;
+}
+
+void GameFrameLoop::AddFrameTimeControl(IFrameTimeControl *control) {
+    if (std::find(controls_.begin(), controls_.end(), control) == controls_.end()) controls_.push_back(control);
+    control->SetFrameTime(1000.0f / frameRate_);
+    for (int i = 0; i < 3; ++i) control->SetSpeedRate(speedRates_[i], i);
+}
+
+void GameFrameLoop::SetSpeedRate(float rate, int index) {
+    if (index < 0 || index > 2) return;
+    speedRates_[index] = rate;
+    for (IFrameTimeControl *control : controls_) control->SetSpeedRate(rate, index);
+}
+
+void GameFrameLoop::SetSceneDeltaTime(float milliseconds) {
+    for (IFrameTimeControl *control : controls_) control->SetFixedFrameTime(milliseconds);
+}
+
+float GameFrameLoop::GetFrameLength() const { return fixedLogicRate_ ? 1000.0f / frameRate_ : frameLength_; }
+
+void GameFrameLoop::RunOneFrame() {
+    if (paused_) {
+        if (!countPaused_) return;
+        ++pausedFrames_;
+        stage_.CheckPausedExit();
+        return;
+    }
+    LogPrint(LogLevel::FrameTrace, "Frame [%d] Begin", logicFrames_.load());
+    uint32_t elapsed = Now() - lastPaced_;
+    if (elapsed < FrameLimit()) {
+        WaitForFrame(FrameLimit() - elapsed);
+        return;
+    }
+    lastPaced_ += FrameLimit();
+    if (++frameIndex_ >= frameRate_) frameIndex_ = 0;
+    stage_.FinishLastFrame();
+    utils::IPerfSystem *perfSystem = common::g_interfaces.perfSystem;
+    if (perfSystem) perfSystem->BeginFrame();
+    RunLogicFrame();
+    if (alwaysDisplay_) forceDisplay_ = true;
+    Display();
+    if (perfSystem) perfSystem->AfterFrame();
+    if (fixedLogicRate_ && elapsed > FrameLimit()) ++lateFrames_;
+}
+
+void GameFrameLoop::WaitForFrame(uint32_t remaining) {
+    if (!fixedLogicRate_) {
+        time_.sleep(remaining / 2);
+        return;
+    }
+    lateFrames_ = 0;
+    if (limitDisplayRate_) {
+        time_.sleep(smoothLevel_ == 0 ? 0 : remaining);
+        return;
+    }
+    // The time until the next logic frame is spent drawing.
+    time_.sleep(0);
+    Display();
+}
+
+void GameFrameLoop::RunLogicFrame() {
+    utils::PerfScope<"Update"> scope;
+    ++pacedFrames_;
+    frameLength_ = Measure();
+    if (!fixedLogicRate_) {
+        frameLength_ = std::min(frameLength_, kMaxFrameLength);
+        for (IFrameTimeControl *control : controls_) control->SetFrameTime(frameLength_);
+    }
+    RenderFrameRecordData::Record(uint32_t(drawnFrames_ - drawnBeforeTick_));
+    drawnBeforeTick_ = drawnFrames_;
+    stage_.Tick(frameLength_);
+    ++logicFrames_;
+    if (fixedLogicRate_) pacedFrames_ = logicFrames_;
+}
+
+void GameFrameLoop::Display() {
+    bool draw = !fixedLogicRate_ || forceDisplay_ || lateFrames_ % kLateDisplayInterval == 0;
+    if (displayInterval_ != 0) draw &= displayCounter_++ % displayInterval_ == 0;
+    forceDisplay_ = false;
+    if (!draw) return;
+    ++drawnFrames_;
+    LogPrint(LogLevel::Trace, "CppGame::Display()---->Render");
+    stage_.Render(fixedLogicRate_ ? Measure() : 0);
+    if (utils::IPerfSystem *perfSystem = common::g_interfaces.perfSystem) perfSystem->EndFrame();
+}
+
+float GameFrameLoop::Measure() {
+    double now = time_.now();
+    double passed = lastMeasured_ < 0 ? 0 : now - lastMeasured_;
+    lastMeasured_ = now;
+    RenderTimeRecordData::Record(static_cast<float>(passed));
+    return static_cast<float>(passed);
+}
+
+} // namespace kivo::game

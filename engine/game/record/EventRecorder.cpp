@@ -1,0 +1,145 @@
+#include "engine/game/record/EventRecorder.h"
+
+#include "engine/common/log/LogPrint.h"
+#include "engine/framework/Clock.h"
+#include "engine/framework/Path.h"
+#include "engine/game/IGame.h"
+
+namespace kivo::game {
+
+using common::ByteWriter;
+using common::LogError;
+
+static std::string MakeFileName() {
+    sys::LocalTime now;
+    sys::GetLocalTime(now);
+    char name[64];
+    std::snprintf(name, sizeof name, "./record/kivo[%04d-%02d-%02d][%02d-%02d-%02d.%03d].rec", now.year, now.month,
+                  now.day, now.hour, now.minute, now.second, now.millisecond);
+    return name;
+}
+
+std::vector<EventRecorder::Pending> EventRecorder::TakePending() {
+    sys::MutexLock lock(lock_);
+    return std::exchange(pending_, {});
+}
+
+void EventRecorder::Reset() {
+    for (const Pending &pending : TakePending()) pending.record->Release();
+    replacedPaths_.clear();
+}
+
+bool EventRecorder::Open(const char *path) {
+    if (file_) return true;
+    std::string name = path ? path : "";
+    if (name.empty()) {
+        framework::CreateDirectories("./record");
+        name = MakeFileName();
+    }
+    file_.reset(std::fopen(name.c_str(), "wbe")); // e: started programs do not get it
+    header_.tableOffset = 0;
+    if (!file_ || !WriteHeader()) {
+        LogError("Failed to open record file \"%s\"", path ? path : "");
+        file_.reset();
+        return false;
+    }
+    WriteConfig();
+    sys::MutexLock lock(lock_);
+    isOpen_ = true;
+    return true;
+}
+
+void EventRecorder::Close() {
+    if (!file_) return;
+    {
+        sys::MutexLock lock(lock_);
+        isOpen_ = false;
+    }
+    long end = std::ftell(file_.get());
+    ByteWriter table;
+    table.Write<uint32_t>(0);
+    if (end > 0 && end <= long(UINT32_MAX) && WriteFile(table)) {
+        header_.tableOffset = uint32_t(end);
+        WriteHeader();
+    }
+    file_.reset();
+}
+
+void EventRecorder::WriteConfig() {
+    if (!config_) return;
+    std::string text = config_->GetXmlText();
+    ByteWriter data;
+    data.Write<uint32_t>(uint32_t(configName_.size()));
+    data.Write<uint32_t>(uint32_t(text.size()));
+    data.WriteText(configName_);
+    data.WriteText(text);
+    if (!WriteRecord(RecordHeader::kConfigFrame, RecordHeader::kConfigKind, data.Bytes()))
+        LogError("Failed to serialize data!");
+    ReplaceConfigFiles(false);
+    std::fflush(file_.get());
+}
+
+void EventRecorder::RegisterKind(const RecordKind &kind) {
+    if (kind.once) kind.once();
+}
+
+void EventRecorder::Record(uint32_t kind, common::IRecordData *record, void *out) {
+    record->Apply(out);
+    {
+        sys::MutexLock lock(lock_);
+        if (isOpen_) {
+            pending_.push_back({kind, record});
+            return;
+        }
+    }
+    LogError("Event recorder is not initialized!");
+    record->Release();
+}
+
+void EventRecorder::EndFrame() {
+    IGame *game = common::g_interfaces.game;
+    uint32_t frame = game ? uint32_t(game->GetLogicFrameCount()) : 0;
+    for (const Pending &pending : TakePending()) {
+        data_ = ByteWriter();
+        if (!pending.record->Write(*this) || !WriteRecord(frame, pending.kind, data_.Bytes()))
+            LogError("Failed to serialize data!");
+        pending.record->Release();
+    }
+}
+
+bool EventRecorder::Write(const void *data, size_t length) {
+    if (!file_) return false;
+    common::LogPrint(common::LogLevel::Trace, "EventRecorder::Write write_id:%d\n", ++writes_);
+    data_.WriteBytes(data, length);
+    return true;
+}
+
+// The next record takes the place of one that could not be written whole.
+bool EventRecorder::WriteRecord(uint32_t frame, uint32_t kind, const std::string &data) {
+    ByteWriter bytes;
+    RecordHeader{.frame = frame, .kind = kind, .length = uint32_t(data.size())}.Write(bytes);
+    bytes.WriteText(data);
+    long start = std::ftell(file_.get());
+    if (WriteFile(bytes)) return true;
+    std::fseek(file_.get(), start, SEEK_SET);
+    return false;
+}
+
+bool EventRecorder::WriteFile(const ByteWriter &bytes) {
+    return file_ && std::fwrite(bytes.Bytes().data(), 1, bytes.Size(), file_.get()) == bytes.Size();
+}
+
+bool EventRecorder::WriteHeader() {
+    ByteWriter bytes;
+    header_.Write(bytes);
+    return std::fseek(file_.get(), 0, SEEK_SET) == 0 && WriteFile(bytes) && std::fseek(file_.get(), 0, SEEK_END) == 0 &&
+           std::fflush(file_.get()) == 0;
+}
+
+void EventRecorder::SetClientSize(int width, int height) {
+    header_.clientWidth = uint32_t(width);
+    header_.clientHeight = uint32_t(height);
+    if (file_) WriteHeader();
+}
+
+} // namespace kivo::game

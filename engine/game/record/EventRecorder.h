@@ -1,0 +1,60 @@
+#pragma once
+
+#include "engine/framework/Mutex.h"
+#include "engine/game/record/Recording.h"
+
+#include <cstdio>
+#include <memory>
+#include <vector>
+
+namespace kivo::game {
+
+// Writes a recording. Records may come from any thread; everything else belongs to the main thread.
+class EventRecorder final : public Recording, private common::IRecordSerializer {
+public:
+    ~EventRecorder() override { Reset(); }
+
+    void Reset() override; // forgets what the current frame has brought
+    // Null: "./record/kivo[2024-01-31][23-59-59.123].rec".
+    bool Open(const char *path) override;
+    void Close() override;
+    RecordMode GetMode() const override { return RecordMode::Recording; }
+    bool IsCatchUp() const override { return false; }
+    void EndFrame() override;
+
+    void RegisterKind(const RecordKind &kind) override;
+    void Record(uint32_t kind, common::IRecordData *record, void *out) override;
+
+    void SetClientSize(int width, int height) override;
+    void GetClientSize(int &, int &) const override {}
+    void SetGameVersion(int version) override { header_.gameVersion = uint32_t(version); }
+    void SetRecordDebug(bool on) { isRecordDebug_ = on; }
+
+    void StoreReply(uint32_t, uint32_t, common::IRecordData *) override {}
+    common::IRecordData *TakeReply(uint32_t, uint32_t) override { return nullptr; }
+
+private:
+    struct Pending {
+        uint32_t kind;
+        common::IRecordData *record;
+    };
+    struct CloseFile {
+        void operator()(std::FILE *file) const { std::fclose(file); }
+    };
+
+    bool Write(const void *data, size_t length) override;
+    bool WriteRecord(uint32_t frame, uint32_t kind, const std::string &data);
+    bool WriteFile(const common::ByteWriter &bytes);
+    bool WriteHeader();
+    void WriteConfig();
+    std::vector<Pending> TakePending();
+
+    std::unique_ptr<std::FILE, CloseFile> file_;
+    common::ByteWriter data_; // of the record that is being written
+    int writes_ = 0;
+    sys::Mutex lock_;
+    bool isOpen_ = false; // guarded, like what follows
+    std::vector<Pending> pending_;
+};
+
+} // namespace kivo::game

@@ -1,0 +1,203 @@
+#include "engine/game/record/EventReplayer.h"
+
+#include "engine/common/WholeFile.h"
+#include "engine/common/log/LogPrint.h"
+#include "engine/framework/Path.h"
+#include "engine/game/IGame.h"
+#include "engine/loading/RecordData.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace kivo::game {
+
+using common::ByteReader;
+using common::IRecordData;
+using common::LogError;
+using common::LogLevel;
+using common::LogPrint;
+
+namespace {
+
+constexpr char kFolder[] = "./record/";
+
+std::string FindNewest() {
+    std::vector<framework::Path> entries;
+    framework::ListDirectory(kFolder, entries);
+    std::string newest;
+    for (const framework::Path &entry : entries) {
+        std::string name = entry.GetFileName();
+        if (name.starts_with("kivo") && name.ends_with(".rec")) newest = std::max(newest, name);
+    }
+    return newest.empty() ? "kivo.rec" : kFolder + newest;
+}
+
+// These stay where their Apply has put them, until the game asks for them.
+bool IsKeptByApply(uint32_t kind) {
+    return kind == common::AsyncReplyRecordData::kKind || (kind >= 0x303 && kind <= 0x307);
+}
+
+uint32_t CurrentFrame() {
+    IGame *game = common::g_interfaces.game;
+    return game ? uint32_t(game->GetLogicFrameCount()) : 0;
+}
+
+} // namespace
+
+void EventReplayer::Replies::Release() {
+    for (IRecordData *record : std::exchange(records, {})) record->Release();
+}
+
+void EventReplayer::Reset() {
+    for (auto &[key, replies] : replies_) replies.Release();
+    replies_.clear();
+    readers_.clear();
+    once_.clear();
+    perFrame_.clear();
+    replacedPaths_.clear();
+}
+
+bool EventReplayer::Open(const char *path) {
+    config_->GetAttributeBool("client", "RecordCatchUp", isCatchUp_, false);
+    if (!content_.empty()) return true;
+    const bool isNamed = path && *path;
+    if (!common::ReadWholeFile(isNamed ? path : FindNewest(), content_) &&
+        !(isNamed && common::ReadWholeFile(kFolder + std::string(path), content_))) {
+        LogError("Failed to open record file \"%s\"", path ? path : "");
+        return false;
+    }
+    records_ = ByteReader(content_.data(), content_.size());
+    if (!header_.Read(records_)) {
+        LogError("Invalid record file");
+        Close();
+        return false;
+    }
+    // A recording that was never closed has no table: its records go on to the end.
+    if (header_.tableOffset >= RecordFileHeader::kSize && header_.tableOffset <= content_.size())
+        records_ = records_.Part(RecordFileHeader::kSize, header_.tableOffset - RecordFileHeader::kSize);
+    ReadConfig();
+    return true;
+}
+
+void EventReplayer::Close() {
+    records_ = {};
+    content_.clear();
+}
+
+void EventReplayer::ReadConfig() {
+    if (!config_) return;
+    replacedPaths_.clear();
+    ReplaceConfigFiles(true);
+    utils::XmlDoc recorded;
+    for (;;) {
+        ByteReader next = records_;
+        RecordHeader header;
+        if (!header.Read(next) || header.kind != RecordHeader::kConfigKind) break;
+        auto nameLength = next.Read<uint32_t>();
+        auto textLength = next.Read<uint32_t>();
+        std::string name(next.ReadText(nameLength));
+        std::string_view text = next.ReadText(textLength);
+        if (!next.Ok() || name.empty()) break;
+        records_ = next;
+        if (name == configName_)
+            recorded.LoadFromMemory(text);
+        else
+            replacedPaths_.try_emplace(name, GetTemporaryName(name));
+    }
+    recorded->GetAttributeBool("client", "RecordDebug", isRecordDebug_, false);
+}
+
+void EventReplayer::RegisterKind(const RecordKind &kind) {
+    readers_[kind.kind] = kind.reader;
+    if (kind.once) once_.push_back(kind.once);
+    if (kind.perFrame) perFrame_.push_back(kind.perFrame);
+}
+
+void EventReplayer::EndFrame() {
+    LogPrint(LogLevel::Trace, "EventReplayer::EndFrame");
+    for (auto call : perFrame_) call();
+    for (auto call : std::exchange(once_, {})) call();
+    if (ApplyFrame(CurrentFrame())) return;
+    records_ = {};
+    if (IGame *game = common::g_interfaces.game) game->Exit();
+}
+
+bool EventReplayer::ApplyFrame(uint32_t frame) {
+    while (records_.Remaining()) {
+        ByteReader peek = records_;
+        auto next = peek.Read<uint32_t>();
+        if (!peek.Ok()) return false;
+        if (next && next <= frame) {
+            LogError("Invalid frame sequence (current frame: %d, next frame: %d)!", int(frame), int(next));
+            return false;
+        }
+        if (next > frame + 1) return true;
+        if (!ApplyRecord()) return false;
+    }
+    return false;
+}
+
+bool EventReplayer::ApplyRecord() {
+    RecordHeader header;
+    if (!header.Read(records_)) return false;
+    LogPrint(LogLevel::Trace, "header: frame_no:%d type:%d length:%d ", int(header.frame), int(header.kind),
+             int(header.length));
+    auto reader = readers_.find(header.kind);
+    if (reader == readers_.end()) {
+        LogError("Handler #%x not found!", header.kind);
+        return false;
+    }
+    record_ = ByteReader(records_.ReadBytes(header.length));
+    IRecordData *record = records_.Ok() ? reader->second(*this) : nullptr;
+    if (!record) {
+        LogError("Invalid record data for #%x", header.kind);
+        return false;
+    }
+    if (record_.Remaining()) {
+        LogError("Invalid record size for #%x", header.kind);
+        record->Release();
+        return false;
+    }
+    record->Apply(nullptr);
+    if (!IsKeptByApply(header.kind)) record->Release();
+    return true;
+}
+
+bool EventReplayer::Read(void *data, size_t length) {
+    LogPrint(LogLevel::Trace, "EventReplayer::Read read_id:%d\n", ++reads_);
+    std::span<const uint8_t> bytes = record_.ReadBytes(length);
+    std::copy(bytes.begin(), bytes.end(), static_cast<uint8_t *>(data));
+    return record_.Ok();
+}
+
+void EventReplayer::GetClientSize(int &width, int &height) const {
+    width = int(header_.clientWidth);
+    height = int(header_.clientHeight);
+}
+
+void EventReplayer::SetGameVersion(int version) {
+    constexpr int level = 30;
+    LogPrint(level, "cur game version:%d\n", version);
+    if (uint32_t(version) != header_.gameVersion)
+        LogError("cur game version doesn't match with the record one, continued replay would behave unexpected.\n");
+}
+
+void EventReplayer::StoreReply(uint32_t dataType, uint32_t key, IRecordData *record) {
+    Replies &replies = replies_[{dataType, key}];
+    // Nobody asks for the answers of an earlier frame any more.
+    if (uint32_t frame = CurrentFrame(); frame > replies.frame) {
+        replies.frame = frame;
+        replies.Release();
+    }
+    replies.records.push_back(record);
+}
+
+IRecordData *EventReplayer::TakeReply(uint32_t dataType, uint32_t key) {
+    auto found = replies_.find({dataType, key});
+    if (found == replies_.end() || found->second.records.empty()) return nullptr;
+    IRecordData *record = found->second.records.front();
+    found->second.records.pop_front();
+    return record;
+}
+
+} // namespace kivo::game

@@ -1,0 +1,29 @@
+#include "engine/game/record/Recording.h"
+
+namespace kivo::game {
+
+void Recording::SetConfig(utils::XmlDoc *config, const char *fileName) {
+    config_ = config ? *config : utils::XmlDoc();
+    configName_ = fileName ? fileName : "";
+}
+
+const char *Recording::GetReplacedPath(const char *path) const {
+    auto found = replacedPaths_.find(path);
+    return found == replacedPaths_.end() ? nullptr : found->second.c_str();
+}
+
+std::string Recording::GetTemporaryName(const std::string &path) {
+    std::string name = path;
+    return name.insert(std::min(name.find('.'), name.size()), "_temp");
+}
+
+void Recording::ReplaceConfigFiles(bool useNamed) {
+    for (int i = 0; utils::XmlDoc file = config_.GetChild("configfiles", i); ++i) {
+        std::string path, replacement;
+        file->GetAttributeString("", "Path", path, "");
+        if (useNamed) file->GetAttributeString("", "Replace", replacement, "");
+        if (!path.empty()) replacedPaths_[path] = replacement.empty() ? GetTemporaryName(path) : replacement;
+    }
+}
+
+} // namespace kivo::game

@@ -1,0 +1,43 @@
+#include "engine/game/record/RenderRecordData.h"
+
+#include "engine/common/ByteWriter.h"
+#include "engine/loading/IEventRecorder.h"
+
+#include <cstdio>
+
+namespace kivo::game {
+
+template <class Value>
+common::IRecordData *RenderRecordData<Value>::Create(common::IRecordUnserializer &in) {
+    uint8_t bytes[sizeof(Value)];
+    return in.Read(bytes, sizeof bytes) ? new RenderRecordData(common::LoadNumber<Value>(bytes)) : nullptr;
+}
+
+template <class Value>
+void RenderRecordData<Value>::Record(Value value) {
+    if (IEventRecorder *recorder = GetActiveRecorder()) recorder->Record(kKind, new RenderRecordData(value), &value);
+}
+
+template <class Value>
+bool RenderRecordData<Value>::Write(common::IRecordSerializer &out) {
+    uint8_t bytes[sizeof(Value)];
+    common::StoreNumber(bytes, value_);
+    return out.Write(bytes, sizeof bytes);
+}
+
+template <>
+std::string RenderFrameRecordData::ToString() const {
+    return "RenderFrameRecordData: " + std::to_string(int32_t(value_));
+}
+
+template <>
+std::string RenderTimeRecordData::ToString() const {
+    char text[80];
+    std::snprintf(text, sizeof text, "RenderTimeRecordData: %.2f", double(value_));
+    return text;
+}
+
+template class RenderRecordData<uint32_t>;
+template class RenderRecordData<float>;
+
+} // namespace kivo::game

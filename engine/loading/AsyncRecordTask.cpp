@@ -1,0 +1,22 @@
+#include "engine/loading/AsyncRecordTask.h"
+
+#include "engine/common/log/LogPrint.h"
+#include "engine/game/IGame.h"
+#include "engine/loading/IAsyncLoader.h"
+
+namespace kivo::common {
+
+int32_t AsyncRecordTask::GetProgress() {
+    int32_t progress = progress_.load(std::memory_order_acquire);
+    if (g_interfaces.game && g_interfaces.game->GetRecordMode() != game::RecordMode::None)
+        LogPrint(-10, "GetProgress: Name: %s Progress:%d", GetName().c_str(), progress);
+    return progress;
+}
+
+void AsyncRecordTask::StartLoad() {
+    LogPrint(-10, "Start Execute. record_async_id:%d, m_record_data_type:%d jobname:%s", recordId_, recordDataType_,
+             GetName().c_str());
+    g_interfaces.asyncLoader->Submit(this);
+}
+
+} // namespace kivo::common

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "engine/loading/AsyncData.h"
+
+namespace kivo::common {
+
+// A task that keeps its own progress and can be told apart in a recording.
+class AsyncRecordTask : public AsyncData {
+public:
+    int32_t GetProgress() override;
+    void StartLoad() override;
+
+protected:
+    std::atomic<int32_t> progress_ = 1; // the last thing that Execute writes
+    int32_t recordId_ = 0;
+    int32_t recordDataType_ = 0;
+};
+
+} // namespace kivo::common

@@ -1,0 +1,96 @@
+#include "engine/scriptmodules/PackageModule.h"
+
+#include "engine/game/IFileSystem.h"
+#include "engine/game/IFileSystemMgr.h"
+#include "engine/game/IResFileSystem.h"
+#include "engine/script/Module.h"
+#include "engine/script/Services.h"
+#include "engine/scriptmodules/PackageTypes.h"
+
+#include <eval.h>
+
+namespace kivo::python {
+
+namespace {
+
+using common::g_interfaces;
+
+game::IFileSystem &Scripts() { return Require(g_interfaces.scriptFileSystem); }
+game::IResFileSystem &Resources() { return Require(g_interfaces.resFileSystem); }
+
+// Importers take a NameError for "no such file".
+PyObject *ReadAll(const game::FilePtr &file, const char *error) {
+    if (!file) Raise(PyExc_NameError, "%s", error);
+    return PyString_FromStringAndSize(file->GetData(), Py_ssize_t(file->GetSize()));
+}
+
+// The second text has no meaning; scripts pass one all the same.
+bool FindFile(const char *path, const char *) { return Scripts().Exists(path); }
+PyObject *GetFile(const char *path, const char *) { return ReadAll(Scripts().Open(path), "get file failed"); }
+bool FindResFile(const char *path, const char *) { return Resources().Exists(path); }
+PyObject *GetResFile(const char *path, const char *) { return ReadAll(Resources().Open(path), "get res file failed"); }
+PyObject *GetFileEx(const char *fileSystem, const char *path) {
+    return ReadAll(Require(g_interfaces.fileSystemMgr).Open(fileSystem, path), "get file ex failed");
+}
+bool FindFileEx(const char *fileSystem, const char *path) {
+    return Require(g_interfaces.fileSystemMgr).Exists(fileSystem, path);
+}
+
+using Text = Opt<const char *>;
+std::string_view View(Text text) { return text.value ? text.value : ""; }
+bool RemoveCache(const char *name, Text folder) { return Scripts().RemoveCachedFile(name, View(folder)); }
+bool RemoveResCache(const char *name, Text folder) { return Resources().RemoveResCache(name, View(folder)); }
+
+// Runs the code as the module's; with a path the module is a package.
+void Execute(PyObject *module, PyObject *code, PyObject *path) {
+    PyObject *names = PyModule_GetDict(module);
+    if (!PyDict_GetItemString(names, "__builtins__"))
+        Checked(PyDict_SetItemString(names, "__builtins__", PyEval_GetBuiltins()));
+    if (path && path != Py_None) Checked(PyDict_SetItemString(names, "__path__", path));
+    auto *object = reinterpret_cast<PyCodeObject *>(code);
+    Checked(PyDict_SetItemString(names, "__file__", object->co_filename));
+    Checked(PyEval_EvalCode(object, names, names));
+}
+
+Ref NewModule(const char *name, PyObject *code, Opt<PyObject *> path) {
+    if (!PyCode_Check(code)) Raise(PyExc_TypeError, "a code object is required!");
+    PyObject *modules = PyImport_GetModuleDict();
+    Ref module = Ref::Share(PyImport_AddModule(name));
+    if (!module) RaisePending();
+    try {
+        Execute(module.Get(), code, path);
+    } catch (const ScriptException &) {
+        // No half-made module stays behind.
+        PyObject *type, *value, *traceback;
+        PyErr_Fetch(&type, &value, &traceback);
+        if (PyDict_GetItemString(modules, name)) PyDict_DelItemString(modules, name);
+        PyErr_Restore(type, value, traceback);
+        throw;
+    }
+    // The code may have put another object in its place.
+    PyObject *loaded = PyDict_GetItemString(modules, name);
+    if (!loaded) Raise(PyExc_ImportError, "Loaded module %.200s not found in sys.modules", name);
+    return Ref::Share(loaded);
+}
+
+constexpr PyMethodDef kFunctions[] = {
+    Function<FindFile>("find_file", "find_file(path, '') -> bool"),
+    Function<GetFile>("get_file", "get_file(path, '') -> str"),
+    Function<FindResFile>("find_res_file", "find_res_file(path, '') -> bool"),
+    Function<GetResFile>("get_res_file", "get_res_file(path, '') -> str"),
+    Function<NewModule>("new_module", "new_module(name, code, path = None) -> module"),
+    Function<RemoveCache>("remove_cache", "remove_cache(name, folder = '') -> bool"),
+    Function<RemoveResCache>("remove_res_cache", "remove_res_cache(name, folder = '') -> bool"),
+    Function<GetFileEx>("get_file_ex", "get_file_ex(file_system, path) -> str"),
+    Function<FindFileEx>("find_file_ex", "find_file_ex(file_system, path) -> bool"),
+};
+
+} // namespace
+
+void CreateCFileModule() { CreateModule({.name = "C_file", .functions = kFunctions}); }
+
+void CreatePackageModule() {
+    AddPackageTypes(CreateModule({.name = "package", .doc = "Module package.", .functions = kFunctions}));
+}
+
+} // namespace kivo::python

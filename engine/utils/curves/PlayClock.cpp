@@ -1,0 +1,119 @@
+#include "engine/utils/curves/PlayClock.h"
+
+#include "engine/common/FrameTimeControl.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+namespace kivo::utils {
+
+static constexpr double kEpsilon = 1e-4f; // the single-precision number
+
+void PlayClock::BeginStep() { previousEvent_ = std::exchange(event_, Event::None); }
+
+bool PlayClock::Play() {
+    if (length_ == 0) return false;
+    playing_ = true;
+    if (length_ < 0) {
+        reverse = false;
+        position_ = 0;
+    } else if (!reverse) {
+        if (position_ > rangeEnd_ - kEpsilon) position_ = rangeStart_;
+    } else {
+        if (position_ < rangeStart_ + kEpsilon) position_ = rangeEnd_;
+    }
+    return true;
+}
+
+bool PlayClock::Update() {
+    if (!playing_) return false;
+    const double step = FrameTimeControl::GetFrameTime() * speed_;
+    if (length_ >= 0 && (step > length_ || length_ < kEpsilon)) return false;
+    if (length_ < 0) {
+        position_ += step;
+        return true;
+    }
+    BeginStep();
+    const double direction = reverse ? -1 : 1;
+    const double from = reverse ? rangeEnd_ : rangeStart_;
+    const double to = reverse ? rangeStart_ : rangeEnd_;
+    auto isPastEnd = [&](double position) { return direction * (position - to) > -kEpsilon; };
+
+    position_ += direction * step;
+    while (isPastEnd(position_)) {
+        if (!loop) {
+            event_ = Event::RangeEnd;
+            position_ = to;
+            playing_ = false;
+            return true;
+        }
+        position_ -= to - from;
+        if (direction * (position_ - from) < 0) position_ = from;
+        ++loopCount_;
+        event_ = Event::RangeStart;
+    }
+    if (loop && isPastEnd(position_ + direction * step)) event_ = Event::RangeEnd;
+    return true;
+}
+
+PlayClock::Event PlayClock::SetPosition(double position) {
+    position_ = position;
+    BeginStep();
+    if (length_ >= 0 && length_ < kEpsilon) {
+        position_ = 0;
+        return event_;
+    }
+    const bool isBounded = length_ > 0;
+    if (isBounded && position_ > rangeEnd_) position_ = std::fmod(position_, rangeEnd_ - rangeStart_) + rangeStart_;
+    if (position_ < rangeStart_ + kEpsilon) {
+        position_ = rangeStart_;
+        event_ = Event::RangeStart;
+    } else if (isBounded && position_ > rangeEnd_ - kEpsilon) {
+        position_ = rangeEnd_;
+        event_ = Event::RangeEnd;
+    }
+    return event_;
+}
+
+void PlayClock::SetLength(float length) {
+    if (!(length > 1e-4f)) return;
+    length_ = std::max<double>(length, kShortestRange);
+    rangeStart_ = 0;
+    rangeEnd_ = length;
+}
+
+void PlayClock::SetRange(float start, float end) {
+    if (!(length_ > 0)) return;
+    rangeStart_ = std::max(start, 0.0f);
+    rangeEnd_ = end;
+    if (rangeStart_ > end - kShortestRange) rangeEnd_ = rangeStart_ + kShortestRange;
+    rangeEnd_ = std::min(rangeEnd_, length_);
+    if (rangeStart_ > rangeEnd_ - kShortestRange) rangeStart_ = rangeEnd_ - kShortestRange;
+    if (position_ < rangeStart_ || position_ > rangeEnd_) {
+        position_ = reverse ? rangeEnd_ : rangeStart_;
+        event_ = Event::RangeStart;
+    }
+}
+
+void PlayClock::SetSpeed(float speed) {
+    const double frame = FrameTimeControl::GetFrameTime();
+    const double half = static_cast<float>(length_) * 0.5;
+    speed_ = length_ > 0 && frame * speed > half ? static_cast<float>(half / frame) : speed;
+}
+
+void PlayClock::ResetUnbounded() {
+    length_ = -1;
+    rangeStart_ = 0;
+    rangeEnd_ = -1;
+    loop = reverse = false;
+    loopCount_ = 0;
+    event_ = previousEvent_ = Event::None;
+}
+
+void PlayClock::Clear() {
+    length_ = rangeStart_ = rangeEnd_ = position_ = 0;
+    playing_ = false;
+}
+
+} // namespace kivo::utils

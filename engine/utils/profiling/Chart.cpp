@@ -1,0 +1,112 @@
+#include "engine/utils/profiling/Chart.h"
+
+#include "engine/utils/profiling/IPerfSystem.h"
+
+#include <algorithm>
+#include <cstdio>
+
+namespace kivo::utils {
+
+// What ten units of the scale are worth.
+static constexpr float kScaleSteps[] = {200, 100, 50, 20, 10, 5, 2, 1, 0.5f, 0.2f, 0.1f};
+
+static constexpr uint32_t kBackground = 0x80000000;
+static constexpr uint32_t kBorder = 0xFFFFFFFF;
+static constexpr uint32_t kGrid = 0x80FFFFFF;
+
+Chart::Chart(const ChartLayout &layout) : layout_(layout), curves_(layout.series.size()) {
+    SetArea(layout.x, layout.y, layout.width, layout.height);
+    SetScale(layout.range, layout.grid);
+}
+
+void Chart::SetArea(int x, int y, int width, int height) {
+    left_ = float(x);
+    top_ = float(y);
+    width_ = float(width);
+    height_ = float(height);
+}
+
+void Chart::SetScale(int range, int grid) {
+    if (range <= 0) return;
+    range_ = range;
+    grid_ = grid;
+}
+
+void Chart::SetScaleStep(int step) { scaleStep_ = std::clamp(step, 0, int(std::size(kScaleSteps)) - 1); }
+
+void Chart::SetVisibleMask(uint32_t mask) {
+    // What comes back begins anew.
+    for (size_t i = 0; i < curves_.size(); ++i)
+        if ((mask ^ visible_) >> i & 1) curves_[i].clear();
+    visible_ = mask;
+}
+
+void Chart::AddPoint(int series, double time, float value) {
+    Curve &curve = curves_[size_t(series)];
+    curve.push_back({time, value * layout_.scale});
+    while (curve.front().time < time - layout_.timeSpan) curve.pop_front();
+}
+
+void Chart::Sample(double time, IPerfSystem &counters) {
+    for (size_t i = 0; i < curves_.size(); ++i)
+        AddPoint(int(i), time, float(counters.GetCounter(layout_.series[i].source)->GetLastValue().first));
+}
+
+void Chart::Clear() {
+    for (Curve &curve : curves_) curve.clear();
+}
+
+float Chart::GetLastValue(int series) const {
+    const Curve &curve = curves_[size_t(series)];
+    return curve.empty() ? 0 : curve.back().value;
+}
+
+float Chart::GetPlaceOf(float units) const {
+    const auto range = float(range_);
+    return top_ + height_ * (range - std::min(units, range)) / range;
+}
+
+void Chart::Draw(double time, IChartPainter &painter) const {
+    constexpr float margin = 3; // pixels
+    DrawGrid(painter);
+    float labelTops[] = {top_ + margin, top_ + margin}; // on the left, on the right
+    for (size_t i = 0; i < curves_.size(); ++i) {
+        if (!IsVisible(i)) continue;
+        const ChartSeries &series = layout_.series[i];
+        if (auto line = GetLine(curves_[i], time); line.size() > 1) painter.DrawLine(line, series.colour);
+        char label[64];
+        std::snprintf(label, sizeof label, "%s %.2f", series.label, GetLastValue(int(i)));
+        const bool isRight = int(i) >= layout_.rightLabels;
+        const float x = isRight ? left_ + width_ - margin : left_ + margin;
+        labelTops[isRight] += painter.DrawText({x, labelTops[isRight]}, isRight, label, series.colour) + 1;
+    }
+}
+
+void Chart::DrawGrid(IChartPainter &painter) const {
+    const float right = left_ + width_, bottom = top_ + height_;
+    painter.FillRect({left_, top_}, {right, bottom}, kBackground);
+    const ChartPoint border[] = {{left_, top_}, {left_, bottom}, {right, bottom}, {right, top_}, {left_, top_}};
+    painter.DrawLine(border, kBorder);
+    constexpr int maxLines = 200; // more are no grid
+    if (grid_ <= 0 || range_ / grid_ > maxLines) return;
+    for (int64_t units = grid_; units < range_; units += grid_) {
+        const float y = GetPlaceOf(float(units));
+        const ChartPoint line[] = {{left_, y}, {right, y}};
+        painter.DrawLine(line, kGrid);
+    }
+}
+
+// Zeros are left out.
+std::vector<ChartPoint> Chart::GetLine(const Curve &curve, double time) const {
+    std::vector<ChartPoint> line;
+    line.reserve(curve.size());
+    const float unit = kScaleSteps[scaleStep_] / 10;
+    for (const Sampled &sampled : curve) {
+        const double age = (time - sampled.time) / layout_.timeSpan;
+        if (sampled.value > 0 && age <= 1)
+            line.push_back({left_ + width_ * float(1 - age), GetPlaceOf(sampled.value / unit)});
+    }
+    return line;
+}
+
+} // namespace kivo::utils

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "engine/utils/profiling/Chart.h"
+
+#include <vector>
+
+namespace kivo::utils {
+
+// Frame rates, triangles, draw calls, particles and video memory, in this order. The timers' graph is drawn with them.
+class ChartMgr final : public IChartMgr {
+public:
+    static ChartMgr &Instance();
+    ChartMgr();
+
+    void Activate(int chart, bool active) override;
+    void SampleAll() override;
+    void DrawAll(IChartPainter &painter) override;
+    float GetLastValue(int series) const override;
+
+private:
+    struct Place {
+        Chart chart;
+        bool isActive = false;
+    };
+    std::vector<Place> places_;
+};
+
+} // namespace kivo::utils

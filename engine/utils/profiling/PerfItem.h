@@ -1,0 +1,104 @@
+#pragma once
+
+#include "engine/utils/profiling/IPerfSystem.h"
+#include "engine/utils/profiling/PerfTree.h"
+
+#include <atomic>
+#include <deque>
+#include <map>
+#include <mutex>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace kivo::utils {
+
+// What timers and counters share: any thread may add, the main thread closes the frames and reads.
+template <class Interface>
+class PerfItem : public Interface {
+public:
+    PerfItem(std::string_view name, IPerfTimer *parent) : name_(name), parent_(parent) {}
+
+    const char *GetName() const final { return name_.c_str(); }
+    IPerfTimer *GetParent() const final { return parent_; }
+    PerfValue GetValue() const final { return {first_, second_}; }
+    PerfValue GetLastValue() const final { return last_; }
+
+    // Begins anew from 0; `keep` makes what has come together the last frame's value.
+    void Reset(bool keep) {
+        const PerfValue value{first_.exchange(0), second_.exchange(0)};
+        if (keep) last_ = value;
+    }
+
+protected:
+    void AddValue(double first, double second) {
+        first_ += first;
+        second_ += second;
+    }
+
+private:
+    const std::string name_;
+    IPerfTimer *const parent_;
+    std::atomic<double> first_ = 0;
+    std::atomic<double> second_ = 0;
+    PerfValue last_;
+};
+
+class PerfCounter final : public PerfItem<IPerfCounter> {
+public:
+    using PerfItem::PerfItem;
+    void Add(double first, double second) override { AddValue(first, second); }
+};
+
+class PerfTimer final : public PerfItem<IPerfTimer> {
+public:
+    PerfTimer(std::string_view name, IPerfTimer *parent, PerfTree &tree) : PerfItem(name, parent), tree_(tree) {}
+    void Start() override { tree_.Start(*this); }
+    void Stop() override { tree_.Stop(*this); }
+    void AddTime(double milliseconds) { AddValue(milliseconds, 0); }
+
+private:
+    PerfTree &tree_;
+};
+
+// All timers, or all counters, by name. Any thread may look one up; its address holds as long as the table.
+template <class Item>
+class PerfTable {
+public:
+    template <class... Arguments>
+    Item *Get(std::string_view name, Arguments &&...arguments) {
+        std::lock_guard lock(mutex_);
+        if (auto found = byName_.find(name); found != byName_.end()) return found->second;
+        Item &item = items_.emplace_back(name, arguments...);
+        return byName_[item.GetName()] = &item;
+    }
+    Item *Find(std::string_view name) const {
+        std::lock_guard lock(mutex_);
+        auto found = byName_.find(name);
+        return found == byName_.end() ? nullptr : found->second;
+    }
+    // In the order of their names.
+    std::vector<Item *> List() const {
+        std::lock_guard lock(mutex_);
+        std::vector<Item *> items;
+        items.reserve(byName_.size());
+        for (auto &[name, item] : byName_) items.push_back(item);
+        return items;
+    }
+    void Reset(bool keep) {
+        std::lock_guard lock(mutex_);
+        for (auto &[name, item] : byName_) item->Reset(keep);
+    }
+    // Forgets the names. Those who hold an item may go on using it.
+    void Hide() {
+        std::lock_guard lock(mutex_);
+        byName_.clear();
+    }
+
+private:
+    mutable std::mutex mutex_;
+    std::deque<Item> items_;
+    std::map<std::string_view, Item *> byName_; // the names are the items' own
+};
+
+} // namespace kivo::utils

@@ -1,0 +1,102 @@
+#include "engine/utils/profiling/PerfSocketSender.h"
+
+#include "engine/common/module/GlobalInterfaces.h"
+#include "engine/utils/IUtils.h"
+#include "engine/utils/profiling/ICharts.h"
+
+#include <algorithm>
+#include <cstdarg>
+#include <cstdio>
+#include <cstdlib>
+
+namespace kivo::utils {
+
+using State = common::SocketDebugger::State;
+
+PerfSocketSender &PerfSocketSender::Instance() {
+    static PerfSocketSender sender;
+    return sender;
+}
+
+int PerfSocketSender::Start(IPerfSystem &system, uint16_t port, bool anyHost) {
+    if (link_.GetState() != State::Stopped) return 0;
+    const int result = link_.Start(port, anyHost);
+    if (result == 0) system.AddListener(this);
+    return result;
+}
+
+// --- to the viewer
+
+void PerfSocketSender::Send(uint8_t kind, const char *format, ...) {
+    if (link_.GetState() != State::Connected) return;
+    char text[128]; // a longer one is cut
+    va_list arguments;
+    va_start(arguments, format);
+    const int wanted = std::vsnprintf(text, sizeof text, format, arguments);
+    va_end(arguments);
+    const auto length = uint8_t(std::clamp(wanted, 0, int(sizeof text) - 1));
+    const uint8_t header[] = {kind, length, 0, 0, 0};
+    link_.outgoing.Write(header, sizeof header);
+    link_.outgoing.Write(text, length);
+}
+
+void PerfSocketSender::SendMark(uint8_t kind) {
+    Send(kind, "%s", "");
+    link_.SendAll();
+}
+
+void PerfSocketSender::OnBeginFrame(int frame, int openFrames) {
+    depth_ = 0;
+    Send(1, "%d %d", frame, openFrames);
+}
+void PerfSocketSender::OnNode(const IPerfTimer *timer, double time, double childTime) {
+    if (timer) Send(2, "%s %d %6.3f %6.3f", timer->GetName(), depth_, time, childTime);
+    ++depth_;
+}
+void PerfSocketSender::OnTreeEnd() { SendMark(3); }
+void PerfSocketSender::OnBeginCounters(int frame, int openFrames) { Send(4, "%d %d", frame, openFrames); }
+void PerfSocketSender::OnCounter(const char *name, int first, int second) {
+    Send(5, "%s %d %u %u", name, 0, unsigned(first), unsigned(second));
+}
+void PerfSocketSender::OnEnd() { SendMark(6); }
+
+// --- from the viewer
+
+void PerfSocketSender::Poll() {
+    if (link_.Poll() <= 0) return;
+    link_.Receive();
+    while (ReadCommand()) {
+    }
+}
+
+static void Obey(const IUtils &utils, int kind, const std::string &text) {
+    constexpr int timer = 1, scale = 3, graph = 10, firstChart = 11, lastChart = 15;
+    const bool isOn = !text.empty() && text[0] == 1;
+    IPerfGraph *perfGraph = utils.GetPerfGraph();
+    if (perfGraph && kind == timer) {
+        // "Update 5", or with -1 to hide it
+        const size_t end = std::min(text.find(' '), text.size());
+        perfGraph->ShowTimer(text.substr(0, end).c_str(), std::atoi(text.c_str() + end) != -1);
+    }
+    if (perfGraph && kind == scale) perfGraph->GetChart().SetScaleStep(std::atoi(text.c_str()));
+    if (perfGraph && kind == graph) perfGraph->SetActive(isOn);
+    if (utils.GetChartMgr() && kind >= firstChart && kind <= lastChart)
+        utils.GetChartMgr()->Activate(kind - firstChart, isOn);
+}
+
+// A byte for the kind, the length of what follows as four digits, and so many bytes.
+bool PerfSocketSender::ReadCommand() {
+    constexpr size_t headerSize = 5;
+    const std::span<const uint8_t> bytes = link_.incoming.Unread();
+    if (bytes.size() < headerSize) return false;
+    const std::string digits(reinterpret_cast<const char *>(bytes.data()) + 1, headerSize - 1);
+    const auto length = size_t(std::max(std::atoi(digits.c_str()), 0));
+    if (bytes.size() < headerSize + length) return false;
+    const int kind = bytes[0];
+    const std::string text(reinterpret_cast<const char *>(bytes.data()) + headerSize, length);
+    link_.incoming.Consume(headerSize + length);
+    if (const IUtils *utils = common::g_interfaces.utils) Obey(*utils, kind, text);
+    return true;
+}
+
+} // namespace kivo::utils

@@ -1,0 +1,69 @@
+#include "engine/utils/profiling/PerfSystem.h"
+
+#include <algorithm>
+#include <climits>
+
+namespace kivo::utils {
+
+PerfSystem &PerfSystem::Instance() {
+    static PerfSystem system;
+    return system;
+}
+
+void PerfSystem::BeginFrame() {
+    if (timesEnded_ == 0) Report(); // it was not drawn
+    Reset(false);
+    ++frame_;
+    timesEnded_ = 0;
+}
+
+void PerfSystem::EndFrame() {
+    const bool isFirst = timesEnded_ == 0;
+    ++timesEnded_;
+    if (isFirst) Report();
+    Reset(isFirst);
+}
+
+void PerfSystem::AfterFrame() {
+    if (reportInterval_ == 0 || uint32_t(frame_) % reportInterval_ != 1) return;
+    reports_.WriteCounters();
+    reports_.WriteItems();
+}
+
+// Byte counts may be larger than listeners can take.
+static int ToInt(double value) { return int(std::clamp<double>(value, INT_MIN, INT_MAX)); }
+
+void PerfSystem::Report() {
+    if (!isEnabled_ || listeners_.empty()) return;
+    const std::vector<PerfTimer *> timers = timers_.List();
+    const std::vector<PerfCounter *> counters = counters_.List();
+    for (IPerfListener *listener : listeners_) {
+        listener->OnBeginFrame(frame_, timesEnded_);
+        for (const PerfTimer *timer : timers) listener->OnTimer(*timer);
+        tree_.Report(*listener);
+        listener->OnTreeEnd();
+        listener->OnBeginCounters(frame_, timesEnded_);
+        for (const PerfCounter *counter : counters) {
+            const PerfValue value = counter->GetLastValue();
+            listener->OnCounter(counter->GetName(), ToInt(value.first), ToInt(value.second));
+        }
+        listener->OnEnd();
+    }
+}
+
+void PerfSystem::Reset(bool keep) {
+    if (!isEnabled_) return;
+    timers_.Reset(keep);
+    counters_.Reset(keep);
+    tree_.Clear();
+}
+
+void PerfSystem::Release() {
+    isEnabled_ = false;
+    timers_.Hide();
+    counters_.Hide();
+    reports_.ForgetSettings();
+    tree_.Clear();
+}
+
+} // namespace kivo::utils

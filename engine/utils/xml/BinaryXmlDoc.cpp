@@ -1,0 +1,107 @@
+#include "engine/utils/xml/BinaryXmlDoc.h"
+
+#include "engine/common/memory/ObjectPool.h"
+#include "engine/utils/xml/XmlDoc.h"
+#include "engine/utils/xml/XmlPath.h"
+#include "engine/utils/xml/XmlValue.h"
+
+namespace kivo::utils {
+
+namespace {
+
+using bxml::BXmlDecoder;
+
+// Never destroyed: documents in static objects may live longer.
+common::ObjectPool<BinaryXmlDoc> &Handles() {
+    static auto &handles = *new common::ObjectPool<BinaryXmlDoc>;
+    return handles;
+}
+
+// Documents open and close in great numbers. So each thread keeps some of its decoders with their memory.
+class SpareDecoders {
+public:
+    static std::shared_ptr<BXmlDecoder> Take() {
+        if (t_ended || t_spares.decoders_.empty()) return std::make_shared<BXmlDecoder>();
+        std::shared_ptr<BXmlDecoder> decoder = std::move(t_spares.decoders_.back());
+        t_spares.decoders_.pop_back();
+        return decoder;
+    }
+    // Keeps a decoder of which this is the last share.
+    static void Give(std::shared_ptr<BXmlDecoder> decoder) {
+        if (decoder.use_count() != 1 || t_ended || t_spares.decoders_.size() == kMaxCount) return;
+        if (decoder->GetMemorySize() > kMaxSize) return;
+        decoder->Reset();
+        t_spares.decoders_.push_back(std::move(decoder));
+    }
+
+    ~SpareDecoders() { t_ended = true; }
+
+private:
+    static constexpr size_t kMaxCount = 4, kMaxSize = 1 << 20; // 4 MB a thread at most
+
+    static thread_local SpareDecoders t_spares;
+    static constinit thread_local bool t_ended; // static objects may drop documents when the spares have gone
+
+    std::vector<std::shared_ptr<BXmlDecoder>> decoders_;
+};
+
+thread_local SpareDecoders SpareDecoders::t_spares;
+constinit thread_local bool SpareDecoders::t_ended = false;
+
+} // namespace
+
+IXmlDoc *BinaryXmlDoc::Make() { return Handles().Alloc(); }
+void BinaryXmlDoc::Release() { Handles().Free(this); }
+
+bool BinaryXmlDoc::LoadFromMemory(std::string_view bytes) {
+    Clear();
+    decoder_ = SpareDecoders::Take();
+    if (!decoder_->LoadFromBuffer(bytes)) {
+        Clear();
+        return false;
+    }
+    node_ = decoder_->GetNode(0);
+    return true;
+}
+
+bool BinaryXmlDoc::SaveFile(const std::string &path) const { return decoder_ && decoder_->SaveToFile(path); }
+
+void BinaryXmlDoc::Clear() {
+    if (decoder_) SpareDecoders::Give(std::move(decoder_));
+    node_ = nullptr;
+}
+
+const BinaryXmlDoc::Node *BinaryXmlDoc::Find(const XmlPlace &place) const {
+    const Node *node =
+        FollowXmlPath<const Node *>(node_, place.path, nullptr, [this](const Node *parent, std::string_view name) {
+            return decoder_->FindChildNode(*parent, name);
+        });
+    if (!node || place.child == XmlPlace::kElement) return node;
+    return place.child < 0 ? nullptr : decoder_->GetChildNode(*node, uint64_t(place.child));
+}
+
+XmlDoc BinaryXmlDoc::MakeHandle(const Node *node) const {
+    return node ? XmlDoc(Handles().Alloc(decoder_, node)) : XmlDoc();
+}
+
+XmlDoc BinaryXmlDoc::GetChild(std::string_view path, int index) const { return MakeHandle(Find({path, index})); }
+
+XmlDoc BinaryXmlDoc::FindChild(std::string_view path) const { return MakeHandle(Find({path})); }
+
+int BinaryXmlDoc::GetChildCount(std::string_view path) const {
+    const Node *node = Find({path});
+    return node ? int(node->childCount) : 0;
+}
+
+XmlValue BinaryXmlDoc::FindValue(const XmlPlace &place) const {
+    const Node *node = Find(place);
+    if (!node) return {};
+    return XmlValue(place.name ? decoder_->FindAttribute(*node, *place.name) : decoder_->GetValue(*node));
+}
+
+std::string_view BinaryXmlDoc::FindName(const XmlPlace &place) const {
+    const Node *node = Find(place);
+    return node ? decoder_->GetName(*node) : std::string_view();
+}
+
+} // namespace kivo::utils

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "engine/utils/xml/BXmlDecoder.h"
+#include "engine/utils/xml/IXmlDoc.h"
+
+#include <memory>
+
+namespace kivo::utils {
+
+// A handle on a node of a binary document. The handles on a document share its decoder.
+class BinaryXmlDoc final : public IXmlDoc {
+public:
+    using Node = bxml::BXmlDecoder::Node;
+
+    BinaryXmlDoc() : IXmlDoc(true) {}
+    BinaryXmlDoc(const std::shared_ptr<bxml::BXmlDecoder> &decoder, const Node *node)
+        : IXmlDoc(true), decoder_(decoder), node_(node) {}
+    ~BinaryXmlDoc() override { BinaryXmlDoc::Clear(); }
+    // Handles come from a pool. Null when the heap has no more.
+    static IXmlDoc *Make();
+    void Release() override;
+
+    bool LoadFromMemory(std::string_view bytes) override;
+    bool SaveFile(const std::string &path) const override;
+    XmlDoc GetChild(std::string_view path, int index) const override;
+    XmlDoc FindChild(std::string_view path) const override;
+    int GetChildCount(std::string_view path) const override;
+    void Clear() override;
+
+private:
+    XmlValue FindValue(const XmlPlace &place) const override;
+    std::string_view FindName(const XmlPlace &element) const override;
+
+    const Node *Find(const XmlPlace &place) const;
+    XmlDoc MakeHandle(const Node *node) const;
+
+    std::shared_ptr<bxml::BXmlDecoder> decoder_;
+    const Node *node_ = nullptr;
+};
+
+} // namespace kivo::utils

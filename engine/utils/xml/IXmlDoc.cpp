@@ -1,0 +1,128 @@
+#include "engine/utils/xml/IXmlDoc.h"
+
+#include "engine/common/WholeFile.h"
+#include "engine/common/log/LogPrint.h"
+#include "engine/framework/Path.h"
+#include "engine/framework/Text.h"
+#include "engine/utils/xml/XmlDoc.h"
+#include "engine/utils/xml/XmlValue.h"
+
+#include <algorithm>
+
+namespace kivo::utils {
+
+namespace {
+
+constexpr int kElement = XmlPlace::kElement;
+
+// Cuts text to a buffer and ends it with a zero byte.
+class BufferText {
+public:
+    explicit BufferText(std::span<char> out) : out_(out) {
+        if (!out.empty()) out[0] = 0;
+    }
+    void operator()(std::string_view piece) {
+        if (out_.empty()) return;
+        const size_t length = std::min(piece.size(), out_.size() - 1);
+        std::copy_n(piece.data(), length, out_.data());
+        out_ = out_.subspan(length);
+        out_[0] = 0;
+    }
+
+private:
+    std::span<char> out_; // what is left
+};
+
+} // namespace
+
+bool XmlValue::Read(bool &out) const {
+    if (typed_) return typed_.Read(out);
+    out = sys::EqualsNoCase(text_, "true");
+    return out || sys::EqualsNoCase(text_, "false");
+}
+
+bool IXmlDoc::LoadFile(const std::string &path) {
+    std::string content;
+    return common::ReadWholeFile(framework::Path(path).ToString(), content) && LoadFromMemory(content);
+}
+
+// What follows is the answer of a kind of document that doesn't support the operation, and of a handle without one.
+bool IXmlDoc::LoadFromMemory(std::string_view) { return false; }
+bool IXmlDoc::Parse(std::string_view) { return false; }
+bool IXmlDoc::CreateRoot(std::string_view) { return false; }
+bool IXmlDoc::SaveFile(const std::string &) const { return false; }
+std::string IXmlDoc::GetXmlText() const { return {}; }
+XmlDoc IXmlDoc::GetChild(std::string_view, int) const { return {}; }
+XmlDoc IXmlDoc::FindChild(std::string_view) const { return {}; }
+int IXmlDoc::GetChildCount(std::string_view) const { return 0; }
+XmlDoc IXmlDoc::AddChild(std::string_view) { return {}; }
+bool IXmlDoc::RemoveChild(std::string_view) { return false; }
+void IXmlDoc::Clear() {}
+bool IXmlDoc::CopyChildrenFrom(const IXmlDoc *) { return false; }
+bool IXmlDoc::AttributesDiffer(const IXmlDoc *) const { return false; }
+XmlValue IXmlDoc::FindValue(const XmlPlace &) const { return {}; }
+bool IXmlDoc::WriteText(const XmlPlace &, std::string_view) { return false; }
+std::string_view IXmlDoc::FindName(const XmlPlace &) const { return {}; }
+bool IXmlDoc::Rename(const XmlPlace &, std::string_view) { return false; }
+
+void IXmlDoc::GetName(std::span<char> out, std::string_view fallback) const {
+    GetChildName({}, kElement, out, fallback);
+}
+
+void IXmlDoc::GetChildName(std::string_view path, int index, std::span<char> out, std::string_view fallback) const {
+    const std::string_view name = FindName({path, index});
+    BufferText buffer(out);
+    buffer(name.data() ? name : fallback);
+}
+
+bool IXmlDoc::HasAttribute(std::string_view path, std::string_view name) const {
+    return bool(FindValue({path, kElement, &name}));
+}
+
+bool IXmlDoc::HasChildAttribute(std::string_view path, int index, std::string_view name) const {
+    return bool(FindValue({path, index, &name}));
+}
+
+const char *IXmlDoc::GetAttributeStr(std::string_view path, std::string_view name) const {
+    if (binary) common::LogError("binary xml do not support getattributestr");
+    return FindValue({path, kElement, &name}).GetText();
+}
+
+template <class T>
+void IXmlDoc::Get(const XmlPlace &place, T &out, T fallback) const {
+    if (!FindValue(place).Read(out)) out = fallback;
+}
+
+void IXmlDoc::Get(const XmlPlace &place, std::span<char> out, std::string_view fallback) const {
+    BufferText buffer(out);
+    if (!FindValue(place).ReadText(buffer)) buffer(fallback);
+}
+
+void IXmlDoc::Get(const XmlPlace &place, std::string &out, std::string_view fallback) const {
+    std::string text; // the default may be what `out` holds
+    if (!FindValue(place).ReadText([&](std::string_view piece) { text += piece; })) text = fallback;
+    out = std::move(text);
+}
+
+size_t IXmlDoc::GetArray(const XmlPlace &place, std::span<float> out) const { return FindValue(place).ReadArray(out); }
+
+template <class T>
+bool IXmlDoc::Set(const XmlPlace &place, T value) {
+    if (binary) return FindValue(place).GetTyped().Write(value);
+    if constexpr (std::is_same_v<T, bool>) {
+        return WriteText(place, value ? "true" : "false");
+    } else {
+        return WriteText(place, common::NumberText(value).View());
+    }
+}
+
+template void IXmlDoc::Get(const XmlPlace &, bool &, bool) const;
+template void IXmlDoc::Get(const XmlPlace &, int32_t &, int32_t) const;
+template void IXmlDoc::Get(const XmlPlace &, uint32_t &, uint32_t) const;
+template void IXmlDoc::Get(const XmlPlace &, float &, float) const;
+template bool IXmlDoc::Set(const XmlPlace &, bool);
+template bool IXmlDoc::Set(const XmlPlace &, int32_t);
+template bool IXmlDoc::Set(const XmlPlace &, uint32_t);
+template bool IXmlDoc::Set(const XmlPlace &, float);
+
+} // namespace kivo::utils

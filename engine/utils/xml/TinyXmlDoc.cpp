@@ -1,0 +1,247 @@
+#include "engine/utils/xml/TinyXmlDoc.h"
+
+#include "engine/common/WholeFile.h"
+#include "engine/common/log/LogPrint.h"
+#include "engine/common/memory/ObjectPool.h"
+#include "engine/framework/Path.h"
+#include "engine/utils/xml/TextXmlTree.h"
+#include "engine/utils/xml/XmlDoc.h"
+#include "engine/utils/xml/XmlPath.h"
+#include "engine/utils/xml/XmlValue.h"
+
+#include <memory>
+
+namespace kivo::utils {
+
+namespace {
+
+TiXmlElement *FindChildElement(TiXmlElement *parent, std::string_view name) {
+    TiXmlElement *child = parent->FirstChildElement();
+    while (child && child->ValueStr() != name) child = child->NextSiblingElement();
+    return child;
+}
+
+TiXmlAttribute *FindAttribute(TiXmlElement *element, std::string_view name) {
+    TiXmlAttribute *attribute = element->FirstAttribute();
+    while (attribute && attribute->NameTStr() != name) attribute = attribute->Next();
+    return attribute;
+}
+
+// The text of an element is its first child, when that is a text.
+TiXmlText *FindText(TiXmlElement *element) {
+    TiXmlNode *child = element->FirstChild();
+    return child ? child->ToText() : nullptr;
+}
+
+// Never destroyed: documents in static objects may live longer.
+common::ObjectPool<TinyXmlDoc> &Handles() {
+    static auto &handles = *new common::ObjectPool<TinyXmlDoc>;
+    return handles;
+}
+
+bool IsInside(const TiXmlNode *node, const TiXmlNode *ancestor) {
+    while (node && node != ancestor) node = node->Parent();
+    return node != nullptr;
+}
+
+} // namespace
+
+struct TinyXmlDoc::Tree {
+    TextXmlTree document;
+    TinyXmlDoc *handles = nullptr;
+
+    // What is known of the children last asked for by position, so that a loop over all of them is one walk. Reset when
+    // elements come or go.
+    struct {
+        const TiXmlElement *parent = nullptr;
+        int count = -1; // not known
+        int index = 0;
+        TiXmlElement *child = nullptr;
+    } children;
+
+    void SelectChildren(TiXmlElement *parent) {
+        if (children.parent != parent) children = {parent, -1, 0, parent->FirstChildElement()};
+    }
+
+    TiXmlElement *FindChild(TiXmlElement *parent, int index) {
+        SelectChildren(parent);
+        if (index < 0) return nullptr;
+        if (index < children.index) children.index = 0, children.child = parent->FirstChildElement();
+        for (; children.child && children.index < index; ++children.index) {
+            children.child = children.child->NextSiblingElement();
+        }
+        return children.child;
+    }
+
+    int CountChildren(TiXmlElement *parent) {
+        SelectChildren(parent);
+        if (children.count >= 0) return children.count;
+        children.count = 0;
+        for (auto *child = parent->FirstChildElement(); child; child = child->NextSiblingElement()) ++children.count;
+        return children.count;
+    }
+
+    void Append(TiXmlNode *parent, TiXmlNode *child) {
+        children = {};
+        parent->LinkEndChild(child);
+    }
+
+    // Takes a node out, with the elements of the handles that stand in it.
+    void Remove(TiXmlNode *node) {
+        children = {};
+        for (TinyXmlDoc *handle = handles; handle; handle = handle->next_) {
+            if (IsInside(handle->element_, node)) handle->element_ = nullptr;
+        }
+        node->Parent()->RemoveChild(node);
+    }
+};
+
+IXmlDoc *TinyXmlDoc::Make() { return Handles().Alloc(); }
+void TinyXmlDoc::Release() { Handles().Free(this); }
+
+TinyXmlDoc::TinyXmlDoc(Tree *tree, TiXmlElement *element) : IXmlDoc(false) { Join(tree, element); }
+
+void TinyXmlDoc::Join(Tree *tree, TiXmlElement *element) {
+    tree_ = tree;
+    element_ = element;
+    next_ = tree->handles;
+    if (next_) next_->previous_ = this;
+    tree->handles = this;
+}
+
+void TinyXmlDoc::Leave() {
+    if (!tree_) return;
+    (previous_ ? previous_->next_ : tree_->handles) = next_;
+    if (next_) next_->previous_ = previous_;
+    if (!tree_->handles) delete tree_;
+    tree_ = nullptr;
+    element_ = nullptr;
+    previous_ = next_ = nullptr;
+}
+
+bool TinyXmlDoc::Parse(std::string_view text) {
+    auto tree = std::make_unique<Tree>();
+    TextXmlTree &document = tree->document;
+    const bool parsed = document.ParseText(text);
+    Leave(); // not before: the text may stand in the old document
+    if (!parsed) {
+        common::LogError("TinyXml parse error : %s row %d col %d", document.ErrorDesc(), document.ErrorRow(),
+                         document.ErrorCol());
+        return false;
+    }
+    Join(tree.release(), document.RootElement());
+    return true;
+}
+
+bool TinyXmlDoc::CreateRoot(std::string_view name) {
+    Leave();
+    auto tree = std::make_unique<Tree>();
+    TiXmlElement *root = name.empty() ? nullptr : new TiXmlElement(std::string(name));
+    if (root) tree->document.LinkEndChild(root);
+    Join(tree.release(), root);
+    return true;
+}
+
+bool TinyXmlDoc::SaveFile(const std::string &path) const {
+    if (!tree_) return false;
+    const std::string text = GetXmlText();
+    return common::WriteWholeFile(framework::Path(path).ToString(), text.data(), text.size());
+}
+
+std::string TinyXmlDoc::GetXmlText() const {
+    TiXmlPrinter printer;
+    printer.SetIndent("\t");
+    printer.SetLineBreak("\r\n");
+    if (tree_) tree_->document.Accept(&printer);
+    return printer.Str();
+}
+
+TiXmlElement *TinyXmlDoc::Find(const XmlPlace &place) const {
+    TiXmlElement *element = FollowXmlPath<TiXmlElement *>(element_, place.path, nullptr, FindChildElement);
+    return element && place.child != XmlPlace::kElement ? tree_->FindChild(element, place.child) : element;
+}
+
+XmlDoc TinyXmlDoc::MakeHandle(TiXmlElement *element) const {
+    return element ? XmlDoc(Handles().Alloc(tree_, element)) : XmlDoc();
+}
+
+XmlDoc TinyXmlDoc::GetChild(std::string_view path, int index) const { return MakeHandle(Find({path, index})); }
+
+XmlDoc TinyXmlDoc::FindChild(std::string_view path) const { return MakeHandle(Find({path})); }
+
+int TinyXmlDoc::GetChildCount(std::string_view path) const {
+    TiXmlElement *parent = Find({path});
+    return parent ? tree_->CountChildren(parent) : 0;
+}
+
+XmlDoc TinyXmlDoc::AddChild(std::string_view name) {
+    if (!element_) return {};
+    auto *child = new TiXmlElement(std::string(name));
+    tree_->Append(element_, child);
+    return MakeHandle(child);
+}
+
+bool TinyXmlDoc::RemoveChild(std::string_view path) {
+    TiXmlElement *child = path.empty() ? nullptr : Find({path});
+    if (child) tree_->Remove(child);
+    return child != nullptr;
+}
+
+void TinyXmlDoc::Clear() {
+    while (element_ && element_->FirstChild()) tree_->Remove(element_->FirstChild());
+}
+
+bool TinyXmlDoc::CopyChildrenFrom(const IXmlDoc *other) {
+    const auto *source = dynamic_cast<const TinyXmlDoc *>(other);
+    if (!source || !element_ || element_->FirstChild()) return false;
+    const TiXmlNode *child = source->element_ ? source->element_->FirstChild() : nullptr;
+    for (; child; child = child->NextSibling()) tree_->Append(element_, child->Clone());
+    return true;
+}
+
+bool TinyXmlDoc::AttributesDiffer(const IXmlDoc *other) const {
+    const auto *second = dynamic_cast<const TinyXmlDoc *>(other);
+    if (!second) return true;
+    const TiXmlAttribute *a = element_ ? element_->FirstAttribute() : nullptr;
+    const TiXmlAttribute *b = second->element_ ? second->element_->FirstAttribute() : nullptr;
+    for (; a && b; a = a->Next(), b = b->Next()) {
+        if (a->NameTStr() != b->NameTStr() || a->ValueStr() != b->ValueStr()) return true;
+    }
+    return a || b;
+}
+
+XmlValue TinyXmlDoc::FindValue(const XmlPlace &place) const {
+    TiXmlElement *element = Find(place);
+    if (!element) return {};
+    if (!place.name) {
+        const TiXmlText *text = FindText(element);
+        return text ? XmlValue(text->ValueStr()) : XmlValue();
+    }
+    const TiXmlAttribute *attribute = FindAttribute(element, *place.name);
+    return attribute ? XmlValue(attribute->ValueStr()) : XmlValue();
+}
+
+bool TinyXmlDoc::WriteText(const XmlPlace &place, std::string_view text) {
+    TiXmlElement *element = Find(place);
+    if (!element) return false;
+    if (place.name) {
+        element->SetAttribute(std::string(*place.name), std::string(text));
+        return true;
+    }
+    TiXmlText *old = FindText(element);
+    if (old) old->SetValue(std::string(text));
+    return old != nullptr;
+}
+
+std::string_view TinyXmlDoc::FindName(const XmlPlace &place) const {
+    const TiXmlElement *element = Find(place);
+    return element ? std::string_view(element->ValueStr()) : std::string_view();
+}
+
+bool TinyXmlDoc::Rename(const XmlPlace &place, std::string_view name) {
+    TiXmlElement *element = Find(place);
+    if (element) element->SetValue(std::string(name));
+    return element != nullptr;
+}
+
+} // namespace kivo::utils

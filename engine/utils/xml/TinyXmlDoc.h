@@ -1,0 +1,54 @@
+#pragma once
+
+#include "engine/utils/xml/IXmlDoc.h"
+
+class TiXmlElement;
+
+namespace kivo::utils {
+
+// A handle on an element of a text document. The tree lives as long as any handle on it; a handle whose element is
+// removed has none from then on.
+class TinyXmlDoc final : public IXmlDoc {
+public:
+    struct Tree;
+
+    TinyXmlDoc() : IXmlDoc(false) {}
+    TinyXmlDoc(Tree *tree, TiXmlElement *element);
+    ~TinyXmlDoc() override { Leave(); }
+    // Handles come from a pool. Null when the heap has no more.
+    static IXmlDoc *Make();
+    void Release() override;
+
+    bool LoadFromMemory(std::string_view bytes) override { return Parse(bytes); }
+    bool Parse(std::string_view text) override;
+    bool CreateRoot(std::string_view name) override;
+    bool SaveFile(const std::string &path) const override;
+    std::string GetXmlText() const override;
+
+    XmlDoc GetChild(std::string_view path, int index) const override;
+    XmlDoc FindChild(std::string_view path) const override;
+    int GetChildCount(std::string_view path) const override;
+    XmlDoc AddChild(std::string_view name) override;
+    bool RemoveChild(std::string_view path) override;
+    void Clear() override;
+    bool CopyChildrenFrom(const IXmlDoc *other) override;
+    bool AttributesDiffer(const IXmlDoc *other) const override;
+
+private:
+    XmlValue FindValue(const XmlPlace &place) const override;
+    bool WriteText(const XmlPlace &place, std::string_view text) override;
+    std::string_view FindName(const XmlPlace &element) const override;
+    bool Rename(const XmlPlace &element, std::string_view name) override;
+
+    void Join(Tree *tree, TiXmlElement *element);
+    void Leave();
+    TiXmlElement *Find(const XmlPlace &place) const;
+    XmlDoc MakeHandle(TiXmlElement *element) const;
+
+    Tree *tree_ = nullptr;
+    TiXmlElement *element_ = nullptr;
+    // The handles on one tree are linked.
+    TinyXmlDoc *previous_ = nullptr, *next_ = nullptr;
+};
+
+} // namespace kivo::utils

@@ -1,0 +1,165 @@
+#include "engine/game/crash/ExceptDumper.h"
+
+#include "engine/common/ByteReader.h"
+#include "engine/common/log/LogPrint.h"
+#include "engine/framework/Clock.h"
+#include "engine/game/crash/CrashHandover.h"
+#include "engine/log/Log.h"
+#include "platform/Thread.h"
+#include "tests/support/TempFolder.h"
+
+#include <gmock/gmock.h>
+
+#include <csignal>
+#include <cstdlib>
+#include <thread>
+
+namespace kivo::game {
+namespace {
+
+using testing::HasSubstr;
+
+// The dumps that the folder has now, by name.
+std::vector<std::string> DumpsIn(const std::string &folder) {
+    std::vector<std::string> names;
+    std::error_code error;
+    for (const auto &entry : std::filesystem::directory_iterator(folder, error))
+        names.push_back(entry.path().filename());
+    std::ranges::sort(names);
+    return names;
+}
+
+void CrashWith(const DumpSettings &settings, void (*crash)()) {
+    ExceptDumper &dumper = ExceptDumper::Instance();
+    dumper.InstallFilter();
+    dumper.Configure(settings);
+    common::ILog &log = common::Log::Instance();
+    common::g_interfaces.log = &log;
+    log.AddOutput(log.GetOutput(common::LogOutputIndex::File));
+    crash();
+}
+
+void Access() {
+    auto *volatile nowhere = reinterpret_cast<volatile int *>(64); // nobody has memory there
+    *nowhere = 0;
+}
+
+[[gnu::noinline]] int Recurse(int depth) {
+    volatile char room[1024] = {};
+    return depth < 0 ? room[0] : Recurse(depth + 1) + room[1];
+}
+
+void OverflowElsewhere() {
+    auto overflow = [](void *) { return int32_t(Recurse(0)); };
+    platform::JoinThread(platform::StartThread(overflow, nullptr).handle);
+}
+
+// glibc notices the second call while it holds the lock of the heap, and aborts. With one thread alone it takes none.
+void FreeTwice() {
+    std::thread([] { sys::Sleep(60'000); }).detach();
+    constexpr size_t beyondThreadCaches = 5000;
+    void *volatile block = std::malloc(beyondThreadCaches);
+    void *volatile barrier = std::malloc(beyondThreadCaches);
+    void *volatile again = block;
+    std::free(block);
+    std::free(again);
+    std::free(barrier);
+}
+
+TEST(ExceptDumperDeathTest, ACrashInsideTheHeapIsKeptToo) {
+#ifdef __SANITIZE_ADDRESS__
+    GTEST_SKIP() << "The sanitizer has a heap of its own";
+#endif
+    tests::TempFolder folder;
+    // Nobody can show a message then: the process ends after a while.
+    EXPECT_EXIT(CrashWith({.folder = "dumps", .showDialog = false}, FreeTwice), testing::KilledBySignal(SIGALRM), "");
+    ASSERT_EQ(DumpsIn("dumps").size(), 1u);
+    EXPECT_THAT(folder.Read("log.txt"), HasSubstr(DumpsIn("dumps").front()));
+    EXPECT_GT(std::filesystem::file_size("dumps/" + DumpsIn("dumps").front()), 10000u);
+}
+
+TEST(ExceptDumperDeathTest, TheEndFollowsFromTheCrash) {
+    struct {
+        const char *name;
+        DumpSettings settings;
+        void (*crash)();
+        std::function<bool(int)> end;
+        size_t dumps;
+    } cases[] = {
+        {"abort", {}, std::abort, testing::ExitedWithCode(0), 1},
+        {"access violation", {}, Access, testing::KilledBySignal(SIGSEGV), 1},
+        {"signal from outside", {}, [] { std::raise(SIGSEGV); }, testing::KilledBySignal(SIGSEGV), 1},
+        {"stack overflow on another thread", {}, OverflowElsewhere, testing::ExitedWithCode(0), 1},
+        {"start-up error",
+         {},
+         [] { ExceptDumper::Instance().HandleException({.kind = CrashKind::InitError}, "why"); },
+         testing::ExitedWithCode(0),
+         0},
+        {"start-up error that is kept",
+         {},
+         [] {
+             ExceptDumper::Instance().SetReportStartupErrors(true);
+             ExceptDumper::Instance().HandleException({.kind = CrashKind::InitError}, "why");
+         },
+         testing::ExitedWithCode(0),
+         1},
+        {"no dumps", {.type = -1}, std::abort, testing::KilledBySignal(SIGTRAP), 0},
+        {"no filter",
+         {},
+         [] {
+             ExceptDumper::Instance().RemoveFilter();
+             std::abort();
+         },
+         testing::KilledBySignal(SIGABRT),
+         0},
+    };
+    for (auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        tests::TempFolder folder;
+        c.settings.folder = "dumps";
+        EXPECT_EXIT(CrashWith(c.settings, c.crash), c.end, "");
+        EXPECT_EQ(DumpsIn("dumps").size(), c.dumps);
+    }
+}
+
+TEST(CrashHandoverTest, TextsFollowTheHeaderWithTheirLengths) {
+    using Field = CrashHandover::Field;
+    CrashHandover handover;
+    // All clients of a machine share the name: one that crashes in another test has it for a moment.
+    bool created = handover.Create();
+    for (int i = 0; i < 200 && !created; ++i) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+        created = handover.Create();
+    }
+    ASSERT_TRUE(created);
+    handover.Set(Field::Kind, 11);
+    handover.Append(Field::DumpFile, "abc");
+    handover.Append(Field::PlayerInfo, "");
+
+    platform::SharedBlock reporter;
+    ASSERT_TRUE(reporter.Open("FaultpostMem"));
+    ASSERT_EQ(reporter.Size(), 0xA00000u);
+    common::ByteReader block(reporter.Map(0, reporter.Size()), reporter.Size());
+    auto word = [&](uint64_t offset) { return block.Part(offset, 4).Read<uint32_t>(); };
+    EXPECT_EQ(word(0), 212u);
+    EXPECT_EQ(word(4), 212u + 8 + 5);
+    EXPECT_EQ(word(28), 11u);
+    EXPECT_EQ(word(60), 212u);
+    EXPECT_EQ(block.Part(212, 8).ReadText(8), std::string_view("\4\0\0\0abc\0", 8));
+    EXPECT_EQ(word(68), 220u);
+    EXPECT_EQ(word(220), 1u);
+    EXPECT_EQ(word(76), 0u);
+
+    CrashHandover second; // of a client that crashed at the same time
+    EXPECT_FALSE(second.Create());
+
+    // What is too long is cut at the end of the block.
+    handover.Append(Field::RecentLines, std::string(0xA00000, 'x'));
+    EXPECT_EQ(word(4), 0xA00000u);
+    handover.Append(Field::LogFile, "no room");
+    EXPECT_EQ(word(64), 0u);
+    platform::SharedBlock::Unmap(const_cast<uint8_t *>(block.Data().data()), block.Size());
+}
+
+} // namespace
+} // namespace kivo::game

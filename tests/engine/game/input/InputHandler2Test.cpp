@@ -1,0 +1,197 @@
+#include "engine/game/input/InputHandler2.h"
+
+#include "engine/game/loop/PassiveUI.h"
+#include "tests/support/CapturedLog.h"
+
+#include <gmock/gmock.h>
+
+#include <functional>
+
+namespace kivo::game {
+namespace {
+
+using testing::ElementsAre;
+using testing::ElementsAreArray;
+using toolkit::TouchList;
+
+using Lines = std::vector<std::string>;
+
+// Writes down what it is told ("a~down") and asked ("a down"), and where it is told the pointer is ("a@3,4").
+class Layer final : public PassiveUI<> {
+public:
+    Layer(const char *name, Lines &heard) : name_(name), heard_(heard) {}
+    bool takes = false;
+
+    const char *GetName() const override { return name_; }
+    bool OnKeyUp(int, int) override { return Ask("key up"); }
+    bool OnKeyDown(int, int, bool) override { return Ask("key down"); }
+    bool OnChar(const std::shared_ptr<toolkit::CharEvent> &) override { return Ask("char"); }
+    bool OnMouseMove(int, const Point &) override { return Ask("move"); }
+    bool OnMouseClick(int, int, const Point &, int) override { return Ask("click"); }
+    bool OnMouseDown(int, int, const Point &) override { return Ask("down"); }
+    bool OnMouseUp(int, int, const Point &) override { return Ask("up"); }
+    bool OnMouseDrag(int, int, const Point &) override { return Ask("drag"); }
+    bool OnMouseWheel(int, const Point &, int) override { return Ask("wheel"); }
+    bool OnTouchesBegan(const TouchList &, const TouchList &) override { return Ask("touch"); }
+    bool OnTouchesMoved(const TouchList &, const TouchList &) override { return Ask("touch move"); }
+    bool OnTouchesEnded(const TouchList &, const TouchList &) override { return Ask("touch end"); }
+    bool OnTouchesCancelled(const TouchList &, const TouchList &) override { return Ask("cancel"); }
+    bool OnGestureBegan(const GesturePtr &) override { return Ask("gesture began"); }
+    bool OnGestureEnded(const GesturePtr &) override { return Ask("gesture ended"); }
+    bool OnGesture(const GesturePtr &) override { return Ask("gesture"); }
+    bool OnVirtualKeyboardShow(const toolkit::KeyboardCorner &, const toolkit::KeyboardCorner &) override {
+        return Ask("keyboard");
+    }
+    bool OnVirtualKeyboardHide() override { return Ask("keyboard gone"); }
+    void OnGlobalMouseDown(int, int, const Point &) override { Tell("~down"); }
+    void OnGlobalMouseUp(int, int, const Point &) override { Tell("~up"); }
+    void OnGlobalMouseMove(int, const Point &) override { Tell("~move"); }
+    void OnGlobalMouseClick(int, int, const Point &, int) override { Tell("~click"); }
+    void OnGlobalMouseDrag(int, int, const Point &) override { Tell("~drag"); }
+    void OnGlobalMouseWheel(int, const Point &, int) override { Tell("~wheel"); }
+    void OnMouseDragLost(int, int, const Point &) override { Tell(" lost the drag"); }
+    void OnTouchMoveLost(const TouchList &, const TouchList &) override { Tell(" lost the touch"); }
+    void SetPointerPosition(const Point &point) override {
+        Tell("@" + std::to_string(point.x) + "," + std::to_string(point.y));
+    }
+
+private:
+    void Tell(const std::string &what) { heard_.push_back(name_ + what); }
+    bool Ask(const char *what) {
+        Tell(std::string(" ") + what);
+        return takes;
+    }
+
+    const char *name_;
+    Lines &heard_;
+};
+
+TouchList Touches(std::initializer_list<toolkit::Touch> touches) {
+    TouchList list;
+    for (const toolkit::Touch &touch : touches) list.push_back(std::make_shared<toolkit::Touch>(touch));
+    return list;
+}
+
+struct InputHandler2Test : testing::Test {
+    InputHandler2Test() {
+        for (Layer *layer : {&a, &b, &c}) input.AddUI(layer, false);
+    }
+    Lines Take() { return std::exchange(heard, {}); }
+
+    Lines heard;
+    Layer a{"a", heard}, b{"b", heard}, c{"c", heard};
+    InputHandler2 input;
+    const toolkit::Point point{3, 4};
+    const TouchList touch = Touches({{.id = 7, .x = 3, .y = 4}});
+};
+
+// The first layer takes what it can and lets it pass, the second keeps it.
+TEST_F(InputHandler2Test, BringsEachEventToItsLayers) {
+    struct Case {
+        std::function<void(InputHandler2 &)> event;
+        Lines heard;
+    };
+    const Case cases[] = {
+        {[](auto &input) { input.OnKeyDown(65, 0, false); }, {"a key down", "b key down"}},
+        {[](auto &input) { input.OnKeyUp(65, 0); }, {"a key up", "b key up"}},
+        {[](auto &input) { input.OnChar(nullptr); }, {"a char", "b char"}},
+        {[&](auto &input) { input.OnMouseDown(1, 0, point); }, {"a~down", "b~down", "c~down", "a down", "b down"}},
+        {[&](auto &input) { input.OnMouseUp(1, 0, point); }, {"a~up", "b~up", "c~up", "a up", "b up"}},
+        {[&](auto &input) { input.OnMouseClick(1, 0, point, 1); },
+         {"a~click", "b~click", "c~click", "a click", "b click"}},
+        {[&](auto &input) { input.OnMouseMove(0, point); },
+         {"a~move", "b~move", "c~move", "a move", "b move", "c@3,4"}},
+        {[&](auto &input) { input.OnMouseWheel(0, point, 120); },
+         {"a~wheel", "b~wheel", "c~wheel", "a wheel", "b wheel", "c@3,4"}},
+        {[&](auto &input) { input.OnMouseDrag(1, 0, point); },
+         {"a~drag", "b~drag", "c~drag", "a drag", "b drag", "c@3,4"}},
+        {[&](auto &input) { input.OnTouchesBegan(touch, touch); }, {"a touch", "b touch", "c@3,4"}},
+        {[&](auto &input) { input.OnTouchesMoved(touch, touch); }, {"a touch move", "b touch move", "c@3,4"}},
+        {[&](auto &input) { input.OnTouchesEnded(touch, touch); }, {"a touch end", "b touch end"}},
+        {[&](auto &input) { input.OnTouchesCancelled(touch, touch); }, {"a cancel", "b cancel", "c cancel"}},
+        {[](auto &input) { input.OnGestureBegan(nullptr); }, {"a gesture began", "b gesture began"}},
+        {[](auto &input) { input.OnGesture(nullptr); }, {"a gesture", "b gesture"}},
+        {[](auto &input) { input.OnGestureEnded(nullptr); }, {"a gesture ended", "b gesture ended"}},
+        {[](auto &input) { input.OnVirtualKeyboardShow({}, {}); }, {"a keyboard", "b keyboard", "c keyboard"}},
+        {[](auto &input) { input.OnVirtualKeyboardHide(); }, {"a keyboard gone", "b keyboard gone", "c keyboard gone"}},
+    };
+    a.takes = b.takes = true;
+    a.SetPassing(true);
+    for (const Case &test : cases) {
+        test.event(input);
+        EXPECT_THAT(Take(), ElementsAreArray(test.heard));
+    }
+}
+
+TEST_F(InputHandler2Test, TellsALayerThatItLostTheDrag) {
+    a.takes = true;
+    input.OnMouseDrag(1, 0, point);
+    a.takes = false;
+    Take();
+    input.OnMouseDrag(1, 0, point); // nobody's, so the last layer's
+    EXPECT_EQ(Take().back(), "a lost the drag");
+    input.OnMouseDrag(1, 0, point);
+    EXPECT_EQ(Take().back(), "c drag");
+    b.takes = true;
+    input.OnTouchesMoved(touch, touch);
+    EXPECT_EQ(Take().back(), "c lost the touch");
+    input.RemoveUI(&b);
+    input.RemoveUI(&c);
+    input.OnMouseDrag(1, 0, point); // the owner's place is gone
+    EXPECT_EQ(Take().back(), "a drag");
+}
+
+TEST_F(InputHandler2Test, TheFirstFingerMovesThePointerUntilItIsLifted) {
+    const TouchList second = Touches({{.id = 8}});
+    const TouchList both = {touch[0], second[0]};
+    a.takes = true;
+    input.OnTouchesMoved(touch, touch);
+    EXPECT_THAT(Take(), ElementsAre("a touch move")) << "it never came down";
+    input.OnTouchesBegan(touch, touch);
+    Take();
+    input.OnTouchesBegan(second, both);
+    input.OnTouchesMoved(second, both);
+    input.OnTouchesMoved({}, both);
+    EXPECT_THAT(Take(), ElementsAre("a touch", "a touch move", "a touch move"));
+    input.OnTouchesMoved(touch, both);
+    EXPECT_THAT(Take(), ElementsAre("a touch move", "b@3,4", "c@3,4"));
+    input.OnTouchesEnded(touch, both);
+    input.OnTouchesMoved(touch, both);
+    EXPECT_THAT(Take(), ElementsAre("a touch end", "a touch move"));
+}
+
+TEST_F(InputHandler2Test, HoldsEachLayerOnce) {
+    a.takes = true;
+    input.AddUI(&a, true);
+    input.AddUI(nullptr, true);
+    EXPECT_EQ(input.GetUICount(), 3u);
+    EXPECT_TRUE(a.IsPassing()) << "the later word counts";
+    EXPECT_TRUE(input.SwapUI(0, 2));
+    EXPECT_FALSE(input.SwapUI(0, 3));
+    input.OnKeyDown(65, 0, false);
+    EXPECT_THAT(Take(), ElementsAre("c key down", "b key down", "a key down"));
+    input.RemoveUI(&b);
+    EXPECT_EQ(input.GetUI(1), &a);
+    EXPECT_EQ(input.GetUI(2), nullptr);
+}
+
+TEST_F(InputHandler2Test, TracesTheAnswersButNotWhatIsTyped) {
+    tests::CapturedLog log;
+    log.SetLevel(common::LogLevel::Trace);
+    b.takes = true;
+    input.OnChar(nullptr);
+    input.OnKeyUp(65, 0);
+    ASSERT_EQ(log.Lines().size(), 2u);
+    EXPECT_EQ(log.Lines()[1].text, "InputHandler::OnKeyUp() name: b, handle: 1.\n");
+}
+
+TEST_F(InputHandler2Test, ServesTheListenersOfAWindow) {
+    void *found;
+    EXPECT_TRUE(input.QueryInterface(toolkit::IGestureEventListener::kTypeId, &found));
+    EXPECT_EQ(found, static_cast<toolkit::IGestureEventListener *>(&input));
+    EXPECT_FALSE(input.QueryInterface(toolkit::IWindowEventListener::kTypeId, &found));
+    EXPECT_EQ(input.GetTypeId(), 20101u);
+}
+
+} // namespace
+} // namespace kivo::game

@@ -1,0 +1,172 @@
+#include "engine/game/loop/GameFrameLoop.h"
+
+#include "engine/common/IFrameTimeControl.h"
+#include "engine/utils/xml/XmlDoc.h"
+#include "tests/support/CapturedLog.h"
+
+#include <gmock/gmock.h>
+
+#include <numeric>
+
+namespace kivo::game {
+namespace {
+
+using testing::ElementsAre;
+
+double s_now; // ms
+
+struct GameFrameLoopTest : testing::Test, GameFrameLoop::Stage {
+    GameFrameLoopTest() { s_now = 1000.25; }
+
+    void FinishLastFrame() override {}
+    void Tick(float milliseconds) override {
+        ticks.push_back(milliseconds);
+        s_now += tickLength;
+    }
+    void Render(float milliseconds) override {
+        renders.push_back(milliseconds);
+        s_now += renderLength;
+    }
+    void CheckPausedExit() override { ++pausedPasses; }
+
+    void Configure(const char *attributes) {
+        utils::XmlDoc config;
+        std::string text = std::string("<kivo><client ") + attributes + "/></kivo>";
+        config.LoadFromMemory(text);
+        loop.LoadConfig(config);
+    }
+    void RunUntil(double end) {
+        while (s_now < end) {
+            double before = s_now;
+            loop.RunOneFrame();
+            if (s_now == before) s_now += 0.1; // the pass itself
+        }
+    }
+    static void Sleep(uint32_t milliseconds) { s_now += milliseconds; }
+
+    std::vector<float> ticks;
+    std::vector<float> renders;
+    double tickLength = 0;
+    double renderLength = 0;
+    int pausedPasses = 0;
+    GameFrameLoop loop{*this, {[] { return s_now; }, Sleep}};
+};
+
+TEST_F(GameFrameLoopTest, KeepsAnyRateExactly) {
+    for (int rate : {1, 7, 30, 60, 144, 240}) {
+        SCOPED_TRACE(rate);
+        Configure(("LimitDisplayRate='true' FrameRate='" + std::to_string(rate) + "'").c_str());
+        ticks.clear();
+        loop.Start();
+        double start = s_now;
+        RunUntil(start + 10000);
+        // The first frame is due at once.
+        EXPECT_NEAR(ticks.size(), 10 * rate + 1, 1);
+        EXPECT_NEAR(std::accumulate(ticks.begin(), ticks.end(), 0.0), 10000, 1000.0 / rate + 2);
+    }
+}
+
+TEST_F(GameFrameLoopTest, RefusesRatesThatAreNone) {
+    tests::CapturedLog log;
+    EXPECT_TRUE(loop.SetFrameRate(50));
+    EXPECT_FALSE(loop.SetFrameRate(0));
+    EXPECT_FALSE(loop.SetFrameRate(-5));
+    EXPECT_EQ(loop.GetFrameRate(), 50);
+    EXPECT_TRUE(log.Has("FrameRate must greater than zero"));
+    EXPECT_TRUE(loop.SetFrameRate(1000));
+    EXPECT_EQ(loop.GetFrameRate(), 240);
+}
+
+TEST_F(GameFrameLoopTest, SurvivesARateThatDropsInsideTheSecond) {
+    Configure("LimitDisplayRate='true' FrameRate='240'");
+    loop.Start();
+    RunUntil(s_now + 900);
+    loop.SetFrameRate(10);
+    ticks.clear();
+    RunUntil(s_now + 1000);
+    EXPECT_NEAR(ticks.size(), 10, 1);
+}
+
+TEST_F(GameFrameLoopTest, DrawsBetweenLogicFrames) {
+    Configure("FrameRate='30'");
+    renderLength = 5;
+    loop.Start();
+    RunUntil(s_now + 1000);
+    EXPECT_NEAR(ticks.size(), 30, 1);
+    EXPECT_GT(renders.size(), 150u);
+    double sum =
+        std::accumulate(ticks.begin(), ticks.end(), 0.0) + std::accumulate(renders.begin(), renders.end(), 0.0);
+    EXPECT_NEAR(sum, 1000, 10) << "the times of logic and drawing add up to the real time";
+}
+
+TEST_F(GameFrameLoopTest, BehindItDrawsOneFrameInSixteen) {
+    Configure("FrameRate='60'");
+    tickLength = 20; // longer than a frame
+    loop.Start();
+    loop.RunOneFrame();
+    size_t drawn = renders.size();
+    for (int i = 0; i < 160; ++i) loop.RunOneFrame();
+    EXPECT_NEAR(renders.size() - drawn, 10, 1);
+    loop.ForceDisplay();
+    drawn = renders.size();
+    loop.RunOneFrame();
+    EXPECT_EQ(renders.size(), drawn + 1);
+}
+
+TEST_F(GameFrameLoopTest, WithoutAFixedRateFramesHaveTheirRealLength) {
+    struct Control final : IFrameTimeControl {
+        void SetFrameTime(float milliseconds) override { frame = milliseconds; }
+        void SetSpeedRate(float rate, int index) override { rates[index] = rate; }
+        void SetFixedFrameTime(float) override {}
+        float frame = 0;
+        float rates[3] = {};
+    } control;
+    Configure("PCFixedLogicRate='false' FrameRate='50'");
+    loop.SetSpeedRate(2, 1);
+    loop.SetSpeedRate(3, 3);
+    loop.AddFrameTimeControl(&control);
+    EXPECT_EQ(control.frame, 20);
+    EXPECT_THAT(control.rates, ElementsAre(1, 2, 1));
+    EXPECT_EQ(loop.GetSpeedRate(), 2);
+
+    loop.Start();
+    loop.RunOneFrame();
+    s_now += 40;
+    loop.RunOneFrame();
+    EXPECT_EQ(control.frame, 40);
+    s_now += 2000;
+    loop.RunOneFrame();
+    EXPECT_THAT(ticks, ElementsAre(0, 40, 500));
+    EXPECT_EQ(control.frame, 500);
+}
+
+TEST_F(GameFrameLoopTest, DrawsOnlyEachNthFrameWhenAsked) {
+    Configure("LimitDisplayRate='true'");
+    loop.SetDisplayInterval(3);
+    loop.Start();
+    RunUntil(s_now + 1000);
+    EXPECT_NEAR(renders.size(), 10, 1);
+}
+
+TEST_F(GameFrameLoopTest, StandsStillWhilePaused) {
+    loop.Start();
+    loop.RunOneFrame();
+    loop.Pause();
+    ticks.clear();
+    s_now += 500;
+    loop.RunOneFrame();
+    EXPECT_EQ(pausedPasses, 0);
+    loop.CountPausedFrames();
+    loop.RunOneFrame();
+    loop.RunOneFrame();
+    EXPECT_EQ(pausedPasses, 2);
+    EXPECT_EQ(loop.GetPausedFrameCount(), 2);
+    EXPECT_TRUE(ticks.empty());
+    loop.Resume();
+    loop.RunOneFrame();
+    loop.RunOneFrame();
+    EXPECT_EQ(ticks.size(), 1u) << "due at once, and no frame of the pause is made up for";
+}
+
+} // namespace
+} // namespace kivo::game

@@ -1,0 +1,237 @@
+#include "engine/game/record/EventRecorder.h"
+#include "engine/game/input/InputHandler2.h"
+#include "engine/game/input/InputRecordData.h"
+#include "engine/game/record/EventReplayer.h"
+#include "engine/game/record/RenderRecordData.h"
+#include "engine/loading/RecordData.h"
+#include "tests/support/CapturedLog.h"
+#include "tests/support/FakeGame.h"
+#include "tests/support/RecordBytes.h"
+#include "tests/support/TempFolder.h"
+
+#include <gmock/gmock.h>
+
+namespace kivo::game {
+namespace {
+
+using common::BoolRecordData;
+using common::DwordRecordData;
+
+class RecordingTest : public testing::Test {
+protected:
+    struct Game : tests::FakeGame {
+        int GetLogicFrameCount() const override { return frame; }
+        RecordMode GetRecordMode() const override { return mode; }
+        void Exit() override { ++exits; }
+        int frame = 0;
+        int exits = 0;
+        RecordMode mode = RecordMode::None;
+    };
+
+    RecordingTest() { common::g_interfaces.game = &game_; }
+    ~RecordingTest() override { common::g_interfaces.game = nullptr; }
+
+    // A number in frame 2, two in frame 4.
+    void MakeRecording(const char *path) {
+        EventRecorder recorder;
+        recorder.SetConfig(&config_, "kivo.xml");
+        recorder.SetGameVersion(7);
+        ASSERT_TRUE(recorder.Open(path));
+        recorder.SetClientSize(320, 240);
+        for (auto [frame, value] : {std::pair(2, 11u), {4, 12u}, {4, 13u}}) {
+            if (frame != game_.frame) recorder.EndFrame();
+            game_.frame = frame;
+            recorder.Record(DwordRecordData::kKind, new DwordRecordData(value), &value);
+        }
+        recorder.EndFrame();
+        recorder.Close();
+        game_.mode = RecordMode::Replaying;
+        game_.frame = 0;
+    }
+    void EndFrame(EventReplayer &replayer, int frame) {
+        game_.frame = frame;
+        replayer.EndFrame();
+    }
+
+    tests::TempFolder folder_;
+    tests::CapturedLog log_;
+    Game game_;
+    utils::XmlDoc config_;
+};
+
+TEST_F(RecordingTest, EachRecordComesBackBeforeItsFrame) {
+    config_.LoadFromMemory(
+        R"(<kivo><client RecordDebug="true"/><configfiles><file Path="a/b.xml"/></configfiles></kivo>)");
+    MakeRecording("test.rec");
+
+    EventReplayer replayer;
+    config_.LoadFromMemory(R"(<kivo><configfiles><file Path="a/b.xml" Replace="c.xml"/></configfiles></kivo>)");
+    replayer.SetConfig(&config_, "kivo.xml");
+    replayer.RegisterKind({DwordRecordData::kKind, DwordRecordData::Create});
+    ASSERT_TRUE(replayer.Open("test.rec"));
+    int width, height;
+    replayer.GetClientSize(width, height);
+    EXPECT_EQ(std::pair(width, height), std::pair(320, 240));
+    EXPECT_TRUE(replayer.IsRecordDebug());
+    EXPECT_STREQ(replayer.GetReplacedPath("a/b.xml"), "c.xml");
+
+    EndFrame(replayer, 0);
+    EXPECT_EQ(common::ReplayPopDword(), 0u);
+    EXPECT_TRUE(log_.Has("data[DwordRecordData] miss in Replay."));
+    EndFrame(replayer, 1);
+    EXPECT_EQ(common::ReplayPopDword(), 11u);
+    EndFrame(replayer, 2);
+    EXPECT_EQ(game_.exits, 0);
+    EndFrame(replayer, 3);
+    EXPECT_EQ(common::ReplayPopDword(), 12u);
+    EXPECT_EQ(common::ReplayPopDword(), 13u);
+    EXPECT_EQ(game_.exits, 1); // there is no more
+}
+
+TEST_F(RecordingTest, TheFileHasItsPublishedLayout) {
+    MakeRecording("test.rec");
+    std::string bytes = folder_.Read("test.rec");
+    common::ByteReader file(bytes.data(), bytes.size());
+    EXPECT_EQ(file.ReadText(4), "KVER");
+    for (uint32_t field : {0x00010010u, 320u, 240u, 128u + 3 * 36, 7u}) EXPECT_EQ(file.Read<uint32_t>(), field);
+    file.Seek(128);
+    for (uint32_t field : {2u, 1537u, 4u}) EXPECT_EQ(file.Read<uint32_t>(), field);
+    file.Skip(20);
+    EXPECT_EQ(file.Read<uint32_t>(), 11u);
+    EXPECT_EQ(file.Size(), 128u + 3 * 36 + 4);
+}
+
+TEST_F(RecordingTest, WithoutANameTheNewestRecordingIsTaken) {
+    MakeRecording(nullptr);
+    folder_.Write("record/kivo[1999-12-31][23-59-59.999].rec", "old");
+    folder_.Write("record/notes.txt", "none");
+    EventReplayer replayer;
+    EXPECT_TRUE(replayer.Open(nullptr));
+    EXPECT_FALSE(EventReplayer().Open("missing.rec"));
+    EXPECT_TRUE(log_.Has("Failed to open record file \"missing.rec\""));
+    EXPECT_FALSE(EventReplayer().Open("kivo[1999-12-31][23-59-59.999].rec"));
+    EXPECT_TRUE(log_.Has("Invalid record file"));
+}
+
+TEST_F(RecordingTest, ABrokenRecordingEndsTheReplay) {
+    MakeRecording("test.rec");
+    const std::string whole = folder_.Read("test.rec");
+    struct {
+        size_t offset;
+        char value;
+        int frame;
+        const char *error;
+    } cases[] = {
+        {128, 2, 5, "Invalid frame sequence (current frame: 5, next frame: 2)!"},
+        {128 + 4, 2, 1, "Handler #602 not found!"},
+        {128 + 8, 3, 1, "Invalid record data for #601"},
+        {128 + 8, 5, 1, "Invalid record size for #601"},
+        {128 + 11, 0x7F, 1, "Invalid record data for #601"},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.error);
+        std::string bytes = whole;
+        bytes[c.offset] = c.value;
+        folder_.Write("broken.rec", bytes);
+        EventReplayer replayer;
+        replayer.RegisterKind({DwordRecordData::kKind, DwordRecordData::Create});
+        ASSERT_TRUE(replayer.Open("broken.rec"));
+        game_.exits = 0;
+        EndFrame(replayer, c.frame);
+        EXPECT_EQ(game_.exits, 1);
+        EXPECT_TRUE(log_.Has(c.error));
+    }
+}
+
+TEST_F(RecordingTest, ARecordingThatWasNeverClosedIsPlayedToItsEnd) {
+    MakeRecording("test.rec");
+    std::string bytes = folder_.Read("test.rec");
+    std::fill_n(bytes.begin() + 16, 4, '\0');
+    bytes.resize(bytes.size() - 4);
+    folder_.Write("test.rec", bytes);
+    EventReplayer replayer;
+    replayer.RegisterKind({DwordRecordData::kKind, DwordRecordData::Create});
+    ASSERT_TRUE(replayer.Open("test.rec"));
+    EndFrame(replayer, 1);
+    EXPECT_EQ(common::ReplayPopDword(), 11u);
+    EXPECT_EQ(game_.exits, 0);
+    EndFrame(replayer, 3);
+    EXPECT_EQ(common::ReplayPopDword(), 12u);
+    EXPECT_EQ(common::ReplayPopDword(), 13u);
+}
+
+TEST_F(RecordingTest, RepliesAreTakenInOrderAndForgottenWithTheirFrame) {
+    EventReplayer replayer;
+    auto take = [&](uint32_t key) {
+        auto *record = static_cast<common::AsyncReplyRecordData *>(replayer.TakeReply(0, key));
+        if (!record) return -1;
+        int id = record->GetReply().id;
+        record->Release();
+        return id;
+    };
+    for (uint32_t key : {1, 2}) {
+        for (int frame : {1, 2}) {
+            game_.frame = frame;
+            for (int id : {10, 20})
+                replayer.StoreReply(0, key, new common::AsyncReplyRecordData({frame + id, 0}, 0, key));
+        }
+        EXPECT_EQ(take(key), 12);
+    }
+    EXPECT_EQ(take(1), 22);
+    EXPECT_EQ(take(1), -1);
+}
+
+TEST(RecordDataTest, EveryKindIsWrittenReadAndPrinted) {
+    using namespace std::string_literals;
+    using common::IRecordData;
+    struct {
+        common::RecordReader create;
+        std::string bytes;
+        const char *text;
+    } cases[] = {
+        {RenderFrameRecordData::Create, "\3\0\0\0"s, "RenderFrameRecordData: 3"},
+        {RenderTimeRecordData::Create, "\0\0\x84\x41"s, "RenderTimeRecordData: 16.50"},
+        {InputRecordData::Create, "\6\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\xFD\xFF\7\0"s,
+         "InputRecordData: Mouse Move: (-3, 7)"},
+        {InputRecordData::Create, "\7\0\0\0\0\0\0\0\4\0\x88\xFF\0\0\0\0\0\0\0\0"s,
+         "InputRecordData: Mouse Wheel: -120, 4"},
+        {InputRecordData::Create, "\1\0\0\0\x41\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0"s, "InputRecordData: Key Down: 65"},
+        {InputRecordData::Create, "\x63\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0"s, "InputRecordData: Unknown"},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.text);
+        tests::RecordBytes in, out;
+        in.written = c.bytes;
+        IRecordData *record = c.create(in);
+        ASSERT_TRUE(record);
+        EXPECT_EQ(record->ToString(), c.text);
+        EXPECT_TRUE(record->Write(out));
+        EXPECT_EQ(out.written, c.bytes);
+        record->Release();
+        EXPECT_FALSE(c.create(in)); // nothing is left
+    }
+}
+
+TEST_F(RecordingTest, InputIsRecordedAsItReachesTheGame) {
+    EventRecorder recorder;
+    ASSERT_TRUE(recorder.Open("input.rec"));
+    common::g_interfaces.eventRecorder = &recorder;
+    InputHandler2 handler;
+    handler.OnKeyDown(65, 0, false);
+    handler.OnMouseMove(0, {3, 4});
+    common::g_interfaces.eventRecorder = nullptr;
+    handler.OnKeyUp(65, 0);
+    recorder.EndFrame();
+    recorder.Close();
+    EXPECT_EQ(folder_.Read("input.rec").size(), 128u + 2 * (32 + 20) + 4);
+}
+
+TEST_F(RecordingTest, WithoutAFileNothingIsKept) {
+    EventRecorder recorder;
+    uint32_t value = 0;
+    recorder.Record(DwordRecordData::kKind, new DwordRecordData(1), &value);
+    EXPECT_TRUE(log_.Has("Event recorder is not initialized!"));
+}
+
+} // namespace
+} // namespace kivo::game
