@@ -1,0 +1,72 @@
+#pragma once
+
+#include "engine/render/material/IMaterialController.h"
+#include "engine/render/material/IMaterialGroupData.h"
+
+namespace kivo::render {
+
+class IMaterialGroupCallback {
+public:
+    virtual ~IMaterialGroupCallback() = default;
+    // The group has other materials than before, or they have other techniques.
+    virtual void OnMaterialsChanged() = 0;
+};
+
+// The materials that one object draws with: those of its meshes, one list after the other. They are the meshes' own
+// until something is changed through the group; from then on they are copies. It counts its holders; main thread only.
+class IMaterialGroup {
+public:
+    static constexpr int32_t kControllerCount = 4;
+    static constexpr int32_t kScriptController = 1;
+    static constexpr int32_t kEffectController = 2;
+
+    virtual void AddRef() = 0;
+    virtual void Release() = 0;
+
+    // Appends the data's materials as they are now.
+    virtual void AddData(IMaterialGroupData *data) = 0;
+    // Lets go of all data and materials; the controllers keep their overrides.
+    virtual void Clear() = 0;
+    virtual int32_t GetMaterialCount() const = 0;
+    // Borrowed until the callback is told; null out of range.
+    virtual IMaterial *GetMaterial(int32_t index) const = 0;
+    // One at most, borrowed; null ends it.
+    virtual void SetCallback(IMaterialGroupCallback *callback) = 0;
+
+    virtual void EnableCopy() = 0;
+    virtual bool IsCopyEnabled() const = 0;
+    // Back to the meshes' materials. A group that has a controller ends with fresh copies of them.
+    virtual void ResetAll() = 0;
+    // After changes to macros.
+    virtual void RebuildTechniques() = 0;
+    // Made when it is first asked for; null outside 0 to 3.
+    virtual IMaterialController *GetController(int32_t layer) = 0;
+
+    // The shader level by which techniques are swapped. Set it before the data is added: what has been looked up stays.
+    virtual void SetLevel(int32_t level) = 0;
+    virtual int32_t GetLevel() const = 0;
+
+    // For every material, which is a copy from then on. Colours are 0xAARRGGBB.
+    virtual void SetLightingEnable(bool on) = 0;
+    virtual void SetSpecularEnable(bool on) = 0;
+    virtual void SetVColorEnable(bool on) = 0;
+    virtual void SetCullBack(bool on) = 0;
+    virtual void SetDiffuse(uint32_t colour) = 0;
+    virtual void SetAmbient(uint32_t colour) = 0;
+    virtual void SetEmissive(uint32_t colour) = 0;
+    virtual void SetSpecular(uint32_t colour) = 0;
+    virtual void SetPower(uint32_t power) = 0;
+    virtual void SetAlphaRef(uint8_t reference) = 0;
+
+protected:
+    virtual ~IMaterialGroup() = default;
+};
+
+using MaterialGroupPtr = std::unique_ptr<IMaterialGroup, MaterialReleaser>;
+
+inline MaterialGroupPtr Hold(IMaterialGroup *group) {
+    if (group) group->AddRef();
+    return MaterialGroupPtr(group);
+}
+
+} // namespace kivo::render
