@@ -1,0 +1,35 @@
+#pragma once
+
+#include "engine/render/geometry/IPrimitives.h"
+
+#include <memory>
+#include <mutex>
+#include <unordered_map>
+
+namespace kivo::render {
+
+class Primitives;
+
+// Owns all immediate primitives. They draw through the published renderer.
+class PrimitivesMgr {
+public:
+    static PrimitivesMgr &Instance();
+
+    // With one stream of that mask; a mask of 0 gives no stream.
+    IPrimitives *Create(PrimitiveKind kind, uint32_t mask);
+    // Ignores what is not its own.
+    void Destroy(IPrimitives *primitives);
+    // Before the device and the techniques go; nothing without a device.
+    void DestroyAll();
+    // After a reset of the device; a loss changes nothing. False when a buffer is still missing.
+    bool RecreateDeviceObjects();
+
+private:
+    PrimitivesMgr();
+    ~PrimitivesMgr() = delete; // lives as long as the process
+
+    std::mutex mutex_;
+    std::unordered_map<const IPrimitives *, std::unique_ptr<Primitives>> all_;
+};
+
+} // namespace kivo::render

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "engine/render/target/IRenderCommand.h"
+
+#include <optional>
+
+namespace kivo::utils {
+class XmlDoc;
+}
+
+namespace kivo::render {
+
+// A command list as render steps run it. A plain value: a copy is a list of its own.
+class RenderCommand final : public IRenderCommand {
+public:
+    void Release() override { delete this; }
+    void ClearCommands() override;
+    void SetClearDepth(bool enable, float depth) override;
+    void SetClearColor(bool enable, math3d::Color32 color) override;
+    void SetClearStencil(bool enable, uint32_t value) override;
+    void SetClearRect(int32_t x, int32_t y, int32_t width, int32_t height) override;
+    void SetViewport(const Viewport &viewport) override { viewport_ = viewport; }
+
+    // On the target that is bound.
+    void Execute() const;
+    // Then the step leaves its target's own clear out.
+    bool HasClear() const { return clear_ && clear_->flags; }
+    void WriteReport(const utils::XmlDoc &parent) const;
+
+private:
+    struct ClearCmd {
+        uint32_t flags = 0; // device::ClearFlags
+        float depth = 0;
+        uint32_t stencil = 0;
+        math3d::Color32 color;
+        int32_t x = 0, y = 0, width = 0, height = 0;
+    };
+
+    ClearCmd &SwitchClear(uint32_t flag, bool enable);
+
+    std::optional<ClearCmd> clear_;
+    std::optional<Viewport> viewport_;
+};
+
+} // namespace kivo::render

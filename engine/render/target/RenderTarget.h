@@ -1,0 +1,126 @@
+#pragma once
+
+#include "engine/render/resource/ITexture.h"
+#include "engine/render/target/IRenderTarget.h"
+
+#include <string>
+#include <vector>
+
+namespace kivo::rm {
+class KVRenderTarget;
+}
+namespace kivo::utils {
+class XmlDoc;
+}
+
+namespace kivo::render {
+
+// What all kinds of targets do, as the render module sees them: bind, clear, lend and borrow depth. A kind only makes
+// its colour surfaces (TargetKinds.h).
+class RenderTarget : public IRenderTarget {
+public:
+    using Surface = std::shared_ptr<rm::KVResource>;
+
+    virtual ~RenderTarget();
+
+    TargetId GetId() const final { return id_; }
+    void SetClearColor(math3d::Color32 color) final { clearColor_ = color; }
+    math3d::Color32 GetClearColor() const final { return clearColor_; }
+    void SetAutoClear(bool on) final { autoClear_ = on; }
+    void RequestClear() final { clearState_ = ClearState::Requested; }
+    const Viewport &GetViewport() const final { return viewport_; }
+    void SetViewport(const Viewport &viewport) final { viewport_ = viewport; }
+    Surface GetColorSurface() const final { return colors_.empty() ? nullptr : colors_[0]; }
+    image::PixelFormat GetDepthFormat() const final { return depthFormat_; }
+    bool SetDepthTexture(ITexture *texture) final;
+    bool ShareDepthSurface(TargetId other) final;
+
+    // Draws go here from now on, into its viewport. False when the device refuses its surfaces.
+    bool Apply();
+    // After Apply. The one place that decides whether a target is cleared: the first call of a frame does it, with
+    // `color` or the target's own, and the later ones do nothing.
+    void ClearOnce(const math3d::Color32 *color = nullptr);
+    // After Apply: with its own colour, whatever has been and without counting as the frame's clear.
+    void ForceClear();
+    // Somebody else sees to this frame's clear, such as a command list.
+    void MarkCleared() { clearState_ = ClearState::Cleared; }
+    // device::ClearFlags. They follow the depth buffer again when that changes.
+    void SetClearFlags(uint32_t flags) { clearFlags_ = flags; }
+    uint32_t GetClearFlags() const { return clearFlags_; }
+    // Its viewport shrinks with the renderer's dynamic resolution.
+    void SetDynamicResolution(bool on) { dynamicResolution_ = on; }
+    bool IsUsedThisFrame() const { return usedThisFrame_; }
+
+    // While it is bound: copies the picture to the texture that is to show it, if that is not where it was drawn.
+    void Resolve();
+    // While it is bound: a copy of the picture so far, which the target keeps. Else null.
+    ITexture *GetCopyTexture();
+    // Behind a colour surface; null when there is none.
+    virtual ITexture *GetTexture(uint32_t /*index*/ = 0) const { return nullptr; }
+
+    const Surface &GetDepthSurface() const { return depth_; }
+    // Borrows it until the device is lost. False for an empty one, and on the back buffer.
+    bool SetDepthSurface(const Surface &surface);
+    // False when it has none.
+    bool ClearDepthSurface();
+
+    const std::string &GetName() const { return name_; }
+    // Of its surfaces; the window's when it has none.
+    TextureSize GetSize() const;
+    uint64_t GetColorMemorySize() const; // bytes
+    uint64_t GetMemorySize() const;      // with the depth surface
+
+protected:
+    RenderTarget(std::string_view name, TargetId id, image::PixelFormat depthFormat);
+
+    // Appends to colors_. False when the device refuses.
+    virtual bool CreateColorSurfaces() { return true; }
+    virtual bool CreateDeviceObjects();
+    virtual void ReleaseDeviceObjects();
+    virtual bool IsBackBuffer() const { return false; }
+    virtual const char *GetTypeName() const = 0;
+    virtual ITexture *GetResolveTexture() const { return nullptr; }
+    // Of a cube, that colour surface 0 is.
+    virtual uint32_t GetFace() const { return 0; }
+    virtual void WriteReport(const utils::XmlDoc &entry) const;
+
+    // Level 0 of it; empty when it can't be drawn to.
+    static Surface MakeSurface(const ITexture &texture, uint32_t face = 0);
+    void SetDepth(Surface surface, image::PixelFormat format, bool borrowed);
+    void ResetViewport();
+
+    std::vector<Surface> colors_;
+
+private:
+    friend class RenderTargetMgr;
+    enum class ClearState : uint32_t { NotYet, Requested, Cleared }; // the report gives the numbers
+
+    bool BuildDeviceTarget();
+    bool IsBound() const;
+    void DropDeviceTarget();
+    void ClearWith(math3d::Color32 color) const;
+
+    const std::string name_;
+    const TargetId id_;
+    Viewport viewport_;
+    bool dynamicResolution_ = false;
+    bool usedThisFrame_ = false;
+
+    bool autoClear_ = true;
+    ClearState clearState_ = ClearState::NotYet;
+    uint32_t clearFlags_ = 0;
+    math3d::Color32 clearColor_;
+
+    Surface depth_;
+    image::PixelFormat depthFormat_;
+    image::PixelFormat ownDepthFormat_; // of the depth surface that it makes for itself; 0: none
+    bool depthBorrowed_ = false;
+    TexturePtr depthTexture_;          // behind a borrowed depth surface
+    TargetId depthLender_ = kNoTarget; // while the device is lost: whose surface it had
+
+    std::shared_ptr<rm::KVRenderTarget> deviceTarget_; // empty: the window's surfaces
+    bool dirty_ = true;                                // the surfaces have changed since it was built
+    TexturePtr copyTexture_;
+};
+
+} // namespace kivo::render
