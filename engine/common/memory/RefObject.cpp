@@ -14,4 +14,12 @@ bool RefObject::AddRefIfUsed() {
     return false;
 }
 
+bool RefObject::DecRefUnlessLast() {
+    int32_t count = GetRefCount();
+    if (count > 1) Trace(-1);
+    while (count > 1)
+        if (count_.compare_exchange_weak(count, count - 1, std::memory_order_acq_rel)) return true;
+    return false;
+}
+
 } // namespace kivo

@@ -17,6 +17,8 @@ public:
     int32_t DecRef();
     // For whoever finds the object in a table: false, and no reference, when the last one has gone already.
     bool AddRefIfUsed();
+    // For whoever must drop the last one under a lock: false, and the reference is kept, when it is the last.
+    bool DecRefUnlessLast();
     int32_t GetRefCount() const { return count_.load(std::memory_order_relaxed); }
 
     // OnRefCountChanged hears of every change from now on.

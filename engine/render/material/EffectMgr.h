@@ -1,0 +1,57 @@
+#pragma once
+
+#include "engine/render/material/Effect.h"
+
+#include <atomic>
+#include <condition_variable>
+#include <map>
+#include <mutex>
+#include <set>
+
+namespace kivo::render {
+
+class IShaderMacro;
+
+// Keeps one effect for each file and macro set. Effects may be asked for and released on any thread. Nothing is
+// compiled under the lock: who wants an effect that another thread is compiling waits for that one alone.
+class EffectMgr {
+public:
+    static EffectMgr &Instance();
+
+    // ".fx" in the path stands for ".kfx", and a path that begins with '<' for the built-in effect. The macros may be
+    // null. Null, with the reason in the log, when the file is missing or has errors.
+    common::Held<Effect> CreateEffect(std::string_view path, const IShaderMacro *macros);
+
+    // With the cache on, effects that nobody holds stay until ReleaseAll.
+    void SetCacheEnabled(bool enabled) { cacheEnabled_ = enabled; }
+    bool IsCacheEnabled() const { return cacheEnabled_; }
+    // Key and file of every effect that there is.
+    std::map<EffectKey, std::string> ListEffects();
+
+    // --- Main thread
+
+    // When the device is lost: no effect holds a texture of it any more.
+    void ResetTextureParams();
+    // After TechniqueMgr::ReleaseAll. What is still held is reported, is empty from now on, and goes with its last
+    // holder.
+    void ReleaseAll();
+
+    // For Effect: drops what may be the last reference.
+    void ReleaseEffect(Effect &effect);
+
+private:
+    using Name = std::pair<std::string, std::string>; // file, text of the macro set
+
+    EffectMgr() = default;
+    ~EffectMgr() = delete; // lives as long as the process
+
+    static Effect *LoadEffect(std::string_view givenPath, const Name &name, const IShaderMacro *macros);
+
+    std::mutex lock_; // for the two tables
+    std::map<Name, Effect *> effects_;
+    std::set<Name> compiling_;
+    std::condition_variable compiled_;
+    std::atomic<bool> cacheEnabled_ = false;
+};
+
+} // namespace kivo::render

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "engine/render/material/IShaderSemantics.h"
+
+#include <string_view>
+
+namespace kivo::render {
+
+// The words that effects write behind their parameters. Any thread may ask.
+struct ShaderSemantics {
+    // None for a word without a meaning; letter case counts.
+    static ShaderSemantic GetId(std::string_view word);
+};
+
+} // namespace kivo::render
