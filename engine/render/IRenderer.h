@@ -2,6 +2,7 @@
 
 #include "engine/kvimage/ImageFileType.h"
 #include "engine/render/resource/ITexture.h"
+#include "engine/render/target/IRenderTarget.h"
 
 namespace kivo::common {
 class AsyncData;
@@ -15,10 +16,43 @@ namespace kivo::device {
 enum class DeviceKind : int32_t;
 }
 
+namespace kivo::utils {
+class XmlDoc;
+}
+
 namespace kivo::render {
 
+class ICameraBase;
+class ILightBase;
+class ILightUsage;
+class IRenderCommand;
+class IRenderContext;
+class ISceneContext;
 class ITextureGroup;
 class ITextureShader;
+enum class LightType : int32_t;
+
+// How a scene context is drawn. Reports give the numbers.
+enum class StepType : int32_t {
+    Default = 0,   // as Forward
+    Forward = 1,   // a view of the world, with its shadows, mirrors and extended techniques
+    Base = 3,      // the layers from 24 to 151 and nothing else
+    UI = 16,       // the layers from 216 to 247, over what is there and behind all post-processing
+    GlowMask = 17, // clears the colours to 0
+    Custom = 18,   // of AddCustomStep
+};
+
+// Draws straight through the device, in its turn among the frame's steps.
+class ICustomStep {
+public:
+    virtual ~ICustomStep() = default;
+    virtual void Render() = 0;
+};
+
+// Scripts know the numbers. Shaders get the first four as the macro KIVO_DEBUG_MODE.
+enum class DebugMode : int32_t { None, Material, Lighting, Batching, Mipmaps };
+
+enum class DebugReport : int32_t { Resources = 1, RenderSteps = 2 };
 
 // Puts everything on the screen. Published as "IRenderer_1.49". Main thread only.
 class IRenderer {
@@ -28,16 +62,61 @@ public:
     // The window has another size, or shall have another form.
     virtual bool SetRenderMode(const game::RenderSettings &mode) = 0;
 
-    // A frame: BeginFrame, everybody gives what he has to draw, Render, EndRender. False: nothing can be drawn now.
+    // Both give the size of the mode.
+    virtual void GetBackBufferSize(int32_t &width, int32_t &height) const = 0;
+    void GetViewportSize(int32_t &width, int32_t &height) const { GetBackBufferSize(width, height); }
+    // The window, with the scale of dynamic resolution.
+    virtual const Viewport &GetViewport() const = 0;
+    virtual void SetViewport(const Viewport &viewport) = 0;
+
+    // --- A frame: BeginFrame, everybody queues steps and submits to them, Render, FinishFrame, EndRender
+
+    // Both are false while the device is lost; the frame is left out then.
     virtual bool BeginFrame() = 0;
-    virtual void Render() = 0;
+    virtual bool Render() = 0;
     // Shows it.
     virtual void EndRender() = 0;
+    // Once in each logic frame: moves the clock, animated textures and materials.
+    virtual void UpdateFrameTime() = 0;
+    // The running time, in milliseconds.
+    virtual double GetFrameTime() const = 0;
+
+    // Steps run in the order of their coming; the last is the current one. Scene and commands are borrowed until the
+    // frame has been drawn. A type or target that there is not costs an error line, and the step is left out.
+    virtual void AddRenderStep(StepType type, TargetId target, ISceneContext *scene,
+                               const IRenderCommand *commands = nullptr) = 0;
+    // On the back buffer. It is let go of when it has run, and does not become the current step.
+    virtual void AddCustomStep(std::shared_ptr<ICustomStep> step) = 0;
+    // To the current step's scene context. Hot.
+    virtual void SubmitRenderContext(IRenderContext &context) = 0;
+    // Of the current step: null, Default and false when there is none.
+    virtual ISceneContext *GetCurrentSceneContext() const = 0;
+    virtual IRenderTarget *GetCurrentStepTarget() const = 0;
+    virtual StepType GetCurrentStepType() const = 0;
+    virtual bool GetCurrentTargetSize(int32_t &width, int32_t &height) const = 0;
+    // With the ratios of the scaled size to it.
+    virtual bool GetCurrentTargetScale(int32_t &width, int32_t &height, float &xRatio, float &yRatio) const = 0;
+
+    // --- What frames are made of. All of it is the caller's, and needs no device
+
+    virtual std::unique_ptr<IRenderContext> CreateRenderContext() = 0;
+    virtual std::unique_ptr<ISceneContext> CreateSceneContext() = 0;
+    virtual std::unique_ptr<ICameraBase> CreateCamera() = 0;
+    // Null for a type that there is not, and while 65536 lights live.
+    virtual std::unique_ptr<ILightBase> CreateLight(LightType type) = 0;
+    // For 20 lights at most, until it is given another capacity.
+    virtual std::unique_ptr<ILightUsage> CreateLightUsage(int32_t capacity) = 0;
+    // For the point lights that are made from now on.
+    virtual void SetPointLightRef(const math3d::Color &color) = 0;
+
+    // --- Screenshots
 
     // A picture of the next frame that is shown, which the loader's thread writes. The path is the machine's. With
     // `task` comes one that tells how far it is, for the caller to release. False without a device.
     virtual bool SaveScreenToFile(const char *path, image::ImageFileType format, common::AsyncPriority priority,
                                   common::AsyncData **task) = 0;
+
+    // --- Facts
 
     virtual device::DeviceKind GetDeviceType() const = 0;
     // Of the last frame, by one of four kinds of draws; 0 for any other.

@@ -1,13 +1,20 @@
 #include "engine/render/Renderer.h"
 
+#include "engine/common/FrameTimeControl.h"
 #include "engine/common/log/LibraryMessages.h"
 #include "engine/game/IGame.h"
 #include "engine/gles2device/GLES2Device.h"
 #include "engine/kvimage/ImageLog.h"
 #include "engine/loading/IAsyncLoader.h"
 #include "engine/render/ChartOverlay.h"
+#include "engine/render/RenderSwitches.h"
 #include "engine/render/SaveData.h"
 #include "engine/render/TurningCube.h"
+#include "engine/render/pipeline/CameraBase.h"
+#include "engine/render/pipeline/IRenderContext.h"
+#include "engine/render/pipeline/ISceneContext.h"
+#include "engine/render/pipeline/LightRegistry.h"
+#include "engine/render/pipeline/LightUsage.h"
 #include "engine/render/resource/ITextureShader.h"
 #include "engine/render/resource/TextureClip.h"
 #include "engine/render/resource/TextureGroupMgr.h"
@@ -30,6 +37,8 @@ void ConfigureTextures(const utils::XmlDoc &config) {
 
 Renderer::Renderer() { image::SetImageLog(std::make_shared<common::LibraryMessages<>>()); }
 
+Renderer::~Renderer() = default;
+
 Renderer &Renderer::Instance() {
     static Renderer &renderer = *new Renderer;
     return renderer;
@@ -46,6 +55,7 @@ bool Renderer::Initialize(int32_t window, const game::RenderSettings &mode) {
     if (!device->Initialize(param)) return false;
     device->SetupThreads();
     device_ = std::move(device);
+    SetViewport({0, 0, mode.clientWidth, mode.clientHeight});
     TextureMgr::Instance().Init();
     const utils::XmlDoc *config = common::g_interfaces.game ? common::g_interfaces.game->GetConfig() : nullptr;
     if (config) ConfigureTextures(*config);
@@ -67,12 +77,44 @@ bool Renderer::BeginFrame() {
     return true;
 }
 
-void Renderer::Render() {
+bool Renderer::Render() {
     constexpr math3d::Color32 background(0xff202830);
     device_->Clear(device::ClearColor | device::ClearDepth | device::ClearStencil, background, 1, 0);
     if (cube_) cube_->Draw();
     charts_->Draw();
+    return true;
 }
+
+void Renderer::GetBackBufferSize(int32_t &width, int32_t &height) const {
+    width = GetViewport().width;
+    height = GetViewport().height;
+}
+
+const Viewport &Renderer::GetViewport() const { return g_renderSwitches.viewport; }
+
+void Renderer::SetViewport(const Viewport &viewport) { g_renderSwitches.viewport = viewport; }
+
+const Viewport *Renderer::FindTargetViewport(TargetId id) const {
+    return id == kNoTarget || id == kBackBuffer ? &GetViewport() : nullptr;
+}
+
+void Renderer::UpdateFrameTime() { runningTime_ += FrameTimeControl::GetFrameTime(); }
+
+std::unique_ptr<IRenderContext> Renderer::CreateRenderContext() { return nullptr; }
+
+std::unique_ptr<ISceneContext> Renderer::CreateSceneContext() { return nullptr; }
+
+std::unique_ptr<ICameraBase> Renderer::CreateCamera() { return std::make_unique<CameraBase>(); }
+
+std::unique_ptr<ILightBase> Renderer::CreateLight(LightType type) {
+    return LightRegistry::Instance().CreateLight(type);
+}
+
+std::unique_ptr<ILightUsage> Renderer::CreateLightUsage(int32_t capacity) {
+    return std::make_unique<LightUsage>(capacity);
+}
+
+void Renderer::SetPointLightRef(const math3d::Color &color) { LightRegistry::Instance().SetPointLightRef(color); }
 
 void Renderer::EndRender() {
     TextureMgr::Instance().UpdateFrameVideoMemory();

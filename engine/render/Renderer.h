@@ -13,15 +13,38 @@ namespace kivo::render {
 class ChartOverlay;
 class TurningCube;
 
-class Renderer final : public IRenderer {
+class Renderer : public IRenderer {
 public:
     static Renderer &Instance();
 
     bool Initialize(int32_t window, const game::RenderSettings &mode) override;
     bool SetRenderMode(const game::RenderSettings &mode) override;
     bool BeginFrame() override;
-    void Render() override;
+    bool Render() override;
     void EndRender() override;
+    void GetBackBufferSize(int32_t &width, int32_t &height) const override;
+    const Viewport &GetViewport() const override;
+    void SetViewport(const Viewport &viewport) override;
+    void UpdateFrameTime() override;
+    double GetFrameTime() const override { return runningTime_; }
+    void AddRenderStep(StepType, TargetId, ISceneContext *, const IRenderCommand *) override {}
+    void AddCustomStep(std::shared_ptr<ICustomStep>) override {}
+    void SubmitRenderContext(IRenderContext &) override {}
+    ISceneContext *GetCurrentSceneContext() const override { return nullptr; }
+    IRenderTarget *GetCurrentStepTarget() const override { return nullptr; }
+    StepType GetCurrentStepType() const override { return StepType::Default; }
+    bool GetCurrentTargetSize(int32_t &, int32_t &) const override { return false; }
+    bool GetCurrentTargetScale(int32_t &, int32_t &, float &, float &) const override { return false; }
+    // Null when there is no such target.
+    const Viewport *FindTargetViewport(TargetId id) const;
+
+    std::unique_ptr<IRenderContext> CreateRenderContext() override;
+    std::unique_ptr<ISceneContext> CreateSceneContext() override;
+    std::unique_ptr<ICameraBase> CreateCamera() override;
+    std::unique_ptr<ILightBase> CreateLight(LightType type) override;
+    std::unique_ptr<ILightUsage> CreateLightUsage(int32_t capacity) override;
+    void SetPointLightRef(const math3d::Color &color) override;
+
     bool SaveScreenToFile(const char *path, image::ImageFileType format, common::AsyncPriority priority,
                           common::AsyncData **task) override;
     device::DeviceKind GetDeviceType() const override;
@@ -39,10 +62,12 @@ public:
     // The device goes. Initialize may follow.
     void Release();
 
-private:
+protected:
     Renderer();
-    ~Renderer() = delete; // lives as long as the process
+    virtual ~Renderer();
 
+private:
+    double runningTime_ = 0;
     std::unique_ptr<device::KivoDevice> device_;
     std::unique_ptr<TurningCube> cube_; // what there is to see without a world
     std::unique_ptr<ChartOverlay> charts_;

@@ -6,7 +6,7 @@
 #include "engine/game/modules/InterfaceMgr.h"
 #include "engine/python/IScriptFactory.h"
 #include "engine/python/Module.h"
-#include "engine/render/ID3DDevice.h"
+#include "engine/render/D3DDevice.h"
 #include "engine/toolkit/Win32Window.h"
 #include "engine/utils/xml/XmlDoc.h"
 #include "platform/Window.h"
@@ -60,7 +60,7 @@ struct Loader final : game::GameLoader {
     }
 };
 
-struct Device final : render::ID3DDevice {
+struct Device final : render::D3DDevice {
     device::KivoDevice *GetDevice() const override { return nullptr; }
     void AddDeviceCallback(render::IDeviceCallback *added) override { callback = added; }
     void RemoveDeviceCallback(render::IDeviceCallback *removed) override {

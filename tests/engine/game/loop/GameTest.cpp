@@ -118,7 +118,7 @@ struct Physics final : collision::IColSystem {
 };
 
 struct Renderer final : tests::FakeRenderer {
-    void Render() override { Step("draw"); }
+    bool Render() override { return Step("draw"), true; }
     void EndRender() override { Step("show"); }
     bool SaveScreenToFile(const char *path, image::ImageFileType format, common::AsyncPriority,
                           common::AsyncData **task) override {

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+namespace kivo::render {
+
+// What the frame has drawn so far. The renderer zeroes it when a frame begins. Main thread.
+struct FrameCounters {
+    int32_t drawCalls = 0; // that reached the device
+    int32_t primitives = 0;
+    std::array<int32_t, 4> drawsByKind{}; // runs of a technique's passes, by IRenderContext::SetDrawCountKind
+};
+
+inline FrameCounters g_frameCounters;
+
+} // namespace kivo::render

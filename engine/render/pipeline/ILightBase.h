@@ -1,0 +1,128 @@
+#pragma once
+
+#include "engine/math3d/Forward.h"
+
+#include <array>
+#include <cstdint>
+#include <vector>
+
+namespace kivo::render {
+
+class IShadowMap;
+
+// Scripts, scene files and shaders know the numbers.
+enum class LightType : int32_t { Point = 1, Spot = 2, Directional = 3 };
+
+// The values of one light. A setter of something that a type does not have does nothing. Main thread.
+class ILightBase {
+public:
+    // Whoever listed the light in a usage has taken it out before.
+    virtual ~ILightBase() = default;
+
+    virtual LightType GetType() const = 0;
+    // Small, and unique among the lights that live.
+    virtual int32_t GetId() const = 0;
+    virtual void SetEnable(bool on) = 0;
+    virtual bool IsEnabled() const = 0;
+    // Off: it may still throw shadows, but lights nothing.
+    virtual void SetLitEnable(bool on) = 0;
+    virtual bool IsLitEnabled() const = 0;
+    // Both are the owner's own.
+    virtual void SetFlags(int32_t flags) = 0;
+    virtual int32_t GetFlags() const = 0;
+    virtual void SetLightChannel(int32_t channel) = 0;
+    virtual int32_t GetLightChannel() const = 0;
+
+    // --- Shape
+
+    virtual void SetPosition(const math3d::Vector3 &position) = 0;
+    virtual const math3d::Vector3 &GetPosition() const = 0;
+    // In which the light travels.
+    virtual void SetDirection(const math3d::Vector3 &direction) = 0;
+    virtual const math3d::Vector3 &GetDirection() const = 0;
+    virtual void SetRange(float range) = 0;
+    virtual float GetRange() const = 0;
+    virtual void SetAttenuation(float constant, float linear, float quadratic) = 0;
+    virtual void GetAttenuation(float &constant, float &linear, float &quadratic) const = 0;
+    // Of spots, in radians.
+    virtual void SetInnerConeAngle(float angle) = 0;
+    virtual float GetInnerConeAngle() const = 0;
+    virtual void SetOuterConeAngle(float angle) = 0;
+    virtual float GetOuterConeAngle() const = 0;
+
+    // --- What shaders get
+
+    virtual void SetDiffuse(const math3d::Color &color) = 0;
+    virtual const math3d::Color &GetDiffuse() const = 0;
+    virtual void SetIntensity(float intensity) = 0;
+    virtual float GetIntensity() const = 0;
+    // Is taken off the diffuse colour of a point light.
+    virtual void SetPointLightRef(const math3d::Color &color) = 0;
+    virtual const math3d::Color &GetPointLightRef() const = 0;
+    // The power of the cut-off, then three shadow biases.
+    virtual void SetCutoffAndBias(const std::array<float, 4> &values) = 0;
+    virtual const std::array<float, 4> &GetCutoffAndBias() const = 0;
+    virtual void SetShaderParam(const std::array<float, 4> &values) = 0;
+    virtual const std::array<float, 4> &GetShaderParam() const = 0;
+
+    // --- Shadows
+
+    // False while the renderer has no shadow maps. A spot answers true and stays without.
+    virtual bool EnableShadow(bool on) = 0;
+    virtual bool IsShadowEnabled() const = 0;
+    virtual IShadowMap *GetShadowMap() const = 0;
+    virtual void SetLightMatrix0(const math3d::Matrix &viewProjection) = 0;
+    virtual void SetLightMatrix1(const math3d::Matrix &inverseView) = 0;
+    virtual void SetShadowDuplex(bool on) = 0;
+    virtual bool IsShadowDuplex() const = 0;
+    virtual void SetShadowAlpha(float alpha) = 0;
+    virtual float GetShadowAlpha() const = 0;
+    virtual void SetShadowWidth(float width) = 0;
+    virtual float GetShadowWidth() const = 0;
+    virtual void SetShadowBlur(bool on) = 0;
+    virtual bool IsShadowBlur() const = 0;
+    // -1 changes nothing.
+    virtual void SetShadowQuality(int32_t quality) = 0;
+    virtual int32_t GetShadowQuality() const = 0;
+    virtual void SetShadowBlendAll(bool on) = 0;
+    virtual bool IsShadowBlendAll() const = 0;
+    virtual void SetShadowCasterInfo(float centre, float radius) = 0;
+    virtual void GetShadowCasterInfo(float &centre, float &radius) const = 0;
+    virtual void SetShadowDepthBias(float bias) = 0;
+    virtual float GetShadowDepthBias() const = 0;
+
+    // --- Kept for the tools that bake light maps
+
+    virtual void SetBakeColor(const math3d::Color &color) = 0;
+    virtual const math3d::Color &GetBakeColor() const = 0;
+    virtual void SetBakeIntensity(float intensity) = 0;
+    virtual float GetBakeIntensity() const = 0;
+    virtual void SetBakeRange(float range) = 0;
+    virtual float GetBakeRange() const = 0;
+    virtual void SetBakeCutoffPower(float power) = 0;
+    virtual float GetBakeCutoffPower() const = 0;
+    virtual void SetBakeCastShadow(bool on) = 0;
+    virtual bool IsBakeCastShadow() const = 0;
+};
+
+// The lights that touch an object or a view, borrowed. The first one is the main light, which may throw shadows.
+class ILightUsage {
+public:
+    virtual ~ILightUsage() = default;
+
+    // False when the set is full. A light may be listed twice.
+    virtual bool AddLight(ILightBase *light) = 0;
+    // Its first entry; false when there is none.
+    virtual bool RemoveLight(const ILightBase *light) = 0;
+    virtual void ClearLights() = 0;
+    // Another capacity empties the set.
+    virtual void SetCapacity(int32_t capacity) = 0;
+    // Null behind the last.
+    virtual ILightBase *GetLight(uint32_t index) const = 0;
+    virtual int32_t GetLightCount() const = 0;
+};
+
+// Which lights of a usage an object takes, by their indices, the most important first.
+using LightOrder = std::vector<uint32_t>;
+
+} // namespace kivo::render

@@ -1,0 +1,133 @@
+#pragma once
+
+#include "engine/math3d/Color.h"
+#include "engine/math3d/Matrix.h"
+
+#include <array>
+
+namespace kivo::render {
+
+class ICameraBase;
+class IExtTechnique;
+class IInstanceInfo;
+class ILightUsage;
+class IParamTable;
+class IRenderContext;
+class IRenderGeometry;
+class ITexture;
+
+// What a scene tells all of its shaders. Textures are borrowed and may be null.
+struct SceneEnvironment {
+    using Four = std::array<float, 4>;
+
+    struct Fog {
+        static constexpr int32_t kNone = 1, kHeight = 5; // of the modes
+
+        int32_t mode = kNone;
+        math3d::Color color;
+        float density = 0;
+        float start = 0, end = 0;
+        float minHeight = 0, maxHeight = 0;
+        float power = 0;         // height fog takes density and power in place of start and end
+        float heightDensity = 0; // the shaders' HeightFogDensity
+        Four extra{};
+        ITexture *texture = nullptr;
+        math3d::Color32 distantColor = 0xffffffff;
+        float distance = 0; // of the distant fog
+    };
+
+    math3d::Color32 background = 0xff000000;
+    math3d::Color ambient, skyColor, shadowColor;
+    Fog fog;
+    Four weather{}; // rain, ripples, snow
+
+    ITexture *illuminationMap = nullptr;
+    Four illuminationParams{};
+    Four lightMapWeights{1, 1, 0, 0};
+    math3d::Color32 lightMapTint = 0xffffffff;
+    float lightMapTintFactor = 0;
+    float characterLightFactor = 1;
+    bool mainLightInLightMap = false;
+    math3d::Vector3 rnmWeights;
+
+    ITexture *reflection = nullptr;
+    math3d::Matrix3 reflectionRotation{{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}};
+    float exposure = 1;
+    std::array<float, 16> shRed{}, shGreen{}, shBlue{}; // spherical harmonics
+};
+
+// What a scene context does with the render contexts that it is offered.
+enum class CollectMode : int32_t { Stages = 0, List = 1 /* for the volumetric fog */, Drop = 2 };
+
+// All that one render step draws in one frame: camera, lights, environment, and the render contexts by their sort
+// layers. Its owner resets it, fills it and queues it with a step, frame after frame; that allocates nothing once the
+// scene is steady. Everything in it is borrowed until the frame has been drawn. Main thread.
+class ISceneContext {
+public:
+    // Sees every render context first.
+    class IHooker {
+    public:
+        virtual ~IHooker() = default;
+        // False swallows it.
+        virtual bool OnRenderContext(IRenderContext &context) = 0;
+    };
+
+    static constexpr uint32_t kLightUsageCount = 4;
+
+    // A step that was queued with it is left out.
+    virtual ~ISceneContext() = default;
+    // Forgets what was offered; camera, lights and environment stay.
+    virtual void Reset() = 0;
+    // For the post-process stages and extended techniques, which ask for the main view.
+    virtual void MakeCurrent() = 0;
+
+    // --- The view
+
+    virtual void SetCamera(ICameraBase *camera) = 0;
+    virtual ICameraBase *GetCamera() const = 0;
+    // Without one there is no fog and no ambient light, and the target keeps its own background.
+    virtual void SetEnvironment(const SceneEnvironment *environment) = 0;
+    virtual const SceneEnvironment *GetEnvironment() const = 0;
+    // The shaders' StaticEnv.
+    virtual void SetStaticEnvironment(const std::array<float, 11> &values) = 0;
+    // The light pre-pass reads set 0. Set 1 takes 128 lights, the others 20.
+    virtual ILightUsage &GetLightUsage(uint32_t set = 0) = 0;
+
+    // --- Draws. Hot
+
+    // A technique that names a post-process target sends the context to that target's scene instead.
+    virtual void AddRenderContext(IRenderContext &context) = 0;
+    // Draws the context with these instance streams, if any. Without `early` it sorts as if its material were another.
+    virtual void AddRenderContextEx(IRenderContext &context, IInstanceInfo *instances, bool early) = 0;
+    virtual void SetHooker(IHooker *hooker) = 0;
+    virtual void SetCollectMode(CollectMode mode) = 0;
+    virtual CollectMode GetCollectMode() const = 0;
+    // Nothing was offered since the last Reset.
+    virtual bool IsEmpty() const = 0;
+    // Over all layers, in the order of the layers. Null behind the last.
+    virtual int32_t GetItemCount() const = 0;
+    virtual IRenderContext *GetItemContext(uint32_t index) const = 0;
+
+    // --- Objects for an extended technique: name the technique, the place and the parameters, then add geometries
+
+    virtual void SetExtTechnique(IExtTechnique *technique) = 0;
+    void ClearExtTechnique() { SetExtTechnique(nullptr); }
+    virtual void SetTransform(const math3d::Matrix &world) = 0;
+    virtual void ResetTransform() = 0;
+    virtual void SetExtObject(IParamTable *params) = 0;
+    // The first copies the geometry and answers the copy; the second borrows it. `extra` are values for this geometry
+    // alone; it and `bounds` may be null. Without a technique nothing is added.
+    virtual IRenderGeometry *AddExtGeometry(const IRenderGeometry &geometry, const IParamTable *extra,
+                                            const AABB *bounds, bool visible) = 0;
+    virtual void AddExtRenderGeometry(const IRenderGeometry &geometry, const IParamTable *extra, const AABB *bounds,
+                                      bool visible) = 0;
+    virtual int32_t GetExtItemCount(int32_t kind) const = 0;
+
+    // --- Volumes of fog, in groups by a key
+
+    virtual void SetVolumeFog(int32_t key, math3d::Color32 color, float density) = 0;
+    // Nothing for a key that SetVolumeFog has not been given since the last Reset.
+    virtual void AddVolumeFogContext(int32_t key, IRenderContext &context) = 0;
+};
+
+} // namespace kivo::render

@@ -1,0 +1,79 @@
+#include "engine/render/pipeline/LightBase.h"
+
+#include "engine/render/shadow/ShadowMapMgr.h"
+
+#include <numbers>
+
+namespace kivo::render {
+
+LightBase::LightBase(LightType type, int32_t id) : type_(type), id_(id) {
+    SetRange(10000);
+    SetAttenuation(0, 0.001f, 0);
+    SetPointLightRef({1, 1, 1, 1});
+    SetInnerConeAngle(std::numbers::pi_v<float> / 4);
+    SetOuterConeAngle(std::numbers::pi_v<float> / 3);
+}
+
+void LightBase::SetPosition(const math3d::Vector3 &position) {
+    if (type_ != LightType::Directional) Change(position_, position);
+}
+
+void LightBase::SetDirection(const math3d::Vector3 &direction) {
+    if (type_ != LightType::Point) Change(direction_, direction);
+}
+
+void LightBase::SetRange(float range) {
+    if (type_ != LightType::Directional) Change(range_, range);
+}
+
+void LightBase::SetAttenuation(float constant, float linear, float quadratic) {
+    if (type_ != LightType::Directional) Change(attenuation_, {constant, linear, quadratic});
+}
+
+void LightBase::GetAttenuation(float &constant, float &linear, float &quadratic) const {
+    constant = attenuation_.x;
+    linear = attenuation_.y;
+    quadratic = attenuation_.z;
+}
+
+void LightBase::SetInnerConeAngle(float angle) {
+    if (type_ == LightType::Spot) innerCone_ = angle;
+}
+
+void LightBase::SetOuterConeAngle(float angle) {
+    if (type_ == LightType::Spot) outerCone_ = angle;
+}
+
+void LightBase::SetPointLightRef(const math3d::Color &color) {
+    if (type_ == LightType::Point) reference_ = color;
+}
+
+bool LightBase::EnableShadow(bool on) {
+    if (type_ == LightType::Spot) return true;
+    ShadowMapMgr &maps = ShadowMapMgr::Instance();
+    if (!maps.IsEnabled()) return false;
+    shadow_.enabled = on;
+    if (!on)
+        shadow_.map.reset();
+    else if (!shadow_.map)
+        shadow_.map = maps.CreateShadowMap(*this);
+    return true;
+}
+
+void LightBase::SetShadowQuality(int32_t quality) {
+    if (quality == -1 || quality == shadow_.quality) return;
+    shadow_.quality = quality;
+    if (shadow_.map) shadow_.map->OnQualityChanged();
+}
+
+void LightBase::SetShadowCasterInfo(float centre, float radius) {
+    shadow_.casterCentre = centre;
+    shadow_.casterRadius = radius;
+}
+
+void LightBase::GetShadowCasterInfo(float &centre, float &radius) const {
+    centre = shadow_.casterCentre;
+    radius = shadow_.casterRadius;
+}
+
+} // namespace kivo::render

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "engine/render/pipeline/ILightBase.h"
+
+namespace kivo::render {
+
+class LightUsage final : public ILightUsage {
+public:
+    // No set begins with room for more; SetCapacity gives it.
+    static constexpr uint32_t kLargestFirstCapacity = 20;
+
+    explicit LightUsage(int32_t capacity = kLargestFirstCapacity);
+
+    bool AddLight(ILightBase *light) override;
+    bool RemoveLight(const ILightBase *light) override;
+    void ClearLights() override { lights_.clear(); }
+    void SetCapacity(int32_t capacity) override;
+    ILightBase *GetLight(uint32_t index) const override { return index < lights_.size() ? lights_[index] : nullptr; }
+    int32_t GetLightCount() const override { return int32_t(lights_.size()); }
+
+private:
+    std::vector<ILightBase *> lights_;
+    size_t capacity_;
+};
+
+} // namespace kivo::render
