@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/common/module/GlobalInterfaces.h"
 #include "engine/game/IFile.h"
 
 #include <string>
@@ -22,6 +23,8 @@ protected:
 // or that leaves the top names no file. Open and Exists may be called from any thread.
 class IFileSystem {
 public:
+    static IFileSystem *&ServiceSlot() { return common::g_interfaces.fileSystem; }
+
     // Null when there is no such file. With `stream` the content stays on the disk where it can.
     virtual FilePtr Open(std::string_view path, bool stream = false) = 0;
     virtual bool Exists(std::string_view path) = 0;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/common/module/GlobalInterfaces.h"
 #include "engine/game/IFile.h"
 
 #include <string_view>
@@ -10,6 +11,8 @@ namespace kivo::game {
 // Published as "IFileSystemMgr". Open and Exists may be called from any thread.
 class IFileSystemMgr {
 public:
+    static IFileSystemMgr *&ServiceSlot() { return common::g_interfaces.fileSystemMgr; }
+
     virtual bool Exists(std::string_view name, std::string_view path) = 0;
     virtual FilePtr Open(std::string_view name, std::string_view path, bool stream = false) = 0;
 

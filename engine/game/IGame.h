@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/common/module/GlobalInterfaces.h"
 #include "engine/loading/IEventRecorder.h"
 
 #include <cstdint>
@@ -33,6 +34,8 @@ struct RenderSettings {
 // Main thread only, but for the three Post... operations.
 class IGame {
 public:
+    static IGame *&ServiceSlot() { return common::g_interfaces.game; }
+
     virtual ~IGame() = default;
 
     // Frames.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/common/module/GlobalInterfaces.h"
 #include "engine/game/ICustomUI.h"
 
 namespace kivo::common {
@@ -12,6 +13,8 @@ namespace kivo::game {
 // properties: engine/game/gesture. Published as "IGestureMgr_1.0". Main thread only.
 class IGestureMgr : public ICustomUI {
 public:
+    static IGestureMgr *&ServiceSlot() { return common::g_interfaces.gestureMgr; }
+
     static constexpr int kSweep = 0;
     static constexpr int kTaps = 3;
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/common/module/GlobalInterfaces.h"
 #include "engine/game/IFile.h"
 
 #include <cstdint>
@@ -14,6 +15,8 @@ class IFileListener;
 // Open and Exists may be called from any thread.
 class IResFileSystem {
 public:
+    static IResFileSystem *&ServiceSlot() { return common::g_interfaces.resFileSystem; }
+
     // Root of the index-th loader; null when there is none.
     virtual const char *GetResourceRoot(int32_t index) const = 0;
     virtual void SetResourceRoot(std::string_view folder) = 0;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/common/module/GlobalInterfaces.h"
 #include "engine/loading/AsyncData.h"
 #include "engine/loading/ResType.h"
 
@@ -34,6 +35,8 @@ protected:
 // Any thread may call; none ever waits for good: what nobody else is going to load, the waiting thread loads itself.
 class IAsyncLoader {
 public:
+    static IAsyncLoader *&ServiceSlot() { return common::g_interfaces.asyncLoader; }
+
     virtual ~IAsyncLoader() = default;
 
     virtual void Submit(common::AsyncData *task) = 0;

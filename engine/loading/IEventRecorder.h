@@ -26,6 +26,8 @@ struct RecordKind {
 // "IEventRecorder_1.0"; without a recording the published object does nothing.
 class IEventRecorder {
 public:
+    static IEventRecorder *&ServiceSlot() { return common::g_interfaces.eventRecorder; }
+
     virtual ~IEventRecorder() = default;
     virtual void Reset() = 0;
     // Null: a name made from the time, or the newest recording.

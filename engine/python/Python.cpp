@@ -13,6 +13,7 @@
 #include "engine/python/Scope.h"
 #include "engine/python/StandardModules.h"
 #include "engine/script/Errors.h"
+#include "engine/script/Host.h"
 #include "engine/script/PyCallback.h"
 #include "engine/scriptmodules/ScriptDebugger.h"
 #include "engine/scriptmodules/ScriptProfiler.h"
@@ -70,7 +71,11 @@ bool Python::Start(game::RecordMode, const char *scriptRoot) {
     if (!Py_IsInitialized()) return false;
     thread_ = PyThreadState_Get();
     threadId_ = sys::CurrentThreadId();
+    g_hostHooks.exit = [] {
+        if (g_interfaces.game) g_interfaces.game->Exit();
+    };
     CreateBuiltinModules();
+    g_hostHooks.keepType = [](const PyTypeObject &type) { return Instance().NewType(&type); };
     isStarted_ = true;
 
     const bool hasRedirect = LoadRedirect();

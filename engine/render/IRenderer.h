@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/common/module/GlobalInterfaces.h"
 #include "engine/kvimage/ImageFileType.h"
 #include "engine/render/resource/ITexture.h"
 #include "engine/render/target/IRenderTarget.h"
@@ -57,6 +58,8 @@ enum class DebugReport : int32_t { Resources = 1, RenderSteps = 2 };
 // Puts everything on the screen. Published as "IRenderer_1.49". Main thread only.
 class IRenderer {
 public:
+    static IRenderer *&ServiceSlot() { return common::g_interfaces.renderer; }
+
     // Once, with the game's window. False, with the reason in the log, when it cannot be drawn on.
     virtual bool Initialize(int32_t window, const game::RenderSettings &mode) = 0;
     // The window has another size, or shall have another form.

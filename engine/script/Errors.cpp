@@ -1,7 +1,7 @@
 #include "engine/script/Errors.h"
 
 #include "engine/common/log/LogPrint.h"
-#include "engine/game/IGame.h"
+#include "engine/script/Host.h"
 
 #include <frameobject.h>
 
@@ -15,7 +15,7 @@ bool CheckScriptError() {
     if (PyErr_GivenExceptionMatches(type, PyExc_SystemExit)) {
         // Printing it would end the process on the spot.
         PyErr_Clear();
-        if (g_interfaces.game) g_interfaces.game->Exit();
+        if (g_hostHooks.exit) g_hostHooks.exit();
         return true;
     }
     if (common::ILog *log = g_interfaces.log) {

@@ -1,7 +1,6 @@
 #include "engine/script/Module.h"
 
-#include "engine/common/module/GlobalInterfaces.h"
-#include "engine/python/IPython.h"
+#include "engine/script/Host.h"
 
 #include <cstring>
 #include <list>
@@ -42,8 +41,7 @@ PyObject *RefuseNew(PyTypeObject *type, PyObject *, PyObject *) {
 
 // Types of plug-in libraries are the host's, which tells of them in the log.
 PyTypeObject *KeepType(const PyTypeObject &type) {
-    IPython *host = common::g_interfaces.python;
-    return host && host->IsStarted() ? host->NewType(&type) : new PyTypeObject(type);
+    return g_hostHooks.keepType ? g_hostHooks.keepType(type) : new PyTypeObject(type);
 }
 
 } // namespace

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "engine/common/module/GlobalInterfaces.h"
+
 #include <cstdint>
 #include <memory>
 #include <string>
@@ -26,6 +28,8 @@ protected:
 // does not have answers a neutral value (false, 0, an empty text), never an error. Main thread only.
 class IClient {
 public:
+    static IClient *&ServiceSlot() { return common::g_interfaces.client; }
+
     // The main window.
     virtual bool SetWindowTitle(const char *title) = 0;
     virtual void SetWindowIcon(const char *path) = 0;

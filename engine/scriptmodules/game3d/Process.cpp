@@ -11,7 +11,6 @@ namespace kivo::python::game3d {
 
 namespace {
 
-using common::ILog;
 using game::IGame;
 
 // Both volatile, so that the compiler has to believe it.
@@ -22,7 +21,7 @@ void Crash() {
 
 void SetLogLevel(int level) {
     if (level < -100 || level > 100) Raise(PyExc_ValueError, "Invalid log level");
-    Service<ILog>::Get().SetLevel(level);
+    Require(common::g_interfaces.log).SetLevel(level);
 }
 
 Ref GetLatestLogs(Opt<int, -1> count) {
@@ -31,7 +30,7 @@ Ref GetLatestLogs(Opt<int, -1> count) {
         Ref text = Ref::Take(PyString_FromStringAndSize(line.data(), Py_ssize_t(line.size())));
         if (text) PyList_Append(static_cast<PyObject *>(list), text.Get());
     };
-    Service<ILog>::Get().GetRecentLines(count < 0 ? 40 : count, append, lines.Get());
+    Require(common::g_interfaces.log).GetRecentLines(count < 0 ? 40 : count, append, lines.Get());
     return lines;
 }
 

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "engine/script/Interpreter.h"
+
+namespace kivo::python {
+
+// What the binding layer asks of the script host, which fills it in. Bindings work without either.
+struct HostHooks {
+    // A script has raised SystemExit.
+    void (*exit)() = nullptr;
+    // A copy of the type that lasts as long as the process.
+    PyTypeObject *(*keepType)(const PyTypeObject &type) = nullptr;
+};
+inline HostHooks g_hostHooks;
+
+} // namespace kivo::python
