@@ -5,7 +5,7 @@ set -euo pipefail
 
 version=2.7.18
 sha256=b62c0e7937551d0cc02b8fd5cb0f544f9405bafc9a54d3808ed4594812edef43
-own=${XDG_CACHE_HOME:-$HOME/.cache}/kivo/python-$version
+own=${XDG_CACHE_HOME:-$HOME/.cache}/kivo/python-$version-system-ffi
 
 usable() { [ -n "$1" ] && [ -f "$1/include/python2.7/Python.h" ] && compgen -G "$1/lib/libpython2.7.so*" >/dev/null; }
 
@@ -20,7 +20,7 @@ done
 work=$(mktemp -d)
 trap 'rm -rf "$work"' EXIT
 archive=Python-$version.tar.xz
-echo "Fetching and building Python $version (once)" >&2
+echo "Fetching and building Python $version (once, a few minutes)" >&2
 if ! curl -fsSL --retry 3 -o "$work/$archive" "https://www.python.org/ftp/python/$version/$archive"; then
   echo "Python 2.7 with its shared library is missing, and $archive could not be fetched." >&2
   echo "Set KIVO_PYTHON27 to the prefix of an installed one." >&2
@@ -29,6 +29,8 @@ fi
 echo "$sha256  $work/$archive" | sha256sum -c --quiet >&2
 tar -xJf "$work/$archive" -C "$work"
 cd "$work/Python-$version"
-./configure --prefix="$own" --enable-shared --enable-unicode=ucs4 >"$work/log" 2>&1 &&
+# The release's own libffi is so old that it aborts beside the system's, which the graphics driver loads.
+./configure --prefix="$own" --enable-shared --enable-unicode=ucs4 --with-system-ffi LDFLAGS="-Wl,-rpath,$own/lib" \
+  >"$work/log" 2>&1 &&
   make -j"$(nproc)" >>"$work/log" 2>&1 && make install >>"$work/log" 2>&1 || { tail -n 30 "$work/log" >&2; exit 1; }
 echo "$own"

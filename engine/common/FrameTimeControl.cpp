@@ -1,16 +1,16 @@
 #include "engine/common/FrameTimeControl.h"
 
+#include "engine/common/IFrameClock.h"
 #include "engine/common/module/GlobalInterfaces.h"
-#include "engine/game/IGame.h"
 
 namespace kivo {
 
 FrameTimeControl &FrameTimeControl::Instance() {
     static FrameTimeControl control;
     static bool joined = false;
-    if (!joined && common::g_interfaces.game) {
+    if (!joined && common::g_interfaces.frameClock) {
         joined = true;
-        common::g_interfaces.game->AddFrameTimeControl(&control);
+        common::g_interfaces.frameClock->AddFrameTimeControl(&control);
     }
     return control;
 }

@@ -10,101 +10,53 @@ namespace kivo::common {
 // A tool that leaves so much unread is dropped; one that sends so much has to wait until it is used up.
 static constexpr size_t kQueueLimit = 16 << 20;
 
-static bool WouldWait() { return errno == EWOULDBLOCK || errno == EAGAIN; }
-
-int SocketDebugger::Listen(uint16_t port, bool anyHost) {
-    listener_ = sys::CreateSocket(sys::SocketType::Stream);
-    if (listener_ == sys::kNoSocket) return -2;
-    sys::SetSockOpt(listener_, sys::SocketOption::ReuseAddress, 1);
-    if (sys::Bind(listener_, {anyHost ? sys::kAnyHost : sys::kThisHost, port}) < 0) return -3;
-    if (sys::Listen(listener_, 0) < 0) return -4;
-    if (sys::SetNonBlocking(listener_, true) < 0) return -5;
-    return 0;
-}
-
 int SocketDebugger::Start(uint16_t port, bool anyHost) {
-    if (state_ != State::Stopped) return 0;
-    int error = Listen(port, anyHost);
-    if (error) {
+    if (IsListening()) return 0;
+    if (const Failure failure = Listen(port, anyHost); failure != Failure::None) {
         LogPrint(30, "GetLastError: %d", errno);
-        if (listener_ != sys::kNoSocket) sys::CloseSocket(listener_);
-        listener_ = sys::kNoSocket;
-        return error;
+        constexpr int codes[] = {0, -2, -3, -3, -4, -5}; // by Failure
+        return codes[int(failure)];
     }
-    state_ = State::Listening;
-    std::vector<sys::Socket> waiting = {listener_};
-    if (sys::Select(&waiting, nullptr, nullptr, std::chrono::seconds(2)) > 0) Accept();
+    if (WaitForTool(std::chrono::seconds(2))) Accept();
     return 0;
 }
 
 bool SocketDebugger::Accept() {
-    if (state_ != State::Listening) return false;
-    client_ = sys::Accept(listener_);
-    if (client_ == sys::kNoSocket) return false;
-    sys::SetNonBlocking(client_, true);
+    if (!ToolLink::Accept()) return false;
     outgoing.Clear();
-    incoming.Clear();
-    state_ = State::Connected;
     return true;
 }
 
-void SocketDebugger::CloseClient() {
-    if (client_ == sys::kNoSocket) return;
-    sys::SetSockOpt(client_, sys::SocketOption::Linger, -1);
-    sys::CloseSocket(client_);
-    client_ = sys::kNoSocket;
-}
-
-void SocketDebugger::OnDisconnect() {
-    CloseClient();
-    if (state_ == State::Connected) state_ = State::Listening;
-}
+void SocketDebugger::OnDisconnect() { DropTool(); }
 
 int SocketDebugger::Poll() {
-    if (state_ == State::Stopped) return -1;
-    if (state_ == State::Listening) return Accept();
+    if (!IsListening()) return -1;
+    if (!HasTool()) return Accept();
     SendAll();
     return 1;
 }
 
 bool SocketDebugger::Stop() {
-    if (state_ == State::Stopped) return false;
-    CloseClient();
-    sys::CloseSocket(listener_);
-    listener_ = sys::kNoSocket;
-    state_ = State::Stopped;
+    if (!IsListening()) return false;
+    Close();
     outgoing.Clear();
     incoming.Clear();
     return true;
 }
 
 void SocketDebugger::Receive() {
-    char chunk[1024];
-    while (state_ == State::Connected && incoming.Size() < kQueueLimit) {
-        int count = sys::Recv(client_, chunk, sizeof chunk);
-        if (count < 0 && WouldWait()) return;
-        if (count <= 0)
-            OnDisconnect();
-        else
-            incoming.Write(chunk, size_t(count));
-    }
+    if (HasTool() && !ToolLink::Receive(kQueueLimit)) OnDisconnect();
 }
 
 void SocketDebugger::SendAll() {
-    while (state_ == State::Connected && outgoing.Size()) {
-        int count = sys::Send(client_, outgoing.Unread().data(), outgoing.Size());
-        if (count >= 0) {
-            outgoing.Consume(size_t(count));
-            continue;
-        }
-        if (WouldWait() && outgoing.Size() < kQueueLimit) return;
-        if (!WouldWait() && errno != ECONNRESET) LogError("send_all socket error %d", errno);
-        OnDisconnect();
-    }
+    if (!HasTool()) return;
+    const int error = Send();
+    if (error && error != ECONNRESET) LogError("send_all socket error %d", error);
+    if (error || outgoing.Size() >= kQueueLimit) OnDisconnect();
 }
 
 void SocketDebugger::WriteMessage(std::string_view message) {
-    if (state_ != State::Connected) return;
+    if (!HasTool()) return;
     const uint8_t length[] = {uint8_t(message.size()), uint8_t(message.size() >> 8)};
     outgoing.Write(length, sizeof length);
     outgoing.Write(message.data(), message.size());
@@ -121,7 +73,7 @@ SocketDebugger::Reply SocketDebugger::ReadMessage(std::string &out) {
         return Reply::Message;
     }
     SendAll();
-    return state_ == State::Connected ? Reply::None : Reply::NotConnected;
+    return HasTool() ? Reply::None : Reply::NotConnected;
 }
 
 bool SocketDebugger::WaitMessage(std::string &out) {

@@ -1,7 +1,6 @@
 #pragma once
 
-#include "engine/common/memory/RingBuffer.h"
-#include "engine/framework/Socket.h"
+#include "engine/common/ToolLink.h"
 
 #include <cstdint>
 #include <string>
@@ -12,14 +11,11 @@ namespace kivo::common {
 // Lets one remote tool at a time (a script debugger, a performance viewer) connect to the running client. What the tool
 // sends and what waits for it lie in two queues; users frame them as they like, or as messages: a 16-bit length and so
 // many bytes. Main thread only. Nothing here waits for the network but Start and WaitMessage.
-class SocketDebugger {
+class SocketDebugger : private ToolLink {
 public:
     enum class State { Stopped, Listening, Connected };
 
-    SocketDebugger() = default;
-    virtual ~SocketDebugger() { Stop(); }
-    SocketDebugger(const SocketDebugger &) = delete;
-    SocketDebugger &operator=(const SocketDebugger &) = delete;
+    virtual ~SocketDebugger() = default;
 
     // Listens to this machine only, or with `anyHost` to all, and gives a tool two seconds to connect at once.
     // 0, also when the link has been started before, or a negative number for the step that failed.
@@ -43,18 +39,10 @@ public:
     // Waits until a message is whole; false when the tool goes instead.
     bool WaitMessage(std::string &out);
 
-    State GetState() const { return state_; }
+    State GetState() const { return HasTool() ? State::Connected : IsListening() ? State::Listening : State::Stopped; }
 
-    utils::RingBuffer outgoing;
-    utils::RingBuffer incoming;
-
-private:
-    int Listen(uint16_t port, bool anyHost);
-    void CloseClient();
-
-    sys::Socket listener_ = sys::kNoSocket;
-    sys::Socket client_ = sys::kNoSocket;
-    State state_ = State::Stopped;
+    using ToolLink::incoming;
+    using ToolLink::outgoing;
 };
 
 } // namespace kivo::common

@@ -1,13 +1,12 @@
 #pragma once
 
+#include "engine/common/IFrameClock.h"
+#include "engine/common/log/ILogSink.h"
 #include "engine/common/module/GlobalInterfaces.h"
-#include "engine/loading/IEventRecorder.h"
+#include "engine/loading/ITaskHost.h"
 
 #include <cstdint>
 
-namespace kivo {
-class IFrameTimeControl;
-}
 namespace kivo::common {
 class IEvent;
 }
@@ -32,7 +31,7 @@ struct RenderSettings {
 
 // The game: its frame, its time, its events and what modules report to it. Published as "IGame_1.31".
 // Main thread only, but for the three Post... operations.
-class IGame {
+class IGame : public IFrameClock, public common::ILogSink, public ITaskHost {
 public:
     static IGame *&ServiceSlot() { return common::g_interfaces.game; }
 
@@ -51,12 +50,9 @@ public:
 
     // Time, in milliseconds.
     virtual float GetFrameDelta() const = 0;
-    virtual double GetFrameClock() const = 0;
     // Since the program began; recorded and replayed. Wraps after 49 days.
     virtual uint32_t GetTime() = 0;
     virtual void SetSceneDeltaTime(float milliseconds) = 0;
-    // Borrowed for good.
-    virtual void AddFrameTimeControl(IFrameTimeControl *control) = 0;
     // One of three factors, index 0 to 2; another index is refused.
     virtual void SetGlobalSpeedRate(float rate, int index) = 0;
     virtual float GetGlobalSpeedRate() const = 0; // their product
@@ -71,8 +67,6 @@ public:
     virtual void RemoveEvent(common::IEvent *event) = 0;
     virtual void CancelDelayExec(uint32_t id) = 0;
     virtual void CancelAllDelayExec() = 0;
-    // All that belong to the object.
-    virtual void RemoveEvents(const void *object) = 0;
     virtual common::IEvent *FindEvent(const void *callable) = 0;
     class IQuery {
     public:
@@ -103,13 +97,7 @@ public:
     virtual float GetRenderRate() const = 0; // frames a second
     virtual float GetLogicRate() const = 0;
 
-    // Count what the log reports and hand errors and warnings to the scripts. Any thread may call.
-    virtual void PostError(const char *text) = 0;
-    virtual void PostWarning(const char *text) = 0;
-    virtual void PostDeprecated(const char *text) = 0;
-
     // Recording.
-    virtual RecordMode GetRecordMode() const = 0;
     virtual void FinishRecord() = 0;
     virtual void SetGameVersion(int version) = 0;
 
@@ -126,7 +114,6 @@ public:
     virtual utils::XmlDoc *GetConfig() const = 0;
 
     // Scripts.
-    virtual void QueueScriptCommand(const char *text) = 0;
     // Bracket every call into a script, so that one that never returns is noticed.
     virtual void BeginScriptCall() = 0;
     virtual void EndScriptCall() = 0;
@@ -139,5 +126,13 @@ public:
     // Ends the game after so long in the background; 0 never does.
     virtual void SetPausedExitTime(int seconds) = 0;
 };
+
+// Makes it the game of all modules and libraries; null when it goes.
+inline void SetCurrent(IGame *game) {
+    common::g_interfaces.game = game;
+    common::g_interfaces.logSink = game;
+    common::g_interfaces.frameClock = game;
+    common::g_interfaces.taskHost = game;
+}
 
 } // namespace kivo::game

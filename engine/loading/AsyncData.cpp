@@ -1,8 +1,8 @@
 #include "engine/loading/AsyncData.h"
 
 #include "engine/common/module/GlobalInterfaces.h"
-#include "engine/game/IGame.h"
 #include "engine/loading/IAsyncLoader.h"
+#include "engine/loading/ITaskHost.h"
 
 namespace kivo::common {
 
@@ -14,7 +14,7 @@ void AsyncData::Release() {
 void AsyncData::Cancel() {
     if (g_interfaces.asyncLoader) g_interfaces.asyncLoader->RemoveTask(this);
     // Last, for an event may own the task.
-    if (g_interfaces.game) g_interfaces.game->RemoveEvents(this);
+    if (g_interfaces.taskHost) g_interfaces.taskHost->RemoveEvents(this);
 }
 
 } // namespace kivo::common

@@ -1,14 +1,14 @@
 #include "engine/loading/AsyncRecordTask.h"
 
 #include "engine/common/log/LogPrint.h"
-#include "engine/game/IGame.h"
 #include "engine/loading/IAsyncLoader.h"
+#include "engine/loading/ITaskHost.h"
 
 namespace kivo::common {
 
 int32_t AsyncRecordTask::GetProgress() {
     int32_t progress = progress_.load(std::memory_order_acquire);
-    if (g_interfaces.game && g_interfaces.game->GetRecordMode() != game::RecordMode::None)
+    if (g_interfaces.taskHost && g_interfaces.taskHost->GetRecordMode() != game::RecordMode::None)
         LogPrint(-10, "GetProgress: Name: %s Progress:%d", GetName().c_str(), progress);
     return progress;
 }

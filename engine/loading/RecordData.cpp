@@ -2,8 +2,8 @@
 
 #include "engine/common/ByteWriter.h"
 #include "engine/common/log/LogPrint.h"
-#include "engine/game/IGame.h"
 #include "engine/loading/IEventRecorder.h"
+#include "engine/loading/ITaskHost.h"
 
 #include <deque>
 
@@ -55,7 +55,7 @@ bool ValueRecordData<Value>::Write(IRecordSerializer &out) {
 // While the game records, a record takes effect with somewhere to put its result; a replay has none.
 template <class Value>
 void ValueRecordData<Value>::Apply(void *out) {
-    if (!out && g_interfaces.game && g_interfaces.game->GetRecordMode() == game::RecordMode::Replaying)
+    if (!out && g_interfaces.taskHost && g_interfaces.taskHost->GetRecordMode() == game::RecordMode::Replaying)
         s_replayed<Value>.push_back(value_);
 }
 

@@ -2,11 +2,11 @@
 
 #include "engine/common/NumberText.h"
 #include "engine/common/log/DebugPrintf.h"
+#include "engine/common/log/ILogSink.h"
 #include "engine/common/module/GlobalInterfaces.h"
 #include "engine/framework/Clock.h"
-#include "engine/game/IGame.h"
 
-#include <cerrno>
+#include <algorithm>
 
 namespace kivo::common {
 
@@ -14,8 +14,6 @@ namespace {
 
 // A client that reads too slowly, or sends a line longer than this, is dropped.
 constexpr size_t kQueueLimit = 1 << 20;
-
-bool WouldWait() { return errno == EWOULDBLOCK || errno == EAGAIN; }
 
 } // namespace
 
@@ -26,41 +24,27 @@ void LogSocket::SetOption(std::string_view key, std::string_view value) {
     if (key == "RemoteTools") anyHost_ = value == "true";
 }
 
-// 0, or the number of the step that failed.
-int LogSocket::StartListening() {
-    listener_ = sys::CreateSocket(sys::SocketType::Stream);
-    if (listener_ == sys::kNoSocket) return -2;
-    if (sys::SetSockOpt(listener_, sys::SocketOption::ReuseAddress, 1) < 0) return -3;
-    if (sys::Bind(listener_, {anyHost_ ? sys::kAnyHost : sys::kThisHost, uint16_t(port_)}) < 0) return -4;
-    if (sys::Listen(listener_, 0) < 0) return -5;
-    if (sys::SetNonBlocking(listener_, true) < 0) return -6;
-    return 0;
-}
-
 void LogSocket::Open() {
-    if (listener_ != sys::kNoSocket) return;
-    int error = StartListening();
-    if (!error) return;
-    Close();
-    DebugPrintf("[log socket]init failed, err code:%d", error);
+    if (link_.IsListening()) return;
+    const ToolLink::Failure failure = link_.Listen(uint16_t(port_), anyHost_);
+    if (failure != ToolLink::Failure::None) DebugPrintf("[log socket]init failed, err code:%d", -1 - int(failure));
 }
 
 void LogSocket::Close() {
     Disconnect();
-    if (listener_ != sys::kNoSocket) sys::CloseSocket(listener_);
-    listener_ = sys::kNoSocket;
+    link_.Close();
 }
 
 void LogSocket::Write(int, std::string_view prefix, std::string_view text) {
     std::lock_guard lock(outgoingLock_);
     if (clientState_ != Client::Connected) return;
-    if (outgoing_.Size() + prefix.size() + text.size() >= kQueueLimit) {
+    if (link_.outgoing.Size() + prefix.size() + text.size() >= kQueueLimit) {
         clientState_ = Client::TooSlow;
         return;
     }
-    outgoing_.Write(prefix.data(), prefix.size());
-    outgoing_.Write(text.data(), text.size());
-    outgoing_.Write("\n", 1);
+    link_.outgoing.Write(prefix.data(), prefix.size());
+    link_.outgoing.Write(text.data(), text.size());
+    link_.outgoing.Write("\n", 1);
 }
 
 void LogSocket::Flush() {
@@ -72,7 +56,7 @@ void LogSocket::Flush() {
 }
 
 void LogSocket::Poll() {
-    if (client_ == sys::kNoSocket) {
+    if (!link_.HasTool()) {
         AcceptClient();
         return;
     }
@@ -82,65 +66,45 @@ void LogSocket::Poll() {
 }
 
 void LogSocket::AcceptClient() {
-    if (listener_ == sys::kNoSocket) return;
-    client_ = sys::Accept(listener_);
-    if (client_ == sys::kNoSocket) return;
-    if (sys::SetNonBlocking(client_, true) < 0) {
-        Disconnect();
-        return;
-    }
-    incoming_.Clear(); // only now: the last line of a client counts, even when it has left since
+    if (!link_.Accept()) return;
     std::lock_guard lock(outgoingLock_);
     clientState_ = Client::Connected;
 }
 
 void LogSocket::Receive() {
-    char chunk[1024];
-    while (incoming_.Size() < kQueueLimit) {
-        int count = sys::Recv(client_, chunk, sizeof chunk);
-        if (count < 0 && WouldWait()) return;
-        if (count <= 0) {
-            Disconnect();
-            return;
-        }
-        incoming_.Write(chunk, size_t(count));
-        DebugPrintf("%.*s", count, chunk);
+    const size_t known = link_.incoming.Size();
+    if (!link_.Receive(kQueueLimit)) Disconnect();
+    constexpr size_t piece = 1024; // what DebugPrintf takes whole
+    for (std::span news = link_.incoming.Unread().subspan(known); !news.empty();) {
+        const size_t count = std::min(news.size(), piece);
+        DebugPrintf("%.*s", int(count), reinterpret_cast<const char *>(news.data()));
+        news = news.subspan(count);
     }
 }
 
 void LogSocket::HandOverLine() {
-    std::string_view waiting(reinterpret_cast<const char *>(incoming_.Unread().data()), incoming_.Size());
+    std::string_view waiting(reinterpret_cast<const char *>(link_.incoming.Unread().data()), link_.incoming.Size());
     size_t end = waiting.find('\n');
     if (end == std::string_view::npos) {
         if (waiting.size() >= kQueueLimit) Disconnect();
         return;
     }
     std::string line(waiting.substr(0, end));
-    incoming_.Consume(end + 1);
-    if (game::IGame *game = g_interfaces.game) game->QueueScriptCommand(line.c_str());
+    link_.incoming.Consume(end + 1);
+    if (ILogSink *sink = g_interfaces.logSink) sink->QueueScriptCommand(line.c_str());
 }
 
 void LogSocket::Send() {
     std::unique_lock lock(outgoingLock_);
-    bool lost = clientState_ == Client::TooSlow;
-    while (!lost && outgoing_.Size()) {
-        int count = sys::Send(client_, outgoing_.Unread().data(), outgoing_.Size());
-        if (count < 0 && WouldWait()) return;
-        lost = count < 0;
-        if (!lost) outgoing_.Consume(size_t(count));
-    }
+    const bool lost = clientState_ == Client::TooSlow || (link_.HasTool() && link_.Send() != 0);
     lock.unlock();
     if (lost) Disconnect();
 }
 
 void LogSocket::Disconnect() {
-    if (client_ != sys::kNoSocket) {
-        sys::SetSockOpt(client_, sys::SocketOption::Linger, -1);
-        sys::CloseSocket(client_);
-        client_ = sys::kNoSocket;
-    }
+    link_.DropTool();
     std::lock_guard lock(outgoingLock_);
-    outgoing_.Clear();
+    link_.outgoing.Clear();
     clientState_ = Client::None;
 }
 

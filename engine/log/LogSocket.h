@@ -1,8 +1,7 @@
 #pragma once
 
+#include "engine/common/ToolLink.h"
 #include "engine/common/log/ILog.h"
-#include "engine/common/memory/RingBuffer.h"
-#include "engine/framework/Socket.h"
 
 #include <mutex>
 
@@ -25,7 +24,6 @@ public:
     void Flush() override;
 
 private:
-    int StartListening();
     void Poll();
     void AcceptClient();
     void Receive();
@@ -38,15 +36,10 @@ private:
     bool anyHost_ = false;
     double lastPollMs_ = -1;
 
-    sys::Socket listener_ = sys::kNoSocket;
-    sys::Socket client_ = sys::kNoSocket;
-
-    // Between the threads that log and the one that polls.
+    ToolLink link_;
+    // Between the threads that log and the one that polls: guards the link's outgoing queue and the state.
     std::mutex outgoingLock_;
-    utils::RingBuffer outgoing_;
     enum class Client { None, Connected, TooSlow } clientState_ = Client::None;
-
-    utils::RingBuffer incoming_;
 };
 
 } // namespace kivo::common

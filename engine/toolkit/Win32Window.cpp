@@ -1,21 +1,13 @@
 #include "engine/toolkit/Win32Window.h"
 
-#include "engine/common/ByteReader.h"
-#include "engine/common/module/GlobalInterfaces.h"
-#include "engine/framework/EncodingConverter.h"
-#include "engine/framework/Path.h"
-#include "engine/game/IResFileSystem.h"
-#include "engine/toolkit/CursorFile.h"
-#include "engine/toolkit/IDialogs.h"
+#include "engine/toolkit/ClickTimer.h"
 #include "engine/toolkit/KivoApp.h"
+#include "engine/toolkit/PendingMessageTable.h"
+#include "engine/toolkit/SystemCursor.h"
 #include "engine/toolkit/Win32Input.h"
-#include "platform/Files.h"
 #include "platform/Input.h"
-#include "platform/InputFile.h"
 
 #include <algorithm>
-#include <chrono>
-#include <map>
 #include <utility>
 
 namespace kivo::toolkit {
@@ -24,92 +16,16 @@ namespace {
 
 namespace message = platform::message;
 namespace key = platform::key;
-using Clock = std::chrono::steady_clock;
 
+// What all windows share. Clicks are told only once the toolkit's own window procedure runs: the client has a procedure
+// of its own, and its games count clicks themselves.
 std::map<platform::WindowHandle, Win32Window *> s_registry;
-
-// --- cursor, shared by all windows
-
-platform::CursorPtr s_customCursor;
-bool s_showCursor = true;
-
-std::vector<platform::CursorFrame> LoadPictures(const std::string &path) {
-    auto file = platform::InputFile::Open(path);
-    if (!file) return {};
-    auto bytes = file->Map();
-    return ReadCursorFile({reinterpret_cast<const uint8_t *>(bytes.get()), size_t(file->GetSize())});
-}
-
-// The first of the resource roots that has such a cursor gives it.
-platform::CursorPtr LoadCursor(const std::string &fileName) {
-    const game::IResFileSystem *files = common::g_interfaces.resFileSystem;
-    constexpr int roots = 4;
-    for (int index = 0; files && index < roots; ++index) {
-        const char *root = files->GetResourceRoot(index);
-        if (!root) continue;
-        std::string path = platform::FindPathNoCase(framework::JoinPath(root, fileName).ToString());
-        if (auto cursor = platform::CreateCursor(LoadPictures(path))) return cursor;
-    }
-    return nullptr;
-}
-
-platform::CursorFrame LoadMainIcon() {
-    auto pictures =
-        LoadPictures(framework::JoinPath(framework::GetExecutableDir(), "assets/icon/MAINICON.ico").ToString());
-    return pictures.empty() ? platform::CursorFrame() : std::move(pictures.front());
-}
-
-// --- payloads on their way to the main thread
-
-class PendingMessageTable {
-public:
-    int Add(std::shared_ptr<void> payload) {
-        common::ScopedLock lock(lock_);
-        payloads_.emplace(next_, std::move(payload));
-        return next_++;
-    }
-    // Empty when it was taken before.
-    std::shared_ptr<void> Take(int number) {
-        common::ScopedLock lock(lock_);
-        auto node = payloads_.extract(number);
-        return node ? std::move(node.mapped()) : nullptr;
-    }
-    void Clear() {
-        common::ScopedLock lock(lock_);
-        payloads_.clear();
-    }
-
-private:
-    common::CriticalSection lock_;
-    std::map<int, std::shared_ptr<void>> payloads_;
-    int next_ = 0;
-};
+SystemCursor s_cursor;
 PendingMessageTable s_pending;
-
-// --- clicks
-
-struct LastPress {
-    Point point;
-    Clock::time_point time;
-};
-std::map<int, LastPress> s_lastPress; // by button
-
-// Zero, and with it no click is ever told, until the toolkit's own window procedure runs: the client has a procedure of
-// its own, and its games count clicks themselves.
-Clock::duration s_clickTime{0};
-Clock::duration s_doubleClickTime{0};
-
-bool IsClick(int button, const Point &point, Clock::duration limit) {
-    const LastPress &last = s_lastPress[button];
-    return last.point == point && Clock::now() - last.time < limit;
-}
+ClickTimer s_clicks;
 
 intptr_t ToolkitProc(platform::WindowHandle handle, uint32_t id, uintptr_t wParam, intptr_t lParam) {
-    if (s_clickTime == Clock::duration{0}) {
-        s_clickTime = std::chrono::milliseconds(200);
-        s_doubleClickTime = 2 * s_clickTime;
-        s_lastPress.clear();
-    }
+    s_clicks.Enable();
     Win32Window *window = Win32Window::FindWindowByHandle(handle);
     if (id == message::Destroy) {
         if (window && window->IsMain()) {
@@ -160,26 +76,11 @@ float StepSimulatedAxis(float value, int direction, float step) {
     return value > 0 ? std::max(value - step, 0.0f) : std::min(value + step, 0.0f);
 }
 
-// Joins the bytes of code page 936 to characters. 0 while a second byte is missing.
-char16_t JoinBytes(uint8_t byte) {
-    static uint8_t lead = 0;
-    if (!lead && byte >= 0x81) {
-        lead = byte;
-        return 0;
-    }
-    char bytes[] = {static_cast<char>(std::exchange(lead, uint8_t{0})), static_cast<char>(byte)};
-    if (!bytes[0] || byte < 0x40) return byte;
-    std::string units;
-    if (!foundation::ConvertText({bytes, 2}, foundation::Encoding::Cp936, foundation::Encoding::Utf16, units))
-        return '?';
-    return common::LoadNumber<char16_t>(reinterpret_cast<const uint8_t *>(units.data()));
-}
-
 } // namespace
 
 Win32Window::~Win32Window() {
     Shutdown();
-    s_customCursor.reset();
+    s_cursor.Forget();
 }
 
 // --- the desktop's window
@@ -274,102 +175,14 @@ bool Win32Window::GetCursorPos(int &x, int &y) {
 }
 
 void Win32Window::SetSysCursor(const std::string &fileName) {
-    if (!IsInitialized() || fileName.empty()) return;
-    auto cursor = LoadCursor(fileName);
-    if (!cursor) return;
-    s_customCursor = std::move(cursor);
+    if (!IsInitialized() || fileName.empty() || !s_cursor.Load(fileName)) return;
     platform::PostMessage(nativeHandle_, message::SetCursor, 0, platform::hitClient);
 }
 
 void Win32Window::ShowSysMouse(bool show) {
     if (!IsInitialized()) return;
-    s_showCursor = show;
+    s_cursor.Show(show);
     platform::PostMessage(nativeHandle_, message::SetCursor, 0, platform::hitClient);
-}
-
-// --- dialogs
-
-int Win32Window::NativeMessageBox(const MessageBoxParams &params) {
-    using enum platform::MessageBoxAnswer;
-    switch (platform::ShowMessageBox(nativeHandle_, params.text, params.caption, params.buttons)) {
-    case Cancel:
-        return 1;
-    case Yes:
-        return 2;
-    case Retry:
-        return 4;
-    case Abort:
-        return 5;
-    case Ignore:
-        return 6;
-    case Ok:
-    case No:
-        return 0;
-    }
-    return 0;
-}
-
-IInputDlg *Win32Window::GetInputDlg() const {
-    IInputDlg *dialog = Dialogs::Instance().input;
-    return dialog && (dialog->HasParent() || dialog->Init(nativeHandle_)) ? dialog : nullptr;
-}
-
-bool Win32Window::ShowInputView(const InputViewParams &params) {
-    IInputDlg *dialog = GetInputDlg();
-    if (!dialog) return false;
-    inputFinishCallback_ = params.callback;
-    dialog->SetButtonsHidden(params.width >= 1 && params.height >= 1);
-    dialog->SetRect(params.x, params.y, params.width, params.height);
-    dialog->SetTextColor(params.fontColor);
-    dialog->SetText(params.text);
-    dialog->SetFontSize(params.fontSize);
-    dialog->Show(true);
-    return true;
-}
-
-void Win32Window::SetInputViewBgColor(uint32_t color) {
-    if (IInputDlg *dialog = GetInputDlg()) dialog->SetBackgroundColor(color);
-}
-
-void Win32Window::SetInputViewLocation(int x, int y, int width, int height) {
-    if (IInputDlg *dialog = GetInputDlg()) dialog->SetRect(x, y, width, height);
-}
-
-IPickImageDlg *Win32Window::GetPickImageDlg() const {
-    IPickImageDlg *picker = Dialogs::Instance().pickImage;
-    bool free = picker && !pickImageCallback_;
-    return free && (picker->HasParent() || picker->SetParentWindow(nativeHandle_)) ? picker : nullptr;
-}
-
-bool Win32Window::PickImage(int smallWidth, int smallHeight, int bigWidth, int bigHeight,
-                            std::shared_ptr<PickImageCallback> callback) {
-    IPickImageDlg *picker = GetPickImageDlg();
-    if (!picker) return false;
-    pickImageCallback_ = std::move(callback);
-    picker->SetOptions(nullptr);
-    picker->SetSizes(smallWidth, smallHeight, bigWidth, bigHeight);
-    picker->Start();
-    return true;
-}
-
-bool Win32Window::PickImageEx(const PickImageOptions &options, std::shared_ptr<PickImageCallback> callback) {
-    IPickImageDlg *picker = GetPickImageDlg();
-    if (!picker) return false;
-    pickImageCallback_ = std::move(callback);
-    picker->SetOptions(&options);
-    picker->Start();
-    return true;
-}
-
-void Win32Window::OnInputFinished(bool confirmed, std::unique_ptr<std::string> text) {
-    auto callback = std::exchange(inputFinishCallback_, nullptr);
-    if (callback) callback->OnInputFinish(text ? *text : "", confirmed);
-}
-
-void Win32Window::OnImagePicked() {
-    const IPickImageDlg *picker = Dialogs::Instance().pickImage;
-    auto callback = std::exchange(pickImageCallback_, nullptr);
-    if (callback && picker) callback->OnPickImage(picker->GetStatus(), picker->GetSmallPath(), picker->GetBigPath());
 }
 
 // --- messages
@@ -402,7 +215,7 @@ bool Win32Window::WndProc(uint32_t id, uintptr_t wParam, intptr_t lParam) {
         OnKeyUp(static_cast<int>(wParam));
         return false;
     case message::Char:
-        if (char16_t character = JoinBytes(static_cast<uint8_t>(wParam))) PostCharacter(character);
+        if (char16_t character = typed_.Add(static_cast<uint8_t>(wParam))) PostCharacter(character);
         return false;
     case message::UniChar:
         PostCharacter(static_cast<char16_t>(wParam));
@@ -485,10 +298,7 @@ void Win32Window::OnSize(uintptr_t wParam, intptr_t lParam) {
 }
 
 bool Win32Window::OnSetCursor(intptr_t lParam) const {
-    if (platform::LowWord(static_cast<uintptr_t>(lParam)) != platform::hitClient) return false;
-    if (s_showCursor && !s_customCursor) return false; // the class's own
-    platform::SetCursor(s_showCursor ? s_customCursor : nullptr);
-    return true;
+    return platform::LowWord(static_cast<uintptr_t>(lParam)) == platform::hitClient && s_cursor.Apply();
 }
 
 // A largest size counts only beside a smallest one.
@@ -584,8 +394,7 @@ void Win32Window::OnMouseMove(uintptr_t held, intptr_t lParam) {
 
 void Win32Window::OnMouseDown(int button, const Point &point) {
     if (button == MouseButton::Left && platform::GetCapture() != nativeHandle_) platform::SetCapture(nativeHandle_);
-    bool isDouble = IsClick(button, point, s_doubleClickTime);
-    s_lastPress[button] = {point, Clock::now()};
+    const bool isDouble = s_clicks.Press(button, point);
     PostMouse(MouseEvent::Action::Down, button, point);
     if (isDouble) PostMouse(MouseEvent::Action::Click, button, point, 2);
 }
@@ -593,7 +402,7 @@ void Win32Window::OnMouseDown(int button, const Point &point) {
 void Win32Window::OnMouseUp(int button, const Point &point) {
     if (button == MouseButton::Left && platform::GetCapture() == nativeHandle_) platform::ReleaseCapture();
     PostMouse(MouseEvent::Action::Up, button, point);
-    if (IsClick(button, point, s_clickTime)) PostMouse(MouseEvent::Action::Click, button, point, 1);
+    if (s_clicks.Release(button, point)) PostMouse(MouseEvent::Action::Click, button, point, 1);
 }
 
 void Win32Window::OnMouseWheel(uintptr_t wParam, intptr_t lParam) {

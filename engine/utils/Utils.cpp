@@ -1,9 +1,9 @@
 #include "engine/utils/Utils.h"
 
+#include "engine/common/IFrameClock.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/common/module/GlobalInterfaces.h"
 #include "engine/framework/Clock.h"
-#include "engine/game/IGame.h"
 #include "engine/utils/CpuInfo.h"
 #include "engine/utils/profiling/ChartMgr.h"
 #include "engine/utils/profiling/MemMonitor.h"
@@ -34,7 +34,7 @@ struct ExactClock {
     static double Begin() { return Now(); }
 };
 struct FrameClock {
-    static double Now() { return common::g_interfaces.game->GetFrameClock(); }
+    static double Now() { return common::g_interfaces.frameClock->GetFrameClock(); }
     static double Begin() { return Now(); }
 };
 

@@ -15,8 +15,8 @@ static const bool usesScripts =
 class AddedWindow : public testing::Test {
 protected:
     AddedWindow() {
-        common::g_interfaces.client = &client::Client2::Instance();
-        toolkit::Win32Window &main = *client::Client2::Instance().GetMainWindow();
+        common::g_interfaces.client = &client_;
+        toolkit::Win32Window &main = *client_.GetMainWindow();
         EXPECT_TRUE(main.Init({.title = "main", .width = 400, .height = 300, .x = 300, .y = 200, .flags = 5}));
         platform::WindowClass windowClass;
         uint32_t style;
@@ -28,7 +28,7 @@ protected:
         main.Attach(main_);
     }
     ~AddedWindow() override {
-        client::Client2::Instance().GetMainWindow()->Shutdown();
+        client_.GetMainWindow()->Shutdown();
         platform::DestroyWindow(main_);
         common::g_interfaces.client = nullptr;
     }
@@ -36,6 +36,7 @@ protected:
         while (auto message = platform::TakeMessage()) platform::DispatchMessage(*message);
     }
 
+    client::Client2 &client_ = client::Client2::Instance(); // first: a new client installs its start-up log
     CapturedLog log_;
     platform::WindowHandle main_;
 };

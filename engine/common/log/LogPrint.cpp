@@ -1,8 +1,8 @@
 #include "engine/common/log/LogPrint.h"
 
+#include "engine/common/log/ILogSink.h"
 #include "engine/common/log/LineText.h"
 #include "engine/framework/Thread.h"
-#include "engine/game/IGame.h"
 
 namespace kivo::common {
 
@@ -15,13 +15,13 @@ struct ReportForm {
     int level;
     std::string_view prefix;
     std::string_view banner;
-    void (game::IGame::*post)(const char *text);
+    void (ILogSink::*post)(const char *text);
 };
 
 constexpr ReportForm kReportForms[] = {
-    {LogLevel::Error, "[ERROR] ", "ERROR " STARS_75 "**\n", &game::IGame::PostError},
-    {LogLevel::Warning, "[WARNING] ", "WARNING " STARS_75 "\n", &game::IGame::PostWarning},
-    {LogLevel::Deprecated, "[DEPRECATED] ", "DEPRECATED " STARS_75 "\n", &game::IGame::PostDeprecated},
+    {LogLevel::Error, "[ERROR] ", "ERROR " STARS_75 "**\n", &ILogSink::PostError},
+    {LogLevel::Warning, "[WARNING] ", "WARNING " STARS_75 "\n", &ILogSink::PostWarning},
+    {LogLevel::Deprecated, "[DEPRECATED] ", "DEPRECATED " STARS_75 "\n", &ILogSink::PostDeprecated},
 };
 
 } // namespace
@@ -38,8 +38,8 @@ void detail::Report(LogReport kind, int channel, const char *format, va_list arg
     if (kind == LogReport::Error) log->WriteRaw(channel, form.level, "\n");
     log->WriteRaw(channel, form.level, form.banner);
     log->Write(channel, form.level, text.View());
-    game::IGame *game = g_interfaces.game;
-    if (game && !log->IsInCrash()) (game->*form.post)(text.CStr());
+    ILogSink *sink = g_interfaces.logSink;
+    if (sink && !log->IsInCrash()) (sink->*form.post)(text.CStr());
 }
 
 int detail::PushTrace(int channel, const char *format, va_list arguments) {

@@ -7,7 +7,6 @@ namespace kivo::common {
 void GlobalInterfaces::Bind(IInterfaceMgr &directory) {
     auto bind = [&]<class Interface>(Interface *&slot, const char *name) { slot = directory.Get<Interface>(name); };
     bind(client, "IClient_1.26");
-    bind(game, "IGame_1.31");
     bind(gestureMgr, "IGestureMgr_1.0");
     bind(commonSettings, "COMMON_SETTING");
     bind(log, "ILog_1.6");
@@ -37,6 +36,9 @@ void GlobalInterfaces::Bind(IInterfaceMgr &directory) {
 
 void GlobalInterfaces::Clear() {
     *this = {.game = game,
+             .logSink = logSink,
+             .frameClock = frameClock,
+             .taskHost = taskHost,
              .eventRecorder = eventRecorder,
              .gestureMgr = gestureMgr,
              .commonSettings = commonSettings,

@@ -1,6 +1,7 @@
 #pragma once
 
 namespace kivo {
+class IFrameClock;
 class IInterfaceMgr;
 namespace audio {
 class IAudio;
@@ -28,6 +29,7 @@ class IFileSystemMgr;
 class IGame;
 class IGestureMgr;
 class IResFileSystem;
+class ITaskHost;
 } // namespace game
 namespace python {
 class IPython;
@@ -59,6 +61,7 @@ class IZidarUZ;
 namespace kivo::common {
 
 class ILog;
+class ILogSink;
 struct CommonSettings;
 
 // The services of all modules, one look away. The pointers are borrowed for the life of the process; a null
@@ -67,6 +70,10 @@ struct CommonSettings;
 struct GlobalInterfaces {
     client::IClient *client = nullptr;
     game::IGame *game = nullptr;
+    // The game as the libraries know it; game::SetCurrent fills all four.
+    ILogSink *logSink = nullptr;
+    IFrameClock *frameClock = nullptr;
+    game::ITaskHost *taskHost = nullptr;
     game::IFileSystem *fileSystem = nullptr;
     game::IResFileSystem *resFileSystem = nullptr;
     game::IFileSystem *scriptFileSystem = nullptr;

@@ -81,6 +81,7 @@ std::string GameFileSystems::Start(IInterfaceMgr &directory, const utils::XmlDoc
 
     resources_.SetMainThreadId(gameThreadId);
     directory.Register("IResFileSystem_1.3", static_cast<IResFileSystem *>(&resources_));
+    toolkit::ResourceOpener::current = &resources_;
     return scriptRoot;
 }
 

@@ -83,6 +83,12 @@ FilePtr ResFileSystem::Open(std::string_view path, bool stream) {
     return file;
 }
 
+std::optional<ResFileSystem::Content> ResFileSystem::ReadResource(std::string_view path) {
+    FilePtr file = Open(path);
+    if (!file) return std::nullopt;
+    return Content{file->GetSharedData(), size_t(file->GetSize())};
+}
+
 void ResFileSystem::SetResourceCache(bool on) { files_.EnableFileCache(on); }
 
 bool ResFileSystem::RemoveResCache(std::string_view name, std::string_view folder) {

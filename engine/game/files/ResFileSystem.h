@@ -2,13 +2,14 @@
 
 #include "engine/common/module/Published.h"
 #include "engine/game/IResFileSystem.h"
+#include "engine/toolkit/ResourceOpener.h"
 
 namespace kivo::game {
 
 class FileSystem;
 
 // Views the game's file system from the resource root.
-class ResFileSystem final : public IResFileSystem {
+class ResFileSystem final : public IResFileSystem, public toolkit::ResourceOpener {
 public:
     explicit ResFileSystem(FileSystem &files) : files_(files) {}
 
@@ -21,6 +22,7 @@ public:
     bool IsInResourceRoot(std::string_view path) const override;
     bool Exists(std::string_view path) override;
     FilePtr Open(std::string_view path, bool stream = false) override;
+    std::optional<Content> ReadResource(std::string_view path) override;
     void SetResourceCache(bool on) override;
     bool RemoveResCache(std::string_view name, std::string_view folder) override;
     void ClearResourceCache() override;

@@ -44,9 +44,11 @@ void CppGame::SetParams(GameParams params) {
     settings_.windowed = windowed != 0;
     settings_.width = settings_.clientWidth;
     settings_.height = settings_.clientHeight;
-    config->GetAttributeInt("client", "CaptureStart", capture_.start, 0);
-    config->GetAttributeInt("client", "CaptureInterval", capture_.interval, 0);
-    config->GetAttributeInt("client", "CaptureCount", capture_.count, 0);
+    int start, interval, count;
+    config->GetAttributeInt("client", "CaptureStart", start, 0);
+    config->GetAttributeInt("client", "CaptureInterval", interval, 0);
+    config->GetAttributeInt("client", "CaptureCount", count, 0);
+    snapshots_ = {start, interval, count};
     config->GetAttributeInt("client", "MaxSoundCount", maxSounds_, 16);
     if (g_interfaces.utils) g_interfaces.utils->Init(config);
 }
@@ -58,7 +60,7 @@ static bool FailInit(const char *message) {
 
 bool CppGame::InitGame() {
     g_interfaces.Bind(InterfaceMgr::Instance());
-    statisticsBegin_ = sys::GetTimeMs();
+    statistics_.Start();
     const utils::XmlDoc &config = *params_.config;
     config->GetAttributeInt("render", "Depth", settings_.colorDepth, 32);
     config->GetAttributeInt("render", "MultiSample", settings_.multiSample, 0);
@@ -215,20 +217,20 @@ void CppGame::Tick(float milliseconds) {
     Mark(FrameStep::TickBegin);
     LogPrint(LogLevel::Trace, "----------- FRAME #%d -----------", GetLogicFrameCount());
     Game::Tick(milliseconds);
-    ReportRates();
+    statistics_.Report();
     if (utils::IChartMgr *charts = g_interfaces.utils ? g_interfaces.utils->GetChartMgr() : nullptr)
         charts->SampleAll();
     DeliverErrors();
-    if (logicFrames_ >= GetFrameRate()) CloseStatistics();
+    statistics_.BeginLogicFrame(GetFrameRate());
     if (showErrorHint_ && common::HasRealLog()) ShowCounts();
     if (g_interfaces.utils) g_interfaces.utils->PollDebugPort();
     UpdateAudio();
     if (g_interfaces.driverService) g_interfaces.driverService->Update();
     UpdateModules(milliseconds);
     PostLogic();
-    ++logicFrames_;
+    statistics_.CountLogicFrame();
     Mark(FrameStep::TickEnd);
-    savesPicture_ = capture_.IsDue(GetLogicFrameCount());
+    savesPicture_ = snapshots_.IsDue(GetLogicFrameCount());
     if (savesPicture_) loop_.ForceDisplay();
     if (g_interfaces.asyncLoader && g_interfaces.asyncLoader->IsPausing()) {
         if (world_) world_->ClearGarbage();
@@ -252,24 +254,8 @@ void CppGame::UpdateModules(float milliseconds) {
     }
 }
 
-void CppGame::ReportRates() const {
-    utils::IPerfSystem *system = g_interfaces.perfSystem;
-    if (!system) return;
-    static utils::IPerfCounter &logic = *system->GetCounter("FrameProfile_LogicRate");
-    static utils::IPerfCounter &render = *system->GetCounter("FrameProfile_RenderRate");
-    logic.Add(logicRate_, 0);
-    render.Add(renderRate_, 0);
-}
-
 void CppGame::UpdateAudio() {
     if (g_interfaces.audio && g_interfaces.audio->IsInitialized()) g_interfaces.audio->Update();
-}
-
-void CppGame::CloseStatistics() {
-    double now = sys::GetTimeMs();
-    auto seconds = static_cast<float>(now - std::exchange(statisticsBegin_, now)) / 1000;
-    logicRate_ = static_cast<float>(std::exchange(logicFrames_, 0)) / seconds;
-    renderRate_ = static_cast<float>(std::exchange(renderedFrames_, 0)) / seconds;
 }
 
 // In the window's title.
@@ -307,7 +293,7 @@ void CppGame::Render(float milliseconds) {
     if (physics && physics->IsPhysicsThreadEnabled()) physics->StartSimulation(static_cast<float>(interval / 1000));
     if (renderer) Draw(*renderer);
     Mark(FrameStep::RenderEnd);
-    ++renderedFrames_;
+    statistics_.CountRenderedFrame();
 }
 
 void CppGame::RenderUi() {
@@ -330,10 +316,8 @@ void CppGame::Draw(render::IRenderer &renderer) {
 }
 
 void CppGame::SavePicture(render::IRenderer &renderer) {
-    char name[32];
-    std::snprintf(name, sizeof name, "snap%04d.bmp", capture_.taken);
-    const std::string path = framework::JoinPath(params_.currentDir, name).ToString();
-    const bool isLast = ++capture_.taken == capture_.count;
+    const std::string path = framework::JoinPath(params_.currentDir, snapshots_.TakeFileName()).ToString();
+    const bool isLast = snapshots_.IsFinished();
     common::AsyncData *task = nullptr;
     if (!renderer.SaveScreenToFile(path.c_str(), image::ImageFileType::BMP, common::AsyncPriority::High,
                                    isLast ? &task : nullptr) ||

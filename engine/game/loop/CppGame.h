@@ -1,7 +1,9 @@
 #pragma once
 
 #include "engine/common/IFrameTimeControl.h"
+#include "engine/game/loop/FrameStatistics.h"
 #include "engine/game/loop/Game.h"
+#include "engine/game/loop/SnapshotSchedule.h"
 
 #include <map>
 #include <mutex>
@@ -33,11 +35,11 @@ public:
     void Shutdown() override;
 
     bool SetResolution(const RenderSettings &settings) override;
-    void SetCapture(int start, int interval, int count) override { capture_ = {start, interval, count, 0}; }
+    void SetCapture(int start, int interval, int count) override { snapshots_ = {start, interval, count}; }
     void ShowRenderInfo(bool show, int x, int y) override { renderInfo_ = {show, x, y}; }
     void ShowCpuMemInfo(bool show, int x, int y) override { cpuMemInfo_ = {show, x, y}; }
-    float GetRenderRate() const override { return renderRate_; }
-    float GetLogicRate() const override { return logicRate_; }
+    float GetRenderRate() const override { return statistics_.GetRenderRate(); }
+    float GetLogicRate() const override { return statistics_.GetLogicRate(); }
 
     // Also keep the text for the scripts.
     void PostError(const char *text) override;
@@ -79,16 +81,6 @@ private:
         int x;
         int y;
     };
-    // Which logic frames a picture is saved of.
-    struct Capture {
-        bool IsDue(int frame) const {
-            return interval >= 1 && frame >= start && (frame - start) % interval == 0 && taken < count;
-        }
-        int start;
-        int interval;
-        int count;
-        int taken;
-    };
 
     // Tells the world how long a frame is.
     struct WorldClock final : IFrameTimeControl {
@@ -110,13 +102,11 @@ private:
     void RenderUi();
     void Draw(render::IRenderer &renderer);
     void SavePicture(render::IRenderer &renderer);
-    void ReportRates() const;
-    void CloseStatistics();
     void ShowCounts();
 
     Overlay renderInfo_{true, 4, 10};
     Overlay cpuMemInfo_{false, 4, 50};
-    Capture capture_{};
+    SnapshotSchedule snapshots_;
     bool savesPicture_ = false; // of this frame
     std::map<std::string, ICustomUI *> uis_;
     int maxSounds_ = 0;
@@ -124,13 +114,7 @@ private:
     world2d::IWorld2D *world2d_ = nullptr;
     WorldClock worldClock_;
     double lastRender_ = -1; // ms; negative: none yet
-
-    // The window of about a second over which the rates are taken.
-    double statisticsBegin_ = 0; // ms
-    int logicFrames_ = 0;
-    int renderedFrames_ = 0;
-    float logicRate_ = 0;
-    float renderRate_ = 0;
+    FrameStatistics statistics_;
 
     std::mutex reportLock_;
     Reports reports_;

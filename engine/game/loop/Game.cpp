@@ -29,6 +29,7 @@ static Game *s_current = nullptr;
 Game::Game() : recorder_(&s_noRecorder) {
     s_current = this;
     InterfaceMgr::Instance().Register("IGame_1.31", static_cast<IGame *>(this));
+    SetCurrent(this);
     InterfaceMgr::Instance().Register("IGestureMgr_1.0", static_cast<IGestureMgr *>(&GestureMgr::Instance()));
 }
 

@@ -2,7 +2,7 @@
 
 #include "engine/common/log/LogPrint.h"
 #include "engine/common/module/GlobalInterfaces.h"
-#include "engine/game/IResFileSystem.h"
+#include "engine/toolkit/ResourceOpener.h"
 #include "engine/toolkit/font/KivoFont.h"
 
 #include <cmath>
@@ -31,17 +31,17 @@ struct MemoryFile {
 };
 
 FT_Face OpenResource(FT_Library library, const FreeTypeStub &stub) {
-    game::IResFileSystem *resources = common::g_interfaces.resFileSystem;
-    game::FilePtr file = resources ? resources->Open(stub.path) : nullptr;
+    ResourceOpener *resources = ResourceOpener::current;
+    const auto file = resources ? resources->ReadResource(stub.path) : std::nullopt;
     if (!file) {
         LogPrint(LogLevel::Info, "ERROR!!! file %s not found\n", stub.path.c_str());
         return nullptr;
     }
     LogPrint(LogLevel::Info, "FT_New_Memory_Face %s\n", stub.path.c_str());
     auto *memory = new MemoryFile;
-    memory->bytes = file->GetSharedData();
+    memory->bytes = file->bytes;
     memory->stream.base = reinterpret_cast<unsigned char *>(const_cast<char *>(memory->bytes.get()));
-    memory->stream.size = file->GetSize();
+    memory->stream.size = file->size;
     memory->stream.descriptor.pointer = memory;
     memory->stream.close = MemoryFile::Close; // FreeType calls it also when it refuses the file
     FT_Open_Args source{};

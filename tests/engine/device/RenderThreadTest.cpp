@@ -118,12 +118,21 @@ TEST(RenderThread, FencesCountWhatIsLeft) {
     std::mutex gate;
     std::unique_lock closed(gate);
     FRenderCommandFence fence;
+    std::atomic<int> done = 0;
+    auto work = [&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        ++done;
+    };
+    EnqueueRenderCommand("Work", work);
     fence.BeginFence();
     EnqueueRenderCommand("Wait", [&] { std::lock_guard wait(gate); });
+    EnqueueRenderCommand("Work", work);
     fence.BeginFence();
     fence.Wait(1);
+    EXPECT_EQ(done, 1);
     closed.unlock();
     fence.Wait();
+    EXPECT_EQ(done, 2);
 }
 
 // The draw that is recorded still reads the old contents when a write in the same frame comes.

@@ -13,8 +13,8 @@ namespace {
 using testing::ElementsAre;
 
 struct ReplayingGame final : tests::FakeGame {
-    ReplayingGame() { g_interfaces.game = this; }
-    ~ReplayingGame() { g_interfaces.game = nullptr; }
+    ReplayingGame() { kivo::game::SetCurrent(this); }
+    ~ReplayingGame() { kivo::game::SetCurrent(nullptr); }
     game::RecordMode GetRecordMode() const override { return game::RecordMode::Replaying; }
 };
 

@@ -24,7 +24,7 @@ struct LogSocketTest : testing::Test {
     sys::Socket client = sys::kNoSocket;
 
     void SetUp() override {
-        g_interfaces.game = &game;
+        kivo::game::SetCurrent(&game);
         sys::Socket probe = sys::CreateSocket(sys::SocketType::Stream);
         ASSERT_EQ(sys::Bind(probe, address), 0);
         sys::GetSockName(probe, address);
@@ -35,7 +35,7 @@ struct LogSocketTest : testing::Test {
     }
     void TearDown() override {
         sys::CloseSocket(client);
-        g_interfaces.game = nullptr;
+        kivo::game::SetCurrent(nullptr);
     }
 
     void Poll(int times = 1) {

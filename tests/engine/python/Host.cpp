@@ -36,7 +36,7 @@ public:
         WriteScript("unpacked.py", "raise NameError('get file failed')\n");
 
         Host &host = Host::Get();
-        common::g_interfaces.game = &host.game;
+        kivo::game::SetCurrent(&host.game);
         EXPECT_TRUE(python::GetModule()->Init(host.directory));
         EXPECT_EQ(host.python.CallModuleFunction("game", "add", nullptr, nullptr, "(ii)", 1, 2), -1); // not yet
         CapturedLog log;
@@ -64,7 +64,7 @@ public:
         EXPECT_EQ(host.python.SetModuleAttr("game", "number", "i", 6), -1);
         host.python.Update();
         host.python.DumpScriptStack();
-        common::g_interfaces.game = nullptr;
+        kivo::game::SetCurrent(nullptr);
     }
 };
 

@@ -40,7 +40,7 @@ private:
 class Game3dModule : public testing::Test {
 protected:
     Game3dModule() {
-        common::g_interfaces.game = &game_;
+        kivo::game::SetCurrent(&game_);
         common::g_interfaces.gestureMgr = &game::GestureMgr::Instance();
         EXPECT_EQ(Execute("import game3d\n"
                           "calls = []\n"
@@ -49,7 +49,7 @@ protected:
     }
     ~Game3dModule() override {
         EXPECT_EQ(Execute("game3d.cancel_all_delay_exec()"), "");
-        common::g_interfaces.game = &Host::Get().game;
+        kivo::game::SetCurrent(&Host::Get().game);
         common::g_interfaces.gestureMgr = nullptr;
     }
 
@@ -184,12 +184,11 @@ TEST_F(Game3dModule, AddsFontsFromTheGamesResources) {
     game::FileSystemMgr files;
     files.Get("res").GetFiles().Init({{.loader = "discrete", .root = "files"}});
     game::ResFileSystem resources(files.Get("res"));
-    common::g_interfaces.resFileSystem = &resources;
+    toolkit::ResourceOpener::current = &resources;
     EXPECT_EQ(Evaluate("[game3d.add_font_resource(name + '.ttf') for name in ('own', 'own', 'noise', 'none')]"),
               "[True, False, False, False]");
     EXPECT_TRUE(log_.Has("Release FONT memory")); // what is no font does not stay in memory
     auto &fonts = toolkit::FontManager::Instance();
     EXPECT_EQ(fonts.CreateFont({.family = "DejaVu Sans"})->GetTypeId(), toolkit::FreeTypeFont::kTypeId);
     fonts.Enable(false);
-    common::g_interfaces.resFileSystem = nullptr;
 }

@@ -34,7 +34,7 @@ TEST(ResourceValues, SharedObjects) {
         void RemoveEvents(const void *object) override { removed = object; }
         const void *removed = nullptr;
     } game;
-    common::g_interfaces.game = &game;
+    kivo::game::SetCurrent(&game);
     bool isThere = true;
     auto *mesh = new Mesh(isThere);
     SetGlobal("r", python::MakeValue(python::Resource::Share(mesh)));
@@ -46,7 +46,7 @@ TEST(ResourceValues, SharedObjects) {
     EXPECT_EQ(Evaluate("type('own', (type(r),), {})()"), "TypeError: game3d.shared_object can't be instancing alone!");
     EXPECT_EQ(Execute("del r"), "");
     EXPECT_FALSE(isThere);
-    common::g_interfaces.game = &Host::Get().game;
+    kivo::game::SetCurrent(&Host::Get().game);
 }
 
 TEST(ResourceValues, Tasks) {

@@ -3,8 +3,8 @@
 #include "HostedWindow.h"
 
 #include "engine/common/module/GlobalInterfaces.h"
-#include "engine/game/IResFileSystem.h"
 #include "engine/toolkit/IDialogs.h"
+#include "engine/toolkit/ResourceOpener.h"
 #include "platform/Input.h"
 #include "tests/support/TempFolder.h"
 
@@ -202,32 +202,13 @@ TEST_F(Win32WindowTest, LimitsTheSizeThatTheUserMayGiveIt) {
 // --- cursor
 
 // Folders are all that cursors need of the resources.
-class Folders : public game::IResFileSystem {
+class Folders : public ResourceOpener {
 public:
-    explicit Folders(std::vector<std::string> roots) : roots_(std::move(roots)) {
-        common::g_interfaces.resFileSystem = this;
-    }
-    ~Folders() { common::g_interfaces.resFileSystem = nullptr; }
+    explicit Folders(std::vector<std::string> roots) : roots_(std::move(roots)) { current = this; }
     const char *GetResourceRoot(int32_t index) const override {
         return size_t(index) < roots_.size() ? roots_[size_t(index)].c_str() : nullptr;
     }
-    void SetResourceRoot(std::string_view) override {}
-    bool MakeRelativePath(std::string &, std::string_view) const override { return false; }
-    bool GetAbsolutePath(std::string &, std::string_view) const override { return false; }
-    bool IsRelativePath(std::string_view) const override { return false; }
-    void NormalizePath(std::string &, std::string_view) const override {}
-    bool IsInResourceRoot(std::string_view) const override { return false; }
-    bool Exists(std::string_view) override { return false; }
-    game::FilePtr Open(std::string_view, bool) override { return nullptr; }
-    void SetResourceCache(bool) override {}
-    bool RemoveResCache(std::string_view, std::string_view) override { return false; }
-    void ClearResourceCache() override {}
-    bool AddSymbolLink(std::string_view, std::string_view) override { return false; }
-    bool RemoveSymbolLink(std::string_view) override { return false; }
-    void AddFileListener(game::IFileListener *) override {}
-    void RemoveFileListener(game::IFileListener *) override {}
-    void SetMainThreadId(uint32_t) override {}
-    void SetIoWarningThreshold(double) override {}
+    std::optional<Content> ReadResource(std::string_view) override { return std::nullopt; }
 
 private:
     std::vector<std::string> roots_;

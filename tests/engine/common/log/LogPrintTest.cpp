@@ -94,14 +94,14 @@ struct GameMock : tests::FakeGame {
 TEST(LogReports, ReachTheLogAndTheGame) {
     tests::CapturedLog log;
     testing::StrictMock<GameMock> game;
-    g_interfaces.game = &game;
+    kivo::game::SetCurrent(&game);
     EXPECT_CALL(game, PostError(testing::StrEq("[ERROR] no 7")));
     EXPECT_CALL(game, PostWarning(testing::StrEq("[WARNING] careful")));
     EXPECT_CALL(game, PostDeprecated(testing::StrEq("[DEPRECATED] old")));
     LogError("no %d", 7);
     LogWarning("careful");
     LogDeprecated("old");
-    g_interfaces.game = nullptr;
+    kivo::game::SetCurrent(nullptr);
     ASSERT_THAT(log.Lines(), SizeIs(3));
     EXPECT_EQ(log.Lines()[0].level, 65569);
     EXPECT_EQ(log.Lines()[0].channel, 17);

@@ -50,11 +50,11 @@ struct GestureTest : testing::Test {
     static constexpr int kSweep = IGestureMgr::kSweep;
     static constexpr int kTaps = IGestureMgr::kTaps;
 
-    GestureTest() { common::g_interfaces.game = &game; }
+    GestureTest() { kivo::game::SetCurrent(&game); }
     ~GestureTest() override {
         gestures.DeactivateGesture(kSweep);
         gestures.DeactivateGesture(kTaps);
-        common::g_interfaces.game = nullptr;
+        kivo::game::SetCurrent(nullptr);
     }
 
     void Activate(int type) { gestures.ActivateGesture(type, new Event(releases)); }

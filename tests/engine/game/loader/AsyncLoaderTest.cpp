@@ -291,8 +291,8 @@ TEST_F(AsyncLoaderTest, AnOwnerThatGoesWaitsForItsRunningTask) {
 
 TEST_F(AsyncLoaderTest, ACancelledTaskLeavesTheLoaderAndTheGame) {
     struct Game final : tests::FakeGame {
-        Game() { g_interfaces.game = this; }
-        ~Game() { g_interfaces.game = nullptr; }
+        Game() { kivo::game::SetCurrent(this); }
+        ~Game() { kivo::game::SetCurrent(nullptr); }
         void RemoveEvents(const void *object) override { lost = object; }
         const void *lost = nullptr;
     } game;
@@ -472,8 +472,8 @@ TEST_F(AsyncLoaderTest, TellsHowLongTasksAndWaitsTake) {
 
 TEST_F(AsyncLoaderTest, AReplayAnswersAsTheRecordingDid) {
     struct Game final : tests::FakeGame {
-        explicit Game(IEventRecorder &recorder) : recorder_(recorder) { g_interfaces.game = this; }
-        ~Game() { g_interfaces.game = nullptr; }
+        explicit Game(IEventRecorder &recorder) : recorder_(recorder) { kivo::game::SetCurrent(this); }
+        ~Game() { kivo::game::SetCurrent(nullptr); }
         RecordMode GetRecordMode() const override { return recorder_.GetMode(); }
 
     private:

@@ -28,8 +28,8 @@ protected:
         RecordMode mode = RecordMode::None;
     };
 
-    RecordingTest() { common::g_interfaces.game = &game_; }
-    ~RecordingTest() override { common::g_interfaces.game = nullptr; }
+    RecordingTest() { kivo::game::SetCurrent(&game_); }
+    ~RecordingTest() override { kivo::game::SetCurrent(nullptr); }
 
     // A number in frame 2, two in frame 4.
     void MakeRecording(const char *path) {

@@ -339,7 +339,7 @@ TEST_F(TextureTest, ALostDeviceGetsItsTexturesBack) {
 
 TEST_F(TextureTest, EachFrameCountsItsTextures) {
     tests::FakeGame game;
-    common::g_interfaces.game = &game;
+    kivo::game::SetCurrent(&game);
     common::g_interfaces.perfSystem = &utils::PerfSystem::Instance();
     files.WritePicture("a.png", "rg bw");
     files.WritePicture("b.png", "rgb");
@@ -352,7 +352,7 @@ TEST_F(TextureTest, EachFrameCountsItsTextures) {
     EXPECT_EQ(read("FrameVRam_Texture"), drawn->GetTextureBase()->GetMemorySize());
     EXPECT_EQ(read("Resource_Texture_Count"), 3);
     common::g_interfaces.perfSystem = nullptr;
-    common::g_interfaces.game = nullptr;
+    kivo::game::SetCurrent(nullptr);
 }
 
 TEST_F(TextureTest, ReportsTellWhatIsThere) {

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "engine/common/CriticalSection.h"
+
+#include <map>
+#include <memory>
+
+namespace kivo::toolkit {
+
+// Payloads on their way to the main thread: a window message carries only the number. Any thread may call.
+class PendingMessageTable {
+public:
+    int Add(std::shared_ptr<void> payload) {
+        common::ScopedLock lock(lock_);
+        payloads_.emplace(next_, std::move(payload));
+        return next_++;
+    }
+    // Empty when it was taken before.
+    std::shared_ptr<void> Take(int number) {
+        common::ScopedLock lock(lock_);
+        auto node = payloads_.extract(number);
+        return node ? std::move(node.mapped()) : nullptr;
+    }
+    void Clear() {
+        common::ScopedLock lock(lock_);
+        payloads_.clear();
+    }
+
+private:
+    common::CriticalSection lock_;
+    std::map<int, std::shared_ptr<void>> payloads_;
+    int next_ = 0;
+};
+
+} // namespace kivo::toolkit

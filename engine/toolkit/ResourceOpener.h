@@ -1,0 +1,32 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string_view>
+
+namespace kivo::toolkit {
+
+// How the toolkit reaches the game's resources: its cursors and fonts lie there.
+class ResourceOpener {
+public:
+    struct Content {
+        std::shared_ptr<const char> bytes;
+        size_t size;
+    };
+
+    // Root of the index-th loader; null when there is none.
+    virtual const char *GetResourceRoot(int32_t index) const = 0;
+    virtual std::optional<Content> ReadResource(std::string_view path) = 0;
+
+    // Null until the game has its file systems. Set on the main thread.
+    static inline ResourceOpener *current = nullptr;
+
+protected:
+    ~ResourceOpener() {
+        if (current == this) current = nullptr;
+    }
+};
+
+} // namespace kivo::toolkit
