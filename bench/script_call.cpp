@@ -55,5 +55,6 @@ static void CallMethod(benchmark::State &state, PyCFunction method) {
     for (auto _ : state) benchmark::DoNotOptimize(python::Ref::Take(method(vector.Get(), arguments.Get())));
 }
 static float Dot(const math3d::Vector3 &self, const math3d::Vector3 &other) { return self.Dot(other); }
-BENCHMARK_CAPTURE(CallMethod, BoundByItsSignature, python::Method<Dot>("dot", "").ml_meth);
+constexpr python::MethodOf<math3d::Vector3> kDot = python::Method<Dot>("dot", "");
+BENCHMARK_CAPTURE(CallMethod, BoundByItsSignature, kDot.ml_meth);
 BENCHMARK_CAPTURE(CallMethod, WrittenByHand, DotByHand);

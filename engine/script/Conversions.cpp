@@ -138,21 +138,27 @@ int ToCString(PyObject *value, std::unique_ptr<char[]> &out, const char *label) 
     return 0;
 }
 
-int ToWString(PyObject *value, std::u16string &out, const char *label) {
-    Ref text = Ref::Take(PyObject_Unicode(value));
-    if (!text) return Refuse(label, " must be set to a wide string.");
+std::u16string ToUtf16(std::span<const Py_UNICODE> characters) {
     std::u16string result;
-    const Py_UNICODE *characters = PyUnicode_AS_UNICODE(text.Get());
-    for (Py_ssize_t i = 0; i < PyUnicode_GET_SIZE(text.Get()) && characters[i]; ++i) {
-        char32_t c = char32_t(characters[i]);
-        if (result.size() + (c > 0xFFFF ? 2 : 1) > kMaxWideText) break;
+    result.reserve(characters.size());
+    for (char32_t c : characters) {
         if (c > 0xFFFF) {
             result.push_back(char16_t(0xD800 + ((c - 0x10000) >> 10)));
             c = 0xDC00 + (c & 0x3FF);
         }
         result.push_back(char16_t(c));
     }
-    out = std::move(result);
+    return result;
+}
+
+int ToWString(PyObject *value, std::u16string &out, const char *label) {
+    Ref text = Ref::Take(PyObject_Unicode(value));
+    if (!text) return Refuse(label, " must be set to a wide string.");
+    const Py_UNICODE *characters = PyUnicode_AS_UNICODE(text.Get()); // the interpreter ends them with a zero
+    size_t count = 0;
+    for (size_t units = 0; characters[count]; ++count)
+        if ((units += characters[count] > 0xFFFF ? 2 : 1) > kMaxWideText) break;
+    out = ToUtf16({characters, count});
     return 0;
 }
 

@@ -38,6 +38,9 @@ int ToCString(PyObject *value, std::unique_ptr<char[]> &out, const char *label);
 int ToWString(PyObject *value, std::u16string &out, const char *label); // at most 255 characters, up to the first zero
 int ToObject(PyObject *value, Ref &out);                                // None gives nothing; never fails
 
+// The characters of a unicode object, which have 32 bits here.
+std::u16string ToUtf16(std::span<const Py_UNICODE> characters);
+
 // A float or an int, but no long: 0 with a TypeError.
 float PyNumberToFloat(PyObject *value);
 

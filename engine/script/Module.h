@@ -14,6 +14,9 @@
 namespace kivo::python {
 
 struct Constant {
+    template <class Number> // an integer or an enumerator
+    constexpr Constant(const char *name, Number value) : name(name), value(long(value)) {}
+
     const char *name;
     long value;
 };
@@ -29,12 +32,16 @@ struct ModuleSpec {
 // interpreter refuses it.
 PyObject *CreateModule(const ModuleSpec &spec);
 
+// For a module that is made in several files. False, with the interpreter's error set, when the interpreter refuses.
+bool AddConstants(PyObject *module, std::span<const Constant> constants);
+bool AddFunctions(PyObject *module, std::span<const PyMethodDef> functions);
+
 // Registers the type and puts it into the module under the last part of its name. False, and the module goes without,
 // when the interpreter refuses it.
 bool AddType(PyObject *module, PyTypeObject *type);
-template <class T>
-bool AddType(PyObject *module, const TypeSpec &spec) {
-    return AddType(module, RegisterType<T>(spec));
+template <class T, class Base = void>
+bool AddType(PyObject *module, const TypeSpec<T> &spec) {
+    return AddType(module, RegisterType<T, Base>(spec));
 }
 
 } // namespace kivo::python

@@ -23,13 +23,22 @@ PyObject *Refuse(PyTypeObject *type, PyObject *, PyObject *) {
 
 std::string Print(const PyObjectPlus &object) { return object.ToString(); }
 
-constexpr PyMethodDef kMethods[] = {ObjectMethod<&PyObjectPlus::ToString, "ToString(char *)">()};
+int SetAttribute(PyObject *self, PyObject *name, PyObject *value) {
+    if (value || !_PyType_Lookup(Py_TYPE(self), name)) return PyObject_GenericSetAttr(self, name, value);
+    PyErr_Format(PyExc_AttributeError, "attributes of '%s' objects cannot be deleted", Py_TYPE(self)->tp_name);
+    return -1;
+}
+
+constexpr Methods<PyObjectPlus> kMethods = {ObjectMethod<&PyObjectPlus::ToString, "ToString(char *)">()};
 
 void RegisterBaseType() {
     PyObjectPlus::Type &type = PyObjectPlus::BaseType;
     type.tp_basicsize = sizeof(PyObjectPlus);
     type.tp_weaklistoffset = sizeof(PyObject);
-    detail::FillType(type, {.name = "PyObjectPlus", .methods = kMethods, .text = Slot<Print>, .isSubclassable = false});
+    const TypeSpec<PyObjectPlus> spec{
+        .name = "PyObjectPlus", .methods = kMethods, .text = Repr<Print>, .isSubclassable = false};
+    detail::FillType(type, detail::GetLayout(spec));
+    type.tp_setattro = SetAttribute;
     type.tp_compare = Compare;
     type.tp_richcompare = RichCompare;
     type.tp_hash = [](PyObject *object) { return _Py_HashPointer(object); };
@@ -72,12 +81,11 @@ std::string PyObjectPlus::ToString(const std::optional<std::string> &) const {
 
 namespace kivo::python::detail {
 
-int ReportWrongObject(const PyTypeObject &wanted, const char *label) {
-    PyErr_Format(PyExc_TypeError, "%s must be set to a %s", label, wanted.tp_name);
-    return -1;
+void RaiseWrongObject(const PyTypeObject &wanted, const char *label) {
+    Raise(PyExc_TypeError, "%s must be set to a %s", label, wanted.tp_name);
 }
 
-void CheckArgumentCount(PyObject *arguments, const char *call, int minCount) {
+PyObject *ReportArgumentCount(const char *call, int minCount) {
     // "Name(type, type)"
     std::string text = call;
     char *const name = text.data(), *type = std::strchr(name, '(');
@@ -88,14 +96,7 @@ void CheckArgumentCount(PyObject *arguments, const char *call, int minCount) {
         if (!types.empty()) *type = '\0', type += 2;
         types.push_back(type);
     }
-    const Py_ssize_t count = PyTuple_GET_SIZE(arguments);
-    if (count >= minCount && count <= Py_ssize_t(types.size())) return;
-    ReportArgumentError(name, minCount, types);
-    RaisePending();
-}
-
-void RequireObjectValue(PyObject *self, PyObject *value) {
-    if (!value) Raise(PyExc_AttributeError, "attributes of '%s' objects cannot be deleted", Py_TYPE(self)->tp_name);
+    return ReportArgumentError(name, minCount, types);
 }
 
 int RefuseWrite(PyObject *self, PyObject *, void *name) {
@@ -104,11 +105,10 @@ int RefuseWrite(PyObject *self, PyObject *, void *name) {
     return -1;
 }
 
-void RegisterObjectType(PyObjectPlus::Type &type, const TypeSpec &spec) {
+void RegisterObjectType(PyObjectPlus::Type &type, const TypeLayout &layout) {
     if (!PyObjectPlus::BaseType.tp_name) RegisterBaseType();
     type.tp_weaklistoffset = sizeof(PyObject);
-    FillType(type, spec);
-    if (!type.tp_base) type.tp_base = &PyObjectPlus::BaseType;
+    FillType(type, layout);
     PyType_Ready(&type);
 }
 

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "engine/script/Conversions.h"
 #include "engine/script/Counted.h"
 #include "engine/script/Type.h"
 
@@ -13,10 +12,10 @@
 //     public:
 //         Animator() : PyObjectPlus(&g_objectType<Animator>, Link::Later) {}
 //
-//     constexpr PyMethodDef kMethods[] = {
+//     constexpr Methods<Animator> kMethods = {
 //         ObjectMethod<&Animator::CreateNode, "CreateNode(std::string)">(),
 //     };
-//     constexpr PyGetSetDef kAttributes[] = {
+//     constexpr Attributes<Animator> kAttributes = {
 //         ObjectProperty<&Animator::GetSpeed, &Animator::SetSpeed>("speed"),
 //     };
 //     RegisterObjectType<Animator>({.name = "Animator", .methods = kMethods, .attributes = kAttributes});
@@ -83,123 +82,13 @@ struct ObjectDeleter {
     }
 };
 
-template <ScriptObject T>
-struct Receiver<T> {
-    static T &Get(PyObject *self, Use) { return *static_cast<T *>(self); }
-};
-
-template <ScriptObject T>
-struct Value<Counted<T>> {
-    static PyObject *Make(const ObjectRef<T> &object) {
-        return object ? object->Share().Release() : FromObject(nullptr);
-    }
-};
-
 namespace detail {
 
-// A text as a template argument.
-template <size_t size>
-struct Literal {
-    char text[size];
-    consteval Literal(const char (&literal)[size]) {
-        for (size_t i = 0; i < size; ++i) text[i] = literal[i];
-    }
-};
-
-// "CreateNode" of "CreateNode(std::string)".
-template <size_t size>
-consteval Literal<size> CutAtBracket(Literal<size> call) {
-    for (char &c : call.text)
-        if (c == '(') c = '\0';
-    return call;
-}
-template <Literal call>
-inline constexpr Literal kMethodName = CutAtBracket(call);
-
-inline int ReadArgument(PyObject *value, int32_t &out, const char *label) { return ToInt(value, out, label); }
-inline int ReadArgument(PyObject *value, uint32_t &out, const char *label) { return ToUInt(value, out, label); }
-inline int ReadArgument(PyObject *value, float &out, const char *label) { return ToFloat(value, out, label); }
-inline int ReadArgument(PyObject *value, double &out, const char *label) { return ToDouble(value, out, label); }
-inline int ReadArgument(PyObject *value, bool &out, const char *label) { return ToBool(value, out, label); }
-inline int ReadArgument(PyObject *value, std::string &out, const char *label) { return ToString(value, out, label); }
-inline int ReadArgument(PyObject *value, std::u16string &out, const char *label) {
-    return ToWString(value, out, label);
-}
-inline int ReadArgument(PyObject *value, Ref &out, const char *) { return ToObject(value, out); }
-template <class T, auto fallback>
-int ReadArgument(PyObject *value, Opt<T, fallback> &out, const char *label) {
-    return ReadArgument(value, out.value, label);
-}
-template <class T>
-int ReadArgument(PyObject *value, std::optional<T> &out, const char *label) {
-    return ReadArgument(value, out.emplace(), label);
-}
-int ReportWrongObject(const PyTypeObject &wanted, const char *label);
-template <class T>
-int ReadArgument(PyObject *value, ObjectRef<T> &out, const char *label) {
-    if (!PyObject_TypeCheck(value, &g_objectType<T>)) return ReportWrongObject(g_objectType<T>, label);
-    out = ObjectRef<T>::Share(static_cast<T *>(value));
-    return 0;
-}
-
-template <class T>
-inline constexpr bool kIsOptional = false;
-template <class T, auto fallback>
-inline constexpr bool kIsOptional<Opt<T, fallback>> = true;
-template <class T>
-inline constexpr bool kIsOptional<std::optional<T>> = true;
-
-// `call` is the method as its table writes it: "SetAnimationTree(IAnimationNode *, bool)".
-void CheckArgumentCount(PyObject *arguments, const char *call, int minCount);
-
-template <class T>
-void ReadArgumentAt(PyObject *arguments, Py_ssize_t index, T &out) {
-    if (index >= PyTuple_GET_SIZE(arguments)) return;
-    std::string label = "() argument " + std::to_string(index + 1) + (kIsOptional<T> ? " optionally" : "");
-    Checked(ReadArgument(PyTuple_GET_ITEM(arguments, index), out, label.c_str()));
-}
-
-template <auto function, class R, class... A>
-PyObject *CallObjectMethod(auto &object, PyObject *arguments, const char *call, Parameters<A...>) {
-    CheckArgumentCount(arguments, call, (0 + ... + !kIsOptional<Bare<A>>));
-    return [&](Bare<A>... values) {
-        Py_ssize_t index = 0;
-        (ReadArgumentAt(arguments, index++, values), ...);
-        return Finish<R>([&]() -> R { return Apply<function>(object, values...); });
-    }(Bare<A>()...);
-}
-
-template <auto function, Literal call>
-PyObject *ObjectMethodEntry(PyObject *self, PyObject *arguments) {
-    using S = Signature<decltype(function)>;
-    try {
-        auto &object = Receiver<typename S::Self>::Get(self, Use::Method);
-        return CallObjectMethod<function, typename S::Result>(object, arguments, call.text, typename S::Rest());
-    } catch (...) {
-        SetCaughtError();
-        return nullptr;
-    }
-}
-
-void RequireObjectValue(PyObject *self, PyObject *value); // raises for a deletion
-
-template <auto function>
-int ObjectSetterEntry(PyObject *self, PyObject *value, void *label) {
-    using S = Signature<decltype(function)>;
-    try {
-        RequireObjectValue(self, value);
-        Bare<typename S::Rest::First> converted{};
-        Checked(ReadArgument(value, converted, static_cast<const char *>(label)));
-        Apply<function>(Receiver<typename S::Self>::Get(self, Use::Setter), converted);
-        return 0;
-    } catch (...) {
-        SetCaughtError();
-        return -1;
-    }
-}
+[[noreturn]] void RaiseWrongObject(const PyTypeObject &wanted, const char *label);
+// `call` is the method as its table writes it: "SetAnimationTree(IAnimationNode *, bool)". Always null.
+PyObject *ReportArgumentCount(const char *call, int minCount);
 int RefuseWrite(PyObject *self, PyObject *value, void *name);
-
-void RegisterObjectType(PyObjectPlus::Type &type, const TypeSpec &spec);
+void RegisterObjectType(PyObjectPlus::Type &type, const TypeLayout &layout);
 
 template <class T>
 void ObjectDeallocEntry(PyObject *self) {
@@ -207,33 +96,99 @@ void ObjectDeallocEntry(PyObject *self) {
     delete static_cast<T *>(self);
 }
 
+// A T that is read by Value<T>::Convert: as the argument with this number (from 1 on), or as an attribute.
+template <class T, char number = 0>
+struct Labelled;
+
+// "CreateNode" of "CreateNode(std::string)".
+template <Literal call>
+inline constexpr Literal kMethodName = [] {
+    Literal name = call;
+    for (char &c : name.text)
+        if (c == '(') c = '\0';
+    return name;
+}();
+
+template <auto function, Literal call, class Parameters, class Indices>
+struct ObjectMethodRow;
+template <auto function, Literal call, class... A, size_t... index>
+struct ObjectMethodRow<function, call, List<A...>, std::index_sequence<index...>> {
+    template <class T>
+    static PyObject *Entry(PyObject *self, PyObject *arguments) {
+        constexpr int minCount = (0 + ... + !Optional<Value<A>>);
+        const Py_ssize_t count = PyTuple_GET_SIZE(arguments);
+        if (count < minCount || count > Py_ssize_t(sizeof...(A))) return ReportArgumentCount(call.text, minCount);
+        using Read = Reading<true, void, Labelled<A, index + 1>...>;
+        return Call<ReceiverOf<T, decltype(function)>, Read>(ToPointer(function), self, arguments, nullptr);
+    }
+    template <class T>
+    consteval PyMethodDef For() const {
+        return {kMethodName<call>.text, Entry<T>, METH_VARARGS, call.text};
+    }
+};
+
+template <class... A>
+std::index_sequence_for<A...> IndicesOf(List<A...>);
+
 } // namespace detail
 
-// A method whose errors name it and its C++ types: "CreateNode() expects 1 argument of type std::string". Parameters
-// are read by the conversions of engine/script/Conversions.h; those that are Opt or std::optional may be left out.
-template <auto function, detail::Literal call>
-constexpr PyMethodDef ObjectMethod() {
-    return {detail::kMethodName<call>.text, detail::ObjectMethodEntry<function, call>, METH_VARARGS, call.text};
+template <ScriptObject T>
+struct Value<Counted<T>> {
+    static constexpr char kFormat[] = "O";
+    static PyObject *Make(const ObjectRef<T> &object) {
+        return object ? object->Share().Release() : FromObject(nullptr);
+    }
+    static ObjectRef<T> Convert(PyObject *value, const char *label) {
+        if (!PyObject_TypeCheck(value, &g_objectType<T>)) detail::RaiseWrongObject(g_objectType<T>, label);
+        return ObjectRef<T>::Share(static_cast<T *>(value));
+    }
+};
+
+template <class T, char number>
+struct Value<detail::Labelled<T, number>> {
+    static_assert(number <= 9);
+    static constexpr bool kIsOptional = detail::Optional<Value<T>>;
+    static constexpr char kDigit[] = {'0' + number, '\0'};
+    static constexpr Literal kLabel{"() argument ", kDigit};
+    static constexpr Literal kOptionalLabel{kLabel.text, " optionally"};
+
+    static constexpr char kFormat[] = "O";
+    struct Slot : detail::ObjectSlot<Value, T> {
+        void Check(bool isGiven) {
+            if (isGiven) this->value = Read(this->parsed, kIsOptional ? kOptionalLabel.text : kLabel.text);
+        }
+    };
+    static T Read(PyObject *value, const char *label) { return Value<T>::Convert(value, label); }
+};
+
+// A method whose errors name it and its C++ types: "CreateNode() expects 1 argument of type std::string".
+template <auto function, Literal call>
+consteval auto ObjectMethod() {
+    using Parameters = typename detail::Signature<decltype(function)>::Rest;
+    return detail::ObjectMethodRow<function, call, Parameters, decltype(IndicesOf(Parameters()))>();
 }
 
 // `label` begins the message for a value that cannot be converted.
 template <auto get, auto set>
-constexpr PyGetSetDef ObjectProperty(const char *name, const char *label = "") {
-    return {const_cast<char *>(name), detail::GetterEntry<get>, detail::ObjectSetterEntry<set>, nullptr,
-            const_cast<char *>(label)};
+consteval auto ObjectProperty(const char *name, const char *label = "") {
+    using Own = decltype(FirstOf(typename detail::Signature<decltype(set)>::Rest()));
+    return Property<get, set, detail::Labelled<Own>>(name, label);
 }
 template <auto get>
-constexpr PyGetSetDef ObjectReadOnly(const char *name) {
-    return {const_cast<char *>(name), detail::GetterEntry<get>, detail::RefuseWrite, nullptr, const_cast<char *>(name)};
+consteval auto ObjectReadOnly(const char *name) {
+    return Property<get, detail::RefuseWrite>(name, name);
 }
 
-// Before the first object of the class is linked. Without a base in `spec` it is PyObjectPlus.
-template <ScriptObject T>
-void RegisterObjectType(const TypeSpec &spec) {
+// Before the first object of the class is linked, and after its Base. Weak references are always there.
+template <ScriptObject T, class Base = PyObjectPlus>
+void RegisterObjectType(const TypeSpec<T> &spec) {
+    static_assert(std::is_base_of_v<Base, T>);
     PyObjectPlus::Type &type = g_objectType<T>;
+    g_type<T> = &type;
     type.tp_basicsize = sizeof(T);
     type.tp_dealloc = detail::ObjectDeallocEntry<T>;
-    detail::RegisterObjectType(type, spec);
+    type.tp_base = std::is_same_v<Base, PyObjectPlus> ? &PyObjectPlus::BaseType : &g_objectType<Base>;
+    detail::RegisterObjectType(type, detail::GetLayout(spec));
 }
 
 } // namespace kivo::python

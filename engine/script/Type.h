@@ -1,229 +1,21 @@
 #pragma once
 
-#include "engine/script/Bind.h"
+#include "engine/script/Members.h"
+#include "engine/script/Slots.h"
 
-#include <new>
 #include <span>
+#include <vector>
 
-// Script types over C++ values. One table each for methods and attributes, one record for the type:
+// Script types over C++ values (docs/bindings.md). One table each for methods and attributes (Members.h), one record
+// for the type:
 //
-//     template <> struct Value<math3d::Vector3> : InstanceValue<math3d::Vector3> {}; // in the type's header
-//
-//     constexpr PyMethodDef kMethods[] = {
-//         Method<&Vector3::Dot>("dot", "dot(v) -> float"),
-//         Method<Normalize>("normalize", "normalize(f = 1.0)"), // void Normalize(Vector3 &self, Opt<float, 1.0f> f)
-//     };
-//     constexpr PyGetSetDef kAttributes[] = {
-//         Field<&Vector3::x>("x"),
-//         ReadOnly<&Vector3::Length>("length"),
-//         Property<&ISpaceNode::GetName, SetName>("name", "Invalid value for the name"),
-//     };
 //     RegisterType<Vector3>({.name = "math3d.vector", .doc = "vector(x, y, z)", .methods = kMethods,
-//                            .attributes = kAttributes, .init = Init<Construct>, .text = Slot<ToText>});
+//                            .attributes = kAttributes, .init = Init<Construct>, .text = Repr<ToText>});
 //
 // Each script object holds a T, made by its default constructor and destroyed with the object. A type that stands for
-// an engine object holds a pointer with the right release; the engine class's own operations then go into the tables as
-// they are, once a Receiver tells how to get from the script object to the engine's:
-//
-//     template <> struct Receiver<ISpaceNode> {
-//         static ISpaceNode &Get(PyObject *self, Use use) { ... or Raise(PyExc_RuntimeError, "..."); }
-//     };
+// an engine object holds a pointer with the right release (Counted.h, Mortal.h); the engine class's own operations then
+// go into the tables as they are.
 namespace kivo::python {
-
-// The type object of T; null until its module has registered it.
-template <class T>
-inline PyTypeObject *g_type = nullptr;
-
-namespace detail {
-template <class T>
-PyObject *NewEntry(PyTypeObject *type, PyObject *, PyObject *);
-} // namespace detail
-
-// A script object that holds a T.
-template <class T>
-struct Instance {
-    PyObject head;
-    T value;
-
-    static T &Of(PyObject *self) { return reinterpret_cast<Instance *>(self)->value; }
-    // Of the type or one derived from it; null is not.
-    static bool Check(PyObject *object) { return object && g_type<T> && PyObject_TypeCheck(object, g_type<T>); }
-    static Ref Make(T value) {
-        Ref object = Checked(detail::NewEntry<T>(g_type<T>, nullptr, nullptr));
-        Of(object.Get()) = std::move(value);
-        return object;
-    }
-};
-
-namespace detail {
-
-[[noreturn]] void RaiseWrongType(const PyTypeObject *wanted, const char *error);
-
-template <class T>
-struct InstanceSlot : PlainSlot<PyObject *> {
-    void Check() const {
-        if (!Instance<T>::Check(parsed)) RaiseWrongType(g_type<T>, nullptr);
-    }
-    T &Get() const { return Instance<T>::Of(parsed); }
-};
-
-} // namespace detail
-
-// Makes T a type of values in scripts: arguments are references to the value inside the script object, results are new
-// objects. Anything else raises TypeError "a math3d.vector is required!", by the type's name.
-template <class T>
-struct InstanceValue {
-    static constexpr char kFormat[] = "O";
-    using Slot = detail::InstanceSlot<T>;
-    static PyObject *Make(const T &value) { return Instance<T>::Make(value).Release(); }
-    static T &Read(PyObject *value, const char *error) {
-        if (!Instance<T>::Check(value)) detail::RaiseWrongType(g_type<T>, error);
-        return Instance<T>::Of(value);
-    }
-};
-
-template <class T>
-struct Receiver {
-    static T &Get(PyObject *self, Use) { return Instance<T>::Of(self); }
-};
-
-namespace detail {
-
-template <auto function>
-PyObject *GetterEntry(PyObject *self, void *) {
-    using S = Signature<decltype(function)>;
-    try {
-        auto &&object = Receiver<typename S::Self>::Get(self, Use::Getter);
-        if constexpr (std::is_member_object_pointer_v<decltype(function)>)
-            return MakeValue(object.*function).Release();
-        else
-            return CallOn<function>(object, nullptr);
-    } catch (...) {
-        SetCaughtError();
-        return nullptr;
-    }
-}
-
-void RequireValue(PyObject *value); // raises for a deletion
-
-template <auto function>
-int SetterEntry(PyObject *self, PyObject *value, void *error) {
-    using S = Signature<decltype(function)>;
-    try {
-        RequireValue(value);
-        auto &&object = Receiver<typename S::Self>::Get(self, Use::Setter);
-        const char *text = static_cast<const char *>(error);
-        if constexpr (std::is_member_object_pointer_v<decltype(function)>)
-            object.*function = Value<typename S::Result>::Read(value, text);
-        else
-            Apply<function>(object, Value<Bare<typename S::Rest::First>>::Read(value, text));
-        return 0;
-    } catch (...) {
-        SetCaughtError();
-        return -1;
-    }
-}
-
-template <auto function>
-int InitEntry(PyObject *self, PyObject *arguments, PyObject *) {
-    PyObject *none = MethodEntry<function>(self, arguments);
-    Py_XDECREF(none);
-    return none ? 0 : -1;
-}
-
-template <auto function>
-PyObject *SlotEntry(PyObject *self) {
-    return MethodEntry<function>(self, nullptr);
-}
-
-template <auto function>
-struct OperatorEntry;
-template <class R, class A, class B, R (*function)(A, B)>
-struct OperatorEntry<function> {
-    static PyObject *Call(PyObject *a, PyObject *b) {
-        try {
-            return MakeValue(function(Value<Bare<A>>::Read(a, nullptr), Value<Bare<B>>::Read(b, nullptr))).Release();
-        } catch (...) {
-            SetCaughtError();
-            return nullptr;
-        }
-    }
-};
-
-template <auto function>
-struct NumberSlotEntry;
-template <class R, class T, class... A, R (*function)(T, A...)>
-struct NumberSlotEntry<function> {
-    static R Call(PyObject *self, A... operands) {
-        try {
-            return function(Receiver<Bare<T>>::Get(self, Use::Method), operands...);
-        } catch (...) {
-            SetCaughtError();
-            return -1;
-        }
-    }
-};
-
-template <class T>
-PyObject *NewEntry(PyTypeObject *type, PyObject *, PyObject *) {
-    PyObject *self = type->tp_alloc(type, 0);
-    if (self) new (&Instance<T>::Of(self)) T();
-    return self;
-}
-
-template <class T>
-void DeallocEntry(PyObject *self) {
-    if (PyType_IS_GC(Py_TYPE(self))) PyObject_GC_UnTrack(self);
-    Instance<T>::Of(self).~T();
-    Py_TYPE(self)->tp_free(self);
-}
-
-} // namespace detail
-
-// Entries of a type's table of methods.
-template <auto function>
-constexpr PyMethodDef Method(const char *name, const char *doc) {
-    return {name, detail::MethodEntry<function>, detail::Signature<decltype(function)>::Rest::kFlags, doc};
-}
-template <auto function>
-constexpr PyMethodDef StaticMethod(const char *name, const char *doc) {
-    PyMethodDef entry = Function<function>(name, doc);
-    entry.ml_flags |= METH_STATIC;
-    return entry;
-}
-
-// Entries of a type's table of attributes. `error` is the text of the TypeError for a value of another type.
-template <auto get, auto set>
-constexpr PyGetSetDef Property(const char *name, const char *error = nullptr) {
-    return {const_cast<char *>(name), detail::GetterEntry<get>, detail::SetterEntry<set>, nullptr,
-            const_cast<char *>(error)};
-}
-template <auto member>
-constexpr PyGetSetDef Field(const char *name, const char *error = nullptr) {
-    return Property<member, member>(name, error);
-}
-template <auto get>
-constexpr PyGetSetDef ReadOnly(const char *name) {
-    return {const_cast<char *>(name), detail::GetterEntry<get>, nullptr, nullptr, nullptr};
-}
-template <auto set>
-constexpr PyGetSetDef WriteOnly(const char *name, const char *error = nullptr) {
-    return {const_cast<char *>(name), nullptr, detail::SetterEntry<set>, nullptr, const_cast<char *>(error)};
-}
-
-// void (T &self, parameters...), for TypeSpec::init.
-template <auto function>
-inline constexpr initproc Init = detail::InitEntry<function>;
-// For every slot of a type that takes nothing but the object: texts, signs, iterators.
-template <auto function>
-inline constexpr unaryfunc Slot = detail::SlotEntry<function>;
-// For slots that answer a number and fail with -1: lengths, tests, assignments to items. The function has the slot's
-// own operands behind the T.
-template <auto function>
-inline constexpr auto NumberSlot = detail::NumberSlotEntry<function>::Call;
-// For the slots of operators with two operands; each is read as the function's parameter says.
-template <auto function>
-inline constexpr binaryfunc Operator = detail::OperatorEntry<function>::Call;
 
 // The exception for scripts that try to make an object which only the engine makes.
 struct Refusal {
@@ -231,16 +23,80 @@ struct Refusal {
     const char *text = nullptr;
 };
 
+// Shows the collector of cycles the script objects that a value holds. Null and empty ones are passed over.
+class Visitor {
+public:
+    Visitor(visitproc visit, void *argument) : visit_(visit), argument_(argument) {}
+    void operator()(PyObject *object) {
+        if (object && result_ == 0) result_ = visit_(object, argument_);
+    }
+    void operator()(const Ref &object) { (*this)(object.Get()); }
+    int GetResult() const { return result_; }
+
+private:
+    visitproc visit_;
+    void *argument_;
+    int result_ = 0;
+};
+
+class Wrapper;
+
+namespace detail {
+
+// One table, or several in braces: a large type has one for each of its files.
+template <class Row, class Entry>
+struct Tables {
+    Tables() = default;
+    template <size_t count>
+    Tables(const Row (&table)[count]) : Tables({std::span<const Row>(table)}) {}
+    Tables(std::span<const Row> table) : Tables({table}) {}
+    Tables(std::initializer_list<std::span<const Row>> tables) {
+        for (std::span<const Row> table : tables)
+            for (const Entry &entry : table) entries.push_back(entry);
+    }
+
+    std::vector<Entry> entries;
+};
+
+template <class T>
+struct InitOf {
+    InitOf() = default;
+    InitOf(initproc own) : entry(own) {}
+    template <auto function, Literal... names>
+    InitOf(InitRow<function, names...>) : entry(InitEntry<T, function, names...>) {}
+
+    initproc entry = nullptr;
+};
+
+template <class T>
+struct TextOf {
+    TextOf() = default;
+    TextOf(const char *text) : fixed(text) {}
+    template <auto function>
+    TextOf(ReprRow<function>) : entry(SlotEntry<T, function>) {}
+
+    const char *fixed = nullptr;
+    reprfunc entry = nullptr;
+};
+
+} // namespace detail
+
+template <class T>
 struct TypeSpec {
     const char *name; // with the module's: "math3d.vector"
     const char *doc = nullptr;
-    std::span<const PyMethodDef> methods{};
-    std::span<const PyGetSetDef> attributes{};
-    initproc init = nullptr; // without one scripts make objects with T's defaults
-    Refusal refusal{};       // {&PyExc_TypeError, "..."}: they make none
-    reprfunc text = nullptr; // what str() and repr() give
+    detail::Tables<MethodOf<T>, PyMethodDef> methods{};
+    detail::Tables<AttributeOf<T>, PyGetSetDef> attributes{};
+    detail::InitOf<T> init{}; // Init<...>; without one scripts make objects with T's defaults
+    Refusal refusal{};        // {&PyExc_TypeError, "..."}: they make none
+    detail::TextOf<T> text{}; // what str() and repr() give: a text, or Repr<...>
     bool isSubclassable = true;
-    PyTypeObject *base = nullptr;
+    // Derived types inherit these four.
+    bool hasWeakReferences = false;
+    bool hasDictionary = false; // for attributes of the scripts' own
+    void (*traverse)(const T &self,
+                     Visitor &visit) = nullptr;   // for a T that holds script objects and may be in a cycle
+    void (*clear)(T &self) = nullptr;             // lets go of them, to break the cycle
     void (*finish)(PyTypeObject &type) = nullptr; // sets any other slot of the type before it is readied
 };
 
@@ -249,19 +105,104 @@ PyTypeObject *FindType(const char *name);
 PyObject *NewObject(const char *typeName);
 
 namespace detail {
-void FillType(PyTypeObject &type, const TypeSpec &spec);
-PyTypeObject *CreateType(const TypeSpec &spec, PyTypeObject slots);
+
+// A TypeSpec without its T.
+struct TypeLayout {
+    const char *name, *doc;
+    std::span<const PyMethodDef> methods;
+    std::span<const PyGetSetDef> attributes;
+    initproc init;
+    Refusal refusal;
+    const char *fixedText;
+    reprfunc text;
+    bool isSubclassable, hasWeakReferences, hasDictionary;
+    void (*finish)(PyTypeObject &type);
+};
+template <class T>
+TypeLayout GetLayout(const TypeSpec<T> &spec) {
+    return {spec.name,          spec.doc,        spec.methods.entries, spec.attributes.entries, spec.init.entry,
+            spec.refusal,       spec.text.fixed, spec.text.entry,      spec.isSubclassable,     spec.hasWeakReferences,
+            spec.hasDictionary, spec.finish};
+}
+
+void FillType(PyTypeObject &type, const TypeLayout &layout);
+PyTypeObject *CreateType(const TypeLayout &layout, PyTypeObject slots);
+
+// What every object has beside its value.
+void BeginDealloc(PyObject *self);
+int TraverseDictionary(PyObject *self, visitproc visit, void *argument);
+
+template <class T>
+void DeallocEntry(PyObject *self) {
+    BeginDealloc(self);
+    Instance<T>::Of(self).~T();
+    Py_TYPE(self)->tp_free(self);
+}
+
+template <class T>
+struct Collection {
+    static inline void (*traverse)(const T &, Visitor &);
+    static inline void (*clear)(T &);
+
+    // Through all bases down to the dictionary.
+    static int Traverse(PyObject *self, visitproc visit, void *argument) {
+        const traverseproc inherited = g_type<T>->tp_base->tp_traverse;
+        if (int result = (inherited ? inherited : TraverseDictionary)(self, visit, argument)) return result;
+        Visitor visitor(visit, argument);
+        traverse(Instance<T>::Of(self), visitor);
+        return visitor.GetResult();
+    }
+    static int Clear(PyObject *self) {
+        if (clear) clear(Instance<T>::Of(self));
+        const inquiry inherited = g_type<T>->tp_base->tp_clear;
+        return inherited ? inherited(self) : 0;
+    }
+};
+
+// Whether the Base of a T lies at its very address.
+template <class T, class Base>
+consteval bool BeginsWith() {
+    if constexpr (std::is_convertible_v<T *, Base *>) {
+        union Room {
+            constexpr Room() : nothing() {}
+            constexpr ~Room() {}
+            char nothing;
+            T value;
+        } room;
+        return static_cast<void *>(static_cast<Base *>(&room.value)) == static_cast<void *>(&room.value);
+    }
+    return false;
+}
+
 } // namespace detail
 
-// Makes the type, once. Null, with the interpreter's error set, when the interpreter refuses it.
-template <class T>
-PyTypeObject *RegisterType(const TypeSpec &spec) {
+// Makes the type, once; with a Base it derives from the type that holds that, which is registered before it. Null, with
+// the interpreter's error set, when the interpreter refuses it.
+template <class T, class Base = void>
+PyTypeObject *RegisterType(const TypeSpec<T> &spec) {
     static_assert(alignof(T) <= 8, "The interpreter's objects lie at multiples of 8; hold a pointer instead");
+    if constexpr (std::is_base_of_v<Wrapper, T>)
+        static_assert(detail::BeginsWith<T, Wrapper>(), "A Mortal is the first base of its value");
     PyTypeObject slots{PyObject_HEAD_INIT(nullptr)};
-    slots.tp_basicsize = sizeof(Instance<T>);
+    slots.tp_basicsize = sizeof(PyObject) + sizeof(T);
     slots.tp_new = detail::NewEntry<T>;
     slots.tp_dealloc = detail::DeallocEntry<T>;
-    return g_type<T> = detail::CreateType(spec, slots);
+    if constexpr (!std::is_void_v<Base>) {
+        static_assert(detail::BeginsWith<T, Base>(),
+                      "The base type's methods expect its value at the front of this one");
+        slots.tp_base = g_type<Base>;
+        if (!slots.tp_base) {
+            PyErr_Format(PyExc_SystemError, "The base of %s is not registered", spec.name);
+            return nullptr;
+        }
+    }
+    if (spec.traverse) {
+        detail::Collection<T>::traverse = spec.traverse;
+        detail::Collection<T>::clear = spec.clear;
+        slots.tp_traverse = detail::Collection<T>::Traverse;
+        slots.tp_clear = detail::Collection<T>::Clear;
+    }
+    return g_type<T> = detail::CreateType(detail::GetLayout(spec), slots);
 }
 
 } // namespace kivo::python

@@ -1,39 +1,51 @@
 #include "engine/script/Value.h"
 
-#include "engine/script/Conversions.h"
-
 namespace kivo::python::detail {
 
-static void Require(bool isRight, const char *error, const char *fallback) {
+void RequireType(bool isRight, const char *error, const char *fallback) {
     if (!isRight) Raise(PyExc_TypeError, "%s", error ? error : fallback);
 }
 
-float ReadFloat(PyObject *value, const char *error) {
-    Require(PyFloat_Check(value) || PyInt_Check(value), error, "a float or int is required!");
-    return PyNumberToFloat(value);
+double ReadFloat(PyObject *value, const char *error) {
+    if (PyFloat_Check(value)) return PyFloat_AS_DOUBLE(value);
+    RequireType(PyInt_Check(value), error, "a float or int is required!");
+    return double(PyInt_AS_LONG(value));
 }
 
 int32_t ReadInt(PyObject *value, const char *error) {
     // The interpreter's ints have 64 bits.
-    Require(PyInt_Check(value) && PyInt_AS_LONG(value) == int32_t(PyInt_AS_LONG(value)), error, "an int is required!");
+    RequireType(PyInt_Check(value) && PyInt_AS_LONG(value) == int32_t(PyInt_AS_LONG(value)), error,
+                "an int is required!");
     return int32_t(PyInt_AS_LONG(value));
 }
 
 uint32_t ReadUInt(PyObject *value, const char *error) {
     uint32_t result = 0;
-    Require((PyInt_Check(value) || PyLong_Check(value)) && ToUInt(value, result, "") == 0, error,
-            "an int is required!");
+    RequireType((PyInt_Check(value) || PyLong_Check(value)) && ToUInt(value, result, "") == 0, error,
+                "an int is required!");
     return result;
 }
 
+uint64_t ReadBits(PyObject *value, const char *error) {
+    if (PyInt_Check(value)) return uint64_t(PyInt_AS_LONG(value));
+    RequireType(PyLong_Check(value), error, "an int is required!");
+    return PyLong_AsUnsignedLongLongMask(value);
+}
+
 bool ReadBool(PyObject *value, const char *error) {
-    Require(PyBool_Check(value), error, "a bool is required!");
+    RequireType(PyBool_Check(value), error, "a bool is required!");
     return value == Py_True;
 }
 
 std::string_view ReadString(PyObject *value, const char *error) {
-    Require(PyString_Check(value), error, "a string is required!");
+    RequireType(PyString_Check(value), error, "a string is required!");
     return {PyString_AS_STRING(value), size_t(PyString_GET_SIZE(value))};
+}
+
+std::u16string ReadWideString(PyObject *value, const char *error) {
+    RequireType(PyUnicode_Check(value) || PyString_Check(value), error, "a unicode string is required!");
+    const Ref text = Checked(PyUnicode_FromObject(value));
+    return ToUtf16({PyUnicode_AS_UNICODE(text.Get()), size_t(PyUnicode_GET_SIZE(text.Get()))});
 }
 
 } // namespace kivo::python::detail

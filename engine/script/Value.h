@@ -1,83 +1,129 @@
 #pragma once
 
+#include "engine/script/Conversions.h"
 #include "engine/script/Raise.h"
 
 #include <cstdint>
 #include <string>
 #include <string_view>
 #include <type_traits>
+#include <utility>
 
-// How a C++ type crosses into scripts and back. Bindings look here for every parameter, result and attribute. A type of
-// your own joins in with one line (engine/script/Type.h):
+// How a C++ type crosses into scripts and back. Bindings look here for every parameter, result and attribute. This file
+// has numbers, texts and plain objects; Parameters.h what may be left out or is read in another way, Containers.h lists
+// and tuples. A type of your own joins in with one line: InstanceValue (Instance.h) or NativeValue (Receiver.h).
 //
-//     template <> struct Value<math3d::Vector3> : InstanceValue<math3d::Vector3> {};
-//
-// A Value<T> has:
-//     kFormat          its letters in the interpreter's argument formats
-//     Slot             where the argument parser puts it; made from nothing or from a default value
-//         Fill(next)   hands out the addresses that the parser writes to
-//         Check()      raises when the parsed object will not do
-//         Get()        the argument
-//     Make(value)      a new reference
-//     Read(object, error)   one attribute's value; raises a TypeError with the text, or its own when that is null
+// A Value<T> has what it needs of:
+//     kFormat                 its letters in the interpreter's argument formats
+//     Slot                    where the argument parser puts it
+//         Fill(next)          hands out the addresses that the parser writes to
+//         Check(isGiven)      raises when the parsed object will not do; may run script code
+//         Get()               the argument; runs none
+//     Make(value)             a new reference
+//     Read(object, error)     an attribute's value; raises a TypeError with the text, or its own when that is null
+//     Convert(object, label)  the same by the lenient rules of Conversions.h, whose errors begin with the label
 namespace kivo::python {
 
 template <class T>
-struct Value;
+struct Value {
+    static_assert(!std::is_same_v<T, T>, "Scripts do not know this type: include the header that has its Value<T>");
+};
 
 namespace detail {
+
+template <class T>
+using Bare = std::remove_cvref_t<T>;
 
 // A parsed number or pointer.
 template <class T, class Parsed = T>
 struct PlainSlot {
-    PlainSlot() = default;
-    explicit PlainSlot(T value) : parsed(Parsed(value)) {}
     void Fill(void **&next) { *next++ = &parsed; }
-    void Check() const {}
+    void Check(bool) const {}
     T Get() const { return T(parsed); }
 
     Parsed parsed{};
 };
 
+template <class T>
 struct TextSlot {
-    TextSlot() = default;
-    explicit TextSlot(std::string_view value) : text(value.data()), length(Py_ssize_t(value.size())) {}
     void Fill(void **&next) {
         *next++ = &text;
         *next++ = &length;
     }
-    void Check() const {}
-    std::string_view Get() const { return {text, size_t(length)}; }
+    void Check(bool) const {}
+    T Get() const { return {text, size_t(length)}; }
 
     const char *text = nullptr;
     Py_ssize_t length = 0;
 };
 
-float ReadFloat(PyObject *value, const char *error);
+// An object that Reader::Read makes a value of.
+template <class Reader, class Result = decltype(Reader::Read(nullptr, nullptr))>
+struct ObjectSlot : PlainSlot<PyObject *> {
+    void Check(bool) { value = Reader::Read(parsed, nullptr); }
+    Result Get() { return std::move(value); }
+
+    Result value{};
+};
+// What is only borrowed from the object is asked for again: a later argument's script code may have destroyed it.
+template <class Reader, class Result>
+requires std::is_reference_v<Result> || std::is_pointer_v<Result>
+struct ObjectSlot<Reader, Result> : PlainSlot<PyObject *> {
+    void Check(bool) const { Get(); }
+    Result Get() const { return Reader::Read(parsed, nullptr); }
+};
+
+// A TypeError with `error`, or with `fallback` when that is null, unless the value is right.
+void RequireType(bool isRight, const char *error, const char *fallback);
+
+double ReadFloat(PyObject *value, const char *error);
 int32_t ReadInt(PyObject *value, const char *error);
 uint32_t ReadUInt(PyObject *value, const char *error);
+uint64_t ReadBits(PyObject *value, const char *error);
 bool ReadBool(PyObject *value, const char *error);
 std::string_view ReadString(PyObject *value, const char *error);
+std::u16string ReadWideString(PyObject *value, const char *error);
+
+template <class T>
+T Convert(int (*convert)(PyObject *, T &, const char *), PyObject *value, const char *label) {
+    T result{};
+    Checked(convert(value, result, label));
+    return result;
+}
+
+// The parser's letter for an integer type.
+template <class T>
+consteval char GetIntegerLetter() {
+    constexpr bool isSigned = std::is_signed_v<T>;
+    if (sizeof(T) == 1) return 'B';
+    if (sizeof(T) == 2) return isSigned ? 'h' : 'H';
+    if (sizeof(T) == 4) return isSigned ? 'i' : 'I';
+    return isSigned ? 'L' : 'K';
+}
 
 } // namespace detail
 
-template <>
-struct Value<int32_t> {
-    static constexpr char kFormat[] = "i";
-    using Slot = detail::PlainSlot<int32_t>;
-    static PyObject *Make(int32_t value) { return PyInt_FromLong(value); }
-    static int32_t Read(PyObject *value, const char *error) { return detail::ReadInt(value, error); }
-};
-// Parsed without a range check, as "I" is.
-template <>
-struct Value<uint32_t> {
-    static constexpr char kFormat[] = "I";
-    using Slot = detail::PlainSlot<uint32_t>;
-    static PyObject *Make(uint32_t value) {
-        return value <= 0x7FFFFFFF ? PyInt_FromLong(value) : PyLong_FromUnsignedLong(value);
+// Unsigned arguments, and those of one byte, are cut without a range check. A result is an int while it fits 32 bits
+// with a sign, a long beyond; see also Long. An attribute takes an int, and a long if its type has such values.
+template <class T>
+requires std::is_integral_v<T>
+struct Value<T> {
+    static constexpr char kFormat[] = {detail::GetIntegerLetter<T>(), '\0'};
+    using Slot = detail::PlainSlot<T>;
+    static PyObject *Make(T value) {
+        if (value > T() ? uint64_t(value) <= INT32_MAX : int64_t(value) >= INT32_MIN)
+            return PyInt_FromLong(long(value));
+        return std::is_signed_v<T> ? PyLong_FromLongLong(int64_t(value)) : PyLong_FromUnsignedLongLong(uint64_t(value));
     }
-    static uint32_t Read(PyObject *value, const char *error) { return detail::ReadUInt(value, error); }
+    static T Read(PyObject *value, const char *error) {
+        if constexpr (sizeof(T) == 8) return T(detail::ReadBits(value, error));
+        return std::is_same_v<T, uint32_t> ? T(detail::ReadUInt(value, error)) : T(detail::ReadInt(value, error));
+    }
+    static T Convert(PyObject *value, const char *label) {
+        return std::is_signed_v<T> ? T(detail::Convert(ToInt, value, label)) : T(detail::Convert(ToUInt, value, label));
+    }
 };
+// Scripts may pass any number: check it before it is an index.
 template <class Enum>
 requires std::is_enum_v<Enum>
 struct Value<Enum> {
@@ -85,95 +131,25 @@ struct Value<Enum> {
     using Slot = detail::PlainSlot<Enum, int>;
     static PyObject *Make(Enum value) { return PyInt_FromLong(long(value)); }
     static Enum Read(PyObject *value, const char *error) { return Enum(detail::ReadInt(value, error)); }
+    static Enum Convert(PyObject *value, const char *label) { return Enum(detail::Convert(ToInt, value, label)); }
 };
-template <>
-struct Value<float> {
-    static constexpr char kFormat[] = "f";
-    using Slot = detail::PlainSlot<float>;
-    static PyObject *Make(float value) { return PyFloat_FromDouble(value); }
-    static float Read(PyObject *value, const char *error) { return detail::ReadFloat(value, error); }
+template <class T>
+requires std::is_same_v<T, float> || std::is_same_v<T, double>
+struct Value<T> {
+    static constexpr char kFormat[] = {std::is_same_v<T, float> ? 'f' : 'd', '\0'};
+    using Slot = detail::PlainSlot<T>;
+    static PyObject *Make(T value) { return PyFloat_FromDouble(value); }
+    static T Read(PyObject *value, const char *error) { return T(detail::ReadFloat(value, error)); }
+    static T Convert(PyObject *value, const char *label) { return T(detail::Convert(ToDouble, value, label)); }
 };
-template <>
-struct Value<double> {
-    static constexpr char kFormat[] = "d";
-    using Slot = detail::PlainSlot<double>;
-    static PyObject *Make(double value) { return PyFloat_FromDouble(value); }
-};
-// An argument is any small integer; see also IsTrue.
+// An argument is any small integer, an attribute True or False; see also IsTrue and Loose.
 template <>
 struct Value<bool> {
     static constexpr char kFormat[] = "b";
     using Slot = detail::PlainSlot<bool, unsigned char>;
     static PyObject *Make(bool value) { return PyBool_FromLong(value); }
     static bool Read(PyObject *value, const char *error) { return detail::ReadBool(value, error); }
-};
-
-// Texts are bytes. An argument of type const char * has no zero byte inside, a view may have some; both live as long as
-// the call.
-template <>
-struct Value<const char *> {
-    static constexpr char kFormat[] = "s";
-    using Slot = detail::PlainSlot<const char *>;
-    static PyObject *Make(const char *text) { return PyString_FromString(text); }
-    static const char *Read(PyObject *value, const char *error) { return detail::ReadString(value, error).data(); }
-};
-template <>
-struct Value<std::string_view> {
-    static constexpr char kFormat[] = "s#";
-    using Slot = detail::TextSlot;
-    static PyObject *Make(std::string_view text) {
-        return PyString_FromStringAndSize(text.data(), Py_ssize_t(text.size()));
-    }
-    static std::string_view Read(PyObject *value, const char *error) { return detail::ReadString(value, error); }
-};
-template <>
-struct Value<std::string> : Value<std::string_view> {
-    struct Slot : detail::TextSlot {
-        std::string Get() const { return {text, size_t(length)}; }
-    };
-};
-
-// Any object: borrowed as an argument, a new reference (or null with the interpreter's error set) as a result.
-template <>
-struct Value<PyObject *> {
-    static constexpr char kFormat[] = "O";
-    using Slot = detail::PlainSlot<PyObject *>;
-    static PyObject *Make(PyObject *object) { return object; }
-    static PyObject *Read(PyObject *value, const char *) { return value; }
-};
-template <>
-struct Value<Ref> {
-    static PyObject *Make(Ref object) { return object.Release(); }
-};
-
-// A parameter that the caller may leave out: Opt<float, 1.0f> length.
-template <class T, auto fallback = T{}>
-struct Opt {
-    T value = fallback;
-    operator T() const { return value; }
-};
-template <class T, auto fallback>
-struct Value<Opt<T, fallback>> {
-    static constexpr bool kIsOptional = true;
-    static constexpr const auto &kFormat = Value<T>::kFormat;
-    struct Slot : Value<T>::Slot {
-        Slot() : Value<T>::Slot(T(fallback)) {}
-        Opt<T, fallback> Get() const { return {Value<T>::Slot::Get()}; }
-    };
-};
-
-// A flag that only the object True sets; anything else, 1 included, clears it.
-struct IsTrue {
-    bool value;
-    operator bool() const { return value; }
-};
-template <>
-struct Value<IsTrue> {
-    static constexpr char kFormat[] = "O";
-    struct Slot : detail::PlainSlot<PyObject *> {
-        IsTrue Get() const { return {parsed == Py_True}; }
-    };
-    static IsTrue Read(PyObject *value, const char *) { return {value == Py_True}; }
+    static bool Convert(PyObject *value, const char *label) { return detail::Convert(ToBool, value, label); }
 };
 
 // A result that is a long in scripts, also when it is small.
@@ -185,18 +161,96 @@ struct Value<Long> {
     static PyObject *Make(Long number) { return PyLong_FromLongLong(number.value); }
 };
 
+// Texts are bytes. An argument of type const char * has no zero byte inside, a view may have some; both live as long as
+// the call. A null result is None.
+template <>
+struct Value<const char *> {
+    static constexpr char kFormat[] = "s";
+    using Slot = detail::PlainSlot<const char *>;
+    static PyObject *Make(const char *text) { return text ? PyString_FromString(text) : FromObject(nullptr); }
+    static const char *Read(PyObject *value, const char *error) { return detail::ReadString(value, error).data(); }
+};
+template <>
+struct Value<char *> : Value<const char *> {};
+template <>
+struct Value<std::string_view> {
+    static constexpr char kFormat[] = "s#";
+    using Slot = detail::TextSlot<std::string_view>;
+    static PyObject *Make(std::string_view text) { return FromString(text); }
+    static std::string_view Read(PyObject *value, const char *error) { return detail::ReadString(value, error); }
+};
+template <>
+struct Value<std::string> : Value<std::string_view> {
+    using Slot = detail::TextSlot<std::string>;
+    static std::string Read(PyObject *value, const char *error) {
+        return std::string(detail::ReadString(value, error));
+    }
+    static std::string Convert(PyObject *value, const char *label) { return detail::Convert(ToString, value, label); }
+};
+// 16-bit text is a unicode object; a string of ASCII will do for an argument.
+template <>
+struct Value<std::u16string_view> {
+    static constexpr char kFormat[] = "O";
+    static PyObject *Make(std::u16string_view text) { return FromWString(text); }
+};
+template <>
+struct Value<std::u16string> : Value<std::u16string_view> {
+    static std::u16string Read(PyObject *value, const char *error) { return detail::ReadWideString(value, error); }
+    static std::u16string Convert(PyObject *value, const char *label) {
+        return detail::Convert(ToWString, value, label);
+    }
+    using Slot = detail::ObjectSlot<Value, std::u16string>;
+};
+
+// Any object: borrowed as an argument, a new reference (or null with the interpreter's error set) as a result.
+template <>
+struct Value<PyObject *> {
+    static constexpr char kFormat[] = "O";
+    using Slot = detail::PlainSlot<PyObject *>;
+    static PyObject *Make(PyObject *object) { return object; }
+    static PyObject *Read(PyObject *value, const char *) { return value; }
+};
+// Any object, to be kept. None is the empty Ref, both ways.
+template <>
+struct Value<Ref> {
+    static constexpr char kFormat[] = "O";
+    using Slot = detail::ObjectSlot<Value, Ref>;
+    static PyObject *Make(Ref object) { return object || PyErr_Occurred() ? object.Release() : FromObject(nullptr); }
+    static Ref Read(PyObject *value, const char *) { return Ref::Share(value == Py_None ? nullptr : value); }
+    static Ref Convert(PyObject *value, const char *) { return Read(value, nullptr); }
+};
+
+// An object or None, for every class that scripts know: None is null, both ways.
 template <class T>
-Ref MakeValue(const T &value) {
-    return Checked(Value<std::decay_t<const T>>::Make(value));
+requires std::is_class_v<T>
+struct Value<T *> {
+    using Object = Value<std::remove_const_t<T>>;
+    static constexpr char kFormat[] = "O";
+    using Slot = detail::ObjectSlot<Value, T *>;
+    static PyObject *Make(T *object) { return object ? Object::Make(*object) : FromObject(nullptr); }
+    static T *Read(PyObject *value, const char *error) {
+        return value == Py_None ? nullptr : &Object::Read(value, error);
+    }
+};
+
+template <class T>
+Ref MakeValue(T &&value) {
+    return Checked(Value<std::decay_t<T>>::Make(std::forward<T>(value)));
 }
 
 // A tuple of values, for functions with several results.
 template <class... T>
 Ref MakeTuple(const T &...values) {
     Ref tuple = Checked(PyTuple_New(sizeof...(T)));
-    Py_ssize_t index = 0;
+    [[maybe_unused]] Py_ssize_t index = 0;
     (PyTuple_SET_ITEM(tuple.Get(), index++, MakeValue(values).Release()), ...);
     return tuple;
+}
+
+// For functions that look at an object themselves: by the rules of an attribute of type T.
+template <class T>
+decltype(auto) ReadValue(PyObject *value, const char *error = nullptr) {
+    return Value<T>::Read(value, error);
 }
 
 } // namespace kivo::python

@@ -3,6 +3,7 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/common/module/IClient.h"
 #include "engine/script/Module.h"
+#include "engine/script/Mortal.h"
 #include "engine/script/Services.h"
 #include "engine/toolkit/Win32AddWindow.h"
 
@@ -17,37 +18,24 @@ using toolkit::Win32AddWindow;
 namespace {
 
 // The client's window; it goes with the script object, or before on request.
-struct AddedWindow {
-    ~AddedWindow() { Destroy(); }
+struct AddedWindow : Mortal<Win32AddWindow> {
+    ~AddedWindow() override { Destroy(); }
+    void RaiseDead(Use) const { Raise(PyExc_ValueError, "added_window is None!"); }
+
+    void Create(PyObject *) {
+        if (IsAlive()) return;
+        Win32AddWindow *window = Service<client::IClient>::Get().CreateAddWindow();
+        if (!window) Raise(PyExc_ValueError, "Add window is created failed");
+        Attach(*window);
+        LogPrint(LogLevel::Info, "Added window is created successfully.");
+    }
     void Destroy() {
         client::IClient *client = common::g_interfaces.client;
-        if (!window || !client) return;
+        if (!IsAlive() || !client) return;
         LogPrint(LogLevel::Info, "Destroying added-window.....");
-        client->DestroyAddWindow(std::exchange(window, nullptr));
-    }
-    Win32AddWindow *window = nullptr;
-};
-
-} // namespace
-
-template <>
-struct Receiver<Win32AddWindow> {
-    static Win32AddWindow &Get(PyObject *self, Use) {
-        Win32AddWindow *window = Instance<AddedWindow>::Of(self).window;
-        if (!window) Raise(PyExc_ValueError, "added_window is None!");
-        return *window;
+        client->DestroyAddWindow(Detach());
     }
 };
-
-namespace {
-
-void Create(AddedWindow &self, PyObject *) {
-    if (self.window) return;
-    self.window = Service<client::IClient>::Get().CreateAddWindow();
-    if (!self.window) Raise(PyExc_ValueError, "Add window is created failed");
-    LogPrint(LogLevel::Info, "Added window is created successfully.");
-}
-const char *Print(PyObject *) { return "Added Window"; }
 
 bool IsInited(const Win32AddWindow &self) { return self.IsInitialized(); }
 
@@ -75,36 +63,31 @@ void SetSide(Win32AddWindow &self, int side) {
     if (side >= 1 && side <= 4) self.SetDockSide(Win32AddWindow::Side(side - 1));
 }
 
-void SetMaxMinSize(Win32AddWindow &self, PyObject *value) {
+void SetMaxMinSize(Self<AddedWindow> self, PyObject *value) {
     if (!PyTuple_Check(value)) Raise(PyExc_TypeError, "a tuple is required!");
     if (PyTuple_GET_SIZE(value) != 4) Raise(PyExc_ValueError, "tuple size must be 4 : (max_w, max_h, min_w, min_h)");
     int maxWidth, maxHeight, minWidth, minHeight;
     Arguments{value}.Parse("iiii", &maxWidth, &maxHeight, &minWidth, &minHeight);
-    self.SetMinMaxSize(minWidth, maxWidth, minHeight, maxHeight);
+    self->SetMinMaxSize(minWidth, maxWidth, minHeight, maxHeight);
 }
 
 // A negative measure stands for the main window's.
-void UpdateField(Win32AddWindow &self, Arguments arguments) {
-    int width, height;
-    if (!arguments.TryParse("ii", &width, &height)) Raise(PyExc_TypeError, "params error");
+void UpdateField(Win32AddWindow &self, int width, int height) {
     const toolkit::Win32Window *main = Win32AddWindow::FindMainWindow();
     const platform::Size usual = platform::GetClientSize(main ? main->GetNativeHandle() : 0);
     self.SetSize(width < 0 ? usual.width : width, height < 0 ? usual.height : height);
 }
 
-void Release(AddedWindow &self) { self.Destroy(); }
-Ref GetHandle(const AddedWindow &self) {
-    return self.window ? MakeValue(self.window->GetNativeHandle()) : Ref::Share(Py_None);
-}
+Ref GetHandle(const AddedWindow &self) { return self.IsAlive() ? MakeValue(self.Get()->GetNativeHandle()) : Ref(); }
 
-constexpr PyMethodDef kMethods[] = {
+constexpr Methods<AddedWindow> kMethods = {
     Method<IsInited>("is_inited", "is_inited() -> bool"),
-    Method<UpdateField>("update_field", "update_field(ui_w, ui_h)"),
-    Method<Release>("release", "release()"),
+    Method<UpdateField, BadArguments<"params error">>("update_field", "update_field(ui_w, ui_h)"),
+    Method<&AddedWindow::Destroy>("release", "release()"),
     Method<GetHandle>("get_handle", "get_handle() -> int or None"),
     Method<&Win32AddWindow::SetMessageMapTag>("set_msg_mapwnd_tag", "set_msg_mapwnd_tag(tag)"),
 };
-constexpr PyGetSetDef kAttributes[] = {
+constexpr Attributes<AddedWindow> kAttributes = {
     Property<IsActive, SetActive>("active"),
     Property<IsVisible, SetVisible>("visible"),
     Property<GetTitle, SetTitle>("title"),
@@ -121,8 +104,8 @@ void AddAddedWindowType(PyObject *game3d) {
                                   .doc = "Kivo 3D IAddedWindow",
                                   .methods = kMethods,
                                   .attributes = kAttributes,
-                                  .init = Init<Create>,
-                                  .text = Slot<Print>});
+                                  .init = Init<&AddedWindow::Create>,
+                                  .text = "Added Window"});
 }
 
 } // namespace kivo::python

@@ -38,8 +38,8 @@ void Write(LogOutput &self, std::string_view text) {
 
 void IgnoreArguments(LogOutput &, Arguments) {}
 
-constexpr PyMethodDef kOutputMethods[] = {Method<Write>("write", "write(s)")};
-constexpr PyGetSetDef kOutputAttributes[] = {Field<&LogOutput::softspace>("softspace")};
+constexpr Methods<LogOutput> kOutputMethods = {Method<Write>("write", "write(s)")};
+constexpr Attributes<LogOutput> kOutputAttributes = {Field<&LogOutput::softspace>("softspace")};
 
 void Message(std::string_view text, Opt<int, 40> level) { WriteLine(level, text); }
 

@@ -70,8 +70,8 @@ struct Vector {
         numbers.nb_subtract = Operator<Subtract>;
         numbers.nb_multiply = Operator<Multiply>;
         numbers.nb_divide = Operator<Divide>;
-        numbers.nb_negative = Slot<Negate>;
-        numbers.nb_absolute = Slot<Length>;
+        numbers.nb_negative = Slot<V, Negate>;
+        numbers.nb_absolute = Slot<V, Length>;
         return numbers;
     }
 };
@@ -100,13 +100,13 @@ void NormalizeVector2(Vector2 &self, Opt<float, 1.0f> length) {
     self = self * (length / self.Length());
 }
 
-constexpr PyMethodDef kVector2Methods[] = {
+constexpr Methods<Vector2> kVector2Methods = {
     Method<SetVector2>("set", "set(x, y)"),
     Method<Vector<Vector2>::Dot>("dot", "dot(v) -> float"),
     Method<NormalizeVector2>("normalize", "normalize(f = 1.0)"),
     Method<Vector<Vector2>::Interpolate>("intrp", "intrp(v1, v2, u)"),
 };
-constexpr PyGetSetDef kVector2Attributes[] = {
+constexpr Attributes<Vector2> kVector2Attributes = {
     Field<&Vector2::x>("x"),
     Field<&Vector2::y>("y"),
     ReadOnly<Vector<Vector2>::Length>("length"),
@@ -140,7 +140,7 @@ void NormalizeVector(Vector3 &self, Opt<float, 1.0f> length) {
     self *= length / self.Length();
 }
 
-constexpr PyMethodDef kVectorMethods[] = {
+constexpr Methods<Vector3> kVectorMethods = {
     Method<SetVector>("set", "set(x, y, z)"),
     Method<Vector<Vector3>::Dot>("dot", "dot(v) -> float"),
     Method<NormalizeVector>("normalize", "normalize(f = 1.0)"),
@@ -149,7 +149,7 @@ constexpr PyMethodDef kVectorMethods[] = {
     Method<ReadVector>("from_string", "from_string(s)"),
     Method<math3d::Vector3ToString>("to_string", "to_string() -> str"),
 };
-constexpr PyGetSetDef kVectorAttributes[] = {
+constexpr Attributes<Vector3> kVectorAttributes = {
     Field<&Vector3::x>("x"),
     Field<&Vector3::y>("y"),
     Field<&Vector3::z>("z"),
@@ -160,7 +160,7 @@ constexpr PyGetSetDef kVectorAttributes[] = {
 
 void FinishVector(PyTypeObject &type) {
     static PyNumberMethods numbers = Vector<Vector3>::Numbers();
-    numbers.nb_positive = Slot<CopyVector>;
+    numbers.nb_positive = Slot<Vector3, CopyVector>;
     SetNumbers(type, numbers);
     type.tp_compare = Compare<Vector3, IsEqualVector>;
 }
@@ -173,10 +173,8 @@ Matrix Identity() {
     return matrix;
 }
 
-void InitMatrix(Matrix &self, Arguments arguments) {
-    PyObject *other = nullptr;
-    arguments.Parse("|O", &other);
-    self = other ? Value<Matrix>::Read(other, "arg must be a math3d.matrix!") : Identity();
+void InitMatrix(Matrix &self, std::optional<Arg<Matrix, "arg must be a math3d.matrix!">> other) {
+    self = other ? other->value : Identity();
 }
 
 template <int row>
@@ -359,7 +357,7 @@ std::string PrintMatrix(const Matrix &self) {
     return text;
 }
 
-constexpr PyMethodDef kMatrixMethods[] = {
+constexpr Methods<Matrix> kMatrixMethods = {
     Method<GetElement>("get", "get(i, j) -> float"),
     Method<SetElement>("set", "set(i, j, value)"),
     Method<SetAll>("set_all", "set_all((m00, m01, ..., m33)) or set_all(m00, m01, ..., m33)"),
@@ -380,7 +378,7 @@ constexpr PyMethodDef kMatrixMethods[] = {
     StaticMethod<MakeOrient>("make_orient", "make_orient(forward, up) -> matrix"),
     StaticMethod<MakeReflection>("make_reflection", "make_reflection(normal, origin) -> matrix"),
 };
-constexpr PyGetSetDef kMatrixAttributes[] = {
+constexpr Attributes<Matrix> kMatrixAttributes = {
     Property<GetRow<3>, SetTranslation>("translation"),
     Property<GetRotation, SetRotation>("rotation"),
     ReadOnly<GetRow<0>>("right"),
@@ -394,8 +392,8 @@ void FinishMatrix(PyTypeObject &type) {
     numbers.nb_add = Operator<AddMatrix>;
     numbers.nb_subtract = Operator<SubtractMatrix>;
     numbers.nb_multiply = Operator<MultiplyMatrix>;
-    numbers.nb_negative = Slot<NegateMatrix>;
-    numbers.nb_positive = Slot<SameMatrix>;
+    numbers.nb_negative = Slot<Matrix, NegateMatrix>;
+    numbers.nb_positive = Slot<Matrix, SameMatrix>;
     SetNumbers(type, numbers);
     type.tp_compare = Compare<Matrix, IsEqualMatrix>;
 }
@@ -426,7 +424,7 @@ bool IsEqualRotation(const Quaternion &a, const Quaternion &b) {
 }
 std::string PrintRotation(const Quaternion &q) { return Print("<%f, %f, %f, %f>", q.x, q.y, q.z, q.w); }
 
-constexpr PyMethodDef kRotationMethods[] = {
+constexpr Methods<Quaternion> kRotationMethods = {
     Method<SetRotationParts>("set", "set(x, y, z, w)"),
     Method<SetAxisAngle>("set_axis_angle", "set_axis_angle(axis, angle)"),
     Method<Slerp>("slerp", "slerp(r1, r2, u, b = True)"),
@@ -438,7 +436,7 @@ constexpr PyMethodDef kRotationMethods[] = {
     Method<ReadRotation>("from_string", "from_string(s)"),
     Method<math3d::QuaternionToString>("to_string", "to_string() -> str"),
 };
-constexpr PyGetSetDef kRotationAttributes[] = {
+constexpr Attributes<Quaternion> kRotationAttributes = {
     Field<&Quaternion::x>("x"),
     Field<&Quaternion::y>("y"),
     Field<&Quaternion::z>("z"),
@@ -482,14 +480,14 @@ void CreateMath3dModule() {
                               .methods = kVectorMethods,
                               .attributes = kVectorAttributes,
                               .init = Init<InitVector>,
-                              .text = Slot<PrintVector>,
+                              .text = Repr<PrintVector>,
                               .finish = FinishVector});
     AddType<Vector2>(module, {.name = "math3d.vector2",
                               .doc = "vector2(x, y) or vector2(v)",
                               .methods = kVector2Methods,
                               .attributes = kVector2Attributes,
                               .init = Init<InitVector2>,
-                              .text = Slot<PrintVector2>,
+                              .text = Repr<PrintVector2>,
                               .isSubclassable = false,
                               .finish = FinishVector2});
     AddType<Matrix>(module, {.name = "math3d.matrix",
@@ -497,14 +495,14 @@ void CreateMath3dModule() {
                              .methods = kMatrixMethods,
                              .attributes = kMatrixAttributes,
                              .init = Init<InitMatrix>,
-                             .text = Slot<PrintMatrix>,
+                             .text = Repr<PrintMatrix>,
                              .finish = FinishMatrix});
     AddType<Quaternion>(module, {.name = "math3d.rotation",
                                  .doc = "rotation(x, y, z, w)",
                                  .methods = kRotationMethods,
                                  .attributes = kRotationAttributes,
                                  .init = Init<SetRotationParts>,
-                                 .text = Slot<PrintRotation>,
+                                 .text = Repr<PrintRotation>,
                                  .isSubclassable = false,
                                  .finish = FinishRotation});
 }

@@ -36,10 +36,8 @@ bool FindFileEx(const char *fileSystem, const char *path) {
     return Require(g_interfaces.fileSystemMgr).Exists(fileSystem, path);
 }
 
-using Text = Opt<const char *>;
-std::string_view View(Text text) { return text.value ? text.value : ""; }
-bool RemoveCache(const char *name, Text folder) { return Scripts().RemoveCachedFile(name, View(folder)); }
-bool RemoveResCache(const char *name, Text folder) { return Resources().RemoveResCache(name, View(folder)); }
+bool RemoveCache(const char *name, OptText<""> folder) { return Scripts().RemoveCachedFile(name, folder.value); }
+bool RemoveResCache(const char *name, OptText<""> folder) { return Resources().RemoveResCache(name, folder.value); }
 
 // Runs the code as the module's; with a path the module is a package.
 void Execute(PyObject *module, PyObject *code, PyObject *path) {

@@ -20,7 +20,6 @@ std::string GetMemberName(const char *path) {
 std::span<const uint8_t> GetBytes(std::string_view text) {
     return {reinterpret_cast<const uint8_t *>(text.data()), text.size()};
 }
-const char *PrintValid(PyObject *) { return "valid"; }
 
 void OpenPackage(KivoPackage &self, Opt<const char *> path, Opt<bool> /*fromAsset*/) {
     if (!path.value) Raise(PyExc_TypeError, "Invalid arg: need kpk file path!");
@@ -35,7 +34,7 @@ Ref ReadMember(KivoPackage &self, const char *path) {
     return MakeValue(std::string_view(reinterpret_cast<const char *>(bytes.data()), bytes.size()));
 }
 
-constexpr PyMethodDef kPackageMethods[] = {
+constexpr Methods<KivoPackage> kPackageMethods = {
     Method<ReadMember<&KivoPackage::ReadFile>>("get_file", "get_file(path) -> str or None"),
     Method<ReadMember<&KivoPackage::ReadRawFile>>("get_raw_file", "get_raw_file(path) -> str or None, as it is packed"),
 };
@@ -52,7 +51,7 @@ Ref GetMemberPlace(KpkRawWriter &self, const char *name) {
     return place ? MakeTuple(place->offset, place->size) : Ref::Share(Py_None);
 }
 
-constexpr PyMethodDef kWriterMethods[] = {
+constexpr Methods<KpkRawWriter> kWriterMethods = {
     Method<OpenWriter>("open", "open(path, indices) -> bool"),
     Method<AddMember>("add", "add(file_name, data) -> bool"),
     Method<&KpkRawWriter::Flush>("flush", "flush() -> bool"),
@@ -66,12 +65,12 @@ void AddPackageTypes(PyObject *module) {
                                   .doc = "kpkpackage(kpk_path, fromAsset = False)",
                                   .methods = kPackageMethods,
                                   .init = Init<OpenPackage>,
-                                  .text = Slot<PrintValid>,
+                                  .text = "valid",
                                   .isSubclassable = false});
     AddType<KpkRawWriter>(module, {.name = "package.kpkrawwriter",
                                    .doc = "kpkrawwriter()",
                                    .methods = kWriterMethods,
-                                   .text = Slot<PrintValid>,
+                                   .text = "valid",
                                    .isSubclassable = false});
 }
 

@@ -5,74 +5,70 @@
 #include "engine/script/Module.h"
 #include "engine/script/Services.h"
 
-#include <iterator>
-
 namespace kivo::python {
 
 namespace {
 
 using common::AsyncData;
 
-const char *PrintResource(const Resource &self) { return self->GetName().c_str(); }
-LoadState GetState(const Resource &self) { return self->GetLoadState(); }
-int32_t GetProgress(const Resource &self) { return self->GetLoadCode(); }
+const char *PrintResource(const SharedObject &self) { return self.GetName().c_str(); }
 
-void CancelResource(const Resource &self) {
-    if (common::g_interfaces.game) common::g_interfaces.game->RemoveEvents(self.Get());
-    if (common::g_interfaces.asyncLoader) common::g_interfaces.asyncLoader->RemoveTasksFor(self.Get());
+void CancelResource(SharedObject &self) {
+    if (common::g_interfaces.game) common::g_interfaces.game->RemoveEvents(&self);
+    if (common::g_interfaces.asyncLoader) common::g_interfaces.asyncLoader->RemoveTasksFor(&self);
 }
 
-constexpr PyMethodDef kResourceMethods[] = {Method<CancelResource>("cancel", "cancel()")};
-constexpr PyGetSetDef kResourceAttributes[] = {ReadOnly<GetState>("state"), ReadOnly<GetProgress>("progress")};
-
-AsyncData &GetTask(const AsyncTask &self) {
-    if (!self.task) Raise(PyExc_RuntimeError, "Invalid async_task, which has been destroyed!");
-    return *self.task;
-}
+constexpr Methods<Resource> kResourceMethods = {Method<CancelResource>("cancel", "cancel()")};
+constexpr Attributes<Resource> kResourceAttributes = {ReadOnly<&SharedObject::GetLoadState>("state"),
+                                                      ReadOnly<&SharedObject::GetLoadCode>("progress")};
 
 const char *PrintTask(const AsyncTask &self) { return self.name.c_str(); }
-bool IsValid(const AsyncTask &self) { return self.task && !self.task->cancelled; }
+bool IsValid(const AsyncTask &self) { return self.IsAlive() && !self.Get()->cancelled; }
 
-LoadState GetTaskState(const AsyncTask &self) {
+LoadState GetTaskState(AsyncData &self) {
     constexpr int32_t notStarted = 0xFFFF;
-    const int32_t progress = GetTask(self).GetProgress();
+    const int32_t progress = self.GetProgress();
     if (progress == 0) return LoadState::Loaded;
     if (progress < 0) return LoadState::Failed;
     return progress == notStarted ? LoadState::New : LoadState::Loading;
 }
 
-void CancelTask(const AsyncTask &self) { GetTask(self).cancelled = true; }
+void CancelTask(AsyncData &self) { self.cancelled = true; }
 
-constexpr PyMethodDef kTaskMethods[] = {Method<CancelTask>("cancel", "cancel()")};
-constexpr PyGetSetDef kTaskAttributes[] = {ReadOnly<IsValid>("valid"), ReadOnly<GetTaskState>("state")};
+constexpr Methods<AsyncTask> kTaskMethods = {Method<CancelTask>("cancel", "cancel()")};
+constexpr Attributes<AsyncTask> kTaskAttributes = {ReadOnly<IsValid>("valid"), ReadOnly<GetTaskState>("state")};
 
-const char *PrintProvider(PyObject *) { return "dyntex.data_provider"; }
-
-Ref GetTransform(const DataProvider &self) {
-    float matrix[16];
-    self->GetTransform(matrix);
-    Ref tuple = Checked(PyTuple_New(std::ssize(matrix)));
-    for (Py_ssize_t i = 0; i < std::ssize(matrix); ++i)
-        PyTuple_SET_ITEM(tuple.Get(), i, MakeValue(matrix[i]).Release());
-    return tuple;
+std::array<float, 16> GetTransform(const dyntex::IDataProvider &self) {
+    std::array<float, 16> matrix;
+    self.GetTransform(matrix.data());
+    return matrix;
 }
-Ref GetSize(const DataProvider &self) { return MakeTuple(self->GetWidth(), self->GetHeight()); }
+Ref GetSize(const dyntex::IDataProvider &self) { return MakeTuple(self.GetWidth(), self.GetHeight()); }
 
-constexpr PyGetSetDef kProviderAttributes[] = {ReadOnly<GetTransform>("transform"), ReadOnly<GetSize>("size")};
+constexpr Attributes<DataProvider> kProviderAttributes = {ReadOnly<GetTransform>("transform"),
+                                                          ReadOnly<GetSize>("size")};
 
 } // namespace
+
+void AsyncTask::RaiseDead(Use) const { Raise(PyExc_RuntimeError, "Invalid async_task, which has been destroyed!"); }
+
+Ref AsyncTask::Wrap(AsyncData &task, ScriptLink &link) {
+    Ref object = FindOrWrap<AsyncTask>(task, link);
+    Instance<AsyncTask>::Of(object.Get()).name = task.GetName();
+    return object;
+}
 
 void AddResourceTypes(PyObject *game3d) {
     AddType<Resource>(game3d, {.name = "game3d.shared_object",
                                .methods = kResourceMethods,
                                .attributes = kResourceAttributes,
                                .refusal = {&PyExc_TypeError, "game3d.shared_object can't be instancing alone!"},
-                               .text = Slot<PrintResource>});
+                               .text = Repr<PrintResource>});
     AddType<AsyncTask>(game3d, {.name = "game3d.async_task",
                                 .methods = kTaskMethods,
                                 .attributes = kTaskAttributes,
                                 .refusal = {&PyExc_TypeError, "async_task only created by engine"},
-                                .text = Slot<PrintTask>});
+                                .text = Repr<PrintTask>});
 }
 
 void RequireDyntexModule() {
@@ -81,7 +77,7 @@ void RequireDyntexModule() {
     AddType<DataProvider>(module, {.name = "dyntex.data_provider",
                                    .attributes = kProviderAttributes,
                                    .refusal = {&PyExc_RuntimeError, "Can't init dyntex.data_provider directly!"},
-                                   .text = Slot<PrintProvider>});
+                                   .text = "dyntex.data_provider"});
 }
 
 } // namespace kivo::python

@@ -4,7 +4,7 @@
 #include "engine/loading/AsyncData.h"
 #include "engine/loading/SharedObject.h"
 #include "engine/script/Counted.h"
-#include "engine/script/Type.h"
+#include "engine/script/Mortal.h"
 
 #include <memory>
 
@@ -17,13 +17,14 @@ using Resource = Counted<SharedObject>;
 template <>
 struct Value<Resource> : InstanceValue<Resource> {};
 
-// game3d.async_task. Whoever destroys the task clears the pointer in the script object first.
-struct AsyncTask {
-    common::AsyncData *task = nullptr;
-    common::SharedString name;
+// game3d.async_task
+struct AsyncTask : Mortal<common::AsyncData> {
+    // The link belongs to whoever destroys the task, and goes before it.
+    static Ref Wrap(common::AsyncData &task, ScriptLink &link);
+    void RaiseDead(Use) const;
+
+    common::SharedString name; // outlasts the task
 };
-template <>
-struct Value<AsyncTask> : InstanceValue<AsyncTask> {};
 
 void AddResourceTypes(PyObject *game3d);
 

@@ -389,66 +389,44 @@ int32_t GetLengthHint(const Iterator<part> &self) {
     return isSame ? self.remaining : 0;
 }
 
-template <Part part>
-int TraverseIterator(PyObject *self, visitproc visit, void *arg) {
-    Py_VISIT(Instance<Iterator<part>>::Of(self).dict.Get());
-    return 0;
-}
-int TraverseDict(PyObject *self, visitproc visit, void *arg) {
-    for (const Cell &cell : Instance<TaggedDict>::Of(self).entries.Cells()) {
-        Py_VISIT(cell.Key());
-        Py_VISIT(cell.Value());
+void TraverseDict(const TaggedDict &self, Visitor &visit) {
+    for (const Cell &cell : self.entries.Cells()) {
+        visit(cell.Key());
+        visit(cell.Value());
     }
-    return 0;
-}
-int ClearGarbage(PyObject *self) {
-    Clear(Instance<TaggedDict>::Of(self));
-    return 0;
-}
-
-void CollectGarbage(PyTypeObject &type, traverseproc traverse) {
-    type.tp_flags |= Py_TPFLAGS_HAVE_GC;
-    type.tp_free = PyObject_GC_Del;
-    type.tp_traverse = traverse;
 }
 
 template <Part part>
 void FinishIterator(PyTypeObject &type) {
-    CollectGarbage(type, TraverseIterator<part>);
     type.tp_iter = PyObject_SelfIter;
     type.tp_iternext = GetNext<part>;
 }
 template <Part part>
 void RegisterIterator(const char *name) {
-    constexpr PyMethodDef methods[] = {
+    constexpr Methods<Iterator<part>> methods = {
         Method<GetLengthHint<part>>("__length_hint__", "Private method returning an estimate of len(list(it))."),
     };
-    RegisterType<Iterator<part>>(
-        {.name = name, .methods = methods, .isSubclassable = false, .finish = FinishIterator<part>});
+    RegisterType<Iterator<part>>({.name = name,
+                                  .methods = methods,
+                                  .isSubclassable = false,
+                                  .traverse = [](const Iterator<part> &self, Visitor &visit) { visit(self.dict); },
+                                  .finish = FinishIterator<part>});
 }
 
 void FinishDict(PyTypeObject &type) {
-    static PyMappingMethods mapping = {NumberSlot<GetLength>, Operator<GetItem>, NumberSlot<AssignItem>};
+    static PyMappingMethods mapping = {NumberSlot<TaggedDict, GetLength>, Operator<GetItem>,
+                                       NumberSlot<TaggedDict, AssignItem>};
     static PySequenceMethods sequence{};
-    sequence.sq_contains = NumberSlot<TestItem>;
+    sequence.sq_contains = NumberSlot<TaggedDict, TestItem>;
     type.tp_as_mapping = &mapping;
     type.tp_as_sequence = &sequence;
-    type.tp_iter = Slot<Iterate<Part::Key>>;
-    type.tp_clear = ClearGarbage;
-    CollectGarbage(type, TraverseDict);
+    type.tp_iter = Slot<TaggedDict, Iterate<Part::Key>>;
 }
 
-// Beside the slot that does the same.
-template <auto function>
-constexpr PyMethodDef SlotMethod(const char *name, const char *doc) {
-    PyMethodDef entry = Method<function>(name, doc);
-    entry.ml_flags |= METH_COEXIST;
-    return entry;
-}
-
-constexpr PyMethodDef kMethods[] = {
-    SlotMethod<HasItem>("__contains__", "D.__contains__(k) -> True if D has a key k, else False"),
-    SlotMethod<GetItem>("__getitem__", "x.__getitem__(y) <==> x[y]"),
+constexpr Methods<TaggedDict> kMethods = {
+    // The first two stand beside the slots that do the same.
+    Method<HasItem>("__contains__", "D.__contains__(k) -> True if D has a key k, else False", METH_COEXIST),
+    Method<GetItem>("__getitem__", "x.__getitem__(y) <==> x[y]", METH_COEXIST),
     Method<GetSize>("__sizeof__", "D.__sizeof__() -> size of D in memory, in bytes"),
     Method<HasKey>("has_key", "D.has_key(k) -> True if D has a key k, else False"),
     Method<GetItemOr>("get", "D.get(k[,d]) -> D[k] if k in D, else d.  d defaults to None."),
@@ -493,8 +471,10 @@ void CreateTaggedDictModule() {
                                  .doc = "TaggedDict objects",
                                  .methods = kMethods,
                                  .init = InitDict,
-                                 .text = Slot<PrintDict>,
+                                 .text = Repr<PrintDict>,
                                  .isSubclassable = false,
+                                 .traverse = TraverseDict,
+                                 .clear = Clear,
                                  .finish = FinishDict});
 }
 

@@ -16,7 +16,6 @@ struct Element {
 Ref MakeElement(const Ref &document, TiXmlElement *node) {
     return node ? Instance<Element>::Make({document, node}) : Ref::Share(Py_None);
 }
-Ref MakeText(const char *text) { return text ? MakeValue(text) : Ref::Share(Py_None); }
 
 using Name = Opt<const char *>;
 
@@ -48,7 +47,7 @@ bool LoadOnce(TiXmlDocument &self, const char *text) {
     return load(self, text);
 }
 
-constexpr PyMethodDef kDocumentMethods[] = {
+constexpr Methods<TiXmlDocument> kDocumentMethods = {
     Method<LoadOnce<LoadFile>>("LoadFile", "LoadFile(path) -> bool"),
     Method<SaveFile>("SaveFile", "SaveFile(path) -> bool"),
     Method<LoadOnce<Parse>>("Parse", "Parse(text) -> bool"),
@@ -58,9 +57,9 @@ constexpr PyMethodDef kDocumentMethods[] = {
 };
 
 const char *GetValue(const Element &self) { return self.node->Value(); }
-Ref GetText(const Element &self) { return MakeText(self.node->GetText()); }
+const char *GetText(const Element &self) { return self.node->GetText(); }
 void AddText(Element &self, const char *text) { self.node->LinkEndChild(new TiXmlText(text)); }
-Ref GetAttribute(const Element &self, const char *name) { return MakeText(self.node->Attribute(name)); }
+const char *GetAttribute(const Element &self, const char *name) { return self.node->Attribute(name); }
 void SetAttribute(Element &self, const char *name, const char *value) { self.node->SetAttribute(name, value); }
 Ref GetAttributes(const Element &self) {
     Ref list = Checked(PyList_New(0));
@@ -78,7 +77,7 @@ Ref AddElement(const Element &self, const char *name) {
     return MakeElement(self.document, self.node->LinkEndChild(new TiXmlElement(name))->ToElement());
 }
 
-constexpr PyMethodDef kElementMethods[] = {
+constexpr Methods<Element> kElementMethods = {
     Method<GetValue>("Value", "Value() -> str, the element's name"),
     Method<GetText>("GetText", "GetText() -> str or None"),
     Method<AddText>("AddText", "AddText(text)"),
@@ -97,12 +96,12 @@ void CreateTinyXmlModule() {
     AddType<TiXmlDocument>(module, {.name = "_tinyxml.TiXmlDocument",
                                     .doc = "TiXmlDocument()",
                                     .methods = kDocumentMethods,
-                                    .text = Slot<PrintDocument>,
+                                    .text = Repr<PrintDocument>,
                                     .isSubclassable = false});
     AddType<Element>(module, {.name = "_tinyxml.TiXmlElement",
                               .methods = kElementMethods,
                               .refusal = {&PyExc_TypeError, "Elements come from their document"},
-                              .text = Slot<GetValue>,
+                              .text = Repr<GetValue>,
                               .isSubclassable = false});
 }
 

@@ -71,6 +71,13 @@ TEST_F(AddedWindow, DocksBesideTheMainWindow) {
     EXPECT_EQ(Evaluate("w.is_inited()"), "ValueError: added_window is None!");
 }
 
+TEST_F(AddedWindow, MayBeReleasedByItsOwnArguments) {
+    ASSERT_EQ(Execute("import game3d\nclass N(object):\n    def __int__(self): w.release(); return 100"), "");
+    for (std::string use :
+         {"w.update_field(N(), 100)", "w.set_msg_mapwnd_tag(N())", "w.max_min_size = (N(), 100, 1, 1)"})
+        EXPECT_EQ(Execute("w = game3d.added_window(None)\n" + use), "ValueError: added_window is None!") << use;
+}
+
 TEST_F(AddedWindow, GoesWithItsScriptObject) {
     EXPECT_EQ(Execute("import game3d\nw = game3d.added_window(None)\nhandle = w.get_handle()"), "");
     EXPECT_TRUE(platform::IsWindow(std::stoi(Evaluate("handle"))));

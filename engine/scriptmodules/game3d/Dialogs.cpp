@@ -42,8 +42,6 @@ Callback MakeOptional(PyObject *callable) {
     return Callback(isThere ? callable : nullptr);
 }
 
-const char *Or(Opt<const char *> text, const char *fallback) { return text.value ? text.value : fallback; }
-
 // --- message box and text input
 
 class MyMessageBoxCallback final : public toolkit::MessageBoxCallback {
@@ -57,16 +55,16 @@ private:
 
 using Handler = Opt<PyObject *>;
 
-void ShowMessageBox(const char *text, Opt<const char *> title, Handler ok, Handler cancel, Opt<const char *> okText,
-                    Opt<const char *> cancelText) {
+void ShowMessageBox(const char *text, OptText<"错误"> title, Handler ok, Handler cancel, OptText<"确定"> okText,
+                    OptText<"取消"> cancelText) {
     Callback onOk = MakeOptional(ok), onCancel = MakeOptional(cancel);
     using platform::MessageBoxButtons;
     const auto buttons = onCancel ? MessageBoxButtons::OkCancel : MessageBoxButtons::Ok;
     Window().ShowMessageBox({.text = text,
-                             .caption = Or(title, "错误"),
+                             .caption = title.value,
                              .buttons = buttons,
-                             .okText = Or(okText, "确定"),
-                             .cancelText = Or(cancelText, "取消"),
+                             .okText = okText.value,
+                             .cancelText = cancelText.value,
                              .callback = std::make_shared<MyMessageBoxCallback>(std::move(onOk), std::move(onCancel))});
 }
 
@@ -80,7 +78,7 @@ private:
 };
 
 bool ShowInputView(const char *text, int type, PyObject *onFinish, Opt<bool, true> isHint, Opt<int, -1> x,
-                   Opt<int, -1> y, Opt<int> width, Opt<int> height, Opt<const char *> fontName, Opt<float> fontSize,
+                   Opt<int, -1> y, Opt<int> width, Opt<int> height, OptText<""> fontName, Opt<float> fontSize,
                    Opt<uint32_t> fontColor) {
     return Window().ShowInputView({.text = text,
                                    .inputType = type,
@@ -90,7 +88,7 @@ bool ShowInputView(const char *text, int type, PyObject *onFinish, Opt<bool, tru
                                    .y = y,
                                    .width = width,
                                    .height = height,
-                                   .fontName = Or(fontName, ""),
+                                   .fontName = fontName.value,
                                    .fontSize = fontSize,
                                    .fontColor = fontColor});
 }

@@ -10,8 +10,8 @@ using client::IClient;
 
 IClient &Client() { return Service<IClient>::Get(); }
 
-Long ScheduleNotice(Opt<int, 60> delay, Opt<int, 1> badge, Opt<const char *> text, Opt<const char *> sound) {
-    return {Client().ScheduleNotice(delay, badge, text.value ? text.value : "", sound.value ? sound.value : "default")};
+Long ScheduleNotice(Opt<int, 60> delay, Opt<int, 1> badge, OptText<""> text, OptText<"default"> sound) {
+    return {Client().ScheduleNotice(delay, badge, text.value, sound.value)};
 }
 
 Ref GetIpInfos() {

@@ -41,12 +41,12 @@ public:
     ObjectRef<Node> child;
 };
 
-constexpr PyMethodDef kMethods[] = {
+constexpr Methods<Node> kMethods = {
     ObjectMethod<&Node::Describe, "Describe(std::string, int)">(),
     ObjectMethod<&Node::Attach, "Attach(Node *, bool)">(),
     ObjectMethod<&Node::Reset, "Reset()">(),
 };
-constexpr PyGetSetDef kAttributes[] = {
+constexpr Attributes<Node> kAttributes = {
     ObjectProperty<&Node::GetSpeed, &Node::SetSpeed>("speed"),
     ObjectProperty<&Node::GetName, &Node::SetName>("name", "name"),
     ObjectReadOnly<&Node::isActive>("active"),

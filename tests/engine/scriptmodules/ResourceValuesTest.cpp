@@ -51,7 +51,8 @@ TEST(ResourceValues, SharedObjects) {
 
 TEST(ResourceValues, Tasks) {
     Task task;
-    python::Ref object = python::MakeValue(python::AsyncTask{&task, task.GetName()});
+    python::ScriptLink link;
+    python::Ref object = python::AsyncTask::Wrap(task, link);
     SetGlobal("t", object);
     constexpr std::pair<int32_t, const char *> states[] = {{0xFFFF, "0"}, {1, "1"}, {0, "2"}, {-1, "3"}};
     for (auto [progress, state] : states) {
@@ -60,7 +61,7 @@ TEST(ResourceValues, Tasks) {
     }
     EXPECT_EQ(Evaluate("t, t.valid, t.cancel(), t.valid"), "(a.gim, True, None, False)");
     EXPECT_TRUE(task.cancelled);
-    python::Instance<python::AsyncTask>::Of(object.Get()).task = nullptr;
+    link.Detach();
     ExpectResults({
         {"t.valid", "False"},
         {"t.state", "RuntimeError: Invalid async_task, which has been destroyed!"},

@@ -1,0 +1,27 @@
+#include "engine/script/Call.h"
+
+namespace kivo::python::detail {
+
+namespace {
+
+// The parser takes as many outputs as the format has letters for.
+template <size_t... i>
+bool Parse(PyObject *arguments, const Keywords *keywords, const char *format, void *const *outputs,
+           std::index_sequence<i...>) {
+    if (!keywords) return PyArg_ParseTuple(arguments, format, outputs[i]...);
+    return PyArg_ParseTupleAndKeywords(arguments, keywords->given, format, const_cast<char **>(keywords->names),
+                                       outputs[i]...);
+}
+
+} // namespace
+
+uint32_t ParseArguments(PyObject *arguments, const Keywords *keywords, const char *format, void *const *outputs) {
+    if (!Parse(arguments, keywords, format, outputs, std::make_index_sequence<kMaxOutputs>())) RaisePending();
+    uint32_t given = (1u << PyTuple_GET_SIZE(arguments)) - 1;
+    if (keywords && keywords->given)
+        for (size_t i = 0; keywords->names[i]; ++i)
+            if (PyDict_GetItemString(keywords->given, keywords->names[i])) given |= 1u << i;
+    return given;
+}
+
+} // namespace kivo::python::detail

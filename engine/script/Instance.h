@@ -1,0 +1,68 @@
+#pragma once
+
+#include "engine/script/Value.h"
+
+#include <new>
+
+namespace kivo::python {
+
+// The type object of T; null until its module has registered it.
+template <class T>
+inline PyTypeObject *g_type = nullptr;
+
+namespace detail {
+
+template <class T>
+PyObject *NewEntry(PyTypeObject *type, PyObject *, PyObject *) {
+    PyObject *self = type->tp_alloc(type, 0);
+    if (self) new (self + 1) T();
+    return self;
+}
+
+[[noreturn]] void RaiseWrongType(const PyTypeObject *wanted, const char *error);
+[[noreturn]] void RaiseUnregistered();
+
+} // namespace detail
+
+// A script object that holds a T right behind the interpreter's header (or is one: PyObjectPlus.h).
+template <class T>
+struct Instance {
+    static T &Of(PyObject *self) {
+        if constexpr (std::is_base_of_v<PyObject, T>)
+            return *static_cast<T *>(self);
+        else
+            return *reinterpret_cast<T *>(self + 1);
+    }
+    // The way back, borrowed. Only for a value that lies in a script object, as the receiver of a method does.
+    static PyObject *ObjectOf(const T &held) { return reinterpret_cast<PyObject *>(const_cast<T *>(&held)) - 1; }
+    // Of the type or one derived from it; null is not.
+    static bool Check(PyObject *object) { return object && g_type<T> && PyObject_TypeCheck(object, g_type<T>); }
+
+    // With T's defaults; the type's initialiser does not run.
+    static Ref New() {
+        if (!g_type<T>) detail::RaiseUnregistered();
+        return Checked(detail::NewEntry<T>(g_type<T>, nullptr, nullptr));
+    }
+    static Ref Make(T value) {
+        Ref object = New();
+        Of(object.Get()) = std::move(value);
+        return object;
+    }
+};
+
+// Makes T a type of values in scripts: arguments are references to the value inside the script object, results are new
+// objects. Anything else raises TypeError "a math3d.vector is required!", by the type's name.
+//
+//     template <> struct Value<math3d::Vector3> : InstanceValue<math3d::Vector3> {};
+template <class T>
+struct InstanceValue {
+    static constexpr char kFormat[] = "O";
+    using Slot = detail::ObjectSlot<InstanceValue, T &>;
+    static PyObject *Make(const T &value) { return Instance<T>::Make(value).Release(); }
+    static T &Read(PyObject *value, const char *error) {
+        if (!Instance<T>::Check(value)) detail::RaiseWrongType(g_type<T>, error);
+        return Instance<T>::Of(value);
+    }
+};
+
+} // namespace kivo::python

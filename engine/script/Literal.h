@@ -1,0 +1,24 @@
+#pragma once
+
+#include <cstddef>
+#include <initializer_list>
+
+namespace kivo::python {
+
+// A text as a template argument.
+template <size_t size>
+struct Literal {
+    char text[size] = {};
+
+    // The parts one after the other; what is left over stays zero.
+    template <size_t... sizes>
+    consteval Literal(const char (&...parts)[sizes]) {
+        char *end = text;
+        for (const char *part : {static_cast<const char *>(parts)...})
+            while (*part) *end++ = *part++;
+    }
+};
+template <size_t... sizes>
+Literal(const char (&...parts)[sizes]) -> Literal<(sizes + ...)>;
+
+} // namespace kivo::python

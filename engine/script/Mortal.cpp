@@ -1,0 +1,43 @@
+#include "engine/script/Mortal.h"
+
+namespace kivo::python {
+
+void Wrapper::Attach(ScriptLink *link) {
+    Detach();
+    isAlive_ = true;
+    if (!link) return;
+    link->Detach();
+    link->wrapper_ = this;
+    link_ = link;
+    if (link->isRetained_) Py_INCREF(GetObject());
+}
+
+void Wrapper::Detach() {
+    if (!std::exchange(isAlive_, false)) return;
+    ScriptLink *link = std::exchange(link_, nullptr);
+    if (link) link->wrapper_ = nullptr;
+    // Goes last, and may take this wrapper with it.
+    const Ref retained = Ref::Take(link && link->isRetained_ ? GetObject() : nullptr);
+    OnDetach();
+}
+
+// Callbacks of weak references run while a wrapper without references is still attached. They must not bring it back.
+PyObject *ScriptLink::Get() const {
+    return wrapper_ && Py_REFCNT(wrapper_->GetObject()) > 0 ? wrapper_->GetObject() : nullptr;
+}
+
+void ScriptLink::Detach() {
+    if (wrapper_) wrapper_->Detach();
+}
+
+void ScriptLink::SetRetained(bool isRetained) {
+    if (isRetained == isRetained_) return;
+    PyObject *object = Get();
+    isRetained_ = false; // the link's reference is in this function's hands now
+    const Ref released = Ref::Take(isRetained ? nullptr : object);
+    if (!object || (!isRetained && Py_REFCNT(object) == 1)) Detach();
+    if (isRetained) Py_XINCREF(object);
+    isRetained_ = isRetained;
+}
+
+} // namespace kivo::python

@@ -1,0 +1,138 @@
+#include "engine/script/Type.h"
+
+#include "engine/script/Host.h"
+#include "engine/script/KeptTable.h"
+
+#include <map>
+
+namespace kivo::python {
+
+namespace {
+
+struct RegisteredType {
+    PyTypeObject *type;
+    newfunc make;
+    Refusal refusal;
+    const char *fixedText;
+};
+auto &types = *new std::map<std::string_view, RegisteredType>; // by name; for good, as the interpreter uses them
+
+// The nearest of the type and its bases that is ours and passes the test. Slots that ask stem from one that does.
+template <class Test>
+const RegisteredType *FindNearest(const PyTypeObject *type, Test test) {
+    for (; type; type = type->tp_base) {
+        auto found = types.find(type->tp_name);
+        if (found != types.end() && found->second.type == type && test(found->second)) return &found->second;
+    }
+    return nullptr;
+}
+
+PyObject *RefuseNew(PyTypeObject *type, PyObject *, PyObject *) {
+    const RegisteredType *own = FindNearest(type, [](const RegisteredType &t) { return t.refusal.exception; });
+    if (!own) return PyErr_Format(PyExc_TypeError, "cannot create '%s' instances", type->tp_name);
+    PyErr_SetString(*own->refusal.exception, own->refusal.text);
+    return nullptr;
+}
+
+PyObject *GetFixedText(PyObject *self) {
+    const RegisteredType *own = FindNearest(Py_TYPE(self), [](const RegisteredType &t) { return t.fixedText; });
+    return PyString_FromString(own ? own->fixedText : Py_TYPE(self)->tp_name);
+}
+
+// Null without one, and for one that a script's class has added and sees to itself.
+PyObject **FindDictionary(PyObject *self) {
+    const PyTypeObject *type = Py_TYPE(self);
+    while (type->tp_flags & Py_TPFLAGS_HEAPTYPE) type = type->tp_base;
+    return type->tp_dictoffset ? _PyObject_GetDictPtr(self) : nullptr;
+}
+
+// The offset of one more pointer behind the value. A derived type's value is longer, so each type has its own.
+Py_ssize_t AddPointer(PyTypeObject &type) {
+    constexpr Py_ssize_t size = sizeof(PyObject *);
+    const Py_ssize_t offset = (type.tp_basicsize + size - 1) / size * size;
+    type.tp_basicsize = offset + size;
+    return offset;
+}
+
+void AddOptions(PyTypeObject &type, const detail::TypeLayout &layout) {
+    const PyTypeObject &base = type.tp_base ? *type.tp_base : PyBaseObject_Type;
+    if (layout.hasWeakReferences || base.tp_weaklistoffset) type.tp_weaklistoffset = AddPointer(type);
+    if (layout.hasDictionary || base.tp_dictoffset) type.tp_dictoffset = AddPointer(type);
+    if (!type.tp_traverse) {
+        type.tp_traverse = base.tp_traverse || !type.tp_dictoffset ? base.tp_traverse : detail::TraverseDictionary;
+        type.tp_clear = base.tp_clear;
+    }
+    if (type.tp_traverse) {
+        type.tp_flags |= Py_TPFLAGS_HAVE_GC;
+        type.tp_free = PyObject_GC_Del;
+    }
+}
+
+} // namespace
+
+void detail::RaiseWrongType(const PyTypeObject *wanted, const char *error) {
+    if (error) Raise(PyExc_TypeError, "%s", error);
+    Raise(PyExc_TypeError, "a %s is required!", wanted ? wanted->tp_name : "registered type");
+}
+
+void detail::RaiseUnregistered() { Raise(PyExc_RuntimeError, "The module of this script type has not been made"); }
+
+void detail::RaiseReleased(const PyTypeObject *type) {
+    Raise(PyExc_RuntimeError, "This %s object has been released!", type ? type->tp_name : "script");
+}
+
+void detail::RequireValue(PyObject *value) {
+    if (!value) Raise(PyExc_ValueError, "cannot be null!");
+}
+
+bool detail::RefuseKeywords(PyObject *self, PyObject *keywords) {
+    if (!keywords || PyDict_Size(keywords) == 0) return false;
+    PyErr_Format(PyExc_TypeError, "%s() takes no keyword arguments", Py_TYPE(self)->tp_name);
+    return true;
+}
+
+void detail::BeginDealloc(PyObject *self) {
+    if (PyType_IS_GC(Py_TYPE(self))) PyObject_GC_UnTrack(self);
+    if (Py_TYPE(self)->tp_weaklistoffset) PyObject_ClearWeakRefs(self);
+    if (PyObject **dictionary = FindDictionary(self)) Py_CLEAR(*dictionary);
+}
+
+int detail::TraverseDictionary(PyObject *self, visitproc visit, void *argument) {
+    PyObject **dictionary = FindDictionary(self);
+    return dictionary && *dictionary ? visit(*dictionary, argument) : 0;
+}
+
+void detail::FillType(PyTypeObject &type, const TypeLayout &layout) {
+    type.tp_name = layout.name;
+    type.tp_doc = layout.doc;
+    type.tp_flags |= Py_TPFLAGS_DEFAULT | (layout.isSubclassable ? Py_TPFLAGS_BASETYPE : 0);
+    type.tp_methods = KeepTable(layout.methods);
+    type.tp_getset = KeepTable(layout.attributes);
+    type.tp_init = layout.init;
+    type.tp_repr = type.tp_str = layout.fixedText ? GetFixedText : layout.text;
+    if (layout.finish) layout.finish(type);
+}
+
+PyTypeObject *detail::CreateType(const TypeLayout &layout, PyTypeObject slots) {
+    AddOptions(slots, layout);
+    FillType(slots, layout);
+    const newfunc make = slots.tp_new;
+    if (layout.refusal.exception) slots.tp_new = RefuseNew;
+    PyTypeObject *type = g_hostHooks.keepType ? g_hostHooks.keepType(slots) : new PyTypeObject(slots);
+    if (PyType_Ready(type) != 0) return nullptr;
+    types[type->tp_name] = {type, make, layout.refusal, layout.fixedText};
+    return type;
+}
+
+PyTypeObject *FindType(const char *name) {
+    auto found = types.find(name);
+    return found == types.end() ? nullptr : found->second.type;
+}
+
+PyObject *NewObject(const char *typeName) {
+    auto found = types.find(typeName);
+    if (found == types.end()) return PyErr_Format(PyExc_RuntimeError, "There is no type %s", typeName);
+    return found->second.make(found->second.type, nullptr, nullptr);
+}
+
+} // namespace kivo::python

@@ -1,0 +1,130 @@
+#include "engine/script/Module.h"
+#include "tests/support/Script.h"
+
+using namespace kivo::python;
+using namespace kivo::tests;
+
+namespace {
+struct Point {
+    float x = 0, y = 0;
+};
+} // namespace
+template <>
+struct kivo::python::Value<Point> : InstanceValue<Point> {};
+
+namespace {
+
+template <class T>
+T Echo(T value) noexcept {
+    return value;
+}
+float GetX(const Point &point) { return point.x; }
+Ref Describe(int number, bool flag, const std::string &text) { return MakeTuple(number, flag, text); }
+void InitPoint(Point &self, float x, Opt<float, 2.0f> y, std::optional<float> scale) {
+    self = {x * scale.value_or(1), y * scale.value_or(1)};
+}
+
+constexpr PyMethodDef kFunctions[] = {
+    Function<Echo<uint8_t>>("u8", ""),
+    Function<Echo<int16_t>>("i16", ""),
+    Function<Echo<uint16_t>>("u16", ""),
+    Function<Echo<uint32_t>>("u32", ""),
+    Function<Echo<int64_t>>("i64", ""),
+    Function<Echo<uint64_t>>("u64", ""),
+    Function<Echo<std::u16string>>("wide", ""),
+    Function<Echo<Ref>>("same", ""),
+    Function<Echo<std::optional<float>>>("maybe", ""),
+    Function<Echo<const char *>, Opt<const char *>>("text", ""),
+    Function<Echo<std::vector<int>>>("ints", ""),
+    Function<Echo<std::vector<std::pair<std::string, Point>>>>("named", ""),
+    Function<Echo<std::array<float, 2>>>("two", ""),
+    Function<Echo<const Point *>>("point_or_none", ""),
+    Function<GetX, Opt<Point, Point{7, 8}>>("x_or_7", ""),
+    Function<GetX, Arg<Point, "Invalid dest!">>("dest", ""),
+    Function<GetX, Arg<Point, "100% wrong", &PyExc_RuntimeError>>("viewer", ""),
+    Function<Describe, Loose<int>, Opt<IsTrue>, OptText<"none">>("describe", ""),
+    Function<Describe, BadArguments<"params error">>("strict", ""),
+    Function<[](Arg<Callable, "Invalid callback"> callback) { return callback.value != nullptr; }>("callback", ""),
+};
+
+void CreateValuesModule() {
+    PyObject *module = CreateModule({.name = "values"});
+    AddFunctions(module, kFunctions);
+    static constexpr Attributes<Point> attributes = {Field<&Point::x>("x"), Field<&Point::y, Loose<float>>("y")};
+    AddType<Point>(module, {.name = "values.point",
+                            .attributes = attributes,
+                            .init = Init<InitPoint, "x", "y", "scale">,
+                            .text = Repr<[](const Point &self) { return std::to_string(int(self.x * 10 + self.y)); }>});
+}
+const bool usesScripts = UseInterpreter(CreateValuesModule);
+
+class Bind : public testing::Test {
+protected:
+    void SetUp() override { ASSERT_EQ(Execute("from values import *"), ""); }
+};
+
+} // namespace
+
+TEST_F(Bind, NumbersAndTexts) {
+    ExpectResults({
+        {"u8(257), i16(-2), u16(-1), u32(-1), u32(5)", "(1, -2, 65535, 4294967295L, 5)"},
+        {"i64(-1 << 40), i64(-3), u64(-1)", "(-1099511627776L, -3, 18446744073709551615L)"},
+        {"i16(40000)", "OverflowError: signed short integer is greater than maximum"},
+        {"wide(u'a\\U0001F600\\0b'), wide('c'), len(wide(u'x' * 300))", "(u'a\\U0001f600\\x00b', u'c', 300)"},
+        {"wide(5)", "TypeError: a unicode string is required!"},
+        {"same(None), same([1])", "(None, [1])"},
+    });
+}
+
+TEST_F(Bind, ArgumentsMayBeLeftOut) {
+    ExpectResults({
+        {"maybe(), maybe(0), text(), text('a')", "(None, 0.0, None, 'a')"},
+        {"x_or_7(), x_or_7(point(1))", "(7.0, 1.0)"},
+        {"x_or_7(None)", "TypeError: a values.point is required!"},
+        {"point_or_none(None), point_or_none(point(1))", "(None, 12)"},
+        {"point_or_none(1)", "TypeError: a values.point is required!"},
+        {"describe(2.5), describe(1L, 1, 'a'), describe(1, True)[1]", "((2, False, 'none'), (1, False, 'a'), True)"},
+        {"describe('a')", "TypeError: an integer is required"},
+    });
+}
+
+TEST_F(Bind, ArgumentsHaveTheirOwnErrors) {
+    ExpectResults({
+        {"dest(point(3)), viewer(point(4)), strict(1, 1, 'a')", "(3.0, 4.0, (1, True, 'a'))"},
+        {"dest(1)", "TypeError: Invalid dest!"},
+        {"dest()", "TypeError: function takes exactly 1 argument (0 given)"},
+        {"viewer(1)", "RuntimeError: 100% wrong"},
+        {"strict()", "TypeError: params error"},
+        {"strict(1 << 40, 1, 'a')", "TypeError: params error"},
+        {"callback(len), callback(None)", "(True, False)"},
+        {"callback(1)", "TypeError: Invalid callback"},
+    });
+}
+
+TEST_F(Bind, ListsAndTuples) {
+    ExpectResults({
+        {"ints([1, 2]), ints((3,)), ints([]), two((1, 2.5))", "([1, 2], [3], [], (1.0, 2.5))"},
+        {"named([('a', point(1))])", "[('a', 12)]"},
+        {"ints('12')", "TypeError: a list or tuple is required!"},
+        {"ints([1, 'a'])", "TypeError: an int is required!"},
+        {"two([1, 2])", "TypeError: a tuple is required!"},
+        {"two((1,))", "ValueError: tuple size must be 2!"},
+    });
+}
+
+TEST_F(Bind, InitialisersTakeKeywords) {
+    ExpectResults({
+        {"point(1), point(1, 3), point(y=4, x=1), point(1, scale=2)", "(12, 13, 14, 24)"},
+        {"point(1, z=1)", "TypeError: 'z' is an invalid keyword argument for this function"},
+        {"point(1, x=1)", "TypeError: Argument given by name ('x') and position (1)"},
+        {"point(y=1)", "TypeError: Required argument 'x' (pos 1) not found"},
+    });
+}
+
+TEST_F(Bind, AttributesAreReadAsTheTableSays) {
+    EXPECT_EQ(Execute("p = point(0)\np.x = 3\np.y = 4L"), "");
+    EXPECT_EQ(Evaluate("p"), "34");
+    EXPECT_EQ(Execute("p.x = 4L"), "TypeError: a float or int is required!");
+    EXPECT_EQ(Execute("p.y = 'a'"), "TypeError: a float is required");
+    EXPECT_EQ(Execute("del p.x"), "ValueError: cannot be null!");
+}

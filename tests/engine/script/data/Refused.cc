@@ -1,0 +1,25 @@
+// Bindings that would read the wrong memory. Each must fail to compile, with the words that CMakeLists.txt expects.
+#include "engine/script/Mortal.h"
+#include "engine/script/Type.h"
+
+using namespace kivo::python;
+
+struct Named {
+    int GetId() const;
+    int id;
+};
+struct Other {
+    int count;
+};
+struct Thing : Other, Named {};
+
+#if defined(ForeignMethod)
+constexpr Methods<Other> kMethods = {Method<&Named::GetId>("get_id", "")};
+auto *type = RegisterType<Other>({.name = "other", .methods = kMethods});
+#elif defined(BaseBehind)
+auto *type = RegisterType<Thing, Named>({.name = "thing"});
+#elif defined(ParsesWithBareReceiver)
+void Parse(Named &self, Arguments arguments);
+constexpr Methods<Mortal<Named>> kMethods = {Method<Parse>("parse", "")};
+auto *type = RegisterType<Mortal<Named>>({.name = "named", .methods = kMethods});
+#endif
