@@ -4,8 +4,8 @@
 #include "engine/math3d/Color.h"
 #include "engine/math3d/Quaternion.h"
 
+#include <array>
 #include <cmath>
-#include <initializer_list>
 
 namespace kivo::math3d {
 
@@ -15,8 +15,9 @@ namespace {
 constexpr size_t kMaxVector3Field = 63, kMaxField = 19;
 
 // Splits a text into as many fields as `out` has and reads a number from each.
-template <class T, size_t count>
-bool ReadFields(std::string_view text, size_t maxField, T (&out)[count]) {
+template <class Numbers>
+bool ReadFields(std::string_view text, size_t maxField, Numbers &&out) {
+    const size_t count = std::size(out);
     for (size_t i = 0; i < count; ++i) {
         const size_t end = i + 1 < count ? text.find(',') : text.size();
         if (end == text.npos || (i + 1 < count && end > maxField)) return false;
@@ -27,16 +28,14 @@ bool ReadFields(std::string_view text, size_t maxField, T (&out)[count]) {
     return true;
 }
 
-std::string WriteFields(std::initializer_list<float> values) {
-    std::string text;
-    for (float value : values) {
-        if (!text.empty()) text += ',';
-        text += common::NumberText(std::abs(value) < kTolerance ? 0.f : value).View();
-    }
-    return text;
-}
-
 } // namespace
+
+bool FloatsFromString(std::span<float> out, std::string_view text, size_t maxField) {
+    double v[16];
+    if (out.size() > std::size(v) || !ReadFields(text, maxField, std::span(v, out.size()))) return false;
+    for (size_t i = 0; i < out.size(); ++i) out[i] = float(v[i]);
+    return true;
+}
 
 bool Vector3FromString(Vector3 &out, std::string_view text) {
     double v[3];
@@ -77,8 +76,17 @@ void Matrix3FromString(Matrix3 &out, std::string_view text) {
     }
 }
 
-std::string Vector3ToString(const Vector3 &v) { return WriteFields({v.x, v.y, v.z}); }
-std::string Vector2ToString(const Vector2 &v) { return WriteFields({v.x, v.y}); }
-std::string QuaternionToString(const Quaternion &q) { return WriteFields({q.x, q.y, q.z, q.w}); }
+std::string FloatsToString(std::span<const float> values) {
+    std::string text;
+    for (float value : values) {
+        if (!text.empty()) text += ',';
+        text += common::NumberText(std::abs(value) < kTolerance ? 0.f : value).View();
+    }
+    return text;
+}
+
+std::string Vector3ToString(const Vector3 &v) { return FloatsToString(std::array{v.x, v.y, v.z}); }
+std::string Vector2ToString(const Vector2 &v) { return FloatsToString(std::array{v.x, v.y}); }
+std::string QuaternionToString(const Quaternion &q) { return FloatsToString(std::array{q.x, q.y, q.z, q.w}); }
 
 } // namespace kivo::math3d

@@ -2,6 +2,7 @@
 
 #include "engine/math3d/Forward.h"
 
+#include <span>
 #include <string>
 #include <string_view>
 
@@ -17,10 +18,14 @@ bool QuaternionFromString(Quaternion &out, std::string_view text);
 // "a,r,g,b", whole numbers of which the low 8 bits count.
 bool Color32FromString(Color32 &out, std::string_view text);
 
+// Up to 16 numbers. Each but the last has at most `maxField` characters.
+bool FloatsFromString(std::span<float> out, std::string_view text, size_t maxField);
+
 // Nine numbers, row by row. Stops at the first field that is missing or too long; the elements from there on stay.
 void Matrix3FromString(Matrix3 &out, std::string_view text);
 
 // Six decimals; values within 1e-4 of zero are written as zero.
+std::string FloatsToString(std::span<const float> values);
 std::string Vector3ToString(const Vector3 &v);
 std::string Vector2ToString(const Vector2 &v);
 std::string QuaternionToString(const Quaternion &q);

@@ -54,4 +54,7 @@ private:
     std::atomic<bool> cacheEnabled_ = false;
 };
 
+// The form under which resources are found. A path that begins with '<' names no file and stays as it is.
+std::string NormalizeEffectPath(std::string_view path);
+
 } // namespace kivo::render

@@ -87,8 +87,9 @@ private:
     // Lets go of the effect and the textures. What is left draws nothing.
     void Unload();
 
-    void ApplyParamValue(fx::Param *param, const ParamItem &item, const ParamValue &value, int32_t frame);
-    void BindTexture(fx::Param *param, ITexture *texture, bool withAlpha);
+    void ApplyParamValue(const ParamItem &item, const ParamValue &value, bool byName);
+    void ApplyTexture(uint32_t number, ITexture *texture);
+    void BindTexture(fx::Param *param, ITexture *texture);
     // A parameter that holds no numbers has the size 0.
     static void Write(fx::Param *param, const void *data, size_t size) {
         if (param && data && param->GetSize())
@@ -98,7 +99,8 @@ private:
     std::array<fx::Param *, kSemanticCount> bySemantic_{};
     fx::Param *alphaRef_ = nullptr;
     fx::Param *separateAlpha_ = nullptr;
-    std::vector<Binding> bindings_; // from the values of the own table to the effect's parameters
+    std::vector<Binding> bindings_;     // from the values of the own table to the effect's parameters
+    std::vector<ITexture *> fallbacks_; // by parameter number: what a value without a texture shows
     uint32_t passCount_ = 0;
     std::array<int32_t, kStageCount> samplerParams_;
     uint32_t fedStages_ = 0;
@@ -111,6 +113,7 @@ private:
     uint32_t techniqueIndex_ = 0;    // from 1
     ParamTablePtr paramTable_;
     std::string renderTargetName_;
+    bool isUnloaded_ = false; // the manager has let go of it; under the manager's lock
 };
 
 } // namespace kivo::render

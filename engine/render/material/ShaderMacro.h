@@ -28,6 +28,8 @@ public:
     const std::string &GetText() const override;
     uint32_t GetKey() const override;
 
+    // Declares or sets a macro, whatever the definitions say.
+    void Declare(std::string_view name, std::string_view value);
     // Defines each declared macro, and then each override, as a number.
     void ApplyToDefines(fx::DefineMap &defines) const;
 

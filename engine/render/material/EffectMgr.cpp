@@ -1,0 +1,154 @@
+#include "engine/render/material/EffectMgr.h"
+
+#include "engine/common/log/LogPrint.h"
+#include "engine/device/KivoDevice.h"
+#include "engine/fx/DefineMap.h"
+#include "engine/fx/Effect.h"
+#include "engine/fx/EffectFactory.h"
+#include "engine/game/IResFileSystem.h"
+#include "engine/render/material/ShaderMacro.h"
+
+namespace kivo::render {
+namespace {
+
+// What a model is drawn with whose material names no effect file: textured and unlit.
+constexpr std::string_view kBuiltInEffect = R"(
+#ifndef ALPHA_TEST_ENABLE
+#define ALPHA_TEST_ENABLE FALSE
+#endif
+#ifndef SEPARATE_ALPHA_TEX
+#define SEPARATE_ALPHA_TEX FALSE
+#endif
+
+int GlobalParameter : SasGlobal
+<
+    string SasSuportedMacros = "UnSupported ALPHA_TEST_ENABLE UnSupported FALSE;UnSupported SEPARATE_ALPHA_TEX UnSupported FALSE;";
+>;
+
+float AlphaMtl : AlphaMtl = 1.0;
+float alphaRef = 0.0;
+texture Tex0 : DiffuseMap < string SasUiLabel = "Color Texture"; string SasUiControl = "FilePicker"; string TextureFile = ""; >;
+matrix4 wvp : WorldViewProjection;
+matrix4 texTrans0 : TexTransform0 = ((1, 0, 0, 0), (0, 1, 0, 0), (0, 0, 1, 0), (0, 0, 0, 1));
+
+#if SEPARATE_ALPHA_TEX
+texture sepAlphaTex;
+SamplerTexture[7] = sepAlphaTex;
+#endif
+
+technique TNoShader < bool IsTransparent = true; >
+{
+    pass P0
+    {
+        SamplerTexture[0] = Tex0;
+        VertexShader = "common\\shader\\common.vs" vs_2_0 main;
+        PixelShader = "common\\shader\\common.ps" ps_2_0 main;
+    }
+}
+)";
+
+bool IsBuiltIn(std::string_view path) { return path.starts_with('<'); }
+
+std::string FindEffectFile(std::string_view path) {
+    std::string file = NormalizeEffectPath(path);
+    if (IsBuiltIn(file)) return file;
+    for (size_t found = file.find(".fx"); found != file.npos; found = file.find(".fx", found + 1))
+        file.insert(found + 1, "k");
+    return file;
+}
+
+} // namespace
+
+std::string NormalizeEffectPath(std::string_view path) {
+    std::string normalized(path);
+    if (!IsBuiltIn(path) && common::g_interfaces.resFileSystem)
+        common::g_interfaces.resFileSystem->NormalizePath(normalized, path);
+    return normalized;
+}
+
+EffectMgr &EffectMgr::Instance() {
+    static EffectMgr &manager = *new EffectMgr;
+    return manager;
+}
+
+common::Held<Effect> EffectMgr::CreateEffect(std::string_view path, const IShaderMacro *macros) {
+    const Name name{FindEffectFile(path), macros ? macros->GetText() : std::string()};
+    std::unique_lock lock(lock_);
+    compiled_.wait(lock, [&] { return !compiling_.contains(name); });
+    if (const auto found = effects_.find(name); found != effects_.end()) return common::Hold(found->second);
+
+    compiling_.insert(name);
+    lock.unlock();
+    Effect *effect = LoadEffect(path, name, macros);
+    lock.lock();
+    compiling_.erase(name);
+    compiled_.notify_all();
+    if (effect) effects_[name] = effect;
+    return common::Hold(effect);
+}
+
+Effect *EffectMgr::LoadEffect(std::string_view givenPath, const Name &name, const IShaderMacro *macros) {
+    const auto &[path, macroText] = name;
+    std::string_view source = kBuiltInEffect;
+    game::FilePtr file;
+    if (!IsBuiltIn(path)) {
+        if (common::g_interfaces.resFileSystem) file = common::g_interfaces.resFileSystem->Open(path);
+        if (!file) {
+            common::LogError("super shader file %s is not found!", std::string(givenPath).c_str());
+            return nullptr;
+        }
+        source = {file->GetData(), file->GetSize()};
+    }
+
+    device::KivoDevice *device = device::KivoDevice::Current();
+    fx::DefineMap defines = device ? *device->GetDefineMap() : fx::DefineMap();
+    if (macros) static_cast<const ShaderMacro *>(macros)->ApplyToDefines(defines);
+
+    auto *effect = new Effect(path, macros ? macros->GetKey() : 0, macroText);
+    if (effect->Compile(source, defines)) return effect;
+    effect->Destroy();
+    return nullptr;
+}
+
+// The last reference goes under the lock, so that nobody finds the effect between that and its end.
+void EffectMgr::ReleaseEffect(Effect &effect) {
+    {
+        std::lock_guard lock(lock_);
+        if (effect.DecRef() > 0) return;
+        const auto found = effects_.find({effect.GetName().c_str(), effect.macroText_});
+        if (found != effects_.end() && found->second == &effect) {
+            if (cacheEnabled_) return;
+            effects_.erase(found);
+        }
+    }
+    effect.Destroy();
+}
+
+std::map<EffectKey, std::string> EffectMgr::ListEffects() {
+    std::map<EffectKey, std::string> files;
+    std::lock_guard lock(lock_);
+    for (const auto &[name, effect] : effects_) files[effect->GetKey()] = name.first;
+    return files;
+}
+
+void EffectMgr::ResetTextureParams() {
+    std::lock_guard lock(lock_);
+    for (const auto &[name, effect] : effects_) effect->GetFxEffect()->ResetTextureParams();
+}
+
+void EffectMgr::ReleaseAll() {
+    std::vector<common::Held<Effect>> effects;
+    {
+        std::lock_guard lock(lock_);
+        for (const auto &[name, effect] : effects_) effects.push_back(common::Hold(effect));
+        effects_.clear();
+    }
+    for (const common::Held<Effect> &effect : effects) {
+        if (const int32_t holders = effect->GetRefCount() - 1)
+            common::LogWarning("Effect %s ref count is %d!", effect->GetName().c_str(), holders);
+        effect->Unload();
+    }
+    fx::EffectFactory::Instance().Clear(); // its effects hold shaders and textures of this device
+}
+
+} // namespace kivo::render

@@ -1,0 +1,221 @@
+#include "engine/render/material/EffectTechnique.h"
+
+#include "engine/common/module/GlobalInterfaces.h"
+#include "engine/device/KivoDevice.h"
+#include "engine/fx/Effect.h"
+#include "engine/fx/Pass.h"
+#include "engine/game/IGame.h"
+#include "engine/render/material/Annotations.h"
+#include "engine/render/material/EffectMgr.h"
+#include "engine/render/material/ParamSchema.h"
+
+namespace kivo::render {
+namespace {
+
+fx::Param *GetParam(const fx::Effect &effect, uint32_t number) {
+    return number ? effect.GetParams()[number - 1].get() : nullptr;
+}
+
+bool IsSwitchedOn(const fx::States *states, fx::RenderStateId id) {
+    uint32_t value = 0;
+    return states && fx::GetStateValue(states, id, &value) && value;
+}
+
+// Whether a value may be copied into a parameter as it is.
+bool AreOfOneKind(ParamValueType value, fx::ParamType param) {
+    if (HoldsFloats(value)) return param == fx::ParamType::Float;
+    return (value == ParamValueType::Int || value == ParamValueType::Bool) &&
+           (param == fx::ParamType::Int || param == fx::ParamType::Bool);
+}
+
+void Share(fx::Param *param, std::shared_ptr<rm::KVResource> texture) {
+    if (param && param->GetType() == fx::ParamType::Texture) param->SetData(std::move(texture));
+}
+
+} // namespace
+
+// A value of the effect's own tables and where it goes.
+struct EffectTechnique::Binding {
+    fx::Param *param;
+    uint32_t number; // of the parameter
+    uint32_t offset; // in the table's block
+    uint32_t size;   // 0: a texture
+};
+
+EffectTechnique::EffectTechnique(const Identity &identity) : Technique(identity), paramTable_(ParamTable::Create()) {
+    samplerParams_.fill(-1);
+}
+
+EffectTechnique::~EffectTechnique() = default;
+
+// --- Loading
+
+bool EffectTechnique::Load(const std::string &effectPath, const std::string &techniqueName,
+                           const IShaderMacro *macros) {
+    common::Held<Effect> effect = EffectMgr::Instance().CreateEffect(effectPath, macros);
+    techniqueIndex_ = effect ? effect->GetFxEffect()->FindTechnique(techniqueName) : 0;
+    if (!techniqueIndex_) return false;
+    effect_ = std::move(effect);
+    fxEffect_ = effect_->GetFxEffect().get();
+    passCount_ = fxEffect_->GetPassCount(techniqueIndex_);
+
+    const fx::Annotation *annotations = fxEffect_->GetTechniqueAnnotations(techniqueIndex_).get();
+    Describe(effect_->GetGlobalAnnotations(), annotations, macros);
+    renderTargetName_ = GetAnnotationText(annotations, "RenderTarget", "");
+    InitBindings();
+    if (passCount_) BuildSamplerTable();
+    return true;
+}
+
+void EffectTechnique::InitBindings() {
+    const ParamTable &all = effect_->GetParamTable();
+    paramTable_->CopyFrom(all);
+    alphaRef_ = GetParam(*fxEffect_, fxEffect_->FindParam("alphaRef"));
+    separateAlpha_ = GetParam(*fxEffect_, fxEffect_->FindParam("sepAlphaTex"));
+    fallbacks_.resize(fxEffect_->GetParamCount() + 1);
+
+    for (int32_t position = 0; position < all.GetCount(); ++position) {
+        const auto &[item, nameHash, offset] = all.GetSchema()->entries[position];
+        fx::Param *param = GetParam(*fxEffect_, item.id);
+        if (item.semantic != ShaderSemantic::None) bySemantic_[size_t(item.semantic)] = param;
+        usesTransforms_ |= item.semantic >= ShaderSemantic::World && item.semantic <= ShaderSemantic::CameraPosition;
+        if (!IsEngineSemantic(item.semantic) && item.type != ParamValueType::String)
+            bindings_.push_back({param, item.id, offset, param->GetSize()});
+        // Where the effect's default is the white texture, that is what "none" looks like.
+        if (ITexture *initial = all.GetValue(position).GetTexture(); initial && initial->GetType() == TextureKind::Null)
+            fallbacks_[item.id] = initial;
+    }
+}
+
+void EffectTechnique::BuildSamplerTable() {
+    const fx::Pass &pass = *fxEffect_->GetPass(techniqueIndex_, 1);
+    const std::vector<uint32_t> &numbers = pass.GetSamplerTextures();
+    for (uint32_t stage = 0; stage < std::min<size_t>(numbers.size(), kStageCount); ++stage) {
+        const fx::Param *param = GetParam(*fxEffect_, numbers[stage]);
+        if (!param || param->GetType() != fx::ParamType::Texture) continue;
+        fedStages_ |= 1u << stage;
+        samplerParams_[stage] = paramTable_->Find(param->GetName());
+    }
+    alphaBlend_ = IsSwitchedOn(pass.GetRenderStates(), fx::RS_Blend);
+    depthWrite_ = IsSwitchedOn(pass.GetRenderStates(), fx::RS_ZWritable);
+}
+
+void EffectTechnique::Unload() {
+    passCount_ = 0;
+    bySemantic_ = {};
+    alphaRef_ = separateAlpha_ = nullptr;
+    bindings_.clear();
+    static_cast<ParamTable &>(*paramTable_).ReleaseTextures();
+    fxEffect_ = nullptr;
+    effect_.reset();
+}
+
+// --- Annotations
+
+bool EffectTechnique::GetAnnotationInt(std::string_view name, int32_t &out) const {
+    if (!fxEffect_) return false;
+    const auto word = GetAnnotationWord(fxEffect_->GetTechniqueAnnotations(techniqueIndex_).get(), name);
+    if (word) out = int32_t(*word);
+    return word.has_value();
+}
+
+bool EffectTechnique::GetAnnotationBool(std::string_view name, bool &out) const {
+    int32_t number;
+    if (!GetAnnotationInt(name, number)) return false;
+    out = number != 0;
+    return true;
+}
+
+bool EffectTechnique::GetParamAnnotationInt(std::string_view param, std::string_view name, int32_t &out) const {
+    const ParamItem *item = paramTable_->GetItemByName(param);
+    if (!item || !fxEffect_) return false;
+    const auto word = GetAnnotationWord(GetParam(*fxEffect_, item->id)->GetAnnotations().get(), name);
+    if (word) out = int32_t(*word);
+    return word.has_value();
+}
+
+// --- Textures
+
+void EffectTechnique::BindTexture(fx::Param *param, ITexture *texture) {
+    if (!param) return;
+    Share(param, texture ? texture->GetDeviceTexture() : nullptr);
+    if (texture && separateAlpha_ && param == GetSlot(ShaderSemantic::DiffuseMap) && texture->HasAlphaTexture())
+        Share(separateAlpha_, texture->GetAlphaDeviceTexture());
+}
+
+void EffectTechnique::SetSlotTexture(ShaderSemantic semantic, ITexture *texture) {
+    if (texture) BindTexture(GetSlot(semantic), texture);
+}
+
+void EffectTechnique::SetSemanticTexture(ShaderSemantic semantic, ITexture *texture) {
+    SetSlotResource(semantic, texture ? texture->GetDeviceTexture() : nullptr);
+}
+
+void EffectTechnique::SetSlotResource(ShaderSemantic semantic, std::shared_ptr<rm::KVResource> texture) {
+    Share(GetSlot(semantic), std::move(texture));
+}
+
+void EffectTechnique::SetTextures(std::span<ITexture *const> textures) {
+    device::KivoDevice &device = *device::KivoDevice::Current();
+    for (uint32_t stage = 0, count = std::min(device.GetSamplerCount(), kStageCount); stage < count; ++stage) {
+        if (fedStages_ >> stage & 1) continue;
+        const ITexture *texture = stage < textures.size() ? textures[stage] : nullptr;
+        device.SetTexture(stage, texture ? texture->GetDeviceTexture() : nullptr);
+    }
+}
+
+// --- Material values
+
+bool EffectTechnique::IsOwnTable(const IParamTable &table) const {
+    return static_cast<const ParamTable &>(table).GetSchema() == static_cast<ParamTable &>(*paramTable_).GetSchema();
+}
+
+void EffectTechnique::ApplyTexture(uint32_t number, ITexture *texture) {
+    fx::Param *param = GetParam(*fxEffect_, number);
+    // An empty value must not take away what the diffuse map has just brought.
+    if (!texture && param == separateAlpha_) return;
+    if (texture && common::g_interfaces.game) texture->SetFrameMark(common::g_interfaces.game->GetFrameCount());
+    BindTexture(param, texture ? texture : fallbacks_[number]);
+}
+
+void EffectTechnique::ApplyParamValue(const ParamItem &item, const ParamValue &value, bool byName) {
+    const uint32_t number = byName ? fxEffect_->FindParam(item.name) : item.id;
+    fx::Param *param = GetParam(*fxEffect_, number);
+    if (!param || IsEngineSemantic(item.semantic)) return;
+    if (value.GetType() == ParamValueType::Texture)
+        ApplyTexture(number, value.GetTexture());
+    else if (AreOfOneKind(value.GetType(), param->GetType()))
+        Write(param, value.GetBytes().data(), value.GetBytes().size());
+}
+
+void EffectTechnique::ApplyParamTable(const IParamTable &given) {
+    if (!fxEffect_) return;
+    const auto &table = static_cast<const ParamTable &>(given);
+    const bool byName = !IsOwnTable(table);
+    if (byName) {
+        for (int32_t position = 0; position < table.GetCount(); ++position)
+            if (const ParamItem &item = *table.GetItem(position); item.committed)
+                ApplyParamValue(item, table.GetValue(position), true);
+    } else {
+        for (const auto &[param, number, offset, size] : bindings_) {
+            const std::byte *value = table.GetValueBlock() + offset;
+            if (size) {
+                std::memcpy(param->GetData().get(), value, size);
+            } else {
+                ITexture *texture;
+                std::memcpy(&texture, value, sizeof texture);
+                ApplyTexture(number, texture);
+            }
+        }
+    }
+    for (const RuntimeParamValuePtr &value : table.GetAttached())
+        if (const ParamItem *item = table.GetItem(table.Find(value->GetKey()))) ApplyParamValue(*item, *value, byName);
+}
+
+bool EffectTechnique::BeginPass(uint32_t index) {
+    if (index >= passCount_) return false;
+    fxEffect_->ApplyPass(techniqueIndex_, index + 1, device::KivoDevice::Current());
+    return fxEffect_->GetPass(techniqueIndex_, index + 1)->GetPipeline() != nullptr;
+}
+
+} // namespace kivo::render
