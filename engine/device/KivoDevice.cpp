@@ -92,6 +92,11 @@ DeviceState KivoDevice::Reset(SwapChainParam &param) {
     return ResetDevice();
 }
 
+DeviceState KivoDevice::ResetDevice() {
+    BeginEpoch();
+    return DoResetDevice();
+}
+
 void KivoDevice::BeginRender() {
     if (inFrame_) return;
     rm::ResourceManager::Instance().ProcessDeletes();

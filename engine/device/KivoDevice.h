@@ -10,6 +10,8 @@
 #include "engine/rm/IResourceFactory.h"
 #include "engine/rm/KVRenderTarget.h"
 
+#include <functional>
+
 namespace kivo::fx {
 class DefineMap;
 struct States;
@@ -45,6 +47,10 @@ struct TargetCopy {
     bool generateMipmaps = false;
 };
 
+// Has a piece of work run on the loader thread, before the loads that follow. Empty when that thread makes no
+// resources.
+using LoaderThread = std::function<void(std::function<void()> work)>;
+
 // The one graphics device, through which everything above the back ends draws: state by state, then Draw. Used on the
 // thread that owns the device; resources may be created on any.
 //
@@ -66,13 +72,13 @@ public:
     void Uninitialize();
     bool IsInitialized() const { return initialized_; }
     // Once, after Initialize: the threads that a back end draws and loads with.
-    virtual void SetupThreads() {}
+    virtual void SetupThreads(const LoaderThread & /*loader*/) {}
 
     virtual DeviceState GetDeviceState() = 0;
     // New parameters for the window, then ResetDevice.
     virtual DeviceState Reset(SwapChainParam &param);
     // Recovers a lost device; to be repeated until it answers Ok.
-    virtual DeviceState ResetDevice() = 0;
+    DeviceState ResetDevice();
 
     // --- A frame ---
 
@@ -159,6 +165,7 @@ protected:
     virtual void DrawCloneIndice(const DrawIndiceParam &param) = 0;
     virtual void DrawIndiceInstance(const DrawIndiceInstanceParam &param) = 0;
 
+    virtual DeviceState DoResetDevice() = 0;
     // Lets go of textures, buffers and pipelines that the back end has bound.
     virtual void ForgetDeviceObjects() = 0;
     virtual bool DoSetCurrentSwapChain(const std::shared_ptr<ISwapChain> &chain) = 0; // may refuse

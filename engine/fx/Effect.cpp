@@ -60,10 +60,12 @@ bool Effect::FindPassIndex(const Pass *pass, uint32_t *technique, uint32_t *pass
     return false;
 }
 
-void Effect::ApplyPass(uint32_t technique, uint32_t pass, IApplied *device) {
-    if (technique - 1 >= GetChildCount() || pass - 1 >= GetPassCount(technique)) return;
+bool Effect::ApplyPass(uint32_t technique, uint32_t pass, IApplied *device) {
+    if (technique - 1 >= GetChildCount() || pass - 1 >= GetPassCount(technique)) return false;
     Pass *applied = GetPass(technique, pass);
-    if (applied->TestPipeline(params_, device)) applied->Apply(params_, device);
+    if (applied->HasFailedOn(*device) || !applied->TestPipeline(params_, device)) return false;
+    applied->Apply(params_, device);
+    return true;
 }
 
 template <class Action>

@@ -89,9 +89,10 @@ public:
     // False, with the outputs unwritten, when the pass is not of this effect.
     bool FindPassIndex(const Pass *pass, uint32_t *technique, uint32_t *passNumber) const;
 
-    // Sends a pass to the device; nothing when its pipeline can't be made, or when there is no such pass, as in an
-    // effect whose source was cut short. Hot: runs for every draw.
-    void ApplyPass(uint32_t technique, uint32_t pass, IApplied *device);
+    // Sends a pass to the device. False when its pipeline can't be made, or when there is no such pass, as in an effect
+    // whose source was cut short: the device then still has the pass before, and the caller must not draw. A pipeline
+    // that has failed is tried again only by the three calls below and after a reset of the device. Hot.
+    bool ApplyPass(uint32_t technique, uint32_t pass, IApplied *device);
 
     // Make every pass's pipeline now instead of at its first use.
     void TestPipelines(IApplied *device);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <memory>
 
@@ -28,6 +29,16 @@ public:
 
     // Current for the draws that follow; the device keeps a reference until the next call.
     virtual void SetPipeline(const std::shared_ptr<IPipeline> &pipeline) = 0;
+
+    // Names the time between two resets of this device. Never 0, and no other device has had the number. Any thread.
+    uint32_t GetEpoch() const { return epoch_.load(std::memory_order_relaxed); }
+
+protected:
+    void BeginEpoch() { epoch_.store(++s_lastEpoch, std::memory_order_relaxed); }
+
+private:
+    static inline std::atomic<uint32_t> s_lastEpoch = 0;
+    std::atomic<uint32_t> epoch_ = ++s_lastEpoch;
 };
 
 } // namespace kivo::fx

@@ -3,7 +3,6 @@
 #include "engine/fx/DefineTemplate.h"
 #include "engine/fx/Effect.h"
 #include "engine/fx/EffectFactory.h"
-#include "engine/fx/IApplied.h"
 #include "engine/fx/LogInterface.h"
 
 namespace kivo::fx {
@@ -11,6 +10,12 @@ namespace kivo::fx {
 void Pass::SetPipeline(std::shared_ptr<IPipeline> pipeline) {
     pipeline_ = std::move(pipeline);
     paramsBound_ = false;
+    failedEpoch_ = 0;
+}
+
+void Pass::SetPipelineContext(std::shared_ptr<PipelineContext> context) {
+    context_ = std::move(context);
+    failedEpoch_ = 0;
 }
 
 uint64_t Pass::GetPipelineKey(const DefineTemplate &defineTemplate) const {
@@ -49,6 +54,7 @@ void Pass::MakePipeline(IApplied *device) {
 
 bool Pass::PreparePipeline(const ParamVector &params, IApplied *device) {
     if (!pipeline_) MakePipeline(device);
+    failedEpoch_ = pipeline_ ? 0 : device->GetEpoch();
     if (!pipeline_) {
         LogError("[Pass::TestPipeline]Failed to comiple pipeline");
         return false;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/fx/BaseEffect.h"
+#include "engine/fx/IApplied.h"
 #include "engine/fx/IPipeline.h"
 #include "engine/fx/ShaderSource.h"
 
@@ -9,7 +10,6 @@
 namespace kivo::fx {
 
 class DefineTemplate;
-class IApplied;
 struct PipelineContext;
 
 // One drawing step: states and a pair of shaders. Its pipeline is made from the sources, or fetched from the pipeline
@@ -26,7 +26,7 @@ public:
         sources_[size_t(stage)] = std::move(source);
     }
     // Handed to the device when the pipeline is made, and released then.
-    void SetPipelineContext(std::shared_ptr<PipelineContext> context) { context_ = std::move(context); }
+    void SetPipelineContext(std::shared_ptr<PipelineContext> context);
 
     // The variant key that names this pass's pipeline in the cache: that of the vertex stage's defines.
     uint64_t GetPipelineKey(const DefineTemplate &defineTemplate) const;
@@ -35,6 +35,8 @@ public:
     bool TestPipeline(const ParamVector &params, IApplied *device) {
         return paramsBound_ || PreparePipeline(params, device);
     }
+    // The last test has failed, and nothing has happened since that could give the next one another end.
+    bool HasFailedOn(const IApplied &device) const { return failedEpoch_ == device.GetEpoch(); }
     // Sends pipeline, states and parameters to the device, after a successful test. Hot: runs for every draw, without
     // allocation, look-up or lock.
     void Apply(const ParamVector &params, IApplied *device) const;
@@ -47,6 +49,7 @@ private:
     std::array<std::shared_ptr<ShaderSource>, kShaderStageCount> sources_;
     std::shared_ptr<PipelineContext> context_;
     bool paramsBound_ = false; // IPipeline::BindParams has run for the current pipeline
+    uint32_t failedEpoch_ = 0; // of the device that has refused the shaders; 0: none has
 };
 
 } // namespace kivo::fx

@@ -2,7 +2,6 @@
 
 #include "engine/common/log/DebugPrintf.h"
 #include "engine/common/log/LogPrint.h"
-#include "engine/common/module/GlobalInterfaces.h"
 #include "engine/fx/DefineMap.h"
 #include "engine/gl/Formats.h"
 #include "engine/gl/StateTracking.h"
@@ -19,40 +18,10 @@
 #include "engine/kvdyntex/DynamicTextureGLPBO.h"
 #include "engine/kvimage/FormatTables.h"
 #include "engine/kvimage/PixelFormats.h"
-#include "engine/loading/AsyncData.h"
-#include "engine/loading/IAsyncLoader.h"
 
 namespace kivo::device {
 
 using gl::GLContextMgr;
-
-namespace {
-
-// Gives the loader thread its context, which it then keeps. Comes before all loads that wait, for they need it.
-class SwitchToLoaderContextTask final : public common::AsyncData {
-public:
-    explicit SwitchToLoaderContextTask(std::shared_ptr<GLES2SwapChain> swapChain)
-        : swapChain_(std::move(swapChain)), context_(swapChain_->CloneMainContext()) {
-        autoRelease = true;
-    }
-
-    int32_t GetProgress() override { return done_ ? 0 : 0xffff; }
-    void StartLoad() override {}
-    void Execute() override {
-        common::LogPrint(0, "SwitchToLoaderContextTask::Execute");
-        swapChain_->BindContext(context_);
-        done_ = true;
-    }
-    bool IsFor(const void *) const override { return false; } // stays whoever goes
-    common::SharedString GetName() const override { return common::SharedString("SwitchToLoaderContextTask"); }
-
-private:
-    const std::shared_ptr<GLES2SwapChain> swapChain_;
-    const uint32_t context_;
-    std::atomic<bool> done_ = false;
-};
-
-} // namespace
 
 GLES2Device::GLES2Device() : defines_(std::make_shared<fx::DefineMap>()) {
     for (const char *name : {"KIVO_GLSL", "SYSTEM_UV_ORIGIN_LEFT_BOTTOM", "SYSTEM_DEPTH_RANGE_NEGATIVE"})
@@ -85,9 +54,8 @@ bool GLES2Device::Initialize(SwapChainParam &param) {
     return true;
 }
 
-void GLES2Device::SetupThreads() {
-    game::IAsyncLoader *loader = common::g_interfaces.asyncLoader;
-    if (loader && loader->IsThreadedGPURes()) loader->Submit(new SwitchToLoaderContextTask(swapChain_));
+void GLES2Device::SetupThreads(const LoaderThread &loader) {
+    if (loader) loader([chain = swapChain_, context = swapChain_->CloneMainContext()] { chain->BindContext(context); });
 }
 
 void GLES2Device::ForgetDeviceObjects() {
@@ -104,7 +72,7 @@ DeviceState GLES2Device::GetDeviceState() {
     return main->boundThread ? DeviceState::Ok : DeviceState::NeedsReset;
 }
 
-DeviceState GLES2Device::ResetDevice() {
+DeviceState GLES2Device::DoResetDevice() {
     const DeviceState state = GetDeviceState();
     if (state == DeviceState::Ok) ResetStates();
     return state;

@@ -18,9 +18,8 @@ public:
 
     bool Initialize(SwapChainParam &param) override;
     // Gives the loader thread a context, if it may create resources.
-    void SetupThreads() override;
+    void SetupThreads(const LoaderThread &loader) override;
     DeviceState GetDeviceState() override;
-    DeviceState ResetDevice() override;
 
     void ApplyRenderState(uint32_t id, uint32_t value) override;
     void ApplySamplerState(uint32_t unit, uint32_t id, uint32_t value) override;
@@ -70,6 +69,7 @@ protected:
     void DrawCloneIndice(const DrawIndiceParam &param) override;
     void DrawIndiceInstance(const DrawIndiceInstanceParam &param) override;
 
+    DeviceState DoResetDevice() override;
     void ForgetDeviceObjects() override;
     bool DoSetCurrentSwapChain(const std::shared_ptr<ISwapChain> &chain) override;
     void DoSetRenderTarget(rm::RenderTargetImpl *target) override;

@@ -4,6 +4,7 @@
 #include "engine/framework/SystemInfo.h"
 #include "engine/gles2device/GLES2Device.h"
 #include "engine/render/IDeviceCallback.h"
+#include "engine/render/LoaderThread.h"
 #include "engine/utils/xml/XmlDoc.h"
 
 #include <algorithm>
@@ -78,7 +79,7 @@ bool D3DDevice::CreateDevice(int32_t window, const DeviceMode &mode) {
     }
     FillDeviceInfo();
     lost_ = false;
-    device_->SetupThreads();
+    device_->SetupThreads(GetLoaderThread());
     return true;
 }
 

@@ -8,6 +8,7 @@
 #include "engine/loading/IAsyncLoader.h"
 #include "engine/render/ChartOverlay.h"
 #include "engine/render/RenderSwitches.h"
+#include "engine/render/LoaderThread.h"
 #include "engine/render/SaveData.h"
 #include "engine/render/TurningCube.h"
 #include "engine/render/pipeline/CameraBase.h"
@@ -53,7 +54,7 @@ bool Renderer::Initialize(int32_t window, const game::RenderSettings &mode) {
                                  .vsync = mode.verticalSync,
                                  .samples = uint8_t(mode.multiSample)};
     if (!device->Initialize(param)) return false;
-    device->SetupThreads();
+    device->SetupThreads(GetLoaderThread());
     device_ = std::move(device);
     SetViewport({0, 0, mode.clientWidth, mode.clientHeight});
     TextureMgr::Instance().Init();

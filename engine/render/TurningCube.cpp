@@ -88,8 +88,7 @@ void TurningCube::Draw() {
     if (!window->GetWidth() || !window->GetHeight()) return;
     SetFloat("aspect", float(window->GetWidth()) / float(window->GetHeight()));
     SetFloat("seconds", std::chrono::duration<float>(std::chrono::steady_clock::now() - start_).count());
-    effect_->ApplyPass(1, 1, &device_);
-    device_.Draw(draw_);
+    if (effect_->ApplyPass(1, 1, &device_)) device_.Draw(draw_);
 }
 
 } // namespace kivo::render

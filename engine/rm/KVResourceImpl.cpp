@@ -55,9 +55,9 @@ void KVResourceImpl::Commit() {
 
 bool KVResourceImpl::ApplyCommit(uint32_t frame) {
     // Without the lock, which somebody may hold who waits for the frame that is being processed.
-    if (GetCommitFrame() != frame) return false;
+    if (!IsCommitEndedBy(frame)) return false;
     std::lock_guard lock(mutex_);
-    return IsCommittedIn(frame) && FinishCommit();
+    return IsCommitEndedBy(frame) && FinishCommit();
 }
 
 void KVResourceImpl::EndCommit() {

@@ -48,7 +48,7 @@ public:
     // For an object that its maker has made ready without Initialize.
     void SetReady(ResourceUsage usage);
     void Commit();
-    // The frame is done. True when that makes it ready again, and false when a later frame has committed it too.
+    // All frames up to this one are done. True when that makes it ready again, false when a later one has committed it.
     bool ApplyCommit(uint32_t frame);
     // Ready again whatever the frame, when the device goes.
     void EndCommit();
@@ -92,6 +92,8 @@ private:
     static constexpr uint64_t Word(ResourceState state, uint32_t frame) { return uint64_t(state) << 32 | frame; }
     static constexpr ResourceState StateOf(uint64_t word) { return ResourceState(word >> 32); }
     void SetState(ResourceState state) { word_.store(Word(state, GetCommitFrame()), std::memory_order_release); }
+
+    bool IsCommitEndedBy(uint32_t frame) const { return int32_t(frame - GetCommitFrame()) >= 0; } // the numbers wrap
 
     // Waits until this object may be touched. True: the lock is held until End.
     bool Begin(ResourceState work, const char *verb);

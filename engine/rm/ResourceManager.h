@@ -60,6 +60,7 @@ public:
     uint32_t GetFrame() const { return frame_.load(std::memory_order_relaxed); }
     // Answers that number and goes on to the next frame.
     uint32_t NextFrame() { return frame_.fetch_add(1, std::memory_order_relaxed); }
+    // Ends every frame up to that one: a device that is lost may never report some.
     void ProcessCommits(uint32_t frame);
     void ProcessDeletes();
     // Ends every frame, whether presented or not, and deletes what waited for it: before the device goes.

@@ -94,21 +94,23 @@ public:
     virtual std::shared_ptr<rm::KVResource> GetAlphaDeviceTexture() const = 0;
     virtual bool HasAlphaTexture() const = 0;
     bool HasDeviceTexture() const { return GetDeviceTexture() != nullptr; }
-    virtual TextureBase *GetTextureBase() = 0; // behind a clip
+    // Behind a clip, or behind the frame that a sprite shows: null when that has no picture.
+    virtual TextureBase *GetTextureBase() = 0;
     // The frame in which it was last drawn.
     virtual void SetFrameMark(int32_t frame) = 0;
 
     virtual bool CanLock() const = 0;
-    // One level of one face of a cube, or a rectangle of it: everything is written when it is unlocked. `read`: nothing
-    // will be written. False when there is nothing to write to, and for formats without rows.
+    // One level of one face of a cube, or a rectangle of it. Several locks of a level may be open: all that they have
+    // written shows when the last one is unlocked. `read`: nothing will be written. False when there is nothing to
+    // write to, and for formats without rows.
     virtual bool Lock(LockedPixels &out, bool read, int32_t level = 0, int32_t face = 0,
                       const math3d::IntRect *rect = nullptr) = 0;
     virtual void Unlock(int32_t level = 0, int32_t face = 0) = 0;
     // Makes the smaller levels anew from the largest one, after that was written.
     virtual void GenerateMipmap() = 0;
 
-    // Where the picture is transparent, for clicks. u and v go from 0 to 1, v from the bottom up; true where opaque,
-    // and everywhere before BuildAlphaMask, which reads the file again.
+    // Where the picture is transparent, for clicks. u and v go from 0 to 1, from the top left; outside is no hit. True
+    // where it is opaque, as all of it is before BuildAlphaMask, which reads the file again.
     virtual void BuildAlphaMask() = 0;
     virtual bool HitTest(float u, float v) const = 0;
 

@@ -2,7 +2,6 @@
 
 #include "engine/common/log/LogPrint.h"
 #include "engine/kvdyntex/IDataProvider.h"
-#include "engine/kvimage/PixelFormats.h"
 #include "engine/kvimage/Pyramid.h"
 #include "engine/kvimage/Surface.h"
 #include "engine/render/resource/LookupTable.h"
@@ -21,7 +20,6 @@ namespace kivo::render {
 namespace {
 
 using common::LogPrint;
-using image::SurfaceData;
 using image::SurfaceDataBitmap;
 using math3d::IntRect;
 
@@ -190,6 +188,7 @@ void TextureBase::MakeLost() {
     Picture picture;
     picture.isLost = true;
     picture.texture = TextureMgr::Instance().GetCheckerTexture();
+    if (picture.texture) picture.format = picture.texture->GetTextureImpl()->GetPixelFormat();
     picture.width = picture.height = TextureMgr::kCheckerSize;
     Publish(std::move(picture));
 }
@@ -197,16 +196,15 @@ void TextureBase::MakeLost() {
 void TextureBase::Reload() {
     Picture picture;
     if (!IsReady() || !HasFile() || !ReadFile(picture) || !PutOnDevice(picture)) return;
-    {
-        std::lock_guard lock(pixelsMutex_);
-        pixels_.clear();
-        // What is being written belongs to the old picture.
-        for (auto &[place, open] : locks_) open.read = true;
-    }
     Publish(std::move(picture));
-    if (transparent_.empty()) return;
-    transparent_.clear();
+    pixels_.Forget();
+    if (std::exchange(hitMask_, {}).IsEmpty()) return;
     BuildAlphaMask();
+}
+
+bool TextureBase::CreateDeviceTexture() {
+    std::lock_guard lock(deviceMutex_);
+    return PutOnDevice(*picture_);
 }
 
 bool TextureBase::PutOnDevice(Picture &picture) const {
@@ -227,6 +225,7 @@ bool TextureBase::PutOnDevice(Picture &picture) const {
 }
 
 void TextureBase::ReleaseDeviceTexture() {
+    std::lock_guard lock(deviceMutex_);
     Picture &picture = *picture_;
     picture.texture.reset();
     picture.alphaTexture.reset();
@@ -291,36 +290,18 @@ bool TextureBase::Lock(LockedPixels &out, bool read, int32_t level, int32_t face
         part.right > whole.right || part.bottom > whole.bottom)
         return false;
 
-    std::lock_guard lock(pixelsMutex_);
-    const PixelsPtr pixels = FindPixels({level, face});
-    if (!pixels) return false;
-    locks_[{level, face}] = {pixels, part, read};
-    out.pitch = int32_t(pixels->GetPitch());
-    out.width = part.right - part.left;
-    out.height = part.bottom - part.top;
-    out.data = pixels->GetData() + size_t(part.top) * pixels->GetPitch() + size_t(part.left * GetBitsPerPixel() / 8);
-    return true;
+    return pixels_.Lock(out, read, {level, face}, part, [&] { return ReadPixels({level, face}); });
 }
 
 void TextureBase::Unlock(int32_t level, int32_t face) {
-    std::unique_lock lock(pixelsMutex_);
-    const auto open = locks_.extract({level, face});
-    if (!open || open.mapped().read) return;
-    lock.unlock();
-    Upload({level, face}, *open.mapped().pixels, open.mapped().rect);
-}
-
-TextureBase::PixelsPtr TextureBase::FindPixels(Place place) {
-    PixelsPtr &pixels = pixels_[place];
-    if (!pixels) pixels = ReadPixels(place);
-    return pixels;
+    if (const auto change = pixels_.Unlock({level, face})) Upload(*change);
 }
 
 // The device gives nothing back, but what nobody has written yet is what the file says, or black.
-TextureBase::PixelsPtr TextureBase::ReadPixels(Place place) const {
-    const IntRect size = GetLevelRect(place.first);
+TexturePixels::Pixels TextureBase::ReadPixels(TexturePixels::Place place) const {
+    const IntRect size = GetLevelRect(place.level);
     const auto levels = HasFile() ? ReadTextureFile(GetName()).levels : nullptr;
-    const auto surface = levels ? levels->GetSurface(uint32_t(place.first), uint32_t(place.second)) : nullptr;
+    const auto surface = levels ? levels->GetSurface(uint32_t(place.level), uint32_t(place.face)) : nullptr;
     if (surface && surface->GetPixelFormat() == GetFormat() && int32_t(surface->GetWidth()) == size.right &&
         int32_t(surface->GetHeight()) == size.bottom)
         return CopyPixels(*surface->GetData(), size);
@@ -329,18 +310,20 @@ TextureBase::PixelsPtr TextureBase::ReadPixels(Place place) const {
     return pixels;
 }
 
-void TextureBase::Upload(Place place, const SurfaceData &pixels, const IntRect &rect) {
-    const std::shared_ptr<SurfaceDataBitmap> part = CopyPixels(pixels, rect);
-    if (!part) return;
+void TextureBase::Upload(const TexturePixels::Change &change) {
+    if (!change.pixels) return;
     const rm::TextureUpdate update{.type = GetPicture().desc.type,
-                                   .level = uint32_t(place.first),
-                                   .x = uint32_t(rect.left),
-                                   .y = uint32_t(rect.top),
-                                   .face = uint32_t(place.second),
-                                   .surface = part.get()};
-    const auto command = rm::UpdateTextureCommand::Create(update, part);
-    if (TextureMgr::IsDeviceHere())
-        UpdateDeviceTexture(command);
+                                   .level = uint32_t(change.place.level),
+                                   .x = uint32_t(change.rect.left),
+                                   .y = uint32_t(change.rect.top),
+                                   .face = uint32_t(change.place.face),
+                                   .surface = change.pixels.get()};
+    const auto command = rm::UpdateTextureCommand::Create(update, change.pixels);
+    std::unique_lock lock(deviceMutex_);
+    const std::shared_ptr<rm::KVResource> texture = GetDeviceTexture();
+    lock.unlock(); // the update may wait for a frame
+    if (texture && TextureMgr::IsDeviceHere())
+        texture->Update(command);
     else
         TextureMgr::Instance().FinishLater(*this, command);
 }
@@ -351,50 +334,14 @@ void TextureBase::UpdateDeviceTexture(const std::shared_ptr<rm::IUpdateCommand> 
 
 void TextureBase::GenerateMipmap() {
     if (!CanWrite()) return;
-    std::vector<std::pair<Place, PixelsPtr>> made;
-    {
-        std::lock_guard lock(pixelsMutex_);
-        for (int32_t face = 0; face < GetFaceCount(); ++face) {
-            const auto top = pixels_.find({0, face});
-            if (top == pixels_.end()) continue;
-            std::shared_ptr<image::Mipmap> level = std::make_shared<image::Surface>(top->second);
-            for (int32_t i = 1; i < GetSurfaceMipLevels() && (level = level->CreateNextMip()); ++i)
-                made.emplace_back(Place(i, face), pixels_[{i, face}] = level->GetSurface(0)->GetData());
-        }
-    }
-    // Without the lock: this may wait for a frame.
-    for (const auto &[place, pixels] : made) Upload(place, *pixels, GetLevelRect(place.first));
+    for (const TexturePixels::Change &change : pixels_.MakeMipmaps(GetSurfaceMipLevels())) Upload(change);
 }
-
-// --- Clicks
 
 void TextureBase::BuildAlphaMask() {
-    if (!transparent_.empty() || !IsReady() || !HasFile()) return;
+    if (!hitMask_.IsEmpty() || !IsReady() || !HasFile()) return;
     const auto levels = ReadTextureFile(GetName()).levels;
-    const auto surface = levels ? levels->GetSurface(0) : nullptr;
-    PixelsPtr pixels = surface ? surface->GetData() : nullptr;
-    if (pixels && pixels->GetPixelFormat() != image::PF_A8R8G8B8) pixels = pixels->Convert(image::PF_A8R8G8B8);
-    const TextureSize size = GetSize();
-    if (pixels && (int32_t(pixels->GetWidth()) != size.width || int32_t(pixels->GetHeight()) != size.height))
-        pixels = pixels->Resize(uint32_t(size.width), uint32_t(size.height));
-    if (!pixels) return;
-    transparent_.resize(size_t(size.width) * size_t(size.height));
-    auto bit = transparent_.begin();
-    for (int32_t y = size.height - 1; y >= 0; --y) {
-        const uint8_t *row = pixels->GetData() + size_t(y) * pixels->GetPitch();
-        for (int32_t x = 0; x < size.width; ++x) *bit++ = row[4 * x + 3] == 0;
-    }
-}
-
-bool TextureBase::HitTest(float u, float v) const {
-    if (transparent_.empty()) return true;
-    const TextureSize size = GetSize();
-    // The far edges belong to the last pixels. Written so that what is no number is 0.
-    auto toPixel = [](float part, int32_t count) {
-        const float pixel = part * float(count);
-        return pixel >= float(count) ? size_t(count) - 1 : pixel > 0 ? size_t(pixel) : 0;
-    };
-    return !transparent_[toPixel(u, size.width) + size_t(size.width) * toPixel(v, size.height)];
+    if (const auto surface = levels ? levels->GetSurface(0) : nullptr)
+        hitMask_ = HitMask(surface->GetData(), GetSize());
 }
 
 } // namespace kivo::render

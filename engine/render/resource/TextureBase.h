@@ -1,18 +1,15 @@
 #pragma once
 
 #include "engine/loading/SharedObject.h"
-#include "engine/render/resource/ITexture.h"
+#include "engine/render/resource/HitMask.h"
+#include "engine/render/resource/TexturePixels.h"
 #include "engine/rm/ResourceTypes.h"
 
-#include <map>
 #include <mutex>
 #include <vector>
 
 namespace kivo::dyntex {
 class IDataProvider;
-}
-namespace kivo::image {
-class SurfaceData;
 }
 namespace kivo::rm {
 class IUpdateCommand;
@@ -24,7 +21,7 @@ namespace kivo::render {
 //
 // SharedObject::EnsureLoaded reads the file, once, on whichever thread comes first. Until that has ended nobody else
 // sees anything of it; afterwards the picture belongs to the main thread.
-class TextureBase : public ITexture, public SharedObject {
+class TextureBase final : public ITexture, public SharedObject {
 public:
     // The name of a file is normalised. Names in angle brackets belong to no file.
     TextureBase(const std::string &name, const TextureRequest &request);
@@ -41,7 +38,7 @@ public:
     // Main thread, for a texture that has its picture. A file that can't be read any more leaves the old one.
     void Reload();
     // For what the loader thread has read but may not put on the device. False when the device refuses.
-    bool CreateDeviceTexture() { return PutOnDevice(*picture_); }
+    bool CreateDeviceTexture();
     void UpdateDeviceTexture(const std::shared_ptr<rm::IUpdateCommand> &command);
     void ReleaseDeviceTexture();
     // The manager goes: whoever still holds the texture keeps an empty one.
@@ -54,7 +51,7 @@ public:
     bool IsLost() const { return GetPicture().isLost; }
     const TextureRequest &GetRequest() const { return request_; }
     int32_t GetFrameMark() const { return frameMark_; }
-    virtual uint32_t GetMemorySize() const; // bytes on the device
+    uint32_t GetMemorySize() const; // bytes on the device
 
     void AddRef() override { RefObject::AddRef(); }
     // Destroys only what the manager has let go; all else waits for its ReleaseUnused.
@@ -79,7 +76,7 @@ public:
     void Unlock(int32_t level, int32_t face) override;
     void GenerateMipmap() override;
     void BuildAlphaMask() override;
-    bool HitTest(float u, float v) const override;
+    bool HitTest(float u, float v) const override { return hitMask_.Test(u, v); }
 
 protected:
     int32_t Load() override;
@@ -99,14 +96,6 @@ private:
         bool isLost = false;
         bool isBorrowed = false; // others show the same device texture
     };
-    using PixelsPtr = std::shared_ptr<image::SurfaceData>;
-    struct OpenLock {
-        PixelsPtr pixels;
-        math3d::IntRect rect;
-        bool read = false;
-    };
-    // A level and a face.
-    using Place = std::pair<int32_t, int32_t>;
 
     const Picture &GetPicture() const;
     void Publish(Picture picture);
@@ -116,9 +105,8 @@ private:
     bool CanWrite() const;
     int32_t GetFaceCount() const { return GetPicture().desc.type == rm::TextureType::Cube ? 6 : 1; }
     math3d::IntRect GetLevelRect(int32_t level) const;
-    PixelsPtr FindPixels(Place place);
-    PixelsPtr ReadPixels(Place place) const;
-    void Upload(Place place, const image::SurfaceData &pixels, const math3d::IntRect &rect);
+    TexturePixels::Pixels ReadPixels(TexturePixels::Place place) const;
+    void Upload(const TexturePixels::Change &change);
 
     const TextureRequest request_;
     std::atomic<Picture *> picture_ = nullptr; // null while the file is being read
@@ -127,11 +115,10 @@ private:
     std::atomic<bool> isAbandoned_ = false;
     std::string id_;
     int32_t frameMark_ = 0;
-    std::vector<bool> transparent_; // by pixel, from the bottom row up; empty: everything is opaque
-
-    std::mutex pixelsMutex_;
-    std::map<Place, PixelsPtr> pixels_; // what was locked once is kept, so that it can be read and changed in parts
-    std::map<Place, OpenLock> locks_;
+    HitMask hitMask_;
+    TexturePixels pixels_;
+    // For a published picture's device textures: the main thread changes them under it, uploads look under it.
+    std::mutex deviceMutex_;
 };
 
 } // namespace kivo::render

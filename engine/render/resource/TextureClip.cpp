@@ -46,10 +46,10 @@ bool TextureClip::Lock(LockedPixels &out, bool read, int32_t level, int32_t face
     return texture_.Lock(out, read, level, face, &part);
 }
 
-// Clips are measured from the top down, this v from the bottom up.
 bool TextureClip::HitTest(float u, float v) const {
-    return texture_.HitTest(part_.left + (part_.right - part_.left) * u,
-                            1 - part_.bottom + (part_.bottom - part_.top) * v);
+    if (!IsOnTexture(u, v)) return false;
+    TransformUV(u, v);
+    return texture_.HitTest(u, v);
 }
 
 void TextureClip::ApplyUVTransform(math3d::Matrix &transform) const { ApplyRect(part_, transform); }

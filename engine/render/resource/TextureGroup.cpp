@@ -66,8 +66,7 @@ void TextureGroup::AddTexture(const utils::XmlDoc &element) {
         const size_t folder = own.find_last_of("\\/") + 1;
         path = (folder ? std::string(own.substr(0, folder)) : ".\\") + path;
     }
-    TexturePtr texture = TextureMgr::Instance().CreateTexture(path.c_str());
-    if (!texture) return;
+    TexturePtr texture = TextureMgr::Instance().CreateFileTexture(path.c_str());
     const math3d::Vector2 asked = GetPair(element, "Size");
     TextureSize size{ToPixels(asked.x), ToPixels(asked.y)};
     if (size.width <= 0 || size.height <= 0) size = texture->GetSize();

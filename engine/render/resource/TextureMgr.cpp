@@ -112,13 +112,21 @@ void TextureMgr::Init() {
 
 // --- Making them
 
-TexturePtr TextureMgr::CreateTexture(const char *name, const TextureRequest &asked, common::AsyncPriority priority,
+TexturePtr TextureMgr::CreateTexture(const char *name, const TextureRequest &request, common::AsyncPriority priority,
                                      common::AsyncData **task) {
+    const bool isClip =
+        name && *name && (request.kind == TextureKind::Unknown ? FindKind(name) : request.kind) == TextureKind::Clip;
+    if (!isClip) return CreateFileTexture(name, request, priority, task);
+    if (task) *task = nullptr;
+    return TextureGroupMgr::Instance().CreateClip(name);
+}
+
+TexturePtr TextureMgr::CreateFileTexture(const char *name, const TextureRequest &asked, common::AsyncPriority priority,
+                                         common::AsyncData **task) {
     if (task) *task = nullptr;
     if (!name || !*name) return Hold(&null_);
     TextureRequest request = asked;
     if (request.kind == TextureKind::Unknown) request.kind = FindKind(name);
-    if (request.kind == TextureKind::Clip) return TextureGroupMgr::Instance().CreateClip(name);
     std::string path;
     g_interfaces.resFileSystem->NormalizePath(path, name);
     if (request.kind == TextureKind::Sprite) return CreateSprite(path, request);
@@ -241,7 +249,13 @@ TexturePtr TextureMgr::MakeDefaultTexture(uint32_t colour, TextureKind kind) {
 }
 
 ITexture *TextureMgr::GetEnvironmentTexture() {
-    if (!environment_) environment_ = CreateTexture(kEnvironmentPath);
+    {
+        ScopedLock lock(texturesLock_);
+        if (environment_) return environment_.get();
+    }
+    TexturePtr texture = CreateTexture(kEnvironmentPath);
+    ScopedLock lock(texturesLock_);
+    if (!environment_) environment_ = std::move(texture);
     return environment_.get();
 }
 
@@ -359,7 +373,7 @@ void TextureMgr::ReleaseUnused() {
         ScopedLock lock(texturesLock_);
         sprites = TakeUnused(sprites_);
     }
-    for (TextureSprite *sprite : sprites) sprite->Destroy(); // and with them perhaps the last users of their pictures
+    for (TextureSprite *sprite : sprites) delete sprite; // and with them perhaps the last users of their pictures
 
     std::vector<TextureBase *> textures;
     {
@@ -402,6 +416,7 @@ void TextureMgr::ReleaseAll() {
                            sprite->GetRefCount());
         sprite->Abandon();
     }
+    TextureSpriteData::ReportHeld();
     checker_.reset();
     null_.SetFromDeviceTexture(nullptr);
 }
@@ -428,15 +443,14 @@ void TextureMgr::WriteReport(const utils::XmlDoc &parent) {
         const TextureBase &base = *texture->GetTextureBase();
         const utils::XmlDoc entry = report.AddChild("Texture");
         const auto [width, height] = base.GetSize();
-        const std::string size = Format("%0.2f", base.GetMemorySize() / 1024.0);
         entry->SetAttributeString("", "name", base.GetName());
         entry->SetAttributeString("", "id", base.GetId());
         entry->SetAttributeInt("", "width", width);
         entry->SetAttributeInt("", "height", height);
         entry->SetAttributeString("", "format", base.GetFormat().ToString());
         entry->SetAttributeInt("", "mip_levels", base.GetRequest().mipLevels);
-        entry->SetAttributeString("", "mem_size", size);
-        entry->SetAttributeString("", "video_mem_size", size);
+        entry->SetAttributeString("", "mem_size", Format("%0.2f", base.GetMemorySize() / 1024.0));
+        entry->SetAttributeString("", "video_mem_size", "0.00");         // all of it is counted as mem_size
         entry->SetAttributeInt("", "ref_count", base.GetRefCount() - 1); // without this report's own
         entry->SetAttributeBool("", "src_valid", base.HasDeviceTexture());
         entry->SetAttributeInt("", "mark", base.GetFrameMark());

@@ -43,6 +43,10 @@ public:
     // table that there is not.
     TexturePtr CreateTexture(const char *name, const TextureRequest &request = {}, common::AsyncPriority priority = {},
                              common::AsyncData **task = nullptr);
+    // The same for the names that stand in groups and sprites. To them a clip is a lost texture, or a group could name
+    // itself without end. Never null.
+    TexturePtr CreateFileTexture(const char *name, const TextureRequest &request = {},
+                                 common::AsyncPriority priority = {}, common::AsyncData **task = nullptr);
     // Named "<prefix_empty_tex_000000>". Normal textures and cubes; a format of 0 is the device's own with alpha.
     TexturePtr CreateEmptyTexture(const char *prefix, TextureRequest request);
     TexturePtr CreateDynamicTexture(const std::shared_ptr<dyntex::IDataProvider> &provider);

@@ -16,6 +16,9 @@ inline void ApplyRect(const math3d::Rect &rect, math3d::Matrix &transform) {
     transform.PostMultiply(part);
 }
 
+// False for what is no number, too.
+inline bool IsOnTexture(float u, float v) { return u >= 0 && u <= 1 && v >= 0 && v <= 1; }
+
 // Cut, not rounded, and within what pixels are counted in: files may say anything.
 inline int32_t ToPixels(float value) {
     constexpr float most = 1 << 24;

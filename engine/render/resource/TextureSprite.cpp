@@ -71,6 +71,12 @@ void TextureSpriteData::Release() {
     Destroy();
 }
 
+void TextureSpriteData::ReportHeld() {
+    GetTable().ReportHeld([](const char *name, int32_t count) {
+        common::LogWarning("TextureSpriteData file: %s,  ref count is %d!", name, count);
+    });
+}
+
 int32_t TextureSpriteData::Load() {
     const game::FilePtr file = g_interfaces.resFileSystem->Open(GetName().View());
     Lines lines(file ? std::string_view(file->GetData(), file->GetSize()) : std::string_view());
@@ -121,7 +127,7 @@ TextureSpriteData::Frame TextureSpriteData::LoadFrame(std::string_view entry) {
         request.width = ToPixels(float(request_.width) / columns + 0.5f);
         request.height = ToPixels(float(request_.height) / rows + 0.5f);
     }
-    frame.texture = TextureMgr::Instance().CreateTexture(path.c_str(), request);
+    frame.texture = TextureMgr::Instance().CreateFileTexture(path.c_str(), request);
     return frame;
 }
 
@@ -147,14 +153,24 @@ TextureSprite *TextureSprite::Load(const std::string &path, const TextureRequest
     return nullptr;
 }
 
-TextureSprite::TextureSprite(TextureSpriteData &data)
-    : TextureBase(data.GetName().c_str(), {.usage = TextureUsage::Plain, .kind = TextureKind::Sprite}), data_(data) {
+TextureSprite::TextureSprite(TextureSpriteData &data) : data_(data) {
     clock_.SetLength(float(data.GetKeys().GetLength()));
 }
 
 TextureSprite::~TextureSprite() {
     if (g_interfaces.game) g_interfaces.game->RemoveEvents(static_cast<ITexture *>(this));
     data_.Release();
+}
+
+void TextureSprite::Release() {
+    const bool isAbandoned = isAbandoned_; // the manager may destroy this as soon as nobody holds it
+    if (DecRef() == 0 && isAbandoned) delete this;
+}
+
+void TextureSprite::Abandon() {
+    AddRef();
+    isAbandoned_ = true;
+    Release();
 }
 
 void TextureSprite::UpdateFrame() {
@@ -171,6 +187,16 @@ TextureSize TextureSprite::GetSize() const { return GetPartSize(data_.GetFrames(
 TextureSize TextureSprite::GetSurfaceSize() const {
     const TexturePtr &texture = GetShown().texture;
     return texture ? texture->GetSurfaceSize() : TextureSize{};
+}
+
+int32_t TextureSprite::GetSurfaceMipLevels() const {
+    const TexturePtr &texture = GetShown().texture;
+    return texture ? texture->GetSurfaceMipLevels() : 1;
+}
+
+int32_t TextureSprite::GetBitsPerPixel() const {
+    const TexturePtr &texture = data_.GetFrames()[0].texture;
+    return texture ? texture->GetBitsPerPixel() : 32;
 }
 
 image::PixelFormat TextureSprite::GetFormat() const {
@@ -193,6 +219,17 @@ bool TextureSprite::HasAlphaTexture() const {
     return texture && texture->HasAlphaTexture();
 }
 
+TextureBase *TextureSprite::GetTextureBase() {
+    const TexturePtr &texture = GetShown().texture;
+    return texture ? texture->GetTextureBase() : nullptr;
+}
+
+void TextureSprite::SetFrameMark(int32_t frame) {
+    if (const TexturePtr &texture = GetShown().texture) texture->SetFrameMark(frame);
+}
+
+bool TextureSprite::HitTest(float u, float v) const { return IsOnTexture(u, v); }
+
 void TextureSprite::ApplyUVTransform(math3d::Matrix &transform) const { ApplyRect(GetShown().uv, transform); }
 
 void TextureSprite::GetFrame(int32_t index, TextureFrame &out) {
@@ -204,7 +241,7 @@ void TextureSprite::GetFrame(int32_t index, TextureFrame &out) {
 int32_t TextureSprite::FindFrame(float time, float &fraction) const {
     const auto length = float(data_.GetKeys().GetLength());
     fraction = 0;
-    if (!(length > 0 && time > 0)) return 0;
+    if (length <= 0 || time <= 0 || !std::isfinite(time)) return 0;
     if (time > length) time = std::fmod(time, length);
     constexpr float nearlyNext = 1e-4f; // milliseconds
     const int32_t frame = std::min(int32_t((time + nearlyNext) / length * float(GetFrameCount())), GetFrameCount() - 1);
@@ -226,6 +263,7 @@ float TextureSprite::GetNextFrameAtTime(float time, TextureFrame &out) {
 }
 
 void TextureSprite::SetCurTime(float time) {
+    if (!std::isfinite(time)) return;
     clock_.SetPosition(time);
     isEndAcknowledged_ = false;
 }

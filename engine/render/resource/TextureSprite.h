@@ -1,7 +1,8 @@
 #pragma once
 
 #include "engine/common/KeyTimeList.h"
-#include "engine/render/resource/TextureBase.h"
+#include "engine/loading/SharedObject.h"
+#include "engine/render/resource/ITexture.h"
 #include "engine/utils/curves/PlayClock.h"
 
 namespace kivo::render {
@@ -18,6 +19,8 @@ public:
     explicit TextureSpriteData(const TextureRequest &request) : SharedObject(ResType::Texture), request_(request) {}
 
     void Release() override;
+    // At shutdown: names the files that are still held.
+    static void ReportHeld();
 
     const std::vector<Frame> &GetFrames() const { return frames_; } // at least one
     const utils::KeyTimeList &GetKeys() const { return keys_; }     // the frames' begins, and the end
@@ -38,21 +41,42 @@ private:
     TextureSize imageSize_; // by which the rectangles are measured
 };
 
-// Plays the frames of a sprite file by a clock of its own. The manager advances it each frame.
-class TextureSprite final : public TextureBase {
+// Plays the frames of a sprite file by a clock of its own. The manager advances it each frame, and destroys it. The
+// pictures belong to the frames: it can neither be locked nor has it a mask for clicks.
+class TextureSprite final : public ITexture, public RefObject {
 public:
     // Null when there is no such file or no frame in it, which is in the log.
     static TextureSprite *Load(const std::string &path, const TextureRequest &request);
     ~TextureSprite() override;
 
     void UpdateFrame();
+    // The manager goes: the last holder destroys the sprite.
+    void Abandon();
 
+    void AddRef() override { RefObject::AddRef(); }
+    void Release() override;
+    TextureKind GetType() const override { return TextureKind::Sprite; }
+    const char *GetName() const override { return data_.GetName().c_str(); }
+    void SetId(const char *id) override { id_ = id; }
+    const char *GetId() const override { return id_.c_str(); }
     TextureSize GetSize() const override;
     TextureSize GetSurfaceSize() const override;
+    int32_t GetSurfaceMipLevels() const override;
     image::PixelFormat GetFormat() const override;
+    int32_t GetBitsPerPixel() const override;
+    bool IsPlain() const override { return true; }
     std::shared_ptr<rm::KVResource> GetDeviceTexture() const override;
     std::shared_ptr<rm::KVResource> GetAlphaDeviceTexture() const override;
     bool HasAlphaTexture() const override;
+    TextureBase *GetTextureBase() override;
+    void SetFrameMark(int32_t frame) override;
+
+    bool CanLock() const override { return false; }
+    bool Lock(LockedPixels &, bool, int32_t, int32_t, const math3d::IntRect *) override { return false; }
+    void Unlock(int32_t, int32_t) override {}
+    void GenerateMipmap() override {}
+    void BuildAlphaMask() override {}
+    bool HitTest(float u, float v) const override;
     void ApplyUVTransform(math3d::Matrix &transform) const override;
 
     int32_t GetFrameCount() const override { return int32_t(data_.GetFrames().size()); }
@@ -91,7 +115,9 @@ private:
 
     TextureSpriteData &data_; // with a reference
     utils::PlayClock clock_;
+    std::string id_;
     int32_t frame_ = 0;
+    std::atomic<bool> isAbandoned_ = false;
     bool isEndAcknowledged_ = false;
     bool userFlag_ = true;
 };

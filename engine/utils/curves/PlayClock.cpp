@@ -29,9 +29,9 @@ bool PlayClock::Play() {
 bool PlayClock::Update() {
     if (!playing_) return false;
     const double step = FrameTimeControl::GetFrameTime() * speed_;
-    if (length_ >= 0 && (step > length_ || length_ < kEpsilon)) return false;
+    if (!std::isfinite(step) || (length_ >= 0 && (std::abs(step) > length_ || length_ < kEpsilon))) return false;
     if (length_ < 0) {
-        position_ += step;
+        position_ = std::max(position_ + step, rangeStart_);
         return true;
     }
     BeginStep();
@@ -41,23 +41,26 @@ bool PlayClock::Update() {
     auto isPastEnd = [&](double position) { return direction * (position - to) > -kEpsilon; };
 
     position_ += direction * step;
-    while (isPastEnd(position_)) {
-        if (!loop) {
-            event_ = Event::RangeEnd;
-            position_ = to;
-            playing_ = false;
-            return true;
-        }
-        position_ -= to - from;
-        if (direction * (position_ - from) < 0) position_ = from;
-        ++loopCount_;
+    const double span = rangeEnd_ - rangeStart_, covered = direction * (position_ - from);
+    if (covered < 0) { // a negative speed
+        position_ = loop ? to + direction * std::fmod(covered, span) : from;
+    } else if (isPastEnd(position_) && loop) {
+        double rest = std::fmod(covered, span);
+        if (rest > span - kEpsilon) rest = 0;
+        position_ = from + direction * rest;
+        loopCount_ = int32_t(std::min<double>(loopCount_ + std::round((covered - rest) / span), INT32_MAX));
         event_ = Event::RangeStart;
+    } else if (isPastEnd(position_)) {
+        event_ = Event::RangeEnd;
+        position_ = to;
+        playing_ = false;
     }
     if (loop && isPastEnd(position_ + direction * step)) event_ = Event::RangeEnd;
     return true;
 }
 
 PlayClock::Event PlayClock::SetPosition(double position) {
+    if (!std::isfinite(position)) return Event::None;
     position_ = position;
     BeginStep();
     if (length_ >= 0 && length_ < kEpsilon) {
@@ -77,14 +80,14 @@ PlayClock::Event PlayClock::SetPosition(double position) {
 }
 
 void PlayClock::SetLength(float length) {
-    if (!(length > 1e-4f)) return;
+    if (length <= 1e-4f || !std::isfinite(length)) return;
     length_ = std::max<double>(length, kShortestRange);
     rangeStart_ = 0;
     rangeEnd_ = length;
 }
 
 void PlayClock::SetRange(float start, float end) {
-    if (!(length_ > 0)) return;
+    if (!(length_ > 0) || std::isnan(start) || std::isnan(end)) return;
     rangeStart_ = std::max(start, 0.0f);
     rangeEnd_ = end;
     if (rangeStart_ > end - kShortestRange) rangeEnd_ = rangeStart_ + kShortestRange;
@@ -97,6 +100,7 @@ void PlayClock::SetRange(float start, float end) {
 }
 
 void PlayClock::SetSpeed(float speed) {
+    if (!std::isfinite(speed)) return;
     const double frame = FrameTimeControl::GetFrameTime();
     const double half = static_cast<float>(length_) * 0.5;
     speed_ = length_ > 0 && frame * speed > half ? static_cast<float>(half / frame) : speed;

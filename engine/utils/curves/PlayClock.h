@@ -6,7 +6,7 @@ namespace kivo::utils {
 
 // The position of something that plays: an animation, a track, a sprite. Each Update moves it by the frame's time step
 // (FrameTimeControl) times its speed, inside a range, once or in a loop, forwards or backwards. Times are milliseconds.
-// Main thread only; hot.
+// It never leaves the range, and ignores numbers that are not finite. Main thread only; hot.
 class PlayClock {
 public:
     enum class Event : int16_t {

@@ -129,21 +129,32 @@ TEST(Effect, AppliesAPassInOrderAndMakesItsPipelineOnce) {
     EXPECT_EQ(pass->GetShaderSource(ShaderStage::Vertex)->text, "") << "the text has served";
     EXPECT_EQ(pass->GetPipeline()->GetCheckCode(), effect->GetCheckCode());
     for (auto [technique, absent] : {std::pair(0, 1), {3, 1}, {1, 0}, {1, 3}})
-        effect->ApplyPass(technique, absent, &device);
+        EXPECT_FALSE(effect->ApplyPass(technique, absent, &device));
     EXPECT_THAT(device.TakeCalls(), IsEmpty());
 }
 
-TEST(Effect, TriesAgainWhenAPipelineCannotBeMade) {
-    test::LogCapture log;
-    auto effect = test::MakeRichEffect();
-    test::FakeDevice device;
-    device.compiles = false;
-    effect->ApplyPass(1, 1, &device);
-    EXPECT_EQ(device.TakeCalls(), test::Calls{"compile  -"});
-    EXPECT_THAT(log.Take(), ElementsAre("[Pass::TestPipeline]Failed to comiple pipeline"));
-    device.compiles = true;
-    effect->ApplyPass(1, 1, &device);
-    EXPECT_EQ(device.calls.back(), "commit 4");
+TEST(Effect, APassThatHasFailedWaitsForAReasonToTryAgain) {
+    struct Device : test::FakeDevice {
+        using IApplied::BeginEpoch;
+    };
+    const std::function<void(Effect &, Device &)> reasons[] = {
+        [](Effect &effect, Device &device) { effect.TestPipelines(&device); },
+        [](Effect &effect, Device &) { effect.SetPipelineContext(nullptr); },
+        [](Effect &, Device &device) { device.BeginEpoch(); },
+    };
+    for (const auto &reason : reasons) {
+        test::LogCapture log;
+        auto effect = test::MakeRichEffect();
+        Device device;
+        device.compiles = false;
+        for (int draw = 0; draw < 3; ++draw) EXPECT_FALSE(effect->ApplyPass(1, 1, &device));
+        EXPECT_EQ(device.TakeCalls(), test::Calls{"compile  -"});
+        EXPECT_THAT(log.Take(), ElementsAre("[Pass::TestPipeline]Failed to comiple pipeline"));
+        device.compiles = true;
+        reason(*effect, device);
+        EXPECT_TRUE(effect->ApplyPass(1, 1, &device));
+        EXPECT_EQ(device.calls.back(), "commit 4");
+    }
 }
 
 TEST(Effect, StandsAroundAReadyPipeline) {

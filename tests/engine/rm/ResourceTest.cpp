@@ -57,7 +57,7 @@ TEST_F(DeviceResource, AFrameReturnsWhatItsDrawsHaveUsed) {
     KVResourceImpl &impl = buffer->Commit();
     buffer->Commit();
     EXPECT_TRUE(impl.IsCommittedIn(frame));
-    manager.ProcessCommits(frame + 1);
+    manager.ProcessCommits(frame - 1);
     EXPECT_EQ(buffer->GetState(), ResourceState::Committed);
 
     // Drawn again by the next frame, it stays with that one.
@@ -66,6 +66,14 @@ TEST_F(DeviceResource, AFrameReturnsWhatItsDrawsHaveUsed) {
     manager.ProcessCommits(frame);
     EXPECT_EQ(buffer->GetState(), ResourceState::Committed);
     manager.ProcessCommits(frame + 1);
+    EXPECT_EQ(buffer->GetState(), ResourceState::Ready);
+}
+
+TEST_F(DeviceResource, AFrameThatIsNeverReportedEndsWithTheNext) {
+    auto buffer = MakeBuffer(4);
+    buffer->Commit();
+    manager.NextFrame();
+    manager.ProcessCommits(manager.NextFrame());
     EXPECT_EQ(buffer->GetState(), ResourceState::Ready);
 }
 

@@ -102,7 +102,7 @@ std::shared_ptr<fx::IPipeline> RecordingDevice::CompilePipeline(const std::share
                                                (pixel ? pixel->fileName : "-"));
 }
 
-device::DeviceState RecordingDevice::ResetDevice() {
+device::DeviceState RecordingDevice::DoResetDevice() {
     Record("ResetDevice");
     return state = device::DeviceState::Ok;
 }

@@ -89,7 +89,6 @@ public:
 
     bool Initialize(device::SwapChainParam &param) override;
     device::DeviceState GetDeviceState() override { return state; }
-    device::DeviceState ResetDevice() override;
     void SetScissor(const math3d::IntRect &rect) override { scissor_ = rect; }
     math3d::IntRect GetScissor() const override { return scissor_; }
     bool SetViewport(const device::Viewport &viewport) override;
@@ -125,6 +124,7 @@ protected:
     void DrawIndiceInstance(const device::DrawIndiceInstanceParam &param) override {
         RecordDraw("DrawIndiceInstance", param);
     }
+    device::DeviceState DoResetDevice() override;
     void ForgetDeviceObjects() override;
     bool DoSetCurrentSwapChain(const std::shared_ptr<device::ISwapChain> &chain) override;
     void DoSetRenderTarget(rm::RenderTargetImpl *target) override;

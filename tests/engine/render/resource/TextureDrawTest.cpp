@@ -1,3 +1,4 @@
+#include "engine/render/LoaderThread.h"
 #include "engine/render/resource/TextureClip.h"
 #include "tests/engine/gles2device/DeviceFixture.h"
 #include "tests/engine/render/resource/TextureFixture.h"
@@ -12,7 +13,7 @@ using common::AsyncPriority;
 class TextureDrawTest : public device::DeviceFixture {
 protected:
     TextureDrawTest() {
-        device.SetupThreads();
+        device.SetupThreads(GetLoaderThread());
         mgr.Init();
         effect_ = CompileFill("texture(picture, uv)", "uniform sampler2D picture;", "texture picture;",
                               "SamplerTexture[3] = picture; SS_MinFilter[3] = FilterNearest; "

@@ -29,6 +29,17 @@ protected:
     TextureMgr &mgr = TextureMgr::Instance();
 };
 
+TEST_F(TextureGroupTest, AGroupThatNamesItsOwnClipGetsALostTexture) {
+    files.loader.SetResObjectCache(false);
+    files.folder.Write("ui/s.spr", "1 2 2\n1\n100\ng.txg|c\n");
+    for (const std::string name : {"g.txg|c", "s.spr"}) {
+        WriteGroup("<t Name='a' Filename='" + name + "'/>", "<c Name='c' TexName='a' Size='1,1'/>");
+        const TexturePtr clip = mgr.CreateTexture("ui/g.txg|c");
+        ASSERT_TRUE(clip) << name;
+        EXPECT_EQ(clip->GetDeviceTexture(), mgr.GetCheckerTexture()) << name;
+    }
+}
+
 TEST_F(TextureGroupTest, ClipsAreCutFromTheirTextures) {
     files.WritePicture("root.png", "rrrr gggg");
     WriteGroup("<t Name='a' Filename='a.png' Size='512,512'/><t Name='b' Filename='root.png' ResRootBase='TRUE'/>"
@@ -81,11 +92,6 @@ TEST_F(TextureGroupTest, AClipKeepsItsGroup) {
     EXPECT_FALSE(mgr.CreateTexture("..\\none.txg|c"));
     EXPECT_TRUE(files.log.Has("TextureGroup ui\\broken.txg parse error!"));
     EXPECT_TRUE(files.log.Has("TextureGroup none.txg is not found!"));
-
-    // A file that needs a clip of itself.
-    WriteGroup("<t Name='a' Filename='g.txg|c'/>", "<c Name='c' TexName='a'/>");
-    EXPECT_FALSE(mgr.CreateTexture("ui/g.txg|c"));
-    EXPECT_TRUE(files.log.Has("needs itself to load"));
 }
 
 TEST_F(TextureGroupTest, AClipIsWrittenWhereItLies) {

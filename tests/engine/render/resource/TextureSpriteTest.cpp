@@ -40,8 +40,8 @@ TEST_F(TextureSpriteTest, FramesAreRectanglesOfAnImage) {
 
     const struct {
         float time, fraction, left, nextLeft;
-    } cases[] = {{0, 0, 0, 0.25f},   {150, 0.5f, 0.25f, 0}, {350, 0.5f, 0.75f, 0},
-                 {400, 1, 0.75f, 0}, {450, 0.5f, 0, 0.25f}, {-5, 0, 0, 0.25f}};
+    } cases[] = {{0, 0, 0, 0.25f},      {150, 0.5f, 0.25f, 0}, {350, 0.5f, 0.75f, 0},   {400, 1, 0.75f, 0},
+                 {450, 0.5f, 0, 0.25f}, {-5, 0, 0, 0.25f},     {INFINITY, 0, 0, 0.25f}, {NAN, 0, 0, 0.25f}};
     for (const auto &[time, fraction, left, nextLeft] : cases) {
         EXPECT_NEAR(sprite->GetFrameAtTime(time, frame), fraction, 1e-4) << time;
         EXPECT_EQ(frame.uv.left, left) << time;
@@ -77,6 +77,17 @@ TEST_F(TextureSpriteTest, SpritesOfOneFilePlayByThemselves) {
     second.reset();
     mgr.ReleaseUnused();
     EXPECT_EQ(mgr.GetTextureName(0), nullptr) << "their pictures are gone with them";
+}
+
+TEST_F(TextureSpriteTest, OneThatOutlivesTheManagerIsReportedAndShowsNothing) {
+    TexturePtr sprite = Make("1\n1\n100\na.png\n");
+    ASSERT_TRUE(sprite->GetTextureBase()->EnsureLoaded());
+    EXPECT_EQ(sprite->GetType(), TextureKind::Sprite);
+    EXPECT_TRUE(sprite->GetDeviceTexture());
+    mgr.ReleaseAll();
+    EXPECT_TRUE(files.log.Has("TextureSpritefile: fx\\s.spr, id: , ref count is 1!"));
+    EXPECT_TRUE(files.log.Has("TextureSpriteData file: fx\\s.spr,  ref count is 1!"));
+    EXPECT_FALSE(sprite->GetDeviceTexture());
 }
 
 TEST_F(TextureSpriteTest, BrokenFilesAreRefused) {

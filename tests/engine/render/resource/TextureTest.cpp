@@ -189,6 +189,47 @@ TEST_F(TextureTest, EmptyTexturesAreWrittenInParts) {
     EXPECT_FALSE(mgr.CreateEmptyTexture("", {.width = 8, .height = 4, .kind = TextureKind::Volume}));
 }
 
+TEST_F(TextureTest, LocksOfOneLevelKeepEachOthersWrites) {
+    TexturePtr atlas = mgr.CreateEmptyTexture("", {.width = 4, .height = 4, .usage = TextureUsage::Plain});
+    TexturePtr left = TextureClip::Create(Hold(atlas.get()), {0, 0, 0.5f, 0.5f});
+    TexturePtr right = TextureClip::Create(Hold(atlas.get()), {0.5f, 0, 1, 0.5f});
+    LockedPixels first, second, read;
+    ASSERT_TRUE(left->Lock(first, false) && right->Lock(second, false) && atlas->Lock(read, true));
+    second.data[0] = 2;
+    right->Unlock();
+    atlas->Unlock();
+    first.data[0] = 1;
+    left->Unlock();
+    left->Unlock(); // one too many
+    EXPECT_THAT(OnDevice(atlas).writes, ElementsAre("2D level 0 at 0,0: 4x2"));
+    EXPECT_EQ(OnDevice(atlas).lastBytes[0], 1);
+    EXPECT_EQ(OnDevice(atlas).lastBytes[8], 2);
+}
+
+TEST_F(TextureTest, ALostTextureHasTheFormatOfWhatItShows) {
+    TexturePtr lost = mgr.CreateTexture("missing.png");
+    EXPECT_EQ(lost->GetFormat(), device.GetColorFormat(true));
+    EXPECT_EQ(lost->GetBitsPerPixel(), 32);
+    EXPECT_FALSE(lost->CanLock());
+}
+
+// For the thread sanitizer.
+TEST_F(TextureTest, AnotherThreadWritesAndAsksWhileTheFileIsReloaded) {
+    device.recording = false;
+    files.WritePicture("a.png", "ww ww");
+    TexturePtr texture = mgr.CreateTexture("a.png");
+    auto other = std::async(std::launch::async, [&] {
+        ITexture *environment = mgr.GetEnvironmentTexture();
+        for (int i = 0; i < 200; ++i)
+            if (LockedPixels pixels; texture->Lock(pixels, false)) texture->Unlock();
+        return environment;
+    });
+    const ITexture *environment = mgr.GetEnvironmentTexture();
+    for (int i = 0; i < 50; ++i) mgr.ReloadTexture("a.png");
+    EXPECT_EQ(other.get(), environment);
+    EXPECT_EQ(ReadPixel(texture, 1, 1), 0xffffffu);
+}
+
 TEST_F(TextureTest, AWriteThatAReloadOvertakesIsDropped) {
     files.WritePicture("a.png", "ww ww");
     TexturePtr texture = mgr.CreateTexture("a.png");
@@ -229,7 +270,7 @@ TEST_F(TextureTest, DefaultTexturesHaveOneColour) {
 TEST_F(TextureTest, ClicksGoThroughTransparentPixels) {
     files.WritePicture("a.png", "r--- rr-- rrrr rrrr");
     TexturePtr texture = mgr.CreateTexture("a.png");
-    EXPECT_TRUE(texture->HitTest(0.9f, 0.9f)) << "before the mask is built";
+    EXPECT_TRUE(texture->HitTest(0.9f, 0.1f)) << "before the mask is built";
     texture->BuildAlphaMask();
     TexturePtr topRight = TextureClip::Create(Hold(texture.get()), {0.5f, 0, 1, 0.5f});
     TexturePtr topLeft = TextureClip::Create(Hold(texture.get()), {0, 0, 0.5f, 0.5f});
@@ -238,9 +279,10 @@ TEST_F(TextureTest, ClicksGoThroughTransparentPixels) {
         float u, v;
         bool isOpaque;
     } cases[] = {
-        {texture, 0, 1, true},         {texture, 1, 1, false},      {texture, 0.3f, 0.6f, true},
-        {texture, 0.3f, 0.8f, false},  {texture, 1, 0, true},       {texture, -5, 100, true},
-        {topRight, 0.5f, 0.5f, false}, {topLeft, 0.9f, 0.1f, true}, {topLeft, 0.9f, 0.9f, false},
+        {texture, 0, 0, true},        {texture, 1, 0, false},       {texture, 0.3f, 0.4f, true},
+        {texture, 0.3f, 0.2f, false}, {texture, 1, 1, true},        {texture, 5, 0.9f, false},
+        {texture, 0, -0.1f, false},   {texture, NAN, 1, false},     {topRight, 0.5f, 0.5f, false},
+        {topLeft, 0.9f, 0.9f, true},  {topLeft, 0.9f, 0.1f, false}, {topLeft, 0.5f, 1.5f, false},
     };
     for (const auto &[clicked, u, v, isOpaque] : cases) EXPECT_EQ(clicked->HitTest(u, v), isOpaque) << u << ' ' << v;
 }
@@ -365,7 +407,8 @@ TEST_F(TextureTest, ReportsTellWhatIsThere) {
     mgr.WriteReport(report);
     EXPECT_THAT(report->GetXmlText(),
                 testing::AllOf(testing::HasSubstr("<TextureMgr>"), testing::HasSubstr("name=\"a.png\" id=\"mine\""),
-                               testing::HasSubstr("format=\"R8G8B8\""), testing::HasSubstr("mem_size=\"0.01\""),
+                               testing::HasSubstr("format=\"R8G8B8\""),
+                               testing::HasSubstr(" mem_size=\"0.01\" video_mem_size=\"0.00\""),
                                testing::HasSubstr("ref_count=\"1\""), testing::HasSubstr("mark=\"7\"")));
     // What somebody forgot is named, and can still be released.
     mgr.ReleaseAll();

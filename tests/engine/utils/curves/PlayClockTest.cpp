@@ -4,6 +4,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 namespace kivo::utils {
 namespace {
 
@@ -83,6 +85,31 @@ TEST(PlayClockTest, LimitsItsSpeedToHalfTheLengthAFrame) {
     EXPECT_EQ(clock.GetSpeed(), 2);
     clock.SetSpeed(10);
     EXPECT_EQ(clock.GetSpeed(), 2.5f);
+}
+
+TEST(PlayClockTest, NoNumberTakesItOutOfItsRange) {
+    SetFrameTime(20);
+    const struct {
+        float speed;
+        bool loop;
+        double position;
+    } cases[] = {{-1, true, 90}, {-1, false, 0}, {-1e30f, true, 10}, {NAN, true, 30}, {-INFINITY, true, 30}};
+    for (const auto &[speed, loop, position] : cases) {
+        PlayClock clock = MakeClock(100, 10);
+        clock.loop = loop;
+        clock.SetPosition(NAN);
+        clock.SetPosition(INFINITY);
+        clock.SetLength(INFINITY);
+        clock.SetRange(NAN, NAN);
+        clock.SetSpeed(speed);
+        clock.Update();
+        EXPECT_EQ(clock.GetPosition(), position) << speed;
+    }
+
+    PlayClock brief = MakeClock(3, 0);
+    brief.Update();
+    EXPECT_EQ(brief.GetPosition(), 2);
+    EXPECT_EQ(brief.GetLoopCount(), 6);
 }
 
 TEST(FrameTimeControlTest, ScalesTheFrameUnlessAStepIsFixed) {

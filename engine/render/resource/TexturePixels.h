@@ -1,0 +1,59 @@
+#pragma once
+
+#include "engine/render/resource/ITexture.h"
+
+#include <compare>
+#include <functional>
+#include <map>
+#include <mutex>
+#include <optional>
+#include <vector>
+
+namespace kivo::image {
+class SurfaceData;
+}
+
+namespace kivo::render {
+
+// The pixels of a texture in ordinary memory. A level that was locked once is kept, so that it can be read and changed
+// in parts. Any thread may call.
+class TexturePixels {
+public:
+    using Pixels = std::shared_ptr<image::SurfaceData>;
+    struct Place {
+        int32_t level = 0;
+        int32_t face = 0;
+        auto operator<=>(const Place &) const = default;
+    };
+    // What the device has yet to get: a copy that nobody else writes to.
+    struct Change {
+        Place place;
+        math3d::IntRect rect;
+        Pixels pixels;
+    };
+
+    // The rectangle lies in the level. `load` gives all of that, when it is locked for the first time.
+    bool Lock(LockedPixels &out, bool read, Place place, const math3d::IntRect &rect,
+              const std::function<Pixels()> &load);
+    // When the last lock of the place ends: the rectangle around all that were for writing.
+    std::optional<Change> Unlock(Place place);
+    // Makes the smaller levels anew for the faces whose largest one is kept.
+    std::vector<Change> MakeMipmaps(int32_t levelCount);
+    // The texture has another picture. What is being written belongs to the old one, and goes nowhere.
+    void Forget();
+
+private:
+    struct Level {
+        Pixels pixels;
+        uint32_t locks = 0;
+        std::optional<math3d::IntRect> written;
+        std::vector<Pixels> replaced; // open locks may still point there
+
+        void Replace(Pixels other);
+    };
+
+    std::mutex mutex_;
+    std::map<Place, Level> levels_;
+};
+
+} // namespace kivo::render
