@@ -31,8 +31,7 @@ struct SwapChainParam {
 class ICaptureCallback {
 public:
     virtual ~ICaptureCallback() = default;
-    // Empty when the capture failed. Runs where the frame is presented; when that is the render thread, it must not
-    // write to resources.
+    // Empty when the capture failed. Runs inside Present, which waits for a render thread to get there.
     virtual void OnCaptured(std::shared_ptr<image::Surface> image) = 0;
 };
 using CaptureRequests = std::vector<std::shared_ptr<ICaptureCallback>>;

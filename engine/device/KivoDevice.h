@@ -158,12 +158,12 @@ public:
     void FinishRecordedDraws() final;
 
 protected:
-    // The end of Draw, for back ends that come there by another way. Answers to the parameter's type.
-    void DrawPrepared(const DrawParam &param, bool clone);
-    virtual void DrawVertice(const DrawVerticeParam &param) = 0;
-    virtual void DrawIndice(const DrawIndiceParam &param) = 0;
-    virtual void DrawCloneIndice(const DrawIndiceParam &param) = 0;
-    virtual void DrawIndiceInstance(const DrawIndiceInstanceParam &param) = 0;
+    // Where Draw ends, by the parameter's type, with the buffers looked up. Not for back ends that have a Draw of their
+    // own: the parameter is the caller's, and of no use once the call has returned.
+    virtual void DrawVertice(const DrawVerticeParam &) {}
+    virtual void DrawIndice(const DrawIndiceParam &) {}
+    virtual void DrawCloneIndice(const DrawIndiceParam &) {}
+    virtual void DrawIndiceInstance(const DrawIndiceInstanceParam &) {}
 
     virtual DeviceState DoResetDevice() = 0;
     // Lets go of textures, buffers and pipelines that the back end has bound.
@@ -183,6 +183,8 @@ protected:
     AdapterInfoList adapters_;
 
 private:
+    void DrawPrepared(const DrawParam &param, bool clone);
+
     bool initialized_ = false;
     bool inFrame_ = false;
     uint32_t shadowCount_ = 0;

@@ -1,75 +1,85 @@
 #include "engine/device/RenderCommandRing.h"
 
-#include <algorithm>
+#include <bit>
 
 namespace kivo::device {
 
 static_assert(sizeof(FSkipRenderCommand) <= RenderCommandRing::kAlignment, "fits into every gap at the end");
+static_assert(std::has_single_bit(RenderCommandRing::kCapacity), "positions wrap where the buffer does");
 
 RenderCommandRing::RenderCommandRing()
     : buffer_(static_cast<std::byte *>(operator new(kCapacity, std::align_val_t(kAlignment)))) {}
 RenderCommandRing::~RenderCommandRing() { operator delete(buffer_, std::align_val_t(kAlignment)); }
 
+void RenderCommandRing::Open() {
+    std::lock_guard lock(writers_);
+    open_ = true;
+}
+
+// Under the lock to the end: whoever is turned away does his work himself, and must not overtake what is recorded.
 void RenderCommandRing::Close() {
-    RenderCommandWriter writer(*this, sizeof(FSkipRenderCommand));
-    if (!writer.GetMemory()) return;
-    open_ = false;
-    new (writer.GetMemory()) FSkipRenderCommand(sizeof(FSkipRenderCommand)); // wakes the reader
+    std::lock_guard lock(writers_);
+    if (!std::exchange(open_, false)) return;
+    auto close = [this] { closed_ = true; };
+    using Command = WorkCommand<decltype(close)>;
+    constexpr auto size = uint32_t(RoundUp(sizeof(Command)));
+    new (Reserve(size)) Command("Close", std::move(close));
+    end_ += size;
+    AwaitRoom(kCapacity);
 }
 
 void RenderCommandRing::Run() {
-    for (;;) {
-        while (RunNext()) {
+    uint32_t read = read_;
+    for (closed_ = false; !closed_;) {
+        write_.wait(read);
+        const uint32_t begin = read, write = write_;
+        while (read != write && read - begin < kBatch) {
+            auto *command = reinterpret_cast<FRenderCommand *>(At(read));
+            read += uint32_t(RoundUp(command->Execute()));
+            std::destroy_at(command);
         }
-        if (!open_) return;
-        write_.wait(read_.load(std::memory_order_relaxed), std::memory_order_acquire);
+        read_ = read;
+        read_.notify_one();
     }
 }
 
-void RenderCommandRing::Publish(uint32_t end) {
-    write_.store(end, std::memory_order_release);
+void *RenderCommandRing::Reserve(uint32_t size) {
+    if (const uint32_t tail = kCapacity - end_ % kCapacity; tail < size) {
+        AwaitRoom(tail);
+        new (At(end_)) FSkipRenderCommand(tail);
+        end_ += tail;
+    }
+    AwaitRoom(size);
+    return At(end_);
+}
+
+void RenderCommandRing::AwaitRoom(uint32_t size) {
+    while (end_ - freed_ + size > kCapacity) {
+        Publish();
+        read_.wait(freed_);
+        freed_ = read_;
+    }
+}
+
+void RenderCommandRing::Publish() {
+    if (published_ == end_) return;
+    write_ = published_ = end_;
     write_.notify_one();
 }
 
-bool RenderCommandRing::RunNext() {
-    const uint32_t write = write_.load(std::memory_order_acquire);
-    uint32_t read = read_.load(std::memory_order_relaxed);
-    if (read == write) return false;
-    if (read == kCapacity) read = 0;
-    auto *command = reinterpret_cast<FRenderCommand *>(buffer_ + read);
-    const uint32_t size = command->Execute();
-    std::destroy_at(command);
-    read_.store(read + RoundUp(size), std::memory_order_release);
-    read_.notify_one();
-    return true;
-}
-
-RenderCommandWriter::RenderCommandWriter(RenderCommandRing &ring, uint32_t size) : ring_(ring), lock_(ring.writers_) {
-    if (!ring_.open_) {
+RenderCommandWriter::RenderCommandWriter(RenderCommandRing &ring, uint32_t size, RenderCommandRing::Handover handover)
+    : ring_(ring), lock_(ring.writers_), size_(uint32_t(RenderCommandRing::RoundUp(size))), handover_(handover) {
+    if (ring_.open_)
+        memory_ = ring_.Reserve(size_);
+    else
         lock_.unlock();
-        return;
-    }
-    Reserve(size);
-    if (end_ - begin_ >= size) return;
-    new (ring_.buffer_ + begin_) FSkipRenderCommand(end_ - begin_);
-    ring_.Publish(end_);
-    Reserve(size);
-}
-
-void RenderCommandWriter::Reserve(uint32_t size) {
-    const uint32_t write = ring_.write_.load(std::memory_order_relaxed);
-    begin_ = write == RenderCommandRing::kCapacity ? 0 : write;
-    end_ = std::min(begin_ + RenderCommandRing::RoundUp(size), RenderCommandRing::kCapacity);
-    // A reader that stands at the old position has nothing left to run. Anywhere else in the range, its end included,
-    // it has still to run what lies there.
-    for (uint32_t read;
-         (read = ring_.read_.load(std::memory_order_acquire)) != write && begin_ <= read && read <= end_;)
-        ring_.read_.wait(read, std::memory_order_acquire);
 }
 
 void RenderCommandWriter::Commit() {
     if (!lock_) return;
-    ring_.Publish(end_);
+    ring_.end_ += size_;
+    if (handover_ == RenderCommandRing::Handover::AtOnce || ring_.end_ - ring_.published_ >= RenderCommandRing::kBatch)
+        ring_.Publish();
     lock_.unlock();
 }
 

@@ -31,13 +31,13 @@ bool SetRenderThreadEnabled(bool enable) {
         StopRenderThread();
         return true;
     }
-    GetRenderCommandRing().Open();
-    g_running = g_thread.Start(RenderThreadMain, nullptr);
-    if (!g_running) {
-        GetRenderCommandRing().Close();
+    RenderCommandRing &ring = GetRenderCommandRing();
+    if (!g_thread.Start(RenderThreadMain, nullptr)) {
         common::LogError("The render thread cannot be started; drawing goes on without it");
+        return false;
     }
-    return g_running;
+    ring.Open();
+    return g_running = true;
 }
 
 void StopRenderThread() {

@@ -3,13 +3,15 @@
 #include "engine/device/RenderCommandRing.h"
 
 #include <condition_variable>
+#include <cstring>
 
 // One thread may do all the drawing. The others hand it their work, which it runs in the order it was given in:
 //
 //     EnqueueRenderCommand("DeleteObject", [name] { g_gl.DeleteFramebuffers(1, &name); });
 //
-// A command owns what it uses: values and shared pointers. Recording one costs no allocation. Commands neither lock nor
-// write resources (rm::KVResource): somebody who holds one may be waiting for them.
+// A command owns what it uses: values and shared pointers, whose last holder it may be. It may also point to what a
+// draw of its frame has committed, and to what is itself deleted by a command. Recording one costs no allocation.
+// Commands neither lock nor write resources (rm::KVResource): somebody who holds one may be waiting for them.
 
 namespace kivo::device {
 
@@ -27,6 +29,30 @@ bool IsRecordingCommands();
 template <class Work>
 void EnqueueRenderCommand(const char *name, Work work) {
     if (!IsRecordingCommands() || !Record(GetRenderCommandRing(), name, work)) work();
+}
+
+// Work with data of its own: `fill` writes that now, `work` reads it later at the same address, which suits any type.
+// `fill` records nothing. The command may wait for the next one of the other kind: a frame's end, a flush. Hot.
+template <class Fill, class Work>
+void EnqueueRenderCommand(const char *name, size_t size, Fill fill, Work work) {
+    const bool isRecording = IsRecordingCommands();
+    if (isRecording && Record(GetRenderCommandRing(), name, size, fill, work)) return;
+    if (alignas(RenderCommandRing::kAlignment) std::byte small[4096]; !isRecording && size <= sizeof small) {
+        fill(small);
+        return work(small);
+    }
+    auto large = std::make_unique_for_overwrite<std::byte[]>(size);
+    fill(large.get());
+    EnqueueRenderCommand(name, [large = std::move(large), work = std::move(work)]() mutable { work(large.get()); });
+}
+
+// Work on bytes that need not outlive the call. They are copied only when it is recorded.
+template <class Work>
+void EnqueueUpload(const char *name, const void *bytes, size_t size, Work work) {
+    if (!bytes || !IsRecordingCommands())
+        return EnqueueRenderCommand(name, [bytes, work = std::move(work)]() mutable { work(bytes); });
+    auto copy = [&](std::byte *to) { std::memcpy(to, bytes, size); };
+    EnqueueRenderCommand(name, size, copy, std::move(work));
 }
 
 // Returns when everything that was recorded before has run.

@@ -101,6 +101,12 @@ void BufferHolder::Unmap() {
     PublishGLWork();
 }
 
+void BufferHolder::Read(void *to) const {
+    if (memory_) return void(std::memcpy(to, memory_.get(), size_));
+    BindBuffer(target_, name_);
+    glGetBufferSubData(target_, 0, size_, to);
+}
+
 std::byte *BufferHolder::MapRange(uint32_t offset, uint32_t size, GLbitfield options) {
     if (memory_) return memory_.get() + offset;
     BindBuffer(target_, name_);

@@ -29,14 +29,17 @@ public:
     void UpdateRanges(std::span<const rm::BufferRange> ranges, bool discard, bool idle = false);
     void *Map(rm::LockRange range, bool discard);
     void Unmap();
+    void Read(void *to) const; // all of it
+
+    // These two are for any thread. The first leaves an error in the log when it answers false.
+    bool Holds(uint32_t offset, uint32_t size) const;
+    uint32_t GetSize() const { return size_; }
 
     gl::GLuint GetName() const { return name_; } // 0: in memory
-    uint32_t GetSize() const { return size_; }
     // What draws add their byte offsets to.
     const std::byte *GetBase() const { return memory_.get(); }
 
 private:
-    bool Holds(uint32_t offset, uint32_t size) const;
     void WriteRun(std::span<const rm::BufferRange> run, bool discard, bool idle);
     void Upload(std::span<const rm::BufferRange> run, bool discard);
     // `options`: GL_MAP bits beside that for writing.

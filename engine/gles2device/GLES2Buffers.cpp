@@ -44,13 +44,13 @@ template class GLES2Buffer<rm::IndexBufferImpl>;
 
 bool GLES2VertexBuffer::DoInitialize(rm::ResourceUsage usage, const rm::VertexBufferDesc &desc) {
     holder_ = std::make_shared<BufferHolder>(GL_ARRAY_BUFFER, usage, desc.size);
-    holder_->CreateStorage(desc.data);
+    CreateStorage(usage, desc.data);
     return true;
 }
 
 bool GLES2IndexBuffer::DoInitialize(rm::ResourceUsage usage, const rm::IndexBufferDesc &desc) {
     holder_ = std::make_shared<BufferHolder>(GL_ELEMENT_ARRAY_BUFFER, usage, desc.size);
-    holder_->CreateStorage(desc.data);
+    CreateStorage(usage, desc.data);
     indexType_ = desc.type;
     return true;
 }

@@ -19,6 +19,8 @@ public:
     const BufferHolder *GetHolder() const { return holder_.get(); }
 
 protected:
+    // For the new holder; the data may be null.
+    virtual void CreateStorage(rm::ResourceUsage, const void *data) { holder_->CreateStorage(data); }
     void DoRelease() override { holder_.reset(); }
     void *DoLockWrite(rm::LockRange range, bool discard) override;
     void DoUnlock() override;

@@ -5,7 +5,6 @@
 #include "engine/fx/DefineMap.h"
 #include "engine/gl/Formats.h"
 #include "engine/gl/StateTracking.h"
-#include "engine/gles2device/GLBindings.h"
 #include "engine/gles2device/GLES2Buffers.h"
 #include "engine/gles2device/GLES2Caps.h"
 #include "engine/gles2device/GLES2Pipeline.h"
@@ -22,6 +21,12 @@
 namespace kivo::device {
 
 using gl::GLContextMgr;
+
+template <class Work>
+void GLES2Device::Play(const char *name, Work work) {
+    Play(
+        name, 0, [](std::byte *) {}, [work](GLES2Player &player, const std::byte *) { work(player); });
+}
 
 GLES2Device::GLES2Device() : defines_(std::make_shared<fx::DefineMap>()) {
     for (const char *name : {"KIVO_GLSL", "SYSTEM_UV_ORIGIN_LEFT_BOTTOM", "SYSTEM_DEPTH_RANGE_NEGATIVE"})
@@ -46,7 +51,8 @@ bool GLES2Device::Initialize(SwapChainParam &param) {
     gl::EnableStateTracking(true);
 
     adapters_ = QueryAdapters();
-    adreno_ = adapters_.GetAdapter(0).description.find("Adreno") != std::string::npos;
+    driver_ = {.windowFramebuffer = swapChain_->GetDefaultFramebuffer(),
+               .gathersBlendedDraws = adapters_.GetAdapter(0).description.find("Adreno") != std::string::npos};
     QueryCaps(caps_);
     SetInitialized(swapChain_);
     ResetStates();
@@ -60,7 +66,8 @@ void GLES2Device::SetupThreads(const LoaderThread &loader) {
 
 void GLES2Device::ForgetDeviceObjects() {
     pipeline_.reset();
-    units_.clear();
+    resolver_.Reset(0);
+    states_.SetTarget({});
     swapChain_.reset();
     gl::EnableStateTracking(false);
 }
@@ -80,12 +87,74 @@ DeviceState GLES2Device::DoResetDevice() {
 
 void GLES2Device::ResetStates() {
     if (!GLContextMgr::GetCurrentContextId()) return;
-    units_.assign(caps_.textureUnits, {});
+    resolver_.Reset(std::min(caps_.textureUnits, GLES2Player::kMostUnits));
     pipeline_.reset();
-    UseProgram(0);
-    states_.Forget();
-    if (!GetRenderTarget()) DoSetRenderTarget(nullptr);
+    Play("ResetDeviceStates", [driver = driver_](GLES2Player &player) { player.Reset(driver); });
+    DoSetRenderTarget(GetRenderTarget() ? GetRenderTarget()->GetImpl() : nullptr);
     KivoDevice::ResetStates();
+}
+
+// --- states
+
+void GLES2Device::ApplyRenderState(uint32_t id, uint32_t value) {
+    if (id >= fx::kRenderStateCount)
+        return common::LogError("[GLES2Device::ApplyRenderState]Unknwon RenderState %d", int(id));
+    states_.SetRenderState(id, value);
+}
+
+void GLES2Device::ApplySamplerState(uint32_t unit, uint32_t id, uint32_t value) {
+    if (unit < resolver_.GetUnitCount() && id < fx::kSamplerStateCount) states_.SetSamplerState(unit, id, value);
+}
+
+void GLES2Device::SetTexture(uint32_t unit, const std::shared_ptr<rm::KVResource> &texture) {
+    resolver_.SetTexture(unit, texture);
+}
+
+bool GLES2Device::SetViewport(const Viewport &viewport) {
+    states_.SetViewport(viewport);
+    return true;
+}
+
+void GLES2Device::SetPipeline(const std::shared_ptr<fx::IPipeline> &pipeline) {
+    if (pipeline_ != pipeline) pipeline_ = std::static_pointer_cast<GLES2Pipeline>(pipeline);
+}
+
+void GLES2Device::DoSetRenderTarget(rm::RenderTargetImpl *target) {
+    if (auto *own = static_cast<GLES2RenderTarget *>(target))
+        states_.SetTarget({&own->GetFramebuffer(), own->GetWidth(), own->GetHeight()});
+    else
+        states_.SetTarget({nullptr, swapChain_->GetWidth(), swapChain_->GetHeight()});
+}
+
+// --- drawing
+
+void GLES2Device::Clear(uint32_t flags, math3d::Color32 color, float depth, uint32_t stencil) {
+    // What the clear needs to write stays on.
+    if (flags & ClearDepth) states_.SetRenderState(fx::RS_ZWritable, 1);
+    if (flags & ClearStencil) {
+        states_.SetRenderState(fx::RS_StencilWriteMask, 255);
+        states_.SetRenderState(fx::RS_BackStencilWriteMask, 255);
+    }
+    Play("Clear", [=](GLES2Player &player) { player.Clear(flags, color, depth, stencil); });
+}
+
+void GLES2Device::Draw(const std::shared_ptr<DrawParam> &param, bool clone) {
+    if (!pipeline_) return common::LogError("GLES can't draw with out setting shader");
+    if (GLES2Draw draw; resolver_.Resolve(*param, clone, *pipeline_, draw)) Submit(draw);
+}
+
+void GLES2Device::Submit(const GLES2Draw &draw) {
+    Play("Draw", [&draw](GLES2Player &player) { player.Draw(draw); }); // at once: this device has no render thread
+}
+
+void GLES2Device::DoCopyTargetToTexture(const TargetCopy &copy, rm::TextureImpl &texture) {
+    Play("DoCopyTargetToTexture", [copy, &to = static_cast<const GLES2Texture &>(texture)](GLES2Player &player) {
+        player.CopyTargetToTexture(copy, to);
+    });
+}
+
+void GLES2Device::FlushForDepthBuffer() {
+    if (GetOptions().finishBeforeDepthReuse) EnqueueRenderCommand("ResetStates", [] { gl::glFlush(); });
 }
 
 // --- the window
@@ -96,8 +165,8 @@ void GLES2Device::DoBeginRender() {
         ReCreateFrameBuffer();
     }
     // The window may have another size since the last frame.
-    const math3d::IntRect window{0, 0, int32_t(swapChain_->GetWidth()), int32_t(swapChain_->GetHeight())};
-    GLContextMgr::Instance().FitToWindow();
+    EnqueueRenderCommand("FitToWindow", [] { GLContextMgr::Instance().FitToWindow(); });
+    const GLES2StatesSnapshot::Target window{nullptr, swapChain_->GetWidth(), swapChain_->GetHeight()};
     if (!GetRenderTarget() && states_.GetTarget() != window) DoSetRenderTarget(nullptr);
 }
 
@@ -108,23 +177,40 @@ void GLES2Device::ReCreateFrameBuffer() { swapChain_->CreateFramebuffer(); }
 void GLES2Device::InvalidateFBO() { swapChain_->SetFramebufferValid(false); }
 
 bool GLES2Device::SetBackBufferSize(uint32_t width, uint32_t height) {
-    if (!GLContextMgr::Instance().SetBufferSize(int(width), int(height))) return false;
+    bool isDone = false;
+    EnqueueRenderCommand("SetBackBufferSize", [&isDone, width, height] {
+        isDone = GLContextMgr::Instance().SetBufferSize(int(width), int(height));
+        if (isDone) gl::glFinish();
+    });
+    FlushRenderCommands();
+    if (!isDone) return false;
     GetCurrentSwapChain()->Resize(width, height);
-    gl::glFinish();
     if (!GetRenderTarget()) DoSetRenderTarget(nullptr);
     return true;
 }
 
 bool GLES2Device::DoSetCurrentSwapChain(const std::shared_ptr<ISwapChain> &chain) {
-    return chain && chain->GetTypeId() == GLES2SwapChain::kTypeId &&
-           std::static_pointer_cast<GLES2SwapChain>(chain)->BindMainContext();
+    if (!chain || chain->GetTypeId() != GLES2SwapChain::kTypeId) return false;
+    bool isBound = false;
+    EnqueueRenderCommand("DoSetCurrentSwapChain",
+                         [&] { isBound = static_cast<GLES2SwapChain &>(*chain).BindMainContext(); });
+    FlushRenderCommands();
+    return isBound;
 }
 
 // --- what it makes
 
+std::unique_ptr<GLES2Pipeline> GLES2Device::CreatePipelineObject() { return std::make_unique<GLES2Pipeline>(*this); }
+
+// It goes behind the draws that point to it.
+std::shared_ptr<GLES2Pipeline> GLES2Device::NewPipeline() {
+    return {CreatePipelineObject().release(),
+            [](GLES2Pipeline *pipeline) { EnqueueRenderCommand("DeleteObject", [pipeline] { delete pipeline; }); }};
+}
+
 std::shared_ptr<fx::IPipeline> GLES2Device::LoadPipeline(const char *data, uint32_t size,
                                                          fx::PipelineContext *context) {
-    auto pipeline = std::make_shared<GLES2Pipeline>(*this);
+    auto pipeline = NewPipeline();
     if (!pipeline->LoadBinary(data, size, context ? context->attributes : GLES2Pipeline::Attributes())) return nullptr;
     PublishGLWork();
     return pipeline;
@@ -133,7 +219,7 @@ std::shared_ptr<fx::IPipeline> GLES2Device::LoadPipeline(const char *data, uint3
 std::shared_ptr<fx::IPipeline> GLES2Device::CompilePipeline(const std::shared_ptr<fx::ShaderSource> &vertex,
                                                             const std::shared_ptr<fx::ShaderSource> &pixel,
                                                             fx::PipelineContext *context) {
-    auto pipeline = std::make_shared<GLES2Pipeline>(*this);
+    auto pipeline = NewPipeline();
     if (pipeline->Compile(fx::ShaderStage::Vertex, vertex.get()) &&
         pipeline->Compile(fx::ShaderStage::Pixel, pixel.get()) &&
         pipeline->Link(context ? context->attributes : GLES2Pipeline::Attributes())) {

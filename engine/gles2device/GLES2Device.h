@@ -1,16 +1,17 @@
 #pragma once
 
 #include "engine/device/KivoDevice.h"
-#include "engine/gles2device/GLES2Texture.h"
-#include "engine/gles2device/RenderStates.h"
+#include "engine/device/RenderThread.h"
+#include "engine/gles2device/GLES2DrawResolver.h"
+#include "engine/gles2device/GLES2StatesSnapshot.h"
 
 namespace kivo::device {
 
-class BufferHolder;
 class GLES2Pipeline;
 class GLES2SwapChain;
 
-// The device on OpenGL. Every operation runs at once, on the thread that has the main context.
+// The device on OpenGL: it keeps what its callers ask for and commits their resources, and a GLES2Player makes the
+// calls. Here that happens at once, on the calling thread, which has the main context; see also GLES2DeviceWrapper.
 class GLES2Device : public KivoDevice {
 public:
     GLES2Device();
@@ -24,7 +25,7 @@ public:
     void ApplyRenderState(uint32_t id, uint32_t value) override;
     void ApplySamplerState(uint32_t unit, uint32_t id, uint32_t value) override;
     void SetTexture(uint32_t unit, const std::shared_ptr<rm::KVResource> &texture) override;
-    uint32_t GetSamplerCount() const override { return uint32_t(units_.size()); }
+    uint32_t GetSamplerCount() const override { return resolver_.GetUnitCount(); }
     void ResetStates() override;
     void SetScissor(const math3d::IntRect &rect) override { states_.SetScissor(rect); }
     math3d::IntRect GetScissor() const override { return states_.GetScissor(); }
@@ -64,10 +65,14 @@ public:
     bool NeedsMemoryCopy(rm::ResourceType) const override { return false; }
 
 protected:
-    void DrawVertice(const DrawVerticeParam &param) override;
-    void DrawIndice(const DrawIndiceParam &param) override;
-    void DrawCloneIndice(const DrawIndiceParam &param) override;
-    void DrawIndiceInstance(const DrawIndiceInstanceParam &param) override;
+    virtual std::unique_ptr<GLES2Pipeline> CreatePipelineObject();
+    virtual void Submit(const GLES2Draw &draw);
+    // The one way to the player: `work` (player, data) is a render command that comes behind the states that have
+    // changed, and `fill` writes its data. It must not capture the device.
+    template <class Fill, class Work>
+    void Play(const char *name, size_t dataSize, Fill fill, Work work);
+    // Null unless the device is initialised.
+    const std::shared_ptr<GLES2SwapChain> &GetSwapChain() const { return swapChain_; }
 
     DeviceState DoResetDevice() override;
     void ForgetDeviceObjects() override;
@@ -79,30 +84,31 @@ protected:
     void DoEndRender(uint32_t frame) override;
 
 private:
-    struct TextureUnit {
-        std::shared_ptr<rm::KVResource> resource;
-        GLES2Texture *texture = nullptr; // of this frame
-        SamplerStates states{};
-    };
+    template <class Work>
+    void Play(const char *name, Work work);
+    std::shared_ptr<GLES2Pipeline> NewPipeline();
 
-    void CommitTextures();
-    void ApplyTextures(const DrawParam &param);
-    void CountBlendedVertices(const DrawParam &param);
-    bool SetupStreams(const DrawVerticeParam &param);
-    void WarnOfMissing(uint64_t locations, const DrawParam &param);
-    [[gnu::format(printf, 2, 3)]] void WarnOnce(const char *format, ...);
-    void SetInstanceDivisors(const IVertexFormat &format, uint32_t divisor);
-    void DrawElements(const DrawIndiceParam &param, uint32_t instances = 0);
-
-    RenderStates states_;
-    std::vector<TextureUnit> units_; // none before the first ResetStates with a context
+    GLES2StatesSnapshot states_;
+    GLES2DrawResolver resolver_; // without units before the first ResetStates with a context
     std::shared_ptr<GLES2Pipeline> pipeline_;
     std::shared_ptr<GLES2SwapChain> swapChain_;
     std::shared_ptr<fx::DefineMap> defines_;
-    gl::GLuint framebuffer_ = 0; // that draws go to
-    bool adreno_ = false;
-    uint32_t blendedVertices_ = 0;   // since the last flush on an Adreno
-    std::set<std::string> warnings_; // that were written
+    GLES2Player::Driver driver_;
+    alignas(64) GLES2Player player_; // of the thread that draws
 };
+
+template <class Fill, class Work>
+void GLES2Device::Play(const char *name, size_t dataSize, Fill fill, Work work) {
+    const size_t statesSize = states_.GetSize();
+    auto fillAll = [&](std::byte *to) {
+        if (statesSize) states_.TakeSnapshot(to);
+        fill(to + statesSize);
+    };
+    EnqueueRenderCommand(name, statesSize + dataSize, fillAll,
+                         [&player = player_, statesSize, work](const std::byte *data) mutable {
+                             if (statesSize) GLES2StatesSnapshot::Replay(data, player);
+                             work(player, data + statesSize);
+                         });
+}
 
 } // namespace kivo::device

@@ -341,9 +341,8 @@ void GLES2Pipeline::BindParams(const fx::ParamVector &params, const fx::SamplerT
 }
 
 void GLES2Pipeline::BindSampler(const SamplerUniform &sampler, uint32_t unit) {
-    Use();
-    glUniform1i(sampler.location, GLint(unit));
-    samplers_.push_back({sampler.name, unit, sampler.compare});
+    samplers_.push_back({sampler.name, sampler.location, unit, sampler.compare});
+    knowsUnits_ = false;
 }
 
 void GLES2Pipeline::ExportParams(fx::Effect *effect) {
@@ -371,19 +370,27 @@ void GLES2Pipeline::CommitParams(const fx::ParamVector &params, const fx::Sample
 void GLES2Pipeline::CommitUniforms(const fx::ParamVector &params) {
     Use();
     for (Uniform &uniform : uniforms_)
-        if (uniform.param)
-            SendUniform(uniform, params[uniform.param - 1]->GetData().get(), params[uniform.param - 1]->GetSize());
+        if (UpdateShadow(uniform, params))
+            uniform.type->send(uniform.location, GLsizei(uniform.count), shadow_.data() + uniform.offset);
 }
 
-void GLES2Pipeline::SendUniform(Uniform &uniform, const void *value, uint32_t size) {
-    size = std::min(size, uniform.size);
+bool GLES2Pipeline::UpdateShadow(Uniform &uniform, const fx::ParamVector &params) {
+    if (!uniform.param) return false;
+    const fx::Param &param = *params[uniform.param - 1];
+    const uint32_t size = std::min(param.GetSize(), uniform.size);
     uint8_t *shadow = shadow_.data() + uniform.offset;
-    if (!size || (uniform.sent && std::memcmp(shadow, value, size) == 0)) return;
-    std::memcpy(shadow, value, size);
-    uniform.sent = true;
-    uniform.type->send(uniform.location, GLsizei(uniform.count), shadow);
+    if (!size || (uniform.known && std::memcmp(shadow, param.GetData().get(), size) == 0)) return false;
+    std::memcpy(shadow, param.GetData().get(), size);
+    if (!uniform.known) uniform.known = true; // a render thread reads the rest of this cache line
+    return true;
 }
 
-void GLES2Pipeline::Use() const { UseProgram(program_); }
+// The units are set by the context that draws: what another one does to a program it need not see.
+void GLES2Pipeline::Use() {
+    UseProgram(program_);
+    if (knowsUnits_) return;
+    for (const Sampler &sampler : samplers_) glUniform1i(sampler.location, GLint(sampler.unit));
+    knowsUnits_ = true;
+}
 
 } // namespace kivo::device

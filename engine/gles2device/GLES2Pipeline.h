@@ -15,7 +15,7 @@ class KivoDevice;
 struct UniformType;
 
 // A GLSL program, and the parameters of an effect that feed its uniforms. Made on any thread with a context; from then
-// on used by the thread that draws.
+// on used by the thread that owns the device, and by the one that draws through Use.
 class GLES2Pipeline : public fx::IPipeline {
 public:
     using Attributes = std::vector<fx::PipelineContext::Attribute>;
@@ -23,6 +23,7 @@ public:
     // A sampler of the program that reads from a texture unit.
     struct Sampler {
         std::string name;
+        gl::GLint location;
         uint32_t unit;
         bool compare; // reads depths and compares them
     };
@@ -48,7 +49,8 @@ public:
     // --- Drawing
 
     void CommitParams(const fx::ParamVector &params, const fx::SamplerTextures &samplerTextures) override;
-    void Use() const;
+    // The thread that draws. Hot.
+    void Use();
     // Where the program reads that part of a vertex; -1: nowhere.
     int32_t GetAttribLocation(Semantic semantic) const { return locations_[uint32_t(semantic)]; }
     uint64_t GetAttribMask() const { return attribMask_; } // a bit for each location that it reads
@@ -63,15 +65,16 @@ protected:
         uint32_t offset; // bytes, in a block of all values
         uint32_t size;
         uint32_t param = 0; // 1-based; 0: nobody sets it
-        bool sent = false;  // the program has what the shadow holds
+        bool known = false; // the shadow holds a value
     };
 
     // Sends the values of all parameters.
     virtual void CommitUniforms(const fx::ParamVector &params);
-    // What the value lacks in size is zero. Hot: an unchanged value costs a comparison.
-    void SendUniform(Uniform &uniform, const void *value, uint32_t size);
+    // Takes the parameter's value into the shadow; what it lacks in size is zero. False when that is no news. Hot.
+    bool UpdateShadow(Uniform &uniform, const fx::ParamVector &params);
 
     std::vector<Uniform> uniforms_; // without the samplers
+    std::vector<uint8_t> shadow_;   // their last values, at their offsets
 
 private:
     struct SamplerUniform {
@@ -93,9 +96,9 @@ private:
     gl::GLuint program_ = 0;
     std::array<int8_t, 32> locations_ = NoLocations(); // by Semantic
     uint64_t attribMask_ = 0;
-    std::vector<uint8_t> shadow_; // the uniforms' last values, at their offsets
     std::vector<SamplerUniform> samplerUniforms_;
     std::vector<Sampler> samplers_;
+    bool knowsUnits_ = false; // the program has been told those of the samplers
 
     static constexpr std::array<int8_t, 32> NoLocations() {
         std::array<int8_t, 32> locations{};

@@ -4,7 +4,6 @@
 #include "engine/device/RenderThread.h"
 #include "engine/gl/Formats.h"
 #include "engine/gl/GLEnumName.h"
-#include "engine/gles2device/GLBindings.h"
 #include "engine/gles2device/GLES2RenderSurface.h"
 #include "engine/gles2device/GLES2Texture.h"
 #include "engine/gles2device/GLThread.h"
@@ -46,7 +45,7 @@ bool RefuseFormat(const GLES2RenderSurface &surface, const char *use) {
 
 GLES2RenderTarget::~GLES2RenderTarget() {
     // Behind the draws that still go there.
-    EnqueueRenderCommand("DeleteObject", [name = framebuffer_] { DeleteGLObject(GLObject::Framebuffer, name); });
+    EnqueueRenderCommand("DeleteObject", [framebuffer = std::move(framebuffer_)] {});
 }
 
 bool GLES2RenderTarget::Initialize(std::span<rm::RenderSurfaceImpl *const> colours, rm::RenderSurfaceImpl *depth,
@@ -66,13 +65,13 @@ bool GLES2RenderTarget::Initialize(std::span<rm::RenderSurfaceImpl *const> colou
         if (!Attach(GL_COLOR_ATTACHMENT0 + i, *surface(colours[i]), "rendertexture")) return false;
     if (depth && !AttachDepth(*surface(depth))) return false;
     if (stencil && !AttachStencil(*surface(stencil))) return false;
-    return !OnGLThread() || Build();
+    return !OnGLThread() || framebuffer_->Commit();
 }
 
 bool GLES2RenderTarget::Attach(GLenum point, const GLES2RenderSurface &surface, const char *use) {
     const GLES2Texture *texture = surface.GetTexture();
     if (!texture) {
-        attachments_.push_back({point, surface.GetRenderbuffer(), 0, 0});
+        framebuffer_->Attach({point, surface.GetRenderbuffer(), 0, 0});
         return true;
     }
     GLenum target = texture->GetTarget();
@@ -82,7 +81,7 @@ bool GLES2RenderTarget::Attach(GLenum point, const GLES2RenderSurface &surface, 
         common::LogError("Texture type %d cannot be used as %s", int(texture->GetTextureType()), use);
         return false;
     }
-    attachments_.push_back({point, texture->GetName(), target, surface.GetLevel()});
+    framebuffer_->Attach({point, texture->GetName(), target, surface.GetLevel()});
     return true;
 }
 
@@ -110,37 +109,6 @@ bool GLES2RenderTarget::AttachStencil(const GLES2RenderSurface &surface) {
     if (!format) return false;
     return format == GL_STENCIL_INDEX ? Attach(GL_STENCIL_ATTACHMENT, surface, "stencil")
                                       : RefuseFormat(surface, "stencil");
-}
-
-void GLES2RenderTarget::Commit() {
-    if (!framebuffer_) Build();
-}
-
-bool GLES2RenderTarget::Build() {
-    const GLStateCache &bound = *GLContextMgr::GetCurrentStateCache();
-    const GLuint read = bound.readFramebuffer, draw = bound.drawFramebuffer;
-    glGenFramebuffers(1, &framebuffer_);
-    BindFramebuffer(GL_FRAMEBUFFER, framebuffer_);
-    std::vector<GLenum> outputs; // of the shaders, in order
-    for (const Attachment &attachment : attachments_) {
-        if (attachment.textureTarget)
-            glFramebufferTexture2D(GL_FRAMEBUFFER, attachment.point, attachment.textureTarget, attachment.name,
-                                   GLint(attachment.level));
-        else
-            glFramebufferRenderbuffer(GL_FRAMEBUFFER, attachment.point, GL_RENDERBUFFER, attachment.name);
-        const bool isColour = attachment.point >= GL_COLOR_ATTACHMENT0 && attachment.point < GL_DEPTH_ATTACHMENT;
-        if (isColour) outputs.push_back(attachment.point);
-    }
-    if (outputs.empty()) outputs.push_back(GL_NONE);
-    glDrawBuffers(GLsizei(outputs.size()), outputs.data());
-    glReadBuffer(outputs[0]);
-
-    const GLenum status = glCheckFramebufferStatus(GL_FRAMEBUFFER);
-    BindFramebuffer(GL_READ_FRAMEBUFFER, read);
-    BindFramebuffer(GL_DRAW_FRAMEBUFFER, draw);
-    if (status == GL_FRAMEBUFFER_COMPLETE) return true;
-    common::LogError("Init FrameBufferObject failed: 0x%04x(%s)", status, GLEnumName(status));
-    return false;
 }
 
 } // namespace kivo::device

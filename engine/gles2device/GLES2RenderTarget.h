@@ -1,9 +1,7 @@
 #pragma once
 
-#include "engine/gl/GL.h"
+#include "engine/gles2device/GLFramebuffer.h"
 #include "engine/rm/RenderSurfaceImpl.h"
-
-#include <vector>
 
 namespace kivo::device {
 
@@ -18,25 +16,15 @@ public:
     bool Initialize(std::span<rm::RenderSurfaceImpl *const> colours, rm::RenderSurfaceImpl *depth,
                     rm::RenderSurfaceImpl *stencil) override;
 
-    // The thread that draws, before it binds the target.
-    void Commit();
-    gl::GLuint GetFramebuffer() const { return framebuffer_; }
+    // Outlives the commands that are recorded while the target lives.
+    GLFramebuffer &GetFramebuffer() const { return *framebuffer_; }
 
 private:
-    struct Attachment {
-        gl::GLenum point;
-        gl::GLuint name;
-        gl::GLenum textureTarget; // 0: a renderbuffer
-        uint32_t level;
-    };
-
     bool Attach(gl::GLenum point, const GLES2RenderSurface &surface, const char *use);
     bool AttachDepth(const GLES2RenderSurface &surface);
     bool AttachStencil(const GLES2RenderSurface &surface);
-    bool Build();
 
-    std::vector<Attachment> attachments_;
-    gl::GLuint framebuffer_ = 0;
+    std::unique_ptr<GLFramebuffer> framebuffer_ = std::make_unique<GLFramebuffer>();
 };
 
 } // namespace kivo::device

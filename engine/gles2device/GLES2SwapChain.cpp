@@ -2,7 +2,6 @@
 
 #include "engine/common/log/LibraryMessages.h"
 #include "engine/device/KivoDevice.h"
-#include "engine/device/RenderThread.h"
 #include "engine/gl/GLLog.h"
 #include "engine/gles2device/CommitDoneThread.h"
 #include "engine/gles2device/GLThread.h"
@@ -19,13 +18,10 @@ namespace {
 
 GLContextMgr &Contexts() { return GLContextMgr::Instance(); }
 
-class MyCapture final : public ICapture {
-public:
-    explicit MyCapture(std::shared_ptr<ICaptureCallback> request) : request_(std::move(request)) {}
-    void OnCaptured(std::shared_ptr<image::Surface> image) override { request_->OnCaptured(std::move(image)); }
-
-private:
-    std::shared_ptr<ICaptureCallback> request_;
+// Keeps the picture for the thread that has asked for it.
+struct MyCapture final : ICapture {
+    void OnCaptured(std::shared_ptr<image::Surface> captured) override { image = std::move(captured); }
+    std::shared_ptr<image::Surface> image;
 };
 
 uint32_t CreateMainContext(const SwapChainParam &param) {
@@ -100,19 +96,29 @@ bool GLES2SwapChain::Resize(uint32_t width, uint32_t height) {
 // --- Frames
 
 void GLES2SwapChain::Present() {
-    EnqueueRenderCommand(
-        "Present", [this, requests = TakeCaptureRequests(), frame = commitFrame_] { PresentHere(requests, frame); });
+    const CaptureRequests requests = TakeCaptureRequests();
+    std::vector<std::shared_ptr<MyCapture>> captures(requests.size());
+    for (auto &capture : captures) capture = std::make_shared<MyCapture>();
+    const KivoDevice *device = KivoDevice::Current();
+    const bool hasShadows = device && device->GetShadowCount() > 1;
+
+    EnqueueRenderCommand("Present", [this, captures, frame = commitFrame_, hasShadows] {
+        for (const auto &capture : captures) Contexts().SetCapture(capture);
+        Contexts().PresentMain();
+        DeleteLeftGLObjects();
+        ReportFrame(frame, hasShadows);
+    });
+    // One frame is drawn while the next is recorded. More would only make the game answer later.
+    presented_.BeginFence();
+    presented_.Wait(requests.empty() ? 1 : 0);
+    for (size_t i = 0; i < requests.size(); ++i) requests[i]->OnCaptured(std::move(captures[i]->image));
 }
 
-void GLES2SwapChain::PresentHere(const CaptureRequests &requests, uint32_t frame) {
-    for (const auto &request : requests) Contexts().SetCapture(std::make_shared<MyCapture>(request));
-    Contexts().PresentMain();
-    DeleteLeftGLObjects();
+void GLES2SwapChain::ReportFrame(uint32_t frame, bool hasShadows) {
     if (commitDone_) return commitDone_->AddFrame(frame);
     rm::ResourceManager::Instance().ProcessCommits(frame);
     // Where copies of a resource take turns, the next to be written is one that the GPU has long left.
-    const KivoDevice *device = KivoDevice::Current();
-    if (device && device->GetShadowCount() > 1) EndGPUFrame(frame);
+    if (hasShadows) EndGPUFrame(frame);
 }
 
 void GLES2SwapChain::CreateCommitDoneContext() {
@@ -125,6 +131,8 @@ void GLES2SwapChain::CreateCommitDoneContext() {
     }
     commitDone_ = std::move(thread);
 }
+
+void GLES2SwapChain::DestroyCommitDoneContext() { commitDone_.reset(); }
 
 bool GLES2SwapChain::CreateFramebuffer() {
     framebufferValid_ = true; // also when that fails: the next frame would fail the same way

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/device/ISwapChain.h"
+#include "engine/device/RenderThread.h"
 
 namespace kivo::device {
 
@@ -20,6 +21,7 @@ public:
     // driver gives.
     bool Initialize(SwapChainParam &param);
 
+    // With a render thread it returns once that has presented the frame before; with capture requests, this one.
     void Present() override;
     bool Resize(uint32_t width, uint32_t height) override;
     bool EnableFullScreen(bool on) override { return on; }
@@ -29,6 +31,8 @@ public:
     void SetCommitFrame(uint32_t frame) { commitFrame_ = frame; }
     // A thread that waits for the GPU to end each frame, so that the one that presents need not.
     void CreateCommitDoneContext();
+    // Both while no render thread runs.
+    void DestroyCommitDoneContext();
 
     // Attaches the window to the main context again. On another thread than the one that draws it is recorded, and the
     // answer is true.
@@ -44,12 +48,13 @@ public:
     void ReleaseContext();
 
 private:
-    void PresentHere(const CaptureRequests &requests, uint32_t frame);
+    void ReportFrame(uint32_t frame, bool hasShadows);
 
     uint32_t mainContext_ = 0;
     uint32_t commitFrame_ = 0;
     bool framebufferValid_ = false;
     std::unique_ptr<CommitDoneThread> commitDone_;
+    FRenderCommandFence presented_;
 };
 
 } // namespace kivo::device

@@ -1,6 +1,7 @@
 #include "engine/gles2device/GLES2Texture.h"
 
 #include "engine/common/log/LogPrint.h"
+#include "engine/device/RenderThread.h"
 #include "engine/gl/Formats.h"
 #include "engine/gl/GLEnumName.h"
 #include "engine/gles2device/GLBindings.h"
@@ -105,6 +106,21 @@ private:
         pitch = data.GetPitch();
     }
 };
+
+// All that an upload needs of the texture, which may be gone by the time that a recorded one runs.
+struct GLES2Texture::Object {
+    GLuint name;
+    GLenum target;
+    bool isFlat;
+    image::PixelFormat pixelFormat;
+    PixelLayout layout;
+
+    // Both with the texture bound.
+    void SpecifyLevel(uint32_t level, uint32_t face, const Block &block) const;
+    void WritePart(uint32_t level, uint32_t face, Position to, const Block &block) const;
+};
+
+GLES2Texture::Object GLES2Texture::GetObject() const { return {name_, target_, IsFlat(type_), format_, layout_}; }
 
 // --- Making it
 
@@ -272,18 +288,18 @@ void GLES2Texture::Allocate() {
     if (renderable_) GetFormatOfInternalFormat(layout_.internal, layout_.format, layout_.type);
     for (uint32_t level = 0; level < levelCount_; ++level)
         for (uint32_t face = 0; face < (type_ == TextureType::Cube ? 6u : 1u); ++face)
-            SpecifyLevel(level, face, GetLevelBlock(level));
+            GetObject().SpecifyLevel(level, face, GetLevelBlock(level));
 }
 
 void GLES2Texture::Upload(const image::Pyramid &levels) {
     for (uint32_t level = 0; level < levelCount_; ++level) {
         const std::shared_ptr<image::Mipmap> mipmap = levels.GetLevel(level);
         if (!IsFlat(type_)) {
-            SpecifyLevel(level, 0, Block(*static_cast<const image::SlicedMipmap &>(*mipmap).GetVolume()));
+            GetObject().SpecifyLevel(level, 0, Block(*static_cast<const image::SlicedMipmap &>(*mipmap).GetVolume()));
             continue;
         }
         for (uint32_t face = 0; face < mipmap->GetSurfaceCount(); ++face)
-            SpecifyLevel(level, face, Block(*mipmap->GetSurface(face)->GetData()));
+            GetObject().SpecifyLevel(level, face, Block(*mipmap->GetSurface(face)->GetData()));
     }
 }
 
@@ -292,41 +308,49 @@ GLES2Texture::Block GLES2Texture::GetLevelBlock(uint32_t level) const {
             type_ == TextureType::Volume ? GetLevelDepth(level) : arraySize_};
 }
 
-void GLES2Texture::SpecifyLevel(uint32_t level, uint32_t face, const Block &block) {
-    const RowsInMemory rows(format_, block.pitch);
-    const GLenum target = GetFaceTarget(target_, face);
-    const auto [format, type, internal, sized] = layout_;
-    if (format_.IsCompressed() && IsFlat(type_))
-        glCompressedTexImage2D(target, GLint(level), internal, block.width, block.height, 0, GLsizei(block.size),
+void GLES2Texture::Object::SpecifyLevel(uint32_t level, uint32_t face, const Block &block) const {
+    const RowsInMemory rows(pixelFormat, block.pitch);
+    const GLenum side = GetFaceTarget(target, face);
+    const auto [format, type, internal, sized] = layout;
+    if (pixelFormat.IsCompressed() && isFlat)
+        glCompressedTexImage2D(side, GLint(level), internal, block.width, block.height, 0, GLsizei(block.size),
                                block.pixels);
-    else if (format_.IsCompressed())
-        glCompressedTexImage3D(target, GLint(level), internal, block.width, block.height, block.depth, 0,
+    else if (pixelFormat.IsCompressed())
+        glCompressedTexImage3D(side, GLint(level), internal, block.width, block.height, block.depth, 0,
                                GLsizei(block.size), block.pixels);
-    else if (IsFlat(type_))
-        glTexImage2D(target, GLint(level), GLint(internal), block.width, block.height, 0, format, type, block.pixels);
+    else if (isFlat)
+        glTexImage2D(side, GLint(level), GLint(internal), block.width, block.height, 0, format, type, block.pixels);
     else
-        glTexImage3D(target, GLint(level), GLint(internal), block.width, block.height, block.depth, 0, format, type,
+        glTexImage3D(side, GLint(level), GLint(internal), block.width, block.height, block.depth, 0, format, type,
                      block.pixels);
 }
 
 // --- Updates
 
+void GLES2Texture::Object::WritePart(uint32_t level, uint32_t face, Position to, const Block &block) const {
+    const RowsInMemory rows(pixelFormat, block.pitch);
+    const GLenum side = GetFaceTarget(target, face);
+    if (isFlat)
+        glTexSubImage2D(side, GLint(level), to.x, to.y, block.width, block.height, layout.format, layout.type,
+                        block.pixels);
+    else
+        glTexSubImage3D(side, GLint(level), to.x, to.y, to.z, block.width, block.height, block.depth, layout.format,
+                        layout.type, block.pixels);
+}
+
 void GLES2Texture::Write(uint32_t level, uint32_t face, Position to, const Block &block) {
-    BindTexture(kUploadUnit, target_, name_);
     const Block whole = GetLevelBlock(level);
-    if (block.width == whole.width && block.height == whole.height && block.depth == whole.depth) {
-        SpecifyLevel(level, face, block); // the GPU may go on with the old pixels
-    } else {
-        const RowsInMemory rows(format_, block.pitch);
-        const GLenum target = GetFaceTarget(target_, face);
-        if (IsFlat(type_))
-            glTexSubImage2D(target, GLint(level), to.x, to.y, block.width, block.height, layout_.format, layout_.type,
-                            block.pixels);
+    const bool isWhole = block.width == whole.width && block.height == whole.height && block.depth == whole.depth;
+    auto write = [object = GetObject(), level, face, to, isWhole, part = block](const void *pixels) mutable {
+        part.pixels = pixels;
+        BindTexture(kUploadUnit, object.target, object.name);
+        if (isWhole)
+            object.SpecifyLevel(level, face, part); // the GPU may go on with the old pixels
         else
-            glTexSubImage3D(target, GLint(level), to.x, to.y, to.z, block.width, block.height, block.depth,
-                            layout_.format, layout_.type, block.pixels);
-    }
-    PublishGLWork();
+            object.WritePart(level, face, to, part);
+        PublishGLWork();
+    };
+    EnqueueUpload("UpdateTexture", block.pixels, block.size, write);
 }
 
 void GLES2Texture::Update2D(uint32_t level, uint32_t x, uint32_t y, const image::SurfaceData &data, bool) {
@@ -358,6 +382,7 @@ bool GLES2Texture::InitFromDynamicTexture(const std::shared_ptr<dyntex::IDynamic
     height_ = uint32_t(frames.GetHeight());
     levelCount_ = 1;
     format_ = frames.GetPixelFormat();
+    PublishGLWork();
     return true;
 }
 

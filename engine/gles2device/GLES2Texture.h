@@ -18,7 +18,11 @@ using SamplerStates = std::array<uint32_t, fx::kSamplerStateCount>;
 
 class GLES2Texture final : public rm::TextureImpl {
 public:
+    // `recorded`: its updates are render commands. It is made by the calling thread all the same.
+    explicit GLES2Texture(bool recorded = false) : recorded_(recorded) {}
     ~GLES2Texture() override;
+
+    bool IsWriteRecorded() const override { return recorded_; }
 
     uint32_t GetWidth() const override { return width_; }
     uint32_t GetHeight() const override { return height_; }
@@ -54,6 +58,7 @@ protected:
 
 private:
     struct Block;
+    struct Object;
     struct Position {
         gl::GLint x, y, z = 0;
     };
@@ -70,13 +75,14 @@ private:
     void Allocate();
     void Upload(const image::Pyramid &levels);
     Block GetLevelBlock(uint32_t level) const;
-    void SpecifyLevel(uint32_t level, uint32_t face, const Block &block);
+    Object GetObject() const;
     void Write(uint32_t level, uint32_t face, Position to, const Block &block);
 
     void SendCompare(bool on);
     void SendSamplerStates(const SamplerStates &states);
     gl::GLenum ToWrapMode(uint32_t address) const;
 
+    const bool recorded_;
     gl::GLuint name_ = 0;
     gl::GLenum target_ = 0;
     PixelLayout layout_; // of a compressed texture only what it is kept as

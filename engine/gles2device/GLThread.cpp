@@ -1,5 +1,7 @@
 #include "engine/gles2device/GLThread.h"
 
+#include "engine/device/RenderThread.h"
+
 #include <mutex>
 #include <utility>
 #include <vector>
@@ -34,6 +36,11 @@ void Delete(GLObject kind, gl::GLuint name) {
     }
 }
 
+void Await(gl::GLsync fence) {
+    gl::glWaitSync(fence, 0, gl::GL_TIMEOUT_IGNORED); // the GPU waits, not this thread
+    gl::glDeleteSync(fence);
+}
+
 // Contexts share everything but framebuffers.
 bool CanDeleteHere(GLObject kind) {
     return kind == GLObject::Framebuffer ? OnGLThread() : gl::GLContextMgr::GetCurrentContextId() != 0;
@@ -46,6 +53,7 @@ void PublishGLWork() {
     const gl::GLsync fence = gl::glFenceSync ? gl::glFenceSync(gl::GL_SYNC_GPU_COMMANDS_COMPLETE, 0) : nullptr;
     gl::glFlush();
     if (!fence) return;
+    if (IsRecordingCommands()) return EnqueueRenderCommand("AwaitGLWork", [fence] { Await(fence); });
     std::lock_guard lock(g_mutex);
     g_fences.push_back(fence);
     g_published.store(true, std::memory_order_release);
@@ -55,17 +63,16 @@ void AwaitPublishedGLWork() {
     if (!g_published.load(std::memory_order_relaxed)) return;
     g_published.store(false, std::memory_order_relaxed);
     std::lock_guard lock(g_mutex);
-    for (gl::GLsync fence : std::exchange(g_fences, {})) {
-        gl::glWaitSync(fence, 0, gl::GL_TIMEOUT_IGNORED); // the GPU waits, not this thread
-        gl::glDeleteSync(fence);
-    }
+    for (gl::GLsync fence : std::exchange(g_fences, {})) Await(fence);
 }
 
 void DeleteGLObject(GLObject kind, gl::GLuint name) {
     if (!name || !gl::GLContextMgr::Instance().GetMainContextId()) return;
-    if (CanDeleteHere(kind)) return Delete(kind, name);
-    std::lock_guard lock(g_mutex);
-    g_left.push_back({kind, name});
+    EnqueueRenderCommand("DeleteObject", [kind, name] {
+        if (CanDeleteHere(kind)) return Delete(kind, name);
+        std::lock_guard lock(g_mutex);
+        g_left.push_back({kind, name});
+    });
 }
 
 void DeleteLeftGLObjects() {

@@ -19,8 +19,8 @@ void PublishGLWork();
 void AwaitPublishedGLWork();
 
 enum class GLObject { Buffer, Texture, Renderbuffer, Framebuffer, Program, Shader };
-// For any thread. Where the calling one cannot do it, the thread that draws does at the end of the frame. Nothing for
-// name 0, and when there is no OpenGL any more.
+// For any thread; behind all commands that are recorded. Where the calling one cannot do it, the thread that draws does
+// at the end of the frame. Nothing for name 0, and when there is no OpenGL any more.
 void DeleteGLObject(GLObject kind, gl::GLuint name);
 void DeleteLeftGLObjects();
 

@@ -238,11 +238,6 @@ void RenderStates::ApplyArea() {
 }
 
 void RenderStates::Clear(uint32_t flags, math3d::Color32 color, float depth, uint32_t stencil) {
-    if (flags & ClearDepth) Set(fx::RS_ZWritable, 1);
-    if (flags & ClearStencil) {
-        Set(fx::RS_StencilWriteMask, 255);
-        Set(fx::RS_BackStencilWriteMask, 255);
-    }
     ApplyArea();
     ApplyGroups(kWriteMasks);
 

@@ -16,16 +16,14 @@ public:
     uint32_t Get(uint32_t id) const { return values_[id]; }
     // Empty ones stand for the whole target.
     void SetViewport(const Viewport &viewport) { viewport_ = viewport; }
-    const Viewport &GetViewport() const { return viewport_; }
     void SetScissor(const math3d::IntRect &scissor) { scissor_ = scissor; }
-    const math3d::IntRect &GetScissor() const { return scissor_; }
     // The surfaces that are drawn to from now on. Viewport and scissor go back to all of them.
     void SetTarget(uint32_t width, uint32_t height);
     const math3d::IntRect &GetTarget() const { return target_; }
 
     // Everything that a draw needs. Hot.
     void Apply();
-    // The viewport only, whatever the scissor is.
+    // The viewport only, whatever the scissor is, and what the write masks allow.
     void Clear(uint32_t flags, math3d::Color32 color, float depth, uint32_t stencil);
     // For copies between surfaces, which the scissor rectangle would cut. The next draw has it back.
     void SuspendScissor() { OverrideScissorTest(false); }

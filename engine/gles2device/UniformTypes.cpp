@@ -23,7 +23,8 @@ void SendMatrix(GLint location, GLsizei count, const void *values) {
 
 void SendBools(GLint location, GLsizei count, const void *values) {
     const auto *first = static_cast<const uint8_t *>(values);
-    const std::vector<GLint> numbers(first, first + count);
+    thread_local std::vector<GLint> numbers;
+    numbers.assign(first, first + count);
     glUniform1iv(location, count, numbers.data());
 }
 

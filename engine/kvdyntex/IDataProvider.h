@@ -11,7 +11,8 @@ enum class DeviceType : int32_t { PixelBuffer = 0, Direct3D9 = 3 };
 
 // Where the pixels of a dynamic texture come from, frame after frame: a video or a live-stream player. The player
 // writes frames on its own thread and guards them with its own lock. They may have changed their size by the time that
-// CopyTo is called: what does not suit the destination is left out.
+// CopyTo is called: what does not suit the destination is left out. The thread that draws asks for frames, and may be
+// the last to let go of the provider.
 class IDataProvider {
 public:
     virtual ~IDataProvider() = default;

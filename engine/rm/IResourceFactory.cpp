@@ -7,8 +7,7 @@
 namespace kivo::rm {
 
 std::unique_ptr<KVResourceImpl> IResourceFactory::MakeResource(const ResourceDesc &desc, ResourceUsage usage,
-                                                               std::unique_ptr<KVMemoryImpl> memory,
-                                                               KVResourceImpl *primary) {
+                                                               std::unique_ptr<KVMemoryImpl> memory) {
     const int type = int(TypeOf(desc));
     std::unique_ptr<KVResourceImpl> resource = CreateResourceImpl(TypeOf(desc));
     if (!resource) {
@@ -16,7 +15,6 @@ std::unique_ptr<KVResourceImpl> IResourceFactory::MakeResource(const ResourceDes
         return nullptr;
     }
     resource->SetMemory(std::move(memory));
-    resource->SetPrimary(primary);
     if (resource->Initialize(usage, desc)) return resource;
     LogError("Failed to init resource type %d, usage %d", type, int(usage));
     return nullptr;

@@ -32,7 +32,7 @@ public:
 
     // The objects above, initialised and entered in the memory counters. A failure leaves a line in the log.
     std::unique_ptr<KVResourceImpl> MakeResource(const ResourceDesc &desc, ResourceUsage usage,
-                                                 std::unique_ptr<KVMemoryImpl> memory, KVResourceImpl *primary);
+                                                 std::unique_ptr<KVMemoryImpl> memory);
     std::unique_ptr<KVResourceImpl> MakeDynamicTexture(const std::shared_ptr<dyntex::IDataProvider> &provider);
     std::unique_ptr<RenderTargetImpl> MakeRenderTarget(std::span<RenderSurfaceImpl *const> colours,
                                                        RenderSurfaceImpl *depth, RenderSurfaceImpl *stencil);

@@ -56,7 +56,13 @@ void KVResourceImpl::Commit() {
 bool KVResourceImpl::ApplyCommit(uint32_t frame) {
     // Without the lock, which somebody may hold who waits for the frame that is being processed.
     if (!IsCommitEndedBy(frame)) return false;
-    std::lock_guard lock(mutex_);
+    std::unique_lock lock(mutex_, std::defer_lock);
+    // Whose writes are recorded may be locked for long, by somebody who commits others meanwhile. The next report will
+    // do.
+    if (!IsWriteRecorded())
+        lock.lock();
+    else if (!lock.try_lock())
+        return false;
     return IsCommitEndedBy(frame) && FinishCommit();
 }
 
@@ -82,11 +88,11 @@ void KVResourceImpl::Release() {
 
 bool KVResourceImpl::Begin(ResourceState work, const char *verb) {
     ResourceManager &manager = ResourceManager::Instance();
-    const bool isOrdered = work == ResourceState::Updating && IsWriteRecorded();
+    const bool isOrdered = IsWriteRecorded();
     // What the current frame has drawn from here is no reason to wait for the end of the frame, which may be up to the
     // caller: the driver keeps the order of all that it is given. Only what still stands in the command ring has to get
     // there first, and without the lock, which the render thread may need.
-    if (!isOrdered && IsCommittedIn(manager.GetFrame()))
+    if (isOrdered ? work == ResourceState::ReadingBack : IsCommittedIn(manager.GetFrame()))
         if (IResourceFactory *factory = manager.GetFactory()) factory->FinishRecordedDraws();
 
     std::unique_lock lock(mutex_);

@@ -67,9 +67,10 @@ public:
     // The copy of the contents in ordinary memory that a back end may ask for; null when there is none.
     KVMemoryImpl *GetMemory() const { return memory_.get(); }
     void SetMemory(std::unique_ptr<KVMemoryImpl> memory);
-    // The first copy of the same resource, null for that one itself. Back ends may share a device object through it.
-    KVResourceImpl *GetPrimary() const { return primary_; }
-    void SetPrimary(KVResourceImpl *primary) { primary_ = primary; }
+    // Whether a write travels behind the draws, as a render command with its own data. It then waits for nothing, and
+    // the resource needs no further copies. All others wait until earlier frames are done and the render thread has run
+    // the draws of this one.
+    virtual bool IsWriteRecorded() const { return false; }
 
 protected:
     virtual bool DoInitialize(ResourceUsage usage, const ResourceDesc &desc) = 0;
@@ -79,9 +80,6 @@ protected:
     // Maps the range for writing; the pointer addresses its first byte.
     virtual void *DoLockWrite(LockRange, bool /*discard*/) { return nullptr; }
     virtual void DoUnlock() {}
-    // Whether an update of this object travels behind the draws, as a render command with its own data. It then waits
-    // for nothing. All others wait until earlier frames are done and the render thread has run the draws of this one.
-    virtual bool IsWriteRecorded() const { return false; }
 
     // The last frame that drew from here.
     uint32_t GetCommitFrame() const { return uint32_t(word_.load(std::memory_order_relaxed)); }
@@ -108,7 +106,6 @@ private:
     std::mutex mutex_;
     std::condition_variable done_; // the committed frame is
     std::unique_ptr<KVMemoryImpl> memory_;
-    KVResourceImpl *primary_ = nullptr;
 };
 
 // The resource as an interface of its type, such as TextureImpl; null when it has another type.

@@ -50,10 +50,9 @@ std::shared_ptr<KVResource> ResourceManager::CreateResource(const ResourceDesc &
     std::vector<ResourceShadow> shadows;
     shadows.reserve(options.shadows);
     for (uint32_t i = 0; i < options.shadows; ++i) {
-        KVResourceImpl *primary = shadows.empty() ? nullptr : &shadows[0].GetImpl();
-        auto impl = factory->MakeResource(desc, options.usage, makeMemory(shadowMemory), primary);
+        auto impl = factory->MakeResource(desc, options.usage, makeMemory(shadowMemory));
         if (impl) {
-            shadows.emplace_back(std::move(impl));
+            if (shadows.emplace_back(std::move(impl)).GetImpl().IsWriteRecorded()) break;
             continue;
         }
         LogError("Create shadow index %d of resource type %d usage %d failed", int(i), int(type), int(options.usage));

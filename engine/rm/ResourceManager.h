@@ -20,7 +20,7 @@ class RenderSurfaceImpl;
 
 struct ResourceOptions {
     ResourceUsage usage = ResourceUsage::Default;
-    uint32_t shadows = 1;      // copies on the device
+    uint32_t shadows = 1;      // copies on the device, where a write would otherwise wait for a draw
     uint32_t historyLimit = 0; // recorded writes kept for the copies that lack them
     bool memoryCopy = false;   // of a buffer: keep its bytes in ordinary memory too
 };

@@ -110,11 +110,8 @@ TEST_F(RenderStatesTest, AClearStaysInTheViewportAndLeavesTheScissorAlone) {
                                               Call("glScissor", 0, 50, 50, 50), clear[0], clear[1]));
     EXPECT_THAT(Apply({}), ElementsAre(Call("glScissor", 0, 0, 200, 100), Call("glDisable", GL_SCISSOR_TEST)));
 
-    // What a clear needs to write stays on.
     states_.Clear(ClearDepth | ClearStencil, {}, .5f, 7);
-    EXPECT_THAT(commands_.Take(), testing::IsSupersetOf({Call("glDepthMask", 1), Call("glStencilMask", 255u),
-                                                         Call("glClearDepthf", .5f), Call("glClearStencil", 7)}));
-    EXPECT_EQ(states_.Get(fx::RS_ZWritable), 1u);
+    EXPECT_THAT(commands_.Take(), testing::IsSupersetOf({Call("glClearDepthf", .5f), Call("glClearStencil", 7)}));
 }
 
 } // namespace

@@ -46,8 +46,8 @@ protected:
         return &surface;
     }
     void Bind(GLES2RenderTarget &target, GLsizei size = 8) {
-        target.Commit();
-        glBindFramebuffer(GL_FRAMEBUFFER, target.GetFramebuffer());
+        target.GetFramebuffer().Commit();
+        glBindFramebuffer(GL_FRAMEBUFFER, target.GetFramebuffer().GetName());
         glViewport(0, 0, size, size);
     }
 
@@ -155,12 +155,12 @@ TEST_F(RenderTargetTest, LeavesTheBoundTargetBound) {
     rm::RenderSurfaceImpl *colours[] = {MakeSurface(image::PF_A8R8G8B8)};
     GLES2RenderTarget first, second;
     ASSERT_TRUE(first.Initialize(colours, nullptr, nullptr));
-    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, first.GetFramebuffer());
+    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, first.GetFramebuffer().GetName());
     ASSERT_TRUE(second.Initialize(colours, nullptr, nullptr));
     GLint draw = 0, read = 0;
     glGetIntegerv(GL_DRAW_FRAMEBUFFER_BINDING, &draw);
     glGetIntegerv(GL_READ_FRAMEBUFFER_BINDING, &read);
-    EXPECT_EQ(GLuint(draw), first.GetFramebuffer());
+    EXPECT_EQ(GLuint(draw), first.GetFramebuffer().GetName());
     EXPECT_EQ(read, 0);
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
 }
@@ -172,11 +172,11 @@ TEST_F(RenderTargetTest, IsBuiltAndDeletedByTheThreadThatDraws) {
     std::thread([&] {
         ASSERT_TRUE(chain->BindContext(context));
         ASSERT_TRUE(target->Initialize(colours, nullptr, nullptr));
-        EXPECT_EQ(target->GetFramebuffer(), 0u);
+        EXPECT_EQ(target->GetFramebuffer().GetName(), 0u);
         chain->ReleaseContext();
     }).join();
     Bind(*target);
-    const GLuint name = target->GetFramebuffer();
+    const GLuint name = target->GetFramebuffer().GetName();
     EXPECT_EQ(glCheckFramebufferStatus(GL_FRAMEBUFFER), GLenum(GL_FRAMEBUFFER_COMPLETE));
     std::thread([&] { target.reset(); }).join();
     EXPECT_TRUE(glIsFramebuffer(name));

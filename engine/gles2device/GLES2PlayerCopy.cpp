@@ -1,7 +1,7 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/gl/GLEnumName.h"
 #include "engine/gles2device/GLBindings.h"
-#include "engine/gles2device/GLES2Device.h"
+#include "engine/gles2device/GLES2Player.h"
 #include "engine/gles2device/GLThread.h"
 
 // Copies what was drawn into a level of a texture, on the GPU.
@@ -79,11 +79,10 @@ void CopyToTexture(const Area &from, const Area &to, const GLES2Texture &texture
 
 } // namespace
 
-void GLES2Device::DoCopyTargetToTexture(const TargetCopy &copy, rm::TextureImpl &texture) {
+void GLES2Player::CopyTargetToTexture(const TargetCopy &copy, const GLES2Texture &texture) {
     if (!glBlitFramebuffer || !glFramebufferTexture2D)
         return LogError("GLES2Device::DoCopyTargetToTexture Failed! glBlitFramebuffer or glFramebufferTexture2D not "
                         "support");
-    const auto &destination = static_cast<const GLES2Texture &>(texture);
     const bool depth = copy.source == TargetCopy::Depth;
     const math3d::IntRect &target = states_.GetTarget();
     const bool whole = copy.rect.left == copy.rect.right || copy.rect.top == copy.rect.bottom;
@@ -101,13 +100,13 @@ void GLES2Device::DoCopyTargetToTexture(const TargetCopy &copy, rm::TextureImpl 
     if (samples && !from.HasSizeOf(to)) {
         // OpenGL joins the samples of a pixel or stretches the picture, but never both at once.
         const Area plain{0, 0, from.GetWidth(), from.GetHeight()};
-        const TemporaryPicture picture(depth ? GL_DEPTH_ATTACHMENT : GL_COLOR_ATTACHMENT0, destination.GetSizedFormat(),
+        const TemporaryPicture picture(depth ? GL_DEPTH_ATTACHMENT : GL_COLOR_ATTACHMENT0, texture.GetSizedFormat(),
                                        plain.right, plain.top);
         Blit(from, plain, depth);
         BindFramebuffer(GL_READ_FRAMEBUFFER, picture.GetName());
-        CopyToTexture(plain, to, destination, copy);
+        CopyToTexture(plain, to, texture, copy);
     } else {
-        CopyToTexture(from, to, destination, copy);
+        CopyToTexture(from, to, texture, copy);
     }
     BindFramebuffer(GL_FRAMEBUFFER, framebuffer_);
     if (copy.source == TargetCopy::Color1) glReadBuffer(GL_COLOR_ATTACHMENT0);

@@ -1,0 +1,91 @@
+#include "engine/gles2device/GLES2BufferWrapper.h"
+
+#include "engine/device/RenderThread.h"
+#include "engine/rm/KVMemoryImpl.h"
+
+#include <cstring>
+
+namespace kivo::device {
+
+using rm::BufferRange;
+
+template <class Buffer>
+void GLES2BufferWrapper<Buffer>::CreateStorage(rm::ResourceUsage usage, const void *data) {
+    if (const rm::KVMemoryImpl *memory = this->GetMemory()) {
+        copy_ = memory->GetData();
+    } else if (usage != rm::ResourceUsage::Default && usage != rm::ResourceUsage::Static) {
+        MakeCopy();
+        if (data) std::memcpy(copy_.get(), data, this->GetSize());
+    }
+    hasContents_ = data != nullptr;
+    EnqueueUpload("DoInitializeWrapper", data, this->GetSize(),
+                  [holder = this->holder_](const void *contents) { holder->CreateStorage(contents); });
+}
+
+template <class Buffer>
+void GLES2BufferWrapper<Buffer>::DoRelease() {
+    copy_.reset();
+    Buffer::DoRelease();
+}
+
+template <class Buffer>
+void GLES2BufferWrapper<Buffer>::Update(uint32_t offset, uint32_t size, const void *data, bool discard) {
+    const BufferRange range{offset, size, data};
+    UpdateRanges({&range, 1}, discard);
+}
+
+// The command's data: the ranges, then the bytes that they point to. What leaves the buffer travels without bytes.
+template <class Buffer>
+void GLES2BufferWrapper<Buffer>::UpdateRanges(std::span<const BufferRange> ranges, bool discard) {
+    const uint32_t whole = this->GetSize();
+    auto isInside = [whole](const BufferRange &range) { return uint64_t(range.offset) + range.size <= whole; };
+    size_t size = ranges.size_bytes();
+    for (const BufferRange &range : ranges) {
+        if (!range.data || !range.size || !this->holder_->Holds(range.offset, range.size)) continue;
+        if (copy_) std::memmove(copy_.get() + range.offset, range.data, range.size);
+        hasContents_ = true;
+        size += range.size;
+    }
+    auto fill = [&](std::byte *to) {
+        auto *list = reinterpret_cast<BufferRange *>(to);
+        std::byte *bytes = to + ranges.size_bytes();
+        for (BufferRange range : ranges) {
+            range.data = range.data && isInside(range) ? std::memcpy(bytes, range.data, range.size) : nullptr;
+            if (range.data) bytes += range.size;
+            new (list++) BufferRange(range);
+        }
+    };
+    EnqueueRenderCommand("UpdateWrapper", size, fill,
+                         [holder = this->holder_, count = ranges.size(), discard](const std::byte *data) {
+                             holder->UpdateRanges({reinterpret_cast<const BufferRange *>(data), count}, discard);
+                         });
+}
+
+template <class Buffer>
+void *GLES2BufferWrapper<Buffer>::DoLockWrite(rm::LockRange range, bool discard) {
+    if (!range.size || !this->holder_->Holds(range.offset, range.size)) return nullptr;
+    if (discard) hasContents_ = false;
+    if (!copy_) MakeCopy();
+    locked_ = range;
+    discardsLocked_ = discard;
+    return copy_.get() + range.offset;
+}
+
+template <class Buffer>
+void GLES2BufferWrapper<Buffer>::DoUnlock() {
+    Update(locked_.offset, locked_.size, copy_.get() + locked_.offset, discardsLocked_);
+}
+
+// All of a locked range is sent, so what the caller leaves alone there must be what the buffer had.
+template <class Buffer>
+void GLES2BufferWrapper<Buffer>::MakeCopy() {
+    copy_ = std::make_shared<uint8_t[]>(this->GetSize());
+    if (!hasContents_) return;
+    EnqueueRenderCommand("ReadWrapper", [holder = this->holder_, copy = copy_] { holder->Read(copy.get()); });
+    FlushRenderCommands();
+}
+
+template class GLES2BufferWrapper<GLES2VertexBuffer>;
+template class GLES2BufferWrapper<GLES2IndexBuffer>;
+
+} // namespace kivo::device

@@ -1,0 +1,161 @@
+#include "engine/gles2device/GLES2DrawResolver.h"
+
+#include "engine/common/log/DebugPrintf.h"
+#include "engine/common/log/LogPrint.h"
+#include "engine/gles2device/GLES2Buffers.h"
+#include "engine/gles2device/GLES2Pipeline.h"
+#include "engine/gles2device/GLES2Texture.h"
+#include "engine/gles2device/GLES2VertexFormat.h"
+#include "engine/rm/KVResource.h"
+
+#include <bit>
+#include <cstdarg>
+#include <cstdio>
+
+namespace kivo::device {
+
+using namespace gl;
+using common::DebugPrintf;
+using common::LogError;
+
+namespace {
+
+constexpr size_t kMostWarnings = 1000; // to remember; then they begin anew
+
+GLenum GetMode(PrimitiveType type) {
+    constexpr GLenum modes[] = {GL_POINTS, GL_LINES, GL_LINE_STRIP, GL_TRIANGLES, GL_TRIANGLE_STRIP, GL_TRIANGLE_FAN};
+    return size_t(type) < std::size(modes) ? modes[size_t(type)] : GL_TRIANGLES;
+}
+
+const char *NameOr(const common::SharedString &name, const char *none) { return name.Empty() ? none : name.c_str(); }
+
+// Null when there is no resource, or one of another type.
+template <class Impl>
+Impl *Commit(const std::shared_ptr<rm::KVResource> &resource) {
+    return resource ? rm::As<Impl>(resource->Commit()) : nullptr;
+}
+
+bool SetupIndexBuffer(const DrawIndiceParam &param, GLES2Draw &out) {
+    const auto *indices = Commit<GLES2IndexBuffer>(param.indexBuffer);
+    if (!indices) return false;
+    out.indices = indices->GetHolder();
+    out.wideIndices = indices->GetIndexType() == rm::IndexType::Bits32;
+    out.startIndex = param.startIndex;
+    return true;
+}
+
+bool Skip(const char *reason) {
+    DebugPrintf("%s", reason);
+    return false;
+}
+
+bool Refuse(const char *reason) {
+    LogError("%s", reason);
+    return false;
+}
+
+} // namespace
+
+void GLES2DrawResolver::SetTexture(uint32_t unit, const std::shared_ptr<rm::KVResource> &texture) {
+    if (unit >= units_.size()) return LogError("Maximum texture unit is %d", int(units_.size()));
+    if (units_[unit] != texture) units_[unit] = texture;
+}
+
+bool GLES2DrawResolver::Resolve(const DrawParam &param, bool clone, GLES2Pipeline &pipeline, GLES2Draw &out) {
+    out.pipeline = &pipeline;
+    out.mode = uint16_t(GetMode(param.primitiveType));
+    out.count = GetPrimitiveVertexCount(param.primitiveType, param.primitiveCount);
+    SetupTextures(param, out);
+    switch (param.GetTypeId()) {
+    case DrawIndiceParam::kTypeId:
+        out.clone = clone;
+        return ResolveIndexed(static_cast<const DrawIndiceParam &>(param), out);
+    case DrawVerticeParam::kTypeId:
+        return SetupStreams(static_cast<const DrawVerticeParam &>(param), out) ||
+               Skip("[GLES2Device::DrawVertice]Failed to SetupStreams.");
+    case DrawIndiceInstanceParam::kTypeId:
+        return ResolveInstanced(static_cast<const DrawIndiceInstanceParam &>(param), out);
+    default:
+        return false;
+    }
+}
+
+bool GLES2DrawResolver::ResolveIndexed(const DrawIndiceParam &param, GLES2Draw &out) {
+    if (!out.clone && !SetupStreams(param, out)) return Skip("[GLES2Device::DrawIndice]Failed to SetupStreams.");
+    return SetupIndexBuffer(param, out) || Skip("[GLES2Device::DrawIndice]Failed to SetupIndexBuffer.");
+}
+
+bool GLES2DrawResolver::ResolveInstanced(const DrawIndiceInstanceParam &param, GLES2Draw &out) {
+    out.instances = param.instanceCount;
+    if (!out.instances) return Skip("[KivoDevice::Draw]Invalid DrawIndiceInstanceParam");
+    if (!glDrawElementsInstanced) return Refuse("[GLES2Device::DrawIndiceInstance]Not support hardware instancing.");
+    if (!SetupStreams(param, out)) return Refuse("[GLES2Device::DrawIndiceInstance]Failed to SetupStreams.");
+    return SetupIndexBuffer(param, out) || Refuse("[GLES2Device::DrawIndiceInstance]Failed to SetupIndexBuffer.");
+}
+
+bool GLES2DrawResolver::SetupStreams(const DrawVerticeParam &param, GLES2Draw &out) {
+    if (!param.slots || !param.format) return false;
+    std::array<const GLES2VertexBuffer *, kStreamCount> buffers{};
+    uint64_t supplied = 0;
+    size_t count = 0;
+    for (const GLES2VertexFormat::Attribute &attribute :
+         static_cast<const GLES2VertexFormat &>(*param.format).GetAttributes()) {
+        const int32_t location = out.pipeline->GetAttribLocation(attribute.semantic);
+        if (location < 0) continue;
+        const BufferSlots::Slot &slot = param.slots->GetSlot(attribute.stream);
+        const GLES2VertexBuffer *&buffer = buffers[attribute.stream];
+        if (!buffer && !(buffer = Commit<GLES2VertexBuffer>(slot.buffer))) continue;
+        // Instances are not counted from the base vertex.
+        const ptrdiff_t first = attribute.instanceData ? 0 : ptrdiff_t(param.baseVertex) * slot.stride;
+        supplied |= uint64_t(1) << location;
+        attributes_[count++] = {.buffer = buffer->GetHolder(),
+                                .offset = first + slot.offset + attribute.offset,
+                                .stride = uint16_t(slot.stride),
+                                .type = uint16_t(attribute.type),
+                                .location = uint8_t(location),
+                                .count = uint8_t(attribute.count),
+                                .normalized = attribute.normalized,
+                                .perInstance = attribute.instanceData && out.instances};
+    }
+    out.attributes = {attributes_.data(), count};
+    if (const uint64_t missing = out.pipeline->GetAttribMask() & ~supplied)
+        WarnOfMissing(missing, *out.pipeline, param);
+    return true;
+}
+
+void GLES2DrawResolver::SetupTextures(const DrawParam &param, GLES2Draw &out) {
+    textures_.clear();
+    for (const GLES2Pipeline::Sampler &sampler : out.pipeline->GetSamplers()) {
+        textures_.push_back(sampler.unit < units_.size() ? Commit<GLES2Texture>(units_[sampler.unit]) : nullptr);
+        if (textures_.back()) continue;
+        WarnOnce("Model %s with material %s: Texture %s index %d is not set during rendering!",
+                 NameOr(param.modelName, "(null)"), NameOr(param.materialName, "null"), sampler.name.c_str(),
+                 int(sampler.unit));
+    }
+    out.textures = textures_;
+}
+
+void GLES2DrawResolver::WarnOfMissing(uint64_t locations, const GLES2Pipeline &pipeline, const DrawParam &param) {
+    for (; locations; locations &= locations - 1) {
+        const int location = std::countr_zero(locations);
+        uint32_t semantic = 0;
+        while (GetSemanticName(Semantic(semantic)) && pipeline.GetAttribLocation(Semantic(semantic)) != location)
+            ++semantic;
+        const bool known = GetSemanticName(Semantic(semantic));
+        WarnOnce("Model %s with material %s doesn't have vertex %s %d", NameOr(param.modelName, "(null)"),
+                 NameOr(param.materialName, "null"), known ? "usage" : "location", known ? int(semantic) : location);
+    }
+}
+
+// Draws come back with every frame, and what they lack comes with them.
+void GLES2DrawResolver::WarnOnce(const char *format, ...) {
+    char text[1024];
+    va_list arguments;
+    va_start(arguments, format);
+    std::vsnprintf(text, sizeof text, format, arguments);
+    va_end(arguments);
+    if (warnings_.size() == kMostWarnings) warnings_.clear();
+    if (warnings_.insert(text).second) common::LogWarning("%s", text);
+}
+
+} // namespace kivo::device

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "engine/device/DrawParam.h"
+#include "engine/gles2device/GLES2Draw.h"
+
+#include <set>
+#include <string>
+#include <vector>
+
+namespace kivo::device {
+
+// Turns the caller's draw parameters and the textures that are set into draw records: commits the resources, and says
+// what a draw lacks. For the thread that owns the device; calls no OpenGL.
+class GLES2DrawResolver {
+public:
+    // All units are empty afterwards.
+    void Reset(uint32_t unitCount) { units_.assign(unitCount, nullptr); }
+    uint32_t GetUnitCount() const { return uint32_t(units_.size()); }
+    void SetTexture(uint32_t unit, const std::shared_ptr<rm::KVResource> &texture);
+
+    // False when there is nothing to draw. The record's lists last until the next call. Hot.
+    bool Resolve(const DrawParam &param, bool clone, GLES2Pipeline &pipeline, GLES2Draw &out);
+
+private:
+    bool ResolveIndexed(const DrawIndiceParam &param, GLES2Draw &out);
+    bool ResolveInstanced(const DrawIndiceInstanceParam &param, GLES2Draw &out);
+    bool SetupStreams(const DrawVerticeParam &param, GLES2Draw &out);
+    void SetupTextures(const DrawParam &param, GLES2Draw &out);
+    void WarnOfMissing(uint64_t locations, const GLES2Pipeline &pipeline, const DrawParam &param);
+    [[gnu::format(printf, 2, 3)]] void WarnOnce(const char *format, ...);
+
+    std::vector<std::shared_ptr<rm::KVResource>> units_;
+    std::array<GLES2Draw::Attribute, 32> attributes_; // each semantic comes once
+    std::vector<GLES2Texture *> textures_;
+    std::set<std::string> warnings_; // that were written
+};
+
+} // namespace kivo::device

@@ -1,0 +1,93 @@
+#include "engine/gles2device/GLES2Player.h"
+
+#include "engine/gles2device/BufferHolder.h"
+#include "engine/gles2device/GLBindings.h"
+#include "engine/gles2device/GLES2Pipeline.h"
+#include "engine/gles2device/GLFramebuffer.h"
+#include "engine/gles2device/GLThread.h"
+
+namespace kivo::device {
+
+using namespace gl;
+
+namespace {
+
+constexpr uint32_t kMostGatheredVertices = 10000;
+
+void BindAttributes(std::span<const GLES2Draw::Attribute> attributes) {
+    uint64_t locations = 0;
+    for (const GLES2Draw::Attribute &attribute : attributes) {
+        locations |= uint64_t(1) << attribute.location;
+        SetAttribSource(attribute.location,
+                        {attribute.buffer->GetName(), attribute.count, attribute.type, attribute.normalized,
+                         attribute.stride, attribute.buffer->GetBase() + attribute.offset});
+    }
+    EnableAttribs(locations);
+}
+
+void SetInstanceDivisors(std::span<const GLES2Draw::Attribute> attributes, uint32_t divisor) {
+    for (const GLES2Draw::Attribute &attribute : attributes)
+        if (attribute.perInstance) SetAttribDivisor(attribute.location, divisor);
+}
+
+void DrawElements(const GLES2Draw &draw) {
+    const GLenum type = draw.wideIndices ? GL_UNSIGNED_INT : GL_UNSIGNED_SHORT;
+    const std::byte *first = draw.indices->GetBase() + size_t(draw.startIndex) * (draw.wideIndices ? 4 : 2);
+    BindBuffer(GL_ELEMENT_ARRAY_BUFFER, draw.indices->GetName());
+    if (!draw.instances) return glDrawElements(draw.mode, GLsizei(draw.count), type, first);
+    SetInstanceDivisors(draw.attributes, 1);
+    glDrawElementsInstanced(draw.mode, GLsizei(draw.count), type, first, GLsizei(draw.instances));
+    SetInstanceDivisors(draw.attributes, 0);
+}
+
+} // namespace
+
+void GLES2Player::Reset(const Driver &driver) {
+    driver_ = driver;
+    UseProgram(0);
+    states_.Forget();
+}
+
+void GLES2Player::SetTarget(GLFramebuffer *framebuffer, uint32_t width, uint32_t height) {
+    AwaitPublishedGLWork();
+    if (framebuffer) framebuffer->Commit();
+    framebuffer_ = framebuffer ? framebuffer->GetName() : driver_.windowFramebuffer;
+    states_.SetTarget(width, height);
+}
+
+void GLES2Player::Clear(uint32_t flags, math3d::Color32 color, float depth, uint32_t stencil) {
+    BindFramebuffer(GL_FRAMEBUFFER, framebuffer_);
+    states_.Clear(flags, color, depth, stencil);
+}
+
+void GLES2Player::Draw(const GLES2Draw &draw) {
+    AwaitPublishedGLWork();
+    BindFramebuffer(GL_FRAMEBUFFER, framebuffer_);
+    states_.Apply();
+    draw.pipeline->Use();
+    ApplyTextures(draw);
+    if (!draw.clone) BindAttributes(draw.attributes);
+    if (draw.indices)
+        DrawElements(draw);
+    else
+        glDrawArrays(draw.mode, 0, GLsizei(draw.count));
+    if (driver_.gathersBlendedDraws) CountBlendedVertices(draw.count);
+}
+
+void GLES2Player::ApplyTextures(const GLES2Draw &draw) {
+    const GLES2Pipeline::Sampler *sampler = draw.pipeline->GetSamplers().data();
+    for (GLES2Texture *texture : draw.textures) {
+        if (texture) texture->ApplySamplerStates(sampler->unit, units_[sampler->unit], sampler->compare);
+        ++sampler;
+    }
+}
+
+void GLES2Player::CountBlendedVertices(uint32_t count) {
+    if (!states_.Get(fx::RS_Blend)) return;
+    blendedVertices_ += count;
+    if (blendedVertices_ <= kMostGatheredVertices) return;
+    glFlush();
+    blendedVertices_ = 0;
+}
+
+} // namespace kivo::device

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "engine/gles2device/GLES2Draw.h"
+#include "engine/gles2device/GLES2Texture.h"
+#include "engine/gles2device/RenderStates.h"
+
+namespace kivo::device {
+
+class GLFramebuffer;
+
+// Makes the OpenGL calls of clears, draws and copies, and knows what the main context has. It belongs to the thread
+// that draws, knows neither the device nor its resources' locks, and keeps no pointer from one call to the next.
+class GLES2Player {
+public:
+    static constexpr uint32_t kMostUnits = 64;
+
+    struct Driver {
+        gl::GLuint windowFramebuffer = 0;
+        bool gathersBlendedDraws = false; // until it runs out of memory
+    };
+
+    // The context may have any states now.
+    void Reset(const Driver &driver);
+
+    // Null: the window. Viewport and scissor go back to all of it.
+    void SetTarget(GLFramebuffer *framebuffer, uint32_t width, uint32_t height);
+    RenderStates &GetRenderStates() { return states_; }
+    void SetSamplerStates(uint32_t unit, const SamplerStates &states) { units_[unit] = states; }
+
+    void Clear(uint32_t flags, math3d::Color32 color, float depth, uint32_t stencil);
+    // The pipeline has its uniforms. Hot.
+    void Draw(const GLES2Draw &draw);
+    void CopyTargetToTexture(const TargetCopy &copy, const GLES2Texture &texture);
+
+private:
+    void ApplyTextures(const GLES2Draw &draw);
+    void CountBlendedVertices(uint32_t count);
+
+    Driver driver_;
+    gl::GLuint framebuffer_ = 0;   // that draws go to
+    uint32_t blendedVertices_ = 0; // since the last flush
+    RenderStates states_;
+    std::array<SamplerStates, kMostUnits> units_{};
+};
+
+} // namespace kivo::device
