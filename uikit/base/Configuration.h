@@ -1,0 +1,58 @@
+#pragma once
+
+#include "uikit/base/Ref.h"
+#include "uikit/base/Value.h"
+
+namespace cocos2d {
+
+// What the graphics device can do, and settings that the kit and the game read by key. Until gatherGPUInfo has run, the
+// device can do nothing. Main thread only.
+class Configuration : public Ref {
+public:
+    static Configuration *getInstance();
+    static void destroyInstance();
+
+    // Asks the current renderer; the director does when it gets its view.
+    void gatherGPUInfo();
+
+    int getMaxTextureSize() const { return _maxTextureSize; }
+    int getMaxSamplesAllowed() const { return _maxSamplesAllowed; }
+    bool supportsPVRTC() const { return _supportsPVRTC; }
+    bool supportsETC() const { return _supportsETC1; }
+    bool supportsS3TC() const { return _supportsS3TC; }
+    bool supportsR8() const { return _supportsR8; }
+    bool supportsL8() const { return _supportsL8; }
+    bool supportsNPOT() const { return _supportsNPOT; }
+    // The render interface has neither extensions nor vertex arrays.
+    bool checkForGLExtension(const std::string & /*name*/) const { return false; }
+    bool supportsShareableVAO() const { return false; }
+
+    int getMaxSupportDirLightInShader() const { return _maxDirLightInShader; }
+    int getMaxSupportPointLightInShader() const { return _maxPointLightInShader; }
+    int getMaxSupportSpotLightInShader() const { return _maxSpotLightInShader; }
+
+    Value getValue(const std::string &key, const Value &defaultValue = Value::Null) const;
+    void setValue(const std::string &key, const Value &value) { _values[key] = value; }
+    // Adds the keys of a property list's "data" that are not there yet; its "metadata" must say "format" 1.
+    void loadConfigFile(const std::string &filename);
+    // All keys with their values, a line each.
+    std::string getInfo() const;
+
+private:
+    Configuration();
+
+    int _maxTextureSize = 0;
+    int _maxSamplesAllowed = 0;
+    bool _supportsPVRTC = false;
+    bool _supportsETC1 = false;
+    bool _supportsS3TC = false;
+    bool _supportsR8 = false;
+    bool _supportsL8 = false;
+    bool _supportsNPOT = false;
+    int _maxDirLightInShader = 1;
+    int _maxPointLightInShader = 1;
+    int _maxSpotLightInShader = 1;
+    ValueMap _values;
+};
+
+} // namespace cocos2d

@@ -1,0 +1,98 @@
+#include "uikit/base/GLView.h"
+
+#include "uikit/base/Director.h"
+#include "uikit/hal/Renderer.h"
+
+namespace cocos2d {
+
+namespace {
+
+// Cut towards zero, and so far from the ends of an int that two can be added.
+int toPixels(float value) {
+    constexpr float kFarthest = 1 << 28;
+    return std::isnan(value) ? 0 : int(std::clamp(value, -kFarthest, kFarthest));
+}
+
+bool isUsable(const Size &size) { return !size.isEmpty() && std::isfinite(size.width * size.height); }
+
+} // namespace
+
+void GLView::setFrameSize(float width, float height) { _designResolutionSize = _frameSize = {width, height}; }
+
+void GLView::setDesignResolutionSize(float width, float height, ResolutionPolicy policy) {
+    _designResolutionSize = isUsable({width, height}) ? Size{width, height} : _frameSize;
+    _resolutionPolicy = policy;
+    if (isUsable(_frameSize)) applyPolicy();
+    Director *director = Director::findInstance();
+    if (director && director->getOpenGLView() == this) director->onDesignResolutionChanged();
+}
+
+void GLView::applyPolicy() {
+    Size &design = _designResolutionSize;
+    // The side that follows the frame is rounded up; in doubles, so that an exact fit gains no point.
+    auto follow = [](double frameSide, double otherDesign, double otherFrame) {
+        return float(std::ceil(frameSide * otherDesign / otherFrame));
+    };
+    _scaleX = _frameSize.width / design.width;
+    _scaleY = _frameSize.height / design.height;
+    switch (_resolutionPolicy) {
+    case ResolutionPolicy::EXACT_FIT:
+        break;
+    case ResolutionPolicy::NO_BORDER:
+        _scaleX = _scaleY = std::max(_scaleX, _scaleY);
+        break;
+    case ResolutionPolicy::SHOW_ALL:
+        _scaleX = _scaleY = std::min(_scaleX, _scaleY);
+        break;
+    case ResolutionPolicy::FIXED_HEIGHT:
+        _scaleX = _scaleY;
+        design.width = follow(_frameSize.width, design.height, _frameSize.height);
+        break;
+    case ResolutionPolicy::FIXED_WIDTH:
+        _scaleY = _scaleX;
+        design.height = follow(_frameSize.height, design.width, _frameSize.width);
+        break;
+    }
+    const Size covered{design.width * _scaleX, design.height * _scaleY};
+    _viewPortRect = {{(_frameSize.width - covered.width) / 2, (_frameSize.height - covered.height) / 2}, covered};
+}
+
+Size GLView::getVisibleSize() const {
+    if (_resolutionPolicy != ResolutionPolicy::NO_BORDER) return _designResolutionSize;
+    return {_frameSize.width / _scaleX, _frameSize.height / _scaleY};
+}
+
+Vec2 GLView::getVisibleOrigin() const {
+    const Size visible = getVisibleSize();
+    return {(_designResolutionSize.width - visible.width) / 2, (_designResolutionSize.height - visible.height) / 2};
+}
+
+// As the picture is drawn, which the policy's scales need not be.
+Vec2 GLView::getPixelsPerPoint() const {
+    if (_frameSize.isEmpty() || _designResolutionSize.isEmpty()) return {1, 1};
+    return {_frameSize.width / _designResolutionSize.width, _frameSize.height / _designResolutionSize.height};
+}
+
+Vec2 GLView::convertToWindowSpace(const Vec2 &locationInView) const {
+    const Vec2 pixel = Vec2{locationInView.x * _scaleX, locationInView.y * _scaleY} + _viewPortRect.origin;
+    const Vec2 scale = getPixelsPerPoint();
+    return {pixel.x / scale.x, (_frameSize.height - pixel.y) / scale.y};
+}
+
+void GLView::setViewPortInPoints(float, float, float, float) {
+    hal::g_currentRenderer->setViewport(0, 0, toPixels(_frameSize.width), toPixels(_frameSize.height));
+}
+
+void GLView::setScissorInPoints(float x, float y, float width, float height) {
+    _scissorRect = {x, y, width, height};
+    hal::Renderer &renderer = *hal::g_currentRenderer;
+    const Vec2 scale = getPixelsPerPoint() * (float(getRetinaFactor()) * getFrameZoomFactor());
+    const int columns = toPixels(width * scale.x), rows = toPixels(height * scale.y);
+    int targetWidth, targetHeight;
+    renderer.getTargetSize(&targetWidth, &targetHeight);
+    // A device may take an empty rectangle for the whole target. A pixel beside the target lets nothing through.
+    if (columns <= 0 || rows <= 0) return renderer.setScissor(targetWidth, 0, 1, 1);
+    renderer.setScissor(toPixels(x * scale.x), targetHeight - toPixels(y * scale.y) - rows, columns, rows);
+}
+
+} // namespace cocos2d

@@ -1,0 +1,33 @@
+#include "uikit/base/Log.h"
+
+#include <atomic>
+#include <cstdarg>
+#include <cstdio>
+
+namespace cocos2d {
+
+namespace {
+
+constexpr size_t kLongestLine = 16381;
+
+std::atomic<LogHook> g_hook = nullptr;
+std::atomic<int> g_level = 0;
+
+} // namespace
+
+void setLogHook(LogHook hook) { g_hook = hook; }
+void setLogLevel(int level) { g_level = level; }
+int getLogLevel() { return g_level; }
+
+void logWithLevel(int level, const char *format, ...) {
+    const LogHook hook = g_hook;
+    if (level < g_level || !hook) return;
+    char text[kLongestLine + 1];
+    va_list arguments;
+    va_start(arguments, format);
+    std::vsnprintf(text, sizeof text, format, arguments);
+    va_end(arguments);
+    hook(text);
+}
+
+} // namespace cocos2d

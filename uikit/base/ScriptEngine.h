@@ -1,0 +1,41 @@
+#pragma once
+
+#include <atomic>
+
+namespace cocos2d {
+
+class Ref;
+
+// Scripts know these numbers. Engines from kScriptTypeJavascript on wrap kit objects and are told when one goes.
+enum ccScriptType { kScriptTypeNone, kScriptTypeLua, kScriptTypeJavascript, kScriptTypePython };
+
+// The scripts as the kit sees them. Script objects are opaque here.
+class ScriptEngineProtocol {
+public:
+    virtual ~ScriptEngineProtocol() = default;
+
+    virtual ccScriptType getScriptType() = 0;
+    // From the destructor of every kit object, on the thread that destroys it: only its Ref part is left.
+    virtual void removeScriptObjectByObject(Ref *object) = 0;
+    // How a node holds its script data.
+    virtual void retainScriptObject(void * /*scriptObject*/) {}
+    virtual void releaseScriptObject(void * /*scriptObject*/) {}
+};
+
+// Knows the current script engine, which it does not own. Any thread may ask.
+class ScriptEngineManager {
+public:
+    static ScriptEngineManager *getInstance() {
+        static constinit ScriptEngineManager manager;
+        return &manager;
+    }
+
+    ScriptEngineProtocol *getScriptEngine() const { return _engine; }
+    void setScriptEngine(ScriptEngineProtocol *engine) { _engine = engine; }
+    void removeScriptEngine() { _engine = nullptr; }
+
+private:
+    std::atomic<ScriptEngineProtocol *> _engine = nullptr;
+};
+
+} // namespace cocos2d

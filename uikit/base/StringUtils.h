@@ -1,0 +1,16 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace cocos2d::StringUtils {
+
+// An invalid text converts to nothing: false, and `out` is empty. Characters above U+FFFF are surrogate pairs.
+bool UTF8ToUTF16(std::string_view utf8, std::u16string &out);
+bool UTF16ToUTF8(std::u16string_view utf16, std::string &out);
+
+size_t getCharacterCountInUTF8String(std::string_view utf8);
+// With all its bytes, as backspace does.
+void eraseLastUTF8Character(std::string &utf8);
+
+} // namespace cocos2d::StringUtils

@@ -1,0 +1,94 @@
+#pragma once
+
+#include "uikit/base/RefPtr.h"
+#include "uikit/event/Event.h"
+#include "uikit/event/EventListener.h"
+#include "uikit/event/Touch.h"
+
+#include <array>
+
+namespace cocos2d {
+
+// Touches that began, moved or ended together. Each goes down the one-by-one listeners until one stops it; those that
+// nobody stopped go to the all-at-once listeners. The event counts as stopped when any of them was.
+class EventTouch : public Event {
+public:
+    // Scripts know these numbers.
+    enum class EventCode { BEGAN, MOVED, ENDED, CANCELLED };
+
+    EventTouch(EventCode code, std::vector<RefPtr<Touch>> touches)
+        : Event(Type::TOUCH), _eventCode(code), _touches(std::move(touches)) {}
+
+    EventCode getEventCode() const { return _eventCode; }
+    std::vector<Touch *> getTouches() const { return {_touches.begin(), _touches.end()}; }
+    // Those that the listener which is being called gets.
+    const std::vector<Touch *> &getCurrentTouches() const { return _currentTouches; }
+
+private:
+    friend class EventDispatcher;
+
+    const EventCode _eventCode;
+    const std::vector<RefPtr<Touch>> _touches;
+    std::vector<Touch *> _currentTouches;
+};
+
+// Hears each touch by itself, and follows those that it claims by answering true when they begin.
+class EventListenerTouchOneByOne : public EventListener {
+    using EventCode = EventTouch::EventCode;
+
+public:
+    using BeganCallback = std::function<bool(Touch *, Event *)>;
+    using Callback = std::function<void(Touch *, Event *)>;
+
+    static EventListenerTouchOneByOne *create() { return makeAutoreleased<EventListenerTouchOneByOne>(); }
+    EventListenerTouchOneByOne() : EventListener(Type::TOUCH_ONE_BY_ONE) {}
+
+    void setOnTouchBeganCallback(BeganCallback callback) { _onBegan.swap(callback); }
+    void setOnTouchMovedCallback(Callback callback) { _onMoved.swap(callback); }
+    void setOnTouchEndedCallback(Callback callback) { _onEnded.swap(callback); }
+    void setOnTouchCancelledCallback(Callback callback) { _onCancelled.swap(callback); }
+    // A touch that it has claimed is stopped here. Not at first.
+    void setSwallowTouches(bool swallow) { _swallowTouches = swallow; }
+    bool isSwallowTouches() const { return _swallowTouches; }
+
+private:
+    // A touch may be dropped without a word, so a claim holds no pointer, and ends when the touch's id is used again.
+    struct Claim {
+        int touchId;
+        uint32_t objectId;
+    };
+
+    void hear(Event &event) override;
+    bool hearBegan(Touch &touch, Event &event);
+    bool hearLater(EventCode code, Touch &touch, Event &event);
+
+    BeganCallback _onBegan;
+    Callback _onMoved;
+    Callback _onEnded;
+    Callback _onCancelled;
+    bool _swallowTouches = false;
+    std::vector<Claim> _claims;
+};
+
+class EventListenerTouchAllAtOnce : public EventListener {
+    using EventCode = EventTouch::EventCode;
+
+public:
+    using Callback = std::function<void(const std::vector<Touch *> &, Event *)>;
+
+    static EventListenerTouchAllAtOnce *create() { return makeAutoreleased<EventListenerTouchAllAtOnce>(); }
+    EventListenerTouchAllAtOnce() : EventListener(Type::TOUCH_ALL_AT_ONCE) {}
+
+    void setOnTouchesBeganCallback(Callback callback) { on(EventCode::BEGAN).swap(callback); }
+    void setOnTouchesMovedCallback(Callback callback) { on(EventCode::MOVED).swap(callback); }
+    void setOnTouchesEndedCallback(Callback callback) { on(EventCode::ENDED).swap(callback); }
+    void setOnTouchesCancelledCallback(Callback callback) { on(EventCode::CANCELLED).swap(callback); }
+
+private:
+    Callback &on(EventCode code) { return _callbacks[size_t(code)]; }
+    void hear(Event &event) override;
+
+    std::array<Callback, size_t(EventCode::CANCELLED) + 1> _callbacks;
+};
+
+} // namespace cocos2d

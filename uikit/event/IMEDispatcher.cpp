@@ -1,0 +1,45 @@
+#include "uikit/event/IMEDispatcher.h"
+
+#include <utility>
+
+namespace cocos2d {
+
+IMEDelegate::~IMEDelegate() {
+    if (isAttachedWithIME()) IMEDispatcher::getInstance()->_attached = nullptr;
+}
+
+bool IMEDelegate::attachWithIME() { return IMEDispatcher::getInstance()->attach(this); }
+bool IMEDelegate::detachWithIME() { return IMEDispatcher::getInstance()->detach(this); }
+bool IMEDelegate::isAttachedWithIME() const { return IMEDispatcher::getInstance()->_attached == this; }
+
+IMEDispatcher *IMEDispatcher::getInstance() {
+    static constinit IMEDispatcher dispatcher;
+    return &dispatcher;
+}
+
+void IMEDispatcher::dispatchInsertText(std::string_view text) {
+    if (_attached && !text.empty()) _attached->insertText(text);
+}
+
+void IMEDispatcher::dispatchDeleteBackward() {
+    if (_attached) _attached->deleteBackward();
+}
+
+bool IMEDispatcher::attach(IMEDelegate *delegate) {
+    if (_attached == delegate) return true;
+    if (!delegate->canAttachWithIME() || (_attached && !_attached->canDetachWithIME())) return false;
+    // The new one is entered first: should the old one's notice destroy it or attach a third, that shows here.
+    if (IMEDelegate *old = std::exchange(_attached, delegate)) old->didDetachWithIME();
+    if (_attached != delegate) return false;
+    delegate->didAttachWithIME();
+    return true;
+}
+
+bool IMEDispatcher::detach(IMEDelegate *delegate) {
+    if (_attached != delegate || !delegate->canDetachWithIME()) return false;
+    _attached = nullptr;
+    delegate->didDetachWithIME();
+    return true;
+}
+
+} // namespace cocos2d

@@ -1,0 +1,51 @@
+#pragma once
+
+#include <string_view>
+
+namespace cocos2d {
+
+// Something that takes typed text while it is attached. One is at a time. Main thread only.
+class IMEDelegate {
+public:
+    // Detaches without a notice.
+    virtual ~IMEDelegate();
+
+    // False when this one or the one that is attached refuses.
+    virtual bool attachWithIME();
+    // False when it is not attached, or refuses.
+    virtual bool detachWithIME();
+    bool isAttachedWithIME() const;
+
+protected:
+    friend class IMEDispatcher;
+
+    virtual bool canAttachWithIME() { return true; }
+    virtual bool canDetachWithIME() { return true; }
+    virtual void didAttachWithIME() {}
+    virtual void didDetachWithIME() {}
+    // UTF-8, never empty.
+    virtual void insertText(std::string_view text) = 0;
+    // One whole character: see StringUtils::eraseLastUTF8Character.
+    virtual void deleteBackward() = 0;
+};
+
+// Hands what the player types to the delegate that is attached.
+class IMEDispatcher {
+public:
+    static IMEDispatcher *getInstance();
+
+    // Whether typed text has somewhere to go.
+    bool hasDelegate() const { return _attached; }
+    void dispatchInsertText(std::string_view text);
+    void dispatchDeleteBackward();
+
+private:
+    friend class IMEDelegate;
+
+    bool attach(IMEDelegate *delegate);
+    bool detach(IMEDelegate *delegate);
+
+    IMEDelegate *_attached = nullptr;
+};
+
+} // namespace cocos2d

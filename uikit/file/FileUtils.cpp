@@ -1,0 +1,224 @@
+#include "uikit/file/FileUtils.h"
+
+#include "engine/common/WholeFile.h"
+#include "uikit/base/Log.h"
+#include "uikit/file/PropertyList.h"
+
+#include <algorithm>
+#include <filesystem>
+
+namespace cocos2d {
+
+namespace {
+
+FileUtils *g_fileUtils = nullptr; // left to the end of the process, like the threads that may still use it
+
+std::string asFolder(std::string path) {
+    std::ranges::replace(path, '\\', '/');
+    if (!path.empty() && path.back() != '/') path += '/';
+    return path;
+}
+
+// With its separator; empty for a bare name.
+std::string getFolderOf(const std::string &path) { return path.substr(0, path.find_last_of("/\\") + 1); }
+
+std::string toLower(std::string text) {
+    for (char &c : text)
+        if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
+    return text;
+}
+
+Value readPropertyList(FileUtils &files, const std::string &filename, Value::Type type) {
+    const Value value = parsePropertyList(files.getDataFromFile(filename).asText(), filename);
+    if (!value.isNull() && value.getType() != type)
+        logWithLevel(kLogError, "cocos2d: Cannot read the property list %s: it holds no %s", filename.c_str(),
+                     type == Value::Type::MAP ? "dict" : "array");
+    return value;
+}
+
+} // namespace
+
+FileUtils *FileUtils::getInstance() {
+    if (!g_fileUtils) g_fileUtils = new FileUtils;
+    return g_fileUtils;
+}
+
+bool FileUtils::hasInstance() { return g_fileUtils; }
+void FileUtils::setDelegate(std::unique_ptr<FileUtils> instance) {
+    delete std::exchange(g_fileUtils, instance.release());
+}
+
+bool FileUtils::init() {
+    setSearchPaths({});
+    setSearchResolutionsOrder({});
+    return true;
+}
+
+// --- Finding
+
+std::string FileUtils::fullPathForFilename(const std::string &filename) const {
+    if (filename.empty() || isAbsolutePath(filename)) return filename;
+    std::string path = find(filename);
+    if (path.empty() && _popupNotify)
+        logWithLevel(kLogDetail, "cocos2d: fullPathForFilename: No file found at %s. Possible missing file.",
+                     filename.c_str());
+    return path;
+}
+
+std::string FileUtils::fullPathFromRelativeFile(const std::string &filename, const std::string &relativeFile) {
+    return getFolderOf(relativeFile) + filename;
+}
+
+bool FileUtils::isFileExist(const std::string &filename) const {
+    if (filename.empty()) return false;
+    return isAbsolutePath(filename) ? isFileExistInternal(filename) : !find(filename).empty();
+}
+
+bool FileUtils::isAbsolutePath(const std::string &path) const { return path.starts_with('/'); }
+
+std::string FileUtils::find(const std::string &filename) const {
+    std::unique_lock lock(_mutex);
+    if (auto hit = _fullPathCache.find(filename); hit != _fullPathCache.end()) return hit->second;
+    // Layouts in two folders may mean two files by one name.
+    const std::string nodeKey = _places.nodeRelativePath + '\0' + filename;
+    if (auto hit = _fullPathCache.find(nodeKey); hit != _fullPathCache.end()) return hit->second;
+    const Places places = _places;
+    const uint32_t generation = _cacheGeneration;
+    lock.unlock();
+
+    std::string path = search(filename, places);
+    const bool byNode = path.empty();
+    if (byNode) path = searchFromNode(filename, places);
+
+    lock.lock();
+    if (!path.empty() && generation == _cacheGeneration) _fullPathCache.emplace(byNode ? nodeKey : filename, path);
+    return path;
+}
+
+std::string FileUtils::search(const std::string &filename, const Places &places) const {
+    for (const std::string &searchPath : places.searchPaths)
+        for (const std::string &resolution : places.resolutions)
+            if (std::string path = getPathForFilename(filename, resolution, searchPath); !path.empty()) return path;
+    return {};
+}
+
+std::string FileUtils::searchFromNode(const std::string &filename, const Places &places) const {
+    for (std::string prefix = asFolder(places.nodeRelativePath);;) {
+        const std::string name = toLower(prefix + filename);
+        if (name != filename)
+            if (std::string path = search(name, places); !path.empty()) return path;
+        if (prefix.empty()) return {};
+        prefix.pop_back();
+        prefix = getFolderOf(prefix);
+    }
+}
+
+std::string FileUtils::getPathForFilename(const std::string &filename, const std::string &resolutionDirectory,
+                                          const std::string &searchPath) const {
+    const std::string folder = getFolderOf(filename);
+    return getFullPathForDirectoryAndFilename(searchPath + folder + resolutionDirectory,
+                                              filename.substr(folder.size()));
+}
+
+std::string FileUtils::getFullPathForDirectoryAndFilename(const std::string &directory,
+                                                          const std::string &filename) const {
+    std::string path = asFolder(directory) + filename;
+    return isFileExistInternal(path) ? path : std::string();
+}
+
+bool FileUtils::isFileExistInternal(const std::string &fullPath) const {
+    std::error_code error;
+    return std::filesystem::is_regular_file(fullPath, error);
+}
+
+// --- Where to look
+
+void FileUtils::purgeCachedEntries() {
+    std::lock_guard lock(_mutex);
+    forgetHits();
+}
+
+void FileUtils::forgetHits() {
+    _fullPathCache.clear();
+    ++_cacheGeneration;
+}
+
+void FileUtils::addFolder(Folders &folders, const std::string &folder, bool front) {
+    std::lock_guard lock(_mutex);
+    if (std::ranges::count(folders, asFolder(folder))) return;
+    folders.insert(front ? folders.begin() : folders.end(), asFolder(folder));
+    forgetHits();
+}
+
+void FileUtils::setFolders(Folders &folders, const Folders &given) {
+    std::lock_guard lock(_mutex);
+    folders.clear();
+    std::ranges::transform(given, std::back_inserter(folders), asFolder);
+    if (!std::ranges::count(folders, std::string())) folders.emplace_back();
+    forgetHits();
+}
+
+void FileUtils::addSearchPath(const std::string &path, bool front) { addFolder(_places.searchPaths, path, front); }
+void FileUtils::setSearchPaths(const std::vector<std::string> &paths) { setFolders(_places.searchPaths, paths); }
+
+std::vector<std::string> FileUtils::getSearchPaths() const {
+    std::lock_guard lock(_mutex);
+    return _places.searchPaths;
+}
+
+void FileUtils::addSearchResolutionsOrder(const std::string &folder, bool front) {
+    addFolder(_places.resolutions, folder, front);
+}
+
+void FileUtils::setSearchResolutionsOrder(const std::vector<std::string> &folders) {
+    setFolders(_places.resolutions, folders);
+}
+
+std::vector<std::string> FileUtils::getSearchResolutionsOrder() const {
+    std::lock_guard lock(_mutex);
+    return _places.resolutions;
+}
+
+void FileUtils::setNodeRelativePath(const std::string &path) {
+    std::lock_guard lock(_mutex);
+    _places.nodeRelativePath = path;
+}
+
+std::string FileUtils::getNodeRelativePath() const {
+    std::lock_guard lock(_mutex);
+    return _places.nodeRelativePath;
+}
+
+// --- Reading and writing
+
+Data FileUtils::getDataFromFile(const std::string &filename) {
+    const std::string path = fullPathForFilename(filename);
+    if (std::string bytes; kivo::common::ReadWholeFile(path, bytes)) return {bytes.data(), bytes.size()};
+    logWithLevel(kLogError, "getDataFromFile File not found: \"%s\",  \"%s\"!", filename.c_str(), path.c_str());
+    return {};
+}
+
+std::string FileUtils::getStringFromFile(const std::string &filename) {
+    return std::string(getDataFromFile(filename).asText());
+}
+
+ValueMap FileUtils::getValueMapFromFile(const std::string &filename) {
+    return readPropertyList(*this, filename, Value::Type::MAP).asValueMap();
+}
+
+ValueVector FileUtils::getValueVectorFromFile(const std::string &filename) {
+    return readPropertyList(*this, filename, Value::Type::VECTOR).asValueVector();
+}
+
+std::string FileUtils::getWritablePath() const {
+    std::lock_guard lock(_mutex);
+    std::error_code error;
+    return asFolder(_writablePath.empty() ? std::filesystem::current_path(error).string() : _writablePath);
+}
+
+void FileUtils::setWritablePath(const std::string &path) {
+    std::lock_guard lock(_mutex);
+    _writablePath = path;
+}
+
+} // namespace cocos2d

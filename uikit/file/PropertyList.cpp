@@ -1,0 +1,97 @@
+#include "uikit/file/PropertyList.h"
+
+#include "uikit/base/Log.h"
+
+#include <cmath>
+#include <cstring>
+#include <pugixml.hpp>
+
+namespace cocos2d {
+
+namespace {
+
+pugi::xml_node skipToElement(pugi::xml_node node) {
+    while (node && node.type() != pugi::node_element) node = node.next_sibling();
+    return node;
+}
+pugi::xml_node firstElement(pugi::xml_node parent) { return skipToElement(parent.first_child()); }
+pugi::xml_node nextElement(pugi::xml_node node) { return skipToElement(node.next_sibling()); }
+
+// Comments and CDATA sections cut a text into pieces.
+std::string getText(pugi::xml_node element) {
+    std::string text;
+    for (pugi::xml_node piece : element.children()) text += piece.value();
+    return text;
+}
+
+// Failure is sticky: after the first fault nothing more is read.
+class Reader {
+public:
+    const char *getFault() const { return _fault; }
+
+    Value read(pugi::xml_node element, int depth) {
+        const std::string_view tag = element.name();
+        if (tag == "dict" || tag == "array") {
+            if (depth >= kMaxPropertyListDepth) return fail("nested too deeply");
+            return tag == "dict" ? readMap(element, depth + 1) : readVector(element, depth + 1);
+        }
+        if (tag == "string" || tag == "data" || tag == "date") return Value(getText(element));
+        if (tag == "real") return readNumber(element);
+        if (tag == "integer") return Value(readNumber(element).asInt());
+        if (tag == "true" || tag == "false") return Value(tag == "true");
+        return fail("a value is missing or of no known kind");
+    }
+
+private:
+    Value fail(const char *fault) {
+        _fault = fault;
+        return {};
+    }
+
+    Value readMap(pugi::xml_node element, int depth) {
+        ValueMap map;
+        for (auto key = firstElement(element); key && !_fault; key = nextElement(nextElement(key))) {
+            if (std::strcmp(key.name(), "key") != 0) return fail("a value has no key");
+            map[getText(key)] = read(nextElement(key), depth);
+        }
+        return Value(std::move(map));
+    }
+
+    Value readVector(pugi::xml_node element, int depth) {
+        ValueVector vector;
+        for (auto item = firstElement(element); item && !_fault; item = nextElement(item))
+            vector.push_back(read(item, depth));
+        return Value(std::move(vector));
+    }
+
+    // Editors leave a number empty for 0.
+    Value readNumber(pugi::xml_node element) {
+        const std::string text = getText(element);
+        char *rest;
+        const double number = std::strtod(text.c_str(), &rest);
+        if (!std::isfinite(number) || rest[std::strspn(rest, " \t\r\n")]) return fail("a number is none");
+        return Value(number);
+    }
+
+    const char *_fault = nullptr;
+};
+
+} // namespace
+
+Value parsePropertyList(std::string_view text, const std::string &name) {
+    pugi::xml_document document;
+    const pugi::xml_parse_result parsed =
+        document.load_buffer(text.data(), text.size(), pugi::parse_default | pugi::parse_ws_pcdata_single);
+    const char *fault = parsed.description();
+    if (parsed) {
+        const pugi::xml_node list = document.child("plist");
+        Reader reader;
+        Value value = reader.read(firstElement(list ? list : document.root()), 0);
+        fault = reader.getFault();
+        if (!fault) return value;
+    }
+    logWithLevel(kLogError, "cocos2d: Cannot read the property list %s: %s", name.c_str(), fault);
+    return {};
+}
+
+} // namespace cocos2d

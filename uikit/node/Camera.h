@@ -1,0 +1,62 @@
+#pragma once
+
+#include "uikit/node/Node.h"
+
+#include <optional>
+
+namespace cocos2d {
+
+// A camera sees the nodes whose camera mask has its flag. Scripts know these numbers.
+enum class CameraFlag : uint16_t {
+    DEFAULT = 1,
+    USER1 = 1 << 1,
+    USER2 = 1 << 2,
+    USER3 = 1 << 3,
+    USER4 = 1 << 4,
+    USER5 = 1 << 5,
+    USER6 = 1 << 6,
+    USER7 = 1 << 7,
+    USER8 = 1 << 8,
+};
+
+// A way to look at a scene, down the negative z axis from the camera's own place. Only Scene::render asks cameras.
+class Camera : public Node {
+public:
+    // With the director's projection: at the origin it shows what an ordinary frame shows.
+    static Camera *create() { return makeAutoreleased<Camera>(); }
+    static Camera *createPerspective(float verticalDegrees, float aspectRatio, float nearPlane, float farPlane);
+    // It sees so many points to the right of its place and above it.
+    static Camera *createOrthographic(float width, float height, float nearPlane, float farPlane);
+    // Null outside Scene::render.
+    static const Camera *getVisitingCamera();
+
+    void setCameraFlag(CameraFlag flag) { _cameraFlag = flag; }
+    CameraFlag getCameraFlag() const { return _cameraFlag; }
+    Mat4 getProjectionMatrix() const;
+    Mat4 getViewMatrix() const;
+    Mat4 getViewProjectionMatrix() const { return getProjectionMatrix() * getViewMatrix(); }
+
+    // Makes a camera the visiting one for as long as it lives.
+    class Visit {
+    public:
+        explicit Visit(const Camera &camera) : _outer(getVisitingCamera()) { setVisitingCamera(&camera); }
+        ~Visit() { setVisitingCamera(_outer); }
+        Visit(const Visit &) = delete;
+        Visit &operator=(const Visit &) = delete;
+
+    private:
+        const Camera *const _outer;
+    };
+
+protected:
+    Node *createCloneInstance() const override { return create(); }
+    void copyProperties(const Node &source) override;
+
+private:
+    static void setVisitingCamera(const Camera *camera);
+
+    std::optional<Mat4> _projection; // none: the director's
+    CameraFlag _cameraFlag = CameraFlag::DEFAULT;
+};
+
+} // namespace cocos2d

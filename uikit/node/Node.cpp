@@ -1,0 +1,149 @@
+#include "uikit/node/Node.h"
+
+#include "uikit/action/ActionManager.h"
+#include "uikit/action/Scheduler.h"
+#include "uikit/base/ScriptEngine.h"
+#include "uikit/event/EventDispatcher.h"
+
+// A node's properties, and its time. The tree is in NodeTree.cpp; spaces and the visit are in NodeTransform.cpp.
+
+namespace cocos2d {
+
+namespace {
+
+const std::string kUpdateKey = "__cc_update";
+
+uint8_t modulate(uint8_t own, uint8_t inherited) { return uint8_t(own * inherited / 255); }
+
+} // namespace
+
+Node::~Node() {
+    stopAllActions();
+    if (_hasHadTimers) Scheduler::getInstance()->unscheduleAllForTarget(this);
+    if (_hasHadListeners) EventDispatcher::getInstance()->removeEventListenersForTarget(this);
+    abandonChildren(_children);
+    // What goes with the members may run scripts, which must find their wrapper of this node dead by then.
+    ScriptEngineProtocol *engine = ScriptEngineManager::getInstance()->getScriptEngine();
+    if (engine && _scriptWrapper) engine->removeScriptObjectByObject(this);
+    _scriptWrapper = nullptr;
+    setScriptData(nullptr);
+}
+
+Node *Node::clone() const {
+    Node *copy = createCloneInstance();
+    copy->copyProperties(*this);
+    for (Node *child : getChildren()) copy->addChild(child->clone());
+    return copy;
+}
+
+void Node::copyProperties(const Node &source) {
+    setPosition(source._position);
+    setPositionZ(source._positionZ);
+    setAnchorPoint(source._anchorPoint);
+    ignoreAnchorPointForPosition(source._ignoreAnchorPointForPosition);
+    setContentSize(source.getContentSize());
+    setScale(source._scale.x, source._scale.y);
+    setRotation(source._rotation);
+    setVisible(source._visible);
+    setColor(source._color);
+    setOpacity(source._opacity);
+    setCascadeColorEnabled(source._cascadeColorEnabled);
+    setCascadeOpacityEnabled(source._cascadeOpacityEnabled);
+    setLocalZOrder(source._localZOrder);
+    setGlobalZOrder(source._globalZOrder);
+    setCameraMask(source._cameraMask);
+    setTag(source._tag);
+    setName(source._name);
+    setUserObject(source._userObject);
+}
+
+void Node::setScriptData(void *scriptObject) {
+    void *old = std::exchange(_scriptData, scriptObject);
+    ScriptEngineProtocol *engine = ScriptEngineManager::getInstance()->getScriptEngine();
+    if (engine && scriptObject) engine->retainScriptObject(scriptObject);
+    if (engine && old) engine->releaseScriptObject(old);
+}
+
+// --- Looks
+
+void Node::setVisible(bool visible) {
+    if (visible && !_visible) _dirtyFlags |= FLAGS_DIRTY_MASK; // it has missed what its parents did meanwhile
+    _visible = visible;
+}
+
+void Node::setColor(const Color3B &color) {
+    _color = color;
+    refreshDisplayedColor();
+}
+
+void Node::setOpacity(uint8_t opacity) {
+    _opacity = opacity;
+    refreshDisplayedColor();
+}
+
+void Node::setCascadeColorEnabled(bool enabled) {
+    _cascadeColorEnabled = enabled;
+    forEachChild([](Node *child) { child->refreshDisplayedColor(); });
+}
+
+void Node::setCascadeOpacityEnabled(bool enabled) {
+    _cascadeOpacityEnabled = enabled;
+    forEachChild([](Node *child) { child->refreshDisplayedColor(); });
+}
+
+void Node::refreshDisplayedColor() {
+    const Color3B tint = _parent && _parent->_cascadeColorEnabled ? _parent->_displayedColor : Color3B::WHITE;
+    const uint8_t fade = _parent && _parent->_cascadeOpacityEnabled ? _parent->_displayedOpacity : 255;
+    const Color3B color{modulate(_color.r, tint.r), modulate(_color.g, tint.g), modulate(_color.b, tint.b)};
+    const uint8_t opacity = modulate(_opacity, fade);
+    if (color == _displayedColor && opacity == _displayedOpacity) return;
+    _displayedColor = color;
+    _displayedOpacity = opacity;
+    updateColor();
+    if (_cascadeColorEnabled || _cascadeOpacityEnabled)
+        forEachChild([](Node *child) { child->refreshDisplayedColor(); });
+}
+
+void Node::setCameraMask(uint16_t mask, bool applyChildren) {
+    _cameraMask = mask;
+    if (applyChildren) forEachChild([mask](Node *child) { child->setCameraMask(mask); });
+}
+
+// --- Actions and timers
+
+Action *Node::runAction(Action *action) { return ActionManager::getInstance()->addAction(action, this); }
+
+void Node::stopAction(Action *action) {
+    if (action && action->getTarget() == this) ActionManager::getInstance()->removeAction(action);
+}
+
+void Node::stopActionByTag(int tag) { stopAction(getActionByTag(tag)); }
+
+void Node::stopAllActions() {
+    if (_hasHadActions) ActionManager::getInstance()->removeAllActionsFromTarget(this);
+}
+
+Action *Node::getActionByTag(int tag) const { return ActionManager::getInstance()->getActionByTag(tag, this); }
+
+size_t Node::getNumberOfRunningActions() const {
+    return ActionManager::getInstance()->getNumberOfRunningActionsInTarget(this);
+}
+
+void Node::schedule(std::function<void(float)> callback, float interval, const std::string &key) {
+    Scheduler::getInstance()->schedule(std::move(callback), this, interval, key);
+}
+
+void Node::scheduleOnce(std::function<void(float)> callback, float delay, const std::string &key) {
+    Scheduler::getInstance()->scheduleOnce(std::move(callback), this, delay, key);
+}
+
+void Node::unschedule(const std::string &key) { Scheduler::getInstance()->unschedule(key, this); }
+bool Node::isScheduled(const std::string &key) const { return Scheduler::getInstance()->isScheduled(key, this); }
+
+void Node::scheduleUpdate() {
+    if (!isScheduled(kUpdateKey)) schedule([this](float seconds) { update(seconds); }, 0, kUpdateKey);
+}
+
+void Node::unscheduleUpdate() { unschedule(kUpdateKey); }
+
+} // namespace cocos2d

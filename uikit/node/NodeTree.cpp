@@ -1,0 +1,191 @@
+#include "uikit/action/Scheduler.h"
+#include "uikit/base/Log.h"
+#include "uikit/node/Node.h"
+#include "uikit/node/Scene.h"
+
+// Parents and children, their order, and their way into and out of the running scene. Entering, leaving and cleaning up
+// call out, and what is called may change the tree: each step holds its node and looks again before the next.
+
+namespace cocos2d {
+
+namespace {
+
+uint64_t g_arrivals = 0;
+
+// What one node draws, in order.
+enum Band { kChildrenBelow, kProtectedBelow, kSelf, kProtectedAbove, kChildrenAbove };
+
+template <class Predicate>
+Node *findChild(const Node &parent, Predicate predicate) {
+    const NodeList &children = parent.getChildren();
+    const auto found = std::find_if(children.begin(), children.end(), predicate);
+    return found == children.end() ? nullptr : *found;
+}
+
+} // namespace
+
+// --- Adding
+
+bool Node::mayAdopt(const Node *child) const {
+    auto refuse = [](const char *reason) {
+        logWithLevel(kLogError, "cocos2d: Node::addChild: the child %s", reason);
+        return false;
+    };
+    if (!child) return refuse("is null");
+    if (child->_parent) return refuse("has a parent already");
+    for (const Node *ancestor = this; ancestor; ancestor = ancestor->_parent)
+        if (ancestor == child) return refuse("would be its own ancestor");
+    return !child->_running || refuse("is running by itself");
+}
+
+void Node::addChild(Node *child, int localZOrder, int tag) {
+    if (!mayAdopt(child)) return;
+    child->_tag = tag;
+    attachChild(child, localZOrder, false);
+}
+
+void Node::addChild(Node *child, int localZOrder, const std::string &name) {
+    if (!mayAdopt(child)) return;
+    child->_name = name;
+    addChild(child, localZOrder, child->_tag);
+}
+
+void Node::addChild(Node *child, int localZOrder) { addChild(child, localZOrder, child ? child->_tag : INVALID_TAG); }
+void Node::addChild(Node *child) { addChild(child, child ? child->_localZOrder : 0); }
+
+void Node::attachChild(Node *child, int localZOrder, bool isProtected) {
+    NodeList &siblings = isProtected ? *_protectedChildren : _children;
+    if (const Node *last = siblings.back(); last && last->_localZOrder > localZOrder) _childrenUnsorted = true;
+    siblings.add(child);
+    _hasHadChildren = true;
+    child->_parent = this;
+    child->_isProtected = isProtected;
+    child->_localZOrder = localZOrder;
+    child->_orderOfArrival = ++g_arrivals;
+    child->_dirtyFlags |= FLAGS_DIRTY_MASK;
+    child->refreshDisplayedColor();
+    if (_running) RefPtr(child)->onEnter();
+}
+
+// --- Removing
+
+void Node::removeChild(Node *child, bool cleanup) {
+    if (child && child->_parent == this && !child->_isProtected) detachChild(child, cleanup);
+}
+
+void Node::removeAllChildren(bool cleanup) {
+    const RefPtr self(this);
+    _children.walk([&](Node *child) { detachChild(child, cleanup); });
+}
+
+void Node::removeFromParent(bool cleanup) {
+    if (!_parent) return;
+    _isProtected ? _parent->detachChild(this, cleanup) : _parent->removeChild(this, cleanup);
+}
+
+void Node::detachChild(Node *child, bool cleanup) {
+    const RefPtr self(this), held(child);
+    const uint64_t arrival = child->_orderOfArrival;
+    if (child->_running) child->onExit();
+    if (child->_parent != this || child->_orderOfArrival != arrival) return;
+    (child->_isProtected ? *_protectedChildren : _children).remove(child);
+    child->_parent = nullptr;
+    child->_dirtyFlags |= FLAGS_DIRTY_MASK;
+    child->refreshDisplayedColor();
+    if (cleanup) child->cleanup();
+}
+
+// For destructors: a child that somebody else holds lives on as a root.
+void Node::abandonChildren(NodeList &children) {
+    for (Node *child : children) child->_parent = nullptr;
+    children.walk([&](Node *child) {
+        children.remove(child);
+        child->_dirtyFlags |= FLAGS_DIRTY_MASK;
+        child->refreshDisplayedColor();
+        if (child->_running) child->onExit();
+    });
+}
+
+// --- Looking
+
+Scene *Node::getScene() {
+    Node *root = this;
+    while (root->_parent) root = root->_parent;
+    return dynamic_cast<Scene *>(root);
+}
+
+const NodeList &Node::getChildren() const {
+    if (_childrenUnsorted) sortAllChildren();
+    return _children;
+}
+
+Node *Node::getChildByTag(int tag) const {
+    return tag == INVALID_TAG ? nullptr : findChild(*this, [&](const Node *child) { return child->_tag == tag; });
+}
+
+Node *Node::getChildByName(std::string_view name) const {
+    return name.empty() ? nullptr : findChild(*this, [&](const Node *child) { return child->_name == name; });
+}
+
+// --- Order
+
+void Node::setLocalZOrder(int zOrder) {
+    if (zOrder == _localZOrder) return;
+    _localZOrder = zOrder;
+    if (_parent) _parent->_childrenUnsorted = true;
+    ++s_drawOrderRevision;
+}
+
+void Node::setGlobalZOrder(float zOrder) {
+    _globalZOrder = std::isnan(zOrder) ? 0 : zOrder; // it is sorted by
+    ++s_drawOrderRevision;
+}
+
+// A list that is being walked stays as it is until the next time.
+void Node::sortAllChildren() const {
+    auto drawnBefore = [](const Node *a, const Node *b) {
+        return std::tie(a->_localZOrder, a->_orderOfArrival) < std::tie(b->_localZOrder, b->_orderOfArrival);
+    };
+    const bool protectedSorted = !_protectedChildren || _protectedChildren->sort(drawnBefore);
+    _childrenUnsorted = !(_children.sort(drawnBefore) && protectedSorted);
+}
+
+Node::DrawOrder Node::getDrawOrder() const {
+    DrawOrder steps{{kSelf, 0, 0}};
+    for (const Node *node = this; node; node = node->_parent) {
+        const bool below = node->_localZOrder < 0;
+        const Band band = node->_isProtected ? (below ? kProtectedBelow : kProtectedAbove)
+                                             : (below ? kChildrenBelow : kChildrenAbove);
+        steps.emplace_back(band, node->_localZOrder, node->_parent ? node->_orderOfArrival : node->getObjectId());
+    }
+    std::ranges::reverse(steps);
+    return steps;
+}
+
+// --- The running scene
+
+void Node::onEnter() {
+    const RefPtr self(this);
+    _running = _active = true;
+    ++s_drawOrderRevision;
+    forEachChild([this](Node *child) {
+        if (_running && !child->_running) child->onEnter();
+    });
+}
+
+void Node::onExit() {
+    const RefPtr self(this);
+    _running = _active = false;
+    forEachChild([this](Node *child) {
+        if (!_running && child->_running) child->onExit();
+    });
+}
+
+void Node::cleanup() {
+    const RefPtr self(this);
+    stopAllActions();
+    if (_hasHadTimers) Scheduler::getInstance()->unscheduleAllForTarget(this);
+    forEachChild([](Node *child) { child->cleanup(); });
+}
+
+} // namespace cocos2d

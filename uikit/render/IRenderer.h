@@ -1,0 +1,42 @@
+#pragma once
+
+#include "uikit/base/Color.h"
+#include "uikit/base/Mat4.h"
+
+namespace cocos2d {
+
+class GroupCommandManager;
+class RenderCommand;
+
+// Where nodes queue their drawing while the tree is visited. A command is borrowed until `render` or `clean`.
+class IRenderer {
+public:
+    virtual ~IRenderer() = default;
+
+    virtual void initGLView() = 0;
+    virtual void addCommand(RenderCommand *command, int renderQueue) = 0;
+    // To the queue that was pushed last.
+    virtual void addCommand(RenderCommand *command) = 0;
+    virtual void pushGroup(int renderQueueID) = 0;
+    virtual void popGroup() = 0;
+    virtual int createRenderQueue() = 0;
+    // Draws what is queued, and cleans.
+    virtual void render() = 0;
+    // Empties the queues.
+    virtual void clean() = 0;
+    virtual void setClearColor(const Color4F &clearColor) = 0;
+
+    virtual int getDrawnBatches() const = 0;
+    virtual void addDrawnBatches(int number) = 0;
+    virtual int getDrawnVertices() const = 0;
+    virtual void addDrawnVertices(int number) = 0;
+    virtual void clearDrawStats() = 0;
+
+    virtual GroupCommandManager *getGroupCommandManager() const = 0;
+    // Whether content of that size, placed by that transform, reaches into the window.
+    virtual bool checkVisibility(const Mat4 &transform, const Size &size) = 0;
+    // Ends the frame for the pooled buffers.
+    virtual void recycleBuffers() = 0;
+};
+
+} // namespace cocos2d
