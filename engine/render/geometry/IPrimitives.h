@@ -56,7 +56,7 @@ public:
     using Vector3 = math3d::Vector3;
     using Color32 = math3d::Color32;
 
-    // --- Its form. Masks and kind take effect with the next Create
+    // --- Its form. Another mask or number of streams leaves no room until the next Create
 
     virtual PrimitiveKind GetPrimitiveType() const = 0;
     virtual void SetPrimitiveType(PrimitiveKind kind) = 0;
@@ -117,14 +117,15 @@ public:
     virtual void SetVertexCount(int32_t count) = 0;
     virtual int32_t GetPrimitivesInUse() const = 0;
     virtual int32_t GetVerticesInUse() const = 0;
-    // Queues a draw in the current render step, if there is a technique. Below 0: as in the draw range.
+    // Queues a draw in the current render step, if there is a technique. Both count primitives; below 0: as in the
+    // draw range.
     virtual void Render(int32_t first = -1, int32_t count = -1) = 0;
 
     // --- How
 
     virtual void SetWorldMatrix(const math3d::Matrix &matrix) = 0; // all zero at first
     virtual const math3d::Matrix &GetWorldMatrix() const = 0;
-    // Takes a reference of its own.
+    // Either takes the other's place, and is held with a reference.
     virtual void SetTechnique(ITechnique *technique) = 0;
     virtual ITechnique *GetTechnique() const = 0;
     virtual void SetMaterial(IMaterial *material) = 0;
@@ -132,8 +133,8 @@ public:
     // Drawn after everything opaque and blended.
     virtual void SetTopMost(bool on) = 0;
     virtual bool GetTopMost() const = 0;
-    // A word that goes to the render context with each draw.
-    virtual void SetOrder(uint32_t order) = 0;
+    // The constant colour of its technique.
+    virtual void SetColor(Color32 color) = 0;
 
     virtual void SetBlendState(const BlendDesc &desc) = 0;
     virtual void SetRasterState(const RasterizerDesc &desc) = 0;
@@ -146,8 +147,8 @@ public:
     virtual const DepthDesc &GetDepthState() const = 0;
     virtual const SamplerDesc &GetSamplerState(uint32_t index) const = 0;
 
-    // Both are its own. Null before Create.
-    virtual IVertexBuffer *GetVertexBuffer() const = 0;
+    // Both are its own.
+    virtual IVertexBuffer *GetVertexBuffer() const = 0; // null before Create
     virtual IRenderContext *GetRenderContext() const = 0;
 
 protected:

@@ -15,7 +15,7 @@ class PrimitivesMgr {
 public:
     static PrimitivesMgr &Instance();
 
-    // With one stream of that mask; a mask of 0 gives no stream.
+    // With one stream of that mask; a mask of 0 gives no stream. Null without a renderer.
     IPrimitives *Create(PrimitiveKind kind, uint32_t mask);
     // Ignores what is not its own.
     void Destroy(IPrimitives *primitives);

@@ -73,7 +73,8 @@ public:
 protected:
     RenderTarget(std::string_view name, TargetId id, image::PixelFormat depthFormat);
 
-    // Appends to colors_. False when the device refuses.
+    virtual bool HasOwnColor() const { return false; }
+    // By AddColorSurface. False when the device refuses.
     virtual bool CreateColorSurfaces() { return true; }
     virtual bool CreateDeviceObjects();
     virtual void ReleaseDeviceObjects();
@@ -86,15 +87,19 @@ protected:
 
     // Level 0 of it; empty when it can't be drawn to.
     static Surface MakeSurface(const ITexture &texture, uint32_t face = 0);
+    static TexturePtr MakeTexture(const char *name, TextureSize size, image::PixelFormat format);
+    static TextureSize GetWindowSize();
+    // False for an empty one.
+    bool AddColorSurface(Surface surface);
     void SetDepth(Surface surface, image::PixelFormat format, bool borrowed);
     void ResetViewport();
-
-    std::vector<Surface> colors_;
 
 private:
     friend class RenderTargetMgr;
     enum class ClearState : uint32_t { NotYet, Requested, Cleared }; // the report gives the numbers
 
+    bool CreateOwnDepth();
+    bool RestoreBorrowedDepth();
     bool BuildDeviceTarget();
     bool IsBound() const;
     void DropDeviceTarget();
@@ -111,6 +116,7 @@ private:
     uint32_t clearFlags_ = 0;
     math3d::Color32 clearColor_;
 
+    std::vector<Surface> colors_;
     Surface depth_;
     image::PixelFormat depthFormat_;
     image::PixelFormat ownDepthFormat_; // of the depth surface that it makes for itself; 0: none

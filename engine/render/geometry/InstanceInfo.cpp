@@ -1,0 +1,59 @@
+#include "engine/render/geometry/InstanceInfo.h"
+
+#include "engine/render/geometry/StagedBuffer.h"
+
+namespace kivo::render {
+
+void *InstanceInfo::AddStream(uint32_t stream, uint32_t stride, uint32_t count) {
+    if (stream >= streams_.size()) return nullptr;
+    InstanceStreamPool::Allocation place =
+        InstanceStreamPool::Instance().Allocate(uint64_t(stride) * count, framePooled_);
+    if (!place.block) return nullptr;
+    void *data = place.block->GetData() + place.offset;
+    streams_[stream] = {std::move(place), count};
+    count_ = GetCapacity();
+    return data;
+}
+
+uint32_t InstanceInfo::GetCapacity() const {
+    std::optional<uint32_t> least;
+    for (const Stream &stream : streams_)
+        if (stream.place.block) least = std::min(stream.capacity, least.value_or(stream.capacity));
+    return least.value_or(0);
+}
+
+bool InstanceInfo::SetInstanceCount(uint32_t count) {
+    if (count > GetCapacity()) return false;
+    count_ = count;
+    return true;
+}
+
+void InstanceInfo::Commit() {
+    if (framePooled_) return;
+    for (const Stream &stream : streams_)
+        if (stream.place.block) stream.place.block->Invalidate();
+    Flush();
+}
+
+void InstanceInfo::Flush() const {
+    for (const Stream &stream : streams_)
+        if (stream.place.block) stream.place.block->Flush();
+}
+
+void InstanceInfo::Release() {
+    if (!framePooled_) delete this;
+}
+
+void InstanceInfo::Reset() {
+    variant_ = InstanceLayout::None;
+    count_ = 0;
+    streams_ = {};
+}
+
+const std::shared_ptr<rm::KVResource> &InstanceInfo::GetStreamBuffer(uint32_t stream) const {
+    static const std::shared_ptr<rm::KVResource> none;
+    const auto &block = streams_[stream].place.block;
+    return block ? block->GetDeviceBuffer() : none;
+}
+
+} // namespace kivo::render

@@ -1,0 +1,48 @@
+#include "engine/render/geometry/PrimitivesMgr.h"
+
+#include "engine/device/KivoDevice.h"
+#include "engine/render/IRenderer.h"
+#include "engine/render/geometry/Primitives.h"
+
+namespace kivo::render {
+
+PrimitivesMgr::PrimitivesMgr() = default;
+
+PrimitivesMgr &PrimitivesMgr::Instance() {
+    static PrimitivesMgr &manager = *new PrimitivesMgr;
+    return manager;
+}
+
+IPrimitives *PrimitivesMgr::Create(PrimitiveKind kind, uint32_t mask) {
+    IRenderer *renderer = common::g_interfaces.renderer;
+    std::unique_ptr<IRenderContext> context = renderer ? renderer->CreateRenderContext() : nullptr;
+    if (!context) return nullptr;
+    auto made = std::make_unique<Primitives>(*renderer, std::move(context), kind, mask);
+    IPrimitives *primitives = made.get();
+    std::lock_guard lock(mutex_);
+    all_.emplace(primitives, std::move(made));
+    return primitives;
+}
+
+// Both delete after the lock: that lets go of materials and textures.
+void PrimitivesMgr::Destroy(IPrimitives *primitives) {
+    decltype(all_)::node_type doomed;
+    std::lock_guard lock(mutex_);
+    doomed = all_.extract(primitives);
+}
+
+void PrimitivesMgr::DestroyAll() {
+    if (!device::KivoDevice::Current()) return;
+    decltype(all_) doomed;
+    std::lock_guard lock(mutex_);
+    doomed.swap(all_);
+}
+
+bool PrimitivesMgr::RecreateDeviceObjects() {
+    std::lock_guard lock(mutex_);
+    bool all = true;
+    for (const auto &[key, primitives] : all_) all &= primitives->RestoreBuffers();
+    return all;
+}
+
+} // namespace kivo::render

@@ -1,0 +1,45 @@
+#include "engine/render/geometry/StagedBuffer.h"
+
+#include "engine/device/KivoDevice.h"
+#include "engine/rm/KVResource.h"
+#include "engine/rm/ResourceManager.h"
+#include "engine/rm/UpdateCommand.h"
+
+namespace kivo::render {
+
+rm::ResourceDesc DescribeBuffer(rm::ResourceType type, uint32_t size) {
+    if (type == rm::ResourceType::VertexBuffer) return rm::VertexBufferDesc{.size = size};
+    return rm::IndexBufferDesc{.size = size};
+}
+
+// calloc leaves the pages alone until they are written, and answers a size from a script with null.
+StagedBuffer::StagedBuffer(rm::ResourceType type, uint32_t size)
+    : type_(type), data_(static_cast<std::byte *>(std::calloc(std::max(size, 1u), 1))), size_(data_ ? size : 0) {}
+
+bool StagedBuffer::CreateDeviceBuffer() {
+    const device::KivoDevice *device = device::KivoDevice::Current();
+    if (!buffer_ && device && data_)
+        buffer_ = rm::ResourceManager::Instance().CreateResource(
+            DescribeBuffer(type_, size_), {.usage = rm::ResourceUsage::Dynamic, .shadows = device->GetShadowCount()});
+    return buffer_ != nullptr;
+}
+
+void StagedBuffer::ReleaseDeviceBuffer() {
+    buffer_.reset();
+    Invalidate();
+}
+
+bool StagedBuffer::Send() {
+    if (!buffer_) return false;
+    // Where copies take turns, the next one has nothing of what was sent before.
+    const uint32_t first = buffer_->GetShadowCount() > 1 ? 0 : sent_;
+    const rm::WriteOptions options{.discard = first == 0};
+    if (type_ == rm::ResourceType::VertexBuffer)
+        buffer_->Update(rm::UpdateVertexBufferCommand::Create(first, used_ - first, GetData() + first), options);
+    else
+        buffer_->Update(rm::UpdateIndexBufferCommand::Create(first, used_ - first, GetData() + first), options);
+    sent_ = used_;
+    return true;
+}
+
+} // namespace kivo::render

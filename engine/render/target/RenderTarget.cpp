@@ -1,0 +1,240 @@
+#include "engine/render/target/RenderTarget.h"
+
+#include "engine/common/Truncate.h"
+#include "engine/device/KivoDevice.h"
+#include "engine/render/RenderSwitches.h"
+#include "engine/render/resource/TextureMgr.h"
+#include "engine/render/target/RenderTargetMgr.h"
+#include "engine/render/target/ViewportEdges.h"
+#include "engine/rm/KVResource.h"
+#include "engine/rm/ResourceManager.h"
+#include "engine/utils/xml/XmlDoc.h"
+
+namespace kivo::render {
+namespace {
+
+using device::KivoDevice;
+
+image::PixelFormat GetFormat(const rm::KVResource &surface) { return surface.GetRenderSurfaceImpl()->GetPixelFormat(); }
+
+int32_t Scale(int32_t length, float scale) { return common::Truncate<int32_t>(float(length) * scale); }
+
+} // namespace
+
+RenderTarget::RenderTarget(std::string_view name, TargetId id, image::PixelFormat depthFormat)
+    : name_(name), id_(id), ownDepthFormat_(depthFormat) {
+    SetDepth(nullptr, depthFormat, false);
+}
+
+RenderTarget::~RenderTarget() { DropDeviceTarget(); }
+
+// --- On the device
+
+RenderTarget::Surface RenderTarget::MakeSurface(const ITexture &texture, uint32_t face) {
+    const std::shared_ptr<rm::KVResource> resource = texture.GetDeviceTexture();
+    return resource ? rm::ResourceManager::Instance().CreateTextureSurface(resource, 0, face) : nullptr;
+}
+
+bool RenderTarget::AddColorSurface(Surface surface) {
+    if (!surface) return false;
+    colors_.push_back(std::move(surface));
+    return true;
+}
+
+bool RenderTarget::CreateDeviceObjects() {
+    if (!colors_.empty()) return true;
+    dirty_ = true;
+    if (CreateColorSurfaces() && CreateOwnDepth()) return true;
+    colors_.clear();
+    return false;
+}
+
+bool RenderTarget::CreateOwnDepth() {
+    if (depthBorrowed_) return true;
+    const bool wanted = ownDepthFormat_ && !colors_.empty();
+    depth_ = wanted ? RenderTargetMgr::CreateDepthStencilSurface(*colors_[0], ownDepthFormat_) : nullptr;
+    return depth_ || !wanted;
+}
+
+void RenderTarget::ReleaseDeviceObjects() {
+    DropDeviceTarget();
+    colors_.clear();
+    depth_.reset();
+    copyTexture_.reset();
+}
+
+// The device holds on to what is bound.
+void RenderTarget::DropDeviceTarget() {
+    if (IsBound()) KivoDevice::Current()->SetRenderTarget(nullptr);
+    deviceTarget_.reset();
+    dirty_ = true;
+}
+
+// A target that should have surfaces and has none must not fall back on the window's.
+bool RenderTarget::BuildDeviceTarget() {
+    if (HasOwnColor() && colors_.empty()) return false;
+    const bool hasSurfaces = !colors_.empty() || depth_;
+    if (std::exchange(dirty_, false))
+        deviceTarget_ =
+            hasSurfaces ? rm::ResourceManager::Instance().CreateMultipleRenderTarget(colors_, depth_, {}) : nullptr;
+    return deviceTarget_ || !hasSurfaces;
+}
+
+bool RenderTarget::IsBound() const {
+    const KivoDevice *device = KivoDevice::Current();
+    return device && deviceTarget_ && device->GetRenderTarget() == deviceTarget_;
+}
+
+// --- Drawing
+
+bool RenderTarget::Apply() {
+    KivoDevice *device = KivoDevice::Current();
+    if (!device || !BuildDeviceTarget()) return false;
+    // Asked of the device, which forgets it with each frame: ids are used again, and surfaces change.
+    if (device->GetRenderTarget() != deviceTarget_) device->SetRenderTarget(deviceTarget_);
+    RenderTargetMgr &manager = RenderTargetMgr::Instance();
+    manager.current_ = this;
+    usedThisFrame_ = true;
+
+    Viewport viewport = viewport_;
+    TextureSize scissor = GetSize();
+    if (dynamicResolution_ && g_renderSwitches.dynamicResolution) {
+        const float scale = manager.GetResolutionScale();
+        viewport.scaledWidth = Scale(viewport.width, scale);
+        viewport.scaledHeight = Scale(viewport.height, scale);
+        scissor = {Scale(scissor.width, scale), Scale(scissor.height, scale)};
+    }
+    device->SetViewport(ToEdges(viewport));
+    device->SetScissor({0, 0, scissor.width, scissor.height});
+    return true;
+}
+
+void RenderTarget::ResetViewport() {
+    const auto [width, height] = colors_.empty() ? TextureSize() : GetSize();
+    viewport_ = {.width = width, .height = height};
+}
+
+void RenderTarget::ClearOnce(const math3d::Color32 *color) {
+    if (std::exchange(clearState_, ClearState::Cleared) != ClearState::Cleared && autoClear_)
+        ClearWith(color ? *color : clearColor_);
+}
+
+void RenderTarget::ForceClear() { ClearWith(clearColor_); }
+
+void RenderTarget::ClearWith(math3d::Color32 color) const {
+    KivoDevice *device = KivoDevice::Current();
+    if (device && device->GetDeviceState() == device::DeviceState::Ok) device->Clear(clearFlags_, color, 1, 0);
+}
+
+void RenderTarget::Resolve() {
+    if (const ITexture *texture = GetResolveTexture(); texture && IsBound())
+        KivoDevice::Current()->CopyTargetToTexture({}, texture->GetDeviceTexture());
+}
+
+ITexture *RenderTarget::GetCopyTexture() {
+    if (colors_.empty() || !IsBound()) return nullptr;
+    if (!copyTexture_) copyTexture_ = MakeTexture("rt_copy", GetSize(), GetFormat(*colors_[0]));
+    if (copyTexture_) KivoDevice::Current()->CopyTargetToTexture({}, copyTexture_->GetDeviceTexture());
+    return copyTexture_.get();
+}
+
+TexturePtr RenderTarget::MakeTexture(const char *name, TextureSize size, image::PixelFormat format) {
+    return TextureMgr::Instance().CreateEmptyTexture(name, {.format = format,
+                                                            .width = size.width,
+                                                            .height = size.height,
+                                                            .usage = TextureUsage::RenderTarget,
+                                                            .mipLevels = 1});
+}
+
+// --- Depth
+
+void RenderTarget::SetDepth(Surface surface, image::PixelFormat format, bool borrowed) {
+    depth_ = std::move(surface);
+    depthFormat_ = format;
+    depthBorrowed_ = borrowed;
+    depthTexture_.reset();
+    depthLender_ = kNoTarget;
+    dirty_ = true;
+    clearFlags_ = device::ClearColor;
+    if (format && !borrowed) clearFlags_ |= device::ClearDepth | (format.HasStencil() ? device::ClearStencil : 0u);
+}
+
+bool RenderTarget::SetDepthSurface(const Surface &surface) {
+    if (IsBackBuffer() || !surface || !surface->GetRenderSurfaceImpl()) return false;
+    if (surface != depth_) SetDepth(surface, GetFormat(*surface), true);
+    return true;
+}
+
+bool RenderTarget::SetDepthTexture(ITexture *texture) {
+    if (IsBackBuffer() || !texture) return false;
+    if (texture == depthTexture_.get() && depth_) return true;
+    TexturePtr held = Hold(texture);
+    if (!SetDepthSurface(MakeSurface(*texture))) return false;
+    depthTexture_ = std::move(held);
+    return true;
+}
+
+bool RenderTarget::ShareDepthSurface(TargetId id) {
+    const RenderTarget *other = RenderTargetMgr::Instance().GetRenderTarget(id);
+    if (!other || !SetDepthSurface(other->depth_)) return false;
+    if (other->depthTexture_) depthTexture_ = Hold(other->depthTexture_.get());
+    return true;
+}
+
+bool RenderTarget::ClearDepthSurface() {
+    if (!depth_) return false;
+    ownDepthFormat_ = {};
+    SetDepth(nullptr, {}, false);
+    return true;
+}
+
+// After a reset, when all targets have their own surfaces again. Whoever finds no lender has what he began with.
+bool RenderTarget::RestoreBorrowedDepth() {
+    if (!depthBorrowed_ || depth_) return true;
+    const uint32_t clearFlags = clearFlags_; // may be its user's choice
+    if (SetDepthTexture(depthTexture_.get()) || ShareDepthSurface(depthLender_)) {
+        clearFlags_ = clearFlags;
+        return true;
+    }
+    SetDepth(nullptr, ownDepthFormat_, false);
+    return CreateOwnDepth();
+}
+
+// --- Figures
+
+TextureSize RenderTarget::GetSize() const {
+    const rm::KVResource *surface = colors_.empty() ? depth_.get() : colors_[0].get();
+    if (!surface) return GetWindowSize();
+    const rm::RenderSurfaceImpl &impl = *surface->GetRenderSurfaceImpl();
+    return {int32_t(impl.GetWidth()), int32_t(impl.GetHeight())};
+}
+
+TextureSize RenderTarget::GetWindowSize() {
+    const KivoDevice *device = KivoDevice::Current();
+    const device::ISwapChain *window = device ? device->GetCurrentSwapChain().get() : nullptr;
+    return window ? TextureSize{int32_t(window->GetWidth()), int32_t(window->GetHeight())} : TextureSize();
+}
+
+uint64_t RenderTarget::GetColorMemorySize() const {
+    uint64_t bytes = 0;
+    for (const Surface &color : colors_) bytes += color->GetImpl().GetSize();
+    return bytes;
+}
+
+uint64_t RenderTarget::GetMemorySize() const {
+    return GetColorMemorySize() + (depth_ ? depth_->GetImpl().GetSize() : 0);
+}
+
+void RenderTarget::WriteReport(const utils::XmlDoc &entry) const {
+    entry->SetAttributeString("", "name", name_);
+    entry->SetAttributeString("", "size", std::to_string(double(GetMemorySize()) / 1024) + " (KB)");
+    entry->SetAttributeInt("", "id", id_);
+    entry->SetAttributeString("", "type", GetTypeName());
+    if (!colors_.empty()) entry->SetAttributeString("", "format", GetFormat(*colors_[0]).ToString());
+    entry->SetAttributeUInt("", "clear_state", uint32_t(clearState_));
+    entry->SetAttributeUInt("", "width", uint32_t(viewport_.width));
+    entry->SetAttributeUInt("", "height", uint32_t(viewport_.height));
+    entry->SetAttributeString("", "depth_format", depth_ ? GetFormat(*depth_).ToString() : "0");
+}
+
+} // namespace kivo::render

@@ -1,0 +1,208 @@
+#include "engine/render/target/RenderTargetMgr.h"
+
+#include "engine/common/log/LogPrint.h"
+#include "engine/common/module/GlobalInterfaces.h"
+#include "engine/device/KivoDevice.h"
+#include "engine/render/target/TargetKinds.h"
+#include "engine/render/target/ViewportEdges.h"
+#include "engine/rm/KVResource.h"
+#include "engine/rm/ResourceManager.h"
+#include "engine/utils/profiling/IPerfSystem.h"
+#include "engine/utils/xml/XmlDoc.h"
+
+#include <ranges>
+
+namespace kivo::render {
+
+using device::KivoDevice;
+
+RenderTargetMgr &RenderTargetMgr::Instance() {
+    static RenderTargetMgr &manager = *new RenderTargetMgr;
+    return manager;
+}
+
+// In the order of their ids.
+auto RenderTargetMgr::GetAll() const {
+    return targets_ | std::views::filter([](const auto &target) { return target != nullptr; });
+}
+
+// --- Making and destroying
+
+bool RenderTargetMgr::CreateBackBuffer() {
+    if (!KivoDevice::Current()) return false;
+    std::unique_ptr<RenderTarget> target = std::make_unique<RenderTargetBackBuffer>("backbuffer", kBackBuffer);
+    if (!target->CreateDeviceObjects()) return false;
+    target->SetClearColor(0xff000000);
+    target->SetViewport(FromEdges(KivoDevice::Current()->GetViewport()));
+    ReleaseRenderTarget(kBackBuffer);
+    targets_[kBackBuffer] = std::move(target);
+    return true;
+}
+
+TargetId RenderTargetMgr::AllocateId() const {
+    if (!targets_[kBackBuffer]) return kNoTarget;
+    for (TargetId id = 1; id < kBackBuffer; ++id)
+        if (!targets_[id]) return id;
+    return kNoTarget;
+}
+
+template <class Kind, class... Arguments>
+RenderTarget *RenderTargetMgr::Create(std::string_view name, const Arguments &...arguments) {
+    const TargetId id = AllocateId();
+    if (id == kNoTarget || !KivoDevice::Current()) return nullptr;
+    std::unique_ptr<RenderTarget> target = std::make_unique<Kind>(name, id, arguments...);
+    if (!target->CreateDeviceObjects()) return nullptr;
+    target->ResetViewport();
+    targets_[id] = std::move(target);
+    return targets_[id].get();
+}
+
+RenderTarget *RenderTargetMgr::CreateTextureTarget(std::string_view name, ITexture *texture, ITexture *renderTexture,
+                                                   image::PixelFormat depthFormat, uint32_t cubeFace) {
+    if (!texture) return Create<RenderTargetBackBuffer>(name);
+    return Create<RenderTargetTexture>(name, texture, renderTexture ? renderTexture : texture, depthFormat, cubeFace);
+}
+
+RenderTarget *RenderTargetMgr::CreateSurfaceTarget(std::string_view name, const SurfaceTargetDesc &desc) {
+    return Create<RenderTargetSurface>(name, desc);
+}
+
+RenderTarget *RenderTargetMgr::CreateMultipleTarget(std::string_view name, image::PixelFormat colorFormat) {
+    return Create<MultipleRenderTarget>(name, colorFormat);
+}
+
+RenderTarget *RenderTargetMgr::CreateShadowMapTarget(std::string_view name, image::PixelFormat depthFormat) {
+    return Create<ShadowMapRenderTarget>(name, depthFormat);
+}
+
+RenderTarget *RenderTargetMgr::CreateNullTarget(std::string_view name, image::PixelFormat depthFormat) {
+    return Create<NULLRenderTarget>(name, depthFormat);
+}
+
+void RenderTargetMgr::ReleaseRenderTarget(TargetId id) {
+    if (!targets_[id]) return;
+    if (current_ == targets_[id].get()) current_ = nullptr;
+    targets_[id].reset();
+    for (const auto &target : GetAll())
+        if (target->depthLender_ == id) target->depthLender_ = kNoTarget;
+}
+
+void RenderTargetMgr::DestroyAll() {
+    current_ = nullptr;
+    targets_ = {};
+}
+
+RenderTarget::Surface RenderTargetMgr::CreateDepthStencilSurface(const rm::KVResource &color,
+                                                                 image::PixelFormat format) {
+    const rm::RenderSurfaceImpl &like = *color.GetRenderSurfaceImpl();
+    RenderTarget::Surface depth = rm::ResourceManager::Instance().CreateResource(
+        rm::RenderSurfaceDesc{like.GetWidth(), like.GetHeight(), format, like.GetSampleCount()});
+    if (!depth)
+        common::LogError("Failed to create DepthStencilSurface (%d*%d)", int(like.GetWidth()), int(like.GetHeight()));
+    return depth;
+}
+
+// --- The device's loss
+
+void RenderTargetMgr::ReleaseDeviceObjects() {
+    for (const auto &borrower : GetAll())
+        for (const auto &lender : GetAll())
+            if (borrower->depthBorrowed_ && !lender->depthBorrowed_ && lender->depth_ &&
+                lender->depth_ == borrower->depth_)
+                borrower->depthLender_ = lender->GetId();
+    for (const auto &target : GetAll()) target->ReleaseDeviceObjects();
+    current_ = nullptr;
+}
+
+bool RenderTargetMgr::RecreateDeviceObjects() {
+    if (!KivoDevice::Current()) return false;
+    bool all = true;
+    for (const auto &target : GetAll()) all &= target->CreateDeviceObjects();
+    for (const auto &target : GetAll()) all &= target->RestoreBorrowedDepth();
+    return all;
+}
+
+// --- A frame
+
+void RenderTargetMgr::BeginFrame() {
+    current_ = nullptr;
+    for (const auto &target : GetAll()) {
+        target->clearState_ = RenderTarget::ClearState::NotYet;
+        target->usedThisFrame_ = false;
+    }
+}
+
+void RenderTargetMgr::ClearAllTargets() {
+    RenderTarget *backBuffer = GetRenderTarget(kBackBuffer);
+    if (backBuffer && backBuffer->Apply()) backBuffer->ClearOnce();
+}
+
+bool RenderTargetMgr::CopyTarget(RenderTarget &source, RenderTarget &destination) {
+    KivoDevice *device = KivoDevice::Current();
+    if (!device || destination.colors_.empty()) return false;
+    if (&source == &destination) return true;
+    // Binding takes the viewport and the scissor rectangle with it.
+    const std::shared_ptr<rm::KVRenderTarget> bound = device->GetRenderTarget();
+    const device::Viewport viewport = device->GetViewport();
+    const math3d::IntRect scissor = device->GetScissor();
+    if (!source.BuildDeviceTarget()) return false;
+    const bool switches = bound != source.deviceTarget_;
+    if (switches) device->SetRenderTarget(source.deviceTarget_);
+
+    if (const ITexture *texture = destination.GetTexture())
+        device->CopyTargetToTexture({.face = destination.GetFace()}, texture->GetDeviceTexture());
+    else
+        device->CopyTargetToSurface(destination.colors_[0]);
+
+    if (!switches) return true;
+    device->SetRenderTarget(bound);
+    device->SetViewport(viewport);
+    device->SetScissor(scissor);
+    return true;
+}
+
+// --- Figures
+
+// Each once, however many targets share it.
+std::vector<const rm::KVResource *> RenderTargetMgr::GetDepthSurfaces() const {
+    std::vector<const rm::KVResource *> surfaces;
+    for (const auto &target : GetAll())
+        if (target->depth_ && !std::ranges::count(surfaces, target->depth_.get()))
+            surfaces.push_back(target->depth_.get());
+    return surfaces;
+}
+
+void RenderTargetMgr::UpdateMemoryCounters() const {
+    utils::IPerfSystem *profiler = common::g_interfaces.perfSystem;
+    const KivoDevice *device = KivoDevice::Current();
+    if (!profiler || !device || !device->GetCurrentSwapChain()) return;
+    const device::ISwapChain &window = *device->GetCurrentSwapChain();
+    const uint64_t pixels = uint64_t(window.GetWidth()) * window.GetHeight();
+    uint64_t color = pixels * window.GetColorFormat()->bytesPerPixel;
+    uint64_t depth = pixels * window.GetDepthFormat()->bytesPerPixel;
+    for (const auto &target : GetAll()) color += target->GetColorMemorySize();
+    for (const rm::KVResource *surface : GetDepthSurfaces()) depth += surface->GetImpl().GetSize();
+    profiler->GetCounter("VRam_RenderTarget")->Add(double(color), 0);
+    profiler->GetCounter("VRam_DepthStencil")->Add(double(depth), 0);
+}
+
+void RenderTargetMgr::WriteReport(const utils::XmlDoc &parent) const {
+    const utils::XmlDoc report = parent.AddChild("RenderTargetMgr");
+    const std::vector<const rm::KVResource *> depths = GetDepthSurfaces();
+    auto writeDepthNumber = [&](const utils::XmlDoc &entry, const rm::KVResource *surface) {
+        const auto number = surface ? uint32_t(std::ranges::find(depths, surface) - depths.begin()) + 1 : 0;
+        entry->SetAttributeUInt("", "depth_surface", number);
+    };
+    for (const auto &target : GetAll()) {
+        const utils::XmlDoc entry = report.AddChild("RenderTarget");
+        target->WriteReport(entry);
+        writeDepthNumber(entry, target->depth_.get());
+    }
+    for (const rm::KVResource *surface : depths) {
+        const utils::XmlDoc entry = report.AddChild("DepthSurface");
+        writeDepthNumber(entry, surface);
+        entry->SetAttributeString("", "format", surface->GetRenderSurfaceImpl()->GetPixelFormat().ToString());
+    }
+}
+
+} // namespace kivo::render
