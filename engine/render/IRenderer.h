@@ -1,10 +1,18 @@
 #pragma once
 
+#include "engine/common/memory/Held.h"
 #include "engine/common/module/GlobalInterfaces.h"
 #include "engine/kvimage/ImageFileType.h"
+#include "engine/render/cache/EffectPreload.h"
 #include "engine/render/resource/ITexture.h"
 #include "engine/render/target/IRenderTarget.h"
 
+#include <map>
+#include <span>
+
+namespace kivo {
+class SharedObject;
+}
 namespace kivo::common {
 class AsyncData;
 enum class AsyncPriority : int32_t;
@@ -26,9 +34,13 @@ namespace kivo::render {
 class ICameraBase;
 class ILightBase;
 class ILightUsage;
+class IMaterial;
+class IMaterialGroup;
+class IMaterialGroupData;
 class IRenderCommand;
 class IRenderContext;
 class ISceneContext;
+class ITechnique;
 class ITextureGroup;
 class ITextureShader;
 enum class LightType : int32_t;
@@ -54,6 +66,17 @@ public:
 enum class DebugMode : int32_t { None, Material, Lighting, Batching, Mipmaps };
 
 enum class DebugReport : int32_t { Resources = 1, RenderSteps = 2 };
+
+// The values that each shader macro may take.
+using MacroDefinitions = std::map<std::string, std::vector<std::string>>;
+
+// Red spots on black.
+struct RandomTextureDesc {
+    int32_t seed = 0;
+    float detail = 0.5f; // times 32: the radius of a spot, in pixels
+    image::PixelFormat format;
+    int32_t width = 0, height = 0;
+};
 
 // Puts everything on the screen. Published as "IRenderer_1.49". Main thread only.
 class IRenderer {
@@ -138,15 +161,50 @@ public:
     // For somebody to write or draw to. The name tells its user in reports; the size has to be given, and a format of 0
     // is the device's own with alpha. Null when the device refuses.
     virtual TexturePtr CreateEmptyTexture(const char *name, const TextureRequest &request) = 0;
+    // Only as A8R8G8B8, and of a million pixels at most.
+    virtual TexturePtr CreateRandomTexture(const RandomTextureDesc &desc) = 0;
     // With a reference; null when the file is missing or broken.
     virtual ITextureGroup *LoadTextureGroup(const char *path) = 0;
     // The renderer's own, 2 x 2 pixels of one colour (0xAARRGGBB): a normal one or a cube.
     virtual ITexture *GetDefaultTexture(uint32_t colour, TextureKind kind) = 0;
     virtual std::unique_ptr<ITextureShader> CreateTextureShader() = 0;
+    // For machines with little memory: DDS files that are read from now on lose so many of their largest levels.
+    virtual void SetTextureSkipLevel(uint32_t level) = 0;
     // Reads a file again for everybody who shows it.
     virtual void ReloadTexture(const char *path) = 0;
     // Drops the textures that nobody holds any more.
     virtual void RefreshTextures() = 0;
+
+    // --- Materials. The loader thread may ask for them, too. What fails gives null, with the reason in the log
+
+    // One file is one material, shared by all who ask.
+    virtual common::Held<IMaterial> LoadMaterial(const char *path) = 0;
+    virtual common::Held<IMaterial> CreateMaterialFromTechnique(ITechnique &technique) = 0;
+    virtual common::Held<IMaterial> CloneMaterial(const IMaterial &material) = 0;
+    virtual common::Held<IMaterialGroup> CreateMaterialGroup() = 0;
+    // New data for every call: from a file, from a file's bytes, with clones of the other's materials, empty.
+    virtual common::Held<IMaterialGroupData> LoadMaterialGroupData(const char *path) = 0;
+    virtual common::Held<IMaterialGroupData> CreateMaterialGroupData(std::string_view bytes) = 0;
+    virtual common::Held<IMaterialGroupData> CloneMaterialGroupData(const IMaterialGroupData &data) = 0;
+    virtual common::Held<IMaterialGroupData> CreateEmptyMaterialGroupData() = 0;
+    // What the loader has brought, as what it is. Null for another kind, and until it has been loaded.
+    virtual common::Held<IMaterial> AddRefMaterial(SharedObject *resource) = 0;
+    virtual common::Held<IMaterialGroupData> AddRefMaterialGroupData(SharedObject *resource) = 0;
+    virtual common::Held<ITextureGroup> AddRefTextureGroup(SharedObject *resource) = 0;
+    // Material files that name the technique `key` get the technique `value` from now on; an empty value ends that.
+    virtual void SetEffectParser(const std::string &key, const std::string &value) = 0;
+
+    // --- The effect cache
+
+    // Both replace the macro definitions, and build with them the variants of the effects in the list: of all, or with
+    // a number from 1 on of that one. "cache_identity" goes into the folder. Paths lie under the resource root.
+    virtual bool CreateEffectCache(const char *macroFile, const char *folder, const char *list, int32_t number) = 0;
+    virtual bool CreateEffectCacheWithMacros(const MacroDefinitions &macros, const char *folder, const char *list,
+                                             int32_t number) = 0;
+    // Builds the variants on the loader thread. False without render/EffectCacheBehavior, and while a preload runs.
+    virtual bool PreloadEffectCache(std::span<const EffectPreloadEntry> entries) = 0;
+    virtual EffectPreloadProgress GetPreloadEffectCacheProgress() const = 0;
+    virtual void DeleteEffectCacheFiles() = 0;
 
 protected:
     ~IRenderer() = default;

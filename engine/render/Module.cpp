@@ -4,6 +4,7 @@
 #include "engine/common/module/IInterfaceMgr.h"
 #include "engine/common/module/ModuleBase.h"
 #include "engine/render/Renderer.h"
+#include "engine/render/material/EffectMgr.h"
 
 namespace kivo::render {
 
@@ -18,6 +19,7 @@ public:
         if (common::g_interfaces.log) common::g_interfaces.log->SetChannelTag(KIVO_LOG_CHANNEL, "RENDER");
         return true;
     }
+    void Prerelease() override { EffectMgr::Instance().Prerelease(); }
     void Release() override { Renderer::Instance().Release(); }
 };
 

@@ -11,6 +11,10 @@
 #include "engine/render/RenderSwitches.h"
 #include "engine/render/SaveData.h"
 #include "engine/render/TurningCube.h"
+#include "engine/render/material/EffectMgr.h"
+#include "engine/render/material/MaterialMgr.h"
+#include "engine/render/material/ShaderMacroMgr.h"
+#include "engine/render/material/TechniqueMgr.h"
 #include "engine/render/pipeline/CameraBase.h"
 #include "engine/render/pipeline/IRenderContext.h"
 #include "engine/render/pipeline/ISceneContext.h"
@@ -62,6 +66,8 @@ bool Renderer::Initialize(int32_t window, const game::RenderSettings &mode) {
     if (config) ConfigureTextures(*config);
     if (game::IAsyncLoader *loader = common::g_interfaces.asyncLoader)
         loader->RegisterFactory(ResType::TextureGroup, &TextureGroupMgr::Instance());
+    TechniqueMgr::Instance().Init();
+    StartMaterials(config ? *config : utils::XmlDoc());
     cube_ = TurningCube::Load(*device_);
     charts_ = std::make_unique<ChartOverlay>(*device_);
     return true;
@@ -99,7 +105,10 @@ const Viewport *Renderer::FindTargetViewport(TargetId id) const {
     return id == kNoTarget || id == kBackBuffer ? &GetViewport() : nullptr;
 }
 
-void Renderer::UpdateFrameTime() { runningTime_ += FrameTimeControl::GetFrameTime(); }
+void Renderer::UpdateFrameTime() {
+    runningTime_ += FrameTimeControl::GetFrameTime();
+    MaterialMgr::Instance().UpdateFrame();
+}
 
 std::unique_ptr<IRenderContext> Renderer::CreateRenderContext() { return nullptr; }
 
@@ -160,6 +169,10 @@ void Renderer::RefreshTextures() { TextureMgr::Instance().ReleaseUnused(); }
 void Renderer::Release() {
     cube_.reset();
     charts_.reset();
+    ReleaseMaterials();
+    TechniqueMgr::Instance().ReleaseAll();
+    EffectMgr::Instance().ReleaseAll();
+    ShaderMacroMgr::Instance().Reset();
     TextureGroupMgr::Instance().ReportHeld();
     TextureMgr::Instance().ReleaseAll();
     device_.reset();

@@ -59,6 +59,30 @@ public:
     std::unique_ptr<ITextureShader> CreateTextureShader() override;
     void ReloadTexture(const char *path) override;
     void RefreshTextures() override;
+
+    // RendererMaterials.cpp
+    common::Held<IMaterial> LoadMaterial(const char *path) override;
+    common::Held<IMaterial> CreateMaterialFromTechnique(ITechnique &technique) override;
+    common::Held<IMaterial> CloneMaterial(const IMaterial &material) override;
+    common::Held<IMaterialGroup> CreateMaterialGroup() override;
+    common::Held<IMaterialGroupData> LoadMaterialGroupData(const char *path) override;
+    common::Held<IMaterialGroupData> CreateMaterialGroupData(std::string_view bytes) override;
+    common::Held<IMaterialGroupData> CloneMaterialGroupData(const IMaterialGroupData &data) override;
+    common::Held<IMaterialGroupData> CreateEmptyMaterialGroupData() override;
+    common::Held<IMaterial> AddRefMaterial(SharedObject *resource) override;
+    common::Held<IMaterialGroupData> AddRefMaterialGroupData(SharedObject *resource) override;
+    common::Held<ITextureGroup> AddRefTextureGroup(SharedObject *resource) override;
+    void SetEffectParser(const std::string &key, const std::string &value) override;
+    bool CreateEffectCache(const char *macroFile, const char *folder, const char *list, int32_t number) override;
+    bool CreateEffectCacheWithMacros(const MacroDefinitions &macros, const char *folder, const char *list,
+                                     int32_t number) override;
+    bool PreloadEffectCache(std::span<const EffectPreloadEntry> entries) override;
+    EffectPreloadProgress GetPreloadEffectCacheProgress() const override;
+    void DeleteEffectCacheFiles() override;
+    TexturePtr CreateRandomTexture(const RandomTextureDesc &desc) override;
+    void SetTextureSkipLevel(uint32_t level) override;
+    bool GetTextureSkipLock() const { return textureSkipLock_; }
+
     // The device goes. Initialize may follow.
     void Release();
 
@@ -66,7 +90,13 @@ protected:
     Renderer();
     virtual ~Renderer();
 
+    bool textureSkipLock_ = false; // for a renderer that needs all levels
+
 private:
+    // After the techniques have been started, and before they are released.
+    void StartMaterials(const utils::XmlDoc &config);
+    void ReleaseMaterials();
+
     double runningTime_ = 0;
     std::unique_ptr<device::KivoDevice> device_;
     std::unique_ptr<TurningCube> cube_; // what there is to see without a world

@@ -4,8 +4,8 @@
 #include "engine/common/module/IInterfaceMgr.h"
 #include "engine/filesystem/KVFileLoader.h"
 #include "engine/filesystem/KVRealFileOpener.h"
+#include "engine/framework/FolderMacros.h"
 #include "engine/framework/Path.h"
-#include "engine/framework/Text.h"
 #include "engine/utils/xml/XmlDoc.h"
 #include "platform/Files.h"
 
@@ -14,40 +14,24 @@ namespace {
 
 using filesystem::LoaderEntry;
 
-// What a root may name in place of a folder.
-struct Macro {
-    const char *name;
-    std::string folder;
-};
-
-std::vector<Macro> MakeMacros() {
-    framework::Path workDir = framework::GetCurrentDir();
-    framework::Path documents = framework::JoinPath(workDir, "Documents");
-    framework::CreateDirectories(documents);
-    return {{"%WORK_DIR%", workDir.ToString()},
-            {"%DOC_DIR%", documents.ToString()},
-            {"%APP_DIR%", framework::GetExecutableDir().ToString()}};
-}
-
-LoaderEntry ReadEntry(const utils::XmlDoc &element, const std::vector<Macro> &macros) {
+LoaderEntry ReadEntry(const utils::XmlDoc &element) {
     LoaderEntry entry;
     element->GetAttributeString("", "name", entry.loader, "discrete");
     element->GetAttributeString("", "opener", entry.opener, "os");
     element->GetAttributeInt("", "depth", entry.depth, 0);
     element->GetAttributeString("", "root", entry.root, "%WORK_DIR%");
-    for (const Macro &macro : macros) sys::ReplaceAll(entry.root, macro.name, macro.folder);
+    entry.root = framework::ExpandFolderMacros(entry.root);
     return entry;
 }
 
 void Configure(FileSystemMgr &mgr, const utils::XmlDoc &config) {
-    std::vector<Macro> macros = MakeMacros();
+    framework::CreateDirectories(framework::ExpandFolderMacros("%DOC_DIR%")); // also when no root names it
     for (int i = 0; i < config->GetChildCount("filesystems"); ++i) {
         utils::XmlDoc fileSystem = config->GetChild("filesystems", i);
         std::string name;
         fileSystem->GetAttributeString("", "name", name, "");
         std::vector<LoaderEntry> entries;
-        for (int k = 0; k < fileSystem->GetChildCount(); ++k)
-            entries.push_back(ReadEntry(fileSystem->GetChild("", k), macros));
+        for (int k = 0; k < fileSystem->GetChildCount(); ++k) entries.push_back(ReadEntry(fileSystem->GetChild("", k)));
         mgr.Get(name).GetFiles().Init(entries);
     }
 }

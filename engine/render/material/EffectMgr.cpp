@@ -6,6 +6,7 @@
 #include "engine/fx/Effect.h"
 #include "engine/fx/EffectFactory.h"
 #include "engine/game/IResFileSystem.h"
+#include "engine/render/cache/EffectCacheIndex.h"
 #include "engine/render/material/ShaderMacro.h"
 
 namespace kivo::render {
@@ -119,6 +120,7 @@ void EffectMgr::ReleaseEffect(Effect &effect) {
         if (found != effects_.end() && found->second == &effect) {
             if (cacheEnabled_) return;
             effects_.erase(found);
+            EffectCacheIndex::Instance().RemoveCacheRecord(effect.GetKey());
         }
     }
     effect.Destroy();
@@ -148,6 +150,8 @@ void EffectMgr::ReleaseAll() {
             common::LogWarning("Effect %s ref count is %d!", effect->GetName().c_str(), holders);
         effect->Unload();
     }
+    EffectCacheIndex::Instance().Clear();
+    identityWritten_ = false;
     fx::EffectFactory::Instance().Clear(); // its effects hold shaders and textures of this device
 }
 

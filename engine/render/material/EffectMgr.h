@@ -36,6 +36,20 @@ public:
     // holder.
     void ReleaseAll();
 
+    // --- The prepared cache (cache/EffectCacheBuilder.cpp). Main thread; all paths lie under the resource root
+
+    void SetCacheFolder(std::string folder) { cacheFolder_ = std::move(folder); }
+    void SetPreloadListFile(std::string file) { preloadListFile_ = std::move(file); }
+    // At start-up, with the cache on: tells in the log whether the cache still fits its sources.
+    void LoadEffectCache();
+    // Builds all variants of the effects that the list names, or with a `number` from 1 on those of that effect alone,
+    // and writes "cache_identity" into the folder. The list is read for the numbers 0 and 1.
+    bool RefreshEffectCache(const std::string &folder, const std::string &listFile, int32_t number);
+    // Every combination of the values that the macro definitions allow for the effect's listed macros.
+    void CreateAllEffect(const std::string &path, std::vector<EffectKey> &keys);
+    // Writes the preload list, if the cache is on and has been built in this run.
+    void Prerelease();
+
     // For Effect: drops what may be the last reference.
     void ReleaseEffect(Effect &effect);
 
@@ -52,6 +66,8 @@ private:
     std::set<Name> compiling_;
     std::condition_variable compiled_;
     std::atomic<bool> cacheEnabled_ = false;
+    bool identityWritten_ = false;
+    std::string cacheFolder_, preloadListFile_;
 };
 
 // The form under which resources are found. A path that begins with '<' names no file and stays as it is.

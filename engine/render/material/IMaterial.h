@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/common/memory/Held.h"
 #include "engine/math3d/Color.h"
 #include "engine/render/material/IMaterialTexTrans.h"
 
@@ -44,7 +45,7 @@ struct LightingMaterialColors {
     float power = 0;
 };
 
-// Equal for materials that draw alike: for batching.
+// Equal for materials with the same textures and values: for batching.
 struct MaterialKey {
     uint64_t first = 0, second = 0;
     auto operator<=>(const MaterialKey &) const = default;
@@ -133,6 +134,7 @@ public:
     virtual void SetAlphaRef(uint8_t reference) = 0;
 
     virtual TransparentMode GetTransparentMode() const = 0;
+    // Going to a mode that cuts out also switches the technique's ALPHA_TEST_ENABLE on, until the mode is left.
     virtual void SetTransparentMode(TransparentMode mode) = 0;
     // The technique's first pass decides where it switches these on, else the mode.
     virtual bool IsTransparent() const = 0;
@@ -182,8 +184,8 @@ public:
     // --- For the draw. Hot.
 
     // What the transparent mode selects; null where it leaves the choice to the draw.
-    virtual const std::shared_ptr<fx::States> &GetDepthState() const = 0;
-    virtual const std::shared_ptr<fx::States> &GetBlendState() const = 0;
+    virtual const std::shared_ptr<const fx::States> &GetDepthState() const = 0;
+    virtual const std::shared_ptr<const fx::States> &GetBlendState() const = 0;
     // Write "AlphaMtl" and "alphaRef" into the table as the mode wants them. True when there is a mode.
     virtual void ApplyAlphaParam() = 0;
     virtual bool ApplyAlphaRefParam() = 0;
@@ -222,15 +224,9 @@ private:
     }
 };
 
-struct MaterialReleaser {
-    void operator()(auto *counted) const { counted->Release(); }
-};
 // A reference.
-using MaterialPtr = std::unique_ptr<IMaterial, MaterialReleaser>;
+using MaterialPtr = common::Held<IMaterial>;
 
-inline MaterialPtr Hold(IMaterial *material) {
-    if (material) material->AddRef();
-    return MaterialPtr(material);
-}
+inline MaterialPtr Hold(IMaterial *material) { return common::Hold(material); }
 
 } // namespace kivo::render

@@ -6,7 +6,8 @@
 
 namespace kivo::render {
 
-class IParamValue;
+class ParamValue;
+enum class ShaderSemantic : int32_t;
 
 // One layer of overrides over all materials of a group. Where two layers override the same thing the higher one wins;
 // their alpha factors multiply. The first override gives the group materials of its own, so nobody else is touched.
@@ -30,19 +31,19 @@ public:
     virtual bool SetFloat(const char *name, float value) = 0;
     virtual bool SetVector3(const char *name, const math3d::Vector3 &value) = 0;
     virtual bool SetVector4(const char *name, std::span<const float, 4> value) = 0;
-    virtual bool SetVector4BySemantic(int32_t semantic, std::span<const float, 4> value) = 0;
+    virtual bool SetVector4BySemantic(ShaderSemantic semantic, std::span<const float, 4> value) = 0;
     virtual bool SetMatrix(const char *name, const math3d::Matrix &value) = 0;
-    virtual bool SetMatrixBySemantic(int32_t semantic, const math3d::Matrix &value) = 0;
+    virtual bool SetMatrixBySemantic(ShaderSemantic semantic, const math3d::Matrix &value) = 0;
     virtual bool SetFloatArray(const char *name, std::span<const float> values) = 0;
     virtual bool SetVector4Array(const char *name, std::span<const float> values) = 0; // four floats a row
     virtual bool SetTexture(const char *name, ITexture *texture) = 0;
-    virtual bool SetTextureBySemantic(int32_t semantic, ITexture *texture) = 0;
+    virtual bool SetTextureBySemantic(ShaderSemantic semantic, ITexture *texture) = 0;
     virtual bool SetTextureByPath(const char *name, const char *path) = 0;
     // The texture of a target of the post-process pipeline, which gets the clear colour. False when there is none.
     virtual bool SetRenderTargetTexture(const char *name, const char *target, uint32_t clearColour) = 0;
     // Borrowed until the next change of this layer; null when it has none.
-    virtual IParamValue *FindParam(const char *name) const = 0;
-    virtual IParamValue *FindParamBySemantic(int32_t semantic) const = 0;
+    virtual const ParamValue *FindParam(const char *name) const = 0;
+    virtual const ParamValue *FindParamBySemantic(ShaderSemantic semantic) const = 0;
 
     // The technique, and the named floats, four-vectors and textures.
     virtual void CopyTo(IMaterialController &other) const = 0;

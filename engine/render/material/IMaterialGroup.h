@@ -8,7 +8,7 @@ namespace kivo::render {
 class IMaterialGroupCallback {
 public:
     virtual ~IMaterialGroupCallback() = default;
-    // The group has other materials than before, or they have other techniques.
+    // The group has other materials than before, or a controller has changed their techniques.
     virtual void OnMaterialsChanged() = 0;
 };
 
@@ -62,11 +62,8 @@ protected:
     virtual ~IMaterialGroup() = default;
 };
 
-using MaterialGroupPtr = std::unique_ptr<IMaterialGroup, MaterialReleaser>;
+using MaterialGroupPtr = common::Held<IMaterialGroup>;
 
-inline MaterialGroupPtr Hold(IMaterialGroup *group) {
-    if (group) group->AddRef();
-    return MaterialGroupPtr(group);
-}
+inline MaterialGroupPtr Hold(IMaterialGroup *group) { return common::Hold(group); }
 
 } // namespace kivo::render

@@ -51,11 +51,8 @@ protected:
     virtual ~IMaterialGroupData() = default;
 };
 
-using MaterialGroupDataPtr = std::unique_ptr<IMaterialGroupData, MaterialReleaser>;
+using MaterialGroupDataPtr = common::Held<IMaterialGroupData>;
 
-inline MaterialGroupDataPtr Hold(IMaterialGroupData *data) {
-    if (data) data->AddRef();
-    return MaterialGroupDataPtr(data);
-}
+inline MaterialGroupDataPtr Hold(IMaterialGroupData *data) { return common::Hold(data); }
 
 } // namespace kivo::render

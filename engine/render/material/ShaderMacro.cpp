@@ -95,6 +95,14 @@ void ShaderMacro::CopyFrom(const IShaderMacro &set) {
     for (const MacroEntry &entry : other.extras_) Put(extras_, entry);
 }
 
+void ShaderMacro::TakeValuesFrom(const ShaderMacro &other) {
+    for (const MacroEntry &entry : other.declared_) {
+        const MacroEntry *replacement = Find(other.overrides_, *entry.name);
+        if (Find(declared_, *entry.name)) Put(declared_, replacement ? *replacement : entry);
+    }
+    for (const MacroEntry &entry : other.extras_) Put(extras_, entry);
+}
+
 void ShaderMacro::MergeDeclared(const IShaderMacro &set) {
     for (const MacroEntry &entry : static_cast<const ShaderMacro &>(set).declared_)
         if (!Find(declared_, *entry.name)) Put(declared_, entry);

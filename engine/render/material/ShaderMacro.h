@@ -30,6 +30,10 @@ public:
 
     // Declares or sets a macro, whatever the definitions say.
     void Declare(std::string_view name, std::string_view value);
+    // The values with which the other set compiles an effect, for the macros that both declare, and its extras. Its
+    // overrides arrive as plain values.
+    void TakeValuesFrom(const ShaderMacro &other);
+
     // Defines each declared macro, and then each override, as a number.
     void ApplyToDefines(fx::DefineMap &defines) const;
 

@@ -2,6 +2,7 @@
 
 #include "engine/common/Hash.h"
 #include "engine/render/material/Annotations.h"
+#include "engine/render/material/ShaderMacro.h"
 #include "engine/render/material/ShaderMacroMgr.h"
 #include "engine/render/material/TechniqueMgr.h"
 
@@ -65,7 +66,8 @@ void Technique::Describe(const fx::Annotation *global, const fx::Annotation *own
     supportedMacroText_ = GetAnnotationText(global, "SasSuportedMacros", "");
     if (ParseSupportedMacros(supportedMacroText_, supportedMacros_))
         for (const SupportedMacro &macro : supportedMacros_) macroSet_->AddMacro(macro.name, macro.defaultValue);
-    if (macros) macroSet_->CopyFrom(*macros);
+    // Everybody with these values shares the technique: nobody may inherit the overrides of who asked first.
+    if (macros) static_cast<ShaderMacro &>(*macroSet_).TakeValuesFrom(static_cast<const ShaderMacro &>(*macros));
     macroSet_->GetKey(); // from here on threads share the set, and asking must not change it
 }
 

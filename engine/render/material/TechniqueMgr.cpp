@@ -4,6 +4,8 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/fx/EffectFactory.h"
 #include "engine/game/IGame.h"
+#include "engine/render/cache/EffectCacheSL.h"
+#include "engine/render/cache/PreloadEffectCacheData.h"
 #include "engine/render/material/EffectMgr.h"
 #include "engine/render/material/EffectTechnique.h"
 #include "engine/render/material/ShaderConfig.h"
@@ -99,6 +101,7 @@ void TechniqueMgr::Init() {
     if (const utils::XmlDoc *config = common::g_interfaces.game ? common::g_interfaces.game->GetConfig() : nullptr)
         (*config)->GetAttributeInt("render", "EffectCacheBehavior", behavior, 0);
     fx::EffectFactory::Instance().behavior = uint32_t(behavior);
+    if (behavior) fx::EffectFactory::Instance().SetCache(GetEffectCacheSL());
 }
 
 // --- Finding
@@ -224,6 +227,17 @@ bool TechniqueMgr::Preload(std::string_view path, const char *name) {
     return effect != nullptr;
 }
 
+bool TechniqueMgr::PreloadEffectCache(std::span<const EffectPreloadEntry> entries) {
+    PreloadEffectCacheData &task = PreloadEffectCacheData::GetPreloadData();
+    if (!fx::EffectFactory::Instance().behavior || !task.Init(entries)) return false;
+    task.StartLoad();
+    return true;
+}
+
+EffectPreloadProgress TechniqueMgr::GetPreloadProgress() const {
+    return PreloadEffectCacheData::GetPreloadData().GetPreloadProgress();
+}
+
 // --- Their end
 
 // The last reference goes under the lock, so that nobody finds the technique between that and its end.
@@ -264,6 +278,7 @@ void TechniqueMgr::PurgeUnreferenced() {
 }
 
 void TechniqueMgr::ReleaseAll() {
+    PreloadEffectCacheData::GetPreloadData().Stop();
     std::vector<common::Held<EffectTechnique>> techniques;
     std::map<ITechnique *, TechniquePtr> preloaded;
     {

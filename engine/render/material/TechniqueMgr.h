@@ -1,6 +1,9 @@
 #pragma once
 
+#include "engine/render/cache/EffectPreload.h"
 #include "engine/render/material/ITechnique.h"
+
+#include <span>
 
 namespace kivo::utils {
 class XmlDoc;
@@ -36,6 +39,10 @@ public:
     // Loads a technique, or with a null name all of the effect, and holds it until ReleaseAll. False when it is
     // missing.
     bool Preload(std::string_view path, const char *name);
+
+    // Builds the variants on the loader thread. False without render/EffectCacheBehavior, and while a preload runs.
+    bool PreloadEffectCache(std::span<const EffectPreloadEntry> entries);
+    EffectPreloadProgress GetPreloadProgress() const;
 
     // Techniques that nobody holds are kept for the next who asks, unless this is switched off.
     void SetKeepUnreferenced(bool keep);

@@ -70,6 +70,9 @@ TextureFile ReadTextureFile(const std::string &name) {
         common::LogWarning("Failed to load image %s", result.path.c_str());
         return result;
     }
+    if (const uint32_t skipped = TextureMgr::Instance().GetSkipLevel();
+        image->GetFileType() == image::ImageFileType::DDS)
+        levels->DropLevels(std::min(skipped, levels->GetLevelCount() - 1));
     result.levels = MakeFit(levels, name, result.path);
     if (const PyramidPtr alpha = image->GetPyramid(true); alpha && result.levels)
         result.alphaLevels = MakeFit(alpha, name, result.path);

@@ -64,6 +64,9 @@ public:
     // "a.png" may be "a_hd.ktx", "a_hd.png" or "a.ktx". At start-up only; null for none.
     void SetTextureSuffix(const char *suffix) { suffix_ = suffix ? suffix : ""; }
     void SetTextureAppendix(const char *appendix) { appendix_ = appendix ? appendix : ""; }
+    // DDS files that are read from now on lose so many of their largest levels; one always stays.
+    void SetSkipLevel(uint32_t level) { skipLevel_ = level; }
+    uint32_t GetSkipLevel() const { return skipLevel_; }
     const std::string &GetTextureSuffix() const { return suffix_; }
     std::string ResolveTextureName(const std::string &name) const;
 
@@ -125,6 +128,7 @@ private:
     std::shared_ptr<rm::KVResource> checker_;
     TextureBase &null_; // white
     ImageSizeCache imageSizes_;
+    std::atomic<uint32_t> skipLevel_ = 0;
     std::string suffix_;
     std::string appendix_;
 };

@@ -1,0 +1,115 @@
+#include "engine/render/cache/EffectCacheSL.h"
+
+#include "engine/common/WholeFile.h"
+#include "engine/common/log/LogPrint.h"
+#include "engine/device/KivoDevice.h"
+#include "engine/framework/FolderMacros.h"
+#include "engine/game/IGame.h"
+#include "engine/game/IResFileSystem.h"
+#include "engine/utils/xml/XmlDoc.h"
+
+#include <algorithm>
+#include <filesystem>
+
+namespace fs = std::filesystem;
+
+namespace kivo::render {
+namespace {
+
+constexpr const char *kReadFolder = "effect_cache\\";
+
+std::string WithSlashes(std::string path) {
+    std::ranges::replace(path, '\\', '/');
+    return path;
+}
+
+std::string GetStem(const std::string &effect, uint64_t key) {
+    char digits[17];
+    std::snprintf(digits, sizeof(digits), "%016llx", static_cast<unsigned long long>(key));
+    return effect + '\\' + digits;
+}
+
+// What differs from device to device bears the device's suffix.
+std::string GetPassStem(const std::string &effect, uint64_t key, uint32_t technique, uint32_t pass) {
+    const device::KivoDevice *device = device::KivoDevice::Current();
+    return GetStem(effect, key) + '_' + std::to_string(technique) + '_' + std::to_string(pass) +
+           (device ? device->GetShaderSuffix() : "");
+}
+
+// True when something was deleted. Links are not followed.
+bool DeleteWrittenFiles(const fs::path &folder, std::error_code &firstError) {
+    std::error_code error;
+    auto remove = [&](const fs::path &path) {
+        const bool isGone = fs::remove(path, error);
+        if (!firstError) firstError = error;
+        return isGone;
+    };
+    std::vector<fs::directory_entry> entries;
+    for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error))
+        entries.push_back(*entry);
+    if (!firstError && error != std::errc::no_such_file_or_directory) firstError = error;
+
+    bool hasDeleted = false;
+    for (const fs::directory_entry &entry : entries) {
+        const fs::path extension = entry.path().extension();
+        if (fs::is_directory(entry.symlink_status(error)))
+            hasDeleted |= DeleteWrittenFiles(entry.path(), firstError);
+        else if (extension == ".kfxo" || extension == ".pipe")
+            hasDeleted |= remove(entry.path());
+    }
+    if (hasDeleted && !fs::is_symlink(folder, error) && fs::is_empty(folder, error)) remove(folder);
+    return hasDeleted;
+}
+
+} // namespace
+
+EffectCacheSL::EffectCacheSL(const std::string &writeFolder)
+    : writeFolder_(WithSlashes(framework::ExpandFolderMacros(writeFolder))) {}
+
+std::string EffectCacheSL::GetEffectPath(const std::string &effect, uint64_t key) {
+    return GetStem(effect, key) + ".kfxo";
+}
+
+std::string EffectCacheSL::GetShaderPath(const std::string &effect, uint64_t key, uint32_t technique, uint32_t pass,
+                                         bool pixel) {
+    return GetPassStem(effect, key, technique, pass) + (pixel ? ".ps" : ".vs");
+}
+
+std::string EffectCacheSL::GetPipelinePath(const std::string &effect, uint64_t key, uint32_t technique, uint32_t pass) {
+    return GetPassStem(effect, key, technique, pass) + ".pipe";
+}
+
+std::shared_ptr<char> EffectCacheSL::Load(const std::string &path, uint32_t *size) {
+    const game::FilePtr file = common::g_interfaces.resFileSystem->Open(kReadFolder + path);
+    if (!file) return nullptr;
+    *size = file->GetSize();
+    return std::const_pointer_cast<char>(file->GetSharedData()); // its readers only read
+}
+
+bool EffectCacheSL::Save(const std::string &path, const char *data, uint32_t size) {
+    // Material files name the effect, and its path may hold "..".
+    const fs::path below = fs::path(WithSlashes(path)).relative_path().lexically_normal();
+    if (below.empty() || *below.begin() == "..") return false;
+    const fs::path file = fs::path(writeFolder_) / below;
+    std::error_code error;
+    fs::create_directories(file.parent_path(), error);
+    if (!error) return common::WriteWholeFile(file.string(), data, size);
+    common::LogError("Create directory %s failed, reason %s", file.parent_path().c_str(), error.message().c_str());
+    return false;
+}
+
+void EffectCacheSL::Clear() {
+    std::error_code error;
+    DeleteWrittenFiles(writeFolder_, error);
+    common::LogPrint(0, "Delete all effect cache %s result %s", writeFolder_.c_str(), error.message().c_str());
+}
+
+std::shared_ptr<EffectCacheSL> GetEffectCacheSL() {
+    std::string folder = EffectCacheSL::kDefaultWriteFolder;
+    const game::IGame *game = common::g_interfaces.game;
+    if (const utils::XmlDoc *config = game ? game->GetConfig() : nullptr)
+        (*config)->GetAttributeString("render", "EffectCache", folder, EffectCacheSL::kDefaultWriteFolder);
+    return std::make_shared<EffectCacheSL>(folder);
+}
+
+} // namespace kivo::render

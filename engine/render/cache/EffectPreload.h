@@ -1,0 +1,22 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+namespace kivo::render {
+
+// Variants of one effect that are to be built ahead of use.
+struct EffectPreloadEntry {
+    std::string effect;            // as the effect manager names it: "shader\model.kfx"
+    std::vector<std::string> keys; // hexadecimal, as in the names of the cache's files
+};
+
+// Counts keys; both are 0 while no preload runs.
+struct EffectPreloadProgress {
+    int32_t done = 0;
+    int32_t total = 0;
+    bool operator==(const EffectPreloadProgress &) const = default;
+};
+
+} // namespace kivo::render

@@ -1,0 +1,294 @@
+#include "engine/render/material/Material.h"
+
+#include "engine/common/Truncate.h"
+#include "engine/render/material/MaterialMgr.h"
+#include "engine/render/material/StatesCache.h"
+#include "engine/render/material/TransparentModes.h"
+#include "engine/render/resource/TextureMgr.h"
+
+namespace kivo::render {
+namespace {
+
+constexpr const char *kSeparateAlphaMacro = "SEPARATE_ALPHA_TEX";
+
+bool Is(const char *text, std::string_view wanted) { return text && text == wanted; }
+
+} // namespace
+
+Material::~Material() {
+    if (isAnimated_) MaterialMgr::Instance().SetAnimated(*this, false);
+}
+
+void Material::Release() {
+    if (DecRef() != 0) return;
+    MaterialMgr::Instance().OnMaterialReleased(*this);
+    Destroy();
+}
+
+void Material::SetDisplayName(const char *name) {
+    displayName_[std::string_view(name ? name : "").copy(displayName_, kMaxNameLength)] = 0;
+    isChanged_ = true;
+}
+
+// From here on the manager's walks may look at the material.
+void Material::Publish() {
+    if (isLoading_) return;
+    isReady_.store(true, std::memory_order_release);
+    OnTexTransChanged();
+}
+
+// Technique and values.
+
+void Material::InitFromTechnique(ITechnique &technique) {
+    Bind(&technique, nullptr, nullptr);
+    UpdateSeparateAlphaTex();
+}
+
+bool Material::SetTechnique(ITechnique *technique, const IParamTable *table) { return Bind(technique, table, nullptr); }
+
+bool Material::SetTechniqueOver(ITechnique *technique, const Material &source) {
+    return Bind(technique, source.table_.get(), source.macros_.get());
+}
+
+// The new technique's defaults, under what is given, under what the material has.
+bool Material::Bind(ITechnique *technique, const IParamTable *table, const IShaderMacro *macros) {
+    if (!technique || technique->GetKind() != ITechnique::kEffectKind || technique == technique_.get()) return false;
+    ParamTablePtr values = technique->GetParamTable()->Clone();
+    if (table) values->CopyValuesFrom(*table, true);
+    if (table_) values->CopyValuesFrom(*table_, true);
+    ShaderMacroPtr macroValues = technique->GetMacroSet()->Clone();
+    if (macros) macroValues->CopyFrom(*macros);
+    if (macros_) macroValues->CopyFrom(*macros_);
+
+    SetTable(std::move(values));
+    macros_ = std::move(macroValues);
+    technique_ = Hold(technique);
+    if (modeNeedsMacro_) UpdateAlphaTestMacro();
+    UpdateMacroFlags();
+    Publish();
+    return true;
+}
+
+void Material::SetTable(ParamTablePtr table) {
+    table_ = std::move(table);
+    alphaRefPosition_ = table_ ? table_->Find("alphaRef") : -1;
+    sortKeyVersion_ = materialKeyVersion_ = 0;
+    isChanged_ = true;
+}
+
+bool Material::SetTechniqueByName(int32_t kind, const char *name) {
+    return kind == ITechnique::kEffectKind && name && ChangeTechnique(name, true);
+}
+
+bool Material::ChangeTechnique(std::string_view name, bool levelLookup) {
+    return Bind(MaterialMgr::FindTechnique(name, macros_.get(), levelLookup).get(), nullptr, nullptr);
+}
+
+// A technique that was asked for with other macros, or none, may be compiled for these values all the same.
+void Material::UpdateTechniqueForMacros() {
+    if (!technique_) return;
+    const std::string &wanted = macros_->GetText();
+    if (wanted == technique_->GetMacroText() || wanted == technique_->GetMacroSet()->GetText()) return;
+    ChangeTechnique(technique_->GetKeyText(), false);
+}
+
+void Material::UpdateMacroFlags() {
+    abilities_ = {};
+    if (!technique_) return;
+    const IShaderMacro &macros = *technique_->GetMacroSet();
+    abilities_ = {.instancing = Is(technique_->GetAttribute("INSTANCE_SUPPORTED"), "TRUE"),
+                  .sh = Is(technique_->GetAttribute("SH_ENABLE"), "TRUE"),
+                  .deferred = Is(technique_->GetAttribute("DEFERRED_ENABLE"), "TRUE"),
+                  .mipmaps = !Is(technique_->GetAttribute("MIPMAP_ENABLE"), "FALSE"),
+                  .dynamicGI = Is(macros.GetMacro("DYNAMIC_GI_ENABLE"), "TRUE"),
+                  .cubeLight = Is(macros.GetMacro("CUBELIGHT_ENABLE"), "TRUE")};
+}
+
+void Material::UpdateSeparateAlphaTex() {
+    const char *current = technique_ ? macros_->GetMacro(kSeparateAlphaMacro) : nullptr;
+    if (!current) return;
+    const ITexture *texture = table_->GetTexture(ShaderSemantic::DiffuseMap);
+    const bool wanted = texture && texture->HasAlphaTexture();
+    if (wanted == Is(current, "TRUE")) return;
+    macros_->SetMacro(kSeparateAlphaMacro, wanted ? "TRUE" : "FALSE");
+    ChangeTechnique(technique_->GetKeyText(), false);
+}
+
+bool Material::SetTexture(const char *parameter, ITexture *texture) {
+    if (!table_) return false;
+    const bool isSet = table_->SetTexture(parameter, texture);
+    UpdateSeparateAlphaTex();
+    return isSet;
+}
+
+bool Material::SetTextureFile(const char *parameter, const char *file) {
+    return SetTexture(parameter, TextureMgr::Instance().CreateTexture(file ? file : "").get());
+}
+
+ITexture *Material::GetTexture(const char *parameter) const { return table_ ? table_->GetTexture(parameter) : nullptr; }
+
+// Lighting.
+
+uint32_t Material::Pack(const math3d::Color &colour) {
+    auto toByte = [](float channel) { return uint8_t(common::Truncate<int32_t>(channel * 255)); };
+    return math3d::Color32(toByte(colour.a), toByte(colour.r), toByte(colour.g), toByte(colour.b)).value;
+}
+
+math3d::Color Material::Unpack(uint32_t colour) {
+    const math3d::Color32 bytes(colour);
+    return {bytes.Red() / 255.f, bytes.Green() / 255.f, bytes.Blue() / 255.f, bytes.Alpha() / 255.f};
+}
+
+uint32_t Material::GetPower() const { return uint32_t(common::Truncate<int64_t>(lighting_.power)); }
+
+void Material::SetLightingMaterialColors(const LightingMaterialColors &colours) {
+    Set(lighting_, {Unpack(colours.diffuse), Unpack(colours.ambient), Unpack(colours.specular),
+                    Unpack(colours.emissive), colours.power});
+}
+
+// The transparent mode.
+
+void Material::SetTransparentMode(TransparentMode mode) {
+    const bool needsMacro = CutsOut(mode) && (modeNeedsMacro_ || !CutsOut(mode_));
+    SelectMode(mode);
+    if (std::exchange(modeNeedsMacro_, needsMacro) == needsMacro) return;
+    UpdateAlphaTestMacro();
+    UpdateTechniqueForMacros();
+}
+
+void Material::UpdateAlphaTestMacro() {
+    if (!macros_) return;
+    if (modeNeedsMacro_)
+        macros_->OverrideMacro(kAlphaTestMacro, "TRUE");
+    else
+        macros_->RemoveOverride(kAlphaTestMacro);
+}
+
+void Material::SelectMode(TransparentMode mode) {
+    Set(mode_, mode);
+    if (mode == TransparentMode::Unset) depthState_.reset();
+    if (const auto *traits = FindTraits(mode)) depthState_ = StatesCache::Instance().GetDepthPreset(traits->depth);
+    RefreshBlendState();
+}
+
+void Material::RefreshBlendState() {
+    if (mode_ == TransparentMode::Unset) blendState_.reset();
+    if (const auto *traits = FindTraits(mode_)) blendState_ = StatesCache::Instance().GetBlendPreset(traits->blend);
+}
+
+void Material::SetBlendOption(uint8_t option) {
+    blendOption_ = option;
+    RefreshBlendState();
+}
+
+bool Material::IsTransparent() const {
+    const auto *traits = FindTraits(mode_);
+    return (technique_ && technique_->IsAlphaBlendEnabled()) || (traits && traits->Blends());
+}
+
+bool Material::IsDepthWrite() const {
+    const auto *traits = FindTraits(mode_);
+    return (technique_ && technique_->IsDepthWriteEnabled()) || !traits || traits->depth == DepthPreset::TestAndWrite;
+}
+
+void Material::ApplyAlphaParam() {
+    const auto *traits = FindTraits(mode_);
+    if (traits && table_) table_->SetFloat(ShaderSemantic::AlphaMtl, traits->Blends() ? states_.alpha / 255.f : 1);
+}
+
+bool Material::ApplyAlphaRefParam() {
+    const auto *traits = FindTraits(mode_);
+    if (traits && traits->cutsOut && table_) table_->GetValue(alphaRefPosition_).SetFloat(states_.alphaRef / 255.f);
+    return traits != nullptr;
+}
+
+// Texture transforms.
+
+void Material::EnableTexTrans(bool on) {
+    if (on && !transforms_) {
+        transforms_ = std::make_unique<Transforms>();
+        for (int32_t stage = 0; MaterialTexTrans & transform : *transforms_) transform.Bind(this, stage++);
+    }
+    if (std::exchange(isTexTransOn_, on) != on) OnTexTransChanged();
+}
+
+IMaterialTexTrans *Material::GetTexTrans(uint32_t stage) const {
+    return transforms_ && stage < kTexTransStages ? &(*transforms_)[stage] : nullptr;
+}
+
+IMaterialTexTrans *Material::GetActiveTexTrans(uint32_t stage) const {
+    const bool isActive = isTexTransOn_ && stage < kTexTransStages && (*transforms_)[stage].HasTransform();
+    return isActive ? &(*transforms_)[stage] : nullptr;
+}
+
+void Material::OnTexTransChanged() {
+    isChanged_ = true;
+    if (isLoading_) return;
+    const bool isAnimated = isTexTransOn_ && std::ranges::any_of(*transforms_, &MaterialTexTrans::IsAnimated);
+    if (std::exchange(isAnimated_, isAnimated) != isAnimated) MaterialMgr::Instance().SetAnimated(*this, isAnimated);
+}
+
+void Material::UpdateTexTransAnimations() {
+    for (MaterialTexTrans &transform : *transforms_) transform.UpdateClocks();
+    isChanged_ = true;
+}
+
+// As a whole.
+
+bool Material::TakeChanged() {
+    const uint64_t version = table_ ? table_->GetVersion() : 0;
+    const uint32_t macroKey = macros_ ? macros_->GetKey() : 0;
+    const bool isChanged = isChanged_ || version != takenVersion_ || macroKey != takenMacroKey_;
+    isChanged_ = false, takenVersion_ = version, takenMacroKey_ = macroKey;
+    return isChanged;
+}
+
+void Material::Reset(bool releaseTechnique) {
+    if (releaseTechnique) {
+        SetTable(nullptr);
+        technique_.reset();
+    }
+    depthState_.reset();
+    blendState_.reset();
+    Set(lighting_, {});
+}
+
+void Material::CopyFrom(const IMaterial &source, bool copyExtras) {
+    const auto &other = static_cast<const Material &>(source);
+    if (&other == this) return;
+    Reset(false);
+    states_ = other.states_;
+    lighting_ = other.lighting_;
+    if (table_ && other.table_) table_->CopyValuesFrom(*other.table_, copyExtras);
+    CopyTexTransFrom(other);
+}
+
+void Material::CopyAll(const Material &other) {
+    isLoading_ = true;
+    SetDisplayName(other.displayName_);
+    technique_ = Hold(other.technique_.get());
+    SetTable(other.table_ ? other.table_->Clone() : nullptr);
+    macros_ = other.macros_ ? other.macros_->Clone() : nullptr;
+    abilities_ = other.abilities_;
+    states_ = other.states_;
+    lighting_ = other.lighting_;
+    mode_ = other.mode_, modeNeedsMacro_ = other.modeNeedsMacro_;
+    depthState_ = other.depthState_, blendState_ = other.blendState_;
+    tag_ = other.tag_, blendOption_ = other.blendOption_;
+    CopyTexTransFrom(other);
+    UpdateSeparateAlphaTex();
+    isLoading_ = false;
+    Publish();
+}
+
+void Material::CopyTexTransFrom(const Material &other) {
+    EnableTexTrans(other.isTexTransOn_);
+    for (uint32_t stage = 0; isTexTransOn_ && stage < kTexTransStages; ++stage)
+        (*transforms_)[stage].CopyFrom((*other.transforms_)[stage]);
+}
+
+void Material::CopyMacrosFrom(const Material &other) {
+    if (macros_ && other.macros_) macros_->CopyFrom(*other.macros_);
+}
+
+} // namespace kivo::render

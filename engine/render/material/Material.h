@@ -1,0 +1,182 @@
+#pragma once
+
+#include "engine/loading/SharedObject.h"
+#include "engine/render/material/IMaterial.h"
+#include "engine/render/material/IParamTable.h"
+#include "engine/render/material/IShaderMacro.h"
+#include "engine/render/material/ITechnique.h"
+#include "engine/render/material/MaterialTexTrans.h"
+
+#include <array>
+
+namespace kivo::render {
+
+// The only kind of IMaterial; MaterialMgr makes them. The thread that loads one has it to itself: the manager leaves it
+// alone until IsReady. The file's layout stands in MaterialFile.cpp.
+class Material final : public IMaterial, public SharedObject, MaterialTexTrans::Owner {
+public:
+    void AddRef() override { SharedObject::AddRef(); }
+    void Release() override;
+
+    const char *GetDisplayName() const override { return displayName_; }
+    void SetDisplayName(const char *name) override;
+    const common::SharedString &GetResourceName() const override { return GetName(); }
+    uint32_t GetFlags() const override { return GetName().Empty() ? 0 : kFromFile; }
+    int32_t GetTag() const override { return tag_; }
+    void SetTag(int32_t tag) override { tag_ = tag; }
+    uint8_t GetBlendOption() const override { return blendOption_; }
+    void SetBlendOption(uint8_t option) override;
+
+    ITechnique *GetTechnique() const override { return technique_.get(); }
+    IParamTable *GetParamTable() const override { return table_.get(); }
+    IShaderMacro *GetShaderMacro() const override { return macros_.get(); }
+    bool SetTechnique(ITechnique *technique, const IParamTable *table) override;
+    bool SetTechniqueByName(int32_t kind, const char *name) override;
+    void UpdateTechniqueForMacros() override;
+    bool SetTexture(const char *parameter, ITexture *texture) override;
+    bool SetTextureFile(const char *parameter, const char *file) override;
+    ITexture *GetTexture(const char *parameter) const override;
+    bool IsSHEnabled() const override { return abilities_.sh; }
+    bool IsDeferredEnabled() const override { return abilities_.deferred; }
+    bool IsInstanceSupported() const override { return abilities_.instancing; }
+    bool IsDynamicGIEnabled() const override { return abilities_.dynamicGI; }
+    bool IsCubeLightEnabled() const override { return abilities_.cubeLight; }
+
+    const LightingMaterial &GetLightingMaterial() const override { return lighting_; }
+    void SetLightingMaterial(const LightingMaterial &lighting) override { Set(lighting_, lighting); }
+    void SetLightingMaterialColors(const LightingMaterialColors &colours) override;
+    uint32_t GetDiffuse() const override { return Pack(lighting_.diffuse); }
+    uint32_t GetAmbient() const override { return Pack(lighting_.ambient); }
+    uint32_t GetEmissive() const override { return Pack(lighting_.emissive); }
+    uint32_t GetSpecular() const override { return Pack(lighting_.specular); }
+    uint32_t GetPower() const override;
+    void SetDiffuse(uint32_t colour) override { Set(lighting_.diffuse, Unpack(colour)); }
+    void SetAmbient(uint32_t colour) override { Set(lighting_.ambient, Unpack(colour)); }
+    void SetEmissive(uint32_t colour) override { Set(lighting_.emissive, Unpack(colour)); }
+    void SetSpecular(uint32_t colour) override { Set(lighting_.specular, Unpack(colour)); }
+    void SetPower(uint32_t power) override { Set(lighting_.power, float(power)); }
+
+    bool GetLightingEnable() const override { return states_.lighting; }
+    bool GetSpecularEnable() const override { return states_.specular; }
+    bool GetVColorEnable() const override { return states_.vertexColor; }
+    bool GetCullBack() const override { return states_.cullBack; }
+    void SetLightingEnable(bool on) override { Set(states_.lighting, on); }
+    void SetSpecularEnable(bool on) override { Set(states_.specular, on); }
+    void SetVColorEnable(bool on) override { Set(states_.vertexColor, on); }
+    void SetCullBack(bool on) override { Set(states_.cullBack, on); }
+    bool GetAlpha(uint8_t &out) const override { return out = states_.alpha, isAlphaSet_; }
+    bool GetAlphaRef(uint8_t &out) const override { return out = states_.alphaRef, isAlphaRefSet_; }
+    void SetAlpha(uint8_t alpha) override { Set(states_.alpha, alpha), isAlphaSet_ = true; }
+    void SetAlphaRef(uint8_t reference) override { Set(states_.alphaRef, reference), isAlphaRefSet_ = true; }
+    TransparentMode GetTransparentMode() const override { return mode_; }
+    void SetTransparentMode(TransparentMode mode) override;
+    bool IsTransparent() const override;
+    bool IsDepthWrite() const override;
+
+    void EnableTexTrans(bool on) override;
+    bool IsTexTransEnabled() const override { return isTexTransOn_; }
+    IMaterialTexTrans *GetTexTrans(uint32_t stage) const override;
+
+    const std::shared_ptr<const fx::States> &GetDepthState() const override { return depthState_; }
+    const std::shared_ptr<const fx::States> &GetBlendState() const override { return blendState_; }
+    void ApplyAlphaParam() override;
+    bool ApplyAlphaRefParam() override;
+    IMaterialTexTrans *GetActiveTexTrans(uint32_t stage) const override;
+    uint32_t GetSortKey() override;
+    MaterialKey GetMaterialKey() override;
+    bool TakeChanged() override;
+
+    void Reset(bool releaseTechnique) override;
+    void CopyFrom(const IMaterial &other, bool copyExtras) override;
+    bool Save(ISerializer &out) const override;
+    bool Load(ISerializer &in) override;
+
+    // --- For the manager and for groups
+
+    // It has been given a technique, and whoever loaded it is done. Any thread may ask.
+    bool IsReady() const { return isReady_.load(std::memory_order_acquire); }
+    void InitFromTechnique(ITechnique &technique);
+    void CopyAll(const Material &other);
+    void CopyMacrosFrom(const Material &other);
+    // As SetTechnique; values and macros that the old technique lacked come from the source.
+    bool SetTechniqueOver(ITechnique *technique, const Material &source);
+    // Brings the override of ALPHA_TEST_ENABLE in line with the transparent mode.
+    void UpdateAlphaTestMacro();
+    void UpdateTexTransAnimations();
+
+private:
+    friend class MaterialMgr;
+
+    struct RenderStates {
+        bool lighting = false, specular = false, vertexColor = false, cullBack = true;
+        uint8_t alphaRef = 0, alpha = 255;
+    };
+    struct Abilities {
+        bool instancing = false, sh = false, deferred = false, mipmaps = true, dynamicGI = false, cubeLight = false;
+    };
+    using Transforms = std::array<MaterialTexTrans, kTexTransStages>;
+    struct FileHead;
+
+    Material() : SharedObject(ResType::Material) {}
+    ~Material() override;
+
+    static uint32_t Pack(const math3d::Color &colour);
+    static math3d::Color Unpack(uint32_t colour);
+    template <class T>
+    void Set(T &field, const T &value) {
+        field = value;
+        isChanged_ = true;
+    }
+
+    bool Bind(ITechnique *technique, const IParamTable *table, const IShaderMacro *macros);
+    bool ChangeTechnique(std::string_view name, bool levelLookup);
+    void SetTable(ParamTablePtr table);
+    void UpdateMacroFlags();
+    void UpdateSeparateAlphaTex();
+    void SelectMode(TransparentMode mode);
+    void RefreshBlendState();
+    void CopyTexTransFrom(const Material &other);
+    void OnTexTransChanged() override;
+    void Publish();
+
+    int32_t Load() override { return LoadFromFile(); }
+    int32_t LoadFromFile();
+    bool ReadHead(ISerializer &in, FileHead &head) const;
+    void LoadMode(const FileHead &head);
+    void LoadTexTrans(ISerializer &in);
+    void SaveMacros(ISerializer &out) const;
+
+    // What every draw reads comes first.
+    TechniquePtr technique_;
+    ParamTablePtr table_;
+    std::shared_ptr<const fx::States> depthState_, blendState_;
+    TransparentMode mode_ = TransparentMode::Unset;
+    RenderStates states_;
+    bool isTexTransOn_ = false;
+    bool isChanged_ = false;
+    std::unique_ptr<Transforms> transforms_;
+    int32_t alphaRefPosition_ = -1; // in the table
+
+    // The table's versions that the keys and the last TakeChanged have seen; 0 is none.
+    uint64_t sortKeyVersion_ = 0, materialKeyVersion_ = 0, takenVersion_ = 0;
+    uint32_t takenMacroKey_ = 0;
+    uint32_t lightMapId_ = 0, diffuseMapId_ = 0;
+    uint32_t sortKeyOfTextures_ = 0;
+    uint64_t contentKey_ = 0;
+
+    ShaderMacroPtr macros_;
+    LightingMaterial lighting_;
+    Abilities abilities_;
+    bool isAlphaSet_ = false, isAlphaRefSet_ = false;
+    bool modeNeedsMacro_ = false; // the mode that cuts out was set, not loaded
+    uint8_t blendOption_ = 0;
+    int32_t tag_ = 0;
+    char displayName_[kMaxNameLength + 1] = {};
+
+    bool isLoading_ = false;
+    bool isAnimated_ = false; // the manager has been told so
+    std::atomic<bool> isReady_ = false;
+    size_t animatedIndex_ = 0; // the manager's, under its lock
+};
+
+} // namespace kivo::render

@@ -1,0 +1,155 @@
+#include "engine/render/material/MaterialController.h"
+
+#include "engine/math3d/Matrix.h"
+#include "engine/render/material/MaterialGroup.h"
+#include "engine/render/material/MaterialMgr.h"
+#include "engine/render/resource/TextureMgr.h"
+
+namespace kivo::render {
+
+using enum ParamValueType;
+
+static MaterialController::TargetFinder g_findTarget;
+
+void MaterialController::SetTargetFinder(TargetFinder finder) { g_findTarget = std::move(finder); }
+
+bool MaterialController::LoadTechnique(int32_t kind, const char *key) {
+    if (kind != ITechnique::kEffectKind || !key) return false;
+    const TechniquePtr technique = MaterialMgr::FindTechnique(key, nullptr, true);
+    return technique && SetTechnique(technique.get());
+}
+
+bool MaterialController::SetTechnique(ITechnique *technique) {
+    if (technique == technique_.get()) return false;
+    technique_ = Hold(technique);
+    group_.ApplyTechniques();
+    return true;
+}
+
+void MaterialController::SetMacro(const char *name, const char *value) {
+    if (!name || !value) return;
+    group_.EnableCopy(); // before the macro is known: fresh copies would compile for it at once
+    const auto found = std::ranges::find(macros_, name, &Macro::name);
+    (found != macros_.end() ? *found : macros_.emplace_back(name)).value = value;
+    group_.ApplyMacros();
+}
+
+void MaterialController::SetTransparentMode(TransparentMode mode) {
+    mode_ = mode;
+    group_.ApplyTransparentModes();
+}
+
+void MaterialController::SetAlpha(float factor) {
+    alpha_ = factor;
+    group_.ApplyAlpha();
+}
+
+// Values.
+
+RuntimeParamValue *MaterialController::Find(ParamKey key) const {
+    for (const RuntimeParamValuePtr &value : values_) {
+        const ParamKey own = value->GetKey();
+        if (own.bySemantic == key.bySemantic && own.semantic == key.semantic && own.name == key.name)
+            return value.get();
+    }
+    return nullptr;
+}
+
+// A value that is set again, as in every frame of an effect, costs the search and touches no material.
+ParamValue &MaterialController::GetValue(ParamKey key, ParamValueType type, uint32_t count) {
+    RuntimeParamValue *known = Find(key);
+    if (known && known->GetType() == type && known->GetCount() == count) return *known;
+    auto value = std::make_shared<RuntimeParamValue>(key, type, count);
+    group_.EnableCopy();
+    if (known) {
+        group_.DetachValue(*known);
+        std::erase_if(values_, [&](const RuntimeParamValuePtr &own) { return own.get() == known; });
+    }
+    values_.push_back(std::move(value));
+    group_.ApplyValues();
+    return *values_.back();
+}
+
+bool MaterialController::SetFloats(ParamKey key, ParamValueType type, std::span<const float> values) {
+    const auto count = uint32_t(values.size());
+    return values.size() <= RuntimeParamValue::kMaxCount && GetValue(key, type, count).SetFloats(values.data(), count);
+}
+
+bool MaterialController::SetBool(const char *name, bool value) { return GetValue(name, Bool).SetBool(value); }
+bool MaterialController::SetInt(const char *name, int32_t value) { return GetValue(name, Int).SetInt(value); }
+bool MaterialController::SetFloat(const char *name, float value) { return GetValue(name, Float).SetFloat(value); }
+
+bool MaterialController::SetVector3(const char *name, const math3d::Vector3 &value) {
+    return SetFloats(name, Vector3, std::array{value.x, value.y, value.z});
+}
+
+bool MaterialController::SetVector4(const char *name, std::span<const float, 4> value) {
+    return SetFloats(name, Vector4, value);
+}
+
+bool MaterialController::SetVector4BySemantic(ShaderSemantic semantic, std::span<const float, 4> value) {
+    return SetFloats(semantic, Vector4, value);
+}
+
+bool MaterialController::SetMatrix(const char *name, const math3d::Matrix &value) {
+    return SetFloats(name, Matrix, {value.m[0], 16});
+}
+
+bool MaterialController::SetMatrixBySemantic(ShaderSemantic semantic, const math3d::Matrix &value) {
+    return SetFloats(semantic, Matrix, {value.m[0], 16});
+}
+
+bool MaterialController::SetFloatArray(const char *name, std::span<const float> values) {
+    return SetFloats(name, FloatArray, values);
+}
+
+bool MaterialController::SetVector4Array(const char *name, std::span<const float> values) {
+    return SetFloats(name, Vector4Array, values);
+}
+
+bool MaterialController::SetTexture(const char *name, ITexture *texture) {
+    return GetValue(name, Texture).SetTexture(texture);
+}
+
+bool MaterialController::SetTextureBySemantic(ShaderSemantic semantic, ITexture *texture) {
+    return GetValue(semantic, Texture).SetTexture(texture);
+}
+
+bool MaterialController::SetTextureByPath(const char *name, const char *path) {
+    return SetTexture(name, TextureMgr::Instance().CreateTexture(path ? path : "").get());
+}
+
+bool MaterialController::SetRenderTargetTexture(const char *name, const char *target, uint32_t clearColour) {
+    ITexture *texture = g_findTarget && target ? g_findTarget(target, clearColour) : nullptr;
+    return texture && SetTexture(name, texture);
+}
+
+// The layer as a whole.
+
+void MaterialController::CopyTo(IMaterialController &other) const {
+    if (&other == this) return;
+    if (technique_) other.SetTechnique(technique_.get());
+    for (const RuntimeParamValuePtr &value : values_) {
+        if (value->GetKey().bySemantic) continue;
+        const std::string name(value->GetKey().name);
+        float numbers[4];
+        if (value->GetFloat(numbers[0])) other.SetFloat(name.c_str(), numbers[0]);
+        if (value->GetType() == Vector4 && value->GetVector4(numbers)) other.SetVector4(name.c_str(), numbers);
+        if (value->GetType() == Texture) other.SetTexture(name.c_str(), value->GetTexture());
+    }
+}
+
+void MaterialController::Reset() {
+    Clear();
+    group_.ApplyAll();
+}
+
+void MaterialController::Clear() {
+    for (const Macro &macro : std::exchange(macros_, {})) group_.RemoveMacro(macro.name);
+    for (const RuntimeParamValuePtr &value : std::exchange(values_, {})) group_.DetachValue(*value);
+    technique_.reset();
+    mode_ = TransparentMode::Unset;
+    alpha_ = 1;
+}
+
+} // namespace kivo::render

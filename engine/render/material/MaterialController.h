@@ -1,0 +1,75 @@
+#pragma once
+
+#include "engine/render/material/IMaterialController.h"
+#include "engine/render/material/IParamValue.h"
+#include "engine/render/material/ITechnique.h"
+
+#include <functional>
+#include <vector>
+
+namespace kivo::render {
+
+class MaterialGroup;
+
+// Keeps the overrides of one layer; its group works out what all layers together mean for the materials.
+class MaterialController final : public IMaterialController {
+public:
+    struct Macro {
+        std::string name, value;
+    };
+    // The texture of the post-process pipeline's target of that name, which has been given the clear colour; or null.
+    using TargetFinder = std::function<ITexture *(const char *name, uint32_t clearColour)>;
+
+    // The pipeline's, for as long as it has targets.
+    static void SetTargetFinder(TargetFinder finder);
+
+    explicit MaterialController(MaterialGroup &group) : group_(group) {}
+
+    bool LoadTechnique(int32_t kind, const char *key) override;
+    bool SetTechnique(ITechnique *technique) override;
+    void SetMacro(const char *name, const char *value) override;
+    void SetTransparentMode(TransparentMode mode) override;
+    TransparentMode GetTransparentMode() const override { return mode_; }
+    void SetAlpha(float factor) override;
+    float GetAlpha() const override { return alpha_; }
+
+    bool SetBool(const char *name, bool value) override;
+    bool SetInt(const char *name, int32_t value) override;
+    bool SetFloat(const char *name, float value) override;
+    bool SetVector3(const char *name, const math3d::Vector3 &value) override;
+    bool SetVector4(const char *name, std::span<const float, 4> value) override;
+    bool SetVector4BySemantic(ShaderSemantic semantic, std::span<const float, 4> value) override;
+    bool SetMatrix(const char *name, const math3d::Matrix &value) override;
+    bool SetMatrixBySemantic(ShaderSemantic semantic, const math3d::Matrix &value) override;
+    bool SetFloatArray(const char *name, std::span<const float> values) override;
+    bool SetVector4Array(const char *name, std::span<const float> values) override;
+    bool SetTexture(const char *name, ITexture *texture) override;
+    bool SetTextureBySemantic(ShaderSemantic semantic, ITexture *texture) override;
+    bool SetTextureByPath(const char *name, const char *path) override;
+    bool SetRenderTargetTexture(const char *name, const char *target, uint32_t clearColour) override;
+    const ParamValue *FindParam(const char *name) const override { return Find(name); }
+    const ParamValue *FindParamBySemantic(ShaderSemantic semantic) const override { return Find(semantic); }
+
+    void CopyTo(IMaterialController &other) const override;
+    void Reset() override;
+
+    // Reset, for a group that makes its materials anew afterwards.
+    void Clear();
+    ITechnique *GetTechnique() const { return technique_.get(); }
+    const std::vector<Macro> &GetMacros() const { return macros_; }
+    const std::vector<RuntimeParamValuePtr> &GetValues() const { return values_; }
+
+private:
+    RuntimeParamValue *Find(ParamKey key) const;
+    ParamValue &GetValue(ParamKey key, ParamValueType type, uint32_t count = 1);
+    bool SetFloats(ParamKey key, ParamValueType type, std::span<const float> values);
+
+    MaterialGroup &group_;
+    TechniquePtr technique_;
+    std::vector<Macro> macros_;
+    TransparentMode mode_ = TransparentMode::Unset;
+    float alpha_ = 1;
+    std::vector<RuntimeParamValuePtr> values_; // shared with the materials' tables
+};
+
+} // namespace kivo::render

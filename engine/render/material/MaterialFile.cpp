@@ -1,0 +1,259 @@
+// A material file, XML as text or binary. "Material" is the root or a child of it.
+//
+//     <Material Version="0,0,1,3" Name="bark">
+//       <AnimParam Speed="1.000000"/>
+//       <ShaderMacro><Macro0 Key="NORMAL_MAP_ENABLE" Val="TRUE"/></ShaderMacro>
+//       <Technique Type="Effect" TechName="common\shader\model.fx::TShader"/>
+//       <ParamTable><Tex0 Value="tree\bark.png"/></ParamTable>
+//       <LightingMaterial Diffuse="r,g,b,a" Ambient="" Specular="" Emissive="" Power="0"/>
+//       <RenderStates LightingEnable="True" SpecularEnable="" VColorEnable="" AlphaRef="0" AlphaVal="255" CullBack="">
+//         <TransparentMode TransparentMode="1"/>
+//       </RenderStates>
+//       <TextureStageState TextureTrans="True"><Stage0 .../> ... <Stage7 .../></TextureStageState>
+//
+// Only macros and parameters that differ from the technique's defaults are written.
+#include "engine/common/Truncate.h"
+#include "engine/common/log/LogPrint.h"
+#include "engine/framework/Text.h"
+#include "engine/game/IResFileSystem.h"
+#include "engine/render/material/Material.h"
+#include "engine/render/material/MaterialMgr.h"
+#include "engine/render/material/TransparentModes.h"
+#include "engine/render/material/XmlSerializer.h"
+
+namespace kivo::render {
+namespace {
+
+constexpr uint32_t kVersionWithName = 257;
+constexpr uint32_t kVersionWithStates = 259;
+constexpr uint32_t kVersion = 259;
+
+constexpr const char *kStageNames[] = {"Stage0", "Stage1", "Stage2", "Stage3", "Stage4", "Stage5", "Stage6", "Stage7"};
+static_assert(std::size(kStageNames) == IMaterial::kTexTransStages);
+
+constexpr std::pair<const char *, math3d::Color LightingMaterial::*> kColours[] = {
+    {"Diffuse", &LightingMaterial::diffuse},
+    {"Ambient", &LightingMaterial::ambient},
+    {"Specular", &LightingMaterial::specular},
+    {"Emissive", &LightingMaterial::emissive}};
+
+LightingMaterial ReadLighting(ISerializer &in) {
+    ScopedChild element(in, "LightingMaterial");
+    LightingMaterial lighting;
+    for (const auto &[name, colour] : kColours) {
+        float channels[4] = {};
+        in.ReadValue(ParamValueType::Vector4, name, channels);
+        lighting.*colour = {channels[0], channels[1], channels[2], channels[3]};
+    }
+    lighting.power = in.ReadFloat("Power");
+    return lighting;
+}
+
+void WriteLighting(ISerializer &out, const LightingMaterial &lighting) {
+    ScopedChild element(out, "LightingMaterial");
+    for (const auto &[name, member] : kColours) {
+        const math3d::Color &colour = lighting.*member;
+        out.WriteValue(ParamValueType::Vector4, name, std::array{colour.r, colour.g, colour.b, colour.a});
+    }
+    out.WriteFloat("Power", lighting.power);
+}
+
+// False when there is no such element.
+bool ReadMacros(ISerializer &in, IShaderMacro &macros) {
+    if (!in.HasChild("ShaderMacro")) return false;
+    ScopedChild element(in, "ShaderMacro");
+    for (int32_t i = 0, count = in.GetChildCount(); i < count; ++i) {
+        ScopedChild macro(in, i);
+        macros.SetMacro(in.ReadText("Key"), in.ReadText("Val"));
+    }
+    return true;
+}
+
+// Files of the fixed-function days kept it in the last component of a colour.
+uint8_t GetLegacyAlpha(const IParamTable &table) {
+    float colour[4] = {};
+    if (table.Find("Alpha") < 0) return 255;
+    table.GetVector4("Alpha", colour);
+    return uint8_t(common::Truncate<int32_t>(colour[3] * 255));
+}
+
+} // namespace
+
+// All that has to be known to find the technique, which is where a load can fail.
+struct Material::FileHead {
+    bool ReadTechniqueName(ISerializer &in);
+    void ReadStates(ISerializer &in);
+
+    uint32_t version = 0;
+    std::string techniqueName;
+    bool isLegacyAlpha = false;
+    RenderStates states;
+    bool hasAlpha = false, hasAlphaRef = false;
+    TransparentMode mode = TransparentMode::Unset;
+    TechniquePtr technique;
+    ShaderMacroPtr macros;
+};
+
+bool Material::FileHead::ReadTechniqueName(ISerializer &in) {
+    ScopedChild element(in, "Technique");
+    const std::string type = in.ReadText("Type");
+    if (!sys::EqualsNoCase(type, "Effect") && !sys::EqualsNoCase(type, "Kivo")) return false;
+    techniqueName = in.ReadText("TechName");
+    isLegacyAlpha = techniqueName == "<ModelAlphaTech>";
+    if (isLegacyAlpha || techniqueName == "<ModelNormalTech>") techniqueName = "<ModelNormalTech>::TNoShader";
+    MaterialMgr::Instance().GetEffectParser(techniqueName, techniqueName);
+    return true;
+}
+
+void Material::FileHead::ReadStates(ISerializer &in) {
+    ScopedChild element(in, "RenderStates");
+    // A missing flag is what the one before it is. Files rely on that.
+    states.lighting = in.ReadBool("LightingEnable", true);
+    states.specular = in.ReadBool("SpecularEnable", states.lighting);
+    states.vertexColor = in.ReadBool("VColorEnable", states.specular);
+    states.cullBack = in.ReadBool("CullBack", states.vertexColor);
+    hasAlphaRef = in.HasAttribute("AlphaRef");
+    hasAlpha = in.HasAttribute("AlphaVal");
+    states.alphaRef = uint8_t(in.ReadWord(ParamValueType::UInt, "AlphaRef", states.alphaRef));
+    states.alpha = uint8_t(in.ReadWord(ParamValueType::UInt, "AlphaVal", states.alpha));
+    if (in.HasChild("TransparentMode")) {
+        ScopedChild child(in, "TransparentMode");
+        mode = TransparentMode(in.ReadWord(ParamValueType::UInt, "TransparentMode", 0));
+    }
+    if (mode == TransparentMode::Unset && in.ReadBool("AlphaTestEnable", false)) mode = TransparentMode::AlphaTest;
+}
+
+bool Material::ReadHead(ISerializer &in, FileHead &head) const {
+    head.version = in.ReadWord(ParamValueType::Color, "Version", 0);
+    if (!head.ReadTechniqueName(in)) return false;
+    head.states = states_;
+    if (head.version >= kVersionWithStates) head.ReadStates(in);
+    if (head.isLegacyAlpha) head.mode = TransparentMode::AlphaRZ;
+    if (head.mode == TransparentMode::Unset)
+        head.mode = head.states.alphaRef > 0 ? TransparentMode::AlphaTest : TransparentMode::Opaque;
+
+    // The first technique tells which macros there are; the second is compiled for the file's values of them. The
+    // material keeps the set that it has asked with.
+    const bool levelLookup = MaterialMgr::Instance().DoFilesFollowLevel();
+    const ShaderMacroPtr before = macros_ ? macros_->Clone() : nullptr;
+    if (modeNeedsMacro_ && before) before->RemoveOverride(kAlphaTestMacro);
+    head.technique = MaterialMgr::FindTechnique(head.techniqueName, before.get(), levelLookup);
+    if (!head.technique) return false;
+    head.macros = head.technique->GetMacroSet()->Clone();
+    const bool cutsOut = CutsOut(head.mode) && head.macros->SetMacro(kAlphaTestMacro, "TRUE");
+    if (ReadMacros(in, *head.macros) || cutsOut)
+        head.technique = MaterialMgr::FindTechnique(head.techniqueName, head.macros.get(), levelLookup);
+    return head.technique != nullptr;
+}
+
+bool Material::Load(ISerializer &in) {
+    ScopedChild element(in, "Material");
+    FileHead head;
+    if (!ReadHead(in, head)) {
+        common::LogError("Material [%s] names no technique: \"%s\"",
+                         GetName().Empty() ? in.ReadText("Name").c_str() : GetName().c_str(),
+                         head.techniqueName.c_str());
+        return false;
+    }
+
+    isLoading_ = true;
+    SetTable(head.technique->GetParamTable()->Clone());
+    technique_ = std::move(head.technique);
+    macros_ = std::move(head.macros);
+    UpdateMacroFlags();
+    SetDisplayName(head.version >= kVersionWithName ? in.ReadText("Name").c_str() : "");
+    table_->Load(in, abilities_.mipmaps);
+    lighting_ = ReadLighting(in);
+    LoadMode(head);
+    LoadTexTrans(in);
+    UpdateSeparateAlphaTex();
+    isLoading_ = false;
+    Publish();
+    return true;
+}
+
+void Material::LoadMode(const FileHead &head) {
+    states_ = head.states;
+    isAlphaSet_ |= head.hasAlpha;
+    isAlphaRefSet_ |= head.hasAlphaRef;
+    modeNeedsMacro_ = false;
+    SelectMode(TransparentMode::Unset);
+    SelectMode(head.mode);
+    if (head.isLegacyAlpha) SetAlpha(GetLegacyAlpha(*table_));
+    if (mode_ == TransparentMode::Opaque || mode_ == TransparentMode::AlphaTest) SetAlpha(255);
+}
+
+void Material::LoadTexTrans(ISerializer &in) {
+    if (!in.HasChild("TextureStageState")) return EnableTexTrans(false);
+    ScopedChild element(in, "TextureStageState");
+    EnableTexTrans(in.ReadBool("TextureTrans", isTexTransOn_));
+    for (uint32_t stage = 0; isTexTransOn_ && stage < kTexTransStages; ++stage) {
+        ScopedChild child(in, kStageNames[stage]);
+        (*transforms_)[stage].Load(in);
+    }
+}
+
+int32_t Material::LoadFromFile() {
+    const char *name = GetName().c_str();
+    const game::FilePtr file = common::g_interfaces.resFileSystem->Open(name);
+    if (!file) {
+        common::DumpTraceLog();
+        common::LogError("Material file %s is not found!", name);
+        return -1;
+    }
+    XmlSerializer in;
+    if (in.Open({file->GetData(), file->GetSize()})) return Load(in) ? 0 : -1;
+    common::LogError("Material file %s parse error!", name);
+    return -1;
+}
+
+void Material::SaveMacros(ISerializer &out) const {
+    ScopedChild element(out, "ShaderMacro");
+    int32_t written = 0;
+    for (int32_t i = 0; const char *name = technique_ ? macros_->NameAt(i) : nullptr; ++i) {
+        const SupportedMacro *supported = technique_->FindSupportedMacro(name);
+        const char *value = macros_->GetMacro(name);
+        if (!supported || supported->label == "UnSupported" || supported->defaultValue == value) continue;
+        ScopedChild macro(out, "Macro" + std::to_string(written++));
+        out.WriteText("Key", name);
+        out.WriteText("Val", value);
+    }
+}
+
+bool Material::Save(ISerializer &out) const {
+    ScopedChild element(out, "Material");
+    out.WriteScalar(ParamValueType::Color, "Version", kVersion);
+    out.WriteText("Name", displayName_);
+    {
+        ScopedChild animation(out, "AnimParam");
+        out.WriteFloat("Speed", 1); // nobody reads it
+    }
+    SaveMacros(out);
+    if (ScopedChild child(out, "Technique"); technique_) {
+        out.WriteText("Type", "Effect");
+        out.WriteText("TechName", technique_->GetKeyText());
+    }
+    if (table_) table_->Save(out, technique_->GetParamTable());
+    WriteLighting(out, lighting_);
+    {
+        ScopedChild states(out, "RenderStates");
+        out.WriteBool("LightingEnable", states_.lighting);
+        out.WriteBool("SpecularEnable", states_.specular);
+        out.WriteBool("VColorEnable", states_.vertexColor);
+        out.WriteScalar(ParamValueType::UInt, "AlphaRef", states_.alphaRef);
+        out.WriteScalar(ParamValueType::UInt, "AlphaVal", states_.alpha);
+        out.WriteBool("CullBack", states_.cullBack);
+        ScopedChild mode(out, "TransparentMode");
+        out.WriteScalar(ParamValueType::UInt, "TransparentMode", uint32_t(mode_));
+    }
+    if (!isTexTransOn_) return true;
+    ScopedChild stages(out, "TextureStageState");
+    out.WriteBool("TextureTrans", true);
+    for (uint32_t stage = 0; stage < kTexTransStages; ++stage) {
+        ScopedChild child(out, kStageNames[stage]);
+        (*transforms_)[stage].Save(out);
+    }
+    return true;
+}
+
+} // namespace kivo::render

@@ -1,0 +1,188 @@
+#include "engine/render/material/MaterialGroup.h"
+
+#include "engine/common/Truncate.h"
+#include "engine/common/log/LogPrint.h"
+#include "engine/render/material/MaterialMgr.h"
+#include "engine/render/material/ShaderConfig.h"
+#include "engine/render/material/TechniqueMgr.h"
+
+namespace kivo::render {
+
+void MaterialGroup::Release() {
+    if (--refCount_ == 0) delete this;
+}
+
+void MaterialGroup::AddData(IMaterialGroupData *data) {
+    if (!data) return;
+    data_.push_back(Hold(data));
+    for (int32_t i = 0; i < data->GetMaterialCount(); ++i) {
+        Slot &slot = slots_.emplace_back(common::Hold(static_cast<Material *>(data->GetMaterial(i))));
+        if (isCopyEnabled_) MakeCopy(slot);
+    }
+    if (!isCopyEnabled_ && SwapsTechniques()) return Rebuild(true);
+    TellCallback();
+}
+
+void MaterialGroup::Clear() {
+    slots_.clear();
+    data_.clear();
+    swaps_.clear();
+}
+
+IMaterial *MaterialGroup::GetMaterial(int32_t index) const {
+    return size_t(index) < slots_.size() ? &slots_[size_t(index)].GetInstance() : nullptr;
+}
+
+void MaterialGroup::SetCallback(IMaterialGroupCallback *callback) {
+    if (callback && callback_)
+        return common::LogError("material group callback changed! do not support multiple callback");
+    callback_ = callback;
+}
+
+void MaterialGroup::TellCallback() const {
+    if (callback_) callback_->OnMaterialsChanged();
+}
+
+IMaterialController *MaterialGroup::GetController(int32_t layer) {
+    if (layer < 0 || layer >= kControllerCount) return nullptr;
+    if (!controllers_[layer]) controllers_[layer] = std::make_unique<MaterialController>(*this);
+    return controllers_[layer].get();
+}
+
+template <class Action>
+void MaterialGroup::ForEachLayer(Action action) const {
+    for (const auto &controller : controllers_)
+        if (controller) action(*controller);
+}
+
+// Copies.
+
+void MaterialGroup::EnableCopy() {
+    if (!isCopyEnabled_) Rebuild(true);
+}
+
+void MaterialGroup::Rebuild(bool copies) {
+    isCopyEnabled_ = copies;
+    for (Slot &slot : slots_) copies ? MakeCopy(slot) : slot.copy.reset();
+    TellCallback();
+}
+
+void MaterialGroup::MakeCopy(Slot &slot) {
+    slot.copy = MaterialMgr::Instance().CloneMaterial(*slot.source);
+    ApplyControllers(slot);
+}
+
+void MaterialGroup::ResetAll() {
+    bool copies = false;
+    ForEachLayer([&](MaterialController &controller) {
+        controller.Clear();
+        copies = true;
+    });
+    Rebuild(copies || SwapsTechniques());
+}
+
+void MaterialGroup::RebuildTechniques() {
+    for (const Slot &slot : slots_) slot.GetInstance().UpdateTechniqueForMacros();
+}
+
+// That takes copies: others who share the materials may have another level.
+bool MaterialGroup::SwapsTechniques() {
+    return std::ranges::any_of(slots_, [&](const Slot &slot) {
+        return ResolveTechnique(slot.source->GetTechnique()) != slot.source->GetTechnique();
+    });
+}
+
+ITechnique *MaterialGroup::ResolveTechnique(ITechnique *technique) {
+    if (!technique) return nullptr;
+    for (const Swap &swap : swaps_)
+        if (swap.from.get() == technique) return swap.to.get();
+    const auto name = ShaderConfig::Instance().GetLevelName(technique->GetRequestedName(), level_);
+    TechniquePtr other;
+    if (name && *name != technique->GetKeyText())
+        other = TechniqueMgr::Instance().CreateTechniqueByName(*name, technique->GetMacroSet(), false);
+    if (!other || other->GetKeyText() == technique->GetKeyText()) other = Hold(technique);
+    return swaps_.emplace_back(Hold(technique), std::move(other)).to.get();
+}
+
+// What the layers make of the copies.
+
+bool MaterialGroup::ApplyToAll(void (MaterialGroup::*step)(const Slot &)) {
+    if (!isCopyEnabled_) return Rebuild(true), false;
+    for (const Slot &slot : slots_) (this->*step)(slot);
+    return true;
+}
+
+void MaterialGroup::ApplyTechniques() {
+    if (ApplyToAll(&MaterialGroup::ApplyTechniqueTo)) TellCallback();
+}
+
+void MaterialGroup::ApplyAll() {
+    if (ApplyToAll(&MaterialGroup::ApplyControllers)) TellCallback();
+}
+
+void MaterialGroup::ApplyControllers(const Slot &slot) {
+    ApplyModeTo(slot);
+    ApplyTechniqueTo(slot);
+    ApplyAlphaTo(slot);
+    ApplyValuesTo(slot);
+}
+
+void MaterialGroup::ApplyTechniqueTo(const Slot &slot) {
+    ITechnique *technique = ResolveTechnique(slot.source->GetTechnique());
+    ForEachLayer([&](const MaterialController &layer) {
+        if (layer.GetTechnique()) technique = layer.GetTechnique();
+    });
+    if (technique == slot.source->GetTechnique()) slot.copy->CopyMacrosFrom(*slot.source);
+    slot.copy->SetTechniqueOver(technique, *slot.source);
+    slot.copy->UpdateAlphaTestMacro();
+    ApplyMacrosTo(slot);
+    slot.copy->UpdateTechniqueForMacros();
+}
+
+void MaterialGroup::ApplyMacrosTo(const Slot &slot) {
+    IShaderMacro *macros = slot.copy->GetShaderMacro();
+    if (!macros) return;
+    ForEachLayer([&](const MaterialController &layer) {
+        for (const auto &[name, value] : layer.GetMacros()) macros->OverrideMacro(name, value);
+    });
+}
+
+// The value that is attached last wins.
+void MaterialGroup::ApplyValuesTo(const Slot &slot) {
+    IParamTable *table = slot.copy->GetParamTable();
+    if (!table) return;
+    ForEachLayer([&](const MaterialController &layer) {
+        for (const RuntimeParamValuePtr &value : layer.GetValues()) {
+            table->DetachValue(value.get());
+            table->AttachValue(value);
+        }
+    });
+}
+
+void MaterialGroup::ApplyModeTo(const Slot &slot) {
+    TransparentMode mode = slot.source->GetTransparentMode();
+    ForEachLayer([&](const MaterialController &layer) {
+        if (layer.GetTransparentMode() != TransparentMode::Unset) mode = layer.GetTransparentMode();
+    });
+    slot.copy->SetTransparentMode(mode);
+}
+
+void MaterialGroup::ApplyAlphaTo(const Slot &slot) {
+    uint8_t own;
+    slot.source->GetAlpha(own);
+    float alpha = own / 255.f;
+    ForEachLayer([&](const MaterialController &layer) { alpha *= layer.GetAlpha(); });
+    slot.copy->SetAlpha(uint8_t(common::Truncate<int32_t>(alpha * 255))); // a factor above 1 wraps round
+}
+
+void MaterialGroup::RemoveMacro(const std::string &name) {
+    for (const Slot &slot : slots_)
+        if (slot.copy && slot.copy->GetShaderMacro()) slot.copy->GetShaderMacro()->RemoveOverride(name);
+}
+
+void MaterialGroup::DetachValue(const RuntimeParamValue &value) {
+    for (const Slot &slot : slots_)
+        if (slot.copy && slot.copy->GetParamTable()) slot.copy->GetParamTable()->DetachValue(&value);
+}
+
+} // namespace kivo::render

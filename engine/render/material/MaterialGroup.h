@@ -1,0 +1,98 @@
+#pragma once
+
+#include "engine/render/material/IMaterialGroup.h"
+#include "engine/render/material/Material.h"
+#include "engine/render/material/MaterialController.h"
+
+namespace kivo::render {
+
+// The only kind of IMaterialGroup. Whatever a controller changes is worked out anew from the source material and all
+// layers, so the order of changes leaves no trace; what somebody has set on a copy itself stays.
+class MaterialGroup final : public IMaterialGroup {
+public:
+    static MaterialGroupPtr Create() { return MaterialGroupPtr(new MaterialGroup); }
+
+    void AddRef() override { ++refCount_; }
+    void Release() override;
+    void AddData(IMaterialGroupData *data) override;
+    void Clear() override;
+    int32_t GetMaterialCount() const override { return int32_t(slots_.size()); }
+    IMaterial *GetMaterial(int32_t index) const override;
+    void SetCallback(IMaterialGroupCallback *callback) override;
+    void EnableCopy() override;
+    bool IsCopyEnabled() const override { return isCopyEnabled_; }
+    void ResetAll() override;
+    void RebuildTechniques() override;
+    IMaterialController *GetController(int32_t layer) override;
+    void SetLevel(int32_t level) override { level_ = level; }
+    int32_t GetLevel() const override { return level_; }
+
+    void SetLightingEnable(bool on) override { SetAll(&IMaterial::SetLightingEnable, on); }
+    void SetSpecularEnable(bool on) override { SetAll(&IMaterial::SetSpecularEnable, on); }
+    void SetVColorEnable(bool on) override { SetAll(&IMaterial::SetVColorEnable, on); }
+    void SetCullBack(bool on) override { SetAll(&IMaterial::SetCullBack, on); }
+    void SetDiffuse(uint32_t colour) override { SetAll(&IMaterial::SetDiffuse, colour); }
+    void SetAmbient(uint32_t colour) override { SetAll(&IMaterial::SetAmbient, colour); }
+    void SetEmissive(uint32_t colour) override { SetAll(&IMaterial::SetEmissive, colour); }
+    void SetSpecular(uint32_t colour) override { SetAll(&IMaterial::SetSpecular, colour); }
+    void SetPower(uint32_t power) override { SetAll(&IMaterial::SetPower, power); }
+    void SetAlphaRef(uint8_t reference) override { SetAll(&IMaterial::SetAlphaRef, reference); }
+
+    // --- For the controllers. To apply something switches copying on.
+
+    void ApplyTechniques();
+    void ApplyMacros() { ApplyToAll(&MaterialGroup::ApplyMacrosTo); }
+    void ApplyValues() { ApplyToAll(&MaterialGroup::ApplyValuesTo); }
+    void ApplyTransparentModes() { ApplyToAll(&MaterialGroup::ApplyModeTo); }
+    void ApplyAlpha() { ApplyToAll(&MaterialGroup::ApplyAlphaTo); }
+    void ApplyAll();
+    void RemoveMacro(const std::string &name);
+    void DetachValue(const RuntimeParamValue &value);
+
+private:
+    struct Slot {
+        common::Held<Material> source;
+        common::Held<Material> copy; // while copying is on
+
+        Material &GetInstance() const { return copy ? *copy : *source; }
+    };
+    struct Swap {
+        TechniquePtr from, to;
+    };
+
+    MaterialGroup() = default;
+    ~MaterialGroup() override = default;
+
+    template <class Value>
+    void SetAll(void (IMaterial::*setter)(Value), Value value) {
+        EnableCopy();
+        for (const Slot &slot : slots_) (*slot.copy.*setter)(value);
+    }
+    template <class Action>
+    void ForEachLayer(Action action) const;
+    void Rebuild(bool copies);
+    void MakeCopy(Slot &slot);
+    void TellCallback() const;
+    bool SwapsTechniques();
+    ITechnique *ResolveTechnique(ITechnique *technique);
+
+    // False when that has made the copies, with everything applied.
+    bool ApplyToAll(void (MaterialGroup::*step)(const Slot &));
+    void ApplyControllers(const Slot &slot);
+    void ApplyTechniqueTo(const Slot &slot);
+    void ApplyMacrosTo(const Slot &slot);
+    void ApplyValuesTo(const Slot &slot);
+    void ApplyModeTo(const Slot &slot);
+    void ApplyAlphaTo(const Slot &slot);
+
+    std::vector<MaterialGroupDataPtr> data_;
+    std::vector<Slot> slots_;
+    std::unique_ptr<MaterialController> controllers_[kControllerCount];
+    std::vector<Swap> swaps_; // what the level has made of each technique; a model has few
+    IMaterialGroupCallback *callback_ = nullptr;
+    int32_t refCount_ = 1;
+    int32_t level_ = 0;
+    bool isCopyEnabled_ = false;
+};
+
+} // namespace kivo::render
