@@ -3,6 +3,7 @@
 
 #include "engine/loading/IEventRecorder.h"
 #include "engine/python/Python.h"
+#include "engine/script/PyObjectPlus.h"
 #include "engine/scriptmodules/MathValues.h"
 #include "tests/support/TempFolder.h"
 
@@ -58,3 +59,19 @@ static float Dot(const math3d::Vector3 &self, const math3d::Vector3 &other) { re
 constexpr python::MethodOf<math3d::Vector3> kDot = python::Method<Dot>("dot", "");
 BENCHMARK_CAPTURE(CallMethod, BoundByItsSignature, kDot.ml_meth);
 BENCHMARK_CAPTURE(CallMethod, WrittenByHand, DotByHand);
+
+struct Adder : PyObjectPlus {
+    Adder() : PyObjectPlus(&python::g_objectType<Adder>) {}
+    int Add(int a, int b) const { return a + b; }
+};
+constexpr python::Methods<Adder> kAdd = {python::Method<&Adder::Add>("Add", ""),
+                                         python::ObjectMethod<&Adder::Add, "Add(int, int)">()};
+
+static void AddTwoInts(benchmark::State &state, PyCFunction method) {
+    Host();
+    Adder adder;
+    python::Ref arguments = python::MakeTuple(1, 2);
+    for (auto _ : state) benchmark::DoNotOptimize(python::Ref::Take(method(&adder, arguments.Get())));
+}
+BENCHMARK_CAPTURE(AddTwoInts, Method, kAdd[0].ml_meth);
+BENCHMARK_CAPTURE(AddTwoInts, ObjectMethod, kAdd[1].ml_meth);

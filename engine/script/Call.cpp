@@ -15,8 +15,13 @@ bool Parse(PyObject *arguments, const Keywords *keywords, const char *format, vo
 
 } // namespace
 
-uint32_t ParseArguments(PyObject *arguments, const Keywords *keywords, const char *format, void *const *outputs) {
-    if (!Parse(arguments, keywords, format, outputs, std::make_index_sequence<kMaxOutputs>())) RaisePending();
+uint32_t ParseArguments(PyObject *arguments, const Keywords *keywords, const char *format, void *const *outputs,
+                        size_t count) {
+    constexpr size_t few = 4; // most calls; these travel in registers
+    const bool isParsed = count <= few
+                              ? Parse(arguments, keywords, format, outputs, std::make_index_sequence<few>())
+                              : Parse(arguments, keywords, format, outputs, std::make_index_sequence<kMaxOutputs>());
+    if (!isParsed) RaisePending();
     uint32_t given = (1u << PyTuple_GET_SIZE(arguments)) - 1;
     if (keywords && keywords->given)
         for (size_t i = 0; keywords->names[i]; ++i)

@@ -76,14 +76,15 @@ decltype(auto) Apply(F function, [[maybe_unused]] PyObject *self, [[maybe_unused
         ((Target::Get(self, use).*function = std::forward<A>(values)), ...);
 }
 
-// The same, with the result as a new reference.
+// The same, with the result as a new reference; null when that cannot be made.
 template <class Target, class F, class... A>
 PyObject *Answer(F function, PyObject *self, Use use, A &&...values) {
-    if constexpr (std::is_void_v<decltype(Apply<Target>(function, self, use, std::forward<A>(values)...))>) {
+    using Result = std::decay_t<decltype(Apply<Target>(function, self, use, std::forward<A>(values)...))>;
+    if constexpr (std::is_void_v<Result>) {
         Apply<Target>(function, self, use, std::forward<A>(values)...);
         Py_RETURN_NONE;
     } else {
-        return MakeValue(Apply<Target>(function, self, use, std::forward<A>(values)...)).Release();
+        return Value<Result>::Make(Apply<Target>(function, self, use, std::forward<A>(values)...));
     }
 }
 
@@ -116,14 +117,15 @@ struct Keywords {
 };
 
 // A bit for each parameter that was given, the first one's lowest.
-uint32_t ParseArguments(PyObject *arguments, const Keywords *keywords, const char *format, void *const *outputs);
+uint32_t ParseArguments(PyObject *arguments, const Keywords *keywords, const char *format, void *const *outputs,
+                        size_t count);
 
 template <class... T>
 [[gnu::always_inline]] inline void Parse(PyObject *arguments, const Keywords *keywords,
                                          typename Value<T>::Slot &...slots) {
     void *outputs[kMaxOutputs], **next = outputs;
     (slots.Fill(next), ...);
-    uint32_t given = ParseArguments(arguments, keywords, kFormat<T...>.text, outputs);
+    uint32_t given = ParseArguments(arguments, keywords, kFormat<T...>.text, outputs, size_t(next - outputs));
     ((slots.Check(given & 1), given >>= 1), ...);
 }
 

@@ -57,9 +57,13 @@ struct Instance {
 template <class T>
 struct InstanceValue {
     static constexpr char kFormat[] = "O";
-    using Slot = detail::ObjectSlot<InstanceValue, T &>;
-    static PyObject *Make(const T &value) { return Instance<T>::Make(value).Release(); }
-    static T &Read(PyObject *value, const char *error) {
+    struct Slot : detail::PlainSlot<PyObject *> {
+        void Check(bool) const { Read(parsed, nullptr); }
+        T &Get() const { return Instance<T>::Of(parsed); }
+    };
+    // Not inlined: a copy in every bound function would only cost the compiler time.
+    [[gnu::noinline]] static PyObject *Make(const T &value) { return Instance<T>::Make(value).Release(); }
+    [[gnu::noinline]] static T &Read(PyObject *value, const char *error) {
         if (!Instance<T>::Check(value)) detail::RaiseWrongType(g_type<T>, error);
         return Instance<T>::Of(value);
     }

@@ -119,10 +119,10 @@ struct NativeValue {
     using Native = std::remove_reference_t<decltype(NativeOf(std::declval<T &>()))>;
     static constexpr char kFormat[] = "O";
     using Slot = detail::ObjectSlot<NativeValue, Native &>;
-    static Native &Read(PyObject *value, const char *error) {
+    [[gnu::noinline]] static Native &Read(PyObject *value, const char *error) {
         return NativeOf(InstanceValue<T>::Read(value, error), Use::Argument);
     }
-    static PyObject *Make(Native &native) {
+    [[gnu::noinline]] static PyObject *Make(Native &native) {
         if constexpr (requires { T::Wrap(native); }) {
             return MakeValue(T::Wrap(native)).Release();
         } else {
