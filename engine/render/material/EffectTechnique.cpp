@@ -213,9 +213,7 @@ void EffectTechnique::ApplyParamTable(const IParamTable &given) {
 }
 
 bool EffectTechnique::BeginPass(uint32_t index) {
-    if (index >= passCount_) return false;
-    fxEffect_->ApplyPass(techniqueIndex_, index + 1, device::KivoDevice::Current());
-    return fxEffect_->GetPass(techniqueIndex_, index + 1)->GetPipeline() != nullptr;
+    return index < passCount_ && fxEffect_->ApplyPass(techniqueIndex_, index + 1, device::KivoDevice::Current());
 }
 
 } // namespace kivo::render

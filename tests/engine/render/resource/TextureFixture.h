@@ -22,9 +22,11 @@ namespace kivo::render {
 // Pictures in a folder that is the resource root, and the loader thread. The device comes from the test.
 class TextureFiles : game::IFileListener {
 public:
-    TextureFiles() {
+    // What the folder lacks is looked for in `lastRoot`: KIVO_ASSETS, for the engine's own resources.
+    explicit TextureFiles(const std::string &lastRoot = {}) {
         utils::XmlDoc config;
         config.LoadFromMemory("<kivo><filesystems><fs name='res'><loader root='" + folder.Path().string() +
+                              (lastRoot.empty() ? "" : "'/><loader root='" + lastRoot) +
                               "'/></fs></filesystems></kivo>");
         game::InterfaceMgr directory;
         files_.Start(directory, config, 1);

@@ -1,0 +1,20 @@
+// For the built-in effect: textured and unlit.
+BEGIN_INPUTS
+    INPUT(float3, position, POSITION)
+    INPUT(float2, texcoord0, TEXCOORD0)
+END_INPUTS
+
+BEGIN_VARYINGS
+    VARYING(float2, uv, TEXCOORD0)
+END_VARYINGS
+
+#include "uv.inc"
+
+uniform float4x4 wvp;
+uniform float4x4 texTrans0;
+
+void Shade()
+{
+    SetPosition(mul(float4(IN(position), 1.0), wvp));
+    OUT(uv) = TransformUV(IN(texcoord0), texTrans0);
+}

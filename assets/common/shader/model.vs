@@ -1,0 +1,58 @@
+#define INSTANCE_HAS_LIGHT_MAP (INSTANCE_TYPE == INSTANCE_TYPE_PRS_LM || INSTANCE_TYPE == INSTANCE_TYPE_VEGETATION)
+
+BEGIN_INPUTS
+#include "mesh_inputs.inc"
+    INPUT(float3, normal, NORMAL)
+    INPUT(float2, texcoord0, TEXCOORD0)
+#if NORMAL_MAP_ENABLE
+    INPUT(float3, tangent, TANGENT)
+#endif
+#if LIGHT_MAP_ENABLE
+    INPUT(float2, texcoord1, TEXCOORD1)
+#if INSTANCE_HAS_LIGHT_MAP
+    INPUT(float4, texcoord3, TEXCOORD3) // the light map's scale, in yzw
+    INPUT(float4, texcoord4, TEXCOORD4) // size and corner of the instance's part of it
+#endif
+#endif
+END_INPUTS
+
+#include "model.inc"
+#include "mesh.inc"
+#include "fog.inc"
+#include "uv.inc"
+
+uniform float4x4 texTrans0;
+
+#if LIGHT_MAP_ENABLE && !INSTANCE_HAS_LIGHT_MAP
+uniform float4x4 lightmapTrans;
+uniform float4 LightMapScale;
+
+// A scene sets (1, r, g, b), a copy of a model (r, g, b, 1), and a model itself only the first number.
+float3 GetLightMapScale(float4 scale)
+{
+    if (scale.x == 1.0 || scale.x <= 0.0) return scale.yzw;
+    return scale.y == 1.0 && scale.z == 1.0 ? scale.xxx : scale.xyz;
+}
+#endif
+
+void Shade()
+{
+    float3 worldPosition;
+    float4 clipPosition;
+    PlaceVertex(worldPosition, clipPosition);
+    SetPosition(clipPosition);
+
+    OUT(uvAndFog) = float3(TransformUV(IN(texcoord0), texTrans0), GetFog(worldPosition));
+    OUT(worldPosition) = worldPosition;
+    OUT(worldNormal) = PlaceNormal(IN(normal));
+#if NORMAL_MAP_ENABLE
+    OUT(worldTangent) = PlaceTangent(IN(tangent));
+#endif
+#if LIGHT_MAP_ENABLE && INSTANCE_HAS_LIGHT_MAP
+    OUT(lightMapUV) = IN(texcoord1) * IN(texcoord4).xy + IN(texcoord4).zw;
+    OUT(lightMapScale) = IN(texcoord3).yzw;
+#elif LIGHT_MAP_ENABLE
+    OUT(lightMapUV) = TransformUV(IN(texcoord1), lightmapTrans);
+    OUT(lightMapScale) = GetLightMapScale(LightMapScale);
+#endif
+}

@@ -1,0 +1,36 @@
+"""Joins a shader with the prelude of a language and with all that it includes. No driver follows #include, and macros
+are known only when the game runs, so everything else is left to the driver's preprocessor."""
+import os
+import re
+
+STAGES = {'.vs': 'VERTEX_STAGE', '.ps': 'PIXEL_STAGE'}
+LIBRARY = 'common/shader/lib'
+PRELUDES = {'': 'prelude_hlsl.inc', '_gl': 'prelude_glsl.inc'}  # by the suffix of the file that a device opens
+INCLUDE = re.compile(r'^#include "(.+)"\s*?$', re.MULTILINE)
+
+
+def expand(root, path, seen):
+    """The file's text. An include lies beside the file that names it, or else in the library; each comes in once."""
+    path = os.path.normpath(path)
+    if path in seen:
+        return ''
+    seen.add(path)
+
+    def include(match):
+        for folder in (os.path.dirname(path), LIBRARY):
+            if os.path.isfile(os.path.join(root, folder, match.group(1))):
+                return expand(root, os.path.join(folder, match.group(1)), seen)
+        raise SystemExit('%s: there is no %s' % (path, match.group(1)))
+
+    with open(os.path.join(root, path)) as source:
+        return INCLUDE.sub(include, source.read())
+
+
+def join(root, path):
+    """Suffix and text of the shader for each device."""
+    stage = STAGES[os.path.splitext(path)[1]]
+    head = '// Made from %s by the build.\n' % path
+    head += ''.join('#define %s %d\n' % (name, name == stage) for name in sorted(STAGES.values()))
+    body = expand(root, path, set())
+    for suffix, prelude in PRELUDES.items():
+        yield suffix, '\n'.join([head, expand(root, os.path.join(LIBRARY, prelude), set()), body])

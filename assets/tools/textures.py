@@ -1,0 +1,60 @@
+"""Draws the engine's own textures. A colour is red, green and blue from 0 to 1."""
+from __future__ import division
+
+import math
+import struct
+
+
+def dds(size, faces, draw):
+    """A square or, with six faces, a cube of 32 bits a pixel with all its levels. draw(face, level, u, v) is a colour."""
+    levels = size.bit_length()
+    flags = 0x2100f  # caps, height, width, pitch, pixel format, number of levels
+    pixel_format = struct.pack('<8I', 32, 0x41, 0, 32, 0xff0000, 0xff00, 0xff, 0xff000000)
+    caps = struct.pack('<5I', 0x401008, 0xfe00 if faces == 6 else 0, 0, 0, 0)
+    data = bytearray(b'DDS ' + struct.pack('<7I44x', 124, flags, size, size, 4 * size, 0, levels) + pixel_format + caps)
+    for face in range(faces):
+        for level in range(levels):
+            side = size >> level
+            for y in range(side):
+                for x in range(side):
+                    colour = draw(face, level, (x + .5) / side, (y + .5) / side)
+                    data.extend([int(255 * clamp(channel) + .5) for channel in reversed(colour)] + [255])
+    return bytes(data)
+
+
+def clamp(value):
+    return min(max(value, 0), 1)
+
+
+def mix(a, b, share):
+    return [x + (y - x) * clamp(share) for x, y in zip(a, b)]
+
+
+# Blue where a texture is too coarse for the screen, green where it fits, red where its detail is wasted.
+LEVEL_COLOURS = [(.15, .35, 1), (0, .8, .9), (.1, .8, .2), (.95, .9, .1), (1, .55, .05), (1, .15, .1), (.9, .1, .7),
+                 (1, 1, 1)]
+
+
+def mipmap_debug(_, level, u, v):
+    is_dark = level < 5 and (int(8 * u) + int(8 * v)) % 2
+    return mix(LEVEL_COLOURS[level], (0, 0, 0), .2 * is_dark)
+
+
+def airport(face, level, u, v):
+    """An open field of concrete under a fair sky. Smaller levels are hazier, as rough surfaces reflect it."""
+    s, t = 2 * u - 1, 2 * v - 1
+    direction = [(1, -t, -s), (-1, -t, s), (s, 1, t), (s, -1, -t), (s, -t, 1), (-s, -t, -1)][face]
+    x, y, z = [part / math.sqrt(1 + s * s + t * t) for part in direction]
+    blur = 2 ** level / 32
+
+    sky = mix((.80, .86, .92), (.25, .46, .82), math.sqrt(max(y, 0)))
+    ground = mix((.58, .58, .55), (.32, .31, .30), math.sqrt(max(-y, 0)))
+    colour = mix(ground, sky, .5 + y / blur)
+    from_sun = math.acos(min(.48 * x + .64 * y - .6 * z, 1))
+    glow = math.exp(-(from_sun / (.07 + blur)) ** 2) / (1 + 4 * blur) + .3 * math.exp(-3 * from_sun)
+    return mix(colour, (1, .98, .9), 1.3 * glow)
+
+
+def draw_all():
+    yield 'common/textures/mipmap_debug.dds', dds(128, 1, mipmap_debug)
+    yield 'common/env/airport.dds', dds(64, 6, airport)

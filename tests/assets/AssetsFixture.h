@@ -1,0 +1,45 @@
+#pragma once
+
+#include "engine/render/material/EffectMgr.h"
+#include "engine/render/material/EffectTechnique.h"
+#include "engine/render/material/ShaderMacroMgr.h"
+#include "engine/render/material/TechniqueMgr.h"
+#include "tests/engine/render/resource/TextureFixture.h"
+#include "tests/support/headless/HeadlessDevice.h"
+
+namespace kivo::render {
+
+using Macros = std::vector<std::pair<std::string, std::string>>;
+
+inline ShaderMacroPtr MakeMacroSet(const Macros &macros) {
+    ShaderMacroPtr set = ShaderMacroMgr::CreateMacroSet();
+    for (const auto &[name, value] : macros) set->AddMacro(name, value);
+    return set;
+}
+
+// The engine's own resources on the real device.
+class EngineAssets : public TextureFiles {
+public:
+    explicit EngineAssets(uint32_t width = 64, uint32_t height = 64) : TextureFiles(KIVO_ASSETS), gpu(width, height) {
+        TextureMgr::Instance().Init();
+        log.Clear();
+    }
+    ~EngineAssets() {
+        TechniqueMgr::Instance().ReleaseAll();
+        EffectMgr::Instance().ReleaseAll();
+        ShaderMacroMgr::Instance().Reset();
+        TextureMgr::Instance().ReleaseAll();
+    }
+
+    // Errors and warnings so far.
+    std::string GetComplaints() const {
+        std::string text;
+        for (const auto &line : log.Lines())
+            if (line.text.starts_with("[ERROR]") || line.text.starts_with("[WARNING]")) text += line.text + "\n";
+        return text;
+    }
+
+    tests::HeadlessDevice gpu;
+};
+
+} // namespace kivo::render

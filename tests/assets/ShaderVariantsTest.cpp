@@ -1,0 +1,169 @@
+// Every effect of the engine compiles, in every variant that the engine asks for, in both shader languages.
+
+#include "engine/fx/Effect.h"
+#include "engine/fx/Pass.h"
+#include "engine/render/material/IncludeReader.h"
+#include "tests/assets/AssetsFixture.h"
+#include "tests/assets/Hlsl.h"
+
+#include <filesystem>
+
+namespace kivo::render {
+namespace {
+
+struct Choice {
+    std::string macro;
+    std::vector<std::string> values = {"FALSE", "TRUE"};
+};
+
+std::vector<Macros> EveryCombination(const std::vector<Choice> &choices) {
+    std::vector<Macros> variants{{}};
+    for (const Choice &choice : choices)
+        for (const Macros &before : std::exchange(variants, {}))
+            for (const std::string &value : choice.values)
+                variants.emplace_back(before).emplace_back(choice.macro, value);
+    return variants;
+}
+
+// Few variants in which every value of a macro meets every value of each other macro.
+std::vector<Macros> EveryPair(const std::vector<Choice> &choices) {
+    using Pair = std::array<size_t, 4>; // macro, its value, later macro, its value
+    std::set<Pair> missing;
+    for (size_t a = 0; a < choices.size(); ++a)
+        for (size_t b = a + 1; b < choices.size(); ++b)
+            for (size_t i = 0; i < choices[a].values.size(); ++i)
+                for (size_t j = 0; j < choices[b].values.size(); ++j) missing.insert({a, i, b, j});
+
+    std::vector<Macros> variants;
+    while (!missing.empty()) {
+        std::map<size_t, size_t> chosen;
+        auto fits = [&](size_t macro, size_t value) { return !chosen.contains(macro) || chosen[macro] == value; };
+        std::erase_if(missing, [&](const Pair &pair) {
+            if (!fits(pair[0], pair[1]) || !fits(pair[2], pair[3])) return false;
+            chosen.insert({{pair[0], pair[1]}, {pair[2], pair[3]}});
+            return true;
+        });
+        Macros &variant = variants.emplace_back();
+        for (const auto &[macro, value] : chosen)
+            variant.emplace_back(choices[macro].macro, choices[macro].values[value]);
+    }
+    return variants;
+}
+
+// What GetSimpleTechnique can set, and the one macro that only scripts do.
+std::vector<Macros> SimpleVariants() {
+    std::vector<Macros> variants{{{"MUL_TEXTURE_A8", "TRUE"}}, {{"POSI_SCREEN", "TRUE"}, {"REVERT_V", "TRUE"}}};
+    for (int32_t position = 0; position < 3; ++position)
+        for (int32_t color = 0; color < 20; ++color) {
+            const auto technique =
+                TechniqueMgr::Instance().GetSimpleTechnique(SimplePosition(position), SimpleColor(color));
+            Macros &variant = variants.emplace_back();
+            const IShaderMacro &set = *technique->GetMacroSet();
+            for (int32_t i = 0; const char *name = set.NameAt(i); ++i) variant.emplace_back(name, set.GetMacro(name));
+        }
+    return variants;
+}
+
+std::vector<Macros> NoMacros() { return {{}}; }
+
+const Choice kInstanceType{
+    "INSTANCE_TYPE", {"INSTANCE_TYPE_NONE", "INSTANCE_TYPE_PRS", "INSTANCE_TYPE_PRS_LM", "INSTANCE_TYPE_VEGETATION"}};
+const Choice kBoneCount{"MAX_BONE_UNIFORM_COUNT",
+                        {"MAX_BONE_UNIFORM_COUNT_60", "MAX_BONE_UNIFORM_COUNT_120", "MAX_BONE_UNIFORM_COUNT_180"}};
+const Choice kFogType{"FOG_TYPE", {"FOG_TYPE_LINEAR", "FOG_TYPE_HEIGHT"}};
+const Choice kDebugMode{
+    "KIVO_DEBUG_MODE", {"KIVO_DEBUG_MODE_NONE", "KIVO_DEBUG_MODE_MTL", "KIVO_DEBUG_MODE_LIT", "KIVO_DEBUG_MODE_BATCH"}};
+
+struct EffectRow {
+    std::string file;
+    std::function<std::vector<Macros>()> variants = NoMacros;
+};
+
+// A new effect of assets/ joins here.
+const EffectRow kEffects[] = {
+    {"<built-in>",
+     [] {
+         return EveryCombination({{"ALPHA_TEST_ENABLE"}, {"SEPARATE_ALPHA_TEX"}});
+     }},
+    {"common/shader/model.kfx",
+     [] {
+         return EveryPair({kInstanceType,
+                           kDebugMode,
+                           kBoneCount,
+                           kFogType,
+                           {"GPU_SKIN_ENABLE"},
+                           {"ALPHA_TEST_ENABLE"},
+                           {"SEPARATE_ALPHA_TEX"},
+                           {"NORMAL_MAP_ENABLE"},
+                           {"LIGHT_MAP_ENABLE"},
+                           {"DYNAMIC_GI_ENABLE"},
+                           {"SHADOW_MAP_ENABLE"},
+                           {"SHADOW_MAP_ENABLE_DEPTH_TEX"},
+                           {"SHADOW_MAP_ESM"}});
+     }},
+    {"common/shader/nulltech.kfx"},
+    {"common/shader/simpletech.kfx", SimpleVariants},
+    {"common/shader/video_prim.kfx"},
+    {"overlay/overlay.kfx"},
+};
+
+class ShaderVariants : public testing::TestWithParam<EffectRow>, public EngineAssets {
+protected:
+    // The stage as Direct3D would get it: the file without "_gl", and that device's defines.
+    static std::string FindHlslErrors(const fx::ShaderSource &glsl, fx::ShaderStage stage) {
+        std::string path = glsl.locatedPath, text;
+        if (!GetIncludeReader()->Open(path.erase(path.rfind("_gl."), 3), text)) return path + " is missing";
+        fx::DefineMap defines = *glsl.defines;
+        defines.Erase("KIVO_GLSL");
+        for (const char *name : {"KIVO_HLSL", "KIVO_D3D9"}) defines.Set(name, 1, true);
+        for (const char *name : {"SYSTEM_UV_ORIGIN_LEFT_BOTTOM", "SYSTEM_DEPTH_RANGE_NEGATIVE"})
+            defines.Set(name, 0, true);
+        return tests::FindHlslErrors(text, stage, defines);
+    }
+};
+
+TEST_P(ShaderVariants, CompileAsGlslAndAsHlsl) {
+    for (const Macros &variant : GetParam().variants()) {
+        const ShaderMacroPtr macros = MakeMacroSet(variant);
+        SCOPED_TRACE(macros->GetText());
+        const auto effect = EffectMgr::Instance().CreateEffect(GetParam().file, macros.get());
+        ASSERT_EQ(GetComplaints(), "");
+        const fx::Effect &compiled = *effect->GetFxEffect();
+        ASSERT_FALSE(compiled.IsCutShort());
+        ASSERT_GT(compiled.GetChildCount(), 0u);
+        for (uint32_t technique = 1; technique <= compiled.GetChildCount(); ++technique)
+            for (uint32_t number = 1; number <= compiled.GetPassCount(technique); ++number) {
+                const fx::Pass &pass = *compiled.GetPass(technique, number);
+                ASSERT_TRUE(pass.GetPipeline());
+                for (fx::ShaderStage stage : {fx::ShaderStage::Vertex, fx::ShaderStage::Pixel})
+                    ASSERT_EQ(FindHlslErrors(*pass.GetShaderSource(stage), stage), "")
+                        << pass.GetShaderSource(stage)->fileName;
+            }
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(Assets, ShaderVariants, testing::ValuesIn(kEffects), [](const auto &info) {
+    std::string name = std::filesystem::path(info.param.file).replace_extension();
+    std::ranges::replace_if(
+        name, [](unsigned char letter) { return !std::isalnum(letter); }, '_');
+    return name;
+});
+
+TEST(ShaderVariantsTable, HasARowForEveryEffect) {
+    for (const auto &entry : std::filesystem::recursive_directory_iterator(KIVO_ASSETS)) {
+        const std::filesystem::path path = entry.path().lexically_relative(KIVO_ASSETS);
+        if (path.extension() != ".kfx" || path.parent_path().filename() == "lib" || path.stem() == "macro_const")
+            continue;
+        EXPECT_THAT(kEffects, testing::Contains(testing::Field(&EffectRow::file, path.string()))) << path;
+    }
+}
+
+TEST(ShaderVariantsTable, TheHlslCheckFindsMistakes) {
+    const auto check = [](const char *text) { return tests::FindHlslErrors(text, fx::ShaderStage::Pixel, {}); };
+    EXPECT_EQ(check("float4 main() : COLOR0 { return TRUE; }"), "");
+    EXPECT_NE(check("float4 main() : COLOR0 { return vec4(1); }"), "");
+    EXPECT_NE(check("float4 other() : COLOR0 { return 1; }"), "");
+}
+
+} // namespace
+} // namespace kivo::render
