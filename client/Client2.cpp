@@ -3,6 +3,7 @@
 #include "client/MobileLoader.h"
 #include "client/PatchCleaner.h"
 #include "client/WindowDelegate.h"
+#include "engine/common/ToolLink.h"
 #include "engine/common/log/LogCache.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/framework/Path.h"
@@ -79,6 +80,9 @@ bool Client2::Init() {
         return false;
     }
     if (!LoadConfig()) return false;
+    bool remoteTools;
+    (*params_.config)->GetAttributeBool("client", "RemoteTools", remoteTools, false);
+    common::ToolLink::OpenToOtherMachines(remoteTools);
     // Modules read their settings from a section that every configuration has.
     if (!params_.config->FindChild("render")) params_.config->AddChild("render");
     CleanPatches(*params_.config, [this](const char *key) { return GetInfoPlist(key); });
@@ -149,6 +153,9 @@ void Client2::InitLog(const XmlDoc &config) {
     };
     setOption(LogOutputIndex::File, "FileName", "");
     setOption(LogOutputIndex::File, "OldFileName", "");
+    // The run that has started this one may still be saving its game.
+    if (app_->GetCommandLine() == std::string_view("--Restart"))
+        log->GetOutput(LogOutputIndex::File)->SetOption("Patience", "4000");
     int level;
     config->GetAttributeInt("log", "Level", level, 0);
     log->SetLevel(std::clamp(level, -100, 100));
@@ -164,9 +171,6 @@ void Client2::InitLog(const XmlDoc &config) {
     if (isSet) log->AddOutput(log->GetOutput(LogOutputIndex::Window));
     if (setOption(LogOutputIndex::Socket, "Port", "0") == "0") return;
     setOption(LogOutputIndex::Socket, "DeviceSyncSpan", "1000");
-    std::string remote;
-    config->GetAttributeString("client", "RemoteTools", remote, "false");
-    log->GetOutput(LogOutputIndex::Socket)->SetOption("RemoteTools", remote);
     log->AddOutput(log->GetOutput(LogOutputIndex::Socket));
 }
 

@@ -91,10 +91,15 @@ intptr_t WindowProc(platform::WindowHandle window, uint32_t message, uintptr_t w
 
 // Returns with the host's lock held.
 void RunMessageLoop(PluginHost &host, platform::WindowHandle window) {
-    for (;;) {
+    // Messages that cause one another would never leave the queue empty.
+    constexpr int longestRun = 256;
+    for (int run = 0;;) {
         host.Lock();
-        auto message = platform::TakeMessage();
+        const bool isCut = run == longestRun;
+        if (isCut && platform::IsQuitPending()) return;
+        auto message = isCut ? std::nullopt : platform::TakeMessage();
         if (message && message->id == platform::message::Quit) return;
+        run = message ? run + 1 : 0;
         if (message)
             platform::DispatchMessage(*message);
         else

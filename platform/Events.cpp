@@ -6,6 +6,7 @@
 #include <iconv.h>
 
 #include <array>
+#include <atomic>
 #include <cmath>
 #include <cstring>
 #include <span>
@@ -18,6 +19,7 @@ namespace {
 // What is held as of the event in hand. SDL's own state is ahead of it by all events that were gathered with it.
 uint32_t s_buttons = 0;   // SDL_BUTTON masks
 uint32_t s_modifiers = 0; // SDL_Keymod
+std::atomic<uint32_t> s_lockKeys = 0;
 
 uintptr_t HeldBits() {
     uintptr_t held = 0;
@@ -37,6 +39,7 @@ void PostKey(const SDL_KeyboardEvent &event, WindowHandle window) {
     if (!virtualKey) return;
     bool pressed = event.type == SDL_KEYDOWN;
     uint32_t modifiers = s_modifiers = event.keysym.mod;
+    s_lockKeys = modifiers;
     bool alt = (modifiers & KMOD_ALT || virtualKey == key::Alt) && !(modifiers & KMOD_CTRL);
     intptr_t bits = 1 | TwinBits(event.keysym); // one repetition a message
     if (alt) bits |= keybits::AltHeld;
@@ -237,11 +240,14 @@ void TellSize(WindowRecord &record) {
     PostMessage(record.handle, message::Size, static_cast<uintptr_t>(kind), PackWords(size.width, size.height));
 }
 
+uint32_t GetPostedLockKeys() { return s_lockKeys; }
+
 void PumpEvents() {
     if (!SDL_WasInit(SDL_INIT_VIDEO)) return;
     SDL_PumpEvents();
     SDL_Event event;
     while (SDL_PeepEvents(&event, 1, SDL_GETEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) > 0) PostEvent(event);
+    s_lockKeys = SDL_GetModState(); // they also change while another program has the keyboard
     NoteDragEnd();
     AnimateCursor();
 }

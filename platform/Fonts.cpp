@@ -27,6 +27,16 @@ const char *GetText(const FcPattern *pattern, const char *object) {
                                                                           : nullptr;
 }
 
+int GetNumber(const FcPattern *pattern, const char *object, int fallback) {
+    FcPatternGetInteger(pattern, object, 0, &fallback);
+    return fallback;
+}
+
+// In UTF-8 the common ideographs, U+4000 to U+9FFF, begin with these bytes.
+bool HasIdeograph(const std::string &text) {
+    return std::ranges::any_of(text, [](unsigned char byte) { return byte >= 0xE4 && byte <= 0xE9; });
+}
+
 } // namespace
 
 std::vector<std::string> ListFontFamilies() {
@@ -45,15 +55,21 @@ std::optional<FontFile> FindFont(const std::string &family, bool bold, bool ital
     FcPatternAddString(pattern.get(), FC_FAMILY, reinterpret_cast<const FcChar8 *>(family.c_str()));
     FcPatternAddInteger(pattern.get(), FC_WEIGHT, bold ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR);
     FcPatternAddInteger(pattern.get(), FC_SLANT, italic ? FC_SLANT_ITALIC : FC_SLANT_ROMAN);
+    if (HasIdeograph(family)) FcPatternAddString(pattern.get(), FC_LANG, reinterpret_cast<const FcChar8 *>("zh-cn"));
     FcConfigSubstitute(nullptr, pattern.get(), FcMatchPattern);
     FcDefaultSubstitute(pattern.get());
     FcResult result;
     Pattern found(FcFontMatch(nullptr, pattern.get(), &result));
     const char *path = found ? GetText(found.get(), FC_FILE) : nullptr;
     if (!path) return {};
-    int index = 0;
-    FcPatternGetInteger(found.get(), FC_INDEX, 0, &index);
-    return FontFile{path, index};
+    // Where the configuration has seen to the style itself, the match claims it and tells how it is imitated.
+    FcBool emboldens = FcFalse;
+    FcPatternGetBool(found.get(), FC_EMBOLDEN, 0, &emboldens);
+    FcMatrix *matrix = nullptr;
+    const bool shears = FcPatternGetMatrix(found.get(), FC_MATRIX, 0, &matrix) == FcResultMatch && matrix->xy != 0;
+    return FontFile{path, GetNumber(found.get(), FC_INDEX, 0),
+                    bold && (emboldens || GetNumber(found.get(), FC_WEIGHT, 0) <= FC_WEIGHT_MEDIUM),
+                    italic && (shears || GetNumber(found.get(), FC_SLANT, 0) == FC_SLANT_ROMAN)};
 }
 
 } // namespace platform

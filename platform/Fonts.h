@@ -11,13 +11,16 @@ namespace platform {
 struct FontFile {
     std::string path;
     int index = 0; // of the face in the file
+    // The face lacks the style that was asked for: whoever draws it imitates that.
+    bool embolden = false;
+    bool slant = false;
 };
 
 // Sorted, each family once.
 std::vector<std::string> ListFontFamilies();
 
-// The file of the family's face in that style; the nearest font when the system lacks it. Nothing on a system without
-// fonts.
+// The file of the family's face in that style; the nearest font when the system lacks it, and for a Chinese name one
+// that has Chinese characters. Nothing on a system without fonts.
 std::optional<FontFile> FindFont(const std::string &family, bool bold, bool italic);
 
 } // namespace platform

@@ -11,6 +11,7 @@ namespace platform {
 namespace {
 
 std::array<bool, 256> s_keysDown{};
+uint32_t s_lockKeys = 0;
 WindowHandle s_capture = 0;
 
 struct Twins {
@@ -36,6 +37,8 @@ void detail::NoteKey(const Message &taken) {
     s_keysDown[static_cast<size_t>(virtualKey)] = down;
 }
 
+void detail::NoteLockKeys(uint32_t keys) { s_lockKeys = keys; }
+
 bool IsKeyDown(int virtualKey) {
     for (const Twins &twins : kTwins)
         if (twins.either == virtualKey) return IsKeyDown(twins.left) || IsKeyDown(twins.right);
@@ -44,14 +47,13 @@ bool IsKeyDown(int virtualKey) {
 }
 
 bool IsKeyOn(int virtualKey) {
-    uint32_t modifiers = SDL_GetModState();
     switch (virtualKey) {
     case key::NumLock:
-        return modifiers & KMOD_NUM;
+        return s_lockKeys & KMOD_NUM;
     case key::CapsLock:
-        return modifiers & KMOD_CAPS;
+        return s_lockKeys & KMOD_CAPS;
     case key::ScrollLock:
-        return modifiers & KMOD_SCROLL;
+        return s_lockKeys & KMOD_SCROLL;
     default:
         return false;
     }

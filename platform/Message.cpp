@@ -13,7 +13,10 @@ namespace platform {
 namespace {
 
 std::mutex s_lock;
-std::deque<Message> s_queue;
+struct Queued : Message {
+    uint32_t lockKeys; // as they were when it was posted
+};
+std::deque<Queued> s_queue;
 std::optional<int> s_quit;
 bool s_waiting = false;
 KeyHook s_keyHook = nullptr; // of the thread that takes
@@ -43,6 +46,7 @@ void WakeWaiter() {
 
 std::optional<Message> TakeQueued() {
     std::lock_guard lock(s_lock);
+    detail::NoteLockKeys(s_queue.empty() ? detail::GetPostedLockKeys() : s_queue.front().lockKeys);
     if (s_queue.empty()) return std::nullopt;
     Message taken = s_queue.front();
     s_queue.pop_front();
@@ -70,7 +74,7 @@ void PostMessage(WindowHandle window, uint32_t id, uintptr_t wParam, intptr_t lP
     if (Message *move = id == message::MouseMove ? FindMoveToMerge(posted) : nullptr)
         move->lParam = lParam;
     else
-        s_queue.push_back(posted);
+        s_queue.push_back({posted, detail::GetPostedLockKeys()});
     WakeWaiter();
 }
 
@@ -106,6 +110,12 @@ void WaitMessage() {
         }
         SDL_WaitEvent(nullptr);
     }
+}
+
+bool IsQuitPending() {
+    detail::PumpEvents();
+    std::lock_guard lock(s_lock);
+    return s_quit.has_value();
 }
 
 intptr_t DispatchMessage(const Message &message) {

@@ -100,6 +100,9 @@ struct Message {
 std::optional<Message> TakeMessage();
 // Returns when TakeMessage has something to give.
 void WaitMessage();
+// Whether a Quit will come once the queue is empty: the program has posted one, or has been told to end. For loops and
+// waits that take no messages for a while.
+bool IsQuitPending();
 // Calls the window's procedure and answers its result; a window that is gone gives 0.
 intptr_t DispatchMessage(const Message &message);
 

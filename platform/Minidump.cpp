@@ -239,11 +239,35 @@ Module modules[kMaxModules];
 size_t moduleCount;
 
 // The byte length and the text in 16-bit units.
+// Takes one character off the front. A byte that begins none of UTF-8 stands for itself.
+char32_t TakeCharacter(const char *&text) {
+    const auto lead = uint8_t(*text++);
+    const int followers = lead >= 0xF8 ? 0 : lead >= 0xF0 ? 3 : lead >= 0xE0 ? 2 : lead >= 0xC2 ? 1 : 0;
+    char32_t character = lead & (0x3F >> followers);
+    for (int i = 0; i < followers; ++i) {
+        if ((text[i] & 0xC0) != 0x80) return lead;
+        character = character << 6 | (text[i] & 0x3F);
+    }
+    text += followers;
+    return followers ? character : lead;
+}
+
+template <class Use>
+void ForEachUtf16Unit(const char *text, Use use) {
+    while (*text) {
+        const char32_t character = TakeCharacter(text);
+        if (character > 0xFFFF) use(uint16_t(0xD800 | ((character - 0x10000) >> 10 & 0x3FF)));
+        use(uint16_t(character > 0xFFFF ? 0xDC00 | (character & 0x3FF) : character));
+    }
+}
+
 uint32_t WriteText(DumpFile &dump, const char *text) {
     dump.Align();
-    size_t length = std::strlen(text);
-    uint32_t offset = dump.Append(Fields<4>().U32(uint32_t(2 * length))).offset;
-    for (size_t i = 0; i <= length; ++i) dump.Append(Fields<2>().U16(uint8_t(text[i])));
+    uint32_t length = 0;
+    ForEachUtf16Unit(text, [&](uint16_t) { ++length; });
+    uint32_t offset = dump.Append(Fields<4>().U32(2 * length)).offset;
+    ForEachUtf16Unit(text, [&](uint16_t unit) { dump.Append(Fields<2>().U16(unit)); });
+    dump.Append(Fields<2>().U16(0));
     return offset;
 }
 

@@ -2,9 +2,11 @@
 
 #include "platform/NamedEvent.h"
 
+#include <csignal>
 #include <cstdio>
 #include <fcntl.h>
 #include <functional>
+#include <pthread.h>
 #include <signal.h>
 #include <spawn.h>
 #include <sys/file.h>
@@ -45,6 +47,12 @@ HelperResult RunHelper(const char *const arguments[], NamedEvent &event) {
 }
 
 void EndProcess(int exitCode) { _exit(exitCode); }
+
+void EndProcessWhenTold() {
+    for (int number : {SIGTERM, SIGINT}) std::signal(number, [](int) { EndProcess(0); });
+    // SDL shows its boxes from a forked copy of the process.
+    pthread_atfork(nullptr, nullptr, [] { prctl(PR_SET_PDEATHSIG, SIGTERM); });
+}
 
 void EndProcessAfter(unsigned seconds) {
     signal(SIGALRM, SIG_DFL);

@@ -24,6 +24,9 @@ HelperResult RunHelper(const char *const arguments[], NamedEvent &event);
 [[noreturn]] void EndProcess(int exitCode); // at once, without destructors
 // Lets the system end the process after that time; 0 takes it back. For a step that may hang.
 void EndProcessAfter(unsigned seconds);
+// From now on SIGTERM and SIGINT end the process at once, with code 0, and its message boxes with it. For a last wait
+// in which nobody takes messages.
+void EndProcessWhenTold();
 
 // True for the first process of this user that claims the name. It keeps the name until it ends, however it ends.
 bool ClaimName(const std::string &name);

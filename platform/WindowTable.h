@@ -63,5 +63,9 @@ void AnimateCursor();
 
 // Keeps IsKeyDown in step with the messages that are taken.
 void NoteKey(const Message &taken);
+// The lock keys, in SDL's bits, travel through the queue with the messages: any thread asks how they stand as of the
+// newest message, and the one that takes notes how they stood for the message in hand.
+uint32_t GetPostedLockKeys();
+void NoteLockKeys(uint32_t keys);
 
 } // namespace platform::detail

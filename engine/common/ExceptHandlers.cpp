@@ -26,7 +26,7 @@ void OnSignal(CrashSignal signal, int reason, const platform::ExceptionPointers 
         return handlers.Report(
             {.kind = CrashKind::FloatingPoint, .exceptionPointers = &pointers, .floatingPointCode = reason});
     case CrashSignal::IllegalInstruction:
-        return handlers.Report({.kind = CrashKind::IllegalInstruction});
+        return handlers.Report({.kind = CrashKind::IllegalInstruction, .exceptionPointers = &pointers});
     case CrashSignal::SegmentFault:
         return handlers.Report({.kind = CrashKind::SegmentFault, .exceptionPointers = &pointers});
     }

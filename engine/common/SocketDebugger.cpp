@@ -2,6 +2,7 @@
 
 #include "engine/common/log/LogPrint.h"
 #include "engine/framework/Clock.h"
+#include "platform/Message.h"
 
 #include <cerrno>
 
@@ -10,9 +11,9 @@ namespace kivo::common {
 // A tool that leaves so much unread is dropped; one that sends so much has to wait until it is used up.
 static constexpr size_t kQueueLimit = 16 << 20;
 
-int SocketDebugger::Start(uint16_t port, bool anyHost) {
+int SocketDebugger::Start(uint16_t port) {
     if (IsListening()) return 0;
-    if (const Failure failure = Listen(port, anyHost); failure != Failure::None) {
+    if (const Failure failure = Listen(port); failure != Failure::None) {
         LogPrint(30, "GetLastError: %d", errno);
         constexpr int codes[] = {0, -2, -3, -3, -4, -5}; // by Failure
         return codes[int(failure)];
@@ -51,7 +52,7 @@ void SocketDebugger::Receive() {
 void SocketDebugger::SendAll() {
     if (!HasTool()) return;
     const int error = Send();
-    if (error && error != ECONNRESET) LogError("send_all socket error %d", error);
+    if (error && error != ECONNRESET && error != EPIPE) LogError("send_all socket error %d", error);
     if (error || outgoing.Size() >= kQueueLimit) OnDisconnect();
 }
 
@@ -78,7 +79,7 @@ SocketDebugger::Reply SocketDebugger::ReadMessage(std::string &out) {
 
 bool SocketDebugger::WaitMessage(std::string &out) {
     Reply reply;
-    while ((reply = ReadMessage(out)) == Reply::None) sys::Sleep(100);
+    while ((reply = ReadMessage(out)) == Reply::None && !platform::IsQuitPending()) sys::Sleep(100);
     return reply == Reply::Message;
 }
 

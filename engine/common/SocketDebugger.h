@@ -17,9 +17,9 @@ public:
 
     virtual ~SocketDebugger() = default;
 
-    // Listens to this machine only, or with `anyHost` to all, and gives a tool two seconds to connect at once.
+    // Listens, and gives a tool two seconds to connect at once.
     // 0, also when the link has been started before, or a negative number for the step that failed.
-    virtual int Start(uint16_t port, bool anyHost = false);
+    virtual int Start(uint16_t port);
     // True when a tool was waiting.
     virtual bool Accept();
     // The tool is gone: listens for the next one.
@@ -36,7 +36,7 @@ public:
     void WriteMessage(std::string_view message);
     enum class Reply { NotConnected, None, Message };
     Reply ReadMessage(std::string &out);
-    // Waits until a message is whole; false when the tool goes instead.
+    // Waits until a message is whole; false when the tool goes instead, or the program is told to end.
     bool WaitMessage(std::string &out);
 
     State GetState() const { return HasTool() ? State::Connected : IsListening() ? State::Listening : State::Stopped; }

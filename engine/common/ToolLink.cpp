@@ -8,18 +8,18 @@ namespace kivo::common {
 
 static bool WouldWait() { return errno == EWOULDBLOCK || errno == EAGAIN; }
 
-ToolLink::Failure ToolLink::OpenListener(uint16_t port, bool anyHost) {
+ToolLink::Failure ToolLink::OpenListener(uint16_t port) {
     listener_ = sys::CreateSocket(sys::SocketType::Stream);
     if (listener_ == sys::kNoSocket) return Failure::Create;
     if (sys::SetSockOpt(listener_, sys::SocketOption::ReuseAddress, 1) < 0) return Failure::Reuse;
-    if (sys::Bind(listener_, {anyHost ? sys::kAnyHost : sys::kThisHost, port}) < 0) return Failure::Bind;
+    if (sys::Bind(listener_, {host_, port}) < 0) return Failure::Bind;
     if (sys::Listen(listener_, 0) < 0) return Failure::Listen;
     if (sys::SetNonBlocking(listener_, true) < 0) return Failure::NonBlocking;
     return Failure::None;
 }
 
-ToolLink::Failure ToolLink::Listen(uint16_t port, bool anyHost) {
-    const Failure failure = OpenListener(port, anyHost);
+ToolLink::Failure ToolLink::Listen(uint16_t port) {
+    const Failure failure = OpenListener(port);
     if (failure != Failure::None) {
         const int reason = errno;
         Close();

@@ -18,8 +18,11 @@ public:
     ToolLink(const ToolLink &) = delete;
     ToolLink &operator=(const ToolLink &) = delete;
 
-    // To this machine only, or with `anyHost` to all. After a failure errno tells why.
-    Failure Listen(uint16_t port, bool anyHost);
+    // For all links that listen from now on. Without it they hear this machine only.
+    static void OpenToOtherMachines(bool open) { host_ = open ? sys::kAnyHost : sys::kThisHost; }
+
+    // After a failure errno tells why.
+    Failure Listen(uint16_t port);
     void Close();
     bool IsListening() const { return listener_ != sys::kNoSocket; }
 
@@ -39,8 +42,9 @@ public:
     utils::RingBuffer incoming;
 
 private:
-    Failure OpenListener(uint16_t port, bool anyHost);
+    Failure OpenListener(uint16_t port);
 
+    static inline auto host_ = sys::kThisHost;
     sys::Socket listener_ = sys::kNoSocket;
     sys::Socket tool_ = sys::kNoSocket;
 };

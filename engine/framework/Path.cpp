@@ -110,6 +110,11 @@ bool IsRelativePath(const Path &path) { return !path.IsAbsolute(); }
 
 Path JoinPath(const Path &first, const Path &second) { return Path(first) /= second; }
 
+Path JoinFolder(const Path &folder, const Path &name) {
+    const bool looksLikeExtension = !folder.Empty() && folder.ToString() != "/" && IsExtension(name.ToString());
+    return looksLikeExtension ? Path(folder.ToString() + '/' + name.ToString()) : JoinPath(folder, name);
+}
+
 Path MakeAbsolutePath(const Path &path) {
     Path current;
     Elements elements;
@@ -140,7 +145,7 @@ bool MakeRelativeTo(const Path &base, const Path &target, Path &result) {
     auto [fromRest, toRest] = std::ranges::mismatch(fromElements, toElements);
     Elements way(size_t(fromElements.end() - fromRest), "..");
     way.insert(way.end(), toRest, toElements.end());
-    result = Join(way);
+    if (!way.empty()) result = Join(way);
     return true;
 }
 

@@ -46,14 +46,16 @@ bool IsRelativePath(const Path &path);
 // With one separator between the two. An extension (".txt", any name that begins with '.') is joined without one;
 // "." and ".." are steps and no extensions.
 Path JoinPath(const Path &first, const Path &second);
+// For a name from outside, which is an element of its own even when it begins with '.'.
+Path JoinFolder(const Path &folder, const Path &name);
 
 // Against the current folder, without "." and "..". A path that climbs above the root ends there.
 Path MakeAbsolutePath(const Path &path);
 // An absolute path stays absolute; a relative one loses its detours, and becomes absolute when it leaves the current
 // folder.
 Path MakeRelativePath(const Path &path);
-// The way from the base folder to the target, with ".." for each step up; empty when they are the same. False when the
-// current folder is needed and cannot be read.
+// The way from the base folder to the target, with ".." for each step up; `result` stays when they are the same.
+// False when the current folder is needed and cannot be read.
 bool MakeRelativeTo(const Path &base, const Path &target, Path &result);
 
 Path GetCurrentDir(); // empty when it cannot be read

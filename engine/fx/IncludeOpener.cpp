@@ -11,7 +11,7 @@ std::shared_ptr<DefaultIncludeOpener> DefaultIncludeOpener::Instance() {
 }
 
 bool DefaultIncludeOpener::Locate(const std::string &current, const std::string &name, std::string &path) {
-    path = framework::JoinPath(framework::Path(current).GetParent(), name).ToString();
+    path = framework::JoinFolder(framework::Path(current).GetParent(), name).ToString();
     return true;
 }
 

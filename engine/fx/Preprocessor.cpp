@@ -3,6 +3,7 @@
 
 #include "engine/fx/Preprocessor.h"
 
+#include "engine/fx/Condition.h"
 #include "engine/fx/DefineEvaluator.h"
 #include "engine/fx/DefineMap.h"
 #include "engine/fx/IncludeOpener.h"
@@ -15,10 +16,33 @@
 #include <map>
 #include <mutex>
 #include <optional>
+#include <ranges>
 #include <set>
 #include <stdexcept>
 
 // The only file that includes all of Boost.Wave, which takes long to compile.
+
+// The library's own evaluator of conditions crashes on long ones, and on the smallest number divided by -1.
+template <>
+bool boost::wave::grammars::expression_grammar_gen<boost::wave::cpplexer::lex_token<>>::evaluate(
+    const token_sequence_type::const_iterator &first, const token_sequence_type::const_iterator &last,
+    const token_type::position_type &position, bool, value_error &) {
+    std::vector<std::string_view> tokens;
+    for (const token_type &token : std::ranges::subrange(first, last)) {
+        const auto kind = token_id(token);
+        const auto &text = token.get_value();
+        if (IS_CATEGORY(kind, OperatorTokenType)) // "and" is "&&"
+            tokens.push_back(get_token_value(BASE_TOKEN(kind)));
+        else if (!IS_CATEGORY(kind, WhiteSpaceTokenType) && !IS_CATEGORY(kind, EOLTokenType) && !text.empty())
+            tokens.emplace_back(text.data(), text.size());
+    }
+    try {
+        return kivo::fx::EvaluateCondition(tokens);
+    } catch (const std::invalid_argument &failure) {
+        throw preprocess_exception(failure.what(), preprocess_exception::ill_formed_expression, position.get_line(),
+                                   position.get_column(), position.get_file().c_str());
+    }
+}
 
 namespace kivo::fx {
 namespace {
@@ -30,9 +54,9 @@ constexpr char kMainFile[] = "<Unknown>";
 
 std::string_view View(const BOOST_WAVE_STRINGTYPE &text) { return {text.data(), text.size()}; }
 
-// Ends the input of a source that would use up the stack or the memory, for which the library has no bounds: a
-// parenthesis in a condition takes 4 KiB of stack, and thirty macros that each name the one before twice make a billion
-// tokens. Sources stay far below all of these.
+// Ends the input of a source that would use up the stack or the memory, for which the library has no bounds: each
+// parenthesis around a macro's argument takes stack, and thirty macros that each name the one before twice make a
+// billion tokens. Sources stay far below all of these.
 class Limits {
 public:
     void EnterFile(std::string_view text) {

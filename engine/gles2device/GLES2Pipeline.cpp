@@ -5,6 +5,7 @@
 #include "engine/device/KivoDevice.h"
 #include "engine/fx/DefineMap.h"
 #include "engine/fx/Effect.h"
+#include "engine/gl/GLContextMgr.h"
 #include "engine/gl/GLEnumName.h"
 #include "engine/gl/GLInterface.h"
 #include "engine/gles2device/GLBindings.h"
@@ -187,6 +188,8 @@ bool GLES2Pipeline::Link(const Attributes &attributes) {
     if (!shaders_[0] || !shaders_[1]) return false;
     program_ = glCreateProgram();
     if (!BindAttribLocations(attributes)) return false;
+    if (const GLStateCache *cache = GLContextMgr::GetCurrentStateCache(); cache && cache->maxVertexAttribs > 64)
+        common::LogWarning("MaxVertexAttribs greater than 64");
     for (GLuint shader : shaders_) glAttachShader(program_, shader);
     if (glGetProgramBinary && glProgramParameteri)
         glProgramParameteri(program_, GL_PROGRAM_BINARY_RETRIEVABLE_HINT, GL_TRUE);

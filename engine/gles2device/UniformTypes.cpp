@@ -53,6 +53,7 @@ constexpr GLenum kSamplers[] = {GL_SAMPLER_1D,        GL_SAMPLER_2D,          GL
 const UniformType *FindUniformType(GLenum type) {
     const auto *found = std::ranges::find(kTypes, type, &UniformType::type);
     if (found != std::end(kTypes)) return found;
+    common::LogError("Unknwon gl type %d", int(type));
     common::LogError("Unknown data type 0x%04x", type);
     return nullptr;
 }

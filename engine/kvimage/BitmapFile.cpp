@@ -1,6 +1,7 @@
 #include "engine/kvimage/BitmapFile.h"
 
 #include "engine/common/ByteReader.h"
+#include "engine/kvimage/BitmapMends.h"
 #include "engine/kvimage/ImageLog.h"
 
 #include <FreeImage.h>
@@ -121,6 +122,8 @@ bool IsReasonableSize(uint64_t pixels, uint32_t bitsPerPixel, size_t fileSize) {
 BitmapPtr ReadBitmapFile(ImageFileType type, std::span<const uint8_t> file) {
     FREE_IMAGE_FORMAT format = ToFreeImageFormat(type);
     if (format == FIF_TARGA) return ReadTarga(file);
+    const std::optional<std::string> mended = MendBitmapFile(type, file);
+    if (mended) file = {reinterpret_cast<const uint8_t *>(mended->data()), mended->size()};
     MemoryPtr memory(FreeImage_OpenMemory(const_cast<BYTE *>(file.data()), DWORD(file.size())));
     if (format == FIF_UNKNOWN || !HoldsWhatItClaims(format, memory.get(), file)) return nullptr;
     return BitmapPtr(FreeImage_LoadFromMemory(format, memory.get(), 0));

@@ -107,7 +107,8 @@ std::shared_ptr<ImageKTX> ImageKTX::Load(SharedBytes data, uint32_t size) {
     PixelFormat format = glFormat ? FromGLFormat(glFormat, glType) : FromGLInternalFormat(internalFormat);
     if (!format) return nullptr;
     if (shape == ImageShape::CubeArray) {
-        ImageLogError("Ktx cube array not implemented!");
+        for (uint32_t level = 0; level < std::min(levelCount, 32u); ++level)
+            ImageLogError("Ktx cube array not implemented!");
         return nullptr;
     }
     const LevelLayout layout = {.format = format,

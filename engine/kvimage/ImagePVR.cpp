@@ -158,7 +158,8 @@ std::shared_ptr<ImagePVR> ImagePVR::Load(SharedBytes data, uint32_t size) {
 
     ImageShape shape = FindShape(isCube, depth, surfaces);
     if (shape == ImageShape::CubeArray) {
-        ImageLogError("PVR cube array not implemented!");
+        for (uint32_t level = 0; level < std::min(levelCount, 32u); ++level)
+            ImageLogError("PVR cube array not implemented!");
         return nullptr;
     }
     const LevelLayout layout = {.format = format,

@@ -1,5 +1,6 @@
 #include "engine/log/LogFile.h"
 
+#include "engine/common/NumberText.h"
 #include "engine/common/log/DebugPrintf.h"
 #include "engine/framework/Clock.h"
 #include "engine/framework/Path.h"
@@ -114,18 +115,26 @@ bool PutAside(const std::string &path, const std::string &oldName) {
     return Rename(path, NumberedName(oldName, 0));
 }
 
+// Nothing tells another process when a mark goes.
+void WaitUntilUnused(const std::string &path, int milliseconds) {
+    const double end = sys::GetTimeMs() + milliseconds;
+    while (sys::GetTimeMs() < end && sys::FileExists(path) && !platform::FileLock(path)) sys::Sleep(20);
+}
+
 } // namespace
 
 void LogFile::SetOption(std::string_view key, std::string_view value) {
     if (value.empty()) return;
     if (key == "FileName") name_ = value;
     if (key == "OldFileName") oldName_ = value;
+    if (key == "Patience") ReadNumber(value, patienceMs_);
 }
 
 void LogFile::Open() {
     CloseFile();
     int instance = CountInstance(instanceCounter_);
     path_ = ResolveName(name_, instance);
+    WaitUntilUnused(path_, patienceMs_);
     if (sys::FileExists(path_)) {
         if (!PutAside(path_, ResolveName(oldName_, instance))) return;
     } else {

@@ -21,12 +21,11 @@ void LogSocket::SetOption(std::string_view key, std::string_view value) {
     if (value.empty()) return;
     if (key == "Port") ReadNumber(value, port_);
     if (key == "DeviceSyncSpan") ReadNumber(value, syncSpanMs_);
-    if (key == "RemoteTools") anyHost_ = value == "true";
 }
 
 void LogSocket::Open() {
     if (link_.IsListening()) return;
-    const ToolLink::Failure failure = link_.Listen(uint16_t(port_), anyHost_);
+    const ToolLink::Failure failure = link_.Listen(uint16_t(port_));
     if (failure != ToolLink::Failure::None) DebugPrintf("[log socket]init failed, err code:%d", -1 - int(failure));
 }
 

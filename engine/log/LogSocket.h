@@ -10,8 +10,7 @@ namespace kivo::common {
 // A debug console over TCP. One client at a time receives every log line written since it came, each with one line feed
 // at its end, and sends lines that the scripts take as debug input, one each poll.
 //
-// Options: "Port"; "DeviceSyncSpan", the least time between two polls in milliseconds; "RemoteTools": "true" lets other
-// machines connect.
+// Options: "Port"; "DeviceSyncSpan", the least time between two polls in milliseconds.
 class LogSocket final : public ILogOutput {
 public:
     ~LogSocket() { Close(); }
@@ -33,7 +32,6 @@ private:
 
     int port_ = 0;
     int syncSpanMs_ = 1000;
-    bool anyHost_ = false;
     double lastPollMs_ = -1;
 
     ToolLink link_;

@@ -7,6 +7,7 @@
 #include "engine/render/ID3DDevice.h"
 #include "engine/script/Ref.h"
 #include "engine/toolkit/IEventListeners.h"
+#include "engine/utils/IUtils.h"
 #include "engine/utils/profiling/IMemMonitor.h"
 #include "engine/utils/profiling/PerfScope.h"
 #include "engine/utils/xml/XmlDoc.h"
@@ -32,6 +33,7 @@ bool PyGame::InitGame() {
     if (!CppGame::InitGame()) return false;
     if (!python_) return true;
     if (g_interfaces.d3dDevice) g_interfaces.d3dDevice->AddDeviceCallback(&deviceCallback_);
+    if (g_interfaces.utils) g_interfaces.utils->NotifyMemoryProfiler(python_->GetScriptThreadInfo());
     LogPrint(LogLevel::Info, "Call script init.init().");
     const char *argument = params_.startArgument.c_str();
     if (python_->CallModuleFunction("init", "init", nullptr, nullptr, "(s)", argument) == 0) return true;
@@ -103,6 +105,7 @@ void PyGame::DeliverErrors() {
     if ((reports.errors.empty() && reports.warnings.empty()) || !HearsErrors()) return;
     for (const std::string &text : reports.errors) python_->AddGameEvent("on_error", "(s)", text.c_str());
     for (const std::string &text : reports.warnings) python_->AddGameEvent("on_warning", "(s)", text.c_str());
+    TakeNewCounts(); // the game has heard of them: its players need not
 }
 
 void PyGame::QueueScriptCommand(const char *text) {

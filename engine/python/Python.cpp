@@ -84,6 +84,7 @@ bool Python::Start(game::RecordMode, const char *scriptRoot) {
     CreateTinyXmlModule();
     CreateTaggedDictModule();
     ReplaceClock();
+    GuardThreadStacks();
     if (!ImportInit()) return false;
     if (useThreads) {
         hasThreads_ = true;
@@ -295,9 +296,7 @@ void Python::FollowProfiling() {
 int Python::StartDebugger(int port) {
     if (!isStarted_) return -1;
     Scope scope(*this);
-    bool anyHost = false;
-    if (const utils::XmlDoc *config = GetConfig()) (*config)->GetAttributeBool("client", "RemoteTools", anyHost, false);
-    return PySocketDebugger::Instance().Start(uint16_t(port), anyHost);
+    return PySocketDebugger::Instance().Start(uint16_t(port));
 }
 
 int Python::StopDebugger() { return PySocketDebugger::Instance().Stop() ? 0 : -1; }

@@ -2,6 +2,7 @@
 
 #include "engine/common/log/LogPrint.h"
 #include "engine/script/Host.h"
+#include "engine/script/Ref.h"
 
 #include <frameobject.h>
 
@@ -9,21 +10,64 @@ namespace kivo::python {
 
 using common::g_interfaces;
 
-bool CheckScriptError() {
-    PyObject *type = PyErr_Occurred();
-    if (!type) return false;
-    if (PyErr_GivenExceptionMatches(type, PyExc_SystemExit)) {
-        // Printing it would end the process on the spot.
-        PyErr_Clear();
-        if (g_hostHooks.exit) g_hostHooks.exit();
-        return true;
+namespace {
+
+struct Exception {
+    static Exception Fetch() {
+        PyObject *type, *value, *traceback;
+        PyErr_Fetch(&type, &value, &traceback);
+        PyErr_NormalizeException(&type, &value, &traceback);
+        auto take = [](PyObject *object) { return object ? Ref::Take(object) : Ref::Share(Py_None); };
+        return {take(type), take(value), take(traceback)};
     }
+    void Display() const { PyErr_Display(type.Get(), value.Get(), traceback.Get()); }
+
+    Ref type, value, traceback;
+};
+
+// The interpreter's answer to SystemExit is to end the process on the spot.
+bool TakeSystemExit() {
+    if (!PyErr_ExceptionMatches(PyExc_SystemExit)) return false;
+    PyErr_Clear();
+    if (g_hostHooks.exit) g_hostHooks.exit();
+    return true;
+}
+
+PyObject *GetSystemObject(const char *name) { return PySys_GetObject(const_cast<char *>(name)); }
+void SetSystemObject(const char *name, const Ref &value) { PySys_SetObject(const_cast<char *>(name), value.Get()); }
+
+} // namespace
+
+void PrintScriptError() {
+    if (!PyErr_Occurred() || TakeSystemExit()) return;
+    const Exception error = Exception::Fetch();
+    SetSystemObject("last_type", error.type);
+    SetSystemObject("last_value", error.value);
+    SetSystemObject("last_traceback", error.traceback);
+    const Ref hook = Ref::Share(GetSystemObject("excepthook"));
+    if (!hook || hook.Get() == Py_None) {
+        PySys_WriteStderr("sys.excepthook is missing\n");
+        return error.Display();
+    }
+    const Ref result = Ref::Take(
+        PyObject_CallFunctionObjArgs(hook.Get(), error.type.Get(), error.value.Get(), error.traceback.Get(), nullptr));
+    if (result || TakeSystemExit()) return;
+    const Exception ofHook = Exception::Fetch();
+    PySys_WriteStderr("Error in sys.excepthook:\n");
+    ofHook.Display();
+    PySys_WriteStderr("\nOriginal exception was:\n");
+    error.Display();
+}
+
+bool CheckScriptError() {
+    if (!PyErr_Occurred()) return false;
+    if (TakeSystemExit()) return true;
     if (common::ILog *log = g_interfaces.log) {
         constexpr int level = 50;
         log->WriteRaw(kScriptChannel, level, "\n");
         log->WriteRaw(kScriptChannel, level, "SCRIPT ERROR " + std::string(70, '*') + "\n");
     }
-    PyErr_Print(); // through sys.stderr, which leads to the log
+    PrintScriptError(); // through sys.stderr, which leads to the log
     ++g_scriptErrorCount;
     return true;
 }

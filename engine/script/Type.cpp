@@ -91,10 +91,20 @@ bool detail::RefuseKeywords(PyObject *self, PyObject *keywords) {
     return true;
 }
 
-void detail::BeginDealloc(PyObject *self) {
-    if (PyType_IS_GC(Py_TYPE(self))) PyObject_GC_UnTrack(self);
+static void DeallocNow(PyObject *self, void (*destroyValue)(PyObject *)) {
     if (Py_TYPE(self)->tp_weaklistoffset) PyObject_ClearWeakRefs(self);
     if (PyObject **dictionary = FindDictionary(self)) Py_CLEAR(*dictionary);
+    destroyValue(self);
+    Py_TYPE(self)->tp_free(self);
+}
+
+void detail::Dealloc(PyObject *self, void (*destroyValue)(PyObject *)) {
+    if (!PyType_IS_GC(Py_TYPE(self))) return DeallocNow(self, destroyValue);
+    PyObject_GC_UnTrack(self);
+    // What lies deep in a chain of containers is put off, so that the chain's length is not the stack's.
+    Py_TRASHCAN_SAFE_BEGIN(self);
+    DeallocNow(self, destroyValue);
+    Py_TRASHCAN_SAFE_END(self);
 }
 
 int detail::TraverseDictionary(PyObject *self, visitproc visit, void *argument) {

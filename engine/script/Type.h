@@ -129,14 +129,12 @@ void FillType(PyTypeObject &type, const TypeLayout &layout);
 PyTypeObject *CreateType(const TypeLayout &layout, PyTypeObject slots);
 
 // What every object has beside its value.
-void BeginDealloc(PyObject *self);
+void Dealloc(PyObject *self, void (*destroyValue)(PyObject *self));
 int TraverseDictionary(PyObject *self, visitproc visit, void *argument);
 
 template <class T>
 void DeallocEntry(PyObject *self) {
-    BeginDealloc(self);
-    Instance<T>::Of(self).~T();
-    Py_TYPE(self)->tp_free(self);
+    Dealloc(self, [](PyObject *object) { Instance<T>::Of(object).~T(); });
 }
 
 template <class T>

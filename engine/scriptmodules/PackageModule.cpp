@@ -52,6 +52,8 @@ void Execute(PyObject *module, PyObject *code, PyObject *path) {
 
 Ref NewModule(const char *name, PyObject *code, Opt<PyObject *> path) {
     if (!PyCode_Check(code)) Raise(PyExc_TypeError, "a code object is required!");
+    if (PyCode_GetNumFree(reinterpret_cast<PyCodeObject *>(code)) != 0)
+        Raise(PyExc_TypeError, "code object passed to new_module may not contain free variables");
     PyObject *modules = PyImport_GetModuleDict();
     Ref module = Ref::Share(PyImport_AddModule(name));
     if (!module) RaisePending();

@@ -14,9 +14,9 @@ PySocketDebugger &PySocketDebugger::Instance() {
     return debugger;
 }
 
-int PySocketDebugger::Start(uint16_t port, bool anyHost) {
-    if (Ref::Take(PyImport_ImportModule("jdb"))) return SocketDebugger::Start(port, anyHost);
-    PyErr_Print();
+int PySocketDebugger::Start(uint16_t port) {
+    if (Ref::Take(PyImport_ImportModule("jdb"))) return SocketDebugger::Start(port);
+    PrintScriptError();
     return -6;
 }
 

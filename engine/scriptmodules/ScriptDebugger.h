@@ -9,7 +9,7 @@ class PySocketDebugger final : public common::SocketDebugger {
 public:
     static PySocketDebugger &Instance();
 
-    int Start(uint16_t port, bool anyHost) override; // -6 without `jdb`
+    int Start(uint16_t port) override; // -6 without `jdb`
     bool Accept() override;
     void OnDisconnect() override;
     int Poll() override;

@@ -341,7 +341,8 @@ Ref Take(const Cell &cell) {
 template <Part part>
 Ref MakeList(const TaggedDict &self) {
     Ref list = Checked(PyList_New(0));
-    for (const Cell &cell : self.entries.Cells())
+    const Entries entries = self.entries; // a collection on the way may change the dictionary
+    for (const Cell &cell : entries.Cells())
         if (!cell.IsEmpty()) Checked(PyList_Append(list.Get(), Take<part>(cell).Get()));
     return list;
 }

@@ -1,12 +1,18 @@
 #include "engine/scriptmodules/TinyXmlModule.h"
 
+#include "engine/common/WholeFile.h"
+#include "engine/framework/Text.h"
 #include "engine/script/Module.h"
-
-#include <tinyxml.h>
+#include "engine/utils/xml/TextXmlTree.h"
 
 namespace kivo::python {
 
 namespace {
+
+using Document = utils::TextXmlTree;
+
+// The library prints and destroys a tree by calling itself for each level.
+constexpr int kDeepest = 500;
 
 struct Element {
     Ref document; // keeps the node
@@ -19,35 +25,40 @@ Ref MakeElement(const Ref &document, TiXmlElement *node) {
 
 using Name = Opt<const char *>;
 
-bool LoadFile(TiXmlDocument &self, const char *path) { return self.LoadFile(path); }
-bool SaveFile(const TiXmlDocument &self, const char *path) { return self.SaveFile(path); }
-bool Parse(TiXmlDocument &self, const char *text) {
-    self.Parse(text);
-    return !self.Error();
+bool LoadFile(Document &self, const char *path) {
+    std::string text;
+    if (!common::ReadWholeFile(path, text)) {
+        self.SetError(TiXmlBase::TIXML_ERROR_OPENING_FILE, nullptr, nullptr, TIXML_ENCODING_UNKNOWN);
+        return false;
+    }
+    sys::ReplaceAll(text, "\r\n", "\n");
+    return self.ParseText(text);
 }
-const char *GetError(const TiXmlDocument &self) { return self.ErrorDesc(); }
-std::string PrintDocument(const TiXmlDocument &self) {
+bool SaveFile(const Document &self, const char *path) { return self.SaveFile(path); }
+bool Parse(Document &self, const char *text) { return self.ParseText(text); }
+const char *GetError(const Document &self) { return self.ErrorDesc(); }
+std::string PrintDocument(const Document &self) {
     TiXmlPrinter printer;
     self.Accept(&printer);
     return printer.Str();
 }
-Ref GetRoot(PyObject *self) { return MakeElement(Ref::Share(self), Instance<TiXmlDocument>::Of(self).RootElement()); }
+Ref GetRoot(PyObject *self) { return MakeElement(Ref::Share(self), Instance<Document>::Of(self).RootElement()); }
 Ref AddRoot(PyObject *self, const char *name) {
-    TiXmlNode *node = Instance<TiXmlDocument>::Of(self).LinkEndChild(new TiXmlElement(name));
+    TiXmlNode *node = Instance<Document>::Of(self).LinkEndChild(new TiXmlElement(name));
     return MakeElement(Ref::Share(self), node->ToElement());
 }
 
 // Loading into a document would end the elements that scripts hold.
-void RefuseSecond(const TiXmlDocument &self) {
+void RefuseSecond(const Document &self) {
     if (!self.NoChildren()) Raise(PyExc_RuntimeError, "The document has been loaded");
 }
 template <auto load>
-bool LoadOnce(TiXmlDocument &self, const char *text) {
+bool LoadOnce(Document &self, const char *text) {
     RefuseSecond(self);
     return load(self, text);
 }
 
-constexpr Methods<TiXmlDocument> kDocumentMethods = {
+constexpr Methods<Document> kDocumentMethods = {
     Method<LoadOnce<LoadFile>>("LoadFile", "LoadFile(path) -> bool"),
     Method<SaveFile>("SaveFile", "SaveFile(path) -> bool"),
     Method<LoadOnce<Parse>>("Parse", "Parse(text) -> bool"),
@@ -60,7 +71,13 @@ const char *GetValue(const Element &self) { return self.node->Value(); }
 const char *GetText(const Element &self) { return self.node->GetText(); }
 void AddText(Element &self, const char *text) { self.node->LinkEndChild(new TiXmlText(text)); }
 const char *GetAttribute(const Element &self, const char *name) { return self.node->Attribute(name); }
-void SetAttribute(Element &self, const char *name, const char *value) { self.node->SetAttribute(name, value); }
+void SetAttribute(Element &self, const char *name, const char *value) {
+    size_t count = 0;
+    for (const TiXmlAttribute *a = self.node->FirstAttribute(); a; a = a->Next()) ++count;
+    if (count >= Document::kMaxAttributes && !self.node->Attribute(name))
+        Raise(PyExc_RuntimeError, "The element has too many attributes");
+    self.node->SetAttribute(name, value);
+}
 Ref GetAttributes(const Element &self) {
     Ref list = Checked(PyList_New(0));
     for (const TiXmlAttribute *a = self.node->FirstAttribute(); a; a = a->Next())
@@ -74,6 +91,9 @@ Ref GetNextSibling(const Element &self, Name name) {
     return MakeElement(self.document, name ? self.node->NextSiblingElement(name) : self.node->NextSiblingElement());
 }
 Ref AddElement(const Element &self, const char *name) {
+    int depth = 0;
+    for (const TiXmlNode *node = self.node; node; node = node->Parent()) ++depth;
+    if (depth > kDeepest) Raise(PyExc_RuntimeError, "Elements are nested too deep");
     return MakeElement(self.document, self.node->LinkEndChild(new TiXmlElement(name))->ToElement());
 }
 
@@ -93,11 +113,11 @@ constexpr Methods<Element> kElementMethods = {
 
 void CreateTinyXmlModule() {
     PyObject *module = CreateModule({.name = "_tinyxml"});
-    AddType<TiXmlDocument>(module, {.name = "_tinyxml.TiXmlDocument",
-                                    .doc = "TiXmlDocument()",
-                                    .methods = kDocumentMethods,
-                                    .text = Repr<PrintDocument>,
-                                    .isSubclassable = false});
+    AddType<Document>(module, {.name = "_tinyxml.TiXmlDocument",
+                               .doc = "TiXmlDocument()",
+                               .methods = kDocumentMethods,
+                               .text = Repr<PrintDocument>,
+                               .isSubclassable = false});
     AddType<Element>(module, {.name = "_tinyxml.TiXmlElement",
                               .methods = kElementMethods,
                               .refusal = {&PyExc_TypeError, "Elements come from their document"},
@@ -106,3 +126,5 @@ void CreateTinyXmlModule() {
 }
 
 } // namespace kivo::python
+
+extern "C" [[gnu::visibility("default")]] void init_tinyxml() { kivo::python::CreateTinyXmlModule(); }

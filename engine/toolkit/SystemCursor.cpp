@@ -21,7 +21,7 @@ bool SystemCursor::Load(const std::string &fileName) {
     for (int index = 0; resources && index < roots; ++index) {
         const char *root = resources->GetResourceRoot(index);
         if (!root) continue;
-        std::string path = platform::FindPathNoCase(framework::JoinPath(root, fileName).ToString());
+        std::string path = platform::FindPathNoCase(framework::JoinFolder(root, fileName).ToString());
         if (auto cursor = platform::CreateCursor(LoadPictures(path))) {
             custom_ = std::move(cursor);
             return true;

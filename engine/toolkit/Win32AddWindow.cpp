@@ -2,6 +2,8 @@
 
 #include <utility>
 
+#include <algorithm>
+
 namespace kivo::toolkit {
 
 static constexpr char kClassName[] = "AddWindow";
@@ -45,7 +47,8 @@ void Win32AddWindow::SetDockSide(Side side) {
 }
 
 void Win32AddWindow::SetDockSize(int size) {
-    size_ = size;
+    constexpr int largest = 16384; // pixels
+    size_ = std::clamp(size, -largest, largest);
     UpdateDockPosition();
 }
 

@@ -41,8 +41,8 @@ public:
 
     // Not yet started; null unless kivo.xml switches memory monitoring on. See ScopedMemMonitor.
     virtual std::unique_ptr<IMemMonitor> CreateMemMonitor(const char *name) const = 0;
-    // For the library that the memory profiler uses; 0 when the game ends.
-    virtual void NotifyMemoryProfiler(int value) = 0;
+    // For the library that the memory profiler uses: the record of the scripts' thread, and null when the game ends.
+    virtual void NotifyMemoryProfiler(const void *scriptThread) = 0;
 
     // Once a frame: lets a remote viewer of the measurements connect and does what it says.
     virtual void PollDebugPort() const = 0;

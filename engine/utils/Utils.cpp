@@ -75,7 +75,7 @@ std::unique_ptr<IMemMonitor> Utils::CreateMemMonitor(const char *name) const {
     return monitorsMemory_ ? std::make_unique<MemMonitor>(name) : nullptr;
 }
 
-void Utils::NotifyMemoryProfiler(int value) { MemProfiler::Instance().Notify(value); }
+void Utils::NotifyMemoryProfiler(const void *scriptThread) { MemProfiler::Instance().Notify(scriptThread); }
 
 void Utils::InitPerfSystem(const XmlDoc &config) {
     PerfSystem &perfSystem = PerfSystem::Instance();
@@ -97,9 +97,7 @@ void Utils::InitPerfSystem(const XmlDoc &config) {
     uint32_t port;
     config->GetAttributeUInt("profiling", "DebugPort", port, 0);
     if (!port) return;
-    bool anyHost;
-    config->GetAttributeBool("client", "RemoteTools", anyHost, false);
-    PerfSocketSender::Instance().Start(perfSystem, uint16_t(port), anyHost);
+    PerfSocketSender::Instance().Start(perfSystem, uint16_t(port));
 }
 
 void Utils::PollDebugPort() const { PerfSocketSender::Instance().Poll(); }

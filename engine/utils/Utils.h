@@ -18,7 +18,7 @@ public:
     const CpuInfo &GetCpuInfo() const override;
     int GetParentProcessId() const override;
     std::unique_ptr<IMemMonitor> CreateMemMonitor(const char *name) const override;
-    void NotifyMemoryProfiler(int value) override;
+    void NotifyMemoryProfiler(const void *scriptThread) override;
     void PollDebugPort() const override;
     IPerfGraph *GetPerfGraph() const override;
     IChartMgr *GetChartMgr() const override;

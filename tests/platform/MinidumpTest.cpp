@@ -7,6 +7,8 @@
 
 #include <atomic>
 #include <csignal>
+#include <dlfcn.h>
+#include <link.h>
 #include <memory>
 #include <sys/mman.h>
 #include <sys/resource.h>
@@ -18,7 +20,6 @@ namespace {
 
 using kivo::common::ByteReader;
 using testing::Contains;
-using testing::EndsWith;
 using testing::IsSupersetOf;
 
 // Reads back what a debugger looks at.
@@ -49,8 +50,8 @@ public:
         EXPECT_TRUE(list.Ok() && !list.Remaining());
         return ids;
     }
-    std::vector<std::string> Modules() const {
-        std::vector<std::string> names;
+    std::vector<std::u16string> Modules() const {
+        std::vector<std::u16string> names;
         ByteReader list = Stream(4);
         for (auto count = list.Read<uint32_t>(); count > 0 && list.Ok(); --count) {
             list.Skip(20);
@@ -58,7 +59,7 @@ public:
             name.Seek(list.Read<uint32_t>());
             names.emplace_back();
             for (auto size = name.Read<uint32_t>(); size > 0 && name.Ok(); size -= 2)
-                names.back() += char(name.Read<uint16_t>());
+                names.back() += char16_t(name.Read<uint16_t>());
             list.Skip(84);
         }
         EXPECT_TRUE(list.Ok() && !list.Remaining());
@@ -108,6 +109,11 @@ std::string WriteDump(Request &request) {
 }
 
 TEST(MinidumpTest, ADebuggerFindsThreadsModulesAndMemory) {
+    kivo::tests::TempFolder folder;
+    const link_map *small; // any library will do
+    ASSERT_EQ(dlinfo(dlopen("libutil.so.1", RTLD_NOW), RTLD_DI_LINKMAP, &small), 0);
+    std::filesystem::copy_file(small->l_name, "游戏🎲.so");
+    ASSERT_TRUE(dlopen("./游戏🎲.so", RTLD_NOW));
     std::atomic<int> quiet = 0, deaf = 0;
     std::atomic<bool> done = false;
     auto run = [&](std::atomic<int> &id) {
@@ -134,7 +140,8 @@ TEST(MinidumpTest, ADebuggerFindsThreadsModulesAndMemory) {
     ASSERT_EQ(request.error, 0);
     Dump dump(bytes);
     EXPECT_THAT(dump.Threads(), IsSupersetOf({uint32_t(gettid()), uint32_t(quiet), uint32_t(deaf)}));
-    EXPECT_THAT(dump.Modules(), IsSupersetOf({EndsWith("/test_platform"), EndsWith("/libplatform.so")}));
+    for (const char16_t *name : {u"/test_platform", u"/libplatform.so", u"/游戏🎲.so"})
+        EXPECT_TRUE(std::ranges::any_of(dump.Modules(), [=](const auto &module) { return module.ends_with(name); }));
     EXPECT_EQ(dump.Memory(onStack, 12), "on the stack");
     EXPECT_EQ(dump.Memory(onHeap, 11), "on the heap");
     EXPECT_EQ(dump.Stream(0x10002).ReadText(11), "last words\n");

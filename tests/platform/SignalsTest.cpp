@@ -20,6 +20,10 @@ void WaitForSecondFailure(CrashSignal, int, const ExceptionPointers &) {
     for (;;) pause();
 }
 
+TEST(SignalsDeathTest, ALastWaitEndsWhenItIsTold) {
+    EXPECT_EXIT((EndProcessWhenTold(), std::raise(SIGTERM), std::abort()), testing::ExitedWithCode(0), "");
+}
+
 TEST(SignalsDeathTest, AThreadThatFailsDuringTheHandlerIsCaughtToo) {
     auto fail = [] {
         CatchCrashSignal(CrashSignal::SegmentFault, WaitForSecondFailure);

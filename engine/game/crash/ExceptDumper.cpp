@@ -109,6 +109,7 @@ void SayGoodbye(const char *message, bool showMessage) {
     text = message;
     if (g_interfaces.game) g_interfaces.game->FinishRecord();
     platform::EndProcessAfter(0);
+    platform::EndProcessWhenTold();
     if (showMessage) platform::ShowMessageBox(0, text, "异常错误");
 }
 
@@ -131,7 +132,8 @@ ExceptDumper::ExceptDumper() {
 
 void ExceptDumper::Configure(const DumpSettings &settings) {
     settings_ = settings;
-    dumpFolder_ = JoinPath(framework::GetCurrentDir(), settings.folder).ToString();
+    const framework::Path folder(settings.folder);
+    dumpFolder_ = (folder.IsAbsolute() ? folder : framework::JoinFolder(framework::GetCurrentDir(), folder)).ToString();
     sys::LocalTime now;
     sys::GetLocalTime(now); // learns the time zone
 }
@@ -157,12 +159,13 @@ bool ExceptDumper::IsDisabled() const { return settings_.type < 0 || platform::I
 void ExceptDumper::HandleException(const CrashRecord &record, const char *text) {
     if (IsDisabled()) return platform::Break();
     if (record.kind == CrashKind::InitError && !reportStartupErrors_) {
+        platform::EndProcessWhenTold();
         platform::ShowMessageBox(0, text ? text : "", "启动错误");
         platform::EndProcess(0);
     }
     EnterOnce();
     char message[kLongestMessage];
-    if (!record.exceptionPointers) {
+    if (!record.exceptionPointers || record.kind == CrashKind::IllegalInstruction) {
         EndDescribed(record, text, message);
     } else if (platform::IsStackOverflow(*record.exceptionPointers)) {
         Keep({CrashKind::Unhandled, record.exceptionPointers, kStackOverflow}, text, message);
@@ -182,7 +185,7 @@ void ExceptDumper::EndDescribed(const CrashRecord &record, const char *text, std
     } crash = {this, record, text, message};
     auto keep = [](const platform::ExceptionPointers &pointers, void *context) {
         auto &crash = *static_cast<Crash *>(context);
-        crash.record.exceptionPointers = &pointers;
+        if (!crash.record.exceptionPointers) crash.record.exceptionPointers = &pointers;
         crash.isReported = crash.dumper->Keep(crash.record, crash.text, crash.message);
     };
     platform::DescribeCaller(keep, &crash);
@@ -247,7 +250,10 @@ void ExceptDumper::WriteMiniDump(const CrashRecord &record, const char *dumpPath
     // The modules' own ranges come first in every dump; modules that are linked into the program have none.
     const platform::MinidumpStream streams[] = {{0x10001, {}}, {0x10002, RecentText().View()}};
     int error = platform::WriteMinidump(dumpPath, uint32_t(settings_.type), *record.exceptionPointers, streams);
-    if (error) common::LogError("write dump error %08x", unsigned(error));
+    if (error && !platform::IsTaken(dumpPath))
+        common::LogError("dump file create failed");
+    else if (error)
+        common::LogError("write dump error %08x", unsigned(error));
 }
 
 } // namespace kivo::game

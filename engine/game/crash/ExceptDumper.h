@@ -13,7 +13,7 @@ class CrashHandover;
 struct DumpSettings {
     static constexpr int32_t kDefaultType = 0x60;
     int32_t type = kDefaultType; // flags of the minidump; a negative one means no dumps
-    std::string folder;          // below the working folder; empty: that folder itself
+    std::string folder;          // absolute, or below the working folder; empty: that folder itself
     bool showDialog = true;      // let the crash reporter take the crash, and show messages
     std::string logFile;         // what the reporter sends along
 };
@@ -39,7 +39,7 @@ public:
 
 private:
     ExceptDumper();
-    // For a crash that the system knows nothing of.
+    // For a crash that the system is not to end.
     [[noreturn]] void EndDescribed(const CrashRecord &record, const char *text, std::span<char> message);
     // Fills in what the user is told. Answers whether the reporter has taken the crash.
     bool Keep(const CrashRecord &record, const char *text, std::span<char> message);

@@ -330,7 +330,7 @@ void CppGame::SavePicture(render::IRenderer &renderer) {
 }
 
 void CppGame::Shutdown() {
-    if (g_interfaces.utils) g_interfaces.utils->NotifyMemoryProfiler(0);
+    if (g_interfaces.utils) g_interfaces.utils->NotifyMemoryProfiler(nullptr);
     ShutdownScript();
     if (framework::DriverService *services = g_interfaces.driverService) {
         services->Stop();

@@ -5,6 +5,7 @@
 #include "engine/game/loop/Game.h"
 #include "engine/game/loop/SnapshotSchedule.h"
 
+#include <algorithm>
 #include <map>
 #include <mutex>
 #include <string>
@@ -77,6 +78,10 @@ protected:
 
 private:
     struct Overlay {
+        // Far beyond any screen, and safe to add up.
+        static constexpr int kFarthest = 1'000'000;
+        Overlay(bool shown, int x, int y)
+            : shown(shown), x(std::clamp(x, -kFarthest, kFarthest)), y(std::clamp(y, -kFarthest, kFarthest)) {}
         bool shown;
         int x;
         int y;

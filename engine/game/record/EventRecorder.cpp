@@ -62,7 +62,8 @@ void EventRecorder::Close() {
         header_.tableOffset = uint32_t(end);
         WriteHeader();
     }
-    file_.reset();
+    const bool hasFailed = std::ferror(file_.get());
+    if (std::fclose(file_.release()) != 0 || hasFailed) LogError("Failed to write the record file to its end!");
 }
 
 void EventRecorder::WriteConfig() {
@@ -99,12 +100,15 @@ void EventRecorder::Record(uint32_t kind, common::IRecordData *record, void *out
 void EventRecorder::EndFrame() {
     IGame *game = common::g_interfaces.game;
     uint32_t frame = game ? uint32_t(game->GetLogicFrameCount()) : 0;
-    for (const Pending &pending : TakePending()) {
+    const std::vector<Pending> records = TakePending();
+    for (const Pending &pending : records) {
         data_ = ByteWriter();
         if (!pending.record->Write(*this) || !WriteRecord(frame, pending.kind, data_.Bytes()))
             LogError("Failed to serialize data!");
         pending.record->Release();
     }
+    // A run that crashes is the one whose recording is wanted.
+    if (!records.empty() && file_ && std::fflush(file_.get()) != 0) LogError("Failed to serialize data!");
 }
 
 bool EventRecorder::Write(const void *data, size_t length) {

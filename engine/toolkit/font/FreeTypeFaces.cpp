@@ -11,6 +11,7 @@
 #include FT_FREETYPE_H
 #include FT_BITMAP_H
 #include FT_CACHE_H
+#include FT_SYNTHESIS_H
 
 namespace kivo::toolkit {
 
@@ -92,9 +93,12 @@ FT_SizeRec_ *FreeTypeFaces::FindSize(int id, int height) {
     return FTC_Manager_LookupSize(cache_, &scaler, &size) == 0 ? size : nullptr;
 }
 
-std::shared_ptr<FontGlyph> FreeTypeFaces::Render(FT_FaceRec_ *face, uint32_t glyphIndex) {
-    if (FT_Load_Glyph(face, glyphIndex, FT_LOAD_DEFAULT) != 0) return nullptr;
+std::shared_ptr<FontGlyph> FreeTypeFaces::Render(FT_FaceRec_ *face, uint32_t glyphIndex, ImitatedStyle style) {
+    // Only outlines can be slanted.
+    if (FT_Load_Glyph(face, glyphIndex, style.italic ? FT_LOAD_NO_BITMAP : FT_LOAD_DEFAULT) != 0) return nullptr;
     FT_GlyphSlot slot = face->glyph;
+    if (style.bold) FT_GlyphSlot_Embolden(slot);
+    if (style.italic) FT_GlyphSlot_Oblique(slot);
     if (FT_Render_Glyph(slot, FT_RENDER_MODE_NORMAL) != 0) return nullptr;
     // Small sizes may come as ready bitmaps with several pixels a byte.
     FT_Bitmap bitmap;

@@ -21,6 +21,12 @@ struct FreeTypeStub {
     int index = 0;    // in the file
 };
 
+// A style that a face is drawn in although it was not made for it.
+struct ImitatedStyle {
+    bool bold = false;
+    bool italic = false;
+};
+
 struct FaceCloser {
     void operator()(FT_FaceRec_ *face) const;
 };
@@ -43,7 +49,7 @@ public:
     FT_SizeRec_ *FindSize(int id, int height);
 
     // Draws a character of the face; null when that fails.
-    std::shared_ptr<FontGlyph> Render(FT_FaceRec_ *face, uint32_t glyphIndex);
+    std::shared_ptr<FontGlyph> Render(FT_FaceRec_ *face, uint32_t glyphIndex, ImitatedStyle style = {});
 
 private:
     FreeTypeFaces() = default;

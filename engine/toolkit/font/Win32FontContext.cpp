@@ -1,6 +1,5 @@
 #include "engine/toolkit/font/Win32FontContext.h"
 
-#include "engine/toolkit/font/FreeTypeFaces.h"
 #include "platform/Fonts.h"
 
 #include <algorithm>
@@ -16,7 +15,7 @@ FT_SizeRec_ *Win32SystemFont::FindSize() const {
 
 bool Win32SystemFont::Setup(FontParam &param) {
     constexpr float dotsPerPoint = 96.0f / 72;
-    faceId_ = Win32FontContext::Instance().FindFace(param);
+    faceId_ = Win32FontContext::Instance().FindFace(param, imitated_);
     height_ = ToPixels(std::trunc(param.size) * dotsPerPoint);
     FT_Size size = faceId_ ? FindSize() : nullptr;
     if (!size) return false;
@@ -36,9 +35,10 @@ Win32FontContext &Win32FontContext::Instance() {
     return context;
 }
 
-int Win32FontContext::FindFace(const FontParam &param) {
+int Win32FontContext::FindFace(const FontParam &param, ImitatedStyle &imitated) {
     auto file = faces_ ? platform::FindFont(param.family, param.bold, param.italic) : std::nullopt;
     if (!file) return 0;
+    imitated = {file->embolden, file->slant};
     auto [face, isNew] = faceIds_.try_emplace({file->path, file->index}, int(faceIds_.size()) + 1);
     if (isNew) faces_->Add(face->second, {file->path, file->index});
     return face->second;
@@ -63,7 +63,7 @@ bool Win32FontContext::SelectFont(std::shared_ptr<Win32SystemFont> font) {
 std::shared_ptr<FontGlyph> Win32FontContext::GetGlyph(char16_t character, int levels) {
     FT_Size size = selected_ ? selected_->FindSize() : nullptr;
     if (!size) return nullptr;
-    auto glyph = faces_->Render(size->face, FT_Get_Char_Index(size->face, character));
+    auto glyph = faces_->Render(size->face, FT_Get_Char_Index(size->face, character), selected_->GetImitatedStyle());
     if (!glyph) return nullptr;
     const int had = std::max(glyph->levels - 1, 1);
     glyph->levels = levels < 6 ? 5 : levels < 18 ? 17 : 65;

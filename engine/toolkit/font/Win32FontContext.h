@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/toolkit/font/FreeTypeFaces.h"
 #include "engine/toolkit/font/KivoFont.h"
 
 #include <map>
@@ -8,19 +9,16 @@
 #include <utility>
 #include <vector>
 
-struct FT_SizeRec_;
-
 namespace kivo::toolkit {
 
-class FreeTypeFaces;
-
-// A font of the system in one size. Bold and italic are faces of their own; none is imitated.
+// A font of the system in one size. Bold and italic are imitated where the family has no such face.
 class Win32SystemFont final : public foundation::Implements<Win32SystemFont, SystemFont> {
 public:
     static constexpr uint32_t kTypeId = 6027;
     static constexpr const char *kTypeName = "Win32SystemFont";
 
     FT_SizeRec_ *FindSize() const;
+    ImitatedStyle GetImitatedStyle() const { return imitated_; }
 
 protected:
     bool Setup(FontParam &param) override;
@@ -28,6 +26,7 @@ protected:
 private:
     int faceId_ = 0;
     int height_ = 0; // pixels
+    ImitatedStyle imitated_;
 };
 
 // The fonts that are installed on the system, and the one of them whose characters are drawn now. Main thread only.
@@ -51,7 +50,7 @@ private:
 
     Win32FontContext();
 
-    int FindFace(const FontParam &param); // 0 for none
+    int FindFace(const FontParam &param, ImitatedStyle &imitated); // 0 for none
 
     std::shared_ptr<FreeTypeFaces> faces_;
     std::map<std::pair<std::string, int>, int> faceIds_; // by file and place in it

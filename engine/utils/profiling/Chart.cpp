@@ -20,10 +20,12 @@ Chart::Chart(const ChartLayout &layout) : layout_(layout), curves_(layout.series
 }
 
 void Chart::SetArea(int x, int y, int width, int height) {
-    left_ = float(x);
-    top_ = float(y);
-    width_ = float(width);
-    height_ = float(height);
+    // Far beyond any screen, and safe to add up.
+    auto bounded = [](int pixels) { return float(std::clamp(pixels, -1'000'000, 1'000'000)); };
+    left_ = bounded(x);
+    top_ = bounded(y);
+    width_ = bounded(width);
+    height_ = bounded(height);
 }
 
 void Chart::SetScale(int range, int grid) {

@@ -60,7 +60,7 @@ void ChartMgr::SampleAll() {
 void ChartMgr::DrawAll(IChartPainter &painter) {
     for (const Place &place : places_)
         if (place.isActive) place.chart.Draw(sys::GetTimeMs(), painter);
-    if (PerfGraph::Instance().IsActive()) PerfGraph::Instance().GetChart().Draw(sys::GetTimeMs(), painter);
+    if (PerfGraph::Instance().IsActive()) PerfGraph::Instance().Draw(sys::GetTimeMs(), painter);
 }
 
 float ChartMgr::GetLastValue(int series) const {

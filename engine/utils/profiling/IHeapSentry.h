@@ -19,7 +19,7 @@ public:
     // The bytes that the thread has allocated so far. They start again from 0 after 4 GB.
     virtual uint32_t GetThreadAllocated(uint32_t thread) = 0;
     virtual int32_t QueryStat5(int32_t value) = 0;
-    virtual void Notify(int32_t value) = 0;
+    virtual void Notify(const void *scriptThread) = 0;
 
 protected:
     ~IHeapSentry() = default;

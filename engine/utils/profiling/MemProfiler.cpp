@@ -55,8 +55,8 @@ void MemProfiler::Enable(int value, bool measuresLoads) {
     common::DebugPrintf("HeapSentry profiling enabled.\n");
 }
 
-void MemProfiler::Notify(int value) {
-    if (IHeapSentry *sentry = sentry_) sentry->Notify(value);
+void MemProfiler::Notify(const void *scriptThread) {
+    if (IHeapSentry *sentry = sentry_) sentry->Notify(scriptThread);
 }
 void MemProfiler::Dump(const char *name) {
     if (IHeapSentry *sentry = sentry_) sentry->Dump(name);

@@ -20,7 +20,7 @@ public:
 
     // Loads the library. From now on Alt with F5 to F9 makes reports. Once, on the main thread.
     void Enable(int value, bool measuresLoads);
-    void Notify(int value);
+    void Notify(const void *scriptThread);
 
     void BeginLoad(const char *name, MemLoadKind kind) override;
     uint32_t EndLoad() override;

@@ -49,6 +49,18 @@ void PerfGraph::SetActive(bool active) {
     isRegistered_ = true;
 }
 
+void PerfGraph::SetArea(int x, int y, int width, int height) {
+    if (isActive_) chart_.SetArea(x, y, width, height);
+}
+
+void PerfGraph::SetScale(int range, int grid) {
+    if (isActive_) chart_.SetScale(range, grid);
+}
+
+void PerfGraph::SetVisibleMask(uint32_t mask) {
+    if (isActive_) chart_.SetVisibleMask(mask);
+}
+
 void PerfGraph::ShowTimer(const char *name, bool show) {
     for (size_t i = 0; i < std::size(kTimers); ++i) {
         if (std::strcmp(kTimers[i].source, name) != 0) continue;

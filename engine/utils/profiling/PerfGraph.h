@@ -8,12 +8,14 @@
 namespace kivo::utils {
 
 // Each timer's own time in every drawn frame: without that of the graph's other timers inside it.
-class PerfGraph final : public IPerfGraph, IPerfListener {
+class PerfGraph final : public IPerfGraph, IChart, IPerfListener {
 public:
     static PerfGraph &Instance();
     PerfGraph();
 
-    Chart &GetChart() override { return chart_; }
+    IChart &GetChart() override { return *this; }
+    void Draw(double time, IChartPainter &painter) const { chart_.Draw(time, painter); }
+    float GetLastValue(int series) const { return chart_.GetLastValue(series); }
     void ShowTimer(const char *name, bool show) override;
     void SetActive(bool active) override;
     bool IsActive() const { return isActive_; }
@@ -23,6 +25,12 @@ private:
         const IPerfTimer *timer = nullptr; // null until it has been asked for
         double innerTime = 0;
     };
+
+    // Only the step is heard while the graph is switched off.
+    void SetArea(int x, int y, int width, int height) override;
+    void SetScale(int range, int grid) override;
+    void SetVisibleMask(uint32_t mask) override;
+    void SetScaleStep(int step) override { chart_.SetScaleStep(step); }
 
     void OnBeginFrame(int frame, int openFrames) override;
     void OnTimer(const IPerfTimer &timer) override;

@@ -13,7 +13,7 @@
 
 namespace kivo::utils {
 
-// What timers and counters share: any thread may add, the main thread closes the frames and reads.
+// What timers and counters share: any thread may add and read, the main thread closes the frames.
 template <class Interface>
 class PerfItem : public Interface {
 public:
@@ -22,12 +22,14 @@ public:
     const char *GetName() const final { return name_.c_str(); }
     IPerfTimer *GetParent() const final { return parent_; }
     PerfValue GetValue() const final { return {first_, second_}; }
-    PerfValue GetLastValue() const final { return last_; }
+    PerfValue GetLastValue() const final { return {lastFirst_, lastSecond_}; }
 
     // Begins anew from 0; `keep` makes what has come together the last frame's value.
     void Reset(bool keep) {
         const PerfValue value{first_.exchange(0), second_.exchange(0)};
-        if (keep) last_ = value;
+        if (!keep) return;
+        lastFirst_ = value.first;
+        lastSecond_ = value.second;
     }
 
 protected:
@@ -41,7 +43,8 @@ private:
     IPerfTimer *const parent_;
     std::atomic<double> first_ = 0;
     std::atomic<double> second_ = 0;
-    PerfValue last_;
+    std::atomic<double> lastFirst_ = 0;
+    std::atomic<double> lastSecond_ = 0;
 };
 
 class PerfCounter final : public PerfItem<IPerfCounter> {

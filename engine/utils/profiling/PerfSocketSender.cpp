@@ -18,9 +18,9 @@ PerfSocketSender &PerfSocketSender::Instance() {
     return sender;
 }
 
-int PerfSocketSender::Start(IPerfSystem &system, uint16_t port, bool anyHost) {
+int PerfSocketSender::Start(IPerfSystem &system, uint16_t port) {
     if (link_.GetState() != State::Stopped) return 0;
-    const int result = link_.Start(port, anyHost);
+    const int result = link_.Start(port);
     if (result == 0) system.AddListener(this);
     return result;
 }
@@ -65,8 +65,8 @@ void PerfSocketSender::OnEnd() { SendMark(6); }
 void PerfSocketSender::Poll() {
     if (link_.Poll() <= 0) return;
     link_.Receive();
-    while (ReadCommand()) {
-    }
+    while (const size_t used = ObeyViewer(link_.incoming.Unread(), common::g_interfaces.utils))
+        link_.incoming.Consume(used);
 }
 
 static void Obey(const IUtils &utils, int kind, const std::string &text) {
@@ -85,18 +85,16 @@ static void Obey(const IUtils &utils, int kind, const std::string &text) {
 }
 
 // A byte for the kind, the length of what follows as four digits, and so many bytes.
-bool PerfSocketSender::ReadCommand() {
+size_t ObeyViewer(std::span<const uint8_t> bytes, const IUtils *utils) {
     constexpr size_t headerSize = 5;
-    const std::span<const uint8_t> bytes = link_.incoming.Unread();
-    if (bytes.size() < headerSize) return false;
+    if (bytes.size() < headerSize) return 0;
     const std::string digits(reinterpret_cast<const char *>(bytes.data()) + 1, headerSize - 1);
     const auto length = size_t(std::max(std::atoi(digits.c_str()), 0));
-    if (bytes.size() < headerSize + length) return false;
+    if (bytes.size() < headerSize + length) return 0;
     const int kind = bytes[0];
     const std::string text(reinterpret_cast<const char *>(bytes.data()) + headerSize, length);
-    link_.incoming.Consume(headerSize + length);
-    if (const IUtils *utils = common::g_interfaces.utils) Obey(*utils, kind, text);
-    return true;
+    if (utils) Obey(*utils, kind, text);
+    return headerSize + length;
 }
 
 } // namespace kivo::utils

@@ -4,8 +4,14 @@
 #include "engine/utils/profiling/IPerfSystem.h"
 
 #include <cstdint>
+#include <span>
 
 namespace kivo::utils {
+
+class IUtils;
+
+// Does what the viewer's first message says, when there are charts to do it to. Its length; 0 until it is whole.
+size_t ObeyViewer(std::span<const uint8_t> bytes, const IUtils *utils);
 
 // Streams the measurements of every frame to a remote viewer, which switches the charts on and off in return. A message
 // to the viewer is a byte for its kind, the length of its text in 32 bits, and the text:
@@ -21,7 +27,7 @@ public:
     static PerfSocketSender &Instance();
 
     // Hears of each frame of the system from now on. Negative when the port cannot be had.
-    int Start(IPerfSystem &system, uint16_t port, bool anyHost);
+    int Start(IPerfSystem &system, uint16_t port);
     // Once a frame: takes a viewer that waits, and does what it says.
     void Poll();
 
@@ -37,7 +43,6 @@ public:
 private:
     [[gnu::format(printf, 3, 4)]] void Send(uint8_t kind, const char *format, ...);
     void SendMark(uint8_t kind);
-    bool ReadCommand(); // false until one is whole
 
     common::SocketDebugger link_;
     int depth_ = 0;

@@ -13,9 +13,35 @@ constexpr size_t kPadding = 4;
 // The stack grows downwards.
 uintptr_t StackPosition() { return reinterpret_cast<uintptr_t>(__builtin_frame_address(0)); }
 
+// Counts the signs of equality in each tag, outside of quotes.
+bool HasCrowdedElement(std::string_view text) {
+    auto skipTo = [&](std::string_view end) { text.remove_prefix(std::min(text.find(end), text.size())); };
+    for (skipTo("<"); !text.empty(); skipTo("<")) {
+        if (text.starts_with("<!") || text.starts_with("<?")) {
+            skipTo(text.starts_with("<!--") ? "-->" : text.starts_with("<![CDATA[") ? "]]>" : ">");
+            continue;
+        }
+        size_t attributes = 0;
+        char quote = 0;
+        for (; !text.empty() && (quote || text[0] != '>'); text.remove_prefix(1)) {
+            if (text[0] == quote)
+                quote = 0;
+            else if (!quote && (text[0] == '"' || text[0] == '\''))
+                quote = text[0];
+            else if (!quote && text[0] == '=' && ++attributes > TextXmlTree::kMaxAttributes)
+                return true;
+        }
+    }
+    return false;
+}
+
 } // namespace
 
 bool TextXmlTree::ParseText(std::string_view text) {
+    if (HasCrowdedElement(text)) {
+        SetError(TIXML_ERROR_READING_ATTRIBUTES, nullptr, nullptr, TIXML_ENCODING_UNKNOWN);
+        return false;
+    }
     std::string copy;
     copy.reserve(text.size() + kPadding);
     copy.append(text).append(kPadding, '\0');
@@ -23,6 +49,8 @@ bool TextXmlTree::ParseText(std::string_view text) {
     stackStart_ = StackPosition();
     Parse(copy.c_str(), nullptr, TIXML_ENCODING_UNKNOWN);
     text_ = nullptr;
+    // The parser stops without an error at the first text outside of an element.
+    if (!RootElement()) SetError(TIXML_ERROR_DOCUMENT_EMPTY, nullptr, nullptr, TIXML_ENCODING_UNKNOWN);
     return !Error();
 }
 

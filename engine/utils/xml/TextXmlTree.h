@@ -8,9 +8,12 @@
 namespace kivo::utils {
 
 // TinyXML's document for text from outside. The parser calls itself for each nested element; here it stops, with an
-// error, before that takes up the stack (after some hundred levels).
+// error, before that takes up the stack (after some hundred levels). It also refuses an element with thousands of
+// attributes, which takes the parser seconds, and a text without a root.
 class TextXmlTree : public TiXmlDocument {
 public:
+    static constexpr size_t kMaxAttributes = 4096; // of one element
+
     // False: ErrorDesc(), ErrorRow() and ErrorCol() tell why.
     bool ParseText(std::string_view text);
 

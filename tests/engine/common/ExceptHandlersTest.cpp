@@ -60,7 +60,7 @@ TEST(ExceptHandlersDeathTest, EveryFailureReachesTheCrashService) {
         {"out of memory", "crash 4\n", [] { std::get_new_handler()(); }},
         {"abort", "crash 7\n", [] { std::abort(); }},
         {"floating point", "crash 8 with pointers\n", [] { std::raise(SIGFPE); }},
-        {"illegal instruction", "crash 9\n", [] { std::raise(SIGILL); }},
+        {"illegal instruction", "crash 9 with pointers\n", [] { std::raise(SIGILL); }},
         {"access violation", "crash 11 with pointers\n", [] { std::raise(SIGSEGV); }},
         {"stack overflow", "crash 11 with pointers\n", [] { Recurse(0); }},
     };

@@ -1,5 +1,7 @@
 #include "engine/common/SocketDebugger.h"
 
+#include "platform/Message.h"
+#include "tests/support/CapturedLog.h"
 #include "tests/support/Tool.h"
 
 #include <thread>
@@ -58,4 +60,24 @@ TEST(SocketDebugger, FramesMessagesBothWays) {
     EXPECT_TRUE(WaitUntil([&] { return link.Poll() == 1 && link.outgoing.Size() == 0; }));
     reader.join();
     EXPECT_TRUE(link.Stop());
+}
+
+TEST(SocketDebugger, AToolThatLeavesIsNoErrorAndASilentOneHoldsUpNoEnd) {
+    const tests::CapturedLog log;
+    const uint16_t port = tests::FindFreePort();
+    SocketDebugger link;
+    std::optional<Tool> tool;
+    std::thread coming([&] { tool.emplace(port); });
+    EXPECT_EQ(link.Start(port), 0);
+    coming.join();
+    ASSERT_TRUE(WaitUntil([&] { return link.Poll() == 1; }));
+
+    platform::PostQuitMessage(0);
+    std::string message;
+    EXPECT_FALSE(link.WaitMessage(message));
+    EXPECT_EQ(platform::TakeMessage()->id, platform::message::Quit);
+
+    tool.reset();
+    EXPECT_TRUE(WaitUntil([&] { return link.WriteMessage("a frame"), link.Poll() == 0; }));
+    EXPECT_FALSE(log.Has("[ERROR]"));
 }

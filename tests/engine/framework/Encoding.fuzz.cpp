@@ -8,7 +8,7 @@ using namespace kivo::foundation;
 std::vector<std::string> FuzzSeeds() { return {"\x82\u4E2D\u6587 text", "\x58\xD6\xD0\xCE\xC4 text"}; }
 
 // The first byte chooses the encodings, the rest is text. With invalid characters left out, every text that does not
-// end within a character is converted to its end.
+// end within a character is converted to its end. For iconv a character of UTF-8 has up to six bytes.
 void FuzzOne(std::span<const uint8_t> input) {
     if (input.empty()) return;
     auto converter =
@@ -20,6 +20,6 @@ void FuzzOne(std::span<const uint8_t> input) {
     size_t size = converter->Convert(input.data() + 1, input.size() - 1, output.data(), output.size(), status);
     bool atEnd = status.code == ConvertStatus::Done ||
                  (status.code == ConvertStatus::InvalidInput &&
-                  reinterpret_cast<const char *>(input.data() + input.size()) - status.inputReached < 4);
+                  reinterpret_cast<const char *>(input.data() + input.size()) - status.inputReached < 6);
     if (!atEnd || size > output.size()) std::abort();
 }

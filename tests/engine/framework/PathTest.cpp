@@ -110,6 +110,13 @@ TEST_F(PathInFolder, AFolderThatIsGoneHasNoAbsoluteForms) {
     EXPECT_FALSE(MakeRelativeTo("/a", "x", way));
 }
 
+TEST(Path, ANameFromOutsideIsNoExtension) {
+    EXPECT_EQ(JoinFolder("/game", ".dumps").ToString(), "/game/.dumps");
+    EXPECT_EQ(JoinFolder("/", ".dumps").ToString(), "/.dumps");
+    EXPECT_EQ(JoinFolder("", ".dumps").ToString(), ".dumps");
+    EXPECT_EQ(JoinFolder("/game", "a.cur").ToString(), "/game/a.cur");
+}
+
 TEST(Path, FindsTheWayBetweenFolders) {
     struct Case {
         const char *base, *target, *way;
@@ -119,7 +126,7 @@ TEST(Path, FindsTheWayBetweenFolders) {
              {"/a/b/c", "/a", "../.."},
              {"/a", "/a/b", "b"},
              {"/a/B", "/a/b", "../b"},
-             {"/a/./b", "/a/b/", ""},
+             {"/a/./b", "/a/b/", "old"},
          }) {
         Path way("old");
         EXPECT_TRUE(MakeRelativeTo(c.base, c.target, way));

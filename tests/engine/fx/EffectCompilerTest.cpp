@@ -317,6 +317,20 @@ TEST_F(EffectCompilerTest, CompilesOnSeveralThreads) {
     EXPECT_THAT(binaries, testing::Each(binaries[0]));
 }
 
+TEST_F(EffectCompilerTest, ConditionsCountAsInC) {
+    for (std::string holds :
+         {"1 + 2 * 3 == 7", "-7 / 2 == -3 && -7 % 2 == -1", "-1 < 0 && !(-1 < 0u)", "(1 << 40) >> 38 == 4", "~0 == -1",
+          "(0x10 | 010) == 24", "(6 & 3 ^ 1) == 3", "1 || 1 / 0", "0 ? 1 / 0 : 1 ? 2 : 0", "'A' == 65 && '\\n' == 10",
+          "!NOBODY && !defined(NOBODY) /* c */ && defined TWO", "TWO >= 2 and TWO <= 2L and not false",
+          "8 - 4 - 2 == 2"})
+        for (bool turned : {false, true}) {
+            auto effect =
+                Compile(std::string("#define TWO 2\n#if ") + (turned ? "!(" : "(") + holds + ")\nfloat a;\n#endif\n");
+            ASSERT_TRUE(effect && !effect->IsCutShort()) << holds;
+            EXPECT_EQ(effect->FindParam("a") == 0, turned) << holds;
+        }
+}
+
 TEST_F(EffectCompilerTest, IsNotOverwhelmedByASource) {
     std::string doubling = "#define M0 1\n";
     for (int i = 1; i < 40; ++i) {
@@ -326,7 +340,19 @@ TEST_F(EffectCompilerTest, IsNotOverwhelmedByASource) {
     std::string chain;
     for (int i = 0; i < 20000; ++i) chain += "#define M" + std::to_string(i) + " M" + std::to_string(i + 1) + "\n";
     opener_->files["self.h"] = "#if __INCLUDE_LEVEL__ < 40\n#include \"self.h\"\n#include \"self.h\"\n#endif\n";
+    auto condition = [](const char *piece, int times) {
+        std::string text = "#if ";
+        while (times--) text += piece;
+        return text + "1\n#endif\n";
+    };
     const std::pair<std::string, const char *> cases[] = {
+        {condition("1?1:", 20000), "condition nested too deep"},
+        {condition("!", 100000), "condition nested too deep"},
+        {condition("(/*)*/", 3000), "condition nested too deep"},
+        {condition("(-9223372036854775807-1)/-", 1), "integer overflow"},
+        {condition("(-9223372036854775807-1)%-", 1), "integer overflow"},
+        {condition("1/0+", 1), "division by zero"},
+        {condition("1 ", 1), "ill formed"},
         {"#include \"self.h\"", "too many includes"},
         {doubling + "M39", "macros stand for too much text"},
         {chain + "M0", "macros nested too deep"},

@@ -74,6 +74,10 @@ std::vector<std::string> FuzzSeeds() {
                                       std::string("\x13\xAB\xA1\x5C\4\4\4\x8\0\0\x8\0\0\x8\0\0", 16) + data};
     for (const char *name : {"quadrants.bmp", "quadrants.gif", "quadrants.jpg", "quadrants.png", "quadrants.webp"})
         seeds.push_back(ReadFile(std::string(KIVO_TEST_DATA "/") + name));
+    const std::string exif("\xFF\xE1\0\x12"
+                           "Exif\0\0II*\0\x08\0\0\0\1\0",
+                           20);
+    seeds.push_back(ReadFile(KIVO_TEST_DATA "/quadrants.jpg").insert(2, exif));
     return seeds;
 }
 

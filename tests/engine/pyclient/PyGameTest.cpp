@@ -70,7 +70,9 @@ struct Device final : render::D3DDevice {
 };
 
 struct ScriptGame final : PyGame {
+    using PyGame::DeliverErrors;
     using PyGame::MakeCaptureEvent;
+    using PyGame::TakeNewCounts;
 };
 
 struct SaveTask final : common::AsyncData {
@@ -271,6 +273,19 @@ TEST_F(PyGameTest, TellsOfErrorsInTheNextFrame) {
     EXPECT_EQ(tests::Execute("del game.on_error"), "");
     NextFrame(); // its last failure is still on the way
     NextFrame();
+}
+
+TEST_F(PyGameTest, OnlyErrorsThatNoScriptHearsOfAreCountedInTheTitle) {
+    game.PostError("heard");
+    game.DeliverErrors();
+    EXPECT_FALSE(game.TakeNewCounts());
+    EXPECT_EQ(NextFrame(), "on_error('heard')");
+
+    EXPECT_EQ(tests::Execute("import game\ngame.on_error = lambda text: 0"), "");
+    game.PostError("unheard");
+    game.DeliverErrors();
+    EXPECT_TRUE(game.TakeNewCounts());
+    EXPECT_EQ(tests::Execute("del game.on_error"), "");
 }
 
 TEST_F(PyGameTest, CallsAScriptWhenItsGestureSucceeds) {

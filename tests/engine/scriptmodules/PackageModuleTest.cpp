@@ -70,6 +70,8 @@ TEST_F(PackageModule, MakesModulesOfCode) {
         {"load('replaced', 'import sys; sys.modules[__name__] = 7')", "7"},
         {"load('gone', 'import sys; del sys.modules[__name__]')",
          "ImportError: Loaded module gone not found in sys.modules"},
+        {"package.new_module('m', (lambda x: lambda: x)(1).func_code)",
+         "TypeError: code object passed to new_module may not contain free variables"},
         {"package.new_module('text', 'value = 5')", "TypeError: a code object is required!"},
     });
 }

@@ -127,3 +127,12 @@ TEST_F(TaggedDict, SurvivesScriptsInItsMiddle) {
         {"len(t) == before", "True"},
     });
 }
+
+TEST_F(TaggedDict, OutlivesACollectionInItsWalkAndALongChain) {
+    EXPECT_EQ(Execute("import weakref\nclass C: pass\n"
+                      "d = taggeddict(dict.fromkeys(range(20000)))\nunlock_tagged_dict()\ngc.collect()\n"
+                      "c = C(); c.me = c; w = weakref.ref(c, lambda w: d.clear()); del c\nitems = d.items()"),
+              "");
+    EXPECT_EQ(Evaluate("len(items), len(d)"), "(20000, 0)");
+    EXPECT_EQ(Execute("for i in xrange(300000): d = taggeddict({0: d})\ndel d"), "");
+}

@@ -27,3 +27,15 @@ TEST(TinyXmlModule, ReadsAndWritesDocuments) {
     EXPECT_EQ(Evaluate("made.Attribute('k'), made.FirstChildElement().GetText(), saved"), "('<v>', 'text', True)");
     EXPECT_NE(folder.Read("out.xml").find("<new />"), std::string::npos);
 }
+
+TEST(TinyXmlModule, RefusesWhatWouldCrashOrStallIt) {
+    ASSERT_EQ(Execute("from _tinyxml import *"), "");
+    ExpectResults({
+        {"TiXmlDocument().LoadFile('.')", "False"},
+        {"TiXmlDocument().Parse('<a>' * 100000)", "False"},
+        {"[TiXmlDocument().Parse('<a %s/>' % ' '.join('a%d=\"=\"' % i for i in range(n))) for n in (3000, 30000)]",
+         "[True, False]"},
+        {"reduce(lambda e, i: e.AddElement('a'), range(300000), TiXmlDocument().AddElement('a'))",
+         "RuntimeError: Elements are nested too deep"},
+    });
+}

@@ -101,3 +101,18 @@ TEST_F(Fonts, TheSystemsFontsHaveTheirOwnLevels) {
     }
     EXPECT_NE(manager.CreateFont({.family = "No Such Family"}), nullptr);
 }
+
+TEST_F(Fonts, TheDefaultFontHasChineseCharactersInEveryStyle) {
+    auto &context = Win32FontContext::Instance();
+    auto draw = [&](char16_t character, bool bold, bool italic) {
+        context.SelectFont(
+            context.CreateFont({.family = GetDefaultFontName(), .size = 24, .italic = italic, .bold = bold}));
+        return context.GetGlyph(character, 65);
+    };
+    auto ink = [](const auto &glyph) { return std::accumulate(glyph->pixels.begin(), glyph->pixels.end(), 0); };
+    const auto plain = draw(u'中', false, false);
+    EXPECT_NE(plain->pixels, draw(u'文', false, false)->pixels);
+    EXPECT_GT(ink(draw(u'中', true, false)), ink(plain) * 1.2);
+    EXPECT_GT(draw(u'中', false, true)->width, plain->width);
+    context.SelectFont(nullptr);
+}

@@ -122,6 +122,18 @@ TEST(ExceptDumperDeathTest, TheEndFollowsFromTheCrash) {
     }
 }
 
+TEST(ExceptDumperDeathTest, TellsAnIllegalInstructionAndAFolderThatCannotBe) {
+    tests::TempFolder folder;
+    const std::string absolute = folder.Path() / "far";
+    EXPECT_EXIT(CrashWith({.folder = absolute, .showDialog = false}, [] { __builtin_trap(); }),
+                testing::ExitedWithCode(0), "");
+    EXPECT_EQ(DumpsIn("far").size(), 1u);
+    EXPECT_THAT(folder.Read("log.txt"), HasSubstr("Exception Code: 4,"));
+
+    EXPECT_EXIT(CrashWith({.folder = "/proc/none", .showDialog = false}, std::abort), testing::ExitedWithCode(0), "");
+    EXPECT_THAT(folder.Read("log.txt"), HasSubstr("dump file create failed"));
+}
+
 TEST(CrashHandoverTest, TextsFollowTheHeaderWithTheirLengths) {
     using Field = CrashHandover::Field;
     CrashHandover handover;

@@ -101,6 +101,15 @@ TEST_F(RecordingTest, TheFileHasItsPublishedLayout) {
     EXPECT_EQ(file.Size(), 128u + 3 * 36 + 4);
 }
 
+TEST_F(RecordingTest, EachFrameIsOnDiskAtItsEnd) {
+    EventRecorder recorder;
+    ASSERT_TRUE(recorder.Open("test.rec"));
+    uint32_t value = 5;
+    recorder.Record(DwordRecordData::kKind, new DwordRecordData(value), &value);
+    recorder.EndFrame();
+    EXPECT_EQ(folder_.Read("test.rec").size(), 128u + 36);
+}
+
 TEST_F(RecordingTest, WithoutANameTheNewestRecordingIsTaken) {
     MakeRecording(nullptr);
     folder_.Write("record/kivo[1999-12-31][23-59-59.999].rec", "old");

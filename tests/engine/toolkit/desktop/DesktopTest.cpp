@@ -116,6 +116,11 @@ TEST_F(DesktopTest, HearsThePlayerType) {
     EXPECT_TRUE(typed);
 }
 
+TEST_F(DesktopTest, KeysGatheredInOneLongFrameKeepTheirLocks) {
+    ASSERT_EQ(std::system("xdotool key Caps_Lock e Caps_Lock f"), 0); // has ended before a message is taken
+    EXPECT_TRUE(Hears("true", {"key down 69 8192 0", "key down 70 0 0"}));
+}
+
 TEST_F(DesktopTest, TellsAHeldKeyFromOneThatIsPressedAgain) {
     EXPECT_TRUE(Hears("xdotool keydown d", {"key down 68 0 0", "key down 68 0 1", "key down 68 0 1"}));
     EXPECT_TRUE(Hears("xdotool keyup d", {"key up 68 0"}));

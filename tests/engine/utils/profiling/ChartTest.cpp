@@ -107,14 +107,14 @@ TEST_F(ChartTest, PlotsTheTimersOwnTimes) {
     };
     constexpr int update = 9, script = 10;
     runFrame();
-    EXPECT_EQ(graph.GetChart().GetLastValue(script), 0);
+    EXPECT_EQ(graph.GetLastValue(script), 0);
     graph.SetActive(true);
     runFrame();
-    EXPECT_EQ(graph.GetChart().GetLastValue(update), 2);
-    EXPECT_EQ(graph.GetChart().GetLastValue(script), 5);
+    EXPECT_EQ(graph.GetLastValue(update), 2);
+    EXPECT_EQ(graph.GetLastValue(script), 5);
     graph.SetActive(false);
     runFrame();
-    EXPECT_EQ(graph.GetChart().GetLastValue(script), 0);
+    EXPECT_EQ(graph.GetLastValue(script), 0);
     common::g_interfaces.perfSystem = nullptr;
 }
 
@@ -137,6 +137,20 @@ TEST_F(ChartTest, SamplesActiveCharts) {
     EXPECT_EQ(charts.GetLastValue(7), 0);
     EXPECT_EQ(charts.GetLastValue(13), 0);
     common::g_interfaces.perfSystem = nullptr;
+}
+
+TEST(PerfGraph, HearsOfItsAreaOnlyWhileActiveAndKeepsItInBounds) {
+    PerfGraph graph;
+    auto left = [&] {
+        Painter painter;
+        graph.Draw(0, painter);
+        return painter.lines.at(0).at(0).x;
+    };
+    graph.GetChart().SetArea(50, 50, 100, 100);
+    graph.SetActive(true);
+    EXPECT_EQ(left(), 20);
+    graph.GetChart().SetArea(INT32_MIN, 50, 100, 100);
+    EXPECT_EQ(left(), -1e6);
 }
 
 } // namespace

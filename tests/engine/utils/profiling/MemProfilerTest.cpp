@@ -19,7 +19,7 @@ namespace {
 // Allocates on the calling thread, as the library's stand-in sees it.
 struct Memory {
     uint32_t allocated;
-    void Allocate(uint32_t bytes) { MemProfiler::Instance().Notify(int(allocated += bytes)); }
+    void Allocate(uint32_t bytes) { MemProfiler::Instance().Notify(&(allocated += bytes)); }
 };
 
 void PressAltAndF(int number) {

@@ -70,7 +70,7 @@ TEST(PerfSocketSender, AViewerSeesEachFrameAndSwitchesTheCharts) {
     PerfSystem system;
     system.SetMainThread(sys::CurrentThreadId());
     PerfSocketSender sender;
-    ASSERT_EQ(sender.Start(system, port, false), 0);
+    ASSERT_EQ(sender.Start(system, port), 0);
     system.BeginFrame();
     {
         ScopedPerfTimer update(system.GetTimer("Update"));

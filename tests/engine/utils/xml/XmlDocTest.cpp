@@ -251,6 +251,14 @@ TEST(TextXml, TellsWhereTheTextIsWrong) {
     EXPECT_TRUE(log.Has("TinyXml parse error : Error reading Attributes. row 2 col 7"));
 }
 
+TEST(TextXml, ATextWithoutARootIsAnError) {
+    for (const char *text : {"<!DOCTYPE a [<!ELEMENT a (b)>]><a><b/></a>", "<!-- c -->x<a/>"}) {
+        const tests::CapturedLog log;
+        EXPECT_FALSE(XmlDoc().LoadFromMemory(text)) << text;
+        EXPECT_TRUE(log.Has("TinyXml parse error"));
+    }
+}
+
 TEST(TextXml, BuildsADocument) {
     XmlDoc doc;
     ASSERT_TRUE(doc.CreateRoot("Kivo"));

@@ -18,7 +18,7 @@ struct HeapSentry final : kivo::utils::IHeapSentry {
     int32_t QueryStat4() override { return 0; }
     uint32_t GetThreadAllocated(uint32_t) override { return allocated; }
     int32_t QueryStat5(int32_t) override { return 0; }
-    void Notify(int32_t value) override { allocated = uint32_t(value); }
+    void Notify(const void *count) override { allocated = *static_cast<const uint32_t *>(count); }
 
     static thread_local uint32_t allocated;
 };

@@ -1,0 +1,177 @@
+#include "engine/kvimage/BitmapMends.h"
+
+#include "engine/common/ByteReader.h"
+
+#include <algorithm>
+#include <array>
+#include <bit>
+#include <cstdlib>
+
+namespace kivo::image {
+
+namespace {
+
+using common::ByteReader;
+using Mended = std::optional<std::string>;
+
+void Store32(std::string &file, size_t offset, uint64_t value) {
+    for (size_t i = 0; i < 4; ++i) file[offset + i] = char(value >> 8 * i);
+}
+
+// --- JPEG: a marker is FF and a code; most are followed by a length that counts itself. They also stand between scans.
+
+Mended WithoutJpegMetadata(std::string_view file) {
+    constexpr uint8_t kJfif = 0xE0, kAdobe = 0xEE, kLastApplication = 0xEF, kComment = 0xFE, kEnd = 0xD9;
+    std::string kept;
+    size_t copied = 0;
+    for (size_t at = file.find('\xFF'); at != file.npos && at + 4 <= file.size(); at = file.find('\xFF', at)) {
+        const auto code = uint8_t(file[at + 1]);
+        if (code == kEnd) break;
+        if (code < 0xC0 || code == 0xFF || (code >= 0xD0 && code < kEnd)) { // data, filling, or a marker by itself
+            ++at;
+            continue;
+        }
+        const size_t length = std::max(uint8_t(file[at + 2]) << 8 | uint8_t(file[at + 3]), 2);
+        const size_t end = std::min(at + 2 + length, file.size());
+        const bool isNeeded = code == kAdobe || (code == kJfif && file.substr(at + 4).starts_with("JFIF"));
+        if (!isNeeded && (code == kComment || (code >= kJfif && code <= kLastApplication))) {
+            kept += file.substr(copied, at - copied);
+            copied = end;
+        }
+        at = end;
+    }
+    return copied ? Mended(kept += file.substr(copied)) : std::nullopt;
+}
+
+// --- WebP: "RIFF", size, "WEBP", then chunks of a name, a size and so many bytes, padded to an even count.
+
+Mended WithoutWebpMetadata(std::string_view file, ByteReader reader) {
+    constexpr size_t kHeaderSize = 12, kChunkHeaderSize = 8;
+    constexpr char kMetadataFlags = 0x2C; // in the first byte of "VP8X"
+    std::string kept(file.substr(0, kHeaderSize));
+    bool hasMetadata = false;
+    for (size_t at = kHeaderSize; reader.Seek(at) && reader.Remaining() >= kChunkHeaderSize;) {
+        const std::string_view name = reader.ReadText(4);
+        const uint64_t size = (reader.Read<uint32_t>() + uint64_t(1)) & ~uint64_t(1);
+        const std::string_view chunk = file.substr(at, kChunkHeaderSize + size);
+        at += chunk.size();
+        if (name == "EXIF" || name == "XMP " || name == "ICCP") {
+            hasMetadata = true;
+            continue;
+        }
+        kept += chunk;
+        if (name == "VP8X" && chunk.size() > kChunkHeaderSize)
+            kept[kept.size() - chunk.size() + kChunkHeaderSize] &= ~kMetadataFlags;
+    }
+    if (!hasMetadata) return std::nullopt;
+    Store32(kept, 4, kept.size() - kChunkHeaderSize);
+    return kept;
+}
+
+// --- BMP
+
+struct Bmp {
+    // Offsets in the file. The masks are part of a longer header and follow the plain one.
+    static constexpr size_t kPixelStart = 10, kHeaderSize = 14, kBits = 28, kCompression = 30, kMasks = 54;
+    static constexpr uint32_t kPlainHeader = 40, kHeaderWithAlpha = 56;
+    static constexpr uint32_t kUncompressed = 0, kRunLengths8 = 1, kMasked = 3;
+
+    bool Read(ByteReader reader) {
+        reader.Seek(kPixelStart);
+        start = reader.Read<uint32_t>();
+        headerSize = reader.Read<uint32_t>();
+        width = reader.Read<uint32_t>();
+        rows = uint32_t(std::abs(int64_t(reader.Read<int32_t>())));
+        reader.Seek(kBits);
+        bits = reader.Read<uint16_t>();
+        compression = reader.Read<uint32_t>();
+        reader.Seek(kMasks);
+        const size_t maskCount = compression != kMasked ? 0 : headerSize >= kHeaderWithAlpha ? 4 : 3;
+        for (size_t i = 0; i < maskCount; ++i) masks[i] = reader.Read<uint32_t>();
+        return reader.Seek(start) && headerSize >= kPlainHeader && start >= kHeaderSize + uint64_t(headerSize);
+    }
+    bool HasKnownMasks() const {
+        using Masks = decltype(masks);
+        return bits == 16 && (masks == Masks{0xF800, 0x7E0, 0x1F} || masks == Masks{0x7C00, 0x3E0, 0x1F});
+    }
+
+    uint32_t start, headerSize, width, rows, bits, compression;
+    std::array<uint32_t, 4> masks{}; // red, green, blue, alpha
+};
+
+uint8_t TakeChannel(uint32_t pixel, uint32_t mask, uint8_t withoutMask) {
+    if (!mask) return withoutMask;
+    const int shift = std::countr_zero(mask);
+    const uint64_t largest = mask >> shift;
+    return uint8_t((uint64_t((pixel & mask) >> shift) * 255 + largest / 2) / largest);
+}
+
+// Blue, green, red and alpha, a byte each.
+Mended Unmasked(std::string_view file, ByteReader reader, const Bmp &bmp) {
+    const uint64_t pitch = (uint64_t(bmp.width) * bmp.bits / 8 + 3) & ~uint64_t(3);
+    if (!pitch || (file.size() - bmp.start) / pitch < bmp.rows) return std::nullopt;
+    std::string plain(file.substr(0, Bmp::kMasks));
+    Store32(plain, Bmp::kPixelStart, Bmp::kMasks);
+    Store32(plain, Bmp::kHeaderSize, Bmp::kPlainHeader);
+    Store32(plain, Bmp::kCompression, Bmp::kUncompressed);
+    plain[Bmp::kBits] = 32;
+    for (uint32_t y = 0; y < bmp.rows; ++y) {
+        reader.Seek(bmp.start + y * pitch);
+        for (uint32_t x = 0; x < bmp.width; ++x) {
+            const uint32_t pixel = bmp.bits == 16 ? reader.Read<uint16_t>() : reader.Read<uint32_t>();
+            for (size_t channel : {2, 1, 0, 3})
+                plain += char(TakeChannel(pixel, bmp.masks[channel], channel == 3 ? 255 : 0));
+        }
+    }
+    return plain;
+}
+
+// The end-of-line mark behind the last row becomes the end of the bitmap.
+void EndWithLastRow(std::string &file, size_t at, uint32_t rows) {
+    constexpr uint8_t kEndOfLine = 0, kEndOfBitmap = 1, kMove = 2;
+    for (uint64_t row = 0; at + 4 <= file.size(); at += 2) {
+        if (file[at]) continue; // a run
+        const auto code = uint8_t(file[at + 1]);
+        if (code == kEndOfLine && ++row >= rows) file[at + 1] = kEndOfBitmap;
+        if (file[at + 1] == kEndOfBitmap) return;
+        if (code == kMove) row += uint8_t(file[at + 3]);
+        at += (code + 1u) & ~1u; // a move's two bytes, or so many pixels as they are
+    }
+}
+
+Mended PlainBmp(std::string_view file, ByteReader reader) {
+    Bmp bmp;
+    if (!bmp.Read(reader)) return std::nullopt;
+    const bool isMasked = bmp.compression == Bmp::kMasked;
+    if (isMasked && (bmp.bits == 16 || bmp.bits == 32) && !bmp.HasKnownMasks()) return Unmasked(file, reader, bmp);
+    const bool isLong = std::ranges::count(std::array{52u, 56u, 108u, 124u}, bmp.headerSize);
+    if (!isLong && bmp.compression != Bmp::kRunLengths8) return std::nullopt;
+
+    std::string plain(file);
+    if (bmp.compression == Bmp::kRunLengths8) EndWithLastRow(plain, bmp.start, bmp.rows);
+    if (isLong) {
+        const size_t keep = Bmp::kMasks + (isMasked ? 12 : 0), surplus = Bmp::kHeaderSize + bmp.headerSize - keep;
+        plain.erase(keep, surplus);
+        Store32(plain, Bmp::kPixelStart, bmp.start - surplus);
+        Store32(plain, Bmp::kHeaderSize, Bmp::kPlainHeader);
+    }
+    return plain;
+}
+
+} // namespace
+
+std::optional<std::string> MendBitmapFile(ImageFileType type, std::span<const uint8_t> file) {
+    const std::string_view text(reinterpret_cast<const char *>(file.data()), file.size());
+    switch (type) {
+    case ImageFileType::JPG:
+        return WithoutJpegMetadata(text);
+    case ImageFileType::WEBP:
+        return WithoutWebpMetadata(text, ByteReader(file));
+    case ImageFileType::BMP:
+        return PlainBmp(text, ByteReader(file));
+    default:
+        return std::nullopt;
+    }
+}
+
+} // namespace kivo::image

@@ -1,0 +1,90 @@
+#include "engine/common/ByteWriter.h"
+#include "engine/kvimage/Image.h"
+#include "engine/kvimage/ImageLoader.h"
+#include "engine/kvimage/PixelFormats.h"
+#include "engine/kvimage/Pyramid.h"
+#include "engine/kvimage/Surface.h"
+#include "tests/engine/kvimage/ImageTestSupport.h"
+
+#include <gtest/gtest.h>
+
+namespace kivo::image {
+namespace {
+
+using namespace std::literals;
+
+std::string Load(const std::string &file) {
+    auto image = ImageLoader::Instance().Load(reinterpret_cast<const uint8_t *>(file.data()), uint32_t(file.size()));
+    auto pyramid = image ? image->GetPyramid() : nullptr;
+    if (!pyramid) return "refused";
+    auto converted = pyramid->CreateConverted(PF_A8R8G8B8); // null for what is so already
+    return Pixels(*(converted ? converted : pyramid)->GetSurface(0, 0)->GetData());
+}
+
+std::string Data(const char *name) { return ReadFile(KIVO_TEST_DATA "/"s + name); }
+
+// A preview whose offset and size add up to 16 in 32 bits.
+const std::string kFalseExif = "Exif\0\0II*\0\x08\0\0\0\0\0\x0e\0\0\0\x02\0\x01\x02\x04\0\x01\0\0\0\0\0\0\x80"
+                               "\x02\x02\x04\0\x01\0\0\0\x10\0\0\x80\0\0\0\0\0\0\0\0"s;
+
+TEST(BitmapMends, FalseExifDataChangesNoJpeg) {
+    const std::string plain = Data("quadrants.jpg");
+    ASSERT_NE(Load(plain), "refused");
+    for (const std::string &exif : {kFalseExif, "Exif\0\0II*\0\x08\0\0\0\xFF\xFF"s})
+        EXPECT_EQ(Load(std::string(plain).insert(2, "\xFF\xE1\0"s + char(exif.size() + 2) + exif)), Load(plain));
+}
+
+TEST(BitmapMends, FalseExifDataChangesNoWebp) {
+    const std::string plain = Data("quadrants.webp");
+    auto image = ImageLoader::Instance().Load(reinterpret_cast<const uint8_t *>(plain.data()), uint32_t(plain.size()));
+    ASSERT_TRUE(image);
+    common::ByteWriter body;
+    body.WriteText("WEBPVP8X\x0A\0\0\0\x18\0\0\0"sv); // with alpha and Exif
+    for (uint32_t side : {image->GetWidth(), image->GetHeight()}) {
+        body.Write<uint16_t>(uint16_t(side - 1));
+        body.WriteZeros(1);
+    }
+    body.WriteText(plain.substr(12) + "EXIF");
+    body.Write<uint32_t>(uint32_t(kFalseExif.size()));
+    body.WriteText(kFalseExif);
+    common::ByteWriter file;
+    file.WriteText("RIFF");
+    file.Write<uint32_t>(uint32_t(body.Size()));
+    EXPECT_EQ(Load(file.Bytes() + body.Bytes()), Load(plain));
+}
+
+// 2 x 2 pixels. `tables` are the masks and the palette.
+std::string MakeBmp(uint32_t headerSize, uint16_t bits, uint32_t compression, std::vector<uint32_t> masks,
+                    std::vector<uint32_t> palette, std::string_view pixels) {
+    common::ByteWriter header, file;
+    for (uint32_t field : {headerSize, 2u, 2u, 1u | bits << 16, compression, uint32_t(pixels.size()), 0u, 0u,
+                           uint32_t(palette.size()), 0u})
+        header.Write<uint32_t>(field);
+    for (uint32_t mask : masks) header.Write<uint32_t>(mask);
+    if (header.Size() < headerSize) header.WriteZeros(headerSize - header.Size());
+    for (uint32_t colour : palette) header.Write<uint32_t>(colour);
+    file.WriteText("BM");
+    for (size_t field : {14 + header.Size() + pixels.size(), size_t(0), 14 + header.Size()})
+        file.Write<uint32_t>(uint32_t(field));
+    return file.Bytes() + header.Bytes() + std::string(pixels);
+}
+
+TEST(BitmapMends, EveryKindOfBmpHasTheSamePixels) {
+    constexpr auto kRedGreenBlueWhite = "\0\0\xFF\0\xFF\0\0\0\xFF\0\0\xFF\xFF\xFF\0\0"sv;
+    const std::string wanted = Load(MakeBmp(40, 24, 0, {}, {}, kRedGreenBlueWhite));
+    ASSERT_EQ(wanted.size(), 16u);
+    const std::vector<uint32_t> palette = {0xFF0000, 0xFF00, 0xFF, 0xFFFFFF};
+    const std::pair<const char *, std::string> cases[] = {
+        {"header of 52", MakeBmp(52, 24, 0, {}, {}, kRedGreenBlueWhite)},
+        {"header of 124", MakeBmp(124, 24, 0, {}, {}, kRedGreenBlueWhite)},
+        {"header of 108 with a palette", MakeBmp(108, 8, 0, {}, palette, "\0\1\0\0\2\3\0\0"sv)},
+        {"masks in another order",
+         MakeBmp(40, 32, 3, {0xFF000000, 0xFF0, 0xFF0000}, {}, "\0\0\0\xFF\xF0\x0F\0\0\0\0\xFF\0\xF0\x0F\xFF\xFF"sv)},
+        {"a last end of line", MakeBmp(40, 8, 1, {}, palette, "\1\0\1\1\0\0\1\2\1\3\0\0\0\1"sv)},
+    };
+    for (const auto &[name, file] : cases) EXPECT_EQ(Load(file), wanted) << name;
+    EXPECT_EQ(Load(MakeBmp(56, 16, 3, {0xF800, 0x7E0, 0x1F}, {}, "abcdabcd")).substr(0, 4), "\x08\x4C\x60\xFF");
+}
+
+} // namespace
+} // namespace kivo::image
