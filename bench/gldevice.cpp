@@ -1,5 +1,5 @@
 // Draws through the OpenGL device: what it spends of its own, with commands that only count, and beside hand-written
-// OpenGL that makes the same calls, on the real driver.
+// OpenGL that makes the same calls, on the real driver. And what a render thread costs the main thread, and gains.
 
 #include "engine/device/IVertexFormat.h"
 #include "engine/fx/Effect.h"
@@ -8,14 +8,26 @@
 #include "engine/fx/PipelineContext.h"
 #include "engine/gl/StateTracking.h"
 #include "engine/gles2device/GLES2Buffers.h"
-#include "engine/gles2device/GLES2Device.h"
+#include "engine/gles2device/GLES2DeviceWrapper.h"
 #include "engine/kvimage/PixelFormats.h"
 #include "engine/rm/KVResource.h"
 #include "engine/rm/ResourceManager.h"
 #include "platform/Window.h"
 
 #include <benchmark/benchmark.h>
+#include <chrono>
 #include <cstdlib>
+#include <thread>
+
+namespace {
+thread_local uint64_t t_allocations = 0;
+}
+[[gnu::noinline]] void *operator new(size_t size) {
+    ++t_allocations;
+    return std::malloc(size);
+}
+[[gnu::noinline]] void operator delete(void *memory) noexcept { std::free(memory); }
+[[gnu::noinline]] void operator delete(void *memory, size_t) noexcept { std::free(memory); }
 
 namespace {
 
@@ -25,14 +37,14 @@ using namespace kivo::device;
 constexpr int kDraws = 10000;
 constexpr uint32_t kTextures = 16;
 
-uint64_t g_calls = 0;
+thread_local uint64_t t_calls = 0;
 
 template <auto *command>
 struct Counted;
 template <class Result, class... Arguments, Result (**command)(Arguments...)>
 struct Counted<command> {
     static Result Run(Arguments...) {
-        ++g_calls;
+        ++t_calls;
         return Result();
     }
 };
@@ -46,6 +58,7 @@ public:
 
 private:
     void Swap() {
+        FlushRenderCommands();
         gl::EnableStateTracking(false);
         std::apply([&](auto &...others) { (std::swap(*commands, others), ...); }, others_);
         gl::EnableStateTracking(true);
@@ -76,11 +89,14 @@ class Shaders : public fx::IncludeOpener {
 
 // A small triangle with a texture, a matrix and a colour.
 struct Scene {
-    Scene() {
+    explicit Scene(bool threaded)
+        : threaded(threaded),
+          owned(threaded ? std::make_unique<GLES2DeviceWrapper>() : std::make_unique<GLES2Device>()) {
         setenv("SDL_VIDEODRIVER", "offscreen", 0);
         platform::RegisterWindowClass({.name = "Bench", .procedure = platform::DefaultWindowProc});
         SwapChainParam param{.window = platform::CreateWindow("Bench", "", 0, {0, 0, 16, 16}), .depthBits = 24};
         if (!device.Initialize(param)) std::abort();
+        device.SetupThreads({});
 
         auto names = std::make_shared<fx::PipelineContext>();
         names->attributes = {{0, "position"}, {2, "normal"}, {11, "texcoord0"}};
@@ -117,27 +133,31 @@ struct Scene {
         device.Draw(draw);
     }
 
-    GLES2Device device;
+    const bool threaded;
+    const std::unique_ptr<GLES2Device> owned;
+    GLES2Device &device = *owned;
     std::shared_ptr<fx::Effect> effect;
     float *world;
     std::array<std::shared_ptr<rm::KVResource>, kTextures> textures;
     std::shared_ptr<DrawIndiceParam> draw;
 };
 
-Scene &GetScene() {
-    static Scene &scene = *new Scene;
-    return scene;
+// There is one device at a time.
+Scene &GetScene(bool threaded = false) {
+    static std::optional<Scene> &scene = *new std::optional<Scene>;
+    if (!scene || scene->threaded != threaded) scene.emplace(threaded);
+    return *scene;
 }
 
 void ReportCalls(benchmark::State &state) {
-    state.counters["calls"] = benchmark::Counter(double(g_calls), benchmark::Counter::kAvgIterations);
+    state.counters["calls"] = benchmark::Counter(double(t_calls), benchmark::Counter::kAvgIterations);
 }
 
 void UnchangedDraw(benchmark::State &state) {
     Scene &scene = GetScene();
     NoDriver commands;
     scene.DrawOne(0);
-    g_calls = 0;
+    t_calls = 0;
     for (auto _ : state) scene.device.Draw(scene.draw);
     ReportCalls(state);
 }
@@ -147,11 +167,60 @@ void UnchangedPassAndDraw(benchmark::State &state) {
     Scene &scene = GetScene();
     NoDriver commands;
     scene.DrawOne(0);
-    g_calls = 0;
+    t_calls = 0;
     for (auto _ : state) scene.DrawOne(0);
     ReportCalls(state);
 }
 BENCHMARK(UnchangedPassAndDraw);
+
+// A frame of draws that each have another matrix and texture. The CPU time is the main thread's alone.
+void OwnCostOfChangingDraws(benchmark::State &state, bool threaded) {
+    Scene &scene = GetScene(threaded);
+    NoDriver commands;
+    const uint64_t allocations = t_allocations;
+    for (auto _ : state) {
+        for (int i = 0; i < kDraws; ++i) scene.DrawOne(i);
+        FlushRenderCommands();
+    }
+    state.counters["allocations"] = double(t_allocations - allocations);
+    state.counters["draw"] =
+        benchmark::Counter(kDraws, benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
+}
+BENCHMARK_CAPTURE(OwnCostOfChangingDraws, AtOnce, false)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(OwnCostOfChangingDraws, Recorded, true)->Unit(benchmark::kMillisecond);
+
+void Work(std::chrono::microseconds time) {
+    for (const auto end = std::chrono::steady_clock::now() + time; std::chrono::steady_clock::now() < end;) {
+    }
+}
+
+// Whole frames, in which the driver takes as long as the game: 10 ms each.
+void FramesWithASlowDriver(benchmark::State &state, bool threaded) {
+    constexpr int kSlowDraws = 2000;
+    constexpr static std::chrono::microseconds kDrawTime(5);
+    Scene &scene = GetScene(threaded);
+    NoDriver commands;
+    const auto counted = std::exchange(
+        gl::glDrawElements, +[](gl::GLenum, gl::GLsizei, gl::GLenum, const void *) { Work(kDrawTime); });
+    for (auto _ : state) {
+        Work(kSlowDraws * kDrawTime);
+        scene.device.BeginRender();
+        for (int i = 0; i < kSlowDraws; ++i) scene.DrawOne(i);
+        scene.device.EndRender();
+    }
+    FlushRenderCommands();
+    gl::glDrawElements = counted;
+}
+BENCHMARK_CAPTURE(FramesWithASlowDriver, AtOnce, false)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(200);
+BENCHMARK_CAPTURE(FramesWithASlowDriver, Recorded, true)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(200);
+
+// The CPU time is that of all threads, in a second without commands.
+void IdleRenderThread(benchmark::State &state) {
+    GetScene(true);
+    FlushRenderCommands();
+    for (auto _ : state) std::this_thread::sleep_for(std::chrono::seconds(1));
+}
+BENCHMARK(IdleRenderThread)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->Iterations(1);
 
 void ChangingDraws(benchmark::State &state) {
     Scene &scene = GetScene();

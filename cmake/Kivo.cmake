@@ -41,6 +41,9 @@ if(KIVO_SANITIZE)
   add_link_options(-fsanitize=${KIVO_SANITIZE})
 endif()
 
+# For the environment of every test.
+set(KIVO_THREAD_SANITIZER_OPTIONS "TSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/support/races.txt:halt_on_error=1")
+
 # Own code compiles without warnings; code that a tool generates is exempt through its own flags.
 set(KIVO_WARNINGS -Wall -Wextra -Wpedantic -Wno-missing-field-initializers -Werror)
 # g++ 12 sees overlaps and overruns in plain sums of std::string, depending on what it happens to inline.
@@ -157,7 +160,7 @@ function(kivo_test name)
     add_dependencies(tests ${name})
     add_test(NAME ${name} COMMAND ${name} --gtest_brief=1)
     set_tests_properties(${name} PROPERTIES TIMEOUT 300 ENVIRONMENT
-      "SDL_VIDEODRIVER=offscreen;SDL_AUDIODRIVER=dummy;LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/support/leaks.txt:print_suppressions=0")
+      "SDL_VIDEODRIVER=offscreen;SDL_AUDIODRIVER=dummy;${KIVO_THREAD_SANITIZER_OPTIONS};LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/support/leaks.txt:print_suppressions=0")
   endif()
   _kivo_own_files(fuzzers *.fuzz.cpp)
   foreach(source IN LISTS fuzzers)

@@ -17,9 +17,16 @@ bool s_trace = false;
 template <auto *command>
 std::remove_pointer_t<decltype(command)> Real = nullptr;
 
+// A constant whose name is looked up only when it is written.
+struct Named {
+    GLenum value;
+};
+const char *ToPrinted(Named constant) { return GLEnumName(constant.value); }
+auto ToPrinted(auto argument) { return argument; }
+
 template <class... Arguments>
 void Trace(const char *format, Arguments... arguments) {
-    if (s_trace) GLLogInfo(0, format, arguments...); // NOLINT: the formats stand below
+    if (s_trace) GLLogInfo(0, format, ToPrinted(arguments)...); // NOLINT: the formats stand below
 }
 
 GLStateCache *Cache() { return GLContextMgr::GetCurrentStateCache(); }
@@ -27,7 +34,7 @@ GLStateCache *Cache() { return GLContextMgr::GetCurrentStateCache(); }
 // --- one wrapper for each tracked command
 
 void BindFramebuffer(GLenum target, GLuint framebuffer) {
-    Trace("BindFrameBuffer(%s, %d)", GLEnumName(target), framebuffer);
+    Trace("BindFrameBuffer(%s, %d)", Named{target}, framebuffer);
     Real<&glBindFramebuffer>(target, framebuffer);
     GLStateCache *cache = Cache();
     if (!cache) return;
@@ -36,14 +43,14 @@ void BindFramebuffer(GLenum target, GLuint framebuffer) {
 }
 
 void BindRenderbuffer(GLenum target, GLuint renderbuffer) {
-    Trace("BindRenderBuffer(%s, %d)", GLEnumName(target), renderbuffer);
+    Trace("BindRenderBuffer(%s, %d)", Named{target}, renderbuffer);
     Real<&glBindRenderbuffer>(target, renderbuffer);
     GLStateCache *cache = Cache();
     if (cache && target == GL_RENDERBUFFER) cache->renderbuffer = renderbuffer;
 }
 
 void BindBuffer(GLenum target, GLuint buffer) {
-    Trace("BindBuffer(%s, %d)", GLEnumName(target), buffer);
+    Trace("BindBuffer(%s, %d)", Named{target}, buffer);
     Real<&glBindBuffer>(target, buffer);
     GLStateCache *cache = Cache();
     if (!cache) return;
@@ -61,7 +68,7 @@ void BindBuffer(GLenum target, GLuint buffer) {
 }
 
 void BindTexture(GLenum target, GLuint texture) {
-    Trace("BindTexture(%s, %d)", GLEnumName(target), texture);
+    Trace("BindTexture(%s, %d)", Named{target}, texture);
     Real<&glBindTexture>(target, texture);
     GLStateCache *cache = Cache();
     const size_t unit = cache ? cache->activeTexture - GL_TEXTURE0 : 0;
@@ -89,7 +96,7 @@ void UseProgram(GLuint program) {
 }
 
 void ActiveTexture(GLenum unit) {
-    Trace("ActiveTexture(%s)", GLEnumName(unit));
+    Trace("ActiveTexture(%s)", Named{unit});
     GLStateCache *cache = Cache();
     if (cache && unit - GL_TEXTURE0 >= static_cast<GLenum>(cache->maxTextureUnits)) {
         GLLogError("ActiveTexture(%d) exceeds MaxTextureImageUnits %d", unit, cache->maxTextureUnits);
@@ -122,7 +129,7 @@ void DisableVertexAttribArray(GLuint index) {
 
 void SetAttribPointer(GLuint index, GLint size, GLenum type, GLboolean normalized, GLsizei stride,
                       const void *pointer) {
-    Trace("VertexAttribPointer(%d, %d, %s, %d, %d, %p)", index, size, GLEnumName(type), normalized, stride, pointer);
+    Trace("VertexAttribPointer(%d, %d, %s, %d, %d, %p)", index, size, Named{type}, normalized, stride, pointer);
     Real<&glVertexAttribPointer>(index, size, type, normalized, stride, pointer);
     GLStateCache *cache = Cache();
     if (!cache || index >= cache->attribPointer.size()) return;

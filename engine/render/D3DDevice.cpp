@@ -2,7 +2,7 @@
 
 #include "engine/common/log/LogPrint.h"
 #include "engine/framework/SystemInfo.h"
-#include "engine/gles2device/GLES2Device.h"
+#include "engine/gles2device/GLES2DeviceWrapper.h"
 #include "engine/render/IDeviceCallback.h"
 #include "engine/render/LoaderThread.h"
 #include "engine/utils/xml/XmlDoc.h"
@@ -55,13 +55,14 @@ void D3DDevice::ChooseDevice(const utils::XmlDoc &config) {
     config->GetAttributeBool("render", "EnableRenderThread", wantsThread, false);
     config->GetAttributeBool("render", "UseD3D9", wantsDirect3D, false);
     config->GetAttributeInt("render", "ResourceShadowCount", shadowCount, 0);
-    if (wantsDirect3D)
-        common::LogWarning("render/UseD3D9: there is no Direct3D 9 back end; OpenGL draws.");
-    else if (wantsThread && cpu.processorCount >= 2)
-        common::LogWarning("render/EnableRenderThread: there is no render thread; the main thread draws.");
+    if (wantsDirect3D) common::LogWarning("render/UseD3D9: there is no Direct3D 9 back end; OpenGL draws.");
+    renderThread_ = wantsThread && cpu.processorCount >= 2;
 
     DestroyDevice();
-    device_ = std::make_unique<device::GLES2Device>();
+    if (renderThread_ && !wantsDirect3D)
+        device_ = std::make_unique<device::GLES2DeviceWrapper>();
+    else
+        device_ = std::make_unique<device::GLES2Device>();
     device_->SetShadowCount(uint32_t(std::max(shadowCount, 0)));
 }
 

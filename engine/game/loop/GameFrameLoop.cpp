@@ -2,6 +2,7 @@
 
 #include "engine/common/IFrameTimeControl.h"
 #include "engine/common/log/LogPrint.h"
+#include "engine/device/RenderThread.h"
 #include "engine/game/record/RenderRecordData.h"
 #include "engine/utils/profiling/PerfScope.h"
 #include "engine/utils/xml/XmlDoc.h"
@@ -48,6 +49,11 @@ void GameFrameLoop::Resume() {
 void GameFrameLoop::CountPausedFrames() {
     countPaused_ = true;
     pausedFrames_ = 0;
+}
+
+void GameFrameLoop::Pause() {
+    paused_ = true;
+    device::FlushRenderCommands();
 }
 
 bool GameFrameLoop::SetFrameRate(int framesPerSecond) {

@@ -45,7 +45,7 @@ public:
     // At most one logic frame and one drawn frame; sleeps a little when none is due.
     void RunOneFrame();
 
-    void Pause() { paused_ = true; }
+    void Pause(); // and what was drawn is on the screen
     void Resume();
     // From now on the passes that a pause leaves out are counted.
     void CountPausedFrames();

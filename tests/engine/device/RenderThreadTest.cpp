@@ -72,7 +72,7 @@ TEST(RenderThread, WorkRunsAtOnceWhenTheThreadCannotBeStarted) {
 
 // Many times round the ring, with commands of sizes that leave gaps at its end, from two threads at once.
 TEST(RenderThread, TakesWorkFromSeveralThreadsAllRoundTheRing) {
-    constexpr uint32_t kCommands = 60000;
+    constexpr uint32_t kCommands = 100000;
     RenderThreadScope scope;
     uint64_t sums[2] = {};
     uint32_t next[2] = {};
@@ -102,6 +102,36 @@ TEST(RenderThread, TakesWorkFromSeveralThreadsAllRoundTheRing) {
     EXPECT_TRUE(inOrder);
     EXPECT_EQ(sums[0], expected);
     EXPECT_EQ(sums[1], expected);
+}
+
+// In the ring and too large for it, and several times what it holds.
+TEST(RenderThread, UploadsKeepTheirBytesAndTheirOrder) {
+    RenderThreadScope scope;
+    std::string seen, expected;
+    for (uint32_t i = 0; i < 200; ++i) {
+        const std::string bytes(1 + i * (RenderCommandRing::kLargestCommand / 150), char('a' + i % 26));
+        expected += bytes[0];
+        EnqueueUpload("Test", bytes.data(), bytes.size(), [&seen, size = bytes.size()](const void *data) {
+            const std::string_view copy(static_cast<const char *>(data), size);
+            seen += copy.find_first_not_of(copy[0]) == copy.npos ? copy[0] : '?';
+        });
+    }
+    FlushRenderCommands();
+    EXPECT_EQ(seen, expected);
+}
+
+TEST(RenderThread, WorkThatComesWhileItStopsOvertakesNothing) {
+    for (int round = 0; round < 20; ++round) {
+        ASSERT_TRUE(SetRenderThreadEnabled(true));
+        int next = 0;
+        std::thread loader([&] {
+            for (int i = 0; i < 2000; ++i) EnqueueRenderCommand("Test", [&, i] { next += next == i; });
+        });
+        std::this_thread::sleep_for(std::chrono::microseconds(20 * round));
+        StopRenderThread();
+        loader.join();
+        EXPECT_EQ(next, 2000);
+    }
 }
 
 TEST(RenderThread, StopsOnlyAfterEverythingHasRun) {

@@ -3,7 +3,7 @@
 #include "engine/device/IVertexFormat.h"
 #include "engine/fx/EffectCompiler.h"
 #include "engine/fx/PipelineContext.h"
-#include "engine/gles2device/GLES2Device.h"
+#include "engine/gles2device/GLES2DeviceWrapper.h"
 #include "engine/kvimage/Surface.h"
 #include "engine/rm/KVResource.h"
 #include "engine/rm/ResourceManager.h"
@@ -29,17 +29,27 @@ protected:
     };
     static constexpr Vertex kQuad[] = {{-1, 1, 0, 0}, {-1, -1, 0, 1}, {1, 1, 1, 0}, {1, -1, 1, 1}}; // a strip
 
-    DeviceFixture() {
+    enum class Drawing { AtOnce, OnRenderThread };
+
+    explicit DeviceFixture(Drawing drawing = Drawing::AtOnce)
+        : owned(drawing == Drawing::AtOnce ? std::make_unique<GLES2Device>() : std::make_unique<GLES2DeviceWrapper>()) {
         platform::RegisterWindowClass({.name = "Device", .procedure = platform::DefaultWindowProc});
         param.window = platform::CreateWindow("Device", "", platform::style::Visible, {0, 0, kWidth, kHeight});
-        EXPECT_TRUE(device.Initialize(param));
+        Start();
         log.Clear();
     }
     ~DeviceFixture() override {
-        EXPECT_EQ(gl::glGetError(), gl::GLenum(gl::GL_NO_ERROR));
+        auto check = [] { EXPECT_EQ(gl::glGetError(), gl::GLenum(gl::GL_NO_ERROR)); };
+        check();
+        EnqueueRenderCommand("Test", check);
         device.Uninitialize();
         platform::DestroyWindow(param.window);
         platform::UnregisterWindowClass("Device");
+    }
+
+    void Start() {
+        EXPECT_TRUE(device.Initialize(param));
+        device.SetupThreads({});
     }
 
     // An effect of one pass. `states` stands in its braces. The shaders get "position", "texcoord0" and "diffuse".
@@ -153,7 +163,8 @@ protected:
 
     tests::CapturedLog log;
     SwapChainParam param{.depthBits = 24, .stencilBits = 8};
-    GLES2Device device;
+    const std::unique_ptr<GLES2Device> owned;
+    GLES2Device &device = *owned;
 };
 
 } // namespace kivo::device

@@ -1,12 +1,10 @@
-#include "tests/engine/gles2device/DeviceFixture.h"
+#include "tests/engine/gles2device/BothDevices.h"
 
 #include "engine/gl/GLContextMgr.h"
 #include "engine/gles2device/GLES2Caps.h"
 #include "engine/gles2device/GLES2Pipeline.h"
 #include "engine/gles2device/GLES2SwapChain.h"
 #include "engine/kvdyntex/IDynamicTexture.h"
-#include "engine/kvimage/PixelFormats.h"
-#include "engine/kvimage/Pyramid.h"
 #include "tests/support/RecordedCommands.h"
 
 #include <thread>
@@ -16,42 +14,16 @@ namespace {
 
 using math3d::Color32;
 using rm::ResourceManager;
-using Resource = std::shared_ptr<rm::KVResource>;
 
-class DeviceTest : public DeviceFixture {
-protected:
-    // Red and green above blue and white.
-    static Resource MakePicture() {
-        auto surface = std::make_shared<image::Surface>(2, 2, image::PF_A8R8G8B8, 2u);
-        const uint32_t pixels[] = {0xffff0000, 0xff00ff00, 0xff0000ff, 0xffffffff};
-        std::memcpy(surface->GetData()->GetData(), pixels, sizeof pixels);
-        return ResourceManager::Instance().CreateResource(
-            rm::TextureDesc{.levels = image::Pyramid::Create(surface, false)});
-    }
-    static Resource MakeTargetTexture(bool mipmaps = false) {
-        return ResourceManager::Instance().CreateResource(rm::TextureDesc{
-            .width = 16, .height = 8, .mipmaps = mipmaps, .format = image::PF_A8B8G8R8, .renderable = true});
-    }
-    static Resource SurfaceOf(const Resource &texture) {
-        return ResourceManager::Instance().CreateTextureSurface(texture, 0, 0);
-    }
-    std::shared_ptr<fx::Effect> MakeTextured(const Resource &texture,
-                                             const std::string &colour = "texture(picture, uv)") {
-        auto effect = CompileFill(colour, "uniform sampler2D picture;", "texture picture;",
-                                  "SamplerTexture[3] = picture; SS_MinFilter[3] = FilterNearest; "
-                                  "SS_MagFilter[3] = FilterNearest; SS_MipFilter[3] = FilterNearest;");
-        effect->SetParamData(effect->FindParam("picture"), texture);
-        return effect;
-    }
-    void DrawPicture(const Resource &texture) { DrawQuad(*MakeTextured(texture)); }
-};
+class DeviceTest : public BothDevices {};
+KIVO_ON_BOTH_DEVICES(DeviceTest);
 
-TEST_F(DeviceTest, AnEffectDrawsATextureIntoTheWindow) {
+TEST_P(DeviceTest, AnEffectDrawsATextureIntoTheWindow) {
     EXPECT_EQ(Show([&] { DrawPicture(MakePicture()); }), "rrgg bbww") << Errors();
 }
 
 // Rows begin at the bottom there, as the capabilities say.
-TEST_F(DeviceTest, ATextureThatWasDrawnToIsDrawnFrom) {
+TEST_P(DeviceTest, ATextureThatWasDrawnToIsDrawnFrom) {
     const Resource texture = MakeTargetTexture();
     auto target = ResourceManager::Instance().CreateRenderTarget(SurfaceOf(texture), nullptr, nullptr);
     ASSERT_TRUE(target) << Errors();
@@ -66,7 +38,7 @@ TEST_F(DeviceTest, ATextureThatWasDrawnToIsDrawnFrom) {
         << Errors();
 }
 
-TEST_F(DeviceTest, AnyPartOfATargetIsCopiedToATextureLevel) {
+TEST_P(DeviceTest, AnyPartOfATargetIsCopiedToATextureLevel) {
     const Resource texture = MakeTargetTexture(true);
     EXPECT_EQ(Show([&] {
                   DrawPicture(MakePicture());
@@ -92,10 +64,10 @@ TEST_F(DeviceTest, AnyPartOfATargetIsCopiedToATextureLevel) {
         << Errors();
 }
 
-TEST_F(DeviceTest, ASmoothedWindowIsCopiedInAnySize) {
+TEST_P(DeviceTest, ASmoothedWindowIsCopiedInAnySize) {
     device.Uninitialize();
     param.samples = 4;
-    ASSERT_TRUE(device.Initialize(param));
+    Start();
     if (param.samples < 2) GTEST_SKIP() << "This driver smooths no windows.";
     const Resource texture = MakeTargetTexture();
     EXPECT_EQ(Show([&] {
@@ -107,7 +79,7 @@ TEST_F(DeviceTest, ASmoothedWindowIsCopiedInAnySize) {
         << Errors();
 }
 
-TEST_F(DeviceTest, SeveralTexturesAreDrawnToAtOnceAndCopiedFrom) {
+TEST_P(DeviceTest, SeveralTexturesAreDrawnToAtOnceAndCopiedFrom) {
     const Resource first = MakeTargetTexture(), second = MakeTargetTexture(), copy = MakeTargetTexture();
     auto target =
         ResourceManager::Instance().CreateMultipleRenderTarget({SurfaceOf(first), SurfaceOf(second)}, nullptr, nullptr);
@@ -129,7 +101,7 @@ TEST_F(DeviceTest, SeveralTexturesAreDrawnToAtOnceAndCopiedFrom) {
         << Errors();
 }
 
-TEST_F(DeviceTest, AFilmPlaysOnATexture) {
+TEST_P(DeviceTest, AFilmPlaysOnATexture) {
     struct Film final : dyntex::IDataProviderPBO {
         void GetTransform(float *) const override {}
         int32_t GetWidth() const override { return 1; }
@@ -145,13 +117,15 @@ TEST_F(DeviceTest, AFilmPlaysOnATexture) {
     ASSERT_TRUE(texture) << Errors();
     for (const char *shown : {"rrrr rrrr", "bbbb bbbb"}) {
         // A frame shows two updates later.
-        for (int i = 0; i < 3; ++i) texture->GetTextureImpl()->GetDynamicTexture()->Update();
+        for (int i = 0; i < 3; ++i)
+            EnqueueRenderCommand("Test",
+                                 [screen = texture->GetTextureImpl()->GetDynamicTexture()] { screen->Update(); });
         EXPECT_EQ(Show([&] { DrawPicture(texture); }), shown) << Errors();
         film->pixel = 0xff0000ff;
     }
 }
 
-TEST_F(DeviceTest, DrawsOfEveryKindReadTheirVertices) {
+TEST_P(DeviceTest, DrawsOfEveryKindReadTheirVertices) {
     auto white = CompileFill("vec4(1)");
     // The quad stands behind some vertices that must not be read: in ordinary memory, or in a buffer of the GPU's.
     for (const uint32_t before : {4u, 100u}) {
@@ -187,7 +161,7 @@ TEST_F(DeviceTest, DrawsOfEveryKindReadTheirVertices) {
 }
 
 // One stream has the corners, another the place and colour of each instance.
-TEST_F(DeviceTest, InstancesTakeTheirPartOfAStreamInTurn) {
+TEST_P(DeviceTest, InstancesTakeTheirPartOfAStreamInTurn) {
     auto effect = Compile("", "",
                           "in vec2 position; in vec4 diffuse; in vec2 texcoord0; out vec4 colour;"
                           "void main() { gl_Position = vec4(position * 0.5 + texcoord0, 0, 1); colour = diffuse; }",
@@ -226,7 +200,7 @@ TEST_F(DeviceTest, InstancesTakeTheirPartOfAStreamInTurn) {
     EXPECT_EQ(Show([&] { DrawPicture(MakePicture()); }), "rrgg bbww");
 }
 
-TEST_F(DeviceTest, ParametersReachTheirUniforms) {
+TEST_P(DeviceTest, ParametersReachTheirUniforms) {
     const struct {
         const char *type, *value, *uniform, *test;
     } cases[] = {
@@ -247,19 +221,24 @@ TEST_F(DeviceTest, ParametersReachTheirUniforms) {
     EXPECT_TRUE(log.Has("Uniform x buffersize greater than fx buffer size."));
 }
 
-TEST_F(DeviceTest, UnchangedValuesAreSentOnce) {
+TEST_P(DeviceTest, UnchangedValuesAreSentOnce) {
     auto effect = CompileFill("palette[3] * level", "uniform vec4 palette[8]; uniform float level;",
                               "float4 palette[8]; float level = 1;");
-    DrawQuad(*effect);
-    tests::RecordedCommands<&gl::glUniform1fv, &gl::glUniform4fv> commands;
-    DrawQuad(*effect);
+    auto draw = [&] {
+        DrawQuad(*effect);
+        FlushRenderCommands();
+    };
+    draw();
+    tests::RecordedCommands<&gl::glUniform1fv, &gl::glUniform4fv, &gl::glEnable, &gl::glDisable, &gl::glViewport>
+        commands;
+    draw();
     EXPECT_THAT(commands.Take(), testing::IsEmpty());
     *effect->GetParamFloatData(effect->FindParam("level")) = 2;
-    DrawQuad(*effect);
+    draw();
     EXPECT_THAT(commands.Take(), testing::ElementsAre(testing::StartsWith("glUniform1fv")));
 }
 
-TEST_F(DeviceTest, APipelineExportsTheParametersOfItsShaders) {
+TEST_P(DeviceTest, APipelineExportsTheParametersOfItsShaders) {
     auto source = [](const char *text) {
         auto shader = std::make_shared<fx::ShaderSource>();
         shader->text = text;
@@ -283,7 +262,7 @@ TEST_F(DeviceTest, APipelineExportsTheParametersOfItsShaders) {
     EXPECT_EQ(pipeline.GetSamplers()[0].unit, 12u);
 }
 
-TEST_F(DeviceTest, APipelineComesBackFromItsBinary) {
+TEST_P(DeviceTest, APipelineComesBackFromItsBinary) {
     auto effect = CompileFill("vec4(uv.x < 0.5, uv.x >= 0.5, 0, 1)");
     fx::IPipeline &pipeline = *effect->GetPass(1, 1)->GetPipeline();
     pipeline.SetCheckCode({1, 2, 3});
@@ -304,7 +283,7 @@ TEST_F(DeviceTest, APipelineComesBackFromItsBinary) {
     EXPECT_FALSE(device.LoadPipeline(binary.get(), size, &context));
 }
 
-TEST_F(DeviceTest, ALoaderThreadMakesWhatTheNextFrameDraws) {
+TEST_P(DeviceTest, ALoaderThreadMakesWhatTheNextFrameDraws) {
     Resource texture;
     std::shared_ptr<fx::Effect> effect;
     std::thread([&] {
@@ -317,7 +296,7 @@ TEST_F(DeviceTest, ALoaderThreadMakesWhatTheNextFrameDraws) {
     EXPECT_EQ(Show([&] { DrawQuad(*effect); }), "rrgg bbww") << Errors();
 }
 
-TEST_F(DeviceTest, TheWindowMayChangeItsSizeBetweenFrames) {
+TEST_P(DeviceTest, TheWindowMayChangeItsSizeBetweenFrames) {
     Show([] {});
     platform::ResizeWindow(param.window, {128, 64});
     device.GetPrimarySwapChain()->Resize(128, 64);
@@ -332,7 +311,7 @@ TEST_F(DeviceTest, TheWindowMayChangeItsSizeBetweenFrames) {
               "rrgg bbww");
 }
 
-TEST_F(DeviceTest, WhatCannotBeDrawnSaysWhy) {
+TEST_P(DeviceTest, WhatCannotBeDrawnSaysWhy) {
     auto draw = MakeDraw(kQuad);
     device.Draw(draw);
     EXPECT_TRUE(log.Has("GLES can't draw with out setting shader"));
@@ -362,24 +341,52 @@ TEST_F(DeviceTest, WhatCannotBeDrawnSaysWhy) {
     EXPECT_TRUE(log.Has("Failed to compile program. VS broken.vs, PS (null)"));
 }
 
-TEST_F(DeviceTest, IsThereOnceAndKnowsItsState) {
+TEST_P(DeviceTest, ABrokenShaderIsCompiledAgainOnlyAfterAReset) {
+    auto broken = CompileFill("nonsense");
+    for (int reset = 0; reset < 2; ++reset) {
+        log.Clear();
+        EXPECT_FALSE(broken->ApplyPass(1, 1, &device));
+        EXPECT_EQ(log.Has("Compile Pixel Shader Error"), reset == 1);
+        device.ResetDevice();
+    }
+}
+
+TEST_P(DeviceTest, AClearObeysTheColourMaskAndOpensTheDepthBuffer) {
+    auto green = CompileFill("vec4(0, 1, 0, 1)", "", "", "RS_ZFunc = CmpLess;");
+    auto red = CompileFill("vec4(1, 0, 0, 1)");
+    EXPECT_EQ(Show([&] {
+                  device.ApplyRenderState(fx::RS_ZWritable, 0);
+                  device.ApplyRenderState(fx::RS_ColorWriteMask, 4);
+                  device.Clear(ClearColor | ClearDepth, Color32(0xffffffff), 1, 0);
+                  device.ApplyRenderState(fx::RS_ColorWriteMask, fx::ColorMaskAll);
+                  device.SetViewport({0, 0, 32, 32});
+                  DrawQuad(*green);
+                  DrawQuad(*red); // no nearer
+              }),
+              "ggbb ggbb");
+}
+
+TEST_P(DeviceTest, IsThereOnceAndKnowsItsState) {
     EXPECT_FALSE(device.Initialize(param));
     EXPECT_EQ(device.GetDeviceState(), DeviceState::Ok);
-    gl::GLContextMgr::Instance().MakeCurrent(0);
+    auto &chain = static_cast<GLES2SwapChain &>(*device.GetPrimarySwapChain());
+    EnqueueRenderCommand("Test", [&] { chain.ReleaseContext(); });
+    FlushRenderCommands();
     EXPECT_EQ(device.GetDeviceState(), DeviceState::NeedsReset);
     EXPECT_TRUE(device.SetCurrentSwapChain(device.GetPrimarySwapChain()));
-    static_cast<GLES2SwapChain &>(*device.GetPrimarySwapChain()).BindMainContext();
+    EnqueueRenderCommand("Test", [&] { chain.BindMainContext(); });
+    FlushRenderCommands();
     EXPECT_EQ(device.ResetDevice(), DeviceState::Ok);
 
     device.Uninitialize();
     EXPECT_EQ(device.GetDeviceState(), DeviceState::Lost);
     SwapChainParam none;
     EXPECT_FALSE(device.Initialize(none));
-    EXPECT_TRUE(device.Initialize(param));
+    Start();
     EXPECT_EQ(Show([&] { DrawPicture(MakePicture()); }), "rrgg bbww") << Errors();
 }
 
-TEST_F(DeviceTest, TellsWhatOthersRelyOn) {
+TEST_P(DeviceTest, TellsWhatOthersRelyOn) {
     const DeviceCaps &caps = device.GetCaps();
     for (bool has : {caps.nonPowerOfTwoTextures, caps.twoSidedStencil, caps.separateAlphaBlend, caps.bottomLeftTargets,
                      caps.indices32, caps.instancing, caps.lightPrepass, caps.packedDepthStencil, caps.depthTextures,

@@ -1,0 +1,107 @@
+#include "engine/gles2device/GLThread.h"
+#include "engine/rm/ResourceMemory.h"
+#include "tests/engine/gles2device/DeviceFixture.h"
+#include "tests/engine/gles2device/HeldRenderThread.h"
+
+#include <pthread.h>
+#include <thread>
+
+namespace kivo::device {
+namespace {
+
+using namespace std::chrono_literals;
+
+class DeviceWrapperTest : public DeviceFixture {
+protected:
+    DeviceWrapperTest() : DeviceFixture(Drawing::OnRenderThread) {}
+
+    void EndFrame() {
+        device.BeginRender();
+        device.EndRender();
+    }
+    static std::thread::id GetDrawingThread() {
+        std::thread::id id;
+        EnqueueRenderCommand("Test", [&] { id = OnGLThread() ? std::this_thread::get_id() : id; });
+        FlushRenderCommands();
+        return id;
+    }
+
+    std::shared_ptr<fx::Effect> white = CompileFill("vec4(1)");
+};
+
+std::vector<std::thread::id> g_drawnBy;
+void NoteDraw(gl::GLenum, gl::GLint, gl::GLsizei) { g_drawnBy.push_back(std::this_thread::get_id()); }
+
+TEST_F(DeviceWrapperTest, AThreadOfItsOwnDrawsAndEndsOnlyWhenAllIsDrawn) {
+    const std::thread::id drawing = GetDrawingThread();
+    EXPECT_NE(drawing, std::thread::id());
+    EXPECT_NE(drawing, std::this_thread::get_id());
+    const uint32_t memory = rm::GetTotalResourceMemory();
+    g_drawnBy.clear();
+    gl::glDrawArrays = NoteDraw; // until the context goes
+
+    device.BeginRender();
+    EnqueueRenderCommand("Test", [] { std::this_thread::sleep_for(20ms); });
+    for (int i = 0; i < 10; ++i) DrawQuad(*white);
+    white.reset();
+    device.Uninitialize();
+    EXPECT_EQ(g_drawnBy, std::vector(10, drawing));
+    EXPECT_FALSE(IsRecordingCommands());
+    EXPECT_EQ(rm::GetTotalResourceMemory(), memory);
+    Start();
+}
+
+TEST_F(DeviceWrapperTest, AtMostTwoFramesAreInFlight) {
+    std::optional<HeldRenderThread> held(std::in_place);
+    EndFrame(); // waits for nothing
+    std::atomic<bool> isReleased = false;
+    const std::jthread release([&] {
+        std::this_thread::sleep_for(30ms);
+        isReleased = true;
+        held.reset();
+    });
+    EndFrame();
+    EXPECT_TRUE(isReleased) << "a third frame was about to begin";
+}
+
+// The thread that hears of finished frames must not stand at the buffer with the list of all others in its hand.
+TEST_F(DeviceWrapperTest, ALockedBufferHoldsNoFrameUp) {
+    auto draw = MakeDraw(kQuad);
+    const std::shared_ptr<rm::KVResource> buffer = draw->slots->GetSlot(0).buffer;
+    buffer->Lock({0, 4});
+    buffer->Unlock();
+    {
+        const HeldRenderThread held;
+        Draw(*white, draw);
+        EndFrame();
+        ASSERT_TRUE(buffer->Lock({0, 4}));
+    }
+    for (int frame = 0; frame < 20; ++frame) EXPECT_EQ(Show([&] { DrawQuad(*white); }), "wwww wwww");
+    buffer->Unlock();
+    for (int i = 0; i < 5000 && buffer->GetState() != rm::ResourceState::Ready; ++i) EndFrame();
+    EXPECT_EQ(buffer->GetState(), rm::ResourceState::Ready);
+}
+
+#if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__) // they choose the stacks themselves
+TEST_F(DeviceWrapperTest, DrawsWithoutTheThreadWhenThatCannotBeStarted) {
+    white.reset();
+    device.Uninitialize();
+    ASSERT_TRUE(device.Initialize(param));
+    pthread_attr_t usual, huge;
+    pthread_getattr_default_np(&usual);
+    pthread_attr_init(&huge);
+    pthread_attr_setstacksize(&huge, size_t(1) << 60);
+    pthread_setattr_default_np(&huge);
+    device.SetupThreads({});
+    pthread_setattr_default_np(&usual);
+
+    EXPECT_FALSE(log.Has("Starting render thread succ..."));
+    EXPECT_TRUE(log.Has("The render thread cannot be started"));
+    EXPECT_EQ(GetDrawingThread(), std::this_thread::get_id());
+    auto effect = CompileFill("tint", "uniform vec4 tint;", "float4 tint = (0, 1, 0, 1);");
+    EXPECT_EQ(Show([&] { DrawQuad(*effect); }), "gggg gggg");
+}
+#endif
+
+} // namespace
+} // namespace kivo::device

@@ -1,0 +1,226 @@
+// What is hard for a device that draws later than it is told to: every draw sees the world as it was at its call.
+
+#include "engine/gles2device/GLES2SwapChain.h"
+#include "engine/rm/UpdateCommand.h"
+#include "tests/engine/gles2device/BothDevices.h"
+#include "tests/engine/gles2device/HeldRenderThread.h"
+
+#include <thread>
+
+namespace kivo::device {
+namespace {
+
+using math3d::Color32;
+using rm::ResourceManager;
+using rm::ResourceUsage;
+
+class DrawOrderTest : public BothDevices {
+protected:
+    static constexpr uint32_t kColours[] = {0xffff0000, 0xff00ff00, 0xff0000ff, 0xffffffff}; // "rgbw"
+
+    void SetColumn(int32_t column) { device.SetViewport({16 * column, 0, 16 * column + 16, kHeight}); }
+    // Nothing of it is drawn before all of it is recorded.
+    template <class Work>
+    std::string ShowLate(Work draw) {
+        return Show([&] {
+            const HeldRenderThread held;
+            draw();
+        });
+    }
+    static Resource MakeSquare(uint32_t side) {
+        return ResourceManager::Instance().CreateResource(
+            rm::TextureDesc{.width = side, .height = side, .format = image::PF_A8R8G8B8}, {.shadows = 1});
+    }
+    // From pixels that are gone when it returns.
+    static void Fill(const Resource &texture, uint32_t colour) {
+        const uint32_t side = texture->GetTextureImpl()->GetWidth();
+        image::Surface surface(side, side, image::PF_A8R8G8B8, 2u);
+        std::fill_n(reinterpret_cast<uint32_t *>(surface.GetData()->GetData()), side * side, colour);
+        texture->Update(rm::UpdateTextureCommand::Create({.surface = surface.GetData().get()}));
+    }
+    // Paints u as red and v as green.
+    std::shared_ptr<fx::Effect> MakeUVEffect() { return CompileFill("vec4(uv, 0, 1)"); }
+    static std::array<Vertex, 4> MakeQuad(float u, float v) {
+        return {{{-1, 1, u, v}, {-1, -1, u, v}, {1, 1, u, v}, {1, -1, u, v}}};
+    }
+};
+KIVO_ON_BOTH_DEVICES(DrawOrderTest);
+
+TEST_P(DrawOrderTest, EachDrawHasItsOwnUniformsAndStates) {
+    auto effect = CompileFill("tint", "uniform vec4 tint;", "float4 tint;");
+    float *tint = effect->GetParamFloatData(effect->FindParam("tint"));
+    auto draw = MakeDraw(kQuad);
+    EXPECT_EQ(ShowLate([&] {
+                  tint[0] = 1;
+                  effect->ApplyPass(1, 1, &device); // and no draw
+                  for (int32_t column = 0; column < 4; ++column) {
+                      SetColumn(column);
+                      tint[1] = column > 0;
+                      tint[2] = column > 1;
+                      device.ApplyRenderState(fx::RS_ColorWriteMask, column == 3 ? 4 : 15);
+                      Draw(*effect, draw);
+                  }
+                  draw->primitiveCount = 0;
+              }),
+              "rywb rywb");
+}
+
+// Small ones travel in the ring, large ones beside it.
+TEST_P(DrawOrderTest, ATextureShowsEachWriteAtItsDraw) {
+    for (const uint32_t side : {2u, 256u}) {
+        const Resource texture = MakeSquare(side);
+        auto effect = MakeTextured(texture);
+        for (int frame = 0; frame < 3; ++frame) {
+            const std::string shown = ShowLate([&] {
+                for (int32_t column = 0; column < 4; ++column) {
+                    SetColumn(column);
+                    Fill(texture, kColours[(column + frame) % 4]);
+                    DrawQuad(*effect);
+                }
+            });
+            EXPECT_EQ(shown.substr(0, 4), std::string("rgbwrgbw").substr(size_t(frame), 4)) << side;
+        }
+    }
+}
+
+TEST_P(DrawOrderTest, ABufferShowsEachWriteAtItsDraw) {
+    auto effect = MakeUVEffect();
+    const auto red = MakeQuad(1, 0), green = MakeQuad(0, 1), yellow = MakeQuad(1, 1);
+    for (const uint32_t size : {64u, 4096u, 1u << 20}) {
+        for (const bool memoryCopy : {false, true}) {
+            const Resource buffer = ResourceManager::Instance().CreateResource(rm::VertexBufferDesc{size},
+                                                                               {.usage = ResourceUsage::Dynamic,
+                                                                                .shadows = device.GetShadowCount(),
+                                                                                .historyLimit = 6,
+                                                                                .memoryCopy = memoryCopy});
+            auto lock = [&](const std::array<Vertex, 4> &quad, rm::WriteOptions options) {
+                std::memcpy(buffer->Lock({0, size}, options), quad.data(), sizeof quad);
+                buffer->Unlock();
+            };
+            const rm::BufferRange halves[] = {{0, 32, &red[0]}, {size, 1, "!"}, {32, 32, &red[2]}};
+            const std::function<void()> writes[] = {
+                [&] { lock(green, {.discard = true}); },
+                [&] { buffer->Update(rm::BatchUpdateVertexBufferCommand::CreateCopy(halves)); },
+                [&] { lock(yellow, {.history = true}); },
+                [&] { buffer->Update(rm::UpdateVertexBufferCommand::CreateCopy(0, 64, &green), {.history = true}); },
+            };
+            auto draw = MakeDraw(kQuad);
+            draw->slots->SetBuffer(0, buffer);
+            auto frame = [&] {
+                for (int32_t column = 0; column < 4; ++column) {
+                    SetColumn(column);
+                    writes[column]();
+                    Draw(*effect, draw);
+                }
+            };
+            for (int i = 0; i < 2; ++i) EXPECT_EQ(ShowLate(frame), "gryg gryg") << size << ' ' << memoryCopy;
+        }
+    }
+    EXPECT_TRUE(log.Has("Update vertexbuffer overflow! Offset 4096, size 1, buffer size 4096"));
+}
+
+TEST_P(DrawOrderTest, ALockKeepsWhatItsCallerLeavesAlone) {
+    auto effect = MakeUVEffect();
+    std::vector<Vertex> vertices(100);
+    std::ranges::copy(MakeQuad(1, 0), vertices.begin());
+    for (const ResourceUsage usage : {ResourceUsage::Static, ResourceUsage::Dynamic}) {
+        const Resource buffer =
+            ResourceManager::Instance().CreateResource(rm::VertexBufferDesc{1600, vertices.data()}, {.usage = usage});
+        EXPECT_EQ(buffer->Lock({1590, 11}), nullptr);
+        for (Vertex &vertex : std::span(static_cast<Vertex *>(buffer->Lock({0, 64})), 4)) vertex.v = 1;
+        buffer->Unlock();
+        auto draw = MakeDraw(kQuad);
+        draw->slots->SetBuffer(0, buffer);
+        EXPECT_EQ(Show([&] { Draw(*effect, draw); }), "yyyy yyyy");
+    }
+}
+
+// Nothing is drawn between the change of target and the copy.
+TEST_P(DrawOrderTest, ACopyAndACaptureReadTheirOwnTargets) {
+    const Resource drawn = MakeTargetTexture(), copy = MakeTargetTexture();
+    auto target = ResourceManager::Instance().CreateRenderTarget(SurfaceOf(drawn), nullptr, nullptr);
+    auto effect = MakeTextured(copy);
+    EXPECT_EQ(ShowLate([&] {
+                  device.SetRenderTarget(target);
+                  device.Clear(ClearColor, Color32(kColours[0]), 1, 0);
+                  device.SetRenderTarget(nullptr);
+                  device.Clear(ClearColor, Color32(kColours[1]), 1, 0);
+                  device.SetRenderTarget(target);
+                  device.CopyTargetToTexture({}, copy);
+                  device.SetRenderTarget(nullptr);
+                  SetColumn(1);
+                  DrawQuad(*effect);
+                  device.SetRenderTarget(target);
+                  device.Clear(ClearColor, Color32(kColours[2]), 1, 0);
+              }),
+              "grgg grgg");
+}
+
+TEST_P(DrawOrderTest, WhatCommandsStillNeedMayBeReleased) {
+    for (int frame = 0; frame < 4; ++frame) {
+        EXPECT_EQ(ShowLate([&] {
+                      const Resource texture = MakeTargetTexture();
+                      device.SetRenderTarget(
+                          ResourceManager::Instance().CreateRenderTarget(SurfaceOf(texture), nullptr, nullptr));
+                      DrawPicture(MakePicture());
+                      device.SetRenderTarget(nullptr);
+                      DrawPicture(texture);
+                      Fill(MakeSquare(2), 0); // and never drawn
+                      MakeVertices(nullptr, 4096)->Update(rm::UpdateVertexBufferCommand::CreateCopy(0, 1, "x"));
+                      device.ResetStates();
+                  }),
+                  "bbww rrgg");
+    }
+    EXPECT_EQ(Errors(), "");
+}
+
+TEST_P(DrawOrderTest, AFrameMayHaveMoreCommandsThanTheRingHolds) {
+    auto effect = CompileFill("bones[int(uv.x * 255.9)]", "uniform vec4 bones[256];", "float4 bones[256];");
+    float *bones = effect->GetParamFloatData(effect->FindParam("bones"));
+    auto draw = MakeDraw(MakeQuad(0, 0));
+    constexpr int kDraws = 2 * RenderCommandRing::kCapacity / 4096;
+    EXPECT_EQ(Show([&] {
+                  for (int i = 0; i < kDraws; ++i) {
+                      const int column = i * 4 / kDraws;
+                      SetColumn(column);
+                      for (int channel = 0; channel < 3; ++channel)
+                          bones[channel] = float(kColours[column] >> (16 - 8 * channel) & 1);
+                      bones[4] = float(i);
+                      Draw(*effect, draw);
+                  }
+              }),
+              "rgbw rgbw");
+}
+
+TEST_P(DrawOrderTest, ALoaderMakesAndWritesWhileFramesAreDrawn) {
+    struct Made {
+        std::shared_ptr<fx::Effect> effect;
+        std::shared_ptr<DrawParam> draw;
+    };
+    std::promise<Made> made[8];
+    std::jthread loader([&] {
+        static_cast<GLES2SwapChain &>(*device.GetPrimarySwapChain()).BindContext(0);
+        std::vector<Vertex> vertices(std::begin(kQuad), std::end(kQuad));
+        vertices.resize(100);
+        for (size_t i = 0; i < std::size(made); ++i) {
+            const Resource texture = MakeSquare(16);
+            Fill(texture, kColours[i % 4]);
+            made[i].set_value({MakeTextured(texture), MakeDraw(vertices)});
+        }
+    });
+    auto busy = MakeTextured(MakePicture());
+    for (size_t i = 0; i < std::size(made); ++i) {
+        std::future<Made> next = made[i].get_future();
+        do {
+            device.BeginRender();
+            DrawQuad(*busy);
+            device.EndRender();
+        } while (next.wait_for(std::chrono::seconds(0)) != std::future_status::ready);
+        const Made loaded = next.get();
+        loaded.draw->primitiveCount = 2;
+        EXPECT_EQ(Show([&] { Draw(*loaded.effect, loaded.draw); })[0], "rgbw"[i % 4]);
+    }
+}
+
+} // namespace
+} // namespace kivo::device

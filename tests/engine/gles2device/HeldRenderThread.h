@@ -1,0 +1,21 @@
+#pragma once
+
+#include "engine/device/RenderThread.h"
+
+#include <future>
+
+namespace kivo::device {
+
+// While it lives the render thread, if there is one, runs nothing that is recorded after it.
+class HeldRenderThread {
+public:
+    HeldRenderThread() {
+        if (IsRecordingCommands()) EnqueueRenderCommand("Test", [gone = gone_.get_future()] { gone.wait(); });
+    }
+    ~HeldRenderThread() { gone_.set_value(); }
+
+private:
+    std::promise<void> gone_;
+};
+
+} // namespace kivo::device
