@@ -31,13 +31,28 @@ void ScriptLink::Detach() {
 }
 
 void ScriptLink::SetRetained(bool isRetained) {
-    if (isRetained == isRetained_) return;
-    PyObject *object = Get();
-    isRetained_ = false; // the link's reference is in this function's hands now
-    const Ref released = Ref::Take(isRetained ? nullptr : object);
-    if (!object || (!isRetained && Py_REFCNT(object) == 1)) Detach();
-    if (isRetained) Py_XINCREF(object);
-    isRetained_ = isRetained;
+    if (!isRetained) return Drop(Unretain());
+    if (isRetained_) return;
+    if (!Share()) Detach();
+    isRetained_ = true;
 }
+
+PyObject *ScriptLink::Unretain() {
+    if (!isRetained_) return nullptr;
+    PyObject *object = Get();
+    isRetained_ = false;
+    if (!object || Py_REFCNT(object) == 1) Detach();
+    return object;
+}
+
+bool ScriptLink::IsOnlyHolder() const { return isRetained_ && wrapper_ && Py_REFCNT(wrapper_->GetObject()) == 1; }
+
+PyObject *ScriptLink::Share() const {
+    PyObject *object = Get();
+    Py_XINCREF(object);
+    return object;
+}
+
+void ScriptLink::Drop(PyObject *reference) { const Ref dropped = Ref::Take(reference); }
 
 } // namespace kivo::python

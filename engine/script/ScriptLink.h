@@ -22,6 +22,15 @@ public:
     // While retained, the link keeps the wrapper alive, also one that is attached later. When that was the last
     // reference the wrapper is detached before it goes: the native object lives on without one. May run script code.
     void SetRetained(bool isRetained);
+    // As SetRetained(false), but no script code runs: the reference, if there was one, is the caller's to drop.
+    [[nodiscard]] _object *Unretain();
+    // It retains the wrapper, and nobody else holds it.
+    bool IsOnlyHolder() const;
+
+    // A new reference on the wrapper; null without one.
+    [[nodiscard]] _object *Share() const;
+    // Null is nothing. May run script code.
+    static void Drop(_object *reference);
 
 private:
     friend class Wrapper;

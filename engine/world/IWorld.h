@@ -1,17 +1,69 @@
 #pragma once
 
+#include "engine/common/module/GlobalInterfaces.h"
+#include "engine/math3d/Forward.h"
+
+#include <cstdint>
+
+namespace kivo::render {
+enum class LightType : int32_t;
+}
+namespace kivo::utils {
+class XmlDoc;
+}
+
 namespace kivo::world {
+
+class ILight;
+class IScene;
+class ISpaceNode;
+class IWorldController;
 
 // The 3D world. Published as "IWorld_1.51". Times are milliseconds. Main thread only.
 class IWorld {
 public:
+    static IWorld *&ServiceSlot() { return common::g_interfaces.world; }
+
+    // --- For the game
+
+    // Once, when the renderer has its device.
     virtual bool Init(int frameRate) = 0;
     // The length of a frame, told whenever it changes.
     virtual void SetFrameTime(float milliseconds) = 0;
+    // Both move the active scene's nodes on their ways, so their times add up to the time that has passed.
     virtual void Update(float milliseconds) = 0;
     virtual void Render(float milliseconds) = 0;
-    // Called while the loader thread stands still.
+    // Deletes what has been released and waits. Called while the loader thread stands still.
     virtual void ClearGarbage() = 0;
+
+    // --- Scenes. The world owns them until they are released, and updates and draws the active one
+
+    virtual IScene *CreateScene(const math3d::Vector3 &halfSize) = 0;
+    // Null: none. False for a scene that is not the world's. The old one goes if no script but the world held it.
+    virtual bool SetActiveScene(IScene *scene) = 0;
+    virtual IScene *GetActiveScene() const = 0;
+    virtual int GetSceneCount() const = 0;
+
+    // --- Objects without a node, which the caller owns
+
+    // Null for a type that there is not.
+    virtual ILight *CreateLight(render::LightType type) = 0;
+
+    // --- Settings and facts
+
+    virtual IWorldController &GetWorldController() = 0;
+    virtual bool IsShadowMapShaderEnabled() const = 0;
+    // Off: objects whose node has NodeFlag::kDetail enter scenes hidden.
+    virtual void ShowSceneDetail(bool show) = 0;
+    virtual bool IsSceneDetailShown() const = 0;
+    // The file that stands in for a model or an effect that cannot be loaded. An empty path changes nothing.
+    virtual void SetResourceReplacement(uint32_t typeId, const char *path) = 0;
+    // Called after each step of a move-to; null for none.
+    virtual void SetNodeMoveCallback(void (*callback)(ISpaceNode &node)) = 0;
+    // Of this frame, so far.
+    virtual int GetTotalParticleCount() const = 0;
+    virtual int GetRenderParticleCount() const = 0;
+    virtual void OutputDebugStatus(const utils::XmlDoc &element, int flags) = 0;
 
 protected:
     ~IWorld() = default;

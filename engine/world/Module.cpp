@@ -1,12 +1,36 @@
 #include "engine/world/Module.h"
 
+#include "engine/common/log/LogPrint.h"
+#include "engine/common/module/IInterfaceMgr.h"
 #include "engine/common/module/ModuleBase.h"
 #include "engine/python/IPython.h"
+#include "engine/world/World.h"
 
 namespace kivo::world {
 
+namespace {
+
+class Module final : public ModuleBase {
+public:
+    bool Init(IInterfaceMgr &directory) override {
+        ModuleBase::Init(directory);
+        directory.Register("IWorld_1.51", static_cast<IWorld *>(&World::Instance()));
+        World::Instance().ReadSettings(directory.Get<utils::XmlDoc>("Config"));
+        return true;
+    }
+    bool Start(IInterfaceMgr &directory) override {
+        common::GlobalInterfaces &services = common::g_interfaces;
+        services.Bind(directory);
+        if (services.log) services.log->SetChannelTag(KIVO_LOG_CHANNEL, "WORLD");
+        return services.asyncLoader && services.game && services.resFileSystem;
+    }
+    void Prerelease() override { World::Instance().Shutdown(); }
+};
+
+} // namespace
+
 IModule *GetModule() {
-    static ModuleBase module;
+    static Module module;
     return &module;
 }
 

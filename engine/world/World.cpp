@@ -1,0 +1,178 @@
+#include "engine/world/World.h"
+
+#include "engine/common/log/LogPrint.h"
+#include "engine/device/KivoDevice.h"
+#include "engine/game/IGame.h"
+#include "engine/render/IRenderer.h"
+#include "engine/utils/profiling/PerfScope.h"
+#include "engine/utils/xml/XmlDoc.h"
+#include "engine/world/WorldController.h"
+#include "engine/world/WorldState.h"
+#include "engine/world/objects/Light.h"
+#include "engine/world/objects/LightMgr.h"
+#include "engine/world/objects/ObjectKinds.h"
+#include "engine/world/scene/Scene.h"
+#include "engine/world/scene/SceneFactory.h"
+
+#include <algorithm>
+
+namespace kivo::world {
+
+using common::g_interfaces;
+
+namespace {
+
+constexpr uint32_t kRegistersForGpuSkin = 256;
+
+struct Switch {
+    const char *section;
+    const char *name;
+    bool WorldSettings::*value;
+};
+
+constexpr Switch kSwitches[] = {
+    {"world", "EnableUpdateNormal", &WorldSettings::updateNormals},
+    {"render", "EnableShadowMap", &WorldSettings::shadowMapShader},
+    {"world", "IgnoreStaticLight", &WorldSettings::ignoreStaticLight},
+    {"world", "PixelDecal", &WorldSettings::pixelDecal},
+    {"world", "MergeStaticModel", &WorldSettings::mergeStaticModel},
+    {"world", "SubMeshBatching", &WorldSettings::subMeshBatching},
+    {"world", "HardwareInstancing", &WorldSettings::hardwareInstancing},
+};
+
+void ReadSort(const utils::XmlDoc &config, const char *name, TransparentSort &sort) {
+    int number = 0;
+    config->GetAttributeInt("world", name, number, int(sort));
+    sort = TransparentSort(number);
+}
+
+// Without a device nothing is possible.
+device::DeviceCaps GetCaps() {
+    const device::KivoDevice *device = device::KivoDevice::Current();
+    return device ? device->GetCaps() : device::DeviceCaps{};
+}
+
+template <utils::PerfName name>
+void ReportCounter(int value) {
+    utils::IPerfSystem *system = g_interfaces.perfSystem;
+    if (!system) return;
+    static utils::IPerfCounter &counter = *system->GetCounter(name.text);
+    counter.Add(value - counter.GetValue().first, 0);
+}
+
+// By type id as a signed number, which is the order in which they shut down.
+const std::vector<IObjectFactory *> &GetFactories() {
+    static const std::vector<IObjectFactory *> factories = [] {
+        std::vector<IObjectFactory *> all;
+        for (const ObjectKind &kind : GetObjectKinds())
+            if (kind.factory) all.push_back(&kind.factory());
+        std::ranges::sort(all, {}, [](const IObjectFactory *factory) { return int32_t(factory->GetTypeId()); });
+        return all;
+    }();
+    return factories;
+}
+
+} // namespace
+
+World &World::Instance() {
+    static auto &world = *new World;
+    return world;
+}
+
+void World::ReadSettings(const utils::XmlDoc *config) {
+    if (!config) return;
+    for (const Switch &entry : kSwitches) {
+        bool &value = g_worldSettings.*entry.value;
+        (*config)->GetAttributeBool(entry.section, entry.name, value, bool(value));
+    }
+    ReadSort(*config, "PerspectCameraSort", g_worldSettings.perspectCameraSort);
+    ReadSort(*config, "OrthoCameraSort", g_worldSettings.orthoCameraSort);
+}
+
+bool World::Init(int) {
+    render::IRenderer *renderer = g_interfaces.renderer;
+    if (!renderer) {
+        common::LogError("The world needs the renderer!");
+        return false;
+    }
+    EnableGpuSkin(true);
+    if (!GetCaps().instancing) g_worldSettings.hardwareInstancing = false;
+    sharedTexture_ = renderer->CreateTexture("");
+    for (const ObjectKind &kind : GetObjectKinds().subspan(startedKinds_)) {
+        if (kind.start && !kind.start()) return false;
+        ++startedKinds_;
+    }
+    return true;
+}
+
+void World::Shutdown() {
+    SceneFactory::Instance().ReleaseAll();
+    ClearGarbage();
+    for (IObjectFactory *factory : GetFactories()) factory->Shutdown();
+    ClearGarbage();
+    while (startedKinds_ > 0)
+        if (const auto stop = GetObjectKinds()[--startedKinds_].stop) stop();
+    sharedTexture_.reset();
+}
+
+void World::EnableGpuSkin(bool enable) {
+    g_worldSettings.gpuSkin = enable && GetCaps().maxVertexShaderConstants >= kRegistersForGpuSkin;
+}
+
+void World::Update(float milliseconds) {
+    g_interfaces.renderer->UpdateFrameTime();
+    g_worldCounters.totalParticles = 0;
+    if (Scene *scene = SceneFactory::Instance().GetActiveScene()) {
+        GraphOperation operation;
+        scene->StepMovingNodes(milliseconds);
+        scene->Update(milliseconds);
+    }
+    ReportCounter<"FrameProfile_TotalParticleCount">(g_worldCounters.totalParticles);
+}
+
+void World::Render(float milliseconds) {
+    if (Scene *scene = SceneFactory::Instance().GetActiveScene()) {
+        GraphOperation operation;
+        scene->StepMovingNodes(milliseconds);
+        scene->Render();
+    }
+    ReportCounter<"FrameProfile_RenderParticleCount">(std::exchange(g_worldCounters.renderParticles, 0));
+    ReportCounter<"FrameProfile_RenderPolyTubeCount">(std::exchange(g_worldCounters.renderPolyTubes, 0));
+}
+
+void World::ClearGarbage() {
+    // What one kind deletes may release objects of another.
+    for (bool deleted = true; std::exchange(deleted, false);)
+        for (IObjectFactory *factory : GetFactories()) deleted |= factory->DeleteReleased();
+}
+
+IScene *World::CreateScene(const math3d::Vector3 &halfSize) { return SceneFactory::Instance().CreateScene(halfSize); }
+bool World::SetActiveScene(IScene *scene) { return SceneFactory::Instance().SetActiveScene(scene); }
+IScene *World::GetActiveScene() const { return SceneFactory::Instance().GetActiveScene(); }
+int World::GetSceneCount() const { return SceneFactory::Instance().GetSceneCount(); }
+ILight *World::CreateLight(render::LightType type) { return LightFactory::Instance().CreateLight(type); }
+
+IWorldController &World::GetWorldController() { return WorldController::Instance(); }
+bool World::IsShadowMapShaderEnabled() const { return g_worldSettings.shadowMapShader; }
+void World::ShowSceneDetail(bool show) { g_worldSettings.sceneDetail = show; }
+bool World::IsSceneDetailShown() const { return g_worldSettings.sceneDetail; }
+void World::SetNodeMoveCallback(void (*callback)(ISpaceNode &)) { g_worldSettings.nodeMoveCallback = callback; }
+int World::GetTotalParticleCount() const { return g_worldCounters.totalParticles; }
+int World::GetRenderParticleCount() const { return g_worldCounters.renderParticles; }
+
+void World::SetResourceReplacement(uint32_t typeId, const char *path) {
+    if (!path || !*path) return;
+    if (typeId == TypeId::kModel)
+        g_worldSettings.modelReplacement = path;
+    else if (typeId == TypeId::kSfx)
+        g_worldSettings.sfxReplacement = path;
+    else
+        common::LogError("Resource replacement for object type %d is not supported!", int32_t(typeId));
+}
+
+void World::OutputDebugStatus(const utils::XmlDoc &element, int) {
+    element->SetAttributeInt("", "mark", g_interfaces.game->GetDisplayFrameCount());
+    element.AddChild("Render");
+}
+
+} // namespace kivo::world

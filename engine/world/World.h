@@ -1,0 +1,52 @@
+#pragma once
+
+#include "engine/render/resource/ITexture.h"
+#include "engine/world/IWorld.h"
+
+namespace kivo::world {
+
+// Starts, steps and stops all that the module has. The switches that scripts set stand in WorldState.h.
+class World final : public IWorld {
+public:
+    static World &Instance();
+
+    // Without a document the defaults stay. Init takes back what the device cannot do.
+    void ReadSettings(const utils::XmlDoc *config);
+    // Releases every scene and object. Init may follow again.
+    void Shutdown();
+
+    // Stays off on a device with too few registers for the bones.
+    void EnableGpuSkin(bool enable);
+    // One pixel, for draws that need some texture. Null before Init.
+    render::ITexture *GetSharedTexture() const { return sharedTexture_.get(); }
+
+    bool Init(int frameRate) override;
+    void SetFrameTime(float) override {}
+    void Update(float milliseconds) override;
+    void Render(float milliseconds) override;
+    void ClearGarbage() override;
+
+    IScene *CreateScene(const math3d::Vector3 &halfSize) override;
+    bool SetActiveScene(IScene *scene) override;
+    IScene *GetActiveScene() const override;
+    int GetSceneCount() const override;
+    ILight *CreateLight(render::LightType type) override;
+
+    IWorldController &GetWorldController() override;
+    bool IsShadowMapShaderEnabled() const override;
+    void ShowSceneDetail(bool show) override;
+    bool IsSceneDetailShown() const override;
+    void SetResourceReplacement(uint32_t typeId, const char *path) override;
+    void SetNodeMoveCallback(void (*callback)(ISpaceNode &node)) override;
+    int GetTotalParticleCount() const override;
+    int GetRenderParticleCount() const override;
+    void OutputDebugStatus(const utils::XmlDoc &element, int flags) override;
+
+private:
+    World() = default;
+
+    size_t startedKinds_ = 0;
+    render::TexturePtr sharedTexture_;
+};
+
+} // namespace kivo::world

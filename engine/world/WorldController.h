@@ -1,0 +1,48 @@
+#pragma once
+
+#include "engine/common/Random.h"
+#include "engine/math3d/Vector.h"
+#include "engine/world/IWorldController.h"
+
+namespace kivo::world {
+
+class WorldController final : public IWorldController {
+public:
+    // Loads end in any order, so the effects that they make have seeds of their own, and the others repeat.
+    enum class SeedStream { Asynchronous, Synchronous };
+
+    static WorldController &Instance();
+    WorldController();
+
+    // For the generator of a new effect.
+    uint32_t NextSfxSeed(SeedStream stream);
+
+    void SetSpritesPercent(float share) override;
+    float GetSpritesPercent() const override { return spritesPercent_; }
+    void SetSfxLevel(int level) override;
+    int GetSfxLevel() const override { return sfxLevel_; }
+    void SetSfxMergeRender(bool merge) override { sfxMergeRender_ = merge; }
+    bool IsSfxMergeRender() const override { return sfxMergeRender_; }
+    void SetShakeRecvPos(const math3d::Vector3 &position) override { shakeRecvPos_ = position; }
+    const math3d::Vector3 &GetShakeRecvPos() const override { return shakeRecvPos_; }
+    void SetShakeWorkDist(float distance) override { shakeWorkDist_ = distance; }
+    float GetShakeWorkDist() const override { return shakeWorkDist_; }
+    void SetProgressHidingTime(int time) override;
+    int GetProgressHidingTime() const override { return progressHidingTime_; }
+    void SetSkeletonDistances(float nearDistance, float farDistance) override;
+    float GetSkeletonDistanceSq(int index) const override { return skeletonDistancesSq_[index != 0]; }
+
+private:
+    static constexpr int kHighestSfxLevel = 4;
+
+    utils::Random seeds_[2];
+    float spritesPercent_ = 1;
+    int sfxLevel_ = kHighestSfxLevel;
+    bool sfxMergeRender_ = true;
+    math3d::Vector3 shakeRecvPos_;
+    float shakeWorkDist_ = 300;
+    int progressHidingTime_ = 0;
+    float skeletonDistancesSq_[2] = {};
+};
+
+} // namespace kivo::world

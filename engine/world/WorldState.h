@@ -1,0 +1,49 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+// What all of the world module reads. Written on the main thread.
+
+namespace kivo::world {
+
+class ISpaceNode;
+
+enum class TransparentSort : int32_t { ByDistance = 0, ByDepth = 1 }; // any other number sorts by distance
+
+// From the section "world" of kivo.xml, and from scripts.
+struct WorldSettings {
+    bool updateNormals = true;
+    bool shadowMapShader = true;
+    bool ignoreStaticLight = true;
+    bool pixelDecal = true;
+    bool mergeStaticModel = true;
+    bool subMeshBatching = true;
+    bool hardwareInstancing = false;
+    bool gpuSkin = false;
+    bool autoAnim = true;
+    bool sceneDetail = true;
+    TransparentSort perspectCameraSort = TransparentSort::ByDistance;
+    TransparentSort orthoCameraSort = TransparentSort::ByDepth;
+    // What stands in for a file that cannot be loaded.
+    std::string modelReplacement = "common/invalidres/model.gim";
+    std::string sfxReplacement = "common/invalidres/sfx.sfx";
+    void (*nodeMoveCallback)(ISpaceNode &node) = nullptr;
+};
+
+// Effects count them up; the world reports and resets them in each frame.
+struct WorldCounters {
+    int totalParticles = 0;
+    int renderParticles = 0;
+    int renderPolyTubes = 0;
+};
+
+inline WorldSettings g_worldSettings;
+inline WorldCounters g_worldCounters;
+
+// After each step of a move-to.
+inline void NotifyNodeMoved(ISpaceNode &node) {
+    if (g_worldSettings.nodeMoveCallback) g_worldSettings.nodeMoveCallback(node);
+}
+
+} // namespace kivo::world

@@ -1,0 +1,173 @@
+#pragma once
+
+#include "engine/common/log/DebugPrintf.h"
+#include "engine/math3d/AABB.h"
+#include "engine/math3d/Line.h"
+
+#include <algorithm>
+#include <array>
+#include <functional>
+#include <string>
+#include <utility>
+#include <vector>
+
+namespace kivo::world {
+
+// Finds the items, a mesh's triangles for one, that a ray may hit. An item sits in the deepest cube that holds all of
+// its box; a cube splits when it has `splitCount` items, down to four levels below the root. Any number of threads may
+// query a tree that nobody changes.
+template <class Item, size_t splitCount = 32>
+class Octree {
+public:
+    // Only the corners count.
+    using BoundsOf = std::function<AABB(const Item &)>;
+
+    class IQueryCallBack {
+    public:
+        // Answers the fraction of the segment within which hits still matter; 0 ends the query.
+        virtual float OnItem(const Item &item) = 0;
+
+    protected:
+        ~IQueryCallBack() = default;
+    };
+
+    // `bounds` holds all items to come.
+    Octree(const AABB &bounds, BoundsOf boundsOf) : bounds_(bounds), boundsOf_(std::move(boundsOf)), nodes_(1) {}
+
+    void Insert(const Item &item) {
+        InsertInto(0, GetRoot(), item, boundsOf_(item));
+        items_.push_back(item);
+    }
+
+    // Lowers `best` to what the callback answers. False when the callback has ended the query.
+    bool Query(const math3d::Line3 &segment, float &best, IQueryCallBack &callback) const {
+        return Walk(0, GetRoot(), {segment.start, segment.vector.Normalized(), segment.vector.Length()}, best,
+                    callback);
+    }
+
+    // When the root keeps at least that share of the items, moves the middle plane that most of them straddle.
+    void Rebuild(float ratio);
+
+    void Dump() const {
+        common::DebugPrintf("Octree Size = %d\n", GetNodeCount());
+        common::DebugPrintf("Root Size = %d\n", GetRootItemCount());
+        DumpNode(0, 0, 0);
+    }
+    int GetNodeCount() const { return int(nodes_.size()); }
+    int GetRootItemCount() const { return int(nodes_[0].items.size()); }
+
+private:
+    using Vector3 = math3d::Vector3;
+    using NodeIndex = uint16_t; // four levels have 4681 nodes at most
+
+    static constexpr int kDepth = 4;
+    static constexpr NodeIndex kNoNode = 0; // the root is nobody's child
+    static constexpr float Vector3::*kAxes[3] = {&Vector3::x, &Vector3::y, &Vector3::z};
+
+    struct Node {
+        std::array<NodeIndex, 8> children = {}; // bit 0, 1, 2 of the octant: above the centre in x, y, z
+        bool isSplit = false;
+        std::vector<Item> items;
+    };
+
+    struct Cube {
+        Vector3 center;
+        float half;
+        int levelsBelow;
+
+        Cube GetChild(int octant) const {
+            Cube child = {center, half / 2, levelsBelow - 1};
+            for (int axis = 0; axis < 3; ++axis) child.center.*kAxes[axis] += octant >> axis & 1 ? half / 2 : -half / 2;
+            return child;
+        }
+        bool IsStraddled(const AABB &box, int axis) const {
+            const float middle = center.*kAxes[axis];
+            return !(middle > box.max.*kAxes[axis] || middle <= box.min.*kAxes[axis]);
+        }
+    };
+
+    struct Ray {
+        Vector3 start, direction;
+        float length;
+    };
+
+    Cube GetRoot() const {
+        return {bounds_.GetCenter(), std::max({bounds_.half.x, bounds_.half.y, bounds_.half.z}), kDepth};
+    }
+
+    // Nodes are named by index throughout: the array grows meanwhile.
+    void InsertInto(NodeIndex node, const Cube &cube, const Item &item, const AABB &box) {
+        if (nodes_[node].isSplit && PlaceInChild(node, cube, item, box)) return;
+        nodes_[node].items.push_back(item);
+        if (nodes_[node].isSplit || nodes_[node].items.size() < splitCount) return;
+        nodes_[node].isSplit = true;
+        for (const Item &kept : std::exchange(nodes_[node].items, {})) InsertInto(node, cube, kept, boundsOf_(kept));
+    }
+
+    bool PlaceInChild(NodeIndex node, const Cube &cube, const Item &item, const AABB &box) {
+        if (cube.levelsBelow <= 0) return false;
+        int octant = 0;
+        for (int axis = 0; axis < 3; ++axis) {
+            if (cube.IsStraddled(box, axis)) return false;
+            if (cube.center.*kAxes[axis] <= box.min.*kAxes[axis]) octant |= 1 << axis;
+        }
+        if (nodes_[node].children[octant] == kNoNode) {
+            nodes_[node].children[octant] = NodeIndex(nodes_.size());
+            nodes_.emplace_back();
+        }
+        InsertInto(nodes_[node].children[octant], cube.GetChild(octant), item, box);
+        return true;
+    }
+
+    bool Walk(NodeIndex index, const Cube &cube, const Ray &ray, float &best, IQueryCallBack &callback) const {
+        const float radius = cube.half * 1.7321f;
+        const Vector3 toCenter = cube.center - ray.start;
+        if ((toCenter - ray.direction * toCenter.Dot(ray.direction)).Length() > radius) return true;
+        if (toCenter.Length() - radius > ray.length * best) return true;
+
+        const Node &node = nodes_[index];
+        for (const Item &item : node.items) {
+            const float fraction = callback.OnItem(item);
+            if (fraction == 0) return false;
+            best = std::min(best, fraction);
+        }
+        for (int octant = 0; octant < 8; ++octant) {
+            const NodeIndex child = node.children[octant];
+            if (child != kNoNode && !Walk(child, cube.GetChild(octant), ray, best, callback)) return false;
+        }
+        return true;
+    }
+
+    void DumpNode(NodeIndex index, int octant, size_t depth) const {
+        const Node &node = nodes_[index];
+        common::DebugPrintf("%s[%d] Node size = %d\n", std::string(depth, '\t').c_str(), octant,
+                            int(node.items.size()));
+        for (int i = 0; i < 8; ++i)
+            if (node.children[i] != kNoNode) DumpNode(node.children[i], i, depth + 1);
+    }
+
+    AABB bounds_;
+    BoundsOf boundsOf_;
+    std::vector<Node> nodes_;
+    std::vector<Item> items_; // in the order of their coming
+};
+
+template <class Item, size_t splitCount>
+void Octree<Item, splitCount>::Rebuild(float ratio) {
+    if (items_.empty() || ratio > float(GetRootItemCount()) / float(items_.size())) return;
+    const Cube root = GetRoot();
+    std::array<int, 3> straddling = {};
+    for (const Item &item : items_) {
+        const AABB box = boundsOf_(item);
+        for (int axis = 0; axis < 3; ++axis) straddling[axis] += root.IsStraddled(box, axis);
+    }
+    const auto axis = kAxes[std::ranges::max_element(straddling) - straddling.begin()];
+    Vector3 low = bounds_.min;
+    low.*axis -= 2 * bounds_.half.*axis;
+    bounds_.SetMinMax(low, bounds_.max);
+
+    nodes_.assign(1, {});
+    for (const Item &item : std::exchange(items_, {})) Insert(item);
+}
+
+} // namespace kivo::world

@@ -1,0 +1,39 @@
+#include "engine/world/objects/ObjectKinds.h"
+
+#include "engine/world/objects/CameraMgr.h"
+#include "engine/world/objects/LightMgr.h"
+
+namespace kivo::world {
+
+namespace {
+
+template <class Factory>
+IObjectFactory &FactoryOf() {
+    return Factory::Instance();
+}
+
+template <class Manager>
+IObjectMgr *NewManager(Scene &scene) {
+    return new Manager(scene);
+}
+
+constexpr ObjectKind kKinds[] = {
+    {"Mirror", TypeId::kMirror},
+    {"Sfx", TypeId::kSfx},
+    {"Light", TypeId::kLight, FactoryOf<LightFactory>, NewManager<LightMgr>},
+    {"Camera", TypeId::kCamera, FactoryOf<CameraFactory>, NewManager<CameraMgr>},
+    {"Line", TypeId::kLine},
+    {"Decal", TypeId::kDecal},
+    {"Primitives", TypeId::kPrimitives},
+    {"TextObject", TypeId::kTextObject},
+    {"SimUiObject", TypeId::kSimUiObject},
+    {"Model", TypeId::kModel},
+    {"Vegetation", TypeId::kVegetation},
+    {"Speaker", TypeId::kSpeaker},
+};
+
+} // namespace
+
+std::span<const ObjectKind> GetObjectKinds() { return kKinds; }
+
+} // namespace kivo::world

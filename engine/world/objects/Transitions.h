@@ -1,0 +1,47 @@
+#pragma once
+
+#include "engine/math3d/Color.h"
+
+namespace kivo::world {
+
+// Each channel divided by 255.
+constexpr math3d::Color ToColor(math3d::Color32 packed) {
+    return {packed.Red() / 255.f, packed.Green() / 255.f, packed.Blue() / 255.f, packed.Alpha() / 255.f};
+}
+
+// Each channel times 255, without its fraction.
+constexpr math3d::Color32 TruncateColor(const math3d::Color &color) {
+    const auto toByte = [](float channel) { return uint8_t(channel > 0 ? (channel < 1 ? channel * 255 : 255) : 0); };
+    return {toByte(color.a), toByte(color.r), toByte(color.g), toByte(color.b)};
+}
+
+// A value that somebody may be fading over time. `target` is what was last set; a fade goes from `from` to `to`, and
+// `current` is what shows. Times are the milliseconds of IUtils.
+template <class Value>
+struct Transition {
+    double start = 0;
+    float duration = -1; // a fade runs while it is above 0
+    Value target{}, from{}, to{}, current{};
+
+    constexpr bool IsFading() const { return duration > 0; }
+    // Shows at once, unless a fade runs.
+    constexpr void SetTarget(const Value &value) {
+        target = value;
+        if (!IsFading()) from = to = current = value;
+    }
+};
+
+using FloatTransition = Transition<float>;
+
+struct ColorTransition : Transition<math3d::Color> {
+    constexpr ColorTransition() {
+        SetTarget(math3d::Color{0, 0, 0, 1});
+        current = {1, 1, 1, 1};
+    }
+    constexpr explicit ColorTransition(math3d::Color32 packed) { SetTarget(packed); }
+
+    using Transition::SetTarget;
+    constexpr void SetTarget(math3d::Color32 packed) { SetTarget(ToColor(packed)); }
+};
+
+} // namespace kivo::world

@@ -1,0 +1,242 @@
+#include "engine/world/scene/BSHierarchy.h"
+
+#include "engine/common/log/LogPrint.h"
+#include "engine/math3d/AABB.h"
+#include "engine/math3d/Line.h"
+#include "engine/math3d/ViewFrustum.h"
+#include "engine/world/objects/IObjectMgr.h"
+#include "engine/world/space/GraphOperation.h"
+#include "engine/world/space/ISpaceObject.h"
+
+#include <algorithm>
+#include <bit>
+#include <limits>
+
+namespace kivo::world {
+
+using math3d::Vector3;
+
+namespace {
+
+using math3d::detail::Float4;
+using Mask4 = decltype(Float4() < Float4());
+
+constexpr float kNowhere = std::numeric_limits<float>::quiet_NaN();
+constexpr float kInfinity = std::numeric_limits<float>::infinity();
+
+Float4 Load(const float *values) { return *reinterpret_cast<const Float4 *>(values); }
+Float4 Spread(float value) { return Float4{} + value; }
+// Both give b where a is not a number.
+Float4 Smaller(Float4 a, Float4 b) { return a < b ? a : b; }
+Float4 Larger(Float4 a, Float4 b) { return a > b ? a : b; }
+
+// Bit i for element i.
+uint32_t ToBits(Mask4 mask) {
+#ifdef __SSE__
+    return uint32_t(__builtin_ia32_movmskps(reinterpret_cast<Float4>(mask)));
+#else
+    return uint32_t((mask[0] & 1) | (mask[1] & 2) | (mask[2] & 4) | (mask[3] & 8));
+#endif
+}
+
+struct Spheres4 {
+    Float4 x, y, z, radius;
+};
+
+// A shape tells whether it misses all that is in a box, and which of four spheres it meets. The second is written so
+// that what is not a number meets nothing.
+
+class FrustumShape {
+public:
+    explicit FrustumShape(const ViewFrustum &frustum) {
+        for (int i = 0; i < ViewFrustum::PlaneCount; ++i) {
+            const math3d::Plane plane = planes_[i] = frustum.GetPlane(ViewFrustum::PlaneIndex(i));
+            spread_[i] = {Spread(plane.normal.x), Spread(plane.normal.y), Spread(plane.normal.z),
+                          Spread(plane.distance)};
+        }
+    }
+
+    bool Misses(const Vector3 &low, const Vector3 &high) const {
+        return std::ranges::any_of(planes_, [&](const math3d::Plane &plane) {
+            const Vector3 &n = plane.normal;
+            return plane.DistanceTo({n.x < 0 ? low.x : high.x, n.y < 0 ? low.y : high.y, n.z < 0 ? low.z : high.z}) < 0;
+        });
+    }
+
+    Mask4 Meets(const Spheres4 &s) const {
+        const auto distanceTo = [&](int i) {
+            return spread_[i].x * s.x + spread_[i].y * s.y + spread_[i].z * s.z - spread_[i].distance;
+        };
+        const Float4 sides = Smaller(Smaller(distanceTo(ViewFrustum::Left), distanceTo(ViewFrustum::Right)),
+                                     Smaller(distanceTo(ViewFrustum::Top), distanceTo(ViewFrustum::Bottom)));
+        return Smaller(sides, Smaller(distanceTo(ViewFrustum::Near), distanceTo(ViewFrustum::Far))) >= -s.radius;
+    }
+
+private:
+    struct Plane4 {
+        Float4 x, y, z, distance;
+    };
+
+    math3d::Plane planes_[ViewFrustum::PlaneCount];
+    Plane4 spread_[ViewFrustum::PlaneCount];
+};
+
+struct BoxShape {
+    Vector3 min, max;
+
+    bool Misses(const Vector3 &low, const Vector3 &high) const {
+        return min.x > high.x || min.y > high.y || min.z > high.z || low.x > max.x || low.y > max.y || low.z > max.z;
+    }
+    Mask4 Meets(const Spheres4 &s) const {
+        const auto overlaps = [&](Float4 center, float from, float to) {
+            return (center + s.radius >= from) & (center - s.radius <= to);
+        };
+        return overlaps(s.x, min.x, max.x) & overlaps(s.y, min.y, max.y) & overlaps(s.z, min.z, max.z);
+    }
+};
+
+struct SegmentShape {
+    Vector3 start, direction;
+    float length;
+
+    bool Misses(const Vector3 &, const Vector3 &) const { return false; }
+    Mask4 Meets(const Spheres4 &s) const {
+        Float4 x = s.x - start.x, y = s.y - start.y, z = s.z - start.z;
+        const Float4 along = x * direction.x + y * direction.y + z * direction.z;
+        x -= along * direction.x;
+        y -= along * direction.y;
+        z -= along * direction.z;
+        return (along > 0) & (along < length) & (x * x + y * y + z * z <= s.radius * s.radius);
+    }
+};
+
+} // namespace
+
+BSHierarchy::Block::Block() {
+    std::ranges::fill(x, kNowhere);
+    for (uint32_t i = 0; i < kBlockSize; ++i) freeSlots[i] = uint16_t(kBlockSize - 1 - i);
+}
+
+BSHierarchy::BSHierarchy() { AddBlock(); }
+
+BSHierarchy::~BSHierarchy() = default;
+
+uint32_t BSHierarchy::AddBlock() {
+    const auto id = uint32_t(std::find(blocks_.begin(), blocks_.end(), nullptr) - blocks_.begin());
+    if (id == blocks_.size()) blocks_.emplace_back();
+    blocks_[id] = std::make_unique<Block>();
+    order_.push_back(id);
+    return id;
+}
+
+SphereHandle BSHierarchy::AddSphere(ISpaceObject *object, int32_t instance, const Vector3 &center, float radius) {
+    if (!object) return SphereHandle::None;
+    while (fullBlocks_ < order_.size() && blocks_[order_[fullBlocks_]]->freeCount == 0) ++fullBlocks_;
+    const uint32_t id = fullBlocks_ < order_.size() ? order_[fullBlocks_] : AddBlock();
+    Block &block = *blocks_[id];
+    const uint32_t slot = block.freeSlots[--block.freeCount];
+    block.entries[slot] = {object, instance, object->GetTypeId()};
+    const auto sphere = SphereHandle(id * kBlockSize + slot);
+    MoveSphere(sphere, center, radius);
+    return sphere;
+}
+
+bool BSHierarchy::IsUsed(SphereHandle sphere) const {
+    const uint32_t id = uint32_t(sphere) / kBlockSize;
+    return id < blocks_.size() && blocks_[id] && GetEntry(sphere).object;
+}
+
+void BSHierarchy::RemoveSphere(SphereHandle sphere) {
+    if (sphere == SphereHandle::None)
+        return common::LogError("Fatal Error: failed to remove culling sphere! node is null");
+    if (!IsUsed(sphere)) return common::LogError("Fatal Error: failed to remove culling sphere! block is null");
+
+    Block &block = GetBlock(sphere);
+    MoveSphere(sphere, {kNowhere, kNowhere, kNowhere}, 0);
+    block.entries[GetSlot(sphere)] = {};
+    block.freeSlots[block.freeCount++] = uint16_t(GetSlot(sphere));
+    fullBlocks_ = 0;
+
+    const uint32_t id = uint32_t(sphere) / kBlockSize;
+    if (block.freeCount < kBlockSize || id == order_.front()) return;
+    blocks_[id].reset();
+    std::erase(order_, id);
+}
+
+void BSHierarchy::FitBox(Block &block, uint32_t cluster) {
+    const auto fit = [&](const float *centers, float Vector3::*axis) {
+        Float4 low = Spread(kInfinity), high = -low;
+        for (uint32_t slot = cluster * kClusterSize, end = slot + kClusterSize; slot < end; slot += 4) {
+            const Float4 center = Load(centers + slot), radius = Load(block.radius + slot);
+            low = Smaller(center - radius, low);
+            high = Larger(center + radius, high);
+        }
+        block.low[cluster].*axis = std::min({low[0], low[1], low[2], low[3]});
+        block.high[cluster].*axis = std::max({high[0], high[1], high[2], high[3]});
+    };
+    fit(block.x, &Vector3::x);
+    fit(block.y, &Vector3::y);
+    fit(block.z, &Vector3::z);
+}
+
+template <class Shape>
+void BSHierarchy::Test(const Shape &shape, Hits &hits) {
+    for (const uint32_t id : order_) {
+        Block &block = *blocks_[id];
+        for (uint32_t cluster = 0; cluster < kClusterCount; ++cluster) {
+            if (block.staleBoxes >> cluster & 1) FitBox(block, cluster);
+            const Vector3 &low = block.low[cluster], &high = block.high[cluster];
+            if (low.x > high.x || shape.Misses(low, high)) continue;
+
+            const uint32_t first = cluster * kClusterSize;
+            uint64_t met = 0;
+            for (uint32_t i = 0; i < kClusterSize; i += 4) {
+                const uint32_t slot = first + i;
+                const Spheres4 spheres = {Load(block.x + slot), Load(block.y + slot), Load(block.z + slot),
+                                          Load(block.radius + slot)};
+                met |= uint64_t(ToBits(shape.Meets(spheres))) << i;
+            }
+            for (; met; met &= met - 1)
+                hits.push_back(SphereHandle(id * kBlockSize + first + uint32_t(std::countr_zero(met))));
+        }
+        block.staleBoxes = 0;
+    }
+}
+
+void BSHierarchy::TestFrustum(const ViewFrustum &frustum, Hits &hits) { Test(FrustumShape(frustum), hits); }
+
+void BSHierarchy::TestBoxCorners(const Vector3 &min, const Vector3 &max, Hits &hits) { Test(BoxShape{min, max}, hits); }
+
+void BSHierarchy::TestSegment(const math3d::Line3 &segment, Hits &hits) {
+    Test(SegmentShape{segment.start, segment.vector.Normalized(), segment.vector.Length()}, hits);
+}
+
+void BSHierarchy::Report(const Hits &hits, IObjectQuery &query) {
+    // A slot may have been freed, and given to another object, before its turn comes.
+    std::vector<ISpaceObject *> objects(hits.size());
+    std::ranges::transform(hits, objects.begin(), [&](SphereHandle hit) { return GetEntry(hit).object; });
+    GraphOperation operation;
+    for (size_t i = 0; i < hits.size(); ++i)
+        if (IsUsed(hits[i]) && GetEntry(hits[i]).object == objects[i])
+            query.Visit(*objects[i], GetEntry(hits[i]).instance);
+}
+
+void BSHierarchy::QueryFrustum(const ViewFrustum &frustum, IObjectQuery &query) {
+    Hits hits;
+    TestFrustum(frustum, hits);
+    Report(hits, query);
+}
+
+void BSHierarchy::QueryBox(const AABB &box, IObjectQuery &query) {
+    Hits hits;
+    TestBoxCorners(box.min, box.max, hits);
+    Report(hits, query);
+}
+
+void BSHierarchy::QuerySegment(const math3d::Line3 &segment, IObjectQuery &query) {
+    Hits hits;
+    TestSegment(segment, hits);
+    Report(hits, query);
+}
+
+} // namespace kivo::world

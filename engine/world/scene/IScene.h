@@ -1,0 +1,220 @@
+#pragma once
+
+#include "engine/math3d/Color.h"
+#include "engine/script/ScriptLink.h"
+
+#include <cstdint>
+#include <span>
+
+namespace kivo {
+class ViewFrustum;
+}
+namespace kivo::render {
+enum class LightType : int32_t;
+struct Viewport;
+} // namespace kivo::render
+
+namespace kivo::world {
+
+class HandleBase;
+class ICamera;
+class ILODGroup;
+class ILight;
+class IModel;
+class IObjectGroup;
+class IObjectMgr;
+class IObjectQuery;
+class ISpaceNode;
+class ISpaceObject;
+struct FogDesc;
+struct SceneEnvironment;
+
+// Where a scene is drawn.
+struct SceneTarget {
+    uint8_t id = 0;                             // of a render target; 0: the renderer's current one
+    const render::Viewport *viewport = nullptr; // null: the target's own
+    bool clearDepth = false;                    // only with a viewport
+    float depth = 1;
+};
+
+struct FogParams {
+    int32_t type = 1, mode = 1;
+    math3d::Color32 color;
+    float start = 0, end = 1, density = 1;
+    float custom0 = 0, custom1 = 0; // the heights between which height fog lies
+    float shaderDensity = 1;
+};
+
+// Which models a ray is tested against, and how.
+struct RayOptions {
+    const char *group = nullptr; // null: all of the scene
+    bool includeInvisible = false;
+    const math3d::Vector3 *scale = nullptr; // grows each model in its own space
+    // Picks take both as true.
+    bool pickableOnly = true;
+    bool precise = true; // by triangles, else by the model's coarse shape
+};
+
+struct RayHit {
+    static constexpr uint32_t kNoIndex = ~0u; // of a coarse test
+
+    IModel *model = nullptr; // null: nothing was hit
+    float distance = 1;      // a fraction of the ray's vector
+    uint32_t submesh = kNoIndex;
+    uint32_t triangle = kNoIndex;
+};
+
+// How the models of the groups "autohide" (each alone) and "autohide_..." (all as one) make way for the view.
+struct HideOptions {
+    float fovFactor = 0.1f;      // the share of the camera's field of view that is kept free
+    float distanceFactor = 0.7f; // and of the way to the target
+    int minAlpha = 100;          // 0 hides them
+    float speed = 1;             // half a step of alpha a millisecond
+    bool restore = true;         // they come back
+};
+
+// One 3D world: a tree of nodes, the managers that index its objects by kind, and its environment. It owns all that
+// hangs below its root. Main thread only.
+class IScene {
+public:
+    // Nodes are those right below the root. Removed objects are only told of if their kind has no manager.
+    class IListener {
+    public:
+        virtual void OnObjectAdded(ISpaceObject &) {}
+        virtual void OnObjectRemoved(ISpaceObject &) {}
+        virtual void OnNodeAdded(ISpaceNode &) {}
+        virtual void OnNodeRemoved(ISpaceNode &) {}
+
+    protected:
+        ~IListener() = default;
+    };
+
+    // Something to draw before the scene: a shadow map, a reflection. Runs when the scene's objects have been queued.
+    class IRenderDependency {
+    public:
+        virtual void Render() = 0;
+
+    protected:
+        ~IRenderDependency() = default;
+    };
+
+    class IRayQuery {
+    public:
+        virtual void OnHit(const RayHit &hit) = 0;
+
+    protected:
+        ~IRayQuery() = default;
+    };
+
+    // Its wrapper dies and the world forgets it at once. What is in it goes when no operation on the graph runs.
+    virtual void Release() = 0;
+    virtual int GetSerial() const = 0;
+    virtual bool IsActive() const = 0;
+    // The scene retains its wrapper exactly while it is active.
+    virtual python::ScriptLink &GetScriptLink() = 0;
+    _object *GetScriptObject() { return GetScriptLink().Get(); }
+    // Borrowed. A second one is refused; null forgets the old one.
+    virtual void SetListener(IListener *listener) = 0;
+
+    // --- A frame. Without an active camera neither does anything
+
+    virtual void Update(float milliseconds) = 0;
+    // Queues a render step with all that the active camera sees.
+    virtual void Render(const SceneTarget &target = {}) = 0;
+    virtual void EnableRender(bool enable) = 0;
+    // They run in the order of their coming. The owner removes his before he destroys it.
+    virtual bool AddRenderDependency(IRenderDependency *dependency) = 0;
+    virtual bool RemoveRenderDependency(IRenderDependency *dependency) = 0;
+    virtual bool HasRenderDependency(IRenderDependency *dependency) const = 0;
+
+    // --- Content
+
+    virtual ISpaceNode *GetRootNode() const = 0;
+    // Both add below the root's child "DefaultScene". The second gives the object's node; null when it is refused.
+    virtual bool AddNode(ISpaceNode *node) = 0;
+    virtual ISpaceNode *AddObject(ISpaceObject *object) = 0;
+    // Takes the object's node from its parent; the caller owns it.
+    virtual bool RemoveObject(ISpaceObject *object) = 0;
+    // Moves every child of the root.
+    virtual void TranslateAll(const math3d::Vector3 &offset) = 0;
+
+    virtual ILight *CreateLight(render::LightType type) = 0;
+    // After the renderer's switches for shadows have changed.
+    virtual void RefreshLights() = 0;
+    virtual ICamera *CreateCamera(bool makeActive) = 0;
+    virtual bool SetActiveCamera(ICamera *camera) = 0;
+    virtual ICamera *GetActiveCamera() const = 0;
+    // What CreateCamera gives a camera.
+    virtual void GetDefaultZRange(float &zNear, float &zFar) const = 0;
+
+    // The scene releases the managers that are registered when it ends. One to a type name.
+    virtual bool RegisterObjectMgr(IObjectMgr *manager) = 0;
+    // Whichever is registered under this one's type name.
+    virtual bool UnregisterObjectMgr(IObjectMgr *manager) = 0;
+    virtual IObjectMgr *GetObjectMgr(uint32_t typeId) const = 0;
+    virtual void PrintStatistics() const = 0;
+
+    // Null when there is none of that name and, with `create`, all 128 places are taken.
+    virtual IObjectGroup *GetObjectGroup(const char *name, bool create) = 0;
+    virtual IObjectGroup *GetObjectGroupAt(uint32_t index) const = 0;
+    virtual ILODGroup &GetLODGroup() = 0;
+
+    // --- Searches
+
+    // The nearest hit.
+    virtual RayHit PickModel(const math3d::Line3 &ray, const RayOptions &options) = 0;
+    // Under a pixel of the window. `point` is written on a hit.
+    virtual RayHit PickModelByCamera(const math3d::Vector2 &pixel, math3d::Vector3 &point,
+                                     const RayOptions &options) = 0;
+    // One hit for each model, in no order.
+    virtual void HitModelsByRay(const math3d::Line3 &ray, IRayQuery &query, const RayOptions &options) = 0;
+    // The shown objects whose spheres meet the box; with a group, its models whose boxes do, shown or not.
+    virtual void AABBCast(const AABB &box, IObjectQuery &query, const char *group = nullptr) = 0;
+    virtual void FrustumCast(const ViewFrustum &frustum, IObjectQuery &query) = 0;
+    // As AABBCast, as many as there is room for. Answers how many it wrote.
+    virtual int QueryBoxObjects(const math3d::Vector3 &min, const math3d::Vector3 &max,
+                                std::span<ISpaceObject *> out) = 0;
+    // Around the boxes that the root's children were given, but for "DefaultScene"; zeros when there are none.
+    virtual bool GetBounding(math3d::Vector3 &max, math3d::Vector3 &min) const = 0;
+    virtual void GetSize(math3d::Vector3 &max, math3d::Vector3 &min) const = 0;
+    // From now on, fades what stands between the active camera, where it is now, and the target.
+    virtual void HideModes(const math3d::Vector3 &target, const HideOptions &options) = 0;
+
+    // --- Environment
+
+    virtual SceneEnvironment &GetEnvironment() = 0;
+    virtual void SetAmbientColor(math3d::Color32 color) = 0;
+    virtual math3d::Color32 GetAmbientColor() const = 0;
+    virtual void SetFog(const FogDesc &fog) = 0;
+    // All that these do not name becomes as in a new FogDesc.
+    virtual void SetFogParams(const FogParams &params) = 0;
+    virtual const FogDesc &GetFog() const = 0;
+    virtual bool IsDefaultLightEnabled() const = 0;
+
+    // --- Kept for scripts, and for whoever loads and builds the scene's content
+
+    virtual void SetCustomFlag(uint8_t flag) = 0;
+    virtual uint8_t GetCustomFlag() const = 0;
+    virtual void SetSceneTime(float time) = 0;
+    virtual float GetSceneTime() const = 0;
+    virtual void SetRtScene(bool isForPhoto) = 0;
+    virtual bool IsRtScene() const = 0;
+    virtual void SetMinLodLevel(int level) = 0;
+    virtual int GetMinLodLevel() const = 0;
+    virtual void SetCollisionAutoBuild(bool build) = 0;
+    virtual bool IsCollisionAutoBuild() const = 0;
+    virtual void SetDetourAutoBuild(bool build) = 0;
+    virtual bool GetDetourAutoBuild() const = 0;
+    virtual void SetDetourColor(int32_t color) = 0;
+    virtual int32_t GetDetourColor() const = 0;
+
+    // Scripts may ask for these. Plants have one density, and only an editor has gizmos.
+    void SetVegetationDensity(float) {}
+    float GetVegetationDensity() const { return 0; }
+    HandleBase *GetGizmo(int /*index*/) const { return nullptr; }
+
+protected:
+    ~IScene() = default;
+};
+
+} // namespace kivo::world

@@ -1,0 +1,68 @@
+#pragma once
+
+#include "engine/math3d/AABB.h"
+#include "engine/world/model/IModel.h"
+#include "engine/world/objects/OrderedSet.h"
+#include "engine/world/scene/IObjectGroup.h"
+
+#include <optional>
+#include <string>
+
+namespace kivo::world {
+
+class Scene;
+
+class ObjectGroup final : public IObjectGroup {
+public:
+    ObjectGroup(Scene &scene, const char *name, uint32_t index) : scene_(scene), name_(name), index_(index) {}
+
+    void Release() override;
+    const char *GetName() const override { return name_.c_str(); }
+    GroupMask GetMask() const override { return GroupMask::Of(index_); }
+    bool AddObject(ISpaceObject *object) override;
+    bool RemoveObject(ISpaceObject *object) override;
+    void Clear() override;
+    int GetCount() const override { return objects_.GetCount(); }
+    void ForEach(IObjectQuery &query) override;
+    void SetProperty(int index, uint8_t value) override;
+    uint8_t GetProperty(int index) const override { return HasProperty(index) ? *visibility_ : 0; }
+    bool HasProperty(int index) const override { return index == kVisibility && visibility_; }
+
+    // The rest concerns only the members that are models.
+
+    template <class Visit>
+    void ForEachModel(Visit visit) {
+        objects_.ForEach([&](ISpaceObject &object) {
+            if (IModel *model = AsModel(&object)) visit(*model);
+        });
+    }
+    IModel *GetFirstModel();
+    // Around their world boxes; all zeros without models.
+    AABB GetModelsBounds();
+
+    void SetModelsAlpha(int alpha);
+    void HideModels();
+    // Shown, with alpha 0.
+    void BeginFadeIn();
+    // Blended, with alpha 255, and out of their batches: a fade out can follow.
+    void EndFade();
+    // Opaque, and back in their batches. The second also shows them.
+    void BeginFade();
+    void ShowFading();
+
+private:
+    Scene &scene_;
+    std::string name_;
+    uint32_t index_;
+    std::optional<uint8_t> visibility_;
+    OrderedSet<ISpaceObject> objects_;
+};
+
+// The blend modes of materials that fading knows.
+inline constexpr int kOpaqueMode = 1, kBlendedMode = 2, kAlphaTestMode = 3;
+inline constexpr int kFullAlpha = 255;
+
+// When the object leaves the scene.
+void RemoveFromObjectGroups(ISpaceObject &object, Scene &scene);
+
+} // namespace kivo::world

@@ -1,0 +1,254 @@
+#include "engine/world/scene/Scene.h"
+
+#include "engine/common/Hash.h"
+#include "engine/world/WorldState.h"
+#include "engine/world/objects/Camera.h"
+#include "engine/world/objects/CameraMgr.h"
+#include "engine/world/objects/Light.h"
+#include "engine/world/objects/LightMgr.h"
+#include "engine/world/objects/ObjectKinds.h"
+#include "engine/world/scene/ModelFader.h"
+#include "engine/world/scene/ObjectGroup.h"
+#include "engine/world/scene/SceneFactory.h"
+#include "engine/world/scene/SceneNode.h"
+#include "engine/world/scene/SceneView.h"
+#include "engine/world/space/NodeMotion.h"
+
+#include <cstring>
+
+namespace kivo::world {
+
+using common::LogError;
+
+namespace {
+
+uint16_t g_lastSerial = 0;
+
+int32_t KeyOf(const IObjectMgr &manager) { return int32_t(common::HashString(manager.GetObjType())); }
+
+} // namespace
+
+Scene::Scene(const math3d::Vector3 &halfSize)
+    : root_(new SceneRoot(*this)), serial_(++g_lastSerial), halfSize_(halfSize) {
+    root_->AddChild(new SceneNode(SceneNode::kDefaultName), false);
+    root_->AddChild(new SceneNode(SceneNode::kPreloadName), false);
+    for (const ObjectKind &kind : GetObjectKinds())
+        RegisterObjectMgr(kind.createManager ? kind.createManager(*this) : new SimpleMgr(kind.name, kind.typeId));
+    cameras_ = static_cast<CameraMgr *>(GetObjectMgr(TypeId::kCamera));
+    lights_ = static_cast<LightMgr *>(GetObjectMgr(TypeId::kLight));
+}
+
+Scene::~Scene() = default;
+
+void Scene::Release() {
+    if (std::exchange(isReleased_, true)) return;
+    GraphOperation operation;
+    // The listener is the wrapper's, and may go with it.
+    listener_ = nullptr;
+    SetActive(false);
+    link_.Detach();
+    SceneFactory::Instance().RemoveScene(*this);
+    GraphOperation::Later([](void *scene) { static_cast<Scene *>(scene)->Destroy(); }, this);
+}
+
+void Scene::Destroy() {
+    view_.reset();
+    if (ISpaceNode *added = root_->FindChild(SceneNode::kDefaultName)) added->Release();
+    root_->Destroy();
+    for (ObjectGroup *group : groups_)
+        if (group) group->Release();
+    for (auto [key, manager] : managers_)
+        if (manager != cameras_ && manager != lights_) manager->Release();
+    cameras_->Release();
+    lights_->Release();
+    delete this;
+}
+
+void Scene::SetActive(bool active) {
+    isActive_ = active;
+    if (active)
+        link_.SetRetained(true);
+    else
+        GraphOperation::ReleaseLater(link_.Unretain());
+}
+
+void Scene::SetListener(IListener *listener) {
+    if (listener && listener_ && listener != listener_) return LogError("You can have one listener in a scene only!");
+    listener_ = listener;
+}
+
+void Scene::Update(float) {
+    if (!GetActiveCamera()) return common::LogWarning("No active camera specified!");
+    GraphOperation operation;
+    updatedObjects_.ForEach([](ISpaceObject &object) { object.Update(); });
+    for (auto [key, manager] : managers_) manager->Update();
+    // An object's update may have taken the camera away.
+    if (const ICamera *camera = GetActiveCamera()) lodGroup_.Update(camera->GetSpaceNode()->GetWorldPosition());
+}
+
+void Scene::StepMovingNodes(float milliseconds) {
+    GraphOperation operation;
+    movingNodes_.ForEach([&](NodeMotion &motion) { motion.StepMove(milliseconds); });
+}
+
+void Scene::AddMovingNode(NodeMotion &motion) {
+    if (!movingNodes_.Add(&motion)) LogError("node is in auto moving nodes already!");
+}
+
+void Scene::RemoveMovingNode(NodeMotion &motion) {
+    if (!movingNodes_.Remove(&motion)) LogError("can find node in auto moving nodes!");
+}
+
+void Scene::OnObjectEnter(ISpaceObject &object) {
+    ISpaceNode &node = *object.GetSpaceNode();
+    IVisibleObject *visible = object.GetVisibleObject();
+    if (visible && !g_worldSettings.sceneDetail && (node.GetFlag() & NodeFlag::kDetail)) visible->SetVisible(false);
+    node.EnableVisibilityEntry(true);
+
+    IObjectMgr *manager = GetObjectMgr(object.GetTypeId());
+    if (manager && !manager->AddObject(&object)) return;
+    if (object.NeedsUpdate()) ListForUpdate(object);
+    if (listener_) listener_->OnObjectAdded(object);
+}
+
+void Scene::ListForUpdate(ISpaceObject &object) {
+    SpaceNode *node = SpaceNode::Of(object.GetSpaceNode());
+    if (node && node->GetOwnerScene() == this) updatedObjects_.Add(object, node->GetDepth(), node->sceneListIndex);
+}
+
+bool Scene::OnObjectLeave(ISpaceObject &object) {
+    SpaceNode &node = *SpaceNode::Of(object.GetSpaceNode());
+    updatedObjects_.Remove(node.GetDepth(), node.sceneListIndex);
+    RemoveFromObjectGroups(object, *this);
+    cameras_->OnCameraLeave(object);
+    if (view_) view_->Forget(object, isRendering_);
+    if (IModel *model = AsModel(&object)) {
+        lodGroup_.RemoveModel(model);
+        if (fader_) fader_->Forget(*model);
+    }
+
+    if (IObjectMgr *manager = GetObjectMgr(object.GetTypeId())) return manager->RemoveObject(&object);
+    if (listener_) listener_->OnObjectRemoved(object);
+    return true;
+}
+
+ISpaceNode *Scene::GetRootNode() const { return root_; }
+
+ISpaceNode &Scene::GetDefaultNode() {
+    ISpaceNode *node = root_->FindChild(SceneNode::kDefaultName);
+    // Anybody may take it out or rename it.
+    if (!node) root_->AddChild(node = new SceneNode(SceneNode::kDefaultName), false);
+    return *node;
+}
+
+bool Scene::AddNode(ISpaceNode *node) { return !isReleased_ && GetDefaultNode().AddChild(node, false); }
+
+ISpaceNode *Scene::AddObject(ISpaceObject *object) {
+    if (!object) {
+        LogError("Scene::AddObject failed: invalid space object!");
+        return nullptr;
+    }
+    return isReleased_ ? nullptr : GetDefaultNode().AddChild(object, false);
+}
+
+bool Scene::RemoveObject(ISpaceObject *object) {
+    if (!object) {
+        LogError("Scene::RemoveObject failed: invalid object!");
+        return false;
+    }
+    ISpaceNode *node = object->GetSpaceNode();
+    if (!node || node->GetScene() != this) {
+        LogError("Scene::RemoveObject failed: object is not in this scene!");
+        return false;
+    }
+    return node->RemoveFromParent();
+}
+
+void Scene::TranslateAll(const math3d::Vector3 &offset) {
+    GraphOperation operation;
+    for (uint32_t i = 0; SpaceNode *child = root_->GetChild(i); ++i) child->SetPosition(child->GetPosition() + offset);
+}
+
+template <class Object>
+Object *Scene::AddNewObject(Object *object) {
+    if (!object) return nullptr;
+    // With a node of its own making, the scene can tell a refusal from an object that a listener has destroyed.
+    GraphOperation operation;
+    SpaceNode *node = SpaceNode::Of(object->GetSpaceNode());
+    if (!node) (node = NewSpaceNode())->AttachObject(object);
+    if (!AddNode(node)) node->Release();
+    return node->GetObject() ? object : nullptr;
+}
+
+ILight *Scene::CreateLight(LightType type) { return AddNewObject(LightFactory::Instance().CreateLight(type)); }
+
+void Scene::RefreshLights() { lights_->RefreshShadowStates(); }
+
+ICamera *Scene::CreateCamera(bool makeActive) {
+    GraphOperation operation;
+    Camera *camera = CameraFactory::Instance().CreateCamera();
+    camera->SetNearFar(defaultNear_, defaultFar_);
+    camera = AddNewObject(camera);
+    if (camera && makeActive) SetActiveCamera(camera);
+    return camera;
+}
+
+bool Scene::SetActiveCamera(ICamera *camera) { return cameras_->SetActiveCamera(camera); }
+
+ICamera *Scene::GetActiveCamera() const { return cameras_->GetActiveCamera(); }
+
+bool Scene::RegisterObjectMgr(IObjectMgr *manager) {
+    if (!manager || !manager->GetObjType()) {
+        LogError("Invalid object mgr! NULL mgr pointer or IObjectMgr::GetObjType() return NULL");
+        return false;
+    }
+    if (managers_.emplace(KeyOf(*manager), manager).second) return true;
+    LogError("%s mgr already registered in this scene!", manager->GetObjType());
+    return false;
+}
+
+bool Scene::UnregisterObjectMgr(IObjectMgr *manager) { return manager && managers_.erase(KeyOf(*manager)); }
+
+IObjectMgr *Scene::GetObjectMgr(uint32_t typeId) const {
+    const auto found = managers_.find(int32_t(typeId));
+    return found == managers_.end() ? nullptr : found->second;
+}
+
+void Scene::PrintStatistics() const {
+    constexpr int kLevel = common::LogLevel::Statistics;
+    int total = 0;
+    for (auto [key, manager] : managers_) total += manager->GetObjectCount();
+    common::LogPrint(kLevel, "/* Scene statistics begins........................................................ */");
+    common::LogPrint(kLevel, "Total object count: %d", total);
+    for (auto [typeId, manager] : managers_)
+        common::LogPrint(kLevel, "\t %d object count: %d//%d", typeId, manager->GetObjectCount(), total);
+    common::LogPrint(kLevel, "/* Scene statistics ends.......................................................... */");
+}
+
+IObjectGroup *Scene::GetObjectGroup(const char *name, bool create) {
+    if (!name) return nullptr;
+    for (ObjectGroup *group : groups_)
+        if (group && std::strcmp(group->GetName(), name) == 0) return group;
+    const auto place = std::ranges::find(groups_, nullptr);
+    if (!create || place == groups_.end()) return nullptr;
+    return *place = new ObjectGroup(*this, name, uint32_t(place - groups_.begin()));
+}
+
+IObjectGroup *Scene::GetObjectGroupAt(uint32_t index) const {
+    return index < groups_.size() ? groups_[index] : nullptr;
+}
+
+void Scene::SetFogParams(const FogParams &params) {
+    FogDesc fog = {.mode = params.mode,
+                   .type = params.type,
+                   .color = ColorTransition(params.color),
+                   .density = params.density,
+                   .shaderDensity = params.shaderDensity,
+                   .end = params.end,
+                   .custom1 = params.custom1};
+    fog.start.SetTarget(params.start);
+    fog.custom0.SetTarget(params.custom0);
+    SetFog(fog);
+}
+
+} // namespace kivo::world

@@ -1,0 +1,167 @@
+#pragma once
+
+#include "engine/world/objects/OrderedSet.h"
+#include "engine/world/scene/BSHierarchy.h"
+#include "engine/world/scene/DepthLists.h"
+#include "engine/world/scene/IScene.h"
+#include "engine/world/scene/LODGroup.h"
+#include "engine/world/scene/SceneEnvironment.h"
+#include "engine/world/space/GroupMask.h"
+
+#include <map>
+
+namespace kivo::render {
+class ISceneContext;
+}
+
+namespace kivo::world {
+
+class CameraMgr;
+class LightMgr;
+class ModelFader;
+class NodeMotion;
+class ObjectGroup;
+class SceneRoot;
+class SceneView;
+
+// Its life and its update are in Scene.cpp, its drawing in SceneRender.cpp, its searches in SceneQueries.cpp.
+class Scene final : public IScene {
+public:
+    static Scene *Of(IScene *scene) { return static_cast<Scene *>(scene); }
+
+    // --- For the world
+
+    // The size is only kept.
+    explicit Scene(const math3d::Vector3 &halfSize);
+    const math3d::Vector3 &GetHalfSize() const { return halfSize_; }
+    void SetActive(bool active);
+    void StepMovingNodes(float milliseconds);
+
+    // --- For what is in it
+
+    void OnObjectEnter(ISpaceObject &object);
+    // Whatever in the scene has borrowed the object lets go of it here. False when its manager did not know it.
+    bool OnObjectLeave(ISpaceObject &object);
+    // For an object that had answered NeedsUpdate with false and has changed its mind.
+    void ListForUpdate(ISpaceObject &object);
+    void AddMovingNode(NodeMotion &motion);
+    void RemoveMovingNode(NodeMotion &motion);
+    void DropObjectGroup(uint32_t index) { groups_[index] = nullptr; }
+    BSHierarchy &GetHierarchy() { return hierarchy_; }
+    IListener *GetListener() const { return listener_; }
+    // What the scene draws into. Null until its first Render.
+    render::ISceneContext *GetSceneContext() const;
+
+    // --- IScene
+
+    void Release() override;
+    int GetSerial() const override { return serial_; }
+    bool IsActive() const override { return isActive_; }
+    python::ScriptLink &GetScriptLink() override { return link_; }
+    void SetListener(IListener *listener) override;
+
+    void Update(float milliseconds) override;
+    void Render(const SceneTarget &target = {}) override;
+    void EnableRender(bool enable) override { isRenderEnabled_ = enable; }
+    bool AddRenderDependency(IRenderDependency *dependency) override;
+    bool RemoveRenderDependency(IRenderDependency *dependency) override;
+    bool HasRenderDependency(IRenderDependency *dependency) const override { return dependencies_.Has(dependency); }
+
+    ISpaceNode *GetRootNode() const override;
+    bool AddNode(ISpaceNode *node) override;
+    ISpaceNode *AddObject(ISpaceObject *object) override;
+    bool RemoveObject(ISpaceObject *object) override;
+    void TranslateAll(const math3d::Vector3 &offset) override;
+    ILight *CreateLight(render::LightType type) override;
+    void RefreshLights() override;
+    ICamera *CreateCamera(bool makeActive) override;
+    bool SetActiveCamera(ICamera *camera) override;
+    ICamera *GetActiveCamera() const override;
+    void GetDefaultZRange(float &zNear, float &zFar) const override { zNear = defaultNear_, zFar = defaultFar_; }
+
+    bool RegisterObjectMgr(IObjectMgr *manager) override;
+    bool UnregisterObjectMgr(IObjectMgr *manager) override;
+    IObjectMgr *GetObjectMgr(uint32_t typeId) const override;
+    void PrintStatistics() const override;
+    IObjectGroup *GetObjectGroup(const char *name, bool create) override;
+    IObjectGroup *GetObjectGroupAt(uint32_t index) const override;
+    LODGroup &GetLODGroup() override { return lodGroup_; }
+
+    RayHit PickModel(const math3d::Line3 &ray, const RayOptions &options) override;
+    RayHit PickModelByCamera(const math3d::Vector2 &pixel, math3d::Vector3 &point, const RayOptions &options) override;
+    void HitModelsByRay(const math3d::Line3 &ray, IRayQuery &query, const RayOptions &options) override;
+    void AABBCast(const AABB &box, IObjectQuery &query, const char *group = nullptr) override;
+    void FrustumCast(const ViewFrustum &frustum, IObjectQuery &query) override;
+    int QueryBoxObjects(const math3d::Vector3 &min, const math3d::Vector3 &max, std::span<ISpaceObject *> out) override;
+    bool GetBounding(math3d::Vector3 &max, math3d::Vector3 &min) const override;
+    void GetSize(math3d::Vector3 &max, math3d::Vector3 &min) const override { GetBounding(max, min); }
+    void HideModes(const math3d::Vector3 &target, const HideOptions &options) override;
+
+    SceneEnvironment &GetEnvironment() override { return environment_; }
+    void SetAmbientColor(math3d::Color32 color) override { environment_.ambientColor.SetTarget(color); }
+    math3d::Color32 GetAmbientColor() const override { return TruncateColor(environment_.ambientColor.current); }
+    void SetFog(const FogDesc &fog) override { environment_.fog = fog; }
+    void SetFogParams(const FogParams &params) override;
+    const FogDesc &GetFog() const override { return environment_.fog; }
+    bool IsDefaultLightEnabled() const override { return environment_.defaultLightsEnabled; }
+
+    void SetCustomFlag(uint8_t flag) override { customFlag_ = flag; }
+    uint8_t GetCustomFlag() const override { return customFlag_; }
+    void SetSceneTime(float time) override { sceneTime_ = time; }
+    float GetSceneTime() const override { return sceneTime_; }
+    void SetRtScene(bool isForPhoto) override { isRtScene_ = isForPhoto; }
+    bool IsRtScene() const override { return isRtScene_; }
+    void SetMinLodLevel(int level) override { minLodLevel_ = level; }
+    int GetMinLodLevel() const override { return minLodLevel_; }
+    void SetCollisionAutoBuild(bool build) override { collisionAutoBuild_ = build; }
+    bool IsCollisionAutoBuild() const override { return collisionAutoBuild_; }
+    void SetDetourAutoBuild(bool build) override { detourAutoBuild_ = build; }
+    bool GetDetourAutoBuild() const override { return detourAutoBuild_; }
+    void SetDetourColor(int32_t color) override { detourColor_ = color; }
+    int32_t GetDetourColor() const override { return detourColor_; }
+
+private:
+    ~Scene();
+    void Destroy();
+
+    // Adds what a factory has just made, or releases it. Null stays null.
+    template <class Object>
+    Object *AddNewObject(Object *object);
+    ISpaceNode &GetDefaultNode();
+    void VisitRayCandidates(const RayOptions &options, IObjectQuery &query);
+    void RunRenderDependencies();
+
+    SceneRoot *root_;
+    BSHierarchy hierarchy_;
+    std::map<int32_t, IObjectMgr *> managers_; // by type id
+    CameraMgr *cameras_ = nullptr;             // these two stay the scene's when they are unregistered
+    LightMgr *lights_ = nullptr;
+    DepthLists<ISpaceObject> updatedObjects_;
+    OrderedSet<NodeMotion> movingNodes_;
+    OrderedSet<IRenderDependency> dependencies_;
+    std::array<ObjectGroup *, GroupMask::kGroupCount> groups_ = {};
+    LODGroup lodGroup_{*this};
+    SceneEnvironment environment_;
+    std::unique_ptr<SceneView> view_;   // from the first Render on
+    std::unique_ptr<ModelFader> fader_; // from the first HideModes on
+
+    python::ScriptLink link_;
+    IListener *listener_ = nullptr;
+    uint16_t serial_;
+    bool isActive_ = false;
+    bool isReleased_ = false;
+    bool isRenderEnabled_ = true;
+    bool isRendering_ = false;
+
+    math3d::Vector3 halfSize_;
+    float defaultNear_ = 1, defaultFar_ = 10000;
+    float sceneTime_ = 0;
+    int minLodLevel_ = 0;
+    int32_t detourColor_ = -1;
+    uint8_t customFlag_ = 0;
+    bool isRtScene_ = false;
+    bool collisionAutoBuild_ = true;
+    bool detourAutoBuild_ = false;
+};
+
+} // namespace kivo::world

@@ -1,0 +1,57 @@
+#include "engine/world/scene/SceneEnvironment.h"
+
+#include "engine/render/pipeline/ISceneContext.h"
+
+#include <cmath>
+
+namespace kivo::world {
+
+std::optional<float> SceneEnvironment::GetFogCullingDepth() const {
+    // Where e^-5 of a colour is left.
+    constexpr float kThickness = 5;
+    if (!fogCulling || fog.type == FogDesc::kNoType) return {};
+    if (fog.mode == FogDesc::kLinear && fog.end > 0) return fog.end;
+    if (fog.mode == FogDesc::kExponential && fog.density > 0) return kThickness / fog.density;
+    if (fog.mode == FogDesc::kExponentialSquared && fog.density > 0) return std::sqrt(kThickness) / fog.density;
+    return {};
+}
+
+void SceneEnvironment::Describe(render::SceneEnvironment &out) const {
+    // Shaders have one ambient light. Scripts and events set the one colour, the baking tool writes the other.
+    const math3d::Color &set = ambientColor.current, &baked = globalAmbientColor;
+    out.ambient = {set.r + baked.r, set.g + baked.g, set.b + baked.b, set.a};
+    out.background = backgroundColor;
+    out.skyColor = skyLightColor;
+    out.shadowColor = shadowColor;
+    out.weather = weather;
+    out.fog = {.mode = fog.mode,
+               .color = fog.color.current,
+               .density = fog.density,
+               .start = fog.start.current,
+               .end = fog.end,
+               .minHeight = fog.custom0.current,
+               .maxHeight = fog.custom1,
+               .power = fog.power,
+               .heightDensity = fog.shaderDensity,
+               .extra = fog.heightInfo,
+               .texture = fog.texture.Get(),
+               .distantColor = fog.distantColor,
+               .distance = fog.distant};
+
+    out.illuminationMap = illuminationTexture.Get();
+    out.illuminationParams = illuminationParams;
+    out.lightMapWeights = lightmapWeight;
+    out.lightMapTint = lightmapTintColor;
+    out.lightMapTintFactor = lightmapTintFactor;
+    out.characterLightFactor = characterLightFactor;
+    out.mainLightInLightMap = mainLightInLightmap;
+
+    out.reflection = reflectionTexture.Get();
+    out.reflectionRotation = reflectionRotation;
+    out.exposure = exposure;
+    out.shRed = shRed;
+    out.shGreen = shGreen;
+    out.shBlue = shBlue;
+}
+
+} // namespace kivo::world

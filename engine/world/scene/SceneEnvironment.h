@@ -1,0 +1,93 @@
+#pragma once
+
+#include "engine/math3d/Matrix.h"
+#include "engine/render/resource/ITexture.h"
+#include "engine/world/objects/Transitions.h"
+
+#include <array>
+#include <optional>
+#include <string>
+
+namespace kivo::render {
+struct SceneEnvironment;
+}
+
+namespace kivo::world {
+
+// A reference on a texture, or none, that can be copied.
+class TextureRef {
+public:
+    TextureRef(render::TexturePtr texture = {}) : texture_(std::move(texture)) {}
+    TextureRef(const TextureRef &other) : texture_(render::Hold(other.Get())) {}
+    TextureRef &operator=(TextureRef other) {
+        texture_ = std::move(other.texture_);
+        return *this;
+    }
+    render::ITexture *Get() const { return texture_.get(); }
+
+private:
+    render::TexturePtr texture_;
+};
+
+struct FogDesc {
+    // Scripts and files know the numbers.
+    enum Mode : int32_t { kNone = 1, kExponential = 2, kExponentialSquared = 3, kLinear = 4, kHeight = 5 };
+    static constexpr int32_t kNoType = 1;
+
+    int32_t mode = kNone;
+    int32_t type = kNoType;
+    ColorTransition color;
+    math3d::Color32 distantColor = 0xFFFFFFFF;
+    float density = 1;
+    float shaderDensity = 1;
+    FloatTransition start;
+    float end = 1;
+    float distant = 0;
+    FloatTransition custom0; // height fog lies from this height
+    float custom1 = 0;       // to this one
+    float power = 0;
+    float custom2 = 1;
+    TextureRef texture;
+    std::array<float, 4> heightInfo = {};
+};
+
+// A scene's light, air and weather, as its files and scripts set them.
+struct SceneEnvironment {
+    using Four = std::array<float, 4>;
+
+    bool giEnabled = true;
+    math3d::Color skyLightColor, globalAmbientColor; // what the light maps were baked with
+    math3d::Color32 backgroundColor = 0xFFAAAA4A;
+    ColorTransition ambientColor{0u};
+    TextureRef illuminationTexture;
+    Four illuminationParams = {};
+    Four lightmapWeight = {1, 1, 0, 0};
+    math3d::Color shadowColor;
+    TextureRef reflectionTexture;
+    float exposure = 1;
+    math3d::Color32 lightmapTintColor = 0xFFFFFFFF;
+    float lightmapTintFactor = 0;
+    float characterLightFactor = 1;
+    bool mainLightInLightmap = false;
+    bool characterLightCustom = false;
+    Four characterLightFactors = {};
+    std::string postProcessConfig;
+    Four weather = {}; // rain, ripples, snow, 0
+    FogDesc fog = {.type = 2,
+                   .color = ColorTransition(0x00FFFFFF),
+                   .distantColor = 0xFF888888,
+                   .density = 0,
+                   .end = 0,
+                   .distant = 6000};
+    bool fogCulling = false;
+    bool defaultLightsEnabled = false;
+    math3d::Matrix3 reflectionRotation = {{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}};
+    std::array<float, 16> shRed = {}, shGreen = {}, shBlue = {}; // spherical harmonics
+
+    // The depth from which the fog hides everything, if models are to be culled by it.
+    std::optional<float> GetFogCullingDepth() const;
+    // As it shows now. The textures are borrowed from this record.
+    void Describe(render::SceneEnvironment &out) const;
+};
+
+} // namespace kivo::world

@@ -1,0 +1,63 @@
+#include "engine/common/log/LogPrint.h"
+#include "engine/utils/IUtils.h"
+#include "engine/utils/profiling/PerfScope.h"
+#include "engine/world/objects/ICamera.h"
+#include "engine/world/scene/CameraFrame.h"
+#include "engine/world/scene/ModelFader.h"
+#include "engine/world/scene/Scene.h"
+#include "engine/world/scene/SceneView.h"
+#include "engine/world/space/GraphOperation.h"
+#include "engine/world/space/ISpaceNode.h"
+
+namespace kivo::world {
+
+render::ISceneContext *Scene::GetSceneContext() const { return view_ ? &view_->GetContext() : nullptr; }
+
+void Scene::Render(const SceneTarget &target) {
+    const ICamera *camera = GetActiveCamera();
+    if (!camera || !isRenderEnabled_ || isRendering_) return;
+    GraphOperation operation;
+    isRendering_ = true;
+    if (!view_) view_ = std::make_unique<SceneView>();
+    SceneView &view = *view_;
+
+    const CameraFrame frame(camera->GetSpaceNode()->GetWorldMatrix());
+    const bool isOrtho = camera->IsOrtho();
+    // Before the lists are made, for it hides models and makes them transparent.
+    if (fader_) fader_->Step(groups_, common::g_interfaces.utils->GetTimeMs());
+    view.UpdateCulling(hierarchy_, *camera, environment_.GetFogCullingDepth());
+    view.TurnBillboards(frame);
+    view.SortTransparent(frame, isOrtho);
+    view.PrepareObjects();
+    view.UpdateObjectLights(frame);
+
+    // Preparing an object may have taken the camera away.
+    if ((camera = GetActiveCamera())) {
+        if (isActive_) view.GetContext().MakeCurrent();
+        view.BeginScene(target, *camera, environment_);
+        view.RenderOpaque();
+        view.RenderClones();
+        view.RenderModelExtras();
+        view.RenderTransparent();
+        RunRenderDependencies();
+        view.RenderCollected();
+    }
+    isRendering_ = false;
+}
+
+bool Scene::AddRenderDependency(IRenderDependency *dependency) {
+    if (!dependency) common::LogError("NULL IRenderDependency pointer!");
+    return dependencies_.Add(dependency);
+}
+
+bool Scene::RemoveRenderDependency(IRenderDependency *dependency) {
+    if (!dependency) common::LogError("NULL IRenderDependency pointer!");
+    return dependencies_.Remove(dependency);
+}
+
+void Scene::RunRenderDependencies() {
+    utils::PerfScope<"Dependency"> scope;
+    dependencies_.ForEach([](IRenderDependency &dependency) { dependency.Render(); });
+}
+
+} // namespace kivo::world

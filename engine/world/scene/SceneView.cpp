@@ -1,0 +1,216 @@
+#include "engine/world/scene/SceneView.h"
+
+#include "engine/common/module/GlobalInterfaces.h"
+#include "engine/render/IRenderer.h"
+#include "engine/render/target/IRenderCommand.h"
+#include "engine/utils/profiling/PerfScope.h"
+#include "engine/world/WorldState.h"
+#include "engine/world/objects/ICamera.h"
+#include "engine/world/objects/ILight.h"
+#include "engine/world/scene/CameraFrame.h"
+#include "engine/world/scene/IScene.h"
+#include "engine/world/space/SpaceNode.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace kivo::world {
+
+using common::g_interfaces;
+
+namespace {
+
+constexpr int32_t kMostObjectLights = 20;
+
+SpaceNode &NodeOf(const ISpaceObject &object) { return *SpaceNode::Of(object.GetSpaceNode()); }
+
+// Sorting takes only numbers.
+float AsKey(float value) { return std::isnan(value) ? 0 : value; }
+
+} // namespace
+
+SceneView::SceneView()
+    : objectLights_(g_interfaces.renderer->CreateLightUsage(kMostObjectLights)),
+      context_(g_interfaces.renderer->CreateSceneContext()) {
+    visible_.reserve(1024);
+    transparent_.reserve(256);
+    context_->SetEnvironment(&shownEnvironment_);
+}
+
+SceneView::~SceneView() = default;
+
+template <class Visit>
+void SceneView::ForEachVisible(Visit visit) {
+    for (const Visible &entry : visible_)
+        if (entry.object) visit(*entry.object);
+}
+
+void SceneView::UpdateCulling(BSHierarchy &hierarchy, const ICamera &camera, std::optional<float> fogDepth) {
+    utils::PerfScope<"Culling"> scope;
+    hits_.clear();
+    visible_.clear();
+    clones_.clear();
+    collected_.clear();
+    for (std::vector<ILight *> &lights : lights_) lights.clear();
+
+    hierarchy.TestFrustum(camera.GetFrustum(), hits_);
+    for (const SphereHandle hit : hits_) {
+        const BSHierarchy::Entry &entry = hierarchy.GetEntry(hit);
+        if (entry.typeId == TypeId::kModel)
+            AddModel(static_cast<IModel &>(*entry.object), entry.instance);
+        else if (entry.typeId == TypeId::kLight)
+            AddLight(static_cast<ILight &>(*entry.object));
+        else
+            visible_.push_back({entry.object->GetVisibleObject(), false});
+    }
+    if (fogDepth) DropFoggedModels(NodeOf(camera).GetWorldMatrix(), *fogDepth);
+}
+
+void SceneView::AddLight(ILight &light) {
+    const int32_t usage = light.GetUsage();
+    if ((usage & LightUse::kRealtime) && light.IsEnable()) lights_[kRealtime].push_back(&light);
+    if (usage & LightUse::kStatic) lights_[kStatic].push_back(&light);
+    if (usage & LightUse::kDeferredShadow)
+        lights_[light.IsDeferedLitEnable() ? kDeferredLit : kDeferredUnlit].push_back(&light);
+}
+
+void SceneView::AddModel(IModel &model, int32_t instance) {
+    if (instance >= 0)
+        clones_.push_back({&model, instance});
+    else if (model.GetFlag() & IModel::kCollected)
+        collected_.push_back(&model);
+    else if (model.IsInstanced())
+        clones_.push_back({&model, -1});
+    else
+        visible_.push_back({&model, true});
+}
+
+void SceneView::DropFoggedModels(const math3d::Matrix &cameraWorld, float depth) {
+    const math3d::Vector3 eye = cameraWorld.GetRow(3), forward = cameraWorld.GetRow(2).Normalized();
+    std::erase_if(visible_, [&](const Visible &entry) {
+        const SpaceNode &node = NodeOf(*entry.object);
+        return entry.isModel && (node.GetFlag() & NodeFlag::kFog) &&
+               forward.Dot(node.GetWorldCenter() - eye) > node.GetWorldRadius() + depth;
+    });
+}
+
+void SceneView::TurnBillboards(const CameraFrame &frame) {
+    // Most games have none, and their nodes need not be touched.
+    if (SpaceNode::GetBillboardCount() == 0) return;
+    const auto turn = [&](const ISpaceObject &object) { frame.TurnBillboard(NodeOf(object)); };
+    ForEachVisible(turn);
+    for (const Clone &clone : clones_)
+        if (clone.model && clone.instance < 0) turn(*clone.model);
+}
+
+void SceneView::SortTransparent(const CameraFrame &frame, bool isOrtho) {
+    const TransparentSort sort = isOrtho ? g_worldSettings.orthoCameraSort : g_worldSettings.perspectCameraSort;
+    transparent_.clear();
+    for (uint32_t i = 0; i < visible_.size(); ++i) {
+        IVisibleObject *object = visible_[i].object;
+        if (!object || !object->IsTransparent()) continue;
+        const float distance = sort == TransparentSort::ByDepth
+                                   ? object->GetSortDistanceAlong(frame.GetPosition(), frame.GetForward())
+                                   : object->GetSortDistance(frame.GetPosition());
+        transparent_.push_back({0, -AsKey(distance), i});
+    }
+    std::sort(transparent_.begin(), transparent_.end());
+}
+
+void SceneView::PrepareObjects() {
+    ForEachVisible([](IVisibleObject &object) { object.PrepareRender(); });
+}
+
+void SceneView::UpdateObjectLights(const CameraFrame &frame) {
+    const std::vector<ILight *> &lights = lights_[kRealtime];
+    lightOrder_.clear();
+    for (uint32_t i = 0; i < lights.size(); ++i) {
+        const math3d::Vector3 offset = NodeOf(*lights[i]).GetWorldPosition() - frame.GetPosition();
+        lightOrder_.push_back({-int(lights[i]->GetType()), AsKey(offset.Dot(offset)), i});
+    }
+    std::sort(lightOrder_.begin(), lightOrder_.end());
+
+    objectLights_->ClearLights();
+    for (const Ranked &entry : lightOrder_) objectLights_->AddLight(&lights[entry.index]->GetRenderLight());
+    // In the same order, so that a full set has lost the least important ones.
+    render::ILightUsage &realtime = context_->GetLightUsage(kRealtime);
+    realtime.ClearLights();
+    for (const Ranked &entry : lightOrder_) realtime.AddLight(&lights[entry.index]->GetRenderLight());
+
+    ForEachVisible([&](IVisibleObject &object) { object.UpdateLights(objectLights_.get()); });
+}
+
+void SceneView::BeginScene(const SceneTarget &target, const ICamera &camera, const SceneEnvironment &environment) {
+    render::IRenderer &renderer = *g_interfaces.renderer;
+    environment_ = environment;
+    environment_.Describe(shownEnvironment_);
+    if (target.viewport && commands_) {
+        commands_->SetViewport(*target.viewport);
+        commands_->SetClearDepth(target.clearDepth, target.depth);
+    }
+    renderer.AddRenderStep(render::StepType::Default, target.id, context_.get(),
+                           target.viewport ? commands_.get() : nullptr);
+
+    context_->SetCamera(&camera.GetRenderCamera());
+    context_->Reset();
+    for (uint32_t set = kStatic; set < kLightSetCount; ++set) {
+        render::ILightUsage &usage = context_->GetLightUsage(set);
+        usage.ClearLights();
+        for (const ILight *light : lights_[set]) usage.AddLight(&light->GetRenderLight());
+    }
+}
+
+void SceneView::RenderOpaque() {
+    const bool showsBatches = false;
+    for (const Visible &entry : visible_) {
+        if (entry.object && entry.isModel && showsBatches)
+            static_cast<IModel *>(entry.object)->SetMacro("KIVO_DEBUG_BATCH", "0");
+        if (entry.object) entry.object->Render(*context_, RenderPass::Opaque);
+    }
+}
+
+void SceneView::RenderModelExtras() {
+    for (const Visible &entry : visible_)
+        if (entry.object && entry.isModel) entry.object->RenderExtra(*context_);
+}
+
+void SceneView::RenderTransparent() {
+    for (const Ranked &entry : transparent_)
+        if (IVisibleObject *object = visible_[entry.index].object) object->Render(*context_, RenderPass::Transparent);
+}
+
+void SceneView::RenderCollected() {
+    const render::CollectMode mode = context_->GetCollectMode();
+    context_->SetCollectMode(render::CollectMode::List);
+    for (IModel *const &model : collected_) {
+        if (model) model->PrepareRender();
+        if (model) model->Render(*context_, RenderPass::Opaque);
+    }
+    for (IModel *model : collected_)
+        if (model) model->Render(*context_, RenderPass::Transparent);
+    context_->SetCollectMode(mode);
+}
+
+void SceneView::Forget(ISpaceObject &object, bool isRendering) {
+    const uint32_t typeId = object.GetTypeId();
+    if (typeId == TypeId::kCamera && context_->GetCamera() == &static_cast<ICamera &>(object).GetRenderCamera()) {
+        context_->SetCamera(nullptr);
+        context_->Reset();
+    }
+    if (typeId == TypeId::kLight) {
+        auto *light = static_cast<ILight *>(&object);
+        objectLights_->RemoveLight(&light->GetRenderLight());
+        for (uint32_t set = 0; set < kLightSetCount; ++set) {
+            context_->GetLightUsage(set).RemoveLight(&light->GetRenderLight());
+            std::erase(lights_[set], light);
+        }
+    }
+    if (!isRendering) return;
+    for (Visible &entry : visible_)
+        if (entry.object == &object) entry.object = nullptr;
+    for (Clone &clone : clones_)
+        if (clone.model == &object) clone.model = nullptr;
+    std::ranges::replace(collected_, AsModel(&object), nullptr);
+}
+
+} // namespace kivo::world

@@ -1,0 +1,88 @@
+#pragma once
+
+#include "engine/common/memory/Held.h"
+#include "engine/render/pipeline/ISceneContext.h"
+#include "engine/world/scene/BSHierarchy.h"
+#include "engine/world/scene/CloneRenderer.h"
+#include "engine/world/scene/SceneEnvironment.h"
+
+#include <optional>
+
+namespace kivo::render {
+class IRenderCommand;
+}
+
+namespace kivo::world {
+
+class CameraFrame;
+class ICamera;
+class ILight;
+struct SceneTarget;
+
+// What a scene's camera sees in one frame, and the scene context that takes it to the renderer. Scene::Render calls
+// the steps in the order in which they stand here. The lists are good until it returns; an object that leaves the
+// scene before that becomes a null in them. Hot: a steady frame allocates nothing.
+class SceneView {
+public:
+    SceneView();
+    ~SceneView();
+
+    render::ISceneContext &GetContext() const { return *context_; }
+
+    // Sorts what is in view into the lists. Beyond `fogDepth`, models that have fog are left out.
+    void UpdateCulling(BSHierarchy &hierarchy, const ICamera &camera, std::optional<float> fogDepth);
+    void TurnBillboards(const CameraFrame &frame);
+    void SortTransparent(const CameraFrame &frame, bool isOrtho);
+    void PrepareObjects();
+    // Directional lights first, then spots, then points, and of each the nearest first.
+    void UpdateObjectLights(const CameraFrame &frame);
+    void BeginScene(const SceneTarget &target, const ICamera &camera, const SceneEnvironment &environment);
+    void RenderOpaque();
+    void RenderClones() { cloneRenderer_.RenderClones(clones_, *context_, objectLights_.get()); }
+    void RenderModelExtras();
+    void RenderTransparent();
+    // The models that the volumetric fog draws.
+    void RenderCollected();
+
+    // The context is read when the frame is drawn, so it has to lose cameras and lights also between two Renders.
+    void Forget(ISpaceObject &object, bool isRendering);
+
+private:
+    // The context's light sets.
+    enum LightSet { kRealtime, kStatic, kDeferredUnlit, kDeferredLit, kLightSetCount };
+
+    struct Visible {
+        IVisibleObject *object;
+        bool isModel;
+    };
+    // Ties go by the index, so that runs repeat.
+    struct Ranked {
+        int rank;
+        float distance;
+        uint32_t index;
+        auto operator<=>(const Ranked &) const = default;
+    };
+
+    void AddLight(ILight &light);
+    void AddModel(IModel &model, int32_t instance);
+    void DropFoggedModels(const math3d::Matrix &cameraWorld, float depth);
+    template <class Visit>
+    void ForEachVisible(Visit visit);
+
+    BSHierarchy::Hits hits_;
+    std::vector<Visible> visible_;
+    std::vector<Ranked> transparent_; // indices of visible objects, the farthest first
+    std::vector<Clone> clones_;
+    std::vector<IModel *> collected_;
+    std::vector<ILight *> lights_[kLightSetCount];
+    std::vector<Ranked> lightOrder_; // of the realtime ones
+    CloneRenderer cloneRenderer_;
+
+    SceneEnvironment environment_; // keeps the textures that the shown one borrows
+    render::SceneEnvironment shownEnvironment_;
+    std::unique_ptr<render::ILightUsage> objectLights_;
+    common::Held<render::IRenderCommand> commands_;
+    std::unique_ptr<render::ISceneContext> context_;
+};
+
+} // namespace kivo::world

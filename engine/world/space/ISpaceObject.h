@@ -1,0 +1,81 @@
+#pragma once
+
+#include "engine/framework/SharedString.h"
+#include "engine/script/ScriptLink.h"
+
+#include <cstdint>
+
+namespace kivo::world {
+
+class IScene;
+class ISpaceNode;
+class IVisibleObject;
+struct GroupMask;
+
+// The hashes of the kinds' type names.
+struct TypeId {
+    static constexpr uint32_t kNone = ~0u;
+    static constexpr uint32_t kModel = 0x6CD00B9B, kSfx = 0x63D1B5F9, kCamera = 0x4A62619C, kLight = 0xF22EAF28;
+    static constexpr uint32_t kLine = 0xF15D355E, kPrimitives = 0x9444F963, kDecal = 0xD2E07129;
+    static constexpr uint32_t kSimUiObject = 0x3FB24BCE, kTextObject = 0x94328E85, kMirror = 0xFCE54F87;
+    static constexpr uint32_t kSpeaker = 0x296ACF36, kReverb = 0x41ED50B2, kVegetation = 0x21C936A1;
+};
+
+// Whatever hangs on a space node. Kinds derive from SpaceObject<I>. Main thread only.
+class ISpaceObject {
+public:
+    // A ragdoll or a vehicle. The object owns it.
+    class IPhysicsListener {
+    public:
+        virtual void Release() = 0;
+        virtual void OnEnterScene(IScene &scene) = 0;
+        virtual void OnLeaveScene(IScene &scene) = 0;
+
+    protected:
+        ~IPhysicsListener() = default;
+    };
+
+    // For an object without a node; see SafeReleaseWithChildren.
+    virtual void Release() = 0;
+    virtual const char *GetTypeName() const = 0;
+    virtual uint32_t GetTypeId() const = 0;
+    virtual ISpaceNode *GetSpaceNode() const = 0;
+    // Null for a kind that cannot be shown or hidden.
+    virtual IVisibleObject *GetVisibleObject() = 0;
+
+    // Refused in a scene, whose managers know the object by its name.
+    virtual bool SetName(const common::SharedString &name) = 0;
+    virtual const common::SharedString &GetName() const = 0;
+    // The file it was made from.
+    virtual common::SharedString GetResName() const = 0;
+
+    // The object groups it belongs to. Only they write it.
+    virtual void SetGroupMask(const GroupMask &mask) = 0;
+    virtual const GroupMask &GetGroupMask() const = 0;
+
+    // A second one is refused. Null forgets the old one without releasing it.
+    virtual void SetPhysicsListener(IPhysicsListener *listener) = 0;
+    virtual IPhysicsListener *GetPhysicsListener() const = 0;
+
+    // The object retains its wrapper exactly while its node has a parent, and its end makes the wrapper dead.
+    virtual python::ScriptLink &GetScriptLink() = 0;
+    _object *GetScriptObject() { return GetScriptLink().Get(); }
+
+    // Asked once, on entering a scene: true gets Update in every update of the scene, parents before children.
+    virtual bool NeedsUpdate() const = 0;
+    virtual void Update() = 0;
+
+    // What the node tells its object. An override calls the template's.
+    virtual void OnAttach(ISpaceNode &node) = 0;
+    virtual void OnDetach(ISpaceNode &node) = 0;
+    virtual void OnLinked(ISpaceNode &node) = 0; // the node has got a parent
+    virtual void OnUnlinked(ISpaceNode &node) = 0;
+    virtual void OnEnterScene(IScene &scene) = 0;
+    virtual void OnLeaveScene(IScene &scene) = 0;
+    virtual void OnMoved() = 0; // hot
+
+protected:
+    virtual ~ISpaceObject() = default;
+};
+
+} // namespace kivo::world

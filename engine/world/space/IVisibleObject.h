@@ -1,0 +1,49 @@
+#pragma once
+
+#include "engine/math3d/Forward.h"
+#include "engine/world/space/ISpaceObject.h"
+
+namespace kivo::render {
+class ILightUsage;
+class ISceneContext;
+} // namespace kivo::render
+
+namespace kivo::world {
+
+enum class RenderPass : int { Opaque = 0, Transparent = 1 };
+
+// A space object that can be shown and hidden. Kinds derive from VisibleObject<I>.
+class IVisibleObject : public ISpaceObject {
+public:
+    static constexpr int kLowestRenderLevel = -8, kHighestRenderLevel = 7;
+
+    // These three reach the objects of the children, the first two as far as those inherit it. A node without an
+    // object stops them.
+    virtual void SetVisible(bool visible) = 0;
+    virtual void SetRenderLevel(int level) = 0; // one out of range is ignored
+    virtual void SetAffectByCamera(bool affected) = 0;
+    virtual bool IsVisible() const = 0;
+    virtual int GetRenderLevel() const = 0;
+    virtual bool IsAffectByCamera() const = 0;
+
+    // Squared distances plus the bias; transparent objects are drawn from the largest down.
+    virtual float GetSortDistance(const math3d::Vector3 &eye) const = 0;
+    virtual float GetSortDistanceAlong(const math3d::Vector3 &eye, const math3d::Vector3 &direction) const = 0;
+    virtual void SetSortBias(float bias) = 0;
+    virtual float GetSortBias() const = 0;
+
+    // What a scene calls on the objects in view, each on all of them before the next. Hot.
+    virtual bool IsTransparent() = 0;
+    // False: there is nothing to draw. The other calls follow all the same.
+    virtual bool PrepareRender() = 0;
+    // The set is good for this frame.
+    virtual void UpdateLights(render::ILightUsage *lights) = 0;
+    // The opaque pass comes for every object, the other one for those that are transparent.
+    virtual void Render(render::ISceneContext &context, RenderPass pass) = 0;
+    // Between the two passes, for models.
+    virtual void RenderExtra(render::ISceneContext &context) = 0;
+
+    virtual void SetPostProcessEnable(bool enable) = 0;
+};
+
+} // namespace kivo::world

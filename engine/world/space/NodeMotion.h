@@ -1,0 +1,44 @@
+#pragma once
+
+#include "engine/math3d/Vector.h"
+#include "engine/world/space/ISpaceNode.h"
+
+namespace kivo::world {
+
+class OnReachEvent;
+class SpaceNode;
+
+// A node's way to a target at constant speed, and the report of its arrival. The node owns it; its scene lists and
+// steps it while it moves.
+class NodeMotion {
+public:
+    explicit NodeMotion(SpaceNode &node) : node_(node) {}
+    NodeMotion(const NodeMotion &) = delete;
+    NodeMotion &operator=(const NodeMotion &) = delete;
+
+    void MoveTo(math3d::Vector3 target, const ISpaceNode::Move &move);
+    void StepMove(float milliseconds);
+    void Stop();
+    bool IsMoving() const { return length_ > 0; }
+
+private:
+    friend class OnReachEvent;
+
+    bool CanMove(float speed) const;
+    void Halt();
+    // Posts the callback, which the game runs with its next events.
+    void NotifyReach();
+    // Forgets the callback, posted or not.
+    void ClearMoveEvent();
+
+    SpaceNode &node_;
+    math3d::Vector3 direction_;
+    float length_ = 0;
+    float travelled_ = 0;
+    float speed_ = 0; // units a millisecond
+    uint32_t options_ = 0;
+    IReachCallback *onReach_ = nullptr;
+    OnReachEvent *posted_ = nullptr;
+};
+
+} // namespace kivo::world

@@ -1,0 +1,226 @@
+#pragma once
+
+#include "engine/math3d/AABB.h"
+#include "engine/world/space/ISpaceNode.h"
+#include "engine/world/space/SphereHandle.h"
+#include "engine/world/space/Transform.h"
+
+#include <memory>
+#include <vector>
+
+namespace kivo::world {
+
+class NodeMotion;
+class Scene;
+class SpaceNode;
+
+// A free node, which its maker owns. Without a name it gets the next of "node_0", "node_1", and so on.
+SpaceNode *NewSpaceNode(const char *name = nullptr);
+
+// The one implementation of ISpaceNode. What a move or a frame touches stands together at the front; what few nodes
+// ever use is made on first use. The tree is in SpaceNode.cpp, the placement in SpaceNodePlacement.cpp, the ties to
+// the scene in SpaceNodeScene.cpp.
+class SpaceNode : public ISpaceNode {
+public:
+    static SpaceNode *Of(ISpaceNode *node) { return static_cast<SpaceNode *>(node); }
+    static int GetLiveCount();
+    static int GetBillboardCount();
+
+    void Release() override;
+    NodeType GetNodeType() const override { return NodeType::Plain; }
+    IScene *GetScene() const final;
+    Scene *GetOwnerScene() const { return scene_; }
+    // 0 for a scene's root; good while the node is in a scene.
+    int GetDepth() const { return depth_; }
+    // When it last got a parent, in the milliseconds of IUtils.
+    double GetAddedTime() const { return addedTime_; }
+
+    bool AttachObject(ISpaceObject *object) override;
+    ISpaceObject *DetachObject() final;
+    ISpaceObject *GetObject() const final { return object_; }
+
+    SpaceNode *GetParent() const final { return parent_; }
+    bool RemoveFromParent() final { return !parent_ || parent_->RemoveChild(this); }
+    SpaceNode *AddChild(ISpaceObject *object, bool keepWorld) final;
+    bool AddChild(ISpaceNode *child, bool keepWorld) final;
+    bool RemoveChild(ISpaceNode *child) final;
+    void RemoveAllChildren() final;
+    int GetChildCount() const final { return int(children_.size()); }
+    SpaceNode *GetChild(uint32_t index) const final {
+        return index < children_.size() ? children_[index].node : nullptr;
+    }
+    SpaceNode *FindChild(const char *name) const final;
+    void QueryChildren(IQueryChild &query) final;
+    bool AddListener(IListener *listener) final;
+    bool RemoveListener(IListener *listener) final;
+
+    void SetPosition(const math3d::Vector3 &position) override;
+    const math3d::Vector3 &GetPosition() const final { return local_.position; }
+    void SetRotation(const math3d::Matrix3 &rotation) final;
+    const math3d::Matrix3 &GetRotation() const final { return local_.rotation; }
+    void SetScale(const math3d::Vector3 &scale) final;
+    const math3d::Vector3 &GetScale() const final { return local_.scale; }
+    void SetLocalTransform(const Transform &transform) final;
+    const Transform &GetLocalTransform() const final { return local_; }
+    void SetLocalMatrix(const math3d::Matrix &matrix) final { SetLocalTransform(Transform::FromMatrix(matrix)); }
+    void GetLocalMatrix(math3d::Matrix &out) const final { local_.ToMatrix(out); }
+    void GetInverseLocalMatrix(math3d::Matrix &out) const final;
+    bool IsMirrored() const final { return local_.IsMirrored(); }
+    void Slide(const math3d::Vector3 &offset) final;
+    void RotateX(float angle) final { RotateAxis(local_.rotation.GetRow(0), angle); }
+    void RotateY(float angle) final { RotateAxis(local_.rotation.GetRow(1), angle); }
+    void RotateZ(float angle) final { RotateAxis(local_.rotation.GetRow(2), angle); }
+    void RotateAxis(const math3d::Vector3 &direction, float angle) final;
+    void RotateAround(const math3d::Line3 &line, float angle) final;
+    void LocalToParent(const math3d::Vector3 &point, math3d::Vector3 &out) const final;
+    void ParentToLocal(const math3d::Vector3 &point, math3d::Vector3 &out) const final;
+
+    void SetWorldPosition(const math3d::Vector3 &position) override;
+    const math3d::Vector3 &GetWorldPosition() const final { return world_.position; }
+    void SetWorldRotation(const math3d::Matrix3 &rotation) final;
+    const math3d::Matrix3 &GetWorldRotation() const final { return world_.rotation; }
+    void SetWorldScale(const math3d::Vector3 &scale) final;
+    const math3d::Vector3 &GetWorldScale() const final { return world_.scale; }
+    void SetWorldOrientation(const math3d::Vector3 &position, const math3d::Vector3 &forward,
+                             const math3d::Vector3 &up) final;
+    void SetWorldTransform(const Transform &transform) final;
+    const Transform &GetWorldTransform() const final { return world_; }
+    void SetWorldMatrix(const math3d::Matrix &matrix) final { SetWorldTransform(Transform::FromMatrix(matrix)); }
+    const math3d::Matrix &GetWorldMatrix() const final {
+        if (Refresh(kWorldMatrix)) world_.ToMatrix(worldMatrix_);
+        return worldMatrix_;
+    }
+    const math3d::Matrix &GetInverseWorldMatrix() const final;
+    bool IsWorldScaled() const final { return world_.IsScaled(); }
+    bool IsWorldMirrored() const final { return world_.IsMirrored(); }
+    void RotateAxisInWorld(const math3d::Line3 &line, float angle) final;
+    void LocalToWorld(const math3d::Vector3 &point, math3d::Vector3 &out) const final;
+    void WorldToLocal(const math3d::Vector3 &point, math3d::Vector3 &out) const final;
+
+    // Derives the world placement of the subtree anew. For whoever moves what the node is bound to.
+    void OnTransformChanged();
+    // What the local placement stands on: the socket or bone that the node is bound to, else its parent.
+    Transform GetParentTransform() const;
+    // An index that is not given stays as it is.
+    void SetAttachment(IAttachmentHost *model, std::optional<uint16_t> index, std::optional<uint16_t> slot,
+                       IAttachmentHost::Mode mode);
+    ModelBinding GetAttachment() const;
+    SpaceNode *FindChildByBinding(uint16_t index, uint16_t slot) const;
+
+    void SetInheritFlags(uint32_t flags) final { inherit_ = flags; }
+    uint32_t GetInheritFlags() const final { return inherit_; }
+    void SetBillboardType(BillboardType type) final;
+    BillboardType GetBillboardType() const final { return billboard_; }
+
+    void SetBounding(const AABB &box, BoundsSpace space) override;
+    const AABB &GetBounding(BoundsSpace space) const final;
+    // Whether somebody has given it a valid box.
+    bool HasBounding() const { return hasBounding_; }
+    // The sphere by which the scene finds it.
+    math3d::Vector3 GetWorldCenter() const { return world_.TransformPoint(localCenter_); }
+    float GetWorldRadius() const { return localRadius_ * world_.GetLargestScale(); }
+    void EnableVisibilityEntry(bool enable) final;
+
+    void MoveTo(const math3d::Vector3 &target, const Move &move) final;
+    void StopMoving() final;
+    bool IsMoving() const final;
+
+    void SetName(const common::SharedString &name) final;
+    const common::SharedString &GetName() const final { return name_; }
+    void SetResName(const common::SharedString &name) final;
+    common::SharedString GetResName() const final;
+    void SetFlag(uint32_t flags) final { flags_ = flags; }
+    uint32_t GetFlag() const final { return flags_; }
+    void SetUserFlag(int32_t flags) final { userFlags_ = flags; }
+    int32_t GetUserFlag() const final { return userFlags_; }
+    void SetGroupMask(const GroupMask &identifier) final;
+    const GroupMask &GetGroupMask() const final;
+    IAttribute &GetAttribute() final;
+    void SetLinkA(ISpaceNode *node) final;
+    ISpaceNode *GetLinkA() const final;
+    void SetLinkB(ISpaceNode *node) final;
+    ISpaceNode *GetLinkB() const final;
+
+    void ReleaseLater(_object *reference) final;
+
+    // Its slot in the scene's list of objects to update, which alone writes it; -1 when it has none.
+    int32_t sceneListIndex = -1;
+
+protected:
+    explicit SpaceNode(const common::SharedString &name, Scene *scene = nullptr);
+    virtual ~SpaceNode();
+
+    // When the child is in the scene, and before it leaves.
+    virtual void OnChildAdded(SpaceNode &) {}
+    virtual void OnChildLeaving(SpaceNode &) {}
+
+private:
+    friend SpaceNode *NewSpaceNode(const char *name);
+
+    struct ChildEntry {
+        uint32_t nameHash;
+        SpaceNode *node;
+    };
+    struct Extras;
+    // How far the object has come with the scene. A callback that takes it out goes on from there.
+    enum class Presence : uint8_t { Out, Entering, In, ListenersTold, ObjectTold };
+    // What is derived from the world placement when it is asked for.
+    static constexpr uint8_t kWorldMatrix = 1, kInverseWorldMatrix = 2, kWorldBox = 4, kAllCaches = 7;
+
+    // True when the cache is stale; the caller makes it fresh.
+    bool Refresh(uint8_t cache) const {
+        if (!(stale_ & cache)) return false;
+        stale_ &= uint8_t(~cache);
+        return true;
+    }
+    Extras &GetExtras() const;
+    template <class Tell>
+    void TellListeners(Tell tell);
+
+    bool CheckNewChild(const SpaceNode *child) const;
+    void Link(SpaceNode &child);
+    void Unlink(SpaceNode &child);
+    void Unbind();
+
+    Transform GetInheritedTransform() const;
+    void OnPlacementSet();
+    void UpdateSubtree();
+
+    void SetSceneRecursive(Scene *scene);
+    void AddSceneObject();
+    void RemoveSceneObject();
+    void AddSpheres();
+    void RemoveSpheres();
+
+    SpaceNode *parent_ = nullptr;
+    ISpaceObject *object_ = nullptr;
+    Scene *scene_;
+    std::vector<ChildEntry> children_;
+    Transform local_, world_;
+    math3d::Vector3 localCenter_;
+    float localRadius_;
+    SphereHandle sphere_ = SphereHandle::None;
+    uint32_t inherit_ = Inherit::kDefault;
+    uint32_t flags_ = 0;
+    BillboardType billboard_ = BillboardType::None;
+    mutable uint8_t stale_ = kWorldMatrix | kInverseWorldMatrix;
+    bool isBound_ = false; // to a socket or bone
+    bool hasBounding_ = false;
+    bool isLeaving_ = false; // its parent's listeners know
+    bool isDetaching_ = false;
+    bool isReleased_ = false;
+    Presence presence_ = Presence::Out;
+    uint8_t removals_ = 0; // of children; a walk sees by it that they have changed places
+    mutable math3d::Matrix worldMatrix_;
+
+    AABB localBox_;
+    mutable AABB worldBox_;
+    common::SharedString name_;
+    int32_t childIndex_ = -1;
+    int32_t depth_ = 0;
+    int32_t userFlags_ = 0;
+    double addedTime_ = 0;
+    mutable std::unique_ptr<Extras> extras_;
+};
+
+} // namespace kivo::world

@@ -1,0 +1,41 @@
+#pragma once
+
+// For the source files of SpaceNode alone.
+
+#include "engine/world/space/Attribute.h"
+#include "engine/world/space/GroupMask.h"
+#include "engine/world/space/NodeMotion.h"
+#include "engine/world/space/SpaceNode.h"
+
+#include <algorithm>
+
+namespace kivo::world {
+
+// A node that has no bounds reaches this far to every side.
+inline constexpr float kUnbounded = 100000;
+inline constexpr AABB kUnboundedBox = {.max = {kUnbounded, kUnbounded, kUnbounded},
+                                       .min = {-kUnbounded, -kUnbounded, -kUnbounded},
+                                       .half = {kUnbounded, kUnbounded, kUnbounded}};
+
+struct SpaceNode::Extras {
+    math3d::Matrix inverseWorldMatrix;
+    ModelBinding binding;
+    std::vector<IListener *> listeners;
+    std::vector<SphereHandle> instanceSpheres;
+    std::optional<NodeMotion> motion;
+    std::optional<common::SharedString> resName;
+    Attribute attributes;
+    GroupMask identifier;
+    ISpaceNode *linkA = nullptr;
+    ISpaceNode *linkB = nullptr;
+};
+
+template <class Tell>
+void SpaceNode::TellListeners(Tell tell) {
+    if (!extras_ || extras_->listeners.empty()) return;
+    const std::vector<IListener *> &listeners = extras_->listeners;
+    for (IListener *listener : std::vector(listeners))
+        if (std::ranges::count(listeners, listener)) tell(*listener);
+}
+
+} // namespace kivo::world

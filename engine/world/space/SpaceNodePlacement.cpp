@@ -1,0 +1,188 @@
+#include "engine/common/log/LogPrint.h"
+#include "engine/math3d/Line.h"
+#include "engine/world/scene/Scene.h"
+#include "engine/world/space/GraphOperation.h"
+#include "engine/world/space/ISpaceObject.h"
+#include "engine/world/space/SpaceNodeExtras.h"
+
+namespace kivo::world {
+
+using math3d::Matrix;
+using math3d::Matrix3;
+using math3d::Vector3;
+
+Transform SpaceNode::GetParentTransform() const {
+    if (isBound_) {
+        const ModelBinding &binding = extras_->binding;
+        Matrix matrix;
+        if (binding.model->GetAttachmentMatrix(binding.mode, binding.index, matrix))
+            return Transform::FromMatrix(matrix);
+    }
+    return parent_ ? parent_->world_ : Transform{};
+}
+
+// The world placement is the local one combined with this, and every world setter undoes just this.
+Transform SpaceNode::GetInheritedTransform() const {
+    if (!parent_) return {};
+    const Transform parent = GetParentTransform();
+    Transform inherited;
+    if (inherit_ & Inherit::kPosition) inherited.position = parent.position;
+    if (inherit_ & Inherit::kRotation) inherited.SetRotation(parent.rotation);
+    if (inherit_ & Inherit::kScale) inherited.scale = parent.scale;
+    return inherited;
+}
+
+// Hot.
+void SpaceNode::UpdateSubtree() {
+    stale_ = kAllCaches;
+    if (parent_) {
+        world_ = local_;
+        if (!isBound_ && (inherit_ & Inherit::kPlacement) == Inherit::kPlacement) [[likely]]
+            world_.Combine(parent_->world_);
+        else
+            world_.Combine(GetInheritedTransform());
+    }
+    if (sphere_ != SphereHandle::None) scene_->GetHierarchy().MoveSphere(sphere_, GetWorldCenter(), GetWorldRadius());
+    if (object_) object_->OnMoved();
+    for (size_t i = 0; i < children_.size(); ++i) children_[i].node->UpdateSubtree();
+}
+
+void SpaceNode::OnTransformChanged() {
+    GraphOperation operation;
+    UpdateSubtree();
+}
+
+// Where every setter ends.
+void SpaceNode::OnPlacementSet() { OnTransformChanged(); }
+
+void SpaceNode::SetPosition(const Vector3 &position) {
+    local_.position = position;
+    OnPlacementSet();
+}
+
+void SpaceNode::SetRotation(const Matrix3 &rotation) {
+    local_.SetRotation(rotation);
+    OnPlacementSet();
+}
+
+void SpaceNode::SetScale(const Vector3 &scale) {
+    local_.scale = scale;
+    OnPlacementSet();
+}
+
+void SpaceNode::SetLocalTransform(const Transform &transform) {
+    local_ = transform;
+    OnPlacementSet();
+}
+
+void SpaceNode::Slide(const Vector3 &offset) {
+    local_.position = local_.TransformPoint(offset);
+    OnPlacementSet();
+}
+
+void SpaceNode::RotateAxis(const Vector3 &direction, float angle) { RotateAround({local_.position, direction}, angle); }
+
+void SpaceNode::RotateAround(const math3d::Line3 &line, float angle) {
+    if (line.vector.IsZero()) return;
+    Matrix3 turn;
+    turn.MakeAxisAngle(line.vector.Normalized(), angle);
+    if (local_.position != line.start) local_.position = line.start + Turned(local_.position - line.start, turn);
+    local_.rotation.PostMultiply(turn);
+    local_.UpdateRotationFlag();
+    OnPlacementSet();
+}
+
+void SpaceNode::RotateAxisInWorld(const math3d::Line3 &line, float angle) {
+    const Transform parent = GetInheritedTransform();
+    // A direction is not taken as the difference of two points, which far from the origin has few digits left.
+    const Vector3 direction = Unscaled(TurnedBack(line.vector, parent.rotation), parent.scale);
+    if (!line.vector.IsZero()) RotateAround({parent.InverseTransformPoint(line.start), direction.Normalized()}, angle);
+}
+
+void SpaceNode::SetWorldPosition(const Vector3 &position) {
+    world_.position = position;
+    local_.position = GetInheritedTransform().InverseTransformPoint(position);
+    OnPlacementSet();
+}
+
+void SpaceNode::SetWorldRotation(const Matrix3 &rotation) {
+    world_.SetRotation(rotation);
+    Transform local = world_;
+    local.CombineInverse(GetInheritedTransform());
+    SetRotation(local.rotation);
+}
+
+void SpaceNode::SetWorldScale(const Vector3 &scale) {
+    world_.scale = scale;
+    SetScale(Unscaled(scale, GetInheritedTransform().scale));
+}
+
+void SpaceNode::SetWorldOrientation(const Vector3 &position, const Vector3 &forward, const Vector3 &up) {
+    Matrix3 rotation;
+    rotation.MakeOrient(forward, up);
+    Transform world;
+    world.Set(position, rotation, world_.scale);
+    SetWorldTransform(world);
+}
+
+void SpaceNode::SetWorldTransform(const Transform &transform) {
+    local_ = world_ = transform;
+    local_.CombineInverse(GetInheritedTransform());
+    OnPlacementSet();
+}
+
+const Matrix &SpaceNode::GetInverseWorldMatrix() const {
+    Matrix &inverse = GetExtras().inverseWorldMatrix;
+    if (Refresh(kInverseWorldMatrix)) {
+        inverse = GetWorldMatrix();
+        inverse.Inverse();
+    }
+    return inverse;
+}
+
+void SpaceNode::GetInverseLocalMatrix(Matrix &out) const {
+    local_.ToMatrix(out);
+    out.Inverse();
+}
+
+void SpaceNode::LocalToWorld(const Vector3 &point, Vector3 &out) const { out = world_.TransformPoint(point); }
+void SpaceNode::WorldToLocal(const Vector3 &point, Vector3 &out) const { out = world_.InverseTransformPoint(point); }
+void SpaceNode::LocalToParent(const Vector3 &point, Vector3 &out) const { out = local_.TransformPoint(point); }
+void SpaceNode::ParentToLocal(const Vector3 &point, Vector3 &out) const { out = local_.InverseTransformPoint(point); }
+
+void SpaceNode::SetBounding(const AABB &box, BoundsSpace space) {
+    hasBounding_ = box.valid;
+    if (!hasBounding_) {
+        localBox_ = kUnboundedBox;
+        localBox_.valid = 0;
+        worldBox_ = localBox_;
+        Refresh(kWorldBox);
+    } else if (space == BoundsSpace::Local) {
+        localBox_ = box;
+        stale_ |= kWorldBox;
+    } else {
+        localBox_ = worldBox_ = box;
+        localBox_.Transform(GetInverseWorldMatrix());
+        Refresh(kWorldBox);
+    }
+    localCenter_ = localBox_.GetCenter();
+    localRadius_ = hasBounding_ ? localBox_.half.Length() : kUnbounded;
+    if (sphere_ != SphereHandle::None) {
+        scene_->GetHierarchy().MoveSphere(sphere_, GetWorldCenter(), GetWorldRadius());
+    } else if (extras_ && !extras_->instanceSpheres.empty()) {
+        RemoveSpheres();
+        AddSpheres();
+    }
+}
+
+const AABB &SpaceNode::GetBounding(BoundsSpace space) const {
+    if (space == BoundsSpace::Local) return localBox_;
+    if (space == BoundsSpace::Parent) common::LogError("We don't support get aabb in parent space currently!");
+    if (Refresh(kWorldBox)) {
+        worldBox_ = localBox_;
+        worldBox_.Transform(GetWorldMatrix());
+    }
+    return worldBox_;
+}
+
+} // namespace kivo::world

@@ -1,0 +1,126 @@
+#pragma once
+
+#include "engine/common/log/LogPrint.h"
+#include "engine/world/space/GroupMask.h"
+#include "engine/world/space/ISpaceNode.h"
+#include "engine/world/space/ISpaceObject.h"
+
+#include <utility>
+
+namespace kivo::world {
+
+// Destroys the object: with its node and all below it, if it has one.
+inline void SafeReleaseWithChildren(ISpaceObject &object) {
+    if (ISpaceNode *node = object.GetSpaceNode())
+        node->Release();
+    else
+        object.Release();
+}
+
+// What every kind of space object shares; I is the kind's interface. It calls only interfaces, so that any module
+// may derive from it.
+template <class I>
+class SpaceObject : public I {
+public:
+    using IPhysicsListener = ISpaceObject::IPhysicsListener;
+
+    SpaceObject() = default;
+    SpaceObject(const SpaceObject &) = delete;
+    SpaceObject &operator=(const SpaceObject &) = delete;
+
+    void Release() override {
+        LetGo();
+        delete this;
+    }
+    const char *GetTypeName() const override { return "spaceobj base"; }
+    uint32_t GetTypeId() const override { return TypeId::kNone; }
+    ISpaceNode *GetSpaceNode() const final { return node_; }
+    IVisibleObject *GetVisibleObject() override { return nullptr; }
+
+    bool SetName(const common::SharedString &name) override;
+    const common::SharedString &GetName() const final { return name_; }
+    common::SharedString GetResName() const override { return {}; }
+    void SetGroupMask(const GroupMask &mask) final { groups_ = mask; }
+    const GroupMask &GetGroupMask() const final { return groups_; }
+    void SetPhysicsListener(IPhysicsListener *listener) final;
+    IPhysicsListener *GetPhysicsListener() const final { return physics_; }
+    python::ScriptLink &GetScriptLink() final { return link_; }
+
+    bool NeedsUpdate() const override { return false; }
+    void Update() override {}
+
+    void OnAttach(ISpaceNode &node) override {
+        node_ = &node;
+        HoldWrapper(node.GetParent());
+    }
+    void OnDetach(ISpaceNode &) override {
+        HoldWrapper(false);
+        node_ = nullptr;
+    }
+    void OnLinked(ISpaceNode &) override { HoldWrapper(true); }
+    void OnUnlinked(ISpaceNode &) override { HoldWrapper(false); }
+    void OnEnterScene(IScene &scene) override {
+        if (physics_) physics_->OnEnterScene(scene);
+    }
+    void OnLeaveScene(IScene &scene) override {
+        if (physics_) physics_->OnLeaveScene(scene);
+    }
+    void OnMoved() override {}
+
+protected:
+    ~SpaceObject() override { LetGo(); }
+
+    // The first step of every Release, while the object is still whole: its wrapper dies, its node and its physics go.
+    void LetGo();
+
+private:
+    static const common::SharedString &Untitled() {
+        static const auto &name = *new common::SharedString("untitled_obj");
+        return name;
+    }
+    void HoldWrapper(bool hold) {
+        if (hold)
+            link_.SetRetained(true);
+        else
+            node_->ReleaseLater(link_.Unretain());
+    }
+
+    ISpaceNode *node_ = nullptr;
+    python::ScriptLink link_;
+    IPhysicsListener *physics_ = nullptr;
+    common::SharedString name_ = Untitled();
+    GroupMask groups_;
+};
+
+template <class I>
+bool SpaceObject<I>::SetName(const common::SharedString &name) {
+    if (node_ && node_->GetScene()) {
+        common::LogError(
+            "Do not change object name after it has parent! \n\tparent name: %s \n\told name: %s \n\tnew name: %s",
+            node_->GetParent()->GetName().c_str(), name_.c_str(), name.c_str());
+        return false;
+    }
+    name_ = name;
+    return true;
+}
+
+template <class I>
+void SpaceObject<I>::SetPhysicsListener(IPhysicsListener *listener) {
+    if (physics_ && listener) return common::LogError("SetPhysicsListener() failed!");
+    physics_ = listener;
+}
+
+template <class I>
+void SpaceObject<I>::LetGo() {
+    _object *retained = link_.Unretain();
+    link_.Detach();
+    if (node_) {
+        common::LogError("you should call SafeReleaseWithChildren(space_object)");
+        node_->DetachObject();
+    }
+    if (physics_) std::exchange(physics_, nullptr)->Release();
+    // No script can reach the object any more.
+    python::ScriptLink::Drop(retained);
+}
+
+} // namespace kivo::world

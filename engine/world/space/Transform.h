@@ -1,0 +1,156 @@
+#pragma once
+
+#include "engine/math3d/Matrix.h"
+
+#include <cstdint>
+
+namespace kivo::world {
+
+// A placement: a point p goes to (p scaled axis by axis) x rotation + position. A plain value, the identity at first.
+// Hot: most placements are not turned, and the flag spares them every product.
+struct Transform {
+    static constexpr uint32_t kHasRotation = 2;
+    static constexpr math3d::Matrix3 kNoRotation = {{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}};
+
+    math3d::Vector3 position;
+    math3d::Vector3 scale = {1, 1, 1};
+    math3d::Matrix3 rotation = kNoRotation; // whoever writes it calls UpdateRotationFlag
+    uint32_t flags = 0;
+
+    // A matrix that mirrors gives a negative x scale; shear is lost.
+    static Transform FromMatrix(const math3d::Matrix &matrix);
+    void Set(const math3d::Vector3 &newPosition, const math3d::Matrix3 &newRotation, const math3d::Vector3 &newScale);
+    void SetRotation(const math3d::Matrix3 &newRotation);
+    void UpdateRotationFlag() { flags = rotation == kNoRotation ? 0 : kHasRotation; }
+    bool HasRotation() const { return flags & kHasRotation; }
+
+    // From the parent's space to the space in which the parent stands.
+    void Combine(const Transform &parent);
+    // The way back. Along an axis that the parent scales to nothing, the values stay as they are.
+    void CombineInverse(const Transform &parent);
+    // Maps points back exactly; under an uneven scale the rotation's rows are then no longer of length 1.
+    void Invert();
+
+    void ToMatrix(math3d::Matrix &out) const;
+    math3d::Vector3 TransformPoint(const math3d::Vector3 &point) const;
+    math3d::Vector3 InverseTransformPoint(const math3d::Vector3 &point) const;
+
+    bool IsScaled() const { return !scale.IsEqual({1, 1, 1}, math3d::kTolerance); }
+    bool IsMirrored() const { return scale.x * scale.y * scale.z < 0; }
+    // The most by which a length grows, whatever the signs.
+    float GetLargestScale() const;
+};
+
+constexpr math3d::Vector3 Scaled(const math3d::Vector3 &v, const math3d::Vector3 &scale) {
+    return {v.x * scale.x, v.y * scale.y, v.z * scale.z};
+}
+
+// What a scale of 0 has flattened cannot be had back: that component stays.
+constexpr math3d::Vector3 Unscaled(const math3d::Vector3 &v, const math3d::Vector3 &scale) {
+    const auto divide = [](float value, float divisor) { return divisor != 0 ? value / divisor : value; };
+    return {divide(v.x, scale.x), divide(v.y, scale.y), divide(v.z, scale.z)};
+}
+
+constexpr math3d::Vector3 Min(const math3d::Vector3 &a, const math3d::Vector3 &b) {
+    return {b.x < a.x ? b.x : a.x, b.y < a.y ? b.y : a.y, b.z < a.z ? b.z : a.z};
+}
+
+constexpr math3d::Vector3 Max(const math3d::Vector3 &a, const math3d::Vector3 &b) {
+    return {a.x < b.x ? b.x : a.x, a.y < b.y ? b.y : a.y, a.z < b.z ? b.z : a.z};
+}
+
+// v x rotation
+inline math3d::Vector3 Turned(const math3d::Vector3 &v, const math3d::Matrix3 &rotation) {
+    return rotation.GetRow(0) * v.x + rotation.GetRow(1) * v.y + rotation.GetRow(2) * v.z;
+}
+
+// v x the transpose of the rotation
+inline math3d::Vector3 TurnedBack(const math3d::Vector3 &v, const math3d::Matrix3 &rotation) {
+    return {v.Dot(rotation.GetRow(0)), v.Dot(rotation.GetRow(1)), v.Dot(rotation.GetRow(2))};
+}
+
+constexpr math3d::Matrix3 Transposed(const math3d::Matrix3 &r) {
+    return {{{r.m[0][0], r.m[1][0], r.m[2][0]}, {r.m[0][1], r.m[1][1], r.m[2][1]}, {r.m[0][2], r.m[1][2], r.m[2][2]}}};
+}
+
+inline Transform Transform::FromMatrix(const math3d::Matrix &matrix) {
+    Transform result;
+    matrix.DecomposeTRS(result.position, result.rotation, result.scale);
+    result.UpdateRotationFlag();
+    return result;
+}
+
+inline void Transform::Set(const math3d::Vector3 &newPosition, const math3d::Matrix3 &newRotation,
+                           const math3d::Vector3 &newScale) {
+    position = newPosition;
+    scale = newScale;
+    SetRotation(newRotation);
+}
+
+inline void Transform::SetRotation(const math3d::Matrix3 &newRotation) {
+    rotation = newRotation;
+    UpdateRotationFlag();
+}
+
+inline void Transform::Combine(const Transform &parent) {
+    if (this == &parent) return;
+    if (parent.HasRotation()) {
+        if (HasRotation())
+            rotation.PostMultiply(parent.rotation);
+        else
+            rotation = parent.rotation;
+        flags = kHasRotation;
+    }
+    scale = Scaled(scale, parent.scale);
+    position = parent.TransformPoint(position);
+}
+
+inline void Transform::CombineInverse(const Transform &parent) {
+    if (this == &parent) return;
+    if (parent.HasRotation()) {
+        if (HasRotation())
+            rotation.PostMultiply(Transposed(parent.rotation));
+        else
+            rotation = Transposed(parent.rotation);
+        flags = kHasRotation;
+    }
+    scale = Unscaled(scale, parent.scale);
+    position = parent.InverseTransformPoint(position);
+}
+
+inline void Transform::Invert() {
+    position = InverseTransformPoint({});
+    if (HasRotation()) {
+        const math3d::Matrix3 back = Transposed(rotation);
+        rotation.SetRows(Unscaled(back.GetRow(0) * scale.x, scale), Unscaled(back.GetRow(1) * scale.y, scale),
+                         Unscaled(back.GetRow(2) * scale.z, scale));
+    }
+    scale = Unscaled({1, 1, 1}, scale);
+}
+
+inline void Transform::ToMatrix(math3d::Matrix &out) const {
+    const math3d::Vector3 s = IsScaled() ? scale : math3d::Vector3{1, 1, 1};
+    const auto &r = rotation.m;
+    out = {{{r[0][0] * s.x, r[0][1] * s.x, r[0][2] * s.x, 0},
+            {r[1][0] * s.y, r[1][1] * s.y, r[1][2] * s.y, 0},
+            {r[2][0] * s.z, r[2][1] * s.z, r[2][2] * s.z, 0},
+            {position.x, position.y, position.z, 1}}};
+}
+
+inline math3d::Vector3 Transform::TransformPoint(const math3d::Vector3 &point) const {
+    const math3d::Vector3 scaled = Scaled(point, scale);
+    return (HasRotation() ? Turned(scaled, rotation) : scaled) + position;
+}
+
+inline math3d::Vector3 Transform::InverseTransformPoint(const math3d::Vector3 &point) const {
+    const math3d::Vector3 offset = point - position;
+    return Unscaled(HasRotation() ? TurnedBack(offset, rotation) : offset, scale);
+}
+
+inline float Transform::GetLargestScale() const {
+    const float x = __builtin_fabsf(scale.x), y = __builtin_fabsf(scale.y), z = __builtin_fabsf(scale.z);
+    const float larger = x < y ? y : x;
+    return larger < z ? z : larger;
+}
+
+} // namespace kivo::world
