@@ -30,8 +30,8 @@ protected:
     RendererTest() {
         utils::XmlDoc config;
         config.LoadFromMemory("<kivo><filesystems><fs name='res'><loader root='" KIVO_TEST_DATA
-                              "/../../../../samples/first/res'/><loader root='" KIVO_TEST_DATA
-                              "/../../../../assets'/></fs></filesystems></kivo>");
+                              "/../../../../samples/first/res'/><loader root='" KIVO_ASSETS
+                              "'/></fs></filesystems></kivo>");
         game::InterfaceMgr directory;
         files_.Start(directory, config, 1);
         common::g_interfaces.resFileSystem = directory.Get<game::IResFileSystem>("IResFileSystem_1.3");
