@@ -153,6 +153,12 @@ void GLES2Device::DoCopyTargetToTexture(const TargetCopy &copy, rm::TextureImpl 
     });
 }
 
+void GLES2Device::DoCopyTargetToSurface(rm::RenderSurfaceImpl &surface) {
+    Play("DoCopyTargetToSurface", [&to = static_cast<const GLES2RenderSurface &>(surface)](GLES2Player &player) {
+        player.CopyTargetToSurface(to);
+    });
+}
+
 void GLES2Device::FlushForDepthBuffer() {
     if (GetOptions().finishBeforeDepthReuse) EnqueueRenderCommand("ResetStates", [] { gl::glFlush(); });
 }

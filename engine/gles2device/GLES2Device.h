@@ -79,7 +79,7 @@ protected:
     bool DoSetCurrentSwapChain(const std::shared_ptr<ISwapChain> &chain) override;
     void DoSetRenderTarget(rm::RenderTargetImpl *target) override;
     void DoCopyTargetToTexture(const TargetCopy &copy, rm::TextureImpl &texture) override;
-    void DoCopyTargetToSurface(rm::RenderSurfaceImpl &) override {}
+    void DoCopyTargetToSurface(rm::RenderSurfaceImpl &surface) override;
     void DoBeginRender() override;
     void DoEndRender(uint32_t frame) override;
 

@@ -6,6 +6,7 @@
 
 namespace kivo::device {
 
+class GLES2RenderSurface;
 class GLFramebuffer;
 
 // Makes the OpenGL calls of clears, draws and copies, and knows what the main context has. It belongs to the thread
@@ -31,6 +32,7 @@ public:
     // The pipeline has its uniforms. Hot.
     void Draw(const GLES2Draw &draw);
     void CopyTargetToTexture(const TargetCopy &copy, const GLES2Texture &texture);
+    void CopyTargetToSurface(const GLES2RenderSurface &surface);
 
 private:
     void ApplyTextures(const GLES2Draw &draw);

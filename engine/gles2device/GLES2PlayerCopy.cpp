@@ -2,9 +2,10 @@
 #include "engine/gl/GLEnumName.h"
 #include "engine/gles2device/GLBindings.h"
 #include "engine/gles2device/GLES2Player.h"
+#include "engine/gles2device/GLES2RenderSurface.h"
 #include "engine/gles2device/GLThread.h"
 
-// Copies what was drawn into a level of a texture, on the GPU.
+// Copies what was drawn into a level of a texture or into a surface, on the GPU.
 
 namespace kivo::device {
 
@@ -110,6 +111,33 @@ void GLES2Player::CopyTargetToTexture(const TargetCopy &copy, const GLES2Texture
     }
     BindFramebuffer(GL_FRAMEBUFFER, framebuffer_);
     if (copy.source == TargetCopy::Color1) glReadBuffer(GL_COLOR_ATTACHMENT0);
+}
+
+void GLES2Player::CopyTargetToSurface(const GLES2RenderSurface &surface) {
+    if (const GLES2Texture *texture = surface.GetTexture())
+        return CopyTargetToTexture({.level = surface.GetLevel(), .face = surface.GetFace()}, *texture);
+    if (!glBlitFramebuffer) return;
+    Area from{0, 0, states_.GetTarget().right, states_.GetTarget().bottom};
+    const Area to{0, 0, GLint(surface.GetWidth()), GLint(surface.GetHeight())};
+
+    AwaitPublishedGLWork();
+    BindFramebuffer(GL_FRAMEBUFFER, framebuffer_);
+    GLint samples = 0;
+    glGetIntegerv(GL_SAMPLES, &samples);
+    states_.SuspendScissor();
+    // Only plain pictures are stretched, and only they go into any number of samples.
+    std::optional<TemporaryPicture> joined, stretched;
+    auto passThrough = [&](std::optional<TemporaryPicture> &picture, Area area) {
+        picture.emplace(GL_COLOR_ATTACHMENT0, surface.GetSizedFormat(), area.right, area.top);
+        Blit(std::exchange(from, area), area, false);
+        BindFramebuffer(GL_READ_FRAMEBUFFER, picture->GetName());
+    };
+    if (samples) passThrough(joined, from);
+    if (surface.GetSampleCount() > 1 && !from.HasSizeOf(to)) passThrough(stretched, to);
+    const TemporaryFramebuffer target;
+    glFramebufferRenderbuffer(GL_DRAW_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_RENDERBUFFER, surface.GetRenderbuffer());
+    Blit(from, to, false);
+    BindFramebuffer(GL_FRAMEBUFFER, framebuffer_);
 }
 
 } // namespace kivo::device

@@ -4,7 +4,7 @@
 #include "engine/fx/EffectCompiler.h"
 #include "engine/fx/IncludeOpener.h"
 #include "engine/fx/PipelineContext.h"
-#include "engine/gles2device/GLES2Device.h"
+#include "engine/gles2device/GLES2DeviceWrapper.h"
 #include "engine/rm/ResourceManager.h"
 #include "platform/Window.h"
 
@@ -57,10 +57,11 @@ HeadlessWindow::~HeadlessWindow() {
     platform::UnregisterWindowClass(kWindowClass);
 }
 
-HeadlessDevice::HeadlessDevice(uint32_t width, uint32_t height)
-    : window_(width, height), device_(std::make_unique<device::GLES2Device>()) {
+HeadlessDevice::HeadlessDevice(uint32_t width, uint32_t height, Drawing drawing)
+    : window_(width, height), device_(drawing == Drawing::AtOnce ? std::make_unique<device::GLES2Device>() : std::make_unique<device::GLES2DeviceWrapper>()) {
     device::SwapChainParam param{.window = window_.GetHandle(), .depthBits = 24, .stencilBits = 8};
     if (!device_->Initialize(param)) throw std::runtime_error("there is no OpenGL device");
+    device_->SetupThreads({});
 }
 
 Picture HeadlessDevice::Show(const std::function<void()> &draw) {
@@ -82,7 +83,9 @@ std::shared_ptr<fx::Effect> HeadlessDevice::Compile(const Shaders &shaders) {
     return effect;
 }
 
-void HeadlessDevice::Use(fx::Effect &effect) { effect.ApplyPass(1, 1, device_.get()); }
+void HeadlessDevice::Use(fx::Effect &effect) {
+    if (!effect.ApplyPass(1, 1, device_.get())) throw std::runtime_error("the effect's shaders do not compile");
+}
 
 void HeadlessDevice::DrawTexture(const std::shared_ptr<rm::KVResource> &texture) {
     if (!showTexture_)

@@ -31,8 +31,10 @@ private:
 //     const Picture picture = gpu.Show([&] { ... draws ... });
 class HeadlessDevice {
 public:
+    enum class Drawing { AtOnce, OnRenderThread };
+
     // Throws when there is no OpenGL.
-    explicit HeadlessDevice(uint32_t width = 64, uint32_t height = 32);
+    explicit HeadlessDevice(uint32_t width = 64, uint32_t height = 32, Drawing drawing = Drawing::AtOnce);
 
     device::KivoDevice &operator*() const { return *device_; }
     device::KivoDevice *operator->() const { return device_.get(); }

@@ -1,4 +1,4 @@
-#include "tests/engine/utils/profiling/HeapCalls.h"
+#include "tests/support/heap/HeapCalls.h"
 
 #include <cstdlib>
 #include <new>
