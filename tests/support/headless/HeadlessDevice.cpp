@@ -58,7 +58,8 @@ HeadlessWindow::~HeadlessWindow() {
 }
 
 HeadlessDevice::HeadlessDevice(uint32_t width, uint32_t height, Drawing drawing)
-    : window_(width, height), device_(drawing == Drawing::AtOnce ? std::make_unique<device::GLES2Device>() : std::make_unique<device::GLES2DeviceWrapper>()) {
+    : window_(width, height), device_(drawing == Drawing::AtOnce ? std::make_unique<device::GLES2Device>()
+                                                                 : std::make_unique<device::GLES2DeviceWrapper>()) {
     device::SwapChainParam param{.window = window_.GetHandle(), .depthBits = 24, .stencilBits = 8};
     if (!device_->Initialize(param)) throw std::runtime_error("there is no OpenGL device");
     device_->SetupThreads({});

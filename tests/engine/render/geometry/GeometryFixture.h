@@ -119,7 +119,9 @@ protected:
     std::string Show(IVertexSource &source, const DrawRequest &request) {
         return Show([] {}, [&] { source.Draw(request); });
     }
-    std::string ShowBlocks(IVertexSource &source, const std::vector<int32_t> &ids) { return Show(source, {.indices = ids}); }
+    std::string ShowBlocks(IVertexSource &source, const std::vector<int32_t> &ids) {
+        return Show(source, {.indices = ids});
+    }
 
     static constexpr char kPixelShader[] = "in vec4 color; out vec4 result; void main() { result = color; }";
 

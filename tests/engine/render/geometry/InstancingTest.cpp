@@ -19,8 +19,8 @@ protected:
     // The first row of an instance moves the top left cell; its colour is an expression of `input`.
     void UseShader(const std::string &firstRow, const std::string &input, const std::string &color) {
         effect = gpu.Compile({"in vec3 position; in vec4 " + firstRow + "; in vec4 " + input + "; out vec4 color;" +
-                                  "void main() { gl_Position = vec4(position + " + firstRow + ".xyz, 1); color = " +
-                                  color + "; }",
+                                  "void main() { gl_Position = vec4(position + " + firstRow +
+                                  ".xyz, 1); color = " + color + "; }",
                               kPixelShader});
     }
     static Row MoveTo(uint32_t cell) { return {float(cell % 4) / 2, -float(cell / 4)}; }
@@ -56,12 +56,13 @@ TEST_P(InstanceDraws, EveryVariant) {
               ".r.. ..b.");
 
     UseShader("texcoord3", "texcoord7", "texcoord7");
-    EXPECT_EQ(ShowInstances(InstanceLayout::LightMapped,
-                            [](IInstanceInfo &info) {
-                                AddStream<std::array<Row, 5>>(
-                                    info, 4, {{MoveTo(0), {}, {}, {}, kBlue}, {MoveTo(7), {}, {}, {}, kRed}});
-                            }),
-              "b... ...r");
+    EXPECT_EQ(
+        ShowInstances(
+            InstanceLayout::LightMapped,
+            [](IInstanceInfo &info) {
+                AddStream<std::array<Row, 5>>(info, 4, {{MoveTo(0), {}, {}, {}, kBlue}, {MoveTo(7), {}, {}, {}, kRed}});
+            }),
+        "b... ...r");
 
     struct Indexed {
         std::array<Row, 5> rows;
@@ -93,7 +94,8 @@ TEST_P(InstanceDraws, TheCallersOwnLastAndGoWithPools) {
     std::ranges::copy(std::array<Row, 6>{MoveTo(1), {}, kRed, MoveTo(2), {}, kBlue}, rows);
     info->Commit();
 
-    IVertexPool &pool = *managers->CreateVertexPool(&managers.GetColorFormat(true), PrimitiveType::TriangleList, {}, "");
+    IVertexPool &pool =
+        *managers->CreateVertexPool(&managers.GetColorFormat(true), PrimitiveType::TriangleList, {}, "");
     const auto below = grid.Quad(4, 'w');
     for (const auto *vertices : {&below, &quad}) {
         const int32_t block = pool.AddGeometry(4, 2);
@@ -167,7 +169,8 @@ TEST_F(InstancingTest, InstancesNeedIndices) {
     info.SetLayoutVariant(InstanceLayout::Transform);
     info.AddStream(4, 48, 1);
     const DrawRange range{.primitiveCount = 1};
-    managers->CreateVertexBuffer(&managers.GetColorFormat(false), "")->Draw({.ranges = {&range, 1}, .instances = &info});
+    managers->CreateVertexBuffer(&managers.GetColorFormat(false), "")
+        ->Draw({.ranges = {&range, 1}, .instances = &info});
     EXPECT_TRUE(device.draws.empty());
 }
 

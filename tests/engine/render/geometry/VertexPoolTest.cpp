@@ -178,7 +178,8 @@ protected:
     }
 
     const std::vector<ColorVertex> vertices{65536};
-    IVertexPool &pool = *managers->CreateVertexPool(&managers.GetColorFormat(true), PrimitiveType::TriangleList, {}, "");
+    IVertexPool &pool =
+        *managers->CreateVertexPool(&managers.GetColorFormat(true), PrimitiveType::TriangleList, {}, "");
 };
 
 TEST_F(VertexPoolTest, NeighboursAreOneDrawForEachPairOfSegments) {

@@ -2,10 +2,10 @@
 
 #include "engine/math3d/Color.h"
 #include "engine/math3d/Quaternion.h"
-#include "tests/support/heap/HeapCalls.h"
 #include "tests/support/BinaryXml.h"
 #include "tests/support/CapturedLog.h"
 #include "tests/support/TempFolder.h"
+#include "tests/support/heap/HeapCalls.h"
 
 #include <gmock/gmock.h>
 
