@@ -67,8 +67,8 @@ void ChartOverlay::Draw() {
     if (!common::g_interfaces.utils || !common::g_interfaces.utils->GetChartMgr()) return;
     if (frame_++ % kPaintInterval == 0) Paint();
     if (!isShown_) return;
+    device_.ResetStates(); // its effect counts on the defaults
     if (effect_->ApplyPass(1, 1, &device_)) device_.Draw(quad_);
-    device_.ResetStates(); // other effects count on the defaults
 }
 
 } // namespace kivo::render

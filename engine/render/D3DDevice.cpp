@@ -5,6 +5,7 @@
 #include "engine/gles2device/GLES2DeviceWrapper.h"
 #include "engine/render/IDeviceCallback.h"
 #include "engine/render/LoaderThread.h"
+#include "engine/render/target/ViewportEdges.h"
 #include "engine/utils/xml/XmlDoc.h"
 
 #include <algorithm>
@@ -182,15 +183,10 @@ void D3DDevice::BeginRender() {
 }
 
 void D3DDevice::SetViewport(const Viewport &viewport) {
-    if (!device_) return;
-    device_->SetViewport({viewport.x, viewport.y, viewport.x + viewport.scaledWidth, viewport.y + viewport.scaledHeight,
-                          viewport.minDepth, viewport.maxDepth});
+    if (device_) device_->SetViewport(ToEdges(viewport));
 }
 
-Viewport D3DDevice::GetViewport() const {
-    const device::Viewport edges = device_ ? device_->GetViewport() : device::Viewport();
-    return {edges.left, edges.top, edges.right - edges.left, edges.bottom - edges.top, edges.minDepth, edges.maxDepth};
-}
+Viewport D3DDevice::GetViewport() const { return device_ ? FromEdges(device_->GetViewport()) : Viewport(); }
 
 bool D3DDevice::Clear(math3d::Color32 color, uint32_t flags, float depth) {
     if (!lost_) device_->Clear(flags, color, depth, 0);

@@ -13,5 +13,7 @@ struct FrameCounters {
 };
 
 inline FrameCounters g_frameCounters;
+// Counts the frames that the renderer has begun.
+inline uint32_t g_frameNumber = 0;
 
 } // namespace kivo::render

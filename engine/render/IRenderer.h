@@ -4,6 +4,7 @@
 #include "engine/common/module/GlobalInterfaces.h"
 #include "engine/kvimage/ImageFileType.h"
 #include "engine/render/cache/EffectPreload.h"
+#include "engine/render/material/IParamValue.h"
 #include "engine/render/resource/ITexture.h"
 #include "engine/render/target/IRenderTarget.h"
 
@@ -17,13 +18,10 @@ namespace kivo::common {
 class AsyncData;
 enum class AsyncPriority : int32_t;
 } // namespace kivo::common
-namespace kivo::game {
-struct RenderSettings;
-}
-
 namespace kivo::device {
 enum class DeviceKind : int32_t;
-}
+enum class PrimitiveType : uint32_t;
+} // namespace kivo::device
 
 namespace kivo::utils {
 class XmlDoc;
@@ -32,6 +30,23 @@ class XmlDoc;
 namespace kivo::render {
 
 class ICameraBase;
+class IEffect;
+class IExtTechnique;
+class IInstanceInfo;
+class IPrimitives;
+class ISerializer;
+class IShaderMacro;
+class IStatesCache;
+class IVertexBuffer;
+class IVertexFormat;
+class IVertexPool;
+class IVertexPoolDynamic;
+struct VertexFormatDesc;
+enum class CapsCheck : int32_t;
+enum class PrimitiveKind : uint32_t;
+enum class SerializerKind : int32_t;
+enum class SimpleColor : int32_t;
+enum class SimplePosition : int32_t;
 class ILightBase;
 class ILightUsage;
 class IMaterial;
@@ -83,23 +98,37 @@ class IRenderer {
 public:
     static IRenderer *&ServiceSlot() { return common::g_interfaces.renderer; }
 
-    // Once, with the game's window. False, with the reason in the log, when it cannot be drawn on.
-    virtual bool Initialize(int32_t window, const game::RenderSettings &mode) = 0;
-    // The window has another size, or shall have another form.
-    virtual bool SetRenderMode(const game::RenderSettings &mode) = 0;
+    // --- The window
 
+    // Once, with the game's window. False, with the reason in the log, when it cannot be drawn on.
+    virtual bool Initialize(int32_t window, const DeviceMode &mode) = 0;
+    // After that: reads the post-process configuration.
+    virtual bool InitPostProcess() = 0;
+    // Another mode goes the whole road of the device's loss and reset. 0, or -1 with the old mode back if it can be.
+    virtual int32_t SetRenderMode(const DeviceMode &mode) = 0;
     // Both give the size of the mode.
     virtual void GetBackBufferSize(int32_t &width, int32_t &height) const = 0;
     void GetViewportSize(int32_t &width, int32_t &height) const { GetBackBufferSize(width, height); }
     // The window, with the scale of dynamic resolution.
     virtual const Viewport &GetViewport() const = 0;
     virtual void SetViewport(const Viewport &viewport) = 0;
+    // Where no scene brings its own.
+    virtual void SetBackgroundColor(math3d::Color32 color) = 0;
+    virtual void EnableDynamicResolution(bool on) = 0;
+    virtual bool IsDynamicResolutionEnabled() const = 0;
+    // A fixed scale of the resolution. Any but 1 switches dynamic resolution off.
+    virtual bool SetRenderRate(float scale) = 0;
+    virtual float GetRenderRate() const = 0;
 
     // --- A frame: BeginFrame, everybody queues steps and submits to them, Render, FinishFrame, EndRender
 
     // Both are false while the device is lost; the frame is left out then.
     virtual bool BeginFrame() = 0;
     virtual bool Render() = 0;
+    // Hands out the frame's counts, also of one that was not drawn.
+    virtual void FinishFrame() = 0;
+    // Presenting waits for the display by itself, so this has nothing to do.
+    virtual void WaitVSync() = 0;
     // Shows it.
     virtual void EndRender() = 0;
     // Once in each logic frame: moves the clock, animated textures and materials.
@@ -107,14 +136,16 @@ public:
     // The running time, in milliseconds.
     virtual double GetFrameTime() const = 0;
 
-    // Steps run in the order of their coming; the last is the current one. Scene and commands are borrowed until the
-    // frame has been drawn. A type or target that there is not costs an error line, and the step is left out.
+    // Steps run in the order of their coming; the last is the current one. The commands are copied; the scene is
+    // read when the frame is drawn. A type or target that there is not costs an error line, and the step is left out.
     virtual void AddRenderStep(StepType type, TargetId target, ISceneContext *scene,
                                const IRenderCommand *commands = nullptr) = 0;
     // On the back buffer. It is let go of when it has run, and does not become the current step.
     virtual void AddCustomStep(std::shared_ptr<ICustomStep> step) = 0;
     // To the current step's scene context. Hot.
     virtual void SubmitRenderContext(IRenderContext &context) = 0;
+    // Queues a UI step with the texts of the screen.
+    virtual void DrawTexts() = 0;
     // Of the current step: null, Default and false when there is none.
     virtual ISceneContext *GetCurrentSceneContext() const = 0;
     virtual IRenderTarget *GetCurrentStepTarget() const = 0;
@@ -127,6 +158,7 @@ public:
 
     virtual std::unique_ptr<IRenderContext> CreateRenderContext() = 0;
     virtual std::unique_ptr<ISceneContext> CreateSceneContext() = 0;
+    virtual common::Held<IRenderCommand> CreateRenderCommand() = 0;
     virtual std::unique_ptr<ICameraBase> CreateCamera() = 0;
     // Null for a type that there is not, and while 65536 lights live.
     virtual std::unique_ptr<ILightBase> CreateLight(LightType type) = 0;
@@ -135,18 +167,122 @@ public:
     // For the point lights that are made from now on.
     virtual void SetPointLightRef(const math3d::Color &color) = 0;
 
+    // --- Targets. Where an id is asked for, 0 is the current one. What can't be made has the id 0
+
+    // Draws into a surface of its own, which may be multisampled; each step then copies it into the texture, if any.
+    // Formats of 0 are the device's own for colours, and none for depth.
+    virtual TargetId CreateTextureTarget(ITexture *texture, int32_t width, int32_t height,
+                                         image::PixelFormat colorFormat, image::PixelFormat depthFormat,
+                                         int32_t samples) = 0;
+    // Draws into the texture, or into `renderTexture`, which each step then copies to it. Without a texture: the back
+    // buffer with a viewport of its own.
+    virtual TargetId CreateTextureTargetWithDepth(ITexture *texture, ITexture *renderTexture = nullptr,
+                                                  image::PixelFormat depthFormat = {}, uint32_t cubeFace = 0) = 0;
+    // Four textures of the window's size at once.
+    virtual TargetId CreateMultipleRenderTarget(image::PixelFormat colorFormat) = 0;
+    // Without surfaces until it is given a depth buffer.
+    virtual TargetId CreateNullRenderTarget(image::PixelFormat depthFormat) = 0;
+    // The back buffer stays.
+    virtual void ReleaseRenderTarget(TargetId id) = 0;
+    virtual IRenderTarget *GetRenderTarget(TargetId id) const = 0;
+    virtual bool HasRenderTarget(TargetId id) const = 0;
+    // Until the frame ends; each begins with the back buffer. False for an id that no target has.
+    virtual bool SetRenderTarget(TargetId id) = 0;
+    // As its depth buffer.
+    virtual void AttachRenderTargetSurface(TargetId id, const std::shared_ptr<rm::KVResource> &surface) = 0;
+    // Only warns.
+    virtual void EnableRenderTargetSharingDS(TargetId id, bool on) = 0;
+
+    // --- Vertices. Buffers and pools end with their Release; names are for reports
+
+    virtual IVertexFormat *GetVertexFormat(const VertexFormatDesc &desc) = 0;
+    virtual IVertexBuffer *CreateVertexBuffer(IVertexFormat *format, std::string_view name) = 0;
+    IVertexBuffer *CreateVertexBuffer(const VertexFormatDesc &desc, std::string_view name) {
+        return CreateVertexBuffer(GetVertexFormat(desc), name);
+    }
+    // It grows by segments of so many vertices and primitives.
+    virtual IVertexPool *CreateVertexPool(IVertexFormat *format, device::PrimitiveType type, uint32_t vertices,
+                                          uint32_t primitives, std::string_view name) = 0;
+    virtual IVertexPoolDynamic *CreateDynamicVertexPool(uint32_t vertexBytes, uint32_t indexCount,
+                                                        std::string_view name) = 0;
+    virtual IInstanceInfo *GetInstanceInfo(bool framePooled) = 0;
+    // `mask` is of VertexMask.
+    virtual IPrimitives *CreatePrimitives(PrimitiveKind kind, uint32_t mask) = 0;
+    virtual void ReleasePrimitives(IPrimitives *primitives) = 0;
+
+    // --- Techniques and states. The loader thread may ask for techniques, too
+
+    // "file::technique". A macro set gets the debug mode's macros. With `byLevel` the shader configuration may choose
+    // another technique. What can't be loaded gives a null technique, which draws nothing.
+    virtual common::Held<ITechnique> CreateTechniqueByName(std::string_view name, IShaderMacro *macros = nullptr,
+                                                           bool byLevel = true) = 0;
+    virtual common::Held<ITechnique> CreateTechniqueByFile(std::string_view path, std::string_view name,
+                                                           IShaderMacro *macros = nullptr, bool byLevel = true) = 0;
+    virtual common::Held<ITechnique> GetSimpleTechnique(SimplePosition position, SimpleColor color) = 0;
+    // With a null name all of the effect's. It stays until the renderer ends.
+    virtual bool PreloadTechnique(std::string_view path, const char *name) = 0;
+    // Techniques that nobody holds are kept until the next purge, unless this is switched off.
+    virtual void EnableTechniqueCache(bool on) = 0;
+    virtual void PurgeUnusedTechniques() = 0;
+    virtual common::Held<IEffect> CreateEffect(std::string_view path) = 0;
+    virtual common::Held<IShaderMacro> CreateShaderMacro() = 0;
+    virtual RuntimeParamValuePtr CreateRuntimeParamValue(ParamKey key, ParamValueType type, uint32_t count) = 0;
+    // Null for a kind that there is not.
+    virtual std::unique_ptr<ISerializer> CreateSerializer(SerializerKind kind) = 0;
+    virtual IStatesCache &GetStatesCache() = 0;
+
+    // `filesNameOwnLevel`: where the device allows it, a material file's technique is taken as it is written.
+    virtual void SetShaderLevel(int32_t level, bool filesNameOwnLevel) = 0;
+    virtual int32_t GetShaderLevel() const = 0;
+    // The file that says which technique stands for which at each level; the empty path changes nothing.
+    virtual void InitShaderConfig(const char *path) = 0;
+    // False, with `out` unchanged, for a technique that it does not list.
+    virtual bool GetShaderConfigValue(std::string_view technique, int32_t level, std::string &out) const = 0;
+
+    // --- Shadows, extended techniques and post-processing
+
+    virtual void EnableShadowMap(bool on) = 0;
+    virtual bool IsShadowMapEnabled() const = 0;
+    virtual void EnableDeferredLighting(bool on) = 0;
+    virtual bool IsDeferredLightingEnabled() const = 0;
+    // Null for a kind that there is not, and for one that fails or is refused.
+    virtual IExtTechnique *GetExtTechnique(int32_t kind, CapsCheck check) = 0;
+    virtual bool EnablePostProcess(bool on) = 0;
+    // A stage runs while both of its switches, 0 and 1, are on.
+    virtual void SetPostProcessActive(std::string_view stage, bool on, int32_t index) = 0;
+    // The first copies the window after the opaque layers of each main view; the second gives shaders that copy.
+    virtual void SetCaptureScreenOpaqueMap(bool on) = 0;
+    virtual void SetActiveScreenOpaqueMap(bool on) = 0;
+    bool IsSoftParticleSupported() const { return false; }
+
     // --- Screenshots
 
     // A picture of the next frame that is shown, which the loader's thread writes. The path is the machine's. With
     // `task` comes one that tells how far it is, for the caller to release. False without a device.
     virtual bool SaveScreenToFile(const char *path, image::ImageFileType format, common::AsyncPriority priority,
                                   common::AsyncData **task) = 0;
+    // Those that wait for the loader's thread fail when the device is lost, unless this is switched off.
+    virtual void SetDropCapturesOnDeviceLoss(bool on) = 0;
 
-    // --- Facts
+    // --- Facts and debugging
 
+    virtual const char *GetDeviceDescription() const = 0;
     virtual device::DeviceKind GetDeviceType() const = 0;
     // Of the last frame, by one of four kinds of draws; 0 for any other.
     virtual int GetDrawCount(int kind) const = 0;
+    // Another number is kept and changes nothing.
+    virtual void SetDebugMode(DebugMode mode) = 0;
+    virtual DebugMode GetDebugMode() const = 0;
+    virtual void SetDeferredStaticLightDebug(bool on) = 0;
+    virtual bool IsDeferredStaticLightDebug() const = 0;
+    // Makes the document anew, with the root "Kivo". The steps are those of the frame that followed the last request
+    // for them, and none at the first. False, with the document as it was, for a kind that there is not.
+    virtual bool OutputDebugStatus(utils::XmlDoc &document, DebugReport kind) = 0;
+    // After somebody has gone round the device.
+    virtual void ResetDeviceStates() = 0;
+    // The game's own.
+    virtual void SetUserValue(int32_t value) = 0;
+    virtual int32_t GetUserValue() const = 0;
 
     // --- Textures. The loader thread may ask for them, too
 
@@ -163,6 +299,10 @@ public:
     virtual TexturePtr CreateEmptyTexture(const char *name, const TextureRequest &request) = 0;
     // Only as A8R8G8B8, and of a million pixels at most.
     virtual TexturePtr CreateRandomTexture(const RandomTextureDesc &desc) = 0;
+    TexturePtr CreateTextureByFormat(int32_t width, int32_t height, image::PixelFormat format, TextureUsage usage,
+                                     int32_t mipLevels = 1, TextureKind kind = TextureKind::Normal) {
+        return CreateEmptyTexture("", {format, width, height, usage, mipLevels, kind});
+    }
     // With a reference; null when the file is missing or broken.
     virtual ITextureGroup *LoadTextureGroup(const char *path) = 0;
     // The renderer's own, 2 x 2 pixels of one colour (0xAARRGGBB): a normal one or a cube.

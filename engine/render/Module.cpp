@@ -3,8 +3,8 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/common/module/IInterfaceMgr.h"
 #include "engine/common/module/ModuleBase.h"
+#include "engine/render/D3DDevice.h"
 #include "engine/render/Renderer.h"
-#include "engine/render/material/EffectMgr.h"
 
 namespace kivo::render {
 
@@ -15,11 +15,16 @@ public:
     bool Init(IInterfaceMgr &directory) override {
         ModuleBase::Init(directory);
         directory.Register("IRenderer_1.49", static_cast<IRenderer *>(&Renderer::Instance()));
+        directory.Register("ID3DDevice_1.2", static_cast<ID3DDevice *>(&D3DDevice::Instance()));
         common::g_interfaces.Bind(directory);
         if (common::g_interfaces.log) common::g_interfaces.log->SetChannelTag(KIVO_LOG_CHANNEL, "RENDER");
+        const utils::XmlDoc *found = directory.Get<utils::XmlDoc>("Config");
+        const utils::XmlDoc config = found ? *found : utils::XmlDoc();
+        Renderer::Instance().SetConfig(config);
+        D3DDevice::Instance().ChooseDevice(config);
         return true;
     }
-    void Prerelease() override { EffectMgr::Instance().Prerelease(); }
+    void Prerelease() override { Renderer::Instance().Prerelease(); }
     void Release() override { Renderer::Instance().Release(); }
 };
 

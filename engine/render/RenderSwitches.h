@@ -2,7 +2,11 @@
 
 #include "engine/render/ID3DDevice.h"
 
+#include <atomic>
+
 namespace kivo::render {
+
+enum class DebugMode : int32_t;
 
 // What the renderer keeps for all of its parts to read. Only the renderer writes it, on the main thread.
 struct RenderSwitches {
@@ -10,6 +14,9 @@ struct RenderSwitches {
     bool dynamicBatching = false;   // render/DynamicDPBatching
     bool dynamicResolution = false; // render/DynamicResolutionRendering
     Viewport viewport;              // the window, with the scale of dynamic resolution
+    // These two are read on the loader thread, too.
+    std::atomic<DebugMode> debugMode{};
+    std::atomic<bool> staticLightDebug = false;
 };
 
 inline RenderSwitches g_renderSwitches;

@@ -1,181 +1,270 @@
+// The renderer's life: start, mode, loss of the device and end. The order of the managers is the point of this file.
 #include "engine/render/Renderer.h"
 
-#include "engine/common/FrameTimeControl.h"
 #include "engine/common/log/LibraryMessages.h"
-#include "engine/game/IGame.h"
-#include "engine/gles2device/GLES2Device.h"
+#include "engine/common/log/LogPrint.h"
+#include "engine/device/KivoDevice.h"
+#include "engine/device/RenderThread.h"
 #include "engine/kvimage/ImageLog.h"
-#include "engine/loading/IAsyncLoader.h"
 #include "engine/render/ChartOverlay.h"
-#include "engine/render/LoaderThread.h"
+#include "engine/render/D3DDevice.h"
 #include "engine/render/RenderSwitches.h"
 #include "engine/render/SaveData.h"
 #include "engine/render/TurningCube.h"
+#include "engine/render/extended/ExtTechniqueRegistry.h"
+#include "engine/render/extended/PlanarMirrorList.h"
+#include "engine/render/font/TextManager.h"
+#include "engine/render/geometry/InstanceInfoList.h"
+#include "engine/render/geometry/InstanceStreamPool.h"
+#include "engine/render/geometry/PrimitivesMgr.h"
+#include "engine/render/geometry/VertexBufferMgr.h"
 #include "engine/render/material/EffectMgr.h"
-#include "engine/render/material/MaterialMgr.h"
+#include "engine/render/material/ShaderConfig.h"
 #include "engine/render/material/ShaderMacroMgr.h"
 #include "engine/render/material/TechniqueMgr.h"
-#include "engine/render/pipeline/CameraBase.h"
-#include "engine/render/pipeline/IRenderContext.h"
-#include "engine/render/pipeline/ISceneContext.h"
 #include "engine/render/pipeline/LightRegistry.h"
-#include "engine/render/pipeline/LightUsage.h"
-#include "engine/render/resource/ITextureShader.h"
-#include "engine/render/resource/TextureClip.h"
+#include "engine/render/pipeline/SceneLightPrepassPipeline.h"
+#include "engine/render/pipeline/StepQueue.h"
+#include "engine/render/postprocess/PostProcessPipeline.h"
+#include "engine/render/postprocess/VolumetricFogStep.h"
 #include "engine/render/resource/TextureGroupMgr.h"
 #include "engine/render/resource/TextureMgr.h"
-#include "engine/utils/xml/XmlDoc.h"
+#include "engine/render/shadow/ShadowMapMgr.h"
+#include "engine/render/target/RenderTargetMgr.h"
 
 namespace kivo::render {
 
 namespace {
 
-void ConfigureTextures(const utils::XmlDoc &config) {
-    std::string suffix, appendix;
-    config->GetAttributeString("render", "TextureSuffix", suffix, "");
-    config->GetAttributeString("render", "TextureAppendix", appendix, "");
-    TextureMgr::Instance().SetTextureSuffix(suffix.c_str());
-    TextureMgr::Instance().SetTextureAppendix(appendix.c_str());
+using common::LogPrint;
+
+constexpr int kFactLevel = 30; // of the log
+
+bool ReadSwitch(const utils::XmlDoc &config, const char *name) {
+    bool on;
+    config->GetAttributeBool("render", name, on, false);
+    return on;
+}
+
+std::string ReadText(const utils::XmlDoc &config, const char *name) {
+    std::string text;
+    config->GetAttributeString("render", name, text, "");
+    return text;
+}
+
+DeviceMode WithRenderSize(DeviceMode mode) {
+    if (!mode.renderWidth) mode.renderWidth = mode.width;
+    if (!mode.renderHeight) mode.renderHeight = mode.height;
+    return mode;
+}
+
+// Everything that knew the window's old size.
+void FitToWindow(const DeviceMode &mode) {
+    Viewport &window = g_renderSwitches.viewport;
+    window.width = mode.width;
+    window.height = mode.height;
+    window.scaledWidth = int32_t(float(mode.width) * window.scale);
+    window.scaledHeight = int32_t(float(mode.height) * window.scale);
+    PostProcessPipeline::Instance().MarkForRebuild();
+    RenderTarget &backBuffer = *RenderTargetMgr::Instance().GetRenderTarget(kBackBuffer);
+    backBuffer.SetViewport({0, 0, mode.width, mode.height});
+    backBuffer.Apply();
 }
 
 } // namespace
-
-Renderer::Renderer() { image::SetImageLog(std::make_shared<common::LibraryMessages<>>()); }
-
-Renderer::~Renderer() = default;
 
 Renderer &Renderer::Instance() {
     static Renderer &renderer = *new Renderer;
     return renderer;
 }
 
-bool Renderer::Initialize(int32_t window, const game::RenderSettings &mode) {
-    if (device_) return false;
-    auto device = std::make_unique<device::GLES2Device>();
-    device::SwapChainParam param{.window = window,
-                                 .depthBits = 24,
-                                 .stencilBits = 8,
-                                 .vsync = mode.verticalSync,
-                                 .samples = uint8_t(mode.multiSample)};
-    if (!device->Initialize(param)) return false;
-    device->SetupThreads(GetLoaderThread());
-    device_ = std::move(device);
-    SetViewport({0, 0, mode.clientWidth, mode.clientHeight});
-    TextureMgr::Instance().Init();
-    const utils::XmlDoc *config = common::g_interfaces.game ? common::g_interfaces.game->GetConfig() : nullptr;
-    if (config) ConfigureTextures(*config);
+Renderer::Renderer() : steps_(std::make_unique<StepQueue>()) {
+    image::SetImageLog(std::make_shared<common::LibraryMessages<>>());
+}
+
+Renderer::~Renderer() = default;
+
+// --- Start
+
+bool Renderer::Initialize(int32_t window, const DeviceMode &mode) {
+    D3DDevice &service = D3DDevice::Instance();
+    if (initialized_) return false;
+    if (!service.HasDevice()) service.ChooseDevice(config_);
+    if (!service.CreateDevice(window, WithRenderSize(mode))) return false;
+    service.AddDeviceCallback(this);
+    service.CopyDriverDescription();
+    service.LogDriverInfo();
+    LogPrint(kFactLevel, "%s", service.GetDriverDescription());
+    if (!RenderTargetMgr::Instance().CreateBackBuffer()) return false;
+    SetViewport({});
+    FitToWindow(mode);
+
+    ConfigureTextures();
+    TechniqueMgr::Instance().Init();
+    TextManager::Instance().Init();
+    ExtTechniqueRegistry::Instance().RegisterAll();
+    ConfigureTechniques();
+    ConfigureScenes();
+    ConfigureShadows();
+    StartMaterials(config_);
+    config_ = {};
+    initialized_ = true;
+
+    cube_ = TurningCube::Load(*this);
+    charts_ = std::make_unique<ChartOverlay>(*service.GetDevice());
+    return true;
+}
+
+void Renderer::ConfigureTextures() {
+    TextureMgr &textures = TextureMgr::Instance();
+    textures.Init();
+    if (const std::string suffix = ReadText(config_, "TextureSuffix"); !suffix.empty())
+        textures.SetTextureSuffix(suffix.c_str());
+    if (const std::string appendix = ReadText(config_, "TextureAppendix"); !appendix.empty())
+        textures.SetTextureAppendix(appendix.c_str());
     if (game::IAsyncLoader *loader = common::g_interfaces.asyncLoader)
         loader->RegisterFactory(ResType::TextureGroup, &TextureGroupMgr::Instance());
-    TechniqueMgr::Instance().Init();
-    StartMaterials(config ? *config : utils::XmlDoc());
-    cube_ = TurningCube::Load(*device_);
-    charts_ = std::make_unique<ChartOverlay>(*device_);
-    return true;
 }
 
-bool Renderer::SetRenderMode(const game::RenderSettings &mode) {
-    return device_ && device_->GetPrimarySwapChain()->Resize(uint32_t(mode.clientWidth), uint32_t(mode.clientHeight));
+void Renderer::ConfigureTechniques() {
+    const std::string levels = ReadText(config_, "EffectLevel"), macros = ReadText(config_, "MacroDefIni");
+    if (!levels.empty() && !ShaderConfig::Instance().Open(levels.c_str()))
+        common::LogError("load effectlevel error %s", levels.c_str());
+    if (!macros.empty()) ShaderMacroMgr::Instance().LoadMacros(macros);
 }
 
-bool Renderer::BeginFrame() {
-    if (!device_ || device_->GetDeviceState() != device::DeviceState::Ok) return false;
-    device_->BeginRender();
-    TextureMgr::Instance().UpdateFrame();
-    return true;
+void Renderer::ConfigureScenes() {
+    PostProcessPipeline::Instance().SetRedirectBackbuffer(ReadSwitch(config_, "RedirectBackbuffer"));
+    g_renderSwitches.oneLight = ReadSwitch(config_, "OneLightOptimize");
+    g_renderSwitches.dynamicResolution = ReadSwitch(config_, "DynamicResolutionRendering");
+    g_renderSwitches.dynamicBatching = ReadSwitch(config_, "DynamicDPBatching");
 }
 
-bool Renderer::Render() {
-    constexpr math3d::Color32 background(0xff202830);
-    device_->Clear(device::ClearColor | device::ClearDepth | device::ClearStencil, background, 1, 0);
-    if (cube_) cube_->Draw();
-    charts_->Draw();
-    return true;
+// Each setting counts only under the one before it.
+void Renderer::ConfigureShadows() {
+    const device::DeviceCaps &caps = D3DDevice::Instance().GetDeviceInfo().caps;
+    ShadowMapMgr &shadows = ShadowMapMgr::Instance();
+    shadows.Enable(ReadSwitch(config_, "EnableShadowMap"));
+    shadows.EnableDepthShadow(shadows.IsEnabled() && ReadSwitch(config_, "EnableDepthShadow") && caps.depthTextures);
+    shadows.EnableESM(shadows.IsDepthShadowEnabled() && ReadSwitch(config_, "EnableESM") && caps.floatTextures);
 }
 
-void Renderer::GetBackBufferSize(int32_t &width, int32_t &height) const {
-    width = GetViewport().width;
-    height = GetViewport().height;
+bool Renderer::InitPostProcess() { return PostProcessPipeline::Instance().LoadConfig(); }
+
+// --- End
+
+void Renderer::Prerelease() {
+    device::FlushRenderCommands();
+    EffectMgr::Instance().Prerelease();
+    stepReport_.clear();
+    PlanarMirrorList::Instance().Prerelease();
+    TextManager::Instance().Prerelease();
 }
-
-const Viewport &Renderer::GetViewport() const { return g_renderSwitches.viewport; }
-
-void Renderer::SetViewport(const Viewport &viewport) { g_renderSwitches.viewport = viewport; }
-
-const Viewport *Renderer::FindTargetViewport(TargetId id) const {
-    return id == kNoTarget || id == kBackBuffer ? &GetViewport() : nullptr;
-}
-
-void Renderer::UpdateFrameTime() {
-    runningTime_ += FrameTimeControl::GetFrameTime();
-    MaterialMgr::Instance().UpdateFrame();
-}
-
-std::unique_ptr<IRenderContext> Renderer::CreateRenderContext() { return nullptr; }
-
-std::unique_ptr<ISceneContext> Renderer::CreateSceneContext() { return nullptr; }
-
-std::unique_ptr<ICameraBase> Renderer::CreateCamera() { return std::make_unique<CameraBase>(); }
-
-std::unique_ptr<ILightBase> Renderer::CreateLight(LightType type) {
-    return LightRegistry::Instance().CreateLight(type);
-}
-
-std::unique_ptr<ILightUsage> Renderer::CreateLightUsage(int32_t capacity) {
-    return std::make_unique<LightUsage>(capacity);
-}
-
-void Renderer::SetPointLightRef(const math3d::Color &color) { LightRegistry::Instance().SetPointLightRef(color); }
-
-void Renderer::EndRender() {
-    TextureMgr::Instance().UpdateFrameVideoMemory();
-    device_->EndRender();
-}
-
-bool Renderer::SaveScreenToFile(const char *path, image::ImageFileType format, common::AsyncPriority priority,
-                                common::AsyncData **task) {
-    if (device_) device_->RequestCapture(CreateSaveCapture(path, format, priority, task));
-    return device_ != nullptr;
-}
-
-device::DeviceKind Renderer::GetDeviceType() const { return device::DeviceKind::OpenGL; }
-
-TexturePtr Renderer::CreateTexture(const char *path, const TextureRequest &request, common::AsyncPriority priority,
-                                   common::AsyncData **task) {
-    return TextureMgr::Instance().CreateTexture(path, request, priority, task);
-}
-
-TexturePtr Renderer::CreateTextureClip(const char *path, const math3d::Rect &part) {
-    return TextureClip::Create(TextureMgr::Instance().CreateTexture(path), part);
-}
-
-TexturePtr Renderer::CreateEmptyTexture(const char *name, const TextureRequest &request) {
-    return TextureMgr::Instance().CreateEmptyTexture(name, request);
-}
-
-ITextureGroup *Renderer::LoadTextureGroup(const char *path) {
-    return TextureGroupMgr::Instance().LoadTextureGroup(path);
-}
-
-ITexture *Renderer::GetDefaultTexture(uint32_t colour, TextureKind kind) {
-    return TextureMgr::Instance().GetDefaultTexture(colour, kind);
-}
-
-std::unique_ptr<ITextureShader> Renderer::CreateTextureShader() { return render::CreateTextureShader(); }
-
-void Renderer::ReloadTexture(const char *path) { TextureMgr::Instance().ReloadTexture(path); }
-
-void Renderer::RefreshTextures() { TextureMgr::Instance().ReleaseUnused(); }
 
 void Renderer::Release() {
+    initialized_ = false;
+    steps_->Clear();
     cube_.reset();
     charts_.reset();
+    backBufferCopy_.reset();
+    VolumetricFogStep::Instance().Release();
+    PostProcessPipeline::Instance().ReleaseAll();
+    ShadowMapMgr::Instance().Release();
+    SceneLightPrepassPipeline::Instance().Enable(false);
+    InstanceInfoList::Instance().DestroyAll();
+    ExtTechniqueRegistry::Instance().ReleaseAll();
+    PrimitivesMgr::Instance().DestroyAll();
     ReleaseMaterials();
     TechniqueMgr::Instance().ReleaseAll();
     EffectMgr::Instance().ReleaseAll();
     ShaderMacroMgr::Instance().Reset();
+    RenderTargetMgr::Instance().DestroyAll();
     TextureGroupMgr::Instance().ReportHeld();
     TextureMgr::Instance().ReleaseAll();
-    device_.reset();
+    VertexBufferMgr::Instance().ReleaseAll();
+    D3DDevice::Instance().RemoveDeviceCallback(this);
+    D3DDevice::Instance().DestroyDevice();
 }
+
+// --- Loss of the device
+
+void Renderer::OnDeviceLost() {
+    if (dropsCaptures_) DropWaitingCaptures();
+    VolumetricFogStep::Instance().OnDeviceLost();
+    PostProcessPipeline::Instance().OnDeviceLost();
+    RenderTargetMgr::Instance().ReleaseDeviceObjects();
+    TextManager::Instance().OnDeviceLost();
+    TextureMgr::Instance().OnDeviceLost();
+    EffectMgr::Instance().ResetTextureParams();
+    VertexBufferMgr::Instance().OnDeviceLost();
+    LightRegistry::Instance().ClearPrepared();
+    ExtTechniqueRegistry::Instance().DeviceLostAll();
+    ShadowMapMgr::Instance().OnDeviceLost();
+    PlanarMirrorList::Instance().OnDeviceLost();
+    backBufferCopy_.reset();
+}
+
+void Renderer::OnDeviceReset() {
+    PrimitivesMgr::Instance().RecreateDeviceObjects();
+    InstanceStreamPool::Instance().RecreateBuffers();
+    TextureMgr::Instance().RestoreDeviceTextures();
+    RenderTargetMgr::Instance().RecreateDeviceObjects();
+    // Here already, so that scripts which hear of the reset find the new size.
+    FitToWindow(D3DDevice::Instance().GetMode());
+    PostProcessPipeline::Instance().OnDeviceReset();
+    ExtTechniqueRegistry::Instance().DeviceResetAll();
+    PlanarMirrorList::Instance().OnDeviceReset();
+    VolumetricFogStep::Instance().OnDeviceReset();
+}
+
+// --- The window
+
+int32_t Renderer::SetRenderMode(const DeviceMode &mode) {
+    LogPrint(kFactLevel, "Set render mode: %d %d %d %d %d", mode.width, mode.height, mode.colorDepth, mode.windowed,
+             mode.multiSample);
+    D3DDevice &service = D3DDevice::Instance();
+    service.CheckDevice();
+    if (!service.CheckMode(mode)) return -1;
+    const DeviceMode old = service.GetMode();
+    if (service.SetMode(WithRenderSize(mode))) {
+        service.CopyDriverDescription();
+        FitToWindow(mode);
+        return 0;
+    }
+    if (service.SetMode(old))
+        LogPrint(kFactLevel, "Auto set render mode to old mode: %d %d %d %d %d ", old.width, old.height, old.colorDepth,
+                 old.windowed, old.multiSample);
+    return -1;
+}
+
+void Renderer::GetBackBufferSize(int32_t &width, int32_t &height) const {
+    width = D3DDevice::Instance().GetMode().width;
+    height = D3DDevice::Instance().GetMode().height;
+}
+
+const Viewport &Renderer::GetViewport() const { return g_renderSwitches.viewport; }
+
+void Renderer::SetViewport(const Viewport &viewport) {
+    g_renderSwitches.viewport = viewport;
+    RenderTargetMgr::Instance().SetDynamicResolution(true, viewport.scale);
+}
+
+void Renderer::EnableDynamicResolution(bool on) {
+    g_renderSwitches.dynamicResolution = on;
+    if (on) return;
+    for (int32_t index : {0, 1}) SetPostProcessActive("dynamicRT", false, index);
+}
+
+bool Renderer::IsDynamicResolutionEnabled() const { return g_renderSwitches.dynamicResolution; }
+
+bool Renderer::SetRenderRate(float scale) {
+    if (scale != 1) g_renderSwitches.dynamicResolution = false;
+    renderRate_ = scale;
+    return EnablePostProcess(true);
+}
+
+device::DeviceKind Renderer::GetDeviceType() const { return D3DDevice::Instance().GetDeviceKind(); }
+
+const char *Renderer::GetDeviceDescription() const { return D3DDevice::Instance().GetDriverDescription(); }
 
 } // namespace kivo::render

@@ -1,57 +1,172 @@
 #pragma once
 
+#include "engine/render/IDeviceCallback.h"
 #include "engine/render/IRenderer.h"
+#include "engine/utils/xml/XmlDoc.h"
 
-#include <memory>
-
-namespace kivo::device {
-class KivoDevice;
-}
+#include <optional>
 
 namespace kivo::render {
 
 class ChartOverlay;
+class SceneContext;
+class StepQueue;
 class TurningCube;
 
-class Renderer : public IRenderer {
+// Owns the frame, and takes the managers of the render module through start, device loss and end in their order. Most
+// of its other operations hand on to one of them. Each subject has a source file of its own.
+class Renderer : public IRenderer, private IDeviceCallback {
 public:
     static Renderer &Instance();
 
-    bool Initialize(int32_t window, const game::RenderSettings &mode) override;
-    bool SetRenderMode(const game::RenderSettings &mode) override;
-    bool BeginFrame() override;
-    bool Render() override;
-    void EndRender() override;
+    // --- Renderer.cpp: its life and the window
+
+    // kivo.xml, for the next Initialize.
+    void SetConfig(const utils::XmlDoc &config) { config_ = config; }
+    bool Initialize(int32_t window, const DeviceMode &mode) override;
+    bool InitPostProcess() override;
+    void Prerelease();
+    // The device goes. Initialize may follow.
+    void Release();
+
+    int32_t SetRenderMode(const DeviceMode &mode) override;
     void GetBackBufferSize(int32_t &width, int32_t &height) const override;
     const Viewport &GetViewport() const override;
     void SetViewport(const Viewport &viewport) override;
+    void EnableDynamicResolution(bool on) override;
+    bool IsDynamicResolutionEnabled() const override;
+    bool SetRenderRate(float scale) override;
+    float GetRenderRate() const override { return renderRate_; }
+    device::DeviceKind GetDeviceType() const override;
+    const char *GetDeviceDescription() const override;
+
+    // --- RendererFrame.cpp
+
+    bool BeginFrame() override;
+    bool Render() override;
+    void FinishFrame() override;
+    void WaitVSync() override {}
+    void EndRender() override;
     void UpdateFrameTime() override;
-    double GetFrameTime() const override { return runningTime_; }
-    void AddRenderStep(StepType, TargetId, ISceneContext *, const IRenderCommand *) override {}
-    void AddCustomStep(std::shared_ptr<ICustomStep>) override {}
-    void SubmitRenderContext(IRenderContext &) override {}
-    ISceneContext *GetCurrentSceneContext() const override { return nullptr; }
-    IRenderTarget *GetCurrentStepTarget() const override { return nullptr; }
-    StepType GetCurrentStepType() const override { return StepType::Default; }
-    bool GetCurrentTargetSize(int32_t &, int32_t &) const override { return false; }
-    bool GetCurrentTargetScale(int32_t &, int32_t &, float &, float &) const override { return false; }
-    // Null when there is no such target.
-    const Viewport *FindTargetViewport(TargetId id) const;
+    double GetFrameTime() const override;
+    int GetDrawCount(int kind) const override;
+
+    void AddRenderStep(StepType type, TargetId target, ISceneContext *scene,
+                       const IRenderCommand *commands = nullptr) override;
+    void AddCustomStep(std::shared_ptr<ICustomStep> step) override;
+    void SubmitRenderContext(IRenderContext &context) override;
+    void DrawTexts() override;
+    ISceneContext *GetCurrentSceneContext() const override;
+    IRenderTarget *GetCurrentStepTarget() const override;
+    StepType GetCurrentStepType() const override;
+    bool GetCurrentTargetSize(int32_t &width, int32_t &height) const override;
+    bool GetCurrentTargetScale(int32_t &width, int32_t &height, float &xRatio, float &yRatio) const override;
+
+    void SetBackgroundColor(math3d::Color32 color) override;
+    // The target that is bound, as the back buffer would be. False while the device is lost.
+    bool ClearBackBuffer(math3d::Color32 color);
+    // Resolves the multisampled post-process target "Redirect": once a frame, or with `force` again.
+    void Redirect(bool force);
+    void ResetDeviceStates() override;
+
+    // --- RendererCapture.cpp
+
+    bool SaveScreenToFile(const char *path, image::ImageFileType format, common::AsyncPriority priority,
+                          common::AsyncData **task) override;
+    void SetDropCapturesOnDeviceLoss(bool on) override { dropsCaptures_ = on; }
+    void SetCaptureScreenOpaqueMap(bool on) override { capturesOpaqueMap_ = on; }
+    bool IsCaptureScreenOpaqueMap() const { return capturesOpaqueMap_; }
+    void SetActiveScreenOpaqueMap(bool on) override { showsOpaqueMap_ = on; }
+    bool IsActiveScreenOpaqueMap() const { return showsOpaqueMap_; }
+    // What is bound, as far as it has been drawn. Only into a normal texture.
+    bool CopyBackBufferToTexture(ITexture &texture);
+    bool CopyBackBuffer();
+    // Null before the first copy, and after a loss of the device.
+    ITexture *GetBackBufferCopy() const { return backBufferCopy_.get(); }
+
+    // --- RendererTargets.cpp
+
+    TargetId CreateTextureTarget(ITexture *texture, int32_t width, int32_t height, image::PixelFormat colorFormat,
+                                 image::PixelFormat depthFormat, int32_t samples) override;
+    TargetId CreateTextureTargetWithDepth(ITexture *texture, ITexture *renderTexture = nullptr,
+                                          image::PixelFormat depthFormat = {}, uint32_t cubeFace = 0) override;
+    TargetId CreateMultipleRenderTarget(image::PixelFormat colorFormat) override;
+    TargetId CreateNullRenderTarget(image::PixelFormat depthFormat) override;
+    TargetId CreateShadowMapRenderTarget(image::PixelFormat depthFormat);
+    void ReleaseRenderTarget(TargetId id) override;
+    IRenderTarget *GetRenderTarget(TargetId id) const override;
+    bool HasRenderTarget(TargetId id) const override;
+    bool SetRenderTarget(TargetId id) override;
+    void AttachRenderTargetSurface(TargetId id, const std::shared_ptr<rm::KVResource> &surface) override;
+    void EnableRenderTargetSharingDS(TargetId id, bool on) override;
+    // The part that draws go to; nothing when there is no such target.
+    std::optional<Viewport> FindTargetViewport(TargetId id) const;
+
+    // --- RendererScenes.cpp: what scenes are made of, and what is added to them
 
     std::unique_ptr<IRenderContext> CreateRenderContext() override;
     std::unique_ptr<ISceneContext> CreateSceneContext() override;
+    common::Held<IRenderCommand> CreateRenderCommand() override;
     std::unique_ptr<ICameraBase> CreateCamera() override;
     std::unique_ptr<ILightBase> CreateLight(LightType type) override;
     std::unique_ptr<ILightUsage> CreateLightUsage(int32_t capacity) override;
     void SetPointLightRef(const math3d::Color &color) override;
 
-    bool SaveScreenToFile(const char *path, image::ImageFileType format, common::AsyncPriority priority,
-                          common::AsyncData **task) override;
-    device::DeviceKind GetDeviceType() const override;
-    // Nothing draws by kinds yet.
-    int GetDrawCount(int) const override { return 0; }
-    TexturePtr CreateTexture(const char *path, const TextureRequest &request, common::AsyncPriority priority,
-                             common::AsyncData **task) override;
+    IVertexFormat *GetVertexFormat(const VertexFormatDesc &desc) override;
+    using IRenderer::CreateVertexBuffer;
+    IVertexBuffer *CreateVertexBuffer(IVertexFormat *format, std::string_view name) override;
+    IVertexPool *CreateVertexPool(IVertexFormat *format, device::PrimitiveType type, uint32_t vertices,
+                                  uint32_t primitives, std::string_view name) override;
+    IVertexPoolDynamic *CreateDynamicVertexPool(uint32_t vertexBytes, uint32_t indexCount,
+                                                std::string_view name) override;
+    IInstanceInfo *GetInstanceInfo(bool framePooled) override;
+    IPrimitives *CreatePrimitives(PrimitiveKind kind, uint32_t mask) override;
+    void ReleasePrimitives(IPrimitives *primitives) override;
+
+    void EnableShadowMap(bool on) override;
+    bool IsShadowMapEnabled() const override;
+    void EnableDeferredLighting(bool on) override;
+    bool IsDeferredLightingEnabled() const override;
+    IExtTechnique *GetExtTechnique(int32_t kind, CapsCheck check) override;
+    bool EnablePostProcess(bool on) override;
+    void SetPostProcessActive(std::string_view stage, bool on, int32_t index) override;
+
+    // --- RendererTechniques.cpp
+
+    common::Held<ITechnique> CreateTechniqueByName(std::string_view name, IShaderMacro *macros = nullptr,
+                                                   bool byLevel = true) override;
+    common::Held<ITechnique> CreateTechniqueByFile(std::string_view path, std::string_view name,
+                                                   IShaderMacro *macros = nullptr, bool byLevel = true) override;
+    common::Held<ITechnique> GetSimpleTechnique(SimplePosition position, SimpleColor color) override;
+    bool PreloadTechnique(std::string_view path, const char *name) override;
+    void EnableTechniqueCache(bool on) override;
+    void PurgeUnusedTechniques() override;
+    common::Held<IEffect> CreateEffect(std::string_view path) override;
+    common::Held<IShaderMacro> CreateShaderMacro() override;
+    RuntimeParamValuePtr CreateRuntimeParamValue(ParamKey key, ParamValueType type, uint32_t count) override;
+    std::unique_ptr<ISerializer> CreateSerializer(SerializerKind kind) override;
+    IStatesCache &GetStatesCache() override;
+    void SetShaderLevel(int32_t level, bool filesNameOwnLevel) override;
+    int32_t GetShaderLevel() const override;
+    void InitShaderConfig(const char *path) override;
+    bool GetShaderConfigValue(std::string_view technique, int32_t level, std::string &out) const override;
+
+    // --- RendererDebug.cpp
+
+    void SetDebugMode(DebugMode mode) override;
+    DebugMode GetDebugMode() const override;
+    void SetDeferredStaticLightDebug(bool on) override;
+    bool IsDeferredStaticLightDebug() const override;
+    // Puts the macros of both into a set, if there is one. Any thread may call.
+    static void SetDebugMacros(IShaderMacro *macros);
+    bool OutputDebugStatus(utils::XmlDoc &document, DebugReport kind) override;
+    void SetUserValue(int32_t value) override { userValue_ = value; }
+    int32_t GetUserValue() const override { return userValue_; }
+
+    // --- RendererTextures.cpp
+
+    TexturePtr CreateTexture(const char *path, const TextureRequest &request = {}, common::AsyncPriority priority = {},
+                             common::AsyncData **task = nullptr) override;
     TexturePtr CreateTextureClip(const char *path, const math3d::Rect &part) override;
     TexturePtr CreateEmptyTexture(const char *name, const TextureRequest &request) override;
     ITextureGroup *LoadTextureGroup(const char *path) override;
@@ -60,7 +175,8 @@ public:
     void ReloadTexture(const char *path) override;
     void RefreshTextures() override;
 
-    // RendererMaterials.cpp
+    // --- RendererMaterials.cpp
+
     common::Held<IMaterial> LoadMaterial(const char *path) override;
     common::Held<IMaterial> CreateMaterialFromTechnique(ITechnique &technique) override;
     common::Held<IMaterial> CloneMaterial(const IMaterial &material) override;
@@ -83,22 +199,44 @@ public:
     void SetTextureSkipLevel(uint32_t level) override;
     bool GetTextureSkipLock() const { return textureSkipLock_; }
 
-    // The device goes. Initialize may follow.
-    void Release();
-
 protected:
     Renderer();
-    virtual ~Renderer();
+    ~Renderer() override;
 
-    bool textureSkipLock_ = false; // for a renderer that needs all levels
+    // Once in each Render, between the device's begin and the managers' end of the frame.
+    virtual void RunRenderSteps();
 
 private:
+    void OnDeviceLost() override;
+    void OnDeviceReset() override;
+    void ConfigureTextures();
+    void ConfigureTechniques();
+    void ConfigureScenes();
+    void ConfigureShadows();
     // After the techniques have been started, and before they are released.
     void StartMaterials(const utils::XmlDoc &config);
     void ReleaseMaterials();
+    bool IsDeviceReady();
+    void WriteStepReport();
+    TargetId Resolve(TargetId id) const { return id == kNoTarget ? currentTarget_ : id; }
 
-    double runningTime_ = 0;
-    std::unique_ptr<device::KivoDevice> device_;
+    utils::XmlDoc config_;
+    bool initialized_ = false;
+    const std::unique_ptr<StepQueue> steps_;
+    TargetId currentTarget_ = kBackBuffer;
+    bool redirectPending_ = false;
+    float renderRate_ = 1;
+
+    bool dropsCaptures_ = true;
+    bool capturesOpaqueMap_ = false;
+    bool showsOpaqueMap_ = false;
+    TexturePtr backBufferCopy_;
+
+    bool wantsStepReport_ = false;
+    std::string stepReport_;       // XML; empty before the first
+    bool textureSkipLock_ = false; // for a renderer that needs all levels
+    int32_t userValue_ = 0;
+
     std::unique_ptr<TurningCube> cube_; // what there is to see without a world
     std::unique_ptr<ChartOverlay> charts_;
 };

@@ -9,6 +9,7 @@
 #include "engine/loading/IAsyncLoader.h"
 
 #include <atomic>
+#include <mutex>
 #include <utility>
 
 namespace kivo::render {
@@ -24,6 +25,9 @@ struct Screenshot {
     std::atomic<int32_t> progress = 1; // as AsyncData::GetProgress
 };
 using ScreenshotPtr = std::shared_ptr<Screenshot>;
+
+std::atomic<uint32_t> g_dropCount = 0;
+std::mutex g_writing;
 
 bool Write(const Screenshot &shot, const image::Surface *picture) {
     if (!picture || !picture->GetData()) return false;
@@ -53,13 +57,17 @@ public:
 
     int32_t GetProgress() override { return shot_->progress; }
     void StartLoad() override {} // the capture does
-    void Execute() override { shot_->progress = Write(*shot_, picture_.get()) ? 0 : -1; }
+    void Execute() override {
+        const std::lock_guard lock(g_writing);
+        shot_->progress = dropCount_ == g_dropCount && Write(*shot_, picture_.get()) ? 0 : -1;
+    }
     bool IsFor(const void *object) const override { return picture_ && object == picture_.get(); }
     common::SharedString GetName() const override { return shot_->path.c_str(); }
 
 private:
     const ScreenshotPtr shot_;
     const std::shared_ptr<image::Surface> picture_;
+    const uint32_t dropCount_ = g_dropCount;
 };
 
 class SaveCapture final : public device::ICaptureCallback {
@@ -89,6 +97,11 @@ std::shared_ptr<device::ICaptureCallback> CreateSaveCapture(std::string path, Im
     ScreenshotPtr shot(new Screenshot{std::move(path), format});
     if (task) *task = new SaveData(shot);
     return std::make_shared<SaveCapture>(std::move(shot), priority);
+}
+
+void DropWaitingCaptures() {
+    ++g_dropCount;
+    const std::lock_guard lock(g_writing);
 }
 
 } // namespace kivo::render

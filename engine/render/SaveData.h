@@ -20,4 +20,7 @@ namespace kivo::render {
 std::shared_ptr<device::ICaptureCallback> CreateSaveCapture(std::string path, image::ImageFileType format,
                                                             common::AsyncPriority priority, common::AsyncData **task);
 
+// The pictures that wait for the loader's thread are not written. Returns when the one that is being written is done.
+void DropWaitingCaptures();
+
 } // namespace kivo::render

@@ -1,94 +1,72 @@
 #include "engine/render/TurningCube.h"
 
-#include "engine/common/module/GlobalInterfaces.h"
-#include "engine/device/KivoDevice.h"
-#include "engine/fx/Effect.h"
-#include "engine/fx/EffectCompiler.h"
-#include "engine/kvimage/Pyramid.h"
-#include "engine/render/material/IncludeReader.h"
-#include "engine/render/resource/TextureFile.h"
-#include "engine/rm/KVResource.h"
-#include "engine/rm/ResourceManager.h"
+#include "engine/game/IResFileSystem.h"
+#include "engine/render/IRenderer.h"
+#include "engine/render/geometry/IPrimitives.h"
+#include "engine/render/material/IMaterial.h"
+#include "engine/render/material/ITechnique.h"
+#include "engine/render/pipeline/ICameraBase.h"
+#include "engine/render/pipeline/IRenderContext.h"
 
 namespace kivo::render {
-namespace {
 
-constexpr char kEffectPath[] = "cube\\cube.kfx";
-constexpr char kPicturePath[] = "cube\\cube.png";
+using math3d::Matrix;
+using math3d::Vector3;
 
-struct Vertex {
-    float position[3]; // from -1 to 1
-    float normal[3];
-    float uv[2];
-};
+static constexpr char kPicturePath[] = "cube\\cube.png";
 
-std::shared_ptr<rm::KVResource> LoadPicture() {
-    const std::shared_ptr<image::Pyramid> levels = ReadTextureFile(kPicturePath).levels;
-    if (!levels) return nullptr;
-    levels->GenerateMipmaps();
-    return rm::ResourceManager::Instance().CreateResource(rm::TextureDesc{.levels = levels});
-}
-
-// Two triangles a side, seen counter-clockwise from outside.
-std::shared_ptr<device::DrawIndiceParam> MakeCube(device::KivoDevice &device) {
-    constexpr uint32_t sides = 6, corners = 4;
-    Vertex vertices[sides * corners]{};
-    uint16_t indices[sides * 6];
-    for (uint32_t side = 0; side < sides; ++side) {
-        const uint32_t axis = side / 2;
-        const float direction = side % 2 ? -1 : 1;
-        for (uint32_t corner = 0; corner < corners; ++corner) {
-            const float right = corner & 1, up = corner >> 1;
-            Vertex &vertex = vertices[side * corners + corner];
-            vertex.normal[axis] = vertex.position[axis] = direction;
-            vertex.position[(axis + 1) % 3] = (2 * right - 1) * direction;
-            vertex.position[(axis + 2) % 3] = 2 * up - 1;
-            vertex.uv[0] = right;
-            vertex.uv[1] = 1 - up;
-        }
-        constexpr uint16_t order[] = {0, 1, 2, 2, 1, 3};
-        for (uint32_t i = 0; i < std::size(order); ++i)
-            indices[side * std::size(order) + i] = uint16_t(side * corners + order[i]);
+static void BuildSides(IPrimitives &cube) {
+    struct Vertex {
+        Vector3 position, normal;
+        float u, v;
+    };
+    constexpr Vector3 normals[] = {{1, 0, 0}, {-1, 0, 0}, {0, 1, 0}, {0, -1, 0}, {0, 0, 1}, {0, 0, -1}};
+    cube.Create(std::size(normals), -1);
+    auto *vertex = static_cast<Vertex *>(cube.LockVertices());
+    for (const Vector3 &normal : normals) {
+        const Vector3 up = normal.y ? Vector3{0, 0, 1} : Vector3{0, 1, 0}, right = normal.Cross(up);
+        for (auto [u, v] : {std::pair(0.f, 0.f), {1.f, 0.f}, {1.f, 1.f}, {0.f, 1.f}})
+            *vertex++ = {normal + right * (2 * u - 1) + up * (1 - 2 * v), normal, u, v};
     }
-
-    rm::ResourceManager &resources = rm::ResourceManager::Instance();
-    const device::SharedAssignment layout = device::GetPosNormalTexStreamAssignment();
-    auto cube = std::make_shared<device::DrawIndiceParam>();
-    cube->format = device.CreateVertexFormat(*layout);
-    cube->slots = std::make_shared<device::BufferSlots>(*layout);
-    cube->slots->SetBuffer(0, resources.CreateResource(rm::VertexBufferDesc{sizeof vertices, vertices}));
-    cube->indexBuffer = resources.CreateResource(rm::IndexBufferDesc{rm::IndexType::Bits16, sizeof indices, indices});
-    cube->primitiveCount = std::size(indices) / 3;
-    return cube;
+    cube.UnlockStreamVertices(0);
 }
 
-} // namespace
-
-std::unique_ptr<TurningCube> TurningCube::Load(device::KivoDevice &device) {
-    std::string source;
-    if (!common::g_interfaces.resFileSystem || !GetIncludeReader()->Open(kEffectPath, source)) return nullptr;
-    fx::EffectCompiler compiler(*device.GetDefineMap());
-    compiler.SetPath(kEffectPath);
-    compiler.SetOpener(GetIncludeReader());
-    auto effect = compiler.Compile(source.c_str(), source.size(), &device, GetVertexSemanticNames());
-    return effect ? std::unique_ptr<TurningCube>(new TurningCube(device, effect)) : nullptr;
+std::unique_ptr<TurningCube> TurningCube::Load(IRenderer &renderer) {
+    game::IResFileSystem *files = common::g_interfaces.resFileSystem;
+    return files && files->Exists(kPicturePath) ? std::make_unique<TurningCube>(renderer) : nullptr;
 }
 
-TurningCube::TurningCube(device::KivoDevice &device, std::shared_ptr<fx::Effect> effect)
-    : device_(device), effect_(std::move(effect)), draw_(MakeCube(device)) {
-    if (uint32_t picture = effect_->FindParam("picture")) effect_->SetParamData(picture, LoadPicture());
+TurningCube::TurningCube(IRenderer &renderer)
+    : renderer_(renderer), scene_(renderer.CreateSceneContext()), camera_(renderer.CreateCamera()),
+      sun_(renderer.CreateLight(LightType::Directional)),
+      cube_(*renderer.CreatePrimitives(PrimitiveKind::QuadList, MaskPosition | MaskNormal | MaskTexCoord)) {
+    Matrix place;
+    place.MakeOrient({0, -0.45f, 1}, {0, 1, 0});
+    place.SetRow(3, {0, 2.5f, -5.7f});
+    camera_->SetWorldMatrix(place);
+    sun_->SetDiffuse({1.1f, 1.02f, 0.88f, 1});
+    sun_->SetDirection(Vector3{0.3f, -0.65f, 0.7f}.Normalized());
+    scene_->SetCamera(camera_.get());
+    scene_->SetEnvironment(&environment_);
+    scene_->GetLightUsage().AddLight(sun_.get());
+
+    const MaterialPtr material =
+        renderer.CreateMaterialFromTechnique(*renderer.CreateTechniqueByName("common\\shader\\model.fx::TShader"));
+    material->SetTextureFile("Tex0", kPicturePath);
+    BuildSides(cube_);
+    cube_.SetMaterial(material.get());
+    cube_.GetRenderContext()->SetLightUsage(&scene_->GetLightUsage());
 }
 
-void TurningCube::SetFloat(const char *param, float value) {
-    if (uint32_t number = effect_->FindParam(param)) *effect_->GetParamFloatData(number) = value;
-}
+TurningCube::~TurningCube() { renderer_.ReleasePrimitives(&cube_); }
 
-void TurningCube::Draw() {
-    const auto &window = device_.GetPrimarySwapChain();
-    if (!window->GetWidth() || !window->GetHeight()) return;
-    SetFloat("aspect", float(window->GetWidth()) / float(window->GetHeight()));
-    SetFloat("seconds", std::chrono::duration<float>(std::chrono::steady_clock::now() - start_).count());
-    if (effect_->ApplyPass(1, 1, &device_)) device_.Draw(draw_);
+void TurningCube::Queue() {
+    const Viewport &window = renderer_.GetViewport();
+    camera_->SetPerspective(45, float(window.width) / float(window.height), 0.1f, 100);
+    cube_.SetWorldMatrix(Matrix::MakeRotation({0, 1, 0}, 0.6f + float(renderer_.GetFrameTime() / 1500)));
+    scene_->Reset();
+    renderer_.AddRenderStep(StepType::Forward, kBackBuffer, scene_.get());
+    cube_.Render();
 }
 
 } // namespace kivo::render

@@ -1,36 +1,33 @@
 #pragma once
 
-#include <chrono>
-#include <memory>
+#include "engine/render/pipeline/ISceneContext.h"
 
-namespace kivo::device {
-class DrawIndiceParam;
-class KivoDevice;
-} // namespace kivo::device
-namespace kivo::fx {
-class Effect;
-}
+#include <memory>
 
 namespace kivo::render {
 
-// What a game shows as long as there are no worlds to draw: a cube, drawn by the effect cube\cube.kfx of its resources.
-// The effect may have these parameters: the texture `picture`, from cube\cube.png, `seconds` since the start, and
-// `aspect`, the window's width by its height.
+class ILightBase;
+class IPrimitives;
+class IRenderer;
+
+// What a game shows as long as there are no worlds to draw: a lit cube with the picture cube\cube.png of its resources.
 class TurningCube {
 public:
-    // Null when the game has no such effect.
-    static std::unique_ptr<TurningCube> Load(device::KivoDevice &device);
+    // Null when the game has no such picture.
+    static std::unique_ptr<TurningCube> Load(IRenderer &renderer);
 
-    void Draw();
+    explicit TurningCube(IRenderer &renderer);
+    ~TurningCube();
+    // Between BeginFrame and Render.
+    void Queue();
 
 private:
-    TurningCube(device::KivoDevice &device, std::shared_ptr<fx::Effect> effect);
-    void SetFloat(const char *param, float value);
-
-    device::KivoDevice &device_;
-    const std::shared_ptr<fx::Effect> effect_;
-    std::shared_ptr<device::DrawIndiceParam> draw_;
-    const std::chrono::steady_clock::time_point start_ = std::chrono::steady_clock::now();
+    IRenderer &renderer_;
+    const std::unique_ptr<ISceneContext> scene_;
+    const std::unique_ptr<ICameraBase> camera_;
+    const std::unique_ptr<ILightBase> sun_;
+    SceneEnvironment environment_{.background = 0xff202830, .ambient = {0.38f, 0.4f, 0.46f, 1}};
+    IPrimitives &cube_;
 };
 
 } // namespace kivo::render

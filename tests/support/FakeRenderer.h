@@ -8,8 +8,8 @@ namespace kivo::tests {
 // and contexts are the real ones. A test overrides what it looks at, and links kivo_render.
 class FakeRenderer : public render::Renderer {
 public:
-    bool Initialize(int32_t, const game::RenderSettings &) override { return true; }
-    bool SetRenderMode(const game::RenderSettings &) override { return true; }
+    bool Initialize(int32_t, const render::DeviceMode &) override { return true; }
+    int32_t SetRenderMode(const render::DeviceMode &) override { return 0; }
     bool BeginFrame() override { return true; }
     bool Render() override { return true; }
     void EndRender() override {}

@@ -14,6 +14,7 @@
 #include "engine/loading/AsyncData.h"
 #include "engine/loading/IAsyncLoader.h"
 #include "engine/render/IRenderer.h"
+#include "engine/render/pipeline/ISceneContext.h"
 #include "engine/toolkit/KivoWindow.h"
 #include "engine/utils/IUtils.h"
 #include "engine/utils/profiling/ICharts.h"
@@ -94,9 +95,31 @@ void CppGame::OnStarted() {
     Game::OnStarted();
 }
 
+// The window's system sees to the full screen; the device always draws into a window.
+static render::DeviceMode ToDeviceMode(const RenderSettings &settings) {
+    return {.width = settings.clientWidth,
+            .height = settings.clientHeight,
+            .colorDepth = settings.colorDepth,
+            .multiSample = settings.multiSample,
+            .verticalSync = settings.verticalSync,
+            .renderWidth = settings.width,
+            .renderHeight = settings.height};
+}
+
 bool CppGame::InitRenderer() {
-    utils::ScopedMemMonitor monitor("Init render");
-    return !g_interfaces.renderer || g_interfaces.renderer->Initialize(params_.window->GetNativeHandle(), settings_);
+    render::IRenderer *renderer = g_interfaces.renderer;
+    if (!renderer) return true;
+    {
+        utils::ScopedMemMonitor monitor("Init render");
+        if (!renderer->Initialize(params_.window->GetNativeHandle(), ToDeviceMode(settings_))) return false;
+        renderer->SetRenderMode(ToDeviceMode(settings_));
+        overlayScene_ = renderer->CreateSceneContext();
+    }
+    renderer->InitPostProcess();
+    bool isDeferred;
+    (*params_.config)->GetAttributeBool("render", "Deferred", isDeferred, false);
+    if (isDeferred) renderer->EnableDeferredLighting(true);
+    return true;
 }
 
 void CppGame::InitAudio() {
@@ -157,20 +180,32 @@ bool CppGame::SetResolution(const RenderSettings &settings) {
     return true;
 }
 
+static bool IsSupported(const render::DeviceMode &mode) {
+    constexpr int largest = 16384; // pixels; more is for no window and no device
+    auto isSide = [](int length) { return length > 0 && length <= largest; };
+    if (!isSide(mode.width) || !isSide(mode.height) || mode.multiSample < 0) return false;
+    render::ID3DDevice *device = g_interfaces.d3dDevice;
+    if (device) device->CheckDevice();
+    return !device || device->CheckMode(mode);
+}
+
 bool CppGame::ApplyResolution(RenderSettings mode) {
     mode.width = mode.clientWidth;
     mode.height = mode.clientHeight;
     mode.colorDepth = settings_.colorDepth;
-    auto fail = [&](const char *reason) {
-        common::LogError("%s render mode (%d, %d, %d, %d, %d)!", reason, mode.clientWidth, mode.clientHeight,
+    if (!IsSupported(ToDeviceMode(mode))) {
+        common::LogError("Not support render mode (%d, %d, %d, %d, %d)!", mode.clientWidth, mode.clientHeight,
                          mode.colorDepth, mode.windowed, mode.multiSample);
         return false;
-    };
-    constexpr int largest = 16384; // pixels; more is for no window and no device
-    auto isSide = [](int length) { return length > 0 && length <= largest; };
-    if (!isSide(mode.clientWidth) || !isSide(mode.clientHeight) || mode.multiSample < 0) return fail("Not support");
-    if (g_interfaces.renderer && !g_interfaces.renderer->SetRenderMode(mode)) return fail("Failed to set");
-    settings_ = mode;
+    }
+    // First, so that the scripts find the new size when they hear of the device's reset.
+    const RenderSettings before = std::exchange(settings_, mode);
+    if (g_interfaces.renderer && g_interfaces.renderer->SetRenderMode(ToDeviceMode(mode)) != 0) {
+        common::LogError("Failed to set render mode (%d, %d, %d, %d, %d)!", mode.clientWidth, mode.clientHeight,
+                         mode.colorDepth, mode.multiSample, mode.verticalSync);
+        settings_ = before; // the renderer has gone back to it
+        return false;
+    }
     if (params_.onResolution) params_.onResolution(mode.width, mode.height, !mode.windowed);
     return true;
 }
@@ -234,6 +269,7 @@ void CppGame::Tick(float milliseconds) {
     if (savesPicture_) loop_.ForceDisplay();
     if (g_interfaces.asyncLoader && g_interfaces.asyncLoader->IsPausing()) {
         if (world_) world_->ClearGarbage();
+        if (g_interfaces.renderer) g_interfaces.renderer->RefreshTextures();
         g_interfaces.asyncLoader->Resume();
     }
     recorder_->EndFrame();
@@ -247,7 +283,10 @@ void CppGame::UpdateModules(float milliseconds) {
         utils::PerfScope<"ZidarUZUpdatePostScript"> scope;
         ui->PostScriptUpdate();
     }
-    if (world_) world_->Update(milliseconds);
+    if (world_)
+        world_->Update(milliseconds); // which moves the renderer's clock
+    else if (g_interfaces.renderer)
+        g_interfaces.renderer->UpdateFrameTime();
     if (world2d_) {
         utils::PerfScope<"World2DUpdate"> scope;
         world2d_->Update();
@@ -286,9 +325,12 @@ void CppGame::Render(float milliseconds) {
     render::IRenderer *renderer = g_interfaces.renderer;
     if (renderer && !renderer->BeginFrame()) return;
     PreWorldRender();
+    if (renderer) renderer->SetRenderTarget(render::kBackBuffer);
     if (world_ && rendersWorld_) world_->Render(milliseconds);
     PostWorldRender();
+    if (renderer) renderer->DrawTexts();
     RenderUi();
+    if (renderer) QueueOverlay(*renderer);
     collision::IColSystem *physics = g_interfaces.collision;
     if (physics && physics->IsPhysicsThreadEnabled()) physics->StartSimulation(static_cast<float>(interval / 1000));
     if (renderer) Draw(*renderer);
@@ -305,11 +347,22 @@ void CppGame::RenderUi() {
     ui->PostRender();
 }
 
+// The frame's last step, over all else: what is submitted from here on goes into it.
+void CppGame::QueueOverlay(render::IRenderer &renderer) {
+    overlayScene_->Reset();
+    renderer.AddRenderStep(render::StepType::UI, render::kBackBuffer, overlayScene_.get());
+}
+
 void CppGame::Draw(render::IRenderer &renderer) {
     utils::PerfScope<"GPU"> gpu;
+    {
+        utils::PerfScope<"VSync"> wait;
+        renderer.WaitVSync();
+    }
     utils::PerfScope<"Draw"> draw;
     Mark(FrameStep::DrawBegin);
     renderer.Render();
+    renderer.FinishFrame();
     Mark(FrameStep::DrawEnd);
     if (std::exchange(savesPicture_, false)) SavePicture(renderer);
     renderer.EndRender();
@@ -336,6 +389,7 @@ void CppGame::Shutdown() {
         services->Stop();
         services->Release();
     }
+    overlayScene_.reset();
     recorder_->Close();
     Game::Shutdown();
 }

@@ -16,7 +16,8 @@ class AsyncData;
 }
 namespace kivo::render {
 class IRenderer;
-}
+class ISceneContext;
+} // namespace kivo::render
 namespace kivo::world {
 class IWorld;
 }
@@ -105,12 +106,14 @@ private:
     void UpdateAudio();
     void UpdateModules(float milliseconds);
     void RenderUi();
+    void QueueOverlay(render::IRenderer &renderer);
     void Draw(render::IRenderer &renderer);
     void SavePicture(render::IRenderer &renderer);
     void ShowCounts();
 
     Overlay renderInfo_{true, 4, 10};
     Overlay cpuMemInfo_{false, 4, 50};
+    std::shared_ptr<render::ISceneContext> overlayScene_;
     SnapshotSchedule snapshots_;
     bool savesPicture_ = false; // of this frame
     std::map<std::string, ICustomUI *> uis_;

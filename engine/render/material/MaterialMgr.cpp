@@ -1,4 +1,5 @@
 #include "engine/render/material/MaterialMgr.h"
+#include "engine/render/Renderer.h"
 
 #include "engine/common/Hash.h"
 #include "engine/common/log/LogPrint.h"
@@ -110,6 +111,7 @@ bool MaterialMgr::DoFilesFollowLevel() const {
 }
 
 TechniquePtr MaterialMgr::FindTechnique(std::string_view name, IShaderMacro *macros, bool levelLookup) {
+    Renderer::SetDebugMacros(macros);
     return TechniqueMgr::Instance().CreateTechniqueByName(name, macros, levelLookup);
 }
 

@@ -174,7 +174,7 @@ bool CameraBase::WorldToScreen(const Vector3 &point, Vector2 &pixel, const Viewp
 }
 
 bool CameraBase::CameraToTargetScreen(const Vector3 &point, Vector2 &pixel, uint8_t target) const {
-    const Viewport *viewport = Renderer::Instance().FindTargetViewport(target);
+    const std::optional<Viewport> viewport = Renderer::Instance().FindTargetViewport(target);
     return !viewport || CameraToScreen(point, pixel, *viewport);
 }
 
@@ -183,7 +183,7 @@ bool CameraBase::WorldToTargetScreen(const Vector3 &point, Vector2 &pixel, uint8
 }
 
 bool CameraBase::FindCameraPoints(const Vector2 &pixel, Vector3 &nearPoint, Vector3 &farPoint, uint8_t target) const {
-    const Viewport *viewport = Renderer::Instance().FindTargetViewport(target);
+    const std::optional<Viewport> viewport = Renderer::Instance().FindTargetViewport(target);
     if (!viewport || viewport->width <= 0 || viewport->height <= 0) return false;
     const auto width = float(viewport->width), height = float(viewport->height);
     const Vector2 offset = pixel - GetCentre(*viewport);

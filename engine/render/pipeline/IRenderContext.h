@@ -74,7 +74,7 @@ public:
     static constexpr uint32_t kStageCount = 16; // of textures and samplers
 
     virtual ~IRenderContext() = default;
-    // Lets go of geometry, technique, material and textures.
+    // Lets go of geometry, technique, material and textures; the states are the presets again.
     virtual void Reset() = 0;
 
     // --- What
@@ -132,7 +132,7 @@ public:
     virtual void SetStencilStatesShared(const std::shared_ptr<const fx::States> &states) = 0;
     virtual void SetBlendStatesShared(const std::shared_ptr<const fx::States> &states) = 0;
     virtual void SetSamplerStatesShared(uint32_t stage, const std::shared_ptr<const fx::States> &states) = 0;
-    // Clockwise triangles face the viewer. A material that shows both sides is never culled.
+    // Clockwise triangles face the viewer. Nothing is culled if the material, as it is now, shows both sides.
     virtual void SetCullMode(fx::CullMode mode, bool wireframe = false) = 0;
     // Front for back, as a mirror needs it. Answers the mode that there was.
     virtual fx::CullMode FlipCullMode() = 0;

@@ -69,6 +69,7 @@ public:
     TextureSize GetSize() const;
     uint64_t GetColorMemorySize() const; // bytes
     uint64_t GetMemorySize() const;      // with the depth surface
+    virtual void WriteReport(const utils::XmlDoc &entry) const;
 
 protected:
     RenderTarget(std::string_view name, TargetId id, image::PixelFormat depthFormat);
@@ -83,7 +84,6 @@ protected:
     virtual ITexture *GetResolveTexture() const { return nullptr; }
     // Of a cube, that colour surface 0 is.
     virtual uint32_t GetFace() const { return 0; }
-    virtual void WriteReport(const utils::XmlDoc &entry) const;
 
     // Level 0 of it; empty when it can't be drawn to.
     static Surface MakeSurface(const ITexture &texture, uint32_t face = 0);

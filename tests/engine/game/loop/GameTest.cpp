@@ -265,7 +265,7 @@ TEST_F(GameWithModulesTest, AFramesTimeIsMeasured) {
     game.RegisterEvent(new ScriptCall);
     game.GetFrameLoop().RunOneFrame();
     EXPECT_EQ(measure.s_frame, "begin <Update0<ScriptUpdate><ZidarUZUpdatePostScript><World2DUpdate>1>"
-                               "<Render2<ZidarUZUpdate><GPU<Draw45>>3> end after");
+                               "<Render2<ZidarUZUpdate><GPU<VSync><Draw45>>3> end after");
     EXPECT_TRUE(measure.counters.contains("FrameProfile_LogicRate"));
     EXPECT_TRUE(measure.counters.contains("FrameProfile_RenderRate"));
 }

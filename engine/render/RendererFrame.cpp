@@ -1,0 +1,183 @@
+// The renderer's frame.
+#include "engine/common/FrameTimeControl.h"
+#include "engine/common/log/LogPrint.h"
+#include "engine/device/KivoDevice.h"
+#include "engine/game/IGame.h"
+#include "engine/render/ChartOverlay.h"
+#include "engine/render/D3DDevice.h"
+#include "engine/render/FrameCounters.h"
+#include "engine/render/Renderer.h"
+#include "engine/render/TurningCube.h"
+#include "engine/render/extended/ExtTechniqueRegistry.h"
+#include "engine/render/font/TextManager.h"
+#include "engine/render/geometry/InstanceInfoList.h"
+#include "engine/render/geometry/InstanceStreamPool.h"
+#include "engine/render/geometry/VertexBufferMgr.h"
+#include "engine/render/material/MaterialMgr.h"
+#include "engine/render/pipeline/EngineParams.h"
+#include "engine/render/pipeline/StepQueue.h"
+#include "engine/render/postprocess/PostProcessPipeline.h"
+#include "engine/render/resource/TextureMgr.h"
+#include "engine/render/target/RenderTargetMgr.h"
+#include "engine/utils/profiling/PerfScope.h"
+
+namespace kivo::render {
+
+using common::g_interfaces;
+
+namespace {
+
+RenderTarget &GetBackBuffer() { return *RenderTargetMgr::Instance().GetRenderTarget(kBackBuffer); }
+
+void PublishCounts(utils::IPerfSystem &profiler) {
+    static utils::IPerfCounter &drawCalls = *profiler.GetCounter("FrameProfile_DPCount");
+    static utils::IPerfCounter &primitives = *profiler.GetCounter("FrameProfile_TriCount");
+    drawCalls.Add(g_frameCounters.drawCalls, 0);
+    primitives.Add(g_frameCounters.primitives, 0);
+    if (!profiler.IsEnabled()) return; // the rest walks all resources
+    TextureMgr::Instance().UpdateFrameVideoMemory();
+    RenderTargetMgr::Instance().UpdateMemoryCounters();
+    VertexBufferMgr::Instance().UpdateStats();
+}
+
+} // namespace
+
+bool Renderer::IsDeviceReady() {
+    if (!initialized_) return false;
+    D3DDevice::Instance().CheckDevice();
+    return !D3DDevice::Instance().IsLost();
+}
+
+bool Renderer::BeginFrame() {
+    if (!IsDeviceReady()) return false;
+    ++g_frameNumber;
+    g_frameCounters = {};
+    currentTarget_ = kBackBuffer;
+    redirectPending_ = true;
+    steps_->Clear();
+    TextManager::Instance().BeginFrame();
+    PostProcessPipeline::Instance().BeginFrame();
+    RenderTargetMgr::Instance().BeginFrame();
+    VertexBufferMgr::Instance().BeginFrame();
+    InstanceStreamPool::Instance().BeginFrame();
+    InstanceInfoList::Instance().BeginFrame();
+    GetBackBuffer().SetAutoClear(!PostProcessPipeline::Instance().IsActive());
+    if (cube_) cube_->Queue();
+    return true;
+}
+
+bool Renderer::Render() {
+    if (!IsDeviceReady()) return false;
+    D3DDevice::Instance().BeginRender();
+    if (std::exchange(wantsStepReport_, false)) WriteStepReport();
+    VertexBufferMgr::Instance().CommitAll();
+    InstanceStreamPool::Instance().CommitAll();
+    RunRenderSteps();
+    if (GetBackBuffer().Apply()) charts_->Draw();
+    currentTarget_ = kBackBuffer;
+    ExtTechniqueRegistry::Instance().EndFrameAll();
+    PostProcessPipeline::Instance().ClearTargetContexts();
+    return true;
+}
+
+void Renderer::RunRenderSteps() { steps_->Run(); }
+
+void Renderer::FinishFrame() {
+    if (g_interfaces.perfSystem && initialized_) PublishCounts(*g_interfaces.perfSystem);
+    if (g_interfaces.game) g_interfaces.game->SetDpPrimNum(g_frameCounters.drawCalls, g_frameCounters.primitives);
+    TextManager::Instance().EndFrame();
+}
+
+void Renderer::EndRender() {
+    if (D3DDevice::Instance().IsLost()) return;
+    utils::PerfScope<"EndRender"> scope;
+    D3DDevice::Instance().GetDevice()->EndRender();
+    RenderTargetMgr::Instance().Tick();
+}
+
+int Renderer::GetDrawCount(int kind) const {
+    return size_t(kind) < g_frameCounters.drawsByKind.size() ? g_frameCounters.drawsByKind[size_t(kind)] : 0;
+}
+
+// --- Time
+
+void Renderer::UpdateFrameTime() {
+    const double milliseconds = FrameTimeControl::GetFrameTime();
+    g_frameParams.frameTime = float(milliseconds);
+    g_frameParams.runningTime += milliseconds;
+    TextureMgr::Instance().UpdateFrame();
+    MaterialMgr::Instance().UpdateFrame();
+}
+
+double Renderer::GetFrameTime() const { return g_frameParams.runningTime; }
+
+// --- Steps
+
+void Renderer::AddRenderStep(StepType type, TargetId target, ISceneContext *scene, const IRenderCommand *commands) {
+    steps_->Add(type, Resolve(target), static_cast<SceneContext *>(scene),
+                static_cast<const RenderCommand *>(commands));
+}
+
+void Renderer::AddCustomStep(std::shared_ptr<ICustomStep> step) { steps_->AddCustom(std::move(step)); }
+
+void Renderer::SubmitRenderContext(IRenderContext &context) {
+    const StepQueue::Entry *step = steps_->GetCurrent();
+    if (!step) return common::LogError("Current RenderStep is NULL!");
+    if (SceneContext *scene = step->GetScene()) scene->AddRenderContext(context);
+}
+
+void Renderer::DrawTexts() { TextManager::Instance().DrawAll(); }
+
+ISceneContext *Renderer::GetCurrentSceneContext() const {
+    return steps_->GetCurrent() ? steps_->GetCurrent()->GetScene() : nullptr;
+}
+
+IRenderTarget *Renderer::GetCurrentStepTarget() const {
+    return steps_->GetCurrent() ? GetRenderTarget(steps_->GetCurrent()->target) : nullptr;
+}
+
+StepType Renderer::GetCurrentStepType() const {
+    return steps_->GetCurrent() ? steps_->GetCurrent()->type : StepType::Default;
+}
+
+bool Renderer::GetCurrentTargetSize(int32_t &width, int32_t &height) const {
+    float xRatio, yRatio;
+    return GetCurrentTargetScale(width, height, xRatio, yRatio);
+}
+
+bool Renderer::GetCurrentTargetScale(int32_t &width, int32_t &height, float &xRatio, float &yRatio) const {
+    const StepQueue::Entry *step = steps_->GetCurrent();
+    const std::optional<Viewport> viewport = step ? FindTargetViewport(step->target) : std::nullopt;
+    if (!viewport) return false;
+    width = viewport->width;
+    height = viewport->height;
+    xRatio = float(viewport->scaledWidth) / float(width);
+    yRatio = float(viewport->scaledHeight) / float(height);
+    return true;
+}
+
+// --- The back buffer
+
+void Renderer::SetBackgroundColor(math3d::Color32 color) {
+    if (initialized_) GetBackBuffer().SetClearColor(color);
+    if (PostProcessTarget *redirect = PostProcessPipeline::Instance().FindTarget("Redirect");
+        redirect && redirect->target)
+        redirect->target->RequestClear();
+}
+
+bool Renderer::ClearBackBuffer(math3d::Color32 color) {
+    return initialized_ && D3DDevice::Instance().Clear(color, GetBackBuffer().GetClearFlags(), 1);
+}
+
+void Renderer::Redirect(bool force) {
+    const PostProcessTarget *redirect = PostProcessPipeline::Instance().FindTarget("Redirect");
+    if (!redirect || !redirect->target || !redirect->source || !(redirectPending_ || force)) return;
+    RenderTargetMgr::Instance().CopyTarget(*redirect->source, *redirect->target);
+    redirectPending_ = false;
+}
+
+void Renderer::ResetDeviceStates() {
+    if (initialized_) D3DDevice::Instance().GetDevice()->ResetStates();
+}
+
+} // namespace kivo::render

@@ -1,0 +1,71 @@
+// The renderer's operations on techniques, their values and the shader level.
+#include "engine/render/Renderer.h"
+#include "engine/render/material/EffectMgr.h"
+#include "engine/render/material/MaterialMgr.h"
+#include "engine/render/material/ShaderConfig.h"
+#include "engine/render/material/ShaderMacroMgr.h"
+#include "engine/render/material/StatesCache.h"
+#include "engine/render/material/TechniqueMgr.h"
+#include "engine/render/material/XmlSerializer.h"
+
+namespace kivo::render {
+
+TechniquePtr Renderer::CreateTechniqueByName(std::string_view name, IShaderMacro *macros, bool byLevel) {
+    SetDebugMacros(macros);
+    return TechniqueMgr::Instance().CreateTechniqueByName(name, macros, byLevel);
+}
+
+TechniquePtr Renderer::CreateTechniqueByFile(std::string_view path, std::string_view name, IShaderMacro *macros,
+                                             bool byLevel) {
+    SetDebugMacros(macros);
+    return TechniqueMgr::Instance().CreateTechniqueByFile(path, name, macros, byLevel);
+}
+
+TechniquePtr Renderer::GetSimpleTechnique(SimplePosition position, SimpleColor color) {
+    return TechniqueMgr::Instance().GetSimpleTechnique(position, color);
+}
+
+bool Renderer::PreloadTechnique(std::string_view path, const char *name) {
+    return TechniqueMgr::Instance().Preload(path, name);
+}
+
+void Renderer::EnableTechniqueCache(bool on) { TechniqueMgr::Instance().SetKeepUnreferenced(on); }
+
+void Renderer::PurgeUnusedTechniques() { TechniqueMgr::Instance().PurgeUnreferenced(); }
+
+EffectPtr Renderer::CreateEffect(std::string_view path) { return EffectMgr::Instance().CreateEffect(path, nullptr); }
+
+ShaderMacroPtr Renderer::CreateShaderMacro() { return ShaderMacroMgr::CreateMacroSet(); }
+
+RuntimeParamValuePtr Renderer::CreateRuntimeParamValue(ParamKey key, ParamValueType type, uint32_t count) {
+    return std::make_shared<RuntimeParamValue>(key, type, count);
+}
+
+std::unique_ptr<ISerializer> Renderer::CreateSerializer(SerializerKind kind) {
+    if (kind == SerializerKind::Xml) return std::make_unique<XmlSerializer>();
+    if (kind == SerializerKind::XmlZLib) return std::make_unique<XmlZLibSerializer>();
+    return nullptr;
+}
+
+IStatesCache &Renderer::GetStatesCache() { return StatesCache::Instance(); }
+
+// --- The shader level
+
+void Renderer::SetShaderLevel(int32_t level, bool filesNameOwnLevel) {
+    ShaderConfig::Instance().SetLevel(level);
+    MaterialMgr::Instance().SetFilesNameOwnLevel(filesNameOwnLevel);
+}
+
+int32_t Renderer::GetShaderLevel() const { return ShaderConfig::Instance().GetLevel(); }
+
+void Renderer::InitShaderConfig(const char *path) {
+    if (path && *path) ShaderConfig::Instance().Open(path);
+}
+
+bool Renderer::GetShaderConfigValue(std::string_view technique, int32_t level, std::string &out) const {
+    std::optional<std::string> name = ShaderConfig::Instance().GetLevelName(technique, level);
+    if (name) out = std::move(*name);
+    return name.has_value();
+}
+
+} // namespace kivo::render

@@ -1,0 +1,28 @@
+#include "engine/render/StereoRenderer.h"
+
+#include "engine/render/D3DDevice.h"
+#include "engine/render/target/RenderTargetMgr.h"
+
+namespace kivo::render {
+
+StereoRenderer &StereoRenderer::Instance() {
+    static StereoRenderer &renderer = *new StereoRenderer;
+    return renderer;
+}
+
+void StereoRenderer::RunRenderSteps() {
+    RenderTargetMgr &targets = RenderTargetMgr::Instance();
+    RenderTarget &backBuffer = *targets.GetRenderTarget(kBackBuffer);
+    const Viewport whole = backBuffer.GetViewport();
+    Viewport half = whole;
+    half.width = half.scaledWidth = D3DDevice::Instance().GetMode().width / 2;
+    for (int32_t x : {0, half.width}) {
+        half.x = x;
+        backBuffer.SetViewport(half);
+        targets.BeginFrame(); // each half clears what it draws into; a clear keeps to the viewport
+        Renderer::RunRenderSteps();
+    }
+    backBuffer.SetViewport(whole);
+}
+
+} // namespace kivo::render

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "engine/device/DeviceCaps.h"
+#include "engine/render/D3DDevice.h"
+#include "engine/render/extended/IExtTechnique.h"
+#include "engine/render/material/IParamTable.h"
+
+namespace kivo::render {
+
+class SceneContext;
+struct ExtContext;
+
+// An extended technique as the registry and the render steps see it. Main thread.
+class ExtTechnique : public virtual IExtTechnique {
+public:
+    int32_t GetKind() const final { return kind_; }
+    const char *GetName() const final { return name_; }
+    const char *GetDescription() const final { return description_; }
+    bool CheckDeviceCaps() const final { return D3DDevice::Instance().CheckCaps(requirements_); }
+    bool IsPlanarShadow() const final { return false; }
+    IParamTable *GetParamTable() const final { return params_.get(); }
+
+    // At its first request, and at each later one until it succeeds.
+    virtual bool Init() { return true; }
+    // When the renderer ends, initialised or not.
+    virtual void Release() {}
+    virtual void OnFrameEnd() {}
+    virtual void OnDeviceLost() {}
+    virtual bool OnDeviceReset() { return true; }
+
+    // Draws the scene's objects of its kind, at its place in the forward pipeline; some have a second one behind the
+    // post-processing.
+    virtual void Render(SceneContext &) {}
+    virtual void RenderAfterPostProcess(SceneContext &) {}
+    // An object comes with values of its own.
+    virtual bool PrepareObject(ExtContext &, const IParamTable & /*extra*/) { return true; }
+    // For a technique that keeps its objects itself.
+    virtual int32_t CountOwnObjects(const SceneContext &) const { return 0; }
+
+protected:
+    ExtTechnique(int32_t kind, const char *name, const char *description)
+        : kind_(kind), name_(name), description_(description) {}
+
+    device::CapsRequirement requirements_;
+    ParamTablePtr params_;
+
+private:
+    const int32_t kind_;
+    const char *const name_;
+    const char *const description_;
+};
+
+} // namespace kivo::render

@@ -1,0 +1,52 @@
+#include "engine/render/extended/ExtTechniqueRegistry.h"
+
+#include "engine/common/log/LogPrint.h"
+
+namespace kivo::render {
+
+ExtTechniqueRegistry &ExtTechniqueRegistry::Instance() {
+    static ExtTechniqueRegistry &registry = *new ExtTechniqueRegistry;
+    return registry;
+}
+
+void ExtTechniqueRegistry::ReleaseAll() {
+    for (auto &[kind, entry] : entries_) entry.technique->Release();
+    entries_.clear();
+}
+
+ExtTechnique *ExtTechniqueRegistry::GetExtTechnique(int32_t kind, CapsCheck check) {
+    const auto found = entries_.find(kind);
+    if (found == entries_.end()) return nullptr;
+    auto &[technique, initialized] = found->second;
+    initialized = initialized || technique->Init();
+    if (!initialized) {
+        common::LogError("ExtTechnique %s init failed.", technique->GetName());
+        return nullptr;
+    }
+    if (check == CapsCheck::Refuse && !technique->CheckDeviceCaps()) {
+        common::LogWarning("ExtTechnique %s exceed the device caps.", technique->GetName());
+        return nullptr;
+    }
+    return technique;
+}
+
+ExtTechnique *ExtTechniqueRegistry::FindInitialized(int32_t kind) const {
+    const auto found = entries_.find(kind);
+    return found != entries_.end() && found->second.initialized ? found->second.technique : nullptr;
+}
+
+void ExtTechniqueRegistry::EndFrameAll() {
+    for (auto &[kind, entry] : entries_) entry.technique->OnFrameEnd();
+}
+
+void ExtTechniqueRegistry::DeviceLostAll() {
+    for (auto &[kind, entry] : entries_)
+        if (entry.initialized) entry.technique->OnDeviceLost();
+}
+
+void ExtTechniqueRegistry::DeviceResetAll() {
+    for (auto &[kind, entry] : entries_)
+        if (entry.initialized) entry.technique->OnDeviceReset();
+}
+
+} // namespace kivo::render

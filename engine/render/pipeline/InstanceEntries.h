@@ -1,0 +1,11 @@
+#pragma once
+
+#include "engine/render/pipeline/RenderContext.h"
+
+namespace kivo::render {
+
+// Writes the records into this frame's instance streams, in the layout InstanceLayout::LightMapped: one batch for each
+// run of records that have one light map. Hot.
+void AppendInstanceBatches(std::span<const InstanceRecord> records, std::vector<InstanceBatch> &batches);
+
+} // namespace kivo::render

@@ -1,0 +1,117 @@
+#include "engine/common/log/LogPrint.h"
+#include "engine/render/RenderSwitches.h"
+#include "engine/render/pipeline/EngineParams.h"
+#include "engine/render/pipeline/LightBase.h"
+#include "engine/render/pipeline/SlotWriter.h"
+#include "engine/render/shadow/ShadowMapMgr.h"
+
+// From a light usage to the shaders' light records.
+
+namespace kivo::render {
+
+using enum ShaderSemantic;
+using math3d::Vector3;
+
+namespace {
+
+// Five rows of four floats. A new one gives no light, and nothing to divide by zero.
+struct LightRecord {
+    SlotWriter::Four unused{};
+    Vector3 color;
+    float type = 0;
+    SlotWriter::Four shaderParam{};
+    Vector3 place{std::bit_cast<float>(0x43071a5e), 0, 0}; // position of a point light, else direction
+    float range = 0.001f;
+    SlotWriter::Four cutoffAndBias{1, 0, 0, 0};
+};
+static_assert(sizeof(LightRecord) == 80);
+
+struct LightRecords {
+    LightRecord main, directional;
+    std::array<LightRecord, 4> points;
+    int32_t pointCount = 0;
+    bool hasDirectional = false;
+
+    void SetMain(const LightBase &light);
+    void Add(const LightBase &light);
+};
+
+LightRecord MakeRecord(const LightBase &light) {
+    const math3d::Color &diffuse = light.GetDiffuse(), &reference = light.GetPointLightRef();
+    const Vector3 color{diffuse.r - reference.r, diffuse.g - reference.g, diffuse.b - reference.b};
+    LightRecord record{.color = color * light.GetIntensity(),
+                       .type = float(light.GetType()),
+                       .shaderParam = light.GetShaderParam(),
+                       .place = light.GetDirection(),
+                       .cutoffAndBias = light.GetCutoffAndBias()};
+    if (light.GetType() == LightType::Point) {
+        record.place = light.GetPosition();
+        record.range = light.GetRange();
+    }
+    return record;
+}
+
+// One that lights nothing still throws its shadows in its direction.
+void LightRecords::SetMain(const LightBase &light) {
+    if (light.GetType() != LightType::Directional) return;
+    if (light.IsLitEnabled()) main = MakeRecord(light);
+    main.place = light.GetDirection();
+}
+
+void LightRecords::Add(const LightBase &light) {
+    if (!light.IsLitEnabled()) return;
+    if (light.GetType() == LightType::Point) {
+        if (size_t(pointCount) < points.size()) points[size_t(pointCount++)] = MakeRecord(light);
+    } else if (std::exchange(hasDirectional, true)) {
+        common::LogError("more than one realtime dir light in the scene");
+    } else {
+        directional = MakeRecord(light);
+    }
+}
+
+const LightBase *FindLight(const ILightUsage *lights, uint32_t index) {
+    return lights ? static_cast<const LightBase *>(lights->GetLight(index)) : nullptr;
+}
+
+LightRecords MakeRecords(const ILightUsage *lights, const LightOrder *order) {
+    LightRecords records;
+    uint32_t position = 0;
+    if (const LightBase *first = FindLight(lights, 0); first && (first->GetShadowMap() || g_renderSwitches.oneLight)) {
+        records.SetMain(*first);
+        position = 1;
+    }
+    for (; !order || position < order->size(); ++position) {
+        const LightBase *light = FindLight(lights, order ? (*order)[position] : position);
+        if (!light) break;
+        records.Add(*light);
+    }
+    return records;
+}
+
+void WriteFirstLight(const SlotWriter &write, const LightBase &light, bool hasShadows) {
+    if (light.GetType() != LightType::Directional) write(LightPosition, light.GetPosition());
+    if (light.GetType() != LightType::Point) write(LightDirection, light.GetDirection());
+    write(LightViewProj, light.GetLightMatrix0());
+    write(InvLightView, light.GetLightMatrix1());
+    if (hasShadows) write(ShadowInfo, Vector3{light.GetDirection().x, light.GetDirection().y, light.GetShadowAlpha()});
+    write(ShadowBlendAll, math3d::Vector2{float(light.IsShadowBlendAll()), light.GetShadowDepthBias()});
+}
+
+} // namespace
+
+void ApplyLights(EffectTechnique &technique, const ILightUsage *lights, const LightOrder *order) {
+    const SlotWriter write(technique);
+    if (write.Wants(LightNum, ShadowLightAttr, DirLightAttr, PointLightAttrs)) {
+        const LightRecords records = MakeRecords(lights, order);
+        write(ShadowLightAttr, records.main);
+        write(DirLightAttr, records.directional);
+        write(PointLightAttrs, records.points);
+        write(LightNum, records.pointCount);
+    }
+    const LightBase *first = FindLight(lights, 0);
+    ITexture *shadows = first && first->GetShadowMap() ? first->GetShadowMap()->GetTexture() : nullptr;
+    if (first) WriteFirstLight(write, *first, shadows != nullptr);
+    if (write.Wants(ShadowMap)) write(ShadowMap, shadows ? shadows : ShadowMapMgr::Instance().GetDefaultTexture());
+}
+
+} // namespace kivo::render

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <memory>
+#include <span>
+#include <vector>
+
+namespace kivo::render {
+
+// A list that nearly always has one element, which then lies in the object itself.
+template <class T>
+class OneOrMany {
+public:
+    OneOrMany() = default;
+    OneOrMany(const OneOrMany &other) { Assign(other.View()); }
+    OneOrMany &operator=(const OneOrMany &other) {
+        Assign(other.View());
+        return *this;
+    }
+
+    std::span<const T> View() const { return {count_ > 1 ? many_->data() : &one_, count_}; }
+
+    // Keeps its memory for the next time.
+    void Assign(std::span<const T> elements) {
+        count_ = uint32_t(elements.size());
+        if (count_ == 1) one_ = elements[0];
+        if (count_ <= 1) return;
+        if (!many_) many_ = std::make_unique<std::vector<T>>();
+        if (elements.data() != many_->data()) many_->assign(elements.begin(), elements.end());
+    }
+
+private:
+    T one_{};
+    uint32_t count_ = 0;
+    std::unique_ptr<std::vector<T>> many_;
+};
+
+} // namespace kivo::render

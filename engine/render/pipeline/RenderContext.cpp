@@ -1,0 +1,298 @@
+#include "engine/render/pipeline/RenderContext.h"
+
+#include "engine/framework/SharedString.h"
+#include "engine/render/FrameCounters.h"
+#include "engine/render/material/IParamTable.h"
+#include "engine/render/material/IShaderMacro.h"
+#include "engine/render/material/StatesCache.h"
+#include "engine/render/pipeline/InstanceEntries.h"
+#include "engine/render/pipeline/RenderMethodEffect.h"
+#include "engine/render/pipeline/SceneContext.h"
+#include "engine/render/resource/ITexture.h"
+
+#include <optional>
+
+namespace kivo::render {
+
+using math3d::Matrix;
+
+namespace {
+
+constexpr Matrix kIdentity = DrawTransform().world;
+
+// Null stays null.
+template <class Counted>
+void Replace(Counted *&held, Counted *other) {
+    if (other) other->AddRef();
+    if (Counted *old = std::exchange(held, other)) old->Release();
+}
+
+bool IsInstancing(const ITechnique *technique) {
+    const IShaderMacro *macros = technique ? technique->GetMacroSet() : nullptr;
+    const char *type = macros ? macros->GetMacro("INSTANCE_TYPE") : nullptr;
+    return type && std::string_view(type) != "INSTANCE_TYPE_NONE";
+}
+
+bool IsPartOfTexture(const ITexture *texture) { return texture && texture->GetUVRect() != kWholeTexture; }
+
+uint16_t WithBit(uint16_t mask, uint32_t bit, bool on) { return uint16_t((mask & ~(1u << bit)) | uint32_t(on) << bit); }
+
+} // namespace
+
+struct RenderContext::Extras {
+    std::array<ITexture *, kStageCount> textures{}; // held
+    StateSlots states;
+    std::vector<Matrix> matrices; // by stage, up to the last that was set
+    AmbientCube dynamicGi;
+    TechniquePtr effectTechnique;
+    std::optional<common::SharedString> materialName, modelName;
+
+    std::span<const InstanceRecord> records;
+    std::vector<InstanceBatch> batches;
+    uint32_t instancesFrame = 0; // their memory is that frame's
+};
+
+RenderContext::RenderContext() = default;
+
+RenderContext::RenderContext(const RenderContext &source)
+    : layer_(source.layer_), drawCountKind_(source.drawCountKind_), samplerMask_(source.samplerMask_),
+      geometry_(source.geometry_), cullMode_(source.cullMode_), wireframe_(source.wireframe_), color_(source.color_),
+      depthBias_(source.depthBias_), stencilRef_(source.stencilRef_), lights_(source.lights_),
+      lightOrder_(source.lightOrder_), transform_(source.transform_), owner_(source.owner_) {
+    geometry_.material_ = nullptr;
+    Bind(source.technique_, source.GetMaterial());
+    if (!source.extras_) return;
+    const Extras &from = *source.extras_;
+    GetExtras() = {.states = from.states,
+                   .matrices = from.matrices,
+                   .dynamicGi = from.dynamicGi,
+                   .effectTechnique = Hold(from.effectTechnique.get()),
+                   .materialName = from.materialName,
+                   .modelName = from.modelName,
+                   .records = from.records,
+                   .batches = from.batches,
+                   .instancesFrame = from.instancesFrame};
+    uses_ = source.uses_;
+    for (uint32_t stage = 0; stage < kStageCount; ++stage) SetTexture(stage, from.textures[stage]);
+}
+
+RenderContext::~RenderContext() {
+    if (geometry_.offered_) SceneContext::OnContextDestroyed(*this);
+    Reset();
+}
+
+RenderContext::Extras &RenderContext::GetExtras() {
+    if (!extras_) extras_ = std::make_unique<Extras>();
+    return *extras_;
+}
+
+void RenderContext::Reset() {
+    Bind(nullptr, nullptr);
+    geometry_.Release();
+    while (textureMask_) SetTexture(uint32_t(std::countr_zero(textureMask_)), nullptr);
+    SetRasterizer(fx::CullBack, false);
+    if (extras_) extras_->states.Reset();
+    samplerMask_ = 0;
+    uses_ &= MaterialName | ModelName;
+}
+
+// --- Technique and material
+
+void RenderContext::Bind(ITechnique *technique, IMaterial *material) {
+    Replace(technique_, technique);
+    Replace(geometry_.material_, material);
+    if (uses_ & Matrices) extras_->matrices.clear();
+    SetUse(Matrices, false);
+}
+
+void RenderContext::SetTechnique(ITechnique *technique) {
+    if (technique != GetTechnique()) Bind(technique, nullptr);
+}
+
+void RenderContext::SetMaterial(IMaterial *material) {
+    if (material == GetMaterial()) return;
+    Bind(nullptr, material);
+    SetUse(MaterialName, false);
+}
+
+ITechnique *RenderContext::SetEffectTechnique(ITechnique *technique) {
+    if (technique && !technique->IsEffectTechnique()) technique = nullptr;
+    if (technique || extras_) GetExtras().effectTechnique = Hold(technique);
+    return technique;
+}
+
+ITechnique *RenderContext::GetEffectTechnique() const { return extras_ ? extras_->effectTechnique.get() : nullptr; }
+
+uint64_t RenderContext::GetSortKey() const {
+    const bool byMaterial = SceneContext::IsSortedLayer(layer_) && GetMaterial();
+    return uint64_t(layer_) << 56 | uint64_t(byMaterial ? GetMaterial()->GetSortKey() : 0) << 24;
+}
+
+// --- Textures
+
+bool RenderContext::SetTexture(uint32_t stage, ITexture *texture) {
+    if (stage >= kStageCount) return false;
+    if (!texture && !extras_) return true;
+    if (ITexture *&held = GetExtras().textures[stage]; held != texture) Replace(held, texture);
+    textureMask_ = WithBit(textureMask_, stage, texture);
+    return true;
+}
+
+std::span<ITexture *const> RenderContext::FindTextures() const {
+    return {extras_->textures.data(), size_t(std::bit_width(textureMask_))};
+}
+
+void RenderContext::SetMatrixSlot(uint32_t stage, const Matrix *matrix) {
+    if (stage >= kStageCount) return;
+    std::vector<Matrix> &matrices = GetExtras().matrices;
+    if (stage >= matrices.size()) matrices.resize(stage + 1, kIdentity);
+    if (matrix) matrices[stage] = *matrix;
+    SetUse(Matrices, true);
+}
+
+Matrix RenderContext::GetTextureMatrix(uint32_t stage) const {
+    const IMaterial *material = GetMaterial();
+    const ITexture *texture = stage < GetTextures().size() ? GetTextures()[stage] : nullptr;
+    if (!IsPartOfTexture(texture) && material && material->GetParamTable())
+        texture = material->GetParamTable()->GetValue(GetTechnique()->GetSamplerParam(stage)).GetTexture();
+    if (IsPartOfTexture(texture)) {
+        Matrix part = kIdentity;
+        texture->ApplyUVTransform(part);
+        return part;
+    }
+    if (IMaterialTexTrans *transform = material ? material->GetActiveTexTrans(stage) : nullptr)
+        return transform->GetMatrix();
+    return uses_ & Matrices && stage < extras_->matrices.size() ? extras_->matrices[stage] : kIdentity;
+}
+
+// --- Lights
+
+void RenderContext::SetLightUsage(const ILightUsage *usage, const LightOrder *order) {
+    lights_ = usage;
+    lightOrder_ = order;
+}
+
+void RenderContext::SetDynamicGi(const AmbientCube &light) { GetExtras().dynamicGi = light; }
+
+const AmbientCube &RenderContext::GetDynamicGi() const {
+    static constexpr AmbientCube dark{};
+    return extras_ ? extras_->dynamicGi : dark;
+}
+
+// --- States
+
+void RenderContext::SetStates(StateGroup group, const StatesPtr &states) {
+    if (GetStates(group) == states.get()) return;
+    GetExtras().states.Set(group, states);
+    SetUse(Bit(group), states != nullptr);
+}
+
+const fx::States *RenderContext::FindStates(StateGroup group) const { return extras_->states.Get(group).get(); }
+
+void RenderContext::SetDepthStates(const DepthDesc *states) {
+    SetDepthStatesShared(states ? StatesCache::Instance().GetDepthStates(*states) : nullptr);
+}
+
+void RenderContext::SetStencilStates(const StencilDesc *states) {
+    SetStencilStatesShared(states ? StatesCache::Instance().GetStencilStates(*states) : nullptr);
+}
+
+void RenderContext::SetBlendStates(const BlendDesc *states) {
+    SetBlendStatesShared(states ? StatesCache::Instance().GetBlendStates(*states) : nullptr);
+}
+
+void RenderContext::SetSamplerStates(uint32_t stage, const SamplerDesc *states) {
+    SetSamplerStatesShared(stage, states ? StatesCache::Instance().GetSamplerStates(*states) : nullptr);
+}
+
+void RenderContext::SetSamplerStatesShared(uint32_t stage, const StatesPtr &states) {
+    if (stage >= kStageCount || GetSamplerStates(stage) == states.get()) return;
+    GetExtras().states.SetSampler(stage, states);
+    samplerMask_ = WithBit(samplerMask_, stage, states != nullptr);
+}
+
+const fx::States *RenderContext::GetSamplerStates(uint32_t stage) const {
+    return samplerMask_ >> stage & 1 ? extras_->states.GetSampler(stage).get() : nullptr;
+}
+
+void RenderContext::SetCullMode(fx::CullMode mode, bool wireframe) {
+    SetRasterizer(!GetMaterial() || GetMaterial()->GetCullBack() ? mode : fx::CullNone, wireframe);
+}
+
+fx::CullMode RenderContext::FlipCullMode() {
+    const fx::CullMode old = GetCullMode();
+    if (old != fx::CullNone) SetRasterizer(old == fx::CullFront ? fx::CullBack : fx::CullFront, wireframe_);
+    return old;
+}
+
+void RenderContext::SetRasterizer(fx::CullMode mode, bool wireframe) {
+    if (mode == GetCullMode() && wireframe == wireframe_) return;
+    cullMode_ = uint8_t(mode);
+    wireframe_ = wireframe;
+    const RasterizerDesc desc{.cullMode = mode, .fillMode = wireframe ? fx::FillLine : fx::FillTriangle};
+    geometry_.rasterizer_ = StatesCache::Instance().GetRasterizerStates(desc).get();
+}
+
+// --- Instances
+
+bool RenderContext::SetInstances(std::span<const InstanceRecord> records) {
+    Extras &extras = GetExtras();
+    extras.records = records;
+    extras.batches.clear();
+    extras.instancesFrame = g_frameNumber;
+    SetUse(Instances, !records.empty());
+    if (!IsInstancing(GetTechnique())) return false;
+    extras.records = {};
+    AppendInstanceBatches(records, extras.batches);
+    return true;
+}
+
+bool RenderContext::AreInstancesFresh() const { return extras_->instancesFrame == g_frameNumber; }
+
+std::span<const InstanceRecord> RenderContext::GetInstanceRecords() const {
+    return HasInstances() ? extras_->records : std::span<const InstanceRecord>();
+}
+
+std::span<const InstanceBatch> RenderContext::GetInstanceBatches() const {
+    return HasInstances() ? extras_->batches : std::span<const InstanceBatch>();
+}
+
+void RenderContext::Commit(IInstanceInfo *instances) {
+    RenderMethodEffect::Instance().DrawContext(*this, instances);
+    if (uses_ & Instances) SetUse(Instances, false);
+}
+
+// --- Names and counters
+
+void RenderContext::SetDrawCountKind(int32_t kind) {
+    drawCountKind_ = uint32_t(kind) < g_frameCounters.drawsByKind.size() ? uint8_t(kind) : 0;
+}
+
+void RenderContext::SetName(const char *name) {
+    GetExtras().materialName.emplace(name ? name : "");
+    SetUse(MaterialName, true);
+}
+
+void RenderContext::SetName2(const char *name) {
+    GetExtras().modelName.emplace(name ? name : "");
+    SetUse(ModelName, true);
+}
+
+const char *RenderContext::GetName() const {
+    if (uses_ & MaterialName) return extras_->materialName->c_str();
+    if (!GetMaterial()) return "";
+    const common::SharedString &file = GetMaterial()->GetResourceName();
+    return file.Empty() ? GetMaterial()->GetDisplayName() : file.c_str();
+}
+
+const char *RenderContext::GetName2() const { return uses_ & ModelName ? extras_->modelName->c_str() : ""; }
+
+void RenderContext::NameRequest(DrawRequest &request) const {
+    if (uses_ & ModelName) request.modelName = &*extras_->modelName;
+    if (uses_ & MaterialName)
+        request.materialName = &*extras_->materialName;
+    else if (GetMaterial())
+        request.materialName = &GetMaterial()->GetResourceName();
+}
+
+} // namespace kivo::render

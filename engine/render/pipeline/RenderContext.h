@@ -1,0 +1,139 @@
+#pragma once
+
+#include "engine/render/material/IMaterial.h"
+#include "engine/render/material/ITechnique.h"
+#include "engine/render/material/StateSlots.h"
+#include "engine/render/pipeline/RenderGeometry.h"
+
+namespace kivo::render {
+
+// Instances that share a light map, and so are one draw.
+struct InstanceBatch {
+    ITexture *lightMap;
+    IInstanceInfo *instances;
+};
+
+// A frame goes through thousands of these, so each holds only what a plain model needs. Everything else lies in a
+// second block, made at first use, which a draw looks at only where the masks say so. The getters are hot.
+class RenderContext final : public IRenderContext {
+public:
+    RenderContext();
+    // Shares material, textures and lights with the source.
+    RenderContext(const RenderContext &source);
+    RenderContext &operator=(const RenderContext &) = delete;
+    ~RenderContext() override;
+
+    void Reset() override;
+    RenderGeometry &GetGeometry() override { return geometry_; }
+    const RenderGeometry &GetGeometry() const { return geometry_; }
+
+    void SetWorldMatrix(const math3d::Matrix &world) override { transform_.world = world; }
+    bool SetInstances(std::span<const InstanceRecord> records) override;
+    void SetCamera(const ICameraBase *camera) override { transform_.camera = camera; }
+    void SetAffectByCamera(bool on) override { transform_.affectedByCamera = on; }
+    void SetSortLayer(uint8_t layer) override { layer_ = layer; }
+    uint8_t GetSortLayer() const override { return layer_; }
+
+    void SetTechnique(ITechnique *technique) override;
+    void SetMaterial(IMaterial *material) override;
+    ITechnique *GetTechnique() const override { return GetMaterial() ? GetMaterial()->GetTechnique() : technique_; }
+    IMaterial *GetMaterial() const override { return geometry_.material_; }
+    ITechnique *SetEffectTechnique(ITechnique *technique) override;
+    ITechnique *GetEffectTechnique() const;
+    bool SetTexture(uint32_t stage, ITexture *texture) override;
+    void SetMatrixSlot(uint32_t stage, const math3d::Matrix *matrix) override;
+    void SetColor(math3d::Color32 color) override { color_ = color; }
+    void SetLightUsage(const ILightUsage *usage, const LightOrder *order) override;
+    void SetDynamicGi(const AmbientCube &light) override;
+
+    void SetDepthStates(const DepthDesc *states) override;
+    void SetStencilStates(const StencilDesc *states) override;
+    void SetBlendStates(const BlendDesc *states) override;
+    void SetSamplerStates(uint32_t stage, const SamplerDesc *states) override;
+    void SetDepthStatesShared(const StatesPtr &states) override { SetStates(StateGroup::Depth, states); }
+    void SetStencilStatesShared(const StatesPtr &states) override { SetStates(StateGroup::Stencil, states); }
+    void SetBlendStatesShared(const StatesPtr &states) override { SetStates(StateGroup::Blend, states); }
+    void SetSamplerStatesShared(uint32_t stage, const StatesPtr &states) override;
+    void SetCullMode(fx::CullMode mode, bool wireframe) override;
+    fx::CullMode FlipCullMode() override;
+    void SetDepthBias(float bias) override { depthBias_ = bias; }
+    void SetStencilRef(uint32_t reference) override { stencilRef_ = reference; }
+
+    void SetOwner(void *owner) override { owner_ = owner; }
+    void *GetOwner() const override { return owner_; }
+    void SetDrawCountKind(int32_t kind) override;
+    void SetName(const char *name) override;
+    const char *GetName() const override;
+    void SetName2(const char *name) override;
+    const char *GetName2() const override;
+
+    // --- For scene contexts and steps
+
+    // The layer in the highest byte; in the opaque band the material's key follows.
+    uint64_t GetSortKey() const;
+    // Draws it now, with these instance streams if there are any.
+    void Commit(IInstanceInfo *instances = nullptr);
+
+    // --- For the render method
+
+    const DrawTransform &GetTransform() const { return transform_; }
+    math3d::Color32 GetColor() const { return color_; }
+    const ILightUsage *GetLightUsage() const { return lights_; }
+    const LightOrder *GetLightOrder() const { return lightOrder_; }
+    const AmbientCube &GetDynamicGi() const;
+    fx::CullMode GetCullMode() const { return fx::CullMode(cullMode_); }
+    float GetDepthBias() const { return depthBias_; }
+    uint32_t GetStencilRef() const { return stencilRef_; }
+    uint32_t GetDrawCountKind() const { return drawCountKind_; }
+    // Of depth, stencil or blending, and of a sampler. Null: the preset.
+    const fx::States *GetStates(StateGroup group) const { return uses_ & Bit(group) ? FindStates(group) : nullptr; }
+    const fx::States *GetSamplerStates(uint32_t stage) const;
+    // A bit for each stage that has sampler states of its own, and for each that has a texture.
+    uint32_t GetSamplerMask() const { return samplerMask_; }
+    uint32_t GetTextureMask() const { return textureMask_; }
+    // Up to the last that is set.
+    std::span<ITexture *const> GetTextures() const { return textureMask_ ? FindTextures() : std::span<ITexture *>(); }
+    // The part of a clip or sprite, else the material's transform, else the context's own matrix.
+    math3d::Matrix GetTextureMatrix(uint32_t stage) const;
+    // Without either, that depends on the material alone.
+    bool HasTexturesOrMatrices() const { return textureMask_ || uses_ & Matrices; }
+    // Of this frame, until it has been drawn.
+    bool HasInstances() const { return uses_ & Instances && AreInstancesFresh(); }
+    std::span<const InstanceRecord> GetInstanceRecords() const;
+    std::span<const InstanceBatch> GetInstanceBatches() const;
+    void NameRequest(DrawRequest &request) const;
+
+private:
+    struct Extras;
+    enum Use : uint8_t { Matrices = 16, Instances = 32, MaterialName = 64, ModelName = 128 }; // below: state groups
+
+    static constexpr uint8_t Bit(StateGroup group) { return uint8_t(1 << uint32_t(group)); }
+    void SetUse(uint8_t bit, bool on) { uses_ = on ? uses_ | bit : uses_ & ~bit; }
+    Extras &GetExtras();
+    void Bind(ITechnique *technique, IMaterial *material);
+    void SetStates(StateGroup group, const StatesPtr &states);
+    void SetRasterizer(fx::CullMode mode, bool wireframe);
+    const fx::States *FindStates(StateGroup group) const;
+    std::span<ITexture *const> FindTextures() const;
+    bool AreInstancesFresh() const;
+
+    // Submitting reads the first line of cache alone.
+    uint8_t layer_ = layer::Opaque;
+    uint8_t uses_ = 0;
+    uint8_t drawCountKind_ = 0;
+    uint16_t textureMask_ = 0, samplerMask_ = 0;
+    ITechnique *technique_ = nullptr; // held; null while there is a material
+    RenderGeometry geometry_;         // its material is held
+    uint8_t cullMode_ = fx::CullBack;
+    bool wireframe_ = false;
+    math3d::Color32 color_ = 0xffffffff;
+    float depthBias_ = 0;
+    uint32_t stencilRef_ = 0;
+    const ILightUsage *lights_ = nullptr;
+    const LightOrder *lightOrder_ = nullptr;
+    DrawTransform transform_;
+    std::unique_ptr<Extras> extras_;
+    void *owner_ = nullptr;
+};
+
+} // namespace kivo::render

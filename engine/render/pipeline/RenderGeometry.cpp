@@ -1,0 +1,59 @@
+#include "engine/render/pipeline/RenderGeometry.h"
+
+#include "engine/common/log/LogPrint.h"
+#include "engine/render/material/IMaterial.h"
+#include "engine/render/material/IParamTable.h"
+#include "engine/render/resource/TextureMgr.h"
+
+namespace kivo::render {
+
+bool RenderGeometry::SetSkinConst(const float *rows, uint32_t count) {
+    if (count > kMostSkinRows) {
+        common::LogWarning("[RenderGeometry::SetSkinConst] count:%d out of range.", int(count));
+        return false;
+    }
+    skinRows_ = count ? rows : nullptr;
+    skinRowCount_ = uint16_t(count);
+    return true;
+}
+
+void RenderGeometry::Release() {
+    SetSource(nullptr);
+    SetRanges({});
+    SetIndices({});
+    SetSkinConst(nullptr, 0);
+}
+
+uint8_t RenderGeometry::GetAlphaTest() const {
+    switch (material_ ? material_->GetTransparentMode() : TransparentMode::Unset) {
+    case TransparentMode::AlphaRZ:
+    case TransparentMode::BlendAdd:
+        return 255;
+    case TransparentMode::AlphaTest:
+    case TransparentMode::AlphaRWZTest: {
+        uint8_t reference;
+        material_->GetAlphaRef(reference);
+        return reference;
+    }
+    case TransparentMode::AlphaRWZ:
+        return 1;
+    default:
+        return 0;
+    }
+}
+
+float RenderGeometry::GetAlphaReference() const {
+    if (!material_) return -1;
+    float alpha = 1;
+    if (const IParamTable *table = material_->GetParamTable()) table->GetFloat(ShaderSemantic::AlphaMtl, alpha);
+    return alpha;
+}
+
+ITexture *RenderGeometry::GetMaterialTexture(ShaderSemantic map) const {
+    const IParamTable *table = material_ ? material_->GetParamTable() : nullptr;
+    ITexture *texture = table ? table->GetTexture(map) : nullptr;
+    if (texture || map == ShaderSemantic::DiffuseMap) return texture;
+    return TextureMgr::Instance().GetDefaultTexture(0, TextureKind::Normal);
+}
+
+} // namespace kivo::render

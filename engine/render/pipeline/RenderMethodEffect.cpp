@@ -1,0 +1,283 @@
+#include "engine/render/pipeline/RenderMethodEffect.h"
+
+#include "engine/common/log/LogPrint.h"
+#include "engine/device/KivoDevice.h"
+#include "engine/render/FrameCounters.h"
+#include "engine/render/IRenderer.h"
+#include "engine/render/RenderSwitches.h"
+#include "engine/render/material/StatesCache.h"
+#include "engine/render/material/TechniqueMgr.h"
+#include "engine/render/pipeline/RenderContext.h"
+#include "engine/render/pipeline/SceneContext.h"
+#include "engine/render/pipeline/SlotWriter.h"
+#include "engine/render/postprocess/VolumetricFogStep.h"
+
+namespace kivo::render {
+
+using enum ShaderSemantic;
+
+namespace {
+
+constinit RenderMethodEffect g_method;
+
+bool CanDraw(const EffectTechnique *technique) {
+    return technique && technique->GetPassCount() && !technique->IsNull();
+}
+
+void RunPasses(EffectTechnique &technique, IVertexSource &source, const DrawRequest &request) {
+    for (uint32_t pass = 0; pass < technique.GetPassCount(); ++pass)
+        if (technique.BeginPass(pass)) source.Draw(request);
+}
+
+void SetStencilRef(device::KivoDevice &device, uint32_t reference) {
+    device.ApplyRenderState(fx::RS_StencilRef, reference);
+    device.ApplyRenderState(fx::RS_BackStencilRef, reference);
+}
+
+const IParamTable &GetValues(const RenderContext &context) {
+    const IMaterial *material = context.GetMaterial();
+    return material && material->GetParamTable() ? *material->GetParamTable()
+                                                 : *context.GetTechnique()->GetParamTable();
+}
+
+bool AreEqual(const LightOrder *a, const LightOrder *b) { return a == b || (a && b && *a == *b); }
+
+bool HaveSameStages(const RenderContext &a, const RenderContext &b) {
+    if (a.GetTextureMask() != b.GetTextureMask() || a.GetSamplerMask() != b.GetSamplerMask()) return false;
+    for (uint32_t stages = a.GetSamplerMask(); stages; stages &= stages - 1) {
+        const auto stage = uint32_t(std::countr_zero(stages));
+        if (a.GetSamplerStates(stage) != b.GetSamplerStates(stage)) return false;
+    }
+    return std::ranges::equal(a.GetTextures(), b.GetTextures());
+}
+
+void WriteTransmission(EffectTechnique &technique, const IParamTable &values) {
+    SlotWriter::Four info{0.2f, 0, 0, 0};
+    if (!technique.GetSlot(TransmissionInfo) || !values.GetFloat("spec_power", info[2])) return;
+    values.GetFloat("transmission_power", info[0]);
+    values.GetFloat("transmission_fac", info[1]);
+    technique.SetSlotValue(TransmissionInfo, &info, sizeof info);
+}
+
+} // namespace
+
+RenderMethodEffect &RenderMethodEffect::Instance() { return g_method; }
+
+const SceneContext *RenderMethodEffect::SwitchScene(const SceneContext *scene) {
+    ForgetLastTechnique();
+    return std::exchange(scene_, scene);
+}
+
+const ICameraBase *RenderMethodEffect::GetSceneCamera() const { return scene_ ? scene_->GetCamera() : nullptr; }
+
+// --- A render context
+
+void RenderMethodEffect::DrawContext(const RenderContext &context, IInstanceInfo *instances) {
+    auto *technique = static_cast<EffectTechnique *>(context.GetTechnique());
+    const RenderGeometry &geometry = context.GetGeometry();
+    if (!technique || !geometry.GetSource()) return;
+    const DrawTransform &transform = context.GetTransform();
+    if (technique != last_.technique || !batching_) {
+        if (!CanDraw(technique)) return;
+        BeginTechnique(*technique, context);
+    }
+
+    if (transform.camera != last_.camera || transform.affectedByCamera != last_.affectedByCamera) TakeView(transform);
+    if (context.GetLightUsage() != last_.lights || !AreEqual(context.GetLightOrder(), last_.lightOrder))
+        TakeLights(context);
+    const bool isNewMaterial = !last_.valuesKnown || context.GetMaterial() != last_.material;
+    if (isNewMaterial) TakeValues(context);
+    TakeOwnValues(context, isNewMaterial);
+    TakeStates(context);
+    TakeStages(context);
+
+    DrawRequest request = geometry.MakeRequest();
+    request.instances = instances;
+    context.NameRequest(request);
+    if (!instances && context.HasInstances())
+        DrawInstances(context, request);
+    else
+        DrawAt(transform.world, context, request);
+
+    // A second pass leaves states behind that the first one must not find.
+    if (technique->GetPassCount() > 1) {
+        last_.statesKnown = false;
+        last_.stages = nullptr;
+    }
+}
+
+void RenderMethodEffect::BeginTechnique(EffectTechnique &technique, const RenderContext &context) {
+    static constexpr std::array<float, 11> noStaticEnvironment{};
+    device_ = device::KivoDevice::Current();
+    last_ = {.technique = &technique};
+    ApplySceneParams(technique, scene_ ? scene_->GetEnvironment() : nullptr,
+                     scene_ ? scene_->GetStaticEnvironment() : noStaticEnvironment);
+    ApplyFrameParams(technique);
+    SetViewportTransform(technique);
+    TakeView(context.GetTransform());
+    TakeLights(context);
+}
+
+void RenderMethodEffect::TakeView(const DrawTransform &transform) {
+    last_.camera = transform.camera;
+    last_.affectedByCamera = transform.affectedByCamera;
+    if (!last_.technique->UsesTransforms()) return;
+    view_ = DrawView(transform, GetSceneCamera());
+    SetViewTransforms(*last_.technique, view_);
+}
+
+void RenderMethodEffect::TakeLights(const RenderContext &context) {
+    last_.lights = context.GetLightUsage();
+    last_.lightOrder = context.GetLightOrder();
+    ApplyLights(*last_.technique, last_.lights, last_.lightOrder);
+}
+
+// The material's, or without one the technique's defaults: the effect still holds those of the last material.
+void RenderMethodEffect::TakeValues(const RenderContext &context) {
+    EffectTechnique &technique = *last_.technique;
+    IMaterial *material = context.GetMaterial();
+    last_.valuesKnown = true;
+    last_.material = material;
+    last_.materialDepth = material ? material->GetDepthState().get() : nullptr;
+    last_.materialBlend = material ? material->GetBlendState().get() : nullptr;
+    if (material) material->ApplyAlphaRefParam();
+    if (last_.materialBlend) material->ApplyAlphaParam();
+
+    const IParamTable &values = GetValues(context);
+    if (!technique.IsOwnTable(values) && !VolumetricFogStep::Instance().IsDrawing() &&
+        !std::exchange(mismatchReported_, true))
+        common::LogError("Fatal error: %s, %s", technique.GetEffectPath(), context.GetName());
+    technique.SetAlphaRef(0);
+    technique.ApplyParamTable(values);
+    if (!material)
+        technique.SetAlphaRef(0);
+    else if (g_renderSwitches.debugMode == DebugMode::Mipmaps)
+        technique.SetSemanticTexture(DiffuseMap, TechniqueMgr::Instance().GetMipmapDebugTexture());
+}
+
+void RenderMethodEffect::TakeOwnValues(const RenderContext &context, bool isNewMaterial) {
+    EffectTechnique &technique = *last_.technique;
+    const SlotWriter write(technique);
+    if (write.Wants(TFactor)) write(TFactor, SlotWriter::Unpack(context.GetColor()));
+    if (write.Wants(DynamicGi)) SetDynamicGi(technique, context.GetDynamicGi());
+    if (const RenderGeometry &geometry = context.GetGeometry(); geometry.GetSkinRowCount())
+        SetSkinBones(technique, geometry.GetSkinRows(), geometry.GetSkinRowCount());
+
+    const bool hadOwn = std::exchange(last_.ownTextureMatrix, context.HasTexturesOrMatrices());
+    if ((isNewMaterial || hadOwn || last_.ownTextureMatrix) && write.Wants(TexTransform0))
+        write(TexTransform0, context.GetTextureMatrix(0));
+}
+
+void RenderMethodEffect::TakeStates(const RenderContext &context) {
+    const DrawStates states{context.GetGeometry().GetRasterizerStates(),
+                            last_.materialDepth ? last_.materialDepth : context.GetStates(StateGroup::Depth),
+                            context.GetStates(StateGroup::Stencil),
+                            last_.materialBlend ? last_.materialBlend : context.GetStates(StateGroup::Blend),
+                            context.GetStencilRef(),
+                            context.GetDepthBias()};
+    const bool known = std::exchange(last_.statesKnown, true);
+    if (known && states == last_.states) return;
+
+    const StatesCache &presets = StatesCache::Instance();
+    const auto apply = [&](const fx::States *DrawStates::*group, const StatesPtr &preset) {
+        if (!known || states.*group != last_.states.*group)
+            device_->SetStateBlock(states.*group ? states.*group : preset.get());
+    };
+    apply(&DrawStates::rasterizer, presets.GetRasterizerPreset());
+    apply(&DrawStates::depth, presets.GetDepthPreset(DepthPreset::TestAndWrite));
+    apply(&DrawStates::stencil, presets.GetStencilPreset());
+    apply(&DrawStates::blend, presets.GetBlendPreset(BlendPreset::Off));
+    SetStencilRef(*device_, states.stencilRef);
+    device_->ApplyRenderState(fx::RS_ZOffsetUnit, std::bit_cast<uint32_t>(states.depthBias));
+    device_->ApplyRenderState(fx::RS_ZOffsetScale, 0); // no block has it, but a pass may have set it
+    last_.states = states;
+}
+
+void RenderMethodEffect::TakeStages(const RenderContext &context) {
+    const RenderContext *before = std::exchange(last_.stages, &context);
+    if (before && HaveSameStages(*before, context)) return;
+    uint32_t used = last_.technique->GetFedStages() | context.GetTextureMask() | context.GetSamplerMask();
+    for (; used; used &= used - 1) {
+        const auto stage = uint32_t(std::countr_zero(used));
+        const fx::States *own = context.GetSamplerStates(stage);
+        device_->SetSamplerStateBlock(stage, own ? own : StatesCache::Instance().GetSamplerPreset().get());
+    }
+    last_.technique->SetTextures(context.GetTextures());
+}
+
+void RenderMethodEffect::DrawInstances(const RenderContext &context, DrawRequest request) {
+    EffectTechnique &technique = *last_.technique;
+    const RenderGeometry &geometry = context.GetGeometry();
+    const IParamTable &values = GetValues(context);
+    for (const InstanceBatch &batch : context.GetInstanceBatches()) {
+        SetLightMap(technique, batch.lightMap, values);
+        request.instances = batch.instances;
+        DrawAt(context.GetTransform().world, context, request);
+    }
+    for (const InstanceRecord &record : context.GetInstanceRecords()) {
+        SetLightMap(technique, record.lightMap, values);
+        SetLightMapParams(technique, record);
+        SetSkinBones(technique, record.bones ? record.bones : geometry.GetSkinRows(), geometry.GetSkinRowCount());
+        DrawAt(record.world, context, request);
+        request.clone = technique.GetPassCount() == 1; // another pass reads the streams in its own way
+    }
+    last_.valuesKnown = false; // the light map and its place are the material's values
+}
+
+void RenderMethodEffect::DrawAt(const math3d::Matrix &world, const RenderContext &context, const DrawRequest &request) {
+    EffectTechnique &technique = *last_.technique;
+    if (technique.UsesTransforms()) SetWorldTransforms(technique, view_, world);
+    RunPasses(technique, *context.GetGeometry().GetSource(), request);
+    ++g_frameCounters.drawsByKind[context.GetDrawCountKind()];
+}
+
+// --- A geometry with another technique
+
+void RenderMethodEffect::SetTechnique(ITechnique *technique) {
+    technique_ = static_cast<EffectTechnique *>(technique);
+    if (!CanDraw(technique_)) technique_ = nullptr;
+    ForgetLastTechnique();
+}
+
+void RenderMethodEffect::ApplyParamTable(const IParamTable &table) {
+    if (technique_) technique_->ApplyParamTable(table);
+}
+
+void RenderMethodEffect::SetAlphaRef(float value) {
+    if (technique_) technique_->SetAlphaRef(value / 255);
+}
+
+void RenderMethodEffect::DrawGeometry(const RenderGeometry &geometry, const DrawTransform &transform) {
+    if (!technique_ || !geometry.GetSource()) return;
+    EffectTechnique &technique = *technique_;
+    ForgetLastTechnique();
+    if (technique.UsesTransforms()) {
+        const DrawView view(transform, GetSceneCamera());
+        SetViewTransforms(technique, view);
+        SetWorldTransforms(technique, view, transform.world);
+    }
+    SetViewportTransform(technique);
+
+    for (ShaderSemantic map : {SpecularMap, TransmissionMap})
+        if (technique.GetSlot(map)) technique.SetSlotTexture(map, geometry.GetMaterialTexture(map));
+    if (const IMaterial *material = geometry.GetMaterial(); material && material->GetParamTable())
+        WriteTransmission(technique, *material->GetParamTable());
+    if (const uint8_t reference = geometry.GetAlphaTest()) {
+        SetAlphaRef(reference);
+        technique.SetSlotTexture(DiffuseMap, geometry.GetMaterialTexture(DiffuseMap));
+    }
+    SetSkinBones(technique, geometry.GetSkinRows(), geometry.GetSkinRowCount());
+
+    device::KivoDevice &device = *device::KivoDevice::Current();
+    const fx::States *rasterizer = geometry.GetRasterizerStates();
+    device.SetStateBlock(rasterizer ? rasterizer : StatesCache::Instance().GetRasterizerPreset().get());
+    SetStencilRef(device, geometry.GetUserFlag());
+    RunPasses(technique, *geometry.GetSource(), geometry.MakeRequest());
+}
+
+void RenderMethodEffect::EndDraw() {
+    if (device::KivoDevice *device = device::KivoDevice::Current()) device->ResetStates();
+    SetTechnique(nullptr);
+}
+
+} // namespace kivo::render

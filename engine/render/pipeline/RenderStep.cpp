@@ -1,0 +1,67 @@
+#include "engine/render/pipeline/RenderStep.h"
+
+#include "engine/device/KivoDevice.h"
+#include "engine/render/D3DDevice.h"
+#include "engine/render/pipeline/RenderContext.h"
+#include "engine/render/pipeline/RenderMethodEffect.h"
+#include "engine/render/pipeline/SceneContext.h"
+#include "engine/render/target/RenderCommand.h"
+#include "engine/render/target/RenderTarget.h"
+
+namespace kivo::render {
+
+namespace {
+
+// Sorted by material, contexts lie all over the memory: each is fetched while this many before it are drawn.
+constexpr size_t kLookAhead = 4;
+
+void Prefetch(const RenderContext *context) {
+    for (size_t offset = 0; offset < sizeof *context; offset += 64)
+        __builtin_prefetch(reinterpret_cast<const char *>(context) + offset);
+}
+
+void Clear(uint32_t flags) { D3DDevice::Instance().Clear(0, flags, 1); }
+
+} // namespace
+
+bool StepView::IsBackBuffer() const { return target.GetId() == kBackBuffer; }
+
+void RenderStep::Render(const StepView &view) const {
+    const RenderMethodEffect::SceneScope active(&view.scene);
+    if (view.commands) view.commands->Execute();
+    view.scene.SortStages();
+    RenderStages(view.scene, layer::Background - 8, layer::LateTransparent + 7);
+    if (view.scene.HasStage(layer::TopMost)) Clear(device::ClearDepth);
+    RenderStages(view.scene, layer::TopMost - 8, layer::Scene2D + 7);
+}
+
+void RenderStep::RenderStages(const SceneContext &scene, uint8_t first, uint8_t last) const {
+    const RenderMethodEffect::Batch batch;
+    for (int layer = first; layer <= last; ++layer) {
+        const std::span<const DrawItem> items = scene.GetStage(uint8_t(layer));
+        for (size_t i = 0; i < items.size(); ++i) {
+            if (i + kLookAhead < items.size()) Prefetch(items[i + kLookAhead].context);
+            RenderItem(items[i]);
+        }
+    }
+}
+
+void RenderStep::RenderItem(const DrawItem &item) const { item.context->Commit(item.instances); }
+
+void UIRenderStep::Render(const StepView &view) const {
+    const RenderMethodEffect::SceneScope active(&view.scene);
+    const DeviceEvent event(u"GUI");
+    if (view.commands)
+        view.commands->Execute();
+    else
+        Clear(device::ClearDepth | device::ClearStencil);
+    RenderStages(view.scene, layer::Gui - 8, layer::TopGui + 7);
+}
+
+void GlowMaskStep::Render(const StepView &) const { Clear(device::ClearColor); }
+
+DeviceEvent::DeviceEvent(const char16_t *name) { device::KivoDevice::Current()->BeginEvent(name); }
+
+DeviceEvent::~DeviceEvent() { device::KivoDevice::Current()->EndEvent(); }
+
+} // namespace kivo::render

@@ -1,0 +1,141 @@
+#pragma once
+
+#include "engine/math3d/AABB.h"
+#include "engine/render/pipeline/DrawItem.h"
+#include "engine/render/pipeline/ISceneContext.h"
+#include "engine/render/pipeline/LightUsage.h"
+#include "engine/render/pipeline/RenderGeometry.h"
+
+#include <bitset>
+#include <map>
+
+namespace kivo::utils {
+class XmlDoc;
+}
+
+namespace kivo::render {
+
+class ExtTechnique;
+
+// One object of an extended technique.
+struct ExtContext {
+    const RenderGeometry *geometry = nullptr;
+    math3d::Matrix world;
+    IParamTable *params = nullptr;
+    AABB bounds;
+    bool visible = true;
+
+    std::shared_ptr<IParamTable> ownParams; // where the technique has given it a table of its own
+    RenderGeometry ownGeometry;             // where the geometry was copied
+    const RenderGeometry *origin = nullptr; // the one that was given
+};
+
+struct VolumeFogContext {
+    math3d::Color32 color;
+    float density = 0;
+    std::vector<RenderContext *> contexts;
+};
+
+// Shadow maps and mirrors derive from it.
+class SceneContext : public ISceneContext {
+public:
+    // Null after the scene context's end.
+    using Handle = std::shared_ptr<SceneContext *const>;
+
+    // The last one that was made current, or null.
+    static SceneContext *Current();
+    // Its items are dropped from all scene contexts before any of them is filled or read again.
+    static void OnContextDestroyed(const RenderContext &context);
+    static constexpr bool IsSortedLayer(uint8_t layer) {
+        return layer >= layer::Opaque - 8 && layer <= layer::Opaque + 7;
+    }
+
+    SceneContext();
+    // With a camera, an environment, render contexts and geometries of its own, over the same lights and materials.
+    SceneContext(const SceneContext &source);
+    SceneContext &operator=(const SceneContext &) = delete;
+    ~SceneContext() override;
+    Handle GetHandle() const { return handle_; }
+
+    void Reset() override;
+    void MakeCurrent() final;
+    void SetCamera(ICameraBase *camera) final { camera_ = camera; }
+    ICameraBase *GetCamera() const final { return camera_; }
+    void SetEnvironment(const SceneEnvironment *environment) final { environment_ = environment; }
+    const SceneEnvironment *GetEnvironment() const final { return environment_; }
+    void SetStaticEnvironment(const std::array<float, 11> &values) final { staticEnvironment_ = values; }
+    const std::array<float, 11> &GetStaticEnvironment() const { return staticEnvironment_; }
+    LightUsage &GetLightUsage(uint32_t set = 0) final { return lights_.at(set); }
+
+    void AddRenderContext(IRenderContext &context) override;
+    void AddRenderContextEx(IRenderContext &context, IInstanceInfo *instances, bool early) override;
+    void SetHooker(IHooker *hooker) final { hooker_ = hooker; }
+    void SetCollectMode(CollectMode mode) final { collectMode_ = mode; }
+    CollectMode GetCollectMode() const final { return collectMode_; }
+    bool IsEmpty() const final { return empty_; }
+    int32_t GetItemCount() const final;
+    IRenderContext *GetItemContext(uint32_t index) const final;
+
+    void SetExtTechnique(IExtTechnique *technique) final;
+    void SetTransform(const math3d::Matrix &world) final { extWorld_ = world; }
+    void ResetTransform() final { extWorld_.SetIdentity(); }
+    void SetExtObject(IParamTable *params) final { extParams_ = params; }
+    IRenderGeometry *AddExtGeometry(const IRenderGeometry &geometry, const IParamTable *extra, const AABB *bounds,
+                                    bool visible) final;
+    void AddExtRenderGeometry(const IRenderGeometry &geometry, const IParamTable *extra, const AABB *bounds,
+                              bool visible) final;
+    int32_t GetExtItemCount(int32_t kind) const final;
+
+    void SetVolumeFog(int32_t key, math3d::Color32 color, float density) final;
+    void AddVolumeFogContext(int32_t key, IRenderContext &context) final;
+
+    // --- For those who draw it. What they get is good until something is offered or destroyed
+
+    // The opaque band, by material.
+    void SortStages();
+    std::span<const DrawItem> GetStage(uint8_t layer) const;
+    // Some layer from 8 below it to 7 above has an item.
+    bool HasStage(uint8_t base) const;
+    std::span<RenderContext *const> GetCollectedContexts() const;
+    std::span<ExtContext *const> GetExtItems(int32_t kind) const;
+    const std::map<int32_t, VolumeFogContext> &GetVolumeFog() const;
+    bool HasVolumeFog() const { return !volumeFog_.empty(); }
+    void Dump(const utils::XmlDoc &parent) const;
+
+private:
+    struct Copies;
+
+    static void DropDestroyedContexts();
+    void Drop(std::span<const void *const> destroyed);
+    bool IsSwallowed(IRenderContext &context) const { return hooker_ && !hooker_->OnRenderContext(context); }
+    bool SendToPostProcess(RenderContext &context) const;
+    void Store(const DrawItem &item);
+    ExtContext &TakeExtContext(int32_t kind);
+    ExtContext *AddExtItem(const RenderGeometry &geometry, bool copy, const IParamTable *extra, const AABB *bounds,
+                           bool visible);
+
+    IHooker *hooker_ = nullptr;
+    CollectMode collectMode_ = CollectMode::Stages;
+    bool empty_ = true;
+    std::bitset<256> usedLayers_; // ever: the report lists them
+    std::array<std::vector<DrawItem>, 256> stages_;
+    std::vector<RenderContext *> collected_;
+    std::map<int32_t, VolumeFogContext> volumeFog_;
+
+    ICameraBase *camera_ = nullptr;
+    const SceneEnvironment *environment_ = nullptr;
+    std::array<float, 11> staticEnvironment_{};
+    std::array<LightUsage, kLightUsageCount> lights_{LightUsage(), LightUsage(), LightUsage(), LightUsage()};
+
+    ExtTechnique *extTechnique_ = nullptr;
+    math3d::Matrix extWorld_;
+    IParamTable *extParams_ = nullptr;
+    std::map<int32_t, std::vector<ExtContext *>> extItems_; // by kind
+    std::vector<std::unique_ptr<ExtContext>> extPool_;      // used again frame after frame
+    size_t extUsed_ = 0;
+
+    std::unique_ptr<Copies> copies_; // of a copy
+    const std::shared_ptr<SceneContext *> handle_ = std::make_shared<SceneContext *>(this);
+};
+
+} // namespace kivo::render

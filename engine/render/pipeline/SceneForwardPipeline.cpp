@@ -1,0 +1,62 @@
+#include "engine/render/pipeline/SceneForwardPipeline.h"
+
+#include "engine/render/Renderer.h"
+#include "engine/render/extended/ExtTechniqueRegistry.h"
+#include "engine/render/extended/PlanarMirrorList.h"
+#include "engine/render/pipeline/RenderMethodEffect.h"
+#include "engine/render/pipeline/SceneContext.h"
+#include "engine/render/postprocess/VolumetricFogStep.h"
+#include "engine/render/shadow/ShadowMapMgr.h"
+#include "engine/render/target/RenderCommand.h"
+
+namespace kivo::render {
+
+static void RenderExtended(ext::Kind kind, SceneContext &scene) {
+    if (ExtTechnique *technique = ExtTechniqueRegistry::Instance().FindInitialized(kind)) technique->Render(scene);
+}
+
+void SceneForwardPipeline::RenderDepends(const StepView &view) const {
+    if (!view.IsBackBuffer()) return;
+    const RenderMethodEffect::SceneScope active(&view.scene);
+    const DeviceEvent event(u"RenderDepends");
+    RenderExtended(ext::AdvancedWater, view.scene);
+    VolumetricFogStep::Instance().Render(view.scene);
+    PlanarMirrorList::Instance().RenderMirrors();
+    ShadowMapMgr::Instance().RenderShadowMaps();
+}
+
+void SceneForwardPipeline::Render(const StepView &view) const {
+    SceneContext &scene = view.scene;
+    const bool isMainView = view.IsBackBuffer();
+    const RenderMethodEffect::SceneScope active(&scene);
+    const DeviceEvent event(u"Scene");
+    if (view.commands) view.commands->Execute();
+    scene.SortStages();
+
+    RenderStages(scene, layer::Background - 8, layer::AlphaTest + 7);
+    if (isMainView && Renderer::Instance().IsCaptureScreenOpaqueMap()) Renderer::Instance().CopyBackBuffer();
+    RenderExtended(ext::XRay, scene);
+    RenderStages(scene, layer::Sky - 8, layer::Sky + 7);
+    RenderExtended(ext::Outline, scene);
+    if (isMainView) RenderExtended(ext::ShadowOnPlane, scene);
+    RenderStages(scene, layer::Transparent - 8, layer::Transparent);
+    RenderExtended(ext::ShadowOnPlaneShader, scene);
+    RenderStages(scene, layer::Transparent + 1, layer::LateTransparent + 7);
+    RenderExtended(ext::Emphasize, scene);
+    if (isMainView && scene.HasVolumeFog()) RenderExtended(ext::VolumeFog, scene);
+    RenderStages(scene, layer::TopMost - 8, layer::Scene2D + 7);
+    if (!isMainView) return;
+    RenderExtended(ext::Reflect, scene);
+    RenderExtended(ext::Bloom, scene);
+}
+
+void SceneForwardPipeline::RenderAfterPostProcess(const StepView &view) const {
+    const RenderMethodEffect::SceneScope active(&view.scene);
+    const DeviceEvent event(u"PostPostProcess");
+    RenderStages(view.scene, layer::AfterPostProcess - 8, layer::AfterPostProcess + 7);
+    for (ext::Kind kind : {ext::Outline, ext::ShadowOnPlaneShader, ext::Emphasize})
+        if (ExtTechnique *technique = ExtTechniqueRegistry::Instance().FindInitialized(kind))
+            technique->RenderAfterPostProcess(view.scene);
+}
+
+} // namespace kivo::render

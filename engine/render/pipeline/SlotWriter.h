@@ -1,0 +1,44 @@
+#pragma once
+
+#include "engine/math3d/Color.h"
+#include "engine/render/material/EffectTechnique.h"
+
+namespace kivo::render {
+
+// Writes values into the parameters of a technique by their semantics:
+//
+//     SlotWriter write(technique);
+//     write(Ambient, environment.ambient);
+//     if (write.Wants(InverseWorld)) write(InverseWorld, Inverted(world));
+class SlotWriter {
+public:
+    using Four = std::array<float, 4>;
+
+    explicit SlotWriter(EffectTechnique &technique) : technique_(technique) {}
+
+    bool Wants(auto... semantics) const { return (technique_.GetSlot(semantics) || ...); }
+
+    template <class Value>
+    requires(!std::is_pointer_v<Value>) void operator()(ShaderSemantic semantic, const Value &value) const {
+        const fx::Param *slot = technique_.GetSlot(semantic);
+        if (!slot) return;
+        if (slot->GetSize() >= sizeof value) // a copy of a known size is a few moves
+            std::memcpy(slot->GetData().get(), &value, sizeof value);
+        else
+            technique_.SetSlotValue(semantic, &value, sizeof value);
+    }
+    // Null unbinds.
+    void operator()(ShaderSemantic semantic, ITexture *texture) const {
+        if (Wants(semantic)) technique_.SetSemanticTexture(semantic, texture);
+    }
+
+    // Red, green, blue and alpha from 0 to 1.
+    static Four Unpack(math3d::Color32 color) {
+        return {color.Red() / 255.f, color.Green() / 255.f, color.Blue() / 255.f, color.Alpha() / 255.f};
+    }
+
+private:
+    EffectTechnique &technique_;
+};
+
+} // namespace kivo::render

@@ -1,0 +1,69 @@
+#pragma once
+
+#include "engine/render/D3DDevice.h"
+#include "engine/render/Renderer.h"
+#include "tests/engine/render/resource/TextureFixture.h"
+#include "tests/support/headless/HeadlessDevice.h"
+
+namespace kivo::render {
+
+// The real renderer on a window that needs no display, published, with a folder of the test's own in front of the
+// engine's resources. Link kivo_assets, kivo_game, kivo_headless and kivo_render.
+//
+//     RendererRig rig(64, 32, "OneLightOptimize='true'");
+//     const Picture picture = rig.Show([&] { rig.renderer.AddRenderStep(...); ... });
+class RendererRig : public TextureFiles {
+public:
+    // `settings` are the attributes of kivo.xml's element "render".
+    explicit RendererRig(int32_t width = 64, int32_t height = 64, const std::string &settings = {},
+                         Renderer &used = Renderer::Instance())
+        : TextureFiles(KIVO_ASSETS), renderer(used), window_(uint32_t(width), uint32_t(height)) {
+        common::g_interfaces.renderer = &renderer;
+        common::g_interfaces.d3dDevice = &D3DDevice::Instance();
+        Start({width, height}, settings);
+    }
+    ~RendererRig() {
+        Stop();
+        common::g_interfaces.renderer = nullptr;
+        common::g_interfaces.d3dDevice = nullptr;
+    }
+
+    // For a test that wants the renderer to find its files at the start, or to look at the end.
+    void Start(const DeviceMode &mode, const std::string &settings = {}) {
+        utils::XmlDoc config;
+        config.LoadFromMemory("<kivo><render " + settings + "/></kivo>");
+        renderer.SetConfig(config);
+        if (!renderer.Initialize(window_.GetHandle(), mode)) throw std::runtime_error("The renderer does not start");
+    }
+    void Stop() {
+        renderer.Prerelease();
+        renderer.Release();
+    }
+
+    // One frame as the game makes it, and what the window shows then.
+    tests::Picture Show(const std::function<void()> &queue = [] {}) {
+        if (!renderer.BeginFrame()) throw std::runtime_error("The device is lost");
+        queue();
+        renderer.Render();
+        renderer.FinishFrame();
+        const auto picture = tests::Picture::Request(*device::KivoDevice::Current());
+        renderer.EndRender();
+        return *picture;
+    }
+
+    // Errors and warnings so far.
+    std::string GetComplaints() const {
+        std::string text;
+        for (const auto &line : log.Lines())
+            if (line.text.starts_with("[ERROR]") || line.text.starts_with("[WARNING]")) text += line.text + "\n";
+        return text;
+    }
+
+    Renderer &renderer;
+    platform::WindowHandle GetWindow() const { return window_.GetHandle(); }
+
+private:
+    tests::HeadlessWindow window_;
+};
+
+} // namespace kivo::render
