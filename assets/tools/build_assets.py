@@ -3,15 +3,18 @@
 Files are copied, except that
   x.vs and x.ps     become x.vs and x.ps in HLSL, and x_gl.vs and x_gl.ps in GLSL (shaders.py),
   x.inc             is only part of such shaders,
+  x.kfx             also gives x.kfx.json, its define template for the effect cache (templates.py),
   macro_const.xml   also gives macro_const.kfx, the same constants for effects and their shaders,
 and the textures of textures.py are added.
 """
 import os
 import shutil
 import sys
+from collections import OrderedDict
 from xml.etree import ElementTree
 
 import shaders
+import templates
 import textures
 
 MACRO_CONSTANTS = 'common/shader/macro_const.xml'
@@ -25,18 +28,23 @@ def list_sources(root):
                 yield os.path.join(relative, name)
 
 
-def define_constants(xml_path):
+def read_constants(xml_path):
+    return OrderedDict((macro.get('Name'), int(macro.get('Value'))) for macro in ElementTree.parse(xml_path).getroot())
+
+
+def define_constants(constants):
     lines = ['// Made from macro_const.xml.', '#ifndef MACRO_CONST_KFX', '#define MACRO_CONST_KFX 1']
-    for macro in ElementTree.parse(xml_path).getroot():
-        if macro.get('Name') not in ('TRUE', 'FALSE'):  # every effect has these
-            lines.append('#define %s %s' % (macro.get('Name'), macro.get('Value')))
+    for name, value in constants.items():
+        if name not in ('TRUE', 'FALSE'):  # every effect has these
+            lines.append('#define %s %s' % (name, value))
     return '\n'.join(lines + ['#endif', ''])
 
 
 def build(root):
     """The content of each file to make, by its path."""
     files = dict(textures.draw_all())
-    files[MACRO_CONSTANTS.replace('.xml', '.kfx')] = define_constants(os.path.join(root, MACRO_CONSTANTS))
+    constants = read_constants(os.path.join(root, MACRO_CONSTANTS))
+    files[MACRO_CONSTANTS.replace('.xml', '.kfx')] = define_constants(constants)
     for path in list_sources(root):
         stem, extension = os.path.splitext(path)
         if extension in shaders.STAGES:
@@ -45,6 +53,10 @@ def build(root):
         elif extension != '.inc':
             with open(os.path.join(root, path), 'rb') as source:
                 files[path] = source.read()
+    for path in [path for path in files if path.endswith('.kfx')]:
+        template = templates.make(files, path, constants)
+        if template:
+            files[path + '.json'] = template
     return files
 
 

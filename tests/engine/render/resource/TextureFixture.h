@@ -56,7 +56,7 @@ public:
             }
         uint32_t size = 0;
         const image::SharedBytes file = pixels->Save(type, size);
-        ASSERT_TRUE(file);
+        if (!file) throw std::runtime_error("no such kind of picture");
         folder.Write(name, {reinterpret_cast<const char *>(file.get()), size});
     }
     static uint32_t ToColour(char letter) {

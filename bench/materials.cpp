@@ -1,0 +1,103 @@
+// Materials beside the XML parser that reads their files, frames with many materials, and the effect cache.
+#include "engine/fx/EffectFactory.h"
+#include "engine/game/IResFileSystem.h"
+#include "engine/render/cache/EffectCacheSL.h"
+#include "engine/render/material/MaterialMgr.h"
+#include "tests/assets/AssetsFixture.h"
+#include "tests/support/MaterialFile.h"
+
+#include <benchmark/benchmark.h>
+#include <tinyxml.h>
+
+using namespace kivo;
+using namespace kivo::render;
+
+namespace {
+
+constexpr int kFileCount = 1000;
+
+// Files as the engine saves them, with a technique and a texture that are loaded.
+struct MaterialFiles : EngineAssets {
+    MaterialFiles() {
+        WritePicture("tree/bark.png", "rg bw");
+        const std::vector<float> colour = {0.5f, 0.25f, 1, 1};
+        for (int i = 0; i < kFileCount; ++i) {
+            const tests::MaterialFile file{
+                .name = "bark " + std::to_string(i),
+                .macros = {{"DYNAMIC_GI_ENABLE", "TRUE"}},
+                .values = {{"Tex0", "tree\\bark.png"}, {"DiffuseMtl", colour}, {"SpecularPower", float(i)}},
+                .lighting = {{"Diffuse", colour},
+                             {"Ambient", colour},
+                             {"Specular", colour},
+                             {"Emissive", colour},
+                             {"Power", 8.f}},
+                .mode = 1,
+                .states = {{"LightingEnable", true},
+                           {"SpecularEnable", false},
+                           {"VColorEnable", false},
+                           {"AlphaRef", 0},
+                           {"AlphaVal", 255},
+                           {"CullBack", true}}};
+            names.push_back("tree\\" + std::to_string(i) + ".mtl");
+            texts.push_back(file.Text());
+            folder.Write("tree/" + std::to_string(i) + ".mtl", texts.back());
+        }
+        first = MaterialMgr::Instance().CloneMaterial(*MaterialMgr::Instance().CreateMaterial(names[0].c_str()));
+        common::g_interfaces.log = nullptr;
+    }
+    ~MaterialFiles() { common::g_interfaces.log = &log; }
+
+    std::vector<std::string> names, texts;
+    MaterialMgr::Ptr first;
+};
+
+void ParseTextsWithTinyXml(benchmark::State &state) {
+    const MaterialFiles files;
+    for (auto _ : state)
+        for (const std::string &text : files.texts) benchmark::DoNotOptimize(TiXmlDocument().Parse(text.c_str()));
+}
+BENCHMARK(ParseTextsWithTinyXml)->Unit(benchmark::kMillisecond);
+
+// With the argument 1 the file system keeps the texts in memory, as the parser above has them.
+void LoadMaterials(benchmark::State &state) {
+    const MaterialFiles files;
+    game::IResFileSystem &resources = *common::g_interfaces.resFileSystem;
+    resources.SetResourceCache(state.range(0));
+    std::vector<MaterialMgr::Ptr> loaded;
+    for (auto _ : state) {
+        for (const std::string &name : files.names)
+            loaded.push_back(MaterialMgr::Instance().CreateMaterial(name.c_str()));
+        if (!loaded.back()) state.SkipWithError("a material has not been loaded");
+        loaded.clear();
+    }
+}
+BENCHMARK(LoadMaterials)->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
+
+void FrameWithStillMaterials(benchmark::State &state) {
+    std::vector<MaterialMgr::Ptr> all;
+    for (int i = 0; i < state.range(0); ++i) {
+        all.push_back(MaterialMgr::Instance().CreateEmptyMaterial());
+        all.back()->EnableTexTrans(i % 10 == 0);
+        all.back()->SetTexTransUVScale(0, 2, 2);
+    }
+    for (auto _ : state) MaterialMgr::Instance().UpdateFrame();
+}
+BENCHMARK(FrameWithStillMaterials)->Arg(0)->Arg(100'000);
+
+// The lit surface with its program, as at the start of a run. The argument is render/EffectCacheBehavior.
+void CreateEffect(benchmark::State &state) {
+    const EngineAssets assets;
+    fx::EffectFactory &factory = fx::EffectFactory::Instance();
+    factory.SetCache(std::make_shared<EffectCacheSL>("effect_cache"));
+    factory.behavior = uint32_t(state.range(0));
+    auto create = [&] {
+        if (!EffectMgr::Instance().CreateEffect("common/shader/model.fx", nullptr)) state.SkipWithError("no effect");
+        factory.Clear();
+    };
+    create();
+    for (auto _ : state) create();
+    factory.behavior = 0;
+}
+BENCHMARK(CreateEffect)->Arg(0)->Arg(15)->MeasureProcessCPUTime()->Unit(benchmark::kMillisecond);
+
+} // namespace

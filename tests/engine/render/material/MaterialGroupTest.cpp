@@ -1,0 +1,277 @@
+#include "engine/render/material/MaterialGroup.h"
+#include "engine/render/material/ParamTable.h"
+#include "tests/engine/render/material/MaterialFixture.h"
+
+namespace kivo::render {
+namespace {
+
+using enum TransparentMode;
+
+struct MaterialGroupTest : testing::Test, MaterialWorld, IMaterialGroupCallback {
+    MaterialGroupTest() {
+        files.folder.Write("a.mtl", MaterialFile{.name = "a",
+                                                 .technique = kRich,
+                                                 .macros = {{"BUMP", "TRUE"}},
+                                                 .values = {{"Gloss", 2.f}},
+                                                 .mode = 4,
+                                                 .states = {{"AlphaVal", 200}}}
+                                        .Text());
+        data = groups.LoadFromMemory(Three().Text());
+        group->AddData(data.get());
+        group->SetCallback(this);
+    }
+    static MaterialGroupFile Three(uint32_t version = 259) {
+        return {.version = version,
+                .name = "tree",
+                .materials = {{.file = "a.mtl", .id = {1, 2, 3, 0xfffffffe}},
+                              {{.name = "b", .technique = kPlain}},
+                              {{.name = "c", .technique = kPlain}}}};
+    }
+    void OnMaterialsChanged() override { ++told; }
+    IMaterial &First() const { return *group->GetMaterial(0); }
+    IMaterialController &Layer(int32_t layer) const { return *group->GetController(layer); }
+    // What a draw gets: of the attached values the last.
+    float Drawn(const char *name) const {
+        float number = Value(First(), name)[0];
+        for (const auto &value : static_cast<ParamTable *>(First().GetParamTable())->GetAttached())
+            if (value->GetKey().name == name) value->GetFloat(number);
+        return number;
+    }
+
+    MaterialGroupDataMgr::Ptr data;
+    MaterialGroupPtr group = MaterialGroup::Create();
+    int told = 0;
+};
+
+TEST_F(MaterialGroupTest, EveryVersionGivesMaterialsSlotsAndIds) {
+    const struct {
+        uint32_t version;
+        const char *name;
+        std::array<int32_t, 3> slots;
+        std::array<MaterialId, 3> ids;
+    } cases[] = {
+        {256, "", {0, 1, 2}, {{{0}, {1}, {2}}}},
+        {257, "tree", {2, 0, 2}, {{{1}, kNoMaterialId, {0}}}},
+        {258, "tree", {2, 0, 2}, {{{8}, kNoMaterialId, {7, 0, 0, 7}}}},
+        {259, "tree", {0, 1, 2}, {{{1, 2, 3, 0xfffffffe}, {0}, {0}}}},
+    };
+    for (const auto &[version, name, slots, ids] : cases) {
+        MaterialGroupFile file = Three(version);
+        if (version == 257 || version == 258) file.slots = {{{2, 1}, {7, 0, 0, 7}}, {{0, 1}, {8}}};
+        for (const std::string &bytes : {file.Text(), file.Binary(), tests::EncodeTextXml(file.ToNode())}) {
+            SCOPED_TRACE(version);
+            const auto loaded = groups.LoadFromMemory(bytes);
+            ASSERT_TRUE(loaded);
+            EXPECT_STREQ(loaded->GetGroupName(), name);
+            EXPECT_EQ(loaded->GetMaterial(0), data->GetMaterial(0)); // the file is shared
+            EXPECT_EQ(loaded->FindMaterial("c"), 2);
+            for (int32_t i = 0; i < 3; ++i) {
+                EXPECT_EQ(loaded->GetSlotMaterial(i), slots[size_t(i)]);
+                EXPECT_EQ(loaded->GetId(i), ids[size_t(i)]);
+            }
+        }
+    }
+}
+
+TEST_F(MaterialGroupTest, WhatIsSavedLoadsAsTheSameGroup) {
+    const std::string saved = Save(*data);
+    EXPECT_THAT(saved, testing::HasSubstr("<Material_0 Type=\"0\" Id=\"00000001-00000002-00000003-FFFFFFFE\">"));
+    const auto again = groups.LoadFromMemory(saved);
+    EXPECT_EQ(Save(*again), saved);
+    EXPECT_NE(again->GetMaterial(0), data->GetMaterial(0));
+
+    const auto clone = groups.CloneMaterialGroupData(*data);
+    clone->SetGroupName("tree");
+    EXPECT_EQ(Save(*clone), saved);
+    EXPECT_EQ(data->IndexOf(clone->GetMaterial(1)), -1);
+}
+
+TEST_F(MaterialGroupTest, CountsAreNotBelieved) {
+    MaterialGroupFile file = Three(258);
+    file.slots = {{{1000}, {7}}};
+    file.lies = {{"SlotCount", INT32_MAX}, {"LevelCount", INT32_MAX}};
+    auto loaded = groups.LoadFromMemory(file.Text());
+    EXPECT_EQ(loaded->GetSlotMaterial(0), 1000);
+    EXPECT_EQ(loaded->GetSlotMaterial(1), 1);
+    file.lies = {{"LevelCount", 0}};
+    EXPECT_EQ(groups.LoadFromMemory(file.Text())->GetId(0), kNoMaterialId);
+
+    file = Three();
+    file.materials[1].kind = 3;
+    file.lies = {{"MaterialCount", INT32_MAX}};
+    EXPECT_EQ(groups.LoadFromMemory(file.Text())->GetMaterialCount(), 2);
+    file.lies = {{"MaterialCount", -5}};
+    EXPECT_EQ(groups.LoadFromMemory(file.Text())->GetId(0), kNoMaterialId);
+    EXPECT_TRUE(files.log.Has("mtl_id out of range!"));
+}
+
+TEST_F(MaterialGroupTest, OneBadMaterialRefusesTheFileAndTheOldOnesStay) {
+    const std::string before = Save(*data);
+    for (const MaterialGroupFile::Entry &bad : {MaterialGroupFile::Entry{.file = "none.mtl"}, {{.type = "Simple"}}}) {
+        MaterialGroupFile file = Three();
+        file.materials[2] = bad;
+        EXPECT_FALSE(LoadInto<IMaterialGroupData>(*data, file.Text()));
+        EXPECT_EQ(Save(*data), before);
+    }
+}
+
+TEST_F(MaterialGroupTest, MaterialsAreSharedUntilTheGroupChangesThem) {
+    const std::function<void()> changes[] = {
+        [&] { group->SetDiffuse(0xff102030); },
+        [&] { group->SetCullBack(false); },
+        [&] { Layer(0).LoadTechnique(1, "fx/rich.fx::TBlend"); },
+        [&] { Layer(1).SetMacro("WIND", "2"), group->RebuildTechniques(); },
+        [&] { Layer(2).SetTransparentMode(AlphaTest); },
+        [&] { Layer(3).SetAlpha(0.5f); },
+    };
+    const std::string before = Save(*data);
+    for (const auto &change : changes) {
+        SCOPED_TRACE(&change - changes);
+        group = MaterialGroup::Create();
+        group->AddData(data.get());
+        group->SetCallback(this);
+        told = 0;
+        EXPECT_EQ(group->GetMaterial(2), data->GetMaterial(2));
+        change();
+        EXPECT_EQ(told, 1);
+        EXPECT_NE(Save(First()), Save(*data->GetMaterial(0)));
+        EXPECT_EQ(Save(*data), before);
+
+        group->ResetAll();
+        EXPECT_EQ(Save(First()), Save(*data->GetMaterial(0)));
+        EXPECT_EQ(group->IsCopyEnabled(), &change - changes >= 2); // with a controller
+        EXPECT_EQ(&First() == data->GetMaterial(0), !group->IsCopyEnabled());
+    }
+}
+
+TEST_F(MaterialGroupTest, TheHigherLayerWinsAndItsResetBringsBackTheLower) {
+    for (const int32_t layer : {3, 1}) {
+        Layer(layer).LoadTechnique(1, layer == 3 ? kPlain : "fx/rich.fx::TBlend");
+        Layer(layer).SetMacro("WIND", std::to_string(layer).c_str());
+        Layer(layer).SetFloat("alphaRef", float(layer));
+        Layer(layer).SetTransparentMode(layer == 3 ? AlphaRWZTest : BlendAdd);
+        Layer(layer).SetAlpha(0.5f);
+    }
+    group->RebuildTechniques();
+    First().SetAmbient(0x11223344);
+    auto state = [&] {
+        return std::tuple(First().GetTechnique()->GetKeyText(), Compiled(First(), "WIND"),
+                          Compiled(First(), "ALPHA_TEST_ENABLE"), Drawn("alphaRef"), First().GetTransparentMode(),
+                          Alpha(First()));
+    };
+    EXPECT_EQ(state(), std::tuple(kPlain, "3", "TRUE", 3, AlphaRWZTest, 50));
+    Layer(3).Reset();
+    EXPECT_EQ(state(), std::tuple("fx\\rich.fx::TBlend", "1", "FALSE", 1, BlendAdd, 100));
+    // What the plain technique lacked comes from the source.
+    EXPECT_EQ(Drawn("Gloss"), 2);
+    EXPECT_EQ(Compiled(First(), "BUMP"), "TRUE");
+    Layer(1).Reset();
+    EXPECT_EQ(state(), std::tuple(kRich, "0", "FALSE", 0.125f, AlphaRWZ, 200));
+    EXPECT_EQ(First().GetTechnique(), data->GetMaterial(0)->GetTechnique());
+    EXPECT_EQ(First().GetAmbient(), 0x11223344u);
+
+    Layer(0).SetAlpha(1.5f);
+    EXPECT_EQ(Alpha(First()), 300 - 256);
+    EXPECT_EQ(group->GetController(4), nullptr);
+}
+
+TEST_F(MaterialGroupTest, ValuesReachLaterMaterialsAndOutliveTheirController) {
+    Layer(1).SetFloat("Gloss", 5);
+    Layer(1).SetMacro("WIND", "2");
+    group->Clear();
+    group->AddData(data.get());
+    EXPECT_EQ(Compiled(First(), "WIND"), "2");
+    Layer(2).SetTechnique(Technique("fx/rich.fx::TBlend").get());
+    First().TakeChanged();
+    Layer(1).SetFloat("Gloss", 6);
+    EXPECT_EQ(Drawn("Gloss"), 6);
+    EXPECT_TRUE(First().TakeChanged());
+
+    const auto shadow = materials.CreateMaterialFromTechnique(*Technique(kRich));
+    shadow->CopyFrom(First(), true);
+    group.reset();
+    float gloss = 0;
+    static_cast<ParamTable *>(shadow->GetParamTable())->GetAttached().at(0)->GetFloat(gloss);
+    EXPECT_EQ(gloss, 6);
+}
+
+TEST_F(MaterialGroupTest, AValueOfAnotherTypeOrCountReplacesTheOne) {
+    IMaterialController &layer = Layer(1);
+    EXPECT_TRUE(layer.SetTextureByPath("x", "a.png"));
+    EXPECT_STREQ(layer.FindParam("x")->GetTexture()->GetName(), "a.png");
+    EXPECT_TRUE(layer.SetFloatArray("x", Floats{1}));
+    EXPECT_TRUE(layer.SetFloatArray("x", Floats{1, 2, 3}));
+    Floats three(3);
+    EXPECT_TRUE(layer.FindParam("x")->GetFloats(three.data(), 3));
+    EXPECT_EQ(three, Floats({1, 2, 3}));
+    EXPECT_EQ(static_cast<ParamTable *>(First().GetParamTable())->GetAttached().size(), 1u);
+    EXPECT_EQ(layer.FindParamBySemantic(ShaderSemantic::None), nullptr);
+}
+
+TEST_F(MaterialGroupTest, CopyToHandsOnTechniqueFloatsVectorsAndTextures) {
+    const MaterialGroupPtr other = MaterialGroup::Create();
+    other->AddData(data.get());
+    const float colour[] = {1, 2, 3, 4};
+    IMaterialController &from = Layer(1), &to = *other->GetController(1);
+    from.LoadTechnique(1, kPlain);
+    from.SetFloat("f", 1), from.SetVector4("v", colour), from.SetTextureByPath("t", "a.png"), from.SetInt("i", 1);
+    from.SetVector4BySemantic(ShaderSemantic::DiffuseMtl, colour);
+    from.CopyTo(to);
+    EXPECT_EQ(other->GetMaterial(0)->GetTechnique()->GetKeyText(), kPlain);
+    EXPECT_TRUE(to.FindParam("f") && to.FindParam("v") && to.FindParam("t")->GetTexture());
+    EXPECT_FALSE(to.FindParam("i") || to.FindParamBySemantic(ShaderSemantic::DiffuseMtl));
+}
+
+TEST_F(MaterialGroupTest, TargetsOfThePipelineAreFoundByName) {
+    const TexturePtr texture = TextureMgr::Instance().CreateTexture("a.png");
+    MaterialController::SetTargetFinder(
+        [&](std::string_view name, uint32_t) { return name == "glow" ? texture.get() : nullptr; });
+    EXPECT_FALSE(Layer(1).SetRenderTargetTexture("Tex0", "other", 0));
+    EXPECT_FALSE(group->IsCopyEnabled());
+    EXPECT_TRUE(Layer(1).SetRenderTargetTexture("Tex0", "glow", 0));
+    EXPECT_EQ(Layer(1).FindParam("Tex0")->GetTexture(), texture.get());
+    MaterialController::SetTargetFinder(nullptr);
+}
+
+TEST_F(MaterialGroupTest, ASourceThatTheDataDropsStaysWithTheGroup) {
+    data->SetMaterialByName("b", data->GetMaterial(2));
+    data->RemoveMaterial(0);
+    group->EnableCopy();
+    EXPECT_STREQ(group->GetMaterial(1)->GetDisplayName(), "b");
+    EXPECT_STREQ(data->GetMaterial(0)->GetDisplayName(), "c");
+
+    struct Other : IMaterialGroupCallback {
+        void OnMaterialsChanged() override { ADD_FAILURE(); }
+    } other;
+    group->SetCallback(&other);
+    EXPECT_TRUE(files.log.Has("material group callback changed! do not support multiple callback"));
+    group->AddData(data.get());
+    EXPECT_EQ(told, 2);
+    EXPECT_EQ(group->GetMaterialCount(), 5);
+}
+
+TEST_F(MaterialGroupTest, ShaderLevelsSwapTechniquesForOneGroupOnly) {
+    ShaderConfig::Instance().Parse(std::string("<Effects><e Name='") + kRich + "' Level1='" + kPlain + "'/></Effects>");
+    const MaterialGroupPtr low = MaterialGroup::Create();
+    low->SetLevel(5);
+    low->AddData(data.get());
+    EXPECT_EQ(low->GetMaterial(0)->GetTechnique()->GetKeyText(), kPlain);
+    EXPECT_EQ(First().GetTechnique()->GetKeyText(), kRich);
+    low->SetLevel(0);
+    low->ResetAll();
+    EXPECT_EQ(low->GetMaterial(0)->GetTechnique()->GetKeyText(), kPlain);
+
+    // Files follow the renderer's level, and a group of level 0 goes back from there.
+    ShaderConfig::Instance().SetLevel(1);
+    TechniqueMgr::Instance().PurgeUnreferenced();
+    const auto cheap = groups.LoadFromMemory(
+        MaterialGroupFile{.materials = {{{.technique = kRich, .macros = {{"WIND", "7"}}}}}}.Text());
+    EXPECT_EQ(cheap->GetMaterial(0)->GetTechnique()->GetKeyText(), kPlain);
+    const MaterialGroupPtr high = MaterialGroup::Create();
+    high->AddData(cheap.get());
+    EXPECT_EQ(high->GetMaterial(0)->GetTechnique()->GetKeyText(), kRich);
+    EXPECT_EQ(Compiled(*high->GetMaterial(0), "WIND"), "7");
+}
+
+} // namespace
+} // namespace kivo::render
