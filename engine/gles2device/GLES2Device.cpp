@@ -17,6 +17,7 @@
 #include "engine/kvdyntex/DynamicTextureGLPBO.h"
 #include "engine/kvimage/FormatTables.h"
 #include "engine/kvimage/PixelFormats.h"
+#include "engine/kvimage/Surface.h"
 
 namespace kivo::device {
 
@@ -157,6 +158,17 @@ void GLES2Device::DoCopyTargetToSurface(rm::RenderSurfaceImpl &surface) {
     Play("DoCopyTargetToSurface", [&to = static_cast<const GLES2RenderSurface &>(surface)](GLES2Player &player) {
         player.CopyTargetToSurface(to);
     });
+}
+
+std::shared_ptr<image::Surface> GLES2Device::ReadRenderTarget(rm::KVRenderTarget &target) {
+    if (target.GetColours().empty()) return nullptr;
+    auto picture = std::make_shared<image::Surface>(target.GetWidth(), target.GetHeight(), image::PF_A8B8G8R8, 2);
+    if (!picture->GetData()) return nullptr;
+    GLFramebuffer &framebuffer = static_cast<GLES2RenderTarget *>(target.GetImpl())->GetFramebuffer();
+    bool isRead = false;
+    Play("ReadRenderTarget", [&](GLES2Player &player) { isRead = player.Read(framebuffer, *picture->GetData()); });
+    FlushRenderCommands();
+    return isRead && picture->FlipVertical() ? picture : nullptr;
 }
 
 void GLES2Device::FlushForDepthBuffer() {

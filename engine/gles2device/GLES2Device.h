@@ -41,6 +41,7 @@ public:
     using KivoDevice::Clear;
     void Clear(uint32_t flags, math3d::Color32 color, float depth, uint32_t stencil) override;
     void Draw(const std::shared_ptr<DrawParam> &param, bool clone = false) override;
+    std::shared_ptr<image::Surface> ReadRenderTarget(rm::KVRenderTarget &target) override;
     void FlushForDepthBuffer() override;
 
     bool SetBackBufferSize(uint32_t width, uint32_t height) override;

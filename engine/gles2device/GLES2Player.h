@@ -33,6 +33,8 @@ public:
     void Draw(const GLES2Draw &draw);
     void CopyTargetToTexture(const TargetCopy &copy, const GLES2Texture &texture);
     void CopyTargetToSurface(const GLES2RenderSurface &surface);
+    // The first colour attachment into A8B8G8R8 pixels of its size, the bottom row first.
+    bool Read(GLFramebuffer &framebuffer, image::SurfaceData &pixels);
 
 private:
     void ApplyTextures(const GLES2Draw &draw);

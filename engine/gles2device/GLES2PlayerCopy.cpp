@@ -3,9 +3,11 @@
 #include "engine/gles2device/GLBindings.h"
 #include "engine/gles2device/GLES2Player.h"
 #include "engine/gles2device/GLES2RenderSurface.h"
+#include "engine/gles2device/GLFramebuffer.h"
 #include "engine/gles2device/GLThread.h"
+#include "engine/kvimage/SurfaceData.h"
 
-// Copies what was drawn into a level of a texture or into a surface, on the GPU.
+// Copies what was drawn: into a level of a texture or into a surface on the GPU, or into memory.
 
 namespace kivo::device {
 
@@ -138,6 +140,20 @@ void GLES2Player::CopyTargetToSurface(const GLES2RenderSurface &surface) {
     glFramebufferRenderbuffer(GL_DRAW_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_RENDERBUFFER, surface.GetRenderbuffer());
     Blit(from, to, false);
     BindFramebuffer(GL_FRAMEBUFFER, framebuffer_);
+}
+
+bool GLES2Player::Read(GLFramebuffer &framebuffer, image::SurfaceData &pixels) {
+    AwaitPublishedGLWork();
+    if (!framebuffer.Commit()) return false;
+    BindFramebuffer(GL_FRAMEBUFFER, framebuffer.GetName());
+    const GLenum error = GetErrorOf([&] {
+        glPixelStorei(GL_PACK_ALIGNMENT, 4);
+        glReadPixels(0, 0, GLsizei(pixels.GetWidth()), GLsizei(pixels.GetHeight()), GL_RGBA, GL_UNSIGNED_BYTE,
+                     pixels.GetData());
+    });
+    BindFramebuffer(GL_FRAMEBUFFER, framebuffer_);
+    if (error != GL_NO_ERROR) LogError("Cannot read the render target: 0x%04x(%s)", error, GLEnumName(error));
+    return error == GL_NO_ERROR;
 }
 
 } // namespace kivo::device

@@ -1,0 +1,63 @@
+#pragma once
+
+#include "uikit/hal/Buffers.h"
+
+namespace kivo::device {
+class BufferSlots;
+class DrawParam;
+class IVertexFormat;
+} // namespace kivo::device
+namespace kivo::rm {
+class KVResource;
+}
+
+namespace kivo::zidaruz {
+
+// A dynamic buffer of the device behind one of the kit's two buffer interfaces; invalid when the device refuses it.
+template <class Interface>
+class KivoCocosBuffer final : public Interface {
+public:
+    KivoCocosBuffer(const void *initialData, int size);
+
+    const std::shared_ptr<rm::KVResource> &getResource() const { return resource_; }
+
+    void release() override;
+    bool isValid() const override { return resource_ != nullptr; }
+    void *getNativeHandle() override;
+    bool update(int offset, int size, const void *data) override;
+    bool lock(int offset, int size, void **out) override;
+    bool unlock() override;
+    ~KivoCocosBuffer() override { unlock(); }
+
+private:
+    std::shared_ptr<rm::KVResource> resource_;
+    bool locked_ = false;
+};
+
+using KivoCocosVertexBuffer = KivoCocosBuffer<cocos2d::hal::VertexBuffer>;
+using KivoCocosIndexBuffer = KivoCocosBuffer<cocos2d::hal::IndexBuffer>;
+
+// The device's streams and vertex format for one of the UI's layouts.
+class KivoCocosBufferSlots final : public cocos2d::hal::BufferSlots {
+public:
+    explicit KivoCocosBufferSlots(cocos2d::hal::VertexLayout layout);
+
+    bool setVertexBuffer(int stream, const std::shared_ptr<cocos2d::hal::VertexBuffer> &buffer) override;
+    int getStreamCount() const override;
+
+    // A draw from these slots, but for its primitives; good until the next call. Hot: the last one is filled anew unless
+    // the device still holds it.
+    const std::shared_ptr<device::DrawParam> &describeDraw(int startVertex);
+    const std::shared_ptr<device::DrawParam> &describeDraw(const KivoCocosIndexBuffer &indices, int startIndex);
+
+private:
+    template <class Param>
+    Param &reuse(std::shared_ptr<device::DrawParam> &param) const;
+
+    std::shared_ptr<device::BufferSlots> slots_;
+    std::shared_ptr<device::IVertexFormat> vertexFormat_; // empty when the device refuses the layout
+    std::shared_ptr<device::DrawParam> plainDraw_;
+    std::shared_ptr<device::DrawParam> indexedDraw_;
+};
+
+} // namespace kivo::zidaruz

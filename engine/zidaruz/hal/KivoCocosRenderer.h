@@ -1,0 +1,77 @@
+#pragma once
+
+#include "uikit/hal/Renderer.h"
+
+namespace kivo::zidaruz {
+
+namespace hal = cocos2d::hal;
+
+class KivoCocosOffscreenRenderTarget;
+
+// The UI kit's render interface on the engine's current device. It only issues device work: the frame and its target
+// are the engine's. It holds nothing of the device, so a reset asks nothing of it. Main thread only.
+class KivoCocosRenderer final : public hal::Renderer {
+public:
+    // Makes the one renderer of the process the kit's current one. The device is there by now.
+    static void install();
+    // Before the device goes: drops the compiled pairs of the shaders that are still alive.
+    static void releaseAll();
+
+    void getDeviceLimits(int *maxTextureSize, int *maxSamples) override;
+    bool isPixelFormatSupported(image::PixelFormat format) override;
+    bool isTextureFormatSupported(hal::TextureFormat format) override;
+
+    std::shared_ptr<hal::Texture2D> createTextureWithPixelFormat(int width, int height,
+                                                                 image::PixelFormat format) override;
+    std::shared_ptr<hal::Texture2D> createTextureWithPyramid(const std::shared_ptr<image::Pyramid> &pyramid) override;
+    std::shared_ptr<hal::Texture2D> createNullTexture(int) override { return nullptr; }
+    std::shared_ptr<hal::Texture2D> createTexture(int width, int height, hal::TextureFormat format,
+                                                  bool mipmaps) override;
+    std::shared_ptr<hal::Texture2D> createRenderTexture(int width, int height, hal::TextureFormat format,
+                                                        bool mipmaps) override;
+
+    std::shared_ptr<hal::VertexBuffer> createVertexBuffer(const void *initialData, int size) override;
+    std::shared_ptr<hal::IndexBuffer> createIndexBuffer(const void *initialData, int size) override;
+    std::shared_ptr<hal::BufferSlots> createBufferSlots(hal::VertexLayout layout) override;
+
+    hal::HighLevelLanguage getShaderLanguage() override;
+    std::shared_ptr<hal::Shader> createShader(hal::ShaderStage stage) override;
+    bool queryShaderConstantInfo(const std::shared_ptr<hal::Shader> &vertexShader,
+                                 const std::shared_ptr<hal::Shader> &pixelShader,
+                                 std::vector<hal::Uniform> *out) override;
+    void setShaderConstant(const std::shared_ptr<hal::Shader> &vertexShader,
+                           const std::shared_ptr<hal::Shader> &pixelShader, const hal::Uniform *info, const void *data,
+                           size_t size) override;
+
+    std::shared_ptr<hal::OffscreenRenderTarget> createOffscreenRenderTarget() override;
+    void setOffscreenRenderTarget(const std::shared_ptr<hal::OffscreenRenderTarget> &target) override;
+    std::shared_ptr<hal::OffscreenRenderTarget> getOffscreenRenderTarget() override;
+    void getTargetSize(int *width, int *height) override;
+    std::vector<cocos2d::Color4B> readPixels(const std::shared_ptr<hal::OffscreenRenderTarget> &target) override;
+    bool areRenderTexturesBottomUp() override;
+
+    void clear(uint32_t flags, const cocos2d::Color4F &color, float depth, int stencil) override;
+    void drawPrimitives(hal::PrimitiveType type, const std::shared_ptr<hal::BufferSlots> &slots, int startVertex,
+                        int primitiveCount) override;
+    void drawIndexedPrimitives(hal::PrimitiveType type, const std::shared_ptr<hal::BufferSlots> &slots,
+                               const std::shared_ptr<hal::IndexBuffer> &indices, int startIndex,
+                               int primitiveCount) override;
+    void setViewport(int x, int y, int width, int height) override;
+    void setScissor(int x, int y, int width, int height) override;
+    hal::PixelRect getScissor() override;
+    const std::shared_ptr<hal::RenderStates> &getRenderStates() override { return renderStates_; }
+
+    bool isBorderAddressSupported() override;
+    bool isSeparateAlphaBlendSupported() override;
+    int getVBSize() override { return vbSize_; }
+    void setVBSize(int size) override { vbSize_ = size; }
+
+private:
+    KivoCocosRenderer();
+
+    const std::shared_ptr<hal::RenderStates> renderStates_;
+    std::weak_ptr<KivoCocosOffscreenRenderTarget> offscreenTarget_; // that was bound last
+    int vbSize_ = 0;
+};
+
+} // namespace kivo::zidaruz
