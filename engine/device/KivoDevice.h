@@ -111,8 +111,8 @@ public:
     const std::shared_ptr<rm::KVRenderTarget> &GetRenderTarget() const { return renderTarget_; }
     void CopyTargetToTexture(const TargetCopy &copy, const std::shared_ptr<rm::KVResource> &texture);
     void CopyTargetToSurface(const std::shared_ptr<rm::KVResource> &surface);
-    // What has been drawn to a target's first colour surface, as A8B8G8R8 with the top row first; empty when it cannot be
-    // read. The target need not be bound and is not multisampled. Waits for the GPU.
+    // What has been drawn to a target's first colour surface, as A8B8G8R8 with the top row first; empty when it cannot
+    // be read. The target need not be bound and is not multisampled. Waits for the GPU.
     virtual std::shared_ptr<image::Surface> ReadRenderTarget(rm::KVRenderTarget & /*target*/) { return nullptr; }
     // The depth buffer is about to be used for something else.
     virtual void FlushForDepthBuffer() {}

@@ -2,11 +2,20 @@
 
 #include "engine/common/module/ModuleBase.h"
 #include "engine/python/IPython.h"
+#include "engine/zidaruz/hal/KivoCocosRenderer.h"
 
 namespace kivo::zidaruz {
 
+namespace {
+
+class Module final : public ModuleBase {
+    void Prerelease() override { KivoCocosRenderer::releaseAll(); }
+};
+
+} // namespace
+
 IModule *GetModule() {
-    static ModuleBase module;
+    static Module module;
     return &module;
 }
 

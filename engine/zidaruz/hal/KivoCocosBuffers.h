@@ -45,8 +45,8 @@ public:
     bool setVertexBuffer(int stream, const std::shared_ptr<cocos2d::hal::VertexBuffer> &buffer) override;
     int getStreamCount() const override;
 
-    // A draw from these slots, but for its primitives; good until the next call. Hot: the last one is filled anew unless
-    // the device still holds it.
+    // A draw from these slots, but for its primitives; good until the next call. Hot: the last one is filled anew
+    // unless the device still holds it.
     const std::shared_ptr<device::DrawParam> &describeDraw(int startVertex);
     const std::shared_ptr<device::DrawParam> &describeDraw(const KivoCocosIndexBuffer &indices, int startIndex);
 

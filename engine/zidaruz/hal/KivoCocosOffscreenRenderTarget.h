@@ -16,7 +16,9 @@ public:
 
     // Empty when there is no texture that can be drawn to.
     const std::shared_ptr<rm::KVRenderTarget> &getRenderTarget();
-    bool isBuiltAs(const std::shared_ptr<rm::KVRenderTarget> &target) const { return target && target == renderTarget_; }
+    bool isBuiltAs(const std::shared_ptr<rm::KVRenderTarget> &target) const {
+        return target && target == renderTarget_;
+    }
 
 private:
     std::shared_ptr<rm::KVRenderTarget> renderTarget_;

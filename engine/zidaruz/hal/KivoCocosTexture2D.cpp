@@ -113,8 +113,8 @@ void KivoCocosTexture2D::updateRegion(int level, int x, int y, int width, int he
                                 y, level);
 
     if (pixelFormat_.IsCompressed()) {
-        resource_ = CreateFromPyramid(image::Pyramid::Create(std::make_shared<image::Surface>(pixels), false),
-                                      "[Cocos hal]");
+        resource_ =
+            CreateFromPyramid(image::Pyramid::Create(std::make_shared<image::Surface>(pixels), false), "[Cocos hal]");
     } else if (resource_) {
         const rm::TextureUpdate update{
             .level = uint32_t(level), .x = uint32_t(x), .y = uint32_t(y), .surface = pixels.get()};

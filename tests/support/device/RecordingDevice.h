@@ -70,6 +70,8 @@ public:
     bool acceptsSwapChains = true;
     uint32_t failingCreation = 0; // the n-th resource from now on cannot be initialised; 1 is the next
     bool compiles = true;
+    std::set<image::PixelFormat> unsupportedFormats;
+    device::DeviceKind kind = device::DeviceKind::OpenGL;
     device::DeviceState state = device::DeviceState::Ok;
     rm::RenderSurfaceImpl *systemColorSurface = nullptr;
     std::shared_ptr<dyntex::IDynamicTexture> dynamicTexture; // the next one that is asked for
@@ -100,10 +102,12 @@ public:
     void EndEvent() override { Record("EndEvent"); }
 
     std::shared_ptr<device::IVertexFormat> CreateVertexFormat(const device::StreamAssignment &assignment) override;
-    bool IsTextureFormatSupported(image::PixelFormat format) const override { return bool(format); }
+    bool IsTextureFormatSupported(image::PixelFormat format) const override {
+        return format && !unsupportedFormats.contains(format);
+    }
     image::PixelFormat GetColorFormat(bool alpha) const override;
     uint32_t ConvertColor(uint32_t argb) const override { return argb; }
-    device::DeviceKind GetDeviceKind() const override { return device::DeviceKind::OpenGL; }
+    device::DeviceKind GetDeviceKind() const override { return kind; }
     std::shared_ptr<fx::DefineMap> GetDefineMap() override { return defines_; }
     const char *GetShaderSuffix() const override { return "_gl"; }
     const char *GetShaderFileInfix() const override { return "_gl."; }

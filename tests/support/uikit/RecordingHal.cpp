@@ -29,7 +29,8 @@ private:
 
 class Slots final : public hal::BufferSlots {
 public:
-    explicit Slots(hal::VertexLayout layout) : stride(layout == hal::VertexLayout::POSITION3_COLOR_TEXCOORD ? 24 : 20) {}
+    explicit Slots(hal::VertexLayout layout)
+        : stride(layout == hal::VertexLayout::POSITION3_COLOR_TEXCOORD ? 24 : 20) {}
 
     const size_t stride;
     std::shared_ptr<RecordingHalVertexBuffer> vertices;
