@@ -22,6 +22,7 @@ struct Mat4 {
     // Hot.
     Mat4 operator*(const Mat4 &right) const {
         Mat4 product;
+#pragma GCC unroll 4
         for (int i = 0; i < 4; ++i) {
             const float *r = right.m + 4 * i;
             product.setColumn(i, getColumn(0) * r[0] + getColumn(1) * r[1] + getColumn(2) * r[2] + getColumn(3) * r[3]);

@@ -11,18 +11,28 @@ namespace {
 
 std::atomic<uint32_t> g_objectCount = 0; // images are born on a loader thread
 
+// The count of an object that is being destroyed: what runs meanwhile may hold it for a moment without ending it again.
+constexpr uint32_t kDying = 1u << 31;
+
+void tellScripts(Ref &object) {
+    ScriptEngineProtocol *engine = ScriptEngineManager::getInstance()->getScriptEngine();
+    if (engine && engine->getScriptType() >= kScriptTypeJavascript) engine->removeScriptObjectByObject(&object);
+    object._scriptWrapper = nullptr;
+}
+
 } // namespace
 
 Ref::Ref() : _id(g_objectCount.fetch_add(1, std::memory_order_relaxed) + 1) {}
 
+// For an object that lived on the stack, and for one that was wrapped anew while it went.
 Ref::~Ref() {
-    ScriptEngineProtocol *engine = ScriptEngineManager::getInstance()->getScriptEngine();
-    if (engine && engine->getScriptType() >= kScriptTypeJavascript) engine->removeScriptObjectByObject(this);
+    if (_referenceCount < kDying || _scriptWrapper) tellScripts(*this);
 }
 
+// Destructors let go of callbacks, which may run scripts: those must find their wrapper dead by then.
 void Ref::destroy() {
-    // What runs in the destructor may hold the object for a moment; that must not end it a second time.
-    _referenceCount = 1;
+    _referenceCount = kDying;
+    tellScripts(*this);
     delete this;
 }
 

@@ -15,7 +15,7 @@ public:
     virtual ~ScriptEngineProtocol() = default;
 
     virtual ccScriptType getScriptType() = 0;
-    // From the destructor of every kit object, on the thread that destroys it: only its Ref part is left.
+    // Every kit object says so when it goes, on the thread that destroys it. Only its Ref part may be used.
     virtual void removeScriptObjectByObject(Ref *object) = 0;
     // How a node holds its script data.
     virtual void retainScriptObject(void * /*scriptObject*/) {}

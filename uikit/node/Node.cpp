@@ -18,14 +18,10 @@ uint8_t modulate(uint8_t own, uint8_t inherited) { return uint8_t(own * inherite
 } // namespace
 
 Node::~Node() {
+    abandonChildren(_children); // first: the rest may run scripts, which must not reach this node through a child
     stopAllActions();
     if (_hasHadTimers) Scheduler::getInstance()->unscheduleAllForTarget(this);
     if (_hasHadListeners) EventDispatcher::getInstance()->removeEventListenersForTarget(this);
-    abandonChildren(_children);
-    // What goes with the members may run scripts, which must find their wrapper of this node dead by then.
-    ScriptEngineProtocol *engine = ScriptEngineManager::getInstance()->getScriptEngine();
-    if (engine && _scriptWrapper) engine->removeScriptObjectByObject(this);
-    _scriptWrapper = nullptr;
     setScriptData(nullptr);
 }
 

@@ -18,6 +18,7 @@ template <class Interface>
 class KivoCocosBuffer final : public Interface {
 public:
     KivoCocosBuffer(const void *initialData, int size);
+    ~KivoCocosBuffer() override { unlock(); }
 
     const std::shared_ptr<rm::KVResource> &getResource() const { return resource_; }
 
@@ -27,7 +28,6 @@ public:
     bool update(int offset, int size, const void *data) override;
     bool lock(int offset, int size, void **out) override;
     bool unlock() override;
-    ~KivoCocosBuffer() override { unlock(); }
 
 private:
     std::shared_ptr<rm::KVResource> resource_;

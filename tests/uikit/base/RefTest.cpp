@@ -56,11 +56,15 @@ TEST_F(RefTest, ObjectsOfSeveralThreadsHaveIdsOfTheirOwn) {
 TEST_F(RefTest, TheScriptEngineIsToldOnceOfAnObjectThatGoes) {
     Engine engine;
     int wrapper;
-    makeRef<Item>()->_scriptWrapper = &wrapper;
+    auto wrapped = makeRef<Item>();
+    wrapped->_scriptWrapper = &wrapper;
+    wrapped->onEnd = [&] { EXPECT_EQ(engine.told.size(), 1u) << "before any destructor runs"; };
+    wrapped = nullptr;
     makeRef<Item>();
+    Item()._scriptWrapper = &wrapper;
     engine.type = kScriptTypeLua;
     makeRef<Item>();
-    EXPECT_THAT(engine.told, testing::ElementsAre(&wrapper, nullptr));
+    EXPECT_THAT(engine.told, testing::ElementsAre(&wrapper, nullptr, &wrapper));
 }
 
 TEST_F(RefTest, ANodeHoldsItsScriptDataThroughTheEngine) {
