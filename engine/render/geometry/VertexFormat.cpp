@@ -89,4 +89,20 @@ const std::shared_ptr<device::IVertexFormat> &VertexFormat::GetDeclaration(Insta
     return variant.declaration;
 }
 
+Semantic SemanticFromUsage(uint32_t usage, uint32_t index) {
+    static constexpr struct {
+        uint32_t usage;
+        Semantic first;
+        bool counts; // the index is added
+    } kUsages[] = {
+        {0, Semantic::Position}, {1, Semantic::BlendWeight},     {2, Semantic::BlendIndices},
+        {3, Semantic::Normal},   {5, Semantic::TexCoord0, true}, {6, Semantic::Tangent},
+        {7, Semantic::Binormal}, {9, Semantic::PositionT},       {10, Semantic::Color0, true},
+    };
+    for (const auto &row : kUsages)
+        if (row.usage == usage) return Semantic(uint32_t(row.first) + (row.counts ? index : 0));
+    common::LogError("Unknown Vertex Usage Element!");
+    return Semantic::Position;
+}
+
 } // namespace kivo::render

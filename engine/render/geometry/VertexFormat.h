@@ -45,4 +45,8 @@ private:
     std::array<Variant, uint32_t(InstanceLayout::Particle) + 1> variants_;
 };
 
+// From the usage code and index of a Direct3D vertex declaration. The position, with an error in the log, for a usage
+// that the engine has no semantic for.
+device::Semantic SemanticFromUsage(uint32_t usage, uint32_t index);
+
 } // namespace kivo::render

@@ -1,3 +1,4 @@
+#include "engine/device/KivoDevice.h"
 #include "engine/render/geometry/InstanceInfo.h"
 #include "engine/render/geometry/PrimitiveCounts.h"
 #include "engine/render/geometry/VertexFormat.h"
@@ -20,7 +21,7 @@ std::span<const int32_t> WithoutRepeats(std::span<const int32_t> ids, uint32_t i
 } // namespace
 
 void VertexPool::Draw(const DrawRequest &request) {
-    if (format_.IsUserMemory()) return;
+    if (format_.IsUserMemory() || !device::KivoDevice::Current()) return;
     if (changed_) Upload(); // by a render step, after the frame's commit
     std::span<const int32_t> ids = request.indices;
     if (request.instances)

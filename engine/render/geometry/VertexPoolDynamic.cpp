@@ -15,65 +15,86 @@ VertexPoolDynamic::VertexPoolDynamic(uint32_t vertexBytes, uint32_t indexCount, 
 
 void VertexPoolDynamic::Release() { VertexBufferMgr::Instance().DestroyVertexPoolDynamic(this); }
 
-inline bool VertexPoolDynamic::Chain::Take(uint32_t bytes, Place &out) {
-    if (buffers.empty() || !buffers[current]->HasRoom(bytes)) [[unlikely]] {
-        if (current + 1 >= buffers.size()) {
-            auto buffer = std::make_unique<StagedBuffer>(type, bufferSize);
-            if (!buffer->GetData()) return false;
-            buffers.push_back(std::move(buffer));
-        }
-        if (buffers.size() > 1) ++current;
+// --- Room
+
+inline std::byte *VertexPoolDynamic::Chain::Take(uint64_t bytes) {
+    if (!next || bytes > uint64_t(end - next)) [[unlikely]]
+        if (bytes > bufferSize || !OpenNext()) return nullptr;
+    return std::exchange(next, next + bytes);
+}
+
+bool VertexPoolDynamic::Chain::OpenNext() {
+    if (opened == buffers.size()) {
+        auto buffer = std::make_unique<StagedBuffer>(type, bufferSize);
+        if (!buffer->GetData()) return false;
+        buffers.push_back(std::move(buffer));
     }
-    out = {current, buffers[current]->Take(bytes)};
+    Settle();
+    next = buffers[opened++]->GetData();
+    end = next + bufferSize;
     return true;
+}
+
+void VertexPoolDynamic::Chain::Settle() {
+    if (!opened) return;
+    StagedBuffer &open = *buffers[opened - 1];
+    open.Take(uint32_t(next - open.GetData()) - open.GetUsed());
+}
+
+// --- Records
+
+inline uint64_t VertexPoolDynamic::GetIndexBytes(device::PrimitiveType type, uint32_t primitiveCount) const {
+    return HasIndices() ? IndicesForPrimitives(type, primitiveCount) * sizeof(uint16_t) : 0;
+}
+
+// Inlined, or `vertices` goes by way of the stack and waits there behind all that the caller has just written.
+[[gnu::always_inline]] inline int32_t VertexPoolDynamic::Append(Vertices vertices, uint32_t primitiveCount,
+                                                                device::PrimitiveType type) {
+    std::byte *indices = HasIndices() ? indices_.Take(GetIndexBytes(type, primitiveCount)) : nullptr;
+    if (HasIndices() && !indices) return -1;
+    if (recordCount_ == records_.size()) [[unlikely]]
+        records_.emplace_back();
+    records_[recordCount_] = Record{vertices, indices, primitiveCount, uint32_t(indices_.opened - 1), type};
+    return int32_t(recordCount_++);
 }
 
 int32_t VertexPoolDynamic::AddDraw(uint32_t vertexCount, uint32_t primitiveCount, IVertexFormat &format,
                                    device::PrimitiveType type) {
-    Record record{static_cast<VertexFormat *>(&format), {}, {}, vertexCount, primitiveCount, ToKnownType(type)};
-    const uint64_t bytes = uint64_t(record.format->GetStreamStride(0)) * vertexCount;
-    if (bytes > vertices_.bufferSize || GetIndexBytes(record) > indices_.bufferSize) return -1;
-    return vertices_.Take(uint32_t(bytes), record.vertices) ? Append(record) : -1;
+    auto &own = static_cast<VertexFormat &>(format);
+    type = ToKnownType(type);
+    if (GetIndexBytes(type, primitiveCount) > indices_.bufferSize) return -1;
+    std::byte *vertices = vertices_.Take(uint64_t(own.GetStreamStride(0)) * vertexCount);
+    return vertices ? Append({vertices, &own, vertexCount, uint32_t(vertices_.opened - 1)}, primitiveCount, type) : -1;
 }
 
-int32_t VertexPoolDynamic::AddDrawSharingVertices(int32_t source, uint32_t primitiveCount, device::PrimitiveType type) {
-    if (!Has(source)) return -1;
-    Record record = records_[size_t(source)];
-    record.primitiveCount = primitiveCount;
-    record.type = ToKnownType(type);
-    return GetIndexBytes(record) > indices_.bufferSize ? -1 : Append(record);
-}
-
-inline uint64_t VertexPoolDynamic::GetIndexBytes(const Record &record) const {
-    return HasIndices() ? IndicesForPrimitives(record.type, record.primitiveCount) * sizeof(uint16_t) : 0;
-}
-
-inline int32_t VertexPoolDynamic::Append(Record &record) {
-    if (HasIndices() && !indices_.Take(uint32_t(GetIndexBytes(record)), record.indices)) return -1;
-    records_.push_back(record);
-    return int32_t(records_.size() - 1);
+int32_t VertexPoolDynamic::AddDrawSharingVertices(int32_t record, uint32_t primitiveCount, device::PrimitiveType type) {
+    if (!Has(record)) return -1;
+    return Append(records_[size_t(record)].vertices, primitiveCount, ToKnownType(type));
 }
 
 void *VertexPoolDynamic::GetVertexPointer(int32_t record) {
-    return Has(record) ? vertices_.GetData(records_[size_t(record)].vertices) : nullptr;
+    return Has(record) ? records_[size_t(record)].vertices.data : nullptr;
 }
 
 uint16_t *VertexPoolDynamic::GetIndexPointer(int32_t record) {
-    if (!Has(record) || !HasIndices()) return nullptr;
-    return reinterpret_cast<uint16_t *>(indices_.GetData(records_[size_t(record)].indices));
+    return Has(record) ? reinterpret_cast<uint16_t *>(records_[size_t(record)].indices) : nullptr;
 }
 
+// --- A frame
+
 void VertexPoolDynamic::Reset() {
-    records_.clear();
-    committedRecords_ = 0;
+    recordCount_ = committedRecords_ = 0;
     for (Chain *chain : {&vertices_, &indices_}) {
         for (const auto &buffer : chain->buffers) buffer->Reset();
-        chain->current = 0;
+        chain->opened = 0;
+        chain->next = chain->end = nullptr;
     }
 }
 
 void VertexPoolDynamic::CommitAllBuffers() {
-    if (std::exchange(committedRecords_, records_.size()) == records_.size()) return;
+    if (std::exchange(committedRecords_, recordCount_) == recordCount_) return;
+    vertices_.Settle();
+    indices_.Settle();
     for (const auto &buffer : vertices_.buffers) {
         if (!buffer->CreateDeviceBuffer()) common::LogError("Failed to create vertex buffer");
         if (!buffer->Flush()) common::LogError("VertexPoolDynamic::CommitAllBuffers Failed to lock vertex segment.");
@@ -95,18 +116,20 @@ void VertexPoolDynamic::Draw(const DrawRequest &request) {
     for (int32_t id : request.indices) {
         if (!Has(id)) continue;
         const Record &record = records_[size_t(id)];
-        const auto &vertices = vertices_.buffers[record.vertices.buffer]->GetDeviceBuffer();
-        if (!vertices || !record_.Begin(*record.format, record.type, HasIndices(), request)) continue;
-        for (uint32_t stream = 0; stream < record.format->GetStreamCount(); ++stream)
-            record_.SetStream(stream, vertices, record.vertices.offset);
+        const StagedBuffer &vertices = *vertices_.buffers[record.vertices.buffer];
+        if (!vertices.GetDeviceBuffer() || !record_.Begin(*record.vertices.format, record.type, HasIndices(), request))
+            continue;
+        for (uint32_t stream = 0; stream < record.vertices.format->GetStreamCount(); ++stream)
+            record_.SetStream(stream, vertices.GetDeviceBuffer(), uint32_t(record.vertices.data - vertices.GetData()));
 
-        DrawRange range{.primitiveCount = record.primitiveCount, .vertexCount = record.vertexCount};
+        DrawRange range{.primitiveCount = record.primitiveCount, .vertexCount = record.vertices.count};
         if (HasIndices()) {
-            record_.SetIndexBuffer(indices_.buffers[record.indices.buffer]->GetDeviceBuffer());
-            range.startIndex = record.indices.offset / uint32_t(sizeof(uint16_t));
+            const StagedBuffer &indices = *indices_.buffers[record.indexBuffer];
+            record_.SetIndexBuffer(indices.GetDeviceBuffer());
+            range.startIndex = uint32_t(size_t(record.indices - indices.GetData()) / sizeof(uint16_t));
         } else {
             range.primitiveCount =
-                std::min(range.primitiveCount, PrimitivesForIndices(record.type, record.vertexCount));
+                std::min(range.primitiveCount, PrimitivesForIndices(record.type, record.vertices.count));
         }
         record_.Draw(range);
     }

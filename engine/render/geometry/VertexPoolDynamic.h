@@ -29,39 +29,45 @@ public:
     uint64_t GetVertexMemorySize() const { return vertices_.buffers.size() * uint64_t(vertices_.bufferSize); }
 
 private:
-    struct Place {
-        uint32_t buffer = 0;
-        uint32_t offset = 0; // bytes
-    };
     // Buffers of one size that are filled one after the other.
     struct Chain {
-        // False when the heap has no more.
-        bool Take(uint32_t bytes, Place &out);
-        std::byte *GetData(Place place) const { return buffers[place.buffer]->GetData() + place.offset; }
+        // Null when they are more than a buffer holds, or the heap has no more.
+        std::byte *Take(uint64_t bytes);
+        bool OpenNext();
+        // Tells the open buffer how much has been taken of it.
+        void Settle();
 
         const rm::ResourceType type;
         const uint32_t bufferSize; // bytes
         std::vector<std::unique_ptr<StagedBuffer>> buffers;
-        uint32_t current = 0;
+        size_t opened = 0;         // of them, in this frame
+        std::byte *next = nullptr; // the room in the last of these
+        std::byte *end = nullptr;
+    };
+    struct Vertices {
+        std::byte *data;
+        VertexFormat *format;
+        uint32_t count;
+        uint32_t buffer;
     };
     struct Record {
-        VertexFormat *format;
-        Place vertices;
-        Place indices;
-        uint32_t vertexCount;
+        Vertices vertices;
+        std::byte *indices;
         uint32_t primitiveCount;
-        device::PrimitiveType type;
+        uint32_t indexBuffer : 24; // a frame writes so many records that their size counts
+        device::PrimitiveType type : 8;
     };
 
     bool HasIndices() const { return indices_.bufferSize != 0; }
-    bool Has(int32_t record) const { return uint32_t(record) < records_.size(); }
-    uint64_t GetIndexBytes(const Record &record) const;
-    int32_t Append(Record &record);
+    bool Has(int32_t record) const { return uint32_t(record) < recordCount_; }
+    uint64_t GetIndexBytes(device::PrimitiveType type, uint32_t primitiveCount) const;
+    int32_t Append(Vertices vertices, uint32_t primitiveCount, device::PrimitiveType type);
 
     Chain vertices_;
     Chain indices_;
-    std::vector<Record> records_;
-    size_t committedRecords_ = 0;
+    std::vector<Record> records_; // the first recordCount_ are this frame's
+    uint32_t recordCount_ = 0;
+    uint32_t committedRecords_ = 0;
     DrawRecord record_;
     const std::string name_;
 };

@@ -56,7 +56,7 @@ public:
     ~Managers() {
         InstanceInfoList::Instance().DestroyAll();
         VertexBufferMgr::Instance().ReleaseAll();
-        g_renderSwitches = {};
+        g_renderSwitches.dynamicBatching = g_renderSwitches.dynamicResolution = false;
     }
     VertexBufferMgr *operator->() const { return &VertexBufferMgr::Instance(); }
 

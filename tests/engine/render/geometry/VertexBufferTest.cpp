@@ -51,6 +51,14 @@ TEST_F(VertexFormatTest, InstancingLeavesTheVerticesAsTheyLie) {
     EXPECT_FALSE(layout.GetStream(1).instanceData);
 }
 
+TEST_F(VertexFormatTest, OnlyColoursAndTextureSetsCountByTheUsageIndex) {
+    EXPECT_EQ(SemanticFromUsage(5, 7), Semantic::TexCoord7);
+    EXPECT_EQ(SemanticFromUsage(10, 1), Semantic::Color1);
+    EXPECT_EQ(SemanticFromUsage(2, 1), Semantic::BlendIndices);
+    EXPECT_EQ(SemanticFromUsage(4, 0), Semantic::Position);
+    EXPECT_TRUE(log.Has("Unknown Vertex Usage Element!"));
+}
+
 TEST_P(VertexBufferDraws, WithoutIndicesFromAnOffset) {
     const std::array cells{grid.Triangles(0, 'w'), grid.Triangles(1, 'r'), grid.Triangles(2, 'g'),
                            grid.Triangles(7, 'b')};
