@@ -1,12 +1,12 @@
 // Materials beside the XML parser that reads their files, frames with many materials, and the effect cache.
 #include "engine/fx/EffectFactory.h"
-#include "engine/game/IResFileSystem.h"
 #include "engine/render/cache/EffectCacheSL.h"
 #include "engine/render/material/MaterialMgr.h"
 #include "tests/assets/AssetsFixture.h"
 #include "tests/support/MaterialFile.h"
 
 #include <benchmark/benchmark.h>
+#include <random>
 #include <tinyxml.h>
 
 using namespace kivo;
@@ -58,11 +58,9 @@ void ParseTextsWithTinyXml(benchmark::State &state) {
 }
 BENCHMARK(ParseTextsWithTinyXml)->Unit(benchmark::kMillisecond);
 
-// With the argument 1 the file system keeps the texts in memory, as the parser above has them.
+// From loose files on the disk.
 void LoadMaterials(benchmark::State &state) {
     const MaterialFiles files;
-    game::IResFileSystem &resources = *common::g_interfaces.resFileSystem;
-    resources.SetResourceCache(state.range(0));
     std::vector<MaterialMgr::Ptr> loaded;
     for (auto _ : state) {
         for (const std::string &name : files.names)
@@ -71,7 +69,7 @@ void LoadMaterials(benchmark::State &state) {
         loaded.clear();
     }
 }
-BENCHMARK(LoadMaterials)->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(LoadMaterials)->Unit(benchmark::kMillisecond);
 
 void FrameWithStillMaterials(benchmark::State &state) {
     std::vector<MaterialMgr::Ptr> all;
@@ -99,5 +97,17 @@ void CreateEffect(benchmark::State &state) {
     factory.behavior = 0;
 }
 BENCHMARK(CreateEffect)->Arg(0)->Arg(15)->MeasureProcessCPUTime()->Unit(benchmark::kMillisecond);
+
+// The driver keeps a cache of its own, which has the shaders above. It has never seen these.
+void CreateEffectNewToTheDriver(benchmark::State &state) {
+    const EngineAssets assets;
+    std::random_device random;
+    for (auto _ : state) {
+        const ShaderMacroPtr macros = MakeMacroSet({{"SALT", std::to_string(random() >> 1)}});
+        if (!EffectMgr::Instance().CreateEffect("common/shader/model.fx", macros.get()))
+            state.SkipWithError("no effect");
+    }
+}
+BENCHMARK(CreateEffectNewToTheDriver)->Iterations(20)->MeasureProcessCPUTime()->Unit(benchmark::kMillisecond);
 
 } // namespace

@@ -133,6 +133,8 @@ public:
     virtual void EndRender() = 0;
     // Once in each logic frame: moves the clock, animated textures and materials.
     virtual void UpdateFrameTime() = 0;
+    // Shows the memory texture, a camera's picture, behind all else in the window. Answers whether it is on.
+    virtual bool EnableVideoPrimitive(bool on) = 0;
     // The running time, in milliseconds.
     virtual double GetFrameTime() const = 0;
 

@@ -11,6 +11,7 @@
 #include "engine/render/RenderSwitches.h"
 #include "engine/render/SaveData.h"
 #include "engine/render/TurningCube.h"
+#include "engine/render/VideoPrimitive.h"
 #include "engine/render/extended/ExtTechniqueRegistry.h"
 #include "engine/render/extended/PlanarMirrorList.h"
 #include "engine/render/font/TextManager.h"
@@ -164,6 +165,8 @@ void Renderer::Prerelease() {
 void Renderer::Release() {
     initialized_ = false;
     steps_->Clear();
+    showsVideo_ = false;
+    video_.reset();
     cube_.reset();
     charts_.reset();
     backBufferCopy_.reset();

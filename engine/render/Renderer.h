@@ -12,6 +12,7 @@ class ChartOverlay;
 class SceneContext;
 class StepQueue;
 class TurningCube;
+class VideoPrimitive;
 
 // Owns the frame, and takes the managers of the render module through start, device loss and end in their order. Most
 // of its other operations hand on to one of them. Each subject has a source file of its own.
@@ -47,6 +48,7 @@ public:
     void FinishFrame() override;
     void WaitVSync() override {}
     void EndRender() override;
+    bool EnableVideoPrimitive(bool on) override;
     void UpdateFrameTime() override;
     double GetFrameTime() const override;
     int GetDrawCount(int kind) const override;
@@ -231,6 +233,8 @@ private:
     bool capturesOpaqueMap_ = false;
     bool showsOpaqueMap_ = false;
     TexturePtr backBufferCopy_;
+    bool showsVideo_ = false;
+    std::unique_ptr<VideoPrimitive> video_;
 
     bool wantsStepReport_ = false;
     std::string stepReport_;       // XML; empty before the first

@@ -8,6 +8,7 @@
 #include "engine/render/FrameCounters.h"
 #include "engine/render/Renderer.h"
 #include "engine/render/TurningCube.h"
+#include "engine/render/VideoPrimitive.h"
 #include "engine/render/extended/ExtTechniqueRegistry.h"
 #include "engine/render/font/TextManager.h"
 #include "engine/render/geometry/InstanceInfoList.h"
@@ -70,6 +71,7 @@ bool Renderer::Render() {
     if (!IsDeviceReady()) return false;
     D3DDevice::Instance().BeginRender();
     if (std::exchange(wantsStepReport_, false)) WriteStepReport();
+    if (showsVideo_) video_->Queue(*steps_);
     VertexBufferMgr::Instance().CommitAll();
     InstanceStreamPool::Instance().CommitAll();
     RunRenderSteps();
@@ -78,6 +80,11 @@ bool Renderer::Render() {
     ExtTechniqueRegistry::Instance().EndFrameAll();
     PostProcessPipeline::Instance().ClearTargetContexts();
     return true;
+}
+
+bool Renderer::EnableVideoPrimitive(bool on) {
+    if (on && !video_ && initialized_) video_ = std::make_unique<VideoPrimitive>(*this);
+    return showsVideo_ = on && video_;
 }
 
 void Renderer::RunRenderSteps() { steps_->Run(); }

@@ -191,6 +191,8 @@ public:
     virtual bool ApplyAlphaRefParam() = 0;
     // The stage's transform while transforms are on and it does something; else null.
     virtual IMaterialTexTrans *GetActiveTexTrans(uint32_t stage) const = 0;
+    // Two bits for each stage, from the lowest: its transform wants U, and V, sampled as TexAddressMode::Mirror.
+    virtual uint32_t GetMirroredStages() const = 0;
     // Bytes from the highest: technique, light map, diffuse map, alpha reference.
     virtual uint32_t GetSortKey() = 0;
     virtual MaterialKey GetMaterialKey() = 0;

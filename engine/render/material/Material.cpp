@@ -224,7 +224,14 @@ IMaterialTexTrans *Material::GetActiveTexTrans(uint32_t stage) const {
 void Material::OnTexTransChanged() {
     isChanged_ = true;
     if (isLoading_) return;
-    const bool isAnimated = isTexTransOn_ && std::ranges::any_of(*transforms_, &MaterialTexTrans::IsAnimated);
+    bool isAnimated = false;
+    mirroredStages_ = 0;
+    for (uint32_t stage = 0; isTexTransOn_ && stage < kTexTransStages; ++stage) {
+        const MaterialTexTrans &transform = (*transforms_)[stage];
+        isAnimated |= transform.IsAnimated();
+        if (transform.GetUAddressMode() == TexAddressMode::Mirror) mirroredStages_ |= kMirrorU << 2 * stage;
+        if (transform.GetVAddressMode() == TexAddressMode::Mirror) mirroredStages_ |= kMirrorV << 2 * stage;
+    }
     if (std::exchange(isAnimated_, isAnimated) != isAnimated) MaterialMgr::Instance().SetAnimated(*this, isAnimated);
 }
 

@@ -82,6 +82,7 @@ public:
     void ApplyAlphaParam() override;
     bool ApplyAlphaRefParam() override;
     IMaterialTexTrans *GetActiveTexTrans(uint32_t stage) const override;
+    uint32_t GetMirroredStages() const override { return mirroredStages_; }
     uint32_t GetSortKey() override;
     MaterialKey GetMaterialKey() override;
     bool TakeChanged() override;
@@ -154,6 +155,7 @@ private:
     RenderStates states_;
     bool isTexTransOn_ = false;
     bool isChanged_ = false;
+    uint16_t mirroredStages_ = 0;
     std::unique_ptr<Transforms> transforms_;
     int32_t alphaRefPosition_ = -1; // in the table
 

@@ -134,15 +134,24 @@ uint32_t ShaderMacro::GetKey() const {
 void ShaderMacro::Rebuild() const {
     dirty_ = false;
     if (declared_.empty() && extras_.empty()) return;
-    text_.clear();
-    auto append = [&](const MacroEntry &entry) {
-        text_.append("(").append(*entry.name).append(", ").append(*entry.value).append("),");
+    auto forEachPiece = [&](auto take) {
+        auto takeEntry = [&](const MacroEntry &entry) {
+            using namespace std::string_view_literals;
+            take("("sv), take(*entry.name), take(", "sv), take(*entry.value), take("),"sv);
+        };
+        for (const MacroEntry &entry : declared_) {
+            const MacroEntry *replacement = Find(overrides_, *entry.name);
+            takeEntry(replacement ? *replacement : entry);
+        }
+        std::ranges::for_each(extras_, takeEntry);
     };
-    for (const MacroEntry &entry : declared_) {
-        const MacroEntry *replacement = Find(overrides_, *entry.name);
-        append(replacement ? *replacement : entry);
-    }
-    std::ranges::for_each(extras_, append);
+    // Measured first: every material that is loaded comes here, and a text that grows piece by piece costs twice as
+    // much.
+    size_t size = 0;
+    forEachPiece([&](std::string_view piece) { size += piece.size(); });
+    text_.resize(size);
+    char *end = text_.data();
+    forEachPiece([&](std::string_view piece) { end += piece.copy(end, piece.size()); });
     key_ = common::HashString(text_.c_str());
 }
 

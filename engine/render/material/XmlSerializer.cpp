@@ -15,6 +15,13 @@ namespace {
 constexpr size_t kMaxAttributeLength = 511;
 constexpr size_t kMaxElementNameLength = 259;
 
+struct AttributeText {
+    AttributeText(const utils::XmlDoc &element, std::string_view name) {
+        element->GetAttributeString({}, name, text, {});
+    }
+    char text[kMaxAttributeLength + 1];
+};
+
 // Documents take the others for paths.
 bool IsElementName(std::string_view name) { return !name.empty() && name.find('/') == name.npos; }
 
@@ -97,18 +104,14 @@ void XmlSerializer::WriteText(std::string_view name, std::string_view text) {
     Current()->SetAttributeString({}, name, text);
 }
 
-std::string XmlSerializer::ReadText(std::string_view name) const {
-    char text[kMaxAttributeLength + 1];
-    Current()->GetAttributeString({}, name, text, {});
-    return text;
-}
+std::string XmlSerializer::ReadText(std::string_view name) const { return AttributeText(Current(), name).text; }
 
 void XmlSerializer::WriteScalar(ParamValueType type, std::string_view name, uint32_t value) {
     WriteText(name, ScalarToString(type, value));
 }
 
 void XmlSerializer::ReadScalar(ParamValueType type, std::string_view name, uint32_t &value) const {
-    ScalarFromString(type, ReadText(name), value);
+    ScalarFromString(type, AttributeText(Current(), name).text, value);
 }
 
 void XmlSerializer::WriteValue(ParamValueType type, std::string_view name, std::span<const float> values) {
@@ -116,7 +119,7 @@ void XmlSerializer::WriteValue(ParamValueType type, std::string_view name, std::
 }
 
 void XmlSerializer::ReadValue(ParamValueType type, std::string_view name, std::span<float> values) const {
-    FloatsFromString(type, ReadText(name), values);
+    FloatsFromString(type, AttributeText(Current(), name).text, values);
 }
 
 // --- Packed

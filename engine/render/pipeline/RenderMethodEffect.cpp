@@ -140,6 +140,10 @@ void RenderMethodEffect::TakeValues(const RenderContext &context) {
     last_.material = material;
     last_.materialDepth = material ? material->GetDepthState().get() : nullptr;
     last_.materialBlend = material ? material->GetBlendState().get() : nullptr;
+    if (const uint32_t mirrors = material ? material->GetMirroredStages() : 0; mirrors != last_.materialMirrors) {
+        last_.materialMirrors = mirrors;
+        last_.stages = nullptr;
+    }
     if (material) material->ApplyAlphaRefParam();
     if (last_.materialBlend) material->ApplyAlphaParam();
 
@@ -201,6 +205,9 @@ void RenderMethodEffect::TakeStages(const RenderContext &context) {
         const auto stage = uint32_t(std::countr_zero(used));
         const fx::States *own = context.GetSamplerStates(stage);
         device_->SetSamplerStateBlock(stage, own ? own : StatesCache::Instance().GetSamplerPreset().get());
+        const uint32_t mirrors = last_.materialMirrors >> 2 * stage;
+        if (mirrors & kMirrorU) device_->ApplySamplerState(stage, fx::SS_AddressU, fx::AddressMirror);
+        if (mirrors & kMirrorV) device_->ApplySamplerState(stage, fx::SS_AddressV, fx::AddressMirror);
     }
     last_.technique->SetTextures(context.GetTextures());
 }

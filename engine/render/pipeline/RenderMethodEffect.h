@@ -75,6 +75,7 @@ private:
         bool statesKnown = false;
         DrawStates states{};
         const RenderContext *stages = nullptr; // whose textures and samplers are bound
+        uint32_t materialMirrors = 0;          // IMaterial::GetMirroredStages
         bool ownTextureMatrix = false;
         const ILightUsage *lights = nullptr;
         const LightOrder *lightOrder = nullptr;

@@ -98,6 +98,15 @@ void StepQueue::AddCustom(std::shared_ptr<ICustomStep> step) {
     entries_.push_back({.type = StepType::Custom, .target = kBackBuffer, .custom = std::move(step)});
 }
 
+void StepQueue::VisitFirstOnBackBuffer(const std::function<void(StepType)> &action) {
+    const auto first = std::ranges::find_if(
+        entries_, [](const Entry &entry) { return entry.target == kBackBuffer && entry.GetScene(); });
+    if (first == entries_.end()) return;
+    const size_t before = std::exchange(current_, size_t(first - entries_.begin()));
+    action(first->type);
+    current_ = before;
+}
+
 // The first thing that is drawn there has to be a scene, which brings its background along.
 bool StepQueue::IsBackBufferClearedByStep() const {
     const auto first = std::ranges::find_if(entries_, [](const Entry &entry) {

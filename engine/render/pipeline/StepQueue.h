@@ -4,6 +4,8 @@
 #include "engine/render/pipeline/SceneContext.h"
 #include "engine/render/target/RenderCommand.h"
 
+#include <functional>
+
 namespace kivo::render {
 
 class RenderStep;
@@ -28,6 +30,8 @@ public:
     void AddCustom(std::shared_ptr<ICustomStep> step);
     // The last that Add has queued; null after Run. Good until the next is queued.
     const Entry *GetCurrent() const { return current_ < entries_.size() ? &entries_[current_] : nullptr; }
+    // For as long as the action runs, the first step that draws a scene there is the current one.
+    void VisitFirstOnBackBuffer(const std::function<void(StepType)> &action);
 
     // In their order. They stay for another run, but for the custom ones.
     void Run();

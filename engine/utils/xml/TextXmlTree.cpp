@@ -9,6 +9,7 @@ namespace {
 constexpr uintptr_t kMaxStack = 256 * 1024; // bytes; threads have at least a few times as much
 // A cut-off character at the end lets the parser step over the end of the text by up to so many bytes.
 constexpr size_t kPadding = 4;
+constexpr int kTabSize = 4;
 
 // The stack grows downwards.
 uintptr_t StackPosition() { return reinterpret_cast<uintptr_t>(__builtin_frame_address(0)); }
@@ -42,6 +43,14 @@ bool TextXmlTree::ParseText(std::string_view text) {
         SetError(TIXML_ERROR_READING_ATTRIBUTES, nullptr, nullptr, TIXML_ENCODING_UNKNOWN);
         return false;
     }
+    // Counting rows and columns is a tenth of the parser's work, and only an error has use for them.
+    if (ParseCopy(text, 0)) return true;
+    Clear();
+    return ParseCopy(text, kTabSize);
+}
+
+bool TextXmlTree::ParseCopy(std::string_view text, int tabSize) {
+    SetTabSize(tabSize);
     std::string copy;
     copy.reserve(text.size() + kPadding);
     copy.append(text).append(kPadding, '\0');

@@ -22,6 +22,8 @@ public:
     const TiXmlDocument *ToDocument() const override;
 
 private:
+    bool ParseCopy(std::string_view text, int tabSize); // 0: without positions
+
     std::string *text_ = nullptr; // while parsing
     uintptr_t stackStart_ = 0;
 };
