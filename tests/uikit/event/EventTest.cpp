@@ -171,7 +171,7 @@ struct TouchTest : EventTest {
     }
     // What was heard, and '!' when the event was stopped.
     std::string touch(bool (GLView::*handle)(std::span<const TouchPoint>), std::vector<TouchPoint> points) {
-        const bool stopped = (view->*handle)(points);
+        const bool stopped = std::invoke(handle, view, points);
         return std::exchange(heard, {}) + (stopped ? "!" : "");
     }
     static constexpr auto begin = &GLView::handleTouchesBegin, move = &GLView::handleTouchesMove,
