@@ -28,6 +28,9 @@ int GlobalParameter : SasGlobal
 
 float AlphaMtl : AlphaMtl = 1.0;
 float alphaRef = 0.0;
+#if SEPARATE_ALPHA_TEX
+float4 sepAlphaChannel = (1, 0, 0, 0);
+#endif
 texture Tex0 : DiffuseMap < string SasUiLabel = "Color Texture"; string SasUiControl = "FilePicker"; string TextureFile = ""; >;
 matrix4 wvp : WorldViewProjection;
 matrix4 texTrans0 : TexTransform0 = ((1, 0, 0, 0), (0, 1, 0, 0), (0, 0, 1, 0), (0, 0, 0, 1));

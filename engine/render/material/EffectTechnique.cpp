@@ -5,9 +5,12 @@
 #include "engine/fx/Effect.h"
 #include "engine/fx/Pass.h"
 #include "engine/game/IGame.h"
+#include "engine/kvimage/PixelFormats.h"
 #include "engine/render/material/Annotations.h"
 #include "engine/render/material/EffectMgr.h"
 #include "engine/render/material/ParamSchema.h"
+#include "engine/rm/KVResource.h"
+#include "engine/rm/TextureImpl.h"
 
 namespace kivo::render {
 namespace {
@@ -72,6 +75,7 @@ void EffectTechnique::InitBindings() {
     paramTable_->CopyFrom(all);
     alphaRef_ = GetParam(*fxEffect_, fxEffect_->FindParam("alphaRef"));
     separateAlpha_ = GetParam(*fxEffect_, fxEffect_->FindParam("sepAlphaTex"));
+    separateAlphaChannel_ = GetParam(*fxEffect_, fxEffect_->FindParam("sepAlphaChannel"));
     fallbacks_.resize(fxEffect_->GetParamCount() + 1);
 
     for (int32_t position = 0; position < all.GetCount(); ++position) {
@@ -103,7 +107,7 @@ void EffectTechnique::BuildSamplerTable() {
 void EffectTechnique::Unload() {
     passCount_ = 0;
     bySemantic_ = {};
-    alphaRef_ = separateAlpha_ = nullptr;
+    alphaRef_ = separateAlpha_ = separateAlphaChannel_ = nullptr;
     bindings_.clear();
     static_cast<ParamTable &>(*paramTable_).ReleaseTextures();
     fxEffect_ = nullptr;
@@ -140,7 +144,16 @@ void EffectTechnique::BindTexture(fx::Param *param, ITexture *texture) {
     if (!param) return;
     Share(param, texture ? texture->GetDeviceTexture() : nullptr);
     if (texture && separateAlpha_ && param == GetSlot(ShaderSemantic::DiffuseMap) && texture->HasAlphaTexture())
-        Share(separateAlpha_, texture->GetAlphaDeviceTexture());
+        BindSeparateAlpha(texture->GetAlphaDeviceTexture());
+}
+
+// Such a picture is either grey or of alpha alone, and no shader can tell which.
+void EffectTechnique::BindSeparateAlpha(std::shared_ptr<rm::KVResource> picture) {
+    const rm::TextureImpl *impl = picture ? picture->GetTextureImpl() : nullptr;
+    const float isAlpha = impl && impl->GetPixelFormat() == image::PF_A8;
+    const float channel[] = {1 - isAlpha, 0, 0, isAlpha};
+    Write(separateAlphaChannel_, channel, sizeof channel);
+    Share(separateAlpha_, std::move(picture));
 }
 
 void EffectTechnique::SetSlotTexture(ShaderSemantic semantic, ITexture *texture) {

@@ -90,6 +90,7 @@ private:
     void ApplyParamValue(const ParamItem &item, const ParamValue &value, bool byName);
     void ApplyTexture(uint32_t number, ITexture *texture);
     void BindTexture(fx::Param *param, ITexture *texture);
+    void BindSeparateAlpha(std::shared_ptr<rm::KVResource> picture);
     // A parameter that holds no numbers has the size 0.
     static void Write(fx::Param *param, const void *data, size_t size) {
         if (param && data && param->GetSize())
@@ -99,6 +100,7 @@ private:
     std::array<fx::Param *, kSemanticCount> bySemantic_{};
     fx::Param *alphaRef_ = nullptr;
     fx::Param *separateAlpha_ = nullptr;
+    fx::Param *separateAlphaChannel_ = nullptr;
     std::vector<Binding> bindings_;     // from the values of the own table to the effect's parameters
     std::vector<ITexture *> fallbacks_; // by parameter number: what a value without a texture shows
     uint32_t passCount_ = 0;

@@ -42,7 +42,8 @@ public:
     // In the order of declaration; null behind the last.
     virtual const char *NameAt(int32_t index) const = 0;
 
-    // "(A, 1),(B, TRUE)," and its hash; empty and 0 for a new set. Made when asked for after a change.
+    // "(A, 1),(B, TRUE)," and its hash; empty and 0 for a new set. Made when asked for after a change. Equal
+    // texts are one object, which lives as long as the process.
     virtual const std::string &GetText() const = 0;
     virtual uint32_t GetKey() const = 0;
 

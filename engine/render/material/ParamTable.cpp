@@ -24,6 +24,12 @@ std::byte *ResizeBlock(std::byte *block, size_t size) {
     return static_cast<std::byte *>(resized);
 }
 
+ITexture *ReadTexture(const std::byte *value) {
+    ITexture *texture;
+    std::memcpy(&texture, value, sizeof texture);
+    return texture;
+}
+
 // djb2 and sdbm. Both take bytes as signed.
 uint32_t HashSigned(std::span<const std::byte> bytes, uint32_t hash, uint32_t factor) {
     for (std::byte byte : bytes) hash = hash * factor + uint32_t(int8_t(byte));
@@ -45,11 +51,6 @@ common::Held<ParamTable> ParamTable::Create() { return common::Held<ParamTable>(
 
 void ParamTable::Release() { GetPool().Free(this); }
 
-ParamTable::~ParamTable() {
-    ReleaseTextures();
-    std::free(values_);
-}
-
 // Calls with the offset of each texture value.
 template <class Action>
 void ParamTable::ForEachTexture(Action action) const {
@@ -58,6 +59,13 @@ void ParamTable::ForEachTexture(Action action) const {
     for (int32_t position = schema_->frontCount; position < count_; ++position)
         if (const auto &entry = schema_->entries[position]; entry.item.type == ParamValueType::Texture)
             action(entry.offset);
+}
+
+ParamTable::~ParamTable() {
+    ForEachTexture([&](uint32_t offset) {
+        if (ITexture *texture = ReadTexture(values_ + offset)) texture->Release();
+    });
+    std::free(values_);
 }
 
 void ParamTable::ReleaseTextures() {
@@ -132,8 +140,7 @@ void ParamTable::CopyFrom(const IParamTable &table) {
     schema_ = source.schema_;
     count_ = schema.frontCount;
     ForEachTexture([&](uint32_t offset) {
-        if (ITexture *texture = ParamValue(ParamValueType::Texture, 1, values_ + offset, nullptr).GetTexture())
-            texture->AddRef();
+        if (ITexture *texture = ReadTexture(values_ + offset)) texture->AddRef();
     });
 
     if (const int32_t seed = schema.semanticSlots[size_t(ShaderSemantic::MaterialSeed)]; seed >= 0) {

@@ -11,7 +11,7 @@
 namespace kivo::render {
 namespace {
 
-// The one copy of a name or value. It never moves and never goes.
+// The one copy of a name, a value or a set's text. It never moves and never goes.
 const std::string *Intern(std::string_view text) {
     static struct MacroStringPool {
         std::mutex lock;
@@ -34,11 +34,17 @@ bool IsValid(std::string_view name, std::string_view value) { return ShaderMacro
 
 } // namespace
 
+const std::string ShaderMacro::kNoText;
+
 ShaderMacroPtr ShaderMacro::Clone() const {
     auto *clone = new ShaderMacro;
     clone->declared_ = declared_;
     clone->overrides_ = overrides_;
-    clone->dirty_ = true;
+    clone->dirty_ = dirty_ || !extras_.empty() || declared_.empty();
+    if (!clone->dirty_) {
+        clone->key_ = key_;
+        clone->text_ = text_;
+    }
     return ShaderMacroPtr(clone);
 }
 
@@ -123,7 +129,7 @@ const char *ShaderMacro::NameAt(int32_t index) const {
 
 const std::string &ShaderMacro::GetText() const {
     if (dirty_) Rebuild();
-    return text_;
+    return *text_;
 }
 
 uint32_t ShaderMacro::GetKey() const {
@@ -149,10 +155,11 @@ void ShaderMacro::Rebuild() const {
     // much.
     size_t size = 0;
     forEachPiece([&](std::string_view piece) { size += piece.size(); });
-    text_.resize(size);
-    char *end = text_.data();
+    std::string text(size, '\0');
+    char *end = text.data();
     forEachPiece([&](std::string_view piece) { end += piece.copy(end, piece.size()); });
-    key_ = common::HashString(text_.c_str());
+    text_ = Intern(text);
+    key_ = common::HashString(text.c_str());
 }
 
 void ShaderMacro::ApplyToDefines(fx::DefineMap &defines) const {

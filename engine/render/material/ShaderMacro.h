@@ -13,6 +13,9 @@ namespace kivo::render {
 // The only kind of IShaderMacro; ShaderMacroMgr makes them.
 class ShaderMacro final : public IShaderMacro {
 public:
+    // That of a set without macros, and of no set at all.
+    static const std::string kNoText;
+
     void Release() override { delete this; }
     ShaderMacroPtr Clone() const override;
     bool AddMacro(std::string_view name, std::string_view value) override;
@@ -54,7 +57,7 @@ private:
     Entries extras_;
     mutable bool dirty_ = false;
     mutable uint32_t key_ = 0;
-    mutable std::string text_;
+    mutable const std::string *text_ = &kNoText;
 };
 
 } // namespace kivo::render

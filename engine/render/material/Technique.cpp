@@ -44,7 +44,7 @@ bool ParseSupportedMacros(std::string_view text, std::vector<SupportedMacro> &re
 Technique::Technique(const Identity &identity)
     : SharedObject(ResType::Unknown), serial_(g_nextSerial++),
       macroKey_(identity.macros ? identity.macros->GetKey() : 0),
-      macroText_(identity.macros ? identity.macros->GetText() : std::string()), keyText_(identity.keyText),
+      macroText_(identity.macros ? identity.macros->GetText() : ShaderMacro::kNoText), keyText_(identity.keyText),
       requestedName_(identity.requestedName), effectPath_(keyText_.substr(0, keyText_.find("::"))),
       macroSet_(ShaderMacroMgr::CreateMacroSet()) {
     SetName(keyText_.c_str());

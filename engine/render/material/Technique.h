@@ -62,7 +62,7 @@ private:
 
     const int32_t serial_;
     const uint32_t macroKey_;
-    const std::string macroText_;
+    const std::string &macroText_;
     const std::string keyText_;
     const std::string requestedName_;
     const std::string effectPath_;

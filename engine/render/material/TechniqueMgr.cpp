@@ -60,16 +60,11 @@ uint32_t GetRow(std::span<const uint32_t> table, int32_t mode) { return size_t(m
 // normalised name; so finding a technique again takes one look-up and no work on its path.
 struct TechniqueMgr::Family {
     struct Variant {
-        uint32_t macroKey;
+        const std::string *macroText; // equal texts have one address
         EffectTechnique *technique;
     };
 
-    // The key is compared first, and the text because two sets may have one key.
-    auto Find(uint32_t macroKey, std::string_view macroText) {
-        return std::ranges::find_if(variants, [&](const Variant &variant) {
-            return variant.macroKey == macroKey && variant.technique->GetMacroText() == macroText;
-        });
-    }
+    auto Find(const std::string &macroText) { return std::ranges::find(variants, &macroText, &Variant::macroText); }
 
     std::string keyText;
     Family *normalized = this;
@@ -131,14 +126,13 @@ TechniqueMgr::Family *TechniqueMgr::Redirect(Family &family) {
 }
 
 TechniquePtr TechniqueMgr::CreateTechniqueByName(std::string_view fullName, const IShaderMacro *macros, bool redirect) {
-    const uint32_t macroKey = macros ? macros->GetKey() : 0;
-    const std::string_view macroText = macros ? macros->GetText() : std::string_view();
+    const std::string &macroText = macros ? macros->GetText() : ShaderMacro::kNoText;
 
     std::unique_lock lock(state_.lock);
     Family *requested = FindFamily(fullName);
     Family *family = requested && redirect ? Redirect(*requested) : requested;
     if (!family) return nullptr;
-    if (const auto found = family->Find(macroKey, macroText); found != family->variants.end())
+    if (const auto found = family->Find(macroText); found != family->variants.end())
         return common::Hold(found->technique);
 
     const std::string keyText = family->keyText, requestedName = requested->keyText;
@@ -202,9 +196,9 @@ TechniquePtr TechniqueMgr::AddTechnique(EffectTechnique *technique) {
     {
         std::lock_guard lock(state_.lock);
         Family &family = *FindFamily(technique->GetKeyText());
-        const auto found = family.Find(technique->GetMacroKey(), technique->GetMacroText());
+        const auto found = family.Find(technique->GetMacroText());
         if (found == family.variants.end()) {
-            family.variants.push_back({technique->GetMacroKey(), technique});
+            family.variants.push_back({&technique->GetMacroText(), technique});
             return common::Hold(technique);
         }
         first = common::Hold(found->technique);
