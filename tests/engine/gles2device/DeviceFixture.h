@@ -10,6 +10,7 @@
 #include "platform/Window.h"
 #include "tests/engine/fx/support/FxTestSupport.h"
 #include "tests/support/CapturedLog.h"
+#include "tests/support/headless/HeadlessDevice.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -33,8 +34,7 @@ protected:
 
     explicit DeviceFixture(Drawing drawing = Drawing::AtOnce)
         : owned(drawing == Drawing::AtOnce ? std::make_unique<GLES2Device>() : std::make_unique<GLES2DeviceWrapper>()) {
-        platform::RegisterWindowClass({.name = "Device", .procedure = platform::DefaultWindowProc});
-        param.window = platform::CreateWindow("Device", "", platform::style::Visible, {0, 0, kWidth, kHeight});
+        param.window = window.GetHandle();
         Start();
         log.Clear();
     }
@@ -43,8 +43,6 @@ protected:
         check();
         EnqueueRenderCommand("Test", check);
         device.Uninitialize();
-        platform::DestroyWindow(param.window);
-        platform::UnregisterWindowClass("Device");
     }
 
     void Start() {
@@ -110,10 +108,9 @@ protected:
         device.BeginRender();
         device.Clear(ClearColor | ClearDepth | ClearStencil, math3d::Color32(0xff000000), 1, 0);
         draw();
-        auto picture = std::make_shared<Picture>();
-        device.RequestCapture(picture);
+        const auto picture = tests::Picture::Request(device);
         device.EndRender();
-        return picture->text;
+        return picture->Letters(4, 2);
     }
 
     std::string Errors() const {
@@ -122,45 +119,7 @@ protected:
         return text;
     }
 
-    static constexpr uint32_t kColumns = 4, kRows = 2;
-
-    // The middles of 4 x 2 parts of a picture, a letter for each colour: "rrgg bbww".
-    struct Picture : ICaptureCallback {
-        void OnCaptured(std::shared_ptr<image::Surface> image) override {
-            if (!image) return;
-            const image::SurfaceData &pixels = *image->GetData();
-            for (uint32_t row = 0; row < kRows; ++row) {
-                if (row) text += ' ';
-                for (uint32_t column = 0; column < kColumns; ++column) {
-                    const uint32_t x = image->GetWidth() * (2 * column + 1) / (2 * kColumns);
-                    const uint32_t y = image->GetHeight() * (2 * row + 1) / (2 * kRows);
-                    uint32_t pixel;
-                    std::memcpy(&pixel, pixels.GetData() + y * pixels.GetPitch() + 4 * x, 4);
-                    text += ToLetter(pixel & 0xffffff);
-                }
-            }
-        }
-        static char ToLetter(uint32_t rgb) {
-            switch (rgb) {
-            case 0x000000:
-                return '.';
-            case 0xff0000:
-                return 'r';
-            case 0x00ff00:
-                return 'g';
-            case 0x0000ff:
-                return 'b';
-            case 0xffff00:
-                return 'y';
-            case 0xffffff:
-                return 'w';
-            default:
-                return '?';
-            }
-        }
-        std::string text;
-    };
-
+    tests::HeadlessWindow window{kWidth, kHeight};
     tests::CapturedLog log;
     SwapChainParam param{.depthBits = 24, .stencilBits = 8};
     const std::unique_ptr<GLES2Device> owned;
