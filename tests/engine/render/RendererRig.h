@@ -33,7 +33,8 @@ public:
         utils::XmlDoc config;
         config.LoadFromMemory("<kivo><render " + settings + "/></kivo>");
         renderer.SetConfig(config);
-        if (!renderer.Initialize(window_.GetHandle(), mode)) throw std::runtime_error("The renderer does not start");
+        if (!renderer.Initialize(window_.GetHandle(), mode))
+            throw std::runtime_error("The renderer does not start: " + GetComplaints());
     }
     void Stop() {
         renderer.Prerelease();
