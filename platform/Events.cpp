@@ -1,6 +1,7 @@
 #include "platform/Input.h"
 #include "platform/KeyMap.h"
 #include "platform/WindowTable.h"
+#include "platform/dialog/Dialog.h"
 
 #include <SDL.h>
 #include <iconv.h>
@@ -188,7 +189,9 @@ void PostWindowEvent(uint8_t event, WindowRecord &record) {
 }
 
 void PostEvent(const SDL_Event &event) {
-    if (event.type == SDL_QUIT) PostQuitMessage(0);
+    if (event.type == SDL_QUIT) return PostQuitMessage(0);
+    // The game may still hold a key that is let go over a dialog.
+    if (dialog::Dialog::Offer(event) && event.type != SDL_KEYUP) return;
     WindowRecord *record = FindWindowById(event.window.windowID); // at one place in all that follow
     if (!record) {
         // A key that is let go after its window went must not count as held.

@@ -1,8 +1,10 @@
 #include "platform/Minidump.h"
 
+#include "platform/Utf8.h"
 #include "platform/minidump/DumpFile.h"
-#include "platform/minidump/OwnMemory.h"
+#include "platform/minidump/DumpedProcess.h"
 #include "platform/minidump/Standstill.h"
+#include "platform/minidump/Tracer.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -41,8 +43,8 @@ enum StreamType : uint32_t {
     kSystemInfo = 7,
     kFullMemoryList = 9,
     kMiscInfo = 15,
-    kProcessStatus = 0x47670004, // text of /proc/self/status
-    kMemoryMap = 0x47670009,     // text of /proc/self/maps
+    kProcessStatus = 0x47670004, // text of /proc/ID/status
+    kMemoryMap = 0x47670009,     // text of /proc/ID/maps
 };
 
 constexpr size_t kMaxThreads = 1024;
@@ -56,7 +58,7 @@ constexpr uint64_t kRedZone = 128;        // bytes below the stack pointer that 
 char copyBuffer[65536];
 
 // Answers how many bytes could be read.
-uint64_t CopyMemory(DumpFile &dump, const OwnMemory &memory, uint64_t start, uint64_t size) {
+uint64_t CopyMemory(DumpFile &dump, const DumpedProcess &memory, uint64_t start, uint64_t size) {
     uint64_t done = 0;
     while (done < size && !dump.GetError()) {
         size_t wanted = size_t(std::min<uint64_t>(sizeof copyBuffer, size - done));
@@ -68,9 +70,9 @@ uint64_t CopyMemory(DumpFile &dump, const OwnMemory &memory, uint64_t start, uin
     return done;
 }
 
-Location CopyFile(DumpFile &dump, const char *path) {
+Location CopyFile(DumpFile &dump, const DumpedProcess &memory, const char *name) {
     Location place = {0, dump.GetEnd()};
-    int file = open(path, O_RDONLY | O_CLOEXEC);
+    int file = memory.Open(name);
     for (ssize_t count; (count = read(file, copyBuffer, sizeof copyBuffer)) > 0;)
         place.size += dump.Append(copyBuffer, size_t(count)).size;
     if (file >= 0) close(file);
@@ -115,8 +117,8 @@ Thread threads[kMaxThreads];
 size_t threadCount;
 
 // From the stack pointer up. After an overflow the pointer stands below the stack.
-MemoryRange WriteStack(DumpFile &dump, const OwnMemory &memory, uint64_t pointer) {
-    MappingReader mappings;
+MemoryRange WriteStack(DumpFile &dump, const DumpedProcess &memory, uint64_t pointer) {
+    MappingReader mappings(memory);
     for (Mapping mapping; pointer && mappings.Next(mapping);) {
         if (!mapping.isReadable || mapping.end <= pointer) continue;
         uint64_t start = std::max(mapping.start, pointer - kRedZone) & ~uint64_t(7);
@@ -128,7 +130,7 @@ MemoryRange WriteStack(DumpFile &dump, const OwnMemory &memory, uint64_t pointer
     return {};
 }
 
-const Thread *WriteThread(DumpFile &dump, const OwnMemory &memory, int id, const Registers &registers) {
+const Thread *WriteThread(DumpFile &dump, const DumpedProcess &memory, int id, const Registers &registers) {
     if (threadCount == kMaxThreads) return nullptr;
     dump.Align();
     Thread &thread = threads[threadCount++];
@@ -138,9 +140,10 @@ const Thread *WriteThread(DumpFile &dump, const OwnMemory &memory, int id, const
     return &thread;
 }
 
-void WriteOtherThreads(DumpFile &dump, const OwnMemory &memory, Standstill &others, int self) {
+template <class Stopper>
+void WriteOtherThreads(DumpFile &dump, const DumpedProcess &memory, Stopper &others, int self) {
     alignas(dirent64) static char entries[4096];
-    int folder = open("/proc/self/task", O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    int folder = memory.Open("task");
     if (folder < 0) return;
     for (long size; (size = syscall(SYS_getdents64, folder, entries, sizeof entries)) > 0;) {
         for (long at = 0; at < size;) {
@@ -178,7 +181,7 @@ bool IsInStack(uint64_t address) {
     });
 }
 
-void FindPieces(const OwnMemory &memory, const MemoryRange &stack) {
+void FindPieces(const DumpedProcess &memory, const MemoryRange &stack) {
     size_t size = memory.Read(stack.start, copyBuffer, std::min<size_t>(stack.content.size, kScannedStack));
     for (size_t at = 0; at + sizeof(uint64_t) <= size && pieceCount < kMaxPieces; at += sizeof(uint64_t)) {
         uint64_t pointer;
@@ -190,7 +193,7 @@ void FindPieces(const OwnMemory &memory, const MemoryRange &stack) {
     }
 }
 
-Location WriteMemoryList(DumpFile &dump, const OwnMemory &memory) {
+Location WriteMemoryList(DumpFile &dump, const DumpedProcess &memory) {
     dump.Align();
     Location content = {uint32_t(pieceCount * kPieceSize), dump.GetEnd()};
     for (size_t i = 0; i < pieceCount; ++i) {
@@ -210,9 +213,9 @@ Location WriteMemoryList(DumpFile &dump, const OwnMemory &memory) {
 
 // The ranges, then all their bytes one after the other, as the last part of the file. What can't be read is a hole in
 // it.
-Location WriteFullMemory(DumpFile &dump, const OwnMemory &memory) {
-    auto forEachRange = [](auto use) {
-        DumpedMappingReader mappings;
+Location WriteFullMemory(DumpFile &dump, const DumpedProcess &memory) {
+    auto forEachRange = [&](auto use) {
+        DumpedMappingReader mappings(memory);
         for (Mapping mapping; mappings.Next(mapping);) use(mapping.start, mapping.end - mapping.start);
     };
     uint64_t count = 0;
@@ -238,29 +241,16 @@ struct Module {
 Module modules[kMaxModules];
 size_t moduleCount;
 
-// The byte length and the text in 16-bit units.
-// Takes one character off the front. A byte that begins none of UTF-8 stands for itself.
-char32_t TakeCharacter(const char *&text) {
-    const auto lead = uint8_t(*text++);
-    const int followers = lead >= 0xF8 ? 0 : lead >= 0xF0 ? 3 : lead >= 0xE0 ? 2 : lead >= 0xC2 ? 1 : 0;
-    char32_t character = lead & (0x3F >> followers);
-    for (int i = 0; i < followers; ++i) {
-        if ((text[i] & 0xC0) != 0x80) return lead;
-        character = character << 6 | (text[i] & 0x3F);
-    }
-    text += followers;
-    return followers ? character : lead;
-}
-
 template <class Use>
-void ForEachUtf16Unit(const char *text, Use use) {
-    while (*text) {
-        const char32_t character = TakeCharacter(text);
+void ForEachUtf16Unit(std::string_view text, Use use) {
+    while (!text.empty()) {
+        const char32_t character = TakeUtf8Character(text);
         if (character > 0xFFFF) use(uint16_t(0xD800 | ((character - 0x10000) >> 10 & 0x3FF)));
         use(uint16_t(character > 0xFFFF ? 0xDC00 | (character & 0x3FF) : character));
     }
 }
 
+// The byte length and the text in 16-bit units.
 uint32_t WriteText(DumpFile &dump, const char *text) {
     dump.Align();
     uint32_t length = 0;
@@ -272,7 +262,7 @@ uint32_t WriteText(DumpFile &dump, const char *text) {
 }
 
 // By this id debuggers know the file that a module came from.
-Location WriteBuildId(DumpFile &dump, const OwnMemory &memory, uint64_t base, const Elf64_Ehdr &header) {
+Location WriteBuildId(DumpFile &dump, const DumpedProcess &memory, uint64_t base, const Elf64_Ehdr &header) {
     constexpr uint32_t signature = 0x4270454c;
     for (unsigned i = 0; i < header.e_phnum; ++i) {
         Elf64_Phdr part;
@@ -292,10 +282,10 @@ Location WriteBuildId(DumpFile &dump, const OwnMemory &memory, uint64_t base, co
     return {};
 }
 
-void WriteModules(DumpFile &dump, const OwnMemory &memory) {
+void WriteModules(DumpFile &dump, const DumpedProcess &memory) {
     static char current[4096]; // path of the last module
     current[0] = 0;
-    MappingReader mappings;
+    MappingReader mappings(memory);
     for (Mapping mapping; mappings.Next(mapping);) {
         if (moduleCount && !std::strcmp(mapping.path, current)) {
             modules[moduleCount - 1].end = mapping.end;
@@ -311,7 +301,7 @@ void WriteModules(DumpFile &dump, const OwnMemory &memory) {
     }
 }
 
-Location WriteModuleList(DumpFile &dump, const OwnMemory &memory) {
+Location WriteModuleList(DumpFile &dump, const DumpedProcess &memory) {
     WriteModules(dump, memory);
     dump.Align();
     Location list = dump.Append(Fields<4>().U32(uint32_t(moduleCount)));
@@ -357,20 +347,19 @@ Location WriteSystemInfo(DumpFile &dump) {
     return dump.Append(info.Zeros(28));
 }
 
-Location WriteMiscInfo(DumpFile &dump) {
+Location WriteMiscInfo(DumpFile &dump, int process) {
     constexpr uint32_t size = 24, hasProcessId = 1;
-    return dump.Append(Fields<size>().U32(size).U32(hasProcessId).U32(uint32_t(getpid())).Zeros(12));
+    return dump.Append(Fields<size>().U32(size).U32(hasProcessId).U32(uint32_t(process)).Zeros(12));
 }
 
-} // namespace
-
-int WriteMinidump(const char *path, uint32_t type, const ExceptionPointers &exception,
-                  std::span<const MinidumpStream> streams) {
+// `self` is the thread that failed.
+template <class Stopper>
+int Write(const char *path, uint32_t type, const DumpedProcess &memory, int self, const ExceptionPointers &exception,
+          std::span<const MinidumpStream> streams) {
     threadCount = moduleCount = pieceCount = 0;
     DumpFile dump(path);
     if (dump.GetError()) return dump.GetError();
-    OwnMemory memory;
-    Standstill others;
+    Stopper others;
     Fields<12 * kMaxStreams> directory;
     uint32_t count = 0;
     auto list = [&](uint32_t stream, Location place) {
@@ -380,19 +369,18 @@ int WriteMinidump(const char *path, uint32_t type, const ExceptionPointers &exce
     };
 
     dump.Skip(kHeaderSize + 12 * kMaxStreams);
-    int self = int(syscall(SYS_gettid));
     const Thread &failed =
         *WriteThread(dump, memory, self, FromContext(*static_cast<const ucontext_t *>(exception.context)));
     list(kException, WriteException(dump, failed, exception));
     list(kSystemInfo, WriteSystemInfo(dump));
-    list(kMiscInfo, WriteMiscInfo(dump));
+    list(kMiscInfo, WriteMiscInfo(dump, memory.GetId()));
     for (const MinidumpStream &stream : streams)
         list(stream.type, dump.Append(stream.content.data(), stream.content.size()));
     WriteOtherThreads(dump, memory, others, self);
     list(kThreadList, WriteThreadList(dump));
     list(kModuleList, WriteModuleList(dump, memory));
-    list(kProcessStatus, CopyFile(dump, "/proc/self/status"));
-    list(kMemoryMap, CopyFile(dump, "/proc/self/maps"));
+    list(kProcessStatus, CopyFile(dump, memory, "status"));
+    list(kMemoryMap, CopyFile(dump, memory, "maps"));
     if (type & WithIndirectlyReferencedMemory) FindPieces(memory, failed.stack);
     list(kMemoryList, WriteMemoryList(dump, memory));
     int memoryError = 0;
@@ -413,6 +401,31 @@ int WriteMinidump(const char *path, uint32_t type, const ExceptionPointers &exce
     dump.WriteAt(0, header.Data(), header.Size());
     dump.WriteAt(kHeaderSize, directory.Data(), directory.Size());
     return dump.GetError() ? dump.GetError() : memoryError;
+}
+
+} // namespace
+
+int WriteMinidump(const char *path, uint32_t type, const ExceptionPointers &exception,
+                  std::span<const MinidumpStream> streams) {
+    return Write<Standstill>(path, type, DumpedProcess(getpid()), int(syscall(SYS_gettid)), exception, streams);
+}
+
+DumpResult WriteMinidumpOf(const FailedProcess &failed, const char *path, uint32_t type,
+                           std::span<const MinidumpStream> streams) {
+    const DumpedProcess memory(failed.process);
+    if (!memory.IsReadable()) return {DumpResult::NoProcess, errno};
+    ExceptionPointers theirs;
+    siginfo_t record;
+    ucontext_t context;
+    if (!memory.Get(failed.exceptionPointers, theirs) || !memory.Get(uintptr_t(theirs.record), record) ||
+        !memory.Get(uintptr_t(theirs.context), context))
+        return {DumpResult::NoProcess, EFAULT};
+    auto &floatingPoint = context.uc_mcontext.fpregs;
+    floatingPoint = memory.Get(uintptr_t(floatingPoint), context.__fpregs_mem) ? &context.__fpregs_mem : nullptr;
+
+    if (const int error = DumpFile(path).GetError()) return {DumpResult::NoFile, error};
+    const int error = Write<Tracer>(path, type, memory, failed.thread, {&record, &context}, streams);
+    return {error ? DumpResult::CutShort : DumpResult::Written, error};
 }
 
 } // namespace platform

@@ -26,4 +26,18 @@ enum MinidumpType : uint32_t {
 int WriteMinidump(const char *path, uint32_t type, const ExceptionPointers &exception,
                   std::span<const MinidumpStream> streams);
 
+// One that waits for this process to look into it (see RunHelper).
+struct FailedProcess {
+    int process;
+    int thread;
+    uint64_t exceptionPointers; // their address there
+};
+struct DumpResult {
+    enum { Written, NoProcess, NoFile, CutShort } outcome;
+    int error; // the system's
+};
+// The same dump of another process.
+DumpResult WriteMinidumpOf(const FailedProcess &failed, const char *path, uint32_t type,
+                           std::span<const MinidumpStream> streams);
+
 } // namespace platform

@@ -1,12 +1,12 @@
 #include "engine/game/crash/ExceptDumper.h"
 
+#include "engine/common/CrashHandover.h"
 #include "engine/common/ExceptHandlers.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/framework/Clock.h"
 #include "engine/framework/Path.h"
 #include "engine/framework/Thread.h"
 #include "engine/game/IGame.h"
-#include "engine/game/crash/CrashHandover.h"
 #include "engine/game/modules/InterfaceMgr.h"
 #include "platform/Debug.h"
 #include "platform/Files.h"

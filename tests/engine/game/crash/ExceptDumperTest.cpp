@@ -1,9 +1,9 @@
 #include "engine/game/crash/ExceptDumper.h"
 
 #include "engine/common/ByteReader.h"
+#include "engine/common/CrashHandover.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/framework/Clock.h"
-#include "engine/game/crash/CrashHandover.h"
 #include "engine/log/Log.h"
 #include "platform/Thread.h"
 #include "tests/support/TempFolder.h"

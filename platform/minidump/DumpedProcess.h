@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <cstdio>
 #include <cstdlib>
 #include <cstring>
 #include <fcntl.h>
@@ -9,11 +10,23 @@
 
 namespace platform::minidump {
 
-// This process's memory as a file: where nothing is mapped, reading fails instead of the process.
-class OwnMemory {
+// A process as its folder in /proc shows it. Its memory is a file there: where nothing is mapped, reading fails instead
+// of the reader.
+class DumpedProcess {
 public:
-    OwnMemory() : file_(open("/proc/self/mem", O_RDONLY | O_CLOEXEC)) {}
-    ~OwnMemory() { close(file_); }
+    explicit DumpedProcess(int id) : id_(id), file_(Open("mem")) {}
+    ~DumpedProcess() { close(file_); }
+    DumpedProcess(const DumpedProcess &) = delete;
+    DumpedProcess &operator=(const DumpedProcess &) = delete;
+
+    int GetId() const { return id_; }
+    bool IsReadable() const { return file_ >= 0; }
+    // A descriptor for reading, or -1.
+    int Open(const char *name) const {
+        char path[64];
+        std::snprintf(path, sizeof path, "/proc/%d/%s", id_, name);
+        return open(path, O_RDONLY | O_CLOEXEC);
+    }
 
     size_t Read(uint64_t address, void *to, size_t size) const {
         return size_t(std::max<ssize_t>(pread(file_, to, size, off_t(address)), 0));
@@ -24,6 +37,7 @@ public:
     }
 
 private:
+    int id_;
     int file_;
 };
 
@@ -32,13 +46,14 @@ struct Mapping {
     uint64_t end = 0;
     uint64_t fileOffset = 0;
     bool isReadable = false;
+    bool isExecutable = false;
     const char *path = ""; // until the next mapping is read
 };
 
-// Reads /proc/self/maps line by line: "start-end rwxp offset device inode   path".
+// Reads "maps" line by line: "start-end rwxp offset device inode   path".
 class MappingReader {
 public:
-    explicit MappingReader(const char *file = "/proc/self/maps") : file_(open(file, O_RDONLY | O_CLOEXEC)) {}
+    explicit MappingReader(const DumpedProcess &process, const char *file = "maps") : file_(process.Open(file)) {}
     ~MappingReader() { close(file_); }
 
     bool Next(Mapping &mapping) {
@@ -48,6 +63,7 @@ public:
         mapping.start = std::strtoull(at, &at, 16);
         mapping.end = std::strtoull(at + 1, &at, 16);
         mapping.isReadable = at[1] == 'r';
+        mapping.isExecutable = at[3] == 'x';
         mapping.fileOffset = std::strtoull(at + 6, &at, 16);
         char *path = std::strchr(at, '/');
         mapping.path = path ? path : "";
@@ -80,10 +96,10 @@ private:
 };
 
 // The mappings whose content belongs in a dump. Drivers and sanitizers reserve up to terabytes and mark them "dd"
-// (don't dump). /proc/self/smaps tells: it has lines of details after each mapping, "VmFlags: rd wr ..." as the last.
+// (don't dump). "smaps" tells: it has lines of details after each mapping, "VmFlags: rd wr ..." as the last.
 class DumpedMappingReader : private MappingReader {
 public:
-    DumpedMappingReader() : MappingReader("/proc/self/smaps") {}
+    explicit DumpedMappingReader(const DumpedProcess &process) : MappingReader(process, "smaps") {}
 
     bool Next(Mapping &mapping) {
         while (MappingReader::Next(mapping)) {

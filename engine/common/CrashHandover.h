@@ -35,6 +35,7 @@ public:
         LogFile = 64,
         PlayerInfo = 68,
         RecentLines = 72,
+        ModuleTable = 76, // a length and so many bytes
     };
 
     // False when a client that crashed at the same time has the block, or there is no room for it.

@@ -1,4 +1,4 @@
-#include "engine/game/crash/CrashHandover.h"
+#include "engine/common/CrashHandover.h"
 
 #include "engine/common/ByteWriter.h"
 

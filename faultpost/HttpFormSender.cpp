@@ -1,0 +1,145 @@
+#include "faultpost/HttpFormSender.h"
+
+#include "faultpost/ProgressNotifier.h"
+
+#include <curl/curl.h>
+
+#include <cctype>
+#include <cstdlib>
+#include <memory>
+
+namespace kivo::faultpost {
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+
+constexpr size_t kLongestAnswer = 4095; // bytes that are looked at
+
+struct Cleanup {
+    void operator()(CURL *handle) const { curl_easy_cleanup(handle); }
+    void operator()(curl_slist *list) const { curl_slist_free_all(list); }
+};
+
+// One request under way.
+struct Transfer {
+    FormBody &body;
+    ProgressNotifier &notifier;
+    HttpFormSender::Patience patience;
+    std::stop_token stop;
+    Clock::time_point lastProgress = Clock::now();
+    uint64_t sent = 0;
+    std::string answer;
+
+    static size_t Give(char *out, size_t, size_t room, void *self) {
+        return static_cast<Transfer *>(self)->body.Take({out, room}).value_or(CURL_READFUNC_ABORT);
+    }
+    // Taking less than is offered ends the transfer.
+    static size_t Hear(char *bytes, size_t, size_t count, void *self) {
+        std::string &answer = static_cast<Transfer *>(self)->answer;
+        count = std::min(count, kLongestAnswer - answer.size());
+        answer.append(bytes, count);
+        return count;
+    }
+    // At least once a second; true gives up.
+    static int Watch(void *self, curl_off_t, curl_off_t, curl_off_t, curl_off_t sent) {
+        return static_cast<Transfer *>(self)->HasStalled(uint64_t(sent));
+    }
+
+    bool HasStalled(uint64_t sentNow) {
+        if (sentNow != std::exchange(sent, sentNow)) {
+            lastProgress = Clock::now();
+            notifier.SetPercent(int(double(sent) * 100 / double(body.GetSize())), false);
+            if (sent == body.GetSize()) notifier.SetProgress("Ending HTTP request...");
+        }
+        return stop.stop_requested() ||
+               Clock::now() - lastProgress > (sent == body.GetSize() ? patience.answer : patience.progress);
+    }
+
+    CURLcode Run(CURL *handle, const std::string &url) {
+        const std::string type = std::string("Content-type: multipart/form-data; boundary=") + FormBody::kBoundary;
+        const std::unique_ptr<curl_slist, Cleanup> headers(
+            curl_slist_append(curl_slist_append(nullptr, type.c_str()), "Expect:"));
+        curl_easy_setopt(handle, CURLOPT_URL, url.c_str());
+        curl_easy_setopt(handle, CURLOPT_PATH_AS_IS, 1L);
+        curl_easy_setopt(handle, CURLOPT_HTTP_VERSION, long(CURL_HTTP_VERSION_1_1));
+        curl_easy_setopt(handle, CURLOPT_USERAGENT, "CrashRpt");
+        curl_easy_setopt(handle, CURLOPT_HTTPHEADER, headers.get());
+        curl_easy_setopt(handle, CURLOPT_POST, 1L);
+        curl_easy_setopt(handle, CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(body.GetSize()));
+        curl_easy_setopt(handle, CURLOPT_READFUNCTION, Give);
+        curl_easy_setopt(handle, CURLOPT_READDATA, this);
+        curl_easy_setopt(handle, CURLOPT_WRITEFUNCTION, Hear);
+        curl_easy_setopt(handle, CURLOPT_WRITEDATA, this);
+        curl_easy_setopt(handle, CURLOPT_XFERINFOFUNCTION, Watch);
+        curl_easy_setopt(handle, CURLOPT_XFERINFODATA, this);
+        curl_easy_setopt(handle, CURLOPT_NOPROGRESS, 0L);
+        return curl_easy_perform(handle);
+    }
+};
+
+bool Judge(long status, const std::string &answer, ProgressNotifier &notifier) {
+    notifier.SetProgress("Reading server response...");
+    notifier.SetProgress("Server responce code: " + std::to_string(status));
+    notifier.SetProgress("Server responce body:" + answer);
+    const bool tellsCode = !answer.empty() && std::isdigit(uint8_t(answer[0]));
+    if (tellsCode)
+        notifier.SetProgress("Assuming legacy method of determining delivery status (from HTTP responce body).");
+    const bool arrived = (tellsCode ? std::strtol(answer.c_str(), nullptr, 10) : status) == 200;
+    notifier.SetProgress(arrived     ? "Error report was sent OK!"
+                         : tellsCode ? "Failed (HTTP responce body doesn't start with code 200)."
+                                     : "Failed (HTTP responce code is not equal to 200).",
+                         100, false);
+    return arrived;
+}
+
+bool Post(const HttpFormRequest &request, ProgressNotifier &notifier, HttpFormSender::Patience patience,
+          std::stop_token stop) {
+    auto fail = [&](const char *line) {
+        notifier.SetProgress(line);
+        return false;
+    };
+    notifier.SetProgress("Calculating size of data to send.");
+    std::optional<FormBody> body = FormBody::Make(request);
+    if (!body) return fail("Error calculating size of data to send!");
+    notifier.SetProgress("Opening Internet connection.");
+    const std::unique_ptr<CURL, Cleanup> handle(curl_easy_init());
+    if (!handle) return fail("Error opening Internet session");
+    for (const char *line : {"Connecting to server", "Opening HTTP request...", "Sending HTTP request..."})
+        notifier.SetProgress(line);
+
+    Transfer transfer{*body, notifier, patience, stop};
+    const CURLcode result = transfer.Run(handle.get(), HttpFormSender::ParseUrl(request.address));
+    long status = 0;
+    curl_easy_getinfo(handle.get(), CURLINFO_RESPONSE_CODE, &status);
+    // How the answer ends does not matter once its beginning is there.
+    if (status && body->GetTaken() == body->GetSize()) return Judge(status, transfer.answer, notifier);
+    if (result == CURLE_URL_MALFORMAT) return fail("HttpOpenRequest has failed.");
+    if (result == CURLE_COULDNT_RESOLVE_HOST || result == CURLE_COULDNT_CONNECT)
+        return fail("Error connecting to server");
+    return fail(body->GetTaken() ? body->GetComplaint() : "HttpSendRequestEx has failed.");
+}
+
+} // namespace
+
+std::string HttpFormSender::ParseUrl(const std::string &address) {
+    const size_t colon = address.find(':');
+    const bool hasScheme = colon != address.npos && address[colon + 1] == '/';
+    std::string scheme = hasScheme ? address.substr(0, colon) : "http";
+    for (char &letter : scheme) letter = char(std::tolower(uint8_t(letter)));
+    const std::string rest = hasScheme ? address.substr(std::min(colon + 3, address.size())) : address;
+    const std::string place = rest.substr(0, rest.find('/')), host = place.substr(0, place.find(':'));
+    const long port = host != place       ? std::strtol(place.c_str() + host.size() + 1, nullptr, 10)
+                      : scheme == "https" ? 443
+                                          : 80;
+    return (scheme == "https" || port == 443 ? "https://" : "http://") + host + ':' + std::to_string(port) +
+           rest.substr(place.size());
+}
+
+bool HttpFormSender::Send(const HttpFormRequest &request, ProgressNotifier &notifier, std::stop_token stop) const {
+    if (Post(request, notifier, patience, stop)) return true;
+    notifier.SetProgress("Error sending HTTP request.", 100, false);
+    return false;
+}
+
+} // namespace kivo::faultpost

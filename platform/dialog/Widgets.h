@@ -1,0 +1,80 @@
+#pragma once
+
+#include "platform/dialog/Canvas.h"
+
+#include <functional>
+#include <string>
+
+namespace platform::dialog {
+
+// Dialogs are laid out in units of their own, of two pixels.
+constexpr Rect Units(int x, int y, int width, int height) { return {2 * x, 2 * y, 2 * (x + width), 2 * (y + height)}; }
+
+namespace theme {
+inline constexpr Colour kBackground = 0xF4F5F7, kField = 0xFFFFFF, kBorder = 0xC3C8D0, kText = 0x1F2329,
+                        kDisabled = 0xA4A9B2, kAccent = 0x2F7DE1, kHovered = 0xEAF2FD, kPressed = 0xD2E3FA,
+                        kTrack = 0xDFE2E7;
+}
+
+// How the user stands to a widget at the moment.
+struct Attention {
+    bool hovered = false;
+    bool pressed = false;
+    bool focused = false;
+};
+
+// One part of a Dialog, which owns it. Whoever changes its fields has the dialog paint afterwards.
+class Widget {
+public:
+    explicit Widget(const Rect &area) : area(area) {}
+    virtual ~Widget() = default;
+
+    virtual void Paint(Canvas &canvas, Attention attention) const = 0;
+    // Whether the mouse and the Tab key stop here.
+    virtual bool TakesInput() const { return false; }
+    // By a click or the space bar. May close the dialog.
+    virtual void Activate() {}
+
+    Rect area; // pixels
+};
+
+// Lines of text, parted by '\n'.
+class Label final : public Widget {
+public:
+    Label(const Rect &area, std::string text) : Widget(area), text(std::move(text)) {}
+    void Paint(Canvas &canvas, Attention attention) const override;
+
+    std::string text;
+};
+
+// One line in a frame that the user cannot change.
+class ReadOnlyLine final : public Widget {
+public:
+    using Widget::Widget;
+    void Paint(Canvas &canvas, Attention attention) const override;
+
+    std::string text;
+};
+
+class Button final : public Widget {
+public:
+    Button(const Rect &area, std::string text, std::function<void()> action)
+        : Widget(area), text(std::move(text)), action(std::move(action)) {}
+    void Paint(Canvas &canvas, Attention attention) const override;
+    bool TakesInput() const override { return enabled; }
+    void Activate() override { action(); }
+
+    std::string text;
+    std::function<void()> action;
+    bool enabled = true;
+};
+
+class ProgressBar final : public Widget {
+public:
+    using Widget::Widget;
+    void Paint(Canvas &canvas, Attention attention) const override;
+
+    int percent = 0;
+};
+
+} // namespace platform::dialog
