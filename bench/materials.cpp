@@ -2,6 +2,7 @@
 #include "engine/fx/EffectFactory.h"
 #include "engine/render/cache/EffectCacheSL.h"
 #include "engine/render/material/MaterialMgr.h"
+#include "engine/render/material/XmlSerializer.h"
 #include "tests/assets/AssetsFixture.h"
 #include "tests/support/MaterialFile.h"
 
@@ -58,8 +59,29 @@ void ParseTextsWithTinyXml(benchmark::State &state) {
 }
 BENCHMARK(ParseTextsWithTinyXml)->Unit(benchmark::kMillisecond);
 
-// From loose files on the disk.
-void LoadMaterials(benchmark::State &state) {
+void ParseFilesWithTinyXml(benchmark::State &state) {
+    const MaterialFiles files;
+    for (auto _ : state)
+        for (int i = 0; i < kFileCount; ++i)
+            if (!TiXmlDocument().LoadFile("tree/" + std::to_string(i) + ".mtl")) state.SkipWithError("no file");
+}
+BENCHMARK(ParseFilesWithTinyXml)->Unit(benchmark::kMillisecond);
+
+void LoadMaterialsFromTexts(benchmark::State &state) {
+    const MaterialFiles files;
+    std::vector<MaterialMgr::Ptr> loaded;
+    for (auto _ : state) {
+        for (const std::string &text : files.texts) {
+            XmlSerializer in;
+            loaded.push_back(MaterialMgr::Instance().CreateEmptyMaterial());
+            if (!in.Open(text) || !loaded.back()->Load(in)) state.SkipWithError("a material has not been loaded");
+        }
+        loaded.clear();
+    }
+}
+BENCHMARK(LoadMaterialsFromTexts)->Unit(benchmark::kMillisecond);
+
+void LoadMaterialsFromFiles(benchmark::State &state) {
     const MaterialFiles files;
     std::vector<MaterialMgr::Ptr> loaded;
     for (auto _ : state) {
@@ -69,7 +91,7 @@ void LoadMaterials(benchmark::State &state) {
         loaded.clear();
     }
 }
-BENCHMARK(LoadMaterials)->Unit(benchmark::kMillisecond);
+BENCHMARK(LoadMaterialsFromFiles)->Unit(benchmark::kMillisecond);
 
 void FrameWithStillMaterials(benchmark::State &state) {
     std::vector<MaterialMgr::Ptr> all;

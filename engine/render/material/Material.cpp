@@ -31,17 +31,19 @@ void Material::SetDisplayName(const char *name) {
 }
 
 // From here on the manager's walks may look at the material.
-void Material::Publish() {
-    if (isLoading_) return;
-    isReady_.store(true, std::memory_order_release);
+void Material::FinishLoading() {
+    isLoading_ = false;
     OnTexTransChanged();
+    isReady_.store(true, std::memory_order_release);
 }
 
 // Technique and values.
 
 void Material::InitFromTechnique(ITechnique &technique) {
+    isLoading_ = true;
     Bind(&technique, nullptr, nullptr);
     UpdateSeparateAlphaTex();
+    FinishLoading();
 }
 
 bool Material::SetTechnique(ITechnique *technique, const IParamTable *table) { return Bind(technique, table, nullptr); }
@@ -65,7 +67,7 @@ bool Material::Bind(ITechnique *technique, const IParamTable *table, const IShad
     technique_ = Hold(technique);
     if (modeNeedsMacro_) UpdateAlphaTestMacro();
     UpdateMacroFlags();
-    Publish();
+    if (!isLoading_) isReady_.store(true, std::memory_order_release);
     return true;
 }
 
@@ -284,8 +286,7 @@ void Material::CopyAll(const Material &other) {
     tag_ = other.tag_, blendOption_ = other.blendOption_;
     CopyTexTransFrom(other);
     UpdateSeparateAlphaTex();
-    isLoading_ = false;
-    Publish();
+    FinishLoading();
 }
 
 void Material::CopyTexTransFrom(const Material &other) {

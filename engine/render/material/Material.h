@@ -138,7 +138,7 @@ private:
     void RefreshBlendState();
     void CopyTexTransFrom(const Material &other);
     void OnTexTransChanged() override;
-    void Publish();
+    void FinishLoading();
 
     int32_t Load() override { return LoadFromFile(); }
     int32_t LoadFromFile();

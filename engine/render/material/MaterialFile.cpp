@@ -167,8 +167,7 @@ bool Material::Load(ISerializer &in) {
     LoadMode(head);
     LoadTexTrans(in);
     UpdateSeparateAlphaTex();
-    isLoading_ = false;
-    Publish();
+    FinishLoading();
     return true;
 }
 

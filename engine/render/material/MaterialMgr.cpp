@@ -168,7 +168,7 @@ void MaterialMgr::Clear() {
     for (const Ptr &material : held) {
         const char *name = material->GetName().Empty() ? material->GetDisplayName() : material->GetName().c_str();
         common::LogWarning("Material %s ref count is %d!", name, material->GetRefCount() - 1);
-        if (material->GetLoadState() == LoadState::Loading) continue; // the loader has it
+        if (!material->IsReady()) continue; // it is empty, or the loader has it
         material->EnableTexTrans(false);
         material->Reset(true);
     }

@@ -38,6 +38,22 @@ void NameOneBitAlpha(const std::string &path, Pyramid &levels) {
     levels.SetPixelFormat(image::PF_DXT1_A1);
 }
 
+// A shader can't tell which format a separate alpha picture has. Compressed ones are grey, so it reads the red; a plain
+// one gets its values there too.
+PyramidPtr WithAlphaAsGrey(PyramidPtr levels) {
+    if (levels->GetPixelFormat() != image::PF_A8) return levels;
+    levels->SetPixelFormat(image::PF_L8);
+    PyramidPtr both = levels->CreateConverted(image::PF_A8L8);
+    for (uint32_t level = 0; both && level < both->GetLevelCount(); ++level) {
+        const auto pixels = both->GetSurface(level)->GetData();
+        for (uint32_t y = 0; y < pixels->GetHeight(); ++y) {
+            uint8_t *row = pixels->GetData() + size_t(y) * pixels->GetPitch();
+            for (uint32_t x = 0; x < pixels->GetWidth(); ++x) row[2 * x + 1] = row[2 * x];
+        }
+    }
+    return both ? both : levels;
+}
+
 // Empty when no way leads to a format that the device has.
 PyramidPtr MakeFit(PyramidPtr levels, const std::string &name, const std::string &path) {
     NameOneBitAlpha(path, *levels);
@@ -75,7 +91,7 @@ TextureFile ReadTextureFile(const std::string &name) {
         levels->DropLevels(std::min(skipped, levels->GetLevelCount() - 1));
     result.levels = MakeFit(levels, name, result.path);
     if (const PyramidPtr alpha = image->GetPyramid(true); alpha && result.levels)
-        result.alphaLevels = MakeFit(alpha, name, result.path);
+        result.alphaLevels = MakeFit(WithAlphaAsGrey(alpha), name, result.path);
     return result;
 }
 

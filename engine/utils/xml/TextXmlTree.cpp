@@ -16,6 +16,7 @@ uintptr_t StackPosition() { return reinterpret_cast<uintptr_t>(__builtin_frame_a
 
 // Counts the signs of equality in each tag, outside of quotes.
 bool HasCrowdedElement(std::string_view text) {
+    if (text.size() / sizeof("a=") <= TextXmlTree::kMaxAttributes) return false; // too short for so many
     auto skipTo = [&](std::string_view end) { text.remove_prefix(std::min(text.find(end), text.size())); };
     for (skipTo("<"); !text.empty(); skipTo("<")) {
         if (text.starts_with("<!") || text.starts_with("<?")) {

@@ -8,6 +8,7 @@
 #include "engine/render/pipeline/ICameraBase.h"
 #include "engine/render/pipeline/IRenderContext.h"
 #include "engine/render/pipeline/ISceneContext.h"
+#include "tests/engine/kvimage/ContainerFiles.h"
 #include "tests/engine/render/RendererRig.h"
 #include "tests/support/FakeGame.h"
 #include "tests/support/MaterialGroupFile.h"
@@ -131,6 +132,22 @@ TEST_F(MaterialDrawTest, TexturesShiftTurnScaleMirrorAndScroll) {
     const MaterialPtr mirrored = Load({.values = {{"Tex0", "quarters.png"}}, .stages = {{0, cases[4].stage}}});
     const MaterialPtr repeated = Load({.values = {{"Tex0", "quarters.png"}}, .stages = {{0, cases[3].stage}}});
     EXPECT_EQ(Show({{mirrored.get(), -1, 0}, {repeated.get(), 0, 1}}).Letters(8, 2), "rggrrgrg bwwbbwbw");
+}
+
+TEST_F(MaterialDrawTest, ATextureWithItsAlphaBesideItTakesTheShaderThatReadsBoth) {
+    image::KTXFile file;
+    file.glType = 0x1401, file.glFormat = 0x1908; // bytes of red, green, blue and alpha
+    file.width = 4, file.height = 1;
+    file.levels = {std::string(16, '\xff')};
+    file.extras = file.Entry("AlPitch", {"\4\0\0\0", 4}) + file.Entry("AlChann", {"\xff\xff\0\0", 4});
+    rig.folder.Write("split.ktx", file.Bytes());
+
+    const MaterialPtr material = Load({.values = {{"Tex0", "split.ktx"}}, .mode = 3, .states = {{"AlphaRef", 128}}});
+    EXPECT_EQ(Show({{material.get()}}).Letters(4, 1), "wwbb");
+    material->SetTextureFile("Tex0", "green.png");
+    EXPECT_EQ(Show({{material.get()}}).Letters(4, 1), "gggg");
+    material->SetTextureFile("Tex0", "split.ktx");
+    EXPECT_EQ(Show({{material.get()}}).Letters(4, 1), "wwbb");
 }
 
 TEST_F(MaterialDrawTest, AControllerChangesOneObjectAndNotItsNeighbour) {
