@@ -49,8 +49,8 @@ void EnqueueRenderCommand(const char *name, size_t size, Fill fill, Work work) {
 // Work on bytes that need not outlive the call. They are copied only when it is recorded.
 template <class Work>
 void EnqueueUpload(const char *name, const void *bytes, size_t size, Work work) {
-    if (!bytes || !IsRecordingCommands())
-        return EnqueueRenderCommand(name, [bytes, work = std::move(work)]() mutable { work(bytes); });
+    if (!IsRecordingCommands()) return work(bytes);
+    if (!bytes) return EnqueueRenderCommand(name, [work = std::move(work)]() mutable { work(nullptr); });
     auto copy = [&](std::byte *to) { std::memcpy(to, bytes, size); };
     EnqueueRenderCommand(name, size, copy, std::move(work));
 }
