@@ -266,7 +266,8 @@ void GLES2Pipeline::ReadUniforms() {
         const GLint location = glGetUniformLocation(program_, name);
         if (location < 0) continue; // the driver's own, or in a block
         std::string_view plain = name;
-        if (size != 1) plain = plain.substr(0, plain.find('['));
+        // An array of which the shader reads only the first element has the size 1, too.
+        if (size != 1 || plain.ends_with("[0]")) plain = plain.substr(0, plain.find('['));
         AddUniform(std::string(plain), type, location, uint32_t(size));
     }
 }

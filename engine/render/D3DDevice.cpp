@@ -91,6 +91,7 @@ void D3DDevice::FillDeviceInfo() {
 }
 
 void D3DDevice::DestroyDevice() {
+    ForgetLoaderThread();
     device_.reset();
     lost_ = true;
     toldOfLoss_ = false;

@@ -8,6 +8,8 @@
 namespace kivo::render {
 namespace {
 
+constexpr char kOwner = 0; // of the tasks, for the loader
+
 // Gives the loader thread its context, which it then keeps. Comes before all loads that wait, for they need it.
 class SwitchToLoaderContextTask final : public common::AsyncData {
 public:
@@ -20,7 +22,7 @@ public:
         std::exchange(work_, {})(); // and lets go of the device's objects
         done_ = true;
     }
-    bool IsFor(const void *) const override { return false; } // stays whoever goes
+    bool IsFor(const void *object) const override { return object == &kOwner; }
     common::SharedString GetName() const override { return common::SharedString("SwitchToLoaderContextTask"); }
 
 private:
@@ -34,6 +36,10 @@ device::LoaderThread GetLoaderThread() {
     game::IAsyncLoader *loader = common::g_interfaces.asyncLoader;
     if (!loader || !loader->IsThreadedGPURes()) return {};
     return [loader](std::function<void()> work) { loader->Submit(new SwitchToLoaderContextTask(std::move(work))); };
+}
+
+void ForgetLoaderThread() {
+    if (game::IAsyncLoader *loader = common::g_interfaces.asyncLoader) loader->RemoveTasksFor(&kOwner);
 }
 
 } // namespace kivo::render

@@ -6,5 +6,7 @@ namespace kivo::render {
 
 // The game's loader for KivoDevice::SetupThreads.
 device::LoaderThread GetLoaderThread();
+// Before the device goes: work that the loader has not come to yet would keep its window alive.
+void ForgetLoaderThread();
 
 } // namespace kivo::render

@@ -23,10 +23,6 @@ const char *FindMacroValue(DebugMode mode) {
     return size_t(mode) < std::size(values) ? values[size_t(mode)] : nullptr;
 }
 
-void Set(IShaderMacro &macros, const char *name, const char *value) {
-    if (!macros.SetMacro(name, value)) macros.SetExtraMacro(name, value);
-}
-
 void WriteResourceReport(const utils::XmlDoc &report) {
     TextureMgr::Instance().WriteReport(report);
     MaterialMgr::Instance().DumpInfo(report);
@@ -56,9 +52,13 @@ bool Renderer::IsDeferredStaticLightDebug() const { return g_renderSwitches.stat
 void Renderer::SetDebugMacros(IShaderMacro *macros) {
     if (!macros) return;
     const DebugMode mode = g_renderSwitches.debugMode;
-    if (const char *value = FindMacroValue(mode); value && mode != DebugMode::None) Set(*macros, kModeMacro, value);
-    if (g_renderSwitches.staticLightDebug)
-        Set(*macros, kStaticLightMacro, "TRUE");
+    const char *value = mode == DebugMode::None ? nullptr : FindMacroValue(mode);
+    if (value && !macros->SetMacro(kModeMacro, value)) macros->AddMacro(kModeMacro, value);
+
+    const bool staticLights = g_renderSwitches.staticLightDebug;
+    if (macros->SetMacro(kStaticLightMacro, staticLights ? "TRUE" : "FALSE")) return;
+    if (staticLights)
+        macros->SetExtraMacro(kStaticLightMacro, "TRUE");
     else
         macros->RemoveExtraMacro(kStaticLightMacro);
 }

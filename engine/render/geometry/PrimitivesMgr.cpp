@@ -24,18 +24,22 @@ IPrimitives *PrimitivesMgr::Create(PrimitiveKind kind, uint32_t mask) {
     return primitives;
 }
 
-// Both delete after the lock: that lets go of materials and textures.
+// Deletes after the lock: that lets go of materials and textures.
 void PrimitivesMgr::Destroy(IPrimitives *primitives) {
     decltype(all_)::node_type doomed;
     std::lock_guard lock(mutex_);
-    doomed = all_.extract(primitives);
+    doomed = (orphans_.contains(primitives) ? orphans_ : all_).extract(primitives);
 }
 
 void PrimitivesMgr::DestroyAll() {
     if (!device::KivoDevice::Current()) return;
-    decltype(all_) doomed;
     std::lock_guard lock(mutex_);
-    doomed.swap(all_);
+    for (const auto &[key, primitives] : all_) {
+        if (IRenderContext *context = primitives->GetRenderContext()) context->Reset();
+        primitives->SetTechnique(nullptr);
+        primitives->ReleaseBuffers();
+    }
+    orphans_.merge(all_);
 }
 
 bool PrimitivesMgr::RecreateDeviceObjects() {

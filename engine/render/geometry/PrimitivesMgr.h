@@ -19,7 +19,8 @@ public:
     IPrimitives *Create(PrimitiveKind kind, uint32_t mask);
     // Ignores what is not its own.
     void Destroy(IPrimitives *primitives);
-    // Before the device and the techniques go; nothing without a device.
+    // Before the device and the techniques go; nothing without a device. Those that are still held are empty from now
+    // on, and go with their Destroy.
     void DestroyAll();
     // After a reset of the device; a loss changes nothing. False when a buffer is still missing.
     bool RecreateDeviceObjects();
@@ -29,7 +30,7 @@ private:
     ~PrimitivesMgr() = delete; // lives as long as the process
 
     std::mutex mutex_;
-    std::unordered_map<const IPrimitives *, std::unique_ptr<Primitives>> all_;
+    std::unordered_map<const IPrimitives *, std::unique_ptr<Primitives>> all_, orphans_;
 };
 
 } // namespace kivo::render

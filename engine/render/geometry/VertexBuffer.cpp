@@ -19,6 +19,11 @@ VertexBuffer::VertexBuffer(VertexFormat *format, std::string_view name)
 
 void VertexBuffer::Release() { VertexBufferMgr::Instance().DestroyVertexBuffer(this); }
 
+void VertexBuffer::ReleaseDeviceBuffers() {
+    SetVertexFormat(nullptr);
+    indexBuffer_.reset();
+}
+
 void VertexBuffer::SetPrimitiveType(device::PrimitiveType type) { type_ = ToKnownType(type); }
 
 IVertexFormat *VertexBuffer::GetVertexFormat() const { return format_; }

@@ -28,6 +28,8 @@ public:
         return stream < streams_.size() ? streams_[stream].buffer.get() : nullptr;
     }
     const rm::KVResource *GetIndexResource() const { return indexBuffer_.get(); }
+    // All that it was given, for the device is about to go.
+    void ReleaseDeviceBuffers();
 
 private:
     struct Stream {

@@ -58,17 +58,6 @@ Container *Adopt(std::vector<std::unique_ptr<Container>> &list, std::mutex &mute
     return list.emplace_back(std::move(made)).get();
 }
 
-// The newest are looked at first: they are the likeliest to go.
-template <class Container>
-void Destroy(std::vector<std::unique_ptr<Container>> &list, std::mutex &mutex, const Container *container) {
-    std::unique_ptr<Container> doomed; // goes after the lock
-    std::lock_guard lock(mutex);
-    const auto found = std::ranges::find(list.rbegin(), list.rend(), container, &std::unique_ptr<Container>::get);
-    if (found == list.rend()) return;
-    doomed = std::move(*found);
-    list.erase(std::next(found).base());
-}
-
 } // namespace
 
 VertexBufferMgr::VertexBufferMgr() = default;
@@ -105,9 +94,21 @@ IVertexPoolDynamic *VertexBufferMgr::CreateDynamicVertexPool(uint32_t vertexByte
     return Adopt(dynamicPools_, mutex_, std::make_unique<VertexPoolDynamic>(vertexBytes, indexCount, name));
 }
 
-void VertexBufferMgr::DestroyVertexBuffer(VertexBuffer *buffer) { Destroy(buffers_, mutex_, buffer); }
-void VertexBufferMgr::DestroyVertexPool(VertexPool *pool) { Destroy(pools_, mutex_, pool); }
-void VertexBufferMgr::DestroyVertexPoolDynamic(VertexPoolDynamic *pool) { Destroy(dynamicPools_, mutex_, pool); }
+// The newest are looked at first: they are the likeliest to go.
+template <class Container>
+void VertexBufferMgr::Destroy(std::vector<std::unique_ptr<Container>> &list, const Container *container) {
+    std::unique_ptr<Container> doomed; // goes after the lock
+    std::lock_guard lock(mutex_);
+    if (orphans_.erase(container)) return;
+    const auto found = std::ranges::find(list.rbegin(), list.rend(), container, &std::unique_ptr<Container>::get);
+    if (found == list.rend()) return;
+    doomed = std::move(*found);
+    list.erase(std::next(found).base());
+}
+
+void VertexBufferMgr::DestroyVertexBuffer(VertexBuffer *buffer) { Destroy(buffers_, buffer); }
+void VertexBufferMgr::DestroyVertexPool(VertexPool *pool) { Destroy(pools_, pool); }
+void VertexBufferMgr::DestroyVertexPoolDynamic(VertexPoolDynamic *pool) { Destroy(dynamicPools_, pool); }
 
 void VertexBufferMgr::OnDeviceLost() {
     std::lock_guard lock(mutex_);
@@ -118,9 +119,18 @@ void VertexBufferMgr::OnDeviceLost() {
 void VertexBufferMgr::ReleaseAll() {
     if (!device::KivoDevice::Current()) return;
     std::lock_guard lock(mutex_);
-    buffers_.clear();
-    pools_.clear();
-    dynamicPools_.clear();
+    const auto abandon = [this](auto &list) {
+        for (auto &object : std::exchange(list, {})) {
+            object->ReleaseDeviceBuffers();
+            const void *address = object.get();
+            orphans_.emplace(address, std::move(object));
+        }
+    };
+    abandon(buffers_);
+    abandon(pools_);
+    abandon(dynamicPools_);
+    for (const auto &format : formats_) format->ReleaseDeclarations();
+    if (!orphans_.empty()) std::ranges::move(formats_, std::back_inserter(orphanFormats_));
     formats_.clear();
 }
 

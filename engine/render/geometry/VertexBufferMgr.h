@@ -6,6 +6,7 @@
 
 #include <mutex>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 namespace kivo::utils {
@@ -62,7 +63,8 @@ public:
 
     // The pools drop their device buffers; the next commit makes and fills them again.
     void OnDeviceLost();
-    // Before the device goes; nothing without one.
+    // Before the device goes; nothing without one. Modules that end later still hold containers: those draw nothing
+    // from now on, and go with their Release.
     void ReleaseAll();
     void WriteReport(const utils::XmlDoc &parent);
 
@@ -70,6 +72,8 @@ private:
     VertexBufferMgr();
     ~VertexBufferMgr() = delete; // lives as long as the process
 
+    template <class Container>
+    void Destroy(std::vector<std::unique_ptr<Container>> &list, const Container *container);
     uint64_t CountVertexBytes() const;
 
     std::mutex mutex_; // guards the lists
@@ -77,6 +81,8 @@ private:
     std::vector<std::unique_ptr<VertexBuffer>> buffers_;
     std::vector<std::unique_ptr<VertexPool>> pools_;
     std::vector<std::unique_ptr<VertexPoolDynamic>> dynamicPools_;
+    std::unordered_map<const void *, std::shared_ptr<void>> orphans_; // since ReleaseAll
+    std::vector<std::unique_ptr<VertexFormat>> orphanFormats_;
     uint32_t frame_ = 1;
 };
 

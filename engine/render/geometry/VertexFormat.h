@@ -20,6 +20,7 @@ public:
     }
     const std::shared_ptr<device::IVertexFormat> &GetDeclaration(InstanceLayout variant) override;
 
+    void ReleaseDeclarations() { variants_ = {}; }
     bool Matches(const VertexFormatDesc &desc) const;
     bool IsIndexed() const { return indexed_; }
     bool IsUserMemory() const { return userMemory_; }

@@ -89,9 +89,9 @@ public:
     // --- Where and when
 
     virtual void SetWorldMatrix(const math3d::Matrix &world) = 0;
-    // The next draw shows these in place of the world matrix; they are borrowed until then. True when the technique has
-    // the macro INSTANCE_TYPE set, so that each run of records with one light map is one draw; false when they will be
-    // drawn one by one.
+    // This frame shows these in place of the world matrix, in each step that draws the context; they are borrowed until
+    // then. True when the technique has the macro INSTANCE_TYPE set, so that each run of records with one light map is
+    // one draw; false when they will be drawn one by one.
     virtual bool SetInstances(std::span<const InstanceRecord> records) = 0;
     // Borrowed; null: the scene's.
     virtual void SetCamera(const ICameraBase *camera) = 0;

@@ -257,9 +257,8 @@ std::span<const InstanceBatch> RenderContext::GetInstanceBatches() const {
     return HasInstances() ? extras_->batches : std::span<const InstanceBatch>();
 }
 
-void RenderContext::Commit(IInstanceInfo *instances) {
+void RenderContext::Commit(IInstanceInfo *instances) const {
     RenderMethodEffect::Instance().DrawContext(*this, instances);
-    if (uses_ & Instances) SetUse(Instances, false);
 }
 
 // --- Names and counters

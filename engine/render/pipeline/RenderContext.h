@@ -72,7 +72,7 @@ public:
     // The layer in the highest byte; in the opaque band the material's key follows.
     uint64_t GetSortKey() const;
     // Draws it now, with these instance streams if there are any.
-    void Commit(IInstanceInfo *instances = nullptr);
+    void Commit(IInstanceInfo *instances = nullptr) const;
 
     // --- For the render method
 
@@ -97,7 +97,7 @@ public:
     math3d::Matrix GetTextureMatrix(uint32_t stage) const;
     // Without either, that depends on the material alone.
     bool HasTexturesOrMatrices() const { return textureMask_ || uses_ & Matrices; }
-    // Of this frame, until it has been drawn.
+    // Of this frame.
     bool HasInstances() const { return uses_ & Instances && AreInstancesFresh(); }
     std::span<const InstanceRecord> GetInstanceRecords() const;
     std::span<const InstanceBatch> GetInstanceBatches() const;

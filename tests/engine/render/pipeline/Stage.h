@@ -1,0 +1,114 @@
+#pragma once
+
+#include "engine/render/geometry/IVertexBuffer.h"
+#include "engine/render/material/IMaterial.h"
+#include "engine/render/material/IParamTable.h"
+#include "engine/render/material/IShaderMacro.h"
+#include "engine/render/material/IStatesCache.h"
+#include "engine/render/material/ITechnique.h"
+#include "engine/render/pipeline/ICameraBase.h"
+#include "engine/render/pipeline/IRenderContext.h"
+#include "engine/render/pipeline/ISceneContext.h"
+#include "engine/rm/ResourceManager.h"
+#include "tests/engine/render/RendererRig.h"
+
+namespace kivo::render {
+
+using tests::Picture;
+using tests::Rgb;
+
+inline constexpr uint32_t kRed = 0xffff0000, kGreen = 0xff00ff00, kBlue = 0xff0000ff, kWhite = 0xffffffff;
+
+// A square of 1 x 1 with its lower left corner at x, 0, z; `width` times as wide.
+inline math3d::Matrix Place(float x, float z = 10, float width = 1) {
+    return {{{width, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {x, 0, z, 1}}};
+}
+
+// A scene whose camera shows four squares side by side, from x = 0 to 4 and z = 1 to 100: Letters(4, 1) tells them.
+class Stage : public RendererRig {
+public:
+    explicit Stage(const std::string &settings = {}, int32_t width = 64, int32_t height = 16,
+                   Renderer &used = Renderer::Instance())
+        : RendererRig(width, height, settings, used), square_(MakeSquare()) {
+        math3d::Matrix place;
+        place.MakeTranslation(2, 0.5f, 0);
+        camera->SetOrtho(4, 1, 1, 100);
+        camera->SetWorldMatrix(place);
+        scene->SetCamera(camera.get());
+    }
+
+    // The stage keeps it.
+    IRenderContext &Square(uint32_t color, float x, float z = 10, float width = 1) {
+        IRenderContext &context = *contexts.emplace_back(renderer.CreateRenderContext());
+        context.SetSource(square_.get());
+        context.SetRange({.primitiveCount = 2});
+        context.SetTechnique(renderer.GetSimpleTechnique(SimplePosition::World, SimpleColor::Constant).get());
+        context.SetColor(color);
+        context.SetWorldMatrix(Place(x, z, width));
+        return context;
+    }
+    IRenderContext &Square(const MaterialPtr &material, float x, float z = 10, float width = 1) {
+        IRenderContext &context = Square(kWhite, x, z, width);
+        context.SetMaterial(material.get());
+        return context;
+    }
+
+    // Of the engine's lit surface.
+    MaterialPtr Surface(uint32_t color, std::initializer_list<std::pair<const char *, const char *>> macros = {}) {
+        const ShaderMacroPtr set = renderer.CreateShaderMacro();
+        for (auto [name, value] : macros) set->AddMacro(name, value);
+        MaterialPtr material = renderer.CreateMaterialFromTechnique(
+            *renderer.CreateTechniqueByName("common\\shader\\model.fx::TShader", set.get()));
+        const float channels[] = {float(color >> 16 & 255) / 255, float(color >> 8 & 255) / 255,
+                                  float(color & 255) / 255, 1};
+        material->GetParamTable()->SetVector4(ShaderSemantic::DiffuseMtl, channels);
+        return material;
+    }
+
+    // One step with all squares, in the order of their making.
+    void Queue(StepType type = StepType::Forward, TargetId target = kBackBuffer,
+               const IRenderCommand *commands = nullptr) {
+        scene->Reset();
+        renderer.AddRenderStep(type, target, scene.get(), commands);
+        for (const auto &context : contexts) renderer.SubmitRenderContext(*context);
+    }
+    std::string Letters(StepType type = StepType::Forward) {
+        return Show([&] { Queue(type); }).Letters(4, 1);
+    }
+
+    const std::unique_ptr<ICameraBase> camera = renderer.CreateCamera();
+    const std::unique_ptr<ISceneContext> scene = renderer.CreateSceneContext();
+    std::vector<std::unique_ptr<IRenderContext>> contexts;
+
+private:
+    // Clockwise, facing -z. Both sets of texture coordinates run from its top left; all of it hangs on bone 1.
+    common::Held<IVertexBuffer> MakeSquare() {
+        using enum device::Semantic;
+        device::VertexElements elements;
+        for (auto [semantic, count] : {std::pair(Position, 3u),
+                                       {Normal, 3},
+                                       {TexCoord0, 2},
+                                       {device::Semantic(uint32_t(TexCoord0) + 1), 2},
+                                       {BlendWeight, 4},
+                                       {BlendIndices, 4}})
+            elements.Add({semantic, device::ComponentType::Float, count, false, false});
+        std::vector<float> vertices;
+        for (auto [u, v] : {std::pair(0.f, 0.f), {1, 0}, {1, 1}, {0, 1}})
+            vertices.insert(vertices.end(), {u, 1 - v, 0, 0, 0, -1, u, v, u, v, 1, 0, 0, 0, 1, 0, 0, 0});
+        constexpr uint16_t indices[] = {0, 1, 2, 0, 2, 3};
+
+        rm::ResourceManager &resources = rm::ResourceManager::Instance();
+        common::Held<IVertexBuffer> square(
+            renderer.CreateVertexBuffer({std::make_shared<device::StreamAssignment>(elements), true}, "square"));
+        square->SetPrimitiveType(device::PrimitiveType::TriangleList);
+        square->SetStream(0, resources.CreateResource(
+                                 rm::VertexBufferDesc{uint32_t(vertices.size() * sizeof(float)), vertices.data()}));
+        square->SetIndexBuffer(
+            resources.CreateResource(rm::IndexBufferDesc{rm::IndexType::Bits16, sizeof indices, indices}));
+        return square;
+    }
+
+    const common::Held<IVertexBuffer> square_;
+};
+
+} // namespace kivo::render
