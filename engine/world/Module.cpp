@@ -22,7 +22,8 @@ public:
         common::GlobalInterfaces &services = common::g_interfaces;
         services.Bind(directory);
         if (services.log) services.log->SetChannelTag(KIVO_LOG_CHANNEL, "WORLD");
-        return services.asyncLoader && services.game && services.resFileSystem;
+        return directory.GetInterface("IAsyncLoader_1.2") && directory.GetInterface("IGame_1.31") &&
+               directory.GetInterface("IResFileSystem_1.3");
     }
     void Prerelease() override { World::Instance().Shutdown(); }
 };

@@ -52,6 +52,17 @@ device::DeviceCaps GetCaps() {
     return device ? device->GetCaps() : device::DeviceCaps{};
 }
 
+render::TexturePtr CreateWhitePixel(render::IRenderer &renderer) {
+    render::TexturePtr texture = renderer.CreateEmptyTexture(
+        "world", {.width = 1, .height = 1, .usage = render::TextureUsage::Plain, .mipLevels = 1});
+    render::LockedPixels pixel;
+    if (texture && texture->Lock(pixel, false)) {
+        std::fill_n(pixel.data, texture->GetBitsPerPixel() / 8, uint8_t(255));
+        texture->Unlock();
+    }
+    return texture;
+}
+
 template <utils::PerfName name>
 void ReportCounter(int value) {
     utils::IPerfSystem *system = g_interfaces.perfSystem;
@@ -97,7 +108,7 @@ bool World::Init(int) {
     }
     EnableGpuSkin(true);
     if (!GetCaps().instancing) g_worldSettings.hardwareInstancing = false;
-    sharedTexture_ = renderer->CreateTexture("");
+    sharedTexture_ = CreateWhitePixel(*renderer);
     for (const ObjectKind &kind : GetObjectKinds().subspan(startedKinds_)) {
         if (kind.start && !kind.start()) return false;
         ++startedKinds_;
@@ -133,8 +144,9 @@ void World::Update(float milliseconds) {
 void World::Render(float milliseconds) {
     if (Scene *scene = SceneFactory::Instance().GetActiveScene()) {
         GraphOperation operation;
+        const render::IRenderer &renderer = *g_interfaces.renderer;
         scene->StepMovingNodes(milliseconds);
-        scene->Render();
+        scene->Render({.viewport = renderer.IsDynamicResolutionEnabled() ? &renderer.GetViewport() : nullptr});
     }
     ReportCounter<"FrameProfile_RenderParticleCount">(std::exchange(g_worldCounters.renderParticles, 0));
     ReportCounter<"FrameProfile_RenderPolyTubeCount">(std::exchange(g_worldCounters.renderPolyTubes, 0));

@@ -17,7 +17,7 @@ public:
 
     // Stays off on a device with too few registers for the bones.
     void EnableGpuSkin(bool enable);
-    // One pixel, for draws that need some texture. Null before Init.
+    // One white pixel, for draws that need some texture. Null before Init.
     render::ITexture *GetSharedTexture() const { return sharedTexture_.get(); }
 
     bool Init(int frameRate) override;

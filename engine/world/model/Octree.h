@@ -49,8 +49,8 @@ public:
     void Rebuild(float ratio);
 
     void Dump() const {
-        common::DebugPrintf("Octree Size = %d\n", GetNodeCount());
-        common::DebugPrintf("Root Size = %d\n", GetRootItemCount());
+        common::DebugPrintf("Octree Size = %d", GetNodeCount());
+        common::DebugPrintf("Root Size = %d", GetRootItemCount());
         DumpNode(0, 0, 0);
     }
     int GetNodeCount() const { return int(nodes_.size()); }
@@ -140,8 +140,7 @@ private:
 
     void DumpNode(NodeIndex index, int octant, size_t depth) const {
         const Node &node = nodes_[index];
-        common::DebugPrintf("%s[%d] Node size = %d\n", std::string(depth, '\t').c_str(), octant,
-                            int(node.items.size()));
+        common::DebugPrintf("%s[%d] Node size = %d", std::string(depth, '\t').c_str(), octant, int(node.items.size()));
         for (int i = 0; i < 8; ++i)
             if (node.children[i] != kNoNode) DumpNode(node.children[i], i, depth + 1);
     }

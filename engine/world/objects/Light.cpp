@@ -141,7 +141,9 @@ void Light::UpdateShadowState() {
     if (!scene_) return;
     const int32_t usage = GetUsage();
     const bool forward = (usage & LightUse::kShadow) && (usage & LightUse::kRealtime);
-    SetShadowMapEnable(forward);
+    const bool deferred = deferredShadow_ && (usage & LightUse::kDeferredShadow) &&
+                          common::g_interfaces.renderer->IsDeferredLightingEnabled();
+    SetShadowMapEnable(forward || deferred);
 }
 
 void Light::SetShadowMapEnable(bool on) {

@@ -50,35 +50,43 @@ class FrustumShape {
 public:
     explicit FrustumShape(const ViewFrustum &frustum) {
         for (int i = 0; i < ViewFrustum::PlaneCount; ++i) {
-            const math3d::Plane plane = planes_[i] = frustum.GetPlane(ViewFrustum::PlaneIndex(i));
-            spread_[i] = {Spread(plane.normal.x), Spread(plane.normal.y), Spread(plane.normal.z),
-                          Spread(plane.distance)};
+            const auto [normal, distance] = frustum.GetPlane(ViewFrustum::PlaneIndex(i));
+            spread_[i] = {Spread(normal.x), Spread(normal.y), Spread(normal.z), Spread(distance)};
+            Planes4 &group = sideBySide_[i / 4];
+            group.x[i % 4] = normal.x, group.y[i % 4] = normal.y, group.z[i % 4] = normal.z;
+            group.distance[i % 4] = distance;
         }
     }
 
     bool Misses(const Vector3 &low, const Vector3 &high) const {
-        return std::ranges::any_of(planes_, [&](const math3d::Plane &plane) {
-            const Vector3 &n = plane.normal;
-            return plane.DistanceTo({n.x < 0 ? low.x : high.x, n.y < 0 ? low.y : high.y, n.z < 0 ? low.z : high.z}) < 0;
-        });
+        // By the corner that lies farthest along each normal.
+        const auto isBehind = [&](const Planes4 &p) {
+            return Larger(p.x * low.x, p.x * high.x) + Larger(p.y * low.y, p.y * high.y) +
+                       Larger(p.z * low.z, p.z * high.z) <
+                   p.distance;
+        };
+        return ToBits(isBehind(sideBySide_[0]) | isBehind(sideBySide_[1]));
     }
 
     Mask4 Meets(const Spheres4 &s) const {
-        const auto distanceTo = [&](int i) {
-            return spread_[i].x * s.x + spread_[i].y * s.y + spread_[i].z * s.z - spread_[i].distance;
-        };
-        const Float4 sides = Smaller(Smaller(distanceTo(ViewFrustum::Left), distanceTo(ViewFrustum::Right)),
-                                     Smaller(distanceTo(ViewFrustum::Top), distanceTo(ViewFrustum::Bottom)));
-        return Smaller(sides, Smaller(distanceTo(ViewFrustum::Near), distanceTo(ViewFrustum::Far))) >= -s.radius;
+        const auto along = [&](int i) { return spread_[i].x * s.x + spread_[i].y * s.y + spread_[i].z * s.z; };
+        const auto distanceTo = [&](int i) { return along(i) - spread_[i].distance; };
+        using enum ViewFrustum::PlaneIndex;
+        const Float4 sides =
+            Smaller(Smaller(distanceTo(Left), distanceTo(Right)), Smaller(distanceTo(Top), distanceTo(Bottom)));
+        // The normals of these two are opposite.
+        const Float4 depth = along(Near);
+        const Float4 ends = Smaller(depth - spread_[Near].distance, -spread_[Far].distance - depth);
+        return Smaller(sides, ends) >= -s.radius;
     }
 
 private:
-    struct Plane4 {
+    struct Planes4 {
         Float4 x, y, z, distance;
     };
 
-    math3d::Plane planes_[ViewFrustum::PlaneCount];
-    Plane4 spread_[ViewFrustum::PlaneCount];
+    Planes4 spread_[ViewFrustum::PlaneCount]; // each of them four times
+    Planes4 sideBySide_[2] = {};              // nothing is behind the two that are left over
 };
 
 struct BoxShape {

@@ -1,6 +1,7 @@
 #include "engine/world/scene/Scene.h"
 
 #include "engine/common/Hash.h"
+#include "engine/game/IGame.h"
 #include "engine/world/WorldState.h"
 #include "engine/world/objects/Camera.h"
 #include "engine/world/objects/CameraMgr.h"
@@ -52,6 +53,7 @@ void Scene::Release() {
 }
 
 void Scene::Destroy() {
+    if (game::IGame *game = common::g_interfaces.game) game->RemoveEvents(static_cast<IScene *>(this));
     view_.reset();
     if (ISpaceNode *added = root_->FindChild(SceneNode::kDefaultName)) added->Release();
     root_->Destroy();

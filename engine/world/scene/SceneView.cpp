@@ -144,7 +144,8 @@ void SceneView::BeginScene(const SceneTarget &target, const ICamera &camera, con
     render::IRenderer &renderer = *g_interfaces.renderer;
     environment_ = environment;
     environment_.Describe(shownEnvironment_);
-    if (target.viewport && commands_) {
+    if (target.viewport) {
+        if (!commands_) commands_ = renderer.CreateRenderCommand();
         commands_->SetViewport(*target.viewport);
         commands_->SetClearDepth(target.clearDepth, target.depth);
     }
@@ -161,7 +162,7 @@ void SceneView::BeginScene(const SceneTarget &target, const ICamera &camera, con
 }
 
 void SceneView::RenderOpaque() {
-    const bool showsBatches = false;
+    const bool showsBatches = g_interfaces.renderer->GetDebugMode() == render::DebugMode::Batching;
     for (const Visible &entry : visible_) {
         if (entry.object && entry.isModel && showsBatches)
             static_cast<IModel *>(entry.object)->SetMacro("KIVO_DEBUG_BATCH", "0");
@@ -184,6 +185,7 @@ void SceneView::RenderCollected() {
     context_->SetCollectMode(render::CollectMode::List);
     for (IModel *const &model : collected_) {
         if (model) model->PrepareRender();
+        if (model) model->UpdateLights(objectLights_.get());
         if (model) model->Render(*context_, RenderPass::Opaque);
     }
     for (IModel *model : collected_)

@@ -92,7 +92,9 @@ ISpaceObject *SpaceNode::DetachObject() {
         TellListeners([&](IListener &listener) {
             if (object_) listener.OnDetachObject(*this, *object_);
         });
-    RemoveSceneObject();
+    // Again if a callback has put the node into another scene.
+    do RemoveSceneObject();
+    while (presence_ != Presence::Out);
     isDetaching_ = false;
     if (!object_) return nullptr;
     for (const ChildEntry &child : children_) child.node->Unbind();

@@ -209,6 +209,7 @@ private:
     bool isLeaving_ = false; // its parent's listeners know
     bool isDetaching_ = false;
     bool isReleased_ = false;
+    bool hasEntered_ = false; // the object has got as far as the scene's managers
     Presence presence_ = Presence::Out;
     uint8_t removals_ = 0; // of children; a walk sees by it that they have changed places
     mutable math3d::Matrix worldMatrix_;

@@ -11,13 +11,15 @@ IScene *SpaceNode::GetScene() const { return scene_; }
 
 void SpaceNode::SetSceneRecursive(Scene *scene) {
     if (scene_ == scene) return;
+    if (scene_) {
+        RemoveSceneObject();
+        // A callback has given it a new home, with all that is below it.
+        if (presence_ != Presence::Out) return;
+    }
+    scene_ = scene;
     if (scene) {
         depth_ = parent_->depth_ + 1;
-        scene_ = scene;
         AddSceneObject();
-    } else {
-        RemoveSceneObject();
-        scene_ = nullptr;
     }
     // Children that are done cost a comparison, so the walk begins again when a callback has taken one out.
     for (size_t i = 0; i < children_.size();) {
@@ -36,6 +38,7 @@ void SpaceNode::AddSceneObject() {
     });
     if (presence_ != Presence::Entering) return;
     presence_ = Presence::In;
+    hasEntered_ = true;
     scene_->OnObjectEnter(*object_);
 }
 
@@ -55,7 +58,8 @@ void SpaceNode::RemoveSceneObject() {
     if (presence_ == Presence::ObjectTold) {
         presence_ = Presence::Out;
         StopMoving();
-        if (!scene->OnObjectLeave(*object_))
+        const bool hadEntered = std::exchange(hasEntered_, false);
+        if (!scene->OnObjectLeave(*object_) && hadEntered)
             common::LogError("SpaceNode::RemoveSceneObject failed: internal fatal error!");
     }
 }

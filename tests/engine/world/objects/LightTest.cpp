@@ -1,0 +1,168 @@
+#include "engine/world/objects/Light.h"
+#include "engine/world/objects/LightMgr.h"
+#include "engine/world/objects/ShadowMapDependency.h"
+#include "engine/world/scene/IObjectGroup.h"
+#include "tests/support/world/WorldFixture.h"
+
+namespace kivo::world {
+namespace {
+
+using namespace tests;
+using math3d::Color;
+using math3d::Vector3;
+using LightTest = WorldTest;
+
+TEST_F(LightTest, IsWhiteAndOfOneOfThreeTypes) {
+    EXPECT_EQ(scene->CreateLight(LightType(0)), nullptr);
+    EXPECT_EQ(world.CreateLight(LightType(4)), nullptr);
+    Light &light = Light::Of(*scene->CreateLight(LightType::Spot));
+    EXPECT_EQ(light.GetRenderLight().GetDiffuse(), (Color{1, 1, 1, 1}));
+    EXPECT_THAT(light.GetName().c_str(), testing::MatchesRegex("light_[0-9]+"));
+
+    light.GetDiffuseTransition().duration = 100;
+    light.SetDiffuse({1, 0, 0, 1});
+    EXPECT_EQ(light.GetDiffuse(), (Color{1, 0, 0, 1}));
+    EXPECT_EQ(light.GetRenderLight().GetDiffuse(), (Color{1, 1, 1, 1}));
+
+    light.SetCutoffPower(9);
+    light.SetShadowBias({1, 2, 3});
+    EXPECT_THAT(light.GetCustomAttr(), testing::ElementsAre(9, 2, 1, 3));
+    EXPECT_EQ(light.GetShadowBias(), (Vector3{1, 2, 3}));
+}
+
+TEST_F(LightTest, ItsDirectionTurnsItsNode) {
+    ILight &light = *scene->CreateLight(LightType::Directional);
+    const struct {
+        Vector3 direction, rows[3];
+    } cases[] = {
+        {{1, 0, 0}, {{0, 0, 1}, {0, -1, 0}, {1, 0, 0}}},
+        {{0, 0, 2}, {{-1, 0, 0}, {0, -1, 0}, {0, 0, 1}}},
+        {{0, -1, 0}, {{1, 0, 0}, {0, 0, 1}, {0, -1, 0}}},
+        {{0, 0, 0}, {{1, 0, 0}, {0, 0, 1}, {0, -1, 0}}},
+    };
+    for (const auto &[direction, rows] : cases) {
+        light.SetDirection(direction);
+        for (int i = 0; i < 3; ++i) EXPECT_THAT(light.GetSpaceNode()->GetRotation().GetRow(i), IsNear(rows[i]));
+        EXPECT_THAT(light.GetDirection(), IsNear(rows[2]));
+    }
+    light.GetSpaceNode()->SetWorldOrientation({}, {-1, 0, 0}, {0, 1, 0});
+    EXPECT_THAT(light.GetDirection(), IsNear({-1, 0, 0}));
+}
+
+TEST_F(LightTest, ALocalOneReachesAsFarAsItsRange) {
+    ILight &light = *scene->CreateLight(LightType::Point);
+    ISpaceNode &node = *light.GetSpaceNode();
+    light.SetRange(5);
+    EXPECT_FALSE(node.GetBounding(BoundsSpace::World).valid);
+    light.SetGlobal(false);
+    node.SetPosition({10, 0, 0});
+    EXPECT_THAT(light.GetRenderLight().GetPosition(), IsNear({10, 0, 0}));
+    EXPECT_THAT(node.GetBounding(BoundsSpace::World).min, IsNear({5, -5, -5}));
+    EXPECT_THAT(node.GetBounding(BoundsSpace::World).max, IsNear({15, 5, 5}));
+}
+
+TEST_F(LightTest, ItsInfoGoesThereAndBack) {
+    ILight &light = *world.CreateLight(LightType::Spot);
+    light.SetName("a rather long name of a light");
+    scene->AddObject(&light);
+    light.SetLightInfo({.enabled = false,
+                        .usage = LightUse::kLocal | LightUse::kUnlit,
+                        .position = {1, 2, 3},
+                        .direction = {0, 0, -3},
+                        .range = 7,
+                        .attenuation = {1, 2, 3},
+                        .innerAngle = 57.32484f,
+                        .outerAngle = 90});
+    EXPECT_FLOAT_EQ(light.GetRenderLight().GetInnerConeAngle(), 1);
+    EXPECT_FALSE(light.GetRenderLight().IsLitEnabled());
+    EXPECT_THAT(light.GetSpaceNode()->GetBounding(BoundsSpace::World).max, IsNear({8, 9, 10}));
+    LightInfo info;
+    light.GetLightInfo(info);
+    EXPECT_EQ(std::tie(info.name, info.type, info.enabled, info.usage, info.range),
+              std::tuple("a rather long na", LightType::Spot, false, 0x14, 7));
+    EXPECT_THAT(info.direction, IsNear({0, 0, -1}));
+    EXPECT_THAT(info.attenuation, testing::ElementsAre(1, 2, 3));
+    EXPECT_FLOAT_EQ(info.outerAngle, 90);
+}
+
+TEST_F(LightTest, LeavesOutGroupsOfItsScene) {
+    ILight &light = *world.CreateLight(LightType::Point);
+    scene->GetObjectGroup("first", true);
+    const GroupMask walls = scene->GetObjectGroup("walls", true)->GetMask();
+    EXPECT_FALSE(light.SetGroupLit("walls", false));
+    EXPECT_TRUE(log.Has("Light::SetGroupLit failed, light was not in scene!"));
+    scene->AddObject(&light);
+    EXPECT_FALSE(light.SetGroupLit("roofs", false));
+    EXPECT_TRUE(log.Has("Light::SetGroupLit failed: group roofs was not found in owner scene!"));
+    EXPECT_TRUE(light.SetGroupLit("walls", false));
+    EXPECT_EQ(light.GetUnlitGroups(), walls);
+    EXPECT_TRUE(light.SetGroupLit("walls", true));
+    EXPECT_EQ(light.GetUnlitGroups(), GroupMask{});
+}
+
+class LightShadowTest : public WorldTest {
+protected:
+    struct ShadowRenderer : Renderer {
+        bool IsDeferredLightingEnabled() const override { return isDeferred; }
+        bool isDeferred = false;
+    };
+    struct Dependency : ShadowMapDependency {
+        void Render() override { s_journal->Write("shadow", "render"); }
+        void Reset() override { s_journal->Write("shadow", "reset"); }
+    };
+
+    LightShadowTest() {
+        s_journal = &journal;
+        common::g_interfaces.renderer = &shadowRenderer;
+        shadowRenderer.EnableShadowMap(true);
+        LightFactory::Instance().SetDependencyMaker(
+            [](Light &) -> std::unique_ptr<ShadowMapDependency> { return std::make_unique<Dependency>(); });
+        AddCamera();
+    }
+    ~LightShadowTest() override {
+        std::exchange(scene, nullptr)->Release();
+        LightFactory::Instance().SetDependencyMaker(nullptr);
+        shadowRenderer.EnableShadowMap(false);
+    }
+    std::string Frame() {
+        scene->Render();
+        return journal.Take();
+    }
+
+    static inline Journal *s_journal;
+    ShadowRenderer shadowRenderer;
+};
+
+TEST_F(LightShadowTest, IsDrawnWhileItsUsageAsksForItInAScene) {
+    ILight &light = *world.CreateLight(LightType::Directional);
+    light.SetPriority(5);
+    light.SetUsage(LightUse::kRealtime | LightUse::kShadow);
+    EXPECT_EQ(light.GetEffectivePriority(), 0x7FFFFFFE);
+    EXPECT_FALSE(light.SetLispsmRate(2));
+    scene->AddObject(&light);
+    EXPECT_EQ(Frame(), "shadow.render");
+    EXPECT_TRUE(light.SetLispsmRate(2));
+    scene->RemoveObject(&light);
+    EXPECT_EQ(Frame(), "shadow.reset");
+    scene->AddObject(&light);
+    EXPECT_EQ(Frame(), "shadow.render");
+
+    light.SetUsage(LightUse::kDeferredShadow);
+    light.SetDeferedShadowEnable(true);
+    EXPECT_EQ(Frame(), "shadow.reset");
+    EXPECT_EQ(light.GetEffectivePriority(), 5);
+    shadowRenderer.isDeferred = true;
+    scene->RefreshLights();
+    EXPECT_EQ(Frame(), "shadow.render");
+    float rate = 0;
+    EXPECT_TRUE(light.GetLispsmRate(rate));
+    EXPECT_EQ(rate, 2);
+
+    scene->CreateLight(LightType::Spot)->SetShadowMapEnable(true);
+    shadowRenderer.EnableShadowMap(false);
+    scene->CreateLight(LightType::Point)->SetShadowMapEnable(true);
+    EXPECT_EQ(Frame(), "shadow.render"); // neither has got one
+}
+
+} // namespace
+} // namespace kivo::world

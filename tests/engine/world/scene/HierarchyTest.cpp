@@ -1,0 +1,116 @@
+#include "engine/math3d/Line.h"
+#include "engine/math3d/ViewFrustum.h"
+#include "engine/world/objects/IObjectMgr.h"
+#include "tests/support/world/WorldFixture.h"
+
+#include <limits>
+#include <random>
+
+namespace kivo::world {
+namespace {
+
+using namespace tests;
+using math3d::Vector3;
+
+class HierarchyTest : public WorldTest {
+protected:
+    ~HierarchyTest() override { object->Release(); }
+
+    SphereHandle Add(int value, const Vector3 &center = {}, float radius = 1) {
+        return store.AddSphere(object, value, center, radius);
+    }
+    template <class Shape>
+    std::vector<int> Find(void (BSHierarchy::*search)(const Shape &, IObjectQuery &), const Shape &shape) {
+        std::vector<int> values;
+        ObjectQuery collect([&](ISpaceObject &, int value) { values.push_back(value); });
+        (store.*search)(shape, collect);
+        return values;
+    }
+
+    Probe *object = new Probe;
+    BSHierarchy store;
+};
+
+TEST_F(HierarchyTest, BlocksComeAndGoButTheFirstStays) {
+    std::vector<SphereHandle> spheres;
+    for (int i = 0; i < 2049; ++i) spheres.push_back(Add(i));
+    EXPECT_EQ(store.GetBlockCount(), 3);
+    for (int i = 1024; i < 2048; ++i) store.RemoveSphere(spheres[i]);
+    EXPECT_EQ(store.GetBlockCount(), 2);
+
+    store.RemoveSphere(spheres[9]);
+    store.RemoveSphere(spheres[5]);
+    EXPECT_EQ(Add(5), spheres[5]);
+    EXPECT_EQ(Add(9), spheres[9]);
+    for (int i = 1; i < 1024; ++i) store.RemoveSphere(spheres[i]);
+    EXPECT_THAT(Find(&BSHierarchy::QueryBox, BoxAround({}, 1)), testing::ElementsAre(0, 2048));
+    store.RemoveSphere(spheres[2048]);
+    store.RemoveSphere(spheres[0]);
+    EXPECT_EQ(store.GetBlockCount(), 1);
+    EXPECT_TRUE(log.Lines().empty());
+
+    store.RemoveSphere(SphereHandle::None);
+    EXPECT_TRUE(log.Has("Fatal Error: failed to remove culling sphere! node is null"));
+    store.RemoveSphere(spheres[2048]);
+    EXPECT_TRUE(log.Has("Fatal Error: failed to remove culling sphere! block is null"));
+}
+
+TEST_F(HierarchyTest, FindsWhatThePlainTestFindsWhileSpheresMoveAndGo) {
+    std::mt19937 random(3);
+    std::uniform_real_distribution<float> unit(-1, 1);
+    const auto within = [&](float reach) { return Vector3{unit(random), unit(random), unit(random)} * reach; };
+    struct Sphere {
+        Vector3 center;
+        float radius;
+        SphereHandle handle;
+    };
+    // In heaps, so that whole boxes lie outside.
+    std::vector<Sphere> spheres;
+    for (Vector3 heap; spheres.size() < 5000;) {
+        if (spheres.size() % 100 == 0) heap = within(300);
+        Sphere sphere = {heap + within(30), 5 + 5 * unit(random)};
+        sphere.handle = Add(int(spheres.size()), sphere.center, sphere.radius);
+        spheres.push_back(sphere);
+    }
+    ICamera &camera = AddCamera();
+    for (int round = 0; round < 40; ++round) {
+        camera.GetSpaceNode()->SetWorldOrientation(within(100), within(1), {0, 1, 0});
+        std::vector<int> expected;
+        for (size_t i = 0; i < spheres.size(); ++i) {
+            Sphere &sphere = spheres[i];
+            if (sphere.handle == SphereHandle::None) continue;
+            if (random() % 200 == 0) {
+                store.RemoveSphere(std::exchange(sphere.handle, SphereHandle::None));
+                continue;
+            }
+            if (random() % 500 == 0) store.MoveSphere(sphere.handle, sphere.center = within(300), sphere.radius);
+            if (!camera.GetFrustum().TestSphere(sphere.center, sphere.radius)) expected.push_back(int(i));
+        }
+        ASSERT_FALSE(expected.empty());
+        ASSERT_EQ(Find(&BSHierarchy::QueryFrustum, camera.GetFrustum()), expected) << round;
+    }
+}
+
+TEST_F(HierarchyTest, BoxesAndSegmentsMeetWhatTheyTouch) {
+    constexpr float kNan = std::numeric_limits<float>::quiet_NaN();
+    const Vector3 centers[] = {{3, 0, 0},     {3.01f, 0, 0}, {-0.5f, 0, 0}, {2, 1, 0},
+                               {2, 1.01f, 0}, {10.5f, 0, 0}, {0, kNan, 0}};
+    for (const Vector3 &center : centers) Add(int(&center - centers), center);
+    EXPECT_THAT(Find(&BSHierarchy::QueryBox, BoxAround({}, 2)), testing::ElementsAre(0, 2, 3, 4));
+    EXPECT_THAT(Find(&BSHierarchy::QuerySegment, math3d::Line3{{}, {10, 0, 0}}), testing::ElementsAre(0, 1, 3));
+}
+
+TEST_F(HierarchyTest, AVisitorMayDestroyWhatIsStillToCome) {
+    std::vector<Probe *> probes;
+    for (const char *name : {"a", "b", "c"}) probes.push_back(&Place(*scene, new Probe(name), {}));
+    ObjectQuery destroy([&](ISpaceObject &found, int) {
+        journal.Write(found.GetName().View(), "found");
+        if (&found == probes[0]) SafeReleaseWithChildren(*probes[1]);
+        return false; // casts go on all the same
+    });
+    scene->AABBCast(BoxAround({}, 1), destroy);
+    EXPECT_EQ(journal.Take(), "a.found c.found");
+}
+
+} // namespace
+} // namespace kivo::world

@@ -1,0 +1,207 @@
+// Scenes through the real renderer, by their pixels.
+
+#include "engine/math3d/Line.h"
+#include "engine/render/geometry/IPrimitives.h"
+#include "engine/render/material/IStatesCache.h"
+#include "engine/render/material/ITechnique.h"
+#include "engine/world/World.h"
+#include "engine/world/WorldState.h"
+#include "engine/world/objects/ICamera.h"
+#include "engine/world/scene/SceneEnvironment.h"
+#include "tests/engine/render/RendererRig.h"
+#include "tests/support/world/FakeModel.h"
+
+namespace kivo::world {
+namespace {
+
+using namespace tests;
+using math3d::Vector2;
+using math3d::Vector3;
+
+// A kind of object: a square of one colour, 2 wide, that faces down its node's z axis.
+template <class Base>
+class Square final : public Base {
+public:
+    explicit Square(uint32_t color)
+        : renderer_(*common::g_interfaces.renderer),
+          shape_(*renderer_.CreatePrimitives(render::PrimitiveKind::QuadList, render::MaskPosition)) {
+        shape_.Create(1, -1);
+        int32_t index = 0;
+        for (const Vector3 corner : {Vector3{-1, 1, 0}, {1, 1, 0}, {1, -1, 0}, {-1, -1, 0}})
+            shape_.SetVertexPC(index++, corner, {});
+        shape_.UnlockStreamVertices(0);
+        shape_.SetTechnique(
+            renderer_.GetSimpleTechnique(render::SimplePosition::World, render::SimpleColor::Constant).get());
+        shape_.SetColor(color);
+        this->isTransparent = color >> 24 != 255;
+        shape_.SetBlendState({.enable = this->isTransparent});
+        if (this->isTransparent) shape_.GetRenderContext()->SetSortLayer(render::layer::Transparent);
+    }
+    ~Square() override { renderer_.ReleasePrimitives(&shape_); }
+
+    void Render(render::ISceneContext &, RenderPass pass) override {
+        if (this->isTransparent != (pass == RenderPass::Transparent)) return;
+        shape_.SetWorldMatrix(this->GetSpaceNode()->GetWorldMatrix());
+        shape_.Render();
+    }
+
+private:
+    render::IRenderer &renderer_;
+    render::IPrimitives &shape_;
+};
+
+constexpr uint32_t kRed = 0xFFFF0000, kGreen = 0xFF00FF00, kBlue = 0xFF0000FF;
+
+// At a depth of 4 the window is 16 wide and 8 high: a square fills one of its 8 x 4 letters.
+class PictureTest : public testing::Test {
+protected:
+    PictureTest() {
+        EXPECT_TRUE(world.Init(30));
+        scene = NewScene();
+        camera = scene->GetActiveCamera();
+        world.SetActiveScene(scene);
+    }
+    ~PictureTest() override {
+        if (scene) scene->Release();
+        world.Shutdown();
+        g_worldSettings = {};
+        EXPECT_EQ(rig.GetComplaints(), "");
+    }
+
+    IScene *NewScene() {
+        IScene *made = world.CreateScene({});
+        made->GetEnvironment().backgroundColor = 0xFF000000;
+        ICamera *eye = made->CreateCamera(true);
+        eye->SetPerspect(90, eye->GetAspect(), 0, 0);
+        return made;
+    }
+    template <class Base = Probe>
+    Base &Add(uint32_t color, const Vector3 &position) {
+        return Place(*scene, new Square<Base>(color), position);
+    }
+    Picture Show() {
+        world.Update(0);
+        return rig.Show([&] { world.Render(0); });
+    }
+
+    render::RendererRig rig{128, 64};
+    World &world = World::Instance();
+    IScene *scene;
+    ICamera *camera;
+};
+
+TEST_F(PictureTest, TheActiveSceneShowsItsBackground) {
+    EXPECT_TRUE(g_worldSettings.gpuSkin);
+    EXPECT_EQ(world.GetSharedTexture()->GetSize(), (render::TextureSize{1, 1}));
+    IScene *other = world.CreateScene({});
+    other->CreateCamera(true);
+    scene->GetEnvironment().backgroundColor = 0xFF204060;
+    EXPECT_EQ(Show().Count(0x204060), 128u * 64);
+    world.SetActiveScene(other);
+    EXPECT_EQ(Show().Count(0xAAAA4A), 128u * 64);
+    other->Release();
+    EXPECT_EQ(Show().Count(0), 128u * 64);
+}
+
+TEST_F(PictureTest, ObjectsStandWhereTheCameraProjectsThem) {
+    Probe &red = Add(kRed, {-5, 3, 4});
+    Add(kGreen, {3, -1, 4});
+    Add(kBlue, {6, -2, 8}); // hidden by the green one
+    Add(kBlue, {0, 0, -4});
+    Picture picture = Show();
+    EXPECT_EQ(picture.Letters(8, 4), ".r...... ........ .....g.. ........");
+    EXPECT_EQ(picture.Count(0), 128u * 64 - 2 * 16 * 16);
+
+    Vector2 pixel;
+    EXPECT_TRUE(camera->WorldToScreen({-5, 3, 4}, pixel, render::kBackBuffer));
+    EXPECT_EQ(pixel, (Vector2{24, 8}));
+    EXPECT_FALSE(camera->WorldToScreen({0, 0, -4}, pixel, render::kBackBuffer));
+
+    red.SetVisible(false);
+    camera->GetSpaceNode()->SetPosition({2, 0, 0});
+    EXPECT_EQ(Show().Letters(8, 4), "........ ........ ....g... ........");
+    red.SetVisible(true);
+    EXPECT_EQ(Show().Letters(8, 4), "r....... ........ ....g... ........");
+}
+
+TEST_F(PictureTest, TransparentObjectsBlendFromFarToNear) {
+    Probe &red = Add(0x80FF0000, {0, 0, 4});
+    Add(0x800000FF, {0, 0, 5});
+    EXPECT_EQ(Show().At(64, 32), Rgb(0x800040, 2));
+    red.GetSpaceNode()->SetPosition({0, 0, 6});
+    EXPECT_EQ(Show().At(64, 32), Rgb(0x400080, 2));
+}
+
+TEST_F(PictureTest, ABillboardShowsItsFaceFromEverySide) {
+    ISpaceNode &node = *Add(kRed, {0, 0, 4}).GetSpaceNode();
+    camera->RotateY(2.5f, 4);
+    EXPECT_EQ(Show().Count(kRed), 0u);
+    node.SetBillboardType(BillboardType::Standard);
+    EXPECT_EQ(Show().Count(kRed), 16u * 16);
+}
+
+TEST_F(PictureTest, APixelPicksWhatItShows) {
+    FakeModel &model = Add<FakeModel>(kRed, {3, -1, 4});
+    model.preciseRadius = 0.01f;
+    camera->GetSpaceNode()->SetPosition({2, 0, 0});
+    ASSERT_EQ(Show().At(72, 40), Rgb(kRed));
+    Vector3 point;
+    EXPECT_EQ(scene->PickModelByCamera({72, 40}, point, {}).model, &model);
+    EXPECT_TRUE(point.IsEqual({3, -1, 4}, 0.02f));
+    EXPECT_EQ(scene->PickModelByCamera({72, 24}, point, {}).model, nullptr);
+}
+
+// An instance looks like the first of its group, which tells the groups apart.
+TEST_F(PictureTest, LikeModelsAreDrawnAsInstancesOfTheFirst) {
+    const int mesh = 0, otherMesh = 0, materials = 0, otherMaterials = 0;
+    const struct {
+        uint32_t color;
+        InstanceBatch batch;
+    } models[] = {
+        {kRed, {1, &mesh, &materials}},       {kGreen, {2, &mesh, &materials}},
+        {kBlue, {1, &otherMesh, &materials}}, {0xFFFFFFFF, {1, &mesh, &otherMaterials}},
+        {kBlue, {1, &mesh, &materials}},      {kRed, {2, &mesh, &materials}},
+        {kGreen, {0, &mesh, &materials}},     {kBlue, {0, &mesh, &materials}},
+    };
+    for (const auto &row : models) {
+        FakeModel &model = Add<FakeModel>(row.color, {float(&row - models) * 2 - 7, 3, 4});
+        model.isInstanced = true;
+        model.batch = row.batch;
+    }
+    // More than a block of spheres; the one that is made last stands alone.
+    auto *forest = new Square<FakeModel>(0xFFFFFF00);
+    for (int i = 0; i < 1500; ++i) forest->instances.emplace_back().MakeTranslation(i % 2 ? -7 : 900, -3, 4);
+    for (int i = 0; i < 1500; ++i) forest->instances.emplace_back().MakeTranslation(-5, -3, 4);
+    forest->instances.emplace_back().MakeTranslation(7, -3, 4);
+    Place(*scene, forest, {0, 0, 4});
+    EXPECT_EQ(Show().Letters(8, 4), "rgbwrggb ........ ........ yy.....y");
+}
+
+TEST_F(PictureTest, AnotherSceneIsDrawnIntoAViewportOverTheActiveOne) {
+    Add(kRed, {0, 0, 1.5f}).GetSpaceNode()->SetScale({9, 9, 1});
+    IScene *inset = NewScene();
+    Place(*inset, new Square<Probe>(kGreen), {0, 0, 4}).GetSpaceNode()->SetScale({20, 20, 1});
+    const render::Viewport corner = {96, 0, 32, 16};
+    const auto show = [&](bool clearDepth) {
+        return rig.Show([&] {
+            world.Render(0);
+            inset->Render({.viewport = &corner, .clearDepth = clearDepth});
+        });
+    };
+    EXPECT_EQ(show(true).Letters(4, 4), "rrrg rrrr rrrr rrrr");
+    EXPECT_EQ(show(false).Letters(4, 4), "rrrr rrrr rrrr rrrr");
+    inset->Release();
+}
+
+TEST_F(PictureTest, WhatIsDestroyedBeforeTheFrameIsDrawnIsLeftOut) {
+    Probe &red = Add(kRed, {-7, 3, 4});
+    Add(kGreen, {-5, 3, 4});
+    const auto showWithout = [&](auto destroy) { return rig.Show([&] { world.Render(0), destroy(); }).Letters(8, 4); };
+    EXPECT_EQ(showWithout([&] { SafeReleaseWithChildren(red); }), ".g...... ........ ........ ........");
+    EXPECT_EQ(showWithout([&] { SafeReleaseWithChildren(*camera); }), "........ ........ ........ ........");
+    scene->CreateCamera(true);
+    EXPECT_EQ(showWithout([&] { std::exchange(scene, nullptr)->Release(); }), "........ ........ ........ ........");
+}
+
+} // namespace
+} // namespace kivo::world

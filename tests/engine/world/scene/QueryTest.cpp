@@ -1,0 +1,204 @@
+#include "engine/math3d/ViewFrustum.h"
+#include "engine/world/objects/IObjectMgr.h"
+#include "engine/world/scene/IObjectGroup.h"
+#include "engine/world/scene/SceneNode.h"
+#include "tests/support/world/FakeModel.h"
+#include "tests/support/world/WorldFixture.h"
+
+#include <set>
+
+namespace kivo::world {
+namespace {
+
+using namespace tests;
+using math3d::Vector3;
+
+class QueryTest : public WorldTest {
+protected:
+    FakeModel &Add(const char *name, const Vector3 &position, const char *group = nullptr) {
+        FakeModel &model = Place(*scene, new FakeModel(name), position);
+        if (group) scene->GetObjectGroup(group, true)->AddObject(&model);
+        return model;
+    }
+    // The names in the order of the alphabet.
+    std::string TakeFound() {
+        std::string text;
+        for (const std::string &name : std::exchange(found, {})) text += (text.empty() ? "" : " ") + name;
+        return text;
+    }
+
+    std::multiset<std::string> found;
+};
+
+TEST_F(QueryTest, RaysFindTheModelsThatTheOptionsAllow) {
+    Add("unpickable", {0, 0, 11}).isPickable = false;
+    Add("hidden", {0, 0, 21}).SetVisible(false);
+    Add("beside", {1.5f, 0, 31});
+    Add("far", {0, 0, 61}, "some");
+    Add("near", {0, 0, 41});
+    Add("behind", {0, 0, 200}, "some");
+    scene->GetObjectGroup("some", false)->AddObject(&Place(*scene, new Probe, {0, 0, 5}));
+    const math3d::Line3 ray = {{}, {0, 0, 100}};
+    const Vector3 twice = {2, 2, 2};
+    const struct {
+        RayOptions options;
+        const char *picked, *hit;
+    } cases[] = {
+        {{}, "near", "far near"},
+        {{.includeInvisible = true}, "hidden", "far hidden near"},
+        {{.pickableOnly = false}, "near", "far near unpickable"},
+        {{.precise = false}, "near", "beside far near"},
+        {{.scale = &twice}, "beside", "beside far near"},
+        {{.group = "some"}, "far", "far"},
+        {{.group = "none"}, "", ""},
+    };
+    struct Collector : IScene::IRayQuery {
+        void OnHit(const RayHit &hit) override { hits.push_back(hit); }
+        std::vector<RayHit> hits;
+    };
+    for (const auto &row : cases) {
+        SCOPED_TRACE(&row - cases);
+        const RayHit nearest = scene->PickModel(ray, row.options);
+        EXPECT_STREQ(nearest.model ? nearest.model->GetName().c_str() : "", row.picked);
+        Collector collector;
+        scene->HitModelsByRay(ray, collector, row.options);
+        for (const RayHit &hit : collector.hits) {
+            found.insert(hit.model->GetName().c_str());
+            EXPECT_EQ(hit.submesh, row.options.precise ? FakeModel::kHitSubmesh : 0xFFFFFFFF);
+            EXPECT_EQ(hit.triangle, row.options.precise ? FakeModel::kHitTriangle : 0xFFFFFFFF);
+        }
+        EXPECT_EQ(TakeFound(), row.hit);
+    }
+    EXPECT_TRUE(log.Has("the group name none is not exist"));
+    EXPECT_FLOAT_EQ(scene->PickModel(ray, {}).distance, 0.4f);
+
+    Vector3 point;
+    EXPECT_EQ(scene->PickModelByCamera({}, point, {}).model, nullptr);
+    EXPECT_TRUE(log.Has("Pick model when no camera created!"));
+}
+
+TEST_F(QueryTest, CastsFindObjectsAndInstances) {
+    ObjectQuery collect([&](ISpaceObject &object, int instance) {
+        found.insert(object.GetName().c_str() + (instance < 0 ? "" : std::to_string(instance)));
+    });
+    auto *forest = new FakeModel("forest");
+    for (float x : {0.f, 50.f, 13.f, 14.f}) forest->instances.emplace_back().MakeTranslation(x, 0, 20);
+    forest->instances[2].m[0][0] = -4; // mirrored, and so large that it reaches the box
+    Place(*scene, forest, {900, 0, 0});
+    IObjectGroup &group = *scene->GetObjectGroup("some", true);
+    group.AddObject(forest);
+    group.AddObject(&Place(*scene, new Probe("probe"), {0, 0, 20}));
+    Add("hidden", {0, 0, 20}, "some").SetVisible(false);
+    Add("outside", {0, 0, -20}, "some");
+    Add("mirrored", {0, 14, 20}).GetSpaceNode()->SetScale({-5, -5, -5});
+
+    const AABB box = BoxAround({0, 0, 20}, 10);
+    scene->AABBCast(box, collect);
+    EXPECT_EQ(TakeFound(), "forest0 forest2 mirrored probe");
+    scene->AABBCast(box, collect, "some");
+    EXPECT_EQ(TakeFound(), "forest0 forest2 hidden");
+    scene->AABBCast(box, collect, "none");
+    EXPECT_EQ(TakeFound(), "");
+    EXPECT_TRUE(log.Lines().empty());
+    ISpaceObject *objects[3];
+    EXPECT_EQ(scene->QueryBoxObjects(box.min, box.max, objects), 3);
+
+    const ViewFrustum &frustum = AddCamera().GetFrustum();
+    scene->FrustumCast(frustum, collect);
+    EXPECT_EQ(TakeFound(), "forest0 forest2 forest3 mirrored probe");
+    forest->SetVisible(false);
+    scene->FrustumCast(frustum, collect);
+    EXPECT_EQ(TakeFound(), "mirrored probe");
+}
+
+TEST_F(QueryTest, ItsBoundsAreThoseThatWereSet) {
+    Add("added", {5, 5, 5});
+    Vector3 max = {1, 1, 1}, min = max;
+    EXPECT_TRUE(scene->GetBounding(max, min));
+    EXPECT_EQ(std::pair(max, min), std::pair(Vector3{}, Vector3{}));
+
+    ISpaceNode &root = *scene->GetRootNode(), *layer = new SceneNode;
+    layer->SetBounding(BoxAround({10, 0, 0}, 2), BoundsSpace::Local);
+    root.AddChild(layer, false);
+    layer->SetBounding(BoxAround({}, 99), BoundsSpace::Local);
+    EXPECT_TRUE(log.Has("Can't change aabb of scene node!"));
+    root.FindChild("Preload")->SetBounding(BoxAround({}, 1), BoundsSpace::Local);
+    scene->GetSize(max, min);
+    EXPECT_EQ(std::pair(max, min), std::pair(Vector3{12, 2, 2}, Vector3{-1, -2, -2}));
+}
+
+class FadingTest : public QueryTest {
+protected:
+    FadingTest() { AddCamera(); }
+    // The way is 70 long and 4.5 degrees to each side.
+    void Hide(const HideOptions &options) {
+        scene->HideModes({0, 0, 100}, options);
+        scene->Render();
+    }
+    void Pass(int frames, double milliseconds) {
+        while (frames-- > 0) {
+            clock.now += milliseconds;
+            scene->Render();
+        }
+    }
+    static auto LookOf(const FakeModel &model) {
+        return std::tuple(model.IsVisible(), model.blendMode, model.alpha, model.isInstancingAllowed);
+    }
+};
+
+TEST_F(FadingTest, WhatIsInTheWayFadesAndComesBackAsItWas) {
+    FakeModel &wall = Add("wall", {0, 0, 30}, "autohide"), &glass = Add("glass", {0, 0, 40}, "autohide");
+    wall.blendMode = 3;
+    glass.blendMode = 2, glass.alpha = 120;
+    const FakeModel *const spared[] = {&Add("beside", {10, 0, 30}, "autohide"), &Add("beyond", {0, 0, 80}, "autohide"),
+                                       &Add("other", {0, 0, 30}, "autohider")};
+    Hide({.minAlpha = 100});
+    Pass(1, 20);
+    EXPECT_EQ(LookOf(wall), std::tuple(true, 2, 245, false));
+    Pass(20, 20);
+    EXPECT_EQ(LookOf(wall), std::tuple(true, 2, 100, false));
+    for (const FakeModel *model : spared) EXPECT_EQ(LookOf(*model), std::tuple(true, 1, 255, true));
+
+    Hide({.minAlpha = 0});
+    Pass(10, 20);
+    EXPECT_FALSE(wall.IsVisible());
+    scene->TranslateAll({50, 0, 0});
+    Pass(2, 20);
+    EXPECT_EQ(LookOf(wall), std::tuple(true, 2, 20, false));
+    Pass(24, 20);
+    EXPECT_EQ(LookOf(wall), std::tuple(true, 3, 255, true));
+    EXPECT_EQ(LookOf(glass), std::tuple(true, 2, 120, true));
+}
+
+TEST_F(FadingTest, FadesAtAnyFrameRateAndStaysFadedWithoutRestore) {
+    FakeModel &wall = Add("wall", {0, 0, 30}, "autohide");
+    Hide({.speed = 0.125f, .restore = false});
+    Pass(160, 1);
+    EXPECT_EQ(wall.alpha, 245);
+    wall.GetSpaceNode()->SetPosition({50, 0, 30});
+    Pass(10, 1000);
+    EXPECT_EQ(LookOf(wall), std::tuple(true, 2, 245, false));
+}
+
+TEST_F(FadingTest, AWholeGroupFadesAsOne) {
+    // Neither is in the way, but the box around both is.
+    FakeModel &left = Add("left", {-10, 0, 30}, "autohide_house"), &right = Add("right", {10, 0, 30}, "autohide_house");
+    scene->GetObjectGroup("autohide_empty", true);
+    Hide({.minAlpha = 0});
+    Pass(1, 100);
+    EXPECT_EQ(LookOf(right), std::tuple(true, 2, 205, false));
+    Pass(5, 100);
+    EXPECT_FALSE(left.IsVisible() || right.IsVisible());
+    left.GetSpaceNode()->SetPosition({12, 0, 30});
+    Pass(1, 100);
+    EXPECT_EQ(LookOf(right), std::tuple(true, 2, 50, false));
+    Pass(5, 100);
+    EXPECT_EQ(LookOf(right), std::tuple(true, 1, 255, true));
+
+    scene->SetActiveCamera(nullptr);
+    Hide({});
+    EXPECT_TRUE(log.Has("Scene::HideModes() failed, active camera not found!"));
+}
+
+} // namespace
+} // namespace kivo::world

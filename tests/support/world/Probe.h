@@ -1,0 +1,100 @@
+#pragma once
+
+#include "engine/math3d/AABB.h"
+#include "engine/world/scene/IScene.h"
+#include "engine/world/space/VisibleObject.h"
+
+#include <functional>
+#include <string>
+#include <vector>
+
+namespace kivo::tests {
+
+// What test objects have been told, as "name.event" with blanks between.
+class Journal {
+public:
+    void Write(std::string_view name, std::string_view event) {
+        text_.append(text_.empty() ? "" : " ").append(name).append(".").append(event);
+    }
+    // Since the last time.
+    std::string Take() { return std::exchange(text_, {}); }
+
+private:
+    std::string text_;
+};
+
+// An object that tells of what happens to it. I is IVisibleObject or an interface derived from it.
+template <class I>
+class BasicProbe : public world::VisibleObject<I> {
+public:
+    using Base = world::VisibleObject<I>;
+
+    explicit BasicProbe(const char *name = "probe") { this->SetName(name); }
+
+    // Hears "enter", "leave", "update", "prepare", "lights", "opaque", "extra", "transparent" and "end". It may
+    // destroy the object.
+    std::function<void(std::string_view event)> onEvent;
+    // Has these events written there.
+    void Record(Journal &journal, std::vector<std::string_view> events) {
+        onEvent = [=, &journal, name = this->GetName()](std::string_view event) {
+            for (std::string_view wanted : events)
+                if (wanted == event) journal.Write(name.View(), event);
+        };
+    }
+
+    bool needsUpdate = false;
+    bool isTransparent = false;
+    render::ILightUsage *lights = nullptr;
+    int moves = 0;
+
+    bool NeedsUpdate() const override { return needsUpdate; }
+    void Update() override { Tell("update"); }
+    void OnMoved() override { ++moves; }
+    void OnEnterScene(world::IScene &scene) override {
+        Base::OnEnterScene(scene);
+        Tell("enter");
+    }
+    void OnLeaveScene(world::IScene &scene) override {
+        Base::OnLeaveScene(scene);
+        Tell("leave");
+    }
+    bool IsTransparent() override { return isTransparent; }
+    bool PrepareRender() override {
+        Tell("prepare");
+        return true;
+    }
+    void UpdateLights(render::ILightUsage *usage) override {
+        lights = usage;
+        Tell("lights");
+    }
+    void Render(render::ISceneContext &, world::RenderPass pass) override {
+        Tell(pass == world::RenderPass::Opaque ? "opaque" : "transparent");
+    }
+    void RenderExtra(render::ISceneContext &) override { Tell("extra"); }
+
+protected:
+    ~BasicProbe() override { Tell("end"); }
+
+    void Tell(std::string_view event) {
+        if (const auto hear = onEvent) hear(event);
+    }
+};
+
+using Probe = BasicProbe<world::IVisibleObject>;
+
+inline AABB BoxAround(const math3d::Vector3 &center, float half) {
+    AABB box;
+    box.SetMinMax(center - math3d::Vector3{half, half, half}, center + math3d::Vector3{half, half, half});
+    return box;
+}
+
+// Adds the object to the scene as a cube around that place.
+template <class Object>
+Object &Place(world::IScene &scene, Object *object, const math3d::Vector3 &position, float half = 1) {
+    world::ISpaceNode *node = scene.AddObject(object);
+    node->SetBounding(BoxAround({}, half), world::BoundsSpace::Local);
+    node->SetPosition(position);
+    return *object;
+}
+
+} // namespace kivo::tests
