@@ -6,7 +6,7 @@
 namespace kivo::world {
 
 // Starts, steps and stops all that the module has. The switches that scripts set stand in WorldState.h.
-class World final : public IWorld {
+class World : public IWorld {
 public:
     static World &Instance();
 
@@ -42,9 +42,11 @@ public:
     int GetRenderParticleCount() const override;
     void OutputDebugStatus(const utils::XmlDoc &element, int flags) override;
 
-private:
+protected:
     World() = default;
+    ~World() = default;
 
+private:
     size_t startedKinds_ = 0;
     render::TexturePtr sharedTexture_;
 };

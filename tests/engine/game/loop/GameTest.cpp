@@ -14,7 +14,7 @@
 #include "engine/toolkit/Win32Window.h"
 #include "engine/utils/profiling/IPerfSystem.h"
 #include "engine/utils/xml/XmlDoc.h"
-#include "engine/world/IWorld.h"
+#include "engine/world/World.h"
 #include "engine/world2d/IWorld2D.h"
 #include "engine/zidaruz/IZidarUZ.h"
 #include "tests/support/CapturedLog.h"
@@ -80,7 +80,7 @@ struct Audio final : audio::IAudio {
     void Update() override { Step("audio"); }
     void SetAppActive(bool) override {}
 };
-struct World final : world::IWorld {
+struct World final : world::World {
     bool Init(int frameRate) override {
         Step("world init");
         return frameRate == 50 && works;
