@@ -45,6 +45,7 @@ struct TargetCopy {
     uint32_t level = 0;
     uint32_t face = 0; // of a cube
     bool generateMipmaps = false;
+    bool topRowFirst = false; // as in a texture from a file, also where DeviceCaps::bottomLeftTargets
 };
 
 // Has a piece of work run on the loader thread, before the loads that follow. Empty when that thread makes no

@@ -92,7 +92,8 @@ void GLES2Player::CopyTargetToTexture(const TargetCopy &copy, const GLES2Texture
     const math3d::IntRect &rect = whole ? target : copy.rect;
     // The texture's rows begin at the bottom, too: what was drawn stays as it is.
     const Area from{rect.left, target.bottom - rect.bottom, rect.right, target.bottom - rect.top};
-    const Area to{0, 0, GLint(texture.GetLevelWidth(copy.level)), GLint(texture.GetLevelHeight(copy.level))};
+    Area to{0, 0, GLint(texture.GetLevelWidth(copy.level)), GLint(texture.GetLevelHeight(copy.level))};
+    if (copy.topRowFirst) std::swap(to.bottom, to.top);
 
     AwaitPublishedGLWork();
     BindFramebuffer(GL_FRAMEBUFFER, framebuffer_);
@@ -101,7 +102,7 @@ void GLES2Player::CopyTargetToTexture(const TargetCopy &copy, const GLES2Texture
     if (copy.source == TargetCopy::Color1) glReadBuffer(GL_COLOR_ATTACHMENT1);
     states_.SuspendScissor();
     if (samples && !from.HasSizeOf(to)) {
-        // OpenGL joins the samples of a pixel or stretches the picture, but never both at once.
+        // OpenGL joins the samples of a pixel, or stretches and turns the picture, but never both at once.
         const Area plain{0, 0, from.GetWidth(), from.GetHeight()};
         const TemporaryPicture picture(depth ? GL_DEPTH_ATTACHMENT : GL_COLOR_ATTACHMENT0, texture.GetSizedFormat(),
                                        plain.right, plain.top);

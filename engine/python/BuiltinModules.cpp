@@ -1,16 +1,13 @@
 #include "engine/python/BuiltinModules.h"
 
-#include "engine/script/Module.h"
 #include "engine/scriptmodules/DebugModule.h"
 #include "engine/scriptmodules/Game3dModule.h"
 #include "engine/scriptmodules/MathValues.h"
 #include "engine/scriptmodules/PackageModule.h"
 #include "engine/scriptmodules/ProfilingModule.h"
+#include "engine/scriptmodules/RenderModule.h"
 
 namespace kivo::python {
-
-// Scripts hang what runs in every frame on it: render.logic, render.render and others.
-static void CreateRenderModule() { CreateModule({.name = "render", .doc = "Module render."}); }
 
 // A module of the engine is one function that makes it (engine/script/Module.h) and one entry here. The first leads to
 // the log what the others print.

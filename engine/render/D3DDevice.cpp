@@ -105,7 +105,14 @@ device::DeviceKind D3DDevice::GetDeviceKind() const {
 
 // --- Mode and loss
 
-bool D3DDevice::CheckMode(const DeviceMode &) const {
+bool D3DDevice::CheckMode(const DeviceMode &mode) const {
+    constexpr int32_t longestSide = 16384; // more is for no window and no device
+    if (std::min(mode.width, mode.height) <= 0 || std::max(mode.width, mode.height) > longestSide ||
+        mode.multiSample < 0) {
+        LogError("Cannot set d3d-device mode! There is no mode %d x %d with %d samples!", mode.width, mode.height,
+                 mode.multiSample);
+        return false;
+    }
     if (lost_) LogError("Cannot set d3d-device mode! Device is lost!");
     return !lost_;
 }

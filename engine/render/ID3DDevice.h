@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/common/module/GlobalInterfaces.h"
 #include "engine/math3d/Forward.h"
 
 #include <cstdint>
@@ -49,6 +50,8 @@ struct Viewport {
 // Main thread.
 class ID3DDevice {
 public:
+    static ID3DDevice *&ServiceSlot() { return common::g_interfaces.d3dDevice; }
+
     // Null while there is none.
     virtual device::KivoDevice *GetDevice() const = 0;
     virtual device::DeviceKind GetDeviceKind() const = 0;
@@ -57,7 +60,7 @@ public:
 
     // --- Mode and loss
 
-    // False, with an error in the log, while the device is lost.
+    // False, with an error in the log, for a size that there is not, and while the device is lost.
     virtual bool CheckMode(const DeviceMode &mode) const = 0;
     // Resets the device unless it has the mode already. A mode that fails stays the current one.
     virtual bool SetMode(const DeviceMode &mode) = 0;

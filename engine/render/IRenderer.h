@@ -4,6 +4,7 @@
 #include "engine/common/module/GlobalInterfaces.h"
 #include "engine/kvimage/ImageFileType.h"
 #include "engine/render/cache/EffectPreload.h"
+#include "engine/render/capture/ScreenPixels.h"
 #include "engine/render/material/IParamValue.h"
 #include "engine/render/resource/ITexture.h"
 #include "engine/render/target/IRenderTarget.h"
@@ -23,6 +24,12 @@ enum class DeviceKind : int32_t;
 enum class PrimitiveType : uint32_t;
 } // namespace kivo::device
 
+namespace kivo::dyntex {
+class IDataProvider;
+}
+namespace kivo::foundation {
+enum class Encoding : int32_t;
+}
 namespace kivo::utils {
 class XmlDoc;
 }
@@ -32,6 +39,7 @@ namespace kivo::render {
 class ICameraBase;
 class IEffect;
 class IExtTechnique;
+class IFont;
 class IInstanceInfo;
 class IPrimitives;
 class ISerializer;
@@ -41,6 +49,8 @@ class IVertexBuffer;
 class IVertexFormat;
 class IVertexPool;
 class IVertexPoolDynamic;
+struct TextBatch;
+struct TextItem;
 struct VertexFormatDesc;
 enum class CapsCheck : int32_t;
 enum class PrimitiveKind : uint32_t;
@@ -247,9 +257,24 @@ public:
     virtual bool IsShadowMapEnabled() const = 0;
     virtual void EnableDeferredLighting(bool on) = 0;
     virtual bool IsDeferredLightingEnabled() const = 0;
+    virtual void ReloadDeferredShader() = 0;
     // Null for a kind that there is not, and for one that fails or is refused.
     virtual IExtTechnique *GetExtTechnique(int32_t kind, CapsCheck check) = 0;
+    virtual void SetEnableSmoothOutlineDepthTest(bool on) = 0;
     virtual bool EnablePostProcess(bool on) = 0;
+    // Releases all stages and reads the configuration again.
+    virtual bool ReloadPostProcess() = 0;
+    // False, and null, for a stage that there is not. The material of one of its commands is borrowed.
+    virtual bool IsSupportPostProcess(std::string_view stage) const = 0;
+    virtual IMaterial *GetPostProcessMaterial(std::string_view stage, int32_t command) const = 0;
+    // Lends the pipeline a target under a name. False for an id that no target has, and when the pipeline refuses.
+    virtual bool InsertPostProcessTarget(std::string_view name, TargetId id) = 0;
+    virtual bool RemovePostProcessTarget(std::string_view name) = 0;
+    // What is drawn after the post-processing is tested against the scene's depth.
+    virtual void SetDrawPostPPStageWithSceneDepth(bool on) = 0;
+    // Pixels of the window that the stage "area_blur" works on.
+    virtual void AddBlurArea(int32_t left, int32_t right, int32_t top, int32_t bottom) = 0;
+    virtual void ClearBlurArea() = 0;
     // A stage runs while both of its switches, 0 and 1, are on.
     virtual void SetPostProcessActive(std::string_view stage, bool on, int32_t index) = 0;
     // The first copies the window after the opaque layers of each main view; the second gives shaders that copy.
@@ -257,14 +282,47 @@ public:
     virtual void SetActiveScreenOpaqueMap(bool on) = 0;
     bool IsSoftParticleSupported() const { return false; }
 
-    // --- Screenshots
+    // --- Screenshots: of the next frame that is shown
 
-    // A picture of the next frame that is shown, which the loader's thread writes. The path is the machine's. With
-    // `task` comes one that tells how far it is, for the caller to release. False without a device.
+    // The loader's thread writes these three. With `task` comes one that tells how far it is, for the caller to
+    // release. A path is the machine's. False without a device.
+    virtual bool SaveScreenToFileEx(const char *path, const ScreenRegion &region, image::ImageFileType format,
+                                    common::AsyncPriority priority, common::AsyncData **task) = 0;
     virtual bool SaveScreenToFile(const char *path, image::ImageFileType format, common::AsyncPriority priority,
                                   common::AsyncData **task) = 0;
+    virtual bool SaveScreenToArray(std::shared_ptr<ScreenPixels> pixels, common::AsyncPriority priority,
+                                   common::AsyncData **task) = 0;
+    // A task for the caller to start and to release. Each frame serves one.
+    virtual common::AsyncData *CreateCaptureToTexture(ITexture &texture) = 0;
+    // There is no waiting for a picture: an error in the log, and false.
+    virtual bool GetBackBuffer() = 0;
     // Those that wait for the loader's thread fail when the device is lost, unless this is switched off.
     virtual void SetDropCapturesOnDeviceLoss(bool on) = 0;
+
+    // --- Fonts and texts (font/IFont.h, font/TextItem.h)
+
+    // Both give the font of that name if there is one. Sizes are points; `face` says which of a file's faces.
+    virtual std::shared_ptr<IFont> CreateFont(const char *name, const char *face, float size, bool antiAlias) = 0;
+    virtual std::shared_ptr<IFont> CreateFontByFilename(const char *name, const char *file, float size, bool antiAlias,
+                                                        const char *face) = 0;
+    // Gives the font of that name; for null, and for a name that none has, the default font.
+    virtual std::shared_ptr<IFont> SetFont(const char *name) = 0;
+    // Its name is free again, and whoever still holds it has a font without glyphs.
+    virtual void ReleaseFont(IFont *font) = 0;
+    // DrawTexts shows it for as long as it is held.
+    virtual std::shared_ptr<TextItem> CreateText(std::string_view text, uint32_t color, float x, float y, bool visible,
+                                                 foundation::Encoding encoding) = 0;
+    // What it is drawn with.
+    virtual IFont &GetTextFont(TextItem &text) = 0;
+    // Into the current step. Its layer becomes the current one, without a flush.
+    virtual void DrawText(TextItem &text) = 0;
+    // Whoever lets a font draw does so between these two, each of which submits the glyphs so far to the current step.
+    // Only one former sort layer is remembered.
+    virtual void PushTextLayer(uint8_t layer) = 0;
+    virtual void PopTextLayer() = 0;
+    // Between these two, fonts write into the caller's batch, and nothing of that is drawn.
+    virtual void SetTextBatch(TextBatch *batch) = 0;
+    void ResetTextBatch() { SetTextBatch(nullptr); }
 
     // --- Facts and debugging
 
@@ -299,6 +357,11 @@ public:
     // For somebody to write or draw to. The name tells its user in reports; the size has to be given, and a format of 0
     // is the device's own with alpha. Null when the device refuses.
     virtual TexturePtr CreateEmptyTexture(const char *name, const TextureRequest &request) = 0;
+    // It shows the provider's frames. Null when the device can't.
+    virtual TexturePtr CreateDynamicTexture(const std::shared_ptr<dyntex::IDataProvider> &provider) = 0;
+    // The shaders' VideoTexture, from rows of pixels in the device's own format, which are copied. False for too few.
+    virtual bool UpdateTextureFromMemory(std::span<const uint32_t> pixels, int32_t width, int32_t height) = 0;
+    virtual void ReleaseMemoryTexture() = 0;
     // Only as A8R8G8B8, and of a million pixels at most.
     virtual TexturePtr CreateRandomTexture(const RandomTextureDesc &desc) = 0;
     TexturePtr CreateTextureByFormat(int32_t width, int32_t height, image::PixelFormat format, TextureUsage usage,
@@ -312,6 +375,11 @@ public:
     virtual std::unique_ptr<ITextureShader> CreateTextureShader() = 0;
     // For machines with little memory: DDS files that are read from now on lose so many of their largest levels.
     virtual void SetTextureSkipLevel(uint32_t level) = 0;
+    // Files that are read from now on are looked for with this extension first, and with this text before it.
+    virtual void SetTextureSuffix(const char *suffix) = 0;
+    virtual void SetTextureAppendix(const char *appendix) = 0;
+    // Of all textures that there are, sorted.
+    virtual std::vector<std::string> GetTextureNames() const = 0;
     // Reads a file again for everybody who shows it.
     virtual void ReloadTexture(const char *path) = 0;
     // Drops the textures that nobody holds any more.

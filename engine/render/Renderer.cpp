@@ -9,9 +9,10 @@
 #include "engine/render/ChartOverlay.h"
 #include "engine/render/D3DDevice.h"
 #include "engine/render/RenderSwitches.h"
-#include "engine/render/SaveData.h"
 #include "engine/render/TurningCube.h"
 #include "engine/render/VideoPrimitive.h"
+#include "engine/render/capture/Capture2TexData.h"
+#include "engine/render/capture/SaveData.h"
 #include "engine/render/extended/ExtTechniqueRegistry.h"
 #include "engine/render/extended/PlanarMirrorList.h"
 #include "engine/render/font/TextManager.h"
@@ -102,7 +103,7 @@ bool Renderer::Initialize(int32_t window, const DeviceMode &mode) {
 
     ConfigureTextures();
     TechniqueMgr::Instance().Init();
-    TextManager::Instance().Init();
+    TextManager::Instance().Init(*this);
     ExtTechniqueRegistry::Instance().RegisterAll();
     ConfigureTechniques();
     ConfigureScenes();
@@ -169,6 +170,8 @@ void Renderer::Release() {
     video_.reset();
     cube_.reset();
     charts_.reset();
+    DropCapturesToTexture();
+    ReleaseMemoryTexture();
     backBufferCopy_.reset();
     VolumetricFogStep::Instance().Release();
     PostProcessPipeline::Instance().ReleaseAll();

@@ -57,7 +57,6 @@ public:
                        const IRenderCommand *commands = nullptr) override;
     void AddCustomStep(std::shared_ptr<ICustomStep> step) override;
     void SubmitRenderContext(IRenderContext &context) override;
-    void DrawTexts() override;
     ISceneContext *GetCurrentSceneContext() const override;
     IRenderTarget *GetCurrentStepTarget() const override;
     StepType GetCurrentStepType() const override;
@@ -75,6 +74,12 @@ public:
 
     bool SaveScreenToFile(const char *path, image::ImageFileType format, common::AsyncPriority priority,
                           common::AsyncData **task) override;
+    bool SaveScreenToFileEx(const char *path, const ScreenRegion &region, image::ImageFileType format,
+                            common::AsyncPriority priority, common::AsyncData **task) override;
+    bool SaveScreenToArray(std::shared_ptr<ScreenPixels> pixels, common::AsyncPriority priority,
+                           common::AsyncData **task) override;
+    common::AsyncData *CreateCaptureToTexture(ITexture &texture) override;
+    bool GetBackBuffer() override;
     void SetDropCapturesOnDeviceLoss(bool on) override { dropsCaptures_ = on; }
     void SetCaptureScreenOpaqueMap(bool on) override { capturesOpaqueMap_ = on; }
     bool IsCaptureScreenOpaqueMap() const { return capturesOpaqueMap_; }
@@ -85,6 +90,22 @@ public:
     bool CopyBackBuffer();
     // Null before the first copy, and after a loss of the device.
     ITexture *GetBackBufferCopy() const { return backBufferCopy_.get(); }
+
+    // --- RendererTexts.cpp
+
+    std::shared_ptr<IFont> CreateFont(const char *name, const char *face, float size, bool antiAlias) override;
+    std::shared_ptr<IFont> CreateFontByFilename(const char *name, const char *file, float size, bool antiAlias,
+                                                const char *face) override;
+    std::shared_ptr<IFont> SetFont(const char *name) override;
+    void ReleaseFont(IFont *font) override;
+    std::shared_ptr<TextItem> CreateText(std::string_view text, uint32_t color, float x, float y, bool visible,
+                                         foundation::Encoding encoding) override;
+    IFont &GetTextFont(TextItem &text) override;
+    void DrawText(TextItem &text) override;
+    void DrawTexts() override;
+    void PushTextLayer(uint8_t layer) override;
+    void PopTextLayer() override;
+    void SetTextBatch(TextBatch *batch) override;
 
     // --- RendererTargets.cpp
 
@@ -130,7 +151,18 @@ public:
     void EnableDeferredLighting(bool on) override;
     bool IsDeferredLightingEnabled() const override;
     IExtTechnique *GetExtTechnique(int32_t kind, CapsCheck check) override;
+    void ReloadDeferredShader() override;
+    void SetEnableSmoothOutlineDepthTest(bool on) override { testsOutlineDepth_ = on; }
+    bool IsSmoothOutlineDepthTest() const { return testsOutlineDepth_; }
     bool EnablePostProcess(bool on) override;
+    bool ReloadPostProcess() override;
+    bool IsSupportPostProcess(std::string_view stage) const override;
+    IMaterial *GetPostProcessMaterial(std::string_view stage, int32_t command) const override;
+    bool InsertPostProcessTarget(std::string_view name, TargetId id) override;
+    bool RemovePostProcessTarget(std::string_view name) override;
+    void SetDrawPostPPStageWithSceneDepth(bool on) override;
+    void AddBlurArea(int32_t left, int32_t right, int32_t top, int32_t bottom) override;
+    void ClearBlurArea() override;
     void SetPostProcessActive(std::string_view stage, bool on, int32_t index) override;
 
     // --- RendererTechniques.cpp
@@ -174,6 +206,12 @@ public:
     ITextureGroup *LoadTextureGroup(const char *path) override;
     ITexture *GetDefaultTexture(uint32_t colour, TextureKind kind) override;
     std::unique_ptr<ITextureShader> CreateTextureShader() override;
+    TexturePtr CreateDynamicTexture(const std::shared_ptr<dyntex::IDataProvider> &provider) override;
+    bool UpdateTextureFromMemory(std::span<const uint32_t> pixels, int32_t width, int32_t height) override;
+    void ReleaseMemoryTexture() override;
+    void SetTextureSuffix(const char *suffix) override;
+    void SetTextureAppendix(const char *appendix) override;
+    std::vector<std::string> GetTextureNames() const override;
     void ReloadTexture(const char *path) override;
     void RefreshTextures() override;
 
@@ -228,11 +266,13 @@ private:
     TargetId currentTarget_ = kBackBuffer;
     bool redirectPending_ = false;
     float renderRate_ = 1;
+    bool testsOutlineDepth_ = true;
 
     bool dropsCaptures_ = true;
     bool capturesOpaqueMap_ = false;
     bool showsOpaqueMap_ = false;
     TexturePtr backBufferCopy_;
+    TexturePtr memoryTexture_;
     bool showsVideo_ = false;
     std::unique_ptr<VideoPrimitive> video_;
 

@@ -9,6 +9,7 @@
 #include "engine/render/Renderer.h"
 #include "engine/render/TurningCube.h"
 #include "engine/render/VideoPrimitive.h"
+#include "engine/render/capture/Capture2TexData.h"
 #include "engine/render/extended/ExtTechniqueRegistry.h"
 #include "engine/render/font/TextManager.h"
 #include "engine/render/geometry/InstanceInfoList.h"
@@ -28,7 +29,7 @@ using common::g_interfaces;
 
 namespace {
 
-RenderTarget &GetBackBuffer() { return *RenderTargetMgr::Instance().GetRenderTarget(kBackBuffer); }
+RenderTarget &BackBuffer() { return *RenderTargetMgr::Instance().GetRenderTarget(kBackBuffer); }
 
 void PublishCounts(utils::IPerfSystem &profiler) {
     static utils::IPerfCounter &drawCalls = *profiler.GetCounter("FrameProfile_DPCount");
@@ -62,7 +63,7 @@ bool Renderer::BeginFrame() {
     VertexBufferMgr::Instance().BeginFrame();
     InstanceStreamPool::Instance().BeginFrame();
     InstanceInfoList::Instance().BeginFrame();
-    GetBackBuffer().SetAutoClear(!PostProcessPipeline::Instance().IsActive());
+    BackBuffer().SetAutoClear(!PostProcessPipeline::Instance().IsActive());
     if (cube_) cube_->Queue();
     return true;
 }
@@ -72,10 +73,11 @@ bool Renderer::Render() {
     D3DDevice::Instance().BeginRender();
     if (std::exchange(wantsStepReport_, false)) WriteStepReport();
     if (showsVideo_) video_->Queue(*steps_);
+    TextManager::Instance().Commit();
     VertexBufferMgr::Instance().CommitAll();
     InstanceStreamPool::Instance().CommitAll();
     RunRenderSteps();
-    if (GetBackBuffer().Apply()) charts_->Draw();
+    if (BackBuffer().Apply()) charts_->Draw();
     currentTarget_ = kBackBuffer;
     ExtTechniqueRegistry::Instance().EndFrameAll();
     PostProcessPipeline::Instance().ClearTargetContexts();
@@ -98,7 +100,9 @@ void Renderer::FinishFrame() {
 void Renderer::EndRender() {
     if (D3DDevice::Instance().IsLost()) return;
     utils::PerfScope<"EndRender"> scope;
-    D3DDevice::Instance().GetDevice()->EndRender();
+    device::KivoDevice &device = *D3DDevice::Instance().GetDevice();
+    ServeCaptureToTexture(device);
+    device.EndRender();
     RenderTargetMgr::Instance().Tick();
 }
 
@@ -133,8 +137,6 @@ void Renderer::SubmitRenderContext(IRenderContext &context) {
     if (SceneContext *scene = step->GetScene()) scene->AddRenderContext(context);
 }
 
-void Renderer::DrawTexts() { TextManager::Instance().DrawAll(); }
-
 ISceneContext *Renderer::GetCurrentSceneContext() const {
     return steps_->GetCurrent() ? steps_->GetCurrent()->GetScene() : nullptr;
 }
@@ -166,14 +168,14 @@ bool Renderer::GetCurrentTargetScale(int32_t &width, int32_t &height, float &xRa
 // --- The back buffer
 
 void Renderer::SetBackgroundColor(math3d::Color32 color) {
-    if (initialized_) GetBackBuffer().SetClearColor(color);
+    if (initialized_) BackBuffer().SetClearColor(color);
     if (PostProcessTarget *redirect = PostProcessPipeline::Instance().FindTarget("Redirect");
         redirect && redirect->target)
         redirect->target->RequestClear();
 }
 
 bool Renderer::ClearBackBuffer(math3d::Color32 color) {
-    return initialized_ && D3DDevice::Instance().Clear(color, GetBackBuffer().GetClearFlags(), 1);
+    return initialized_ && D3DDevice::Instance().Clear(color, BackBuffer().GetClearFlags(), 1);
 }
 
 void Renderer::Redirect(bool force) {

@@ -79,6 +79,37 @@ IExtTechnique *Renderer::GetExtTechnique(int32_t kind, CapsCheck check) {
 
 bool Renderer::EnablePostProcess(bool on) { return PostProcessPipeline::Instance().Enable(on); }
 
+void Renderer::ReloadDeferredShader() { SceneLightPrepassPipeline::Instance().ReloadShader(); }
+
+bool Renderer::ReloadPostProcess() {
+    PostProcessPipeline::Instance().ReleaseAll();
+    return InitPostProcess();
+}
+
+bool Renderer::IsSupportPostProcess(std::string_view stage) const {
+    return PostProcessPipeline::Instance().IsStageSupported(stage);
+}
+
+IMaterial *Renderer::GetPostProcessMaterial(std::string_view stage, int32_t command) const {
+    return PostProcessPipeline::Instance().GetStageMaterial(stage, command);
+}
+
+bool Renderer::InsertPostProcessTarget(std::string_view name, TargetId id) {
+    return HasRenderTarget(id) && PostProcessPipeline::Instance().InsertTarget(name, id);
+}
+
+bool Renderer::RemovePostProcessTarget(std::string_view name) {
+    return PostProcessPipeline::Instance().RemoveTarget(name);
+}
+
+void Renderer::SetDrawPostPPStageWithSceneDepth(bool on) { PostProcessPipeline::Instance().SetDrawWithSceneDepth(on); }
+
+void Renderer::AddBlurArea(int32_t left, int32_t right, int32_t top, int32_t bottom) {
+    PostProcessPipeline::Instance().AddBlurArea({left, top, right, bottom});
+}
+
+void Renderer::ClearBlurArea() { PostProcessPipeline::Instance().ClearBlurAreas(); }
+
 void Renderer::SetPostProcessActive(std::string_view stage, bool on, int32_t index) {
     PostProcessPipeline::Instance().SetStageActive(stage, on, index);
 }

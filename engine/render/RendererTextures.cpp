@@ -1,5 +1,6 @@
 // The renderer's operations on textures.
 #include "engine/render/Renderer.h"
+#include "engine/render/pipeline/EngineParams.h"
 #include "engine/render/resource/ITextureShader.h"
 #include "engine/render/resource/TextureClip.h"
 #include "engine/render/resource/TextureGroupMgr.h"
@@ -29,6 +30,35 @@ ITexture *Renderer::GetDefaultTexture(uint32_t colour, TextureKind kind) {
 }
 
 std::unique_ptr<ITextureShader> Renderer::CreateTextureShader() { return render::CreateTextureShader(); }
+
+TexturePtr Renderer::CreateDynamicTexture(const std::shared_ptr<dyntex::IDataProvider> &provider) {
+    return TextureMgr::Instance().CreateDynamicTexture(provider);
+}
+
+bool Renderer::UpdateTextureFromMemory(std::span<const uint32_t> pixels, int32_t width, int32_t height) {
+    if (width <= 0 || height <= 0 || pixels.size() < size_t(width) * size_t(height)) return false;
+    if (!memoryTexture_ || memoryTexture_->GetSize() != TextureSize{width, height})
+        memoryTexture_ = CreateTextureByFormat(width, height, {}, TextureUsage::Plain);
+    g_frameParams.video = memoryTexture_.get();
+    LockedPixels locked;
+    if (!memoryTexture_ || !memoryTexture_->Lock(locked, false)) return false;
+    for (size_t y = 0; y < size_t(height); ++y)
+        std::memcpy(locked.data + y * size_t(locked.pitch), &pixels[y * size_t(width)],
+                    size_t(width) * sizeof pixels[0]);
+    memoryTexture_->Unlock();
+    return true;
+}
+
+void Renderer::ReleaseMemoryTexture() {
+    g_frameParams.video = nullptr;
+    memoryTexture_.reset();
+}
+
+void Renderer::SetTextureSuffix(const char *suffix) { TextureMgr::Instance().SetTextureSuffix(suffix); }
+
+void Renderer::SetTextureAppendix(const char *appendix) { TextureMgr::Instance().SetTextureAppendix(appendix); }
+
+std::vector<std::string> Renderer::GetTextureNames() const { return TextureMgr::Instance().GetTextureNames(); }
 
 void Renderer::ReloadTexture(const char *path) { TextureMgr::Instance().ReloadTexture(path); }
 

@@ -4,6 +4,10 @@
 
 #include <cstdint>
 
+namespace kivo::render {
+struct SamplerDesc;
+}
+
 namespace kivo::world {
 
 // What scripts tune for all scenes. Main thread only.
@@ -24,6 +28,11 @@ public:
     virtual const math3d::Vector3 &GetShakeRecvPos() const = 0;
     virtual void SetShakeWorkDist(float distance) = 0;
     virtual float GetShakeWorkDist() const = 0;
+
+    // How models sample all of their textures. A filter is 0 for the nearest texel, and linear otherwise.
+    virtual void SetSamplerFilter(uint32_t filter, uint32_t maxAnisotropy) = 0;
+    virtual void SetSamplerMipLodBias(float bias) = 0;
+    virtual const render::SamplerDesc &GetSampler() const = 0;
 
     // Both are only kept.
     virtual void SetProgressHidingTime(int time) = 0;

@@ -20,6 +20,11 @@ void WorldController::SetSpritesPercent(float share) { spritesPercent_ = share >
 
 void WorldController::SetSfxLevel(int level) { sfxLevel_ = std::clamp(level, 0, kHighestSfxLevel); }
 
+void WorldController::SetSamplerFilter(uint32_t filter, uint32_t maxAnisotropy) {
+    sampler_.minFilter = sampler_.magFilter = sampler_.mipFilter = filter ? fx::FilterLinear : fx::FilterNearest;
+    sampler_.anisotropy = maxAnisotropy;
+}
+
 void WorldController::SetProgressHidingTime(int time) { progressHidingTime_ = std::max(time, 0); }
 
 void WorldController::SetSkeletonDistances(float nearDistance, float farDistance) {

@@ -2,6 +2,7 @@
 
 #include "engine/common/Random.h"
 #include "engine/math3d/Vector.h"
+#include "engine/render/material/IStatesCache.h"
 #include "engine/world/IWorldController.h"
 
 namespace kivo::world {
@@ -27,6 +28,9 @@ public:
     const math3d::Vector3 &GetShakeRecvPos() const override { return shakeRecvPos_; }
     void SetShakeWorkDist(float distance) override { shakeWorkDist_ = distance; }
     float GetShakeWorkDist() const override { return shakeWorkDist_; }
+    void SetSamplerFilter(uint32_t filter, uint32_t maxAnisotropy) override;
+    void SetSamplerMipLodBias(float bias) override { sampler_.lodBias = bias; }
+    const render::SamplerDesc &GetSampler() const override { return sampler_; }
     void SetProgressHidingTime(int time) override;
     int GetProgressHidingTime() const override { return progressHidingTime_; }
     void SetSkeletonDistances(float nearDistance, float farDistance) override;
@@ -41,6 +45,7 @@ private:
     bool sfxMergeRender_ = true;
     math3d::Vector3 shakeRecvPos_;
     float shakeWorkDist_ = 300;
+    render::SamplerDesc sampler_;
     int progressHidingTime_ = 0;
     float skeletonDistancesSq_[2] = {};
 };

@@ -53,6 +53,15 @@ private:
 
 namespace kivo::common {
 
+// In place of an AsyncEvent, for a load that is done already: fires with the game's next events.
+template <class Callback>
+class ImmeEvent final : public game::GameEvent<Callback> {
+public:
+    using game::GameEvent<Callback>::GameEvent;
+    const char *GetTypeName() const override { return " ImmeEvent"; }
+    bool Find(const void *) const override { return false; }
+};
+
 // Fires once a loading task is done or has failed. The event owns the task from its making on.
 template <class Callback>
 class AsyncEvent : public game::CallbackEvent<Callback> {

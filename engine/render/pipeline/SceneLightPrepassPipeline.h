@@ -16,6 +16,7 @@ public:
 
     void Enable(bool) {}
     bool IsEnabled() const { return false; }
+    void ReloadShader() {}
 
     void RenderGBuffer(SceneContext &) {}
     // Into the target that is bound, over this colour if there is one.

@@ -1,11 +1,14 @@
 #pragma once
 
 #include "engine/math3d/Color.h"
+#include "engine/math3d/Rect.h"
+#include "engine/render/target/IRenderTarget.h"
 
 #include <string_view>
 
 namespace kivo::render {
 
+class IMaterial;
 class ITexture;
 class RenderStep;
 class RenderTarget;
@@ -42,6 +45,13 @@ public:
     bool IsActive() const { return false; }
     // A stage runs while both of its switches, 0 and 1, are on.
     void SetStageActive(std::string_view /*stage*/, bool /*on*/, int32_t /*index*/) {}
+    bool IsStageSupported(std::string_view /*stage*/) const { return false; }
+    IMaterial *GetStageMaterial(std::string_view /*stage*/, int32_t /*command*/) const { return nullptr; }
+    void AddBlurArea(const math3d::IntRect &) {}
+    void ClearBlurAreas() {}
+    void SetDrawWithSceneDepth(bool) {}
+    bool InsertTarget(std::string_view /*name*/, TargetId) { return false; }
+    bool RemoveTarget(std::string_view /*name*/) { return false; }
     PostProcessTarget *FindTarget(std::string_view /*name*/) const { return nullptr; }
     ITexture *GetSceneDepthTexture() const { return nullptr; }
 

@@ -18,4 +18,18 @@ std::shared_ptr<image::SurfaceDataBitmap> CopyPixels(const image::SurfaceData &f
     return copy;
 }
 
+bool WritePixels(ITexture &texture, std::shared_ptr<image::SurfaceData> pixels) {
+    if (texture.GetFormat() != pixels->GetPixelFormat()) pixels = pixels->Convert(texture.GetFormat());
+    LockedPixels locked;
+    if (!pixels || !texture.Lock(locked, false)) return false;
+    // The main thread may have reloaded it in another size.
+    const size_t rowSize = std::min(pixels->GetWidth(), uint32_t(locked.width)) * size_t(texture.GetBitsPerPixel()) / 8;
+    for (uint32_t y = 0; y < std::min(pixels->GetHeight(), uint32_t(locked.height)); ++y)
+        std::memcpy(locked.data + ptrdiff_t(y) * locked.pitch, pixels->GetData() + size_t(y) * pixels->GetPitch(),
+                    rowSize);
+    texture.Unlock();
+    texture.GenerateMipmap();
+    return true;
+}
+
 } // namespace kivo::render

@@ -1,6 +1,7 @@
 #include "engine/render/resource/TextureBase.h"
 
 #include "engine/common/log/LogPrint.h"
+#include "engine/device/KivoDevice.h"
 #include "engine/kvdyntex/IDataProvider.h"
 #include "engine/kvimage/Pyramid.h"
 #include "engine/kvimage/Surface.h"
@@ -144,7 +145,10 @@ bool TextureBase::CreateEmpty() {
     if (picture.desc.mipmaps) picture.mipLevels = int32_t(image::GetMipLevelCount(picture.width, picture.height, 1));
     if (IsPlain())
         LogPrint(common::LogLevel::FrameTrace, "Creating empty texture (%d*%d)", request_.width, request_.height);
-    const bool isValid = request_.width > 0 && (isCube || request_.height > 0);
+    // Drivers do not all survive being asked for more than they can do.
+    const device::KivoDevice *device = device::KivoDevice::Current();
+    const bool isValid = request_.width > 0 && (isCube || request_.height > 0) &&
+                         (!device || std::max(picture.width, picture.height) <= device->GetCaps().maxTextureSize);
     const bool isDeviceHere = TextureMgr::IsDeviceHere();
     if (!isValid || (isDeviceHere && !PutOnDevice(picture))) {
         common::LogError("Failed to create empty texture (%d*%d)!", request_.width, request_.height);

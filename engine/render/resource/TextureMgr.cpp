@@ -259,10 +259,26 @@ ITexture *TextureMgr::GetEnvironmentTexture() {
     return environment_.get();
 }
 
-const char *TextureMgr::GetTextureName(int32_t index) {
+std::vector<std::string> TextureMgr::GetTextureNames() {
     ScopedLock lock(texturesLock_);
-    return index >= 0 && size_t(index) < textures_.size() ? std::next(textures_.begin(), index)->second->GetName()
-                                                          : nullptr;
+    std::vector<std::string> names;
+    for (const auto &[key, texture] : textures_) names.emplace_back(texture->GetName());
+    return names;
+}
+
+void TextureMgr::SetTextureSuffix(const char *suffix) {
+    ScopedLock lock(variantsLock_);
+    suffix_ = suffix ? suffix : "";
+}
+
+void TextureMgr::SetTextureAppendix(const char *appendix) {
+    ScopedLock lock(variantsLock_);
+    appendix_ = appendix ? appendix : "";
+}
+
+std::string TextureMgr::GetTextureSuffix() const {
+    ScopedLock lock(variantsLock_);
+    return suffix_;
 }
 
 std::string TextureMgr::ResolveTextureName(const std::string &name) const {
@@ -270,9 +286,12 @@ std::string TextureMgr::ResolveTextureName(const std::string &name) const {
     if (end == name.size()) return name;
     const std::string stem = name.substr(0, end), extension = name.substr(end);
     std::vector<std::string> variants;
-    if (!appendix_.empty() && !suffix_.empty()) variants.push_back(stem + appendix_ + suffix_);
-    if (!appendix_.empty()) variants.push_back(stem + appendix_ + extension);
-    if (!suffix_.empty()) variants.push_back(stem + suffix_);
+    {
+        ScopedLock lock(variantsLock_);
+        if (!appendix_.empty() && !suffix_.empty()) variants.push_back(stem + appendix_ + suffix_);
+        if (!appendix_.empty()) variants.push_back(stem + appendix_ + extension);
+        if (!suffix_.empty()) variants.push_back(stem + suffix_);
+    }
     const auto found = std::ranges::find_if(
         variants, [](const std::string &variant) { return g_interfaces.resFileSystem->Exists(variant); });
     return found == variants.end() ? name : *found;

@@ -55,19 +55,19 @@ public:
     // Both are the manager's. The colour is 0xAARRGGBB, the kind Normal or Cube.
     ITexture *GetDefaultTexture(uint32_t colour, TextureKind kind);
     ITexture *GetEnvironmentTexture();
-    // By the order of their names; null behind the last.
-    const char *GetTextureName(int32_t index);
+    // Sorted.
+    std::vector<std::string> GetTextureNames();
     // 0 x 0 when it is missing or broken.
-    TextureSize GetImageFileSize(const std::string &path) { return imageSizes_.Get(path, suffix_); }
+    TextureSize GetImageFileSize(const std::string &path) { return imageSizes_.Get(path, GetTextureSuffix()); }
 
     // Textures come from variants of their files where those exist: with the suffix ".ktx" and the appendix "_hd"
-    // "a.png" may be "a_hd.ktx", "a_hd.png" or "a.ktx". At start-up only; null for none.
-    void SetTextureSuffix(const char *suffix) { suffix_ = suffix ? suffix : ""; }
-    void SetTextureAppendix(const char *appendix) { appendix_ = appendix ? appendix : ""; }
+    // "a.png" may be "a_hd.ktx", "a_hd.png" or "a.ktx". Null for none.
+    void SetTextureSuffix(const char *suffix);
+    void SetTextureAppendix(const char *appendix);
     // DDS files that are read from now on lose so many of their largest levels; one always stays.
     void SetSkipLevel(uint32_t level) { skipLevel_ = level; }
     uint32_t GetSkipLevel() const { return skipLevel_; }
-    const std::string &GetTextureSuffix() const { return suffix_; }
+    std::string GetTextureSuffix() const;
     std::string ResolveTextureName(const std::string &name) const;
 
     // --- The life of textures
@@ -129,6 +129,7 @@ private:
     TextureBase &null_; // white
     ImageSizeCache imageSizes_;
     std::atomic<uint32_t> skipLevel_ = 0;
+    mutable common::CriticalSection variantsLock_; // guards the two that follow
     std::string suffix_;
     std::string appendix_;
 };

@@ -48,19 +48,6 @@ SurfaceDataPtr ReadPixels(ITexture &texture) {
     return copy;
 }
 
-bool WritePixels(ITexture &texture, SurfaceDataPtr pixels) {
-    if (texture.GetFormat() != kStageFormat) pixels = pixels->Convert(texture.GetFormat());
-    LockedPixels locked;
-    if (!pixels || !texture.Lock(locked, false)) return false;
-    const size_t rowSize = pixels->GetWidth() * size_t(texture.GetBitsPerPixel()) / 8;
-    for (uint32_t y = 0; y < pixels->GetHeight(); ++y)
-        std::memcpy(locked.data + ptrdiff_t(y) * locked.pitch, pixels->GetData() + size_t(y) * pixels->GetPitch(),
-                    rowSize);
-    texture.Unlock();
-    texture.GenerateMipmap();
-    return true;
-}
-
 // The stages and their target: what a task takes along.
 class ShaderData final : public common::AsyncRecordTask {
 public:

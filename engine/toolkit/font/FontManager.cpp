@@ -1,7 +1,6 @@
 #include "engine/toolkit/font/FontManager.h"
 
 #include "engine/common/log/DebugPrintf.h"
-#include "engine/toolkit/font/FreeTypeFaces.h"
 #include "engine/toolkit/font/FreeTypeFont.h"
 #include "engine/toolkit/font/Win32FontContext.h"
 
@@ -104,6 +103,11 @@ int FontManager::FindFace(const FontParam &param) const {
     for (Style style : orders[StyleOf(param.bold, param.italic)])
         if (int id = family->second[style]) return id;
     return 0;
+}
+
+std::optional<FreeTypeStub> FontManager::FindFile(const FontParam &param) const {
+    const int id = FindFace(param);
+    return id ? std::optional(faces_->GetStub(id)) : std::nullopt;
 }
 
 std::shared_ptr<KivoFont> FontManager::CreateFont(const FontParam &param) {

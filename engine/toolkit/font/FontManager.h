@@ -1,16 +1,16 @@
 #pragma once
 
+#include "engine/toolkit/font/FreeTypeFaces.h"
 #include "engine/toolkit/font/KivoFont.h"
 
 #include <array>
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
 namespace kivo::toolkit {
-
-class FreeTypeFaces;
 
 // Fonts from files that a game brings along, and behind them those of the system. A family's styles are faces of their
 // own; none is imitated. Main thread only.
@@ -29,6 +29,8 @@ public:
     // The system's families, then those from files.
     std::vector<std::string> GetFontNames() const;
 
+    // Where the nearest style of a family from files lies; nothing for any other family.
+    std::optional<FreeTypeStub> FindFile(const FontParam &param) const;
     // The nearest style of a family from files, else a font of the system. Null when there is none.
     std::shared_ptr<KivoFont> CreateFont(const FontParam &param);
     std::shared_ptr<KivoFont> CreateFontLike(const std::shared_ptr<KivoFont> &font, float size);

@@ -67,7 +67,10 @@ std::shared_ptr<FreeTypeFaces> FreeTypeFaces::Create() {
         *face = stub != faces.stubs_.end() ? faces.Open(stub->second).release() : nullptr;
         return *face ? 0 : FT_Err_Cannot_Open_Resource;
     };
-    if (FTC_Manager_New(faces->library_, 0, 0, 0, open, faces.get(), &faces->cache_) != 0) return nullptr;
+    constexpr FT_UInt openFaces = 16,
+                      openSizes = 64; // left to itself it keeps two faces, and games take turns with more
+    if (FTC_Manager_New(faces->library_, openFaces, openSizes, 0, open, faces.get(), &faces->cache_) != 0)
+        return nullptr;
     return faces;
 }
 

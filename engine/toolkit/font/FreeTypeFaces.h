@@ -45,6 +45,7 @@ public:
     FacePtr Open(const FreeTypeStub &stub); // null for what is no font
     // Under an id other than 0. The cache opens the face when it is needed.
     void Add(int id, FreeTypeStub stub) { stubs_[id] = std::move(stub); }
+    const FreeTypeStub &GetStub(int id) const { return stubs_.at(id); }
     // The face at a height in pixels, until the next call. Null when it cannot be had.
     FT_SizeRec_ *FindSize(int id, int height);
 

@@ -15,10 +15,13 @@ FT_SizeRec_ *Win32SystemFont::FindSize() const {
 
 bool Win32SystemFont::Setup(FontParam &param) {
     constexpr float dotsPerPoint = 96.0f / 72;
-    faceId_ = Win32FontContext::Instance().FindFace(param, imitated_);
+    const bool hasOwnFile = faceId_ != 0;
+    if (!hasOwnFile) faceId_ = Win32FontContext::Instance().FindFace(param, imitated_);
     height_ = ToPixels(std::trunc(param.size) * dotsPerPoint);
     FT_Size size = faceId_ ? FindSize() : nullptr;
     if (!size) return false;
+    if (const FT_Long style = size->face->style_flags; hasOwnFile)
+        imitated_ = {param.bold && !(style & FT_STYLE_FLAG_BOLD), param.italic && !(style & FT_STYLE_FLAG_ITALIC)};
     param.kind = kReadyKind;
     const FT_Size_Metrics &metrics = size->metrics; // in 64ths of a pixel
     metrics_.ascent = std::ceil(float(metrics.ascender) / 64);
@@ -39,13 +42,30 @@ int Win32FontContext::FindFace(const FontParam &param, ImitatedStyle &imitated) 
     auto file = faces_ ? platform::FindFont(param.family, param.bold, param.italic) : std::nullopt;
     if (!file) return 0;
     imitated = {file->embolden, file->slant};
-    auto [face, isNew] = faceIds_.try_emplace({file->path, file->index}, int(faceIds_.size()) + 1);
-    if (isNew) faces_->Add(face->second, {file->path, file->index});
+    return GetFaceId({file->path, file->index});
+}
+
+int Win32FontContext::GetFaceId(const FreeTypeStub &file) {
+    auto [face, isNew] = faceIds_.try_emplace({file.path, file.index}, int(faceIds_.size()) + 1);
+    if (isNew) faces_->Add(face->second, file);
     return face->second;
 }
 
-std::shared_ptr<Win32SystemFont> Win32FontContext::CreateFont(const FontParam &param) {
-    auto font = std::make_shared<Win32SystemFont>();
+std::optional<FreeTypeStub> Win32FontContext::FindInFile(std::string path, const std::string &family) {
+    std::ranges::replace(path, '\\', '/');
+    const FacePtr first = faces_ ? faces_->Open({path}) : nullptr;
+    if (!first) return {};
+    for (int index = 0; first->num_faces > 1 && index < first->num_faces; ++index) {
+        const FacePtr face = faces_->Open({path, index});
+        if (!face) break;
+        if (face->family_name && family == face->family_name) return FreeTypeStub{path, index};
+    }
+    return FreeTypeStub{path};
+}
+
+std::shared_ptr<Win32SystemFont> Win32FontContext::CreateFont(const FontParam &param,
+                                                              const std::optional<FreeTypeStub> &file) {
+    auto font = std::make_shared<Win32SystemFont>(file && faces_ ? GetFaceId(*file) : 0);
     return font->Init(param) ? font : nullptr;
 }
 

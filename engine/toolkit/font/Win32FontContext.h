@@ -5,6 +5,7 @@
 
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 #include <utility>
 #include <vector>
@@ -17,6 +18,9 @@ public:
     static constexpr uint32_t kTypeId = 6027;
     static constexpr const char *kTypeName = "Win32SystemFont";
 
+    // 0: the face that the system has for the family.
+    explicit Win32SystemFont(int faceId = 0) : faceId_(faceId) {}
+
     FT_SizeRec_ *FindSize() const;
     ImitatedStyle GetImitatedStyle() const { return imitated_; }
 
@@ -24,7 +28,7 @@ protected:
     bool Setup(FontParam &param) override;
 
 private:
-    int faceId_ = 0;
+    int faceId_;
     int height_ = 0; // pixels
     ImitatedStyle imitated_;
 };
@@ -35,7 +39,8 @@ public:
     static Win32FontContext &Instance();
 
     // Null when the system has no font at all; another family comes when it lacks the one that is asked for.
-    std::shared_ptr<Win32SystemFont> CreateFont(const FontParam &param);
+    // With a file, that is drawn as if it were installed.
+    std::shared_ptr<Win32SystemFont> CreateFont(const FontParam &param, const std::optional<FreeTypeStub> &file = {});
     std::shared_ptr<Win32SystemFont> CreateFontLike(const SystemFont &font, float size);
 
     bool SelectFont(std::shared_ptr<Win32SystemFont> font); // null for none; always true
@@ -44,6 +49,9 @@ public:
     std::shared_ptr<FontGlyph> GetGlyph(char16_t character, int levels);
 
     std::vector<std::string> EnumFontFamilies() const;
+    // The first face of that family in a file of the machine or of the game's resources, else its first face of all.
+    // Nothing for what is no font.
+    std::optional<FreeTypeStub> FindInFile(std::string path, const std::string &family);
 
 private:
     friend Win32SystemFont;
@@ -51,6 +59,7 @@ private:
     Win32FontContext();
 
     int FindFace(const FontParam &param, ImitatedStyle &imitated); // 0 for none
+    int GetFaceId(const FreeTypeStub &file);
 
     std::shared_ptr<FreeTypeFaces> faces_;
     std::map<std::pair<std::string, int>, int> faceIds_; // by file and place in it

@@ -47,7 +47,7 @@ public:
     void Sample(double time, IPerfSystem &counters);
     void Draw(double time, IChartPainter &painter) const;
     void Clear();
-    float GetLastValue(int series) const; // 0 without one
+    float GetLastValue(int series) const override;
 
 private:
     struct Sampled {

@@ -17,6 +17,8 @@ public:
     virtual void SetVisibleMask(uint32_t mask) = 0;
     // From 0, where a unit is worth 20, to 10, where it is worth 0.01. At first it is 1.
     virtual void SetScaleStep(int step) = 0;
+    // Of one of its series; 0 while that has none.
+    virtual float GetLastValue(int series) const = 0;
 
 protected:
     ~IChart() = default;
@@ -31,6 +33,7 @@ public:
     // By the timer's name; nothing when the graph has no such curve.
     virtual void ShowTimer(const char *name, bool show) = 0;
     virtual void SetActive(bool active) = 0;
+    virtual bool IsActive() const = 0;
 
 protected:
     ~IPerfGraph() = default;

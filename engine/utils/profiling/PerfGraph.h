@@ -18,7 +18,7 @@ public:
     float GetLastValue(int series) const { return chart_.GetLastValue(series); }
     void ShowTimer(const char *name, bool show) override;
     void SetActive(bool active) override;
-    bool IsActive() const { return isActive_; }
+    bool IsActive() const override { return isActive_; }
 
 private:
     struct Row {

@@ -22,6 +22,7 @@ struct Charts final : utils::IChart, utils::IPerfGraph, utils::IChartMgr {
     void ShowTimer(const char *, bool) override {}
     utils::IChart &GetChart() override { return *this; }
     void SetActive(bool active) override { isActive = active; }
+    bool IsActive() const override { return isActive; }
     void Activate(int chart, bool active) override { activated.emplace_back(chart, active); }
     void SampleAll() override {}
     void DrawAll(utils::IChartPainter &) override {}

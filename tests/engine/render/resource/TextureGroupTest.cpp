@@ -84,7 +84,7 @@ TEST_F(TextureGroupTest, AClipKeepsItsGroup) {
     EXPECT_TRUE(clip->HasDeviceTexture());
     clip.reset(); // and the group with it
     mgr.ReleaseUnused();
-    EXPECT_EQ(mgr.GetTextureName(0), nullptr);
+    EXPECT_TRUE(mgr.GetTextureNames().empty());
 
     files.folder.Write("ui/broken.txg", "<x><");
     EXPECT_FALSE(mgr.CreateTexture("ui/broken.txg|c"));

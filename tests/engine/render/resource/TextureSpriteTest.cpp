@@ -76,7 +76,7 @@ TEST_F(TextureSpriteTest, SpritesOfOneFilePlayByThemselves) {
     first.reset();
     second.reset();
     mgr.ReleaseUnused();
-    EXPECT_EQ(mgr.GetTextureName(0), nullptr) << "their pictures are gone with them";
+    EXPECT_TRUE(mgr.GetTextureNames().empty()) << "their pictures are gone with them";
 }
 
 TEST_F(TextureSpriteTest, OneThatOutlivesTheManagerIsReportedAndShowsNothing) {

@@ -66,10 +66,10 @@ TEST_F(TextureTest, AFileBecomesATextureOnce) {
     EXPECT_EQ(wide->GetSurfaceSize(), (TextureSize{3, 2}));
     EXPECT_NE(mgr.CreateTexture("ui/a.png", {.format = image::PF_A8}), texture);
 
-    EXPECT_STREQ(mgr.GetTextureName(0), "ui\\a.png");
+    EXPECT_EQ(mgr.GetTextureNames().at(0), "ui\\a.png");
     texture.reset();
     mgr.ReleaseUnused();
-    EXPECT_EQ(mgr.GetTextureName(1), nullptr) << "only the wide one is held";
+    EXPECT_EQ(mgr.GetTextureNames().size(), 1u) << "only the wide one is held";
 }
 
 TEST_F(TextureTest, WhatCannotBeShownIsReplaced) {
@@ -152,7 +152,7 @@ TEST_F(TextureTest, ThreadsThatAskTogetherLoadTogether) {
         here.reset();
         texture.reset();
         mgr.ReleaseUnused();
-        EXPECT_EQ(mgr.GetTextureName(0), nullptr);
+        EXPECT_TRUE(mgr.GetTextureNames().empty());
     }
 }
 

@@ -25,6 +25,7 @@ struct Charts final : Utils, IPerfGraph, IChart, IChartMgr {
     void SetScaleStep(int step) override { scaleStep = step; }
     void ShowTimer(const char *name, bool show) override { shown += name + std::string(show ? "+" : "-"); }
     void SetActive(bool active) override { switched.emplace_back(-1, active); }
+    bool IsActive() const override { return false; }
     void Activate(int chart, bool active) override { switched.emplace_back(chart, active); }
     void SampleAll() override {}
     void DrawAll(IChartPainter &) override {}

@@ -1,4 +1,4 @@
-#include "engine/render/SaveData.h"
+#include "engine/render/capture/SaveData.h"
 
 #include "engine/device/ISwapChain.h"
 #include "engine/game/loader/AsyncLoader.h"
@@ -40,7 +40,7 @@ struct SaveDataTest : testing::Test {
     // What the caller hears in the end.
     int32_t Save(const char *path, image::ImageFileType format, std::shared_ptr<image::Surface> picture) {
         common::AsyncData *task;
-        auto capture = CreateSaveCapture(path, format, common::AsyncPriority::High, &task);
+        auto capture = CreateSaveCapture(path, {}, format, common::AsyncPriority::High, &task);
         EXPECT_EQ(task->GetProgress(), 1);
         capture->OnCaptured(std::move(picture));
         while (task->GetProgress() > 0) std::this_thread::yield();
@@ -75,7 +75,7 @@ TEST_F(SaveDataTest, TellsWhatFailed) {
     EXPECT_EQ(Save("b.bmp", image::ImageFileType::BMP, nullptr), -1);
 
     common::AsyncData *task;
-    CreateSaveCapture("c.bmp", image::ImageFileType::BMP, common::AsyncPriority::High, &task).reset();
+    CreateSaveCapture("c.bmp", {}, image::ImageFileType::BMP, common::AsyncPriority::High, &task).reset();
     EXPECT_EQ(task->GetProgress(), -1) << "no frame was shown any more";
     task->Release();
 }

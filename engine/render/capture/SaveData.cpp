@@ -1,0 +1,216 @@
+#include "engine/render/capture/SaveData.h"
+
+#include "engine/common/WholeFile.h"
+#include "engine/common/log/LogPrint.h"
+#include "engine/common/memory/Pooled.h"
+#include "engine/device/ISwapChain.h"
+#include "engine/kvimage/ImageDDS.h"
+#include "engine/kvimage/ImageLoader.h"
+#include "engine/kvimage/PixelFormats.h"
+#include "engine/kvimage/Pyramid.h"
+#include "engine/kvimage/Surface.h"
+#include "engine/loading/IAsyncLoader.h"
+#include "engine/render/resource/PixelRows.h"
+
+#include <atomic>
+#include <mutex>
+#include <utility>
+
+namespace kivo::render {
+
+namespace {
+
+using common::AsyncData;
+using image::ImageFileType;
+using PixelsPtr = std::shared_ptr<image::SurfaceData>;
+
+constexpr int kCountLevel = 10; // of the log
+
+// --- What the loader's thread makes of the picture
+
+bool IsPossible(TextureSize size) {
+    constexpr int32_t longestSide = 16384, mostPixels = 1 << 26;
+    return size.width > 0 && size.height > 0 && std::max(size.width, size.height) <= longestSide &&
+           size.width * size.height <= mostPixels;
+}
+
+PixelsPtr ToFormat(const PixelsPtr &pixels, image::PixelFormat format) {
+    return !pixels || pixels->GetPixelFormat() == format ? pixels : pixels->Convert(format);
+}
+
+// The first pixel and the one behind the last, of those of a side that lie in the picture.
+std::pair<int32_t, int32_t> ToSpan(float start, float length, uint32_t side) {
+    const float first = std::trunc(float(side) * start), end = first + std::trunc(float(side) * length);
+    const auto clamp = [side](float place) { return int32_t(std::fmin(std::fmax(place, 0), float(side))); };
+    return {clamp(first), clamp(end)};
+}
+
+// Empty when nothing of the region lies in the picture, and for a size that there is not.
+PixelsPtr CutOut(const PixelsPtr &picture, const ScreenRegion &region) {
+    if (region.width == 0 || region.height == 0) return picture;
+    const auto [left, right] = ToSpan(region.x, region.width, picture->GetWidth());
+    const auto [top, bottom] = ToSpan(region.y, region.height, picture->GetHeight());
+    if (left >= right || top >= bottom || !IsPossible(region.size)) return nullptr;
+    const PixelsPtr part = CopyPixels(*picture, {left, top, right, bottom});
+    if (!part || region.size == TextureSize{right - left, bottom - top}) return part;
+    return part->Resize(uint32_t(region.size.width), uint32_t(region.size.height));
+}
+
+// Without alpha: the window shows none.
+image::SharedBytes Encode(const PixelsPtr &picture, ImageFileType format, uint32_t &size) {
+    const bool isDDS = format == ImageFileType::DDS;
+    const PixelsPtr pixels =
+        ToFormat(picture, isDDS ? image::PF_R8G8B8 : image::ImageLoader::GetNativePixelFormat(false));
+    if (!pixels) return nullptr;
+    if (!isDDS) return pixels->Save(format, size);
+    const std::shared_ptr<image::Mipmap> level = std::make_shared<image::Surface>(pixels);
+    return image::ImageDDS::Save(*image::Pyramid::Create(level, false), size);
+}
+
+bool WriteFile(const PixelsPtr &picture, const std::string &path, const ScreenRegion &region, ImageFileType format) {
+    uint32_t size = 0;
+    const image::SharedBytes file = Encode(CutOut(picture, region), format, size);
+    if (!file) {
+        common::LogError("Capture Image %s: Failed to covert to image format %d!", path.c_str(), int(format));
+        return false;
+    }
+    if (!common::WriteWholeFile(path, file.get(), size)) {
+        common::LogError("Capture Image %s save to format %d failed!", path.c_str(), int(format));
+        return false;
+    }
+    common::LogPrint(common::LogLevel::Info, "Capture Image %s save to format %d succeeded!", path.c_str(),
+                     int(format));
+    return true;
+}
+
+bool WriteItems(const PixelsPtr &picture, ScreenPixels &out) {
+    const PixelsPtr source = ToFormat(picture, image::PF_A8R8G8B8);
+    if (!source || !IsPossible(out.size)) {
+        common::LogError("Capture Image: Failed to make %d x %d pixels!", out.size.width, out.size.height);
+        return false;
+    }
+    const auto findNearest = [](int32_t index, int32_t count, uint32_t side) {
+        return std::min<size_t>(size_t(float(side) / float(count) * float(index)), side - 1);
+    };
+    out.items.resize(size_t(out.size.width * out.size.height));
+    uint32_t *item = out.items.data();
+    for (int32_t y = 0; y < out.size.height; ++y) {
+        const uint8_t *row =
+            source->GetData() + findNearest(y, out.size.height, source->GetHeight()) * source->GetPitch();
+        for (int32_t x = 0; x < out.size.width; ++x)
+            std::memcpy(item++, row + findNearest(x, out.size.width, source->GetWidth()) * sizeof *item, sizeof *item);
+    }
+    return true;
+}
+
+// --- A screenshot's way
+
+// Caller, device and loader share it, so that each may let go at any time.
+struct Screenshot {
+    Screenshot(std::string path, std::function<bool(const PixelsPtr &)> write)
+        : path(std::move(path)), write(std::move(write)) {}
+    ~Screenshot() {
+        static std::atomic<int> count = 0;
+        common::LogPrint(kCountLevel, "SaveData Release:%d", ++count);
+    }
+    void FailUnlessDone() {
+        int32_t waiting = 1;
+        progress.compare_exchange_strong(waiting, -1);
+    }
+
+    const std::string path; // empty for pixels
+    const std::function<bool(const PixelsPtr &)> write;
+    std::atomic<int32_t> progress = 1; // as AsyncData::GetProgress
+};
+using ScreenshotPtr = std::shared_ptr<Screenshot>;
+
+std::atomic<uint32_t> g_dropCount = 0;
+std::mutex g_writing;
+
+// The caller's task, which only tells how far it is.
+class SaveData : public AsyncData {
+public:
+    explicit SaveData(ScreenshotPtr shot) : shot_(std::move(shot)) {}
+
+    int32_t GetProgress() override { return shot_->progress; }
+    void StartLoad() override {} // the capture does
+    void Execute() override {}
+    bool IsFor(const void *) const override { return false; }
+    common::SharedString GetName() const override { return shot_->path.c_str(); }
+
+protected:
+    const ScreenshotPtr shot_;
+};
+
+// The loader's.
+class WriteTask final : public SaveData {
+public:
+    WriteTask(ScreenshotPtr shot, std::shared_ptr<image::Surface> picture)
+        : SaveData(std::move(shot)), picture_(std::move(picture)) {}
+    ~WriteTask() override { shot_->FailUnlessDone(); }
+
+    void Execute() override {
+        const std::lock_guard lock(g_writing);
+        const bool hasPicture = dropCount_ == g_dropCount && picture_ && picture_->GetData();
+        if (!hasPicture) common::LogWarning("Capture Image %s: The device gave no picture.", shot_->path.c_str());
+        shot_->progress = hasPicture && shot_->write(picture_->GetData()) ? 0 : -1;
+    }
+    bool IsFor(const void *object) const override { return picture_ && object == picture_.get(); }
+
+private:
+    const std::shared_ptr<image::Surface> picture_;
+    const uint32_t dropCount_ = g_dropCount;
+};
+
+class CaptureCallback final : public device::ICaptureCallback {
+public:
+    CaptureCallback(ScreenshotPtr shot, common::AsyncPriority priority) : shot_(std::move(shot)), priority_(priority) {}
+    // No frame came any more.
+    ~CaptureCallback() override {
+        if (shot_) shot_->FailUnlessDone();
+    }
+
+    void OnCaptured(std::shared_ptr<image::Surface> picture) override {
+        auto *task = new WriteTask(std::exchange(shot_, nullptr), std::move(picture));
+        task->priority = priority_;
+        task->autoRelease = true;
+        common::g_interfaces.asyncLoader->Submit(task);
+    }
+
+private:
+    ScreenshotPtr shot_;
+    const common::AsyncPriority priority_;
+};
+
+// Each kind of request is counted by itself.
+std::shared_ptr<device::ICaptureCallback> Begin(ScreenshotPtr shot, int &count, common::AsyncPriority priority,
+                                                AsyncData **task) {
+    common::LogPrint(kCountLevel, "SaveData New:%d", ++count);
+    if (task) *task = new SaveData(shot);
+    return std::make_shared<CaptureCallback>(std::move(shot), priority);
+}
+
+} // namespace
+
+std::shared_ptr<device::ICaptureCallback> CreateSaveCapture(std::string path, const ScreenRegion &region,
+                                                            ImageFileType format, common::AsyncPriority priority,
+                                                            AsyncData **task) {
+    static int wholeCount = 0, partCount = 0;
+    const auto write = [=](const PixelsPtr &picture) { return WriteFile(picture, path, region, format); };
+    return Begin(common::MakePooled<Screenshot>(path, write), region.size == TextureSize() ? wholeCount : partCount,
+                 priority, task);
+}
+
+std::shared_ptr<device::ICaptureCallback> CreateSaveCapture(std::shared_ptr<ScreenPixels> pixels,
+                                                            common::AsyncPriority priority, AsyncData **task) {
+    static int count = 0;
+    const auto write = [=](const PixelsPtr &picture) { return WriteItems(picture, *pixels); };
+    return Begin(common::MakePooled<Screenshot>("", write), count, priority, task);
+}
+
+void DropWaitingCaptures() {
+    ++g_dropCount;
+    const std::lock_guard lock(g_writing);
+}
+
+} // namespace kivo::render

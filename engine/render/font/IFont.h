@@ -1,0 +1,131 @@
+#pragma once
+
+#include "engine/framework/EncodingConverter.h"
+#include "engine/math3d/Rect.h"
+
+#include <memory>
+#include <string>
+#include <string_view>
+
+namespace kivo::render {
+
+class ITexture;
+
+// Which edges of a glyph are softened. Scripts know the numbers; with another one none are.
+enum class FeatherMode : int32_t { All, Inner /* not the stroke */, Outer /* only the stroke */ };
+
+// Pixels, x to the right and y down.
+struct TextPoint {
+    float x = 0, y = 0;
+    bool operator==(const TextPoint &) const = default;
+};
+
+// Where and how a string is drawn.
+struct TextDraw {
+    float x = 0, y = 0; // the top left of its first line
+    uint32_t color = 0xffffffff;
+    float depth = 0;
+    float spacing = 0; // pixels more after each space
+    float scaleX = 1, scaleY = 1;
+    foundation::Encoding encoding = foundation::Encoding::Utf8;
+};
+
+// A whole texture on the screen.
+struct ImageDraw {
+    ITexture *texture = nullptr;
+    float x = 0, y = 0;
+    float scaleX = 1, scaleY = 1;
+    uint32_t color = 0xffffffff;
+};
+
+// A rectangle of a texture that is drawn like a glyph.
+class IFontImage {
+public:
+    virtual ~IFontImage() = default;
+    // At the position plus its offset, into the current render step.
+    virtual void Draw(TextPoint position, TextPoint size, uint32_t color, float depth) const = 0;
+    virtual const math3d::IntRect &GetRect() const = 0; // texels
+    virtual TextPoint GetOffset() const = 0;            // from the pen on the baseline to its top left
+};
+
+// One character of a font. Its images last until the font's style changes.
+struct GlyphRecord {
+    const IFontImage *image = nullptr;
+    const IFontImage *background = nullptr; // the stroke or the shadow; null without either
+    float advance = 0;
+};
+
+// A face in one size and style, with a stroke or a shadow. It draws each character once, into a texture, and strings
+// from there. A string that is not valid in its encoding, or has characters beyond 16 bits, is empty. Main thread.
+class IFont {
+public:
+    virtual ~IFont() = default;
+
+    virtual const char *GetName() const = 0;
+    // The renderer has let go of it: it has no glyphs any more.
+    virtual bool IsReleased() const = 0;
+
+    // --- Strings. Measures are pixels
+
+    // Into the current render step. A line feed begins a new line. Hot.
+    virtual void DrawText(std::string_view text, const TextDraw &how) = 0;
+    // With this frame's screen texts, over the background if that has a texture.
+    virtual void QueueText(std::string_view text, const TextDraw &how, const ImageDraw &background = {}) = 0;
+    // Of all characters in one line.
+    virtual float GetTextWidth(std::string_view text, float scale, foundation::Encoding encoding) = 0;
+    // The index of the first character from `start` on that ends beyond the width; their count when all fit.
+    virtual int32_t FitChars(std::string_view text, int32_t start, float width, float scale,
+                             foundation::Encoding encoding) = 0;
+    virtual float GetHeight(float scale) const = 0;
+    virtual float GetLineSpacing(float scale) const = 0;
+    virtual float GetAscent(float scale) const = 0;
+
+    // --- Style. A change throws all glyphs away, unless said otherwise
+
+    virtual float GetSize() const = 0; // points
+    virtual void SetSize(float size) = 0;
+    virtual bool IsAntiAlias() const = 0;
+    virtual void SetAntiAlias(bool on) = 0; // for the glyphs that are drawn from now on
+    virtual int32_t GetWeight() const = 0;
+    virtual void SetWeight(int32_t weight) = 0; // 400 is regular; from 550 on it is bold
+    virtual bool IsItalic() const = 0;
+    virtual void SetItalic(bool on) = 0;
+    virtual int32_t GetFeather() const = 0; // a radius
+    virtual void SetFeather(int32_t radius) = 0;
+    virtual void SetFeatherMode(FeatherMode mode) = 0;
+    // Changing either of these two makes the other its opposite: switching the stroke off switches the shadow on.
+    virtual bool IsStroke() const = 0;
+    virtual void SetStroke(bool on) = 0;
+    virtual bool IsShadow() const = 0;
+    virtual void SetShadow(bool on) = 0;
+    virtual uint32_t GetStrokeColor() const = 0;
+    virtual void SetStrokeColor(uint32_t color) = 0; // keeps the glyphs
+    // The size holds for a window of the design's width, and grows with the width that it had when the design was set.
+    virtual bool IsScaleWithScreen() const = 0;
+    virtual void SetScaleWithScreen(bool on) = 0;
+    virtual TextPoint GetDesignResolution() const = 0;
+    virtual void SetDesignResolution(TextPoint size) = 0;
+    virtual void Rebuild() = 0;
+
+    // --- Images
+
+    // Null for a line feed, for 0x1A and for what is too large to be drawn.
+    virtual const GlyphRecord *GetGlyph(char16_t code) = 0;
+    // A white strip of 8 x 1, for underlines. Null in a released font.
+    virtual const IFontImage *GetLineImage() = 0;
+    // It borrows the texture.
+    virtual std::unique_ptr<IFontImage> CreateFontImage(ITexture &texture, const math3d::IntRect &rect,
+                                                        TextPoint offset) const = 0;
+};
+
+using FontPtr = std::shared_ptr<IFont>;
+
+// What a font is made from.
+struct FontSource {
+    std::string face; // an installed family or one that the game has added; with a file, which of its faces
+    std::string file; // of the game's resources or of the machine; may be empty
+    float size = 9;   // points
+    bool antiAlias = false;
+};
+
+} // namespace kivo::render

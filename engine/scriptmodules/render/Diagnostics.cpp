@@ -1,0 +1,75 @@
+// The renderer's reports, the performance graph and the charts.
+#include "engine/scriptmodules/render/Shared.h"
+#include "engine/utils/IUtils.h"
+#include "engine/utils/profiling/ICharts.h"
+#include "engine/utils/xml/XmlDoc.h"
+
+namespace kivo::python::render_module {
+
+namespace {
+
+using utils::IChartMgr;
+using utils::IPerfGraph;
+
+IPerfGraph &Graph() { return Require(Require(common::g_interfaces.utils).GetPerfGraph()); }
+IChartMgr &Charts() { return Require(Require(common::g_interfaces.utils).GetChartMgr()); }
+
+std::string OutputDebugStatus(Opt<uint32_t, 1u> kind) {
+    utils::XmlDoc report;
+    return Renderer().OutputDebugStatus(report, DebugReport(kind.value)) ? report->GetXmlText() : "";
+}
+
+void ActivateGraph(bool isActive) { Graph().SetActive(isActive); }
+
+void SetGraphArea(int x, int y, int width, int height) {
+    if (Graph().IsActive()) Graph().GetChart().SetArea(x, y, width, height);
+}
+
+void SetGraphScale(int range, int grid) {
+    if (Graph().IsActive()) Graph().GetChart().SetScale(range, grid);
+}
+
+void SetGraphCurves(Arguments curves) {
+    uint32_t mask = 0;
+    for (int i = 0; i < curves.Count(); ++i) {
+        if (!PyInt_Check(curves[i])) Raise(PyExc_TypeError, "Invalid curve type: #%d", i);
+        const long curve = PyInt_AS_LONG(curves[i]);
+        if (curve < 0 || curve >= IPerfGraph::kSeriesCount) Raise(PyExc_ValueError, "Invalid curve value: #%d", i);
+        mask |= 1u << curve;
+    }
+    if (Graph().IsActive()) Graph().GetChart().SetVisibleMask(mask);
+}
+
+float GetGraphData(int curve) {
+    if (!Graph().IsActive() || curve < 0 || curve >= IPerfGraph::kSeriesCount)
+        Raise(PyExc_ValueError, "Invalid series type or PerfGraph is deactivated!");
+    return Graph().GetChart().GetLastValue(curve);
+}
+
+void ActivateChart(int chart, bool isActive) {
+    if (chart < 0 || chart >= IChartMgr::kChartCount) Raise(PyExc_ValueError, "Invalid chart type: %d", chart);
+    Charts().Activate(chart, isActive);
+}
+
+float GetSeriesData(int series) {
+    if (series < 0 || series >= IChartMgr::kSeriesCount) Raise(PyExc_ValueError, "Invalid series type: %d", series);
+    return Charts().GetLastValue(series);
+}
+
+constexpr PyMethodDef kFunctions[] = {
+    Function<OutputDebugStatus>("output_debug_status", "output_debug_status(type = 1) -> XML; 1: the resources, 2: the "
+                                                       "draws of the frame that followed the last such call"),
+    Function<ActivateGraph>("activate_perf_graph", "activate_perf_graph(active); only then can it be set"),
+    Function<SetGraphArea>("set_perf_graph_area", "set_perf_graph_area(x, y, w, h)"),
+    Function<SetGraphCurves>("set_perf_graph_curves", "set_perf_graph_curves(*curves)"),
+    Function<SetGraphScale>("set_perf_graph_scale", "set_perf_graph_scale(max_time, unit_time); milliseconds"),
+    Function<GetGraphData>("get_perf_graph_data", "get_perf_graph_data(curve) -> milliseconds"),
+    Function<ActivateChart>("activate_chart", "activate_chart(chart_type, active)"),
+    Function<GetSeriesData>("get_series_data", "get_series_data(series) -> float; 0 while its chart is off"),
+};
+
+} // namespace
+
+FunctionTable DiagnosticFunctions() { return kFunctions; }
+
+} // namespace kivo::python::render_module

@@ -1,0 +1,257 @@
+// render.material, render.material_group and render.material_group_data.
+#include "engine/scriptmodules/ResourceValues.h"
+#include "engine/scriptmodules/render/Shared.h"
+#include "engine/utils/profiling/IMemMonitor.h"
+
+namespace kivo::python::render_module {
+
+namespace {
+
+using Material = Counted<IMaterial>;
+using Group = Counted<IMaterialGroup>;
+using GroupData = Counted<IMaterialGroupData>;
+
+constexpr char kNeedsInt[] = "a int is required!";
+constexpr char kNeedsColor[] = "a long or int is required!";
+constexpr char kNeedsTexture[] = "a string or render.texture is required!";
+
+// --- What materials and groups have in common
+
+// "This interface is going to be dropped, please use setrendermode."
+void WarnOfAlphaTest() { common::LogWarning("此接口将要废除，请使用setrendermode 接口"); }
+void GetAlphaTest(PyObject *) { WarnOfAlphaTest(); }
+void SetAlphaTest(PyObject *, PyObject *) { WarnOfAlphaTest(); }
+
+Ref ToScript(const ParamValue *value) {
+    bool flag;
+    float number;
+    if (!value || !*value) return {};
+    if (value->GetBool(flag)) return MakeValue(flag);
+    if (value->GetFloat(number)) return MakeValue(number);
+    if (value->GetType() == ParamValueType::Texture) return MakeValue(value->GetTexture());
+    common::LogError("not support the param type, contact the developer");
+    return {};
+}
+
+// --- Materials
+
+MaterialPtr CreateMaterialFrom(PyObject *source) {
+    if (PyString_Check(source)) {
+        utils::ScopedMemMonitor monitor("Create material \"%s\"", PyString_AS_STRING(source));
+        return Renderer().LoadMaterial(PyString_AS_STRING(source));
+    }
+    if (Instance<Resource>::Check(source)) return Renderer().AddRefMaterial(Instance<Resource>::Of(source).Get());
+    if (ITechnique *technique = Find<ITechnique>(source)) return Renderer().CreateMaterialFromTechnique(*technique);
+    if (IMaterial *model = Find<IMaterial>(source)) return Renderer().CloneMaterial(*model);
+    return nullptr;
+}
+
+void CreateMaterial(Material &self, PyObject *source) {
+    Adopt(self, CreateMaterialFrom(source), "Material create error!");
+}
+
+// Scripts compare these with what a 32-bit int makes of a colour.
+template <uint32_t (IMaterial::*get)() const>
+int32_t GetSigned(const IMaterial &self) {
+    return int32_t((self.*get)());
+}
+
+std::optional<int> GetAlphaRef(const IMaterial &self) {
+    uint8_t reference;
+    return self.GetAlphaRef(reference) ? std::optional<int>(reference) : std::nullopt;
+}
+
+std::optional<double> GetAlpha(const IMaterial &self) {
+    uint8_t alpha;
+    return self.GetAlpha(alpha) ? std::optional(alpha / 255.0) : std::nullopt;
+}
+
+void SetTexture(IMaterial &self, const char *name, PyObject *texture, Opt<bool>) {
+    if (PyString_Check(texture))
+        self.SetTextureFile(name, PyString_AS_STRING(texture));
+    else
+        self.SetTexture(name, &ReadValue<ITexture>(texture, kNeedsTexture));
+}
+
+const char *GetTextureName(const IMaterial &self, const char *name) {
+    const ITexture *texture = self.GetTexture(name);
+    return texture ? texture->GetName() : nullptr;
+}
+
+template <bool (IMaterialTexTrans::*play)()>
+void Play(IMaterial &self, int stage) {
+    if (IMaterialTexTrans *transform = self.GetTexTrans(uint32_t(stage))) (transform->*play)();
+}
+
+std::string GetTechniqueName(const IMaterial &self) {
+    return self.GetTechnique() ? self.GetTechnique()->GetKeyText() : "";
+}
+
+void SetVar(Self<Material> self, const char *name, PyObject *value) {
+    SetTableParam([&] { return self->GetParamTable(); }, name, value);
+}
+
+Ref GetVar(const IMaterial &self, const char *name) {
+    const ParamValue value = self.GetParamTable() ? (*self.GetParamTable())[name] : ParamValue();
+    return ToScript(&value);
+}
+
+constexpr Methods<Material> kMaterialMethods = {
+    Method<SetTexture>("set_texture", "set_texture(tex_name, texture or file name, b = 0)"),
+    Method<GetTextureName>("get_texture", "get_texture(tex_name) -> its name, or None"),
+    Method<Play<&IMaterialTexTrans::PlayU>>("play_u", "play_u(tex_stage)"),
+    Method<Play<&IMaterialTexTrans::PlayV>>("play_v", "play_v(tex_stage)"),
+    Method<GetTechniqueName>("get_technique_name", "get_technique_name() -> 'file::technique'"),
+    Method<&IMaterial::SetTechniqueByName>("set_technique", "set_technique(tech_type, tech_name) -> bool"),
+    Method<SetVar>("set_var", "set_var(var_name, value); a bool, a number, a tuple of floats or a texture"),
+    Method<GetVar>("get_var", "get_var(var_name) -> a bool, a float, a texture or None"),
+};
+
+constexpr Attributes<Material> kMaterialAttributes = {
+    Property<&IMaterial::GetLightingEnable, &IMaterial::SetLightingEnable>("lighting"),
+    Property<[](const IMaterial &self) { return Long{self.GetDiffuse()}; }, &IMaterial::SetDiffuse>("diffuse",
+                                                                                                    kNeedsColor),
+    Property<GetSigned<&IMaterial::GetAmbient>, &IMaterial::SetAmbient>("ambient", kNeedsColor),
+    Property<GetSigned<&IMaterial::GetEmissive>, &IMaterial::SetEmissive>("emissive", kNeedsColor),
+    Property<GetSigned<&IMaterial::GetSpecular>, &IMaterial::SetSpecular>("specular", kNeedsColor),
+    Property<&IMaterial::GetSpecularEnable, &IMaterial::SetSpecularEnable>("specular_enable"),
+    Property<GetSigned<&IMaterial::GetPower>, &IMaterial::SetPower, int>("shininess", kNeedsInt),
+    Property<GetAlphaTest, SetAlphaTest>("alpha_test_enable"),
+    Property<GetAlphaRef, &IMaterial::SetAlphaRef>("alpha_ref", kNeedsInt),
+    Property<&IMaterial::GetTransparentMode, &IMaterial::SetTransparentMode>("transparent_mode", kNeedsInt),
+    ReadOnly<GetAlpha>("alpha"),
+};
+
+// --- Groups. What scripts change goes through a controller of their own
+
+IMaterialController &GetController(IMaterialGroup &self) {
+    return *self.GetController(IMaterialGroup::kScriptController);
+}
+
+bool SetGroupTechnique(IMaterialGroup &self, int kind, const char *name) {
+    return GetController(self).LoadTechnique(kind, name);
+}
+
+void SetGroupTexture(IMaterialGroup &self, const char *name, PyObject *texture, Opt<bool>) {
+    if (PyString_Check(texture))
+        GetController(self).SetTextureByPath(name, PyString_AS_STRING(texture));
+    else
+        GetController(self).SetTexture(name, &ReadValue<ITexture>(texture, kNeedsTexture));
+}
+
+void SetTargetTexture(IMaterialGroup &self, const char *name, const char *target, Opt<int, 1> clearType) {
+    GetController(self).SetRenderTargetTexture(name, target, uint32_t(clearType));
+}
+
+void SetGroupVar(IMaterialGroup &self, const char *name, PyObject *value) {
+    const MaterialGroupPtr held = Hold(&self); // reading the value may run script code
+    const char *refused = SetNumberParam(GetController(self), name, value);
+    if (refused)
+        Raise(PyExc_TypeError, "SetMaterialCtrlVar error, input %stype(%s) mismatched,or name(var_value) not right!",
+              PyBool_Check(value) ? "" : " ", refused);
+}
+
+Ref GetGroupVar(IMaterialGroup &self, const char *name) { return ToScript(GetController(self).FindParam(name)); }
+
+void Reset(IMaterialGroup &self, Opt<bool> all, Opt<bool> materials) {
+    if (materials) return self.ResetAll();
+    GetController(self).Reset();
+    if (all) self.GetController(IMaterialGroup::kEffectController)->Reset();
+}
+
+void SetMacro(IMaterialGroup &self, const char *name, const char *value) {
+    self.EnableCopy();
+    GetController(self).SetMacro(name, value);
+}
+
+TransparentMode GetGroupMode(IMaterialGroup &self) { return GetController(self).GetTransparentMode(); }
+void SetGroupMode(IMaterialGroup &self, TransparentMode mode) { GetController(self).SetTransparentMode(mode); }
+
+int GetGroupAlpha(IMaterialGroup &self) {
+    constexpr float most = 2e9f; // that an int holds
+    return int(std::fmax(std::fmin(GetController(self).GetAlpha() * 255, most), -most));
+}
+void SetGroupAlpha(IMaterialGroup &self, int alpha) { GetController(self).SetAlpha(float(alpha) / 255); }
+
+constexpr Methods<Group> kGroupMethods = {
+    Method<SetGroupTechnique>("set_technique", "set_technique(tech_type, tech_name) -> bool"),
+    Method<SetGroupTexture>("set_texture", "set_texture(tex_name, texture or file name, b = 0)"),
+    Method<SetTargetTexture>("set_rendertarget_texture",
+                             "set_rendertarget_texture(tex_name, rendertarget_name, clear_type = 1)"),
+    Method<SetGroupVar>("set_var", "set_var(var_name, value); a bool, a number or a tuple of floats"),
+    Method<GetGroupVar>("get_var", "get_var(var_name) -> a bool, a float, a texture or None"),
+    Method<Reset>("reset", "reset(all = False, reset_mtl = False); takes back what scripts, or all, have changed"),
+    Method<&IMaterialGroup::EnableCopy>("enable_copy", "enable_copy(); the materials are shared no longer"),
+    Method<SetMacro>("set_macro", "set_macro(key, val); shows after rebuild_tech"),
+    Method<&IMaterialGroup::RebuildTechniques>("rebuild_tech", "rebuild_tech()"),
+};
+
+constexpr Attributes<Group> kGroupAttributes = {
+    ReadOnly<&IMaterialGroup::GetMaterialCount>("count"),
+    WriteOnly<&IMaterialGroup::SetLightingEnable>("lighting"),
+    WriteOnly<&IMaterialGroup::SetDiffuse>("diffuse", kNeedsColor),
+    WriteOnly<&IMaterialGroup::SetAmbient>("ambient", kNeedsColor),
+    WriteOnly<&IMaterialGroup::SetEmissive>("emissive", kNeedsColor),
+    WriteOnly<&IMaterialGroup::SetSpecular>("specular", kNeedsColor),
+    WriteOnly<&IMaterialGroup::SetSpecularEnable>("specular_enable"),
+    WriteOnly<&IMaterialGroup::SetPower, int>("shininess", kNeedsInt),
+    WriteOnly<SetAlphaTest>("alpha_test_enable"),
+    WriteOnly<&IMaterialGroup::SetAlphaRef>("alpha_ref", kNeedsInt),
+    Property<GetGroupMode, SetGroupMode>("transparent_mode", kNeedsInt),
+    Property<GetGroupAlpha, SetGroupAlpha>("alpha", kNeedsInt),
+};
+
+// --- The materials of a mesh
+
+MaterialGroupDataPtr CreateDataFrom(PyObject *source) {
+    if (PyString_Check(source)) {
+        utils::ScopedMemMonitor monitor("Create material group data \"%s\"", PyString_AS_STRING(source));
+        return Renderer().LoadMaterialGroupData(PyString_AS_STRING(source));
+    }
+    if (Instance<Resource>::Check(source))
+        return Renderer().AddRefMaterialGroupData(Instance<Resource>::Of(source).Get());
+    return Renderer().CloneMaterialGroupData(
+        ReadValue<IMaterialGroupData>(source, "a path or a material_group_data is required!"));
+}
+
+void CreateData(GroupData &self, PyObject *source) {
+    Adopt(self, CreateDataFrom(source), "MaterialGroupData create error!");
+}
+
+IMaterial *GetMaterial(const IMaterialGroupData &self, PyObject *key) {
+    if (PyString_Check(key)) return self.GetMaterialByName(PyString_AS_STRING(key));
+    return self.GetMaterial(ReadValue<int>(key, "an int or string is required!"));
+}
+
+void SetMaterial(IMaterialGroupData &self, int index, IMaterial &material) { self.SetMaterial(index, &material); }
+
+constexpr Methods<GroupData> kDataMethods = {
+    Method<GetMaterial>("get", "get(name or idx) -> material, or None"),
+    Method<SetMaterial>("set", "set(mtl_idx, material)"),
+};
+constexpr Attributes<GroupData> kDataAttributes = {ReadOnly<&IMaterialGroupData::GetMaterialCount>("count")};
+
+} // namespace
+
+void AddMaterialTypes(PyObject *module) {
+    AddType<Material>(module, {.name = "render.material",
+                               .doc = "material(source); a path, a game3d.shared_object, a technique or a material",
+                               .methods = kMaterialMethods,
+                               .attributes = kMaterialAttributes,
+                               .init = Init<CreateMaterial>,
+                               .text = Repr<&IMaterial::GetDisplayName>});
+    AddType<Group>(module, {.name = "render.material_group",
+                            .doc = "The materials that one object is drawn with",
+                            .methods = kGroupMethods,
+                            .attributes = kGroupAttributes,
+                            .refusal = {&PyExc_TypeError, "material_group can not be instanced alone!"},
+                            .text = "material_group"});
+    AddType<GroupData>(module, {.name = "render.material_group_data",
+                                .doc = "material_group_data(mtg_source); a path, a game3d.shared_object or another one",
+                                .methods = kDataMethods,
+                                .attributes = kDataAttributes,
+                                .init = Init<CreateData>,
+                                .text = Repr<&IMaterialGroupData::GetGroupName>});
+}
+
+} // namespace kivo::python::render_module

@@ -1,0 +1,67 @@
+// Post-processing, the resolution that scenes are drawn at, and the extended techniques.
+#include "engine/render/extended/IExtTechnique.h"
+#include "engine/scriptmodules/render/Shared.h"
+
+namespace kivo::python::render_module {
+
+namespace {
+
+int IsSupported(const char *stage) { return Renderer().IsSupportPostProcess(stage); }
+
+bool InsertTarget(const char *name, int id) {
+    return ToTargetId(id) == id && Renderer().InsertPostProcessTarget(name, ToTargetId(id));
+}
+
+void Reload() { Renderer().ReloadPostProcess(); }
+void Enable(bool on) { Renderer().EnablePostProcess(on); }
+void SetRenderRate(float rate) { Renderer().SetRenderRate(rate); }
+
+void SetDynamicResolution(float scale) {
+    if (!(scale > 0 && scale <= 1)) return;
+    Viewport viewport = Renderer().GetViewport();
+    viewport.scaledWidth = int32_t(float(viewport.width) * scale);
+    viewport.scaledHeight = int32_t(float(viewport.height) * scale);
+    viewport.scale = scale;
+    Renderer().SetViewport(viewport);
+}
+
+void SetExtTechniqueParam(uint32_t kind, const char *name, PyObject *value) {
+    const IExtTechnique *technique = Renderer().GetExtTechnique(int32_t(kind), CapsCheck::Refuse);
+    if (!technique) Raise(PyExc_TypeError, "ExtTechnique [%d] not exist!", int(kind));
+    if (technique->GetParamTable()) SetTableParam([&] { return technique->GetParamTable(); }, name, value);
+}
+
+constexpr PyMethodDef kFunctions[] = {
+    Function<&IRenderer::SetPostProcessActive, const char *, bool, Opt<int, 1>>(
+        "set_post_process_active", "set_post_process_active(name, active, flag = 1)"),
+    Function<IsSupported>("is_support_post_process", "is_support_post_process(name) -> 1 or 0"),
+    Function<&IRenderer::GetPostProcessMaterial, const char *, int>(
+        "get_post_process_material", "get_post_process_material(name, cmd_idx) -> material, or None"),
+    Function<InsertTarget>("insert_postprocess_target", "insert_postprocess_target(name, id) -> bool"),
+    Function<&IRenderer::RemovePostProcessTarget, const char *>("remove_postprocess_target",
+                                                                "remove_postprocess_target(name) -> bool"),
+    Function<&IRenderer::SetDrawPostPPStageWithSceneDepth>("set_draw_post_pp_stage_with_scene_depth",
+                                                           "set_draw_post_pp_stage_with_scene_depth(useSceneDepth)"),
+    Function<&IRenderer::AddBlurArea>("add_blur_area", "add_blur_area(left, right, top, bottom)"),
+    Function<&IRenderer::ClearBlurArea>("clear_blur_area", "clear_blur_area()"),
+    Function<Reload>("reload_post_process", "reload_post_process()"),
+    Function<Enable>("enable_postprocess", "enable_postprocess(enable)"),
+    Function<SetDynamicResolution>("set_dynamic_resolution_rendering",
+                                   "set_dynamic_resolution_rendering(scale); above 0, and 1 at most"),
+    Function<&IRenderer::EnableDynamicResolution>("enable_dynamic_resolution_rendering",
+                                                  "enable_dynamic_resolution_rendering(enable)"),
+    Function<SetRenderRate>("set_render_rate", "set_render_rate(rate); any but 1 ends dynamic resolution"),
+    Function<&IRenderer::SetCaptureScreenOpaqueMap>("set_capture_screen_opaque_map",
+                                                    "set_capture_screen_opaque_map(enable)"),
+    Function<&IRenderer::SetActiveScreenOpaqueMap>("set_active_screen_opaque_map",
+                                                   "set_active_screen_opaque_map(enable)"),
+    Function<&IRenderer::SetEnableSmoothOutlineDepthTest>("set_enable_smooth_outline_depth_test",
+                                                          "set_enable_smooth_outline_depth_test(enable)"),
+    Function<SetExtTechniqueParam>("set_ext_technique_param", "set_ext_technique_param(tech_type, name, value)"),
+};
+
+} // namespace
+
+FunctionTable PostProcessFunctions() { return kFunctions; }
+
+} // namespace kivo::python::render_module

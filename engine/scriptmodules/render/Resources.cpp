@@ -1,0 +1,105 @@
+// Effects, their cache, and the settings of textures.
+#include "engine/scriptmodules/render/Shared.h"
+#include "engine/world/IWorld.h"
+#include "engine/world/IWorldController.h"
+
+namespace kivo::python::render_module {
+
+namespace {
+
+// The reason is in the log alone.
+[[noreturn]] void Refuse(const char *reason) {
+    common::LogError("%s", reason);
+    RaisePending();
+}
+
+// Of a list or a tuple.
+std::vector<std::string> ReadStrings(PyObject *items, const char *refusal) {
+    std::vector<std::string> strings;
+    for (PyObject *item : std::span(PySequence_Fast_ITEMS(items), size_t(PySequence_Fast_GET_SIZE(items)))) {
+        if (!PyString_Check(item)) Refuse(refusal);
+        strings.emplace_back(PyString_AS_STRING(item));
+    }
+    return strings;
+}
+
+MacroDefinitions ReadMacros(PyObject *dictionary) {
+    MacroDefinitions macros;
+    PyObject *name, *values;
+    for (Py_ssize_t position = 0; PyDict_Next(dictionary, &position, &name, &values);) {
+        if (!PyString_Check(name)) Refuse("Only PyDict with string keys can be converted to Shader Macro.");
+        if (!PyTuple_Check(values)) Refuse("Only PyDict with tuple values can be converted to Shader Macro.");
+        macros[PyString_AS_STRING(name)] = ReadStrings(values, "Macro value must be String.");
+    }
+    return macros;
+}
+
+void CreateEffectCache(PyObject *source, const char *folder, const char *list, Opt<int> number) {
+    if (PyString_Check(source))
+        Renderer().CreateEffectCache(PyString_AS_STRING(source), folder, list, number);
+    else if (PyDict_Check(source))
+        Renderer().CreateEffectCacheWithMacros(ReadMacros(source), folder, list, number);
+}
+
+bool PreloadEffectCache(PyObject *dictionary) {
+    if (!PyDict_Check(dictionary)) Raise(PyExc_TypeError, "preload_effect_cache needs dict as param");
+    if (PyDict_Size(dictionary) == 0) Raise(PyExc_TypeError, "preload_effect_cache with param size 0.");
+    std::vector<EffectPreloadEntry> entries;
+    PyObject *path, *keys;
+    for (Py_ssize_t position = 0; PyDict_Next(dictionary, &position, &path, &keys);) {
+        if (!PyString_Check(path)) Raise(PyExc_TypeError, "Effect path must be string type.");
+        if (!PyList_Check(keys)) Refuse("Effect cache items must be list");
+        entries.push_back({PyString_AS_STRING(path), ReadStrings(keys, "Effect cache item must be string")});
+    }
+    return Renderer().PreloadEffectCache(entries);
+}
+
+std::pair<int, int> GetPreloadProgress() {
+    const auto [done, total] = Renderer().GetPreloadEffectCacheProgress();
+    return {done, total};
+}
+
+Ref GetTextures() {
+    const std::vector<std::string> names = Renderer().GetTextureNames();
+    std::vector<const char *> items;
+    for (const std::string &name : names) items.push_back(name.empty() ? nullptr : name.c_str());
+    return TupleOf(items);
+}
+
+void SetSkipLevel(const char * /*rule*/, uint32_t level) { Renderer().SetTextureSkipLevel(level); }
+void SetManageMode(uint32_t) {}
+
+world::IWorldController &GetWorldController() { return Service<world::IWorld>::Get().GetWorldController(); }
+void SetSamplerFilter(uint32_t filter, Opt<uint32_t> anisotropy) {
+    GetWorldController().SetSamplerFilter(filter, anisotropy);
+}
+void SetSamplerLodBias(float bias) { GetWorldController().SetSamplerMipLodBias(bias); }
+
+constexpr PyMethodDef kFunctions[] = {
+    Function<&IRenderer::PreloadTechnique, const char *, Opt<const char *>>(
+        "pre_load_effect", "pre_load_effect(effect_name, tech_name = None) -> bool"),
+    Function<&IRenderer::SetEffectParser, const char *, const char *>("set_effect_praser",
+                                                                      "set_effect_praser(org, substitue)"),
+    Function<CreateEffectCache>("create_effect_cache", "create_effect_cache(macro file or {macro: values}, folder, "
+                                                       "list file, count = 0); with a count, that effect alone"),
+    Function<PreloadEffectCache>("preload_effect_cache", "preload_effect_cache({effect: [keys]}) -> bool"),
+    Function<GetPreloadProgress>("get_preload_effect_cache_progress",
+                                 "get_preload_effect_cache_progress() -> (done, total)"),
+    Function<&IRenderer::DeleteEffectCacheFiles>("delete_effect_cache_files", "delete_effect_cache_files()"),
+    Function<&IRenderer::EnableTechniqueCache>("enable_technique_cache", "enable_technique_cache(enable)"),
+    Function<&IRenderer::ReloadTexture>("reload_texture", "reload_texture(tex_path)"),
+    Function<GetTextures>("get_textures", "get_textures() -> the names of all that there are"),
+    Function<&IRenderer::SetTextureSuffix>("set_texture_suffix", "set_texture_suffix(str)"),
+    Function<&IRenderer::SetTextureAppendix>("set_texture_appendix", "set_texture_appendix(str)"),
+    Function<SetSkipLevel>("set_texture_skip_level", "set_texture_skip_level(rule, level); the rule is not used"),
+    Function<SetManageMode>("set_texture_manage_mode", "set_texture_manage_mode(mode); has no effect"),
+    Function<SetSamplerFilter>("set_sampler_filter",
+                               "set_sampler_filter(filter, max_anisotropy = 0); 0 is nearest, 1 linear"),
+    Function<SetSamplerLodBias>("set_sampler_mipmap_lod_bias", "set_sampler_mipmap_lod_bias(bias)"),
+};
+
+} // namespace
+
+FunctionTable ResourceFunctions() { return kFunctions; }
+
+} // namespace kivo::python::render_module

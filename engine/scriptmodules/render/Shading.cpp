@@ -1,0 +1,71 @@
+// Shader levels, lighting and the window's mode.
+#include "engine/device/KivoDevice.h"
+#include "engine/scriptmodules/render/Shared.h"
+
+namespace kivo::python::render_module {
+
+namespace {
+
+template <Literal name, class... Ignored>
+void WarnUnsupported(Ignored...) {
+    common::LogWarning("render.%s is not supported by this client!", name.text);
+}
+
+int SetRenderMode(int width, int height, int depth, bool isWindowed, Opt<int> samples) {
+    return Renderer().SetRenderMode({width, height, depth, isWindowed, samples});
+}
+
+Ref GetAdapterInfo(Opt<uint32_t>) {
+    constexpr int colorDepth = 32;
+    const device::AdapterInfoList &list = Require(Service<ID3DDevice>::Get().GetDevice()).GetAdapterInfoList();
+    const device::AdapterInfo adapter = list.adapters.empty() ? device::AdapterInfo() : list.adapters.front();
+    const device::DisplayMode mode =
+        adapter.modes.empty() ? device::DisplayMode() : adapter.GetMode(adapter.currentMode);
+    return MakeTuple(mode.width, mode.height, mode.refreshRate, colorDepth, adapter.description, list.apiName);
+}
+
+std::pair<int, int> GetViewportSize() {
+    std::pair<int, int> size;
+    Renderer().GetViewportSize(size.first, size.second);
+    return size;
+}
+
+void SetPointLightRef(uint32_t argb) {
+    const auto channel = [argb](int shift) { return float(argb >> shift & 255) / 255; };
+    Renderer().SetPointLightRef({channel(16), channel(8), channel(0), channel(24)});
+}
+
+void SetD3DMark(const char *) {}
+void ShowVideoTexture(bool isShown) { Renderer().EnableVideoPrimitive(isShown); }
+
+constexpr PyMethodDef kFunctions[] = {
+    Function<&IRenderer::IsDeferredLightingEnabled>("is_defered_lighting_enable",
+                                                    "is_defered_lighting_enable() -> bool"),
+    Function<&IRenderer::EnableDeferredLighting>("enable_defered_lighting", "enable_defered_lighting(enable)"),
+    Function<&IRenderer::ReloadDeferredShader>("reload_deferred_shader", "reload_deferred_shader()"),
+    Function<&IRenderer::SetShaderLevel, int, Opt<bool, true>>("set_shader_level",
+                                                               "set_shader_level(level, enable_specific = True)"),
+    Function<&IRenderer::GetShaderLevel>("get_shader_level", "get_shader_level() -> int"),
+    Function<&IRenderer::InitShaderConfig>("init_shader_config", "init_shader_config(filename)"),
+    Function<WarnUnsupported<"enable_INTZ", bool>>("enable_INTZ", "enable_INTZ(enable); only warns"),
+    Function<WarnUnsupported<"enable_reflect_water", bool>>("enable_reflect_water",
+                                                            "enable_reflect_water(enable); only warns"),
+    Function<WarnUnsupported<"enable_weather", bool>>("enable_weather", "enable_weather(enable); only warns"),
+    Function<WarnUnsupported<"get_weather">>("get_weather", "get_weather() -> None; only warns"),
+    Function<SetRenderMode>("set_render_mode",
+                            "set_render_mode(width, height, depth, windowed, multisample = 0) -> 0, or -1"),
+    Function<GetAdapterInfo>("get_adapter_info", "get_adapter_info(adapter_idx = 0) -> (width, height, refresh rate, "
+                                                 "depth, description, driver)"),
+    Function<&IRenderer::SetBackgroundColor, uint32_t>("set_background_color", "set_background_color(color)"),
+    Function<GetViewportSize>("get_viewport_size", "get_viewport_size() -> (width, height)"),
+    Function<&IRenderer::GetFrameTime>("get_frametime", "get_frametime() -> the running time in milliseconds"),
+    Function<SetPointLightRef>("set_point_light_ref", "set_point_light_ref(color)"),
+    Function<SetD3DMark>("set_d3d_mark", "set_d3d_mark(mark); has no effect"),
+    Function<ShowVideoTexture>("show_video_texture", "show_video_texture(show)"),
+};
+
+} // namespace
+
+FunctionTable ShadingFunctions() { return kFunctions; }
+
+} // namespace kivo::python::render_module

@@ -1,0 +1,263 @@
+// render.texture and render.texture_group.
+#include "engine/kvimage/PixelFormats.h"
+#include "engine/render/resource/ITextureShader.h"
+#include "engine/render/resource/SpriteEndEvent.h"
+#include "engine/scriptmodules/ResourceValues.h"
+#include "engine/scriptmodules/render/PixelArray.h"
+#include "engine/scriptmodules/render/Shared.h"
+#include "engine/utils/profiling/IMemMonitor.h"
+
+namespace kivo::python::render_module {
+
+namespace {
+
+using common::AsyncPriority;
+
+// --- Making textures
+
+TexturePtr CreateFed(PyObject *object) {
+    if (!Instance<DataProvider>::Check(object)) Raise(PyExc_ValueError, "data_provider must be dyntex.data_provider");
+    const DataProvider &provider = Instance<DataProvider>::Of(object);
+    if (!provider) Raise(PyExc_ValueError, "m_data_provider is NULL!");
+    return Renderer().CreateDynamicTexture(provider);
+}
+
+// All levels of a file are always loaded, and no filter changes them.
+void Create(Texture &self, const char *file, Opt<bool> /*renderTarget*/, Opt<bool> useMipmap, Opt<TextureKind> kind,
+            Opt<uint8_t> asyncPriority, Opt<Ref> callback, Opt<Ref> data, Opt<int> /*filter*/, Opt<int> format,
+            Opt<bool> /*loadAllLevels*/, Opt<Ref> provider) {
+    utils::ScopedMemMonitor monitor("Create texture \"%s\"", file);
+    const auto priority = std::min(AsyncPriority(asyncPriority.value), AsyncPriority::High);
+    const TextureRequest request{
+        .format = image::PixelFormatFromId(format), .mipLevels = useMipmap ? kAllMipLevels : 1, .kind = kind};
+    common::AsyncData *task = nullptr;
+    TexturePtr texture;
+    if (provider.value)
+        texture = CreateFed(provider.value.Get());
+    else if (kind >= TextureKind::Unknown && kind <= TextureKind::LUT)
+        texture = Renderer().CreateTexture(file, request, priority, &task);
+    Adopt(self, std::move(texture), "create texture error!");
+    if (priority == AsyncPriority::None) return;
+
+    const Ref object = Ref::Share(Instance<Texture>::ObjectOf(self));
+    const Ref arguments = data.value ? MakeTuple(object, data.value) : MakeTuple(object);
+    if (task)
+        StartTask(*task, callback.value.Get(), arguments.Get());
+    else if (game::IGame *game = common::g_interfaces.game; game && callback.value)
+        game->RegisterEvent(new common::ImmeEvent<PyCallback>({callback.value.Get(), arguments.Get()}));
+}
+
+Ref CreateEmpty(int width, int height, int format, Opt<bool> isTarget, Opt<int, 1> mipLevels) {
+    utils::ScopedMemMonitor monitor("Create empty texture");
+    const TextureUsage usage = isTarget ? TextureUsage::RenderTarget : TextureUsage::Plain;
+    return MakeValue(
+        Renderer().CreateEmptyTexture("py", {ToColorFormat(format), width, height, usage, mipLevels}).get());
+}
+
+Ref CreateNormalMap(int seed, float frequency, int width, int height, Opt<bool>, Opt<int>) {
+    utils::ScopedMemMonitor monitor("Create random texture");
+    return MakeValue(Renderer().CreateRandomTexture({seed, frequency, image::PF_A8R8G8B8, width, height}).get());
+}
+
+const char *Print(const Texture &self) {
+    if (!self) common::LogWarning(Texture::kViolation);
+    return self ? self->GetName() : "";
+}
+
+// --- Pixels
+
+class ScopedPixels : public LockedPixels {
+public:
+    ScopedPixels(ITexture &texture, bool read) : texture_(texture) {
+        if (texture.GetBitsPerPixel() != 32) Raise(PyExc_RuntimeError, "only support 32bit texture locking!");
+        if (!texture.Lock(*this, read)) Raise(PyExc_RuntimeError, "texture lock failed!");
+    }
+    ~ScopedPixels() { texture_.Unlock(); }
+    size_t GetByteCount() const { return size_t(pitch) * size_t(height); }
+
+private:
+    ITexture &texture_;
+};
+
+// The array has memory of its own, for a script can do anything to it.
+Ref GetData(Self<Texture> self, Opt<bool> isReadOnly) {
+    const TexturePtr texture = Hold(&*self);
+    const ScopedPixels pixels(*texture, true);
+    const Ref array = MakePixelArray(pixels.GetByteCount() / sizeof(uint32_t));
+    std::memcpy(GetArrayBytes(array.Get()).data(), pixels.data, pixels.GetByteCount());
+    self.Held().arePixelsReadOnly = isReadOnly;
+    self.Held().pixels = array;
+    return array;
+}
+
+void FlushData(Self<Texture> self, PyObject *array) {
+    if (!IsArray(array)) Raise(PyExc_TypeError, "an array is required!");
+    if (array != self.Held().pixels.Get()) Raise(PyExc_ValueError, "the array is not the one that get_data gave!");
+    const std::span<std::byte> bytes = GetArrayBytes(array);
+    if (bytes.size() != ScopedPixels(*self, true).GetByteCount())
+        Raise(PyExc_ValueError, "the array has changed its length!");
+    if (!self.Held().arePixelsReadOnly) std::memcpy(ScopedPixels(*self, false).data, bytes.data(), bytes.size());
+    EmptyArray(array);
+    self.Held().pixels = {};
+}
+
+// The texture shader knows the texture's format and its smaller levels.
+void FillColor(ITexture &self, uint32_t color) {
+    const std::unique_ptr<ITextureShader> shader = Renderer().CreateTextureShader();
+    shader->SetTarget(&self);
+    shader->AddStage(TSOP_COLOR | TSBLEND_RGB_COPY | TSBLEND_A_COPY,
+                     {0, 0, self.GetSize().width, self.GetSize().height});
+    shader->SetColorParamU32(0, 0, color);
+    shader->Execute();
+}
+
+void Save(ITexture &, const char *, int) { common::LogWarning("texture.save is not supported!"); }
+
+// --- Sprites
+
+void RegisterOnEndEvent(Self<Texture> self, PyObject *callback, Opt<bool, true> isMultiple) {
+    const TexturePtr sprite = Hold(&*self);
+    if (sprite->GetType() != TextureKind::Sprite) Raise(PyExc_TypeError, "Only a sprite can register on-end event!");
+    const bool isWanted = ReadValue<Callable>(callback, "Invalid callback").value != nullptr;
+    game::IGame &game = Service<game::IGame>::Get();
+    game.RemoveEvents(sprite.get());
+    if (!isWanted) return;
+    const Ref arguments = MakeTuple(Ref::Share(self.Object()));
+    game.RegisterEvent(new SpriteEndEvent<PyCallback>(*sprite, isMultiple, {callback, arguments.Get()}));
+}
+
+void SetPlaying(ITexture &self, bool on) { on ? self.Play() : self.Stop(); }
+
+template <bool (ITexture::*get)() const>
+int GetAsInt(const ITexture &self) {
+    return (self.*get)();
+}
+
+template <TextureSize (ITexture::*get)() const>
+std::pair<int, int> GetAsPair(const ITexture &self) {
+    return {(self.*get)().width, (self.*get)().height};
+}
+
+constexpr Methods<Texture> kMethods = {
+    Method<GetData>("get_data", "get_data(readonly = False) -> array; the pixels, row by row from the top"),
+    Method<FlushData>("flush_data", "flush_data(tex_data); hands back what get_data gave, and empties it"),
+    Method<RegisterOnEndEvent>("register_on_end_event", "register_on_end_event(callback, multiple = True)"),
+    Method<&ITexture::GenerateMipmap>("generate_mipmap", "generate_mipmap()"),
+    Method<FillColor>("fill_color", "fill_color(color)"),
+    Method<&ITexture::SetId>("set_id", "set_id(id)"),
+    Method<Save>("save", "save(filename, format); only warns"),
+    StaticMethod<CreateEmpty>("create_empty",
+                              "create_empty(width, height, format, render_target = False, mip_levels = 1) -> texture"),
+    StaticMethod<CreateNormalMap>(
+        "create_normalmap",
+        "create_normalmap(seed, frequency, width, height, render_target = False, mip_levels = 1) -> texture of noise"),
+};
+
+constexpr Attributes<Texture> kAttributes = {
+    ReadOnly<[](const ITexture &self) { return image::PixelFormatToId(self.GetFormat()); }>("format"),
+    ReadOnly<GetAsPair<&ITexture::GetSize>>("dimension"),
+    ReadOnly<GetAsPair<&ITexture::GetSize>>("size"),
+    ReadOnly<GetAsPair<&ITexture::GetSurfaceSize>>("surface_size"),
+    Property<GetAsInt<&ITexture::IsPlaying>, SetPlaying>("playing"),
+    Property<&ITexture::GetCurTime, &ITexture::SetCurTime>("cur_time"),
+    Property<&ITexture::GetSpeedRate, &ITexture::SetSpeedRate>("speed_rate"),
+    Property<GetAsInt<&ITexture::IsReverse>, &ITexture::SetReverse>("reverse"),
+    Property<GetAsInt<&ITexture::IsLoop>, &ITexture::SetLoop>("loop"),
+    ReadOnly<&ITexture::GetTimeLength>("time_length"),
+    ReadOnly<GetAsInt<&ITexture::IsAtEnd>>("is_at_end"),
+    ReadOnly<&ITexture::GetFrameCount>("frame_count"),
+    Property<&ITexture::GetCurFrame, &ITexture::SetCurFrame>("cur_frame", "a int is required!"),
+};
+
+constexpr Constant kConstants[] = {
+    {"TEXTURE_TYPE_UNKNOWN", TextureKind::Unknown},
+    {"TEXTURE_TYPE_NORMAL", TextureKind::Normal},
+    {"TEXTURE_TYPE_CUBE", TextureKind::Cube},
+    {"TEXTURE_TYPE_SPRITE", TextureKind::Sprite},
+    {"TEXTURE_TYPE_VOLUME", TextureKind::Volume},
+    {"TEXTURE_TYPE_LUT", TextureKind::LUT},
+
+    {"PIXEL_FMT_UNKNOWN", 0},
+    {"PIXEL_FMT_R8G8B8", 1},
+    {"PIXEL_FMT_A8R8G8B8", 2},
+    {"PIXEL_FMT_R5G6B5", 3},
+    {"PIXEL_FMT_A1R5G5B5", 4},
+    {"PIXEL_FMT_A8", 5},
+    {"PIXEL_FMT_L8", 6},
+    {"PIXEL_FMT_X8R8G8B8", 7},
+    {"PIXEL_FMT_X1R5G5B5", 8},
+    {"PIXEL_FMT_A4R4G4B4", 9}, // these two have red in the highest bits, whatever their names say
+    {"PIXEL_FMT_X4R4G4B4", 10},
+    {"PIXEL_FMT_A8L8", 11},
+    {"PIXEL_FMT_DXT1", 27},
+    {"PIXEL_FMT_DXT2", 0},
+    {"PIXEL_FMT_DXT3", 28},
+    {"PIXEL_FMT_DXT4", 0},
+    {"PIXEL_FMT_DXT5", 29},
+    {"PIXEL_FMT_D24S8", 21},
+    {"PIXEL_FMT_D24X8", 22},
+    {"PIXEL_FMT_D16", 24},
+
+    {"TEX_FILTER_DEFAULT", 0},
+    {"TEX_FILTER_NONE", 0},
+    {"TEX_FILTER_POINT", 0},
+    {"TEX_FILTER_LINEAR", 0},
+    {"TEX_FILTER_TRIANGLE", 0},
+    {"TEX_FILTER_BOX", 0},
+    {"TEX_FILTER_DITHER", 0},
+};
+
+// --- Groups
+
+using TextureGroup = Counted<ITextureGroup>;
+
+void CreateGroup(TextureGroup &self, PyObject *source) {
+    common::Held<ITextureGroup> group;
+    if (PyString_Check(source))
+        group.reset(Renderer().LoadTextureGroup(PyString_AS_STRING(source)));
+    else
+        group =
+            Renderer().AddRefTextureGroup(ReadValue<Resource>(source, "a path or a shared_object is required!").Get());
+    Adopt(self, std::move(group), "TextureGroup create error!");
+}
+
+ITexture &GetClip(const ITextureGroup &self, PyObject *key) {
+    ITexture *clip = PyString_Check(key) ? self.GetClipByName(PyString_AS_STRING(key))
+                                         : self.GetClipAt(ReadValue<int>(key, "an int or string is required!"));
+    if (!clip) Raise(PyExc_ValueError, "TextureClip not found!");
+    return *clip;
+}
+
+constexpr Methods<TextureGroup> kGroupMethods = {
+    Method<GetClip>("get_clip", "get_clip(clip_name or clip_idx) -> texture"),
+};
+constexpr Attributes<TextureGroup> kGroupAttributes = {ReadOnly<&ITextureGroup::GetClipCount>("clip_count")};
+
+} // namespace
+
+void AddTextureType(PyObject *module) {
+    AddType<Texture>(
+        module,
+        {.name = "render.texture",
+         .doc = "texture(file_name, render_target = False, use_mipmap = False, type = 0, "
+                "async_priority = 0, async_callback = None, async_data = None, filter_type = 0, "
+                "format = 0, is_full_load_mipmap = False, data_provider = None)",
+         .methods = kMethods,
+         .attributes = kAttributes,
+         .init = Init<Create, "file_name", "render_target", "use_mipmap", "type", "async_priority", "async_callback",
+                      "async_data", "filter_type", "format", "is_full_load_mipmap", "data_provider">,
+         .text = Repr<Print>});
+    AddConstants(module, kConstants);
+    RequireDyntexModule();
+}
+
+void AddTextureGroupType(PyObject *module) {
+    AddType<TextureGroup>(module, {.name = "render.texture_group",
+                                   .doc = "texture_group(txg_source); a path or a game3d.shared_object",
+                                   .methods = kGroupMethods,
+                                   .attributes = kGroupAttributes,
+                                   .init = Init<CreateGroup>,
+                                   .text = "texture_group"});
+}
+
+} // namespace kivo::python::render_module

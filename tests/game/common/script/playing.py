@@ -1,0 +1,118 @@
+"""For games that look at what they draw. Such a game is one generator, which waits wherever it yields:
+
+    def story():
+        text = render.text("Hello")
+        seen = yield playing.look()        # a Picture of the next frame
+        print "%06x" % seen.at(3, 4)
+        yield playing.save("hello.png")    # for the words of `expected`
+        yield                              # one frame
+        yield chapter()                    # another such generator, to its end
+
+    def start():
+        playing.play(story())
+
+kivo.xml names the engine's own resources last: <folder root="%APP_DIR%/assets"/>.
+"""
+import array
+import sys
+import traceback
+
+import game3d
+import render
+
+
+class Wait(object):
+    """To be given as a callback, and yielded. The story goes on with the arguments that it was called with."""
+
+    def __init__(self, result=lambda arguments: arguments):
+        self.result = result
+        self.calls = []
+
+    def __call__(self, *arguments):
+        self.calls.append(arguments)
+
+
+class Picture(object):
+    """Colours are 0xRRGGBB, places count from the top left."""
+
+    def __init__(self, width, height, items):
+        self.width, self.height = width, height
+        self.pixels = [int(item & 0xffffff) for item in items]
+
+    def __eq__(self, other):
+        return self.pixels == other.pixels
+
+    def __ne__(self, other):
+        return not self == other
+
+    def at(self, x, y):
+        return self.pixels[y * self.width + x]
+
+    def count(self, color):
+        return self.pixels.count(color)
+
+    def box(self, background=0):
+        """(left, top, right, bottom) round all that has another colour; None when nothing has."""
+        places = [divmod(index, self.width) for index, color in enumerate(self.pixels) if color != background]
+        if not places:
+            return None
+        rows, columns = zip(*places)
+        return min(columns), min(rows), max(columns) + 1, max(rows) + 1
+
+
+def look(width=None, height=None):
+    if width is None:
+        width, height = render.get_viewport_size()
+    items = array.array("I", [0]) * (width * height)
+    wait = Wait(lambda arguments: Picture(width, height, items))
+    assert render.save_screen_to_array(items, width, height, wait)
+    return wait
+
+
+def save(name):
+    wait = Wait()
+    assert render.save_screen_to_file(name, getattr(render, "IFF_" + name[-3:].upper()), True, wait)
+    return wait
+
+
+def show(expression):
+    """Logs a line of the caller's with its value, or with the exception that it raises. It may be a statement."""
+    caller = sys._getframe(1)
+    try:
+        try:
+            code = compile(expression, "show", "eval")
+        except SyntaxError:
+            code = compile(expression, "show", "exec")
+        value = repr(eval(code, dict(caller.f_globals, **caller.f_locals)))
+    except Exception, error:
+        value = "%s: %s" % (type(error).__name__, error)
+    print expression, "->", value
+
+
+def play(story):
+    """Runs it from logic frame to logic frame, without the line of statistics, and ends the game behind it."""
+    game3d.show_render_info(False)
+    stack = [story]  # the generators that have begun, and what the innermost one waits for
+
+    def step():
+        result = None
+        if isinstance(stack[-1], Wait):
+            if not stack[-1].calls:
+                return
+            wait = stack.pop()
+            result = wait.result(wait.calls[0])
+        try:
+            wanted = stack[-1].send(result)
+            if wanted:
+                stack.append(wanted)
+        except StopIteration:
+            stack.pop()
+        except Exception:
+            print "[ERROR] " + traceback.format_exc()
+            sys.exit(1)
+        if not stack:
+            print "The story is over."
+            del render.logic
+            sys.exit()
+
+    render.logic = step
