@@ -30,7 +30,25 @@ static_assert(sizeof(V3F_C4B_T2F) == 24);
 // In the order of a triangle strip.
 struct V3F_C4B_T2F_Quad {
     V3F_C4B_T2F tl, bl, tr, br;
+
+    // In the plane z = 0.
+    void setCorners(const Rect &rect) {
+        tl.vertices = {rect.getMinX(), rect.getMaxY(), 0};
+        bl.vertices = {rect.getMinX(), rect.getMinY(), 0};
+        tr.vertices = {rect.getMaxX(), rect.getMaxY(), 0};
+        br.vertices = {rect.getMaxX(), rect.getMinY(), 0};
+    }
+    void setTexCoords(float left, float top, float right, float bottom) {
+        tl.texCoords = {left, top};
+        bl.texCoords = {left, bottom};
+        tr.texCoords = {right, top};
+        br.texCoords = {right, bottom};
+    }
+    void setColor(const Color4B &color) { tl.colors = bl.colors = tr.colors = br.colors = color; }
 };
 static_assert(sizeof(V3F_C4B_T2F_Quad) == 96);
+
+// As many as 16-bit indices reach.
+inline constexpr int kMaxQuadsPerDraw = 16384;
 
 } // namespace cocos2d

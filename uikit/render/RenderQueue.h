@@ -1,0 +1,57 @@
+#pragma once
+
+#include "uikit/render/RenderCommand.h"
+
+namespace cocos2d {
+
+// Commands in the order of their running: by global order, and equals as they were added. It keeps its room.
+class RenderQueue {
+public:
+    // Hot.
+    void push_back(RenderCommand *command) {
+        const float order = command->getGlobalOrder();
+        if (order < 0 || order > 0) [[unlikely]] {
+            std::vector<Ordered> &list = order < 0 ? _queueNegZ : _queuePosZ;
+            list.push_back({order, uint32_t(list.size()), command});
+        } else {
+            _queue0.push_back(command);
+        }
+    }
+    size_t size() const { return _queueNegZ.size() + _queue0.size() + _queuePosZ.size(); }
+    void sort();
+    void clear();
+    // Leaves a hole where the command was.
+    void forget(const RenderCommand *command);
+
+    // Meets what was there when it began and still is. A walk within a walk of the same queue meets nothing.
+    template <class Visit>
+    void walk(Visit visit) {
+        if (std::exchange(_walked, true)) return;
+        const size_t below = _queueNegZ.size(), level = _queue0.size(), above = _queuePosZ.size();
+        walk(_queueNegZ, below, visit);
+        walk(_queue0, level, visit);
+        walk(_queuePosZ, above, visit);
+        _walked = false;
+    }
+
+private:
+    struct Ordered {
+        float order;
+        uint32_t arrival;
+        RenderCommand *command;
+        operator RenderCommand *() const { return command; }
+    };
+
+    template <class List, class Visit>
+    static void walk(const List &list, size_t count, Visit &visit) {
+        for (size_t i = 0; i < count && i < list.size(); ++i)
+            if (RenderCommand *command = list[i]) visit(*command);
+    }
+
+    std::vector<Ordered> _queueNegZ;
+    std::vector<RenderCommand *> _queue0;
+    std::vector<Ordered> _queuePosZ;
+    bool _walked = false;
+};
+
+} // namespace cocos2d

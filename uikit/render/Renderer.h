@@ -1,0 +1,78 @@
+#pragma once
+
+#include "uikit/hal/Buffers.h"
+#include "uikit/render/IRenderer.h"
+#include "uikit/render/QuadBatchMerger.h"
+#include "uikit/render/RenderQueue.h"
+#include "uikit/render/Vertices.h"
+
+#include <deque>
+
+namespace cocos2d {
+
+// Runs the commands that nodes have queued. Quad commands that follow each other make a flush: one upload of vertices,
+// one of indices, and the few draws that QuadBatchMerger finds. A steady frame allocates nothing. Main thread only.
+class Renderer final : public IRenderer {
+public:
+    Renderer();
+    ~Renderer() override;
+
+    // Until then `render` only cleans.
+    void initGLView() override;
+    // A queue that there is not takes nothing.
+    void addCommand(RenderCommand *command, int renderQueue) override;
+    void addCommand(RenderCommand *command) override;
+    void pushGroup(int renderQueueID) override { _commandGroupStack.push_back(renderQueueID); }
+    void popGroup() override;
+    int createRenderQueue() override;
+    // Does nothing when one of its own commands calls it.
+    void render() override;
+    // Also pops the groups that were left open.
+    void clean() override;
+    void setClearColor(const Color4F &clearColor) override { _clearColor = clearColor; }
+
+    int getDrawnBatches() const override { return _drawnBatches; }
+    void addDrawnBatches(int number) override { _drawnBatches += number; }
+    int getDrawnVertices() const override { return _drawnVertices; }
+    void addDrawnVertices(int number) override { _drawnVertices += number; }
+    void clearDrawStats() override { _drawnBatches = _drawnVertices = 0; }
+
+    GroupCommandManager *getGroupCommandManager() const override { return _groupCommandManager; }
+    bool checkVisibility(const Mat4 &transform, const Size &size) override;
+    void recycleBuffers() override;
+
+    // For the merger: one draw from the vertices of the flush in progress.
+    void drawIndexedBatch(const std::shared_ptr<hal::IndexBuffer> &indices, int firstIndex, int triangleCount);
+
+private:
+    friend class RenderCommand;
+
+    static void forget(const RenderCommand &command);
+    RenderQueue *findQueue(int id);
+    void visitRenderQueue(RenderQueue &queue);
+    void run(RenderCommand &command);
+    void batchQuads(const QuadCommand &command);
+    void batchMesh(MeshCommand &command);
+    void drawBatchedQuads();
+    void flush3D();
+    void flush();
+
+    std::deque<RenderQueue> _renderGroups{1}; // they stay where they are: a command may add one while another is walked
+    std::vector<int> _commandGroupStack;      // empty: queue 0
+    const RefPtr<GroupCommandManager> _groupCommandManager;
+    uint32_t _round; // another number, among all renderers, after each `clean`
+
+    std::vector<V3F_C4B_T2F_Quad> _quads; // in the world's coordinates
+    int _numQuads = 0;
+    QuadBatchMerger _merger;
+    std::shared_ptr<hal::BufferSlots> _vertexSlots; // during a flush
+    MeshCommand *_lastBatchedMeshCommand = nullptr;
+
+    bool _glViewAssigned = false;
+    bool _rendering = false;
+    int _drawnBatches = 0;
+    int _drawnVertices = 0;
+    Color4F _clearColor; // only kept: the UI clears no colours
+};
+
+} // namespace cocos2d
