@@ -1,6 +1,7 @@
 // Draws through the OpenGL device: what it spends of its own, with commands that only count, and beside hand-written
 // OpenGL that makes the same calls, on the real driver. And what a render thread costs the main thread, and gains.
 
+#include "bench/NoDriver.h"
 #include "engine/device/IVertexFormat.h"
 #include "engine/fx/Effect.h"
 #include "engine/fx/EffectCompiler.h"
@@ -32,46 +33,11 @@ thread_local uint64_t t_allocations = 0;
 namespace {
 
 using namespace kivo;
+using namespace kivo::bench;
 using namespace kivo::device;
 
 constexpr int kDraws = 10000;
 constexpr uint32_t kTextures = 16;
-
-thread_local uint64_t t_calls = 0;
-
-template <auto *command>
-struct Counted;
-template <class Result, class... Arguments, Result (**command)(Arguments...)>
-struct Counted<command> {
-    static Result Run(Arguments...) {
-        ++t_calls;
-        return Result();
-    }
-};
-
-template <auto *...commands>
-class CountedCommands {
-public:
-    // Below the tracking, which stays as it is in a game.
-    CountedCommands() { Swap(); }
-    ~CountedCommands() { Swap(); }
-
-private:
-    void Swap() {
-        FlushRenderCommands();
-        gl::EnableStateTracking(false);
-        std::apply([&](auto &...others) { (std::swap(*commands, others), ...); }, others_);
-        gl::EnableStateTracking(true);
-    }
-    std::tuple<std::remove_pointer_t<decltype(commands)>...> others_{Counted<commands>::Run...};
-};
-using NoDriver =
-    CountedCommands<&gl::glActiveTexture, &gl::glBindTexture, &gl::glBindBuffer, &gl::glBindFramebuffer,
-                    &gl::glUseProgram, &gl::glEnableVertexAttribArray, &gl::glDisableVertexAttribArray,
-                    &gl::glVertexAttribPointer, &gl::glUniform4fv, &gl::glUniformMatrix4fv, &gl::glTexParameteri,
-                    &gl::glTexParameterf, &gl::glTexParameterfv, &gl::glEnable, &gl::glDisable, &gl::glDepthFunc,
-                    &gl::glDepthMask, &gl::glColorMask, &gl::glBlendFunc, &gl::glBlendEquation, &gl::glCullFace,
-                    &gl::glFrontFace, &gl::glViewport, &gl::glScissor, &gl::glDrawElements>;
 
 class Shaders : public fx::IncludeOpener {
     bool Locate(const std::string &, const std::string &name, std::string &path) override {

@@ -68,6 +68,11 @@ bool Effect::ApplyPass(uint32_t technique, uint32_t pass, IApplied *device) {
     return true;
 }
 
+void Effect::RepeatPass(uint32_t technique, uint32_t pass, std::span<const uint32_t> numbers) const {
+    const Pass &applied = *GetPass(technique, pass);
+    applied.GetPipeline()->CommitChangedParams(params_, applied.GetSamplerTextures(), numbers);
+}
+
 template <class Action>
 void Effect::ForEachPass(Action action) const {
     for (uint32_t t = 1; t <= GetChildCount(); ++t)

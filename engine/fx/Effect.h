@@ -93,6 +93,9 @@ public:
     // whose source was cut short: the device then still has the pass before, and the caller must not draw. A pipeline
     // that has failed is tried again only by the three calls below and after a reset of the device. Hot.
     bool ApplyPass(uint32_t technique, uint32_t pass, IApplied *device);
+    // For the next draw with the pass that the device still has, with all its states and textures: sends the parameters
+    // of these numbers alone. Hot.
+    void RepeatPass(uint32_t technique, uint32_t pass, std::span<const uint32_t> numbers) const;
 
     // Make every pass's pipeline now instead of at its first use.
     void TestPipelines(IApplied *device);

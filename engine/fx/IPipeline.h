@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <span>
 #include <vector>
 
 namespace kivo::fx {
@@ -26,6 +27,11 @@ public:
     // Uploads the parameters' current values and binds the textures. Sources may name any parameter for a texture unit:
     // one that is no texture must not be bound. Hot: runs for every pass that is drawn.
     virtual void CommitParams(const ParamVector &params, const SamplerTextures &samplerTextures) = 0;
+    // Right after a draw with the same list, where only these numbers can have changed: none of them a texture. Hot.
+    virtual void CommitChangedParams(const ParamVector &params, const SamplerTextures &samplerTextures,
+                                     std::span<const uint32_t> /*numbers*/) {
+        CommitParams(params, samplerTextures);
+    }
     // Adds one parameter to the effect for each distinct constant of the shaders.
     virtual void ExportParams(Effect *effect) = 0;
     // The compiled form for the pipeline cache, check code included; null when there is none.

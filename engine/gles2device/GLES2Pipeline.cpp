@@ -328,8 +328,10 @@ void GLES2Pipeline::BindParams(const fx::ParamVector &params, const fx::SamplerT
         auto found = numbers.find(name);
         return found == numbers.end() ? 0 : found->second;
     };
+    uniformsByParam_.assign(params.size() + 1, -1);
     for (Uniform &uniform : uniforms_) {
         uniform.param = find(uniform.name);
+        uniformsByParam_[uniform.param] = int32_t(&uniform - uniforms_.data());
         if (uniform.param && params[uniform.param - 1]->GetSize() < uniform.size)
             LogError("Uniform %s buffersize greater than fx buffer size.", uniform.name.c_str());
     }
@@ -362,7 +364,7 @@ void GLES2Pipeline::ExportParams(fx::Effect *effect) {
 }
 
 void GLES2Pipeline::CommitParams(const fx::ParamVector &params, const fx::SamplerTextures &samplerTextures) {
-    CommitUniforms(params);
+    for (uint32_t index = 0; index < uniforms_.size(); ++index) CommitUniform(index, params);
     for (uint32_t unit = 0; unit < samplerTextures.size(); ++unit) {
         if (!samplerTextures[unit]) continue;
         const fx::Param &param = *params[samplerTextures[unit] - 1];
@@ -371,22 +373,29 @@ void GLES2Pipeline::CommitParams(const fx::ParamVector &params, const fx::Sample
     }
 }
 
-void GLES2Pipeline::CommitUniforms(const fx::ParamVector &params) {
-    Use();
-    for (Uniform &uniform : uniforms_)
-        if (UpdateShadow(uniform, params))
-            uniform.type->send(uniform.location, GLsizei(uniform.count), shadow_.data() + uniform.offset);
+void GLES2Pipeline::CommitChangedParams(const fx::ParamVector &params, const fx::SamplerTextures &,
+                                        std::span<const uint32_t> numbers) {
+    for (const uint32_t number : numbers)
+        if (number < uniformsByParam_.size() && uniformsByParam_[number] >= 0)
+            CommitUniform(uint32_t(uniformsByParam_[number]), params);
 }
 
-bool GLES2Pipeline::UpdateShadow(Uniform &uniform, const fx::ParamVector &params) {
-    if (!uniform.param) return false;
+inline void GLES2Pipeline::CommitUniform(uint32_t index, const fx::ParamVector &params) {
+    Uniform &uniform = uniforms_[index];
+    if (!uniform.param) return;
     const fx::Param &param = *params[uniform.param - 1];
     const uint32_t size = std::min(param.GetSize(), uniform.size);
     uint8_t *shadow = shadow_.data() + uniform.offset;
-    if (!size || (uniform.known && std::memcmp(shadow, param.GetData().get(), size) == 0)) return false;
+    if (!size || (uniform.known && std::memcmp(shadow, param.GetData().get(), size) == 0)) return;
     std::memcpy(shadow, param.GetData().get(), size);
     if (!uniform.known) uniform.known = true; // a render thread reads the rest of this cache line
-    return true;
+    SendUniform(index);
+}
+
+void GLES2Pipeline::SendUniform(uint32_t index) {
+    const Uniform &uniform = uniforms_[index];
+    UseProgram(program_);
+    uniform.type->send(uniform.location, GLsizei(uniform.count), shadow_.data() + uniform.offset);
 }
 
 // The units are set by the context that draws: what another one does to a program it need not see.

@@ -49,6 +49,8 @@ public:
     // --- Drawing
 
     void CommitParams(const fx::ParamVector &params, const fx::SamplerTextures &samplerTextures) override;
+    void CommitChangedParams(const fx::ParamVector &params, const fx::SamplerTextures &,
+                             std::span<const uint32_t> numbers) override;
     // The thread that draws. Hot.
     void Use();
     // Where the program reads that part of a vertex; -1: nowhere.
@@ -68,10 +70,8 @@ protected:
         bool known = false; // the shadow holds a value
     };
 
-    // Sends the values of all parameters.
-    virtual void CommitUniforms(const fx::ParamVector &params);
-    // Takes the parameter's value into the shadow; what it lacks in size is zero. False when that is no news. Hot.
-    bool UpdateShadow(Uniform &uniform, const fx::ParamVector &params);
+    // The shadow has a new value for it. Hot.
+    virtual void SendUniform(uint32_t index);
 
     std::vector<Uniform> uniforms_; // without the samplers
     std::vector<uint8_t> shadow_;   // their last values, at their offsets
@@ -90,12 +90,15 @@ private:
     void AddUniform(std::string name, gl::GLenum type, gl::GLint location, uint32_t count);
     void BindSampler(const SamplerUniform &sampler, uint32_t unit);
     void DeleteShaders();
+    // Takes the parameter's value into the shadow, and sends it if that is news; what it lacks in size is zero. Hot.
+    void CommitUniform(uint32_t index, const fx::ParamVector &params);
 
     KivoDevice &device_;
     std::array<gl::GLuint, fx::kShaderStageCount> shaders_{}; // until they are linked
     gl::GLuint program_ = 0;
     std::array<int8_t, 32> locations_ = NoLocations(); // by Semantic
     uint64_t attribMask_ = 0;
+    std::vector<int32_t> uniformsByParam_; // by its number; -1: it feeds none
     std::vector<SamplerUniform> samplerUniforms_;
     std::vector<Sampler> samplers_;
     bool knowsUnits_ = false; // the program has been told those of the samplers

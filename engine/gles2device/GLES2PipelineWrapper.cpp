@@ -33,12 +33,10 @@ void GLES2PipelineWrapper::BuildSnapshotLayout() {
     changed_.reserve(uniforms_.size());
 }
 
-void GLES2PipelineWrapper::CommitUniforms(const fx::ParamVector &params) {
-    for (uint32_t index = 0; index < uniforms_.size(); ++index) {
-        if (!UpdateShadow(uniforms_[index], params) || std::exchange(isChanged_[index], true)) continue;
-        changed_.push_back(index);
-        dataSize_ += GetEntrySize(uniforms_[index].size);
-    }
+void GLES2PipelineWrapper::SendUniform(uint32_t index) {
+    if (std::exchange(isChanged_[index], true)) return;
+    changed_.push_back(index);
+    dataSize_ += GetEntrySize(uniforms_[index].size);
 }
 
 void GLES2PipelineWrapper::TakeUniformData(std::byte *to) {

@@ -25,7 +25,7 @@ public:
     void CommitUniformData(std::span<const std::byte> data);
 
 private:
-    void CommitUniforms(const fx::ParamVector &params) override;
+    void SendUniform(uint32_t index) override;
     void BuildSnapshotLayout();
 
     alignas(64) std::vector<uint32_t> changed_; // indices of uniforms; away from what the render thread reads

@@ -55,6 +55,12 @@ void VertexBuffer::SetIndexBuffer(std::shared_ptr<rm::KVResource> buffer) {
 }
 
 void VertexBuffer::Draw(const DrawRequest &request) {
+    // The device still reads the streams from where this range needs them.
+    const bool isPlain = request.ranges.size() == 1 && request.ranges[0].primitiveCount && !request.instances;
+    if (request.clone && isPlain && boundBase_ == request.ranges[0].baseVertex)
+        return record_.Draw(request.ranges[0], true);
+    boundBase_.reset();
+
     if (!format_ || request.ranges.empty()) return;
     if (format_->IsUserMemory()) return RefuseUserMemory();
     if (!record_.Begin(*format_, type_, format_->IsIndexed(), request)) return;
@@ -70,6 +76,7 @@ void VertexBuffer::Draw(const DrawRequest &request) {
         range = next;
     }
     record_.Draw(range);
+    if (isPlain && format_->IsIndexed()) boundBase_ = range.baseVertex;
 }
 
 } // namespace kivo::render

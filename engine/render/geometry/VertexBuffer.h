@@ -5,6 +5,8 @@
 
 #include <string>
 
+#include <optional>
+
 namespace kivo::render {
 
 class VertexBuffer final : public IVertexBuffer {
@@ -40,6 +42,7 @@ private:
     VertexFormat *format_;
     device::PrimitiveType type_ = device::PrimitiveType::PointList;
     uint32_t lastDrawnFrame_ = 0;
+    std::optional<int32_t> boundBase_; // the base vertex of its last draw, if a clone may follow that
     std::vector<Stream> streams_;
     std::shared_ptr<rm::KVResource> indexBuffer_;
     DrawRecord record_;

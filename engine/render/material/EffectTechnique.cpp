@@ -35,6 +35,13 @@ void Share(fx::Param *param, std::shared_ptr<rm::KVResource> texture) {
     if (param && param->GetType() == fx::ParamType::Texture) param->SetData(std::move(texture));
 }
 
+bool IsObjectsOwn(ShaderSemantic semantic) {
+    using enum ShaderSemantic;
+    constexpr ShaderSemantic own[] = {
+        World, WorldView, WorldViewProjection, InverseWorld, InverseWorldView, TFactor, SkinBones, DynamicGi};
+    return std::ranges::count(own, semantic) > 0;
+}
+
 } // namespace
 
 // A value of the effect's own tables and where it goes.
@@ -83,6 +90,7 @@ void EffectTechnique::InitBindings() {
         fx::Param *param = GetParam(*fxEffect_, item.id);
         if (item.semantic != ShaderSemantic::None) bySemantic_[size_t(item.semantic)] = param;
         usesTransforms_ |= item.semantic >= ShaderSemantic::World && item.semantic <= ShaderSemantic::CameraPosition;
+        if (IsObjectsOwn(item.semantic)) objectParams_.push_back(item.id);
         if (!IsEngineSemantic(item.semantic) && item.type != ParamValueType::String)
             bindings_.push_back({param, item.id, offset, param->GetSize()});
         // Where the effect's default is the white texture, that is what "none" looks like.
@@ -228,5 +236,7 @@ void EffectTechnique::ApplyParamTable(const IParamTable &given) {
 bool EffectTechnique::BeginPass(uint32_t index) {
     return index < passCount_ && fxEffect_->ApplyPass(techniqueIndex_, index + 1, device::KivoDevice::Current());
 }
+
+void EffectTechnique::RepeatPass() const { fxEffect_->RepeatPass(techniqueIndex_, 1, objectParams_); }
 
 } // namespace kivo::render

@@ -73,6 +73,9 @@ public:
     // Sends shaders, states and parameters to the device. False when the shaders do not compile, which is in the log
     // once: nothing may be drawn then.
     [[nodiscard]] bool BeginPass(uint32_t index);
+    // In place of that, for another object right after a draw with the only pass: sends what an object has of its own,
+    // which is its place, its colour, its bones and its ambient cube.
+    void RepeatPass() const;
 
 private:
     friend class TechniqueMgr;
@@ -101,8 +104,9 @@ private:
     fx::Param *alphaRef_ = nullptr;
     fx::Param *separateAlpha_ = nullptr;
     fx::Param *separateAlphaChannel_ = nullptr;
-    std::vector<Binding> bindings_;     // from the values of the own table to the effect's parameters
-    std::vector<ITexture *> fallbacks_; // by parameter number: what a value without a texture shows
+    std::vector<Binding> bindings_;      // from the values of the own table to the effect's parameters
+    std::vector<ITexture *> fallbacks_;  // by parameter number: what a value without a texture shows
+    std::vector<uint32_t> objectParams_; // the numbers of those that RepeatPass sends
     uint32_t passCount_ = 0;
     std::array<int32_t, kStageCount> samplerParams_;
     uint32_t fedStages_ = 0;

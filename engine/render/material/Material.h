@@ -84,6 +84,8 @@ public:
     IMaterialTexTrans *GetActiveTexTrans(uint32_t stage) const override;
     uint32_t GetMirroredStages() const override { return mirroredStages_; }
     uint32_t GetSortKey() override;
+    // Counts up with every material that is made.
+    uint8_t GetSerial() const { return serial_; }
     MaterialKey GetMaterialKey() override;
     bool TakeChanged() override;
 
@@ -179,6 +181,9 @@ private:
     bool isAnimated_ = false; // the manager has been told so
     std::atomic<bool> isReady_ = false;
     size_t animatedIndex_ = 0; // the manager's, under its lock
+
+    static inline std::atomic<uint8_t> s_nextSerial = 0;
+    const uint8_t serial_ = s_nextSerial++;
 };
 
 } // namespace kivo::render

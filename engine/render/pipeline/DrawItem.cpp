@@ -9,7 +9,7 @@ namespace kivo::render {
 namespace {
 
 // Within a layer, keys differ in these bytes alone.
-constexpr int kFirstByte = 3, kByteCount = 4;
+constexpr int kFirstByte = 2, kByteCount = 5;
 // Below this, counting costs more than it saves.
 constexpr size_t kFewItems = 32;
 

@@ -10,7 +10,7 @@ class RenderContext;
 
 // A render context as a scene context lists it.
 struct DrawItem {
-    uint64_t key; // RenderContext::GetSortKey
+    uint64_t key; // RenderContext::GetItemKey
     RenderContext *context;
     IInstanceInfo *instances;
 };

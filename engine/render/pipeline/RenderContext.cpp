@@ -4,6 +4,7 @@
 #include "engine/render/FrameCounters.h"
 #include "engine/render/material/IParamTable.h"
 #include "engine/render/material/IShaderMacro.h"
+#include "engine/render/material/Material.h"
 #include "engine/render/material/StatesCache.h"
 #include "engine/render/pipeline/InstanceEntries.h"
 #include "engine/render/pipeline/RenderMethodEffect.h"
@@ -123,9 +124,11 @@ ITechnique *RenderContext::SetEffectTechnique(ITechnique *technique) {
 
 ITechnique *RenderContext::GetEffectTechnique() const { return extras_ ? extras_->effectTechnique.get() : nullptr; }
 
-uint64_t RenderContext::GetSortKey() const {
-    const bool byMaterial = SceneContext::IsSortedLayer(layer_) && GetMaterial();
-    return uint64_t(layer_) << 56 | uint64_t(byMaterial ? GetMaterial()->GetSortKey() : 0) << 24;
+uint64_t RenderContext::GetItemKey() const {
+    const uint64_t key = uint64_t(layer_) << 56;
+    auto *material = static_cast<Material *>(GetMaterial());
+    if (!material || !SceneContext::IsSortedLayer(layer_)) return key;
+    return key | uint64_t(material->GetSortKey()) << 24 | uint64_t(material->GetSerial()) << 16;
 }
 
 // --- Textures

@@ -70,7 +70,9 @@ public:
     // --- For scene contexts and steps
 
     // The layer in the highest byte; in the opaque band the material's key follows.
-    uint64_t GetSortKey() const;
+    uint64_t GetSortKey() const { return GetItemKey() >> 24 << 24; }
+    // With a byte below that keeps the draws of each material together where several have one key.
+    uint64_t GetItemKey() const;
     // Draws it now, with these instance streams if there are any.
     void Commit(IInstanceInfo *instances = nullptr) const;
 

@@ -24,9 +24,15 @@ bool CanDraw(const EffectTechnique *technique) {
     return technique && technique->GetPassCount() && !technique->IsNull();
 }
 
-void RunPasses(EffectTechnique &technique, IVertexSource &source, const DrawRequest &request) {
-    for (uint32_t pass = 0; pass < technique.GetPassCount(); ++pass)
-        if (technique.BeginPass(pass)) source.Draw(request);
+// How many of them could be drawn.
+uint32_t RunPasses(EffectTechnique &technique, IVertexSource &source, const DrawRequest &request) {
+    uint32_t drawn = 0;
+    for (uint32_t pass = 0; pass < technique.GetPassCount(); ++pass) {
+        if (!technique.BeginPass(pass)) continue;
+        source.Draw(request);
+        ++drawn;
+    }
+    return drawn;
 }
 
 void SetStencilRef(device::KivoDevice &device, uint32_t reference) {
@@ -119,6 +125,7 @@ void RenderMethodEffect::BeginTechnique(EffectTechnique &technique, const Render
 }
 
 void RenderMethodEffect::TakeView(const DrawTransform &transform) {
+    last_.passApplied = false;
     last_.camera = transform.camera;
     last_.affectedByCamera = transform.affectedByCamera;
     if (!last_.technique->UsesTransforms()) return;
@@ -127,6 +134,7 @@ void RenderMethodEffect::TakeView(const DrawTransform &transform) {
 }
 
 void RenderMethodEffect::TakeLights(const RenderContext &context) {
+    last_.passApplied = false;
     last_.lights = context.GetLightUsage();
     last_.lightOrder = context.GetLightOrder();
     ApplyLights(*last_.technique, last_.lights, last_.lightOrder);
@@ -136,6 +144,7 @@ void RenderMethodEffect::TakeLights(const RenderContext &context) {
 void RenderMethodEffect::TakeValues(const RenderContext &context) {
     EffectTechnique &technique = *last_.technique;
     IMaterial *material = context.GetMaterial();
+    last_.passApplied = false;
     last_.valuesKnown = true;
     last_.material = material;
     last_.materialDepth = material ? material->GetDepthState().get() : nullptr;
@@ -168,8 +177,9 @@ void RenderMethodEffect::TakeOwnValues(const RenderContext &context, bool isNewM
         SetSkinBones(technique, geometry.GetSkinRows(), geometry.GetSkinRowCount());
 
     const bool hadOwn = std::exchange(last_.ownTextureMatrix, context.HasTexturesOrMatrices());
-    if ((isNewMaterial || hadOwn || last_.ownTextureMatrix) && write.Wants(TexTransform0))
-        write(TexTransform0, context.GetTextureMatrix(0));
+    if (!(isNewMaterial || hadOwn || last_.ownTextureMatrix) || !write.Wants(TexTransform0)) return;
+    last_.passApplied = false;
+    write(TexTransform0, context.GetTextureMatrix(0));
 }
 
 void RenderMethodEffect::TakeStates(const RenderContext &context) {
@@ -181,6 +191,7 @@ void RenderMethodEffect::TakeStates(const RenderContext &context) {
                             context.GetDepthBias()};
     const bool known = std::exchange(last_.statesKnown, true);
     if (known && states == last_.states) return;
+    last_.passApplied = false; // its own states have the last word
 
     const StatesCache &presets = StatesCache::Instance();
     const auto apply = [&](const fx::States *DrawStates::*group, const StatesPtr &preset) {
@@ -200,6 +211,7 @@ void RenderMethodEffect::TakeStates(const RenderContext &context) {
 void RenderMethodEffect::TakeStages(const RenderContext &context) {
     const RenderContext *before = std::exchange(last_.stages, &context);
     if (before && HaveSameStages(*before, context)) return;
+    last_.passApplied = false;
     uint32_t used = last_.technique->GetFedStages() | context.GetTextureMask() | context.GetSamplerMask();
     for (; used; used &= used - 1) {
         const auto stage = uint32_t(std::countr_zero(used));
@@ -212,12 +224,13 @@ void RenderMethodEffect::TakeStages(const RenderContext &context) {
     last_.technique->SetTextures(context.GetTextures());
 }
 
-void RenderMethodEffect::DrawInstances(const RenderContext &context, DrawRequest request) {
+void RenderMethodEffect::DrawInstances(const RenderContext &context, DrawRequest &request) {
     EffectTechnique &technique = *last_.technique;
     const RenderGeometry &geometry = context.GetGeometry();
     const IParamTable &values = GetValues(context);
     for (const InstanceBatch &batch : context.GetInstanceBatches()) {
         SetLightMap(technique, batch.lightMap, values);
+        last_.passApplied = false;
         request.instances = batch.instances;
         DrawAt(context.GetTransform().world, context, request);
     }
@@ -225,16 +238,24 @@ void RenderMethodEffect::DrawInstances(const RenderContext &context, DrawRequest
         SetLightMap(technique, record.lightMap, values);
         SetLightMapParams(technique, record);
         SetSkinBones(technique, record.bones ? record.bones : geometry.GetSkinRows(), geometry.GetSkinRowCount());
+        last_.passApplied = false;
         DrawAt(record.world, context, request);
-        request.clone = technique.GetPassCount() == 1; // another pass reads the streams in its own way
     }
     last_.valuesKnown = false; // the light map and its place are the material's values
 }
 
-void RenderMethodEffect::DrawAt(const math3d::Matrix &world, const RenderContext &context, const DrawRequest &request) {
+void RenderMethodEffect::DrawAt(const math3d::Matrix &world, const RenderContext &context, DrawRequest &request) {
     EffectTechnique &technique = *last_.technique;
     if (technique.UsesTransforms()) SetWorldTransforms(technique, view_, world);
-    RunPasses(technique, *context.GetGeometry().GetSource(), request);
+    IVertexSource &source = *context.GetGeometry().GetSource();
+    // A second pass reads the streams in its own way.
+    request.clone = std::exchange(last_.source, &source) == &source && technique.GetPassCount() == 1;
+    if (last_.passApplied) {
+        technique.RepeatPass();
+        source.Draw(request);
+    } else {
+        last_.passApplied = RunPasses(technique, source, request) == 1 && technique.GetPassCount() == 1;
+    }
     ++g_frameCounters.drawsByKind[context.GetDrawCountKind()];
 }
 

@@ -32,7 +32,10 @@ public:
     class [[nodiscard]] Batch {
     public:
         Batch() : wasBatching_(std::exchange(Instance().batching_, true)) { Instance().ForgetLastTechnique(); }
-        ~Batch() { Instance().batching_ = wasBatching_; }
+        ~Batch() {
+            Instance().batching_ = wasBatching_;
+            Instance().ForgetLastTechnique();
+        }
         Batch(const Batch &) = delete;
 
     private:
@@ -69,11 +72,13 @@ private:
     // What the effect's parameters and the device hold from the draw before.
     struct LastDraw {
         EffectTechnique *technique = nullptr; // null: nothing is known
-        bool valuesKnown = false;             // those of `material`
+        bool passApplied = false; // its only one, and nothing has been written since but an object's own values
+        bool valuesKnown = false; // those of `material`
         IMaterial *material = nullptr;
         const fx::States *materialDepth = nullptr, *materialBlend = nullptr;
         bool statesKnown = false;
         DrawStates states{};
+        const IVertexSource *source = nullptr;
         const RenderContext *stages = nullptr; // whose textures and samplers are bound
         uint32_t materialMirrors = 0;          // IMaterial::GetMirroredStages
         bool ownTextureMatrix = false;
@@ -92,8 +97,8 @@ private:
     void TakeStates(const RenderContext &context);
     void TakeStages(const RenderContext &context);
     void TakeOwnValues(const RenderContext &context, bool isNewMaterial);
-    void DrawInstances(const RenderContext &context, DrawRequest request);
-    void DrawAt(const math3d::Matrix &world, const RenderContext &context, const DrawRequest &request);
+    void DrawInstances(const RenderContext &context, DrawRequest &request);
+    void DrawAt(const math3d::Matrix &world, const RenderContext &context, DrawRequest &request);
 
     const SceneContext *scene_ = nullptr;
     bool batching_ = false;

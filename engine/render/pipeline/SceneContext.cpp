@@ -113,12 +113,12 @@ void SceneContext::Drop(std::span<const void *const> destroyed) {
 void SceneContext::AddRenderContext(IRenderContext &offered) {
     auto &context = static_cast<RenderContext &>(offered);
     if (IsSwallowed(context) || SendToPostProcess(context)) return;
-    Store({context.GetSortKey(), &context, nullptr});
+    Store({context.GetItemKey(), &context, nullptr});
 }
 
 void SceneContext::AddRenderContextEx(IRenderContext &offered, IInstanceInfo *instances, bool early) {
     auto &context = static_cast<RenderContext &>(offered);
-    if (!IsSwallowed(context)) Store({context.GetSortKey() | (early ? 0 : kLateBit), &context, instances});
+    if (!IsSwallowed(context)) Store({context.GetItemKey() | (early ? 0 : kLateBit), &context, instances});
 }
 
 bool SceneContext::SendToPostProcess(RenderContext &context) const {

@@ -27,7 +27,7 @@ struct DrawRequest {
     std::span<const DrawRange> ranges; // of a vertex buffer
     std::span<const int32_t> indices;  // blocks of a pool, records of a dynamic pool
     IInstanceInfo *instances = nullptr;
-    bool clone = false; // the source's last draw once more, with other parameters
+    bool clone = false; // the device's last draw was this source's, with this pass: its streams may still serve
     // For the device's warnings; may be null.
     const common::SharedString *modelName = nullptr;
     const common::SharedString *materialName = nullptr;

@@ -22,6 +22,17 @@ TEST(RenderContext, OnlyTheOpaqueBandSortsByMaterial) {
     }
 }
 
+TEST(RenderContext, MaterialsWithOneKeyDoNotTakeTurns) {
+    Stage stage;
+    const MaterialPtr materials[] = {stage.Surface(kRed), stage.Surface(kGreen)};
+    ASSERT_EQ(materials[0]->GetSortKey(), materials[1]->GetSortKey());
+    SceneContext scene;
+    for (int i = 0; i < 40; ++i) scene.AddRenderContext(stage.Square(materials[i % 2], 0));
+    scene.SortStages();
+    for (uint32_t i = 1; i < 40; ++i)
+        EXPECT_EQ(scene.GetItemContext(i)->GetMaterial() != scene.GetItemContext(i - 1)->GetMaterial(), i == 20) << i;
+}
+
 TEST(RenderContext, CullingFlipsAndFollowsTheMaterial) {
     Stage stage;
     RenderContext &context = Own(stage.Square(stage.Surface(kRed), 0));

@@ -40,6 +40,15 @@ TEST_F(DrawTest, ClockwiseFacesTheViewer) {
     EXPECT_LT(Show([&] { Queue(); }).Count(kRed), 80u); // of 256: only its edges
 }
 
+TEST_F(DrawTest, DrawsFromOneBufferKeepTheirOwnVertices) {
+    Square(kRed, 0);
+    Square(kGreen, 1);
+    Square(kWhite, 0).SetRange({.baseVertex = 4}); // nothing
+    Square(kBlue, 0).SetRange({.primitiveCount = 2, .baseVertex = 4});
+    Square(kWhite, 3);
+    EXPECT_EQ(Letters(), "rgbw");
+}
+
 TEST_F(DrawTest, StatesDoNotReachTheNextDraw) {
     const BlendDesc add{.enable = true, .source = fx::FactorOne, .destination = fx::FactorOne};
     const DepthDesc always{.func = fx::CmpAlways};
@@ -152,6 +161,19 @@ TEST_F(DrawTest, BonesMoveTheVerticesOfEachRecord) {
     EXPECT_EQ(Letters(), ".g..");
     const InstanceRecord records[] = {{.world = Place(0), .bones = three.data()}, {.world = Place(-1)}};
     EXPECT_EQ(Show([&] { Queue(), square.SetInstances(records); }).Letters(4, 1), "g..g");
+}
+
+TEST_F(DrawTest, DrawsOfOneMaterialKeepTheirOwnBonesAndAmbientCubes) {
+    environment.ambient = {};
+    const auto one = BonesShiftedBy(1), three = BonesShiftedBy(3);
+    const MaterialPtr material = Surface(kWhite, {{"GPU_SKIN_ENABLE", "TRUE"}, {"DYNAMIC_GI_ENABLE", "TRUE"}});
+    for (const auto *bones : {&one, &three}) {
+        Square(material, 0).GetGeometry().SetSkinConst(bones->data(), 4);
+        AmbientCube light{};
+        light[5] = bones == &one ? math3d::Vector3{1, 0, 0} : math3d::Vector3{0, 1, 0};
+        contexts.back()->SetDynamicGi(light);
+    }
+    EXPECT_EQ(Letters(), ".r.g");
 }
 
 TEST_F(DrawTest, InstancesShowTheirPartsOfTheirLightMaps) {

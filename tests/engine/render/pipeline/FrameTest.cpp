@@ -10,6 +10,8 @@
 #include "engine/render/target/IRenderCommand.h"
 #include "platform/Window.h"
 #include "tests/engine/render/pipeline/Stage.h"
+#include "tests/support/FakeGame.h"
+#include "tests/support/device/RecordingDevice.h"
 
 #include <semaphore>
 
@@ -302,6 +304,58 @@ TEST_F(FrameTest, TheReportsTellResourcesAndTheStepsOfTheNextFrame) {
     EXPECT_STREQ(first->GetAttributeStr("SceneContext/Stage", "stage"), "48");
     EXPECT_STREQ(first->GetAttributeStr("SceneContext/Stage", "count"), "1");
     EXPECT_FALSE(second->HasAttribute("", "PostProcess"));
+}
+
+TEST_F(FrameTest, TheGameGetsTheCountsOfEachFrame) {
+    struct Game : tests::FakeGame {
+        void SetDpPrimNum(int drawCalls, int primitives) override { counts = {drawCalls, primitives}; }
+        std::pair<int, int> counts;
+    } game;
+    game::SetCurrent(&game);
+    Square(kRed, 0).SetDrawCountKind(3);
+    const DrawRange neighbours[] = {{.primitiveCount = 1}, {.primitiveCount = 1, .startIndex = 3}};
+    Square(kRed, 1).SetRanges(neighbours);
+    EXPECT_EQ(Letters(), "rr..");
+    EXPECT_EQ(game.counts, std::pair(2, 4));
+    for (int kind : {-1, 0, 1, 3, 4}) EXPECT_EQ(renderer.GetDrawCount(kind), kind == 0 || kind == 3) << kind;
+    Show();
+    EXPECT_EQ(game.counts, std::pair(0, 0));
+    game::SetCurrent(nullptr);
+}
+
+TEST(RendererMode, OneThatFailsGivesWayToTheOldOne) {
+    struct Device : tests::RecordingDevice {
+        Device() { Uninitialize(); }
+        device::DeviceState Reset(device::SwapChainParam &param) override {
+            return param.width > 100 ? device::DeviceState::DriverError : KivoDevice::Reset(param);
+        }
+    };
+    RendererRig rig;
+    rig.Stop();
+    auto *device = new Device;
+    D3DDevice::Instance().AdoptDevice(std::unique_ptr<Device>(device));
+    rig.Start({64, 32});
+    EXPECT_EQ(rig.renderer.SetRenderMode({200, 100}), -1);
+    EXPECT_TRUE(rig.log.Has("Auto set render mode to old mode: 64 32 32 1 0 "));
+    EXPECT_EQ(rig.renderer.GetViewport(), (Viewport{0, 0, 64, 32}));
+    ASSERT_TRUE(rig.renderer.BeginFrame());
+
+    device->state = device::DeviceState::Lost;
+    device->calls.clear();
+    EXPECT_FALSE(rig.renderer.Render());
+    rig.renderer.EndRender();
+    EXPECT_FALSE(rig.renderer.BeginFrame());
+    EXPECT_EQ(rig.renderer.SetRenderMode({80, 40}), -1);
+    EXPECT_THAT(device->calls, testing::IsEmpty());
+    device->state = device::DeviceState::NeedsReset;
+    EXPECT_TRUE(rig.renderer.BeginFrame());
+}
+
+TEST(RendererMode, DrawsOfOneMaterialReachTheRenderThreadEachWithItsOwnValues) {
+    Stage stage("EnableRenderThread='true'");
+    float x = 0;
+    for (uint32_t color : {kRed, kGreen, kGreen, kBlue}) stage.Square(color, x++);
+    for (int frame = 0; frame < 2; ++frame) EXPECT_EQ(stage.Letters(), "rggb");
 }
 
 TEST(RendererStart, ReadsItsSettings) {

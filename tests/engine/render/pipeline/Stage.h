@@ -82,6 +82,7 @@ public:
 
 private:
     // Clockwise, facing -z. Both sets of texture coordinates run from its top left; all of it hangs on bone 1.
+    // From vertex 4 on there is another, two to the right.
     common::Held<IVertexBuffer> MakeSquare() {
         using enum device::Semantic;
         device::VertexElements elements;
@@ -93,9 +94,12 @@ private:
                                        {BlendIndices, 4}})
             elements.Add({semantic, device::ComponentType::Float, count, false, false});
         std::vector<float> vertices;
-        for (auto [u, v] : {std::pair(0.f, 0.f), {1, 0}, {1, 1}, {0, 1}})
-            vertices.insert(vertices.end(), {u, 1 - v, 0, 0, 0, -1, u, v, u, v, 1, 0, 0, 0, 1, 0, 0, 0});
-        constexpr uint16_t indices[] = {0, 1, 2, 0, 2, 3};
+        for (float x : {0, 2})
+            for (auto [u, v] : {std::pair(0.f, 0.f), {1, 0}, {1, 1}, {0, 1}})
+                vertices.insert(vertices.end(), {x + u, 1 - v, 0, 0, 0, -1, u, v, u, v, 1, 0, 0, 0, 1, 0, 0, 0});
+        // As large as a mesh's: the device keeps smaller buffers in ordinary memory.
+        vertices.resize(1024);
+        constexpr uint16_t indices[1024] = {0, 1, 2, 0, 2, 3};
 
         rm::ResourceManager &resources = rm::ResourceManager::Instance();
         common::Held<IVertexBuffer> square(
