@@ -20,10 +20,20 @@ struct Value<Resource> : InstanceValue<Resource> {};
 // game3d.async_task
 struct AsyncTask : Mortal<common::AsyncData> {
     // The link belongs to whoever destroys the task, and goes before it.
-    static Ref Wrap(common::AsyncData &task, ScriptLink &link);
-    void RaiseDead(Use) const;
+    static Ref Wrap(common::AsyncData &task, ScriptLink &link) {
+        Ref object = FindOrWrap<AsyncTask>(task, link);
+        Instance<AsyncTask>::Of(object.Get()).name = task.GetName();
+        return object;
+    }
+    void RaiseDead(Use) const { Raise(PyExc_RuntimeError, "Invalid async_task, which has been destroyed!"); }
+
+    // What holds the task and the link, where that is the script object itself.
+    struct Owner {
+        virtual ~Owner() = default;
+    };
 
     common::SharedString name; // outlasts the task
+    std::unique_ptr<Owner> owner;
 };
 
 void AddResourceTypes(PyObject *game3d);

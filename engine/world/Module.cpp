@@ -5,6 +5,7 @@
 #include "engine/common/module/ModuleBase.h"
 #include "engine/python/IPython.h"
 #include "engine/world/World.h"
+#include "engine/world/script/WorldModule.h"
 
 namespace kivo::world {
 
@@ -15,6 +16,7 @@ public:
     bool Init(IInterfaceMgr &directory) override {
         ModuleBase::Init(directory);
         directory.Register("IWorld_1.51", static_cast<IWorld *>(&World::Instance()));
+        directory.Register("IWorldPython_1_0", &GetPyWorld());
         World::Instance().ReadSettings(directory.Get<utils::XmlDoc>("Config"));
         return true;
     }
@@ -22,10 +24,19 @@ public:
         common::GlobalInterfaces &services = common::g_interfaces;
         services.Bind(directory);
         if (services.log) services.log->SetChannelTag(KIVO_LOG_CHANNEL, "WORLD");
-        return directory.GetInterface("IAsyncLoader_1.2") && directory.GetInterface("IGame_1.31") &&
-               directory.GetInterface("IResFileSystem_1.3");
+        isStarted_ = directory.GetInterface("IAsyncLoader_1.2") && directory.GetInterface("IGame_1.31") &&
+                     directory.GetInterface("IResFileSystem_1.3");
+        return isStarted_;
     }
-    void Prerelease() override { World::Instance().Shutdown(); }
+    void Prerelease() override {
+        CloseWorldModule();
+        World::Instance().Shutdown();
+    }
+
+    bool IsStarted() const { return isStarted_; }
+
+private:
+    bool isStarted_ = false;
 };
 
 } // namespace
@@ -35,7 +46,10 @@ IModule *GetModule() {
     return &module;
 }
 
-python::PluginEntry *InitPlugin(game::PythonApiLookup) {
+python::PluginEntry *InitPlugin(game::PythonApiLookup findApi) {
+    const bool isStarted = static_cast<Module *>(GetModule())->IsStarted();
+    if (!isStarted || !common::g_interfaces.python || !findApi("PythonApi2.1")) return nullptr;
+    CreateWorldModule();
     static python::PluginEntry entry;
     return &entry;
 }

@@ -1,7 +1,9 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <string>
+#include <vector>
 
 // What all of the world module reads. Written on the main thread.
 
@@ -23,12 +25,24 @@ struct WorldSettings {
     bool gpuSkin = false;
     bool autoAnim = true;
     bool sceneDetail = true;
+    bool modelClone = true;        // models of one file share its data
+    bool inheritSpeedRate = false; // a model's speed rate reaches its children
+    bool spritesUseRealWorldBias = false;
+    bool asyncAnimationLoading = true;
+    bool asyncSocketLoading = false;
+    float explodeLowerLimit = 1000; // an impulse above it breaks models open
     TransparentSort perspectCameraSort = TransparentSort::ByDistance;
     TransparentSort orthoCameraSort = TransparentSort::ByDepth;
     // What stands in for a file that cannot be loaded.
     std::string modelReplacement = "common/invalidres/model.gim";
     std::string sfxReplacement = "common/invalidres/sfx.sfx";
     void (*nodeMoveCallback)(ISpaceNode &node) = nullptr;
+    // Animations whose names begin with one of these are loaded first, and never unloaded.
+    std::vector<std::string> highPriorityAnimNames;
+
+    bool IsHighPriorityAnim(std::string_view name) const {
+        return std::ranges::any_of(highPriorityAnimNames, [&](const auto &start) { return name.starts_with(start); });
+    }
 };
 
 // Effects count them up; the world reports and resets them in each frame.

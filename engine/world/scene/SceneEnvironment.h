@@ -72,7 +72,9 @@ struct SceneEnvironment {
     bool characterLightCustom = false;
     Four characterLightFactors = {};
     std::string postProcessConfig;
-    Four weather = {}; // rain, ripples, snow, 0
+    Four weather = {};  // rain, ripples, snow, 0
+    Four timeInfo = {}; // these two are only kept
+    math3d::Color timeColor;
     FogDesc fog = {.type = 2,
                    .color = ColorTransition(0x00FFFFFF),
                    .distantColor = 0xFF888888,

@@ -25,6 +25,14 @@ constinit UniqueNameGenerator g_nodeNames("node");
 
 SpaceNode *NewSpaceNode(const char *name) { return new SpaceNode(name ? SharedString(name) : g_nodeNames.NextName()); }
 
+ISpaceNode *EnsureSpaceNode(ISpaceObject &object) {
+    if (object.GetSpaceNode()) return object.GetSpaceNode();
+    SpaceNode *node = NewSpaceNode();
+    if (node->AttachObject(&object)) return node;
+    node->Release();
+    return nullptr;
+}
+
 int SpaceNode::GetLiveCount() { return g_liveNodes; }
 int SpaceNode::GetBillboardCount() { return g_billboards; }
 

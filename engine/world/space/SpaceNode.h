@@ -16,6 +16,8 @@ class SpaceNode;
 
 // A free node, which its maker owns. Without a name it gets the next of "node_0", "node_1", and so on.
 SpaceNode *NewSpaceNode(const char *name = nullptr);
+// The object's node, or a free one that is made for it. Null when that cannot take it.
+ISpaceNode *EnsureSpaceNode(ISpaceObject &object);
 
 // The one implementation of ISpaceNode. What a move or a frame touches stands together at the front; what few nodes
 // ever use is made on first use. The tree is in SpaceNode.cpp, the placement in SpaceNodePlacement.cpp, the ties to

@@ -50,14 +50,6 @@ constexpr Attributes<DataProvider> kProviderAttributes = {ReadOnly<GetTransform>
 
 } // namespace
 
-void AsyncTask::RaiseDead(Use) const { Raise(PyExc_RuntimeError, "Invalid async_task, which has been destroyed!"); }
-
-Ref AsyncTask::Wrap(AsyncData &task, ScriptLink &link) {
-    Ref object = FindOrWrap<AsyncTask>(task, link);
-    Instance<AsyncTask>::Of(object.Get()).name = task.GetName();
-    return object;
-}
-
 void AddResourceTypes(PyObject *game3d) {
     AddType<Resource>(game3d, {.name = "game3d.shared_object",
                                .methods = kResourceMethods,

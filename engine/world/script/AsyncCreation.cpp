@@ -1,0 +1,180 @@
+// Loading for scripts: create_res_object, and the road that models and effects take.
+
+#include "engine/world/script/AsyncCreation.h"
+
+#include "engine/common/IEvent.h"
+#include "engine/game/IGame.h"
+#include "engine/loading/IAsyncLoader.h"
+#include "engine/script/Errors.h"
+#include "engine/script/PyCallback.h"
+#include "engine/script/Services.h"
+#include "engine/scriptmodules/ResourceValues.h"
+#include "engine/world/script/PySpaceObject.h"
+#include "engine/world/script/ScriptValues.h"
+#include "engine/world/script/WorldModule.h"
+
+namespace kivo::world {
+
+using namespace python;
+using common::AsyncData;
+using common::AsyncPriority;
+
+namespace {
+
+using Task = common::Held<AsyncData>;
+
+AsyncPriority ToPriority(int number) {
+    return AsyncPriority(std::clamp(number, int(AsyncPriority::Low), int(AsyncPriority::Unset)));
+}
+
+// Null unless it has been loaded.
+SharedObject *IfLoaded(SharedObject *resource) {
+    return resource && resource->GetLoadState() == LoadState::Loaded ? resource : nullptr;
+}
+
+// Owns a task until it has run, and does no more.
+class TaskEvent : public common::EventBase {
+public:
+    explicit TaskEvent(Task task) : task_(std::move(task)) {}
+
+    const char *GetTypeName() const override { return " AsyncResourceEvent"; }
+    bool IsReady() override { return task_->GetProgress() < 1; }
+    void Fire() override {}
+    bool IsScriptCall() const override { return false; }
+    bool Find(const void *) const override { return false; }
+
+protected:
+    Task task_;
+};
+
+// Tells a script of the end of its task.
+class CallbackEvent : public TaskEvent {
+public:
+    CallbackEvent(Task task, PyObject *callable, Ref userData)
+        : TaskEvent(std::move(task)), callback_(callable, nullptr), userData_(std::move(userData)),
+          taskObject_(AsyncTask::Wrap(*task_, link_)) {}
+    ~CallbackEvent() override { link_.Detach(); }
+
+    // Hands the event to the game and its task to the loader. Gives the game3d.async_task.
+    static Ref Start(std::unique_ptr<CallbackEvent> event) {
+        Service<game::IGame>::Get().RegisterEvent(event.get());
+        CallbackEvent &queued = *event.release();
+        queued.task_->StartLoad();
+        return queued.taskObject_;
+    }
+
+    void Fire() final {
+        try {
+            if (!task_->cancelled) Deliver();
+        } catch (const ScriptException &) {
+            CheckScriptError();
+        }
+        link_.Detach();
+    }
+
+protected:
+    virtual void Deliver() = 0;
+
+    ScriptLink link_;
+    PyCallback callback_;
+    Ref userData_;
+    Ref taskObject_;
+};
+
+class CreationEvent final : public CallbackEvent {
+public:
+    using CallbackEvent::CallbackEvent;
+
+    const char *GetTypeName() const override { return " AsyncEvent"; }
+    bool Matches(const void *object) const override { return object == task_.get(); }
+
+private:
+    void Deliver() override {
+        link_.Detach();
+        ISpaceObject *object = static_cast<SpaceObjectCreationTask &>(*task_).MakeObject();
+        const Ref wrapper = object ? PySpaceObject::Wrap(*object) : Ref();
+        if (object && !wrapper) SafeReleaseWithChildren(*object);
+        callback_.Invoke(MakeTuple(wrapper, userData_, taskObject_).Get());
+    }
+};
+
+class AsyncResourceEvent final : public CallbackEvent {
+public:
+    using CallbackEvent::CallbackEvent;
+
+    bool IsScriptCall() const override { return true; }
+    bool Matches(const void *object) const override { return object == taskObject_.Get(); }
+    bool Find(const void *callable) const override { return callback_.IsSame(callable); }
+
+private:
+    void Deliver() override {
+        SharedObject *loaded = IfLoaded(task_->GetResource());
+        const Ref resource = loaded ? MakeValue(Resource::Share(loaded)) : Ref();
+        callback_.Invoke((userData_ ? MakeTuple(resource, userData_) : MakeTuple(resource)).Get());
+    }
+};
+
+// A task without a callback. Its script object keeps it, and so the resource; a load that nobody waits for any more
+// still goes on to its end.
+class Preload final : public AsyncTask::Owner {
+public:
+    static Ref Start(Task task) {
+        auto preload = std::make_unique<Preload>();
+        preload->task_ = std::move(task);
+        Ref object = AsyncTask::Wrap(*preload->task_, preload->link_);
+        preload->task_->StartLoad();
+        Instance<AsyncTask>::Of(object.Get()).owner = std::move(preload);
+        return object;
+    }
+    ~Preload() override {
+        link_.Detach();
+        const common::GlobalInterfaces &services = common::g_interfaces;
+        if (services.game && services.asyncLoader && task_->GetProgress() > 0)
+            services.game->RegisterEvent(new TaskEvent(std::move(task_)));
+    }
+
+private:
+    Task task_;
+    ScriptLink link_;
+};
+
+Ref CreateResObject(const char *fileName, Opt<Byte> type, Opt<Byte> priority,
+                    Opt<Arg<Callable, "invalid callback !">> callable, Opt<Ref> userData) {
+    common::TraceLogScope trace("Create resource \"%s\"", fileName);
+    game::IAsyncLoader &loader = Service<game::IAsyncLoader>::Get();
+    if (priority.value.value == 0) {
+        const auto resource =
+            Resource::Take(loader.LoadRes(fileName, ResType(type.value.value), AsyncPriority::None, nullptr));
+        if (!IfLoaded(resource.Get())) Raise(PyExc_ValueError, "resource [%s] create error!", fileName);
+        return MakeValue(resource);
+    }
+    Task task(loader.CreateResTask(fileName));
+    task->priority = ToPriority(priority.value.value);
+    PyObject *callback = callable.value.value;
+    if (!callback) return Preload::Start(std::move(task));
+    return CallbackEvent::Start(std::make_unique<AsyncResourceEvent>(std::move(task), callback, userData));
+}
+
+constexpr PyMethodDef kFunctions[] = {
+    Function<CreateResObject>(
+        "create_res_object",
+        "create_res_object(filename, res_type = RES_TYPE_UNKNOWN, async_priority = ASYNC_NONE, async_callback = None, "
+        "async_data = None)\n"
+        "A game3d.shared_object; with a priority a game3d.async_task, and later async_callback(resource[, "
+        "async_data])."),
+};
+
+} // namespace
+
+Ref CreateObjectAsync(CreationRequest request, int priority, PyObject *callback, Ref userData) {
+    if (priority == 0) Raise(PyExc_TypeError, "ASYNC_NONE is invalid!");
+    if (!PyCallable_Check(callback)) Raise(PyExc_TypeError, "Invalid callback!");
+    RequireWorld();
+    Task task(new SpaceObjectCreationTask(std::move(request)));
+    task->priority = ToPriority(priority);
+    return CallbackEvent::Start(std::make_unique<CreationEvent>(std::move(task), callback, std::move(userData)));
+}
+
+bool AddLoadingFunctions(PyObject *module) { return AddFunctions(module, kFunctions); }
+
+} // namespace kivo::world

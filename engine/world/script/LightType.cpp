@@ -1,0 +1,135 @@
+// world.light, and a scene's lights.
+
+#include "engine/common/memory/Held.h"
+#include "engine/script/Extend.h"
+#include "engine/world/World.h"
+#include "engine/world/script/PyLight.h"
+#include "engine/world/script/PyScene.h"
+#include "engine/world/script/ScriptValues.h"
+#include "engine/world/script/WorldModule.h"
+#include "engine/world/space/GraphOperation.h"
+
+namespace kivo::world {
+
+using namespace python;
+using math3d::Vector3;
+
+namespace {
+
+// Null for a source that gives none.
+ILight *CreateLight(PyObject *source) {
+    World &world = RequireWorld();
+    if (!PyInt_Check(source) || !std::in_range<int32_t>(PyInt_AS_LONG(source))) return nullptr;
+    return world.CreateLight(LightType(PyInt_AS_LONG(source)));
+}
+
+void Create(PyLight &self, PyObject *source, PyObject *place) {
+    GraphOperation operation;
+    common::Held<ILight> light(CreateLight(source));
+    if (!light) Raise(PyExc_TypeError, "invalid light type or light file!");
+    if (IScene *scene = PyScene::ReadIfScene(place)) scene->AddObject(light.get());
+    self.Bind(*light.release());
+}
+
+bool SetShadowCasterInfo(ILight &self, float center, float radius) {
+    self.SetShadowCasterInfo(center, radius);
+    return true;
+}
+
+int GetIndex(const ILight &) {
+    common::LogWarning("We don't support light index anymore!");
+    return 0;
+}
+
+void SetDirection(ILight &self, const Vector3 &direction) {
+    if (direction.IsZero()) Raise(PyExc_TypeError, "direction must be a non-zero vector!");
+    self.SetDirection(direction);
+}
+
+void SetAttenuation(Self<PyLight> self, PyObject *factors) {
+    if (!PyTuple_Check(factors) || PyTuple_GET_SIZE(factors) < 3) Raise(PyExc_TypeError, "a tuple is required!");
+    const auto factor = [&](int index) { return ReadValue<Loose<float>>(PyTuple_GET_ITEM(factors, index)).value; };
+    const float constant = factor(0), linear = factor(1), quadratic = factor(2);
+    self->SetAttenuation(constant, linear, quadratic);
+}
+
+void SetUse(ILight &self, int32_t use, bool on) { self.SetUsage(on ? self.GetUsage() | use : self.GetUsage() & ~use); }
+
+void EnableShadow(ILight &self, IsTrue on) {
+    SetUse(self, LightUse::kShadow, on);
+    self.SetShadowMapEnable(on);
+}
+void EnableLit(ILight &self, IsTrue on) { SetUse(self, LightUse::kUnlit, !on); }
+
+// Scripts write alpha first, shaders last.
+ILight::Four GetShaderParam(const ILight &self) {
+    const auto [r, g, b, a] = self.GetCustomAttr2();
+    return {a, r, g, b};
+}
+void SetShaderParam(Self<PyLight> self, PyObject *value) {
+    float a = 0, r = 0, g = 0, b = 0;
+    if (!PyTuple_Check(value) || !Arguments{value}.TryParse("ffff", &a, &r, &g, &b))
+        Raise(PyExc_TypeError, "Invalid value for light.shader_param, 4 float tuple (a, r, g, b)");
+    self->SetCustomAttr2({r, g, b, a});
+}
+
+ScriptColor GetDiffuse(const ILight &self) { return {self.GetDiffuse()}; }
+Long GetChannel(const ILight &self) { return {uint32_t(self.GetLightChannel())}; }
+
+constexpr Methods<PyLight> kMethods = {
+    Method<SetShadowCasterInfo>("set_shadow_caster_info", "set_shadow_caster_info(center, radius) -> True"),
+    Method<&ILight::SetPriority>("set_priority", "set_priority(priority)"),
+};
+
+using Number = Loose<float>;
+
+constexpr Attributes<PyLight> kAttributes = {
+    Property<&ILight::IsEnable, &ILight::SetEnable, IsTrue>("enable"),
+    ReadOnly<&ILight::GetType>("type"),
+    ReadOnly<GetIndex>("index"),
+    ReadOnly<[](const ILight &self) { return self.GetName().c_str(); }>("name"),
+    Property<&ILight::GetDirection, SetDirection>("direction"),
+    Property<GetDiffuse, &ILight::SetDiffuse, ScriptColor>("diffuse"),
+    Property<&ILight::GetIntensity, &ILight::SetIntensity, Number>("intensity"),
+    Property<&ILight::GetRange, &ILight::SetRange, Number>("range"),
+    WriteOnly<SetAttenuation>("attenuation", nullptr, "(constant, linear, quadratic)"),
+    Property<&ILight::GetCutoffPower, &ILight::SetCutoffPower, Number>("cutoff_power"),
+    Property<&ILight::IsLit, EnableLit>("enable_lit"),
+    Property<&ILight::IsGlobal, &ILight::SetGlobal, IsTrue>("is_global"),
+    Property<GetChannel, &ILight::SetLightChannel, Bits>("light_channel"),
+    Property<GetShaderParam, SetShaderParam>("shader_param", nullptr, "(a, r, g, b), for the game's own shaders"),
+    Property<&ILight::IsShadowEnabled, EnableShadow>("enable_shadow"),
+    Property<&ILight::GetShadowBias, &ILight::SetShadowBias>("shadow_bias", "math3d.vector is needed!"),
+    Property<&ILight::GetShadowQuality, &ILight::SetShadowQuality, Loose<int>>("shadow_quality"),
+    Property<&ILight::GetShadowWidth, &ILight::SetShadowWidth, Number>("shadow_width"),
+    Property<&ILight::GetShadowAlpha, &ILight::SetShadowAlpha, Number>("shadow_alpha"),
+    Property<&ILight::IsShadowBlendAll, &ILight::SetShadowBlendAll, IsTrue>("shadow_blend_all"),
+};
+
+constexpr Constant kConstants[] = {
+    {"LIGHT_TYPE_POINT", LightType::Point},
+    {"LIGHT_TYPE_SPOT", LightType::Spot},
+    {"LIGHT_TYPE_DIRECTION", LightType::Directional},
+};
+
+ILight *CreateInScene(IScene &scene, Byte type) { return scene.CreateLight(LightType(type.value)); }
+
+constexpr Methods<PyScene> kSceneMethods = {
+    Method<CreateInScene>("create_light", "create_light(type) -> light or None"),
+};
+
+} // namespace
+
+bool AddLightType(PyObject *module) {
+    return AddKindType<PyLight>(module, TypeId::kLight,
+                                {.name = "world.light",
+                                 .doc = "light(type, scene); it shines along its z axis",
+                                 .methods = kMethods,
+                                 .attributes = kAttributes,
+                                 .init = Init<Create, "source", "scene">,
+                                 .text = "light",
+                                 .hasWeakReferences = true}) &&
+           AddConstants(module, kConstants) && AddMethods<PyScene>(kSceneMethods);
+}
+
+} // namespace kivo::world

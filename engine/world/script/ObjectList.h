@@ -1,0 +1,31 @@
+#pragma once
+
+#include "engine/world/objects/IObjectMgr.h"
+#include "engine/world/script/PySpaceObject.h"
+
+namespace kivo::world {
+
+template <uint32_t... typeIds>
+bool IsOfKind(ISpaceObject &object) {
+    return ((object.GetTypeId() == typeIds) || ...);
+}
+
+// Gathers what a search finds, for a script. It keeps wrappers and no pointers: making a list or a tuple may start the
+// collector of cycles, and so any script code.
+class ObjectList final : public IObjectQuery {
+public:
+    explicit ObjectList(bool (*isWanted)(ISpaceObject &object)) : isWanted_(isWanted) {}
+
+    bool Visit(ISpaceObject &object, int) override {
+        if (!isWanted_(object)) return true;
+        if (python::Ref wrapper = PySpaceObject::Wrap(object)) wrappers_.push_back(std::move(wrapper));
+        return true;
+    }
+    python::Ref ToList() const { return python::ListOf(wrappers_); }
+
+private:
+    bool (*isWanted_)(ISpaceObject &object);
+    std::vector<python::Ref> wrappers_;
+};
+
+} // namespace kivo::world

@@ -1,0 +1,185 @@
+// world.scene: its life, the active scene, and what is in it.
+
+#include "engine/world/World.h"
+#include "engine/world/objects/IObjectMgr.h"
+#include "engine/world/scene/IObjectGroup.h"
+#include "engine/world/script/ObjectList.h"
+#include "engine/world/script/PyScene.h"
+#include "engine/world/script/ScriptValues.h"
+#include "engine/world/script/WorldModule.h"
+
+namespace kivo::world {
+
+using namespace python;
+using math3d::Vector3;
+
+namespace {
+
+// --- Life
+
+void Create(PyScene &self, Opt<Ref> source,
+            std::optional<VectorArg<"math3d.vector3 is needed for scene half size!">> halfSize) {
+    constexpr Vector3 kDefaultHalfSize = {10000, 10000, 10000};
+    World &world = RequireWorld();
+    if (source.value) Raise(PyExc_TypeError, "Invalid scene source!");
+    IScene &scene = *world.CreateScene(halfSize ? halfSize->value : kDefaultHalfSize);
+    IScene *earlier = self.Detach();
+    self.Attach(scene, &scene.GetScriptLink());
+    if (earlier) earlier->Release();
+}
+
+std::string Print(const IScene &self) { return "scene " + std::to_string(self.GetSerial()); }
+
+void SetActiveScene(Arg<IScene *, "a world.scene is required!"> scene) {
+    if (!World::Instance().SetActiveScene(scene))
+        Raise(PyExc_TypeError, "Try to activate a loading or an error scene!");
+}
+IScene *GetActiveScene() { return World::Instance().GetActiveScene(); }
+
+// --- Objects
+
+ISpaceObject *ReadObject(PyObject *value, const char *method) {
+    if (!Instance<PySpaceObject>::Check(value))
+        Raise(PyExc_TypeError, "scene.%s(object) failed! %s is not a space_object", method, Py_TYPE(value)->tp_name);
+    ISpaceObject *object = Instance<PySpaceObject>::Of(value).Get();
+    if (!object) Raise(PyExc_TypeError, "Invalid space object!");
+    return object;
+}
+bool AddObject(IScene &self, PyObject *object) { return self.AddObject(ReadObject(object, "add_object")); }
+bool RemoveObject(IScene &self, PyObject *object) { return self.RemoveObject(ReadObject(object, "remove_object")); }
+
+template <uint32_t typeId>
+int CountObjects(Self<PyScene> self, Arguments) {
+    const IObjectMgr *manager = self->GetObjectMgr(typeId);
+    return manager ? manager->GetObjectCount() : 0;
+}
+
+template <uint32_t typeId>
+ISpaceObject *FindByName(IScene &self, const char *name) {
+    const IObjectMgr *manager = self.GetObjectMgr(typeId);
+    return manager ? manager->FindObject(name) : nullptr;
+}
+
+template <uint32_t typeId, Literal method>
+ISpaceObject *FindByNameOrIndex(Self<PyScene> self, PyObject *key) {
+    if (!PyInt_Check(key)) {
+        const char *name = PyString_AsString(key);
+        if (!name) RaisePending();
+        return FindByName<typeId>(*self, name);
+    }
+    common::LogWarning("scene.%s(idx) is very slow! scene.%s(name) is better!", method.text, method.text);
+    long index = PyInt_AS_LONG(key);
+    ISpaceObject *found = nullptr;
+    ObjectQuery count([&](ISpaceObject &object, int) {
+        if (index-- == 0) found = &object;
+        return !found;
+    });
+    if (IObjectMgr *manager = self->GetObjectMgr(typeId); manager && index >= 0) manager->QueryObjects(count);
+    return found;
+}
+
+// Not those that hang on another object.
+template <uint32_t typeId>
+Ref ListTopObjects(IScene &self) {
+    ObjectList objects([](ISpaceObject &object) {
+        const ISpaceNode *parent = object.GetSpaceNode() ? object.GetSpaceNode()->GetParent() : nullptr;
+        return parent && parent->GetNodeType() == NodeType::SceneNode;
+    });
+    if (IObjectMgr *manager = self.GetObjectMgr(typeId)) manager->QueryObjects(objects);
+    return objects.ToList();
+}
+
+// --- Groups
+
+std::vector<std::string> ListGroups(const IScene &self) {
+    std::vector<std::string> names;
+    for (uint32_t index = 0; index < GroupMask::kGroupCount; ++index)
+        if (const IObjectGroup *group = self.GetObjectGroupAt(index)) names.push_back(group->GetName());
+    return names;
+}
+
+bool HasGroup(IScene &self, const char *name) { return self.GetObjectGroup(name, false); }
+
+using MemberArg = Arg<PySpaceObject, "space object is needed!">;
+
+ISpaceObject *RequireMember(MemberArg member) {
+    if (!member.value.IsAlive()) Raise(PyExc_RuntimeError, "invalid space object!");
+    return member.value.Get();
+}
+bool AddToGroup(IScene &self, MemberArg member, const char *name) {
+    ISpaceObject *object = RequireMember(member);
+    IObjectGroup *group = self.GetObjectGroup(name, true);
+    return group && group->AddObject(object);
+}
+void RemoveFromGroup(IScene &self, MemberArg member, const char *name) {
+    ISpaceObject *object = RequireMember(member);
+    if (IObjectGroup *group = self.GetObjectGroup(name, true)) group->RemoveObject(object);
+}
+
+template <uint32_t... typeIds>
+Ref ListMembers(IScene &self, const char *name) {
+    ObjectList members(IsOfKind<typeIds...>);
+    if (IObjectGroup *group = self.GetObjectGroup(name, false)) group->ForEach(members);
+    return members.ToList();
+}
+
+void SetGroupVisible(IScene &self, const char *name, bool visible) {
+    if (IObjectGroup *group = self.GetObjectGroup(name, false)) group->SetProperty(IObjectGroup::kVisibility, visible);
+}
+
+constexpr Methods<PyScene> kMethods = {
+    Method<&IScene::Release>("destroy", "destroy(); with all that is in it"),
+    Method<&IScene::PrintStatistics>("print_statistics", "print_statistics(); to the log"),
+
+    Method<AddObject>("add_object", "add_object(obj) -> bool"),
+    Method<RemoveObject>("remove_object", "remove_object(obj) -> bool"),
+    Method<CountObjects<TypeId::kModel>>("get_model_count", "get_model_count() -> int"),
+    Method<CountObjects<TypeId::kSfx>>("get_sfx_count", "get_sfx_count() -> int"),
+    Method<CountObjects<TypeId::kLight>>("get_light_count", "get_light_count() -> int"),
+    Method<FindByNameOrIndex<TypeId::kModel, "get_model">>("get_model", "get_model(name or index) -> model or None"),
+    Method<FindByNameOrIndex<TypeId::kSfx, "get_sfx">>("get_sfx", "get_sfx(name or index) -> sfx or None"),
+    Method<FindByName<TypeId::kLight>>("get_light", "get_light(name) -> light or None"),
+    Method<ListTopObjects<TypeId::kModel>>("get_models", "get_models() -> list; those that hang on no other object"),
+    Method<ListTopObjects<TypeId::kSfx>>("get_sfxes", "get_sfxes() -> list; those that hang on no other object"),
+
+    Method<ListGroups>("get_object_groups", "get_object_groups() -> list of names"),
+    Method<HasGroup>("has_group", "has_group(name) -> bool"),
+    Method<AddToGroup>("add_to_group", "add_to_group(obj, group_name) -> bool"),
+    Method<RemoveFromGroup>("remove_from_group", "remove_from_group(obj, group_name)"),
+    Method<ListMembers<TypeId::kModel>>("get_models_in_group", "get_models_in_group(group_name) -> list"),
+    Method<ListMembers<TypeId::kSfx>>("get_sfxes_in_group", "get_sfxes_in_group(group_name) -> list"),
+    Method<ListMembers<TypeId::kLight, TypeId::kSfx, TypeId::kModel>>(
+        "get_objs_in_group", "get_objs_in_group(group_name) -> list of lights, effects and models"),
+    Method<SetGroupVisible>("set_group_visible", "set_group_visible(group_name, visible); also for later members"),
+};
+
+constexpr Attributes<PyScene> kAttributes = {
+    Property<&IScene::IsCollisionAutoBuild, &IScene::SetCollisionAutoBuild>("collision_auto_build",
+                                                                            "value is not a bool!"),
+    Property<&IScene::GetDetourAutoBuild, &IScene::SetDetourAutoBuild>("detour_auto_build", "value is not a bool!"),
+};
+
+constexpr PyMethodDef kFunctions[] = {
+    Function<SetActiveScene>("set_active_scene", "set_active_scene(scene or None); the one that is updated and drawn"),
+    Function<GetActiveScene>("get_active_scene", "get_active_scene() -> scene or None"),
+};
+
+constexpr Constant kConstants[] = {{"SCENE_FLAG_DISABLE_CAMERA_SHAKE", 0x100000}};
+
+} // namespace
+
+bool AddSceneType(PyObject *module) {
+    if (!AddType<PyScene>(module, {.name = "world.scene",
+                                   .doc = "scene(scene_source = None, half_size = vector(10000, 10000, 10000))",
+                                   .methods = kMethods,
+                                   .attributes = kAttributes,
+                                   .init = Init<Create, "scene_source", "half_size">,
+                                   .text = Repr<Print>,
+                                   .hasWeakReferences = true})) {
+        common::LogError("Unable to register world.scene module!");
+        return false;
+    }
+    return AddFunctions(module, kFunctions) && AddConstants(module, kConstants);
+}
+
+} // namespace kivo::world

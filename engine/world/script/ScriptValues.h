@@ -1,0 +1,62 @@
+#pragma once
+
+#include "engine/math3d/Color.h"
+#include "engine/scriptmodules/MathValues.h"
+
+// Parameters that many of the world's bindings have.
+namespace kivo::world {
+
+// A vector with an error of its own for anything else: VectorArg<"Invalid parameter!"> center.
+template <python::Literal error>
+using VectorArg = python::Arg<math3d::Vector3, error>;
+
+// Colours and channels: any integer, cut to 32 bits. They are read back as a python::Long.
+using Bits = python::Loose<uint32_t>;
+
+// An attribute that takes an int, cut to 32 bits, and no other number.
+struct FlagWord {
+    static constexpr bool kIsQualified = true;
+    uint32_t value;
+};
+
+// An integer from 0 to 255; any other is an OverflowError.
+struct Byte {
+    uint8_t value = 0;
+};
+
+// 0xAARRGGBB, or (red, green, blue) from 0 to 255, which has no alpha. Reads back as the tuple.
+struct ScriptColor {
+    static constexpr bool kIsQualified = true;
+    math3d::Color value;
+};
+
+// Without its fraction; what lies beyond an int becomes the nearest, and what is no number 0.
+int32_t CutToInt(float number);
+
+} // namespace kivo::world
+
+namespace kivo::python {
+
+template <>
+struct Value<world::FlagWord> {
+    static world::FlagWord Read(PyObject *value, const char *error) {
+        detail::RequireType(PyInt_Check(value), error, "an int is required!");
+        return {uint32_t(PyInt_AS_LONG(value))};
+    }
+};
+
+template <>
+struct Value<world::Byte> {
+    static constexpr char kFormat[] = "b";
+    using Slot = detail::PlainSlot<world::Byte, unsigned char>;
+};
+
+template <>
+struct Value<world::ScriptColor> {
+    static constexpr char kFormat[] = "O";
+    using Slot = detail::ObjectSlot<Value, world::ScriptColor>;
+    static PyObject *Make(const world::ScriptColor &color);
+    static world::ScriptColor Read(PyObject *value, const char *error);
+};
+
+} // namespace kivo::python

@@ -1,0 +1,256 @@
+// world.space_object and world.visibleobject: what scripts can do with any object of the world.
+
+#include "engine/common/memory/Held.h"
+#include "engine/math3d/Line.h"
+#include "engine/script/Errors.h"
+#include "engine/script/PyCallback.h"
+#include "engine/world/script/PyScene.h"
+#include "engine/world/script/PySpaceObject.h"
+#include "engine/world/script/ScriptValues.h"
+#include "engine/world/space/GraphOperation.h"
+#include "engine/world/space/IAttribute.h"
+#include "engine/world/space/IReachCallback.h"
+#include "engine/world/space/SpaceNode.h"
+
+#include <map>
+
+namespace kivo::world {
+
+using namespace python;
+using math3d::Matrix;
+using math3d::Vector3;
+
+namespace {
+
+auto &g_kindWrappers = *new std::map<uint32_t, Ref (*)(ISpaceObject &)>; // by type id
+
+// --- Placement
+
+void SetPlacement(ISpaceNode &node, const Vector3 &position, const Vector3 &forward, const Vector3 &up) {
+    if (forward.IsZero() || up.IsZero()) Raise(PyExc_TypeError, "forward or up must be a non-zero vector!");
+    node.SetWorldOrientation(position, forward, up);
+}
+
+const Vector3 &RequireAxis(const Vector3 &axis) {
+    if (axis.IsZero()) Raise(PyExc_TypeError, "axis must be a non-zero vector!");
+    return axis;
+}
+void RotateAxis(ISpaceNode &node, const Vector3 &axis, float angle) { node.RotateAxis(RequireAxis(axis), angle); }
+void RotateAxisInWorld(ISpaceNode &node, const Vector3 &position, const Vector3 &axis, float angle) {
+    node.RotateAxisInWorld({position, RequireAxis(axis)}, angle);
+}
+
+// All that is not the rotation is 0, the last element too.
+template <auto get>
+Matrix GetRotation(const ISpaceNode &node) {
+    Matrix matrix;
+    matrix.SetAxes((node.*get)());
+    return matrix;
+}
+template <auto set>
+void SetRotation(ISpaceNode &node, const Matrix &matrix) {
+    (node.*set)(matrix.GetAxes());
+}
+
+Matrix GetLocalMatrix(const ISpaceNode &node) {
+    Matrix matrix;
+    node.GetLocalMatrix(matrix);
+    return matrix;
+}
+
+Matrix GetOldWorldMatrix(const ISpaceNode &node) {
+    common::LogWarning("please get object.world_transformation instead of object.matrix");
+    return node.GetWorldMatrix();
+}
+void SetOldWorldMatrix(ISpaceNode &node, const Matrix &matrix) {
+    common::LogWarning("please set object.world_transformation instead of object.matrix");
+    node.SetWorldMatrix(matrix);
+}
+
+// --- Moving
+
+class ReachCallback final : public IReachCallback {
+public:
+    ReachCallback(PyObject *callable, Ref userData) : callback_(callable, nullptr), userData_(std::move(userData)) {}
+
+    void Release() override { delete this; }
+    void Invoke(PyObject *target) override {
+        if (const Ref arguments = Ref::Take(PyTuple_Pack(2, target, userData_ ? userData_.Get() : Py_None)))
+            callback_.Invoke(arguments.Get());
+        else
+            CheckScriptError();
+    }
+    bool IsSame(const void *callable) const override { return callback_.IsSame(callable); }
+
+private:
+    PyCallback callback_;
+    Ref userData_;
+};
+
+void MoveTo(ISpaceNode &node, VectorArg<"Invalid dest which is not a math3d.vector!"> target, float speed,
+            Opt<Ref> callback, Opt<Ref> userData, Opt<PyObject *> start, Opt<int> options) {
+    node.MoveTo(target, {.speed = speed,
+                         .start = Instance<Vector3>::Check(start) ? &Instance<Vector3>::Of(start) : nullptr,
+                         .onReach = callback.value ? new ReachCallback(callback.value.Get(), userData) : nullptr,
+                         .options = uint32_t(options)});
+}
+
+void ForceUpdate(ISpaceNode &node, Opt<bool>) {
+    GraphOperation operation;
+    node.GetObject()->Update();
+}
+
+void NotifyMoved(ISpaceObject &self) {
+    GraphOperation operation;
+    self.OnMoved();
+}
+
+// --- The tree
+
+bool Destroy(ISpaceObject &self) {
+    SafeReleaseWithChildren(self);
+    return true;
+}
+
+bool RemoveFromParent(PySpaceObject &self) {
+    if (!self.IsAlive()) Raise(PyExc_RuntimeError, "Invalid space object which has been destroy");
+    if (ISpaceNode *node = self.Get()->GetSpaceNode()) node->RemoveFromParent();
+    return true;
+}
+
+bool SetParent(ISpaceObject &self, Arg<PySpaceObject, "invalid parent which is not a space object"> wrapper) {
+    ISpaceObject *parent = wrapper.value.Get();
+    if (!parent) Raise(PyExc_TypeError, "invalid parent which has been destroyed");
+    ISpaceNode *node = EnsureSpaceNode(*parent);
+    if (!node) Raise(PyExc_RuntimeError, "Can't create space node for parent");
+    if (!node->AddChild(&self, false)) Raise(PyExc_RuntimeError, "set parent failed!");
+    return true;
+}
+
+ISpaceObject *GetParent(const ISpaceNode &node) { return node.GetParent() ? node.GetParent()->GetObject() : nullptr; }
+
+// A scene that has lost its wrapper is on its way out, and gets no new one.
+Ref GetScene(const ISpaceObject &self) {
+    IScene *scene = self.GetSpaceNode() ? self.GetSpaceNode()->GetScene() : nullptr;
+    return Ref::Share(scene ? scene->GetScriptObject() : nullptr);
+}
+
+// --- What is kept on the object
+
+Ref GetAttributeList(ISpaceNode &node) {
+    std::vector<std::pair<std::string, std::string>> pairs;
+    for (const common::Held<IAttributeIter> next(node.GetAttribute().CreateIterator()); !next->IsEnd(); next->Next())
+        pairs.emplace_back(next->GetName(), next->GetValue());
+    return TupleOf(pairs);
+}
+void SetAttribute(ISpaceNode &node, const char *key, const char *value) { node.GetAttribute().SetValue(key, value); }
+const char *GetAttribute(ISpaceNode &node, const char *key) { return node.GetAttribute().GetValue(key); }
+void RemoveAttribute(ISpaceNode &node, const char *key) { node.GetAttribute().Remove(key); }
+
+// Flag words have a sign in scripts.
+template <auto get>
+int32_t GetFlags(const ISpaceNode &node) {
+    return int32_t((node.*get)());
+}
+
+Long GetBillboardType(const ISpaceNode &node) { return {uint32_t(node.GetBillboardType())}; }
+void SetBillboardType(ISpaceNode &node, Bits type) { node.SetBillboardType(BillboardType(type.value)); }
+
+std::string GetFileName(const ISpaceObject &self) { return self.GetResName().c_str(); }
+const char *GetName(const ISpaceObject &self) { return self.GetName().c_str(); }
+void SetName(ISpaceObject &self, const char *name) {
+    if (!self.SetName(name)) Raise(PyExc_RuntimeError, "SpaceObject can not be renamed after added to scene!");
+}
+
+constexpr Methods<PySpaceObject> kMethods = {
+    Method<SetPlacement>("set_placement", "set_placement(pos, forward, up); in the world"),
+    Method<&ISpaceNode::Slide>("slide", "slide(offset); along its own axes"),
+    Method<&ISpaceNode::RotateX>("rotate_x", "rotate_x(radians)"),
+    Method<&ISpaceNode::RotateY>("rotate_y", "rotate_y(radians)"),
+    Method<&ISpaceNode::RotateZ>("rotate_z", "rotate_z(radians)"),
+    Method<RotateAxis>("rotate_axis", "rotate_axis(axis, radians)"),
+    Method<RotateAxisInWorld>("rotate_axis_in_world", "rotate_axis_in_world(pos, axis, radians)"),
+    Method<GetAttributeList>("get_attr_list", "get_attr_list() -> ((key, value), ...)"),
+    Method<SetAttribute>("set_attr", "set_attr(key, value)"),
+    Method<GetAttribute>("get_attr", "get_attr(key) -> str or None"),
+    Method<RemoveAttribute>("remove_attr", "remove_attr(key)"),
+    Method<Destroy>("destroy", "destroy() -> True; with all its children"),
+    Method<RemoveFromParent>("remove_from_parent", "remove_from_parent() -> True"),
+    Method<SetParent>("set_parent", "set_parent(parent) -> True; for an object that has none and is in no scene"),
+    Method<GetParent>("get_parent", "get_parent() -> space object or None"),
+    Method<GetScene>("get_scene", "get_scene() -> scene or None"),
+    Method<NotifyMoved>("notify_moved", "notify_moved()"),
+    Method<MoveTo>("move_to",
+                   "move_to(dest, speed, callback = None, user_data = None, starting_point = None, flag = 0)\n"
+                   "The speed is in units a millisecond. On arrival: callback(object, user_data)."),
+    Method<&ISpaceNode::StopMoving>("stop_move_to", "stop_move_to()"),
+    Method<ForceUpdate>("force_update", "force_update(update_children = True)"),
+};
+
+constexpr char kNoVector[] = "math3d.vector is needed!", kNoMatrix[] = "math3d.matrix is needed!";
+constexpr char kNoFlag[] = "Invalid value for user_flag";
+
+constexpr Attributes<PySpaceObject> kAttributes = {
+    Property<&ISpaceNode::GetPosition, &ISpaceNode::SetPosition>("position", kNoVector),
+    Property<&ISpaceNode::GetWorldPosition, &ISpaceNode::SetWorldPosition>("world_position", kNoVector),
+    Property<GetRotation<&ISpaceNode::GetRotation>, SetRotation<&ISpaceNode::SetRotation>>("rotation_matrix",
+                                                                                           kNoMatrix),
+    Property<GetRotation<&ISpaceNode::GetWorldRotation>, SetRotation<&ISpaceNode::SetWorldRotation>>(
+        "world_rotation_matrix", kNoMatrix),
+    Property<&ISpaceNode::GetScale, &ISpaceNode::SetScale>("scale", kNoVector),
+    Property<&ISpaceNode::GetWorldScale, &ISpaceNode::SetWorldScale>("world_scale", kNoVector),
+    Property<GetLocalMatrix, &ISpaceNode::SetLocalMatrix>("transformation", kNoMatrix),
+    Property<&ISpaceNode::GetWorldMatrix, &ISpaceNode::SetWorldMatrix>("world_transformation", kNoMatrix),
+    Property<GetOldWorldMatrix, SetOldWorldMatrix>("world_matrix", kNoMatrix),
+    Property<GetBillboardType, SetBillboardType>("billboard_type"),
+    Property<GetFlags<&ISpaceNode::GetInheritFlags>, &ISpaceNode::SetInheritFlags, FlagWord>(
+        "inherit_flag", "invalid value for inherit_flag"),
+    Property<&ISpaceNode::GetUserFlag, &ISpaceNode::SetUserFlag, FlagWord>("user_flag", kNoFlag),
+    Property<GetFlags<&ISpaceNode::GetFlag>, &ISpaceNode::SetFlag, FlagWord>("scene_flag", kNoFlag),
+    ReadOnly<&PySpaceObject::IsAlive>("valid"),
+    ReadOnly<&ISpaceNode::IsMoving>("is_auto_moving"),
+    ReadOnly<GetFileName>("filename"),
+    Property<GetName, SetName>("name", "Invalid value for space object name"),
+};
+
+constexpr Attributes<PyVisibleObject> kVisibleAttributes = {
+    Property<&IVisibleObject::GetRenderLevel, &IVisibleObject::SetRenderLevel, Loose<int>>("render_level"),
+    Property<&IVisibleObject::GetSortBias, &IVisibleObject::SetSortBias, Loose<float>>("bias_offset"),
+    Property<&IVisibleObject::IsVisible, &IVisibleObject::SetVisible, IsTrue>("visible"),
+    WriteOnly<&IVisibleObject::SetPostProcessEnable, IsTrue>("enable_postprocess"),
+    Property<&IVisibleObject::IsAffectByCamera, &IVisibleObject::SetAffectByCamera, IsTrue>("affect_by_camera"),
+};
+
+template <Literal error>
+int RefuseInit(PyObject *, PyObject *, PyObject *) {
+    PyErr_SetString(PyExc_RuntimeError, error.text);
+    return -1;
+}
+
+} // namespace
+
+void SetKindWrapper(uint32_t typeId, Ref (*wrap)(ISpaceObject &)) { g_kindWrappers[typeId] = wrap; }
+
+Ref PySpaceObject::Wrap(ISpaceObject &object) {
+    if (PyObject *known = object.GetScriptObject()) return Ref::Share(known);
+    const auto kind = g_kindWrappers.find(object.GetTypeId());
+    return kind == g_kindWrappers.end() ? Ref() : kind->second(object);
+}
+
+// Neither is in the module.
+bool AddSpaceObjectTypes(PyObject *) {
+    return RegisterType<PySpaceObject>({.name = "world.space_object",
+                                        .doc = "Anything that has a place in the world.",
+                                        .methods = kMethods,
+                                        .attributes = kAttributes,
+                                        .init = RefuseInit<"you can not use world.space_object directly!">,
+                                        .text = "world.space_object"}) &&
+           RegisterType<PyVisibleObject, PySpaceObject>(
+               {.name = "world.visibleobject",
+                .doc = "A space object that can be shown and hidden.",
+                .attributes = kVisibleAttributes,
+                .init = RefuseInit<"You can not use world.visible_object directly!">,
+                .text = "world.visible_object"});
+}
+
+} // namespace kivo::world

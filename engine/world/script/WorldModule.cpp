@@ -1,0 +1,110 @@
+#include "engine/world/script/WorldModule.h"
+
+#include "engine/loading/ResType.h"
+#include "engine/script/Errors.h"
+#include "engine/script/Services.h"
+#include "engine/world/IPyWorld.h"
+#include "engine/world/World.h"
+#include "engine/world/WorldState.h"
+#include "engine/world/script/PyScene.h"
+#include "engine/world/script/PySpaceObject.h"
+
+namespace kivo::world {
+
+using namespace python;
+
+// Each stands in a file of its own, and adds its types, its functions and constants, and its members of the types
+// before it (engine/script/Extend.h). False, with the interpreter's error set, when the interpreter refuses.
+using ModulePart = bool(PyObject *module);
+ModulePart AddSpaceObjectTypes;
+ModulePart AddSceneType;
+ModulePart AddCameraType;
+ModulePart AddLightType;
+ModulePart AddLoadingFunctions;
+
+namespace {
+
+constexpr ModulePart *kParts[] = {
+    AddSpaceObjectTypes, // the bases of all kinds
+    AddSceneType,        //
+    AddCameraType,       //
+    AddLightType,        //
+    AddLoadingFunctions, //
+};
+
+constexpr Constant kConstants[] = {
+    {"RES_TYPE_UNKNOWN", ResType::Unknown},
+    {"RES_TYPE_SCENE", ResType::Scene},
+    {"RES_TYPE_MESH", ResType::Mesh},
+    {"RES_TYPE_SKELANIM", ResType::SkeletalAnim},
+    {"RES_TYPE_SFX", ResType::Sfx},
+    {"RES_TYPE_TRACK", 36},
+    {"RES_TYPE_TEXTURE_GROUP", ResType::TextureGroup},
+    {"BILLBOARD_TYPE_NONE", BillboardType::None},
+    {"BILLBOARD_TYPE_STANDARD", BillboardType::Standard},
+    {"BILLBOARD_TYPE_UP", BillboardType::Up},
+    {"SHADOWMAP_QUALITY_LOW", 0},
+    {"SHADOWMAP_QUALITY_MIDDLE", 1},
+    {"SHADOWMAP_QUALITY_HIGH", 2},
+    {"SFX_LEVEL_HIGH", 4},
+    {"SFX_LEVEL_MID", 2},
+    {"SFX_LEVEL_LOW", 0},
+    {"MIRROR_REFLECT_NONE", 0},
+    {"MIRROR_REFLECT_SKY", 1},
+    {"MIRROR_REFLECT_ALL", 2},
+    {"SORT_CAMERA_DISTANCE", TransparentSort::ByDistance},
+    {"SORT_CAMERA_Z_RANGE", TransparentSort::ByDepth},
+    {"MOVE_WITH_DETOUR_HEIGHT", ISpaceNode::Move::kDetourHeight},
+    {"DETOUR_MODEL_GEOM", 0},
+    {"DETOUR_MODEL_AREA", 1},
+    {"DETOUR_MODEL_NONE", 2},
+    {"INHERIT_TRANSFORM", Inherit::kPlacement},
+    {"INHERIT_TRANSLATION", Inherit::kPosition},
+    {"INHERIT_SCALE", Inherit::kScale},
+    {"INHERIT_ROTATION", Inherit::kRotation},
+    {"INHERIT_VISIBLE", Inherit::kVisible},
+    {"INHERIT_ALPHA", 16},
+    {"INHERIT_LOD", 32},
+    {"INHERIT_RENDER_LEVEL", Inherit::kRenderLevel},
+    {"INHERIT_EFFECT_SHADER", Inherit::kMaterialControl},
+    {"INHERIT_ANIMATION", Inherit::kAnimation},
+    {"INHERIT_ALL_FLAG", int32_t(Inherit::kDefault)},
+    {"SIMUI_SPACE_WORLD", 0},
+    {"SIMUI_SPACE_SCREEN", 1},
+    {"BONE_LOCK_X", 1},
+    {"BONE_LOCK_Y", 2},
+    {"BONE_LOCK_Z", 4},
+    {"CACHE_ANIM_NONE", 0},
+    {"CACHE_ANIM_ALWAYS", 1},
+    {"CACHE_ANIM_UNTIL_USED", 2},
+};
+
+class PyWorld final : public IPyWorld {
+public:
+    PyTypeObject *GetSpaceObjectType() const override { return g_type<PySpaceObject>; }
+    PyTypeObject *GetVisibleObjectType() const override { return g_type<PyVisibleObject>; }
+    PyTypeObject *GetSceneType() const override { return g_type<PyScene>; }
+    PyTypeObject *GetModelType() const override { return FindType("world.model"); }
+    PyTypeObject *GetPrimitivesType() const override { return FindType("world.primitives"); }
+};
+
+bool g_isClosed = false;
+
+} // namespace
+
+void CreateWorldModule() {
+    if (g_type<PySpaceObject>) return;
+    PyObject *module = CreateModule({.name = "world", .doc = "Module world.", .constants = kConstants});
+    if (!module || !std::ranges::all_of(kParts, [&](ModulePart *add) { return add(module); })) CheckScriptError();
+}
+
+IPyWorld &GetPyWorld() {
+    static PyWorld types;
+    return types;
+}
+
+void CloseWorldModule() { g_isClosed = true; }
+
+World &RequireWorld() { return Require(g_isClosed ? nullptr : &World::Instance()); }
+
+} // namespace kivo::world
