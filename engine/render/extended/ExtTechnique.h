@@ -7,6 +7,7 @@
 
 namespace kivo::render {
 
+class EffectVariants;
 class SceneContext;
 struct ExtContext;
 
@@ -17,13 +18,13 @@ public:
     const char *GetName() const final { return name_; }
     const char *GetDescription() const final { return description_; }
     bool CheckDeviceCaps() const final { return D3DDevice::Instance().CheckCaps(requirements_); }
-    bool IsPlanarShadow() const final { return false; }
+    bool IsPlanarShadow() const override { return false; }
     IParamTable *GetParamTable() const final { return params_.get(); }
 
     // At its first request, and at each later one until it succeeds.
     virtual bool Init() { return true; }
-    // When the renderer ends, initialised or not.
-    virtual void Release() {}
+    // When the renderer ends, initialised or not. This one undoes LoadEffect.
+    virtual void Release();
     virtual void OnFrameEnd() {}
     virtual void OnDeviceLost() {}
     virtual bool OnDeviceReset() { return true; }
@@ -38,11 +39,15 @@ public:
     virtual int32_t CountOwnObjects(const SceneContext &) const { return 0; }
 
 protected:
-    ExtTechnique(int32_t kind, const char *name, const char *description)
-        : kind_(kind), name_(name), description_(description) {}
+    ExtTechnique(int32_t kind, const char *name, const char *description);
+    ~ExtTechnique() override;
+
+    // What most do in Init: the variants, and a clone of their defaults as the technique's table. Once until Release.
+    bool LoadEffect(std::string_view effectPath, std::string_view techniqueName);
 
     device::CapsRequirement requirements_;
     ParamTablePtr params_;
+    std::unique_ptr<EffectVariants> variants_;
 
 private:
     const int32_t kind_;

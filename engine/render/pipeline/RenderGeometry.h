@@ -38,6 +38,8 @@ public:
     IMaterial *GetMaterial() const { return material_; }
     // Null: the preset.
     const fx::States *GetRasterizerStates() const { return rasterizer_; }
+    // For a pass that wants other faces, on its own copy of the geometry.
+    void SetRasterizerStates(const fx::States *states) { rasterizer_ = states; }
     // Pixels with less alpha, of 255, are no part of the shape; 0: all are.
     uint8_t GetAlphaTest() const;
     // The material's AlphaMtl, 1 when it has none; -1 without a material.

@@ -394,12 +394,20 @@ void TextureMgr::ReleaseUnused() {
     }
     for (TextureSprite *sprite : sprites) delete sprite; // and with them perhaps the last users of their pictures
 
+    DestroyUnused([](const TextureBase &) { return true; });
+}
+
+void TextureMgr::ReleaseUnusedTargets() {
+    DestroyUnused([](const TextureBase &texture) { return texture.GetRequest().usage == TextureUsage::RenderTarget; });
+}
+
+void TextureMgr::DestroyUnused(bool (*isMeant)(const TextureBase &)) {
     std::vector<TextureBase *> textures;
     {
         ScopedLock lock(texturesLock_);
         textures = TakeUnused(strays_);
         std::erase_if(textures_, [&](const auto &entry) {
-            if (entry.second->GetRefCount() > 0) return false;
+            if (entry.second->GetRefCount() > 0 || !isMeant(*entry.second)) return false;
             textures.push_back(entry.second);
             return true;
         });

@@ -79,6 +79,8 @@ public:
     void UpdateFrameVideoMemory();
     // Destroys what nobody holds.
     void ReleaseUnused();
+    // Only those that were made to be drawn into: they are large, and nobody can ask for them again.
+    void ReleaseUnusedTargets();
     void OnDeviceLost();
     void RestoreDeviceTextures();
     void WriteReport(const utils::XmlDoc &parent);
@@ -104,6 +106,7 @@ private:
 
     TexturePtr FindOrAdd(const std::string &path, const TextureRequest &request);
     TexturePtr CreateLost(const std::string &path);
+    void DestroyUnused(bool (*isMeant)(const TextureBase &));
     TexturePtr AddGenerated(TextureBase *texture);
     TexturePtr CreateSprite(const std::string &path, const TextureRequest &request);
     TexturePtr MakeDefaultTexture(uint32_t colour, TextureKind kind);

@@ -21,6 +21,9 @@ class RenderTarget : public IRenderTarget {
 public:
     using Surface = std::shared_ptr<rm::KVResource>;
 
+    // One that can be drawn into, with one level.
+    static TexturePtr MakeTexture(const char *name, TextureSize size, image::PixelFormat format);
+
     virtual ~RenderTarget();
 
     TargetId GetId() const final { return id_; }
@@ -57,6 +60,8 @@ public:
     ITexture *GetCopyTexture();
     // Behind a colour surface; null when there is none.
     virtual ITexture *GetTexture(uint32_t /*index*/ = 0) const { return nullptr; }
+    // Where Resolve puts the picture; null when it has nothing to do.
+    virtual ITexture *GetResolveTexture() const { return nullptr; }
 
     const Surface &GetDepthSurface() const { return depth_; }
     // Borrows it until the device is lost. False for an empty one, and on the back buffer.
@@ -81,13 +86,11 @@ protected:
     virtual void ReleaseDeviceObjects();
     virtual bool IsBackBuffer() const { return false; }
     virtual const char *GetTypeName() const = 0;
-    virtual ITexture *GetResolveTexture() const { return nullptr; }
     // Of a cube, that colour surface 0 is.
     virtual uint32_t GetFace() const { return 0; }
 
     // Level 0 of it; empty when it can't be drawn to.
     static Surface MakeSurface(const ITexture &texture, uint32_t face = 0);
-    static TexturePtr MakeTexture(const char *name, TextureSize size, image::PixelFormat format);
     static TextureSize GetWindowSize();
     // False for an empty one.
     bool AddColorSurface(Surface surface);

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "engine/render/material/IParamTable.h"
+#include "engine/render/material/IShaderMacro.h"
+#include "engine/render/material/ITechnique.h"
+
+#include <array>
+#include <optional>
+
+namespace kivo::render {
+
+class RenderGeometry;
+struct DrawTransform;
+
+// One technique for a pass that draws all kinds of geometries: shadows, outlines, depth. It is compiled, at first use,
+// for each combination of GPU_SKIN_ENABLE, ALPHA_TEST_ENABLE and SEPARATE_ALPHA_TEX, as far as the effect supports
+// them. To be destroyed before the renderer ends. Main thread.
+class EffectVariants {
+public:
+    // No material: that would choose its technique by its own texture, not by the geometry's.
+    struct Variant {
+        TechniquePtr technique;
+        ParamTablePtr values; // that its next draw takes
+    };
+
+    // Forgets the variants so far. Those to come get the macros that it answers, which the caller may change. What
+    // can't be loaded is a null technique, as ever.
+    IShaderMacro &Load(std::string_view effectPath, std::string_view techniqueName);
+    // The effect's defaults, of which users change a clone. Null before Load.
+    const IParamTable *GetParamTable() const { return technique_ ? technique_->GetParamTable() : nullptr; }
+
+    // Null for one that does not work. Hot.
+    const Variant *GetVariant(const RenderGeometry &geometry);
+    // The variant's table with these values in it, for the caller to add to. Null when the variant does not work.
+    IParamTable *Prepare(const RenderGeometry &geometry, const IParamTable &values);
+    // With what its table holds, and the states that the device has; nothing with a variant that does not work. The
+    // pass ends with RenderMethodEffect::EndDraw.
+    void Draw(const RenderGeometry &geometry, const DrawTransform &transform);
+
+private:
+    enum Switch : uint32_t { Skin = 1, AlphaTest = 2, SeparateAlpha = 4, kKeyCount = 8 };
+
+    uint32_t GetKey(const RenderGeometry &geometry) const;
+    Variant Compile(uint32_t key);
+
+    std::string effectPath_, techniqueName_;
+    TechniquePtr technique_;
+    ShaderMacroPtr macros_;
+    bool knowsSeparateAlpha_ = false;
+    std::array<std::optional<Variant>, kKeyCount> variants_;
+};
+
+} // namespace kivo::render
