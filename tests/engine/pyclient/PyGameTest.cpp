@@ -61,6 +61,7 @@ struct Loader final : game::GameLoader {
 };
 
 struct Device final : render::D3DDevice {
+    bool CheckMode(const render::DeviceMode &) const override { return true; }
     device::KivoDevice *GetDevice() const override { return nullptr; }
     void AddDeviceCallback(render::IDeviceCallback *added) override { callback = added; }
     void RemoveDeviceCallback(render::IDeviceCallback *removed) override {
