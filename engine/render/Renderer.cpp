@@ -6,7 +6,6 @@
 #include "engine/device/KivoDevice.h"
 #include "engine/device/RenderThread.h"
 #include "engine/kvimage/ImageLog.h"
-#include "engine/render/ChartOverlay.h"
 #include "engine/render/D3DDevice.h"
 #include "engine/render/RenderSwitches.h"
 #include "engine/render/TurningCube.h"
@@ -113,7 +112,6 @@ bool Renderer::Initialize(int32_t window, const DeviceMode &mode) {
     initialized_ = true;
 
     cube_ = TurningCube::Load(*this);
-    charts_ = std::make_unique<ChartOverlay>(*service.GetDevice());
     return true;
 }
 
@@ -169,7 +167,6 @@ void Renderer::Release() {
     showsVideo_ = false;
     video_.reset();
     cube_.reset();
-    charts_.reset();
     DropCapturesToTexture();
     ReleaseMemoryTexture();
     backBufferCopy_.reset();

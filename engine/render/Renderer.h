@@ -8,7 +8,6 @@
 
 namespace kivo::render {
 
-class ChartOverlay;
 class SceneContext;
 class StepQueue;
 class TurningCube;
@@ -282,7 +281,6 @@ private:
     int32_t userValue_ = 0;
 
     std::unique_ptr<TurningCube> cube_; // what there is to see without a world
-    std::unique_ptr<ChartOverlay> charts_;
 };
 
 } // namespace kivo::render

@@ -3,7 +3,6 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/device/KivoDevice.h"
 #include "engine/game/IGame.h"
-#include "engine/render/ChartOverlay.h"
 #include "engine/render/D3DDevice.h"
 #include "engine/render/FrameCounters.h"
 #include "engine/render/Renderer.h"
@@ -77,7 +76,6 @@ bool Renderer::Render() {
     VertexBufferMgr::Instance().CommitAll();
     InstanceStreamPool::Instance().CommitAll();
     RunRenderSteps();
-    if (BackBuffer().Apply()) charts_->Draw();
     currentTarget_ = kBackBuffer;
     ExtTechniqueRegistry::Instance().EndFrameAll();
     PostProcessPipeline::Instance().ClearTargetContexts();

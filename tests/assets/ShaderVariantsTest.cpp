@@ -104,7 +104,6 @@ const EffectRow kEffects[] = {
     {"common/shader/nulltech.kfx"},
     {"common/shader/simpletech.kfx", SimpleVariants},
     {"common/shader/video_prim.kfx"},
-    {"overlay/overlay.kfx"},
 };
 
 class ShaderVariants : public testing::TestWithParam<EffectRow>, public EngineAssets {

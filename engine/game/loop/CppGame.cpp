@@ -14,10 +14,8 @@
 #include "engine/loading/AsyncData.h"
 #include "engine/loading/IAsyncLoader.h"
 #include "engine/render/IRenderer.h"
-#include "engine/render/pipeline/ISceneContext.h"
 #include "engine/toolkit/KivoWindow.h"
 #include "engine/utils/IUtils.h"
-#include "engine/utils/profiling/ICharts.h"
 #include "engine/utils/profiling/IMemMonitor.h"
 #include "engine/utils/profiling/PerfScope.h"
 #include "engine/utils/xml/XmlDoc.h"
@@ -113,7 +111,7 @@ bool CppGame::InitRenderer() {
         utils::ScopedMemMonitor monitor("Init render");
         if (!renderer->Initialize(params_.window->GetNativeHandle(), ToDeviceMode(settings_))) return false;
         renderer->SetRenderMode(ToDeviceMode(settings_));
-        overlayScene_ = renderer->CreateSceneContext();
+        overlays_.Start(*renderer);
     }
     renderer->InitPostProcess();
     bool isDeferred;
@@ -253,10 +251,10 @@ void CppGame::Tick(float milliseconds) {
     LogPrint(LogLevel::Trace, "----------- FRAME #%d -----------", GetLogicFrameCount());
     Game::Tick(milliseconds);
     statistics_.Report();
-    if (utils::IChartMgr *charts = g_interfaces.utils ? g_interfaces.utils->GetChartMgr() : nullptr)
-        charts->SampleAll();
+    overlays_.SampleCharts(GetLogicFrameCount());
     DeliverErrors();
-    statistics_.BeginLogicFrame(GetFrameRate());
+    if (statistics_.BeginLogicFrame(GetFrameRate()))
+        overlays_.WriteLines(*this, statistics_, recorder_->IsRecordDebug());
     if (showErrorHint_ && common::HasRealLog()) ShowCounts();
     if (g_interfaces.utils) g_interfaces.utils->PollDebugPort();
     UpdateAudio();
@@ -330,7 +328,7 @@ void CppGame::Render(float milliseconds) {
     PostWorldRender();
     if (renderer) renderer->DrawTexts();
     RenderUi();
-    if (renderer) QueueOverlay(*renderer);
+    overlays_.Draw();
     collision::IColSystem *physics = g_interfaces.collision;
     if (physics && physics->IsPhysicsThreadEnabled()) physics->StartSimulation(static_cast<float>(interval / 1000));
     if (renderer) Draw(*renderer);
@@ -345,12 +343,6 @@ void CppGame::RenderUi() {
     ui->PreRender();
     ui->Render();
     ui->PostRender();
-}
-
-// The frame's last step, over all else: what is submitted from here on goes into it.
-void CppGame::QueueOverlay(render::IRenderer &renderer) {
-    overlayScene_->Reset();
-    renderer.AddRenderStep(render::StepType::UI, render::kBackBuffer, overlayScene_.get());
 }
 
 void CppGame::Draw(render::IRenderer &renderer) {
@@ -389,7 +381,7 @@ void CppGame::Shutdown() {
         services->Stop();
         services->Release();
     }
-    overlayScene_.reset();
+    overlays_.Stop();
     recorder_->Close();
     Game::Shutdown();
 }

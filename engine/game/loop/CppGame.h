@@ -3,6 +3,7 @@
 #include "engine/common/IFrameTimeControl.h"
 #include "engine/game/loop/FrameStatistics.h"
 #include "engine/game/loop/Game.h"
+#include "engine/game/loop/Overlays.h"
 #include "engine/game/loop/SnapshotSchedule.h"
 
 #include <algorithm>
@@ -16,7 +17,6 @@ class AsyncData;
 }
 namespace kivo::render {
 class IRenderer;
-class ISceneContext;
 } // namespace kivo::render
 namespace kivo::world {
 class IWorld;
@@ -38,8 +38,8 @@ public:
 
     bool SetResolution(const RenderSettings &settings) override;
     void SetCapture(int start, int interval, int count) override { snapshots_ = {start, interval, count}; }
-    void ShowRenderInfo(bool show, int x, int y) override { renderInfo_ = {show, x, y}; }
-    void ShowCpuMemInfo(bool show, int x, int y) override { cpuMemInfo_ = {show, x, y}; }
+    void ShowRenderInfo(bool show, int x, int y) override { overlays_.renderInfo.Show(show, x, y); }
+    void ShowCpuMemInfo(bool show, int x, int y) override { overlays_.cpuMemInfo.Show(show, x, y); }
     float GetRenderRate() const override { return statistics_.GetRenderRate(); }
     float GetLogicRate() const override { return statistics_.GetLogicRate(); }
 
@@ -78,16 +78,6 @@ protected:
     Reports TakeReports();
 
 private:
-    struct Overlay {
-        // Far beyond any screen, and safe to add up.
-        static constexpr int kFarthest = 1'000'000;
-        Overlay(bool shown, int x, int y)
-            : shown(shown), x(std::clamp(x, -kFarthest, kFarthest)), y(std::clamp(y, -kFarthest, kFarthest)) {}
-        bool shown;
-        int x;
-        int y;
-    };
-
     // Tells the world how long a frame is.
     struct WorldClock final : IFrameTimeControl {
         void SetFrameTime(float milliseconds) override;
@@ -106,14 +96,11 @@ private:
     void UpdateAudio();
     void UpdateModules(float milliseconds);
     void RenderUi();
-    void QueueOverlay(render::IRenderer &renderer);
     void Draw(render::IRenderer &renderer);
     void SavePicture(render::IRenderer &renderer);
     void ShowCounts();
 
-    Overlay renderInfo_{true, 4, 10};
-    Overlay cpuMemInfo_{false, 4, 50};
-    std::shared_ptr<render::ISceneContext> overlayScene_;
+    Overlays overlays_;
     SnapshotSchedule snapshots_;
     bool savesPicture_ = false; // of this frame
     std::map<std::string, ICustomUI *> uis_;

@@ -10,12 +10,13 @@ namespace kivo::game {
 
 void FrameStatistics::Start() { begin_ = sys::GetTimeMs(); }
 
-void FrameStatistics::BeginLogicFrame(int frameRate) {
-    if (logicFrames_ < frameRate) return;
+bool FrameStatistics::BeginLogicFrame(int frameRate) {
+    if (logicFrames_ < frameRate) return false;
     const double now = sys::GetTimeMs();
     const auto seconds = static_cast<float>(now - std::exchange(begin_, now)) / 1000;
-    logicRate_ = static_cast<float>(std::exchange(logicFrames_, 0)) / seconds;
-    renderRate_ = static_cast<float>(std::exchange(renderedFrames_, 0)) / seconds;
+    last_ = {logicFrames_, renderedFrames_, float(logicFrames_) / seconds, float(renderedFrames_) / seconds};
+    logicFrames_ = renderedFrames_ = 0;
+    return true;
 }
 
 void FrameStatistics::Report() const {
@@ -23,8 +24,8 @@ void FrameStatistics::Report() const {
     if (!system) return;
     static utils::IPerfCounter &logic = *system->GetCounter("FrameProfile_LogicRate");
     static utils::IPerfCounter &render = *system->GetCounter("FrameProfile_RenderRate");
-    logic.Add(logicRate_, 0);
-    render.Add(renderRate_, 0);
+    logic.Add(last_.logicRate, 0);
+    render.Add(last_.renderRate, 0);
 }
 
 } // namespace kivo::game

@@ -32,7 +32,9 @@ constexpr ChartLayout kLayouts[] = {
     {420, 20, 160, 120, 15000, 600, 100, 1, kDraws},
     {620, 20, 160, 120, 15000, 400, 100, 1, kParticles},
     {620, 160, 160, 120, 5000, 300, 30, 1.0f / (1 << 20), kVideoMemory},
+    {IChartMgr::kTaskChartLeft, IChartMgr::kTaskChartTop, 550, 350, 5, 0, 10, 1, {}},
 };
+static_assert(std::size(kLayouts) == IChartMgr::kChartCount);
 
 } // namespace
 

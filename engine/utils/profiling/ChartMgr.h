@@ -6,13 +6,17 @@
 
 namespace kivo::utils {
 
-// Frame rates, triangles, draw calls, particles and video memory, in this order. The timers' graph is drawn with them.
+// Frame rates, triangles, draw calls, particles, video memory and tasks, in this order. The timers' graph is drawn with
+// them.
 class ChartMgr final : public IChartMgr {
 public:
     static ChartMgr &Instance();
     ChartMgr();
 
     void Activate(int chart, bool active) override;
+    bool IsActive(int chart) const override {
+        return size_t(chart) < places_.size() && places_[size_t(chart)].isActive;
+    }
     void SampleAll() override;
     void DrawAll(IChartPainter &painter) override;
     float GetLastValue(int series) const override;

@@ -43,9 +43,12 @@ class IChartMgr {
 public:
     static constexpr int kChartCount = 6;
     static constexpr int kSeriesCount = 13; // of all charts together
+    // The last chart is an empty frame, into which the game writes the loader's tasks.
+    static constexpr int kTaskChart = 5, kTaskChartLeft = 400, kTaskChartTop = 200;
 
     // A chart that was switched off begins anew.
     virtual void Activate(int chart, bool active) = 0;
+    virtual bool IsActive(int chart) const = 0;
     // Once a logic frame.
     virtual void SampleAll() = 0;
     virtual void DrawAll(IChartPainter &painter) = 0;

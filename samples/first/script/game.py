@@ -1,6 +1,8 @@
 # What the client tells the game: functions that are not here are not called.
 import sys
 
+import init
+
 # The first argument of on_key_msg and on_mouse_msg.
 BUTTON_DOWN, BUTTON_UP, KEY_DOWN, KEY_UP = 1, 2, 4, 5
 
@@ -41,6 +43,7 @@ def on_mouse_wheel(message, delta, modifiers):
 
 def on_window_resize(width, height):
     print("You see %d x %d pixels." % (width, height))
+    init.place_help(width, height)
 
 
 def on_exit():

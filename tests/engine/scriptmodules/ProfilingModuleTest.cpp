@@ -24,6 +24,7 @@ struct Charts final : utils::IChart, utils::IPerfGraph, utils::IChartMgr {
     void SetActive(bool active) override { isActive = active; }
     bool IsActive() const override { return isActive; }
     void Activate(int chart, bool active) override { activated.emplace_back(chart, active); }
+    bool IsActive(int) const override { return false; }
     void SampleAll() override {}
     void DrawAll(utils::IChartPainter &) override {}
     float GetLastValue(int) const override { return 0; }

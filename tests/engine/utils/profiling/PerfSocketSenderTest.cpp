@@ -27,6 +27,7 @@ struct Charts final : Utils, IPerfGraph, IChart, IChartMgr {
     void SetActive(bool active) override { switched.emplace_back(-1, active); }
     bool IsActive() const override { return false; }
     void Activate(int chart, bool active) override { switched.emplace_back(chart, active); }
+    bool IsActive(int) const override { return false; }
     void SampleAll() override {}
     void DrawAll(IChartPainter &) override {}
     float GetLastValue(int) const override { return 0; }

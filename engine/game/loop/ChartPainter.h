@@ -1,0 +1,49 @@
+#pragma once
+
+#include "engine/utils/profiling/IChartPainter.h"
+
+#include <memory>
+#include <vector>
+
+namespace kivo::render {
+class IFont;
+class IPrimitives;
+class IRenderer;
+enum class PrimitiveKind : uint32_t;
+} // namespace kivo::render
+
+namespace kivo::game {
+
+// Draws charts with the renderer's immediate primitives and its default font: all areas are one draw, over them all
+// lines, and over those the texts.
+class ChartPainter final : public utils::IChartPainter {
+public:
+    explicit ChartPainter(render::IRenderer &renderer) : renderer_(renderer) {}
+    ~ChartPainter();
+
+    void FillRect(utils::ChartPoint corner, utils::ChartPoint oppositeCorner, uint32_t colour) override;
+    void DrawLine(std::span<const utils::ChartPoint> points, uint32_t colour) override;
+    float DrawText(utils::ChartPoint upperCorner, bool endsThere, const char *text, uint32_t colour) override;
+
+    // Hands what has been painted since the last time to the current render step, which is a UI step. Once a frame.
+    void Submit();
+
+private:
+    struct Vertex {
+        utils::ChartPoint place;
+        uint32_t colour;
+    };
+    struct Shapes {
+        std::vector<Vertex> vertices;
+        render::IPrimitives *primitives = nullptr; // made when there is something to draw
+        size_t room = 0;                           // vertices
+    };
+
+    void Submit(Shapes &shapes, render::PrimitiveKind kind);
+
+    render::IRenderer &renderer_;
+    Shapes areas_, lines_;
+    std::shared_ptr<render::IFont> font_; // from a frame's first text to its end
+};
+
+} // namespace kivo::game
