@@ -71,11 +71,21 @@ uint16_t KeyTimeList::FindSegmentBackward(float time, uint16_t hint, float *frac
     return Find(time, hint, fraction, [count = GetCount()](uint16_t i) { return i > 0 ? i - 1 : count - 1; });
 }
 
+KeyTimeList::Place KeyTimeList::Locate(float time, uint16_t hint) const {
+    const std::span<const float> keys = GetKeys();
+    if (keys.empty() || !(time >= keys.front())) return {0, 0};
+    if (time >= keys.back()) return {uint16_t(keys.size() - 1), 0};
+    size_t i = hint;
+    const auto holds = [&] { return i + 1 < keys.size() && Holds(uint16_t(i), time); };
+    if (!holds() && (++i, !holds())) i = size_t(std::ranges::upper_bound(keys, time) - keys.begin()) - 1;
+    return {uint16_t(i), (time - keys[i]) / (keys[i + 1] - keys[i])};
+}
+
 int32_t KeyTimeList::FindNearestKey(float time) const {
     for (int32_t i = 0; i < GetCount(); ++i) {
         const float begin = keys_[size_t(i)], end = keys_[size_t(i) + 1];
         if (time == begin) return i; // even where the segment has no length, as that of a single key at 0
-        if (begin < time && time < end) return time - begin > end - time ? i + 1 : i;
+        if (begin < time && time < end) return time - begin > end - time && i + 1 < GetCount() ? i + 1 : i;
     }
     return -1;
 }

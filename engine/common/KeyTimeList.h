@@ -28,7 +28,14 @@ public:
     // onwards and around. 0, and the fraction as it was, when there is none or the hint is no key.
     uint16_t FindSegment(float time, uint16_t hint, float *fraction = nullptr) const;
     uint16_t FindSegmentBackward(float time, uint16_t hint, float *fraction = nullptr) const;
-    // The count when the time is nearer to the end of the last segment; -1 when no segment holds it.
+    // The same for whoever samples keys: outside them, the first or the last key itself. Hot: the hint's segment and
+    // the next cost a look, any other a binary search.
+    struct Place {
+        uint16_t key;
+        float fraction;
+    };
+    Place Locate(float time, uint16_t hint = 0) const;
+    // -1 when no segment holds the time.
     int32_t FindNearestKey(float time) const;
 
     // False when the time is an existing key, nearly, or lies before the first.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/common/memory/Held.h"
 #include "engine/common/module/GlobalInterfaces.h"
 #include "engine/math3d/Forward.h"
 
@@ -17,7 +18,9 @@ namespace kivo::world {
 class ILight;
 class IScene;
 class ISpaceNode;
+class ITrack;
 class IWorldController;
+enum class TrackType : uint16_t;
 
 // The 3D world. Published as "IWorld_1.51". Times are milliseconds. Main thread only.
 class IWorld {
@@ -48,6 +51,11 @@ public:
 
     // Null for a type that there is not.
     virtual ILight *CreateLight(render::LightType type) = 0;
+
+    // --- Tracks. Null for a type that there is not, and for a file that is missing or no track
+
+    virtual common::Held<ITrack> CreateTrack(TrackType type) = 0;
+    virtual common::Held<ITrack> LoadTrack(const char *path) = 0;
 
     // --- Settings and facts
 

@@ -13,6 +13,8 @@
 #include "engine/world/objects/ObjectKinds.h"
 #include "engine/world/scene/Scene.h"
 #include "engine/world/scene/SceneFactory.h"
+#include "engine/world/track/TrackDataMgr.h"
+#include "engine/world/track/TrackFactory.h"
 
 #include <algorithm>
 
@@ -23,6 +25,7 @@ using common::g_interfaces;
 namespace {
 
 constexpr uint32_t kRegistersForGpuSkin = 256;
+constexpr int kWithDataStatistics = 1; // a flag of OutputDebugStatus
 
 struct Switch {
     const char *section;
@@ -123,6 +126,8 @@ void World::Shutdown() {
     ClearGarbage();
     while (startedKinds_ > 0)
         if (const auto stop = GetObjectKinds()[--startedKinds_].stop) stop();
+    TrackFactory::Instance().ReleaseAll();
+    TrackDataMgr::Instance().ReleaseAll();
     sharedTexture_.reset();
 }
 
@@ -163,6 +168,8 @@ bool World::SetActiveScene(IScene *scene) { return SceneFactory::Instance().SetA
 IScene *World::GetActiveScene() const { return SceneFactory::Instance().GetActiveScene(); }
 int World::GetSceneCount() const { return SceneFactory::Instance().GetSceneCount(); }
 ILight *World::CreateLight(render::LightType type) { return LightFactory::Instance().CreateLight(type); }
+TrackPtr World::CreateTrack(TrackType type) { return TrackFactory::Instance().CreateTrack(nullptr, type); }
+TrackPtr World::LoadTrack(const char *path) { return TrackFactory::Instance().LoadTrack(path); }
 
 IWorldController &World::GetWorldController() { return WorldController::Instance(); }
 bool World::IsShadowMapShaderEnabled() const { return g_worldSettings.shadowMapShader; }
@@ -182,9 +189,10 @@ void World::SetResourceReplacement(uint32_t typeId, const char *path) {
         common::LogError("Resource replacement for object type %d is not supported!", int32_t(typeId));
 }
 
-void World::OutputDebugStatus(const utils::XmlDoc &element, int) {
+void World::OutputDebugStatus(const utils::XmlDoc &element, int flags) {
     element->SetAttributeInt("", "mark", g_interfaces.game->GetDisplayFrameCount());
-    element.AddChild("Render");
+    const utils::XmlDoc render = element.AddChild("Render");
+    if (flags & kWithDataStatistics) TrackDataMgr::Instance().DumpStatistics(render);
 }
 
 } // namespace kivo::world

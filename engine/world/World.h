@@ -31,6 +31,8 @@ public:
     IScene *GetActiveScene() const override;
     int GetSceneCount() const override;
     ILight *CreateLight(render::LightType type) override;
+    common::Held<ITrack> CreateTrack(TrackType type) override;
+    common::Held<ITrack> LoadTrack(const char *path) override;
 
     IWorldController &GetWorldController() override;
     bool IsShadowMapShaderEnabled() const override;

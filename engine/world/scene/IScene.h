@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/common/memory/Held.h"
 #include "engine/math3d/Color.h"
 #include "engine/script/ScriptLink.h"
 
@@ -26,8 +27,11 @@ class IObjectMgr;
 class IObjectQuery;
 class ISpaceNode;
 class ISpaceObject;
+class ITrack;
 struct FogDesc;
 struct SceneEnvironment;
+struct TrackParams;
+enum class TrackType : uint16_t;
 
 // Where a scene is drawn.
 struct SceneTarget {
@@ -158,6 +162,17 @@ public:
     virtual IObjectGroup *GetObjectGroup(const char *name, bool create) = 0;
     virtual IObjectGroup *GetObjectGroupAt(uint32_t index) const = 0;
     virtual ILODGroup &GetLODGroup() = 0;
+
+    // --- Tracks, which the scene holds until its end. Null when there is none
+
+    virtual ITrack *CreateTrack(TrackType type, const TrackParams *params) = 0;
+    // The path becomes its name.
+    virtual ITrack *LoadTrack(const char *path) = 0;
+    // Hands over the scene's reference. Always warns.
+    virtual common::Held<ITrack> RemoveTrack(ITrack *track) = 0;
+    virtual int GetTrackCount() const = 0;
+    virtual ITrack *GetTrack(uint32_t index) const = 0;
+    virtual ITrack *FindTrack(const char *name) const = 0;
 
     // --- Searches
 

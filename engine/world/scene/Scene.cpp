@@ -14,6 +14,7 @@
 #include "engine/world/scene/SceneNode.h"
 #include "engine/world/scene/SceneView.h"
 #include "engine/world/space/NodeMotion.h"
+#include "engine/world/track/ITrack.h"
 
 #include <cstring>
 
@@ -82,6 +83,7 @@ void Scene::SetListener(IListener *listener) {
 void Scene::Update(float) {
     if (!GetActiveCamera()) return common::LogWarning("No active camera specified!");
     GraphOperation operation;
+    StepTrackedNodes();
     updatedObjects_.ForEach([](ISpaceObject &object) { object.Update(); });
     for (auto [key, manager] : managers_) manager->Update();
     // An object's update may have taken the camera away.

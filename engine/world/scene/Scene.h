@@ -20,6 +20,7 @@ class CameraMgr;
 class LightMgr;
 class ModelFader;
 class NodeMotion;
+class NodeTracks;
 class ObjectGroup;
 class SceneRoot;
 class SceneView;
@@ -47,6 +48,7 @@ public:
     void AddMovingNode(NodeMotion &motion);
     void RemoveMovingNode(NodeMotion &motion);
     void DropObjectGroup(uint32_t index) { groups_[index] = nullptr; }
+    DepthLists<NodeTracks> &GetTrackedNodes() { return trackedNodes_; }
     BSHierarchy &GetHierarchy() { return hierarchy_; }
     IListener *GetListener() const { return listener_; }
     // What the scene draws into. Null until its first Render.
@@ -86,6 +88,13 @@ public:
     IObjectGroup *GetObjectGroup(const char *name, bool create) override;
     IObjectGroup *GetObjectGroupAt(uint32_t index) const override;
     LODGroup &GetLODGroup() override { return lodGroup_; }
+
+    ITrack *CreateTrack(TrackType type, const TrackParams *params) override;
+    ITrack *LoadTrack(const char *path) override;
+    common::Held<ITrack> RemoveTrack(ITrack *track) override;
+    int GetTrackCount() const override { return int(tracks_.size()); }
+    ITrack *GetTrack(uint32_t index) const override { return index < tracks_.size() ? tracks_[index].get() : nullptr; }
+    ITrack *FindTrack(const char *name) const override;
 
     RayHit PickModel(const math3d::Line3 &ray, const RayOptions &options) override;
     RayHit PickModelByCamera(const math3d::Vector2 &pixel, math3d::Vector3 &point, const RayOptions &options) override;
@@ -130,6 +139,8 @@ private:
     ISpaceNode &GetDefaultNode();
     void VisitRayCandidates(const RayOptions &options, IObjectQuery &query);
     void RunRenderDependencies();
+    void StepTrackedNodes();
+    ITrack *Keep(common::Held<ITrack> track);
 
     SceneRoot *root_;
     BSHierarchy hierarchy_;
@@ -137,6 +148,8 @@ private:
     CameraMgr *cameras_ = nullptr;             // these two stay the scene's when they are unregistered
     LightMgr *lights_ = nullptr;
     DepthLists<ISpaceObject> updatedObjects_;
+    DepthLists<NodeTracks> trackedNodes_;
+    std::vector<common::Held<ITrack>> tracks_;
     OrderedSet<NodeMotion> movingNodes_;
     OrderedSet<IRenderDependency> dependencies_;
     std::array<ObjectGroup *, GroupMask::kGroupCount> groups_ = {};

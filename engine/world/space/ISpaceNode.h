@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/common/memory/Held.h"
 #include "engine/framework/SharedString.h"
 #include "engine/math3d/Forward.h"
 
@@ -14,6 +15,7 @@ class IAttribute;
 class IReachCallback;
 class IScene;
 class ISpaceObject;
+class ITrack;
 struct GroupMask;
 struct Transform;
 
@@ -190,6 +192,22 @@ public:
     // An arrival that has not been reported yet is not reported any more.
     virtual void StopMoving() = 0;
     virtual bool IsMoving() const = 0;
+
+    // A track moves the node in each update of its scene, from the next one on.
+    struct TrackOptions {
+        float blendTime = 0;   // milliseconds in which the motion so far gives way, at the new track's speed
+        bool relative = false; // on from where the node stands and is put; else inside its local placement
+        uint16_t channels = 7; // bits of TransChannel: what the track drives
+        float startPosition = 0;
+    };
+    // Holds and starts the track. False for the current one, and for one that has more than one holder already.
+    virtual bool AttachToTrack(ITrack *track, const TrackOptions &options) = 0;
+    // Gives the track that was current. What an absolute track has added goes with the next change of placement.
+    virtual common::Held<ITrack> DetachFromTrack(float blendTime = 0) = 0;
+    virtual ITrack *GetTrack() const = 0;
+    // Off: the track runs on, but the node stays.
+    virtual void SetTrackEnabled(bool enable) = 0;
+    virtual bool IsTrackEnabled() const = 0;
 
     // What others keep on the node.
     virtual void SetName(const common::SharedString &name) = 0;

@@ -5,6 +5,7 @@
 #include "engine/utils/IUtils.h"
 #include "engine/world/space/GraphOperation.h"
 #include "engine/world/space/ISpaceObject.h"
+#include "engine/world/space/NodeTracks.h"
 #include "engine/world/space/SpaceNodeExtras.h"
 #include "engine/world/space/UniqueNameGenerator.h"
 
@@ -67,6 +68,8 @@ void SpaceNode::Release() {
             child->Release();
     }
     if (ISpaceObject *object = DetachObject()) object->Release();
+    ListTracks(false);
+    if (tracks_) tracks_->Clear();
     GraphOperation::Later([](void *node) { delete static_cast<SpaceNode *>(node); }, this);
 }
 
@@ -157,8 +160,8 @@ bool SpaceNode::AddChild(ISpaceNode *node, bool keepWorld) {
 
     Link(*child);
     if (keepWorld) {
-        child->local_ = child->world_;
-        child->local_.CombineInverse(child->GetInheritedTransform());
+        child->TakeWorldPlacement();
+        if (child->tracks_) child->tracks_->OnNodeMoved();
     }
     if (child->object_) child->object_->OnLinked(*this);
     child->SetSceneRecursive(scene_);

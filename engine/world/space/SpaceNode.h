@@ -11,6 +11,7 @@
 namespace kivo::world {
 
 class NodeMotion;
+class NodeTracks;
 class Scene;
 class SpaceNode;
 
@@ -21,7 +22,7 @@ ISpaceNode *EnsureSpaceNode(ISpaceObject &object);
 
 // The one implementation of ISpaceNode. What a move or a frame touches stands together at the front; what few nodes
 // ever use is made on first use. The tree is in SpaceNode.cpp, the placement in SpaceNodePlacement.cpp, the ties to
-// the scene in SpaceNodeScene.cpp.
+// the scene in SpaceNodeScene.cpp and those to tracks in SpaceNodeTracks.cpp.
 class SpaceNode : public ISpaceNode {
 public:
     static SpaceNode *Of(ISpaceNode *node) { return static_cast<SpaceNode *>(node); }
@@ -127,6 +128,16 @@ public:
     void StopMoving() final;
     bool IsMoving() const final;
 
+    bool AttachToTrack(ITrack *track, const TrackOptions &options) final;
+    common::Held<ITrack> DetachFromTrack(float blendTime = 0) final;
+    ITrack *GetTrack() const final;
+    // The one that is being blended out.
+    ITrack *GetPreviousTrack() const;
+    void SetTrackEnabled(bool enable) final;
+    bool IsTrackEnabled() const final;
+    // A frame's step, which a scene does for its nodes. True when the track has moved.
+    bool UpdateTrack();
+
     void SetName(const common::SharedString &name) final;
     const common::SharedString &GetName() const final { return name_; }
     void SetResName(const common::SharedString &name) final;
@@ -185,6 +196,8 @@ private:
     void Unbind();
 
     Transform GetInheritedTransform() const;
+    const Transform *GetTrackTransform() const;
+    void TakeWorldPlacement();
     void OnPlacementSet();
     void UpdateSubtree();
 
@@ -194,10 +207,14 @@ private:
     void AddSpheres();
     void RemoveSpheres();
 
+    NodeTracks &GetTracks();
+    void ListTracks(bool isListed);
+
     SpaceNode *parent_ = nullptr;
     ISpaceObject *object_ = nullptr;
     Scene *scene_;
     std::vector<ChildEntry> children_;
+    std::unique_ptr<NodeTracks> tracks_; // from the first track on
     Transform local_, world_;
     math3d::Vector3 localCenter_;
     float localRadius_;

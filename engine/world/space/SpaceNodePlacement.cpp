@@ -3,6 +3,7 @@
 #include "engine/world/scene/Scene.h"
 #include "engine/world/space/GraphOperation.h"
 #include "engine/world/space/ISpaceObject.h"
+#include "engine/world/space/NodeTracks.h"
 #include "engine/world/space/SpaceNodeExtras.h"
 
 namespace kivo::world {
@@ -32,11 +33,24 @@ Transform SpaceNode::GetInheritedTransform() const {
     return inherited;
 }
 
+inline const Transform *SpaceNode::GetTrackTransform() const {
+    return tracks_ ? tracks_->GetTrackTransform() : nullptr;
+}
+
+// Makes the local placement that from which the world placement follows.
+void SpaceNode::TakeWorldPlacement() {
+    local_ = world_;
+    local_.CombineInverse(GetInheritedTransform());
+    if (const Transform *track = GetTrackTransform()) local_ = Transform::GetFrame(*track, local_);
+}
+
 // Hot.
 void SpaceNode::UpdateSubtree() {
     stale_ = kAllCaches;
     if (parent_) {
-        world_ = local_;
+        const Transform *track = GetTrackTransform();
+        world_ = track ? *track : local_;
+        if (track) world_.Combine(local_);
         if (!isBound_ && (inherit_ & Inherit::kPlacement) == Inherit::kPlacement) [[likely]]
             world_.Combine(parent_->world_);
         else
@@ -53,7 +67,10 @@ void SpaceNode::OnTransformChanged() {
 }
 
 // Where every setter ends.
-void SpaceNode::OnPlacementSet() { OnTransformChanged(); }
+void SpaceNode::OnPlacementSet() {
+    if (tracks_) tracks_->OnNodeMoved();
+    OnTransformChanged();
+}
 
 void SpaceNode::SetPosition(const Vector3 &position) {
     local_.position = position;
@@ -101,12 +118,14 @@ void SpaceNode::RotateAxisInWorld(const math3d::Line3 &line, float angle) {
 
 void SpaceNode::SetWorldPosition(const Vector3 &position) {
     world_.position = position;
+    if (GetTrackTransform()) return SetWorldTransform(world_);
     local_.position = GetInheritedTransform().InverseTransformPoint(position);
     OnPlacementSet();
 }
 
 void SpaceNode::SetWorldRotation(const Matrix3 &rotation) {
     world_.SetRotation(rotation);
+    if (GetTrackTransform()) return SetWorldTransform(world_);
     Transform local = world_;
     local.CombineInverse(GetInheritedTransform());
     SetRotation(local.rotation);
@@ -114,20 +133,19 @@ void SpaceNode::SetWorldRotation(const Matrix3 &rotation) {
 
 void SpaceNode::SetWorldScale(const Vector3 &scale) {
     world_.scale = scale;
+    if (GetTrackTransform()) return SetWorldTransform(world_);
     SetScale(Unscaled(scale, GetInheritedTransform().scale));
 }
 
 void SpaceNode::SetWorldOrientation(const Vector3 &position, const Vector3 &forward, const Vector3 &up) {
-    Matrix3 rotation;
-    rotation.MakeOrient(forward, up);
-    Transform world;
-    world.Set(position, rotation, world_.scale);
+    Transform world = {position, world_.scale};
+    world.SetOrient(forward, up);
     SetWorldTransform(world);
 }
 
 void SpaceNode::SetWorldTransform(const Transform &transform) {
-    local_ = world_ = transform;
-    local_.CombineInverse(GetInheritedTransform());
+    world_ = transform;
+    TakeWorldPlacement();
     OnPlacementSet();
 }
 

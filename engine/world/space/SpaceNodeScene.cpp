@@ -16,9 +16,11 @@ void SpaceNode::SetSceneRecursive(Scene *scene) {
         // A callback has given it a new home, with all that is below it.
         if (presence_ != Presence::Out) return;
     }
+    ListTracks(false);
     scene_ = scene;
     if (scene) {
         depth_ = parent_->depth_ + 1;
+        ListTracks(true);
         AddSceneObject();
     }
     // Children that are done cost a comparison, so the walk begins again when a callback has taken one out.

@@ -21,6 +21,8 @@ struct Transform {
     static Transform FromMatrix(const math3d::Matrix &matrix);
     void Set(const math3d::Vector3 &newPosition, const math3d::Matrix3 &newRotation, const math3d::Vector3 &newScale);
     void SetRotation(const math3d::Matrix3 &newRotation);
+    // As Matrix3::MakeOrient.
+    void SetOrient(const math3d::Vector3 &forward, const math3d::Vector3 &up);
     void UpdateRotationFlag() { flags = rotation == kNoRotation ? 0 : kHasRotation; }
     bool HasRotation() const { return flags & kHasRotation; }
 
@@ -30,6 +32,8 @@ struct Transform {
     void CombineInverse(const Transform &parent);
     // Maps points back exactly; under an uneven scale the rotation's rows are then no longer of length 1.
     void Invert();
+    // The parent with which `inner` combines to `placed`.
+    static Transform GetFrame(const Transform &inner, const Transform &placed);
 
     void ToMatrix(math3d::Matrix &out) const;
     math3d::Vector3 TransformPoint(const math3d::Vector3 &point) const;
@@ -92,6 +96,11 @@ inline void Transform::SetRotation(const math3d::Matrix3 &newRotation) {
     UpdateRotationFlag();
 }
 
+inline void Transform::SetOrient(const math3d::Vector3 &forward, const math3d::Vector3 &up) {
+    rotation.MakeOrient(forward, up);
+    UpdateRotationFlag();
+}
+
 inline void Transform::Combine(const Transform &parent) {
     if (this == &parent) return;
     if (parent.HasRotation()) {
@@ -126,6 +135,16 @@ inline void Transform::Invert() {
                          Unscaled(back.GetRow(2) * scale.z, scale));
     }
     scale = Unscaled({1, 1, 1}, scale);
+}
+
+inline Transform Transform::GetFrame(const Transform &inner, const Transform &placed) {
+    Transform frame = {{}, Unscaled(placed.scale, inner.scale), placed.rotation, placed.flags};
+    if (inner.HasRotation()) {
+        math3d::Matrix3::Multiply(Transposed(inner.rotation), placed.rotation, frame.rotation);
+        frame.UpdateRotationFlag();
+    }
+    frame.position = placed.position - frame.TransformPoint(inner.position);
+    return frame;
 }
 
 inline void Transform::ToMatrix(math3d::Matrix &out) const {

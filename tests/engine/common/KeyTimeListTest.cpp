@@ -43,7 +43,7 @@ TEST(KeyTimeListTest, FindsTheSegmentOfATime) {
 TEST(KeyTimeListTest, FindsTheNearestKey) {
     const KeyTimeList list = Make({0, 100, 200});
     for (auto [time, key] : std::vector<std::pair<float, int>>{
-             {0, 0}, {50, 0}, {51, 1}, {100, 1}, {290, 2}, {310, 3}, {400, -1}, {-1, -1}})
+             {0, 0}, {50, 0}, {51, 1}, {100, 1}, {290, 2}, {310, 2}, {400, -1}, {-1, -1}})
         EXPECT_EQ(list.FindNearestKey(time), key) << time;
     const KeyTimeList still = Make({0});
     EXPECT_EQ(still.FindNearestKey(0), 0) << "though its segment has no length";

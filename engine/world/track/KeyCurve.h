@@ -1,0 +1,141 @@
+#pragma once
+
+#include "engine/math3d/Color.h"
+#include "engine/math3d/Vector.h"
+
+#include <algorithm>
+#include <cmath>
+#include <span>
+#include <tuple>
+#include <vector>
+
+namespace kivo::world {
+
+// What a curve does with a time outside its span. Files store the numbers; any other leaves the time as it is.
+enum class ChangeType : int32_t {
+    Clamp = 0,
+    NormalizedWrap = 1, // both first cut the time to 1
+    NormalizedPingPong = 2,
+    Wrap = 3,
+    PingPong = 4, // runs between 0 and the period, wherever the span starts
+};
+
+// The time axis of a curve. Its span always holds 0: keys at 1 and 2 give a period of 2.
+class CurveSpan {
+public:
+    ChangeType changeType = ChangeType::Clamp;
+
+    float GetMinTime() const { return minTime_; }
+    float GetMaxTime() const { return maxTime_; }
+    float GetPeriod() const { return maxTime_ - minTime_; }
+
+    float MapTime(float time) const {
+        return changeType == ChangeType::Clamp ? std::clamp(time, minTime_, maxTime_) : Repeat(time);
+    }
+    // The mapped time as a fraction of the span; without a period, the time itself.
+    float NormalizedTime(float time) const { return GetPeriod() > 0 ? (MapTime(time) - minTime_) / GetPeriod() : time; }
+
+protected:
+    void Widen(float time) { minTime_ = std::min(minTime_, time), maxTime_ = std::max(maxTime_, time); }
+
+private:
+    float Repeat(float time) const;
+
+    float minTime_ = 0, maxTime_ = 0;
+};
+
+// What a curve needs to know of its values: the one without keys, the way between two, and their order.
+template <class Value>
+struct CurveValue {
+    static constexpr Value kNone = {};
+
+    static Value Mix(const Value &a, const Value &b, float t) { return a + (b - a) * t; }
+    static auto Rank(float value) { return value; }
+    static auto Rank(const math3d::Vector3 &v) { return std::tuple(v.x, v.y, v.z); }
+};
+
+template <>
+struct CurveValue<bool> {
+    static constexpr bool kNone = false;
+
+    static bool Mix(bool a, bool, float) { return a; }
+    static bool Rank(bool value) { return value; }
+};
+
+template <>
+struct CurveValue<math3d::Color32> {
+    static constexpr math3d::Color32 kNone = 0xFFFFFFFF;
+
+    static math3d::Color32 Mix(math3d::Color32 a, math3d::Color32 b, float t) {
+        a.Lerp(a, b, t);
+        return a;
+    }
+    static uint32_t Rank(math3d::Color32 color) { return color.value; }
+};
+
+// A value over time: straight lines between keys. A plain value, which any thread may sample.
+// Hot: a sample is one binary search.
+template <class Value>
+class BasicKeyCurve : public CurveSpan {
+public:
+    struct Key {
+        float time;
+        Value value;
+    };
+
+    // Replaces the value of a key at that very time. A time that is not finite adds nothing.
+    void AddKey(float time, const Value &value);
+    void Reserve(size_t count) { keys_.reserve(count); }
+
+    int GetKeyCount() const { return int(keys_.size()); }
+    std::span<const Key> GetKeys() const { return keys_; } // by time
+    bool GetKey(size_t index, float &time, Value &value) const {
+        if (index < keys_.size()) time = keys_[index].time, value = keys_[index].value;
+        return index < keys_.size();
+    }
+    // Of all that were ever added, also those that have been replaced.
+    const Value &GetMinValue() const { return minValue_; }
+    const Value &GetMaxValue() const { return maxValue_; }
+
+    // Without keys all three give zero, false or white.
+    Value Sample(float time) const { return Evaluate(MapTime(time)); }
+    // At a fraction of the span, which is cut to 0..1.
+    Value SampleNormalized(float fraction) const {
+        return Sample(GetMinTime() + std::clamp(fraction, 0.f, 1.f) * GetPeriod());
+    }
+    // At a time that has been mapped already.
+    Value Evaluate(float time) const {
+        const auto after = std::ranges::upper_bound(keys_, time, {}, &Key::time);
+        if (after == keys_.begin()) return keys_.empty() ? Values::kNone : after->value;
+        const Key &before = after[-1];
+        if (after == keys_.end()) return before.value;
+        return Values::Mix(before.value, after->value, (time - before.time) / (after->time - before.time));
+    }
+
+private:
+    using Values = CurveValue<Value>;
+
+    std::vector<Key> keys_;
+    Value minValue_ = Values::kNone, maxValue_ = Values::kNone;
+};
+
+using KeyCurve = BasicKeyCurve<float>;
+using ColorKeyCurve = BasicKeyCurve<math3d::Color32>;
+using VectorKeyCurve = BasicKeyCurve<math3d::Vector3>;
+using BoolCurve = BasicKeyCurve<bool>; // holds a key's value until the next key
+
+template <class Value>
+void BasicKeyCurve<Value>::AddKey(float time, const Value &value) {
+    if (!std::isfinite(time)) return;
+    const Key key = {time, value};
+    const auto place = std::ranges::lower_bound(keys_, time, {}, &Key::time);
+    if (place != keys_.end() && place->time == time)
+        *place = key;
+    else
+        keys_.insert(place, key);
+    Widen(time);
+    if (keys_.size() == 1 || Values::Rank(key.value) < Values::Rank(minValue_)) minValue_ = key.value;
+    if (keys_.size() == 1 || Values::Rank(maxValue_) < Values::Rank(key.value)) maxValue_ = key.value;
+}
+
+} // namespace kivo::world
