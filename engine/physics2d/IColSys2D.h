@@ -1,0 +1,24 @@
+#pragma once
+
+#include "engine/physics2d/IPhyScene2D.h"
+
+namespace kivo::physics2d {
+
+// Makes the scenes and objects of the 2D physics; each lives until its Release. Published as "physics2d_1_3".
+class IColSys2D {
+public:
+    virtual IPhyScene2D *CreateScene() = 0;
+    // Round the body's origin. Null for a shape without an area, or beyond the limits.
+    virtual IPhyObject2D *CreateCircle(float radius) = 0;
+    virtual IPhyObject2D *CreateBox(const Vector2 &halfSize) = 0;
+    // The points' convex hull.
+    virtual IPhyObject2D *CreatePolygon(std::span<const Vector2> points) = 0;
+
+protected:
+    ~IColSys2D() = default;
+};
+
+// Lives until the process ends.
+IColSys2D &GetSystem();
+
+} // namespace kivo::physics2d

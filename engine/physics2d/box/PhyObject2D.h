@@ -1,0 +1,119 @@
+#pragma once
+
+#include "engine/physics2d/box/Shapes.h"
+#include "engine/script/ScriptLink.h"
+
+#include <box2d/b2_body.h>
+#include <box2d/b2_fixture.h>
+#include <vector>
+
+namespace kivo::physics2d {
+
+class PhyScene2D;
+class PhySys2D;
+
+class PhyObject2D final : public IPhyObject2D, public std::enable_shared_from_this<PhyObject2D> {
+public:
+    PhyObject2D(PhySys2D &system, uint32_t id, ShapePtr shape);
+
+    static PhyObject2D &Of(b2Fixture &fixture) {
+        return *reinterpret_cast<PhyObject2D *>(fixture.GetUserData().pointer);
+    }
+
+    // For its scene.
+    void AddToWorld(PhyScene2D &scene);
+    void RemoveFromWorld();
+    // Does what had to wait for the end of a step: a new mass, the sensor flag, or its end.
+    void Settle();
+    PhyScene2D *GetScene() const { return scene_; }
+    b2Body *GetBody() const { return body_; }
+    const b2Shape &GetShape() const { return *shape_; }
+    bool IsReleased() const { return isReleased_; }
+
+    void Release() override;
+    uint32_t GetId() const override { return id_; }
+    ShapeType GetShapeType() const override { return ShapeType(shape_->GetType()); }
+    bool IsInScene() const override { return scene_; }
+    python::ScriptLink &GetScriptLink() override { return link_; }
+
+    void SetBodyType(BodyType type) override;
+    BodyType GetBodyType() const override { return BodyType(bodyDef_.type); }
+    bool SetPosition(const Vector2 &position) override;
+    bool SetRotation(float angle) override;
+    Vector2 GetPosition() const override;
+    float GetRotation() const override { return body_ ? body_->GetTransform().q.GetAngle() : bodyDef_.angle; }
+    void SetSleepingAllowed(bool allowed) override;
+    bool IsSleepingAllowed() const override { return bodyDef_.allowSleep; }
+    void SetFixedRotation(bool fixed) override;
+    bool IsFixedRotation() const override { return bodyDef_.fixedRotation; }
+    bool SetLinearDamping(float damping) override;
+    float GetLinearDamping() const override { return bodyDef_.linearDamping; }
+    bool SetAngularDamping(float damping) override;
+    float GetAngularDamping() const override { return bodyDef_.angularDamping; }
+
+    void SetCategory(uint16_t bits) override;
+    uint16_t GetCategory() const override { return fixtureDef_.filter.categoryBits; }
+    void SetCollideMask(uint16_t bits) override;
+    uint16_t GetCollideMask() const override { return fixtureDef_.filter.maskBits; }
+    bool SetDensity(float density) override;
+    float GetDensity() const override { return density_; }
+    bool SetRestitution(float restitution) override;
+    float GetRestitution() const override { return fixtureDef_.restitution; }
+    bool SetFriction(float friction) override;
+    float GetFriction() const override { return fixtureDef_.friction; }
+    void SetSensor(bool sensor) override;
+    bool IsSensor() const override { return fixtureDef_.isSensor; }
+
+    void SetActive(bool active) override;
+    bool IsActive() const override { return body_ && body_->IsEnabled(); }
+    void SetSleeping(bool sleeping) override;
+    bool IsSleeping() const override { return body_ && !body_->IsAwake(); }
+    float GetMass() const override { return body_ ? body_->GetMass() : 0; }
+    bool SetLinearVelocity(const Vector2 &velocity) override;
+    Vector2 GetLinearVelocity() const override;
+    bool SetAngularVelocity(float velocity) override;
+    float GetAngularVelocity() const override { return body_ ? body_->GetAngularVelocity() : 0; }
+    bool ApplyLinearImpulse(const Vector2 &impulse, const Vector2 &point) override;
+    bool ApplyForce(const Vector2 &force, const Vector2 &point) override;
+    bool ApplyAngularImpulse(float impulse) override;
+    bool ApplyTorque(float torque) override;
+
+    bool AddCircleFixture(float radius, float density, const Vector2 &offset) override;
+    bool AddBoxFixture(const Vector2 &halfSize, float density, const Vector2 &offset) override;
+    bool AddPolygonFixture(std::span<const Vector2> points, float density) override;
+    int GetFixtureCount() const override { return int(fixtures_.size()); }
+    void DestroyFixture(uint16_t index) override;
+
+private:
+    // The library is told no density: its sum of a small shape far from the origin cancels to an inertia below 0, and
+    // it ends the process for that.
+    struct Fixture {
+        b2Fixture *live;
+        float density;
+    };
+
+    bool CanRebuild() const; // it has a body, and the scene is not stepping
+    void Place();
+    void UpdateMass();
+    bool AddFixture(const b2Shape *shape, float density);
+    // Whether the change of motion, or of its rate, stays within the bound.
+    bool Bears(const Vector2 &push, const Vector2 &point, float bound) const;
+    bool Bears(float turn, float bound) const;
+
+    PhySys2D &system_;
+    const uint32_t id_;
+    const ShapePtr shape_;
+    b2BodyDef bodyDef_;
+    b2FixtureDef fixtureDef_;
+    float density_ = 0;
+    bool isReleased_ = false;
+    bool isGone_ = false; // released, and that is done
+    python::ScriptLink link_;
+
+    PhyScene2D *scene_ = nullptr;
+    b2Body *body_ = nullptr;
+    std::vector<Fixture> fixtures_;
+    float inertia_ = 0; // round the centre of mass; 0: it does not turn
+};
+
+} // namespace kivo::physics2d

@@ -1,0 +1,164 @@
+#include "engine/physics2d/box/PhyScene2D.h"
+
+#include "engine/common/log/LogPrint.h"
+#include "engine/physics2d/box/Limits.h"
+#include "engine/physics2d/box/PhyJoint2D.h"
+#include "engine/physics2d/box/PhyObject2D.h"
+#include "engine/physics2d/box/PhySys2D.h"
+
+#include <box2d/b2_contact.h>
+#include <utility>
+
+namespace kivo::physics2d {
+
+using common::LogError;
+
+constexpr int kVelocityIterations = 20;
+constexpr int kPositionIterations = 10;
+
+PhyScene2D::PhyScene2D(PhySys2D &system) : system_(system) {
+    world_.SetContactFilter(this);
+    world_.SetContactListener(this);
+    world_.SetDestructionListener(this);
+    if (common::g_interfaces.renderer)
+        drawer_ = std::make_unique<KivoDebugDrawer>();
+    else
+        LogError("You must activate render.dll to enable debug draw!");
+    world_.SetDebugDraw(drawer_.get());
+}
+
+void PhyScene2D::Release() {
+    if (!std::exchange(isReleased_, true) && !isStepping_) End();
+}
+
+void PhyScene2D::End() {
+    const auto held = shared_from_this();
+    while (!objects_.empty()) {
+        const ObjectPtr object = objects_.begin()->second->shared_from_this();
+        RemoveObject(object.get());
+        if (!object->GetScene()) object->Release(); // a callback may have given it another home
+    }
+    filter_ = listener_ = nullptr;
+    system_.RemoveScene(*this);
+}
+
+bool PhyScene2D::SetGravity(const Vector2 &gravity) {
+    if (!IsWithin(gravity, kHardest)) return false;
+    world_.SetGravity(ToBox(gravity));
+    return true;
+}
+
+Vector2 PhyScene2D::GetGravity() const { return FromBox(world_.GetGravity()); }
+
+// --- objects and joints
+
+bool PhyScene2D::RefusesChanges() const {
+    if (isStepping_) LogError("You can not add or remove object during callbacks!");
+    return isStepping_;
+}
+
+bool PhyScene2D::Contains(const IPhyObject2D &object) const {
+    return static_cast<const PhyObject2D &>(object).GetScene() == this;
+}
+
+bool PhyScene2D::AddObject(IPhyObject2D *added) {
+    auto *object = static_cast<PhyObject2D *>(added);
+    if (RefusesChanges() || isReleased_ || !object || object->IsReleased()) return false;
+    if (object->GetScene()) {
+        LogError("You can not add same object to tow difference scene !");
+        return false;
+    }
+    object->AddToWorld(*this);
+    objects_.emplace(object->GetId(), object);
+    return true;
+}
+
+bool PhyScene2D::RemoveObject(IPhyObject2D *object) {
+    if (RefusesChanges() || !object) return false;
+    if (!Contains(*object)) {
+        LogError("Object was not in the scene!");
+        return false;
+    }
+    objects_.erase(object->GetId());
+    static_cast<PhyObject2D *>(object)->RemoveFromWorld();
+    DeliverEnds();
+    return true;
+}
+
+std::unique_ptr<IPhyJoint2D> PhyScene2D::CreateJoint(const JointDef &def) {
+    if (isStepping_ || def.a == def.b || !Contains(*def.a) || !Contains(*def.b)) return nullptr;
+    return PhyJoint2D::Create(*this, def);
+}
+
+void PhyScene2D::DestroyJoint(b2Joint &joint) {
+    isStepping_ ? endedJoints_.push_back(&joint) : world_.DestroyJoint(&joint);
+}
+
+void PhyScene2D::SayGoodbye(b2Joint *joint) { PhyJoint2D::Forget(*joint); }
+
+IColResult2D *PhyScene2D::SweepTest(IPhyObject2D &object, const Vector2 &from, const Vector2 &to, uint16_t filter,
+                                    uint16_t group) {
+    return queries_.SweepTest(static_cast<PhyObject2D &>(object), from, to, filter, group);
+}
+
+void PhyScene2D::DrawDebug() {
+    if (!drawer_ || !drawer_->Begin()) return;
+    world_.DebugDraw();
+    drawer_->End();
+}
+
+// --- a step
+
+bool PhyScene2D::Step(float seconds) {
+    if (isStepping_ || isReleased_ || !IsWithin(seconds, kLongestStep)) return false;
+    const auto held = shared_from_this();
+    isStepping_ = true;
+    world_.Step(seconds < kShortestStep ? 0 : seconds, kVelocityIterations, kPositionIterations);
+    isStepping_ = false;
+    FinishStep();
+    return true;
+}
+
+void PhyScene2D::SettleAfterStep(PhyObject2D &object) { unsettled_.push_back(object.shared_from_this()); }
+
+void PhyScene2D::FinishStep() {
+    const bool mustEnd = isReleased_;
+    for (b2Joint *joint : std::exchange(endedJoints_, {})) world_.DestroyJoint(joint);
+    for (const ObjectPtr &object : std::exchange(unsettled_, {})) object->Settle();
+    if (mustEnd) End();
+}
+
+bool PhyScene2D::ShouldCollide(b2Fixture *a, b2Fixture *b) {
+    return filter_ ? filter_->ShouldCollide(PhyObject2D::Of(*a), PhyObject2D::Of(*b))
+                   : b2ContactFilter::ShouldCollide(a, b);
+}
+
+void PhyScene2D::BeginContact(b2Contact *contact) {
+    if (listener_)
+        listener_->OnBeginContact(PhyObject2D::Of(*contact->GetFixtureA()), PhyObject2D::Of(*contact->GetFixtureB()));
+}
+
+void PhyScene2D::PreSolve(b2Contact *contact, const b2Manifold *) {
+    if (listener_)
+        listener_->OnContact(PhyObject2D::Of(*contact->GetFixtureA()), PhyObject2D::Of(*contact->GetFixtureB()));
+}
+
+void PhyScene2D::EndContact(b2Contact *contact) {
+    if (!listener_) return;
+    PhyObject2D &a = PhyObject2D::Of(*contact->GetFixtureA()), &b = PhyObject2D::Of(*contact->GetFixtureB());
+    if (isStepping_)
+        listener_->OnEndContact(a, b);
+    else
+        ends_.emplace_back(a.shared_from_this(), b.shared_from_this());
+}
+
+void PhyScene2D::DeliverEnds() {
+    const auto held = shared_from_this();
+    while (!ends_.empty()) {
+        const auto [a, b] = std::move(ends_.front());
+        ends_.pop_front();
+        if (listener_) listener_->OnEndContact(*a, *b);
+    }
+}
+
+} // namespace kivo::physics2d

@@ -1,0 +1,83 @@
+#pragma once
+
+#include "engine/physics2d/IPhyScene2D.h"
+#include "engine/physics2d/box/KivoDebugDrawer.h"
+#include "engine/physics2d/box/Queries.h"
+
+#include <box2d/b2_world.h>
+#include <box2d/b2_world_callbacks.h>
+#include <deque>
+#include <map>
+
+namespace kivo::physics2d {
+
+class PhyObject2D;
+class PhySys2D;
+
+// No script runs while the library takes something apart: contacts that end then are reported afterwards.
+class PhyScene2D final : public IPhyScene2D,
+                         public std::enable_shared_from_this<PhyScene2D>,
+                         private b2ContactFilter,
+                         private b2ContactListener,
+                         private b2DestructionListener {
+public:
+    explicit PhyScene2D(PhySys2D &system);
+
+    // For its objects and joints.
+    b2World &GetWorld() { return world_; }
+    void SettleAfterStep(PhyObject2D &object);
+    void DestroyJoint(b2Joint &joint);
+    // Calls back: whoever asks may be gone afterwards.
+    void DeliverEnds();
+
+    void Release() override;
+    bool SetGravity(const Vector2 &gravity) override;
+    Vector2 GetGravity() const override;
+    bool AddObject(IPhyObject2D *object) override;
+    bool RemoveObject(IPhyObject2D *object) override;
+    bool Contains(const IPhyObject2D &object) const override;
+    bool Step(float seconds) override;
+    bool IsStepping() const override { return isStepping_; }
+    void SetContactFilterCallback(IColCallback *callback) override { filter_ = callback; }
+    void SetContactListenerCallback(IColCallback *callback) override { listener_ = callback; }
+    std::unique_ptr<IPhyJoint2D> CreateJoint(const JointDef &def) override;
+    IColResult2D *HitByRay(const Vector2 &from, const Vector2 &to, uint16_t filter) override {
+        return queries_.HitByRay(from, to, filter);
+    }
+    IColResult2D *RayIntersect(const Vector2 &from, const Vector2 &to, uint16_t filter) override {
+        return queries_.RayIntersect(from, to, filter);
+    }
+    IColResult2D *SweepTest(IPhyObject2D &object, const Vector2 &from, const Vector2 &to, uint16_t filter,
+                            uint16_t group) override;
+    void DrawDebug() override;
+
+private:
+    using ObjectPtr = std::shared_ptr<PhyObject2D>;
+
+    bool RefusesChanges() const;
+    void FinishStep();
+    void End();
+
+    bool ShouldCollide(b2Fixture *a, b2Fixture *b) override;
+    void BeginContact(b2Contact *contact) override;
+    void PreSolve(b2Contact *contact, const b2Manifold *) override;
+    void EndContact(b2Contact *contact) override;
+    void SayGoodbye(b2Joint *joint) override;
+    void SayGoodbye(b2Fixture *) override {}
+
+    PhySys2D &system_;
+    b2World world_{b2Vec2_zero};
+    Queries queries_{world_};
+    std::unique_ptr<KivoDebugDrawer> drawer_;   // null without a renderer
+    std::map<uint32_t, PhyObject2D *> objects_; // by id, so that runs repeat
+    IColCallback *filter_ = nullptr;
+    IColCallback *listener_ = nullptr;
+    bool isStepping_ = false;
+    bool isReleased_ = false;
+
+    std::deque<std::pair<ObjectPtr, ObjectPtr>> ends_; // of contacts, not yet reported
+    std::vector<ObjectPtr> unsettled_;                 // these two wait for the end of the step
+    std::vector<b2Joint *> endedJoints_;
+};
+
+} // namespace kivo::physics2d

@@ -1,0 +1,198 @@
+// physics2d.scene
+
+#include "engine/physics2d/script/ScriptTypes.h"
+#include "engine/script/Errors.h"
+
+namespace kivo::physics2d {
+
+using namespace python;
+
+namespace {
+
+using Scene = PyPhyScene2D;
+
+// --- callbacks
+
+// The function and both objects are held through the call; the scene is by whoever steps it. Empty when nothing was
+// called, or the call failed.
+Ref Call(const Ref &function, IPhyObject2D &a, IPhyObject2D &b) {
+    PyObject *first = a.GetScriptLink().Get(), *second = b.GetScriptLink().Get();
+    if (!function || !first || !second) return {};
+    const Ref held[] = {function, Ref::Share(first), Ref::Share(second)};
+    Ref result = Ref::Take(PyObject_CallFunctionObjArgs(held[0].Get(), first, second, nullptr));
+    if (!result) CheckScriptError();
+    return result;
+}
+
+template <Ref Scene::*slot>
+Ref GetCallback(Scene &self) {
+    self.GetScene();
+    return self.*slot ? self.*slot : Ref::Share(Py_None);
+}
+
+template <Ref Scene::*slot>
+void SetCallback(Scene &self, Callable function) {
+    IPhyScene2D &scene = self.GetScene();
+    const Ref old = std::exchange(self.*slot, Ref::Share(function));
+    scene.SetContactFilterCallback(self.filter ? &self : nullptr);
+    scene.SetContactListenerCallback(self.collided || self.first || self.last ? &self : nullptr);
+}
+
+// --- members
+
+using Member = Arg<PyPhyObject2D, "physics2d.object is needed">;
+
+void Construct(Scene &self, Opt<PyObject *> gravity) {
+    const Vector2 pull = gravity ? Value<Vector2>::Read(gravity, "math3d.vector2 is needed!") : Vector2{};
+    if (self.scene) Raise(PyExc_RuntimeError, "physics2d.scene.__init__ has run before");
+    self.scene = GetSystem().CreateScene();
+    if (!self.scene->SetGravity(pull)) std::exchange(self.scene, nullptr)->Release();
+    Require(self.scene);
+}
+
+bool AddObject(Scene &self, Member member) {
+    if (!self.GetScene().AddObject(member.value.Get())) return false;
+    self.members[*member.value.id] = Ref::Share(member.value.GetObject());
+    return true;
+}
+
+bool RemoveObject(Scene &self, Member member) {
+    if (!self.GetScene().RemoveObject(member.value.Get())) return false;
+    // A callback may have put it back.
+    if (const IPhyObject2D *object = member.value.Get(); object && !self.scene->Contains(*object))
+        self.members.erase(object->GetId());
+    return true;
+}
+
+Ref GetObjects(Scene &self) {
+    self.GetScene();
+    std::vector<Ref> members;
+    for (const auto &[id, member] : self.members) members.push_back(member);
+    return TupleOf(members);
+}
+
+void Update(Scene &self, float seconds) {
+    if (self.GetScene().IsStepping()) Raise(PyExc_RuntimeError, "You can not update a scene during its callbacks!");
+    Require(self.scene->Step(seconds));
+}
+
+// --- queries
+
+// A copy: making the answer may collect garbage, which may end objects and ask again.
+struct Found {
+    explicit Found(IColResult2D *result) {
+        Require(result);
+        isHit = result->IsHit();
+        fraction = result->GetFraction();
+        point = result->GetHitPoint();
+        normal = result->GetNormal();
+        for (size_t i = result->objects.size(); i-- > 0;)
+            objects.push_back(Ref::Share(result->GetObject(i)->GetScriptLink().Get()));
+    }
+    Ref Objects(bool all) const { return all ? TupleOf(objects) : objects.front(); }
+
+    bool isHit;
+    float fraction;
+    Vector2 point, normal;
+    std::vector<Ref> objects; // the nearest first
+};
+
+using RayEnd = Arg<Vector2, "to math3d.vector2 is needed!">;
+template <class T>
+using SweepArg = Arg<T, "Invalid parameters!">;
+
+template <bool all>
+Ref HitByRay(Scene &self, RayEnd from, RayEnd to, Opt<uint16_t, 0> filter, Opt<uint16_t, 0> /*group*/) {
+    const Found found(self.GetScene().HitByRay(from, to, filter));
+    return found.isHit ? MakeTuple(true, found.point, found.normal, found.Objects(all))
+                       : MakeTuple(false, Ref(), Ref(), Ref());
+}
+
+template <bool all>
+Ref SweepTest(Scene &self, SweepArg<PyPhyObject2D> swept, SweepArg<Vector2> from, SweepArg<Vector2> to,
+              Opt<uint16_t, 0> filter, Opt<uint16_t, 0xFFFF> group) {
+    if (!swept.value.IsAlive()) swept.value.RaiseDead();
+    const Found found(self.GetScene().SweepTest(*swept.value.Get(), from, to, filter, group));
+    return found.isHit ? MakeTuple(true, found.fraction, found.point, found.normal, found.Objects(all))
+                       : MakeTuple(false, Ref(), Ref(), Ref(), Ref());
+}
+
+constexpr Methods<Scene> kMethods = {
+    Method<AddObject>("add_object", "add_object(obj) -> bool; the scene keeps it alive"),
+    Method<RemoveObject>("remove_object", "remove_object(obj) -> bool; not from a callback of update"),
+    Method<GetObjects>("get_objects", "get_objects() -> tuple"),
+    Method<SweepTest<false>>("sweep_test", "sweep_test(obj, from, to, filter = 0, group = 0xFFFF) -> "
+                                           "(hit, fraction, point, normal, object); filter: the categories to hit"),
+    Method<SweepTest<true>>("sweep_test_more",
+                            "sweep_test_more(...): the same with a tuple of objects, the nearest first"),
+    Method<HitByRay<false>>("hit_by_ray",
+                            "hit_by_ray(from, to, filter = 0, group = 0) -> (hit, point, normal, object); "
+                            "filter: the categories to hit"),
+    Method<HitByRay<true>>("hit_by_ray_more",
+                           "hit_by_ray_more(...): the same with a tuple of objects, the nearest first"),
+    Method<[](Scene &self) { self.GetScene().DrawDebug(); }>("draw", "draw(); outlines, from render.post_world_render"),
+    Method<Update>("update", "update(time_step); seconds, the same each time"),
+};
+
+constexpr char kCallable[] = "callable function or None is needed!";
+
+constexpr Attributes<Scene> kAttributes = {
+    Property<[](Scene &self) { return self.GetScene().GetGravity(); },
+             [](Scene &self, const Vector2 &gravity) { Require(self.GetScene().SetGravity(gravity)); }>(
+        "gravity", "math3d.vector2 is needed!", "an acceleration"),
+    Property<GetCallback<&Scene::collided>, SetCallback<&Scene::collided>>("collided_callback", kCallable,
+                                                                           "f(a, b) in each step in which they touch"),
+    Property<GetCallback<&Scene::filter>, SetCallback<&Scene::filter>>(
+        "contact_filter", kCallable, "f(a, b) -> False lets them pass, in place of categories and masks"),
+    Property<GetCallback<&Scene::first>, SetCallback<&Scene::first>>("first_collided", kCallable,
+                                                                     "f(a, b) when they meet"),
+    Property<GetCallback<&Scene::last>, SetCallback<&Scene::last>>("last_collided", kCallable,
+                                                                   "f(a, b) when they part"),
+};
+
+void Traverse(const Scene &self, Visitor &visit) {
+    for (const Ref *function : {&self.collided, &self.filter, &self.first, &self.last}) visit(*function);
+    for (const auto &[id, member] : self.members) visit(member);
+}
+
+void Clear(Scene &self) {
+    for (Ref *function : {&self.collided, &self.filter, &self.first, &self.last}) *function = {};
+    while (!self.members.empty()) self.members.extract(self.members.begin());
+}
+
+} // namespace
+
+// Objects that nobody else holds end by themselves, the others with the scene.
+PyPhyScene2D::~PyPhyScene2D() {
+    if (!scene) return;
+    PyObject *type, *value, *traceback; // callbacks may run while an exception is on its way
+    PyErr_Fetch(&type, &value, &traceback);
+    while (!members.empty()) members.extract(members.begin());
+    scene->Release();
+    scene = nullptr;
+    PyErr_Restore(type, value, traceback);
+}
+
+IPhyScene2D &PyPhyScene2D::GetScene() const {
+    if (!scene) Raise(PyExc_RuntimeError, "physics2d.scene.__init__ has not run");
+    return *scene;
+}
+
+bool PyPhyScene2D::ShouldCollide(IPhyObject2D &a, IPhyObject2D &b) { return Call(filter, a, b).Get() != Py_False; }
+void PyPhyScene2D::OnBeginContact(IPhyObject2D &a, IPhyObject2D &b) { Call(first, a, b); }
+void PyPhyScene2D::OnContact(IPhyObject2D &a, IPhyObject2D &b) { Call(collided, a, b); }
+void PyPhyScene2D::OnEndContact(IPhyObject2D &a, IPhyObject2D &b) { Call(last, a, b); }
+
+bool AddSceneType(PyObject *module) {
+    return AddType<Scene>(module, {.name = "physics2d.scene",
+                                   .doc = "scene(gravity = (0, 0)): a world of objects, which update steps",
+                                   .methods = {kMethods, JointMethods()},
+                                   .attributes = kAttributes,
+                                   .init = Init<Construct>,
+                                   .text = "physics2d.scene",
+                                   .hasWeakReferences = true,
+                                   .traverse = Traverse,
+                                   .clear = Clear});
+}
+
+} // namespace kivo::physics2d

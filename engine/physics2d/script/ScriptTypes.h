@@ -1,0 +1,51 @@
+#pragma once
+
+#include "engine/physics2d/IColSys2D.h"
+#include "engine/script/Module.h"
+#include "engine/script/Mortal.h"
+#include "engine/scriptmodules/MathValues.h"
+
+#include <map>
+
+// What the files of the three script types share.
+namespace kivo::physics2d {
+
+// It owns its object, which ends before it only together with a scene.
+struct PyPhyObject2D : python::Mortal<IPhyObject2D> {
+    ~PyPhyObject2D() override {
+        if (IPhyObject2D *object = Detach()) object->Release();
+    }
+    [[noreturn]] void RaiseDead(python::Use = python::Use::Method) const;
+
+    std::optional<uint32_t> id; // once it has had an object
+};
+
+// It owns its scene, holds the objects in it, and calls the scripts' four functions.
+struct PyPhyScene2D final : IPhyScene2D::IColCallback {
+    ~PyPhyScene2D();
+    // Raises when __init__ has not run.
+    IPhyScene2D &GetScene() const;
+
+    bool ShouldCollide(IPhyObject2D &a, IPhyObject2D &b) override;
+    void OnBeginContact(IPhyObject2D &a, IPhyObject2D &b) override;
+    void OnContact(IPhyObject2D &a, IPhyObject2D &b) override;
+    void OnEndContact(IPhyObject2D &a, IPhyObject2D &b) override;
+
+    IPhyScene2D *scene = nullptr;
+    std::map<uint32_t, python::Ref> members; // by id
+    python::Ref collided, filter, first, last;
+};
+// Its four that make joints.
+std::span<const python::MethodOf<PyPhyScene2D>> JointMethods();
+
+// What the engine has refused is a ValueError.
+void Require(bool isAccepted);
+
+bool AddObjectType(PyObject *module);
+bool AddJointType(PyObject *module);
+bool AddSceneType(PyObject *module);
+
+} // namespace kivo::physics2d
+
+template <>
+struct kivo::python::Value<kivo::physics2d::PyPhyObject2D> : InstanceValue<physics2d::PyPhyObject2D> {};

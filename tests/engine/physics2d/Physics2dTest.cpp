@@ -1,0 +1,246 @@
+#include "engine/physics2d/IColSys2D.h"
+#include "engine/physics2d/script/ScriptModule.h"
+#include "engine/script/Errors.h"
+#include "engine/scriptmodules/MathValues.h"
+#include "tests/support/CapturedLog.h"
+#include "tests/support/Script.h"
+#include "tests/support/heap/HeapCalls.h"
+
+using namespace kivo;
+using namespace kivo::tests;
+
+static const bool usesScripts =
+    UseInterpreter(python::CreateMath3dModule) && UseInterpreter(physics2d::CreateScriptModule);
+
+constexpr char kPrelude[] = R"(
+import gc, math3d, physics2d
+from math3d import vector2 as V
+from physics2d import SPHERE, POLYGON, STATIC_BODY
+
+def put(shape, x=0, y=0, density=0, where=None, **settings):
+    thing = physics2d.object(POLYGON if isinstance(shape, (V, tuple)) else SPHERE, shape, density)
+    thing.position = V(x, y)
+    for name, value in settings.items(): setattr(thing, name, value)
+    assert (where or s).add_object(thing)
+    return thing
+
+def run(steps=120):
+    for i in range(steps): s.update(1.0 / 60)
+
+def r(*values):
+    return ' '.join(r(v.x, v.y) if isinstance(v, V) else '%g' % (round(v, 1) + 0) for v in values).replace('-0 ', '0 ')
+
+def fails(call, *arguments):
+    try: call(*arguments)
+    except Exception as error: return type(error).__name__
+
+s = physics2d.scene(V(0, -10))
+floor = put(V(50, 1), y=-1, body_type=STATIC_BODY, restitution=0)
+heard = []
+)";
+
+class Physics2d : public testing::Test {
+protected:
+    void SetUp() override { ASSERT_EQ(Execute(kPrelude), ""); }
+    void TearDown() override {
+        PyDict_Clear(Globals());
+        PyDict_SetItemString(Globals(), "__builtins__", PyEval_GetBuiltins());
+        PyGC_Collect();
+    }
+    CapturedLog log_;
+};
+
+TEST_F(Physics2d, AnObjectKeepsItsSettingsOutsideAScene) {
+    ASSERT_EQ(Execute("o = physics2d.object(POLYGON, V(2, 1))\no.category = 0x10003\no.linear_velocity = V(1, 1)\n"
+                      "o.create_fixture(SPHERE, 0.5)\ndef set(name, value): setattr(o, name, value)"),
+              "");
+    ExpectResults({
+        {"o, o.mass, o.get_fixture_length(), o.active, o.sleeping, o.restitution, o.friction, o.category, "
+         "o.collide_mask, o.body_type, o.allow_sleeping, r(o.linear_velocity), type(o.id)",
+         "(physics2d.object, 0.0, 0, False, False, 0.5, 0.0, 3, 65535, 2, True, '0 0', <type 'long'>)"},
+        {"set('sensor', 1)", "TypeError: bool is needed!"},
+        {"set('density', 'x')", "TypeError: a float or int is required!"},
+        {"set('angular_velocity', 'x')", "TypeError: float is required!"},
+        {"set('category', 1L)", "TypeError: long is needed!"},
+        {"set('body_type', 3)", "TypeError: invalid body type!"},
+        {"set('position', 3)", "SystemError: error return without exception set"},
+        {"o.apply_force(V(1, 0), None)", "TypeError: math3d.vector2 is needed!"},
+        {"physics2d.object(1, 1.0)", "TypeError: Inivalid colobject2d type!"},
+        {"physics2d.object(POLYGON, [])", "TypeError: Single math3d.vector2 or tuple of math3d.vector2 is needed!"},
+        {"physics2d.joint()", "RuntimeError: Use physics2d.scene.create_xxx_joint() instead!"},
+        {"fails(physics2d.object, POLYGON, (V(0, 0),) * 9), fails(delattr, o, 'friction'), fails(o.__init__, SPHERE, "
+         "1), "
+         "fails(s.__init__), fails(physics2d.scene.__new__(physics2d.scene).draw), "
+         "fails(getattr, physics2d.object.__new__(physics2d.object), 'id')",
+         "('SystemError', 'ValueError', 'RuntimeError', 'RuntimeError', 'RuntimeError', 'RuntimeError')"},
+    });
+    EXPECT_TRUE(log_.Has("Too many points for polygon, max 8, you gave 9"));
+    // The id that was given back last comes first.
+    EXPECT_EQ(Execute("a, b = [physics2d.object(SPHERE, 1) for i in 1, 2]\nids = b.id, a.id\ndel a, b\n"
+                      "a, b = [physics2d.object(SPHERE, 1) for i in 1, 2]\nassert (a.id, b.id) == ids"),
+              "");
+}
+
+TEST_F(Physics2d, WhatTheLibraryCannotBearIsAValueError) {
+    ASSERT_EQ(Execute("o, p, nan = put(1, y=5), put(1, y=9), float('nan')"), "");
+    for (std::string call :
+         {"physics2d.object(SPHERE, 0)", "physics2d.object(SPHERE, 1, -1)", "put(V(1, 0))", "put(V(-1, -1))",
+          "put((V(0, 0), V(1, 1), V(2, 2)))", "put((V(1, 1), V(1, 1)))", "put(1, x=nan)", "put(1, friction=-1)",
+          "o.apply_force(V(1e30, 0))", "o.create_fixture(POLYGON, V(1e-3, 1e-3), 1, 9e4, 9e4)", "s.update(nan)",
+          "physics2d.scene(V(nan, 0))", "s.hit_by_ray(V(0, 0), V(1e30, 0), 1)", "s.create_distance_joint(o, o)",
+          "s.create_prismatic_joint(o, p, 0, None, None, V(0, 0))",
+          "s.create_prismatic_joint(o, p, 0, None, None, None, 0, 0, 2, 1)"})
+        EXPECT_THAT(Evaluate(call), testing::StartsWith("ValueError")) << call;
+    // A speck far from its origin, whose inertia cancels; and two points.
+    EXPECT_EQ(Execute("o.create_fixture(SPHERE, 0.001, 1, 5000, 5000)\nput((V(0, 0), V(3, 0)), y=3, density=1)\nrun()"),
+              "");
+}
+
+TEST_F(Physics2d, BodiesFallBounceAndSleep) {
+    ASSERT_EQ(Execute("dull, lively = put(V(1, 1), 0, 5, restitution=0), put(1, 5, 5, 2, restitution=1)\n"
+                      "ghost = put(1, 10, 5, collide_mask=2)\nrun(110)"),
+              "");
+    ExpectResults(
+        {{"r(dull.position, dull.mass, lively.mass), lively.position.y > 4, ghost.position.y < -5",
+          "('0 1 1 6.3', True, True)"},
+         {"run(), dull.sleeping, dull.apply_linear_impulse(V(3, 0), dull.position), r(dull.linear_velocity)",
+          "(None, True, None, '3 0')"},
+         {"dull.create_fixture(POLYGON, V(1, 1), 3, 2, 0), dull.get_fixture_length(), dull.mass", "(None, 2, 12.0)"},
+         {"dull.destroy_fixture(1), dull.destroy_fixture(1), dull.mass", "(None, None, 1.0)"},
+         {"setattr(dull, 'rotation', 1), r(dull.position, dull.rotation)", "(None, '0 5 1')"},
+         {"s.remove_object(lively), s.remove_object(lively), r(lively.position)", "(True, False, '5 5')"},
+         {"s.add_object(lively), s.add_object(lively), len(s.get_objects())", "(True, False, 4)"}});
+    EXPECT_TRUE(log_.Has("Object was not in the scene!"));
+    EXPECT_TRUE(log_.Has("You can not add same object to tow difference scene !"));
+}
+
+TEST_F(Physics2d, JointsHoldForAsLongAsTheirObjectsLive) {
+    ASSERT_EQ(Execute(R"(
+def hang(x, make, *arguments):
+    hook, weight = put(0.1, x, 20, body_type=STATIC_BODY), put(0.5, x, 18, 1, linear_damping=5)
+    return weight, make(hook, weight, False, *arguments)
+rod, rodJoint = hang(0, s.create_distance_joint, None, None, 3)
+spring, springJoint = hang(5, s.create_distance_joint, None, None, 3, 0.5, 1)
+wheel, axle = hang(10, s.create_revolute_joint, V(0, -2), None, 0, False, 0, 0, True, 2, 100)
+door, hinge = hang(15, s.create_revolute_joint, V(0, -2), None, 0, True, 0, 0.5, True, 2, 100)
+lift, rail = hang(20, s.create_prismatic_joint, V(0, -2), None, V(1, 0), 0, True, 0, 1.5, True, 100, 1)
+stuck, glue = hang(25, s.create_friction_joint, V(0, -2), None, 100, 100)
+run(300))"),
+              "");
+    ExpectResults({
+        {"r(rod.position.y, spring.position.y, wheel.angular_velocity, door.rotation, lift.position, stuck.position.y)",
+         "'17 16.1 2 0.5 21.5 18 18'"},
+        {"hinge, hinge.destroy(), hinge.destroy(), s.remove_object(lift), rail.destroy()",
+         "(physics2d.joint, True, False, True, False)"},
+        {"s.create_friction_joint(rod, lift)", "TypeError: physics.object does not in a physics.scene!"},
+        {"s.create_friction_joint(rod, 1)", "TypeError: physics2d.object is needed for body a/b"},
+        {"s.create_friction_joint(rod, door, 0, 1)", "TypeError: math3d.vector2 is needed"},
+        {"physics2d.scene().create_friction_joint(rod, door)",
+         "TypeError: physics2d.object a b are not in this physics2d.scene!"},
+    });
+    EXPECT_TRUE(log_.Has("Joint has already released!"));
+    EXPECT_EQ(Execute("del rodJoint\nrod.sleeping = False\nrun()\nassert rod.position.y < 15"), "");
+}
+
+TEST_F(Physics2d, RaysAndSweepsNameTheNearestThing) {
+    ASSERT_EQ(
+        Execute("row = [put(V(1, 1), x, 5, category=2) for x in 9, 3, 12, 6]\nball = physics2d.object(SPHERE, 1)\n"
+                "off = physics2d.object(POLYGON, (V(0, 20), V(1, 20), V(0, 21)))\n"
+                "def say(hit): return r(*hit[1:-1]), [int(o.position.x) for o in hit[-1]]"),
+        "");
+    ExpectResults({
+        {"say(s.hit_by_ray_more(V(0, 5), V(20, 5), 2))", "('2 5 -1 0', [3, 6, 9, 12])"},
+        {"s.hit_by_ray(V(20, 5), V(0, 5), 2)[3] is row[2]", "True"},
+        {"s.hit_by_ray(V(0, 5), V(20, 5)), s.hit_by_ray(V(3, 5), V(3, 5), 2)[0]", "((False, None, None, None), False)"},
+        {"say(s.sweep_test_more(ball, V(-4, 5), V(6, 5), 2))[0], s.sweep_test(ball, V(-4, 5), V(26, 5), 2)[4] is "
+         "row[1]",
+         "('0.5 2 5 -1 0', True)"},
+        {"s.sweep_test(off, V(-5, -15), V(5, -15), 2)[0], s.sweep_test(ball, V(3, 5), V(3, 9), 2)[:2]",
+         "(True, (True, 0.0))"},
+        {"s.sweep_test(row[1], V(3, 5), V(3, 9), 2), s.sweep_test(ball, V(-4, 5), V(6, 5), 2, 0)[0]",
+         "((False, None, None, None, None), False)"},
+        {"s.sweep_test(ball, 1, 2)", "TypeError: Invalid parameters!"},
+    });
+}
+
+TEST_F(Physics2d, CallbacksHearOfContactsAndMayForbidThem) {
+    ASSERT_EQ(Execute(R"(
+sensor, banned, masked = put(1, 0, 1.5, sensor=True), put(1, 5, 1.5), put(1, 10, 1.5, collide_mask=0, restitution=0)
+names = {sensor: 'sensor', banned: 'banned', masked: 'masked'}
+def tell(word):
+    def hear(a, b):
+        line = word + ' ' + names.get(a, names.get(b))
+        if line not in heard: heard.append(line)
+    return hear
+s.first_collided, s.collided_callback, s.last_collided = tell('first'), tell('touch'), tell('last')
+s.contact_filter = lambda a, b: False if banned in (a, b) else None
+run()
+s.collided_callback = None
+s.remove_object(masked))"),
+              "");
+    EXPECT_EQ(Evaluate("sorted(heard), s.collided_callback"),
+              "(['first masked', 'first sensor', 'last masked', 'last sensor', 'touch masked'], None)");
+    EXPECT_EQ(Evaluate("setattr(s, 'last_collided', 1)"), "TypeError: callable function or None is needed!");
+}
+
+TEST_F(Physics2d, ACallbackMayDoAnything) {
+    const int errors = python::g_scriptErrorCount;
+    ASSERT_EQ(Execute(R"(
+a, b = put(1, 0, 0.9), put(1, 0, 9)
+joints = [s.create_distance_joint(a, b)]
+def meddle(x, y):
+    heard.append((s.remove_object(a), s.add_object(physics2d.object(SPHERE, 1)), fails(s.update, 0.1),
+                  fails(s.create_friction_joint, a, b)))
+    a.position, a.body_type, a.active, a.density = V(7, 7), 1, False, 2
+    a.destroy_fixture(0)
+    del joints[:]
+    s.contact_filter = s.first_collided = None
+    raise KeyError
+for name in 'contact_filter', 'first_collided':
+    setattr(s, name, meddle)
+    s.remove_object(a)
+    a.position, a.body_type = V(0, 0.9), 2
+    s.add_object(a)
+    joints.append(s.create_friction_joint(a, b))
+    run(1))"),
+              "");
+    EXPECT_EQ(python::g_scriptErrorCount, errors + 2);
+    EXPECT_EQ(Evaluate("heard == [(False, False, 'RuntimeError', 'RuntimeError')] * 2, a.position.x, a.active, "
+                       "a.get_fixture_length(), r(a.mass)"),
+              "(True, 0.0, True, 1, '6.3')");
+    EXPECT_TRUE(log_.Has("You can not add or remove object during callbacks!"));
+
+    // The report of a removal comes when that is done, and may undo it.
+    EXPECT_EQ(Execute("s.last_collided = lambda x, y: heard.append(s.add_object(a))\ns.remove_object(a)\n"
+                      "assert heard[-1] is True and a in s.get_objects()"),
+              "");
+}
+
+TEST_F(Physics2d, ObjectsEndWithTheirSceneAlsoInACycle) {
+    ASSERT_EQ(
+        Execute("import _weakref\nball = put(1, 0, 0.9)\njoint = s.create_friction_joint(ball, put(1, 0, 5))\nrun(1)\n"
+                "s.last_collided = lambda a, b, s=s: None\nwatch = _weakref.ref(s)\ndel s\ngc.collect()"),
+        "");
+    ExpectResults({{"watch(), joint.destroy(), fails(getattr, ball, 'mass'), physics2d.scene().add_object(ball)",
+                    "(None, False, 'RuntimeError', False)"},
+                   {"fails(physics2d.scene().sweep_test, ball, V(0, 0), V(1, 1))", "'RuntimeError'"}});
+    EXPECT_TRUE(log_.Has("Object was released already, object run-time id: "));
+}
+
+TEST(Physics2dQueries, AllocateNothingAndMayStopAtTheNearest) {
+    physics2d::IPhyScene2D &scene = *physics2d::GetSystem().CreateScene();
+    physics2d::IPhyObject2D *nearest = nullptr;
+    for (float x : {9.0f, 6.0f, 3.0f}) {
+        nearest = physics2d::GetSystem().CreateCircle(1);
+        nearest->SetPosition({x, 0});
+        scene.AddObject(nearest);
+    }
+    EXPECT_EQ(scene.HitByRay({0, 0}, {20, 0}, 1)->GetObjectCount(), 3);
+    const size_t calls = heapCalls;
+    scene.HitByRay({0, 0}, {20, 0}, 1);
+    const auto &found = *scene.RayIntersect({0, 0}, {20, 0}, 1);
+    EXPECT_EQ(heapCalls, calls);
+    EXPECT_FALSE(found.IsHit());
+    EXPECT_EQ(found.objects.back(), nearest);
+    scene.Release();
+}
