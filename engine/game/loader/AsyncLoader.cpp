@@ -157,8 +157,9 @@ void AsyncLoader::Shutdown() {
     {
         Lock lock(mutex_);
         while (!queue_.empty()) {
-            left.push_back(&TakeFirst());
-            EndWaits(*left.back(), false);
+            AsyncData &task = TakeFirst();
+            if (task.autoRelease) left.push_back(&task);
+            EndWaits(task, false);
         }
     }
     for (AsyncData *task : left) task->Release();

@@ -29,7 +29,7 @@ public:
 
     // Starts the thread. Tasks may be there already.
     void Init(IEventRecorder &recorder, const utils::XmlDoc &config);
-    // Ends the thread after its current task and releases the tasks that still wait.
+    // Ends the thread after its current task and drops the tasks that still wait: it releases those that nobody keeps.
     void Shutdown();
 
     void Submit(common::AsyncData *task) override;

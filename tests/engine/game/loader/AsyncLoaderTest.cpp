@@ -422,20 +422,20 @@ TEST_F(AsyncLoaderTest, StandsStillForTheMainThread) {
     EXPECT_FALSE(loader.IsPausing());
 }
 
-TEST_F(AsyncLoaderTest, ReleasesTheTasksThatItsEndLeaves) {
+TEST_F(AsyncLoaderTest, ReleasesTheTasksThatItsEndLeavesAndNobodyKeeps) {
     Task::destroyed = 0;
     auto gate = std::make_unique<Gate>(loader);
-    for (bool autoRelease : {false, true}) {
-        auto *task = new Task("left");
-        task->autoRelease = autoRelease;
-        task->StartLoad();
-    }
+    auto *kept = new Task("kept"), *left = new Task("left");
+    left->autoRelease = true;
+    kept->StartLoad();
+    left->StartLoad();
     std::jthread opening([&] {
         while (!gate->task.cancelled) std::this_thread::yield();
         gate->Open();
     });
     loader.Shutdown();
-    EXPECT_EQ(Task::destroyed, 2);
+    EXPECT_EQ(Task::destroyed, 1);
+    kept->Release();
     auto *late = new Task("late", [](Task &) { ADD_FAILURE() << "too late to run"; });
     late->autoRelease = true;
     late->StartLoad();
