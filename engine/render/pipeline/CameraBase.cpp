@@ -4,6 +4,7 @@
 #include "engine/render/Renderer.h"
 
 #include <cmath>
+#include <utility>
 
 namespace kivo::render {
 
@@ -97,13 +98,14 @@ void CameraBase::SetProjectionMatrix(const Matrix &projection) {
 
 void CameraBase::SetViewMatrix(const Matrix &view) {
     view_ = view;
+    viewValid_ = true;
     world_ = Inverted(view_);
     OnChanged();
 }
 
 void CameraBase::SetWorldMatrix(const Matrix &world) {
     world_ = world;
-    view_ = Inverted(world_);
+    viewValid_ = false;
     OnChanged();
 }
 
@@ -121,21 +123,21 @@ void CameraBase::SetZoom(float zoom) {
 
 void CameraBase::OnChanged() {
     dirty_ = true;
-    BuildFrustum();
+    frustumValid_ = false;
 }
 
-void CameraBase::BuildFrustum() {
-    frustum_.Build(world_, projection_);
-    frustumValid_ = true;
+const Matrix &CameraBase::GetViewMatrix() const {
+    if (!std::exchange(viewValid_, true)) view_ = Inverted(world_);
+    return view_;
 }
 
 ViewFrustum &CameraBase::GetFrustum() {
-    if (!frustumValid_) BuildFrustum();
+    if (!std::exchange(frustumValid_, true)) frustum_.Build(world_, projection_);
     return frustum_;
 }
 
 void CameraBase::UpdateFinalMatrices() const {
-    Multiply(preView_, view_, finalView_);
+    Multiply(preView_, GetViewMatrix(), finalView_);
     // Without zoom the matrix stays as it was given, with whatever it has beside a field of view.
     finalProjection_ = ortho_ || zoom_ == 1 ? projection_ : MakePerspective(fov_ / zoom_);
     dirty_ = false;
@@ -153,7 +155,7 @@ const Matrix &CameraBase::GetFinalProjectionMatrix() const {
 
 // --- Mappings
 
-Vector3 CameraBase::WorldToCamera(const Vector3 &point) const { return Transformed(point, view_); }
+Vector3 CameraBase::WorldToCamera(const Vector3 &point) const { return Transformed(point, GetViewMatrix()); }
 
 Vector3 CameraBase::CameraToWorld(const Vector3 &point) const { return Transformed(point, world_); }
 

@@ -22,7 +22,7 @@ public:
     const math3d::Matrix &GetProjectionMatrix() const override { return projection_; }
 
     void SetViewMatrix(const math3d::Matrix &view) override;
-    const math3d::Matrix &GetViewMatrix() const override { return view_; }
+    const math3d::Matrix &GetViewMatrix() const override;
     void SetWorldMatrix(const math3d::Matrix &world) override;
     const math3d::Matrix &GetWorldMatrix() const override { return world_; }
 
@@ -50,12 +50,14 @@ private:
     math3d::Matrix MakeOrtho() const;
     void BuildProjection();
     void OnChanged();
-    void BuildFrustum();
     void UpdateFinalMatrices() const;
     bool FindCameraPoints(const math3d::Vector2 &pixel, math3d::Vector3 &nearPoint, math3d::Vector3 &farPoint,
                           uint8_t target) const;
 
-    math3d::Matrix view_, world_, projection_, preView_;
+    // A camera may be moved many times a frame: what follows from its place is worked out when somebody asks.
+    math3d::Matrix world_, projection_, preView_;
+    mutable math3d::Matrix view_;
+    mutable bool viewValid_ = true;
     float zoom_ = 1;
     mutable math3d::Matrix finalView_, finalProjection_;
     mutable bool dirty_ = true; // the final matrices are out of date
