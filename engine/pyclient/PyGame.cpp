@@ -131,6 +131,13 @@ void PyGame::PreWorldRender() {
     CallRender(python_, "render");
 }
 
+// Objects arrive and end while the world is drawn, and they hold script objects.
+void PyGame::RenderWorld(float milliseconds) {
+    std::optional<python::ScopedGIL> lock;
+    if (python_) lock.emplace(*python_);
+    CppGame::RenderWorld(milliseconds);
+}
+
 void PyGame::PostWorldRender() {
     utils::PerfScope<"ScriptRender"> scope;
     CallRender(python_, "post_world_render");

@@ -51,6 +51,7 @@ protected:
     void UpdateScript() override;
     void PostLogic() override;
     void PreWorldRender() override;
+    void RenderWorld(float milliseconds) override;
     void PostWorldRender() override;
     common::IEvent *MakeCaptureEvent(common::AsyncData &task) override;
 

@@ -117,7 +117,8 @@ void detail::FillType(PyTypeObject &type, const TypeLayout &layout) {
     type.tp_doc = layout.doc;
     // With the tag the interpreter remembers where it has found a member; without, it searches every base each time.
     // Whoever writes into the dictionary of a type that is ready calls PyType_Modified.
-    type.tp_flags |= Py_TPFLAGS_DEFAULT | Py_TPFLAGS_HAVE_VERSION_TAG | (layout.isSubclassable ? Py_TPFLAGS_BASETYPE : 0);
+    type.tp_flags |=
+        Py_TPFLAGS_DEFAULT | Py_TPFLAGS_HAVE_VERSION_TAG | (layout.isSubclassable ? Py_TPFLAGS_BASETYPE : 0);
     type.tp_methods = KeepTable(layout.methods);
     type.tp_getset = KeepTable(layout.attributes);
     type.tp_init = layout.init;

@@ -324,7 +324,7 @@ void CppGame::Render(float milliseconds) {
     if (renderer && !renderer->BeginFrame()) return;
     PreWorldRender();
     if (renderer) renderer->SetRenderTarget(render::kBackBuffer);
-    if (world_ && rendersWorld_) world_->Render(milliseconds);
+    RenderWorld(milliseconds);
     PostWorldRender();
     if (renderer) renderer->DrawTexts();
     RenderUi();
@@ -334,6 +334,10 @@ void CppGame::Render(float milliseconds) {
     if (renderer) Draw(*renderer);
     Mark(FrameStep::RenderEnd);
     statistics_.CountRenderedFrame();
+}
+
+void CppGame::RenderWorld(float milliseconds) {
+    if (world_ && rendersWorld_) world_->Render(milliseconds);
 }
 
 void CppGame::RenderUi() {

@@ -66,6 +66,7 @@ protected:
     virtual void UpdateScript() {}
     virtual void PostLogic() {}
     virtual void PreWorldRender() {}
+    virtual void RenderWorld(float milliseconds);
     virtual void PostWorldRender() {}
     // Tells the scripts when the last picture of a capture is saved; null when nobody wants to know.
     virtual common::IEvent *MakeCaptureEvent(common::AsyncData &) { return nullptr; }

@@ -18,18 +18,26 @@ using namespace python;
 using ModulePart = bool(PyObject *module);
 ModulePart AddSpaceObjectTypes;
 ModulePart AddSceneType;
+ModulePart AddSceneDrawing;
+ModulePart AddSceneQueries;
+ModulePart AddRetiredSceneMembers;
+ModulePart AddSettingsFunctions;
+ModulePart AddLoadingFunctions;
 ModulePart AddCameraType;
 ModulePart AddLightType;
-ModulePart AddLoadingFunctions;
 
 namespace {
 
 constexpr ModulePart *kParts[] = {
-    AddSpaceObjectTypes, // the bases of all kinds
-    AddSceneType,        //
-    AddCameraType,       //
-    AddLightType,        //
-    AddLoadingFunctions, //
+    AddSpaceObjectTypes,    // the bases of all kinds
+    AddSceneType,           // world.scene, its objects and groups
+    AddSceneDrawing,        // its environment and frames
+    AddSceneQueries,        // its picks and casts
+    AddRetiredSceneMembers, // what it only logs
+    AddSettingsFunctions,   // switches for all scenes
+    AddLoadingFunctions,    // create_res_object
+    AddCameraType,          // world.camera
+    AddLightType,           // world.light
 };
 
 constexpr Constant kConstants[] = {

@@ -1,0 +1,125 @@
+// world.scene: its light, air and weather, and drawing it out of turn.
+
+#include "engine/game/IGame.h"
+#include "engine/render/ID3DDevice.h"
+#include "engine/script/Extend.h"
+#include "engine/script/Services.h"
+#include "engine/world/scene/SceneEnvironment.h"
+#include "engine/world/script/PyScene.h"
+#include "engine/world/script/ScriptValues.h"
+#include "engine/world/script/WorldModule.h"
+
+namespace kivo::world {
+
+using namespace python;
+
+namespace {
+
+using Number = Loose<float>;
+
+// --- Environment
+
+Long GetAmbientColor(const IScene &self) { return {self.GetAmbientColor().value}; }
+void SetAmbientLight(IScene &self, uint32_t color) {
+    self.SetAmbientColor(color);
+    common::LogWarning("scene.set_ambient_light() will be abandoned, please call scene.ambient_color instead");
+}
+
+Long GetBackgroundColor(IScene &self) { return {self.GetEnvironment().backgroundColor.value}; }
+void SetBackgroundColor(IScene &self, Bits color) { self.GetEnvironment().backgroundColor = color.value; }
+
+// A tenth number is taken, and has no meaning.
+void SetFog(IScene &self, uint32_t type, uint32_t mode, uint32_t color, Opt<float> start, Opt<float, 1.0f> end,
+            Opt<float, 1.0f> density, Opt<float> lowest, Opt<float> highest, Opt<float, 1.0f> shaderDensity,
+            Opt<float>) {
+    self.SetFogParams({.type = int32_t(type),
+                       .mode = int32_t(mode),
+                       .color = color,
+                       .start = start,
+                       .end = end,
+                       .density = density,
+                       .custom0 = lowest,
+                       .custom1 = highest,
+                       .shaderDensity = shaderDensity});
+}
+auto GetFog(const IScene &self) {
+    const FogDesc &fog = self.GetFog();
+    return std::tuple(fog.type, fog.mode, TruncateColor(fog.color.current).value, fog.start.current, fog.end,
+                      fog.density, fog.custom0.current, fog.custom1, fog.shaderDensity);
+}
+
+std::array<float, 3> GetWeather(IScene &self) {
+    const auto [rain, ripple, snow, unused] = self.GetEnvironment().weather;
+    return {rain, ripple, snow};
+}
+void SetWeather(IScene &self, float rain, float ripple, float snow) {
+    self.GetEnvironment().weather = {rain, ripple, snow, 0};
+}
+
+// The times stay when the colour is refused.
+void SetTimeInfo(Self<PyScene> self, PyObject *times, PyObject *color) {
+    if (!PyTuple_Check(times) || PyTuple_GET_SIZE(times) != 4)
+        Raise(PyExc_ValueError, "timeinfo tuple size must be 4!");
+    const auto [first, second, third, fourth] = ReadValue<std::array<Number, 4>>(times);
+    self->GetEnvironment().timeInfo = {first, second, third, fourth};
+    const math3d::Color32 packed = ReadValue<ScriptColor>(color).value.ToARGB32();
+    self->GetEnvironment().timeColor = ToColor(packed);
+}
+
+// --- A frame
+
+void Update(Self<PyScene> self, Arguments) {
+    const float milliseconds = Service<game::IGame>::Get().GetFrameDelta();
+    self->Update(milliseconds);
+}
+
+render::Viewport ReadViewport(PyObject *value) {
+    if (!PyTuple_Check(value) || PyTuple_GET_SIZE(value) != 6)
+        Raise(PyExc_TypeError, "a (x, y, width, height, min_z, max_z) tuple is required!");
+    using Pixels = Loose<int32_t>;
+    const auto [x, y, width, height, minDepth, maxDepth] =
+        ReadValue<std::tuple<Pixels, Pixels, Pixels, Pixels, Number, Number>>(value);
+    return {x, y, width, height, minDepth, maxDepth};
+}
+
+void Render(Self<PyScene> self, Opt<uint32_t> target, Opt<Ref> area, Opt<bool> clear) {
+    RequireWorld();
+    std::optional<render::Viewport> viewport;
+    if (area.value) viewport = ReadViewport(area.value.Get());
+    self->Render({.id = uint8_t(target), .viewport = viewport ? &*viewport : nullptr, .clearDepth = clear});
+}
+
+bool EnableRender(IScene &self, Loose<bool> enable) {
+    self.EnableRender(enable);
+    return true;
+}
+
+constexpr Methods<PyScene> kMethods = {
+    Method<SetAmbientLight>("set_ambient_light", "set_ambient_light(color); use ambient_color"),
+    Method<SetFog>("set_fog", "set_fog(type, mode, color, start = 0, end = 1, density = 1, height_begin = 0, "
+                              "height_end = 0, shader_density = 1)\n"
+                              "Modes: 1 none, 2 exponential, 3 squared exponential, 4 linear, 5 by height."),
+    Method<GetFog>("get_fog", "get_fog() -> the nine values of set_fog"),
+    Method<GetWeather>("get_weather_info", "get_weather_info() -> (rain, ripple, snow)"),
+    Method<SetWeather>("set_weather_info", "set_weather_info(rain, ripple, snow)"),
+    Method<SetTimeInfo>("set_time_info", "set_time_info(four times, color)"),
+    Method<Update>("update", "update(); the active scene is updated without it"),
+    Method<Render>("render", "render(rt_id = 0, viewport = None, clear = False); from render.render\n"
+                             "A viewport is (x, y, width, height, min_z, max_z); clear is for its depths."),
+    Method<EnableRender, BadArguments<"enable_render: invalid parameters">>("enable_render",
+                                                                            "enable_render(flag) -> True"),
+};
+
+constexpr Attributes<PyScene> kAttributes = {
+    Property<GetAmbientColor, &IScene::SetAmbientColor, Bits>("ambient_color"),
+    Property<GetBackgroundColor, SetBackgroundColor>("background_color"),
+    Property<&IScene::GetSceneTime, &IScene::SetSceneTime, Number>("scene_time"),
+    Property<&IScene::GetMinLodLevel, &IScene::SetMinLodLevel, Loose<int>>("min_lod_level"),
+    Property<&IScene::IsRtScene, &IScene::SetRtScene>("is_rt_scene", "bool value is needed!"),
+};
+
+} // namespace
+
+bool AddSceneDrawing(PyObject *) { return AddMethods<PyScene>(kMethods) && AddAttributes<PyScene>(kAttributes); }
+
+} // namespace kivo::world

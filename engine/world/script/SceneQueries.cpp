@@ -1,0 +1,169 @@
+// world.scene: finding models under the mouse, along a ray and in a box.
+
+#include "engine/math3d/AABB.h"
+#include "engine/math3d/Line.h"
+#include "engine/render/target/IRenderTarget.h"
+#include "engine/script/Extend.h"
+#include "engine/world/model/IModel.h"
+#include "engine/world/objects/ICamera.h"
+#include "engine/world/script/ObjectList.h"
+#include "engine/world/script/PyScene.h"
+#include "engine/world/script/ScriptValues.h"
+
+namespace kivo::world {
+
+using namespace python;
+using math3d::Vector3;
+
+namespace {
+
+using RayArg = VectorArg<"two math3d.vector is required!">;
+using ScaleArg = std::optional<VectorArg<"invalid parameter for picker scale">>;
+
+const Vector3 *ScaleOf(const ScaleArg &scale) { return scale ? &scale->value : nullptr; }
+
+// Comes before any tuple is made, which may run script code.
+Ref WrapModel(const RayHit &hit) { return PySpaceObject::Wrap(*hit.model); }
+
+Ref NoHit() { return MakeTuple(Ref(), Ref(), Ref()); }
+
+// Of equally near ones, the last.
+struct NearestHit final : IScene::IRayQuery {
+    void OnHit(const RayHit &found) override {
+        if (found.distance <= hit.distance) hit = found;
+    }
+
+    RayHit hit;
+};
+
+// The nearest few, in that order; equally near ones in the order of their coming.
+struct SceneHitCollector final : IScene::IRayQuery {
+    static constexpr size_t kCapacity = 10;
+
+    void OnHit(const RayHit &hit) override {
+        hits.insert(std::ranges::upper_bound(hits, hit.distance, {}, &RayHit::distance), hit);
+        if (hits.size() > kCapacity) hits.pop_back();
+    }
+
+    std::vector<RayHit> hits;
+};
+
+// --- Picks
+
+enum class PickType { Triangles = 0, Coarse = 1 };
+
+Ref PickByTriangles(IScene &scene, const math3d::Vector2 &pixel, RayOptions options) {
+    options.includeInvisible = false;
+    Vector3 point;
+    const RayHit hit = scene.PickModelByCamera(pixel, point, options);
+    return hit.model ? MakeTuple(WrapModel(hit), point, int32_t(hit.submesh)) : NoHit();
+}
+
+Ref PickCoarsely(IScene &scene, const math3d::Vector2 &pixel, RayOptions options) {
+    const ICamera *camera = scene.GetActiveCamera();
+    if (!camera) Raise(PyExc_TypeError, "No camera in scene, can't convert screen coord to ray!");
+    math3d::Line3 ray;
+    camera->ScreenToWorld(pixel, ray, render::kBackBuffer);
+    options.precise = false;
+    NearestHit nearest;
+    scene.HitModelsByRay(ray, nearest, options);
+    return nearest.hit.model ? MakeTuple(WrapModel(nearest.hit), Ref(), Ref()) : NoHit();
+}
+
+Ref Pick(IScene &self, float x, float y, Opt<Ref> group, Opt<uint32_t> type, ScaleArg scale,
+         Opt<PyObject *> includeInvisible) {
+    RayOptions options = {.includeInvisible = includeInvisible != Py_False, .scale = ScaleOf(scale)};
+    if (group.value && PyString_Check(group.value.Get())) options.group = PyString_AS_STRING(group.value.Get());
+    if (options.group && !self.GetObjectGroup(options.group, false)) return NoHit();
+    switch (PickType(type.value)) {
+    case PickType::Triangles:
+        return PickByTriangles(self, {x, y}, options);
+    case PickType::Coarse:
+        return PickCoarsely(self, {x, y}, options);
+    }
+    Raise(PyExc_TypeError, "Invalid pick type!");
+}
+
+Ref PickRay(IScene &self, RayArg start, RayArg vector, OptText<""> group, Opt<IsTrue> includeInvisible,
+            ScaleArg scale) {
+    const RayOptions options = {.group = *group.value ? group.value : nullptr,
+                                .includeInvisible = includeInvisible.value,
+                                .scale = ScaleOf(scale)};
+    const RayHit hit = self.PickModel({start, vector}, options);
+    return hit.model ? MakeTuple(WrapModel(hit), hit.distance, int32_t(hit.submesh)) : NoHit();
+}
+
+// --- Casts
+
+std::tuple<Ref, float, int32_t, int32_t> Describe(const RayHit &hit) {
+    return {WrapModel(hit), hit.distance, int32_t(hit.submesh), int32_t(hit.triangle)};
+}
+
+template <auto tell>
+Ref HitModelsByRay(IScene &self, RayArg start, RayArg vector, Opt<bool, true> testFaces, Opt<Ref> group,
+                   Opt<bool, true> pickableOnly, ScaleArg scale) {
+    SceneHitCollector nearest;
+    self.HitModelsByRay({start, vector}, nearest,
+                        {.group = group.value ? ReadValue<const char *>(group.value.Get()) : nullptr,
+                         .includeInvisible = true,
+                         .scale = ScaleOf(scale),
+                         .pickableOnly = pickableOnly,
+                         .precise = testFaces});
+    std::vector<decltype(tell(RayHit()))> told;
+    for (const RayHit &hit : nearest.hits) told.push_back(tell(hit));
+    return TupleOf(told);
+}
+
+Ref AABBCast(IScene &self, VectorArg<"invalid parameter!"> max, VectorArg<"invalid parameter!"> min,
+             Opt<const char *> group) {
+    AABB box;
+    box.SetMinMax(min, max);
+    ObjectList models(IsOfKind<TypeId::kModel>);
+    self.AABBCast(box, models, group);
+    return models.ToList();
+}
+
+// --- The scene as a whole
+
+template <auto measure>
+std::pair<Vector3, Vector3> GetCorners(const IScene &self) {
+    Vector3 max, min;
+    (self.*measure)(max, min);
+    return {max, min};
+}
+
+void TranslateAll(IScene &self, VectorArg<"Invalid offset type, which should be a math3d.vector3!"> offset, Opt<bool>) {
+    self.TranslateAll(Vector3(offset));
+}
+
+void HideModels(IScene &self, VectorArg<"Invalid type for paramter dest!"> target, Opt<float, 0.1f> fovFactor,
+                Opt<float, 0.7f> distanceFactor, Opt<int, 100> minAlpha, Opt<float, 1.0f> speed,
+                Opt<bool, true> restore) {
+    self.HideModes(target, {fovFactor, distanceFactor, minAlpha, speed, restore});
+}
+
+constexpr Methods<PyScene> kMethods = {
+    Method<Pick>("pick", "pick(x, y, group_name = None, type = 0, local_scale, include_invisible = True)\n"
+                         "(model, point, submesh) by triangles; type 1: (model, None, None) by coarse shapes."),
+    Method<PickRay>("pick_ray", "pick_ray(p0, dir, group_name = '', include_invisible = False, local_scale)\n"
+                                "(model, t, submesh) for the first model on p0 + dir * t, t from 0 to 1."),
+    Method<HitModelsByRay<WrapModel>>(
+        "hit_models_by_ray",
+        "hit_models_by_ray(p0, dir, test_faces = True, group_name = None, pickable = True, local_scale)\n"
+        "The ten nearest models, the nearest first."),
+    Method<HitModelsByRay<Describe>>("hit_models_by_ray_ex",
+                                     "As hit_models_by_ray, each hit as (model, t, submesh, triangle)."),
+    Method<AABBCast>("aabb_cast", "aabb_cast(ab_max, ab_min, group_name) -> list of models"),
+    Method<GetCorners<&IScene::GetSize>>("get_size", "get_size() -> (max, min)"),
+    Method<GetCorners<&IScene::GetBounding>>("get_bounding", "get_bounding() -> (max, min)"),
+    Method<TranslateAll>("translate_all", "translate_all(offset, updated = False)"),
+    Method<HideModels>("hide_models", "hide_models(dest, frustum_scale = 0.1, z_far_scale = 0.7, min_alpha = 100, "
+                                      "hide_speed = 1.0, enable = True)\n"
+                                      "Fades the models of the 'autohide' groups between the camera and dest."),
+};
+
+} // namespace
+
+bool AddSceneQueries(PyObject *) { return AddMethods<PyScene>(kMethods); }
+
+} // namespace kivo::world
