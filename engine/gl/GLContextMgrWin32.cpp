@@ -18,19 +18,27 @@ void WriteDebugMessage(GLenum source, GLenum type, GLuint id, GLenum severity, G
 }
 
 // Of the frame that is about to be shown; empty when the window has no size.
-std::shared_ptr<image::Surface> ReadBackBuffer(platform::Size size) {
+std::shared_ptr<image::Surface> ReadBackBuffer(platform::Size size, bool hasChanged) {
     constexpr uint32_t alignShift = 2; // rows of whole 32-bit words
     if (size.width <= 0 || size.height <= 0) return nullptr;
     auto surface = std::make_shared<image::Surface>(static_cast<uint32_t>(size.width),
-                                                    static_cast<uint32_t>(size.height), image::PF_A8B8G8R8, alignShift);
-    if (!surface->GetData()) return nullptr;
-    // The window may have shrunk since the frame began: what is no longer there is black.
-    std::memset(surface->GetData()->GetData(), 0, surface->GetData()->GetSize());
+                                                    static_cast<uint32_t>(size.height), image::PF_A8R8G8B8, alignShift);
+    image::SurfaceData *pixels = surface->GetData().get();
+    if (!pixels) return nullptr;
+    // What the frame does not have of a window that has changed its size since is black.
+    if (hasChanged) std::memset(pixels->GetData(), 0, pixels->GetSize());
+    // OpenGL begins below. Some drivers turn the rows round at no cost.
+    const auto *extensions = reinterpret_cast<const char *>(glGetString(GL_EXTENSIONS));
+    const bool driverTurns = extensions && std::strstr(extensions, "GL_MESA_pack_invert");
     glBindFramebuffer(GL_READ_FRAMEBUFFER, 0);
     glPixelStorei(GL_PACK_ALIGNMENT, 1 << alignShift);
-    glReadPixels(0, 0, size.width, size.height, GL_RGBA, GL_UNSIGNED_BYTE, surface->GetData()->GetData());
-    surface->FlipVertical(); // OpenGL begins below
-    return surface->Convert(image::PF_A8R8G8B8) ? surface : nullptr;
+    if (driverTurns) glPixelStorei(GL_PACK_INVERT_MESA, 1);
+    glReadPixels(0, 0, size.width, size.height, GL_BGRA, GL_UNSIGNED_BYTE, pixels->GetData());
+    if (driverTurns)
+        glPixelStorei(GL_PACK_INVERT_MESA, 0);
+    else
+        pixels->FlipVertical();
+    return surface;
 }
 
 } // namespace
@@ -105,7 +113,8 @@ bool GLContextMgrWin32::DoDestroyContext(uint32_t id) {
 
 // The table is not touched here: other threads may be making clones.
 bool GLContextMgrWin32::DoPresent() {
-    for (const auto &capture : TakeCaptures()) capture->OnCaptured(ReadBackBuffer(main_->GetWindowSize()));
+    const platform::Size size = main_->GetWindowSize();
+    for (const auto &capture : TakeCaptures()) capture->OnCaptured(ReadBackBuffer(size, size != fittedSize_));
     return main_->SwapBuffers();
 }
 
@@ -130,7 +139,9 @@ void GLContextMgrWin32::GetWindowSize(int &width, int &height) {
 }
 
 void GLContextMgrWin32::FitToWindow() {
-    if (main_) main_->FitToWindow();
+    if (!main_) return;
+    fittedSize_ = main_->GetWindowSize();
+    main_->FitToWindow();
 }
 
 bool GLContextMgrWin32::SetBufferSize(int, int) {

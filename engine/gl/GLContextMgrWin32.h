@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/gl/GLContextMgr.h"
+#include "platform/Window.h"
 
 namespace platform {
 class GLContext;
@@ -37,6 +38,7 @@ private:
     std::map<uint32_t, Entry> entries_;
     std::shared_ptr<platform::GLContext> main_;
     platform::WindowHandle window_ = 0;
+    platform::Size fittedSize_; // of the window when the frame began
 };
 
 } // namespace kivo::gl

@@ -63,7 +63,8 @@ void ServeCaptureToTexture(device::KivoDevice &device) {
     ITexture &texture = *request->texture;
     if (texture.GetType() != TextureKind::Normal || !texture.HasDeviceTexture()) return request->End(false);
     // All but render targets keep their pixels in ordinary memory, and those have to be right too.
-    if (texture.GetTextureBase()->GetRequest().usage != TextureUsage::RenderTarget) {
+    // Only the device makes 16 bits of a pixel.
+    if (texture.GetTextureBase()->GetRequest().usage != TextureUsage::RenderTarget && texture.GetBitsPerPixel() != 16) {
         request->stage = 1;
         return device.RequestCapture(request);
     }

@@ -12,6 +12,11 @@ namespace {
 
 const FontImage &ToOwn(const IFontImage *image) { return *static_cast<const FontImage *>(image); }
 
+[[gnu::always_inline]] inline void Add(TextQuads &quads, const IFontImage *glyph, Edges pen, Edges scale, uint32_t color, float depth) {
+    const FontImage &image = ToOwn(glyph);
+    quads.AddAligned(image.GetTexture(), image.GetUV(), image.GetArea(pen, scale), color, depth);
+}
+
 } // namespace
 
 Font::Font(std::string name, const FontSource &source)
@@ -134,25 +139,25 @@ void Font::DrawText(std::string_view text, const TextDraw &how) {
     const uint32_t color = quads.ConvertColor(how.color);
     const uint32_t behind = quads.ConvertColor(
         IsStroke() ? alpha * (strokeColor_ >> 24) / 255 << 24 | (strokeColor_ & 0xffffff) : alpha << 24);
-    const float scaleX = how.scaleX, scaleY = how.scaleY, depth = how.depth;
+    const Edges scale{how.scaleX, how.scaleY, how.scaleX, how.scaleY};
+    const float depth = how.depth;
     // On whole pixels, or each texel would be smeared over two.
     const float left = std::floor(how.x);
-    TextPoint pen{left, std::floor(how.y) + GetAscent(scaleY)};
+    float x = left, baseline = std::floor(how.y) + GetAscent(how.scaleY);
 
-    const auto draw = [&](const FontImage &image, uint32_t deviceColor) {
-        const float x = pen.x + image.GetOffset().x, y = pen.y + image.GetOffset().y * scaleY;
-        quads.AddAligned(image.GetTexture(), image.GetUV(),
-                         {x, y, x + image.GetSize().x * scaleX, y + image.GetSize().y * scaleY}, deviceColor, depth);
-    };
     for (const char16_t code : DecodeText(text, how.encoding)) {
         const Glyph &glyph = Find(code);
-        if (glyph.isVisible) {
-            if (glyph.background) draw(ToOwn(glyph.background), behind);
-            draw(ToOwn(glyph.image), color);
+        if (glyph.isVisible) [[likely]] {
+            const Edges pen{x, baseline, x, baseline};
+            if (glyph.background) Add(quads, glyph.background, pen, scale, behind, depth);
+            Add(quads, glyph.image, pen, scale, color, depth);
+        } else if (code == u' ') {
+            x += how.spacing;
+        } else if (code == u'\n') {
+            x = left;
+            baseline += GetLineSpacing(how.scaleY);
         }
-        pen.x += glyph.advance * scaleX;
-        if (code == u' ') pen.x += how.spacing;
-        if (code == u'\n') pen = {left, pen.y + GetLineSpacing(scaleY)};
+        x += glyph.advance * scale[0];
     }
 }
 
@@ -166,8 +171,7 @@ float Font::GetTextWidth(std::string_view text, float scale, Encoding encoding) 
     for (const char16_t code : DecodeText(text, encoding)) {
         const Glyph &glyph = Find(code);
         if (!glyph.image) continue;
-        const FontImage &image = ToOwn(glyph.image);
-        right = std::max(right, pen + (image.GetSize().x + image.GetOffset().x) * scale);
+        right = std::max(right, pen + ToOwn(glyph.image).GetReach() * scale);
         pen += glyph.advance * scale;
     }
     return std::max(right, pen);

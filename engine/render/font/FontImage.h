@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/render/font/Edges.h"
 #include "engine/render/font/IFont.h"
 
 namespace kivo::render {
@@ -11,17 +12,20 @@ public:
 
     void Draw(TextPoint position, TextPoint size, uint32_t color, float depth) const override;
     const math3d::IntRect &GetRect() const override { return rect_; }
-    TextPoint GetOffset() const override { return offset_; }
+    TextPoint GetOffset() const override { return {offset_[0], offset_[1]}; }
 
     ITexture *GetTexture() const { return texture_; }
-    const math3d::Rect &GetUV() const { return uv_; }
-    TextPoint GetSize() const { return size_; }
+    Edges GetUV() const { return uv_; }
+    // Where it is drawn. The pen and the scale have their x and y twice; the offset's x is not scaled.
+    Edges GetArea(Edges pen, Edges scale) const { return pen + offset_ * Edges{1, scale[1], 1, scale[1]} + size_ * scale; }
+    // From the pen to its right edge.
+    float GetReach() const { return offset_[2] + size_[2]; }
 
 private:
     ITexture *texture_;
-    math3d::Rect uv_;
-    TextPoint offset_;
-    TextPoint size_;
+    Edges uv_;
+    Edges offset_; // x, y, x, y
+    Edges size_;   // 0, 0, width, height
     math3d::IntRect rect_;
 };
 

@@ -1,8 +1,8 @@
 #include "engine/render/font/TextDecoder.h"
 
 #include <algorithm>
+#include <bit>
 #include <cstring>
-#include <numeric>
 
 namespace kivo::render {
 namespace {
@@ -12,7 +12,21 @@ using foundation::EncodingConverter;
 
 bool IsWide(Encoding encoding) { return encoding >= Encoding::Utf16 && encoding <= Encoding::Ucs4; }
 
-bool IsAscii(std::string_view text) { return std::reduce(text.begin(), text.end(), 0, std::bit_or()) >> 7 == 0; }
+// False when the text is not all ASCII, which is the same in every encoding of single bytes.
+bool WidenAscii(std::string_view text, char16_t *out) {
+    using Bytes [[gnu::vector_size(8)]] = uint8_t;
+    using Characters [[gnu::vector_size(16)]] = char16_t;
+    uint64_t all = 0;
+    for (; text.size() >= sizeof(Bytes); text.remove_prefix(sizeof(Bytes)), out += sizeof(Bytes)) {
+        Bytes bytes;
+        std::memcpy(&bytes, text.data(), sizeof bytes);
+        all |= std::bit_cast<uint64_t>(bytes);
+        const auto characters = __builtin_convertvector(bytes, Characters);
+        std::memcpy(out, &characters, sizeof characters);
+    }
+    for (const char byte : text) all |= *out++ = uint8_t(byte);
+    return (all & 0x8080808080808080) == 0;
+}
 
 // Answers the number of characters.
 size_t Convert(std::string_view text, Encoding encoding, std::u16string &out) {
@@ -31,14 +45,13 @@ std::u16string_view DecodeText(std::string_view text, Encoding encoding) {
     if (text.empty() || encoding < Encoding::Ascii || encoding > Encoding::Cp936) return {};
     static auto &characters = *new std::u16string;
     if (characters.size() < text.size()) characters.resize(text.size());
-    size_t count = text.size();
-    if (encoding == Encoding::Ucs2)
-        std::memcpy(characters.data(), text.data(), (count /= 2) * 2);
-    else if (!IsWide(encoding) && IsAscii(text)) // as most are, and the converter is slow
-        std::ranges::copy(text, characters.begin());
-    else
-        count = Convert(text, encoding, characters);
-    const std::u16string_view all(characters.data(), count);
+    if (!IsWide(encoding)) {
+        text = text.substr(0, text.find('\0'));
+        return {characters.data(), WidenAscii(text, characters.data()) ? text.size() : Convert(text, encoding, characters)};
+    }
+    if (encoding == Encoding::Ucs2) std::memcpy(characters.data(), text.data(), text.size());
+    const std::u16string_view all(characters.data(),
+                                  encoding == Encoding::Ucs2 ? text.size() / 2 : Convert(text, encoding, characters));
     return all.substr(0, all.find(u'\0'));
 }
 

@@ -84,7 +84,7 @@ IFont &TextManager::Revive(FontPtr &font) {
 
 void TextManager::AddQuad(ITexture &texture, const math3d::IntRect &texels, const math3d::Rect &area, uint32_t color,
                           float depth) {
-    quads_.AddAligned(&texture, ToTextureCoordinates(texture, texels), area, quads_.ConvertColor(color), depth);
+    quads_.AddAligned(&texture, ToTextureCoordinates(texture, texels), ToEdges(area), quads_.ConvertColor(color), depth);
 }
 
 void TextManager::DrawText(TextItem &item) {
@@ -108,9 +108,9 @@ void TextManager::QueueImage(const ImageDraw &image) {
 void TextManager::DrawQueues() {
     for (const auto &[texture, how] : queuedImages_) {
         const TextureSize size = texture->GetSize();
-        const math3d::Rect area{how.x, how.y, how.x + float(size.width) * how.scaleX,
+        const Edges area{how.x, how.y, how.x + float(size.width) * how.scaleX,
                                 how.y + float(size.height) * how.scaleY};
-        quads_.Add(texture.get(), kWholeTexture, area, quads_.ConvertColor(how.color), 0);
+        quads_.Add(texture.get(), ToEdges(kWholeTexture), area, quads_.ConvertColor(how.color), 0);
     }
     for (auto &[font, start, length, how] : queuedTexts_)
         Revive(font).DrawText(std::string_view(queuedBytes_).substr(start, length), how);

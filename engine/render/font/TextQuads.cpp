@@ -58,9 +58,8 @@ uint32_t TextQuads::ConvertColor(uint32_t argb) const {
     return renderer_ ? device::KivoDevice::Current()->ConvertColor(argb) : argb;
 }
 
-math3d::Rect TextQuads::ShiftByHalfPixel(math3d::Rect area) {
-    for (float *edge : {&area.left, &area.top, &area.right, &area.bottom}) *edge = std::floor(*edge) - 0.5f;
-    return area;
+Edges TextQuads::ShiftByHalfPixel(Edges area) {
+    return Edges{std::floor(area[Left]), std::floor(area[Top]), std::floor(area[Right]), std::floor(area[Bottom])} - 0.5f;
 }
 
 bool TextQuads::Prepare(ITexture *texture) {

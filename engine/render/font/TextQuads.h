@@ -1,23 +1,18 @@
 #pragma once
 
+#include "engine/render/font/Edges.h"
 #include "engine/render/font/TextItem.h"
 #include "engine/render/material/ITechnique.h"
 #include "engine/render/resource/ITexture.h"
 
-#include <cmath>
+#include <bit>
+#include <cstring>
 #include <vector>
 
 namespace kivo::render {
 
 class IRenderContext;
 class IRenderer;
-
-inline math3d::Rect ToTextureCoordinates(const ITexture &texture, const math3d::IntRect &texels) {
-    const TextureSize size = texture.GetSize();
-    const auto width = float(size.width), height = float(size.height);
-    return {float(texels.left) / width, float(texels.top) / height, float(texels.right) / width,
-            float(texels.bottom) / height};
-}
 
 // A frame's textured rectangles on the screen. Those that follow each other with one texture and one layer are one
 // draw, which goes to the render step that is current when they are flushed. A steady frame allocates nothing.
@@ -49,28 +44,37 @@ public:
     // From 0xAARRGGBB to what Add takes.
     uint32_t ConvertColor(uint32_t argb) const;
     // Nothing without a texture. Hot.
-    void Add(ITexture *texture, const math3d::Rect &uv, const math3d::Rect &area, uint32_t color, float depth) {
+    void Add(ITexture *texture, Edges uv, Edges area, uint32_t color, float depth) {
         TextBatch &batch = *batch_;
         if ((texture != batch.texture || batch.count == batch.capacity || !texture) && !Prepare(texture)) [[unlikely]]
             return;
-        const auto [left, top, right, bottom] = area;
-        const auto [u0, v0, u1, v1] = uv;
+        const Edges common{depth, 1, 1, std::bit_cast<float>(color)};
         TextVertex *corners = batch.quads[batch.count++].corners;
-        corners[0] = corners[4] = {left, top, depth, 1, color, u0, v0};
-        corners[1] = {left, bottom, depth, 1, color, u0, v1};
-        corners[2] = corners[5] = {right, bottom, depth, 1, color, u1, v1};
-        corners[3] = {right, top, depth, 1, color, u1, v0};
+        Write<Left, Top>(corners[0], area, uv, common);
+        Write<Left, Bottom>(corners[1], area, uv, common);
+        Write<Right, Bottom>(corners[2], area, uv, common);
+        Write<Right, Top>(corners[3], area, uv, common);
+        Write<Left, Top>(corners[4], area, uv, common);
+        Write<Right, Bottom>(corners[5], area, uv, common);
     }
     // The same, moved to where texels meet pixels on a device that counts from a pixel's centre.
-    void AddAligned(ITexture *texture, const math3d::Rect &uv, math3d::Rect area, uint32_t color, float depth) {
-        if (hasHalfPixelOffset_) area = ShiftByHalfPixel(area);
-        Add(texture, uv, area, color, depth);
+    void AddAligned(ITexture *texture, Edges uv, Edges area, uint32_t color, float depth) {
+        Add(texture, uv, hasHalfPixelOffset_ ? ShiftByHalfPixel(area) : area, color, depth);
     }
 
 private:
+    enum Edge { Left, Top, Right, Bottom };
     struct Block;
 
-    static math3d::Rect ShiftByHalfPixel(math3d::Rect area);
+    // Two stores in place of seven: x, y, z, rhw, and from the same rhw on: rhw, colour, u, v.
+    template <Edge x, Edge y>
+    static void Write(TextVertex &corner, Edges area, Edges uv, Edges common) {
+        const Edges front = __builtin_shufflevector(area, common, x, y, 4, 5);
+        const Edges back = __builtin_shufflevector(uv, common, 6, 7, x, y);
+        std::memcpy(&corner, &front, sizeof front);
+        std::memcpy(reinterpret_cast<std::byte *>(&corner) + offsetof(TextVertex, rhw), &back, sizeof back);
+    }
+    static Edges ShiftByHalfPixel(Edges area);
     bool Prepare(ITexture *texture);
     void BeginBlock();
     IRenderContext &TakeContext();

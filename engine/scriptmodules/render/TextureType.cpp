@@ -91,7 +91,8 @@ Ref GetData(Self<Texture> self, Opt<bool> isReadOnly) {
 }
 
 void FlushData(Self<Texture> self, PyObject *array) {
-    if (!IsArray(array)) Raise(PyExc_TypeError, "an array is required!");
+    const bool isDerived = PyType_HasFeature(Py_TYPE(array), Py_TPFLAGS_HEAPTYPE);
+    if (!IsArray(array) || isDerived) Raise(PyExc_TypeError, "an array is required!");
     if (array != self.Held().pixels.Get()) Raise(PyExc_ValueError, "the array is not the one that get_data gave!");
     const std::span<std::byte> bytes = GetArrayBytes(array);
     if (bytes.size() != ScopedPixels(*self, true).GetByteCount())
@@ -108,7 +109,7 @@ void FillColor(ITexture &self, uint32_t color) {
     shader->AddStage(TSOP_COLOR | TSBLEND_RGB_COPY | TSBLEND_A_COPY,
                      {0, 0, self.GetSize().width, self.GetSize().height});
     shader->SetColorParamU32(0, 0, color);
-    shader->Execute();
+    if (!shader->Execute()) common::LogError("Failed to fill texture %s!", self.GetName());
 }
 
 void Save(ITexture &, const char *, int) { common::LogWarning("texture.save is not supported!"); }

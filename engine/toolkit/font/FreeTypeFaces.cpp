@@ -104,9 +104,11 @@ std::shared_ptr<FontGlyph> FreeTypeFaces::Render(FT_FaceRec_ *face, uint32_t gly
     if (style.italic) FT_GlyphSlot_Oblique(slot);
     if (FT_Render_Glyph(slot, FT_RENDER_MODE_NORMAL) != 0) return nullptr;
     // Small sizes may come as ready bitmaps with several pixels a byte.
-    FT_Bitmap bitmap;
-    FT_Bitmap_Init(&bitmap);
-    if (FT_Bitmap_Convert(library_, &slot->bitmap, &bitmap, 1) != 0) return nullptr;
+    const bool isPlain = slot->bitmap.pixel_mode == FT_PIXEL_MODE_GRAY && slot->bitmap.pitch == int(slot->bitmap.width);
+    FT_Bitmap converted;
+    FT_Bitmap_Init(&converted);
+    if (!isPlain && FT_Bitmap_Convert(library_, &slot->bitmap, &converted, 1) != 0) return nullptr;
+    const FT_Bitmap &bitmap = isPlain ? slot->bitmap : converted;
     auto glyph = std::make_shared<FontGlyph>();
     glyph->width = int(bitmap.width);
     glyph->rows = int(bitmap.rows);
@@ -117,7 +119,7 @@ std::shared_ptr<FontGlyph> FreeTypeFaces::Render(FT_FaceRec_ *face, uint32_t gly
     glyph->advanceX = int(slot->linearHoriAdvance >> 16);
     glyph->advanceY = int(slot->linearVertAdvance >> 16);
     glyph->pixels.assign(bitmap.buffer, bitmap.buffer + size_t(bitmap.rows) * size_t(bitmap.pitch));
-    FT_Bitmap_Done(library_, &bitmap);
+    FT_Bitmap_Done(library_, &converted);
     return glyph;
 }
 

@@ -90,11 +90,15 @@ std::shared_ptr<FontGlyph> Win32FontContext::GetGlyph(char16_t character, int le
     // Rows begin at whole words.
     const int pitch = (glyph->width + 3) & ~3;
     std::vector<uint8_t> pixels(size_t(pitch) * size_t(glyph->rows));
-    for (int y = 0; y < glyph->rows; ++y)
-        for (int x = 0; x < glyph->width; ++x) {
-            const int coverage = glyph->pixels[size_t(y) * size_t(glyph->pitch) + size_t(x)];
-            pixels[size_t(y) * size_t(pitch) + size_t(x)] = uint8_t((coverage * (glyph->levels - 1) + had / 2) / had);
+    // Dividing by a number that the compiler knows takes no division.
+    const auto rescale = [&, most = uint32_t(glyph->levels - 1)](auto full) {
+        for (int y = 0; y < glyph->rows; ++y) {
+            const uint8_t *row = glyph->pixels.data() + y * glyph->pitch;
+            std::transform(row, row + glyph->width, pixels.data() + y * pitch,
+                           [most, full](uint8_t coverage) { return uint8_t((coverage * most + full / 2) / full); });
         }
+    };
+    had == 255 ? rescale(std::integral_constant<uint32_t, 255>()) : rescale(uint32_t(had));
     glyph->pitch = pitch;
     glyph->pixels = std::move(pixels);
     glyph->advanceX = int((size->face->glyph->advance.x + 32) >> 6);

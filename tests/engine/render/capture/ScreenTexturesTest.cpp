@@ -1,0 +1,60 @@
+#include "engine/render/font/TextManager.h"
+#include "tests/engine/render/RendererRig.h"
+
+namespace kivo::render {
+namespace {
+
+using tests::Picture;
+
+Picture ShowTexture(RendererRig &rig, ITexture &texture) {
+    const auto [width, height] = texture.GetSize();
+    return rig.Show([&] {
+        TextManager::Instance().QueueImage({&texture, 0, 0, 64 / float(width), 64 / float(height)});
+        rig.renderer.DrawTexts();
+    });
+}
+
+TEST(ScreenTextures, ACaptureIsUprightInEveryKindOfTextureAndTakesAFrameOfItsOwn) {
+    for (const int32_t samples : {0, 4}) {
+        SCOPED_TRACE(samples);
+        RendererRig rig;
+        rig.Stop();
+        rig.Start({.width = 64, .height = 64, .multiSample = samples});
+        rig.WritePicture("quarters.png", "rrrrgggg rrrrgggg rrrrgggg rrrrgggg bbbbwwww bbbbwwww bbbbwwww bbbbwwww");
+        const TexturePtr quarters = rig.renderer.CreateTexture("quarters.png");
+        const TexturePtr copies[] = {rig.renderer.CreateTextureByFormat(64, 64, {}, TextureUsage::RenderTarget),
+                                     rig.renderer.CreateTextureByFormat(16, 32, {}, TextureUsage::RenderTarget),
+                                     rig.renderer.CreateTextureByFormat(32, 16, {}, TextureUsage::Plain),
+ rig.renderer.CreateTextureByFormat(32, 16, image::PF_R5G6B5, TextureUsage::Plain)};
+        std::vector<common::Held<common::AsyncData>> tasks;
+        for (const TexturePtr &copy : copies) tasks.emplace_back(rig.renderer.CreateCaptureToTexture(*copy))->StartLoad();
+        for (const auto &task : tasks) {
+            EXPECT_EQ(task->GetProgress(), 2);
+            ShowTexture(rig, *quarters);
+            EXPECT_EQ(task->GetProgress(), 0);
+        }
+        for (const TexturePtr &copy : copies) EXPECT_EQ(ShowTexture(rig, *copy).Letters(2, 2), "rg bw");
+        EXPECT_EQ(rig.GetComplaints(), "");
+    }
+}
+
+TEST(ScreenTextures, TheCamerasPictureComesFromMemory) {
+    RendererRig rig;
+    rig.renderer.EnableVideoPrimitive(true);
+    const auto show = [&](uint32_t pixel, int32_t side) {
+        EXPECT_TRUE(rig.renderer.UpdateTextureFromMemory(std::vector(size_t(side * side), pixel), side, side));
+        return rig.Show([&] { rig.renderer.DrawTexts(); }).Letters(1, 1);
+    };
+    EXPECT_EQ(show(0xff00ff00, 2), "g");
+    const size_t count = rig.renderer.GetTextureNames().size();
+    EXPECT_EQ(show(0xffff00ff, 2), "m");
+    EXPECT_EQ(rig.renderer.GetTextureNames().size(), count) << "the same texture";
+    EXPECT_EQ(show(0xffffffff, 3), "w");
+
+    const uint32_t few[3] = {};
+    EXPECT_FALSE(rig.renderer.UpdateTextureFromMemory(few, 2, 2));
+    EXPECT_FALSE(rig.renderer.UpdateTextureFromMemory(few, 0, 2));
+}
+
+} // namespace
+} // namespace kivo::render
