@@ -48,7 +48,8 @@ void NewGlyphs(benchmark::State &state) {
     RendererRig rig;
     const FontPtr font = rig.renderer.CreateFont("bench", kFace, float(state.range()), true);
     for (auto _ : state) {
-        for (char16_t code = kFirstNew; code < kFirstNew + kNewCount; ++code) benchmark::DoNotOptimize(font->GetGlyph(code));
+        for (char16_t code = kFirstNew; code < kFirstNew + kNewCount; ++code)
+            benchmark::DoNotOptimize(font->GetGlyph(code));
         state.PauseTiming();
         font->Rebuild();
         rig.renderer.RefreshTextures();
@@ -99,7 +100,9 @@ BENCHMARK(Screenshot);
 void Screenshot_glReadPixels(benchmark::State &state) {
     RendererRig rig(kWidth, kHeight);
     std::vector<uint32_t> pixels(kWidth * kHeight);
-    ShowFrames(state, rig, [&] { gl::glReadPixels(0, 0, kWidth, kHeight, gl::GLenum(state.range()), gl::GL_UNSIGNED_BYTE, pixels.data()); });
+    ShowFrames(state, rig, [&] {
+        gl::glReadPixels(0, 0, kWidth, kHeight, gl::GLenum(state.range()), gl::GL_UNSIGNED_BYTE, pixels.data());
+    });
 }
 BENCHMARK(Screenshot_glReadPixels)->Arg(gl::GL_RGBA)->Arg(gl::GL_BGRA);
 

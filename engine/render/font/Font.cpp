@@ -12,7 +12,8 @@ namespace {
 
 const FontImage &ToOwn(const IFontImage *image) { return *static_cast<const FontImage *>(image); }
 
-[[gnu::always_inline]] inline void Add(TextQuads &quads, const IFontImage *glyph, Edges pen, Edges scale, uint32_t color, float depth) {
+[[gnu::always_inline]] inline void Add(TextQuads &quads, const IFontImage *glyph, Edges pen, Edges scale,
+                                       uint32_t color, float depth) {
     const FontImage &image = ToOwn(glyph);
     quads.AddAligned(image.GetTexture(), image.GetUV(), image.GetArea(pen, scale), color, depth);
 }

@@ -5,8 +5,8 @@
 namespace kivo::render {
 
 FontImage::FontImage(ITexture *texture, const math3d::IntRect &rect, TextPoint offset)
-    : texture_(texture), uv_(texture ? ToTextureCoordinates(*texture, rect) : Edges{}),
-      offset_{offset.x, offset.y, offset.x, offset.y},
+    : texture_(texture),
+      uv_(texture ? ToTextureCoordinates(*texture, rect) : Edges{}), offset_{offset.x, offset.y, offset.x, offset.y},
       size_{0, 0, float(rect.right - rect.left), float(rect.bottom - rect.top)}, rect_(rect) {}
 
 void FontImage::Draw(TextPoint position, TextPoint size, uint32_t color, float depth) const {

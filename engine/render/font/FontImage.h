@@ -17,7 +17,9 @@ public:
     ITexture *GetTexture() const { return texture_; }
     Edges GetUV() const { return uv_; }
     // Where it is drawn. The pen and the scale have their x and y twice; the offset's x is not scaled.
-    Edges GetArea(Edges pen, Edges scale) const { return pen + offset_ * Edges{1, scale[1], 1, scale[1]} + size_ * scale; }
+    Edges GetArea(Edges pen, Edges scale) const {
+        return pen + offset_ * Edges{1, scale[1], 1, scale[1]} + size_ * scale;
+    }
     // From the pen to its right edge.
     float GetReach() const { return offset_[2] + size_[2]; }
 

@@ -47,7 +47,8 @@ std::u16string_view DecodeText(std::string_view text, Encoding encoding) {
     if (characters.size() < text.size()) characters.resize(text.size());
     if (!IsWide(encoding)) {
         text = text.substr(0, text.find('\0'));
-        return {characters.data(), WidenAscii(text, characters.data()) ? text.size() : Convert(text, encoding, characters)};
+        return {characters.data(),
+                WidenAscii(text, characters.data()) ? text.size() : Convert(text, encoding, characters)};
     }
     if (encoding == Encoding::Ucs2) std::memcpy(characters.data(), text.data(), text.size());
     const std::u16string_view all(characters.data(),

@@ -84,7 +84,8 @@ IFont &TextManager::Revive(FontPtr &font) {
 
 void TextManager::AddQuad(ITexture &texture, const math3d::IntRect &texels, const math3d::Rect &area, uint32_t color,
                           float depth) {
-    quads_.AddAligned(&texture, ToTextureCoordinates(texture, texels), ToEdges(area), quads_.ConvertColor(color), depth);
+    quads_.AddAligned(&texture, ToTextureCoordinates(texture, texels), ToEdges(area), quads_.ConvertColor(color),
+                      depth);
 }
 
 void TextManager::DrawText(TextItem &item) {
@@ -108,8 +109,7 @@ void TextManager::QueueImage(const ImageDraw &image) {
 void TextManager::DrawQueues() {
     for (const auto &[texture, how] : queuedImages_) {
         const TextureSize size = texture->GetSize();
-        const Edges area{how.x, how.y, how.x + float(size.width) * how.scaleX,
-                                how.y + float(size.height) * how.scaleY};
+        const Edges area{how.x, how.y, how.x + float(size.width) * how.scaleX, how.y + float(size.height) * how.scaleY};
         quads_.Add(texture.get(), ToEdges(kWholeTexture), area, quads_.ConvertColor(how.color), 0);
     }
     for (auto &[font, start, length, how] : queuedTexts_)

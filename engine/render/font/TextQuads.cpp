@@ -59,7 +59,8 @@ uint32_t TextQuads::ConvertColor(uint32_t argb) const {
 }
 
 Edges TextQuads::ShiftByHalfPixel(Edges area) {
-    return Edges{std::floor(area[Left]), std::floor(area[Top]), std::floor(area[Right]), std::floor(area[Bottom])} - 0.5f;
+    return Edges{std::floor(area[Left]), std::floor(area[Top]), std::floor(area[Right]), std::floor(area[Bottom])} -
+           0.5f;
 }
 
 bool TextQuads::Prepare(ITexture *texture) {

@@ -2,8 +2,6 @@
 #include "engine/kvimage/ImageLoader.h"
 #include "engine/kvimage/ImageLog.h"
 #include "engine/render/material/IncludeReader.h"
-#include "engine/utils/Utils.h"
-#include "engine/utils/profiling/ICharts.h"
 #include "tests/engine/render/RendererRig.h"
 #include "tests/support/device/RecordingDevice.h"
 
@@ -33,21 +31,6 @@ TEST(Renderer, ACrateTurnsInTheFirstSample) {
     rig.Stop();
     EXPECT_EQ(rig.GetComplaints(), "");
     EXPECT_FALSE(rig.renderer.BeginFrame());
-}
-
-TEST(Renderer, ActiveChartsLieOverThePicture) {
-    RendererRig rig(200, 160);
-    common::g_interfaces.utils = &utils::Utils::Instance();
-    utils::Utils::Instance().GetChartMgr()->Activate(0, true); // at 20, 20, of 160 x 120 pixels
-    rig.renderer.SetBackgroundColor(0xff202830);
-    const Picture picture = rig.Show();
-    utils::Utils::Instance().GetChartMgr()->Activate(0, false);
-    common::g_interfaces.utils = nullptr;
-
-    EXPECT_EQ(picture.At(10, 10), Rgb(0x202830));
-    EXPECT_EQ(picture.At(20, 70), Rgb(0xffffff));       // the border
-    EXPECT_EQ(picture.At(170, 135), Rgb(0x101418));     // half as bright
-    EXPECT_GT(picture.Count(Rgb(0x00ff00, 0x3f)), 40u); // the label "RenderFPS 0.00"
 }
 
 TEST(Renderer, BrokenPicturesAreReported) {

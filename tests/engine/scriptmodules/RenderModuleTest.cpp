@@ -14,7 +14,8 @@ namespace {
 
 struct RenderModule : testing::Test, RendererRig {
     RenderModule() {
-        folder.Write("tree.mtg", MaterialGroupFile{.name = "tree", .materials = {{{.name = "bark"}}, {{.name = "leaves"}}}}.Text());
+        folder.Write("tree.mtg",
+                     MaterialGroupFile{.name = "tree", .materials = {{{.name = "bark"}}, {{.name = "leaves"}}}}.Text());
         Execute("import render");
     }
     ~RenderModule() override { Execute("it = None"); }
@@ -39,8 +40,9 @@ TEST_F(RenderModule, AGroupChangesItsOwnMaterialsUntilItIsReset) {
                       "it.rebuild_tech()"),
               "");
     const IMaterial &leaves = *group->GetMaterial(1);
-    EXPECT_EQ(std::tuple(leaves.GetDiffuse(), leaves.GetPower(), leaves.GetLightingEnable(), leaves.GetTransparentMode()),
-              std::tuple(0xff102030, 7u, false, TransparentMode::BlendAdd));
+    EXPECT_EQ(
+        std::tuple(leaves.GetDiffuse(), leaves.GetPower(), leaves.GetLightingEnable(), leaves.GetTransparentMode()),
+        std::tuple(0xff102030, 7u, false, TransparentMode::BlendAdd));
     EXPECT_THAT(leaves.GetTechnique()->GetMacroText(), testing::HasSubstr("NORMAL_MAP_ENABLE, TRUE"));
     EXPECT_NE(data->GetMaterial(1)->GetDiffuse(), 0xff102030);
     ExpectResults({

@@ -25,9 +25,10 @@ TEST(ScreenTextures, ACaptureIsUprightInEveryKindOfTextureAndTakesAFrameOfItsOwn
         const TexturePtr copies[] = {rig.renderer.CreateTextureByFormat(64, 64, {}, TextureUsage::RenderTarget),
                                      rig.renderer.CreateTextureByFormat(16, 32, {}, TextureUsage::RenderTarget),
                                      rig.renderer.CreateTextureByFormat(32, 16, {}, TextureUsage::Plain),
- rig.renderer.CreateTextureByFormat(32, 16, image::PF_R5G6B5, TextureUsage::Plain)};
+                                     rig.renderer.CreateTextureByFormat(32, 16, image::PF_R5G6B5, TextureUsage::Plain)};
         std::vector<common::Held<common::AsyncData>> tasks;
-        for (const TexturePtr &copy : copies) tasks.emplace_back(rig.renderer.CreateCaptureToTexture(*copy))->StartLoad();
+        for (const TexturePtr &copy : copies)
+            tasks.emplace_back(rig.renderer.CreateCaptureToTexture(*copy))->StartLoad();
         for (const auto &task : tasks) {
             EXPECT_EQ(task->GetProgress(), 2);
             ShowTexture(rig, *quarters);

@@ -42,8 +42,8 @@ TEST_F(FontTest, PagesAreFilledShelfByShelf) {
 }
 
 TEST_F(FontTest, PagesAreWhiteInEachFormat) {
-    const std::pair<image::PixelFormat, std::vector<uint8_t>> cases[] = {
-        {{}, {255, 255, 255, 128}}, {image::PF_A8L8, {255, 128}}};
+    const std::pair<image::PixelFormat, std::vector<uint8_t>> cases[] = {{{}, {255, 255, 255, 128}},
+                                                                         {image::PF_A8L8, {255, 128}}};
     for (const auto &[format, bytes] : cases) {
         GlyphPage page(format);
         const FontImage &image = *page.Allocate(3, 3, {});
@@ -57,7 +57,9 @@ TEST_F(FontTest, PagesAreWhiteInEachFormat) {
 }
 
 TEST_F(FontTest, ThePenMovesByAdvancesSpacingAndLines) {
-    const auto quads = LayOut("AA A\x1a" "A\nA", {.x = 7, .y = 9, .spacing = 3});
+    const auto quads = LayOut("AA A\x1a"
+                              "A\nA",
+                              {.x = 7, .y = 9, .spacing = 3});
     ASSERT_EQ(quads.size(), 5u) << "a space has no pixels";
     EXPECT_EQ(Between(quads[0], quads[1]), (TextPoint{10, 0}));
     EXPECT_EQ(Between(quads[1], quads[2]), (TextPoint{23, 0}));

@@ -29,7 +29,7 @@ TEST(GlyphBitmap, TheStrokeSurroundsWhatIsSolidAndIsHollow) {
     const GlyphBitmap stroke = MakeStroke({4, 1, 5, -7, {255, 66, 0, 65}}, {});
     EXPECT_EQ(std::tuple(stroke.width, stroke.height, stroke.left, stroke.top), std::tuple(6, 3, 4, -8));
     EXPECT_EQ(stroke.alpha, (Alphas{255, 255, 255, 255, 0, 0, //
-                                    255, 0,   189, 255, 0, 0, //
+                                    255, 0, 189, 255, 0, 0,   //
                                     255, 255, 255, 255, 0, 0}));
 }
 

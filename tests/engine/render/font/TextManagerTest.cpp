@@ -80,7 +80,8 @@ TEST_F(TextManagerTest, QueuesHoldWhatTheyShowForOneFrame) {
     const TextPtr text = renderer.CreateText(kBlock, 0xffffffff, 32, -8, true, foundation::Encoding::Utf8);
     text->font = font;
     const Picture picture = ShowTexts([&] {
-        font->QueueText(std::string(kBlock) + kBlock, {.x = 16, .y = -8, .color = 0xff0000ff}, {red.get(), 0, 0, 64, 16});
+        font->QueueText(std::string(kBlock) + kBlock, {.x = 16, .y = -8, .color = 0xff0000ff},
+                        {red.get(), 0, 0, 64, 16});
         red.reset();
         renderer.RefreshTextures();
     });
