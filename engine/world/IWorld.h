@@ -46,6 +46,8 @@ public:
     virtual bool SetActiveScene(IScene *scene) = 0;
     virtual IScene *GetActiveScene() const = 0;
     virtual int GetSceneCount() const = 0;
+    // Null once it has been released.
+    virtual IScene *FindScene(int serial) const = 0;
 
     // --- Objects without a node, which the caller owns
 

@@ -167,6 +167,7 @@ IScene *World::CreateScene(const math3d::Vector3 &halfSize) { return SceneFactor
 bool World::SetActiveScene(IScene *scene) { return SceneFactory::Instance().SetActiveScene(scene); }
 IScene *World::GetActiveScene() const { return SceneFactory::Instance().GetActiveScene(); }
 int World::GetSceneCount() const { return SceneFactory::Instance().GetSceneCount(); }
+IScene *World::FindScene(int serial) const { return SceneFactory::Instance().FindScene(serial); }
 ILight *World::CreateLight(render::LightType type) { return LightFactory::Instance().CreateLight(type); }
 TrackPtr World::CreateTrack(TrackType type) { return TrackFactory::Instance().CreateTrack(nullptr, type); }
 TrackPtr World::LoadTrack(const char *path) { return TrackFactory::Instance().LoadTrack(path); }

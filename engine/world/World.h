@@ -30,6 +30,7 @@ public:
     bool SetActiveScene(IScene *scene) override;
     IScene *GetActiveScene() const override;
     int GetSceneCount() const override;
+    IScene *FindScene(int serial) const override;
     ILight *CreateLight(render::LightType type) override;
     common::Held<ITrack> CreateTrack(TrackType type) override;
     common::Held<ITrack> LoadTrack(const char *path) override;

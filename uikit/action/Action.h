@@ -16,6 +16,8 @@ inline constexpr double kTimeSlack = 1e-5; // seconds
 class Action : public Ref, public WalkListItem {
 public:
     static constexpr int INVALID_TAG = -1;
+    // Of actions within each other, the outermost counted: each calls its parts.
+    static constexpr int kMaxDepth = 1000;
 
     // Autoreleased, with the same tag, and not started.
     Action *clone() const;
@@ -24,6 +26,7 @@ public:
     Node *getTarget() const { return _target; }
     // It has come to its end since it was last started.
     bool isDone() const { return _done; }
+    int getDepth() const { return _depth; }
     void setTag(int tag) { _tag = tag; }
     int getTag() const { return _tag; }
 
@@ -38,9 +41,10 @@ protected:
 
     // The action itself, or a clone when it is in use; from now on it is.
     template <class T>
-    static RefPtr<T> takeAsPart(T *action) {
+    RefPtr<T> takeAsPart(T *action) {
         Action *part = action->isInUse() ? action->clone() : action;
         part->_isPart = true;
+        _depth = std::max(_depth, uint16_t(part->_depth + 1));
         return static_cast<T *>(part);
     }
     // Changes with every start and stop. A callback may do either: whoever called out compares before going on.
@@ -54,6 +58,7 @@ private:
     bool isInUse() const { return _isPart || _target; }
 
     bool _isPart = false;
+    uint16_t _depth = 1;
     Node *_target = nullptr;
     uint32_t _run = 0;
     int _tag = INVALID_TAG;

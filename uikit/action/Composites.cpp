@@ -12,9 +12,13 @@ using Parts = CompositeAction::Parts;
 
 template <class T, class... Arguments>
 T *createOf(const Parts &parts, const Arguments &...arguments) {
-    if (!std::ranges::count(parts, nullptr)) return makeAutoreleased<T>(arguments...);
-    logWithLevel(kLogError, "cocos2d: an action cannot be made of one that is null");
-    return nullptr;
+    for (const Action *part : parts) {
+        if (part && part->getDepth() < Action::kMaxDepth) continue;
+        logWithLevel(kLogError, "cocos2d: an action cannot be made of one that is %s",
+                     part ? "nested too deeply" : "null");
+        return nullptr;
+    }
+    return makeAutoreleased<T>(arguments...);
 }
 
 double getTotalDuration(const Parts &parts) {

@@ -5,7 +5,7 @@
 #include <vector>
 
 // Actions that are made of others. Time that one part leaves over goes to the next. `create` answers null, with a line
-// in the log, when a part is null.
+// in the log, when a part is null or nested as deeply as an action may be.
 
 namespace cocos2d {
 

@@ -33,6 +33,9 @@ struct Color4B {
 
     constexpr bool operator==(const Color4B &) const = default;
     constexpr Color3B toColor3B() const { return {r, g, b}; }
+    constexpr Color4B premultiplied() const {
+        return {uint8_t(r * a / 255), uint8_t(g * a / 255), uint8_t(b * a / 255), a};
+    }
 };
 inline constexpr Color4B Color4B::WHITE{255, 255, 255, 255};
 inline constexpr Color4B Color4B::BLACK{0, 0, 0, 255};

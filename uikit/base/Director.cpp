@@ -5,67 +5,174 @@
 #include "uikit/base/Configuration.h"
 #include "uikit/base/GLView.h"
 #include "uikit/base/Log.h"
+#include "uikit/base/StatsDisplay.h"
 #include "uikit/event/EventDispatcher.h"
+#include "uikit/file/FileUtils.h"
+#include "uikit/node/Scene.h"
+#include "uikit/render/BufferPools.h"
+#include "uikit/render/Renderer.h"
+#include "uikit/shader/GLProgramCache.h"
+#include "uikit/shader/GLProgramState.h"
+#include "uikit/sprite/MergedSpriteFrameMgr.h"
+#include "uikit/sprite/SpriteFrameCache.h"
+#include "uikit/texture/TextureCache.h"
+
+// The director's life, its caches and its scenes. Ticks and frames are in DirectorFrame.cpp; the window and the
+// projection are in DirectorView.cpp.
 
 namespace cocos2d {
 
 namespace {
 
-Director *g_director = nullptr;
+bool mayShow(const Node *node) {
+    if (node && !node->getParent()) return true;
+    logWithLevel(kLogError, "cocos2d: Director: what is to be shown %s", node ? "has a parent" : "is null");
+    return false;
+}
+
+void retire(Node *node) {
+    if (node && node->isRunning()) node->onExit();
+    if (node) node->cleanup();
+}
 
 } // namespace
 
-Director *Director::getInstance() {
-    if (!g_director) g_director = new Director;
-    return g_director;
-}
+Director *Director::create() { return s_instance = new Director; }
 
-Director *Director::findInstance() { return g_director; }
-
-Director::Director() {
+Director::Director() : _renderer(std::make_unique<Renderer>()), _textureCache(makeRef<TextureCache>()) {
     for (auto &stack : _matrixStacks) stack.push_back(Mat4::IDENTITY);
+    setDefaultValues();
 }
 
 Director::~Director() { logWithLevel(kLogNotice, "deallocing Director: %p", static_cast<void *>(this)); }
 
-void Director::end() {
-    if (g_director != this) return;
+void Director::setDefaultValues() {
+    const Configuration &configuration = *Configuration::getInstance();
+    const double fps = configuration.getValue("cocos2d.x.fps").asDouble();
+    _animationInterval = 1 / (fps > 0 ? fps : 60);
+    setDisplayStats(configuration.getValue("cocos2d.x.display_fps").asBool());
+
+    const std::string projection = configuration.getValue("cocos2d.x.gl.projection").asString();
+    _projection = projection == "2d" ? Projection::_2D : projection == "custom" ? Projection::CUSTOM : Projection::_3D;
+
+    using enum Texture2D::PixelFormat;
+    const std::string format = configuration.getValue("cocos2d.x.texture.pixel_format_for_png").asString();
+    Texture2D::setDefaultAlphaPixelFormat(format == "rgba4444" ? RGBA4444 : format == "rgba5551" ? RGB5A1 : RGBA8888);
+}
+
+// Nodes go first: as they do they may run scripts, which may use all the rest.
+void Director::purge() {
+    if (s_instance != this || std::exchange(_purging, true)) return;
+    setNotificationNode(nullptr);
+    leaveStack(0, nullptr);
+    retire(std::exchange(_runningScene, nullptr));
+    std::exchange(_keptUntilDrawn, {});
+    _stats.reset();
+    _renderer->clean();
+
     getActionManager()->removeAllActions();
     getScheduler()->unscheduleAll();
     getScheduler()->setTimeScale(1);
     getEventDispatcher()->removeAllEventListeners();
     GLView::resetTouches();
+
+    _textureCache->waitForQuit();
+    _textureCache->unbindAllImageAsync();
+    _textureCache->removeAllTextures();
+    SpriteFrameCache::destroyInstance();
+    GLProgramStateCache::getInstance()->removeAllGLProgramState();
+    GLProgramCache::destroyInstance();
+    VertexBufferPool::getInstance().releaseAll();
+    IndexBufferPool::getInstance().releaseAll();
     Configuration::destroyInstance();
+    if (FileUtils::hasInstance()) FileUtils::getInstance()->init(); // it stays: the next director needs the same one
+
     _openGLView = nullptr;
-    g_director = nullptr;
+    s_instance = nullptr;
     release();
 }
+
+// --- What it hands out
 
 Scheduler *Director::getScheduler() const { return Scheduler::getInstance(); }
 ActionManager *Director::getActionManager() const { return ActionManager::getInstance(); }
 EventDispatcher *Director::getEventDispatcher() const { return EventDispatcher::getInstance(); }
 
-void Director::setOpenGLView(GLView *view) {
-    if (view == _openGLView) return;
-    Configuration::getInstance()->gatherGPUInfo();
-    logWithLevel(kLogDetail, "%s\n", Configuration::getInstance()->getInfo().c_str());
-    _openGLView = view;
-    onDesignResolutionChanged();
-    getEventDispatcher()->setEnabled(true);
+void Director::purgeCachedData() {
+    const RefPtr self(this);
+    MergedSpriteFrameMgr::getInstance()->reset();
+    if (_openGLView) {
+        SpriteFrameCache::getInstance()->removeUnusedSpriteFrames();
+        _textureCache->removeUnusedTextures();
+        logWithLevel(kLogDetail, "%s\n", _textureCache->getCachedTextureInfo().c_str());
+    }
+    FileUtils::getInstance()->purgeCachedEntries();
 }
 
-void Director::onDesignResolutionChanged() {
-    _winSizeInPoints = _openGLView ? _openGLView->getDesignResolutionSize() : Size::ZERO;
+void Director::insertMergeSpritePath(const std::string &path) {
+    MergedSpriteFrameMgr::getInstance()->addMergeSpritePath(path);
 }
 
-Size Director::getVisibleSize() const { return _openGLView ? _openGLView->getVisibleSize() : Size::ZERO; }
-Vec2 Director::getVisibleOrigin() const { return _openGLView ? _openGLView->getVisibleOrigin() : Vec2::ZERO; }
+void Director::setDisplayStats(bool display) {
+    if (display != isDisplayStats()) _stats = display ? std::make_unique<StatsDisplay>() : nullptr;
+}
 
-void Director::pushMatrix(MATRIX_STACK_TYPE type) { _matrixStacks[size_t(type)].push_back(getMatrix(type)); }
+// --- Scenes
 
-void Director::popMatrix(MATRIX_STACK_TYPE type) {
-    std::vector<Mat4> &stack = _matrixStacks[size_t(type)];
-    if (stack.size() > 1) stack.pop_back();
+void Director::runWithScene(Scene *scene) {
+    pushScene(scene);
+    startAnimation();
+}
+
+void Director::pushScene(Scene *scene) {
+    if (mayShow(scene)) _scenesStack.emplace_back(scene);
+}
+
+void Director::replaceScene(Scene *scene) {
+    if (_scenesStack.empty()) return runWithScene(scene);
+    if (mayShow(scene)) leaveStack(_scenesStack.size() - 1, scene);
+}
+
+void Director::popScene() {
+    if (!_scenesStack.empty()) popToSceneStackLevel(int(_scenesStack.size()) - 1);
+}
+
+void Director::popToSceneStackLevel(int level) {
+    if (level == 0) end();
+    if (level >= 0 && size_t(level) < _scenesStack.size()) leaveStack(size_t(level), nullptr);
+}
+
+// Cuts the stack down and puts the successor, if any, on it. The running scene is cleaned up when it gives way.
+void Director::leaveStack(size_t level, Scene *successor) {
+    const RefPtr self(this);
+    const std::vector<RefPtr<Scene>> left(_scenesStack.begin() + ptrdiff_t(level), _scenesStack.end());
+    _scenesStack.resize(level);
+    if (successor) _scenesStack.emplace_back(successor);
+    for (Scene *scene : left)
+        if (scene != _runningScene && !isOnStack(scene)) scene->cleanup();
+}
+
+bool Director::isOnStack(const Scene *scene) const {
+    return std::ranges::count(_scenesStack, scene, &RefPtr<Scene>::get);
+}
+
+void Director::setNextScene() {
+    if (_scenesStack.empty() || _scenesStack.back() == _runningScene) return;
+    const RefPtr<Scene> next = _scenesStack.back();
+    if (const RefPtr<Scene> last = _runningScene) {
+        if (last->isRunning()) last->onExit();
+        if (!isOnStack(last)) last->cleanup();
+    }
+    _runningScene = next;
+    if (!next->isRunning()) next->onEnter();
+}
+
+void Director::setNotificationNode(Node *node) {
+    if (node == _notificationNode || (node && !mayShow(node))) return;
+    const RefPtr self(this);
+    const RefPtr held(node);
+    retire(std::exchange(_notificationNode, held));
+    if (node && node == _notificationNode && !node->isRunning()) node->onEnter();
 }
 
 } // namespace cocos2d

@@ -4,6 +4,7 @@
 #include "uikit/base/ScriptEngine.h"
 
 #include <atomic>
+#include <vector>
 
 namespace cocos2d {
 
@@ -13,6 +14,12 @@ std::atomic<uint32_t> g_objectCount = 0; // images are born on a loader thread
 
 // The count of an object that is being destroyed: what runs meanwhile may hold it for a moment without ending it again.
 constexpr uint32_t kDying = 1u << 31;
+
+// Destructors release what their object holds, so a long chain of objects would take a long stack to end. Below this
+// depth an object waits for the outermost destructor to return.
+constexpr int kMaxNestedDestructors = 200;
+thread_local int t_nestedDestructors = 0;
+thread_local std::vector<Ref *> *t_waiting = nullptr;
 
 void tellScripts(Ref &object) {
     ScriptEngineProtocol *engine = ScriptEngineManager::getInstance()->getScriptEngine();
@@ -33,7 +40,13 @@ Ref::~Ref() {
 void Ref::destroy() {
     _referenceCount = kDying;
     tellScripts(*this);
+    if (t_nestedDestructors == kMaxNestedDestructors) return t_waiting->push_back(this);
+
+    std::vector<Ref *> waiting;
+    if (t_nestedDestructors++ == 0) t_waiting = &waiting;
     delete this;
+    for (size_t i = 0; i < waiting.size(); ++i) delete waiting[i];
+    if (--t_nestedDestructors == 0) t_waiting = nullptr;
 }
 
 Ref *Ref::autorelease() {

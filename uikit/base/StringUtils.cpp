@@ -5,6 +5,9 @@
 #include <cstdint>
 #include <optional>
 
+#include <cstdarg>
+#include <cstdio>
+
 namespace cocos2d::StringUtils {
 
 namespace {
@@ -70,6 +73,17 @@ bool convert(auto from, auto &to) {
 }
 
 } // namespace
+
+std::string format(const char *pattern, ...) {
+    va_list arguments, again;
+    va_start(arguments, pattern);
+    va_copy(again, arguments);
+    std::string text(size_t(std::max(0, std::vsnprintf(nullptr, 0, pattern, arguments))), '\0');
+    std::vsnprintf(text.data(), text.size() + 1, pattern, again);
+    va_end(again);
+    va_end(arguments);
+    return text;
+}
 
 bool UTF8ToUTF16(std::string_view utf8, std::u16string &out) { return convert(utf8, out); }
 bool UTF16ToUTF8(std::u16string_view utf16, std::string &out) { return convert(utf16, out); }

@@ -5,6 +5,8 @@
 
 namespace cocos2d::StringUtils {
 
+[[gnu::format(printf, 1, 2)]] std::string format(const char *pattern, ...);
+
 // An invalid text converts to nothing: false, and `out` is empty. Characters above U+FFFF are surrogate pairs.
 bool UTF8ToUTF16(std::string_view utf8, std::u16string &out);
 bool UTF16ToUTF8(std::u16string_view utf16, std::string &out);

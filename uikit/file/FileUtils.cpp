@@ -1,7 +1,9 @@
 #include "uikit/file/FileUtils.h"
 
 #include "engine/common/WholeFile.h"
+#include "platform/Fonts.h"
 #include "uikit/base/Log.h"
+#include "uikit/base/StringUtils.h"
 #include "uikit/file/PropertyList.h"
 
 #include <algorithm>
@@ -28,6 +30,15 @@ std::string toLower(std::string text) {
     return text;
 }
 
+// Empty when the family is not installed.
+std::string findInstalledFont(const std::string &name) {
+    const std::string wanted = toLower(name == "微软雅黑" ? "Microsoft YaHei" : name);
+    for (const std::string &family : platform::ListFontFamilies())
+        if (toLower(family) == wanted)
+            return platform::FindFont(family, false, false).value_or(platform::FontFile{}).path;
+    return {};
+}
+
 Value readPropertyList(FileUtils &files, const std::string &filename, Value::Type type) {
     const Value value = parsePropertyList(files.getDataFromFile(filename).asText(), filename);
     if (!value.isNull() && value.getType() != type)
@@ -51,6 +62,7 @@ void FileUtils::setDelegate(std::unique_ptr<FileUtils> instance) {
 bool FileUtils::init() {
     setSearchPaths({});
     setSearchResolutionsOrder({});
+    setNodeRelativePath({});
     return true;
 }
 
@@ -131,6 +143,18 @@ bool FileUtils::isFileExistInternal(const std::string &fullPath) const {
     return std::filesystem::is_regular_file(fullPath, error);
 }
 
+bool FileUtils::getFontPathByName(const std::string &name, std::string &path) {
+    if (name.find('.') != std::string::npos) return isFileExist(path = name);
+    std::unique_lock lock(_mutex);
+    if (const auto known = _fontPaths.find(name); known != _fontPaths.end()) return !(path = known->second).empty();
+    lock.unlock();
+    const std::string found = findInstalledFont(name);
+    lock.lock();
+    _fontPaths[name] = found;
+    if (!found.empty()) path = found;
+    return !found.empty();
+}
+
 // --- Where to look
 
 void FileUtils::purgeCachedEntries() {
@@ -191,15 +215,41 @@ std::string FileUtils::getNodeRelativePath() const {
 
 // --- Reading and writing
 
-Data FileUtils::getDataFromFile(const std::string &filename) {
+bool FileUtils::readFile(const std::string &fullPath, Data &data) {
+    std::string bytes;
+    if (!kivo::common::ReadWholeFile(fullPath, bytes)) return false;
+    data = {bytes.data(), bytes.size()};
+    return true;
+}
+
+void FileUtils::reportMissing(const std::string &message) const { logWithLevel(kLogError, "%s", message.c_str()); }
+
+bool FileUtils::load(const std::string &filename, const char *operation, Data &data) {
     const std::string path = fullPathForFilename(filename);
-    if (std::string bytes; kivo::common::ReadWholeFile(path, bytes)) return {bytes.data(), bytes.size()};
-    logWithLevel(kLogError, "getDataFromFile File not found: \"%s\",  \"%s\"!", filename.c_str(), path.c_str());
-    return {};
+    if (!path.empty() && readFile(path, data)) return true;
+    reportMissing(
+        StringUtils::format("%s File not found: \"%s\",  \"%s\"!", operation, filename.c_str(), path.c_str()));
+    return false;
+}
+
+Data FileUtils::getDataFromFile(const std::string &filename) {
+    Data data;
+    load(filename, "getDataFromFile", data);
+    return data;
 }
 
 std::string FileUtils::getStringFromFile(const std::string &filename) {
-    return std::string(getDataFromFile(filename).asText());
+    Data data;
+    load(filename, "getStringFromFile", data);
+    return std::string(data.asText());
+}
+
+std::unique_ptr<uint8_t[]> FileUtils::getFileData(const std::string &filename, const char *, size_t *size) {
+    Data data;
+    if (!load(filename, "getFileData", data)) return nullptr;
+    auto bytes = std::make_unique<uint8_t[]>(*size = data.getSize());
+    std::ranges::copy(data.asSpan(), bytes.get());
+    return bytes;
 }
 
 ValueMap FileUtils::getValueMapFromFile(const std::string &filename) {

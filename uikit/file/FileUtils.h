@@ -22,7 +22,8 @@ public:
     static void destroyInstance() { setDelegate(nullptr); }
 
     virtual ~FileUtils() = default;
-    // Back to one search path and one resolution folder, both empty: a full path is then the name itself.
+    // Back to one search path, one resolution folder and the node-relative path, all empty: a full path is then the
+    // name itself.
     virtual bool init();
 
     // --- Finding ---
@@ -36,6 +37,9 @@ public:
     bool isFileExist(const std::string &filename) const;
     virtual bool isAbsolutePath(const std::string &path) const;
     void purgeCachedEntries();
+    // A name with a point is that of a file, and true when it exists. Any other is that of an installed family, in any
+    // letter case; then `path` is the machine's. No other font stands in for one that is missing. Answers are kept.
+    virtual bool getFontPathByName(const std::string &name, std::string &path);
 
     // A folder that is there already keeps its place.
     void addSearchPath(const std::string &path, bool front = false);
@@ -58,17 +62,23 @@ public:
 
     // --- Reading: what is missing or broken comes back empty, with a line in the log ---
 
-    virtual Data getDataFromFile(const std::string &filename);
-    virtual std::string getStringFromFile(const std::string &filename);
+    Data getDataFromFile(const std::string &filename);
+    std::string getStringFromFile(const std::string &filename);
+    // Null, with `size` as it was, for a file that is missing. The mode is not used.
+    std::unique_ptr<uint8_t[]> getFileData(const std::string &filename, const char *mode, size_t *size);
     // Of an XML property list.
     ValueMap getValueMapFromFile(const std::string &filename);
     ValueVector getValueVectorFromFile(const std::string &filename);
+
+    // Looks no name up, and says nothing of a file that is missing.
+    virtual bool readFile(const std::string &fullPath, Data &data);
 
     // Where the kit saves; with a separator at its end. The current folder until another is set.
     virtual std::string getWritablePath() const;
     void setWritablePath(const std::string &path);
 
 protected:
+    virtual void reportMissing(const std::string &message) const;
     virtual bool isFileExistInternal(const std::string &fullPath) const;
     // Both are empty when there is no such file.
     virtual std::string getPathForFilename(const std::string &filename, const std::string &resolutionDirectory,
@@ -84,6 +94,7 @@ private:
         std::string nodeRelativePath;
     };
 
+    bool load(const std::string &filename, const char *operation, Data &data);
     std::string find(const std::string &filename) const;
     std::string search(const std::string &filename, const Places &places) const;
     std::string searchFromNode(const std::string &filename, const Places &places) const;
@@ -96,6 +107,7 @@ private:
     Places _places;
     std::string _writablePath;
     mutable std::unordered_map<std::string, std::string> _fullPathCache;
+    std::unordered_map<std::string, std::string> _fontPaths; // empty: there is no such font
     uint32_t _cacheGeneration = 0; // a search that began before the cache was emptied adds nothing to it
 };
 

@@ -4,6 +4,7 @@
 #include "uikit/action/Scheduler.h"
 #include "uikit/base/ScriptEngine.h"
 #include "uikit/event/EventDispatcher.h"
+#include "uikit/shader/GLProgramState.h"
 
 // A node's properties, and its time. The tree is in NodeTree.cpp; spaces and the visit are in NodeTransform.cpp.
 
@@ -16,6 +17,8 @@ const std::string kUpdateKey = "__cc_update";
 uint8_t modulate(uint8_t own, uint8_t inherited) { return uint8_t(own * inherited / 255); }
 
 } // namespace
+
+Node::Node() = default;
 
 Node::~Node() {
     abandonChildren(_children); // first: the rest may run scripts, which must not reach this node through a child
@@ -48,6 +51,7 @@ void Node::copyProperties(const Node &source) {
     setLocalZOrder(source._localZOrder);
     setGlobalZOrder(source._globalZOrder);
     setCameraMask(source._cameraMask);
+    setGLProgramState(source._glProgramState);
     setTag(source._tag);
     setName(source._name);
     setUserObject(source._userObject);
@@ -104,6 +108,18 @@ void Node::setCameraMask(uint16_t mask, bool applyChildren) {
     _cameraMask = mask;
     if (applyChildren) forEachChild([mask](Node *child) { child->setCameraMask(mask); });
 }
+
+void Node::setDefaultProgram(const char *key) {
+    _defaultProgram = key;
+    Node::setGLProgramState(nullptr);
+}
+
+void Node::setGLProgramState(GLProgramState *state) {
+    _glProgramState = state || !_defaultProgram ? state : GLProgramState::getOrCreateWithGLProgramName(_defaultProgram);
+}
+
+void Node::setGLProgram(GLProgram *program) { setGLProgramState(GLProgramState::getOrCreateWithGLProgram(program)); }
+GLProgram *Node::getGLProgram() const { return _glProgramState ? _glProgramState->getGLProgram() : nullptr; }
 
 // --- Actions and timers
 

@@ -12,6 +12,8 @@
 namespace cocos2d {
 
 class Action;
+class GLProgram;
+class GLProgramState;
 class IRenderer;
 class Node;
 class Scene;
@@ -26,11 +28,13 @@ using NodeList = WalkList<Node>;
 class Node : public Ref, public WalkListItem {
 public:
     static constexpr int INVALID_TAG = -1;
+    // Of nodes below each other, the root counted. Whatever walks a tree calls itself for each generation.
+    static constexpr int kMaxTreeDepth = 1000;
     // Handed down by `visit`: what has changed, here or above, since the last one.
     enum : uint32_t { FLAGS_TRANSFORM_DIRTY = 1, FLAGS_CONTENT_SIZE_DIRTY = 2, FLAGS_DIRTY_MASK = 3 };
 
     static Node *create() { return makeAutoreleased<Node>(); }
-    Node() = default;
+    Node();
     ~Node() override;
 
     // A new, autoreleased node of the same class with the same properties and clones of the children. Actions, timers,
@@ -111,6 +115,13 @@ public:
     void setCameraMask(uint16_t mask, bool applyChildren = true);
     uint16_t getCameraMask() const { return _cameraMask; }
 
+    // What the node draws with; null for one that draws nothing. Null gives a node that draws its default back.
+    virtual void setGLProgramState(GLProgramState *state);
+    GLProgramState *getGLProgramState() const { return _glProgramState.get(); }
+    // With the program's shared state.
+    void setGLProgram(GLProgram *program);
+    GLProgram *getGLProgram() const;
+
     // --- What the game attaches ---
 
     void setTag(int tag) { _tag = tag; }
@@ -125,8 +136,8 @@ public:
 
     // --- The tree ---
 
-    // Refuses, with a line in the log, a child that has a parent, is running, or would be its own ancestor. The shorter
-    // forms keep the child's own z order and tag; all of them end in the first.
+    // Refuses, with a line in the log, a child that has a parent, is running, would be its own ancestor, or would
+    // make the tree too deep. The shorter forms keep the child's own z order and tag; all of them end in the first.
     virtual void addChild(Node *child, int localZOrder, int tag);
     void addChild(Node *child, int localZOrder, const std::string &name);
     void addChild(Node *child, int localZOrder);
@@ -186,7 +197,7 @@ public:
     // `parentTransform` other than the last one must come with FLAGS_TRANSFORM_DIRTY. It leaves the director's matrix
     // stacks alone.
     virtual void visit(IRenderer *renderer, const Mat4 &parentTransform, uint32_t parentFlags);
-    // Out of turn: with the director's renderer and model-view matrix.
+    // Out of turn: with the director's renderer and model-view matrix. The nodes live until they have been drawn.
     void visit();
     // Queues the node's own commands. `transform` leads from its space to the world, and lasts until the next visit.
     virtual void draw(IRenderer * /*renderer*/, const Mat4 & /*transform*/, uint32_t /*flags*/) {}
@@ -204,6 +215,8 @@ protected:
     void visitContents(IRenderer *renderer, uint32_t flags);
     bool isVisitableByVisitingCamera() const { return _cameraMask & s_visitingCameraFlags || !s_visitingCameraFlags; }
 
+    // For the constructor of a node that draws: a key of the program cache, which has to outlive the node.
+    void setDefaultProgram(const char *key);
     // The displayed colour or opacity has changed.
     virtual void updateColor() {}
 
@@ -235,7 +248,10 @@ private:
     Mat4 applyTo(const Mat4 &parentTransform) const;
     void refreshDisplayedColor();
 
+    void keepUntilDrawn();
+
     bool mayAdopt(const Node *child) const;
+    int getHeight() const;
     void attachChild(Node *child, int localZOrder, bool isProtected);
     void detachChild(Node *child, bool cleanup);
     void abandonChildren(NodeList &children);
@@ -265,11 +281,12 @@ protected:
     Mat4 _modelViewTransform; // from the node's space to the world, as of the last visit
 
 private:
+    RefPtr<GLProgramState> _glProgramState;
+    float _globalZOrder = 0;
     Vec2 _scale{1, 1};
     float _rotation = 0;
     Vec2 _anchorPoint;
     Size _contentSize;
-    float _globalZOrder = 0;
     Color3B _color = Color3B::WHITE;
     uint8_t _opacity = 255;
     Color3B _displayedColor = Color3B::WHITE;
@@ -290,6 +307,7 @@ private:
     std::string _name;
     RefPtr<Ref> _userObject;
     void *_scriptData = nullptr;
+    const char *_defaultProgram = nullptr;
 };
 
 template <class Visit>

@@ -124,6 +124,12 @@ void Node::visit() {
     const Mat4 modelView = director->getMatrix(MATRIX_STACK_TYPE::MATRIX_STACK_MODELVIEW);
     visit(director->getRenderer(), modelView, FLAGS_TRANSFORM_DIRTY);
     _dirtyFlags |= FLAGS_TRANSFORM_DIRTY; // the next visit in turn has another parent transform
+    keepUntilDrawn();
+}
+
+void Node::keepUntilDrawn() {
+    Director::getInstance()->keepUntilDrawn(this);
+    forEachChild([](Node *child) { child->keepUntilDrawn(); });
 }
 
 } // namespace cocos2d

@@ -33,9 +33,20 @@ bool Node::mayAdopt(const Node *child) const {
     };
     if (!child) return refuse("is null");
     if (child->_parent) return refuse("has a parent already");
-    for (const Node *ancestor = this; ancestor; ancestor = ancestor->_parent)
+    int depth = 0;
+    for (const Node *ancestor = this; ancestor; ancestor = ancestor->_parent, ++depth)
         if (ancestor == child) return refuse("would be its own ancestor");
+    if (depth + child->getHeight() > kMaxTreeDepth) return refuse("would make the tree too deep");
     return !child->_running || refuse("is running by itself");
+}
+
+// The generations from this node down, its own counted.
+int Node::getHeight() const {
+    int below = 0;
+    for (const NodeList *children : {&_children, _protectedChildren})
+        if (children)
+            for (const Node *child : *children) below = std::max(below, child->getHeight());
+    return below + 1;
 }
 
 void Node::addChild(Node *child, int localZOrder, int tag) {

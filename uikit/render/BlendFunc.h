@@ -14,6 +14,11 @@ struct BlendFunc {
     static const BlendFunc ALPHA_NON_PREMULTIPLIED;
     static const BlendFunc ADDITIVE;
 
+    // What lets a picture's alpha say how much of it is seen.
+    static BlendFunc forAlpha(bool premultiplied) {
+        return premultiplied ? ALPHA_PREMULTIPLIED : ALPHA_NON_PREMULTIPLIED;
+    }
+
     constexpr bool operator==(const BlendFunc &) const = default;
 };
 inline constexpr BlendFunc BlendFunc::DISABLE{hal::BlendFactor::ONE, hal::BlendFactor::ZERO};

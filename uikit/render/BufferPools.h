@@ -7,7 +7,8 @@
 
 namespace cocos2d {
 
-// Of V3F_C4B_T2F.
+// Both of V3F_C4B_T2F.
+std::shared_ptr<hal::BufferSlots> createQuadSlots(const std::shared_ptr<hal::VertexBuffer> &buffer);
 struct VertexBufferEntry {
     explicit VertexBufferEntry(int count);
     static int roundUp(int count);

@@ -33,7 +33,7 @@ private:
     };
 
     const MergeMap &getMergeMap(const QuadBounds &area);
-    void writeIndices(const MergeMap &map);
+    int writeIndices(const MergeMap &map);
 
     std::vector<Entry> _entries;
     std::vector<KeyRecord> _key;

@@ -33,6 +33,12 @@ public:
     void init(float globalOrder, const Textures &textures, GLProgramState *state, const BlendFunc &blend,
               const V3F_C4B_T2F_Quad *quads, int quadCount, const Mat4 &modelView, uint32_t flags = 0);
 
+    // For an owner whose quads move while the command may be queued.
+    void setQuads(const V3F_C4B_T2F_Quad *quads, int quadCount) {
+        _quads = quads;
+        _quadCount = quadCount;
+    }
+
     // Equal for equal programs, blending, textures and values of uniforms.
     uint32_t getMaterialID() const { return _materialID; }
     void useMaterial() const;

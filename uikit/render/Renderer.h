@@ -6,8 +6,6 @@
 #include "uikit/render/RenderQueue.h"
 #include "uikit/render/Vertices.h"
 
-#include <deque>
-
 namespace cocos2d {
 
 // Runs the commands that nodes have queued. Quad commands that follow each other make a flush: one upload of vertices,
@@ -57,8 +55,9 @@ private:
     void flush3D();
     void flush();
 
-    std::deque<RenderQueue> _renderGroups{1}; // they stay where they are: a command may add one while another is walked
-    std::vector<int> _commandGroupStack;      // empty: queue 0
+    // They stay where they are: a command may add one while another is walked.
+    std::vector<std::unique_ptr<RenderQueue>> _renderGroups;
+    std::vector<int> _commandGroupStack; // empty: queue 0
     const RefPtr<GroupCommandManager> _groupCommandManager;
     uint32_t _round; // another number, among all renderers, after each `clean`
 

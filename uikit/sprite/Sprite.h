@@ -78,7 +78,8 @@ private:
     // What a draw reads lies first.
     RefPtr<Texture2D> _texture;
     BlendFunc _blendFunc = BlendFunc::ALPHA_NON_PREMULTIPLIED;
-    Size _reach; // from the origin to the quad's far corner; empty: there is nothing to draw
+    bool _hasQuad = false;
+    bool _cullsItself = false;
     V3F_C4B_T2F_Quad _quad;
     QuadCommand _quadCommand;
 

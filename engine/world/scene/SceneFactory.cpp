@@ -16,6 +16,11 @@ SceneFactory &SceneFactory::Instance() {
 
 Scene *SceneFactory::CreateScene(const math3d::Vector3 &halfSize) { return scenes_.emplace_back(new Scene(halfSize)); }
 
+Scene *SceneFactory::FindScene(int serial) const {
+    const auto found = std::ranges::find(scenes_, serial, &Scene::GetSerial);
+    return found == scenes_.end() ? nullptr : *found;
+}
+
 bool SceneFactory::SetActiveScene(IScene *scene) {
     if (scene == active_) return true;
     const auto found = std::find(scenes_.begin(), scenes_.end(), scene);

@@ -16,6 +16,7 @@ public:
 
     Scene *CreateScene(const math3d::Vector3 &halfSize);
     int GetSceneCount() const { return int(scenes_.size()); }
+    Scene *FindScene(int serial) const;
     // False for a scene that is not here. The old one is released if only the world held its wrapper.
     bool SetActiveScene(IScene *scene);
     Scene *GetActiveScene() const { return active_; }

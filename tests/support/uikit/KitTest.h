@@ -38,7 +38,7 @@ protected:
     ~KitTest() override {
         scene->onExit();
         scene = nullptr;
-        Director::getInstance()->end();
+        Director::getInstance()->purge();
         AutoreleasePool::getCurrent()->drain();
         FileUtils::destroyInstance();
         setLogHook(nullptr);

@@ -70,6 +70,20 @@ void listUniforms(std::string text, std::vector<hal::Uniform> &uniforms) {
     }
 }
 
+// The uniforms that the kit's own shader of that name has.
+std::string makeStandIn(const RecordingHalShader &shader) {
+    auto says = [&](const char *part) { return shader.name.find(part) != std::string::npos; };
+    std::string text;
+    if (says(".vs"))
+        text = says("nomvp") || shader.defines.contains("USE_NO_MV") ? "uniform mat4 CC_PMatrix;"
+                                                                     : "uniform mat4 CC_MVPMatrix;";
+    if (says("ucolor")) text += "uniform vec4 u_color;";
+    if (says("alphatest")) text += "uniform float CC_alpha_value;";
+    if (says("label")) text += "uniform vec4 u_textColor;";
+    if (says("outline") || says("glow")) text += "uniform vec4 u_effectColor;";
+    return text;
+}
+
 RecordingHalShader &own(const std::shared_ptr<hal::Shader> &shader) {
     return static_cast<RecordingHalShader &>(*shader);
 }
@@ -116,9 +130,11 @@ bool RecordingHalShader::setSource(const std::string &source) {
 
 bool RecordingHalShader::loadFromFile(const std::string &path) {
     const auto &files = RecordingHal::current().shaderFiles;
-    if (!files.contains(path)) return false;
+    const bool isStandIn =
+        !files.contains(path) && RecordingHal::current().hasKitShaders && path.starts_with("common/");
+    if (!files.contains(path) && !isStandIn) return false;
     name = path;
-    return setSource(files.at(path));
+    return setSource(isStandIn ? makeStandIn(*this) : files.at(path));
 }
 
 void RecordingHalShader::use() {

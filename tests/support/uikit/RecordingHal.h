@@ -143,6 +143,7 @@ public:
     int maxTextureSize = 4096;
     std::set<image::PixelFormat> unsupportedFormats;
     std::map<std::string, std::string> shaderFiles; // by the path as it is asked for
+    bool hasKitShaders = true; // any other file below "common/" is there, too, with the uniforms of the kit's own
 
     // --- The interface ---
 

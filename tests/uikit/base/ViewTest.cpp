@@ -52,6 +52,7 @@ TEST_F(ViewTest, AnEmptyDesignSizeBecomesTheFrames) {
 
 TEST_F(ViewTest, TheViewportIsTheWholeFrame) {
     view->setDesignResolutionSize(100, 100, SHOW_ALL);
+    renderer.calls.clear();
     view->setViewPortInPoints(10, 10, 20, 20);
     EXPECT_THAT(renderer.calls, ElementsAre("viewport 0,0 640x480"));
 }
@@ -99,7 +100,9 @@ TEST_F(ViewTest, AnEndedDirectorLeavesNothingRunning) {
     director->getEventDispatcher()->addCustomEventListener("e", [held](EventCustom *) {});
     scene->runAction(DelayTime::create(9));
     scene->schedule([held, director](float) { director->end(); }, 0, "end");
-    tick(1);
+    director->updateLogic();
+    EXPECT_EQ(Director::findInstance(), director);
+    director->updateLogic();
     EXPECT_EQ(held.use_count(), 1);
     EXPECT_EQ(scene->getNumberOfRunningActions(), 0u);
     EXPECT_EQ(logged("deallocing GLViewImpl") + logged("deallocing Director"), 2);

@@ -283,9 +283,10 @@ TEST_F(NodeTest, EachCameraDrawsWhatItSeesAndTheDefaultOneComesLast) {
     addTo<Camera>(scene)->setVisible(false);
     g_trace.clear();
     PassCounter passes;
+    Director::getInstance()->setProjection(Director::Projection::_2D);
     scene->render(&passes);
     EXPECT_EQ(g_trace, "b|a|");
-    EXPECT_THAT(passes.places, testing::ElementsAre(IsNear(0, -1), IsNear(10, 10)));
+    EXPECT_THAT(passes.places, testing::ElementsAre(IsNear(0, -1), IsNear(10 / 320. - 1, 10 / 240. - 1)));
     EXPECT_TRUE(plain->flags & Node::FLAGS_TRANSFORM_DIRTY); // although the first pass had multiplied
     EXPECT_EQ(frame(), "ab");
 }

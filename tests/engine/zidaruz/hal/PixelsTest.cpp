@@ -5,6 +5,7 @@
 #include "uikit/base/AutoreleasePool.h"
 #include "uikit/base/Director.h"
 #include "uikit/base/GLView.h"
+#include "uikit/render/GLStateCache.h"
 #include "uikit/render/ScissorClip.h"
 #include "uikit/render/Vertices.h"
 
@@ -62,7 +63,7 @@ struct Pixels : testing::TestWithParam<bool> {
     }
     ~Pixels() override {
         for (const auto &line : log.Lines()) ADD_FAILURE() << line.text;
-        Director::getInstance()->end();
+        Director::getInstance()->purge();
         AutoreleasePool::getCurrent()->drain();
     }
 
@@ -110,6 +111,7 @@ struct Pixels : testing::TestWithParam<bool> {
 
 TEST_P(Pixels, ATexturedBlendedScissoredQuadOnTheScreen) {
     view->setDesignResolutionSize(kWidth / 2, kHeight / 2, ResolutionPolicy::EXACT_FIT);
+    GL::blendFunc(BlendFunc::ALPHA_NON_PREMULTIPLIED); // which a new design size resets
     const tests::Picture picture = Show([&] {
         renderer->clear(hal::CLEAR_COLOR, {0, 0, 0.2f, 1}, 1, 0);
         ScissorClip clip;

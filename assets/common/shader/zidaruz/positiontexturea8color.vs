@@ -1,0 +1,6 @@
+#include "colored.inc"
+
+void Shade()
+{
+    HandOn();
+}

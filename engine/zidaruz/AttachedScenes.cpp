@@ -1,0 +1,53 @@
+#include "engine/zidaruz/AttachedScenes.h"
+
+#include "engine/kvimage/PixelFormats.h"
+#include "engine/render/ID3DDevice.h"
+#include "engine/render/IRenderer.h"
+#include "engine/world/IWorld.h"
+#include "engine/world/scene/IScene.h"
+
+namespace kivo::zidaruz {
+
+using common::g_interfaces;
+
+namespace {
+
+// Cut towards zero; scripts give the fractions, so they may be anything.
+int32_t ToPixels(float value) {
+    constexpr float farthest = 1 << 20;
+    return std::isnan(value) ? 0 : int32_t(std::clamp(value, -farthest, farthest));
+}
+
+} // namespace
+
+int AttachedScenes::Attach(world::IScene *scene, const FrameRect &rect) {
+    render::IRenderer *renderer = g_interfaces.renderer;
+    const uint8_t target = renderer ? renderer->CreateTextureTargetWithDepth(nullptr, nullptr, image::PF_D24S8) : 0;
+    if (!target) return -1;
+    entries_.push_back({scene, scene ? scene->GetSerial() : 0, target, rect});
+    return int(entries_.size()) - 1;
+}
+
+void AttachedScenes::DetachLast() {
+    if (entries_.empty()) return;
+    if (g_interfaces.renderer) g_interfaces.renderer->ReleaseRenderTarget(entries_.back().target);
+    entries_.pop_back();
+}
+
+void AttachedScenes::DetachAll() {
+    while (!entries_.empty()) DetachLast();
+}
+
+// By index and by value: a scene's drawing may run scripts, which may attach and detach.
+void AttachedScenes::Render(float frameWidth, float frameHeight) const {
+    for (size_t index = 0; index < entries_.size(); ++index) {
+        const auto [scene, serial, target, rect] = entries_[index];
+        const render::Viewport viewport{ToPixels(rect.left * frameWidth), ToPixels(rect.top * frameHeight),
+                                        ToPixels((rect.right - rect.left) * frameWidth),
+                                        ToPixels((rect.bottom - rect.top) * frameHeight)};
+        const bool lives = scene && g_interfaces.world->FindScene(serial) == scene;
+        if (lives && viewport.width > 0 && viewport.height > 0) scene->Render({target, &viewport, true, 1});
+    }
+}
+
+} // namespace kivo::zidaruz

@@ -1,0 +1,64 @@
+#include "engine/zidaruz/CocosFileProxy.h"
+
+#include "engine/common/log/LogPrint.h"
+#include "engine/game/IResFileSystem.h"
+#include "uikit/base/Log.h"
+
+namespace kivo::zidaruz {
+
+namespace {
+
+constexpr std::string_view kPictureExtensions[] = {".tga", ".png", ".dds", ".jpg", ".jpeg"};
+
+game::IResFileSystem &Resources() { return *common::g_interfaces.resFileSystem; }
+
+// The cold-buffer file that stands in for a picture; empty when there is none.
+std::string FindStandIn(const std::string &path) {
+    const size_t point = path.rfind('.');
+    if (point == path.npos || !std::ranges::count(kPictureExtensions, std::string_view(path).substr(point))) return {};
+    std::string standIn = path.substr(0, point) + ".cbk";
+    return Resources().Exists(standIn) ? standIn : std::string();
+}
+
+std::string WithSlashes(std::string path) {
+    std::ranges::replace(path, '\\', '/');
+    return path;
+}
+
+} // namespace
+
+void CocosFileProxy::install() {
+    if (hasInstance()) return;
+    auto proxy = std::make_unique<CocosFileProxy>();
+    if (!proxy->init()) return cocos2d::logWithLevel(cocos2d::kLogDetail, "ERROR: Could not init CCFileUtils");
+    setDelegate(std::move(proxy));
+}
+
+bool CocosFileProxy::isAbsolutePath(const std::string &path) const { return !Resources().IsRelativePath(path); }
+
+bool CocosFileProxy::readFile(const std::string &fullPath, cocos2d::Data &data) {
+    const std::string standIn = FindStandIn(fullPath);
+    game::FilePtr file = standIn.empty() ? nullptr : Resources().Open(standIn);
+    if (!file) file = Resources().Open(fullPath);
+    if (file) data = {file->GetData(), file->GetSize()};
+    return file != nullptr;
+}
+
+void CocosFileProxy::reportMissing(const std::string &message) const { common::LogError("%s", message.c_str()); }
+
+bool CocosFileProxy::isFileExistInternal(const std::string &fullPath) const {
+    return !FindStandIn(fullPath).empty() || Resources().Exists(fullPath);
+}
+
+std::string CocosFileProxy::getPathForFilename(const std::string &filename, const std::string &resolutionDirectory,
+                                               const std::string &searchPath) const {
+    return FileUtils::getPathForFilename(WithSlashes(filename), WithSlashes(resolutionDirectory),
+                                         WithSlashes(searchPath));
+}
+
+std::string CocosFileProxy::getFullPathForDirectoryAndFilename(const std::string &directory,
+                                                               const std::string &filename) const {
+    return FileUtils::getFullPathForDirectoryAndFilename(WithSlashes(directory), WithSlashes(filename));
+}
+
+} // namespace kivo::zidaruz

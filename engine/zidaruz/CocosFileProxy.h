@@ -1,0 +1,26 @@
+#pragma once
+
+#include "uikit/file/FileUtils.h"
+
+namespace kivo::zidaruz {
+
+// The kit's files are the game's resources. A picture "x.png" is read from "x.cbk" where there is one. Any thread may
+// call.
+class CocosFileProxy final : public cocos2d::FileUtils {
+public:
+    // Unless the kit has file utilities already.
+    static void install();
+
+    bool isAbsolutePath(const std::string &path) const override;
+    bool readFile(const std::string &fullPath, cocos2d::Data &data) override;
+
+protected:
+    void reportMissing(const std::string &message) const override;
+    bool isFileExistInternal(const std::string &fullPath) const override;
+    std::string getPathForFilename(const std::string &filename, const std::string &resolutionDirectory,
+                                   const std::string &searchPath) const override;
+    std::string getFullPathForDirectoryAndFilename(const std::string &directory,
+                                                   const std::string &filename) const override;
+};
+
+} // namespace kivo::zidaruz

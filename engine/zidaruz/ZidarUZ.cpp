@@ -1,0 +1,127 @@
+#include "engine/zidaruz/ZidarUZ.h"
+
+#include "engine/common/log/LogPrint.h"
+#include "engine/device/KivoDevice.h"
+#include "engine/fx/States.h"
+#include "engine/game/IGame.h"
+#include "engine/render/ID3DDevice.h"
+#include "engine/render/IRenderer.h"
+#include "engine/utils/xml/XmlDoc.h"
+#include "engine/zidaruz/CocosFileProxy.h"
+#include "engine/zidaruz/hal/KivoCocosRenderer.h"
+#include "uikit/base/AutoreleasePool.h"
+#include "uikit/base/Director.h"
+#include "uikit/base/GLViewImpl.h"
+#include "uikit/base/Log.h"
+
+namespace kivo::zidaruz {
+
+using cocos2d::Director;
+using common::g_interfaces;
+
+namespace {
+
+constexpr int kLevelOfKitLines = 20;
+
+void ForwardKitLine(const char *text) {
+    if (!ZidarUZ::Instance().IsShuttingDown()) common::LogPrint(kLevelOfKitLines, "%s", text);
+}
+
+cocos2d::Size GetWindowSize() {
+    const game::RenderSettings &display = g_interfaces.game->GetRenderSettings();
+    return {float(display.clientWidth), float(display.clientHeight)};
+}
+
+class ZidarUZRenderStep final : public render::ICustomStep {
+    void Render() override {
+        // The kit sends all the states that it knows; these are the others that a step before may have left.
+        device::KivoDevice &device = *device::KivoDevice::Current();
+        device.ApplyRenderState(fx::RS_FillMode, fx::FillTriangle);
+        device.ApplyRenderState(fx::RS_ZOffsetScale, 0);
+        device.ApplyRenderState(fx::RS_ZOffsetUnit, 0);
+        if (Director *director = Director::findInstance()) director->doRender();
+    }
+};
+
+} // namespace
+
+ZidarUZ &ZidarUZ::Instance() {
+    static ZidarUZ &ui = *new ZidarUZ;
+    return ui;
+}
+
+// --- Start and end
+
+bool ZidarUZ::Init() {
+    if (!g_interfaces.d3dDevice || !g_interfaces.d3dDevice->GetDevice()) {
+        common::LogWarning("There is no graphics device: the UI stays off.");
+        return true;
+    }
+    const utils::XmlDoc *config = g_interfaces.game->GetConfig();
+    settings_ = config ? UiSettings::Read(*config) : UiSettings();
+    isShuttingDown_ = isButtonHeld_ = isPressHandled_ = false;
+    if (!std::exchange(renderStep_, std::make_shared<ZidarUZRenderStep>()))
+        g_interfaces.d3dDevice->AddDeviceCallback(this);
+    StartKit();
+    return true;
+}
+
+void ZidarUZ::StartKit() {
+    cocos2d::setLogHook(ForwardKitLine);
+    CocosFileProxy::install();
+    KivoCocosRenderer::install();
+    settings_.Apply();
+    const cocos2d::Rect frame(cocos2d::Vec2::ZERO, GetWindowSize());
+    Director::getInstance()->setOpenGLView(cocos2d::GLViewImpl::createWithRect("ZidarUZ", frame));
+    OnDeviceReset();
+}
+
+Director *ZidarUZ::GetDirector() {
+    if (!renderStep_) return nullptr;
+    if (!Director::getInstance()->getOpenGLView()) StartKit();
+    return Director::getInstance();
+}
+
+void ZidarUZ::Prerelease() {
+    isShuttingDown_ = true;
+    if (std::exchange(renderStep_, nullptr)) g_interfaces.d3dDevice->RemoveDeviceCallback(this);
+    scenesBefore_.DetachAll();
+    scenesAfter_.DetachAll();
+    // The pool first, for what goes with it may still ask for the director.
+    cocos2d::AutoreleasePool::getCurrent()->drain();
+    if (Director *director = Director::findInstance()) director->purge();
+    cocos2d::AutoreleasePool::getCurrent()->drain();
+    KivoCocosRenderer::releaseAll();
+}
+
+// --- The frame
+
+void ZidarUZ::Update() {
+    if (Director *director = GetDirector()) director->updateLogic();
+    GetDirector(); // that may have been its end, and the scripts come next
+}
+
+void ZidarUZ::Render() {
+    const Director *director = GetDirector();
+    if (!director) return;
+    const auto [width, height] = director->getOpenGLView()->getFrameSize();
+    scenesBefore_.Render(width, height);
+    if (g_interfaces.renderer) g_interfaces.renderer->AddCustomStep(renderStep_);
+    scenesAfter_.Render(width, height);
+}
+
+void ZidarUZ::OnDeviceLost() {
+    if (Director *director = Director::findInstance()) director->stopAnimation();
+}
+
+void ZidarUZ::OnDeviceReset() {
+    const cocos2d::RefPtr director(GetDirector());
+    if (!director) return;
+    const cocos2d::RefPtr view(director->getOpenGLView());
+    const cocos2d::Size design = view->getDesignResolutionSize(), frame = GetWindowSize();
+    view->setFrameSize(frame.width, frame.height);
+    view->setDesignResolutionSize(design.width, design.height, view->getResolutionPolicy());
+    director->startAnimation();
+}
+
+} // namespace kivo::zidaruz

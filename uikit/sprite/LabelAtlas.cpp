@@ -1,0 +1,78 @@
+#include "uikit/sprite/LabelAtlas.h"
+
+#include "uikit/base/Director.h"
+#include "uikit/render/IRenderer.h"
+#include "uikit/shader/GLProgram.h"
+#include "uikit/texture/TextureCache.h"
+
+namespace cocos2d {
+
+AtlasNode::AtlasNode(Texture2D &texture, const Size &itemSize)
+    : _textureAtlas(TextureAtlas::createWithTexture(&texture, 0)), _itemSize(itemSize),
+      _blendFunc(BlendFunc::forAlpha(texture.hasPremultipliedAlpha())) {
+    setDefaultProgram(GLProgram::SHADER_NAME_POSITION_TEXTURE_COLOR_NO_MVP);
+}
+
+void AtlasNode::setItems(std::span<const int> items) {
+    TextureAtlas &atlas = *_textureAtlas;
+    atlas.removeAllQuads();
+    if (items.size() > size_t(atlas.getCapacity()))
+        atlas.resizeCapacity(int(std::min<size_t>(items.size(), INT32_MAX)));
+
+    const Size whole = getTexture()->getContentSize();
+    const auto columns = int64_t(whole.width / _itemSize.width), rows = int64_t(whole.height / _itemSize.height);
+    const Vec2 step{_itemSize.width / whole.width, _itemSize.height / whole.height};
+    for (size_t place = 0; place < items.size(); ++place) {
+        if (items[place] < 0 || items[place] >= columns * rows) continue;
+        const auto column = float(items[place] % columns), row = float(items[place] / columns);
+        V3F_C4B_T2F_Quad quad;
+        quad.setCorners({{float(place) * _itemSize.width, 0}, _itemSize});
+        quad.setTexCoords(column * step.x, row * step.y, (column + 1) * step.x, (row + 1) * step.y);
+        atlas.updateQuad(quad, atlas.getTotalQuads());
+    }
+    updateColor();
+    setContentSize({float(items.size()) * _itemSize.width, _itemSize.height});
+    // Queued out of turn, it still points at the quads that there were.
+    _quadCommand.setQuads(atlas.peekQuads(), atlas.getTotalQuads());
+}
+
+void AtlasNode::updateColor() {
+    const Color4B color(getDisplayedColor(), getDisplayedOpacity());
+    for (V3F_C4B_T2F_Quad &quad : std::span(_textureAtlas->getQuads(), size_t(_textureAtlas->getTotalQuads())))
+        quad.setColor(getTexture()->hasPremultipliedAlpha() ? color.premultiplied() : color);
+}
+
+void AtlasNode::draw(IRenderer *renderer, const Mat4 &transform, uint32_t flags) {
+    if (!getTexture()->getHalTexture()) return;
+    _quadCommand.init(getGlobalZOrder(), getTexture(), getGLProgramState(), _blendFunc, _textureAtlas->peekQuads(),
+                      _textureAtlas->getTotalQuads(), transform, flags);
+    renderer->addCommand(&_quadCommand);
+}
+
+void AtlasNode::copyProperties(const Node &source) {
+    Node::copyProperties(source);
+    _blendFunc = static_cast<const AtlasNode &>(source)._blendFunc;
+}
+
+LabelAtlas *LabelAtlas::create(const std::string &text, const std::string &charMapFile, int itemWidth, int itemHeight,
+                               int startCharMap) {
+    return createWithTexture(text, Director::getInstance()->getTextureCache()->addImage(charMapFile),
+                             {float(itemWidth), float(itemHeight)}, startCharMap);
+}
+
+LabelAtlas *LabelAtlas::createWithTexture(const std::string &text, Texture2D *texture, const Size &itemSize,
+                                          int startCharMap) {
+    if (!texture || itemSize.isEmpty()) return nullptr;
+    auto *label = makeAutoreleased<LabelAtlas>(*texture, itemSize, startCharMap);
+    label->setString(text);
+    return label;
+}
+
+void LabelAtlas::setString(const std::string &text) {
+    _string = text;
+    std::vector<int> items;
+    for (const unsigned char letter : text) items.push_back(letter - uint8_t(_mapStartChar));
+    setItems(items);
+}
+
+} // namespace cocos2d

@@ -1,0 +1,242 @@
+#include "uikit/texture/Texture2D.h"
+
+#include "engine/kvimage/FormatTables.h"
+#include "engine/kvimage/ImageCompBlks.h"
+#include "engine/kvimage/PixelFormats.h"
+#include "engine/kvimage/Pyramid.h"
+#include "uikit/base/Configuration.h"
+#include "uikit/base/Director.h"
+#include "uikit/base/Log.h"
+#include "uikit/base/StringUtils.h"
+#include "uikit/hal/Renderer.h"
+#include "uikit/shader/GLProgramCache.h"
+#include "uikit/texture/Image.h"
+
+namespace cocos2d {
+
+namespace {
+
+namespace image = kivo::image;
+using PixelFormat = Texture2D::PixelFormat;
+using hal::TextureFormat;
+
+struct FormatRow {
+    PixelFormat format;
+    const char *name;
+    Texture2D::PixelFormatInfo info;
+};
+
+constexpr FormatRow kFormats[] = {
+    {PixelFormat::BGRA8888, "BGRA8888", {TextureFormat::A8R8G8B8, 32, false, true}},
+    {PixelFormat::RGBA8888, "RGBA8888", {TextureFormat::A8B8G8R8, 32, false, true}},
+    {PixelFormat::RGB888, "RGB888", {TextureFormat::R8G8B8, 24, false, false}},
+    {PixelFormat::RGB565, "RGB565", {TextureFormat::R5G6B5, 16, false, false}},
+    {PixelFormat::A8, "A8", {TextureFormat::A8, 8, false, false}},
+    {PixelFormat::I8, "I8", {TextureFormat::L8, 8, false, false}},
+    {PixelFormat::AI88, "AI88", {TextureFormat::A8L8, 16, false, true}},
+    {PixelFormat::RGBA4444, "RGBA4444", {TextureFormat::A4R4G4B4, 16, false, true}},
+    {PixelFormat::RGB5A1, "RGB5A1", {TextureFormat::A1R5G5B5, 16, false, true}},
+    {PixelFormat::ETC, "ETC", {TextureFormat::ETC1_RGB8, 4, true, false}},
+};
+
+const FormatRow *findRow(PixelFormat format) {
+    const auto row = std::ranges::find(kFormats, format, &FormatRow::format);
+    return row == std::end(kFormats) ? nullptr : row;
+}
+
+int getSideOfLevel(int side, int level) { return level < 31 ? std::max(1, side >> level) : 1; }
+
+bool holdsItsLevels(std::span<const MipmapInfo> mipmaps, TextureFormat format, int width, int height) {
+    const image::PixelFormat layout = image::PixelFormatFromId(int(format));
+    for (int level = 0; const MipmapInfo &mipmap : mipmaps) {
+        const auto columns = uint32_t(getSideOfLevel(width, level)), rows = uint32_t(getSideOfLevel(height, level++));
+        if (mipmap.address && int64_t(mipmap.len) < int64_t(layout.GetDataSize(columns, rows, 0))) return false;
+    }
+    return true;
+}
+
+// Shaders read a separate alpha from the red channel, which A8 lacks.
+RefPtr<Texture2D> makeAlphaTexture(const image::ImageCompBlks &blocks) {
+    const auto pyramid = blocks.HasAlphaPyramid() ? blocks.GetPyramid(true) : nullptr;
+    if (!pyramid) return nullptr;
+    const Configuration &device = *Configuration::getInstance();
+    if (blocks.GetAlphaFormat() == image::PF_A8 && (device.supportsR8() || device.supportsL8()))
+        pyramid->SetPixelFormat(device.supportsR8() ? image::PF_R8 : image::PF_L8);
+    RefPtr<Texture2D> texture = makeRef<Texture2D>();
+    return texture->initWithHalTexture(hal::g_currentRenderer->createTextureWithPyramid(pyramid)) ? texture : nullptr;
+}
+
+} // namespace
+
+// --- Formats
+
+const Texture2D::PixelFormatInfo *Texture2D::getPixelFormatInfo(PixelFormat format) {
+    const FormatRow *row = findRow(format);
+    return row ? &row->info : nullptr;
+}
+
+PixelFormat Texture2D::getPixelFormatForTextureFormat(TextureFormat format) {
+    for (const FormatRow &row : kFormats)
+        if (row.info.textureFormat == format) return row.format;
+    return PixelFormat::NONE;
+}
+
+int Texture2D::getBitsPerPixelForFormat(PixelFormat format) {
+    const FormatRow *row = findRow(format);
+    return row ? row->info.bpp : 0;
+}
+
+const char *Texture2D::getStringForFormat() const {
+    const FormatRow *row = findRow(_pixelFormat);
+    return row ? row->name : "";
+}
+
+// --- Making it
+
+Texture2D::Texture2D() = default;
+Texture2D::~Texture2D() = default;
+
+void Texture2D::adopt(std::shared_ptr<hal::Texture2D> texture, PixelFormat format, int pixelsWide, int pixelsHigh) {
+    _halTexture = std::move(texture);
+    _pixelFormat = format;
+    _pixelsWide = pixelsWide;
+    _pixelsHigh = pixelsHigh;
+    _hasPremultipliedAlpha = _hasMipmaps = _swapsRedAndBlue = false;
+    _antialiasEnabled = true;
+    _region.reset();
+    _shaderProgram = nullptr;
+    setTexParameters({});
+}
+
+bool Texture2D::initWithData(const void *data, size_t dataLen, PixelFormat format, int pixelsWide, int pixelsHigh) {
+    const MipmapInfo level{static_cast<const uint8_t *>(data), int(std::min<size_t>(dataLen, INT32_MAX))};
+    return initWithMipmaps({&level, 1}, format, pixelsWide, pixelsHigh);
+}
+
+bool Texture2D::initWithMipmaps(std::span<const MipmapInfo> mipmaps, PixelFormat format, int pixelsWide,
+                                int pixelsHigh) {
+    const PixelFormatInfo *info = getPixelFormatInfo(format);
+    if (mipmaps.empty()) {
+        logWithLevel(kLogDetail, "cocos2d: WARNING: mipmap number is less than 1");
+        return false;
+    }
+    if (!info) {
+        logWithLevel(kLogDetail, "cocos2d: WARNING: unsupported pixelformat: %lx", (unsigned long)uint32_t(format));
+        return false;
+    }
+    if (!holdsItsLevels(mipmaps, info->textureFormat, pixelsWide, pixelsHigh)) {
+        logWithLevel(kLogError, "cocos2d: too few bytes for a texture of %d x %d pixels", pixelsWide, pixelsHigh);
+        return false;
+    }
+    auto texture =
+        hal::g_currentRenderer->createTexture(pixelsWide, pixelsHigh, info->textureFormat, mipmaps.size() > 1);
+    if (!texture) return false;
+
+    adopt(std::move(texture), format, pixelsWide, pixelsHigh);
+    _hasMipmaps = mipmaps.size() > 1;
+    _swapsRedAndBlue = info->bpp == 32 && _halTexture->getFormat() != info->textureFormat;
+    for (int level = 0; level < int(mipmaps.size()); ++level)
+        upload(level, 0, 0, getSideOfLevel(pixelsWide, level), getSideOfLevel(pixelsHigh, level),
+               mipmaps[size_t(level)].address);
+    return true;
+}
+
+bool Texture2D::initWithImage(Image *image, PixelFormat format) {
+    if (!image || (!image->getPyramid() && !image->getBlockImage())) return false;
+    const image::ImageCompBlks *blocks = image->getBlockImage().get();
+    if (blocks) logWithLevel(kLogDetail, "cocos2d: compressed blocks should be used in MergedSpriteFrame");
+    const std::shared_ptr<image::Pyramid> pyramid = blocks ? blocks->GetPyramid(false) : image->getPyramid();
+
+    auto texture = hal::g_currentRenderer->createTextureWithPyramid(pyramid);
+    int width = image->getWidth(), height = image->getHeight();
+    if (texture) texture->getSize(&width, &height);
+    adopt(std::move(texture), format, width, height);
+    _hasMipmaps = pyramid && pyramid->GetLevelCount() > 1;
+    if (blocks) {
+        const image::CompBlksRegion &region = blocks->GetRegion();
+        _region.emplace(region.borderX, region.borderY, region.contentWidth, region.contentHeight);
+        _separateAlphaTexture = makeAlphaTexture(*blocks);
+    }
+    return true;
+}
+
+bool Texture2D::initWithHalTexture(std::shared_ptr<hal::Texture2D> texture) {
+    if (!texture) return false;
+    int width, height;
+    texture->getSize(&width, &height);
+    const PixelFormat format = getPixelFormatForTextureFormat(texture->getFormat());
+    adopt(std::move(texture), format, width, height);
+    return true;
+}
+
+bool Texture2D::initWithImagePixelFormat(image::PixelFormat format, int pixelsWide, int pixelsHigh) {
+    return initWithHalTexture(hal::g_currentRenderer->createTextureWithPixelFormat(pixelsWide, pixelsHigh, format));
+}
+
+bool Texture2D::updateWithData(const void *data, int offsetX, int offsetY, int width, int height) {
+    if (!_halTexture || std::min({offsetX, offsetY, width, height}) < 0) return false;
+    if (width > _pixelsWide - offsetX || height > _pixelsHigh - offsetY) return false;
+    if (width && height) upload(0, offsetX, offsetY, width, height, data);
+    return true;
+}
+
+void Texture2D::upload(int level, int x, int y, int width, int height, const void *data) {
+    if (!data) return;
+    if (!_swapsRedAndBlue) return _halTexture->updateRegion(level, x, y, width, height, data);
+    const auto *given = static_cast<const Color4B *>(data);
+    std::vector<Color4B> swapped(given, given + size_t(width) * size_t(height));
+    for (Color4B &pixel : swapped) std::swap(pixel.r, pixel.b);
+    _halTexture->updateRegion(level, x, y, width, height, swapped.data());
+}
+
+void Texture2D::releaseGLTexture() {
+    _halTexture.reset();
+    _region.reset();
+}
+
+// --- Facts
+
+Size Texture2D::getContentSize() const {
+    return getContentSizeInPixels() / Director::getInstance()->getContentScaleFactor();
+}
+
+std::string Texture2D::getDescription() const {
+    return StringUtils::format("<Texture2D | Dimensions = %ld x %ld | Coordinates = (%.2f, %.2f)>", long(_pixelsWide),
+                               long(_pixelsHigh), getMaxS(), getMaxT());
+}
+
+image::PixelFormat Texture2D::getHalPixelFormat() const {
+    return _halTexture ? _halTexture->getPixelFormat() : image::PixelFormat();
+}
+
+image::PixelFormat Texture2D::getSeparateAlphaHalPixelFormat() const {
+    return _separateAlphaTexture ? _separateAlphaTexture->getHalPixelFormat() : image::PixelFormat();
+}
+
+// --- Sampling
+
+void Texture2D::setTexParameters(const TexParams &params) {
+    _texParams = params;
+    if (_halTexture) _halTexture->setSamplerParameters(params.filter, params.wrapS, params.wrapT);
+}
+
+void Texture2D::setAntiAliased(bool on) {
+    if (std::exchange(_antialiasEnabled, on) == on) return;
+    setTexParameters(
+        {on ? hal::TextureFilter::TRILINEAR : hal::TextureFilter::NEAREST, _texParams.wrapS, _texParams.wrapT});
+}
+
+void Texture2D::generateMipmap() {
+    if (!_halTexture) return;
+    _halTexture->generateMipmaps();
+    _hasMipmaps = true;
+}
+
+GLProgram *Texture2D::getGLProgram() const {
+    if (_shaderProgram || !_pixelsWide) return _shaderProgram;
+    return GLProgramCache::getInstance()->getGLProgram(GLProgram::SHADER_NAME_POSITION_TEXTURE);
+}
+
+void Texture2D::setGLProgram(GLProgram *program) { _shaderProgram = program; }
+
+} // namespace cocos2d
