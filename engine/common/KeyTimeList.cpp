@@ -9,6 +9,7 @@ namespace kivo::utils {
 static constexpr uint16_t kMostKeys = 0xFFFF;
 static constexpr float kSameKey = 1e-4f;             // part of a segment
 static constexpr float kSmallestStep = 0.016666668f; // between neighbours
+static constexpr size_t kNearKeys = 8;               // to either side of a hint
 
 // Makes the last place of the array the end of the last segment.
 void KeyTimeList::CloseAt(double length) {
@@ -75,9 +76,14 @@ KeyTimeList::Place KeyTimeList::Locate(float time, uint16_t hint) const {
     const std::span<const float> keys = GetKeys();
     if (keys.empty() || !(time >= keys.front())) return {0, 0};
     if (time >= keys.back()) return {uint16_t(keys.size() - 1), 0};
-    size_t i = hint;
-    const auto holds = [&] { return i + 1 < keys.size() && Holds(uint16_t(i), time); };
-    if (!holds() && (++i, !holds())) i = size_t(std::ranges::upper_bound(keys, time) - keys.begin()) - 1;
+    size_t i = std::min<size_t>(hint, keys.size() - 1);
+    const size_t low = i - std::min(i, kNearKeys), high = std::min(i + kNearKeys, keys.size() - 1);
+    if (keys[low] <= time && time < keys[high]) {
+        while (time < keys[i]) --i;
+        while (keys[i + 1] <= time) ++i;
+    } else {
+        i = size_t(std::ranges::upper_bound(keys, time) - keys.begin()) - 1;
+    }
     return {uint16_t(i), (time - keys[i]) / (keys[i + 1] - keys[i])};
 }
 

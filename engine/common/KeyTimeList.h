@@ -28,8 +28,8 @@ public:
     // onwards and around. 0, and the fraction as it was, when there is none or the hint is no key.
     uint16_t FindSegment(float time, uint16_t hint, float *fraction = nullptr) const;
     uint16_t FindSegmentBackward(float time, uint16_t hint, float *fraction = nullptr) const;
-    // The same for whoever samples keys: outside them, the first or the last key itself. Hot: the hint's segment and
-    // the next cost a look, any other a binary search.
+    // The same for whoever samples keys: outside them, the first or the last key itself. Hot: near the hint it walks,
+    // further off it searches by halves.
     struct Place {
         uint16_t key;
         float fraction;

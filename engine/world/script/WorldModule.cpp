@@ -25,6 +25,8 @@ ModulePart AddSettingsFunctions;
 ModulePart AddLoadingFunctions;
 ModulePart AddCameraType;
 ModulePart AddLightType;
+ModulePart AddTrackType;
+ModulePart AddIKBoneType;
 
 namespace {
 
@@ -38,6 +40,8 @@ constexpr ModulePart *kParts[] = {
     AddLoadingFunctions,    // create_res_object
     AddCameraType,          // world.camera
     AddLightType,           // world.light
+    AddTrackType,           // world.track, and the tracks of scenes
+    AddIKBoneType,          // world.ikbone
 };
 
 constexpr Constant kConstants[] = {
@@ -111,7 +115,10 @@ IPyWorld &GetPyWorld() {
     return types;
 }
 
-void CloseWorldModule() { g_isClosed = true; }
+void CloseWorldModule() {
+    g_isClosed = true;
+    DropScriptTracks();
+}
 
 World &RequireWorld() { return Require(g_isClosed ? nullptr : &World::Instance()); }
 

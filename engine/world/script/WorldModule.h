@@ -12,6 +12,8 @@ IPyWorld &GetPyWorld();
 
 // The world is about to end. Scripts may run for a while yet, and must not put anything new into it.
 void CloseWorldModule();
+// Part of that: every world.track is dead from here on.
+void DropScriptTracks();
 // What initialisers begin with: raises from then on.
 World &RequireWorld();
 

@@ -25,6 +25,8 @@ public:
 
     // One frame. True when the track has moved. Hot.
     bool Update();
+    // Asks for the memory that Update will touch: with thousands of nodes, waiting for it is half of the work.
+    void Prefetch() const;
     // The placement inside the local one; null for none.
     const Transform *GetTrackTransform() const { return current_.track && !isRelative_ ? &shown_ : nullptr; }
     // Somebody else has set the local placement.
@@ -55,6 +57,7 @@ private:
     Player current_;
     float blendRemaining_ = 0; // milliseconds
     bool isRelative_ = false;
+    bool isResting_ = false; // in the last step
     // What the node has taken last: all that it shows of absolute tracks, or the current relative track's whole result.
     Transform shown_;
 

@@ -39,7 +39,7 @@ Quaternion Slerp(const Quaternion &a, const Quaternion &b, float t, bool shortes
 // The three kinds of values, each with its straight and its curved way from key to key.
 
 struct Vectors {
-    static Vector3 Linear(const Vector3 &from, const Vector3 &to, float t) { return from + (to - from) * t; }
+    static void Linear(const Vector3 &from, const Vector3 &to, float t, Vector3 &out) { out = from + (to - from) * t; }
 
     // Catmull-Rom
     static Vector3 Cubic(const FourKeys<Vector3> &keys, float t) {
@@ -50,8 +50,8 @@ struct Vectors {
 };
 
 struct EulerAngles {
-    static Quaternion Linear(const Quaternion &from, const Quaternion &to, float t) {
-        return Join(Vectors::Linear(VectorPart(from), VectorPart(to), t), from.w);
+    static void Linear(const Quaternion &from, const Quaternion &to, float t, Quaternion &out) {
+        out = Join(VectorPart(from) + (VectorPart(to) - VectorPart(from)) * t, from.w);
     }
 
     static Quaternion Cubic(const FourKeys<Quaternion> &keys, float t) {
@@ -62,7 +62,9 @@ struct EulerAngles {
 };
 
 struct Quaternions {
-    static Quaternion Linear(const Quaternion &from, const Quaternion &to, float t) { return Slerp(from, to, t, true); }
+    static void Linear(const Quaternion &from, const Quaternion &to, float t, Quaternion &out) {
+        out.Slerp(from, to, t, true);
+    }
 
     // Shoemake's spherical quadrangle
     static Quaternion Cubic(const FourKeys<Quaternion> &keys, float t) {
@@ -94,6 +96,11 @@ private:
     }
 };
 
+template <class Kind, class Value>
+[[gnu::noinline]] Value SampleCubic(const std::vector<Value> &keys, size_t key, float t, bool loop) {
+    return Kind::Cubic(KeysAround(keys, key, loop), t);
+}
+
 struct Place {
     size_t key;
     float t;
@@ -102,7 +109,7 @@ struct Place {
 };
 
 template <class Kind, class Value>
-void SampleChannel(const KeyChannel<Value> &channel, const Place &place, Value &out) {
+[[gnu::always_inline]] inline void SampleChannel(const KeyChannel<Value> &channel, const Place &place, Value &out) {
     const std::vector<Value> &keys = channel.keys;
     const size_t key = place.key;
     // A position or scale that rests does so exactly, also between the curves before and after it.
@@ -110,9 +117,9 @@ void SampleChannel(const KeyChannel<Value> &channel, const Place &place, Value &
     if (key + 1 >= keys.size() || place.t < kTolerance || rests())
         out = channel[key];
     else if (place.mode == Interpolation::Cubic && keys.size() >= kFewestCubicKeys) [[unlikely]]
-        out = Kind::Cubic(KeysAround(keys, key, place.loop), place.t);
+        out = SampleCubic<Kind>(keys, key, place.t, place.loop);
     else if (place.mode == Interpolation::Linear || place.mode == Interpolation::Cubic)
-        out = Kind::Linear(keys[key], keys[key + 1], place.t);
+        Kind::Linear(keys[key], keys[key + 1], place.t, out);
 }
 
 } // namespace

@@ -3,6 +3,7 @@
 #include "engine/world/track/TransInfo.h"
 
 #include <algorithm>
+#include <cmath>
 #include <vector>
 
 namespace kivo::common {
@@ -73,10 +74,13 @@ struct BoneKeyTrack {
     void ReadXml(const utils::XmlDoc &element);
 };
 
-// Equal within the tolerance, component by component.
-inline bool AreAlike(const math3d::Vector3 &a, const math3d::Vector3 &b) { return a.IsEqual(b, math3d::kTolerance); }
+// Equal within the tolerance, component by component. Without branches, which moving keys would make a lottery.
+inline bool AreAlike(float a, float b) { return std::abs(a - b) <= math3d::kTolerance; }
+inline bool AreAlike(const math3d::Vector3 &a, const math3d::Vector3 &b) {
+    return AreAlike(a.x, b.x) & AreAlike(a.y, b.y) & AreAlike(a.z, b.z);
+}
 inline bool AreAlike(const math3d::Quaternion &a, const math3d::Quaternion &b) {
-    return AreAlike(math3d::Vector3{a.x, a.y, a.z}, {b.x, b.y, b.z}) && AreAlike(math3d::Vector3{a.w}, {b.w});
+    return AreAlike(a.x, b.x) & AreAlike(a.y, b.y) & AreAlike(a.z, b.z) & AreAlike(a.w, b.w);
 }
 
 } // namespace kivo::world

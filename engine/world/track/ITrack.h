@@ -84,7 +84,7 @@ public:
     virtual void RemoveKey(int /*key*/) {}
     virtual bool SetKeyTime(int /*key*/, float /*time*/) { return false; }
     virtual void ScaleKeyTimes(float /*factor*/) {}
-    // A relative path is taken from the resource root.
+    // A relative path is taken from the resource root, if the game has set one.
     virtual bool Save(const char * /*path*/) const { return false; }
 
     // --- Splines. The one kind there is joins its keys by straight lines, so it has no type and nothing to build.

@@ -98,14 +98,15 @@ public:
     const Value &GetMaxValue() const { return maxValue_; }
 
     // Without keys all three give zero, false or white.
-    Value Sample(float time) const { return Evaluate(MapTime(time)); }
+    Value Sample(float time) const { return Evaluate(changeType == ChangeType::Clamp ? time : MapTime(time)); }
     // At a fraction of the span, which is cut to 0..1.
     Value SampleNormalized(float fraction) const {
         return Sample(GetMinTime() + std::clamp(fraction, 0.f, 1.f) * GetPeriod());
     }
-    // At a time that has been mapped already.
+    // Without mapping the time, which is to clamp it.
     Value Evaluate(float time) const {
-        const auto after = std::ranges::upper_bound(keys_, time, {}, &Key::time);
+        const auto after =
+            std::upper_bound(keys_.begin(), keys_.end(), time, [](float t, const Key &key) { return t < key.time; });
         if (after == keys_.begin()) return keys_.empty() ? Values::kNone : after->value;
         const Key &before = after[-1];
         if (after == keys_.end()) return before.value;

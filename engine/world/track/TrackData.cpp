@@ -37,7 +37,25 @@ bool AreKeyTimes(std::span<const float> times) {
     return std::ranges::all_of(times, IsKeyTime) && std::ranges::is_sorted(times);
 }
 
+game::FilePtr OpenTrackFile(const char *path) {
+    game::IResFileSystem *files = common::g_interfaces.resFileSystem;
+    game::FilePtr file = files ? files->Open(path) : nullptr;
+    if (!file) common::LogWarning("Track file %s is not found!", path);
+    return file;
+}
+
+std::span<const uint8_t> BytesOf(const game::IFile &file) {
+    return {reinterpret_cast<const uint8_t *>(file.GetData()), file.GetSize()};
+}
+
 } // namespace
+
+std::optional<TrackFileHeader> TrackFileHeader::Load(const char *path) {
+    const game::FilePtr file = OpenTrackFile(path);
+    if (!file) return std::nullopt;
+    ByteReader reader(BytesOf(*file));
+    return Read(reader);
+}
 
 std::optional<TrackFileHeader> TrackFileHeader::Read(ByteReader &reader) {
     const bool isTrack = reader.ReadText(kMagic.size()) == kMagic;
@@ -58,10 +76,8 @@ TrackData::TrackData(const TrackData &other)
 void TrackData::Release() { TrackDataMgr::Instance().Release(this); }
 
 bool TrackData::Load(const char *path) {
-    const game::FilePtr file = common::g_interfaces.resFileSystem->Open(path);
-    if (file) return Parse({reinterpret_cast<const uint8_t *>(file->GetData()), file->GetSize()}, path);
-    common::LogWarning("Track file %s is not found!", path);
-    return false;
+    const game::FilePtr file = OpenTrackFile(path);
+    return file && Parse(BytesOf(*file), path);
 }
 
 bool TrackData::Parse(std::span<const uint8_t> file, const char *path) {

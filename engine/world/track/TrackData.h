@@ -19,6 +19,8 @@ struct TrackFileHeader {
 
     // Nothing when the bytes are too few or no track file.
     static std::optional<TrackFileHeader> Read(common::ByteReader &reader);
+    // The same from the game's resources. Only a missing file is logged.
+    static std::optional<TrackFileHeader> Load(const char *path);
     void Write(common::ByteWriter &writer) const;
 };
 

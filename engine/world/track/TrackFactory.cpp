@@ -1,8 +1,6 @@
 #include "engine/world/track/TrackFactory.h"
 
-#include "engine/common/ByteReader.h"
 #include "engine/common/log/LogPrint.h"
-#include "engine/game/IResFileSystem.h"
 #include "engine/world/track/ParametricTracks.h"
 #include "engine/world/track/SfxTrackData.h"
 #include "engine/world/track/TrackCurveBoxed.h"
@@ -13,20 +11,6 @@ namespace kivo::world {
 
 using common::Held;
 using common::ScopedLock;
-
-namespace {
-
-std::optional<TrackFileHeader> ReadHeader(const char *path) {
-    const game::FilePtr file = common::g_interfaces.resFileSystem->Open(path);
-    if (!file) {
-        common::LogWarning("Track file %s is not found!", path);
-        return std::nullopt;
-    }
-    common::ByteReader reader(file->GetData(), file->GetSize());
-    return TrackFileHeader::Read(reader);
-}
-
-} // namespace
 
 TrackFactory &TrackFactory::Instance() {
     static auto &factory = *new TrackFactory;
@@ -79,7 +63,7 @@ Held<TrackBase> TrackFactory::CreateFromEffectData(const SfxTrackData &record) {
 }
 
 TrackPtr TrackFactory::LoadTrack(const char *path) {
-    const std::optional<TrackFileHeader> header = path ? ReadHeader(path) : std::nullopt;
+    const std::optional<TrackFileHeader> header = path ? TrackFileHeader::Load(path) : std::nullopt;
     if (!header || header->version < TrackFileHeader::kOldestVersion || header->version > TrackFileHeader::kVersion)
         return nullptr;
     Held<TrackBase> track = CreateByType(header->type);

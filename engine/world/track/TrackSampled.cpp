@@ -185,9 +185,14 @@ bool TrackSampled::Save(const char *path) const {
     game::IResFileSystem &files = *common::g_interfaces.resFileSystem;
     std::string machinePath;
     if (!data_ || !path || !files.GetAbsolutePath(machinePath, path) || !data_->SaveFile(machinePath)) return false;
-    // The next load is to give what has just been written.
-    files.RemoveResCache(path, "");
-    TrackDataMgr::Instance().OnFileSaved(path, *data_);
+    // Under whatever name the file is a resource, the next load is to give what has just been written.
+    for (int i = 0; const char *root = files.GetResourceRoot(i); ++i) {
+        std::string folder;
+        if (!files.GetAbsolutePath(folder, root) || !machinePath.starts_with(folder + '/')) continue;
+        const char *name = machinePath.c_str() + folder.size() + 1;
+        files.RemoveResCache(name, "");
+        TrackDataMgr::Instance().OnFileSaved(name, *data_);
+    }
     return true;
 }
 

@@ -1,13 +1,14 @@
 # What the client tells the game: functions that are not here are not called.
 import sys
 
+import flight
 import init
 
 # The first argument of on_key_msg and on_mouse_msg.
 BUTTON_DOWN, BUTTON_UP, KEY_DOWN, KEY_UP = 1, 2, 4, 5
 
 # Keys by their numbers; letters and digits by their upper-case codes, as in ord("W").
-ESCAPE, LEFT, UP, RIGHT, DOWN = 27, 37, 38, 39, 40
+ESCAPE, SPACE, LEFT, UP, RIGHT, DOWN = 27, 32, 37, 38, 39, 40
 STEPS = {LEFT: (-1, 0), RIGHT: (1, 0), UP: (0, -1), DOWN: (0, 1)}
 
 place = 0, 0
@@ -21,6 +22,8 @@ def on_key_msg(message, key):
     if key in STEPS:
         place = place[0] + STEPS[key][0], place[1] + STEPS[key][1]
         print("You stand at %d, %d." % place)
+    if key == SPACE:
+        flight.hover_or_fly()
     if key == ESCAPE:
         sys.exit()
 

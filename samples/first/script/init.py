@@ -1,22 +1,34 @@
 # -*- coding: utf-8 -*-
 # The client calls these two: init once all modules stand, start when the first frame is due.
+import game3d
 import render
+
+import flight
 
 help_line = None
 
 
 def init(argument):
-    pass
+    game3d.load_plugin("world.dll")
 
 
 def start():
     global help_line  # a text shows for as long as somebody holds it
     print("Welcome to Kivo.")
+    set_stage()
     font = render.create_font("help", "DejaVu Sans", 11, True)
     font.shadow = True
-    help_line = render.text("Arrow keys walk  ·  the mouse points  ·  its wheel zooms  ·  Escape ends", 0xffe8e4d8)
+    help_line = render.text("Arrow keys walk  ·  the mouse points  ·  its wheel zooms  ·  Space hovers  ·  Escape ends",
+                            0xffe8e4d8)
     help_line.set_font("help")
     place_help(*render.get_viewport_size())
+
+
+def set_stage():
+    import world  # there since init
+    scene = world.scene()
+    world.set_active_scene(scene)  # which keeps it
+    flight.take_off(scene, scene.create_camera(True))
 
 
 def place_help(width, height):

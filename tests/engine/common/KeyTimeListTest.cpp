@@ -40,6 +40,20 @@ TEST(KeyTimeListTest, FindsTheSegmentOfATime) {
     EXPECT_EQ(KeyTimeList().FindSegment(0, 0), 0);
 }
 
+TEST(KeyTimeListTest, LocatesATimeWhateverTheHint) {
+    std::vector<float> times;
+    for (float key = 0; key < 30; ++key) times.push_back(key == 12 ? 110 : key * 10); // two at 110
+    KeyTimeList list;
+    list.SetFromFloats(times);
+    const std::tuple<float, int, float> cases[] = {{-5, 0, 0},      {2.5f, 0, 0.25f}, {110, 12, 0}, {120, 12, 0.5f},
+                                                   {285, 28, 0.5f}, {290, 29, 0},     {1e9f, 29, 0}};
+    for (auto [time, key, fraction] : cases)
+        for (uint16_t hint = 0; hint < 32; ++hint) {
+            const KeyTimeList::Place place = list.Locate(time, hint);
+            EXPECT_EQ(std::pair(int(place.key), place.fraction), std::pair(key, fraction)) << time << " from " << hint;
+        }
+}
+
 TEST(KeyTimeListTest, FindsTheNearestKey) {
     const KeyTimeList list = Make({0, 100, 200});
     for (auto [time, key] : std::vector<std::pair<float, int>>{

@@ -1,0 +1,38 @@
+// world.ikbone
+
+#include "engine/script/Module.h"
+#include "engine/scriptmodules/MathValues.h"
+#include "engine/world/script/PyIKBone.h"
+
+namespace kivo::world {
+
+using namespace python;
+
+namespace {
+
+using Limit = Opt<float, IKBone::kNoLimit>;
+
+void Create(IKBone &self, uint16_t index, Limit minX, Limit maxX, Limit minY, Limit maxY, Limit minZ, Limit maxZ) {
+    self = {.minAngles = {minX, minY, minZ}, .maxAngles = {maxX, maxY, maxZ}, .boneIndex = index};
+}
+
+constexpr Attributes<IKBone> kAttributes = {
+    Field<&IKBone::localPosition>("local_pos", "a math3d.vector is required!"),
+    Field<&IKBone::localRotation>("local_rot", "a math3d.rotation is required!"),
+    ReadOnly<[](const IKBone &self) { return self.position; }>("position"),
+    ReadOnly<[](const IKBone &self) { return self.rotation; }>("rotation"),
+};
+
+} // namespace
+
+bool AddIKBoneType(PyObject *module) {
+    return AddType<IKBone>(
+        module,
+        {.name = "world.ikbone",
+         .doc = "ikbone(bone_idx, min_x, max_x, min_y, max_y, min_z, max_z); degrees, and no limit where left out",
+         .attributes = kAttributes,
+         .init = Init<Create, "bone_idx", "min_x", "max_x", "min_y", "max_y", "min_z", "max_z">,
+         .text = "ikbone"});
+}
+
+} // namespace kivo::world

@@ -1,0 +1,8 @@
+#pragma once
+
+#include "engine/script/Type.h"
+#include "engine/world/anim/IKBone.h"
+
+// A world.ikbone holds the record itself.
+template <>
+struct kivo::python::Value<kivo::world::IKBone> : InstanceValue<world::IKBone> {};

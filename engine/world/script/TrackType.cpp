@@ -1,0 +1,211 @@
+// world.track, and the tracks of scenes and objects.
+
+#include "engine/script/Extend.h"
+#include "engine/scriptmodules/MathValues.h"
+#include "engine/world/World.h"
+#include "engine/world/objects/OrderedSet.h"
+#include "engine/world/script/PyScene.h"
+#include "engine/world/script/PySpaceObject.h"
+#include "engine/world/script/WorldModule.h"
+#include "engine/world/space/Transform.h"
+#include "engine/world/track/ITrack.h"
+
+namespace kivo::world {
+
+using namespace python;
+using common::LogWarning;
+using math3d::Matrix;
+
+namespace {
+
+// Holds its track from the initialiser on, until it goes or the world ends.
+struct PyTrack : Mortal<ITrack> {
+    ~PyTrack() override { Drop(); }
+
+    static OrderedSet<PyTrack> &GetHolders() {
+        static auto &holders = *new OrderedSet<PyTrack>;
+        return holders;
+    }
+    void Take(TrackPtr track) {
+        Drop();
+        Attach(*track.release());
+        GetHolders().Add(this);
+    }
+    void Drop() {
+        if (ITrack *track = Detach()) track->Release();
+        GetHolders().Remove(this);
+    }
+    void RaiseDead(Use) const { Raise(PyExc_RuntimeError, "Invalid track!"); }
+};
+
+TrackPtr MakeTrack(IWorld &world, PyObject *source) {
+    if (PyString_Check(source)) return world.LoadTrack(PyString_AS_STRING(source));
+    const bool isTypeCode = PyInt_Check(source) && std::in_range<uint16_t>(PyInt_AS_LONG(source));
+    return isTypeCode ? world.CreateTrack(TrackType(PyInt_AS_LONG(source))) : nullptr;
+}
+
+void Create(PyTrack &self, PyObject *source) {
+    TrackPtr track = MakeTrack(RequireWorld(), source);
+    if (!track) Raise(PyExc_ValueError, "Track not found!");
+    self.Take(std::move(track));
+}
+
+// --- The motion
+
+const Transform &Sample(ITrack &self, float time) {
+    self.SetTime(time);
+    return self.GetTransform();
+}
+
+Matrix GetTransform(ITrack &self, float time) {
+    Matrix matrix;
+    Sample(self, time).ToMatrix(matrix);
+    return matrix;
+}
+
+Matrix GetRotation(ITrack &self, float time) {
+    Matrix matrix; // its last element stays 0 too
+    matrix.SetAxes(Sample(self, time).rotation);
+    return matrix;
+}
+
+math3d::Vector3 GetPosition(ITrack &self, float time) { return Sample(self, time).position; }
+math3d::Vector3 GetScale(ITrack &self, float time) { return Sample(self, time).scale; }
+
+// --- The keys
+
+Matrix GetKeyTransform(const ITrack &self, int key) {
+    Matrix matrix;
+    matrix.SetIdentity();
+    self.GetKeyTransform(matrix, key);
+    return matrix;
+}
+
+int AddKey(ITrack &self, float time) {
+    const std::optional<uint16_t> key = self.AddKey(time);
+    return key ? *key : -1;
+}
+
+void SetKeyTime(ITrack &self, int key, float time) { self.SetKeyTime(key, time); }
+
+bool SetName(ITrack &self, const char *name) {
+    self.SetName(name);
+    return true;
+}
+
+constexpr Methods<PyTrack> kMethods = {
+    Method<GetTransform>("get_transform", "get_transform(time) -> matrix; all times are milliseconds"),
+    Method<GetPosition>("get_position", "get_position(time) -> vector"),
+    Method<GetRotation>("get_rotation", "get_rotation(time) -> matrix; its last row and column are 0"),
+    Method<GetScale>("get_scale", "get_scale(time) -> vector"),
+    Method<&ITrack::BuildSpline>("build_spline", "build_spline()"),
+    Method<&ITrack::SetKeyTransform>("set_key_transform", "set_key_transform(idx, trans); of the first segment"),
+    Method<GetKeyTransform>("get_key_transform", "get_key_transform(idx) -> matrix; through all segments"),
+    Method<AddKey>("add_key", "add_key(time) -> index, or -1; the motion stays as it is"),
+    Method<&ITrack::RemoveKey>("remove_key", "remove_key(idx); the first stays, and at least two"),
+    Method<SetKeyTime>("set_key_time", "set_key_time(idx, time); between its neighbours, and not the first"),
+    Method<&ITrack::GetKeyTime>("get_key_time", "get_key_time(idx) -> float"),
+    Method<&ITrack::GetKeyIndex>("get_key_index", "get_key_index(time) -> the last key at or before it"),
+    Method<SetName>("set_name", "set_name(name) -> True"),
+    Method<&ITrack::GetKeyCount>("get_key_count", "get_key_count() -> int"),
+    Method<&ITrack::Save>("save", "save(file_name) -> bool; relative to set_resource_root, or the current folder"),
+};
+
+constexpr Attributes<PyTrack> kAttributes = {
+    Property<&ITrack::GetDuration, &ITrack::SetDuration, Loose<float>>("duration"),
+    Property<&ITrack::GetSplineType, &ITrack::SetSplineType, Loose<int>>("spline_type"),
+};
+
+constexpr Constant kConstants[] = {
+    {"SPLINE_TYPE_LINE", 0},
+    {"SPLINE_TYPE_TNS", 1},
+    {"SPLINE_TYPE_UNKNOWN", 2},
+    {"TRACK_TYPE_TRANSLATE", TrackType::Translate},
+    {"TRACK_TYPE_ROTATE", TrackType::Rotate},
+    {"TRACK_TYPE_SCALE", TrackType::Scale},
+    {"TRACK_TYPE_DIRECTION", TrackType::Direction},
+    {"TRACK_TYPE_LINE", TrackType::Line},
+    {"TRACK_TYPE_CIRCLE", TrackType::Circle},
+    {"TRACK_TYPE_CURVE_BOXED", TrackType::CurveBoxed},
+    {"TRACK_TYPE_SAMPLED", TrackType::Sampled},
+    {"TRACK_TYPE_SPLINE", TrackType::Spline},
+};
+
+// --- A scene's tracks, which go by their paths
+
+bool CreateTrack(IScene &scene, const char *path) {
+    if (scene.FindTrack(path)) {
+        LogWarning("track with path %s already exists!", path);
+        return false;
+    }
+    scene.LoadTrack(path);
+    return true;
+}
+
+ITrack *FindSpecifiedTrack(const IScene &scene, const char *name) {
+    ITrack *track = scene.FindTrack(name);
+    if (!track) LogWarning("no specified track named %s was found!", name);
+    return track;
+}
+
+bool AttachToTrack(IScene &scene, PyObject *object, const char *name, Opt<float> transitTime) {
+    if (!Instance<PySpaceObject>::Check(object)) Raise(PyExc_TypeError, "a space object is required!");
+    const ISpaceObject *native = Instance<PySpaceObject>::Of(object).Get();
+    if (!native) Raise(PyExc_RuntimeError, "Invalid space object!");
+    ISpaceNode *node = native->GetSpaceNode();
+    if (!node) Raise(PyExc_RuntimeError, "Space object doesn't have node!");
+
+    ITrack *track = FindSpecifiedTrack(scene, name);
+    if (track) node->AttachToTrack(track, {.blendTime = transitTime});
+    return track != nullptr;
+}
+
+bool PlayTrack(IScene &scene, const char *name) {
+    ITrack *track = scene.FindTrack(name);
+    if (track)
+        track->Play();
+    else
+        LogWarning("no track named %s was found!", name);
+    return track != nullptr;
+}
+
+bool PauseTrack(IScene &scene, const char *name) {
+    ITrack *track = FindSpecifiedTrack(scene, name);
+    if (track) track->Pause();
+    return track != nullptr;
+}
+
+constexpr Methods<PyScene> kSceneMethods = {
+    Method<CreateTrack, BadArguments<"create_track: invalid parameters">>(
+        "create_track", "create_track(track_path) -> False if it is there already; the path is its name"),
+    Method<AttachToTrack, BadArguments<"attach_to_track: invalid parameters">>(
+        "attach_to_track", "attach_to_track(obj, track_name, transit_time = 0) -> bool; one object a track"),
+    Method<PlayTrack, BadArguments<"play_track: invalid parameters">>("play_track", "play_track(track_name) -> bool"),
+    Method<PauseTrack, BadArguments<"pause_track: invalid parameters">>("pause_track",
+                                                                        "pause_track(track_name) -> bool"),
+};
+
+void DetachFromTrack(ISpaceObject &self) { PySpaceObject::RequireNode(self).DetachFromTrack(); }
+
+constexpr Methods<PySpaceObject> kObjectMethods = {
+    Method<DetachFromTrack>("detach_from_track", "detach_from_track()"),
+};
+
+} // namespace
+
+bool AddTrackType(PyObject *module) {
+    return AddType<PyTrack>(module, {.name = "world.track",
+                                     .doc = "track(filename); or a TRACK_TYPE, for one that stands still",
+                                     .methods = kMethods,
+                                     .attributes = kAttributes,
+                                     .init = Init<Create, "filename">,
+                                     .text = "world.track"}) &&
+           AddConstants(module, kConstants) && AddMethods<PyScene>(kSceneMethods) &&
+           AddMethods<PySpaceObject>(kObjectMethods);
+}
+
+void DropScriptTracks() {
+    PyTrack::GetHolders().ForEach([](PyTrack &holder) { holder.Drop(); });
+}
+
+} // namespace kivo::world

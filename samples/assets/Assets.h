@@ -1,0 +1,14 @@
+#pragma once
+
+#include <map>
+#include <string>
+
+namespace kivo::samples {
+
+// The files of the sample's resource folder that are made, not kept: their bytes by their paths, with '/'.
+using Assets = std::map<std::string, std::string>;
+
+// One for each subject, in a file of its own, written with the builders of tests/support/.
+void AddFlight(Assets &assets);
+
+} // namespace kivo::samples

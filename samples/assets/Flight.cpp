@@ -1,0 +1,29 @@
+#include "samples/assets/Assets.h"
+#include "tests/support/TrackFile.h"
+
+#include <cmath>
+#include <numbers>
+
+namespace kivo::samples {
+
+// The camera's way: once round the origin, at which it looks, low where it is near and high where it is far.
+void AddFlight(Assets &assets) {
+    constexpr int kSteps = 240;
+    constexpr float kMilliseconds = 24000;
+    tests::TrackFile flight = {.name = "round"};
+    tests::KeyBlock keys = {.positions = {}, .rotations = {}};
+    for (int step = 0; step <= kSteps; ++step) {
+        const float round = float(step) / kSteps, angle = 2 * std::numbers::pi_v<float> * round;
+        const float swell = std::sin(2 * angle), distance = 6 + swell;
+        const math3d::Vector3 position = {distance * std::sin(angle), 2.5f + swell, -distance * std::cos(angle)};
+        math3d::Matrix3 look;
+        look.MakeOrient(-position, {0, 1, 0});
+        flight.times.push_back(round * kMilliseconds);
+        keys.positions.push_back(position);
+        keys.rotations.push_back(math3d::QuaternionFromMatrix3(look));
+    }
+    flight.segments = {keys};
+    assets["flight/round.trk"] = flight.Bytes();
+}
+
+} // namespace kivo::samples
