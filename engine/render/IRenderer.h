@@ -152,8 +152,8 @@ public:
     // read when the frame is drawn. A type or target that there is not costs an error line, and the step is left out.
     virtual void AddRenderStep(StepType type, TargetId target, ISceneContext *scene,
                                const IRenderCommand *commands = nullptr) = 0;
-    // On the back buffer. It is let go of when it has run, and does not become the current step.
-    virtual void AddCustomStep(std::shared_ptr<ICustomStep> step) = 0;
+    // With the target bound. It is let go of when it has run, and does not become the current step.
+    virtual void AddCustomStep(std::shared_ptr<ICustomStep> step, TargetId target = kBackBuffer) = 0;
     // To the current step's scene context. Hot.
     virtual void SubmitRenderContext(IRenderContext &context) = 0;
     // Queues a UI step with the texts of the screen.

@@ -54,7 +54,7 @@ public:
 
     void AddRenderStep(StepType type, TargetId target, ISceneContext *scene,
                        const IRenderCommand *commands = nullptr) override;
-    void AddCustomStep(std::shared_ptr<ICustomStep> step) override;
+    void AddCustomStep(std::shared_ptr<ICustomStep> step, TargetId target = kBackBuffer) override;
     void SubmitRenderContext(IRenderContext &context) override;
     ISceneContext *GetCurrentSceneContext() const override;
     IRenderTarget *GetCurrentStepTarget() const override;

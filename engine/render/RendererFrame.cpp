@@ -127,7 +127,9 @@ void Renderer::AddRenderStep(StepType type, TargetId target, ISceneContext *scen
                 static_cast<const RenderCommand *>(commands));
 }
 
-void Renderer::AddCustomStep(std::shared_ptr<ICustomStep> step) { steps_->AddCustom(std::move(step)); }
+void Renderer::AddCustomStep(std::shared_ptr<ICustomStep> step, TargetId target) {
+    steps_->AddCustom(std::move(step), target);
+}
 
 void Renderer::SubmitRenderContext(IRenderContext &context) {
     const StepQueue::Entry *step = steps_->GetCurrent();

@@ -203,4 +203,16 @@ PyTypeObject *RegisterType(const TypeSpec<T> &spec) {
     return g_type<T> = detail::CreateType(detail::GetLayout(spec), slots);
 }
 
+// One more type whose objects hold a T, below `base`: T's own type or one that was made here. For a family of classes
+// that one wrapper serves.
+template <class T>
+PyTypeObject *DeriveType(PyTypeObject &base, const TypeSpec<T> &spec) {
+    PyTypeObject slots{PyObject_HEAD_INIT(nullptr)};
+    slots.tp_basicsize = sizeof(PyObject) + sizeof(T);
+    slots.tp_new = detail::NewEntry<T>;
+    slots.tp_dealloc = detail::DeallocEntry<T>;
+    slots.tp_base = &base;
+    return detail::CreateType(detail::GetLayout(spec), slots);
+}
+
 } // namespace kivo::python

@@ -4,11 +4,16 @@
 #include "engine/common/module/IInterfaceMgr.h"
 #include "engine/common/module/ModuleBase.h"
 #include "engine/python/IPython.h"
+#include "engine/world/IPyWorld.h"
 #include "engine/zidaruz/ZidarUZ.h"
+#include "engine/zidaruz/script/ScriptModule.h"
 
 namespace kivo::zidaruz {
 
 namespace {
+
+bool g_hasModule = false;
+const world::IPyWorld *g_worldTypes = nullptr;
 
 class Module final : public ModuleBase {
 public:
@@ -21,6 +26,7 @@ public:
     bool Start(IInterfaceMgr &directory) override {
         common::GlobalInterfaces &services = common::g_interfaces;
         services.Bind(directory);
+        g_worldTypes = directory.Get<world::IPyWorld>("IWorldPython_1_0");
         if (services.log) services.log->SetChannelTag(KIVO_LOG_CHANNEL, "ZIDARUZ");
         return true;
     }
@@ -32,12 +38,13 @@ public:
 
 IModule *GetModule() {
     static Module module;
+    g_hasModule = true;
     return &module;
 }
 
 python::PluginEntry *InitPlugin(game::PythonApiLookup) {
     static python::PluginEntry entry;
-    return &entry;
+    return g_hasModule && CreateScriptModule(g_worldTypes) ? &entry : nullptr;
 }
 
 } // namespace kivo::zidaruz

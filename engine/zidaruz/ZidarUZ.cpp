@@ -8,7 +8,10 @@
 #include "engine/render/IRenderer.h"
 #include "engine/utils/xml/XmlDoc.h"
 #include "engine/zidaruz/CocosFileProxy.h"
+#include "engine/zidaruz/CocosSpaceObject.h"
+#include "engine/zidaruz/ZidarUzPostProcess.h"
 #include "engine/zidaruz/hal/KivoCocosRenderer.h"
+#include "engine/zidaruz/script/PythonEngine.h"
 #include "uikit/base/AutoreleasePool.h"
 #include "uikit/base/Director.h"
 #include "uikit/base/GLViewImpl.h"
@@ -69,6 +72,7 @@ bool ZidarUZ::Init() {
 void ZidarUZ::StartKit() {
     cocos2d::setLogHook(ForwardKitLine);
     CocosFileProxy::install();
+    PythonEngine::Instance().Start();
     KivoCocosRenderer::install();
     settings_.Apply();
     const cocos2d::Rect frame(cocos2d::Vec2::ZERO, GetWindowSize());
@@ -87,6 +91,9 @@ void ZidarUZ::Prerelease() {
     if (std::exchange(renderStep_, nullptr)) g_interfaces.d3dDevice->RemoveDeviceCallback(this);
     scenesBefore_.DetachAll();
     scenesAfter_.DetachAll();
+    PythonEngine::Instance().Stop();
+    CocosSpaceObject::UnbindAll();
+    ZidarUzPostProcess::instance().releaseAll();
     // The pool first, for what goes with it may still ask for the director.
     cocos2d::AutoreleasePool::getCurrent()->drain();
     if (Director *director = Director::findInstance()) director->purge();
@@ -101,6 +108,16 @@ void ZidarUZ::Update() {
     GetDirector(); // that may have been its end, and the scripts come next
 }
 
+void ZidarUZ::PreRender() {
+    const Director *director = GetDirector();
+    const render::IRenderer *renderer = g_interfaces.renderer;
+    const render::IRenderTarget *window = renderer ? renderer->GetRenderTarget(render::kBackBuffer) : nullptr;
+    if (!director || !window) return;
+    const auto [width, height] = window->GetSize();
+    CocosSpaceObject::PlaceAll({director->getVisibleOrigin(), director->getVisibleSize()},
+                               {float(width), float(height)});
+}
+
 void ZidarUZ::Render() {
     const Director *director = GetDirector();
     if (!director) return;
@@ -108,6 +125,7 @@ void ZidarUZ::Render() {
     scenesBefore_.Render(width, height);
     if (g_interfaces.renderer) g_interfaces.renderer->AddCustomStep(renderStep_);
     scenesAfter_.Render(width, height);
+    ZidarUzPostProcess::instance().apply();
 }
 
 void ZidarUZ::OnDeviceLost() {

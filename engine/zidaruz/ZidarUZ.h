@@ -18,7 +18,8 @@ class ICustomStep;
 namespace kivo::zidaruz {
 
 // The UI kit's seat in the game: it starts the kit, steps it in the tick, queues its drawing in the frame and hands it
-// the player's input. A frame shows the world, the scenes before the UI, the UI, and the scenes after it.
+// the player's input. A frame shows the world, the scenes before the UI, the UI, and the scenes after it; the
+// scripts' filters run over all that.
 //
 // It keeps no pointer into the kit, for scripts may end the director; the kit is then started again. Main thread only.
 class ZidarUZ final : public IZidarUZ, public render::IDeviceCallback {
@@ -37,7 +38,8 @@ public:
 
     void Update() override;
     void PostScriptUpdate() override {}
-    void PreRender() override {}
+    // Puts the nodes that follow points of the world in their places.
+    void PreRender() override;
     void Render() override;
     void PostRender() override {}
 

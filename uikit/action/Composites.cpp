@@ -106,6 +106,8 @@ void Repeat::startWithTarget(Node *target) {
 
 void Repeat::update(double progress) {
     FiniteTimeAction &inner = *_parts[0];
+    const double due = progress * _times;
+    if (due > double(_round) + kMaxRoundsPerStep) _round = unsigned(due) - kMaxRoundsPerStep;
     for (; _round < _times; ++_round)
         if (advance(inner, getPartProgress(inner, *this, progress, _round * inner.getDuration())) != Outcome::Ended)
             return;

@@ -60,6 +60,9 @@ private:
 
 class Repeat : public CompositeAction {
 public:
+    // Of more rounds than this that fall into one tick, only the last ones happen.
+    static constexpr unsigned kMaxRoundsPerStep = 100'000;
+
     static Repeat *create(FiniteTimeAction *action, unsigned times);
     Repeat(FiniteTimeAction *action, unsigned times)
         : CompositeAction(action->getDuration() * times, {action}), _times(times) {}

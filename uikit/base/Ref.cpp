@@ -12,9 +12,6 @@ namespace {
 
 std::atomic<uint32_t> g_objectCount = 0; // images are born on a loader thread
 
-// The count of an object that is being destroyed: what runs meanwhile may hold it for a moment without ending it again.
-constexpr uint32_t kDying = 1u << 31;
-
 // Destructors release what their object holds, so a long chain of objects would take a long stack to end. Below this
 // depth an object waits for the outermost destructor to return.
 constexpr int kMaxNestedDestructors = 200;
@@ -33,7 +30,7 @@ Ref::Ref() : _id(g_objectCount.fetch_add(1, std::memory_order_relaxed) + 1) {}
 
 // For an object that lived on the stack, and for one that was wrapped anew while it went.
 Ref::~Ref() {
-    if (_referenceCount < kDying || _scriptWrapper) tellScripts(*this);
+    if (!isDying() || _scriptWrapper) tellScripts(*this);
 }
 
 // Destructors let go of callbacks, which may run scripts: those must find their wrapper dead by then.

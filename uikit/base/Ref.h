@@ -22,6 +22,8 @@ public:
     // Hands one reference to the autorelease pool. Main thread only.
     Ref *autorelease();
     uint32_t getReferenceCount() const { return _referenceCount; }
+    // Its destructors are running: what they call may still meet it, but must not keep it.
+    bool isDying() const { return _referenceCount >= kDying; }
 
     // Counted from 1 in the order of construction: unlike an address, it is not used again.
     uint32_t getObjectId() const { return _id; }
@@ -34,6 +36,9 @@ protected:
     Ref();
 
 private:
+    // The count from then on: what runs meanwhile may hold the object for a moment without ending it again.
+    static constexpr uint32_t kDying = 1u << 31;
+
     [[gnu::cold]] void destroy();
 
     uint32_t _referenceCount = 1;

@@ -94,8 +94,8 @@ void StepQueue::Add(StepType type, TargetId target, SceneContext *scene, const R
     if (commands) entries_.back().commands = *commands;
 }
 
-void StepQueue::AddCustom(std::shared_ptr<ICustomStep> step) {
-    entries_.push_back({.type = StepType::Custom, .target = kBackBuffer, .custom = std::move(step)});
+void StepQueue::AddCustom(std::shared_ptr<ICustomStep> step, TargetId target) {
+    entries_.push_back({.type = StepType::Custom, .target = target, .custom = std::move(step)});
 }
 
 void StepQueue::VisitFirstOnBackBuffer(const std::function<void(StepType)> &action) {

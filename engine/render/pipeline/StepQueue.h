@@ -27,7 +27,7 @@ public:
 
     void Clear();
     void Add(StepType type, TargetId target, SceneContext *scene, const RenderCommand *commands);
-    void AddCustom(std::shared_ptr<ICustomStep> step);
+    void AddCustom(std::shared_ptr<ICustomStep> step, TargetId target);
     // The last that Add has queued; null after Run. Good until the next is queued.
     const Entry *GetCurrent() const { return current_ < entries_.size() ? &entries_[current_] : nullptr; }
     // For as long as the action runs, the first step that draws a scene there is the current one.

@@ -13,6 +13,7 @@ class KVResource;
 namespace kivo::render {
 
 class ITexture;
+struct TextureSize;
 
 // What everybody knows a target by. The id of a released target is given out again.
 using TargetId = uint8_t;
@@ -26,6 +27,8 @@ inline constexpr TargetId kBackBuffer = 255;
 class IRenderTarget {
 public:
     virtual TargetId GetId() const = 0;
+    // Of its surfaces; the window's when it has none.
+    virtual TextureSize GetSize() const = 0;
 
     virtual void SetClearColor(math3d::Color32 color) = 0;
     virtual math3d::Color32 GetClearColor() const = 0;

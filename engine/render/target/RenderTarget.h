@@ -70,8 +70,7 @@ public:
     bool ClearDepthSurface();
 
     const std::string &GetName() const { return name_; }
-    // Of its surfaces; the window's when it has none.
-    TextureSize GetSize() const;
+    TextureSize GetSize() const final;
     uint64_t GetColorMemorySize() const; // bytes
     uint64_t GetMemorySize() const;      // with the depth surface
     virtual void WriteReport(const utils::XmlDoc &entry) const;

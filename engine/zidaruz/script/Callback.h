@@ -1,0 +1,94 @@
+#pragma once
+
+#include "engine/common/module/GlobalInterfaces.h"
+#include "engine/python/IPython.h"
+#include "engine/script/Exact.h"
+
+#include <functional>
+#include <list>
+
+// Script callables as the kit's std::function. They take the interpreter's lock themselves, and what they raise is
+// printed and goes no further. Main thread.
+namespace kivo::zidaruz {
+
+// As python::ScopedGIL, where there may be no script host.
+class [[nodiscard]] InterpreterLock {
+public:
+    InterpreterLock()
+        : host_(python::g_interpreterEnded ? nullptr : common::g_interfaces.python),
+          state_(host_ ? host_->LockInterpreter() : 0) {}
+    ~InterpreterLock() {
+        if (host_) host_->UnlockInterpreter(state_);
+    }
+    InterpreterLock(const InterpreterLock &) = delete;
+    InterpreterLock &operator=(const InterpreterLock &) = delete;
+
+private:
+    python::IPython *const host_;
+    const int state_;
+};
+
+// What the copies of one function share. All of them are known, so that none outlasts the interpreter.
+class HeldCallable {
+public:
+    explicit HeldCallable(PyObject *callable);
+    ~HeldCallable();
+    HeldCallable(const HeldCallable &) = delete;
+    HeldCallable &operator=(const HeldCallable &) = delete;
+
+    // From then on they do nothing. Under the interpreter's lock.
+    static void ReleaseAll();
+
+    // The script may destroy this object. The result is empty when it raised. Hot.
+    template <class Result, class... A>
+    Result Call(const A &...arguments) const {
+        if (!callable_) return Result();
+        const InterpreterLock lock;
+        const python::Ref callable = callable_;
+        try {
+            const python::Ref tuple = python::MakeTuple(arguments...);
+            if (const python::Ref result = python::Ref::Take(PyObject_Call(callable.Get(), tuple.Get(), nullptr)))
+                return ConvertResult<Result>(result.Get());
+        } catch (...) {
+            python::SetCaughtError();
+        }
+        PrintError();
+        return Result();
+    }
+
+private:
+    template <class Result>
+    static Result ConvertResult(PyObject *result) {
+        if constexpr (!std::is_void_v<Result>) {
+            python::Exact<Result> place;
+            if (place.Take(result)) return place.Get();
+            ReportWrongResult(python::kTypeName<Result>);
+            if constexpr (std::is_same_v<Result, bool>) return IsTrue(result);
+        }
+        return Result();
+    }
+    static void PrintError();
+    static void ReportWrongResult(const python::TypeName &wanted);
+    static bool IsTrue(PyObject *result);
+
+    python::Ref callable_;
+    std::list<HeldCallable *>::iterator place_;
+};
+
+} // namespace kivo::zidaruz
+
+namespace kivo::python {
+
+template <class Result, class... A>
+struct Exact<std::function<Result(A...)>> {
+    bool Take(PyObject *object) { return PyCallable_Check(callable = object); }
+    std::function<Result(A...)> Get() const {
+        return [held = std::make_shared<zidaruz::HeldCallable>(callable)](A... arguments) {
+            return held->template Call<Result>(arguments...);
+        };
+    }
+
+    PyObject *callable = nullptr;
+};
+
+} // namespace kivo::python

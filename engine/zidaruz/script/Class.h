@@ -1,0 +1,188 @@
+#pragma once
+
+#include "engine/script/Overloads.h"
+#include "engine/zidaruz/script/Callback.h"
+#include "engine/zidaruz/script/KitModules.h"
+#include "engine/zidaruz/script/KitObject.h"
+#include "engine/zidaruz/script/KitValues.h"
+#include "engine/zidaruz/script/PythonEngine.h"
+
+// How a class of the kit becomes a script type (docs/bindings.md): a file in bindings/ with a line a method,
+//
+//     constexpr Methods<Gauge> kGauge = {
+//         Static<"create", &Gauge::create>,
+//         Method<"getLevel", &Gauge::getLevel>,
+//         Method<"setLevel", Pick<float>(&Gauge::setLevel), Pick<int, int>(&Gauge::setLevel)>,
+//         Method<"fill", Defaults<&Gauge::fill, true>>,
+//         Method<"isFull", [](Gauge &self) { return self.getLevel() == 1; }>("A remark, if need be."),
+//     };
+//     void BindGauge() {
+//         BindClass<Gauge, Node>(kCore, "Gauge", kGauge);
+//         BindEnum<Gauge::Direction>();
+//     }
+//
+// and the function's name in bindings/Bindings.h. The receiver and the objects among the arguments live until the call
+// is over.
+namespace kivo::zidaruz {
+
+using python::Defaults;
+using python::Literal;
+using python::Pick;
+
+// A class of which there is one object, and that is not counted.
+template <class T>
+concept Single = !Counted<T> && requires {
+    T::getInstance();
+};
+
+struct MethodEntry {
+    PyCFunction call;
+    const python::Overloads *overloads;
+    const char *remark; // in its documentation, behind the declaration; may be null
+};
+
+namespace detail {
+
+template <bool isStatic, Literal name, auto... forms>
+struct MethodRow {
+    const char *remark = nullptr;
+
+    consteval MethodRow operator()(const char *text) const { return {text}; }
+};
+
+// Sets the error; always null.
+PyObject *RefuseWhileStopped();
+
+// Hot.
+template <class T>
+[[gnu::noinline]] PyObject *CallMethod(const python::Overloads &method, PyObject *self, PyObject *arguments) {
+    const char *prefix = g_class<T>.prefix;
+    if constexpr (Counted<T>) {
+        if (!PythonEngine::IsRunning()) return RefuseWhileStopped();
+        const cocos2d::RefPtr<T> held(method.isStatic ? nullptr : static_cast<T *>(KitObject::Of(self).Get()));
+        return method.Call(prefix, held.get(), arguments);
+    } else if constexpr (Single<T>) {
+        if (!PythonEngine::IsRunning()) return RefuseWhileStopped();
+        return method.Call(prefix, T::getInstance(), arguments);
+    } else {
+        return method.Call(prefix, method.isStatic ? nullptr : &python::Instance<T>::Of(self), arguments);
+    }
+}
+
+template <class T, const python::Overloads &method>
+PyObject *MethodEntryPoint(PyObject *self, PyObject *arguments) {
+    return CallMethod<T>(method, self, arguments);
+}
+
+} // namespace detail
+
+// Rows of a table. The forms of a method are tried in this order: engine/script/Overloads.h.
+template <Literal name, auto... forms>
+inline constexpr detail::MethodRow<false, name, forms...> Method;
+template <Literal name, auto... forms>
+inline constexpr detail::MethodRow<true, name, forms...> Static;
+
+template <class T>
+struct MethodOf : MethodEntry {
+    template <bool isStatic, Literal name, auto... forms>
+    consteval MethodOf(detail::MethodRow<isStatic, name, forms...> row)
+        : MethodOf(Tag<python::kOverloads<std::conditional_t<isStatic, void, T>, name, forms...>>(), row.remark) {}
+
+private:
+    template <const python::Overloads &>
+    struct Tag {};
+    template <const python::Overloads &method>
+    consteval MethodOf(Tag<method>, const char *text)
+        : MethodEntry{detail::MethodEntryPoint<T, method>, &method, text} {}
+};
+template <class T>
+using Methods = MethodOf<T>[];
+template <class T>
+using MethodTable = std::type_identity_t<std::span<const MethodOf<T>>>;
+
+// One number of a value type. It is made from that member of some object, to learn its place.
+struct Field {
+    template <class T>
+    Field(std::string name, T &member)
+        : name(std::move(name)), address(&member), type(python::kTypeName<T>), isOptional(std::is_floating_point_v<T>),
+          get([](const void *field) { return python::Value<T>::Make(*static_cast<const T *>(field)); }),
+          set([](void *field, PyObject *value) {
+              python::Exact<T> place;
+              return place.Take(value) && (*static_cast<T *>(field) = place.Get(), true);
+          }) {}
+
+    std::string name;
+    const void *address;
+    python::TypeName type;
+    bool isOptional; // in the type's call
+    PyObject *(*get)(const void *field);
+    bool (*set)(void *field, PyObject *value);
+};
+using Fields = std::vector<Field>;
+
+namespace detail {
+
+struct ClassSpec {
+    const Package &package;
+    const char *name;
+    std::vector<MethodEntry> methods;
+};
+struct ValueSpec {
+    size_t size;
+    const void *initial; // the fields lie in it; it lasts
+    Fields fields;
+    bool (*isEqual)(const void *a, const void *b);
+};
+
+ScriptClass AddCountedClass(const ClassSpec &spec, const std::type_info &kitClass, const ScriptClass *base,
+                            std::span<const PyGetSetDef> attributes);
+ScriptClass AddSingleClass(const ClassSpec &spec);
+ScriptClass AddValueClass(const ClassSpec &spec, ValueSpec value);
+PyObject *GetSingleObject(const ScriptClass &single);
+
+} // namespace detail
+
+// A counted class, after its Base: the nearest one that is bound. Ref alone has void.
+template <Counted T, class Base>
+void BindClass(const Package &package, const char *name, MethodTable<T> methods = {},
+               std::span<const PyGetSetDef> attributes = {}) {
+    static_assert(std::is_void_v<Base> || std::is_base_of_v<Base, T>);
+    g_class<T> = detail::AddCountedClass({package, name, {methods.begin(), methods.end()}}, typeid(T),
+                                         std::is_void_v<Base> ? nullptr : &g_class<Base>, attributes);
+}
+
+// Its methods are called on whatever `getInstance` answers at the time.
+template <Single T>
+void BindSingle(const Package &package, const char *name, MethodTable<T> methods) {
+    g_class<T> = detail::AddSingleClass({package, name, {methods.begin(), methods.end()}});
+}
+
+// A plain value, made from its fields or copied, and compared by ==. It needs its line as in KitValues.h, too.
+//
+//     BindValue<Size>(kCore, "Size", [](Size &s) { return Fields{{"width", s.width}, {"height", s.height}}; });
+template <class T>
+void BindValue(const Package &package, const char *name, Fields (*getFields)(T &), MethodTable<T> methods = {}) {
+    static_assert(std::is_trivially_copyable_v<T> && alignof(T) <= 8);
+    static T initial{};
+    auto isEqual = [](const void *a, const void *b) {
+        return *static_cast<const T *>(a) == *static_cast<const T *>(b);
+    };
+    g_class<T> = detail::AddValueClass({package, name, {methods.begin(), methods.end()}},
+                                       {sizeof(T), &initial, getFields(initial), isEqual});
+    python::g_type<T> = g_class<T>.type;
+}
+
+// Functions of the module `cc` itself: a table of Static rows.
+struct FreeFunctions {};
+void BindFunctions(MethodTable<FreeFunctions> functions);
+
+} // namespace kivo::zidaruz
+
+namespace kivo::python {
+
+template <zidaruz::Single T>
+struct Value<T> {
+    static PyObject *Make(const T &) { return zidaruz::detail::GetSingleObject(zidaruz::g_class<T>); }
+};
+
+} // namespace kivo::python

@@ -1,0 +1,68 @@
+#include "engine/zidaruz/script/PyCocosSpaceObject.h"
+
+#include "engine/world/IPyWorld.h"
+#include "engine/zidaruz/CocosSpaceObject.h"
+#include "engine/zidaruz/script/KitObject.h"
+#include "uikit/node/Node.h"
+
+namespace kivo::zidaruz {
+
+using namespace python;
+
+namespace {
+
+// What an earlier run has made is destroyed.
+void Create(PyCocosSpaceObject &self, Arguments arguments) {
+    arguments.Parse("");
+    auto *object = new (std::nothrow) CocosSpaceObject;
+    if (!object) Raise(PyExc_ValueError, "Failed to create cocos sp_object !");
+    const Ref bound = std::move(self.bound);
+    world::ISpaceObject *earlier = self.PySpaceObject::Detach();
+    self.PySpaceObject::Attach(*object, &object->GetScriptLink());
+    if (earlier) world::SafeReleaseWithChildren(*earlier);
+}
+
+Ref GetBound(Self<PyCocosSpaceObject> self) {
+    const Ref &bound = self.Held().bound;
+    return bound && KitObject::Of(bound.Get()).Get() ? bound : Ref();
+}
+
+void SetBound(Self<PyCocosSpaceObject> self, PyObject *node) {
+    PyTypeObject *nodeType = g_class<cocos2d::Node>.type;
+    if (node != Py_None && !PyObject_TypeCheck(node, nodeType))
+        Raise(PyExc_ValueError, "Unrecognized cocos node object!");
+    self.Held().bound = ReadValue<Ref>(node);
+}
+
+constexpr Methods<PyCocosSpaceObject> kMethods = {
+    StaticMethod<CocosSpaceObject::SetScreenOffset>("set_screen_offset",
+                                                    "set_screen_offset(x, y); pixels to the right and down, for all"),
+};
+
+constexpr Attributes<PyCocosSpaceObject> kAttributes = {
+    Property<GetBound, SetBound>("bind_object", nullptr, "The bound cocos object: a cc.Node, or None."),
+};
+
+} // namespace
+
+void AddCocosSpaceObjectType(PyObject *module, const world::IPyWorld *worldTypes) {
+    if (!worldTypes || !worldTypes->IsValid())
+        return common::LogError(
+            "Unable to register space movie python class, py_world, py_visible_obj_type is invalid!\n\t\t\t\t hint: "
+            "call game3d.load_plugin(\"world.dll\") before game3d.load_plugin(\"movieplay.dll\")");
+    if (!g_type<PyCocosSpaceObject>)
+        RegisterType<PyCocosSpaceObject, world::PyVisibleObject>({
+            .name = "zidaruz.cc_space_object",
+            .doc =
+                "A cocos object in 3D space: its bind_object follows it on the screen. __init__ takes no parameters.",
+            .methods = kMethods,
+            .attributes = kAttributes,
+            .init = Init<Create>,
+            .text = Repr<[](const world::ISpaceObject &self) { return self.GetName().c_str(); }>,
+            .traverse = [](const PyCocosSpaceObject &self, Visitor &visit) { visit(self.bound); },
+            .clear = [](PyCocosSpaceObject &self) { self.bound = {}; },
+        });
+    if (!g_type<PyCocosSpaceObject> || !AddType(module, g_type<PyCocosSpaceObject>)) RaisePending();
+}
+
+} // namespace kivo::zidaruz

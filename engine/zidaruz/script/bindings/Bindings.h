@@ -1,0 +1,33 @@
+#pragma once
+
+// The files of this folder, each with the function of its name. A class's comes after that of its base.
+// clang-format off
+#define KIVO_UI_BINDINGS(X) \
+    X(BindValues)           \
+    X(BindRef)              \
+    X(BindNode)             \
+    X(BindScenes)           \
+    X(BindActions)          \
+    X(BindEvents)           \
+    X(BindView)             \
+    X(BindFileUtils)        \
+    X(BindDirector)         \
+    X(BindTextures)         \
+    X(BindShaders)          \
+    X(BindSprites)          \
+    /* end of the list */
+// clang-format on
+
+namespace kivo::zidaruz {
+
+#define KIVO_DECLARE(function) void function();
+KIVO_UI_BINDINGS(KIVO_DECLARE)
+#undef KIVO_DECLARE
+
+inline void BindAll() {
+#define KIVO_CALL(function) function();
+    KIVO_UI_BINDINGS(KIVO_CALL)
+#undef KIVO_CALL
+}
+
+} // namespace kivo::zidaruz

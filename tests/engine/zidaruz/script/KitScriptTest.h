@@ -1,0 +1,23 @@
+#pragma once
+
+#include "engine/zidaruz/script/PythonEngine.h"
+#include "tests/support/Script.h"
+#include "tests/support/uikit/KitTest.h"
+
+namespace kivo::zidaruz {
+
+// The kit without a device, and an interpreter that has `cc` and the module `kit`, which stands in for the engine:
+//
+//     kit.tick(seconds)    kit.press(key)    kit.click(x, y)    kit.draw()    kit.restart()
+class KitScriptTest : public cocos2d::KitTest {
+protected:
+    KitScriptTest();
+    ~KitScriptTest() override;
+
+    // The statements must not raise. They see the running scene as `scene`, and an empty list `seen`.
+    static void Run(const std::string &code) { EXPECT_EQ(tests::Execute(code), "") << code; }
+    // What scripts have written to sys.stderr since the last time.
+    static std::string TakePrinted() { return tests::Evaluate("printed.take()"); }
+};
+
+} // namespace kivo::zidaruz
