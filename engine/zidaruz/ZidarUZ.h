@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/game/loop/PassiveUI.h"
 #include "engine/render/IDeviceCallback.h"
 #include "engine/zidaruz/AttachedScenes.h"
 #include "engine/zidaruz/IZidarUZ.h"
@@ -22,7 +23,7 @@ namespace kivo::zidaruz {
 // scripts' filters run over all that.
 //
 // It keeps no pointer into the kit, for scripts may end the director; the kit is then started again. Main thread only.
-class ZidarUZ final : public IZidarUZ, public render::IDeviceCallback {
+class ZidarUZ final : public game::PassiveUI<IZidarUZ>, public render::IDeviceCallback {
 public:
     // Lives as long as the process.
     static ZidarUZ &Instance();
@@ -77,27 +78,7 @@ public:
     // Takes the taps that come of a press which it took.
     bool OnGesture(const GesturePtr &event) override;
 
-    void SetPassing(bool passing) override { isPassing_ = passing; }
-    bool IsPassing() const override { return isPassing_; }
     const char *GetName() const override { return "zidaruz"; }
-
-    // --- What does not concern it
-
-    bool OnGestureBegan(const GesturePtr &) override { return false; }
-    bool OnGestureEnded(const GesturePtr &) override { return false; }
-    bool OnVirtualKeyboardShow(const toolkit::KeyboardCorner &, const toolkit::KeyboardCorner &) override {
-        return false;
-    }
-    bool OnVirtualKeyboardHide() override { return false; }
-    void OnGlobalMouseDown(int, int, const Point &) override {}
-    void OnGlobalMouseUp(int, int, const Point &) override {}
-    void OnGlobalMouseMove(int, const Point &) override {}
-    void OnGlobalMouseClick(int, int, const Point &, int) override {}
-    void OnGlobalMouseDrag(int, int, const Point &) override {}
-    void OnGlobalMouseWheel(int, const Point &, int) override {}
-    void OnMouseDragLost(int, int, const Point &) override {}
-    void OnTouchMoveLost(const TouchList &, const TouchList &) override {}
-    void SetPointerPosition(const Point &) override {}
 
 private:
     enum class TouchPhase { Began, Moved, Ended, Cancelled };
@@ -116,7 +97,6 @@ private:
     AttachedScenes scenesBefore_;
     AttachedScenes scenesAfter_;
     std::atomic<bool> isShuttingDown_ = false;
-    bool isPassing_ = false;
     bool isButtonHeld_ = false;
     bool isPressHandled_ = false;
 };

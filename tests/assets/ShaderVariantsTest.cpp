@@ -2,6 +2,7 @@
 
 #include "engine/fx/Effect.h"
 #include "engine/fx/Pass.h"
+#include "engine/fx/PipelineContext.h"
 #include "engine/render/material/IncludeReader.h"
 #include "tests/assets/AssetsFixture.h"
 #include "tests/assets/Hlsl.h"
@@ -155,6 +156,41 @@ TEST(ShaderVariantsTable, HasARowForEveryEffect) {
             continue;
         EXPECT_THAT(kEffects, testing::Contains(testing::Field(&EffectRow::file, path.string()))) << path;
     }
+}
+
+// The UI's shaders belong to no effect, so the folder is their table. Any vertex stage goes with any pixel stage there.
+TEST_F(ShaderVariants, ThoseOfTheUiCompileAsGlslAndAsHlsl) {
+    const std::string folder = "common/shader/zidaruz/";
+    device::KivoDevice &device = *device::KivoDevice::Current();
+    int files = 0;
+    for (const auto &entry : std::filesystem::directory_iterator(KIVO_ASSETS "/" + folder)) {
+        if (!entry.path().stem().string().ends_with("_gl")) continue;
+        ++files;
+        for (const bool macrosAreOn : {false, true}) {
+            auto open = [&](const std::string &name) {
+                auto source = std::make_shared<fx::ShaderSource>();
+                source->entryPoint = "main";
+                source->fileName = source->locatedPath = folder + name;
+                source->defines = std::make_shared<fx::DefineMap>(*device.GetDefineMap());
+                for (const char *macro : {"USE_NO_MV", "USE_SEPARATE_ALPHA"})
+                    if (macrosAreOn) source->defines->Set(macro, 1, true);
+                GetIncludeReader()->Open(source->fileName, source->text);
+                return source;
+            };
+            const bool isVertex = entry.path().extension() == ".vs";
+            const auto own = open(entry.path().filename());
+            const auto other = open(isVertex ? "positiontexturecolor_gl.ps" : "positiontexturecolor_gl.vs");
+            fx::PipelineContext inputs{{{uint32_t(device::Semantic::Position), "position"},
+                                        {uint32_t(device::Semantic::TexCoord0), "texcoord0"},
+                                        {uint32_t(device::Semantic::Color0), "diffuse"}}};
+            EXPECT_TRUE(device.CompilePipeline(isVertex ? own : other, isVertex ? other : own, &inputs))
+                << own->fileName;
+            EXPECT_EQ(FindHlslErrors(*own, isVertex ? fx::ShaderStage::Vertex : fx::ShaderStage::Pixel), "")
+                << own->fileName;
+        }
+    }
+    EXPECT_EQ(files, 27);
+    EXPECT_EQ(GetComplaints(), "");
 }
 
 TEST(ShaderVariantsTable, TheHlslCheckFindsMistakes) {

@@ -12,8 +12,8 @@ namespace {
 
 constexpr int kMaxCellsASide = 64;
 
-// Also of what is infinite.
-int toCell(float place, int count) { return int(std::clamp(place, 0.f, float(count - 1))); }
+// Also of what is infinite or no number.
+int toCell(float place, int count) { return int(std::min(std::max(0.f, place), float(count - 1))); }
 
 } // namespace
 
@@ -88,9 +88,11 @@ void DrawGrouping::layGrid(std::span<const KeyRecord> commands, const QuadBounds
     _originY = area.minY;
     _columnsPerPoint = float(_columns) / width;
     _rowsPerPoint = float(_rows) / height;
-    _cells.assign(size_t(_columns * _rows), -1);
-    _tenants.clear();
-    _tenants.reserve(std::bit_ceil(8 * commands.size()));
+    // Both with ample room, so that moving about allocates nothing.
+    _cells.reserve(size_t(most * most));
+    _cells.assign(size_t(_columns * _rows), Cell());
+    _evicted.reserve(std::bit_ceil(2 * commands.size()));
+    _evicted.clear();
 }
 
 // What reaches beyond the area lies in the cells at its edge.
@@ -101,34 +103,70 @@ inline DrawGrouping::CellRange DrawGrouping::getCells(const QuadBounds &bounds) 
             toCell((bounds.maxY - _originY) * _rowsPerPoint, _rows)};
 }
 
-// The earliest of the material's draws that the command may join; -1 for none. Only tenants of later draws than the
-// one in view matter, so a crowded cell is left as soon as it has no more of those.
-inline int32_t DrawGrouping::findDraw(const Material &material, const QuadBounds &bounds,
-                                      const CellRange &cells) const {
-    const int32_t *candidate = _drawsByMaterial.data() + material.firstDraw, *end = candidate + material.drawCount;
-    if (candidate == end) return -1;
-    for (int row = cells.bottom; row <= cells.top; ++row)
-        for (int column = cells.left; column <= cells.right; ++column)
-            for (int32_t index = _cells[size_t(row * _columns + column)]; index >= 0;) {
-                const Tenant &tenant = _tenants[size_t(index)];
-                if (tenant.latestDraw <= *candidate) break;
-                if ((tenant.draw > *candidate) & tenant.bounds.overlaps(bounds)) {
-                    if (tenant.draw > end[-1]) return -1;
-                    candidate = std::lower_bound(candidate, end, tenant.draw);
-                }
-                index = tenant.previous;
-            }
-    return *candidate;
+// A command is left out of the last column and row that it reaches, and a search begins one early to make up for it:
+// so most commands are entered once.
+inline void DrawGrouping::enter(const QuadBounds &bounds, CellRange cells, int32_t draw) {
+    cells.right = std::max(cells.left, cells.right - 1);
+    cells.top = std::max(cells.bottom, cells.top - 1);
+    forEachCell(cells, [&](size_t index) {
+        Cell &cell = _cells[index];
+        const uint32_t lane = cell.count++ % 4;
+        if (cell.count > 4) {
+            const QuadBounds old{cell.minX[lane], cell.minY[lane], cell.maxX[lane], cell.maxY[lane]};
+            _evicted.push_back({old, cell.draw[lane], cell.evicted, cell.latestEvicted});
+            cell.evicted = uint32_t(_evicted.size());
+            cell.latestEvicted = std::max(cell.latestEvicted, _evicted.back().draw);
+        }
+        cell.minX[lane] = bounds.minX;
+        cell.minY[lane] = bounds.minY;
+        cell.maxX[lane] = bounds.maxX;
+        cell.maxY[lane] = bounds.maxY;
+        cell.draw[lane] = float(draw);
+    });
 }
 
-inline void DrawGrouping::enter(const QuadBounds &bounds, const CellRange &cells, int32_t draw) {
-    for (int row = cells.bottom; row <= cells.top; ++row)
-        for (int column = cells.left; column <= cells.right; ++column) {
-            int32_t &last = _cells[size_t(row * _columns + column)];
-            const int32_t latest = last < 0 ? draw : std::max(draw, _tenants[size_t(last)].latestDraw);
-            _tenants.push_back({bounds, draw, latest, last});
-            last = int32_t(_tenants.size()) - 1;
+// The latest draw of what the bounds overlap, or `latest` if that is later. The newest commands mostly settle it, and
+// the others are looked at only while one of them has a later draw.
+inline float DrawGrouping::findLatestOverlapped(const QuadBounds &bounds, CellRange cells, float latest) const {
+    constexpr float slack = QuadBounds::kSlack;
+    cells.left = std::max(cells.left - 1, 0);
+    cells.bottom = std::max(cells.bottom - 1, 0);
+    Lanes met = Lanes{} + latest;
+    float latestEvicted = 0;
+    forEachCell(cells, [&](size_t index) {
+        const Cell &cell = _cells[index];
+        const auto overlaps = (cell.minX + slack < bounds.maxX) & (cell.minY + slack < bounds.maxY) &
+                              (bounds.minX + slack < cell.maxX) & (bounds.minY + slack < cell.maxY);
+        const Lanes draw = overlaps ? cell.draw : Lanes{};
+        met = draw > met ? draw : met;
+        latestEvicted = std::max(latestEvicted, cell.latestEvicted);
+    });
+    latest = std::max(std::max(met[0], met[1]), std::max(met[2], met[3]));
+    if (latestEvicted <= latest) return latest;
+
+    forEachCell(cells, [&](size_t index) {
+        uint32_t next = _cells[index].evicted;
+        for (float ahead = _cells[index].latestEvicted; ahead > latest;) {
+            const Evicted &other = _evicted[next - 1];
+            if (other.bounds.overlaps(bounds)) latest = std::max(latest, other.draw);
+            next = other.evicted;
+            ahead = other.latestEvicted;
         }
+    });
+    return latest;
+}
+
+// The earliest of the material's draws that the command may join; -1 for none.
+inline int32_t DrawGrouping::findDraw(const Material &material, const QuadBounds &bounds, CellRange cells) const {
+    const std::span draws(_drawsByMaterial.data() + material.firstDraw, material.drawCount);
+    if (draws.empty()) return -1;
+    const auto earliest = int32_t(findLatestOverlapped(bounds, cells, float(draws.front())));
+    if (earliest > draws.back()) return -1;
+    // A binary search without branches: they could not be foreseen.
+    const int32_t *found = draws.data();
+    for (size_t count = draws.size(); count > 1; count -= count / 2)
+        found += count / 2 * (found[count / 2 - 1] < earliest);
+    return *found;
 }
 
 // --- The cache

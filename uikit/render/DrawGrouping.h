@@ -51,12 +51,21 @@ private:
         uint32_t firstDraw = 0;
         uint32_t drawCount = 0;
     };
-    // A command in a cell.
-    struct Tenant {
+    using Lanes [[gnu::vector_size(16)]] = float;
+    // The four commands that came into it last lie side by side, to be tested at once and without a branch. Draws are
+    // counted in floats here, which hold them exactly; a free lane has draw 0, which holds nobody back.
+    struct Cell {
+        Lanes minX, minY, maxX, maxY, draw;
+        uint32_t count;
+        uint32_t evicted;    // the last one to be, counted from 1; 0: none
+        float latestEvicted; // the latest of their draws
+    };
+    // A command that has left the lanes of its cell, and what the cell said of those before it.
+    struct Evicted {
         QuadBounds bounds;
-        int32_t draw;
-        int32_t latestDraw; // of this one and all that came into the cell before it
-        int32_t previous;   // -1: none
+        float draw;
+        uint32_t evicted;
+        float latestEvicted;
     };
     struct CellRange {
         int left, bottom, right, top; // inclusive
@@ -66,16 +75,22 @@ private:
     void listMaterials(std::span<const KeyRecord> commands, const MergeMap &map);
     void layGrid(std::span<const KeyRecord> commands, const QuadBounds &area, const MergeMap &map);
     CellRange getCells(const QuadBounds &bounds) const;
-    int32_t findDraw(const Material &material, const QuadBounds &bounds, const CellRange &cells) const;
-    void enter(const QuadBounds &bounds, const CellRange &cells, int32_t draw);
+    template <class Visit>
+    void forEachCell(const CellRange &cells, Visit visit) const {
+        for (int row = cells.bottom; row <= cells.top; ++row)
+            for (int column = cells.left; column <= cells.right; ++column) visit(size_t(row * _columns + column));
+    }
+    float findLatestOverlapped(const QuadBounds &bounds, CellRange cells, float latest) const;
+    int32_t findDraw(const Material &material, const QuadBounds &bounds, CellRange cells) const;
+    void enter(const QuadBounds &bounds, CellRange cells, int32_t draw);
 
     std::vector<Material> _materials; // a hash table with open addressing
     std::vector<int32_t> _drawsByMaterial;
 
     float _originX = 0, _originY = 0, _columnsPerPoint = 0, _rowsPerPoint = 0;
     int _columns = 1, _rows = 1;
-    std::vector<int32_t> _cells; // the tenant that came last; -1: none
-    std::vector<Tenant> _tenants;
+    std::vector<Cell> _cells;
+    std::vector<Evicted> _evicted;
 };
 
 // The merge maps of the last flushes, so that a UI which stands still is grouped once.

@@ -40,6 +40,7 @@ const MergeMap &QuadBatchMerger::getMergeMap(const QuadBounds &area) {
 
 // Draw by draw, and within each as the commands came. Answers how many quads that makes.
 int QuadBatchMerger::writeIndices(const MergeMap &map) {
+    _draws.reserve(_entries.capacity());
     _draws.assign(size_t(map.drawCount), {});
     for (size_t i = _entries.size(); i-- > 0;) {
         if (map.drawOf[i] == MergeMap::kCulled) continue;

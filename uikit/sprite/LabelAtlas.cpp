@@ -20,7 +20,8 @@ void AtlasNode::setItems(std::span<const int> items) {
         atlas.resizeCapacity(int(std::min<size_t>(items.size(), INT32_MAX)));
 
     const Size whole = getTexture()->getContentSize();
-    const auto columns = int64_t(whole.width / _itemSize.width), rows = int64_t(whole.height / _itemSize.height);
+    auto fit = [](float side, float cell) { return int(std::min(side / cell, float(INT16_MAX))); };
+    const int columns = fit(whole.width, _itemSize.width), rows = fit(whole.height, _itemSize.height);
     const Vec2 step{_itemSize.width / whole.width, _itemSize.height / whole.height};
     for (size_t place = 0; place < items.size(); ++place) {
         if (items[place] < 0 || items[place] >= columns * rows) continue;

@@ -121,5 +121,16 @@ TEST_F(FileUtilsTest, ABrokenListIsEmptyAndLogged) {
     }
 }
 
+TEST(FontPaths, AFamilyIsFoundInAnyCaseAndNoneStandsInForAnother) {
+    FileUtils files;
+    std::string path = "as it was", again;
+    EXPECT_FALSE(files.getFontPathByName("No Such Family", path));
+    EXPECT_EQ(path, "as it was");
+    ASSERT_TRUE(files.getFontPathByName("dejavu SANS", path));
+    EXPECT_THAT(path, testing::EndsWith("/DejaVuSans.ttf"));
+    EXPECT_TRUE(files.getFontPathByName(path, again) && again == path);
+    EXPECT_FALSE(files.getFontPathByName("DejaVu Sans.ttf", again));
+}
+
 } // namespace
 } // namespace cocos2d

@@ -1,15 +1,13 @@
 // Scenes through the real renderer, by their pixels.
 
 #include "engine/math3d/Line.h"
-#include "engine/render/geometry/IPrimitives.h"
-#include "engine/render/material/IStatesCache.h"
-#include "engine/render/material/ITechnique.h"
 #include "engine/world/World.h"
 #include "engine/world/WorldState.h"
 #include "engine/world/objects/ICamera.h"
 #include "engine/world/scene/SceneEnvironment.h"
 #include "tests/engine/render/RendererRig.h"
 #include "tests/support/world/FakeModel.h"
+#include "tests/support/world/Square.h"
 
 namespace kivo::world {
 namespace {
@@ -17,38 +15,6 @@ namespace {
 using namespace tests;
 using math3d::Vector2;
 using math3d::Vector3;
-
-// A kind of object: a square of one colour, 2 wide, that faces down its node's z axis.
-template <class Base>
-class Square final : public Base {
-public:
-    explicit Square(uint32_t color)
-        : renderer_(*common::g_interfaces.renderer),
-          shape_(*renderer_.CreatePrimitives(render::PrimitiveKind::QuadList, render::MaskPosition)) {
-        shape_.Create(1, -1);
-        int32_t index = 0;
-        for (const Vector3 corner : {Vector3{-1, 1, 0}, {1, 1, 0}, {1, -1, 0}, {-1, -1, 0}})
-            shape_.SetVertexPC(index++, corner, {});
-        shape_.UnlockStreamVertices(0);
-        shape_.SetTechnique(
-            renderer_.GetSimpleTechnique(render::SimplePosition::World, render::SimpleColor::Constant).get());
-        shape_.SetColor(color);
-        this->isTransparent = color >> 24 != 255;
-        shape_.SetBlendState({.enable = this->isTransparent});
-        if (this->isTransparent) shape_.GetRenderContext()->SetSortLayer(render::layer::Transparent);
-    }
-    ~Square() override { renderer_.ReleasePrimitives(&shape_); }
-
-    void Render(render::ISceneContext &, RenderPass pass) override {
-        if (this->isTransparent != (pass == RenderPass::Transparent)) return;
-        shape_.SetWorldMatrix(this->GetSpaceNode()->GetWorldMatrix());
-        shape_.Render();
-    }
-
-private:
-    render::IRenderer &renderer_;
-    render::IPrimitives &shape_;
-};
 
 constexpr uint32_t kRed = 0xFFFF0000, kGreen = 0xFF00FF00, kBlue = 0xFF0000FF;
 

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "engine/render/IRenderer.h"
+#include "engine/render/geometry/IPrimitives.h"
+#include "engine/render/material/IStatesCache.h"
+#include "engine/render/material/ITechnique.h"
+#include "engine/render/pipeline/IRenderContext.h"
+#include "tests/support/world/Probe.h"
+
+namespace kivo::tests {
+
+// A kind of object: a square of one colour, 2 wide, that faces down its node's z axis.
+template <class Base = Probe>
+class Square final : public Base {
+public:
+    explicit Square(uint32_t color)
+        : renderer_(*common::g_interfaces.renderer),
+          shape_(*renderer_.CreatePrimitives(render::PrimitiveKind::QuadList, render::MaskPosition)) {
+        shape_.Create(1, -1);
+        int32_t index = 0;
+        for (const math3d::Vector3 corner : {math3d::Vector3{-1, 1, 0}, {1, 1, 0}, {1, -1, 0}, {-1, -1, 0}})
+            shape_.SetVertexPC(index++, corner, {});
+        shape_.UnlockStreamVertices(0);
+        shape_.SetTechnique(
+            renderer_.GetSimpleTechnique(render::SimplePosition::World, render::SimpleColor::Constant).get());
+        shape_.SetColor(color);
+        this->isTransparent = color >> 24 != 255;
+        shape_.SetBlendState({.enable = this->isTransparent});
+        if (this->isTransparent) shape_.GetRenderContext()->SetSortLayer(render::layer::Transparent);
+    }
+    ~Square() override { renderer_.ReleasePrimitives(&shape_); }
+
+    void Render(render::ISceneContext &, world::RenderPass pass) override {
+        if (this->isTransparent != (pass == world::RenderPass::Transparent)) return;
+        shape_.SetWorldMatrix(this->GetSpaceNode()->GetWorldMatrix());
+        shape_.Render();
+    }
+
+private:
+    render::IRenderer &renderer_;
+    render::IPrimitives &shape_;
+};
+
+} // namespace kivo::tests

@@ -1,0 +1,165 @@
+#include "uikit/sprite/Sprite.h"
+#include "tests/support/TempFolder.h"
+#include "tests/support/uikit/KitFiles.h"
+#include "tests/support/uikit/KitTest.h"
+#include "uikit/sprite/Animation.h"
+#include "uikit/sprite/LabelAtlas.h"
+#include "uikit/sprite/SpriteBatchNode.h"
+#include "uikit/sprite/SpriteFrameCache.h"
+#include "uikit/texture/TextureCache.h"
+
+// What the pixels of sprites are, tests/engine/zidaruz/frame/ tells.
+
+namespace cocos2d {
+namespace {
+
+using namespace kivo::tests;
+using testing::ElementsAre;
+
+struct SpriteTest : KitTest {
+    SpriteTest() {
+        folder.Write("ui/sheet.png", PictureFile("rrgg rrgg bbww bbww"));
+        folder.Write("other.png", PictureFile("ww"));
+        folder.Write("ui/sheet.plist",
+                     SheetFile{"", {{"a", "{{0,0},{2,2}}"}, {"b", "{{2,0},{2,2}}"}, {"c", "{{0,2},{2,2}}"}}}.Bytes());
+        frames.addSpriteFramesWithFile("ui/sheet.plist");
+    }
+    void draw() {
+        renderer.draws.clear();
+        scene->visit();
+        Director::getInstance()->doRender();
+    }
+
+    TempFolder folder;
+    SpriteFrameCache &frames = *SpriteFrameCache::getInstance();
+};
+
+TEST_F(SpriteTest, WhatIsMissingGivesNoSpriteAndChangesLittle) {
+    EXPECT_FALSE(Sprite::create("missing.png") || Sprite::createWithSpriteFrameName("missing") ||
+                 Sprite::createWithTexture(nullptr) || SpriteBatchNode::create("missing.png"));
+    Sprite *sprite = Sprite::createWithSpriteFrameName("b");
+    sprite->setSpriteFrame("missing");
+    EXPECT_EQ(sprite->getSpriteFrame(), frames.getSpriteFrameByName("b"));
+    sprite->setTexture("missing.png");
+    EXPECT_EQ(sprite->getTexture(),
+              Director::getInstance()->getTextureCache()->getTextureForKey("/cc_2x2_white_image"));
+    EXPECT_EQ(sprite->getContentSize(), Size::ZERO);
+}
+
+TEST_F(SpriteTest, ARectangleCountsFromTheFrameUntilAnotherTextureComes) {
+    Sprite *sprite = Sprite::createWithSpriteFrameName("b");
+    sprite->setTextureRect({0, 1, 1, 1});
+    EXPECT_EQ(sprite->getTextureRect(), Rect(2, 1, 1, 1));
+    EXPECT_EQ(sprite->getSpriteFrame()->getRect(), Rect(2, 1, 1, 1));
+    sprite->setTexture("other.png");
+    sprite->setTextureRect({1, 0, 1, 1});
+    EXPECT_EQ(sprite->getTextureRect(), Rect(1, 0, 1, 1));
+}
+
+TEST_F(SpriteTest, TheContentScaleFactorIsPixelsAPoint) {
+    Director::getInstance()->setContentScaleFactor(2);
+    Director::getInstance()->setContentScaleFactor(0);
+    const Sprite *sprite = Sprite::create("ui/sheet.png");
+    EXPECT_EQ(sprite->getContentSize(), (Size{2, 2}));
+    EXPECT_EQ(sprite->getQuad().br.texCoords.u, 1);
+}
+
+TEST_F(SpriteTest, APremultipliedTextureDarkensWithItsOpacityAndACloneLooksTheSame) {
+    Texture2D *texture = Director::getInstance()->getTextureCache()->addImage("other.png");
+    Sprite *sprite = Sprite::createWithSpriteFrameName("a");
+    sprite->setColor({255, 100, 0});
+    sprite->setOpacity(51);
+    sprite->setFlippedX(true);
+    EXPECT_EQ(sprite->getQuad().tl.colors, Color4B(255, 100, 0, 51));
+    texture->setPremultipliedAlpha(true);
+    sprite->setTexture(texture);
+    EXPECT_EQ(sprite->getQuad().tl.colors, Color4B(51, 20, 0, 51));
+
+    const auto *copy = static_cast<Sprite *>(sprite->clone());
+    EXPECT_EQ(copy->getBlendFunc(), BlendFunc::ALPHA_PREMULTIPLIED);
+    EXPECT_EQ(std::memcmp(&copy->getQuad(), &sprite->getQuad(), sizeof(V3F_C4B_T2F_Quad)), 0);
+}
+
+TEST_F(SpriteTest, ABrokenSheetAddsNothing) {
+    const std::pair<const char *, SheetFile> cases[] = {
+        {"no rectangle", {"ui/sheet.png", {{"x", "{{0,0},{1,1}}"}, {"y"}}}},
+        {"cut", {"ui/sheet.png", {{"x", "{{0,0},{1,"}}}},
+        {"no number", {"ui/sheet.png", {{"x", "{{0,0},{nan,1}}"}}}},
+        {"negative", {"ui/sheet.png", {{"x", "{{0,0},{-1,1}}"}}}},
+        {"odd offset", {"ui/sheet.png", {{"x", "{{0,0},{1,1}}", false, "1,1"}}}},
+        {"no picture", {"missing.png", {{"x", "{{0,0},{1,1}}"}}}},
+    };
+    for (const auto &[name, sheet] : cases) {
+        folder.Write("broken.plist", sheet.Bytes());
+        frames.addSpriteFramesWithFile("broken.plist");
+        EXPECT_FALSE(frames.hasSpriteFrame("x")) << name;
+    }
+    EXPECT_EQ(logged("cocos2d: SpriteFrameCache:"), 6);
+}
+
+TEST_F(SpriteTest, PurgingDropsWhatNobodyShowsAndASheetCanComeAgain) {
+    scene->addChild(Sprite::createWithSpriteFrameName("a"));
+    Sprite::create("other.png");
+    tick(0);
+    Director::getInstance()->purgeCachedData();
+    EXPECT_TRUE(frames.hasSpriteFrame("a") && !frames.hasSpriteFrame("b"));
+    EXPECT_EQ(logged("removing unused texture"), 1);
+    frames.addSpriteFramesWithFile("ui/sheet.plist");
+    EXPECT_TRUE(frames.hasSpriteFrame("b"));
+}
+
+TEST_F(SpriteTest, AnAnimationShowsEachFrameForItsTime) {
+    std::vector<SpriteFrame *> list;
+    for (const char *name : {"a", "b", "c"}) list.push_back(frames.getSpriteFrameByName(name));
+    Animation *animation = Animation::createWithSpriteFrames(list, 0.1f);
+    Sprite *sprite = Sprite::create();
+    scene->addChild(sprite);
+    sprite->runAction(Animate::create(animation));
+    scene->runAction(Animate::create(animation));
+    sprite->runAction(Animate::create(Animation::createWithSpriteFrames({}, 1)));
+    std::string shown;
+    for (int step = 0; step < 7; ++step) {
+        tick(0.05f);
+        shown += char('a' + (std::ranges::find(list, sprite->getSpriteFrame()) - list.begin()));
+    }
+    EXPECT_EQ(shown, "abbcccc");
+    EXPECT_EQ(sprite->getNumberOfRunningActions() + scene->getNumberOfRunningActions(), 0u);
+    EXPECT_FALSE(Animation::createWithSpriteFrames({nullptr}, 1));
+}
+
+TEST_F(SpriteTest, ABatchNodeLendsItsBlendingToTheSpritesOfItsTexture) {
+    SpriteBatchNode *batch = SpriteBatchNode::create("ui/sheet.png");
+    batch->setBlendFunc(BlendFunc::DISABLE);
+    Sprite *outer = Sprite::createWithSpriteFrameName("a");
+    outer->addChild(Sprite::createWithSpriteFrameName("b"));
+    batch->addChild(outer);
+    batch->addChild(Sprite::create("other.png"));
+    scene->addChild(batch);
+    scene->setPosition(9, 9);
+    scene->addChild(Sprite::createWithSpriteFrameName("c"));
+    draw();
+    std::vector<std::pair<int, bool>> draws;
+    for (const auto &each : renderer.draws) draws.emplace_back(each.primitiveCount, each.blend.enabled);
+    EXPECT_THAT(draws, ElementsAre(std::pair(4, false), std::pair(2, true), std::pair(2, true)));
+}
+
+TEST_F(SpriteTest, ALabelsLettersAreCellsAndWhatIsNoneLeavesAGap) {
+    EXPECT_FALSE(LabelAtlas::create("", "ui/sheet.png", 0, 2, '0'));
+    LabelAtlas *label = LabelAtlas::create("1", "ui/sheet.png", 2, 2, '0');
+    scene->addChild(label);
+    scene->visit();
+    label->setString("3 41"); // while it is queued
+    Director::getInstance()->doRender();
+    EXPECT_EQ(label->getContentSize(), (Size{8, 2}));
+    const auto vertices = renderer.draws.at(0).getVertices<V3F_C4B_T2F>();
+    ASSERT_EQ(vertices.size(), 12u);
+    auto topLeft = [&](size_t quad) {
+        const V3F_C4B_T2F &vertex = vertices[6 * quad + 4];
+        return std::tuple(vertex.vertices.x, vertex.texCoords.u, vertex.texCoords.v);
+    };
+    EXPECT_EQ(topLeft(0), std::tuple(0, 0.5f, 0.5f));
+    EXPECT_EQ(topLeft(1), std::tuple(6, 0.5f, 0));
+}
+
+} // namespace
+} // namespace cocos2d

@@ -1,0 +1,18 @@
+#include "tests/support/Fuzz.h"
+#include "tests/support/uikit/KitFiles.h"
+#include "uikit/texture/Image.h"
+#include "uikit/texture/Unpack.h"
+
+using namespace kivo::tests;
+
+std::vector<std::string> FuzzSeeds() {
+    const std::string picture = PictureFile("rgb wyh", kivo::image::ImageFileType::TGA);
+    return {GzipFile(picture), CczFile{picture}.Bytes(), CczFile{std::string(5000, 'a')}.Bytes()};
+}
+
+void FuzzOne(std::span<const uint8_t> input) {
+    constexpr size_t limit = 4096;
+    if (cocos2d::unpack(input, limit).getSize() > limit) std::abort();
+    // The decoders have a target of their own; a mutated stream seldom passes its checksum.
+    if (cocos2d::isPacked(input)) cocos2d::Image().initWithImageData(input);
+}
