@@ -8,6 +8,7 @@
 #include "engine/utils/xml/XmlDoc.h"
 #include "engine/world/WorldController.h"
 #include "engine/world/WorldState.h"
+#include "engine/world/anim/GisLoader.h"
 #include "engine/world/objects/Light.h"
 #include "engine/world/objects/LightMgr.h"
 #include "engine/world/objects/ObjectKinds.h"
@@ -120,6 +121,7 @@ bool World::Init(int) {
 }
 
 void World::Shutdown() {
+    GisLoader::Instance().Stop();
     SceneFactory::Instance().ReleaseAll();
     ClearGarbage();
     for (IObjectFactory *factory : GetFactories()) factory->Shutdown();
@@ -136,6 +138,7 @@ void World::EnableGpuSkin(bool enable) {
 }
 
 void World::Update(float milliseconds) {
+    GisLoader::Instance().ApplyCompleted();
     g_interfaces.renderer->UpdateFrameTime();
     g_worldCounters.totalParticles = 0;
     if (Scene *scene = SceneFactory::Instance().GetActiveScene()) {

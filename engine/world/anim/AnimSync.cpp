@@ -1,0 +1,95 @@
+#include "engine/world/anim/AnimSync.h"
+
+#include "engine/framework/Text.h"
+#include "engine/world/anim/Rig.h"
+
+namespace kivo::world {
+
+namespace {
+
+// A state with its morph triggers, seen in the direction in which it plays.
+struct Cycle {
+    SkelPlayState &state;
+    const SkelAnimation &anim;
+    const AnimTriggerContainer &events;
+
+    Cycle(const Rig &rig, SkelPlayState &state)
+        : state(state), anim(rig.GetAnim(state.place)),
+          events(rig.GetSet(state.place.set).GetAnimEvents(state.place.anim)) {}
+
+    int GetCueCount() const { return anim.keyTimes.GetCount() > 1 ? int(events.morphTriggers.size()) : 0; }
+    const MorphTrigger &GetCue(int cue) const { return events.morphTriggers[size_t(cue)]; }
+    int Onwards(int cue, int steps) const {
+        return (cue + (state.clock.reverse ? -steps : steps) + GetCueCount()) % GetCueCount();
+    }
+    float GetCueTime(int cue) const {
+        const std::span<const float> keys = anim.keyTimes.GetKeys();
+        return keys[std::min<size_t>(GetCue(cue).keyIndex, keys.size() - 1)];
+    }
+    // How long it plays from one time to another; never negative.
+    float GetWay(float from, float to) const {
+        const float way = state.clock.reverse ? from - to : to - from;
+        return way < 0 ? way + anim.length : way;
+    }
+    // From its sync cue to another one; to itself, a whole cycle.
+    float GetWayToCue(int cue) const {
+        const float way = GetWay(GetCueTime(state.syncCue), GetCueTime(cue));
+        return way > 0 ? way : anim.length;
+    }
+};
+
+bool Match(const Cycle &a, int aCue, const Cycle &b, int bCue) {
+    return sys::EqualsNoCase(a.GetCue(aCue).name, b.GetCue(bCue).name);
+}
+
+// The next pair of equal names after the sync cues; at worst those again.
+std::pair<int, int> FindNextPair(const Cycle &a, const Cycle &b) {
+    for (int i = 1; i <= a.GetCueCount(); ++i)
+        for (int j = 1; j <= b.GetCueCount(); ++j) {
+            const int aCue = a.Onwards(a.state.syncCue, i), bCue = b.Onwards(b.state.syncCue, j);
+            if (Match(a, aCue, b, bCue)) return {aCue, bCue};
+        }
+    return {a.state.syncCue, b.state.syncCue};
+}
+
+// Moves the target as far between its sync cue and the next as the source is, and makes the next ones the sync cues.
+// Gives how much faster than the source the target has to play.
+float Resync(const Cycle &target, const Cycle &source) {
+    const auto [targetNext, sourceNext] = FindNextPair(target, source);
+    const float ratio = target.GetWayToCue(targetNext) / source.GetWayToCue(sourceNext);
+    const float way = source.GetWay(source.GetCueTime(source.state.syncCue), source.state.GetTime()) * ratio;
+    const float time = target.GetCueTime(target.state.syncCue) + (target.state.clock.reverse ? -way : way);
+    target.state.clock.SetPosition(time - std::floor(time / target.anim.length) * target.anim.length);
+    target.state.syncCue = uint16_t(targetNext);
+    source.state.syncCue = uint16_t(sourceNext);
+    return ratio;
+}
+
+} // namespace
+
+bool BeginSync(const Rig &rig, SkelPlayState &current, SkelPlayState &previous) {
+    const Cycle now(rig, current), before(rig, previous);
+    if (!(now.anim.length > 0 && before.anim.length > 0)) return false;
+    const int last =
+        before.events.FindMorphSegment(before.anim.keyTimes.Locate(previous.GetTime()).key, !previous.clock.reverse);
+    for (int back = 0; back < before.GetCueCount(); ++back) {
+        const int old = before.Onwards(last, -back);
+        for (int cue = 0; cue < now.GetCueCount(); ++cue) {
+            if (!Match(now, cue, before, old)) continue;
+            current.syncCue = uint16_t(cue);
+            previous.syncCue = uint16_t(old);
+            previous.speedFactor = current.speedFactor / Resync(now, before);
+            return true;
+        }
+    }
+    return false;
+}
+
+void ContinueSync(const Rig &rig, SkelPlayState &current, float from, SkelPlayState &previous) {
+    const Cycle now(rig, current), before(rig, previous);
+    if (now.GetCueCount() == 0 || before.GetCueCount() == 0) return;
+    if (now.GetWay(from, now.GetCueTime(current.syncCue)) < now.GetWay(from, current.GetTime()))
+        previous.speedFactor = current.speedFactor * Resync(before, now);
+}
+
+} // namespace kivo::world

@@ -1,0 +1,84 @@
+#include "engine/world/anim/DynamicBone.h"
+
+#include "engine/world/anim/TurnBetween.h"
+
+#include <algorithm>
+
+namespace kivo::world {
+
+using math3d::Matrix;
+using math3d::Vector3;
+
+namespace {
+
+constexpr float kGravity = -9.8f;
+constexpr float kLeastSine = 0.001f;
+
+} // namespace
+
+DynamicBone::DynamicBone(const DynamicBoneParams &params) : params_(params) {
+    if (!(params_.mass > 0)) params_.mass = 1;
+    turn_.SetIdentity();
+}
+
+const Matrix &DynamicBone::Update(const Matrix &local, const Matrix &parentWorld, DynamicBone *parent, float seconds) {
+    local_ = local;
+    parentWorld_ = parent ? parent->world_ : parentWorld;
+    Matrix rest;
+    math3d::Multiply(local, parentWorld_, rest);
+    const Vector3 origin = rest.GetRow(3), direction = rest.GetRow(0).Normalized();
+    const float length = params_.restLength;
+    const Vector3 tip = origin + direction * length;
+
+    // It starts where the model first is, and anew once a matrix that is no number has spoilt it.
+    if (!std::exchange(isStarted_, true) || !std::isfinite(current_.Dot(current_) + velocity_.Dot(velocity_)))
+        previous_ = current_ = tip, velocity_ = {};
+    if (seconds > 0) {
+        velocity_.y += kGravity * seconds;
+        velocity_ *= 1 - params_.damping;
+        current_ = previous_ + velocity_ * seconds;
+
+        Constrain((current_ - origin).Dot(direction) - length, direction, params_.planeStiffness, parent);
+        const Vector3 arm = current_ - origin;
+        Constrain(arm.Dot(arm) - length * length, arm * 2, params_.distanceStiffness, parent);
+        const Vector3 miss = current_ - tip;
+        Constrain(miss.Dot(miss), miss * 2, params_.tipStiffness, parent);
+
+        velocity_ = (current_ - previous_) / seconds;
+        previous_ = current_;
+    }
+    // The constraints ask for no aim but the first, so that once is enough.
+    if (parent) parent->ReAim(), parentWorld_ = parent->world_;
+    ReAim();
+    return corrected_;
+}
+
+// The parent's gradient is the opposite.
+void DynamicBone::Constrain(float fault, const Vector3 &gradient, float stiffness, DynamicBone *parent) {
+    const float own = 1 / params_.mass, other = parent ? 1 / parent->params_.mass : 0;
+    const float sum = gradient.Dot(gradient) * (own + other);
+    if (!(sum > math3d::kTolerance)) return;
+    const Vector3 step = gradient * (fault / sum * std::clamp(stiffness, 0.f, 1.f));
+    current_ -= step * own;
+    if (parent) parent->current_ += step * other;
+}
+
+void DynamicBone::ReAim() {
+    Matrix intoParent = parentWorld_;
+    intoParent.Inverse();
+    Vector3 particle = current_;
+    math3d::TransformPointAffine(particle, intoParent);
+    const auto turn = TurnBetween(local_.GetRow(0), particle - local_.GetRow(3), kLeastSine);
+    math3d::QuaternionToMatrix(turn.value_or(math3d::Quaternion{}), turn_);
+    corrected_ = Repeat(local_);
+    math3d::Multiply(corrected_, parentWorld_, world_);
+}
+
+Matrix DynamicBone::Repeat(const Matrix &local) const {
+    Matrix turned;
+    math3d::Multiply(local, turn_, turned);
+    turned.SetRow(3, local.GetRow(3));
+    return turned;
+}
+
+} // namespace kivo::world

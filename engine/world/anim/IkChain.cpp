@@ -1,0 +1,89 @@
+#include "engine/world/anim/IkChain.h"
+
+#include "engine/world/anim/Rig.h"
+#include "engine/world/anim/TurnBetween.h"
+
+#include <numbers>
+
+namespace kivo::world {
+
+using math3d::Quaternion;
+using math3d::Vector3;
+
+namespace {
+
+constexpr int kPasses = 2;
+constexpr float kNearEnough = 10;
+constexpr float kLeastSine = 1e-6f;
+constexpr float kDegree = std::numbers::pi_v<float> / 180;
+constexpr auto kOrder = math3d::EulerOrder::XZY;
+
+Vector3 AnglesOf(const Quaternion &rotation) {
+    Vector3 angles;
+    math3d::QuaternionToEuler(rotation, angles.x, angles.y, angles.z, kOrder);
+    return angles;
+}
+
+bool IsFinite(const Vector3 &v) { return std::isfinite(v.Dot(v)); }
+
+} // namespace
+
+void IkChain::Set(std::span<const IkJoint> joints, const Vector3 &endOffset) {
+    joints_.assign(joints.begin(), joints.end());
+    endOffset_ = IsFinite(endOffset) ? endOffset : Vector3{};
+}
+
+void IkChain::SetTarget(const Vector3 &target) {
+    if (IsFinite(target)) target_ = target;
+}
+
+void IkChain::Solve(std::span<const BoneLink> links, std::span<TransInfo> pose) {
+    if (!target_ || joints_.empty() || joints_.back().bone >= links.size()) return;
+    chain_.clear();
+    if (!endOffset_.IsZero()) chain_.push_back({});
+    for (uint16_t bone = joints_.back().bone; bone != kNoBone; bone = links[bone].parent) {
+        const auto joint = std::ranges::find(joints_, bone, &IkJoint::bone);
+        chain_.push_back({&pose[bone], joint == joints_.end() ? nullptr : &*joint});
+    }
+    std::ranges::reverse(chain_);
+    UpdateWorld(0);
+
+    for (int pass = 0; pass < kPasses && (*target_ - chain_.back().position).Length() >= kNearEnough; ++pass) {
+        for (size_t i = chain_.size() - 1; i-- > 0;) {
+            if (!chain_[i].joint) continue;
+            Turn(chain_[i]);
+            UpdateWorld(i);
+        }
+    }
+}
+
+void IkChain::UpdateWorld(size_t first) {
+    for (size_t i = first; i < chain_.size(); ++i) {
+        Link &link = chain_[i];
+        const Link before = i > 0 ? chain_[i - 1] : Link{};
+        link.position = before.position + before.rotation.Rotate(link.local ? link.local->position : endOffset_);
+        link.rotation = link.local ? UnitProduct(before.rotation, link.local->GetQuaternion()) : before.rotation;
+    }
+}
+
+void IkChain::Turn(const Link &link) const {
+    const auto seen = [&](const Vector3 &point) { return Conjugate(link.rotation).Rotate(point - link.position); };
+    const std::optional<Quaternion> turn = TurnBetween(seen(chain_.back().position), seen(*target_), kLeastSine);
+    if (!turn) return;
+    const Quaternion rotation = link.local->GetQuaternion();
+    const Vector3 before = AnglesOf(rotation);
+    Vector3 after = AnglesOf(UnitProduct(rotation, *turn));
+    for (float Vector3::*axis : {&Vector3::x, &Vector3::y, &Vector3::z}) {
+        const auto limit = [&](const Vector3 &degrees) {
+            return degrees.*axis == IkJoint::kLocked ? before.*axis : degrees.*axis * kDegree;
+        };
+        const float least = limit(link.joint->least), most = limit(link.joint->most);
+        float &angle = after.*axis;
+        angle = angle < least ? least : angle > most ? most : angle;
+    }
+    if (!IsFinite(after)) return;
+    link.local->eulerOrder = 0;
+    math3d::QuaternionFromEuler(after.x, after.y, after.z, link.local->rotation, kOrder);
+}
+
+} // namespace kivo::world

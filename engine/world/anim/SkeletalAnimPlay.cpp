@@ -1,0 +1,308 @@
+#include "engine/common/log/LogPrint.h"
+#include "engine/world/anim/AnimSync.h"
+#include "engine/world/anim/SkeletalAnim.h"
+
+namespace kivo::world {
+
+using common::LogWarning;
+using math3d::kTolerance;
+
+namespace {
+
+// Of a group in which the current animation goes on.
+constexpr AnimTransit kRegrouping = {300, TransitType::Cross};
+
+// Asks the files, that of `first` before the other, until `find` gives something.
+template <class Find>
+auto FindInSets(const Rig &rig, uint16_t first, uint16_t *foundIn, Find find) -> decltype(find(rig.GetSet(0))) {
+    for (uint16_t i = 0; i < rig.GetSetCount(); ++i) {
+        const auto set = uint16_t((first + i) % rig.GetSetCount());
+        const auto found = find(rig.GetSet(set));
+        if (found && foundIn) *foundIn = set;
+        if (found) return found;
+    }
+    return nullptr;
+}
+
+// A request on its way to become a state.
+struct Member {
+    const AnimPlayRequest *request;
+    AnimPlace place;
+    float weight, rate;
+    bool isFullBody, hasAllChannels;
+
+    // What covers more comes first, for the others are laid over it.
+    auto Rank() const { return std::tuple(request->priority, !isFullBody, !hasAllChannels, -weight); }
+};
+
+// One that follows another ends its cycle when that does.
+float GetRate(const Rig &rig, std::span<const AnimPlayRequest> requests, const AnimPlayRequest &request) {
+    const auto lengthOf = [&](const AnimPlayRequest &one) {
+        const AnimPlace place = rig.LocateAnim(one.anim);
+        return place ? rig.GetAnim(place).length : 0;
+    };
+    const AnimPlayRequest *leader = &request;
+    for (size_t steps = 0; size_t(leader->syncTo) < requests.size(); ++steps) {
+        if (steps == requests.size()) return request.speedRate; // they follow each other in a circle
+        leader = &requests[size_t(leader->syncTo)];
+    }
+    return lengthOf(*leader) > 0 ? leader->speedRate * (lengthOf(request) / lengthOf(*leader)) : request.speedRate;
+}
+
+// In the order in which they are blended, with weights that add up to 1, and without those that could not be seen.
+std::vector<Member> ExpandRequests(const Rig &rig, std::span<const AnimPlayRequest> requests) {
+    std::vector<Member> members;
+    const AnimPlayRequest *main = nullptr;
+    int16_t threshold = 0;
+    for (const AnimPlayRequest &request : requests) {
+        const AnimPlace place = rig.LocateAnim(request.anim);
+        if (!place) continue;
+        const Member &member = members.emplace_back(
+            Member{&request, place, request.weight > 0 && std::isfinite(request.weight) ? request.weight : 0,
+                   GetRate(rig, requests, request), rig.GetBinding(place).isFullBody,
+                   rig.GetAnim(place).channelMask == TransChannel::kAll});
+        if (member.isFullBody && member.hasAllChannels) threshold = std::max(threshold, request.priority);
+        if (request.isMain) main = &request;
+    }
+    std::erase_if(members, [&](const Member &one) { return one.request->priority < threshold && one.request != main; });
+    std::ranges::stable_sort(members, {},
+                             [&](const Member &one) { return std::pair(one.request != main, one.Rank()); });
+
+    double sum = 0;
+    for (const Member &member : members) sum += member.weight;
+    for (Member &member : members) member.weight = sum > 0 ? float(member.weight / sum) : 1.f / float(members.size());
+    return members;
+}
+
+// Before it starts, from a time that counts from the segment's beginning.
+void Confine(utils::PlayClock &clock, const AnimSegment &segment, float time) {
+    clock.SetRange(segment.startTime, segment.endTime);
+    clock.SetPosition(clock.GetRangeStart() + std::max(time, 0.f));
+    clock.Play();
+}
+
+} // namespace
+
+// --- Asking
+
+const SkelPlayState *SkeletalAnim::FindState(AnimIndex anim) const {
+    const AnimPlace place = anim == kNoAnim ? current_.main.place : rig_->LocateAnim(anim);
+    if (!place) return nullptr;
+    if (place == current_.main.place) return &current_.main;
+    const auto layer = std::ranges::find(current_.layers, place, &SkelPlayState::place);
+    return layer == current_.layers.end() ? nullptr : &*layer;
+}
+
+const SkelAnimation *SkeletalAnim::GetAnim(AnimIndex anim) const {
+    const AnimPlace place = anim == kNoAnim ? current_.main.place : rig_->LocateAnim(anim);
+    return place ? &rig_->GetAnim(place) : nullptr;
+}
+
+AnimGroup *SkeletalAnim::FindAnimGroup(std::string_view name, uint16_t *set) const {
+    return FindInSets(*rig_, current_.main.place.set, set, [&](SkelAnimsData &data) {
+        const int group = data.GetAgsFile().FindAnimGroup(name);
+        return group < 0 ? nullptr : &data.GetAnimGroup(size_t(group));
+    });
+}
+
+const AnimSeq *SkeletalAnim::FindAnimSeq(std::string_view name, uint16_t *set) const {
+    return FindInSets(*rig_, current_.main.place.set, set, [&](SkelAnimsData &data) {
+        const int seq = data.GetAgsFile().FindAnimSeq(name);
+        return seq < 0 ? nullptr : &data.GetAgsFile().seqs[size_t(seq)];
+    });
+}
+
+const AnimSegment *SkeletalAnim::FindAnimSegment(std::string_view name, uint16_t *set) const {
+    return FindInSets(*rig_, current_.main.place.set, set,
+                      [&](SkelAnimsData &data) { return data.GetAgsFile().FindAnimSegment(name); });
+}
+
+// --- Rates
+
+void SkeletalAnim::SetAnimRate(float rate, AnimIndex anim) {
+    if (!(rate > 0)) return;
+    if (anim != kNoAnim) {
+        if (!rig_->LocateAnim(anim) || !std::isfinite(rate)) return;
+        animRates_[anim] = rate;
+        if (const SkelPlayState *state = FindState(anim)) const_cast<SkelPlayState *>(state)->speedFactor = rate;
+        return;
+    }
+    if (rate > kMostRate) {
+        const AnimPlace place = current_.main.place;
+        LogWarning("the speed rate of animation [%s : %s] exceed the limit of %f",
+                   rig_->GetSetCount() > 0 ? rig_->GetSet(place.set).GetName().c_str() : "",
+                   place ? rig_->GetAnim(place).name.c_str() : "", double(kMostRate));
+    }
+    rate_ = std::min(rate, kMostRate);
+}
+
+float SkeletalAnim::GetAnimRate(AnimIndex anim) const {
+    if (anim == kNoAnim) return rate_;
+    const auto found = animRates_.find(anim);
+    return found != animRates_.end() ? found->second : rig_->LocateAnim(anim) ? 1 : 0;
+}
+
+// --- The steps of every play
+
+void SkeletalAnim::BeginPlay() {
+    previous_ = current_;
+    current_.additiveType = 0;
+    current_.additiveDelta = nullptr;
+    events_.clear();
+    isEndPending_ = isEndOfLoopTold_ = false;
+}
+
+void SkeletalAnim::Start(SkelPlayState &state, AnimPlace place, float startTime, bool loop, float rate) {
+    const SkelAnimation &anim = rig_->GetAnim(place);
+    if (!(startTime >= -kTolerance)) {
+        const auto layer = std::ranges::find(previous_.layers, place, &SkelPlayState::place);
+        const SkelPlayState *old = previous_.main.place == place     ? &previous_.main
+                                   : layer != previous_.layers.end() ? &*layer
+                                                                     : nullptr;
+        startTime = old && (old->clock.IsPlaying() || !old->IsAtEnd()) ? old->GetTime() : 0;
+    }
+    state = {};
+    state.place = place;
+    state.speedFactor = rate >= 0 && std::isfinite(rate) ? rate : 1;
+    animRates_[rig_->GetGlobalIndex(place)] = state.speedFactor;
+
+    utils::PlayClock &clock = state.clock;
+    clock.SetLength(anim.length);
+    clock.loop = loop;
+    clock.reverse = isReverse_;
+    const bool isOver = !loop && startTime >= anim.length;
+    if (!isOver) clock.SetPosition(startTime);
+    clock.Play();
+    clock.SetPosition(isOver ? anim.length : clock.GetPosition());
+
+    TouchAnim(place);
+    rig_->GetSet(place.set).ResetAnimResidency(place.anim);
+}
+
+void SkeletalAnim::SetupTransition(AnimTransit asked, bool isGroup) {
+    SkelPlayState &now = current_.main, &before = previous_.main;
+    const bool isSameAnim = now.place == before.place;
+    AnimTransit transition = {0, TransitType::Default};
+    if (isGroup && isSameAnim)
+        transition = kRegrouping;
+    else if (before.place && before.place.set == now.place.set)
+        transition =
+            rig_->GetSet(now.place.set).GetAgsFile().GetTransit(before.place.anim, now.place.anim).value_or(transition);
+    if (asked.type != TransitType::Default) transition.type = asked.type;
+    if (asked.time > -kTolerance && std::isfinite(asked.time)) transition.time = asked.time;
+
+    TransitType &type = transition.type;
+    if (!before.place || transition.time <= 0 || type == TransitType::None) {
+        type = TransitType::None;
+    } else if (transitLeft_ > 0 || !before.clock.IsPlaying()) {
+        type = TransitType::Immediate;
+    } else if (type > TransitType::Cross) {
+        const bool wantsSync = type == TransitType::Morph || type == TransitType::Default;
+        if (isSameAnim && !isGroup && current_.additiveType == previous_.additiveType &&
+            current_.additiveDelta == previous_.additiveDelta)
+            type = TransitType::None;
+        else
+            type = wantsSync && BeginSync(*rig_, now, before) ? TransitType::Morph : TransitType::Cross;
+    }
+    if (type < TransitType::Cross) before.clock.Stop();
+    transitType_ = type;
+    transitLength_ = transitLeft_ = type == TransitType::None ? 0 : transition.time;
+    // A single pose has no length: it is shown, and has ended.
+    isNotReady_ = isEndPending_ = !now.clock.IsPlaying();
+}
+
+// --- The plays
+
+bool SkeletalAnim::PlayAnimation(AnimIndex anim, const PlayOptions &options) {
+    const AnimPlace place = anim == kNoAnim ? current_.main.place : rig_->LocateAnim(anim);
+    return place && PlayAlone(place, options, 0, nullptr);
+}
+
+bool SkeletalAnim::PlayAlone(AnimPlace place, const PlayOptions &options, int additiveType,
+                             const std::vector<TransInfo> *delta) {
+    const SkelAnimation &anim = rig_->GetAnim(place);
+    const bool loop = options.flags & PlayFlag::kOwnLoop ? anim.loop : options.flags & PlayFlag::kLoop;
+    BeginPlay();
+    current_.layers.clear();
+    current_.additiveType = additiveType;
+    current_.additiveDelta = delta;
+    Start(current_.main, place, options.startTime, loop, options.rate);
+    const bool isOver = !loop && anim.length > 0 && options.startTime >= anim.length;
+    SetupTransition(isOver ? AnimTransit{0, TransitType::None} : options.transition, !previous_.layers.empty());
+    return true;
+}
+
+bool SkeletalAnim::PlaySegment(std::string_view name, AnimTransit transition, float rate) {
+    AnimPlace place;
+    const AnimSegment *segment = FindAnimSegment(name, &place.set);
+    if (segment) place.anim = segment->anim;
+    if (!rig_->LocateAnim(rig_->GetGlobalIndex(place))) return false;
+    BeginPlay();
+    previous_.layers.clear();
+    const float weight = current_.main.weight;
+    Start(current_.main, place, 0, false, segment->speedRate * rate);
+    current_.main.weight = weight;
+    Confine(current_.main.clock, *segment, 0);
+    SetupTransition(transition);
+    return true;
+}
+
+bool SkeletalAnim::PlayRequests(std::span<const AnimPlayRequest> requests, AnimTransit transition, float rate) {
+    const std::vector<Member> members = ExpandRequests(*rig_, requests);
+    if (members.empty()) return false;
+    BeginPlay();
+    current_.layers.resize(members.size() - 1);
+    for (size_t i = 0; i < members.size(); ++i) {
+        const AnimPlayRequest &request = *members[i].request;
+        SkelPlayState &state = i == 0 ? current_.main : current_.layers[i - 1];
+        Start(state, members[i].place, request.startTime, request.loop, members[i].rate * rate);
+        state.priority = request.priority;
+        state.weight = members[i].weight;
+        if (const AnimSegment *segment = FindAnimSegment(request.segment, nullptr))
+            Confine(state.clock, *segment, request.startTime);
+    }
+    SetupTransition(transition, !current_.layers.empty() || !previous_.layers.empty());
+    return true;
+}
+
+bool SkeletalAnim::PlayGroup(std::string_view name, AnimTransit transition, float rate) {
+    uint16_t set = 0;
+    const AnimGroup *group = FindAnimGroup(name, &set);
+    if (!group) return false;
+    if (group->members.empty()) {
+        LogWarning("Failed to play animation group %s! No animations in this group!", group->name.c_str());
+        return false;
+    }
+    if (group->addAnimType != 0) return PlayAdditiveGroup(*group, set, transition, rate);
+    std::vector<AnimPlayRequest> requests = group->members;
+    for (AnimPlayRequest &request : requests) request.anim = rig_->GetGlobalIndex({set, request.anim});
+    return PlayRequests(requests, transition, rate);
+}
+
+bool SkeletalAnim::PlayAdditiveGroup(const AnimGroup &group, uint16_t set, AnimTransit transition, float rate) {
+    if (group.members.size() != 2) {
+        LogWarning("Animation Add Must Have Group Size 2!");
+        return false;
+    }
+    if (group.addAnimType == current_.additiveType) return false;
+    const AnimPlace places[] = {{set, group.members[0].anim}, {set, group.members[1].anim}};
+    if (!additiveDeltas_.contains(group.name)) {
+        // What the second does not drive stays as the first has it, and so gets no difference.
+        std::vector<TransInfo> poses[2] = {current_.pose};
+        for (size_t i = 0; i < 2; ++i) {
+            SkelPlayState state;
+            state.place = rig_->LocateAnim(rig_->GetGlobalIndex(places[i]));
+            TouchAnim(state.place, false);
+            if (i == 1) poses[1] = poses[0];
+            if (!SampleState(state, poses[i])) return false;
+        }
+        std::vector<TransInfo> &delta = additiveDeltas_[group.name];
+        delta.resize(GetBoneCount(), {.scale = {}});
+        for (size_t bone = 0; bone < delta.size(); ++bone) Difference(poses[0][bone], poses[1][bone], delta[bone]);
+    }
+    const float startTime = current_.main.place == places[0] ? current_.main.GetTime() : 0;
+    return PlayAlone(places[0], {transition, startTime, PlayFlag::kOwnLoop, rate}, group.addAnimType,
+                     &additiveDeltas_[group.name]);
+}
+
+} // namespace kivo::world

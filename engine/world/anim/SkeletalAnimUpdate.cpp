@@ -1,0 +1,187 @@
+#include "engine/common/FrameTimeControl.h"
+#include "engine/world/anim/AnimSync.h"
+#include "engine/world/anim/SkeletalAnim.h"
+
+namespace kivo::world {
+
+using math3d::Vector3;
+
+namespace {
+
+constexpr float kFadePerMillisecond = 0.003f;
+
+// The weight for each channel of the mask, in the order that Lerp3 takes.
+Vector3 ByChannel(float weight, uint16_t mask) {
+    return {mask & TransChannel::kPosition ? weight : 0, mask & TransChannel::kRotation ? weight : 0,
+            mask & TransChannel::kScale ? weight : 0};
+}
+
+float Share(float weight, float sum) { return sum > 0 ? weight / sum : 0; }
+
+} // namespace
+
+void SkeletalAnim::Tick(bool withPose, const math3d::Matrix &world) {
+    events_.clear();
+    TouchAnim(current_.main.place);
+    for (const SkelPlayState &layer : current_.layers) TouchAnim(layer.place);
+
+    if (current_.main.clock.IsPlaying()) {
+        if (transitLeft_ > 0 && previous_.main.clock.IsPlaying()) {
+            TouchAnim(previous_.main.place);
+            for (const SkelPlayState &layer : previous_.layers) TouchAnim(layer.place);
+            Step(previous_.main);
+            AdvanceLayers(previous_);
+            if (withPose) Evaluate(previous_);
+        }
+        AdvanceLayers(current_);
+        StepCurrent();
+        // What has stopped in a frame without a pose still has its last one to show.
+        isNotReady_ = withPose ? !Evaluate(current_) : !current_.main.clock.IsPlaying();
+        if (transitLeft_ > 0) {
+            if (withPose) CrossFade();
+            transitLeft_ = std::max(transitLeft_ - float(FrameTimeControl::GetFrameTime()) * rate_, 0.f);
+        }
+        if (withPose) ShowCurrentPose(world);
+    } else if (withPose && isNotReady_ && Evaluate(current_)) {
+        isNotReady_ = false;
+        ShowCurrentPose(world);
+    } else if (withPose && isOverridden_) {
+        overridePose_.clear();
+        UpdateBoneMatrices(world);
+    }
+    isOverridden_ = false;
+}
+
+void SkeletalAnim::ShowCurrentPose(const math3d::Matrix &world) {
+    if (ik_) ik_->Solve(rig_->GetLinks(), current_.pose);
+    overridePose_.clear();
+    UpdateBoneMatrices(world);
+}
+
+void SkeletalAnim::SetTime(float milliseconds) {
+    if (!current_.main.place) return;
+    current_.main.clock.SetPosition(milliseconds);
+    transitLeft_ = 0;
+    isEndPending_ = isEndOfLoopTold_ = false;
+    TouchAnim(current_.main.place);
+    isNotReady_ = !Evaluate(current_);
+    overridePose_.clear();
+    Compose(rig_->GetOrder(), nullptr);
+}
+
+// --- Time
+
+// The speed is set anew, since the clock cuts it to what this frame's length allows.
+bool SkeletalAnim::Step(SkelPlayState &state) const {
+    state.clock.SetSpeed(state.speedFactor * rate_);
+    return state.clock.Update();
+}
+
+void SkeletalAnim::StepCurrent() {
+    SkelPlayState &state = current_.main;
+    const float from = state.GetTime();
+    const int32_t loops = state.clock.GetLoopCount();
+    isEndPending_ = false;
+    if (!Step(state)) return;
+    QueueEvents(state, from);
+    if (transitType_ == TransitType::Morph && transitLeft_ > 0 && previous_.main.clock.IsPlaying())
+        ContinueSync(*rig_, state, from, previous_.main);
+
+    // The clock foretells the end of a loop by this frame's length, and the next one may be longer or shorter.
+    if (state.clock.GetLoopCount() != loops) isEndPending_ = !std::exchange(isEndOfLoopTold_, false);
+    if (state.IsAtEnd() && !std::exchange(isEndOfLoopTold_, true)) isEndPending_ = true;
+}
+
+void SkeletalAnim::AdvanceLayers(Play &play) {
+    if (play.layers.empty()) return;
+    for (SkelPlayState &layer : play.layers) {
+        const float from = layer.GetTime();
+        if (!layer.clock.IsPlaying())
+            layer.fade -= float(FrameTimeControl::GetFrameTime()) * kFadePerMillisecond;
+        else if (Step(layer))
+            QueueEvents(layer, from);
+    }
+    std::erase_if(play.layers, [](const SkelPlayState &layer) { return layer.fade <= 0; });
+}
+
+void SkeletalAnim::QueueEvents(const SkelPlayState &state, float from) {
+    const SkelAnimsData &set = rig_->GetSet(state.place.set);
+    set.GetAnimEvents(state.place.anim).CollectPassedEvents(from, state.clock, [&](const AnimEvent &event) {
+        AnimEventRecord &record = events_.emplace_back(AnimEventRecord{rig_->GetGlobalIndex(state.place),
+                                                                       set.GetAnim(state.place.anim).nameHash,
+                                                                       event.nameHash, event.groupHash});
+        event.name.copy(record.name, kAnimNameSize - 1);
+    });
+}
+
+void SkeletalAnim::TouchAnim(AnimPlace place, bool async) const {
+    if (place) rig_->GetSet(place.set).EnsureAnimResident(place.anim, async);
+}
+
+// --- Poses
+
+bool SkeletalAnim::SampleState(SkelPlayState &state, std::span<TransInfo> pose) const {
+    if (!state.place) return false;
+    const SkelAnimation &anim = rig_->GetAnim(state.place);
+    if (!anim.keys) return false;
+    const utils::KeyTimeList::Place key = anim.keyTimes.Locate(state.GetTime(), state.key);
+    state.key = key.key;
+    rig_->Sample(state.place, key, rig_->GetBinding(state.place).GetDriven(), pose);
+    return true;
+}
+
+bool SkeletalAnim::Evaluate(Play &play) {
+    if (!SampleState(play.main, play.pose)) return false;
+    if (!play.layers.empty()) {
+        BlendLayers(play);
+    } else if (play.additiveDelta) {
+        for (const auto [bone, track] : rig_->GetBinding(play.main.place).GetDriven())
+            AddOrSubtract(play.pose[bone], (*play.additiveDelta)[bone], play.additiveType);
+    }
+    return true;
+}
+
+// Each layer takes its share of the weights so far, which leaves the weighted mean of all. One of a higher priority
+// begins the sums anew.
+void SkeletalAnim::BlendLayers(Play &play) {
+    static std::vector<TransInfo> sampled(Rig::kMostBones);
+    static std::vector<Vector3> sums;
+    sums.assign(GetBoneCount(), {});
+    const auto weightsOf = [&](const SkelPlayState &state) {
+        return ByChannel(state.weight, rig_->GetAnim(state.place).channelMask);
+    };
+    for (const auto [bone, track] : rig_->GetBinding(play.main.place).GetDriven()) sums[bone] = weightsOf(play.main);
+
+    int32_t priority = play.main.priority;
+    for (SkelPlayState &layer : play.layers) {
+        if (!SampleState(layer, sampled)) continue;
+        if (layer.priority > priority) {
+            priority = layer.priority;
+            std::ranges::fill(sums, Vector3{});
+        }
+        const Vector3 weights = weightsOf(layer), faded = weights * layer.fade;
+        for (const auto [bone, track] : rig_->GetBinding(layer.place).GetDriven()) {
+            const Vector3 sum = sums[bone] += weights;
+            Lerp3(play.pose[bone], sampled[bone],
+                  {Share(faded.x, sum.x), Share(faded.y, sum.y), Share(faded.z, sum.z)});
+        }
+    }
+}
+
+void SkeletalAnim::CrossFade() {
+    const float t = transitLeft_ / transitLength_;
+    const Slerper slerp(t);
+    for (size_t bone = 0; bone < current_.pose.size(); ++bone) {
+        TransInfo &to = current_.pose[bone];
+        const TransInfo &from = previous_.pose[bone];
+        if (to.eulerOrder | from.eulerOrder) [[unlikely]] {
+            Lerp(to, from, t);
+            continue;
+        }
+        to.position += (from.position - to.position) * t;
+        to.rotation = slerp(to.rotation, from.rotation);
+        to.scale += (from.scale - to.scale) * t;
+    }
+}
+
+} // namespace kivo::world

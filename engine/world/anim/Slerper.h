@@ -1,0 +1,43 @@
+#pragma once
+
+#include "engine/math3d/Quaternion.h"
+
+#include <bit>
+
+namespace kivo::world {
+
+// The shortest-way slerp of many pairs at one fraction, as a pose needs it. For near rotations, which two keys nearly
+// always are, the weights sin(t a) / sin(a) are a short series in 1 - cos(a) (Eberly, "A Fast and Accurate Algorithm
+// for Computing SLERP"): no arc cosine, no sine, no division, and right to 1e-6. Hot.
+class Slerper {
+public:
+    explicit Slerper(float t) : t_(t) {
+        terms_[0] = Float4{1 - t, t};
+        const Float4 squares = terms_[0] * terms_[0];
+        terms_[1] = terms_[0] * (squares - 1) * (1.f / 3);
+        terms_[2] = terms_[1] * (squares - 4) * (1.f / 10);
+        terms_[3] = terms_[2] * (squares - 9) * (1.f / 21);
+    }
+
+    math3d::Quaternion operator()(const math3d::Quaternion &from, const math3d::Quaternion &to) const {
+        const float dot = from.Dot(to), x = __builtin_fabsf(dot) - 1;
+        if (x < kFarthest) [[unlikely]] {
+            math3d::Quaternion result;
+            result.Slerp(from, to, t_, true);
+            return result;
+        }
+        const Float4 weights = terms_[0] + x * terms_[1] + (x * x) * (terms_[2] + x * terms_[3]);
+        const Float4 mixed =
+            std::bit_cast<Float4>(from) * weights[0] + std::bit_cast<Float4>(to) * __builtin_copysignf(weights[1], dot);
+        return std::bit_cast<math3d::Quaternion>(mixed);
+    }
+
+private:
+    typedef float Float4 __attribute__((vector_size(16)));
+    static constexpr float kFarthest = -0.1f; // turns 52 degrees apart
+
+    Float4 terms_[4]; // of the weights of `from` and of `to`
+    float t_;
+};
+
+} // namespace kivo::world

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "engine/game/IResFileSystem.h"
+#include "engine/utils/xml/XmlDoc.h"
+
+#include <span>
+
+// The game's resources as the world's readers want them. Any thread.
+
+namespace kivo::world {
+
+inline std::span<const uint8_t> GetBytes(const game::IFile &file) {
+    return {reinterpret_cast<const uint8_t *>(file.GetData()), file.GetSize()};
+}
+
+// Text or binary. Both hold nothing when the file is missing or broken.
+inline utils::XmlDoc ParseXmlDocument(const game::IFile *file) {
+    utils::XmlDoc document;
+    return file && document.LoadFromMemory({file->GetData(), file->GetSize()}) ? std::move(document) : utils::XmlDoc();
+}
+inline utils::XmlDoc LoadXmlDocument(std::string_view path) {
+    return ParseXmlDocument(common::g_interfaces.resFileSystem->Open(path).get());
+}
+
+// The name under which a resource is kept.
+inline std::string NormalizeResourcePath(std::string_view path) {
+    std::string normal;
+    common::g_interfaces.resFileSystem->NormalizePath(normal, path);
+    return normal;
+}
+
+} // namespace kivo::world
