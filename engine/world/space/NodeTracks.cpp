@@ -49,6 +49,8 @@ bool NodeTracks::Attach(ITrack *newTrack, const ISpaceNode::TrackOptions &option
     }
 
     const bool blends = options.blendTime >= math3d::kTolerance && (track || isRelative_ || !IsBlending());
+    const bool breaksOffBlend = IsBlending() && GetTrackTransform();
+    leftOfBlend_ = breaksOffBlend ? Transform::GetFrame(current_.GetAbsoluteResult(), shown_) : Transform{};
     Player old = std::exchange(current_, {});
     EndBlend();
     if (blends) {
@@ -137,12 +139,15 @@ bool NodeTracks::StepBlend() {
     return isEnabled;
 }
 
+// What a relative track has done is in the local placement already.
+Transform NodeTracks::Player::GetAbsoluteResult() const {
+    return track && !isRelative ? Kept(track->GetTransform(), channels) : Transform{};
+}
+
 void NodeTracks::ShowAbsoluteBlend(float weight) {
-    // What a relative track has done is in the local placement already.
-    const auto resultOf = [](const Player &player) {
-        return player.track && !player.isRelative ? Kept(player.track->GetTransform(), player.channels) : Transform{};
-    };
-    shown_ = Mix(resultOf(previous_), resultOf(current_), weight);
+    Transform from = previous_.GetAbsoluteResult();
+    from.Combine(leftOfBlend_);
+    shown_ = Mix(from, current_.GetAbsoluteResult(), weight);
 }
 
 void NodeTracks::ShowRelativeBlend(float weight) {

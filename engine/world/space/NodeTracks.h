@@ -42,6 +42,8 @@ private:
         common::Held<TrackBase> track;
         uint16_t channels = 0;
         bool isRelative = false;
+
+        Transform GetAbsoluteResult() const;
     };
 
     bool IsBlending() const { return blendRemaining_ > 0; }
@@ -65,6 +67,7 @@ private:
     Player previous_;
     float blendDuration_ = 0;
     Transform previousShown_;
+    Transform leftOfBlend_; // how far the node still was from the previous track when the current one came
 };
 
 } // namespace kivo::world

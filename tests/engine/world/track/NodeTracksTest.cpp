@@ -104,6 +104,14 @@ TEST_F(NodeTracksTest, ABlendLeadsFromOneTrackToTheNextWithoutAJump) {
     EXPECT_FALSE(first->IsPlaying());
 }
 
+TEST_F(NodeTracksTest, ABlendThatBreaksOffAnotherStartsWhereThatHasGot) {
+    node.AttachToTrack(Along({}, {100, 0, 0}).get(), {.blendTime = 1000});
+    EXPECT_THAT(Frames(2), IsNear({20, 0, 0}));
+    node.AttachToTrack(Along({}, {0, 8, 0}).get(), {.blendTime = 400});
+    EXPECT_THAT(Frames(1), IsNear({15, 2, 0}));
+    EXPECT_THAT(Frames(3), IsNear({0, 8, 0}));
+}
+
 TEST_F(NodeTracksTest, ABlendFromNoTrackRunsAtTheTracksSpeedAndArrivesThoughThatIsPaused) {
     const Track track = Along(kX, {8, 0, 0});
     track->SetSpeed(2);
