@@ -40,10 +40,8 @@ public:
     void ForEach(Visit visit) {
         ++walks_;
         for (size_t depth = 0; depth < lists_.size(); ++depth) {
-            for (size_t i = 0; i < lists_[depth].slots.size(); ++i) {
-                PrefetchAhead(lists_[depth].slots, i);
+            for (size_t i = 0; i < lists_[depth].slots.size(); ++i)
                 if (T *item = lists_[depth].slots[i].item) visit(*item);
-            }
             if (walks_ == 1) CompactIfSparse(lists_[depth]);
         }
         --walks_;
@@ -51,7 +49,6 @@ public:
 
 private:
     static constexpr size_t kLongestSparseList = 50;
-    static constexpr size_t kLookAhead = 4;
 
     struct Slot {
         T *item = nullptr;
@@ -61,15 +58,6 @@ private:
         std::vector<Slot> slots;
         std::vector<int32_t> empty; // a heap with the lowest on top
     };
-
-    // An item that has a Prefetch is fetched well before its visit, and then fetches what it points to.
-    static void PrefetchAhead(const std::vector<Slot> &slots, size_t i) {
-        if constexpr (requires(const T &item) { item.Prefetch(); }) {
-            if (i + 2 * kLookAhead >= slots.size()) return;
-            __builtin_prefetch(slots[i + 2 * kLookAhead].item);
-            if (const T *item = slots[i + kLookAhead].item) item->Prefetch();
-        }
-    }
 
     static void CompactIfSparse(List &list) {
         if (list.slots.size() <= kLongestSparseList || 2 * list.empty.size() <= list.slots.size()) return;

@@ -16,11 +16,6 @@ Transform Kept(Transform transform, uint16_t channels) {
     return transform;
 }
 
-void PrefetchFront(const void *object, size_t bytes) {
-    constexpr size_t kCacheLine = 64;
-    for (size_t at = 0; at <= bytes; at += kCacheLine) __builtin_prefetch(static_cast<const char *>(object) + at);
-}
-
 // `from` at a weight of 1.
 Transform Mix(const Transform &from, const Transform &to, float weight) {
     TransInfo mixed = TransInfo::Of(to);
@@ -97,20 +92,11 @@ void NodeTracks::SyncOrigin() {
     current_.track->SetOffset(origin);
 }
 
-void NodeTracks::Prefetch() const {
-    if (isResting_) return;
-    PrefetchFront(this, 128);
-    PrefetchFront(current_.track.get(), 192);
-    __builtin_prefetch(reinterpret_cast<const char *>(current_.track.get()) + sizeof(TrackBase));
-    PrefetchFront(&node_, 256);
-}
-
 bool NodeTracks::Update() {
     TrackBase *track = current_.track.get();
     if (!track) return false;
     const bool nodeMoved = IsBlending() ? StepBlend() : track->IsFresh() && Show();
     const bool trackMoved = track->Update();
-    isResting_ = !trackMoved;
     // Last, for whoever hears of it may change anything.
     if (nodeMoved) node_.OnTransformChanged();
     return trackMoved;

@@ -25,8 +25,6 @@ public:
 
     // One frame. True when the track has moved. Hot.
     bool Update();
-    // Asks for the memory that Update will touch: with thousands of nodes, waiting for it is half of the work.
-    void Prefetch() const;
     // The placement inside the local one; null for none.
     const Transform *GetTrackTransform() const { return current_.track && !isRelative_ ? &shown_ : nullptr; }
     // Somebody else has set the local placement.
@@ -59,7 +57,6 @@ private:
     Player current_;
     float blendRemaining_ = 0; // milliseconds
     bool isRelative_ = false;
-    bool isResting_ = false; // in the last step
     // What the node has taken last: all that it shows of absolute tracks, or the current relative track's whole result.
     Transform shown_;
 
