@@ -2,6 +2,7 @@
 from __future__ import division
 
 import math
+import random
 import struct
 
 
@@ -55,6 +56,32 @@ def airport(face, level, u, v):
     return mix(colour, (1, .98, .9), 1.3 * glow)
 
 
+def lens_dirt(size):
+    """Dried drops and dust on a lens, far out of focus: discs with a brighter rim. Gives the function that draws it."""
+    dice = random.Random(7)
+    pixels = [[.02, .02, .02] for _ in range(size * size)]
+    for count, smallest, largest, brightness in (14, .05, .1, .1), (70, .014, .04, .22), (260, .003, .01, .4):
+        for _ in range(count):
+            x, y = dice.random() * size, dice.random() * size
+            radius = dice.uniform(smallest, largest) * size
+            tint = [dice.uniform(.25, 1) * brightness] * 3
+            tint = [a * b for a, b in zip(tint, mix((1, .86, .7), (.72, .88, 1), dice.random()))]
+            for row in range(max(int(y - radius), 0), min(int(y + radius) + 1, size)):
+                for column in range(max(int(x - radius), 0), min(int(x + radius) + 1, size)):
+                    out = math.hypot(column + .5 - x, row + .5 - y) / radius
+                    cover = clamp((1 - out) * radius / (1 + .12 * radius)) * (.7 + .3 * out ** 3)
+                    pixel = pixels[row * size + column]
+                    pixel[:] = [old + cover * new for old, new in zip(pixel, tint)]
+
+    levels = [pixels]
+    for side in (size >> level for level in range(1, size.bit_length())):
+        corners = [4 * side * row + 2 * column for row in range(side) for column in range(side)]
+        blocks = ([levels[-1][corner + step] for step in (0, 1, 2 * side, 2 * side + 1)] for corner in corners)
+        levels.append([[sum(channel) / 4 for channel in zip(*block)] for block in blocks])
+    return lambda _, level, u, v: levels[level][int(v * (size >> level)) * (size >> level) + int(u * (size >> level))]
+
+
 def draw_all():
+    yield 'common/textures/lens_dirt.dds', dds(512, 1, lens_dirt(512))
     yield 'common/textures/mipmap_debug.dds', dds(128, 1, mipmap_debug)
     yield 'common/env/airport.dds', dds(64, 6, airport)

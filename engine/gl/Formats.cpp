@@ -149,6 +149,7 @@ FormatTable BuildFormatTable(GLInterface kind, const GLCaps &caps, bool sizedSto
         AddMobileDepth(table, caps);
     } else {
         Add(table, GL_RED, GL_FLOAT, GL_R32F, GL_R32F);
+        Add(table, GL_RG, GL_FLOAT, GL_RG32F, GL_RG32F);
         Add(table, GL_RED, GL_HALF_FLOAT, GL_R16F, GL_R16F);
         Add(table, GL_RED, GL_UNSIGNED_BYTE, GL_R8, GL_R8);
         AddDepth(table);

@@ -17,6 +17,44 @@ void WriteDebugMessage(GLenum source, GLenum type, GLuint id, GLenum severity, G
     GLLogInfo(0, "GLDebug: %d %d %d %d %d %s %p", source, type, id, severity, length, message, userParam);
 }
 
+// While it lives, pixels are read from a copy of the window's with the samples of each joined. From the window itself
+// some drivers give only the first.
+class JoinedSamples {
+public:
+    explicit JoinedSamples(platform::Size size) {
+        GLint drawn = 0, samples = 0;
+        glGetIntegerv(GL_DRAW_FRAMEBUFFER_BINDING, &drawn);
+        glBindFramebuffer(GL_FRAMEBUFFER, 0);
+        glGetIntegerv(GL_SAMPLES, &samples);
+        if (samples > 1) Join(size);
+        glBindFramebuffer(GL_DRAW_FRAMEBUFFER, GLuint(drawn));
+    }
+    ~JoinedSamples() {
+        if (!framebuffer_) return;
+        glDeleteFramebuffers(1, &framebuffer_);
+        glDeleteRenderbuffers(1, &picture_);
+    }
+    JoinedSamples(const JoinedSamples &) = delete;
+
+private:
+    void Join(platform::Size size) {
+        glGenRenderbuffers(1, &picture_);
+        glBindRenderbuffer(GL_RENDERBUFFER, picture_);
+        glRenderbufferStorage(GL_RENDERBUFFER, GL_RGBA8, size.width, size.height);
+        glGenFramebuffers(1, &framebuffer_);
+        glBindFramebuffer(GL_DRAW_FRAMEBUFFER, framebuffer_);
+        glFramebufferRenderbuffer(GL_DRAW_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_RENDERBUFFER, picture_);
+        const bool scissors = glIsEnabled(GL_SCISSOR_TEST);
+        glDisable(GL_SCISSOR_TEST);
+        glBlitFramebuffer(0, 0, size.width, size.height, 0, 0, size.width, size.height, GL_COLOR_BUFFER_BIT,
+                          GL_NEAREST);
+        if (scissors) glEnable(GL_SCISSOR_TEST);
+        glBindFramebuffer(GL_READ_FRAMEBUFFER, framebuffer_);
+    }
+
+    GLuint framebuffer_ = 0, picture_ = 0;
+};
+
 // Of the frame that is about to be shown; empty when the window has no size.
 std::shared_ptr<image::Surface> ReadBackBuffer(platform::Size size, bool hasChanged) {
     constexpr uint32_t alignShift = 2; // rows of whole 32-bit words
@@ -30,7 +68,7 @@ std::shared_ptr<image::Surface> ReadBackBuffer(platform::Size size, bool hasChan
     // OpenGL begins below. Some drivers turn the rows round at no cost.
     const auto *extensions = reinterpret_cast<const char *>(glGetString(GL_EXTENSIONS));
     const bool driverTurns = extensions && std::strstr(extensions, "GL_MESA_pack_invert");
-    glBindFramebuffer(GL_READ_FRAMEBUFFER, 0);
+    const JoinedSamples window(size);
     glPixelStorei(GL_PACK_ALIGNMENT, 1 << alignShift);
     if (driverTurns) glPixelStorei(GL_PACK_INVERT_MESA, 1);
     glReadPixels(0, 0, size.width, size.height, GL_BGRA, GL_UNSIGNED_BYTE, pixels->GetData());

@@ -8,7 +8,12 @@
 namespace kivo::device {
 
 bool GetPixelLayout(image::PixelFormat format, PixelLayout &layout) {
-    if (!image::GetGLFormat(format, layout.format, layout.type)) return false;
+    if (format == image::PF_G32fR32f) { // of post-process targets; the image library's table is that of files
+        layout.format = gl::GL_RG;
+        layout.type = gl::GL_FLOAT;
+    } else if (!image::GetGLFormat(format, layout.format, layout.type)) {
+        return false;
+    }
     gl::GetInternalFormat(layout.format, layout.type, layout.internal, layout.sized);
     return true;
 }

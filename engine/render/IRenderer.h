@@ -194,7 +194,7 @@ public:
     virtual TargetId CreateMultipleRenderTarget(image::PixelFormat colorFormat) = 0;
     // Without surfaces until it is given a depth buffer.
     virtual TargetId CreateNullRenderTarget(image::PixelFormat depthFormat) = 0;
-    // The back buffer stays.
+    // The back buffer stays, and so do the targets that the renderer has made for itself.
     virtual void ReleaseRenderTarget(TargetId id) = 0;
     virtual IRenderTarget *GetRenderTarget(TargetId id) const = 0;
     virtual bool HasRenderTarget(TargetId id) const = 0;
@@ -267,7 +267,12 @@ public:
     // False, and null, for a stage that there is not. The material of one of its commands is borrowed.
     virtual bool IsSupportPostProcess(std::string_view stage) const = 0;
     virtual IMaterial *GetPostProcessMaterial(std::string_view stage, int32_t command) const = 0;
-    // Lends the pipeline a target under a name. False for an id that no target has, and when the pipeline refuses.
+    virtual int32_t GetPostProcessMaterialCount(std::string_view stage) const = 0;
+    // Whether both of its switches are on.
+    virtual bool QueryPostProcess(std::string_view stage) const = 0;
+    // What is drawn into a target that is a container, in this frame; null for any other.
+    virtual ISceneContext *GetPostProcessSceneContext(std::string_view target) const = 0;
+    // Lends the pipeline a target under a name. False for an id that no target has.
     virtual bool InsertPostProcessTarget(std::string_view name, TargetId id) = 0;
     virtual bool RemovePostProcessTarget(std::string_view name) = 0;
     // What is drawn after the post-processing is tested against the scene's depth.

@@ -66,7 +66,6 @@ void FitToWindow(const DeviceMode &mode) {
     window.height = mode.height;
     window.scaledWidth = int32_t(float(mode.width) * window.scale);
     window.scaledHeight = int32_t(float(mode.height) * window.scale);
-    PostProcessPipeline::Instance().MarkForRebuild();
     RenderTarget &backBuffer = *RenderTargetMgr::Instance().GetRenderTarget(kBackBuffer);
     backBuffer.SetViewport({0, 0, mode.width, mode.height});
     backBuffer.Apply();
@@ -149,8 +148,6 @@ void Renderer::ConfigureShadows() {
     shadows.EnableESM(shadows.IsDepthShadowEnabled() && ReadSwitch(config_, "EnableESM") && caps.floatTextures);
 }
 
-bool Renderer::InitPostProcess() { return PostProcessPipeline::Instance().LoadConfig(); }
-
 // --- End
 
 void Renderer::Prerelease() {
@@ -170,8 +167,8 @@ void Renderer::Release() {
     DropCapturesToTexture();
     ReleaseMemoryTexture();
     backBufferCopy_.reset();
-    VolumetricFogStep::Instance().Release();
-    PostProcessPipeline::Instance().ReleaseAll();
+    VolumetricFogStep::Instance().Disable();
+    PostProcessPipeline::Instance().Shutdown();
     ShadowMapMgr::Instance().Release();
     SceneLightPrepassPipeline::Instance().Enable(false);
     InstanceInfoList::Instance().DestroyAll();
@@ -193,8 +190,8 @@ void Renderer::Release() {
 
 void Renderer::OnDeviceLost() {
     if (dropsCaptures_) DropWaitingCaptures();
-    VolumetricFogStep::Instance().OnDeviceLost();
-    PostProcessPipeline::Instance().OnDeviceLost();
+    VolumetricFogStep::Instance().ReleaseBuffers();
+    PostProcessPipeline::Instance().ReleaseTargets();
     RenderTargetMgr::Instance().ReleaseDeviceObjects();
     TextManager::Instance().OnDeviceLost();
     TextureMgr::Instance().OnDeviceLost();
@@ -214,10 +211,10 @@ void Renderer::OnDeviceReset() {
     RenderTargetMgr::Instance().RecreateDeviceObjects();
     // Here already, so that scripts which hear of the reset find the new size.
     FitToWindow(D3DDevice::Instance().GetMode());
-    PostProcessPipeline::Instance().OnDeviceReset();
+    PostProcessPipeline::Instance().Build();
     ExtTechniqueRegistry::Instance().DeviceResetAll();
     PlanarMirrorList::Instance().OnDeviceReset();
-    VolumetricFogStep::Instance().OnDeviceReset();
+    VolumetricFogStep::Instance().CreateBuffers();
 }
 
 // --- The window
@@ -250,20 +247,6 @@ const Viewport &Renderer::GetViewport() const { return g_renderSwitches.viewport
 void Renderer::SetViewport(const Viewport &viewport) {
     g_renderSwitches.viewport = viewport;
     RenderTargetMgr::Instance().SetDynamicResolution(true, viewport.scale);
-}
-
-void Renderer::EnableDynamicResolution(bool on) {
-    g_renderSwitches.dynamicResolution = on;
-    if (on) return;
-    for (int32_t index : {0, 1}) SetPostProcessActive("dynamicRT", false, index);
-}
-
-bool Renderer::IsDynamicResolutionEnabled() const { return g_renderSwitches.dynamicResolution; }
-
-bool Renderer::SetRenderRate(float scale) {
-    if (scale != 1) g_renderSwitches.dynamicResolution = false;
-    renderRate_ = scale;
-    return EnablePostProcess(true);
 }
 
 device::DeviceKind Renderer::GetDeviceType() const { return D3DDevice::Instance().GetDeviceKind(); }

@@ -24,7 +24,6 @@ public:
     // kivo.xml, for the next Initialize.
     void SetConfig(const utils::XmlDoc &config) { config_ = config; }
     bool Initialize(int32_t window, const DeviceMode &mode) override;
-    bool InitPostProcess() override;
     void Prerelease();
     // The device goes. Initialize may follow.
     void Release();
@@ -33,10 +32,6 @@ public:
     void GetBackBufferSize(int32_t &width, int32_t &height) const override;
     const Viewport &GetViewport() const override;
     void SetViewport(const Viewport &viewport) override;
-    void EnableDynamicResolution(bool on) override;
-    bool IsDynamicResolutionEnabled() const override;
-    bool SetRenderRate(float scale) override;
-    float GetRenderRate() const override { return renderRate_; }
     device::DeviceKind GetDeviceType() const override;
     const char *GetDeviceDescription() const override;
 
@@ -65,8 +60,6 @@ public:
     void SetBackgroundColor(math3d::Color32 color) override;
     // The target that is bound, as the back buffer would be. False while the device is lost.
     bool ClearBackBuffer(math3d::Color32 color);
-    // Resolves the multisampled post-process target "Redirect": once a frame, or with `force` again.
-    void Redirect(bool force);
     void ResetDeviceStates() override;
 
     // --- RendererCapture.cpp
@@ -153,6 +146,14 @@ public:
     void ReloadDeferredShader() override;
     void SetEnableSmoothOutlineDepthTest(bool on) override { testsOutlineDepth_ = on; }
     bool IsSmoothOutlineDepthTest() const { return testsOutlineDepth_; }
+
+    // --- RendererPostProcess.cpp
+
+    bool InitPostProcess() override;
+    void EnableDynamicResolution(bool on) override;
+    bool IsDynamicResolutionEnabled() const override;
+    bool SetRenderRate(float scale) override;
+    float GetRenderRate() const override;
     bool EnablePostProcess(bool on) override;
     bool ReloadPostProcess() override;
     bool IsSupportPostProcess(std::string_view stage) const override;
@@ -163,6 +164,11 @@ public:
     void AddBlurArea(int32_t left, int32_t right, int32_t top, int32_t bottom) override;
     void ClearBlurArea() override;
     void SetPostProcessActive(std::string_view stage, bool on, int32_t index) override;
+    bool QueryPostProcess(std::string_view stage) const override;
+    int32_t GetPostProcessMaterialCount(std::string_view stage) const override;
+    ISceneContext *GetPostProcessSceneContext(std::string_view target) const override;
+    // Resolves the multisampled post-process target "Redirect": once a frame, or with `force` again.
+    void Redirect(bool force);
 
     // --- RendererTechniques.cpp
 
@@ -264,7 +270,6 @@ private:
     const std::unique_ptr<StepQueue> steps_;
     TargetId currentTarget_ = kBackBuffer;
     bool redirectPending_ = false;
-    float renderRate_ = 1;
     bool testsOutlineDepth_ = true;
 
     bool dropsCaptures_ = true;

@@ -57,12 +57,10 @@ bool Renderer::BeginFrame() {
     redirectPending_ = true;
     steps_->Clear();
     TextManager::Instance().BeginFrame();
-    PostProcessPipeline::Instance().BeginFrame();
     RenderTargetMgr::Instance().BeginFrame();
     VertexBufferMgr::Instance().BeginFrame();
     InstanceStreamPool::Instance().BeginFrame();
     InstanceInfoList::Instance().BeginFrame();
-    BackBuffer().SetAutoClear(!PostProcessPipeline::Instance().IsActive());
     if (cube_) cube_->Queue();
     return true;
 }
@@ -169,20 +167,10 @@ bool Renderer::GetCurrentTargetScale(int32_t &width, int32_t &height, float &xRa
 
 void Renderer::SetBackgroundColor(math3d::Color32 color) {
     if (initialized_) BackBuffer().SetClearColor(color);
-    if (PostProcessTarget *redirect = PostProcessPipeline::Instance().FindTarget("Redirect");
-        redirect && redirect->target)
-        redirect->target->RequestClear();
 }
 
 bool Renderer::ClearBackBuffer(math3d::Color32 color) {
     return initialized_ && D3DDevice::Instance().Clear(color, BackBuffer().GetClearFlags(), 1);
-}
-
-void Renderer::Redirect(bool force) {
-    const PostProcessTarget *redirect = PostProcessPipeline::Instance().FindTarget("Redirect");
-    if (!redirect || !redirect->target || !redirect->source || !(redirectPending_ || force)) return;
-    RenderTargetMgr::Instance().CopyTarget(*redirect->source, *redirect->target);
-    redirectPending_ = false;
 }
 
 void Renderer::ResetDeviceStates() {

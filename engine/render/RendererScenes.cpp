@@ -9,7 +9,6 @@
 #include "engine/render/pipeline/RenderContext.h"
 #include "engine/render/pipeline/SceneContext.h"
 #include "engine/render/pipeline/SceneLightPrepassPipeline.h"
-#include "engine/render/postprocess/PostProcessPipeline.h"
 #include "engine/render/shadow/ShadowMapMgr.h"
 #include "engine/render/target/RenderCommand.h"
 
@@ -63,7 +62,7 @@ IPrimitives *Renderer::CreatePrimitives(PrimitiveKind kind, uint32_t mask) {
 
 void Renderer::ReleasePrimitives(IPrimitives *primitives) { PrimitivesMgr::Instance().Destroy(primitives); }
 
-// --- Shadows, extended techniques and post-processing
+// --- Shadows and extended techniques
 
 void Renderer::EnableShadowMap(bool on) { ShadowMapMgr::Instance().Enable(on); }
 
@@ -77,41 +76,6 @@ IExtTechnique *Renderer::GetExtTechnique(int32_t kind, CapsCheck check) {
     return ExtTechniqueRegistry::Instance().GetExtTechnique(kind, check);
 }
 
-bool Renderer::EnablePostProcess(bool on) { return PostProcessPipeline::Instance().Enable(on); }
-
 void Renderer::ReloadDeferredShader() { SceneLightPrepassPipeline::Instance().ReloadShader(); }
-
-bool Renderer::ReloadPostProcess() {
-    PostProcessPipeline::Instance().ReleaseAll();
-    return InitPostProcess();
-}
-
-bool Renderer::IsSupportPostProcess(std::string_view stage) const {
-    return PostProcessPipeline::Instance().IsStageSupported(stage);
-}
-
-IMaterial *Renderer::GetPostProcessMaterial(std::string_view stage, int32_t command) const {
-    return PostProcessPipeline::Instance().GetStageMaterial(stage, command);
-}
-
-bool Renderer::InsertPostProcessTarget(std::string_view name, TargetId id) {
-    return HasRenderTarget(id) && PostProcessPipeline::Instance().InsertTarget(name, id);
-}
-
-bool Renderer::RemovePostProcessTarget(std::string_view name) {
-    return PostProcessPipeline::Instance().RemoveTarget(name);
-}
-
-void Renderer::SetDrawPostPPStageWithSceneDepth(bool on) { PostProcessPipeline::Instance().SetDrawWithSceneDepth(on); }
-
-void Renderer::AddBlurArea(int32_t left, int32_t right, int32_t top, int32_t bottom) {
-    PostProcessPipeline::Instance().AddBlurArea({left, top, right, bottom});
-}
-
-void Renderer::ClearBlurArea() { PostProcessPipeline::Instance().ClearBlurAreas(); }
-
-void Renderer::SetPostProcessActive(std::string_view stage, bool on, int32_t index) {
-    PostProcessPipeline::Instance().SetStageActive(stage, on, index);
-}
 
 } // namespace kivo::render

@@ -1,6 +1,7 @@
 // The renderer's operations on targets.
 #include "engine/common/log/LogPrint.h"
 #include "engine/render/Renderer.h"
+#include "engine/render/postprocess/PostProcessPipeline.h"
 #include "engine/render/target/RenderTargetMgr.h"
 
 namespace kivo::render {
@@ -43,7 +44,9 @@ TargetId Renderer::CreateShadowMapRenderTarget(image::PixelFormat depthFormat) {
 }
 
 void Renderer::ReleaseRenderTarget(TargetId id) {
-    if (id == kBackBuffer) return;
+    const RenderTarget *target = Targets().GetRenderTarget(id);
+    if (id == kBackBuffer || !target || target->IsEnginesOwn()) return;
+    PostProcessPipeline::Instance().ForgetTarget(*target);
     Targets().ReleaseRenderTarget(id);
     if (id == currentTarget_) currentTarget_ = kBackBuffer;
 }

@@ -87,7 +87,8 @@ void SetTableParam(GetTable getTable, const char *name, PyObject *value) {
             render::IParamTable *table = getTable();
             return table ? (*table)[key] : render::ParamValue();
         }
-        bool SetBool(const char *key, bool on) const { return Find(key).SetBool(on); }
+        // An effect's `bool` is a whole number.
+        bool SetBool(const char *key, bool on) const { return Find(key).SetBool(on) || Find(key).SetInt(on); }
         bool SetInt(const char *key, int32_t number) const { return Find(key).SetInt(number); }
         bool SetFloat(const char *key, float number) const { return Find(key).SetFloat(number); }
         bool SetFloatArray(const char *key, std::span<const float> floats) const {

@@ -86,6 +86,19 @@ const EffectRow kEffects[] = {
      [] {
          return EveryCombination({{"ALPHA_TEST_ENABLE"}, {"SEPARATE_ALPHA_TEX"}});
      }},
+    {"common/pipeline/area_blur.kfx"},
+    {"common/pipeline/bloom.kfx"},
+    {"common/pipeline/color_grading.kfx"},
+    {"common/pipeline/container.kfx",
+     [] {
+         return EveryCombination({{"GPU_SKIN_ENABLE"}, {"SEPARATE_ALPHA_TEX"}});
+     }},
+    {"common/pipeline/copy.kfx"},
+    {"common/pipeline/distortion.kfx"},
+    {"common/pipeline/dof.kfx"},
+    {"common/pipeline/gaussian_blur.kfx"},
+    {"common/pipeline/lens_dirt.kfx"},
+    {"common/pipeline/volumetric_fog.kfx"},
     {"common/shader/model.kfx",
      [] {
          return EveryPair({kInstanceType,
@@ -105,6 +118,11 @@ const EffectRow kEffects[] = {
     {"common/shader/nulltech.kfx"},
     {"common/shader/simpletech.kfx", SimpleVariants},
     {"common/shader/video_prim.kfx"},
+    {"shader/volumefog.kfx", [] { return EveryCombination({{"GPU_SKIN_ENABLE"}}); }},
+    {"shader/zdepth.kfx",
+     [] {
+         return EveryCombination({{"GPU_SKIN_ENABLE"}, {"ALPHA_TEST_ENABLE"}, {"SEPARATE_ALPHA_TEX"}});
+     }},
 };
 
 class ShaderVariants : public testing::TestWithParam<EffectRow>, public EngineAssets {

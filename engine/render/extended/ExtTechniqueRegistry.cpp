@@ -1,6 +1,7 @@
 #include "engine/render/extended/ExtTechniqueRegistry.h"
 
 #include "engine/common/log/LogPrint.h"
+#include "engine/render/postprocess/VFTechnique.h"
 
 namespace kivo::render {
 
@@ -8,6 +9,8 @@ ExtTechniqueRegistry &ExtTechniqueRegistry::Instance() {
     static ExtTechniqueRegistry &registry = *new ExtTechniqueRegistry;
     return registry;
 }
+
+void ExtTechniqueRegistry::RegisterAll() { Register(VFTechnique::Instance()); }
 
 void ExtTechniqueRegistry::ReleaseAll() {
     for (auto &[kind, entry] : entries_) entry.technique->Release();

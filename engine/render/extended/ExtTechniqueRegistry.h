@@ -12,8 +12,8 @@ class ExtTechniqueRegistry {
 public:
     static ExtTechniqueRegistry &Instance();
 
-    // The engine's own; there are none yet.
-    void RegisterAll() {}
+    // The engine's own.
+    void RegisterAll();
     // Borrowed until ReleaseAll. It takes the place of one of its kind.
     void Register(ExtTechnique &technique) { entries_[technique.GetKind()] = {&technique}; }
     void ReleaseAll();

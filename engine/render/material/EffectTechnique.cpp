@@ -233,6 +233,15 @@ void EffectTechnique::ApplyParamTable(const IParamTable &given) {
         if (const ParamItem *item = table.GetItem(table.Find(value->GetKey()))) ApplyParamValue(*item, *value, byName);
 }
 
+bool EffectTechnique::CanDraw() const {
+    device::KivoDevice *device = device::KivoDevice::Current();
+    for (uint32_t number = 1; number <= passCount_; ++number) {
+        fx::Pass &pass = *fxEffect_->GetPass(techniqueIndex_, number);
+        if (pass.HasFailedOn(*device) || !pass.TestPipeline(fxEffect_->GetParams(), device)) return false;
+    }
+    return passCount_ && !IsNull();
+}
+
 bool EffectTechnique::BeginPass(uint32_t index) {
     return index < passCount_ && fxEffect_->ApplyPass(techniqueIndex_, index + 1, device::KivoDevice::Current());
 }

@@ -70,6 +70,8 @@ public:
 
     // 0 without an effect.
     uint32_t GetPassCount() const { return passCount_; }
+    // Whether it has passes, and the shaders of all of them compile. Not hot.
+    bool CanDraw() const;
     // Sends shaders, states and parameters to the device. False when the shaders do not compile, which is in the log
     // once: nothing may be drawn then.
     [[nodiscard]] bool BeginPass(uint32_t index);

@@ -2,6 +2,7 @@
 
 #include "engine/device/KivoDevice.h"
 #include "engine/render/D3DDevice.h"
+#include "engine/render/material/StatesCache.h"
 #include "engine/render/pipeline/RenderContext.h"
 #include "engine/render/pipeline/RenderMethodEffect.h"
 #include "engine/render/pipeline/SceneContext.h"
@@ -59,6 +60,16 @@ void UIRenderStep::Render(const StepView &view) const {
 }
 
 void GlowMaskStep::Render(const StepView &) const { Clear(device::ClearColor); }
+
+void RestoreColorMask() { device::KivoDevice::Current()->ApplyRenderState(fx::RS_ColorWriteMask, fx::ColorMaskAll); }
+
+void SetOpaqueStates() {
+    const StatesCache &states = StatesCache::Instance();
+    device::KivoDevice &device = *device::KivoDevice::Current();
+    device.SetStateBlock(states.GetDepthPreset(DepthPreset::TestAndWrite).get());
+    device.SetStateBlock(states.GetStencilPreset().get());
+    device.SetStateBlock(states.GetBlendPreset(BlendPreset::Off).get());
+}
 
 DeviceEvent::DeviceEvent(const char16_t *name) { device::KivoDevice::Current()->BeginEvent(name); }
 

@@ -47,6 +47,11 @@ public:
     void Render(const StepView &view) const override;
 };
 
+// All four channels are written again. Clears obey the mask too.
+void RestoreColorMask();
+// For a pass that brings its own technique: depth is tested and written, and there is no stencil and no blending.
+void SetOpaqueStates();
+
 // Names a stretch of the frame for graphics debuggers.
 class [[nodiscard]] DeviceEvent {
 public:

@@ -124,9 +124,9 @@ void SceneContext::AddRenderContextEx(IRenderContext &offered, IInstanceInfo *in
 bool SceneContext::SendToPostProcess(RenderContext &context) const {
     const auto *technique = static_cast<const EffectTechnique *>(context.GetTechnique());
     if (!technique || technique->GetRenderTargetName().empty() || collectMode_ != CollectMode::Stages) return false;
-    const PostProcessTarget *target = PostProcessPipeline::Instance().FindTarget(technique->GetRenderTargetName());
-    if (!target || target->scene == this) return false;
-    if (target->scene && target->useCount > 0) target->scene->AddRenderContext(context);
+    const PipelineTargetDesc *target = PostProcessPipeline::Instance().FindTarget(technique->GetRenderTargetName());
+    if (!target || target->container.get() == this) return false;
+    if (target->container && target->useCount > 0) target->container->AddRenderContext(context);
     return true;
 }
 

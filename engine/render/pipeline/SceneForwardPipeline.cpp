@@ -5,6 +5,7 @@
 #include "engine/render/extended/PlanarMirrorList.h"
 #include "engine/render/pipeline/RenderMethodEffect.h"
 #include "engine/render/pipeline/SceneContext.h"
+#include "engine/render/postprocess/VFTechnique.h"
 #include "engine/render/postprocess/VolumetricFogStep.h"
 #include "engine/render/shadow/ShadowMapMgr.h"
 #include "engine/render/target/RenderCommand.h"
@@ -15,11 +16,18 @@ static void RenderExtended(ext::Kind kind, SceneContext &scene) {
     if (ExtTechnique *technique = ExtTechniqueRegistry::Instance().FindInitialized(kind)) technique->Render(scene);
 }
 
+// Nobody asks for this one but by its volumes.
+static void RenderVolumeFog(SceneContext &scene) {
+    if (ExtTechnique *fog = ExtTechniqueRegistry::Instance().GetExtTechnique(ext::VolumeFog, CapsCheck::None))
+        fog->Render(scene);
+}
+
 void SceneForwardPipeline::RenderDepends(const StepView &view) const {
     if (!view.IsBackBuffer()) return;
     const RenderMethodEffect::SceneScope active(&view.scene);
     const DeviceEvent event(u"RenderDepends");
     RenderExtended(ext::AdvancedWater, view.scene);
+    ZRenderStep::Instance().Render(view.scene);
     VolumetricFogStep::Instance().Render(view.scene);
     PlanarMirrorList::Instance().RenderMirrors();
     ShadowMapMgr::Instance().RenderShadowMaps();
@@ -43,7 +51,7 @@ void SceneForwardPipeline::Render(const StepView &view) const {
     RenderExtended(ext::ShadowOnPlaneShader, scene);
     RenderStages(scene, layer::Transparent + 1, layer::LateTransparent + 7);
     RenderExtended(ext::Emphasize, scene);
-    if (isMainView && scene.HasVolumeFog()) RenderExtended(ext::VolumeFog, scene);
+    if (isMainView && scene.HasVolumeFog()) RenderVolumeFog(scene);
     RenderStages(scene, layer::TopMost - 8, layer::Scene2D + 7);
     if (!isMainView) return;
     RenderExtended(ext::Reflect, scene);

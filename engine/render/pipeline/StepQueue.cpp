@@ -39,9 +39,6 @@ bool IsMainView(const StepQueue::Entry &entry) { return entry.target == kBackBuf
 
 bool IsSceneGone(const StepQueue::Entry &entry) { return entry.scene && !entry.GetScene(); }
 
-// Clears obey the mask too.
-void RestoreColorMask() { device::KivoDevice::Current()->ApplyRenderState(fx::RS_ColorWriteMask, fx::ColorMaskAll); }
-
 const math3d::Color32 *FindBackground(const SceneContext &scene) {
     return scene.GetEnvironment() ? &scene.GetEnvironment()->background : nullptr;
 }
@@ -58,12 +55,14 @@ bool BindAndClear(const StepView &view) {
 bool BeginMainView(const RenderStep &step, const StepView &view) {
     SceneLightPrepassPipeline &prepass = SceneLightPrepassPipeline::Instance();
     PostProcessPipeline &postProcess = PostProcessPipeline::Instance();
+    postProcess.PrepareFrame();
     step.RenderDepends(view);
     if (prepass.IsEnabled()) prepass.RenderGBuffer(view.scene);
     RestoreColorMask();
-    if (!prepass.IsEnabled() && !postProcess.IsActive()) return BindAndClear(view);
-    postProcess.BindSceneTarget(FindBackground(view.scene));
-    if (prepass.IsEnabled()) prepass.RenderLights(view.scene, FindBackground(view.scene));
+    const math3d::Color32 *background = FindBackground(view.scene);
+    if (!prepass.IsEnabled() || !postProcess.BindRedirectForced())
+        return postProcess.BindRedirect(background) || BindAndClear(view);
+    prepass.RenderLights(view.scene, background);
     return true;
 }
 
@@ -77,7 +76,7 @@ void RunStep(const RenderStep &step, const StepView &view, bool isMainView) {
     RestoreColorMask();
     if (ExtTechnique *outline = ExtTechniqueRegistry::Instance().FindInitialized(ext::SmoothOutline))
         outline->Render(view.scene);
-    if (!isMainView || !PostProcessPipeline::Instance().Run(step, view)) step.RenderAfterPostProcess(view);
+    if (!isMainView || !PostProcessPipeline::Instance().Render(step, view)) step.RenderAfterPostProcess(view);
     view.target.Resolve();
 }
 

@@ -1,69 +1,126 @@
 #pragma once
 
-#include "engine/math3d/Color.h"
-#include "engine/math3d/Rect.h"
-#include "engine/render/target/IRenderTarget.h"
+#include "engine/render/postprocess/PipelineTargets.h"
 
-#include <string_view>
+#include <vector>
 
 namespace kivo::render {
 
-class IMaterial;
-class ITexture;
+class AreaBlur;
+class PipelineStage;
 class RenderStep;
-class RenderTarget;
-class SceneContext;
 struct StepView;
 
-// A target that the pipeline's configuration names.
-struct PostProcessTarget {
-    RenderTarget *target = nullptr;
-    RenderTarget *source = nullptr; // multisampled: what is drawn into, and copied to the target
-    SceneContext *scene = nullptr;  // takes the draws whose techniques name the target
-    int32_t useCount = 0;           // active stages that read it
-};
-
-// The stages that turn the main view's picture into the window's, as the renderer takes them through its life and its
-// frames. There are no stages yet, so it is never active.
+// Turns the main view's picture into the window's. While it is active the view is drawn into the target "Redirect";
+// the stages that are ready then hand the picture on, in the order of common\pipeline\pipeline.xml, and the last one
+// writes the back buffer. Otherwise it costs a frame nothing. docs/post-processing.md tells the file. Main thread.
 class PostProcessPipeline {
 public:
-    static PostProcessPipeline &Instance() {
-        static PostProcessPipeline pipeline;
-        return pipeline;
-    }
+    static PostProcessPipeline &Instance();
 
-    // Scenes are drawn into the target "Redirect" even while no stage is active.
-    void SetRedirectBackbuffer(bool on) { redirect_ = on; }
-    bool IsRedirectBackbuffer() const { return redirect_; }
-    bool LoadConfig() { return true; }
-    void MarkForRebuild() {}
-    void OnDeviceLost() {}
-    void OnDeviceReset() {}
-    void ReleaseAll() {}
+    // --- Its life
 
-    bool Enable(bool) { return true; }
-    bool IsActive() const { return false; }
+    // In place of all that there was. False, with the reason in the log, when the file can't be read; then there are
+    // no stages.
+    bool LoadConfig();
+    // Makes the targets that have users, unless they are there. False when no scene could be drawn into them.
+    bool Build();
+    // For the loss of the device; Build follows.
+    void ReleaseTargets();
+    // Stages and targets. Lent targets are forgotten.
+    void ReleaseAll();
+    // And its switches, at the renderer's end.
+    void Shutdown();
+
+    // --- Its switches
+
+    // While it is off it has no targets, and no stage can be switched.
+    bool Enable(bool on);
+    // Scenes are drawn at this share of their size. Switches it on.
+    bool SetRenderRate(float rate);
+    float GetRenderRate() const { return rate_; }
+    // Scenes are drawn into "Redirect" even while nothing else asks for that.
+    void SetRedirectBackbuffer(bool on) { redirectBackbuffer_ = on; }
+    bool IsRedirectBackbuffer() const { return redirectBackbuffer_; }
+    // What is drawn after the stages is tested against the scene's depth.
+    void SetRestoreSceneDepth(bool on) { restoreSceneDepth_ = on; }
+    bool IsActive() const;
+
+    // --- Stages and targets by their names. What is found is good until the next LoadConfig or RemoveTarget
+
+    PipelineStage *FindStage(std::string_view id) const;
+    // The stage "area_blur", if it is of that class.
+    AreaBlur *FindAreaBlur() const;
     // A stage runs while both of its switches, 0 and 1, are on.
-    void SetStageActive(std::string_view /*stage*/, bool /*on*/, int32_t /*index*/) {}
-    bool IsStageSupported(std::string_view /*stage*/) const { return false; }
-    IMaterial *GetStageMaterial(std::string_view /*stage*/, int32_t /*command*/) const { return nullptr; }
-    void AddBlurArea(const math3d::IntRect &) {}
-    void ClearBlurAreas() {}
-    void SetDrawWithSceneDepth(bool) {}
-    bool InsertTarget(std::string_view /*name*/, TargetId) { return false; }
-    bool RemoveTarget(std::string_view /*name*/) { return false; }
-    PostProcessTarget *FindTarget(std::string_view /*name*/) const { return nullptr; }
-    ITexture *GetSceneDepthTexture() const { return nullptr; }
+    void SetStageActive(std::string_view id, bool active, int32_t index);
+    bool IsStageActive(std::string_view id) const;
+    bool IsStageSupported(std::string_view id) const;
 
-    void BeginFrame() {}
-    // In place of the back buffer, cleared once a frame: to this colour, if there is one.
-    void BindSceneTarget(const math3d::Color32 * /*background*/) {}
-    // After a step on the back buffer. True when it has run the step's RenderAfterPostProcess, between its stages.
-    bool Run(const RenderStep &, const StepView &) { return false; }
-    void ClearTargetContexts() {}
+    PipelineTargetDesc *FindTarget(std::string_view name) { return targets_.Find(name); }
+    // Stages may draw into it and read its texture. It stays its owner's, who calls ForgetTarget before it goes.
+    void AddTarget(std::string_view name, RenderTarget &lent);
+    void ForgetTarget(const RenderTarget &lent);
+    // False for a built-in one, and unless it has exactly one user.
+    bool RemoveTarget(std::string_view name);
+    // Null while there are no targets. RenderTarget::SetDepthTexture draws against it.
+    ITexture *GetSceneDepthTexture() const { return targets_.GetSceneDepth(); }
+
+    // --- A main view
+
+    // First of all. Leaves any target bound.
+    void PrepareFrame();
+    // In place of the back buffer, and cleared once a frame, to the back buffer's colour if none is given. False while
+    // it is not active.
+    bool BindRedirect(const math3d::Color32 *background);
+    // Active or not, without multisampling and without a clear. False while there are no targets.
+    bool BindRedirectForced();
+    // Joins the samples of the view so far, into the textures of "Redirect" and the scene's depth. False when it has
+    // only one for each pixel.
+    bool ResolveRedirect();
+    // After the step, if one of the two has bound its target; leaves the back buffer bound. True when it has run the
+    // step's RenderAfterPostProcess.
+    bool Render(const RenderStep &step, const StepView &view);
+    // At the frame's end.
+    void ClearTargetContexts();
 
 private:
-    bool redirect_ = false;
+    // A stage's part in one run.
+    struct Link {
+        PipelineStage *stage;
+        const PipelineTargetDesc *input;
+    };
+
+    PostProcessPipeline();
+    ~PostProcessPipeline() = delete; // lives as long as the process
+
+    bool ParseConfig();
+    void UpdateTargets();
+    void ReleaseStageTargets();
+    void PrepareStages();
+    void PrepareGradingMask();
+    bool HasTargets();
+    bool CanDraw();
+
+    void RenderContainers(const SceneContext &mainView);
+    const PipelineTargetDesc *RunStages(const PipelineTargetDesc &scene, bool mayFinish);
+    const PipelineTargetDesc &RenderWithSceneDepth(const PipelineTargetDesc &picture, const RenderStep &step,
+                                                   const StepView &view);
+
+    PipelineTargets targets_;
+    std::vector<std::unique_ptr<PipelineStage>> stages_;
+    // Between targets, and to the back buffer: two, so that neither has to rewrite its quad in each frame.
+    std::unique_ptr<PipelineStage> copyStage_, showStage_;
+
+    bool enabled_ = true;
+    bool redirectBackbuffer_ = false;
+    bool restoreSceneDepth_ = false;
+    float rate_ = 1;
+
+    bool anyStageReady_ = false;
+    bool built_ = false;                  // the targets follow the stages
+    bool prepared_ = false;               // nothing has changed since PrepareStages
+    RenderTarget *sceneTarget_ = nullptr; // from its binding until Render
+    std::vector<Link> chain_;
 };
 
 } // namespace kivo::render

@@ -10,6 +10,11 @@ void TargetReleaser::operator()(RenderTarget *target) const {
     TextureMgr::Instance().ReleaseUnusedTargets();
 }
 
+OwnedTarget Own(RenderTarget *target) {
+    if (target) target->MarkEnginesOwn();
+    return OwnedTarget(target);
+}
+
 TexturePtr MakeTargetTexture(const std::string &name, TextureSize size, image::PixelFormat format) {
     if (size.width <= 0 || size.height <= 0) return nullptr;
     TexturePtr texture = RenderTarget::MakeTexture(name.c_str(), size, format);
@@ -21,7 +26,7 @@ OwnedTarget MakeTextureTarget(const std::string &name, TextureSize size, image::
                               image::PixelFormat depthFormat) {
     const TexturePtr texture = MakeTargetTexture(name, size, format);
     if (!texture) return nullptr;
-    return OwnedTarget(RenderTargetMgr::Instance().CreateTextureTarget(name, texture.get(), nullptr, depthFormat));
+    return Own(RenderTargetMgr::Instance().CreateTextureTarget(name, texture.get(), nullptr, depthFormat));
 }
 
 } // namespace kivo::render

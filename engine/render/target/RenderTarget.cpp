@@ -17,9 +17,11 @@ using device::KivoDevice;
 
 image::PixelFormat GetFormat(const rm::KVResource &surface) { return surface.GetRenderSurfaceImpl()->GetPixelFormat(); }
 
-int32_t Scale(int32_t length, float scale) { return common::Truncate<int32_t>(float(length) * scale); }
-
 } // namespace
+
+int32_t ScaleLength(int32_t length, float scale) {
+    return length ? std::max(common::Truncate<int32_t>(float(length) * scale), 1) : 0;
+}
 
 RenderTarget::RenderTarget(std::string_view name, TargetId id, image::PixelFormat depthFormat)
     : name_(name), id_(id), ownDepthFormat_(depthFormat) {
@@ -100,9 +102,9 @@ bool RenderTarget::Apply() {
     TextureSize scissor = GetSize();
     if (dynamicResolution_ && g_renderSwitches.dynamicResolution) {
         const float scale = manager.GetResolutionScale();
-        viewport.scaledWidth = Scale(viewport.width, scale);
-        viewport.scaledHeight = Scale(viewport.height, scale);
-        scissor = {Scale(scissor.width, scale), Scale(scissor.height, scale)};
+        viewport.scaledWidth = ScaleLength(viewport.width, scale);
+        viewport.scaledHeight = ScaleLength(viewport.height, scale);
+        scissor = {ScaleLength(scissor.width, scale), ScaleLength(scissor.height, scale)};
     }
     device->SetViewport(ToEdges(viewport));
     device->SetScissor({0, 0, scissor.width, scissor.height});

@@ -15,6 +15,9 @@ class XmlDoc;
 
 namespace kivo::render {
 
+// A side under dynamic resolution; one pixel at least.
+int32_t ScaleLength(int32_t length, float scale);
+
 // What all kinds of targets do, as the render module sees them: bind, clear, lend and borrow depth. A kind only makes
 // its colour surfaces (TargetKinds.h).
 class RenderTarget : public IRenderTarget {
@@ -53,6 +56,9 @@ public:
     // Its viewport shrinks with the renderer's dynamic resolution.
     void SetDynamicResolution(bool on) { dynamicResolution_ = on; }
     bool IsUsedThisFrame() const { return usedThisFrame_; }
+    // An OwnedTarget. Ids are used again: a script's stale one must neither release nor lend it.
+    void MarkEnginesOwn() { enginesOwn_ = true; }
+    bool IsEnginesOwn() const { return enginesOwn_; }
 
     // While it is bound: copies the picture to the texture that is to show it, if that is not where it was drawn.
     void Resolve();
@@ -112,6 +118,7 @@ private:
     Viewport viewport_;
     bool dynamicResolution_ = false;
     bool usedThisFrame_ = false;
+    bool enginesOwn_ = false;
 
     bool autoClear_ = true;
     ClearState clearState_ = ClearState::NotYet;

@@ -137,7 +137,7 @@ void RenderTargetMgr::ClearAllTargets() {
     if (backBuffer && backBuffer->Apply()) backBuffer->ClearOnce();
 }
 
-bool RenderTargetMgr::CopyTarget(RenderTarget &source, RenderTarget &destination) {
+bool RenderTargetMgr::CopyTarget(RenderTarget &source, RenderTarget &destination, ITexture *depth) {
     KivoDevice *device = KivoDevice::Current();
     if (!device || destination.colors_.empty()) return false;
     if (&source == &destination) return true;
@@ -153,6 +153,7 @@ bool RenderTargetMgr::CopyTarget(RenderTarget &source, RenderTarget &destination
         device->CopyTargetToTexture({.face = destination.GetFace()}, texture->GetDeviceTexture());
     else
         device->CopyTargetToSurface(destination.colors_[0]);
+    if (depth) device->CopyTargetToTexture({.source = device::TargetCopy::Depth}, depth->GetDeviceTexture());
 
     if (!switches) return true;
     device->SetRenderTarget(bound);

@@ -44,8 +44,8 @@ public:
     // Of the size and the samples of a colour surface. Empty, with an error in the log, when the device refuses.
     static RenderTarget::Surface CreateDepthStencilSurface(const rm::KVResource &color, image::PixelFormat format);
     // Stretches the first colour surface of one over that of the other. What is bound stays. False when the destination
-    // has none.
-    bool CopyTarget(RenderTarget &source, RenderTarget &destination);
+    // has none. Its depth goes into `depth`, if that is given.
+    bool CopyTarget(RenderTarget &source, RenderTarget &destination, ITexture *depth = nullptr);
 
     // The renderer's switch and rate, for the targets that follow them.
     void SetDynamicResolution(bool enabled, float scale) { resolutionScale_ = enabled ? scale : 1; }

@@ -16,11 +16,11 @@ class RendererRig : public TextureFiles {
 public:
     // `settings` are the attributes of kivo.xml's element "render".
     explicit RendererRig(int32_t width = 64, int32_t height = 64, const std::string &settings = {},
-                         Renderer &used = Renderer::Instance())
+                         Renderer &used = Renderer::Instance(), int32_t samples = 0)
         : TextureFiles(KIVO_ASSETS), renderer(used), window_(uint32_t(width), uint32_t(height)) {
         common::g_interfaces.renderer = &renderer;
         common::g_interfaces.d3dDevice = &D3DDevice::Instance();
-        Start({width, height}, settings);
+        Start({.width = width, .height = height, .multiSample = samples}, settings);
     }
     ~RendererRig() {
         Stop();

@@ -28,8 +28,8 @@ inline math3d::Matrix Place(float x, float z = 10, float width = 1) {
 class Stage : public RendererRig {
 public:
     explicit Stage(const std::string &settings = {}, int32_t width = 64, int32_t height = 16,
-                   Renderer &used = Renderer::Instance())
-        : RendererRig(width, height, settings, used), square_(MakeSquare()) {
+                   Renderer &used = Renderer::Instance(), int32_t samples = 0)
+        : RendererRig(width, height, settings, used, samples), square_(MakeSquare()) {
         math3d::Matrix place;
         place.MakeTranslation(2, 0.5f, 0);
         camera->SetOrtho(4, 1, 1, 100);

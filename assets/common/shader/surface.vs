@@ -1,0 +1,25 @@
+// A mesh for a pass that needs only its shape and its picture.
+BEGIN_INPUTS
+#include "mesh_inputs.inc"
+#if SURFACE_HAS_PICTURE
+    INPUT(float2, texcoord0, TEXCOORD0)
+#endif
+END_INPUTS
+
+#include "surface.inc"
+#include "mesh.inc"
+#include "uv.inc"
+
+uniform float4x4 texTrans0;
+
+void Shade()
+{
+    float3 worldPosition;
+    float4 clipPosition;
+    PlaceVertex(worldPosition, clipPosition);
+    SetPosition(clipPosition);
+    OUT(place) = clipPosition;
+#if SURFACE_HAS_PICTURE
+    OUT(uv) = TransformUV(IN(texcoord0), texTrans0);
+#endif
+}

@@ -1,0 +1,138 @@
+// The way of a main view's picture through the pipeline.
+#include "engine/device/KivoDevice.h"
+#include "engine/render/D3DDevice.h"
+#include "engine/render/Renderer.h"
+#include "engine/render/pipeline/RenderMethodEffect.h"
+#include "engine/render/pipeline/RenderStep.h"
+#include "engine/render/pipeline/SceneContext.h"
+#include "engine/render/postprocess/PipelineStage.h"
+#include "engine/render/postprocess/PostProcessPipeline.h"
+#include "engine/render/target/RenderTargetMgr.h"
+
+namespace kivo::render {
+
+namespace {
+
+RenderTarget &BackBuffer() { return *RenderTargetMgr::Instance().GetRenderTarget(kBackBuffer); }
+
+void Copy(PipelineStage &stage, const PipelineTargetDesc &from, const PipelineTargetDesc *to) {
+    if (stage.BindStageTargets(from, to)) stage.RunCommands();
+}
+
+} // namespace
+
+// --- The scene
+
+bool PostProcessPipeline::BindRedirect(const math3d::Color32 *background) {
+    if (!IsActive() || !CanDraw()) return false;
+    const PipelineTargetDesc &redirect = *FindTarget(kRedirect);
+    RenderTarget &target = redirect.msaaTarget ? *redirect.msaaTarget : *redirect.target;
+    if (!target.Apply()) return false;
+    const math3d::Color32 color = background ? *background : BackBuffer().GetClearColor();
+    target.SetClearFlags(device::ClearColor | device::ClearDepth | device::ClearStencil);
+    target.ClearOnce(&color);
+    target.SetClearFlags(device::ClearColor); // a stage that draws into it must leave the depth to the others
+    sceneTarget_ = &target;
+    return true;
+}
+
+bool PostProcessPipeline::BindRedirectForced() {
+    if (!CanDraw() || !FindTarget(kRedirect)->target->Apply()) return false;
+    sceneTarget_ = FindTarget(kRedirect)->target;
+    return true;
+}
+
+bool PostProcessPipeline::ResolveRedirect() {
+    const PipelineTargetDesc *redirect = sceneTarget_ ? FindTarget(kRedirect) : nullptr;
+    if (!redirect || sceneTarget_ == redirect->target) return false;
+    return RenderTargetMgr::Instance().CopyTarget(*sceneTarget_, *redirect->target, GetSceneDepthTexture());
+}
+
+// --- From there to the window
+
+bool PostProcessPipeline::Render(const RenderStep &step, const StepView &view) {
+    if (!sceneTarget_) return false;
+    // Where a 2D view follows the world's, the stages still need the world's camera.
+    const SceneContext &mainView = SceneContext::Current() ? *SceneContext::Current() : view.scene;
+    const RenderMethodEffect::SceneScope active(&mainView);
+    {
+        const DeviceEvent event(u"PostProcessContainer");
+        Renderer::Instance().Redirect(true);
+        sceneTarget_ = nullptr;
+        RenderContainers(mainView);
+    }
+
+    const DeviceEvent event(u"PostProcess");
+    const bool drawsLate = restoreSceneDepth_ && view.scene.HasStage(layer::AfterPostProcess);
+    const PipelineTargetDesc *picture = RunStages(*FindTarget(kRedirect), !drawsLate);
+    if (drawsLate) picture = &RenderWithSceneDepth(*picture, step, view);
+    if (picture) Copy(*showStage_, *picture, nullptr);
+
+    // Nothing has cleared the window's own depth, and what follows may be tested against it.
+    if (BackBuffer().Apply()) D3DDevice::Instance().Clear(0, device::ClearDepth | device::ClearStencil, 1);
+    BackBuffer().MarkCleared();
+    return drawsLate;
+}
+
+void PostProcessPipeline::RenderContainers(const SceneContext &mainView) {
+    for (PipelineTargetDesc &desc : targets_) {
+        if (!desc.container || !desc.useCount) continue;
+        // The scene's depth has one sample for each pixel.
+        RenderTarget &target = desc.msaaTarget && !desc.shareDepth ? *desc.msaaTarget : *desc.target;
+        if (!target.Apply()) continue;
+        RestoreColorMask();
+        target.SetClearColor(desc.target->GetClearColor());
+        target.ForceClear();
+        desc.container->SetCamera(mainView.GetCamera());
+        RenderStep().Render({*desc.container, target});
+        desc.container->SetCamera(nullptr);
+        RenderTargetMgr::Instance().CopyTarget(target, *desc.target);
+    }
+}
+
+// Answers where the picture is afterwards. Null is the back buffer, which only `mayFinish` allows.
+const PipelineTargetDesc *PostProcessPipeline::RunStages(const PipelineTargetDesc &scene, bool mayFinish) {
+    const PipelineTargetDesc *ping = FindTarget(kPipeTargets[0]), *pong = FindTarget(kPipeTargets[1]);
+    // Stages count in the window's pixels, but the copy must not cost a picture its floats.
+    const bool scalesFirst = rate_ != 1 && !scene.format;
+    const PipelineTargetDesc *const first = scalesFirst ? ping : &scene;
+
+    chain_.clear();
+    const PipelineTargetDesc *picture = first;
+    for (const auto &stage : stages_) {
+        if (!stage->IsReady() || !stage->BindStageTargets(*picture, pong)) continue;
+        chain_.push_back({stage.get(), picture});
+        if (!stage->WritesOutput()) continue;
+        picture = pong;
+        std::swap(ping, pong);
+    }
+    if (chain_.empty()) return &scene;
+
+    // The back buffer has no texture to be read.
+    if (const auto &[last, input] = chain_.back(); mayFinish && last->WritesOutput() && !last->ReadsOutput()) {
+        last->BindStageTargets(*input, nullptr);
+        picture = nullptr;
+        if (redirectBackbuffer_) Copy(*showStage_, scene, nullptr); // for a last stage that draws over the scene
+    }
+    if (scalesFirst) Copy(*copyStage_, scene, first);
+    for (const Link &link : chain_) link.stage->RunCommands();
+    return picture;
+}
+
+const PipelineTargetDesc &PostProcessPipeline::RenderWithSceneDepth(const PipelineTargetDesc &picture,
+                                                                    const RenderStep &step, const StepView &view) {
+    // Depth fits only a target of its own size.
+    const bool fits = picture.target->GetSize() == GetSceneDepthTexture()->GetSize();
+    const PipelineTargetDesc &canvas = fits ? picture : *FindTarget(kRedirect);
+    if (!fits) Copy(*copyStage_, picture, &canvas);
+    canvas.target->SetDepthTexture(GetSceneDepthTexture());
+    if (canvas.target->Apply()) step.RenderAfterPostProcess(view);
+    return canvas;
+}
+
+void PostProcessPipeline::ClearTargetContexts() {
+    for (const PipelineTargetDesc &desc : targets_)
+        if (desc.container && !desc.container->IsEmpty()) desc.container->Reset();
+}
+
+} // namespace kivo::render

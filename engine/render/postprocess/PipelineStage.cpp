@@ -1,0 +1,312 @@
+#include "engine/render/postprocess/PipelineStage.h"
+
+#include "engine/common/log/LogPrint.h"
+#include "engine/device/KivoDevice.h"
+#include "engine/render/D3DDevice.h"
+#include "engine/render/RenderSwitches.h"
+#include "engine/render/Renderer.h"
+#include "engine/render/material/EffectTechnique.h"
+#include "engine/render/material/ISerializer.h"
+#include "engine/render/pipeline/RenderStep.h"
+#include "engine/render/pipeline/SceneContext.h"
+#include "engine/render/postprocess/PostProcessPipeline.h"
+#include "engine/render/target/RenderTargetMgr.h"
+
+namespace kivo::render {
+
+using Kind = PipelineCommandKind;
+
+namespace {
+
+constexpr std::string_view kInput = "[StageInput]", kOutput = "[StageOutput]", kSceneDepth = "[SceneDepthTexture]";
+constexpr std::pair<std::string_view, Kind> kKinds[] = {
+    {"DrawQuad", Kind::DrawQuad}, {"DrawQuadVP", Kind::DrawQuadVP}, {"DrawGeometry", Kind::DrawGeometry}};
+constexpr const char *kTexSizeNames[StageGeometry::kTextureSlots] = {"TexSize0", "TexSize1", "TexSize2", "TexSize3",
+                                                                     "TexSize4", "TexSize5", "TexSize6", "TexSize7"};
+constexpr int kDetailLevel = -10; // of the log
+
+bool Works(const ITechnique *technique) {
+    return technique && static_cast<const EffectTechnique *>(technique)->CanDraw();
+}
+
+MaterialPtr MakeMaterial(const TechniquePtr &technique) {
+    return Works(technique.get()) ? Renderer::Instance().CreateMaterialFromTechnique(*technique) : nullptr;
+}
+
+TextureSize GetWindowSize() { return {g_renderSwitches.viewport.width, g_renderSwitches.viewport.height}; }
+
+// A shader that asks for ViewportTrans gets the pixels of its target; any other can only know those of the window.
+math3d::Rect GetCorners(const PipelineCommandDesc &command, const Viewport &bound) {
+    if (command.kind == Kind::DrawQuadVP) return kClipSpace;
+    const auto &technique = static_cast<const EffectTechnique &>(*command.material->GetTechnique());
+    const Viewport &area = technique.GetSlot(ShaderSemantic::ViewportTrans) ? bound : g_renderSwitches.viewport;
+    return {float(area.x), float(area.y), float(area.x + area.width), float(area.y + area.height)};
+}
+
+// Along one side of textures of which dynamic resolution fills only the beginning.
+struct FilledPart {
+    FilledPart(int32_t window, int32_t target, int32_t texture, float scale) {
+        const int32_t filled = ScaleLength(window, scale);
+        if (filled >= window || !texture) return;
+        shown = float(filled) / float(window);
+        lastTexel = (float(ScaleLength(texture, scale)) - 0.5f) / float(texture);
+        // Scaled up, the last pixel would take some of its colour from beyond the edge.
+        if (target > filled) shown = (float(filled) - 0.5f) / float(window) / (1 - 0.5f / float(target));
+    }
+
+    float shown = 1;
+    float lastTexel = 1; // the middle of it
+};
+
+} // namespace
+
+// --- Its commands
+
+bool PipelineStage::Init(ISerializer &element) {
+    if (!Read(element)) {
+        common::LogWarning("Pipeline PostProcess [%s] unserialize failed", id_.c_str());
+        return false;
+    }
+    if (!CheckSupport()) return true;
+    CreateGeometries();
+    common::LogPrint(kDetailLevel, "Pipeline PostProcess [%s] inited", id_.c_str());
+    return true;
+}
+
+bool PipelineStage::Read(ISerializer &element) {
+    id_ = element.ReadText("id");
+    if (element.HasAttribute("input_format")) inputFormat_ = ParseTargetFormat(element.ReadText("input_format"));
+    uint32_t slot = 0;
+    for (int32_t index = 0, count = element.GetChildCount(); index < count; ++index) {
+        const std::string name = element.GetChildName(index);
+        const ScopedChild child(element, index);
+        if (name == "Parameters") ReadParameters(element);
+        if (name == "Command" && !ReadCommand(element, slot)) return false;
+    }
+    return true;
+}
+
+// The kind, and a texture's slot, are those read last unless they are given.
+bool PipelineStage::ReadCommand(ISerializer &element, uint32_t &slot) {
+    Renderer &renderer = Renderer::Instance();
+    PipelineCommandDesc command;
+    if (!commands_.empty()) command.kind = commands_.back().kind;
+    for (const std::string text = element.ReadText("command"); const auto &[name, kind] : kKinds)
+        if (name == text) command.kind = kind;
+    command.targetName = element.ReadText("target");
+    command.rtNeedClear = element.ReadText("rt_need_clear") != "false";
+
+    if (const std::string file = element.ReadText("material"); !file.empty())
+        command.material = renderer.LoadMaterial(file.c_str());
+    if (const std::string technique = element.ReadText("technique"); !command.material && !technique.empty()) {
+        command.material = MakeMaterial(renderer.CreateTechniqueByName(technique));
+        if (!command.material) return false;
+    }
+
+    const ScopedChild textures(element, "Textures");
+    for (int32_t index = 0, count = element.GetChildCount(); index < count; ++index) {
+        const ScopedChild texture(element, index);
+        slot = element.ReadWord(ParamValueType::UInt, "sampler", slot);
+        if (slot < command.textureNames.size()) command.textureNames[slot] = element.ReadText("source");
+    }
+    commands_.push_back(std::move(command));
+    return true;
+}
+
+bool PipelineStage::CheckSupport() {
+    supported_ = std::ranges::all_of(commands_, [](const PipelineCommandDesc &command) {
+        const ITechnique *technique = command.material ? command.material->GetTechnique() : nullptr;
+        return Works(technique) && technique->IsSupported();
+    });
+    if (!supported_) common::LogWarning("Pipeline PostProcess [%s] is not supported", id_.c_str());
+    return supported_;
+}
+
+void PipelineStage::CreateGeometries() {
+    for (PipelineCommandDesc &command : commands_)
+        command.geometry =
+            command.kind == Kind::DrawGeometry
+                ? CreateGeometry()
+                : StageGeometry::MakeQuads(command.kind == Kind::DrawQuadVP ? MaskPosition : MaskPositionT, 1);
+}
+
+bool PipelineStage::InitAsCopy() {
+    commands_.push_back({
+        .targetName = std::string(kOutput),
+        .textureNames = {std::string(kInput)},
+        .material = MakeMaterial(Renderer::Instance().GetSimpleTechnique(SimplePosition::Screen, SimpleColor::Texture)),
+        .rtNeedClear = false,
+    });
+    CreateGeometries();
+    return supported_ = commands_[0].material && commands_[0].geometry;
+}
+
+bool PipelineStage::InitEsmBlur(RenderTarget &target0, RenderTarget &target1, ITexture &texture0, ITexture &texture1) {
+    inPipeline_ = false;
+    const auto add = [&](const char *name, const char *technique, ITexture &from, RenderTarget &to) {
+        commands_.push_back({
+            .kind = Kind::DrawQuadVP,
+            .targetName = name,
+            .material = MakeMaterial(
+                Renderer::Instance().CreateTechniqueByFile("common\\pipeline\\smooth_shadow.fx", technique)),
+            .rtNeedClear = false,
+            .target = &to,
+        });
+        if (!commands_.back().material) return false;
+        commands_.back().geometry = StageGeometry::MakeQuads(MaskPosition, 1);
+        SetTexture(commands_.back(), 0, &from);
+        return true;
+    };
+    return supported_ = add("esm rt0", "HorBlur", texture0, target1) && add("esm rt1", "VerBlur", texture1, target0);
+}
+
+IMaterial *PipelineStage::GetMaterial(int32_t command) const {
+    return size_t(command) < commands_.size() ? commands_[size_t(command)].material.get() : nullptr;
+}
+
+bool PipelineStage::Reads(std::string_view targetName) const {
+    return !targetName.empty() && std::ranges::any_of(commands_, [&](const PipelineCommandDesc &command) {
+        return std::ranges::count(command.textureNames, targetName);
+    });
+}
+
+bool PipelineStage::WritesOutput() const {
+    return std::ranges::count(commands_, kOutput, &PipelineCommandDesc::targetName);
+}
+
+bool PipelineStage::ReadsOutput() const { return Reads(kOutput); }
+
+void PipelineStage::SetParam(int32_t command, const char *name, std::span<const float> values) {
+    if (const IMaterial *material = GetMaterial(command); material && !values.empty())
+        material->GetParamTable()->SetFloats(name, values.data(), uint32_t(values.size()));
+}
+
+// --- On and off
+
+bool PipelineStage::SetActive(bool active, int32_t index) {
+    if (!supported_ || size_t(index) >= switches_.size()) return false;
+    switches_[size_t(index)] = active;
+    if (IsReady()) {
+        Activate();
+        FitToWindow();
+    } else {
+        ReleaseStageTargets();
+    }
+    return true;
+}
+
+// What a script has made of the offsets stays for as long as the window's size does.
+void PipelineStage::Prepare() {
+    missingReported_ = false;
+    if (window_ != GetWindowSize()) FitToWindow();
+}
+
+void PipelineStage::FitToWindow() {
+    window_ = GetWindowSize();
+    SetOffsets(float(window_.width), float(window_.height));
+}
+
+void PipelineStage::ReleaseStageTargets() {
+    for (PipelineCommandDesc &command : commands_) {
+        command.target = nullptr;
+        for (uint32_t slot = 0; slot < StageGeometry::kTextureSlots; ++slot) SetTexture(command, slot, nullptr);
+    }
+}
+
+// --- A run. Targets are looked up for each, so that they may come and go in between
+
+bool PipelineStage::AreTargetsFit() {
+    const auto find = [&](const std::string &name) {
+        const PipelineTargetDesc *found = PostProcessPipeline::Instance().FindTarget(name);
+        if (!found && !std::exchange(missingReported_, true))
+            common::LogError("PipelineTarget %s not found", name.c_str());
+        return found;
+    };
+    for (const PipelineCommandDesc &command : commands_) {
+        if (command.targetName != kInput && command.targetName != kOutput && !find(command.targetName)) return false;
+        for (const std::string &name : command.textureNames) {
+            if (name.empty() || name == kInput || name == kOutput || name == kSceneDepth) continue;
+            const PipelineTargetDesc *source = find(name);
+            if (!source || !source->target) return false;
+            if (source->container && source->container->IsEmpty() && NeedsContents(*source)) return false;
+        }
+    }
+    return true;
+}
+
+bool PipelineStage::BindStageTargets(const PipelineTargetDesc &input, const PipelineTargetDesc *output) {
+    if (commands_.empty() || !AreTargetsFit()) return false;
+    PostProcessPipeline &pipeline = PostProcessPipeline::Instance();
+    const auto find = [&](const std::string &name) {
+        return name == kInput ? &input : name == kOutput ? output : pipeline.FindTarget(name);
+    };
+    for (PipelineCommandDesc &command : commands_) {
+        const PipelineTargetDesc *target = find(command.targetName);
+        command.target = target ? target->target : RenderTargetMgr::Instance().GetRenderTarget(kBackBuffer);
+        command.smallestTexture = {};
+        for (uint32_t slot = 0; slot < command.textureNames.size(); ++slot) {
+            const std::string &name = command.textureNames[slot];
+            if (name == kSceneDepth)
+                SetTexture(command, slot, pipeline.GetSceneDepthTexture());
+            else if (const PipelineTargetDesc *source = name.empty() ? nullptr : find(name))
+                SetTexture(command, slot, source->GetTexture());
+        }
+    }
+    return true;
+}
+
+void PipelineStage::SetTexture(PipelineCommandDesc &command, uint32_t slot, ITexture *texture) {
+    if (!command.geometry) return;
+    command.geometry->SetTexture(slot, texture);
+    if (!texture) return;
+    const TextureSize size = texture->GetSize();
+    const float numbers[] = {float(size.width), float(size.height)};
+    command.material->GetParamTable()->SetFloats(kTexSizeNames[slot], numbers, 2);
+    if (!command.smallestTexture.width || size.width < command.smallestTexture.width) command.smallestTexture = size;
+}
+
+void PipelineStage::RunCommands() {
+    for (PipelineCommandDesc &command : commands_) {
+        if (!command.geometry || !supported_) continue;
+        if (command.kind == Kind::DrawGeometry)
+            DrawGeometry(command);
+        else
+            DrawQuad(command);
+        if (command.target) command.target->Resolve(); // a script's may have a texture to show it
+    }
+}
+
+bool PipelineStage::BindTarget(const PipelineCommandDesc &command) { return command.target && command.target->Apply(); }
+
+void PipelineStage::DrawQuad(PipelineCommandDesc &command) const {
+    if (!BindTarget(command)) return;
+    if (command.rtNeedClear) {
+        RestoreColorMask();
+        command.target->ForceClear();
+    }
+    DrawParts(command, {&kWholePicture, 1});
+}
+
+void PipelineStage::DrawParts(PipelineCommandDesc &command, std::span<const math3d::Rect> parts) const {
+    const device::DeviceCaps &caps = device::KivoDevice::Current()->GetCaps();
+    const Viewport bound = D3DDevice::Instance().GetViewport();
+    const float scale = inPipeline_ && g_renderSwitches.dynamicResolution ? g_renderSwitches.viewport.scale : 1;
+    const FilledPart across(GetWindowSize().width, bound.width, command.smallestTexture.width, scale);
+    const FilledPart down(GetWindowSize().height, bound.height, command.smallestTexture.height, scale);
+
+    QuadMapping mapping{.corners = GetCorners(command, bound),
+                        .target = {bound.width, bound.height},
+                        .shown = {across.shown, down.shown},
+                        .halfPixel = caps.halfPixelOffset,
+                        .bottomFirst = caps.bottomLeftTargets};
+    command.geometry->SetQuads(mapping, parts);
+
+    // For shaders that read round their pixel: the lowest and the highest texture coordinates with a picture.
+    mapping.shown = {across.lastTexel, down.lastTexel};
+    const math3d::Vector2 first = mapping.GetTexCoord(0, 0), last = mapping.GetTexCoord(1, 1);
+    const float area[] = {first.x, std::min(first.y, last.y), last.x, std::max(first.y, last.y)};
+    command.material->GetParamTable()->SetVector4("PictureArea", area);
+    command.geometry->Draw(*command.material);
+}
+
+} // namespace kivo::render

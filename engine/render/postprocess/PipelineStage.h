@@ -1,0 +1,116 @@
+#pragma once
+
+#include "engine/render/material/IMaterial.h"
+#include "engine/render/postprocess/StageGeometry.h"
+
+#include <array>
+
+namespace kivo::render {
+
+class ISerializer;
+class RenderTarget;
+struct PipelineTargetDesc;
+
+enum class PipelineCommandKind : int32_t {
+    DrawQuad,    // over the whole target, in pixels
+    DrawQuadVP,  // the same in clip space
+    DrawGeometry // whatever the stage's class draws
+};
+
+// One draw of a stage.
+struct PipelineCommandDesc {
+    PipelineCommandKind kind = PipelineCommandKind::DrawQuad;
+    // Of the pipeline's targets, or "[StageInput]" and "[StageOutput]"; a texture's also "[SceneDepthTexture]".
+    std::string targetName;
+    std::array<std::string, StageGeometry::kTextureSlots> textureNames;
+    MaterialPtr material;
+    bool rtNeedClear = true;
+
+    std::unique_ptr<StageGeometry> geometry; // with the textures of the next run; null: it draws nothing
+    RenderTarget *target = nullptr;          // of the next run
+    TextureSize smallestTexture;
+};
+
+// A few draws over the whole picture that together make one effect. Its classes only add the numbers that their
+// shaders need, or a geometry. To be destroyed before the renderer ends. Main thread.
+class PipelineStage {
+public:
+    virtual ~PipelineStage() = default;
+
+    // --- One of these three, once
+
+    // From its element of the pipeline's file. False, with a line in the log, when a technique can't be had.
+    virtual bool Init(ISerializer &element);
+    // Its input to its output.
+    bool InitAsCopy();
+    // Blurs texture 0 into target 1, and texture 1 back into target 0. The targets are borrowed; it needs neither the
+    // pipeline nor anything but RunCommands.
+    bool InitEsmBlur(RenderTarget &target0, RenderTarget &target1, ITexture &texture0, ITexture &texture1);
+
+    const std::string &GetId() const { return id_; }
+    bool IsSupported() const { return supported_; }
+    // What it wants the scene drawn in; 0: anything.
+    image::PixelFormat GetInputFormat() const { return inputFormat_; }
+    int32_t GetCommandCount() const { return int32_t(commands_.size()); }
+    // Null for a command that there is not, or that has none.
+    IMaterial *GetMaterial(int32_t command) const;
+    bool Reads(std::string_view targetName) const;
+    // Otherwise the next stage gets the picture that this one got.
+    bool WritesOutput() const;
+    bool ReadsOutput() const;
+
+    // It is ready while both switches, 0 and 1, are on. False for another switch, and when it is not supported.
+    virtual bool SetActive(bool active, int32_t index);
+    bool IsReady() const { return switches_[0] && switches_[1]; }
+
+    // After a change of the pipeline or the window.
+    void Prepare();
+    // For one run; no output is the back buffer. False when it can't or need not run.
+    virtual bool BindStageTargets(const PipelineTargetDesc &input, const PipelineTargetDesc *output);
+    virtual void RunCommands();
+    // Lets go of the pipeline's textures.
+    void ReleaseStageTargets();
+
+protected:
+    virtual void ReadParameters(ISerializer &) {}
+    // For a command of the kind DrawGeometry.
+    virtual std::unique_ptr<StageGeometry> CreateGeometry() const { return nullptr; }
+    virtual void DrawGeometry(PipelineCommandDesc &) {}
+    // Each time that it becomes ready.
+    virtual void Activate() {}
+    // Then, and when the window has another size: the parameters that depend on it.
+    virtual void SetOffsets(float /*width*/, float /*height*/) {}
+    // A container that nothing was drawn into keeps the stages that read it from running.
+    virtual bool NeedsContents(const PipelineTargetDesc & /*container*/) const { return true; }
+
+    // Nothing happens for a command or a parameter that there is not.
+    void SetParam(int32_t command, const char *name, std::span<const float> values);
+    void SetParam(int32_t command, const char *name, std::initializer_list<float> values) {
+        SetParam(command, name, std::span(values));
+    }
+    // False when the command has no target.
+    static bool BindTarget(const PipelineCommandDesc &command);
+    // Those parts of the picture, into the target that is bound.
+    void DrawParts(PipelineCommandDesc &command, std::span<const math3d::Rect> parts) const;
+
+private:
+    bool Read(ISerializer &element);
+    bool ReadCommand(ISerializer &element, uint32_t &slot);
+    bool CheckSupport();
+    void CreateGeometries();
+    void FitToWindow();
+    bool AreTargetsFit();
+    void SetTexture(PipelineCommandDesc &command, uint32_t slot, ITexture *texture);
+    void DrawQuad(PipelineCommandDesc &command) const;
+
+    std::string id_;
+    std::vector<PipelineCommandDesc> commands_;
+    image::PixelFormat inputFormat_;
+    std::array<bool, 2> switches_{};
+    bool supported_ = false;
+    bool inPipeline_ = true;       // its targets are the pipeline's, and follow dynamic resolution
+    bool missingReported_ = false; // since Prepare
+    TextureSize window_;           // that SetOffsets was given
+};
+
+} // namespace kivo::render

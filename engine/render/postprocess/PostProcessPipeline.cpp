@@ -1,0 +1,223 @@
+// The pipeline's life and its switches. PipelineFile.cpp reads it, PipelineFrame.cpp runs it.
+#include "engine/render/postprocess/PostProcessPipeline.h"
+
+#include "engine/device/KivoDevice.h"
+#include "engine/kvimage/PixelFormats.h"
+#include "engine/render/D3DDevice.h"
+#include "engine/render/RenderSwitches.h"
+#include "engine/render/material/IParamTable.h"
+#include "engine/render/material/MaterialController.h"
+#include "engine/render/pipeline/RenderStep.h"
+#include "engine/render/postprocess/StageClasses.h"
+
+namespace kivo::render {
+
+namespace {
+
+// Scales the picture up under dynamic resolution, while no other stage does.
+constexpr std::string_view kDynamicStage = "dynamicRT";
+
+ITexture *LendTexture(const char *name, uint32_t clearColour) {
+    const PipelineTargetDesc *desc = PostProcessPipeline::Instance().FindTarget(name);
+    ITexture *texture = desc ? desc->GetTexture() : nullptr;
+    if (texture) desc->target->SetClearColor(clearColour);
+    return texture;
+}
+
+// An effect's `bool` is a whole number.
+bool IsSet(const ParamValue &value) {
+    bool on = false;
+    int32_t number = 0;
+    return (value.GetBool(on) && on) || (value.GetInt(number) && number);
+}
+
+} // namespace
+
+PostProcessPipeline &PostProcessPipeline::Instance() {
+    static PostProcessPipeline &pipeline = *new PostProcessPipeline;
+    return pipeline;
+}
+
+PostProcessPipeline::PostProcessPipeline() = default;
+
+// --- Its life
+
+bool PostProcessPipeline::Build() {
+    if (!enabled_) return true;
+    if (!built_ && FindTarget(kRedirect) && !D3DDevice::Instance().IsLost()) {
+        built_ = true;
+        MaterialController::SetTargetFinder(LendTexture);
+        UpdateTargets();
+    }
+    return HasTargets();
+}
+
+void PostProcessPipeline::UpdateTargets() {
+    prepared_ = false;
+    if (!built_) return;
+    const DeviceMode &mode = D3DDevice::Instance().GetMode();
+    const PipelineOutput output{.window = {mode.width, mode.height},
+                                .scene = {mode.renderWidth, mode.renderHeight},
+                                .rate = rate_,
+                                .samples = device::KivoDevice::Current()->GetCurrentSwapChain()->GetSampleCount()};
+    targets_.Update(output, [this](std::string_view name) {
+        return int32_t(
+            std::ranges::count_if(stages_, [&](const auto &stage) { return stage->IsReady() && stage->Reads(name); }));
+    });
+}
+
+bool PostProcessPipeline::HasTargets() {
+    const auto isThere = [this](std::string_view name) { return FindTarget(name)->target != nullptr; };
+    return built_ && GetSceneDepthTexture() && isThere(kRedirect) && std::ranges::all_of(kPipeTargets, isThere);
+}
+
+// A game that never post-processes needs no shader for it.
+bool PostProcessPipeline::CanDraw() {
+    if (!HasTargets()) return false;
+    for (std::unique_ptr<PipelineStage> *stage : {&copyStage_, &showStage_})
+        if (!*stage) (*stage = std::make_unique<PipelineStage>())->InitAsCopy();
+    return copyStage_->IsSupported() && showStage_->IsSupported();
+}
+
+void PostProcessPipeline::ReleaseStageTargets() {
+    for (const auto &stage : stages_) stage->ReleaseStageTargets();
+    for (PipelineStage *stage : {copyStage_.get(), showStage_.get()})
+        if (stage) stage->ReleaseStageTargets();
+}
+
+void PostProcessPipeline::ReleaseTargets() {
+    ReleaseStageTargets();
+    built_ = prepared_ = false;
+    sceneTarget_ = nullptr;
+    targets_.ReleaseTargets();
+}
+
+void PostProcessPipeline::ReleaseAll() {
+    ReleaseTargets();
+    MaterialController::SetTargetFinder(nullptr);
+    stages_.clear();
+    copyStage_.reset();
+    showStage_.reset();
+    targets_.Clear();
+    anyStageReady_ = false;
+}
+
+void PostProcessPipeline::Shutdown() {
+    ReleaseAll();
+    enabled_ = true;
+    redirectBackbuffer_ = restoreSceneDepth_ = false;
+    rate_ = 1;
+}
+
+// --- Its switches
+
+bool PostProcessPipeline::Enable(bool on) {
+    enabled_ = on;
+    ReleaseTargets();
+    return Build();
+}
+
+bool PostProcessPipeline::SetRenderRate(float rate) {
+    rate_ = rate;
+    return Enable(true);
+}
+
+bool PostProcessPipeline::IsActive() const { return enabled_ && (anyStageReady_ || redirectBackbuffer_ || rate_ != 1); }
+
+// --- Stages
+
+PipelineStage *PostProcessPipeline::FindStage(std::string_view id) const {
+    const auto found = std::ranges::find(stages_, id, &PipelineStage::GetId);
+    return found != stages_.end() ? found->get() : nullptr;
+}
+
+AreaBlur *PostProcessPipeline::FindAreaBlur() const { return dynamic_cast<AreaBlur *>(FindStage("area_blur")); }
+
+void PostProcessPipeline::SetStageActive(std::string_view id, bool active, int32_t index) {
+    if (!enabled_) return;
+    for (const auto &stage : stages_)
+        if (stage->GetId() == id) stage->SetActive(active, index);
+
+    PipelineStage *dynamic = g_renderSwitches.dynamicResolution ? FindStage(kDynamicStage) : nullptr;
+    const auto isOtherReady = [](const auto &stage) { return stage->IsReady() && stage->GetId() != kDynamicStage; };
+    if (dynamic && std::ranges::any_of(stages_, isOtherReady))
+        for (int32_t each : {0, 1}) dynamic->SetActive(false, each);
+
+    anyStageReady_ = std::ranges::any_of(stages_, &PipelineStage::IsReady);
+    UpdateTargets();
+}
+
+bool PostProcessPipeline::IsStageActive(std::string_view id) const {
+    const PipelineStage *stage = FindStage(id);
+    return stage && stage->IsReady();
+}
+
+bool PostProcessPipeline::IsStageSupported(std::string_view id) const {
+    const PipelineStage *stage = FindStage(id);
+    return stage && stage->IsSupported();
+}
+
+// --- Targets
+
+void PostProcessPipeline::AddTarget(std::string_view name, RenderTarget &lent) {
+    PipelineTargetDesc &desc = targets_.Add(name);
+    desc.target = &lent;
+    desc.useCount = 1;
+    UpdateTargets();
+}
+
+void PostProcessPipeline::ForgetTarget(const RenderTarget &lent) {
+    if (!targets_.Forget(lent)) return;
+    ReleaseStageTargets();
+    UpdateTargets();
+}
+
+bool PostProcessPipeline::RemoveTarget(std::string_view name) {
+    ReleaseStageTargets();
+    if (!targets_.Remove(name)) return false;
+    UpdateTargets();
+    return true;
+}
+
+// --- Before a frame
+
+void PostProcessPipeline::PrepareFrame() {
+    const bool scalesUp = g_renderSwitches.dynamicResolution && !anyStageReady_ && !redirectBackbuffer_;
+    if (scalesUp && IsStageSupported(kDynamicStage))
+        for (int32_t index : {0, 1}) SetStageActive(kDynamicStage, true, index);
+    if (!Build() || !IsActive()) return;
+    if (!prepared_) PrepareStages();
+    PrepareGradingMask();
+    RestoreColorMask();
+    targets_.ClearNew();
+}
+
+void PostProcessPipeline::PrepareStages() {
+    image::PixelFormat wanted;
+    for (const auto &stage : stages_) {
+        if (!stage->IsReady()) continue;
+        stage->Prepare();
+        if (stage->GetInputFormat() == image::PF_A16fB16fG16fR16f) wanted = stage->GetInputFormat();
+    }
+    if (PipelineTargetDesc &redirect = *FindTarget(kRedirect); redirect.format != wanted) {
+        redirect.format = wanted;
+        ReleaseStageTargets();
+        targets_.ReleaseTarget(redirect);
+        UpdateTargets();
+    }
+    prepared_ = true;
+}
+
+void PostProcessPipeline::PrepareGradingMask() {
+    PipelineTargetDesc *mask = FindTarget(kColorGradingTarget);
+    const PipelineStage *stage = mask && mask->own ? FindStage("color_grading") : nullptr;
+    const IMaterial *material = stage ? stage->GetMaterial(0) : nullptr;
+    if (!material || !material->GetParamTable()) return;
+    const math3d::Color32 color = IsSet((*material->GetParamTable())["mask_enable"]) ? 0 : 0xffffffff;
+    if (color.value == mask->own->GetClearColor().value) return;
+    mask->bkColor = color;
+    mask->own->SetClearColor(color);
+    mask->needsClear = true;
+}
+
+} // namespace kivo::render

@@ -1,0 +1,140 @@
+// Both kinds of fog volumes: groups, and those that a scene collects for the stage.
+#include "engine/render/geometry/IPrimitives.h"
+#include "engine/render/pipeline/EngineParams.h"
+#include "engine/render/postprocess/VolumetricFogStep.h"
+#include "tests/engine/render/postprocess/PipelineRig.h"
+
+#include <cmath>
+
+namespace kivo::render {
+namespace {
+
+constexpr float kDensity = 0.05f;
+
+// White fog over black.
+int Cover(float way) { return int(std::lround(255 * (1 - std::exp(-kDensity * way)))); }
+
+struct FogRig : PipelineRig {
+    FogRig() : PipelineRig("", 64, 16, 4) {
+        LoadShipped();
+        box.Create(6, 24);
+        constexpr int faces[] = {0, 2, 3, 1, 5, 7, 6, 4, 4, 6, 2, 0, 1, 3, 7, 5, 2, 6, 7, 3, 4, 0, 1, 5};
+        for (int32_t index = 0; int corner : faces)
+            box.SetVertexPC(index++, {float(corner & 1), float(corner >> 1 & 1), float(corner >> 2)}, {});
+        box.UnlockStreamVertices(0);
+        constexpr float white[] = {1, 1, 1, 1};
+        material->GetParamTable()->SetVector4("VolumeColor", white);
+        material->GetParamTable()->SetFloat("VolumeDensity", kDensity);
+    }
+    ~FogRig() { renderer.ReleasePrimitives(&box); }
+
+    // In the upper half of a square's place.
+    IRenderContext &Volume(float x, float from, float to, float width = 1) {
+        IRenderContext &volume = *volumes.emplace_back(renderer.CreateRenderContext());
+        volume.SetSource(box.GetVertexBuffer());
+        volume.SetRange({.primitiveCount = 12});
+        volume.SetMaterial(material.get());
+        volume.SetWorldMatrix({{{width, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, to - from, 0}, {x, 0.5f, from, 1}}});
+        return volume;
+    }
+    void QueueFog(bool inGroups) {
+        Queue();
+        scene->SetCollectMode(CollectMode::List);
+        for (int32_t key = 0; const auto &volume : volumes) {
+            if (inGroups) scene->SetVolumeFog(++key, kWhite, kDensity);
+            inGroups ? scene->AddVolumeFogContext(key, *volume) : scene->AddRenderContext(*volume);
+        }
+        scene->SetCollectMode(CollectMode::Stages);
+    }
+
+    IPrimitives &box = *renderer.CreatePrimitives(PrimitiveKind::QuadList, MaskPosition);
+    const MaterialPtr material =
+        renderer.CreateMaterialFromTechnique(*renderer.CreateTechniqueByName("shader/volumefog.fx::TShader"));
+    std::vector<std::unique_ptr<IRenderContext>> volumes;
+};
+
+struct FogVolumes : testing::TestWithParam<bool>, FogRig {
+    FogVolumes() { Switch("volumetric_fog", !GetParam()); }
+    Picture Fog() {
+        return Show([&] { QueueFog(GetParam()); });
+    }
+    void ExpectWays(std::array<float, 4> ways) {
+        const Picture picture = Fog();
+        const uint32_t width = picture.GetWidth(), height = picture.GetHeight();
+        for (uint32_t place = 0; place < 4; ++place)
+            EXPECT_NEAR(Red(picture, width / 8 + place * width / 4, height / 4), Cover(ways[place]), 4) << place;
+        EXPECT_EQ(picture.Letters(4, 2).substr(5), "....");
+        EXPECT_EQ(GetComplaints(), "");
+    }
+};
+
+TEST_P(FogVolumes, ThickenWithTheWayThroughThemAtAnySize) {
+    Volume(0, 10, 15), Volume(1, 10, 30), Volume(3, 40, 90);
+    ExpectWays({5, 20, 0, 50});
+    const auto objects = CountObjects();
+    SetMode({.width = 128, .height = 48, .multiSample = 4});
+    ExpectWays({5, 20, 0, 50});
+    SetMode({96, 32});
+    renderer.EnableDynamicResolution(true);
+    SetDynamicScale(0.5f);
+    ExpectWays({5, 20, 0, 50});
+    renderer.SetRenderRate(0.5f);
+    ExpectWays({5, 20, 0, 50});
+    EXPECT_EQ(CountObjects(), objects);
+}
+
+TEST_P(FogVolumes, EndAtWhatStandsInThemAndBeginAtACameraInside) {
+    Volume(0, 10, 50, 2), Volume(2, -5, 21, 2);
+    Square(0xff000000, 0, 20), Square(0xff000000, 1, 5), Square(0xff000000, 3, 6);
+    IRenderContext &sky = Square(0xff000000, 2, 2);
+    sky.SetSortLayer(layer::Sky);
+    const DepthDesc unwritten{.write = false};
+    sky.SetDepthStates(&unwritten);
+    ExpectWays({10, 0, 20, 5});
+}
+
+TEST_P(FogVolumes, AreMeasuredAlongTheRayUnderPerspective) {
+    camera->SetPerspective(30, 4, 1, 100);
+    Volume(-100, 10, 20, 200).SetWorldMatrix({{{200, 0, 0, 0}, {0, 50, 0, 0}, {0, 0, 10, 0}, {-100, 0.5f, 10, 1}}});
+    const auto &projection = camera->GetProjectionMatrix().m;
+    const auto way = [&](float x) { return 10 * std::hypot(1.f, x / projection[0][0], 0.44f / projection[1][1]); };
+    ExpectWays({way(0.73f), way(0.23f), way(0.27f), way(0.77f)});
+}
+
+INSTANTIATE_TEST_SUITE_P(, FogVolumes, testing::Bool(),
+                         [](const auto &info) { return info.param ? "Groups" : "Stage"; });
+
+TEST(VolumeFogGroups, AddUpBehindEachOther) {
+    FogRig rig;
+    rig.Volume(0, 10, 15), rig.Volume(0, 40, 50);
+    EXPECT_NEAR(Red(rig.Show([&] { rig.QueueFog(true); }), 8, 4), Cover(15), 2);
+}
+
+TEST(VolumetricFogStage, RunsOnlyForVolumesAndHoldsItsTexturesOnlyWhileItIsOn) {
+    FogRig rig;
+    VolumetricFogStep &step = VolumetricFogStep::Instance();
+    const auto load = [&](const char *scalar) {
+        rig.Load({.stages = {{"fog", {{rig.Effect("blue", "vec4(0, 0, 1, 1)")}}, "VolumetricFog", scalar}}});
+        EXPECT_FALSE(step.IsEnabled());
+        rig.Switch("fog");
+        return g_frameParams.volumeFogBack ? g_frameParams.volumeFogBack->GetSize() : TextureSize();
+    };
+    EXPECT_EQ(load("scalar='2'"), (TextureSize{64, 16}));
+    EXPECT_EQ(load("scalar='0.5'"), (TextureSize{32, 8}));
+    EXPECT_TRUE(step.Enable(1));
+    EXPECT_EQ(g_frameParams.volumeFogFront->GetSize(), (TextureSize{32, 8}));
+
+    rig.Volume(0, 10, 20).SetMaterial(rig.Surface(kWhite).get()); // has no back side
+    EXPECT_EQ(rig.Show([&] { rig.QueueFog(false); }).Letters(4, 1), "bbbb");
+    EXPECT_EQ(step.GetVolumeCount(), 1);
+    EXPECT_EQ(rig.Letters(), "....");
+    rig.Switch("fog", false);
+    EXPECT_EQ(g_frameParams.volumeFogColor, nullptr);
+
+    EXPECT_EQ(load(""), TextureSize());
+    EXPECT_TRUE(rig.log.Has("Failed to create depth stencil buffer for volumetric fog"));
+    EXPECT_EQ(rig.Show([&] { rig.QueueFog(false); }).Letters(4, 1), "....");
+}
+
+} // namespace
+} // namespace kivo::render
