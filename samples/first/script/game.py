@@ -3,6 +3,7 @@ import sys
 
 import flight
 import init
+import overlay
 
 # The first argument of on_key_msg and on_mouse_msg.
 BUTTON_DOWN, BUTTON_UP, KEY_DOWN, KEY_UP = 1, 2, 4, 5
@@ -22,6 +23,7 @@ def on_key_msg(message, key):
     if key in STEPS:
         place = place[0] + STEPS[key][0], place[1] + STEPS[key][1]
         print("You stand at %d, %d." % place)
+        overlay.walk_to(*place)
     if key == SPACE:
         flight.hover_or_fly()
     if key == ESCAPE:
@@ -47,6 +49,7 @@ def on_mouse_wheel(message, delta, modifiers):
 def on_window_resize(width, height):
     print("You see %d x %d pixels." % (width, height))
     init.place_help(width, height)
+    overlay.fit(width, height)
 
 
 def on_exit():

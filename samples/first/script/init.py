@@ -4,18 +4,21 @@ import game3d
 import render
 
 import flight
+import overlay
 
 help_line = None
 
 
 def init(argument):
     game3d.load_plugin("world.dll")
+    game3d.load_plugin("zidaruz.dll")
 
 
 def start():
     global help_line  # a text shows for as long as somebody holds it
     print("Welcome to Kivo.")
     set_stage()
+    overlay.show(*render.get_viewport_size())
     font = render.create_font("help", "DejaVu Sans", 11, True)
     font.shadow = True
     help_line = render.text("Arrow keys walk  ·  the mouse points  ·  its wheel zooms  ·  Space hovers  ·  Escape ends",

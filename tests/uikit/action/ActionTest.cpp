@@ -112,6 +112,12 @@ TEST_F(ActionTest, RepeatForeverKeepsItsBeatAndNeverHangs) {
     EXPECT_EQ(said, "i" + std::string(RepeatForever::kMaxRoundsPerStep, 't'));
 }
 
+TEST_F(ActionTest, BillionsOfRoundsInOneTickDoNotHang) {
+    node->runAction(Sequence::create({Repeat::create(say("i"), UINT32_MAX), say("x")}));
+    tick(0);
+    EXPECT_TRUE(said == std::string(Repeat::kMaxRoundsPerStep, 'i') + "x");
+}
+
 TEST_F(ActionTest, OddArgumentsEndAtOnce) {
     node->runAction(Sequence::create({Sequence::create({}), Spawn::create({}), Repeat::create(say("never"), 0),
                                       right(-1, 5), right(NAN, 5), EaseIn::create(say("x"), NAN)}));

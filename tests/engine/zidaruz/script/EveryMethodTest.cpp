@@ -32,10 +32,12 @@ TEST_F(EveryMethod, IsListedInTheReadme) {
     const std::string page(std::istreambuf_iterator<char>(file), {});
     const size_t start = page.find(heading);
     ASSERT_NE(start, page.npos);
+    size_t end = start + heading.size();
+    while (page.compare(end, 5, "- `cc") == 0) end = std::min(page.find('\n', end), page.size() - 1) + 1;
     if (std::getenv("KIVO_UPDATE_README"))
-        std::ofstream(KIVO_UIKIT_README) << page.substr(0, start) << heading << list;
+        std::ofstream(KIVO_UIKIT_README) << page.substr(0, start) << heading << list << page.substr(end);
     else
-        EXPECT_EQ(page.substr(start + heading.size()), list) << "Run this test with KIVO_UPDATE_README=1";
+        EXPECT_EQ(page.substr(start, end - start), heading + list) << "Run this test with KIVO_UPDATE_README=1";
 }
 
 } // namespace
