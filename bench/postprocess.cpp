@@ -39,21 +39,15 @@ struct ThreeStages : PipelineRig {
         return {.technique = "common/pipeline/" + technique, .attributes = "rt_need_clear='false'"};
     }
 
-    void DrawFrame() {
-        renderer.BeginFrame();
-        Queue();
-        renderer.Render();
-        renderer.FinishFrame();
-        renderer.EndRender();
-        glFinish();
-    }
-
     std::vector<GLuint> programs;
 };
 
 void StagesOfTheEngine(benchmark::State &state) {
     ThreeStages rig;
-    for (auto _ : state) rig.DrawFrame();
+    for (auto _ : state) {
+        rig.DrawFrame();
+        glFinish();
+    }
 }
 
 void StagesByHand(benchmark::State &state) {

@@ -65,14 +65,6 @@ struct Crowd : Stage {
             static_cast<device::GLES2Texture &>(material->GetTexture("Tex0")->GetDeviceTexture()->GetImpl()).GetName());
     }
 
-    void DrawFrame() {
-        renderer.BeginFrame();
-        Queue();
-        renderer.Render();
-        renderer.FinishFrame();
-        renderer.EndRender();
-    }
-
     // It has sorted once and for all, and finds the vertices bound.
     void DrawFrameByHand() {
         math3d::Matrix viewProjection, toClip;
@@ -103,7 +95,7 @@ struct Crowd : Stage {
 
 std::unique_ptr<Crowd> g_crowd;
 
-template <void (Crowd::*draw)()>
+template <auto draw>
 void Frames(benchmark::State &state) {
     ((*g_crowd).*draw)();
     const size_t heapCalls = tests::heapCalls;
@@ -115,7 +107,7 @@ void Frames(benchmark::State &state) {
     state.counters["draw"] = Counter(kDraws, Counter::kIsIterationInvariantRate | Counter::kInvert);
 }
 
-template <void (Crowd::*draw)()>
+template <auto draw>
 void FramesWithoutDriver(benchmark::State &state) {
     bench::NoDriver commands;
     Frames<draw>(state);

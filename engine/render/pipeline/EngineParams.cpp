@@ -144,9 +144,15 @@ void ApplyFrameParams(EffectTechnique &technique) {
 
 // --- Transforms
 
+Viewport GetCountedViewport() {
+    const Viewport own = D3DDevice::Instance().GetViewport();
+    const RenderTarget *target = RenderTargetMgr::Instance().GetCurrent();
+    return target ? target->ToCountedPixels(own) : own;
+}
+
 void SetViewportTransform(EffectTechnique &technique) {
     if (!technique.GetSlot(ViewportTrans)) return;
-    const Viewport area = D3DDevice::Instance().GetViewport();
+    const Viewport area = GetCountedViewport();
     const float x = 2 / float(area.width), y = -2 / float(area.height), z = 1 / (area.maxDepth - area.minDepth);
     const Matrix transform{{{x, 0, 0, 0},
                             {0, y, 0, 0},

@@ -11,6 +11,7 @@ class EffectTechnique;
 class IParamTable;
 struct DrawTransform;
 struct SceneEnvironment;
+struct Viewport;
 
 // What holds for the whole frame. Each value is kept up to date by whoever makes it; textures are borrowed or null.
 struct FrameParams {
@@ -39,7 +40,9 @@ void ApplySceneParams(EffectTechnique &technique, const SceneEnvironment *enviro
                       const std::array<float, 11> &staticEnvironment);
 // Sizes, times and the textures of FrameParams.
 void ApplyFrameParams(EffectTechnique &technique);
-// From the pixels of the device's viewport to clip space.
+// The device's viewport, in the pixels that draws count in: RenderTarget::StandForWindow.
+Viewport GetCountedViewport();
+// From those to clip space.
 void SetViewportTransform(EffectTechnique &technique);
 // The transforms that are the same for all objects, and those that are not. Without a camera, those that need one stay.
 void SetViewTransforms(EffectTechnique &technique, const DrawView &view);

@@ -7,6 +7,7 @@
 #include "engine/render/Renderer.h"
 #include "engine/render/material/EffectTechnique.h"
 #include "engine/render/material/ISerializer.h"
+#include "engine/render/pipeline/EngineParams.h"
 #include "engine/render/pipeline/RenderStep.h"
 #include "engine/render/pipeline/SceneContext.h"
 #include "engine/render/postprocess/PostProcessPipeline.h"
@@ -35,11 +36,12 @@ MaterialPtr MakeMaterial(const TechniquePtr &technique) {
 
 TextureSize GetWindowSize() { return {g_renderSwitches.viewport.width, g_renderSwitches.viewport.height}; }
 
-// A shader that asks for ViewportTrans gets the pixels of its target; any other can only know those of the window.
-math3d::Rect GetCorners(const PipelineCommandDesc &command, const Viewport &bound) {
+// The window's pixels, but in a script's target those that the shader's ViewportTrans, if it has one, counts in.
+math3d::Rect GetCorners(const PipelineCommandDesc &command) {
     if (command.kind == Kind::DrawQuadVP) return kClipSpace;
     const auto &technique = static_cast<const EffectTechnique &>(*command.material->GetTechnique());
-    const Viewport &area = technique.GetSlot(ShaderSemantic::ViewportTrans) ? bound : g_renderSwitches.viewport;
+    const Viewport area =
+        technique.GetSlot(ShaderSemantic::ViewportTrans) ? GetCountedViewport() : g_renderSwitches.viewport;
     return {float(area.x), float(area.y), float(area.x + area.width), float(area.y + area.height)};
 }
 
@@ -294,7 +296,7 @@ void PipelineStage::DrawParts(PipelineCommandDesc &command, std::span<const math
     const FilledPart across(GetWindowSize().width, bound.width, command.smallestTexture.width, scale);
     const FilledPart down(GetWindowSize().height, bound.height, command.smallestTexture.height, scale);
 
-    QuadMapping mapping{.corners = GetCorners(command, bound),
+    QuadMapping mapping{.corners = GetCorners(command),
                         .target = {bound.width, bound.height},
                         .shown = {across.shown, down.shown},
                         .halfPixel = caps.halfPixelOffset,

@@ -131,6 +131,7 @@ void PipelineTargets::CreateRenderTarget(PipelineTargetDesc &desc, const Pipelin
     for (RenderTarget *target : {desc.own.get(), desc.msaaTarget.get()}) {
         if (!target) continue;
         target->SetClearColor(desc.bkColor);
+        target->StandForWindow();
         target->SetDynamicResolution(true);
     }
 }

@@ -3,6 +3,7 @@
 #include "engine/device/KivoDevice.h"
 #include "engine/math3d/TextForms.h"
 #include "engine/math3d/Vector.h"
+#include "engine/render/target/RenderTargetMgr.h"
 #include "engine/render/target/ViewportEdges.h"
 #include "engine/utils/xml/XmlDoc.h"
 
@@ -48,7 +49,8 @@ void RenderCommand::Execute() const {
     if (!device) return;
     if (HasClear() && !(clear_->width && clear_->height))
         device->Clear(clear_->flags, clear_->color, clear_->depth, clear_->stencil);
-    if (viewport_) device->SetViewport(ToEdges(*viewport_));
+    const RenderTarget *target = RenderTargetMgr::Instance().GetCurrent();
+    if (viewport_) device->SetViewport(ToEdges(target ? target->ToOwnPixels(*viewport_) : *viewport_));
 }
 
 void RenderCommand::WriteReport(const utils::XmlDoc &parent) const {

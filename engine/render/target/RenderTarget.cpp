@@ -10,12 +10,25 @@
 #include "engine/rm/ResourceManager.h"
 #include "engine/utils/xml/XmlDoc.h"
 
+#include <cmath>
+
 namespace kivo::render {
 namespace {
 
 using device::KivoDevice;
 
 image::PixelFormat GetFormat(const rm::KVResource &surface) { return surface.GetRenderSurfaceImpl()->GetPixelFormat(); }
+
+// By its edges, so that neighbours stay neighbours.
+Viewport Stretch(const Viewport &viewport, TextureSize from, TextureSize to) {
+    if (from == to || from.width <= 0 || from.height <= 0) return viewport;
+    device::Viewport edges = ToEdges(viewport);
+    for (auto *x : {&edges.left, &edges.right})
+        *x = common::Truncate<int32_t>(std::round(float(*x) * float(to.width) / float(from.width)));
+    for (auto *y : {&edges.top, &edges.bottom})
+        *y = common::Truncate<int32_t>(std::round(float(*y) * float(to.height) / float(from.height)));
+    return FromEdges(edges);
+}
 
 } // namespace
 
@@ -99,16 +112,30 @@ bool RenderTarget::Apply() {
     usedThisFrame_ = true;
 
     Viewport viewport = viewport_;
-    TextureSize scissor = GetSize();
+    const TextureSize scissor = GetDrawnSize();
     if (dynamicResolution_ && g_renderSwitches.dynamicResolution) {
         const float scale = manager.GetResolutionScale();
         viewport.scaledWidth = ScaleLength(viewport.width, scale);
         viewport.scaledHeight = ScaleLength(viewport.height, scale);
-        scissor = {ScaleLength(scissor.width, scale), ScaleLength(scissor.height, scale)};
     }
     device->SetViewport(ToEdges(viewport));
     device->SetScissor({0, 0, scissor.width, scissor.height});
     return true;
+}
+
+TextureSize RenderTarget::GetDrawnSize() const {
+    const TextureSize size = GetSize();
+    if (!dynamicResolution_ || !g_renderSwitches.dynamicResolution) return size;
+    const float scale = RenderTargetMgr::Instance().GetResolutionScale();
+    return {ScaleLength(size.width, scale), ScaleLength(size.height, scale)};
+}
+
+Viewport RenderTarget::ToOwnPixels(const Viewport &counted) const {
+    return standsForWindow_ ? Stretch(counted, GetWindowSize(), GetDrawnSize()) : counted;
+}
+
+Viewport RenderTarget::ToCountedPixels(const Viewport &own) const {
+    return standsForWindow_ ? Stretch(own, GetDrawnSize(), GetWindowSize()) : own;
 }
 
 void RenderTarget::ResetViewport() {

@@ -55,6 +55,11 @@ public:
     uint32_t GetClearFlags() const { return clearFlags_; }
     // Its viewport shrinks with the renderer's dynamic resolution.
     void SetDynamicResolution(bool on) { dynamicResolution_ = on; }
+    // What is drawn into it counts in the window's pixels, whatever its own size.
+    void StandForWindow() { standsForWindow_ = true; }
+    // Between those pixels and its own; on any other target they are the same.
+    Viewport ToOwnPixels(const Viewport &counted) const;
+    Viewport ToCountedPixels(const Viewport &own) const;
     bool IsUsedThisFrame() const { return usedThisFrame_; }
     // An OwnedTarget. Ids are used again: a script's stale one must neither release nor lend it.
     void MarkEnginesOwn() { enginesOwn_ = true; }
@@ -110,6 +115,7 @@ private:
     bool RestoreBorrowedDepth();
     bool BuildDeviceTarget();
     bool IsBound() const;
+    TextureSize GetDrawnSize() const;
     void DropDeviceTarget();
     void ClearWith(math3d::Color32 color) const;
 
@@ -119,6 +125,7 @@ private:
     bool dynamicResolution_ = false;
     bool usedThisFrame_ = false;
     bool enginesOwn_ = false;
+    bool standsForWindow_ = false;
 
     bool autoClear_ = true;
     ClearState clearState_ = ClearState::NotYet;

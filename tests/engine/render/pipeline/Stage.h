@@ -72,6 +72,14 @@ public:
         renderer.AddRenderStep(type, target, scene.get(), commands);
         for (const auto &context : contexts) renderer.SubmitRenderContext(*context);
     }
+    // Without a look at it.
+    void DrawFrame() {
+        renderer.BeginFrame();
+        Queue();
+        renderer.Render();
+        renderer.FinishFrame();
+        renderer.EndRender();
+    }
     std::string Letters(StepType type = StepType::Forward) {
         return Show([&] { Queue(type); }).Letters(4, 1);
     }

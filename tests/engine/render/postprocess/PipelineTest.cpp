@@ -1,8 +1,10 @@
 // The way of a picture through a game's own pipeline.
 #include "engine/kvimage/PixelFormats.h"
+#include "engine/render/geometry/IPrimitives.h"
 #include "engine/render/material/IMaterialController.h"
 #include "engine/render/material/IMaterialGroup.h"
 #include "engine/render/postprocess/PipelineStage.h"
+#include "engine/render/target/IRenderCommand.h"
 #include "tests/engine/render/postprocess/PipelineRig.h"
 
 namespace kivo::render {
@@ -335,6 +337,28 @@ TEST_P(SampledPipeline, ASmallerSceneStillFillsTheWindowToItsLastPixel) {
 
     for (float rate : {0.f, -1.f, std::nanf("")}) renderer.SetRenderRate(rate), Frame();
     EXPECT_EQ(GetComplaints(), "");
+}
+
+TEST_F(Pipeline, ViewportsAndPlacesOnTheScreenCountInTheWindowsPixelsAtAnyResolution) {
+    LoadShipped();
+    IPrimitives &panel = *renderer.CreatePrimitives(PrimitiveKind::QuadList, MaskPositionT | MaskColor);
+    panel.Create(1, -1);
+    panel.SetScreenQuad(0, {48, 8, 64, 16}, kBlue);
+    panel.UnlockStreamVertices(0);
+    panel.SetTechnique(renderer.GetSimpleTechnique(SimplePosition::Screen, SimpleColor::Vertex).get());
+    const auto rightHalf = renderer.CreateRenderCommand();
+    rightHalf->SetViewport({32, 0, 32, 16});
+    const auto seen = [&] {
+        return Show([&] { Queue(StepType::Forward, kBackBuffer, rightHalf.get()), panel.Render(); }).Letters(8, 2);
+    };
+    const std::string plain = "....rg.. .....gbb";
+    EXPECT_EQ(seen(), plain);
+    renderer.EnableDynamicResolution(true);
+    SetDynamicScale(0.5f);
+    EXPECT_EQ(seen(), plain);
+    renderer.SetRenderRate(0.5f);
+    EXPECT_EQ(seen(), plain);
+    renderer.ReleasePrimitives(&panel);
 }
 
 TEST_P(SampledPipeline, NoRebuildChangesThePictureOrLeavesATargetBehind) {
