@@ -131,6 +131,46 @@ def filters():
     kept.set_var("columns", 3.0)
 
 
+def careless():
+    director = cc.Director.getInstance
+
+    def end():
+        director().endToLua()
+        director().updateLogic()
+
+    def drop_caches():
+        director().getTextureCache().removeAllTextures()
+        cc.GLProgramCache.destroyInstance()
+        cc.SpriteFrameCache.destroyInstance()
+
+    deeds = [lambda: director().doRender(), lambda: director().drawScene(), lambda: director().updateLogic(), end,
+             drop_caches, zidaruz.clear_post_ui_process, lambda: zidaruz.add_post_ui_process("swap.fx::Swap"),
+             lambda: director().getRunningScene() and director().getRunningScene().visit(),
+             lambda: director().getRunningScene() and director().getRunningScene().removeAllChildren()]
+    # Each from the scripts' own turn, from a timer, from the drawing and from input.
+    for deed in deeds:
+        scene = stage(cc.Sprite.create("four.tga"), patch(0, 0))
+        for _ in range(3):
+            zidaruz.add_post_ui_process("swap.fx::Swap")
+        scene.schedule(lambda seconds: deed(), 0, "deed")
+        dispatcher, mouse = director().getEventDispatcher(), cc.EventListenerMouse.create()
+        dispatcher.addCustomEventListener("director_after_visit", lambda event: deed())
+        mouse.setOnMouseDownCallback(lambda event: deed())
+        dispatcher.addEventListenerWithFixedPriority(mouse, 1)
+        desktop.post((513, 1, 0), (514, 0, 0))
+        yield look()
+        deed()
+        yield look()
+        dispatcher.removeAllEventListeners()
+        zidaruz.clear_post_ui_process()
+        end()
+        yield
+        yield
+    stage(patch(0, 0))
+    yield
+    print "after all that:", (yield look()).box()
+
+
 class Witness(object):
     def __call__(self, *arguments):
         pass
@@ -147,6 +187,7 @@ def story():
     yield pictures()
     yield player()
     yield filters()
+    yield careless()
 
     # The client ends with all this still set.
     kept = cc.Node.create()
