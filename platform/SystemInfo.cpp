@@ -4,7 +4,9 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <sched.h>
 #include <sys/utsname.h>
+#include <thread>
 #include <unistd.h>
 
 namespace platform {
@@ -13,6 +15,9 @@ namespace fs = std::filesystem;
 ProcessorFacts ReadProcessorFacts() {
     // "key<tabs>: value" a line; the first processor stands for all.
     ProcessorFacts facts;
+    cpu_set_t allowed;
+    const bool isKnown = sched_getaffinity(0, sizeof allowed, &allowed) == 0;
+    facts.count = isKnown ? unsigned(CPU_COUNT(&allowed)) : std::thread::hardware_concurrency();
     std::ifstream file("/proc/cpuinfo");
     for (std::string line; std::getline(file, line) && !line.empty();) {
         size_t colon = line.find(':');

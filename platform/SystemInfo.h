@@ -9,6 +9,7 @@ namespace platform {
 struct ProcessorFacts {
     std::string name; // as the processor reports it, blanks included
     double mhz = 0;
+    unsigned count = 1; // logical ones that this process may run on
 };
 ProcessorFacts ReadProcessorFacts();
 

@@ -6,14 +6,13 @@
 #include <bit>
 #include <cstdio>
 #include <system_error>
-#include <thread>
 
 namespace kivo::sys {
 
 const CpuInfo &CpuInfo::Instance() {
     static const CpuInfo info = [] {
         platform::ProcessorFacts facts = platform::ReadProcessorFacts();
-        return CpuInfo{std::thread::hardware_concurrency(), IsBigEndian(), float(facts.mhz), TrimCopy(facts.name)};
+        return CpuInfo{facts.count, IsBigEndian(), float(facts.mhz), TrimCopy(facts.name)};
     }();
     return info;
 }

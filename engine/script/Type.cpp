@@ -131,7 +131,7 @@ PyTypeObject *detail::CreateType(const TypeLayout &layout, PyTypeObject slots) {
     FillType(slots, layout);
     const newfunc make = slots.tp_new;
     if (layout.refusal.exception) slots.tp_new = RefuseNew;
-    PyTypeObject *type = g_hostHooks.keepType ? g_hostHooks.keepType(slots) : new PyTypeObject(slots);
+    PyTypeObject *type = g_hostHooks.keepType ? g_hostHooks.keepType(slots) : KeepTable<PyTypeObject>({&slots, 1});
     if (PyType_Ready(type) != 0) return nullptr;
     types[type->tp_name] = {type, make, layout.refusal, layout.fixedText};
     return type;
