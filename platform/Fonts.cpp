@@ -11,6 +11,7 @@ namespace {
 struct Destroy {
     void operator()(FcPattern *pattern) const { FcPatternDestroy(pattern); }
     void operator()(FcObjectSet *objects) const { FcObjectSetDestroy(objects); }
+    void operator()(FcCharSet *characters) const { FcCharSetDestroy(characters); }
     void operator()(FcFontSet *fonts) const { FcFontSetDestroy(fonts); }
 };
 using Pattern = std::unique_ptr<FcPattern, Destroy>;
@@ -30,6 +31,13 @@ const char *GetText(const FcPattern *pattern, const char *object) {
 int GetNumber(const FcPattern *pattern, const char *object, int fallback) {
     FcPatternGetInteger(pattern, object, 0, &fallback);
     return fallback;
+}
+
+Pattern Match(FcPattern *pattern) {
+    FcConfigSubstitute(nullptr, pattern, FcMatchPattern);
+    FcDefaultSubstitute(pattern);
+    FcResult result;
+    return Pattern(FcFontMatch(nullptr, pattern, &result));
 }
 
 // In UTF-8 the common ideographs, U+4000 to U+9FFF, begin with these bytes.
@@ -56,10 +64,7 @@ std::optional<FontFile> FindFont(const std::string &family, bool bold, bool ital
     FcPatternAddInteger(pattern.get(), FC_WEIGHT, bold ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR);
     FcPatternAddInteger(pattern.get(), FC_SLANT, italic ? FC_SLANT_ITALIC : FC_SLANT_ROMAN);
     if (HasIdeograph(family)) FcPatternAddString(pattern.get(), FC_LANG, reinterpret_cast<const FcChar8 *>("zh-cn"));
-    FcConfigSubstitute(nullptr, pattern.get(), FcMatchPattern);
-    FcDefaultSubstitute(pattern.get());
-    FcResult result;
-    Pattern found(FcFontMatch(nullptr, pattern.get(), &result));
+    const Pattern found = Match(pattern.get());
     const char *path = found ? GetText(found.get(), FC_FILE) : nullptr;
     if (!path) return {};
     // Where the configuration has seen to the style itself, the match claims it and tells how it is imitated.
@@ -70,6 +75,19 @@ std::optional<FontFile> FindFont(const std::string &family, bool bold, bool ital
     return FontFile{path, GetNumber(found.get(), FC_INDEX, 0),
                     bold && (emboldens || GetNumber(found.get(), FC_WEIGHT, 0) <= FC_WEIGHT_MEDIUM),
                     italic && (shears || GetNumber(found.get(), FC_SLANT, 0) == FC_SLANT_ROMAN)};
+}
+
+std::optional<FontFile> FindFontWithCharacter(char32_t code) {
+    const std::unique_ptr<FcCharSet, Destroy> wanted(FcCharSetCreate());
+    FcCharSetAddChar(wanted.get(), code);
+    const Pattern pattern = MakePattern();
+    FcPatternAddCharSet(pattern.get(), FC_CHARSET, wanted.get());
+    const Pattern found = Match(pattern.get());
+    const char *path = found ? GetText(found.get(), FC_FILE) : nullptr;
+    FcCharSet *characters = nullptr;
+    if (!path || FcPatternGetCharSet(found.get(), FC_CHARSET, 0, &characters) != FcResultMatch) return {};
+    if (!FcCharSetHasChar(characters, code)) return {};
+    return FontFile{path, GetNumber(found.get(), FC_INDEX, 0)};
 }
 
 } // namespace platform

@@ -22,5 +22,7 @@ std::vector<std::string> ListFontFamilies();
 // The file of the family's face in that style; the nearest font when the system lacks it, and for a Chinese name one
 // that has Chinese characters. Nothing on a system without fonts.
 std::optional<FontFile> FindFont(const std::string &family, bool bold, bool italic);
+// The most usual font that has the character; nothing when none has.
+std::optional<FontFile> FindFontWithCharacter(char32_t code);
 
 } // namespace platform

@@ -8,6 +8,8 @@
 #include "uikit/base/StatsDisplay.h"
 #include "uikit/event/EventDispatcher.h"
 #include "uikit/file/FileUtils.h"
+#include "uikit/font/FontAtlasCache.h"
+#include "uikit/font/GlyphPageSet.h"
 #include "uikit/node/Scene.h"
 #include "uikit/render/BufferPools.h"
 #include "uikit/render/Renderer.h"
@@ -80,6 +82,8 @@ void Director::purge() {
     _textureCache->unbindAllImageAsync();
     _textureCache->removeAllTextures();
     SpriteFrameCache::destroyInstance();
+    FontAtlasCache::purgeCachedData();
+    GlyphPageSet::releaseAll();
     GLProgramStateCache::getInstance()->removeAllGLProgramState();
     GLProgramCache::destroyInstance();
     VertexBufferPool::getInstance().releaseAll();
@@ -100,6 +104,7 @@ EventDispatcher *Director::getEventDispatcher() const { return EventDispatcher::
 
 void Director::purgeCachedData() {
     const RefPtr self(this);
+    FontAtlasCache::purgeCachedData();
     MergedSpriteFrameMgr::getInstance()->reset();
     if (_openGLView) {
         SpriteFrameCache::getInstance()->removeUnusedSpriteFrames();

@@ -2,9 +2,13 @@
 #include "uikit/base/AutoreleasePool.h"
 #include "uikit/base/Director.h"
 #include "uikit/base/GLView.h"
+#include "uikit/base/KitSettings.h"
 #include "uikit/base/StatsDisplay.h"
 #include "uikit/event/EventDispatcher.h"
+#include "uikit/font/FontAtlasCache.h"
+#include "uikit/font/GlyphPageSet.h"
 #include "uikit/hal/Renderer.h"
+#include "uikit/label/Label.h"
 #include "uikit/node/Scene.h"
 #include "uikit/render/GLStateCache.h"
 #include "uikit/render/IRenderer.h"
@@ -22,6 +26,14 @@ constexpr double kIntervalWhilePaused = 0.25;
 const std::string kAfterUpdate = Director::EVENT_AFTER_UPDATE;
 const std::string kAfterVisit = Director::EVENT_AFTER_VISIT;
 const std::string kAfterDraw = Director::EVENT_AFTER_DRAW;
+
+// What the device has to have before the scene is drawn. Labels come first: they add letters and pictures.
+void updateSharedTextures() {
+    Label::updateWaitingContents();
+    MergedSpriteFrameMgr::getInstance()->uploadDirtyTextures();
+    FontAtlasCache::trimLetterCaches(g_kitSettings.ttfLetterCacheRatio);
+    GlyphPageSet::flushAll();
+}
 
 } // namespace
 
@@ -74,7 +86,7 @@ void Director::updateLogic() {
 void Director::doRender() {
     if (!_openGLView || _drawing) return;
     const RefPtr self(this);
-    MergedSpriteFrameMgr::getInstance()->uploadDirtyTextures();
+    updateSharedTextures();
     // A scissor test that the engine left on would cut the clear, and the clear switches the writing of depth on.
     GL::invalidateStateCache();
     hal::g_currentRenderer->clear(hal::CLEAR_DEPTH, {}, 1, 0);
@@ -89,6 +101,7 @@ void Director::drawScene() {
     if (!_openGLView || _drawing) return;
     const RefPtr self(this);
     stepTime();
+    updateSharedTextures();
     draw(true);
 }
 

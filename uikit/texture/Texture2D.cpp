@@ -8,6 +8,7 @@
 #include "uikit/base/Director.h"
 #include "uikit/base/Log.h"
 #include "uikit/base/StringUtils.h"
+#include "uikit/font/Device.h"
 #include "uikit/hal/Renderer.h"
 #include "uikit/shader/GLProgramCache.h"
 #include "uikit/texture/Image.h"
@@ -167,6 +168,12 @@ bool Texture2D::initWithHalTexture(std::shared_ptr<hal::Texture2D> texture) {
     const PixelFormat format = getPixelFormatForTextureFormat(texture->getFormat());
     adopt(std::move(texture), format, width, height);
     return true;
+}
+
+bool Texture2D::initWithString(const std::string &text, const std::string &fontName, float fontSize,
+                               const Size &dimensions, TextHAlignment hAlignment, TextVAlignment vAlignment) {
+    const FontDefinition definition{fontName, truncateLength(fontSize), hAlignment, vAlignment, dimensions};
+    return Device::getTextureDataForText(text, definition).moveInto(*this);
 }
 
 bool Texture2D::initWithImagePixelFormat(image::PixelFormat format, int pixelsWide, int pixelsHigh) {

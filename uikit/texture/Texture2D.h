@@ -12,6 +12,8 @@ namespace cocos2d {
 
 class GLProgram;
 class Image;
+enum class TextHAlignment;
+enum class TextVAlignment;
 
 // One level of a picture, its rows without gaps and the top one first.
 struct MipmapInfo {
@@ -65,6 +67,9 @@ public:
     bool initWithImage(Image *image) { return initWithImage(image, s_defaultAlphaPixelFormat); }
     bool initWithImage(Image *image, PixelFormat format);
     bool initWithHalTexture(std::shared_ptr<hal::Texture2D> texture);
+    // A white text as Device::getTextureDataForText draws it; all is in pixels. False when that gives nothing.
+    bool initWithString(const std::string &text, const std::string &fontName, float fontSize, const Size &dimensions,
+                        TextHAlignment hAlignment, TextVAlignment vAlignment);
     // Unwritten, to pack pictures into.
     bool initWithImagePixelFormat(kivo::image::PixelFormat format, int pixelsWide, int pixelsHigh);
 

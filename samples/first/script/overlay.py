@@ -6,11 +6,11 @@ RADIUS, MARGIN = 56, 20  # points
 STEP, REACH = 8, 44      # of the dot: for each step of yours, and from the middle at most
 
 cc = None
-scene = radar = dot = None
+scene = radar = dot = caption = None
 
 
 def show(width, height):
-    global cc, scene, radar, dot
+    global cc, scene, radar, dot, caption
     from zidaruz import cc  # there since init
     paint("disc", lambda r, angle: edge(1 - r))
     paint("ring", lambda r, angle: edge(0.018 - abs(r - 0.96)))
@@ -30,6 +30,14 @@ def show(width, height):
     dot.runAction(cc.RepeatForever.create(cc.Sequence.create([
         cc.CallFunc.create(lambda: ripple(dot, cc.Vec2(), 16)), cc.DelayTime.create(1.5)])))
 
+    caption = cc.Label.createWithTTF("", "DejaVu Sans", 13)
+    caption.setRichMode(True)
+    caption.setColor(cc.Color3B(96, 214, 190))
+    caption.enableOutline(cc.Color4B(10, 18, 28, 255), 1)
+    caption.setAnchorPoint(cc.Vec2(0, 1))
+    radar.addChild(caption)
+    tell(0, 0)
+
     listener = cc.EventListenerTouchOneByOne.create()
     listener.setOnTouchBeganCallback(on_touch)
     cc.EventDispatcher.getInstance().addEventListenerWithSceneGraphPriority(listener, scene)
@@ -43,7 +51,13 @@ def fit(width, height):
         radar.setPosition(width - RADIUS - MARGIN, height - RADIUS - MARGIN)
 
 
+def tell(x, y):
+    caption.setString("You stand at #cFFC45C%d, %d" % (x, y))
+    caption.setPosition(-int(caption.getContentSize().width / 2), -RADIUS - 6)  # on whole pixels it is sharp
+
+
 def walk_to(x, y):
+    tell(x, y)
     step = min(STEP, REACH / max(1, math.hypot(x, y)))
     dot.stopActionByTag(1)
     dot.runAction(cc.EaseOut.create(cc.MoveTo.create(0.25, cc.Vec2(x * step, -y * step)), 2)).setTag(1)

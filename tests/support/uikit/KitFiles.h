@@ -83,6 +83,30 @@ struct SheetFile {
     }
 };
 
+// A bitmap font as text. A character's numbers: id, x, y, width, height, xoffset, yoffset, xadvance, page.
+struct BitmapFontFile {
+    int lineHeight = 0;
+    std::vector<std::string> pages;
+    std::vector<std::array<int, 9>> characters;
+    std::vector<std::array<int, 3>> kernings;
+
+    std::string Bytes() const {
+        std::string text = "info face=\"A font\" padding=0,0,0,0\r\ncommon lineHeight=" + std::to_string(lineHeight);
+        auto line = [&text](const char *tag, std::vector<std::string> keys, std::span<const int> numbers) {
+            (text += "\r\n") += tag;
+            for (size_t i = 0; i < keys.size(); ++i) text += "  " + keys[i] + "=" + std::to_string(numbers[i]);
+        };
+        for (int id = 0; id < int(pages.size()); ++id) {
+            line("page", {"id"}, {&id, 1});
+            text += " file=\"" + pages[size_t(id)] + "\"";
+        }
+        for (const auto &numbers : characters)
+            line("char", {"id", "x", "y", "width", "height", "xoffset", "yoffset", "xadvance", "page"}, numbers);
+        for (const auto &numbers : kernings) line("kerning", {"first", "second", "amount"}, numbers);
+        return text;
+    }
+};
+
 inline std::span<const uint8_t> AsBytes(std::string_view file) {
     return {reinterpret_cast<const uint8_t *>(file.data()), file.size()};
 }

@@ -15,6 +15,7 @@
     X(BindTextures)         \
     X(BindShaders)          \
     X(BindSprites)          \
+    X(BindLabels)           \
     /* end of the list */
 // clang-format on
 

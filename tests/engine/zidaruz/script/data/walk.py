@@ -26,6 +26,8 @@ INTEGERS = {
 }
 TEXTS = ['picture.tga', 'sheet.plist', 'frame', '', '.', '/', '../..', 'a\0b', '\xff%s%n', u'\U0001f600', 'x' * 70000]
 DATA = [{'a': [1, 'b']}, {}, {'': {'': None}}]
+FONTS = [{}, {'fontFilePath': 'picture.tga'}, {'outlineSize': 2}, {'outlineSize': 2 ** 31 - 1}] + [
+    {'fontSize': size, 'distanceFieldEnabled': scaled, 'glyphs': 1} for size in FLOATS for scaled in (False, True)]
 FILES = {
     'picture.tga': '\0\0\2' + '\0' * 9 + '\4\0\4\0\x20\x28' + '\xff' * 64,
     'sheet.plist': """<plist><dict><key>frames</key><dict><key>frame</key><dict><key>frame</key>
@@ -40,16 +42,27 @@ def _picture():
     return image
 
 
+def _rich(label):
+    if isinstance(label, cc.Label):
+        label.setRichMode(True)
+    label.setString('a #E(run)#Rb#e#p(frame)\nc')
+    return label
+
+
 # Objects that no static method makes, or only empty.
 MAKERS = {
     'GLView': lambda: cc.Director.getInstance().getOpenGLView(),
     'TextureCache': lambda: cc.Director.getInstance().getTextureCache(),
     'Texture2D': lambda: cc.Director.getInstance().getTextureCache().addImage('picture.tga'),
     'Image': _picture,
+    'Label': lambda: _rich(cc.Label.createWithTTF('', '', 12)),
+    'LabelNew': lambda: cc.LabelNew.create('a b', '', 12),
+    'LabelRich': lambda: _rich(cc.LabelRich.create()),
+    'TextFieldTTF': lambda: cc.TextFieldTTF.create('a b', 'DejaVu Sans', 12),
     'Sprite': lambda: cc.Sprite.create('picture.tga'),
 }
 # Parameters that scripts cannot fill.
-UNBOUND_TYPES = []
+UNBOUND_TYPES = ['cocos2d::FontDefinition']
 
 
 def _listen(listener, setter, send):
@@ -160,6 +173,8 @@ class Walk(object):
             return [object]
         if last in ('Value', 'ValueMap'):
             return constant(DATA)
+        if last == 'TTFConfig':
+            return constant(FONTS)
         if last in self.classes:
             cls = self.classes[last]
             return self.values_of(cls) if bound.fields_of(cls) else self.objects_of(cls)

@@ -1,0 +1,74 @@
+// The UI kit's letters, beside FreeType's rendering of the same 200.
+
+#include "tests/support/uikit/RecordingHal.h"
+#include "uikit/base/AutoreleasePool.h"
+#include "uikit/base/Director.h"
+#include "uikit/base/StringUtils.h"
+#include "uikit/font/FontAtlasCache.h"
+#include "uikit/font/FontFace.h"
+#include "uikit/label/Label.h"
+
+#include <benchmark/benchmark.h>
+#include <ft2build.h>
+#include FT_FREETYPE_H
+
+namespace {
+
+using namespace cocos2d;
+
+constexpr char kFont[] = "DejaVu Sans";
+constexpr int kSize = 20;
+
+struct Kit {
+    Kit() {
+        device.recording = false;
+        for (char16_t code = '!'; letters.size() < 200; ++code)
+            if (code < 0x7F || code > 0xBF) letters += code;
+    }
+    ~Kit() {
+        AutoreleasePool::getCurrent()->drain();
+        Director::getInstance()->purge();
+    }
+
+    kivo::tests::RecordingHal device;
+    std::u16string letters; // all different
+};
+
+void FreeTypeRenders(benchmark::State &state) {
+    const Kit kit;
+    const auto face = FontFace::open(kFont);
+    FT_Set_Pixel_Sizes(face->get(), 0, kSize);
+    for (auto _ : state)
+        for (const char16_t code : kit.letters) FT_Load_Char(face->get(), code, FT_LOAD_RENDER);
+}
+BENCHMARK(FreeTypeRenders);
+
+// Their eviction is counted too.
+void NewLetters(benchmark::State &state) {
+    const Kit kit;
+    const RefPtr atlas = FontAtlasCache::getFontAtlasTTF({kFont, kSize});
+    for (auto _ : state) {
+        atlas->prepareLetterDefinitions(kit.letters);
+        atlas->undoPrepareLetterDefinitions(kit.letters);
+        atlas->purgeTexturesAtlas();
+    }
+}
+BENCHMARK(NewLetters);
+
+// From the text to the quads. The argument: whether it is read as markup.
+void KnownLettersAnew(benchmark::State &state) {
+    const Kit kit;
+    std::string text;
+    StringUtils::UTF16ToUTF8(kit.letters, text);
+    Label *label = Label::createWithTTF(text, kFont, kSize);
+    label->setRichMode(state.range(0));
+    label->setDimensions(300, 0);
+    label->setPosition(-5000, 0); // so that nothing is queued
+    for (auto _ : state) {
+        label->updateContent();
+        label->visit(Director::getInstance()->getRenderer(), Mat4::IDENTITY, 0);
+    }
+}
+BENCHMARK(KnownLettersAnew)->Arg(0)->Arg(1);
+
+} // namespace

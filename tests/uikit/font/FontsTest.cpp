@@ -1,0 +1,121 @@
+#include "tests/support/uikit/TextTest.h"
+#include "uikit/font/Device.h"
+#include "uikit/font/FontAtlas.h"
+#include "uikit/font/FontAtlasCache.h"
+#include "uikit/font/FontFNT.h"
+#include "uikit/font/TextLayout.h"
+
+namespace cocos2d {
+namespace {
+
+using Fonts = TextTest;
+using enum TextHAlignment;
+
+// Cells of 10 x 10, as rows of a picture: '.' where a blank or nothing is.
+std::u16string layOut(std::u16string_view text, TextBox box) {
+    std::vector<TextCell> cells;
+    for (const char16_t code : text) cells.push_back({code, 10});
+    box.lineHeight = 10;
+    const Size size = layOutText(cells, box);
+    std::vector rows(size_t(size.height / 10), std::u16string(size_t(size.width / 10), '.'));
+    for (const TextCell &cell : cells)
+        if (cell.code > ' ') rows.at(size_t(cell.pen.y / 10)).at(size_t(cell.pen.x / 10)) = cell.code;
+    std::u16string picture;
+    for (const std::u16string &row : rows) picture += row + u'|';
+    return picture;
+}
+
+TEST(TextLayout, BreaksAndAligns) {
+    const struct {
+        std::u16string_view text;
+        TextBox box;
+        std::u16string_view picture;
+    } cases[] = {
+        {u"ab c ", {}, u"ab.c.|"},
+        {u"\nab\n\nc\n", {}, u"..|ab|..|c.|..|"},
+        {u"ab cd ef", {.maxLineWidth = 50}, u"ab.cd|ef...|"},
+        {u"ab   cd", {.maxLineWidth = 40}, u"ab|cd|"},
+        {u"ab   \ncd", {.maxLineWidth = 20}, u"ab|cd|"},
+        {u"a bcdefg h", {.maxLineWidth = 40}, u"a...|bcde|fg.h|"},
+        {u"abc", {.maxLineWidth = 1}, u"a|b|c|"},
+        {u"a 中文字bc", {.maxLineWidth = 40}, u"a.中文|字bc.|"},
+        {u"中文abc", {.maxLineWidth = 40}, u"中文.|abc|"},
+        {u"abc d", {.horizontal = RIGHT}, u"abc.d|"},
+        {u"abc d", {.dimensions = {30, 0}, .maxLineWidth = 10, .horizontal = CENTER}, u"abc|.d.|"},
+        {u"ab cd", {.dimensions = {30, 30}, .horizontal = RIGHT, .vertical = TextVAlignment::BOTTOM}, u"...|.ab|.cd|"},
+        {u"a", {.dimensions = {NAN, 30}, .vertical = TextVAlignment::CENTER}, u".|a|.|"},
+    };
+    for (const auto &[text, box, picture] : cases) EXPECT_EQ(layOut(text, box), std::u16string(picture));
+}
+
+TEST_F(Fonts, ATrueTypeFontIsAFileAFamilyOrTheDefault) {
+    std::string path;
+    ASSERT_TRUE(FileUtils::getInstance()->getFontPathByName(kSans, path));
+    std::filesystem::copy_file(path, "own.ttf");
+    folder.Write("cut.ttf", folder.Read("own.ttf").substr(0, 300));
+    for (const std::string &name : {path, std::string("own.ttf"), std::string(kSans)}) {
+        const RefPtr font = FontFreeType::create(name, 20);
+        ASSERT_TRUE(font) << name;
+        EXPECT_EQ(std::tuple(font->getFontMaxHeight(), font->getFontAscender(), font->getKerning('A', 'V')),
+                  std::tuple(23, 19, -1));
+    }
+    EXPECT_TRUE(FontFreeType::create("", 20));
+    EXPECT_TRUE(log.empty());
+    EXPECT_FALSE(FontFreeType::create("cut.ttf", 20) || FontFreeType::create("none.ttf", 20) ||
+                 FontFreeType::create("No Such Family", 20));
+    EXPECT_EQ(std::pair(logged("is broken"), logged("is missing")), std::pair(1l, 2l));
+}
+
+TEST_F(Fonts, ABitmapFontBringsItsLettersAndPictures) {
+    const RefPtr atlas = FontAtlasCache::getFontAtlasFNT(kBlocks);
+    ASSERT_TRUE(atlas);
+    EXPECT_EQ(FontAtlasCache::getFontAtlasFNT(kBlocks), atlas);
+    EXPECT_FALSE(atlas->prepareLetterDefinitions(u"a"));
+    atlas->undoPrepareLetterDefinitions(u"b");
+    atlas->purgeTexturesAtlas();
+    FontLetterDefinition b;
+    EXPECT_TRUE(atlas->getLetterDefinitionForChar('b', b));
+    EXPECT_EQ(std::tuple(b.height, b.textureID, atlas->getTextureCount()), std::tuple(16, 1, 2));
+    EXPECT_FALSE(atlas->getLetterDefinitionForChar('c', b) || b.validDefinition);
+
+    for (const char *text : {"", "common lineHeight=9", "page id=0 file=fonts/second.png", "BMF\3",
+                             "common lineHeight=9\npage id=0 file=none.png",
+                             "common lineHeight=9\npage id=0 file=fonts/second.png\nchar id=1 x=99999999999"}) {
+        folder.Write("bad.fnt", text);
+        log.clear();
+        EXPECT_FALSE(FontFNT::create("bad.fnt")) << text;
+        EXPECT_EQ(logged("the font \"bad.fnt\""), 1) << text;
+    }
+}
+
+Rect findInk(const TextPicture &picture) {
+    std::optional<Rect> ink;
+    for (int y = 0; y < picture.height; ++y)
+        for (int x = 0; x < picture.width; ++x) {
+            const Rect pixel(float(x), float(y), 1, 1);
+            if (picture.at(x, y).a) ink = pixel.unionWithRect(ink.value_or(pixel));
+        }
+    return ink.value_or(Rect::ZERO);
+}
+
+TEST_F(Fonts, TheSystemDrawsWhiteTextIntoItsBox) {
+    const TextPicture bare = Device::getTextureDataForText("H", {kSans, 20});
+    EXPECT_EQ(std::pair(bare.width, bare.height), std::pair(15, 23));
+    EXPECT_EQ(findInk(bare).getMaxY(), 19); // the baseline
+    EXPECT_TRUE(std::ranges::all_of(bare.pixels, [](Color4B pixel) { return pixel.toColor3B() == Color3B::WHITE; }));
+    const TextPicture boxed = Device::getTextureDataForText("H", {kSans, 20, RIGHT, TextVAlignment::CENTER, {45, 43}});
+    EXPECT_EQ(findInk(boxed), Rect(findInk(bare).origin + Vec2{30, 10}, findInk(bare).size));
+    EXPECT_EQ(findInk(Device::getTextureDataForText("HHH", {kSans, 20, LEFT, {}, {8, 15}})).getMaxX(), 8);
+    EXPECT_GT(findInk(Device::getTextureDataForText("中", {"No Such Family", 20})).size.width, 10);
+}
+
+TEST_F(Fonts, TheSystemDrawsNothingInvalidOrTooLarge) {
+    EXPECT_TRUE(Device::getTextureDataForText("a\xff", {kSans, 20}).isEmpty());
+    EXPECT_TRUE(Device::getTextureDataForText("a", {kSans, INT32_MAX}).isEmpty());
+    EXPECT_TRUE(Device::getTextureDataForText("a", {kSans, 20, LEFT, {}, {65536, 65536}}).isEmpty());
+    EXPECT_TRUE(Device::getTextureDataForText(std::string(1000, 'W'), {kSans, 20}).isEmpty());
+    EXPECT_EQ(logged("too large for a texture"), 2);
+}
+
+} // namespace
+} // namespace cocos2d

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "uikit/font/FontDefinition.h"
+#include "uikit/font/TextPicture.h"
+
+namespace cocos2d {
+
+// Text as the system draws it. Main thread only.
+class Device {
+public:
+    // A UTF-8 text in white, broken and aligned as TextLayout.h tells, and cut at its box. The font is a family or a
+    // file; other installed fonts stand in for it when it is missing, and for the characters that it lacks. Empty for a
+    // text that is empty or invalid, or too large for a texture.
+    static TextPicture getTextureDataForText(std::string_view text, const FontDefinition &definition);
+};
+
+} // namespace cocos2d

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "uikit/font/Font.h"
+
+#include <map>
+#include <optional>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+namespace cocos2d {
+
+class Texture2D;
+
+// What a ".fnt" file says (docs/formats.md), in pixels.
+struct BMFontConfiguration {
+    struct Character {
+        int id, x, y, width, height, xOffset, yOffset, xAdvance, page;
+    };
+    struct Kerning {
+        int first, second, amount;
+    };
+
+    // Nothing without a line height or a page, and for a value that is no number. Characters and pairs beyond U+FFFF
+    // are left out.
+    static std::optional<BMFontConfiguration> parse(std::string_view text);
+
+    int lineHeight = 0;
+    std::map<int, std::string> pages;
+    std::vector<Character> characters;
+    std::vector<Kerning> kernings;
+};
+
+// A bitmap font: its letters are rectangles of pictures that lie beside its file.
+class FontFNT : public Font {
+public:
+    // Null, with a line in the log, when the file or one of its pictures is missing or broken.
+    static RefPtr<FontFNT> create(const std::string &fntFilePath);
+    explicit FontFNT(BMFontConfiguration configuration);
+    ~FontFNT() override;
+
+    RefPtr<FontAtlas> createFontAtlas() override;
+    int getFontMaxHeight() const override { return _configuration.lineHeight; }
+    int getKerning(char16_t first, char16_t second) override;
+
+private:
+    const BMFontConfiguration _configuration;
+    std::map<int, RefPtr<Texture2D>> _textures; // by the page's id
+    std::unordered_map<uint32_t, int> _kernings;
+};
+
+} // namespace cocos2d

@@ -1,0 +1,99 @@
+#include "uikit/font/FontFace.h"
+
+#include "platform/Fonts.h"
+#include "uikit/base/Log.h"
+#include "uikit/file/FileUtils.h"
+
+#include <filesystem>
+#include <ft2build.h>
+#include FT_FREETYPE_H
+
+namespace cocos2d {
+
+namespace {
+
+using FacePtr = std::shared_ptr<FontFace>;
+
+// Asking the system for a font takes a millisecond, so its answers are kept as well.
+struct OpenFaces {
+    std::map<std::pair<std::string, int>, FacePtr> byFile;
+    std::map<std::string, FacePtr> byFamily;
+    std::vector<FacePtr> standIns; // found for a character; they are asked first for the next
+    std::set<char16_t> nowhere;
+};
+OpenFaces g_faces;
+
+std::shared_ptr<FT_LibraryRec_> getLibrary() {
+    static std::weak_ptr<FT_LibraryRec_> running;
+    std::shared_ptr<FT_LibraryRec_> library = running.lock();
+    if (FT_Library started; !library && FT_Init_FreeType(&started) == 0)
+        running = library = {started, FT_Done_FreeType};
+    return library;
+}
+
+bool isFileOfMachine(const std::string &name) {
+    std::error_code error;
+    return name.starts_with('/') && std::filesystem::is_regular_file(name, error);
+}
+
+} // namespace
+
+FontFace::~FontFace() {
+    if (_face) FT_Done_Face(_face);
+}
+
+bool FontFace::hasCharacter(char16_t code) const { return FT_Get_Char_Index(_face, code) != 0; }
+
+FacePtr FontFace::load(const std::string &path, int index, bool isOfMachine) {
+    if (const auto known = g_faces.byFile.find({path, index}); known != g_faces.byFile.end()) return known->second;
+    const auto face = std::make_shared<FontFace>();
+    face->_library = getLibrary();
+    if (isOfMachine)
+        FT_New_Face(face->_library.get(), path.c_str(), index, &face->_face);
+    else if (FileUtils::getInstance()->readFile(path, face->_bytes))
+        FT_New_Memory_Face(face->_library.get(), face->_bytes.getBytes(), FT_Long(face->_bytes.getSize()), index,
+                           &face->_face);
+    if (face->_face && FT_IS_SCALABLE(face->_face)) return g_faces.byFile[{path, index}] = face;
+    logWithLevel(kLogError, "cocos2d: the font \"%s\" is broken", path.c_str());
+    return nullptr;
+}
+
+FacePtr FontFace::open(const std::string &name) {
+    FileUtils &files = *FileUtils::getInstance();
+    if (name.empty()) {
+        if (const FacePtr face = openOrSubstitute(name)) return face;
+    } else if (isFileOfMachine(name)) {
+        return load(name, 0, true);
+    } else if (files.isFileExist(name)) {
+        return load(files.fullPathForFilename(name), 0, false);
+    } else if (std::string path; files.getFontPathByName(name, path)) {
+        return openOrSubstitute(name);
+    }
+    logWithLevel(kLogError, "cocos2d: the font \"%s\" is missing", name.c_str());
+    return nullptr;
+}
+
+FacePtr FontFace::openOrSubstitute(const std::string &name) {
+    if (name.find('.') != name.npos && (isFileOfMachine(name) || FileUtils::getInstance()->isFileExist(name)))
+        if (const FacePtr face = open(name)) return face;
+    const auto [entry, isNew] = g_faces.byFamily.try_emplace(name);
+    if (isNew)
+        if (const auto file = platform::FindFont(name, false, false))
+            entry->second = load(file->path, file->index, true);
+    return entry->second;
+}
+
+FacePtr FontFace::findWithCharacter(char16_t code) {
+    if (g_faces.nowhere.contains(code)) return nullptr;
+    for (const FacePtr &face : g_faces.standIns)
+        if (face->hasCharacter(code)) return face;
+    const auto file = platform::FindFontWithCharacter(code);
+    const FacePtr face = file ? load(file->path, file->index, true) : nullptr;
+    if (face && face->hasCharacter(code)) return g_faces.standIns.emplace_back(face);
+    g_faces.nowhere.insert(code);
+    return nullptr;
+}
+
+void FontFace::purgeCachedData() { g_faces = {}; }
+
+} // namespace cocos2d

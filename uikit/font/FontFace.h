@@ -1,0 +1,39 @@
+#pragma once
+
+#include "uikit/base/Data.h"
+
+#include <memory>
+#include <string>
+
+struct FT_FaceRec_;
+struct FT_LibraryRec_;
+
+namespace cocos2d {
+
+// An open font file, which the fonts of all its sizes share. Main thread only.
+class FontFace {
+public:
+    // A file of the game or of the machine, or exactly an installed family; the empty name is the system's default.
+    // Null, with a line in the log, when it is missing, broken or cannot be scaled.
+    static std::shared_ptr<FontFace> open(const std::string &name);
+    // The same, but the nearest installed font stands in for one that cannot be had.
+    static std::shared_ptr<FontFace> openOrSubstitute(const std::string &name);
+    // An installed one that has the character; null when there is none.
+    static std::shared_ptr<FontFace> findWithCharacter(char16_t code);
+    // Faces stay open until this, and then for as long as they are used.
+    static void purgeCachedData();
+
+    ~FontFace();
+
+    FT_FaceRec_ *get() const { return _face; }
+    bool hasCharacter(char16_t code) const;
+
+private:
+    static std::shared_ptr<FontFace> load(const std::string &path, int index, bool isOfMachine);
+
+    std::shared_ptr<FT_LibraryRec_> _library;
+    Data _bytes; // of a game's file; FreeType reads them as it goes
+    FT_FaceRec_ *_face = nullptr;
+};
+
+} // namespace cocos2d

@@ -1,0 +1,147 @@
+#include "uikit/font/FontFreeType.h"
+
+#include "uikit/font/FontAtlas.h"
+#include "uikit/font/FontFace.h"
+
+#include <ft2build.h>
+#include FT_FREETYPE_H
+#include FT_MODULE_H
+#include FT_SIZES_H
+#include FT_STROKER_H
+
+namespace cocos2d {
+
+namespace {
+
+constexpr int kLargestSize = 16384;
+constexpr size_t kMostKernings = 1 << 16; // that are remembered; then it begins anew
+
+int toPixels(FT_Pos sixtyFourths) { return int((sixtyFourths + 32) >> 6); }
+
+void takePlace(GlyphBitmap &glyph, const FT_Bitmap &bitmap, int left, int top) {
+    glyph.left = left;
+    glyph.top = top;
+    glyph.width = int(bitmap.width);
+    glyph.height = int(bitmap.rows);
+}
+
+using OwnedGlyph = std::unique_ptr<FT_GlyphRec, decltype(&FT_Done_Glyph)>;
+
+// The loaded glyph grown by so many pixels, as a bitmap; null when FreeType fails.
+OwnedGlyph renderBorder(FT_GlyphSlot slot, int width) {
+    FT_Glyph glyph = nullptr;
+    FT_Stroker stroker = nullptr;
+    FT_Error error = FT_Get_Glyph(slot, &glyph);
+    if (!error) error = FT_Stroker_New(slot->library, &stroker);
+    if (!error) {
+        FT_Stroker_Set(stroker, width * 64, FT_STROKER_LINECAP_ROUND, FT_STROKER_LINEJOIN_ROUND, 0);
+        error = FT_Glyph_StrokeBorder(&glyph, stroker, false, true);
+        FT_Stroker_Done(stroker);
+    }
+    if (!error) error = FT_Glyph_To_Bitmap(&glyph, FT_RENDER_MODE_NORMAL, nullptr, true);
+    OwnedGlyph owned(glyph, FT_Done_Glyph);
+    if (error) owned.reset();
+    return owned;
+}
+
+} // namespace
+
+RefPtr<FontFreeType> FontFreeType::create(const std::string &fontName, int fontSize, const FontStyle &style) {
+    const auto face = FontFace::open(fontName);
+    return face ? makeRef<FontFreeType>(face, fontName, fontSize, style) : nullptr;
+}
+
+FontFreeType::FontFreeType(std::shared_ptr<FontFace> face, std::string fontName, int fontSize, const FontStyle &style)
+    : _face(std::move(face)), _fontName(std::move(fontName)), _fontSize(fontSize), _style(style) {
+    _style.outlineSize = std::clamp(style.outlineSize, 0, kLargestSize);
+    if (fontSize < 1 || fontSize > kLargestSize || FT_New_Size(_face->get(), &_size) != 0) return;
+    FT_Activate_Size(_size);
+    if (FT_Set_Pixel_Sizes(_face->get(), 0, FT_UInt(fontSize)) != 0) {
+        FT_Done_Size(std::exchange(_size, nullptr));
+        return;
+    }
+    _lineHeight = toPixels(_size->metrics.height);
+    _ascender = toPixels(_size->metrics.ascender);
+}
+
+FontFreeType::~FontFreeType() {
+    if (_size) FT_Done_Size(_size);
+}
+
+RefPtr<FontAtlas> FontFreeType::createFontAtlas() { return makeRef<FontAtlas>(*this); }
+
+int FontFreeType::getKerning(char16_t first, char16_t second) {
+    const FT_Face face = _face->get();
+    if (!_size || !FT_HAS_KERNING(face)) return 0;
+    if (_kernings.size() >= kMostKernings) _kernings.clear();
+    const auto [entry, isNew] = _kernings.try_emplace(makePairKey(first, second));
+    if (isNew) {
+        FT_Activate_Size(_size);
+        FT_Vector kerning{};
+        FT_Get_Kerning(face, FT_Get_Char_Index(face, first), FT_Get_Char_Index(face, second), FT_KERNING_DEFAULT,
+                       &kerning);
+        entry->second = toPixels(kerning.x);
+    }
+    return entry->second;
+}
+
+// In pixels, within what FreeType's distance fields allow.
+int FontFreeType::getGlowReach() const { return _style.glows ? std::clamp(_fontSize / 4, 4, 32) : 0; }
+
+GlyphBitmap FontFreeType::getGlyphBitmap(char16_t code, int largestSide) {
+    const FT_Face face = _face->get();
+    const FT_UInt index = _size ? FT_Get_Char_Index(face, code) : 0;
+    if (index == 0) return {};
+    FT_Activate_Size(_size);
+    // Hinting fits a letter to one size, and so spoils one that is scaled.
+    if (FT_Load_Glyph(face, index, FT_LOAD_NO_BITMAP | (_style.distanceField ? FT_LOAD_NO_HINTING : 0)) != 0) return {};
+
+    const FT_GlyphSlot slot = face->glyph; // loading has measured its bitmap
+    GlyphBitmap glyph{.exists = true, .advance = toPixels(slot->advance.x)};
+    if (slot->outline.n_points == 0) return glyph;
+    takePlace(glyph, slot->bitmap, slot->bitmap_left, slot->bitmap_top);
+    if (std::max(glyph.width, glyph.height) + 2 * (_style.outlineSize + getGlowReach()) <= largestSide)
+        _style.outlineSize ? renderOutlined(glyph) : renderPlain(glyph);
+    return glyph;
+}
+
+void FontFreeType::renderPlain(GlyphBitmap &glyph) {
+    const FT_GlyphSlot slot = _face->get()->glyph;
+    if (FT_Render_Glyph(slot, FT_RENDER_MODE_NORMAL) != 0) return;
+    // From the bitmap, not from the outline: that way contours may overlap.
+    if (const FT_Int spread = getGlowReach()) {
+        FT_Property_Set(slot->library, "bsdf", "spread", &spread);
+        if (FT_Render_Glyph(slot, FT_RENDER_MODE_SDF) != 0) return;
+    }
+    takePlace(glyph, slot->bitmap, slot->bitmap_left, slot->bitmap_top);
+    if (slot->bitmap.pitch == glyph.width) glyph.pixels = slot->bitmap.buffer;
+}
+
+void FontFreeType::renderOutlined(GlyphBitmap &glyph) {
+    const OwnedGlyph owned = renderBorder(_face->get()->glyph, _style.outlineSize);
+    if (!owned) return;
+    const auto &stroked = *reinterpret_cast<FT_BitmapGlyph>(owned.get());
+    GlyphBitmap border{.pixels = stroked.bitmap.buffer}, letter;
+    takePlace(border, stroked.bitmap, stroked.left, stroked.top);
+    renderPlain(letter);
+    if (!letter.pixels || !border.pixels) return;
+
+    // A contour that runs the wrong way round shrinks, so neither need lie within the other.
+    glyph.left = std::min(border.left, letter.left);
+    glyph.top = std::max(border.top, letter.top);
+    glyph.width = std::max(border.left + border.width, letter.left + letter.width) - glyph.left;
+    glyph.height = glyph.top - std::min(border.top - border.height, letter.top - letter.height);
+    _outlined.assign(size_t(glyph.width) * size_t(glyph.height) * 2, 0);
+    auto paint = [&](const GlyphBitmap &part, size_t channel) {
+        const uint8_t *from = part.pixels;
+        for (int row = 0; row < part.height; ++row) {
+            size_t texel = size_t(glyph.top - part.top + row) * size_t(glyph.width) + size_t(part.left - glyph.left);
+            for (int column = 0; column < part.width; ++column) _outlined[2 * texel++ + channel] = *from++;
+        }
+    };
+    paint(border, 0);
+    paint(letter, 1);
+    glyph.pixels = _outlined.data();
+}
+
+} // namespace cocos2d

@@ -1,0 +1,78 @@
+#pragma once
+
+#include "uikit/base/Geometry.h"
+#include "uikit/font/Font.h"
+
+#include <memory>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+struct FT_SizeRec_;
+
+namespace cocos2d {
+
+class FontFace;
+
+struct GlyphBitmap {
+    bool exists = false; // the font has the character, if only as a blank
+    int left = 0;        // from the pen to the first column
+    int top = 0;         // from the baseline up to the first row
+    int width = 0;
+    int height = 0;
+    int advance = 0;
+    // Rows without gaps, the top one first: a byte of coverage a texel. With an outline two: the letter with its
+    // outline, then the letter alone. They are the font's, until the next glyph of its face.
+    const uint8_t *pixels = nullptr;
+
+    // y points down.
+    Rect getRect() const { return {float(left), float(-top), float(width), float(height)}; }
+};
+
+struct FontStyle {
+    int outlineSize = 0;
+    bool distanceField = false; // its letters will be scaled, and get a clear margin for that
+    bool glows = false;         // texels tell the distance from the letter's edge: 128 on it, 0 where the glow ends
+};
+
+// A TrueType font at one size, the em in pixels. At a size that no texture could hold it has no letters.
+class FontFreeType : public Font {
+public:
+    // The name is as for FontFace::open; null when that fails.
+    static RefPtr<FontFreeType> create(const std::string &fontName, int fontSize, const FontStyle &style = {});
+    FontFreeType(std::shared_ptr<FontFace> face, std::string fontName, int fontSize, const FontStyle &style = {});
+    ~FontFreeType() override;
+
+    RefPtr<FontAtlas> createFontAtlas() override;
+    int getFontMaxHeight() const override { return _lineHeight; }
+    // FreeType is asked once for each pair.
+    int getKerning(char16_t first, char16_t second) override;
+
+    // A glyph that is wider or higher than `largestSide` is only measured.
+    GlyphBitmap getGlyphBitmap(char16_t code, int largestSide);
+    GlyphBitmap measureGlyph(char16_t code) { return getGlyphBitmap(code, 0); }
+
+    const std::string &getFontName() const { return _fontName; }
+    int getFontSize() const { return _fontSize; }
+    int getFontAscender() const { return _ascender; }
+    int getOutlineSize() const { return _style.outlineSize; }
+    bool isDistanceFieldEnabled() const { return _style.distanceField; }
+    bool hasLetters() const { return _size; }
+
+private:
+    int getGlowReach() const;
+    void renderPlain(GlyphBitmap &glyph);
+    void renderOutlined(GlyphBitmap &glyph);
+
+    const std::shared_ptr<FontFace> _face;
+    const std::string _fontName;
+    const int _fontSize;
+    FontStyle _style;
+    FT_SizeRec_ *_size = nullptr;
+    int _lineHeight = 0;
+    int _ascender = 0;
+    std::unordered_map<uint32_t, int> _kernings;
+    std::vector<uint8_t> _outlined;
+};
+
+} // namespace cocos2d

@@ -1,0 +1,83 @@
+#include "uikit/font/TextLayout.h"
+
+#include <vector>
+
+namespace cocos2d {
+
+namespace {
+
+struct Line {
+    size_t begin, end;
+    float width;
+};
+
+// Those that a line may end at: not the no-break spaces U+00A0 and U+2007.
+bool isBlank(char16_t code) {
+    return code == ' ' || code == '\t' || code == '\r' || code == 0x3000 ||
+           (code >= 0x2000 && code <= 0x200B && code != 0x2007);
+}
+
+bool isCjk(char16_t code) {
+    constexpr std::pair<char16_t, char16_t> kRanges[] = {
+        {0x1100, 0x11FF}, // jamo
+        {0x2E80, 0x9FFF}, // radicals, punctuation, kana, ideographs
+        {0xAC00, 0xD7AF}, // hangul
+        {0xF900, 0xFAFF}, // compatibility ideographs
+        {0xFE30, 0xFE4F}, // compatibility forms
+        {0xFF00, 0xFFEF}, // full and half widths
+    };
+    return code >= kRanges[0].first &&
+           std::ranges::any_of(kRanges, [code](auto range) { return code >= range.first && code <= range.second; });
+}
+
+// Sets the pens from `begin` on, until the line is full or has taken its line feed. It takes at least one cell.
+Line fillLine(std::span<TextCell> cells, size_t begin, float limit) {
+    float x = 0, inkEnd = 0;
+    bool hasInk = false;
+    Line atLastBreak{begin, begin, 0};
+    size_t next = begin;
+    while (next < cells.size()) {
+        const size_t index = next++;
+        TextCell &cell = cells[index];
+        cell.pen.x = x;
+        if (cell.code == '\n') break;
+        if (index > begin) cell.pen.x += cell.kerning;
+        x = cell.pen.x + cell.advance;
+        if (isBlank(cell.code)) continue;
+        if (hasInk && (isBlank(cells[index - 1].code) || isCjk(cells[index - 1].code) || isCjk(cell.code)))
+            atLastBreak = {begin, index, inkEnd};
+        if (hasInk && x > limit) return atLastBreak.end > begin ? atLastBreak : Line{begin, index, inkEnd};
+        inkEnd = x;
+        hasInk = true;
+    }
+    return {begin, next, x > limit ? inkEnd : x};
+}
+
+// The alignments count 0, 1, 2 halves of the room.
+float getShift(auto alignment, float room) { return room > 0 ? std::floor(room * float(alignment) / 2) : 0; }
+
+} // namespace
+
+Size layOutText(std::span<TextCell> cells, const TextBox &box) {
+    const float limit = box.dimensions.width > 0 ? box.dimensions.width
+                        : box.maxLineWidth > 0   ? box.maxLineWidth
+                                                 : INFINITY;
+    std::vector<Line> lines;
+    float widest = 0;
+    for (size_t begin = 0; begin < cells.size(); begin = lines.back().end)
+        widest = std::max(widest, lines.emplace_back(fillLine(cells, begin, limit)).width);
+    const bool endsWithEmptyLine = !cells.empty() && cells.back().code == '\n';
+    const float height = float(lines.size() + endsWithEmptyLine) * box.lineHeight;
+
+    const Size size{box.dimensions.width > 0 ? box.dimensions.width : widest,
+                    box.dimensions.height > 0 ? box.dimensions.height : height};
+    float top = getShift(box.vertical, size.height - height);
+    for (const Line &line : lines) {
+        const float left = getShift(box.horizontal, size.width - line.width);
+        for (TextCell &cell : cells.subspan(line.begin, line.end - line.begin)) cell.pen = {cell.pen.x + left, top};
+        top += box.lineHeight;
+    }
+    return size;
+}
+
+} // namespace cocos2d

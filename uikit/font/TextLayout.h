@@ -1,0 +1,32 @@
+#pragma once
+
+#include "uikit/font/FontDefinition.h"
+
+#include <span>
+
+// Breaks a plain text into lines and aligns them. It knows no font, only widths.
+
+namespace cocos2d {
+
+struct TextCell {
+    char16_t code;
+    float advance = 0;
+    float kerning = 0; // between the cell before and this one, when they share a line
+    // The result: the pen's x at this cell, and the top of its line; y counts down from the top of the box.
+    Vec2 pen;
+};
+
+struct TextBox {
+    float lineHeight = 0;
+    Size dimensions;        // a side that is not above 0 follows the text
+    float maxLineWidth = 0; // of a box without width
+    TextHAlignment horizontal = TextHAlignment::LEFT;
+    TextVAlignment vertical = TextVAlignment::TOP;
+};
+
+// Lines end at line feeds; when they are full, at blanks and next to CJK characters, and inside a word only when it
+// alone is too wide. The blanks at such an end take no room. Alignment moves by whole units, so that letters stay
+// sharp, and never out at the left or the top. Answers the size of the box. Hot.
+Size layOutText(std::span<TextCell> cells, const TextBox &box);
+
+} // namespace cocos2d

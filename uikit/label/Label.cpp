@@ -1,0 +1,226 @@
+#include "uikit/label/Label.h"
+
+#include "uikit/base/Director.h"
+#include "uikit/base/KitSettings.h"
+#include "uikit/font/FontAtlasCache.h"
+#include "uikit/shader/GLProgramState.h"
+#include "uikit/texture/TextureCache.h"
+
+// A label's font and settings. Its layout is in LabelLayout.cpp, its drawing in LabelDrawing.cpp.
+
+namespace cocos2d {
+
+namespace {
+
+// Never destroyed: a label may live to the very end.
+std::vector<Label *> &getWaitingLabels() {
+    static auto &labels = *new std::vector<Label *>;
+    return labels;
+}
+
+} // namespace
+
+// --- Making it
+
+Label *Label::createWithSystemFont(const std::string &text, const std::string &family, float fontSize) {
+    Label *label = create();
+    label->setSystemFontName(family);
+    label->setSystemFontSize(fontSize);
+    label->setString(text);
+    return label;
+}
+
+Label *Label::createWithTTF(const std::string &text, const std::string &fontFile, float fontSize) {
+    Label *label = create();
+    label->setString(text);
+    return label->setTTFConfig({fontFile, fontSize}) ? label : nullptr;
+}
+
+Label *Label::createWithBMFont(const std::string &fontFile, const std::string &text) {
+    Label *label = create();
+    label->setString(text);
+    return label->setBMFontFilePath(fontFile) ? label : nullptr;
+}
+
+Label *Label::createWithCharMap(const std::string &picture, int itemWidth, int itemHeight, int startCharMap) {
+    Label *label = create();
+    return label->setCharMap(picture, itemWidth, itemHeight, startCharMap) ? label : nullptr;
+}
+
+Label::Label() {
+    setAnchorPoint(Vec2::ANCHOR_MIDDLE);
+    updateStates();
+}
+
+Label::~Label() {
+    if (_waiting) std::erase(getWaitingLabels(), this);
+    giveBackLetters();
+}
+
+void Label::copyProperties(const Node &source) {
+    const auto &label = static_cast<const Label &>(source);
+    const RichDetail::Pen pen = label._settings.pen; // before the source is laid out for its size
+    Node::copyProperties(source);
+    Node::setGLProgramState(nullptr); // the source's own holds the source's colours
+    _settings = label._settings;
+    _settings.pen = pen;
+    setFontAtlas(label._fontAtlas, label._settings.fontKind);
+}
+
+// --- Waiting for the layout
+
+void Label::invalidateContent() {
+    _contentDirty = true;
+    joinWaiting();
+}
+
+void Label::joinWaiting() {
+    if (_contentDirty && isRunning() && isVisible() && !std::exchange(_waiting, true))
+        getWaitingLabels().push_back(this);
+}
+
+void Label::setVisible(bool visible) {
+    Node::setVisible(visible);
+    joinWaiting();
+}
+
+void Label::onEnter() {
+    const RefPtr self(this);
+    Node::onEnter();
+    joinWaiting();
+}
+
+// A layout lets go of sprites, and so may run scripts that change or destroy labels.
+void Label::updateWaitingContents() {
+    std::vector<Label *> &waiting = getWaitingLabels();
+    for (size_t count = waiting.size(); count > 0 && !waiting.empty(); --count) {
+        const RefPtr label(waiting.back());
+        waiting.pop_back();
+        label->_waiting = false;
+        if (label->_contentDirty && label->isRunning() && label->isVisible()) label->updateContent();
+    }
+}
+
+// --- The font
+
+bool Label::setTTFConfig(const TTFConfig &config) {
+    const bool hasOutline = config.outlineSize > 0, glows = _settings.effect == Effect::Glow && !hasOutline;
+    const RefPtr atlas = FontAtlasCache::getFontAtlasTTF(config, glows);
+    if (!atlas) return false;
+    _settings.ttfConfig = config;
+    _settings.ttfConfig.distanceFieldEnabled &= !hasOutline;
+    _settings.effect = hasOutline ? Effect::Outline : glows ? Effect::Glow : Effect::None;
+    _settings.outlineSize = config.outlineSize;
+    return setFontAtlas(atlas, FontKind::TrueType);
+}
+
+bool Label::setBMFontFilePath(const std::string &fontFile) {
+    return setFontAtlas(FontAtlasCache::getFontAtlasFNT(fontFile), FontKind::Bitmap);
+}
+
+bool Label::setCharMap(const std::string &picture, int itemWidth, int itemHeight, int startCharMap) {
+    Texture2D *texture = Director::getInstance()->getTextureCache()->addImage(picture);
+    return setFontAtlas(FontAtlasCache::getFontAtlasCharMap(texture, itemWidth, itemHeight, startCharMap),
+                        FontKind::Bitmap);
+}
+
+void Label::setSystemFontName(const std::string &family) {
+    if (family == _settings.systemFont) return;
+    _settings.systemFont = family;
+    requestSystemFontRefresh();
+}
+
+void Label::setSystemFontSize(float fontSize) {
+    if (std::exchange(_settings.systemFontSize, fontSize) != fontSize) requestSystemFontRefresh();
+}
+
+bool Label::setFontAtlas(FontAtlas *atlas, FontKind kind) {
+    if (!atlas && kind != FontKind::System) return false;
+    if (atlas != _fontAtlas) {
+        giveBackLetters();
+        _preparedString.clear(); // also when they were kept: the next atlas has not lent them
+        _fontAtlas = atlas;
+    }
+    _settings.fontKind = kind;
+    updateStates();
+    invalidateContent();
+    return true;
+}
+
+void Label::giveBackLetters() {
+    if (!g_kitSettings.labelUndoPrepare || _preparedString.empty()) return;
+    _fontAtlas->undoPrepareLetterDefinitions(_preparedString);
+    _preparedString.clear();
+}
+
+bool Label::usesDistanceField() const {
+    return _settings.fontKind == FontKind::TrueType && _settings.ttfConfig.distanceFieldEnabled;
+}
+
+float Label::getFontScale() const {
+    return usesDistanceField() ? _settings.ttfConfig.fontSize / FontAtlasCache::kDistanceFieldFontSize : 1;
+}
+
+void Label::setLineHeight(float height) {
+    if (_fontAtlas) change(_settings.lineHeight, std::optional(height));
+}
+
+float Label::getLineHeight() const {
+    if (!_fontAtlas) return 0;
+    return _settings.lineHeight.value_or(_fontAtlas->getCommonLineHeight() / _fontAtlas->getScaleFactor() *
+                                         getFontScale());
+}
+
+// --- Looks
+
+void Label::setTextColor(const Color4B &color) {
+    _settings.textColor = color;
+    updateColor();
+}
+
+void Label::enableOutline(const Color4B &color, int width) {
+    if (width <= 0) width = _settings.outlineSize;
+    if (width > 0) setEffect(Effect::Outline, color, width);
+}
+
+void Label::enableGlow(const Color4B &color) { setEffect(Effect::Glow, color, 0); }
+
+void Label::enableShadow(const Color4B &color, const Size &offset) {
+    _settings.shadow = {{offset.width, offset.height}, color};
+    updateColor();
+}
+
+void Label::disableEffect() {
+    _settings.shadow.reset();
+    setEffect(Effect::None, _settings.effectColor, 0);
+}
+
+// A TrueType font has the effect in its letters, and so becomes another font.
+void Label::setEffect(Effect effect, const Color4B &color, int outlineSize) {
+    const Effect oldEffect = std::exchange(_settings.effect, effect);
+    const int oldSize = std::exchange(_settings.outlineSize, outlineSize);
+    _settings.effectColor = color;
+    if (_settings.fontKind == FontKind::TrueType && (effect != oldEffect || outlineSize != oldSize)) {
+        TTFConfig config = _settings.ttfConfig;
+        config.outlineSize = outlineSize;
+        if (!setTTFConfig(config)) std::tie(_settings.effect, _settings.outlineSize) = std::pair(oldEffect, oldSize);
+    }
+    updateColor();
+}
+
+// --- Markup
+
+void Label::setRichMode(bool enabled) {
+    if (enabled == _settings.richMode) return;
+    change(_settings.richMode, enabled);
+    _markup = {};
+    const RefPtr self(this);
+    _images.clear(*this);
+}
+
+void Label::setRichColorDef(const std::string &name) {
+    _settings.pen.palette = &RichColorDef::getInstance()->getColorDef(name);
+    setColor(unpackColor((*_settings.pen.palette)[RichColorDef::kTextEntry]));
+}
+
+} // namespace cocos2d

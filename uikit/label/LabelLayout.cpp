@@ -1,0 +1,172 @@
+#include "uikit/base/Director.h"
+#include "uikit/base/KitSettings.h"
+#include "uikit/base/StringUtils.h"
+#include "uikit/font/Device.h"
+#include "uikit/font/TextLayout.h"
+#include "uikit/label/Label.h"
+#include "uikit/label/RichLayout.h"
+
+// From a label's text to the places of its letters, and what can be asked about them.
+
+namespace cocos2d {
+
+using namespace RichDetail;
+
+void Label::updateContent() {
+    // Scripts may run as the old sprites go, so they are kept until the label is whole again.
+    const RefPtr self(this);
+    const std::vector<RefPtr<Node>> oldChildren(getChildren().begin(), getChildren().end());
+    const auto oldLetters = std::exchange(_letterSprites, {});
+    const RichImages oldImages = std::exchange(_images, {});
+
+    _contentDirty = false;
+    _quadsDirty = true;
+    _letters.clear();
+    _markup = {};
+    _systemText = nullptr;
+    giveBackLetters();
+
+    std::u16string text;
+    StringUtils::UTF8ToUTF16(_settings.text, text);
+    Size size;
+    if (!text.empty() && getFontScale() > 0 && std::isfinite(getFontScale()))
+        size = (!_fontAtlas          ? layOutSystemText()
+                : _settings.richMode ? layOutRich(text)
+                                     : layOutPlain(text)) *
+               getFontScale();
+    setContentSize(size);
+    for (Node *child : oldChildren) removeChild(child);
+}
+
+// Borrows the letters from the atlas, and fills _letters with all but their places.
+void Label::prepareLetters(const std::u16string &text) {
+    _fontAtlas->prepareLetterDefinitions(text);
+    if (g_kitSettings.labelUndoPrepare) _preparedString = text;
+
+    const float scale = _fontAtlas->getScaleFactor();
+    _letters.reserve(text.size());
+    for (const char16_t code : text) {
+        FontLetterDefinition definition;
+        _fontAtlas->getLetterDefinitionForChar(code, definition);
+        const Size size{definition.width, definition.height};
+        _letters.push_back({.texture = size.isEmpty() ? nullptr : _fontAtlas->getTexture(definition.textureID),
+                            .source = {Vec2{definition.U, definition.V} * scale, size * scale},
+                            .size = size,
+                            .offset = Vec2{definition.offsetX, definition.offsetY} / scale,
+                            .advance = float(definition.xAdvance) / scale,
+                            .valid = definition.validDefinition});
+    }
+}
+
+Size Label::layOutPlain(const std::u16string &text) {
+    prepareLetters(text);
+    const float scale = _fontAtlas->getScaleFactor(), fontScale = getFontScale();
+    Font &font = *_fontAtlas->getFont();
+    std::vector<TextCell> cells(text.size());
+    for (size_t i = 0; i < text.size(); ++i) {
+        if (text[i] == '\n') _letters[i] = {}; // whatever a font has for it
+        cells[i] = {text[i], _letters[i].advance};
+        if (i > 0 && _letters[i].valid)
+            cells[i].kerning =
+                float(font.getKerning(text[i - 1], text[i])) / scale + _settings.additionalKerning / fontScale;
+    }
+    const Size size =
+        layOutText(cells, {getLineHeight() / fontScale, _settings.dimensions / fontScale,
+                           _settings.maxLineWidth / fontScale, _settings.hAlignment, _settings.vAlignment});
+
+    // A letter's offset counts its left margin to the right; the line's height has an outline above and below.
+    const float outline = (_fontAtlas->getCommonLineHeight() - float(font.getFontMaxHeight())) / 2;
+    const Vec2 correction = Vec2{float(-_fontAtlas->getLetterPadding()), outline} / scale;
+    for (size_t i = 0; i < text.size(); ++i) {
+        const Vec2 corner = cells[i].pen + _letters[i].offset + correction;
+        _letters[i].position = {corner.x, size.height - corner.y};
+    }
+    return size;
+}
+
+Size Label::layOutRich(const std::u16string &text) {
+    const float fontScale = getFontScale();
+    const float lineHeight = _fontAtlas->getCommonLineHeight() / _fontAtlas->getScaleFactor();
+    _markup = parseMarkup(text, Dialect::Atlas, getDisplayedColor(), _settings.pen);
+    _images.load(_markup, kTextScaleFactor / fontScale);
+
+    std::vector<Atom *> characters;
+    std::u16string shown;
+    for (Color3B color; Atom & atom : _markup.atoms) {
+        if (atom.kind == AtomKind::Color) color = atom.color;
+        if (atom.kind != AtomKind::Char) continue;
+        atom.color = color;
+        characters.push_back(&atom);
+        shown += atom.code;
+    }
+    prepareLetters(shown);
+    for (size_t i = 0; Atom * atom : characters) {
+        const Letter &letter = _letters[i++];
+        atom->isMissing = !letter.valid;
+        atom->glyphOffset = {letter.offset.x * fontScale, letter.offset.y};
+        atom->size = {letter.advance != 0 ? letter.advance : lineHeight / 2, letter.size.height + letter.offset.y};
+    }
+
+    const Extent extent =
+        layOutForAtlas(_markup.atoms, {lineHeight, _settings.dimensions / fontScale, _settings.additionalKerning,
+                                       _settings.richtextHeightKerning, _settings.extraLineHeight});
+    for (size_t i = 0; const Atom *atom : characters) {
+        Letter &letter = _letters[i++];
+        letter.position = atom->position + Vec2{atom->glyphOffset.x, 0};
+        letter.color = atom->color;
+    }
+    _images.show(_markup, *this, getLocalZOrder(), kTextScaleFactor, fontScale);
+    updateColor();
+    return {float(extent.width), float(extent.height)};
+}
+
+// The whole text is one letter.
+Size Label::layOutSystemText() {
+    const float scale = Director::getInstance()->getContentScaleFactor();
+    const FontDefinition definition{_settings.systemFont,         truncateLength(_settings.systemFontSize * scale),
+                                    _settings.hAlignment,         _settings.vAlignment,
+                                    _settings.dimensions * scale, _settings.maxLineWidth * scale};
+    _systemText = makeRef<Texture2D>();
+    if (!Device::getTextureDataForText(_settings.text, definition).moveInto(*_systemText)) return {};
+    const Size size = _systemText->getContentSize();
+    _letters.push_back({_systemText, {Vec2::ZERO, _systemText->getContentSizeInPixels()}, {0, size.height}, size});
+    return size;
+}
+
+// --- Asking
+
+const Size &Label::getContentSize() const {
+    if (_contentDirty) const_cast<Label *>(this)->updateContent();
+    return Node::getContentSize();
+}
+
+Sprite *Label::getLetter(int index) {
+    if (_contentDirty) updateContent();
+    if (_contentDirty || !_fontAtlas || size_t(index) >= _letters.size()) return nullptr;
+    const Letter &letter = _letters[size_t(index)];
+    if (!letter.texture) return nullptr;
+    RefPtr<Sprite> &sprite = _letterSprites[index];
+    if (sprite) return sprite;
+
+    const float scale = Director::getInstance()->getContentScaleFactor();
+    sprite = Sprite::createWithTexture(letter.texture, {letter.source.origin / scale, letter.source.size / scale});
+    sprite->setContentSize(letter.size * getFontScale());
+    sprite->setPosition((letter.position + Vec2{letter.size.width, -letter.size.height} / 2) * getFontScale());
+    Node::addChild(sprite, 0, index);
+    return sprite;
+}
+
+std::string Label::getClickEvent(const Vec2 &point) const {
+    const Atom *atom = hitInAtlas(_markup.atoms, point / getFontScale());
+    return atom ? _markup.getEventName(*atom) : "";
+}
+
+Vec2 Label::getLastCharPosition() const {
+    if (!_markup.atoms.empty()) return getEndOf(_markup.atoms.back()) * getFontScale();
+    if (_settings.richMode || _letters.empty() || _systemText)
+        return {0, usesDistanceField() ? 25 : _settings.systemFontSize * 2.2f};
+    const Letter &last = *std::find_if(_letters.rbegin(), _letters.rend() - 1, [](const Letter &l) { return l.valid; });
+    return (last.position + Vec2{last.size.width, last.offset.y + (usesDistanceField() ? 5 : 0)}) * getFontScale();
+}
+
+} // namespace cocos2d

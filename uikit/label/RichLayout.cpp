@@ -1,0 +1,100 @@
+#include "uikit/label/RichLayout.h"
+
+#include "uikit/font/FontDefinition.h"
+
+namespace cocos2d::RichDetail {
+
+namespace {
+
+// Gives the atoms their x, and hands each line to closeLine(atoms, height). Answers the widest line.
+int64_t breakLines(std::span<Atom> atoms, const AtlasLines &lines, auto closeLine) {
+    const int maxWidth = truncateLength(lines.box.width), base = truncateLength(lines.lineHeight);
+    int64_t x = 0, widest = 0;
+    int lineHeight = base;
+    size_t begin = 0;
+    for (size_t index = 0; index < atoms.size(); ++index) {
+        Atom &atom = atoms[index];
+        if (atom.isMissing) continue;
+        const int width = truncateLength(lines.additionalKerning + atom.size.width);
+        const int height = truncateLength(atom.size.height);
+        if (atom.kind != AtomKind::EOL && (maxWidth == 0 || x + width < maxWidth)) {
+            lineHeight = std::max(lineHeight, height);
+        } else {
+            closeLine(atoms.subspan(begin, index - begin), lineHeight);
+            begin = index;
+            x = 0;
+            lineHeight = truncateLength(float(std::max(base, height)) + lines.extraLineHeight);
+        }
+        atom.position.x = float(x);
+        x += width;
+        widest = std::max(widest, x);
+    }
+    if (begin < atoms.size()) closeLine(atoms.subspan(begin), lineHeight);
+    return widest;
+}
+
+bool isBelowOrAbove(const Atom &atom, const Vec2 &point) {
+    return atom.kind == AtomKind::Char && point.x >= atom.position.x && point.x <= atom.position.x + atom.size.width;
+}
+
+// In both labels an atom reaches from its y towards the smaller ones.
+bool isLevelWith(const Atom &atom, const Vec2 &point) {
+    return point.y >= atom.position.y - atom.size.height && point.y <= atom.position.y;
+}
+
+} // namespace
+
+Extent layOutForTexture(std::span<Atom> atoms, int fontLineHeight, const Size &box) {
+    int64_t y = 0;
+    int64_t overflow = 0; // the lines that ended below the box; each lifts the images of those before it
+    const int64_t widest = breakLines(atoms, {float(fontLineHeight), box}, [&](std::span<Atom> line, int height) {
+        y += height;
+        if (float(y) > box.height) overflow += height;
+        for (Atom &atom : line)
+            atom.position.y =
+                atom.kind == AtomKind::Image ? std::max(0.f, box.height - float(y)) - float(overflow) : float(y);
+    });
+    for (Atom &atom : atoms)
+        if (atom.kind == AtomKind::Image) atom.position.y += float(overflow);
+    return {widest, y};
+}
+
+const Atom *hitInTexture(std::span<const Atom> atoms, const Vec2 &point) {
+    for (const Atom &atom : atoms)
+        if (isBelowOrAbove(atom, point) && isLevelWith(atom, point)) return &atom;
+    return nullptr;
+}
+
+Extent layOutForAtlas(std::span<Atom> atoms, const AtlasLines &lines) {
+    const int base = truncateLength(lines.lineHeight);
+    const float half = lines.spacing / 2;
+    int y = 0;
+    const int64_t widest = breakLines(atoms, lines, [&](std::span<Atom> line, int height) {
+        y = truncateLength(float(height) + lines.spacing + float(y));
+        for (Atom &atom : line)
+            if (!atom.isMissing)
+                atom.position.y = atom.kind == AtomKind::Char ? float(base - y) - atom.glyphOffset.y + half
+                                                              : atom.size.height - float(y) - 1 + half;
+    });
+    const int height = std::max(y, truncateLength(lines.box.height));
+    for (Atom &atom : atoms) atom.position.y += float(height);
+    return {widest, height};
+}
+
+const Atom *hitInAtlas(std::span<const Atom> atoms, const Vec2 &point) {
+    int bottom = INT32_MAX, top = INT32_MIN;
+    for (const Atom &atom : atoms) {
+        if (isLevelWith(atom, point)) {
+            bottom = std::min(bottom, truncateLength(atom.position.y - atom.size.height));
+            top = std::max(top, truncateLength(atom.position.y));
+        }
+        if (point.y >= float(bottom) && point.y <= float(top) && isBelowOrAbove(atom, point)) return &atom;
+    }
+    return nullptr;
+}
+
+Vec2 getEndOf(const Atom &atom) {
+    return atom.position + Vec2{atom.size.width, atom.kind == AtomKind::Image ? atom.size.height : 0};
+}
+
+} // namespace cocos2d::RichDetail

@@ -1,0 +1,62 @@
+#include "uikit/label/TextFieldTTF.h"
+
+#include "uikit/base/StringUtils.h"
+#include "uikit/file/FileUtils.h"
+
+namespace cocos2d {
+
+TextFieldTTF *TextFieldTTF::create(const std::string &placeholder, const std::string &fontName, float fontSize) {
+    auto *field = makeAutoreleased<TextFieldTTF>();
+    return field->initWithPlaceHolder(placeholder, fontName, fontSize) ? field : nullptr;
+}
+
+bool TextFieldTTF::initWithPlaceHolder(const std::string &placeholder, const std::string &fontName, float fontSize) {
+    setPlaceHolder(placeholder);
+    setSystemFontName(fontName);
+    setSystemFontSize(fontSize);
+    std::string path;
+    const bool isFile = fontName.find('.') != fontName.npos;
+    if (!isFile && !FileUtils::getInstance()->getFontPathByName(fontName, path)) return true;
+    return setTTFConfig({fontName, fontSize});
+}
+
+void TextFieldTTF::copyProperties(const Node &source) {
+    Label::copyProperties(source);
+    _field = static_cast<const TextFieldTTF &>(source)._field;
+}
+
+int TextFieldTTF::getCharCount() const { return int(StringUtils::getCharacterCountInUTF8String(_field.text)); }
+
+void TextFieldTTF::show() {
+    std::string dots;
+    for (int count = _field.secure ? getCharCount() : 0; count > 0; --count) dots += "•";
+    Label::setString(_field.text.empty() ? _field.placeholder : _field.secure ? dots : _field.text);
+    Label::setTextColor(_field.text.empty() ? _field.placeholderColor : _field.textColor);
+}
+
+// --- Typing
+
+void TextFieldTTF::insertText(std::string_view text) {
+    const RefPtr self(this);
+    const size_t end = text.find_first_of("\r\n");
+    std::u16string units;
+    StringUtils::UTF8ToUTF16(text.substr(0, end), units);
+    std::erase_if(units, [](char16_t unit) { return unit < 0x20 || (unit >= 0x7F && unit < 0xA0); });
+    if (std::string characters; StringUtils::UTF16ToUTF8(units, characters) && !characters.empty())
+        appendTyped(characters);
+    if (end != text.npos) detachWithIME();
+}
+
+void TextFieldTTF::deleteBackward() {
+    std::string text = _field.text;
+    StringUtils::eraseLastUTF8Character(text);
+    setString(text);
+}
+
+void TextFieldTTF::onExit() {
+    const RefPtr self(this);
+    Label::onExit();
+    detachWithIME();
+}
+
+} // namespace cocos2d

@@ -1,0 +1,61 @@
+#pragma once
+
+#include "uikit/event/IMEDispatcher.h"
+#include "uikit/label/Label.h"
+
+namespace cocos2d {
+
+// A label that takes what the player types while it is attached, and shows a placeholder while it is empty. Return
+// detaches it, and so does leaving the scene.
+class TextFieldTTF : public Label, public IMEDelegate {
+public:
+    // The font is a file or a family. Null, with a line in the log, for a file that is missing or broken.
+    static TextFieldTTF *create(const std::string &placeholder, const std::string &fontName, float fontSize);
+    bool initWithPlaceHolder(const std::string &placeholder, const std::string &fontName, float fontSize);
+
+    // What was typed, not what is shown.
+    void setString(const std::string &text) override { change(_field.text, text); }
+    const std::string &getString() const override { return _field.text; }
+    int getCharCount() const;
+    void setTextColor(const Color4B &color) override { change(_field.textColor, color); }
+    const Color4B &getTextColor() const override { return _field.textColor; }
+
+    void setPlaceHolder(const std::string &text) { change(_field.placeholder, text); }
+    const std::string &getPlaceHolder() const { return _field.placeholder; }
+    void setColorSpaceHolder(const Color4B &color) { change(_field.placeholderColor, color); }
+    const Color4B &getColorSpaceHolder() const { return _field.placeholderColor; }
+
+    // Shows a dot for each character.
+    void setSecureTextEntry(bool secure) { change(_field.secure, secure); }
+    bool isSecureTextEntry() const { return _field.secure; }
+
+    void onExit() override;
+
+protected:
+    // The characters of one input that are no control characters; never none.
+    virtual void appendTyped(const std::string &characters) { setString(_field.text + characters); }
+    void insertText(std::string_view text) override;
+    void deleteBackward() override;
+    Node *createCloneInstance() const override { return makeAutoreleased<TextFieldTTF>(); }
+    void copyProperties(const Node &source) override;
+
+private:
+    struct Field {
+        std::string text;
+        std::string placeholder;
+        Color4B textColor = Color4B::WHITE;
+        Color4B placeholderColor{127, 127, 127, 255};
+        bool secure = false;
+    };
+
+    template <class T>
+    void change(T &setting, const T &value) {
+        setting = value;
+        show();
+    }
+    void show();
+
+    Field _field;
+};
+
+} // namespace cocos2d
