@@ -54,7 +54,7 @@ void SpriteFrameCache::addSpriteFrame(SpriteFrame *frame, const std::string &nam
 
 SpriteFrame *SpriteFrameCache::getSpriteFrameByName(const std::string &name) const {
     if (const auto found = _frames.find(name); found != _frames.end()) return found->second;
-    logWithLevel(kLogDetail, "cocos2d: SpriteFrameCache: there is no frame '%s'", name.c_str());
+    logWithLevel(kLogDetail, "cocos2d: SpriteFrameCache: Frame '%s' not found", name.c_str());
     return nullptr;
 }
 

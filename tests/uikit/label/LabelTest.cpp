@@ -273,6 +273,7 @@ TEST_F(Labels, MarkupGivesColoursPicturesAndRuns) {
     label->setTextColor({1, 2, 3, 4});
     EXPECT_THAT(listRects(), ElementsAre(Rect(1, 6, 8, 8), Rect(11, 6, 8, 8), Rect(27, 6, 8, 8), Rect(20, -1, 6, 4)));
     EXPECT_EQ(label->getContentSize(), (Size{36, 20}));
+    EXPECT_EQ(logged("cocos2d: SpriteFrameCache: Frame 'none.png' not found"), 1);
     EXPECT_EQ(label->getClickEvent({15, 10}) + "," + label->getClickEvent({5, 10}), "buy,");
     EXPECT_EQ(label->getLastCharPosition(), (Vec2{36, 14}));
 
