@@ -28,7 +28,7 @@ bool IsFinite(const Vector3 &v) { return std::isfinite(v.Dot(v)); }
 
 } // namespace
 
-void IkChain::Set(std::span<const IkJoint> joints, const Vector3 &endOffset) {
+void IkChain::Set(std::span<const IKBone> joints, const Vector3 &endOffset) {
     joints_.assign(joints.begin(), joints.end());
     endOffset_ = IsFinite(endOffset) ? endOffset : Vector3{};
 }
@@ -38,11 +38,11 @@ void IkChain::SetTarget(const Vector3 &target) {
 }
 
 void IkChain::Solve(std::span<const BoneLink> links, std::span<TransInfo> pose) {
-    if (!target_ || joints_.empty() || joints_.back().bone >= links.size()) return;
+    if (!target_ || joints_.empty() || joints_.back().boneIndex >= links.size()) return;
     chain_.clear();
     if (!endOffset_.IsZero()) chain_.push_back({});
-    for (uint16_t bone = joints_.back().bone; bone != kNoBone; bone = links[bone].parent) {
-        const auto joint = std::ranges::find(joints_, bone, &IkJoint::bone);
+    for (uint16_t bone = joints_.back().boneIndex; bone != kNoBone; bone = links[bone].parent) {
+        const auto joint = std::ranges::find(joints_, bone, &IKBone::boneIndex);
         chain_.push_back({&pose[bone], joint == joints_.end() ? nullptr : &*joint});
     }
     std::ranges::reverse(chain_);
@@ -75,9 +75,9 @@ void IkChain::Turn(const Link &link) const {
     Vector3 after = AnglesOf(UnitProduct(rotation, *turn));
     for (float Vector3::*axis : {&Vector3::x, &Vector3::y, &Vector3::z}) {
         const auto limit = [&](const Vector3 &degrees) {
-            return degrees.*axis == IkJoint::kLocked ? before.*axis : degrees.*axis * kDegree;
+            return degrees.*axis == IKBone::kNoLimit ? before.*axis : degrees.*axis * kDegree;
         };
-        const float least = limit(link.joint->least), most = limit(link.joint->most);
+        const float least = limit(link.joint->minAngles), most = limit(link.joint->maxAngles);
         float &angle = after.*axis;
         angle = angle < least ? least : angle > most ? most : angle;
     }

@@ -235,7 +235,7 @@ void SkeletalAnim::LockBone(uint32_t bone, uint32_t axes) {
     boneStates_[bone].lockedAxes = uint8_t(axes);
 }
 
-void SkeletalAnim::SetIk(std::span<const IkJoint> joints, const Vector3 &endOffset) {
+void SkeletalAnim::SetIk(std::span<const IKBone> joints, const Vector3 &endOffset) {
     if (!ik_) ik_ = std::make_unique<IkChain>();
     ik_->Set(joints, endOffset);
 }

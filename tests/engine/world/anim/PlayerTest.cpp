@@ -1,0 +1,340 @@
+#include "tests/support/heap/HeapCalls.h"
+#include "tests/support/world/AnimFixture.h"
+
+#include <random>
+
+namespace kivo::tests {
+namespace {
+
+using namespace world;
+
+class Player : public AnimTest {
+protected:
+    static constexpr AnimIndex kWalk = 0, kRun = 1, kWave = 2, kHit = 3;
+
+    void SetUp() override { Use(file); }
+    float Time(AnimIndex anim = kNoAnim) const { return player.FindState(anim)->GetTime(); }
+    bool PlayAll(const std::vector<AnimPlayRequest> &requests) { return player.PlayRequests(requests, {0}); }
+
+    AnimFile file = {{
+        {"walk", {0, 1000}, {Slide("hip", {}, {10}), Stay("arm", {1}), Stay("leg", {0, -1})}},
+        {"run", {0, 500}, {Stay("hip", {0, 20}), Stay("arm", {3})}},
+        {"wave", {0, 300}, {Stay("hip", {99}), Stay("spine", {0, 5}), Stay("arm", {7})}, false, "Spine"},
+        {"hit", {0, 1000}, {Slide("hip", {}, {0, 0, 10})}, false},
+    }};
+};
+
+TEST(Slerper, AgreesWithTheSlowWay) {
+    std::mt19937 random(1);
+    std::uniform_real_distribution<float> any(-1, 1);
+    for (int i = 0; i < 2000; ++i) {
+        const auto turn = [&](float most) {
+            return Turn(math3d::Vector3{any(random), any(random), any(random)}.Normalized(), any(random) * most);
+        };
+        const math3d::Quaternion from = turn(6), to = UnitProduct(from, turn(i % 2 ? 1 : 7));
+        const float t = std::abs(any(random));
+        math3d::Quaternion expected;
+        expected.Slerp(from, to, t, true);
+        const math3d::Quaternion fast = Slerper(t)(from, to);
+        ASSERT_THAT((math3d::Vector3{fast.x, fast.y, fast.w}), IsNear({expected.x, expected.y, expected.w}, 2e-5f));
+    }
+}
+
+TEST_F(Player, PlaysLoopsSeeksAndStops) {
+    EXPECT_THAT(Place(kArm), IsNear({1, 1, 0}));
+    EXPECT_FALSE(player.PlayAnimation(kNoAnim) || player.PlayAnimation(4));
+    Play("walk");
+    EXPECT_EQ(Frames(13), "start end start ");
+    EXPECT_THAT(Place(kArm), IsNear({4, 1, 0}));
+    EXPECT_THAT(player.GetSkinMatrices()[kArm].GetRow(3), IsNear({3, 0, 0}));
+    Play("walk", {.startTime = -1});
+    EXPECT_EQ(Time(), 300);
+    player.SetTime(1750);
+    player.Stop();
+    Frames(3);
+    EXPECT_THAT(Place(kHip), IsNear({7.5f, 0, 0}));
+    EXPECT_THAT(player.GetBoneMatrixAt(kArm, 200).GetRow(3), IsNear({3, 1, 0}));
+    EXPECT_EQ(Time(), 750);
+}
+
+TEST_F(Player, EachEventComesOnceACycleInBothDirections) {
+    Use(file.AddEvents("hit", {{"blow", 300}}).AddEvents("walk", {{"left", 0}, {"right", 950}}));
+    Play("hit");
+    EXPECT_EQ(Frames(15), "blow ");
+    Play("walk");
+    EXPECT_EQ(Frames(20), "left right left right ");
+    player.SetReverse(true);
+    Play("walk");
+    EXPECT_FALSE(player.GetCurrentState().IsAtEnd());
+    EXPECT_EQ(Frames(3), "right ");
+    EXPECT_THAT(Local(kHip), IsNear({7, 0, 0}));
+    EXPECT_EQ(Frames(16), "left right ");
+}
+
+TEST_F(Player, EachEndIsToldOnceHoweverLongTheFramesAre) {
+    Play("walk");
+    int ends = 0;
+    for (const float length : {450.f, 450.f, 20.f, 60.f, 30.f, 490.f, 10.f, 10.f, 490.f, 100.f}) {
+        FrameTimeControl::Instance().SetFixedFrameTime(length);
+        Frames();
+        ends += player.IsEndPending();
+    }
+    EXPECT_EQ(ends, 2);
+}
+
+TEST_F(Player, AOneShotThatStartsBehindItsEndOrEndsUnseenShowsItsLastPose) {
+    Play("walk");
+    Play("hit", {{500, TransitType::Cross}, 5000});
+    Frames();
+    EXPECT_THAT(Local(kHip), IsNear({0, 0, 10}));
+    Play("hit");
+    Frames();
+    for (int i = 0; i < 20; ++i) player.Update(false, placement);
+    Frames();
+    EXPECT_THAT(Local(kHip), IsNear({0, 0, 10}));
+}
+
+TEST_F(Player, Transitions) {
+    Use(file.AddTransit("walk", "run", 3, 400));
+    // At 200 ms of the walk, three frames into the run.
+    const std::pair<AnimTransit, math3d::Vector3> cases[] = {
+        {{}, {2.5f, 10}},
+        {{800}, {3.75f, 5}},
+        {{-1, TransitType::Immediate}, {1, 10}},
+        {{-1, TransitType::Morph}, {2.5f, 10}},
+        {{-1, TransitType(9)}, {2.5f, 10}},
+        {{400, TransitType::None}, {0, 20}},
+        {{0, TransitType::Cross}, {0, 20}},
+    };
+    for (const auto &[transit, expected] : cases) {
+        Play("walk");
+        Frames(2);
+        Play("run", {transit});
+        Frames(3);
+        EXPECT_THAT(Local(kHip), IsNear(expected)) << transit.time << ' ' << int(transit.type);
+    }
+    Play("walk", {{400, TransitType::Cross}});
+    Frames();
+    Play("run");
+    EXPECT_EQ(player.GetRunningTransition().type, TransitType::Immediate) << "the last one had not ended";
+}
+
+TEST_F(Player, ASynchronisedTransitionKeepsTheMorphTriggersTogether) {
+    Use(AnimFile{{{"walk", {0, 500, 1000}}, {"run", {0, 100, 400, 600}}}}
+            .AddEvents("walk", {}, {{"left", 0}, {"right", 1}})
+            .AddEvents("run", {}, {{"RIGHT", 1}, {"Left", 2}}));
+    Play("walk");
+    Frames(2);
+    Play("run", {{1000, TransitType::Morph}});
+    EXPECT_EQ(player.GetRunningTransition().type, TransitType::Morph);
+    EXPECT_NEAR(Time(), 520, 0.01); // two fifths from left to right
+}
+
+TEST_F(Player, RatesMultiplyAndSurviveALongFrame) {
+    player.SetAnimRate(2);
+    player.SetAnimRate(-1);
+    FrameTimeControl::Instance().SetFixedFrameTime(5000);
+    Play("walk", {.rate = 1.5f});
+    FrameTimeControl::Instance().SetFixedFrameTime(100);
+    Frames();
+    EXPECT_EQ(Time(), 300);
+    player.SetAnimRate(0.5f, kWalk);
+    Frames();
+    EXPECT_EQ(Time(), 400);
+    player.SetAnimRate(25);
+    EXPECT_EQ(player.GetAnimRate(), 20);
+    EXPECT_TRUE(log.Has(".gis : walk] exceed the limit of 20.0"));
+}
+
+TEST_F(Player, ASegmentPlaysOnceAtItsRate) {
+    Use(file.AddSegment("middle", "walk", 200, 600, 0.5f).AddSegment("lost", "none", 0, 1));
+    EXPECT_FALSE(player.PlaySegment("lost") || player.PlaySegment("other"));
+    EXPECT_TRUE(player.PlaySegment("middle"));
+    Frames(2);
+    EXPECT_EQ(Time(), 300);
+    EXPECT_EQ(Frames(20), "");
+    EXPECT_EQ(Time(), 600);
+}
+
+TEST_F(Player, GroupsBlendByWeightAndPriority) {
+    const std::pair<std::vector<AnimPlayRequest>, float> armByGroup[] = {
+        {{{.anim = kWalk, .weight = 1}, {.anim = kRun, .weight = 3}}, 2.5f},
+        {{{.anim = kWalk, .weight = 0}, {.anim = kRun, .weight = NAN}}, 2},
+        {{{.anim = kWalk, .weight = 1}, {.anim = kRun, .weight = 0}}, 1},
+        {{{.anim = kWalk}, {.anim = kRun, .priority = 1, .weight = 0.1f}}, 3},
+        {{{.anim = kWave, .priority = 1, .weight = 0.5f}, {.anim = kWalk}, {.anim = 77}}, 7},
+        {{{.anim = kWave, .priority = 1, .weight = 0}, {.anim = kWalk}}, 1},
+    };
+    for (const auto &[requests, arm] : armByGroup) {
+        ASSERT_TRUE(PlayAll(requests));
+        Frames();
+        EXPECT_THAT(Local(kArm), IsNear({arm, 0, 0}));
+    }
+    EXPECT_FALSE(PlayAll({}) || PlayAll({{.anim = 77}}));
+    PlayAll({{.anim = kWalk, .weight = 9}, {.anim = kRun, .isMain = true}});
+    EXPECT_EQ(player.GetCurrentAnim(), kRun);
+}
+
+TEST_F(Player, APartialLayerDrivesItsBranchAndFadesWhenItEnds) {
+    Play("walk");
+    Frames(2);
+    PlayAll({{.anim = kWalk}, {.anim = kWave, .priority = 1, .loop = false}});
+    EXPECT_EQ(Frames(3), "start end ");
+    EXPECT_THAT(Local(kHip), IsNear({5, 0, 0})) << "the walk has gone on";
+    Frames();
+    EXPECT_THAT(Local(kArm), IsNear({5.2f, 0, 0}));
+    Frames(3);
+    EXPECT_FALSE(player.FindState(kWave));
+    EXPECT_THAT(Local(kArm), IsNear({1, 0, 0}));
+}
+
+TEST_F(Player, ALayerGivesOnlyTheChannelsOfItsMask) {
+    file.clips[kRun].channelMask = TransChannel::kScale;
+    file.clips[kRun].tracks[1].keys.scales = {{4, 4, 4}};
+    Use(file);
+    PlayAll({{.anim = kWalk}, {.anim = kRun, .priority = 1}});
+    Frames();
+    EXPECT_THAT(Local(kArm), IsNear({1, 0, 0}));
+    EXPECT_THAT(player.GetBonePrs(kArm)->scale, IsNear({4, 4, 4}));
+}
+
+TEST_F(Player, SynchronisedMembersEndTheirCyclesTogetherEachTime) {
+    for (int round = 0; round < 2; ++round) {
+        PlayAll({{.anim = kWalk, .startTime = 0, .speedRate = 2}, {.anim = kRun, .startTime = 0, .syncTo = 0}});
+        Frames(3);
+        EXPECT_EQ(std::pair(Time(kWalk), Time(kRun)), std::pair(600.f, 300.f));
+    }
+    EXPECT_TRUE(PlayAll({{.anim = kWalk, .syncTo = 1}, {.anim = kRun, .syncTo = 0}}));
+}
+
+TEST_F(Player, AdditiveGroups) {
+    const XmlAttributes walk = {{"Name", "walk"}}, run = {{"Name", "run"}};
+    Use(file.AddGroup("lean", {walk, run}, 1).AddGroup("three", {walk, run, run}, 1).AddGroup("empty", {}));
+    Play("walk");
+    Frames(2);
+    EXPECT_TRUE(player.PlayGroup("lean"));
+    EXPECT_FALSE(player.PlayGroup("lean"));
+    Frames(2);
+    EXPECT_THAT(Local(kHip), IsNear({4, 20, 0}));
+    EXPECT_THAT(Local(kLeg), IsNear({0, -1, 0}));
+    player.FindAnimGroup("lean")->addAnimType = -1;
+    player.PlayGroup("lean");
+    Frames();
+    EXPECT_THAT(Local(kArm), IsNear({-1, 0, 0}));
+    EXPECT_FALSE(player.PlayGroup("three") || player.PlayGroup("empty"));
+    EXPECT_TRUE(log.Has("Animation Add Must Have Group Size 2!") && log.Has("Failed to play animation group empty!"));
+}
+
+TEST_F(Player, ALibraryIsFittedToThisSkeleton) {
+    joints[kHip].offset = {0, 2, 0};
+    const AnimFile library = {.clips = {{"bow",
+                                         {0, 1000},
+                                         {Stay("hip", {3, 5}), Stay("spine", {0, 12}), Stay("arm", {30}),
+                                          Stay("neck", {0, 0, 6}), Stay("leg", {50})}}},
+                              .skeleton = {{"hip", {0, 10}}, {"spine", {0, 10}}, {"arm", {30}}, {"neck", {0, 0, 2}}}};
+    Use(file, library, {.disabledBones = {kLeg}, .remap = {{kArm, 3}}});
+    Play("bow");
+    Frames();
+    EXPECT_EQ(player.GetEvents()[0].anim, 4);
+    EXPECT_THAT(Local(kHip), IsNear({3, 1, 0}));
+    EXPECT_THAT(Local(kSpine), IsNear({0, 3, 0}));
+    EXPECT_THAT(Local(kArm), IsNear({1, 0, 4}));
+    EXPECT_THAT(Local(kLeg), IsNear({0, -1, 0}));
+}
+
+TEST_F(Player, BonesAreOverriddenDisconnectedAndLocked) {
+    Play("walk");
+    Frames();
+    const math3d::Vector3 up = {0, 5, 0};
+    player.SetBonePrs(kSpine, 0.5f, &up, nullptr, nullptr);
+    EXPECT_THAT(Place(kArm), IsNear({2, 3, 0}));
+    Frames();
+    EXPECT_THAT(Place(kArm), IsNear({3, 1, 0}));
+
+    player.SetBoneDisconnected(kSpine, true);
+    Frames();
+    EXPECT_THAT(Place(kArm), IsNear({3, 1, 0}));
+    EXPECT_THAT(Place(kLeg), IsNear({3, -1, 0}));
+    player.SetBoneDisconnected(kSpine, false);
+    player.LockBone(kHip, SkeletalAnim::kLockX);
+    Frames();
+    EXPECT_THAT(Place(kArm), IsNear({1, 1, 0}));
+
+    math3d::Vector3 center, half;
+    player.GetBounds(center, half);
+    EXPECT_THAT(half, IsNear({0.6f, 1.1f, 0.1f}));
+}
+
+TEST_F(Player, AMergedSkeletonPlaysOnWithItsBonesStates) {
+    Play("walk");
+    Frames(2);
+    player.SetBoneDisconnected(kLeg, true);
+    Skeleton merged = MakeSkeleton({{"tail", 1, {0, 0, -1}}, {"hip"}});
+    ASSERT_TRUE(Rig::Merge(merged, MakeSkeleton(joints)));
+    player.SetRig(std::make_shared<Rig>(merged, player.GetRig().GetSets()));
+    Frames();
+    EXPECT_THAT(Place(0), IsNear({3, 0, -1}));
+    EXPECT_TRUE(player.IsBoneDisconnected(player.GetRig().FindBone("LEG")));
+
+    std::vector<Joint> many;
+    while (many.size() < 251) many.push_back({std::to_string(many.size())});
+    EXPECT_FALSE(Rig::Merge(merged, MakeSkeleton(many)));
+}
+
+TEST_F(Player, AChainReachesForItsTargetWithinItsLimits) {
+    joints = {{"shoulder"}, {"elbow", 0, {100}}};
+    const auto reach = [&](float limit, const math3d::Vector3 &target) {
+        Use({{{"rest", {0, 1000}, {Stay("shoulder", {}), Stay("elbow", {100})}}}});
+        Play("rest");
+        std::vector<IKBone> chain(2);
+        chain[1].boneIndex = 1;
+        if (limit > 0)
+            for (IKBone &joint : chain) joint.minAngles = {0, -limit, 0}, joint.maxAngles = {0, limit, 0};
+        player.SetIk(chain, {100});
+        player.SetIkTarget(target);
+        Frames();
+        math3d::Vector3 tip = {100};
+        return math3d::TransformPointAffine(tip, player.GetBoneMatrices()[1]);
+    };
+    EXPECT_THAT(reach(170, {100, 0, 100}), IsNear({100, 0, 100}, 1));
+    EXPECT_THAT(reach(30, {0, 0, 200}), IsNear({136.6f, 0, 136.6f}, 0.1f));
+    EXPECT_THAT(reach(0, {0, 0, 200}), IsNear({200, 0, 0}, 0.1f));
+    EXPECT_THAT(reach(170, {195, 0, 5}), IsNear({200, 0, 0})) << "near enough";
+    EXPECT_THAT(reach(170, {900, 0, 0}), IsNear({200, 0, 0})) << "no axis to turn about";
+}
+
+TEST_F(Player, DynamicBonesHangAndSwing) {
+    const auto direction = [&] { return player.GetBoneMatrices()[kArm].GetRow(0); };
+    player.SetDynamicBone(kArm, {.damping = 0.1f, .planeStiffness = 0, .distanceStiffness = 5, .tipStiffness = -1});
+    Play("run");
+    Frames(300);
+    EXPECT_THAT(direction(), IsNear({0, -1, 0}, 0.02f));
+    placement.m[3][2] = 0.5f;
+    Frames();
+    EXPECT_LT(direction().z, -0.3f) << "it stays behind";
+    placement.m[3][2] = NAN;
+    Frames();
+    placement.m[3][2] = 0;
+    Frames(300);
+    EXPECT_THAT(direction(), IsNear({0, -1, 0}, 0.02f));
+}
+
+TEST(DynamicBone, NoTimeIsNoStep) {
+    const math3d::Matrix one = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}};
+    DynamicBone bone({});
+    const math3d::Matrix sagging = bone.Update(one, one, nullptr, 0.1f);
+    EXPECT_LT(sagging.m[0][1], 0);
+    EXPECT_EQ(bone.Update(one, one, nullptr, 0), sagging);
+}
+
+TEST_F(Player, ASteadyFrameAllocatesNothing) {
+    Play("hit");
+    player.PlayRequests(std::vector<AnimPlayRequest>{{.anim = kWalk}, {.anim = kRun}}, {60000, TransitType::Cross});
+    Frames(30);
+    const size_t before = heapCalls;
+    for (int i = 0; i < 30; ++i) player.Update(true, placement), player.GetSkinMatrices();
+    EXPECT_EQ(heapCalls, before);
+}
+
+} // namespace
+} // namespace kivo::tests

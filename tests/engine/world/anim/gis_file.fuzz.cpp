@@ -1,0 +1,49 @@
+// Animation files: read, and all of their tracks sampled.
+#include "engine/game/IResFileSystem.h"
+#include "engine/game/files/GameFileSystems.h"
+#include "engine/game/modules/InterfaceMgr.h"
+#include "engine/utils/xml/XmlDoc.h"
+#include "engine/world/anim/GisFile.h"
+#include "tests/engine/world/anim/AnimSeeds.h"
+#include "tests/support/Fuzz.h"
+
+using namespace kivo;
+
+std::vector<std::string> FuzzSeeds() {
+    std::vector<std::string> seeds;
+    for (const uint32_t version : {0x30000, 0x30004, 0x40003, 0x1040004, 0x50001, 0x50004, 0x60000, 0x60001}) {
+        tests::AnimFile file = tests::MakeSeedFile(version);
+        seeds.push_back(file.Bytes());
+        file.isSeparate = true;
+        if (version >> 16 == 6) seeds.push_back(file.Bytes());
+    }
+    return seeds;
+}
+
+// In which no animation's own file is found.
+static bool StartFiles() {
+    static auto &files = *new game::GameFileSystems;
+    utils::XmlDoc config;
+    config.LoadFromMemory("<kivo><filesystems><fs name='res'><loader root='" KIVO_TEST_DATA
+                          "'/></fs></filesystems></kivo>");
+    game::InterfaceMgr directory;
+    files.Start(directory, config, 1);
+    common::g_interfaces.resFileSystem = directory.Get<game::IResFileSystem>("IResFileSystem_1.3");
+    return common::g_interfaces.resFileSystem != nullptr;
+}
+
+void FuzzOne(std::span<const uint8_t> input) {
+    static const bool isStarted = StartFiles();
+    if (!isStarted) std::abort();
+    world::GisFile file;
+    if (!file.Read(input, "fuzz.gis")) return;
+    for (const world::SkelAnimation &anim : file.anims) {
+        for (const float time : {-1.f, 120.f, 250.f, anim.length}) {
+            for (size_t track = 0; anim.keys && track < anim.format.trackCount; ++track) {
+                world::TransInfo sample;
+                world::AnimKeys::Sampler(*anim.keys, anim.keyTimes.Locate(time)).Sample(track, sample);
+                if (std::isnan(sample.position.x + sample.rotation.w)) std::abort();
+            }
+        }
+    }
+}
