@@ -16,6 +16,7 @@ class XmlDoc;
 namespace kivo::world {
 
 class ILight;
+class IModel;
 class IScene;
 class ISpaceNode;
 class ITrack;
@@ -53,6 +54,8 @@ public:
 
     // Null for a type that there is not.
     virtual ILight *CreateLight(render::LightType type) = 0;
+    // Without meshes for the empty path. Null when the file is broken.
+    virtual IModel *CreateModel(const char *path) = 0;
 
     // --- Tracks. Null for a type that there is not, and for a file that is missing or no track
 

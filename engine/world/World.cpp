@@ -9,6 +9,9 @@
 #include "engine/world/WorldController.h"
 #include "engine/world/WorldState.h"
 #include "engine/world/anim/GisLoader.h"
+#include "engine/world/mesh/MeshDataMgr.h"
+#include "engine/world/model/Model.h"
+#include "engine/world/model/ModelFactory.h"
 #include "engine/world/objects/Light.h"
 #include "engine/world/objects/LightMgr.h"
 #include "engine/world/objects/ObjectKinds.h"
@@ -175,6 +178,11 @@ ILight *World::CreateLight(render::LightType type) { return LightFactory::Instan
 TrackPtr World::CreateTrack(TrackType type) { return TrackFactory::Instance().CreateTrack(nullptr, type); }
 TrackPtr World::LoadTrack(const char *path) { return TrackFactory::Instance().LoadTrack(path); }
 
+IModel *World::CreateModel(const char *path) {
+    ModelFactory &factory = ModelFactory::Instance();
+    return path && *path ? factory.CreateModelFromFile(path) : factory.CreateEmptyModel();
+}
+
 IWorldController &World::GetWorldController() { return WorldController::Instance(); }
 bool World::IsShadowMapShaderEnabled() const { return g_worldSettings.shadowMapShader; }
 void World::ShowSceneDetail(bool show) { g_worldSettings.sceneDetail = show; }
@@ -186,7 +194,7 @@ int World::GetRenderParticleCount() const { return g_worldCounters.renderParticl
 void World::SetResourceReplacement(uint32_t typeId, const char *path) {
     if (!path || !*path) return;
     if (typeId == TypeId::kModel)
-        g_worldSettings.modelReplacement = path;
+        MeshDataMgr::Instance().SetReplacement(path);
     else if (typeId == TypeId::kSfx)
         g_worldSettings.sfxReplacement = path;
     else
@@ -196,7 +204,9 @@ void World::SetResourceReplacement(uint32_t typeId, const char *path) {
 void World::OutputDebugStatus(const utils::XmlDoc &element, int flags) {
     element->SetAttributeInt("", "mark", g_interfaces.game->GetDisplayFrameCount());
     const utils::XmlDoc render = element.AddChild("Render");
-    if (flags & kWithDataStatistics) TrackDataMgr::Instance().DumpStatistics(render);
+    if (!(flags & kWithDataStatistics)) return;
+    MeshDataMgr::Instance().DumpStats(render);
+    TrackDataMgr::Instance().DumpStatistics(render);
 }
 
 } // namespace kivo::world

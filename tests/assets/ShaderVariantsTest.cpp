@@ -117,6 +117,7 @@ const EffectRow kEffects[] = {
      }},
     {"common/shader/nulltech.kfx"},
     {"common/shader/simpletech.kfx", SimpleVariants},
+    {"common/shader/sky.kfx"},
     {"common/shader/video_prim.kfx"},
     {"shader/volumefog.kfx", [] { return EveryCombination({{"GPU_SKIN_ENABLE"}}); }},
     {"shader/zdepth.kfx",

@@ -139,6 +139,8 @@ public:
     // The technique's first pass decides where it switches these on, else the mode.
     virtual bool IsTransparent() const = 0;
     virtual bool IsDepthWrite() const = 0;
+    // In place of the one that the mode has selected, until the mode is set again.
+    virtual void SetDepthState(const std::shared_ptr<const fx::States> &states) = 0;
 
     // --- Texture transforms
 

@@ -25,6 +25,8 @@ public:
 
     // Appends the data's materials as they are now.
     virtual void AddData(IMaterialGroupData *data) = 0;
+    // Takes out the data that was added as that one, from 0, with its materials. Later ones move up; nobody is told.
+    virtual void RemoveData(int32_t position) = 0;
     // Lets go of all data and materials; the controllers keep their overrides.
     virtual void Clear() = 0;
     virtual int32_t GetMaterialCount() const = 0;

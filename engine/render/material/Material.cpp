@@ -1,6 +1,7 @@
 #include "engine/render/material/Material.h"
 
 #include "engine/common/Truncate.h"
+#include "engine/render/material/MaterialEpoch.h"
 #include "engine/render/material/MaterialMgr.h"
 #include "engine/render/material/StatesCache.h"
 #include "engine/render/material/TransparentModes.h"
@@ -35,6 +36,16 @@ void Material::FinishLoading() {
     isLoading_ = false;
     OnTexTransChanged();
     isReady_.store(true, std::memory_order_release);
+}
+
+// Nobody has derived anything from one that is being made.
+void Material::AdvanceEpoch() const {
+    if (isReady_.load(std::memory_order_relaxed)) MaterialEpoch::Advance();
+}
+
+void Material::SetCullBack(bool on) {
+    if (on != states_.cullBack) AdvanceEpoch();
+    Set(states_.cullBack, on);
 }
 
 // Technique and values.
@@ -72,6 +83,7 @@ bool Material::Bind(ITechnique *technique, const IParamTable *table, const IShad
 }
 
 void Material::SetTable(ParamTablePtr table) {
+    AdvanceEpoch();
     table_ = std::move(table);
     alphaRefPosition_ = table_ ? table_->Find("alphaRef") : -1;
     sortKeyVersion_ = materialKeyVersion_ = 0;
@@ -167,6 +179,7 @@ void Material::UpdateAlphaTestMacro() {
 }
 
 void Material::SelectMode(TransparentMode mode) {
+    if (mode != mode_) AdvanceEpoch();
     Set(mode_, mode);
     if (mode == TransparentMode::Unset) depthState_.reset();
     if (const auto *traits = FindTraits(mode)) depthState_ = StatesCache::Instance().GetDepthPreset(traits->depth);
@@ -266,6 +279,7 @@ void Material::CopyFrom(const IMaterial &source, bool copyExtras) {
     const auto &other = static_cast<const Material &>(source);
     if (&other == this) return;
     Reset(false);
+    SetCullBack(other.states_.cullBack);
     states_ = other.states_;
     lighting_ = other.lighting_;
     if (table_ && other.table_) table_->CopyValuesFrom(*other.table_, copyExtras);

@@ -63,7 +63,7 @@ public:
     void SetLightingEnable(bool on) override { Set(states_.lighting, on); }
     void SetSpecularEnable(bool on) override { Set(states_.specular, on); }
     void SetVColorEnable(bool on) override { Set(states_.vertexColor, on); }
-    void SetCullBack(bool on) override { Set(states_.cullBack, on); }
+    void SetCullBack(bool on) override;
     bool GetAlpha(uint8_t &out) const override { return out = states_.alpha, isAlphaSet_; }
     bool GetAlphaRef(uint8_t &out) const override { return out = states_.alphaRef, isAlphaRefSet_; }
     void SetAlpha(uint8_t alpha) override { Set(states_.alpha, alpha), isAlphaSet_ = true; }
@@ -77,6 +77,7 @@ public:
     bool IsTexTransEnabled() const override { return isTexTransOn_; }
     IMaterialTexTrans *GetTexTrans(uint32_t stage) const override;
 
+    void SetDepthState(const std::shared_ptr<const fx::States> &states) override { Set(depthState_, states); }
     const std::shared_ptr<const fx::States> &GetDepthState() const override { return depthState_; }
     const std::shared_ptr<const fx::States> &GetBlendState() const override { return blendState_; }
     void ApplyAlphaParam() override;
@@ -135,6 +136,7 @@ private:
     bool ChangeTechnique(std::string_view name, bool levelLookup);
     void SetTable(ParamTablePtr table);
     void UpdateMacroFlags();
+    void AdvanceEpoch() const;
     void UpdateSeparateAlphaTex();
     void SelectMode(TransparentMode mode);
     void RefreshBlendState();

@@ -14,13 +14,21 @@ void MaterialGroup::Release() {
 
 void MaterialGroup::AddData(IMaterialGroupData *data) {
     if (!data) return;
-    data_.push_back(Hold(data));
+    data_.push_back({Hold(data), size_t(data->GetMaterialCount())});
     for (int32_t i = 0; i < data->GetMaterialCount(); ++i) {
         Slot &slot = slots_.emplace_back(common::Hold(static_cast<Material *>(data->GetMaterial(i))));
         if (isCopyEnabled_) MakeCopy(slot);
     }
     if (!isCopyEnabled_ && SwapsTechniques()) return Rebuild(true);
     TellCallback();
+}
+
+void MaterialGroup::RemoveData(int32_t position) {
+    if (size_t(position) >= data_.size()) return;
+    auto first = slots_.begin();
+    for (const Data &earlier : std::span(data_).first(size_t(position))) first += ptrdiff_t(earlier.slotCount);
+    slots_.erase(first, first + ptrdiff_t(data_[size_t(position)].slotCount));
+    data_.erase(data_.begin() + position);
 }
 
 void MaterialGroup::Clear() {

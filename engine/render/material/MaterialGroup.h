@@ -15,6 +15,7 @@ public:
     void AddRef() override { ++refCount_; }
     void Release() override;
     void AddData(IMaterialGroupData *data) override;
+    void RemoveData(int32_t position) override;
     void Clear() override;
     int32_t GetMaterialCount() const override { return int32_t(slots_.size()); }
     IMaterial *GetMaterial(int32_t index) const override;
@@ -56,6 +57,10 @@ private:
 
         Material &GetInstance() const { return copy ? *copy : *source; }
     };
+    struct Data {
+        MaterialGroupDataPtr data;
+        size_t slotCount;
+    };
     struct Swap {
         TechniquePtr from, to;
     };
@@ -85,7 +90,7 @@ private:
     void ApplyModeTo(const Slot &slot);
     void ApplyAlphaTo(const Slot &slot);
 
-    std::vector<MaterialGroupDataPtr> data_;
+    std::vector<Data> data_;
     std::vector<Slot> slots_;
     std::unique_ptr<MaterialController> controllers_[kControllerCount];
     std::vector<Swap> swaps_; // what the level has made of each technique; a model has few

@@ -1,5 +1,6 @@
 #include "engine/world/objects/ObjectKinds.h"
 
+#include "engine/world/model/ModelFactory.h"
 #include "engine/world/objects/CameraMgr.h"
 #include "engine/world/objects/LightMgr.h"
 
@@ -27,7 +28,7 @@ constexpr ObjectKind kKinds[] = {
     {"Primitives", TypeId::kPrimitives},
     {"TextObject", TypeId::kTextObject},
     {"SimUiObject", TypeId::kSimUiObject},
-    {"Model", TypeId::kModel},
+    {"Model", TypeId::kModel, FactoryOf<ModelFactory>, nullptr, ModelFactory::Start, ModelFactory::Stop},
     {"Vegetation", TypeId::kVegetation},
     {"Speaker", TypeId::kSpeaker},
 };

@@ -102,15 +102,15 @@ void CloneRenderer::WriteRecords(std::span<const Clone> clones) {
 
 void CloneRenderer::RenderGroup(const Group &group, const Clone &leader, render::ISceneContext &context,
                                 render::ILightUsage *lights) {
+    // A model that is alone is drawn as itself.
+    if (group.count == 1 && leader.instance < 0) return Draw(leader, context, lights);
     {
         ContextHooker hooker(context, captured_);
         Draw(leader, context, lights);
     }
     if (!leader.model) return;
-    // A model that is alone is drawn as itself.
-    const uint32_t count = group.count == 1 && leader.instance < 0 ? 0 : group.count;
     for (render::IRenderContext *item : captured_) {
-        item->SetInstances(std::span(records_).subspan(group.end - count, count));
+        item->SetInstances(std::span(records_).subspan(group.end - group.count, group.count));
         context.AddRenderContext(*item);
     }
 }

@@ -6,11 +6,13 @@
 
 #include <cstdint>
 #include <span>
+#include <string>
 
 namespace kivo {
 class ViewFrustum;
 }
 namespace kivo::render {
+class IMaterial;
 enum class LightType : int32_t;
 struct Viewport;
 } // namespace kivo::render
@@ -47,6 +49,10 @@ struct FogParams {
     float start = 0, end = 1, density = 1;
     float custom0 = 0, custom1 = 0; // the heights between which height fog lies
     float shaderDensity = 1;
+};
+
+struct SceneMacro {
+    std::string name, value;
 };
 
 // Which models a ray is tested against, and how.
@@ -205,6 +211,14 @@ public:
     virtual void SetFogParams(const FogParams &params) = 0;
     virtual const FogDesc &GetFog() const = 0;
     virtual bool IsDefaultLightEnabled() const = 0;
+    // Adds them to its own, or replaces their values. All its models get them, also those that come later.
+    virtual void SetMacros(std::span<const SceneMacro> macros) = 0;
+    virtual std::span<const SceneMacro> GetMacros() const = 0;
+    // A model's file. The old sky goes even if the new one cannot be loaded; the empty path changes nothing.
+    virtual bool SetSkyBox(const char *path) = 0;
+    // Both are null without one.
+    virtual const char *GetSkyBoxFile() const = 0;
+    virtual render::IMaterial *GetSkyMaterial(uint32_t submesh) const = 0;
 
     // --- Kept for scripts, and for whoever loads and builds the scene's content
 

@@ -58,10 +58,6 @@ private:
     OrderedSet<ISpaceObject> objects_;
 };
 
-// The blend modes of materials that fading knows.
-inline constexpr int kOpaqueMode = 1, kBlendedMode = 2, kAlphaTestMode = 3;
-inline constexpr int kFullAlpha = 255;
-
 // When the object leaves the scene.
 void RemoveFromObjectGroups(ISpaceObject &object, Scene &scene);
 

@@ -3,6 +3,8 @@
 #include "engine/common/Hash.h"
 #include "engine/game/IGame.h"
 #include "engine/world/WorldState.h"
+#include "engine/world/model/ModelFactory.h"
+#include "engine/world/model/SkyBox.h"
 #include "engine/world/objects/Camera.h"
 #include "engine/world/objects/CameraMgr.h"
 #include "engine/world/objects/Light.h"
@@ -56,6 +58,7 @@ void Scene::Release() {
 void Scene::Destroy() {
     if (game::IGame *game = common::g_interfaces.game) game->RemoveEvents(static_cast<IScene *>(this));
     view_.reset();
+    sky_.reset();
     if (ISpaceNode *added = root_->FindChild(SceneNode::kDefaultName)) added->Release();
     root_->Destroy();
     for (ObjectGroup *group : groups_)
@@ -64,6 +67,7 @@ void Scene::Destroy() {
         if (manager != cameras_ && manager != lights_) manager->Release();
     cameras_->Release();
     lights_->Release();
+    ModelFactory::Instance().OnSceneUnload();
     delete this;
 }
 

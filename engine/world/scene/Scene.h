@@ -24,6 +24,7 @@ class NodeTracks;
 class ObjectGroup;
 class SceneRoot;
 class SceneView;
+class SkyBox;
 
 // Its life and its update are in Scene.cpp, its drawing in SceneRender.cpp, its searches in SceneQueries.cpp.
 class Scene final : public IScene {
@@ -45,11 +46,13 @@ public:
     bool OnObjectLeave(ISpaceObject &object);
     // For an object that had answered NeedsUpdate with false and has changed its mind.
     void ListForUpdate(ISpaceObject &object);
+    void ApplyMacros(IModel &model) const;
     void AddMovingNode(NodeMotion &motion);
     void RemoveMovingNode(NodeMotion &motion);
     void DropObjectGroup(uint32_t index) { groups_[index] = nullptr; }
     DepthLists<NodeTracks> &GetTrackedNodes() { return trackedNodes_; }
     BSHierarchy &GetHierarchy() { return hierarchy_; }
+    SkyBox *GetSkyBox() const { return sky_.get(); }
     IListener *GetListener() const { return listener_; }
     // What the scene draws into. Null until its first Render.
     render::ISceneContext *GetSceneContext() const;
@@ -113,6 +116,11 @@ public:
     void SetFogParams(const FogParams &params) override;
     const FogDesc &GetFog() const override { return environment_.fog; }
     bool IsDefaultLightEnabled() const override { return environment_.defaultLightsEnabled; }
+    void SetMacros(std::span<const SceneMacro> macros) override;
+    std::span<const SceneMacro> GetMacros() const override { return macros_; }
+    bool SetSkyBox(const char *path) override;
+    const char *GetSkyBoxFile() const override;
+    render::IMaterial *GetSkyMaterial(uint32_t submesh) const override;
 
     void SetCustomFlag(uint8_t flag) override { customFlag_ = flag; }
     uint8_t GetCustomFlag() const override { return customFlag_; }
@@ -155,6 +163,8 @@ private:
     std::array<ObjectGroup *, GroupMask::kGroupCount> groups_ = {};
     LODGroup lodGroup_{*this};
     SceneEnvironment environment_;
+    std::vector<SceneMacro> macros_;
+    std::unique_ptr<SkyBox> sky_;
     std::unique_ptr<SceneView> view_;   // from the first Render on
     std::unique_ptr<ModelFader> fader_; // from the first HideModes on
 

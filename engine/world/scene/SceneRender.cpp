@@ -1,6 +1,7 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/utils/IUtils.h"
 #include "engine/utils/profiling/PerfScope.h"
+#include "engine/world/model/SkyBox.h"
 #include "engine/world/objects/ICamera.h"
 #include "engine/world/scene/CameraFrame.h"
 #include "engine/world/scene/ModelFader.h"
@@ -35,6 +36,7 @@ void Scene::Render(const SceneTarget &target) {
     if ((camera = GetActiveCamera())) {
         if (isActive_) view.GetContext().MakeCurrent();
         view.BeginScene(target, *camera, environment_);
+        if (sky_) sky_->Render(view.GetContext(), view.GetObjectLights());
         view.RenderOpaque();
         view.RenderClones();
         view.RenderModelExtras();

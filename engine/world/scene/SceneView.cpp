@@ -87,11 +87,13 @@ void SceneView::AddModel(IModel &model, int32_t instance) {
 
 void SceneView::DropFoggedModels(const math3d::Matrix &cameraWorld, float depth) {
     const math3d::Vector3 eye = cameraWorld.GetRow(3), forward = cameraWorld.GetRow(2).Normalized();
-    std::erase_if(visible_, [&](const Visible &entry) {
-        const SpaceNode &node = NodeOf(*entry.object);
-        return entry.isModel && (node.GetFlag() & NodeFlag::kFog) &&
+    const auto isFogged = [&](const ISpaceObject &model) {
+        const SpaceNode &node = NodeOf(model);
+        return (node.GetFlag() & NodeFlag::kFog) &&
                forward.Dot(node.GetWorldCenter() - eye) > node.GetWorldRadius() + depth;
-    });
+    };
+    std::erase_if(visible_, [&](const Visible &entry) { return entry.isModel && isFogged(*entry.object); });
+    std::erase_if(clones_, [&](const Clone &clone) { return clone.instance < 0 && isFogged(*clone.model); });
 }
 
 void SceneView::TurnBillboards(const CameraFrame &frame) {

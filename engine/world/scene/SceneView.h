@@ -28,6 +28,7 @@ public:
     ~SceneView();
 
     render::ISceneContext &GetContext() const { return *context_; }
+    render::ILightUsage *GetObjectLights() const { return objectLights_.get(); }
 
     // Sorts what is in view into the lists. Beyond `fogDepth`, models that have fog are left out.
     void UpdateCulling(BSHierarchy &hierarchy, const ICamera &camera, std::optional<float> fogDepth);

@@ -39,10 +39,15 @@ struct Inherit {
     static constexpr uint32_t kDefault = ~kAnimation;
 };
 
-// The bits of a node's flag word that the scene itself reads.
+// The bits of a node's flag word that scenes and models read.
 struct NodeFlag {
     static constexpr uint32_t kDetail = 0x400; // enters a scene hidden while the world shows no detail
     static constexpr uint32_t kFog = 0x1000;
+    static constexpr uint32_t kReceivesDecals = 0x2000;
+    static constexpr uint32_t kDetour = 0x80000; // its model counts for the navigation mesh
+    static constexpr uint32_t kCastsShadow = 0x400000, kReceivesShadow = 0x800000;
+    static constexpr uint32_t kReflected = 0x2000000; // in mirrors
+    static constexpr uint32_t kFixedLod = 0x80000000;
 };
 
 // What a node can follow in place of its parent: the sockets and bones of a model.

@@ -142,7 +142,7 @@ public:
     const common::SharedString &GetName() const final { return name_; }
     void SetResName(const common::SharedString &name) final;
     common::SharedString GetResName() const final;
-    void SetFlag(uint32_t flags) final { flags_ = flags; }
+    void SetFlag(uint32_t flags) final;
     uint32_t GetFlag() const final { return flags_; }
     void SetUserFlag(int32_t flags) final { userFlags_ = flags; }
     int32_t GetUserFlag() const final { return userFlags_; }

@@ -66,6 +66,11 @@ void SpaceNode::RemoveSceneObject() {
     }
 }
 
+void SpaceNode::SetFlag(uint32_t flags) {
+    if (std::exchange(flags_, flags) == flags) return;
+    if (IModel *model = AsModel(object_)) model->OnNodeFlagsChanged();
+}
+
 void SpaceNode::EnableVisibilityEntry(bool enable) {
     if (!enable) return RemoveSpheres();
     const bool isEntered = sphere_ != SphereHandle::None || (extras_ && !extras_->instanceSpheres.empty());

@@ -31,14 +31,6 @@ uint16_t FloatToHalf(float value) {
     return uint16_t(sign | kHalfInfinity | (exponent == 128 ? mantissa >> kMantissaShift : 0));
 }
 
-float HalfToFloat(uint16_t half) {
-    const uint32_t exponent = half >> 10 & 31, mantissa = half & kTenBits;
-    const uint32_t wideExponent = exponent == 31 ? 255 : exponent + 127 - 15;
-    const float size = exponent == 0 ? float(mantissa) * 0x1p-24f
-                                     : std::bit_cast<float>(wideExponent << 23 | mantissa << kMantissaShift);
-    return half & kHalfSign ? -size : size;
-}
-
 uint32_t PackQuaternion(const math3d::Quaternion &q) {
     const float components[4] = {q.x, q.y, q.z, q.w};
     uint32_t largest = 1; // of equal ones y is left out, then z, w and x

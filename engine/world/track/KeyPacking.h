@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/math3d/Forward.h"
+#include "engine/world/mesh/HalfFloat.h"
 
 #include <cstdint>
 
@@ -15,9 +16,8 @@ struct PackFlag {
     static constexpr uint32_t kPackedQuaternions = 8; // goes before kHalfRotations; not for Euler angles
 };
 
-// IEEE 754 binary16. The bits that do not fit are cut off, not rounded.
+// The way back from HalfToFloat. The bits that do not fit are cut off, not rounded.
 uint16_t FloatToHalf(float value);
-float HalfToFloat(uint16_t half);
 
 // A unit quaternion by its three smallest components. Bits 30 and 31 tell which of x, y, z and w is left out, which is
 // never negative; the three that follow it, round the end, stand in bits 20 to 29, 10 to 19 and 0 to 9.

@@ -3,7 +3,7 @@
 #include "engine/math3d/Line.h"
 #include "engine/render/pipeline/IRenderContext.h"
 #include "engine/render/pipeline/ISceneContext.h"
-#include "engine/world/model/IModel.h"
+#include "engine/world/model/Model.h"
 #include "tests/support/world/Probe.h"
 
 #include <map>
@@ -11,7 +11,7 @@
 namespace kivo::tests {
 
 // A model without a mesh: all that a scene asks of it is a field. Rays hit it as a ball around its node.
-class FakeModel : public BasicProbe<world::IModel> {
+class FakeModel : public BasicProbe<world::IModel, world::Model> {
 public:
     static constexpr uint32_t kHitSubmesh = 3, kHitTriangle = 7;
 
@@ -32,8 +32,8 @@ public:
     int lodChoices = 0;
     math3d::Vector3 lodCamera;
 
-    const char *GetTypeName() const override { return "Model"; }
-    uint32_t GetTypeId() const override { return world::TypeId::kModel; }
+    void Release() override { VisibleObject::Release(); } // no factory knows it
+    void OnAttach(world::ISpaceNode &node) override { VisibleObject::OnAttach(node); }
     void Render(render::ISceneContext &context, world::RenderPass pass) override {
         if (pass == world::RenderPass::Opaque)
             for (render::IRenderContext *draw : draws) context.AddRenderContext(*draw);

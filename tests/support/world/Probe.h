@@ -24,11 +24,9 @@ private:
 };
 
 // An object that tells of what happens to it. I is IVisibleObject or an interface derived from it.
-template <class I>
-class BasicProbe : public world::VisibleObject<I> {
+template <class I, class Base = world::VisibleObject<I>>
+class BasicProbe : public Base {
 public:
-    using Base = world::VisibleObject<I>;
-
     explicit BasicProbe(const char *name = "probe") { this->SetName(name); }
 
     // Hears "enter", "leave", "update", "prepare", "lights", "opaque", "extra", "transparent" and "end". It may

@@ -1,0 +1,63 @@
+#pragma once
+
+#include "engine/common/ByteReader.h"
+#include "engine/world/mesh/MeshArrays.h"
+
+#include <algorithm>
+
+// How the sections of a mesh file take their arrays. Whatever is wrong makes the reader fail.
+
+namespace kivo::world {
+
+static_assert(std::endian::native == std::endian::little, "arrays of numbers are copied as they are");
+
+template <class T>
+void CopyArray(std::span<const uint8_t> bytes, T *out) {
+    if (!bytes.empty()) std::memcpy(static_cast<void *>(out), bytes.data(), bytes.size());
+}
+
+template <class T>
+void AppendArray(common::ByteReader &in, uint64_t count, std::vector<T> &out) {
+    const std::span<const uint8_t> bytes = in.ReadBytes(count * sizeof(T));
+    const size_t first = out.size();
+    out.resize(first + bytes.size() / sizeof(T));
+    CopyArray(bytes, out.data() + first);
+}
+
+struct IndexLimits {
+    uint16_t lowest = 0xFFFF, highest = 0;
+};
+
+// Hot: in rows of a fixed length, of which the compiler makes SIMD instructions.
+inline IndexLimits FindLimits(std::span<const uint16_t> indices) {
+    constexpr size_t kRow = 128;
+    uint16_t lowest = 0xFFFF, highest = 0;
+    const auto take = [&](uint16_t index) { lowest = std::min(lowest, index), highest = std::max(highest, index); };
+    for (; indices.size() >= kRow; indices = indices.subspan(kRow))
+        for (size_t i = 0; i < kRow; ++i) take(indices[i]);
+    std::ranges::for_each(indices, take);
+    return {lowest, highest};
+}
+
+constexpr uint32_t SwapRedAndBlue(uint32_t color) {
+    return (color & 0xFF00FF00) | (color & 0xFF) << 16 | (color >> 16 & 0xFF);
+}
+
+// Without a skeleton both arrays stay empty.
+inline void ReadSkin(common::ByteReader &in, uint32_t count, uint32_t boneCount, std::vector<BoneIndices> &bones,
+                     std::vector<BoneWeights> &weights) {
+    if (boneCount == 0) return void(in.Skip(uint64_t(count) * (sizeof(BoneIndices) + sizeof(BoneWeights))));
+    AppendArray(in, count, bones);
+    AppendArray(in, count, weights);
+    for (BoneIndices &vertex : bones) {
+        bool hasEnded = false;
+        for (uint8_t &bone : vertex) {
+            if (hasEnded |= bone == kNoBone)
+                bone = kNoBone;
+            else if (bone >= boneCount)
+                in.Fail();
+        }
+    }
+}
+
+} // namespace kivo::world

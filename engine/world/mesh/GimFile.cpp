@@ -1,0 +1,81 @@
+#include "engine/world/mesh/GimFile.h"
+
+#include "engine/world/mesh/XmlFields.h"
+
+#include <algorithm>
+#include <cstdio>
+
+namespace kivo::world {
+
+using utils::XmlDoc;
+
+namespace {
+
+constexpr size_t kLongestPropertyText = 259;
+
+SubMeshInfo ReadSubMesh(const XmlDoc &element, bool &namesSlot) {
+    SubMeshInfo info = {.name = xml::String(element, "Name").substr(0, SubMeshInfo::kLongestName)};
+    namesSlot = element->HasAttribute({}, "MtlSlotIdx");
+    info.materialSlot = xml::UInt(element, namesSlot ? "MtlSlotIdx" : "MtlIdx");
+    auto &id = info.materialId;
+    std::sscanf(xml::String(element, "UniqueMtlValue").c_str(), "%8X-%8X-%8X-%8X", &id[0], &id[1], &id[2], &id[3]);
+    const math3d::Vector3 half = xml::Vector3(element, "BoundingHalf");
+    info.bounds = {xml::Vector3(element, "BoundingCenter"), half, std::max({half.x, half.y, half.z})};
+    return info;
+}
+
+LogicProperty ReadProperty(const XmlDoc &element) {
+    switch (xml::Int(element, "type")) {
+    case 0:
+        return xml::Bool(element, "value");
+    case 1:
+        return xml::Int(element, "value");
+    case 2:
+        return xml::String(element, "value").substr(0, kLongestPropertyText);
+    default:
+        return false;
+    }
+}
+
+} // namespace
+
+std::string ReplaceExtension(std::string_view path, std::string_view extension) {
+    const size_t dot = path.rfind('.');
+    return dot == path.npos ? std::string() : std::string(path.substr(0, dot)).append(extension);
+}
+
+std::string GimFile::GetMeshPath(const XmlDoc &document, std::string_view path) {
+    const std::string named = xml::String(document, "Mesh");
+    return named.empty() ? ReplaceExtension(path, ".mesh") : named;
+}
+
+bool GimFile::Read(const XmlDoc &document, const XmlDoc &meshOwner, bool isSkeletal) {
+    compatibleMask = uint8_t(xml::UInt(document, "CompatibleMask"));
+    triSortMethod = xml::UInt(document, "TriSortMethod");
+    animAccumEnable = xml::Bool(document, "AnimAccumEnable");
+    hwInstancingEnable = xml::Bool(document, "HwInstancingEnable");
+    bounds.Parse(xml::String(document, "BoundingInfo"));
+
+    xml::ForEachChild(meshOwner ? meshOwner : document, "SubMesh",
+                      [&](const XmlDoc &child) { subMeshes.push_back(ReadSubMesh(child, namesSlots)); });
+    if (subMeshes.empty()) return false;
+    size_t next = 0;
+    xml::ForEachChild(document, "SubMesh", [&](const XmlDoc &child) {
+        if (!isSkeletal && next < subMeshes.size()) subMeshes[next++].bounds.Parse(xml::String(child, "BoundingInfo"));
+    });
+
+    xml::ForEachChild(document, "LogicProperties", [&](const XmlDoc &child) {
+        char name[kLongestPropertyText + 1];
+        child->GetName(name, {});
+        properties.emplace_back(name, ReadProperty(child));
+    });
+    xml::ForEachChild(document, "CutBones", [&](const XmlDoc &child) {
+        if (const int32_t bone = xml::Int(child, "BoneIdx", -1); bone != -1) cutBones.push_back(bone);
+    });
+    socketVersion = xml::Int(document.FindChild("Sockets"), "Version", 1);
+    xml::ForEachChild(document, "Sockets",
+                      [&](const XmlDoc &child) { sockets.emplace_back().Read(child, socketVersion); });
+    return true;
+}
+
+} // namespace kivo::world

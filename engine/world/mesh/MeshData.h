@@ -1,0 +1,113 @@
+#pragma once
+
+#include "engine/world/mesh/GimFile.h"
+#include "engine/world/mesh/MaterialVariants.h"
+#include "engine/world/mesh/MeshFile.h"
+
+namespace kivo::world {
+
+class SharedMeshBuffer;
+template <class Item, size_t splitCount>
+class Octree;
+using TriangleOctree = Octree<uint32_t, 32>;
+
+// The mesh data of a model without bones, and the base of the other. MeshDataMgr makes it. Its load is in
+// MeshDataLoad.cpp.
+class MeshData : public IMeshData {
+public:
+    static MeshData *Of(SharedObject *resource) { return static_cast<MeshData *>(AsMeshData(resource)); }
+    // Over all threads.
+    static int GetLiveCount();
+    static int64_t GetTotalMemory();
+
+    MeshData();
+    void Release() final;
+
+    bool IsSkeletal() const override { return false; }
+    const math3d::BoxSphere &GetMeshBounds() const final { return gim_.bounds; }
+    const MeshVertexData &GetVertexData() const final { return mesh_.vertices; }
+    std::span<const SubMeshInfo> GetSubMeshes() const final { return gim_.subMeshes; }
+    render::IMaterialGroupData *GetMaterialGroup() const final { return materials_.get(); }
+    void SetMaterialGroup(render::IMaterialGroupData *group) final;
+    uint32_t GetSubMeshMtlSlot(uint32_t subMesh) const final;
+    void SetSubMeshMtlSlot(uint32_t subMesh, uint32_t slot) final;
+    render::IMaterial *GetSubMeshMaterial(uint32_t subMesh) const final;
+    void SetSubMeshMaterial(uint32_t subMesh, render::IMaterial *material) final;
+    const MeshGeometryPart *GetCollisionArrays() const final { return collision_; }
+    const MeshVertexArrays *GetVertexArrays() const final { return picker_.part ? &picker_ : nullptr; }
+    int GetBlockUsage(BlockUsage type) const final;
+    void SetBlockUsage(BlockUsage type, int16_t part) final;
+    const LogicProperty *GetLogicProperty(std::string_view name) const final;
+    std::span<const int32_t> GetCutBones() const final { return gim_.cutBones; }
+
+    const GimFile &GetGimFile() const { return gim_; }
+    const MeshFile &GetMeshFile() const { return mesh_; }
+    // Its vertices move by frames or tracks.
+    bool IsAnimated() const;
+    virtual math3d::Matrix GetRootBoneMatrix() const;
+
+    // --- Sockets
+
+    std::span<SocketData> GetSockets() { return gim_.sockets; }
+    // -1 when there is none.
+    int FindSocketIndex(std::string_view name) const;
+    // The slot of the socket's object whose path has that hash; kNoSocket when there is none.
+    uint16_t FindSocketBoundObject(uint32_t socket, uint32_t pathHash) const;
+
+    // --- For its models
+
+    // Before the first: settles what depends on its materials, which the main thread may be drawing during the load.
+    void PrepareForModels();
+    // The mesh's bones that the vertex shader gets, in the order of its palette. Empty unless it does the skinning.
+    virtual std::span<const uint8_t> GetGpuBones() const { return {}; }
+    // Whether models may draw it as it is; else each moves a copy of the vertices.
+    virtual bool SharesVertices() const { return !IsAnimated(); }
+    MaterialVariants &GetMaterialVariants() { return *variants_; }
+    // It lives while somebody holds it.
+    std::shared_ptr<SharedMeshBuffer> GetSharedBuffer();
+    // Of the sub-mesh's triangles as they lie in the file; made at the first call. Null for a small one.
+    const TriangleOctree *GetOctree(uint32_t subMesh);
+
+    // --- For its manager
+
+    using SharedObject::Destroy;
+    // Frees all that the load has made.
+    virtual void Unload();
+    void DumpStats(const utils::XmlDoc &parent) const;
+
+protected:
+    ~MeshData() override;
+
+    // The last steps of the load, when the three files have been read.
+    virtual void OnRead(const utils::XmlDoc & /*document*/) {}
+    virtual void PreloadSocketObjects();
+    // Once, on the main thread.
+    virtual void SetupSkinning() {}
+
+    GimFile gim_;
+    MeshFile mesh_;
+
+private:
+    int32_t Load() final;
+    void OnLoaded(uint32_t size) final;
+    bool ReadFiles();
+    bool ReadMesh(const std::string &path, const utils::XmlDoc &document);
+    bool LoadMaterialGroup(const std::string &path);
+    void MakeDefaultMaterials();
+    void BindSubMeshes();
+    void CompleteBounds();
+    void UsePart(BlockUsage type, int16_t part);
+
+    render::MaterialGroupDataPtr materials_;
+    const MeshGeometryPart *collision_ = nullptr;
+    MeshVertexArrays picker_;
+
+    bool isPrepared_ = false;
+    std::optional<MaterialVariants> variants_{std::in_place};
+    std::weak_ptr<SharedMeshBuffer> sharedBuffer_;
+    std::vector<std::unique_ptr<TriangleOctree>> octrees_; // by sub-mesh
+};
+
+using MeshDataPtr = common::Held<MeshData>;
+
+} // namespace kivo::world

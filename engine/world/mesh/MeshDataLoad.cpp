@@ -1,0 +1,168 @@
+#include "engine/common/log/LogPrint.h"
+#include "engine/device/KivoDevice.h"
+#include "engine/game/IResFileSystem.h"
+#include "engine/render/IRenderer.h"
+#include "engine/render/material/ITechnique.h"
+#include "engine/world/mesh/MeshData.h"
+#include "engine/world/mesh/PointBounds.h"
+#include "engine/world/mesh/ResourceFiles.h"
+#include "engine/world/mesh/XmlFields.h"
+#include "engine/world/model/ModelStates.h"
+
+#include <set>
+
+namespace kivo::world {
+
+using common::g_interfaces;
+using common::LogError;
+using utils::XmlDoc;
+
+namespace {
+
+constexpr size_t kDeepestNesting = 64;
+
+// The meshes that this thread is loading: each for a socket of the one before.
+thread_local std::vector<std::string_view> t_loading;
+
+bool CheckVersion(uint32_t version) {
+    if (version > MeshFileHeader::kNewestVersion)
+        LogError("gim file version is too new");
+    else if (version < MeshFileHeader::kOldestVersion)
+        LogError("gim file version too old %x!", version);
+    else
+        return true;
+    return false;
+}
+
+bool DoesDeviceSwapRedAndBlue() {
+    const device::KivoDevice *device = device::KivoDevice::Current();
+    return device && device->ConvertColor(0xFF) != 0xFF;
+}
+
+bool HasNoExtent(const math3d::BoxSphere &bounds) { return bounds.half.Length() <= math3d::kTolerance; }
+
+} // namespace
+
+int32_t MeshData::Load() {
+    const common::TraceLogScope trace("Loading gim file: %s", GetName().c_str());
+    if (std::ranges::count(t_loading, GetName().View()) || t_loading.size() >= kDeepestNesting) {
+        common::DumpTraceLog();
+        LogError("Resource [%s] needs itself to load", GetName().c_str());
+        return -1;
+    }
+    t_loading.push_back(GetName().View());
+    const bool isRead = ReadFiles();
+    t_loading.pop_back();
+    return isRead ? 0 : -1;
+}
+
+bool MeshData::ReadFiles() {
+    const char *path = GetName().c_str();
+    const XmlDoc document = LoadXmlDocument(path);
+    if (!document) {
+        common::DumpTraceLog();
+        LogError("gim file %s is not found!", path);
+        return false;
+    }
+    const std::string meshOwner = ReplaceExtension(xml::String(document, "Mesh"), ".gim");
+    if (!gim_.Read(document, meshOwner.empty() ? XmlDoc() : LoadXmlDocument(meshOwner), IsSkeletal())) {
+        common::DumpTraceLog();
+        LogError("Can not read gim file %s!", path);
+        return false;
+    }
+    if (!ReadMesh(GimFile::GetMeshPath(document, path), document)) return false;
+
+    if (const std::string materials = ReplaceExtension(path, ".mtg"); !LoadMaterialGroup(materials)) {
+        LogError("Failed to load %s", materials.c_str());
+        MakeDefaultMaterials();
+    }
+    BindSubMeshes();
+    CompleteBounds();
+    OnRead(document);
+    PreloadSocketObjects();
+    return true;
+}
+
+bool MeshData::ReadMesh(const std::string &path, const XmlDoc &document) {
+    const game::FilePtr file = g_interfaces.resFileSystem->Open(path);
+    if (!file) {
+        LogError("mesh file %s is not found!", path.c_str());
+        return false;
+    }
+    if (const auto header = MeshFileHeader::Read(GetBytes(*file))) {
+        if (!CheckVersion(header->version)) return false;
+        // Somebody has replaced it since the manager looked.
+        if ((header->type == MeshFileHeader::kSkeletal) != IsSkeletal()) {
+            LogError("Failed to read file header, mesh type not match!");
+            return false;
+        }
+    }
+    const MeshFile::Context context = {GetSubMeshCount(), uint32_t(document->GetChildCount("GisFiles")),
+                                       DoesDeviceSwapRedAndBlue()};
+    if (const char *section = mesh_.Read(GetBytes(*file), context)) {
+        LogError("mesh file %s is damaged: %s", path.c_str(), section);
+        mesh_ = {};
+        return false;
+    }
+    for (const BlockUsage type : {BlockUsage::Collision, BlockUsage::Picking}) {
+        const auto last = std::ranges::find(mesh_.usages.rbegin(), mesh_.usages.rend(), type, &MeshFile::Usage::type);
+        if (last != mesh_.usages.rend()) UsePart(type, last->part);
+    }
+    return true;
+}
+
+bool MeshData::LoadMaterialGroup(const std::string &path) {
+    const game::FilePtr file = g_interfaces.resFileSystem->Open(path);
+    if (file && file->GetSize() > 0)
+        materials_ = g_interfaces.renderer->CreateMaterialGroupData({file->GetData(), file->GetSize()});
+    return materials_ != nullptr;
+}
+
+void MeshData::MakeDefaultMaterials() {
+    render::IRenderer &renderer = *g_interfaces.renderer;
+    const render::TechniquePtr technique = renderer.CreateTechniqueByName(kDefaultModelTechnique);
+    materials_ = renderer.CreateEmptyMaterialGroupData();
+    materials_->ResetIds(int32_t(GetSubMeshCount()));
+    std::set<render::MaterialId> taken;
+    for (SubMeshInfo &subMesh : gim_.subMeshes) {
+        const render::MaterialPtr material = renderer.CreateMaterialFromTechnique(*technique);
+        material->SetDisplayName(subMesh.name.c_str());
+        subMesh.materialSlot = uint32_t(materials_->AddMaterial(material.get()));
+        const bool isNew = taken.insert(subMesh.materialId).second;
+        materials_->SetId(int32_t(subMesh.materialSlot),
+                          isNew ? subMesh.materialId : render::MaterialId{subMesh.materialSlot});
+    }
+}
+
+void MeshData::BindSubMeshes() {
+    for (int index = 0; SubMeshInfo & subMesh : gim_.subMeshes) {
+        auto slot = int32_t(subMesh.materialSlot);
+        if (gim_.namesSlots) slot = materials_->GetSlotMaterial(slot);
+        if (!materials_->GetMaterial(slot))
+            common::LogWarning("SubMesh %d ref to a wrong Material id %d", index, std::exchange(slot, 0));
+        subMesh.materialSlot = uint32_t(slot);
+        if (materials_->GetMaterial(slot)) subMesh.materialId = materials_->GetId(slot);
+        ++index;
+    }
+}
+
+// What the description has left out. A mesh without extent would vanish as soon as its origin left the view.
+void MeshData::CompleteBounds() {
+    constexpr float kHalfFar = FLT_MAX / 2;
+    constexpr math3d::BoxSphere kNowhere = {{FLT_MAX, FLT_MAX, FLT_MAX}, {kHalfFar, kHalfFar, kHalfFar}, kHalfFar};
+    PointBounds all;
+    for (uint32_t i = 0; i < GetSubMeshCount(); ++i) {
+        const SubMeshRange &range = mesh_.vertices.ranges[i];
+        const auto positions = mesh_.vertices.GetPositions().subspan(range.firstVertex, range.vertexCount);
+        math3d::BoxSphere &bounds = gim_.subMeshes[i].bounds;
+        if (HasNoExtent(bounds)) bounds = positions.empty() ? kNowhere : PointBounds(positions).ToBoxSphere();
+        if (!positions.empty()) all.Add(bounds);
+    }
+    if (HasNoExtent(gim_.bounds)) gim_.bounds = all.ToBoxSphere();
+}
+
+void MeshData::PreloadSocketObjects() {
+    for (SocketData &socket : gim_.sockets) socket.LoadActiveBoundObjects();
+}
+
+} // namespace kivo::world

@@ -1,0 +1,100 @@
+#include "engine/world/mesh/MeshSkeletalData.h"
+
+#include "engine/common/Hash.h"
+#include "engine/common/NumberText.h"
+#include "engine/common/log/LogPrint.h"
+#include "engine/render/material/IShaderMacro.h"
+#include "engine/world/WorldState.h"
+#include "engine/world/mesh/XmlFields.h"
+
+#include <algorithm>
+
+namespace kivo::world {
+
+namespace {
+
+constexpr uint32_t kUniformsPerBone = 2;
+
+// By the number at the end of "MAX_BONE_UNIFORM_COUNT_180".
+std::optional<uint32_t> GetBoneLimit(const render::IMaterial *material) {
+    const render::IShaderMacro *macros = material ? material->GetShaderMacro() : nullptr;
+    const char *value = macros && macros->GetMacro("GPU_SKIN_ENABLE") ? macros->GetMacro("MAX_BONE_UNIFORM_COUNT") : "";
+    const std::string_view text = value ? value : "";
+    const size_t separator = text.rfind('_');
+    int32_t uniforms = 0;
+    if (separator == text.npos || !common::ReadNumber(text.substr(separator + 1), uniforms) || uniforms < 0) return {};
+    return uint32_t(uniforms) / kUniformsPerBone;
+}
+
+} // namespace
+
+math3d::Matrix MeshSkeletalData::GetRootBoneMatrix() const {
+    const Skeleton &skeleton = GetSkeleton();
+    return skeleton.root == kNoBone ? MeshData::GetRootBoneMatrix() : skeleton.bindMatrices[skeleton.root];
+}
+
+bool MeshSkeletalData::SharesVertices() const {
+    return GetSkeleton().GetBoneCount() > 0 ? !gpuBones_.empty() : MeshData::SharesVertices();
+}
+
+void MeshSkeletalData::Unload() {
+    gpuBones_.clear();
+    MeshData::Unload();
+}
+
+uint8_t MeshSkeletalData::FindBoneByHash(uint32_t hash) const {
+    const std::vector<uint32_t> &hashes = GetSkeleton().nameHashes;
+    const auto found = std::ranges::find(hashes, hash);
+    return found == hashes.end() ? kNoBone : uint8_t(found - hashes.begin());
+}
+
+void MeshSkeletalData::RenameBone(uint32_t bone, std::string_view name) {
+    Skeleton &skeleton = mesh_.skeleton;
+    if (bone >= skeleton.GetBoneCount()) return;
+    skeleton.names[bone] = name.substr(0, Skeleton::kNameSize);
+    skeleton.nameHashes[bone] = common::HashString(skeleton.names[bone].c_str());
+}
+
+void MeshSkeletalData::OnRead(const utils::XmlDoc &document) {
+    const uint32_t bone = xml::UInt(document, "BoundingBone", kNoBone);
+    boundingBone_ = bone < GetSkeleton().GetBoneCount() ? uint8_t(bone) : kNoBone;
+    LinkSocketsToBones();
+}
+
+void MeshSkeletalData::LinkSocketsToBones() {
+    const std::vector<std::string> &names = GetSkeleton().names;
+    for (SocketData &socket : gim_.sockets) {
+        if (socket.boneName.empty()) continue;
+        socket.bone = int16_t(names.rend() - std::find(names.rbegin(), names.rend(), socket.boneName) - 1);
+        if (socket.bone >= 0) continue;
+        common::LogError("Socket %s is linked to bone %s, but no bone named %s exist! %s", socket.name.c_str(),
+                         socket.boneName.c_str(), socket.boneName.c_str(), GetName().c_str());
+        socket.boneName.clear();
+    }
+}
+
+std::optional<uint32_t> MeshSkeletalData::GetGpuBoneLimit() const {
+    uint32_t least = kNoBone;
+    for (uint32_t subMesh = 0; subMesh < GetSubMeshCount(); ++subMesh) {
+        const std::optional<uint32_t> limit = GetBoneLimit(GetSubMeshMaterial(subMesh));
+        if (!limit) return {};
+        least = std::min(least, *limit);
+    }
+    return least < kNoBone ? std::optional(least) : std::nullopt;
+}
+
+void MeshSkeletalData::SetupSkinning() {
+    const std::optional<uint32_t> limit = g_worldSettings.gpuSkin ? GetGpuBoneLimit() : std::nullopt;
+    if (!limit) return;
+    std::array<bool, 256> isUsed = {};
+    for (const BoneIndices &vertex : mesh_.vertices.bones)
+        for (const uint8_t bone : vertex) isUsed[bone] = true;
+    for (uint8_t bone = 0; bone < kNoBone; ++bone)
+        if (isUsed[bone]) gpuBones_.push_back(bone);
+    if (gpuBones_.size() <= *limit) return;
+    common::LogPrint(common::LogLevel::Info, "GPU skinning failed %s bone count: %d", GetName().c_str(),
+                     int(gpuBones_.size()));
+    gpuBones_.clear();
+}
+
+} // namespace kivo::world

@@ -1,0 +1,118 @@
+#pragma once
+
+#include "engine/render/material/IMaterialGroup.h"
+#include "engine/render/material/MaterialEpoch.h"
+#include "engine/render/pipeline/ISceneContext.h"
+#include "engine/world/model/RenderOrder.h"
+#include "engine/world/space/IVisibleObject.h"
+
+namespace kivo::world {
+
+// The sub-meshes of one mesh that leave as one render context.
+struct MeshBatch {
+    std::unique_ptr<render::IRenderContext> item;
+    const RenderOrder *first = nullptr;
+    bool isTransparent = false;
+    bool isInstancing = false; // its shader takes the place from an instance record
+};
+
+// Turns a model's meshes into render contexts, which it makes when they are first drawn and keeps. A frame in which
+// nothing has changed costs a comparison for each question. Main thread only.
+//
+// What is stale        Who says so                                              Who makes it fresh
+//   traits             the material epoch; all that makes the states stale      UpdateTraits
+//   batches            segments, materials, OnSubMeshesChanged                  Update
+//   states             the material epoch; batches, InvalidateStates            Update
+//   place              InvalidatePlace                                          every Update
+//   vertices           OnVerticesChanged                                        Update
+class MeshRenderer final : render::IMaterialGroupCallback {
+public:
+    // What Update needs to know of the model.
+    struct Placement {
+        render::InstanceRecord record;
+        bool isMirrored = false;
+        bool isAffectedByCamera = true;
+        uint8_t stencilRef = 0;
+        void *owner = nullptr;
+    };
+
+    MeshRenderer() = default;
+    ~MeshRenderer() override { Clear(); }
+
+    // --- Meshes, which it borrows
+
+    void AddSegment(MeshSegment &segment);
+    void RemoveSegment(MeshSegment &segment);
+    // Also lets go of the material group.
+    void Clear();
+    // Of all segments in their order.
+    std::span<RenderOrder *const> GetRenderRecords() const { return records_; }
+    // Null behind the last.
+    RenderOrder *GetRenderRecord(uint32_t index) const { return index < records_.size() ? records_[index] : nullptr; }
+
+    // --- Materials
+
+    render::IMaterialGroup &GetMaterialGroup();
+    bool HasOwnMaterials() const { return group_ && group_->IsCopyEnabled(); }
+    // Keeps sharing them, if it does, with the models that have the same macros.
+    void SetMacro(const char *name, const char *value);
+
+    // --- Changes
+
+    // Any field of a render record.
+    void OnSubMeshesChanged() { Invalidate(kBatches); }
+    void OnVerticesChanged() { stale_ |= kVertices, freshEpoch_ = kNever; }
+    void InvalidateStates() { Invalidate(kStates); }
+    void InvalidatePlace() { freshEpoch_ = kNever; }
+
+    // --- A frame. Hot
+
+    bool AreTraitsFresh() const { return traitsEpoch_ == render::MaterialEpoch::Get(); }
+    void UpdateTraits();
+    bool IsTransparent() const { return isTransparent_; }
+    // All of it is shown, and by shaders that draw many instances at once.
+    bool IsInstancing() const { return isInstancing_; }
+
+    bool IsFresh() const { return freshEpoch_ == render::MaterialEpoch::Get(); }
+    void Update(const Placement &placement);
+    // Both are borrowed, and may be null.
+    void SetLights(const render::ILightUsage *lights, const render::LightOrder *order) {
+        if (lights != lights_ || order != lightOrder_) ChangeLights(lights, order);
+    }
+    void Draw(render::ISceneContext &context, RenderPass pass) const {
+        if (!onlyItem_) return DrawBatches(context, pass);
+        if (pass == RenderPass::Opaque) context.AddRenderContext(*onlyItem_);
+    }
+    // As of the last Update.
+    std::span<const MeshBatch> GetBatches() const { return batches_; }
+
+private:
+    static constexpr uint64_t kNever = render::MaterialEpoch::kNever;
+    enum Stale : uint8_t { kBatches = 1, kStates = 2, kVertices = 4 };
+
+    void Invalidate(Stale what) { stale_ |= what, freshEpoch_ = traitsEpoch_ = kNever; }
+    void OnMaterialsChanged() override;
+    void AppendMaterials(MeshSegment &segment);
+    void RefillGroup();
+    void BuildBatches();
+    void AddBatch(std::vector<MeshBatch> &spare, const RenderOrder &first, std::span<const uint32_t> subMeshes);
+    void UpdateStates(const Placement &placement);
+    void ChangeLights(const render::ILightUsage *lights, const render::LightOrder *order);
+    void DrawBatches(render::ISceneContext &context, RenderPass pass) const;
+
+    uint64_t freshEpoch_ = kNever, traitsEpoch_ = kNever;
+    render::IRenderContext *onlyItem_ = nullptr; // of a model that is one opaque draw at its own place
+    const render::ILightUsage *lights_ = nullptr;
+    const render::LightOrder *lightOrder_ = nullptr;
+    bool isTransparent_ = false, isInstancing_ = false;
+    uint8_t stale_ = 0;
+
+    uint64_t statesEpoch_ = kNever;
+    std::vector<MeshBatch> batches_;
+    std::unique_ptr<render::InstanceRecord> ownRecord_; // for the batches that are instancing
+    std::vector<MeshSegment *> segments_;
+    std::vector<RenderOrder *> records_;
+    render::MaterialGroupPtr group_;
+};
+
+} // namespace kivo::world

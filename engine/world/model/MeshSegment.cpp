@@ -1,0 +1,75 @@
+#include "engine/world/model/MeshSegment.h"
+
+#include "engine/world/mesh/PointBounds.h"
+
+namespace kivo::world {
+
+using math3d::Vector3;
+
+struct MeshSegment::Own {
+    explicit Own(const MeshVertexData &from)
+        : vertices{{from.GetPositions().begin(), from.GetPositions().end()},
+                   {from.GetNormals().begin(), from.GetNormals().end()},
+                   from.tangents},
+          buffer(from, vertices) {}
+
+    DeformedVertices vertices;
+    PooledMeshBuffer buffer;
+};
+
+MeshSegment::MeshSegment(MeshData &data)
+    : data_(common::Hold(&data)), materials_(&data.GetMaterialVariants().GetOriginal(*data.GetMaterialGroup())),
+      subMeshes_(data.GetSubMeshCount()) {
+    data.PrepareForModels();
+    for (uint32_t i = 0; i < subMeshes_.size(); ++i) subMeshes_[i] = {this, i};
+    if (data.SharesVertices())
+        shared_ = data.GetSharedBuffer();
+    else
+        own_ = std::make_unique<Own>(data.GetVertexData());
+    palette_.assign(data.GetGpuBones().size(), {0, 0, 0, 1, 0, 0, 0, 1});
+    if (!palette_.empty()) SetMacro("GPU_SKIN_ENABLE", "TRUE");
+}
+
+MeshSegment::~MeshSegment() = default;
+
+bool MeshSegment::SetMacro(const char *name, const char *value) {
+    const MaterialVariants::Variant *before = materials_;
+    materials_ = &data_->GetMaterialVariants().WithMacro(*before, name, value);
+    return materials_ != before;
+}
+
+std::span<const Vector3> MeshSegment::GetPositions() const {
+    return own_ ? own_->vertices.positions : data_->GetVertexData().GetPositions();
+}
+
+DeformedVertices *MeshSegment::GetOwnVertices() { return own_ ? &own_->vertices : nullptr; }
+
+void MeshSegment::TransformVertices(const math3d::Matrix &matrix) {
+    if (!own_) return;
+    const MeshVertexData &from = data_->GetVertexData();
+    const math3d::Matrix3 axes = matrix.GetAxes();
+    for (uint32_t i = 0; i < from.vertexCount; ++i) {
+        math3d::TransformPointAffine(own_->vertices.positions[i] = from.positions[i], matrix);
+        own_->vertices.normals[i] = Turned(from.normals[i], axes);
+    }
+}
+
+void MeshSegment::AddVertexBounds(PointBounds &bounds, const math3d::Matrix *matrix) const {
+    for (const RenderOrder &record : subMeshes_) {
+        if (!record.isVisible) continue;
+        const SubMeshRange &range = data_->GetVertexData().ranges[record.subMesh];
+        for (Vector3 point : GetPositions().subspan(range.firstVertex, range.vertexCount))
+            bounds.Add(matrix ? math3d::TransformPointAffine(point, *matrix) : point);
+    }
+}
+
+bool MeshSegment::Bind(render::IRenderContext &item, std::span<const uint32_t> subMeshes) {
+    item.GetGeometry().SetSkinConst(palette_.empty() ? nullptr : palette_[0].data(), 2 * uint32_t(palette_.size()));
+    return own_ ? own_->buffer.Bind(item, subMeshes.front()) : shared_->Bind(item, subMeshes);
+}
+
+void MeshSegment::UploadVertices() {
+    if (own_) own_->buffer.Upload();
+}
+
+} // namespace kivo::world

@@ -1,0 +1,84 @@
+#pragma once
+
+#include "engine/world/mesh/MeshBuffers.h"
+#include "engine/world/mesh/MeshData.h"
+#include "engine/world/model/RenderOrder.h"
+
+namespace kivo::world {
+
+struct PointBounds;
+
+struct SegmentHit {
+    float distance = 1;
+    uint32_t subMesh = 0, triangle = 0;
+};
+
+// One mesh of one model. It holds the mesh data, and has vertices of its own only if it deforms them. Its rays are in
+// MeshSegmentPicking.cpp, and lie in the model's space. Main thread only.
+class MeshSegment {
+public:
+    // The mesh data is loaded.
+    explicit MeshSegment(MeshData &data);
+    MeshSegment(const MeshSegment &) = delete;
+    MeshSegment &operator=(const MeshSegment &) = delete;
+    virtual ~MeshSegment();
+
+    MeshData &GetMeshData() const { return *data_; }
+    std::span<RenderOrder> GetSubMeshes() { return subMeshes_; }
+    virtual const math3d::BoxSphere &GetBounds() const { return data_->GetMeshBounds(); }
+    const math3d::BoxSphere &GetSubMeshBounds(uint32_t subMesh) const { return data_->GetSubMeshes()[subMesh].bounds; }
+
+    // The mesh's materials under the macros that this model needs.
+    const MaterialVariants::Variant &GetMaterials() const { return *materials_; }
+    // False when that changes none of them.
+    bool SetMacro(const char *name, const char *value);
+
+    // --- Vertices
+
+    bool SharesVertices() const { return !own_; }
+    // As they lie now.
+    std::span<const math3d::Vector3> GetPositions() const;
+    // Null while it shares them. Whoever writes them calls MeshRenderer::OnVerticesChanged.
+    DeformedVertices *GetOwnVertices();
+    // Its own become those of the mesh, so moved.
+    void TransformVertices(const math3d::Matrix &matrix);
+    // For each of the mesh data's GPU bones a quaternion, a translation and a scale; at first those of the bind pose.
+    std::span<std::array<float, 8>> GetBonePalette() { return palette_; }
+    // Before every look at its positions or its picker.
+    virtual void UpdateDeformation() {}
+    // Of the sub-meshes that are shown; the matrix may be null.
+    void AddVertexBounds(PointBounds &bounds, const math3d::Matrix *matrix) const;
+
+    // --- Drawing
+
+    // Makes the item draw these sub-meshes: several only if the segment shares its vertices.
+    bool Bind(render::IRenderContext &item, std::span<const uint32_t> subMeshes);
+    void UploadVertices();
+
+    // --- Rays. They write only a hit that is no farther than the distance given
+
+    bool HitByRay(const math3d::Line3 &ray, SegmentHit &hit) { return HitTriangles(ray, hit, false); }
+    // The first that it finds.
+    bool HitByRayAny(const math3d::Line3 &ray, SegmentHit &hit) { return HitTriangles(ray, hit, true); }
+    bool HitPicker(const math3d::Line3 &ray, float &distance) const;
+    bool IsCulledByFrustum(const ViewFrustum &frustum);
+
+protected:
+    // Where the picker's vertices lie now, if they have moved one by one; else its place, if it has moved as a whole.
+    std::vector<math3d::Vector3> pickerPositions_;
+    std::unique_ptr<math3d::Matrix> pickerMatrix_;
+
+private:
+    struct Own;
+
+    bool HitTriangles(const math3d::Line3 &ray, SegmentHit &hit, bool stopAtFirst);
+
+    MeshDataPtr data_;
+    const MaterialVariants::Variant *materials_;
+    std::vector<RenderOrder> subMeshes_;
+    std::shared_ptr<SharedMeshBuffer> shared_; // one of these two
+    std::unique_ptr<Own> own_;
+    std::vector<std::array<float, 8>> palette_;
+};
+
+} // namespace kivo::world

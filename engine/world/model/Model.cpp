@@ -1,0 +1,166 @@
+#include "engine/world/model/Model.h"
+
+#include "engine/game/IGame.h"
+#include "engine/world/model/MeshSegment.h"
+#include "engine/world/model/ModelExtras.h"
+#include "engine/world/model/ModelFactory.h"
+#include "engine/world/model/ModelStates.h"
+#include "engine/world/scene/Scene.h"
+#include "engine/world/space/SpaceNode.h"
+
+namespace kivo::world {
+
+Model::Model(const ModelOptions &options) : options_(options) {}
+
+Model::~Model() { renderer_.Clear(); }
+
+Model::Extras &Model::GetExtras() {
+    if (!extras_) extras_ = std::make_unique<Extras>();
+    return *extras_;
+}
+
+// --- Its life
+
+void Model::Release() {
+    if (std::exchange(isReleased_, true)) return;
+    LetGo();
+    ReleaseResources();
+    ModelFactory::Instance().Destroy(*this);
+}
+
+void Model::ReleaseResources() {
+    if (game::IGame *game = common::g_interfaces.game) game->RemoveEvents(static_cast<IModel *>(this));
+    renderer_.Clear();
+    renderer_.SetLights(nullptr, nullptr);
+    segments_.clear();
+    currentMesh_ = 0;
+    extras_.reset();
+}
+
+IModel *Model::CopyModel(bool naturalChildren) {
+    Model *copy = ModelFactory::Instance().CreateModel(GetMeshData(0), {naturalChildren});
+    if (!copy) return nullptr;
+    for (uint32_t mesh = 1; mesh < GetMeshCount(); ++mesh) copy->AddMesh(GetMeshData(mesh));
+    if (renderer_.HasOwnMaterials()) copy->GetMaterialGroup().EnableCopy();
+    for (uint32_t i = 0; i < copy->GetSubmeshCount(); ++i) {
+        copy->SetSubmeshVisible(i, GetSubmeshVisible(i));
+        render::IMaterial *own = GetSubMaterial(i), *other = copy->GetSubMaterial(i);
+        if (!renderer_.HasOwnMaterials() || !own || !other) continue;
+        other->CopyFrom(*own, false);
+        other->SetTransparentMode(own->GetTransparentMode());
+    }
+    return copy;
+}
+
+common::SharedString Model::GetResName() const {
+    return segments_.empty() ? common::SharedString() : GetMeshData(0)->GetName();
+}
+
+// --- Node and scene
+
+void Model::OnAttach(ISpaceNode &node) {
+    VisibleObject::OnAttach(node);
+    SetNodeFlag(NodeFlag::kFog, hasFog_);
+    if (!segments_.empty()) node.SetBounding(GetLocalBox(), BoundsSpace::Local);
+    UpdateMirroring();
+    renderer_.InvalidateStates();
+}
+
+void Model::OnEnterScene(IScene &scene) {
+    VisibleObject::OnEnterScene(scene);
+    JoinLodGroup();
+    ApplySceneMacros();
+}
+
+void Model::ApplySceneMacros() {
+    if (const Scene *scene = Scene::Of(GetScene())) scene->ApplyMacros(*this);
+}
+
+void Model::OnMoved() {
+    renderer_.InvalidatePlace();
+    UpdateMirroring();
+}
+
+void Model::UpdateMirroring() {
+    bool isMirrored = GetSpaceNode() && SpaceNode::Of(GetSpaceNode())->IsWorldMirrored();
+    if (extras_ && !extras_->instances.empty()) {
+        const math3d::Matrix &first = extras_->instances.front().world;
+        isMirrored = first.GetRow(0).Cross(first.GetRow(1)).Dot(first.GetRow(2)) < 0;
+    }
+    if (std::exchange(isMirrored_, isMirrored) != isMirrored) renderer_.InvalidateStates();
+}
+
+void Model::SetNodeFlag(uint32_t flag, bool on) {
+    if (ISpaceNode *node = GetSpaceNode()) node->SetFlag(on ? node->GetFlag() | flag : node->GetFlag() & ~flag);
+}
+
+// --- When it is drawn
+
+void Model::SetRenderLevel(int level) {
+    VisibleObject::SetRenderLevel(level);
+    UpdateLevels();
+}
+
+void Model::SetPostProcessEnable(bool enable) {
+    hasPostProcess_ = enable;
+    UpdateLevels();
+}
+
+void Model::UpdateLevels() {
+    for (RenderOrder *record : renderer_.GetRenderRecords()) {
+        record->bias = uint8_t(GetRenderLevel());
+        if (!hasPostProcess_)
+            record->level = render::layer::AfterPostProcess;
+        else if (record->level == render::layer::AfterPostProcess)
+            record->level = 0;
+    }
+    renderer_.OnSubMeshesChanged();
+}
+
+void Model::SetAffectByCamera(bool affected) {
+    VisibleObject::SetAffectByCamera(affected);
+    renderer_.InvalidateStates();
+}
+
+// --- A frame. Hot
+
+bool Model::IsTransparent() {
+    RefreshTraits();
+    return renderer_.IsTransparent();
+}
+
+bool Model::IsOpaque() { return !IsTransparent() && GetAlpha().value_or(kFullAlpha) == kFullAlpha; }
+
+bool Model::IsInstanced() {
+    RefreshTraits();
+    return isBatched_;
+}
+
+bool Model::PrepareRender() {
+    if (!renderer_.IsFresh()) UpdateRenderer();
+    return true;
+}
+
+void Model::UpdateRenderer() {
+    MeshRenderer::Placement placement = {.isMirrored = isMirrored_,
+                                         .isAffectedByCamera = VisibleObject::IsAffectByCamera(),
+                                         .owner = static_cast<ISpaceObject *>(this)};
+    Model::GetInstanceRecord(-1, placement.record);
+    const uint32_t flags = GetSpaceNode() ? SpaceNode::Of(GetSpaceNode())->GetFlag() : 0;
+    if (!(flags & NodeFlag::kReceivesDecals)) placement.stencilRef |= ModelStencil::kNoDecals;
+    if (!(flags & NodeFlag::kReceivesShadow)) placement.stencilRef |= ModelStencil::kNoShadows;
+    renderer_.Update(placement);
+}
+
+void Model::UpdateLights(render::ILightUsage *lights) {
+    if (choosesLights_ && lights) [[unlikely]]
+        return ChooseLights(*lights);
+    renderer_.SetLights(lights, nullptr);
+}
+
+void Model::Render(render::ISceneContext &context, RenderPass pass) {
+    if (!renderer_.IsFresh()) UpdateRenderer();
+    renderer_.Draw(context, pass);
+}
+
+} // namespace kivo::world

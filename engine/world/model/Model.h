@@ -1,0 +1,243 @@
+#pragma once
+
+#include "engine/world/model/IModel.h"
+#include "engine/world/model/MeshRenderer.h"
+#include "engine/world/model/ModelOptions.h"
+#include "engine/world/space/VisibleObject.h"
+
+namespace kivo::world {
+
+class MeshData;
+struct SocketData;
+
+// The model without a skeleton, and the base of the other. ModelFactory makes and deletes it. What a frame touches
+// stands at the front; what few models use is made on first use. Its life and its frame are in Model.cpp.
+class Model : public VisibleObject<IModel> {
+public:
+    static Model *Of(ISpaceObject *object) { return static_cast<Model *>(AsModel(object)); }
+
+    explicit Model(const ModelOptions &options = {});
+    ~Model() override;
+
+    // --- For its factory
+
+    // Without the checks of AddMesh that a first mesh does not need. The data is loaded.
+    virtual bool AddMeshData(MeshData &data);
+    void SetSerial(int32_t serial) { serial_ = serial; }
+    // Lets go of all that it holds. It may be called again.
+    virtual void ReleaseResources();
+
+    // --- For the rest of the world
+
+    int32_t GetSerial() const { return serial_; }
+    const ModelOptions &GetOptions() const { return options_; }
+    MeshRenderer &GetMeshRenderer() { return renderer_; }
+    // Null behind the last.
+    MeshSegment *GetSegment(uint32_t mesh) const { return mesh < segments_.size() ? segments_[mesh].get() : nullptr; }
+    SocketData *GetSocket(uint32_t socket) const;
+    // Neither transparent nor faded.
+    virtual bool IsOpaque();
+
+    // --- ISpaceObject and IVisibleObject
+
+    void Release() override;
+    const char *GetTypeName() const override { return "Model"; }
+    uint32_t GetTypeId() const override { return TypeId::kModel; }
+    common::SharedString GetResName() const override;
+    void OnAttach(ISpaceNode &node) override;
+    void OnEnterScene(IScene &scene) override;
+    void OnMoved() override;
+    void SetRenderLevel(int level) override;
+    void SetAffectByCamera(bool affected) override;
+    void SetPostProcessEnable(bool enable) override;
+    bool IsTransparent() override;
+    // It needs no scene, and without a node the model stands at the origin.
+    bool PrepareRender() override;
+    void UpdateLights(render::ILightUsage *lights) override;
+    void Render(render::ISceneContext &context, RenderPass pass) override;
+
+    // --- IModel
+
+    void SetFlag(uint32_t flags) override { flags_ = flags; }
+    uint32_t GetFlag() const override { return flags_; }
+    IModel *CopyModel(bool naturalChildren) override;
+    void SetDetourAttr(int32_t type) override { detourAttr_ = type; }
+    int32_t GetDetourAttr() const override { return detourAttr_; }
+    void SetDetourFlag(int32_t area) override { detourFlag_ = area; }
+    int32_t GetDetourFlag() const override { return detourFlag_; }
+    void OnNodeFlagsChanged() override { renderer_.InvalidateStates(); }
+
+    // --- IModelMeshes
+
+    bool AddMesh(SharedObject *meshData) override;
+    bool AddMeshFile(const char *path) override;
+    bool RemoveMesh(const char *path) override;
+    uint32_t GetMeshCount() const override { return uint32_t(segments_.size()); }
+    int GetMeshByName(const char *path) const override;
+    IMeshData *GetMeshData(uint32_t mesh) const override;
+    bool IsSkeletal() const override;
+    uint32_t GetSocketCount() const override;
+    uint32_t GetSubmeshCount() const override { return uint32_t(renderer_.GetRenderRecords().size()); }
+    const char *GetSubmeshName(uint32_t submesh) const override;
+    int GetSubmeshIndex(const char *name) const override;
+    void SetSubmeshVisible(uint32_t submesh, bool visible) override;
+    bool GetSubmeshVisible(uint32_t submesh) const override;
+    const SubMeshRange *GetSubmeshRange(uint32_t submesh) const override;
+    AABB GetBoundingBox(BoundsSpace space) const override;
+    AABB GetSubmeshBoundingRadius(uint32_t submesh, BoundsSpace space) const override;
+    AABB GetVertexBounding() override;
+    bool GetVertexBoundingBox(math3d::Vector3 &min, math3d::Vector3 &max, const math3d::Matrix *extra) override;
+    uint32_t GetVertexCount() const override;
+    uint32_t GetUVChannelCount() const override;
+    std::span<const uint16_t> GetIndexData() const override;
+
+    // --- IModelMaterials
+
+    render::IMaterialGroup &GetMaterialGroup() override { return renderer_.GetMaterialGroup(); }
+    render::IMaterial *GetSubMaterial(uint32_t submesh) const override;
+    void SetMacro(const char *name, const char *value) override { renderer_.SetMacro(name, value); }
+    void SetBlendMode(int mode) override;
+    std::optional<int> GetBlendMode() const override;
+    void SetAlpha(int alpha) override;
+    std::optional<int> GetAlpha() const override;
+    void SetRTModel(bool writesAlpha) override;
+    bool IsRTModel() const override { return writesAlpha_; }
+    void SetCastShadow(bool casts) override { SetNodeFlag(NodeFlag::kCastsShadow, casts); }
+    bool IsCastShadow() const override { return HasNodeFlag(NodeFlag::kCastsShadow); }
+    void SetReceiveShadow(bool receives) override;
+    bool IsReceiveShadow() const override { return HasNodeFlag(NodeFlag::kReceivesShadow); }
+    void SetDecalReceivable(bool receives) override { SetNodeFlag(NodeFlag::kReceivesDecals, receives); }
+    bool IsDecalReceivable() const override { return HasNodeFlag(NodeFlag::kReceivesDecals); }
+    void SetFogEnable(bool enable) override;
+    bool IsFogEnable() const override { return hasFog_; }
+    void EnableRendererColor(bool enable) override;
+    void SetRendererColor(math3d::Color32 color) override;
+    void SetRendererOption(bool option) override;
+
+    // --- IModelLighting
+
+    void SetLightChannel(int32_t channels) override;
+    int32_t GetLightChannel() const override { return lightChannel_; }
+    void UseNearestLight(bool use) override;
+    bool IsUseNearestLight() const override { return usesNearestLight_; }
+    bool SetLightMap(render::ITexture *texture, const LightMapPlace &place) override;
+    bool SetSubmeshLightMap(render::ITexture *texture, const LightMapPlace &place, uint32_t submesh) override;
+    bool SetRNMLightMap(const std::array<render::ITexture *, 3> &textures, const math3d::Rect &rect) override;
+    bool SetLightMapFile(const char *path, const LightMapPlace &place) override;
+    bool SetSubmeshLightMapFile(const char *path, const LightMapPlace &place, uint32_t submesh) override;
+    bool SetRNMLightMapFiles(const std::array<const char *, 3> &paths, const math3d::Rect &rect) override;
+    void ClearLightMap() override;
+    void SetSHLighting(const SHCoefficients &coefficients) override;
+    bool IsSHLightingSet() const override { return isSHLightingSet_; }
+    std::optional<SHMainLight> GetSHMainLight() const override;
+
+    // --- IModelInstances
+
+    void SetInstances(std::span<const render::InstanceRecord> records) override;
+    void SetInstanceType(InstanceType type) override;
+    InstanceType GetInstanceType() const override { return instanceType_; }
+    bool SetCloneNode(uint32_t instance, ISpaceNode *node) override;
+    ISpaceNode *GetCloneNode(uint32_t instance) const override;
+    void SetInstancingEnable(bool allowed) override;
+    void DisableInstancing() override;
+    int GetInstanceCount() const override;
+    const math3d::Matrix &GetInstanceMatrix(int instance) const override;
+    void GetInstanceRecord(int instance, render::InstanceRecord &out) const override;
+    bool IsInstanced() override;
+    InstanceBatch GetInstanceBatch() override;
+
+    // --- IModelPicking
+
+    void SetPickable(bool pickable) override { isPickable_ = pickable; }
+    bool IsPickable() const override { return isPickable_; }
+    void SetPickType(PickType type) override { pickType_ = type; }
+    PickType GetPickType() const override { return pickType_; }
+    bool HasPicker() const override;
+    void SetSubmeshHitMask(uint32_t submesh, HitMask mask) override;
+    bool HitByRay(const math3d::Line3 &ray, float &distance, bool precise, const math3d::Vector3 *scale) override;
+    bool HitByRayDetail(const math3d::Line3 &ray, float &distance, uint32_t &submesh, uint32_t &triangle,
+                        const math3d::Vector3 *scale) override;
+    bool IsCulledByFrustum(const ViewFrustum *frustum) override;
+    bool GetTriangleNormal(uint32_t submesh, uint32_t triangle, math3d::Vector3 &normal) override;
+    uint32_t GetTriangleColor(uint32_t submesh, uint32_t triangle) const override;
+
+    // --- IModelLod
+
+    void SetLodConfig(std::optional<float> farAway, std::optional<float> maxVisible) override;
+    LodDistances GetLodConfig() const override { return lod_; }
+    void SetLodGroup(const char *name) override;
+    const char *GetLodGroup() const override;
+    void SetLodModel(const char *path) override;
+    const char *GetLodModel() const override;
+    void SetLodCallback(std::function<void(LodLevel)> callback) override;
+    void UpdateLod(const math3d::Vector3 &camera) override;
+
+protected:
+    // --- What a model with a skeleton does otherwise
+
+    virtual std::unique_ptr<MeshSegment> CreateSegment(MeshData &data);
+    virtual bool CanAddMesh(const MeshData &) { return true; }
+    // After one has been added or removed.
+    virtual void OnMeshesChanged();
+
+    // Around all meshes.
+    AABB GetLocalBox() const;
+    IScene *GetScene() const { return GetSpaceNode() ? GetSpaceNode()->GetScene() : nullptr; }
+
+private:
+    struct Extras;
+
+    Extras &GetExtras();
+    void SetNodeFlag(uint32_t flag, bool on);
+    bool HasNodeFlag(uint32_t flag) const { return GetSpaceNode() && (GetSpaceNode()->GetFlag() & flag); }
+    AABB ToSpace(AABB box, BoundsSpace space) const;
+    math3d::Line3 ToLocal(const math3d::Line3 &ray, const math3d::Vector3 *scale) const;
+
+    void RefreshTraits() {
+        if (!renderer_.AreTraitsFresh()) UpdateTraits();
+    }
+    void UpdateTraits();
+    void UpdateRenderer();
+    void UpdateLevels();
+    void UpdateMirroring();
+    void ChooseLights(const render::ILightUsage &lights);
+    void ApplySceneMacros();
+    void RemoveSocketChildren(uint32_t first, uint32_t count);
+    template <class Change>
+    void ChangeMaterials(Change change);
+
+    void JoinLodGroup();
+    IModel *FindLodModel() const;
+    void ShowLodLevel(bool full, bool coarse);
+
+    uint32_t flags_ = 0;
+    bool isBatched_ = false;     // one of the traits
+    bool choosesLights_ = false; // by channel or by distance
+    bool isMirrored_ = false;
+    MeshRenderer renderer_;
+
+    std::vector<std::unique_ptr<MeshSegment>> segments_;
+    uint32_t currentMesh_ = 0; // the one that was added last
+    int32_t lightChannel_ = kAllChannels;
+    InstanceBatch batch_;
+    std::unique_ptr<Extras> extras_;
+
+    ModelOptions options_;
+    int32_t serial_ = 0;
+    int32_t detourAttr_ = 0, detourFlag_ = 1;
+    LodDistances lod_ = {-1, -1};
+    LodLevel lodLevel_ = LodLevel::Full;
+    PickType pickType_ = PickType::Box;
+    InstanceType instanceType_ = InstanceType::None;
+    bool isPickable_ = false;
+    bool hasFog_ = true;
+    bool hasPostProcess_ = true;
+    bool writesAlpha_ = false;
+    bool usesNearestLight_ = false;
+    bool isSHLightingSet_ = false;
+    bool isBatchingAllowed_ = true, isBatchingDisabled_ = false;
+    bool hasRendererColor_ = false;
+    bool isReleased_ = false;
+};
+
+} // namespace kivo::world

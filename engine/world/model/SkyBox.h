@@ -1,0 +1,41 @@
+#pragma once
+
+#include "engine/common/memory/Held.h"
+#include "engine/framework/SharedString.h"
+
+namespace kivo::render {
+class ILightUsage;
+class IMaterial;
+class ISceneContext;
+} // namespace kivo::render
+
+namespace kivo::world {
+
+class Model;
+
+// A model that its scene draws behind everything else. It has no node: its effect keeps it around the camera.
+class SkyBox {
+public:
+    // For its first material; see ApplyParams.
+    float rotationY = 0;
+    float fogDensity = 0;
+
+    SkyBox();
+    ~SkyBox();
+
+    // Once. False is logged.
+    bool LoadMesh(const char *path);
+    // Hands the two values to the parameters "RotationY" and "FogDensity".
+    void ApplyParams();
+    // Null, or empty, before it is loaded. The materials are its own.
+    Model *GetModel() const { return model_.get(); }
+    common::SharedString GetMeshFile() const;
+    render::IMaterial *GetMaterial(uint32_t index) const;
+
+    void Render(render::ISceneContext &context, render::ILightUsage *lights);
+
+private:
+    common::Held<Model> model_;
+};
+
+} // namespace kivo::world

@@ -1,0 +1,41 @@
+// A scene's sky, and the shader macros that it gives to its models.
+#include "engine/world/mesh/IMeshData.h"
+#include "engine/world/model/Model.h"
+#include "engine/world/model/SkyBox.h"
+#include "engine/world/objects/IObjectMgr.h"
+#include "engine/world/scene/Scene.h"
+
+namespace kivo::world {
+
+void Scene::SetMacros(std::span<const SceneMacro> macros) {
+    if (macros.empty()) return;
+    for (const SceneMacro &macro : std::vector(macros.begin(), macros.end())) {
+        const auto known = std::ranges::find(macros_, macro.name, &SceneMacro::name);
+        (known == macros_.end() ? macros_.emplace_back() : *known) = macro;
+    }
+    ObjectQuery apply([&](ISpaceObject &model, int) { ApplyMacros(static_cast<IModel &>(model)); });
+    if (IObjectMgr *models = GetObjectMgr(TypeId::kModel)) models->QueryObjects(apply);
+    if (sky_) ApplyMacros(*sky_->GetModel());
+}
+
+void Scene::ApplyMacros(IModel &model) const {
+    for (const SceneMacro &macro : macros_) model.SetMacro(macro.name.c_str(), macro.value.c_str());
+}
+
+bool Scene::SetSkyBox(const char *path) {
+    if (!path || !*path) return false;
+    sky_.reset();
+    auto sky = std::make_unique<SkyBox>();
+    if (!sky->LoadMesh(path)) return false;
+    sky_ = std::move(sky);
+    ApplyMacros(*sky_->GetModel());
+    return true;
+}
+
+const char *Scene::GetSkyBoxFile() const {
+    return sky_ ? sky_->GetModel()->GetMeshData(0)->GetName().c_str() : nullptr;
+}
+
+render::IMaterial *Scene::GetSkyMaterial(uint32_t submesh) const { return sky_ ? sky_->GetMaterial(submesh) : nullptr; }
+
+} // namespace kivo::world

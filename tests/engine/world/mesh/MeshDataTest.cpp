@@ -1,0 +1,226 @@
+#include "engine/common/Hash.h"
+#include "engine/render/material/ITechnique.h"
+#include "engine/world/mesh/MeshDataMgr.h"
+#include "engine/world/mesh/MeshSkeletalData.h"
+#include "tests/engine/world/mesh/SampleMeshes.h"
+#include "tests/support/world/ModelStage.h"
+
+#include <future>
+
+namespace kivo::world {
+namespace {
+
+using math3d::Vector3;
+using testing::HasSubstr;
+using tests::ModelFile;
+using tests::Shape;
+
+class MeshDataTest : public tests::ModelStage {
+protected:
+    static ModelFile Pair() {
+        return ModelFile::Of(Shape::Square().Moved({-2, 0, 0}), {.name = "first"}, "left")
+            .Add(Shape::Box({1, 2, 3}), {.name = "second"}, "right");
+    }
+    static ModelFile Carrying(const char *path) {
+        ModelFile file = Pair();
+        file.sections = {
+            {"Sockets", {}, {}, {{"S", {{"Name", "hand"}}, {}, {{"BoundObject", {{"ObjectFile", path}}}}}}}};
+        return file;
+    }
+    static std::string MaterialNames(const MeshData &data) {
+        return data.GetSubMeshMaterial(0)->GetDisplayName() +
+               (' ' + std::string(data.GetSubMeshMaterial(1)->GetDisplayName()));
+    }
+
+    MeshDataMgr &manager = MeshDataMgr::Instance();
+};
+
+TEST_F(MeshDataTest, TheDescriptionIsReadFromTextAndFromBinary) {
+    for (const bool isBinary : {false, true}) {
+        ModelFile file = Pair();
+        file.isBinary = isBinary;
+        file.attributes = {{"BoundingInfo", ""}, {"CompatibleMask", 0x1FFu}};
+        file.mesh.subMeshes[0].attributes = {{"BoundingInfo", "(1,2,3),(4,5,6),7"}};
+        file.mesh.subMeshes[1].attributes = {{"BoundingHalf", std::vector<float>{0, 0, 0}}};
+        file.sections = {{"LogicProperties",
+                          {},
+                          {},
+                          {{"Kind", {{"type", 1}, {"value", 5}}}, {"Kind", {{"type", 2}, {"value", "door"}}}}},
+                         {"CutBones", {}, {}, {{"A", {{"BoneIdx", 3}}}, {"B"}}}};
+        const MeshDataPtr data = LoadMesh(Save(isBinary ? "binary" : "text", file));
+        EXPECT_EQ(data->GetSubMeshes()[0].bounds.radius, 7);
+        EXPECT_EQ(data->GetSubMeshes()[1].bounds.half, (Vector3{1, 2, 3}));
+        EXPECT_EQ(data->GetMeshBounds().half, (Vector3{4, 5, 6})); // around the two
+        EXPECT_EQ(*data->GetLogicProperty("Kind"), LogicProperty("door"));
+        EXPECT_FALSE(data->GetLogicProperty("kind"));
+        EXPECT_THAT(data->GetCutBones(), testing::ElementsAre(3));
+        EXPECT_EQ(data->GetGimFile().compatibleMask, 0xFF);
+        EXPECT_EQ(MaterialNames(*data), "first second");
+    }
+}
+
+TEST_F(MeshDataTest, AnotherModelsGeometryComesWithItsSubMeshes) {
+    Save("art/owner", Pair());
+    rig.folder.Write("skin.gim", "<Kivo Mesh='art/owner.mesh'/>");
+    rig.folder.Write("skin.mtg", tests::MaterialGroupFile{.materials = {{{.name = "a"}}, {{.name = "b"}}}}.Text());
+    const MeshDataPtr data = LoadMesh("skin.gim");
+    EXPECT_EQ(data->GetSubMeshes()[1].name, "right");
+    EXPECT_EQ(data->GetVertexData().vertexCount, 28u);
+    EXPECT_EQ(MaterialNames(*data), "a b");
+}
+
+TEST_F(MeshDataTest, SubMeshesFindTheirMaterials) {
+    ModelFile file = Pair();
+    file.materials.version = 258;
+    file.materials.slots = {{{1}, {7, 7, 7, 7}}, {{0}}};
+    for (uint32_t i : {0, 1}) file.mesh.subMeshes[i].attributes = {{"MtlSlotIdx", i}};
+    const MeshDataPtr slots = LoadMesh(Save("slots", file));
+    EXPECT_EQ(MaterialNames(*slots), "second first");
+    EXPECT_EQ(slots->GetSubMeshes()[0].materialId[3], 7u);
+
+    file = Pair();
+    file.mesh.subMeshes[1].material = 2;
+    const MeshDataPtr wrong = LoadMesh(Save("wrong", file));
+    EXPECT_EQ(MaterialNames(*wrong), "first first");
+    EXPECT_THAT(TakeComplaints(), HasSubstr("SubMesh 1 ref to a wrong Material id 2"));
+    wrong->SetSubMeshMtlSlot(1, 1);
+    wrong->SetSubMeshMaterial(0, slots->GetSubMeshMaterial(0));
+    EXPECT_EQ(MaterialNames(*wrong), "second second");
+
+    Save("bare", file);
+    std::filesystem::remove(rig.folder.Path() / "bare.mtg");
+    const MeshDataPtr bare = LoadMesh("bare.gim");
+    EXPECT_THAT(TakeComplaints(), HasSubstr("Failed to load bare.mtg"));
+    EXPECT_EQ(MaterialNames(*bare), "left right");
+    EXPECT_EQ(bare->GetSubMeshes()[1].materialId[0], 1u);
+    Add("bare.gim", Cell(2));
+    EXPECT_EQ(Row()[1], 'w');
+}
+
+TEST_F(MeshDataTest, BrokenFilesFailWithTheirReason) {
+    const std::string mesh = Pair().mesh.Bytes();
+    const auto withVersion = [](uint32_t version) {
+        return tests::MeshFile{Pair().mesh.subMeshes, {}, {}, version}.Bytes();
+    };
+    const std::tuple<const char *, std::string, const char *> cases[] = {
+        {".mesh", withVersion(0x50003), "gim file version is too new"},
+        {".mesh", withVersion(0x30018), "gim file version too old 30018!"},
+        {".mesh", mesh.substr(0, mesh.size() - 1), "is damaged: block table"},
+        {".gim", "<Kivo><SubMesh/></Kivo>", "Can not read gim file"},
+        {".gim", "<Kivo", ".gim is not found!"},
+    };
+    for (int count = 0; const auto &[extension, bytes, reason] : cases) {
+        const std::string stem = "broken" + std::to_string(count++), path = Save(stem, Pair());
+        rig.folder.Write(stem + extension, bytes);
+        EXPECT_FALSE(world.CreateModel(path.c_str())) << reason;
+        EXPECT_THAT(TakeComplaints(), testing::AllOf(HasSubstr(reason), HasSubstr("is not loaded(3, -1).")));
+    }
+}
+
+TEST_F(MeshDataTest, WhatIsMissingGetsTheReplacement) {
+    Model &model = Add("gone.gim", {0, -0.5f, 2});
+    EXPECT_THAT(TakeComplaints(), HasSubstr("Gim file gone.gim is not found!"));
+    EXPECT_EQ(model.GetResName().View(), "common\\invalidres\\model.gim");
+    EXPECT_GT(Show().Count(0xFF00FF), 100u);
+
+    const std::string original = manager.GetReplacement();
+    world.SetResourceReplacement(TypeId::kModel, "also_gone.gim");
+    Save("headless", Pair());
+    std::filesystem::remove(rig.folder.Path() / "headless.mesh");
+    EXPECT_FALSE(LoadMesh("headless.gim"));
+    EXPECT_THAT(TakeComplaints(), HasSubstr("mesh file headless.mesh is not found!"));
+    manager.SetReplacement(original);
+}
+
+TEST_F(MeshDataTest, OneFileIsOneMeshDataUntilItsLastHolderGoes) {
+    Save("art/pair", Pair());
+    MeshDataPtr first = LoadMesh("art/pair.gim");
+    EXPECT_EQ(LoadMesh("art\\pair.gim"), first);
+
+    rig.loader.SetResObjectCache(false);
+    const MeshDataPtr second = LoadMesh("art/pair.gim");
+    rig.loader.SetResObjectCache(true);
+    EXPECT_NE(second, first);
+    first.reset();
+    EXPECT_EQ(LoadMesh("art/pair.gim"), second); // the end of the first has not taken it out
+    EXPECT_EQ(MeshData::GetLiveCount(), 2);
+    world.ClearGarbage();
+    EXPECT_EQ(MeshData::GetLiveCount(), 1);
+
+    utils::XmlDoc report;
+    report.CreateRoot("Kivo");
+    manager.DumpStats(report);
+    EXPECT_STREQ(report->GetAttributeStr("MeshDataMgr/MeshData", "ref_count"), "1");
+    EXPECT_STREQ(report->GetAttributeStr("MeshDataMgr/MeshData/VertexInfo", "tri_count"), "14");
+}
+
+TEST_F(MeshDataTest, SocketsLoadTheirFilesButNeverInACircle) {
+    Save("sword", Pair());
+    EXPECT_EQ(LoadMesh(Save("knight", Carrying("sword.gim")))->GetSockets()[0].boundObjects[0].resource.get(),
+              LoadMesh("sword.gim").get());
+    Save("hen", Carrying("egg.gim"));
+    Save("egg", Carrying("hen.gim"));
+    for (const bool isCached : {true, false}) {
+        rig.loader.SetResObjectCache(isCached);
+        const MeshDataPtr hen = LoadMesh("hen.gim");
+        EXPECT_THAT(TakeComplaints(), HasSubstr("[hen.gim] needs itself"));
+        MeshData *egg = MeshData::Of(hen->GetSockets()[0].boundObjects[0].resource.get());
+        EXPECT_FALSE(egg->GetSockets()[0].boundObjects[0].resource);
+    }
+}
+
+TEST_F(MeshDataTest, ThreadsThatNeedEachOthersMeshesBothGetOn) {
+    Save("hen", Carrying("egg.gim"));
+    Save("egg", Carrying("hen.gim"));
+    for (int round = 0; round < 50; ++round) {
+        auto hen = std::async(std::launch::async, [] { return LoadMesh("hen.gim")->GetLoadState(); });
+        EXPECT_EQ(LoadMesh("egg.gim")->GetLoadState(), LoadState::Loaded);
+        world.ClearGarbage();
+        EXPECT_EQ(hen.get(), LoadState::Loaded);
+        world.ClearGarbage();
+    }
+    TakeComplaints();
+}
+
+TEST_F(MeshDataTest, CoarseShapesAndBones) {
+    ModelFile file = Pair();
+    file.mesh = tests::RichMesh(true);
+    file.sections = {{"GisFiles", {}, {}, {{"File"}}},
+                     {"Sockets",
+                      {},
+                      {},
+                      {{"A", {{"Name", "a"}, {"BoneName", "Root"}}}, {"B", {{"Name", "b"}, {"BoneName", "tail"}}}}}};
+    const MeshDataPtr held = LoadMesh(Save("rich", file));
+    EXPECT_THAT(TakeComplaints(), HasSubstr("Socket b is linked to bone tail, but no bone named tail exist! rich.gim"));
+    auto &data = dynamic_cast<MeshSkeletalData &>(*held);
+    EXPECT_EQ(data.GetSockets()[size_t(data.FindSocketIndex("a"))].bone, 1);
+    EXPECT_EQ(data.GetSockets()[1].bone, -1);
+    EXPECT_EQ(data.GetRootBoneMatrix().GetRow(3), (Vector3{0, 1, 0}));
+    data.RenameBone(0, "leg");
+    EXPECT_EQ(data.FindBoneByHash(common::HashString("leg")), 0);
+
+    EXPECT_EQ(data.GetCollisionArrays()->positions.size(), 24u);
+    EXPECT_TRUE(data.GetVertexArrays()->isRigid);
+    EXPECT_EQ(data.GetVertexArrays()->bone, 1);
+    data.SetBlockUsage(BlockUsage::Picking, 1);
+    EXPECT_EQ(data.GetVertexArrays()->part, data.GetCollisionArrays());
+    data.SetBlockUsage(BlockUsage::Picking, -1);
+    EXPECT_FALSE(data.GetVertexArrays());
+    EXPECT_EQ(TakeComplaints(), "");
+    data.SetBlockUsage(BlockUsage::Picking, 0);
+    EXPECT_THAT(TakeComplaints(), HasSubstr("unable to use mesh data for picker data!"));
+}
+
+TEST_F(MeshDataTest, WhatOutlivesTheWorldIsReportedAndEmptied) {
+    MeshDataPtr data = LoadMesh(Save("pair", Pair()));
+    world.CreateModel("pair.gim");
+    world.CreateModel("pair.gim");
+    world.Shutdown();
+    scene = nullptr;
+    EXPECT_THAT(TakeComplaints(),
+                testing::AllOf(HasSubstr("model leak, count: 2"), HasSubstr("meshdata leak: pair.gim")));
+    EXPECT_EQ(data->GetSubMeshCount(), 0u);
+}
+
+} // namespace
+} // namespace kivo::world

@@ -1,0 +1,243 @@
+#include "engine/render/material/IMaterialGroup.h"
+#include "engine/utils/Utils.h"
+#include "engine/world/mesh/MeshBuffers.h"
+#include "engine/world/model/MeshSegment.h"
+#include "engine/world/model/ModelFactory.h"
+#include "engine/world/objects/IObjectMgr.h"
+#include "engine/world/scene/IObjectGroup.h"
+#include "tests/support/world/ModelStage.h"
+
+namespace kivo::world {
+namespace {
+
+using math3d::Vector3;
+using testing::HasSubstr;
+using tests::ModelFile;
+using tests::Shape;
+
+class ModelTest : public tests::ModelStage {
+protected:
+    // With a sub-mesh of that name.
+    std::string Piece(const std::string &name, uint32_t color = kRed, int sockets = 0, int squares = 1) {
+        Shape shape;
+        for (int i = 0; i < squares; ++i) shape.Add(Shape::Square());
+        ModelFile file = ModelFile::Of(shape, Paint(color), name);
+        file.sections = {{"Sockets", {}, {}, std::vector<BinaryXmlNode>(size_t(sockets), {"Socket"})}};
+        return Save(name, file);
+    }
+    // As many as it takes for the levels of detail to be chosen anew.
+    void UpdateLevels() {
+        for (int i = 0; i < 60; ++i) scene->Update(0);
+    }
+};
+
+TEST_F(ModelTest, AMeshThatDoesNotFitIsRefused) {
+    Model &model = Add(Piece("body"));
+    ModelFile other = ModelFile::Of(Shape::Square(), {}, "other");
+    const std::string sameName = Save("Body", other);
+    other.mesh.subMeshes[0].hasColors = true;
+    other.mesh.subMeshes[0].uvChannels = 2;
+    const std::pair<std::string, const char *> cases[] = {
+        {"body.gim", "body.gim gim has same submesh name body with the body.gim gim"},
+        {sameName, "Load mesh file Body.gim again in same model!"},
+        {Save("other", other), "the base mesh has no vertex color while the added mesh has vertex color\r\n"
+                               "the base mesh and the added mesh have different count of vertex uv channel"},
+        {"body.txt", "Failed to add mesh file body.txt!"},
+    };
+    for (const auto &[path, reason] : cases) {
+        EXPECT_FALSE(model.AddMeshFile(path.c_str()));
+        EXPECT_THAT(TakeComplaints(), HasSubstr(reason));
+    }
+    EXPECT_FALSE(model.RemoveMesh("body.gim"));
+    EXPECT_THAT(TakeComplaints(), HasSubstr("and there's only 1)"));
+    EXPECT_EQ(model.GetSubmeshCount(), 1u);
+    EXPECT_EQ(model.GetMeshByName("BODY.gim"), -1);
+}
+
+TEST_F(ModelTest, ANormalMapWantsTangents) {
+    ModelFile file = ModelFile::Of(Shape::Square(), {.macros = {{"NORMAL_MAP_ENABLE", "TRUE"}}});
+    Add(file);
+    EXPECT_EQ(TakeComplaints(), "");
+    file.mesh.tangents = false;
+    Add(file);
+    EXPECT_THAT(TakeComplaints(), HasSubstr("model1.gim need to save in shapebench.exe to enable tangent!"));
+}
+
+TEST_F(ModelTest, ARemovedMeshTakesWhatHangsOnItsSockets) {
+    Model &model = Add(Piece("body", kRed, 1));
+    model.AddMeshFile(Piece("coat", kRed, 2, 2).c_str());
+    model.AddMeshFile(Piece("glove", kRed, 1, 3).c_str());
+    SpaceNode &node = *SpaceNode::Of(model.GetSpaceNode());
+    for (uint16_t socket = 0; socket < model.GetSocketCount(); ++socket) {
+        SpaceNode *child = NewSpaceNode(std::to_string(socket).c_str());
+        node.AddChild(child, false);
+        child->SetAttachment(nullptr, socket, 0, IAttachmentHost::Mode::Socket);
+    }
+    ASSERT_TRUE(model.RemoveMesh("coat.gim"));
+    EXPECT_EQ(node.GetChildCount(), 2);
+    EXPECT_EQ(node.FindChildByBinding(1, 0), node.FindChild("3"));
+    EXPECT_STREQ(model.GetSubmeshName(1), "glove");
+    EXPECT_EQ(model.GetVertexCount(), 12u); // the glove is still the last that was added
+    ASSERT_TRUE(model.RemoveMesh("glove.gim"));
+    EXPECT_EQ(model.GetIndexCount(), 6u);
+}
+
+TEST_F(ModelTest, ModelsOfOneFileShareAllThatGoesWithTheLast) {
+    Model &first = Add(Piece("crate")), &second = Add("crate.gim");
+    Show();
+    EXPECT_EQ(first.GetSegment(0)->GetPositions().data(), second.GetSegment(0)->GetPositions().data());
+    EXPECT_EQ(first.GetSubMaterial(0), second.GetSubMaterial(0));
+    EXPECT_EQ(scene->GetObjectMgr(TypeId::kModel)->FindObject(second.GetName().c_str()), &second);
+    EXPECT_FALSE(first.NeedsUpdate());
+
+    const std::weak_ptr<SharedMeshBuffer> buffer = first.GetSegment(0)->GetMeshData().GetSharedBuffer();
+    const render::MaterialGroupPtr group = Hold(&first.GetMaterialGroup());
+    SafeReleaseWithChildren(first);
+    EXPECT_FALSE(buffer.expired());
+    SafeReleaseWithChildren(second);
+    EXPECT_TRUE(buffer.expired());
+    world.ClearGarbage();
+    EXPECT_EQ(MeshData::GetLiveCount(), 0);
+    group->EnableCopy(); // tells nobody any more
+}
+
+TEST_F(ModelTest, AnEmptyModelAnswersAndTakesAMesh) {
+    Model &model = Add("", Cell(0));
+    float distance = 1;
+    EXPECT_FALSE(model.HitByRay({{}, Cell(0) * 2}, distance, true, nullptr));
+    EXPECT_EQ(model.GetVertexCount(), 0u);
+    EXPECT_FALSE(model.CopyModel(true));
+    EXPECT_EQ(Row(), "........");
+    model.AddMeshFile(Piece("late").c_str());
+    EXPECT_EQ(Row(), "r.......");
+    SafeReleaseWithChildren(model);
+    EXPECT_EQ(ModelFactory::Instance().GetLiveCount(), 0);
+}
+
+TEST_F(ModelTest, BoundsInEverySpace) {
+    Model &model =
+        Add(ModelFile::Of(Shape::Box({1, 2, 3})).Add(Shape::Square().Moved({9, 0, 0}), {}, "far"), {0, 0, 5});
+    SpaceNode *parent = NewSpaceNode();
+    scene->AddNode(parent);
+    parent->SetScale({2, 2, 2});
+    model.GetSpaceNode()->RemoveFromParent();
+    parent->AddChild(model.GetSpaceNode(), false);
+    EXPECT_EQ(model.GetBoundingBox(BoundsSpace::Local).max, (Vector3{10, 2, 3}));
+    EXPECT_EQ(model.GetBoundingBox(BoundsSpace::Parent).max, (Vector3{10, 2, 8}));
+    EXPECT_EQ(model.GetSubmeshBoundingRadius(1, BoundsSpace::World).GetCenter(), (Vector3{18, 0, 10}));
+
+    model.SetSubmeshVisible(1, false);
+    EXPECT_EQ(model.GetVertexBounding().max, (Vector3{1, 2, 3}));
+    Vector3 min, max;
+    EXPECT_TRUE(model.GetVertexBoundingBox(min, max, nullptr));
+    EXPECT_EQ(min, (Vector3{-2, -4, 4}));
+    model.SetSubmeshVisible(0, false);
+    EXPECT_FALSE(model.GetVertexBoundingBox(min, max, nullptr));
+}
+
+TEST_F(ModelTest, SortLayersAndStencilMarks) {
+    tests::MaterialFile leaves = Paint(kGreen);
+    leaves.mode = 3;
+    Model &model = Add(ModelFile::Of(Shape::Square(), Paint(kRed))
+                           .Add(Shape::Square(), leaves, "b")
+                           .Add(Shape::Square(), Paint(0x80FFFFFF), "c"));
+    const auto layers = [&] {
+        model.PrepareRender();
+        std::vector<int> all;
+        for (const MeshBatch &batch : model.GetMeshRenderer().GetBatches()) all.push_back(batch.item->GetSortLayer());
+        return all;
+    };
+    EXPECT_THAT(layers(), testing::ElementsAre(48, 64, 96));
+    model.SetRenderLevel(-2);
+    EXPECT_THAT(layers(), testing::ElementsAre(46, 62, 94));
+    model.SetPostProcessEnable(false);
+    EXPECT_THAT(layers(), testing::Each(206));
+    model.SetPostProcessEnable(true);
+    EXPECT_THAT(layers(), testing::ElementsAre(46, 62, 94));
+
+    const auto mark = [&] {
+        return layers(), model.GetMeshRenderer().GetBatches()[0].item->GetGeometry().GetUserFlag();
+    };
+    EXPECT_EQ(mark(), 0xC0);
+    model.SetDecalReceivable(true);
+    EXPECT_EQ(mark(), 0x40);
+    model.GetSpaceNode()->SetFlag(NodeFlag::kReceivesShadow); // as a scene file does it
+    EXPECT_EQ(mark(), 0x80);
+}
+
+TEST_F(ModelTest, ItGivesWayToItsCoarseFormAndThenVanishes) {
+    Model &model = Add(Piece("fine", kRed), Cell(0)); // 8.6 away
+    model.SetLodConfig({}, 10);
+    EXPECT_EQ(model.GetLodConfig(), (LodDistances{10, 5}));
+    UpdateLevels();
+    EXPECT_EQ(Row(), "r......."); // it has no coarse form yet
+
+    model.SetLodModel(Piece("coarse", kGreen).c_str());
+    EXPECT_STREQ(model.GetLodModel(), "coarse.gim");
+    const std::tuple<float, float, char> cases[] = {
+        {5, 10, 'g'}, {9, 10, 'r'}, {2, 8, '.'}, {-1, -1, 'r'}, {0, 0, '.'}};
+    for (const auto &[farAway, maxVisible, letter] : cases) {
+        model.SetLodConfig(farAway, maxVisible);
+        UpdateLevels();
+        EXPECT_EQ(Row()[0], letter) << farAway << ' ' << maxVisible;
+    }
+    SafeReleaseWithChildren(model);
+    world.ClearGarbage();
+    UpdateLevels();
+}
+
+TEST_F(ModelTest, ALodGroupGivesItsDistancesAndACallbackTakesOver) {
+    scene->GetLODGroup().AddLevel("props", {8, 3});
+    IModel &model = *world.CreateModel(Piece("prop").c_str());
+    model.SetLodGroup("props");
+    scene->AddObject(&model)->SetPosition(Cell(0));
+    model.SetLodGroup("unknown");
+    EXPECT_STREQ(model.GetLodGroup(), "props");
+    UpdateLevels();
+    EXPECT_FALSE(model.IsVisible());
+
+    std::vector<LodLevel> heard;
+    model.SetLodCallback([&](LodLevel level) {
+        EXPECT_TRUE(model.IsVisible());
+        SafeReleaseWithChildren(model);
+        heard.push_back(level);
+    });
+    UpdateLevels(), UpdateLevels();
+    EXPECT_THAT(heard, testing::ElementsAre(LodLevel::Hidden));
+}
+
+TEST_F(ModelTest, WhatStandsInTheWayFadesAlone) {
+    struct Clock : utils::Utils {
+        double GetTimeMs() const override { return now; }
+        double now = 0;
+    } clock;
+    common::g_interfaces.utils = &clock;
+    Model &wall = Add(Piece("wall", kWhite));
+    Add("wall.gim", Cell(0));
+    scene->GetObjectGroup("autohide", true)->AddObject(&wall);
+    const auto middleAfter = [&](const Vector3 &target) {
+        scene->HideModes(target, {.minAlpha = 64});
+        Show();
+        clock.now += 1000;
+        return Show().At(64, 32);
+    };
+    EXPECT_EQ(middleAfter({0, 0, 20}), tests::Rgb(0x404040, 2));
+    EXPECT_EQ(Row(), "w.......");
+    EXPECT_EQ(middleAfter({0, 0, 1}), tests::Rgb(kWhite));
+    EXPECT_TRUE(wall.IsOpaque());
+    common::g_interfaces.utils = nullptr;
+}
+
+TEST_F(ModelTest, TheMainLightOfSphericalHarmonics) {
+    Model &model = Add(Piece("lit"));
+    EXPECT_FALSE(model.GetSHMainLight());
+    model.SetSHLighting({0, 0, 2, 1, 0, 0, 0, 3});
+    const SHMainLight light = *model.GetSHMainLight();
+    EXPECT_EQ(light.direction, (Vector3{0, 0, 1}));
+    EXPECT_TRUE(light.color.IsEqual(Vector3{1 - 0.834095f, 3 - 0.834095f, 0} * 0.88622f, 1e-5f));
+    model.AddMeshFile(Piece("more").c_str());
+    EXPECT_FALSE(model.IsSHLightingSet());
+}
+
+} // namespace
+} // namespace kivo::world

@@ -1,0 +1,79 @@
+#pragma once
+
+#include "tests/support/MaterialGroupFile.h"
+#include "tests/support/MeshFile.h"
+
+#include <filesystem>
+#include <fstream>
+
+namespace kivo::tests {
+
+// Writes the three files of a model (.gim, .mesh, .mtg), for tests and for the sample's assets:
+//
+//     ModelFile::Of(Shape::Box({1, 1, 1}), {.values = {{"Tex0", "crate.png"}}}).Save(folder / "crate");
+struct ModelFile {
+    MeshFile mesh;
+    MaterialGroupFile materials;
+    XmlAttributes attributes;            // of the description's root; they win over the builder's own
+    std::vector<BinaryXmlNode> sections; // its further children: "Sockets", "LogicProperties"
+    bool isBinary = false;
+
+    // One sub-mesh with one material.
+    static ModelFile Of(Shape shape, MaterialFile material = {}, std::string name = "body") {
+        return ModelFile().Add(std::move(shape), std::move(material), std::move(name));
+    }
+    // Another.
+    ModelFile &Add(Shape shape, MaterialFile material, std::string name) {
+        mesh.subMeshes.push_back({std::move(name), std::move(shape), uint32_t(materials.materials.size())});
+        materials.materials.push_back({std::move(material)});
+        return *this;
+    }
+
+    BinaryXmlNode ToNode() const {
+        BinaryXmlNode root{"Kivo", attributes, {}, {{"SubMesh"}}};
+        const auto [center, half] = Measure(mesh.Joined());
+        root.attributes.emplace("BoundingInfo", '(' + ToXmlText(center) + "),(" + ToXmlText(half) + ")," +
+                                                    ToXmlText(std::hypot(half[0], half[1], half[2])));
+        for (const SubMesh &subMesh : mesh.subMeshes) {
+            std::vector<BinaryXmlNode> &list = root.children[0].children;
+            XmlAttributes &own = list.emplace_back("Sub" + std::to_string(list.size()), subMesh.attributes).attributes;
+            const auto [ownCenter, ownHalf] = Measure(subMesh.shape);
+            own.insert({{"Name", subMesh.name},
+                        {"MtlIdx", subMesh.material},
+                        {"BoundingCenter", ownCenter},
+                        {"BoundingHalf", ownHalf}});
+        }
+        root.children.insert(root.children.end(), sections.begin(), sections.end());
+        return root;
+    }
+    std::string Description() const { return isBinary ? EncodeBinaryXml(ToNode()) : EncodeTextXml(ToNode()); }
+
+    // The path has no extension. Folders are made.
+    void Save(const std::filesystem::path &stem) const {
+        std::filesystem::create_directories(stem.parent_path());
+        const std::pair<const char *, std::string> files[] = {
+            {".gim", Description()},
+            {".mesh", mesh.Bytes()},
+            {".mtg", isBinary ? materials.Binary() : materials.Text()}};
+        for (const auto &[extension, bytes] : files)
+            if (!(std::ofstream(stem.string() + extension, std::ios::binary) << bytes << std::flush))
+                throw std::runtime_error("Cannot write " + stem.string() + extension);
+    }
+
+private:
+    // Centre and half extents.
+    static std::pair<std::vector<float>, std::vector<float>> Measure(const Shape &shape) {
+        using math3d::Vector3;
+        std::vector<float> center, half;
+        for (const auto axis : {&Vector3::x, &Vector3::y, &Vector3::z}) {
+            float low = shape.vertices.empty() ? 0 : shape.vertices[0].position.*axis, high = low;
+            for (const ShapeVertex &vertex : shape.vertices)
+                low = std::min(low, vertex.position.*axis), high = std::max(high, vertex.position.*axis);
+            center.push_back((low + high) / 2);
+            half.push_back((high - low) / 2);
+        }
+        return {center, half};
+    }
+};
+
+} // namespace kivo::tests
