@@ -8,7 +8,6 @@
 #include "engine/kvimage/ImageLog.h"
 #include "engine/render/D3DDevice.h"
 #include "engine/render/RenderSwitches.h"
-#include "engine/render/TurningCube.h"
 #include "engine/render/VideoPrimitive.h"
 #include "engine/render/capture/Capture2TexData.h"
 #include "engine/render/capture/SaveData.h"
@@ -110,7 +109,6 @@ bool Renderer::Initialize(int32_t window, const DeviceMode &mode) {
     config_ = {};
     initialized_ = true;
 
-    cube_ = TurningCube::Load(*this);
     return true;
 }
 
@@ -163,7 +161,6 @@ void Renderer::Release() {
     steps_->Clear();
     showsVideo_ = false;
     video_.reset();
-    cube_.reset();
     DropCapturesToTexture();
     ReleaseMemoryTexture();
     backBufferCopy_.reset();

@@ -10,7 +10,6 @@ namespace kivo::render {
 
 class SceneContext;
 class StepQueue;
-class TurningCube;
 class VideoPrimitive;
 
 // Owns the frame, and takes the managers of the render module through start, device loss and end in their order. Most
@@ -284,8 +283,6 @@ private:
     std::string stepReport_;       // XML; empty before the first
     bool textureSkipLock_ = false; // for a renderer that needs all levels
     int32_t userValue_ = 0;
-
-    std::unique_ptr<TurningCube> cube_; // what there is to see without a world
 };
 
 } // namespace kivo::render

@@ -6,7 +6,6 @@
 #include "engine/render/D3DDevice.h"
 #include "engine/render/FrameCounters.h"
 #include "engine/render/Renderer.h"
-#include "engine/render/TurningCube.h"
 #include "engine/render/VideoPrimitive.h"
 #include "engine/render/capture/Capture2TexData.h"
 #include "engine/render/extended/ExtTechniqueRegistry.h"
@@ -61,7 +60,6 @@ bool Renderer::BeginFrame() {
     VertexBufferMgr::Instance().BeginFrame();
     InstanceStreamPool::Instance().BeginFrame();
     InstanceInfoList::Instance().BeginFrame();
-    if (cube_) cube_->Queue();
     return true;
 }
 

@@ -14,6 +14,7 @@ int main(int argc, char **argv) {
     }
     Assets assets;
     AddFlight(assets);
+    AddYard(assets);
 
     for (const auto &[name, bytes] : assets) {
         const std::string path = std::string(argv[1]) + '/' + name;

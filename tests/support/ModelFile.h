@@ -48,14 +48,16 @@ struct ModelFile {
     }
     std::string Description() const { return isBinary ? EncodeBinaryXml(ToNode()) : EncodeTextXml(ToNode()); }
 
+    // By their extensions.
+    std::map<std::string, std::string> Files() const {
+        return {{".gim", Description()},
+                {".mesh", mesh.Bytes()},
+                {".mtg", isBinary ? materials.Binary() : materials.Text()}};
+    }
     // The path has no extension. Folders are made.
     void Save(const std::filesystem::path &stem) const {
         std::filesystem::create_directories(stem.parent_path());
-        const std::pair<const char *, std::string> files[] = {
-            {".gim", Description()},
-            {".mesh", mesh.Bytes()},
-            {".mtg", isBinary ? materials.Binary() : materials.Text()}};
-        for (const auto &[extension, bytes] : files)
+        for (const auto &[extension, bytes] : Files())
             if (!(std::ofstream(stem.string() + extension, std::ios::binary) << bytes << std::flush))
                 throw std::runtime_error("Cannot write " + stem.string() + extension);
     }

@@ -25,6 +25,8 @@ ModulePart AddSettingsFunctions;
 ModulePart AddLoadingFunctions;
 ModulePart AddCameraType;
 ModulePart AddLightType;
+ModulePart AddModelType;
+ModulePart AddModelMeshMethods;
 ModulePart AddTrackType;
 ModulePart AddIKBoneType;
 
@@ -40,6 +42,8 @@ constexpr ModulePart *kParts[] = {
     AddLoadingFunctions,    // create_res_object
     AddCameraType,          // world.camera
     AddLightType,           // world.light
+    AddModelType,           // world.model, and what the module and scenes have for models
+    AddModelMeshMethods,    // its meshes, sub-meshes and rays
     AddTrackType,           // world.track, and the tracks of scenes
     AddIKBoneType,          // world.ikbone
 };

@@ -3,6 +3,7 @@ import sys
 
 import flight
 import init
+import yard
 import overlay
 
 # The first argument of on_key_msg and on_mouse_msg.
@@ -39,6 +40,7 @@ def set_mouse_pos(x, y):
 def on_mouse_msg(message, button):
     if message == BUTTON_DOWN:
         print("You point at %d, %d." % mouse)
+        yard.lift_or_drop(*mouse)
 
 
 # 120 a notch, positive away from you.

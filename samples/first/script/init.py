@@ -5,6 +5,7 @@ import render
 
 import flight
 import overlay
+import yard
 
 help_line = None
 
@@ -21,7 +22,7 @@ def start():
     overlay.show(*render.get_viewport_size())
     font = render.create_font("help", "DejaVu Sans", 11, True)
     font.shadow = True
-    help_line = render.text("Arrow keys walk  ·  the mouse points  ·  its wheel zooms  ·  Space hovers  ·  Escape ends",
+    help_line = render.text("Arrow keys walk  ·  a click lifts a crate  ·  the wheel zooms  ·  Space hovers  ·  Escape ends",
                             0xffe8e4d8)
     help_line.set_font("help")
     place_help(*render.get_viewport_size())
@@ -31,6 +32,7 @@ def set_stage():
     import world  # there since init
     scene = world.scene()
     world.set_active_scene(scene)  # which keeps it
+    yard.build(scene)
     flight.take_off(scene, scene.create_camera(True))
 
 

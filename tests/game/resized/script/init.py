@@ -2,15 +2,22 @@
 # and the client is told to end in the middle of its drawing.
 import game3d
 import render
+from math3d import vector
 
 frame = 0
 
 
 def init(argument):
-    pass
+    game3d.load_plugin("world.dll")
 
 
 def start():
+    import world
+    scene = world.scene()
+    scene.background_color, scene.ambient_color = 0xff203040, 0xffffffff
+    scene.create_camera(True)
+    world.model("yard/crate.gim", scene).position = vector(0, 0, 6)
+    world.set_active_scene(scene)
     render.logic = logic
 
 

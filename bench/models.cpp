@@ -1,0 +1,151 @@
+// Reading a mesh, a frame of unchanged models and a ray, each beside the least that could do the work.
+
+#include "engine/world/World.h"
+#include "engine/world/mesh/MeshFile.h"
+#include "engine/world/model/Model.h"
+#include "engine/world/model/RayTests.h"
+#include "engine/world/scene/IScene.h"
+#include "tests/engine/render/RendererRig.h"
+#include "tests/support/ModelFile.h"
+
+#include <benchmark/benchmark.h>
+
+#include <random>
+
+using namespace kivo;
+using math3d::Vector3;
+using tests::Shape;
+
+namespace {
+
+// 60,000 vertices and 119,002 triangles.
+Shape LargeBall() { return Shape::Ball(1, 299, 199); }
+
+std::string LargeFile(bool halfFloats) {
+    return tests::MeshFile{.subMeshes = {{"ball", LargeBall()}}, .halfFloats = halfFloats}.Bytes();
+}
+
+void CopyMesh(benchmark::State &state) {
+    const std::string bytes = LargeFile(false);
+    std::string copy = bytes;
+    for (auto _ : state) {
+        std::memcpy(copy.data(), bytes.data(), bytes.size());
+        benchmark::DoNotOptimize(copy.data());
+    }
+}
+BENCHMARK(CopyMesh)->Unit(benchmark::kMicrosecond);
+
+void ReadMesh(benchmark::State &state) {
+    const std::string bytes = LargeFile(state.range(0));
+    for (auto _ : state)
+        if (world::MeshFile().Read({reinterpret_cast<const uint8_t *>(bytes.data()), bytes.size()}, {1}))
+            state.SkipWithError("refused");
+}
+BENCHMARK(ReadMesh)->ArgName("halves")->Arg(0)->Arg(1)->Unit(benchmark::kMicrosecond);
+
+// A scene whose frames are queued and never drawn.
+struct Stage {
+    Stage() {
+        world::World::Instance().Init(30);
+        scene = world::World::Instance().CreateScene({});
+        scene->CreateCamera(true);
+    }
+    ~Stage() {
+        scene->Release();
+        world::World::Instance().Shutdown();
+    }
+    std::vector<world::Model *> Add(const Shape &shape, int count) {
+        tests::ModelFile::Of(shape).Save(rig.folder.Path() / "model");
+        std::vector<world::Model *> models;
+        for (int i = 0; i < count; ++i) {
+            models.push_back(world::Model::Of(world::World::Instance().CreateModel("model.gim")));
+            scene->AddObject(models.back())->SetPosition({float(i % 100), float(i / 100), count > 1 ? 500.f : 0});
+        }
+        return models;
+    }
+
+    struct : render::Renderer {
+        void AddRenderStep(render::StepType, render::TargetId, render::ISceneContext *,
+                           const render::IRenderCommand *) override {}
+    } renderer;
+    render::RendererRig rig{64, 64, {}, renderer};
+    world::IScene *scene;
+};
+
+constexpr int kModelCount = 5000;
+
+void HandOverContexts(benchmark::State &state) {
+    Stage stage;
+    std::vector<render::IRenderContext *> items;
+    for (world::Model *model : stage.Add(Shape::Box({1, 1, 1}), kModelCount)) {
+        model->PrepareRender();
+        items.push_back(model->GetMeshRenderer().GetBatches()[0].item.get());
+    }
+    const auto context = stage.renderer.CreateSceneContext();
+    for (auto _ : state) {
+        context->Reset();
+        for (render::IRenderContext *item : items) context->AddRenderContext(*item);
+    }
+}
+BENCHMARK(HandOverContexts)->Unit(benchmark::kMicrosecond);
+
+// What the models do: every call that a scene makes on them.
+void AskModels(benchmark::State &state) {
+    Stage stage;
+    const std::vector<world::Model *> models = stage.Add(Shape::Box({1, 1, 1}), kModelCount);
+    const auto context = stage.renderer.CreateSceneContext();
+    for (auto _ : state) {
+        context->Reset();
+        for (world::IModel *model : models) {
+            if (model->IsInstanced() || model->IsTransparent() || !model->PrepareRender()) continue;
+            model->UpdateLights(nullptr);
+            model->Render(*context, world::RenderPass::Opaque);
+        }
+    }
+}
+BENCHMARK(AskModels)->Unit(benchmark::kMicrosecond);
+
+// The same with the scene's own work: culling, its lists and its passes.
+void RenderScene(benchmark::State &state) {
+    Stage stage;
+    stage.Add(Shape::Box({1, 1, 1}), kModelCount);
+    for (auto _ : state) stage.scene->Render();
+}
+BENCHMARK(RenderScene)->Unit(benchmark::kMicrosecond);
+
+math3d::Line3 NextRay(std::mt19937 &random) {
+    std::uniform_real_distribution<float> any(-1, 1);
+    const Vector3 start = Vector3{any(random), any(random), any(random)}.Normalized() * 3;
+    return {start, (Vector3{any(random), any(random), any(random)} * 0.5f - start) * 2};
+}
+
+void RayAgainstAllTriangles(benchmark::State &state) {
+    const Shape ball = LargeBall();
+    std::vector<Vector3> points;
+    for (const tests::ShapeVertex &vertex : ball.vertices) points.push_back(vertex.position);
+    std::mt19937 random;
+    for (auto _ : state) {
+        const math3d::Line3 ray = NextRay(random);
+        float best = 1;
+        for (const uint16_t *at = ball.indices.data(), *end = at + ball.indices.size(); at != end; at += 3)
+            world::RayHitTriangle(ray, points[at[0]], points[at[1]], points[at[2]], best, true);
+        benchmark::DoNotOptimize(best);
+    }
+}
+BENCHMARK(RayAgainstAllTriangles)->Unit(benchmark::kMicrosecond);
+
+void RayAgainstModel(benchmark::State &state) {
+    Stage stage;
+    world::IModel &model = *stage.Add(LargeBall(), 1)[0];
+    std::mt19937 random;
+    const auto cast = [&] {
+        float best = 1;
+        uint32_t submesh, triangle;
+        return model.HitByRayDetail(NextRay(random), best, submesh, triangle, nullptr);
+    };
+    cast(); // makes the octree
+    for (auto _ : state) benchmark::DoNotOptimize(cast());
+}
+BENCHMARK(RayAgainstModel)->Unit(benchmark::kMicrosecond);
+
+} // namespace

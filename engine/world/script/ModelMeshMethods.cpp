@@ -1,0 +1,233 @@
+// The methods of world.model for its meshes, sub-meshes and triangles, and for what the editor has noted.
+
+#include "engine/math3d/AABB.h"
+#include "engine/math3d/Line.h"
+#include "engine/script/Extend.h"
+#include "engine/scriptmodules/RenderValues.h"
+#include "engine/scriptmodules/ResourceValues.h"
+#include "engine/world/mesh/IMeshData.h"
+#include "engine/world/script/PyModel.h"
+#include "engine/world/script/ScriptValues.h"
+#include "engine/world/space/IAttribute.h"
+
+namespace kivo::world {
+
+using namespace python;
+using math3d::Vector3;
+
+uint32_t ResolveSubmeshArg(const IModel &model, PyObject *value) {
+    if (PyString_Check(value)) {
+        const int index = model.GetSubmeshIndex(PyString_AS_STRING(value));
+        if (index < 0) Raise(PyExc_TypeError, "sub mesh name does not exists!");
+        return uint32_t(index);
+    }
+    if (!PyInt_Check(value) && !PyLong_Check(value)) Raise(PyExc_TypeError, "an int or string is required!");
+    int overflow = 0;
+    const long index = PyLong_AsLongAndOverflow(value, &overflow);
+    if (index < 0 || index >= long(model.GetSubmeshCount())) Raise(PyExc_ValueError, "sub mesh index is out of range");
+    return uint32_t(index);
+}
+
+namespace {
+
+using SpaceArg = Opt<int, int(BoundsSpace::Local)>;
+using RayVector = VectorArg<"two math3d.vector is required!">;
+
+SharedObject *GetResourceOf(PyObject *value) {
+    return Instance<Resource>::Check(value) ? Instance<Resource>::Of(value).Get() : nullptr;
+}
+
+// --- Meshes
+
+bool AddMesh(IModel &self, PyObject *source) {
+    if (PyString_Check(source)) return self.AddMeshFile(PyString_AS_STRING(source));
+    if (!Instance<Resource>::Check(source)) Raise(PyExc_TypeError, "a path or a mesh_data is required!");
+    return self.AddMesh(GetResourceOf(source));
+}
+
+bool RemoveMesh(IModel &self, PyObject *path) {
+    if (!PyString_Check(path)) Raise(PyExc_TypeError, "a path is required!");
+    return self.RemoveMesh(PyString_AS_STRING(path));
+}
+
+int GetMeshByName(const IModel &self, PyObject *path) {
+    if (!PyString_Check(path)) Raise(PyExc_TypeError, "filename must be string");
+    return self.GetMeshByName(PyString_AS_STRING(path));
+}
+
+Ref GetSubMeshes(const IModel &self, const char *path) {
+    std::vector<int> indices;
+    for (int mesh = 0, wanted = self.GetMeshByName(path), next = 0; mesh <= wanted; ++mesh)
+        for (uint32_t left = self.GetMeshData(uint32_t(mesh))->GetSubMeshCount(); left > 0; --left, ++next)
+            if (mesh == wanted) indices.push_back(next);
+    return TupleOf(indices);
+}
+
+Resource GetResObject(const IModel &self, Opt<uint32_t> mesh) {
+    IMeshData *data = self.GetMeshData(mesh);
+    if (!data) Raise(PyExc_ValueError, "mesh data does not exists!");
+    return Resource::Share(data);
+}
+
+std::vector<int32_t> GetCutBones(const IModel &self, PyObject *mesh) {
+    const long index = PyInt_Check(mesh) ? PyInt_AS_LONG(mesh) : -1;
+    const IMeshData *data = index >= 0 && index < long(self.GetMeshCount()) ? self.GetMeshData(uint32_t(index))
+                                                                            : AsMeshData(GetResourceOf(mesh));
+    if (!data || data->GetLoadState() != LoadState::Loaded) Raise(PyExc_ValueError, "mesh data does not exists!");
+    return {data->GetCutBones().begin(), data->GetCutBones().end()};
+}
+
+// --- Sub-meshes
+
+const char *GetSubmeshName(const IModel &self, int submesh) {
+    const char *name = self.GetSubmeshName(uint32_t(submesh));
+    if (!name) Raise(PyExc_ValueError, "sub mesh index is out of range");
+    return name;
+}
+
+bool GetSubmeshVisible(const IModel &self, PyObject *submesh) {
+    return self.GetSubmeshVisible(ResolveSubmeshArg(self, submesh));
+}
+
+void SetSubmeshVisible(IModel &self, PyObject *submesh, Opt<bool, true> visible) {
+    self.SetSubmeshVisible(ResolveSubmeshArg(self, submesh), visible);
+}
+
+void SetSubmeshHitMask(IModel &self, PyObject *submesh, Opt<int> mask) {
+    const uint32_t index = ResolveSubmeshArg(self, submesh);
+    if (mask < int(HitMask::Default) || mask > int(HitMask::Enforce)) Raise(PyExc_TypeError, "Invalid mask value");
+    self.SetSubmeshHitMask(index, HitMask(int(mask)));
+}
+
+render::IMaterial *GetSubMaterial(const IModel &self, PyObject *submesh) {
+    return self.GetSubMaterial(ResolveSubmeshArg(self, submesh));
+}
+
+AABB GetSubmeshBox(const IModel &self, PyObject *submesh, int space) {
+    return self.GetSubmeshBoundingRadius(ResolveSubmeshArg(self, submesh), BoundsSpace(space));
+}
+Vector3 GetSubmeshCenter(const IModel &self, PyObject *submesh, SpaceArg space) {
+    return GetSubmeshBox(self, submesh, space).GetCenter();
+}
+Vector3 GetSubmeshHalf(const IModel &self, PyObject *submesh, SpaceArg space) {
+    return GetSubmeshBox(self, submesh, space).half;
+}
+float GetSubmeshRadius(const IModel &self, PyObject *submesh, SpaceArg space) {
+    const Vector3 half = GetSubmeshBox(self, submesh, space).half;
+    return std::max({half.x, half.y, half.z});
+}
+
+// --- Triangles and rays
+
+uint32_t RequireTriangle(const IModel &self, uint32_t submesh, int triangle) {
+    if (uint32_t(triangle) >= self.GetSubmeshRange(submesh)->triangleCount)
+        Raise(PyExc_ValueError, "triangle index is out of range");
+    return uint32_t(triangle);
+}
+
+Vector3 GetTriangleNormal(IModel &self, PyObject *submesh, int triangle) {
+    const uint32_t index = ResolveSubmeshArg(self, submesh);
+    Vector3 normal;
+    self.GetTriangleNormal(index, RequireTriangle(self, index, triangle), normal);
+    return normal;
+}
+
+int GetTriangleColor(const IModel &self, PyObject *submesh, int triangle) {
+    const uint32_t index = ResolveSubmeshArg(self, submesh);
+    return int(self.GetTriangleColor(index, RequireTriangle(self, index, triangle)) & 0xFFFFFF);
+}
+
+std::pair<Vector3, Vector3> GetVertexBounding(IModel &self) {
+    const AABB box = self.GetVertexBounding();
+    return {box.GetCenter(), box.half};
+}
+
+using RayResult = std::tuple<std::optional<bool>, std::optional<float>, std::optional<int>, std::optional<int>>;
+
+RayResult HitByRay(IModel &self, RayVector start, RayVector vector, Opt<bool, true> testFaces) {
+    const math3d::Line3 ray = {start, vector};
+    float distance = 1;
+    uint32_t submesh = 0, triangle = 0;
+    if (!testFaces) return self.HitByRay(ray, distance, false, nullptr) ? RayResult(true, {}, {}, {}) : RayResult();
+    if (!self.HitByRayDetail(ray, distance, submesh, triangle, nullptr)) return {};
+    return {true, distance, int(submesh), int(triangle)};
+}
+
+// --- What the editor has noted
+
+const char *GetAttribute(const IModel &self, const char *key) {
+    ISpaceNode *node = self.GetSpaceNode();
+    if (const char *value = node ? node->GetAttribute().GetValue(key) : nullptr) return value;
+    const IMeshData *data = self.GetMeshData(0);
+    const std::string *text = data ? std::get_if<std::string>(data->GetLogicProperty(key)) : nullptr;
+    return text ? text->c_str() : nullptr;
+}
+
+constexpr int kNoDetour = 2; // the others are 0, geometry, and 1, an area
+
+ISpaceNode &RequireNode(const IModel &self) {
+    if (!self.GetSpaceNode()) Raise(PyExc_RuntimeError, "model is not in scene!");
+    return *self.GetSpaceNode();
+}
+
+std::pair<Long, Long> GetDetourAttr(const IModel &self) {
+    if (!(RequireNode(self).GetFlag() & NodeFlag::kDetour)) return {{kNoDetour}, {0}};
+    return {{uint32_t(self.GetDetourAttr())}, {uint32_t(self.GetDetourFlag())}};
+}
+
+bool SetDetourAttr(IModel &self, int type, int area) {
+    ISpaceNode &node = RequireNode(self);
+    if (type < 0 || type > kNoDetour)
+        Raise(PyExc_TypeError, "invalid detour type, use world.DETOUR_MODEL_GEOM / world.DETOUR_MODEL_AREA / "
+                               "world.DETOUR_MODEL_NONE please!");
+    node.SetFlag((node.GetFlag() & ~NodeFlag::kDetour) | (type == kNoDetour ? 0 : NodeFlag::kDetour));
+    if (type == kNoDetour) return true;
+    self.SetDetourAttr(type);
+    self.SetDetourFlag(area);
+    return true;
+}
+
+template <auto count>
+int Count(const IModel &self) {
+    return int((self.*count)());
+}
+
+constexpr Methods<PyModel> kMethods = {
+    Method<AddMesh>("add_mesh", "add_mesh(path or resource object) -> bool"),
+    Method<RemoveMesh>("remove_mesh", "remove_mesh(path) -> bool; any but the last one"),
+    Method<GetMeshByName>("get_mesh_by_name", "get_mesh_by_name(path) -> index, or -1"),
+    Method<GetSubMeshes>("get_sub_meshes", "get_sub_meshes(path) -> the indices of that mesh's submeshes"),
+    Method<GetResObject>("get_res_object", "get_res_object(mesh = 0) -> resource object"),
+    Method<[](const IModel &self) { return std::string(self.GetResName().View()); }>("get_file_path",
+                                                                                     "get_file_path() -> str"),
+    Method<GetCutBones>("get_cut_bones", "get_cut_bones(mesh index or resource object) -> list"),
+    Method<Count<&IModel::GetSubmeshCount>>("get_submesh_count", "get_submesh_count() -> int"),
+    Method<GetSubmeshName>("get_submesh_name", "get_submesh_name(index) -> str"),
+    Method<GetSubmeshVisible>("get_submesh_visible", "get_submesh_visible(submesh) -> bool; by index or name"),
+    Method<SetSubmeshVisible>("set_submesh_visible", "set_submesh_visible(submesh, visible = True)"),
+    Method<SetSubmeshHitMask>("set_submesh_hitmask", "set_submesh_hitmask(submesh, mask = HIT_DEFAULT)"),
+    Method<GetSubMaterial>("get_sub_material",
+                           "get_sub_material(submesh) -> material; the file's until all_materials is changed"),
+    Method<GetSubmeshCenter>("get_submesh_center", "get_submesh_center(submesh, space = SPACE_TYPE_LOCAL) -> vector"),
+    Method<GetSubmeshRadius>("get_submesh_bounding_radius",
+                             "get_submesh_bounding_radius(submesh, space = SPACE_TYPE_LOCAL) -> float"),
+    Method<GetSubmeshHalf>("get_submesh_bounding_box",
+                           "get_submesh_bounding_box(submesh, space = SPACE_TYPE_LOCAL) -> half extents"),
+    Method<GetTriangleNormal>("get_triangle_normal", "get_triangle_normal(submesh, triangle) -> vector in the world"),
+    Method<GetTriangleColor>("get_triangle_color", "get_triangle_color(submesh, triangle) -> 0xRRGGBB"),
+    Method<GetVertexBounding>("get_vertex_bounding", "get_vertex_bounding() -> (centre, half extents); slow"),
+    Method<Count<&IModel::GetVertexCount>>("get_vertex_count", "get_vertex_count() -> int; of the newest mesh"),
+    Method<Count<&IModel::GetIndexCount>>("get_index_count", "get_index_count() -> int; of the newest mesh"),
+    Method<&IModel::HasPicker>("has_picker", "has_picker() -> bool"),
+    Method<HitByRay>("hit_by_ray", "hit_by_ray(p0, dir, test_faces = True) -> (True, t, submesh, triangle); None for "
+                                   "what is not known"),
+    Method<GetAttribute>("get_attr", "get_attr(key) -> str or None; its own, else its file's"),
+    Method<GetDetourAttr>("get_detour_attr", "get_detour_attr() -> (type, area)"),
+    Method<SetDetourAttr>("set_detour_attr", "set_detour_attr(type, area) -> True"),
+};
+
+} // namespace
+
+bool AddModelMeshMethods(PyObject *) { return AddMethods<PyModel>(kMethods); }
+
+} // namespace kivo::world

@@ -1,0 +1,258 @@
+// world.model: its making and its attributes; and what the module and scenes have for models.
+
+#include "engine/common/Truncate.h"
+#include "engine/loading/IAsyncLoader.h"
+#include "engine/math3d/AABB.h"
+#include "engine/render/IRenderer.h"
+#include "engine/script/Extend.h"
+#include "engine/scriptmodules/RenderValues.h"
+#include "engine/scriptmodules/ResourceValues.h"
+#include "engine/world/WorldController.h"
+#include "engine/world/mesh/IMeshData.h"
+#include "engine/world/model/Model.h"
+#include "engine/world/model/ModelFactory.h"
+#include "engine/world/script/AsyncCreation.h"
+#include "engine/world/script/PyModel.h"
+#include "engine/world/script/PyScene.h"
+#include "engine/world/script/ScriptValues.h"
+#include "engine/world/script/WorldModule.h"
+#include "engine/world/space/GraphOperation.h"
+#include "engine/world/space/SpaceNode.h"
+
+namespace kivo::world {
+
+using namespace python;
+using common::g_interfaces;
+using math3d::Vector3;
+
+namespace {
+
+auto &g_wrappers = *new std::list<PyModel *>;
+
+// --- Making
+
+common::Held<SharedObject> ReadSource(PyObject *source) {
+    if (PyString_Check(source))
+        return common::Held<SharedObject>(g_interfaces.asyncLoader->LoadRes(PyString_AS_STRING(source), ResType::Mesh,
+                                                                            common::AsyncPriority::None, nullptr));
+    if (const IModel *model = Instance<PyModel>::Check(source) ? Instance<PyModel>::Of(source).Get() : nullptr)
+        return common::Hold<SharedObject>(model->GetMeshData(0));
+    if (Instance<Resource>::Check(source)) return common::Hold(Instance<Resource>::Of(source).Get());
+    Raise(PyExc_TypeError, "a path, resource object or a model is required!");
+}
+
+const char *DescribeSource(PyObject *source) {
+    return PyString_Check(source)             ? "from file"
+           : Instance<PyModel>::Check(source) ? "from model"
+                                              : "from resource object";
+}
+
+void Create(PyModel &self, PyObject *source, PyObject *place, Opt<int>) {
+    RequireWorld();
+    if (self.HasBeenBound()) Raise(PyExc_RuntimeError, "A model is initialised only once!");
+    if (place != Py_None && !Instance<PyScene>::Check(place)) Raise(PyExc_TypeError, "Invalid scene!");
+    IScene *scene = place == Py_None ? nullptr : &ReadValue<IScene>(place);
+
+    const common::TraceLogScope trace("Creating model %s", DescribeSource(source));
+    const common::Held<SharedObject> resource = ReadSource(source);
+    if (!resource) Raise(PyExc_RuntimeError, "Invalid model resource object!");
+    GraphOperation operation;
+    IModel *model = ModelFactory::Instance().CreateModel(resource.get());
+    if (!model) Raise(PyExc_RuntimeError, "failed to create model!");
+    EnsureSpaceNode(*model);
+    if (scene) scene->AddObject(model);
+    self.Bind(*model);
+}
+
+ISpaceObject *MakeModel(SharedObject &resource, const CreationRequest &request) {
+    return ModelFactory::Instance().CreateModel(&resource, {true, request.sfxLevel, request.shaderLevel});
+}
+
+Ref CreateModelAsync(const char *path, PyObject *callback, Opt<Ref> userData,
+                     Opt<int, int(common::AsyncPriority::Mid)> priority, std::optional<int> sfxLevel,
+                     std::optional<int> shaderLevel) {
+    RequireWorld();
+    return CreateObjectAsync({path, ResType::Mesh, sfxLevel.value_or(WorldController::Instance().GetSfxLevel()),
+                              shaderLevel.value_or(g_interfaces.renderer->GetShaderLevel())},
+                             priority, callback, userData);
+}
+
+void SetSamplerFilter(uint32_t filter, Opt<uint32_t> anisotropy) {
+    WorldController::Instance().SetSamplerFilter(filter, anisotropy);
+}
+void SetSamplerLodBias(float bias) { WorldController::Instance().SetSamplerMipLodBias(bias); }
+
+constexpr PyMethodDef kFunctions[] = {
+    Function<CreateModelAsync>("create_model_async",
+                               "create_model_async(filename, callback, user_data = None, priority = ASYNC_MID, "
+                               "sfx_level, shader_level) -> task; later callback(model or None, user_data, task)"),
+    Function<PyModel::GetAll>("get_all_model", "get_all_model() -> tuple of all script objects of models"),
+    Function<SetSamplerFilter>("set_sampler_filter",
+                               "set_sampler_filter(filter, max_anisotropy = 0); for the models that come after it"),
+    Function<SetSamplerLodBias>("set_sampler_mipmap_lod_bias", "set_sampler_mipmap_lod_bias(bias); below 0 sharper"),
+};
+
+constexpr Constant kConstants[] = {
+    {"HIT_DEFAULT", HitMask::Default},
+    {"HIT_SKIP", HitMask::Skip},
+    {"HIT_ENFORCE", HitMask::Enforce},
+    {"SPACE_TYPE_PARENT", BoundsSpace::Parent},
+    {"SPACE_TYPE_WORLD", BoundsSpace::World},
+    {"SPACE_TYPE_LOCAL", BoundsSpace::Local},
+    {"ANIM_TYPE_SKELETAL", 1},
+    {"ANIM_TYPE_MORPH", 2},
+    {"ANIM_TYPE_TRACK", 4},
+    {"ANIM_TYPE_SEQUENCE", 8},
+    {"ENABLE_PHYSICS", IModel::kEnablePhysics},
+    {"BIND_TYPE_DEFAULT", 0},
+    {"BIND_TYPE_TRANSLATE", Inherit::kPosition},
+    {"BIND_TYPE_ROTATE", Inherit::kRotation},
+    {"BIND_TYPE_SCALE", Inherit::kScale},
+    {"BIND_TYPE_ALL", Inherit::kPlacement},
+    {"BIND_TYPE_TRANSLATE_WORLD", 8},
+    {"TRIGGER_PLAY_ONCE", 4},
+    {"TRIGGER_FADE_OUT_STOP", 8},
+    {"TRIGGER_SMOOTH_STOP", 16},
+    {"TRIGGER_AUTO_STOP", 32},
+    {"TRIGGER_DO_NOT_ATTACH", 64},
+};
+
+// --- Attributes
+
+template <BoundsSpace space>
+Vector3 GetCenter(const IModel &self) {
+    return self.GetBoundingBox(space).GetCenter();
+}
+template <BoundsSpace space>
+Vector3 GetHalf(const IModel &self) {
+    return self.GetBoundingBox(space).half;
+}
+template <BoundsSpace space>
+float GetRadius(const IModel &self) {
+    const Vector3 half = GetHalf<space>(self);
+    return std::max({half.x, half.y, half.z});
+}
+
+int GetPickType(const IModel &self) { return int(self.GetPickType()); }
+void SetPickType(IModel &self, Loose<int> type) { self.SetPickType(PickType(int(type))); }
+int32_t GetFlag(const IModel &self) { return int32_t(self.GetFlag()); }
+void SetFlag(IModel &self, Bits flags) { self.SetFlag(flags); }
+
+render::IMaterialController &GetController(IModel &self) {
+    return *self.GetMaterialGroup().GetController(render::IMaterialGroup::kScriptController);
+}
+int GetAlpha(IModel &self) { return common::Truncate<int32_t>(GetController(self).GetAlpha() * kFullAlpha); }
+void SetAlpha(IModel &self, Loose<int> alpha) { GetController(self).SetAlpha(float(int(alpha)) / kFullAlpha); }
+
+// A model's marks in the stencil buffer follow from its node's flags alone.
+void SetStencil(Self<PyModel>, PyObject *pair) {
+    if (!PyTuple_Check(pair)) Raise(PyExc_TypeError, "a tuple is required!");
+    if (PyTuple_GET_SIZE(pair) != 2) Raise(PyExc_TypeError, "tuple size must be 2!");
+    ReadValue<Loose<int>>(PyTuple_GET_ITEM(pair, 1));
+}
+void SetStencilValue(IModel &, Loose<int>) {}
+
+bool IsReflected(const IModel &self) {
+    return self.GetSpaceNode() && (self.GetSpaceNode()->GetFlag() & NodeFlag::kReflected);
+}
+void SetReflected(IModel &self, bool isReflected) {
+    ISpaceNode *node = self.GetSpaceNode();
+    if (!node) Raise(PyExc_RuntimeError, "model is not in scene!");
+    node->SetFlag((node->GetFlag() & ~NodeFlag::kReflected) | (isReflected ? NodeFlag::kReflected : 0));
+}
+
+std::pair<float, float> GetLodConfig(const IModel &self) {
+    return {self.GetLodConfig().farAway, self.GetLodConfig().invisible};
+}
+void SetLodConfig(Self<PyModel> self, PyObject *pair) {
+    const auto [farAway, maxVisible] = ReadValue<std::pair<float, float>>(pair);
+    self->SetLodConfig(farAway, maxVisible);
+}
+
+constexpr const char *kNoBool = "a bool is required!";
+
+constexpr Attributes<PyModel> kAttributes = {
+    ReadOnly<GetCenter<BoundsSpace::Local>>("center"),
+    ReadOnly<GetRadius<BoundsSpace::Local>>("bounding_radius"),
+    ReadOnly<GetHalf<BoundsSpace::Local>>("bounding_box"),
+    ReadOnly<GetCenter<BoundsSpace::World>>("center_w"),
+    ReadOnly<GetRadius<BoundsSpace::World>>("bounding_radius_w"),
+    ReadOnly<GetHalf<BoundsSpace::World>>("bounding_box_w"),
+    Property<&IModel::IsPickable, &IModel::SetPickable, IsTrue>("pickable"),
+    Property<GetPickType, SetPickType>("pick_type"),
+    ReadOnly<[](IModel &self) { return &self.GetMaterialGroup(); }>("all_materials"),
+    Property<&IModel::IsFogEnable, &IModel::SetFogEnable, IsTrue>("fog_enable"),
+    WriteOnly<SetStencil>("stencil"),
+    WriteOnly<SetStencilValue>("stencil_value"),
+    Property<GetAlpha, SetAlpha>("alpha"),
+    Property<&IModel::IsRTModel, &IModel::SetRTModel>("is_rt_model", "bool value is needed!"),
+    Property<&IModel::IsDecalReceivable, &IModel::SetDecalReceivable>("decal_recievable", kNoBool),
+    Property<&IModel::IsCastShadow, &IModel::SetCastShadow>("cast_shadow", kNoBool),
+    Property<&IModel::IsReceiveShadow, &IModel::SetReceiveShadow>("receive_shadow", kNoBool),
+    Property<IsReflected, SetReflected>("mirror_reflect", kNoBool),
+    Property<GetFlag, SetFlag>("flag"),
+    Property<GetLodConfig, SetLodConfig>("lod_config"),
+};
+
+const char *Print(const PyModel &self) {
+    if (!self.IsAlive()) self.RaiseDead(Use::Method);
+    return self.Get()->GetName().c_str();
+}
+
+// --- Scenes
+
+void SetMacros(IScene &scene, PyObject *dictionary) {
+    if (!PyDict_Check(dictionary)) Raise(PyExc_TypeError, "dict expected!");
+    std::vector<SceneMacro> macros;
+    PyObject *key, *value;
+    for (Py_ssize_t position = 0; PyDict_Next(dictionary, &position, &key, &value);) {
+        if (!PyString_Check(key))
+            Raise(PyExc_TypeError, "Only PyDict with string keys can be converted to Shader Macro.");
+        if (!PyString_Check(value))
+            Raise(PyExc_TypeError, "Only PyDict with string values can be converted to Shader Macro.");
+        macros.push_back({PyString_AS_STRING(key), PyString_AS_STRING(value)});
+    }
+    scene.SetMacros(macros);
+}
+
+render::IMaterial *GetSkyMaterial(const IScene &scene, Opt<int> index) {
+    return scene.GetSkyMaterial(uint32_t(int(index)));
+}
+
+constexpr Methods<PyScene> kSceneMethods = {
+    Method<SetMacros>("set_macros", "set_macros({name: value}); shader macros for all its models, also later ones"),
+    Method<GetSkyMaterial>("get_sky_mtl", "get_sky_mtl(idx = 0) -> material or None"),
+};
+
+} // namespace
+
+PyModel::~PyModel() {
+    if (place_) g_wrappers.erase(*place_);
+    Destroy();
+}
+
+void PyModel::OnAttach() { place_ = g_wrappers.insert(g_wrappers.begin(), this); }
+
+Ref PyModel::GetAll() {
+    std::vector<Ref> all;
+    // One that is being freed may be running a callback that has led here.
+    for (const PyModel *wrapper : g_wrappers)
+        if (Py_REFCNT(wrapper->GetObject()) > 0) all.push_back(Ref::Share(wrapper->GetObject()));
+    return TupleOf(all);
+}
+
+bool AddModelType(PyObject *module) {
+    SpaceObjectCreationTask::SetMaker(ResType::Mesh, MakeModel);
+    return AddKindType<PyModel>(module, TypeId::kModel,
+                                {.name = "world.model",
+                                 .doc =
+                                     "model(model_source, scene, sfx_level); the source is a path, a resource object "
+                                     "or a model, and the scene may be None",
+                                 .attributes = kAttributes,
+                                 .init = Init<Create, "model_source", "scene", "sfx_level">,
+                                 .text = Repr<Print>,
+                                 .hasWeakReferences = true}) &&
+           AddFunctions(module, kFunctions) && AddConstants(module, kConstants) && AddMethods<PyScene>(kSceneMethods);
+}
+
+} // namespace kivo::world
