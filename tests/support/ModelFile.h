@@ -43,6 +43,9 @@ struct ModelFile {
                         {"BoundingCenter", ownCenter},
                         {"BoundingHalf", ownHalf}});
         }
+        // Without the element, even an empty one, a mesh with bones complains.
+        if (!mesh.bones.empty() && !std::ranges::count(sections, "GisFiles", &BinaryXmlNode::name))
+            root.children.push_back({"GisFiles"});
         root.children.insert(root.children.end(), sections.begin(), sections.end());
         return root;
     }

@@ -39,6 +39,8 @@ bool MeshSkeletalData::SharesVertices() const {
 
 void MeshSkeletalData::Unload() {
     gpuBones_.clear();
+    rig_.reset();
+    animEntries_ = {};
     MeshData::Unload();
 }
 
@@ -59,6 +61,8 @@ void MeshSkeletalData::OnRead(const utils::XmlDoc &document) {
     const uint32_t bone = xml::UInt(document, "BoundingBone", kNoBone);
     boundingBone_ = bone < GetSkeleton().GetBoneCount() ? uint8_t(bone) : kNoBone;
     LinkSocketsToBones();
+    animEntries_.Read(document, *this);
+    rig_ = std::make_shared<Rig>(GetSkeleton(), animEntries_.sets);
 }
 
 void MeshSkeletalData::LinkSocketsToBones() {

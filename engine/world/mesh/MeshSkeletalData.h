@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/world/mesh/MeshAnimEntries.h"
 #include "engine/world/mesh/MeshData.h"
 
 namespace kivo::world {
@@ -21,6 +22,10 @@ public:
     uint8_t FindBoneByHash(uint32_t hash) const;
     void RenameBone(uint32_t bone, std::string_view name);
 
+    const MeshAnimEntries &GetAnimEntries() const { return animEntries_; }
+    // Of its skeleton and its animations, for all of its models.
+    const std::shared_ptr<const Rig> &GetRig() const { return rig_; }
+
 private:
     void OnRead(const utils::XmlDoc &document) override;
     void SetupSkinning() override;
@@ -30,6 +35,8 @@ private:
 
     uint8_t boundingBone_ = kNoBone;
     std::vector<uint8_t> gpuBones_;
+    MeshAnimEntries animEntries_;
+    std::shared_ptr<const Rig> rig_;
 };
 
 } // namespace kivo::world

@@ -64,6 +64,7 @@ void Model::OnAttach(ISpaceNode &node) {
     if (!segments_.empty()) node.SetBounding(GetLocalBox(), BoundsSpace::Local);
     UpdateMirroring();
     renderer_.InvalidateStates();
+    CreateSocketObjects(0);
 }
 
 void Model::OnEnterScene(IScene &scene) {

@@ -8,11 +8,12 @@
 namespace kivo::world {
 
 class MeshData;
+class SpaceNode;
 struct SocketData;
 
 // The model without a skeleton, and the base of the other. ModelFactory makes and deletes it. What a frame touches
 // stands at the front; what few models use is made on first use. Its life and its frame are in Model.cpp.
-class Model : public VisibleObject<IModel> {
+class Model : public VisibleObject<IModel>, public IAttachmentHost {
 public:
     static Model *Of(ISpaceObject *object) { return static_cast<Model *>(AsModel(object)); }
 
@@ -37,6 +38,19 @@ public:
     SocketData *GetSocket(uint32_t socket) const;
     // Neither transparent nor faded.
     virtual bool IsOpaque();
+
+    // --- Sockets, numbered through all meshes: ModelSockets.cpp
+
+    // -1 when there is none.
+    int GetSocketIndex(std::string_view name) const;
+    // False when there is none.
+    bool GetSocketMatrix(uint32_t socket, math3d::Matrix &out, BoundsSpace space);
+    // The object's node, or null with an error line. The slot may be ModelBinding::kNone. An override other than 0 has
+    // bits of Inherit, and can only clear those of the socket's bind type.
+    ISpaceNode *AttachToSocket(ISpaceObject *object, uint32_t socket, uint16_t slot, uint32_t flagsOverride);
+    // The one that the mesh's description names there; null unless it exists or can be made.
+    ISpaceObject *GetSocketObj(uint32_t socket, uint16_t slot, bool make);
+    bool GetAttachmentMatrix(Mode mode, uint16_t index, math3d::Matrix &out) override;
 
     // --- ISpaceObject and IVisibleObject
 
@@ -179,6 +193,12 @@ protected:
     virtual bool CanAddMesh(const MeshData &) { return true; }
     // After one has been added or removed.
     virtual void OnMeshesChanged();
+    // In the model's space, of one that it has.
+    virtual math3d::Matrix GetLocalSocketMatrix(uint32_t socket) const;
+
+    ISpaceNode *Carry(ISpaceObject &object, const ModelBinding &binding, uint32_t inheritFlags);
+    // When its sockets or bones have moved.
+    void PlaceCarriedObjects();
 
     // Around all meshes.
     AABB GetLocalBox() const;
@@ -188,6 +208,9 @@ private:
     struct Extras;
 
     Extras &GetExtras();
+    SpaceNode &EnsureNode();
+    // Those that are always shown, once it has a node.
+    void CreateSocketObjects(uint32_t firstSocket);
     void SetNodeFlag(uint32_t flag, bool on);
     bool HasNodeFlag(uint32_t flag) const { return GetSpaceNode() && (GetSpaceNode()->GetFlag() & flag); }
     AABB ToSpace(AABB box, BoundsSpace space) const;

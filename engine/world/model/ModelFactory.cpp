@@ -2,10 +2,11 @@
 
 #include "engine/render/IRenderer.h"
 #include "engine/utils/profiling/IMemProfiler.h"
+#include "engine/world/anim/SkelAnimsDataMgr.h"
 #include "engine/world/mesh/MeshBuffers.h"
 #include "engine/world/mesh/MeshData.h"
 #include "engine/world/mesh/MeshDataMgr.h"
-#include "engine/world/model/Model.h"
+#include "engine/world/model/ModelSkeletal.h"
 #include "engine/world/model/ModelStates.h"
 
 namespace kivo::world {
@@ -26,7 +27,10 @@ ModelFactory &ModelFactory::Instance() {
 
 bool ModelFactory::Start() {
     InitModelRendering();
-    if (g_interfaces.asyncLoader) g_interfaces.asyncLoader->RegisterFactory(ResType::Mesh, &MeshDataMgr::Instance());
+    if (game::IAsyncLoader *loader = g_interfaces.asyncLoader) {
+        loader->RegisterFactory(ResType::Mesh, &MeshDataMgr::Instance());
+        loader->RegisterFactory(ResType::SkeletalAnim, &SkelAnimsDataMgr::Instance());
+    }
     return true;
 }
 
@@ -34,6 +38,7 @@ void ModelFactory::Stop() {
     MeshDataMgr::Instance().ReportLeaks();
     while (MeshDataMgr::Instance().PurgePending()) {
     }
+    SkelAnimsDataMgr::Instance().ReportLeaksAndClear();
     ReleaseMeshPools();
     ReleaseModelRendering();
 }
@@ -44,7 +49,7 @@ Model *ModelFactory::CreateModel(SharedObject *meshData, const ModelOptions &opt
     utils::IMemProfiler *profiler = g_interfaces.memProfiler;
     if (profiler) profiler->BeginLoad(data->GetName().c_str(), utils::MemLoadKind::Model);
 
-    Model *model = new Model(options);
+    Model *model = data->IsSkeletal() ? new ModelSkeletal(options) : new Model(options);
     model->SetSerial(serial_++);
     model->GetMaterialGroup().SetLevel(options.shaderLevel < 0 ? g_interfaces.renderer->GetShaderLevel()
                                                                : options.shaderLevel);

@@ -102,6 +102,7 @@ bool Model::AddMeshData(MeshData &data) {
     ApplySceneMacros();
     if (IsReceiveShadow()) SetReceiveShadow(true);
     OnMeshesChanged();
+    CreateSocketObjects(GetSocketCount() - uint32_t(data.GetSockets().size()));
     return true;
 }
 

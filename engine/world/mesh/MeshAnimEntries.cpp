@@ -1,0 +1,114 @@
+#include "engine/world/mesh/MeshAnimEntries.h"
+
+#include "engine/common/Hash.h"
+#include "engine/common/NumberText.h"
+#include "engine/common/log/LogPrint.h"
+#include "engine/world/anim/SkelAnimsDataMgr.h"
+#include "engine/world/mesh/MeshSkeletalData.h"
+#include "engine/world/mesh/ResourceFiles.h"
+#include "engine/world/mesh/XmlFields.h"
+#include "engine/world/mesh/XmlName.h"
+
+namespace kivo::world {
+
+using common::LogError;
+using utils::XmlDoc;
+
+namespace {
+
+constexpr int kMostFiles = 2;
+
+uint32_t Hash(const std::string &name) { return common::HashString(name.c_str()); }
+
+// "3,17,4"
+std::vector<uint16_t> ReadNumbers(const XmlDoc &element, std::string_view name) {
+    const std::string text = xml::String(element, name);
+    std::vector<uint16_t> numbers;
+    for (size_t start = 0; start < text.size(); start = std::min(text.find(',', start), text.size()) + 1)
+        if (int32_t number; common::ReadNumber(std::string_view(text).substr(start), number))
+            numbers.push_back(uint16_t(number));
+    return numbers;
+}
+
+AnimSets ReadSets(const XmlDoc &list, const char *meshName) {
+    const int count = list->GetChildCount();
+    if (!list) LogError("%s lost gis file!", meshName);
+    if (count > kMostFiles) LogError("Only support %d gis in one gim %s", kMostFiles, meshName);
+    const auto load = [&](int i) {
+        return i < count ? SkelAnimsDataMgr::Instance().Load(xml::String(list.GetChild({}, i), "value").c_str()) : nullptr;
+    };
+    AnimSets sets;
+    SkelAnimsDataPtr file = load(0);
+    if (!file) return sets;
+    sets.files.push_back(std::move(file));
+    if (!(file = load(1))) return sets;
+    if (file->GetVersion() < GisVersion::kWithSkeleton) {
+        LogError("Animation lib version need to be 0x60000 or newer!");
+        return sets;
+    }
+    sets.files.push_back(std::move(file));
+    sets.disabledBones = ReadNumbers(list.GetChild({}, 1), "BonesDisabled");
+    const std::vector<uint16_t> remap = ReadNumbers(list.GetChild({}, 1), "Remap");
+    for (size_t i = 0; i + 1 < remap.size(); i += 2) sets.remap.emplace_back(remap[i], remap[i + 1]);
+    return sets;
+}
+
+AnimTrigger ReadTrigger(const XmlDoc &element, const std::string &anim, const std::string &event,
+                        const MeshSkeletalData &mesh) {
+    const std::string spark = xml::String(element, "Spark");
+    const auto socket = uint16_t(mesh.FindSocketIndex(xml::String(element, "SocketName")));
+    using Action = AnimTrigger::Action;
+    return {Hash(anim),
+            Hash(event),
+            AnimTrigger::Type(xml::UInt(element, "Type")),
+            spark == "Start" ? Action::Start : spark == "Stop" ? Action::Stop : Action::None,
+            xml::Bool(element, "AnimChangedRespond", true),
+            xml::Bool(element, "AnimStoppedRespond"),
+            socket,
+            mesh.FindSocketBoundObject(socket, xml::UInt(element, "ObjectFileID")),
+            uint16_t(xml::UInt(element, "BoneIndex", kNoBone))};
+}
+
+// Older descriptions leave their triggers to the extras of the first animation file, which number sockets and objects.
+void ReadTriggersOfExtras(const SkelAnimsData &file, MeshSkeletalData &mesh, std::vector<AnimTrigger> &triggers) {
+    const std::string path = ReplaceExtension(file.GetName().View(), ".ags");
+    if (path.empty() || !common::g_interfaces.resFileSystem->Exists(path)) return;
+    xml::ForEachChild(LoadXmlDocument(path), "AnimationEventTracks", [&](const XmlDoc &track) {
+        const std::string anim = xml::Name(track).erase(0, AgsFile::kEventTrackPrefixSize);
+        xml::ForEachChild(track, {}, [&](const XmlDoc &event) {
+            xml::ForEachChild(event, {}, [&](const XmlDoc &element) {
+                const uint32_t socket = xml::UInt(element, "Socket"), slot = xml::UInt(element, "Object");
+                const SocketObjectData *object =
+                    socket < mesh.GetSockets().size() ? mesh.GetSockets()[socket].GetBoundObject(slot) : nullptr;
+                if (!object || xml::Name(event) == "Morph") return;
+                AnimTrigger &trigger = triggers.emplace_back(ReadTrigger(element, anim, xml::String(event, "Name"), mesh));
+                trigger.socket = uint16_t(socket), trigger.object = uint16_t(slot);
+                trigger.type = object->path.ends_with(".sfx")   ? AnimTrigger::Type::Sfx
+                               : object->path.ends_with(".gim") ? AnimTrigger::Type::Model
+                                                                : AnimTrigger::Type::Speaker;
+            });
+        });
+    });
+}
+
+} // namespace
+
+void MeshAnimEntries::Read(const XmlDoc &document, MeshSkeletalData &mesh) {
+    sets = ReadSets(document.FindChild("GisFiles"), mesh.GetName().c_str());
+    xml::ForEachChild(document, "JiggleBones", [&](const XmlDoc &element) {
+        const math3d::Vector3 stiffness = xml::Vector3(element, "constraint", {0.5f, 0.5f, 0.5f});
+        const math3d::Vector3 info = xml::Vector3(element, "info", {1, 0.3f, 1});
+        jiggleBones.push_back(
+            {Hash(xml::String(element, "name")), {info.x, info.y, stiffness.y, stiffness.x, stiffness.z, info.z}});
+    });
+    xml::ForEachChild(document, "Triggers", [&](const XmlDoc &anim) {
+        xml::ForEachChild(anim, {}, [&](const XmlDoc &event) {
+            xml::ForEachChild(event, {}, [&](const XmlDoc &element) {
+                triggers.push_back(ReadTrigger(element, xml::Name(anim), xml::Name(event), mesh));
+            });
+        });
+    });
+    if (!document.FindChild("Triggers") && !sets.files.empty()) ReadTriggersOfExtras(*sets.files[0], mesh, triggers);
+}
+
+} // namespace kivo::world

@@ -1,0 +1,104 @@
+#include "engine/world/model/MeshSkelSegment.h"
+
+#include "engine/world/anim/SkeletalAnim.h"
+
+namespace kivo::world {
+
+using math3d::Matrix;
+using math3d::Vector3;
+using math3d::detail::Float4;
+using math3d::detail::LoadRow;
+
+namespace {
+
+// The weighted mean of a vertex's bone matrices.
+struct Blend {
+    Float4 x, y, z, origin;
+
+    Vector3 Direction(const Vector3 &v) const { return ToVector(v.x * x + v.y * y + v.z * z); }
+    Vector3 Point(const Vector3 &v) const { return ToVector(v.x * x + v.y * y + v.z * z + origin); }
+    static Vector3 ToVector(Float4 v) { return {v[0], v[1], v[2]}; }
+};
+
+// Calls back for each vertex that has a bone. One with a single bone follows it whatever its weight. Hot.
+template <class Use>
+void ForEachBlend(std::span<const BoneIndices> bones, std::span<const BoneWeights> weights,
+                  const std::array<uint8_t, 256> &remap, std::span<const Matrix> skin, Use use) {
+    std::array<const Matrix *, 256> matrices;
+    for (size_t bone = 0; bone < matrices.size(); ++bone)
+        matrices[bone] = remap[bone] < skin.size() ? &skin[remap[bone]] : nullptr;
+    for (size_t vertex = 0; vertex < bones.size(); ++vertex) {
+        const BoneIndices own = bones[vertex];
+        const Matrix *m = matrices[own[0]];
+        if (!m) continue;
+        float weight = own[1] == kNoBone ? 1 : weights[vertex][0];
+        Blend blend = {weight * LoadRow(m->m[0]), weight * LoadRow(m->m[1]), weight * LoadRow(m->m[2]),
+                       weight * LoadRow(m->m[3])};
+        for (size_t i = 1; i < own.size() && (m = matrices[own[i]]); ++i) {
+            weight = weights[vertex][i];
+            blend.x += weight * LoadRow(m->m[0]), blend.y += weight * LoadRow(m->m[1]);
+            blend.z += weight * LoadRow(m->m[2]), blend.origin += weight * LoadRow(m->m[3]);
+        }
+        use(vertex, blend);
+    }
+}
+
+} // namespace
+
+void MeshSkelSegment::BindSkeleton(const Rig &rig) {
+    const std::vector<uint32_t> &hashes = GetMeshData().GetMeshFile().skeleton.nameHashes;
+    for (size_t bone = 0; bone < hashes.size(); ++bone) {
+        const bool isInPlace = bone < rig.GetBoneCount() && rig.GetSkeleton().nameHashes[bone] == hashes[bone];
+        boneRemap_[bone] = isInPlace ? uint8_t(bone) : rig.FindBoneByHash(hashes[bone]);
+    }
+}
+
+bool MeshSkelSegment::Skin(bool withNormals) {
+    if (std::exchange(drawnPose_, player_.GetPoseVersion()) == player_.GetPoseVersion()) return false;
+    SharesVertices() ? FillPalette() : SkinVertices(withNormals);
+    return !SharesVertices();
+}
+
+void MeshSkelSegment::FillPalette() {
+    const std::span<const Matrix> skin = player_.GetSkinMatrices();
+    const std::span<const uint8_t> bones = GetMeshData().GetGpuBones();
+    for (size_t i = 0; i < bones.size(); ++i) {
+        if (boneRemap_[bones[i]] >= skin.size()) continue;
+        const Matrix &matrix = skin[boneRemap_[bones[i]]];
+        const float scale = matrix.GetRow(0).Length(), shrink = scale > 0 ? 1 / scale : 0;
+        math3d::Matrix3 axes;
+        axes.SetRows(matrix.GetRow(0) * shrink, matrix.GetRow(1) * shrink, matrix.GetRow(2) * shrink);
+        const auto [x, y, z, w] = math3d::QuaternionFromMatrix3(axes);
+        GetBonePalette()[i] = {x, y, z, w, matrix.m[3][0], matrix.m[3][1], matrix.m[3][2], scale};
+    }
+}
+
+void MeshSkelSegment::SkinVertices(bool withNormals) {
+    const MeshVertexData &from = GetMeshData().GetVertexData();
+    DeformedVertices &to = *GetOwnVertices();
+    const bool withTangents = withNormals && from.storesTangents;
+    ForEachBlend(from.bones, from.weights, boneRemap_, player_.GetSkinMatrices(), [&](size_t i, const Blend &blend) {
+        to.positions[i] = blend.Point(from.positions[i]);
+        if (withNormals) to.normals[i] = blend.Direction(from.normals[i]);
+        if (withTangents) to.tangents[i] = blend.Direction(from.tangents[i]);
+    });
+}
+
+void MeshSkelSegment::UpdateDeformation() {
+    if (std::exchange(pickedPose_, player_.GetPoseVersion()) == player_.GetPoseVersion()) return;
+    if (!SharesVertices() && drawnPose_ != pickedPose_) SkinVertices(false);
+
+    const MeshVertexArrays *picker = GetMeshData().GetVertexArrays();
+    if (!picker || picker->part->bones.empty()) return;
+    const std::span<const Matrix> skin = player_.GetSkinMatrices();
+    if (picker->isRigid && boneRemap_[picker->bone] < skin.size()) {
+        pickerMatrix_ = std::make_unique<Matrix>(skin[boneRemap_[picker->bone]]);
+        return;
+    }
+    const MeshGeometryPart &part = *picker->part;
+    pickerPositions_ = part.positions;
+    ForEachBlend(part.bones, part.weights, boneRemap_, skin,
+                 [&](size_t i, const Blend &blend) { pickerPositions_[i] = blend.Point(part.positions[i]); });
+}
+
+} // namespace kivo::world

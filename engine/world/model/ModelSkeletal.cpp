@@ -1,0 +1,221 @@
+#include "engine/world/model/ModelSkeletal.h"
+
+#include "engine/game/IGame.h"
+#include "engine/world/WorldState.h"
+#include "engine/world/anim/Animator.h"
+#include "engine/world/mesh/MeshSkeletalData.h"
+#include "engine/world/model/MeshSkelSegment.h"
+#include "engine/world/space/GraphOperation.h"
+#include "engine/world/space/SpaceNode.h"
+
+namespace kivo::world {
+
+using common::LogError;
+using math3d::Matrix;
+
+namespace {
+
+constexpr uint32_t kKeepsPosition = 8, kBoneChildFlags = 0x78;
+constexpr uint32_t kNoAutoAnim = 0x8000000; // of the node's flags
+constexpr float kAutoAnimBlendTime = 200;
+
+std::string_view GetGisName(const MeshSkeletalData &data) {
+    const std::vector<SkelAnimsDataPtr> &files = data.GetAnimEntries().sets.files;
+    return files.empty() ? "" : files[0]->GetName().View();
+}
+
+} // namespace
+
+ModelSkeletal::ModelSkeletal(const ModelOptions &options) : Model(options), animator_(std::make_shared<Animator>()) {}
+ModelSkeletal::~ModelSkeletal() = default;
+
+void ModelSkeletal::ReleaseResources() {
+    seq_ = nullptr;
+    rootTrack_.reset();
+    animator_->Clear();
+    Model::ReleaseResources();
+}
+
+// --- The skeleton
+
+MeshSkelSegment &ModelSkeletal::GetSkelSegment(uint32_t mesh) const {
+    return static_cast<MeshSkelSegment &>(*GetSegment(mesh));
+}
+
+MeshSkeletalData &ModelSkeletal::GetSkelData(uint32_t mesh) const {
+    return static_cast<MeshSkeletalData &>(GetSegment(mesh)->GetMeshData());
+}
+
+std::unique_ptr<MeshSegment> ModelSkeletal::CreateSegment(MeshData &data) {
+    return std::make_unique<MeshSkelSegment>(data, *animator_);
+}
+
+bool ModelSkeletal::CanAddMesh(const MeshData &data) {
+    if (!data.IsSkeletal() || GetMeshCount() == 0) return false;
+    if (GetGisName(static_cast<const MeshSkeletalData &>(data)) == GetGisName(GetSkelData(0))) return true;
+    LogError("%s and %s have different skeletal animation file", GetResName().c_str(), data.GetName().c_str());
+    return false;
+}
+
+bool ModelSkeletal::AddMeshData(MeshData &data) {
+    if (!data.IsSkeletal()) return false;
+    if (GetMeshCount() > 0) {
+        Skeleton merged = animator_->GetRig().GetSkeleton();
+        if (!Rig::Merge(merged, data.GetMeshFile().skeleton)) {
+            LogError("Max bone count exceed when adding %s", data.GetName().c_str());
+            return false;
+        }
+    }
+    return Model::AddMeshData(data);
+}
+
+// Bones are only ever added, so that what hangs on one stays there when a mesh goes.
+void ModelSkeletal::OnMeshesChanged() {
+    if (animator_->GetBoneCount() == 0) animator_->SetRig(GetSkelData(0).GetRig());
+    if (GetMeshCount() > 1) {
+        Skeleton merged = animator_->GetRig().GetSkeleton();
+        for (uint32_t mesh = 0; mesh < GetMeshCount(); ++mesh) Rig::Merge(merged, GetSkelData(mesh).GetSkeleton());
+        if (merged.GetBoneCount() != animator_->GetBoneCount())
+            animator_->SetRig(std::make_shared<Rig>(std::move(merged), animator_->GetRig().GetSets()));
+    }
+    const Rig &rig = animator_->GetRig();
+    for (uint32_t mesh = 0; mesh < GetMeshCount(); ++mesh) {
+        GetSkelSegment(mesh).BindSkeleton(rig);
+        for (const auto &[hash, params] : GetSkelData(mesh).GetAnimEntries().jiggleBones)
+            animator_->SetDynamicBone(rig.FindBoneByHash(hash), params);
+    }
+    for (const int32_t bone : GetSkelData(0).GetCutBones()) animator_->SetBoneDisconnected(uint32_t(bone), true);
+    isDirty_ = true;
+    OnPoseChanged();
+}
+
+// --- Node and scene
+
+void ModelSkeletal::OnAttach(ISpaceNode &node) {
+    Model::OnAttach(node);
+    OnPoseChanged();
+}
+
+void ModelSkeletal::OnEnterScene(IScene &scene) {
+    Model::OnEnterScene(scene);
+    const Rig &rig = animator_->GetRig();
+    if (!g_worldSettings.autoAnim || rig.GetSetCount() == 0 || (GetSpaceNode()->GetFlag() & kNoAutoAnim)) return;
+    const AnimIndex first = rig.GetSet(0).GetAgsFile().initAnim;
+    if (first != kNoAnim) PlayAnimation(first, {{kAutoAnimBlendTime}});
+}
+
+// --- A frame. Hot
+
+void ModelSkeletal::Update() {
+    if (!GetSpaceNode()) return;
+    const auto isDue = [&] {
+        return updateFrequency_ == 1 ||
+               (int64_t(common::g_interfaces.game->GetFrameCount()) + GetSerial()) % updateFrequency_ == 0;
+    };
+    const bool evaluates = std::exchange(isDirty_, false) || (IsVisible() && animator_->IsAnimating() && isDue());
+    animator_->Update(evaluates, GetSpaceNode()->GetWorldMatrix());
+    if (GetMeshCount() > 0 && !GetSkelData(0).GetAnimEntries().triggers.empty()) FireTriggers();
+    StepSequence();
+    if (evaluates) OnPoseChanged();
+}
+
+// The meshes' box moves as the bounding bone has moved from the bind pose.
+void ModelSkeletal::OnPoseChanged() {
+    if (!GetSpaceNode() || GetMeshCount() == 0) return;
+    const Rig &rig = animator_->GetRig();
+    uint8_t bone = GetSkelSegment(0).GetModelBone(GetSkelData(0).GetBoundingBone());
+    if (bone == kNoBone && rig.GetBoneCount() > 0) bone = rig.GetRootBones()[0];
+    AABB box = GetLocalBox();
+    if (bone != kNoBone) {
+        Matrix moved;
+        math3d::Multiply(rig.GetSkeleton().inverseBindMatrices[bone], animator_->GetBoneMatrices()[bone], moved);
+        box.Transform(moved);
+    }
+    GetSpaceNode()->SetBounding(box, BoundsSpace::Local);
+    PlaceCarriedObjects();
+}
+
+AABB ModelSkeletal::GetBoundingBox(BoundsSpace space) const {
+    return GetSpaceNode() ? GetSpaceNode()->GetBounding(space) : Model::GetBoundingBox(space);
+}
+
+void ModelSkeletal::RefreshSegments() {
+    for (uint32_t mesh = 0; mesh < GetMeshCount(); ++mesh)
+        if (GetSkelSegment(mesh).Skin(g_worldSettings.updateNormals)) GetMeshRenderer().OnVerticesChanged();
+}
+
+bool ModelSkeletal::PrepareRender() {
+    RefreshSegments();
+    return Model::PrepareRender();
+}
+
+void ModelSkeletal::Render(render::ISceneContext &context, RenderPass pass) {
+    RefreshSegments();
+    Model::Render(context, pass);
+}
+
+// --- Bones and sockets
+
+bool ModelSkeletal::GetBoneMatrix(uint32_t bone, Matrix &out, BoundsSpace space, float time) {
+    if (bone >= animator_->GetBoneCount()) return false;
+    const auto matrixOf = [&](uint8_t one) {
+        return time == -1 ? animator_->GetBoneMatrices()[one] : animator_->GetBoneMatrixAt(one, time);
+    };
+    out = matrixOf(uint8_t(bone));
+    const ISpaceNode *node = GetSpaceNode();
+    if (!node || space == BoundsSpace::Local) return true;
+    const uint8_t parent = animator_->GetRig().GetLinks()[bone].parent;
+    Matrix into = node->GetWorldMatrix();
+    if (space == BoundsSpace::Parent && parent != kNoBone)
+        (into = matrixOf(parent)).Inverse();
+    else if (space == BoundsSpace::Parent)
+        animator_->GetRig().GetRootBones().size() == 1 ? node->GetLocalMatrix(into) : into.SetIdentity();
+    out.PostMultiply(into);
+    return true;
+}
+
+void ModelSkeletal::SetBoneMatrix(uint32_t bone, const Matrix &world) {
+    Matrix matrix = world;
+    if (GetSpaceNode()) {
+        Matrix intoModel = GetSpaceNode()->GetWorldMatrix();
+        intoModel.Inverse();
+        matrix.PostMultiply(intoModel);
+    }
+    animator_->SetBoneMatrix(bone, matrix);
+    isDirty_ = true;
+    OnPoseChanged();
+}
+
+Matrix ModelSkeletal::GetLocalSocketMatrix(uint32_t socket) const {
+    const SocketData &data = *GetSocket(socket);
+    uint32_t mesh = 0;
+    while (socket >= GetSkelData(mesh).GetSockets().size()) socket -= uint32_t(GetSkelData(mesh++).GetSockets().size());
+    Matrix matrix = data.matrixToBone;
+    const uint8_t bone = GetSkelSegment(mesh).GetModelBone(uint8_t(data.bone));
+    if (bone < animator_->GetBoneCount()) matrix.PostMultiply(animator_->GetBoneMatrices()[bone]);
+    return matrix;
+}
+
+bool ModelSkeletal::GetAttachmentMatrix(Mode mode, uint16_t index, Matrix &out) {
+    return mode == Mode::Bone ? GetBoneMatrix(index, out, BoundsSpace::World)
+                              : Model::GetAttachmentMatrix(mode, index, out);
+}
+
+ISpaceNode *ModelSkeletal::AttachToBone(ISpaceObject *object, uint32_t bone, uint32_t bindType) {
+    if (!object) {
+        LogError("Model::AttachToBone failed: invalid child pointer!");
+        return nullptr;
+    }
+    if (bone >= animator_->GetBoneCount()) {
+        LogError("Model::AttachToBone failed: Invalid bone index %d", int(bone));
+        return nullptr;
+    }
+    const GraphOperation operation;
+    const uint32_t flags = bindType & ~kKeepsPosition;
+    ISpaceNode *child = Carry(*object, {this, uint16_t(bone), ModelBinding::kNone, Mode::Bone},
+                              (flags ? flags : Inherit::kPlacement) | kBoneChildFlags);
+    if (child && !(bindType & kKeepsPosition)) child->SetPosition({});
+    return child;
+}
+
+} // namespace kivo::world

@@ -1,0 +1,100 @@
+#pragma once
+
+#include "engine/world/anim/AnimTypes.h"
+#include "engine/world/model/Model.h"
+#include "engine/world/track/ITrack.h"
+
+namespace kivo::world {
+
+class Animator;
+class MeshSkeletalData;
+class MeshSkelSegment;
+struct AnimTrigger;
+
+// A character: meshes on one skeleton, which its animator moves. Questions about animations and bones go to that; what
+// also concerns the node, the triggers or the carried objects is asked here. Its plays are in ModelSkeletalPlay.cpp.
+class ModelSkeletal final : public Model {
+public:
+    // Null for null, and for a model without a skeleton.
+    static ModelSkeletal *Of(ISpaceObject *object) { return dynamic_cast<ModelSkeletal *>(Model::Of(object)); }
+
+    explicit ModelSkeletal(const ModelOptions &options);
+    ~ModelSkeletal() override;
+
+    Animator &GetAnimPlayer() const { return *animator_; }
+    // After a change through the player: the next update evaluates the bones, seen or not.
+    void MarkDirty() { isDirty_ = true; }
+
+    // --- Playing. Each ends a running sequence
+
+    // It has to be in a scene. A negative rate plays backwards.
+    bool PlayAnimation(AnimIndex anim, PlayOptions options = {});
+    bool PlayAnimSegment(const char *name, AnimTransit transit = {}, float rate = 1);
+    bool PlayAnimGroup(const char *name, AnimTransit transit = {}, float rate = 1);
+    bool PlayAnimGroupList(std::span<const AnimPlayRequest> members, AnimTransit transit = {}, float rate = 1);
+    bool PlayAnimSeq(const char *name);
+    void StopAnimation();
+    void SetAnimTime(float milliseconds);
+    void SetAnimRate(float rate, AnimIndex anim = kNoAnim);
+    // Only in the frame in which its last item has run out.
+    bool IsAnimSeqEnded() const { return hasSeqEnded_; }
+    // The bones are evaluated in every so many frames; time passes in all.
+    void SetUpdateFreq(int frequency) { updateFrequency_ = std::max(frequency, 1); }
+
+    // --- Bones
+
+    // With a time other than -1, as it would be then in the current animation. False when there is no such bone.
+    bool GetBoneMatrix(uint32_t bone, math3d::Matrix &out, BoundsSpace space, float time = -1);
+    void SetBoneMatrix(uint32_t bone, const math3d::Matrix &world);
+    // The bind type has the bits of Inherit::kPlacement, none for all; with 8 the object keeps its own position.
+    ISpaceNode *AttachToBone(ISpaceObject *object, uint32_t bone, uint32_t bindType);
+    // Brings bounds and carried objects to the pose.
+    void OnPoseChanged();
+
+    // --- Model
+
+    bool AddMeshData(MeshData &data) override;
+    void ReleaseResources() override;
+    void OnAttach(ISpaceNode &node) override;
+    void OnEnterScene(IScene &scene) override;
+    bool NeedsUpdate() const override { return true; }
+    void Update() override;
+    bool PrepareRender() override;
+    void Render(render::ISceneContext &context, RenderPass pass) override;
+    AABB GetBoundingBox(BoundsSpace space) const override;
+    bool GetAttachmentMatrix(Mode mode, uint16_t index, math3d::Matrix &out) override;
+
+private:
+    std::unique_ptr<MeshSegment> CreateSegment(MeshData &data) override;
+    bool CanAddMesh(const MeshData &data) override;
+    void OnMeshesChanged() override;
+    math3d::Matrix GetLocalSocketMatrix(uint32_t socket) const override;
+
+    MeshSkelSegment &GetSkelSegment(uint32_t mesh) const;
+    MeshSkeletalData &GetSkelData(uint32_t mesh) const;
+    void RefreshSegments();
+
+    template <class Start>
+    bool Play(Start start);
+    void PlayRootTrack();
+    void PlayInChildren(PlayOptions options);
+    bool StartNextSeqItem();
+    void StepSequence();
+    void FireTriggers();
+    void Fire(const AnimTrigger &trigger);
+    // Of the triggers of that animation which have the flag.
+    void TakeTriggerObjects(AnimIndex anim, bool AnimTrigger::*responds);
+
+    std::shared_ptr<Animator> animator_;
+    int updateFrequency_ = 1;
+    bool isDirty_ = true;
+    bool hasSeqEnded_ = false;
+    common::Held<ITrack> rootTrack_; // of the current animation, on the node
+
+    const AnimSeq *seq_ = nullptr; // that runs
+    uint16_t seqSet_ = 0;
+    size_t nextSeqItem_ = 0;
+    float seqItemTime_ = 0;
+};
+
+} // namespace kivo::world

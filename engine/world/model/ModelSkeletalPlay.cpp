@@ -1,0 +1,211 @@
+#include "engine/common/FrameTimeControl.h"
+#include "engine/world/WorldState.h"
+#include "engine/world/anim/Animator.h"
+#include "engine/world/mesh/MeshSkeletalData.h"
+#include "engine/world/model/ModelSkeletal.h"
+#include "engine/world/space/GraphOperation.h"
+#include "engine/world/space/SpaceNode.h"
+#include "engine/world/track/TrackData.h"
+#include "engine/world/track/TrackFactory.h"
+#include "engine/world/track/TrackSampled.h"
+
+namespace kivo::world {
+
+using common::LogError;
+
+namespace {
+
+constexpr float kOutOfSight = 1000000;
+
+// Those on its sockets and bones, and any other below its node.
+template <class Visit>
+void ForEachChildCharacter(const ISpaceNode *node, Visit visit) {
+    for (uint32_t i = 0; SpaceNode *child = node ? SpaceNode::Of(node->GetChild(i)) : nullptr; ++i)
+        if (ModelSkeletal *model = ModelSkeletal::Of(child->GetObject())) visit(*child, *model);
+}
+
+} // namespace
+
+// --- Plays
+
+template <class Start>
+bool ModelSkeletal::Play(Start start) {
+    const GraphOperation operation;
+    const AnimIndex previous = animator_->GetCurrentAnim();
+    if (!start()) return false;
+    isDirty_ = true;
+    seq_ = nullptr;
+    if (!GetSpaceNode()) LogError("Model::OnAnimChanged failed: model has no space node!");
+    PlayRootTrack();
+    if (previous != animator_->GetCurrentAnim()) TakeTriggerObjects(previous, &AnimTrigger::respondsToChange);
+    return true;
+}
+
+bool ModelSkeletal::PlayAnimation(AnimIndex anim, PlayOptions options) {
+    if (!GetScene()) {
+        LogError("%s play animation %d failed, model not in scene!", GetResName().c_str(), anim);
+        return false;
+    }
+    if (!animator_->GetAnim(anim)) return false;
+    const GraphOperation operation;
+    if (options.rate != 0) animator_->SetReverse(options.rate < 0);
+    options.rate = std::abs(options.rate);
+    Play([&] { return animator_->PlayAnimation(anim, options); });
+    PlayInChildren(options);
+    return true;
+}
+
+void ModelSkeletal::PlayInChildren(PlayOptions options) {
+    options.transition = {};
+    ForEachChildCharacter(GetSpaceNode(), [&](const SpaceNode &node, ModelSkeletal &child) {
+        const Rig &rig = child.animator_->GetRig();
+        const SkelAnimation *own = animator_->GetAnim(kNoAnim);
+        if (!own || !(node.GetInheritFlags() & Inherit::kAnimation) || !node.GetScene() || !rig.GetSetCount()) return;
+        AnimIndex anim = rig.FindAnim(own->name.c_str());
+        if (anim == kNoAnim) anim = rig.GetSet(0).GetAgsFile().initAnim;
+        if (anim == kNoAnim) return;
+        child.updateFrequency_ = updateFrequency_;
+        child.PlayAnimation(anim, options);
+    });
+}
+
+bool ModelSkeletal::PlayAnimSegment(const char *name, AnimTransit transit, float rate) {
+    return Play([&] { return animator_->PlaySegment(name, transit, rate); });
+}
+
+bool ModelSkeletal::PlayAnimGroup(const char *name, AnimTransit transit, float rate) {
+    if (!animator_->FindAnimGroup(name)) LogError("No animation group named %s!", name);
+    return Play([&] { return animator_->PlayGroup(name, transit, rate); });
+}
+
+bool ModelSkeletal::PlayAnimGroupList(std::span<const AnimPlayRequest> members, AnimTransit transit, float rate) {
+    return Play([&] { return animator_->PlayRequests(members, transit, rate); });
+}
+
+void ModelSkeletal::StopAnimation() {
+    const GraphOperation operation;
+    animator_->Stop();
+    seq_ = nullptr;
+    PlayRootTrack();
+    TakeTriggerObjects(animator_->GetCurrentAnim(), &AnimTrigger::respondsToStop);
+}
+
+void ModelSkeletal::SetAnimTime(float milliseconds) {
+    animator_->SetTime(milliseconds);
+    if (rootTrack_) rootTrack_->SetTime(animator_->GetCurrentState().GetTime());
+    isDirty_ = true;
+    OnPoseChanged();
+}
+
+void ModelSkeletal::SetAnimRate(float rate, AnimIndex anim) {
+    animator_->SetAnimRate(rate, anim);
+    if (rootTrack_) rootTrack_->SetSpeed(animator_->GetCurrentState().speedFactor * animator_->GetAnimRate());
+    if (!g_worldSettings.inheritSpeedRate) return;
+    ForEachChildCharacter(GetSpaceNode(), [&](const SpaceNode &node, ModelSkeletal &child) {
+        if (node.GetAttachment().model) child.SetAnimRate(rate);
+    });
+}
+
+// The node goes on from where it stands, along the pivot track of what plays now, if that has one.
+void ModelSkeletal::PlayRootTrack() {
+    ISpaceNode *node = GetSpaceNode();
+    if (node && rootTrack_ && node->GetTrack() == rootTrack_.get()) node->DetachFromTrack();
+    rootTrack_.reset();
+    const SkelPlayState &state = animator_->GetCurrentState();
+    if (!node || !state.clock.IsPlaying() || !animator_->GetAnim(kNoAnim)->HasPivotMotion()) return;
+    common::Held<TrackSampled> track = TrackFactory::Instance().CreateSampledTrack();
+    track->BindSegment(*animator_->GetAnim(kNoAnim)->pivotTrack);
+    track->SetRange(float(state.clock.GetRangeStart()), float(state.clock.GetRangeEnd()));
+    track->SetLoop(state.clock.loop);
+    track->SetReverse(state.clock.reverse);
+    track->SetSpeed(state.speedFactor * animator_->GetAnimRate());
+    if (node->AttachToTrack(track.get(), {.relative = true, .startPosition = state.GetTime()}))
+        rootTrack_ = std::move(track);
+}
+
+// --- Sequences
+
+bool ModelSkeletal::PlayAnimSeq(const char *name) {
+    const AnimSeq *seq = animator_->FindAnimSeq(name, &seqSet_);
+    if (!seq || seq->items.empty()) {
+        if (seq)
+            LogError("Failed to play animation sequence %s! No animations in this sequence!", name);
+        else
+            LogError("No animation sequence named %s!", name);
+        return false;
+    }
+    seq_ = seq;
+    nextSeqItem_ = 0;
+    return StartNextSeqItem();
+}
+
+bool ModelSkeletal::StartNextSeqItem() {
+    const AnimSeq *seq = std::exchange(seq_, nullptr);
+    seqItemTime_ = 0;
+    while (GetMeshCount() > 0 && nextSeqItem_ < seq->items.size()) {
+        const auto &[kind, name, target, rate, duration, transit] = seq->items[nextSeqItem_++];
+        const bool plays = kind == AnimSeqItem::Kind::Group     ? PlayAnimGroup(name.c_str(), transit, rate)
+                           : kind == AnimSeqItem::Kind::Segment ? PlayAnimSegment(name.c_str(), transit, rate)
+                                                                : PlayAnimation(animator_->GetRig().GetGlobalIndex({seqSet_, target}),
+                                                                                {.transition = transit, .rate = rate});
+        if (!plays || GetMeshCount() == 0) continue;
+        seq_ = seq;
+        return true;
+    }
+    return false;
+}
+
+void ModelSkeletal::StepSequence() {
+    hasSeqEnded_ = false;
+    if (!seq_) return;
+    const float duration = seq_->items[nextSeqItem_ - 1].duration;
+    seqItemTime_ += float(FrameTimeControl::GetFrameTime());
+    const bool isOver = duration < -math3d::kTolerance
+                            ? animator_->IsEndPending() || animator_->GetCurrentState().IsAtEnd()
+                            : seqItemTime_ >= duration;
+    hasSeqEnded_ = isOver && !StartNextSeqItem();
+    if (hasSeqEnded_) StopAnimation();
+}
+
+// --- Triggers. Taking an object away may run scripts, which may do anything to the model: hence the copies
+
+void ModelSkeletal::FireTriggers() {
+    std::vector<AnimTrigger> due;
+    for (const AnimEventRecord &event : animator_->GetEvents())
+        for (const AnimTrigger &trigger : GetSkelData(0).GetAnimEntries().triggers)
+            if (trigger.animHash == event.animHash && trigger.eventHash == event.nameHash) due.push_back(trigger);
+    for (const AnimTrigger &trigger : due) Fire(trigger);
+
+    const SkelAnimation *anim = animator_->GetAnim(kNoAnim);
+    if (anim && !anim->loop && animator_->GetCurrentState().IsAtEnd())
+        TakeTriggerObjects(animator_->GetCurrentAnim(), &AnimTrigger::respondsToStop);
+}
+
+void ModelSkeletal::Fire(const AnimTrigger &trigger) {
+    if (trigger.action == AnimTrigger::Action::None) return;
+    const bool starts = trigger.action == AnimTrigger::Action::Start;
+    if (trigger.type == AnimTrigger::Type::Bone && trigger.bone != kNoBone) {
+        animator_->SetBoneDisconnected(trigger.bone, !starts);
+        math3d::Matrix away;
+        away.MakeTranslation(kOutOfSight, kOutOfSight, kOutOfSight);
+        if (!starts) SetBoneMatrix(trigger.bone, away);
+    }
+    if (trigger.type != AnimTrigger::Type::Model) return;
+    Model *model = Model::Of(GetSocketObj(trigger.socket, trigger.object, starts));
+    if (!model) return;
+    if (!starts) return SafeReleaseWithChildren(*model);
+    if (ModelSkeletal *character = Of(model)) character->PlayAnimation(0, {{0, TransitType::None}});
+    model->SetVisible(true);
+}
+
+void ModelSkeletal::TakeTriggerObjects(AnimIndex index, bool AnimTrigger::*responds) {
+    if (index == kNoAnim || GetMeshCount() == 0) return;
+    const uint32_t hash = animator_->GetAnim(index)->nameHash;
+    const common::Held<MeshSkeletalData> data = common::Hold(&GetSkelData(0));
+    for (const AnimTrigger &trigger : data->GetAnimEntries().triggers) {
+        if (trigger.animHash != hash || !(trigger.*responds) || trigger.type != AnimTrigger::Type::Model) continue;
+        if (ISpaceObject *object = GetSocketObj(trigger.socket, trigger.object, false)) SafeReleaseWithChildren(*object);
+    }
+}
+
+} // namespace kivo::world

@@ -1,0 +1,114 @@
+#include "engine/world/model/MeshSegment.h"
+#include "engine/world/model/Model.h"
+#include "engine/world/model/ModelFactory.h"
+#include "engine/world/space/GraphOperation.h"
+#include "engine/world/space/SpaceNode.h"
+
+namespace kivo::world {
+
+using common::LogError;
+
+namespace {
+
+constexpr uint32_t kSocketChildFlags = 0xF8; // all that a child takes from its model but the placement
+constexpr int kTraceLevel = -100;
+
+} // namespace
+
+int Model::GetSocketIndex(std::string_view name) const {
+    for (uint32_t i = 0; const SocketData *socket = GetSocket(i); ++i)
+        if (socket->name == name) return int(i);
+    return -1;
+}
+
+bool Model::GetSocketMatrix(uint32_t socket, math3d::Matrix &out, BoundsSpace space) {
+    if (!GetSocket(socket)) return false;
+    out = GetLocalSocketMatrix(socket);
+    if (space == BoundsSpace::Local) return true;
+    const ISpaceNode *node = GetSpaceNode();
+    if (!node) {
+        LogError("Model::GetSocketMatrix failed: can not get WORLD/PARENT socket matrix when is has no space node");
+        return true;
+    }
+    math3d::Matrix placement = node->GetWorldMatrix();
+    if (space == BoundsSpace::Parent && node->GetParent()) node->GetLocalMatrix(placement);
+    out.PostMultiply(placement);
+    return true;
+}
+
+math3d::Matrix Model::GetLocalSocketMatrix(uint32_t socket) const { return GetSocket(socket)->matrixToBone; }
+
+bool Model::GetAttachmentMatrix(Mode mode, uint16_t index, math3d::Matrix &out) {
+    return mode == Mode::Socket && GetSocketMatrix(index, out, BoundsSpace::World);
+}
+
+SpaceNode &Model::EnsureNode() {
+    if (!GetSpaceNode()) {
+        NewSpaceNode()->AttachObject(this);
+        common::LogPrint(kTraceLevel, "auto create space node for model");
+    }
+    return *SpaceNode::Of(GetSpaceNode());
+}
+
+ISpaceNode *Model::AttachToSocket(ISpaceObject *object, uint32_t socket, uint16_t slot, uint32_t flagsOverride) {
+    const GraphOperation operation;
+    if (!object) {
+        LogError("AttachToSocket failed: invalid child pointer!");
+        return nullptr;
+    }
+    const SpaceNode &node = EnsureNode();
+    const ISpaceNode *parent = object->GetSpaceNode() ? object->GetSpaceNode()->GetParent() : nullptr;
+    if (!GetSocket(socket)) {
+        LogError("Model::AttachToSocket failed: Invalid socket index!");
+    } else if (slot != ModelBinding::kNone && node.FindChildByBinding(uint16_t(socket), slot)) {
+        LogError("AttachToSocket failed: it has obj_idx %d int socket_idx %d already!", slot, int(socket));
+    } else if (parent) {
+        LogError("object %s has parent %s already! it can't be attach to another parent!", object->GetName().c_str(),
+                 (parent->GetObject() ? parent->GetObject()->GetName() : parent->GetName()).c_str());
+    } else {
+        uint32_t flags = GetSocket(socket)->bindType & ~Inherit::kVisible;
+        if (flagsOverride) flags = (flags | ~Inherit::kPlacement) & flagsOverride;
+        if (ISpaceNode *child = Carry(*object, {this, uint16_t(socket), slot}, flags | kSocketChildFlags)) return child;
+        LogError("AttachToSocket failed!");
+    }
+    return nullptr;
+}
+
+ISpaceNode *Model::Carry(ISpaceObject &object, const ModelBinding &binding, uint32_t inheritFlags) {
+    SpaceNode *child = EnsureNode().AddChild(&object, false);
+    // A listener may have taken it away again.
+    if (!child || child->GetParent() != GetSpaceNode()) return nullptr;
+    child->SetInheritFlags(inheritFlags);
+    child->SetAttachment(binding.model, binding.index, binding.slot, binding.mode);
+    child->OnTransformChanged();
+    return child;
+}
+
+void Model::PlaceCarriedObjects() {
+    const SpaceNode *node = SpaceNode::Of(GetSpaceNode());
+    for (uint32_t i = 0; SpaceNode *child = node ? node->GetChild(i) : nullptr; ++i)
+        if (child->GetAttachment().model) child->OnTransformChanged();
+}
+
+ISpaceObject *Model::GetSocketObj(uint32_t socket, uint16_t slot, bool make) {
+    const SpaceNode *node = SpaceNode::Of(GetSpaceNode());
+    if (!options_.naturalChildren || !GetSocket(socket)) return nullptr;
+    if (const SpaceNode *child = node ? node->FindChildByBinding(uint16_t(socket), slot) : nullptr)
+        return child->GetObject();
+    const SocketObjectData *bound = GetSocket(socket)->GetBoundObject(slot);
+    if (!make || !bound || !bound->active) return nullptr;
+
+    // A file that names itself, also through others, has been refused by its load and has no resource here.
+    const GraphOperation operation;
+    Model *made = ModelFactory::Instance().CreateModel(bound->resource.get(), options_);
+    if (made && !AttachToSocket(made, socket, slot, 0)) SafeReleaseWithChildren(*std::exchange(made, nullptr));
+    return made;
+}
+
+void Model::CreateSocketObjects(uint32_t firstSocket) {
+    for (uint32_t socket = firstSocket; GetSpaceNode() && GetSocket(socket); ++socket)
+        for (uint16_t slot = 0; GetSocket(socket)->mustShow && slot < GetSocket(socket)->boundObjects.size(); ++slot)
+            GetSocketObj(socket, slot, true);
+}
+
+} // namespace kivo::world
