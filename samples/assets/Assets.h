@@ -10,6 +10,7 @@ using Assets = std::map<std::string, std::string>;
 
 // One for each subject, in a file of its own, written with the builders of tests/support/.
 void AddFlight(Assets &assets);
+void AddRobot(Assets &assets);
 void AddYard(Assets &assets);
 
 } // namespace kivo::samples

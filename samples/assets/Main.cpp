@@ -14,6 +14,7 @@ int main(int argc, char **argv) {
     }
     Assets assets;
     AddFlight(assets);
+    AddRobot(assets);
     AddYard(assets);
 
     for (const auto &[name, bytes] : assets) {

@@ -35,7 +35,8 @@ AnimSets ReadSets(const XmlDoc &list, const char *meshName) {
     if (!list) LogError("%s lost gis file!", meshName);
     if (count > kMostFiles) LogError("Only support %d gis in one gim %s", kMostFiles, meshName);
     const auto load = [&](int i) {
-        return i < count ? SkelAnimsDataMgr::Instance().Load(xml::String(list.GetChild({}, i), "value").c_str()) : nullptr;
+        return i < count ? SkelAnimsDataMgr::Instance().Load(xml::String(list.GetChild({}, i), "value").c_str())
+                         : nullptr;
     };
     AnimSets sets;
     SkelAnimsDataPtr file = load(0);
@@ -61,7 +62,9 @@ AnimTrigger ReadTrigger(const XmlDoc &element, const std::string &anim, const st
     return {Hash(anim),
             Hash(event),
             AnimTrigger::Type(xml::UInt(element, "Type")),
-            spark == "Start" ? Action::Start : spark == "Stop" ? Action::Stop : Action::None,
+            spark == "Start"  ? Action::Start
+            : spark == "Stop" ? Action::Stop
+                              : Action::None,
             xml::Bool(element, "AnimChangedRespond", true),
             xml::Bool(element, "AnimStoppedRespond"),
             socket,
@@ -81,7 +84,8 @@ void ReadTriggersOfExtras(const SkelAnimsData &file, MeshSkeletalData &mesh, std
                 const SocketObjectData *object =
                     socket < mesh.GetSockets().size() ? mesh.GetSockets()[socket].GetBoundObject(slot) : nullptr;
                 if (!object || xml::Name(event) == "Morph") return;
-                AnimTrigger &trigger = triggers.emplace_back(ReadTrigger(element, anim, xml::String(event, "Name"), mesh));
+                AnimTrigger &trigger =
+                    triggers.emplace_back(ReadTrigger(element, anim, xml::String(event, "Name"), mesh));
                 trigger.socket = uint16_t(socket), trigger.object = uint16_t(slot);
                 trigger.type = object->path.ends_with(".sfx")   ? AnimTrigger::Type::Sfx
                                : object->path.ends_with(".gim") ? AnimTrigger::Type::Model

@@ -12,7 +12,9 @@ class SkeletalAnim;
 class MeshSkelSegment final : public MeshSegment {
 public:
     // The player outlives it.
-    MeshSkelSegment(MeshData &data, SkeletalAnim &player) : MeshSegment(data), player_(player) { boneRemap_.fill(kNoBone); }
+    MeshSkelSegment(MeshData &data, SkeletalAnim &player) : MeshSegment(data), player_(player) {
+        boneRemap_.fill(kNoBone);
+    }
 
     // Finds the mesh's bones in the model's skeleton, by their names.
     void BindSkeleton(const Rig &rig);

@@ -144,10 +144,11 @@ bool ModelSkeletal::StartNextSeqItem() {
     seqItemTime_ = 0;
     while (GetMeshCount() > 0 && nextSeqItem_ < seq->items.size()) {
         const auto &[kind, name, target, rate, duration, transit] = seq->items[nextSeqItem_++];
-        const bool plays = kind == AnimSeqItem::Kind::Group     ? PlayAnimGroup(name.c_str(), transit, rate)
-                           : kind == AnimSeqItem::Kind::Segment ? PlayAnimSegment(name.c_str(), transit, rate)
-                                                                : PlayAnimation(animator_->GetRig().GetGlobalIndex({seqSet_, target}),
-                                                                                {.transition = transit, .rate = rate});
+        const bool plays = kind == AnimSeqItem::Kind::Group ? PlayAnimGroup(name.c_str(), transit, rate)
+                           : kind == AnimSeqItem::Kind::Segment
+                               ? PlayAnimSegment(name.c_str(), transit, rate)
+                               : PlayAnimation(animator_->GetRig().GetGlobalIndex({seqSet_, target}),
+                                               {.transition = transit, .rate = rate});
         if (!plays || GetMeshCount() == 0) continue;
         seq_ = seq;
         return true;
@@ -204,7 +205,8 @@ void ModelSkeletal::TakeTriggerObjects(AnimIndex index, bool AnimTrigger::*respo
     const common::Held<MeshSkeletalData> data = common::Hold(&GetSkelData(0));
     for (const AnimTrigger &trigger : data->GetAnimEntries().triggers) {
         if (trigger.animHash != hash || !(trigger.*responds) || trigger.type != AnimTrigger::Type::Model) continue;
-        if (ISpaceObject *object = GetSocketObj(trigger.socket, trigger.object, false)) SafeReleaseWithChildren(*object);
+        if (ISpaceObject *object = GetSocketObj(trigger.socket, trigger.object, false))
+            SafeReleaseWithChildren(*object);
     }
 }
 

@@ -27,6 +27,9 @@ ModulePart AddCameraType;
 ModulePart AddLightType;
 ModulePart AddModelType;
 ModulePart AddModelMeshMethods;
+ModulePart AddModelAnimMethods;
+ModulePart AddModelBoneMethods;
+ModulePart AddModelEventMethods;
 ModulePart AddTrackType;
 ModulePart AddIKBoneType;
 
@@ -44,6 +47,9 @@ constexpr ModulePart *kParts[] = {
     AddLightType,           // world.light
     AddModelType,           // world.model, and what the module and scenes have for models
     AddModelMeshMethods,    // its meshes, sub-meshes and rays
+    AddModelAnimMethods,    // its animations, and world.anim_ctrl
+    AddModelBoneMethods,    // its bones and sockets
+    AddModelEventMethods,   // its callbacks
     AddTrackType,           // world.track, and the tracks of scenes
     AddIKBoneType,          // world.ikbone
 };

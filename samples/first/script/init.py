@@ -5,6 +5,7 @@ import render
 
 import flight
 import overlay
+import robot
 import yard
 
 help_line = None
@@ -33,6 +34,7 @@ def set_stage():
     scene = world.scene()
     world.set_active_scene(scene)  # which keeps it
     yard.build(scene)
+    robot.enter(scene)
     flight.take_off(scene, scene.create_camera(True))
 
 

@@ -28,15 +28,20 @@ protected:
     }
     void AddSocket(bool mustShow) {
         const std::string sword = Save("sword", ModelFile::Of(Shape::Square().Moved({2, 0, 0}), Paint(kBlue)));
-        file.sections.push_back({"Sockets", {{"Version", 4}}, {},
-                                 {{"Socket", {{"Name", "grip"}, {"BoneName", "hand"}, {"MustShow", mustShow}}, {},
+        file.sections.push_back({"Sockets",
+                                 {{"Version", 4}},
+                                 {},
+                                 {{"Socket",
+                                   {{"Name", "grip"}, {"BoneName", "hand"}, {"MustShow", mustShow}},
+                                   {},
                                    {{"BoundObject", {}, {}, {{"Object", {{"Name", sword}}}}}}}}});
     }
 
     ModelFile file = ModelFile::Of(Shape::Square(), Paint(kRed))
                          .Add(Shape::Square().Moved({4, 0, 0}).OnBone(1), Paint(kGreen), "hand");
-    AnimFile anims = {{{"reach", {0, 300}, {{"hand", {.positions = {{4, 0, 0}, {10, 0, 0}}}}}, false},
-                       {"swing", {0, 100}, {{"root", {.rotations = {{}, {0, 0, 1, 0}}}}, {"hand", {{{2, 0, 0}}}}}, false}}};
+    AnimFile anims = {
+        {{"reach", {0, 300}, {{"hand", {.positions = {{4, 0, 0}, {10, 0, 0}}}}}, false},
+         {"swing", {0, 100}, {{"root", {.rotations = {{}, {0, 0, 1, 0}}}}, {"hand", {{{2, 0, 0}}}}}, false}}};
 };
 
 TEST_F(Character, BothWaysOfSkinningShowThePose) {
@@ -48,7 +53,7 @@ TEST_F(Character, BothWaysOfSkinningShowThePose) {
         hero.PlayAnimation(kReach);
         EXPECT_EQ(Row(), ".r..g...");
         EXPECT_EQ(Row(), ".r...g..");
-        hero.PlayAnimation(kSwing);
+        hero.PlayAnimation(kSwing, {.startTime = 50});
         EXPECT_EQ(Row(), "gr......");
         SafeReleaseWithChildren(hero);
     }
@@ -58,17 +63,21 @@ TEST_F(Character, WhatItCarriesFollowsInTheSameFrame) {
     AddSocket(true);
     ModelSkeletal &hero = AddHero();
     EXPECT_EQ(Row(), ".r.gb...");
-    IModel *lamp = world.CreateModel(Save("lamp", ModelFile::Of(Shape::Square().Moved({-2, 0, 0}), Paint(kWhite))).c_str());
+    IModel *lamp =
+        world.CreateModel(Save("lamp", ModelFile::Of(Shape::Square().Moved({-2, 0, 0}), Paint(kWhite))).c_str());
     EXPECT_TRUE(hero.AttachToBone(lamp, 1, 0));
     EXPECT_FALSE(hero.AttachToSocket(lamp, 0, ModelBinding::kNone, 0) || hero.AttachToBone(lamp, 2, 0));
-    EXPECT_THAT(TakeComplaints(), testing::AllOf(testing::HasSubstr("has parent"), testing::HasSubstr("Invalid bone index 2")));
+    EXPECT_THAT(TakeComplaints(),
+                testing::AllOf(testing::HasSubstr("has parent"), testing::HasSubstr("Invalid bone index 2")));
     hero.PlayAnimation(kReach);
     EXPECT_EQ(Row(), ".r.wgb..");
 }
 
 TEST_F(Character, ATriggerBringsAnObjectAndTheNextAnimationTakesIt) {
     AddSocket(false);
-    const XmlAttributes start = {{"Type", 4u}, {"SocketName", "grip"}, {"Spark", "Start"},
+    const XmlAttributes start = {{"Type", 4u},
+                                 {"SocketName", "grip"},
+                                 {"Spark", "Start"},
                                  {"ObjectFileID", int32_t(common::HashString("sword.gim"))}};
     file.sections.push_back({"Triggers", {}, {}, {{"reach", {}, {}, {{"draw", {}, {}, {{"Trigger", start}}}}}}});
     anims.AddEvents("reach", {{"draw", 150}});
@@ -76,7 +85,7 @@ TEST_F(Character, ATriggerBringsAnObjectAndTheNextAnimationTakesIt) {
     hero.PlayAnimation(kReach);
     EXPECT_EQ(Row(), ".r..g...");
     EXPECT_EQ(Row(), ".r...gb.");
-    hero.PlayAnimation(kSwing);
+    hero.PlayAnimation(kSwing, {.startTime = 50});
     EXPECT_EQ(Row(), "gr......");
 }
 
@@ -96,11 +105,11 @@ TEST_F(Character, ASequencePlaysItsItemsAndEndsOnce) {
     ModelSkeletal &hero = AddHero();
     EXPECT_TRUE(hero.PlayAnimSeq("show"));
     std::string story;
-    for (int frame = 0; frame < 4; ++frame) {
+    for (int frame = 0; frame < 5; ++frame) {
         world.Update(0);
         story += hero.GetAnimPlayer().GetAnim(kNoAnim)->name + (hero.IsAnimSeqEnded() ? ". " : " ");
     }
-    EXPECT_EQ(story, "reach swing swing. swing ");
+    EXPECT_EQ(story, "reach swing swing swing. swing ");
 }
 
 TEST_F(Character, APivotTrackMovesTheNodeAndTheFirstAnimationStartsByItself) {

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "engine/world/anim/Animator.h"
+#include "engine/world/model/ModelSkeletal.h"
+#include "engine/world/script/PyModel.h"
+
+// Animations and bones as scripts name them: by an index or a name. None of this runs script code.
+
+namespace kivo::world {
+
+// For questions: a model without a skeleton has a player without bones and animations.
+inline const SkeletalAnim &GetPlayer(IModel &model) {
+    static const SkeletalAnim &none = *new SkeletalAnim;
+    const ModelSkeletal *character = ModelSkeletal::Of(&model);
+    return character ? character->GetAnimPlayer() : none;
+}
+
+// kNoAnim for a name that the model lacks, and for any other type. An index is not checked.
+inline AnimIndex FindAnimArg(IModel &model, PyObject *value) {
+    if (PyInt_Check(value)) return AnimIndex(PyInt_AS_LONG(value));
+    return PyString_Check(value) ? GetPlayer(model).GetRig().FindAnim(PyString_AS_STRING(value)) : kNoAnim;
+}
+// Raises for those.
+inline AnimIndex ResolveAnimArg(IModel &model, PyObject *value) {
+    const AnimIndex anim = FindAnimArg(model, value);
+    if (anim != kNoAnim || PyInt_Check(value)) return anim;
+    if (!PyString_Check(value)) python::Raise(PyExc_TypeError, "an int or string is required!");
+    python::Raise(PyExc_TypeError, "anim name [%s] does not exists!", PyString_AS_STRING(value));
+}
+
+// -1 for none. An index is not checked against the count.
+inline int ResolveBoneArg(IModel &model, PyObject *value) {
+    if (PyInt_Check(value)) return int(std::clamp<long>(PyInt_AS_LONG(value), -1, INT32_MAX));
+    const uint8_t bone =
+        PyString_Check(value) ? GetPlayer(model).GetRig().FindBone(PyString_AS_STRING(value)) : kNoBone;
+    return bone == kNoBone ? -1 : bone;
+}
+
+} // namespace kivo::world

@@ -1,0 +1,305 @@
+// The methods of world.model for its bones and sockets, and for what it carries on them.
+
+#include "engine/script/Extend.h"
+#include "engine/world/mesh/SocketData.h"
+#include "engine/world/script/ModelArguments.h"
+#include "engine/world/script/PyIKBone.h"
+#include "engine/world/script/ScriptValues.h"
+#include "engine/world/space/SpaceNode.h"
+
+namespace kivo::world {
+
+using namespace python;
+using common::LogWarning;
+using math3d::Matrix;
+using math3d::Quaternion;
+using math3d::Vector3;
+
+namespace {
+
+// Null for a value of another type, and for none.
+template <class T>
+const T *As(PyObject *value) {
+    return value && PyObject_TypeCheck(value, g_type<T>) ? &Instance<T>::Of(value) : nullptr;
+}
+
+ISpaceObject &RequireObject(PyObject *value, const char *wrongType, const char *dead = "Invalid space object!") {
+    const PySpaceObject *wrapper = As<PySpaceObject>(value);
+    if (!wrapper) Raise(PyExc_TypeError, "%s", wrongType);
+    if (!wrapper->Get()) Raise(PyExc_RuntimeError, "%s", dead);
+    return *wrapper->Get();
+}
+
+// Nothing happens without a skeleton.
+template <class Change>
+void ChangeBones(IModel &self, Change change) {
+    ModelSkeletal *character = ModelSkeletal::Of(&self);
+    if (!character) return;
+    change(character->GetAnimPlayer());
+    character->OnPoseChanged();
+}
+
+// --- Bones
+
+int RequireBone(IModel &self, PyObject *value) {
+    const int bone = ResolveBoneArg(self, value);
+    if (bone < 0) Raise(PyExc_TypeError, "Invalid bone !");
+    return bone;
+}
+uint32_t RequireRealBone(IModel &self, PyObject *value) {
+    const auto bone = uint32_t(ResolveBoneArg(self, value));
+    if (bone >= GetPlayer(self).GetBoneCount()) Raise(PyExc_TypeError, "Invalid bone !");
+    return bone;
+}
+
+int GetBoneCount(IModel &self) { return int(GetPlayer(self).GetBoneCount()); }
+int GetRootBoneCount(IModel &self) { return int(GetPlayer(self).GetRig().GetRootBones().size()); }
+int GetRootBone(IModel &self, Opt<int> index) {
+    const std::span roots = GetPlayer(self).GetRig().GetRootBones();
+    return size_t(int(index)) < roots.size() ? roots[size_t(int(index))] : -1;
+}
+int GetParentBone(IModel &self, int bone) {
+    const std::span links = GetPlayer(self).GetRig().GetLinks();
+    return size_t(bone) < links.size() && links[size_t(bone)].parent != kNoBone ? links[size_t(bone)].parent : -1;
+}
+bool HasBone(IModel &self, PyObject *name) {
+    if (!PyString_Check(name)) Raise(PyExc_TypeError, "invalid parameter!");
+    return ResolveBoneArg(self, name) >= 0;
+}
+std::string GetBoneName(IModel &self, PyObject *bone) {
+    return GetPlayer(self).GetRig().GetSkeleton().names[RequireRealBone(self, bone)];
+}
+std::tuple<Vector3, Quaternion, Vector3> GetBonePrs(IModel &self, PyObject *bone) {
+    const TransInfo local = *GetPlayer(self).GetBonePrs(RequireRealBone(self, bone));
+    return {local.position, local.GetQuaternion(), local.scale};
+}
+void SetBonePrs(IModel &self, PyObject *value, float weight, Opt<PyObject *> position, Opt<PyObject *> rotation,
+                Opt<PyObject *> scale) {
+    const uint32_t bone = RequireRealBone(self, value);
+    ChangeBones(self, [&](SkeletalAnim &player) {
+        player.SetBonePrs(bone, weight, As<Vector3>(position), As<Quaternion>(rotation), As<Vector3>(scale));
+    });
+}
+std::optional<Matrix> GetBoneMatrix(IModel &self, PyObject *bone, Opt<int> space, Opt<float, -1.f> time) {
+    ModelSkeletal *character = ModelSkeletal::Of(&self);
+    Matrix matrix;
+    const auto index = uint32_t(ResolveBoneArg(self, bone));
+    if (character && character->GetBoneMatrix(index, matrix, BoundsSpace(int(space)), time)) return matrix;
+    return {};
+}
+void SetBoneMatrix(IModel &self, PyObject *value, float /*weight*/, Opt<PyObject *> matrix, Opt<int> /*space*/) {
+    const uint32_t bone = RequireRealBone(self, value);
+    if (const Matrix *world = As<Matrix>(matrix)) ModelSkeletal::Of(&self)->SetBoneMatrix(bone, *world);
+}
+std::optional<Matrix> GetBoneTransInfo(IModel &self, PyObject *anim, PyObject *bone, float time, Opt<bool> async) {
+    ModelSkeletal *character = ModelSkeletal::Of(&self);
+    if (!character) return {};
+    const std::optional<TransInfo> local = character->GetAnimPlayer().SampleBoneAt(
+        FindAnimArg(self, anim), uint32_t(ResolveBoneArg(self, bone)), time, async);
+    std::optional<Matrix> matrix;
+    if (local) local->ToMatrix(matrix.emplace());
+    return matrix;
+}
+void UpdateBone(IModel &self) {
+    if (!self.GetSpaceNode()) return;
+    if (ModelSkeletal *character = ModelSkeletal::Of(&self)) {
+        character->GetAnimPlayer().Update(true, self.GetSpaceNode()->GetWorldMatrix());
+        character->OnPoseChanged();
+    }
+}
+void ResetBones(IModel &self) {
+    ChangeBones(self, [](SkeletalAnim &player) { player.ResetBones(); });
+}
+template <bool disconnected>
+void SetDisconnected(IModel &self, PyObject *value) {
+    const int bone = ResolveBoneArg(self, value);
+    if (bone >= 0 && !ModelSkeletal::Of(&self)) common::LogError("Model has no skeletal!");
+    ChangeBones(self, [&](SkeletalAnim &player) { player.SetBoneDisconnected(uint32_t(bone), disconnected); });
+}
+std::optional<bool> IsBoneConnected(IModel &self, PyObject *value) {
+    const int bone = ResolveBoneArg(self, value);
+    return bone < 0 ? std::nullopt : std::optional(!GetPlayer(self).IsBoneDisconnected(uint32_t(bone)));
+}
+bool LockBone(IModel &self, PyObject *value, int axes) {
+    const int bone = ResolveBoneArg(self, value);
+    ChangeBones(self, [&](SkeletalAnim &player) { player.LockBone(uint32_t(bone), uint32_t(axes)); });
+    return bone >= 0;
+}
+Vector3 GetBonesBox(IModel &self) {
+    Vector3 center, half;
+    GetPlayer(self).GetBounds(center, half);
+    return half;
+}
+
+void SetIk(IModel &self, PyObject *chain, Opt<PyObject *> offset, Opt<int>, Opt<int>, Opt<float>) {
+    if (!PyList_Check(chain)) Raise(PyExc_TypeError, "a list with number of element larger then 1 is required!");
+    std::vector<IKBone> joints;
+    for (Py_ssize_t i = 0; i < PyList_GET_SIZE(chain); ++i) {
+        const IKBone *joint = As<IKBone>(PyList_GET_ITEM(chain, i));
+        if (!joint) Raise(PyExc_TypeError, "a ikbone is required!");
+        joints.push_back(*joint);
+    }
+    const Vector3 *end = As<Vector3>(offset);
+    ChangeBones(self, [&](SkeletalAnim &player) { player.SetIk(joints, end ? *end : Vector3{}); });
+}
+void SetIkTarget(IModel &self, PyObject *value) {
+    const Vector3 *target = As<Vector3>(value);
+    if (!target) Raise(PyExc_TypeError, "a math3d.vector is required!");
+    ChangeBones(self, [&](SkeletalAnim &player) { player.SetIkTarget(*target); });
+}
+void StopIk(IModel &self) {
+    ChangeBones(self, [](SkeletalAnim &player) { player.StopIk(); });
+}
+
+// --- Sockets
+
+// -1 for none.
+int FindSocket(IModel &self, PyObject *value) {
+    if (PyString_Check(value)) return Model::Of(&self)->GetSocketIndex(PyString_AS_STRING(value));
+    return PyInt_Check(value) && size_t(PyInt_AS_LONG(value)) < self.GetSocketCount() ? int(PyInt_AS_LONG(value)) : -1;
+}
+// With a warning.
+int ResolveSocketArg(IModel &self, PyObject *value) {
+    const int socket = FindSocket(self, value);
+    if (socket >= 0) return socket;
+    if (PyString_Check(value))
+        LogWarning("model[%s] doesn't have socket[%s]!", self.GetResName().c_str(), PyString_AS_STRING(value));
+    else if (PyInt_Check(value))
+        LogWarning("socket idx[%d] does not exists! valid index range is [0 - %d) in model [%s]",
+                   int(PyInt_AS_LONG(value)), int(self.GetSocketCount()), self.GetResName().c_str());
+    else
+        LogWarning("an int or string is required!");
+    return -1;
+}
+uint32_t RequireSocket(IModel &self, PyObject *value) {
+    const int socket = FindSocket(self, value);
+    if (socket < 0) Raise(PyExc_ValueError, "Socket index is out of range");
+    return uint32_t(socket);
+}
+
+int GetSocketCount(IModel &self) { return int(self.GetSocketCount()); }
+std::string GetSocketName(IModel &self, PyObject *socket) {
+    return Model::Of(&self)->GetSocket(RequireSocket(self, socket))->name;
+}
+int GetSocketIndex(IModel &self, PyObject *name) {
+    if (!PyString_Check(name)) Raise(PyExc_TypeError, "invalid parameters, must be string type!!!");
+    return FindSocket(self, name);
+}
+std::optional<Matrix> GetSocketMatrix(IModel &self, PyObject *value, Opt<int> space) {
+    const int socket = ResolveSocketArg(self, value);
+    Matrix matrix;
+    if (socket >= 0 && Model::Of(&self)->GetSocketMatrix(uint32_t(socket), matrix, BoundsSpace(int(space))))
+        return matrix;
+    return {};
+}
+int GetSocketObjCount(IModel &self, PyObject *value) {
+    const int socket = ResolveSocketArg(self, value);
+    return socket < 0 ? 0 : int(Model::Of(&self)->GetSocket(uint32_t(socket))->boundObjects.size());
+}
+std::string GetSocketObjFile(IModel &self, PyObject *socket, Opt<int> slot) {
+    const SocketObjectData *object =
+        Model::Of(&self)->GetSocket(RequireSocket(self, socket))->GetBoundObject(uint32_t(int(slot)));
+    return object ? object->path : "";
+}
+ISpaceObject *GetSocketObj(IModel &self, PyObject *socket, Opt<int> slot) {
+    const int index = FindSocket(self, socket);
+    if (index < 0 || uint32_t(int(slot)) >= ModelBinding::kNone) return nullptr;
+    return Model::Of(&self)->GetSocketObj(uint32_t(index), uint16_t(int(slot)), true);
+}
+
+// Of all sockets, without one.
+Ref ListCarried(IModel &self, std::optional<uint32_t> socket) {
+    Ref list = Ref::Take(PyList_New(0));
+    const SpaceNode *node = SpaceNode::Of(self.GetSpaceNode());
+    for (uint32_t i = 0; const SpaceNode *child = list && node ? node->GetChild(i) : nullptr; ++i) {
+        const ModelBinding binding = child->GetAttachment();
+        const bool isOnSocket = binding.model && binding.mode == IAttachmentHost::Mode::Socket;
+        if (!isOnSocket || !child->GetObject() || socket.value_or(binding.index) != binding.index) continue;
+        if (const Ref wrapper = PySpaceObject::Wrap(*child->GetObject())) PyList_Append(list.Get(), wrapper.Get());
+    }
+    return list;
+}
+Ref GetSocketObjects(IModel &self, PyObject *socket) {
+    const bool hasAny = self.GetSpaceNode() && self.GetSocketCount() > 0;
+    return ListCarried(self, hasAny ? RequireSocket(self, socket) : 0);
+}
+Ref GetAllSocketObjects(IModel &self) { return ListCarried(self, {}); }
+
+// --- Carrying
+
+bool Bind(IModel &self, PyObject *value, PyObject *object, Opt<int> bindType) {
+    const int socket = ResolveSocketArg(self, value);
+    return socket >= 0 &&
+           Model::Of(&self)->AttachToSocket(&RequireObject(object, "a spaceobject is required!"), uint32_t(socket),
+                                            ModelBinding::kNone, uint8_t(int(bindType)));
+}
+void BindBone(IModel &self, PyObject *value, PyObject *carried, Opt<PyObject *> matrix, Opt<int, 7> bindType) {
+    if (PyObject *given = matrix; given && given != Py_None) {
+        if (!As<Matrix>(given)) Raise(PyExc_TypeError, "a math3d.matrix is required!");
+        LogWarning("bind bone do not support matrix offset any more! use obj.transformation = mat after binding");
+    }
+    const int bone = RequireBone(self, value);
+    ISpaceObject &object = RequireObject(carried, "a space object is required!");
+    if (ModelSkeletal *character = ModelSkeletal::Of(&self))
+        character->AttachToBone(&object, uint32_t(bone), uint8_t(int(bindType)));
+    else
+        common::LogError("Model::AttachToBone failed: I am not a skeletal model!");
+}
+bool UnbindSpaceObject(PyObject *value, const char *forIndex) {
+    if (PyInt_Check(value)) Raise(PyExc_TypeError, "%s", forIndex);
+    ISpaceNode *node = RequireObject(value, "Invalid parameter!", "unbinding invalid space object!").GetSpaceNode();
+    if (node) node->RemoveFromParent();
+    return node != nullptr;
+}
+bool Unbind(IModel &self, PyObject *object) {
+    if (!self.GetSpaceNode()) Raise(PyExc_RuntimeError, "model has no space node!");
+    return UnbindSpaceObject(object,
+                             "We don't support remove socket object by index anymore, please contact kivo group");
+}
+bool UnbindBone(IModel &, PyObject *object) {
+    return UnbindSpaceObject(object, "We don't support remove all bone objects anymore, please contact kivo group");
+}
+
+constexpr Methods<PyModel> kMethods = {
+    Method<GetBoneCount>("get_bone_count", "get_bone_count() -> int"),
+    Method<GetRootBoneCount>("get_root_bone_count", "get_root_bone_count() -> int"),
+    Method<GetRootBone>("get_root_bone", "get_root_bone(root_idx = 0) -> int"),
+    Method<GetParentBone>("get_parent_bone", "get_parent_bone(index) -> int; -1 for a root"),
+    Method<HasBone>("has_bone", "has_bone(name) -> bool"),
+    Method<RequireBone>("get_bone_by_name", "get_bone_by_name(name) -> int"),
+    Method<GetBoneName>("get_bone_name", "get_bone_name(bone) -> str"),
+    Method<GetBonePrs>("get_bone_prs", "get_bone_prs(bone) -> (position, rotation, scale) in its parent's space"),
+    Method<SetBonePrs>("set_bone_prs", "set_bone_prs(bone, weight, pos = None, rot = None, scale = None)"),
+    Method<GetBoneMatrix>("get_bone_matrix", "get_bone_matrix(bone, space_type = 0, time = -1) -> matrix"),
+    Method<SetBoneMatrix>("set_bone_matrix", "set_bone_matrix(bone, weight, mat = None, space_type = 0); in the world"),
+    Method<GetBoneTransInfo>("get_bone_trans_info", "get_bone_trans_info(anim, bone, time, async = False) -> matrix"),
+    Method<UpdateBone>("update_bone", "update_bone(); one step of the animation, now"),
+    Method<ResetBones>("reset_bones", "reset_bones(); to the bind pose"),
+    Method<SetDisconnected<true>>("disconnect_bone", "disconnect_bone(bone); from the animation, with its children"),
+    Method<SetDisconnected<false>>("connect_bone", "connect_bone(bone)"),
+    Method<IsBoneConnected>("is_bone_connected", "is_bone_connected(bone) -> bool"),
+    Method<LockBone>("lock_bone", "lock_bone(bone, BONE_LOCK_...) -> bool"),
+    Method<SetIk>("set_ik", "set_ik(ikbones, offset = None, method = 0, iter_max = 20, epsilon = 0.0001)"),
+    Method<SetIkTarget>("set_ik_target", "set_ik_target(point); in the model's space"),
+    Method<StopIk>("stop_ik", "stop_ik()"),
+    Method<GetSocketCount>("get_socket_count", "get_socket_count() -> int"),
+    Method<GetSocketName>("get_socket_name", "get_socket_name(index) -> str"),
+    Method<GetSocketIndex>("get_socket_index", "get_socket_index(name) -> int; -1 when there is none"),
+    Method<GetSocketMatrix>("get_socket_matrix", "get_socket_matrix(socket, space = 0) -> matrix"),
+    Method<GetSocketObjCount>("get_socket_obj_count", "get_socket_obj_count(socket) -> int"),
+    Method<GetSocketObjFile>("get_socket_obj_file", "get_socket_obj_file(socket, obj_idx = 0) -> str"),
+    Method<GetSocketObj>("get_socket_obj", "get_socket_obj(socket, obj_idx = 0) -> object"),
+    Method<GetSocketObjects>("get_socket_objects", "get_socket_objects(socket) -> list"),
+    Method<GetAllSocketObjects>("get_all_objects_on_sockets", "get_all_objects_on_sockets() -> list"),
+    Method<Bind>("bind", "bind(socket, object, bind_type = 0) -> bool"),
+    Method<Unbind>("unbind", "unbind(object) -> bool"),
+    Method<BindBone>("bind_bone", "bind_bone(bone, object, mat = None, bind_type = 7)"),
+    Method<UnbindBone>("unbind_bone", "unbind_bone(object) -> bool"),
+};
+constexpr Attributes<PyModel> kAttributes = {ReadOnly<GetBonesBox>("bones_bounding_box")};
+
+} // namespace
+
+bool AddModelBoneMethods(PyObject *) { return AddMethods<PyModel>(kMethods) && AddAttributes<PyModel>(kAttributes); }
+
+} // namespace kivo::world

@@ -1,0 +1,203 @@
+// The methods by which scripts are called back by a model's animations.
+
+#include "engine/common/Hash.h"
+#include "engine/common/IEvent.h"
+#include "engine/game/IGame.h"
+#include "engine/script/Extend.h"
+#include "engine/script/PyCallback.h"
+#include "engine/world/script/ModelArguments.h"
+#include "engine/world/script/ScriptValues.h"
+
+namespace kivo::world {
+
+using namespace python;
+using common::g_interfaces;
+
+namespace {
+
+constexpr int kTraceLevel = -10;
+
+struct EventKind {
+    const char *name;
+    const char *trace;
+    const char *what; // in the error for a model without animations
+    bool tellsAnim, tellsKey;
+};
+constexpr EventKind kTransit = {"ModelBeginTransitEvent", "Model transit begin", "on transit", true, false};
+constexpr EventKind kEnd = {"ModelSkeletalEndEvent", "Model skeletal end", "on-end", false, false};
+constexpr EventKind kSeqEnd = {"ModelSeqEndEvent", "Model seq end", "on-end", false, false};
+constexpr EventKind kActionKey = {"ModelActionKeyEvent", "Model action key", "action key", true, true};
+constexpr EventKind kAnimKey = {"ModelAnimKeyEvent", nullptr, "anim key", true, true};
+
+struct Condition {
+    const EventKind &kind;
+    std::string key;
+    AnimIndex anim = kNoAnim; // any
+    bool isGrouped = false, isMultiple = true;
+};
+
+// In the game's queue, from which the model takes it when it is released. It keeps the model's wrapper alive.
+class ModelEvent final : public common::EventBase {
+public:
+    ModelEvent(ModelSkeletal &model, Condition wanted, PyObject *callable, PyObject *data)
+        : condition(std::move(wanted)), model_(model), wrapper_(Ref::Share(model.GetScriptObject())),
+          data_(Ref::Share(data == Py_None ? nullptr : data)), callback_(callable, nullptr),
+          keyHash_(common::HashString(condition.key.c_str())), keyName_(condition.key) {}
+
+    const char *GetTypeName() const override { return condition.kind.name; }
+    bool IsOnce() const override { return !condition.isMultiple; }
+    bool IsScriptCall() const override { return true; }
+    bool Matches(const void *object) const override { return object == static_cast<IModel *>(&model_); }
+    bool Find(const void *callable) const override { return callback_.IsSame(callable); }
+    bool IsReady() override;
+    void Fire() override;
+
+    const Condition condition;
+
+private:
+    ModelSkeletal &model_;
+    Ref wrapper_, data_;
+    PyCallback callback_;
+    uint32_t keyHash_;
+    std::string keyName_, animName_; // for the next call
+    bool isPastTransit_ = false;
+};
+
+bool ModelEvent::IsReady() {
+    const SkeletalAnim &player = model_.GetAnimPlayer();
+    if (&condition.kind == &kEnd) return player.IsEndPending();
+    if (&condition.kind == &kSeqEnd) return model_.IsAnimSeqEnded();
+    if (&condition.kind == &kTransit) {
+        const SkelAnimation *anim = player.GetAnim(kNoAnim);
+        const bool isPast = anim && player.GetCurrentState().GetTime() >= anim->length - anim->transitTime;
+        if (std::exchange(isPastTransit_, isPast) || !isPast) return false;
+        animName_ = anim->name;
+        return true;
+    }
+    for (const AnimEventRecord &event : player.GetEvents()) {
+        if (condition.anim != kNoAnim && condition.anim != event.anim) continue;
+        if (keyHash_ != (condition.isGrouped ? event.groupHash : event.nameHash)) continue;
+        animName_ = player.GetAnim(event.anim)->name;
+        keyName_ = event.name;
+        return true;
+    }
+    return false;
+}
+
+void ModelEvent::Fire() {
+    const EventKind &kind = condition.kind;
+    if (kind.trace) common::LogPrint(kTraceLevel, "%s", kind.trace);
+    if (&kind == &kEnd) model_.GetAnimPlayer().AcknowledgeEnd();
+    std::vector<Ref> items = {wrapper_};
+    if (kind.tellsAnim) items.push_back(Ref::Take(PyString_FromString(animName_.c_str())));
+    if (kind.tellsKey) items.push_back(Ref::Take(PyString_FromString(keyName_.c_str())));
+    if (data_) items.push_back(data_);
+    const Ref arguments = Ref::Take(PyTuple_New(Py_ssize_t(items.size())));
+    for (Py_ssize_t i = 0; Ref & item : items) PyTuple_SET_ITEM(arguments.Get(), i++, item.Release());
+    // A copy, for the call may remove this event.
+    PyCallback(callback_).Invoke(arguments.Get());
+}
+
+// The first of the model's; null when there is none.
+ModelEvent *FindEvent(IModel &model, const std::function<bool(const ModelEvent &)> &isWanted) {
+    struct Query final : game::IGame::IQuery {
+        bool Visit(common::IEvent *event) override {
+            auto *own = dynamic_cast<ModelEvent *>(event);
+            if (own && !own->IsCancelled() && (*isWanted)(*own)) found = own;
+            return !found;
+        }
+        const std::function<bool(const ModelEvent &)> *isWanted = nullptr;
+        ModelEvent *found = nullptr;
+    } query;
+    query.isWanted = &isWanted;
+    g_interfaces.game->QueryEvents(&model, query);
+    return query.found;
+}
+
+void RequireAnimations(IModel &self, const EventKind &kind) {
+    if (GetPlayer(self).GetRig().GetSetCount() == 0)
+        Raise(PyExc_TypeError, "Only a skeletal model can register %s event!", kind.what);
+}
+
+void Register(IModel &self, const Condition &condition, PyObject *callback, PyObject *data) {
+    RequireAnimations(self, condition.kind);
+    if (!PyCallable_Check(callback)) Raise(PyExc_TypeError, "Invalid callback");
+    const auto isSame = [&](const ModelEvent &event) {
+        const Condition &other = event.condition;
+        return &other.kind == &condition.kind && other.key == condition.key && other.anim == condition.anim &&
+               event.Find(callback);
+    };
+    if (FindEvent(self, isSame))
+        Raise(PyExc_TypeError, "Do not register same callback for %s!",
+              &condition.kind == &kTransit ? "transit event" : "same condition");
+    g_interfaces.game->RegisterEvent(new ModelEvent(*ModelSkeletal::Of(&self), condition, callback, data));
+}
+
+AnimIndex ReadAnim(IModel &self, PyObject *value) {
+    if (!PyInt_Check(value) && !PyString_Check(value)) Raise(PyExc_TypeError, "Invalid anim type!");
+    return FindAnimArg(self, value);
+}
+
+void OnTransit(IModel &self, PyObject *callback, Opt<PyObject *> data) {
+    Register(self, {kTransit, "OnTransitBegin"}, callback, data);
+}
+template <const EventKind &kind>
+void OnEnd(IModel &self, PyObject *callback, Opt<bool, true> multiple, Opt<PyObject *> data) {
+    Register(self, {kind, "end", kNoAnim, false, multiple}, callback, data);
+}
+void OnActionKey(IModel &self, const char *key, PyObject *callback, Opt<PyObject *> data, Opt<int> isGrouped) {
+    Register(self, {kActionKey, key, kNoAnim, isGrouped != 0}, callback, data);
+}
+std::optional<bool> OnAnimKey(IModel &self, PyObject *value, const char *key, PyObject *callback, Opt<PyObject *> data,
+                              Opt<int> isGrouped) {
+    RequireAnimations(self, kAnimKey);
+    const AnimIndex anim = ReadAnim(self, value);
+    if (int16_t(anim) < 0) Raise(PyExc_ValueError, "Invalid anim id or name!");
+    if (!PyCallable_Check(callback)) Raise(PyExc_TypeError, "Invalid callback");
+    const Rig &rig = GetPlayer(self).GetRig();
+    const AnimPlace place = rig.LocateAnim(anim);
+    const auto isMeant = [&](const AnimEvent &event) {
+        return event.name == key || (isGrouped != 0 && event.groupName == key);
+    };
+    if (!place || std::ranges::none_of(rig.GetSet(place.set).GetAnimEvents(place.anim).events, isMeant)) return false;
+    Register(self, {kAnimKey, key, anim, isGrouped != 0}, callback, data);
+    return {};
+}
+
+void Unregister(IModel &self, PyObject *callback, const char *key, Opt<PyObject *> value) {
+    PyObject *given = value;
+    const AnimIndex anim = given ? ReadAnim(self, given) : kNoAnim;
+    if (callback != Py_None && !PyCallable_Check(callback)) Raise(PyExc_TypeError, "Invalid callback");
+    const auto isMeant = [&](const ModelEvent &event) {
+        return event.condition.key == key && event.condition.anim == anim && event.Find(callback);
+    };
+    while (ModelEvent *event = FindEvent(self, isMeant)) g_interfaces.game->RemoveEvent(event);
+}
+void ClearEvents(IModel &self) { g_interfaces.game->RemoveEvents(&self); }
+
+void SetLodCallback(Self<PyModel> self, PyObject *callable) {
+    if (callable == Py_None) return self->SetLodCallback({});
+    self->SetLodCallback([callback = PyCallback(callable, nullptr), last = -1](LodLevel level) mutable {
+        if (std::exchange(last, int(level)) == int(level)) return;
+        PyCallback(callback).Invoke(Ref::Take(Py_BuildValue("(i)", int(level))).Get());
+    });
+}
+
+constexpr Methods<PyModel> kMethods = {
+    Method<OnTransit>("register_on_transit_event", "register_on_transit_event(callback, data = None)"),
+    Method<OnEnd<kEnd>>("register_on_end_event", "register_on_end_event(callback, multiple = True, data = None)"),
+    Method<OnEnd<kSeqEnd>>("register_seq_end_event", "register_seq_end_event(callback, multiple = True, data = None)"),
+    Method<OnActionKey>("register_action_key_event",
+                        "register_action_key_event(key, callback, data = None, grouped = 0)"),
+    Method<OnAnimKey>("register_anim_key_event",
+                      "register_anim_key_event(anim, key, callback, data = None, grouped = 0)"),
+    Method<Unregister>("unregister_event", "unregister_event(callback, key[, anim])"),
+    Method<ClearEvents>("clear_events", "clear_events()"),
+};
+constexpr Attributes<PyModel> kAttributes = {WriteOnly<SetLodCallback>("lod_callback")};
+
+} // namespace
+
+bool AddModelEventMethods(PyObject *) { return AddMethods<PyModel>(kMethods) && AddAttributes<PyModel>(kAttributes); }
+
+} // namespace kivo::world

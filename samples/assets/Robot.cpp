@@ -1,0 +1,96 @@
+#include "samples/assets/Assets.h"
+#include "tests/support/AnimFile.h"
+#include "tests/support/ModelFile.h"
+
+namespace kivo::samples {
+
+using namespace tests;
+using math3d::Vector3;
+
+namespace {
+
+constexpr float kTurn = 2 * std::numbers::pi_v<float>;
+constexpr Vector3 kSideways = {1, 0, 0}, kUp = {0, 1, 0}, kAhead = {0, 0, 1};
+
+enum : uint8_t { kHip, kHead, kLeftArm, kRightArm, kLeftLeg, kRightLeg };
+const std::vector<Bone> kBones = {
+    Bone::At("hip", 255, {0, 0.7f, 0}),          Bone::At("head", kHip, {0, 1.3f, 0}),
+    Bone::At("left arm", kHip, {-0.36f, 1.2f}),  Bone::At("right arm", kHip, {0.36f, 1.2f}),
+    Bone::At("left leg", kHip, {-0.14f, 0.68f}), Bone::At("right leg", kHip, {0.14f, 0.68f}),
+};
+
+MaterialFile Enamel(std::vector<float> color) { return {.values = {{"DiffuseMtl", std::move(color)}}, .mode = 1}; }
+
+Shape On(uint8_t bone, const Shape &shape, const Vector3 &offset) {
+    return shape.Moved(kBones[bone].bind.GetRow(3) + offset).OnBone(bone);
+}
+
+ModelFile MakeRobot() {
+    Shape shell = On(kHip, Shape::Box({0.26f, 0.28f, 0.17f}), {0, 0.28f});
+    shell.Add(On(kHead, Shape::Box({0.2f, 0.16f, 0.17f}), {0, 0.18f}));
+    Shape steel, eyes;
+    for (const uint8_t arm : {kLeftArm, kRightArm}) {
+        steel.Add(On(arm, Shape::Box({0.05f, 0.24f, 0.05f}), {0, -0.24f}));
+        shell.Add(On(arm, Shape::Ball(0.1f), {})).Add(On(arm, Shape::Ball(0.085f), {0, -0.52f}));
+    }
+    for (const uint8_t leg : {kLeftLeg, kRightLeg}) {
+        steel.Add(On(leg, Shape::Box({0.07f, 0.3f, 0.07f}), {0, -0.28f}));
+        shell.Add(On(leg, Shape::Box({0.1f, 0.05f, 0.16f}), {0, -0.63f, 0.05f}));
+    }
+    for (const float x : {-0.09f, 0.09f}) eyes.Add(On(kHead, Shape::Ball(0.05f), {x, 0.2f, 0.16f}));
+
+    ModelFile robot = ModelFile::Of(shell, Enamel({0.2f, 0.68f, 0.72f, 1}), "shell")
+                          .Add(steel, Enamel({0.8f, 0.82f, 0.86f, 1}), "steel")
+                          .Add(eyes, Enamel({1, 1, 0.85f, 1}), "eyes");
+    robot.mesh.bones = kBones;
+    const std::vector<float> palm = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, -0.52f, 0, 1};
+    robot.sections = {{"GisFiles", {}, {}, {{"Gis", {{"value", "robot/robot.gis"}}}}},
+                      {"Sockets",
+                       {{"Version", 4}},
+                       {},
+                       {{"Socket", {{"Name", "hand"}, {"BoneName", "left arm"}, {"MatrixToBone", palm}}}}}};
+    return robot;
+}
+
+// `angle` gets the phase, from 0 to 1.
+template <class Angle>
+void AddSwing(Clip &clip, uint8_t bone, const Vector3 &axis, Angle angle) {
+    KeyBlock keys = {{kBones[bone].bind.GetRow(3) - (bone == kHip ? Vector3{} : kBones[kHip].bind.GetRow(3))}, {}};
+    for (const float time : clip.times)
+        keys.rotations.emplace_back().SetAxisAngle(axis, angle(time / clip.times.back()));
+    clip.tracks.push_back({kBones[bone].name, keys});
+}
+
+Clip MakeClip(std::string name, int length) {
+    Clip clip = {std::move(name), {}};
+    for (int time = 0; time <= length; time += 50) clip.times.push_back(float(time));
+    return clip;
+}
+
+AnimFile MakeAnimations() {
+    const auto wave = [](float size) { return [=](float phase) { return size * std::sin(kTurn * phase); }; };
+    Clip walk = MakeClip("walk", 1000);
+    AddSwing(walk, kHip, kUp, wave(0.1f));
+    AddSwing(walk, kHead, kUp, wave(-0.1f));
+    AddSwing(walk, kLeftLeg, kSideways, wave(0.5f));
+    AddSwing(walk, kRightLeg, kSideways, wave(-0.5f));
+    AddSwing(walk, kLeftArm, kSideways, wave(-0.2f));
+    AddSwing(walk, kRightArm, kSideways, wave(0.5f));
+
+    Clip greet = MakeClip("wave", 1600);
+    greet.loop = false;
+    greet.pivotBone = "right arm";
+    AddSwing(greet, kRightArm, kAhead, [](float phase) { return 2.5f + 0.35f * std::sin(3 * kTurn * phase); });
+    return AnimFile{{walk, greet}}.AddEvents("walk", {{"step", 250}, {"step", 750}});
+}
+
+} // namespace
+
+void AddRobot(Assets &assets) {
+    for (auto &[extension, bytes] : MakeRobot().Files()) assets["robot/robot" + extension] = std::move(bytes);
+    const AnimFile animations = MakeAnimations();
+    assets["robot/robot.gis"] = animations.Bytes();
+    assets["robot/robot.ags"] = EncodeTextXml(animations.extras);
+}
+
+} // namespace kivo::samples
