@@ -58,6 +58,8 @@ bool GLES2Device::Initialize(SwapChainParam &param) {
     SetInitialized(swapChain_);
     ResetStates();
     if (gl::glAlphaFunc) gl::glDisable(gl::GL_ALPHA_TEST);
+    // Desktop OpenGL, which alone has this function, ignores a shader's point size until it is told.
+    if (gl::glPointSize) gl::glEnable(gl::GL_PROGRAM_POINT_SIZE);
     return true;
 }
 

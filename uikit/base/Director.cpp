@@ -81,6 +81,7 @@ void Director::purge() {
     _textureCache->waitForQuit();
     _textureCache->unbindAllImageAsync();
     _textureCache->removeAllTextures();
+    MergedSpriteFrameMgr::getInstance()->shutDown();
     SpriteFrameCache::destroyInstance();
     FontAtlasCache::purgeCachedData();
     GlyphPageSet::releaseAll();
@@ -105,7 +106,7 @@ EventDispatcher *Director::getEventDispatcher() const { return EventDispatcher::
 void Director::purgeCachedData() {
     const RefPtr self(this);
     FontAtlasCache::purgeCachedData();
-    MergedSpriteFrameMgr::getInstance()->reset();
+    MergedSpriteFrameMgr::getInstance()->resetAll();
     if (_openGLView) {
         SpriteFrameCache::getInstance()->removeUnusedSpriteFrames();
         _textureCache->removeUnusedTextures();
@@ -115,7 +116,7 @@ void Director::purgeCachedData() {
 }
 
 void Director::insertMergeSpritePath(const std::string &path) {
-    MergedSpriteFrameMgr::getInstance()->addMergeSpritePath(path);
+    MergedSpriteFrameMgr::getInstance()->insertMergeSpritePath(path);
 }
 
 void Director::setDisplayStats(bool display) {

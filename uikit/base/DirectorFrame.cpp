@@ -30,7 +30,7 @@ const std::string kAfterDraw = Director::EVENT_AFTER_DRAW;
 // What the device has to have before the scene is drawn. Labels come first: they add letters and pictures.
 void updateSharedTextures() {
     Label::updateWaitingContents();
-    MergedSpriteFrameMgr::getInstance()->uploadDirtyTextures();
+    MergedSpriteFrameMgr::getInstance()->flushPackingTextures();
     FontAtlasCache::trimLetterCaches(g_kitSettings.ttfLetterCacheRatio);
     GlyphPageSet::flushAll();
 }

@@ -2,6 +2,7 @@
 
 #include "uikit/base/Director.h"
 #include "uikit/hal/Renderer.h"
+#include "uikit/render/Canvas.h"
 
 namespace cocos2d {
 
@@ -86,10 +87,12 @@ void GLView::setViewPortInPoints(float, float, float, float) {
 void GLView::setScissorInPoints(float x, float y, float width, float height) {
     _scissorRect = {x, y, width, height};
     hal::Renderer &renderer = *hal::g_currentRenderer;
-    const Vec2 scale = getPixelsPerPoint() * (float(getRetinaFactor()) * getFrameZoomFactor());
-    const int columns = toPixels(width * scale.x), rows = toPixels(height * scale.y);
     int targetWidth, targetHeight;
     renderer.getTargetSize(&targetWidth, &targetHeight);
+    const Vec2 scale = g_offscreenCanvas ? Vec2{float(targetWidth) / g_offscreenCanvas->width,
+                                                float(targetHeight) / g_offscreenCanvas->height}
+                                         : getPixelsPerPoint() * (float(getRetinaFactor()) * getFrameZoomFactor());
+    const int columns = toPixels(width * scale.x), rows = toPixels(height * scale.y);
     // A device may take an empty rectangle for the whole target. A pixel beside the target lets nothing through.
     if (columns <= 0 || rows <= 0) return renderer.setScissor(targetWidth, 0, 1, 1);
     renderer.setScissor(toPixels(x * scale.x), targetHeight - toPixels(y * scale.y) - rows, columns, rows);

@@ -2,6 +2,7 @@
 
 #include "uikit/base/Director.h"
 #include "uikit/render/BufferPools.h"
+#include "uikit/render/Canvas.h"
 #include "uikit/render/QuadCommand.h"
 #include "uikit/render/Renderer.h"
 
@@ -12,6 +13,7 @@ namespace {
 constexpr int kIndicesAQuad = 6;
 
 QuadBounds getVisibleArea() {
+    if (g_offscreenCanvas) return {0, 0, g_offscreenCanvas->width, g_offscreenCanvas->height};
     const Director &director = *Director::getInstance();
     const Rect area(director.getVisibleOrigin(), director.getWinSize());
     return {area.getMinX(), area.getMinY(), area.getMaxX(), area.getMaxY()};

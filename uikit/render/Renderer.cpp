@@ -4,6 +4,7 @@
 #include "uikit/base/Log.h"
 #include "uikit/hal/Renderer.h"
 #include "uikit/render/BufferPools.h"
+#include "uikit/render/Canvas.h"
 #include "uikit/render/QuadCommand.h"
 
 #include <cfloat>
@@ -98,7 +99,7 @@ void Renderer::clean() {
 }
 
 bool Renderer::checkVisibility(const Mat4 &transform, const Size &size) {
-    const Size half = Director::getInstance()->getWinSize() / 2;
+    const Size half = g_offscreenCanvas.value_or(Director::getInstance()->getWinSize()) / 2;
     const float *m = transform.m, sx = size.width / 2, sy = size.height / 2;
     const float x = m[0] * sx + m[4] * sy + m[12] - half.width, reachX = std::abs(m[0] * sx) + std::abs(m[4] * sy);
     const float y = m[1] * sx + m[5] * sy + m[13] - half.height, reachY = std::abs(m[1] * sx) + std::abs(m[5] * sy);

@@ -4,6 +4,7 @@
 #include "uikit/base/StringUtils.h"
 #include "uikit/render/IRenderer.h"
 #include "uikit/shader/GLProgram.h"
+#include "uikit/sprite/MergedSpriteFrameMgr.h"
 #include "uikit/sprite/SpriteBatchNode.h"
 #include "uikit/sprite/SpriteFrameCache.h"
 #include "uikit/texture/Image.h"
@@ -60,6 +61,14 @@ Sprite *Sprite::createWithSpriteFrameName(const std::string &name) {
     return createWithSpriteFrame(SpriteFrameCache::getInstance()->getSpriteFrameByName(name));
 }
 
+Sprite *Sprite::createAlike(const Sprite &source) {
+    auto *sprite = makeAutoreleased<Sprite>();
+    sprite->Sprite::copyProperties(source);
+    return sprite;
+}
+
+Sprite::~Sprite() = default;
+
 Sprite::Sprite() {
     setAnchorPoint(Vec2::ANCHOR_MIDDLE);
     setDefaultProgram(GLProgram::SHADER_NAME_POSITION_TEXTURE_COLOR_NO_MVP);
@@ -67,6 +76,7 @@ Sprite::Sprite() {
 }
 
 bool Sprite::initWithFile(const std::string &filename) {
+    if (showMerged(filename)) return true;
     Texture2D *texture = getTextureCache().addImage(filename);
     if (texture) showWhole(texture);
     return texture;
@@ -75,6 +85,7 @@ bool Sprite::initWithFile(const std::string &filename) {
 bool Sprite::initWithTexture(Texture2D *texture, const Rect &rect, bool rotated) {
     setTexture(texture);
     _spriteFrame = nullptr;
+    _mergedUse.reset();
     _offset = Vec2::ZERO;
     setTextureRect(rect, rotated, rect.size);
     return true;
@@ -89,6 +100,7 @@ void Sprite::copyProperties(const Node &source) {
     const auto &sprite = static_cast<const Sprite &>(source);
     _texture = sprite._texture;
     _spriteFrame = sprite._spriteFrame;
+    if (sprite._mergedUse) _mergedUse = useMerged(sprite._mergedUse->getFrame()->fullPath);
     _offset = sprite._offset;
     _flippedX = sprite._flippedX;
     _flippedY = sprite._flippedY;
@@ -96,6 +108,34 @@ void Sprite::copyProperties(const Node &source) {
     setOpacityModifyRGB(sprite._opacityModifyRGB);
     setTextureRect(sprite._rect, sprite._rectRotated, sprite._untrimmedSize);
     Node::copyProperties(source);
+}
+
+// --- Shared textures
+
+std::unique_ptr<MergedFrameUse> Sprite::useMerged(const std::string &filename) {
+    return MergedSpriteFrameMgr::getInstance()->addSpriteFrame(
+        filename, [this](const std::string &fullPath) { reloadMerged(fullPath); });
+}
+
+// The old use goes last: it may be of the same picture.
+bool Sprite::showMerged(const std::string &filename) {
+    std::unique_ptr<MergedFrameUse> use = useMerged(filename);
+    if (!use) return false;
+    showFrame(*use->getFrame());
+    _mergedUse = std::move(use);
+    return true;
+}
+
+// Wherever the picture lies now, the sprite shows the same part of it in the same way.
+void Sprite::reloadMerged(const std::string &fullPath) {
+    const Vec2 corner = _rect.origin - _spriteFrame->getRect().origin;
+    const Size size = _rect.size, untrimmedSize = _untrimmedSize, contentSize = Node::getContentSize();
+    const BlendFunc blend = _blendFunc;
+    const bool rotated = _rectRotated, premultiplied = _texture->hasPremultipliedAlpha();
+    if (!Sprite::initWithFile(fullPath)) return showWhole(nullptr);
+    setTextureRect({_rect.origin + corner, size}, rotated, untrimmedSize);
+    setContentSize(contentSize);
+    if (blend != BlendFunc::forAlpha(premultiplied)) _blendFunc = blend;
 }
 
 // --- What it shows
@@ -111,13 +151,17 @@ void Sprite::showWhole(Texture2D *texture) {
     setSpriteFrame(SpriteFrame::createWithTexture(texture, {region.origin / scale, region.size / scale}));
 }
 
-void Sprite::setTexture(const std::string &filename) { showWhole(getTextureCache().addImage(filename)); }
+void Sprite::setTexture(const std::string &filename) {
+    if (!Sprite::initWithFile(filename)) showWhole(nullptr);
+}
 
 void Sprite::setTexture(Texture2D *texture) {
     if (!texture) texture = getWhiteTexture();
     if (texture == _texture) return;
+    if (_mergedUse) _rect.origin -= _spriteFrame->getRect().origin;
     _texture = texture;
     _spriteFrame = nullptr;
+    _mergedUse.reset();
     _blendFunc = BlendFunc::forAlpha(texture->hasPremultipliedAlpha());
     setOpacityModifyRGB(texture->hasPremultipliedAlpha());
     updateQuad();
@@ -126,10 +170,16 @@ void Sprite::setTexture(Texture2D *texture) {
 void Sprite::setSpriteFrame(SpriteFrame *frame) {
     if (!frame) return;
     const RefPtr held(frame);
-    setTexture(frame->getTexture());
-    _spriteFrame = frame;
-    _offset = frame->getOffset();
-    setTextureRect(frame->getRect(), frame->isRotated(), frame->getOriginalSize());
+    if (const auto *merged = dynamic_cast<MergedSpriteFrame *>(frame)) return Sprite::setTexture(merged->fullPath);
+    showFrame(*frame);
+    _mergedUse.reset();
+}
+
+void Sprite::showFrame(SpriteFrame &frame) {
+    setTexture(frame.getTexture());
+    _spriteFrame = &frame;
+    _offset = frame.getOffset();
+    setTextureRect(frame.getRect(), frame.isRotated(), frame.getOriginalSize());
 }
 
 void Sprite::setSpriteFrame(const std::string &name) {

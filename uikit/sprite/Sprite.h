@@ -6,8 +6,11 @@
 
 namespace cocos2d {
 
+class MergedFrameUse;
+
 // A node that shows a rectangle of a texture, anchored at its middle. Rectangles are in points from the texture's top
-// left. It blends as its texture's premultiplied flag says when it gets that texture.
+// left. It blends as its texture's premultiplied flag says when it gets that texture. The picture of a file
+// may lie in a shared texture (MergedSpriteFrameMgr), where the sprite keeps its place for as long as it shows it.
 class Sprite : public Node {
 public:
     // White, and without size until it has a rectangle.
@@ -20,9 +23,12 @@ public:
     static Sprite *createWithSpriteFrameName(const std::string &name);
     // Without a texture it is white.
     static Sprite *createWithTexture(Texture2D *texture, const Rect &rect, bool rotated = false);
+    // A clone without the children.
+    static Sprite *createAlike(const Sprite &source);
 
     // It shows nothing until one of the `init` operations.
     Sprite();
+    ~Sprite() override;
     virtual bool initWithFile(const std::string &filename);
     bool initWithTexture(Texture2D *texture, const Rect &rect, bool rotated = false);
     bool initWithSpriteFrame(SpriteFrame *frame);
@@ -72,7 +78,11 @@ protected:
     void copyProperties(const Node &source) override;
 
 private:
+    std::unique_ptr<MergedFrameUse> useMerged(const std::string &filename);
+    bool showMerged(const std::string &filename);
+    void reloadMerged(const std::string &fullPath);
     void showWhole(Texture2D *texture);
+    void showFrame(SpriteFrame &frame);
     void updateQuad();
 
     // What a draw reads lies first.
@@ -84,6 +94,7 @@ private:
     QuadCommand _quadCommand;
 
     RefPtr<SpriteFrame> _spriteFrame;
+    std::unique_ptr<MergedFrameUse> _mergedUse; // of that frame
     Rect _rect;
     Size _untrimmedSize;
     Vec2 _offset; // of the frame, before flipping

@@ -161,8 +161,10 @@ std::shared_ptr<hal::OffscreenRenderTarget> KivoCocosRenderer::createOffscreenRe
 
 void KivoCocosRenderer::setOffscreenRenderTarget(const std::shared_ptr<hal::OffscreenRenderTarget> &target) {
     const auto own = std::static_pointer_cast<KivoCocosOffscreenRenderTarget>(target);
+    // The UI's frame may be a target of the engine's, as it is below a filter.
+    if (!getOffscreenRenderTarget()) frameTarget_ = own ? Device().GetRenderTarget() : nullptr;
     offscreenTarget_ = own;
-    Device().SetRenderTarget(own ? own->getRenderTarget() : nullptr);
+    Device().SetRenderTarget(own ? own->getRenderTarget() : frameTarget_.lock());
 }
 
 // The engine binds targets too, and ends every frame on the window.

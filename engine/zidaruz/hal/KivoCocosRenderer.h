@@ -2,6 +2,10 @@
 
 #include "uikit/hal/Renderer.h"
 
+namespace kivo::rm {
+class KVRenderTarget;
+}
+
 namespace kivo::zidaruz {
 
 namespace hal = cocos2d::hal;
@@ -71,6 +75,7 @@ private:
 
     const std::shared_ptr<hal::RenderStates> renderStates_;
     std::weak_ptr<KivoCocosOffscreenRenderTarget> offscreenTarget_; // that was bound last
+    std::weak_ptr<rm::KVRenderTarget> frameTarget_;                 // that it took the place of
     int vbSize_ = 0;
 };
 

@@ -16,6 +16,11 @@
     X(BindShaders)          \
     X(BindSprites)          \
     X(BindLabels)           \
+    X(BindShapes) \
+    X(BindClipping) \
+    X(BindRenderTexture) \
+    X(BindParticles) \
+    X(BindPanels) \
     /* end of the list */
 // clang-format on
 

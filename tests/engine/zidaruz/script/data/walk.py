@@ -24,12 +24,14 @@ INTEGERS = {
     'long': [1, 0, -1, 2 ** 63 - 1, -2 ** 63],
     'unsigned long': [1, 0, 2 ** 63 - 1],
 }
-TEXTS = ['picture.tga', 'sheet.plist', 'frame', '', '.', '/', '../..', 'a\0b', '\xff%s%n', u'\U0001f600', 'x' * 70000]
+TEXTS = ['picture.tga', 'sheet.plist', 'sparks.plist', 'frame', '', '.', '/', '../..', 'a\0b', '\xff%s%n', u'\U0001f600', 'x' * 70000]
 DATA = [{'a': [1, 'b']}, {}, {'': {'': None}}]
 FONTS = [{}, {'fontFilePath': 'picture.tga'}, {'outlineSize': 2}, {'outlineSize': 2 ** 31 - 1}] + [
     {'fontSize': size, 'distanceFieldEnabled': scaled, 'glyphs': 1} for size in FLOATS for scaled in (False, True)]
 FILES = {
     'picture.tga': '\0\0\2' + '\0' * 9 + '\4\0\4\0\x20\x28' + '\xff' * 64,
+    'sparks.plist': """<plist><dict><key>maxParticles</key><integer>5</integer><key>duration</key><real>-1</real>
+        <key>particleLifespan</key><real>1</real></dict></plist>""",
     'sheet.plist': """<plist><dict><key>frames</key><dict><key>frame</key><dict><key>frame</key>
         <string>{{0,0},{2,2}}</string></dict></dict><key>metadata</key><dict><key>textureFileName</key>
         <string>picture.tga</string></dict></dict></plist>""",
@@ -60,6 +62,7 @@ MAKERS = {
     'LabelRich': lambda: _rich(cc.LabelRich.create()),
     'TextFieldTTF': lambda: cc.TextFieldTTF.create('a b', 'DejaVu Sans', 12),
     'Sprite': lambda: cc.Sprite.create('picture.tga'),
+    'ParticleSystem': lambda: cc.ParticleSystem.create('sparks.plist'),
 }
 # Parameters that scripts cannot fill.
 UNBOUND_TYPES = ['cocos2d::FontDefinition']

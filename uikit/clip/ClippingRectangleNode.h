@@ -1,0 +1,35 @@
+#pragma once
+
+#include "uikit/clip/ClipCommands.h"
+#include "uikit/node/Node.h"
+
+namespace cocos2d {
+
+// Cuts its children to a rectangle of its own space; when it is turned, to the upright box round that. Cheaper than a
+// stencil, and it nests without limit.
+class ClippingRectangleNode : public Node, public TouchClip {
+public:
+    static ClippingRectangleNode *create() { return create(Rect::ZERO); }
+    static ClippingRectangleNode *create(const Rect &region) { return makeAutoreleased<ClippingRectangleNode>(region); }
+    explicit ClippingRectangleNode(const Rect &region) : _clippingRegion(region) {}
+
+    void setClippingRegion(const Rect &region) { _clippingRegion = region; }
+    const Rect &getClippingRegion() const { return _clippingRegion; }
+    void setClippingEnabled(bool enabled) { _clippingEnabled = enabled; }
+    bool isClippingEnabled() const { return _clippingEnabled; }
+
+    bool clipsAway(const Vec2 &worldPoint) const override;
+    using Node::visit;
+    void visit(IRenderer *renderer, const Mat4 &parentTransform, uint32_t parentFlags) override;
+
+protected:
+    Node *createCloneInstance() const override { return create(_clippingRegion); }
+    void copyProperties(const Node &source) override;
+
+private:
+    Rect _clippingRegion;
+    bool _clippingEnabled = true;
+    ScissorCommands _commands;
+};
+
+} // namespace cocos2d

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "uikit/particle/ParticleSystem.h"
+#include "uikit/render/QuadCommand.h"
+
+namespace cocos2d {
+
+class ParticleBatchNode;
+class SpriteFrame;
+
+// Draws each particle as a square of its texture, tinted by the node's own colour and opacity too.
+class ParticleSystemQuad : public ParticleSystem {
+public:
+    // The first two are null when the file or the count is refused.
+    static ParticleSystemQuad *create(const std::string &file);
+    static ParticleSystemQuad *createWithTotalParticles(int count);
+    static ParticleSystemQuad *create() { return makeAutoreleased<ParticleSystemQuad>(); }
+    ParticleSystemQuad();
+
+    void setTexture(Texture2D *texture) override;
+    Texture2D *getTexture() const override { return _texture; }
+    // In points from the texture's top left.
+    void setTextureWithRect(Texture2D *texture, const Rect &rect);
+    // The frame's whole texture, unless it has that already.
+    void setDisplayFrame(SpriteFrame *frame);
+    // Its parent, when that is one.
+    ParticleBatchNode *getBatchNode() const;
+
+    // Hot.
+    void draw(IRenderer *renderer, const Mat4 &transform, uint32_t flags) override;
+
+protected:
+    Node *createCloneInstance() const override { return create(); }
+    void copyProperties(const Node &source) override;
+
+private:
+    bool shows(const Texture2D &texture) const {
+        return _texture && _texture->getHalTexture() == texture.getHalTexture();
+    }
+    void updateQuads();
+
+    RefPtr<Texture2D> _texture;
+    V3F_C4B_T2F_Quad _blank; // with the texture coordinates
+    std::vector<V3F_C4B_T2F_Quad> _quads;
+    QuadCommand _quadCommand;
+};
+
+} // namespace cocos2d

@@ -1,0 +1,201 @@
+#include "uikit/shape/DrawNode.h"
+
+#include "uikit/render/GLStateCache.h"
+#include "uikit/render/IRenderer.h"
+#include "uikit/shader/GLProgramState.h"
+
+#include <numbers>
+
+// The program of the shapes draws only where the texture coordinates are no longer than 1: that rounds dots and ends.
+
+namespace cocos2d {
+
+namespace {
+
+constexpr float kLongestMitre = 4; // in widths of the border
+
+template <class PointAt>
+std::vector<Vec2> trace(unsigned segments, PointAt pointAt) {
+    segments = std::min(segments, DrawNode::kMaxSegments);
+    std::vector<Vec2> points;
+    for (unsigned i = 0; segments && i <= segments; ++i) points.push_back(pointAt(float(i) / float(segments)));
+    return points;
+}
+
+// The last point is the first again.
+std::vector<Vec2> traceCircle(const Vec2 &center, float radius, float angle, unsigned segments, const Vec2 &scale) {
+    return trace(segments, [&](float t) {
+        const float turn = angle + (t < 1 ? t : 0) * 2 * std::numbers::pi_v<float>;
+        return center + Vec2{std::cos(turn) * scale.x, std::sin(turn) * scale.y} * radius;
+    });
+}
+
+std::array<Vec2, 4> getCorners(const Vec2 &a, const Vec2 &b) { return {a, {b.x, a.y}, b, {a.x, b.y}}; }
+
+} // namespace
+
+DrawNode::DrawNode() {
+    setDefaultProgram(GLProgram::SHADER_NAME_POSITION_LENGTH_TEXTURE_COLOR);
+    auto begin = [this](Batch &batch, hal::PrimitiveType type, size_t capacity) {
+        batch.type = type;
+        batch.vertices.resize(capacity);
+        batch.command.func = [this, &batch] { onDraw(batch); };
+    };
+    begin(_batches[kTriangles], hal::PrimitiveType::TRIANGLES, 512);
+    begin(_batches[kPoints], hal::PrimitiveType::POINTS, 64);
+    begin(_batches[kLines], hal::PrimitiveType::LINES, 256);
+}
+
+void DrawNode::copyProperties(const Node &source) {
+    Node::copyProperties(source);
+    const auto &node = static_cast<const DrawNode &>(source);
+    _blendFunc = node._blendFunc;
+    for (size_t kind = 0; kind < _batches.size(); ++kind) {
+        _batches[kind].vertices = node._batches[kind].vertices;
+        _batches[kind].count = node._batches[kind].count;
+    }
+}
+
+void DrawNode::add(int kind, std::initializer_list<V2F_C4B_T2F> vertices) {
+    Batch &batch = _batches[size_t(kind)];
+    if (batch.count + vertices.size() > kMaxVertices) return;
+    if (batch.count + vertices.size() > batch.vertices.size()) batch.vertices.resize(2 * batch.vertices.size());
+    std::ranges::copy(vertices, &batch.vertices[batch.count]);
+    batch.count += vertices.size();
+}
+
+void DrawNode::clear() {
+    for (Batch &batch : _batches) batch.count = 0;
+}
+
+// --- Filled
+
+// In the order of a strip.
+void DrawNode::addQuad(const V2F_C4B_T2F &a, const V2F_C4B_T2F &b, const V2F_C4B_T2F &c, const V2F_C4B_T2F &d) {
+    add(kTriangles, {a, b, c, d, c, b});
+}
+
+void DrawNode::drawDot(const Vec2 &center, float radius, const Color4F &color) {
+    auto corner = [&](float x, float y) {
+        return V2F_C4B_T2F{center + Vec2{x, y} * radius, color.toColor4B(), {x, y}};
+    };
+    addQuad(corner(-1, -1), corner(-1, 1), corner(1, -1), corner(1, 1));
+}
+
+void DrawNode::drawSegment(const Vec2 &from, const Vec2 &to, float radius, const Color4F &color) {
+    if (from == to) return drawDot(from, radius, color);
+    const Vec2 along = (to - from).getNormalized() * radius, across = along.getPerp();
+    auto corner = [&](const Vec2 &end, float u, float v) {
+        return V2F_C4B_T2F{end + along * u + across * v, color.toColor4B(), {u, v}};
+    };
+    addQuad(corner(from, -1, -1), corner(from, -1, 1), corner(from, 0, -1), corner(from, 0, 1));
+    addQuad(corner(from, 0, -1), corner(from, 0, 1), corner(to, 0, -1), corner(to, 0, 1));
+    addQuad(corner(to, 0, -1), corner(to, 0, 1), corner(to, 1, -1), corner(to, 1, 1));
+}
+
+void DrawNode::drawTriangle(const Vec2 &a, const Vec2 &b, const Vec2 &c, const Color4F &color) {
+    const Color4B bytes = color.toColor4B();
+    add(kTriangles, {{a, bytes}, {b, bytes}, {c, bytes}});
+}
+
+void DrawNode::drawPolygon(std::span<const Vec2> corners, const Color4F &fill, float borderWidth,
+                           const Color4F &border) {
+    for (size_t i = 2; i < corners.size(); ++i) drawTriangle(corners[0], corners[i - 1], corners[i], fill);
+    if (borderWidth > 0 && border.a > 0) addBorder(corners, borderWidth, border.toColor4B());
+}
+
+// Mitred, so that no pixel of a translucent border is drawn twice.
+void DrawNode::addBorder(std::span<const Vec2> corners, float width, const Color4B &color) {
+    const size_t count = corners.size();
+    auto getSide = [&](size_t i, float side) {
+        const Vec2 &corner = corners[i % count];
+        const Vec2 before = (corner - corners[(i + count - 1) % count]).getNormalized().getPerp();
+        const Vec2 after = (corners[(i + 1) % count] - corner).getNormalized().getPerp();
+        const float sharpness = std::max(1 + before.dot(after), 2 / (kLongestMitre * kLongestMitre));
+        return V2F_C4B_T2F{corner + (before + after) * (side * width / sharpness), color};
+    };
+    for (size_t i = 0; i < count; ++i) addQuad(getSide(i, -1), getSide(i, 1), getSide(i + 1, -1), getSide(i + 1, 1));
+}
+
+void DrawNode::drawSolidRect(const Vec2 &origin, const Vec2 &destination, const Color4F &color) {
+    drawSolidPoly(getCorners(origin, destination), color);
+}
+
+void DrawNode::drawSolidCircle(const Vec2 &center, float radius, float angle, unsigned segments, const Vec2 &scale,
+                               const Color4F &color) {
+    const std::vector<Vec2> points = traceCircle(center, radius, angle, segments, scale);
+    if (!points.empty()) drawSolidPoly(std::span(points).subspan(1), color);
+}
+
+// --- Points and lines
+
+// Their program, unlike that of the rest, does not premultiply.
+void DrawNode::drawPoint(const Vec2 &point, float size, const Color4F &color) {
+    if (size > 0) add(kPoints, {{point, color.toColor4B().premultiplied(), {size, 0}}});
+}
+
+void DrawNode::drawLine(const Vec2 &from, const Vec2 &to, const Color4F &color) {
+    add(kLines, {{from, color.toColor4B()}, {to, color.toColor4B()}});
+}
+
+void DrawNode::drawPoly(std::span<const Vec2> corners, bool closed, const Color4F &color) {
+    for (size_t i = 1; i < corners.size(); ++i) drawLine(corners[i - 1], corners[i], color);
+    if (closed && corners.size() > 2) drawLine(corners.back(), corners.front(), color);
+}
+
+void DrawNode::drawRect(const Vec2 &origin, const Vec2 &destination, const Color4F &color) {
+    drawPoly(getCorners(origin, destination), true, color);
+}
+
+void DrawNode::drawCircle(const Vec2 &center, float radius, float angle, unsigned segments, bool lineToCenter,
+                          const Vec2 &scale, const Color4F &color) {
+    std::vector<Vec2> points = traceCircle(center, radius, angle, segments, scale);
+    if (lineToCenter) points.push_back(center);
+    drawPoly(points, false, color);
+}
+
+void DrawNode::drawQuadBezier(const Vec2 &origin, const Vec2 &control, const Vec2 &destination, unsigned segments,
+                              const Color4F &color) {
+    auto pointAt = [&](float t) {
+        const float s = 1 - t;
+        return origin * (s * s) + control * (2 * s * t) + destination * (t * t);
+    };
+    drawPoly(trace(segments, pointAt), false, color);
+}
+
+void DrawNode::drawCubicBezier(const Vec2 &origin, const Vec2 &control1, const Vec2 &control2, const Vec2 &destination,
+                               unsigned segments, const Color4F &color) {
+    auto pointAt = [&](float t) {
+        const float s = 1 - t;
+        return origin * (s * s * s) + control1 * (3 * s * s * t) + control2 * (3 * s * t * t) +
+               destination * (t * t * t);
+    };
+    drawPoly(trace(segments, pointAt), false, color);
+}
+
+// --- Drawing
+
+void DrawNode::draw(IRenderer *renderer, const Mat4 &transform, uint32_t) {
+    _drawnTransform = transform;
+    for (Batch &batch : _batches) {
+        if (!batch.count) continue;
+        batch.command.init(getGlobalZOrder());
+        renderer->addCommand(&batch.command);
+    }
+}
+
+// A program of the game's own is for what is filled.
+void DrawNode::onDraw(Batch &batch) {
+    static const std::string kPointProgram = GLProgram::SHADER_NAME_POSITION_COLOR_TEXASPOINTSIZE;
+    static const std::string kLineProgram = GLProgram::SHADER_NAME_POSITION_LENGTH_TEXTURE_COLOR;
+    if (!batch.count || !batch.stream.upload(batch.vertices)) return;
+    GLProgramState *state = getGLProgramState();
+    if (batch.type != hal::PrimitiveType::TRIANGLES)
+        state = GLProgramState::getOrCreateWithGLProgramName(batch.type == hal::PrimitiveType::POINTS ? kPointProgram
+                                                                                                      : kLineProgram);
+    state->apply(_drawnTransform);
+    GL::blendFunc(_blendFunc);
+    batch.stream.draw(batch.type, 0, int(batch.count));
+}
+
+} // namespace cocos2d

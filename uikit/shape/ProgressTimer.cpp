@@ -1,0 +1,145 @@
+#include "uikit/shape/ProgressTimer.h"
+
+#include "uikit/render/GLStateCache.h"
+#include "uikit/render/IRenderer.h"
+#include "uikit/render/QuadSampling.h"
+#include "uikit/shader/GLProgramState.h"
+
+#include <numbers>
+
+namespace cocos2d {
+
+namespace {
+
+constexpr float kFullTurn = 2 * std::numbers::pi_v<float>;
+
+// What is no number is 0.
+float limitTo(float highest, float value) { return value > 0 ? std::min(value, highest) : 0; }
+
+// Where a ray from within the unit square leaves it.
+Vec2 getExit(const Vec2 &from, const Vec2 &direction) {
+    auto reach = [](float start, float step) { return step > 0 ? (1 - start) / step : step < 0 ? -start / step : 2; };
+    return from + direction * std::min(reach(from.x, direction.x), reach(from.y, direction.y));
+}
+
+} // namespace
+
+ProgressTimer::ProgressTimer(Sprite *sprite) {
+    setAnchorPoint(Vec2::ANCHOR_MIDDLE);
+    setDefaultProgram(GLProgram::SHADER_NAME_POSITION_TEXTURE_COLOR);
+    setSprite(sprite);
+    _customCommand.func = [this] { onDraw(); };
+}
+
+// The sprite is shared: it is only read, and it may be this node's own ancestor.
+Node *ProgressTimer::createCloneInstance() const { return create(_sprite); }
+
+void ProgressTimer::copyProperties(const Node &source) {
+    Node::copyProperties(source);
+    const auto &timer = static_cast<const ProgressTimer &>(source);
+    _type = timer._type;
+    _percentage = timer._percentage;
+    _midpoint = timer._midpoint;
+    _barChangeRate = timer._barChangeRate;
+    _reverseDirection = timer._reverseDirection;
+}
+
+void ProgressTimer::setSprite(Sprite *sprite) {
+    setContentSize(sprite ? sprite->getContentSize() : Size::ZERO);
+    _sprite = sprite;
+}
+
+void ProgressTimer::setPercentage(float percentage) { _percentage = limitTo(100, percentage); }
+void ProgressTimer::setMidpoint(const Vec2 &midpoint) { _midpoint = {limitTo(1, midpoint.x), limitTo(1, midpoint.y)}; }
+
+// --- What is shown
+
+// A triangle up to each corner that the sweep has passed, and one to its end. The reverse is the mirror image.
+ProgressTimer::Outline ProgressTimer::getSector() const {
+    auto mirror = [this](const Vec2 &point) { return _reverseDirection ? Vec2{1 - point.x, point.y} : point; };
+    const Vec2 center = mirror(_midpoint), top{center.x, 1};
+    const float sweep = kFullTurn * _percentage / 100;
+
+    Outline outline;
+    Vec2 last = top;
+    auto sweepTo = [&](const Vec2 &next) {
+        for (const Vec2 &point : {center, last, next}) outline.points[size_t(outline.count++)] = mirror(point);
+        last = next;
+    };
+    for (const Vec2 &corner : {Vec2{1, 1}, Vec2{1, 0}, Vec2{0, 0}, Vec2{0, 1}}) {
+        const float fromTop = std::atan2(std::abs(corner.x - center.x), corner.y - center.y);
+        if (_percentage < 100 && (corner.x == 1 ? fromTop : kFullTurn - fromTop) >= sweep) break;
+        sweepTo(corner);
+    }
+    sweepTo(_percentage == 100 ? top : getExit(center, {std::sin(sweep), std::cos(sweep)}));
+    return outline;
+}
+
+// One strip of four, or two.
+ProgressTimer::Outline ProgressTimer::getBar() const {
+    auto getRange = [this](float middle, float rate) {
+        const float length = limitTo(1, 1 - rate + rate * _percentage / 100);
+        const float start = limitTo(1 - length, middle - length / 2);
+        return std::pair(start, start + length);
+    };
+    const auto [left, right] = getRange(_midpoint.x, _barChangeRate.x);
+    const auto [bottom, top] = getRange(_midpoint.y, _barChangeRate.y);
+    const Vec2 tl{left, top}, bl{left, bottom}, tr{right, top}, br{right, bottom};
+    if (!_reverseDirection) return {{tl, bl, tr, br}, 4};
+    return {{Vec2{0, 1}, Vec2{0, 0}, tl, bl, tr, br, Vec2{1, 1}, Vec2{1, 0}}, 8};
+}
+
+Color4B ProgressTimer::getVertexColor() const {
+    Color4B own(getDisplayedColor(), getDisplayedOpacity());
+    if (_sprite->isOpacityModifyRGB()) own = own.premultiplied();
+    const Color4B &color = _sprite->getQuad().tl.colors;
+    auto times = [](uint8_t a, uint8_t b) { return uint8_t(a * b / 255); };
+    return {times(color.r, own.r), times(color.g, own.g), times(color.b, own.b), times(color.a, own.a)};
+}
+
+// --- Drawing
+
+void ProgressTimer::draw(IRenderer *renderer, const Mat4 &transform, uint32_t) {
+    _drawnTransform = transform;
+    _customCommand.init(getGlobalZOrder());
+    renderer->addCommand(&_customCommand);
+}
+
+// Made anew each time, for the sprite may have changed, or have been moved to another shared texture.
+void ProgressTimer::onDraw() {
+    const Texture2D *texture = _sprite ? _sprite->getTexture() : nullptr;
+    if (!texture || !texture->getHalTexture() || _sprite->getTextureRect().size.isEmpty()) return;
+    const Outline outline = _type == Type::RADIAL ? getSector() : getBar();
+    const Color4B color = getVertexColor();
+    std::array<V2F_C4B_T2F, std::tuple_size_v<decltype(outline.points)>> vertices;
+    for (size_t i = 0; i < vertices.size(); ++i) {
+        vertices[i] = sampleQuad(_sprite->getQuad(), outline.points[i]);
+        vertices[i].colors = color;
+    }
+    if (!_stream.upload(vertices)) return;
+
+    GLProgramState *state = getGLProgramState();
+    texture->getHalTexture()->bind(0);
+    if (const Texture2D *alpha = texture->getSeparateAlphaTexture(); alpha && alpha->getHalTexture()) {
+        alpha->getHalTexture()->bind(1);
+        if (state->getSeparateAlphaProgramState()) state = state->getSeparateAlphaProgramState();
+    }
+    state->apply(_drawnTransform);
+    GL::blendFunc(_sprite->getBlendFunc());
+    if (_type == Type::RADIAL) return _stream.draw(hal::PrimitiveType::TRIANGLES, 0, outline.count);
+    for (int first = 0; first < outline.count; first += 4) _stream.draw(hal::PrimitiveType::TRIANGLE_STRIP, first, 4);
+}
+
+// --- The action
+
+void ProgressTo::startWithTarget(Node *target) {
+    ActionInterval::startWithTarget(target);
+    if (const auto *timer = dynamic_cast<ProgressTimer *>(target)) _from = timer->getPercentage();
+}
+
+void ProgressTo::update(double progress) {
+    if (auto *timer = dynamic_cast<ProgressTimer *>(getTarget()))
+        timer->setPercentage(std::lerp(_from, _to, float(progress)));
+}
+
+} // namespace cocos2d

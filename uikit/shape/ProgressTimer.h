@@ -1,0 +1,86 @@
+#pragma once
+
+#include "uikit/action/Action.h"
+#include "uikit/shape/VertexStream.h"
+#include "uikit/sprite/Sprite.h"
+
+namespace cocos2d {
+
+// Shows a part of a sprite, which is not its child: a sector or a bar. It takes the sprite's size, and is anchored at
+// its middle. Its own colour and opacity multiply the sprite's.
+class ProgressTimer : public Node {
+public:
+    // Scripts know these numbers.
+    enum class Type { RADIAL, BAR };
+
+    static ProgressTimer *create(Sprite *sprite) { return makeAutoreleased<ProgressTimer>(sprite); }
+    explicit ProgressTimer(Sprite *sprite);
+
+    // May be null.
+    void setSprite(Sprite *sprite);
+    Sprite *getSprite() const { return _sprite; }
+    void setType(Type type) { _type = type; }
+    Type getType() const { return _type; }
+    // Held between 0 and 100.
+    void setPercentage(float percentage);
+    float getPercentage() const { return _percentage; }
+
+    // A fraction of the picture: what the sector turns round, and where the bar grows from.
+    void setMidpoint(const Vec2 &midpoint);
+    const Vec2 &getMidpoint() const { return _midpoint; }
+    // For each axis: 1 grows from nothing, 0 is always whole. Both are 1 at first.
+    void setBarChangeRate(const Vec2 &rate) { _barChangeRate = rate; }
+    const Vec2 &getBarChangeRate() const { return _barChangeRate; }
+    // A sector sweeps clockwise from the top, and reversed the other way. A reversed bar shows what lies to its left
+    // and right.
+    void setReverseDirection(bool reverse) { _reverseDirection = reverse; }
+    bool isReverseDirection() const { return _reverseDirection; }
+
+    void draw(IRenderer *renderer, const Mat4 &transform, uint32_t flags) override;
+
+protected:
+    Node *createCloneInstance() const override;
+    void copyProperties(const Node &source) override;
+
+private:
+    // Fractions of the picture; at most five triangles.
+    struct Outline {
+        std::array<Vec2, 15> points;
+        int count = 0;
+    };
+
+    Outline getSector() const;
+    Outline getBar() const;
+    Color4B getVertexColor() const;
+    void onDraw();
+
+    RefPtr<Sprite> _sprite;
+    Type _type = Type::RADIAL;
+    float _percentage = 0;
+    Vec2 _midpoint = Vec2::ANCHOR_MIDDLE;
+    Vec2 _barChangeRate{1, 1};
+    bool _reverseDirection = false;
+    Mat4 _drawnTransform;
+    VertexStream _stream;
+    CustomCommand _customCommand;
+};
+
+// Takes a progress timer from the percentage that it has to this one. Any other node is left alone.
+class ProgressTo : public ActionInterval {
+public:
+    static ProgressTo *create(float seconds, float percentage) {
+        return makeAutoreleased<ProgressTo>(seconds, percentage);
+    }
+    ProgressTo(double seconds, float percentage) : ActionInterval(seconds), _to(percentage) {}
+
+    void startWithTarget(Node *target) override;
+    void update(double progress) override;
+
+private:
+    Action *createCloneInstance() const override { return makeAutoreleased<ProgressTo>(getDuration(), _to); }
+
+    const float _to;
+    float _from = 0;
+};
+
+} // namespace cocos2d

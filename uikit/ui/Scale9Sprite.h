@@ -1,0 +1,57 @@
+#pragma once
+
+#include "uikit/sprite/Sprite.h"
+
+namespace cocos2d::ui {
+
+// Stretches a picture to its content size but for the corners, which shrink only where there is no room for them. It
+// is anchored at its middle, and has the picture's size at first.
+class Scale9Sprite : public Node {
+public:
+    // It shows nothing until it gets a picture.
+    static Scale9Sprite *create() { return makeAutoreleased<Scale9Sprite>(); }
+    // These are null when there is no such picture.
+    static Scale9Sprite *create(const std::string &file);
+    static Scale9Sprite *createWithSpriteFrame(SpriteFrame *frame, const Rect &capInsets = Rect::ZERO);
+    static Scale9Sprite *createWithSpriteFrameName(const std::string &name, const Rect &capInsets = Rect::ZERO);
+    Scale9Sprite();
+
+    // Each gives it the picture's size; false changes nothing. A file is always taken whole, with the default insets.
+    bool initWithFile(const std::string &file, const Rect &rect = Rect::ZERO, const Rect &capInsets = Rect::ZERO);
+    bool initWithSpriteFrame(SpriteFrame *frame, const Rect &capInsets = Rect::ZERO);
+    bool initWithSpriteFrameName(const std::string &name, const Rect &capInsets = Rect::ZERO);
+
+    // The middle part, in points from the picture's top left. All zeros stand for the middle third.
+    void setCapInsets(const Rect &insets) { _capInsets = insets, _stale = true; }
+    Rect getCapInsets() const;
+    // Off, the whole picture is stretched evenly.
+    void setScale9Enabled(bool enabled) { _scale9Enabled = enabled, _stale = true; }
+    bool isScale9Enabled() const { return _scale9Enabled; }
+    Size getOriginalSize() const { return _sprite ? _sprite->getContentSize() : Size::ZERO; }
+    // It holds the picture, with its blending and flips, and is in no tree. Null without a picture.
+    Sprite *getSprite() const { return _sprite; }
+
+    void setContentSize(const Size &size) override;
+    void draw(IRenderer *renderer, const Mat4 &transform, uint32_t flags) override;
+
+protected:
+    void updateColor() override { _stale = true; }
+    Node *createCloneInstance() const override { return create(); }
+    void copyProperties(const Node &source) override;
+
+private:
+    bool show(Sprite *sprite, const Rect &capInsets);
+    void updateQuads();
+
+    RefPtr<Sprite> _sprite;
+    Rect _capInsets;
+    bool _scale9Enabled = true;
+    bool _stale = true;
+    int _quadCount = 0;
+    V3F_C4B_T2F_Quad
+        _source; // the sprite's, as it was sliced: a merged picture moves when the shared textures are reset
+    std::array<V3F_C4B_T2F_Quad, 9> _quads;
+    QuadCommand _quadCommand;
+};
+
+} // namespace cocos2d::ui
