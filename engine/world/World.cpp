@@ -9,6 +9,7 @@
 #include "engine/world/WorldController.h"
 #include "engine/world/WorldState.h"
 #include "engine/world/anim/GisLoader.h"
+#include "engine/world/anim/SkelAnimsDataMgr.h"
 #include "engine/world/mesh/MeshDataMgr.h"
 #include "engine/world/model/Model.h"
 #include "engine/world/model/ModelFactory.h"
@@ -206,6 +207,7 @@ void World::OutputDebugStatus(const utils::XmlDoc &element, int flags) {
     const utils::XmlDoc render = element.AddChild("Render");
     if (!(flags & kWithDataStatistics)) return;
     MeshDataMgr::Instance().DumpStats(render);
+    SkelAnimsDataMgr::Instance().DumpStats(render);
     TrackDataMgr::Instance().DumpStatistics(render);
 }
 

@@ -32,6 +32,7 @@ void Model::ReleaseResources() {
     if (game::IGame *game = common::g_interfaces.game) game->RemoveEvents(static_cast<IModel *>(this));
     renderer_.Clear();
     renderer_.SetLights(nullptr, nullptr);
+    motion_.reset();
     segments_.clear();
     currentMesh_ = 0;
     extras_.reset();

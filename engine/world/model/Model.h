@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/world/model/IModel.h"
+#include "engine/world/model/MeshMotion.h"
 #include "engine/world/model/MeshRenderer.h"
 #include "engine/world/model/ModelOptions.h"
 #include "engine/world/space/VisibleObject.h"
@@ -51,6 +52,11 @@ public:
     // The one that the mesh's description names there; null unless it exists or can be made.
     ISpaceObject *GetSocketObj(uint32_t socket, uint16_t slot, bool make);
     bool GetAttachmentMatrix(Mode mode, uint16_t index, math3d::Matrix &out) override;
+
+    // Of its vertex frames or its sub-meshes' tracks; null when it has none of that type.
+    utils::PlayClock *GetAnimClock(AnimType type) const { return motion_ ? motion_->GetClock(type) : nullptr; }
+    bool NeedsUpdate() const override { return motion_ != nullptr; }
+    void Update() override;
 
     // --- ISpaceObject and IVisibleObject
 
@@ -244,6 +250,7 @@ private:
     int32_t lightChannel_ = kAllChannels;
     InstanceBatch batch_;
     std::unique_ptr<Extras> extras_;
+    std::unique_ptr<MeshMotion> motion_;
 
     ModelOptions options_;
     int32_t serial_ = 0;

@@ -101,6 +101,7 @@ bool Model::AddMeshData(MeshData &data) {
     UpdateLevels();
     ApplySceneMacros();
     if (IsReceiveShadow()) SetReceiveShadow(true);
+    motion_ = MeshMotion::Make(*this);
     OnMeshesChanged();
     CreateSocketObjects(GetSocketCount() - uint32_t(data.GetSockets().size()));
     return true;
@@ -122,6 +123,7 @@ bool Model::RemoveMesh(const char *path) {
     renderer_.RemoveSegment(*segments_[size_t(mesh)]);
     segments_.erase(segments_.begin() + mesh);
     if (currentMesh_ >= uint32_t(mesh)) currentMesh_ = currentMesh_ == uint32_t(mesh) ? 0 : currentMesh_ - 1;
+    motion_ = MeshMotion::Make(*this);
     OnMeshesChanged();
     // Last, for their listeners may do anything to the model.
     RemoveSocketChildren(firstSocket, socketCount);

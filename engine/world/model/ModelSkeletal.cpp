@@ -26,7 +26,7 @@ std::string_view GetGisName(const MeshSkeletalData &data) {
 
 } // namespace
 
-ModelSkeletal::ModelSkeletal(const ModelOptions &options) : Model(options), animator_(std::make_shared<Animator>()) {}
+ModelSkeletal::ModelSkeletal(const ModelOptions &options) : Model(options), animator_(std::make_shared<Animator>()), updatesNormals_(g_worldSettings.updateNormals) {}
 ModelSkeletal::~ModelSkeletal() = default;
 
 void ModelSkeletal::ReleaseResources() {
@@ -115,6 +115,7 @@ void ModelSkeletal::Update() {
     const bool evaluates = std::exchange(isDirty_, false) || (IsVisible() && animator_->IsAnimating() && isDue());
     animator_->Update(evaluates, GetSpaceNode()->GetWorldMatrix());
     if (GetMeshCount() > 0 && !GetSkelData(0).GetAnimEntries().triggers.empty()) FireTriggers();
+    Model::Update();
     StepSequence();
     if (evaluates) OnPoseChanged();
 }
@@ -141,7 +142,7 @@ AABB ModelSkeletal::GetBoundingBox(BoundsSpace space) const {
 
 void ModelSkeletal::RefreshSegments() {
     for (uint32_t mesh = 0; mesh < GetMeshCount(); ++mesh)
-        if (GetSkelSegment(mesh).Skin(g_worldSettings.updateNormals)) GetMeshRenderer().OnVerticesChanged();
+        if (GetSkelSegment(mesh).Skin(updatesNormals_)) GetMeshRenderer().OnVerticesChanged();
 }
 
 bool ModelSkeletal::PrepareRender() {

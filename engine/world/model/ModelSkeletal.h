@@ -41,6 +41,10 @@ public:
     // The bones are evaluated in every so many frames; time passes in all.
     void SetUpdateFreq(int frequency) { updateFrequency_ = std::max(frequency, 1); }
 
+    // Whether skinning on the CPU also turns normals and tangents.
+    void SetEnableNormalUpdate(bool enable) { updatesNormals_ = enable; }
+    bool GetNormalUpdate() const { return updatesNormals_; }
+
     // --- Bones
 
     // With a time other than -1, as it would be then in the current animation. False when there is no such bone.
@@ -88,6 +92,7 @@ private:
     std::shared_ptr<Animator> animator_;
     int updateFrequency_ = 1;
     bool isDirty_ = true;
+    bool updatesNormals_;
     bool hasSeqEnded_ = false;
     common::Held<ITrack> rootTrack_; // of the current animation, on the node
 

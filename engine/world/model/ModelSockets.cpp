@@ -39,7 +39,16 @@ bool Model::GetSocketMatrix(uint32_t socket, math3d::Matrix &out, BoundsSpace sp
 math3d::Matrix Model::GetLocalSocketMatrix(uint32_t socket) const { return GetSocket(socket)->matrixToBone; }
 
 bool Model::GetAttachmentMatrix(Mode mode, uint16_t index, math3d::Matrix &out) {
-    return mode == Mode::Socket && GetSocketMatrix(index, out, BoundsSpace::World);
+    if (mode != Mode::Socket || !GetSocketMatrix(index, out, BoundsSpace::World)) return false;
+    const ITrack *track = motion_ ? motion_->GetSocketTrack(index) : nullptr;
+    if (math3d::Matrix way; track && track->GetMatrix(way)) math3d::Multiply(way, out, out);
+    return true;
+}
+
+void Model::Update() {
+    if (!motion_) return;
+    if (motion_->Update(*segments_[0])) renderer_.OnVerticesChanged();
+    if (motion_->MovesSockets()) PlaceCarriedObjects();
 }
 
 SpaceNode &Model::EnsureNode() {

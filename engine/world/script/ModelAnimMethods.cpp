@@ -3,6 +3,7 @@
 #include "engine/script/Extend.h"
 #include "engine/world/script/ModelArguments.h"
 #include "engine/world/script/ScriptValues.h"
+#include "engine/world/space/GraphOperation.h"
 
 #include <ranges>
 
@@ -16,8 +17,7 @@ using TransitTime = Opt<float, -1.f>;
 using TransitKind = Opt<int, int(TransitType::Default)>;
 using LoopFlags = Opt<int, int(PlayFlag::kOwnLoop)>;
 using Rate = Opt<float, 1.f>;
-
-constexpr int kSkeletalType = 1;
+using Clock = utils::PlayClock;
 
 // Gives false or nothing for a model without a skeleton.
 template <auto operation, class... Arguments>
@@ -86,6 +86,11 @@ bool PlayAnimGroup(IModel &self, PyObject *group, TransitTime time, TransitKind 
 void StopAnimation(IModel &self, Opt<PyObject *> anim) {
     if (PyObject *given = anim; given && given != Py_None) ResolveAnimArg(self, given);
     Ask<&ModelSkeletal::StopAnimation>(self);
+}
+
+void Update(IModel &self) {
+    const GraphOperation operation;
+    self.Update();
 }
 
 void SetAnimRate(IModel &self, float rate) { Ask<&ModelSkeletal::SetAnimRate>(self, rate, kNoAnim); }
@@ -178,7 +183,7 @@ bool HasEvent(IModel &self, PyObject *anim, const char *name) {
 
 // --- world.anim_ctrl
 
-// One type of animation of one model, which it does not keep alive. Only skeletal animations play.
+// One type of animation of one model, which it does not keep alive.
 struct PyAnimCtrl {
     Ref model; // a weak reference
     int type = 0;
@@ -192,8 +197,10 @@ struct PyAnimCtrl {
     // Null for the other types.
     ModelSkeletal *GetCharacter() const {
         IModel &native = GetModel();
-        return type == kSkeletalType ? ModelSkeletal::Of(&native) : nullptr;
+        return AnimType(type) == AnimType::Skeletal ? ModelSkeletal::Of(&native) : nullptr;
     }
+    // Of the two types that have one animation at most.
+    utils::PlayClock *GetClock() const { return Model::Of(&GetModel())->GetAnimClock(AnimType(type)); }
     AnimIndex ResolveAnim(PyObject *value) const {
         if (PyString_Check(value) && FindAnimArg(GetModel(), value) == kNoAnim)
             Raise(PyExc_TypeError, "anim name does not exists! model:[%s]", GetModel().GetName().c_str());
@@ -203,21 +210,41 @@ struct PyAnimCtrl {
     }
 };
 
-template <auto question>
+// A question, as it is put to a player and to the clock of a vertex or track animation.
+template <class Answer>
+struct Question {
+    Answer (*ofPlayer)(const SkeletalAnim &, AnimIndex);
+    Answer (*ofClock)(const Clock &);
+
+    Answer Ask(const PyAnimCtrl &self, AnimIndex anim) const {
+        if (const ModelSkeletal *character = self.GetCharacter()) return ofPlayer(character->GetAnimPlayer(), anim);
+        return self.GetClock() ? ofClock(*self.GetClock()) : Answer();
+    }
+};
+constexpr Question<float> kTime = {TimeOf, [](const Clock &clock) { return float(clock.GetPosition()); }};
+constexpr Question<float> kRate = {RateOf, [](const Clock &clock) { return clock.GetSpeed(); }};
+constexpr Question<float> kLength = {LengthOf, [](const Clock &clock) { return float(clock.GetRangeEnd()); }};
+constexpr Question<bool> kLoops = {Loops, [](const Clock &clock) { return clock.loop; }};
+constexpr Question<bool> kPlays = {Plays, [](const Clock &clock) { return clock.IsPlaying(); }};
+constexpr Question<bool> kIsAtEnd = {IsAtEnd, [](const Clock &clock) { return clock.GetEvent() == Clock::Event::RangeEnd; }};
+
+template <const auto &question>
 auto CtrlCurrent(PyAnimCtrl &self) {
-    const ModelSkeletal *character = self.GetCharacter();
-    using Answer = decltype(question(character->GetAnimPlayer(), kNoAnim));
-    return character ? question(character->GetAnimPlayer(), kNoAnim) : Answer();
+    return question.Ask(self, kNoAnim);
 }
-template <auto question>
-auto CtrlAsk(PyAnimCtrl &self, PyObject *value) {
-    const AnimIndex anim = self.ResolveAnim(value);
-    return self.GetCharacter() ? question(self.GetCharacter()->GetAnimPlayer(), anim) : CtrlCurrent<question>(self);
+template <const auto &question>
+auto CtrlAsk(PyAnimCtrl &self, PyObject *anim) {
+    return question.Ask(self, self.ResolveAnim(anim));
 }
 bool CtrlPlay(PyAnimCtrl &self, PyObject *anim, TransitTime time, TransitKind kind, Opt<float> start, LoopFlags loop,
               Rate rate) {
     self.ResolveAnim(anim);
-    return self.GetCharacter() && PlayAnimation(self.GetModel(), anim, time, kind, start, loop, rate);
+    if (self.GetCharacter()) return PlayAnimation(self.GetModel(), anim, time, kind, start, loop, rate);
+    Clock *clock = self.GetClock();
+    if (!clock) return false;
+    if (start >= 0) clock->SetPosition(float(start));
+    if (!(loop & PlayFlag::kOwnLoop)) clock->loop = loop & PlayFlag::kLoop;
+    return clock->Play();
 }
 bool CtrlPlayGroup(PyAnimCtrl &self, PyObject *group, TransitTime time, TransitKind kind, Rate rate, Opt<int> addType) {
     return PlayAnimGroup<true>(self.GetModel(), group, time, kind, rate, addType);
@@ -227,26 +254,31 @@ bool CtrlPlaySegment(PyAnimCtrl &self, const char *name) {
 }
 bool CtrlPlaySeq(PyAnimCtrl &self, const char *name) { return Ask<&ModelSkeletal::PlayAnimSeq>(self.GetModel(), name); }
 void CtrlStop(PyAnimCtrl &self) {
+    if (Clock *clock = self.GetClock()) clock->Stop();
     if (ModelSkeletal *character = self.GetCharacter()) character->StopAnimation();
 }
 void CtrlSetTime(PyAnimCtrl &self, float time) {
+    if (Clock *clock = self.GetClock()) clock->SetPosition(time);
     if (ModelSkeletal *character = self.GetCharacter()) character->SetAnimTime(time);
 }
 void CtrlSetTimeOf(PyAnimCtrl &self, float time, PyObject *anim) { self.ResolveAnim(anim), CtrlSetTime(self, time); }
 void CtrlSetRate(PyAnimCtrl &self, float rate) {
+    if (Clock *clock = self.GetClock()) clock->SetSpeed(rate);
     if (ModelSkeletal *character = self.GetCharacter()) character->SetAnimRate(rate);
 }
 void CtrlSetRateOf(PyAnimCtrl &self, float rate, PyObject *value) {
     const AnimIndex anim = self.ResolveAnim(value);
+    if (Clock *clock = self.GetClock()) clock->SetSpeed(rate);
     if (ModelSkeletal *character = self.GetCharacter()) character->SetAnimRate(rate, anim);
 }
 void CtrlSetLoop(PyAnimCtrl &self, PyObject *loop) {
+    if (Clock *clock = self.GetClock()) clock->loop = loop != Py_False;
     if (ModelSkeletal *character = self.GetCharacter()) character->GetAnimPlayer().SetAnimLoop(loop != Py_False);
 }
 int CtrlFind(PyAnimCtrl &self, PyObject *name) { return FindAnimArg(self.GetModel(), name); }
-int CtrlCount(PyAnimCtrl &self) { return self.GetCharacter() ? GetPlayer(self.GetModel()).GetRig().GetAnimCount() : 0; }
+int CtrlCount(PyAnimCtrl &self) { return self.GetCharacter() ? GetPlayer(self.GetModel()).GetRig().GetAnimCount() : self.GetClock() != nullptr; }
 int CtrlCurAnim(PyAnimCtrl &self) {
-    return self.GetCharacter() ? GetPlayer(self.GetModel()).GetCurrentAnim() : kNoAnim;
+    return self.GetCharacter() ? GetPlayer(self.GetModel()).GetCurrentAnim() : self.GetClock() ? 0 : kNoAnim;
 }
 void CtrlInit(PyAnimCtrl &self) { self = {}; }
 std::string CtrlText(PyAnimCtrl &) { return "anim_ctrl"; }
@@ -271,25 +303,25 @@ constexpr Methods<PyAnimCtrl> kCtrlMethods = {
     Method<CtrlPlaySegment>("play_anim_segment", "play_anim_segment(name) -> bool"),
     Method<CtrlPlaySeq>("play_anim_seq", "play_anim_seq(name) -> bool"),
     Method<CtrlStop>("stop_animation", "stop_animation()"),
-    Method<CtrlAsk<TimeOf>>("get_anim_time", "get_anim_time(anim) -> milliseconds"),
+    Method<CtrlAsk<kTime>>("get_anim_time", "get_anim_time(anim) -> milliseconds"),
     Method<CtrlSetTimeOf>("set_anim_time", "set_anim_time(milliseconds, anim)"),
-    Method<CtrlAsk<Loops>>("get_anim_loop", "get_anim_loop(anim) -> bool"),
-    Method<CtrlAsk<RateOf>>("get_anim_rate", "get_anim_rate(anim) -> float"),
+    Method<CtrlAsk<kLoops>>("get_anim_loop", "get_anim_loop(anim) -> bool"),
+    Method<CtrlAsk<kRate>>("get_anim_rate", "get_anim_rate(anim) -> float"),
     Method<CtrlSetRateOf>("set_anim_rate", "set_anim_rate(rate, anim)"),
-    Method<CtrlAsk<LengthOf>>("get_anim_length", "get_anim_length(anim) -> milliseconds"),
-    Method<CtrlAsk<Plays>>("get_playing", "get_playing(anim) -> bool"),
-    Method<CtrlAsk<IsAtEnd>>("get_anim_at_end", "get_anim_at_end(anim) -> bool"),
+    Method<CtrlAsk<kLength>>("get_anim_length", "get_anim_length(anim) -> milliseconds"),
+    Method<CtrlAsk<kPlays>>("get_playing", "get_playing(anim) -> bool"),
+    Method<CtrlAsk<kIsAtEnd>>("get_anim_at_end", "get_anim_at_end(anim) -> bool"),
     Method<CtrlFind>("get_anim_index_by_name", "get_anim_index_by_name(name) -> int; 65535 when there is none"),
 };
 constexpr Attributes<PyAnimCtrl> kCtrlAttributes = {
     ReadOnly<CtrlCount>("anim_count"),
-    Property<CtrlCurrent<TimeOf>, CtrlSetTime>("anim_time"),
-    Property<CtrlCurrent<RateOf>, CtrlSetRate>("anim_rate"),
-    ReadOnly<CtrlCurrent<LengthOf>>("anim_length"),
-    ReadOnly<CtrlCurrent<Plays>>("is_playing"),
-    ReadOnly<CtrlCurrent<IsAtEnd>>("is_anim_at_end"),
+    Property<CtrlCurrent<kTime>, CtrlSetTime>("anim_time"),
+    Property<CtrlCurrent<kRate>, CtrlSetRate>("anim_rate"),
+    ReadOnly<CtrlCurrent<kLength>>("anim_length"),
+    ReadOnly<CtrlCurrent<kPlays>>("is_playing"),
+    ReadOnly<CtrlCurrent<kIsAtEnd>>("is_anim_at_end"),
     ReadOnly<CtrlCurAnim>("cur_anim"),
-    Property<CtrlCurrent<Loops>, CtrlSetLoop>("anim_loop"),
+    Property<CtrlCurrent<kLoops>, CtrlSetLoop>("anim_loop"),
 };
 
 constexpr Methods<PyModel> kMethods = {
@@ -308,6 +340,9 @@ constexpr Methods<PyModel> kMethods = {
     Method<GetAnimCtrl>("get_anim_ctrl", "get_anim_ctrl(type) -> anim_ctrl"),
     Method<CacheAnimation>("cache_animation", "cache_animation(name, CACHE_ANIM_...)"),
     Method<ClearAnimation>("clear_animation", "clear_animation(); drops the keys that can be read again"),
+    Method<Update>("update", "update(); one frame of all that moves it, now"),
+    Method<Ask<&ModelSkeletal::SetEnableNormalUpdate, bool>>("set_enable_normal_update", "set_enable_normal_update(on)"),
+    Method<Ask<&ModelSkeletal::GetNormalUpdate>>("get_normal_update", "get_normal_update() -> bool"),
     Method<Ask<&ModelSkeletal::SetUpdateFreq, int>>("set_update_freq", "set_update_freq(frames)"),
 };
 constexpr Attributes<PyModel> kAttributes = {

@@ -192,7 +192,14 @@ int Count(const IModel &self) {
     return int((self.*count)());
 }
 
+Long GetLightChannel(const IModel &self) { return {uint32_t(self.GetLightChannel())}; }
+void SetLightChannel(IModel &self, uint32_t channels) { self.SetLightChannel(int32_t(channels)); }
+
 constexpr Methods<PyModel> kMethods = {
+    Method<&IModel::UseNearestLight>("use_nearest_light", "use_nearest_light(on); sorts point lights by distance"),
+    Method<&IModel::IsUseNearestLight>("is_use_nearest_light", "is_use_nearest_light() -> bool"),
+    Method<SetLightChannel>("set_light_channel", "set_light_channel(mask)"),
+    Method<GetLightChannel>("get_light_channel", "get_light_channel() -> mask"),
     Method<AddMesh>("add_mesh", "add_mesh(path or resource object) -> bool"),
     Method<RemoveMesh>("remove_mesh", "remove_mesh(path) -> bool; any but the last one"),
     Method<GetMeshByName>("get_mesh_by_name", "get_mesh_by_name(path) -> index, or -1"),

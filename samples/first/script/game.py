@@ -3,6 +3,7 @@ import sys
 
 import flight
 import init
+import robot
 import yard
 import overlay
 
@@ -55,4 +56,5 @@ def on_window_resize(width, height):
 
 
 def on_exit():
+    robot.leave()
     print("Good-bye.")

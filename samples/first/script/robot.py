@@ -10,10 +10,12 @@ RADIUS = 3.7
 PACE = 1.3  # units a second
 STEPS_BETWEEN_WAVES = 9
 
+robot = None
 steps = 0
 
 
 def enter(scene):
+    global robot
     import world
     robot = world.model("robot/robot.gim", scene)
     parcel = world.model("yard/crate.gim", None)
@@ -23,6 +25,11 @@ def enter(scene):
     robot.play_animation("walk")
     robot.register_action_key_event("step", on_step)
     walk(robot, 0)
+
+
+def leave():
+    if robot:
+        robot.clear_events()
 
 
 def walk(robot, angle):

@@ -121,6 +121,30 @@ TEST_F(Character, APivotTrackMovesTheNodeAndTheFirstAnimationStartsByItself) {
     EXPECT_NEAR(hero.GetSpaceNode()->GetWorldMatrix().m[3][2], Cell(1).z + 3, 0.01);
 }
 
+TEST_F(Character, VertexFramesAndSubMeshTracksPlayWithoutBones) {
+    ModelFile frames = ModelFile::Of(Shape::Square(), Paint(kRed)), tracks = ModelFile::Of(Shape::Square(), Paint(kGreen));
+    frames.mesh.keyTimes = {0, 400};
+    frames.mesh.changeFrame = [](ShapeVertex &vertex, size_t) { vertex.position.x += 8; };
+    common::ByteWriter body;
+    TrackFile{.times = {0, 400}, .segments = {{.positions = {{}, {-8, 0, 0}}}}}.WriteBody(body);
+    tracks.mesh.tracks = {body.Take()};
+    const Model &morphing = Add(frames, Cell(0));
+    EXPECT_FALSE(Add(tracks, Cell(7)).GetAnimClock(AnimType::Morph));
+    EXPECT_EQ(Row(), ".r....g.");
+    morphing.GetAnimClock(AnimType::Morph)->Stop();
+    EXPECT_EQ(Row(), ".r...g..");
+}
+
+TEST_F(Character, ASocketsTrackMovesWhatHangsOnIt) {
+    AddSocket(true);
+    const auto key = [](float time, float x) { return BinaryXmlNode{"Key", {{"Time", time}, {"Position", std::vector{x, 0.f, 0.f}}}}; };
+    file.sections.back().children[0].children.push_back(
+        {"Track", {}, {}, {{"TrackKeys", {{"HasPositionKeys", true}}, {}, {key(0, 0), key(400, 8)}}}});
+    AddHero();
+    EXPECT_EQ(Row(), ".r.g.b..");
+    EXPECT_EQ(Row(), ".r.g..b.");
+}
+
 TEST_F(Character, WithADamagedAnimationFileItStandsInItsBindPose) {
     anims.version = 0x70000;
     EXPECT_FALSE(AddHero().PlayAnimation(kReach));

@@ -1,0 +1,104 @@
+// A skeleton of 64 bones that plays and that cross-fades, beside a hand-written loop over the same keys.
+
+#include "engine/common/FrameTimeControl.h"
+#include "engine/game/IResFileSystem.h"
+#include "engine/game/files/GameFileSystems.h"
+#include "engine/game/modules/InterfaceMgr.h"
+#include "engine/utils/xml/XmlDoc.h"
+#include "engine/world/anim/SkelAnimsDataMgr.h"
+#include "engine/world/anim/SkeletalAnim.h"
+#include "tests/support/AnimFile.h"
+#include "tests/support/TempFolder.h"
+
+#include <benchmark/benchmark.h>
+
+namespace {
+
+using namespace kivo;
+using namespace kivo::world;
+using math3d::Matrix;
+
+constexpr size_t kBones = 64;
+constexpr Matrix kIdentity = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}};
+
+uint8_t ParentOf(size_t bone) { return bone == 0 ? kNoBone : uint8_t((bone - 1) / 2); }
+
+// Every bone moves and turns.
+tests::Clip MakeClip(std::string name, int64_t keyCount, float pace) {
+    tests::Clip clip = {std::move(name), {}};
+    for (int64_t key = 0; key < keyCount; ++key) clip.times.push_back(float(key) * 33);
+    for (size_t bone = 0; bone < kBones; ++bone) {
+        tests::KeyBlock keys = {{}, {}};
+        for (const float time : clip.times) {
+            const float swing = std::sin(time * pace + float(bone));
+            keys.positions.push_back({1, swing, 0});
+            keys.rotations.emplace_back().SetAxisAngle({0, 0, 1}, swing / 2);
+        }
+        clip.tracks.push_back({std::to_string(bone), keys});
+    }
+    return clip;
+}
+
+void Floor(benchmark::State &state) {
+    const tests::Clip clip = MakeClip("walk", 2, 0.005f);
+    std::vector<TransInfo> from, to;
+    for (const auto &[bone, keys, times] : clip.tracks) {
+        from.push_back({keys.positions[0], keys.rotations[0]});
+        to.push_back({keys.positions[1], keys.rotations[1]});
+    }
+    std::vector<Matrix> bones(kBones), skin(kBones), inverses(kBones, kIdentity);
+    float t = 0.4f;
+    for (auto _ : state) {
+        benchmark::DoNotOptimize(t);
+        for (size_t i = 0; i < kBones; ++i) {
+            math3d::Quaternion turn;
+            turn.Slerp(from[i].rotation, to[i].rotation, t, true);
+            math3d::QuaternionToMatrix(turn, bones[i]);
+            bones[i].SetRow(3, from[i].position + (to[i].position - from[i].position) * t);
+            if (i > 0) bones[i].PostMultiply(bones[ParentOf(i)]);
+            math3d::Multiply(inverses[i], bones[i], skin[i]);
+        }
+        benchmark::DoNotOptimize(skin.data());
+    }
+}
+BENCHMARK(Floor);
+
+std::shared_ptr<Rig> LoadRig(int64_t keyCount) {
+    const tests::TempFolder folder;
+    tests::AnimFile{{MakeClip("walk", keyCount, 0.005f), MakeClip("run", keyCount, 0.008f)}}.Save(folder.Path() / "hero");
+    utils::XmlDoc config;
+    config.LoadFromMemory("<kivo><filesystems><fs name='res'><loader root='" + folder.Path().string() +
+                          "'/></fs></filesystems></kivo>");
+    game::GameFileSystems files;
+    game::InterfaceMgr directory;
+    files.Start(directory, config, 1);
+    common::g_interfaces.resFileSystem = directory.Get<game::IResFileSystem>("IResFileSystem_1.3");
+    AnimSets sets;
+    sets.files.push_back(SkelAnimsDataMgr::Instance().Load("hero.gis"));
+    common::g_interfaces.resFileSystem = nullptr;
+
+    Skeleton skeleton;
+    for (size_t bone = 0; bone < kBones; ++bone) {
+        skeleton.parents.push_back(ParentOf(bone));
+        skeleton.nameHashes.push_back(common::HashString(skeleton.names.emplace_back(std::to_string(bone)).c_str()));
+    }
+    skeleton.bindMatrices = skeleton.inverseBindMatrices = std::vector(kBones, kIdentity);
+    return std::make_shared<Rig>(skeleton, sets);
+}
+
+// The argument is the clips' number of keys.
+void Play(benchmark::State &state, bool fades) {
+    FrameTimeControl::Instance().SetFixedFrameTime(16);
+    SkeletalAnim player;
+    player.SetRig(LoadRig(state.range(0)));
+    player.PlayAnimation(0);
+    if (fades) player.PlayAnimation(1, {{1e12f, TransitType::Cross}});
+    for (auto _ : state) {
+        player.Tick(true, kIdentity);
+        benchmark::DoNotOptimize(player.GetSkinMatrices().data());
+    }
+}
+BENCHMARK_CAPTURE(Play, one, false)->Arg(30)->Arg(3000);
+BENCHMARK_CAPTURE(Play, cross_fade, true)->Arg(30)->Arg(3000);
+
+} // namespace
