@@ -65,7 +65,8 @@ BENCHMARK(Floor);
 
 std::shared_ptr<Rig> LoadRig(int64_t keyCount) {
     const tests::TempFolder folder;
-    tests::AnimFile{{MakeClip("walk", keyCount, 0.005f), MakeClip("run", keyCount, 0.008f)}}.Save(folder.Path() / "hero");
+    tests::AnimFile{{MakeClip("walk", keyCount, 0.005f), MakeClip("run", keyCount, 0.008f)}}.Save(folder.Path() /
+                                                                                                  "hero");
     utils::XmlDoc config;
     config.LoadFromMemory("<kivo><filesystems><fs name='res'><loader root='" + folder.Path().string() +
                           "'/></fs></filesystems></kivo>");

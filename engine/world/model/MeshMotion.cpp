@@ -81,7 +81,8 @@ void MeshMotion::ShowFrame(MeshSegment &segment) const {
     utils::KeyTimeList::Place place = {};
     if (frames_.GetLength() > 0)
         place = file.keyTimes->Locate(float(frames_.GetPosition() / frames_.GetLength() * file.keyTimes->GetLength()));
-    const uint32_t last = from.frameCount - 1, frame = std::min<uint32_t>(place.key, last), next = std::min(frame + 1, last);
+    const uint32_t last = from.frameCount - 1, frame = std::min<uint32_t>(place.key, last),
+                   next = std::min(frame + 1, last);
     const auto mix = [&](std::span<const Vector3> a, std::span<const Vector3> b, std::vector<Vector3> &out) {
         for (size_t i = 0; i < out.size(); ++i) out[i] = a[i] + (b[i] - a[i]) * place.fraction;
     };

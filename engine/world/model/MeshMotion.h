@@ -13,8 +13,8 @@ class Model;
 // Scripts know the numbers.
 enum class AnimType : int { Skeletal = 1, Morph = 2, Track = 4, Sequence = 8 };
 
-// What moves of a model without bones: the vertex frames and the sub-meshes' tracks of its first mesh, and the tracks of
-// its sockets. All of them play from the start. Main thread only.
+// What moves of a model without bones: the vertex frames and the sub-meshes' tracks of its first mesh, and the tracks
+// of its sockets. All of them play from the start. Main thread only.
 class MeshMotion {
 public:
     // Null when it has none of them. It is made anew whenever the model's meshes change.

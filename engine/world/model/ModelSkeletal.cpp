@@ -26,7 +26,8 @@ std::string_view GetGisName(const MeshSkeletalData &data) {
 
 } // namespace
 
-ModelSkeletal::ModelSkeletal(const ModelOptions &options) : Model(options), animator_(std::make_shared<Animator>()), updatesNormals_(g_worldSettings.updateNormals) {}
+ModelSkeletal::ModelSkeletal(const ModelOptions &options)
+    : Model(options), animator_(std::make_shared<Animator>()), updatesNormals_(g_worldSettings.updateNormals) {}
 ModelSkeletal::~ModelSkeletal() = default;
 
 void ModelSkeletal::ReleaseResources() {

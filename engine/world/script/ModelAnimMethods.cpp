@@ -226,7 +226,8 @@ constexpr Question<float> kRate = {RateOf, [](const Clock &clock) { return clock
 constexpr Question<float> kLength = {LengthOf, [](const Clock &clock) { return float(clock.GetRangeEnd()); }};
 constexpr Question<bool> kLoops = {Loops, [](const Clock &clock) { return clock.loop; }};
 constexpr Question<bool> kPlays = {Plays, [](const Clock &clock) { return clock.IsPlaying(); }};
-constexpr Question<bool> kIsAtEnd = {IsAtEnd, [](const Clock &clock) { return clock.GetEvent() == Clock::Event::RangeEnd; }};
+constexpr Question<bool> kIsAtEnd = {IsAtEnd,
+                                     [](const Clock &clock) { return clock.GetEvent() == Clock::Event::RangeEnd; }};
 
 template <const auto &question>
 auto CtrlCurrent(PyAnimCtrl &self) {
@@ -276,7 +277,9 @@ void CtrlSetLoop(PyAnimCtrl &self, PyObject *loop) {
     if (ModelSkeletal *character = self.GetCharacter()) character->GetAnimPlayer().SetAnimLoop(loop != Py_False);
 }
 int CtrlFind(PyAnimCtrl &self, PyObject *name) { return FindAnimArg(self.GetModel(), name); }
-int CtrlCount(PyAnimCtrl &self) { return self.GetCharacter() ? GetPlayer(self.GetModel()).GetRig().GetAnimCount() : self.GetClock() != nullptr; }
+int CtrlCount(PyAnimCtrl &self) {
+    return self.GetCharacter() ? GetPlayer(self.GetModel()).GetRig().GetAnimCount() : self.GetClock() != nullptr;
+}
 int CtrlCurAnim(PyAnimCtrl &self) {
     return self.GetCharacter() ? GetPlayer(self.GetModel()).GetCurrentAnim() : self.GetClock() ? 0 : kNoAnim;
 }
@@ -341,7 +344,8 @@ constexpr Methods<PyModel> kMethods = {
     Method<CacheAnimation>("cache_animation", "cache_animation(name, CACHE_ANIM_...)"),
     Method<ClearAnimation>("clear_animation", "clear_animation(); drops the keys that can be read again"),
     Method<Update>("update", "update(); one frame of all that moves it, now"),
-    Method<Ask<&ModelSkeletal::SetEnableNormalUpdate, bool>>("set_enable_normal_update", "set_enable_normal_update(on)"),
+    Method<Ask<&ModelSkeletal::SetEnableNormalUpdate, bool>>("set_enable_normal_update",
+                                                             "set_enable_normal_update(on)"),
     Method<Ask<&ModelSkeletal::GetNormalUpdate>>("get_normal_update", "get_normal_update() -> bool"),
     Method<Ask<&ModelSkeletal::SetUpdateFreq, int>>("set_update_freq", "set_update_freq(frames)"),
 };

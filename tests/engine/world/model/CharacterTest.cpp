@@ -122,7 +122,8 @@ TEST_F(Character, APivotTrackMovesTheNodeAndTheFirstAnimationStartsByItself) {
 }
 
 TEST_F(Character, VertexFramesAndSubMeshTracksPlayWithoutBones) {
-    ModelFile frames = ModelFile::Of(Shape::Square(), Paint(kRed)), tracks = ModelFile::Of(Shape::Square(), Paint(kGreen));
+    ModelFile frames = ModelFile::Of(Shape::Square(), Paint(kRed)),
+              tracks = ModelFile::Of(Shape::Square(), Paint(kGreen));
     frames.mesh.keyTimes = {0, 400};
     frames.mesh.changeFrame = [](ShapeVertex &vertex, size_t) { vertex.position.x += 8; };
     common::ByteWriter body;
@@ -137,7 +138,9 @@ TEST_F(Character, VertexFramesAndSubMeshTracksPlayWithoutBones) {
 
 TEST_F(Character, ASocketsTrackMovesWhatHangsOnIt) {
     AddSocket(true);
-    const auto key = [](float time, float x) { return BinaryXmlNode{"Key", {{"Time", time}, {"Position", std::vector{x, 0.f, 0.f}}}}; };
+    const auto key = [](float time, float x) {
+        return BinaryXmlNode{"Key", {{"Time", time}, {"Position", std::vector{x, 0.f, 0.f}}}};
+    };
     file.sections.back().children[0].children.push_back(
         {"Track", {}, {}, {{"TrackKeys", {{"HasPositionKeys", true}}, {}, {key(0, 0), key(400, 8)}}}});
     AddHero();
