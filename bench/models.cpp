@@ -89,23 +89,7 @@ void HandOverContexts(benchmark::State &state) {
 }
 BENCHMARK(HandOverContexts)->Unit(benchmark::kMicrosecond);
 
-// What the models do: every call that a scene makes on them.
-void AskModels(benchmark::State &state) {
-    Stage stage;
-    const std::vector<world::Model *> models = stage.Add(Shape::Box({1, 1, 1}), kModelCount);
-    const auto context = stage.renderer.CreateSceneContext();
-    for (auto _ : state) {
-        context->Reset();
-        for (world::IModel *model : models) {
-            if (model->IsInstanced() || model->IsTransparent() || !model->PrepareRender()) continue;
-            model->UpdateLights(nullptr);
-            model->Render(*context, world::RenderPass::Opaque);
-        }
-    }
-}
-BENCHMARK(AskModels)->Unit(benchmark::kMicrosecond);
-
-// The same with the scene's own work: culling, its lists and its passes.
+// With the scene's own work: culling, its lists and its passes.
 void RenderScene(benchmark::State &state) {
     Stage stage;
     stage.Add(Shape::Box({1, 1, 1}), kModelCount);

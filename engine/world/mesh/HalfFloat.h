@@ -2,6 +2,7 @@
 
 #include <bit>
 #include <cstdint>
+#include <cstring>
 
 namespace kivo::world {
 
@@ -13,6 +14,26 @@ constexpr float HalfToFloat(uint16_t half) {
     if (magnitude == kInfinity) return std::bit_cast<float>(sign | 0x7F800000);
     // The product moves the exponent from the one bias to the other, and normalises what is subnormal.
     return std::bit_cast<float>(sign | std::bit_cast<uint32_t>(std::bit_cast<float>(magnitude << 13) * 0x1p112f));
+}
+
+// The same for an array, four at a time. Neither array needs to be aligned.
+inline void HalvesToFloats(const void *halves, void *floats, size_t count) {
+    typedef uint16_t Halves __attribute__((vector_size(8)));
+    typedef int32_t Bits __attribute__((vector_size(16)));
+    typedef float Floats __attribute__((vector_size(16)));
+    const auto widen = [&](size_t first, size_t lanes) {
+        Halves narrow = {};
+        std::memcpy(&narrow, static_cast<const char *>(halves) + 2 * first, 2 * lanes);
+        const Bits half = __builtin_convertvector(narrow, Bits), magnitude = half & 0x7FFF;
+        // A product with a subnormal number takes a hundred times as long, so those go by way of an integer.
+        const Bits small = std::bit_cast<Bits>(__builtin_convertvector(magnitude, Floats) * 0x1p-24f);
+        const Bits large = (magnitude << 13) + (112 << 23) + ((magnitude >= 0x7C00) & (112 << 23));
+        const Bits number = (magnitude < 0x400 ? small : large) | ((half > 0x7FFF) & INT32_MIN);
+        const Bits wide = magnitude > 0x7C00 ? int32_t(0xFFC00000) : number;
+        std::memcpy(static_cast<char *>(floats) + 4 * first, &wide, 4 * lanes);
+    };
+    for (size_t first = 0; first + 4 <= count; first += 4) widen(first, 4);
+    if (count % 4) widen(count - count % 4, count % 4);
 }
 
 } // namespace kivo::world

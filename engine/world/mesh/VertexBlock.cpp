@@ -75,14 +75,7 @@ private:
     void ReadPacked(std::span<Vector> out) {
         const std::span<const uint8_t> bytes = in_.ReadBytes(out.size_bytes());
         if (file_.header.encoding != MeshFileHeader::kHalfFloats || !in_.Ok()) return CopyArray(bytes, out.data());
-        const uint8_t *next = bytes.data();
-        for (Vector &vector : out) {
-            std::array<float, sizeof(Vector) / sizeof(float)> floats;
-#pragma GCC unroll 3
-            for (float &value : floats)
-                value = HalfToFloat(common::LoadNumber<uint16_t>(std::exchange(next, next + 2)));
-            vector = std::bit_cast<Vector>(floats);
-        }
+        HalvesToFloats(bytes.data(), out.data(), out.size_bytes() / sizeof(float));
     }
 
     void ReadTangents() {

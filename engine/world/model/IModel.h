@@ -35,6 +35,9 @@ public:
     virtual void SetDetourFlag(int32_t area) = 0;
     virtual int32_t GetDetourFlag() const = 0;
 
+    // For its scene. True when it is opaque, drawn by itself and ready with these lights, so that the opaque pass is
+    // the only call that this frame has to make. Hot.
+    virtual bool IsSettled(const render::ILightUsage *lights) const = 0;
     // For its node, whose flag word has changed.
     virtual void OnNodeFlagsChanged() = 0;
 };

@@ -74,6 +74,10 @@ public:
     bool IsInstancing() const { return isInstancing_; }
 
     bool IsFresh() const { return freshEpoch_ == render::MaterialEpoch::Get(); }
+    // One opaque draw that has these lights, and nothing is stale.
+    bool IsSettled(const render::ILightUsage *lights) const {
+        return onlyItem_ && IsFresh() && traitsEpoch_ == freshEpoch_ && lights == lights_ && !lightOrder_;
+    }
     void Update(const Placement &placement);
     // Both are borrowed, and may be null.
     void SetLights(const render::ILightUsage *lights, const render::LightOrder *order) {

@@ -126,6 +126,10 @@ void Model::SetAffectByCamera(bool affected) {
 
 // --- A frame. Hot
 
+bool Model::IsSettled(const render::ILightUsage *lights) const {
+    return !(flags_ & kCollected) && !isBatched_ && !choosesLights_ && renderer_.IsSettled(lights);
+}
+
 bool Model::IsTransparent() {
     RefreshTraits();
     return renderer_.IsTransparent();

@@ -85,6 +85,7 @@ public:
     int32_t GetDetourAttr() const override { return detourAttr_; }
     void SetDetourFlag(int32_t area) override { detourFlag_ = area; }
     int32_t GetDetourFlag() const override { return detourFlag_; }
+    bool IsSettled(const render::ILightUsage *lights) const override;
     void OnNodeFlagsChanged() override { renderer_.InvalidateStates(); }
 
     // --- IModelMeshes

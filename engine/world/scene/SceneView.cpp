@@ -40,9 +40,9 @@ SceneView::SceneView()
 SceneView::~SceneView() = default;
 
 template <class Visit>
-void SceneView::ForEachVisible(Visit visit) {
+void SceneView::ForEachUnsettled(Visit visit) {
     for (const Visible &entry : visible_)
-        if (entry.object) visit(*entry.object);
+        if (!entry.isSettled && entry.object) visit(*entry.object);
 }
 
 void SceneView::UpdateCulling(BSHierarchy &hierarchy, const ICamera &camera, std::optional<float> fogDepth) {
@@ -77,6 +77,8 @@ void SceneView::AddLight(ILight &light) {
 void SceneView::AddModel(IModel &model, int32_t instance) {
     if (instance >= 0)
         clones_.push_back({&model, instance});
+    else if (model.IsSettled(objectLights_.get()))
+        visible_.push_back({&model, true, true});
     else if (model.GetFlag() & IModel::kCollected)
         collected_.push_back(&model);
     else if (model.IsInstanced())
@@ -100,7 +102,8 @@ void SceneView::TurnBillboards(const CameraFrame &frame) {
     // Most games have none, and their nodes need not be touched.
     if (SpaceNode::GetBillboardCount() == 0) return;
     const auto turn = [&](const ISpaceObject &object) { frame.TurnBillboard(NodeOf(object)); };
-    ForEachVisible(turn);
+    for (const Visible &entry : visible_)
+        if (entry.object) turn(*entry.object);
     for (const Clone &clone : clones_)
         if (clone.model && clone.instance < 0) turn(*clone.model);
 }
@@ -110,7 +113,7 @@ void SceneView::SortTransparent(const CameraFrame &frame, bool isOrtho) {
     transparent_.clear();
     for (uint32_t i = 0; i < visible_.size(); ++i) {
         IVisibleObject *object = visible_[i].object;
-        if (!object || !object->IsTransparent()) continue;
+        if (visible_[i].isSettled || !object || !object->IsTransparent()) continue;
         const float distance = sort == TransparentSort::ByDepth
                                    ? object->GetSortDistanceAlong(frame.GetPosition(), frame.GetForward())
                                    : object->GetSortDistance(frame.GetPosition());
@@ -120,7 +123,7 @@ void SceneView::SortTransparent(const CameraFrame &frame, bool isOrtho) {
 }
 
 void SceneView::PrepareObjects() {
-    ForEachVisible([](IVisibleObject &object) { object.PrepareRender(); });
+    ForEachUnsettled([](IVisibleObject &object) { object.PrepareRender(); });
 }
 
 void SceneView::UpdateObjectLights(const CameraFrame &frame) {
@@ -139,7 +142,7 @@ void SceneView::UpdateObjectLights(const CameraFrame &frame) {
     realtime.ClearLights();
     for (const Ranked &entry : lightOrder_) realtime.AddLight(&lights[entry.index]->GetRenderLight());
 
-    ForEachVisible([&](IVisibleObject &object) { object.UpdateLights(objectLights_.get()); });
+    ForEachUnsettled([&](IVisibleObject &object) { object.UpdateLights(objectLights_.get()); });
 }
 
 void SceneView::BeginScene(const SceneTarget &target, const ICamera &camera, const SceneEnvironment &environment) {
@@ -174,7 +177,7 @@ void SceneView::RenderOpaque() {
 
 void SceneView::RenderModelExtras() {
     for (const Visible &entry : visible_)
-        if (entry.object && entry.isModel) entry.object->RenderExtra(*context_);
+        if (!entry.isSettled && entry.object && entry.isModel) entry.object->RenderExtra(*context_);
 }
 
 void SceneView::RenderTransparent() {

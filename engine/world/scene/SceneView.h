@@ -55,6 +55,7 @@ private:
     struct Visible {
         IVisibleObject *object;
         bool isModel;
+        bool isSettled = false; // it only wants the opaque pass
     };
     // Ties go by the index, so that runs repeat.
     struct Ranked {
@@ -68,7 +69,7 @@ private:
     void AddModel(IModel &model, int32_t instance);
     void DropFoggedModels(const math3d::Matrix &cameraWorld, float depth);
     template <class Visit>
-    void ForEachVisible(Visit visit);
+    void ForEachUnsettled(Visit visit);
 
     BSHierarchy::Hits hits_;
     std::vector<Visible> visible_;

@@ -4,6 +4,8 @@
 
 #include <gmock/gmock.h>
 
+#include <numeric>
+
 namespace kivo::world {
 namespace {
 
@@ -125,7 +127,12 @@ TEST(MeshFile, ALodMarkerOfZeroLeavesItWithoutVertices) {
 }
 
 TEST(HalfFloat, EveryHalfIsWidenedExactly) {
-    for (uint32_t bits = 0; bits <= 0xFFFF; ++bits) {
+    std::vector<uint16_t> halves(0x10003);
+    std::iota(halves.begin(), halves.end(), 0);
+    std::vector<uint32_t> all(halves.size());
+    HalvesToFloats(halves.data(), all.data(), all.size());
+    for (uint32_t bits = 0; bits < all.size(); ++bits) {
+        ASSERT_EQ(all[bits], std::bit_cast<uint32_t>(HalfToFloat(uint16_t(bits)))) << bits;
         const float expected = __extension__ std::bit_cast<_Float16>(uint16_t(bits));
         ASSERT_EQ(std::bit_cast<uint32_t>(HalfToFloat(uint16_t(bits))),
                   std::isnan(expected) ? 0xFFC00000 : std::bit_cast<uint32_t>(expected));
