@@ -63,6 +63,7 @@ public:
     void OnEnterScene(IScene &scene) override;
     bool NeedsUpdate() const override { return true; }
     void Update() override;
+    bool IsSettled(const render::ILightUsage *) const override { return false; }
     bool PrepareRender() override;
     void Render(render::ISceneContext &context, RenderPass pass) override;
     AABB GetBoundingBox(BoundsSpace space) const override;
