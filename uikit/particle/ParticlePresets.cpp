@@ -46,7 +46,7 @@ constexpr Look kMeteor{180, {
     .startSize = 56, .startSizeVar = 8, .endSize = 12,
     .startColor = {0.25f, 0.5f, 0.9f, 0.5f}, .endColor = {0.15f, 0.15f, 0.8f, 0}, .blendFunc = kGlow}};
 constexpr Look kSpiral{500, {
-    .life = 8, .angle = 90, .speed = 130, .radialAccel = -330, .tangentialAccel = 40,
+    .life = 8, .sourcePosition = {8, 0}, .angle = 90, .speed = 46, .radialAccel = -260, .tangentialAccel = 45,
     .startSize = 16, .endSize = kSameSize,
     .startColor = {0.3f, 0.9f, 0.7f, 1}, .startColorVar = {0.2f, 0.1f, 0.2f, 0}, .endColor = {0.8f, 0.3f, 1, 0.2f}}};
 constexpr Look kExplosion{600, {

@@ -8,6 +8,7 @@
 #include "uikit/texture/Image.h"
 #include "uikit/texture/TextureCache.h"
 
+#include <emmintrin.h>
 #include <numbers>
 
 namespace cocos2d {
@@ -32,13 +33,10 @@ Texture2D *getSoftDot() {
     return cache.addImage(&image, key);
 }
 
-// What is no number is 0. Hot.
+// Rounded, and held within a byte; what is no number is 0. Hot.
 Color4B toBytes(Mat4::Column channels) {
-    using Ints [[gnu::vector_size(16)]] = int32_t;
-    channels = channels > 0 ? channels : 0;
-    const Ints whole = __builtin_convertvector((channels < 255 ? channels : 255) + 0.5f, Ints);
-    return std::bit_cast<Color4B>(uint32_t(whole[0]) | uint32_t(whole[1]) << 8 | uint32_t(whole[2]) << 16 |
-                                  uint32_t(whole[3]) << 24);
+    const __m128i whole = _mm_cvtps_epi32(channels), shorts = _mm_packs_epi32(whole, whole);
+    return std::bit_cast<Color4B>(_mm_cvtsi128_si32(_mm_packus_epi16(shorts, shorts)));
 }
 
 } // namespace

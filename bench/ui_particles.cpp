@@ -1,0 +1,93 @@
+// Particles and the packing of pictures, each beside a peer, on a render interface that draws nothing.
+
+#include "tests/support/uikit/KitFiles.h"
+#include "tests/support/uikit/RecordingHal.h"
+#include "uikit/base/AutoreleasePool.h"
+#include "uikit/base/Director.h"
+#include "uikit/base/GLView.h"
+#include "uikit/pack/PackingGroup.h"
+#include "uikit/particle/ParticleSystemQuad.h"
+#include "uikit/render/IRenderer.h"
+#include "uikit/texture/Image.h"
+
+#include <benchmark/benchmark.h>
+
+namespace {
+
+using namespace cocos2d;
+
+constexpr int kParticles = 10000;
+constexpr float kFrame = 1.f / 60, kLife = 2;
+
+struct Kit {
+    Kit() {
+        device.recording = false;
+        Director::getInstance()->setOpenGLView(GLView::createWithRect("bench", {}));
+    }
+    ~Kit() {
+        Director::getInstance()->purge();
+        AutoreleasePool::getCurrent()->drain();
+    }
+    kivo::tests::RecordingHal device;
+};
+
+void ParticlesWithQuads(benchmark::State &state) {
+    const Kit kit;
+    IRenderer &renderer = *Director::getInstance()->getRenderer();
+    ParticleSystemQuad *system = ParticleSystemQuad::createWithTotalParticles(kParticles);
+    system->getConfig() = {
+        .life = kLife, .angleVar = 180, .speed = 50, .gravity = {0, -9}, .startSize = 8, .startColor = Color4F::WHITE};
+    system->update(kLife);
+    for (auto _ : state) {
+        system->update(kFrame);
+        system->draw(&renderer, Mat4::IDENTITY, 0);
+        renderer.clean();
+    }
+    state.counters["particles"] = system->getParticleCount();
+}
+BENCHMARK(ParticlesWithQuads)->Unit(benchmark::kMicrosecond);
+
+// Nothing is born or dies here.
+void PlainLoopOfParticles(benchmark::State &state) {
+    std::vector<Vec2> places(kParticles), speeds(kParticles, {3, 4});
+    std::vector<Color4F> colors(kParticles, Color4F::WHITE), fades(kParticles, {-1e-4f, -1e-4f, -1e-4f, -1e-4f});
+    std::vector<float> sizes(kParticles, 8), growths(kParticles, 1), lives(kParticles, kLife);
+    std::vector<V3F_C4B_T2F_Quad> quads(kParticles);
+    for (auto _ : state) {
+        for (size_t i = 0; i < kParticles; ++i) {
+            lives[i] -= kFrame;
+            places[i] += (speeds[i] += Vec2{0, -9} * kFrame) * kFrame;
+            const float size = sizes[i] += growths[i] * kFrame;
+            Color4F &c = colors[i];
+            c = {c.r + fades[i].r * kFrame, c.g + fades[i].g * kFrame, c.b + fades[i].b * kFrame,
+                 c.a + fades[i].a * kFrame};
+            quads[i].setCorners({places[i] - Vec2{size, size} / 2, {size, size}});
+            quads[i].setColor({uint8_t(c.r * 255), uint8_t(c.g * 255), uint8_t(c.b * 255), uint8_t(c.a * 255)});
+        }
+        benchmark::DoNotOptimize(quads.data());
+        benchmark::ClobberMemory();
+    }
+}
+BENCHMARK(PlainLoopOfParticles)->Unit(benchmark::kMicrosecond);
+
+// A PNG of 64 x 64, decoded and then packed, or else given a texture of its own.
+void LoadIcon(benchmark::State &state, bool packed) {
+    const Kit kit;
+    std::mt19937 random(1);
+    std::string rows;
+    for (int i = 1; i < 65 * 64; ++i) rows += i % 65 ? "rgbywh-"[random() % 7] : ' ';
+    const std::string file = kivo::tests::PictureFile(rows), name = "icon";
+    MergedSpriteFrame_PackingGroup group("bench", BinPackAlgorithm_Base::findFactory("LinesDynamic"), 1024, 1);
+    for (auto _ : state) {
+        Image image;
+        image.initWithImageData(kivo::tests::AsBytes(file));
+        if (packed)
+            group.removeSpriteFrame(name, group.addSpriteFrame(name, image).value());
+        else
+            makeRef<Texture2D>()->initWithImage(&image);
+    }
+}
+BENCHMARK_CAPTURE(LoadIcon, packed, true)->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(LoadIcon, alone, false)->Unit(benchmark::kMicrosecond);
+
+} // namespace
