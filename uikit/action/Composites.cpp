@@ -41,7 +41,11 @@ double getPartProgress(const FiniteTimeAction &part, const FiniteTimeAction &who
 } // namespace
 
 CompositeAction::CompositeAction(double seconds, const Parts &parts) : ActionInterval(seconds) {
-    for (FiniteTimeAction *part : parts) _parts.push_back(takeAsPart(part));
+    for (FiniteTimeAction *part : parts) {
+        _parts.push_back(takeAsPart(part));
+        if (const auto *composite = dynamic_cast<const CompositeAction *>(part))
+            _roundsPerStep = std::max(_roundsPerStep, composite->_roundsPerStep);
+    }
 }
 
 void CompositeAction::stop() {
@@ -99,6 +103,12 @@ void Spawn::update(double progress) {
 
 Repeat *Repeat::create(FiniteTimeAction *action, unsigned times) { return createOf<Repeat>({action}, action, times); }
 
+Repeat::Repeat(FiniteTimeAction *action, unsigned times)
+    : CompositeAction(action->getDuration() * times, {action}), _times(times),
+      _ownRoundsPerStep(kMaxRoundsPerStep / _roundsPerStep) {
+    _roundsPerStep *= std::clamp(times, 1u, _ownRoundsPerStep);
+}
+
 void Repeat::startWithTarget(Node *target) {
     CompositeAction::startWithTarget(target);
     _round = 0;
@@ -107,7 +117,7 @@ void Repeat::startWithTarget(Node *target) {
 void Repeat::update(double progress) {
     FiniteTimeAction &inner = *_parts[0];
     const double due = progress * _times;
-    if (due > double(_round) + kMaxRoundsPerStep) _round = unsigned(due) - kMaxRoundsPerStep;
+    if (due > double(_round) + _ownRoundsPerStep) _round = unsigned(due) - _ownRoundsPerStep;
     for (; _round < _times; ++_round)
         if (advance(inner, getPartProgress(inner, *this, progress, _round * inner.getDuration())) != Outcome::Ended)
             return;

@@ -27,6 +27,7 @@ protected:
     Parts getParts() const { return {_parts.begin(), _parts.end()}; }
 
     std::vector<RefPtr<FiniteTimeAction>> _parts;
+    unsigned _roundsPerStep = 1; // the most that one tick can run of an innermost part
 };
 
 // One after the other.
@@ -60,12 +61,12 @@ private:
 
 class Repeat : public CompositeAction {
 public:
-    // Of more rounds than this that fall into one tick, only the last ones happen.
+    // Of more rounds than this that fall into one tick, only the last ones happen. The rounds of repeats
+    // within it count too.
     static constexpr unsigned kMaxRoundsPerStep = 100'000;
 
     static Repeat *create(FiniteTimeAction *action, unsigned times);
-    Repeat(FiniteTimeAction *action, unsigned times)
-        : CompositeAction(action->getDuration() * times, {action}), _times(times) {}
+    Repeat(FiniteTimeAction *action, unsigned times);
 
     void startWithTarget(Node *target) override;
     void update(double progress) override;
@@ -74,6 +75,7 @@ private:
     Action *createCloneInstance() const override { return create(_parts[0], _times); }
 
     const unsigned _times;
+    const unsigned _ownRoundsPerStep;
     unsigned _round = 0;
 };
 

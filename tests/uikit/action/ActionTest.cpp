@@ -118,6 +118,17 @@ TEST_F(ActionTest, BillionsOfRoundsInOneTickDoNotHang) {
     EXPECT_TRUE(said == std::string(Repeat::kMaxRoundsPerStep, 'i') + "x");
 }
 
+TEST_F(ActionTest, RepeatsWithinRepeatsShareTheRoundsOfATick) {
+    node->runAction(Repeat::create(Sequence::create({Repeat::create(say("i"), 1000)}), 1000));
+    tick(0);
+    EXPECT_EQ(said.size(), Repeat::kMaxRoundsPerStep);
+
+    said.clear();
+    node->runAction(Repeat::create(Repeat::create(say("i"), 3), 2));
+    tick(0);
+    EXPECT_EQ(said, "iiiiii");
+}
+
 TEST_F(ActionTest, OddArgumentsEndAtOnce) {
     node->runAction(Sequence::create({Sequence::create({}), Spawn::create({}), Repeat::create(say("never"), 0),
                                       right(-1, 5), right(NAN, 5), EaseIn::create(say("x"), NAN)}));
