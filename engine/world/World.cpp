@@ -13,6 +13,7 @@
 #include "engine/world/mesh/MeshDataMgr.h"
 #include "engine/world/model/Model.h"
 #include "engine/world/model/ModelFactory.h"
+#include "engine/world/model/BoneLinks.h"
 #include "engine/world/objects/Light.h"
 #include "engine/world/objects/LightMgr.h"
 #include "engine/world/objects/ObjectKinds.h"
@@ -149,6 +150,7 @@ void World::Update(float milliseconds) {
         GraphOperation operation;
         scene->StepMovingNodes(milliseconds);
         scene->Update(milliseconds);
+        PlaceLinkedModels(*scene);
     }
     ReportCounter<"FrameProfile_TotalParticleCount">(g_worldCounters.totalParticles);
 }

@@ -63,6 +63,24 @@ void MeshSkeletalData::OnRead(const utils::XmlDoc &document) {
     LinkSocketsToBones();
     animEntries_.Read(document, *this);
     rig_ = std::make_shared<Rig>(GetSkeleton(), animEntries_.sets);
+    LinkSocketsToAnimations();
+}
+
+void MeshSkeletalData::LinkSocketsToAnimations() {
+    for (SocketData &socket : gim_.sockets) {
+        if (socket.animationName.empty()) continue;
+        const char *name = socket.name.c_str(), *animName = socket.animationName.c_str();
+        const AnimPlace place = rig_->LocateAnim(rig_->FindAnim(animName));
+        socket.animationIndex = int16_t(rig_->GetGlobalIndex(place));
+        if (!place)
+            common::LogError("Socket %s is linked to animation %s, but no animation named %s exist!", name, animName,
+                             animName);
+        else if (const float length = rig_->GetAnim(place).length; length <= socket.startTime)
+            common::LogError("Socket %s is linked to animation %s, starting at time %f ms, but its time length is only "
+                             "%f ms!", name, animName, double(std::exchange(socket.startTime, 0)), double(length));
+        else if (gim_.socketVersion <= 2)
+            common::LogError("Socket version too old %s", GetName().c_str());
+    }
 }
 
 void MeshSkeletalData::LinkSocketsToBones() {

@@ -30,6 +30,7 @@ private:
     void OnRead(const utils::XmlDoc &document) override;
     void SetupSkinning() override;
     void LinkSocketsToBones();
+    void LinkSocketsToAnimations();
     // How many bones the shaders of all materials hold; nothing when one of them cannot skin.
     std::optional<uint32_t> GetGpuBoneLimit() const;
 

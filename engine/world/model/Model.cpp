@@ -1,6 +1,7 @@
 #include "engine/world/model/Model.h"
 
 #include "engine/game/IGame.h"
+#include "engine/world/model/BoneLinks.h"
 #include "engine/world/model/MeshSegment.h"
 #include "engine/world/model/ModelExtras.h"
 #include "engine/world/model/ModelFactory.h"
@@ -32,6 +33,7 @@ void Model::ReleaseResources() {
     if (game::IGame *game = common::g_interfaces.game) game->RemoveEvents(static_cast<IModel *>(this));
     renderer_.Clear();
     renderer_.SetLights(nullptr, nullptr);
+    ForgetBoneLinks(*this);
     motion_.reset();
     segments_.clear();
     currentMesh_ = 0;
@@ -72,6 +74,11 @@ void Model::OnEnterScene(IScene &scene) {
     VisibleObject::OnEnterScene(scene);
     JoinLodGroup();
     ApplySceneMacros();
+}
+
+void Model::OnLeaveScene(IScene &scene) {
+    ForgetBoneLinks(*this);
+    VisibleObject::OnLeaveScene(scene);
 }
 
 void Model::ApplySceneMacros() {

@@ -66,6 +66,7 @@ public:
     common::SharedString GetResName() const override;
     void OnAttach(ISpaceNode &node) override;
     void OnEnterScene(IScene &scene) override;
+    void OnLeaveScene(IScene &scene) override;
     void OnMoved() override;
     void SetRenderLevel(int level) override;
     void SetAffectByCamera(bool affected) override;

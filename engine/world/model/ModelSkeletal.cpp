@@ -97,6 +97,13 @@ void ModelSkeletal::OnAttach(ISpaceNode &node) {
     OnPoseChanged();
 }
 
+// The node may outlive the animation whose keys the track borrows.
+void ModelSkeletal::OnDetach(ISpaceNode &node) {
+    if (rootTrack_ && node.GetTrack() == rootTrack_.get()) node.DetachFromTrack();
+    rootTrack_.reset();
+    Model::OnDetach(node);
+}
+
 void ModelSkeletal::OnEnterScene(IScene &scene) {
     Model::OnEnterScene(scene);
     const Rig &rig = animator_->GetRig();

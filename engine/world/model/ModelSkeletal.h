@@ -36,6 +36,8 @@ public:
     void StopAnimation();
     void SetAnimTime(float milliseconds);
     void SetAnimRate(float rate, AnimIndex anim = kNoAnim);
+    // Where one cycle of its pivot track leads; false without one.
+    bool GetAccumMatrix(AnimIndex anim, math3d::Matrix &out) const;
     // Only in the frame in which its last item has run out.
     bool IsAnimSeqEnded() const { return hasSeqEnded_; }
     // The bones are evaluated in every so many frames; time passes in all.
@@ -60,6 +62,7 @@ public:
     bool AddMeshData(MeshData &data) override;
     void ReleaseResources() override;
     void OnAttach(ISpaceNode &node) override;
+    void OnDetach(ISpaceNode &node) override;
     void OnEnterScene(IScene &scene) override;
     bool NeedsUpdate() const override { return true; }
     void Update() override;

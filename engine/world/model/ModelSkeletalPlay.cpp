@@ -123,6 +123,13 @@ void ModelSkeletal::PlayRootTrack() {
         rootTrack_ = std::move(track);
 }
 
+bool ModelSkeletal::GetAccumMatrix(AnimIndex index, math3d::Matrix &out) const {
+    const SkelAnimation *anim = animator_->GetAnim(index);
+    if (!anim || !anim->HasPivotMotion() || anim->pivotTrack->GetKeyCount() == 0) return false;
+    anim->pivotTrack->GetKeyMatrix(out, anim->pivotTrack->GetKeyCount() - 1);
+    return true;
+}
+
 // --- Sequences
 
 bool ModelSkeletal::PlayAnimSeq(const char *name) {

@@ -133,6 +133,14 @@ float GetAnimLength(IModel &self, Opt<PyObject *> anim) {
     return LengthOf(GetPlayer(self), given ? ResolveAnimArg(self, given) : kNoAnim);
 }
 
+std::optional<math3d::Matrix> GetAccumMatrix(IModel &self, Opt<PyObject *> value) {
+    PyObject *given = value;
+    const AnimIndex anim = given && given != Py_None ? ResolveAnimArg(self, given) : kNoAnim;
+    const ModelSkeletal *character = ModelSkeletal::Of(&self);
+    math3d::Matrix matrix;
+    return character && character->GetAccumMatrix(anim, matrix) ? std::optional(matrix) : std::nullopt;
+}
+
 std::optional<std::string> GetCurAnimName(IModel &self) {
     const SkelAnimation *anim = GetPlayer(self).GetAnim(kNoAnim);
     return anim ? std::optional(anim->name) : std::nullopt;
@@ -333,6 +341,7 @@ constexpr Methods<PyModel> kMethods = {
     Method<Ask<&ModelSkeletal::PlayAnimSeq, const char *>>("play_anim_seq", "play_anim_seq(name) -> bool"),
     Method<StopAnimation>("stop_animation", "stop_animation(anim = None)"),
     Method<GetAnimLength>("get_anim_length", "get_anim_length([anim]) -> milliseconds"),
+    Method<GetAccumMatrix>("get_accum_matrix", "get_accum_matrix(anim = None) -> matrix; the way of one cycle"),
     Method<GetAnimNames>("get_anim_names", "get_anim_names() -> tuple"),
     Method<GetGroupNames>("get_animgroup_names", "get_animgroup_names() -> tuple"),
     Method<GetSegmentNames>("get_animsegment_names", "get_animsegment_names() -> tuple"),

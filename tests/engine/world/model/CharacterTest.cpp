@@ -119,6 +119,8 @@ TEST_F(Character, APivotTrackMovesTheNodeAndTheFirstAnimationStartsByItself) {
     ModelSkeletal &hero = AddHero();
     for (int frame = 0; frame < 5; ++frame) world.Update(0);
     EXPECT_NEAR(hero.GetSpaceNode()->GetWorldMatrix().m[3][2], Cell(1).z + 3, 0.01);
+    math3d::Matrix way;
+    EXPECT_TRUE(hero.GetAccumMatrix(kReach, way) && way.m[3][2] == 3);
 }
 
 TEST_F(Character, VertexFramesAndSubMeshTracksPlayWithoutBones) {

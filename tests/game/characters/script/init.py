@@ -49,6 +49,13 @@ def story():
     robot.play_anim_group([("walk", 0, 1, 200, -1), ("wave", 1, 1, 0, -1)], 0)
     yield playing.save("waving.png")
 
+    twin = world.model("robot/robot.gim", scene)
+    show("twin.track_model(robot, 'hand', 'hand'), twin.track_model(robot, 'hand'), robot.get_accum_matrix()")
+    robot.stop_animation()
+    yield
+    yield
+    show("xyz(twin.get_socket_matrix(0, 1).translation) == xyz(crate.world_position), twin.position.length > 0.01")
+
     calls = []
 
     def note(model, *arguments):
