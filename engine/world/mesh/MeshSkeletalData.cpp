@@ -77,7 +77,8 @@ void MeshSkeletalData::LinkSocketsToAnimations() {
                              animName);
         else if (const float length = rig_->GetAnim(place).length; length <= socket.startTime)
             common::LogError("Socket %s is linked to animation %s, starting at time %f ms, but its time length is only "
-                             "%f ms!", name, animName, double(std::exchange(socket.startTime, 0)), double(length));
+                             "%f ms!",
+                             name, animName, double(std::exchange(socket.startTime, 0)), double(length));
         else if (gim_.socketVersion <= 2)
             common::LogError("Socket version too old %s", GetName().c_str());
     }

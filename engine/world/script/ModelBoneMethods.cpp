@@ -267,20 +267,25 @@ bool TrackModel(IModel &self, PyObject *other, PyObject *otherSocket, Opt<PyObje
     const PyModel *wrapper = As<PyModel>(other);
     if (!wrapper || !wrapper->Get()) Raise(PyExc_TypeError, "invalid parameter for other_model");
     IModel &leader = *wrapper->Get();
-    const auto sceneOf = [](IModel &model) { return model.GetSpaceNode() ? model.GetSpaceNode()->GetScene() : nullptr; };
-    if (!sceneOf(self) || sceneOf(self) != sceneOf(leader)) Raise(PyExc_RuntimeError, "models are not in the same scene!");
+    const auto sceneOf = [](IModel &model) {
+        return model.GetSpaceNode() ? model.GetSpaceNode()->GetScene() : nullptr;
+    };
+    if (!sceneOf(self) || sceneOf(self) != sceneOf(leader))
+        Raise(PyExc_RuntimeError, "models are not in the same scene!");
     const int socket = ResolveSocketArg(leader, otherSocket);
     if (socket < 0) Raise(PyExc_TypeError, "invalid parameter, other_model_socket not found!");
     for (PyObject *limits : std::initializer_list<PyObject *>{x, y, z})
         if (limits && limits != Py_None && !(PyTuple_Check(limits) && PyTuple_GET_SIZE(limits) == 2))
             Raise(PyExc_TypeError, "constraint should be a tuple with size 2!");
     PyObject *own = ownSocket;
-    return AttachByBone({Model::Of(&self), Model::Of(&leader), own && own != Py_None ? ResolveSocketArg(self, own) : -1, socket});
+    return AttachByBone(
+        {Model::Of(&self), Model::Of(&leader), own && own != Py_None ? ResolveSocketArg(self, own) : -1, socket});
 }
 void StopTracking(IModel &self) { DetachByBone(*Model::Of(&self)); }
 
 constexpr Methods<PyModel> kMethods = {
-    Method<TrackModel>("track_model", "track_model(other, its_socket, my_socket = None, x = None, y = None, z = None) -> bool"),
+    Method<TrackModel>("track_model",
+                       "track_model(other, its_socket, my_socket = None, x = None, y = None, z = None) -> bool"),
     Method<StopTracking>("stop_tracking", "stop_tracking()"),
     Method<GetBoneCount>("get_bone_count", "get_bone_count() -> int"),
     Method<GetRootBoneCount>("get_root_bone_count", "get_root_bone_count() -> int"),
