@@ -151,10 +151,11 @@ TEST(ClientDeathTest, AppliesKivoXmlInBothEncodings) {
           {"filesystems",
            {},
            {},
-           {{"files", {{"name", "res"}}, {}, {{"folder"}}}, {"files", {{"name", "script"}}, {}, {{"folder"}}}}}}});
+           {{"files", {{"name", "res"}}, {}, {{"folder"}, {"folder", {{"root", KIVO_ASSETS}}}}},
+            {"files", {{"name", "script"}}, {}, {{"folder"}}}}}}});
     std::string text = "<kivo><client FrameRate='60' Title='Named' WindowClientWidth='300' WindowClientHeight='200'/>"
-                       "<filesystems><files name='res'><folder/></files><files name='script'><folder/></files>"
-                       "</filesystems></kivo>";
+                       "<filesystems><files name='res'><folder/><folder root='" KIVO_ASSETS "'/></files>"
+                       "<files name='script'><folder/></files></filesystems></kivo>";
     for (const std::string &config : {text, binary}) {
         tests::TempFolder folder;
         folder.Write("kivo.xml", config);

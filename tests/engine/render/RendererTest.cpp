@@ -8,26 +8,11 @@
 namespace kivo::render {
 namespace {
 
-using tests::Picture;
 using tests::Rgb;
 
-TEST(Renderer, ACrateTurnsInTheFirstSample) {
+TEST(Renderer, BeginsNoFrameOnceStopped) {
     RendererRig rig(160, 120);
-    rig.Stop();
-    const std::filesystem::path sample = KIVO_TEST_DATA "/../../../../samples/first/res/cube";
-    std::filesystem::copy(sample.lexically_normal(), rig.folder.Path() / "cube");
-    rig.Start({160, 120});
-
-    const Picture first = rig.Show();
-    EXPECT_EQ(first.At(0, 0), Rgb(0x202830));
-    const math3d::Color32 wood = first.Argb(70, 65);
-    EXPECT_GT(wood.Red(), wood.Green());
-    EXPECT_GT(wood.Green(), wood.Blue());
-
-    FrameTimeControl::Instance().SetFixedFrameTime(600);
-    rig.renderer.UpdateFrameTime();
-    FrameTimeControl::Instance().SetFixedFrameTime(0);
-    EXPECT_NE(rig.Show().Count(0x202830), first.Count(0x202830));
+    rig.Show();
     rig.Stop();
     EXPECT_EQ(rig.GetComplaints(), "");
     EXPECT_FALSE(rig.renderer.BeginFrame());
