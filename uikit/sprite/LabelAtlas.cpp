@@ -20,7 +20,10 @@ void AtlasNode::setItems(std::span<const int> items) {
         atlas.resizeCapacity(int(std::min<size_t>(items.size(), INT32_MAX)));
 
     const Size whole = getTexture()->getContentSize();
-    auto fit = [](float side, float cell) { return int(std::min(side / cell, float(INT16_MAX))); };
+    // Both may be infinite, which gives no number at all.
+    auto fit = [](float side, float cell) {
+        return side / cell >= 1 ? int(std::min<float>(side / cell, INT16_MAX)) : 0;
+    };
     const int columns = fit(whole.width, _itemSize.width), rows = fit(whole.height, _itemSize.height);
     const Vec2 step{_itemSize.width / whole.width, _itemSize.height / whole.height};
     for (size_t place = 0; place < items.size(); ++place) {

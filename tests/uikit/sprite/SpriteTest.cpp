@@ -161,5 +161,18 @@ TEST_F(SpriteTest, ALabelsLettersAreCellsAndWhatIsNoneLeavesAGap) {
     EXPECT_EQ(topLeft(1), std::tuple(6, 0.5f, 0));
 }
 
+// Infinity over infinity: the sanitizers see what the count of cells makes of it.
+TEST_F(SpriteTest, AnEndlessSheetOfEndlessCellsShowsNoLetter) {
+    folder.Write("large.png", PictureFile("wwwww wwwww wwwww wwwww wwwww"));
+    Texture2D *texture = Director::getInstance()->getTextureCache()->addImage("large.png");
+    Director::getInstance()->setContentScaleFactor(std::numeric_limits<float>::min());
+    LabelAtlas *label = LabelAtlas::createWithTexture("0", texture, {INFINITY, INFINITY}, '0');
+    Director::getInstance()->setContentScaleFactor(1);
+    ASSERT_TRUE(label);
+    scene->addChild(label);
+    draw();
+    EXPECT_TRUE(renderer.draws.empty());
+}
+
 } // namespace
 } // namespace cocos2d
