@@ -19,4 +19,6 @@ int64_t GetDescriptorSize(int descriptor) {
 
 bool CloseDescriptor(int descriptor) { return close(descriptor) == 0; }
 
+void KeepFromChildren(int descriptor) { fcntl(descriptor, F_SETFD, FD_CLOEXEC); }
+
 } // namespace platform

@@ -12,5 +12,7 @@ int64_t ReadDescriptor(int descriptor, void *buffer, size_t size);  // bytes rea
 int64_t SeekDescriptor(int descriptor, int64_t offset, int origin); // the new position, -1 on error; origin as SEEK_SET
 int64_t GetDescriptorSize(int descriptor);                          // -1 on error
 bool CloseDescriptor(int descriptor);
+// For one that a library has made: programs that this one starts do not get it.
+void KeepFromChildren(int descriptor);
 
 } // namespace platform

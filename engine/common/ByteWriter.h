@@ -40,6 +40,9 @@ public:
         StoreNumber<T>(reinterpret_cast<uint8_t *>(&bytes_[position]), value, order_);
     }
 
+    // Keeps its room.
+    void Clear() { bytes_.clear(); }
+
     size_t Size() const { return bytes_.size(); }
     const std::string &Bytes() const { return bytes_; }
     std::string Take() { return std::move(bytes_); }

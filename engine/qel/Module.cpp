@@ -1,17 +1,50 @@
 #include "engine/qel/Module.h"
 
+#include "engine/common/module/IInterfaceMgr.h"
 #include "engine/common/module/ModuleBase.h"
 #include "engine/python/IPython.h"
+#include "engine/qel/NetworkLayer.h"
+#include "engine/qel/TimerQueue.h"
+#include "engine/qel/script/ScriptModules.h"
+#include "engine/utils/xml/XmlDoc.h"
 
 namespace kivo::qel {
 
+namespace {
+
+class Module final : public ModuleBase {
+public:
+    bool Init(IInterfaceMgr &directory) override {
+        ModuleBase::Init(directory);
+        if (const auto *config = directory.Get<utils::XmlDoc>("Config")) NetworkLayer::Instance().Configure(*config);
+        TimerQueue::Instance().ClearTimers();
+        return true;
+    }
+};
+
+int OnFrame(int) {
+    NetworkLayer::Instance().UpdateAllNetworks();
+    return 0;
+}
+
+// While the interpreter still runs: the layer holds script objects.
+int OnShutdown(int) {
+    NetworkLayer::Instance().Shutdown();
+    TimerQueue::Instance().ClearTimers();
+    return 0;
+}
+
+} // namespace
+
 IModule *GetModule() {
-    static ModuleBase module;
+    static Module module;
     return &module;
 }
 
 python::PluginEntry *InitPlugin(game::PythonApiLookup) {
-    static python::PluginEntry entry;
+    RegisterNetworkModule();
+    RegisterTimerModule();
+    static python::PluginEntry entry{OnFrame, OnShutdown};
     return &entry;
 }
 

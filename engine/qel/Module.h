@@ -6,7 +6,7 @@ namespace kivo::qel {
 
 // "qel.dll" for the module registry. Always the same object.
 IModule *GetModule();
-// For scripts that load the library. It has no script module yet.
+// For scripts that load the library. Makes the modules `network` and `_timer`.
 python::PluginEntry *InitPlugin(game::PythonApiLookup find);
 
 } // namespace kivo::qel

@@ -38,12 +38,14 @@ void SetSystemObject(const char *name, const Ref &value) { PySys_SetObject(const
 
 } // namespace
 
-void PrintScriptError() {
+void PrintScriptError(LastError last) {
     if (!PyErr_Occurred() || TakeSystemExit()) return;
     const Exception error = Exception::Fetch();
-    SetSystemObject("last_type", error.type);
-    SetSystemObject("last_value", error.value);
-    SetSystemObject("last_traceback", error.traceback);
+    if (last == LastError::Keep) {
+        SetSystemObject("last_type", error.type);
+        SetSystemObject("last_value", error.value);
+        SetSystemObject("last_traceback", error.traceback);
+    }
     const Ref hook = Ref::Share(GetSystemObject("excepthook"));
     if (!hook || hook.Get() == Py_None) {
         PySys_WriteStderr("sys.excepthook is missing\n");

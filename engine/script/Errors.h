@@ -16,8 +16,10 @@ inline int g_scriptErrorCount = 0;
 // Takes the pending exception away: writes it to the log with its stack and counts it. SystemExit asks the game to end.
 // False when there was none.
 bool CheckScriptError();
+// Whether an exception becomes sys.last_value, or that stays as it is.
+enum class LastError { Keep, Leave };
 // Hands the pending exception to sys.excepthook. SystemExit, also the hook's own, asks the game to end.
-void PrintScriptError();
+void PrintScriptError(LastError last = LastError::Keep);
 
 // The calls that run on a thread, the innermost first: to the log, or as one text.
 void LogScriptStack(PyThreadState *thread = _PyThreadState_Current);

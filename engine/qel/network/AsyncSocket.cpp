@@ -1,0 +1,245 @@
+#include "engine/qel/network/AsyncSocket.h"
+
+#include "engine/common/log/LogPrint.h"
+#include "engine/framework/Clock.h"
+#include "engine/framework/Socket.h"
+#include "platform/Descriptor.h"
+
+#include <cstdarg>
+#include <utility>
+
+// The only file that includes Boost.Asio, which takes long to compile.
+#include <boost/asio/io_context.hpp>
+#include <boost/asio/ip/tcp.hpp>
+#include <boost/asio/steady_timer.hpp>
+
+namespace kivo::qel::network {
+
+namespace asio = boost::asio;
+using asio::ip::tcp;
+using Error = boost::system::error_code;
+
+// Never destroyed: that would wait for a name server that does not answer.
+static asio::io_context &Service() {
+    static auto &service = *new asio::io_context;
+    return service;
+}
+
+void AsyncSocket::Poll() {
+    Service().poll();
+    Service().restart();
+}
+
+// One try at a connection, and the connection that came of it.
+class AsyncSocket::Attempt : public std::enable_shared_from_this<Attempt> {
+public:
+    explicit Attempt(AsyncSocket &owner) : owner_(owner) {}
+
+    void Resolve(const char *host, const char *port) {
+        // Of a name, only the kinds of address that this machine has; an address is taken at its word.
+        Error isName;
+        asio::ip::make_address(host, isName);
+        ArmTimer();
+        resolver_.async_resolve(host, port, isName ? tcp::resolver::address_configured : tcp::resolver::numeric_host,
+                                Weakly(&Attempt::HandleResolve));
+    }
+
+    tcp::socket socket{Service()};
+
+private:
+    template <class... Results>
+    std::function<void(Results...)> Weakly(void (Attempt::*handler)(Results...)) {
+        return [handler, weak = weak_from_this()](Results... results) {
+            if (const auto self = weak.lock()) ((*self).*handler)(results...);
+        };
+    }
+
+    void ArmTimer() {
+        timer_.expires_after(std::chrono::microseconds(owner_.connectTimeout_));
+        timer_.async_wait(Weakly(&Attempt::HandleConnectTimeout));
+    }
+
+    // The connection that is under way fails of it. A name that still resolves gets a connection all the same.
+    void HandleConnectTimeout(const Error &error) {
+        if (error || owner_.status_ != SocketStatus::Connecting || timer_.expiry() > std::chrono::steady_clock::now())
+            return;
+        owner_.NetLog("[NET_ERROR]:AS, connect timeout, name=%s, status=%d", owner_.GetName(), int(owner_.status_));
+        Error ignored;
+        socket.close(ignored);
+    }
+
+    void HandleResolve(const Error &error, const tcp::resolver::results_type &endpoints) {
+        if (error) {
+            owner_.NetLog("[NET_ERROR]:AS, connect fail, name=%s, msg=%s", owner_.GetName(), error.message().c_str());
+            return owner_.Lose(SocketStatus::Failed);
+        }
+        ArmTimer();
+        owner_.NetLog("[NET_TRACE]:AS, _HandleResolve, name=%s, socket_is_open=%d", owner_.GetName(), socket.is_open());
+        untried_.assign(endpoints.begin(), endpoints.end());
+        TryNext(asio::error::host_not_found);
+    }
+
+    void TryNext(Error error) {
+        for (Error ignored; !untried_.empty();) {
+            endpoint_ = untried_.front();
+            untried_.erase(untried_.begin());
+            socket.close(ignored);
+            if (socket.open(endpoint_.protocol(), error) || socket.non_blocking(true, error)) continue;
+            platform::KeepFromChildren(socket.native_handle());
+            return socket.async_connect(endpoint_, Weakly(&Attempt::HandleConnect));
+        }
+        owner_.NetLog("[NET_ERROR]:AS, connect fail, name=%s, error=%s", owner_.GetName(), error.message().c_str());
+        owner_.Lose(SocketStatus::Failed);
+    }
+
+    void HandleConnect(const Error &error) {
+        if (!socket.is_open()) { // the time is up
+            untried_.clear();
+            return TryNext(asio::error::operation_aborted);
+        }
+        if (error) return TryNext(error);
+        timer_.cancel();
+        owner_.OnConnected(endpoint_.address().to_string());
+    }
+
+    AsyncSocket &owner_;
+    tcp::resolver resolver_{Service()};
+    asio::steady_timer timer_{Service()};
+    std::vector<tcp::endpoint> untried_;
+    tcp::endpoint endpoint_;
+};
+
+AsyncSocket::AsyncSocket(std::string name, int connectTimeout, size_t maxPacketSize)
+    : maxPacketSize_(maxPacketSize), received_(maxPacketSize + 8), name_(std::move(name)),
+      connectTimeout_(connectTimeout) {}
+
+AsyncSocket::~AsyncSocket() = default;
+
+void AsyncSocket::NetLog(const char *format, ...) const {
+    char message[4096];
+    va_list arguments;
+    va_start(arguments, format);
+    std::vsnprintf(message, sizeof message, format, arguments);
+    va_end(arguments);
+    sys::LocalTime now;
+    sys::GetLocalTime(now);
+    common::LogPrint(0, "[NET %s][%04d-%02d-%02d %02d:%02d:%02d] %s", peerAddress_.c_str(), now.year, now.month,
+                     now.day, now.hour, now.minute, now.second, message);
+}
+
+// --- beginning and end
+
+void AsyncSocket::SetSocketStatus(SocketStatus status) {
+    NetLog("[NET_TRACE]:AS, SetSocketStatus, name=%s, old_status=%d, new_status=%d", GetName(), int(status_),
+           int(status));
+    status_ = status;
+}
+
+void AsyncSocket::Lose(SocketStatus status) {
+    attempt_.reset();
+    queue_ = {};
+    sent_ = 0;
+    queuedRecords_ = 0;
+    SetSocketStatus(status);
+}
+
+void AsyncSocket::Close() {
+    received_.Reset();
+    Lose(SocketStatus::Closed);
+}
+
+void AsyncSocket::Abandon(const char *why) {
+    received_.Reset();
+    if (!IsConnected()) return;
+    reason_ = std::string("Reason=recv failed,, msg=") + why;
+    Lose(SocketStatus::Failed);
+}
+
+void AsyncSocket::Connect(const char *host, const char *port) {
+    Close();
+    attempt_ = std::make_shared<Attempt>(*this);
+    NetLog("[NET_TRACE]:AS, Connect, name=%s, socket_is_open=%d", GetName(), attempt_->socket.is_open());
+    attempt_->Resolve(host, port);
+    SetSocketStatus(SocketStatus::Connecting);
+}
+
+void AsyncSocket::OnConnected(std::string peerAddress) {
+    SetSocketStatus(SocketStatus::Connected);
+    lastReceiveTime_ = lastSendTime_ = -1;
+    peerAddress_ = std::move(peerAddress);
+    reason_.clear();
+}
+
+void AsyncSocket::Disconnect() {
+    NetLog("[NET_TRACE]:AS, Disconnect, name=%s, status=%d", GetName(), int(status_));
+    if (IsConnected()) {
+        SetSocketStatus(SocketStatus::Disconnecting);
+        if (!queue_.empty()) DoSyncWriteAndDisconnect();
+        // Bytes left unread would make the system reset the connection, and drop what it has yet to send.
+        Error error;
+        received_.Reset();
+        for (int reads = 0; reads < 64 && !error; ++reads)
+            attempt_->socket.read_some(asio::buffer(received_.MakeRoom().data(), received_.MakeRoom().size()), error);
+    }
+    if (status_ != SocketStatus::Closed) Close();
+}
+
+void AsyncSocket::DoSyncWriteAndDisconnect() {
+    constexpr double kPatienceMs = 1000;
+    NetLog("[NET_TRACE]:AS, DoSyncWriteAndDisconnect, name=%s, in_write_process=%d, send_buffer_size=%d", GetName(),
+           sent_ > 0, queuedRecords_);
+    const double end = sys::GetTimeMs() + kPatienceMs;
+    for (double left; sent_ < queue_.size() && (left = end - sys::GetTimeMs()) > 0;) {
+        std::vector<sys::Socket> writable = {attempt_->socket.native_handle()};
+        sys::Select(nullptr, &writable, nullptr, std::chrono::milliseconds(int(left) + 1));
+        Error error;
+        sent_ += attempt_->socket.write_some(asio::buffer(queue_) + sent_, error);
+        if (error && error != asio::error::would_block) return;
+    }
+}
+
+// --- bytes
+
+void AsyncSocket::StartReceive() {
+    const std::span<uint8_t> room = IsConnected() ? received_.MakeRoom() : std::span<uint8_t>();
+    if (room.empty()) return;
+    Error error;
+    received_.Commit(attempt_->socket.read_some(asio::buffer(room.data(), room.size()), error));
+    if (!error) lastReceiveTime_ = std::time(nullptr);
+    if (!error || error == asio::error::would_block) return;
+    const std::string message = error.message();
+    if (error == asio::error::eof) {
+        NetLog("[NET_TRACE]:AS, connection closed by server, name=%s, msg=%s", GetName(), message.c_str());
+        reason_ = "Reason=server gracefully close,Error, msg=" + message;
+        return Lose(SocketStatus::ClosedByServer);
+    }
+    NetLog("[NET_TRACE]:AS, connection has been reset, name=%s, error=%s", GetName(), message.c_str());
+    reason_ = "Reason=recv failed,, msg=" + message;
+    Lose(SocketStatus::Failed);
+}
+
+std::span<uint8_t> AsyncSocket::Send(std::string_view bytes) {
+    if (!IsConnected()) return {};
+    const auto *first = reinterpret_cast<const uint8_t *>(bytes.data());
+    queue_.insert(queue_.end(), first, first + bytes.size());
+    ++queuedRecords_;
+    return std::span(queue_).last(bytes.size());
+}
+
+void AsyncSocket::FlushSend() {
+    if (!IsConnected() || queue_.empty()) return;
+    Error error;
+    sent_ += attempt_->socket.write_some(asio::buffer(queue_) + sent_, error);
+    if (error == asio::error::would_block) return;
+    if (error) {
+        NetLog("[NET_ERROR]:AS, send fail, name=%s, error=%s", GetName(), error.message().c_str());
+        reason_ = "Reason=send failed, msg=" + error.message();
+        return Lose(SocketStatus::Failed);
+    }
+    lastSendTime_ = std::time(nullptr);
+    if (sent_ == queue_.size()) queuedRecords_ = 0;
+    // Not before half is gone, so that a slow server costs each byte one move at most.
+    if (sent_ >= queue_.size() / 2) queue_.erase(queue_.begin(), queue_.begin() + long(std::exchange(sent_, 0)));
+}
+
+} // namespace kivo::qel::network

@@ -1,0 +1,71 @@
+#pragma once
+
+#include "engine/qel/network/NetBuffer.h"
+
+#include <ctime>
+#include <memory>
+#include <string>
+
+namespace kivo::qel::network {
+
+// The log has the numbers.
+enum class SocketStatus { Connected, Closed, Connecting, Failed, ClosedByServer, Disconnecting };
+
+// The TCP connection of one network; it knows nothing of packets. Only Disconnect ever waits, and for a second at most.
+// Main thread only.
+class AsyncSocket {
+public:
+    // Lets the sockets of all networks hear how their names resolved and their connections were taken.
+    static void Poll();
+
+    // The time-out is in microseconds, and holds once for the name and once for the connection.
+    AsyncSocket(std::string name, int connectTimeout, size_t maxPacketSize);
+    ~AsyncSocket();
+
+    bool IsConnected() const { return status_ == SocketStatus::Connected; }
+    // Once a frame each: one call of the system takes what has arrived, and one gives it all that it takes of the
+    // queue.
+    void StartReceive();
+    void FlushSend();
+
+protected:
+    // Drops whatever the last connection had.
+    void Connect(const char *host, const char *port);
+    // Sends what is queued first.
+    void Disconnect();
+    // Ends it as Failed, with nothing left to read.
+    void Abandon(const char *why);
+    SocketStatus GetStatus() const { return status_; }
+    // A copy goes into the queue, where the caller may still change it. Empty, and dropped, while it is not connected.
+    std::span<uint8_t> Send(std::string_view bytes);
+
+    // With the peer's address and the time before it.
+    [[gnu::format(printf, 2, 3)]] void NetLog(const char *format, ...) const;
+    const char *GetName() const { return name_.c_str(); }
+
+    const size_t maxPacketSize_;
+    NetBuffer received_; // outlasts a connection that is lost
+    std::string peerAddress_;
+    std::string reason_;               // why the last connection ended
+    std::time_t lastReceiveTime_ = -1; // -1: not on this connection
+    std::time_t lastSendTime_ = -1;
+
+private:
+    class Attempt;
+
+    void SetSocketStatus(SocketStatus status);
+    void Close();
+    void Lose(SocketStatus status);
+    void OnConnected(std::string peerAddress);
+    void DoSyncWriteAndDisconnect();
+
+    const std::string name_;
+    const int connectTimeout_;
+    SocketStatus status_ = SocketStatus::Closed;
+    std::shared_ptr<Attempt> attempt_; // its completions hold it weakly: those of an earlier one do nothing
+    std::vector<uint8_t> queue_;
+    size_t sent_ = 0; // bytes at the queue's front
+    int queuedRecords_ = 0;
+};
+
+} // namespace kivo::qel::network

@@ -1,0 +1,304 @@
+#include "engine/qel/network/NetClient.h"
+
+#include "engine/framework/EncodingConverter.h"
+#include "engine/game/IGame.h"
+#include "engine/script/Errors.h"
+
+#include <utility>
+
+namespace kivo::qel::network {
+
+using python::CheckScriptError;
+using python::Ref;
+
+namespace {
+
+constexpr size_t kKeptLimit = 1000;
+constexpr int32_t kConfirmInterval = 10; // of the server's packets
+
+// The operators' tools look for these words in the log, in this encoding.
+std::string Gbk(std::string_view text) {
+    std::string converted;
+    foundation::ConvertText(text, foundation::Encoding::Utf8, foundation::Encoding::Cp936, converted);
+    return converted;
+}
+
+uint32_t Now() { return common::g_interfaces.game ? common::g_interfaces.game->GetTime() : 0; }
+
+double SecondsSince(std::time_t moment) { return moment < 0 ? -1 : std::difftime(std::time(nullptr), moment); }
+
+} // namespace
+
+// --- switches
+
+void NetClient::Switch(const char *operation, const char *name, bool &flag, bool on) {
+    flag = on;
+    NetLog("[NET_TRACE]:NC, %s, name=%s, %s=%d", operation, GetName(), name, on);
+}
+
+void NetClient::SetNetMode(NetMode mode) {
+    NetLog("[NET_TRACE]:NC, SetNetMode, name=%s, old_mode=%d, new_mode=%d\n", GetName(), int(mode_), int(mode));
+    mode_ = mode;
+}
+
+void NetClient::SetProtocolParser(MessageParser &parser) {
+    parser_ = &parser;
+    parser.network = this;
+    serverConfirmId_ = parser.GetSpecialProtoId(SpecialProtocol::ServerConfirm);
+    clientConfirmId_ = parser.GetSpecialProtoId(SpecialProtocol::ClientConfirm);
+}
+
+void NetClient::SetRc4Key(std::span<const uint8_t> key) {
+    receiveCipher_.SetKey(key);
+    sendCipher_.SetKey(key);
+}
+
+// --- beginning and end
+
+bool NetClient::Connect(const char *host, const char *port) {
+    NetLog("[NET_TRACE]:NC, Connect, name=%s", GetName());
+    if (mode_ == NetMode::Stopped) ResetConnection();
+    return StartConnect(host, port);
+}
+
+bool NetClient::Reconnect(const char *host, const char *port) {
+    if (g_netDebug) NetLog("[NET_DEBUG]:NC, Reconnect, name=%s, _enable_reconnect=%d", GetName(), canReconnect_);
+    if (!canReconnect_) NetLog("[NET_TRACE]:NC, Reconnect unable now, name=%s", GetName());
+    return canReconnect_ && StartConnect(host, port);
+}
+
+bool NetClient::StartConnect(const char *host, const char *port) {
+    if (mode_ != NetMode::Stopped) return false;
+    SetNetMode(NetMode::Starting);
+    isLossTold_ = false;
+    AsyncSocket::Connect(host, port);
+    return true;
+}
+
+void NetClient::ResetConnection() {
+    NetLog("[NET_TRACE]:NC, ResetConnection, name=%s, save_proto_cnt=%d\n", GetName(), int(session_.kept.size()));
+    isCompressed_ = keepsPackets_ = sendsPackets_ = canReconnect_ = false;
+    session_ = {};
+}
+
+void NetClient::Disconnect(DisconnectReason reason) {
+    NetLog("[NET_TRACE]:NC, Disconnect, name=%s, reason=%d", GetName(), int(reason));
+    const bool mustTell = (mode_ == NetMode::Running || mode_ == NetMode::Paused) && !isLossTold_;
+    if (mustTell)
+        reason_ = "Reason=" + std::to_string(int(reason)) + ", enable_reconnect=" + std::to_string(canReconnect_);
+    SetNetMode(NetMode::Stopped);
+    AsyncSocket::Disconnect();
+    if (mustTell) DisconnectCallback(reason);
+}
+
+void NetClient::DisconnectCallback(DisconnectReason reason) {
+    isCompressed_ = isEncrypted_ = false;
+    isLossTold_ = true;
+    NetLog("[NET_TRACE]:NC, DisconnectCallback, name=%s, reason=%d", GetName(), int(reason));
+    const Ref function = disconnectFunc_; // it may replace itself
+    if (function && !Ref::Take(PyObject_CallFunction(function.Get(), const_cast<char *>("iddss"), int(reason),
+                                                     SecondsSince(lastReceiveTime_), SecondsSince(lastSendTime_),
+                                                     peerAddress_.c_str(), reason_.c_str())))
+        CheckScriptError();
+}
+
+bool NetClient::IsLost() const {
+    return GetStatus() == SocketStatus::Failed || GetStatus() == SocketStatus::ClosedByServer;
+}
+
+void NetClient::ReportLoss() {
+    received_.Reset(); // what is left is no whole packet
+    if (!isLossTold_)
+        DisconnectCallback(GetStatus() == SocketStatus::Failed ? DisconnectReason::Error
+                                                               : DisconnectReason::ServerClose);
+    if (IsLost()) SetNetMode(NetMode::Stopped); // else the script has disconnected, and may have begun anew
+}
+
+// --- sending
+
+NetClient::SendMode NetClient::GetSendMode(uint16_t id) const {
+    const Protocol *protocol = parser_->FindCall(id);
+    return {IsConnected() && isEncrypted_ && (sendsPackets_ || (protocol && protocol->isAlwaysSent)),
+            keepsPackets_ && !(protocol && protocol->isNeverKept)};
+}
+
+bool NetClient::SendProtocol(uint16_t id, PyObject *arguments) {
+    if (!parser_) {
+        NetLog("[NET_ERROR]:NC, SendProtocol without a parser, name=%s, proto_id=%d", GetName(), id);
+        return false;
+    }
+    if (const SendMode mode = GetSendMode(id); !mode.sends && !mode.keeps) {
+        NetLog("[NET_TRACE]:NC, drop packet, name=%s, proto_id=%d", GetName(), id);
+        return false;
+    }
+    // Packing may run script code, which may send in turn, and change the mode.
+    WriteBuffer payload = std::move(scratch_);
+    payload.Clear();
+    const Protocol *protocol = parser_->FindCall(id);
+    const bool isPacked = protocol && protocol->Pack(arguments, payload);
+    if (!isPacked) {
+        NetLog("[NET_ERROR]:NC, SendProtocol fail, name=%s,proto_id=%d", GetName(), id);
+        CheckScriptError();
+    }
+    const bool isTaken = isPacked && SendPayload(GetSendMode(id), payload.Bytes());
+    scratch_ = std::move(payload);
+    return isTaken;
+}
+
+bool NetClient::SendPayload(SendMode mode, const std::string &payload) {
+    const int32_t id = mode.keeps ? session_.nextSerializeId : 0;
+    if (mode.sends ? !SendPacket(id, payload) : !FitsHeader(id, payload.size())) return false;
+    if (!mode.keeps) return mode.sends;
+    session_.kept.push_back({session_.nextSerializeId++, payload});
+    if (g_netDebug)
+        NetLog("[NET_DEBUG]:NC, %s, name=%s, size=%d, serialize_id=%d", Gbk("已缓存协议条数").c_str(), GetName(),
+               int(session_.kept.size()), id);
+    if (session_.kept.size() >= kKeptLimit) {
+        ResetConnection();
+        Disconnect(DisconnectReason::ProtoBufferFull);
+    }
+    return true;
+}
+
+bool NetClient::FitsHeader(int32_t serializeId, size_t size) const {
+    static_assert(kLargestSentBody <= kLargestHeaderField);
+    if (size > kLargestSentBody)
+        NetLog("[NET_ERROR]:NC, %s, name=%s, data_size=%d", Gbk("网络封包超过警戒值").c_str(), GetName(), int(size));
+    else if (uint32_t(serializeId) > kLargestHeaderField)
+        NetLog("[NET_ERROR]:NC, %s, name=%s, serialize_id=%d", Gbk("序列号过长").c_str(), GetName(), serializeId);
+    else
+        return true;
+    return false;
+}
+
+bool NetClient::SendPacket(int32_t serializeId, const std::string &payload) {
+    if (!FitsHeader(serializeId, payload.size())) return false;
+    if (isEncrypted_ && !sendCipher_.HasKey()) {
+        NetLog("[NET_ERROR]:NC, no seed to encrypt with, name=%s", GetName());
+        return false;
+    }
+    WriteBuffer header;
+    header.WriteVarint(uint32_t(serializeId));
+    header.WriteVarint(uint32_t(payload.size()));
+    Send(header.Bytes());
+    const std::span<uint8_t> body = Send(payload);
+    if (isEncrypted_) sendCipher_.Apply(body);
+    return true;
+}
+
+void NetClient::SendAllSaveProtocols() {
+    NetLog("[NET_TRACE]:NC, SendAllSaveProtocols, name=%s, protocol_buffer_size=%d", GetName(),
+           int(session_.kept.size()));
+    for (const KeptPacket &packet : session_.kept) SendPacket(packet.serializeId, packet.payload);
+}
+
+// --- receiving
+
+void NetClient::ProcessPackets() {
+    if (mode_ == NetMode::Starting) {
+        SetNetMode(NetMode::Running);
+        canReconnect_ = true;
+    }
+    if (mode_ != NetMode::Running) return;
+    const size_t unread = received_.Unread().size();
+    if (unread && IsLost())
+        NetLog("[NET_TRACE]:NC, Has data in receive buffer, name=%s, data_size=%d", GetName(), int(unread));
+    if (unread && !DeliverPackets()) return;
+    if (IsLost() && Packet::Extract(received_.Unread(), maxPacketSize_).state != Packet::State::Whole)
+        return ReportLoss();
+    if (unread) SyncConfirmSerializeIdToServer();
+}
+
+bool NetClient::DeliverPackets() {
+    const uint32_t start = Now();
+    uint32_t now = start;
+    for (int count = 0; count < batch_.count || int64_t(now - start) <= batch_.milliseconds; ++count) {
+        const Packet packet = Packet::Extract(received_.Unread(), maxPacketSize_);
+        if (packet.state == Packet::State::TooLong) {
+            NetLog("[NET_ERROR]:NC, packet too long, name=%s, max_packet_size=%d", GetName(), int(maxPacketSize_));
+            Abandon("packet too long");
+        }
+        if (packet.state != Packet::State::Whole) break;
+        received_.Consume(packet.size);
+        // Also one that is dropped: the stream has to stay in step with the server's.
+        if (isEncrypted_ && receiveCipher_.HasKey()) receiveCipher_.Apply(packet.body);
+        if (!IsNew(packet.serializeId)) continue;
+        if (!Deliver(packet.body) || mode_ != NetMode::Running) return false;
+        now = Now();
+    }
+    return true;
+}
+
+bool NetClient::IsNew(int32_t id) {
+    int32_t &last = session_.lastServerSerializeId;
+    if (id == 0) {
+        if (g_netDebug)
+            NetLog("[NET_DEBUG]:NC, packet no need serialize_id, name=%s, last_server_serialize_id=%d", GetName(),
+                   last);
+        return true;
+    }
+    if (id <= last) {
+        NetLog("[NET_TRACE]:NC, duplicate packet, name=%s, serialize_id=%d, last_server_serialize_id=%d", GetName(), id,
+               last);
+        return false;
+    }
+    if (id != last + 1)
+        NetLog("[NET_ERROR]:NC, packet miss, name=%s, serialize_id=%d, last_server_serialize_id=%d", GetName(), id,
+               last);
+    last = id;
+    if (g_netDebug)
+        NetLog("[NET_DEBUG]:NC, packet new serialize_id, name=%s, last_server_serialize_id=%d", GetName(), last);
+    return true;
+}
+
+bool NetClient::Deliver(std::span<uint8_t> body) {
+    if (!parser_ || (isEncrypted_ && !receiveCipher_.HasKey())) {
+        NetLog("[NET_ERROR]:NC, packet dropped for want of a %s, name=%s", parser_ ? "seed" : "parser", GetName());
+        return true;
+    }
+    const std::optional<ReceivedMessage> message = parser_->Unpack(body);
+    if (!message) {
+        CheckScriptError();
+        return false;
+    }
+    const Protocol &protocol = *message->protocol;
+    if (serverConfirmId_ && protocol.id == serverConfirmId_) {
+        HandleServerConfirm(message->arguments.Get());
+        return true;
+    }
+    if (protocol.Call(message->arguments.Get())) return true;
+    NetLog("[NET_ERROR]:NC, DoProtocolCallback fail, name=%s, proto_name=%s, proto_id=%d", GetName(),
+           protocol.name.c_str(), protocol.id);
+    CheckScriptError();
+    return false;
+}
+
+void NetClient::HandleServerConfirm(PyObject *arguments) {
+    int id;
+    if (!PyArg_ParseTuple(arguments, "i", &id)) {
+        PyErr_Clear();
+        return NetLog("[NET_ERROR]:NC, c_confirm_serialize_id, args invalid, name=%s", GetName());
+    }
+    if (id <= session_.lastServerConfirmId) return;
+    session_.lastServerConfirmId = id;
+    int count = 0;
+    for (; !session_.kept.empty() && session_.kept.front().serializeId <= id; ++count) session_.kept.pop_front();
+    if (g_netDebug && session_.kept.empty())
+        NetLog("[NET_DEBUG]:NC, _ClearConfirmProtocol, name=%s, clear_count=%d, last_server_confirm_id=%d, "
+               "protocol_buffer_size=%d",
+               GetName(), count, id, 0);
+}
+
+void NetClient::SyncConfirmSerializeIdToServer() {
+    if (session_.lastServerSerializeId - session_.lastSyncedSerializeId < kConfirmInterval) return;
+    if (!clientConfirmId_) return NetLog("[NET_ERROR]:NC, SyncConfirmSerializeIdToServer fail, name=%s", GetName());
+    if (const Ref arguments = Ref::Take(Py_BuildValue("(i)", session_.lastServerSerializeId)))
+        SendProtocol(clientConfirmId_, arguments.Get());
+    session_.lastSyncedSerializeId = session_.lastServerSerializeId;
+    if (g_netDebug)
+        NetLog(
+            "[NET_DEBUG]:NC, _SyncConfirmSerializeIdToServer, name=%s, last_server_serialize_id=%d, protocol_size=%d",
+            GetName(), session_.lastServerSerializeId, int(session_.kept.size()));
+}
+
+} // namespace kivo::qel::network

@@ -1,0 +1,71 @@
+// _timer
+
+#include "engine/common/log/LogPrint.h"
+#include "engine/qel/TimerQueue.h"
+#include "engine/qel/script/ScriptModules.h"
+#include "engine/script/Errors.h"
+#include "engine/script/Module.h"
+
+namespace kivo::qel {
+
+using namespace python;
+
+namespace {
+
+TimerQueue &Queue() { return TimerQueue::Instance(); }
+
+// Its timer ends with it.
+struct Handle {
+    ~Handle() { Queue().DeleteTimer(id); }
+    uint32_t id = 0;
+};
+
+uint32_t Add(float seconds, PyObject *callable, bool isPersistent) {
+    if (!(seconds >= 0)) Raise(PyExc_TypeError, "Timer timeout invalid, negative");
+    if (seconds == 0 && isPersistent) {
+        common::LogWarning("Persist timer with 0 timeout");
+        seconds = 0.001f;
+    }
+    auto call = [function = Ref::Share(callable)] {
+        if (!Ref::Take(PyObject_CallObject(function.Get(), nullptr))) PrintScriptError(LastError::Leave);
+    };
+    return Queue().AddTimer(seconds, call, isPersistent);
+}
+
+template <bool isPersistent>
+long AddPlain(float seconds, PyObject *function) {
+    if (!PyFunction_Check(function)) Raise(PyExc_TypeError, "callback must be function");
+    return Add(seconds, function, isPersistent);
+}
+
+template <bool isPersistent>
+Ref AddWeak(float seconds, PyObject *callable) {
+    if (!PyCallable_Check(callable)) Raise(PyExc_TypeError, "callback must be callable");
+    Ref handle = Instance<Handle>::New();
+    Instance<Handle>::Of(handle.Get()).id = Add(seconds, callable, isPersistent);
+    return handle;
+}
+
+constexpr PyMethodDef kFunctions[] = {
+    Function<AddPlain<false>>("TimerOnce", "TimerOnce(seconds, function) -> id"),
+    Function<AddPlain<true>>("TimerPersist", "TimerPersist(seconds, function) -> id"),
+    Function<AddWeak<false>>("WeakTimerOnce", "WeakTimerOnce(seconds, callable) -> handle, with which the timer ends"),
+    Function<AddWeak<true>>("WeakTimerPersist", "WeakTimerPersist(seconds, callable) -> handle"),
+    Function<[](uint32_t id) { return Queue().DeleteTimer(id); }>("TimerDel", "TimerDel(id) -> bool"),
+    Function<[] { Queue().ClearTimers(); }>("TimerInit", "TimerInit(); drops all timers"),
+    Function<[] { Queue().UpdateTimers(); }>("TimerUpdate", "TimerUpdate(); fires those that are due"),
+    Function<[] { return long(Queue().TimerCount()); }>("TimerStat", "TimerStat() -> count of timers"),
+};
+
+constexpr Attributes<Handle> kAttributes = {
+    ReadOnly<[](const Handle &self) { return long(self.id); }>("handle", "int handle"),
+};
+
+} // namespace
+
+void RegisterTimerModule() {
+    if (RegisterType<Handle>({.name = "_timer.handle", .doc = "TimerHandle object", .attributes = kAttributes}))
+        CreateModule({.name = "_timer", .functions = kFunctions});
+}
+
+} // namespace kivo::qel
