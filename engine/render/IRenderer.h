@@ -37,6 +37,7 @@ class XmlDoc;
 namespace kivo::render {
 
 class ICameraBase;
+class IDecal;
 class IEffect;
 class IExtTechnique;
 class IFont;
@@ -260,6 +261,10 @@ public:
     virtual void ReloadDeferredShader() = 0;
     // Null for a kind that there is not, and for one that fails or is refused.
     virtual IExtTechnique *GetExtTechnique(int32_t kind, CapsCheck check) = 0;
+    // The caller's, to be destroyed before the renderer ends.
+    virtual std::unique_ptr<IDecal> CreateDecal(ITexture *texture) = 0;
+    // The renderer's own: a round black blot that fades towards its rim. Null when the device refuses it.
+    virtual ITexture *GetDecalFalloffTexture() = 0;
     virtual void SetEnableSmoothOutlineDepthTest(bool on) = 0;
     virtual bool EnablePostProcess(bool on) = 0;
     // Releases all stages and reads the configuration again.

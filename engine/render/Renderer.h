@@ -141,6 +141,8 @@ public:
     bool IsShadowMapEnabled() const override;
     void EnableDeferredLighting(bool on) override;
     bool IsDeferredLightingEnabled() const override;
+    std::unique_ptr<IDecal> CreateDecal(ITexture *texture) override;
+    ITexture *GetDecalFalloffTexture() override;
     IExtTechnique *GetExtTechnique(int32_t kind, CapsCheck check) override;
     void ReloadDeferredShader() override;
     void SetEnableSmoothOutlineDepthTest(bool on) override { testsOutlineDepth_ = on; }

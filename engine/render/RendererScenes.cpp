@@ -1,5 +1,7 @@
 // What the renderer makes for scenes, and the switches of what it adds to them.
 #include "engine/render/Renderer.h"
+#include "engine/render/decal/Decal.h"
+#include "engine/render/decal/DecalShared.h"
 #include "engine/render/extended/ExtTechniqueRegistry.h"
 #include "engine/render/geometry/InstanceInfoList.h"
 #include "engine/render/geometry/PrimitivesMgr.h"
@@ -75,6 +77,10 @@ bool Renderer::IsDeferredLightingEnabled() const { return SceneLightPrepassPipel
 IExtTechnique *Renderer::GetExtTechnique(int32_t kind, CapsCheck check) {
     return ExtTechniqueRegistry::Instance().GetExtTechnique(kind, check);
 }
+
+std::unique_ptr<IDecal> Renderer::CreateDecal(ITexture *texture) { return std::make_unique<Decal>(*this, texture); }
+
+ITexture *Renderer::GetDecalFalloffTexture() { return DecalShared::Instance().GetFalloffTexture(*this); }
 
 void Renderer::ReloadDeferredShader() { SceneLightPrepassPipeline::Instance().ReloadShader(); }
 

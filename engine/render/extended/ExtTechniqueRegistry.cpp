@@ -1,6 +1,7 @@
 #include "engine/render/extended/ExtTechniqueRegistry.h"
 
 #include "engine/common/log/LogPrint.h"
+#include "engine/render/decal/DecalShared.h"
 #include "engine/render/postprocess/VFTechnique.h"
 
 namespace kivo::render {
@@ -13,6 +14,7 @@ ExtTechniqueRegistry &ExtTechniqueRegistry::Instance() {
 void ExtTechniqueRegistry::RegisterAll() { Register(VFTechnique::Instance()); }
 
 void ExtTechniqueRegistry::ReleaseAll() {
+    DecalShared::Instance().ReleaseResources();
     for (auto &[kind, entry] : entries_) entry.technique->Release();
     entries_.clear();
 }
