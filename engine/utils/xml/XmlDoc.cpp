@@ -37,7 +37,8 @@ IXmlDoc *XmlDoc::Nothing() {
         NoDocument() : IXmlDoc(false) {}
         void Release() override {}
     };
-    static NoDocument nothing;
+    // Never destroyed: the destructors of other statics still read documents.
+    static NoDocument &nothing = *new NoDocument;
     return &nothing;
 }
 
