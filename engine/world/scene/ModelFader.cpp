@@ -99,7 +99,13 @@ void ModelFader::FadeIn(IModel &model, int step) {
     const Look look = faded->second;
     const int higher = model.GetAlpha().value_or(kFullAlpha) + step;
     if (higher < (IsSolid(look.blendMode) ? kFullAlpha : look.alpha)) return model.SetAlpha(higher);
-    faded_.erase(faded);
+    Restore(model);
+}
+
+void ModelFader::Restore(IModel &model) {
+    const auto faded = faded_.extract(&model);
+    if (!faded) return;
+    const Look &look = faded.mapped();
     model.SetAlpha(look.alpha);
     if (!IsSolid(look.blendMode)) return;
     model.SetBlendMode(look.blendMode);

@@ -16,7 +16,8 @@ public:
     void Aim(const ICamera &camera, const math3d::Vector3 &target, const HideOptions &options);
     // `groups` may have gaps; `now` is in milliseconds.
     void Step(std::span<ObjectGroup *const> groups, double now);
-    void Forget(IModel &model) { faded_.erase(&model); }
+    // Gives a faded model its own look back: nobody else knows it.
+    void Restore(IModel &model);
 
 private:
     // How a model looked before it began to fade.

@@ -132,7 +132,7 @@ bool Scene::OnObjectLeave(ISpaceObject &object) {
     if (view_) view_->Forget(object, isRendering_);
     if (IModel *model = AsModel(&object)) {
         lodGroup_.RemoveModel(model);
-        if (fader_) fader_->Forget(*model);
+        if (fader_) fader_->Restore(*model);
     }
 
     if (IObjectMgr *manager = GetObjectMgr(object.GetTypeId())) return manager->RemoveObject(&object);

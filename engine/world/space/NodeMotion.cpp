@@ -89,7 +89,8 @@ void NodeMotion::MoveTo(math3d::Vector3 target, const ISpaceNode::Move &move) {
         return NotifyReach();
     }
     if (!IsMoving()) node_.GetOwnerScene()->AddMovingNode(*this);
-    direction_ = way.Normalized();
+    way_ = way;
+    owed_ = {};
     length_ = length;
     travelled_ = 0;
     speed_ = move.speed;
@@ -99,11 +100,16 @@ void NodeMotion::MoveTo(math3d::Vector3 target, const ISpaceNode::Move &move) {
 void NodeMotion::StepMove(float milliseconds) {
     if (!IsMoving()) return LogError("space node self moving failed!");
     GraphOperation operation;
-    float step = milliseconds > 0 ? speed_ * milliseconds : 0;
+    double step = milliseconds > 0 ? speed_ * milliseconds : 0;
     const bool arrives = length_ < travelled_ + step;
     if (arrives) step = length_ - travelled_;
     travelled_ += step;
-    node_.SetWorldPosition(node_.GetWorldPosition() + direction_ * step);
+    // Far from the origin a step may be finer than a float is there, so the next one makes up for the rounding.
+    const math3d::Vector3 from = node_.GetWorldPosition();
+    const math3d::Vector3 stride = way_ * float(step / length_) + owed_;
+    const math3d::Vector3 to = from + stride;
+    owed_ = stride - (to - from);
+    node_.SetWorldPosition(to);
     // Before the world's callback, which may send the node on its next way.
     if (arrives && IsMoving()) {
         Halt();

@@ -32,9 +32,10 @@ private:
     void ClearMoveEvent();
 
     SpaceNode &node_;
-    math3d::Vector3 direction_;
-    float length_ = 0;
-    float travelled_ = 0;
+    math3d::Vector3 way_;  // from the start to the target
+    math3d::Vector3 owed_; // what rounding has taken from the steps so far
+    double length_ = 0;
+    double travelled_ = 0;
     float speed_ = 0; // units a millisecond
     uint32_t options_ = 0;
     IReachCallback *onReach_ = nullptr;

@@ -180,6 +180,16 @@ TEST_F(FadingTest, FadesAtAnyFrameRateAndStaysFadedWithoutRestore) {
     EXPECT_EQ(LookOf(wall), std::tuple(true, 2, 245, false));
 }
 
+TEST_F(FadingTest, WhatLeavesTheSceneHalfFadedLooksAsItDid) {
+    FakeModel &wall = Add("wall", {0, 0, 30}, "autohide");
+    Hide({.minAlpha = 100});
+    Pass(20, 20);
+    EXPECT_EQ(LookOf(wall), std::tuple(true, 2, 100, false));
+    scene->RemoveObject(&wall);
+    scene->AddObject(&wall);
+    EXPECT_EQ(LookOf(wall), std::tuple(true, 1, 255, true));
+}
+
 TEST_F(FadingTest, AWholeGroupFadesAsOne) {
     // Neither is in the way, but the box around both is.
     FakeModel &left = Add("left", {-10, 0, 30}, "autohide_house"), &right = Add("right", {10, 0, 30}, "autohide_house");

@@ -229,6 +229,15 @@ TEST_F(MoveToTest, ArrivesOnTimeAndReportsOnce) {
     EXPECT_EQ(moves, 4);
 }
 
+TEST_F(MoveToTest, SmallStepsFarFromTheOriginAddUp) {
+    // Floats are a thousandth apart there; a step is 0.0014 along x and 0.0003 along z.
+    node->SetWorldPosition({9000, 0, 9000});
+    Send({9010, 0, 9002}, "x", 0.00035f);
+    for (int step = 0; step < 10000 && node->IsMoving(); ++step) scene->StepMovingNodes(4);
+    EXPECT_EQ(Step(0), "[('x', True), 'del x']");
+    EXPECT_EQ(node->GetWorldPosition(), (Vector3{9010, 0, 9002}));
+}
+
 TEST_F(MoveToTest, ATargetAtTheStartEndsTheOldMoveAndReportsAtOnce) {
     Send({10, 0, 0}, "old");
     const Vector3 start = {0, 5, 0};
