@@ -119,6 +119,10 @@ const EffectRow kEffects[] = {
     {"common/shader/simpletech.kfx", SimpleVariants},
     {"common/shader/sky.kfx"},
     {"common/shader/video_prim.kfx"},
+    {"shader/shadow.kfx",
+     [] {
+         return EveryCombination({{"GPU_SKIN_ENABLE"}, {"ALPHA_TEST_ENABLE"}, {"SEPARATE_ALPHA_TEX"}});
+     }},
     {"shader/volumefog.kfx", [] { return EveryCombination({{"GPU_SKIN_ENABLE"}}); }},
     {"shader/zdepth.kfx",
      [] {
