@@ -73,7 +73,7 @@ render::TexturePtr CreateWhitePixel(render::IRenderer &renderer) {
 }
 
 template <utils::PerfName name>
-void ReportCounter(int value) {
+void ReportCounter(double value) {
     utils::IPerfSystem *system = g_interfaces.perfSystem;
     if (!system) return;
     static utils::IPerfCounter &counter = *system->GetCounter(name.text);
@@ -153,6 +153,10 @@ void World::Update(float milliseconds) {
         PlaceLinkedModels(*scene);
     }
     ReportCounter<"FrameProfile_TotalParticleCount">(g_worldCounters.totalParticles);
+    const MeshDataMgr::Totals meshes = MeshDataMgr::Instance().GetTotals();
+    ReportCounter<"Resource_MeshData_Count">(double(meshes.count));
+    ReportCounter<"Resource_MeshData_AllocSize">(double(meshes.bytes));
+    ReportCounter<"Objects_Model_Count">(ModelFactory::Instance().GetLiveCount());
 }
 
 void World::Render(float milliseconds) {

@@ -129,6 +129,14 @@ void MeshDataMgr::ReportLeaks() {
     }
 }
 
+MeshDataMgr::Totals MeshDataMgr::GetTotals() const {
+    std::lock_guard lock(mutex_);
+    Totals totals = {.count = table_.size()};
+    for (const auto &[name, data] : table_)
+        if (data->GetLoadState() == LoadState::Loaded) totals.bytes += data->GetLoadedSize();
+    return totals;
+}
+
 void MeshDataMgr::DumpStats(const utils::XmlDoc &parent) {
     const utils::XmlDoc element = parent.AddChild("MeshDataMgr");
     // Under the lock none of them can be deleted, and a reference would show in the counts.

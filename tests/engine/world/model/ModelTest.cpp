@@ -1,5 +1,6 @@
 #include "engine/render/material/IMaterialGroup.h"
 #include "engine/utils/Utils.h"
+#include "engine/utils/profiling/PerfSystem.h"
 #include "engine/world/mesh/MeshBuffers.h"
 #include "engine/world/model/MeshSegment.h"
 #include "engine/world/model/ModelFactory.h"
@@ -30,6 +31,23 @@ protected:
         for (int i = 0; i < 60; ++i) scene->Update(0);
     }
 };
+
+TEST_F(ModelTest, TheFrameProfileCountsModelsAndTheirMeshes) {
+    utils::IPerfSystem &profile = utils::PerfSystem::Instance();
+    const auto counts = [&] {
+        utils::IPerfSystem *const before = std::exchange(common::g_interfaces.perfSystem, &profile);
+        world.Update(0);
+        common::g_interfaces.perfSystem = before;
+        return std::pair(profile.GetCounter("Objects_Model_Count")->GetValue().first,
+                         profile.GetCounter("Resource_MeshData_Count")->GetValue().first);
+    };
+    const std::string path = Piece("twin");
+    Add(path);
+    Model &second = Add(path);
+    EXPECT_EQ(counts(), std::pair(2.0, 1.0));
+    second.GetSpaceNode()->Release();
+    EXPECT_EQ(counts(), std::pair(1.0, 1.0));
+}
 
 TEST_F(ModelTest, AMeshThatDoesNotFitIsRefused) {
     Model &model = Add(Piece("body"));
