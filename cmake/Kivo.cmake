@@ -43,6 +43,7 @@ endif()
 
 # For the environment of every test.
 set(KIVO_THREAD_SANITIZER_OPTIONS "TSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/support/races.txt:halt_on_error=1")
+set(KIVO_LEAK_SANITIZER_OPTIONS "LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/support/leaks.txt:print_suppressions=0")
 
 # Own code compiles without warnings; code that a tool generates is exempt through its own flags.
 set(KIVO_WARNINGS -Wall -Wextra -Wpedantic -Wno-missing-field-initializers -Werror)
@@ -160,7 +161,7 @@ function(kivo_test name)
     add_dependencies(tests ${name})
     add_test(NAME ${name} COMMAND ${name} --gtest_brief=1)
     set_tests_properties(${name} PROPERTIES TIMEOUT 300 ENVIRONMENT
-      "SDL_VIDEODRIVER=offscreen;SDL_AUDIODRIVER=dummy;${KIVO_THREAD_SANITIZER_OPTIONS};LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/support/leaks.txt:print_suppressions=0")
+      "SDL_VIDEODRIVER=offscreen;SDL_AUDIODRIVER=dummy;${KIVO_THREAD_SANITIZER_OPTIONS};${KIVO_LEAK_SANITIZER_OPTIONS}")
   endif()
   _kivo_own_files(fuzzers *.fuzz.cpp)
   foreach(source IN LISTS fuzzers)
@@ -175,6 +176,7 @@ function(kivo_test name)
     add_dependencies(tests ${target})
     add_test(NAME ${target} COMMAND ${target})
     set_tests_properties(${target} PROPERTIES TIMEOUT 120 LABELS fuzz)
+    set_property(TEST ${target} APPEND PROPERTY ENVIRONMENT "${KIVO_LEAK_SANITIZER_OPTIONS}")
   endforeach()
 endfunction()
 
