@@ -36,6 +36,8 @@ Mended WithoutJpegMetadata(std::string_view file) {
         const bool isNeeded = code == kAdobe || (code == kJfif && file.substr(at + 4).starts_with("JFIF"));
         if (!isNeeded && (code == kComment || (code >= kJfif && code <= kLastApplication))) {
             kept += file.substr(copied, at - copied);
+            // An empty segment stays, or a filling byte before it and the bytes behind it would make a marker.
+            kept.append("\xFF\xEF\0\2", 4);
             copied = end;
         }
         at = end;

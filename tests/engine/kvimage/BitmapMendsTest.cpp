@@ -32,6 +32,9 @@ TEST(BitmapMends, FalseExifDataChangesNoJpeg) {
     ASSERT_NE(Load(plain), "refused");
     for (const std::string &exif : {kFalseExif, "Exif\0\0II*\0\x08\0\0\0\xFF\xFF"s})
         EXPECT_EQ(Load(std::string(plain).insert(2, "\xFF\xE1\0"s + char(exif.size() + 2) + exif)), Load(plain));
+    // Cutting a comment out must not join a filling byte and what follows into a new segment.
+    const std::string hidden = "\xFF\xFF\xFE\0\2\xE1\0"s + char(kFalseExif.size() + 2) + kFalseExif;
+    EXPECT_EQ(Load(std::string(plain).insert(2, hidden)), Load(plain));
 }
 
 TEST(BitmapMends, FalseExifDataChangesNoWebp) {
