@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+
 #include <cstdio>
 #include <string>
 
@@ -13,7 +15,7 @@ public:
     SnapshotSchedule(int start, int interval, int count) : start_(start), interval_(interval), count_(count) {}
 
     bool IsDue(int frame) const {
-        return interval_ >= 1 && frame >= start_ && (frame - start_) % interval_ == 0 && taken_ < count_;
+        return interval_ >= 1 && frame >= start_ && (int64_t(frame) - start_) % interval_ == 0 && taken_ < count_;
     }
     // Counts a picture as taken.
     std::string TakeFileName() {
