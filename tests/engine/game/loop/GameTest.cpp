@@ -1,7 +1,6 @@
 #include "engine/game/loop/CppGame.h"
 
 #include "engine/audio/IAudio.h"
-#include "engine/collision/IColSystem.h"
 #include "engine/common/IEvent.h"
 #include "engine/common/module/GlobalInterfaces.h"
 #include "engine/game/input/InputHandler2.h"
@@ -18,6 +17,7 @@
 #include "engine/world2d/IWorld2D.h"
 #include "engine/zidaruz/IZidarUZ.h"
 #include "tests/support/CapturedLog.h"
+#include "tests/support/FakeColSystem.h"
 #include "tests/support/FakeRecorder.h"
 #include "tests/support/FakeRenderer.h"
 #include "tests/support/TempFolder.h"
@@ -111,7 +111,7 @@ struct ZidarUZ final : PassiveUI<zidaruz::IZidarUZ> {
     void Render() override { Step("ui render"); }
     void PostRender() override { Step("ui after render"); }
 };
-struct Physics final : collision::IColSystem {
+struct Physics final : tests::FakeColSystem {
     bool IsPhysicsThreadEnabled() const override { return true; }
     void StartSimulation(float) override { Step("physics start"); }
     void WaitSimulation() override { Step("physics wait"); }
