@@ -1,0 +1,19 @@
+#pragma once
+
+#include "engine/world/track/KeyCurve.h"
+
+namespace kivo::utils {
+class XmlDoc;
+}
+
+// Curves as documents hold them: the attribute "ChangeType", and a child of any name with "Time" and "Value" for each
+// key. A reader replaces the curve's mode and adds to its keys; a missing element changes nothing.
+
+namespace kivo::world {
+
+void ReadCurve(const utils::XmlDoc &element, KeyCurve &curve);       // a key without a value is 1
+void ReadCurve(const utils::XmlDoc &element, BoolCurve &curve);      // false
+void ReadCurve(const utils::XmlDoc &element, ColorKeyCurve &curve);  // white
+void ReadCurve(const utils::XmlDoc &element, VectorKeyCurve &curve); // zero
+
+} // namespace kivo::world
