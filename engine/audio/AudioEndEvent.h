@@ -19,9 +19,6 @@ public:
     bool Find(const void *) const override { return false; }
 
 private:
-    struct Releaser {
-        void operator()(ISound *sound) const { sound->Release(); }
-    };
     std::unique_ptr<ISound, Releaser> sound_;
 };
 

@@ -1,8 +1,7 @@
 #pragma once
 
+#include "engine/audio/SoundTypes.h"
 #include "engine/math3d/Forward.h"
-
-#include <cstdint>
 
 namespace kivo::audio {
 
@@ -11,9 +10,9 @@ class ISound {
 public:
     // Stops and destroys the sound.
     virtual void Release() = 0;
-    virtual uint32_t GetKey() const = 0; // hash of the name
-    virtual uint32_t GetFlags() const = 0;
-    virtual bool PlaySound() = 0; // from the start
+    virtual uint32_t GetKey() const = 0;   // hash of the name
+    virtual uint32_t GetFlags() const = 0; // SoundFlag bits
+    virtual bool PlaySound() = 0;          // from the start
     virtual void Stop() = 0;
     virtual void SetPaused(bool paused) = 0;
     virtual bool IsPlaying() const = 0;

@@ -1,7 +1,6 @@
 #include "client/Client2.h"
 #include "client/KivoPlugin.h"
 #include "client/PluginHost.h"
-#include "engine/audio/IAudio.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/common/module/IModule.h"
 #include "engine/framework/DriverService.h"
@@ -9,6 +8,7 @@
 #include "engine/game/modules/LibraryMgr.h"
 #include "engine/voice/IVoice.h"
 #include "tests/support/BinaryXml.h"
+#include "tests/support/FakeAudio.h"
 #include "tests/support/TempFolder.h"
 
 #include <gmock/gmock.h>
@@ -169,10 +169,7 @@ TEST(ClientDeathTest, AppliesKivoXmlInBothEncodings) {
 
 // What the system tells the application, with sound and voice that write down what they hear.
 void LeaveAndReturn() {
-    struct Audio final : audio::IAudio {
-        bool Init(int) override { return true; }
-        bool IsInitialized() const override { return true; }
-        void Update() override {}
+    struct Audio final : tests::FakeAudio {
         void SetAppActive(bool active) override { common::LogPrint(0, "sound %s", active ? "on" : "off"); }
     };
     struct Voice final : voice::IVoice {

@@ -1,6 +1,5 @@
 #include "engine/game/loop/CppGame.h"
 
-#include "engine/audio/IAudio.h"
 #include "engine/common/IEvent.h"
 #include "engine/common/module/GlobalInterfaces.h"
 #include "engine/game/input/InputHandler2.h"
@@ -17,6 +16,7 @@
 #include "engine/world2d/IWorld2D.h"
 #include "engine/zidaruz/IZidarUZ.h"
 #include "tests/support/CapturedLog.h"
+#include "tests/support/FakeAudio.h"
 #include "tests/support/FakeColSystem.h"
 #include "tests/support/FakeRecorder.h"
 #include "tests/support/FakeRenderer.h"
@@ -71,14 +71,12 @@ struct ScriptedGame final : CppGame {
 };
 
 // The modules that the game steps, each writing down what it is asked for.
-struct Audio final : audio::IAudio {
+struct Audio final : tests::FakeAudio {
     bool Init(int) override {
         Step("audio init");
         return false;
     }
-    bool IsInitialized() const override { return true; }
     void Update() override { Step("audio"); }
-    void SetAppActive(bool) override {}
 };
 struct World final : world::World {
     bool Init(int frameRate) override {
