@@ -43,9 +43,13 @@ double getPartProgress(const FiniteTimeAction &part, const FiniteTimeAction &who
 CompositeAction::CompositeAction(double seconds, const Parts &parts) : ActionInterval(seconds) {
     for (FiniteTimeAction *part : parts) {
         _parts.push_back(takeAsPart(part));
-        if (const auto *composite = dynamic_cast<const CompositeAction *>(part))
-            _roundsPerStep = std::max(_roundsPerStep, composite->_roundsPerStep);
+        _roundsPerStep = std::max(_roundsPerStep, getRoundsPerStep(*part));
     }
+}
+
+unsigned CompositeAction::getRoundsPerStep(const FiniteTimeAction &action) {
+    const auto *composite = dynamic_cast<const CompositeAction *>(&action);
+    return composite ? composite->_roundsPerStep : 1;
 }
 
 void CompositeAction::stop() {
@@ -127,6 +131,11 @@ void Repeat::update(double progress) {
 
 RepeatForever *RepeatForever::create(FiniteTimeAction *action) { return createOf<RepeatForever>({action}, action); }
 
+// At least two: a round may end in one tick and the next begin.
+RepeatForever::RepeatForever(FiniteTimeAction *action)
+    : _inner(takeAsPart(action)),
+      _ownRoundsPerStep(std::clamp(Repeat::kMaxRoundsPerStep / CompositeAction::getRoundsPerStep(*action), 2u, kMaxRoundsPerStep)) {}
+
 void RepeatForever::startWithTarget(Node *target) {
     Action::startWithTarget(target);
     _elapsed = 0;
@@ -141,7 +150,7 @@ void RepeatForever::stop() {
 void RepeatForever::step(float seconds) {
     const uint32_t run = getRun();
     _elapsed += seconds;
-    for (int round = 0; round < kMaxRoundsPerStep; ++round) {
+    for (unsigned round = 0; round < _ownRoundsPerStep; ++round) {
         const double progress = _inner->getProgressAt(_elapsed);
         _inner->update(progress);
         if (run != getRun() || progress != 1) return;

@@ -16,6 +16,9 @@ public:
 
     void stop() override;
 
+    // The most rounds that one tick can run of an innermost part of the action; 1 when nothing in it repeats.
+    static unsigned getRoundsPerStep(const FiniteTimeAction &action);
+
 protected:
     CompositeAction(double seconds, const Parts &parts);
 
@@ -27,7 +30,7 @@ protected:
     Parts getParts() const { return {_parts.begin(), _parts.end()}; }
 
     std::vector<RefPtr<FiniteTimeAction>> _parts;
-    unsigned _roundsPerStep = 1; // the most that one tick can run of an innermost part
+    unsigned _roundsPerStep = 1;
 };
 
 // One after the other.
@@ -82,11 +85,12 @@ private:
 // An action that takes no time happens once a tick.
 class RepeatForever : public Action {
 public:
-    // A tick has no more rounds than this, however short they are; the time for more is dropped.
-    static constexpr int kMaxRoundsPerStep = 1000;
+    // A tick has no more rounds than this, however short they are, and fewer when the repeats within it would
+    // exceed their own limit; the time for more is dropped.
+    static constexpr unsigned kMaxRoundsPerStep = 1000;
 
     static RepeatForever *create(FiniteTimeAction *action);
-    explicit RepeatForever(FiniteTimeAction *action) : _inner(takeAsPart(action)) {}
+    explicit RepeatForever(FiniteTimeAction *action);
 
     void startWithTarget(Node *target) override;
     void stop() override;
@@ -96,6 +100,7 @@ private:
     Action *createCloneInstance() const override { return create(_inner); }
 
     const RefPtr<FiniteTimeAction> _inner;
+    const unsigned _ownRoundsPerStep;
     double _elapsed = 0; // in this round
 };
 

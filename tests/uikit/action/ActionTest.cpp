@@ -127,6 +127,11 @@ TEST_F(ActionTest, RepeatsWithinRepeatsShareTheRoundsOfATick) {
     node->runAction(Repeat::create(Repeat::create(say("i"), 3), 2));
     tick(0);
     EXPECT_EQ(said, "iiiiii");
+
+    said.clear();
+    node->runAction(RepeatForever::create(Sequence::create({DelayTime::create(1e-3f), Repeat::create(say("i"), 1000)})));
+    tick(60);
+    EXPECT_EQ(said.size(), Repeat::kMaxRoundsPerStep);
 }
 
 TEST_F(ActionTest, OddArgumentsEndAtOnce) {

@@ -59,6 +59,7 @@ constexpr Methods<EventTouch> kEventTouch = {
 };
 
 constexpr Methods<Touch> kTouch = {
+    Method<"setTouchInfo", Defaults<&Touch::setTouchInfo, 0, 0>>,
     Method<"getID", &Touch::getID>,
     Method<"getPressure", &Touch::getPressure>,
     Method<"getMaxPressure", &Touch::getMaxPressure>,

@@ -229,6 +229,20 @@ kit.press(cc.KEYCODE_KEY_A); kit.click(10, 80))");
     EXPECT_EQ(Evaluate("seen"), "[(124, <type 'cc.EventKeyboard'>, True), 80.0, [cc.Vec2(10, 400)]]");
 }
 
+TEST_F(Callbacks, MayMoveATouchForThoseWhoHearItNext) {
+    Run(R"(
+def move(touch):
+    touch.setTouchInfo(touch.getID(), 30, 80, 0.5, 1)
+def look(touch):
+    seen.extend([touch.getLocation(), touch.getDelta(), touch.getPressure(), touch.getMaxPressure()])
+for hear in move, look:
+    listener = cc.EventListenerTouchOneByOne.create()
+    listener.setOnTouchBeganCallback(lambda touch, event, hear=hear: hear(touch) or False)
+    cc.EventDispatcher.getInstance().addEventListenerWithFixedPriority(listener, 1)
+kit.click(10, 80))");
+    EXPECT_EQ(Evaluate("seen"), "[cc.Vec2(30, 400), cc.Vec2(20, 0), 0.5, 1.0]");
+}
+
 TEST_F(Callbacks, AnAnswerThatIsNoBoolCountsByItsTruth) {
     Run(R"(
 listener = cc.EventListenerTouchOneByOne.create()
