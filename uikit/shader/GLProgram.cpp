@@ -42,6 +42,7 @@ GLProgram *createWith(Init init) {
     const RefPtr program = makeRef<GLProgram>();
     if (!init(*program)) return nullptr;
     program->updateUniforms();
+    if (!program->isCompiled()) return nullptr;
     program->retain();
     program->autorelease();
     return program;
@@ -96,7 +97,7 @@ void GLProgram::updateUniforms() {
     _userUniforms.clear();
     _builtInUniforms = {};
     std::vector<hal::Uniform> uniforms;
-    hal::g_currentRenderer->queryShaderConstantInfo(_vertexShader, _fragmentShader, &uniforms);
+    _compiled = hal::g_currentRenderer->queryShaderConstantInfo(_vertexShader, _fragmentShader, &uniforms);
     for (hal::Uniform &uniform : uniforms) {
         if (const auto name = std::ranges::find(kBuiltInNames, uniform.name); name != std::end(kBuiltInNames)) {
             _builtInUniforms[size_t(name - kBuiltInNames)] = uniform;

@@ -40,7 +40,7 @@ public:
     static constexpr char SUFFIX_SEPARATE_ALPHA[] = "_SeparateAlpha";
     static constexpr char SUFFIX_NO_MV[] = "_NoMV";
 
-    // Null when a text or a file is missing. One that does not compile is made all the same; the engine logs why.
+    // Null when a text or a file is missing, and when the pair does not compile; the engine logs why.
     static GLProgram *createWithByteArrays(const char *vShaderByteArray, const char *fShaderByteArray);
     static GLProgram *createWithFilenames(const std::string &vShaderFilename, const std::string &fShaderFilename);
     static hal::HighLevelLanguage getShaderLanguage();
@@ -61,6 +61,8 @@ public:
     void updateUniformsIfStale() {
         if (_stale) updateUniforms();
     }
+    // Whether the last compilation succeeded.
+    bool isCompiled() const { return _compiled; }
 
     // --- The uniforms
 
@@ -107,6 +109,7 @@ private:
     const std::shared_ptr<hal::Shader> _vertexShader;
     const std::shared_ptr<hal::Shader> _fragmentShader;
     bool _stale = false;
+    bool _compiled = false;
     bool _textureUseOnlyAlpha = false;
     uint32_t _uniformsVersion = 0;
     std::vector<hal::Uniform> _userUniforms;

@@ -48,6 +48,13 @@ TEST_F(ProgramTest, ShadersOfTextsAreNumberedAndMissingSourcesAreRefused) {
     EXPECT_EQ(logged("b.ps"), 0);
 }
 
+TEST_F(ProgramTest, APairThatDoesNotCompileGivesNoProgram) {
+    renderer.shaderFiles = {{"good", ""}, {"bad", "#error"}};
+    EXPECT_TRUE(GLProgram::createWithFilenames("good", "good"));
+    EXPECT_FALSE(GLProgram::createWithFilenames("good", "bad"));
+    EXPECT_FALSE(GLProgram::createWithByteArrays("#error", ""));
+}
+
 TEST_F(ProgramTest, TheKitSetsItsOwnUniforms) {
     GLProgramState *state = stateOf("uniform mat4 CC_MVPMatrix; uniform mat4 CC_MVMatrix; uniform vec4 CC_SinTime;"
                                     "uniform vec4 CC_Random01; uniform int CC_Texture2; uniform mat4 CC_NormalMatrix;"

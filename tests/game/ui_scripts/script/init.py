@@ -72,6 +72,7 @@ def pictures():
     seen = yield look()
     print "animated: %06x in" % seen.at(18, 22), seen.box()
 
+    show("cc.GLProgram.createWithByteArrays('no shader', 'nor this')")
     language = cc.GLProgram.getShaderLanguage()
     program = cc.GLProgram.createWithByteArrays(*SHADERS.get(language, SHADERS[cc.HIGHLEVELLANGUAGE_GLSL]))
     state = cc.GLProgramState.create(program)
