@@ -1,5 +1,7 @@
+#include "engine/zidaruz/script/Callback.h"
 #include "engine/zidaruz/script/KitModules.h"
 #include "engine/zidaruz/script/KitObject.h"
+#include "engine/zidaruz/script/KitValues.h"
 #include "tests/engine/zidaruz/script/KitScriptTest.h"
 #include "uikit/node/Layer.h"
 
@@ -34,11 +36,12 @@ TEST_F(Wrappers, AClassThatIsNotBoundComesAsTheDeclaredOne) {
 }
 
 TEST_F(Wrappers, WhatWasOnlyCreatedIsGoneAtTheNextTick) {
-    Run("node = cc.Layer.create(); node.setTag(1); kit.tick(0)");
+    Run("import ccui; node, widget = cc.Layer.create(), ccui.Widget.create(); node.setTag(1); kit.tick(0)");
     ExpectResults({
         {"node.addChild(scene)", "RuntimeError: self == NULL in pycocos_cocos2dx_Node_addChild"},
         {"node.setTag('wrong too')", "RuntimeError: self == NULL in pycocos_cocos2dx_Node_setTag"},
         {"node.data", "RuntimeError: self == NULL in pycocos_cocos2dx_Node_data"},
+        {"widget.isEnabled()", "RuntimeError: self == NULL in pycocos_cocos2dx_ui_Widget_isEnabled"},
         {"scene.removeChild(node)", "RuntimeError: cannot convert argument 1 to cocos2d::Node*"},
     });
 }
@@ -135,7 +138,9 @@ TEST_F(Wrappers, ModulesThatAreMadeAgainKeepTheirTypes) {
     ExpectResults({
         {"kit.cc is not cc and kit.cc.Node is old", "True"},
         {"kit.cc.KEYCODE_KEY_A, kit.cc.setLogLevel(0)", "(124, None)"},
-        {"kit.ccext.__doc__", "'Cocos2dx UI System: ccext'"},
+        {"[module.__doc__ for module in kit.cc, kit.ccext, kit.ccui, kit.ccs]",
+         "['Cocos2dx UI System: cc', 'Cocos2dx UI System: ccext', 'Cocos2dx UI System: ccui', "
+         "'Cocos2dx UI System: ccs']"},
     });
 }
 
@@ -146,6 +151,14 @@ TEST_F(Arguments, AreTakenAsTheyAreOrNotAtAll) {
         {"node.setPosition(cc.Vec2(0.1, -4)), node.getPosition()", "(None, cc.Vec2(0.1, -4))"},
         {"node.setPosition((1, 2))",
          "RuntimeError: cannot resolve overload function in pycocos_cocos2dx_Node_setPosition"},
+        {"node.addChild()", "RuntimeError: cannot resolve overload function in pycocos_cocos2dx_Node_addChild"},
+        {"cc.LabelNew.create().setHorizontalAlignment('left')",
+         "RuntimeError: cannot convert argument 1 to cocos2d::TextHAlignment"},
+        {"cc.LabelRich.create().initWithStringAndTextDefinition('', {})",
+         "RuntimeError: cannot convert argument 2 to cocos2d::FontDefinition"},
+        {"cc.LabelRich.create().initWithString('', '', 1, cc.Size())",
+         "RuntimeError: cannot resolve overload function in pycocos_cocos2dx_LabelRich_initWithString"},
+        {"cc.Label.create().getClickEvent((1, 2))", "RuntimeError: cannot convert argument 1 to cocos2d::Vec2"},
         {"node.setTag(1.0)", "RuntimeError: cannot convert argument 1 to int"},
         {"node.setTag(2 ** 31)", "RuntimeError: cannot convert argument 1 to int"},
         {"node.setOpacity(256)", "RuntimeError: cannot convert argument 1 to unsigned char"},
@@ -257,6 +270,22 @@ def click(answer):
         {"click(lambda: None)", R"((False, "Unable to convert the python return value to c++ type 'bool'\n"))"},
         {"click(lambda: {}['key'])", R"((False, "KeyError: 'key'\n"))"},
     });
+}
+
+TEST_F(Callbacks, NumbersAndSizesAreAnsweredTooAndAMisfitIsReported) {
+    auto ask = []<class Result>(const std::string &answer, Result) {
+        Run("callback = lambda: " + answer);
+        python::Exact<std::function<Result()>> callback;
+        callback.Take(PyDict_GetItemString(tests::Globals(), "callback"));
+        return callback.Get()();
+    };
+    EXPECT_EQ(ask("7", 0L), 7);
+    EXPECT_EQ(ask("cc.Size(1, 2)", cocos2d::Size()), (cocos2d::Size{1, 2}));
+    EXPECT_EQ(TakePrinted(), "''");
+    EXPECT_EQ(ask("'7'", 0L), 0);
+    EXPECT_EQ(TakePrinted(), R"("Unable to convert the python return value to c++ type 'long'\n")");
+    EXPECT_EQ(ask("(1, 2)", cocos2d::Size()), cocos2d::Size::ZERO);
+    EXPECT_EQ(TakePrinted(), R"("Unable to convert the python return value to c++ type 'Size'\n")");
 }
 
 TEST_F(Callbacks, OneThatRaisesIsPrintedAndTheTickGoesOn) {
