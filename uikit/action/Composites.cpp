@@ -134,7 +134,8 @@ RepeatForever *RepeatForever::create(FiniteTimeAction *action) { return createOf
 // At least two: a round may end in one tick and the next begin.
 RepeatForever::RepeatForever(FiniteTimeAction *action)
     : _inner(takeAsPart(action)),
-      _ownRoundsPerStep(std::clamp(Repeat::kMaxRoundsPerStep / CompositeAction::getRoundsPerStep(*action), 2u, kMaxRoundsPerStep)) {}
+      _ownRoundsPerStep(
+          std::clamp(Repeat::kMaxRoundsPerStep / CompositeAction::getRoundsPerStep(*action), 2u, kMaxRoundsPerStep)) {}
 
 void RepeatForever::startWithTarget(Node *target) {
     Action::startWithTarget(target);

@@ -129,7 +129,8 @@ TEST_F(ActionTest, RepeatsWithinRepeatsShareTheRoundsOfATick) {
     EXPECT_EQ(said, "iiiiii");
 
     said.clear();
-    node->runAction(RepeatForever::create(Sequence::create({DelayTime::create(1e-3f), Repeat::create(say("i"), 1000)})));
+    node->runAction(
+        RepeatForever::create(Sequence::create({DelayTime::create(1e-3f), Repeat::create(say("i"), 1000)})));
     tick(60);
     EXPECT_EQ(said.size(), Repeat::kMaxRoundsPerStep);
 }
