@@ -177,11 +177,11 @@ TEST_F(ModelEffect, ALightMapStandsInForTheAmbientLight) {
     math3d::Matrix corner = Place(0, 0, 0, 0.5f);
     corner.m[2][0] = corner.m[2][1] = 0.5f;
     values->SetMatrix(LightMapTransform, corner.m[0]);
-    for (const Four &scale : {Four{1, 0.25f, 0.5f, 0.75f}, Four{0.25f, 0.5f, 0.75f, 1}}) {
-        SetValue(LightMapScale, scale);
+    for (const float encoding : {0, 1, 2}) {
+        SetValue(LightMapScale, {encoding, 0.25f, 0.5f, 0.75f});
         EXPECT_EQ(Show(MakeWall()).At(8, 8), Near(0.25f, 0.5f, 0.75f));
     }
-    SetValue(LightMapScale, {0.5f, 1, 1, 1});
+    SetValue(LightMapScale, {1, 0.5f, 0.5f, 0.5f});
     scene.directional = {.colour = {0.5f, 0, 0}, .place = {0, 0, 1}};
     EXPECT_EQ(ShowMiddle(), Near(1, 0.5f, 0.5f));
     Set(MainlightLightmap, 1.f);

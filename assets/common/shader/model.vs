@@ -26,13 +26,7 @@ uniform float4x4 texTrans0;
 #if LIGHT_MAP_ENABLE && !INSTANCE_HAS_LIGHT_MAP
 uniform float4x4 lightmapTrans;
 uniform float4 LightMapScale;
-
-// A scene sets (1, r, g, b), a copy of a model (r, g, b, 1), and a model itself only the first number.
-float3 GetLightMapScale(float4 scale)
-{
-    if (scale.x == 1.0 || scale.x <= 0.0) return scale.yzw;
-    return scale.y == 1.0 && scale.z == 1.0 ? scale.xxx : scale.xyz;
-}
+uniform float lightMapOfRecord;
 #endif
 
 void Shade()
@@ -53,6 +47,6 @@ void Shade()
     OUT(lightMapScale) = IN(texcoord3).yzw;
 #elif LIGHT_MAP_ENABLE
     OUT(lightMapUV) = TransformUV(IN(texcoord1), lightmapTrans);
-    OUT(lightMapScale) = GetLightMapScale(LightMapScale);
+    OUT(lightMapScale) = lightMapOfRecord > 0.0 ? LightMapScale.xyz : LightMapScale.yzw;
 #endif
 }

@@ -81,6 +81,7 @@ void EffectTechnique::InitBindings() {
     const ParamTable &all = effect_->GetParamTable();
     paramTable_->CopyFrom(all);
     alphaRef_ = GetParam(*fxEffect_, fxEffect_->FindParam("alphaRef"));
+    lightMapOfRecord_ = GetParam(*fxEffect_, fxEffect_->FindParam("lightMapOfRecord"));
     separateAlpha_ = GetParam(*fxEffect_, fxEffect_->FindParam("sepAlphaTex"));
     separateAlphaChannel_ = GetParam(*fxEffect_, fxEffect_->FindParam("sepAlphaChannel"));
     fallbacks_.resize(fxEffect_->GetParamCount() + 1);
@@ -115,7 +116,7 @@ void EffectTechnique::BuildSamplerTable() {
 void EffectTechnique::Unload() {
     passCount_ = 0;
     bySemantic_ = {};
-    alphaRef_ = separateAlpha_ = separateAlphaChannel_ = nullptr;
+    alphaRef_ = lightMapOfRecord_ = separateAlpha_ = separateAlphaChannel_ = nullptr;
     bindings_.clear();
     static_cast<ParamTable &>(*paramTable_).ReleaseTextures();
     fxEffect_ = nullptr;

@@ -58,6 +58,12 @@ public:
     void SetSlotResource(ShaderSemantic semantic, std::shared_ptr<rm::KVResource> texture);
     // The parameter "alphaRef", from 0 to 1.
     void SetAlphaRef(float value) { Write(alphaRef_, &value, sizeof value); }
+    // The parameter "lightMapOfRecord" is 1 until the next table: no shader can tell the two forms of LightMapScale
+    // apart by their numbers.
+    void MarkLightMapOfRecord() {
+        constexpr float on = 1;
+        Write(lightMapOfRecord_, &on, sizeof on);
+    }
 
     // --- A draw
 
@@ -104,6 +110,7 @@ private:
 
     std::array<fx::Param *, kSemanticCount> bySemantic_{};
     fx::Param *alphaRef_ = nullptr;
+    fx::Param *lightMapOfRecord_ = nullptr;
     fx::Param *separateAlpha_ = nullptr;
     fx::Param *separateAlphaChannel_ = nullptr;
     std::vector<Binding> bindings_;      // from the values of the own table to the effect's parameters

@@ -215,6 +215,7 @@ void SetLightMapParams(EffectTechnique &technique, const InstanceRecord &instanc
     write(LightMapTransform,
           Matrix{{{right - left, 0, 0, 0}, {0, bottom - top, 0, 0}, {left, top, 1, 0}, {0, 0, 0, 1}}});
     write(LightMapScale, Four{instance.lightMapScale.x, instance.lightMapScale.y, instance.lightMapScale.z, 1});
+    technique.MarkLightMapOfRecord();
 }
 
 void SetSkinBones(EffectTechnique &technique, const float *rows, uint32_t count) {

@@ -182,7 +182,7 @@ TEST_F(DrawTest, InstancesShowTheirPartsOfTheirLightMaps) {
     const InstanceRecord records[] = {
         {.world = Place(0), .lightMapRect = {0.2f, 0, 0.3f, 1}, .lightMap = map.get()},
         {.world = Place(1), .lightMapRect = {0.7f, 0, 0.8f, 1}, .lightMap = map.get()},
-        {.world = Place(2), .lightMapScale = {2, 0, 2}, .lightMap = Plain(kWhite)},
+        {.world = Place(2), .lightMapScale = {1, 0, 2}, .lightMap = Plain(kWhite)},
         {.world = Place(3)},
     };
     for (bool atOnce : {false, true}) {
