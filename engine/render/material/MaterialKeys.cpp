@@ -22,6 +22,9 @@ uint32_t GetIdentity(const ITexture *texture) {
     return uint32_t(address ^ address >> 32);
 }
 
+// Unlike its address, a texture's name is the same in every run, and so is the order of the draws.
+uint8_t GetSortByte(const ITexture *texture) { return HashToByte(texture ? common::HashString(texture->GetName()) : 0); }
+
 uint64_t HashTextureNames(const IParamTable &table) {
     std::string names;
     for (int32_t i = 0; i < table.GetCount(); ++i)
@@ -37,10 +40,11 @@ uint64_t HashTextureNames(const IParamTable &table) {
 uint32_t Material::GetSortKey() {
     if (!table_) return 0;
     if (const uint64_t version = table_->GetVersion(); std::exchange(sortKeyVersion_, version) != version) {
-        lightMapId_ = GetIdentity(table_->GetTexture(ShaderSemantic::LightMap));
-        diffuseMapId_ = GetIdentity(table_->GetTexture(ShaderSemantic::DiffuseMap));
-        sortKeyOfTextures_ = uint32_t(technique_->GetSortByte()) << 24 | HashToByte(lightMapId_) << 16 |
-                             (HashToByte(diffuseMapId_) & ~1) << 8;
+        const ITexture *lightMap = table_->GetTexture(ShaderSemantic::LightMap);
+        const ITexture *diffuseMap = table_->GetTexture(ShaderSemantic::DiffuseMap);
+        lightMapId_ = GetIdentity(lightMap);
+        diffuseMapId_ = GetIdentity(diffuseMap);
+        sortKeyOfTextures_ = uint32_t(technique_->GetSortByte()) << 24 | GetSortByte(lightMap) << 16 | (GetSortByte(diffuseMap) & ~1) << 8;
     }
     constexpr uint32_t uncut = 1 << 8;
     return sortKeyOfTextures_ | (mode_ == TransparentMode::AlphaTest ? states_.alphaRef : uncut);

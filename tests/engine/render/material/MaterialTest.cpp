@@ -295,6 +295,23 @@ TEST_F(MaterialTest, KeysAndTheChangeMarkFollowEveryChange) {
     EXPECT_EQ(original->GetSortKey() & 0x1ff, 0x100u);
 }
 
+// So that every run draws in one order, wherever the heap has put the textures.
+TEST_F(MaterialTest, TheSortKeyDoesNotDependOnWhereATextureLies) {
+    const auto material = Make();
+    std::vector<TexturePtr> others;
+    std::set<uint32_t> keys;
+    for (int run = 0; run < 8; ++run) {
+        material->SetTextureFile("Tex0", "a.png");
+        keys.insert(material->GetSortKey());
+        material->SetTexture("Tex0", nullptr);
+        TextureMgr::Instance().ReleaseUnused();
+        others.push_back(TextureMgr::Instance().CreateEmptyTexture("in its place", {.width = 2, .height = 2}));
+    }
+    EXPECT_EQ(keys.size(), 1u);
+    material->SetTextureFile("Tex0", "b.png");
+    EXPECT_FALSE(keys.contains(material->GetSortKey()));
+}
+
 TEST_F(MaterialTest, CopyFromTakesValuesButNotTheMode) {
     const auto source = Load(Full().Text()), target = Make(kPlain);
     target->SetTransparentMode(BlendAdd);
