@@ -124,6 +124,13 @@ void MaterialGroup::ApplyTechniques() {
     if (ApplyToAll(&MaterialGroup::ApplyTechniqueTo)) TellCallback();
 }
 
+// A mode that cuts out shares its macro with the layers: when it goes, theirs must hold again.
+void MaterialGroup::ApplyTransparentModes() {
+    if (!ApplyToAll(&MaterialGroup::ApplyModeTo)) return;
+    ApplyMacros();
+    RebuildTechniques();
+}
+
 void MaterialGroup::ApplyAll() {
     if (ApplyToAll(&MaterialGroup::ApplyControllers)) TellCallback();
 }

@@ -44,7 +44,7 @@ public:
     void ApplyTechniques();
     void ApplyMacros() { ApplyToAll(&MaterialGroup::ApplyMacrosTo); }
     void ApplyValues() { ApplyToAll(&MaterialGroup::ApplyValuesTo); }
-    void ApplyTransparentModes() { ApplyToAll(&MaterialGroup::ApplyModeTo); }
+    void ApplyTransparentModes();
     void ApplyAlpha() { ApplyToAll(&MaterialGroup::ApplyAlphaTo); }
     void ApplyAll();
     void RemoveMacro(const std::string &name);

@@ -175,6 +175,14 @@ TEST_F(MaterialGroupTest, TheHigherLayerWinsAndItsResetBringsBackTheLower) {
     EXPECT_EQ(group->GetController(4), nullptr);
 }
 
+TEST_F(MaterialGroupTest, AModeThatCutsOutLeavesALayersOwnMacroBehind) {
+    Layer(1).SetMacro("ALPHA_TEST_ENABLE", "TRUE");
+    group->RebuildTechniques();
+    Layer(2).SetTransparentMode(AlphaTest);
+    Layer(2).SetTransparentMode(AlphaRZ);
+    EXPECT_EQ(Compiled(First(), "ALPHA_TEST_ENABLE"), "TRUE");
+}
+
 TEST_F(MaterialGroupTest, ValuesReachLaterMaterialsAndOutliveTheirController) {
     Layer(1).SetFloat("Gloss", 5);
     Layer(1).SetMacro("WIND", "2");
