@@ -42,9 +42,7 @@ RuntimeParamValuePtr Renderer::CreateRuntimeParamValue(ParamKey key, ParamValueT
 }
 
 std::unique_ptr<ISerializer> Renderer::CreateSerializer(SerializerKind kind) {
-    if (kind == SerializerKind::Xml) return std::make_unique<XmlSerializer>();
-    if (kind == SerializerKind::XmlZLib) return std::make_unique<XmlZLibSerializer>();
-    return nullptr;
+    return render::CreateSerializer(kind);
 }
 
 IStatesCache &Renderer::GetStatesCache() { return StatesCache::Instance(); }
