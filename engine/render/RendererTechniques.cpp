@@ -41,9 +41,7 @@ RuntimeParamValuePtr Renderer::CreateRuntimeParamValue(ParamKey key, ParamValueT
     return std::make_shared<RuntimeParamValue>(key, type, count);
 }
 
-std::unique_ptr<ISerializer> Renderer::CreateSerializer(SerializerKind kind) {
-    return render::CreateSerializer(kind);
-}
+std::unique_ptr<ISerializer> Renderer::CreateSerializer(SerializerKind kind) { return render::CreateSerializer(kind); }
 
 IStatesCache &Renderer::GetStatesCache() { return StatesCache::Instance(); }
 

@@ -23,7 +23,9 @@ uint32_t GetIdentity(const ITexture *texture) {
 }
 
 // Unlike its address, a texture's name is the same in every run, and so is the order of the draws.
-uint8_t GetSortByte(const ITexture *texture) { return HashToByte(texture ? common::HashString(texture->GetName()) : 0); }
+uint8_t GetSortByte(const ITexture *texture) {
+    return HashToByte(texture ? common::HashString(texture->GetName()) : 0);
+}
 
 uint64_t HashTextureNames(const IParamTable &table) {
     std::string names;
@@ -44,7 +46,8 @@ uint32_t Material::GetSortKey() {
         const ITexture *diffuseMap = table_->GetTexture(ShaderSemantic::DiffuseMap);
         lightMapId_ = GetIdentity(lightMap);
         diffuseMapId_ = GetIdentity(diffuseMap);
-        sortKeyOfTextures_ = uint32_t(technique_->GetSortByte()) << 24 | GetSortByte(lightMap) << 16 | (GetSortByte(diffuseMap) & ~1) << 8;
+        sortKeyOfTextures_ = uint32_t(technique_->GetSortByte()) << 24 | GetSortByte(lightMap) << 16 |
+                             (GetSortByte(diffuseMap) & ~1) << 8;
     }
     constexpr uint32_t uncut = 1 << 8;
     return sortKeyOfTextures_ | (mode_ == TransparentMode::AlphaTest ? states_.alphaRef : uncut);

@@ -1,5 +1,6 @@
 // Shader levels, lighting and the window's mode.
 #include "engine/device/KivoDevice.h"
+#include "engine/game/IGame.h"
 #include "engine/scriptmodules/render/Shared.h"
 
 namespace kivo::python::render_module {
@@ -11,8 +12,24 @@ void WarnUnsupported(Ignored...) {
     common::LogWarning("render.%s is not supported by this client!", name.text);
 }
 
+// OpenGL's back buffer is the window: one of another size would show only a corner of the mode.
+void FitWindowTo(const render::DeviceMode &mode) {
+    game::IGame &game = Service<game::IGame>::Get();
+    game::RenderSettings window = game.GetRenderSettings();
+    if (window.clientWidth == mode.width && window.clientHeight == mode.height) return;
+    window.clientWidth = mode.width;
+    window.clientHeight = mode.height;
+    // As the mode has them, so that the device is not reset once more.
+    window.multiSample = mode.multiSample;
+    window.verticalSync = mode.verticalSync;
+    game.SetResolution(window);
+}
+
 int SetRenderMode(int width, int height, int depth, bool isWindowed, Opt<int> samples) {
-    return Renderer().SetRenderMode({width, height, depth, isWindowed, samples});
+    const render::DeviceMode mode{width, height, depth, isWindowed, samples};
+    const int result = Renderer().SetRenderMode(mode);
+    if (result == 0 && Renderer().GetDeviceType() != device::DeviceKind::Direct3D9) FitWindowTo(mode);
+    return result;
 }
 
 Ref GetAdapterInfo(Opt<uint32_t>) {

@@ -112,6 +112,12 @@ def releases():
     render.set_render_mode(160, 80, 16, True)
     print "after a reset of the device:", (yield look()) == default
 
+    resets = []
+    render.on_device_restored = lambda *arguments: resets.append(arguments)
+    for size in (240, 200), (160, 80):
+        render.set_render_mode(size[0], size[1], 32, True)
+        print "in a mode of", size, "it keeps its place:", (yield look()).box() == default.box(), len(resets)
+
 
 def carelessness():
     text = write("W", "sans")
