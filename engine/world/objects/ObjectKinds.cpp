@@ -3,6 +3,7 @@
 #include "engine/world/model/ModelFactory.h"
 #include "engine/world/objects/CameraMgr.h"
 #include "engine/world/objects/LightMgr.h"
+#include "engine/world/sound/SpeakerMgr.h"
 
 namespace kivo::world {
 
@@ -30,7 +31,7 @@ constexpr ObjectKind kKinds[] = {
     {"SimUiObject", TypeId::kSimUiObject},
     {"Model", TypeId::kModel, FactoryOf<ModelFactory>, nullptr, ModelFactory::Start, ModelFactory::Stop},
     {"Vegetation", TypeId::kVegetation},
-    {"Speaker", TypeId::kSpeaker},
+    {"Speaker", TypeId::kSpeaker, nullptr, NewManager<SpeakerMgr>},
 };
 
 } // namespace

@@ -1,0 +1,98 @@
+#pragma once
+
+#include "engine/audio/SoundTypes.h"
+#include "engine/math3d/Vector.h"
+#include "engine/world/objects/ObjectFactory.h"
+#include "engine/world/sound/ISpeaker.h"
+#include "engine/world/space/SpaceObject.h"
+
+namespace kivo::audio {
+class IAudioEvent;
+class ICueMusic;
+} // namespace kivo::audio
+
+namespace kivo::world {
+
+class Speaker final : public SpaceObject<ISpeaker> {
+public:
+    // Null for null, and for any other kind.
+    static Speaker *Of(ISpaceObject *object) {
+        return object && object->GetTypeId() == TypeId::kSpeaker ? static_cast<Speaker *>(object) : nullptr;
+    }
+
+    // It plays by itself, whatever the ambience; its events only while the listener is within their reach.
+    void SetStandalone(bool standalone);
+    // Off stops it. On plays one that is standalone.
+    void SetEnabled(bool enable);
+    // Cues play on.
+    void SetPaused(bool paused);
+    void SetEventParameter(const char *name, float value);
+    // Both are for its events, from their next start on.
+    void SetVolume(float volume) { volume_ = volume; }
+    void SetPriority(int priority) { priority_ = priority; }
+    // Between which it fades; false unless its main sound has a place.
+    bool GetDistance(float &min, float &max) const;
+
+    // A change of ambience. What both have in one slot goes on undisturbed.
+    void HandOver(Speaker &next);
+
+    const char *GetTypeName() const override { return "Speaker"; }
+    uint32_t GetTypeId() const override { return TypeId::kSpeaker; }
+    void OnMoved() override;
+
+    bool Load(uint32_t slot, const char *resource, uint32_t soundFlags, AreaType area) override;
+    bool LoadCue(uint32_t slot, const char *name) override;
+    const char *GetEventName(uint32_t slot) const override;
+    const char *GetCueName(uint32_t slot) const override;
+    audio::ISound *GetSound() const override { return sound_.get(); }
+    void Play() override;
+    void Stop() override;
+    bool IsPlaying() const override;
+    void SetVelocity(const math3d::Vector3 &velocity) override { velocity_ = velocity; }
+    uint32_t GetSoundFlags() const override { return soundFlags_; }
+    void SetSoundFlags(uint32_t flags) override;
+    bool Is3D() const override;
+    void SetAreaType(AreaType type) override;
+    GeoObject *GetArea() const override { return area_.get(); }
+
+private:
+    friend class SpeakerFactory;
+
+    struct Slot {
+        common::Held<audio::IAudioEvent> event;
+        common::Held<audio::ICueMusic> cue;
+    };
+
+    explicit Speaker(bool standalone);
+    ~Speaker() override;
+
+    math3d::Vector3 GetPlace() const;
+    void StartSound();
+    void StartEvent(audio::IAudioEvent &event);
+
+    common::Held<audio::ISound> sound_;
+    Slot slots_[kSlotCount];
+    std::unique_ptr<GeoObject> area_;
+    math3d::Vector3 velocity_;
+    uint32_t soundFlags_ = 0;
+    int priority_ = audio::kOwnPriority;
+    float volume_ = 1;
+    float minDistance_ = -1, maxDistance_ = -1;
+    bool isStandalone_;
+};
+
+// New speakers are silent and have no node; the caller owns them.
+class SpeakerFactory final : public ObjectFactory {
+public:
+    static SpeakerFactory &Instance();
+
+    // With that in its main slot. Null when it cannot be loaded.
+    Speaker *CreateSpeaker(const char *name, bool isCue, uint32_t soundFlags, bool standalone);
+    Speaker *CreateEmptySpeaker(bool standalone = false);
+    void Shutdown() override {}
+
+private:
+    SpeakerFactory() : ObjectFactory("Speaker", "Speaker") {}
+};
+
+} // namespace kivo::world
