@@ -1,14 +1,11 @@
-// Particles and the packing of pictures, each beside a peer, on a render interface that draws nothing.
+// Particles beside a plain loop, on a render interface that draws nothing.
 
-#include "tests/support/uikit/KitFiles.h"
 #include "tests/support/uikit/RecordingHal.h"
 #include "uikit/base/AutoreleasePool.h"
 #include "uikit/base/Director.h"
 #include "uikit/base/GLView.h"
-#include "uikit/pack/PackingGroup.h"
 #include "uikit/particle/ParticleSystemQuad.h"
 #include "uikit/render/IRenderer.h"
-#include "uikit/texture/Image.h"
 
 #include <benchmark/benchmark.h>
 
@@ -69,25 +66,5 @@ void PlainLoopOfParticles(benchmark::State &state) {
     }
 }
 BENCHMARK(PlainLoopOfParticles)->Unit(benchmark::kMicrosecond);
-
-// A PNG of 64 x 64, decoded and then packed, or else given a texture of its own.
-void LoadIcon(benchmark::State &state, bool packed) {
-    const Kit kit;
-    std::mt19937 random(1);
-    std::string rows;
-    for (int i = 1; i < 65 * 64; ++i) rows += i % 65 ? "rgbywh-"[random() % 7] : ' ';
-    const std::string file = kivo::tests::PictureFile(rows), name = "icon";
-    MergedSpriteFrame_PackingGroup group("bench", BinPackAlgorithm_Base::findFactory("LinesDynamic"), 1024, 1);
-    for (auto _ : state) {
-        Image image;
-        image.initWithImageData(kivo::tests::AsBytes(file));
-        if (packed)
-            group.removeSpriteFrame(name, group.addSpriteFrame(name, image).value());
-        else
-            makeRef<Texture2D>()->initWithImage(&image);
-    }
-}
-BENCHMARK_CAPTURE(LoadIcon, packed, true)->Unit(benchmark::kMicrosecond);
-BENCHMARK_CAPTURE(LoadIcon, alone, false)->Unit(benchmark::kMicrosecond);
 
 } // namespace

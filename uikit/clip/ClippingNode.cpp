@@ -11,6 +11,31 @@ namespace {
 
 GLProgram *getProgram(const char *key) { return GLProgramCache::getInstance()->getGLProgram(key); }
 
+bool uses(const Node &node, const char *key) { return node.getGLProgram() == getProgram(key); }
+
+// Shapes and plain colours have none.
+bool showsPicture(const Node &node) {
+    return node.getGLProgram() && !uses(node, GLProgram::SHADER_NAME_POSITION_LENGTH_TEXTURE_COLOR) &&
+           !uses(node, GLProgram::SHADER_NAME_POSITION_COLOR_NO_MVP) && !uses(node, GLProgram::SHADER_NAME_POSITION_COLOR);
+}
+
+// Protected ones too. They are held: a label that is asked for its size lets go of its children.
+std::vector<RefPtr<Node>> listAllChildren(const Node &node) {
+    std::vector<RefPtr<Node>> children(node.getChildren().begin(), node.getChildren().end());
+    if (const auto *owner = dynamic_cast<const ProtectedNode *>(&node))
+        children.insert(children.end(), owner->getProtectedChildren().begin(), owner->getProtectedChildren().end());
+    return children;
+}
+
+// Whether the node or one below it draws at a point of its parent's space.
+bool covers(const Node &node, const Vec2 &point, bool countsPictures) {
+    Mat4 toNode = node.getNodeToParentTransform();
+    if (!node.isVisible() || !toNode.inverse()) return false;
+    const Vec3 own = toNode.transformPoint({point.x, point.y, 0});
+    if ((countsPictures || !showsPicture(node)) && node.drawsAt({own.x, own.y})) return true;
+    return std::ranges::any_of(listAllChildren(node), [&](Node *child) { return covers(*child, {own.x, own.y}, countsPictures); });
+}
+
 // Does nothing from within itself.
 template <class Work>
 void once(bool &busy, Work work) {
@@ -113,18 +138,19 @@ void ClippingNode::applyAlphaThreshold() {
     if (tests) giveAlphaTest(*_stencil);
 }
 
-// Shapes and plain colours have no picture to test.
 void ClippingNode::giveAlphaTest(Node &node) {
-    auto uses = [program = node.getGLProgram()](const char *key) { return program == getProgram(key); };
-    if (uses(GLProgram::SHADER_NAME_POSITION_TEXTURE_COLOR) || uses(GLProgram::SHADER_NAME_POSITION_TEXTURE_ALPHA_TEST))
-        node.setGLProgramState(_alphaTestWithMV);
-    else if (node.getGLProgram() && !uses(GLProgram::SHADER_NAME_POSITION_LENGTH_TEXTURE_COLOR) &&
-             !uses(GLProgram::SHADER_NAME_POSITION_COLOR_NO_MVP) && !uses(GLProgram::SHADER_NAME_POSITION_COLOR))
-        node.setGLProgramState(_alphaTest);
+    const bool appliesModelView = uses(node, GLProgram::SHADER_NAME_POSITION_TEXTURE_COLOR) ||
+                                  uses(node, GLProgram::SHADER_NAME_POSITION_TEXTURE_ALPHA_TEST);
+    if (showsPicture(node)) node.setGLProgramState(appliesModelView ? _alphaTestWithMV : _alphaTest);
+    for (Node *child : listAllChildren(node)) giveAlphaTest(*child);
+}
 
-    for (Node *child : node.getChildren()) giveAlphaTest(*child);
-    if (const auto *owner = dynamic_cast<ProtectedNode *>(&node))
-        for (Node *part : owner->getProtectedChildren()) giveAlphaTest(*part);
+// --- Touches
+
+bool ClippingNode::clipsAway(const Vec2 &worldPoint) const {
+    const RefPtr stencil = _stencil;
+    const bool countsPictures = !(_inverted && _alphaThreshold < 1);
+    return stencil && covers(*stencil, convertToNodeSpace(worldPoint), countsPictures) == _inverted;
 }
 
 } // namespace cocos2d

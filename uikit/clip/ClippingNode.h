@@ -7,7 +7,7 @@ namespace cocos2d {
 
 // Shows its children only where its stencil draws. The stencil is a tree of nodes in this node's space that is itself
 // not seen; its actions run while this node does. Without one the children are not clipped.
-class ClippingNode : public Node {
+class ClippingNode : public Node, public TouchClip {
 public:
     static ClippingNode *create() { return makeAutoreleased<ClippingNode>(); }
     static ClippingNode *create(Node *stencil);
@@ -27,6 +27,9 @@ public:
 
     // Without it nothing is drawn.
     virtual bool hasContent() const { return getChildrenCount() > 0; }
+
+    // The pixels of pictures are not looked at: where a threshold may have let the children through, they count as seen.
+    bool clipsAway(const Vec2 &worldPoint) const override;
 
     void onEnter() override;
     void onExit() override;

@@ -201,6 +201,8 @@ public:
     void visit();
     // Queues the node's own commands. `transform` leads from its space to the world, and lasts until the next visit.
     virtual void draw(IRenderer * /*renderer*/, const Mat4 & /*transform*/, uint32_t /*flags*/) {}
+    // Whether `draw` reaches that point of the node's own space; the clear pixels of a picture count too.
+    virtual bool drawsAt(const Vec2 &nodePoint) const;
 
     // Where a node comes in the drawing of its tree: compare two with <. For sorting listeners; it allocates.
     using DrawOrder = std::vector<std::tuple<int, int, uint64_t>>;

@@ -72,6 +72,11 @@ Rect Node::getBoundingBox() const {
     return getNodeToParentTransform().transformRect({Vec2::ZERO, size});
 }
 
+bool Node::drawsAt(const Vec2 &nodePoint) const {
+    const Rect content(Vec2::ZERO, getContentSize());
+    return _glProgramState && !content.size.isEmpty() && content.containsPoint(nodePoint);
+}
+
 // --- The visit
 
 uint32_t Node::processParentFlags(const Mat4 &parentTransform, uint32_t parentFlags) {

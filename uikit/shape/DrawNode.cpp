@@ -3,6 +3,7 @@
 #include "uikit/render/GLStateCache.h"
 #include "uikit/render/IRenderer.h"
 #include "uikit/shader/GLProgramState.h"
+#include "uikit/shape/TriangleSampling.h"
 
 #include <numbers>
 
@@ -182,6 +183,14 @@ void DrawNode::draw(IRenderer *renderer, const Mat4 &transform, uint32_t) {
         batch.command.init(getGlobalZOrder());
         renderer->addCommand(&batch.command);
     }
+}
+
+bool DrawNode::drawsAt(const Vec2 &nodePoint) const {
+    const Batch &filled = _batches[kTriangles];
+    for (size_t first = 0; first < filled.count; first += 3)
+        if (const auto place = sampleTriangle(&filled.vertices[first], nodePoint); place && place->length() <= 1)
+            return true;
+    return false;
 }
 
 // A program of the game's own is for what is filled.

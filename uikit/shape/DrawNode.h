@@ -56,6 +56,8 @@ public:
     const BlendFunc &getBlendFunc() const { return _blendFunc; }
 
     void draw(IRenderer *renderer, const Mat4 &transform, uint32_t flags) override;
+    // Only what is filled counts.
+    bool drawsAt(const Vec2 &nodePoint) const override;
 
 protected:
     Node *createCloneInstance() const override { return create(); }

@@ -4,6 +4,7 @@
 #include "uikit/render/IRenderer.h"
 #include "uikit/render/QuadSampling.h"
 #include "uikit/shader/GLProgramState.h"
+#include "uikit/shape/TriangleSampling.h"
 
 #include <numbers>
 
@@ -105,11 +106,25 @@ void ProgressTimer::draw(IRenderer *renderer, const Mat4 &transform, uint32_t) {
     renderer->addCommand(&_customCommand);
 }
 
+bool ProgressTimer::drawsAt(const Vec2 &nodePoint) const {
+    if (!_sprite) return false;
+    const Outline outline = getOutline();
+    auto covers = [&](int first) {
+        V2F_C4B_T2F corners[3];
+        for (int i = 0; i < 3; ++i) corners[i] = sampleQuad(_sprite->getQuad(), outline.points[size_t(first + i)]);
+        return sampleTriangle(corners, nodePoint).has_value();
+    };
+    const bool isStrips = _type == Type::BAR;
+    for (int first = 0; first < outline.count; first += isStrips ? 4 : 3)
+        if (covers(first) || (isStrips && covers(first + 1))) return true;
+    return false;
+}
+
 // Made anew each time, for the sprite may have changed, or have been moved to another shared texture.
 void ProgressTimer::onDraw() {
     const Texture2D *texture = _sprite ? _sprite->getTexture() : nullptr;
     if (!texture || !texture->getHalTexture() || _sprite->getTextureRect().size.isEmpty()) return;
-    const Outline outline = _type == Type::RADIAL ? getSector() : getBar();
+    const Outline outline = getOutline();
     const Color4B color = getVertexColor();
     std::array<V2F_C4B_T2F, std::tuple_size_v<decltype(outline.points)>> vertices;
     for (size_t i = 0; i < vertices.size(); ++i) {

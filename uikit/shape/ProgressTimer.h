@@ -37,6 +37,7 @@ public:
     bool isReverseDirection() const { return _reverseDirection; }
 
     void draw(IRenderer *renderer, const Mat4 &transform, uint32_t flags) override;
+    bool drawsAt(const Vec2 &nodePoint) const override;
 
 protected:
     Node *createCloneInstance() const override;
@@ -49,6 +50,7 @@ private:
         int count = 0;
     };
 
+    Outline getOutline() const { return _type == Type::RADIAL ? getSector() : getBar(); }
     Outline getSector() const;
     Outline getBar() const;
     Color4B getVertexColor() const;

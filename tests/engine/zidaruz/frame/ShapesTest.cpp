@@ -1,14 +1,20 @@
 // Shapes, clips, render textures and shared textures, by the pixels of the real device: four by four cells of 16.
 
+#include "engine/kvimage/FormatTables.h"
+#include "tests/engine/kvimage/ContainerFiles.h"
 #include "tests/support/uikit/KitFiles.h"
 #include "tests/support/uikit/UiRig.h"
 #include "uikit/base/GLView.h"
 #include "uikit/base/KitSettings.h"
 #include "uikit/clip/ClippingNode.h"
 #include "uikit/clip/ClippingRectangleNode.h"
+#include "uikit/event/EventDispatcher.h"
+#include "uikit/node/LayerColor.h"
+#include "uikit/render/IRenderer.h"
 #include "uikit/shape/DrawNode.h"
 #include "uikit/shape/ProgressTimer.h"
 #include "uikit/sprite/RenderTexture.h"
+#include "uikit/texture/TextureCache.h"
 #include "uikit/ui/Layout.h"
 #include "uikit/ui/Scale9Sprite.h"
 
@@ -17,6 +23,7 @@ namespace {
 
 using namespace cocos2d;
 using namespace tests;
+using image::CompBlksFile, image::DDSFile;
 
 constexpr Color4F kRed{1, 0, 0, 1}, kGreen{0, 1, 0, 1}, kBlue{0, 0, 1, 1};
 
@@ -51,6 +58,27 @@ struct Shapes : testing::Test {
         return sprite;
     }
 
+    // The same cells, by what a press reaches of a green widget that covers the window.
+    std::string TouchedCells() {
+        std::string cells;
+        for (int y = 8; y < 64; y += 16) {
+            for (int x = 8; x < 64; x += 16) {
+                cells += rig.ui.OnMouseDown(1, 0, {x, y}) ? 'g' : '.';
+                rig.ui.OnMouseUp(1, 0, {x, y});
+            }
+            cells += ' ';
+        }
+        return cells.substr(0, cells.size() - 1);
+    }
+    static ui::Layout *GreenButton() {
+        ui::Layout *button = ui::Layout::create();
+        button->setContentSize({64, 64});
+        button->setBackGroundColorType(ui::Layout::BackGroundColorType::SOLID);
+        button->setBackGroundColor({0, 255, 0});
+        button->setTouchEnabled(true);
+        return button;
+    }
+
     UiRig rig{64, 64};
     int pictures = 0;
 };
@@ -68,6 +96,20 @@ TEST_F(Shapes, DotsAreRoundAndPointsHaveTheirSize) {
     EXPECT_NEAR(picture.Count(0xffffff), 72 + 28, 5);
     node->clear();
     EXPECT_EQ(rig.ShowUi().Count(0), 64u * 64);
+}
+
+TEST_F(Shapes, BordersLieOnTheEdgeAndCurvesPassTheirMiddles) {
+    DrawNode *node = Add(DrawNode::create());
+    node->drawPolygon(std::array<Vec2, 4>{{{4, 4}, {24, 4}, {24, 24}, {4, 24}}}, kRed, 2, kBlue);
+    node->drawSolidCircle({48, 14}, 10, 0, 64, {1, 0.5f}, Color4F::WHITE);
+    node->drawQuadBezier({0, 30}, {16, 71}, {32, 30}, 32, kGreen);
+    node->drawCubicBezier({32, 30.5f}, {32, 62.5f}, {64, 62.5f}, {64, 30.5f}, 32, kGreen);
+    const Picture picture = rig.ShowUi();
+    EXPECT_EQ(picture.Count(0xff0000), 16u * 16);
+    EXPECT_EQ(picture.Count(0x0000ff), 24u * 24 - 16 * 16);
+    EXPECT_NEAR(picture.Count(0xffffff), 157, 6);
+    EXPECT_EQ(picture.At(16, 63 - 50), Rgb(0x00ff00));
+    EXPECT_EQ(picture.At(48, 63 - 54), Rgb(0x00ff00));
 }
 
 TEST_F(Shapes, StencilsNestInvertAndEnd) {
@@ -99,6 +141,45 @@ TEST_F(Shapes, EachStencilHasItsOwnThreshold) {
         Add(Box({0, 0}, {64, 64}), clip);
     }
     EXPECT_EQ(Cells(), ".... .... r..r rr.r");
+}
+
+TEST_F(Shapes, AWidgetIsTouchedWhereAStencilLetsItBeSeen) {
+    DrawNode *dot = DrawNode::create();
+    dot->drawDot({32, 32}, 28, kRed);
+    Node *tree = Node::create();
+    tree->setPosition(16, 64);
+    tree->setRotation(90);
+    Add(LayerColor::create(Color4B::WHITE, 32, 16), tree);
+    Add(Box({0, 16}, {64, 32}), tree)->setVisible(false);
+    auto progress = [&](ProgressTimer::Type type) {
+        ProgressTimer *timer = Enlarged(ProgressTimer::create(Crisp("w")), 64);
+        timer->setType(type);
+        timer->setPercentage(50);
+        return timer;
+    };
+    const std::pair<RefPtr<Node>, std::string> cases[] = {
+        {dot, ".gg. gggg gggg .gg."},
+        {tree, ".g.. .g.. .... ...."},
+        {Enlarged(Crisp("w-"), 16), ".... .... .... gg.."},
+        {progress(ProgressTimer::Type::RADIAL), "..gg ..gg ..gg ..gg"},
+        {progress(ProgressTimer::Type::BAR), ".... .gg. .gg. ...."}};
+
+    ClippingNode *clip = Add(ClippingNode::create());
+    Add(GreenButton(), clip);
+    for (auto [stencil, cells] : cases) {
+        clip->setStencil(stencil);
+        for (bool inverted : {false, true}) {
+            clip->setInverted(inverted);
+            EXPECT_EQ(Cells(), cells);
+            EXPECT_EQ(TouchedCells(), cells);
+            for (char &cell : cells) cell = cell == 'g' ? '.' : cell == '.' ? 'g' : cell;
+        }
+    }
+
+    clip->setStencil(cases[2].first);
+    clip->setAlphaThreshold(0.5f);
+    EXPECT_EQ(Cells(), "gggg gggg gggg .ggg");
+    EXPECT_EQ(TouchedCells(), "gggg gggg gggg gggg") << "what is seen through a picture's clear pixels takes touches";
 }
 
 TEST_F(Shapes, RectanglesAndLayoutsClipWithinEachOtherAtAnyDesignSize) {
@@ -141,6 +222,27 @@ TEST_F(Shapes, APanelKeepsItsCorners) {
     EXPECT_EQ(Cells(), "rrwg rrwg wwbw yywr");
 }
 
+TEST_F(Shapes, APanelOfATurnedAndTrimmedFrameKeepsItsClearEdge) {
+    // Before a sheet cut its top row off and turned the rest: "--- rwg byw".
+    SpriteFrame *frame = SpriteFrame::createWithTexture(Crisp("br yw wg")->getTexture(), {0, 0, 3, 2}, true, {0, -0.5f}, {3, 3});
+    Add(Enlarged(ui::Scale9Sprite::createWithSpriteFrame(frame), 16))->setContentSize({4, 4});
+    EXPECT_EQ(Cells(), ".... rwwg rwwg byyw");
+}
+
+TEST_F(Shapes, ALayoutsPictureLiesOverItsColourInTheMiddleOrStretched) {
+    const std::string file = File("rwr w-w bwb");
+    Director::getInstance()->getTextureCache()->addImage(file)->setAliasTexParameters();
+    ui::Layout *layout = Add(Enlarged(GreenButton(), 64 / 5.f));
+    layout->setBackGroundImage(file);
+    layout->setContentSize({5, 5});
+    EXPECT_EQ(rig.ShowUi().Letters(5, 5), "ggggg grwrg gwgwg gbwbg ggggg");
+    layout->setBackGroundImageScale9Enabled(true);
+    layout->setBackGroundColorType(ui::Layout::BackGroundColorType::NONE);
+    Add(layout->clone());
+    layout->removeFromParent();
+    EXPECT_EQ(rig.ShowUi().Letters(5, 5), "rwwwr w...w w...w w...w bwwwb");
+}
+
 TEST_F(Shapes, RenderTexturesNestStandUprightAndAreSaved) {
     RenderTexture *outer = Add(RenderTexture::create(32, 32)), *inner = Add(RenderTexture::create(16, 16));
     outer->setPosition(16, 16);
@@ -165,6 +267,76 @@ TEST_F(Shapes, RenderTexturesNestStandUprightAndAreSaved) {
     EXPECT_EQ(jpg.getFileType(), Image::Format::JPG);
     Add(Enlarged(Sprite::create("out.png"), 1))->setPosition(32, 0);
     EXPECT_EQ(Cells(), "...g .... r.r. .b.b");
+}
+
+TEST_F(Shapes, ATextureThatDrawsItsChildrenIsFreeOfTheClipsRoundIt) {
+    ClippingNode *clip = Add(ClippingNode::create(Box({0, 0}, {48, 64})));
+    RenderTexture *texture = Add(RenderTexture::create(64, 64), Add(ClippingRectangleNode::create({0, 16, 64, 48}), clip));
+    texture->getSprite()->setPosition(32, 32);
+    texture->setAutoDraw(true);
+    Node *brush = Add(Box({0, 0}, {16, 64}), texture);
+    Add(Box({32, 0}, {64, 64}, kBlue), clip);
+    Cells();
+    brush->setPositionX(48);
+    EXPECT_EQ(Cells(), "r.b. r.b. r.b. ..b.");
+
+    const RefPtr held(texture);
+    texture->removeFromParent();
+    Add(texture);
+    EXPECT_EQ(Cells(), "r.br r.br r.br r.br");
+}
+
+TEST_F(Shapes, InATextureALayoutStillClipsAndAKeptMatrixShowsTheWholeWindow) {
+    ui::Layout *layout = GreenButton();
+    layout->setContentSize({32, 32});
+    layout->setClippingEnabled(true);
+    Add(Box({0, 0}, {64, 64}, kBlue), layout);
+    RenderTexture *texture = Add(RenderTexture::create(32, 32));
+    texture->setPosition(48, 48);
+    texture->setKeepMatrix(true);
+    texture->begin();
+    layout->visit();
+    Box({32, 32}, {64, 64})->visit();
+    texture->end();
+    EXPECT_EQ(Cells(), "...r ..b. .... ....");
+}
+
+TEST_F(Shapes, MergedBlocksLookAsTheyDoAloneAndAreOneDraw) {
+    // A block of DXT1 for each letter, all in that colour.
+    auto blocks = [](std::string_view letters) {
+        const std::map<char, uint16_t> colours = {{'r', 0xf800}, {'g', 0x07e0}, {'b', 0x001f}, {'w', 0xffff}, {'.', 0}};
+        common::ByteWriter bytes;
+        for (char letter : letters) bytes.Write<uint64_t>(colours.at(letter));
+        return bytes.Take();
+    };
+    const uint32_t code = image::ToGLInternalFormat(image::PF_DXT1);
+    auto bordered = [&](const std::string &middle) { return blocks("...." + ("." + middle + ".") + "...."); };
+    const std::pair<std::vector<std::string>, std::string> groups[] = {
+        {{DDSFile{.width = 8, .height = 4, .data = blocks("rg")}.Bytes(),
+          DDSFile{.width = 7, .height = 3, .data = blocks("bw")}.Bytes()},
+         ".... .... .... rgbw"},
+        {{CompBlksFile{code, code, {16, 12, 8, 4, 4, 4}, 0, bordered("rg") + bordered("w.")}.Bytes(),
+          CompBlksFile{code, code, {16, 12, 8, 4, 4, 4}, 0, bordered("bw") + bordered(".w")}.Bytes()},
+         ".... .... .... r..w"}};
+    g_kitSettings.mergeGroups = {{.textureSize = 64}, {.textureSize = 64}};
+    for (const auto &[files, cells] : groups)
+        for (bool merges : {false, true}) {
+            g_kitSettings.mergeEnabled = merges;
+            rig.scene->removeAllChildren();
+            for (float x = 0; const std::string &file : files) {
+                const std::string name = "blocks" + std::to_string(++pictures);
+                rig.folder.Write(name, file);
+                Director::getInstance()->insertMergeSpritePath(name);
+                Add(Enlarged(Sprite::create(name), 4))->setPositionX(std::exchange(x, 32));
+            }
+            size_t draws = 0;
+            EventListener *counter = EventDispatcher::getInstance()->addCustomEventListener(
+                Director::EVENT_AFTER_VISIT, [&](EventCustom *) { draws = size_t(Director::getInstance()->getRenderer()->getDrawnBatches()); });
+            EXPECT_EQ(Cells(), cells);
+            EXPECT_EQ(draws, merges ? 1u : 2u);
+            EventDispatcher::getInstance()->removeEventListener(counter);
+        }
+    g_kitSettings = {};
 }
 
 TEST_F(Shapes, MergedPicturesShareATextureAndOutlastAPurge) {
