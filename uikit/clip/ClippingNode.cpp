@@ -16,7 +16,8 @@ bool uses(const Node &node, const char *key) { return node.getGLProgram() == get
 // Shapes and plain colours have none.
 bool showsPicture(const Node &node) {
     return node.getGLProgram() && !uses(node, GLProgram::SHADER_NAME_POSITION_LENGTH_TEXTURE_COLOR) &&
-           !uses(node, GLProgram::SHADER_NAME_POSITION_COLOR_NO_MVP) && !uses(node, GLProgram::SHADER_NAME_POSITION_COLOR);
+           !uses(node, GLProgram::SHADER_NAME_POSITION_COLOR_NO_MVP) &&
+           !uses(node, GLProgram::SHADER_NAME_POSITION_COLOR);
 }
 
 // Protected ones too. They are held: a label that is asked for its size lets go of its children.
@@ -33,7 +34,9 @@ bool covers(const Node &node, const Vec2 &point, bool countsPictures) {
     if (!node.isVisible() || !toNode.inverse()) return false;
     const Vec3 own = toNode.transformPoint({point.x, point.y, 0});
     if ((countsPictures || !showsPicture(node)) && node.drawsAt({own.x, own.y})) return true;
-    return std::ranges::any_of(listAllChildren(node), [&](Node *child) { return covers(*child, {own.x, own.y}, countsPictures); });
+    return std::ranges::any_of(listAllChildren(node), [&](Node *child) {
+        return covers(*child, {own.x, own.y}, countsPictures);
+    });
 }
 
 // Does nothing from within itself.

@@ -28,7 +28,8 @@ public:
     // Without it nothing is drawn.
     virtual bool hasContent() const { return getChildrenCount() > 0; }
 
-    // The pixels of pictures are not looked at: where a threshold may have let the children through, they count as seen.
+    // The pixels of pictures are not looked at: where a threshold may have let the children through, they count as
+    // seen.
     bool clipsAway(const Vec2 &worldPoint) const override;
 
     void onEnter() override;

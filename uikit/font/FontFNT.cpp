@@ -121,9 +121,10 @@ RefPtr<FontAtlas> FontFNT::createFontAtlas() {
         const auto slot = slots.find(character.page);
         if (slot == slots.end()) continue;
         const float scale = atlas->getScaleFactor();
+        const Vec2 corner = atlas->getTexture(slot->second)->getPictureRect().origin;
         atlas->addLetterDefinition({.letteCharUTF16 = char16_t(character.id),
-                                    .U = float(character.x) / scale,
-                                    .V = float(character.y) / scale,
+                                    .U = (corner.x + float(character.x)) / scale,
+                                    .V = (corner.y + float(character.y)) / scale,
                                     .width = float(character.width) / scale,
                                     .height = float(character.height) / scale,
                                     .offsetX = float(character.xOffset),

@@ -121,8 +121,7 @@ void Label::updateQuads() {
         if (!letter.texture) continue;
         const Size whole = letter.texture->getContentSizeInPixels();
         V3F_C4B_T2F_Quad quad;
-        quad.setTexCoords(letter.source.getMinX() / whole.width, letter.source.getMinY() / whole.height,
-                          letter.source.getMaxX() / whole.width, letter.source.getMaxY() / whole.height);
+        quad.setTexCoords(letter.source, whole);
         quad.setCorners({(letter.position - Vec2{0, letter.size.height}) * scale, letter.size * scale});
         quad.setColor(getLetterColor(letter));
         if (sprite != _letterSprites.end() && sprite->first == index) {

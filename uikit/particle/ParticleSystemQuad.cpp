@@ -67,7 +67,7 @@ void ParticleSystemQuad::copyProperties(const Node &source) {
 void ParticleSystemQuad::setTexture(Texture2D *texture) {
     if (!texture) texture = getSoftDot();
     const float scale = Director::getInstance()->getContentScaleFactor();
-    const Rect pixels = texture->getRegion().value_or(Rect(Vec2::ZERO, texture->getContentSizeInPixels()));
+    const Rect pixels = texture->getPictureRect();
     setTextureWithRect(texture, {pixels.origin / scale, pixels.size / scale});
 }
 
@@ -75,8 +75,7 @@ void ParticleSystemQuad::setTextureWithRect(Texture2D *texture, const Rect &rect
     if (!texture) return setTexture(nullptr);
     if (!shows(*texture)) _texture = texture;
     const Size whole = texture->getContentSize();
-    _blank.setTexCoords(rect.getMinX() / whole.width, rect.getMinY() / whole.height, rect.getMaxX() / whole.width,
-                        rect.getMaxY() / whole.height);
+    _blank.setTexCoords(rect, whole);
     for (V3F_C4B_T2F_Quad &quad : _quads) quad = _blank;
 }
 

@@ -44,6 +44,11 @@ struct V3F_C4B_T2F_Quad {
         tr.texCoords = {right, top};
         br.texCoords = {right, bottom};
     }
+    // A rectangle of a texture of that size, from its top left.
+    void setTexCoords(const Rect &part, const Size &whole) {
+        setTexCoords(part.getMinX() / whole.width, part.getMinY() / whole.height, part.getMaxX() / whole.width,
+                     part.getMaxY() / whole.height);
+    }
     void setColor(const Color4B &color) { tl.colors = bl.colors = tr.colors = br.colors = color; }
 };
 static_assert(sizeof(V3F_C4B_T2F_Quad) == 96);

@@ -19,19 +19,21 @@ void AtlasNode::setItems(std::span<const int> items) {
     if (items.size() > size_t(atlas.getCapacity()))
         atlas.resizeCapacity(int(std::min<size_t>(items.size(), INT32_MAX)));
 
-    const Size whole = getTexture()->getContentSize();
-    // Both may be infinite, which gives no number at all.
-    auto fit = [](float side, float cell) {
-        return side / cell >= 1 ? int(std::min<float>(side / cell, INT16_MAX)) : 0;
+    const float scale = Director::getInstance()->getContentScaleFactor();
+    const Size whole = getTexture()->getContentSizeInPixels(), cell = _itemSize * scale;
+    const Rect picture = getTexture()->getPictureRect();
+    // Both may be 0, which gives no number at all.
+    auto fit = [](float side, float step) {
+        return side / step >= 1 ? int(std::min<float>(side / step, INT16_MAX)) : 0;
     };
-    const int columns = fit(whole.width, _itemSize.width), rows = fit(whole.height, _itemSize.height);
-    const Vec2 step{_itemSize.width / whole.width, _itemSize.height / whole.height};
+    const int columns = fit(picture.size.width, cell.width), rows = fit(picture.size.height, cell.height);
     for (size_t place = 0; place < items.size(); ++place) {
         if (items[place] < 0 || items[place] >= columns * rows) continue;
         const auto column = float(items[place] % columns), row = float(items[place] / columns);
+        const Rect source(picture.origin + Vec2{column * cell.width, row * cell.height}, cell);
         V3F_C4B_T2F_Quad quad;
         quad.setCorners({{float(place) * _itemSize.width, 0}, _itemSize});
-        quad.setTexCoords(column * step.x, row * step.y, (column + 1) * step.x, (row + 1) * step.y);
+        quad.setTexCoords(source, whole);
         atlas.updateQuad(quad, atlas.getTotalQuads());
     }
     updateColor();

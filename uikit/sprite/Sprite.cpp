@@ -225,8 +225,7 @@ void Sprite::updateQuad() {
 
     const Size whole = _texture->getContentSize();
     const Rect stored(_rect.origin, _rectRotated ? Size{_rect.size.height, _rect.size.width} : _rect.size);
-    _quad.setTexCoords(stored.getMinX() / whole.width, stored.getMinY() / whole.height, stored.getMaxX() / whole.width,
-                       stored.getMaxY() / whole.height);
+    _quad.setTexCoords(stored, whole);
     Tex2F &tl = _quad.tl.texCoords, &bl = _quad.bl.texCoords, &tr = _quad.tr.texCoords, &br = _quad.br.texCoords;
     if (_rectRotated) std::tie(tl, tr, br, bl) = std::tuple(tr, br, bl, tl);
     if (_flippedX) std::tie(tl, tr, bl, br) = std::tuple(tr, tl, br, bl);

@@ -40,7 +40,7 @@ void SpriteFrameCache::addSpriteFramesWithFile(const std::string &plist) {
         return logWithLevel(kLogError, "cocos2d: SpriteFrameCache: the sheet %s has no picture", plist.c_str());
 
     const float scale = director.getContentScaleFactor();
-    const Vec2 corner = texture->getRegion().value_or(Rect::ZERO).origin;
+    const Vec2 corner = texture->getPictureRect().origin;
     for (const auto &[name, rect, rotated, offset, sourceSize] : sheet->frames)
         _frames.try_emplace(name,
                             makeRef<SpriteFrame>(*texture, Rect((corner + rect.origin) / scale, rect.size / scale),

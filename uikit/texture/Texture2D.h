@@ -88,6 +88,8 @@ public:
     float getMaxT() const { return _pixelsHigh ? 1 : 0; }
     // Where the picture lies in a texture that has a border round it, as that of a block file has; in pixels.
     const std::optional<Rect> &getRegion() const { return _region; }
+    // That region, or else the whole texture.
+    Rect getPictureRect() const { return _region.value_or(Rect(Vec2::ZERO, getContentSizeInPixels())); }
 
     PixelFormat getPixelFormat() const { return _pixelFormat; }
     int getBitsPerPixelForFormat() const { return getBitsPerPixelForFormat(_pixelFormat); }

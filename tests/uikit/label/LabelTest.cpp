@@ -1,9 +1,12 @@
+#include "engine/kvimage/FormatTables.h"
+#include "tests/engine/kvimage/ContainerFiles.h"
 #include "tests/support/uikit/TextTest.h"
 #include "uikit/label/LabelRich.h"
 #include "uikit/label/TextFieldTTF.h"
 #include "uikit/render/IRenderer.h"
 #include "uikit/shader/GLProgramCache.h"
 #include "uikit/shader/GLProgramState.h"
+#include "uikit/sprite/LabelAtlas.h"
 #include "uikit/sprite/SpriteFrameCache.h"
 
 // What the pixels of labels are, tests/game/ui_text tells.
@@ -81,6 +84,20 @@ TEST_F(Labels, LettersStandByAdvanceKerningAndLineHeight) {
         label->setString(nothing);
         EXPECT_TRUE(listRects().empty() && label->getContentSize() == Size::ZERO);
     }
+}
+
+TEST_F(Labels, LettersOfABlockFileCountFromWithinItsBorder) {
+    const uint32_t format = kivo::image::ToGLInternalFormat(kivo::image::PF_DXT1);
+    folder.Write("cells.cbk",
+                 kivo::image::CompBlksFile{format, 0, {16, 16, 8, 8, 4, 4}, 0, std::string(128, 'x')}.Bytes());
+    folder.Write("cells.fnt", kivo::tests::BitmapFontFile{4, {"cells.cbk"}, {{'c', 0, 4, 4, 4, 0, 0, 4, 0}}}.Bytes());
+    show(Label::createWithBMFont("cells.fnt", "c"));
+    show(Label::createWithCharMap("cells.cbk", 4, 4, 'a'))->setString("ce");
+    show(LabelAtlas::create("ce", "cells.cbk", 4, 4, 'a'));
+    const std::vector<Rect> sources = listDrawn([](V3F_C4B_T2F tl, V3F_C4B_T2F br) {
+        return Rect::fromEdges(16 * tl.texCoords.u, 16 * tl.texCoords.v, 16 * br.texCoords.u, 16 * br.texCoords.v);
+    });
+    EXPECT_EQ(sources, std::vector(3, Rect(4, 8, 4, 4)));
 }
 
 TEST_F(Labels, AllKindsOfFontKeepTheirSizeInPoints) {

@@ -224,7 +224,8 @@ TEST_F(Shapes, APanelKeepsItsCorners) {
 
 TEST_F(Shapes, APanelOfATurnedAndTrimmedFrameKeepsItsClearEdge) {
     // Before a sheet cut its top row off and turned the rest: "--- rwg byw".
-    SpriteFrame *frame = SpriteFrame::createWithTexture(Crisp("br yw wg")->getTexture(), {0, 0, 3, 2}, true, {0, -0.5f}, {3, 3});
+    SpriteFrame *frame =
+        SpriteFrame::createWithTexture(Crisp("br yw wg")->getTexture(), {0, 0, 3, 2}, true, {0, -0.5f}, {3, 3});
     Add(Enlarged(ui::Scale9Sprite::createWithSpriteFrame(frame), 16))->setContentSize({4, 4});
     EXPECT_EQ(Cells(), ".... rwwg rwwg byyw");
 }
@@ -271,7 +272,8 @@ TEST_F(Shapes, RenderTexturesNestStandUprightAndAreSaved) {
 
 TEST_F(Shapes, ATextureThatDrawsItsChildrenIsFreeOfTheClipsRoundIt) {
     ClippingNode *clip = Add(ClippingNode::create(Box({0, 0}, {48, 64})));
-    RenderTexture *texture = Add(RenderTexture::create(64, 64), Add(ClippingRectangleNode::create({0, 16, 64, 48}), clip));
+    RenderTexture *texture =
+        Add(RenderTexture::create(64, 64), Add(ClippingRectangleNode::create({0, 16, 64, 48}), clip));
     texture->getSprite()->setPosition(32, 32);
     texture->setAutoDraw(true);
     Node *brush = Add(Box({0, 0}, {16, 64}), texture);
@@ -330,8 +332,10 @@ TEST_F(Shapes, MergedBlocksLookAsTheyDoAloneAndAreOneDraw) {
                 Add(Enlarged(Sprite::create(name), 4))->setPositionX(std::exchange(x, 32));
             }
             size_t draws = 0;
-            EventListener *counter = EventDispatcher::getInstance()->addCustomEventListener(
-                Director::EVENT_AFTER_VISIT, [&](EventCustom *) { draws = size_t(Director::getInstance()->getRenderer()->getDrawnBatches()); });
+            EventListener *counter =
+                EventDispatcher::getInstance()->addCustomEventListener(Director::EVENT_AFTER_VISIT, [&](EventCustom *) {
+                    draws = size_t(Director::getInstance()->getRenderer()->getDrawnBatches());
+                });
             EXPECT_EQ(Cells(), cells);
             EXPECT_EQ(draws, merges ? 1u : 2u);
             EventDispatcher::getInstance()->removeEventListener(counter);
