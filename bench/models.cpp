@@ -1,8 +1,10 @@
-// Reading a mesh, a frame of unchanged models and a ray, each beside the least that could do the work.
+// Reading a mesh, a frame of unchanged models, a ray and skinning, each beside the least that could do the work.
 
 #include "engine/world/World.h"
+#include "engine/world/anim/Animator.h"
 #include "engine/world/mesh/MeshFile.h"
-#include "engine/world/model/Model.h"
+#include "engine/world/model/MeshSkelSegment.h"
+#include "engine/world/model/ModelSkeletal.h"
 #include "engine/world/model/RayTests.h"
 #include "engine/world/scene/IScene.h"
 #include "tests/engine/render/RendererRig.h"
@@ -11,6 +13,7 @@
 #include <benchmark/benchmark.h>
 
 #include <random>
+#include <xmmintrin.h>
 
 using namespace kivo;
 using math3d::Vector3;
@@ -131,5 +134,57 @@ void RayAgainstModel(benchmark::State &state) {
     for (auto _ : state) benchmark::DoNotOptimize(cast());
 }
 BENCHMARK(RayAgainstModel)->Unit(benchmark::kMicrosecond);
+
+// --- Positions and normals of 5,000 vertices that have four bones each
+
+constexpr uint8_t kBoneCount = 64;
+
+Shape SkinnedBall() {
+    Shape ball = Shape::Ball(1, 99, 49);
+    for (size_t i = 0; tests::ShapeVertex & vertex : ball.vertices) {
+        for (uint8_t &bone : vertex.bones) bone = uint8_t(i++ * 7 % kBoneCount);
+        vertex.weights = {0.4f, 0.3f, 0.2f, 0.1f};
+    }
+    return ball;
+}
+
+void SkinByHand(benchmark::State &state) {
+    const Shape ball = SkinnedBall();
+    const std::vector<math3d::Matrix> skin(kBoneCount, tests::Bone().bind);
+    std::vector<Vector3> positions(ball.vertices.size() + 1), normals = positions; // a store takes 16 bytes
+    for (auto _ : state) {
+        for (size_t i = 0; const tests::ShapeVertex &vertex : ball.vertices) {
+            __m128 x = {}, y = {}, z = {}, origin = {};
+#pragma GCC unroll 4
+            for (size_t k = 0; k < 4; ++k) {
+                const auto &rows = skin[vertex.bones[k]].m;
+                const __m128 weight = _mm_set1_ps(vertex.weights[k]);
+                x += _mm_loadu_ps(rows[0]) * weight, y += _mm_loadu_ps(rows[1]) * weight;
+                z += _mm_loadu_ps(rows[2]) * weight, origin += _mm_loadu_ps(rows[3]) * weight;
+            }
+            const Vector3 &p = vertex.position, &n = vertex.normal;
+            _mm_storeu_ps(&positions[i].x, x * p.x + y * p.y + z * p.z + origin);
+            _mm_storeu_ps(&normals[i++].x, x * n.x + y * n.y + z * n.z);
+        }
+        benchmark::ClobberMemory();
+    }
+}
+BENCHMARK(SkinByHand)->Unit(benchmark::kMicrosecond);
+
+void SkinSegment(benchmark::State &state) {
+    Stage stage;
+    world::World::Instance().EnableGpuSkin(false);
+    tests::ModelFile file = tests::ModelFile::Of(SkinnedBall());
+    file.mesh.tangents = false;
+    for (int bone = 0; bone < kBoneCount; ++bone) file.mesh.bones.push_back({std::to_string(bone)});
+    file.Save(stage.rig.folder.Path() / "skinned");
+    world::ModelSkeletal &model = *world::ModelSkeletal::Of(world::World::Instance().CreateModel("skinned.gim"));
+    stage.scene->AddObject(&model);
+    for (auto _ : state) {
+        model.GetAnimPlayer().SetBoneMatrix(0, tests::Bone().bind); // a new pose
+        static_cast<world::MeshSkelSegment *>(model.GetSegment(0))->Skin(true);
+    }
+}
+BENCHMARK(SkinSegment)->Unit(benchmark::kMicrosecond);
 
 } // namespace

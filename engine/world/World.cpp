@@ -11,7 +11,6 @@
 #include "engine/world/anim/GisLoader.h"
 #include "engine/world/anim/SkelAnimsDataMgr.h"
 #include "engine/world/mesh/MeshDataMgr.h"
-#include "engine/world/model/BoneLinks.h"
 #include "engine/world/model/Model.h"
 #include "engine/world/model/ModelFactory.h"
 #include "engine/world/objects/Light.h"
@@ -150,7 +149,6 @@ void World::Update(float milliseconds) {
         GraphOperation operation;
         scene->StepMovingNodes(milliseconds);
         scene->Update(milliseconds);
-        PlaceLinkedModels(*scene);
     }
     ReportCounter<"FrameProfile_TotalParticleCount">(g_worldCounters.totalParticles);
     const MeshDataMgr::Totals meshes = MeshDataMgr::Instance().GetTotals();

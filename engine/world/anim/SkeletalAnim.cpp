@@ -1,5 +1,6 @@
 #include "engine/world/anim/SkeletalAnim.h"
 
+#include "engine/framework/Text.h"
 #include "engine/game/IGame.h"
 
 namespace kivo::world {
@@ -134,6 +135,26 @@ std::span<const Matrix> SkeletalAnim::GetSkinMatrices() {
             math3d::Multiply(inverses[bone], matrices_[bone], skinMatrices_[bone]);
     }
     return skinMatrices_;
+}
+
+// --- Names
+
+uint8_t SkeletalAnim::FindBone(std::string_view name) const {
+    for (size_t bone = 0; bone < boneStates_.size() && !name.empty(); ++bone)
+        if (sys::EqualsNoCase(boneStates_[bone].name, name)) return uint8_t(bone);
+    const uint8_t bone = rig_->FindBone(name);
+    return bone < boneStates_.size() && !boneStates_[bone].name.empty() ? kNoBone : bone;
+}
+
+const char *SkeletalAnim::GetBoneName(uint32_t bone) const {
+    if (bone < boneStates_.size() && !boneStates_[bone].name.empty()) return boneStates_[bone].name.c_str();
+    return bone < GetBoneCount() ? rig_->GetSkeleton().names[bone].c_str() : nullptr;
+}
+
+void SkeletalAnim::SetBoneName(uint32_t bone, std::string_view name) {
+    if (bone >= GetBoneCount()) return;
+    boneStates_.resize(GetBoneCount());
+    boneStates_[bone].name = sys::ToLowerCopy(name.substr(0, kAnimNameSize));
 }
 
 // --- Asking

@@ -74,6 +74,12 @@ public:
 
     // --- Bones: SkeletalAnim.cpp
 
+    // Letter case does not count. kNoBone when there is none.
+    uint8_t FindBone(std::string_view name) const;
+    const char *GetBoneName(uint32_t bone) const;
+    // For this model alone. Its meshes and animations go on knowing the bone as they did.
+    void SetBoneName(uint32_t bone, std::string_view name);
+
     // In the model's space.
     std::span<const math3d::Matrix> GetBoneMatrices() const { return matrices_; }
     // From the bind pose into that; made at the first call after a change.
@@ -136,6 +142,7 @@ private:
         bool isDisconnected = false;
         uint8_t lockedAxes = 0;
         std::unique_ptr<DynamicBone> dynamic;
+        std::string name; // in lower case; empty for the skeleton's
     };
 
     bool Step(SkelPlayState &state) const;

@@ -16,27 +16,41 @@ void CopyArray(std::span<const uint8_t> bytes, T *out) {
     if (!bytes.empty()) std::memcpy(static_cast<void *>(out), bytes.data(), bytes.size());
 }
 
-template <class T>
-void AppendArray(common::ByteReader &in, uint64_t count, std::vector<T> &out) {
+template <class T, class Allocator>
+void AppendArray(common::ByteReader &in, uint64_t count, std::vector<T, Allocator> &out) {
     const std::span<const uint8_t> bytes = in.ReadBytes(count * sizeof(T));
     const size_t first = out.size();
     out.resize(first + bytes.size() / sizeof(T));
     CopyArray(bytes, out.data() + first);
 }
 
+// By copying what is done, which is several times as fast as storing 12 bytes at a time.
+template <class T>
+void FillArray(MeshArray<T> &out, size_t count, const T &value) {
+    constexpr size_t kLongestCopy = 1024; // stays in the nearest cache
+    out.resize(count);
+    if (count > 0) out[0] = value;
+    for (size_t done = 1, step; done < count; done += step)
+        std::copy_n(out.begin(), step = std::min({done, count - done, kLongestCopy}), out.begin() + ptrdiff_t(done));
+}
+
 struct IndexLimits {
     uint16_t lowest = 0xFFFF, highest = 0;
 };
 
-// Hot: in rows of a fixed length, of which the compiler makes SIMD instructions.
+// Hot: in rows of a fixed length, of which the compiler makes SIMD instructions; SSE2 has them for signed numbers.
 inline IndexLimits FindLimits(std::span<const uint16_t> indices) {
-    constexpr size_t kRow = 128;
-    uint16_t lowest = 0xFFFF, highest = 0;
-    const auto take = [&](uint16_t index) { lowest = std::min(lowest, index), highest = std::max(highest, index); };
+    constexpr size_t kRow = 1024;
+    constexpr uint16_t kSign = 0x8000;
+    int16_t lowest = INT16_MAX, highest = INT16_MIN;
+    const auto take = [&](uint16_t index) {
+        const auto shifted = int16_t(index ^ kSign);
+        lowest = std::min(lowest, shifted), highest = std::max(highest, shifted);
+    };
     for (; indices.size() >= kRow; indices = indices.subspan(kRow))
         for (size_t i = 0; i < kRow; ++i) take(indices[i]);
     std::ranges::for_each(indices, take);
-    return {lowest, highest};
+    return {uint16_t(lowest ^ kSign), uint16_t(highest ^ kSign)};
 }
 
 constexpr uint32_t SwapRedAndBlue(uint32_t color) {

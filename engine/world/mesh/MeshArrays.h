@@ -18,6 +18,19 @@ inline constexpr uint8_t kNoBone = 255;
 using BoneIndices = std::array<uint8_t, 4>;
 using BoneWeights = std::array<float, 4>;
 
+// Growing it leaves the new items as they are, for the reader that is about to fill them.
+template <class T>
+struct UnfilledAllocator : std::allocator<T> {
+    template <class Other>
+    struct rebind {
+        using other = UnfilledAllocator<Other>;
+    };
+    void construct(T *) {}
+    void construct(T *place, const T &value) { *place = value; }
+};
+template <class T>
+using MeshArray = std::vector<T, UnfilledAllocator<T>>;
+
 // A sub-mesh's share of the vertices and triangles.
 struct SubMeshRange {
     uint32_t firstVertex = 0, vertexCount = 0;
@@ -38,13 +51,13 @@ struct MeshVertexData {
     uint32_t uvChannelCount = 0;
     bool storesTangents = false; // else they all point up
 
-    std::vector<math3d::Vector3> positions, normals; // one frame after the other
-    std::vector<math3d::Vector3> tangents;
-    std::vector<math3d::Vector2> uvs; // one channel after the other; without any, one of zeros for the shaders
-    std::vector<uint32_t> colors;     // empty unless some sub-mesh has them
-    std::vector<BoneIndices> bones;   // these two are empty without a skeleton
+    MeshArray<math3d::Vector3> positions, normals; // one frame after the other
+    MeshArray<math3d::Vector3> tangents;
+    MeshArray<math3d::Vector2> uvs; // one channel after the other; without any, one of zeros for the shaders
+    std::vector<uint32_t> colors;   // empty unless some sub-mesh has them
+    std::vector<BoneIndices> bones; // these two are empty without a skeleton
     std::vector<BoneWeights> weights;
-    std::vector<uint16_t> indices; // from the mesh's first vertex
+    MeshArray<uint16_t> indices; // from the mesh's first vertex
 
     uint32_t GetTriangleCount() const { return uint32_t(indices.size() / 3); }
     std::span<const math3d::Vector3> GetPositions(uint32_t frame = 0) const { return GetRow(positions, frame); }
@@ -56,7 +69,7 @@ struct MeshVertexData {
 
 private:
     template <class T>
-    std::span<const T> GetRow(const std::vector<T> &rows, uint32_t row) const {
+    std::span<const T> GetRow(const MeshArray<T> &rows, uint32_t row) const {
         return std::span(rows).subspan(size_t(row) * vertexCount, vertexCount);
     }
 };

@@ -35,9 +35,9 @@ Attribute Floats(Semantic semantic, uint32_t count, const void *data) {
 
 // Those that move come first.
 Attributes ListAttributes(const MeshVertexData &vertices, const DeformedVertices *deformed) {
-    Attributes list = {Floats(Semantic::Position, 3, (deformed ? deformed->positions : vertices.positions).data()),
-                       Floats(Semantic::Normal, 3, (deformed ? deformed->normals : vertices.normals).data()),
-                       Floats(Semantic::Tangent, 3, (deformed ? deformed->tangents : vertices.tangents).data())};
+    Attributes list = {Floats(Semantic::Position, 3, deformed ? deformed->positions.data() : vertices.positions.data()),
+                       Floats(Semantic::Normal, 3, deformed ? deformed->normals.data() : vertices.normals.data()),
+                       Floats(Semantic::Tangent, 3, deformed ? deformed->tangents.data() : vertices.tangents.data())};
     if (!vertices.colors.empty())
         list.push_back({{Semantic::Color0, ComponentType::UByte, 4, true, true}, vertices.colors.data()});
     for (uint32_t channel = 0; channel < std::max(vertices.uvChannelCount, 1u); ++channel)

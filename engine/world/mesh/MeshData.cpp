@@ -164,7 +164,8 @@ void MeshData::PrepareForModels() {
     if (mesh_.header.encoding != MeshFileHeader::kHalfFloats &&
         std::ranges::any_of(std::views::iota(0u, GetSubMeshCount()), hasLightMap)) {
         if (vertices.uvChannelCount == 0) LogError("Fatal error, model does not have uv data!");
-        if (vertices.uvChannelCount == 1) vertices.uvs.resize(++vertices.uvChannelCount * size_t(vertices.vertexCount));
+        if (vertices.uvChannelCount == 1)
+            vertices.uvs.resize(++vertices.uvChannelCount * size_t(vertices.vertexCount), {});
     }
     SetupSkinning();
 }

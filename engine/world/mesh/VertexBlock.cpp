@@ -83,7 +83,7 @@ private:
         if (out_.storesTangents)
             AppendArray(in_, out_.vertexCount, out_.tangents);
         else
-            out_.tangents.assign(out_.vertexCount, {0, 1, 0});
+            FillArray(out_.tangents, out_.vertexCount, {0, 1, 0});
     }
 
     void ReadIndices() {
@@ -104,7 +104,7 @@ private:
     }
 
     void ReadUVs() {
-        out_.uvs.resize(size_t(std::max(out_.uvChannelCount, 1u)) * out_.vertexCount);
+        FillArray(out_.uvs, size_t(std::max(out_.uvChannelCount, 1u)) * out_.vertexCount, {});
         for (const SubMeshRange &range : out_.ranges)
             for (size_t channel = 0; channel < range.uvChannelCount; ++channel)
                 ReadPacked(

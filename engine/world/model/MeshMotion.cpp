@@ -1,7 +1,6 @@
 #include "engine/world/model/MeshMotion.h"
 
 #include "engine/world/model/MeshSegment.h"
-#include "engine/world/model/Model.h"
 #include "engine/world/track/TrackData.h"
 #include "engine/world/track/TrackFactory.h"
 #include "engine/world/track/TrackSampled.h"
@@ -21,15 +20,23 @@ TrackPtr MakeTrack(TrackData &data) {
     return track;
 }
 
+// One that is shorter than its clock and does not loop waits at its end.
+void Follow(ITrack &track, const utils::PlayClock &clock) {
+    const auto time = float(clock.GetPosition());
+    track.SetTime(track.IsLoop() ? time : std::min(time, track.GetDuration()));
+}
+
 } // namespace
 
-std::unique_ptr<MeshMotion> MeshMotion::Make(const Model &model) {
+std::unique_ptr<MeshMotion> MeshMotion::Make(MeshData &data) {
     MeshMotion motion;
-    for (uint32_t i = 0; const SocketData *socket = model.GetSocket(i); ++i)
-        if (socket->track) motion.sockets_.push_back({i, socket->syncToMorph, MakeTrack(*socket->track)});
+    for (uint32_t i = 0; const SocketData &socket : data.GetSockets()) {
+        if (socket.track) motion.sockets_.push_back({i, socket.syncToMorph, MakeTrack(*socket.track)});
+        ++i;
+    }
 
     // A skeleton alone moves the vertices of its meshes.
-    if (const MeshData &data = model.GetSegment(0)->GetMeshData(); !data.IsSkeletal() && data.IsAnimated()) {
+    if (data.GetMeshFile().skeleton.GetBoneCount() == 0 && data.IsAnimated()) {
         const MeshFile &file = data.GetMeshFile();
         if (file.vertices.frameCount > 1 && file.keyTimes)
             motion.frames_.SetLength(std::max(float(file.keyTimes->GetLength()), kShortestLength));
@@ -56,23 +63,22 @@ const ITrack *MeshMotion::GetSocketTrack(uint32_t socket) const {
     return found == sockets_.end() ? nullptr : found->track.get();
 }
 
-bool MeshMotion::Update(MeshSegment &segment) {
+MeshMotion::Changes MeshMotion::Update(MeshSegment &segment) {
     frames_.Update();
     tracks_.Update();
     const bool hasFrames = GetClock(AnimType::Morph);
     for (const auto &[socket, followsFrames, track] : sockets_) {
         if (followsFrames && hasFrames)
-            track->SetTime(float(frames_.GetPosition()));
+            Follow(*track, frames_);
         else
             TrackBase::Of(track.get())->Update();
     }
-    if (!hasFrames && subMeshTracks_.empty()) return false;
-    if (shownFrameTime_ == frames_.GetPosition() && shownTrackTime_ == tracks_.GetPosition()) return false;
+    if (!hasFrames && subMeshTracks_.empty()) return {};
+    if (shownFrameTime_ == frames_.GetPosition() && shownTrackTime_ == tracks_.GetPosition()) return {};
     shownFrameTime_ = frames_.GetPosition();
     shownTrackTime_ = tracks_.GetPosition();
     ShowFrame(segment);
-    ApplyTracks(segment);
-    return true;
+    return {true, ApplyTracks(segment)};
 }
 
 void MeshMotion::ShowFrame(MeshSegment &segment) const {
@@ -90,12 +96,16 @@ void MeshMotion::ShowFrame(MeshSegment &segment) const {
     mix(from.GetNormals(frame), from.GetNormals(next), segment.GetOwnVertices()->normals);
 }
 
-void MeshMotion::ApplyTracks(MeshSegment &segment) const {
+bool MeshMotion::ApplyTracks(MeshSegment &segment) const {
     DeformedVertices &vertices = *segment.GetOwnVertices();
+    bool hasFlipped = false;
     for (size_t subMesh = 0; subMesh < subMeshTracks_.size(); ++subMesh) {
+        Follow(*subMeshTracks_[subMesh], tracks_);
+        const Transform &placement = subMeshTracks_[subMesh]->GetTransform();
+        bool &isMirrored = segment.GetSubMeshes()[subMesh].isMirrored;
+        hasFlipped |= std::exchange(isMirrored, placement.IsMirrored()) != placement.IsMirrored();
         math3d::Matrix matrix;
-        subMeshTracks_[subMesh]->SetTime(float(tracks_.GetPosition()));
-        if (!subMeshTracks_[subMesh]->GetMatrix(matrix)) continue;
+        placement.ToMatrix(matrix);
         // Normals go by the transpose of the inverse, which keeps them upright under an uneven scale.
         math3d::Matrix inverse = matrix;
         inverse.Inverse();
@@ -106,6 +116,7 @@ void MeshMotion::ApplyTracks(MeshSegment &segment) const {
             n = Vector3{n.Dot(inverse.GetRow(0)), n.Dot(inverse.GetRow(1)), n.Dot(inverse.GetRow(2))}.Normalized();
         }
     }
+    return hasFlipped;
 }
 
 } // namespace kivo::world

@@ -7,26 +7,33 @@
 
 namespace kivo::world {
 
+class MeshData;
 class MeshSegment;
-class Model;
 
 // Scripts know the numbers.
 enum class AnimType : int { Skeletal = 1, Morph = 2, Track = 4, Sequence = 8 };
 
-// What moves of a model without bones: the vertex frames and the sub-meshes' tracks of its first mesh, and the tracks
-// of its sockets. All of them play from the start. Main thread only.
+// What moves of one mesh of a model without the help of bones: its vertex frames, and the tracks of its sub-meshes and
+// of its sockets. All of them play from the start. Its segment owns it. Main thread only.
 class MeshMotion {
 public:
-    // Null when it has none of them. It is made anew whenever the model's meshes change.
-    static std::unique_ptr<MeshMotion> Make(const Model &model);
+    struct Changes {
+        bool vertices = false;
+        bool mirroring = false; // of a sub-mesh
+
+        void operator|=(Changes other) { vertices |= other.vertices, mirroring |= other.mirroring; }
+    };
+
+    // Null when it has none of them. The data outlives it.
+    static std::unique_ptr<MeshMotion> Make(MeshData &data);
 
     // Null for a type that it does not have. Whatever is done to it shows in the next update.
     utils::PlayClock *GetClock(AnimType type);
-    // Null for a socket without a track.
+    // By the mesh's own number. Null for a socket without a track.
     const ITrack *GetSocketTrack(uint32_t socket) const;
     bool MovesSockets() const { return !sockets_.empty(); }
-    // One frame. True when the segment's vertices have changed.
-    bool Update(MeshSegment &segment);
+    // One frame.
+    Changes Update(MeshSegment &segment);
 
 private:
     struct SocketTrack {
@@ -36,7 +43,8 @@ private:
     };
 
     void ShowFrame(MeshSegment &segment) const;
-    void ApplyTracks(MeshSegment &segment) const;
+    // True when a sub-mesh has begun or ceased to be mirrored.
+    bool ApplyTracks(MeshSegment &segment) const;
 
     utils::PlayClock frames_, tracks_;
     double shownFrameTime_ = -1, shownTrackTime_ = -1;

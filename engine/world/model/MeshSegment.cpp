@@ -10,7 +10,7 @@ struct MeshSegment::Own {
     explicit Own(const MeshVertexData &from)
         : vertices{{from.GetPositions().begin(), from.GetPositions().end()},
                    {from.GetNormals().begin(), from.GetNormals().end()},
-                   from.tangents},
+                   {from.tangents.begin(), from.tangents.end()}},
           buffer(from, vertices) {}
 
     DeformedVertices vertices;
@@ -19,7 +19,7 @@ struct MeshSegment::Own {
 
 MeshSegment::MeshSegment(MeshData &data)
     : data_(common::Hold(&data)), materials_(&data.GetMaterialVariants().GetOriginal(*data.GetMaterialGroup())),
-      subMeshes_(data.GetSubMeshCount()) {
+      subMeshes_(data.GetSubMeshCount()), motion_(MeshMotion::Make(data)) {
     data.PrepareForModels();
     for (uint32_t i = 0; i < subMeshes_.size(); ++i) subMeshes_[i] = {this, i};
     if (data.SharesVertices())
@@ -39,7 +39,8 @@ bool MeshSegment::SetMacro(const char *name, const char *value) {
 }
 
 std::span<const Vector3> MeshSegment::GetPositions() const {
-    return own_ ? own_->vertices.positions : data_->GetVertexData().GetPositions();
+    if (own_) return own_->vertices.positions;
+    return posedPositions_.empty() ? data_->GetVertexData().GetPositions() : posedPositions_;
 }
 
 DeformedVertices *MeshSegment::GetOwnVertices() { return own_ ? &own_->vertices : nullptr; }

@@ -2,6 +2,7 @@
 
 #include "engine/world/mesh/MeshBuffers.h"
 #include "engine/world/mesh/MeshData.h"
+#include "engine/world/model/MeshMotion.h"
 #include "engine/world/model/RenderOrder.h"
 
 namespace kivo::world {
@@ -28,6 +29,9 @@ public:
     virtual const math3d::BoxSphere &GetBounds() const { return data_->GetMeshBounds(); }
     const math3d::BoxSphere &GetSubMeshBounds(uint32_t subMesh) const { return data_->GetSubMeshes()[subMesh].bounds; }
 
+    // Null for most.
+    MeshMotion *GetMotion() const { return motion_.get(); }
+
     // The mesh's materials under the macros that this model needs.
     const MaterialVariants::Variant &GetMaterials() const { return *materials_; }
     // False when that changes none of them.
@@ -36,7 +40,7 @@ public:
     // --- Vertices
 
     bool SharesVertices() const { return !own_; }
-    // As they lie now.
+    // As they lie now, once UpdateDeformation has been called.
     std::span<const math3d::Vector3> GetPositions() const;
     // Null while it shares them. Whoever writes them calls MeshRenderer::OnVerticesChanged.
     DeformedVertices *GetOwnVertices();
@@ -44,8 +48,9 @@ public:
     void TransformVertices(const math3d::Matrix &matrix);
     // For each of the mesh data's GPU bones a quaternion, a translation and a scale; at first those of the bind pose.
     std::span<std::array<float, 8>> GetBonePalette() { return palette_; }
-    // Before every look at its positions or its picker.
+    // Before every look at its positions, and at its picker.
     virtual void UpdateDeformation() {}
+    virtual void UpdatePicker() {}
     // Of the sub-meshes that are shown; the matrix may be null.
     void AddVertexBounds(PointBounds &bounds, const math3d::Matrix *matrix) const;
 
@@ -64,6 +69,8 @@ public:
     bool IsCulledByFrustum(const ViewFrustum &frustum);
 
 protected:
+    // Where the vertex shader puts the vertices; empty until somebody has asked.
+    std::vector<math3d::Vector3> posedPositions_;
     // Where the picker's vertices lie now, if they have moved one by one; else its place, if it has moved as a whole.
     std::vector<math3d::Vector3> pickerPositions_;
     std::unique_ptr<math3d::Matrix> pickerMatrix_;
@@ -71,6 +78,8 @@ protected:
 private:
     struct Own;
 
+    // Neither the bounds nor the octrees of its mesh data hold then.
+    bool IsDeformed() const { return own_ || !posedPositions_.empty(); }
     bool HitTriangles(const math3d::Line3 &ray, SegmentHit &hit, bool stopAtFirst);
 
     MeshDataPtr data_;
@@ -79,6 +88,7 @@ private:
     std::shared_ptr<SharedMeshBuffer> shared_; // one of these two
     std::unique_ptr<Own> own_;
     std::vector<std::array<float, 8>> palette_;
+    std::unique_ptr<MeshMotion> motion_;
 };
 
 } // namespace kivo::world

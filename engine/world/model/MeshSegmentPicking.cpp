@@ -50,8 +50,6 @@ private:
     std::optional<uint32_t> hit_;
 };
 
-bool Nears(const Line3 &ray, const math3d::BoxSphere &bounds) { return RayNearsBox(ray, bounds.center, bounds.half); }
-
 bool IsTested(const RenderOrder &record) {
     return record.hitMask != HitMask::Skip && (record.isVisible || record.hitMask == HitMask::Enforce);
 }
@@ -59,15 +57,18 @@ bool IsTested(const RenderOrder &record) {
 } // namespace
 
 bool MeshSegment::HitTriangles(const Line3 &ray, SegmentHit &hit, bool stopAtFirst) {
-    if (!Nears(ray, GetBounds())) return false;
+    const auto misses = [&](const math3d::BoxSphere &bounds) {
+        return !IsDeformed() && !RayNearsBox(ray, bounds.center, bounds.half);
+    };
+    if (misses(GetBounds())) return false;
     const MeshVertexData &vertices = data_->GetVertexData();
     bool isHit = false;
     for (const RenderOrder &record : subMeshes_) {
-        if (!IsTested(record) || !Nears(ray, GetSubMeshBounds(record.subMesh))) continue;
+        if (!IsTested(record) || misses(GetSubMeshBounds(record.subMesh))) continue;
         const bool frontOnly = !record.isMirrored && (!record.material || record.material->GetCullBack());
         TriangleTest test(ray, GetPositions(), vertices.GetIndices(vertices.ranges[record.subMesh]),
                           {frontOnly, stopAtFirst});
-        const auto triangle = test.Run(SharesVertices() ? data_->GetOctree(record.subMesh) : nullptr, hit.distance);
+        const auto triangle = test.Run(IsDeformed() ? nullptr : data_->GetOctree(record.subMesh), hit.distance);
         if (!triangle) continue;
         hit.subMesh = record.subMesh;
         hit.triangle = *triangle;

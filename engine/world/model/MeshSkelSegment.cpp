@@ -28,13 +28,15 @@ void ForEachBlend(std::span<const BoneIndices> bones, std::span<const BoneWeight
     for (size_t bone = 0; bone < matrices.size(); ++bone)
         matrices[bone] = remap[bone] < skin.size() ? &skin[remap[bone]] : nullptr;
     for (size_t vertex = 0; vertex < bones.size(); ++vertex) {
-        const BoneIndices own = bones[vertex];
+        const BoneIndices &own = bones[vertex];
         const Matrix *m = matrices[own[0]];
         if (!m) continue;
         float weight = own[1] == kNoBone ? 1 : weights[vertex][0];
         Blend blend = {weight * LoadRow(m->m[0]), weight * LoadRow(m->m[1]), weight * LoadRow(m->m[2]),
                        weight * LoadRow(m->m[3])};
-        for (size_t i = 1; i < own.size() && (m = matrices[own[i]]); ++i) {
+#pragma GCC unroll 3
+        for (size_t i = 1; i < own.size(); ++i) {
+            if (!(m = matrices[own[i]])) break;
             weight = weights[vertex][i];
             blend.x += weight * LoadRow(m->m[0]), blend.y += weight * LoadRow(m->m[1]);
             blend.z += weight * LoadRow(m->m[2]), blend.origin += weight * LoadRow(m->m[3]);
@@ -53,8 +55,12 @@ void MeshSkelSegment::BindSkeleton(const Rig &rig) {
     }
 }
 
+bool MeshSkelSegment::Catch(uint32_t &version) const {
+    return std::exchange(version, player_.GetPoseVersion()) != player_.GetPoseVersion();
+}
+
 bool MeshSkelSegment::Skin(bool withNormals) {
-    if (std::exchange(drawnPose_, player_.GetPoseVersion()) == player_.GetPoseVersion()) return false;
+    if (!Catch(drawnPose_)) return false;
     SharesVertices() ? FillPalette() : SkinVertices(withNormals);
     return !SharesVertices();
 }
@@ -76,20 +82,32 @@ void MeshSkelSegment::FillPalette() {
 void MeshSkelSegment::SkinVertices(bool withNormals) {
     const MeshVertexData &from = GetMeshData().GetVertexData();
     DeformedVertices &to = *GetOwnVertices();
+    // As locals, for the compiler cannot tell that no store reaches the arrays' own pointers.
+    const Vector3 *positions = from.positions.data(), *normals = from.normals.data(), *tangents = from.tangents.data();
+    Vector3 *newPositions = to.positions.data(), *newNormals = to.normals.data(), *newTangents = to.tangents.data();
     const bool withTangents = withNormals && from.storesTangents;
-    ForEachBlend(from.bones, from.weights, boneRemap_, player_.GetSkinMatrices(), [&](size_t i, const Blend &blend) {
-        to.positions[i] = blend.Point(from.positions[i]);
-        if (withNormals) to.normals[i] = blend.Direction(from.normals[i]);
-        if (withTangents) to.tangents[i] = blend.Direction(from.tangents[i]);
+    ForEachBlend(from.bones, from.weights, boneRemap_, player_.GetSkinMatrices(), [=](size_t i, const Blend &blend) {
+        newPositions[i] = blend.Point(positions[i]);
+        if (withNormals) newNormals[i] = blend.Direction(normals[i]);
+        if (withTangents) newTangents[i] = blend.Direction(tangents[i]);
     });
 }
 
 void MeshSkelSegment::UpdateDeformation() {
-    if (std::exchange(pickedPose_, player_.GetPoseVersion()) == player_.GetPoseVersion()) return;
-    if (!SharesVertices() && drawnPose_ != pickedPose_) SkinVertices(false);
+    const MeshVertexData &from = GetMeshData().GetVertexData();
+    if (from.bones.empty() || !Catch(pickedPose_)) return;
+    if (!SharesVertices()) {
+        if (drawnPose_ != pickedPose_) SkinVertices(false);
+        return;
+    }
+    if (posedPositions_.empty()) posedPositions_.assign(from.GetPositions().begin(), from.GetPositions().end());
+    ForEachBlend(from.bones, from.weights, boneRemap_, player_.GetSkinMatrices(),
+                 [&](size_t i, const Blend &blend) { posedPositions_[i] = blend.Point(from.positions[i]); });
+}
 
+void MeshSkelSegment::UpdatePicker() {
     const MeshVertexArrays *picker = GetMeshData().GetVertexArrays();
-    if (!picker || picker->part->bones.empty()) return;
+    if (!picker || picker->part->bones.empty() || !Catch(pickerPose_)) return;
     const std::span<const Matrix> skin = player_.GetSkinMatrices();
     if (picker->isRigid && boneRemap_[picker->bone] < skin.size()) {
         pickerMatrix_ = std::make_unique<Matrix>(skin[boneRemap_[picker->bone]]);

@@ -24,14 +24,17 @@ public:
     // Before it is drawn. True when its own vertices have changed since the last call. Hot.
     bool Skin(bool withNormals);
     void UpdateDeformation() override;
+    void UpdatePicker() override;
 
 private:
+    // True when the pose is another than that of the version, which then becomes the pose's.
+    bool Catch(uint32_t &version) const;
     void FillPalette();
     void SkinVertices(bool withNormals);
 
     SkeletalAnim &player_;
     std::array<uint8_t, 256> boneRemap_;
-    uint32_t drawnPose_ = 0, pickedPose_ = 0; // the player's versions
+    uint32_t drawnPose_ = 0, pickedPose_ = 0, pickerPose_ = 0; // the player's versions
 };
 
 } // namespace kivo::world

@@ -34,7 +34,7 @@ void Model::ReleaseResources() {
     renderer_.Clear();
     renderer_.SetLights(nullptr, nullptr);
     ForgetBoneLinks(*this);
-    motion_.reset();
+    hasMotion_ = false;
     segments_.clear();
     currentMesh_ = 0;
     extras_.reset();

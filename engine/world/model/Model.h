@@ -53,9 +53,9 @@ public:
     ISpaceObject *GetSocketObj(uint32_t socket, uint16_t slot, bool make);
     bool GetAttachmentMatrix(Mode mode, uint16_t index, math3d::Matrix &out) override;
 
-    // Of its vertex frames or its sub-meshes' tracks; null when it has none of that type.
-    utils::PlayClock *GetAnimClock(AnimType type) const { return motion_ ? motion_->GetClock(type) : nullptr; }
-    bool NeedsUpdate() const override { return motion_ != nullptr; }
+    // Of the vertex frames or the sub-meshes' tracks of the first mesh that has them; null when none has.
+    utils::PlayClock *GetAnimClock(AnimType type) const;
+    bool NeedsUpdate() const override { return hasMotion_; }
     void Update() override;
 
     // --- ISpaceObject and IVisibleObject
@@ -210,6 +210,7 @@ protected:
 
     // Around all meshes.
     AABB GetLocalBox() const;
+    AABB ToSpace(AABB box, BoundsSpace space) const;
     IScene *GetScene() const { return GetSpaceNode() ? GetSpaceNode()->GetScene() : nullptr; }
 
 private:
@@ -217,11 +218,13 @@ private:
 
     Extras &GetExtras();
     SpaceNode &EnsureNode();
+    // The mesh that has the socket, whose number becomes that mesh's own. Null when there is none.
+    MeshSegment *LocateSocket(uint32_t &socket) const;
+    void UpdateHasMotion();
     // Those that are always shown, once it has a node.
     void CreateSocketObjects(uint32_t firstSocket);
     void SetNodeFlag(uint32_t flag, bool on);
     bool HasNodeFlag(uint32_t flag) const { return GetSpaceNode() && (GetSpaceNode()->GetFlag() & flag); }
-    AABB ToSpace(AABB box, BoundsSpace space) const;
     math3d::Line3 ToLocal(const math3d::Line3 &ray, const math3d::Vector3 *scale) const;
 
     void RefreshTraits() {
@@ -252,7 +255,6 @@ private:
     int32_t lightChannel_ = kAllChannels;
     InstanceBatch batch_;
     std::unique_ptr<Extras> extras_;
-    std::unique_ptr<MeshMotion> motion_;
 
     ModelOptions options_;
     int32_t serial_ = 0;
@@ -269,6 +271,7 @@ private:
     bool isSHLightingSet_ = false;
     bool isBatchingAllowed_ = true, isBatchingDisabled_ = false;
     bool hasRendererColor_ = false;
+    bool hasMotion_ = false; // one of its segments
     bool isReleased_ = false;
 };
 

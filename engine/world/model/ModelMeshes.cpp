@@ -7,6 +7,7 @@
 #include "engine/world/model/MeshSegment.h"
 #include "engine/world/model/Model.h"
 #include "engine/world/model/ModelFactory.h"
+#include "engine/world/scene/Scene.h"
 #include "engine/world/space/GraphOperation.h"
 #include "engine/world/space/SpaceNode.h"
 
@@ -101,7 +102,7 @@ bool Model::AddMeshData(MeshData &data) {
     UpdateLevels();
     ApplySceneMacros();
     if (IsReceiveShadow()) SetReceiveShadow(true);
-    motion_ = MeshMotion::Make(*this);
+    UpdateHasMotion();
     OnMeshesChanged();
     CreateSocketObjects(GetSocketCount() - uint32_t(data.GetSockets().size()));
     return true;
@@ -123,7 +124,7 @@ bool Model::RemoveMesh(const char *path) {
     renderer_.RemoveSegment(*segments_[size_t(mesh)]);
     segments_.erase(segments_.begin() + mesh);
     if (currentMesh_ >= uint32_t(mesh)) currentMesh_ = currentMesh_ == uint32_t(mesh) ? 0 : currentMesh_ - 1;
-    motion_ = MeshMotion::Make(*this);
+    UpdateHasMotion();
     OnMeshesChanged();
     // Last, for their listeners may do anything to the model.
     RemoveSocketChildren(firstSocket, socketCount);
@@ -165,13 +166,18 @@ bool Model::IsSkeletal() const { return !segments_.empty() && GetMeshData(0)->Is
 
 uint32_t Model::GetSocketCount() const { return CountSockets(segments_); }
 
-SocketData *Model::GetSocket(uint32_t socket) const {
+MeshSegment *Model::LocateSocket(uint32_t &socket) const {
     for (const auto &segment : segments_) {
-        const std::span<SocketData> sockets = segment->GetMeshData().GetSockets();
-        if (socket < sockets.size()) return &sockets[socket];
-        socket -= uint32_t(sockets.size());
+        const auto count = uint32_t(segment->GetMeshData().GetSockets().size());
+        if (socket < count) return segment.get();
+        socket -= count;
     }
     return nullptr;
+}
+
+SocketData *Model::GetSocket(uint32_t socket) const {
+    const MeshSegment *segment = LocateSocket(socket);
+    return segment ? &segment->GetMeshData().GetSockets()[socket] : nullptr;
 }
 
 uint32_t Model::GetVertexCount() const {
@@ -184,6 +190,34 @@ uint32_t Model::GetUVChannelCount() const {
 
 std::span<const uint16_t> Model::GetIndexData() const {
     return segments_.empty() ? std::span<const uint16_t>() : GetMeshData(currentMesh_)->GetVertexData().indices;
+}
+
+// --- What moves without bones
+
+void Model::UpdateHasMotion() {
+    hasMotion_ = std::ranges::any_of(segments_, &MeshSegment::GetMotion);
+    // A scene asks only when the model enters it.
+    if (Scene *scene = Scene::Of(GetScene()); scene && hasMotion_) scene->ListForUpdate(*this);
+}
+
+utils::PlayClock *Model::GetAnimClock(AnimType type) const {
+    for (const auto &segment : segments_)
+        if (MeshMotion *motion = segment->GetMotion(); motion && motion->GetClock(type)) return motion->GetClock(type);
+    return nullptr;
+}
+
+void Model::Update() {
+    if (!hasMotion_) return;
+    MeshMotion::Changes changes;
+    bool movesSockets = false;
+    for (const auto &segment : segments_) {
+        if (!segment->GetMotion()) continue;
+        changes |= segment->GetMotion()->Update(*segment);
+        movesSockets |= segment->GetMotion()->MovesSockets();
+    }
+    if (changes.vertices) renderer_.OnVerticesChanged();
+    if (changes.mirroring) renderer_.InvalidateStates();
+    if (movesSockets) PlaceCarriedObjects();
 }
 
 // --- Sub-meshes

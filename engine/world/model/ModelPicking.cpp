@@ -51,7 +51,7 @@ bool Model::HitByRay(const Line3 &ray, float &distance, bool precise, const Vect
     if (!byPicker && !segments_[0]->GetBonePalette().empty())
         common::LogWarning("[HitByRay]:Face hit test for gpu skinning mesh is invalid!");
     return std::ranges::any_of(segments_, [&](const auto &segment) {
-        segment->UpdateDeformation();
+        byPicker ? segment->UpdatePicker() : segment->UpdateDeformation();
         if (byPicker) return segment->HitPicker(local, distance);
         SegmentHit hit = {distance};
         const bool isHit = segment->HitByRayAny(local, hit);

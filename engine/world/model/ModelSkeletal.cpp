@@ -1,6 +1,7 @@
 #include "engine/world/model/ModelSkeletal.h"
 
 #include "engine/game/IGame.h"
+#include "engine/utils/profiling/PerfScope.h"
 #include "engine/world/WorldState.h"
 #include "engine/world/anim/Animator.h"
 #include "engine/world/mesh/MeshSkeletalData.h"
@@ -99,8 +100,7 @@ void ModelSkeletal::OnAttach(ISpaceNode &node) {
 
 // The node may outlive the animation whose keys the track borrows.
 void ModelSkeletal::OnDetach(ISpaceNode &node) {
-    if (rootTrack_ && node.GetTrack() == rootTrack_.get()) node.DetachFromTrack();
-    rootTrack_.reset();
+    StopRootTrack();
     Model::OnDetach(node);
 }
 
@@ -121,27 +121,49 @@ void ModelSkeletal::Update() {
                (int64_t(common::g_interfaces.game->GetFrameCount()) + GetSerial()) % updateFrequency_ == 0;
     };
     const bool evaluates = std::exchange(isDirty_, false) || (IsVisible() && animator_->IsAnimating() && isDue());
-    animator_->Update(evaluates, GetSpaceNode()->GetWorldMatrix());
+    {
+        const utils::PerfScope<"BoneUpdate"> scope;
+        animator_->Update(evaluates, GetSpaceNode()->GetWorldMatrix());
+    }
     if (GetMeshCount() > 0 && !GetSkelData(0).GetAnimEntries().triggers.empty()) FireTriggers();
     Model::Update();
     StepSequence();
     if (evaluates) OnPoseChanged();
 }
 
-// The meshes' box moves as the bounding bone has moved from the bind pose.
+void ModelSkeletal::UpdateBone() {
+    if (!GetSpaceNode()) return;
+    animator_->Update(true, GetSpaceNode()->GetWorldMatrix());
+    OnPoseChanged();
+}
+
 void ModelSkeletal::OnPoseChanged() {
     if (!GetSpaceNode() || GetMeshCount() == 0) return;
-    const Rig &rig = animator_->GetRig();
-    uint8_t bone = GetSkelSegment(0).GetModelBone(GetSkelData(0).GetBoundingBone());
-    if (bone == kNoBone && rig.GetBoneCount() > 0) bone = rig.GetRootBones()[0];
-    AABB box = GetLocalBox();
-    if (bone != kNoBone) {
-        Matrix moved;
-        math3d::Multiply(rig.GetSkeleton().inverseBindMatrices[bone], animator_->GetBoneMatrices()[bone], moved);
-        box.Transform(moved);
-    }
-    GetSpaceNode()->SetBounding(box, BoundsSpace::Local);
+    GetSpaceNode()->SetBounding(FollowBoundingBone(GetLocalBox()), BoundsSpace::Local);
     PlaceCarriedObjects();
+}
+
+AABB ModelSkeletal::FollowBoundingBone(AABB box) const {
+    const Rig &rig = animator_->GetRig();
+    if (rig.GetBoneCount() == 0) return box;
+    uint8_t bone = GetSkelSegment(0).GetModelBone(GetSkelData(0).GetBoundingBone());
+    if (bone == kNoBone) bone = rig.GetRootBones()[0];
+    Matrix moved;
+    math3d::Multiply(rig.GetSkeleton().inverseBindMatrices[bone], animator_->GetBoneMatrices()[bone], moved);
+    box.Transform(moved);
+    return box;
+}
+
+AABB ModelSkeletal::GetSubmeshBoundingRadius(uint32_t submesh, BoundsSpace space) const {
+    if (submesh >= GetSubmeshCount()) {
+        LogError("Invalid sub mesh index %d, model has only %d sub mesh", int(submesh), int(GetSubmeshCount()));
+        return {};
+    }
+    AABB box = FollowBoundingBone(Model::GetSubmeshBoundingRadius(submesh, BoundsSpace::Local));
+    if (space != BoundsSpace::Local || !GetSpaceNode()) return ToSpace(box, space);
+    // In its own space a character's parts have the size in which they are seen.
+    const math3d::Vector3 half = Scaled(box.half, Max(GetSpaceNode()->GetScale(), -GetSpaceNode()->GetScale()));
+    return {box.GetCenter() + half, box.GetCenter() - half, half};
 }
 
 AABB ModelSkeletal::GetBoundingBox(BoundsSpace space) const {
@@ -149,6 +171,7 @@ AABB ModelSkeletal::GetBoundingBox(BoundsSpace space) const {
 }
 
 void ModelSkeletal::RefreshSegments() {
+    const utils::PerfScope<"CPUSkin"> scope;
     for (uint32_t mesh = 0; mesh < GetMeshCount(); ++mesh)
         if (GetSkelSegment(mesh).Skin(updatesNormals_)) GetMeshRenderer().OnVerticesChanged();
 }

@@ -36,6 +36,7 @@ public:
     void StopAnimation();
     void SetAnimTime(float milliseconds);
     void SetAnimRate(float rate, AnimIndex anim = kNoAnim);
+    void SetAnimLoop(bool loop);
     // Where one cycle of its pivot track leads; false without one.
     bool GetAccumMatrix(AnimIndex anim, math3d::Matrix &out) const;
     // Only in the frame in which its last item has run out.
@@ -54,6 +55,8 @@ public:
     void SetBoneMatrix(uint32_t bone, const math3d::Matrix &world);
     // The bind type has the bits of Inherit::kPlacement, none for all; with 8 the object keeps its own position.
     ISpaceNode *AttachToBone(ISpaceObject *object, uint32_t bone, uint32_t bindType);
+    // A frame's step of the bones alone, whether they are seen or not.
+    void UpdateBone();
     // Brings bounds and carried objects to the pose.
     void OnPoseChanged();
 
@@ -70,6 +73,7 @@ public:
     bool PrepareRender() override;
     void Render(render::ISceneContext &context, RenderPass pass) override;
     AABB GetBoundingBox(BoundsSpace space) const override;
+    AABB GetSubmeshBoundingRadius(uint32_t submesh, BoundsSpace space) const override;
     bool GetAttachmentMatrix(Mode mode, uint16_t index, math3d::Matrix &out) override;
 
 private:
@@ -80,11 +84,14 @@ private:
 
     MeshSkelSegment &GetSkelSegment(uint32_t mesh) const;
     MeshSkeletalData &GetSkelData(uint32_t mesh) const;
+    // Moves it as the bounding bone has moved from the bind pose.
+    AABB FollowBoundingBone(AABB box) const;
     void RefreshSegments();
 
     template <class Start>
     bool Play(Start start);
     void PlayRootTrack();
+    void StopRootTrack();
     void PlayInChildren(PlayOptions options);
     bool StartNextSeqItem();
     void StepSequence();

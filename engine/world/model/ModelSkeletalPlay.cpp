@@ -86,7 +86,7 @@ void ModelSkeletal::StopAnimation() {
     const GraphOperation operation;
     animator_->Stop();
     seq_ = nullptr;
-    PlayRootTrack();
+    StopRootTrack();
     TakeTriggerObjects(animator_->GetCurrentAnim(), &AnimTrigger::respondsToStop);
 }
 
@@ -106,20 +106,32 @@ void ModelSkeletal::SetAnimRate(float rate, AnimIndex anim) {
     });
 }
 
-// The node goes on from where it stands, along the pivot track of what plays now, if that has one.
-void ModelSkeletal::PlayRootTrack() {
+void ModelSkeletal::SetAnimLoop(bool loop) {
+    animator_->SetAnimLoop(loop);
+    if (rootTrack_) rootTrack_->SetLoop(loop);
+}
+
+void ModelSkeletal::StopRootTrack() {
     ISpaceNode *node = GetSpaceNode();
     if (node && rootTrack_ && node->GetTrack() == rootTrack_.get()) node->DetachFromTrack();
     rootTrack_.reset();
+}
+
+// The node goes on from where it stands, along the pivot track of what plays now, if that has one. Its pace changes as
+// the poses do.
+void ModelSkeletal::PlayRootTrack() {
+    ISpaceNode *node = GetSpaceNode();
     const SkelPlayState &state = animator_->GetCurrentState();
-    if (!node || !state.clock.IsPlaying() || !animator_->GetAnim(kNoAnim)->HasPivotMotion()) return;
+    if (!node || !state.clock.IsPlaying() || !animator_->GetAnim(kNoAnim)->HasPivotMotion()) return StopRootTrack();
     common::Held<TrackSampled> track = TrackFactory::Instance().CreateSampledTrack();
     track->BindSegment(*animator_->GetAnim(kNoAnim)->pivotTrack);
     track->SetRange(float(state.clock.GetRangeStart()), float(state.clock.GetRangeEnd()));
     track->SetLoop(state.clock.loop);
     track->SetReverse(state.clock.reverse);
     track->SetSpeed(state.speedFactor * animator_->GetAnimRate());
-    if (node->AttachToTrack(track.get(), {.relative = true, .startPosition = state.GetTime()}))
+    // A node counts its blend at the track's speed, and the player at the model's.
+    const float blendTime = animator_->GetRunningTransition().time * state.speedFactor;
+    if (node->AttachToTrack(track.get(), {.blendTime = blendTime, .relative = true, .startPosition = state.GetTime()}))
         rootTrack_ = std::move(track);
 }
 

@@ -40,15 +40,14 @@ math3d::Matrix Model::GetLocalSocketMatrix(uint32_t socket) const { return GetSo
 
 bool Model::GetAttachmentMatrix(Mode mode, uint16_t index, math3d::Matrix &out) {
     if (mode != Mode::Socket || !GetSocketMatrix(index, out, BoundsSpace::World)) return false;
-    const ITrack *track = motion_ ? motion_->GetSocketTrack(index) : nullptr;
-    if (math3d::Matrix way; track && track->GetMatrix(way)) math3d::Multiply(way, out, out);
+    uint32_t own = index;
+    const MeshMotion *motion = LocateSocket(own)->GetMotion();
+    if (const ITrack *track = motion ? motion->GetSocketTrack(own) : nullptr) {
+        math3d::Matrix way;
+        track->GetMatrix(way);
+        math3d::Multiply(way, out, out);
+    }
     return true;
-}
-
-void Model::Update() {
-    if (!motion_) return;
-    if (motion_->Update(*segments_[0])) renderer_.OnVerticesChanged();
-    if (motion_->MovesSockets()) PlaceCarriedObjects();
 }
 
 SpaceNode &Model::EnsureNode() {

@@ -2,7 +2,8 @@
 
 #include "engine/common/log/DebugPrintf.h"
 #include "engine/math3d/AABB.h"
-#include "engine/math3d/Line.h"
+#include "engine/world/mesh/PointBounds.h"
+#include "engine/world/model/RayTests.h"
 
 #include <algorithm>
 #include <array>
@@ -41,8 +42,7 @@ public:
 
     // Lowers `best` to what the callback answers. False when the callback has ended the query.
     bool Query(const math3d::Line3 &segment, float &best, IQueryCallBack &callback) const {
-        return Walk(0, GetRoot(), {segment.start, segment.vector.Normalized(), segment.vector.Length()}, best,
-                    callback);
+        return Walk(0, GetRoot(), {segment, segment.vector.Normalized(), segment.vector.Length()}, best, callback);
     }
 
     // When the root keeps at least that share of the items, moves the middle plane that most of them straddle.
@@ -61,6 +61,7 @@ private:
     using NodeIndex = uint16_t; // four levels have 4681 nodes at most
 
     static constexpr int kDepth = 4;
+    static constexpr size_t kRun = 16;
     static constexpr NodeIndex kNoNode = 0; // the root is nobody's child
     static constexpr float Vector3::*kAxes[3] = {&Vector3::x, &Vector3::y, &Vector3::z};
 
@@ -68,6 +69,8 @@ private:
         std::array<NodeIndex, 8> children = {}; // bit 0, 1, 2 of the octant: above the centre in x, y, z
         bool isSplit = false;
         std::vector<Item> items;
+        // Around each kRun of them. Those that straddle a cube's middle planes are many, and mostly come as neighbours.
+        std::vector<PointBounds> runs;
     };
 
     struct Cube {
@@ -87,7 +90,8 @@ private:
     };
 
     struct Ray {
-        Vector3 start, direction;
+        math3d::Line3 segment;
+        Vector3 direction;
         float length;
     };
 
@@ -98,9 +102,13 @@ private:
     // Nodes are named by index throughout: the array grows meanwhile.
     void InsertInto(NodeIndex node, const Cube &cube, const Item &item, const AABB &box) {
         if (nodes_[node].isSplit && PlaceInChild(node, cube, item, box)) return;
-        nodes_[node].items.push_back(item);
-        if (nodes_[node].isSplit || nodes_[node].items.size() < splitCount) return;
-        nodes_[node].isSplit = true;
+        Node &home = nodes_[node];
+        if (home.items.size() % kRun == 0) home.runs.emplace_back();
+        home.runs.back().Add(box.min), home.runs.back().Add(box.max);
+        home.items.push_back(item);
+        if (home.isSplit || home.items.size() < splitCount) return;
+        home.isSplit = true;
+        home.runs.clear();
         for (const Item &kept : std::exchange(nodes_[node].items, {})) InsertInto(node, cube, kept, boundsOf_(kept));
     }
 
@@ -121,15 +129,19 @@ private:
 
     bool Walk(NodeIndex index, const Cube &cube, const Ray &ray, float &best, IQueryCallBack &callback) const {
         const float radius = cube.half * 1.7321f;
-        const Vector3 toCenter = cube.center - ray.start;
+        const Vector3 toCenter = cube.center - ray.segment.start;
         if ((toCenter - ray.direction * toCenter.Dot(ray.direction)).Length() > radius) return true;
         if (toCenter.Length() - radius > ray.length * best) return true;
 
         const Node &node = nodes_[index];
-        for (const Item &item : node.items) {
-            const float fraction = callback.OnItem(item);
-            if (fraction == 0) return false;
-            best = std::min(best, fraction);
+        for (size_t run = 0; run < node.runs.size(); ++run) {
+            const auto &[min, max] = node.runs[run];
+            if (!RayNearsBox(ray.segment, (min + max) * 0.5f, (max - min) * 0.5f)) continue;
+            for (size_t i = run * kRun; i < std::min((run + 1) * kRun, node.items.size()); ++i) {
+                const float fraction = callback.OnItem(node.items[i]);
+                if (fraction == 0) return false;
+                best = std::min(best, fraction);
+            }
         }
         for (int octant = 0; octant < 8; ++octant) {
             const NodeIndex child = node.children[octant];

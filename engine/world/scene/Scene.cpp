@@ -3,6 +3,7 @@
 #include "engine/common/Hash.h"
 #include "engine/game/IGame.h"
 #include "engine/world/WorldState.h"
+#include "engine/world/model/BoneLinks.h"
 #include "engine/world/model/ModelFactory.h"
 #include "engine/world/model/SkyBox.h"
 #include "engine/world/objects/Camera.h"
@@ -89,6 +90,7 @@ void Scene::Update(float) {
     GraphOperation operation;
     StepTrackedNodes();
     updatedObjects_.ForEach([](ISpaceObject &object) { object.Update(); });
+    PlaceLinkedModels(*this);
     for (auto [key, manager] : managers_) manager->Update();
     // An object's update may have taken the camera away.
     if (const ICamera *camera = GetActiveCamera()) lodGroup_.Update(camera->GetSpaceNode()->GetWorldPosition());

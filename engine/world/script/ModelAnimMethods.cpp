@@ -112,7 +112,10 @@ float TimeOf(const SkeletalAnim &player, AnimIndex anim) {
 }
 float RateOf(const SkeletalAnim &player, AnimIndex anim) { return player.GetAnimRate(anim); }
 float LengthOf(const SkeletalAnim &player, AnimIndex anim) {
-    return player.GetAnim(anim) ? player.GetAnim(anim)->length : 0;
+    if (const SkelAnimation *known = player.GetAnim(anim)) return known->length;
+    if (anim != kNoAnim && player.GetRig().GetSetCount() > 0)
+        common::LogWarning("anim index [%d] is larger then anim count[%d]", anim, player.GetRig().GetAnimCount());
+    return 0;
 }
 bool Loops(const SkeletalAnim &player, AnimIndex anim) {
     return player.GetAnim(anim) && (anim == kNoAnim ? player.GetCurrentState().clock.loop : player.GetAnim(anim)->loop);
@@ -282,7 +285,7 @@ void CtrlSetRateOf(PyAnimCtrl &self, float rate, PyObject *value) {
 }
 void CtrlSetLoop(PyAnimCtrl &self, PyObject *loop) {
     if (Clock *clock = self.GetClock()) clock->loop = loop != Py_False;
-    if (ModelSkeletal *character = self.GetCharacter()) character->GetAnimPlayer().SetAnimLoop(loop != Py_False);
+    if (ModelSkeletal *character = self.GetCharacter()) character->SetAnimLoop(loop != Py_False);
 }
 int CtrlFind(PyAnimCtrl &self, PyObject *name) { return FindAnimArg(self.GetModel(), name); }
 int CtrlCount(PyAnimCtrl &self) {
@@ -296,9 +299,11 @@ std::string CtrlText(PyAnimCtrl &) { return "anim_ctrl"; }
 
 Ref GetAnimCtrl(IModel &self, int type) {
     if (type < 1 || type > 4) Raise(PyExc_AttributeError, "AnimType error");
+    Ref &control = Instance<PyModel>::Of(self.GetScriptObject()).animControls[size_t(type - 1)];
+    if (control) return control;
     Ref model = Ref::Take(PyWeakref_NewRef(self.GetScriptObject(), nullptr));
     if (!model) RaisePending();
-    Ref control = Instance<PyAnimCtrl>::New();
+    control = Instance<PyAnimCtrl>::New();
     Instance<PyAnimCtrl>::Of(control.Get()) = {std::move(model), type};
     return control;
 }
@@ -362,6 +367,7 @@ constexpr Attributes<PyModel> kAttributes = {
     ReadOnly<GetCurAnimName>("cur_anim_name"),
     Property<OfCurrent<TimeOf>, Ask<&ModelSkeletal::SetAnimTime, float>>("anim_time"),
     Property<OfCurrent<RateOf>, SetAnimRate>("anim_rate"),
+    ReadOnly<OfCurrent<Plays>>("is_playing"),
     ReadOnly<OfCurrent<IsAtEnd>>("is_anim_at_end"),
 };
 

@@ -31,8 +31,7 @@ inline AnimIndex ResolveAnimArg(IModel &model, PyObject *value) {
 // -1 for none. An index is not checked against the count.
 inline int ResolveBoneArg(IModel &model, PyObject *value) {
     if (PyInt_Check(value)) return int(std::clamp<long>(PyInt_AS_LONG(value), -1, INT32_MAX));
-    const uint8_t bone =
-        PyString_Check(value) ? GetPlayer(model).GetRig().FindBone(PyString_AS_STRING(value)) : kNoBone;
+    const uint8_t bone = PyString_Check(value) ? GetPlayer(model).FindBone(PyString_AS_STRING(value)) : kNoBone;
     return bone == kNoBone ? -1 : bone;
 }
 

@@ -68,7 +68,7 @@ bool HasBone(IModel &self, PyObject *name) {
     return ResolveBoneArg(self, name) >= 0;
 }
 std::string GetBoneName(IModel &self, PyObject *bone) {
-    return GetPlayer(self).GetRig().GetSkeleton().names[RequireRealBone(self, bone)];
+    return GetPlayer(self).GetBoneName(RequireRealBone(self, bone));
 }
 std::tuple<Vector3, Quaternion, Vector3> GetBonePrs(IModel &self, PyObject *bone) {
     const TransInfo local = *GetPlayer(self).GetBonePrs(RequireRealBone(self, bone));
@@ -90,7 +90,9 @@ std::optional<Matrix> GetBoneMatrix(IModel &self, PyObject *bone, Opt<int> space
 }
 void SetBoneMatrix(IModel &self, PyObject *value, float /*weight*/, Opt<PyObject *> matrix, Opt<int> /*space*/) {
     const uint32_t bone = RequireRealBone(self, value);
-    if (const Matrix *world = As<Matrix>(matrix)) ModelSkeletal::Of(&self)->SetBoneMatrix(bone, *world);
+    if (PyObject *given = matrix; !given || given == Py_None) return;
+    if (!As<Matrix>(matrix)) Raise(PyExc_TypeError, "a math3d.matrix is required!");
+    ModelSkeletal::Of(&self)->SetBoneMatrix(bone, *As<Matrix>(matrix));
 }
 std::optional<Matrix> GetBoneTransInfo(IModel &self, PyObject *anim, PyObject *bone, float time, Opt<bool> async) {
     ModelSkeletal *character = ModelSkeletal::Of(&self);
@@ -102,11 +104,7 @@ std::optional<Matrix> GetBoneTransInfo(IModel &self, PyObject *anim, PyObject *b
     return matrix;
 }
 void UpdateBone(IModel &self) {
-    if (!self.GetSpaceNode()) return;
-    if (ModelSkeletal *character = ModelSkeletal::Of(&self)) {
-        character->GetAnimPlayer().Update(true, self.GetSpaceNode()->GetWorldMatrix());
-        character->OnPoseChanged();
-    }
+    if (ModelSkeletal *character = ModelSkeletal::Of(&self)) character->UpdateBone();
 }
 void ResetBones(IModel &self) {
     ChangeBones(self, [](SkeletalAnim &player) { player.ResetBones(); });

@@ -177,8 +177,10 @@ void ClearEvents(IModel &self) { g_interfaces.game->RemoveEvents(&self); }
 
 void SetLodCallback(Self<PyModel> self, PyObject *callable) {
     if (callable == Py_None) return self->SetLodCallback({});
-    self->SetLodCallback([callback = PyCallback(callable, nullptr), last = -1](LodLevel level) mutable {
-        if (std::exchange(last, int(level)) == int(level)) return;
+    // The model calls copies of it.
+    const auto last = std::make_shared<int>(-1);
+    self->SetLodCallback([callback = PyCallback(callable, nullptr), last](LodLevel level) {
+        if (std::exchange(*last, int(level)) == int(level)) return;
         PyCallback(callback).Invoke(Ref::Take(Py_BuildValue("(i)", int(level))).Get());
     });
 }

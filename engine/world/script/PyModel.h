@@ -3,6 +3,7 @@
 #include "engine/world/model/IModel.h"
 #include "engine/world/script/PySpaceObject.h"
 
+#include <array>
 #include <list>
 #include <optional>
 
@@ -16,6 +17,8 @@ struct PyModel : PyKind<PyModel, IModel, PyVisibleObject, "Invalid model which h
     static python::Ref GetAll();
     bool HasBeenBound() const { return place_.has_value(); }
     void OnAttach() override;
+
+    std::array<python::Ref, 4> animControls; // each from the first question on
 
 private:
     std::optional<std::list<PyModel *>::iterator> place_;

@@ -1,5 +1,7 @@
 #include "engine/world/track/BoneKeyTrack.h"
 
+#include "engine/world/anim/Slerper.h"
+
 #include <cmath>
 
 namespace kivo::world {
@@ -63,7 +65,7 @@ struct EulerAngles {
 
 struct Quaternions {
     static void Linear(const Quaternion &from, const Quaternion &to, float t, Quaternion &out) {
-        out.Slerp(from, to, t, true);
+        out = Slerper(t)(from, to);
     }
 
     // Shoemake's spherical quadrangle

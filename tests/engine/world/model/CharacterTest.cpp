@@ -1,48 +1,13 @@
-#include "engine/common/FrameTimeControl.h"
-#include "engine/world/anim/Animator.h"
+#include "engine/math3d/Line.h"
 #include "engine/world/model/MeshSegment.h"
-#include "engine/world/model/ModelSkeletal.h"
-#include "tests/support/AnimFile.h"
-#include "tests/support/world/ModelStage.h"
+#include "engine/world/objects/ILight.h"
+#include "tests/engine/world/model/CharacterFixture.h"
+#include "tests/support/FakeGame.h"
 
 namespace kivo::tests {
 namespace {
 
 using namespace world;
-
-// A red square on the root, and a green one on a hand two letters to its right. Frames take 100 ms.
-class Character : public ModelStage {
-protected:
-    static constexpr AnimIndex kReach = 0, kSwing = 1;
-
-    Character() {
-        FrameTimeControl::Instance().SetFixedFrameTime(100);
-        file.mesh.bones = {{"root"}, Bone::At("hand", 0, {4, 0, 0})};
-        file.sections = {{"GisFiles", {}, {}, {{"Gis", {{"value", "hero.gis"}}}}}};
-    }
-    ~Character() override { FrameTimeControl::Instance().SetFixedFrameTime(0); }
-
-    ModelSkeletal &AddHero() {
-        anims.Save(rig.folder.Path() / "hero");
-        return *ModelSkeletal::Of(&Add(file, Cell(1)));
-    }
-    void AddSocket(bool mustShow) {
-        const std::string sword = Save("sword", ModelFile::Of(Shape::Square().Moved({2, 0, 0}), Paint(kBlue)));
-        file.sections.push_back({"Sockets",
-                                 {{"Version", 4}},
-                                 {},
-                                 {{"Socket",
-                                   {{"Name", "grip"}, {"BoneName", "hand"}, {"MustShow", mustShow}},
-                                   {},
-                                   {{"BoundObject", {}, {}, {{"Object", {{"Name", sword}}}}}}}}});
-    }
-
-    ModelFile file = ModelFile::Of(Shape::Square(), Paint(kRed))
-                         .Add(Shape::Square().Moved({4, 0, 0}).OnBone(1), Paint(kGreen), "hand");
-    AnimFile anims = {
-        {{"reach", {0, 300}, {{"hand", {.positions = {{4, 0, 0}, {10, 0, 0}}}}}, false},
-         {"swing", {0, 100}, {{"root", {.rotations = {{}, {0, 0, 1, 0}}}}, {"hand", {{{2, 0, 0}}}}}, false}}};
-};
 
 TEST_F(Character, BothWaysOfSkinningShowThePose) {
     for (const bool onGpu : {true, false}) {
@@ -138,16 +103,141 @@ TEST_F(Character, VertexFramesAndSubMeshTracksPlayWithoutBones) {
     EXPECT_EQ(Row(), ".r...g..");
 }
 
-TEST_F(Character, ASocketsTrackMovesWhatHangsOnIt) {
+TEST_F(Character, ASocketsTrackGoesOnThroughAChangeOfClothesAndStaysAtItsEnd) {
+    ModelFile hat = ModelFile::Of(Shape::Square().Moved({0, -2, 0}), Paint(kWhite), "hat");
+    hat.mesh.bones = file.mesh.bones;
+    hat.sections = file.sections;
     AddSocket(true);
-    const auto key = [](float time, float x) {
-        return BinaryXmlNode{"Key", {{"Time", time}, {"Position", std::vector{x, 0.f, 0.f}}}};
-    };
-    file.sections.back().children[0].children.push_back(
-        {"Track", {}, {}, {{"TrackKeys", {{"HasPositionKeys", true}}, {}, {key(0, 0), key(400, 8)}}}});
-    AddHero();
+    AddSocketTrack(file, 8, false);
+    ModelSkeletal &hero = AddHero();
     EXPECT_EQ(Row(), ".r.g.b..");
+    EXPECT_TRUE(hero.AddMeshFile(Save("hat", hat).c_str()));
     EXPECT_EQ(Row(), ".r.g..b.");
+    EXPECT_TRUE(hero.RemoveMesh("hat.gim"));
+    EXPECT_EQ(Row(), ".r.g...b");
+    hero.GetSpaceNode()->SetPosition(Cell(0));
+    Frames(3);
+    EXPECT_EQ(Row(), "r.g....b");
+}
+
+TEST_F(Character, AMeshThatMovesBringsAStillModelToLifeAndMayMirrorItself) {
+    Model &model = Add(ModelFile::Of(Shape::Square(), Paint(kRed)), Cell(0));
+    ModelFile vane = ModelFile::Of(Shape::Square(), Paint(kGreen), "vane");
+    common::ByteWriter body;
+    TrackFile{.times = {0, 400}, .segments = {{.positions = {{}, {8, 0, 0}}, .scales = {{-1, 1, 1}}}}}.WriteBody(body);
+    vane.mesh.tracks = {body.Take()};
+    EXPECT_TRUE(model.AddMeshFile(Save("vane", vane).c_str()));
+    EXPECT_EQ(Row(), "rg......");
+    EXPECT_EQ(Row(), "r.g.....");
+}
+
+TEST_F(Character, RaysAndBoundsFindThePoseHoweverItIsSkinned) {
+    const Shape hand = Shape::Square().Moved({4, 0, 0}).OnBone(1);
+    file.attributes["BoundingInfo"] = "(5,0,0),(6,1,1),7";
+    for (const bool onGpu : {true, false}) {
+        world.EnableGpuSkin(onGpu);
+        // One picker follows a single bone, the other is skinned.
+        file.mesh.parts = {{MeshFile::Part::kPicking, onGpu ? hand : Shape::Square().Add(hand), false, true}};
+        ModelSkeletal &hero = AddHero();
+        hero.SetPickType(PickType::Picker);
+        hero.PlayAnimation(kReach);
+        Frames(3);
+        for (const int column : {3, 6}) {
+            const math3d::Line3 ray = {Cell(column) - math3d::Vector3{0.1f, 0.2f, 4}, {0, 0, 8}};
+            float byTriangles = 1, byPicker = 1;
+            uint32_t submesh = 0, triangle;
+            EXPECT_EQ(hero.HitByRayDetail(ray, byTriangles, submesh, triangle, nullptr), column == 6) << onGpu;
+            EXPECT_EQ(hero.HitByRay(ray, byPicker, false, nullptr), column == 6) << onGpu;
+            EXPECT_EQ(submesh, uint32_t(column == 6));
+        }
+        EXPECT_NEAR(hero.GetVertexBounding().max.x, 11, 1e-3);
+        SafeReleaseWithChildren(hero);
+    }
+}
+
+TEST_F(Character, TheBoxesOfItsPartsFollowTheBoundingBone) {
+    file.attributes["BoundingBone"] = 1u;
+    ModelSkeletal &hero = AddHero();
+    hero.PlayAnimation(kReach);
+    Frames(1);
+    EXPECT_NEAR(hero.GetSubmeshBoundingRadius(1, BoundsSpace::Local).GetCenter().x, 6, 1e-3);
+    EXPECT_NEAR(hero.GetSubmeshBoundingRadius(1, BoundsSpace::World).GetCenter().x, Cell(4).x, 1e-3);
+    hero.GetSubmeshBoundingRadius(2, BoundsSpace::Local);
+    EXPECT_THAT(TakeComplaints(), testing::HasSubstr("Invalid sub mesh index 2, model has only 2 sub mesh"));
+}
+
+TEST_F(Character, BothWaysOfSkinningAreLitAlike) {
+    scene->SetAmbientColor(0xFF000000);
+    scene->CreateLight(render::LightType::Directional)->GetSpaceNode()->RotateY(0.7f);
+    file.mesh.subMeshes = {{"ball", Shape::Ball(1, 32, 16).Moved({4, 0, 0}).OnBone(1)}};
+    anims.clips = {{"turn", {0, 100}, {{"hand", {{{4, 0, 0}}, {math3d::Quaternion().SetAxisAngle({0, 1, 0}, 2)}}}}}};
+    const auto shades = [&](bool onGpu, bool updatesNormals) {
+        world.EnableGpuSkin(onGpu);
+        ModelSkeletal &hero = AddHero();
+        hero.GetSpaceNode()->SetPosition({-4, 0, 4});
+        hero.SetEnableNormalUpdate(updatesNormals);
+        hero.PlayAnimation(0);
+        const Picture picture = Show();
+        SafeReleaseWithChildren(hero);
+        return std::vector{Rgb(picture.Argb(60, 32), 3), Rgb(picture.Argb(64, 32), 3), Rgb(picture.Argb(68, 32), 3)};
+    };
+    const std::vector<Rgb> onGpu = shades(true, true);
+    EXPECT_NE(onGpu[0], onGpu[2]);
+    EXPECT_EQ(shades(false, true), onGpu);
+    EXPECT_NE(shades(false, false), onGpu);
+}
+
+TEST_F(Character, ItsDescriptionFitsALibraryAndHangsBones) {
+    AnimFile{{{"shrug", {0, 100}, {{"hand", {{{2, 0, 0}}}}, {"root", {{{0, 9, 0}}}}, {"extra", {{{2, 0, 0}}}}}}},
+             0x60001,
+             {{"root"}, {"hand", {2, 0, 0}}}}
+        .Save(rig.folder.Path() / "library");
+    file.sections[0].children.push_back({"Gis", {{"value", "library.gis"}, {"Remap", "1,2"}, {"BonesDisabled", "0"}}});
+    file.sections.push_back(
+        {"JiggleBones", {}, {}, {{"Bone", {{"name", "hand"}, {"constraint", std::vector{1.f, 0.f, 0.f}}}}}});
+    ModelSkeletal &hero = AddHero();
+    struct : FakeGame {
+        float GetFrameDelta() const override { return 100; }
+    } game;
+    game::SetCurrent(&game);
+    EXPECT_TRUE(hero.PlayAnimation(2));
+    Frames(30);
+    game::SetCurrent(nullptr);
+    const math3d::Matrix &hand = hero.GetAnimPlayer().GetBoneMatrices()[1];
+    EXPECT_TRUE(hand.GetRow(3).IsEqual({6, 0, 0}, 1e-3f));
+    EXPECT_LT(hand.GetRow(0).y, -0.5f);
+}
+
+TEST_F(Character, ThePaceOfItsNodeChangesAsThePosesFade) {
+    anims.version = 0x40005;
+    for (const AnimIndex anim : {kReach, kSwing}) {
+        anims.clips[anim].times = {0, 10000};
+        anims.clips[anim].pivotTrack =
+            TrackFile{.times = {0, 10000}, .segments = {{.positions = {{}, {0, 0, anim == kReach ? 100.f : 500.f}}}}};
+    }
+    ModelSkeletal &hero = AddHero();
+    const auto step = [&] {
+        const float before = hero.GetSpaceNode()->GetPosition().z;
+        Frames(1);
+        return hero.GetSpaceNode()->GetPosition().z - before;
+    };
+    hero.PlayAnimation(kReach);
+    Frames(2);
+    EXPECT_NEAR(step(), 1, 0.01);
+    hero.PlayAnimation(kSwing, {{400, TransitType::Cross}});
+    Frames(1);
+    for (const float pace : {3.f, 4.f, 5.f, 5.f}) EXPECT_NEAR(step(), pace, 0.01);
+}
+
+TEST_F(Character, ARenamedBoneGoesByItsNewNameAndPlaysOn) {
+    ModelSkeletal &hero = AddHero(), &twin = *ModelSkeletal::Of(hero.CopyModel(true));
+    hero.GetAnimPlayer().SetBoneName(1, "Paw");
+    EXPECT_EQ(hero.GetAnimPlayer().FindBone("PAW"), 1);
+    EXPECT_EQ(hero.GetAnimPlayer().FindBone("hand"), kNoBone);
+    EXPECT_STREQ(twin.GetAnimPlayer().GetBoneName(1), "hand");
+    twin.Release();
+    hero.PlayAnimation(kReach);
+    EXPECT_EQ(Row(), ".r..g...");
 }
 
 TEST_F(Character, WithADamagedAnimationFileItStandsInItsBindPose) {

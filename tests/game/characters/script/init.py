@@ -56,6 +56,13 @@ def story():
     yield
     show("xyz(twin.get_socket_matrix(0, 1).translation) == xyz(crate.world_position), twin.position.length > 0.01")
 
+    show("robot.is_playing, twin.play_animation('walk'), twin.is_playing, control is robot.get_anim_ctrl(1)")
+    levels = []
+    twin.lod_config, twin.lod_callback = (1, 100), levels.append
+    for frame in range(130):  # it is asked every 60
+        yield
+    show("levels")
+
     calls = []
 
     def note(model, *arguments):
