@@ -19,6 +19,10 @@
 
 namespace kivo::client {
 
+// The run that has started this one may still be saving its game, and holds the log and the tools' ports until it ends.
+static constexpr std::chrono::milliseconds kRestartPatience{4000};
+static bool IsRestarted(const toolkit::KivoApp &app) { return app.GetCommandLine() == std::string_view("--Restart"); }
+
 using common::ILog;
 using common::LogLevel;
 using common::LogOutputIndex;
@@ -83,6 +87,7 @@ bool Client2::Init() {
     bool remoteTools;
     (*params_.config)->GetAttributeBool("client", "RemoteTools", remoteTools, false);
     common::ToolLink::OpenToOtherMachines(remoteTools);
+    if (IsRestarted(*app_)) common::ToolLink::WaitForPorts(kRestartPatience);
     // Modules read their settings from a section that every configuration has.
     if (!params_.config->FindChild("render")) params_.config->AddChild("render");
     CleanPatches(*params_.config, [this](const char *key) { return GetInfoPlist(key); });
@@ -153,9 +158,8 @@ void Client2::InitLog(const XmlDoc &config) {
     };
     setOption(LogOutputIndex::File, "FileName", "");
     setOption(LogOutputIndex::File, "OldFileName", "");
-    // The run that has started this one may still be saving its game.
-    if (app_->GetCommandLine() == std::string_view("--Restart"))
-        log->GetOutput(LogOutputIndex::File)->SetOption("Patience", "4000");
+    if (IsRestarted(*app_))
+        log->GetOutput(LogOutputIndex::File)->SetOption("Patience", std::to_string(kRestartPatience.count()));
     int level;
     config->GetAttributeInt("log", "Level", level, 0);
     log->SetLevel(std::clamp(level, -100, 100));

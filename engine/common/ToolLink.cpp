@@ -1,6 +1,7 @@
 #include "engine/common/ToolLink.h"
 
 #include <cerrno>
+#include <thread>
 #include <utility>
 #include <vector>
 
@@ -19,13 +20,14 @@ ToolLink::Failure ToolLink::OpenListener(uint16_t port) {
 }
 
 ToolLink::Failure ToolLink::Listen(uint16_t port) {
-    const Failure failure = OpenListener(port);
-    if (failure != Failure::None) {
+    for (;; std::this_thread::sleep_for(std::chrono::milliseconds(20))) {
+        const Failure failure = OpenListener(port);
+        if (failure == Failure::None) return failure;
         const int reason = errno;
         Close();
         errno = reason;
+        if (reason != EADDRINUSE || std::chrono::steady_clock::now() >= patienceEnd_) return failure;
     }
-    return failure;
 }
 
 void ToolLink::Close() {

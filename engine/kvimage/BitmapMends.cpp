@@ -73,6 +73,8 @@ Mended WithoutWebpMetadata(std::string_view file, ByteReader reader) {
 // --- BMP
 
 struct Bmp {
+    using Masks = std::array<uint32_t, 4>; // red, green, blue, alpha
+
     // Offsets in the file. The masks are part of a longer header and follow the plain one.
     static constexpr size_t kPixelStart = 10, kHeaderSize = 14, kBits = 28, kCompression = 30, kMasks = 54;
     static constexpr uint32_t kPlainHeader = 40, kHeaderWithAlpha = 56;
@@ -92,13 +94,14 @@ struct Bmp {
         for (size_t i = 0; i < maskCount; ++i) masks[i] = reader.Read<uint32_t>();
         return reader.Seek(start) && headerSize >= kPlainHeader && start >= kHeaderSize + uint64_t(headerSize);
     }
-    bool HasKnownMasks() const {
-        using Masks = decltype(masks);
-        return bits == 16 && (masks == Masks{0xF800, 0x7E0, 0x1F} || masks == Masks{0x7C00, 0x3E0, 0x1F});
+    // FreeImage reads 5-5-5 too, but the spare bit would then pass for alpha.
+    bool NeedsUnmasking() const {
+        if (bits == 16 && masks == Masks{0xF800, 0x7E0, 0x1F}) return false;
+        return compression == kMasked ? bits == 16 || bits == 32 : compression == kUncompressed && bits == 16;
     }
 
     uint32_t start, headerSize, width, rows, bits, compression;
-    std::array<uint32_t, 4> masks{}; // red, green, blue, alpha
+    Masks masks{0x7C00, 0x3E0, 0x1F};
 };
 
 uint8_t TakeChannel(uint32_t pixel, uint32_t mask, uint8_t withoutMask) {
@@ -145,7 +148,7 @@ Mended PlainBmp(std::string_view file, ByteReader reader) {
     Bmp bmp;
     if (!bmp.Read(reader)) return std::nullopt;
     const bool isMasked = bmp.compression == Bmp::kMasked;
-    if (isMasked && (bmp.bits == 16 || bmp.bits == 32) && !bmp.HasKnownMasks()) return Unmasked(file, reader, bmp);
+    if (bmp.NeedsUnmasking()) return Unmasked(file, reader, bmp);
     const bool isLong = std::ranges::count(std::array{52u, 56u, 108u, 124u}, bmp.headerSize);
     if (!isLong && bmp.compression != Bmp::kRunLengths8) return std::nullopt;
 

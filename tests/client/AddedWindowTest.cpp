@@ -71,6 +71,13 @@ TEST_F(AddedWindow, DocksBesideTheMainWindow) {
     EXPECT_EQ(Evaluate("w.is_inited()"), "ValueError: added_window is None!");
 }
 
+TEST_F(AddedWindow, DocksWithinReachWhateverItsSize) {
+    ASSERT_EQ(Execute("import game3d\nw = game3d.added_window(None)\nw.bind_dir = 1\nw.bind = True"), "");
+    EXPECT_EQ(Execute("w.extend_dir_size = -2**31"), "");
+    EXPECT_EQ(Evaluate("w.extend_dir_size"), "-16384");
+    EXPECT_EQ(Execute("del w"), "");
+}
+
 TEST_F(AddedWindow, MayBeReleasedByItsOwnArguments) {
     ASSERT_EQ(Execute("import game3d\nclass N(object):\n    def __int__(self): w.release(); return 100"), "");
     for (std::string use :

@@ -14,24 +14,22 @@ constexpr int kTabSize = 4;
 // The stack grows downwards.
 uintptr_t StackPosition() { return reinterpret_cast<uintptr_t>(__builtin_frame_address(0)); }
 
-// Counts the signs of equality in each tag, outside of quotes.
+// Counts the signs of equality in each tag, outside of quotes. Where the parser takes a comment or a declaration to end
+// is hard to foretell, so every "<name" counts as the start of a tag. Of the tags that are open in the same kind of quote
+// only the fullest matters.
 bool HasCrowdedElement(std::string_view text) {
     if (text.size() / sizeof("a=") <= TextXmlTree::kMaxAttributes) return false; // too short for so many
-    auto skipTo = [&](std::string_view end) { text.remove_prefix(std::min(text.find(end), text.size())); };
-    for (skipTo("<"); !text.empty(); skipTo("<")) {
-        if (text.starts_with("<!") || text.starts_with("<?")) {
-            skipTo(text.starts_with("<!--") ? "-->" : text.starts_with("<![CDATA[") ? "]]>" : ">");
-            continue;
-        }
-        size_t attributes = 0;
-        char quote = 0;
-        for (; !text.empty() && (quote || text[0] != '>'); text.remove_prefix(1)) {
-            if (text[0] == quote)
-                quote = 0;
-            else if (!quote && (text[0] == '"' || text[0] == '\''))
-                quote = text[0];
-            else if (!quote && text[0] == '=' && ++attributes > TextXmlTree::kMaxAttributes)
-                return true;
+    size_t unquoted = 0, inSingle = 0, inDouble = 0; // how many more signs are too many; 0: no such tag
+    for (size_t at = 0; at + 1 < text.size(); ++at) {
+        switch (text[at]) {
+        case '\'': std::swap(unquoted, inSingle); break;
+        case '"': std::swap(unquoted, inDouble); break;
+        case '>': unquoted = 0; break;
+        case '<':
+            if (!unquoted && text[at + 1] != '!' && text[at + 1] != '?') unquoted = TextXmlTree::kMaxAttributes + 1;
+            break;
+        case '=':
+            if (unquoted && --unquoted == 0) return true;
         }
     }
     return false;

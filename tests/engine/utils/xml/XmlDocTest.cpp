@@ -310,6 +310,20 @@ TEST(TextXml, ComparesAttributes) {
     EXPECT_TRUE(first->AttributesDiffer(nullptr));
 }
 
+TEST(TextXml, RefusesThousandsOfAttributesHoweverTheyAreHidden) {
+    auto element = [](int attributes) {
+        std::string text = "<a";
+        for (int i = 0; i < attributes; ++i) text += " a" + std::to_string(i) + "='>='";
+        return text + "/>";
+    };
+    for (std::string before : {"", "<!--><x \"-->", "<?xml version=\"><!--\"?>", "<!-- <b isn't -->"}) {
+        XmlDoc doc;
+        EXPECT_TRUE(doc.LoadFromMemory(before + element(4000))) << before;
+        EXPECT_FALSE(doc.LoadFromMemory(before + element(4100))) << before;
+    }
+    EXPECT_TRUE(XmlDoc().LoadFromMemory("<!-- " + std::string(20000, '=') + " --><a/>"));
+}
+
 TEST(TextXml, RefusesNestingThatWouldTakeUpTheStack) {
     std::string text;
     for (int i = 0; i < 1000000; ++i) text += "<a>";

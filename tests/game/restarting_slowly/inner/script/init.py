@@ -1,0 +1,29 @@
+import os
+import socket
+
+import game3d
+
+restarted = False
+
+
+def answers(port):
+    # Not the address of this machine's own tools: RemoteTools has opened the port to all.
+    return socket.socket().connect_ex(("127.0.0.2", port)) == 0
+
+
+def init(argument):
+    global restarted
+    restarted = argument == "--Restart"
+    print "second run" if restarted else "first run"
+
+
+def start():
+    if not restarted:
+        game3d.restart()
+        return
+    with open("unfinished", "w") as report:
+        print >> report, "the viewer's port answers:", answers(VIEWER_PORT)
+        print >> report, "the log's port answers:", answers(LOG_PORT)
+        print >> report, "in the log:", [run for run in ("first run", "second run") if run in open("log.txt").read()]
+    os.rename("unfinished", "report.txt")
+    game3d.exit()
