@@ -91,6 +91,7 @@ bool Client2::Init() {
     // Modules read their settings from a section that every configuration has.
     if (!params_.config->FindChild("render")) params_.config->AddChild("render");
     CleanPatches(*params_.config, [this](const char *key) { return GetInfoPlist(key); });
+    if (recorderSource_ && !(params_.recorder = recorderSource_(*params_.config))) return false;
     if (!InitWindow()) return false;
     InitGame();
     InitLog(*game_->GetConfig());

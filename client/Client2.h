@@ -15,6 +15,9 @@ public:
 
     // From kivo.xml to a game that is ready to start. After a failure the log says why, and Shutdown may follow.
     bool Create(game::CppGame &game, toolkit::KivoApp &app);
+    // Before Create, for a run that records or replays. The function answers the open recorder; null ends the start.
+    using RecorderSource = std::function<game::IEventRecorder *(utils::XmlDoc &config)>;
+    void UseRecorder(RecorderSource source) { recorderSource_ = std::move(source); }
     // The window's end. The game has been shut down before.
     void Shutdown();
 
@@ -35,6 +38,7 @@ private:
     framework::DriverService services_{driver_};
     game::CppGame *game_ = nullptr;
     game::GameParams params_; // handed to the game
+    RecorderSource recorderSource_;
 };
 
 } // namespace kivo::client

@@ -38,6 +38,8 @@ public:
     virtual bool IsCatchUp() const = 0;
     virtual uint32_t GetVersion() const = 0;
     virtual void EndFrame() = 0;
+    // A replay begins now, with what was recorded before the first frame. For whoever needs that during the start.
+    virtual void ApplyStartUp() {}
 
     virtual void RegisterKind(const RecordKind &kind) = 0;
     void RegisterKinds(std::span<const RecordKind> kinds) {

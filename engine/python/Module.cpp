@@ -7,6 +7,7 @@
 #include "engine/python/IScriptFactory.h"
 #include "engine/python/Python.h"
 #include "engine/python/PythonFactory.h"
+#include "engine/python/sandbox/Sandbox.h"
 #include "engine/script/Errors.h"
 
 namespace kivo::python {
@@ -19,6 +20,7 @@ public:
         ModuleBase::Init(directory);
         Python::Instance().SetDirectory(directory);
         directory.Register("IPython_1.15", static_cast<IPython *>(&Python::Instance()));
+        directory.Register("ISandbox_1.0", static_cast<ISandbox *>(&Sandbox::Instance()));
         ScriptFactory = &PythonFactory::Instance();
         return true;
     }

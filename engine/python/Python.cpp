@@ -12,6 +12,8 @@
 #include "engine/python/PythonApi.h"
 #include "engine/python/Scope.h"
 #include "engine/python/StandardModules.h"
+#include "engine/python/replay/InputRecord.h"
+#include "engine/python/sandbox/Sandbox.h"
 #include "engine/script/Errors.h"
 #include "engine/script/Host.h"
 #include "engine/script/PyCallback.h"
@@ -56,7 +58,7 @@ void Python::SetUpInterpreter(bool useThreads) {
     Py_Initialize();
 }
 
-bool Python::Start(game::RecordMode, const char *scriptRoot) {
+bool Python::Start(game::RecordMode mode, const char *scriptRoot) {
     int division = 0;
     bool useThreads = false, optimize = false, hasOptimize = false;
     if (const utils::XmlDoc *config = GetConfig()) {
@@ -85,6 +87,8 @@ bool Python::Start(game::RecordMode, const char *scriptRoot) {
     CreateTaggedDictModule();
     ReplaceClock();
     GuardThreadStacks();
+    if (mode == game::RecordMode::Recording) StartInputRecord(*g_interfaces.eventRecorder);
+    if (mode == game::RecordMode::Replaying) StartInputReplay(*g_interfaces.eventRecorder);
     if (!ImportInit()) return false;
     if (useThreads) {
         hasThreads_ = true;
@@ -332,6 +336,12 @@ void Python::ReportGarbage() {
     }
 }
 
+static void LeaveSandbox() {
+    if (Sandbox::Instance().IsEntered()) Sandbox::Instance().Exit();
+    CheckScriptError();
+    Sandbox::Instance().Clear();
+}
+
 void Python::Prerelease() {
     if (!isStarted_) return;
     Scope scope(*this);
@@ -339,6 +349,7 @@ void Python::Prerelease() {
     for (size_t i = 0; i < plugins_.size(); ++i) plugins_[i].shutdown(0);
     StopScriptProfiler();
     ReleaseScriptProfiler();
+    LeaveSandbox(); // while the functions that put things back still have their modules
     initModule_ = {};
     ClearScriptModules();
     char lastTraceback[] = "last_traceback";
@@ -351,6 +362,7 @@ void Python::Prerelease() {
 void Python::Release() {
     if (!Py_IsInitialized()) return;
     LockInterpreter(); // for good
+    LeaveSandbox();
     isStarted_ = hasThreads_ = false;
     Py_Finalize();
     g_interpreterEnded = true;

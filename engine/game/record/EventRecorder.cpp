@@ -102,7 +102,7 @@ void EventRecorder::EndFrame() {
     uint32_t frame = game ? uint32_t(game->GetLogicFrameCount()) : 0;
     const std::vector<Pending> records = TakePending();
     for (const Pending &pending : records) {
-        data_ = ByteWriter();
+        data_.Clear();
         if (!pending.record->Write(*this) || !WriteRecord(frame, pending.kind, data_.Bytes()))
             LogError("Failed to serialize data!");
         pending.record->Release();
@@ -120,11 +120,11 @@ bool EventRecorder::Write(const void *data, size_t length) {
 
 // The next record takes the place of one that could not be written whole.
 bool EventRecorder::WriteRecord(uint32_t frame, uint32_t kind, const std::string &data) {
-    ByteWriter bytes;
-    RecordHeader{.frame = frame, .kind = kind, .length = uint32_t(data.size())}.Write(bytes);
-    bytes.WriteText(data);
+    record_.Clear();
+    RecordHeader{.frame = frame, .kind = kind, .length = uint32_t(data.size())}.Write(record_);
+    record_.WriteText(data);
     long start = std::ftell(file_.get());
-    if (WriteFile(bytes)) return true;
+    if (WriteFile(record_)) return true;
     std::fseek(file_.get(), start, SEEK_SET);
     return false;
 }

@@ -50,7 +50,8 @@ private:
     std::vector<Pending> TakePending();
 
     std::unique_ptr<std::FILE, CloseFile> file_;
-    common::ByteWriter data_; // of the record that is being written
+    common::ByteWriter data_;   // of the record that is being written
+    common::ByteWriter record_; // the same behind its header
     int writes_ = 0;
     sys::Mutex lock_;
     bool isOpen_ = false; // guarded, like what follows

@@ -122,6 +122,12 @@ void EventReplayer::EndFrame() {
     if (IGame *game = common::g_interfaces.game) game->Exit();
 }
 
+void EventReplayer::ApplyStartUp() {
+    for (auto call : std::exchange(once_, {})) call();
+    for (uint32_t frame; ByteReader(records_).Read<uint32_t>(frame) && frame == 0;)
+        if (!ApplyRecord()) records_ = {}; // the end of the frame ends the game
+}
+
 bool EventReplayer::ApplyFrame(uint32_t frame) {
     while (records_.Remaining()) {
         ByteReader peek = records_;

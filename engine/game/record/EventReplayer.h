@@ -21,6 +21,7 @@ public:
     bool IsCatchUp() const override { return isCatchUp_; }
     // What frame n has recorded takes effect at the end of frame n - 1.
     void EndFrame() override;
+    void ApplyStartUp() override;
 
     void RegisterKind(const RecordKind &kind) override;
     void Record(uint32_t, common::IRecordData *record, void *) override { record->Release(); }

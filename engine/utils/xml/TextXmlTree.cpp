@@ -15,16 +15,22 @@ constexpr int kTabSize = 4;
 uintptr_t StackPosition() { return reinterpret_cast<uintptr_t>(__builtin_frame_address(0)); }
 
 // Counts the signs of equality in each tag, outside of quotes. Where the parser takes a comment or a declaration to end
-// is hard to foretell, so every "<name" counts as the start of a tag. Of the tags that are open in the same kind of quote
-// only the fullest matters.
+// is hard to foretell, so every "<name" counts as the start of a tag. Of the tags that are open in the same kind of
+// quote only the fullest matters.
 bool HasCrowdedElement(std::string_view text) {
     if (text.size() / sizeof("a=") <= TextXmlTree::kMaxAttributes) return false; // too short for so many
     size_t unquoted = 0, inSingle = 0, inDouble = 0; // how many more signs are too many; 0: no such tag
     for (size_t at = 0; at + 1 < text.size(); ++at) {
         switch (text[at]) {
-        case '\'': std::swap(unquoted, inSingle); break;
-        case '"': std::swap(unquoted, inDouble); break;
-        case '>': unquoted = 0; break;
+        case '\'':
+            std::swap(unquoted, inSingle);
+            break;
+        case '"':
+            std::swap(unquoted, inDouble);
+            break;
+        case '>':
+            unquoted = 0;
+            break;
         case '<':
             if (!unquoted && text[at + 1] != '!' && text[at + 1] != '?') unquoted = TextXmlTree::kMaxAttributes + 1;
             break;

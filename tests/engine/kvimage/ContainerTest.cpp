@@ -308,7 +308,10 @@ TEST(PVR, ReadsShapesAndOrientation) {
     LogCatcher log;
     pvr.faces = 6;
     EXPECT_FALSE(LoadBytes(pvr.Bytes()));
-    EXPECT_EQ(std::ranges::count_if(log.Lines(), [](auto &line) { return line.find("PVR cube array not implemented!") != line.npos; }), 2) << "once a level";
+    EXPECT_EQ(std::ranges::count_if(
+                  log.Lines(), [](auto &line) { return line.find("PVR cube array not implemented!") != line.npos; }),
+              2)
+        << "once a level";
     pvr.faces = 1;
     pvr.metadata = std::string("\0\0\0\0\0\0\0\0\xFF\xFF\xFF\xFF", 12);
     EXPECT_FALSE(LoadBytes(pvr.Bytes()));

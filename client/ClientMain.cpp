@@ -1,0 +1,29 @@
+#include "client/ClientMain.h"
+
+#include "client/KivoPlugin.h"
+#include "client/PluginHost.h"
+#include "engine/game/crash/ExceptDumper.h"
+
+namespace kivo::client {
+
+int RunClient(std::span<char *const> arguments) {
+    game::ExceptDumper &dumper = game::ExceptDumper::Instance();
+    dumper.InstallFilter(); // before anything that may fail
+    constexpr int width = 1024;
+    constexpr int height = 768;
+    platform::Size screen = platform::GetScreenSize();
+    int x = (screen.width - width) / 2;
+    int y = (screen.height - height) / 2;
+    win32::AppParams params{.title = "Kivo", .client = {x, y, x + width, y + height}};
+    for (size_t i = 0; i < arguments.size(); ++i) {
+        if (i > 0) params.commandLine += ' ';
+        params.commandLine += arguments[i];
+    }
+    auto plugin = std::make_shared<KivoPlugin>();
+    win32::PluginHost::Instance().RegisterPlugin(plugin->GetName(), plugin, false);
+    int result = win32::RunApplication(params);
+    dumper.RemoveFilter();
+    return result;
+}
+
+} // namespace kivo::client

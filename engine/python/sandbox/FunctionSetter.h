@@ -1,0 +1,41 @@
+#pragma once
+
+#include "engine/python/sandbox/TemplateRecord.h"
+
+#include <map>
+
+namespace kivo::python {
+
+// Where a setter gets the value that it is called with at the exit.
+struct SetterOptions {
+    std::string getter; // an attribute of the same owner; empty: the value holds
+    Ref value = Ref::Share(Py_None);
+    bool isReadOnly = false;
+};
+
+// Lets a function change its setting, and calls it again at the exit with the value from before the first change. A
+// class function has a setting for each instance.
+class FunctionSetter final : public TemplateRecord {
+public:
+    FunctionSetter(PyObject *owner, std::string name, SandboxTargetKind kind, SetterOptions options)
+        : TemplateRecord(owner, std::move(name), kind), options_(std::move(options)) {}
+
+private:
+    struct Setting {
+        Ref instance; // of a class function
+        Ref value;    // none when the getter has failed
+    };
+
+    bool Prepare() override;
+    bool Restore() override;
+    Ref Call(PyObject *arguments, PyObject *keywords) override;
+    void Remember(PyObject *instance);
+    bool PutBack(const Setting &setting, const Ref &values) const;
+
+    const SetterOptions options_;
+    Ref getter_;
+    bool takesOneValue_ = false;             // a saved tuple is then that value, and not the arguments
+    std::map<PyObject *, Setting> settings_; // by instance; null where there is none
+};
+
+} // namespace kivo::python

@@ -1,0 +1,115 @@
+#include "engine/python/sandbox/TemplateRecord.h"
+
+#include "engine/common/log/LogPrint.h"
+#include "engine/script/Module.h"
+
+namespace kivo::python {
+
+using Kind = SandboxTargetKind;
+
+namespace {
+
+// The function of the method that stands in for a class function. Unlike a native function it takes keywords.
+struct ClassFunctionRecord {
+    std::weak_ptr<BaseRecord> record;
+};
+
+Ref MakeClassFunctionRecord(std::weak_ptr<BaseRecord> record) {
+    using Object = Instance<ClassFunctionRecord>;
+    static PyTypeObject *const type = RegisterType<ClassFunctionRecord>({
+        .name = "ClassFunctionRecord",
+        .doc = "instance function record",
+        .refusal = {&PyExc_TypeError, "cannot create 'ClassFunctionRecord' instances"},
+        .isSubclassable = false,
+        .finish =
+            [](PyTypeObject &made) {
+                made.tp_call = [](PyObject *self, PyObject *arguments, PyObject *keywords) {
+                    return BaseRecord::CallHook(Object::Of(self).record, arguments, keywords);
+                };
+            },
+    });
+    Ref object = Ref::Take(type ? detail::NewEntry<ClassFunctionRecord>(type, nullptr, nullptr) : nullptr);
+    if (object) Object::Of(object.Get()).record = std::move(record);
+    return object;
+}
+
+std::string TextOf(const Ref &object, const char *attribute, const std::string &otherwise) {
+    const Ref text = Ref::Take(PyObject_GetAttrString(object.Get(), attribute));
+    if (!text) PyErr_Clear();
+    return text && PyString_Check(text.Get()) ? PyString_AS_STRING(text.Get()) : otherwise;
+}
+
+} // namespace
+
+bool TemplateRecord::RaiseWrongKind(const char *wanted) const {
+    std::string text = "'" + name_ + "' is not ";
+    if (kind_ == Kind::InstanceFunction)
+        text += std::string("an ") + wanted;
+    else
+        text += std::string("a ") + wanted + " in " + TextOf(owner_, "__module__", "?") + "." +
+                TextOf(owner_, "__name__", "?");
+    PyErr_Format(PyExc_AttributeError, "%.255s", (text + "!").c_str());
+    return false;
+}
+
+bool TemplateRecord::CheckKind() {
+    replaced_ = target_;
+    switch (kind_) {
+    case Kind::InstanceFunction:
+        if (!PyMethod_Check(target_.Get())) return RaiseWrongKind("instance function");
+        if (!GetAttrFromDict(replaced_)) return false;
+        if (replaced_.Get() == Py_None) replaced_ = {}; // the method of its class shows through again
+        return true;
+    case Kind::ClassFunction:
+        return PyMethod_Check(target_.Get()) || RaiseWrongKind("class function");
+    case Kind::StaticMethod:
+    case Kind::ClassMethod: {
+        PyTypeObject *descriptor = kind_ == Kind::StaticMethod ? &PyStaticMethod_Type : &PyClassMethod_Type;
+        return GetAttrFromDict(replaced_) &&
+               (PyObject_TypeCheck(replaced_.Get(), descriptor) || RaiseWrongKind(descriptor->tp_name));
+    }
+    default:
+        return true;
+    }
+}
+
+// A native class refuses new attributes, but not an entry in its dictionary.
+bool TemplateRecord::Store(PyObject *value) const {
+    auto *type = reinterpret_cast<PyTypeObject *>(owner_.Get());
+    if (!PyType_Check(owner_.Get()) || kind_ == Kind::ClassFunction || kind_ == Kind::InstanceFunction)
+        return PyObject_SetAttrString(owner_.Get(), name_.c_str(), value) == 0;
+    PyType_Modified(type);
+    return PyDict_SetItemString(type->tp_dict, name_.c_str(), value) == 0;
+}
+
+bool TemplateRecord::Hook() {
+    Ref hook = kind_ == Kind::ClassFunction ? MakeClassFunctionRecord(weak_from_this()) : MakeHook(name_);
+    if (hook && kind_ == Kind::ClassFunction) hook = Ref::Take(PyMethod_New(hook.Get(), nullptr, owner_.Get()));
+    return hook && Store(hook.Get());
+}
+
+bool TemplateRecord::Unhook() {
+    if (!Store(replaced_.Get())) PyErr_Clear(); // a script has deleted the hook itself
+    return true;
+}
+
+Ref TemplateRecord::Unwrapped(const Ref &function) const {
+    const bool isWrapped = kind_ == Kind::ClassFunction && PyMethod_Check(function.Get());
+    return isWrapped ? Ref::Share(PyMethod_GET_FUNCTION(function.Get())) : function;
+}
+
+Ref TemplateRecord::CallTarget(PyObject *arguments, PyObject *keywords) const {
+    return Ref::Take(PyObject_Call(Unwrapped(target_).Get(), arguments, keywords));
+}
+
+Ref TemplateRecord::Refuse(const char *format) const {
+    common::LogWarning(format, (kind_ == Kind::ClassFunction ? TextOf(target_, "__name__", name_) : name_).c_str());
+    return None();
+}
+
+Ref FunctionProtector::Call(PyObject *arguments, PyObject *keywords) {
+    if (g_sandboxSwitches.isPrivileged) return CallTarget(arguments, keywords);
+    return Refuse("Users are not supposed to invoke this function '%s'!");
+}
+
+} // namespace kivo::python

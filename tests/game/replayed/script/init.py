@@ -1,0 +1,60 @@
+# Writes down all that it reads from outside: a replay must read the same.
+import os
+import random
+import time
+
+import game3d
+import profiling
+import render
+
+report = open("report.txt", "w", 0)
+dice = random.Random()
+frames = 0
+
+
+class Key(object):
+    def __hash__(self):
+        return hash(id(self))
+
+
+def attempt(function, *arguments, **keywords):
+    try:
+        return function(*arguments, **keywords)
+    except (IOError, TypeError, ValueError), error:
+        return type(error)
+
+
+def look(when):
+    print >> report, when, [
+        random.random(), dice.random(), random.randint(0, 10**9), random.getrandbits(5), random.getrandbits(100),
+        attempt(random.getrandbits, 0), os.urandom(16), os.urandom(0), id([]), attempt(hash, []), hash(Key()),
+        game3d.is_key_down(65), game3d.is_key_on(20), time.time(), time.clock(), time.ctime(), time.asctime(),
+        time.strftime("%c"), time.localtime(), time.gmtime(), time.gmtime(0), time.ctime(0),
+        profiling.get_render_rate(), profiling.get_logic_rate()]
+
+
+look("import")
+
+
+def init(argument):
+    look("init")
+    with open("options.txt", mode="r+") as options:
+        print >> report, repr(options.read())
+        options.write(" and more")
+    print >> report, attempt(open, "saved.txt"), attempt(open, colour="red")
+
+
+def start():
+    look("start")
+    open("saved.txt", "w").write("level 2")
+    render.logic = frame
+
+
+def frame():
+    global frames
+    frames += 1
+    if frames <= 3:
+        look(frames)
+        print >> report, repr(open("options.txt").read()), open("saved.txt").read()
+    if frames == 6:
+        game3d.exit()

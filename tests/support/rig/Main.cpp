@@ -1,0 +1,76 @@
+// The client, with what only native code can give it: a recorder, and the sandbox for scripts (`import sandbox_rig`).
+//
+//     client_rig [record FILE | replay FILE]
+#include "client/Client2.h"
+#include "client/ClientMain.h"
+#include "engine/game/record/EventRecorder.h"
+#include "engine/game/record/EventReplayer.h"
+#include "engine/python/ISandbox.h"
+#include "engine/script/Errors.h"
+#include "engine/script/Module.h"
+#include "engine/script/Services.h"
+
+using namespace kivo;
+using python::ISandbox;
+
+namespace {
+
+template <auto operation>
+struct Operation;
+
+// What it leaves pending is printed and cleared.
+template <class Result, class... Parameters, Result (ISandbox::*operation)(Parameters...)>
+struct Operation<operation> {
+    static Result Call(Parameters... parameters) {
+        struct Report {
+            ~Report() { python::PrintScriptError(python::LastError::Leave); }
+        } report;
+        return (python::Service<ISandbox>::Get().*operation)(parameters...);
+    }
+};
+
+#define OPERATION(name) python::Function<Operation<&ISandbox::name>::Call>(#name, "")
+#define QUESTION(name) python::Function<&ISandbox::name>(#name, "")
+constexpr PyMethodDef kFunctions[] = {
+    OPERATION(SetPrivileged),
+    QUESTION(IsPrivileged),
+    OPERATION(SetTrackObjects),
+    QUESTION(IsTrackingObjects),
+    QUESTION(IsEntered),
+    OPERATION(Enter),
+    OPERATION(Exit),
+    OPERATION(Clear),
+    OPERATION(InjectSetterWithGetter),
+    OPERATION(InjectSetterWithValue),
+    OPERATION(InjectProtector),
+    OPERATION(ProtectList),
+    OPERATION(ProtectDict),
+    OPERATION(ProtectImport),
+    OPERATION(InjectObjectCleaner),
+};
+
+game::IEventRecorder *OpenRecorder(bool replays, const char *path, utils::XmlDoc &config) {
+    static game::EventRecorder recorder;
+    static game::EventReplayer replayer;
+    game::IEventRecorder &chosen = replays ? static_cast<game::IEventRecorder &>(replayer) : recorder;
+    chosen.SetConfig(&config, "kivo.xml");
+    bool debugs;
+    config->GetAttributeBool("client", "RecordDebug", debugs, false);
+    recorder.SetRecordDebug(debugs);
+    return chosen.Open(path) ? &chosen : nullptr;
+}
+
+} // namespace
+
+int main(int count, char **arguments) {
+    const std::string_view mode = count == 3 ? arguments[1] : "";
+    if (mode == "record" || mode == "replay") {
+        client::Client2::Instance().UseRecorder(std::bind_front(OpenRecorder, mode == "replay", arguments[2]));
+    } else if (count != 1) {
+        std::fputs("usage: client_rig [record FILE | replay FILE]\n", stderr);
+        return 2;
+    }
+    PyImport_AppendInittab("sandbox_rig",
+                           [] { python::CreateModule({.name = "sandbox_rig", .functions = kFunctions}); });
+    return client::RunClient({});
+}
