@@ -18,6 +18,7 @@ namespace kivo::world {
 class ILight;
 class IModel;
 class IScene;
+class ISfxBase;
 class ISpaceNode;
 class ITrack;
 class IWorldController;
@@ -56,6 +57,8 @@ public:
     virtual ILight *CreateLight(render::LightType type) = 0;
     // Without meshes for the empty path. Null when the file is broken.
     virtual IModel *CreateModel(const char *path) = 0;
+    // At the world's effect level. The caller owns it and its node.
+    virtual ISfxBase *CreateSfx(const char *path) = 0;
 
     // --- Tracks. Null for a type that there is not, and for a file that is missing or no track
 

@@ -18,6 +18,10 @@
 #include "engine/world/objects/ObjectKinds.h"
 #include "engine/world/scene/Scene.h"
 #include "engine/world/scene/SceneFactory.h"
+#include "engine/world/sfx/ISfxBase.h"
+#include "engine/world/sfx/SfxCache.h"
+#include "engine/world/sfx/SfxDataMgr.h"
+#include "engine/world/sfx/SfxFactory.h"
 #include "engine/world/track/TrackDataMgr.h"
 #include "engine/world/track/TrackFactory.h"
 
@@ -127,6 +131,8 @@ bool World::Init(int) {
 void World::Shutdown() {
     GisLoader::Instance().Stop();
     SceneFactory::Instance().ReleaseAll();
+    SfxCache::Instance().CancelPending();
+    SfxCache::Instance().Clear();
     ClearGarbage();
     for (IObjectFactory *factory : GetFactories()) factory->Shutdown();
     ClearGarbage();
@@ -145,16 +151,19 @@ void World::Update(float milliseconds) {
     GisLoader::Instance().ApplyCompleted();
     g_interfaces.renderer->UpdateFrameTime();
     g_worldCounters.totalParticles = 0;
+    SfxFactory::Instance().BeginFrame();
     if (Scene *scene = SceneFactory::Instance().GetActiveScene()) {
         GraphOperation operation;
         scene->StepMovingNodes(milliseconds);
         scene->Update(milliseconds);
     }
+    SfxFactory::Instance().EndFrame();
     ReportCounter<"FrameProfile_TotalParticleCount">(g_worldCounters.totalParticles);
     const MeshDataMgr::Totals meshes = MeshDataMgr::Instance().GetTotals();
     ReportCounter<"Resource_MeshData_Count">(double(meshes.count));
     ReportCounter<"Resource_MeshData_AllocSize">(double(meshes.bytes));
     ReportCounter<"Objects_Model_Count">(ModelFactory::Instance().GetLiveCount());
+    ReportCounter<"Objects_Sfx_Count">(SfxFactory::Instance().GetLiveCount());
 }
 
 void World::Render(float milliseconds) {
@@ -188,6 +197,10 @@ IModel *World::CreateModel(const char *path) {
     return path && *path ? factory.CreateModelFromFile(path) : factory.CreateEmptyModel();
 }
 
+ISfxBase *World::CreateSfx(const char *path) {
+    return SfxFactory::Instance().CreateFromFile(path, {WorldController::Instance().GetSfxLevel()});
+}
+
 IWorldController &World::GetWorldController() { return WorldController::Instance(); }
 bool World::IsShadowMapShaderEnabled() const { return g_worldSettings.shadowMapShader; }
 void World::ShowSceneDetail(bool show) { g_worldSettings.sceneDetail = show; }
@@ -201,7 +214,7 @@ void World::SetResourceReplacement(uint32_t typeId, const char *path) {
     if (typeId == TypeId::kModel)
         MeshDataMgr::Instance().SetReplacement(path);
     else if (typeId == TypeId::kSfx)
-        g_worldSettings.sfxReplacement = path;
+        SfxDataMgr::Instance().SetReplacement(path);
     else
         common::LogError("Resource replacement for object type %d is not supported!", int32_t(typeId));
 }

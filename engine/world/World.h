@@ -33,6 +33,7 @@ public:
     IScene *FindScene(int serial) const override;
     ILight *CreateLight(render::LightType type) override;
     IModel *CreateModel(const char *path) override;
+    ISfxBase *CreateSfx(const char *path) override;
     common::Held<ITrack> CreateTrack(TrackType type) override;
     common::Held<ITrack> LoadTrack(const char *path) override;
 

@@ -33,8 +33,6 @@ struct WorldSettings {
     float explodeLowerLimit = 1000; // an impulse above it breaks models open
     TransparentSort perspectCameraSort = TransparentSort::ByDistance;
     TransparentSort orthoCameraSort = TransparentSort::ByDepth;
-    // What stands in for an effect that cannot be loaded. MeshDataMgr knows the same for models.
-    std::string sfxReplacement = "common/invalidres/sfx.sfx";
     void (*nodeMoveCallback)(ISpaceNode &node) = nullptr;
     // Animations whose names begin with one of these are loaded first, and never unloaded.
     std::vector<std::string> highPriorityAnimNames;

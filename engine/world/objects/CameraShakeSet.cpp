@@ -5,13 +5,14 @@
 
 namespace kivo::world {
 
-void CameraShakeSet::AddShake(ICameraShake &shake) {
-    if (std::ranges::count(shakes_, &shake)) return;
+bool CameraShakeSet::AddShake(ICameraShake &shake) {
+    if (std::ranges::count(shakes_, &shake)) return true;
     if (s_attenuationBase < 0 && !shakes_.empty()) {
-        if (!(shake.GetShakeStrength() > shakes_.front()->GetShakeStrength())) return;
+        if (!(shake.GetShakeStrength() > shakes_.front()->GetShakeStrength())) return false;
         StopFirst();
     }
     shakes_.push_back(&shake);
+    return true;
 }
 
 void CameraShakeSet::RemoveShake(ICameraShake &shake) { std::erase(shakes_, &shake); }

@@ -34,7 +34,8 @@ public:
 
     ~CameraShakeSet() { StopAllShakes(); }
 
-    void AddShake(ICameraShake &shake);
+    // False when it yields to a stronger one.
+    bool AddShake(ICameraShake &shake);
     void RemoveShake(ICameraShake &shake);
     void StopAllShakes();
 

@@ -3,6 +3,7 @@
 #include "engine/world/model/ModelFactory.h"
 #include "engine/world/objects/CameraMgr.h"
 #include "engine/world/objects/LightMgr.h"
+#include "engine/world/sfx/SfxFactory.h"
 #include "engine/world/sound/SpeakerMgr.h"
 
 namespace kivo::world {
@@ -21,7 +22,7 @@ IObjectMgr *NewManager(Scene &scene) {
 
 constexpr ObjectKind kKinds[] = {
     {"Mirror", TypeId::kMirror},
-    {"Sfx", TypeId::kSfx},
+    {"Sfx", TypeId::kSfx, FactoryOf<SfxFactory>, nullptr, SfxFactory::Start, SfxFactory::Stop},
     {"Light", TypeId::kLight, FactoryOf<LightFactory>, NewManager<LightMgr>},
     {"Camera", TypeId::kCamera, FactoryOf<CameraFactory>, NewManager<CameraMgr>},
     {"Line", TypeId::kLine},

@@ -23,7 +23,10 @@ void ReadKeys(const XmlDoc &element, BasicKeyCurve<Value> &curve, ReadValue read
 } // namespace
 
 void ReadCurve(const XmlDoc &element, KeyCurve &curve) {
-    ReadKeys(element, curve, [](const XmlDoc &key) { return xml::Float(key, "Value", 1); });
+    ReadKeys(element, curve, [](const XmlDoc &key) {
+        const float value = xml::Float(key, "Value", 1);
+        return std::isfinite(value) ? value : 1;
+    });
 }
 
 void ReadCurve(const XmlDoc &element, BoolCurve &curve) {

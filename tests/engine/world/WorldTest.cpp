@@ -4,6 +4,7 @@
 #include "engine/world/Module.h"
 #include "engine/world/WorldController.h"
 #include "engine/world/mesh/MeshDataMgr.h"
+#include "engine/world/sfx/SfxDataMgr.h"
 #include "tests/support/world/WorldFixture.h"
 
 #include <map>
@@ -67,7 +68,7 @@ TEST_F(WorldTest, ReplacementsAreForModelsAndEffects) {
     world.SetResourceReplacement(TypeId::kSfx, "fx/missing.sfx");
     world.SetResourceReplacement(7, "other");
     EXPECT_EQ(MeshDataMgr::Instance().GetReplacement(), "common/invalidres/model.gim");
-    EXPECT_EQ(g_worldSettings.sfxReplacement, "fx/missing.sfx");
+    EXPECT_EQ(SfxDataMgr::Instance().GetReplacement(), "fx/missing.sfx");
     EXPECT_TRUE(log.Has("Resource replacement for object type 7 is not supported!"));
 }
 

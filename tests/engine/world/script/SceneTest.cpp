@@ -2,6 +2,7 @@
 #include "engine/world/WorldController.h"
 #include "engine/world/mesh/MeshDataMgr.h"
 #include "engine/world/script/WorldModule.h"
+#include "engine/world/sfx/SfxDataMgr.h"
 #include "engine/world/sfx/SfxPathRecord.h"
 #include "tests/engine/render/RendererRig.h"
 #include "tests/engine/world/script/ScriptFixture.h"
@@ -224,7 +225,7 @@ TEST_F(ScriptSettings, ReachTheWorld) {
     EXPECT_EQ(settings.explodeLowerLimit, 5);
     EXPECT_TRUE(settings.IsHighPriorityAnim("skill_01"));
     EXPECT_FALSE(settings.IsHighPriorityAnim("skil"));
-    EXPECT_EQ(settings.sfxReplacement, "fx.sfx");
+    EXPECT_EQ(world::SfxDataMgr::Instance().GetReplacement(), "fx.sfx");
     EXPECT_EQ(world::MeshDataMgr::Instance().GetReplacement(), "common/invalidres/model.gim");
     EXPECT_EQ(world::WorldController::Instance().GetSkeletonDistanceSq(1), 400);
 }

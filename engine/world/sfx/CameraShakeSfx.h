@@ -1,0 +1,48 @@
+#pragma once
+
+#include "engine/world/objects/CameraShakeSet.h"
+#include "engine/world/sfx/ControlSfxBase.h"
+#include "engine/world/track/ITrack.h"
+
+namespace kivo::world {
+
+class Camera;
+class CameraShakeSfxData;
+
+// Moves and zooms the camera through which its scene was seen when it started. One that fades with distance has a node.
+class CameraShakeSfx final : public ControlSfxBase, private ICameraShake {
+public:
+    CameraShakeSfx() : ControlSfxBase(SfxType::CameraShake) {}
+
+    bool InitFromData(const SfxBaseData &record, int level) override;
+    void OnLeaveScene(IScene &scene) override;
+    void SetShakePercent(float share) override { percent_ = share; }
+    void SetCustomShakeOffset(const math3d::Vector3 &offset) override { customOffset_ = offset; }
+    void SetControlFlag(bool forbidsShakes) override { isForbidden_ = forbidsShakes; }
+
+private:
+    ~CameraShakeSfx() override { Stop(); }
+    void AdvanceTime() override;
+    void OnStateChanged(SfxState old) override;
+
+    math3d::Vector3 GetShakeOffset() const override { return offset_; }
+    float GetFovFactor() const override { return fovFactor_; }
+    float GetShakeStrength() const override;
+    void Stop() override;
+
+    const CameraShakeSfxData &Record() const;
+    void Start();
+    void ComputeShake();
+    math3d::Vector3 ComputeOffset();
+    float ComputeAttenuation() const;
+
+    Camera *camera_ = nullptr; // while that lists the shake
+    TrackPtr track_;
+    bool isForbidden_ = false;
+    float percent_ = 1;
+    math3d::Vector3 customOffset_;
+    float fovFactor_ = 1;
+    math3d::Vector3 offset_;
+};
+
+} // namespace kivo::world

@@ -1,0 +1,35 @@
+#include "engine/world/sfx/PostProcessSwitches.h"
+
+#include "engine/render/IRenderer.h"
+
+#include <utility>
+
+namespace kivo::world {
+
+PostProcessSwitches &PostProcessSwitches::Instance() {
+    static auto &switches = *new PostProcessSwitches;
+    return switches;
+}
+
+void PostProcessSwitches::Set(std::string_view stage, IUser &user, bool on) {
+    auto entry = stages_.find(stage);
+    if (entry == stages_.end()) entry = stages_.emplace(stage, nullptr).first;
+    if (on) entry->second = &user;
+}
+
+void PostProcessSwitches::Clear(std::string_view stage, const IUser &user) {
+    if (const auto entry = stages_.find(stage); entry != stages_.end() && entry->second == &user)
+        entry->second = nullptr;
+}
+
+void PostProcessSwitches::Apply() {
+    for (auto entry = stages_.begin(); entry != stages_.end();) {
+        // A stage that is on stays listed, and so goes off in the first frame in which nobody asks for it.
+        IUser *user = std::exchange(entry->second, nullptr);
+        common::g_interfaces.renderer->SetPostProcessActive(entry->first, user != nullptr, kEffectsSwitch);
+        if (user) user->ApplyParameters();
+        entry = user ? std::next(entry) : stages_.erase(entry);
+    }
+}
+
+} // namespace kivo::world

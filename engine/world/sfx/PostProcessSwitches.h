@@ -1,0 +1,36 @@
+#pragma once
+
+#include <map>
+#include <string>
+
+namespace kivo::world {
+
+// Switches the renderer's post-process stages for the effects that want them: a stage is on for as long as an effect
+// asks for it in every frame. Main thread only.
+class PostProcessSwitches {
+public:
+    static constexpr int kEffectsSwitch = 1; // of a stage's two; the other one is the scripts'
+
+    class IUser {
+    public:
+        // Its stage has just been switched on for this frame.
+        virtual void ApplyParameters() = 0;
+
+    protected:
+        ~IUser() = default;
+    };
+
+    static PostProcessSwitches &Instance();
+
+    // Of several that want a stage on in one frame, the last sets its parameters.
+    void Set(std::string_view stage, IUser &user, bool on);
+    // For an effect that ends.
+    void Clear(std::string_view stage, const IUser &user);
+    // Once a frame, after all effects have been updated.
+    void Apply();
+
+private:
+    std::map<std::string, IUser *, std::less<>> stages_; // null: to be switched off
+};
+
+} // namespace kivo::world

@@ -1,0 +1,150 @@
+#pragma once
+
+#include "engine/world/sfx/ISfxBase.h"
+#include "engine/world/space/VisibleObject.h"
+
+namespace kivo::world {
+
+class ICamera;
+class SfxBaseData;
+class SfxGroup;
+
+// What all kinds of effects share: the four states, the time, the track. A bare one is the kind Dummy. A kind derives
+// from it, overrides the hooks at the end, and has a row in SfxKinds.cpp (docs/effects.md).
+//
+// A sub-effect belongs to the top group and lies in memory for as long as that does, so sub-effects may point to each
+// other. A script can destroy a sub-effect's node: the effect is then shut down, and the group passes it over.
+class SfxBase : public VisibleObject<ISfxBase> {
+public:
+    explicit SfxBase(SfxType type = SfxType::Dummy);
+    static SfxBase *Of(ISfxBase *effect) { return static_cast<SfxBase *>(effect); }
+    static int GetLiveCount();
+
+    // Every kind calls its base's first, which makes the effects of the child records. False fails the whole file.
+    virtual bool InitFromData(const SfxBaseData &record, int level);
+
+    // Shared by all effects of the file. A kind asks for its own class: GetRecord<SpriteFxData>().
+    template <class Record = SfxBaseData>
+    const Record &GetRecord() const {
+        return static_cast<const Record &>(*record_);
+    }
+    // The same for all effects of one record. Computed at each call.
+    uint32_t GetRecordKey() const;
+    SfxGroup &GetRootGroup() const { return *root_; }
+    SfxBase *GetParentSfx() const { return parent_; } // null for the top group
+    // The scene that its node is in, or for a control effect its group's; and that scene's active camera. Or null.
+    IScene *GetScene() const;
+    ICamera *GetSceneCamera() const;
+    // The time over the life span, above 1 when it has outlived that. Without a life span: 0 at first, then 1.
+    float LifeFraction() const { return lifeSpan_ > 0 ? curTime_ / lifeSpan_ : curTime_ > 0; }
+
+    // The game's queue holds an event that belongs to it. All of them go when it is released or cached.
+    void NoteEvent() { hasEvents_ = true; }
+    void DropEvents();
+
+    // --- ISpaceObject
+
+    void Release() override;
+    const char *GetTypeName() const final { return "Sfx"; }
+    uint32_t GetTypeId() const final { return TypeId::kSfx; }
+    common::SharedString GetResName() const override;
+    bool NeedsUpdate() const final { return true; }
+    void Update() override;
+    void OnDetach(ISpaceNode &node) override;
+    float GetSortDistance(const math3d::Vector3 &eye) const override;
+
+    // --- ISfxBase
+
+    SfxType GetSfxType() const final { return type_; }
+    int GetLevel() const override { return SfxLevel::kHigh; }
+    int GetRecordLevel() const final;
+    void Restart() override;
+    void Shutdown() override { SetState(SfxState::Shutdown); }
+    SfxState GetState() const final { return state_; }
+    void SetState(SfxState state) override;
+    float GetLifeSpan() const final { return lifeSpan_; }
+    bool IsEndless() const final { return isEndless_; }
+    void SetPlayRate(float rate) override;
+    float GetPlayRate() const override;
+    void SetCurTime(float time) override;
+    void SetCurTimeDirectly(float time) override { curTime_ = time; }
+    float GetCurTime() const final { return curTime_; }
+    float GetStopElapsed() const final;
+    bool GetWorldBounds(math3d::Vector3 &min, math3d::Vector3 &max, const math3d::Matrix *transform) const override;
+    IModel *GetParentModel() const final;
+    void FreezeTransform(bool on) override;
+    void SetAlphaPercent(float share) override { alphaPercent_ = share; }
+    float GetAlphaPercent() const final { return alphaPercent_; }
+    void SetCanMergeRender(bool canMerge) override { mayMerge_ = canMerge; }
+    void Set2D(bool is2D) override { is2D_ = is2D; }
+    bool Is2D() const final { return is2D_; }
+    utils::XmlDoc WriteDebugInfo(const utils::XmlDoc &parent) const override;
+
+    // --- Hooks that the group calls
+
+    // The whole tree stands: an effect finds the others that it works on.
+    virtual void UpdateForces() {}
+    // The group loses its node, or its node's parent: an effect lets go of what it controls.
+    virtual void DetachTargets() {}
+    virtual void DetachTargetsAtExit() { DetachTargets(); }
+    // For a camera: the way from the world into its view, and back.
+    virtual void UpdateGeometry(const math3d::Matrix & /*view*/, const math3d::Matrix & /*cameraWorld*/) {}
+    // Once, when nothing draws it any more, and also after InitFromData has failed. The other sub-effects are still
+    // there; its node is too, unless a script has destroyed that.
+    virtual void ReleaseResources() {}
+
+protected:
+    ~SfxBase() override;
+
+    // --- Hooks of a frame. Hot
+
+    // Not finished, and visible. Asked in every update of the scene.
+    virtual bool ShouldAdvance() { return state_ != SfxState::Shutdown && IsVisible(); }
+    // Takes the time from the group, and the state from the time.
+    virtual void AdvanceTime();
+    virtual void AfterUpdate();
+    virtual bool IsLifeOver() const { return curTime_ > lifeSpan_ && curTime_ > 0 && !isEndless_; }
+    // False keeps it in ShuttingDown.
+    virtual bool CanFinish() const { return true; }
+    virtual void OnStateChanged(SfxState /*old*/) {}
+
+    // --- Hooks of the kinds that are drawn
+
+    virtual bool CanMergeRender() const { return false; }
+    virtual void UpdateBounds() {}
+    virtual void SetPassKind(int) {}
+
+    void Advance();
+    void StopNodeTrack();
+
+    // What a frame reads stands together.
+    SfxState state_ = SfxState::Inactive;
+    float curTime_ = 0;   // since its own start
+    float startTime_ = 0; // on the top group's clock
+    float lifeSpan_ = 0;
+    bool isEndless_ = false;
+    bool is2D_ = false;
+    bool mayMerge_ = true;
+    bool isReleased_ = false;
+    float alphaPercent_ = 1;
+    SfxGroup *root_ = nullptr;
+
+private:
+    friend class SfxGroup;
+
+    bool CreateChild(const SfxBaseData &record, int level);
+    bool CreateTrack();
+    ISpaceNode *GetNearestNode() const;
+    ITrack *GetNodeTrack() const;
+    void SeekNodeTrack(float time, bool plays);
+    void StepState();
+    void ChangeState(SfxState state);
+
+    const SfxType type_;
+    bool hasEvents_ = false;
+    const SfxBaseData *record_ = nullptr; // the top group holds its file
+    SfxBase *parent_ = nullptr;
+    double stopTime_ = -1;
+};
+
+} // namespace kivo::world

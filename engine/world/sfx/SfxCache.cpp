@@ -1,0 +1,101 @@
+#include "engine/world/sfx/SfxCache.h"
+
+#include "engine/common/Hash.h"
+#include "engine/framework/Text.h"
+#include "engine/render/IRenderer.h"
+#include "engine/world/mesh/ResourceFiles.h"
+#include "engine/world/script/SpaceObjectCreationTask.h"
+#include "engine/world/sfx/SfxBase.h"
+#include "engine/world/space/GraphOperation.h"
+#include "engine/world/space/Transform.h"
+
+#include <algorithm>
+
+namespace kivo::world {
+
+SfxCache::SfxCache() = default;
+SfxCache::~SfxCache() = default;
+
+SfxCache &SfxCache::Instance() {
+    static auto &cache = *new SfxCache;
+    return cache;
+}
+
+uint32_t SfxCache::GetKey(const char *path, int level) {
+    if (!path) {
+        common::LogError("SfxCache::GetKey(), Invalid Sfx filename!");
+        return 0;
+    }
+    return common::HashString((sys::ToLowerCopy(NormalizeResourcePath(path)) + '_' + std::to_string(level)).c_str());
+}
+
+bool SfxCache::Contains(uint32_t key) const { return std::ranges::count(entries_, key, &Entry::key) > 0; }
+
+ISfxBase *SfxCache::Get(const char *path, int level) {
+    if (!path || !*path) return nullptr;
+    const uint32_t key = GetKey(path, level);
+    const auto found = std::ranges::find(entries_, key, &Entry::key);
+    if (found == entries_.end()) {
+        StartCreation(path, key, level);
+        return nullptr;
+    }
+    ISfxBase *effect = found->effect;
+    entries_.erase(found);
+    effect->GetSpaceNode()->SetLocalTransform({});
+    effect->GetSpaceNode()->SetWorldTransform({});
+    return effect;
+}
+
+void SfxCache::Put(ISfxBase *effect, int level) {
+    ISpaceNode *node = effect ? effect->GetSpaceNode() : nullptr;
+    if (!node) return;
+    // Within it the wrapper, which owns an effect without a parent, does not end.
+    GraphOperation operation;
+    node->RemoveFromParent();
+    // Somebody who heard of that may have destroyed it, or given it a new home.
+    if (node->GetObject() != effect || node->GetParent()) return;
+    effect->GetScriptLink().Detach();
+    SfxBase::Of(effect)->DropEvents();
+    KeepNewest(capacity_);
+    entries_.push_back({GetKey(effect->GetResName().c_str(), level), effect});
+}
+
+void SfxCache::KeepNewest(size_t count) {
+    while (entries_.size() > count) {
+        ISfxBase &oldest = *entries_.front().effect;
+        entries_.erase(entries_.begin());
+        SafeReleaseWithChildren(oldest);
+    }
+}
+
+void SfxCache::Prefetch(const char *path, int level) {
+    if (!path || !*path) return;
+    if (const uint32_t key = GetKey(path, level); !Contains(key)) StartCreation(path, key, level);
+}
+
+void SfxCache::StartCreation(const char *path, uint32_t key, int level) {
+    if (pending_.size() > capacity_ / 2 || pending_.contains(key)) return;
+    auto *task =
+        new SpaceObjectCreationTask({path, ResType::Sfx, level, common::g_interfaces.renderer->GetShaderLevel()});
+    task->priority = common::AsyncPriority::High;
+    pending_[key] = {common::Held<SpaceObjectCreationTask>(task), level};
+    task->StartLoad();
+}
+
+void SfxCache::Poll() {
+    for (auto entry = pending_.begin(); entry != pending_.end();) {
+        const auto &[task, level] = entry->second;
+        if (task->GetProgress() > 0) {
+            ++entry;
+            continue;
+        }
+        Put(AsSfx(task->MakeObject()), level);
+        entry = pending_.erase(entry);
+    }
+}
+
+void SfxCache::Clear() { KeepNewest(0); }
+void SfxCache::CancelPending() { pending_.clear(); }
+void SfxCache::SetCapacity(uint32_t capacity) { capacity_ = std::max(capacity, kLeastCapacity); }
+
+} // namespace kivo::world

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "engine/common/log/LogPrint.h"
+#include "engine/framework/Text.h"
+
+namespace kivo::world {
+
+// Effect files name effect files, and so are loaded, and made, within each other. A link on the stack stands for one
+// that this thread is at.
+class SfxFileChain {
+public:
+    enum Work { kLoading, kMaking };
+    static constexpr int kLongest = 16;
+
+    // The name is borrowed.
+    SfxFileChain(Work work, const char *name) : work_(work), name_(name), outer_(t_innermost[work]) {
+        t_innermost[work] = this;
+    }
+    ~SfxFileChain() { t_innermost[work_] = outer_; }
+    SfxFileChain(const SfxFileChain &) = delete;
+    SfxFileChain &operator=(const SfxFileChain &) = delete;
+
+    // False, with an error in the log, for a file that the chain has already, and when the chain is full.
+    static bool Admits(Work work, const char *name) {
+        int length = 0;
+        for (const SfxFileChain *link = t_innermost[work]; link; link = link->outer_) {
+            const bool isRepeat = sys::EqualsNoCase(link->name_, name);
+            if (!isRepeat && ++length < kLongest) continue;
+            common::LogError(isRepeat ? "Sfx file %s contains itself!" : "Sfx file %s lies within too many others!",
+                             name);
+            return false;
+        }
+        return true;
+    }
+
+private:
+    static inline thread_local const SfxFileChain *t_innermost[2] = {};
+
+    const Work work_;
+    const char *const name_;
+    const SfxFileChain *const outer_;
+};
+
+} // namespace kivo::world

@@ -1,0 +1,38 @@
+#include "engine/world/sfx/SfxFileData.h"
+
+#include "engine/world/mesh/ResourceFiles.h"
+#include "engine/world/sfx/SfxDataMgr.h"
+#include "engine/world/sfx/SfxFileChain.h"
+#include "engine/world/sfx/data/SfxBaseData.h"
+
+namespace kivo::world {
+
+SfxFileData::SfxFileData() : SharedObject(ResType::Sfx) {}
+SfxFileData::~SfxFileData() = default;
+
+int32_t SfxFileData::Load() {
+    const char *path = GetName().c_str();
+    const common::TraceLogScope trace("Loading sfx file: %s", path);
+    const SfxFileChain link(SfxFileChain::kLoading, path);
+    game::IResFileSystem &files = *common::g_interfaces.resFileSystem;
+
+    game::FilePtr file = files.Open(path);
+    if (!file) {
+        common::LogError("Sfx file %s is not found!", path);
+        file = files.Open(SfxDataMgr::Instance().GetReplacement());
+    }
+    const utils::XmlDoc document = ParseXmlDocument(file.get());
+    if (!document) return -1;
+
+    const std::string companion = std::string(path) + "music";
+    root_ = FxGroupData::LoadFile(document, files.Exists(companion) ? LoadXmlDocument(companion) : utils::XmlDoc());
+    return 0;
+}
+
+void SfxFileData::ReleaseData() { root_.reset(); }
+
+void SfxFileData::Release() {
+    if (Count(-1) < 0) common::LogError("invalid ref count on %s", GetName().c_str());
+}
+
+} // namespace kivo::world

@@ -1,0 +1,135 @@
+#pragma once
+
+#include "engine/common/Random.h"
+#include "engine/world/sfx/SfxBase.h"
+
+#include <span>
+#include <vector>
+
+namespace kivo::world {
+
+class SfxFileData;
+
+// The effect of a file's root record: it keeps the clock, and owns the effects of all other records in two flat lists.
+// Those with a node are updated by the scene, the control effects by the group. A group within a file is a sub-effect
+// like any other, whose own lists stay empty.
+class SfxGroup final : public SfxBase {
+public:
+    SfxGroup();
+
+    // For the factory, once the group has a node.
+    bool InitFromFile(SfxFileData &file, const SfxOptions &options);
+    // Deletes a released group, and its sub-effects.
+    void Destroy();
+
+    const common::SharedString &GetFileName() const { return fileName_; }
+    void SetFileName(const common::SharedString &name) { fileName_ = name; }
+    // For the effects that a sub-effect makes. `isAsync` holds only while the tree is being made.
+    const SfxOptions &GetOptions() const { return options_; }
+    // The time of the whole tree, on which the records' start times lie.
+    float GetClock() const { return float(clock_); }
+    // How far the clock goes in this frame.
+    float GetTimeStep() const;
+    // Of its node, in the world, a second.
+    const math3d::Vector3 &GetVelocity() const { return velocity_; }
+    utils::Random &GetRandom() { return random_; }
+    // Parents before their children.
+    std::span<SfxBase *const> GetAttachedChildren() const { return attached_; }
+
+    // For SfxBase. The group owns the effect from now on.
+    void AddControlEffect(SfxBase &effect) { controls_.push_back(&effect); }
+    void AddAttachedChild(SfxBase &effect, ISpaceNode &parent);
+
+    bool InitFromData(const SfxBaseData &record, int level) override;
+    void Release() override;
+    void Update() override;
+    void OnAttach(ISpaceNode &node) override;
+    void OnDetach(ISpaceNode &node) override;
+    void OnUnlinked(ISpaceNode &parent) override;
+    void OnEnterScene(IScene &scene) override;
+    void OnLeaveScene(IScene &scene) override;
+
+    int GetLevel() const override { return options_.level; }
+    void Restart() override;
+    void Shutdown() override;
+    void SetState(SfxState state) override;
+    bool IsLoop() const override { return isLoop_; }
+    void SetLoop(bool loop) override;
+    void SetPlayRate(float rate) override;
+    float GetPlayRate() const override { return playRate_; }
+    // Sets the clock. A sub-effect whose start lies after that time waits for it.
+    void SetCurTime(float time) override;
+    void SetCurTimeDirectly(float time) override;
+    int GetSubSfxCount() const override { return int(attached_.size() + controls_.size()); }
+    ISfxBase *GetSubSfx(int index) const override;
+    ISfxBase *GetSubSfxByName(const char *name) const override;
+    void DisableSubSfxByType(SfxType type) override;
+    utils::XmlDoc WriteDebugInfo(const utils::XmlDoc &parent) const override;
+
+    // --- What it passes on, or asks its sub-effects
+
+    void SetPostProcessEnable(bool enable) override;
+    void FreezeTransform(bool on) override;
+    void SetAlphaPercent(float share) override;
+    void SetFogEnable(bool enable) override;
+    void SetCanMergeRender(bool canMerge) override;
+    void Set2D(bool is2D) override;
+    int GetParticleMaxCount() const override;
+    void SetEmitterSpeed(const math3d::Vector3 &speed) override;
+    void SetSpritePercent(float share) override;
+    float GetSpritePercent() const override;
+    void SetCollisionPlaneY(float y) override;
+    void SetEndPos(const math3d::Vector3 &position) override;
+    void GetEndPos(math3d::Vector3 &out) const override;
+    void AttachEndPos(IModel *model, int socket, bool resetsEndPos) override;
+    void AttachToBone(IModel *model, int startBone, int endBone) override;
+    void DetachEndPos() override;
+    void SetShakePercent(float share) override;
+    void SetCustomShakeOffset(const math3d::Vector3 &offset) override;
+    void SetControlFlag(bool forbidsShakes) override;
+    void SetClusterTarget(IModel *model, int socket) override;
+    void SetSoundPriority(int priority) override;
+    void SetVolume(float volume) override;
+    float GetVolume() const override;
+    void SetPortal(int index, const math3d::Vector3 &normal, const math3d::Vector3 &point, bool isInWorld) override;
+    void UpdateGeometry(const math3d::Matrix &view, const math3d::Matrix &cameraWorld) override;
+
+private:
+    // Whom an operation reaches, in this order.
+    enum Reach { kAttached = 1, kAttachedFromLast = 2, kControls = 4, kAll = kAttached | kControls };
+
+    struct ReleaseListener final : ISpaceNode::IListener {
+        explicit ReleaseListener(SfxGroup &owner) : group(owner) {}
+        void OnNodeRelease(ISpaceNode &) override { group.DetachChildNodes(); }
+
+        SfxGroup &group;
+    };
+
+    ~SfxGroup() override;
+    void AdvanceTime() override;
+    void AfterUpdate() override;
+    bool IsLifeOver() const override { return !isLoop_ && SfxBase::IsLifeOver(); }
+    bool CanFinish() const override;
+
+    template <class Operation, class... Arguments>
+    void PassOn(int reach, Operation operation, const Arguments &...arguments) const;
+    template <class Test>
+    SfxBase *FindAttached(Test test) const;
+    bool DrawDisplayChance() const;
+    void UpdateVelocity();
+    void DetachChildNodes();
+
+    double clock_ = 0;
+    float playRate_ = 1;
+    bool isLoop_ = false;
+    bool hasLastPosition_ = false;
+    math3d::Vector3 lastPosition_, velocity_;
+    std::vector<SfxBase *> attached_, controls_;
+    utils::Random random_;
+    SfxOptions options_;
+    common::Held<SfxFileData> file_;
+    common::SharedString fileName_;
+    ReleaseListener releaseListener_{*this};
+};
+
+} // namespace kivo::world

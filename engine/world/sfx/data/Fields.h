@@ -1,0 +1,94 @@
+#pragma once
+
+#include "engine/framework/SharedString.h"
+#include "engine/utils/xml/XmlDoc.h"
+#include "engine/world/track/KeyCurve.h"
+
+#include <cfloat>
+#include <initializer_list>
+
+// The one reader of the fields of effect records. A record's Load is a table of names in the file, members and rules:
+//
+//     ReadFields(element, {{"Width", width}, {"TwistAngle", twistAngle, kDegrees}, {"ColorFrame", colorFrame}});
+//
+// The member's type says how it is read, and its initial value is the default: a member stays as it is when its field
+// is missing, malformed or not finite.
+
+namespace kivo::world {
+
+struct SfxShaderComponent;
+
+namespace fields {
+
+struct Rule {
+    float factor = 1;                    // of a float
+    float min = -FLT_MAX, max = FLT_MAX; // of a number, which is cut to them with a warning
+    size_t longest = 259;                // of a text, which is cut to it
+    bool isDirection = false;            // of a vector: it gets the length 1, and one without a length is 0,1,0
+};
+
+constexpr Rule Times(float factor) { return {.factor = factor}; }
+constexpr Rule Within(float min, float max) { return {.min = min, .max = max}; }
+constexpr Rule Longest(size_t length) { return {.longest = length}; }
+inline constexpr float kPi = 3.1415927f;
+inline constexpr Rule kDegrees = Times(kPi / 180);
+inline constexpr Rule kDirection = {.isDirection = true};
+inline constexpr Rule kAnyLength = Longest(SIZE_MAX);
+
+void Read(const utils::XmlDoc &element, std::string_view name, bool &value, const Rule &);
+void Read(const utils::XmlDoc &element, std::string_view name, int32_t &value, const Rule &rule);
+void Read(const utils::XmlDoc &element, std::string_view name, uint32_t &value, const Rule &rule);
+void Read(const utils::XmlDoc &element, std::string_view name, float &value, const Rule &rule);
+void Read(const utils::XmlDoc &element, std::string_view name, std::string &value, const Rule &rule);
+void Read(const utils::XmlDoc &element, std::string_view name, math3d::Vector3 &value, const Rule &rule);
+// These are children of the element.
+void Read(const utils::XmlDoc &element, std::string_view name, KeyCurve &value, const Rule &);
+void Read(const utils::XmlDoc &element, std::string_view name, ColorKeyCurve &value, const Rule &);
+void Read(const utils::XmlDoc &element, std::string_view name, VectorKeyCurve &value, const Rule &);
+void Read(const utils::XmlDoc &element, std::string_view name, SfxShaderComponent &value, const Rule &);
+
+template <class Enum>
+requires std::is_enum_v<Enum>
+void Read(const utils::XmlDoc &element, std::string_view name, Enum &value, const Rule &rule) {
+    auto number = int32_t(value);
+    Read(element, name, number, rule);
+    value = Enum(number);
+}
+
+class Field {
+public:
+    template <class T>
+    Field(std::string_view name, T &member, const Rule &rule = kNoRule)
+        : name_(name), member_(&member), rule_(rule), read_(ReadAs<T>) {}
+
+    void ReadFrom(const utils::XmlDoc &element) const { read_(*this, element); }
+
+private:
+    static constexpr Rule kNoRule = {};
+
+    template <class T>
+    static void ReadAs(const Field &field, const utils::XmlDoc &element) {
+        Read(element, field.name_, *static_cast<T *>(field.member_), field.rule_);
+    }
+
+    std::string_view name_;
+    void *member_;
+    const Rule &rule_; // a field lives only within the call that reads it
+    void (*read_)(const Field &, const utils::XmlDoc &);
+};
+
+// In their order.
+void ReadFields(const utils::XmlDoc &element, std::initializer_list<Field> fields);
+
+// One field that the record does not keep as it is.
+template <class T>
+T ReadField(const utils::XmlDoc &element, std::string_view name, T fallback = {}, const Rule &rule = {}) {
+    Read(element, name, fallback, rule);
+    return fallback;
+}
+
+// Numbers that are joined by commas, as far as the text has them. Gives their count.
+size_t ReadFloatList(std::string_view text, std::span<float> out);
+
+} // namespace fields
+} // namespace kivo::world
