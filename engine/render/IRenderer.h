@@ -256,8 +256,15 @@ public:
 
     virtual void EnableShadowMap(bool on) = 0;
     virtual bool IsShadowMapEnabled() const = 0;
+    // What receivers set SHADOW_MAP_ENABLE_DEPTH_TEX and SHADOW_MAP_ESM to. Neither changes after the start.
+    virtual bool IsDepthShadowEnabled() const = 0;
+    virtual bool IsESMEnabled() const = 0;
+    // Moves the MaterialEpoch on.
     virtual void EnableDeferredLighting(bool on) = 0;
     virtual bool IsDeferredLightingEnabled() const = 0;
+    // For IRenderContext::SetEffectTechnique: the material's technique and macros in "x_deferred.fx", where its own
+    // file is "x.fx". Null while deferred lighting is off, and when the material has no such twin.
+    virtual common::Held<ITechnique> CreateDeferredTechnique(const IMaterial &material) = 0;
     virtual void ReloadDeferredShader() = 0;
     // Null for a kind that there is not, and for one that fails or is refused.
     virtual IExtTechnique *GetExtTechnique(int32_t kind, CapsCheck check) = 0;

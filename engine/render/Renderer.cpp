@@ -141,7 +141,7 @@ void Renderer::ConfigureScenes() {
 void Renderer::ConfigureShadows() {
     const device::DeviceCaps &caps = D3DDevice::Instance().GetDeviceInfo().caps;
     ShadowMapMgr &shadows = ShadowMapMgr::Instance();
-    shadows.Enable(ReadSwitch(config_, "EnableShadowMap"));
+    shadows.SetEnabled(ReadSwitch(config_, "EnableShadowMap"));
     shadows.EnableDepthShadow(shadows.IsEnabled() && ReadSwitch(config_, "EnableDepthShadow") && caps.depthTextures);
     shadows.EnableESM(shadows.IsDepthShadowEnabled() && ReadSwitch(config_, "EnableESM") && caps.floatTextures);
 }
@@ -167,7 +167,7 @@ void Renderer::Release() {
     VolumetricFogStep::Instance().Disable();
     PostProcessPipeline::Instance().Shutdown();
     ShadowMapMgr::Instance().Release();
-    SceneLightPrepassPipeline::Instance().Enable(false);
+    SceneLightPrepassPipeline::Instance().Release();
     InstanceInfoList::Instance().DestroyAll();
     ExtTechniqueRegistry::Instance().ReleaseAll();
     PrimitivesMgr::Instance().DestroyAll();
@@ -188,6 +188,8 @@ void Renderer::Release() {
 void Renderer::OnDeviceLost() {
     if (dropsCaptures_) DropWaitingCaptures();
     VolumetricFogStep::Instance().ReleaseBuffers();
+    SceneLightPrepassPipeline::Instance().ReleaseGBuffer();
+    ShadowMapMgr::Instance().MarkAllDirty();
     PostProcessPipeline::Instance().ReleaseTargets();
     RenderTargetMgr::Instance().ReleaseDeviceObjects();
     TextManager::Instance().OnDeviceLost();
@@ -196,7 +198,6 @@ void Renderer::OnDeviceLost() {
     VertexBufferMgr::Instance().OnDeviceLost();
     LightRegistry::Instance().ClearPrepared();
     ExtTechniqueRegistry::Instance().DeviceLostAll();
-    ShadowMapMgr::Instance().OnDeviceLost();
     PlanarMirrorList::Instance().OnDeviceLost();
     backBufferCopy_.reset();
 }

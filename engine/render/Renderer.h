@@ -139,7 +139,10 @@ public:
 
     void EnableShadowMap(bool on) override;
     bool IsShadowMapEnabled() const override;
+    bool IsDepthShadowEnabled() const override;
+    bool IsESMEnabled() const override;
     void EnableDeferredLighting(bool on) override;
+    common::Held<ITechnique> CreateDeferredTechnique(const IMaterial &material) override;
     bool IsDeferredLightingEnabled() const override;
     std::unique_ptr<IDecal> CreateDecal(ITexture *texture) override;
     ITexture *GetDecalFalloffTexture() override;

@@ -66,11 +66,25 @@ void Renderer::ReleasePrimitives(IPrimitives *primitives) { PrimitivesMgr::Insta
 
 // --- Shadows and extended techniques
 
-void Renderer::EnableShadowMap(bool on) { ShadowMapMgr::Instance().Enable(on); }
+void Renderer::EnableShadowMap(bool on) { ShadowMapMgr::Instance().SetEnabled(on); }
 
 bool Renderer::IsShadowMapEnabled() const { return ShadowMapMgr::Instance().IsEnabled(); }
 
-void Renderer::EnableDeferredLighting(bool on) { SceneLightPrepassPipeline::Instance().Enable(on); }
+bool Renderer::IsDepthShadowEnabled() const { return ShadowMapMgr::Instance().IsDepthShadowEnabled(); }
+
+bool Renderer::IsESMEnabled() const { return ShadowMapMgr::Instance().IsESMEnabled(); }
+
+void Renderer::EnableDeferredLighting(bool on) {
+    SceneLightPrepassPipeline &prepass = SceneLightPrepassPipeline::Instance();
+    if (!on)
+        prepass.Release();
+    else if (initialized_ && prepass.IsSupported())
+        prepass.Init();
+}
+
+TechniquePtr Renderer::CreateDeferredTechnique(const IMaterial &material) {
+    return SceneLightPrepassPipeline::Instance().CreateTwin(material);
+}
 
 bool Renderer::IsDeferredLightingEnabled() const { return SceneLightPrepassPipeline::Instance().IsEnabled(); }
 
@@ -82,6 +96,6 @@ std::unique_ptr<IDecal> Renderer::CreateDecal(ITexture *texture) { return std::m
 
 ITexture *Renderer::GetDecalFalloffTexture() { return DecalShared::Instance().GetFalloffTexture(*this); }
 
-void Renderer::ReloadDeferredShader() { SceneLightPrepassPipeline::Instance().ReloadShader(); }
+void Renderer::ReloadDeferredShader() { SceneLightPrepassPipeline::Instance().ReloadEffect(); }
 
 } // namespace kivo::render

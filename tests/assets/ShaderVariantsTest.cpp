@@ -69,11 +69,28 @@ std::vector<Macros> NoMacros() { return {{}}; }
 
 const Choice kInstanceType{
     "INSTANCE_TYPE", {"INSTANCE_TYPE_NONE", "INSTANCE_TYPE_PRS", "INSTANCE_TYPE_PRS_LM", "INSTANCE_TYPE_VEGETATION"}};
+const Choice kInstanced{"INSTANCE_TYPE", {"INSTANCE_TYPE_NONE", "INSTANCE_TYPE_PRS"}};
 const Choice kBoneCount{"MAX_BONE_UNIFORM_COUNT",
                         {"MAX_BONE_UNIFORM_COUNT_60", "MAX_BONE_UNIFORM_COUNT_120", "MAX_BONE_UNIFORM_COUNT_180"}};
 const Choice kFogType{"FOG_TYPE", {"FOG_TYPE_LINEAR", "FOG_TYPE_HEIGHT"}};
 const Choice kDebugMode{
     "KIVO_DEBUG_MODE", {"KIVO_DEBUG_MODE_NONE", "KIVO_DEBUG_MODE_MTL", "KIVO_DEBUG_MODE_LIT", "KIVO_DEBUG_MODE_BATCH"}};
+
+std::vector<Macros> ModelVariants() {
+    return EveryPair({kInstanceType,
+                      kDebugMode,
+                      kBoneCount,
+                      kFogType,
+                      {"GPU_SKIN_ENABLE"},
+                      {"ALPHA_TEST_ENABLE"},
+                      {"SEPARATE_ALPHA_TEX"},
+                      {"NORMAL_MAP_ENABLE"},
+                      {"LIGHT_MAP_ENABLE"},
+                      {"DYNAMIC_GI_ENABLE"},
+                      {"SHADOW_MAP_ENABLE"},
+                      {"SHADOW_MAP_ENABLE_DEPTH_TEX"},
+                      {"SHADOW_MAP_ESM"}});
+}
 
 struct EffectRow {
     std::string file;
@@ -94,39 +111,32 @@ const EffectRow kEffects[] = {
          return EveryCombination({{"GPU_SKIN_ENABLE"}, {"SEPARATE_ALPHA_TEX"}});
      }},
     {"common/pipeline/copy.kfx"},
+    {"common/pipeline/deferred_shading.kfx"},
     {"common/pipeline/distortion.kfx"},
     {"common/pipeline/dof.kfx"},
     {"common/pipeline/gaussian_blur.kfx"},
     {"common/pipeline/lens_dirt.kfx"},
+    {"common/pipeline/smooth_shadow.kfx"},
     {"common/pipeline/volumetric_fog.kfx"},
-    {"common/shader/model.kfx",
-     [] {
-         return EveryPair({kInstanceType,
-                           kDebugMode,
-                           kBoneCount,
-                           kFogType,
-                           {"GPU_SKIN_ENABLE"},
-                           {"ALPHA_TEST_ENABLE"},
-                           {"SEPARATE_ALPHA_TEX"},
-                           {"NORMAL_MAP_ENABLE"},
-                           {"LIGHT_MAP_ENABLE"},
-                           {"DYNAMIC_GI_ENABLE"},
-                           {"SHADOW_MAP_ENABLE"},
-                           {"SHADOW_MAP_ENABLE_DEPTH_TEX"},
-                           {"SHADOW_MAP_ESM"}});
-     }},
+    {"common/shader/model.kfx", ModelVariants},
+    {"common/shader/model_deferred.kfx", ModelVariants},
     {"common/shader/nulltech.kfx"},
     {"common/shader/simpletech.kfx", SimpleVariants},
     {"common/shader/sky.kfx"},
     {"common/shader/video_prim.kfx"},
     {"shader/shadow.kfx",
      [] {
-         return EveryCombination({{"GPU_SKIN_ENABLE"}, {"ALPHA_TEST_ENABLE"}, {"SEPARATE_ALPHA_TEX"}});
+         return EveryCombination({{"GPU_SKIN_ENABLE"},
+                                  {"ALPHA_TEST_ENABLE"},
+                                  {"SEPARATE_ALPHA_TEX"},
+                                  kInstanced,
+                                  {"SHADOW_MAP_ENABLE_DEPTH_TEX"},
+                                  {"SHADOW_MAP_ESM"}});
      }},
     {"shader/volumefog.kfx", [] { return EveryCombination({{"GPU_SKIN_ENABLE"}}); }},
     {"shader/zdepth.kfx",
      [] {
-         return EveryCombination({{"GPU_SKIN_ENABLE"}, {"ALPHA_TEST_ENABLE"}, {"SEPARATE_ALPHA_TEX"}});
+         return EveryCombination({{"GPU_SKIN_ENABLE"}, {"ALPHA_TEST_ENABLE"}, {"SEPARATE_ALPHA_TEX"}, kInstanced});
      }},
 };
 

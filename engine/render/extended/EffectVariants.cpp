@@ -1,7 +1,9 @@
 #include "engine/render/extended/EffectVariants.h"
 
 #include "engine/render/Renderer.h"
-#include "engine/render/pipeline/RenderGeometry.h"
+#include "engine/render/material/ParamTable.h"
+#include "engine/render/pipeline/DrawItem.h"
+#include "engine/render/pipeline/RenderContext.h"
 #include "engine/render/pipeline/RenderMethodEffect.h"
 
 namespace kivo::render {
@@ -11,6 +13,30 @@ namespace {
 constexpr const char *kSeparateAlpha = "SEPARATE_ALPHA_TEX";
 
 const char *ToValue(bool on) { return on ? "TRUE" : "FALSE"; }
+
+RenderMethodEffect &Select(const EffectVariants::Variant &variant) {
+    RenderMethodEffect &method = RenderMethodEffect::Instance();
+    method.SetTechnique(variant.technique.get());
+    method.ApplyParamTable(*variant.values);
+    return method;
+}
+
+void DrawInstances(RenderMethodEffect &method, const RenderContext &context) {
+    const RenderGeometry &geometry = context.GetGeometry();
+    const DrawTransform &transform = context.GetTransform();
+    for (const InstanceBatch &batch : context.GetInstanceBatches())
+        method.DrawGeometry(geometry, transform, {batch.instances});
+    for (const InstanceRecord &record : context.GetInstanceRecords()) {
+        const DrawTransform place{record.world, transform.camera, transform.affectedByCamera};
+        if (!record.bones) {
+            method.DrawGeometry(geometry, place);
+            continue;
+        }
+        RenderGeometry posed = geometry;
+        posed.SetSkinConst(record.bones, geometry.GetSkinRowCount());
+        method.DrawGeometry(posed, place);
+    }
+}
 
 } // namespace
 
@@ -27,43 +53,78 @@ IShaderMacro &EffectVariants::Load(std::string_view effectPath, std::string_view
 }
 
 uint32_t EffectVariants::GetKey(const RenderGeometry &geometry) const {
+    const uint32_t key = geometry.GetSkinRowCount() ? Skin : 0u;
+    if (!geometry.GetAlphaTest()) return key; // nobody asks for its alpha
     const ITexture *picture = knowsSeparateAlpha_ ? geometry.GetMaterialTexture(ShaderSemantic::DiffuseMap) : nullptr;
-    return (geometry.GetSkinRowCount() ? Skin : 0u) | (geometry.GetAlphaTest() ? AlphaTest : 0u) |
-           (picture && picture->HasAlphaTexture() ? SeparateAlpha : 0u);
+    return key | AlphaTest | (picture && picture->HasAlphaTexture() ? SeparateAlpha : 0u);
 }
 
 EffectVariants::Variant EffectVariants::Compile(uint32_t key) {
     macros_->SetMacro("GPU_SKIN_ENABLE", ToValue(key & Skin));
     macros_->SetMacro("ALPHA_TEST_ENABLE", ToValue(key & AlphaTest));
     if (knowsSeparateAlpha_) macros_->SetMacro(kSeparateAlpha, ToValue(key & SeparateAlpha));
+    // Every layout of instances has the place where this one has it.
+    const bool knowsInstances =
+        macros_->SetMacro("INSTANCE_TYPE", key & Instanced ? "INSTANCE_TYPE_PRS" : "INSTANCE_TYPE_NONE");
+    if (key & Instanced && !knowsInstances) return {};
     TechniquePtr technique = Renderer::Instance().CreateTechniqueByFile(effectPath_, techniqueName_, macros_.get());
     if (!technique || technique->IsNull()) return {};
     ParamTablePtr values = technique->GetParamTable()->Clone();
     return {std::move(technique), std::move(values)};
 }
 
-const EffectVariants::Variant *EffectVariants::GetVariant(const RenderGeometry &geometry) {
+EffectVariants::Variant *EffectVariants::Find(uint32_t key) {
     if (!technique_) return nullptr;
-    const uint32_t key = GetKey(geometry);
     std::optional<Variant> &variant = variants_[key];
     if (!variant) variant = Compile(key);
     return variant->technique ? &*variant : nullptr;
 }
 
-IParamTable *EffectVariants::Prepare(const RenderGeometry &geometry, const IParamTable &values) {
-    const Variant *variant = GetVariant(geometry);
+const EffectVariants::Variant *EffectVariants::GetVariant(const RenderGeometry &geometry, bool instanced) {
+    return Find(GetKey(geometry) | (instanced ? Instanced : 0u));
+}
+
+// A variant's table is of another family than the caller's, so its values are found by their names.
+void EffectVariants::Fill(Variant &variant, const IParamTable &values) {
+    const auto &wanted = static_cast<const ParamTable &>(values);
+    auto *given = static_cast<ParamTable *>(variant.given.get());
+    if (given && given->IsSameAs(wanted)) return;
+    if (!given || given->GetSchema() != wanted.GetSchema()) variant.given = values.Clone();
+    variant.given->CopyValuesFrom(values, true);
+    variant.values->CopyValuesFrom(values, true);
+}
+
+IParamTable *EffectVariants::Prepare(const RenderGeometry &geometry, const IParamTable &values, bool instanced) {
+    Variant *variant = Find(GetKey(geometry) | (instanced ? Instanced : 0u));
     if (!variant) return nullptr;
-    variant->values->CopyValuesFrom(values, true);
+    Fill(*variant, values);
     return variant->values.get();
 }
 
 void EffectVariants::Draw(const RenderGeometry &geometry, const DrawTransform &transform) {
-    const Variant *variant = GetVariant(geometry);
-    if (!variant) return;
+    if (const Variant *variant = GetVariant(geometry)) Select(*variant).DrawGeometry(geometry, transform);
+}
+
+void EffectVariants::Draw(std::span<const DrawItem> items, const IParamTable &values,
+                          bool (*takes)(const RenderContext &)) {
     RenderMethodEffect &method = RenderMethodEffect::Instance();
-    method.SetTechnique(variant->technique.get());
-    method.ApplyParamTable(*variant->values);
-    method.DrawGeometry(geometry, transform);
+    const Variant *selected = nullptr;
+    ForEachDrawItem(items, [&](const DrawItem &item) {
+        const RenderContext &context = *item.context;
+        if (!takes(context)) return;
+        const bool hasOwnInstances = !item.instances && context.HasInstances();
+        const bool instanced = item.instances || (hasOwnInstances && context.GetInstanceRecords().empty());
+        Variant *variant = Find(GetKey(context.GetGeometry()) | (instanced ? Instanced : 0u));
+        if (!variant) return;
+        if (std::exchange(selected, variant) != variant) {
+            Fill(*variant, values);
+            Select(*variant);
+        }
+        if (hasOwnInstances)
+            DrawInstances(method, context);
+        else
+            method.DrawGeometry(context.GetGeometry(), context.GetTransform(), {item.instances});
+    });
 }
 
 } // namespace kivo::render

@@ -9,18 +9,21 @@
 
 namespace kivo::render {
 
+class RenderContext;
 class RenderGeometry;
+struct DrawItem;
 struct DrawTransform;
 
 // One technique for a pass that draws all kinds of geometries: shadows, outlines, depth. It is compiled, at first use,
-// for each combination of GPU_SKIN_ENABLE, ALPHA_TEST_ENABLE and SEPARATE_ALPHA_TEX, as far as the effect supports
-// them. To be destroyed before the renderer ends. Main thread.
+// for each combination of GPU_SKIN_ENABLE, ALPHA_TEST_ENABLE, SEPARATE_ALPHA_TEX and INSTANCE_TYPE, as far as the
+// effect supports them. To be destroyed before the renderer ends. Main thread.
 class EffectVariants {
 public:
     // No material: that would choose its technique by its own texture, not by the geometry's.
     struct Variant {
         TechniquePtr technique;
         ParamTablePtr values; // that its next draw takes
+        ParamTablePtr given;  // a copy of the table that they were last taken from
     };
 
     // Forgets the variants so far. Those to come get the macros that it answers, which the caller may change. What
@@ -30,18 +33,24 @@ public:
     const IParamTable *GetParamTable() const { return technique_ ? technique_->GetParamTable() : nullptr; }
 
     // Null for one that does not work. Hot.
-    const Variant *GetVariant(const RenderGeometry &geometry);
+    const Variant *GetVariant(const RenderGeometry &geometry, bool instanced = false);
     // The variant's table with these values in it, for the caller to add to. Null when the variant does not work.
-    IParamTable *Prepare(const RenderGeometry &geometry, const IParamTable &values);
-    // With what its table holds, and the states that the device has; nothing with a variant that does not work. The
-    // pass ends with RenderMethodEffect::EndDraw.
+    // Values that it has already cost a comparison, so what the caller adds stays until he sets it again.
+    IParamTable *Prepare(const RenderGeometry &geometry, const IParamTable &values, bool instanced = false);
+    // With what its table holds, and the states that the device has; nothing with a variant that does not work. In a
+    // GeometryPass, or before RenderMethodEffect::EndDraw.
     void Draw(const RenderGeometry &geometry, const DrawTransform &transform);
+    // The same for those items of a scene that it `takes`, with these values and at all the places of their instances.
+    // In a GeometryPass.
+    void Draw(std::span<const DrawItem> items, const IParamTable &values, bool (*takes)(const RenderContext &));
 
 private:
-    enum Switch : uint32_t { Skin = 1, AlphaTest = 2, SeparateAlpha = 4, kKeyCount = 8 };
+    enum Switch : uint32_t { Skin = 1, AlphaTest = 2, SeparateAlpha = 4, Instanced = 8, kKeyCount = 16 };
 
     uint32_t GetKey(const RenderGeometry &geometry) const;
     Variant Compile(uint32_t key);
+    Variant *Find(uint32_t key);
+    static void Fill(Variant &variant, const IParamTable &values);
 
     std::string effectPath_, techniqueName_;
     TechniquePtr technique_;

@@ -123,6 +123,13 @@ ParamValue ParamTable::GetValue(int32_t position) {
     return {item->type, item->count, values_ + schema_->entries[position].offset, &version_};
 }
 
+float ParamTable::GetFloatOr(ShaderSemantic semantic, float absent) const {
+    const int32_t position = Find(semantic);
+    if (position >= 0 && schema_->entries[position].item.type == ParamValueType::Float)
+        std::memcpy(&absent, values_ + schema_->entries[position].offset, sizeof absent);
+    return absent;
+}
+
 // --- Copies
 
 void ParamTable::CopyFrom(const IParamTable &table) {
@@ -193,6 +200,11 @@ uint64_t ParamTable::GetVersion() const {
 }
 
 // --- Comparing
+
+bool ParamTable::IsSameAs(const ParamTable &other) const {
+    return schema_ == other.schema_ && count_ == other.count_ && attached_ == other.attached_ &&
+           (!count_ || std::memcmp(values_, other.values_, schema_->GetBlockSize(count_)) == 0);
+}
 
 uint64_t ParamTable::GetHash() {
     if (IsDirty()) {

@@ -43,11 +43,15 @@ public:
     // Every texture parameter holds none from now on.
     void ReleaseTextures();
 
+    // Of one family, with the same bytes and the same attached values. Hot.
+    bool IsSameAs(const ParamTable &other) const;
+
     // --- For techniques, which walk the values in every draw.
 
     // Null while the table is empty. Tables with one schema have their values at the same places.
     const ParamSchema *GetSchema() const { return schema_.get(); }
     const std::byte *GetValueBlock() const { return values_; }
+    float GetFloatOr(ShaderSemantic semantic, float absent) const;
     const std::vector<RuntimeParamValuePtr> &GetAttached() const { return attached_; }
 
 private:

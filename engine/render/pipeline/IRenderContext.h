@@ -109,7 +109,7 @@ public:
     // The material's, if there is a material.
     virtual ITechnique *GetTechnique() const = 0;
     virtual IMaterial *GetMaterial() const = 0;
-    // A second technique, kept for whoever draws the geometry's depth. Answers what it has kept.
+    // A second technique, which fills the G-buffer under deferred lighting. Answers what it has kept.
     virtual ITechnique *SetEffectTechnique(ITechnique *technique) = 0;
     // For the stages that no parameter of the technique feeds. False for a stage that there is not.
     virtual bool SetTexture(uint32_t stage, ITexture *texture) = 0;

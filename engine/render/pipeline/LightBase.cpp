@@ -14,6 +14,13 @@ LightBase::LightBase(LightType type, int32_t id) : type_(type), id_(id) {
     SetOuterConeAngle(std::numbers::pi_v<float> / 3);
 }
 
+LightBase::~LightBase() { DropShadowMap(); }
+
+// A copy of the light may hold it for longer.
+void LightBase::DropShadowMap() {
+    if (shadow_.map) std::exchange(shadow_.map, nullptr)->ForgetLight(*this);
+}
+
 void LightBase::SetPosition(const math3d::Vector3 &position) {
     if (type_ != LightType::Directional) Change(position_, position);
 }
@@ -54,7 +61,7 @@ bool LightBase::EnableShadow(bool on) {
     if (!maps.IsEnabled()) return false;
     shadow_.enabled = on;
     if (!on)
-        shadow_.map.reset();
+        DropShadowMap();
     else if (!shadow_.map)
         shadow_.map = maps.CreateShadowMap(*this);
     return true;
@@ -63,7 +70,7 @@ bool LightBase::EnableShadow(bool on) {
 void LightBase::SetShadowQuality(int32_t quality) {
     if (quality == -1 || quality == shadow_.quality) return;
     shadow_.quality = quality;
-    if (shadow_.map) shadow_.map->OnQualityChanged();
+    if (shadow_.map) shadow_.map->Init();
 }
 
 void LightBase::SetShadowCasterInfo(float centre, float radius) {

@@ -12,6 +12,9 @@ namespace kivo::render {
 class LightBase : public ILightBase {
 public:
     LightBase(LightType type, int32_t id);
+    LightBase(const LightBase &) = default;
+    LightBase &operator=(const LightBase &) = default;
+    ~LightBase() override;
 
     LightType GetType() const final { return type_; }
     int32_t GetId() const final { return id_; }
@@ -91,6 +94,7 @@ public:
     bool IsPrepared() const { return prepared_; }
 
 private:
+    void DropShadowMap();
     template <class Value>
     void Change(Value &field, const Value &value) {
         field = value;

@@ -51,8 +51,10 @@ LightRecord MakeRecord(const LightBase &light) {
     return record;
 }
 
-// One that lights nothing still throws its shadows in its direction.
+// One that lights nothing still throws its shadows in its direction. A point light that throws shadows has to shine
+// from here, for no other record has it.
 void LightRecords::SetMain(const LightBase &light) {
+    if (light.GetType() == LightType::Point && light.GetShadowMap() && light.IsLitEnabled()) main = MakeRecord(light);
     if (light.GetType() != LightType::Directional) return;
     if (light.IsLitEnabled()) main = MakeRecord(light);
     main.place = light.GetDirection();
@@ -88,13 +90,17 @@ LightRecords MakeRecords(const ILightUsage *lights, const LightOrder *order) {
     return records;
 }
 
-void WriteFirstLight(const SlotWriter &write, const LightBase &light, bool hasShadows) {
+void WriteFirstLight(const SlotWriter &write, const LightBase &light, const ITexture *shadows) {
     if (light.GetType() != LightType::Directional) write(LightPosition, light.GetPosition());
     if (light.GetType() != LightType::Point) write(LightDirection, light.GetDirection());
     write(LightViewProj, light.GetLightMatrix0());
     write(InvLightView, light.GetLightMatrix1());
-    if (hasShadows) write(ShadowInfo, Vector3{light.GetDirection().x, light.GetDirection().y, light.GetShadowAlpha()});
-    write(ShadowBlendAll, math3d::Vector2{float(light.IsShadowBlendAll()), light.GetShadowDepthBias()});
+    const Vector3 &direction = light.GetDirection();
+    if (shadows)
+        write(ShadowInfo,
+              SlotWriter::Four{direction.x, direction.y, light.GetShadowAlpha(), float(shadows->GetSize().height)});
+    const float range = light.GetType() == LightType::Point ? light.GetRange() : 0;
+    write(ShadowBlendAll, Vector3{float(light.IsShadowBlendAll()), light.GetShadowDepthBias(), range});
 }
 
 } // namespace
@@ -109,9 +115,9 @@ void ApplyLights(EffectTechnique &technique, const ILightUsage *lights, const Li
         write(LightNum, records.pointCount);
     }
     const LightBase *first = FindLight(lights, 0);
-    ITexture *shadows = first && first->GetShadowMap() ? first->GetShadowMap()->GetTexture() : nullptr;
-    if (first) WriteFirstLight(write, *first, shadows != nullptr);
-    if (write.Wants(ShadowMap)) write(ShadowMap, shadows ? shadows : ShadowMapMgr::Instance().GetDefaultTexture());
+    ITexture *shadows = first && first->GetShadowMap() ? first->GetShadowMap()->GetShadowTexture() : nullptr;
+    if (first) WriteFirstLight(write, *first, shadows);
+    if (write.Wants(ShadowMap)) write(ShadowMap, shadows ? shadows : ShadowMapMgr::Instance().GetDefaultShadowMap());
 }
 
 } // namespace kivo::render

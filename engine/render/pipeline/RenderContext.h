@@ -3,6 +3,7 @@
 #include "engine/render/material/IMaterial.h"
 #include "engine/render/material/ITechnique.h"
 #include "engine/render/material/StateSlots.h"
+#include "engine/render/pipeline/DrawItem.h"
 #include "engine/render/pipeline/RenderGeometry.h"
 
 namespace kivo::render {
@@ -137,5 +138,16 @@ private:
     std::unique_ptr<Extras> extras_;
     void *owner_ = nullptr;
 };
+
+// Sorted by material, contexts lie all over the memory: each is fetched while a few before it are drawn. Hot.
+void ForEachDrawItem(std::span<const DrawItem> items, const auto &action) {
+    constexpr size_t kLookAhead = 4, kCacheLine = 64;
+    for (size_t i = 0; i < items.size(); ++i) {
+        if (i + kLookAhead < items.size())
+            for (size_t offset = 0; offset < sizeof(RenderContext); offset += kCacheLine)
+                __builtin_prefetch(reinterpret_cast<const char *>(items[i + kLookAhead].context) + offset);
+        action(items[i]);
+    }
+}
 
 } // namespace kivo::render

@@ -1,8 +1,8 @@
 #include "engine/render/pipeline/RenderGeometry.h"
 
 #include "engine/common/log/LogPrint.h"
-#include "engine/render/material/IMaterial.h"
-#include "engine/render/material/IParamTable.h"
+#include "engine/render/material/Material.h"
+#include "engine/render/material/ParamTable.h"
 #include "engine/render/resource/TextureMgr.h"
 
 namespace kivo::render {
@@ -25,7 +25,7 @@ void RenderGeometry::Release() {
 }
 
 uint8_t RenderGeometry::GetAlphaTest() const {
-    switch (material_ ? material_->GetTransparentMode() : TransparentMode::Unset) {
+    switch (material_ ? static_cast<const Material *>(material_)->GetTransparentMode() : TransparentMode::Unset) {
     case TransparentMode::AlphaRZ:
     case TransparentMode::BlendAdd:
         return 255;
@@ -44,9 +44,8 @@ uint8_t RenderGeometry::GetAlphaTest() const {
 
 float RenderGeometry::GetAlphaReference() const {
     if (!material_) return -1;
-    float alpha = 1;
-    if (const IParamTable *table = material_->GetParamTable()) table->GetFloat(ShaderSemantic::AlphaMtl, alpha);
-    return alpha;
+    const auto *table = static_cast<const ParamTable *>(static_cast<const Material *>(material_)->GetParamTable());
+    return table ? table->GetFloatOr(ShaderSemantic::AlphaMtl, 1) : 1;
 }
 
 ITexture *RenderGeometry::GetMaterialTexture(ShaderSemantic map) const {

@@ -5,12 +5,14 @@
 #include "engine/render/FrameCounters.h"
 #include "engine/render/IRenderer.h"
 #include "engine/render/RenderSwitches.h"
+#include "engine/render/material/IMaterialTexTrans.h"
 #include "engine/render/material/StatesCache.h"
 #include "engine/render/material/TechniqueMgr.h"
 #include "engine/render/pipeline/RenderContext.h"
 #include "engine/render/pipeline/SceneContext.h"
 #include "engine/render/pipeline/SlotWriter.h"
 #include "engine/render/postprocess/VolumetricFogStep.h"
+#include "engine/render/resource/TextureMgr.h"
 
 namespace kivo::render {
 
@@ -79,7 +81,12 @@ const ICameraBase *RenderMethodEffect::GetSceneCamera() const { return scene_ ? 
 // --- A render context
 
 void RenderMethodEffect::DrawContext(const RenderContext &context, IInstanceInfo *instances) {
-    auto *technique = static_cast<EffectTechnique *>(context.GetTechnique());
+    DrawContextWith(context, instances, context.GetTechnique(), nullptr);
+}
+
+void RenderMethodEffect::DrawContextWith(const RenderContext &context, IInstanceInfo *instances, ITechnique *given,
+                                         const fx::States *stencil) {
+    auto *technique = static_cast<EffectTechnique *>(given);
     const RenderGeometry &geometry = context.GetGeometry();
     if (!technique || !geometry.GetSource()) return;
     const DrawTransform &transform = context.GetTransform();
@@ -94,7 +101,7 @@ void RenderMethodEffect::DrawContext(const RenderContext &context, IInstanceInfo
     const bool isNewMaterial = !last_.valuesKnown || context.GetMaterial() != last_.material;
     if (isNewMaterial) TakeValues(context);
     TakeOwnValues(context, isNewMaterial);
-    TakeStates(context);
+    TakeStates(context, stencil);
     TakeStages(context);
 
     DrawRequest request = geometry.MakeRequest();
@@ -157,8 +164,8 @@ void RenderMethodEffect::TakeValues(const RenderContext &context) {
     if (last_.materialBlend) material->ApplyAlphaParam();
 
     const IParamTable &values = GetValues(context);
-    if (!technique.IsOwnTable(values) && !VolumetricFogStep::Instance().IsDrawing() &&
-        !std::exchange(mismatchReported_, true))
+    if (!technique.IsOwnTable(values) && &technique == context.GetTechnique() &&
+        !VolumetricFogStep::Instance().IsDrawing() && !std::exchange(mismatchReported_, true))
         common::LogError("Fatal error: %s, %s", technique.GetEffectPath(), context.GetName());
     technique.SetAlphaRef(0);
     technique.ApplyParamTable(values);
@@ -182,10 +189,11 @@ void RenderMethodEffect::TakeOwnValues(const RenderContext &context, bool isNewM
     write(TexTransform0, context.GetTextureMatrix(0));
 }
 
-void RenderMethodEffect::TakeStates(const RenderContext &context) {
+void RenderMethodEffect::TakeStates(const RenderContext &context, const fx::States *stencil) {
+    if (const fx::States *own = context.GetStates(StateGroup::Stencil)) stencil = own;
     const DrawStates states{context.GetGeometry().GetRasterizerStates(),
                             last_.materialDepth ? last_.materialDepth : context.GetStates(StateGroup::Depth),
-                            context.GetStates(StateGroup::Stencil),
+                            stencil,
                             last_.materialBlend ? last_.materialBlend : context.GetStates(StateGroup::Blend),
                             context.GetStencilRef(),
                             context.GetDepthBias()};
@@ -261,51 +269,146 @@ void RenderMethodEffect::DrawAt(const math3d::Matrix &world, const RenderContext
 
 // --- A geometry with another technique
 
+void RenderMethodEffect::SetPassStates(const PassStates &states) {
+    const StatesCache &presets = StatesCache::Instance();
+    device::KivoDevice &device = *device::KivoDevice::Current();
+    device.SetStateBlock(states.depth ? states.depth : presets.GetDepthPreset(DepthPreset::TestAndWrite).get());
+    device.SetStateBlock(states.stencil ? states.stencil : presets.GetStencilPreset().get());
+    device.SetStateBlock(states.blend ? states.blend : presets.GetBlendPreset(BlendPreset::Off).get());
+    device.ApplyRenderState(fx::RS_ZOffsetUnit, std::bit_cast<uint32_t>(states.depthBias));
+    device.ApplyRenderState(fx::RS_ZOffsetScale, 0);
+    passStates_ = states;
+    lastGeometry_.passApplied = false;
+}
+
 void RenderMethodEffect::SetTechnique(ITechnique *technique) {
+    if (batching_ && technique == technique_) return;
     technique_ = static_cast<EffectTechnique *>(technique);
     if (!CanDraw(technique_)) technique_ = nullptr;
     ForgetLastTechnique();
 }
 
 void RenderMethodEffect::ApplyParamTable(const IParamTable &table) {
-    if (technique_) technique_->ApplyParamTable(table);
+    LastGeometry &last = lastGeometry_;
+    const uint64_t version = table.GetVersion();
+    if (!technique_ || (batching_ && last.values == &table && last.version == version)) return;
+    last.values = &table;
+    last.version = version;
+    last.passApplied = last.materialKnown = false;
+    technique_->ApplyParamTable(table);
 }
 
 void RenderMethodEffect::SetAlphaRef(float value) {
     if (technique_) technique_->SetAlphaRef(value / 255);
+    lastGeometry_.passApplied = false;
 }
 
-void RenderMethodEffect::DrawGeometry(const RenderGeometry &geometry, const DrawTransform &transform) {
-    if (!technique_ || !geometry.GetSource()) return;
+void RenderMethodEffect::DrawGeometry(const RenderGeometry &geometry, const DrawTransform &transform,
+                                      const GeometryOptions &options) {
+    IVertexSource *source = geometry.GetSource();
+    if (!technique_ || !source) return;
     EffectTechnique &technique = *technique_;
-    ForgetLastTechnique();
+    LastGeometry &last = lastGeometry_;
+    if (!batching_) ForgetLastTechnique();
+    if (!last.begun || transform.camera != last.camera || transform.affectedByCamera != last.affectedByCamera)
+        BeginGeometries(transform);
+    if (!last.materialKnown || geometry.GetMaterial() != last.material) TakeMaterial(geometry);
+    TakeStates(geometry);
+    if (technique.UsesTransforms()) TakePlace(transform.world, options.clipShift);
+    if (geometry.GetSkinRowCount()) SetSkinBones(technique, geometry.GetSkinRows(), geometry.GetSkinRowCount());
+
+    DrawRequest request = geometry.MakeRequest();
+    request.instances = options.instances;
+    request.clone = std::exchange(last.source, source) == source && technique.GetPassCount() == 1;
+    if (last.passApplied) {
+        technique.RepeatPass();
+        source->Draw(request);
+    } else {
+        last.passApplied = RunPasses(technique, *source, request) == 1 && technique.GetPassCount() == 1;
+        last.statesKnown = last.passApplied;
+    }
+}
+
+void RenderMethodEffect::BeginGeometries(const DrawTransform &transform) {
+    EffectTechnique &technique = *technique_;
+    LastGeometry &last = lastGeometry_;
+    last_.technique = nullptr;
+    device_ = device::KivoDevice::Current();
+    last.begun = true;
+    last.passApplied = false;
+    last.camera = transform.camera;
+    last.affectedByCamera = transform.affectedByCamera;
     if (technique.UsesTransforms()) {
-        const DrawView view(transform, GetSceneCamera());
-        SetViewTransforms(technique, view);
-        SetWorldTransforms(technique, view, transform.world);
+        view_ = DrawView(transform, GetSceneCamera());
+        SetViewTransforms(technique, view_);
     }
     SetViewportTransform(technique);
+    for (uint32_t stages = technique.GetFedStages(); stages; stages &= stages - 1)
+        device_->SetSamplerStateBlock(uint32_t(std::countr_zero(stages)),
+                                      StatesCache::Instance().GetSamplerPreset().get());
+}
 
-    for (ShaderSemantic map : {SpecularMap, TransmissionMap})
-        if (technique.GetSlot(map)) technique.SetSlotTexture(map, geometry.GetMaterialTexture(map));
-    if (const IMaterial *material = geometry.GetMaterial(); material && material->GetParamTable())
-        WriteTransmission(technique, *material->GetParamTable());
+// For most geometries of most passes there is nothing to write, and another material costs them nothing.
+void RenderMethodEffect::TakeMaterial(const RenderGeometry &geometry) {
+    EffectTechnique &technique = *technique_;
+    const IMaterial *material = geometry.GetMaterial();
+    const SlotWriter write(technique);
+    lastGeometry_.materialKnown = true;
+    lastGeometry_.material = material;
+
+    if (write.Wants(SpecularMap, TransmissionMap, TransmissionInfo)) {
+        lastGeometry_.passApplied = false;
+        for (ShaderSemantic map : {SpecularMap, TransmissionMap})
+            technique.SetSlotTexture(map, geometry.GetMaterialTexture(map));
+        if (material && material->GetParamTable()) WriteTransmission(technique, *material->GetParamTable());
+    }
     if (const uint8_t reference = geometry.GetAlphaTest()) {
         SetAlphaRef(reference);
-        technique.SetSlotTexture(DiffuseMap, geometry.GetMaterialTexture(DiffuseMap));
+        ITexture *picture = geometry.GetMaterialTexture(DiffuseMap);
+        technique.SetSlotTexture(
+            DiffuseMap, picture ? picture : TextureMgr::Instance().GetDefaultTexture(~0u, TextureKind::Normal));
+        IMaterialTexTrans *moving = material->GetActiveTexTrans(0);
+        write(TexTransform0, moving ? moving->GetMatrix() : DrawTransform().world);
     }
-    SetSkinBones(technique, geometry.GetSkinRows(), geometry.GetSkinRowCount());
+}
 
-    device::KivoDevice &device = *device::KivoDevice::Current();
-    const fx::States *rasterizer = geometry.GetRasterizerStates();
-    device.SetStateBlock(rasterizer ? rasterizer : StatesCache::Instance().GetRasterizerPreset().get());
-    SetStencilRef(device, geometry.GetUserFlag());
-    RunPasses(technique, *geometry.GetSource(), geometry.MakeRequest());
+void RenderMethodEffect::TakeStates(const RenderGeometry &geometry) {
+    LastGeometry &last = lastGeometry_;
+    const fx::States *rasterizer = passStates_.rasterizer ? passStates_.rasterizer : geometry.GetRasterizerStates();
+    const uint8_t stencilRef = passStates_.stencilRef.value_or(geometry.GetUserFlag());
+    if (last.statesKnown && rasterizer == last.rasterizer && stencilRef == last.stencilRef) return;
+    last.passApplied = false; // its own states have the last word
+    last.rasterizer = rasterizer;
+    last.stencilRef = stencilRef;
+    device_->SetStateBlock(rasterizer ? rasterizer : StatesCache::Instance().GetRasterizerPreset().get());
+    SetStencilRef(*device_, stencilRef);
+}
+
+void RenderMethodEffect::TakePlace(const math3d::Matrix &world, const math3d::Vector3 *clipShift) {
+    if (!clipShift) return SetWorldTransforms(*technique_, view_, world);
+    DrawView shifted = view_;
+    for (math3d::Matrix *matrix : {&shifted.projection, &shifted.viewProjection})
+        for (auto &row : matrix->m) {
+            row[0] += row[3] * clipShift->x;
+            row[1] += row[3] * clipShift->y;
+            row[2] += row[3] * clipShift->z;
+        }
+    SetWorldTransforms(*technique_, shifted, world);
+    if (!SlotWriter(*technique_).Wants(Projection, ViewProjection)) return;
+    SetViewTransforms(*technique_, shifted);
+    lastGeometry_.begun = lastGeometry_.passApplied = false;
 }
 
 void RenderMethodEffect::EndDraw() {
     if (device::KivoDevice *device = device::KivoDevice::Current()) device->ResetStates();
+    passStates_ = {};
     SetTechnique(nullptr);
+}
+
+GeometryPass::~GeometryPass() {
+    RenderMethodEffect &method = RenderMethodEffect::Instance();
+    method.SetPassStates({});
+    method.SetTechnique(nullptr);
 }
 
 } // namespace kivo::render

@@ -2,6 +2,8 @@
 
 #include "engine/render/pipeline/EngineParams.h"
 
+#include <optional>
+
 namespace kivo::device {
 class KivoDevice;
 }
@@ -11,6 +13,21 @@ namespace kivo::render {
 class RenderContext;
 class RenderGeometry;
 class SceneContext;
+
+// What a pass that brings its own technique draws with. A null block is its group's preset.
+struct PassStates {
+    const fx::States *depth = nullptr, *stencil = nullptr, *blend = nullptr;
+    float depthBias = 0;
+    // Without these two, each geometry has its own.
+    const fx::States *rasterizer = nullptr;
+    std::optional<uint8_t> stencilRef;
+};
+
+// What few draws of a geometry need.
+struct GeometryOptions {
+    IInstanceInfo *instances = nullptr;
+    const math3d::Vector3 *clipShift = nullptr; // moves the picture, behind the projection
+};
 
 // Turns one draw into device calls: the technique's parameters, the states, the textures, then its passes around the
 // geometry. Hot; main thread.
@@ -27,7 +44,7 @@ public:
         const SceneContext *outer_;
     };
 
-    // While one lives, a context's draw sends only what differs from the one before it. Its maker promises that nothing
+    // While one lives, a draw sends only what differs from the one before it. Its maker promises that nothing
     // else touches the device, the lights, the cameras or the materials meanwhile. Any other draw sends everything.
     class [[nodiscard]] Batch {
     public:
@@ -46,18 +63,28 @@ public:
 
     // Null outside any step.
     const SceneContext *GetCurrentScene() const { return scene_; }
-    void ForgetLastTechnique() { last_.technique = nullptr; }
+    void ForgetLastTechnique() {
+        last_.technique = nullptr;
+        lastGeometry_ = {};
+    }
 
     // With the context's own technique, material and states. Without a technique that works, nothing.
     void DrawContext(const RenderContext &context, IInstanceInfo *instances);
+    // With another technique, which takes the material's values by their names; and with these stencil states, unless
+    // the context has some.
+    void DrawContextWith(const RenderContext &context, IInstanceInfo *instances, ITechnique *technique,
+                         const fx::States *stencil);
 
     // --- For passes that draw geometries with a technique of their own: SetTechnique, its values, the draws, EndDraw
 
+    // They hold until the next, as far as the technique's passes set no others.
+    void SetPassStates(const PassStates &states);
     void SetTechnique(ITechnique *technique);
     void ApplyParamTable(const IParamTable &table);
     // From 0 to 255.
     void SetAlphaRef(float value);
-    void DrawGeometry(const RenderGeometry &geometry, const DrawTransform &transform);
+    void DrawGeometry(const RenderGeometry &geometry, const DrawTransform &transform,
+                      const GeometryOptions &options = {});
     // Puts the device's states back to their defaults.
     void EndDraw();
 
@@ -88,17 +115,34 @@ private:
         bool affectedByCamera = false;
     };
 
+    // The same for the draws of geometries.
+    struct LastGeometry {
+        const IParamTable *values = nullptr;
+        uint64_t version = 0; // of them
+        bool passApplied = false, begun = false, materialKnown = false, statesKnown = false;
+        const ICameraBase *camera = nullptr;
+        bool affectedByCamera = false;
+        const IMaterial *material = nullptr;
+        const fx::States *rasterizer = nullptr;
+        uint8_t stencilRef = 0;
+        const IVertexSource *source = nullptr;
+    };
+
     const SceneContext *SwitchScene(const SceneContext *scene);
     const ICameraBase *GetSceneCamera() const;
     void BeginTechnique(EffectTechnique &technique, const RenderContext &context);
     void TakeView(const DrawTransform &transform);
     void TakeLights(const RenderContext &context);
     void TakeValues(const RenderContext &context);
-    void TakeStates(const RenderContext &context);
+    void TakeStates(const RenderContext &context, const fx::States *stencil);
     void TakeStages(const RenderContext &context);
     void TakeOwnValues(const RenderContext &context, bool isNewMaterial);
     void DrawInstances(const RenderContext &context, DrawRequest &request);
     void DrawAt(const math3d::Matrix &world, const RenderContext &context, DrawRequest &request);
+    void BeginGeometries(const DrawTransform &transform);
+    void TakeMaterial(const RenderGeometry &geometry);
+    void TakeStates(const RenderGeometry &geometry);
+    void TakePlace(const math3d::Matrix &world, const math3d::Vector3 *clipShift);
 
     const SceneContext *scene_ = nullptr;
     bool batching_ = false;
@@ -106,7 +150,19 @@ private:
     LastDraw last_;
     DrawView view_;                        // of last_.camera
     EffectTechnique *technique_ = nullptr; // of SetTechnique
+    PassStates passStates_;
+    LastGeometry lastGeometry_;
     bool mismatchReported_ = false;
+};
+
+// A run of geometries with a technique of the caller's, as a batch. It leaves the presets on the device.
+class [[nodiscard]] GeometryPass {
+public:
+    explicit GeometryPass(const PassStates &states = {}) { RenderMethodEffect::Instance().SetPassStates(states); }
+    ~GeometryPass();
+
+private:
+    RenderMethodEffect::Batch batch_;
 };
 
 } // namespace kivo::render

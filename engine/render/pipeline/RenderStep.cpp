@@ -13,14 +13,6 @@ namespace kivo::render {
 
 namespace {
 
-// Sorted by material, contexts lie all over the memory: each is fetched while this many before it are drawn.
-constexpr size_t kLookAhead = 4;
-
-void Prefetch(const RenderContext *context) {
-    for (size_t offset = 0; offset < sizeof *context; offset += 64)
-        __builtin_prefetch(reinterpret_cast<const char *>(context) + offset);
-}
-
 void Clear(uint32_t flags) { D3DDevice::Instance().Clear(0, flags, 1); }
 
 } // namespace
@@ -38,13 +30,8 @@ void RenderStep::Render(const StepView &view) const {
 
 void RenderStep::RenderStages(const SceneContext &scene, uint8_t first, uint8_t last) const {
     const RenderMethodEffect::Batch batch;
-    for (int layer = first; layer <= last; ++layer) {
-        const std::span<const DrawItem> items = scene.GetStage(uint8_t(layer));
-        for (size_t i = 0; i < items.size(); ++i) {
-            if (i + kLookAhead < items.size()) Prefetch(items[i + kLookAhead].context);
-            RenderItem(items[i]);
-        }
-    }
+    for (int layer = first; layer <= last; ++layer)
+        ForEachDrawItem(scene.GetStage(uint8_t(layer)), [this](const DrawItem &item) { RenderItem(item); });
 }
 
 void RenderStep::RenderItem(const DrawItem &item) const { item.context->Commit(item.instances); }

@@ -153,6 +153,15 @@ std::span<const DrawItem> SceneContext::GetStage(uint8_t layer) const {
     return stages_[layer];
 }
 
+void SceneContext::TakeOut(uint8_t layer, std::vector<DrawItem> &taken, bool (*takes)(const DrawItem &)) {
+    DropDestroyedContexts();
+    std::erase_if(stages_[layer], [&](const DrawItem &item) { return takes(item) && (taken.push_back(item), true); });
+}
+
+void SceneContext::PutBack(std::span<const DrawItem> taken) {
+    for (const DrawItem &item : taken) stages_[item.key >> 56].push_back(item);
+}
+
 bool SceneContext::HasStage(uint8_t base) const {
     for (int offset = -8; offset <= 7; ++offset)
         if (!GetStage(uint8_t(base + offset)).empty()) return true;

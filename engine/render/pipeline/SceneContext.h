@@ -94,6 +94,9 @@ public:
     // The opaque band, by material.
     void SortStages();
     std::span<const DrawItem> GetStage(uint8_t layer) const;
+    // Moves the items that `takes` to the end of the list, in one walk; all keep their order.
+    void TakeOut(uint8_t layer, std::vector<DrawItem> &taken, bool (*takes)(const DrawItem &));
+    void PutBack(std::span<const DrawItem> taken);
     // Some layer from 8 below it to 7 above has an item.
     bool HasStage(uint8_t base) const;
     std::span<RenderContext *const> GetCollectedContexts() const;

@@ -26,11 +26,11 @@ void SceneForwardPipeline::RenderDepends(const StepView &view) const {
     if (!view.IsBackBuffer()) return;
     const RenderMethodEffect::SceneScope active(&view.scene);
     const DeviceEvent event(u"RenderDepends");
+    ShadowMapMgr::Instance().RenderShadowMaps(); // first: water and mirrors show shadows, too
     RenderExtended(ext::AdvancedWater, view.scene);
     ZRenderStep::Instance().Render(view.scene);
     VolumetricFogStep::Instance().Render(view.scene);
     PlanarMirrorList::Instance().RenderMirrors();
-    ShadowMapMgr::Instance().RenderShadowMaps();
 }
 
 void SceneForwardPipeline::Render(const StepView &view) const {

@@ -52,32 +52,42 @@ bool BindAndClear(const StepView &view) {
     return true;
 }
 
-bool BeginMainView(const RenderStep &step, const StepView &view) {
-    SceneLightPrepassPipeline &prepass = SceneLightPrepassPipeline::Instance();
-    PostProcessPipeline &postProcess = PostProcessPipeline::Instance();
-    postProcess.PrepareFrame();
-    step.RenderDepends(view);
-    if (prepass.IsEnabled()) prepass.RenderGBuffer(view.scene);
-    RestoreColorMask();
-    const math3d::Color32 *background = FindBackground(view.scene);
-    if (!prepass.IsEnabled() || !postProcess.BindRedirectForced())
-        return postProcess.BindRedirect(background) || BindAndClear(view);
-    prepass.RenderLights(view.scene, background);
-    return true;
-}
-
-void RunStep(const RenderStep &step, const StepView &view, bool isMainView) {
-    const RenderMethodEffect::SceneScope active(&view.scene);
-    const bool isBound = isMainView            ? BeginMainView(step, view)
-                         : view.IsBackBuffer() ? view.target.Apply()
-                                               : BindAndClear(view);
-    if (!isBound) return;
+void DrawBound(const RenderStep &step, const StepView &view, bool isMainView) {
     step.Render(view);
     RestoreColorMask();
     if (ExtTechnique *outline = ExtTechniqueRegistry::Instance().FindInitialized(ext::SmoothOutline))
         outline->Render(view.scene);
     if (!isMainView || !PostProcessPipeline::Instance().Render(step, view)) step.RenderAfterPostProcess(view);
     view.target.Resolve();
+}
+
+// The step draws what the light pre-pass has left, and must not clear what that has lit.
+bool DrawDeferred(const RenderStep &step, const StepView &view) {
+    SceneLightPrepassPipeline &prepass = SceneLightPrepassPipeline::Instance();
+    if (!prepass.IsEnabled() || !prepass.RenderGBuffer(view)) return false;
+    prepass.SetBackgroundColor(FindBackground(view.scene));
+    prepass.Render(view);
+    const RenderCommand viewport = view.commands ? view.commands->WithoutClear(~0u) : RenderCommand();
+    DrawBound(step, {view.scene, view.target, &viewport}, true);
+    prepass.PutBack(view.scene);
+    return true;
+}
+
+void RunMainView(const RenderStep &step, const StepView &view) {
+    PostProcessPipeline &postProcess = PostProcessPipeline::Instance();
+    postProcess.PrepareFrame();
+    step.RenderDepends(view);
+    RestoreColorMask();
+    if (DrawDeferred(step, view)) return;
+    if (postProcess.BindRedirect(FindBackground(view.scene)) || BindAndClear(view)) DrawBound(step, view, true);
+}
+
+void RunStep(const RenderStep &step, const StepView &view, bool isMainView) {
+    const RenderMethodEffect::SceneScope active(&view.scene);
+    if (isMainView)
+        RunMainView(step, view);
+    else if (view.IsBackBuffer() ? view.target.Apply() : BindAndClear(view))
+        DrawBound(step, view, false);
 }
 
 } // namespace

@@ -36,9 +36,11 @@ bool PostProcessPipeline::BindRedirect(const math3d::Color32 *background) {
     return true;
 }
 
-bool PostProcessPipeline::BindRedirectForced() {
+bool PostProcessPipeline::BindRedirectForced(const math3d::Color32 *background) {
     if (!CanDraw() || !FindTarget(kRedirect)->target->Apply()) return false;
     sceneTarget_ = FindTarget(kRedirect)->target;
+    const math3d::Color32 color = background ? *background : BackBuffer().GetClearColor();
+    sceneTarget_->ClearOnce(&color);
     return true;
 }
 

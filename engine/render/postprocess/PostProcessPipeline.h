@@ -72,8 +72,9 @@ public:
     // In place of the back buffer, and cleared once a frame, to the back buffer's colour if none is given. False while
     // it is not active.
     bool BindRedirect(const math3d::Color32 *background);
-    // Active or not, without multisampling and without a clear. False while there are no targets.
-    bool BindRedirectForced();
+    // Active or not, without multisampling, and only its colours are cleared. False while there are no targets.
+    bool BindRedirectForced(const math3d::Color32 *background);
+    bool CanDraw();
     // Joins the samples of the view so far, into the textures of "Redirect" and the scene's depth. False when it has
     // only one for each pixel.
     bool ResolveRedirect();
@@ -99,7 +100,6 @@ private:
     void PrepareStages();
     void PrepareGradingMask();
     bool HasTargets();
-    bool CanDraw();
 
     void RenderContainers(const SceneContext &mainView);
     const PipelineTargetDesc *RunStages(const PipelineTargetDesc &scene, bool mayFinish);

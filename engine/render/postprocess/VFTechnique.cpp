@@ -61,20 +61,9 @@ void ZRenderStep::Render(const SceneContext &scene) {
         return;
     if (!depth_.GetParamTable()) depth_.Load(kDepthEffect, "TShader");
     if (!BindAndClear(target_, "SceneZ", 0xffffffff, 1)) return;
-    SetOpaqueStates();
-    for (uint8_t layer = layer::Opaque - 8; layer <= layer::Sky + 7; ++layer) {
-        for (const DrawItem &item : scene.GetStage(layer)) {
-            const RenderContext &context = *item.context;
-            if (!WritesDepth(context) || item.instances) continue;
-            DrawTransform transform = context.GetTransform();
-            if (!context.HasInstances()) depth_.Draw(context.GetGeometry(), transform);
-            for (const InstanceRecord &instance : context.GetInstanceRecords()) {
-                transform.world = instance.world;
-                depth_.Draw(context.GetGeometry(), transform);
-            }
-        }
-    }
-    RenderMethodEffect::Instance().EndDraw();
+    const GeometryPass pass;
+    for (uint8_t layer = layer::Opaque - 8; layer <= layer::Sky + 7; ++layer)
+        depth_.Draw(scene.GetStage(layer), *depth_.GetParamTable(), WritesDepth);
 }
 
 void ZRenderStep::Release() {

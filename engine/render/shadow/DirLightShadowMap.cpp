@@ -1,63 +1,64 @@
 #include "engine/render/shadow/DirLightShadowMap.h"
 
 #include "engine/common/log/LogPrint.h"
-#include "engine/device/KivoDevice.h"
 #include "engine/kvimage/PixelFormats.h"
-#include "engine/render/D3DDevice.h"
-#include "engine/render/extended/EffectVariants.h"
-#include "engine/render/pipeline/RenderContext.h"
-#include "engine/render/pipeline/RenderMethodEffect.h"
-#include "engine/render/pipeline/RenderStep.h"
+#include "engine/render/postprocess/StageClasses.h"
+#include "engine/render/shadow/ShadowMapMgr.h"
+#include "engine/render/shadow/ShadowMapRenderStep.h"
+#include "engine/render/target/RenderTargetMgr.h"
 
 namespace kivo::render {
 
-namespace {
+DirLightShadowMap::DirLightShadowMap(const ILightBase &light) : ShadowMap(light) {}
 
-constexpr uint32_t kFarthest = 0xffffffff;
-constexpr float kFaintestCaster = 0.1f;
+DirLightShadowMap::~DirLightShadowMap() { ReleaseTargets(); }
 
-int32_t ShadowQualityToSize(int32_t quality) { return quality < 0 || quality > 3 ? 0 : quality < 2 ? 512 : 1024; }
-
-} // namespace
-
-void DirLightShadowMap::Init() {
-    if (const int32_t size = ShadowQualityToSize(light_.GetShadowQuality()))
-        target_ = MakeTextureTarget("DirLightShadowMap", {size, size}, image::PF_A8R8G8B8, image::PF_D24S8);
-    failed_ = !target_;
-    needsClear_ = true;
-    if (failed_) common::LogError("DirLightShadowMap create texture failed");
+ITexture *DirLightShadowMap::GetShadowTexture() const {
+    return target_ && target_->GetTexture() ? target_->GetTexture() : depthTexture_.get();
 }
 
-void DirLightShadowMap::ReleaseTargets() {
-    target_.reset();
-    failed_ = false;
-}
-
-void DirLightShadowMap::Render(EffectVariants &effect) {
-    const bool hasCasters = !casters_.IsEmpty();
-    if (hasCasters && !target_ && !failed_) Init();
-    if (target_ && (hasCasters || needsClear_) && target_->Apply()) {
-        RestoreColorMask();
-        D3DDevice::Instance().Clear(kFarthest, device::ClearColor | device::ClearDepth, 1);
-        needsClear_ = hasCasters;
-        DrawCasters(effect);
+bool DirLightShadowMap::CreateTargets(int32_t side) {
+    const ShadowMapMgr &manager = ShadowMapMgr::Instance();
+    const TextureSize size{side, side};
+    if (!CreateDepthTexture(size)) return false;
+    if (manager.IsDepthShadowEnabled() && !manager.IsESMEnabled())
+        target_ = Own(RenderTargetMgr::Instance().CreateShadowMapTarget("shadowmap_render_target"));
+    else
+        target_ = MakeTextureTarget("shadowmap", size, manager.IsESMEnabled() ? image::PF_R32f : image::PF_A8R8G8B8);
+    if (!target_ || !target_->SetDepthTexture(depthTexture_.get())) {
+        common::LogError("DirLightShadowMap create texture failed");
+        return false;
     }
-    casters_.Reset();
-    casters_.SetCamera(&camera_);
+    target_->SetViewport({0, 0, side, side});
+    needsClear_ = true;
+    if (manager.IsESMEnabled()) CreateBlur(size);
+    return true;
 }
 
-void DirLightShadowMap::DrawCasters(EffectVariants &effect) {
-    const RenderMethodEffect::SceneScope active(&casters_);
-    SetOpaqueStates();
-    for (int32_t layer = 0; layer <= UINT8_MAX; ++layer)
-        for (const DrawItem &item : casters_.GetStage(uint8_t(layer))) {
-            const RenderContext &caster = *item.context;
-            // Instances do not stand where their context's matrix says.
-            if (item.instances || caster.HasInstances()) continue;
-            if (caster.GetGeometry().GetAlphaReference() > kFaintestCaster)
-                effect.Draw(caster.GetGeometry(), caster.GetTransform());
-        }
-    RenderMethodEffect::Instance().EndDraw();
+// Without it the map is only less soft.
+void DirLightShadowMap::CreateBlur(TextureSize size) {
+    blurTarget_ = MakeTextureTarget("shadowmap_blur", size, image::PF_R32f);
+    if (!blurTarget_) return;
+    blur_ = CreateStage("Base");
+    blur_->InitEsmBlur(*target_, *blurTarget_, *target_->GetTexture(), *blurTarget_->GetTexture());
+    blur_->Prepare();
+}
+
+void DirLightShadowMap::DropTargets() {
+    blur_.reset();
+    blurTarget_.reset();
+    target_.reset();
+}
+
+void DirLightShadowMap::DrawCasters(const SceneContext &casters) {
+    ShadowEffect &effect = ShadowMapMgr::Instance().GetEffect(LightType::Directional);
+    ShadowMapRenderStep step(*target_, needsClear_);
+    step.BeginTarget();
+    if (step.Render(casters, effect.variants, *effect.values)) PostProcess();
+}
+
+void DirLightShadowMap::PostProcess() {
+    if (blur_) blur_->RunCommands();
 }
 
 } // namespace kivo::render

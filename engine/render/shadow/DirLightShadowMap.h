@@ -1,39 +1,30 @@
 #pragma once
 
-#include "engine/render/pipeline/CameraBase.h"
-#include "engine/render/pipeline/SceneContext.h"
-#include "engine/render/shadow/IShadowMap.h"
-#include "engine/render/target/OwnedTarget.h"
+#include "engine/render/shadow/ShadowMap.h"
 
 namespace kivo::render {
 
-class EffectVariants;
+class PipelineStage;
 
-// A directional light's depths, packed into colours. Its target is made when it first has casters.
-class DirLightShadowMap final : public IShadowMap {
+// A directional light's depths, in the manager's mode: packed into colours, as the depth buffer has them, or as floats
+// that are blurred.
+class DirLightShadowMap final : public ShadowMap {
 public:
-    // The light owns the map.
-    explicit DirLightShadowMap(const ILightBase &light) : light_(light) { casters_.SetCamera(&camera_); }
+    explicit DirLightShadowMap(const ILightBase &light);
+    ~DirLightShadowMap() override;
 
-    ITexture *GetTexture() const override { return target_ ? target_->GetTexture() : nullptr; }
-    ISceneContext *GetSceneContext() override { return &casters_; }
-    void OnQualityChanged() override { ReleaseTargets(); }
-
-    const ILightBase &GetLight() const { return light_; }
-    // Draws the frame's casters and forgets them.
-    void Render(EffectVariants &effect);
-    void ReleaseTargets();
+    ITexture *GetShadowTexture() const override;
 
 private:
-    void Init();
-    void DrawCasters(EffectVariants &effect);
+    bool CreateTargets(int32_t side) override;
+    void CreateBlur(TextureSize size);
+    void DropTargets() override;
+    void DrawCasters(const SceneContext &casters) override;
+    void PostProcess();
 
-    const ILightBase &light_;
-    CameraBase camera_;
-    SceneContext casters_;
-    OwnedTarget target_;
-    bool failed_ = false;    // it is not tried again, nor logged, until the quality changes
-    bool needsClear_ = true; // a map without casters costs nothing from its second frame on
+    OwnedTarget target_, blurTarget_;
+    std::unique_ptr<PipelineStage> blur_;
+    bool needsClear_ = true;
 };
 
 } // namespace kivo::render

@@ -1,56 +1,119 @@
 #include "engine/render/shadow/ShadowMapMgr.h"
 
 #include "engine/common/log/LogPrint.h"
-#include "engine/render/extended/EffectVariants.h"
+#include "engine/kvimage/PixelFormats.h"
+#include "engine/render/Renderer.h"
 #include "engine/render/pipeline/RenderStep.h"
 #include "engine/render/resource/TextureMgr.h"
 #include "engine/render/shadow/DirLightShadowMap.h"
+#include "engine/render/shadow/PointLightShadowMap.h"
 
 #include <algorithm>
 
 namespace kivo::render {
+
+namespace {
+
+constexpr int32_t kDynamicShadow = 1, kDeferredShadow = 0x20; // of a light's flags
+constexpr int32_t kNoQualityYet = -1;
+
+} // namespace
 
 ShadowMapMgr &ShadowMapMgr::Instance() {
     static ShadowMapMgr &manager = *new ShadowMapMgr;
     return manager;
 }
 
-ShadowMapMgr::ShadowMapMgr() = default;
+void ShadowMapMgr::SetEnabled(bool on) {
+    enabled_ = on;
+    if (!on) DropCachedDepthTexture();
+}
 
-std::shared_ptr<IShadowMap> ShadowMapMgr::CreateShadowMap(ILightBase &light) {
-    if (light.GetType() != LightType::Directional) return nullptr;
-    maps_.push_back(new DirLightShadowMap(light));
-    constexpr int32_t dynamicShadow = 1; // of a light's flags
-    const auto isDynamic = [](const DirLightShadowMap *map) { return map->GetLight().GetFlags() & dynamicShadow; };
-    if (std::ranges::count_if(maps_, isDynamic) > 1)
-        common::LogWarning("there are more than 1 dynamic shadowmap in the scene, %d", int(maps_.size()));
-    return {maps_.back(), [this](DirLightShadowMap *map) {
+// --- Maps
+
+std::shared_ptr<IShadowMap> ShadowMapMgr::CreateShadowMap(const ILightBase &light) {
+    if (light.GetType() == LightType::Point)
+        maps_.push_back(new PointLightShadowMap(light));
+    else
+        maps_.push_back(new DirLightShadowMap(light));
+    if (light.GetShadowQuality() != kNoQualityYet) maps_.back()->Init();
+    LogCounts();
+    return {maps_.back(), [this](ShadowMap *map) {
                 std::erase(maps_, map);
                 delete map;
             }};
 }
 
-void ShadowMapMgr::RenderShadowMaps() {
-    if (maps_.empty()) return;
-    if (!effect_) {
-        effect_ = std::make_unique<EffectVariants>();
-        effect_->Load("shader/shadow.kfx", "TShader");
-    }
-    const DeviceEvent event(u"ShadowMap");
-    for (DirLightShadowMap *map : maps_) map->Render(*effect_);
+void ShadowMapMgr::LogCounts() const {
+    const auto count = [this](int32_t flag) {
+        return int(std::ranges::count_if(
+            maps_, [&](const ShadowMap *map) { return map->GetLight() && map->GetLight()->GetFlags() & flag; }));
+    };
+    if (count(kDynamicShadow) > 1)
+        common::LogWarning("there are more than 1 dynamic shadowmap in the scene, %d", int(maps_.size()));
+    else
+        common::LogPrint(0, "there are total %d shadowmap,  %d dynamic  %d defered", int(maps_.size()),
+                         count(kDynamicShadow), count(kDeferredShadow));
 }
 
-void ShadowMapMgr::OnDeviceLost() {
-    for (DirLightShadowMap *map : maps_) map->ReleaseTargets();
+void ShadowMapMgr::RenderShadowMaps() {
+    if (maps_.empty()) return;
+    const DeviceEvent event(u"ShadowMap");
+    for (ShadowMap *map : maps_) map->Render();
+}
+
+void ShadowMapMgr::MarkAllDirty() {
+    for (ShadowMap *map : maps_) map->ReleaseTargets();
+    DropCachedDepthTexture();
 }
 
 void ShadowMapMgr::Release() {
-    effect_.reset();
-    OnDeviceLost();
+    MarkAllDirty();
+    defaultMap_.reset();
+    directional_ = {};
+    point_ = {};
 }
 
-ITexture *ShadowMapMgr::GetDefaultTexture() const {
-    return TextureMgr::Instance().GetDefaultTexture(0xffffffff, TextureKind::Normal);
+// --- What they share
+
+ShadowEffect &ShadowMapMgr::GetEffect(LightType type) {
+    ShadowEffect &effect = type == LightType::Point ? point_ : directional_;
+    if (effect.values) return effect;
+    IShaderMacro &macros = effect.variants.Load("shader/shadow.kfx", "TShader");
+    if (type != LightType::Point) {
+        macros.SetMacro("SHADOW_MAP_ENABLE_DEPTH_TEX", depthShadow_ ? "TRUE" : "FALSE");
+        macros.SetMacro("SHADOW_MAP_ESM", exponential_ ? "TRUE" : "FALSE");
+    }
+    effect.values = effect.variants.GetParamTable()->Clone();
+    return effect;
+}
+
+ITexture *ShadowMapMgr::GetDefaultShadowMap() {
+    if (defaultMap_) return defaultMap_.get();
+    constexpr int32_t side = 2;
+    TexturePtr texture =
+        Renderer::Instance().CreateTextureByFormat(side, side, image::PF_A8R8G8B8, TextureUsage::Plain);
+    LockedPixels locked;
+    if (!texture || !texture->Lock(locked, false)) return nullptr;
+    for (int32_t row = 0; row < side; ++row)
+        std::memset(locked.data + row * locked.pitch, 0xff, side * sizeof(uint32_t));
+    texture->Unlock();
+    texture->SetId("default_shadow_map_2*2");
+    defaultMap_ = std::move(texture);
+    return defaultMap_.get();
+}
+
+void ShadowMapMgr::CacheDepthTexture(TexturePtr texture) {
+    if (enabled_ && !cachedDepth_) cachedDepth_ = std::move(texture);
+}
+
+TexturePtr ShadowMapMgr::TakeCachedDepthTexture(TextureSize size) {
+    return cachedDepth_ && cachedDepth_->GetSize() == size ? std::move(cachedDepth_) : nullptr;
+}
+
+void ShadowMapMgr::DropCachedDepthTexture() {
+    cachedDepth_.reset();
+    TextureMgr::Instance().ReleaseUnusedTargets();
 }
 
 } // namespace kivo::render

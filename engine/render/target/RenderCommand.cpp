@@ -44,6 +44,12 @@ void RenderCommand::SetClearRect(int32_t x, int32_t y, int32_t width, int32_t he
     std::tie(clear.x, clear.y, clear.width, clear.height) = std::tie(x, y, width, height);
 }
 
+RenderCommand RenderCommand::WithoutClear(uint32_t flags) const {
+    RenderCommand rest = *this;
+    if (rest.clear_) rest.clear_->flags &= ~flags;
+    return rest;
+}
+
 void RenderCommand::Execute() const {
     device::KivoDevice *device = device::KivoDevice::Current();
     if (!device) return;

@@ -25,6 +25,8 @@ public:
     void Execute() const;
     // Then the step leaves its target's own clear out.
     bool HasClear() const { return clear_ && clear_->flags; }
+    // The same list, but for these of device::ClearFlags.
+    RenderCommand WithoutClear(uint32_t flags) const;
     void WriteReport(const utils::XmlDoc &parent) const;
 
 private:

@@ -67,8 +67,9 @@ RenderTarget *RenderTargetMgr::CreateSurfaceTarget(std::string_view name, const 
     return Create<RenderTargetSurface>(name, desc);
 }
 
-RenderTarget *RenderTargetMgr::CreateMultipleTarget(std::string_view name, image::PixelFormat colorFormat) {
-    return Create<MultipleRenderTarget>(name, colorFormat);
+RenderTarget *RenderTargetMgr::CreateMultipleTarget(std::string_view name, image::PixelFormat colorFormat,
+                                                    TextureSize size) {
+    return Create<MultipleRenderTarget>(name, colorFormat, size);
 }
 
 RenderTarget *RenderTargetMgr::CreateShadowMapTarget(std::string_view name, image::PixelFormat depthFormat) {

@@ -30,8 +30,8 @@ public:
     RenderTarget *CreateTextureTarget(std::string_view name, ITexture *texture, ITexture *renderTexture = nullptr,
                                       image::PixelFormat depthFormat = {}, uint32_t cubeFace = 0);
     RenderTarget *CreateSurfaceTarget(std::string_view name, const SurfaceTargetDesc &desc);
-    // Four textures of the window's size at once, without depth.
-    RenderTarget *CreateMultipleTarget(std::string_view name, image::PixelFormat colorFormat);
+    // Four textures at once, without depth; of the window's size unless another is given.
+    RenderTarget *CreateMultipleTarget(std::string_view name, image::PixelFormat colorFormat, TextureSize size = {});
     // No surfaces until it is given a depth buffer; a shadow map's has to be given again after a reset of the device.
     RenderTarget *CreateShadowMapTarget(std::string_view name, image::PixelFormat depthFormat = {});
     RenderTarget *CreateNullTarget(std::string_view name, image::PixelFormat depthFormat = {});

@@ -47,7 +47,7 @@ bool RenderTargetSurface::CreateColorSurfaces() {
 }
 
 bool MultipleRenderTarget::CreateColorSurfaces() {
-    const TextureSize size = GetWindowSize();
+    const TextureSize size = size_.width ? size_ : GetWindowSize();
     for (TexturePtr &texture : textures_) {
         texture = MakeTexture("mrt", size, format_);
         if (!texture || !AddColorSurface(MakeSurface(*texture))) return false;

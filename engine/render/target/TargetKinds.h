@@ -51,8 +51,8 @@ private:
 
 class MultipleRenderTarget final : public RenderTarget {
 public:
-    MultipleRenderTarget(std::string_view name, TargetId id, image::PixelFormat format)
-        : RenderTarget(name, id, {}), format_(format) {}
+    MultipleRenderTarget(std::string_view name, TargetId id, image::PixelFormat format, TextureSize size)
+        : RenderTarget(name, id, {}), format_(format), size_(size) {}
     ITexture *GetTexture(uint32_t index) const override {
         return index < textures_.size() ? textures_[index].get() : nullptr;
     }
@@ -64,6 +64,7 @@ private:
     const char *GetTypeName() const override { return "MULTIPLE"; }
 
     const image::PixelFormat format_;
+    const TextureSize size_; // empty: the window's
     std::array<TexturePtr, 4> textures_;
 };
 

@@ -204,6 +204,7 @@ void MeshRenderer::UpdateStates(const Placement &placement) {
         if (batch.isInstancing && !ownRecord_) ownRecord_ = std::make_unique<render::InstanceRecord>();
 
         item.SetOwner(placement.owner);
+        item.SetEffectTechnique(g_interfaces.renderer->CreateDeferredTechnique(*record.material).get());
         item.SetSortLayer(record.GetSortLayer());
         item.SetCullMode(record.isMirrored != placement.isMirrored ? fx::CullFront : fx::CullBack);
         item.SetAffectByCamera(placement.isAffectedByCamera);

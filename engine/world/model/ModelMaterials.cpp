@@ -45,7 +45,11 @@ void Model::SetRTModel(bool writesAlpha) {
 
 void Model::SetReceiveShadow(bool receives) {
     SetNodeFlag(NodeFlag::kReceivesShadow, receives);
-    SetMacro("SHADOW_MAP_ENABLE", receives && common::g_interfaces.renderer->IsShadowMapEnabled() ? "TRUE" : "FALSE");
+    const render::IRenderer &renderer = *common::g_interfaces.renderer;
+    const bool readsMap = receives && renderer.IsShadowMapEnabled();
+    SetMacro("SHADOW_MAP_ENABLE", readsMap ? "TRUE" : "FALSE");
+    SetMacro("SHADOW_MAP_ENABLE_DEPTH_TEX", readsMap && renderer.IsDepthShadowEnabled() ? "TRUE" : "FALSE");
+    SetMacro("SHADOW_MAP_ESM", readsMap && renderer.IsESMEnabled() ? "TRUE" : "FALSE");
 }
 
 void Model::SetFogEnable(bool enable) {

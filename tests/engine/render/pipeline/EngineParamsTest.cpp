@@ -26,8 +26,11 @@ const Numbers kNoLight = Record({}, 0, {135.103f, 0, 0});
 
 struct FakeShadowMap : IShadowMap {
     explicit FakeShadowMap(ITexture *texture) : texture(texture) {}
-    ITexture *GetTexture() const override { return texture; }
-    void OnQualityChanged() override {}
+    TextureSize GetSize() const override { return texture->GetSize(); }
+    ITexture *GetShadowTexture() const override { return texture; }
+    ISceneContext *GetSceneContext() override { return nullptr; }
+    void Init() override {}
+    void ForgetLight(const ILightBase &) override {}
     ITexture *const texture;
 };
 

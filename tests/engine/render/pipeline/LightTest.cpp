@@ -65,7 +65,7 @@ TEST(Light, IsPreparedUntilItChangesOrTheDeviceIsLost) {
 
 TEST(Light, ShadowsNeedTheRenderersMaps) {
     LightBase sun(LightType::Directional, 0), spot(LightType::Spot, 1);
-    ShadowMapMgr::Instance().Enable(false);
+    ShadowMapMgr::Instance().SetEnabled(false);
     EXPECT_FALSE(sun.EnableShadow(true));
     EXPECT_FALSE(sun.IsShadowEnabled());
     EXPECT_TRUE(spot.EnableShadow(true));

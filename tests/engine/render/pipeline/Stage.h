@@ -88,10 +88,9 @@ public:
     const std::unique_ptr<ISceneContext> scene = renderer.CreateSceneContext();
     std::vector<std::unique_ptr<IRenderContext>> contexts;
 
-private:
-    // Clockwise, facing -z. Both sets of texture coordinates run from its top left; all of it hangs on bone 1.
-    // From vertex 4 on there is another, two to the right.
-    common::Held<IVertexBuffer> MakeSquare() {
+protected:
+    // Triangles whose vertices have position, normal, two sets of texture coordinates, four weights and four bones.
+    common::Held<IVertexBuffer> MakeVertexBuffer(std::vector<float> vertices, std::vector<uint16_t> indices) {
         using enum device::Semantic;
         device::VertexElements elements;
         for (auto [semantic, count] : {std::pair(Position, 3u),
@@ -101,23 +100,30 @@ private:
                                        {BlendWeight, 4},
                                        {BlendIndices, 4}})
             elements.Add({semantic, device::ComponentType::Float, count, false, false});
+        // As large as a mesh's: the device keeps smaller buffers in ordinary memory.
+        vertices.resize(std::max<size_t>(vertices.size(), 1024));
+        indices.resize(std::max<size_t>(indices.size(), 1024));
+
+        rm::ResourceManager &resources = rm::ResourceManager::Instance();
+        common::Held<IVertexBuffer> buffer(
+            renderer.CreateVertexBuffer({std::make_shared<device::StreamAssignment>(elements), true}, "square"));
+        buffer->SetPrimitiveType(device::PrimitiveType::TriangleList);
+        buffer->SetStream(0, resources.CreateResource(
+                                 rm::VertexBufferDesc{uint32_t(vertices.size() * sizeof(float)), vertices.data()}));
+        buffer->SetIndexBuffer(resources.CreateResource(
+            rm::IndexBufferDesc{rm::IndexType::Bits16, uint32_t(indices.size() * sizeof(uint16_t)), indices.data()}));
+        return buffer;
+    }
+
+private:
+    // Clockwise, facing -z. Both sets of texture coordinates run from its top left; all of it hangs on bone 1.
+    // From vertex 4 on there is another, two to the right.
+    common::Held<IVertexBuffer> MakeSquare() {
         std::vector<float> vertices;
         for (float x : {0, 2})
             for (auto [u, v] : {std::pair(0.f, 0.f), {1, 0}, {1, 1}, {0, 1}})
                 vertices.insert(vertices.end(), {x + u, 1 - v, 0, 0, 0, -1, u, v, u, v, 1, 0, 0, 0, 1, 0, 0, 0});
-        // As large as a mesh's: the device keeps smaller buffers in ordinary memory.
-        vertices.resize(1024);
-        constexpr uint16_t indices[1024] = {0, 1, 2, 0, 2, 3};
-
-        rm::ResourceManager &resources = rm::ResourceManager::Instance();
-        common::Held<IVertexBuffer> square(
-            renderer.CreateVertexBuffer({std::make_shared<device::StreamAssignment>(elements), true}, "square"));
-        square->SetPrimitiveType(device::PrimitiveType::TriangleList);
-        square->SetStream(0, resources.CreateResource(
-                                 rm::VertexBufferDesc{uint32_t(vertices.size() * sizeof(float)), vertices.data()}));
-        square->SetIndexBuffer(
-            resources.CreateResource(rm::IndexBufferDesc{rm::IndexType::Bits16, sizeof indices, indices}));
-        return square;
+        return MakeVertexBuffer(std::move(vertices), {0, 1, 2, 0, 2, 3});
     }
 
     const common::Held<IVertexBuffer> square_;

@@ -1,101 +1,201 @@
-#include "engine/render/shadow/IShadowMap.h"
-#include "tests/engine/render/pipeline/Stage.h"
+#include "engine/render/pipeline/LightBase.h"
+#include "engine/render/shadow/ShadowMapMgr.h"
+#include "tests/engine/render/Yard.h"
 
 #include <gtest/gtest.h>
 
 namespace kivo::render {
 namespace {
 
-// A white wall, and a sun behind the viewer whose map covers x from 0 to 3 and y from 0 to 2.
-class Shadows : public testing::Test {
-protected:
-    Shadows() {
-        sun->SetDirection({0, 0, 1});
-        sun->SetDiffuse({1, 1, 1, 1});
-        sun->SetShadowAlpha(1);
-        sun->SetShadowQuality(0);
-        sun->SetLightMatrix0({{{2 / 3.f, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1 / 99.f, 0}, {-1, -1, -1 / 99.f, 1}}});
-        EXPECT_TRUE(sun->EnableShadow(true));
-        lights->AddLight(sun.get());
-        wall.SetLightUsage(lights.get());
-    }
-    ~Shadows() override { EXPECT_EQ(stage.GetComplaints(), ""); }
+constexpr int kAmbient = 51, kSunlit = 195; // of the white ground, under a sun at 45 degrees
 
-    // Only the sun sees it.
-    IRenderContext &Caster(float x) {
-        stage.Square(stage.Surface(kWhite), x, 5);
-        casters.push_back(std::move(stage.contexts.back()));
-        stage.contexts.pop_back();
-        return *casters.back();
+struct Mode {
+    const char *name, *settings;
+};
+constexpr Mode kModes[] = {{"Colour", "EnableShadowMap='true'"},
+                           {"Depth", "EnableShadowMap='true' EnableDepthShadow='true'"},
+                           {"Exponential", "EnableShadowMap='true' EnableDepthShadow='true' EnableESM='true'"}};
+
+// The sun shines along x, so that a shadow lies as far to the right of its caster as that is high.
+class Shadows : public testing::TestWithParam<Mode>, protected Yard {
+protected:
+    Shadows() : Yard(GetParam().settings) {}
+
+    ILightBase &Shine(ILightBase &light, int32_t quality = 0) {
+        EXPECT_TRUE(light.EnableShadow(true));
+        light.SetShadowQuality(quality);
+        return light;
     }
-    Picture Show() {
-        return stage.Show([&] {
-            ISceneContext &map = *sun->GetShadowMap()->GetSceneContext();
-            math3d::Matrix place;
-            place.MakeTranslation(1.5f, 1, 0);
-            map.GetCamera()->SetOrtho(3, 2, 1, 100);
-            map.GetCamera()->SetWorldMatrix(place);
-            map.AddRenderContext(wall);
-            for (const auto &caster : casters) map.AddRenderContext(*caster);
-            stage.Queue();
+    IRenderContext &Cast(IRenderContext &context) { return *casters.emplace_back(&context); }
+    // A level square of 2 by 2 that only the light sees.
+    IRenderContext &Roof(const Vector3 &place, const MaterialPtr &material) {
+        IRenderContext &roof = Cast(Add(Ground(1), material, place));
+        roof.SetSortLayer(0);
+        return roof;
+    }
+    Picture Look(const std::function<void()> &more = [] {}) {
+        return Show([&] {
+            Queue();
+            OfferCasters(*lights[0], casters);
+            more();
         });
     }
-    static int Brightness(const Picture &picture, uint32_t square) { return picture.Argb(16 * square + 8, 8) & 255; }
+    bool IsShaded(const Picture &picture, const Vector3 &place) const { return RedAt(picture, place) <= kAmbient + 2; }
 
-    Stage stage{"EnableShadowMap='true'"};
-    const std::unique_ptr<ILightBase> sun = stage.renderer.CreateLight(LightType::Directional);
-    const std::unique_ptr<ILightUsage> lights = stage.renderer.CreateLightUsage(4);
-    IRenderContext &wall = stage.Square(stage.Surface(kWhite, {{"SHADOW_MAP_ENABLE", "TRUE"}}), 0, 10, 4);
-    std::vector<std::unique_ptr<IRenderContext>> casters;
+    IRenderContext &ground = Add(Ground(9), Receiver());
+    std::vector<IRenderContext *> casters;
 };
 
-TEST_F(Shadows, FallBehindTheirCastersByTheShadowAlphaAndNotOutsideTheMap) {
-    sun->SetDiffuse({0.5f, 0.5f, 0.5f, 1});
-    const int lit = Brightness(Show(), 2);
-    Caster(0).GetMaterial()->GetParamTable()->SetFloat(ShaderSemantic::AlphaMtl, 0.05f);
-    Caster(2);
-    const Picture picture = Show();
-    for (uint32_t square : {0, 1, 3}) EXPECT_EQ(Brightness(picture, square), lit) << square;
-    EXPECT_NEAR(Brightness(picture, 2), lit - 127, 2);
-    sun->SetShadowAlpha(0.5f);
-    EXPECT_NEAR(Brightness(Show(), 2), lit - 64, 2);
+TEST_P(Shadows, LieWhereGeometrySaysAndTakeTheLightsShareByTheirAlpha) {
+    ILightBase &sun = Shine(AddSun());
+    Roof({-2, 3, 2}, Surface(kWhite));
+    Roof({-5, 3, -2}, Surface(kWhite)).GetMaterial()->GetParamTable()->SetFloat(ShaderSemantic::AlphaMtl, 0.1f);
+    Roof({-5, 3, 6.5f}, Surface(kWhite)); // beside the map
+    const Picture picture = Look();
+    for (const Vector3 inside : {Vector3{0.2f, 0, 1.2f}, {1.8f, 0, 2.8f}})
+        EXPECT_NEAR(RedAt(picture, inside), kAmbient, 1);
+    for (const Vector3 lit :
+         {Vector3{-0.2f, 0, 2}, {2.2f, 0, 2}, {1, 0, 0.8f}, {1, 0, 3.2f}, {-2, 0, -2}, {-2, 0, 6.5f}})
+        EXPECT_NEAR(RedAt(picture, lit), kSunlit, 1) << lit.x << " " << lit.z;
+
+    sun.SetShadowAlpha(0.5f);
+    EXPECT_NEAR(RedAt(Look(), {1, 0, 2}), (kAmbient + kSunlit) / 2, 2);
+    EXPECT_NEAR(RedAt(Look([&] { Queue(); }), {1, 0, 2}), (kAmbient + kSunlit) / 2, 2) << "in a frame's second view";
     casters.clear();
-    EXPECT_EQ(Brightness(Show(), 2), lit);
+    EXPECT_NEAR(RedAt(Look(), {1, 0, 2}), kSunlit, 1);
 }
 
-TEST_F(Shadows, HaveTheCastersPoseAndCutOut) {
-    constexpr float bones[] = {0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0, 1, 2, 0, 0, 1}; // the second moves to the right
-    Caster(0).GetGeometry().SetSkinConst(bones, 4);
-    stage.WritePicture("leaf.png", "w-");
-    IRenderContext &leaf = Caster(0);
-    leaf.SetWorldMatrix(Place(0, 5, 2));
-    leaf.GetMaterial()->SetTransparentMode(TransparentMode::AlphaTest);
-    leaf.GetMaterial()->SetAlphaRef(128);
-    leaf.GetMaterial()->SetTextureFile("Tex0", "leaf.png");
-    const Picture picture = Show();
-    const int lit = Brightness(picture, 3);
-    EXPECT_LT(Brightness(picture, 0), lit);
-    EXPECT_EQ(Brightness(picture, 1), lit);
-    EXPECT_LT(Brightness(picture, 2), lit);
+TEST_P(Shadows, LitFacesShowNoStripesAndFeetDoNotFloat) {
+    Shine(AddSun({1, -0.8f, 0.3f}), 2);
+    Cast(ground);
+    const Picture bare = Look();
+    lights[0]->SetShadowAlpha(0);
+    EXPECT_EQ(CountDifferences(bare, Look(), 1), 0);
+
+    lights[0]->SetShadowAlpha(1);
+    Cast(Add(Shape::Box({0.7f, 1, 0.7f}), Receiver(0xffe0a060), {-2, 1, -1}));
+    Cast(Add(Shape::Ball(1), Receiver(0xff80b0ff), {1, 1, 1.5f}));
+    EXPECT_TRUE(IsShaded(Keep(Look(), std::string("sun") + GetParam().name), {-1.2f, 0, -1}));
 }
 
-TEST_F(Shadows, ASlantedFaceDoesNotShadeItself) {
-    wall.SetWorldMatrix({{{4, 0, 20, 0}, {0, 1, 7, 0}, {0, 0, 1, 0}, {0, 0, 10, 1}}});
-    sun->SetDiffuse({0.5f, 0.5f, 0.5f, 1});
-    const Picture picture = Show();
-    EXPECT_EQ(picture.Count(picture.At(56, 8)), 64u * 16);
+TEST_P(Shadows, EdgesAreFilteredAndThoseOfExponentialMapsAreSoft) {
+    Shine(AddSun());
+    Roof({-4, 3, 0}, Surface(kWhite));
+    camera->SetOrtho(0.32f, 0.24f, 1, 100); // a pixel is a thousandth, a texel on the ground 28 of them
+    camera->SetWorldMatrix(Looking({0, 9, -1}, {}));
+    const Picture picture = Look();
+    int between = 0;
+    for (uint32_t x = 0; x < kWidth; ++x) between += Red(picture, x, 120) > kAmbient && Red(picture, x, 120) < kSunlit;
+    EXPECT_NEAR(between, renderer.IsESMEnabled() ? 110 : 55, 8);
 }
 
-TEST_F(Shadows, QualityAndSwitchChangeMoreOftenThanThereAreTargetIds) {
-    Caster(1);
-    for (int32_t round = 0; round < 260; ++round) {
-        if (round % 2) sun->EnableShadow(false), sun->EnableShadow(true);
-        const int32_t quality = round % 64 ? round % 2 : 2;
-        sun->SetShadowQuality(quality);
-        const Picture picture = Show();
-        ASSERT_LT(Brightness(picture, 1), Brightness(picture, 0)) << round;
-        ASSERT_EQ(sun->GetShadowMap()->GetTexture()->GetSize().width, quality == 2 ? 1024 : 512);
+TEST_P(Shadows, HaveTheCastersPoseCutOutAndInstances) {
+    Shine(AddSun());
+    constexpr float bone[] = {0, 0, 0, 1, 0, 0, 3, 1};
+    Roof({-6, 3, 0}, Surface(kWhite)).GetGeometry().SetSkinConst(bone, 2);
+    Roof({-6, 3, -2}, Leaf());
+    IRenderContext &oneByOne = Roof({}, Surface(kWhite));
+    IRenderContext &atOnce = Roof({}, Surface(kWhite, {{"INSTANCE_TYPE", "INSTANCE_TYPE_PRS"}}));
+    const InstanceRecord records[] = {{At({-3, 3, 3})}, {At({-3, 3, -3})}, {At({0, 3, 3})}, {At({0, 3, -2})}};
+    const Picture picture = Look([&] {
+        oneByOne.SetInstances({records, 2});
+        atOnce.SetInstances({records + 2, 2});
+    });
+    for (const Vector3 place : {Vector3{-3, 0, 3}, {-2.6f, 0, -2}, {0, 0, 3}, {0, 0, -3}, {3, 0, 3}, {3, 0, -2}})
+        EXPECT_TRUE(IsShaded(picture, place)) << place.x << " " << place.z;
+    for (const Vector3 place : {Vector3{-3, 0, 0}, {-3.5f, 0, -2}, {0, 0, 0}})
+        EXPECT_FALSE(IsShaded(picture, place)) << place.x << " " << place.z;
+}
+
+TEST_P(Shadows, APointLightThrowsThemDownAndIfDuplexUp) {
+    ILightBase &lamp = Shine(AddLight(LightType::Point, {0, 3, 0}, {1.5f, 1.5f, 1.5f, 1}));
+    lamp.SetRange(20);
+    EXPECT_EQ(lamp.GetShadowMap()->GetSize(), (TextureSize{1024, 512}));
+    Cast(ground);
+    Cast(Add(Shape::Quad({0, 4, 5}, {11, 0, 0}, {0, 4, 0}), Receiver()));
+    camera->SetWorldMatrix(Looking({0, 9, -14}, {0, 2, 0}));
+    const Picture bare = Look();
+    lamp.SetShadowAlpha(0);
+    EXPECT_EQ(CountDifferences(bare, Look(), 1), 0) << "large faces shade themselves";
+
+    lamp.SetShadowAlpha(1);
+    Cast(Add(Shape::Ball(0.5f), Receiver(kRed), {-1.5f, 1.5f, -0.5f}));
+    Cast(Add(Shape::Ball(0.5f), Receiver(kRed), {1.5f, 4, 2.5f}));
+    Cast(Add(Shape::Box({0.4f, 0.6f, 0.4f}), Receiver(kGreen), {2, 0.6f, -1}));
+    const Vector3 onGround{-3, 0, -1}, onWall{3, 5, 5};
+    const Picture single = Look();
+    EXPECT_TRUE(IsShaded(single, onGround));
+    for (const Vector3 lit : {onWall, {-3, 0, 1}, {0, 0, 0}}) EXPECT_EQ(See(single, lit), See(bare, lit));
+    lamp.SetShadowDuplex(true);
+    const Picture duplex = Keep(Look(), std::string("lamp") + GetParam().name);
+    EXPECT_TRUE(IsShaded(duplex, onGround) && IsShaded(duplex, onWall));
+    EXPECT_FALSE(IsShaded(duplex, {-3, 5, 5}));
+}
+
+TEST_P(Shadows, SwitchesQualitiesAndModesLeakNothing) {
+    ILightBase &sun = Shine(AddSun());
+    Roof({-3, 3, 0}, Surface(kWhite));
+    Look();
+    const auto objects = CountObjects();
+    for (int32_t round = 0; round < 270; ++round) {
+        if (round % 2) sun.EnableShadow(false), sun.EnableShadow(true);
+        if (round == 100) SetMode({.width = kWidth, .height = kHeight});
+        sun.SetShadowQuality(round % 90 ? round % 2 : 2);
+        ASSERT_EQ(sun.GetShadowMap()->GetSize().width, round % 90 ? 512 : 1024);
+        if (round % 50 == 0) {
+            ASSERT_TRUE(IsShaded(Look(), {})) << round;
+        }
     }
+    EXPECT_EQ(CountObjects().first, objects.first);
+    EXPECT_LE(CountObjects().second, objects.second + 1) << "one depth texture is kept";
+    SetMode({.width = kWidth, .height = kHeight});
+    EXPECT_TRUE(IsShaded(Look(), {}));
+}
+
+INSTANTIATE_TEST_SUITE_P(, Shadows, testing::ValuesIn(kModes), [](const auto &info) { return info.param.name; });
+
+TEST(ShadowMapMgr, KeepsOneDepthTextureWhileItIsEnabled) {
+    Yard yard(kModes[1].settings);
+    ILightBase &sun = yard.AddSun();
+    const size_t textures = yard.CountObjects().second;
+    sun.SetShadowQuality(0);
+    sun.EnableShadow(true);
+    const ITexture *first = sun.GetShadowMap()->GetShadowTexture();
+    sun.SetShadowQuality(2);
+    EXPECT_EQ(yard.CountObjects().second, textures + 2);
+    sun.SetShadowQuality(1);
+    EXPECT_EQ(sun.GetShadowMap()->GetShadowTexture(), first);
+    yard.renderer.EnableShadowMap(false);
+    yard.lights.clear();
+    EXPECT_EQ(yard.CountObjects().second, textures);
+}
+
+TEST(ShadowMapMgr, TellsOfASecondDynamicMapAndOfAQualityWithoutSize) {
+    Yard yard(kModes[0].settings);
+    ILightBase &sun = yard.AddSun(), &lamp = yard.AddLight(LightType::Point, {}, {});
+    sun.EnableShadow(true);
+    sun.SetShadowQuality(7);
+    lamp.EnableShadow(true);
+    EXPECT_NE(lamp.GetShadowMap(), nullptr);
+    IRenderContext *const ground = &yard.Add(Yard::Ground(), yard.Receiver());
+    EXPECT_NEAR(yard.RedAt(yard.Show([&] { yard.Queue(), yard.OfferCasters(sun, {&ground, 1}); }), {}), kSunlit, 1);
+    yard.expectedComplaints = yard.GetComplaints();
+    EXPECT_THAT(yard.expectedComplaints,
+                testing::MatchesRegex("[^\n]*Failed to create empty texture \\(0\\*0\\)[^\n]*\n"
+                                      "[^\n]*there are more than 1 dynamic shadowmap in the scene, 2\n"));
+}
+
+TEST(ShadowMapMgr, ACopyOfALightMayOutliveIt) {
+    Yard yard(kModes[0].settings);
+    ILightBase &lamp = yard.AddLight(LightType::Point, {}, {});
+    lamp.SetShadowQuality(0);
+    lamp.EnableShadow(true);
+    const LightBase copy = static_cast<LightBase &>(lamp);
+    yard.scene->GetLightUsage().ClearLights();
+    yard.lights.clear();
+    copy.GetShadowMap()->GetSceneContext()->AddRenderContext(yard.Add(Yard::Ground(), yard.Receiver()));
+    yard.Frame();
+    EXPECT_EQ(copy.GetShadowMap()->GetShadowTexture(), nullptr);
 }
 
 } // namespace

@@ -1,0 +1,130 @@
+// What the passes beside the forward one cost for each object, beside a forward draw of the same objects: over commands
+// that only count, and for shadows also on the driver, beside hand-written OpenGL that makes the same calls.
+
+#include "bench/NoDriver.h"
+#include "engine/render/pipeline/LightBase.h"
+#include "engine/render/shadow/ShadowMapMgr.h"
+#include "tests/engine/render/Yard.h"
+#include "tests/support/heap/HeapCalls.h"
+
+#include <benchmark/benchmark.h>
+#include <random>
+
+namespace {
+
+using namespace kivo;
+using namespace kivo::render;
+
+constexpr int kObjects = 10000, kMaterials = 200, kFewCasters = 1000;
+
+// Its objects are too small to cover a pixel.
+struct Crowd : Yard {
+    Crowd() : Yard("EnableShadowMap='true' EnableDepthShadow='true'") {
+        std::vector<MaterialPtr> materials;
+        for (uint32_t i = 0; i < kMaterials; ++i) materials.push_back(Surface(i));
+        std::mt19937 random(1);
+        for (int i = 0; i < kObjects; ++i) {
+            IRenderContext &context = Square(materials[random() % kMaterials], 0);
+            context.SetWorldMatrix(places.emplace_back(Place(float(i) / kObjects, 0, 1e-5f)));
+            context.SetLightUsage(&scene->GetLightUsage());
+            objects.push_back(&context);
+        }
+        sun.SetShadowQuality(0);
+        sun.EnableShadow(true);
+    }
+
+    void RunFrame(const auto &fill) {
+        renderer.BeginFrame();
+        scene->Reset();
+        renderer.AddRenderStep(StepType::Forward, kBackBuffer, scene.get());
+        fill();
+        renderer.Render();
+        renderer.FinishFrame();
+        renderer.EndRender();
+    }
+    void Forward(std::span<IRenderContext *const> some) {
+        RunFrame([&] {
+            for (IRenderContext *object : some) scene->AddRenderContext(*object);
+        });
+    }
+    void Cast(std::span<IRenderContext *const> some) {
+        RunFrame([&] { OfferCasters(sun, some); });
+    }
+
+    // Inside a frame with one caster, right after which the map, the program and the vertices are still bound.
+    void CastByHand(std::span<IRenderContext *const> some) {
+        struct Step : ICustomStep {
+            void Render() override { run(); }
+            std::function<void()> run;
+        };
+        static const auto step = std::make_shared<Step>();
+        step->run = [&] {
+            OfferCasters(sun, some.first(1));
+            ShadowMapMgr::Instance().RenderShadowMaps();
+            gl::GLint program = 0;
+            gl::glGetIntegerv(gl::GL_CURRENT_PROGRAM, &program);
+            const gl::GLint world = gl::glGetUniformLocation(gl::GLuint(program), "world");
+            const gl::GLint toClip = gl::glGetUniformLocation(gl::GLuint(program), "wvp");
+            const Matrix &toMap = static_cast<LightBase &>(sun).GetLightMatrix0();
+            for (const Matrix &place : std::span(places).subspan(1, some.size() - 1)) {
+                Matrix product;
+                Multiply(place, toMap, product);
+                gl::glUniformMatrix4fv(world, 1, false, place.m[0]);
+                gl::glUniformMatrix4fv(toClip, 1, false, product.m[0]);
+                gl::glDrawElements(gl::GL_TRIANGLES, 6, gl::GL_UNSIGNED_SHORT, nullptr);
+            }
+        };
+        RunFrame([&] { renderer.AddCustomStep(step); });
+    }
+
+    void SetDeferred(bool on) {
+        renderer.EnableDeferredLighting(on);
+        for (IRenderContext *object : objects)
+            object->SetEffectTechnique(renderer.CreateDeferredTechnique(*object->GetMaterial()).get());
+    }
+
+    ILightBase &sun = AddSun({0, -1, 1});
+    std::vector<IRenderContext *> objects;
+    std::vector<Matrix> places;
+};
+
+std::unique_ptr<Crowd> g_crowd;
+using Frame = std::function<void(std::span<IRenderContext *const>)>;
+
+void Measure(benchmark::State &state, const Frame &frame, bool withDriver) {
+    const std::span some = std::span(g_crowd->objects).first(size_t(state.range()));
+    for (int warming = 0; warming < 2; ++warming) frame(some);
+    std::optional<bench::NoDriver> commands;
+    if (!withDriver) commands.emplace();
+    const size_t heapCalls = tests::heapCalls;
+    for (auto _ : state) frame(some);
+    const auto allocations = double(tests::heapCalls - heapCalls);
+    using Counter = benchmark::Counter;
+    state.counters["allocations"] = Counter(allocations, Counter::kAvgIterations);
+    state.counters["draw"] = Counter(g_frameCounters.drawCalls, Counter::kIsIterationInvariantRate | Counter::kInvert);
+}
+
+auto *Register(const std::string &name, Frame frame, bool withDriver = false) {
+    return benchmark::RegisterBenchmark(name.c_str(), Measure, frame, withDriver)->Unit(benchmark::kMicrosecond);
+}
+
+void Deferred(benchmark::State &state) {
+    g_crowd->SetDeferred(true);
+    Measure(state, std::bind_front(&Crowd::Forward, g_crowd.get()), false);
+    g_crowd->SetDeferred(false);
+}
+
+} // namespace
+
+int main(int argc, char **argv) {
+    benchmark::Initialize(&argc, argv);
+    g_crowd = std::make_unique<Crowd>();
+    Crowd *crowd = g_crowd.get();
+    Register("Forward", std::bind_front(&Crowd::Forward, crowd))->Arg(kObjects);
+    Register("Casters", std::bind_front(&Crowd::Cast, crowd))->Arg(kObjects);
+    benchmark::RegisterBenchmark("Deferred", Deferred)->Arg(kObjects / 4)->Arg(kObjects)->Unit(benchmark::kMicrosecond);
+    Register("CastersOnDriver", std::bind_front(&Crowd::Cast, crowd), true)->Arg(kFewCasters);
+    Register("CastersByHand", std::bind_front(&Crowd::CastByHand, crowd), true)->Arg(kFewCasters);
+    benchmark::RunSpecifiedBenchmarks();
+    g_crowd.reset();
+}

@@ -1,0 +1,87 @@
+#include "engine/render/pipeline/DeferredParams.h"
+
+#include "engine/render/material/IParamTable.h"
+#include "engine/render/pipeline/ICameraBase.h"
+#include "engine/render/pipeline/ILightBase.h"
+#include "engine/render/pipeline/ISceneContext.h"
+
+namespace kivo::render {
+
+using math3d::Matrix;
+using math3d::Vector3;
+
+namespace {
+
+using Four = std::array<float, 4>;
+
+constexpr int32_t kMostPointLights = 20;
+constexpr Four kNoFog{10000000, 10000010, -10000000, -10000010};
+
+Vector3 Turned(const Vector3 &direction, const Matrix &view) {
+    return view.GetRow(0) * direction.x + view.GetRow(1) * direction.y + view.GetRow(2) * direction.z;
+}
+
+Vector3 Moved(Vector3 point, const Matrix &view) {
+    TransformPointProjective(point, view);
+    return point;
+}
+
+Four GetColor(const ILightBase &light, float alpha) {
+    const math3d::Color &diffuse = light.GetDiffuse();
+    const float intensity = light.GetIntensity();
+    return {diffuse.r * intensity, diffuse.g * intensity, diffuse.b * intensity, alpha};
+}
+
+void SetLights(IParamTable &values, const ILightUsage &lights, const Matrix &view) {
+    int32_t most = 0, count = 0;
+    values.GetInt("MaxPointLight", most);
+    most = std::min(most, kMostPointLights);
+
+    Vector3 toSun;
+    Four sunColor{0, 0, 0, 1};
+    std::array<Four, kMostPointLights> colors, places;
+    std::array<float, kMostPointLights> cutoffs;
+    for (uint32_t index = 0; const ILightBase *light = lights.GetLight(index); ++index) {
+        if (!light->IsLitEnabled()) continue;
+        if (light->GetType() == LightType::Directional) {
+            toSun = Turned(light->GetDirection() * -1, view);
+            sunColor = GetColor(*light, 1);
+        } else if (light->GetType() == LightType::Point && count < most) {
+            const Vector3 place = Moved(light->GetPosition(), view);
+            colors[size_t(count)] = GetColor(*light, light->GetDiffuse().a);
+            places[size_t(count)] = {place.x, place.y, place.z, light->GetRange()};
+            cutoffs[size_t(count++)] = light->GetCutoffAndBias()[0];
+        }
+    }
+    values.SetVector3("DirLightDir", &toSun.x);
+    values.SetVector4("DirLightColor", sunColor.data());
+    values.SetFloats("PointLightColor", colors[0].data(), 4 * uint32_t(count));
+    values.SetFloats("PointLightPosition", places[0].data(), 4 * uint32_t(count));
+    values.SetFloats("PointLightCutoff", cutoffs.data(), uint32_t(count));
+    values.SetInt("PointLightCount", count);
+}
+
+void SetFog(IParamTable &values, const SceneEnvironment *environment, const Matrix &view) {
+    const Vector3 up = Turned({0, 1, 0}, view);
+    const auto along = [&](float height) { return up.Dot(Moved({0, height, 0}, view)); };
+    Four info = kNoFog;
+    if (environment && environment->fog.mode != SceneEnvironment::Fog::kNone) {
+        const SceneEnvironment::Fog &fog = environment->fog;
+        info = {fog.start, fog.end, along(fog.minHeight), along(fog.maxHeight)};
+    }
+    values.SetVector3("FogUp", &up.x);
+    values.SetVector4("ViewFogInfo", info.data());
+}
+
+} // namespace
+
+// By the final matrices, which the G-buffer was drawn with: else a shaking camera would shake the lights.
+void SetDeferredParams(IParamTable &values, ISceneContext &scene) {
+    const ICameraBase &camera = *scene.GetCamera();
+    SetLights(values, scene.GetLightUsage(0), camera.GetFinalViewMatrix());
+    SetFog(values, scene.GetEnvironment(), camera.GetFinalViewMatrix());
+    const auto &p = camera.GetFinalProjectionMatrix().m;
+    values.SetVector4("ProjInfo", Four{p[0][0], p[1][1], p[2][2], p[3][2]}.data());
+}
+
+} // namespace kivo::render

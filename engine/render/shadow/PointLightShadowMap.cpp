@@ -1,0 +1,42 @@
+#include "engine/render/shadow/PointLightShadowMap.h"
+
+#include "engine/common/log/LogPrint.h"
+#include "engine/kvimage/PixelFormats.h"
+#include "engine/render/shadow/ShadowMapMgr.h"
+#include "engine/render/shadow/ShadowMapRenderStep.h"
+#include "engine/render/target/RenderTargetMgr.h"
+
+namespace kivo::render {
+
+bool PointLightShadowMap::CreateTargets(int32_t side) {
+    const TextureSize size{2 * side, side};
+    if (!CreateDepthTexture(size)) return false;
+    const TexturePtr texture = MakeTargetTexture("shadowmap_hemispheres", size, image::PF_R32f);
+    for (int32_t left = 0; Half & half : halves_) {
+        if (texture) half.target = Own(RenderTargetMgr::Instance().CreateTextureTarget("shadowmap", texture.get()));
+        if (!half.target || !half.target->SetDepthTexture(depthTexture_.get())) {
+            common::LogError("PointLightShadowMap create texture failed");
+            return false;
+        }
+        half.target->SetViewport({std::exchange(left, side), 0, side, side});
+    }
+    return true;
+}
+
+void PointLightShadowMap::DrawCasters(const SceneContext &casters) {
+    ShadowEffect &effect = ShadowMapMgr::Instance().GetEffect(LightType::Point);
+    ShadowMapRenderStep above(*halves_[0].target, halves_[0].needsClear);
+    ShadowMapRenderStep below(*halves_[1].target, halves_[1].needsClear);
+    const auto draw = [&](ShadowMapRenderStep &step, float direction) {
+        effect.values->SetFloat("Direction", direction);
+        step.Render(casters, effect.variants, *effect.values);
+    };
+    effect.values->SetFloat("FarPlane", GetLight()->GetRange());
+    // Both before any draw: on some devices a clear takes no notice of the viewport.
+    above.BeginTarget();
+    below.BeginTarget();
+    draw(below, -1);
+    if (GetLight()->IsShadowDuplex()) draw(above, 1);
+}
+
+} // namespace kivo::render
