@@ -5,8 +5,10 @@
 #include "engine/game/files/GameFileSystems.h"
 #include "engine/game/modules/InterfaceMgr.h"
 #include "engine/utils/xml/XmlDoc.h"
+#include "engine/world/anim/Animator.h"
 #include "engine/world/anim/SkelAnimsDataMgr.h"
-#include "engine/world/anim/SkeletalAnim.h"
+#include "engine/world/anim/graph/LayerNode.h"
+#include "engine/world/anim/graph/SourceNode.h"
 #include "tests/support/AnimFile.h"
 #include "tests/support/TempFolder.h"
 
@@ -101,5 +103,34 @@ void Play(benchmark::State &state, bool fades) {
 }
 BENCHMARK_CAPTURE(Play, one, false)->Arg(30)->Arg(3000);
 BENCHMARK_CAPTURE(Play, cross_fade, true)->Arg(30)->Arg(3000);
+
+// The same through a graph: one source, or four below another node. Without an interpreter none of it is ever freed.
+void Graph(benchmark::State &state, std::string kind, LayerBlendingMode mode = {}) {
+    FrameTimeControl::Instance().SetFixedFrameTime(16);
+    Animator &animator = *new Animator;
+    animator.SetRig(LoadRig(30));
+    const auto makeSource = [&](const char *clip) {
+        Animator::NodeRef node = animator.CreateNode("Source");
+        static_cast<SourceNode *>(node.Get())->clipName = clip;
+        static_cast<SourceNode *>(node.Get())->BindClip();
+        return node;
+    };
+    const Animator::NodeRef root = kind == "Source" ? makeSource("walk") : animator.CreateNode(kind);
+    if (auto *parent = dynamic_cast<BlendNode *>(root.Get()))
+        for (const char *clip : {"walk", "run", "walk", "run"}) {
+            const BlendNode::StateRef child = parent->AddChild(makeSource(clip));
+            child->SetTargetWeight(0.25f);
+            if (auto *layer = dynamic_cast<LayerNodeChildState *>(child.Get())) layer->blendingMode = mode;
+        }
+    animator.SetAnimationTree(root);
+    for (auto _ : state) {
+        animator.Update(true, kIdentity);
+        benchmark::DoNotOptimize(animator.GetSkinMatrices().data());
+    }
+}
+BENCHMARK_CAPTURE(Graph, source, "Source");
+BENCHMARK_CAPTURE(Graph, blend, "Blend");
+BENCHMARK_CAPTURE(Graph, layers, "Layer");
+BENCHMARK_CAPTURE(Graph, added_layers, "Layer", LayerBlendingMode::Additive);
 
 } // namespace

@@ -10,6 +10,7 @@
 #include "engine/world/WorldState.h"
 #include "engine/world/anim/GisLoader.h"
 #include "engine/world/anim/SkelAnimsDataMgr.h"
+#include "engine/world/anim/graph/ExitCallbacks.h"
 #include "engine/world/mesh/MeshDataMgr.h"
 #include "engine/world/model/Model.h"
 #include "engine/world/model/ModelFactory.h"
@@ -157,6 +158,7 @@ void World::Update(float milliseconds) {
         scene->StepMovingNodes(milliseconds);
         scene->Update(milliseconds);
     }
+    CallDueExitCallbacks();
     SfxFactory::Instance().EndFrame();
     ReportCounter<"FrameProfile_TotalParticleCount">(g_worldCounters.totalParticles);
     const MeshDataMgr::Totals meshes = MeshDataMgr::Instance().GetTotals();

@@ -67,21 +67,30 @@ Clip MakeClip(std::string name, int length) {
     return clip;
 }
 
-AnimFile MakeAnimations() {
+// Legs and arms swing so far, and the body leans so far ahead.
+Clip MakeGait(std::string name, int length, float swing, float lean) {
     const auto wave = [](float size) { return [=](float phase) { return size * std::sin(kTurn * phase); }; };
-    Clip walk = MakeClip("walk", 1000);
-    AddSwing(walk, kHip, kUp, wave(0.1f));
-    AddSwing(walk, kHead, kUp, wave(-0.1f));
-    AddSwing(walk, kLeftLeg, kSideways, wave(0.5f));
-    AddSwing(walk, kRightLeg, kSideways, wave(-0.5f));
-    AddSwing(walk, kLeftArm, kSideways, wave(-0.2f));
-    AddSwing(walk, kRightArm, kSideways, wave(0.5f));
+    Clip gait = MakeClip(std::move(name), length);
+    if (lean == 0)
+        AddSwing(gait, kHip, kUp, wave(swing / 5));
+    else
+        AddSwing(gait, kHip, kSideways, [=](float) { return lean; });
+    AddSwing(gait, kHead, kUp, wave(-0.1f));
+    AddSwing(gait, kLeftLeg, kSideways, wave(swing));
+    AddSwing(gait, kRightLeg, kSideways, wave(-swing));
+    AddSwing(gait, kLeftArm, kSideways, wave(-0.4f * swing));
+    AddSwing(gait, kRightArm, kSideways, wave(swing));
+    return gait;
+}
 
+AnimFile MakeAnimations() {
     Clip greet = MakeClip("wave", 1600);
     greet.loop = false;
     greet.pivotBone = "right arm";
     AddSwing(greet, kRightArm, kAhead, [](float phase) { return 2.5f + 0.35f * std::sin(3 * kTurn * phase); });
-    return AnimFile{{walk, greet}}.AddEvents("walk", {{"step", 250}, {"step", 750}});
+    return AnimFile{
+        {MakeGait("walk", 1000, 0.5f, 0), greet, MakeGait("stand", 1500, 0, 0), MakeGait("run", 600, 0.95f, 0.2f)}}
+        .AddEvents("walk", {{"step", 250}, {"step", 750}});
 }
 
 } // namespace

@@ -1,15 +1,45 @@
 #pragma once
 
+#include "engine/script/PyObjectPlus.h"
 #include "engine/world/anim/SkeletalAnim.h"
 
 namespace kivo::world {
 
-// What a skeletal model asks for its pose. Scripts may keep it when the model has gone and has cleared it.
-class Animator final : public SkeletalAnim {
+class IAnimationNode;
+struct PoseBuffer;
+
+// What a skeletal model asks for its pose: its player, or, once a script has set one, a tree of animation nodes
+// (graph/). The model owns it until scripts first see it; they may keep it when the model has gone and has cleared it.
+class Animator final : public SkeletalAnim, public PyObjectPlus {
 public:
-    void Update(bool withPose, const math3d::Matrix &world) { Tick(withPose, world); }
+    using NodeRef = python::ObjectRef<IAnimationNode>;
+
+    Animator();
+    ~Animator();
+
+    // Hot. It runs no script: see CallDueExitCallbacks.
+    void Update(bool withPose, const math3d::Matrix &world);
+    bool IsUpdating() const { return isUpdating_; }
     // Whether the next Update may change the pose.
-    bool IsAnimating() const { return GetCurrentState().clock.IsPlaying() || IsWaitingForKeys(); }
+    bool IsAnimating() const;
+
+    // These raise for scripts.
+    NodeRef CreateNode(const std::string &type);
+    void SetAnimationTree(NodeRef root, std::optional<bool> activate = true);
+    void ActivateAnimationTree();
+    void DeactivateAnimationTree(); // freezes the pose
+    bool IsAnimationTreeActive() const;
+
+    // It expires with the animator.
+    std::weak_ptr<Animator> GetWeakLink();
+
+private:
+    IAnimationNode &RequireTree() const;
+
+    NodeRef tree_;
+    std::unique_ptr<PoseBuffer> poseBuffer_;
+    std::shared_ptr<Animator> link_; // owns nothing
+    bool isUpdating_ = false;
 };
 
 } // namespace kivo::world

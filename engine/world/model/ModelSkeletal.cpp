@@ -28,7 +28,8 @@ std::string_view GetGisName(const MeshSkeletalData &data) {
 } // namespace
 
 ModelSkeletal::ModelSkeletal(const ModelOptions &options)
-    : Model(options), animator_(std::make_shared<Animator>()), updatesNormals_(g_worldSettings.updateNormals) {}
+    : Model(options), animator_(new Animator, python::ObjectDeleter()), updatesNormals_(g_worldSettings.updateNormals) {
+}
 ModelSkeletal::~ModelSkeletal() = default;
 
 void ModelSkeletal::ReleaseResources() {

@@ -30,6 +30,7 @@ ModulePart AddModelMeshMethods;
 ModulePart AddModelAnimMethods;
 ModulePart AddModelBoneMethods;
 ModulePart AddModelEventMethods;
+ModulePart AddAnimationGraphTypes;
 ModulePart AddTrackType;
 ModulePart AddIKBoneType;
 
@@ -50,6 +51,7 @@ constexpr ModulePart *kParts[] = {
     AddModelAnimMethods,    // its animations, and world.anim_ctrl
     AddModelBoneMethods,    // its bones and sockets
     AddModelEventMethods,   // its callbacks
+    AddAnimationGraphTypes, // its animator, and the nodes that this makes
     AddTrackType,           // world.track, and the tracks of scenes
     AddIKBoneType,          // world.ikbone
 };

@@ -28,6 +28,8 @@ def on_key_msg(message, key):
         overlay.walk_to(*place)
     if key == SPACE:
         flight.hover_or_fly()
+    if key == ord("W"):
+        robot.wave()
     if key == ESCAPE:
         sys.exit()
 

@@ -23,7 +23,7 @@ def start():
     overlay.show(*render.get_viewport_size())
     font = render.create_font("help", "DejaVu Sans", 11, True)
     font.shadow = True
-    help_line = render.text("Arrow keys walk  ·  a click lifts a crate  ·  the wheel zooms  ·  Space hovers  ·  Escape ends",
+    help_line = render.text("Arrow keys walk  ·  a click lifts a crate  ·  the wheel zooms  ·  W waves  ·  Space hovers  ·  Escape ends",
                             0xffe8e4d8)
     help_line.set_font("help")
     place_help(*render.get_viewport_size())

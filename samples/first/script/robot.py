@@ -1,5 +1,7 @@
-# A robot carries a small crate round the yard, and waves now and then without breaking its stride.
+# A robot carries a small crate round the yard. One number takes it from standing to walking to running, and it waves
+# without breaking its stride.
 import math
+import time
 
 import game3d
 from math3d import vector
@@ -7,12 +9,12 @@ from math3d import vector
 import yard
 
 RADIUS = 3.7
-PACE = 1.3  # units a second
-STEPS_BETWEEN_WAVES = 9
+GAITS = ("stand", "walk", "run")
+SPEEDS = (0, 1.3, 3.2)  # units a second
+ROUND = 24.0  # seconds from one rest to the next
 
 robot = None
 next_stride = None
-steps = 0
 
 
 def enter(scene):
@@ -23,32 +25,61 @@ def enter(scene):
     robot.bind("hand", parcel)
     parcel.scale = vector(0.13, 0.13, 0.13)
     parcel.position = vector(0, -0.19, 0)
-    robot.play_animation("walk")
-    robot.register_action_key_event("step", on_step)
-    walk(robot, 3.0)  # on the far side, and against the camera's way
+    build_graph(robot.get_animator())
+    go(3.0, time.time(), ROUND / 5)  # on the far side, and against the camera's way
 
 
 def leave():
     if robot:
-        robot.clear_events()
         game3d.cancel_delay_exec(next_stride)
 
 
-def walk(robot, angle):
+def build_graph(animator):
+    global gaits, waving, arm
+
+    def source(clip):
+        node = animator.CreateNode("Source")
+        node.clipName = clip
+        return node
+
+    body = animator.CreateNode("Blend")
+    body.SynchronizeChildren()
+    gaits = [body.AddChild(source(gait)) for gait in GAITS]
+
+    layers = animator.CreateNode("Layer")
+    layers.AddChild(body).targetWeight = 1
+    layers.smoothWeightsDuration = 0.25
+    waving = source("wave")
+    waving.SetExitTimeCallback(0.8, lower_arm)
+    arm = layers.AddChild(waving)
+    arm.SetBoneTreeWeight("hip", 0)
+    arm.SetBoneTreeWeight("right arm", 1)
+    animator.SetAnimationTree(layers)
+
+
+def wave():
+    if robot:
+        waving.phase = 0
+        arm.targetWeight = 1
+
+
+def lower_arm():
+    arm.targetWeight = 0
+
+
+def set_pace(pace):
+    """0 stands, 1 walks, 2 runs. Answers the speed that goes with it."""
+    for index, gait in enumerate(gaits):
+        gait.targetWeight = max(0, 1 - abs(pace - index))
+    return sum(gait.targetWeight * speed for gait, speed in zip(gaits, SPEEDS))
+
+
+def go(angle, then, age):
     global next_stride
+    now = time.time()
+    seconds = min(abs(now - then), 0.1)
+    speed = set_pace(min(max(1 - 1.2 * math.cos(2 * math.pi * age / ROUND), 0), 2))
+    angle -= speed * seconds / RADIUS
     x, z = math.sin(angle), -math.cos(angle)
     robot.set_placement(vector(RADIUS * x, yard.GROUND, RADIUS * z), vector(z, 0, -x), vector(0, 1, 0))
-    before = robot.anim_time
-
-    def go_on():
-        seconds = (robot.anim_time - before) % robot.get_anim_length("walk") / 1000
-        walk(robot, angle - PACE * seconds / RADIUS)
-    next_stride = game3d.delay_exec(1, go_on)
-
-
-def on_step(robot, animation, key):
-    global steps
-    steps += 1
-    if steps % STEPS_BETWEEN_WAVES == 2:
-        # animation, priority, weight, start time, and the member that it follows
-        robot.play_anim_group([("walk", 0, 1, -1, -1), ("wave", 1, 1, 0, -1)])
+    next_stride = game3d.delay_exec(1, lambda: go(angle, now, age + seconds))

@@ -1,0 +1,63 @@
+#include "engine/world/anim/Animator.h"
+
+#include "engine/world/anim/graph/LayerNode.h"
+#include "engine/world/anim/graph/SourceNode.h"
+
+namespace kivo::world {
+
+Animator::Animator() : PyObjectPlus(&python::g_objectType<Animator>, Link::Later) {}
+
+// The end of the tree may run scripts, which must not find the animator through a node any more.
+Animator::~Animator() { link_.reset(); }
+
+std::weak_ptr<Animator> Animator::GetWeakLink() {
+    if (!link_) link_.reset(this, [](Animator *) {});
+    return link_;
+}
+
+void Animator::Update(bool withPose, const math3d::Matrix &world) {
+    if (!tree_) return Tick(withPose, world);
+    ClearEvents();
+    isUpdating_ = true;
+    if (tree_->IsActive()) tree_->Update(1);
+    isUpdating_ = false;
+    if (!withPose) return;
+    if (tree_->IsActive()) {
+        tree_->Evaluate(*poseBuffer_, nullptr);
+        SetBasePose(poseBuffer_->bones);
+    }
+    UpdateBoneMatrices(world);
+}
+
+bool Animator::IsAnimating() const {
+    return tree_ ? tree_->IsActive() : GetCurrentState().clock.IsPlaying() || IsWaitingForKeys();
+}
+
+Animator::NodeRef Animator::CreateNode(const std::string &type) {
+    if (type == "Source") return NodeRef::Take(new SourceNode(this));
+    if (type == "Blend") return NodeRef::Take(new BlendNode(this));
+    if (type == "Layer") return NodeRef::Take(new LayerNode(this));
+    python::Raise(PyExc_ValueError, "Invalid node type: %s", type.c_str());
+}
+
+void Animator::SetAnimationTree(NodeRef root, std::optional<bool> activate) {
+    if (tree_) tree_->Deactivate();
+    const NodeRef old = std::exchange(tree_, std::move(root)); // goes last: its end may run scripts
+    if (!tree_) return;
+    if (activate.value_or(true)) tree_->Activate();
+    if (poseBuffer_) return;
+    // What no node ever writes stands as the skeleton has it.
+    poseBuffer_ = std::make_unique<PoseBuffer>();
+    std::ranges::copy(GetRig().GetReferencePose(), poseBuffer_->bones.begin());
+}
+
+IAnimationNode &Animator::RequireTree() const {
+    if (!tree_) python::Raise(PyExc_Exception, "There is no animation tree.");
+    return *tree_.Get();
+}
+
+void Animator::ActivateAnimationTree() { RequireTree().Activate(); }
+void Animator::DeactivateAnimationTree() { RequireTree().Deactivate(); }
+bool Animator::IsAnimationTreeActive() const { return tree_ && tree_->IsActive(); }
+
+} // namespace kivo::world

@@ -1,0 +1,86 @@
+#pragma once
+
+#include "engine/world/anim/graph/IAnimationNode.h"
+
+namespace kivo::world {
+
+class BlendNode;
+
+// A child as its parent sees it: its weight, the target that this glides to, and its mask. A script may keep it longer
+// than the parent lives; what needs that then does nothing. Wrong values raise.
+class BlendNodeChildState : public PyObjectPlus {
+public:
+    BlendNodeChildState(BlendNode &parent, python::ObjectRef<IAnimationNode> child,
+                        Type *type = &python::g_objectType<BlendNodeChildState>);
+    virtual ~BlendNodeChildState() = default;
+
+    float GetTargetWeight() const { return targetWeight_; }
+    void SetTargetWeight(float target);
+    void SetBoneWeight(const std::string &bone, float value) { boneWeights[CheckBoneWeight(bone, value)] = value; }
+    void SetBoneTreeWeight(const std::string &bone, float value); // with all below it
+    // The parent then has this child's duration and phase.
+    void SetAsSyncMaster();
+
+    const python::ObjectRef<IAnimationNode> node;
+    float weight = 0;
+    BoneShares boneWeights;
+
+private:
+    friend class BlendNode;
+    uint8_t CheckBoneWeight(const std::string &bone, float value) const;
+
+    BlendNode *parent_;
+    float targetWeight_ = 0;
+    float weightRate_ = 0; // a second of the parent's time; 0 when it has settled
+};
+
+// The weighted mean of its children, bone by bone. Unless it keeps them in step, its duration and phase are 0.
+class BlendNode : public IAnimationNode {
+public:
+    using StateRef = python::ObjectRef<BlendNodeChildState>;
+    static constexpr int kMostDepth = 64;
+
+    explicit BlendNode(Animator *animator, Type *type = &python::g_objectType<BlendNode>)
+        : IAnimationNode(animator, type) {}
+    ~BlendNode() override;
+
+    void Update(float rate) override;
+    void Evaluate(PoseBuffer &out, const float *phase) override;
+    void SetPhase(float phase) override;
+    void Activate() override { SetActive(true); }
+    void Deactivate() override { SetActive(false); }
+    Timing GetDurationAndPhase() const override { return timing_; }
+
+    // With a weight of 0. It raises for a child that holds this node, or that makes a tree too deep.
+    StateRef AddChild(python::ObjectRef<IAnimationNode> child);
+    // From now on they all take the same time for a cycle: their time scales are this node's to set.
+    void SynchronizeChildren() { synchronizeChildren_ = true; }
+    bool GetDeactivateZeroWeightChild() const { return deactivateZeroWeightChild_; }
+    void SetDeactivateZeroWeightChild(bool on);
+
+    float smoothWeightsDuration = 0; // seconds in which a weight reaches its target
+
+protected:
+    virtual BlendNodeChildState *NewChildState(python::ObjectRef<IAnimationNode> child);
+
+    std::vector<StateRef> children_;
+    BoneShares accumulatedWeights_{};
+
+private:
+    friend class BlendNodeChildState;
+
+    void SetActive(bool active);
+    void GlideWeight(BlendNodeChildState &child, float seconds);
+    float GetMeanDuration() const;
+    // In nodes, to the farthest leaf and to the farthest root. The second raises when it meets `below`.
+    static int CountLevelsDown(const IAnimationNode &node);
+    static int CountLevelsUp(const IAnimationNode &node, const IAnimationNode &below);
+
+    Timing timing_;
+    bool deactivateZeroWeightChild_ = true;
+    bool synchronizeChildren_ = false;
+    const BlendNodeChildState *syncMaster_ = nullptr;
+    PoseBuffer scratchPose_;
+};
+
+} // namespace kivo::world
