@@ -59,6 +59,8 @@ public:
     virtual IModel *CreateModel(const char *path) = 0;
     // At the world's effect level. The caller owns it and its node.
     virtual ISfxBase *CreateSfx(const char *path) = 0;
+    // Makes what all effects draw with anew, from its files.
+    virtual bool ReloadSfxTechnique() = 0;
 
     // --- Tracks. Null for a type that there is not, and for a file that is missing or no track
 

@@ -203,6 +203,8 @@ ISfxBase *World::CreateSfx(const char *path) {
     return SfxFactory::Instance().CreateFromFile(path, {WorldController::Instance().GetSfxLevel()});
 }
 
+bool World::ReloadSfxTechnique() { return SfxFactory::Instance().ReloadSharedResources(); }
+
 IWorldController &World::GetWorldController() { return WorldController::Instance(); }
 bool World::IsShadowMapShaderEnabled() const { return g_worldSettings.shadowMapShader; }
 void World::ShowSceneDetail(bool show) { g_worldSettings.sceneDetail = show; }

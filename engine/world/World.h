@@ -34,6 +34,7 @@ public:
     ILight *CreateLight(render::LightType type) override;
     IModel *CreateModel(const char *path) override;
     ISfxBase *CreateSfx(const char *path) override;
+    bool ReloadSfxTechnique() override;
     common::Held<ITrack> CreateTrack(TrackType type) override;
     common::Held<ITrack> LoadTrack(const char *path) override;
 

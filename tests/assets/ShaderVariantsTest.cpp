@@ -116,6 +116,7 @@ const EffectRow kEffects[] = {
     {"common/pipeline/dof.kfx"},
     {"common/pipeline/gaussian_blur.kfx"},
     {"common/pipeline/lens_dirt.kfx"},
+    {"common/pipeline/lens_flare.kfx"},
     {"common/pipeline/smooth_shadow.kfx"},
     {"common/pipeline/volumetric_fog.kfx"},
     {"common/shader/model.kfx", ModelVariants},

@@ -4,7 +4,7 @@
 #include "engine/world/model/ModelSkeletal.h"
 #include "engine/world/script/PyModel.h"
 
-// Animations and bones as scripts name them: by an index or a name. None of this runs script code.
+// Animations, bones and sockets as scripts name them: by an index or a name. None of this runs script code.
 
 namespace kivo::world {
 
@@ -33,6 +33,25 @@ inline int ResolveBoneArg(IModel &model, PyObject *value) {
     if (PyInt_Check(value)) return int(std::clamp<long>(PyInt_AS_LONG(value), -1, INT32_MAX));
     const uint8_t bone = PyString_Check(value) ? GetPlayer(model).FindBone(PyString_AS_STRING(value)) : kNoBone;
     return bone == kNoBone ? -1 : bone;
+}
+
+// -1 for none.
+inline int FindSocket(IModel &self, PyObject *value) {
+    if (PyString_Check(value)) return Model::Of(&self)->GetSocketIndex(PyString_AS_STRING(value));
+    return PyInt_Check(value) && size_t(PyInt_AS_LONG(value)) < self.GetSocketCount() ? int(PyInt_AS_LONG(value)) : -1;
+}
+// With a warning.
+inline int ResolveSocketArg(IModel &self, PyObject *value) {
+    const int socket = FindSocket(self, value);
+    if (socket >= 0) return socket;
+    if (PyString_Check(value))
+        common::LogWarning("model[%s] doesn't have socket[%s]!", self.GetResName().c_str(), PyString_AS_STRING(value));
+    else if (PyInt_Check(value))
+        common::LogWarning("socket idx[%d] does not exists! valid index range is [0 - %d) in model [%s]",
+                           int(PyInt_AS_LONG(value)), int(self.GetSocketCount()), self.GetResName().c_str());
+    else
+        common::LogWarning("an int or string is required!");
+    return -1;
 }
 
 } // namespace kivo::world

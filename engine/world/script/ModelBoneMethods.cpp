@@ -152,24 +152,6 @@ void StopIk(IModel &self) {
 
 // --- Sockets
 
-// -1 for none.
-int FindSocket(IModel &self, PyObject *value) {
-    if (PyString_Check(value)) return Model::Of(&self)->GetSocketIndex(PyString_AS_STRING(value));
-    return PyInt_Check(value) && size_t(PyInt_AS_LONG(value)) < self.GetSocketCount() ? int(PyInt_AS_LONG(value)) : -1;
-}
-// With a warning.
-int ResolveSocketArg(IModel &self, PyObject *value) {
-    const int socket = FindSocket(self, value);
-    if (socket >= 0) return socket;
-    if (PyString_Check(value))
-        LogWarning("model[%s] doesn't have socket[%s]!", self.GetResName().c_str(), PyString_AS_STRING(value));
-    else if (PyInt_Check(value))
-        LogWarning("socket idx[%d] does not exists! valid index range is [0 - %d) in model [%s]",
-                   int(PyInt_AS_LONG(value)), int(self.GetSocketCount()), self.GetResName().c_str());
-    else
-        LogWarning("an int or string is required!");
-    return -1;
-}
 uint32_t RequireSocket(IModel &self, PyObject *value) {
     const int socket = FindSocket(self, value);
     if (socket < 0) Raise(PyExc_ValueError, "Socket index is out of range");

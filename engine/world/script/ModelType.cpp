@@ -27,8 +27,6 @@ using math3d::Vector3;
 
 namespace {
 
-auto &g_wrappers = *new std::list<PyModel *>;
-
 // --- Making
 
 common::Held<SharedObject> ReadSource(PyObject *source) {
@@ -49,7 +47,7 @@ const char *DescribeSource(PyObject *source) {
 
 void Create(PyModel &self, PyObject *source, PyObject *place, Opt<int>) {
     RequireWorld();
-    if (self.HasBeenBound()) Raise(PyExc_RuntimeError, "A model is initialised only once!");
+    if (self.listing.HasEntered()) Raise(PyExc_RuntimeError, "A model is initialised only once!");
     if (place != Py_None && !Instance<PyScene>::Check(place)) Raise(PyExc_TypeError, "Invalid scene!");
     IScene *scene = place == Py_None ? nullptr : &ReadValue<IScene>(place);
 
@@ -86,7 +84,8 @@ constexpr PyMethodDef kFunctions[] = {
     Function<CreateModelAsync>("create_model_async",
                                "create_model_async(filename, callback, user_data = None, priority = ASYNC_MID, "
                                "sfx_level, shader_level) -> task; later callback(model or None, user_data, task)"),
-    Function<PyModel::GetAll>("get_all_model", "get_all_model() -> tuple of all script objects of models"),
+    Function<LiveWrappers<PyModel>::GetAll>("get_all_model",
+                                            "get_all_model() -> tuple of all script objects of models"),
     Function<SetSamplerFilter>("set_sampler_filter",
                                "set_sampler_filter(filter, max_anisotropy = 0); for the models that come after it"),
     Function<SetSamplerLodBias>("set_sampler_mipmap_lod_bias", "set_sampler_mipmap_lod_bias(bias); below 0 sharper"),
@@ -225,21 +224,6 @@ constexpr Methods<PyScene> kSceneMethods = {
 };
 
 } // namespace
-
-PyModel::~PyModel() {
-    if (place_) g_wrappers.erase(*place_);
-    Destroy();
-}
-
-void PyModel::OnAttach() { place_ = g_wrappers.insert(g_wrappers.begin(), this); }
-
-Ref PyModel::GetAll() {
-    std::vector<Ref> all;
-    // One that is being freed may be running a callback that has led here.
-    for (const PyModel *wrapper : g_wrappers)
-        if (Py_REFCNT(wrapper->GetObject()) > 0) all.push_back(Ref::Share(wrapper->GetObject()));
-    return TupleOf(all);
-}
 
 bool AddModelType(PyObject *module) {
     SpaceObjectCreationTask::SetMaker(ResType::Mesh, MakeModel);

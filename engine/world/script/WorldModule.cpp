@@ -31,6 +31,7 @@ ModulePart AddModelAnimMethods;
 ModulePart AddModelBoneMethods;
 ModulePart AddModelEventMethods;
 ModulePart AddAnimationGraphTypes;
+ModulePart AddSfxType;
 ModulePart AddTrackType;
 ModulePart AddIKBoneType;
 
@@ -52,6 +53,7 @@ constexpr ModulePart *kParts[] = {
     AddModelBoneMethods,    // its bones and sockets
     AddModelEventMethods,   // its callbacks
     AddAnimationGraphTypes, // its animator, and the nodes that this makes
+    AddSfxType,             // world.sfx
     AddTrackType,           // world.track, and the tracks of scenes
     AddIKBoneType,          // world.ikbone
 };

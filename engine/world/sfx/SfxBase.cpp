@@ -118,8 +118,8 @@ void SfxBase::OnDetach(ISpaceNode &node) {
 void SfxBase::Release() {
     isReleased_ = true;
     state_ = SfxState::Shutdown;
-    DropEvents();
     LetGo();
+    DropEvents();
 }
 
 void SfxBase::DropEvents() {

@@ -50,6 +50,12 @@ bool SfxFactory::Start() {
 
 void SfxFactory::Stop() { Instance().camera_.reset(); }
 
+bool SfxFactory::ReloadSharedResources() {
+    InitCamera();
+    UpdateCamera();
+    return true;
+}
+
 // --- Making
 
 ISfxBase *SfxFactory::CreateFromFile(const char *path, const SfxOptions &options) {
@@ -140,7 +146,8 @@ void SfxFactory::EndFrame() {
 }
 
 void SfxFactory::InitCamera() {
-    camera_ = g_interfaces.renderer->CreateCamera();
+    // A frame that is queued may point to it.
+    if (!camera_) camera_ = g_interfaces.renderer->CreateCamera();
     math3d::Matrix world;
     Transform{.position = {0, 0, -k2DDepth / 2}}.ToMatrix(world);
     camera_->SetWorldMatrix(world);

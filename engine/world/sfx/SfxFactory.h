@@ -34,6 +34,9 @@ public:
     // For a group that is released.
     void Unregister(SfxGroup &group);
 
+    // What all effects draw with is made anew.
+    bool ReloadSharedResources();
+
     // Around the updates of the scenes.
     void BeginFrame();
     void EndFrame();

@@ -3,6 +3,7 @@
 import game3d
 import render
 
+import dazzle
 import flight
 import overlay
 import robot
@@ -35,6 +36,7 @@ def set_stage():
     world.set_active_scene(scene)  # which keeps it
     yard.build(scene)
     robot.enter(scene)
+    dazzle.light_lamp(scene)
     flight.take_off(scene, scene.create_camera(True))
 
 

@@ -3,6 +3,8 @@ import math
 
 from math3d import vector
 
+import dazzle
+
 GROUND = -1
 # x, z, half the edge, and the angle by which it is turned
 CRATES = (0, 0, 1, 0.6), (2.4, 0.9, 0.5, 0.2), (-2.1, 1.6, 0.65, 1.1), (-1.2, -2.4, 0.35, 0.9)
@@ -32,4 +34,7 @@ def lift_or_drop(x, y):
     crate = scene.pick(x, y)[0]
     if crate:
         place, rest = crate.position, GROUND + crate.scale.y
-        crate.position = vector(place.x, rest if place.y > rest + 0.1 else rest + 0.8, place.z)
+        falls = place.y > rest + 0.1
+        crate.position = vector(place.x, rest if falls else rest + 0.8, place.z)
+        if falls:
+            dazzle.thud(scene)

@@ -4,8 +4,8 @@
 namespace kivo::render {
 namespace {
 
-constexpr const char *kStages[] = {"volumetric_fog", "distortion", "dof",           "bloom",    "lens_dirt",
-                                   "gaussian_blur",  "area_blur",  "color_grading", "dynamicRT"};
+constexpr const char *kStages[] = {"volumetric_fog", "distortion", "dof",           "bloom",     "lens_dirt",
+                                   "gaussian_blur",  "area_blur",  "color_grading", "dynamicRT", "lens_flare"};
 constexpr uint32_t kGrey = 0xff505050;
 
 // A square is 128 pixels wide.

@@ -1,0 +1,301 @@
+// world.sfx, its end events, and what the module has for effects.
+
+#include "engine/common/IEvent.h"
+#include "engine/game/IGame.h"
+#include "engine/loading/IAsyncLoader.h"
+#include "engine/render/IRenderer.h"
+#include "engine/script/PyCallback.h"
+#include "engine/script/Services.h"
+#include "engine/scriptmodules/ResourceValues.h"
+#include "engine/utils/xml/XmlDoc.h"
+#include "engine/world/World.h"
+#include "engine/world/WorldController.h"
+#include "engine/world/scene/Scene.h"
+#include "engine/world/script/AsyncCreation.h"
+#include "engine/world/script/ModelArguments.h"
+#include "engine/world/script/PyScene.h"
+#include "engine/world/script/PySfx.h"
+#include "engine/world/script/ScriptValues.h"
+#include "engine/world/script/WorldModule.h"
+#include "engine/world/sfx/SfxBase.h"
+#include "engine/world/sfx/SfxFactory.h"
+#include "engine/world/space/GraphOperation.h"
+
+namespace kivo::world {
+
+using namespace python;
+using common::g_interfaces;
+using math3d::Vector3;
+
+namespace {
+
+// --- Making
+
+int LevelOf(std::optional<int> level) { return level.value_or(WorldController::Instance().GetSfxLevel()); }
+
+common::Held<SharedObject> ReadSource(PyObject *source) {
+    if (PyString_Check(source))
+        return common::Held<SharedObject>(Service<game::IAsyncLoader>::Get().LoadRes(
+            PyString_AS_STRING(source), ResType::Sfx, common::AsyncPriority::None, nullptr));
+    if (Instance<Resource>::Check(source)) return common::Hold(Instance<Resource>::Of(source).Get());
+    Raise(PyExc_TypeError, "a path or a shared_object is required!");
+}
+
+void Create(PySfx &self, PyObject *source, Opt<PyObject *> /*loop*/, Opt<bool> /*isShutDown*/,
+            Opt<bool, true> isVisible, Opt<bool> /*showsWhenShutDown*/, Opt<PyObject *> place,
+            std::optional<int> level) {
+    RequireWorld();
+    if (self.listing.HasEntered()) Raise(PyExc_RuntimeError, "An sfx is initialised only once!");
+    const bool hasScene = place.value && place.value != Py_None;
+    if (hasScene && !Instance<PyScene>::Check(place.value)) Raise(PyExc_TypeError, "Invalid scene!");
+    IScene *scene = hasScene ? &ReadValue<IScene>(place.value) : nullptr;
+
+    GraphOperation operation;
+    ISfxBase *effect = SfxFactory::Instance().CreateFromData(ReadSource(source).get(), {LevelOf(level)});
+    if (!effect) Raise(PyExc_RuntimeError, "sfx create error!");
+    self.Bind(*effect);
+    if (!isVisible.value) effect->SetVisible(false);
+    if (scene) scene->AddObject(effect);
+}
+
+Ref CreateAsync(const char *path, PyObject *callback, Opt<Ref> userData,
+                Opt<int, int(common::AsyncPriority::Mid)> priority, std::optional<int> level) {
+    RequireWorld();
+    return CreateObjectAsync({path, ResType::Sfx, LevelOf(level), g_interfaces.renderer->GetShaderLevel()}, priority,
+                             callback, userData);
+}
+
+constexpr PyMethodDef kFunctions[] = {
+    Function<CreateAsync>(
+        "create_sfx_async",
+        "create_sfx_async(filename, callback, user_data = None, priority = ASYNC_MID, level) -> task; "
+        "later callback(sfx or None, user_data, task)"),
+    Function<LiveWrappers<PySfx>::GetAll>("get_all_sfx", "get_all_sfx() -> tuple of all script objects of effects"),
+    Function<[] { RequireWorld().ReloadSfxTechnique(); }>("reload_sfx_technique", "reload_sfx_technique()"),
+};
+
+constexpr Constant kConstants[] = {
+    {"FX_STATE_INACTIVE", SfxState::Inactive},
+    {"FX_STATE_ACTIVE", SfxState::Active},
+    {"FX_STATE_SHUTTINGDOWN", SfxState::ShuttingDown},
+    {"FX_STATE_SHUTDOWN", SfxState::Shutdown},
+    {"FX_TYPE_PARTICLEPOLY", SfxType::ParticlePoly},
+    {"FX_TYPE_PARTICLEMODEL", SfxType::ParticleModel},
+    {"FX_TYPE_PARTILCERES", SfxType::ParticleRes},
+    {"FX_TYPE_PARTILCEPOLYTUBE", SfxType::ParticlePolyTube},
+    {"FX_TYPE_MODEL", SfxType::Model},
+    {"FX_TYPE_VEGCOLLISION", SfxType::VegCollision},
+    {"FX_TYPE_SPRITE", SfxType::Sprite},
+    {"FX_TYPE_LEADING", SfxType::Leading},
+    {"FX_TYPE_LEADINGEX", SfxType::LeadingEx},
+    {"FX_TYPE_LIGHT", SfxType::Light},
+    {"FX_TYPE_SOUND_COMMON", SfxType::SoundCommon},
+    {"FX_TYPE_SOUND_FMOD", SfxType::SoundFmod},
+    {"FX_TYPE_POLYTUBE", SfxType::PolyTube},
+    {"FX_TYPE_POLYTUBEEX", SfxType::PolyTubeEx},
+    {"FX_TYPE_DUMMY", SfxType::Dummy},
+    {"FX_TYPE_GROUP", SfxType::Group},
+    {"FX_TYPE_SPEEDRATE", SfxType::SpeedRate},
+    {"FX_TYPE_MTLCTRL", SfxType::MtlCtrl},
+    {"FX_TYPE_SHADERCTRL", SfxType::ShaderCtrl},
+    {"FX_TYPE_CAMERASHAKE", SfxType::CameraShake},
+    {"FX_TYPE_LENSFLARE", SfxType::LensFlare},
+    {"FX_TYPE_POSTPROCESS", SfxType::PostProcess},
+    {"FX_TYPE_GPUPARTILCE", SfxType::GpuParticle},
+    {"FX_TYPE_WANDER_CLUSTER", SfxType::WanderCluster},
+    {"FX_TYPE_GROUP_CLUSTER", SfxType::GroupCluster},
+    {"FX_TYPE_PFORCE_MAGNET", SfxType::ForceMagnet},
+    {"FX_TYPE_PFORCE_VORTEX", SfxType::ForceVortex},
+    {"FX_TYPE_PFORCE_WAVE", SfxType::ForceWave},
+    {"FX_TYPE_PFORCE_SCALE", SfxType::ForceScale},
+    {"FX_TYPE_PHY_EXPLODE", SfxType::PhyExplode},
+};
+
+// --- End events
+
+// In the game's queue, from which the effect takes it when it is released. Its arguments keep the wrapper alive.
+class SfxEndEvent final : public common::EventBase {
+public:
+    SfxEndEvent(const ISfxBase &effect, PyObject *callable, Ref arguments, bool isMultiple)
+        : effect_(effect), callable_(Ref::Share(callable)), arguments_(std::move(arguments)), isMultiple_(isMultiple) {}
+    // It may go in the middle of a change to the graph.
+    ~SfxEndEvent() override {
+        GraphOperation::ReleaseLater(callable_.Release());
+        GraphOperation::ReleaseLater(arguments_.Release());
+    }
+
+    const char *GetTypeName() const override { return " SfxEndEvent"; }
+    bool IsReady() override { return effect_.GetState() == SfxState::Shutdown; }
+    void Fire() override { GetCallback().Invoke(); }
+    bool IsOnce() const override { return !isMultiple_; }
+    bool IsScriptCall() const override { return true; }
+    bool Matches(const void *object) const override { return object == &effect_; }
+    bool Find(const void *callable) const override { return GetCallback().IsSame(callable); }
+
+private:
+    PyCallback GetCallback() const { return {callable_.Get(), arguments_.Get()}; }
+
+    const ISfxBase &effect_;
+    Ref callable_, arguments_;
+    const bool isMultiple_;
+};
+
+common::IEvent *FindEvent(const ISfxBase &effect, const PyObject *callable) {
+    struct SfxEventQuery final : game::IGame::IQuery {
+        bool Visit(common::IEvent *event) override {
+            if (!event->IsCancelled() && event->Find(callable)) found = event;
+            return !found;
+        }
+        const PyObject *callable = nullptr;
+        common::IEvent *found = nullptr;
+    } query;
+    query.callable = callable;
+    Service<game::IGame>::Get().QueryEvents(&effect, query);
+    return query.found;
+}
+
+void RegisterEvent(Self<PySfx> self, PyObject *callback, Opt<Ref> data, Opt<bool, true> isMultiple) {
+    if (!PyCallable_Check(callback)) Raise(PyExc_TypeError, "Invalid callback");
+    const Ref wrapper = Ref::Share(self.Object());
+    Ref arguments = data.value ? MakeTuple(wrapper, data.value) : MakeTuple(wrapper);
+    if (FindEvent(*self, callback)) Raise(PyExc_TypeError, "do not register same callback for the sfx twice!");
+    SfxBase::Of(&*self)->NoteEvent();
+    g_interfaces.game->RegisterEvent(new SfxEndEvent(*self, callback, std::move(arguments), isMultiple));
+}
+
+bool UnregisterEvent(ISfxBase &self, PyObject *callback) {
+    if (common::IEvent *event = FindEvent(self, callback))
+        g_interfaces.game->RemoveEvent(event);
+    else if (self.IsGroup())
+        common::LogWarning("callback is not registered to this sfx :%s", self.GetName().c_str());
+    return false;
+}
+
+// --- Methods
+
+const ISfxBase &RequireSubSfx(const ISfxBase &self, PyObject *key) {
+    const ISfxBase *found = nullptr;
+    if (PyInt_Check(key))
+        found = self.GetSubSfx(int(std::clamp<long>(PyInt_AS_LONG(key), -1, INT32_MAX)));
+    else if (PyString_Check(key))
+        found = self.GetSubSfxByName(PyString_AS_STRING(key));
+    if (!found) Raise(PyExc_TypeError, "cannot find the child sfx");
+    return *found;
+}
+SfxState GetSubState(ISfxBase &self, PyObject *key) { return RequireSubSfx(self, key).GetState(); }
+SfxType GetSubType(ISfxBase &self, PyObject *key) { return RequireSubSfx(self, key).GetSfxType(); }
+using NeedsSubSfx = BadArguments<"a child sfx index or name is needed!">;
+
+void Render(ISfxBase &self) {
+    const Scene *scene = Scene::Of(SfxBase::Of(&self)->GetScene());
+    if (render::ISceneContext *context = scene ? scene->GetSceneContext() : nullptr)
+        self.Render(*context, RenderPass::Transparent);
+}
+
+void AttachEndPos(ISfxBase &self, PyObject *target, PyObject *socketKey, Opt<bool, true> resetsEndPos) {
+    if (!Instance<PyModel>::Check(target)) Raise(PyExc_TypeError, "not a model object!");
+    IModel *model = Instance<PyModel>::Of(target).Get();
+    if (!model) Raise(PyExc_TypeError, "invalid model object!");
+    if (const int socket = ResolveSocketArg(*model, socketKey); socket >= 0)
+        self.AttachEndPos(model, socket, resetsEndPos);
+}
+
+using PlaneVector = VectorArg<"math3d.vector is required!">;
+void SetPortal(ISfxBase &self, int index, PlaneVector normal, PlaneVector point, Opt<bool, true> isInWorld) {
+    self.SetPortal(index, normal, point, isInWorld);
+}
+
+void AttachToBone(ISfxBase &self, int startBone, int endBone) { self.AttachToBone(nullptr, startBone, endBone); }
+
+std::string GetDebugInfo(ISfxBase &self) {
+    utils::XmlDoc document;
+    document.CreateRoot("sfxinfo");
+    self.WriteDebugInfo(document);
+    return document->GetXmlText();
+}
+
+// It takes any arguments, and looks at none.
+template <auto get>
+auto Lenient(Self<PySfx> self, Arguments) {
+    return ((*self).*get)();
+}
+
+constexpr Methods<PySfx> kMethods = {
+    Method<&ISfxBase::Restart>("restart", "restart(); only in a scene"),
+    Method<&ISfxBase::Shutdown>("shutdown", "shutdown(); at once"),
+    Method<Render>("render", "render(); once more in this frame"),
+    Method<&ISfxBase::GetState>("get_state", "get_state() -> FX_STATE_..."),
+    Method<&ISfxBase::SetState>("set_state", "set_state(state); FX_STATE_SHUTTINGDOWN lets it die out"),
+    Method<GetSubState, NeedsSubSfx>("get_sub_state", "get_sub_state(index or name) -> FX_STATE_..."),
+    Method<GetSubType, NeedsSubSfx>("get_sub_type", "get_sub_type(index or name) -> FX_TYPE_..."),
+    Method<Lenient<&ISfxBase::GetSubSfxCount>>("get_subfx_count", "get_subfx_count() -> int"),
+    Method<&ISfxBase::SetCurTimeDirectly>("set_curtime_directly", "set_curtime_directly(seconds)"),
+    Method<Lenient<&ISfxBase::GetParticleMaxCount>>("get_particle_max_count", "get_particle_max_count() -> int"),
+    Method<&ISfxBase::DisableSubSfxByType>("sub_sfx_disable_by_type",
+                                           "sub_sfx_disable_by_type(FX_TYPE_...); until the next restart"),
+    Method<AttachEndPos>("endpos_attach", "endpos_attach(model, socket, is_reset_endpos = True); its beams end there"),
+    Method<&ISfxBase::DetachEndPos>("endpos_detach", "endpos_detach()"),
+    Method<SetPortal>(
+        "set_portal",
+        "set_portal(0 or 1, normal, dis_point, is_world_space = True); its models vanish behind that plane"),
+    Method<&ISfxBase::SetCollisionPlaneY>("set_collision_plane_y",
+                                          "set_collision_plane_y(y); where its particles bounce"),
+    Method<Lenient<&ISfxBase::Is2D>>("is_2d", "is_2d() -> bool"),
+    Method<&ISfxBase::SetSoundPriority>("set_sound_priority", "set_sound_priority(priority); -1 is each sound's own"),
+    Method<RegisterEvent>("register_event",
+                          "register_event(callback, data = None, multiple = True); callback(sfx[, data]) once it has "
+                          "ended, and with `multiple` in every frame while it stays so"),
+    Method<UnregisterEvent>("unregister_event", "unregister_event(callback) -> False"),
+    Method<AttachToBone>("attach_to_bone",
+                         "attach_to_bone(start_bone, end_bone); its beams run between those of its parent"),
+    Method<GetDebugInfo>("get_debug_info", "get_debug_info() -> XML text"),
+};
+
+// --- Attributes
+
+Vector3 GetEndPos(ISfxBase &self) {
+    Vector3 position;
+    self.GetEndPos(position);
+    return position;
+}
+
+const char *Print(ISfxBase &self) { return self.GetName().c_str(); }
+
+constexpr char kNoVector[] = "a math3d.vector is required!";
+
+constexpr Attributes<PySfx> kAttributes = {
+    ReadOnly<&ISfxBase::GetLifeSpan>("life_span", "seconds"),
+    ReadOnly<&ISfxBase::GetCurTime>("cur_time", "seconds"),
+    Property<&ISfxBase::GetPlayRate, &ISfxBase::SetPlayRate, Loose<float>>("frame_rate"),
+    Property<&ISfxBase::IsFogEnable, &ISfxBase::SetFogEnable, IsTrue>("fog_enable"),
+    WriteOnly<&ISfxBase::SetEmitterSpeed>("emitter_speed", kNoVector),
+    Property<GetEndPos, &ISfxBase::SetEndPos>("end_pos", kNoVector),
+    WriteOnly<&ISfxBase::SetShakePercent, Loose<float>>("shake_percent"),
+    WriteOnly<&ISfxBase::SetCustomShakeOffset>("custom_shake_offset", kNoVector),
+    Property<&ISfxBase::GetAlphaPercent, &ISfxBase::SetAlphaPercent, Loose<float>>("alpha_percent"),
+    Property<&ISfxBase::GetSpritePercent, &ISfxBase::SetSpritePercent, Loose<float>>("sprite_percent"),
+    Property<&ISfxBase::GetVolume, &ISfxBase::SetVolume, Loose<float>>("volume"),
+    Property<&ISfxBase::IsLoop, &ISfxBase::SetLoop, IsTrue>("loop"),
+    ReadOnly<&ISfxBase::GetLevel>("level"),
+    ReadOnly<&ISfxBase::IsEndless>("endless"),
+};
+
+} // namespace
+
+bool AddSfxType(PyObject *module) {
+    const TypeSpec<PySfx> spec = {
+        .name = "world.sfx",
+        .doc =
+            "sfx(source, loop = None, def_shutdown = False, init_visible = True, shutdown_visible = False, "
+            "scene = None, level); the source is a path or a resource object. Of the switches only init_visible counts",
+        .methods = kMethods,
+        .attributes = kAttributes,
+        .init = Init<Create, "source", "loop", "def_shutdown", "init_visible", "shutdown_visible", "scene", "level">,
+        .text = Repr<Print>,
+        .hasWeakReferences = true,
+    };
+    return AddKindType<PySfx>(module, TypeId::kSfx, spec) && AddFunctions(module, kFunctions) &&
+           AddConstants(module, kConstants);
+}
+
+} // namespace kivo::world

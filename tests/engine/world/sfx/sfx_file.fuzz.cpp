@@ -1,0 +1,61 @@
+// Effect files, as text and as binary XML: read, made, and played for a few frames.
+#include "engine/common/FrameTimeControl.h"
+#include "engine/world/World.h"
+#include "engine/world/scene/IScene.h"
+#include "engine/world/sfx/SfxBase.h"
+#include "tests/engine/render/RendererRig.h"
+#include "tests/support/Fuzz.h"
+#include "tests/support/SfxFile.h"
+#include "tests/support/TrackFile.h"
+
+using namespace kivo;
+using namespace kivo::tests;
+
+std::vector<std::string> FuzzSeeds() {
+    const SfxElement keys = SfxCurve("DistFrame", {{0, 1}, {1, 2}}, 4);
+    SfxFile all, playable = {{{"Loop", true}}};
+    for (int32_t kind = 0; const char *element : kSfxElements)
+        all.root.children.push_back(SfxRecord(element, "a",
+                                              {{"EmissionType", uint32_t(7 + kind++ % 4)},
+                                               {"TrkShapeFile", "way.trk"},
+                                               {"TrkShapeSample", 2},
+                                               {"TrkPoint", "4,0.2,0,0"},
+                                               {"SelBindBonesIdx", "1,2"},
+                                               {"SfxName", "fuzz.sfx"},
+                                               {"LeadingStartAngle", 400.f}},
+                                              {{"Texture_TexTrimInfo", {{"Vertices", "0,0 1,0 1,1"}}},
+                                               SfxComponent("ShaderComponent", {SfxVariable("FloatKeyFrame", keys)})}));
+    const XmlAttributes motion = {{"TimeLen", 1.f},
+                                  {"CycleType", 1},
+                                  {"Forward", "0,1,0,9"},
+                                  {"EndPos", Xyz(1, 2, 3)},
+                                  {"TrackSampledName", "way.trk"}};
+    for (int32_t type = 0; const char *track : {"TrackFixPoint", "TrackLine", "TrackCircle", "TrackRotate",
+                                                "TrackScale", "TrackSampled", "TrackSpline"}) {
+        const SfxElement shake =
+            SfxRecord("FxCamera", "b", {{"ShakeType", type++}, {"IsAttenuated", true}, {"MoveDuration", 1.f}}, {keys});
+        playable.root.children.push_back(WithTrack(
+            SfxRecord("LensFlare", "c", {{"FxLifeSpan", 0.3f}}, {WithTrack(shake, {track, motion})}), {track, motion}));
+    }
+    return {all.Text(), all.Binary(), playable.Text(), playable.Binary()};
+}
+
+void FuzzOne(std::span<const uint8_t> input) {
+    static render::RendererRig rig(16, 16);
+    static const TrackFile way = {.times = {0, 1, 2}, .segments = {{.positions = {{0, 0, 0}, {4, 0, 0}, {0, 3, 0}}}}};
+    common::g_interfaces.resFileSystem->SetResourceCache(false);
+    rig.folder.Write("way.trk", way.Bytes());
+    rig.folder.Write("fuzz.sfx", {reinterpret_cast<const char *>(input.data()), input.size()});
+    rig.log.Clear();
+    FrameTimeControl::Instance().SetFixedFrameTime(100);
+
+    world::World &world = world::World::Instance();
+    world.Init(30);
+    world::IScene *scene = world.CreateScene({});
+    scene->CreateCamera(true);
+    world.SetActiveScene(scene);
+    if (world::ISfxBase *effect = world.CreateSfx("fuzz.sfx")) scene->AddObject(effect);
+    for (int frame = 0; frame < 6; ++frame) world.Update(100);
+    world.Shutdown();
+    if (world::SfxBase::GetLiveCount() != 0) std::abort();
+}

@@ -1,0 +1,140 @@
+# Effects as scripts make them, ask them, are called by them and mistreat them.
+import game3d
+import playing
+import render
+from math3d import vector
+from playing import show
+
+
+def init(argument):
+    game3d.load_plugin("world.dll")
+
+
+def start():
+    global world, scene
+    import world
+    world.set_invalid_resource_replacement("", "nothing.sfx")
+    scene = world.scene()
+    scene.background_color = 0xff000000
+    scene.create_camera(True)
+    world.set_active_scene(scene)
+    playing.play(story())
+
+
+def story():
+    for chapter in making, ending, flaring, mistreating:
+        yield chapter()
+
+
+def making():
+    for source in "'gone.sfx'", "'broken.sfx'", "3", "'brief.sfx', scene=5":
+        show("world.sfx(%s)" % source)
+    fx = world.sfx("brief.sfx", scene=scene, init_visible=False)
+    low = world.sfx(world.create_res_object("brief.sfx"), level=world.SFX_LEVEL_MID)
+    show("world.get_all_sfx() == (low, fx), repr(fx) == fx.name, fx.visible, low.level, low.get_subfx_count(1, 2)")
+    show("fx.__init__('brief.sfx')")
+    show("fx.get_subfx_count(), fx.get_sub_type('jolt') == world.FX_TYPE_CAMERASHAKE, round(fx.life_span, 3), fx.endless")
+    for arguments in "", "1.5", "3", "2 ** 32":
+        show("fx.get_sub_state(%s)" % arguments)
+    show("scene.get_sfx('late').get_state(), scene.get_sfx('late').get_parent() is fx, scene.get_sfxes() == [fx]")
+    show("''.join(fx.get_debug_info().split())")
+    show("fx.emitter_speed")
+    show("fx.end_pos = 3")
+    fx.loop, fx.frame_rate, fx.alpha_percent = 1, 2, 0.5
+    show("fx.loop, fx.frame_rate, scene.get_sfx('spark').alpha_percent, fx.volume, fx.sprite_percent")
+    robot = world.model("robot/robot.gim", None)
+    show("fx.endpos_attach(low, 0)")
+    fx.endpos_attach(robot, "tail")
+    child = scene.get_sfx("spark")
+    fx.destroy()
+    show("child.valid, fx.level")
+    show("child.valid")
+
+    wait = playing.Wait()
+    world.create_sfx_async("brief.sfx", wait, "mine", game3d.ASYNC_HIGH, 0)
+    made, data, task = yield wait
+    show("made.get_subfx_count(), made.get_state(), data")
+    wait = playing.Wait()
+    world.create_sfx_async("broken.sfx", wait)
+    failed = yield wait
+    show("failed[0]")
+
+
+def ending():
+    fx = world.sfx("brief.sfx", scene=scene)
+    once, always = playing.Wait(), playing.Wait()
+    fx.register_event(once, "data", False)
+    fx.register_event(always)
+    show("fx.register_event(always)")
+    show("fx.register_event(3)")
+    yield once
+    for frame in range(3):
+        yield
+    show("once.calls == [(fx, 'data')], len(always.calls) > 2, always.calls[0] == (fx,), fx.get_sub_state('late')")
+    fx.restart()
+    del always.calls[:]
+    yield
+    show("always.calls, fx.unregister_event(always), fx.unregister_event(always)")
+
+    # Only the event and the scene hold it, and its callback destroys it.
+    del fx, once, always
+    count = len(world.get_all_sfx())
+    world.sfx("dazzle/thud.sfx", scene=scene).register_event(world.sfx.destroy)
+    while len(world.get_all_sfx()) > count:
+        yield
+    show("scene.get_sfxes()[1:]")
+
+
+def flaring():
+    lamp = world.sfx("dazzle/lamp.sfx", scene=scene)
+    lamp.frame_rate = 1e-6
+    lamp.position = vector(2.2, 0, 10)  # its track begins 2.2 to the left
+    yield
+    yield playing.save("dark.png")
+    render.set_post_process_active("lens_flare", True, 0)
+    yield playing.save("flare.png")
+    lamp.destroy()
+
+
+class Evil(object):
+    def __init__(self, action):
+        self.action = action
+
+    def __float__(self):
+        self.action()
+        return 1.0
+
+    def __int__(self):
+        return int(float(self))
+
+    def __del__(self):
+        self.action()
+
+
+def mistreating():
+    nan = float("nan")
+    for name in set(dir(world.sfx)) - set(dir(world.camera)):
+        for is_child in False, True:
+            for count in range(5):
+                own = world.scene()
+                own.create_camera(True)
+                for value in None, -1, 7, 2 ** 70, nan, 1e38, "late", vector(nan, 0, 1e38), repr, Evil:
+                    top = world.sfx("brief.sfx", scene=own)
+                    thing = own.get_sfx("late") if is_child else top
+                    thing.register_event(len, Evil(lambda top=top: top.valid and top.destroy()))
+                    if value is Evil:
+                        value = Evil(lambda top=top: top.valid and top.destroy() or game3d.clear_garbage())
+                    try:
+                        member = getattr(world.sfx, name)
+                        member(thing, *[value] * count) if callable(member) else setattr(thing, name, value)
+                        own.update()
+                    except (TypeError, RuntimeError, OverflowError, AttributeError, ValueError):
+                        pass
+                    if top.valid:
+                        top.destroy()
+                own.destroy()
+        game3d.clear_garbage()
+    yield
+    # These are alive when the game ends.
+    world.sfx("dazzle/lamp.sfx").register_event(len)
+    world.sfx("dazzle/lamp.sfx", scene=scene).register_event(len)
