@@ -13,6 +13,7 @@
 #include "engine/world/anim/graph/ExitCallbacks.h"
 #include "engine/world/mesh/MeshDataMgr.h"
 #include "engine/world/model/Model.h"
+#include "engine/world/model/ModelCache.h"
 #include "engine/world/model/ModelFactory.h"
 #include "engine/world/objects/Light.h"
 #include "engine/world/objects/LightMgr.h"
@@ -132,6 +133,7 @@ bool World::Init(int) {
 void World::Shutdown() {
     GisLoader::Instance().Stop();
     SceneFactory::Instance().ReleaseAll();
+    ModelCache::Instance().Clear();
     SfxCache::Instance().CancelPending();
     SfxCache::Instance().Clear();
     ClearGarbage();

@@ -88,9 +88,11 @@ AnimFile MakeAnimations() {
     greet.loop = false;
     greet.pivotBone = "right arm";
     AddSwing(greet, kRightArm, kAhead, [](float phase) { return 2.5f + 0.35f * std::sin(3 * kTurn * phase); });
+    constexpr int32_t kCrossFade = 3;
     return AnimFile{
         {MakeGait("walk", 1000, 0.5f, 0), greet, MakeGait("stand", 1500, 0, 0), MakeGait("run", 600, 0.95f, 0.2f)}}
-        .AddEvents("walk", {{"step", 250}, {"step", 750}});
+        .AddEvents("walk", {{"step", 250}, {"step", 750}})
+        .AddTransit("wave", "walk", kCrossFade, 300);
 }
 
 } // namespace

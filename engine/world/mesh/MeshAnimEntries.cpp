@@ -59,17 +59,22 @@ AnimTrigger ReadTrigger(const XmlDoc &element, const std::string &anim, const st
     const std::string spark = xml::String(element, "Spark");
     const auto socket = uint16_t(mesh.FindSocketIndex(xml::String(element, "SocketName")));
     using Action = AnimTrigger::Action;
-    return {Hash(anim),
-            Hash(event),
-            AnimTrigger::Type(xml::UInt(element, "Type")),
-            spark == "Start"  ? Action::Start
-            : spark == "Stop" ? Action::Stop
-                              : Action::None,
-            xml::Bool(element, "AnimChangedRespond", true),
-            xml::Bool(element, "AnimStoppedRespond"),
-            socket,
-            mesh.FindSocketBoundObject(socket, xml::UInt(element, "ObjectFileID")),
-            uint16_t(xml::UInt(element, "BoneIndex", kNoBone))};
+    const Action action = spark == "Start" ? Action::Start : spark == "Stop" ? Action::Stop : Action::None;
+    const std::string endSocket = xml::String(element, "SocketEndName");
+    return {.animHash = Hash(anim),
+            .eventHash = Hash(event),
+            .type = AnimTrigger::Type(xml::UInt(element, "Type")),
+            .action = action,
+            .respondsToChange = xml::Bool(element, "AnimChangedRespond", true),
+            .respondsToStop = xml::Bool(element, "AnimStoppedRespond"),
+            .socket = socket,
+            .object = mesh.FindSocketBoundObject(socket, xml::UInt(element, "ObjectFileID")),
+            .staysInPlace = xml::Bool(element, "AnimStoppedInhertNoSpace"),
+            .stopsSmoothly = action != Action::None && xml::Bool(element, "Smooth", action == Action::Start),
+            .endSocket = endSocket.empty() ? -1 : mesh.FindSocketIndex(endSocket),
+            .createsEvent = xml::Bool(element, "CreateNew", true),
+            .parameter = xml::String(element, "Param"),
+            .bone = uint16_t(xml::UInt(element, "BoneIndex", kNoBone))};
 }
 
 // Older descriptions leave their triggers to the extras of the first animation file, which number sockets and objects.
@@ -113,6 +118,24 @@ void MeshAnimEntries::Read(const XmlDoc &document, MeshSkeletalData &mesh) {
         });
     });
     if (!document.FindChild("Triggers") && !sets.files.empty()) ReadTriggersOfExtras(*sets.files[0], mesh, triggers);
+}
+
+void MeshAnimEntries::ReadMusicTriggers(const XmlDoc &music, const MeshSkeletalData &mesh) {
+    if (sets.files.empty()) return;
+    SkelAnimsData &file = *sets.files[0];
+    xml::ForEachChild(music, "Triggers", [&](const XmlDoc &track) {
+        const uint16_t anim = file.FindAnim(xml::Name(track).c_str());
+        if (anim >= file.GetAnimCount()) return;
+        xml::ForEachChild(track, {}, [&](const XmlDoc &event) {
+            const std::string name = xml::Name(event);
+            if (const float share = xml::Float(event, "TimeRatio", -1); share > -1 && std::isfinite(share))
+                file.AddAnimCue(anim, file.GetAnim(anim).length * share, name);
+            if (!file.GetAnimEvents(anim).FindEvent(name)) return;
+            xml::ForEachChild(event, {}, [&](const XmlDoc &element) {
+                triggers.push_back(ReadTrigger(element, xml::Name(track), name, mesh));
+            });
+        });
+    });
 }
 
 } // namespace kivo::world

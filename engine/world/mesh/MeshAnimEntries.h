@@ -16,8 +16,18 @@ struct AnimTrigger {
     uint32_t animHash = 0, eventHash = 0; // of their names
     Type type = {};
     Action action = Action::None;
-    bool respondsToChange = true, respondsToStop = false; // of its animation, by taking the object away
+    bool respondsToChange = true, respondsToStop = false; // of its animation, by ending its object
     uint16_t socket = 0, object = 0;
+
+    // An effect's
+    bool staysInPlace = false; // when its animation changes or stops
+    bool stopsSmoothly = false;
+    int endSocket = -1; // of a beam
+
+    // A speaker's
+    bool createsEvent = true; // a new one each time, which stays where it starts
+    std::string parameter;    // "name:value"
+
     uint16_t bone = kNoBone;
 };
 
@@ -29,6 +39,8 @@ struct MeshAnimEntries {
 
     // Loads the animation files on this thread. Without the first, it has none.
     void Read(const utils::XmlDoc &document, MeshSkeletalData &mesh);
+    // Those of the "_music.ags" beside the mesh, which may also add their events to the first animation file.
+    void ReadMusicTriggers(const utils::XmlDoc &music, const MeshSkeletalData &mesh);
 };
 
 } // namespace kivo::world

@@ -168,6 +168,7 @@ void MeshData::PrepareForModels() {
             vertices.uvs.resize(++vertices.uvChannelCount * size_t(vertices.vertexCount), {});
     }
     SetupSkinning();
+    for (const SocketData &socket : gim_.sockets) socket.LoadSoundEvents();
 }
 
 std::shared_ptr<SharedMeshBuffer> MeshData::GetSharedBuffer() {

@@ -5,6 +5,7 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/render/material/IShaderMacro.h"
 #include "engine/world/WorldState.h"
+#include "engine/world/mesh/ResourceFiles.h"
 #include "engine/world/mesh/XmlFields.h"
 
 #include <algorithm>
@@ -14,6 +15,7 @@ namespace kivo::world {
 namespace {
 
 constexpr uint32_t kUniformsPerBone = 2;
+constexpr int kMostPreloadedAnims = 4;
 
 // By the number at the end of "MAX_BONE_UNIFORM_COUNT_180".
 std::optional<uint32_t> GetBoneLimit(const render::IMaterial *material) {
@@ -60,10 +62,35 @@ void MeshSkeletalData::RenameBone(uint32_t bone, std::string_view name) {
 void MeshSkeletalData::OnRead(const utils::XmlDoc &document) {
     const uint32_t bone = xml::UInt(document, "BoundingBone", kNoBone);
     boundingBone_ = bone < GetSkeleton().GetBoneCount() ? uint8_t(bone) : kNoBone;
+    const std::string musicPath = std::string(GetName().View().substr(0, GetName().View().find('.'))) + "_music.ags";
+    const utils::XmlDoc music =
+        common::g_interfaces.resFileSystem->Exists(musicPath) ? LoadXmlDocument(musicPath) : utils::XmlDoc();
+    MergeSockets(music);
     LinkSocketsToBones();
     animEntries_.Read(document, *this);
+    animEntries_.ReadMusicTriggers(music, *this);
     rig_ = std::make_shared<Rig>(GetSkeleton(), animEntries_.sets);
     LinkSocketsToAnimations();
+}
+
+void MeshSkeletalData::MergeSockets(const utils::XmlDoc &music) {
+    xml::ForEachChild(music, "Sockets", [&](const utils::XmlDoc &element) {
+        SocketData read;
+        read.ReadBase(element);
+        if (read.name.empty()) return;
+        const auto known = std::ranges::find(gim_.sockets, read.name, &SocketData::name);
+        SocketData &socket = known == gim_.sockets.end() ? gim_.sockets.emplace_back(std::move(read)) : *known;
+        socket.flags = xml::Int(element, "Flag");
+        socket.MergeBoundObjects(element);
+    });
+}
+
+// Of many animations most never play, so what belongs to one of them waits for its first use.
+void MeshSkeletalData::PreloadSocketObjects() {
+    const std::vector<SkelAnimsDataPtr> &files = animEntries_.sets.files;
+    const bool loadsAll = files.empty() || files[0]->GetAnimCount() <= kMostPreloadedAnims;
+    for (SocketData &socket : gim_.sockets)
+        if (loadsAll || socket.animationName.empty()) socket.LoadActiveBoundObjects();
 }
 
 void MeshSkeletalData::LinkSocketsToAnimations() {

@@ -28,7 +28,9 @@ public:
 
 private:
     void OnRead(const utils::XmlDoc &document) override;
+    void PreloadSocketObjects() override;
     void SetupSkinning() override;
+    void MergeSockets(const utils::XmlDoc &music);
     void LinkSocketsToBones();
     void LinkSocketsToAnimations();
     // How many bones the shaders of all materials hold; nothing when one of them cannot skin.

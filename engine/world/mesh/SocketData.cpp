@@ -1,5 +1,6 @@
 #include "engine/world/mesh/SocketData.h"
 
+#include "engine/audio/IAudio.h"
 #include "engine/common/Hash.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/framework/Text.h"
@@ -106,7 +107,7 @@ SocketObjectData *SocketData::GetBoundObject(uint32_t index) {
 
 void SocketData::LoadBoundObject(uint32_t index) {
     SocketObjectData *object = GetBoundObject(index);
-    if (!object || object->resource || object->path.find(':') != std::string::npos) return;
+    if (!object || object->resource || object->IsSoundEvent()) return;
     common::Held<SharedObject> resource(
         common::g_interfaces.asyncLoader->LoadImmediate(object->path.c_str(), ResType::Unknown));
     // One that is still loading has led here: the two would hold each other for good.
@@ -116,6 +117,13 @@ void SocketData::LoadBoundObject(uint32_t index) {
 void SocketData::LoadActiveBoundObjects() {
     for (uint32_t i = 0; i < boundObjects.size(); ++i)
         if (boundObjects[i].active) LoadBoundObject(i);
+}
+
+void SocketData::LoadSoundEvents() const {
+    audio::IAudio *audio = common::g_interfaces.audio;
+    for (const SocketObjectData &object : boundObjects)
+        if (audio && object.active && object.IsSoundEvent())
+            audio->LoadEvents(object.path.substr(0, object.path.rfind(':')).c_str());
 }
 
 void SocketData::RemoveBoundObject(uint32_t index) {

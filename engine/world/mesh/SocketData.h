@@ -28,11 +28,13 @@ struct SocketObjectData {
     bool active = false;
 
     Kind GetKind() const;
+    bool IsSoundEvent() const { return path.find(':') != std::string::npos; }
 };
 
 // A place on a mesh to which things are attached. Read on the loader thread; afterwards the main thread's.
 struct SocketData {
     static constexpr uint32_t kBindAll = 7;
+    static constexpr uint32_t kBindOnce = 0x10; // a trigger's effect starts there, and does not follow
 
     int32_t flags = 0;
     std::string name;
@@ -63,6 +65,8 @@ struct SocketData {
     // On this thread, unless it is loaded.
     void LoadBoundObject(uint32_t index);
     void LoadActiveBoundObjects();
+    // The projects of its active ones. Main thread only, like all of the audio service.
+    void LoadSoundEvents() const;
     void RemoveBoundObject(uint32_t index);
     // Switching it on loads it.
     void SetBoundObjectActive(uint32_t index, bool active);

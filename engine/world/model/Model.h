@@ -10,7 +10,9 @@ namespace kivo::world {
 
 class MeshData;
 class SpaceNode;
+struct BoundObjectKey;
 struct SocketData;
+struct SocketObjectData;
 
 // The model without a skeleton, and the base of the other. ModelFactory makes and deletes it. What a frame touches
 // stands at the front; what few models use is made on first use. Its life and its frame are in Model.cpp.
@@ -49,9 +51,27 @@ public:
     // The object's node, or null with an error line. The slot may be ModelBinding::kNone. An override other than 0 has
     // bits of Inherit, and can only clear those of the socket's bind type.
     ISpaceNode *AttachToSocket(ISpaceObject *object, uint32_t socket, uint16_t slot, uint32_t flagsOverride);
-    // The one that the mesh's description names there; null unless it exists or can be made.
-    ISpaceObject *GetSocketObj(uint32_t socket, uint16_t slot, bool make);
     bool GetAttachmentMatrix(Mode mode, uint16_t index, math3d::Matrix &out) override;
+
+    // --- The objects that the meshes' descriptions name on them: ModelSocketObjects.cpp
+
+    // Null when there is no such socket or slot.
+    SocketObjectData *GetBoundObject(uint32_t socket, uint16_t slot) const;
+    // Null unless it exists or can be made now.
+    ISpaceObject *GetSocketObj(uint32_t socket, uint16_t slot, bool make);
+    // Ahead of its use: it waits in the ModelCache.
+    void CreateSocketObj(uint32_t socket, uint16_t slot);
+    // Into the ModelCache.
+    void ReleaseSocketObj(uint32_t socket, uint16_t slot);
+    // For this model's object, and for all models of the mesh that are made later.
+    void ActiveSocketBoundObj(uint32_t socket, uint16_t slot, bool active);
+    // Once it has been passed on to the sockets, objects that are made later take it too.
+    void EnablePostProcess(bool enable, bool onSockets);
+    // Without a skeleton, no higher than the world's.
+    int GetEffectLevel() const;
+    void SetEffectLevel(int level) { options_.effectLevel = level; }
+    // What is not loaded yet is not waited for.
+    bool LoadsInBackground() const;
 
     // Of the vertex frames or the sub-meshes' tracks of the first mesh that has them; null when none has.
     utils::PlayClock *GetAnimClock(AnimType type) const;
@@ -194,6 +214,11 @@ public:
     void SetLodCallback(std::function<void(LodLevel)> callback) override;
     void UpdateLod(const math3d::Vector3 &camera) override;
 
+    // Of the sounds and effects that its triggers start.
+    float volume = 1;
+    int soundPriority = -1;  // each sound's own
+    bool asyncSocket = true; // counts if the world's switch is on too
+
 protected:
     // --- What a model with a skeleton does otherwise
 
@@ -201,12 +226,15 @@ protected:
     virtual bool CanAddMesh(const MeshData &) { return true; }
     // After one has been added or removed.
     virtual void OnMeshesChanged();
+    // They were a removed mesh's, and those behind them have moved up.
+    virtual void OnSocketsRemoved(uint32_t first, uint32_t count);
     // In the model's space, of one that it has.
     virtual math3d::Matrix GetLocalSocketMatrix(uint32_t socket) const;
 
     ISpaceNode *Carry(ISpaceObject &object, const ModelBinding &binding, uint32_t inheritFlags);
     // When its sockets or bones have moved.
     void PlaceCarriedObjects();
+    static void PassOnAnimRate(ISpaceObject *object, float rate);
 
     // Around all meshes.
     AABB GetLocalBox() const;
@@ -223,6 +251,11 @@ private:
     void UpdateHasMotion();
     // Those that are always shown, once it has a node.
     void CreateSocketObjects(uint32_t firstSocket);
+    void CreateNaturalChild(uint32_t socket, uint16_t slot);
+    BoundObjectKey GetKey(const SocketObjectData &bound);
+    ISpaceObject *FindSocketObj(uint32_t socket, uint16_t slot) const;
+    // Gives the object, or destroys it.
+    ISpaceObject *PutOnSocket(ISpaceObject *object, uint32_t socket, uint16_t slot);
     void SetNodeFlag(uint32_t flag, bool on);
     bool HasNodeFlag(uint32_t flag) const { return GetSpaceNode() && (GetSpaceNode()->GetFlag() & flag); }
     math3d::Line3 ToLocal(const math3d::Line3 &ray, const math3d::Vector3 *scale) const;
@@ -236,7 +269,6 @@ private:
     void UpdateMirroring();
     void ChooseLights(const render::ILightUsage &lights);
     void ApplySceneMacros();
-    void RemoveSocketChildren(uint32_t first, uint32_t count);
     template <class Change>
     void ChangeMaterials(Change change);
 
@@ -265,7 +297,7 @@ private:
     InstanceType instanceType_ = InstanceType::None;
     bool isPickable_ = false;
     bool hasFog_ = true;
-    bool hasPostProcess_ = true;
+    bool hasPostProcess_ = true, passesPostProcess_ = false;
     bool writesAlpha_ = false;
     bool usesNearestLight_ = false;
     bool isSHLightingSet_ = false;

@@ -8,6 +8,7 @@
 #include "engine/world/model/Model.h"
 #include "engine/world/model/ModelFactory.h"
 #include "engine/world/scene/Scene.h"
+#include "engine/world/sfx/ISfxBase.h"
 #include "engine/world/space/GraphOperation.h"
 #include "engine/world/space/SpaceNode.h"
 
@@ -127,11 +128,11 @@ bool Model::RemoveMesh(const char *path) {
     UpdateHasMotion();
     OnMeshesChanged();
     // Last, for their listeners may do anything to the model.
-    RemoveSocketChildren(firstSocket, socketCount);
+    OnSocketsRemoved(firstSocket, socketCount);
     return true;
 }
 
-void Model::RemoveSocketChildren(uint32_t first, uint32_t count) {
+void Model::OnSocketsRemoved(uint32_t first, uint32_t count) {
     const SpaceNode *node = SpaceNode::Of(GetSpaceNode());
     std::vector<SpaceNode *> orphans;
     for (uint32_t i = 0; SpaceNode *child = node ? node->GetChild(i) : nullptr; ++i) {
@@ -295,6 +296,16 @@ bool Model::GetVertexBoundingBox(math3d::Vector3 &min, math3d::Vector3 &max, con
     for (const auto &segment : segments_) {
         segment->UpdateDeformation();
         segment->AddVertexBounds(bounds, &matrix);
+    }
+    for (uint32_t i = 0; const ISpaceNode *child = GetSpaceNode() ? GetSpaceNode()->GetChild(i) : nullptr; ++i) {
+        IModel *model = AsModel(child->GetObject());
+        const ISfxBase *effect = AsSfx(child->GetObject());
+        math3d::Vector3 low, high;
+        if (model ? model->GetVertexBoundingBox(low, high, extra)
+                  : effect && effect->GetWorldBounds(low, high, extra)) {
+            bounds.Add(low);
+            bounds.Add(high);
+        }
     }
     if (bounds.IsEmpty()) return false;
     min = bounds.min;

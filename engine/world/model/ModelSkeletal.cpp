@@ -33,6 +33,7 @@ ModelSkeletal::ModelSkeletal(const ModelOptions &options)
 ModelSkeletal::~ModelSkeletal() = default;
 
 void ModelSkeletal::ReleaseResources() {
+    ClearAllTriggers();
     seq_ = nullptr;
     rootTrack_.reset();
     animator_->Clear();
@@ -126,7 +127,7 @@ void ModelSkeletal::Update() {
         const utils::PerfScope<"BoneUpdate"> scope;
         animator_->Update(evaluates, GetSpaceNode()->GetWorldMatrix());
     }
-    if (GetMeshCount() > 0 && !GetSkelData(0).GetAnimEntries().triggers.empty()) FireTriggers();
+    StepTriggers();
     Model::Update();
     StepSequence();
     if (evaluates) OnPoseChanged();

@@ -2,6 +2,7 @@
 
 #include "engine/world/anim/AnimTypes.h"
 #include "engine/world/model/Model.h"
+#include "engine/world/model/TriggerEx.h"
 #include "engine/world/track/ITrack.h"
 
 namespace kivo::world {
@@ -9,7 +10,6 @@ namespace kivo::world {
 class Animator;
 class MeshSkeletalData;
 class MeshSkelSegment;
-struct AnimTrigger;
 
 // A character: meshes on one skeleton, which its animator moves. Questions about animations and bones go to that; what
 // also concerns the node, the triggers or the carried objects is asked here. Its plays are in ModelSkeletalPlay.cpp.
@@ -33,7 +33,8 @@ public:
     bool PlayAnimGroup(const char *name, AnimTransit transit = {}, float rate = 1);
     bool PlayAnimGroupList(std::span<const AnimPlayRequest> members, AnimTransit transit = {}, float rate = 1);
     bool PlayAnimSeq(const char *name);
-    void StopAnimation();
+    // Whatever plays; the triggers of that animation hear of it.
+    void StopAnimation(AnimIndex anim = kNoAnim);
     void SetAnimTime(float milliseconds);
     void SetAnimRate(float rate, AnimIndex anim = kNoAnim);
     void SetAnimLoop(bool loop);
@@ -47,6 +48,20 @@ public:
     // Whether skinning on the CPU also turns normals and tangents.
     void SetEnableNormalUpdate(bool enable) { updatesNormals_ = enable; }
     bool GetNormalUpdate() const { return updatesNormals_; }
+
+    // --- Triggers: ModelSkeletalTriggers.cpp
+
+    // All that the description has for the animation, whatever its time.
+    void FireAnimTriggers(AnimIndex anim);
+    void NotifyAnimStopped(AnimIndex anim);
+    // Its keys, and the objects of its triggers.
+    void CacheAnimation(AnimIndex anim, AnimCacheMode mode);
+    void PauseSound(bool paused);
+    void AddRuntimeTrigger(TriggerOrder order);
+    // Without an event, all of the animation; the socket may be ModelBinding::kNone for all. Their effects play on.
+    void ClearTrigger(AnimIndex anim, const char *event, uint16_t socket);
+    // Their effects stop as at a change of animation.
+    void ClearAllTriggers();
 
     // --- Bones
 
@@ -67,6 +82,7 @@ public:
     void OnAttach(ISpaceNode &node) override;
     void OnDetach(ISpaceNode &node) override;
     void OnEnterScene(IScene &scene) override;
+    void OnLeaveScene(IScene &scene) override;
     bool NeedsUpdate() const override { return true; }
     void Update() override;
     bool IsSettled(const render::ILightUsage *) const override { return false; }
@@ -80,6 +96,7 @@ private:
     std::unique_ptr<MeshSegment> CreateSegment(MeshData &data) override;
     bool CanAddMesh(const MeshData &data) override;
     void OnMeshesChanged() override;
+    void OnSocketsRemoved(uint32_t first, uint32_t count) override;
     math3d::Matrix GetLocalSocketMatrix(uint32_t socket) const override;
 
     MeshSkelSegment &GetSkelSegment(uint32_t mesh) const;
@@ -95,10 +112,16 @@ private:
     void PlayInChildren(PlayOptions options);
     bool StartNextSeqItem();
     void StepSequence();
-    void FireTriggers();
-    void Fire(const AnimTrigger &trigger);
-    // Of the triggers of that animation which have the flag.
-    void TakeTriggerObjects(AnimIndex anim, bool AnimTrigger::*responds);
+
+    void StepTriggers();
+    void OnAnimChanged(AnimIndex previous);
+    void OnAnimStopped(AnimIndex anim);
+    template <class Visit>
+    void ForEachTrigger(Visit visit);
+    template <class Visit>
+    void ForEachTriggerOf(AnimIndex anim, Visit visit);
+    template <class Visit>
+    void ForEachRuntimeTrigger(Visit visit);
 
     std::shared_ptr<Animator> animator_;
     int updateFrequency_ = 1;
@@ -106,6 +129,7 @@ private:
     bool updatesNormals_;
     bool hasSeqEnded_ = false;
     common::Held<ITrack> rootTrack_; // of the current animation, on the node
+    std::vector<TriggerEx::Pointer> runtimeTriggers_;
 
     const AnimSeq *seq_ = nullptr; // that runs
     uint16_t seqSet_ = 0;

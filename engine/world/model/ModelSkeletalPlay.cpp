@@ -15,8 +15,6 @@ using common::LogError;
 
 namespace {
 
-constexpr float kOutOfSight = 1000000;
-
 // Those on its sockets and bones, and any other below its node.
 template <class Visit>
 void ForEachChildCharacter(const ISpaceNode *node, Visit visit) {
@@ -37,7 +35,7 @@ bool ModelSkeletal::Play(Start start) {
     seq_ = nullptr;
     if (!GetSpaceNode()) LogError("Model::OnAnimChanged failed: model has no space node!");
     PlayRootTrack();
-    if (previous != animator_->GetCurrentAnim()) TakeTriggerObjects(previous, &AnimTrigger::respondsToChange);
+    if (previous != animator_->GetCurrentAnim()) OnAnimChanged(previous);
     return true;
 }
 
@@ -82,12 +80,12 @@ bool ModelSkeletal::PlayAnimGroupList(std::span<const AnimPlayRequest> members, 
     return Play([&] { return animator_->PlayRequests(members, transit, rate); });
 }
 
-void ModelSkeletal::StopAnimation() {
+void ModelSkeletal::StopAnimation(AnimIndex anim) {
     const GraphOperation operation;
     animator_->Stop();
     seq_ = nullptr;
     StopRootTrack();
-    TakeTriggerObjects(animator_->GetCurrentAnim(), &AnimTrigger::respondsToStop);
+    OnAnimStopped(anim == kNoAnim ? animator_->GetCurrentAnim() : anim);
 }
 
 void ModelSkeletal::SetAnimTime(float milliseconds) {
@@ -101,9 +99,9 @@ void ModelSkeletal::SetAnimRate(float rate, AnimIndex anim) {
     animator_->SetAnimRate(rate, anim);
     if (rootTrack_) rootTrack_->SetSpeed(animator_->GetCurrentState().speedFactor * animator_->GetAnimRate());
     if (!g_worldSettings.inheritSpeedRate) return;
-    ForEachChildCharacter(GetSpaceNode(), [&](const SpaceNode &node, ModelSkeletal &child) {
-        if (node.GetAttachment().model) child.SetAnimRate(rate);
-    });
+    const SpaceNode *node = SpaceNode::Of(GetSpaceNode());
+    for (uint32_t i = 0; const SpaceNode *child = node ? node->GetChild(i) : nullptr; ++i)
+        if (child->GetAttachment().model) PassOnAnimRate(child->GetObject(), rate);
 }
 
 void ModelSkeletal::SetAnimLoop(bool loop) {
@@ -185,48 +183,6 @@ void ModelSkeletal::StepSequence() {
                             : seqItemTime_ >= duration;
     hasSeqEnded_ = isOver && !StartNextSeqItem();
     if (hasSeqEnded_) StopAnimation();
-}
-
-// --- Triggers. Taking an object away may run scripts, which may do anything to the model: hence the copies
-
-void ModelSkeletal::FireTriggers() {
-    std::vector<AnimTrigger> due;
-    for (const AnimEventRecord &event : animator_->GetEvents())
-        for (const AnimTrigger &trigger : GetSkelData(0).GetAnimEntries().triggers)
-            if (trigger.animHash == event.animHash && trigger.eventHash == event.nameHash) due.push_back(trigger);
-    for (const AnimTrigger &trigger : due) Fire(trigger);
-
-    const SkelAnimation *anim = animator_->GetAnim(kNoAnim);
-    if (anim && !anim->loop && animator_->GetCurrentState().IsAtEnd())
-        TakeTriggerObjects(animator_->GetCurrentAnim(), &AnimTrigger::respondsToStop);
-}
-
-void ModelSkeletal::Fire(const AnimTrigger &trigger) {
-    if (trigger.action == AnimTrigger::Action::None) return;
-    const bool starts = trigger.action == AnimTrigger::Action::Start;
-    if (trigger.type == AnimTrigger::Type::Bone && trigger.bone != kNoBone) {
-        animator_->SetBoneDisconnected(trigger.bone, !starts);
-        math3d::Matrix away;
-        away.MakeTranslation(kOutOfSight, kOutOfSight, kOutOfSight);
-        if (!starts) SetBoneMatrix(trigger.bone, away);
-    }
-    if (trigger.type != AnimTrigger::Type::Model) return;
-    Model *model = Model::Of(GetSocketObj(trigger.socket, trigger.object, starts));
-    if (!model) return;
-    if (!starts) return SafeReleaseWithChildren(*model);
-    if (ModelSkeletal *character = Of(model)) character->PlayAnimation(0, {{0, TransitType::None}});
-    model->SetVisible(true);
-}
-
-void ModelSkeletal::TakeTriggerObjects(AnimIndex index, bool AnimTrigger::*responds) {
-    if (index == kNoAnim || GetMeshCount() == 0) return;
-    const uint32_t hash = animator_->GetAnim(index)->nameHash;
-    const common::Held<MeshSkeletalData> data = common::Hold(&GetSkelData(0));
-    for (const AnimTrigger &trigger : data->GetAnimEntries().triggers) {
-        if (trigger.animHash != hash || !(trigger.*responds) || trigger.type != AnimTrigger::Type::Model) continue;
-        if (ISpaceObject *object = GetSocketObj(trigger.socket, trigger.object, false))
-            SafeReleaseWithChildren(*object);
-    }
 }
 
 } // namespace kivo::world

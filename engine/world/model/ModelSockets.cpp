@@ -1,6 +1,5 @@
 #include "engine/world/model/MeshSegment.h"
 #include "engine/world/model/Model.h"
-#include "engine/world/model/ModelFactory.h"
 #include "engine/world/space/GraphOperation.h"
 #include "engine/world/space/SpaceNode.h"
 
@@ -96,27 +95,6 @@ void Model::PlaceCarriedObjects() {
     const SpaceNode *node = SpaceNode::Of(GetSpaceNode());
     for (uint32_t i = 0; SpaceNode *child = node ? node->GetChild(i) : nullptr; ++i)
         if (child->GetAttachment().model) child->OnTransformChanged();
-}
-
-ISpaceObject *Model::GetSocketObj(uint32_t socket, uint16_t slot, bool make) {
-    const SpaceNode *node = SpaceNode::Of(GetSpaceNode());
-    if (!options_.naturalChildren || !GetSocket(socket)) return nullptr;
-    if (const SpaceNode *child = node ? node->FindChildByBinding(uint16_t(socket), slot) : nullptr)
-        return child->GetObject();
-    const SocketObjectData *bound = GetSocket(socket)->GetBoundObject(slot);
-    if (!make || !bound || !bound->active) return nullptr;
-
-    // A file that names itself, also through others, has been refused by its load and has no resource here.
-    const GraphOperation operation;
-    Model *made = ModelFactory::Instance().CreateModel(bound->resource.get(), options_);
-    if (made && !AttachToSocket(made, socket, slot, 0)) SafeReleaseWithChildren(*std::exchange(made, nullptr));
-    return made;
-}
-
-void Model::CreateSocketObjects(uint32_t firstSocket) {
-    for (uint32_t socket = firstSocket; GetSpaceNode() && GetSocket(socket); ++socket)
-        for (uint16_t slot = 0; GetSocket(socket)->mustShow && slot < GetSocket(socket)->boundObjects.size(); ++slot)
-            GetSocketObj(socket, slot, true);
 }
 
 } // namespace kivo::world

@@ -84,8 +84,8 @@ bool PlayAnimGroup(IModel &self, PyObject *group, TransitTime time, TransitKind 
 }
 
 void StopAnimation(IModel &self, Opt<PyObject *> anim) {
-    if (PyObject *given = anim; given && given != Py_None) ResolveAnimArg(self, given);
-    Ask<&ModelSkeletal::StopAnimation>(self);
+    PyObject *given = anim;
+    Ask<&ModelSkeletal::StopAnimation>(self, given && given != Py_None ? ResolveAnimArg(self, given) : kNoAnim);
 }
 
 void Update(IModel &self) {
@@ -96,9 +96,7 @@ void Update(IModel &self) {
 void SetAnimRate(IModel &self, float rate) { Ask<&ModelSkeletal::SetAnimRate>(self, rate, kNoAnim); }
 
 void CacheAnimation(IModel &self, const char *name, int mode) {
-    const Rig &rig = GetPlayer(self).GetRig();
-    if (const AnimPlace place = rig.LocateAnim(rig.FindAnim(name)))
-        rig.GetSet(place.set).SetCacheMode(place.anim, AnimCacheMode(mode));
+    Ask<&ModelSkeletal::CacheAnimation>(self, GetPlayer(self).GetRig().FindAnim(name), AnimCacheMode(mode));
 }
 
 void ClearAnimation(IModel &self) {

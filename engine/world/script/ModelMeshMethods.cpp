@@ -6,6 +6,9 @@
 #include "engine/scriptmodules/RenderValues.h"
 #include "engine/scriptmodules/ResourceValues.h"
 #include "engine/world/mesh/IMeshData.h"
+#include "engine/world/model/Model.h"
+#include "engine/world/scene/Scene.h"
+#include "engine/world/scene/SceneFactory.h"
 #include "engine/world/script/PyModel.h"
 #include "engine/world/script/ScriptValues.h"
 #include "engine/world/space/IAttribute.h"
@@ -195,7 +198,19 @@ int Count(const IModel &self) {
 Long GetLightChannel(const IModel &self) { return {uint32_t(self.GetLightChannel())}; }
 void SetLightChannel(IModel &self, uint32_t channels) { self.SetLightChannel(int32_t(channels)); }
 
+void EnablePostProcess(IModel &self, bool enable, Opt<bool> inherit) {
+    Model::Of(&self)->EnablePostProcess(enable, inherit);
+}
+
+void Render(IModel &self, Opt<bool> alphaBlend) {
+    const Scene *scene = SceneFactory::Instance().GetActiveScene();
+    if (render::ISceneContext *context = scene ? scene->GetSceneContext() : nullptr)
+        self.Render(*context, alphaBlend ? RenderPass::Transparent : RenderPass::Opaque);
+}
+
 constexpr Methods<PyModel> kMethods = {
+    Method<EnablePostProcess>("enable_post_process", "enable_post_process(enable, inherit = False)"),
+    Method<Render>("render", "render(alpha_blend = False); once more, in what the active scene has just rendered"),
     Method<&IModel::UseNearestLight>("use_nearest_light", "use_nearest_light(on); sorts point lights by distance"),
     Method<&IModel::IsUseNearestLight>("is_use_nearest_light", "is_use_nearest_light() -> bool"),
     Method<SetLightChannel>("set_light_channel", "set_light_channel(mask)"),

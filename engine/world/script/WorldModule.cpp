@@ -29,6 +29,7 @@ ModulePart AddModelType;
 ModulePart AddModelMeshMethods;
 ModulePart AddModelAnimMethods;
 ModulePart AddModelBoneMethods;
+ModulePart AddModelTriggerMethods;
 ModulePart AddModelEventMethods;
 ModulePart AddAnimationGraphTypes;
 ModulePart AddSfxType;
@@ -51,6 +52,7 @@ constexpr ModulePart *kParts[] = {
     AddModelMeshMethods,    // its meshes, sub-meshes and rays
     AddModelAnimMethods,    // its animations, and world.anim_ctrl
     AddModelBoneMethods,    // its bones and sockets
+    AddModelTriggerMethods, // the effects and sounds of its animations
     AddModelEventMethods,   // its callbacks
     AddAnimationGraphTypes, // its animator, and the nodes that this makes
     AddSfxType,             // world.sfx

@@ -1,24 +1,22 @@
 #pragma once
 
-#include "engine/common/FrameTimeControl.h"
 #include "engine/world/anim/Animator.h"
 #include "engine/world/model/ModelSkeletal.h"
 #include "tests/support/AnimFile.h"
-#include "tests/support/world/ModelStage.h"
+#include "tests/support/world/SfxStage.h"
 
 namespace kivo::tests {
 
 // A red square on the root, and a green one on a hand two letters to its right. Frames take 100 ms.
-class Character : public ModelStage {
+class Character : public SfxStage {
 protected:
     static constexpr world::AnimIndex kReach = 0, kSwing = 1;
 
     Character() {
-        FrameTimeControl::Instance().SetFixedFrameTime(100);
+        SetFrameTime(0.1f);
         file.mesh.bones = {{"root"}, Bone::At("hand", 0, {4, 0, 0})};
         file.sections = {{"GisFiles", {}, {}, {{"Gis", {{"value", "hero.gis"}}}}}};
     }
-    ~Character() override { FrameTimeControl::Instance().SetFixedFrameTime(0); }
 
     world::ModelSkeletal &AddHero() {
         anims.Save(rig.folder.Path() / "hero");

@@ -63,6 +63,54 @@ def story():
         yield
     show("levels")
 
+    show("twin.stop_tracking(), robot.get_all_objects_on_sockets() == [crate], robot.unbind(crate)")
+    show("robot.get_socket_count(), robot.get_socket_name(0), robot.get_socket_index('foot'), robot.get_socket_obj(0)")
+    show("robot.get_socket_obj_file(99)")
+    robot.reset_bones()
+    show("robot.bind_bone('head', crate), xyz(crate.world_position), robot.unbind_bone(crate)")
+    show("robot.get_root_bone_count(), robot.get_root_bone(), robot.has_bone('head'), xyz(robot.get_bone_prs(1)[0])")
+    show("robot.disconnect_bone('head'), robot.is_bone_connected(1), robot.connect_bone(1), robot.is_bone_connected(1)")
+    show("robot.get_anim_event_count('walk'), robot.get_anim_event_name('walk', 0)")
+    show("robot.cache_animation('wave', 1), robot.cache_animation('fly', 1), crate.cache_animation('fly', 1)")
+    control.play_animation("wave", 0)
+    control.set_anim_time(120, "wave")
+    control.set_anim_rate(2, "wave")
+    show("control.cur_anim == control.get_anim_index_by_name('wave'), control.get_playing('wave')")
+    show("control.get_anim_time('wave'), control.get_anim_rate('wave'), control.get_anim_at_end('wave')")
+    show("control.get_anim_time('fly')")
+    control.set_anim_rate(1, "wave")
+
+    transits = []
+    robot.register_on_transit_event(lambda model, *rest: transits.append(rest))
+    robot.play_animation("wave", 0, 0, 700, world.PLAY_FLAG_NO_LOOP)
+    while not transits:
+        yield
+    robot.clear_events()
+    show("transits")
+
+    show("crate.play_sfx_on_trigger('dust.sfx', 0, 'step')")
+    show("robot.play_sfx_on_trigger('dust.sfx', 'fly', 'step'), robot.play_sfx_on_trigger('', 'walk', 'step')")
+    show("robot.play_sound_on_trigger('game/step', 'walk', 'step'), robot.clear_trigger('walk', None)")
+    show("robot.clear_trigger('walk', 1)")
+    show("crate.clear_all_triggers(), robot.pause_sound(True), crate.set_sound_priority(3)")
+    robot.sfx_level = crate.sfx_level = 2
+    robot.volume, robot.async_socket = 0.25, 1
+    show("robot.sfx_level, crate.sfx_level, robot.volume, robot.async_socket, crate.async_socket")
+    show("setattr(robot, 'sfx_level', 2L)")
+    show("robot.enable_post_process(False, True), robot.render(), crate.render(True)")
+
+    world.set_sfx_cache(5)
+    robot.play_sfx_on_trigger("dazzle/lamp.sfx", "walk", "step", "hand")
+    robot.play_animation("walk", 0, 0, 200)
+    while not robot.get_socket_objects("hand"):
+        yield
+    glow, = robot.get_socket_objects("hand")
+    show("type(glow), glow.valid")
+    robot.play_animation("wave", 0)
+    yield
+    yield
+    show("glow.valid, robot.get_socket_objects('hand'), robot.clear_all_triggers(), world.clear_cache()")
+
     calls = []
 
     def note(model, *arguments):

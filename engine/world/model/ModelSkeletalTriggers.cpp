@@ -1,0 +1,152 @@
+// When a character's triggers act: those of its first mesh's description, and those that scripts have put on it.
+
+#include "engine/common/Hash.h"
+#include "engine/world/anim/Animator.h"
+#include "engine/world/mesh/MeshSkeletalData.h"
+#include "engine/world/model/ModelSkeletal.h"
+#include "engine/world/model/SocketTriggers.h"
+#include "engine/world/space/GraphOperation.h"
+
+namespace kivo::world {
+
+// Whoever listens to a node that a trigger moves may release the model, and with it the mesh.
+template <class Visit>
+void ModelSkeletal::ForEachTrigger(Visit visit) {
+    if (GetMeshCount() == 0 || GetSkelData(0).GetAnimEntries().triggers.empty()) return;
+    const GraphOperation operation;
+    const common::Held<MeshSkeletalData> data = common::Hold(&GetSkelData(0));
+    for (const AnimTrigger &trigger : data->GetAnimEntries().triggers) visit(trigger);
+}
+
+template <class Visit>
+void ModelSkeletal::ForEachTriggerOf(AnimIndex index, Visit visit) {
+    const SkelAnimation *anim = index == kNoAnim ? nullptr : animator_->GetAnim(index);
+    if (!anim) return;
+    ForEachTrigger([&, hash = anim->nameHash](const AnimTrigger &trigger) {
+        if (trigger.animHash == hash) visit(trigger);
+    });
+}
+
+// The same listeners may also add and clear triggers. Cleared ones are only disarmed, and StepTriggers removes them.
+template <class Visit>
+void ModelSkeletal::ForEachRuntimeTrigger(Visit visit) {
+    const GraphOperation operation;
+    for (size_t i = 0; i < runtimeTriggers_.size(); ++i) visit(*runtimeTriggers_[i]);
+}
+
+// --- A frame. Hot for a model without triggers
+
+void ModelSkeletal::StepTriggers() {
+    if (GetMeshCount() == 0 || (runtimeTriggers_.empty() && GetSkelData(0).GetAnimEntries().triggers.empty())) return;
+    const GraphOperation operation;
+    const std::span<const AnimEventRecord> queued = animator_->GetEvents();
+    const std::vector<AnimEventRecord> events(queued.begin(), queued.end());
+    for (const AnimEventRecord &event : events)
+        ForEachTrigger([&](const AnimTrigger &trigger) {
+            if (trigger.animHash == event.animHash && trigger.eventHash == event.nameHash) FireTrigger(trigger, *this);
+        });
+
+    const SkelAnimation *anim = animator_->GetAnim(kNoAnim);
+    if (anim && !anim->loop && animator_->GetCurrentState().IsAtEnd()) OnAnimStopped(animator_->GetCurrentAnim());
+
+    ForEachRuntimeTrigger([](TriggerEx &trigger) { trigger.KeepAlive(); });
+    std::erase_if(runtimeTriggers_, [](const TriggerEx::Pointer &trigger) { return trigger->IsSpent(); });
+
+    for (const AnimEventRecord &event : events)
+        ForEachRuntimeTrigger([&](TriggerEx &trigger) {
+            if (!trigger.isArmed || trigger.order.anim != event.anim || trigger.order.eventHash != event.nameHash)
+                return;
+            trigger.isArmed = !(trigger.order.flags & TriggerOrder::kPlayOnce);
+            trigger.Fire();
+        });
+}
+
+// --- What ends them
+
+void ModelSkeletal::OnAnimChanged(AnimIndex previous) {
+    ForEachTriggerOf(previous,
+                     [&](const AnimTrigger &trigger) { EndTrigger(trigger, *this, trigger.respondsToChange); });
+    ForEachRuntimeTrigger([](TriggerEx &trigger) { trigger.StopOnSwitch(); });
+    ForEachTrigger([&](const AnimTrigger &trigger) { ResetEffect(trigger, *this); });
+}
+
+void ModelSkeletal::OnAnimStopped(AnimIndex anim) {
+    NotifyAnimStopped(anim);
+    ForEachRuntimeTrigger([](TriggerEx &trigger) { trigger.StopOnSwitch(); });
+}
+
+void ModelSkeletal::OnLeaveScene(IScene &scene) {
+    Model::OnLeaveScene(scene);
+    ForEachRuntimeTrigger([](TriggerEx &trigger) { trigger.DropEffect(); });
+    ForEachTrigger([&](const AnimTrigger &trigger) {
+        if (trigger.type != AnimTrigger::Type::Bone) ReleaseSocketObj(trigger.socket, trigger.object);
+    });
+}
+
+void ModelSkeletal::OnSocketsRemoved(uint32_t first, uint32_t count) {
+    ForEachRuntimeTrigger([&](TriggerEx &trigger) {
+        uint16_t &socket = trigger.order.socket;
+        if (socket == ModelBinding::kNone || socket < first) return;
+        if (socket < first + count)
+            trigger.isArmed = false;
+        else
+            socket = uint16_t(socket - count);
+    });
+    Model::OnSocketsRemoved(first, count);
+}
+
+// --- Those of the description
+
+void ModelSkeletal::FireAnimTriggers(AnimIndex anim) {
+    ForEachTriggerOf(anim, [&](const AnimTrigger &trigger) { FireTrigger(trigger, *this); });
+}
+
+void ModelSkeletal::NotifyAnimStopped(AnimIndex anim) {
+    ForEachTriggerOf(anim, [&](const AnimTrigger &trigger) { EndTrigger(trigger, *this, trigger.respondsToStop); });
+}
+
+void ModelSkeletal::CacheAnimation(AnimIndex anim, AnimCacheMode mode) {
+    const Rig &rig = animator_->GetRig();
+    if (const AnimPlace place = rig.LocateAnim(anim)) rig.GetSet(place.set).SetCacheMode(place.anim, mode);
+    ForEachTriggerOf(anim, [&](const AnimTrigger &trigger) {
+        const bool playsEvent = trigger.type == AnimTrigger::Type::Speaker && trigger.createsEvent;
+        if (trigger.action == AnimTrigger::Action::Start && !playsEvent)
+            CreateSocketObj(trigger.socket, trigger.object);
+    });
+}
+
+void ModelSkeletal::PauseSound(bool paused) {
+    ForEachTrigger([&](const AnimTrigger &trigger) { PauseTrigger(trigger, *this, paused); });
+}
+
+// --- Those of scripts
+
+void ModelSkeletal::AddRuntimeTrigger(TriggerOrder order) {
+    // It replaces the one for the same event and socket, and what an earlier one has left playing there.
+    ForEachRuntimeTrigger([&](TriggerEx &trigger) {
+        if (trigger.order.anim != order.anim || trigger.order.socket != order.socket) return;
+        if (trigger.isArmed && trigger.order.eventHash != order.eventHash) return;
+        trigger.isArmed = false;
+        trigger.DropEffect();
+    });
+    if (TriggerEx::Pointer trigger = TriggerEx::Create(std::move(order), *this))
+        runtimeTriggers_.push_back(std::move(trigger));
+}
+
+void ModelSkeletal::ClearTrigger(AnimIndex anim, const char *event, uint16_t socket) {
+    const bool clearsAll = !event || !*event;
+    ForEachRuntimeTrigger([&](TriggerEx &trigger) {
+        const TriggerOrder &order = trigger.order;
+        const bool isNamed = clearsAll || (order.eventHash == common::HashString(event) &&
+                                           (socket == ModelBinding::kNone || socket == order.socket));
+        if (order.anim == anim && isNamed) trigger.isArmed = false;
+    });
+}
+
+void ModelSkeletal::ClearAllTriggers() {
+    ForEachRuntimeTrigger([](TriggerEx &trigger) {
+        if (std::exchange(trigger.isArmed, false)) trigger.StopOnSwitch();
+    });
+}
+
+} // namespace kivo::world

@@ -1,0 +1,157 @@
+// The objects that a mesh's description names on its sockets.
+
+#include "engine/world/WorldController.h"
+#include "engine/world/WorldState.h"
+#include "engine/world/anim/Animator.h"
+#include "engine/world/mesh/MeshData.h"
+#include "engine/world/model/ModelCache.h"
+#include "engine/world/model/ModelSkeletal.h"
+#include "engine/world/sfx/ISfxBase.h"
+#include "engine/world/sound/Speaker.h"
+#include "engine/world/space/GraphOperation.h"
+#include "engine/world/space/SpaceNode.h"
+
+namespace kivo::world {
+
+using common::LogError;
+
+namespace {
+
+// The sockets whose objects are being made, each within the one before: files may name each other in a circle.
+std::vector<const SocketData *> g_socketsInMaking;
+
+void PassOnPostProcess(ISpaceObject *object, bool enable) {
+    if (Model *model = Model::Of(object)) model->EnablePostProcess(enable, true);
+    if (ISfxBase *effect = AsSfx(object)) effect->SetPostProcessEnable(enable);
+}
+
+} // namespace
+
+int Model::GetEffectLevel() const {
+    return IsSkeletal() ? options_.effectLevel
+                        : std::min(options_.effectLevel, WorldController::Instance().GetSfxLevel());
+}
+
+SocketObjectData *Model::GetBoundObject(uint32_t socket, uint16_t slot) const {
+    SocketData *data = GetSocket(socket);
+    return data ? data->GetBoundObject(slot) : nullptr;
+}
+
+BoundObjectKey Model::GetKey(const SocketObjectData &bound) {
+    return {bound.path, GetMaterialGroup().GetLevel(), GetEffectLevel()};
+}
+
+ISpaceObject *Model::FindSocketObj(uint32_t socket, uint16_t slot) const {
+    const SpaceNode *node = SpaceNode::Of(GetSpaceNode());
+    const SpaceNode *child = node && GetSocket(socket) ? node->FindChildByBinding(uint16_t(socket), slot) : nullptr;
+    return child ? child->GetObject() : nullptr;
+}
+
+ISpaceObject *Model::PutOnSocket(ISpaceObject *object, uint32_t socket, uint16_t slot) {
+    if (!object) return nullptr;
+    if (!AttachToSocket(object, socket, slot, 0)) {
+        SafeReleaseWithChildren(*object);
+        return nullptr;
+    }
+    if (const ModelSkeletal *character = ModelSkeletal::Of(this); character && g_worldSettings.inheritSpeedRate)
+        PassOnAnimRate(object, character->GetAnimPlayer().GetAnimRate());
+    if (passesPostProcess_) PassOnPostProcess(object, hasPostProcess_);
+    return object;
+}
+
+void Model::PassOnAnimRate(ISpaceObject *object, float rate) {
+    if (ModelSkeletal *character = ModelSkeletal::Of(object)) character->SetAnimRate(rate);
+    if (ISfxBase *effect = AsSfx(object); effect && rate > 0) effect->SetPlayRate(rate);
+}
+
+ISpaceObject *Model::GetSocketObj(uint32_t socket, uint16_t slot, bool make) {
+    if (!options_.naturalChildren) return nullptr;
+    if (ISpaceObject *object = FindSocketObj(socket, slot)) return object;
+    const SocketObjectData *bound = GetBoundObject(socket, slot);
+    if (!make || !bound || !bound->active) return nullptr;
+
+    const GraphOperation operation;
+    const BoundObjectKey key = GetKey(*bound);
+    ModelCache &cache = ModelCache::Instance();
+    // A used effect can only start again in a scene.
+    ISpaceObject *object = GetScene() ? cache.Take(key) : nullptr;
+    if (!object && bound->resource) object = CreateBoundObject(key, bound->resource.get());
+    if (!object) object = cache.Get(key, !LoadsInBackground());
+    object = PutOnSocket(object, socket, slot);
+    if (ISfxBase *effect = AsSfx(object); effect && effect->GetState() != SfxState::Inactive && GetScene())
+        effect->Restart();
+    return object;
+}
+
+bool Model::LoadsInBackground() const { return asyncSocket && g_worldSettings.asyncSocketLoading; }
+
+void Model::CreateSocketObj(uint32_t socket, uint16_t slot) {
+    const SocketObjectData *bound = GetBoundObject(socket, slot);
+    if (!bound || !GetSpaceNode() || FindSocketObj(socket, slot)) return;
+    const BoundObjectKey key = GetKey(*bound);
+    ModelCache &cache = ModelCache::Instance();
+    ISpaceObject *object = bound->resource ? CreateBoundObject(key, bound->resource.get()) : cache.Get(key, false);
+    if (object) cache.Put(*object, key);
+}
+
+void Model::ReleaseSocketObj(uint32_t socket, uint16_t slot) {
+    ISpaceObject *object = FindSocketObj(socket, slot);
+    const SocketObjectData *bound = GetBoundObject(socket, slot);
+    if (object && bound) ModelCache::Instance().Put(*object, GetKey(*bound));
+}
+
+void Model::ActiveSocketBoundObj(uint32_t socket, uint16_t slot, bool active) {
+    if (!GetBoundObject(socket, slot)) return;
+    GetSocket(socket)->SetBoundObjectActive(slot, active);
+    GetSocket(socket)->LoadSoundEvents();
+    if (!GetSpaceNode()) return LogError("Model::OnActiveSocketBoundObj failed: model has no space node!");
+    const GraphOperation operation;
+    ISpaceObject *object = FindSocketObj(socket, slot);
+    if (IVisibleObject *visible = object ? object->GetVisibleObject() : nullptr) visible->SetVisible(active);
+    if (Speaker *speaker = Speaker::Of(object)) active ? speaker->Play() : speaker->Stop();
+    if (!object && active) CreateNaturalChild(socket, slot);
+}
+
+void Model::CreateNaturalChild(uint32_t socket, uint16_t slot) {
+    const SocketObjectData *bound = GetBoundObject(socket, slot);
+    if (!bound || !bound->active || FindSocketObj(socket, slot)) return;
+    // A file that is missing, or that names itself, has been reported by its load.
+    if (!bound->resource && !bound->IsSoundEvent()) return;
+    if (bound->GetKind() == SocketObjectData::Kind::Sfx && GetEffectLevel() < 0) return;
+
+    const BoundObjectKey key = GetKey(*bound);
+    const bool isCircle = std::ranges::count(g_socketsInMaking, GetSocket(socket));
+    g_socketsInMaking.push_back(GetSocket(socket));
+    ISpaceObject *object =
+        PutOnSocket(isCircle ? nullptr : CreateBoundObject(key, bound->resource.get()), socket, slot);
+    g_socketsInMaking.pop_back();
+    if (!object) LogError("Failed to create natural child object %s on model %s!", key.path.c_str(), GetName().c_str());
+    if (Speaker *speaker = Speaker::Of(object)) {
+        speaker->SetStandalone(true);
+        speaker->Play();
+    }
+}
+
+void Model::CreateSocketObjects(uint32_t firstSocket) {
+    if (!options_.naturalChildren) return;
+    const GraphOperation operation;
+    const auto countShown = [&](uint32_t socket) {
+        const SocketData *data = GetSocket(socket);
+        return data && data->mustShow ? data->boundObjects.size() : 0;
+    };
+    for (uint32_t socket = firstSocket; GetSpaceNode() && GetSocket(socket); ++socket)
+        for (size_t slot = 0; slot < std::min<size_t>(countShown(socket), ModelBinding::kNone); ++slot)
+            CreateNaturalChild(socket, uint16_t(slot));
+}
+
+void Model::EnablePostProcess(bool enable, bool onSockets) {
+    SetPostProcessEnable(enable);
+    if (!onSockets) return;
+    passesPostProcess_ = true;
+    const SpaceNode *node = SpaceNode::Of(GetSpaceNode());
+    for (uint32_t i = 0; const SpaceNode *child = node ? node->GetChild(i) : nullptr; ++i)
+        if (const ModelBinding binding = child->GetAttachment(); binding.model && binding.mode == Mode::Socket)
+            PassOnPostProcess(child->GetObject(), enable);
+}
+
+} // namespace kivo::world

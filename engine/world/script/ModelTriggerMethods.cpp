@@ -1,0 +1,120 @@
+// The methods of world.model for the effects and sounds that its animations start.
+
+#include "engine/common/Hash.h"
+#include "engine/script/Extend.h"
+#include "engine/world/WorldController.h"
+#include "engine/world/model/ModelCache.h"
+#include "engine/world/script/ModelArguments.h"
+#include "engine/world/sfx/SfxCache.h"
+
+namespace kivo::world {
+
+using namespace python;
+
+namespace {
+
+ModelSkeletal &RequireCharacter(IModel &self) {
+    ModelSkeletal *character = ModelSkeletal::Of(&self);
+    if (!character) Raise(PyExc_RuntimeError, "Model %s does not have skeletal animation!", self.GetName().c_str());
+    return *character;
+}
+
+// None, and one that is not found, is no socket.
+uint16_t ResolveOptionalSocket(IModel &self, PyObject *value) {
+    return value && value != Py_None ? uint16_t(ResolveSocketArg(self, value)) : ModelBinding::kNone;
+}
+
+bool AddTrigger(IModel &self, uint32_t kind, const char *path, PyObject *animValue, const char *event, PyObject *socket,
+                int flags, int inheritFlags) {
+    ModelSkeletal &character = RequireCharacter(self);
+    const AnimIndex anim = FindAnimArg(self, animValue);
+    if (anim == kNoAnim || !*path || !*event) return false;
+    character.AddRuntimeTrigger({path, anim, common::HashString(event), ResolveOptionalSocket(self, socket),
+                                 (uint32_t(flags) & ~(TriggerOrder::kEffect | TriggerOrder::kSound)) | kind,
+                                 uint32_t(inheritFlags)});
+    return true;
+}
+
+bool PlaySfxOnTrigger(IModel &self, const char *path, PyObject *anim, const char *event, Opt<PyObject *> socket,
+                      Opt<int> flags, Opt<int, int(Inherit::kPlacement)> inheritFlags) {
+    return AddTrigger(self, TriggerOrder::kEffect, path, anim, event, socket, flags, inheritFlags);
+}
+
+bool PlaySoundOnTrigger(IModel &self, const char *path, PyObject *anim, const char *event, Opt<int> flags) {
+    return AddTrigger(self, TriggerOrder::kSound, path, anim, event, nullptr, flags, 0);
+}
+
+bool ClearTrigger(IModel &self, PyObject *animValue, PyObject *event, Opt<PyObject *> socket) {
+    ModelSkeletal &character = RequireCharacter(self);
+    if (event != Py_None && !PyString_Check(event)) Raise(PyExc_RuntimeError, "Invalid parameter for trigger");
+    const AnimIndex anim = FindAnimArg(self, animValue);
+    if (anim == kNoAnim) return false;
+    character.ClearTrigger(anim, event == Py_None ? nullptr : PyString_AS_STRING(event),
+                           ResolveOptionalSocket(self, socket));
+    return true;
+}
+
+bool ClearAllTriggers(IModel &self) {
+    if (ModelSkeletal *character = ModelSkeletal::Of(&self)) character->ClearAllTriggers();
+    return true;
+}
+
+void PauseSound(IModel &self, bool paused) { RequireCharacter(self).PauseSound(paused); }
+
+template <auto field>
+auto Get(IModel &self) {
+    return Model::Of(&self)->*field;
+}
+template <auto field, class Value>
+void Set(IModel &self, Value value) {
+    Model::Of(&self)->*field = value;
+}
+
+int GetSfxLevel(IModel &self) {
+    return self.IsSkeletal() ? Model::Of(&self)->GetEffectLevel() : WorldController::Instance().GetSfxLevel();
+}
+void SetSfxLevel(Self<PyModel> self, PyObject *level) {
+    if (!PyInt_Check(level)) Raise(PyExc_TypeError, "invalid parameter");
+    if (ModelSkeletal *character = ModelSkeletal::Of(&*self)) character->SetEffectLevel(int(PyInt_AS_LONG(level)));
+}
+
+void SetSfxCache(uint32_t capacity) {
+    if (int32_t(capacity) <= 0) return;
+    SfxCache::Instance().SetCapacity(capacity);
+    ModelCache::Instance().capacity = capacity;
+}
+
+void ClearCache() {
+    ModelCache::Instance().Clear();
+    SfxCache::Instance().Clear();
+}
+
+constexpr Methods<PyModel> kMethods = {
+    Method<PlaySfxOnTrigger>(
+        "play_sfx_on_trigger",
+        "play_sfx_on_trigger(sfx_filename, animation, trigger, socket = None, flag = 0, inherit_prs = 7) -> bool"),
+    Method<PlaySoundOnTrigger>("play_sound_on_trigger",
+                               "play_sound_on_trigger(audio_event_name, animation, trigger, flag = 0) -> bool"),
+    Method<ClearTrigger>("clear_trigger", "clear_trigger(animation, trigger, socket = None) -> bool; None is all"),
+    Method<ClearAllTriggers>("clear_all_triggers", "clear_all_triggers() -> True"),
+    Method<PauseSound>("pause_sound", "pause_sound(paused); the speakers of its file's triggers"),
+    Method<Set<&Model::soundPriority, int>>("set_sound_priority", "set_sound_priority(priority)"),
+};
+constexpr Attributes<PyModel> kAttributes = {
+    Property<Get<&Model::volume>, Set<&Model::volume, float>>("volume"),
+    Property<Get<&Model::asyncSocket>, Set<&Model::asyncSocket, bool>, IsTrue>("async_socket"),
+    Property<GetSfxLevel, SetSfxLevel>("sfx_level"),
+};
+constexpr PyMethodDef kFunctions[] = {
+    Function<SetSfxCache>("set_sfx_cache",
+                          "set_sfx_cache(capacity); how many used effects and socket objects are kept"),
+    Function<ClearCache>("clear_cache", "clear_cache(); destroys those"),
+};
+
+} // namespace
+
+bool AddModelTriggerMethods(PyObject *module) {
+    return AddMethods<PyModel>(kMethods) && AddAttributes<PyModel>(kAttributes) && AddFunctions(module, kFunctions);
+}
+
+} // namespace kivo::world
