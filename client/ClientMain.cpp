@@ -3,6 +3,7 @@
 #include "client/KivoPlugin.h"
 #include "client/PluginHost.h"
 #include "engine/game/crash/ExceptDumper.h"
+#include "engine/kvapp/KVAppPlugin.h"
 
 namespace kivo::client {
 
@@ -19,8 +20,8 @@ int RunClient(std::span<char *const> arguments) {
         if (i > 0) params.commandLine += ' ';
         params.commandLine += arguments[i];
     }
-    auto plugin = std::make_shared<KivoPlugin>();
-    win32::PluginHost::Instance().RegisterPlugin(plugin->GetName(), plugin, false);
+    const std::shared_ptr<win32::IPlugin> plugins[] = {std::make_shared<KivoPlugin>(), app::GetAppPlugin()};
+    for (const auto &plugin : plugins) win32::PluginHost::Instance().RegisterPlugin(plugin->GetName(), plugin, false);
     int result = win32::RunApplication(params);
     dumper.RemoveFilter();
     return result;

@@ -1,0 +1,213 @@
+#include "engine/social/PyChannel.h"
+
+#include "engine/script/Containers.h"
+#include "engine/script/Module.h"
+#include "engine/social/farrowsdk/Bridge.h"
+
+namespace kivo::social {
+
+using namespace python;
+using farrowsdk::GetSdk;
+using QzFarrowSDK::IQzFarrowSdk;
+
+static std::string Copy(const char *text) { return text ? text : ""; }
+
+Channel &Channel::Instance() {
+    static Channel channel = {Copy(GetSdk().getChannel()), Copy(GetSdk().getAppChannel()),
+                              Copy(GetSdk().getSdkVersion()), Copy(GetSdk().getUdid()), Copy(GetSdk().getPlatform())};
+    return channel;
+}
+
+PyChannel::~PyChannel() {
+    if (channel) GetSdk().logout();
+}
+
+namespace {
+
+Channel &Require(const PyChannel &self) {
+    if (!self.channel) Raise(PyExc_RuntimeError, "Invalid Channel");
+    return *self.channel;
+}
+
+// A function that needs nothing of the object, as its method.
+template <auto function>
+struct Forward;
+template <class Result, class... Parameters, Result (*function)(Parameters...)>
+struct Forward<function> {
+    static Result Call(const PyChannel &self, Parameters... parameters) {
+        return Require(self), function(parameters...);
+    }
+};
+template <class Result, class... Parameters, Result (IQzFarrowSdk::*operation)(Parameters...)>
+struct Forward<operation> {
+    static Result Call(const PyChannel &self, Parameters... parameters) {
+        return Require(self), (GetSdk().*operation)(parameters...);
+    }
+};
+template <auto function>
+constexpr auto kOf = Forward<function>::Call;
+
+// What the desktop's library does not offer takes its arguments, and does nothing or always answers the same.
+using Text = const char *;
+template <class... Parameters>
+void Ignore(const PyChannel &self, Parameters...) {
+    Require(self);
+}
+template <auto answer, class... Parameters>
+auto Answer(const PyChannel &self, Parameters...) -> decltype(answer) {
+    return Require(self), answer;
+}
+
+void Initialize(Text) {
+    if (!farrowsdk::IsSdkInited()) GetSdk().initSdk();
+}
+
+void SetUserInfo(std::string_view key, std::string_view value) {
+    if (!key.empty()) farrowsdk::SetPropStr(key, value);
+}
+
+void RegProduct(Text, Text, float, int, Opt<PyObject *> given) {
+    PyObject *pids = given, *key, *value;
+    if (!pids || pids == Py_None) return;
+    if (!PyDict_Check(pids)) Raise(PyExc_TypeError, "Type of fifth parameter must be dict");
+    for (Py_ssize_t position = 0; PyDict_Next(pids, &position, &key, &value);)
+        if (!PyString_Check(key) || !PyString_Check(value))
+            Raise(PyExc_TypeError, "Type of fifth parameter must be dict with key type string and value type string.");
+}
+
+bool OrderProductEx(Text id, Text orderId, Text extra, Opt<int, 1> count, OptText<" "> description) {
+    const auto order = farrowsdk::CreateOrderInfo(id);
+    order->setOrderId(orderId);
+    order->setOrderEtc(extra);
+    order->setOrderDesc(Text(description));
+    order->setProductCount(uint32_t(int(count)));
+    GetSdk().checkOrder(&order->GetData());
+    return true;
+}
+
+bool OrderProduct(Text id, Text orderId, Opt<int, 1> count, OptText<" "> description, OptText<""> extra) {
+    return OrderProductEx(id, orderId, extra, count, description);
+}
+
+Ref GetCheckedOrders() { return Checked(PyTuple_New(0)); } // the desktop's library keeps none
+
+std::optional<std::string> GetPayChannelByPid(Text id) {
+    std::string name = Copy(GetSdk().getPayChannelByPid(id));
+    return name.empty() ? std::nullopt : std::optional(std::move(name));
+}
+
+constexpr Methods<PyChannel> kMethods = {
+    Method<kOf<Initialize>>("initialize", "initialize(app_id)"),
+    Method<kOf<RegProduct>>("reg_product", "reg_product(id, name, price, ratio, pids = None)"),
+    Method<Answer<false, Text>>("has_product", "has_product(id) -> bool"),
+    Method<kOf<&IQzFarrowSdk::login>>("login", "login()"),
+    Method<kOf<&IQzFarrowSdk::logout>>("logout", "logout()"),
+    Method<Ignore<>>("game_login_success", "game_login_success()"),
+    Method<kOf<OrderProduct>>("order_product", "order_product(id, order_id, count = 1, desc = ' ', etc = '') -> bool"),
+    Method<kOf<OrderProductEx>>("order_product_ex",
+                                "order_product_ex(id, order_id, etc, count = 1, desc = ' ') -> bool"),
+    Method<kOf<GetCheckedOrders>>("get_checked_orders", "get_checked_orders() -> tuple"),
+    Method<Ignore<Text>>("remove_checked_orders", "remove_checked_orders(order_id)"),
+    Method<kOf<farrowsdk::GetPropInt>, Text, int>("get_prop_int", "get_prop_int(prop, default_value) -> int"),
+    Method<kOf<farrowsdk::SetPropInt>, Text, int>("set_prop_int", "set_prop_int(prop, val)"),
+    Method<kOf<farrowsdk::GetPropStr>, Text>("get_prop_str", "get_prop_str(prop) -> str"),
+    Method<kOf<farrowsdk::SetPropStr>, Text, Text>("set_prop_str", "set_prop_str(prop, val)"),
+    Method<kOf<SetUserInfo>, Text, Text>("set_user_info", "set_user_info(prop, val)"),
+    Method<kOf<&IQzFarrowSdk::openManager>>("open_manager", "open_manager()"),
+    Method<Ignore<>>("get_announcement_info", "get_announcement_info()"),
+    Method<Answer<0>>("get_auth_type", "get_auth_type() -> int"),
+    Method<kOf<&IQzFarrowSdk::exitApp>>("exit_app", "exit_app()"),
+    Method<Ignore<>>("guest_bind", "guest_bind()"),
+    Method<kOf<&IQzFarrowSdk::openWebView>>("open_web_view", "open_web_view(url)"),
+    Method<Answer<false>>("try_exit", "try_exit() -> whether the channel's exit page has opened"),
+    Method<Ignore<Text>>("anti_addiction", "anti_addiction(s)"),
+    Method<Ignore<Text, double>>("update_rank", "update_rank(rankType, score)"),
+    Method<Ignore<bool>>("show_float_button", "show_float_button(visible)"),
+    Method<Ignore<>>("open_pause_view", "open_pause_view()"),
+    Method<Answer<false, Text>>("has_feature", "has_feature(feature) -> bool"),
+    Method<Ignore<>>("show_tovel", "show_tovel()"),
+    Method<Answer<false>>("is_tovel_updated", "is_tovel_updated() -> bool"),
+    Method<kOf<GetPayChannelByPid>>("get_pay_channel_by_pid", "get_pay_channel_by_pid(pid) -> str or None"),
+    Method<Answer<0, Text>>("telvo", "telvo(json) -> int"),
+    Method<Ignore<Text, int>>("open_qrcode_scanner", "open_qrcode_scanner(extra, requestCode)"),
+    Method<Ignore<>>("switch_account", "switch_account()"),
+    Method<Ignore<Opt<PyObject *>>>("show_compact_view", "show_compact_view(show = False)"),
+    Method<Ignore<>>("ruvo_start_service", "ruvo_start_service()"),
+    Method<Ignore<>>("ruvo_stop_service", "ruvo_stop_service()"),
+    Method<Answer<-1>>("get_ruvo_performance", "get_ruvo_performance() -> RUVO_PERFORMANCE_..."),
+    Method<Answer<0>>("get_ruvo_window_state", "get_ruvo_window_state() -> 1 when it is open"),
+    Method<Answer<false>>("is_ruvo_recording", "is_ruvo_recording() -> bool"),
+    Method<Answer<false>>("is_ruvo_record_mic", "is_ruvo_record_mic() -> bool"),
+};
+
+template <std::string Channel::*text>
+const std::string &GetText(const PyChannel &self) {
+    return Require(self).*text;
+}
+
+// Whatever is not callable empties it, and so does `del`.
+template <Ref PyChannel::*callback>
+struct CallbackAttribute {
+    static Ref Get(const PyChannel &self) { return self.*callback; }
+    static int Set(PyObject *self, PyObject *value, void *) {
+        Instance<PyChannel>::Of(self).*callback = Ref::Share(value && PyCallable_Check(value) ? value : nullptr);
+        return 0;
+    }
+};
+template <Ref PyChannel::*callback>
+consteval auto Callback(const char *name) {
+    return Property<CallbackAttribute<callback>::Get, CallbackAttribute<callback>::Set>(name);
+}
+
+Ref GetPriceLocaleIds(const PyChannel &self) {
+    return Require(self).priceLocaleIds.empty() ? Ref() : TupleOf(self.channel->priceLocaleIds);
+}
+
+int SetPriceLocaleIds(PyObject *self, PyObject *value, void *) try {
+    Channel &channel = Require(Instance<PyChannel>::Of(self));
+    const auto refuse = [] { Raise(PyExc_TypeError, "price_locale_ids must be a tuple of strings or None"); };
+    std::vector<std::string> ids;
+    if (value && value != Py_None) {
+        if (!PyTuple_Check(value)) refuse();
+        for (PyObject *id : std::span(PySequence_Fast_ITEMS(value), size_t(PyTuple_GET_SIZE(value))))
+            PyString_Check(id) ? ids.push_back(PyString_AS_STRING(id)) : refuse();
+    }
+    channel.priceLocaleIds = std::move(ids);
+    return 0;
+} catch (...) {
+    return SetCaughtError(), -1;
+}
+
+constexpr Attributes<PyChannel> kAttributes = {
+    ReadOnly<kOf<farrowsdk::IsSdkInited>>("is_init"),
+    ReadOnly<kOf<&IQzFarrowSdk::hasLogin>>("is_login"),
+    ReadOnly<GetText<&Channel::name>>("name"),
+    ReadOnly<[](const PyChannel &self) { return Require(self), Text(""); }>("available_pay_channels"),
+    ReadOnly<GetText<&Channel::distributionChannel>>("distribution_channel"),
+    ReadOnly<GetText<&Channel::sdkVersion>>("sdk_version"),
+    ReadOnly<GetText<&Channel::udid>>("udid"),
+    ReadOnly<GetText<&Channel::platform>>("platform"),
+    Callback<&PyChannel::init_sdk_callback>("init_sdk_callback"),
+    Callback<&PyChannel::leave_sdk_callback>("leave_sdk_callback"),
+    Callback<&PyChannel::login_callback>("login_callback"),
+    Callback<&PyChannel::logout_callback>("logout_callback"),
+    Callback<&PyChannel::web_view_callback>("web_view_callback"),
+    Callback<&PyChannel::order_callback>("order_callback"),
+    Callback<&PyChannel::is_tovel_updated_callback>("is_tovel_updated_callback"),
+    Callback<&PyChannel::code_scanner_callback>("code_scanner_callback"),
+    Property<GetPriceLocaleIds, SetPriceLocaleIds>("price_locale_ids"),
+};
+
+std::string ToText(const PyChannel &self) { return self.channel ? self.channel->name : "Invalid Channel"; }
+
+} // namespace
+
+bool AddChannelType(PyObject *module) {
+    return AddType<PyChannel>(module, {.name = "social.channel",
+                                       .doc = "The publishing channel: see get_channel().",
+                                       .methods = kMethods,
+                                       .attributes = kAttributes,
+                                       .text = Repr<ToText>});
+}
+
+} // namespace kivo::social
