@@ -6,7 +6,7 @@ namespace kivo::collision {
 
 // "collision.dll" for the module registry. Always the same object.
 IModule *GetModule();
-// For scripts that load the library. It has no script module yet.
+// For scripts that load the library: makes the script module `collision`. Null when that fails.
 python::PluginEntry *InitPlugin(game::PythonApiLookup find);
 
 } // namespace kivo::collision

@@ -24,6 +24,7 @@ public:
         common::GlobalInterfaces &services = common::g_interfaces;
         services.Bind(directory);
         if (services.log) services.log->SetChannelTag(KIVO_LOG_CHANNEL, "WORLD");
+        SetPyCollision(directory.Get<collision::IPyCollision>("ICollision_Python_1_0"));
         isStarted_ = directory.GetInterface("IAsyncLoader_1.2") && directory.GetInterface("IGame_1.31") &&
                      directory.GetInterface("IResFileSystem_1.3");
         return isStarted_;

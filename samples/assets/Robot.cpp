@@ -25,6 +25,34 @@ Shape On(uint8_t bone, const Shape &shape, const Vector3 &offset) {
     return shape.Moved(kBones[bone].bind.GetRow(3) + offset).OnBone(bone);
 }
 
+// A body on each bone, and a cone from the trunk to each of the others.
+PhysicsElement MakeRagdoll() {
+    constexpr Vector3 kTrunk = {0, 0.28f, 0};
+    const struct {
+        uint8_t bone;
+        const char *type;
+        Vector3 size;
+        float height, swing; // of its centre above the bone; radians from side to side
+    } limbs[] = {
+        {kHead, "Box", {0.2f, 0.16f, 0.17f}, 0.18f, 0.7f},   {kLeftArm, "Capsule", {0.08f, 0.45f}, -0.3f, 3.6f},
+        {kRightArm, "Capsule", {0.08f, 0.45f}, -0.3f, 3.6f}, {kLeftLeg, "Capsule", {0.1f, 0.46f}, -0.35f, 2},
+        {kRightLeg, "Capsule", {0.1f, 0.46f}, -0.35f, 2},
+    };
+    PhysicsElement ragdoll;
+    ragdoll.AddBody("hip", "Box", {0.26f, 0.28f, 0.17f},
+                    {{"Position", PhysicsElement::Floats(kTrunk)}, {"Mass", 20.f}});
+    for (const auto &[bone, type, size, height, swing] : limbs) {
+        const float up = height > 0 ? 1 : -1;
+        const std::vector<float> alongLimb = {0, up, 0, -up, 0, 0, 0, 0, 1};
+        const Vector3 onTrunk = kBones[bone].bind.GetRow(3) - kBones[kHip].bind.GetRow(3) - kTrunk;
+        ragdoll.AddBody(kBones[bone].name, type, size, {{"Position", std::vector{0.f, height, 0.f}}, {"Mass", 4.f}});
+        ragdoll.AddJoint(
+            "ConeConstraint", kHip, onTrunk, bone, {0, -height, 0},
+            {{"LocalRotationA", alongLimb}, {"LocalRotationB", alongLimb}, {"Limit", std::vector{0.8f, swing, swing}}});
+    }
+    return ragdoll;
+}
+
 ModelFile MakeRobot() {
     Shape shell = On(kHip, Shape::Box({0.26f, 0.28f, 0.17f}), {0, 0.28f});
     shell.Add(On(kHead, Shape::Box({0.2f, 0.16f, 0.17f}), {0, 0.18f}));
@@ -43,6 +71,7 @@ ModelFile MakeRobot() {
                           .Add(steel, Enamel({0.8f, 0.82f, 0.86f, 1}), "steel")
                           .Add(eyes, Enamel({1, 1, 0.85f, 1}), "eyes");
     robot.mesh.bones = kBones;
+    robot.physics = MakeRagdoll();
     const std::vector<float> palm = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, -0.52f, 0, 1};
     robot.sections = {{"GisFiles", {}, {}, {{"Gis", {{"value", "robot/robot.gis"}}}}},
                       {"Sockets",

@@ -2,6 +2,7 @@
 
 #include "tests/support/MaterialGroupFile.h"
 #include "tests/support/MeshFile.h"
+#include "tests/support/PhysicsElement.h"
 
 #include <filesystem>
 #include <fstream>
@@ -16,6 +17,7 @@ struct ModelFile {
     MaterialGroupFile materials;
     XmlAttributes attributes;            // of the description's root; they win over the builder's own
     std::vector<BinaryXmlNode> sections; // its further children: "Sockets", "LogicProperties"
+    PhysicsElement physics;              // none while it is empty
     bool isBinary = false;
 
     // One sub-mesh with one material.
@@ -47,6 +49,7 @@ struct ModelFile {
         if (!mesh.bones.empty() && !std::ranges::count(sections, "GisFiles", &BinaryXmlNode::name))
             root.children.push_back({"GisFiles"});
         root.children.insert(root.children.end(), sections.begin(), sections.end());
+        if (!physics.IsEmpty()) root.children.push_back(physics.ToNode());
         return root;
     }
     std::string Description() const { return isBinary ? EncodeBinaryXml(ToNode()) : EncodeTextXml(ToNode()); }

@@ -313,6 +313,7 @@ void CppGame::ShowCounts() {
 void CppGame::Render(float milliseconds) {
     constexpr double firstInterval = 16;
     constexpr double longInterval = 30; // sound would falter
+    FinishLastFrame();                  // also between two logic frames, for every drawn frame asks for a step
     double now = sys::GetTimeMs();
     double interval = lastRender_ < 0 ? firstInterval : now - lastRender_;
     lastRender_ = now;
@@ -329,9 +330,9 @@ void CppGame::Render(float milliseconds) {
     if (renderer) renderer->DrawTexts();
     RenderUi();
     overlays_.Draw();
+    if (renderer) Draw(*renderer);
     collision::IColSystem *physics = g_interfaces.collision;
     if (physics && physics->IsPhysicsThreadEnabled()) physics->StartSimulation(static_cast<float>(interval / 1000));
-    if (renderer) Draw(*renderer);
     Mark(FrameStep::RenderEnd);
     statistics_.CountRenderedFrame();
 }
@@ -379,6 +380,7 @@ void CppGame::SavePicture(render::IRenderer &renderer) {
 }
 
 void CppGame::Shutdown() {
+    FinishLastFrame();
     if (g_interfaces.utils) g_interfaces.utils->NotifyMemoryProfiler(nullptr);
     ShutdownScript();
     if (framework::DriverService *services = g_interfaces.driverService) {

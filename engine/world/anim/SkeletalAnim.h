@@ -105,6 +105,8 @@ public:
     void SetBoneDisconnected(uint32_t bone, bool disconnected);
     bool IsBoneDisconnected(uint32_t bone) const; // never bone 0
     void SetKeepDisconnectedChildren(bool keep) { keepsDisconnectedChildren_ = keep; }
+    // After the matrices of disconnected bones have been set. Dynamic bones take no step.
+    void ComposeConnectedBones() { Compose(rig_->GetOrder(), nullptr); }
     // Those axes of its position stay as in the reference pose.
     void LockBone(uint32_t bone, uint32_t axes);
 

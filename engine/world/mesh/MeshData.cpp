@@ -6,6 +6,7 @@
 #include "engine/utils/xml/XmlDoc.h"
 #include "engine/world/mesh/MeshBuffers.h"
 #include "engine/world/mesh/MeshDataMgr.h"
+#include "engine/world/mesh/MeshPhysics.h"
 #include "engine/world/mesh/PointBounds.h"
 #include "engine/world/model/Octree.h"
 
@@ -59,6 +60,7 @@ void MeshData::Unload() {
     octrees_.clear();
     collision_ = nullptr;
     picker_ = {};
+    physics_.reset();
     variants_.emplace();
     materials_.reset();
     mesh_ = {};

@@ -7,6 +7,7 @@
 namespace kivo::world {
 
 class SharedMeshBuffer;
+struct MeshPhysics;
 template <class Item, size_t splitCount>
 class Octree;
 using TriangleOctree = Octree<uint32_t, 32>;
@@ -42,6 +43,8 @@ public:
 
     const GimFile &GetGimFile() const { return gim_; }
     const MeshFile &GetMeshFile() const { return mesh_; }
+    // Null without any.
+    const MeshPhysics *GetPhysics() const { return physics_.get(); }
     // Its vertices move by frames or tracks.
     bool IsAnimated() const;
     virtual math3d::Matrix GetRootBoneMatrix() const;
@@ -101,6 +104,7 @@ private:
     render::MaterialGroupDataPtr materials_;
     const MeshGeometryPart *collision_ = nullptr;
     MeshVertexArrays picker_;
+    std::unique_ptr<MeshPhysics> physics_;
 
     bool isPrepared_ = false;
     std::optional<MaterialVariants> variants_{std::in_place};

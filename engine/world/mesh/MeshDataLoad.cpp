@@ -4,6 +4,7 @@
 #include "engine/render/IRenderer.h"
 #include "engine/render/material/ITechnique.h"
 #include "engine/world/mesh/MeshData.h"
+#include "engine/world/mesh/MeshPhysics.h"
 #include "engine/world/mesh/PointBounds.h"
 #include "engine/world/mesh/ResourceFiles.h"
 #include "engine/world/mesh/XmlFields.h"
@@ -78,6 +79,7 @@ bool MeshData::ReadFiles() {
     }
     BindSubMeshes();
     CompleteBounds();
+    physics_ = MeshPhysics::Read(document);
     OnRead(document);
     PreloadSocketObjects();
     return true;

@@ -1,5 +1,8 @@
 #include "engine/world/model/BoneLinks.h"
 
+#include "engine/collision/IRagdoll.h"
+#include "engine/world/mesh/SocketData.h"
+#include "engine/world/model/IPhysicsBones.h"
 #include "engine/world/model/Model.h"
 
 namespace kivo::world {
@@ -9,6 +12,25 @@ namespace {
 std::vector<ModelLink> g_links;
 
 const IScene *SceneOf(const Model &model) { return model.GetSpaceNode() ? model.GetSpaceNode()->GetScene() : nullptr; }
+
+// A pin ends whenever the ragdoll is switched off, and is then made anew.
+void Pin(ModelLink &link, collision::IRagdoll &ragdoll, const math3d::Matrix &place) {
+    if (ragdoll.SetBoneConstraintTarget(link.pin, place)) return;
+    const SocketData *socket = link.follower->GetSocket(uint32_t(link.ownSocket));
+    const IPhysicsBones *bones = link.follower->GetPhysicsBones();
+    if (!socket || !bones) return;
+    link.pin = ragdoll.AddBoneConstraint(bones->GetBoneIndex(socket->boneName.c_str()), socket->matrixToBone,
+                                         link.angularLower, link.angularUpper);
+    ragdoll.SetBoneConstraintTarget(link.pin, place);
+}
+
+void EraseLinks(auto isGone) {
+    std::erase_if(g_links, [&](const ModelLink &link) {
+        if (!isGone(link)) return false;
+        if (auto *ragdoll = collision::IRagdoll::Of(*link.follower)) ragdoll->RemoveBoneConstraint(link.pin);
+        return true;
+    });
+}
 
 } // namespace
 
@@ -21,20 +43,24 @@ bool AttachByBone(const ModelLink &link) {
 }
 
 void DetachByBone(const Model &follower) {
-    std::erase_if(g_links, [&](const ModelLink &link) { return link.follower == &follower; });
+    EraseLinks([&](const ModelLink &link) { return link.follower == &follower; });
 }
 
 void ForgetBoneLinks(const Model &model) {
-    std::erase_if(g_links, [&](const ModelLink &link) { return link.follower == &model || link.leader == &model; });
+    EraseLinks([&](const ModelLink &link) { return link.follower == &model || link.leader == &model; });
 }
 
 void PlaceLinkedModels(const IScene &scene) {
     for (size_t i = 0; i < g_links.size(); ++i) {
-        const auto [follower, leader, ownSocket, leaderSocket] = g_links[i];
+        Model *follower = g_links[i].follower, *leader = g_links[i].leader;
         if (SceneOf(*follower) != &scene || SceneOf(*leader) != &scene) continue;
         math3d::Matrix place = leader->GetSpaceNode()->GetWorldMatrix(), own;
-        leader->GetSocketMatrix(uint32_t(leaderSocket), place, BoundsSpace::World);
-        if (follower->GetSocketMatrix(uint32_t(ownSocket), own, BoundsSpace::Local) && own.Inverse())
+        leader->GetSocketMatrix(uint32_t(g_links[i].leaderSocket), place, BoundsSpace::World);
+        if (follower->IsPhysicsEnable()) {
+            if (auto *ragdoll = collision::IRagdoll::Of(*follower)) Pin(g_links[i], *ragdoll, place);
+            continue;
+        }
+        if (follower->GetSocketMatrix(uint32_t(g_links[i].ownSocket), own, BoundsSpace::Local) && own.Inverse())
             math3d::Multiply(own, place, place);
         follower->GetSpaceNode()->SetWorldMatrix(place);
     }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "engine/math3d/Vector.h"
+
 // Models that follow a socket of another model of their scene, without being its children. Main thread only.
 
 namespace kivo::world {
@@ -11,6 +13,9 @@ struct ModelLink {
     Model *follower, *leader;
     int ownSocket;    // that comes to lie on the leader's; below 0, the follower's origin does
     int leaderSocket; // below 0, its origin
+    // While the follower's ragdoll is on, the body of that socket's bone is pinned there, and turns within these.
+    math3d::Vector3 angularLower = {-3.1415927f, -3.1415927f, -3.1415927f}, angularUpper = -angularLower;
+    int pin = -1;
 };
 
 // False unless both are in one scene, and for a follower that has a leader.

@@ -5,6 +5,7 @@
 #include "engine/world/model/IModelLod.h"
 #include "engine/world/model/IModelMaterials.h"
 #include "engine/world/model/IModelMeshes.h"
+#include "engine/world/model/IModelPhysics.h"
 #include "engine/world/model/IModelPicking.h"
 #include "engine/world/space/IVisibleObject.h"
 
@@ -17,6 +18,7 @@ class IModel : public IVisibleObject,
                public IModelMaterials,
                public IModelLighting,
                public IModelInstances,
+               public IModelPhysics,
                public IModelPicking,
                public IModelLod {
 public:

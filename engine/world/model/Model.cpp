@@ -3,6 +3,7 @@
 #include "engine/game/IGame.h"
 #include "engine/world/model/BoneLinks.h"
 #include "engine/world/model/MeshSegment.h"
+#include "engine/world/model/ModelCollision.h"
 #include "engine/world/model/ModelExtras.h"
 #include "engine/world/model/ModelFactory.h"
 #include "engine/world/model/ModelStates.h"
@@ -34,7 +35,12 @@ void Model::ReleaseResources() {
     renderer_.Clear();
     renderer_.SetLights(nullptr, nullptr);
     ForgetBoneLinks(*this);
-    hasMotion_ = false;
+    if (IPhysicsListener *physics = GetPhysicsListener()) {
+        SetPhysicsListener(nullptr);
+        physics->Release();
+    }
+    collision_.reset();
+    hasMotion_ = hasPhysics_ = hasBoundObjects_ = false;
     segments_.clear();
     currentMesh_ = 0;
     extras_.reset();
@@ -73,11 +79,13 @@ void Model::OnAttach(ISpaceNode &node) {
 void Model::OnEnterScene(IScene &scene) {
     VisibleObject::OnEnterScene(scene);
     JoinLodGroup();
+    EnterColScene(scene);
     ApplySceneMacros();
 }
 
 void Model::OnLeaveScene(IScene &scene) {
     ForgetBoneLinks(*this);
+    LeaveColScene(scene);
     VisibleObject::OnLeaveScene(scene);
 }
 
@@ -88,6 +96,7 @@ void Model::ApplySceneMacros() {
 void Model::OnMoved() {
     renderer_.InvalidatePlace();
     UpdateMirroring();
+    if (collision_) PlaceCollisionMesh();
 }
 
 void Model::UpdateMirroring() {

@@ -27,6 +27,8 @@ public:
 
     // Without the checks of AddMesh that a first mesh does not need. The data is loaded.
     virtual bool AddMeshData(MeshData &data);
+    // Its ragdoll or vehicle, if the base mesh describes one.
+    void CreatePhysics();
     void SetSerial(int32_t serial) { serial_ = serial; }
     // Lets go of all that it holds. It may be called again.
     virtual void ReleaseResources();
@@ -75,7 +77,7 @@ public:
 
     // Of the vertex frames or the sub-meshes' tracks of the first mesh that has them; null when none has.
     utils::PlayClock *GetAnimClock(AnimType type) const;
-    bool NeedsUpdate() const override { return hasMotion_; }
+    bool NeedsUpdate() const override { return hasMotion_ || hasBoundObjects_; }
     void Update() override;
 
     // --- ISpaceObject and IVisibleObject
@@ -99,7 +101,7 @@ public:
 
     // --- IModel
 
-    void SetFlag(uint32_t flags) override { flags_ = flags; }
+    void SetFlag(uint32_t flags) override;
     uint32_t GetFlag() const override { return flags_; }
     IModel *CopyModel(bool naturalChildren) override;
     void SetDetourAttr(int32_t type) override { detourAttr_ = type; }
@@ -188,6 +190,20 @@ public:
     bool IsInstanced() override;
     InstanceBatch GetInstanceBatch() override;
 
+    // --- IModelPhysics
+
+    const MeshGeometryPart *GetCollisionMesh() const override;
+    void ActiveCollision(bool active) override;
+    bool IsCollisionActive() const override;
+    bool BindColObj(collision::IColObject &object, const char *boneName) override;
+    bool UnbindColObj(collision::IColObject &object) override;
+    bool HasPhysics() const override { return hasPhysics_; }
+    void SetPhysicsEnable(bool enable) override;
+    bool IsPhysicsEnable() const override;
+    IPhysicsBones *GetPhysicsBones() override;
+    // Places the bound objects.
+    void UpdateColObjects();
+
     // --- IModelPicking
 
     void SetPickable(bool pickable) override { isPickable_ = pickable; }
@@ -242,6 +258,7 @@ protected:
     IScene *GetScene() const { return GetSpaceNode() ? GetSpaceNode()->GetScene() : nullptr; }
 
 private:
+    struct Collision;
     struct Extras;
 
     Extras &GetExtras();
@@ -272,6 +289,14 @@ private:
     template <class Change>
     void ChangeMaterials(Change change);
 
+    Collision &GetCollision();
+    void EnterColScene(IScene &scene);
+    void LeaveColScene(IScene &scene);
+    void AddBoundObject(collision::IColObject &object);
+    // Puts it into the collision scene or takes it out, as is due.
+    void ShowCollisionMesh();
+    void PlaceCollisionMesh();
+
     void JoinLodGroup();
     IModel *FindLodModel() const;
     void ShowLodLevel(bool full, bool coarse);
@@ -287,6 +312,7 @@ private:
     int32_t lightChannel_ = kAllChannels;
     InstanceBatch batch_;
     std::unique_ptr<Extras> extras_;
+    std::unique_ptr<Collision> collision_;
 
     ModelOptions options_;
     int32_t serial_ = 0;
@@ -304,6 +330,7 @@ private:
     bool isBatchingAllowed_ = true, isBatchingDisabled_ = false;
     bool hasRendererColor_ = false;
     bool hasMotion_ = false; // one of its segments
+    bool hasPhysics_ = false, hasBoundObjects_ = false;
     bool isReleased_ = false;
 };
 

@@ -58,6 +58,7 @@ Model *ModelFactory::CreateModel(SharedObject *meshData, const ModelOptions &opt
         if (profiler) profiler->AbortLoad();
         return nullptr;
     }
+    model->CreatePhysics();
     if (profiler) profiler->EndLoad();
     Adopt(*model);
     return model;

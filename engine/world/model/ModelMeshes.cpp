@@ -208,6 +208,7 @@ utils::PlayClock *Model::GetAnimClock(AnimType type) const {
 }
 
 void Model::Update() {
+    UpdateColObjects();
     if (!hasMotion_) return;
     MeshMotion::Changes changes;
     bool movesSockets = false;

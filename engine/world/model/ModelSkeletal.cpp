@@ -169,6 +169,13 @@ AABB ModelSkeletal::GetSubmeshBoundingRadius(uint32_t submesh, BoundsSpace space
 }
 
 AABB ModelSkeletal::GetBoundingBox(BoundsSpace space) const {
+    if (IsPhysicsEnable()) {
+        AABB box = GetPhysicsListener()->GetBounds();
+        if (space == BoundsSpace::World || !GetSpaceNode()) return box;
+        box.min -= GetSpaceNode()->GetWorldPosition();
+        box.max -= GetSpaceNode()->GetWorldPosition();
+        return box;
+    }
     return GetSpaceNode() ? GetSpaceNode()->GetBounding(space) : Model::GetBoundingBox(space);
 }
 

@@ -44,6 +44,10 @@ bool ModelSkeletal::PlayAnimation(AnimIndex anim, PlayOptions options) {
         LogError("%s play animation %d failed, model not in scene!", GetResName().c_str(), anim);
         return false;
     }
+    if (IsPhysicsEnable()) {
+        common::LogWarning("playing animation when physics is active may cause error!");
+        return true;
+    }
     if (!animator_->GetAnim(anim)) return false;
     const GraphOperation operation;
     if (options.rate != 0) animator_->SetReverse(options.rate < 0);

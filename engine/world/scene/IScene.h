@@ -11,6 +11,9 @@
 namespace kivo {
 class ViewFrustum;
 }
+namespace kivo::collision {
+class ISceneCol;
+}
 namespace kivo::render {
 class IMaterial;
 enum class LightType : int32_t;
@@ -200,6 +203,17 @@ public:
     virtual void GetSize(math3d::Vector3 &max, math3d::Vector3 &min) const = 0;
     // From now on, fades what stands between the active camera, where it is now, and the target.
     virtual void HideModes(const math3d::Vector3 &target, const HideOptions &options) = 0;
+
+    // --- Collisions and physics
+
+    // The scene steps it, and ends it. Null when there is none yet, and without the collision module.
+    virtual collision::ISceneCol *GetColScene(bool create) = 0;
+    // Adds one mesh of all models whose nodes ask for collision.
+    virtual bool BuildColScene() = 0;
+    // Takes all objects out of it.
+    virtual void ReleaseColScene() = 0;
+    // Sets the models with IModel::kEnablePhysics loose whose boxes meet this one.
+    virtual void TriggerOpenModels(const AABB &box) = 0;
 
     // --- Environment
 

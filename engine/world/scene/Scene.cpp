@@ -1,5 +1,6 @@
 #include "engine/world/scene/Scene.h"
 
+#include "engine/collision/ISceneCol.h"
 #include "engine/common/Hash.h"
 #include "engine/game/IGame.h"
 #include "engine/world/WorldState.h"
@@ -69,6 +70,8 @@ void Scene::Destroy() {
     cameras_->Release();
     lights_->Release();
     ModelFactory::Instance().OnSceneUnload();
+    // It goes last, for the wrappers of its objects may run script code.
+    const common::Held<collision::ISceneCol> colScene(colScene_);
     delete this;
 }
 
@@ -85,7 +88,7 @@ void Scene::SetListener(IListener *listener) {
     listener_ = listener;
 }
 
-void Scene::Update(float) {
+void Scene::Update(float milliseconds) {
     if (!GetActiveCamera()) return common::LogWarning("No active camera specified!");
     GraphOperation operation;
     StepTrackedNodes();
@@ -94,6 +97,7 @@ void Scene::Update(float) {
     for (auto [key, manager] : managers_) manager->Update();
     // An object's update may have taken the camera away.
     if (const ICamera *camera = GetActiveCamera()) lodGroup_.Update(camera->GetSpaceNode()->GetWorldPosition());
+    UpdatePhysics(milliseconds);
 }
 
 void Scene::StepMovingNodes(float milliseconds) {

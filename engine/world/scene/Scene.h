@@ -5,6 +5,7 @@
 #include "engine/world/scene/DepthLists.h"
 #include "engine/world/scene/IScene.h"
 #include "engine/world/scene/LODGroup.h"
+#include "engine/world/scene/OpenModels.h"
 #include "engine/world/scene/SceneEnvironment.h"
 #include "engine/world/space/GroupMask.h"
 
@@ -52,6 +53,7 @@ public:
     void DropObjectGroup(uint32_t index) { groups_[index] = nullptr; }
     DepthLists<NodeTracks> &GetTrackedNodes() { return trackedNodes_; }
     BSHierarchy &GetHierarchy() { return hierarchy_; }
+    OpenModels &GetOpenModels() { return openModels_; }
     SkyBox *GetSkyBox() const { return sky_.get(); }
     IListener *GetListener() const { return listener_; }
     // What the scene draws into. Null until its first Render.
@@ -109,6 +111,11 @@ public:
     void GetSize(math3d::Vector3 &max, math3d::Vector3 &min) const override { GetBounding(max, min); }
     void HideModes(const math3d::Vector3 &target, const HideOptions &options) override;
 
+    collision::ISceneCol *GetColScene(bool create) override;
+    bool BuildColScene() override;
+    void ReleaseColScene() override;
+    void TriggerOpenModels(const AABB &box) override;
+
     SceneEnvironment &GetEnvironment() override { return environment_; }
     void SetAmbientColor(math3d::Color32 color) override { environment_.ambientColor.SetTarget(color); }
     math3d::Color32 GetAmbientColor() const override { return TruncateColor(environment_.ambientColor.current); }
@@ -148,6 +155,7 @@ private:
     void VisitRayCandidates(const RayOptions &options, IObjectQuery &query);
     void RunRenderDependencies();
     void StepTrackedNodes();
+    void UpdatePhysics(float milliseconds);
     ITrack *Keep(common::Held<ITrack> track);
 
     SceneRoot *root_;
@@ -162,6 +170,8 @@ private:
     OrderedSet<IRenderDependency> dependencies_;
     std::array<ObjectGroup *, GroupMask::kGroupCount> groups_ = {};
     LODGroup lodGroup_{*this};
+    collision::ISceneCol *colScene_ = nullptr;
+    OpenModels openModels_;
     SceneEnvironment environment_;
     std::vector<SceneMacro> macros_;
     std::unique_ptr<SkyBox> sky_;

@@ -1,3 +1,4 @@
+#include "engine/collision/ISceneCol.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/utils/IUtils.h"
 #include "engine/utils/profiling/PerfScope.h"
@@ -41,6 +42,7 @@ void Scene::Render(const SceneTarget &target) {
         view.RenderClones();
         view.RenderModelExtras();
         view.RenderTransparent();
+        if (colScene_) colScene_->DrawDebug();
         RunRenderDependencies();
         view.RenderCollected();
     }

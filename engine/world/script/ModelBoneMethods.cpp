@@ -1,5 +1,6 @@
 // The methods of world.model for its bones and sockets, and for what it carries on them.
 
+#include "engine/script/As.h"
 #include "engine/script/Extend.h"
 #include "engine/world/mesh/SocketData.h"
 #include "engine/world/model/BoneLinks.h"
@@ -17,12 +18,6 @@ using math3d::Quaternion;
 using math3d::Vector3;
 
 namespace {
-
-// Null for a value of another type, and for none.
-template <class T>
-const T *As(PyObject *value) {
-    return value && PyObject_TypeCheck(value, g_type<T>) ? &Instance<T>::Of(value) : nullptr;
-}
 
 ISpaceObject &RequireObject(PyObject *value, const char *wrongType, const char *dead = "Invalid space object!") {
     const PySpaceObject *wrapper = As<PySpaceObject>(value);
@@ -241,7 +236,15 @@ bool UnbindBone(IModel &, PyObject *object) {
     return UnbindSpaceObject(object, "We don't support remove all bone objects anymore, please contact kivo group");
 }
 
-// The limits are for a joint between ragdolls.
+// Of a ragdoll's pin. None leaves them. Runs no script code.
+void ReadLimits(PyObject *limits, float &lower, float &upper) {
+    if (!limits || limits == Py_None) return;
+    constexpr char kError[] = "constraint should be a tuple with size 2!";
+    if (!PyTuple_Check(limits) || PyTuple_GET_SIZE(limits) != 2) Raise(PyExc_TypeError, kError);
+    lower = Value<float>::Read(PyTuple_GET_ITEM(limits, 0), kError);
+    upper = Value<float>::Read(PyTuple_GET_ITEM(limits, 1), kError);
+}
+
 bool TrackModel(IModel &self, PyObject *other, PyObject *otherSocket, Opt<PyObject *> ownSocket, Opt<PyObject *> x,
                 Opt<PyObject *> y, Opt<PyObject *> z) {
     const PyModel *wrapper = As<PyModel>(other);
@@ -254,12 +257,13 @@ bool TrackModel(IModel &self, PyObject *other, PyObject *otherSocket, Opt<PyObje
         Raise(PyExc_RuntimeError, "models are not in the same scene!");
     const int socket = ResolveSocketArg(leader, otherSocket);
     if (socket < 0) Raise(PyExc_TypeError, "invalid parameter, other_model_socket not found!");
-    for (PyObject *limits : std::initializer_list<PyObject *>{x, y, z})
-        if (limits && limits != Py_None && !(PyTuple_Check(limits) && PyTuple_GET_SIZE(limits) == 2))
-            Raise(PyExc_TypeError, "constraint should be a tuple with size 2!");
     PyObject *own = ownSocket;
-    return AttachByBone(
-        {Model::Of(&self), Model::Of(&leader), own && own != Py_None ? ResolveSocketArg(self, own) : -1, socket});
+    ModelLink link = {Model::Of(&self), Model::Of(&leader), own && own != Py_None ? ResolveSocketArg(self, own) : -1,
+                      socket};
+    ReadLimits(x, link.angularLower.x, link.angularUpper.x);
+    ReadLimits(y, link.angularLower.y, link.angularUpper.y);
+    ReadLimits(z, link.angularLower.z, link.angularUpper.z);
+    return AttachByBone(link);
 }
 void StopTracking(IModel &self) { DetachByBone(*Model::Of(&self)); }
 

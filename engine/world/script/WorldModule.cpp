@@ -33,6 +33,7 @@ ModulePart AddModelTriggerMethods;
 ModulePart AddModelEventMethods;
 ModulePart AddAnimationGraphTypes;
 ModulePart AddSfxType;
+ModulePart AddPhysicsBindings;
 ModulePart AddTrackType;
 ModulePart AddIKBoneType;
 
@@ -56,6 +57,7 @@ constexpr ModulePart *kParts[] = {
     AddModelEventMethods,   // its callbacks
     AddAnimationGraphTypes, // its animator, and the nodes that this makes
     AddSfxType,             // world.sfx
+    AddPhysicsBindings,     // collisions and ragdolls, of models and scenes
     AddTrackType,           // world.track, and the tracks of scenes
     AddIKBoneType,          // world.ikbone
 };

@@ -1,5 +1,9 @@
 #pragma once
 
+namespace kivo::collision {
+class IPyCollision;
+}
+
 namespace kivo::world {
 
 class IPyWorld;
@@ -9,6 +13,8 @@ class World;
 // without the rest.
 void CreateWorldModule();
 IPyWorld &GetPyWorld();
+// Null without the collision module.
+void SetPyCollision(collision::IPyCollision *pyCollision);
 
 // The world is about to end. Scripts may run for a while yet, and must not put anything new into it.
 void CloseWorldModule();

@@ -1,9 +1,15 @@
 #pragma once
 
 #include "engine/framework/SharedString.h"
+#include "engine/math3d/Forward.h"
 #include "engine/script/ScriptLink.h"
 
 #include <cstdint>
+
+namespace kivo::collision {
+class IRagdoll;
+class IVehicle;
+} // namespace kivo::collision
 
 namespace kivo::world {
 
@@ -30,6 +36,18 @@ public:
         virtual void Release() = 0;
         virtual void OnEnterScene(IScene &scene) = 0;
         virtual void OnLeaveScene(IScene &scene) = 0;
+
+        // It is simulated while it is active in a scene that has a collision scene.
+        virtual void SetPhysicsActive(bool active) = 0;
+        virtual bool IsPhysicsActive() const = 0;
+        // In the world, as of the last step; inside out before the first.
+        virtual const AABB &GetBounds() const = 0;
+        virtual void SyncToModel() = 0;
+        virtual void PlayActiveSound() {}
+        virtual void ScaleLinearVelocity(const math3d::Vector3 & /*factors*/) {}
+
+        virtual collision::IRagdoll *AsRagdoll() { return nullptr; }
+        virtual collision::IVehicle *AsVehicle() { return nullptr; }
 
     protected:
         ~IPhysicsListener() = default;

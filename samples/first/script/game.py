@@ -1,10 +1,11 @@
 # What the client tells the game: functions that are not here are not called.
 import sys
 
+import cart
+import crates
 import flight
 import init
 import robot
-import yard
 import overlay
 
 # The first argument of on_key_msg and on_mouse_msg.
@@ -30,6 +31,8 @@ def on_key_msg(message, key):
         flight.hover_or_fly()
     if key == ord("W"):
         robot.wave()
+    if key == ord("K"):
+        robot.knock_over()
     if key == ESCAPE:
         sys.exit()
 
@@ -43,7 +46,7 @@ def set_mouse_pos(x, y):
 def on_mouse_msg(message, button):
     if message == BUTTON_DOWN:
         print("You point at %d, %d." % mouse)
-        yard.lift_or_drop(*mouse)
+        crates.blast(*mouse)
 
 
 # 120 a notch, positive away from you.
@@ -59,4 +62,6 @@ def on_window_resize(width, height):
 
 def on_exit():
     robot.leave()
+    cart.leave()
+    crates.leave()
     print("Good-bye.")

@@ -3,6 +3,8 @@
 import game3d
 import render
 
+import cart
+import crates
 import dazzle
 import flight
 import overlay
@@ -14,6 +16,7 @@ help_line = None
 
 def init(argument):
     game3d.load_plugin("world.dll")
+    game3d.load_plugin("collision.dll")
     game3d.load_plugin("zidaruz.dll")
 
 
@@ -24,7 +27,7 @@ def start():
     overlay.show(*render.get_viewport_size())
     font = render.create_font("help", "DejaVu Sans", 11, True)
     font.shadow = True
-    help_line = render.text("Arrow keys walk  ·  a click lifts a crate  ·  the wheel zooms  ·  W waves  ·  Space hovers  ·  Escape ends",
+    help_line = render.text("Arrow keys walk  ·  a click blasts  ·  W waves  ·  K knocks over  ·  Space hovers  ·  Escape ends",
                             0xffe8e4d8)
     help_line.set_font("help")
     place_help(*render.get_viewport_size())
@@ -35,6 +38,8 @@ def set_stage():
     scene = world.scene()
     world.set_active_scene(scene)  # which keeps it
     yard.build(scene)
+    crates.stack(scene)
+    cart.enter(scene)
     robot.enter(scene)
     dazzle.light_lamp(scene)
     flight.take_off(scene, scene.create_camera(True))

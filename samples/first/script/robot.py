@@ -63,6 +63,22 @@ def wave():
         arm.targetWeight = 1
 
 
+def knock_over():
+    """Its ragdoll takes over, and after a while it goes on its way."""
+    global next_stride
+    if not robot or robot.physics_enable:
+        return
+    game3d.cancel_delay_exec(next_stride)
+    robot.physics_enable = True
+    robot.apply_impulse(robot.rotation_matrix.forward * -45 + vector(0, 25, 0))
+    next_stride = game3d.delay_exec(3500, get_up)
+
+
+def get_up():
+    robot.physics_enable = False
+    go(math.atan2(robot.position.x, -robot.position.z), time.time(), 0)
+
+
 def lower_arm():
     arm.targetWeight = 0
 

@@ -10,23 +10,12 @@
 #include "tests/support/CapturedLog.h"
 #include "tests/support/FakeGame.h"
 #include "tests/support/FakeRenderer.h"
+#include "tests/support/VectorMatchers.h"
 #include "tests/support/world/Probe.h"
 
 #include <gmock/gmock.h>
 
-namespace kivo::math3d {
-
-inline void PrintTo(const Vector3 &v, std::ostream *out) { *out << '(' << v.x << ", " << v.y << ", " << v.z << ')'; }
-
-} // namespace kivo::math3d
-
 namespace kivo::tests {
-
-inline auto IsNear(const math3d::Vector3 &expected, float tolerance = 1e-3f) {
-    return testing::AllOf(testing::Field("x", &math3d::Vector3::x, testing::FloatNear(expected.x, tolerance)),
-                          testing::Field("y", &math3d::Vector3::y, testing::FloatNear(expected.y, tolerance)),
-                          testing::Field("z", &math3d::Vector3::z, testing::FloatNear(expected.z, tolerance)));
-}
 
 // A scene in a world whose game has a real queue of events, whose clock stands until the test moves it, and whose
 // renderer has no device. When the test ends, the world shuts down and no node may be left.

@@ -242,8 +242,8 @@ TEST_F(GameWithModulesTest, StepsThemInOrder) {
     game.GetFrameLoop().RunOneFrame();
     EXPECT_THAT(TakeSteps(), ElementsAre("physics wait", "errors", "audio", "ui", "update", "ui after script", "world",
                                          "world2d", "logic", //
-                                         "render", "world render", "render end", "ui before render", "ui render",
-                                         "ui after render", "physics start"));
+                                         "physics wait", "render", "world render", "render end", "ui before render",
+                                         "ui render", "ui after render", "physics start"));
     game.SetFrameRate(100);
     EXPECT_EQ(world.frame, 10);
 }

@@ -230,7 +230,12 @@ TEST_F(GraphTest, AnObjectKeepsItsNameInASceneAndOwnsItsPhysics) {
         void Release() override { journal.Write("physics", "release"); }
         void OnEnterScene(IScene &) override { journal.Write("physics", "enter"); }
         void OnLeaveScene(IScene &) override { journal.Write("physics", "leave"); }
+        void SetPhysicsActive(bool) override {}
+        bool IsPhysicsActive() const override { return false; }
+        const AABB &GetBounds() const override { return bounds; }
+        void SyncToModel() override {}
         Journal &journal;
+        AABB bounds;
     } physics(journal), second(journal);
     auto *model = new FakeModel("old");
     model->SetPhysicsListener(&physics);

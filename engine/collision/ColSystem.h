@@ -1,0 +1,78 @@
+#pragma once
+
+#include "engine/collision/IColSystem.h"
+#include "engine/collision/PhysicsThread.h"
+
+#include <atomic>
+#include <memory>
+#include <vector>
+
+class btCollisionConfiguration;
+
+namespace kivo::collision {
+
+class SceneCol;
+
+// Knows all collision scenes, and steps them on the physics thread if there is one. Lives until the process ends.
+class ColSystem final : public IColSystem {
+public:
+    // The loader thread reads them too.
+    struct Defaults {
+        std::atomic<uint16_t> group = 0, mask = 0;
+        std::atomic<uint32_t> triangleColor = 0, removalColor = 0;
+        std::atomic<float> margin = 1;
+    };
+
+    // --- For its module
+
+    bool StartPhysicsThread() { return thread_.Start(); }
+    // Ends the thread, and whatever lives on the device.
+    void Prerelease();
+    // Reports leaks and ends the scenes that are left.
+    void Release();
+
+    // --- For its scenes and objects
+
+    const Defaults &GetDefaults() const { return defaults_; }
+    btCollisionConfiguration &GetConfiguration();
+    bool RemoveSceneCol(SceneCol &scene);
+    // Before the main thread touches what a step does. The results still wait for WaitSimulation. Hot.
+    void JoinStep() { thread_.Wait(); }
+
+    // --- IColSystem
+
+    bool IsPhysicsThreadEnabled() const override { return thread_.IsRunning(); }
+    void StartSimulation(float seconds) override;
+    void WaitSimulation() override;
+    ISceneCol *CreateSceneCol() override;
+    IColObject *CreateSphere(float radius) override;
+    IColObject *CreateBox(const math3d::Vector3 &half) override;
+    IColObject *CreateCapsule(float radius, float height) override;
+    IColObject *CreateCylinder(float halfHeight, float radius) override;
+    IColMesh *CreateColMesh() override;
+    void SetDefaultGroupAndFilter(uint16_t group, uint16_t mask, uint32_t triangleColor) override;
+    void SetDefaultMargin(float margin) override;
+    void SetRemoveTriangleColor(uint32_t color) override { defaults_.removalColor = color; }
+    IRagdollConstructInfo *CreateRagdollConstructInfo(const utils::XmlDoc &element) override;
+    IRagdoll *CreateRagdoll(world::IModel *model, const IRagdollConstructInfo *info) override;
+    IRagdoll *CreateRagdoll(world::IModel *model, const utils::XmlDoc &element) override;
+    IVehicle *CreateVehicle(world::IModel *model, const utils::XmlDoc &element) override;
+
+private:
+    friend ColSystem &GetColSystem();
+    ColSystem();
+    ~ColSystem();
+
+    void SimulateScenes();
+
+    Defaults defaults_;
+    std::unique_ptr<btCollisionConfiguration> configuration_;
+    std::vector<SceneCol *> scenes_;
+    PhysicsThread thread_;
+    float gatheredTime_ = 0; // seconds, for the next step
+    float stepTime_ = 0;     // of the step that runs
+};
+
+ColSystem &GetColSystem();
+
+} // namespace kivo::collision

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "engine/collision/IColMesh.h"
+#include "engine/collision/objects/ColMeshData.h"
+#include "engine/collision/objects/ColObject.h"
+
+namespace kivo::collision {
+
+// Gathering the triangles of models is in ColMeshModels.cpp.
+class ColMesh final : public ColObject, public IColMesh {
+public:
+    static constexpr float kFriction = 0.7f;
+
+    // Null for any other body.
+    static ColMesh *Of(const btCollisionObject &body) {
+        ColObject *object = ColObject::Of(body);
+        return object && object->GetUserData().kind == ColKind::Mesh ? static_cast<ColMesh *>(object) : nullptr;
+    }
+
+    // On data that has its shape, it is finalized from the start.
+    ColMesh(std::shared_ptr<ColMeshData> data, float friction);
+    using ColObject::Release;
+
+    const std::shared_ptr<ColMeshData> &GetData() const { return data_; }
+    // 0, with a warning, for a triangle that there is not.
+    uint32_t GetTriangleColor(int triangle) const;
+
+    IColObject *GetColObject() override { return this; }
+    void Reserve(size_t vertexCount, size_t triangleCount) override;
+    bool AddTriangles(const Triangles &triangles) override;
+    void AddSceneModels(world::IScene &scene) override;
+    void AddNodeModels(world::ISpaceNode &node) override;
+    void Finalize() override;
+    int GetTriangleCount() const override { return data_->GetTriangleCount(); }
+    int GetVertexCount() const override { return int(data_->vertices.size()); }
+    std::vector<Vector3> GetVertices() const override;
+    std::span<const int32_t> GetIndices() const override { return data_->indices; }
+    std::span<const uint32_t> GetColors() const override { return data_->colors; }
+    void SetColors(std::span<const uint32_t> colors) override;
+
+private:
+    std::shared_ptr<ColMeshData> data_;
+};
+
+} // namespace kivo::collision

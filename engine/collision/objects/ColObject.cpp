@@ -1,0 +1,132 @@
+#include "engine/collision/objects/ColObject.h"
+
+#include "engine/collision/ColSystem.h"
+#include "engine/collision/scene/SceneCol.h"
+
+#include <BulletCollision/CollisionShapes/btConvexShape.h>
+
+namespace kivo::collision {
+
+namespace {
+
+constexpr float kFriction = 0.5f;
+
+std::atomic<int> g_liveCount = 0;
+std::atomic<uint16_t> g_nextSerial = 0;
+
+} // namespace
+
+ColUserData::ColUserData(ColKind ownKind)
+    : kind(ownKind), mask(GetColSystem().GetDefaults().mask), group(GetColSystem().GetDefaults().group),
+      serial(g_nextSerial++) {}
+
+int ColObject::GetLiveCount() { return g_liveCount; }
+
+ColObject::ColObject(ColKind kind, float friction) : btRigidBody(0, nullptr, nullptr), userData_(kind) {
+    setFriction(friction);
+    setCollisionFlags(CF_STATIC_OBJECT);
+    setUserPointer(&userData_);
+    boneMatrix_.SetIdentity();
+    ++g_liveCount;
+}
+
+ColObject::ColObject(std::unique_ptr<btConvexShape> shape) : ColObject(ColKind::Object, kFriction) {
+    convexShape_ = std::move(shape);
+    setCollisionShape(convexShape_.get());
+}
+
+ColObject::~ColObject() { --g_liveCount; }
+
+void ColObject::Release() {
+    if (--references_ == 0) delete this;
+}
+
+// --- Its scene
+
+ISceneCol *ColObject::GetSceneCol() const { return scene_; }
+
+void ColObject::OnAddToScene(SceneCol &scene) {
+    scene_ = &scene;
+    link_.SetRetained(true);
+}
+
+_object *ColObject::OnRemoveFromScene() {
+    scene_ = nullptr;
+    return link_.Unretain();
+}
+
+void ColObject::JoinStep() const {
+    if (scene_) GetColSystem().JoinStep();
+}
+
+void ColObject::ForceUpdate() {
+    JoinStep();
+    if (scene_) scene_->GetDynamicsWorld().updateSingleAabb(this);
+}
+
+// --- Its place
+
+void ColObject::SetPosition(const Vector3 &position) {
+    if (!IsSound(position)) return;
+    JoinStep();
+    getWorldTransform().setOrigin(ToPhysics(position));
+    OnPlaced();
+}
+
+void ColObject::SetRotation(const Matrix3 &rotation) {
+    if (!IsSound(rotation)) return;
+    JoinStep();
+    getWorldTransform().setBasis(ToPhysics(rotation));
+    updateInertiaTensor();
+    OnPlaced();
+}
+
+// Only a kinematic body in a scene has travelled here: its speed follows from where it was.
+void ColObject::OnPlaced() {
+    if (!scene_ || !isKinematicObject()) setInterpolationWorldTransform(getWorldTransform());
+}
+
+Vector3 ColObject::GetPosition() const {
+    JoinStep();
+    return ToWorld(getWorldTransform().getOrigin());
+}
+
+Matrix3 ColObject::GetRotation() const {
+    JoinStep();
+    return ToWorld(getWorldTransform().getBasis());
+}
+
+void ColObject::SetBoneMatrix(const Matrix &matrix) {
+    if (IsSound(matrix)) boneMatrix_ = matrix;
+}
+
+// --- What it is
+
+void ColObject::SetMask(uint16_t mask) {
+    JoinStep();
+    userData_.mask = mask;
+    if (btBroadphaseProxy *proxy = getBroadphaseHandle()) proxy->m_collisionFilterMask = mask;
+}
+
+void ColObject::SetGroup(uint16_t group) {
+    JoinStep();
+    userData_.group = group;
+    if (btBroadphaseProxy *proxy = getBroadphaseHandle()) proxy->m_collisionFilterGroup = group;
+}
+
+void ColObject::SetMass(float mass) {
+    if (!IsSound(mass) || mass < 0) return;
+    JoinStep();
+    mass = LimitMass(mass);
+    btVector3 inertia(0, 0, 0); // a mesh never turns
+    if (convexShape_) convexShape_->calculateLocalInertia(mass, inertia);
+    setMassProps(mass, inertia);
+    updateInertiaTensor();
+}
+
+void ColObject::SetFlags(int flags) {
+    JoinStep();
+    setCollisionFlags(flags);
+}
+
+} // namespace kivo::collision

@@ -1,0 +1,82 @@
+#pragma once
+
+#include "engine/collision/IColObject.h"
+#include "engine/collision/PhysicsSpace.h"
+#include "engine/collision/objects/ColUserData.h"
+#include "engine/script/ScriptLink.h"
+
+#include <BulletDynamics/Dynamics/btRigidBody.h>
+
+#include <atomic>
+#include <memory>
+
+class btConvexShape;
+
+namespace kivo::collision {
+
+class SceneCol;
+
+// So that its reciprocal stays a sound number. 0 stays 0.
+inline float LimitMass(float mass) { return mass > 0 ? std::max(mass, 1e-6f) : 0; }
+
+class ColObject : public IColObject, public btRigidBody {
+public:
+    // Null for the bodies of ragdolls and vehicles.
+    static ColObject *Of(const btCollisionObject &body) {
+        const ColUserData *data = ColUserData::Of(body);
+        if (!data || data->kind == ColKind::RagdollPart) return nullptr;
+        return static_cast<ColObject *>(const_cast<btCollisionObject *>(&body));
+    }
+    static int GetLiveCount();
+
+    explicit ColObject(std::unique_ptr<btConvexShape> shape);
+
+    const ColUserData &GetUserData() const { return userData_; }
+    // Null for a mesh.
+    const btConvexShape *GetConvexShape() const { return convexShape_.get(); }
+
+    void OnAddToScene(SceneCol &scene);
+    // The scene's reference on the wrapper, for it to drop when it is in order again.
+    [[nodiscard]] _object *OnRemoveFromScene();
+
+    // --- IColObject
+
+    int AddRef() final { return ++references_; }
+    void Release() override;
+    void SetPosition(const Vector3 &position) final;
+    Vector3 GetPosition() const final;
+    void SetRotation(const Matrix3 &rotation) final;
+    Matrix3 GetRotation() const final;
+    void ForceUpdate() final;
+    void SetMask(uint16_t mask) final;
+    uint16_t GetMask() const final { return userData_.mask; }
+    void SetGroup(uint16_t group) final;
+    uint16_t GetGroup() const final { return userData_.group; }
+    void SetMass(float mass) final;
+    float GetMass() const final { return getInvMass() > 0 ? 1 / getInvMass() : 0; }
+    void SetFlags(int flags) final;
+    int GetFlags() const final { return getCollisionFlags(); }
+    void SetBoneMatrix(const Matrix &matrix) final;
+    const Matrix &GetBoneMatrix() const final { return boneMatrix_; }
+    ISceneCol *GetSceneCol() const final;
+    python::ScriptLink &GetScriptLink() final { return link_; }
+
+protected:
+    ColObject(ColKind kind, float friction);
+    ~ColObject() override;
+
+    // Outside a scene it is nobody's but its caller's, who may be the loader thread.
+    void JoinStep() const;
+
+private:
+    void OnPlaced();
+
+    ColUserData userData_;
+    std::unique_ptr<btConvexShape> convexShape_;
+    SceneCol *scene_ = nullptr;
+    python::ScriptLink link_;
+    std::atomic<int> references_ = 1;
+    Matrix boneMatrix_;
+};
+
+} // namespace kivo::collision

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "engine/math3d/Vector.h"
+
+#include <memory>
+#include <string>
+
+class btConvexShape;
+
+namespace kivo::collision {
+
+// The shape that a description names by "RBType" and "Size": "Sphere" of radius x, "Box" of these half extents, or
+// "Capsule" of radius x and height y. Null, with an error line, for any other type and for a negative size.
+std::unique_ptr<btConvexShape> MakeBodyShape(const std::string &type, const math3d::Vector3 &size);
+
+} // namespace kivo::collision

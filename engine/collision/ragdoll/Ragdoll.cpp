@@ -1,0 +1,226 @@
+#include "engine/collision/ragdoll/Ragdoll.h"
+
+#include "engine/collision/ragdoll/Joints.h"
+#include "engine/common/memory/Held.h"
+#include "engine/world/space/Transform.h"
+
+#include <BulletDynamics/ConstraintSolver/btGeneric6DofConstraint.h>
+
+#include <cfloat>
+
+namespace kivo::collision {
+
+using world::BoundsSpace;
+using world::kNoBone;
+
+namespace {
+
+constexpr float kLeastScale = 1e-4f;
+
+float Smallest(const Vector3 &v) { return std::min({v.x, v.y, v.z}); }
+Vector3 Abs(const Vector3 &v) { return {std::abs(v.x), std::abs(v.y), std::abs(v.z)}; }
+
+// With all that is joined to it and awake.
+void PutToRest(btRigidBody &first) {
+    first.forceActivationState(DISABLE_SIMULATION);
+    for (int i = 0; i < first.getNumConstraintRefs(); ++i) {
+        btTypedConstraint &joint = *first.getConstraintRef(i);
+        for (btRigidBody *body : {&joint.getRigidBodyA(), &joint.getRigidBodyB()})
+            if (body->getActivationState() == ACTIVE_TAG) PutToRest(*body);
+    }
+}
+
+} // namespace
+
+// --- Building
+
+Ragdoll::Ragdoll(world::IModel &model) : ModelGuest(model) {}
+Ragdoll::~Ragdoll() = default;
+
+Ragdoll *Ragdoll::Create(world::IModel &model, const RagdollConstructInfo &info) {
+    common::Held<Ragdoll> ragdoll(new Ragdoll(model));
+    for (const BodyRecord &body : info.bodies)
+        if (!ragdoll->AddPart(body)) return nullptr;
+    for (const ConstraintRecord &joint : info.constraints)
+        if (ragdoll->AddJoint(joint)) ragdoll->jointRecords_.push_back(joint);
+    ragdoll->activeSound_ = info.activeSound;
+    ragdoll->bonePoses_.reserve(ragdoll->parts_.size());
+    ragdoll->PlaceOnBones();
+    return ragdoll.release();
+}
+
+// A body whose bone the model lacks is left out, and later ones move up.
+bool Ragdoll::AddPart(BodyRecord record) {
+    int bone = kNoBone;
+    Vector3 scale = {1, 1, 1};
+    if (!record.boneName.empty()) {
+        const world::IPhysicsBones *bones = model_.GetPhysicsBones();
+        bone = bones ? bones->GetBoneIndex(record.boneName.c_str()) : -1;
+        if (bone < 0) return true;
+        bones->GetBoneMatrix(uint8_t(bone), BoundsSpace::Local).GetScale(scale);
+        scale = world::Scaled(Abs(scale), record.scale);
+    } else if (const world::ISpaceNode *node = model_.GetSpaceNode();
+               node && Smallest(node->GetWorldScale()) >= kLeastScale) {
+        // Only its proportions: the rest comes with every activation.
+        scale = node->GetWorldScale() / Smallest(node->GetWorldScale());
+    }
+    if (Smallest(record.size) >= 0) record.size = world::Scaled(record.size, Abs(scale));
+    record.position = world::Scaled(record.position, scale);
+    return parts_.emplace_back(std::make_unique<RagdollPart>(*this, std::move(record), uint8_t(bone)))->Resize(1);
+}
+
+bool Ragdoll::AddJoint(const ConstraintRecord &record) {
+    const auto a = size_t(record.a.body), b = size_t(record.b.body);
+    if (a >= parts_.size() || b >= parts_.size() || a == b) {
+        common::LogError("%s create ragdoll failed! invalid constraint!", model_.GetResName().c_str());
+        return false;
+    }
+    std::unique_ptr<btTypedConstraint> joint = MakeJoint(record, *parts_[a], *parts_[b], builtScale_);
+    return joint && joints_.emplace_back(std::move(joint));
+}
+
+void Ragdoll::Rescale() {
+    const float scale = Smallest(model_.GetSpaceNode()->GetWorldScale());
+    if (!IsSound(scale) || scale < kLeastScale || std::abs(scale - builtScale_) < kLeastScale) return;
+    builtScale_ = scale;
+    for (const auto &part : parts_) part->Resize(scale);
+    joints_.clear();
+    for (const ConstraintRecord &record : jointRecords_) AddJoint(record);
+}
+
+// --- On and off
+
+Matrix Ragdoll::GetModelFrame(const RagdollPart &part) const {
+    if (part.GetBone() != kNoBone) return model_.GetPhysicsBones()->GetBoneMatrix(part.GetBone(), BoundsSpace::World);
+    if (const world::ISpaceNode *node = model_.GetSpaceNode()) return node->GetWorldMatrix();
+    return ToWorld(btTransform::getIdentity(), {1, 1, 1});
+}
+
+bool Ragdoll::PlaceOnBones() {
+    bool areAllPlaced = true;
+    for (const auto &part : parts_) areAllPlaced &= part->PlaceOn(GetModelFrame(*part));
+    return areAllPlaced;
+}
+
+void Ragdoll::Activate() {
+    Rescale();
+    if (world::IPhysicsBones *bones = model_.GetPhysicsBones()) {
+        // They may have been cleared.
+        if (!PlaceOnBones()) bones->ResetBones();
+        std::vector<uint8_t> driven;
+        for (const auto &part : parts_)
+            if (part->GetBone() != kNoBone && !part->isStaticObject()) driven.push_back(part->GetBone());
+        bones->TakeOver(driven);
+    }
+    PlaceOnBones();
+    for (const auto &part : parts_) {
+        GetWorld().addRigidBody(part.get());
+        part->Wake();
+    }
+    for (const auto &joint : joints_) GetWorld().addConstraint(joint.get(), true);
+    scene_->AddRagdoll(*this);
+    isStuckCheckPending_ = true;
+    UpdateBounds();
+}
+
+void Ragdoll::Deactivate() {
+    scene_->RemoveRagdoll(*this);
+    if (world::IPhysicsBones *bones = model_.GetPhysicsBones()) bones->GiveBack();
+    for (const auto &joint : joints_) GetWorld().removeConstraint(joint.get());
+    for (const auto &pin : std::exchange(pins_, {})) GetWorld().removeConstraint(pin.get());
+    for (const auto &part : parts_) {
+        GetWorld().removeRigidBody(part.get());
+        // Or its next fall would begin as this one has ended.
+        part->setLinearVelocity({0, 0, 0});
+        part->setAngularVelocity({0, 0, 0});
+    }
+}
+
+void Ragdoll::OnUnbind() {
+    scene_->RemoveCommands(*this);
+    recorder_.Stop();
+    isRecorderQueued_ = false;
+}
+
+const Ragdoll::Parts &Ragdoll::JoinParts() const {
+    GetColSystem().JoinStep();
+    return parts_;
+}
+
+void Ragdoll::ResetToBones() {
+    for (const auto &part : JoinParts())
+        if (part->PlaceOn(GetModelFrame(*part))) part->Wake();
+}
+
+void Ragdoll::ClearBoneMatrices() {
+    bonePoses_.clear();
+    for (const auto &part : JoinParts()) {
+        if (part->isStaticObject() || part->GetBone() == kNoBone) continue;
+        bonePoses_.push_back({part->GetBone(), part->GetFrame()});
+        bonePoses_.back().world.SetRow(3, {FLT_MAX, FLT_MAX, FLT_MAX});
+    }
+    if (!bonePoses_.empty()) model_.GetPhysicsBones()->SetBones(bonePoses_);
+}
+
+// --- A step. Hot
+
+void Ragdoll::BeforeCommands() {
+    hasJustExploded_ = false;
+    if (std::exchange(isStuckCheckPending_, false)) CheckStucking();
+}
+
+void Ragdoll::CheckRest(double now, float distance) {
+    for (const auto &part : parts_)
+        if (part->IsDueToRest(now, distance)) PutToRest(*part);
+}
+
+// The first body does not count.
+void Ragdoll::UpdateBounds() {
+    if (parts_.empty()) return bounds_.SetMinMax({-1, -1, -1}, {1, 1, 1});
+    btVector3 low(FLT_MAX, FLT_MAX, FLT_MAX), high = -low, min, max;
+    for (const auto &part : std::span(parts_).subspan(1)) {
+        if (!IsSound(part->getWorldTransform().getOrigin())) {
+            part->setActivationState(DISABLE_DEACTIVATION);
+            continue;
+        }
+        part->getAabb(min, max);
+        low.setMin(min);
+        high.setMax(max);
+    }
+    bounds_ = low.x() <= high.x() ? ToWorldBox(low, high) : AABB{};
+}
+
+void Ragdoll::SyncToModel() {
+    bonePoses_.clear();
+    for (const auto &part : JoinParts()) {
+        if (!IsSound(part->GetShownPose())) continue;
+        if (part->GetBone() != kNoBone) {
+            bonePoses_.push_back({part->GetBone(), part->GetFrame()});
+            continue;
+        }
+        // It carries the whole model, with the bones of the bodies that come after it.
+        if (world::ISpaceNode *node = model_.GetSpaceNode()) node->SetWorldMatrix(part->GetFrame());
+        break;
+    }
+    if (!bonePoses_.empty()) model_.GetPhysicsBones()->SetBones(bonePoses_);
+}
+
+void Ragdoll::PostStepUpdate() {
+    SyncToModel();
+    // One body has no bounds, and the node keeps those of the pose.
+    if (parts_.size() > 1 && !bounds_.half.IsZero()) model_.GetSpaceNode()->SetBounding(bounds_, BoundsSpace::World);
+}
+
+// --- Sounds
+
+void Ragdoll::PlayActiveSound() {
+    if (const world::ISpaceNode *node = model_.GetSpaceNode()) PlaySoundAt(activeSound_, node->GetWorldPosition());
+}
+
+void Ragdoll::ReloadSounds(const utils::XmlDoc &element) {
+    const SoundNames names = SoundNames::Read(element);
+    activeSound_ = names.active;
+    for (size_t i = 0; i < std::min(JoinParts().size(), names.bodies.size()); ++i) parts_[i]->SetSound(names.bodies[i]);
+}
+
+} // namespace kivo::collision

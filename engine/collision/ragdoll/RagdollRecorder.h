@@ -1,0 +1,30 @@
+#pragma once
+
+#include <LinearMath/btTransform.h>
+
+#include <memory>
+#include <span>
+#include <vector>
+
+namespace kivo::collision {
+
+class RagdollPart;
+
+// Keeps a ragdoll's poses, one for each update, and shows them again in reverse.
+class RagdollRecorder {
+public:
+    void StartRecord(float seconds);
+    void Rewind() { mode_ = Mode::Replaying; }
+    void Stop() { mode_ = Mode::Idle; }
+    // True when it has nothing more to do.
+    bool Run(std::span<const std::unique_ptr<RagdollPart>> parts, float seconds);
+
+private:
+    enum class Mode { Idle, Recording, Replaying };
+
+    Mode mode_ = Mode::Idle;
+    float timeLeft_ = 0;
+    std::vector<btTransform> poses_; // snapshot after snapshot
+};
+
+} // namespace kivo::collision

@@ -1,0 +1,81 @@
+#pragma once
+
+#include "engine/collision/ColSystem.h"
+#include "engine/collision/scene/SceneCol.h"
+#include "engine/common/log/LogPrint.h"
+#include "engine/world/model/IModel.h"
+#include "engine/world/scene/IScene.h"
+#include "engine/world/space/ISpaceNode.h"
+
+namespace kivo::collision {
+
+// What ragdolls and vehicles share; I is the interface. It is bound to the collision scene of its model's scene, and is
+// simulated there while it is active. The model, the scene and it may end in any order.
+template <class I>
+class ModelGuest : public I, private SceneCol::IGuest {
+public:
+    void Release() final {
+        Bind(nullptr);
+        delete this;
+    }
+    void OnEnterScene(world::IScene &scene) final { Bind(static_cast<SceneCol *>(scene.GetColScene(false))); }
+    void OnLeaveScene(world::IScene &) final { Simulate(false); }
+    void SetPhysicsActive(bool active) final {
+        isActive_ = active;
+        const world::ISpaceNode *node = model_.GetSpaceNode();
+        world::IScene *scene = node ? node->GetScene() : nullptr;
+        if (scene)
+            OnEnterScene(*scene);
+        else
+            Simulate(false);
+    }
+    bool IsPhysicsActive() const final { return isActive_; }
+    const AABB &GetBounds() const final {
+        GetColSystem().JoinStep();
+        return bounds_;
+    }
+
+protected:
+    explicit ModelGuest(world::IModel &model) : model_(model) { bounds_.SetEmpty(); }
+    virtual ~ModelGuest() = default;
+
+    // These four come with the step joined.
+    virtual void OnBind() {}
+    virtual void OnUnbind() {}
+    virtual void Activate() = 0;
+    virtual void Deactivate() = 0;
+
+    bool IsSimulated() const { return isSimulated_; }
+    btDiscreteDynamicsWorld &GetWorld() const { return scene_->GetDynamicsWorld(); }
+
+    world::IModel &model_;
+    SceneCol *scene_ = nullptr;
+    AABB bounds_;
+
+private:
+    void LeaveSceneCol() final { Bind(nullptr); }
+
+    void Bind(SceneCol *scene) {
+        GetColSystem().JoinStep();
+        if (scene_ && scene != scene_) {
+            Simulate(false);
+            OnUnbind();
+            std::exchange(scene_, nullptr)->RemoveGuest(*this);
+        }
+        if (scene && !scene_) {
+            (scene_ = scene)->AddGuest(*this);
+            OnBind();
+        }
+        Simulate(scene_ && isActive_);
+    }
+
+    void Simulate(bool isWanted) {
+        GetColSystem().JoinStep();
+        if (std::exchange(isSimulated_, isWanted) != isWanted) isWanted ? Activate() : Deactivate();
+    }
+
+    bool isActive_ = false;
+    bool isSimulated_ = false;
+};
+
+} // namespace kivo::collision

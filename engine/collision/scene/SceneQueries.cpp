@@ -1,0 +1,199 @@
+// Rays, sweeps and overlaps. The filter lives in each query's callback, so wheels and contacts never meet it.
+
+#include "engine/collision/objects/ColMesh.h"
+#include "engine/collision/scene/BroadphaseBox.h"
+#include "engine/collision/scene/SceneCol.h"
+#include "engine/common/log/LogPrint.h"
+
+#include <BulletCollision/BroadphaseCollision/btCollisionAlgorithm.h>
+#include <BulletCollision/CollisionDispatch/btCollisionObjectWrapper.h>
+#include <BulletCollision/CollisionDispatch/btManifoldResult.h>
+
+#include <optional>
+
+namespace kivo::collision {
+
+using Filter = ISceneCol::Filter;
+using FilterType = ISceneCol::FilterType;
+
+namespace {
+
+struct ColorFilter {
+    uint32_t color = 0;
+    FilterType type = FilterType::Exclude;
+};
+// Of the last ray or sweep test, in whichever scene.
+ColorFilter g_lastColorFilter;
+
+bool Passes(uint32_t value, uint32_t flag, FilterType type) {
+    switch (type) {
+    case FilterType::Include:
+        return value & flag;
+    case FilterType::Exclude:
+        return !(value & flag);
+    case FilterType::Inequal:
+        return value != flag;
+    case FilterType::Equal:
+        return value == flag;
+    }
+    return false;
+}
+
+bool TakesPart(const btCollisionObject &body, const Filter &filter, const btCollisionObject *own) {
+    const ColUserData *data = ColUserData::Of(body);
+    return data && data->kind != ColKind::RagdollPart && &body != own && Passes(data->mask, filter.mask, filter.type) &&
+           Passes(data->group, filter.group, filter.type);
+}
+
+// One of Bullet's callbacks, with the filters for objects and triangles.
+template <class Base>
+struct Filtered : Base {
+    using Base::Base;
+
+    bool needsCollision(btBroadphaseProxy *proxy) const final {
+        return TakesPart(*static_cast<const btCollisionObject *>(proxy->m_clientObject), filter, own);
+    }
+    // The colour of what has been hit; nothing for an unwanted triangle.
+    std::optional<uint32_t> Judge(const btCollisionObject &body, const btCollisionWorld::LocalShapeInfo *where) const {
+        const ColMesh *mesh = where ? ColMesh::Of(body) : nullptr;
+        if (!mesh) return 0;
+        const uint32_t found =
+            mesh->GetTriangleColor(where->m_shapePart * MeshHierarchy::kTrianglesInPart + where->m_triangleIndex);
+        return Passes(found, colors.color, colors.type) ? std::optional(found) : std::nullopt;
+    }
+
+    Filter filter;
+    ColorFilter colors = g_lastColorFilter;
+    const btCollisionObject *own = nullptr;
+    uint32_t color = 0;
+};
+
+struct RayColorCallback final : Filtered<btCollisionWorld::ClosestRayResultCallback> {
+    using Filtered::Filtered;
+
+    btScalar addSingleResult(btCollisionWorld::LocalRayResult &hit, bool isNormalInWorld) override {
+        const std::optional<uint32_t> found = Judge(*hit.m_collisionObject, hit.m_localShapeInfo);
+        if (!found) return m_closestHitFraction;
+        color = *found;
+        return ClosestRayResultCallback::addSingleResult(hit, isNormalInWorld);
+    }
+};
+
+struct ConvexColorCallback final : Filtered<btCollisionWorld::ClosestConvexResultCallback> {
+    using Filtered::Filtered;
+
+    btScalar addSingleResult(btCollisionWorld::LocalConvexResult &hit, bool isNormalInWorld) override {
+        const std::optional<uint32_t> found = Judge(*hit.m_hitCollisionObject, hit.m_localShapeInfo);
+        if (!found) return m_closestHitFraction;
+        color = *found;
+        return ClosestConvexResultCallback::addSingleResult(hit, isNormalInWorld);
+    }
+};
+
+// The sweep never gets shorter.
+struct LocalIntersectCallback final : Filtered<btCollisionWorld::ConvexResultCallback> {
+    btScalar addSingleResult(btCollisionWorld::LocalConvexResult &hit, bool) override {
+        if (Judge(*hit.m_hitCollisionObject, hit.m_localShapeInfo))
+            hits.emplace_back(hit.m_hitFraction, ColObject::Of(*hit.m_hitCollisionObject));
+        return 1;
+    }
+
+    using Hit = std::pair<float, IColObject *>;
+    std::vector<Hit> hits;
+};
+
+void KeepHit(ColResult &result, const btCollisionObject &body, const auto &callback) {
+    result.point = ToWorld(callback.m_hitPointWorld);
+    result.normal = ToWorld(callback.m_hitNormalWorld);
+    result.fraction = callback.m_closestHitFraction;
+    result.color = callback.color;
+    result.hitObjects.push_back(ColObject::Of(body));
+}
+
+// False for a mesh.
+bool Sweep(const btCollisionWorld &world, const IColObject &swept, const Vector3 &start, const Vector3 &end,
+           const Filter &filter, auto &callback) {
+    const auto &object = static_cast<const ColObject &>(swept);
+    if (!object.GetConvexShape()) {
+        common::LogError("sweep test only support convex shape");
+        return false;
+    }
+    callback.filter = filter;
+    callback.own = &object;
+    const auto at = [](const Vector3 &place) { return btTransform(btMatrix3x3::getIdentity(), ToPhysics(place)); };
+    if (AreSound(start, end)) world.convexSweepTest(object.GetConvexShape(), at(start), at(end), callback, 0);
+    return true;
+}
+
+// Whether the narrow phase has any point for the pair, however far apart.
+bool Touch(btCollisionWorld &world, const btCollisionObject &a, const btCollisionObject &b) {
+    struct AnyContact final : btManifoldResult {
+        using btManifoldResult::btManifoldResult;
+        void addContactPoint(const btVector3 &, const btVector3 &, btScalar) override { isFound = true; }
+        bool isFound = false;
+    };
+    const btCollisionObjectWrapper one(nullptr, a.getCollisionShape(), &a, a.getWorldTransform(), -1, -1);
+    const btCollisionObjectWrapper other(nullptr, b.getCollisionShape(), &b, b.getWorldTransform(), -1, -1);
+    btDispatcher &dispatcher = *world.getDispatcher();
+    btCollisionAlgorithm *algorithm = dispatcher.findAlgorithm(&one, &other, nullptr, BT_CONTACT_POINT_ALGORITHMS);
+    if (!algorithm) return false;
+    AnyContact contact(&one, &other);
+    algorithm->processCollision(&one, &other, world.getDispatchInfo(), &contact);
+    algorithm->~btCollisionAlgorithm();
+    dispatcher.freeCollisionAlgorithm(algorithm);
+    return contact.isFound;
+}
+
+} // namespace
+
+bool SceneCol::BeginQuery() {
+    result_.Reset();
+    return Claim("Physics is updating! can not do any query!");
+}
+
+// Hot.
+IColResult *SceneCol::HitByRay(const Vector3 &start, const Vector3 &end, const Filter &filter) {
+    if (!BeginQuery()) return &result_;
+    g_lastColorFilter = {filter.color, filter.type};
+    RayColorCallback callback(ToPhysics(start), ToPhysics(end));
+    callback.filter = filter;
+    if (AreSound(start, end) && !(callback.m_rayToWorld - callback.m_rayFromWorld).fuzzyZero())
+        world_->rayTest(callback.m_rayFromWorld, callback.m_rayToWorld, callback);
+    if (callback.hasHit()) KeepHit(result_, *callback.m_collisionObject, callback);
+    return &result_;
+}
+
+IColResult *SceneCol::SweepTest(const IColObject &object, const Vector3 &start, const Vector3 &end,
+                                const Filter &filter) {
+    if (!BeginQuery()) return &result_;
+    ConvexColorCallback callback(ToPhysics(start), ToPhysics(end));
+    callback.colors = {filter.color, filter.type};
+    if (!Sweep(*world_, object, start, end, filter, callback)) return nullptr;
+    g_lastColorFilter = callback.colors;
+    if (callback.hasHit()) KeepHit(result_, *callback.m_hitCollisionObject, callback);
+    return &result_;
+}
+
+IColResult *SceneCol::SweepIntersect(const IColObject &object, const Vector3 &start, const Vector3 &end,
+                                     const Filter &filter) {
+    if (!BeginQuery()) return &result_;
+    LocalIntersectCallback callback;
+    if (!Sweep(*world_, object, start, end, filter, callback)) return nullptr;
+    std::ranges::stable_sort(callback.hits, {}, &LocalIntersectCallback::Hit::first);
+    for (const auto &[fraction, hit] : callback.hits) result_.hitObjects.push_back(hit);
+    return &result_;
+}
+
+IColResult *SceneCol::StaticTest(const IColObject &tested, const Filter &filter) {
+    const auto &object = static_cast<const ColObject &>(tested);
+    if (!BeginQuery() || !object.getCollisionShape()) return &result_;
+    btVector3 min, max;
+    object.getAabb(min, max);
+    ForEachInBox(*world_, min, max, [&](const btCollisionObject &body) {
+        if (TakesPart(body, filter, &object) && Touch(*world_, object, body))
+            result_.hitObjects.push_back(ColObject::Of(body));
+    });
+    return &result_;
+}
+
+} // namespace kivo::collision

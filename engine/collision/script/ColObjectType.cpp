@@ -1,0 +1,158 @@
+// collision.col_object
+
+#include "engine/collision/ColSystem.h"
+#include "engine/collision/IColMesh.h"
+#include "engine/collision/script/ScriptTypes.h"
+#include "engine/common/log/LogPrint.h"
+#include "engine/common/memory/Held.h"
+#include "engine/world/mesh/MeshArrays.h"
+#include "engine/world/script/PyModel.h"
+
+namespace kivo::collision {
+
+using namespace python;
+using math3d::Matrix;
+using math3d::Vector3;
+
+namespace {
+
+enum class ShapeKind : int { Sphere, Box, Capsule, Cylinder, Mesh };
+
+constexpr Constant kShapeKinds[] = {{"SPHERE", ShapeKind::Sphere},
+                                    {"BOX", ShapeKind::Box},
+                                    {"CAPSULE", ShapeKind::Capsule},
+                                    {"CYLINDER", ShapeKind::Cylinder},
+                                    {"MESH", ShapeKind::Mesh}};
+
+// --- Making one
+
+IColObject *CreateShape(ShapeKind kind, const Vector3 &size) {
+    RequireSound(size);
+    IColSystem &system = GetColSystem();
+    switch (kind) {
+    case ShapeKind::Sphere:
+        return system.CreateSphere(size.x);
+    case ShapeKind::Box:
+        return system.CreateBox(size);
+    case ShapeKind::Capsule:
+        return system.CreateCapsule(size.x, size.y);
+    case ShapeKind::Cylinder:
+        return system.CreateCylinder(size.y, size.x);
+    case ShapeKind::Mesh:
+        Raise(PyExc_TypeError, "If you want to create collision mesh, use world.model for second parameter!");
+    }
+    Raise(PyExc_TypeError, "Invalid object type is used!");
+}
+
+// At the scale of the model's node, but not in its place.
+IColObject *CreateMesh(const world::IModel &model) {
+    const world::MeshGeometryPart *part = model.GetCollisionMesh();
+    if (!part) {
+        common::LogError("model doesn't has collider buffer %s", model.GetResName().c_str());
+        return nullptr;
+    }
+    const Vector3 scale = model.GetSpaceNode() ? model.GetSpaceNode()->GetScale() : Vector3{1, 1, 1};
+    const Matrix scaling = {{{scale.x, 0, 0, 0}, {0, scale.y, 0, 0}, {0, 0, scale.z, 0}, {0, 0, 0, 1}}};
+    common::Held<IColMesh> mesh(GetColSystem().CreateColMesh());
+    mesh->Reserve(part->positions.size(), part->indices.size() / 3);
+    if (!mesh->AddTriangles({part->positions, part->indices, part->colors, &scaling})) {
+        common::LogError("invalid collider buffer %s", model.GetResName().c_str());
+        return nullptr;
+    }
+    mesh->Finalize();
+    return mesh.release()->GetColObject();
+}
+
+IColObject *Create(ShapeKind kind, PyObject *source) {
+    if (const Vector3 *size = As<Vector3>(source)) return CreateShape(kind, *size);
+    const world::PyModel *model = kind == ShapeKind::Mesh ? As<world::PyModel>(source) : nullptr;
+    if (!model) Raise(PyExc_TypeError, "math3d.vector or render.model is needed for second parameter!");
+    if (!model->Get()) Raise(PyExc_TypeError, "Invalid model is used!");
+    return CreateMesh(*model->Get());
+}
+
+void Construct(PyColObject &self, ShapeKind kind, PyObject *source, Opt<uint16_t> mask, Opt<uint16_t> group) {
+    self.RequireFresh();
+    IColObject *object = Create(kind, source);
+    if (!object)
+        Raise(PyExc_RuntimeError,
+              "Unable to create collision object from render.model, please check model collision data!");
+    object->SetMask(mask);
+    object->SetGroup(group);
+    self.Own(*object);
+}
+
+// --- Attributes
+
+void SetPosition(IColObject &self, const Vector3 &position) {
+    RequireSound(position);
+    self.SetPosition(position);
+}
+
+Matrix GetRotation(const IColObject &self) {
+    Matrix matrix;
+    matrix.SetAxes(self.GetRotation());
+    return matrix;
+}
+
+void SetRotation(IColObject &self, const Matrix &matrix) {
+    RequireSound(matrix.GetAxes());
+    self.SetRotation(matrix.GetAxes());
+}
+
+void SetBoneMatrix(IColObject &self, const Matrix &matrix) {
+    RequireSound(matrix);
+    self.SetBoneMatrix(matrix);
+}
+
+template <auto set>
+void SetBits(Self<PyColObject> self, PyObject *value) {
+    if (!PyInt_Check(value)) Raise(PyExc_TypeError, "an int is required!");
+    ((*self).*set)(uint16_t(PyInt_AS_LONG(value)));
+}
+
+void SetMass(IColObject &self, Loose<float> mass) {
+    RequireSound(mass.value);
+    if (mass.value < 0) Raise(PyExc_TypeError, "invalid mass value!");
+    self.SetMass(mass.value);
+}
+
+constexpr Methods<PyColObject> kMethods = {
+    Method<&IColObject::ForceUpdate>("force_update", "force_update(); so that hit_by_ray, sweep_test and the like find "
+                                                     "it where it has just been put, before the physics' next update"),
+};
+
+constexpr char kNoMatrix[] = "math3d.matrix required!";
+
+constexpr Attributes<PyColObject> kAttributes = {
+    Property<&IColObject::GetPosition, SetPosition>("position", "math3d.vector required!", "math3d.vector"),
+    Property<GetRotation, SetRotation>("rotation_matrix", kNoMatrix, "math3d.matrix; only its 3 x 3 count"),
+    Property<&IColObject::GetBoneMatrix, SetBoneMatrix>("bone_matrix", kNoMatrix,
+                                                        "math3d.matrix: its place on the bone that it is bound to"),
+    Property<&IColObject::GetMask, SetBits<&IColObject::SetMask>>("mask", nullptr, "16 bits: its kind"),
+    Property<&IColObject::GetGroup, SetBits<&IColObject::SetGroup>>("group", nullptr, "16 bits: its group"),
+    Property<&IColObject::GetMass, SetMass>("mass", nullptr, "float; 0 is static. To be set before it is added"),
+    Property<&IColObject::GetFlags, &IColObject::SetFlags, Loose<int>>(
+        "flag", nullptr, "collision.STATIC_OBJECT, collision.KINEMATIC_OBJECT"),
+};
+
+} // namespace
+
+bool AddColObjectType(PyObject *module) {
+    return AddConstants(module, kShapeKinds) &&
+           AddType<PyColObject>(
+               module, {.name = "collision.col_object",
+                        .doc = "collision.col_object: a collidable object\n"
+                               "__init__(obj_type, size/world.model, mask = 0, group = 0)\n"
+                               "SPHERE: size.x is its radius. BOX: size is half its extent. CAPSULE: size.x is its "
+                               "radius, size.y the height between the centres of its ends. CYLINDER: size.x is its "
+                               "radius, size.y half its height. MESH: the collider of a model, wherever that stands. "
+                               "mask is its kind and group its group: there are 16 groups of 16 kinds.",
+                        .methods = kMethods,
+                        .attributes = kAttributes,
+                        .init = Init<Construct>,
+                        .text = "col_object",
+                        .hasWeakReferences = true});
+}
+
+} // namespace kivo::collision

@@ -1,0 +1,185 @@
+// collision.scene_col
+
+#include "engine/collision/ColSystem.h"
+#include "engine/collision/script/ScriptTypes.h"
+#include "engine/common/log/LogPrint.h"
+#include "engine/common/memory/Held.h"
+
+namespace kivo::collision {
+
+using namespace python;
+using math3d::Vector3;
+using FilterType = ISceneCol::FilterType;
+
+namespace {
+
+void Construct(PySceneCol &self, Arguments) {
+    self.RequireFresh();
+    self.Own(*GetColSystem().CreateSceneCol());
+}
+
+// --- Arguments and results
+
+template <Literal error>
+using ObjectArg = Arg<PyColObject, error>;
+template <Literal error>
+using VectorArg = Arg<Vector3, error>;
+using Bits = Opt<uint16_t>;
+using TypeArg = Opt<int, int(FilterType::Exclude)>;
+
+IColObject &Require(const PyColObject &wrapper) {
+    if (!wrapper.IsAlive()) wrapper.RaiseDead(Use::Method);
+    return *wrapper.Get();
+}
+
+ISceneCol::Filter MakeFilter(uint16_t mask, uint16_t group, uint32_t color, int type) {
+    if (type < int(FilterType::Include) || type > int(FilterType::Equal))
+        Raise(PyExc_ValueError, "unknown filter type %d", type);
+    return {mask, group, color, FilterType(type)};
+}
+
+// Making a script object may run a collection, and that any script code: all is taken out of the result first.
+Ref ListObjects(const IColResult *result) {
+    std::vector<common::Held<IColObject>> found;
+    for (unsigned i = 0; result && i < result->GetObjectCount(); ++i)
+        found.push_back(common::Hold(result->GetObject(i)));
+    std::vector<Ref> wrappers;
+    for (const auto &object : found) wrappers.push_back(PyColObject::Wrap(*object));
+    return ListOf(wrappers);
+}
+
+Ref MakeHit(const IColResult *result) {
+    if (!result) return {};
+    if (!result->IsHit()) return MakeTuple(false, Ref(), Ref(), Ref(), Ref(), Ref());
+    const Vector3 point = result->GetPoint(), normal = result->GetNormal();
+    const float fraction = result->GetFraction();
+    const uint32_t color = result->GetColor();
+    return MakeTuple(true, point, normal, fraction, color, PyColObject::Wrap(*common::Hold(result->GetObject(0))));
+}
+
+// --- Queries
+
+constexpr Literal kBadRay = "Check hit_by_ray input parameters, please!";
+Ref HitByRay(ISceneCol &self, VectorArg<kBadRay> start, VectorArg<kBadRay> end, Opt<uint32_t> color, Bits mask,
+             Bits group, TypeArg type) {
+    RequireSound(start.value, end.value);
+    return MakeHit(self.HitByRay(start, end, MakeFilter(mask, group, color, type)));
+}
+
+constexpr Literal kBadSweep = "Check sweep_test input parameters, please!";
+Ref SweepTest(ISceneCol &self, ObjectArg<kBadSweep> object, VectorArg<kBadSweep> start, VectorArg<kBadSweep> end,
+              Bits mask, Bits group, Opt<uint32_t> color, TypeArg type) {
+    RequireSound(start.value, end.value);
+    return MakeHit(self.SweepTest(Require(object.value), start, end, MakeFilter(mask, group, color, type)));
+}
+
+constexpr Literal kBadIntersect = "Check sweep_intersect input parameters, please!";
+Ref SweepIntersect(ISceneCol &self, ObjectArg<kBadIntersect> object, VectorArg<kBadIntersect> start,
+                   VectorArg<kBadIntersect> end, Bits mask, Bits group, TypeArg type) {
+    RequireSound(start.value, end.value);
+    return ListObjects(self.SweepIntersect(Require(object.value), start, end, MakeFilter(mask, group, 0, type)));
+}
+
+Ref StaticTest(ISceneCol &self, ObjectArg<"Type of first parameter must be collision.col_object"> object, Bits mask,
+               Bits group, TypeArg type) {
+    const IColResult *result = self.StaticTest(Require(object.value), MakeFilter(mask, group, 0, type));
+    return result->IsHit() ? ListObjects(result) : Ref();
+}
+
+// --- Content and pushes
+
+bool AddObject(ISceneCol &self, ObjectArg<"Check add_object input parameters, please!"> object) {
+    return self.AddColObject(object.value.Get());
+}
+
+bool RemoveObject(ISceneCol &self, ObjectArg<"Check remove_object input parameters, please!"> object) {
+    return self.RemoveColObject(object.value.Get());
+}
+
+bool Load(ISceneCol &self, const char *path, Opt<PyObject *> offset) {
+    const Vector3 *given = offset ? As<Vector3>(offset) : nullptr;
+    if (given) RequireSound(*given);
+    return self.Load(path, given ? *given : Vector3{});
+}
+
+using PushArg = VectorArg<"Invalid parameter!">;
+
+void ApplyImpulse(ISceneCol &self, PushArg center, PushArg half, PushArg impulse) {
+    RequireSound(center.value, half.value, impulse.value);
+    self.ApplyImpulse(center, half, impulse);
+}
+
+void Explode(ISceneCol &self, PushArg center, float radius, float impulse) {
+    RequireSound(center.value, radius, impulse);
+    self.Explode(center, radius, impulse);
+}
+
+template <Literal name>
+void Deprecated(Self<PySceneCol>, Arguments) {
+    common::LogDeprecated("scene_col.%s() is deprecated", name.text);
+}
+
+// --- Attributes
+
+std::pair<Vector3, float> GetDrawingRange(const ISceneCol &self) {
+    std::pair<Vector3, float> range;
+    self.GetDrawingRange(range.first, range.second);
+    return range;
+}
+
+void SetGravity(ISceneCol &self, const Vector3 &gravity) {
+    RequireSound(gravity);
+    self.SetGravity(gravity);
+}
+
+constexpr Methods<PySceneCol> kMethods = {
+    Method<HitByRay>("hit_by_ray",
+                     "hit_by_ray(start, end, face_filter = 0, obj_filter = 0, group_filter = 0, filter_type = "
+                     "collision.EXCLUDE_FILTER):\n-> (hit, point, normal, fraction, color, col_object) of the closest"),
+    Method<SweepTest>("sweep_test",
+                      "sweep_test(obj, start, end, filter = 0, group = 0, triangle_filter = 0, filter_type = "
+                      "collision.EXCLUDE_FILTER):\n-> as hit_by_ray, for the object moved unturned; None for a mesh"),
+    Method<SweepIntersect>("sweep_intersect",
+                           "sweep_intersect(obj, start, end, filter = 0, group = 0, filter_type = "
+                           "collision.EXCLUDE_FILTER):\n-> list of the col_object of each hit, the nearest first"),
+    Method<StaticTest>("static_test",
+                       "static_test(obj, filter = 0, group = 0, filter_type = collision.EXCLUDE_FILTER):\n"
+                       "-> list of what it touches where it stands, or None"),
+    Method<AddObject>("add_object", "add_object(obj):\n-> bool; the scene keeps it alive"),
+    Method<RemoveObject>("remove_object", "remove_object(obj):\n-> bool"),
+    Method<[](ISceneCol &) { return true; }>("update", "update():\n-> True; the engine steps the scene by itself"),
+    Method<Load>("load", "load(filename, ofs),\n-> bool; adds the meshes of a collision file, moved by the vector"),
+    Method<ApplyImpulse>("apply_impulse",
+                         "apply_impulse(center, half, impulse)\nto every body in the box, in the next step"),
+    Method<Explode>("explode", "explode(center, radius, impulse)\naway from the centre, in the next step"),
+    Method<Deprecated<"apply_spheric_force">>("apply_spheric_force",
+                                              "apply_spheric_force(center, radius, force, time)\ndeprecated"),
+    Method<Deprecated<"apply_force">>("apply_force", "apply_force(center, half, force, time)\ndeprecated"),
+    Method<&ISceneCol::GetRigidBodyCount>("get_rigid_body_count",
+                                          "get_rigid_body_count()\n-> int, with those of ragdolls and vehicles"),
+};
+
+constexpr Attributes<PySceneCol> kAttributes = {
+    Property<&ISceneCol::IsDrawing, &ISceneCol::SetDrawing>("drawing", "a bool is required!", "outlines the shapes"),
+    Property<[](ISceneCol &self) { return GetDrawingRange(self).first; }, &ISceneCol::SetDrawingCenter>(
+        "drawing_center", "math3d.vector required!", "of what is outlined; only while drawing"),
+    Property<[](ISceneCol &self) { return GetDrawingRange(self).second; }, &ISceneCol::SetDrawingRadius, Loose<float>>(
+        "drawing_radius", nullptr, "200 whenever drawing begins"),
+    Property<&ISceneCol::GetGravity, SetGravity>("gravity", "scene_col.gravity is a math3d.vector!",
+                                                 "(0, -10, 0) at first"),
+};
+
+} // namespace
+
+bool AddSceneColType(PyObject *module) {
+    return AddType<PySceneCol>(module,
+                               {.name = "collision.scene_col",
+                                .doc = "collision.scene_col 单个场景碰撞系统n\n可以通过world.scene.scene_col获取。\n",
+                                .methods = kMethods,
+                                .attributes = kAttributes,
+                                .init = Init<Construct>,
+                                .text = "scene_col",
+                                .hasWeakReferences = true});
+}
+
+} // namespace kivo::collision

@@ -1,0 +1,205 @@
+#include "engine/collision/vehicle/BulletVehicle.h"
+
+#include "engine/collision/objects/ColObject.h"
+#include "engine/collision/ragdoll/BodyShape.h"
+#include "engine/collision/vehicle/RaycastVehicle.h"
+#include "engine/common/memory/Held.h"
+#include "engine/world/mesh/XmlFields.h"
+#include "engine/world/model/IPhysicsBones.h"
+#include "engine/world/space/Transform.h"
+
+#include <BulletCollision/CollisionShapes/btConvexShape.h>
+
+namespace kivo::collision {
+
+namespace xml = world::xml;
+using common::LogError;
+
+namespace {
+
+constexpr float kDefaultMass = 800;
+constexpr float kModelAboveChassis = 1;
+constexpr float kRadiansPerDegree = 0.017453292f;
+
+struct Axes {
+    Vector3 up;
+    int rightIndex, upIndex, forwardIndex;
+};
+constexpr Axes kAxes[] = {{{1, 0, 0}, 1, 0, 2}, {{0, 1, 0}, 0, 1, 2}, {{0, 0, 1}, 0, 2, 1}};
+
+btRaycastVehicle::btVehicleTuning GetWheelTuning() {
+    btRaycastVehicle::btVehicleTuning tuning;
+    tuning.m_maxSuspensionTravelCm = 50;
+    tuning.m_suspensionStiffness = 20;
+    tuning.m_suspensionCompression = 4.4f;
+    tuning.m_suspensionDamping = 2.3f;
+    tuning.m_maxSuspensionForce = 6000;
+    return tuning;
+}
+
+// It keeps its scale.
+void PlaceNode(world::ISpaceNode &node, const btTransform &pose) {
+    if (!IsSound(pose)) return;
+    world::Transform placement;
+    placement.Set(ToWorld(pose.getOrigin()), ToWorld(pose.getBasis()), node.GetWorldScale());
+    node.SetWorldTransform(placement);
+}
+
+} // namespace
+
+BulletVehicle::BulletVehicle(world::IModel &model) : ModelGuest(model) {}
+BulletVehicle::~BulletVehicle() = default;
+
+BulletVehicle *BulletVehicle::Create(world::IModel &model, const utils::XmlDoc &element) {
+    common::Held<BulletVehicle> made(new BulletVehicle(model));
+    const float mass = xml::Float(element.FindChild("ChasisBodys"), "Mass", kDefaultMass);
+    bool areNumbersSound = IsSound(mass) && mass >= 0;
+    xml::ForEachChild(element, "ChasisBodys", [&](const utils::XmlDoc &body) {
+        const Vector3 size = xml::Vector3(body, "Size"), origin = xml::Vector3(body, "Origin");
+        areNumbersSound &= AreSound(size, origin);
+        std::unique_ptr<btConvexShape> shape =
+            areNumbersSound ? MakeBodyShape(xml::String(body, "RBType"), size) : nullptr;
+        if (!shape) return;
+        made->shape_.addChildShape(btTransform(btMatrix3x3::getIdentity(), Unconverted(origin)), shape.get());
+        made->shapes_.push_back(std::move(shape));
+    });
+    if (!areNumbersSound || made->shapes_.empty()) {
+        LogError(areNumbersSound ? "CreateVehicle() failed, no chasis body configuration in config file!"
+                                 : "CreateVehicle() failed, invalid number in config file!");
+        return nullptr;
+    }
+    btVector3 inertia;
+    made->shape_.calculateLocalInertia(LimitMass(mass), inertia);
+    made->chassis_.setMassProps(LimitMass(mass), inertia);
+    made->SetPhysicsActive(false);
+    return made.release();
+}
+
+// --- Its scene
+
+void BulletVehicle::OnBind() { vehicle_ = std::make_unique<RaycastVehicle>(chassis_, GetWorld()); }
+
+void BulletVehicle::OnUnbind() {
+    vehicle_.reset();
+    wheelNodes_.clear();
+}
+
+void BulletVehicle::Activate() {
+    const world::ISpaceNode &node = *model_.GetSpaceNode();
+    if (AreSound(node.GetWorldRotation(), node.GetWorldPosition()))
+        state_.pose = ToPhysics(ToRotation(node.GetWorldRotation()), node.GetWorldPosition());
+    chassis_.setCenterOfMassTransform(state_.pose);
+    GetWorld().addRigidBody(&chassis_);
+    chassis_.forceActivationState(DISABLE_DEACTIVATION);
+    for (int i = 0; i < GetNumWheels(); ++i) vehicle_->updateWheelTransform(i, false);
+    GetWorld().addAction(vehicle_.get());
+    scene_->AddVehicle(*this);
+}
+
+void BulletVehicle::Deactivate() {
+    scene_->RemoveVehicle(*this);
+    GetWorld().removeAction(vehicle_.get());
+    GetWorld().removeRigidBody(&chassis_);
+}
+
+// --- A frame. Hot
+
+void BulletVehicle::PostStepUpdate() {
+    if (!IsSound(chassis_.getWorldTransform())) return;
+    btVector3 min, max;
+    chassis_.getAabb(min, max);
+    bounds_ = ToWorldBox(min, max);
+    SyncToModel();
+}
+
+// The model comes first, for the wheels may hang on its node.
+void BulletVehicle::SyncToModel() {
+    const RaycastVehicle *vehicle = JoinVehicle();
+    if (!vehicle) return;
+    if (world::ISpaceNode *node = model_.GetSpaceNode())
+        PlaceNode(*node,
+                  btTransform(state_.pose.getBasis(), state_.pose.getOrigin() + btVector3(0, kModelAboveChassis, 0)));
+    // The wheels stand as of the last substep, and the chassis is shown a little further on.
+    const btTransform sinceSubstep = state_.pose * chassis_.getWorldTransform().inverse();
+    for (int i = 0; const WheelNode &wheel : wheelNodes_) {
+        if (wheel.Get()) PlaceNode(*wheel.Get(), sinceSubstep * vehicle->m_wheelInfo[i].m_worldTransform);
+        ++i;
+    }
+}
+
+// --- Wheels
+
+RaycastVehicle *BulletVehicle::JoinVehicle() const {
+    GetColSystem().JoinStep();
+    return vehicle_.get();
+}
+
+btWheelInfo *BulletVehicle::JoinWheel(int wheel, const char *operation) const {
+    if (!JoinVehicle()) return nullptr;
+    if (wheel >= 0 && wheel < GetNumWheels()) return &vehicle_->m_wheelInfo[wheel];
+    LogError("%s() error! invalid idx!", operation);
+    return nullptr;
+}
+
+void BulletVehicle::SetCoordinate(const Vector3 &up) {
+    if (!JoinVehicle()) return;
+    const Axes *axes = std::ranges::find(kAxes, up.Normalized(), &Axes::up);
+    if (axes == std::end(kAxes)) return LogError("SetCoordinate() error! invalid up axis vector!");
+    vehicle_->setCoordinateSystem(axes->rightIndex, axes->upIndex, axes->forwardIndex);
+}
+
+bool BulletVehicle::AddWheel(world::ISpaceObject *object, const Vector3 &connectionPoint, const Wheel &wheel) {
+    // The ray is as long as both together, and the wheel turns by its way over its radius.
+    const bool isWheel = wheel.radius > 0 && wheel.restLength >= 0;
+    if (!JoinVehicle() || !isWheel || !AreSound(connectionPoint, wheel.radius, wheel.restLength)) return false;
+    btWheelInfo &added = vehicle_->addWheel(Unconverted(connectionPoint), {0, -1, 0}, {-1, 0, 0}, wheel.restLength,
+                                            wheel.radius, GetWheelTuning(), wheel.isFront);
+    // Bullet leaves these to the first substep, and reads them before it.
+    added.m_clientInfo = added.m_raycastInfo.m_groundObject = nullptr;
+    added.m_raycastInfo.m_suspensionLength = wheel.restLength;
+    added.m_skidInfo = 1;
+    vehicle_->updateWheelTransform(GetNumWheels(), false);
+    wheelNodes_.emplace_back(object ? object->GetSpaceNode() : nullptr);
+    return true;
+}
+
+bool BulletVehicle::AddWheelAtBone(world::ISpaceObject *object, const char *boneName, const Wheel &wheel) {
+    const world::IPhysicsBones *bones = model_.GetPhysicsBones();
+    const int bone = bones && boneName ? bones->GetBoneIndex(boneName) : -1;
+    return bone >= 0 &&
+           AddWheel(object, bones->GetBoneMatrix(uint8_t(bone), world::BoundsSpace::Local).GetRow(3), wheel);
+}
+
+void BulletVehicle::ApplyEngineForce(float force, int wheel) {
+    if (btWheelInfo *info = JoinWheel(wheel, "ApplyEngineForce"); info && IsSound(force)) info->m_engineForce = force;
+}
+
+void BulletVehicle::SetBrake(float brake, int wheel) {
+    if (btWheelInfo *info = JoinWheel(wheel, "SetBrake"); info && IsSound(brake)) info->m_brake = brake;
+}
+
+void BulletVehicle::SetSteeringValue(float degrees, int wheel) {
+    btWheelInfo *info = JoinWheel(wheel, "SetSteeringValue");
+    if (info && IsSound(degrees)) info->m_steering = degrees * kRadiansPerDegree;
+}
+
+float BulletVehicle::GetSteeringValue(int wheel) const {
+    const btWheelInfo *info = JoinWheel(wheel, "GetSteeringValue");
+    return info ? info->m_steering : 0;
+}
+
+void BulletVehicle::SetPitchControl(float pitch) {
+    if (JoinVehicle() && IsSound(pitch)) vehicle_->setPitchControl(pitch);
+}
+
+void BulletVehicle::ResetSuspension() {
+    if (JoinVehicle()) vehicle_->resetSuspension();
+}
+
+float BulletVehicle::GetCurrentSpeedKmHour() const { return JoinVehicle() ? vehicle_->getCurrentSpeedKmHour() : 0; }
+
+Vector3 BulletVehicle::GetForwardVector() const {
+    return JoinVehicle() ? Unconverted(vehicle_->getForwardVector()) : Vector3{};
+}
+
+} // namespace kivo::collision

@@ -1,0 +1,84 @@
+#pragma once
+
+#include "engine/collision/IVehicle.h"
+#include "engine/collision/ragdoll/BoneMotionState.h"
+#include "engine/collision/scene/ModelGuest.h"
+
+#include <BulletCollision/CollisionShapes/btCompoundShape.h>
+#include <BulletDynamics/Dynamics/btRigidBody.h>
+
+#include <deque>
+
+class btConvexShape;
+struct btWheelInfo;
+
+namespace kivo::collision {
+
+class RaycastVehicle;
+
+class BulletVehicle final : public ModelGuest<IVehicle> {
+public:
+    // Null, with an error line, without a shape and for a number that cannot be simulated.
+    static BulletVehicle *Create(world::IModel &model, const utils::XmlDoc &element);
+
+    // For its scene, on the main thread.
+    void PostStepUpdate();
+
+    void SyncToModel() override;
+    void SetCoordinate(const Vector3 &up) override;
+    bool AddWheel(world::ISpaceObject *object, const Vector3 &connectionPoint, const Wheel &wheel) override;
+    bool AddWheelAtBone(world::ISpaceObject *object, const char *boneName, const Wheel &wheel) override;
+    int GetNumWheels() const override { return int(wheelNodes_.size()); }
+    void ApplyEngineForce(float force, int wheel) override;
+    void SetBrake(float brake, int wheel) override;
+    void SetSteeringValue(float degrees, int wheel) override;
+    float GetSteeringValue(int wheel) const override;
+    void SetPitchControl(float pitch) override;
+    void ResetSuspension() override;
+    float GetCurrentSpeedKmHour() const override;
+    Vector3 GetForwardVector() const override;
+    std::weak_ptr<IVehicle> GetWeakLink() override { return link_; }
+
+private:
+    // The node of a wheel's object, for as long as the object is on it.
+    class WheelNode final : private world::ISpaceNode::IListener {
+    public:
+        explicit WheelNode(world::ISpaceNode *node) : node_(node) {
+            if (node_) node_->AddListener(this);
+        }
+        WheelNode(const WheelNode &) = delete;
+        ~WheelNode() { Forget(); }
+        world::ISpaceNode *Get() const { return node_; }
+
+    private:
+        void OnDetachObject(world::ISpaceNode &, world::ISpaceObject &) override { Forget(); }
+        void OnNodeRelease(world::ISpaceNode &) override { Forget(); }
+        void Forget() {
+            if (node_) std::exchange(node_, nullptr)->RemoveListener(this);
+        }
+
+        world::ISpaceNode *node_;
+    };
+
+    explicit BulletVehicle(world::IModel &model);
+    ~BulletVehicle() override;
+
+    void OnBind() override;
+    void OnUnbind() override;
+    void Activate() override;
+    void Deactivate() override;
+
+    // Both wait for a step that runs, and give null without a scene; the second also, logged, for a wrong index.
+    RaycastVehicle *JoinVehicle() const;
+    btWheelInfo *JoinWheel(int wheel, const char *operation) const;
+
+    std::vector<std::unique_ptr<btConvexShape>> shapes_;
+    btCompoundShape shape_;
+    BoneMotionState state_;
+    btRigidBody chassis_{0, &state_, &shape_};
+    std::unique_ptr<RaycastVehicle> vehicle_; // while it has a scene
+    std::deque<WheelNode> wheelNodes_;
+    std::shared_ptr<IVehicle> link_{this, [](IVehicle *) {}};
+};
+
+} // namespace kivo::collision

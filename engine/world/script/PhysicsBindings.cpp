@@ -1,0 +1,155 @@
+// What world.scene and world.model have for collisions and physics.
+
+#include "engine/collision/IPyCollision.h"
+#include "engine/collision/IRagdoll.h"
+#include "engine/collision/ISceneCol.h"
+#include "engine/collision/script/Numbers.h"
+#include "engine/math3d/AABB.h"
+#include "engine/script/Extend.h"
+#include "engine/world/WorldState.h"
+#include "engine/world/script/PyModel.h"
+#include "engine/world/script/PyScene.h"
+#include "engine/world/script/ScriptValues.h"
+#include "engine/world/script/WorldModule.h"
+
+namespace kivo::world {
+
+using namespace python;
+using collision::IRagdoll;
+using collision::ISceneCol;
+using collision::RequireSound;
+using math3d::Vector3;
+
+namespace {
+
+collision::IPyCollision *g_pyCollision = nullptr;
+
+// --- Scenes
+
+Ref GetSceneCol(IScene &self) {
+    ISceneCol *scene = self.GetColScene(true);
+    return scene && g_pyCollision ? Checked(g_pyCollision->CreatePySceneCol(*scene)) : Ref();
+}
+
+using PushArg = VectorArg<"Invalid parameter!">;
+
+// Null without a collision scene. A strong push first sets the models loose that it reaches.
+ISceneCol *BeginPush(Self<PyScene> &self, const Vector3 &center, const Vector3 &half, float strength) {
+    if (self->GetColScene(false) && strength > g_worldSettings.explodeLowerLimit)
+        self->TriggerOpenModels({center + half, center - half, half});
+    return self->GetColScene(false);
+}
+
+void ExplodeInScene(Self<PyScene> self, PushArg center, float radius, float impulse) {
+    RequireSound(center.value, radius, impulse);
+    if (ISceneCol *scene = BeginPush(self, center, {radius, radius, radius}, impulse))
+        scene->Explode(center, radius, impulse);
+}
+
+void ApplyImpulseInScene(Self<PyScene> self, PushArg center, PushArg half, PushArg impulse) {
+    RequireSound(center.value, half.value, impulse.value);
+    if (ISceneCol *scene = BeginPush(self, center, half, impulse.value.Length()))
+        scene->ApplyImpulse(center, half, impulse);
+}
+
+constexpr Methods<PyScene> kSceneMethods = {
+    Method<ExplodeInScene>("explode",
+                           "explode(center, radius, impulse); a strong one also sets models with ENABLE_PHYSICS loose"),
+    Method<ApplyImpulseInScene>("apply_impulse", "apply_impulse(center, half, impulse); as explode, for a box"),
+};
+constexpr Attributes<PyScene> kSceneAttributes = {
+    ReadOnly<GetSceneCol>("scene_col", "its collision.scene_col, made on first use")};
+
+// --- Collisions of models
+
+collision::IColObject &ReadColObject(PyObject *value) {
+    if (!g_pyCollision || !g_pyCollision->IsColObject(value)) Raise(PyExc_TypeError, "a collision object is required!");
+    collision::IColObject *object = g_pyCollision->GetColObject(value);
+    if (!object) Raise(PyExc_RuntimeError, "Invalid collision object!");
+    return *object;
+}
+
+bool BindColObj(IModel &self, PyObject *object, const char *bone) {
+    return self.BindColObj(ReadColObject(object), bone);
+}
+bool UnbindColObj(IModel &self, PyObject *object) { return self.UnbindColObj(ReadColObject(object)); }
+
+void SetCollisionActive(IModel &self, bool active) {
+    if (!active || !self.IsPhysicsEnable()) return self.ActiveCollision(active);
+    common::LogError("Can't not active collision which has physics enable! %s", self.GetResName().c_str());
+}
+
+// --- Ragdolls. Without one these do nothing, and answer the same
+
+template <auto operation, class... Values>
+bool Act(IModel &self, const Values &...values) {
+    RequireSound(values...);
+    if (IRagdoll *ragdoll = IRagdoll::Of(self)) (ragdoll->*operation)(values...);
+    return true;
+}
+
+template <auto operation, Literal error>
+bool ActWithVector(IModel &self, VectorArg<error> vector) {
+    return Act<operation>(self, vector.value);
+}
+
+template <auto operation>
+bool ActWithNumber(IModel &self, float number) {
+    return Act<operation>(self, number);
+}
+
+template <auto operation>
+bool ActWithAnything(Self<PyModel> self, Arguments) {
+    return Act<operation>(*self);
+}
+
+bool ExplodeRagdoll(IModel &self, VectorArg<"invalid parameter for explode center!"> center, float radius,
+                    float impulse) {
+    return Act<&IRagdoll::Explode>(self, center.value, radius, impulse);
+}
+
+void ScaleLinearSpeed(IModel &self, VectorArg<"invalid parameter, need to be math3d.vector!"> factors) {
+    Act<&IRagdoll::ScaleLinearVelocity>(self, factors.value);
+}
+
+bool SetDamping(IModel &self, float linear, float angular) { return Act<&IRagdoll::SetDamping>(self, linear, angular); }
+
+Ref GetCenterOfMass(IModel &self) {
+    const IRagdoll *ragdoll = IRagdoll::Of(self);
+    return ragdoll ? MakeValue(ragdoll->GetCenterOfMass()) : MakeValue(true);
+}
+
+constexpr Methods<PyModel> kModelMethods = {
+    Method<BindColObj>("bind_col_obj", "bind_col_obj(col_obj, bone_name) -> bool; '' is the model itself"),
+    Method<UnbindColObj>("unbind_col_obj", "unbind_col_obj(col_obj) -> bool"),
+    Method<ActWithVector<&IRagdoll::ApplyLinearVelocity, "need math3d.vector3">>(
+        "apply_linear_velocity", "apply_linear_velocity(vel); its bodies scatter that way"),
+    Method<ActWithVector<&IRagdoll::ApplyImpulse, "need math3d.vector3">>(
+        "apply_impulse", "apply_impulse(imp); on the body with the most joints"),
+    Method<ScaleLinearSpeed>("phy_scale_linear_speed", "phy_scale_linear_speed(scalar); a factor for each axis"),
+    Method<ExplodeRagdoll>("explode", "explode(center, radius, impulse); for this ragdoll alone"),
+    Method<GetCenterOfMass>("get_center_of_mass", "get_center_of_mass() -> vector; True without a ragdoll"),
+    Method<ActWithNumber<&IRagdoll::SetGravityScale>>("set_gravity_scale", "set_gravity_scale(scale)"),
+    Method<SetDamping>("set_damping", "set_damping(linear, angular)"),
+    Method<ActWithNumber<&IRagdoll::StartRecord>>("record", "record(seconds); of its ragdoll's motion"),
+    Method<ActWithAnything<&IRagdoll::Rewind>>("rewind", "rewind(); plays the record backwards"),
+    Method<ActWithAnything<&IRagdoll::StopRecorder>>("stop_recorder", "stop_recorder()"),
+};
+
+constexpr Attributes<PyModel> kModelAttributes = {
+    Property<&IModel::IsCollisionActive, SetCollisionActive, IsTrue>("active_collision"),
+    Property<&IModel::IsPhysicsEnable, &IModel::SetPhysicsEnable>("physics_enable",
+                                                                  "model.enable_physcis = True/False !"),
+    ReadOnly<&IModel::HasPhysics>("has_physics"),
+};
+
+} // namespace
+
+void SetPyCollision(collision::IPyCollision *pyCollision) { g_pyCollision = pyCollision; }
+
+bool AddPhysicsBindings(PyObject *) {
+    return AddMethods<PyScene>(kSceneMethods) && AddAttributes<PyScene>(kSceneAttributes) &&
+           AddMethods<PyModel>(kModelMethods) && AddAttributes<PyModel>(kModelAttributes);
+}
+
+} // namespace kivo::world

@@ -1,0 +1,119 @@
+#include "engine/framework/Event.h"
+#include "tests/engine/collision/CollisionFixture.h"
+
+#include <BulletDynamics/Dynamics/btActionInterface.h>
+
+namespace kivo::collision {
+namespace {
+
+// Without the physics thread, and with it.
+class Steps : public CollisionTest, public testing::WithParamInterface<bool> {
+protected:
+    Steps() {
+        if (GetParam()) system.StartPhysicsThread();
+    }
+    void Run(int frames) {
+        while (frames-- > 0) {
+            GetParam() ? system.StartSimulation(1.f / 60) : scene->Update(1.f / 60);
+            system.WaitSimulation();
+        }
+    }
+};
+INSTANTIATE_TEST_SUITE_P(Thread, Steps, testing::Bool());
+
+TEST_P(Steps, BodiesFallStackAndComeToRest) {
+    AddMesh(Floor(20));
+    IColObject &lower = AddBox({0, 3, 0}, 1), &upper = AddBox({0.2f, 6, 0}, 1), &late = AddBox({5, 5, 0});
+    late.SetMass(1);
+    Run(30);
+    EXPECT_NEAR(upper.GetPosition().y, 6 - 10 * 0.25 / 2, 0.1);
+    Run(300);
+    EXPECT_THAT(lower.GetPosition(), IsNear({0, 1, 0}, 0.1f));
+    EXPECT_THAT(upper.GetPosition(), IsNear({0.2f, 3, 0}, 0.1f));
+    EXPECT_FALSE(static_cast<ColObject &>(upper).isActive());
+    EXPECT_EQ(late.GetPosition().y, 5);
+
+    // An impulse wakes them, and only moves what can move.
+    scene->ApplyImpulse({0, 3.5f, 0}, {0.1f, 0.1f, 0.1f}, {0, 8, 3});
+    scene->ApplyImpulse({}, {50, 0.1f, 50}, {});
+    Run(30);
+    EXPECT_THAT(upper.GetPosition(), IsNear({0.2f, 3 + 4 - 1.25f, 1.5f}, 0.15f));
+}
+
+TEST_P(Steps, MasksSetInTheSceneDecideWhoCollides) {
+    AddBox({});
+    AddBox({5, 0, 0});
+    IColObject &held = AddBox({0, 3, 0}, 1), &ghost = AddBox({5, 3, 0}, 1);
+    ghost.SetMask(0);
+    scene->SetGravity({0, -20, 0.01f});
+    Run(60);
+    EXPECT_EQ(scene->GetGravity(), (Vector3{0, -20, 0.01f}));
+    EXPECT_NEAR(held.GetPosition().y, 2, 0.1);
+    EXPECT_LT(ghost.GetPosition().y, -5);
+}
+
+TEST_P(Steps, AnExplosionPushesAllInReachAlikeAndNeverDown) {
+    scene->SetGravity({});
+    const std::pair<Vector3, Vector3> cases[] = {
+        {{0, 3, 0}, {0, 5, 0}}, {{-9, 0, 0}, {-5, 0, 0}}, {{0, -6, 8}, {0, 0, 5}}, {{3, 0, -4}, {3, 0, -4}},
+        {{0, 0, 0}, {}},        {{0, -5, 0}, {}},         {{12, 0, 0}, {}},        {{10.5f, 10.5f, 10.5f}, {}},
+    };
+    std::vector<IColObject *> boxes;
+    for (const auto &[place, velocity] : cases) boxes.push_back(&AddBox(place, 2));
+    scene->Explode({}, 10, 10);
+    scene->Explode({}, 10, NAN);
+    EXPECT_EQ(VelocityOf(*boxes[0]), Vector3{});
+    Run(2);
+    for (size_t i = 0; i < boxes.size(); ++i) EXPECT_THAT(VelocityOf(*boxes[i]), IsNear(cases[i].second)) << i;
+}
+
+TEST_P(Steps, ADyingSceneStillRunsItsCommands) {
+    const Held<IColObject> box = common::Hold(&AddBox({}, 1));
+    scene->ApplyImpulse({}, {1, 1, 1}, {1, 2, 3});
+    scene.reset();
+    EXPECT_TRUE(VelocityOf(*box) == (Vector3{1, 2, 3}) && !box->GetSceneCol());
+}
+
+using PhysicsThreadTest = CollisionTest;
+
+TEST_F(PhysicsThreadTest, ShortFramesAreGathered) {
+    IColObject &box = AddBox({}, 1);
+    system.StartPhysicsThread();
+    system.StartSimulation(0.01f);
+    system.WaitSimulation();
+    EXPECT_EQ(box.GetPosition().y, 0);
+    system.StartSimulation(0.01f);
+    EXPECT_LT(box.GetPosition().y, 0); // it waits by itself
+    system.Prerelease();
+    EXPECT_FALSE(system.IsPhysicsThreadEnabled());
+}
+
+TEST_F(PhysicsThreadTest, InsideTheStepTheSceneRefusesButQueuesPushes) {
+    struct Pause : btActionInterface {
+        void updateAction(btCollisionWorld *, btScalar) override { reached.Set(), goOn.Wait(); }
+        void debugDraw(btIDebugDraw *) override {}
+        sys::Event reached, goOn;
+    } pause;
+    btDiscreteDynamicsWorld &world = static_cast<SceneCol &>(*scene).GetDynamicsWorld();
+    world.addAction(&pause);
+    IColObject &box = AddBox({}, 1);
+    system.StartPhysicsThread();
+    system.StartSimulation(0.02f);
+    pause.reached.Wait();
+
+    EXPECT_FALSE(CastDown(0, 0).IsHit() || scene->RemoveColObject(&box));
+    EXPECT_TRUE(log.Has("Physics is updating! can not do any query!") && log.Has("Physics is simulating!"));
+    scene->ApplyImpulse({}, {1, 1, 1}, {3, 0, 0});
+    pause.goOn.Set();
+    system.WaitSimulation();
+    EXPECT_EQ(VelocityOf(box).x, 0);
+
+    world.removeAction(&pause);
+    system.StartSimulation(0.02f);
+    system.WaitSimulation();
+    EXPECT_EQ(VelocityOf(box).x, 3);
+    system.StartSimulation(0.02f); // and the scene ends while it runs
+}
+
+} // namespace
+} // namespace kivo::collision

@@ -1,0 +1,363 @@
+#include "engine/collision/ragdoll/Joints.h"
+#include "engine/collision/ragdoll/RagdollConstructInfo.h"
+#include "engine/framework/Clock.h"
+#include "engine/math3d/AABB.h"
+#include "engine/world/model/BoneLinks.h"
+#include "tests/engine/collision/world/PhysicsStage.h"
+#include "tests/support/heap/HeapCalls.h"
+
+#include <numbers>
+#include <thread>
+
+namespace kivo::tests {
+namespace {
+
+using namespace world;
+using collision::IRagdoll;
+using testing::HasSubstr;
+using Floats = std::vector<float>;
+
+constexpr float kPi = std::numbers::pi_v<float>;
+const XmlAttributes kUndamped = {{"Damping", Floats{0, 0}}};
+
+class Ragdolls : public PhysicsStage {
+protected:
+    // A ball on the root and one on the hand.
+    void AddBalls(XmlAttributes ofRoot = kUndamped, XmlAttributes ofHand = kUndamped) {
+        file.physics.AddBody("root", "Sphere", {1, 0, 0}, ofRoot).AddBody("hand", "Sphere", {1, 0, 0}, ofHand);
+    }
+    void AddArm(const char *type = "PointConstraint", XmlAttributes more = {}) {
+        file.physics.AddJoint(type, 0, {}, 1, {-4, 0, 0}, more);
+    }
+    ModelSkeletal &AddLooseHero() {
+        ModelSkeletal &hero = AddHero();
+        hero.SetPhysicsEnable(true);
+        return hero;
+    }
+    // In units a second.
+    Vector3 Measure(ModelSkeletal &hero, uint8_t bone) {
+        Run(1);
+        const Vector3 before = PlaceOf(hero, bone);
+        Run(1);
+        return (PlaceOf(hero, bone) - before) * 60;
+    }
+};
+INSTANTIATE_TEST_SUITE_P(Thread, Ragdolls, testing::Bool());
+
+TEST(RagdollDescription, HasItsDefaults) {
+    utils::XmlDoc element;
+    element.LoadFromMemory("<Any><RigidBodys><A Static='TRUE' Mass='3' Damping='0.2'/><B Static='yes' BoneName='" +
+                           std::string(5000, 'b') + "'/></RigidBodys><Constraints><C/></Constraints></Any>");
+    const auto info = collision::RagdollConstructInfo::Read(element);
+    ASSERT_TRUE(info);
+    EXPECT_THAT(
+        (Floats{info->bodies[0].mass, info->bodies[1].mass, info->bodies[0].damping.x, info->bodies[0].damping.y,
+                info->bodies[0].size.x, info->bodies[0].friction, info->constraints[0].limit.z}),
+        testing::ElementsAre(0, 10, 0.5f, 0.15f, -1, 0.5f, kPi));
+    EXPECT_EQ(info->bodies[1].boneName.size(), 5000u);
+}
+
+TEST(JointFrames, FollowTheSecondBodyAndSurviveWithoutADirection) {
+    const auto at = [](float x, float y, float z) { return btTransform(btMatrix3x3::getIdentity(), {x, y, z}); };
+    EXPECT_FLOAT_EQ(collision::GetHingeAngle(at(0, 2, 0)), -kPi / 2);
+    EXPECT_FLOAT_EQ(collision::GetHingeAngle(at(-1, -1, 9)), kPi / 4);
+    EXPECT_FLOAT_EQ(collision::GetHingeAngle(at(1, 0, 0)), kPi);
+    EXPECT_EQ(collision::GetHingeAngle(at(0, 0, 3)), 0);
+
+    EXPECT_TRUE(collision::AimConeFrame(at(0, 0, 2)).getBasis() == btMatrix3x3(0, 0, 1, 0, 1, 0, -1, 0, 0));
+    for (const btTransform &frame : {at(0, 0, 0), at(0, 5, 0)}) EXPECT_TRUE(collision::AimConeFrame(frame) == frame);
+}
+
+TEST_P(Ragdolls, CollapsesIsDrawnWhereItLiesAndPlaysAgainAfterwards) {
+    AddBalls();
+    AddArm();
+    AddGround(-4);
+    ModelSkeletal &hero = AddHero();
+    EXPECT_TRUE(hero.HasPhysics() && !hero.IsPhysicsEnable());
+    hero.PlayAnimation(kReach);
+    hero.SetPhysicsEnable(true);
+    EXPECT_TRUE(hero.PlayAnimation(kSwing));
+    EXPECT_THAT(TakeComplaints(), HasSubstr("playing animation when physics is active may cause error!"));
+    Run(120);
+    EXPECT_THAT(Show().Letters(8, 4), testing::AllOf(testing::StartsWith("........"), HasSubstr(".r.g....")));
+    EXPECT_THAT(PlaceOf(hero, kFinger), IsNear({0, -3, 4}, 0.1f)); // it has no body
+    // Around all bodies but the first.
+    EXPECT_THAT(hero.GetBoundingBox(BoundsSpace::World).min, IsNear({-2, -4, 3}, 0.1f));
+    EXPECT_THAT(hero.GetBoundingBox(BoundsSpace::Local).min, IsNear({3, -7, -1}, 0.1f));
+    EXPECT_THAT(IRagdoll::Of(hero)->GetCenterOfMass(), IsNear({-3, -3, 4}, 0.1f));
+    EXPECT_NEAR(physics->HitByRay({-5, 9, 4}, {-5, -9, 4}, {})->GetPoint().y, -4, 0.01);
+
+    const size_t before = heapCalls;
+    Run(5);
+    EXPECT_EQ(heapCalls, before);
+
+    hero.SetPhysicsEnable(false);
+    hero.PlayAnimation(kReach);
+    EXPECT_EQ(Row(), ".r..g...");
+    EXPECT_EQ(physics->GetRigidBodyCount(), 1);
+}
+
+TEST_P(Ragdolls, JointsHoldWithinTheirLimitsAtAnyScale) {
+    const struct {
+        const char *type;
+        Floats limit;
+        float lowestAngle;
+    } cases[] = {{"HingeConstraint", {-0.5f, 0.5f, 0}, 0.5f},
+                 {"ConeConstraint", {0.2f, 0.6f, 0.6f}, 0.3f},
+                 {"PointConstraint", {0, 0, 0}, kPi / 2}};
+    for (const auto &[type, limit, lowestAngle] : cases)
+        for (const float scale : {1.f, 0.25f, 3.f}) {
+            file.physics = {};
+            AddBalls({{"Static", true}});
+            AddArm(type, {{"Limit", limit}});
+            ModelSkeletal &hero = AddHero();
+            hero.GetSpaceNode()->SetScale({scale, scale, scale});
+            hero.SetPhysicsEnable(true);
+            physics->SetGravity({0, -40 * scale, 0});
+            float lowest = 0;
+            for (int frame = 0; frame < 50; ++frame) {
+                Run(1);
+                const Vector3 arm = (PlaceOf(hero, kHand) - Cell(1)) / scale;
+                ASSERT_NEAR(arm.Length(), 4, 0.25) << type << scale;
+                lowest = std::min(lowest, arm.y);
+            }
+            EXPECT_NEAR(lowest, -4 * std::sin(lowestAngle), 0.5) << type << scale;
+            EXPECT_NEAR((PlaceOf(hero, kFinger) - PlaceOf(hero, kHand)).Length(), scale, 1e-3);
+            SafeReleaseWithChildren(hero);
+        }
+}
+
+TEST_P(Ragdolls, HitOrdinaryBodiesAndPassThroughEachOther) {
+    AddBalls({{"Static", true}}, {{"Static", true}});
+    AddLooseHero();
+    file.physics = {};
+    AddBalls();
+    ModelSkeletal &falling = AddHero();
+    falling.GetSpaceNode()->SetPosition(Cell(1) + Vector3{0, 3, 0});
+    falling.SetPhysicsEnable(true);
+    const common::Held<collision::IColObject> box(system.CreateBox({1, 1, 1}));
+    box->SetPosition(Cell(1) + Vector3{4, -3, 0});
+    physics->AddColObject(box.get());
+    Run(80);
+    EXPECT_LT(PlaceOf(falling, kRoot).y, 0);
+    EXPECT_NEAR(PlaceOf(falling, kHand).y, Cell(1).y - 1, 0.1);
+}
+
+TEST_P(Ragdolls, RefusedDescriptionsCostALine) {
+    const struct {
+        PhysicsElement element;
+        const char *error;
+        bool hasPhysics = false;
+    } cases[] = {
+        {{{{"ActiveSound", "a"}}}, "CreateRagdoll() failed, no rigid body is in config file!"},
+        {PhysicsElement().AddBody("root", "Box", {1, -1, 1}), "Invalid rigid body size!"},
+        {PhysicsElement().AddBody("root", "sphere", {1, 1, 1}), "Invalid rigid body type sphere!"},
+        {PhysicsElement().AddBody("root", "Box", {1, 1, 1}, {{"Mass", INFINITY}}), "invalid number"},
+        {PhysicsElement().AddChassis("Box", {1, NAN, 1}), "invalid number"},
+        {PhysicsElement().AddChassis("Cone", {1, 1, 1}),
+         "CreateVehicle() failed, no chasis body configuration in config file!"},
+        {PhysicsElement().AddChassis("Cone", {1, 1, 1}).AddChassis("Box", {1, 1, 1}), "Invalid rigid body type Cone!",
+         true},
+        // The body on the missing bone does not count.
+        {PhysicsElement()
+             .AddBody("tail", "Cone", {})
+             .AddBody("root", "Box", {})
+             .AddJoint("PointConstraint", 0, {}, 1, {}),
+         ".gim create ragdoll failed! invalid constraint!", true},
+        {PhysicsElement().AddBody("hand", "Box", {}).AddBody("root", "Box", {}).AddJoint("Rope", 0, {}, 1, {}),
+         "CreateRagdoll failed! invalid constraint type Rope!", true},
+    };
+    file.isBinary = true;
+    for (const auto &[element, error, hasPhysics] : cases) {
+        file.physics = element;
+        ModelSkeletal &hero = AddLooseHero();
+        EXPECT_THAT(TakeComplaints(), HasSubstr(error));
+        EXPECT_TRUE(hero.HasPhysics() == hasPhysics && hero.IsPhysicsEnable() == hasPhysics) << error;
+    }
+    Run(3);
+}
+
+TEST_P(Ragdolls, OneBodyWithoutABoneCarriesTheNodeWhichStaysInView) {
+    file.physics.AddBody("", "Sphere", {1, 0, 0}, {{"Position", Floats{0, 0, 1}}});
+    AddGround(-4);
+    ModelSkeletal &hero = AddLooseHero();
+    Run(120);
+    EXPECT_THAT(hero.GetSpaceNode()->GetPosition(), IsNear({-5, -3, 4}, 0.1f));
+    EXPECT_EQ(hero.GetBoundingBox(BoundsSpace::World).half, Vector3{});
+    EXPECT_THAT(Show().Letters(8, 4), HasSubstr(".r.g...."));
+}
+
+TEST_P(Ragdolls, ActionsSetTheirBodiesMoving) {
+    physics->SetGravity({});
+    AddBalls();
+    file.physics.AddBody("finger", "Sphere", {0.01f, 0, 0}, {{"Position", Floats{3, 0, 0}}, {"Damping", Floats{0, 0}}});
+    AddArm();
+    ModelSkeletal &hero = AddLooseHero();
+    IRagdoll &ragdoll = *IRagdoll::Of(hero);
+
+    ragdoll.ApplyImpulse({0, 0, 100});
+    EXPECT_THAT(Measure(hero, kHand), IsNear({0, 0, 10}, 0.01f));
+    EXPECT_THAT(Measure(hero, kFinger), IsNear({0, 0, 7}, 0.01f));
+    ragdoll.ScaleLinearVelocity({1, 1, -0.5f});
+    EXPECT_THAT(Measure(hero, kRoot), IsNear({0, 0, -5}, 0.01f));
+    ragdoll.SetDamping(1, 1);
+    EXPECT_THAT(Measure(hero, kRoot), IsNear({}));
+
+    ragdoll.SetDamping(0, 0);
+    physics->SetGravity({0, -60, 0});
+    ragdoll.SetGravityScale(-0.5f);
+    EXPECT_THAT(Measure(hero, kRoot), IsNear({0, 1, 0}, 0.01f));
+
+    ragdoll.SetGravityScale(0);
+    for (const float speed : {0.f, 20.f}) {
+        const Vector3 before = ragdoll.GetCenterOfMass();
+        ragdoll.ApplyLinearVelocity({0, 0, speed});
+        Run(6);
+        const Vector3 velocity = (ragdoll.GetCenterOfMass() - before) * 10;
+        EXPECT_THAT(velocity, IsNear({0, 0, 1.375f * speed}, 1.125f * speed + 0.01f));
+    }
+}
+
+TEST_P(Ragdolls, ExplosionsLiftJointedBodiesOnceAStep) {
+    physics->SetGravity({});
+    AddBalls();
+    file.physics.AddJoint("PointConstraint", 0, {2, 0, 0}, 1, {-2, 0, 0});
+    const auto blow = [&](auto explode) {
+        ModelSkeletal &hero = AddLooseHero();
+        IRagdoll &ragdoll = *IRagdoll::Of(hero);
+        const Vector3 before = ragdoll.GetCenterOfMass();
+        explode(ragdoll, Cell(1) - Vector3{3, 0, 0});
+        Run(1);
+        const Vector3 velocity = (ragdoll.GetCenterOfMass() - before) * 60;
+        SafeReleaseWithChildren(hero);
+        return velocity;
+    };
+    const Vector3 lifted = Vector3{1, 0.5f, 0}.Normalized() * 10;
+    EXPECT_THAT(blow([&](IRagdoll &, Vector3 at) { physics->Explode(at, 20, 100); }), IsNear(lifted, 0.01f));
+    EXPECT_THAT(blow([&](IRagdoll &own, Vector3 at) { own.Explode(at, 3, 100); }), IsNear(lifted / 2, 0.01f));
+    EXPECT_THAT(blow([&](IRagdoll &own, Vector3 at) { own.Explode(at, 1, 100), physics->Explode(at, 20, 100); }),
+                IsNear({}));
+}
+
+TEST_P(Ragdolls, ARecordIsPlayedBackwardsAndIsQueuedOnce) {
+    physics->SetGravity({});
+    AddBalls();
+    ModelSkeletal &hero = AddLooseHero();
+    IRagdoll &ragdoll = *IRagdoll::Of(hero);
+    ragdoll.ApplyImpulse({0, 0, 600}); // a unit a frame
+    ragdoll.StartRecord(9);
+    ragdoll.StopRecorder();
+    ragdoll.StartRecord(3.5f / 60);
+    Run(10);
+    ragdoll.ScaleLinearVelocity({});
+    ragdoll.Rewind();
+    std::vector<long> places;
+    for (int frame = 0; frame < 6; ++frame) Run(1), places.push_back(std::lround(PlaceOf(hero, kRoot).z - 4));
+    EXPECT_THAT(places, testing::ElementsAre(3, 2, 1, 0, 0, 0));
+}
+
+TEST_P(Ragdolls, FreezesAfterASecondNearOnePlaceUntilItIsPushed) {
+    AddBalls();
+    AddArm();
+    ModelSkeletal &hero = AddLooseHero();
+    Run(2);
+    std::this_thread::sleep_for(std::chrono::milliseconds(1020));
+    EXPECT_EQ(Measure(hero, kHand), Vector3{});
+    hero.SetPhysicsEnable(false);
+    hero.SetPhysicsEnable(true);
+    EXPECT_LT(Measure(hero, kHand).y, 0);
+}
+
+TEST_P(Ragdolls, AreHeardWhenSetLooseAndWhenTheyStrikeHard) {
+    AddBalls({{"Sound", "thud"}, {"Damping", Floats{0, 0}}}, {{"Sound", "slap"}, {"Static", true}});
+    file.physics.attributes = {{"ActiveSound", "crack"}};
+    file.sections.push_back(
+        PhysicsElement{{{"ActiveSound", "snap"}}}.AddBody("", "", {}, {{"Sound", "boom"}}).ToNode());
+    file.sections.back().name = "PhysicsSound";
+    AddGround(-4);
+    ModelSkeletal &hero = AddHero();
+    hero.SetFlag(IModel::kEnablePhysics);
+    scene->TriggerOpenModels({{90, 90, 90}, {80, 80, 80}});
+    EXPECT_FALSE(hero.IsPhysicsEnable());
+    for (int again = 0; again < 2; ++again) scene->TriggerOpenModels({{9, 9, 9}, {-9, -9, -9}});
+    ASSERT_TRUE(hero.IsPhysicsEnable());
+    ASSERT_EQ(audio.events.size(), 1u);
+    EXPECT_TRUE(audio.events[0].name == "snap" && audio.events[0].position == Cell(1));
+
+    IRagdoll::Of(hero)->ApplyImpulse({300, -2300, 0});
+    Run(10);
+    ASSERT_GT(audio.events.size(), 1u);
+    EXPECT_EQ(audio.events.back().name, "boom");
+
+    // Seven seconds later it is cleared away.
+    scene->GetOpenModels().CloseDue(sys::GetTimeMs() + 1000);
+    EXPECT_TRUE(hero.IsPhysicsEnable());
+    scene->GetOpenModels().CloseDue(sys::GetTimeMs() + 7001);
+    EXPECT_TRUE(!hero.IsPhysicsEnable() && PlaceOf(hero, kRoot).x > 1e30f);
+    hero.SetPhysicsEnable(true);
+    EXPECT_THAT(PlaceOf(hero, kRoot), IsNear(Cell(1)));
+}
+
+TEST_P(Ragdolls, HangsFromTheModelThatItTracksAndTakesBoundObjectsAlong) {
+    AddSocket(false);
+    AddBalls({}, {});
+    AddArm();
+    ModelSkeletal &hero = AddLooseHero();
+    Model &hook = Add(ModelFile::Of(Shape::Square()), {0, 10, 0});
+    const common::Held<collision::IColObject> bound(system.CreateSphere(0.1f));
+    hero.BindColObj(*bound, "root");
+    bound->SetMask(0);
+    EXPECT_TRUE(AttachByBone({&hero, &hook, 0, -1}));
+    Run(100);
+    EXPECT_THAT(PlaceOf(hero, kHand), IsNear({0, 10, 0}, 0.2f));
+    EXPECT_THAT(bound->GetPosition(), IsNear(PlaceOf(hero, kRoot)));
+    SafeReleaseWithChildren(hook);
+    Run(60);
+    EXPECT_LT(PlaceOf(hero, kHand).y, 9);
+}
+
+TEST_P(Ragdolls, BodiesThatAreHeldFastAreFreedFromTheLevel) {
+    physics->SetGravity({});
+    AddBalls();
+    AddArm();
+    // The hand's box, grown by a fifth, reaches 0.15 into it; the hand itself does not touch.
+    AddGround(Cell(1).y - 1.05f);
+    ModelSkeletal &hero = AddLooseHero();
+    IRagdoll &ragdoll = *IRagdoll::Of(hero);
+    EXPECT_EQ(ragdoll.AddBoneConstraint(kFinger, {}), -1);
+    EXPECT_EQ(ragdoll.AddBoneConstraint(kHand, {}), 0);
+    Run(1);
+    EXPECT_THAT(PlaceOf(hero, kHand).y - Cell(1).y, testing::AllOf(testing::Gt(0.05f), testing::Le(0.16f)));
+    EXPECT_FALSE(ragdoll.RemoveBoneConstraint(0));
+    EXPECT_FALSE(ragdoll.SetBoneConstraintTarget(0, {}));
+}
+
+TEST_P(Ragdolls, ModelsAndScenesEndOrChangeAtAnyTime) {
+    AddBalls();
+    AddArm();
+    ModelSkeletal &doomed = AddLooseHero(), &moving = AddLooseHero();
+    for (ModelSkeletal *hero : {&doomed, &moving}) {
+        IRagdoll::Of(*hero)->StartRecord(10);
+        system.StartSimulation(1);
+        IRagdoll::Of(*hero)->Explode({}, 50, 1);
+    }
+    SafeReleaseWithChildren(doomed);
+    Scene *other = NewScene();
+    collision::ISceneCol *otherPhysics = other->GetColScene(true);
+    scene->RemoveObject(&moving);
+    other->AddObject(&moving);
+    Run(2);
+    EXPECT_TRUE(physics->GetRigidBodyCount() == 0 && otherPhysics->GetRigidBodyCount() == 2);
+
+    other->RemoveObject(&moving);
+    IRagdoll::Of(moving)->Explode({}, 50, 1);
+    system.StartSimulation(1);
+    other->Release();
+    IRagdoll::Of(moving)->SetGravityScale(2);
+    scene->AddObject(&moving);
+    EXPECT_EQ(physics->GetRigidBodyCount(), 2);
+    system.StartSimulation(1);
+}
+
+} // namespace
+} // namespace kivo::tests

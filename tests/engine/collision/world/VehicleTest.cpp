@@ -1,0 +1,132 @@
+#include "engine/collision/IColMesh.h"
+#include "engine/collision/IVehicle.h"
+#include "tests/engine/collision/world/PhysicsStage.h"
+#include "tests/support/heap/HeapCalls.h"
+
+namespace kivo::tests {
+namespace {
+
+using namespace world;
+using collision::IVehicle;
+using testing::HasSubstr;
+
+// A car of four wheels on a mesh at the height 0.
+class Vehicles : public PhysicsStage {
+protected:
+    static constexpr IVehicle::Wheel kWheel = {0.5f, 0.6f};
+
+    Vehicles() {
+        system.SetDefaultMargin(0.04f);
+        const Vector3 corners[] = {{-900, 0, -900}, {0, 0, 900}, {900, 0, -900}};
+        const uint16_t indices[] = {0, 1, 2};
+        const uint32_t colors[] = {4, 4, 4};
+        const common::Held<collision::IColMesh> ground(system.CreateColMesh());
+        ground->AddTriangles({corners, indices, colors});
+        ground->Finalize();
+        physics->AddColObject(ground->GetColObject());
+
+        ModelFile body = ModelFile::Of(Shape::Square());
+        const std::string wheelPath = Save("wheel", body);
+        body.physics.AddChassis("Box", {1, 0.3f, 2});
+        car = &Add(body, {0, 1.2f, 0});
+        car->SetPhysicsEnable(true);
+        vehicle = car->GetPhysicsListener()->AsVehicle();
+        vehicle->SetCoordinate({0, 5, 0});
+        for (const Vector3 &point : {Vector3{-1, 0, 1.5f}, {1, 0, 1.5f}, {-1, 0, -1.5f}, {1, 0, -1.5f}}) {
+            wheels.push_back(&Add(wheelPath));
+            EXPECT_TRUE(vehicle->AddWheel(wheels.back(), point, kWheel));
+        }
+    }
+
+    static Vector3 PlaceOf(const Model *model) { return model->GetSpaceNode()->GetWorldPosition(); }
+    void SetAll(void (IVehicle::*set)(float, int), float value, int count = 4) {
+        for (int wheel = 0; wheel < count; ++wheel) (vehicle->*set)(value, wheel);
+    }
+
+    Model *car;
+    IVehicle *vehicle;
+    std::vector<Model *> wheels;
+};
+INSTANTIATE_TEST_SUITE_P(Thread, Vehicles, testing::Bool());
+
+TEST_P(Vehicles, StandsOnItsSpringsDrivesBrakesAndSteers) {
+    physics->HitByRay({0, 9, 0}, {0, -9, 0}, {.color = 4}); // the wheels must not inherit this
+    Run(180);
+    // Each of four springs of stiffness 20 gives way by 10 / 80.
+    EXPECT_THAT(PlaceOf(car), IsNear({0, 1.1f - 0.125f + 1, 0}, 0.02f));
+    EXPECT_THAT(PlaceOf(wheels[1]), IsNear({1, 0.5f, -1.5f}, 0.02f));
+    EXPECT_NEAR(physics->HitByRay({0, 9, 0}, {0, -9, 0}, {})->GetPoint().y, 0, 1e-3);
+
+    SetAll(&IVehicle::ApplyEngineForce, 1000); // 5 units a second squared
+    const size_t before = heapCalls;
+    Run(60);
+    EXPECT_EQ(heapCalls, before);
+    EXPECT_NEAR(vehicle->GetCurrentSpeedKmHour(), 5 * 3.6, 0.5);
+    EXPECT_NEAR(PlaceOf(car).z, -2.5, 0.1);
+    EXPECT_NEAR(PlaceOf(wheels[1]).z, PlaceOf(car).z - 1.5, 0.05);
+
+    SetAll(&IVehicle::ApplyEngineForce, 0);
+    Run(60);
+    EXPECT_NEAR(vehicle->GetCurrentSpeedKmHour(), 5 * 3.6, 0.5); // it rolls freely
+    SetAll(&IVehicle::SetSteeringValue, 30, 2);
+    EXPECT_FLOAT_EQ(vehicle->GetSteeringValue(0), 0.5235988f);
+    Run(45);
+    EXPECT_GT(PlaceOf(car).x, 1);
+    EXPECT_GT(vehicle->GetForwardVector().x, 0.4f);
+    SetAll(&IVehicle::SetBrake, 50);
+    Run(120);
+    EXPECT_NEAR(vehicle->GetCurrentSpeedKmHour(), 0, 0.2);
+}
+
+TEST_P(Vehicles, TheForwardImpulseIsLimitedByTheLoad) {
+    Run(180);
+    SetAll(&IVehicle::ApplyEngineForce, 1e9f);
+    Run(2); // the speed is taken before a substep's impulses
+    EXPECT_NEAR(vehicle->GetCurrentSpeedKmHour() / 3.6, 21 * 10 / 60., 0.1);
+}
+
+TEST_P(Vehicles, WrongWheelsAndAxesAreLogged) {
+    vehicle->ApplyEngineForce(1, 4);
+    vehicle->SetBrake(1, -1);
+    vehicle->SetSteeringValue(1, 4);
+    EXPECT_EQ(vehicle->GetSteeringValue(4), 0);
+    vehicle->SetCoordinate({1, 1, 0});
+    const std::string errors = TakeComplaints();
+    for (const char *operation : {"ApplyEngineForce", "SetBrake", "SetSteeringValue", "GetSteeringValue"})
+        EXPECT_THAT(errors, HasSubstr(operation + std::string("() error! invalid idx!")));
+    EXPECT_THAT(errors, HasSubstr("SetCoordinate() error! invalid up axis vector!"));
+    EXPECT_FALSE(vehicle->AddWheel(nullptr, {}, {0, 1}) || vehicle->AddWheelAtBone(nullptr, "hand", kWheel));
+
+    file.physics.AddChassis("Sphere", {1, 0, 0});
+    ModelSkeletal &hero = AddHero();
+    hero.SetPhysicsEnable(true);
+    EXPECT_FALSE(collision::IRagdoll::Of(hero));
+    EXPECT_TRUE(hero.GetPhysicsListener()->AsVehicle()->AddWheelAtBone(wheels[0], "hand", kWheel));
+    Run(1);
+    EXPECT_NEAR(PlaceOf(wheels[0]).x, Cell(1).x + 4, 0.01);
+}
+
+TEST_P(Vehicles, WheelsTheCarAndScenesEndInAnyOrder) {
+    system.StartSimulation(0.1f);
+    SafeReleaseWithChildren(*wheels[0]);
+    wheels[1]->GetSpaceNode()->RemoveFromParent();
+    car->GetSpaceNode()->AddChild(wheels[1], true);
+    Run(60);
+    EXPECT_THAT(PlaceOf(wheels[1]), IsNear({1, 0.5f, -1.5f}, 0.05f));
+
+    Scene *other = NewScene();
+    other->GetColScene(true);
+    scene->RemoveObject(car);
+    other->AddObject(car);
+    EXPECT_TRUE(physics->GetRigidBodyCount() == 1 && other->GetColScene(false)->GetRigidBodyCount() == 1);
+    EXPECT_EQ(vehicle->GetNumWheels(), 0);
+    vehicle->AddWheel(wheels[2], {}, kWheel);
+    const std::weak_ptr<IVehicle> link = vehicle->GetWeakLink();
+    system.StartSimulation(0.1f);
+    other->Release();
+    EXPECT_TRUE(link.expired());
+    Run(1);
+}
+
+} // namespace
+} // namespace kivo::tests

@@ -1,0 +1,72 @@
+# Bodies, a ragdoll and a vehicle in the real client. All of them are still there when it ends.
+import game3d
+import playing
+from math3d import vector
+from playing import show
+
+kept = []
+
+
+def init(argument):
+    game3d.load_plugin("world.dll")
+
+
+def start():
+    playing.play(story())
+
+
+def until(what, condition):
+    for frame in range(600):
+        if condition():
+            print what
+            return
+        yield
+
+
+def story():
+    import world
+    scene = world.scene()
+    scene.create_camera(True).position = vector(0, 1, -8)
+    world.set_active_scene(scene)
+    show("scene.scene_col")
+    game3d.load_plugin("collision.dll")
+    import collision
+    collision.set_default_margin(0.04)
+
+    own, pebble = collision.scene_col(), collision.col_object(collision.SPHERE, vector(1, 0, 0))
+    pebble.mass = 1
+    own.add_object(pebble)
+    for frame in range(10):
+        yield
+    print "a scene of its own steps:", pebble.position.y < 0
+
+    ground = collision.col_object(collision.BOX, vector(50, 1, 50))
+    ground.position = vector(0, -1, 0)
+    crate = collision.col_object(collision.BOX, vector(0.5, 0.5, 0.5))
+    crate.mass, crate.position = 1, vector(-3, 1, 0)
+    scene.scene_col.add_object(ground)
+    scene.scene_col.add_object(crate)
+    scene.scene_col.drawing = True
+    yield until("the crate has landed", lambda: abs(crate.position.y - 0.5) < 0.02)
+    scene.explode(vector(-3, 0, 0), 1, 6)
+    yield until("the crate flies", lambda: crate.position.y > 1.5)
+
+    robot = world.model("robot/robot.gim", scene)
+    robot.flag = world.ENABLE_PHYSICS
+    scene.explode(vector(0, 0.5, 1), 1, 1001)
+    yield until("the robot is blown away", lambda: robot.get_center_of_mass().length > 2)
+    robot.phy_scale_linear_speed(vector(0.01, 0.01, 0.01))
+    yield until("the robot lies", lambda: robot.physics_enable and robot.get_bone_matrix("head", 1).translation.y < 0.6)
+
+    cart = world.model("cart/cart.gim", scene)
+    cart.position, cart.physics_enable = vector(5, 0.3, 0), True
+    vehicle = collision.vehicle(cart)
+    vehicle.set_coordinate(vector(0, 1, 0))
+    wheels = [world.model("cart/wheel.gim", scene) for wheel in range(4)]
+    for index, wheel in enumerate(wheels):
+        vehicle.create_wheel(wheel, vector(index % 2 - 0.5, 0, index // 2 - 0.5), 0.14, 0.24, False)
+        vehicle.apply_engine_force(30, index)
+    yield until("the cart drives", lambda: cart.position.z < -1.5 and wheels[0].position.z < -1)
+
+    # A cycle, which the interpreter's end does not free.
+    kept.extend([kept, own, pebble, vehicle, collision.col_object(collision.SPHERE, vector(1, 0, 0))])
