@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/audio/SoundTypes.h"
+#include "engine/common/module/GlobalInterfaces.h"
 #include "engine/math3d/Forward.h"
 
 #include <functional>
@@ -28,6 +29,8 @@ class IVoiceRecorder;
 // belong to whoever asked for them and end through their Release; projects belong to the service.
 class IAudio {
 public:
+    static IAudio *&ServiceSlot() { return common::g_interfaces.audio; }
+
     // False: the game goes on without sound.
     virtual bool Init(int maxSounds) = 0;
     virtual bool IsInitialized() const = 0;

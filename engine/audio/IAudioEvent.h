@@ -23,7 +23,8 @@ public:
     virtual void SetDistanceCull(bool cull) = 0;
     virtual bool IsDistanceCull() const = 0;
 
-    // From the start. Priorities run from 0, the highest, to 256. False when there is no room for it.
+    // From the start; a paused event goes on. Priorities run from 0, the highest, to 256. False when there is no room
+    // for it.
     virtual bool Play(int priority = kOwnPriority) = 0;
     virtual bool Stop() = 0;
     virtual bool IsPlaying() = 0;

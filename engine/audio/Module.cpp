@@ -1,11 +1,35 @@
 #include "engine/audio/Module.h"
 
+#include "engine/audio/Audio.h"
+#include "engine/common/log/LogPrint.h"
+#include "engine/common/module/IInterfaceMgr.h"
 #include "engine/common/module/ModuleBase.h"
 
 namespace kivo::audio {
 
+namespace {
+
+// Publishes the service. The game starts it, with the channel budget of its settings.
+class Module final : public ModuleBase {
+public:
+    bool Init(IInterfaceMgr &directory) override {
+        ModuleBase::Init(directory);
+        directory.Register("IAudio_1.16", static_cast<IAudio *>(&Audio::Instance()));
+        return true;
+    }
+    bool Start(IInterfaceMgr &directory) override {
+        common::g_interfaces.Bind(directory);
+        if (common::ILog *log = common::g_interfaces.log) log->SetChannelTag(KIVO_LOG_CHANNEL, "AUDIO");
+        return true;
+    }
+    void Prerelease() override { Audio::Instance().Prerelease(); }
+    void Release() override { Audio::Instance().Release(); }
+};
+
+} // namespace
+
 IModule *GetModule() {
-    static ModuleBase module;
+    static Module module;
     return &module;
 }
 

@@ -1,5 +1,6 @@
 #include "engine/python/BuiltinModules.h"
 
+#include "engine/scriptmodules/AudioModule.h"
 #include "engine/scriptmodules/DebugModule.h"
 #include "engine/scriptmodules/Game3dModule.h"
 #include "engine/scriptmodules/MathValues.h"
@@ -13,7 +14,7 @@ namespace kivo::python {
 // the log what the others print.
 static constexpr void (*kModules[])() = {
     CreateDebugModule, CreateMath3dModule,  CreateRenderModule,    CreateGame3dModule,
-    CreateCFileModule, CreatePackageModule, CreateProfilingModule,
+    CreateCFileModule, CreatePackageModule, CreateProfilingModule, CreateAudioModule,
 };
 
 void CreateBuiltinModules() {

@@ -13,6 +13,7 @@ void AddCart(Assets &assets);
 void AddDazzle(Assets &assets);
 void AddFlight(Assets &assets);
 void AddRobot(Assets &assets);
+void AddSounds(Assets &assets);
 void AddYard(Assets &assets);
 
 } // namespace kivo::samples

@@ -17,6 +17,7 @@ int main(int argc, char **argv) {
     AddDazzle(assets);
     AddFlight(assets);
     AddRobot(assets);
+    AddSounds(assets);
     AddYard(assets);
 
     for (const auto &[name, bytes] : assets) {

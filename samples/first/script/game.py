@@ -6,6 +6,7 @@ import crates
 import flight
 import init
 import robot
+import sounds
 import overlay
 
 # The first argument of on_key_msg and on_mouse_msg.
@@ -33,6 +34,8 @@ def on_key_msg(message, key):
         robot.wave()
     if key == ord("K"):
         robot.knock_over()
+    if key == ord("M"):
+        sounds.mute_or_play()
     if key == ESCAPE:
         sys.exit()
 
@@ -64,4 +67,5 @@ def on_exit():
     robot.leave()
     cart.leave()
     crates.leave()
+    sounds.end()
     print("Good-bye.")

@@ -9,6 +9,7 @@ import dazzle
 import flight
 import overlay
 import robot
+import sounds
 import yard
 
 help_line = None
@@ -24,10 +25,11 @@ def start():
     global help_line  # a text shows for as long as somebody holds it
     print("Welcome to Kivo.")
     set_stage()
+    sounds.begin()
     overlay.show(*render.get_viewport_size())
     font = render.create_font("help", "DejaVu Sans", 11, True)
     font.shadow = True
-    help_line = render.text("Arrow keys walk  ·  a click blasts  ·  W waves  ·  K knocks over  ·  Space hovers  ·  Escape ends",
+    help_line = render.text("Arrow keys walk  ·  a click blasts  ·  W waves  ·  K knocks over  ·  Space hovers  ·  M mutes  ·  Escape ends",
                             0xffe8e4d8)
     help_line.set_font("help")
     place_help(*render.get_viewport_size())

@@ -1,0 +1,142 @@
+#pragma once
+
+#include "engine/audio/EventLedger.h"
+#include "engine/audio/FModResult.h"
+#include "engine/audio/IAudio.h"
+#include "engine/common/CriticalSection.h"
+#include "engine/utils/ITimer.h"
+#include "platform/sound/EventSystem.h"
+#include "platform/sound/System.h"
+
+namespace kivo::audio {
+
+class AudioEvent;
+class CueMusic;
+class EventProject;
+
+// The audio service: owns the sound layer, and keeps what the engine has made over it. Audio.cpp has its life and the
+// global controls, AudioResources.cpp the sounds, projects and cues.
+class Audio final : public IAudio {
+public:
+    using Vector3 = math3d::Vector3;
+
+    static Audio &Instance();
+    // Without an output nothing is heard, and time passes as the layer is asked to render.
+    explicit Audio(bool hasOutput = true);
+    ~Audio();
+
+    bool Init(int maxSounds) override;
+    bool IsInitialized() const override { return isInitialized_; }
+    void Update() override;
+    // The two steps of the end: while the interpreter still runs, and last of all.
+    void Prerelease();
+    void Release();
+
+    ISound *CreateSound(const char *path, uint32_t flags, GroupType group) override;
+    ISound *InitFromRaw(const void *samples, const RawSoundInfo &info, GroupType group) override;
+    FModSound *CreateFModSound(const char *path, uint32_t flags) override;
+    ISound *CreateSoundFromFModSound(FModSound *data, GroupType group) override;
+
+    IEventProject *LoadEvents(const char *projectFile) override;
+    bool UnloadEvents(const char *projectFile) override;
+    bool PreloadGroup(const char *) override { return true; }
+    void FreeAllEventData() override;
+
+    bool IsEventExist(const char *path) override;
+    int GetEventCount() override;
+    bool GetEventName(int id, char *buffer, uint32_t size) override;
+    IAudioEvent *CreateEvent(const char *path, bool oneShot = false) override;
+    bool PlayEvent(const char *path, float volume, const Vector3 &position, IAudioEvent **out = nullptr,
+                   common::IEvent *endEvent = nullptr) override;
+    void LimitEvents(bool enable, int windowFrames) override { ledger_.LimitRepeats(enable, windowFrames); }
+
+    bool StopGroup(const char *category) override;
+    bool SetGroupVolume(const char *category, float volume) override;
+    bool GetGroupVolume(const char *category, float &volume) override;
+    bool SetGroupVolumeByType(float volume, GroupType type) override;
+    bool GetGroupVolumeByType(float &volume, GroupType type) override;
+
+    ICueMusic *GetCue(const char *name) override;
+    bool PlayCue(const char *name) override;
+    void StopCue(const char *name) override;
+    void StopAllCues() override;
+    void EnumerateCues(const std::function<bool(const char *name, int id)> &visitor) override;
+    void SetMusicVolume(float volume) override;
+    float GetMusicVolume() override;
+    void SetCueParameter(const char *name, float value) override;
+    float GetMusicParameter(const char *name) override;
+
+    void Set3DAttribute(const Vector3 &position, const Vector3 &velocity, const Vector3 &forward,
+                        const Vector3 &up) override;
+    void Get3DAttribute(Vector3 *position, Vector3 *velocity, Vector3 *forward, Vector3 *up) override;
+    void Set3DSetting(float dopplerScale, float distanceFactor, float rolloffScale) override;
+    void Get3DSetting(float *dopplerScale, float *distanceFactor, float *rolloffScale) override;
+
+    int GetReverbCount() override;
+    bool GetReverbName(int index, const char *&name) override;
+    IReverb *CreateReverb(const char *name) override;
+    bool SetGlobalReverb(const char *name) override;
+    bool SetGlobalReverbByIndex(int preset) override;
+
+    void SetAppActive(bool active) override;
+    void SetMute(bool mute) override;
+    bool IsMute() const override { return isMute_; }
+    void SetPause(bool paused) override;
+    bool MixerSuspend() override;
+    bool MixerResume() override { return system_ != nullptr; }
+
+    IVoiceRecorder *CreateVoiceRecorder() override;
+    sound::System *GetFModSystem() override { return system_.get(); }
+
+    void RecordSoundPath(bool record) override { ledger_.RecordPaths(record); }
+    uint32_t GetSoundPathCount() const override { return ledger_.GetPathCount(); }
+    const char *GetSoundPathPlayed(uint32_t index) const override { return ledger_.GetPath(index); }
+    bool PrintPlayingEvents(int minimum) override;
+    void PrintMemoryStatus() override;
+
+    // For the objects that it has made.
+    common::ScopedLock Lock() { return common::ScopedLock(lock_); }
+    EventLedger &GetLedger() { return ledger_; }
+    // With the budget spent it stops the first event that is no more important.
+    bool CanStartEvent(int priority);
+    bool HasChannelHeadroom() const;
+    sound::ChannelGroup *GetGroupByType(GroupType type) const;
+    sound::Cue *FindCue(const std::string &name) const { return events_ ? events_->FindCue(name) : nullptr; }
+    void ReleaseSound(ISound &sound);
+    void RemoveCue(const CueMusic &cue); // destroys it
+
+private:
+    // By the hash of a name.
+    template <class T>
+    using Table = std::map<int32_t, std::unique_ptr<T>>;
+
+    bool Start();
+    void ApplyMute(bool mute);
+    sound::ChannelGroup *FindCategory(const char *where, const char *name) const;
+    FModSound *ShareData(const char *name, uint32_t flags, const std::function<sound::SoundPtr()> &load);
+    EventProject *FindProjectForPath(const char *path, std::string &innerPath) const;
+    AudioEvent *NewAudioEvent(const char *path, bool oneShot);
+    CueMusic *ShareCue(const char *name);
+
+    const bool hasOutput_;
+    common::CriticalSection lock_;
+    bool isInitialized_ = false, isMute_ = false;
+    int channelBudget_ = 0;
+    int mixerCountdown_ = 0; // updates until it runs again
+    std::unique_ptr<utils::ITimer> frameTimer_;
+    EventLedger ledger_;
+
+    // Both or neither.
+    std::unique_ptr<sound::System> system_;
+    std::unique_ptr<sound::EventSystem> events_;
+    sound::ChannelGroup *mainGroup_ = nullptr;
+    std::array<sound::ChannelGroup *, kGroupTypeCount> typeGroups_{};
+
+    Table<FModSound> soundData_;
+    std::vector<ISound *> liveSounds_;
+    Table<EventProject> projects_;
+    Table<CueMusic> cues_;
+    std::map<int32_t, CueMusic *> playingCues_; // those of which PlayCue holds a reference
+};
+
+} // namespace kivo::audio

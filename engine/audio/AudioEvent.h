@@ -1,0 +1,74 @@
+#pragma once
+
+#include "engine/audio/IAudioEvent.h"
+#include "engine/common/IEvent.h"
+#include "engine/script/ScriptLink.h"
+#include "platform/sound/Event.h"
+
+namespace kivo::audio {
+
+class Audio;
+class EventProject;
+
+// Knows its event from the start, and gets an instance of it when it first plays. It keeps that after a natural end,
+// and loses it, with its volume and parameters, when it is stopped or culled. Owned by its project.
+class AudioEvent final : public IAudioEvent {
+public:
+    using EndEvent = std::unique_ptr<common::IEvent, Releaser>;
+
+    AudioEvent(Audio &service, EventProject &project, platform::sound::Event &info, bool oneShot);
+    ~AudioEvent() override = default;
+
+    void Release() override;
+    void SetAutoRelease() override;
+    void SetDistanceCull(bool cull) override { distanceCull_ = cull; }
+    bool IsDistanceCull() const override { return distanceCull_; }
+
+    bool Play(int priority) override { return Play(priority, std::nullopt); }
+    bool Stop() override;
+    bool IsPlaying() override { return instance_ && instance_->IsPlaying(); }
+    void Pause() override;
+    void Resume() override;
+    void SetVolume(float volume) override;
+    float GetVolume() override { return instance_ ? instance_->GetVolume() : 0; }
+    bool SetParameter(const char *parameter, float value) override;
+    void KeyOff(const char *parameter) override;
+
+    bool Is3D() const override { return info_.GetData().is3D; }
+    bool Set3DAttributes(const math3d::Vector3 &position, const math3d::Vector3 &velocity) override;
+    bool Get3DMinMaxDistance(float &min, float &max) const override;
+    bool Set3DMinMaxDistance(float min, float max) override;
+
+    bool IsLooped() const override { return info_.GetData().isLooped; }
+    float GetLength() const override;
+    const char *GetFullName() const override { return fullName_.c_str(); }
+    IEventProject *GetProject() const override;
+    python::ScriptLink &GetScriptLink() override { return scriptLink_; }
+
+    // With a volume that holds from the first sample on.
+    bool Play(int priority, std::optional<float> volume);
+    uint32_t GetKey() const { return hash_; }
+    int GetPriority() const { return info_.GetData().priority; }
+    void SetEndEvent(EndEvent event) { endEvent_ = std::move(event); }
+    EndEvent TakeEndEvent() { return std::move(endEvent_); }
+    // Hot: the project's upkeep. False when the event is to be released.
+    bool Update(const platform::sound::Vector &listener);
+
+private:
+    const char *GetName() const { return info_.GetData().name.c_str(); }
+    bool GetResource();
+
+    Audio &service_;
+    EventProject &project_;
+    platform::sound::Event &info_;
+    std::optional<platform::sound::EventInstance> instance_;
+    platform::sound::Vector position_{10000, 10000, 10000}, velocity_;
+    const bool oneShot_;
+    bool distanceCull_ = false, autoRelease_ = false;
+    const std::string fullName_;
+    const uint32_t hash_;
+    EndEvent endEvent_;
+    python::ScriptLink scriptLink_;
+};
+
+} // namespace kivo::audio

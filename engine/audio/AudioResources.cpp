@@ -1,0 +1,252 @@
+// The sounds, projects, events and cues that the audio service makes, shares and forgets.
+
+#include "engine/audio/Audio.h"
+#include "engine/audio/CueMusic.h"
+#include "engine/audio/EventProject.h"
+#include "engine/audio/Sound.h"
+#include "engine/common/Hash.h"
+#include "engine/common/log/LogPrint.h"
+#include "engine/framework/Text.h"
+#include "engine/game/IResFileSystem.h"
+
+namespace kivo::audio {
+
+using common::LogError;
+using common::LogPrint;
+using common::LogWarning;
+
+static int32_t KeyOf(const std::string &name) { return int32_t(common::HashString(name.c_str())); }
+
+static std::string Normalize(const char *path) {
+    std::string normal = path;
+    if (const game::IResFileSystem *resources = common::g_interfaces.resFileSystem)
+        resources->NormalizePath(normal, path);
+    return normal;
+}
+
+template <class T>
+static T *Find(const std::map<int32_t, std::unique_ptr<T>> &table, int32_t key) {
+    const auto found = table.find(key);
+    return found == table.end() ? nullptr : found->second.get();
+}
+
+// Sounds
+
+FModSound *Audio::ShareData(const char *name, uint32_t flags, const std::function<sound::SoundPtr()> &load) {
+    const auto lock = Lock();
+    if (!system_ || !name) return nullptr;
+    const int32_t key = KeyOf(name);
+    FModSound *data = Find(soundData_, key);
+    if (!data) {
+        sound::SoundPtr loaded = load();
+        if (!loaded) return nullptr;
+        data = (soundData_[key] = std::make_unique<FModSound>(std::move(loaded), flags)).get();
+        data->SetName(common::SharedString(name));
+        data->SetNameKey(uint32_t(key));
+    }
+    data->AddRef();
+    return data;
+}
+
+FModSound *Audio::CreateFModSound(const char *path, uint32_t flags) {
+    return ShareData(path, flags, [&] {
+        if (flags & kSoundHardware) LogWarning("Sound %s is created in HARDWARE mode", path);
+        const sound::SoundMode mode{.isLooped = (flags & kSoundLooped) != 0,
+                                    .isStreamed = (flags & kSoundStream) != 0,
+                                    .is3D = (flags & kSound3D) != 0};
+        sound::SoundPtr loaded;
+        if (!Succeeds("Audio::CreateFModSound", system_->CreateSound({path}, mode, loaded)))
+            LogPrint(kNoteLevel, "FMOD error! fail to load %s", path);
+        return loaded;
+    });
+}
+
+ISound *Audio::InitFromRaw(const void *samples, const RawSoundInfo &info, GroupType group) {
+    FModSound *data = ShareData(info.name.c_str(), 0, [&] {
+        const std::span bytes(static_cast<const std::byte *>(samples), samples ? info.length : 0);
+        sound::SoundPtr made;
+        if (system_->CreateSound(bytes, {info.sampleRate, info.channels}, made) != sound::Result::Ok)
+            LogError("CreateSound faild, Could not load sound stream data!");
+        return made;
+    });
+    return CreateSoundFromFModSound(data, group);
+}
+
+ISound *Audio::CreateSoundFromFModSound(FModSound *data, GroupType group) {
+    const auto lock = Lock();
+    return system_ && data ? liveSounds_.emplace_back(new Sound(*this, *data, group)) : nullptr;
+}
+
+ISound *Audio::CreateSound(const char *path, uint32_t flags, GroupType group) {
+    return CreateSoundFromFModSound(CreateFModSound(path, flags), group);
+}
+
+void Audio::ReleaseSound(ISound &sound) {
+    const auto lock = Lock();
+    sound.Stop();
+    std::erase(liveSounds_, &sound);
+    const auto data = soundData_.find(int32_t(sound.GetKey()));
+    if (data->second->DecRef() == 0) soundData_.erase(data);
+}
+
+// Projects and events
+
+IEventProject *Audio::LoadEvents(const char *projectFile) {
+    const auto lock = Lock();
+    if (!events_ || !projectFile) return nullptr;
+    const std::string path = Normalize(projectFile);
+    if (EventProject *known = Find(projects_, KeyOf(path))) return known;
+
+    sound::Project *project = nullptr;
+    std::string reason;
+    if (!Succeeds("Audio::LoadEvents", events_->Load(path, project, reason))) {
+        if (!reason.empty()) LogError("%s is malformed: %s", path.c_str(), reason.c_str());
+        LogError("%s was not found", path.c_str());
+        return nullptr;
+    }
+    if (project->IsForeign())
+        LogWarning("%s is another tool's event project: its events, cues and reverbs are silent", path.c_str());
+    LogPrint(kNoteLevel, "-----Load %s succeed!", path.c_str());
+    return (projects_[KeyOf(path)] = std::make_unique<EventProject>(*this, *project, path)).get();
+}
+
+// Speakers and effects hold bare pointers to events: a project that can have any stays.
+bool Audio::UnloadEvents(const char *projectFile) {
+    const auto lock = Lock();
+    if (!events_ || !projectFile || !*projectFile) return false;
+    const int32_t key = KeyOf(Normalize(projectFile));
+    const EventProject *project = Find(projects_, key);
+    if (!project || project->GetData().IsForeign()) return false;
+    if (const int count = project->GetEventCount()) {
+        LogWarning("unable to unload event project %s which has %d events inside!", projectFile, count);
+        return false;
+    }
+    const sound::Project &data = project->GetData();
+    projects_.erase(key);
+    events_->Unload(data);
+    return true;
+}
+
+void Audio::FreeAllEventData() {
+    const auto lock = Lock();
+    for (const auto &[key, project] : projects_) project->GetData().FreeUnusedData();
+}
+
+EventProject *Audio::FindProjectForPath(const char *path, std::string &innerPath) const {
+    const char *separator = path ? std::strpbrk(path, "\\/") : nullptr;
+    if (!separator) return nullptr;
+    innerPath = separator + 1;
+    std::ranges::replace(innerPath, '\\', '/');
+    for (const auto &[key, project] : projects_)
+        if (sys::EqualsNoCase({path, separator}, project->GetName())) return project.get();
+    return nullptr;
+}
+
+bool Audio::IsEventExist(const char *path) {
+    const auto lock = Lock();
+    std::string innerPath;
+    const EventProject *project = FindProjectForPath(path, innerPath);
+    return project && project->GetData().FindEvent(innerPath);
+}
+
+int Audio::GetEventCount() {
+    const auto lock = Lock();
+    return events_ ? events_->GetEventCount() : 0;
+}
+
+bool Audio::GetEventName(int id, char *buffer, uint32_t size) {
+    const auto lock = Lock();
+    return events_ && CopyEventName("Audio::GetEventName", events_->GetEvent(id), buffer, size);
+}
+
+AudioEvent *Audio::NewAudioEvent(const char *path, bool oneShot) {
+    const auto lock = Lock();
+    std::string innerPath;
+    EventProject *project = FindProjectForPath(path, innerPath);
+    return project ? project->CreateAudioEvent(innerPath.c_str(), oneShot) : nullptr;
+}
+
+IAudioEvent *Audio::CreateEvent(const char *path, bool oneShot) { return NewAudioEvent(path, oneShot); }
+
+bool Audio::PlayEvent(const char *path, float volume, const Vector3 &position, IAudioEvent **out,
+                      common::IEvent *endEvent) {
+    const auto lock = Lock();
+    AudioEvent *event = NewAudioEvent(path, true);
+    if (!event) return false;
+    if (event->Is3D()) event->Set3DAttributes(position, {});
+    event->SetAutoRelease();
+    event->Play(kOwnPriority, volume);
+    event->SetEndEvent(AudioEvent::EndEvent(endEvent));
+    if (out) *out = event;
+    return true;
+}
+
+// Music
+
+CueMusic *Audio::ShareCue(const char *name) {
+    if (!events_ || !name || !*name) return nullptr;
+    const std::string normal = Normalize(name);
+    if (CueMusic *known = Find(cues_, KeyOf(normal))) {
+        known->AddRef();
+        return known;
+    }
+    if (!IsFound("Audio::getCues()", FindCue(normal))) {
+        LogError("Cue not found: %s", normal.c_str());
+        return nullptr;
+    }
+    return (cues_[KeyOf(normal)] = std::make_unique<CueMusic>(*this, normal)).get();
+}
+
+ICueMusic *Audio::GetCue(const char *name) {
+    const auto lock = Lock();
+    return ShareCue(name);
+}
+
+bool Audio::PlayCue(const char *name) {
+    const auto lock = Lock();
+    if (!name) return false;
+    const int32_t key = KeyOf(Normalize(name));
+    CueMusic *cue = Find(cues_, key);
+    if (!cue && (cue = ShareCue(name))) playingCues_[key] = cue;
+    if (cue) cue->SetActive(true);
+    return cue;
+}
+
+void Audio::StopCue(const char *name) {
+    const auto lock = Lock();
+    if (!name) return;
+    const int32_t key = KeyOf(Normalize(name));
+    if (const auto playing = playingCues_.extract(key))
+        playing.mapped()->Release();
+    else if (CueMusic *held = Find(cues_, key))
+        held->SetActive(false);
+}
+
+void Audio::StopAllCues() {
+    const auto lock = Lock();
+    for (const auto &[key, cue] : std::exchange(playingCues_, {})) cue->Release();
+    for (const auto &[key, cue] : cues_) cue->SetActive(false);
+}
+
+void Audio::RemoveCue(const CueMusic &cue) {
+    const auto lock = Lock();
+    cues_.erase(KeyOf(cue.GetName()));
+}
+
+void Audio::EnumerateCues(const std::function<bool(const char *name, int id)> &visitor) {
+    const auto lock = Lock();
+    if (events_) events_->VisitCues(visitor);
+}
+
+void Audio::SetCueParameter(const char *name, float value) {
+    const auto lock = Lock();
+    if (events_ && name && events_->GetMusicParameter(name))
+        CheckFModResult("Audio::SetCueParameter()", events_->SetMusicParameter(name, value));
+}
+
+float Audio::GetMusicParameter(const char *name) {
+    const auto lock = Lock();
+    return events_ && name ? events_->GetMusicParameter(name).value_or(0) : 0;
+}
+
+} // namespace kivo::audio

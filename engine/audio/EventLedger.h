@@ -1,0 +1,44 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+namespace kivo::audio {
+
+// What the service notes about the starts of events, each known by the hash of its full name.
+class EventLedger {
+public:
+    static constexpr size_t kMostPaths = 100;
+
+    // Forgets who was counted, and after a window's last frame who has started.
+    void BeginFrame();
+
+    int GetPlayingCount() const { return playingCount_; }
+    void CountPlaying() { ++playingCount_; }
+    void CountStopped() { playingCount_ -= playingCount_ > 0; }
+
+    void LimitRepeats(bool enable, int windowFrames);
+    void NoteInstance(uint32_t key);
+    bool IsRepeat(uint32_t key) const;
+
+    void RecordPaths(bool record);
+    void NotePlayed(uint32_t key, const std::string &fullName);
+    uint32_t GetPathCount() const { return uint32_t(played_.size()); }
+    const char *GetPath(uint32_t index) const { return index < played_.size() ? played_[index].name.c_str() : nullptr; }
+
+private:
+    struct Played {
+        uint32_t key;
+        std::string name;
+    };
+
+    int playingCount_ = 0;
+    bool limitsRepeats_ = false;
+    int windowFrames_ = 0, windowFrame_ = 0;
+    std::vector<uint32_t> recent_;
+    bool recordsPaths_ = false;
+    std::vector<Played> played_;
+};
+
+} // namespace kivo::audio

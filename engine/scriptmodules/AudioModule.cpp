@@ -1,0 +1,244 @@
+#include "engine/scriptmodules/AudioModule.h"
+
+#include "engine/audio/IAudio.h"
+#include "engine/audio/ISound.h"
+#include "engine/common/IEvent.h"
+#include "engine/common/log/LogPrint.h"
+#include "engine/game/IGame.h"
+#include "engine/python/IPython.h"
+#include "engine/python/IScriptFactory.h"
+#include "engine/script/Module.h"
+#include "engine/script/PyCallback.h"
+#include "engine/script/Services.h"
+#include "engine/scriptmodules/MathValues.h"
+#include "engine/utils/profiling/IMemMonitor.h"
+
+namespace kivo::python {
+
+namespace {
+
+using audio::GroupType;
+using audio::IAudio;
+using common::g_interfaces;
+using math3d::Vector3;
+
+IAudio &GetAudio() { return Service<IAudio>::Get(); }
+
+// An operation that has an answer, or nothing to do, without the service too.
+template <auto operation, auto... fallback>
+struct IfAny;
+template <class Result, class... Parameter, Result (IAudio::*operation)(Parameter...), auto... fallback>
+struct IfAny<operation, fallback...> {
+    static Result Call(Parameter... arguments) {
+        return g_interfaces.audio ? (g_interfaces.audio->*operation)(arguments...) : Result(fallback...);
+    }
+};
+
+// Calls a script when an event has played. The audio service queues it then.
+class AudioEndEvent final : public common::EventBase {
+public:
+    explicit AudioEndEvent(PyObject *callable) : callback_(std::in_place, callable, nullptr) {}
+    ~AudioEndEvent() override {
+        const ScopedGIL lock(host_);
+        callback_.reset();
+    }
+
+    const char *GetTypeName() const override { return " AudioEndEvent"; }
+    bool IsReady() override { return true; }
+    void Fire() override {
+        const ScopedGIL lock(host_);
+        callback_->Invoke();
+    }
+    bool IsScriptCall() const override { return true; }
+    bool Find(const void *callable) const override { return callback_->IsSame(callable); }
+
+private:
+    IPython &host_ = Require(g_interfaces.python);
+    std::optional<PyCallback> callback_;
+};
+
+using VectorArg = Arg<Vector3, "a math3d.vector is required!">;
+
+void SetListener(VectorArg position, VectorArg forward, VectorArg up) {
+    GetAudio().Set3DAttribute(position, {}, forward, up);
+}
+
+void LoadEvents(const char *file) {
+    if (!g_interfaces.audio) return;
+    const utils::ScopedMemMonitor monitor("Load events \"%s\"", file);
+    if (!g_interfaces.audio->LoadEvents(file)) common::LogPrint(kAudioMissLevel, "Failed to load fev %s", file);
+}
+
+void LimitEvents(Arguments arguments) {
+    unsigned char enable = 0;
+    unsigned long frames = 0;
+    arguments.Parse("b|k", &enable, &frames);
+    GetAudio().LimitEvents(enable, std::max(int(frames), 0));
+}
+
+std::string GetEventName(int index) {
+    char name[256];
+    return GetAudio().GetEventName(index, name, sizeof name) ? name : "";
+}
+
+GroupType ToGroupType(int type) {
+    if (type < 0 || type >= audio::kGroupTypeCount)
+        Raise(PyExc_TypeError, "set_group_volume_by_type: no such group type");
+    return GroupType(type);
+}
+
+void SetVolumeByType(int type, float volume) { GetAudio().SetGroupVolumeByType(volume, ToGroupType(type)); }
+
+float GetVolumeByType(int type) {
+    float volume = 1;
+    GetAudio().GetGroupVolumeByType(volume, ToGroupType(type));
+    return volume;
+}
+
+void SetVolumeByName(const char *name, float volume) { GetAudio().SetGroupVolume(name, volume); }
+
+float GetVolumeByName(const char *name) {
+    float volume = 1;
+    GetAudio().GetGroupVolume(name, volume);
+    return volume;
+}
+
+void StopGroup(const char *name) { GetAudio().StopGroup(name); }
+
+bool PlaySound(const char *file, Opt<int, audio::kSound2D> type) {
+    game::IGame &game = Service<game::IGame>::Get();
+    script::IScriptFactory &factory = Require(ScriptFactory);
+    audio::ISound *sound = GetAudio().CreateSound(file, uint32_t(type.value) & ~audio::kSoundLooped, GroupType::Scene);
+    if (!sound) {
+        common::LogPrint(kAudioMissLevel, "%s not found", file);
+        return false;
+    }
+    sound->PlaySound();
+    game.RegisterEvent(factory.NewAudioEndEvent(sound));
+    return true;
+}
+
+bool PlayEvent(const char *name, Opt<float, 1.0f> volume,
+               Opt<Arg<const Vector3 *, "position is not math3d.vector3 or use None">> position,
+               Opt<Arg<Callable, "callback is not callable!">> callback) {
+    if (!g_interfaces.audio) return false;
+    const Vector3 *place = position.value;
+    PyObject *callable = callback.value.value;
+    common::IEvent *end = callable ? new AudioEndEvent(callable) : nullptr;
+    const bool exists = g_interfaces.audio->PlayEvent(name, volume, place ? *place : Vector3{}, nullptr, end);
+    if (!exists && end) end->Release();
+    return exists;
+}
+
+bool IsMute() { return !g_interfaces.audio || g_interfaces.audio->IsMute(); }
+
+bool s_recordsPaths = false;
+
+void RecordPaths(IsTrue enable) { GetAudio().RecordSoundPath(s_recordsPaths = enable); }
+
+Ref TakePlayedPaths() {
+    std::vector<std::string> paths;
+    if (IAudio *audio = g_interfaces.audio) {
+        for (uint32_t i = 0; i < audio->GetSoundPathCount(); ++i) paths.push_back(audio->GetSoundPathPlayed(i));
+        audio->RecordSoundPath(s_recordsPaths); // clears the record, and goes on as before
+    }
+    return TupleOf(paths);
+}
+
+bool SetGlobalReverb(PyObject *reverb) {
+    IAudio *audio = g_interfaces.audio;
+    if (!audio) return false;
+    if (reverb == Py_None) return audio->SetGlobalReverb(nullptr);
+    if (PyString_Check(reverb)) return audio->SetGlobalReverb(PyString_AS_STRING(reverb));
+    if (!PyInt_Check(reverb)) Raise(PyExc_TypeError, "use None or reverb name!");
+    return audio->SetGlobalReverbByIndex(int(std::clamp<long>(PyInt_AS_LONG(reverb), -1, INT_MAX)));
+}
+
+constexpr PyMethodDef kFunctions[] = {
+    Function<&IAudio::IsInitialized>("init_succeed", "init_succeed() -> bool: whether there is sound"),
+    Function<&IAudio::Set3DSetting>("set_3d_setting", "set_3d_setting(doppler_scale, distance_factor, rolloff_scale)"),
+    Function<SetListener>("set_3d_listener", "set_3d_listener(position, forward, up)"),
+    Function<LoadEvents>("load_events", "load_events(filename): an event project (.fev)"),
+    Function<IfAny<&IAudio::UnloadEvents>::Call>("unload_events",
+                                                 "unload_events(filename) -> bool: a project that has events stays"),
+    Function<LimitEvents>("limit_events", "limit_events(enable, frame_interval = 0): no restarts within the interval"),
+    Function<&IAudio::GetEventCount>("get_event_count", "get_event_count() -> int"),
+    Function<GetEventName>("get_event_name", "get_event_name(index) -> str: its path inside its project"),
+    Function<SetVolumeByType>("set_group_volume_by_type", "set_group_volume_by_type(type, volume): a CHANNEL_GROUP_"),
+    Function<GetVolumeByType>("get_group_volume_by_type", "get_group_volume_by_type(type) -> float"),
+    Function<SetVolumeByName>("set_group_volume_by_name",
+                              "set_group_volume_by_name(name, volume): a category of events"),
+    Function<GetVolumeByName>("get_group_volume_by_name", "get_group_volume_by_name(name) -> float"),
+    Function<StopGroup>("stop_group_volume_by_name", "stop_group_volume_by_name(name): stops the category's events"),
+    Function<PlaySound>("play_sound", "play_sound(filename, sound_type = SOUND_TYPE_2D) -> bool: once"),
+    Function<PlayEvent>("play_event", "play_event(event_name, volume = 1.0, position = None, callback = None) -> bool"),
+    Function<IfAny<&IAudio::PlayCue>::Call>("play_cue", "play_cue(name) -> bool"),
+    Function<&IAudio::StopCue>("stop_cue", "stop_cue(name)"),
+    Function<&IAudio::StopAllCues>("stop_all_cue", "stop_all_cue()"),
+    Function<IfAny<&IAudio::GetMusicVolume, 1>::Call>("get_music_volume", "get_music_volume() -> float"),
+    Function<&IAudio::SetMusicVolume>("set_music_volume", "set_music_volume(volume)"),
+    Function<&IAudio::PreloadGroup>("preload_group", "preload_group(event_group_name) -> bool"),
+    Function<&IAudio::SetMute, IsTrue>("set_mute", "set_mute(mute): only True itself mutes"),
+    Function<IsMute>("is_mute", "is_mute() -> bool"),
+    Function<&IAudio::PrintMemoryStatus>("print_memory_status", "print_memory_status()"),
+    Function<IfAny<&IAudio::GetMusicParameter>::Call>("get_music_parameter", "get_music_parameter(name) -> float"),
+    Function<&IAudio::SetCueParameter>("set_music_parameter", "set_music_parameter(name, value)"),
+    Function<RecordPaths>("record_sound_path", "record_sound_path(enable)"),
+    Function<TakePlayedPaths>("get_sound_path_played", "get_sound_path_played() -> tuple: and clears the record"),
+    Function<IfAny<&IAudio::IsEventExist>::Call>("is_event_exist", "is_event_exist(path) -> bool"),
+    Function<&IAudio::PrintPlayingEvents>("print_playing_events", "print_playing_events(limit) -> bool"),
+    Function<&IAudio::MixerSuspend>("mixer_suspend", "mixer_suspend() -> bool: for 20 frames"),
+    Function<&IAudio::MixerResume>("mixer_resume", "mixer_resume() -> bool"),
+    Function<&IAudio::SetPause>("set_pause", "set_pause(flag): holds the events; sounds and music play on"),
+    Function<SetGlobalReverb>("set_global_reverb", "set_global_reverb(name_or_type) -> bool: None for no reverb"),
+};
+
+constexpr Constant kConstants[] = {
+    {"SOUND_TYPE_LOOPED", audio::kSoundLooped},
+    {"SOUND_TYPE_STREAM", audio::kSoundStream},
+    {"SOUND_TYPE_2D", audio::kSound2D},
+    {"SOUND_TYPE_3D", audio::kSound3D},
+    {"SOUND_TYPE_HARDWARE", audio::kSoundHardware},
+    {"SOUND_TYPE_SOFTWARE", audio::kSoundSoftware},
+    {"SOUND_TYPE_2D_LOOPED", audio::kSound2D | audio::kSoundLooped},
+    {"SOUND_TYPE_3D_LOOPED", audio::kSound3D | audio::kSoundLooped},
+    {"SOUND_TYPE_MUSIC", audio::kSound2D},
+    {"SOUND_TYPE_MUSIC_LOOPED", audio::kSound2D | audio::kSoundLooped},
+    {"CHANNEL_GROUP_FX", GroupType::Fx},
+    {"CHANNEL_GROUP_UI", GroupType::Ui},
+    {"CHANNEL_GROUP_SCENE", GroupType::Scene},
+    {"CHANNEL_GROUP_CHARACTER", GroupType::Character},
+    {"REVERB_GENERIC", 0},
+    {"REVERB_PADDEDCELL", 1},
+    {"REVERB_ROOM", 2},
+    {"REVERB_BATHROOM", 3},
+    {"REVERB_LIVINGROOM", 4},
+    {"REVERB_STONEROOM", 5},
+    {"REVERB_AUDITORIUM ", 6}, // scripts know this one and the hallway with the blank
+    {"REVERB_CONCERTHALL", 7},
+    {"REVERB_CAVE", 8},
+    {"REVERB_ARENA", 9},
+    {"REVERB_HANGAR", 10},
+    {"REVERB_CARPETTEDHALLWAY ", 11},
+    {"REVERB_HALLWAY", 12},
+    {"REVERB_STONECORRIDOR", 13},
+    {"REVERB_ALLEY", 14},
+    {"REVERB_FOREST", 15},
+    {"REVERB_CITY", 16},
+    {"REVERB_MOUNTAINS", 17},
+    {"REVERB_QUARRY", 18},
+    {"REVERB_PLAIN", 19},
+    {"REVERB_PARKINGLOT", 20},
+    {"REVERB_SEWERPIPE", 21},
+    {"REVERB_UNDERWATER", 22},
+};
+
+} // namespace
+
+void CreateAudioModule() {
+    if (PyObject *module =
+            CreateModule({.name = "audio", .doc = "audio manager.", .functions = kFunctions, .constants = kConstants}))
+        AddAudioTypes(module);
+}
+
+} // namespace kivo::python

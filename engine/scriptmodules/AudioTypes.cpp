@@ -1,0 +1,184 @@
+// audio.sound and audio.event. Both own what they wrap, and stay harmless without it.
+
+#include "engine/audio/IAudio.h"
+#include "engine/audio/IAudioEvent.h"
+#include "engine/audio/IEventProject.h"
+#include "engine/audio/ISound.h"
+#include "engine/common/Hash.h"
+#include "engine/common/log/LogPrint.h"
+#include "engine/loading/IEventRecorder.h"
+#include "engine/loading/ITaskHost.h"
+#include "engine/loading/RecordData.h"
+#include "engine/script/Module.h"
+#include "engine/script/Mortal.h"
+#include "engine/script/Services.h"
+#include "engine/scriptmodules/AudioModule.h"
+#include "engine/scriptmodules/MathValues.h"
+#include "engine/utils/profiling/IMemMonitor.h"
+
+namespace kivo::python {
+
+namespace {
+
+using audio::IAudioEvent;
+using audio::ISound;
+using math3d::Vector3;
+
+audio::IAudio &GetAudio() { return Service<audio::IAudio>::Get(); }
+
+struct Sound {
+    std::unique_ptr<ISound, audio::Releaser> sound;
+};
+
+void CreateSound(Sound &self, Opt<const char *> file, Opt<int, audio::kSound2D> type) {
+    if (!file.value) return;
+    const utils::ScopedMemMonitor monitor("Create sound \"%s\"", file.value);
+    self.sound.reset(GetAudio().CreateSound(file, uint32_t(type.value), audio::GroupType::Scene));
+    if (!self.sound) common::LogPrint(kAudioMissLevel, "%s not found", file.value);
+}
+
+bool InitFromRaw(Sound &self, Arguments arguments) {
+    const char *samples = nullptr;
+    Py_ssize_t size = 0;
+    int length = 0;
+    audio::RawSoundInfo info;
+    arguments.Parse("s#iii", &samples, &size, &length, &info.sampleRate, &info.channels);
+    info.length = uint32_t(std::clamp<Py_ssize_t>(length, 0, size));
+    // The same samples at another rate are another sound.
+    char name[64];
+    std::snprintf(name, sizeof name, "raw:%08x:%u:%d:%d", common::HashBytes(samples, info.length), info.length,
+                  info.sampleRate, info.channels);
+    info.name = name;
+    ISound *made = GetAudio().InitFromRaw(samples, info, audio::GroupType::Scene);
+    if (made) self.sound.reset(made);
+    return made;
+}
+
+void SetPosition(Sound &self, PyObject *position) {
+    if (self.sound) self.sound->Set3DAttributes(Value<Vector3>::Read(position, "a math3d.vector is required!"), {});
+}
+
+template <auto operation, class... Parameter>
+void Tell(Sound &self, Parameter... arguments) {
+    if (self.sound) (*self.sound.*operation)(arguments...);
+}
+
+template <auto getter, auto fallback>
+auto Ask(Sound &self) {
+    return self.sound ? (*self.sound.*getter)() : fallback;
+}
+
+constexpr Methods<Sound> kSoundMethods = {
+    Method<Tell<&ISound::PlaySound>>("play", "play(): from the start"),
+    Method<Tell<&ISound::Stop>>("stop", "stop()"),
+    Method<SetPosition>("set_pos", "set_pos(pos): of a 3D sound"),
+    Method<InitFromRaw>("init_from_raw",
+                        "init_from_raw(raw_stream, length, sample_rate, channel_count) -> bool: signed 16-bit samples"),
+};
+constexpr Attributes<Sound> kSoundAttributes = {
+    Property<Ask<&ISound::GetFrequency, 0.0f>, Tell<&ISound::SetFrequency, float>>("frequency"),
+    Property<Ask<&ISound::GetPriority, 0>, Tell<&ISound::SetPriority, int>>("priority"),
+    Property<Ask<&ISound::GetVolume, 1.0f>, Tell<&ISound::SetVolume, float>>("volume"),
+    ReadOnly<Ask<&ISound::IsPlaying, false>>("is_playing"),
+};
+
+struct Event : Mortal<IAudioEvent> {
+    ~Event() override { Drop(); }
+    void Drop() {
+        if (IAudioEvent *event = Detach()) event->Release();
+    }
+};
+
+void CreateEvent(Event &self, const char *path) {
+    const utils::ScopedMemMonitor monitor("Create FMOD event \"%s\"", path);
+    self.Drop();
+    if (IAudioEvent *event = GetAudio().CreateEvent(path))
+        self.Attach(*event, &event->GetScriptLink());
+    else
+        common::LogPrint(kAudioMissLevel, "audio event %s not found", path);
+}
+
+// Makes a method of a function of the event. Without an event it warns, and answers False.
+template <auto function>
+struct OnEvent;
+template <class Result, class... Parameter, Result (*function)(IAudioEvent &, Parameter...)>
+struct OnEvent<function> {
+    static Ref Call(Event &self, Parameter... arguments) {
+        IAudioEvent *event = self.Get();
+        if (!event) {
+            common::LogWarning("Invalid audio.event, probably released by audio.unload_events()");
+            return Ref::Share(Py_False);
+        }
+        if constexpr (std::is_void_v<Result>) {
+            function(*event, arguments...);
+            return Ref::Share(Py_None);
+        } else {
+            return MakeValue(function(*event, arguments...));
+        }
+    }
+};
+
+int Start(IAudioEvent &event) { return event.Play(); }
+int Stop(IAudioEvent &event) { return event.Stop(); }
+void Pause(IAudioEvent &event) { event.Pause(); }
+void Resume(IAudioEvent &event) { event.Resume(); }
+float GetLength(IAudioEvent &event) { return event.GetLength(); }
+float GetVolume(IAudioEvent &event) { return event.GetVolume(); }
+void SetVolume(IAudioEvent &event, float volume) { event.SetVolume(volume); }
+bool SetParameter(IAudioEvent &event, const char *name, float value) { return event.SetParameter(name, value); }
+const char *GetProjectName(IAudioEvent &event) { return event.GetProject() ? event.GetProject()->GetName() : nullptr; }
+
+void SetPlace(IAudioEvent &event, PyObject *position, PyObject *velocity) {
+    constexpr const char *kError = "audio_event.set_3d_setting: invalid paramters";
+    event.Set3DAttributes(Value<Vector3>::Read(position, kError), Value<Vector3>::Read(velocity, kError));
+}
+
+bool KeyOff(IAudioEvent &event, const char *parameter) {
+    event.KeyOff(parameter);
+    return true;
+}
+
+// When a sound ends is up to the sound card: a replay gives the answers of its recording.
+int IsPlaying(IAudioEvent &event) {
+    const game::ITaskHost *game = common::g_interfaces.taskHost;
+    if (game && game->GetRecordMode() == game::RecordMode::Replaying) return common::ReplayPopBool();
+    bool isPlaying = event.IsPlaying();
+    if (game::IEventRecorder *recorder = game::GetActiveRecorder())
+        recorder->Record(common::BoolRecordData::kKind, new common::BoolRecordData(isPlaying), &isPlaying);
+    return isPlaying;
+}
+
+constexpr Methods<Event> kEventMethods = {
+    Method<OnEvent<Start>::Call>("start", "start() -> 0 or 1"),
+    Method<OnEvent<Stop>::Call>("stop", "stop() -> 0 or 1"),
+    Method<OnEvent<SetPlace>::Call>("set_3d_setting", "set_3d_setting(position, velocity)"),
+    Method<OnEvent<IsPlaying>::Call>("is_playing", "is_playing() -> 0 or 1"),
+    Method<OnEvent<GetProjectName>::Call>("get_project_name", "get_project_name() -> str"),
+    Method<OnEvent<SetParameter>::Call>("set_parameter", "set_parameter(name, value) -> bool"),
+    Method<OnEvent<Pause>::Call>("pause", "pause()"),
+    Method<OnEvent<Resume>::Call>("resume", "resume()"),
+    Method<OnEvent<KeyOff>::Call>("key_off", "key_off(param_name) -> True: lets a loop end with its round"),
+    Method<OnEvent<GetLength>::Call>("get_length_seconds", "get_length_seconds() -> float: -1 for a loop"),
+};
+constexpr Attributes<Event> kEventAttributes = {
+    Property<OnEvent<GetVolume>::Call, OnEvent<SetVolume>::Call>("volume"),
+};
+
+} // namespace
+
+void AddAudioTypes(PyObject *module) {
+    AddType<Sound>(module, {.name = "audio.sound",
+                            .doc = "sound(sound_filename = None, sound_type = SOUND_TYPE_2D)",
+                            .methods = kSoundMethods,
+                            .attributes = kSoundAttributes,
+                            .init = Init<CreateSound, "sound_filename", "sound_type">,
+                            .text = "sound"});
+    AddType<Event>(module, {.name = "audio.event",
+                            .doc = "event(event_tag): by its full path, \"project/group/event\"",
+                            .methods = kEventMethods,
+                            .attributes = kEventAttributes,
+                            .init = Init<CreateEvent, "event_tag">,
+                            .text = "audio.event"});
+}
+
+} // namespace kivo::python

@@ -1,0 +1,192 @@
+#include "platform/sound/ChannelTable.h"
+
+#include "platform/sound/OpenAl.h"
+#include "platform/sound/Stream.h"
+
+namespace platform::sound {
+
+static constexpr float kLowestPitch = 1.0f / 1024, kHighestPitch = 255;
+
+ChannelTable::ChannelTable(int count, const FileCallbacks &files, uint32_t reverb)
+    : files_(files), reverb_(reverb), slots_(count) {
+    for (Slot &slot : slots_) alGenSources(1, &slot.source);
+}
+
+ChannelTable::~ChannelTable() {
+    {
+        std::lock_guard lock(mutex_);
+        isClosing_ = true;
+    }
+    wake_.notify_one();
+    if (feeder_) JoinThread(feeder_);
+    for (Slot &slot : slots_) {
+        Free(slot);
+        alDeleteSources(1, &slot.source);
+    }
+}
+
+Result ChannelTable::Play(SoundPtr sound, const Playback &playback, Channel &channel) {
+    const bool is3D = sound->mode.is3D, isLooped = sound->mode.isLooped && !playback.isOneShot;
+    std::shared_ptr<Stream> stream;
+    if (!sound->samples) {
+        stream = std::make_shared<Stream>(files_, is3D, isLooped);
+        if (Result result = stream->Open(sound->file); result != Result::Ok) return result;
+    }
+
+    std::lock_guard lock(mutex_);
+    Slot &slot = Take();
+    slot.startOrder = ++startCount_;
+    slot.sound = std::move(sound);
+    slot.stream = std::move(stream);
+    slot.playback = playback;
+
+    const ALuint source = slot.source;
+    const bool hasReverb = playback.group && playback.group->hasReverb_;
+    const float min = Bound(playback.distances.min, 1e-6f, kFarthest);
+    alSourcei(source, AL_DIRECT_CHANNELS_SOFT, !is3D);
+    alSourcei(source, AL_LOOPING, isLooped && !slot.stream);
+    alSource3i(source, AL_AUXILIARY_SEND_FILTER, hasReverb ? ALint(reverb_) : AL_EFFECTSLOT_NULL, 0, AL_FILTER_NULL);
+    alSourcef(source, AL_REFERENCE_DISTANCE, min);
+    alSourcef(source, AL_MAX_DISTANCE, Bound(playback.distances.max, min, kFarthest));
+    if (slot.stream) {
+        ++streamCount_;
+        isFeedingDue_ = true;
+        wake_.notify_one();
+    } else {
+        alSourcei(source, AL_BUFFER, ALint(slot.sound->samples->GetId()));
+    }
+    ApplyPlace(slot);
+    ApplyLevels(slot);
+
+    channel.table_ = this;
+    channel.slot_ = uint32_t(&slot - slots_.data());
+    channel.generation_ = slot.generation;
+    return Result::Ok;
+}
+
+ChannelTable::Slot &ChannelTable::Take() {
+    for (Slot &slot : slots_)
+        if (!IsBusy(slot)) return slot;
+    auto worth = [](const Slot &slot) { return std::pair(-slot.playback.priority, slot.startOrder); };
+    Slot &taken = *std::ranges::min_element(slots_, {}, worth);
+    Free(taken);
+    return taken;
+}
+
+bool ChannelTable::IsBusy(Slot &slot) {
+    if (!slot.sound) return false;
+    const bool isStopped = GetSourceInt(slot.source, AL_SOURCE_STATE) == AL_STOPPED;
+    const bool hasEnded = slot.stream ? slot.stream->IsExhausted() && (isStopped || slot.stream->IsEmpty()) : isStopped;
+    if (hasEnded) Free(slot);
+    return !hasEnded;
+}
+
+void ChannelTable::Free(Slot &slot) {
+    alSourceRewind(slot.source);
+    alSourcei(slot.source, AL_BUFFER, 0);
+    if (slot.stream) --streamCount_;
+    slot.stream.reset();
+    slot.sound.reset();
+    ++slot.generation;
+}
+
+int ChannelTable::CountPlaying() {
+    std::lock_guard lock(mutex_);
+    int count = 0;
+    for (Slot &slot : slots_) count += IsBusy(slot);
+    return count;
+}
+
+void ChannelTable::StopGroup(const ChannelGroup &stopped) {
+    std::lock_guard lock(mutex_);
+    for (Slot &slot : slots_)
+        for (const ChannelGroup *group = slot.playback.group; group && slot.sound; group = group->parent_)
+            if (group == &stopped) Free(slot);
+}
+
+void ChannelTable::SetRolloff(float rolloff) {
+    ChangeAll([&] { rolloff_ = Bound(rolloff, 0, 1e6f); });
+}
+
+void ChannelTable::ApplyLevels(Slot &slot) {
+    const Playback &playback = slot.playback;
+    float gain = playback.isMute ? 0 : Bound(playback.volume, 0, 1);
+    for (const ChannelGroup *group = playback.group; group; group = group->parent_)
+        gain *= group->isMute_ ? 0 : group->volume_;
+    alSourcef(slot.source, AL_GAIN, gain);
+    alSourcef(slot.source, AL_PITCH, Bound(playback.pitch, kLowestPitch, kHighestPitch));
+    alSourcef(slot.source, AL_ROLLOFF_FACTOR, rolloff_);
+    RunOrHold(slot);
+}
+
+// The mixer places no sound of two channels.
+void ChannelTable::ApplyPlace(Slot &slot) {
+    const Vector position = ToMixer(slot.playback.position), velocity = ToMixer(slot.playback.velocity);
+    alSource3f(slot.source, AL_POSITION, position.x, position.y, position.z);
+    alSource3f(slot.source, AL_VELOCITY, velocity.x, velocity.y, velocity.z);
+}
+
+void ChannelTable::RunOrHold(Slot &slot) {
+    bool isHeld = slot.playback.isPaused;
+    for (const ChannelGroup *group = slot.playback.group; group; group = group->parent_) isHeld |= group->isPaused_;
+    const ALint state = GetSourceInt(slot.source, AL_SOURCE_STATE);
+    const bool isReady = (state == AL_INITIAL || state == AL_PAUSED) && !(slot.stream && slot.stream->IsEmpty());
+    if (isHeld && state == AL_PLAYING) alSourcePause(slot.source);
+    if (!isHeld && isReady) alSourcePlay(slot.source);
+}
+
+void ChannelTable::EndWithRound(Slot &slot) {
+    if (!slot.stream) return alSourcei(slot.source, AL_LOOPING, AL_FALSE);
+    slot.stream->EndWithRound(slot.source);
+    RunOrHold(slot);
+}
+
+bool ChannelTable::StartFeeder() {
+    auto feed = [](void *self) {
+        static_cast<ChannelTable *>(self)->FeedUntilClosed();
+        return 0;
+    };
+    feeder_ = StartThread(feed, this).handle;
+    return feeder_ != 0;
+}
+
+void ChannelTable::FeedUntilClosed() {
+    for (;;) {
+        {
+            std::unique_lock lock(mutex_);
+            wake_.wait(lock, [&] { return isClosing_ || isFeedingDue_.exchange(false); });
+            if (isClosing_) return;
+        }
+        FeedStreams();
+    }
+}
+
+// Without the lock the feeder may miss this call; the next one comes a block later.
+void ChannelTable::OnRendered() {
+    if (streamCount_ == 0) return;
+    isFeedingDue_ = true;
+    wake_.notify_one();
+}
+
+// A block for each in turn, so that a new stream starves no other.
+void ChannelTable::FeedStreams() {
+    std::unique_lock lock(mutex_);
+    for (bool hasFed = true; hasFed && !isClosing_;) {
+        hasFed = false;
+        for (Slot &slot : slots_) hasFed |= FeedBlock(slot, lock);
+    }
+}
+
+bool ChannelTable::FeedBlock(Slot &slot, std::unique_lock<std::mutex> &lock) {
+    const std::shared_ptr<Stream> stream = slot.stream;
+    if (!stream || !stream->Reclaim(slot.source)) return false;
+    lock.unlock();
+    stream->Decode();
+    lock.lock();
+    if (slot.stream != stream) return false;
+    stream->Queue(slot.source);
+    RunOrHold(slot);
+    return true;
+}
+
+} // namespace platform::sound

@@ -1,0 +1,87 @@
+#pragma once
+
+#include "platform/Thread.h"
+#include "platform/sound/Channel.h"
+#include "platform/sound/Sound.h"
+
+#include <condition_variable>
+#include <mutex>
+#include <vector>
+
+namespace platform::sound {
+
+class Stream;
+
+// The channels, each a source of the mixer, and the thread that decodes ahead for those that stream. Its lock is never
+// held while a file is read, and the audio thread never takes it. A channel's end is noticed by whoever asks next.
+class ChannelTable {
+public:
+    struct Slot {
+        uint32_t source = 0;
+        uint32_t generation = 0;
+        uint64_t startOrder = 0;
+        SoundPtr sound; // none while the slot is free
+        std::shared_ptr<Stream> stream;
+        Playback playback;
+    };
+
+    // reverb: the mixer's effect slot.
+    ChannelTable(int count, const FileCallbacks &files, uint32_t reverb);
+    ~ChannelTable();
+
+    // With no channel free it takes the least important one, and of those the oldest.
+    Result Play(SoundPtr sound, const Playback &playback, Channel &channel);
+    int CountPlaying();
+    void StopGroup(const ChannelGroup &group);
+    void SetRolloff(float rolloff);
+
+    bool StartFeeder();
+    // For the audio thread, which waits for nothing here: streams may have room again.
+    void OnRendered();
+    // What the feeder does; without one, whoever renders calls it.
+    void FeedStreams();
+
+    // Runs the action under the lock, if the channel still plays.
+    bool Use(const Channel &channel, auto action) {
+        std::lock_guard lock(mutex_);
+        Slot &slot = slots_[channel.slot_];
+        if (slot.generation != channel.generation_ || !IsBusy(slot)) return false;
+        action(slot);
+        return true;
+    }
+    // Changes something that any channel may depend on.
+    void ChangeAll(auto change) {
+        std::lock_guard lock(mutex_);
+        change();
+        for (Slot &slot : slots_)
+            if (slot.sound) ApplyLevels(slot);
+    }
+
+    // For those actions.
+    void ApplyLevels(Slot &slot);
+    void ApplyPlace(Slot &slot);
+    void EndWithRound(Slot &slot);
+    void Free(Slot &slot);
+
+private:
+    bool IsBusy(Slot &slot);
+    Slot &Take();
+    void RunOrHold(Slot &slot);
+    void FeedUntilClosed();
+    bool FeedBlock(Slot &slot, std::unique_lock<std::mutex> &lock);
+
+    const FileCallbacks files_;
+    const uint32_t reverb_;
+    std::mutex mutex_;
+    std::vector<Slot> slots_;
+    uint64_t startCount_ = 0;
+    float rolloff_ = 1;
+
+    std::atomic<int> streamCount_ = 0;
+    std::atomic<bool> isFeedingDue_ = false;
+    bool isClosing_ = false;
+    std::condition_variable wake_;
+    ThreadHandle feeder_ = 0;
+};
+
+} // namespace platform::sound

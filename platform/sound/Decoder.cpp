@@ -1,0 +1,70 @@
+#include "platform/sound/Decoder.h"
+
+#include <sndfile.h>
+
+#include <algorithm>
+#include <mutex>
+
+namespace platform::sound {
+
+namespace {
+
+File &AsFile(void *file) { return *static_cast<File *>(file); }
+
+sf_count_t SeekFile(sf_count_t offset, int origin, void *user) {
+    File &file = AsFile(user);
+    const int64_t base = origin == SEEK_CUR ? file.Tell() : origin == SEEK_END ? file.GetSize() : 0;
+    file.Seek(base + std::clamp<int64_t>(offset, -int64_t(UINT32_MAX), UINT32_MAX));
+    return file.Tell();
+}
+
+sf_count_t ReadFile(void *buffer, sf_count_t count, void *user) {
+    return AsFile(user).Read(buffer, uint32_t(std::clamp<sf_count_t>(count, 0, UINT32_MAX)));
+}
+
+SF_VIRTUAL_IO s_fileAccess = {
+    .get_filelen = [](void *user) -> sf_count_t { return AsFile(user).GetSize(); },
+    .seek = SeekFile,
+    .read = ReadFile,
+    .write = nullptr,
+    .tell = [](void *user) -> sf_count_t { return AsFile(user).Tell(); },
+};
+
+} // namespace
+
+Decoder::~Decoder() {
+    if (codec_) sf_close(codec_);
+}
+
+Result Decoder::Open(const FileSlice &slice, bool isStreamed) {
+    if (Result result = file_.Open(slice, isStreamed); result != Result::Ok) return result;
+    SF_INFO info{};
+    {
+        static std::mutex opening; // libsndfile keeps the reason of a failed open in a global
+        std::lock_guard lock(opening);
+        codec_ = sf_open_virtual(&s_fileAccess, SFM_READ, &info, &file_);
+    }
+    format_ = {info.samplerate, info.channels};
+    if (!codec_ || !format_.IsValid() || info.frames <= 0) return Result::Format;
+    frameCount_ = uint64_t(info.frames);
+    return Result::Ok;
+}
+
+// Through floats: libsndfile's own shorts wrap round where a lossy format overshoots.
+size_t Decoder::Read(std::span<int16_t> samples) {
+    std::array<float, 2048> decoded;
+    const size_t channels = format_.channels, mixed = GetMixedChannels(), wanted = samples.size() / mixed;
+    size_t done = 0;
+    while (done < wanted) {
+        const size_t asked = std::min(wanted - done, decoded.size() / channels);
+        const sf_count_t frames = sf_readf_float(codec_, decoded.data(), sf_count_t(asked));
+        if (frames <= 0) break;
+        FoldChannels({decoded.data(), size_t(frames) * channels}, format_.channels, is3D_, &samples[done * mixed]);
+        done += size_t(frames);
+    }
+    return done * mixed;
+}
+
+bool Decoder::Rewind() { return sf_seek(codec_, 0, SEEK_SET) == 0; }
+
+} // namespace platform::sound

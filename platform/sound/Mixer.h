@@ -1,0 +1,65 @@
+#pragma once
+
+#include "platform/sound/Space.h"
+
+#include <atomic>
+#include <cstdint>
+#include <span>
+
+struct ALCdevice_struct;
+struct ALCcontext_struct;
+
+namespace platform::sound {
+
+// OpenAL Soft without a device of its own: it mixes when it is asked to. Its context is the process's, so there is one
+// mixer at a time, which outlives all buffers and sources.
+class Mixer {
+public:
+    static constexpr int kRate = 48000, kChannels = 2;
+    static constexpr int kBlockFrames = 512; // mixed in one go
+
+    Mixer() = default;
+    ~Mixer();
+    Mixer(const Mixer &) = delete;
+    Mixer &operator=(const Mixer &) = delete;
+
+    bool Open(int sourceCount);
+    void SetListener(const Listener &listener);
+    void SetSpace(const SpaceSettings &settings);
+    // Time stands still for everything that plays.
+    void SetSuspended(bool isSuspended) { isSuspended_ = isSuspended; }
+    // Hot; for the audio thread.
+    void Render(std::span<int16_t> samples);
+
+private:
+    ALCdevice_struct *device_ = nullptr;
+    ALCcontext_struct *context_ = nullptr;
+    std::atomic<bool> isSuspended_ = false;
+};
+
+// The mixer's samples of one sound, or of one stretch of a stream.
+class SampleBuffer {
+public:
+    SampleBuffer();
+    ~SampleBuffer();
+    SampleBuffer(const SampleBuffer &) = delete;
+    SampleBuffer &operator=(const SampleBuffer &) = delete;
+
+    // While no source holds it.
+    void Fill(std::span<const int16_t> samples, int channels, int rate);
+    uint32_t GetId() const { return id_; }
+    size_t GetSize() const { return size_; } // bytes
+    static size_t GetTotalSize();            // of all that live
+
+private:
+    uint32_t id_ = 0;
+    size_t size_ = 0;
+};
+
+// OpenAL is right-handed.
+inline Vector ToMixer(const Vector &v) {
+    auto tame = [](float value) { return std::isnan(value) ? 0 : Bound(value, -kFarthest, kFarthest); };
+    return {tame(v.x), tame(v.y), -tame(v.z)};
+}
+
+} // namespace platform::sound

@@ -1,0 +1,85 @@
+#include "platform/sound/Output.h"
+
+#include "platform/sound/Mixer.h"
+
+#include <SDL.h>
+#include <dlfcn.h>
+
+#include <cstdlib>
+#include <utility>
+
+namespace platform::sound {
+
+static void IgnoreAlsaError(const char *, int, const char *, int, const char *, ...) {}
+
+// ALSA writes a screenful to standard error about every card that it does not find.
+static void SilenceAlsa() {
+    using SetHandler = int (*)(decltype(&IgnoreAlsaError));
+    if (void *setHandler = dlsym(RTLD_DEFAULT, "snd_lib_error_set_handler"))
+        reinterpret_cast<SetHandler>(setHandler)(IgnoreAlsaError);
+}
+
+Output::~Output() { CloseDriver(); }
+
+bool Output::Open() {
+    const char *named = std::getenv("SDL_AUDIODRIVER");
+    if (named && *named) return OpenDriver();
+    SilenceAlsa();
+    return OpenDriver() || OpenStandIn();
+}
+
+void Output::FollowDevices() {
+    if (!haveDevicesChanged_.exchange(false)) return;
+    SDL_CloseAudioDevice(std::exchange(device_, 0));
+    if (OpenDevice()) return;
+    CloseDriver();
+    OpenStandIn();
+}
+
+bool Output::OpenDriver() {
+    hasDriver_ = SDL_InitSubSystem(SDL_INIT_AUDIO) == 0;
+    if (hasDriver_ && OpenDevice()) {
+        SDL_AddEventWatch(Watch, this);
+        return true;
+    }
+    CloseDriver();
+    return false;
+}
+
+bool Output::OpenStandIn() {
+    SDL_SetHintWithPriority(SDL_HINT_AUDIODRIVER, "dummy", SDL_HINT_OVERRIDE);
+    isStandIn_ = OpenDriver();
+    SDL_ResetHint(SDL_HINT_AUDIODRIVER);
+    return isStandIn_;
+}
+
+bool Output::OpenDevice() {
+    SDL_AudioSpec wanted{};
+    wanted.freq = Mixer::kRate;
+    wanted.format = AUDIO_S16SYS;
+    wanted.channels = Mixer::kChannels;
+    wanted.samples = Mixer::kBlockFrames;
+    wanted.userdata = this;
+    wanted.callback = [](void *self, Uint8 *bytes, int size) {
+        static_cast<Output *>(self)->source_({reinterpret_cast<int16_t *>(bytes), size_t(size) / sizeof(int16_t)});
+    };
+    device_ = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
+    if (device_) SDL_PauseAudioDevice(device_, 0);
+    return device_ != 0;
+}
+
+void Output::CloseDriver() {
+    if (!std::exchange(hasDriver_, false)) return;
+    SDL_DelEventWatch(Watch, this);
+    if (device_) SDL_CloseAudioDevice(std::exchange(device_, 0));
+    SDL_QuitSubSystem(SDL_INIT_AUDIO);
+}
+
+// On whichever thread notices it.
+int Output::Watch(void *self, SDL_Event *event) {
+    const bool isChange = event->type == SDL_AUDIODEVICEADDED || event->type == SDL_AUDIODEVICEREMOVED;
+    if (isChange && !event->adevice.iscapture) static_cast<Output *>(self)->haveDevicesChanged_ = true;
+    return 0;
+}
+
+} // namespace platform::sound

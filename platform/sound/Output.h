@@ -1,0 +1,44 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <functional>
+#include <span>
+
+union SDL_Event;
+
+namespace platform::sound {
+
+// The way out: SDL's default device, in the mixer's rate and channels. Without a sound card SDL's dummy driver takes
+// its place, so that sounds still take their time; but a driver that SDL_AUDIODRIVER names is taken or nothing.
+class Output {
+public:
+    static constexpr int kBufferCount = 2; // of the mixer's blocks, between it and the ear
+
+    // Runs on the audio thread, and fills all the samples.
+    using Source = std::function<void(std::span<int16_t>)>;
+
+    explicit Output(Source source) : source_(std::move(source)) {}
+    ~Output();
+    Output(const Output &) = delete;
+    Output &operator=(const Output &) = delete;
+
+    bool Open();
+    // Once a frame: when devices have come or gone, output goes on at the default one.
+    void FollowDevices();
+    bool IsStandIn() const { return isStandIn_; }
+
+private:
+    bool OpenDriver();
+    bool OpenStandIn();
+    bool OpenDevice();
+    void CloseDriver();
+    static int Watch(void *self, SDL_Event *event);
+
+    const Source source_;
+    uint32_t device_ = 0;
+    bool hasDriver_ = false, isStandIn_ = false;
+    std::atomic<bool> haveDevicesChanged_ = false;
+};
+
+} // namespace platform::sound

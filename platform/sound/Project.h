@@ -1,0 +1,68 @@
+#pragma once
+
+#include "platform/sound/Event.h"
+
+#include <deque>
+#include <map>
+
+// Main thread.
+namespace platform::sound {
+
+class EventSystem;
+
+// A piece of music, which plays once at a time.
+class Cue {
+public:
+    Cue(System &system, ClipData data, const ChannelGroup &music)
+        : event_(system, std::move(data), music, true), instance_(event_, false) {}
+
+    // One that plays goes on.
+    Result Begin();
+    void End();
+    bool IsActive() const { return event_.IsSilent() ? hasBegun_ : instance_.IsPlaying(); }
+    const ClipData &GetData() const { return event_.GetData(); }
+    void SetParameter(std::string_view name, float value) { instance_.SetParameter(name, value); }
+
+private:
+    Event event_;
+    EventInstance instance_;
+    bool hasBegun_ = false;
+};
+
+// The events, cues and reverbs of one file. Owned by the EventSystem.
+class Project {
+public:
+    // Foreign: the file is another tool's. Every event and cue that is asked for exists then, and is silent.
+    Project(EventSystem &events, ProjectData data, std::string_view folder, bool isForeign);
+
+    const std::string &GetName() const { return name_; }
+    bool IsForeign() const { return isForeign_; }
+
+    // Those that the file defines, in its order.
+    int GetEventCount() const { return isForeign_ ? 0 : int(events_.size()); }
+    const Event *GetEvent(int index) const { return index >= 0 && index < GetEventCount() ? &events_[index] : nullptr; }
+    Event *FindEvent(std::string_view path);
+    Cue *FindCue(std::string_view name);
+    std::deque<Cue> &GetCues() { return cues_; }
+    const std::vector<ReverbData> &GetReverbs() const { return reverbs_; }
+
+    void FreeUnusedData();
+    size_t GetMemorySize() const;
+
+private:
+    Event &AddEvent(ClipData data);
+    Cue &AddCue(ClipData data);
+
+    EventSystem &system_;
+    const std::string name_;
+    const bool isForeign_;
+    std::deque<Event> events_;
+    std::map<std::string_view, Event *> eventsByPath_;
+    std::deque<Cue> cues_;
+    const std::vector<ReverbData> reverbs_;
+};
+
+// By its name: more than four characters, the last three "fsb" in either case. A bank is streamed.
+bool IsBank(std::string_view name);
+
+} // namespace platform::sound

@@ -1,0 +1,102 @@
+#include "platform/sound/Room.h"
+
+#include "platform/sound/OpenAl.h"
+
+#include <AL/efx-presets.h>
+
+#include <numeric>
+
+namespace platform::sound {
+
+namespace {
+
+using Preset = EFXEAXREVERBPROPERTIES;
+
+constexpr Preset kPresets[kReverbPresetCount] = {
+    EFX_REVERB_PRESET_GENERIC,    EFX_REVERB_PRESET_PADDEDCELL,    EFX_REVERB_PRESET_ROOM,
+    EFX_REVERB_PRESET_BATHROOM,   EFX_REVERB_PRESET_LIVINGROOM,    EFX_REVERB_PRESET_STONEROOM,
+    EFX_REVERB_PRESET_AUDITORIUM, EFX_REVERB_PRESET_CONCERTHALL,   EFX_REVERB_PRESET_CAVE,
+    EFX_REVERB_PRESET_ARENA,      EFX_REVERB_PRESET_HANGAR,        EFX_REVERB_PRESET_CARPETEDHALLWAY,
+    EFX_REVERB_PRESET_HALLWAY,    EFX_REVERB_PRESET_STONECORRIDOR, EFX_REVERB_PRESET_ALLEY,
+    EFX_REVERB_PRESET_FOREST,     EFX_REVERB_PRESET_CITY,          EFX_REVERB_PRESET_MOUNTAINS,
+    EFX_REVERB_PRESET_QUARRY,     EFX_REVERB_PRESET_PLAIN,         EFX_REVERB_PRESET_PARKINGLOT,
+    EFX_REVERB_PRESET_SEWERPIPE,  EFX_REVERB_PRESET_UNDERWATER,
+};
+
+// All in which the presets differ, but for one flag.
+constexpr std::pair<ALenum, float Preset::*> kProperties[] = {
+    {AL_EAXREVERB_DENSITY, &Preset::flDensity},
+    {AL_EAXREVERB_DIFFUSION, &Preset::flDiffusion},
+    {AL_EAXREVERB_GAIN, &Preset::flGain},
+    {AL_EAXREVERB_GAINHF, &Preset::flGainHF},
+    {AL_EAXREVERB_DECAY_TIME, &Preset::flDecayTime},
+    {AL_EAXREVERB_DECAY_HFRATIO, &Preset::flDecayHFRatio},
+    {AL_EAXREVERB_REFLECTIONS_GAIN, &Preset::flReflectionsGain},
+    {AL_EAXREVERB_REFLECTIONS_DELAY, &Preset::flReflectionsDelay},
+    {AL_EAXREVERB_LATE_REVERB_GAIN, &Preset::flLateReverbGain},
+    {AL_EAXREVERB_LATE_REVERB_DELAY, &Preset::flLateReverbDelay},
+    {AL_EAXREVERB_ECHO_TIME, &Preset::flEchoTime},
+    {AL_EAXREVERB_ECHO_DEPTH, &Preset::flEchoDepth},
+    {AL_EAXREVERB_MODULATION_TIME, &Preset::flModulationTime},
+    {AL_EAXREVERB_MODULATION_DEPTH, &Preset::flModulationDepth},
+};
+
+bool IsPreset(int preset) { return preset >= 0 && preset < kReverbPresetCount; }
+
+float GetStrength(const PlacedReverb &reverb, const Vector &listener) {
+    const float distance = Distance(reverb.position, listener);
+    const auto [min, max] = reverb.distances;
+    if (!reverb.isActive || !(distance < std::max(min, max))) return 0;
+    return distance <= min ? 1 : Bound(1 - (distance - min) / (max - min), 0, 1);
+}
+
+} // namespace
+
+Room::Room() {
+    alGenAuxiliaryEffectSlots(1, &slot_);
+    alGenEffects(1, &effect_);
+    alEffecti(effect_, AL_EFFECT_TYPE, AL_EFFECT_EAXREVERB);
+    // A sound's echo then falls off with the distance just as the sound does.
+    alAuxiliaryEffectSloti(slot_, AL_EFFECTSLOT_AUXILIARY_SEND_AUTO, AL_FALSE);
+}
+
+Room::~Room() {
+    alDeleteAuxiliaryEffectSlots(1, &slot_);
+    alDeleteEffects(1, &effect_);
+}
+
+std::shared_ptr<PlacedReverb> Room::Place(int preset) {
+    auto reverb = std::make_shared<PlacedReverb>();
+    reverb->preset = preset;
+    placed_.push_back(reverb);
+    return reverb;
+}
+
+void Room::Update(const Vector &listener) {
+    std::erase_if(placed_, [](const auto &reverb) { return reverb.expired(); });
+    Blend blend{};
+    for (const auto &placed : placed_)
+        if (auto reverb = placed.lock(); reverb && IsPreset(reverb->preset))
+            blend[reverb->preset] += GetStrength(*reverb, listener);
+    if (IsPreset(global_)) blend[global_] += std::max(0.0f, 1 - std::reduce(blend.begin(), blend.end()));
+    if (blend != heard_) Apply(heard_ = blend);
+}
+
+void Room::Apply(const Blend &blend) {
+    const float total = std::reduce(blend.begin(), blend.end());
+    if (total == 0) return alAuxiliaryEffectSloti(slot_, AL_EFFECTSLOT_EFFECT, AL_EFFECT_NULL);
+
+    const Preset &strongest = kPresets[std::ranges::max_element(blend) - blend.begin()];
+    for (auto [name, field] : kProperties) {
+        // Summed as differences from one of them, so that rounding leads out of no property's range.
+        float value = strongest.*field;
+        for (int i = 0; i < kReverbPresetCount; ++i)
+            value += (kPresets[i].*field - strongest.*field) * blend[i] / total;
+        alEffectf(effect_, name, value);
+    }
+    alEffecti(effect_, AL_EAXREVERB_DECAY_HFLIMIT, strongest.iDecayHFLimit);
+    alAuxiliaryEffectSlotf(slot_, AL_EFFECTSLOT_GAIN, std::min(total, 1.0f));
+    alAuxiliaryEffectSloti(slot_, AL_EFFECTSLOT_EFFECT, ALint(effect_));
+}
+
+} // namespace platform::sound

@@ -1,0 +1,69 @@
+#include "platform/sound/Stream.h"
+
+#include "platform/sound/OpenAl.h"
+
+namespace platform::sound {
+
+bool Stream::Reclaim(uint32_t source) {
+    // A source that has run dry would begin again with its old blocks, and takes new ones for played.
+    if (GetSourceInt(source, AL_SOURCE_STATE) == AL_STOPPED) {
+        alSourceRewind(source);
+        alSourcei(source, AL_BUFFER, 0);
+        queued_ = 0;
+    }
+    DropPlayed(source);
+    return !isExhausted_ && queued_ < kBlockCount;
+}
+
+void Stream::DropPlayed(uint32_t source) {
+    std::array<ALuint, kBlockCount> played;
+    const ALint count = GetSourceInt(source, AL_BUFFERS_PROCESSED);
+    alSourceUnqueueBuffers(source, count, played.data());
+    first_ = (first_ + count) % kBlockCount;
+    queued_ -= count;
+}
+
+// A block never holds two rounds, so that a loop can end between any two.
+void Stream::Decode() {
+    const size_t room = kBlockFrames * decoder_.GetMixedChannels();
+    decodedCount_ = decoder_.Read({decoded_.data(), room});
+    decodedEndsRound_ = decodedCount_ < room;
+    const bool isRoundEmpty = isAtStart_ && decodedCount_ == 0;
+    if (decodedEndsRound_) canGoOn_ = !isRoundEmpty && decoder_.Rewind();
+    isAtStart_ = decodedEndsRound_;
+}
+
+void Stream::Queue(uint32_t source) {
+    if (!Reclaim(source)) return;
+    if (decodedCount_ > 0) {
+        SampleBuffer &samples = GetQueued(queued_++).samples;
+        samples.Fill({decoded_.data(), decodedCount_}, decoder_.GetMixedChannels(), decoder_.GetFormat().rate);
+        const ALuint id = samples.GetId();
+        alSourceQueueBuffers(source, 1, &id);
+    }
+    if (queued_ > 0) GetQueued(queued_ - 1).endsRound = decodedEndsRound_;
+    isExhausted_ = decodedEndsRound_ && !(isLooped_ && canGoOn_);
+}
+
+void Stream::EndWithRound(uint32_t source) {
+    isLooped_ = false;
+    Reclaim(source);
+    size_t kept = 0;
+    while (kept < queued_ && !GetQueued(kept).endsRound) ++kept;
+    if (kept == queued_) return; // the end of the round is still to be decoded
+    isExhausted_ = true;
+    if (++kept == queued_) return;
+
+    // Blocks that wait cannot be taken back one by one: the queue is laid anew, and goes on where it was.
+    alSourcePause(source);
+    const ALint offset = GetSourceInt(source, AL_SAMPLE_OFFSET);
+    alSourceRewind(source);
+    alSourcei(source, AL_BUFFER, 0);
+    for (queued_ = 0; queued_ < kept; ++queued_) {
+        const ALuint id = GetQueued(queued_).samples.GetId();
+        alSourceQueueBuffers(source, 1, &id);
+    }
+    alSourcei(source, AL_SAMPLE_OFFSET, offset);
+}
+
+} // namespace platform::sound

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "platform/sound/Decoder.h"
+#include "platform/sound/Mixer.h"
+
+namespace platform::sound {
+
+// One playing of a streamed sound: a decoder, and the blocks that wait at one of the mixer's sources. Decode runs on
+// the feeder thread without a lock; all the rest is called under the channel table's.
+class Stream {
+public:
+    static constexpr size_t kBlockFrames = 4096, kBlockCount = 8;
+    static constexpr size_t kQueueFrames = kBlockFrames * kBlockCount; // 0.7 s at the mixer's rate
+
+    Stream(const FileCallbacks &callbacks, bool is3D, bool isLooped) : decoder_(callbacks, is3D), isLooped_(isLooped) {}
+    Result Open(const FileSlice &file) { return decoder_.Open(file, true); }
+
+    // Takes back what has been played. True when there is room for another block, and one to come.
+    bool Reclaim(uint32_t source);
+    // Reads the file: the next block, which Queue then hands to the source.
+    void Decode();
+    void Queue(uint32_t source);
+    // No more rounds after the one that is being heard. Leaves the source to be started again if it had the next one.
+    void EndWithRound(uint32_t source);
+
+    bool IsEmpty() const { return queued_ == 0; }
+    bool IsExhausted() const { return isExhausted_; }
+
+private:
+    struct Block {
+        SampleBuffer samples;
+        bool endsRound = false;
+    };
+    Block &GetQueued(size_t index) { return blocks_[(first_ + index) % kBlockCount]; }
+    void DropPlayed(uint32_t source);
+
+    // The feeder's.
+    Decoder decoder_;
+    std::array<int16_t, kBlockFrames * 2> decoded_;
+    size_t decodedCount_ = 0;
+    bool decodedEndsRound_ = false, canGoOn_ = true, isAtStart_ = true;
+
+    std::array<Block, kBlockCount> blocks_; // a ring
+    size_t first_ = 0, queued_ = 0;
+    bool isLooped_, isExhausted_ = false;
+};
+
+} // namespace platform::sound

@@ -1,0 +1,90 @@
+#include "platform/sound/System.h"
+
+#include "platform/sound/ChannelTable.h"
+#include "platform/sound/Output.h"
+
+namespace platform::sound {
+
+uint32_t System::GetVersion() { return 0x00044457; }
+
+System::System(const FileCallbacks &files) : files_(files) {}
+System::~System() = default;
+
+Result System::Create(const SystemSetup &setup, std::unique_ptr<System> &system) {
+    if (setup.channelCount < 1) return Result::InvalidParameter;
+    const int count = std::min(setup.channelCount, kMostChannels);
+    std::unique_ptr<System> made(new System(setup.files));
+    if (!made->mixer_.Open(count)) return Result::Output;
+    made->channels_ = std::make_unique<ChannelTable>(count, setup.files, made->room_.emplace().GetEffectSlot());
+
+    if (setup.hasOutput) {
+        made->output_ = std::make_unique<Output>([self = made.get()](std::span<int16_t> samples) {
+            self->mixer_.Render(samples);
+            self->channels_->OnRendered();
+        });
+        if (!made->output_->Open() || !made->channels_->StartFeeder()) return Result::Output;
+    }
+    system = std::move(made);
+    return Result::Ok;
+}
+
+void System::Update() {
+    if (output_) output_->FollowDevices();
+    room_->Update(listener_.position);
+    channels_->CountPlaying(); // those that have ended let go of their sounds and files
+}
+
+void System::Render(std::span<int16_t> samples) {
+    constexpr size_t kBlock = Mixer::kBlockFrames * Mixer::kChannels;
+    for (size_t at = 0; at < samples.size(); at += kBlock) {
+        channels_->FeedStreams();
+        mixer_.Render(samples.subspan(at, std::min(kBlock, samples.size() - at)));
+    }
+}
+
+void System::GetBufferSize(uint32_t &frames, int &count) const {
+    frames = Mixer::kBlockFrames;
+    count = Output::kBufferCount;
+}
+
+Result System::CreateSound(const FileSlice &file, SoundMode mode, SoundPtr &sound) const {
+    return LoadSound(files_, file, mode, sound);
+}
+
+Result System::CreateSound(std::span<const std::byte> samples, Format format, SoundPtr &sound) const {
+    return MakeSound(samples, format, sound);
+}
+
+Result System::PlaySound(SoundPtr sound, const Playback &playback, Channel &channel) {
+    return sound ? channels_->Play(std::move(sound), playback, channel) : Result::InvalidParameter;
+}
+
+int System::GetChannelsPlaying() const { return channels_->CountPlaying(); }
+
+ChannelGroup &System::CreateChannelGroup(const ChannelGroup *parent, bool hasReverb) {
+    return groups_.emplace_back(*channels_, parent, hasReverb);
+}
+
+Result System::SetListener(const Listener &listener) {
+    for (const Vector &vector : {listener.position, listener.velocity, listener.forward, listener.up})
+        if (!IsNumber(vector)) return Result::InvalidParameter;
+    mixer_.SetListener(listener_ = listener);
+    return Result::Ok;
+}
+
+Result System::SetSpace(const SpaceSettings &settings) {
+    if (!(settings.dopplerScale >= 0 && settings.distanceFactor > 0 && settings.rolloffScale >= 0))
+        return Result::InvalidParameter;
+    mixer_.SetSpace(space_ = settings);
+    channels_->SetRolloff(settings.rolloffScale);
+    return Result::Ok;
+}
+
+Result System::SetGlobalReverb(int preset) {
+    if (preset < kNoReverb || preset >= kReverbPresetCount) return Result::InvalidParameter;
+    room_->SetGlobal(preset);
+    room_->Update(listener_.position);
+    return Result::Ok;
+}
+
+} // namespace platform::sound

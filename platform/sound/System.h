@@ -1,0 +1,68 @@
+#pragma once
+
+#include "platform/sound/Channel.h"
+#include "platform/sound/Room.h"
+#include "platform/sound/Sound.h"
+
+#include <deque>
+
+namespace platform::sound {
+
+class Output;
+
+struct SystemSetup {
+    int channelCount = 16;
+    FileCallbacks files{};
+    // False: no device is opened and no thread runs. Time passes as Render is called.
+    bool hasOutput = true;
+};
+
+// The sound layer (docs/sound.md): libsndfile decodes, OpenAL Soft mixes, SDL carries the result out. One at a time in
+// a process. Any thread may make and play sounds; all else is the main thread's.
+class System {
+public:
+    static constexpr int kMostChannels = 4096;
+
+    static uint32_t GetVersion();
+    static Result Create(const SystemSetup &setup, std::unique_ptr<System> &system);
+    ~System();
+
+    // Once a frame.
+    void Update();
+    // Without an output: the next samples, in the mixer's rate and channels.
+    void Render(std::span<int16_t> samples);
+    void SetMixerSuspended(bool isSuspended) { mixer_.SetSuspended(isSuspended); }
+    void GetBufferSize(uint32_t &frames, int &count) const;
+    size_t GetMemorySize() const { return SampleBuffer::GetTotalSize(); }
+    const FileCallbacks &GetFileCallbacks() const { return files_; }
+
+    Result CreateSound(const FileSlice &file, SoundMode mode, SoundPtr &sound) const;
+    Result CreateSound(std::span<const std::byte> samples, Format format, SoundPtr &sound) const;
+    // The channel keeps the sound.
+    Result PlaySound(SoundPtr sound, const Playback &playback, Channel &channel);
+    int GetChannelsPlaying() const;
+    // Reverbs colour only the channels of a group that has them.
+    ChannelGroup &CreateChannelGroup(const ChannelGroup *parent, bool hasReverb);
+
+    Result SetListener(const Listener &listener);
+    const Listener &GetListener() const { return listener_; }
+    Result SetSpace(const SpaceSettings &settings);
+    const SpaceSettings &GetSpace() const { return space_; }
+    Result SetGlobalReverb(int preset); // or kNoReverb
+    std::shared_ptr<PlacedReverb> CreateReverb(int preset) { return room_->Place(preset); }
+
+private:
+    explicit System(const FileCallbacks &files);
+
+    const FileCallbacks files_;
+    Listener listener_;
+    SpaceSettings space_;
+    // Each stands on those before it.
+    Mixer mixer_;
+    std::optional<Room> room_;
+    std::deque<ChannelGroup> groups_;
+    std::unique_ptr<ChannelTable> channels_;
+    std::unique_ptr<Output> output_;
+};
+
+} // namespace platform::sound

@@ -1,0 +1,298 @@
+#include "engine/audio/FModSound.h"
+#include "engine/audio/FileRecords.h"
+#include "engine/audio/ISound.h"
+#include "engine/game/IFileSystem.h"
+#include "tests/support/audio/AudioFixture.h"
+
+#include <malloc.h>
+
+namespace kivo::audio {
+namespace {
+
+using math3d::Vector3;
+using tests::Heard;
+using tests::WavFile;
+
+class SoundTest : public testing::Test, public tests::QuietAudio {
+protected:
+    SoundTest() : QuietAudio(4) { folder.Write("tone.wav", WavFile::Tone(500, 1).Bytes()); }
+
+    using Held = std::unique_ptr<ISound, Releaser>;
+    Held Make(const char *path, uint32_t flags = kSound2D, GroupType group = GroupType::Scene) {
+        return Held(audio.CreateSound(path, flags, group));
+    }
+    Held Play(const char *path, uint32_t flags = kSound2D, const Vector3 &position = {}, const Vector3 &velocity = {}) {
+        Held sound = Make(path, flags);
+        sound->Set3DAttributes(position, velocity);
+        EXPECT_TRUE(sound->PlaySound());
+        return sound;
+    }
+    Heard HearAt(const Vector3 &position, const Vector3 &velocity = {}) {
+        const Held sound = Play("tone.wav", kSound3D | kSoundLooped, position, velocity);
+        return HearSettled();
+    }
+};
+
+// Two channels that differ, are never silent, and repeat nowhere near.
+WavFile Noise(double seconds) {
+    std::minstd_rand random;
+    return WavFile::Of(
+        seconds, [&](double, int) { return double(1 + random() % 20000) / 32768; }, 2);
+}
+
+TEST_F(SoundTest, StereoArrivesSampleForSampleAndLoopsWithoutAGap) {
+    // Streams that end inside a block and at the end of one, and one too short to be streamed.
+    const std::pair<uint32_t, double> cases[] = {
+        {0, 0.3}, {kSoundStream, 0.9}, {kSoundStream, 10 * 4096 / 48000.0}, {kSoundStream, 0.001}};
+    for (auto [flags, seconds] : cases) {
+        const WavFile file = Noise(seconds);
+        const std::string name = std::to_string(seconds) + ".wav";
+        folder.Write(name, file.Bytes());
+        {
+            const Held once = Play(name.c_str(), flags);
+            EXPECT_EQ(once->GetLength(), uint32_t(seconds * 1000 + 1e-6));
+            EXPECT_TRUE(once->IsPlaying());
+            EXPECT_TRUE(Hear(1).Trimmed().samples == file.samples) << seconds;
+            EXPECT_FALSE(once->IsPlaying());
+            EXPECT_EQ(audio.GetFModSystem()->GetChannelsPlaying(), 0);
+        }
+        const Held loop = Play(name.c_str(), flags | kSoundLooped);
+        const Heard heard = Hear(3);
+        for (size_t i = 0; i < heard.samples.size(); ++i)
+            ASSERT_EQ(heard.samples[i], file.samples[i % file.samples.size()]) << seconds << " s, sample " << i;
+    }
+}
+
+TEST_F(SoundTest, DecodesEveryFormatWholeAndStreamed) {
+    folder.Write("cd.wav", WavFile::Tone(500, 1, 0.5, 44100).Bytes());
+    ASSERT_EQ(std::system("ffmpeg -v error -i cd.wav a.ogg a.flac a.mp3 -c:a pcm_f32le float.wav -c:a pcm_u8 byte.wav"),
+              0);
+    for (const char *name : {"cd.wav", "a.ogg", "a.flac", "a.mp3", "float.wav", "byte.wav"})
+        for (uint32_t flags : {uint32_t(kSoundLooped), uint32_t(kSoundLooped | kSoundStream)}) {
+            SCOPED_TRACE(testing::Message() << name << ' ' << flags);
+            const Held sound = Play(name, flags);
+            EXPECT_NEAR(sound->GetLength(), 1000, 1);
+            EXPECT_EQ(sound->GetFrequency(), 44100);
+            Hear(1.3); // into the second round
+            const Heard heard = Hear(0.4);
+            EXPECT_NEAR(heard.Frequency(), 500, 1);
+            EXPECT_NEAR(heard.Left(), 0.5, 0.04);
+            EXPECT_EQ(heard.Left(), heard.Right());
+        }
+}
+
+TEST_F(SoundTest, RefusesWhatItCannotPlay) {
+    folder.Write("text.wav", std::string(100, 'x'));
+    folder.Write("empty.wav", WavFile().Bytes());
+    folder.Write("many.wav", WavFile{48000, 9, std::vector<int16_t>(90)}.Bytes());
+    folder.Write("fast.wav", WavFile{2000000, 1, {1, 2}}.Bytes());
+    folder.Write("tune.mid", std::string("MThd\0\0\0\6\0\0\0\1\0\x60MTrk\0\0\0\4\0\xff\x2f\0", 26));
+    for (std::string name : {"none.wav", "text.wav", "empty.wav", "many.wav", "fast.wav", "tune.mid"}) {
+        log.Clear();
+        EXPECT_FALSE(Make(name.c_str())) << name;
+        EXPECT_TRUE(log.Has(name == "none.wav" ? "[WARNING] Audio::CreateFModSound: [FMOD] (23)" : "[FMOD] (25)"))
+            << name;
+        EXPECT_TRUE(log.Has("FMOD error! fail to load " + name));
+    }
+}
+
+TEST_F(SoundTest, VolumesMultiplyAndMutingSilences) {
+    const Held sound = Make("tone.wav", kSoundLooped, GroupType::Ui);
+    sound->SetVolume(0.5f);
+    sound->PlaySound();
+    EXPECT_NEAR(Hear(0.1).Peak(), 0.25, 1e-3);
+    EXPECT_TRUE(audio.SetGroupVolumeByType(0.5f, GroupType::Ui));
+    EXPECT_TRUE(audio.SetGroupVolumeByType(0, GroupType::Scene));
+    EXPECT_NEAR(HearSettled().Peak(), 0.125, 1e-3);
+    EXPECT_FALSE(audio.SetGroupVolumeByType(0, GroupType(4)));
+    EXPECT_TRUE(log.Has("Can't find group: (ID) 4"));
+
+    audio.SetAppActive(false);
+    EXPECT_EQ(HearSettled().Peak(), 0);
+    audio.SetMute(true);
+    audio.SetAppActive(true);
+    sound->PlaySound();
+    EXPECT_EQ(HearSettled().Peak(), 0);
+    audio.SetMute(false);
+    EXPECT_NEAR(HearSettled().Peak(), 0.125, 1e-3);
+    sound->SetPaused(true);
+    EXPECT_EQ(Hear(0.1).Peak(), 0);
+    EXPECT_TRUE(sound->IsPlaying());
+}
+
+TEST_F(SoundTest, AFrequencyReachesOnlyAChannelThatPlays) {
+    const Held sound = Make("tone.wav", kSoundLooped);
+    sound->SetFrequency(24000);
+    EXPECT_EQ(sound->GetFrequency(), 24000);
+    sound->PlaySound();
+    EXPECT_NEAR(Hear(0.2).Frequency(), 500, 1);
+    EXPECT_EQ(sound->GetFrequency(), 48000);
+    sound->SetFrequency(22050);
+    EXPECT_NEAR(Hear(0.2).Frequency(), 500 * 22050 / 48000.0, 1);
+    EXPECT_EQ(sound->GetFrequency(), 22050);
+}
+
+TEST_F(SoundTest, TheLeastImportantThenTheOldestChannelIsTaken) {
+    std::vector<Held> sounds;
+    auto playing = [&] {
+        std::string marks;
+        for (const Held &sound : sounds) marks += sound->IsPlaying() ? '+' : '-';
+        return marks;
+    };
+    for (int priority : {0, 128, 200, 128}) sounds.emplace_back(Play("tone.wav"))->SetPriority(priority);
+    sounds.push_back(Play("tone.wav"));
+    EXPECT_EQ(playing(), "++-++");
+    sounds.push_back(Play("tone.wav"));
+    EXPECT_EQ(playing(), "+--+++");
+    sounds[1]->Stop(); // its slot is another's now
+    sounds[5]->PlaySound();
+    EXPECT_EQ(playing(), "+--+++");
+    EXPECT_FALSE(log.Has("[WARNING]"));
+}
+
+TEST_F(SoundTest, PlacedSoundsArePannedForTheListener) {
+    const Heard right = HearAt({1, 0, 0}), ahead = HearAt({0, 0, 1});
+    EXPECT_GT(right.Right(), 10 * right.Left());
+    EXPECT_NEAR(ahead.Left(), ahead.Right(), 1e-3);
+    // Facing +x, with an up that leans: +z is on the left.
+    audio.Set3DAttribute({5, 0, 0}, {}, {2, 0, 0}, {1, 1, 0});
+    const Heard left = HearAt({5, 0, 1});
+    EXPECT_NEAR(left.Left(), right.Right(), 1e-3);
+    EXPECT_NEAR(left.Right(), right.Left(), 1e-3);
+
+    audio.Set3DAttribute({}, {}, {}, {0, 1, 0});
+    EXPECT_TRUE(log.Has("[ERROR] invalid forward / up value"));
+    audio.Set3DAttribute({}, {}, {0, 3, 0}, {0, 1, 0});
+    EXPECT_TRUE(log.Has("[ERROR] audio.Set3DListener() failed, forward and up are parallel!"));
+    Vector3 position, up;
+    audio.Get3DAttribute(&position, nullptr, nullptr, &up);
+    EXPECT_EQ(position, (Vector3{5, 0, 0}));
+    EXPECT_TRUE(up.IsEqual({0, 1, 0}, 1e-6f));
+}
+
+TEST_F(SoundTest, PlacedSoundsFallOffAndShift) {
+    const double near = HearAt({0, 0, 1}).Peak();
+    EXPECT_NEAR(HearAt({0, 0, 0.2f}).Peak() / near, 1, 0.01);
+    EXPECT_NEAR(HearAt({0, 0, 4}).Peak() / near, 0.25, 0.01);
+    EXPECT_NEAR(HearAt({0, 0, 4}, {0, 0, -34.33f}).Frequency(), 500 / 0.9, 1);
+    audio.Set3DSetting(1, 2, 3);
+    EXPECT_NEAR(HearAt({0, 0, 4}).Peak() / near, 0.1, 0.01);
+    EXPECT_NEAR(HearAt({0, 0, 4}, {0, 0, 68.66f}).Frequency(), 500 / 1.1, 1);
+    // A 2D sound has no place.
+    const Held flat = Play("tone.wav", kSound2D, {100, 0, 0});
+    float min = -1, max = -1;
+    EXPECT_FALSE(flat->Get3DMinMaxDistance(min, max));
+    EXPECT_NEAR(HearSettled().Left(), 0.5, 1e-3);
+}
+
+TEST_F(SoundTest, NoWildNumberSpoilsTheMix) {
+    audio.SetGlobalReverbByIndex(1); // whose memory would keep a NaN
+    for (float wild : {NAN, INFINITY, -INFINITY, 3e38f, -1.0f}) {
+        const Vector3 v{wild, wild, wild};
+        const Held sound = Make("tone.wav", kSound3D);
+        for (int step = 0; step < 2; ++step) {
+            sound->Set3DAttributes(v, v);
+            sound->SetVolume(step ? wild : 1);
+            sound->SetFrequency(wild);
+            if (step == 0) sound->PlaySound();
+            audio.Set3DSetting(wild, wild, wild);
+            audio.Set3DAttribute(v * -1, v, {0, 0, 1}, {0, 1, 0});
+            audio.SetGroupVolumeByType(wild, GroupType::Fx);
+            Hear(0.05);
+        }
+    }
+    audio.Set3DSetting(1, 1, 1);
+    audio.Set3DAttribute({}, {}, {0, 0, 1}, {0, 1, 0});
+    EXPECT_NEAR(HearAt({0, 0, 1}).Frequency(), 500, 2);
+}
+
+TEST_F(SoundTest, SoundsOfOneFileShareItsDataAndFirstFlags) {
+    sound::System &system = *audio.GetFModSystem();
+    Held first = Make("tone.wav", kSound3D | kSoundHardware);
+    const size_t once = system.GetMemorySize();
+    Held second = Make("tone.wav", kSound2D);
+    EXPECT_TRUE(log.Has("[WARNING] Sound tone.wav is created in HARDWARE mode"));
+    EXPECT_EQ(second->GetFlags(), kSound3D | kSoundHardware);
+    EXPECT_STREQ(second->GetName(), "tone.wav");
+    second->PlaySound();
+    first.reset();
+    EXPECT_EQ(system.GetMemorySize(), once);
+    second.reset();
+    EXPECT_EQ(system.GetMemorySize(), 0u);
+}
+
+TEST_F(SoundTest, RawSamplesPlay) {
+    const std::string data = ' ' + WavFile::Tone(500, 0.5, 0.5, 16000).Data(); // at an odd address
+    const Held sound(audio.InitFromRaw(&data[1], {uint32_t(data.size() - 1), 16000, 1, "raw"}, GroupType::Fx));
+    sound->PlaySound();
+    const Heard heard = Hear(1).Trimmed();
+    EXPECT_NEAR(heard.Frequency(), 500, 1);
+    EXPECT_NEAR(heard.Seconds(), 0.5, 0.01);
+    for (const RawSoundInfo &bad :
+         {RawSoundInfo{0, 8000, 1}, {100, 0, 1}, {100, 8000, 0}, {100, 8000, 9}, {100, -1, -1}})
+        EXPECT_EQ(audio.InitFromRaw(data.data(), bad, GroupType::Fx), nullptr);
+    EXPECT_TRUE(log.Has("[ERROR] CreateSound faild, Could not load sound stream data!"));
+}
+
+TEST_F(SoundTest, TheMixerRestsForTwentyUpdatesAfterTheLastRequest) {
+    const Held sound = Play("tone.wav");
+    audio.MixerSuspend();
+    for (int i = 0; i < 10; ++i) EXPECT_EQ(Hear(0.1).Peak(), 0);
+    EXPECT_TRUE(audio.MixerSuspend() && audio.MixerResume());
+    for (int i = 0; i < 19; ++i) EXPECT_EQ(Hear(0.1).Peak(), 0);
+    EXPECT_NEAR(Hear(2).Trimmed().Seconds(), 1, 0.001);
+}
+
+TEST_F(SoundTest, AStreamStaysSmall) {
+    ASSERT_EQ(std::system("ffmpeg -v error -f lavfi -i anoisesrc=d=20 -ac 2 long.wav -ac 2 long.ogg"), 0);
+    auto used = [] { return mallinfo2().uordblks + mallinfo2().hblkhd; };
+    for (const char *name : {"long.wav", "long.ogg"}) {
+        const size_t before = used();
+        const Held sound = Play(name, kSoundStream);
+        for (int i = 0; i < 10; ++i) EXPECT_GT(Hear(1).Peak(), 0.1);
+        EXPECT_LT(used(), before + (1 << 20)) << name;
+    }
+}
+
+TEST_F(SoundTest, ASoundOutlivesTheService) {
+    const Held sound = Play("tone.wav");
+    audio.Release();
+    EXPECT_FALSE(sound->IsPlaying() || sound->PlaySound() || sound->GetLength());
+}
+
+TEST_F(SoundTest, HandlesOnABankShareOneOpenFile) {
+    struct Counter final : game::IFileListener {
+        void OnFileOpened(std::string_view, const game::IFile *) override { ++opens; }
+        int opens = 0;
+    } counter;
+    common::g_interfaces.resFileSystem->AddFileListener(&counter);
+    for (auto [name, opens] : {std::pair("x.fsb", 1), {"x.FSB", 1}, {"xxfsb", 1}, {".fsb", 2}, {"x.wav", 2}}) {
+        SCOPED_TRACE(name);
+        folder.Write(name, "0123456789");
+        counter.opens = 0;
+        void *a = nullptr, *b = nullptr;
+        uint32_t size = 0;
+        auto read = [](void *handle, uint32_t count) {
+            std::string bytes(count, '\0');
+            return FModRead(handle, bytes.data(), count, &count) == sound::Result::FileEof ? "end"
+                                                                                           : bytes.substr(0, count);
+        };
+        FModOpen(name, false, &size, &a);
+        FModOpen(name, false, nullptr, &b);
+        EXPECT_EQ(size, 10u);
+        EXPECT_EQ(counter.opens, opens);
+        FModSeek(b, 7);
+        EXPECT_THAT((std::vector{read(a, 2), read(b, 2), read(a, 2), read(b, 2), read(b, 2)}),
+                    testing::ElementsAre("01", "78", "23", "9", "end"));
+        FModClose(a);
+        FModClose(b);
+        FModOpen(name, false, nullptr, &a);
+        EXPECT_EQ(counter.opens, opens + 1);
+        FModClose(a);
+    }
+    EXPECT_EQ(int(FModClose(nullptr)), 19);
+    common::g_interfaces.resFileSystem->RemoveFileListener(&counter);
+}
+
+} // namespace
+} // namespace kivo::audio

@@ -1,0 +1,118 @@
+import struct
+
+import audio
+import hearing
+import math3d
+import playing
+from playing import show
+
+RIGHT, AHEAD, UP = math3d.vector(1, 0, 0), math3d.vector(0, 0, 1), math3d.vector(0, 1, 0)
+kept = []
+
+
+def listen(what, seconds=0.15):
+    yield hearing.settle()
+    ear = hearing.Ear()
+    yield ear.wait(seconds)
+    print "%s: %.2f %.2f" % ((what,) + ear.levels())
+
+
+def sounds():
+    show("audio.init_succeed(), audio.is_mute(), audio.SOUND_TYPE_3D_LOOPED, getattr(audio, 'REVERB_AUDITORIUM ')")
+    show("audio.play_sound('none.wav')")
+    ear = hearing.Ear()
+    show("audio.play_sound('beep.ogg', audio.SOUND_TYPE_2D_LOOPED)")
+    yield ear.wait(0.3)
+    print "a beep: %.1f %.1f" % ear.levels()
+    yield listen("and no second")
+
+    empty = audio.sound("none.wav")
+    empty.volume = 0.5
+    show("empty, empty.volume, empty.frequency, empty.priority, empty.is_playing, empty.play(), empty.set_pos(1)")
+    raw = struct.pack("<2h", 16384, 0) * 48000
+    show("empty.init_from_raw(raw, 10 ** 9, 48000, 2), empty.init_from_raw(raw, -1, 48000, 2)")
+    empty.volume = 0.5
+    empty.play()
+    show("empty.is_playing, empty.frequency, empty.priority")
+    yield listen("raw samples")
+    empty.play()
+    audio.set_group_volume_by_type(audio.CHANNEL_GROUP_SCENE, 0.5)
+    audio.set_mute(1)
+    yield listen("in the scene group")
+    audio.set_group_volume_by_type(audio.CHANNEL_GROUP_SCENE, 1)
+    show("audio.get_group_volume_by_type(4)")
+    del empty
+
+    placed = audio.sound("beep.ogg", audio.SOUND_TYPE_3D_LOOPED)
+    show("placed.set_pos((1, 0, 0))")
+    show("audio.set_3d_listener(RIGHT, AHEAD, None)")
+    placed.set_pos(RIGHT)
+    placed.play()
+    yield listen("on the right")
+    audio.set_3d_listener(math3d.vector(0, 0, 0), -AHEAD, UP)
+    yield listen("turned round")
+    audio.set_mute(True)
+    yield listen("muted")
+    audio.set_mute(False)
+
+
+def events():
+    audio.load_events("none.fev")
+    audio.load_events("test.fev")
+    show("audio.get_event_count(), audio.get_event_name(1), audio.is_event_exist('test/ui/hum'), audio.unload_events('test.fev')")
+    none = audio.event("none/ui/beep")
+    show("none, none.start(), none.volume, none.get_project_name()")
+
+    audio.record_sound_path(True)
+    hum = audio.event("test/ui/hum")
+    hum.set_3d_setting(RIGHT, math3d.vector(0, 0, 0))
+    show("hum.start(), hum.is_playing(), hum.volume, hum.get_length_seconds(), hum.get_project_name()")
+    show("hum.set_3d_setting(RIGHT, 0)")
+    show("hum.set_parameter('level', 0.5), audio.print_playing_events(1)")
+    yield listen("half a hum")
+    audio.set_pause(True)
+    yield listen("paused")
+    audio.set_pause(False)
+    show("hum.key_off('level')")
+    while hum.is_playing():
+        yield
+
+    ended = playing.Wait()
+    show("audio.play_event('test/ui/beep', 1, 2)")
+    show("audio.play_event('test/ui/beep', 1, None, 3)")
+    show("audio.play_event('none/ui/beep', 1, None, ended), audio.play_event('test/ui/beep', 0.5, RIGHT, ended)")
+    yield ended
+    show("ended.calls, audio.get_sound_path_played(), audio.get_sound_path_played()")
+    kept.append(hum)
+
+
+def music():
+    audio.set_music_volume(0.5)
+    show("audio.play_cue('drone'), audio.get_music_volume(), audio.get_music_parameter('tension')")
+    yield listen("a drone")
+    audio.stop_cue("drone")
+    show("audio.set_global_reverb('cellar'), audio.set_global_reverb(23), audio.set_global_reverb(None)")
+    show("audio.set_global_reverb(1.5)")
+
+    audio.load_events("sounds/yard.fev")
+    audio.play_cue("yard")
+    ear = hearing.Ear()
+    yield ear.wait(0.5)
+    print "the sample's music is heard:", min(ear.levels()) > 0.01
+    # The client ends with all of these at work.
+    kept[0].start()
+    audio.play_event("yard/air/bee", 1, RIGHT, lambda: kept)
+
+
+def story():
+    yield sounds()
+    yield events()
+    yield music()
+
+
+def init(argument):
+    pass
+
+
+def start():
+    playing.play(story())

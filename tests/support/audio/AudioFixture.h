@@ -1,0 +1,86 @@
+#pragma once
+
+#include "engine/audio/Audio.h"
+#include "engine/game/files/GameFileSystems.h"
+#include "engine/game/modules/InterfaceMgr.h"
+#include "engine/utils/Utils.h"
+#include "engine/utils/xml/XmlDoc.h"
+#include "tests/support/CapturedLog.h"
+#include "tests/support/FakeGame.h"
+#include "tests/support/SoundFiles.h"
+#include "tests/support/TempFolder.h"
+#include "tests/support/audio/Heard.h"
+
+namespace kivo::tests {
+
+// What the audio service stands on: resources in a folder of their own, the utilities, and a log.
+class AudioGround {
+public:
+    AudioGround() {
+        utils::XmlDoc config;
+        config.LoadFromMemory("<kivo><filesystems><fs name='res'><loader root='" + folder.Path().string() +
+                              "'/></fs></filesystems></kivo>");
+        game::InterfaceMgr directory;
+        files_.Start(directory, config, 1);
+        common::g_interfaces.resFileSystem = directory.Get<game::IResFileSystem>("IResFileSystem_1.3");
+        common::g_interfaces.utils = &utils::Utils::Instance();
+        common::g_interfaces.frameClock = &clock_;
+        log.Clear();
+    }
+    ~AudioGround() { common::g_interfaces = before_; }
+
+    CapturedLog log;
+    TempFolder folder;
+
+private:
+    const common::GlobalInterfaces before_ = common::g_interfaces;
+    game::GameFileSystems files_;
+    FakeGame clock_;
+};
+
+// The real service without a device: time passes in Hear, to the sample.
+class QuietAudio : public AudioGround {
+public:
+    explicit QuietAudio(int maxSounds = 16) { audio.Init(maxSounds); }
+
+    // One frame of the game, of that length.
+    Heard Hear(double seconds) {
+        audio.Update();
+        Heard heard{std::vector<int16_t>(size_t(std::lround(seconds * 48000)) * 2)};
+        audio.GetFModSystem()->Render(heard.samples);
+        return heard;
+    }
+    // The mixer glides to new levels.
+    Heard HearSettled() {
+        Hear(0.02);
+        return Hear(0.1);
+    }
+
+    audio::Audio audio{false};
+};
+
+// While it lives, SDL takes this sound driver, or with null its own choice. "disk" writes what is heard to heard.raw in
+// the current folder, and its microphone reads spoken.raw.
+class SoundDriver {
+public:
+    explicit SoundDriver(const char *name) {
+        if (const char *before = std::getenv(kVariable)) before_ = before;
+        name ? setenv(kVariable, name, 1) : unsetenv(kVariable);
+        setenv("SDL_DISKAUDIOFILE", "heard.raw", 1);
+        setenv("SDL_DISKAUDIOFILEIN", "spoken.raw", 1);
+    }
+    ~SoundDriver() { setenv(kVariable, before_.c_str(), 1); }
+
+private:
+    static constexpr const char *kVariable = "SDL_AUDIODRIVER";
+    std::string before_;
+};
+
+// Asks every few milliseconds, for 20 s at most.
+inline bool Eventually(auto isSo) {
+    for (int tries = 0; tries < 4000; ++tries, std::this_thread::sleep_for(std::chrono::milliseconds(5)))
+        if (isSo()) return true;
+    return false;
+}
+
+} // namespace kivo::tests

@@ -1,0 +1,58 @@
+#pragma once
+
+#include <algorithm>
+#include <cmath>
+#include <cstdint>
+#include <cstring>
+#include <string_view>
+#include <vector>
+
+namespace kivo::tests {
+
+// A stretch of sound, and what an ear makes of it. Levels run from 0 to 1.
+struct Heard {
+    static Heard FromBytes(std::string_view bytes, int channels = 2, int rate = 48000) {
+        Heard heard{std::vector<int16_t>(bytes.size() / 2 / channels * channels), channels, rate};
+        std::copy_n(bytes.data(), heard.samples.size() * 2, reinterpret_cast<char *>(heard.samples.data()));
+        return heard;
+    }
+
+    size_t Frames() const { return samples.size() / channels; }
+    double Seconds() const { return double(Frames()) / rate; }
+    double Peak(int channel) const {
+        int peak = 0;
+        for (size_t i = channel; i < samples.size(); i += channels) peak = std::max(peak, std::abs(samples[i]));
+        return peak / 32768.0;
+    }
+    double Left() const { return Peak(0); }
+    double Right() const { return Peak(channels - 1); }
+    double Peak() const { return std::max(Left(), Right()); }
+    // Of one tone in the first channel: the rises from clearly below zero to clearly above, a second.
+    double Frequency() const {
+        const double clearly = Left() * 32768 / 4;
+        std::vector<size_t> rises;
+        bool isLow = false;
+        for (size_t frame = 0; frame < Frames(); ++frame) {
+            const int sample = samples[frame * channels];
+            if (isLow && sample > clearly) rises.push_back(frame);
+            if (std::abs(sample) > clearly) isLow = sample < 0;
+        }
+        return rises.size() < 2 ? 0 : double(rises.size() - 1) * rate / double(rises.back() - rises.front());
+    }
+    // Without the silence before and after it.
+    Heard Trimmed() const {
+        auto sounds = [](int16_t sample) { return sample != 0; };
+        const size_t first = (std::ranges::find_if(samples, sounds) - samples.begin()) / channels;
+        const size_t behind = (std::find_if(samples.rbegin(), samples.rend(), sounds) - samples.rbegin()) / channels;
+        return Part(first, std::max(first, Frames() - behind));
+    }
+    Heard Part(size_t firstFrame, size_t endFrame) const {
+        return {{samples.begin() + firstFrame * channels, samples.begin() + endFrame * channels}, channels, rate};
+    }
+
+    std::vector<int16_t> samples;
+    int channels = 2;
+    int rate = 48000;
+};
+
+} // namespace kivo::tests
