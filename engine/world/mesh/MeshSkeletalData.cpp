@@ -5,6 +5,7 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/render/material/IShaderMacro.h"
 #include "engine/world/WorldState.h"
+#include "engine/world/mesh/MeshPhysics.h"
 #include "engine/world/mesh/ResourceFiles.h"
 #include "engine/world/mesh/XmlFields.h"
 
@@ -69,6 +70,8 @@ void MeshSkeletalData::OnRead(const utils::XmlDoc &document) {
     LinkSocketsToBones();
     animEntries_.Read(document, *this);
     animEntries_.ReadMusicTriggers(music, *this);
+    if (const utils::XmlDoc sounds = music.FindChild("PhysicsSound"); sounds && GetPhysics() && GetPhysics()->ragdoll)
+        GetPhysics()->ragdoll->ReloadSounds(sounds);
     rig_ = std::make_shared<Rig>(GetSkeleton(), animEntries_.sets);
     LinkSocketsToAnimations();
 }

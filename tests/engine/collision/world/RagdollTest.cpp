@@ -298,6 +298,16 @@ TEST_P(Ragdolls, AreHeardWhenSetLooseAndWhenTheyStrikeHard) {
     EXPECT_THAT(PlaceOf(hero, kRoot), IsNear(Cell(1)));
 }
 
+TEST_P(Ragdolls, TakeTheirSoundsFromTheMusicFile) {
+    AddBalls({}, {});
+    file.physics.attributes = {{"ActiveSound", "crack"}};
+    rig.folder.Write("model0_music.ags", R"(<Music><PhysicsSound ActiveSound="snap"/></Music>)");
+    AddHero().SetFlag(IModel::kEnablePhysics);
+    scene->TriggerOpenModels({{9, 9, 9}, {-9, -9, -9}});
+    ASSERT_EQ(audio.events.size(), 1u);
+    EXPECT_EQ(audio.events[0].name, "snap");
+}
+
 TEST_P(Ragdolls, HangsFromTheModelThatItTracksAndTakesBoundObjectsAlong) {
     AddSocket(false);
     AddBalls({}, {});
