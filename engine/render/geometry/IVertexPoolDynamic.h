@@ -20,6 +20,9 @@ public:
     // -1 when that is more than one of the pool's buffers holds.
     virtual int32_t AddDraw(uint32_t vertexCount, uint32_t primitiveCount, IVertexFormat &format,
                             device::PrimitiveType type) = 0;
+    // So much more for the last record, which is a list, right behind what it has. False for any other record, and when
+    // its buffers are too full.
+    virtual bool GrowDraw(int32_t record, uint32_t vertexCount, uint32_t primitiveCount) = 0;
     // Other indices over the vertices of a record; -1 also when there is no such record.
     virtual int32_t AddDrawSharingVertices(int32_t record, uint32_t primitiveCount, device::PrimitiveType type) = 0;
 

@@ -67,6 +67,21 @@ int32_t VertexPoolDynamic::AddDraw(uint32_t vertexCount, uint32_t primitiveCount
     return vertices ? Append({vertices, &own, vertexCount, uint32_t(vertices_.opened - 1)}, primitiveCount, type) : -1;
 }
 
+bool VertexPoolDynamic::GrowDraw(int32_t id, uint32_t vertexCount, uint32_t primitiveCount) {
+    if (!Has(id) || Has(id + 1) || committedRecords_ == recordCount_) return false;
+    Record &record = records_[size_t(id)];
+    const uint64_t stride = record.vertices.format->GetStreamStride(0);
+    const uint64_t vertexBytes = stride * vertexCount, indexBytes = GetIndexBytes(record.type, primitiveCount);
+    if (record.vertices.data + stride * record.vertices.count != vertices_.next ||
+        vertexBytes > uint64_t(vertices_.end - vertices_.next) || indexBytes > uint64_t(indices_.end - indices_.next))
+        return false;
+    vertices_.next += vertexBytes;
+    indices_.next += indexBytes;
+    record.vertices.count += vertexCount;
+    record.primitiveCount += primitiveCount;
+    return true;
+}
+
 int32_t VertexPoolDynamic::AddDrawSharingVertices(int32_t record, uint32_t primitiveCount, device::PrimitiveType type) {
     if (!Has(record)) return -1;
     return Append(records_[size_t(record)].vertices, primitiveCount, ToKnownType(type));

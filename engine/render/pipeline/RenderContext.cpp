@@ -34,7 +34,9 @@ bool IsInstancing(const ITechnique *technique) {
     return type && std::string_view(type) != "INSTANCE_TYPE_NONE";
 }
 
-bool IsPartOfTexture(const ITexture *texture) { return texture && texture->GetUVRect() != kWholeTexture; }
+bool IsPartOfTexture(const ITexture *texture) {
+    return texture && (texture->GetUVRect() != kWholeTexture || texture->GetType() == TextureKind::Sprite);
+}
 
 uint16_t WithBit(uint16_t mask, uint32_t bit, bool on) { return uint16_t((mask & ~(1u << bit)) | uint32_t(on) << bit); }
 

@@ -191,8 +191,11 @@ void RenderMethodEffect::TakeOwnValues(const RenderContext &context, bool isNewM
 
 void RenderMethodEffect::TakeStates(const RenderContext &context, const fx::States *stencil) {
     if (const fx::States *own = context.GetStates(StateGroup::Stencil)) stencil = own;
+    // In the flat layers the order of the draws says what covers what, whatever a material's mode wants.
+    const fx::States *ownDepth = context.GetStates(StateGroup::Depth);
+    const bool isFlat = ownDepth && (context.GetSortLayer() == layer::Scene2D || context.GetSortLayer() == layer::Gui);
     const DrawStates states{context.GetGeometry().GetRasterizerStates(),
-                            last_.materialDepth ? last_.materialDepth : context.GetStates(StateGroup::Depth),
+                            last_.materialDepth && !isFlat ? last_.materialDepth : ownDepth,
                             stencil,
                             last_.materialBlend ? last_.materialBlend : context.GetStates(StateGroup::Blend),
                             context.GetStencilRef(),

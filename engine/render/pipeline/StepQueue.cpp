@@ -119,9 +119,10 @@ void StepQueue::VisitFirstOnBackBuffer(const std::function<void(StepType)> &acti
 // The first thing that is drawn there has to be a scene, which brings its background along.
 bool StepQueue::IsBackBufferClearedByStep() const {
     const auto first = std::ranges::find_if(entries_, [](const Entry &entry) {
-        return IsMainView(entry) && (entry.custom || FindStep(entry.type)) && !IsSceneGone(entry);
+        return entry.target == kBackBuffer && (entry.custom || FindStep(entry.type)) && !IsSceneGone(entry);
     });
-    return first != entries_.end() && !first->custom && !(first->commands && first->commands->HasClear());
+    return first != entries_.end() && IsMainView(*first) && !first->custom &&
+           !(first->commands && first->commands->HasClear());
 }
 
 void StepQueue::Run() {

@@ -4,6 +4,7 @@
 #include "engine/math3d/Forward.h"
 #include "engine/math3d/Rect.h"
 
+#include <atomic>
 #include <cstdint>
 #include <memory>
 
@@ -80,6 +81,8 @@ public:
     // A mark that its user gives it.
     virtual void SetId(const char *id) = 0;
     virtual const char *GetId() const = 0;
+    // Counts up from 1 with every texture that is made: unlike addresses, an order that the next run has too.
+    uint32_t GetSerial() const { return serial_; }
 
     virtual TextureSize GetSize() const = 0;        // as asked for
     virtual TextureSize GetSurfaceSize() const = 0; // on the device
@@ -114,6 +117,8 @@ public:
     virtual void BuildAlphaMask() = 0;
     virtual bool HitTest(float u, float v) const = 0;
 
+    // What a clip is cut out of; any other texture is its own.
+    virtual ITexture &GetAtlas() { return *this; }
     // The part of the device texture that is this picture.
     virtual math3d::Rect GetUVRect() const { return kWholeTexture; }
     // Puts the part behind a transform of texture coordinates.
@@ -156,6 +161,10 @@ public:
 
 protected:
     virtual ~ITexture() = default;
+
+private:
+    static inline std::atomic<uint32_t> s_lastSerial = 0;
+    const uint32_t serial_ = ++s_lastSerial;
 };
 
 struct TextureReleaser {

@@ -44,6 +44,7 @@ public:
     void BuildAlphaMask() override { texture_.BuildAlphaMask(); }
     bool HitTest(float u, float v) const override;
 
+    ITexture &GetAtlas() override { return texture_; }
     math3d::Rect GetUVRect() const override { return part_; }
     void ApplyUVTransform(math3d::Matrix &transform) const override;
     void TransformUV(float &u, float &v) const override;
