@@ -1,12 +1,31 @@
 #pragma once
 
+#include "engine/math3d/Forward.h"
+
+namespace kivo::render {
+class ITexture;
+}
+
 namespace kivo::world2d {
 
-// The 2D world. Published as "IWorld2d_0.2". Main thread only.
+class ICanvas;
+class Image2D;
+
+// The 2D world: canvases of flat objects (docs/world2d.md). Published as "IWorld2d_0.2". Main thread only.
 class IWorld2D {
 public:
     virtual bool Init() = 0;
+    // Once in each logic frame.
     virtual void Update() = 0;
+    // Once in each drawn frame, behind the 3D world: queues the canvases in the order of their making, those of the GUI
+    // last.
+    virtual void Draw() = 0;
+
+    // All that is made here is the caller's to release. Names may be null. There are no canvases without a renderer.
+    virtual ICanvas *CreateCanvas() = 0;
+    // As large as the texture, or as that part of it.
+    virtual Image2D *CreateImage(render::ITexture &texture, const math3d::Rect &uv, const char *name) = 0;
+    virtual Image2D *CreateImage(render::ITexture &texture, const char *name) = 0;
 
 protected:
     ~IWorld2D() = default;

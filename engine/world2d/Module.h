@@ -6,7 +6,7 @@ namespace kivo::world2d {
 
 // "world2d.dll" for the module registry. Always the same object.
 IModule *GetModule();
-// For scripts that load the library. It has no script module yet.
+// For scripts that load the library: makes the module `world2d`. Null before the Init of the above.
 python::PluginEntry *InitPlugin(game::PythonApiLookup find);
 
 } // namespace kivo::world2d

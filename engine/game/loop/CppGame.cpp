@@ -327,6 +327,7 @@ void CppGame::Render(float milliseconds) {
     if (renderer) renderer->SetRenderTarget(render::kBackBuffer);
     RenderWorld(milliseconds);
     PostWorldRender();
+    if (world2d_) world2d_->Draw();
     if (renderer) renderer->DrawTexts();
     RenderUi();
     overlays_.Draw();

@@ -8,6 +8,7 @@ import init
 import robot
 import sounds
 import overlay
+import panel
 
 # The first argument of on_key_msg and on_mouse_msg.
 BUTTON_DOWN, BUTTON_UP, KEY_DOWN, KEY_UP = 1, 2, 4, 5
@@ -61,6 +62,7 @@ def on_window_resize(width, height):
     print("You see %d x %d pixels." % (width, height))
     init.place_help(width, height)
     overlay.fit(width, height)
+    panel.fit(width, height)
 
 
 def on_exit():

@@ -8,6 +8,7 @@ import crates
 import dazzle
 import flight
 import overlay
+import panel
 import robot
 import sounds
 import yard
@@ -18,6 +19,7 @@ help_line = None
 def init(argument):
     game3d.load_plugin("world.dll")
     game3d.load_plugin("collision.dll")
+    game3d.load_plugin("world2d.dll")
     game3d.load_plugin("zidaruz.dll")
 
 
@@ -26,6 +28,7 @@ def start():
     print("Welcome to Kivo.")
     set_stage()
     sounds.begin()
+    panel.show(*render.get_viewport_size())
     overlay.show(*render.get_viewport_size())
     font = render.create_font("help", "DejaVu Sans", 11, True)
     font.shadow = True

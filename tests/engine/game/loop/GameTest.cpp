@@ -96,6 +96,10 @@ struct World2D final : world2d::IWorld2D {
         return true;
     }
     void Update() override { Step("world2d"); }
+    void Draw() override { Step("world2d draw"); }
+    world2d::ICanvas *CreateCanvas() override { return nullptr; }
+    world2d::Image2D *CreateImage(render::ITexture &, const math3d::Rect &, const char *) override { return nullptr; }
+    world2d::Image2D *CreateImage(render::ITexture &, const char *) override { return nullptr; }
 };
 struct ZidarUZ final : PassiveUI<zidaruz::IZidarUZ> {
     const char *GetName() const override { return "zidaruz"; }
@@ -242,8 +246,8 @@ TEST_F(GameWithModulesTest, StepsThemInOrder) {
     game.GetFrameLoop().RunOneFrame();
     EXPECT_THAT(TakeSteps(), ElementsAre("physics wait", "errors", "audio", "ui", "update", "ui after script", "world",
                                          "world2d", "logic", //
-                                         "physics wait", "render", "world render", "render end", "ui before render",
-                                         "ui render", "ui after render", "physics start"));
+                                         "physics wait", "render", "world render", "render end", "world2d draw",
+                                         "ui before render", "ui render", "ui after render", "physics start"));
     game.SetFrameRate(100);
     EXPECT_EQ(world.frame, 10);
 }

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "engine/world2d/draw/VertexPoolMgr.h"
+#include "engine/world2d/tree/SpaceObject2D.h"
+
+namespace kivo::world2d {
+
+// Lines of one colour, round its node. The first shape says for good how many vertices there are and whether they form
+// a list or a strip; later ones write as many of theirs as fit. A shape of more than VertexPoolMgr::kMostVertices costs
+// an error line and changes nothing.
+class SpaceLines2D final : public SpaceObject2D {
+public:
+    explicit SpaceLines2D(const char *name) : SpaceObject2D(name, ObjectKind::Lines) {}
+
+    void InitRectangle(float width, float height);
+    void InitGrid(float cellWidth, float cellHeight, uint32_t columns, uint32_t rows);
+    // From the x axis on.
+    void InitArc(float radius, float degrees, uint32_t segments);
+    void InitCircle(float radius, uint32_t segments) { InitArc(radius, 360, segments); }
+    // False for a vertex that there is not.
+    bool SetVertex(uint32_t index, const math3d::Vector3 &position);
+    std::span<const math3d::Vector3> GetVertices() const { return vertices_; }
+
+    void Render(RenderQueue2D &queue) override;
+
+private:
+    bool AllocateVertices(device::PrimitiveType type, uint64_t lineCount);
+
+    std::vector<math3d::Vector3> vertices_;
+    std::optional<PoolBlock> block_; // borrows them
+    bool hasChanged_ = false;
+};
+
+} // namespace kivo::world2d

@@ -1,0 +1,70 @@
+#include "engine/world2d/script/PySpaceObject2D.h"
+
+#include "engine/common/log/LogPrint.h"
+#include "engine/world2d/objects/Image2D.h"
+#include "engine/world2d/objects/Rectangle2D.h"
+#include "engine/world2d/objects/SpaceLines2D.h"
+#include "engine/world2d/script/ScriptModule.h"
+
+namespace kivo::world2d {
+
+using namespace python;
+
+namespace {
+
+// All that have a 2D object, in no order.
+std::vector<PySpaceObject2D *> s_registry;
+
+template <class Object>
+Ref WrapAs(SpaceObject2D &object) {
+    return FindOrWrap<PyObject2D<Object>>(static_cast<Object &>(object), object.GetScriptLink());
+}
+
+} // namespace
+
+void PySpaceObject2D::Register(SpaceObject2D &object) {
+    reference_ = common::Hold(&object);
+    wasInitialised_ = true;
+    registryIndex_ = s_registry.size();
+    s_registry.push_back(this);
+}
+
+void PySpaceObject2D::OnDetach() {
+    s_registry.back()->registryIndex_ = registryIndex_;
+    s_registry[registryIndex_] = s_registry.back();
+    s_registry.pop_back();
+    reference_.reset();
+}
+
+void ReleaseScriptObjects() {
+    while (!s_registry.empty()) s_registry.back()->Detach();
+}
+
+void PySpaceObject2D::RaiseDead(Use) const {
+    if (!wasInitialised_) RaiseUninitialised(GetObject());
+    Raise(PyExc_AttributeError, "%s c++ obj has been release, maybe world2d.release(obj) has been called!!",
+          Py_TYPE(GetObject())->tp_name);
+}
+
+Ref PySpaceObject2D::Wrap(SpaceObject2D &object) {
+    if (PyObject *known = object.GetScriptLink().Get()) return Ref::Share(known);
+    switch (object.GetType()) {
+    case ObjectKind::Plain:
+        return FindOrWrap<PySpaceObject2D>(object, object.GetScriptLink());
+    case ObjectKind::Image:
+        return WrapAs<Image2D>(object);
+    case ObjectKind::Lines:
+        return WrapAs<SpaceLines2D>(object);
+    case ObjectKind::Rectangle:
+        return WrapAs<Rectangle2D>(object);
+    default:
+        common::LogError("Object type was not supported in canvas!");
+        return {};
+    }
+}
+
+SpaceObject2D *FindObject2D(PyObject *value) {
+    return Instance<PySpaceObject2D>::Check(value) ? Instance<PySpaceObject2D>::Of(value).Get() : nullptr;
+}
+
+} // namespace kivo::world2d

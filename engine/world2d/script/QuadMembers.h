@@ -1,0 +1,49 @@
+#pragma once
+
+#include "engine/scriptmodules/RenderValues.h"
+#include "engine/world2d/objects/ImageQuad2D.h"
+#include "engine/world2d/script/PySpaceObject2D.h"
+
+// The members that world2d.image2d and world2d.sprite2d share.
+namespace kivo::world2d {
+
+inline constexpr char kWantsTexture[] = "a render.texture is required!";
+
+namespace quad {
+
+inline void SetTexUV(ImageQuad2D &self, float left, float top, float right, float bottom) {
+    self.SetTexUV({left, top, right, bottom});
+}
+
+inline void SetVertexColor(ImageQuad2D &self, int32_t corner, PyObject *color) {
+    if (uint32_t(corner) >= ImageQuad2D::kCornerCount)
+        python::Raise(PyExc_ValueError, "vertex index must be in range [0~3]!");
+    self.SetVertexColor(uint32_t(corner), python::ReadValue<uint32_t>(color, "color is needed!"));
+}
+
+inline int32_t GetWidth(ImageQuad2D &self) { return self.GetSize().width; }
+inline int32_t GetHeight(ImageQuad2D &self) { return self.GetSize().height; }
+inline void SetWidth(ImageQuad2D &self, uint32_t width) { self.SetSize({ToSigned(width), GetHeight(self)}); }
+inline void SetHeight(ImageQuad2D &self, uint32_t height) { self.SetSize({GetWidth(self), ToSigned(height)}); }
+
+template <class Object>
+inline constexpr python::Methods<PyObject2D<Object>> kMethods = {
+    python::Method<SetTexUV>("set_tex_uv", "set_tex_uv(left, top, right, bottom)"),
+    python::Method<&ImageQuad2D::SetMaterial, python::Arg<render::IMaterial *, "a render.material is required!">>(
+        "set_mtl", "set_mtl(material or None)"),
+    python::Method<SetVertexColor>("set_vertex_color",
+                                   "set_vertex_color(index, color): top left, bottom left, bottom right, top right"),
+    python::Method<&Object::BuildAlphaMap>("build_alphamap", "build_alphamap(): exact picks miss transparent texels"),
+};
+
+template <class Object>
+inline constexpr python::Attributes<PyObject2D<Object>> kAttributes = {
+    python::Property<GetWidth, SetWidth>("width", "a long or int is required!"),
+    python::Property<GetHeight, SetHeight>("height", "a long or int is required!"),
+    python::Property<&ImageQuad2D::IsAlphaBlend, &ImageQuad2D::SetAlphaBlend>("alpha_blend",
+                                                                              "a bool value is required!"),
+};
+
+} // namespace quad
+
+} // namespace kivo::world2d

@@ -1,0 +1,146 @@
+// world2d.spaceobject, and the two types without a texture: world2d.spacelines and world2d.rectangle.
+#include "engine/scriptmodules/MathValues.h"
+#include "engine/world2d/objects/Rectangle2D.h"
+#include "engine/world2d/objects/SpaceLines2D.h"
+#include "engine/world2d/script/PySpaceObject2D.h"
+
+namespace kivo::world2d {
+
+using namespace python;
+using math3d::Matrix;
+using math3d::Vector2;
+
+namespace {
+
+using Object = SpaceObject2D;
+
+// For what needs its node.
+Object &InCanvas(Object &object, const char *error) {
+    if (!object.GetNode()) Raise(PyExc_RuntimeError, "%s", error);
+    return object;
+}
+
+template <auto get, Literal error>
+auto Get(Object &self) {
+    const auto value = (InCanvas(self, error.text).*get)();
+    if constexpr (std::is_same_v<decltype(value), const math3d::Vector3>)
+        return Vector2{value.x, value.y};
+    else
+        return value;
+}
+
+void Rotate(Object &self, float angle) { InCanvas(self, "call rotate before add to canvas").Rotate(angle); }
+void RotateTo(Object &self, float angle) { InCanvas(self, "call rotate_to before add to canvas").RotateTo(angle); }
+void Flush(Object &self) { InCanvas(self, "call flush before add to canvas").Flush(); }
+
+void SetPosition(Object &self, const Vector2 &position) {
+    InCanvas(self, "set pos before add to canvas").SetPosition({position.x, position.y, 0});
+}
+void SetScale(Object &self, const Vector2 &scale) {
+    InCanvas(self, "set scale before add to canvas").SetScale({scale.x, scale.y, 1});
+}
+void SetRotation(Object &self, const Matrix &rotation) {
+    InCanvas(self, "set rot before add to canvas").SetRotation(rotation);
+}
+
+int32_t GetInheritFlags(Object &self) {
+    return InCanvas(self, "inheirit type is get, when obj not in canvas!").GetNode()->GetInheritFlags();
+}
+void SetInheritFlags(Object &self, int32_t flags) {
+    InCanvas(self, "inheirit type  is set, when obj not in canvas!").GetNode()->SetInheritFlags(flags);
+}
+
+// Here the missing canvas comes before the wrong type.
+void SetVisible(Self<PySpaceObject2D> self, PyObject *value) {
+    Object &object = InCanvas(*self, "set visible before add to canvas");
+    object.SetVisible(ReadValue<bool>(value, "bool is needed!"));
+}
+
+int32_t GetColor(Object &self) { return ToSigned(self.GetColor().value); }
+int32_t GetPickMask(Object &self) { return ToSigned(self.GetPickMask()); }
+
+constexpr Methods<PySpaceObject2D> kMethods = {
+    Method<Rotate>("rotate", "rotate(radian): further, clockwise on the screen"),
+    Method<RotateTo>("rotate_to", "rotate_to(radian)"),
+    Method<Flush>("flush", "flush(): brings its bounds up to date, as every pick and draw does"),
+    Method<&Object::EnableBoundsDraw>("enable_bounding_draw", "enable_bounding_draw(enable)"),
+};
+
+constexpr char kWantsVector[] = "a math3d.vector2 is required!";
+
+constexpr Attributes<PySpaceObject2D> kAttributes = {
+    ReadOnly<Get<&Object::GetWorldScale, "get world_scale before add to canvas">>("world_scale"),
+    ReadOnly<Get<&Object::GetWorldPosition, "get world_position before add to canvas">>("world_position"),
+    ReadOnly<Get<&Object::GetWorldRotation, "get world_rot_mat before add to canvas">>("world_rot_mat"),
+    Property<Get<&Object::GetScale, "get scale before add to canvas">, SetScale>("scale", kWantsVector),
+    Property<Get<&Object::GetPosition, "get pos before add to canvas">, SetPosition>("position", kWantsVector),
+    Property<Get<&Object::GetRotation, "get rot before add to canvas">, SetRotation>("rot_mat",
+                                                                                     "a math3d.matrix is required!"),
+    Property<GetColor, &Object::SetColor, uint32_t>("color", "color is needed!", "0xAARRGGBB"),
+    ReadOnly<&Object::GetName>("name"),
+    Property<GetInheritFlags, SetInheritFlags>("inherit_type", "int is needed!", "bits of OBJ_INHERIT_..."),
+    Property<&Object::GetRenderLevel, &Object::SetRenderLevel>("render_level", "int is needed!",
+                                                               "among siblings the higher one covers the lower one"),
+    Property<Get<&Object::IsVisible, "get visible before add to canvas">, SetVisible>("visible"),
+    Property<GetPickMask, &Object::SetPickMask>("pick_flag", "Dword is needed!", "picks need one of these bits"),
+    Property<&Object::GetKeyPoint, &Object::SetKeyPoint>("key_point", "a math3d.vector2 value is required!",
+                                                         "the point of a picture, from its middle, at its position"),
+};
+
+template <class Wrapper, class Made>
+void Create(Wrapper &self, Opt<const char *> name) {
+    self.BeginInit();
+    Adopt(self, new Made(name));
+}
+
+// --- Lines
+
+using PyLines = PyObject2D<SpaceLines2D>;
+
+void CreateLines(PyLines &self, Opt<const char *> name, Opt<uint32_t, 0xffffffff> color) {
+    Create<PyLines, SpaceLines2D>(self, name);
+    self.Get()->SetColor(color.value);
+}
+
+bool SetVertex(SpaceLines2D &self, int32_t index, float x, float y) { return self.SetVertex(uint32_t(index), {x, y}); }
+
+constexpr Methods<PyLines> kLinesMethods = {
+    Method<&SpaceLines2D::InitRectangle, BadArguments<"Invalid args in PySpaceLines_InitRectangle !">>(
+        "init_rectangle", "init_rectangle(width, height)"),
+    Method<&SpaceLines2D::InitGrid, BadArguments<"Invalid args in PySpaceLines_InitGrid !">>(
+        "init_grid", "init_grid(w_unit, h_unit, w_count, h_count)"),
+    Method<&SpaceLines2D::InitCircle, BadArguments<"Invalid args in PySpaceLines_InitCircle !">, float,
+           Opt<uint32_t, 72>>("init_circle", "init_circle(radius, frac_num = 72)"),
+    Method<SetVertex, BadArguments<"Invalid args in PySpaceLines_SetVertex !">>("set_vertex",
+                                                                                "set_vertex(index, x, y) -> bool"),
+};
+
+} // namespace
+
+bool AddSpaceObjectType(PyObject *module) {
+    return AddType<PySpaceObject2D>(module, {.name = "world2d.spaceobject",
+                                             .doc = "spaceobject([name]): shows nothing, and carries others",
+                                             .methods = kMethods,
+                                             .attributes = kAttributes,
+                                             .init = Init<Create<PySpaceObject2D, Object>>,
+                                             .text = "world2d.spaceobject"});
+}
+
+bool AddSpaceLinesType(PyObject *module) {
+    return AddType<PyLines, PySpaceObject2D>(
+        module, {.name = "world2d.spacelines",
+                 .doc = "spacelines([name[, color]]): its first shape says for good how many vertices it has",
+                 .methods = kLinesMethods,
+                 .init = Init<CreateLines>,
+                 .text = "world2d.spacelines"});
+}
+
+bool AddRectangleType(PyObject *module) {
+    using PyRectangle = PyObject2D<Rectangle2D>;
+    return AddType<PyRectangle, PySpaceObject2D>(module, {.name = "world2d.rectangle",
+                                                          .doc = "rectangle([name]): 2 by 2, to be scaled",
+                                                          .init = Init<Create<PyRectangle, Rectangle2D>>,
+                                                          .text = "world2d.rectangle"});
+}
+
+} // namespace kivo::world2d

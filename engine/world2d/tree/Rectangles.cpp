@@ -1,0 +1,43 @@
+#include "engine/world2d/tree/Rectangles.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace kivo::world2d {
+
+using math3d::kTolerance;
+using math3d::Vector2;
+
+namespace {
+
+// Its sign tells on which side of the line the point lies.
+float Orient(Vector2 from, Vector2 to, Vector2 point) {
+    return (to.y - from.y) * (point.x - from.x) - (point.y - from.y) * (to.x - from.x);
+}
+
+bool IsOnSegment(Vector2 from, Vector2 to, Vector2 point) {
+    return std::abs(Orient(from, to, point)) < kTolerance && //
+           std::min(from.x, to.x) <= point.x && point.x <= std::max(from.x, to.x) &&
+           std::min(from.y, to.y) <= point.y && point.y <= std::max(from.y, to.y);
+}
+
+bool Separates(Vector2 from, Vector2 to, Vector2 a, Vector2 b) {
+    return Orient(from, to, a) * Orient(from, to, b) < kTolerance;
+}
+
+} // namespace
+
+bool SegmentsMeet(Vector2 p, Vector2 q, Vector2 r, Vector2 s) {
+    return (Separates(r, s, p, q) && Separates(p, q, r, s)) || IsOnSegment(r, s, p) || IsOnSegment(r, s, q) ||
+           IsOnSegment(p, q, r) || IsOnSegment(p, q, s);
+}
+
+bool MeetsBorder(const math3d::Rect &rect, Vector2 a, Vector2 b) {
+    const Vector2 corners[] = {
+        {rect.left, rect.top}, {rect.left, rect.bottom}, {rect.right, rect.bottom}, {rect.right, rect.top}};
+    for (size_t i = 0; i < 4; ++i)
+        if (SegmentsMeet(a, b, corners[i], corners[(i + 1) % 4])) return true;
+    return false;
+}
+
+} // namespace kivo::world2d

@@ -1,0 +1,87 @@
+#include "engine/world2d/tree/SpaceNode2D.h"
+
+#include "engine/world2d/tree/Canvas.h"
+#include "engine/world2d/tree/SpaceObject2D.h"
+
+namespace kivo::world2d {
+
+using math3d::Matrix;
+using math3d::Vector3;
+
+namespace {
+
+Matrix TakeInherited(const Matrix &parent, int32_t flags) {
+    Transform2D sizeOnly;
+    Vector3 translation;
+    Matrix rotation;
+    parent.Decompose(translation, rotation, sizeOnly.scale);
+    Matrix inherited = flags & InheritScale ? sizeOnly.ToMatrix() : kIdentity;
+    if (flags & InheritRotation) inherited.PostMultiply(rotation);
+    if (flags & InheritPosition) inherited.SetRow(3, translation);
+    return inherited;
+}
+
+} // namespace
+
+SpaceNode2D::SpaceNode2D(Canvas &canvas, SpaceObject2D &object) : object_(common::Hold(&object)), canvas_(canvas) {
+    object.AttachToNode(*this);
+}
+
+SpaceNode2D::~SpaceNode2D() { object_->DetachFromNode(); }
+
+bool SpaceNode2D::IsWithin(const SpaceNode2D &other) const {
+    if (other.children_.empty()) return this == &other;
+    const SpaceNode2D *node = this;
+    while (node && node != &other) node = node->parent_;
+    return node;
+}
+
+void SpaceNode2D::Scale(const Vector3 &factors) {
+    SetScale({local_.scale.x * factors.x, local_.scale.y * factors.y, local_.scale.z * factors.z});
+}
+
+void SpaceNode2D::SetVisible(bool on) {
+    isVisible_ = on;
+    ForEachDescendant([on](SpaceNode2D &node) {
+        if (!(node.inheritFlags_ & InheritVisible)) return false;
+        node.isVisible_ = on;
+        return true;
+    });
+    canvas_.InvalidateDrawList();
+}
+
+// --- The world matrix
+
+void SpaceNode2D::SpreadDirt() {
+    ForEachDescendant([](SpaceNode2D &node) {
+        if (node.dirty_) return false;
+        node.dirty_ = Reshaped;
+        node.InvalidateBounds();
+        return true;
+    });
+}
+
+void SpaceNode2D::RefreshWorldMatrix() {
+    static std::vector<SpaceNode2D *> stale;
+    for (SpaceNode2D *node = this; node && node->dirty_; node = node->parent_) stale.push_back(node);
+    for (; !stale.empty(); stale.pop_back()) stale.back()->UpdateWorldMatrix();
+}
+
+// The parent's is up to date.
+void SpaceNode2D::UpdateWorldMatrix() {
+    dirty_ = 0;
+    world_ = local_.ToMatrix();
+    if (!parent_ || !(inheritFlags_ & InheritTransform)) return;
+    if (inheritFlags_ == InheritTransform)
+        world_.PostMultiply(parent_->world_);
+    else
+        world_.PostMultiply(TakeInherited(parent_->world_, inheritFlags_));
+}
+
+// --- Frames
+
+bool SpaceNode2D::NeedsUpdate() const { return object_->NeedsUpdate(); }
+
+void SpaceNode2D::Update() { object_->Update(); }
+
+} // namespace kivo::world2d

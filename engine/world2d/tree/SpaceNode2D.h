@@ -1,0 +1,121 @@
+#pragma once
+
+#include "engine/common/memory/Held.h"
+#include "engine/world2d/tree/Transform2D.h"
+
+#include <utility>
+#include <vector>
+
+namespace kivo::world2d {
+
+class Canvas;
+class SpaceObject2D;
+
+// What a child takes from its parent; bits that scripts know.
+enum InheritFlags : int32_t {
+    InheritNone = 0,
+    InheritPosition = 1,
+    InheritRotation = 2,
+    InheritScale = 4,
+    InheritTransform = 7,
+    InheritVisible = 8, // these two pass changes on; they multiply nothing
+    InheritColor = 16,
+    InheritAll = 31,
+};
+
+// An object's place in a canvas, which owns the node. Scripts may hang nodes as deep as they like, so nothing here
+// recurses.
+class SpaceNode2D {
+public:
+    // Holds a reference on the object.
+    SpaceNode2D(Canvas &canvas, SpaceObject2D &object);
+    ~SpaceNode2D();
+    SpaceNode2D(const SpaceNode2D &) = delete;
+
+    Canvas &GetCanvas() const { return canvas_; }
+    SpaceObject2D &GetObject() const { return *object_; }
+    SpaceNode2D *GetParent() const { return parent_; }
+    // It is the other, or hangs below it.
+    bool IsWithin(const SpaceNode2D &other) const;
+    // Parents before their children. Where `visit` answers false, what hangs below that node is passed over.
+    template <class Visit>
+    void ForEachDescendant(Visit visit);
+
+    // --- Its place. Hot: a change marks the nodes below it, unless an earlier one has done so
+
+    const Transform2D &GetLocalTransform() const { return local_; }
+    void SetPosition(const math3d::Vector3 &position) { local_.position = position, MarkDirty(Moved); }
+    void SetRotation(const math3d::Quaternion &rotation) { local_.rotation = rotation, MarkDirty(Reshaped); }
+    void SetScale(const math3d::Vector3 &scale) { local_.scale = scale, MarkDirty(Reshaped); }
+    void Translate(const math3d::Vector3 &offset) { SetPosition(local_.position + offset); }
+    void Rotate(const math3d::Quaternion &turn) { local_.rotation.PostMultiply(turn), MarkDirty(Reshaped); }
+    void Scale(const math3d::Vector3 &factors);
+
+    // Always up to date.
+    const math3d::Matrix &GetWorldMatrix() {
+        if (dirty_ == Moved && !parent_) {
+            const auto [x, y, z] = local_.position;
+            math3d::detail::StoreRow(math3d::detail::Float4{x, y, z, 1}, world_.m[3]); // it is read in one piece
+            dirty_ = 0;
+        }
+        if (dirty_) RefreshWorldMatrix();
+        return world_;
+    }
+
+    // Whether the object's bounds have to be worked out anew, as after every move. The caller does so.
+    bool TakeStaleBounds() { return std::exchange(areBoundsStale_, false); }
+    void InvalidateBounds() { areBoundsStale_ = true; }
+
+    void SetInheritFlags(int32_t flags) { inheritFlags_ = flags, MarkDirty(Reshaped); }
+    int32_t GetInheritFlags() const { return inheritFlags_; }
+    // Also for the descendants that inherit it.
+    void SetVisible(bool on);
+    bool IsVisible() const { return isVisible_; }
+
+    // Whether a logic frame has anything to do here. A mere move needs none: matrices and bounds follow when asked for.
+    bool NeedsUpdate() const;
+    // Of this node alone. Hot.
+    void Update();
+
+private:
+    friend class Canvas; // which links and sorts the nodes
+
+    // Why the world matrix is stale; bits.
+    enum Dirt : uint8_t { Moved = 1, Reshaped = 2 };
+
+    void MarkDirty(Dirt dirt) {
+        const bool wasClean = !dirty_;
+        dirty_ |= dirt;
+        InvalidateBounds();
+        if (wasClean && !children_.empty()) SpreadDirt();
+    }
+    void SpreadDirt();
+    void RefreshWorldMatrix();
+    void UpdateWorldMatrix();
+
+    math3d::Matrix world_ = kIdentity;
+    Transform2D local_;
+    uint8_t dirty_ = Reshaped; // if it is, so is all that hangs below
+    bool areBoundsStale_ = true;
+    bool isVisible_ = true;
+    int32_t inheritFlags_ = InheritTransform;
+    SpaceNode2D *parent_ = nullptr;
+    std::vector<SpaceNode2D *> children_;
+    common::Held<SpaceObject2D> object_;
+    Canvas &canvas_;
+};
+
+template <class Visit>
+void SpaceNode2D::ForEachDescendant(Visit visit) {
+    if (children_.empty()) return;
+    // One for each visitor, kept from call to call: a steady frame allocates nothing.
+    static std::vector<SpaceNode2D *> waiting;
+    waiting.assign(children_.rbegin(), children_.rend());
+    while (!waiting.empty()) {
+        SpaceNode2D &node = *waiting.back();
+        waiting.pop_back();
+        if (visit(node)) waiting.insert(waiting.end(), node.children_.rbegin(), node.children_.rend());
+    }
+}
+
+} // namespace kivo::world2d

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "engine/common/FrameTimeControl.h"
+#include "engine/world2d/World2D.h"
+#include "engine/world2d/objects/Image2D.h"
+#include "engine/world2d/tree/Canvas.h"
+#include "tests/engine/render/RendererRig.h"
+#include "tests/support/Files2D.h"
+
+namespace kivo::world2d {
+
+// The 2D world on the real renderer, with a canvas. "rgbw.png" has those four pixels, two by two; the group "dots.txg"
+// has each as a clip of that name. A frame takes 10 ms.
+class World2DRig : public render::RendererRig {
+public:
+    explicit World2DRig(int32_t width = 64, int32_t height = 32) : RendererRig(width, height) {
+        WritePicture("rgbw.png", "rg bw");
+        folder.Write("dots.txg",
+                     tests::EncodeTextXml(tests::InFile(tests::MakeTextureGroup(
+                         "rgbw.png", {{"r", 0, 0, 1, 1}, {"g", 1, 0, 1, 1}, {"b", 0, 1, 1, 1}, {"w", 1, 1, 1, 1}}))));
+        SetFrameTime(10);
+        world.Init();
+        canvas.reset(static_cast<Canvas *>(world.CreateCanvas()));
+    }
+    ~World2DRig() {
+        canvas.reset();
+        world.Shutdown();
+    }
+
+    static void SetFrameTime(float milliseconds) { FrameTimeControl::Instance().SetFixedFrameTime(milliseconds); }
+
+    // The canvas is its only holder.
+    template <class Object>
+    Object &Add(Object *made, float x = 0, float y = 0) {
+        canvas->AddObject(*made);
+        made->Release();
+        made->SetPosition({x, y, 0});
+        return *made;
+    }
+    Image2D &AddImage(const char *texture, float x = 0, float y = 0) {
+        return Add(world.CreateImage(*renderer.CreateTexture(texture), nullptr), x, y);
+    }
+
+    // A frame as far as the filled pools.
+    void Queue() {
+        renderer.BeginFrame();
+        world.Update();
+        world.Draw();
+    }
+    tests::Picture ShowFrame() {
+        world.Update();
+        return Show([this] { world.Draw(); });
+    }
+
+    World2D &world = World2D::Instance();
+    common::Held<Canvas> canvas;
+};
+
+} // namespace kivo::world2d

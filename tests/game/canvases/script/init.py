@@ -1,0 +1,178 @@
+# What canvases show, pixel by pixel.
+import math
+
+import game3d
+import playing
+import render
+from flat import letter, paint, put, tell, write
+from math3d import vector, vector2
+
+kept = []  # alive when the game ends
+
+
+def init(argument):
+    for name in "world", "world2d", "physics2d":
+        game3d.load_plugin(name + ".dll")
+
+
+def start():
+    global world2d
+    import world2d
+    playing.play(story())
+
+
+def story():
+    for chapter in pictures, colors, shapes, order, over_the_world, physics, ending:
+        yield chapter()
+
+
+def pictures():
+    canvas = world2d.canvas()
+    image = put(canvas, world2d.image2d(paint("six.tga", "rgb wy-")), 10, 5)
+    yield tell("an image")
+    image.key_point = vector2(-1, -1)
+    image.rotate(math.pi / 2)
+    yield tell("turned about its corner")
+    image.rotate_to(0)
+    image.set_tex_uv(1 / 3.0, 0, 1, 0.5)
+    image.width, image.height, image.key_point = 2, 1, vector2(0, 0)
+    yield tell("a part")
+
+    write("parts.txg", '<Kivo><TextureGroup><Textures><Texture Name="t" Filename="six.tga"/></Textures>'
+                       '<Clips><Clip Name="low" TexName="t" Pos="0,1" Size="2,1"/></Clips></TextureGroup></Kivo>')
+    image.texture = render.texture("parts.txg|low")
+    image.set_tex_uv(1, 0, 0, 1)
+    yield tell("a mirrored clip")
+    write("film.spr", "1 3 2\n2\n100\nsix.tga 0 0 2 1\nsix.tga 1 0 3 1\n")
+    image.texture = film = render.texture("film.spr")
+    film.playing, film.cur_frame = False, 1
+    yield tell("a frame of an animated texture")
+
+    image.texture, image.width, image.height = paint("red.tga", "r"), 1, 1
+    canvas.view_region_center, canvas.view_region_size = vector2(20, 10), vector2(24, 12)
+    image.position = vector2(10, 5)
+    yield tell("panned and zoomed")
+    world2d.clear()
+    yield
+    world2d.init()
+    yield tell("after clear and init")
+    canvas.visible = False
+    yield tell("hidden")
+
+
+def colors():
+    canvas, white = world2d.canvas(), paint("white.tga", "ww w-")
+    put(canvas, world2d.rectangle(), 5, 5, color=0xff0000ff, scale=vector2(2, 1), render_level=-1)
+    image = put(canvas, world2d.image2d(white), 5, 5, color=0xffff0000)
+    yield tell("tinted")
+    image.alpha_blend = False
+    yield tell("not blended")
+    image.alpha_blend, image.color = True, 0x80ff0000
+    seen = yield playing.look()
+    print "half transparent:", [round((seen.at(4, 4) >> shift & 255) / 255.0, 1) for shift in 16, 8, 0]
+
+    canvas.clear()
+    image = put(canvas, world2d.image2d(paint("plain.tga", "w")), 24, 12, width=48, height=24, color=0xffffff00)
+    for corner, color in enumerate((0xffff0000, 0xff00ff00, 0xff0000ff, 0xffffffff)):
+        image.set_vertex_color(corner, color)
+    seen = yield playing.look()
+    print "corners:", "".join(letter(sum(255 << shift for shift in (0, 8, 16) if seen.at(x, y) >> shift & 128))
+                              for x, y in ((0, 0), (0, 23), (47, 23), (47, 0)))
+
+
+def shapes():
+    canvas = world2d.canvas()
+    lines = put(canvas, world2d.spacelines("outline", 0xffff0000), 10.5, 10.5)
+    lines.init_rectangle(4, 2)
+    yield tell("an outline")
+    lines.init_rectangle(2, 2)
+    lines.color = 0xff00ff00
+    yield tell("written again")
+    canvas.clear()
+
+    put(canvas, world2d.spacelines(), 24.5, 12.5).init_grid(10, 10, 2, 1)
+    put(canvas, world2d.spacelines("", 0xff0000ff), 24.5, 12.5).init_circle(3)
+    seen = yield playing.look()
+    print "a grid and a circle:", seen.box(), "".join(letter(seen.at(x, 12)) for x in range(13, 36))
+    canvas.clear()
+
+    image = put(canvas, world2d.image2d(paint("clear.tga", "-")), 10.5, 10.5, width=3, height=2)
+    image.enable_bounding_draw(True)
+    seen = yield playing.look()
+    print "bounds:", seen.box(), "".join(letter(seen.at(x, 10)) for x in range(9, 13))
+
+
+def order():
+    gui, low, high = world2d.canvas(), world2d.canvas(), world2d.canvas()
+    gui.is_gui = True
+    dot = paint("dot.tga", "w")
+
+    def bar(canvas, kind, length, color, level=0):
+        if kind == "lines":
+            lines = put(canvas, world2d.spacelines(), 0, 0.5, color=color, render_level=level)
+            lines.init_circle(0, 1)
+            lines.set_vertex(1, length + 0.25, 0)
+        else:
+            thing, side = (world2d.image2d(dot), 1.0) if kind == "image" else (world2d.rectangle(), 2.0)
+            put(canvas, thing, 0, 0, color=color, render_level=level, scale=vector2(length / side, 1 / side))
+            if kind != "image":
+                thing.position = vector2(length / 2.0, 0.5)
+
+    bar(gui, "lines", 1, 0xffffffff, 1)
+    bar(gui, "rectangle", 2, 0xff00ffff)
+    bar(high, "image", 3, 0xffff00ff)
+    bar(low, "image", 4, 0xffffff00, 4)
+    bar(low, "lines", 5, 0xff0000ff, 3)
+    bar(low, "rectangle", 6, 0xff00ff00, 2)
+    bar(low, "image", 7, 0xffff0000, 1)
+    yield tell("all kinds")
+
+
+def over_the_world():
+    import world
+    scene = world.scene()
+    scene.ambient_color = 0xffffffff
+    camera = scene.create_camera(True)
+    camera.z_range = 1, 100
+    world.model("yard/crate.gim", scene).position = vector(0, 0, 2.2)  # nearer than the middle of the depth range
+    world.set_active_scene(scene)
+
+    canvas = world2d.canvas()
+    put(canvas, world2d.image2d(paint("green.tga", "g")), 23, 12)
+    material = render.material(render.technique(render.TECH_TYPE_EFFECT, "common/shader/simpletech.fx", "TShader"))
+    material.transparent_mode = 1
+    put(canvas, world2d.image2d(render.texture("green.tga")), 24, 12).set_mtl(material)
+    seen = yield playing.look()
+    print "over the world:", "".join(letter(seen.at(x, 12)) for x in range(22, 26))
+    world.set_active_scene(None)
+
+
+def physics():
+    import physics2d
+    scene, canvas = physics2d.scene(vector2(0, 100)), world2d.canvas()
+    floor, crate = physics2d.object(physics2d.POLYGON, vector2(40, 1), 0), physics2d.object(physics2d.POLYGON, vector2(1, 1), 1)
+    floor.body_type, floor.position, crate.position = physics2d.STATIC_BODY, vector2(0, 21), vector2(10, 10)
+    for body in floor, crate:
+        body.restitution = 0
+        scene.add_object(body)
+    for _ in range(120):
+        scene.update(1.0 / 60)
+    put(canvas, world2d.rectangle(), crate.position.x, crate.position.y).rotate_to(crate.rotation)
+    yield tell("where physics has put it")
+
+
+class Mourner(object):
+    def __del__(self):
+        self.canvas.clear()
+        try:
+            self.make()
+        except RuntimeError, error:
+            print "at the end:", error
+
+
+def ending():
+    mourner = Mourner()
+    mourner.canvas, mourner.make = world2d.canvas(), world2d.rectangle
+    put(mourner.canvas, world2d.image2d(render.texture("six.tga")), 0, 0)
+    kept.extend([mourner, world2d.rectangle()])
+    yield
