@@ -10,7 +10,7 @@ import yard
 # x, height above the ground, z, half the edge, and the angle by which it is turned
 CRATES = [(0, 0, 0, 1, 0.6), (2.2, 0, 0.9, 0.5, 0.2), (-1.9, 0, 1.4, 0.65, 1.1), (-1.2, 0, -2.2, 0.35, 0.9),
           (0.3, 2, 0.3, 0.3, 0.5), (-0.35, 2, -0.1, 0.3, 0.8), (0, 2.6, 0.1, 0.25, 0.2), (1.05, 6, -0.7, 0.3, 0.1)]
-BLAST_RADIUS, BLAST_IMPULSE = 0.8, 105
+BLAST_RADIUS, BLAST_IMPULSE = 1.6, 95
 
 crates = []  # (model, collision object)
 next_frame = None
@@ -19,7 +19,7 @@ next_frame = None
 def stack(scene):
     import collision
     import world
-    collision.set_default_margin(0.04)  # a unit is a metre here
+    collision.set_default_margin(0.01)  # a ragdoll freezes when a limb has stayed within 15 of them for a second
     floor = collision.col_object(collision.CYLINDER, vector(5.6, 1, 0))
     floor.position = vector(0, yard.GROUND - 1, 0)
     scene.scene_col.add_object(floor)  # which keeps it

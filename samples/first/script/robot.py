@@ -70,7 +70,7 @@ def knock_over():
         return
     game3d.cancel_delay_exec(next_stride)
     robot.physics_enable = True
-    robot.apply_impulse(robot.rotation_matrix.forward * -45 + vector(0, 25, 0))
+    robot.apply_impulse(robot.rotation_matrix.forward * -55 + vector(0, 55, 0))
     next_stride = game3d.delay_exec(3500, get_up)
 
 
