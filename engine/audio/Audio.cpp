@@ -6,6 +6,7 @@
 #include "engine/audio/FileRecords.h"
 #include "engine/audio/ISound.h"
 #include "engine/audio/Reverb.h"
+#include "engine/audio/record/VoiceRecorder.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/utils/IUtils.h"
 
@@ -270,7 +271,7 @@ bool Audio::MixerSuspend() {
     return true;
 }
 
-IVoiceRecorder *Audio::CreateVoiceRecorder() { return nullptr; }
+IVoiceRecorder *Audio::CreateVoiceRecorder() { return new VoiceRecorder(*this); }
 
 bool Audio::PrintPlayingEvents(int minimum) {
     struct Group {

@@ -130,7 +130,7 @@ void ChannelTable::RunOrHold(Slot &slot) {
     bool isHeld = slot.playback.isPaused;
     for (const ChannelGroup *group = slot.playback.group; group; group = group->parent_) isHeld |= group->isPaused_;
     const ALint state = GetSourceInt(slot.source, AL_SOURCE_STATE);
-    const bool isReady = (state == AL_INITIAL || state == AL_PAUSED) && !(slot.stream && slot.stream->IsEmpty());
+    const bool isReady = state == AL_PAUSED || (state == AL_INITIAL && (!slot.stream || slot.stream->IsPrimed()));
     if (isHeld && state == AL_PLAYING) alSourcePause(slot.source);
     if (!isHeld && isReady) alSourcePlay(slot.source);
 }

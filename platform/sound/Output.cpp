@@ -1,10 +1,12 @@
 #include "platform/sound/Output.h"
 
 #include "platform/sound/Mixer.h"
+#include "platform/sound/RecordBuffer.h"
 
 #include <SDL.h>
 #include <dlfcn.h>
 
+#include <bit>
 #include <cstdlib>
 #include <utility>
 
@@ -70,9 +72,33 @@ bool Output::OpenDevice() {
 
 void Output::CloseDriver() {
     if (!std::exchange(hasDriver_, false)) return;
+    CloseMicrophone();
     SDL_DelEventWatch(Watch, this);
     if (device_) SDL_CloseAudioDevice(std::exchange(device_, 0));
     SDL_QuitSubSystem(SDL_INIT_AUDIO);
+}
+
+// A driver that cannot list its devices answers -1, and may still have a default one.
+bool Output::HasMicrophone() const { return hasDriver_ && !isStandIn_ && SDL_GetNumAudioDevices(SDL_TRUE) != 0; }
+
+bool Output::OpenMicrophone(RecordBuffer &buffer) {
+    if (microphone_ || !HasMicrophone()) return false;
+    SDL_AudioSpec wanted{};
+    wanted.freq = buffer.GetFormat().rate;
+    wanted.format = AUDIO_S16SYS;
+    wanted.channels = Uint8(buffer.GetFormat().channels);
+    wanted.samples = Uint16(std::bit_ceil(unsigned(wanted.freq) / 100)); // 10 to 20 ms
+    wanted.userdata = &buffer;
+    wanted.callback = [](void *ring, Uint8 *bytes, int size) {
+        static_cast<RecordBuffer *>(ring)->Write({reinterpret_cast<int16_t *>(bytes), size_t(size) / sizeof(int16_t)});
+    };
+    microphone_ = SDL_OpenAudioDevice(nullptr, SDL_TRUE, &wanted, nullptr, 0);
+    if (microphone_) SDL_PauseAudioDevice(microphone_, 0);
+    return microphone_ != 0;
+}
+
+void Output::CloseMicrophone() {
+    if (microphone_) SDL_CloseAudioDevice(std::exchange(microphone_, 0));
 }
 
 // On whichever thread notices it.

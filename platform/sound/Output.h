@@ -9,6 +9,8 @@ union SDL_Event;
 
 namespace platform::sound {
 
+class RecordBuffer;
+
 // The way out: SDL's default device, in the mixer's rate and channels. Without a sound card SDL's dummy driver takes
 // its place, so that sounds still take their time; but a driver that SDL_AUDIODRIVER names is taken or nothing.
 class Output {
@@ -26,7 +28,12 @@ public:
     bool Open();
     // Once a frame: when devices have come or gone, output goes on at the default one.
     void FollowDevices();
-    bool IsStandIn() const { return isStandIn_; }
+
+    // The way in, through the same driver: its default microphone. The stand-in has none.
+    bool HasMicrophone() const;
+    bool OpenMicrophone(RecordBuffer &buffer);
+    void CloseMicrophone();
+    bool IsMicrophoneOpen() const { return microphone_ != 0; }
 
 private:
     bool OpenDriver();
@@ -36,7 +43,7 @@ private:
     static int Watch(void *self, SDL_Event *event);
 
     const Source source_;
-    uint32_t device_ = 0;
+    uint32_t device_ = 0, microphone_ = 0;
     bool hasDriver_ = false, isStandIn_ = false;
     std::atomic<bool> haveDevicesChanged_ = false;
 };

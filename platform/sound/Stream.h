@@ -24,6 +24,8 @@ public:
     void EndWithRound(uint32_t source);
 
     bool IsEmpty() const { return queued_ == 0; }
+    // Enough to begin with: a start on one block would run dry at the feeder's first delay.
+    bool IsPrimed() const { return queued_ == kBlockCount || (isExhausted_ && queued_ > 0); }
     bool IsExhausted() const { return isExhausted_; }
 
 private:

@@ -87,4 +87,15 @@ Result System::SetGlobalReverb(int preset) {
     return Result::Ok;
 }
 
+bool System::HasRecordDriver() const { return output_ && output_->HasMicrophone(); }
+bool System::IsRecording() const { return output_ && output_->IsMicrophoneOpen(); }
+
+Result System::RecordStart(RecordBuffer &buffer) {
+    return output_ && output_->OpenMicrophone(buffer) ? Result::Ok : Result::Record;
+}
+
+void System::RecordStop() {
+    if (output_) output_->CloseMicrophone();
+}
+
 } // namespace platform::sound

@@ -9,6 +9,7 @@
 namespace platform::sound {
 
 class Output;
+class RecordBuffer;
 
 struct SystemSetup {
     int channelCount = 16;
@@ -50,6 +51,12 @@ public:
     const SpaceSettings &GetSpace() const { return space_; }
     Result SetGlobalReverb(int preset); // or kNoReverb
     std::shared_ptr<PlacedReverb> CreateReverb(int preset) { return room_->Place(preset); }
+
+    // The default microphone, open for one recording at a time. The buffer lives until RecordStop.
+    bool HasRecordDriver() const;
+    bool IsRecording() const;
+    Result RecordStart(RecordBuffer &buffer);
+    void RecordStop();
 
 private:
     explicit System(const FileCallbacks &files);

@@ -6,7 +6,7 @@
 #include "engine/framework/DriverService.h"
 #include "engine/game/modules/InterfaceMgr.h"
 #include "engine/game/modules/LibraryMgr.h"
-#include "engine/voice/IVoice.h"
+#include "engine/voice/Voice.h"
 #include "tests/support/BinaryXml.h"
 #include "tests/support/FakeAudio.h"
 #include "tests/support/TempFolder.h"
@@ -172,18 +172,14 @@ void LeaveAndReturn() {
     struct Audio final : tests::FakeAudio {
         void SetAppActive(bool active) override { common::LogPrint(0, "sound %s", active ? "on" : "off"); }
     };
-    struct Voice final : voice::IVoice {
-        voice::PlayStateCallback GetPlayStateCallback() const override {
-            return [](int state, int voice) { common::LogPrint(0, "voice %d %d", state, voice); };
-        }
-    };
     static Audio audio;
-    static Voice voice;
     auto &app = *toolkit::KivoApp::GetCurrent();
     auto listener = app.GetAppEventListener();
     listener->OnVoiceNotify(1); // to nobody
     common::g_interfaces.audio = &audio;
-    common::g_interfaces.voice = &voice;
+    voice::Voice::Instance().playStateCallback = [](int state, int id) {
+        common::LogPrint(0, "voice %d %d", state, id);
+    };
     listener->OnPause(app);
     listener->OnResume(app);
     listener->OnVoiceNotify(3);

@@ -84,6 +84,8 @@ TEST_F(OutputTest, WithoutASoundCardSoundsTakeTheirTimeQuietly) {
     const bool hasStarted = audio.Init(16);
     EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
     ASSERT_TRUE(hasStarted);
+    const bool isStandIn = SDL_GetCurrentAudioDriver() == std::string_view("dummy");
+    EXPECT_FALSE(isStandIn && audio.GetFModSystem()->HasRecordDriver());
     folder.Write("rest.wav", WavFile::Tone(500, 0.1, 0).Bytes());
     PlayToItsEnd("rest.wav", kSound2D);
     EXPECT_FALSE(log.Has("[WARNING]"));

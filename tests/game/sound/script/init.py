@@ -29,7 +29,7 @@ def sounds():
     empty = audio.sound("none.wav")
     empty.volume = 0.5
     show("empty, empty.volume, empty.frequency, empty.priority, empty.is_playing, empty.play(), empty.set_pos(1)")
-    raw = struct.pack("<2h", 16384, 0) * 48000
+    raw = struct.pack("<2h", 16384, 0) * 480000
     show("empty.init_from_raw(raw, 10 ** 9, 48000, 2), empty.init_from_raw(raw, -1, 48000, 2)")
     empty.volume = 0.5
     empty.play()

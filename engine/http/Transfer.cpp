@@ -1,0 +1,100 @@
+#include "engine/http/Transfer.h"
+
+#include <curl/curl.h>
+
+#include <filesystem>
+
+namespace kivo::http {
+
+namespace {
+
+constexpr long kConnectSeconds = 15;
+
+template <class T, auto release>
+using Owned = std::unique_ptr<T, std::integral_constant<decltype(release), release>>;
+
+struct Receiver {
+    static size_t Append(const char *data, size_t, size_t size, void *self) {
+        auto &[body, limit] = *static_cast<Receiver *>(self);
+        if (size > limit - body.size()) return 0;
+        body.append(data, size);
+        return size;
+    }
+
+    std::string &body;
+    size_t limit;
+};
+
+// libcurl would wait at a pipe or a terminal, beyond any limit and any stop.
+bool NamesIrregularFile(const std::string &address) {
+    const Owned<CURLU, curl_url_cleanup> url(curl_url());
+    auto get = [&](CURLUPart part, unsigned flags) {
+        char *text = nullptr;
+        curl_url_get(url.get(), part, &text, flags);
+        const Owned<char, curl_free> owner(text);
+        return std::string(text ? text : "");
+    };
+    curl_url_set(url.get(), CURLUPART_URL, address.c_str(), 0);
+    std::error_code ignored;
+    return get(CURLUPART_SCHEME, 0) == "file" &&
+           !std::filesystem::is_regular_file(get(CURLUPART_PATH, CURLU_URLDECODE), ignored);
+}
+
+// curl_easy_perform, but one that can be woken.
+CURLcode Perform(CURL *handle, std::stop_token stop) {
+    const Owned<CURLM, curl_multi_cleanup> multi(curl_multi_init());
+    if (!multi || curl_multi_add_handle(multi.get(), handle) != CURLM_OK) return CURLE_FAILED_INIT;
+    const std::stop_callback wake(stop, [&] { curl_multi_wakeup(multi.get()); });
+    int running = 0, queued = 0;
+    while (!stop.stop_requested() && curl_multi_perform(multi.get(), &running) == CURLM_OK && running > 0)
+        curl_multi_poll(multi.get(), nullptr, 0, /*ms at most*/ 1000, nullptr);
+    const CURLMsg *end = curl_multi_info_read(multi.get(), &queued);
+    const CURLcode code = end ? end->data.result : CURLE_ABORTED_BY_CALLBACK;
+    curl_multi_remove_handle(multi.get(), handle);
+    return code;
+}
+
+} // namespace
+
+bool StartCurl() {
+    static const bool isStarted = curl_global_init(CURL_GLOBAL_ALL) == CURLE_OK;
+    return isStarted;
+}
+
+Response Transfer(const Request &request, std::stop_token stop) {
+    const Owned<CURL, curl_easy_cleanup> owner(StartCurl() ? curl_easy_init() : nullptr);
+    CURL *handle = owner.get();
+    if (!handle) return {curl_easy_strerror(CURLE_FAILED_INIT)};
+    if (NamesIrregularFile(request.url)) return {curl_easy_strerror(CURLE_FILE_COULDNT_READ_FILE)};
+
+    // Without an empty Expect, a large body waits for a go-ahead that simple servers never give.
+    const Owned<curl_slist, curl_slist_free_all> headers(curl_slist_append(nullptr, "Expect:"));
+    for (const std::string &header : request.headers) {
+        if (header.find_first_of("\r\n") != header.npos) return {"A header holds a line end"};
+        curl_slist_append(headers.get(), header.c_str());
+    }
+    Response response;
+    Receiver receiver{response.body, request.sizeLimit};
+    curl_easy_setopt(handle, CURLOPT_URL, request.url.c_str());
+    curl_easy_setopt(handle, CURLOPT_PROTOCOLS_STR, "http,https,file");
+    curl_easy_setopt(handle, CURLOPT_HTTPHEADER, headers.get());
+    curl_easy_setopt(handle, CURLOPT_CONNECTTIMEOUT, kConnectSeconds);
+    curl_easy_setopt(handle, CURLOPT_TIMEOUT_MS, long(request.timeLimit.count()));
+    curl_easy_setopt(handle, CURLOPT_NOSIGNAL, 1L);
+    curl_easy_setopt(handle, CURLOPT_QUICK_EXIT, 1L); // an end waits for no name server
+    curl_easy_setopt(handle, CURLOPT_WRITEFUNCTION, Receiver::Append);
+    curl_easy_setopt(handle, CURLOPT_WRITEDATA, &receiver);
+    if (request.body) {
+        curl_easy_setopt(handle, CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(request.body->size()));
+        curl_easy_setopt(handle, CURLOPT_POSTFIELDS, request.body->data());
+    }
+
+    const CURLcode code = Perform(handle, stop);
+    if (code != CURLE_OK) return {code == CURLE_WRITE_ERROR ? "The answer is too large" : curl_easy_strerror(code)};
+    long status = 0;
+    curl_easy_getinfo(handle, CURLINFO_RESPONSE_CODE, &status);
+    response.status = int(status);
+    return response;
+}
+
+} // namespace kivo::http

@@ -1,0 +1,87 @@
+#include "engine/voice/VoiceFile.h"
+
+#include "engine/audio/AmrFormat.h"
+#include "engine/audio/Gain.h"
+#include "engine/common/WholeFile.h"
+#include "engine/game/IResFileSystem.h"
+#include "engine/http/Transfer.h"
+#include "platform/Files.h"
+
+#include <opencore-amrnb/interf_dec.h>
+#include <opencore-amrwb/dec_if.h>
+
+namespace kivo::voice {
+
+namespace {
+
+struct Codec {
+    std::string_view mark;
+    int rate;
+    size_t frameSamples;
+    uint8_t payloadSizes[16]; // by the frame's type; 0 ends the message
+    void *(*open)();
+    void (*decode)(void *state, const unsigned char *frame, short *samples, int isBadFrame);
+    void (*close)(void *state);
+};
+
+// clang-format off
+constexpr Codec kCodecs[] = {
+    {audio::kAmrMark, 8000, audio::kAmrFrameSamples, {12, 13, 15, 17, 19, 20, 26, 31, 5, 6, 5, 5},
+     Decoder_Interface_init, Decoder_Interface_Decode, Decoder_Interface_exit},
+    {audio::kAmrWBMark, 16000, audio::kAmrWBFrameSamples, {17, 23, 32, 36, 40, 46, 50, 58, 60, 5},
+     D_IF_init, D_IF_decode, D_IF_exit},
+};
+// clang-format on
+
+std::vector<int16_t> DecodeFrames(const Codec &codec, std::string_view frames, std::stop_token stop) {
+    const std::unique_ptr<void, void (*)(void *)> state(codec.open(), codec.close);
+    std::vector<int16_t> samples;
+    while (state && !frames.empty() && samples.size() < size_t(kLongestVoiceSeconds * codec.rate) &&
+           !stop.stop_requested()) {
+        const size_t size = 1 + codec.payloadSizes[uint8_t(frames[0]) >> 3 & 15];
+        if (size == 1 || size > frames.size()) break;
+        unsigned char frame[64] = {}; // the codec is told no size: it gets room for the largest
+        std::memcpy(frame, frames.data(), size);
+        samples.resize(samples.size() + codec.frameSamples);
+        codec.decode(state.get(), frame, &samples[samples.size() - codec.frameSamples], 0);
+        frames.remove_prefix(size);
+    }
+    return samples;
+}
+
+std::string ReadResource(const std::string &path) {
+    game::IResFileSystem *resources = common::g_interfaces.resFileSystem;
+    const game::FilePtr file = resources ? resources->Open(path, true) : nullptr;
+    if (!file || file->GetSize() > kLargestVoiceFile) return {};
+    std::string bytes(file->GetSize(), '\0');
+    bytes.resize(file->Read(bytes.data(), file->GetSize()));
+    return bytes;
+}
+
+} // namespace
+
+std::optional<std::string> ReadVoiceFile(const std::string &path) {
+    platform::FileStatus status;
+    std::string bytes;
+    const std::string found = platform::FindPathNoCase(path);
+    if (!platform::GetFileStatus(found, status) || status.size > kLargestVoiceFile) return std::nullopt;
+    return common::ReadWholeFile(found, bytes) ? std::optional(std::move(bytes)) : std::nullopt;
+}
+
+std::string FetchVoice(const std::string &path, std::stop_token stop) {
+    for (const char *scheme : {"http://", "file://", "https://"})
+        if (path.starts_with(scheme)) return http::Transfer({.url = path, .sizeLimit = kLargestVoiceFile}, stop).body;
+    return path.starts_with('/') ? ReadVoiceFile(path).value_or("") : ReadResource(path);
+}
+
+VoiceSamples DecodeVoice(std::string_view file, float volume, std::stop_token stop) {
+    for (const Codec &codec : kCodecs) {
+        if (!file.starts_with(codec.mark)) continue;
+        VoiceSamples voice{codec.rate, DecodeFrames(codec, file.substr(codec.mark.size()), stop)};
+        audio::ApplyGain(voice.samples, volume);
+        return voice;
+    }
+    return {};
+}
+
+} // namespace kivo::voice

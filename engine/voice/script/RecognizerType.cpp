@@ -1,0 +1,111 @@
+#include "engine/voice/script/RecognizerType.h"
+
+#include "engine/game/loop/CallbackEvents.h"
+#include "engine/script/Errors.h"
+#include "engine/script/Module.h"
+#include "engine/script/PyCallback.h"
+#include "engine/script/Services.h"
+#include "engine/voice/speech/RecognizeAsyncData.h"
+
+namespace kivo::voice {
+
+using namespace python;
+
+namespace {
+
+struct Recognizer {
+    IVoiceRecognizer &Require() const {
+        if (!native) Raise(PyExc_RuntimeError, "Invalid Voice Recognizer");
+        return *native;
+    }
+
+    IVoiceRecognizer *native = nullptr;
+};
+
+// Calls callback(id, code, message, texts) with what the task has found.
+class PyRecognizeCallback final : public PyCallback {
+public:
+    PyRecognizeCallback(PyObject *callable, const RecognizeAsyncData &task)
+        : PyCallback(callable, nullptr), task_(task) {}
+
+    void Invoke() const {
+        const auto &[code, message, results] = task_.GetResult();
+        try {
+            const Ref texts = results.empty() ? Ref::Share(Py_None) : TupleOf(results);
+            PyCallback::Invoke(MakeTuple(task_.sequence, code, message, texts).Get());
+        } catch (const ScriptException &) {
+            CheckScriptError();
+        }
+    }
+
+private:
+    const RecognizeAsyncData &task_;
+};
+
+bool Initialize(Recognizer &self, const char *token, const char *userId) {
+    return self.Require().Initialize(token, userId);
+}
+
+int Recognize(Recognizer &self, const char *path, const char *format, int rate, int option, const char *language,
+              PyObject *callback) {
+    const IVoiceRecognizer &recognizer = self.Require();
+    game::IGame &game = Service<game::IGame>::Get();
+    Require(common::g_interfaces.asyncLoader);
+    auto &task = *new RecognizeAsyncData(recognizer, {path, rate, option, language, format});
+    game.RegisterEvent(new common::AsyncEvent(task, PyRecognizeCallback(callback, task)));
+    task.StartLoad();
+    return task.sequence;
+}
+
+template <const char *(IVoiceRecognizer::*getter)() const>
+const char *GetText(Recognizer &self) {
+    return self.native ? (self.native->*getter)() : nullptr;
+}
+
+void SetUserId(Recognizer &self, PyObject *userId) {
+    if (!PyString_Check(userId)) Raise(PyExc_ValueError, "user id must be string!");
+    if (self.native) self.native->SetUserId(PyString_AS_STRING(userId));
+}
+
+bool IsInit(Recognizer &self) { return self.native && self.native->IsInit(); }
+
+std::optional<int> GetTimeLimit(Recognizer &self) {
+    return self.native ? std::optional(self.native->GetTimeLimit()) : std::nullopt;
+}
+
+const char *ToText(Recognizer &self) { return self.native ? self.native->GetName() : "Invalid Voice Recognizer"; }
+
+constexpr Methods<Recognizer> kMethods = {
+    Method<Initialize>("initialize", "initialize(token, user_id) -> bool"),
+    Method<Recognize>("recognize", "recognize(path, format, rate, option, language, callback) -> id: later "
+                                   "callback(id, code, message, texts); code 0 is success"),
+};
+constexpr Attributes<Recognizer> kAttributes = {
+    ReadOnly<GetText<&IVoiceRecognizer::GetName>>("name"),
+    ReadOnly<GetText<&IVoiceRecognizer::GetToken>>("token"),
+    Property<GetText<&IVoiceRecognizer::GetUserId>, SetUserId>("user_id"),
+    ReadOnly<IsInit>("is_init"),
+    ReadOnly<GetTimeLimit>("time_limits"),
+};
+
+} // namespace
+
+bool RegisterRecognizerType(PyObject *module) {
+    if (g_type<Recognizer>) return AddType(module, g_type<Recognizer>); // the library is loaded again
+    return AddType<Recognizer>(module,
+                               {.name = "voice.recognizer",
+                                .doc = "A speech service. Ask voice.get_recognizer for one; do not call the type.",
+                                .methods = kMethods,
+                                .attributes = kAttributes,
+                                .text = Repr<ToText>});
+}
+
+Ref WrapRecognizer(IVoiceRecognizer &recognizer) {
+    Ref object = Instance<Recognizer>::New();
+    Instance<Recognizer>::Of(object.Get()).native = &recognizer;
+    return object;
+}
+
+void DetachRecognizer(PyObject *object) { Instance<Recognizer>::Of(object).native = nullptr; }
+
+} // namespace kivo::voice

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "engine/script/Ref.h"
+
+// The script type voice.recognizer. Its objects borrow their recognisers from the voice service.
+namespace kivo::voice {
+
+class IVoiceRecognizer;
+
+bool RegisterRecognizerType(PyObject *module);
+python::Ref WrapRecognizer(IVoiceRecognizer &recognizer);
+void DetachRecognizer(PyObject *object);
+
+} // namespace kivo::voice

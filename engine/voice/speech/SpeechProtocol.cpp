@@ -1,0 +1,43 @@
+#include "engine/voice/speech/SpeechProtocol.h"
+
+#include <cjson/cJSON.h>
+
+namespace kivo::voice {
+
+static std::string UrlEncode(std::string_view text) {
+    constexpr size_t kLongest = 1023;
+    constexpr char kDigits[] = "0123456789ABCDEF";
+    std::string encoded;
+    for (const unsigned char c : text) {
+        const bool isPlain = (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z');
+        std::string piece{'%', kDigits[c >> 4], kDigits[c & 15]};
+        if (isPlain || c == ' ') piece = isPlain ? char(c) : '+';
+        if (encoded.size() + piece.size() > kLongest) break;
+        encoded += piece;
+    }
+    return encoded;
+}
+
+std::string MakeRequestUrl(std::string_view url, const RecognizeRequest &request) {
+    const char *language = request.language == "english" ? "en" : request.language == "cantonese" ? "ct" : "zh";
+    return std::string(url) + "?cuid=" + UrlEncode(request.userId) + "&token=" + UrlEncode(request.token) +
+           "&lan=" + language;
+}
+
+RecognizeResult ParseAnswer(std::string_view json) {
+    const std::unique_ptr<cJSON, void (*)(cJSON *)> root(cJSON_Parse(std::string(json).c_str()), cJSON_Delete);
+    if (!cJSON_IsObject(root.get())) return Failure("The answer is no JSON object");
+    RecognizeResult answer;
+    for (const cJSON *member = root->child; member; member = member->next) {
+        const std::string_view key = member->string;
+        if (key == "err_no" || key == "ret_code") answer.code = member->valueint;
+        if ((key == "err_msg" || key == "ret_msg") && cJSON_IsString(member)) answer.message = member->valuestring;
+        if (key != "result" || !cJSON_IsArray(member)) continue;
+        for (const cJSON *text = member->child; text; text = text->next)
+            if (cJSON_IsString(text)) answer.results.push_back(text->valuestring);
+    }
+    if (!answer.results.empty()) answer.code = 0;
+    return answer;
+}
+
+} // namespace kivo::voice

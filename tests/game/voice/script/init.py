@@ -1,0 +1,103 @@
+import os
+import thread
+
+import game3d
+import hearing
+import playing
+from playing import show
+
+MAIN_THREAD = thread.get_ident()
+ADDRESS = open("address").read()
+
+
+def record():
+    show("voice.start_recording('none.wav', 'wav', 1, 100), voice.is_recording()")
+    show("voice.start_recording('res/said.amr', 'amr', 5, 8000), voice.is_recording()")
+    while os.path.getsize("res/said.amr") < 6 + 30 * 21:  # 0.6 s
+        yield
+    show("voice.stop_recording(), voice.is_recording()")
+
+
+def play():
+    heard = {}
+
+    def note(state, voice_id):
+        assert thread.get_ident() == MAIN_THREAD
+        heard.setdefault(voice_id, []).append(state)
+
+    def until_ended(*ids):
+        while not all(voice.VOICE_PLAYSTATE_END in heard.get(each, ()) for each in ids):
+            yield
+
+    voice.set_voice_cb(note)
+    for volume in (), (2,):
+        ear = hearing.Ear()
+        yield until_ended(voice.play_voice("said.amr", *volume))
+        yield hearing.settle()
+        print "volume %s: %.1f %.1f" % ((volume,) + ear.levels())
+
+    def meddle(state, voice_id):
+        """Holds the last reference to itself when it lets go."""
+        if state == voice.VOICE_PLAYSTATE_PLAYING:
+            voice.set_voice_cb(note)
+            voice.stop_voice(voice_id)
+            voice.play_voice(os.path.abspath("none.amr"))
+            raise ValueError("goes on")
+
+    with open("long.amr", "wb") as minute:
+        minute.write("#!AMR\n" + open("res/said.amr", "rb").read()[6:] * 100)
+    voice.set_voice_cb(meddle)
+    del meddle
+    yield until_ended(voice.play_voice(ADDRESS + "/long.amr"), 4)
+    show("heard")
+    show("voice.set_voice_cb(5)")
+
+
+def recognize():
+    baidu, empty = voice.get_recognizer("baidu"), voice.recognizer()
+    show("baidu is voice.get_recognizer('baidu'), voice.get_recognizer('Baidu'), baidu, baidu.time_limits")
+    show("empty, empty.name, empty.token, empty.user_id, empty.is_init, empty.time_limits")
+    show("empty.initialize('a', 'b')")
+    show("empty.recognize('a', 'amr', 8000, 1, '', None)")
+
+    def ask(service, wait):
+        return service.recognize("res/said.amr", "amr", 8000, 1, "english", wait)
+
+    wait = playing.Wait()
+    first = ask(baidu, wait)
+    answer = yield wait
+    show("answer[0] == first, answer[1:]")
+
+    # A stalled service holds up neither the loader nor the client's end.
+    ostrel = voice.get_recognizer("ostrel")
+    ostrel.initialize("hush", "me")
+    ask(ostrel, None)
+
+    baidu.initialize("hush", "first user")
+    wait = playing.Wait()
+    second = ask(baidu, wait)
+    baidu.user_id = "second user"
+    show("baidu.user_id = 5")
+    answer = yield wait
+    show("answer[0] == second > first, answer[1:], baidu.user_id, baidu.is_init")
+
+
+def story():
+    show("voice.__doc__, voice.stop_recording.__doc__.decode('gbk'), voice.convert_voice_sync('a', 'b')")
+    yield record()
+    yield play()
+    yield recognize()
+    voice.play_voice("said.amr")
+    voice.start_recording("last.wav", "wav", 1, 8000)
+
+
+def init(argument):
+    global voice
+    os.environ["no_proxy"] = "127.0.0.1"
+    game3d.load_plugin("voice.dll")
+    game3d.load_plugin("voice.dll")
+    import voice
+
+
+def start():
+    playing.play(story())
