@@ -2,6 +2,7 @@
 // that only count, and for shadows also on the driver, beside hand-written OpenGL that makes the same calls.
 
 #include "bench/NoDriver.h"
+#include "engine/render/extended/IExtTechnique.h"
 #include "engine/render/pipeline/LightBase.h"
 #include "engine/render/shadow/ShadowMapMgr.h"
 #include "tests/engine/render/Yard.h"
@@ -77,6 +78,21 @@ struct Crowd : Yard {
         RunFrame([&] { renderer.AddCustomStep(step); });
     }
 
+    // Each with a table of its own, as models have.
+    void Register(ext::Kind kind, std::span<IRenderContext *const> some) {
+        IExtTechnique *technique = renderer.GetExtTechnique(kind, CapsCheck::None);
+        std::vector<ParamTablePtr> &own = tables[kind];
+        while (own.size() < some.size()) own.push_back(technique->GetParamTable()->Clone());
+        RunFrame([&] {
+            scene->SetExtTechnique(technique);
+            for (size_t i = 0; i < some.size(); ++i) {
+                scene->SetTransform(places[i]);
+                scene->SetExtObject(own[i].get());
+                scene->AddExtRenderGeometry(some[i]->GetGeometry(), nullptr, nullptr, true);
+            }
+        });
+    }
+
     void SetDeferred(bool on) {
         renderer.EnableDeferredLighting(on);
         for (IRenderContext *object : objects)
@@ -86,6 +102,7 @@ struct Crowd : Yard {
     ILightBase &sun = AddSun({0, -1, 1});
     std::vector<IRenderContext *> objects;
     std::vector<Matrix> places;
+    std::map<ext::Kind, std::vector<ParamTablePtr>> tables;
 };
 
 std::unique_ptr<Crowd> g_crowd;
@@ -97,10 +114,12 @@ void Measure(benchmark::State &state, const Frame &frame, bool withDriver) {
     std::optional<bench::NoDriver> commands;
     if (!withDriver) commands.emplace();
     const size_t heapCalls = tests::heapCalls;
+    bench::t_calls = 0;
     for (auto _ : state) frame(some);
     const auto allocations = double(tests::heapCalls - heapCalls);
     using Counter = benchmark::Counter;
     state.counters["allocations"] = Counter(allocations, Counter::kAvgIterations);
+    state.counters["calls"] = Counter(double(bench::t_calls), Counter::kAvgIterations);
     state.counters["draw"] = Counter(g_frameCounters.drawCalls, Counter::kIsIterationInvariantRate | Counter::kInvert);
 }
 
@@ -114,17 +133,51 @@ void Deferred(benchmark::State &state) {
     g_crowd->SetDeferred(false);
 }
 
+// In the order of their coming, as records are drawn, and so with another material nearly each time.
+void ForwardUnsorted(benchmark::State &state) {
+    for (IRenderContext *object : g_crowd->objects) object->SetSortLayer(layer::AlphaTest);
+    Measure(state, std::bind_front(&Crowd::Forward, g_crowd.get()), false);
+    for (IRenderContext *object : g_crowd->objects) object->SetSortLayer(layer::Opaque);
+}
+
+struct Technique {
+    const char *name;
+    ext::Kind kind;
+    const char *stage = "";
+};
+constexpr Technique kTechniques[] = {{"Outline", ext::Outline},
+                                     {"SmoothOutline", ext::SmoothOutline, "smooth_outline"},
+                                     {"Glow", ext::Glow, "glow"},
+                                     {"XRay", ext::XRay},
+                                     {"Emphasize", ext::Emphasize},
+                                     {"Bloom", ext::Bloom, "bloom"},
+                                     {"Reflect", ext::Reflect},
+                                     {"ShadowOnPlane", ext::ShadowOnPlane},
+                                     {"ShadowOnPlaneShader", ext::ShadowOnPlaneShader}};
+
+// "draw" counts each of a record's draws: an outline has five.
+void Records(benchmark::State &state, const Technique &technique) {
+    g_crowd->Switch(technique.stage);
+    Measure(state, std::bind_front(&Crowd::Register, g_crowd.get(), technique.kind), false);
+    g_crowd->Switch(technique.stage, false);
+}
+
 } // namespace
 
 int main(int argc, char **argv) {
     benchmark::Initialize(&argc, argv);
     g_crowd = std::make_unique<Crowd>();
     Crowd *crowd = g_crowd.get();
+    Register("OneDraw", std::bind_front(&Crowd::Forward, crowd))->Arg(1);
     Register("Forward", std::bind_front(&Crowd::Forward, crowd))->Arg(kObjects);
+    benchmark::RegisterBenchmark("ForwardUnsorted", ForwardUnsorted)->Arg(kObjects)->Unit(benchmark::kMicrosecond);
     Register("Casters", std::bind_front(&Crowd::Cast, crowd))->Arg(kObjects);
     benchmark::RegisterBenchmark("Deferred", Deferred)->Arg(kObjects / 4)->Arg(kObjects)->Unit(benchmark::kMicrosecond);
     Register("CastersOnDriver", std::bind_front(&Crowd::Cast, crowd), true)->Arg(kFewCasters);
     Register("CastersByHand", std::bind_front(&Crowd::CastByHand, crowd), true)->Arg(kFewCasters);
+    for (const Technique &technique : kTechniques)
+        benchmark::RegisterBenchmark(technique.name, Records, technique)->Arg(kObjects)->Unit(benchmark::kMicrosecond);
+    Register("OneDrawAmongIdleTechniques", std::bind_front(&Crowd::Forward, crowd))->Arg(1); // the same calls
     benchmark::RunSpecifiedBenchmarks();
     g_crowd.reset();
 }

@@ -81,7 +81,48 @@ def lens_dirt(size):
     return lambda _, level, u, v: levels[level][int(v * (size >> level)) * (size >> level) + int(u * (size >> level))]
 
 
+def tga(size, draw):
+    """A square of 24 bits a pixel, from the top. draw(u, v) is a colour."""
+    data = bytearray(struct.pack('<3B9x2H2B', 0, 0, 2, size, size, 24, 0x20))
+    for y in range(size):
+        for x in range(size):
+            data.extend(int(255 * clamp(channel) + .5) for channel in reversed(draw((x + .5) / size, (y + .5) / size)))
+    return bytes(data)
+
+
+def waves(seed, count, shortest):
+    """(turns along u, turns along v, phase) of some waves. Whole turns let them tile."""
+    dice = random.Random(seed)
+    angles = [2.4 * number + dice.random() for number in range(count)]
+    turns = [2 + (shortest - 2) * (number / count) ** 1.5 for number in range(count)]
+    return [(round(many * math.cos(angle)), round(many * math.sin(angle)), dice.uniform(0, 2 * math.pi))
+            for many, angle in zip(turns, angles)]
+
+
+def ripples(waves):
+    """A normal map; long waves are a little steeper than short ones."""
+    weights = [(a / math.hypot(a, b) ** 1.3, b / math.hypot(a, b) ** 1.3) for a, b, _ in waves]
+    scale = .9 / math.sqrt(len(waves))
+
+    def draw(u, v):
+        slopes = [scale * math.cos(2 * math.pi * (a * u + b * v) + phase) for a, b, phase in waves]
+        x, y = [sum(slope * weight[axis] for slope, weight in zip(slopes, weights)) for axis in (0, 1)]
+        return [.5 + .5 * part / math.sqrt(x * x + y * y + 1) for part in (x, y, 1)]
+    return draw
+
+
+def water_details(waves):
+    """Grey, with a net of bright lines where the waves cancel."""
+    def draw(u, v):
+        height = sum(math.sin(2 * math.pi * (a * u + b * v) + phase) for a, b, phase in waves) / math.sqrt(len(waves))
+        return [.4 + .4 * math.exp(-4 * abs(height))] * 3
+    return draw
+
+
 def draw_all():
+    yield 'common/textures/WaterNormalMap1.tga', tga(128, ripples(waves(1, 20, 12)))
+    yield 'common/textures/WaterNormalMap2.tga', tga(128, ripples(waves(2, 20, 16)))
+    yield 'common/textures/WaterDetails.tga', tga(128, water_details(waves(3, 12, 8)))
     yield 'common/textures/lens_dirt.dds', dds(512, 1, lens_dirt(512))
     yield 'common/textures/mipmap_debug.dds', dds(128, 1, mipmap_debug)
     yield 'common/env/airport.dds', dds(64, 6, airport)

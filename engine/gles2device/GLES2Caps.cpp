@@ -81,6 +81,7 @@ void QueryCaps(DeviceCaps &caps) {
     if (!caps.maxVertexConstants) caps.maxVertexConstants = GetNumber(GL_MAX_VERTEX_UNIFORM_COMPONENTS) / 4;
     caps.maxVertexShaderConstants = caps.maxVertexConstants / 4;
     caps.depthBits = GetNumber(GL_DEPTH_BITS);
+    caps.maxUserClipPlanes = GetNumber(GL_MAX_CLIP_DISTANCES);
     caps.maxSamples = GetNumber(GL_MAX_SAMPLES);
     caps.maxTextureSize = GetNumber(GL_MAX_TEXTURE_SIZE);
     common::DebugPrintf("The Z-Buffer bits is %d", int(caps.depthBits));

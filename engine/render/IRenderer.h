@@ -42,6 +42,7 @@ class IEffect;
 class IExtTechnique;
 class IFont;
 class IInstanceInfo;
+class IPlanarMirror;
 class IPrimitives;
 class ISerializer;
 class IShaderMacro;
@@ -170,6 +171,8 @@ public:
     // --- What frames are made of. All of it is the caller's, and needs no device
 
     virtual std::unique_ptr<IRenderContext> CreateRenderContext() = 0;
+    // With copies of its material and its lights, which all clones share and which each cloning brings up to date.
+    virtual std::unique_ptr<IRenderContext> CloneRenderContext(const IRenderContext &source) = 0;
     virtual std::unique_ptr<ISceneContext> CreateSceneContext() = 0;
     virtual common::Held<IRenderCommand> CreateRenderCommand() = 0;
     virtual std::unique_ptr<ICameraBase> CreateCamera() = 0;
@@ -268,6 +271,7 @@ public:
     virtual void ReloadDeferredShader() = 0;
     // Null for a kind that there is not, and for one that fails or is refused.
     virtual IExtTechnique *GetExtTechnique(int32_t kind, CapsCheck check) = 0;
+    virtual std::unique_ptr<IPlanarMirror> CreatePlanarMirror() = 0;
     // The caller's, to be destroyed before the renderer ends.
     virtual std::unique_ptr<IDecal> CreateDecal(ITexture *texture) = 0;
     // The renderer's own: a round black blot that fades towards its rim. Null when the device refuses it.

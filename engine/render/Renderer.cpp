@@ -12,6 +12,8 @@
 #include "engine/render/capture/Capture2TexData.h"
 #include "engine/render/capture/SaveData.h"
 #include "engine/render/extended/ExtTechniqueRegistry.h"
+#include "engine/render/extended/LightCopyCache.h"
+#include "engine/render/extended/MaterialCopyCache.h"
 #include "engine/render/extended/PlanarMirrorList.h"
 #include "engine/render/font/TextManager.h"
 #include "engine/render/geometry/InstanceInfoList.h"
@@ -166,6 +168,9 @@ void Renderer::Release() {
     backBufferCopy_.reset();
     VolumetricFogStep::Instance().Disable();
     PostProcessPipeline::Instance().Shutdown();
+    PlanarMirrorList::Instance().Prerelease(); // those that have been made since
+    LightCopyCache::Instance().Clear();
+    MaterialCopyCache::Instance().Clear();
     ShadowMapMgr::Instance().Release();
     SceneLightPrepassPipeline::Instance().Release();
     InstanceInfoList::Instance().DestroyAll();
@@ -198,7 +203,6 @@ void Renderer::OnDeviceLost() {
     VertexBufferMgr::Instance().OnDeviceLost();
     LightRegistry::Instance().ClearPrepared();
     ExtTechniqueRegistry::Instance().DeviceLostAll();
-    PlanarMirrorList::Instance().OnDeviceLost();
     backBufferCopy_.reset();
 }
 
@@ -211,7 +215,6 @@ void Renderer::OnDeviceReset() {
     FitToWindow(D3DDevice::Instance().GetMode());
     PostProcessPipeline::Instance().Build();
     ExtTechniqueRegistry::Instance().DeviceResetAll();
-    PlanarMirrorList::Instance().OnDeviceReset();
     VolumetricFogStep::Instance().CreateBuffers();
 }
 

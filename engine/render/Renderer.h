@@ -119,6 +119,7 @@ public:
     // --- RendererScenes.cpp: what scenes are made of, and what is added to them
 
     std::unique_ptr<IRenderContext> CreateRenderContext() override;
+    std::unique_ptr<IRenderContext> CloneRenderContext(const IRenderContext &source) override;
     std::unique_ptr<ISceneContext> CreateSceneContext() override;
     common::Held<IRenderCommand> CreateRenderCommand() override;
     std::unique_ptr<ICameraBase> CreateCamera() override;
@@ -144,6 +145,7 @@ public:
     void EnableDeferredLighting(bool on) override;
     common::Held<ITechnique> CreateDeferredTechnique(const IMaterial &material) override;
     bool IsDeferredLightingEnabled() const override;
+    std::unique_ptr<IPlanarMirror> CreatePlanarMirror() override;
     std::unique_ptr<IDecal> CreateDecal(ITexture *texture) override;
     ITexture *GetDecalFalloffTexture() override;
     IExtTechnique *GetExtTechnique(int32_t kind, CapsCheck check) override;

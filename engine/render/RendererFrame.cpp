@@ -9,6 +9,8 @@
 #include "engine/render/VideoPrimitive.h"
 #include "engine/render/capture/Capture2TexData.h"
 #include "engine/render/extended/ExtTechniqueRegistry.h"
+#include "engine/render/extended/MaterialCopyCache.h"
+#include "engine/render/extended/PlanarMirrorList.h"
 #include "engine/render/font/TextManager.h"
 #include "engine/render/geometry/InstanceInfoList.h"
 #include "engine/render/geometry/InstanceStreamPool.h"
@@ -74,6 +76,8 @@ bool Renderer::Render() {
     RunRenderSteps();
     currentTarget_ = kBackBuffer;
     ExtTechniqueRegistry::Instance().EndFrameAll();
+    PlanarMirrorList::Instance().EndFrame();
+    MaterialCopyCache::Instance().PurgeMarked();
     PostProcessPipeline::Instance().ClearTargetContexts();
     return true;
 }

@@ -3,6 +3,7 @@
 #include "engine/render/decal/Decal.h"
 #include "engine/render/decal/DecalShared.h"
 #include "engine/render/extended/ExtTechniqueRegistry.h"
+#include "engine/render/extended/PlanarMirror.h"
 #include "engine/render/geometry/InstanceInfoList.h"
 #include "engine/render/geometry/PrimitivesMgr.h"
 #include "engine/render/geometry/VertexBufferMgr.h"
@@ -19,6 +20,10 @@ namespace kivo::render {
 // --- Contexts, cameras and lights
 
 std::unique_ptr<IRenderContext> Renderer::CreateRenderContext() { return std::make_unique<RenderContext>(); }
+
+std::unique_ptr<IRenderContext> Renderer::CloneRenderContext(const IRenderContext &source) {
+    return std::make_unique<RenderContext>(static_cast<const RenderContext &>(source));
+}
 
 std::unique_ptr<ISceneContext> Renderer::CreateSceneContext() { return std::make_unique<SceneContext>(); }
 
@@ -91,6 +96,8 @@ bool Renderer::IsDeferredLightingEnabled() const { return SceneLightPrepassPipel
 IExtTechnique *Renderer::GetExtTechnique(int32_t kind, CapsCheck check) {
     return ExtTechniqueRegistry::Instance().GetExtTechnique(kind, check);
 }
+
+std::unique_ptr<IPlanarMirror> Renderer::CreatePlanarMirror() { return std::make_unique<PlanarMirror>(); }
 
 std::unique_ptr<IDecal> Renderer::CreateDecal(ITexture *texture) { return std::make_unique<Decal>(*this, texture); }
 

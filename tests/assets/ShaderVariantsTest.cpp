@@ -76,6 +76,10 @@ const Choice kFogType{"FOG_TYPE", {"FOG_TYPE_LINEAR", "FOG_TYPE_HEIGHT"}};
 const Choice kDebugMode{
     "KIVO_DEBUG_MODE", {"KIVO_DEBUG_MODE_NONE", "KIVO_DEBUG_MODE_MTL", "KIVO_DEBUG_MODE_LIT", "KIVO_DEBUG_MODE_BATCH"}};
 
+std::vector<Macros> MeshVariants() {
+    return EveryCombination({{"GPU_SKIN_ENABLE"}, {"ALPHA_TEST_ENABLE"}, {"SEPARATE_ALPHA_TEX"}});
+}
+
 std::vector<Macros> ModelVariants() {
     return EveryPair({kInstanceType,
                       kDebugMode,
@@ -103,6 +107,7 @@ const EffectRow kEffects[] = {
      [] {
          return EveryCombination({{"ALPHA_TEST_ENABLE"}, {"SEPARATE_ALPHA_TEX"}});
      }},
+    {"common/outline.kfx", MeshVariants},
     {"common/pipeline/area_blur.kfx"},
     {"common/pipeline/bloom.kfx"},
     {"common/pipeline/color_grading.kfx"},
@@ -114,17 +119,24 @@ const EffectRow kEffects[] = {
     {"common/pipeline/deferred_shading.kfx"},
     {"common/pipeline/distortion.kfx"},
     {"common/pipeline/dof.kfx"},
+    {"common/pipeline/emphasize.kfx", MeshVariants},
     {"common/pipeline/gaussian_blur.kfx"},
+    {"common/pipeline/halo.kfx", MeshVariants},
     {"common/pipeline/lens_dirt.kfx"},
     {"common/pipeline/lens_flare.kfx"},
+    {"common/pipeline/shadow_on_plane.kfx", MeshVariants},
     {"common/pipeline/smooth_shadow.kfx"},
+    {"common/pipeline/spill.kfx"},
     {"common/pipeline/volumetric_fog.kfx"},
+    {"common/shader/Water.kfx"},
+    {"common/shader/mirror.kfx", MeshVariants},
     {"common/shader/model.kfx", ModelVariants},
     {"common/shader/model_deferred.kfx", ModelVariants},
     {"common/shader/nulltech.kfx"},
     {"common/shader/simpletech.kfx", SimpleVariants},
     {"common/shader/sky.kfx"},
     {"common/shader/video_prim.kfx"},
+    {"shader/glow.kfx", MeshVariants},
     {"shader/shadow.kfx",
      [] {
          return EveryCombination({{"GPU_SKIN_ENABLE"},
@@ -135,6 +147,7 @@ const EffectRow kEffects[] = {
                                   {"SHADOW_MAP_ESM"}});
      }},
     {"shader/volumefog.kfx", [] { return EveryCombination({{"GPU_SKIN_ENABLE"}}); }},
+    {"shader/xray_mobile.kfx", MeshVariants},
     {"shader/zdepth.kfx",
      [] {
          return EveryCombination({{"GPU_SKIN_ENABLE"}, {"ALPHA_TEST_ENABLE"}, {"SEPARATE_ALPHA_TEX"}, kInstanced});

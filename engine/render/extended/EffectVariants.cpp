@@ -80,10 +80,6 @@ EffectVariants::Variant *EffectVariants::Find(uint32_t key) {
     return variant->technique ? &*variant : nullptr;
 }
 
-const EffectVariants::Variant *EffectVariants::GetVariant(const RenderGeometry &geometry, bool instanced) {
-    return Find(GetKey(geometry) | (instanced ? Instanced : 0u));
-}
-
 // A variant's table is of another family than the caller's, so its values are found by their names.
 void EffectVariants::Fill(Variant &variant, const IParamTable &values) {
     const auto &wanted = static_cast<const ParamTable &>(values);
@@ -94,8 +90,8 @@ void EffectVariants::Fill(Variant &variant, const IParamTable &values) {
     variant.values->CopyValuesFrom(values, true);
 }
 
-IParamTable *EffectVariants::Prepare(const RenderGeometry &geometry, const IParamTable &values, bool instanced) {
-    Variant *variant = Find(GetKey(geometry) | (instanced ? Instanced : 0u));
+IParamTable *EffectVariants::Prepare(const RenderGeometry &geometry, const IParamTable &values) {
+    Variant *variant = GetVariant(geometry);
     if (!variant) return nullptr;
     Fill(*variant, values);
     return variant->values.get();

@@ -33,10 +33,11 @@ public:
     const IParamTable *GetParamTable() const { return technique_ ? technique_->GetParamTable() : nullptr; }
 
     // Null for one that does not work. Hot.
-    const Variant *GetVariant(const RenderGeometry &geometry, bool instanced = false);
+    Variant *GetVariant(const RenderGeometry &geometry) { return Find(GetKey(geometry)); }
+    // Values that it has already cost a comparison, so what a caller has added stays until he sets it again.
+    static void Fill(Variant &variant, const IParamTable &values);
     // The variant's table with these values in it, for the caller to add to. Null when the variant does not work.
-    // Values that it has already cost a comparison, so what the caller adds stays until he sets it again.
-    IParamTable *Prepare(const RenderGeometry &geometry, const IParamTable &values, bool instanced = false);
+    IParamTable *Prepare(const RenderGeometry &geometry, const IParamTable &values);
     // With what its table holds, and the states that the device has; nothing with a variant that does not work. In a
     // GeometryPass, or before RenderMethodEffect::EndDraw.
     void Draw(const RenderGeometry &geometry, const DrawTransform &transform);
@@ -50,7 +51,6 @@ private:
     uint32_t GetKey(const RenderGeometry &geometry) const;
     Variant Compile(uint32_t key);
     Variant *Find(uint32_t key);
-    static void Fill(Variant &variant, const IParamTable &values);
 
     std::string effectPath_, techniqueName_;
     TechniquePtr technique_;

@@ -1,11 +1,13 @@
 #include "engine/render/extended/ExtTechnique.h"
 
+#include "engine/framework/EncodingConverter.h"
 #include "engine/render/extended/EffectVariants.h"
 
 namespace kivo::render {
 
-ExtTechnique::ExtTechnique(int32_t kind, const char *name, const char *description)
-    : kind_(kind), name_(name), description_(description) {}
+ExtTechnique::ExtTechnique(int32_t kind, const char *name, const char *description) : kind_(kind), name_(name) {
+    foundation::ConvertText(description, foundation::Encoding::Utf8, foundation::Encoding::Gbk, description_);
+}
 
 ExtTechnique::~ExtTechnique() = default;
 

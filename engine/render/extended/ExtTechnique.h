@@ -16,7 +16,7 @@ class ExtTechnique : public virtual IExtTechnique {
 public:
     int32_t GetKind() const final { return kind_; }
     const char *GetName() const final { return name_; }
-    const char *GetDescription() const final { return description_; }
+    const char *GetDescription() const final { return description_.c_str(); }
     bool CheckDeviceCaps() const final { return D3DDevice::Instance().CheckCaps(requirements_); }
     bool IsPlanarShadow() const override { return false; }
     IParamTable *GetParamTable() const final { return params_.get(); }
@@ -34,11 +34,12 @@ public:
     virtual void Render(SceneContext &) {}
     virtual void RenderAfterPostProcess(SceneContext &) {}
     // An object comes with values of its own.
-    virtual bool PrepareObject(ExtContext &, const IParamTable & /*extra*/) { return true; }
+    virtual bool SetObjectParams(ExtContext &, const IParamTable & /*extra*/) { return true; }
     // For a technique that keeps its objects itself.
     virtual int32_t CountOwnObjects(const SceneContext &) const { return 0; }
 
 protected:
+    // The description is given in UTF-8.
     ExtTechnique(int32_t kind, const char *name, const char *description);
     ~ExtTechnique() override;
 
@@ -52,7 +53,7 @@ protected:
 private:
     const int32_t kind_;
     const char *const name_;
-    const char *const description_;
+    std::string description_;
 };
 
 } // namespace kivo::render

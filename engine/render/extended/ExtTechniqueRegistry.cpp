@@ -2,6 +2,12 @@
 
 #include "engine/common/log/LogPrint.h"
 #include "engine/render/decal/DecalShared.h"
+#include "engine/render/extended/GlowTechnique.h"
+#include "engine/render/extended/MaterialTechniques.h"
+#include "engine/render/extended/OutlineTechnique.h"
+#include "engine/render/extended/PlanarShadows.h"
+#include "engine/render/extended/TintTechniques.h"
+#include "engine/render/extended/WaterTechniques.h"
 #include "engine/render/postprocess/VFTechnique.h"
 
 namespace kivo::render {
@@ -11,7 +17,23 @@ ExtTechniqueRegistry &ExtTechniqueRegistry::Instance() {
     return registry;
 }
 
-void ExtTechniqueRegistry::RegisterAll() { Register(VFTechnique::Instance()); }
+void ExtTechniqueRegistry::RegisterAll() {
+    ExtTechnique *const all[] = {&ReflectTechnique::Instance(),
+                                 &BloomTechnique::Instance(),
+                                 &GlowTechnique::Instance(),
+                                 &HaloTechnique::Instance(),
+                                 &OutlineTechnique::Instance(),
+                                 &XRayTechnique::Instance(),
+                                 &ShadowOnPlaneTechnique::Instance(),
+                                 &SimpleWaterTechnique::Instance(),
+                                 &AdvancedWaterTechnique::Instance(),
+                                 &EmphasizeTechnique::Instance(),
+                                 &VFTechnique::Instance(),
+                                 &SmoothOutline::Instance(),
+                                 &ShadowOnPlaneShaderTechnique::Instance()};
+    for (ExtTechnique *technique : all) Register(*technique);
+    for (ext::Kind eager : {ext::ShadowOnPlane, ext::SimpleWater}) GetExtTechnique(eager, CapsCheck::None);
+}
 
 void ExtTechniqueRegistry::ReleaseAll() {
     DecalShared::Instance().ReleaseResources();

@@ -33,7 +33,7 @@ class IExtTechnique {
 public:
     virtual int32_t GetKind() const = 0;
     virtual const char *GetName() const = 0;        // "<Bloom>"
-    virtual const char *GetDescription() const = 0; // "bloom"
+    virtual const char *GetDescription() const = 0; // "bloom"; in GBK
     virtual bool CheckDeviceCaps() const = 0;
     virtual bool IsPlanarShadow() const = 0;
     // The values that its objects begin with; null when it has none.

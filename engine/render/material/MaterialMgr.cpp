@@ -5,6 +5,7 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/device/KivoDevice.h"
 #include "engine/game/IResFileSystem.h"
+#include "engine/render/extended/MaterialCopyCache.h"
 #include "engine/render/material/TechniqueMgr.h"
 #include "engine/utils/xml/XmlDoc.h"
 
@@ -74,6 +75,7 @@ MaterialMgr::Ptr MaterialMgr::CreateMaterialFromTechnique(ITechnique &technique)
 }
 
 void MaterialMgr::OnMaterialReleased(Material &material) {
+    MaterialCopyCache::Instance().MarkForClear(material);
     ScopedLock lock(lock_);
     if (objects_.erase(&material)) return;
     const auto found = files_.find(material.GetName().View());

@@ -128,7 +128,8 @@ void ApplyFrameParams(EffectTechnique &technique) {
         if (depth) Renderer::Instance().Redirect(false);
         write(DepthBuffer, depth);
     }
-    write(SceneReflectMap, frame.reflectionMap);
+    // Without a picture a sampler would show whatever its unit had last.
+    if (write.Wants(SceneReflectMap)) write(SceneReflectMap, OrPlain(frame.reflectionMap, 0));
     write(SceneReflectHeight, frame.reflectionHeight);
     technique.SetSlotTexture(TexVFogColor, frame.volumeFogColor);
     technique.SetSlotTexture(TexVFogFront, frame.volumeFogFront);

@@ -116,7 +116,8 @@ public:
     virtual void ResetTransform() = 0;
     virtual void SetExtObject(IParamTable *params) = 0;
     // The first copies the geometry and answers the copy; the second borrows it. `extra` are values for this geometry
-    // alone; it and `bounds` may be null. Without a technique nothing is added.
+    // alone; it and `bounds` may be null. Without `visible`, outline, emphasis and planar shadow come behind the
+    // post-processing. Without a technique nothing is added.
     virtual IRenderGeometry *AddExtGeometry(const IRenderGeometry &geometry, const IParamTable *extra,
                                             const AABB *bounds, bool visible) = 0;
     virtual void AddExtRenderGeometry(const IRenderGeometry &geometry, const IParamTable *extra, const AABB *bounds,

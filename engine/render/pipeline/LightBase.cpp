@@ -1,5 +1,6 @@
 #include "engine/render/pipeline/LightBase.h"
 
+#include "engine/render/extended/LightCopyCache.h"
 #include "engine/render/shadow/ShadowMapMgr.h"
 
 #include <numbers>
@@ -14,7 +15,10 @@ LightBase::LightBase(LightType type, int32_t id) : type_(type), id_(id) {
     SetOuterConeAngle(std::numbers::pi_v<float> / 3);
 }
 
-LightBase::~LightBase() { DropShadowMap(); }
+LightBase::~LightBase() {
+    DropShadowMap();
+    LightCopyCache::Instance().Forget(*this);
+}
 
 // A copy of the light may hold it for longer.
 void LightBase::DropShadowMap() {

@@ -1,10 +1,14 @@
 #include "engine/render/pipeline/LightUsage.h"
 
+#include "engine/render/extended/LightCopyCache.h"
+
 #include <algorithm>
 
 namespace kivo::render {
 
 LightUsage::LightUsage(int32_t capacity) : capacity_(std::min(uint32_t(capacity), kLargestFirstCapacity)) {}
+
+LightUsage::~LightUsage() { LightCopyCache::Instance().Forget(*this); }
 
 bool LightUsage::AddLight(ILightBase *light) {
     if (lights_.size() >= capacity_) return false;

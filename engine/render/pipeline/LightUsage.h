@@ -10,6 +10,9 @@ public:
     static constexpr uint32_t kLargestFirstCapacity = 20;
 
     explicit LightUsage(int32_t capacity = kLargestFirstCapacity);
+    LightUsage(const LightUsage &) = default;
+    LightUsage &operator=(const LightUsage &) = default;
+    ~LightUsage() override;
 
     bool AddLight(ILightBase *light) override;
     bool RemoveLight(const ILightBase *light) override;

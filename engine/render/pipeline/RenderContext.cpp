@@ -2,6 +2,8 @@
 
 #include "engine/framework/SharedString.h"
 #include "engine/render/FrameCounters.h"
+#include "engine/render/extended/LightCopyCache.h"
+#include "engine/render/extended/MaterialCopyCache.h"
 #include "engine/render/material/IParamTable.h"
 #include "engine/render/material/IShaderMacro.h"
 #include "engine/render/material/Material.h"
@@ -53,6 +55,9 @@ struct RenderContext::Extras {
     std::span<const InstanceRecord> records;
     std::vector<InstanceBatch> batches;
     uint32_t instancesFrame = 0; // their memory is that frame's
+
+    std::shared_ptr<LightUsage> lights; // these two of a copy
+    LightOrder lightOrder;
 };
 
 RenderContext::RenderContext() = default;
@@ -60,11 +65,19 @@ RenderContext::RenderContext() = default;
 RenderContext::RenderContext(const RenderContext &source)
     : layer_(source.layer_), drawCountKind_(source.drawCountKind_), samplerMask_(source.samplerMask_),
       geometry_(source.geometry_), cullMode_(source.cullMode_), wireframe_(source.wireframe_), color_(source.color_),
-      depthBias_(source.depthBias_), stencilRef_(source.stencilRef_), lights_(source.lights_),
-      lightOrder_(source.lightOrder_), transform_(source.transform_), owner_(source.owner_) {
+      depthBias_(source.depthBias_), stencilRef_(source.stencilRef_), transform_(source.transform_),
+      owner_(source.owner_) {
     geometry_.material_ = nullptr;
-    Bind(source.technique_, source.GetMaterial());
-    if (!source.extras_) return;
+    Bind(source.technique_, MaterialCopyCache::Instance().GetCopy(source.GetMaterial()));
+    if (source.extras_) CopyExtras(source);
+    if (!source.lights_) return;
+    Extras &extras = GetExtras();
+    extras.lights = LightCopyCache::Instance().CopyLightUsage(source.lights_, false);
+    if (source.lightOrder_) extras.lightOrder = *source.lightOrder_;
+    SetLightUsage(extras.lights.get(), source.lightOrder_ ? &extras.lightOrder : nullptr);
+}
+
+void RenderContext::CopyExtras(const RenderContext &source) {
     const Extras &from = *source.extras_;
     GetExtras() = {.states = from.states,
                    .matrices = from.matrices,
@@ -116,6 +129,13 @@ void RenderContext::SetMaterial(IMaterial *material) {
     if (material == GetMaterial()) return;
     Bind(nullptr, material);
     SetUse(MaterialName, false);
+}
+
+void RenderContext::SetGeometry(const RenderGeometry &geometry) {
+    SetMaterial(geometry.material_);
+    const bool offered = geometry_.offered_;
+    geometry_ = geometry;
+    geometry_.offered_ = offered;
 }
 
 ITechnique *RenderContext::SetEffectTechnique(ITechnique *technique) {

@@ -19,7 +19,7 @@ struct InstanceBatch {
 class RenderContext final : public IRenderContext {
 public:
     RenderContext();
-    // Shares material, textures and lights with the source.
+    // Shares the source's textures; material and lights are those of the copy caches.
     RenderContext(const RenderContext &source);
     RenderContext &operator=(const RenderContext &) = delete;
     ~RenderContext() override;
@@ -74,6 +74,8 @@ public:
     uint64_t GetSortKey() const { return GetItemKey() >> 24 << 24; }
     // With a byte below that keeps the draws of each material together where several have one key.
     uint64_t GetItemKey() const;
+    // Another context's, with its material and its faces.
+    void SetGeometry(const RenderGeometry &geometry);
     // Draws it now, with these instance streams if there are any.
     void Commit(IInstanceInfo *instances = nullptr) const;
 
@@ -113,6 +115,7 @@ private:
     static constexpr uint8_t Bit(StateGroup group) { return uint8_t(1 << uint32_t(group)); }
     void SetUse(uint8_t bit, bool on) { uses_ = on ? uses_ | bit : uses_ & ~bit; }
     Extras &GetExtras();
+    void CopyExtras(const RenderContext &source);
     void Bind(ITechnique *technique, IMaterial *material);
     void SetStates(StateGroup group, const StatesPtr &states);
     void SetRasterizer(fx::CullMode mode, bool wireframe);

@@ -210,6 +210,7 @@ void RenderMethodEffect::TakeStates(const RenderContext &context, const fx::Stat
             device_->SetStateBlock(states.*group ? states.*group : preset.get());
     };
     apply(&DrawStates::rasterizer, presets.GetRasterizerPreset());
+    if (mirrored_) device_->ApplyRenderState(fx::RS_FrontFace, fx::FrontFaceCCW); // a context's is always clockwise
     apply(&DrawStates::depth, presets.GetDepthPreset(DepthPreset::TestAndWrite));
     apply(&DrawStates::stencil, presets.GetStencilPreset());
     apply(&DrawStates::blend, presets.GetBlendPreset(BlendPreset::Off));
@@ -279,7 +280,7 @@ void RenderMethodEffect::SetPassStates(const PassStates &states) {
     device.SetStateBlock(states.stencil ? states.stencil : presets.GetStencilPreset().get());
     device.SetStateBlock(states.blend ? states.blend : presets.GetBlendPreset(BlendPreset::Off).get());
     device.ApplyRenderState(fx::RS_ZOffsetUnit, std::bit_cast<uint32_t>(states.depthBias));
-    device.ApplyRenderState(fx::RS_ZOffsetScale, 0);
+    device.ApplyRenderState(fx::RS_ZOffsetScale, std::bit_cast<uint32_t>(states.slopeBias));
     passStates_ = states;
     lastGeometry_.passApplied = false;
 }

@@ -17,7 +17,7 @@ class SceneContext;
 // What a pass that brings its own technique draws with. A null block is its group's preset.
 struct PassStates {
     const fx::States *depth = nullptr, *stencil = nullptr, *blend = nullptr;
-    float depthBias = 0;
+    float depthBias = 0, slopeBias = 0;
     // Without these two, each geometry has its own.
     const fx::States *rasterizer = nullptr;
     std::optional<uint8_t> stencilRef;
@@ -57,6 +57,14 @@ public:
 
     private:
         bool wasBatching_;
+    };
+
+    // While one lives, contexts are seen in a mirror, which turns the winding of their faces round. Outside any batch.
+    class [[nodiscard]] MirrorScope {
+    public:
+        MirrorScope() { Instance().mirrored_ ^= true; }
+        ~MirrorScope() { Instance().mirrored_ ^= true; }
+        MirrorScope(const MirrorScope &) = delete;
     };
 
     static RenderMethodEffect &Instance();
@@ -145,7 +153,7 @@ private:
     void TakePlace(const math3d::Matrix &world, const math3d::Vector3 *clipShift);
 
     const SceneContext *scene_ = nullptr;
-    bool batching_ = false;
+    bool batching_ = false, mirrored_ = false;
     device::KivoDevice *device_ = nullptr;
     LastDraw last_;
     DrawView view_;                        // of last_.camera

@@ -1,6 +1,7 @@
 #include "engine/render/pipeline/SceneContext.h"
 
 #include "engine/render/extended/ExtTechniqueRegistry.h"
+#include "engine/render/extended/LightCopyCache.h"
 #include "engine/render/material/EffectTechnique.h"
 #include "engine/render/pipeline/CameraBase.h"
 #include "engine/render/pipeline/RenderContext.h"
@@ -27,6 +28,7 @@ SceneContext *g_current = nullptr;
 struct SceneContext::Copies {
     std::optional<CameraBase> camera;
     std::optional<SceneEnvironment> environment;
+    std::array<std::shared_ptr<LightUsage>, kLightUsageCount> lights; // they hold the lights
     std::vector<std::unique_ptr<RenderContext>> contexts;
 };
 
@@ -47,7 +49,10 @@ SceneContext::SceneContext(const SceneContext &source) : SceneContext() {
     if (source.camera_) camera_ = &copies_->camera.emplace(static_cast<const CameraBase &>(*source.camera_));
     if (source.environment_) environment_ = &copies_->environment.emplace(*source.environment_);
     staticEnvironment_ = source.staticEnvironment_;
-    lights_ = source.lights_;
+    for (size_t set = 0; set < lights_.size(); ++set) {
+        copies_->lights[set] = LightCopyCache::Instance().CopyLightUsage(&source.lights_[set], true);
+        lights_[set] = *copies_->lights[set];
+    }
     for (const std::vector<DrawItem> &stage : source.stages_) {
         for (DrawItem item : stage) {
             item.context = copies_->contexts.emplace_back(std::make_unique<RenderContext>(*item.context)).get();
@@ -60,6 +65,7 @@ SceneContext::SceneContext(const SceneContext &source) : SceneContext() {
             ExtContext &copy = TakeExtContext(kind) = *item;
             copy.ownGeometry = *item->geometry;
             copy.geometry = &copy.ownGeometry;
+            if (item->params) copy.params = (copy.ownParams = item->params->Clone()).get();
         }
     }
 }
@@ -224,7 +230,7 @@ ExtContext *SceneContext::AddExtItem(const RenderGeometry &geometry, bool copy, 
     item.ownParams.reset();
     item.bounds = bounds ? *bounds : AABB().SetEmpty();
     item.visible = visible;
-    if (extParams_ && extra) extTechnique_->PrepareObject(item, *extra);
+    if (extParams_ && extra) extTechnique_->SetObjectParams(item, *extra);
     return &item;
 }
 

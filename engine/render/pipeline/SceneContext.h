@@ -23,7 +23,7 @@ struct ExtContext {
     math3d::Matrix world;
     IParamTable *params = nullptr;
     AABB bounds;
-    bool visible = true;
+    bool visible = true; // with the scene; else behind the post-processing, for the techniques that draw there too
 
     std::shared_ptr<IParamTable> ownParams; // where the technique has given it a table of its own
     RenderGeometry ownGeometry;             // where the geometry was copied
@@ -36,7 +36,6 @@ struct VolumeFogContext {
     std::vector<RenderContext *> contexts;
 };
 
-// Shadow maps and mirrors derive from it.
 class SceneContext : public ISceneContext {
 public:
     // Null after the scene context's end.
@@ -51,7 +50,8 @@ public:
     }
 
     SceneContext();
-    // With a camera, an environment, render contexts and geometries of its own, over the same lights and materials.
+    // With a camera, an environment, render contexts and geometries of its own, over the lights and materials of the
+    // copy caches.
     SceneContext(const SceneContext &source);
     SceneContext &operator=(const SceneContext &) = delete;
     ~SceneContext() override;

@@ -30,7 +30,7 @@ void SceneForwardPipeline::RenderDepends(const StepView &view) const {
     RenderExtended(ext::AdvancedWater, view.scene);
     ZRenderStep::Instance().Render(view.scene);
     VolumetricFogStep::Instance().Render(view.scene);
-    PlanarMirrorList::Instance().RenderMirrors();
+    PlanarMirrorList::Instance().RenderAll();
 }
 
 void SceneForwardPipeline::Render(const StepView &view) const {

@@ -52,11 +52,16 @@ bool BindAndClear(const StepView &view) {
     return true;
 }
 
+// What the stages of the post-processing will read.
+void DrawMasks(SceneContext &scene) {
+    for (ext::Kind kind : {ext::SmoothOutline, ext::Glow, ext::Halo})
+        if (ExtTechnique *technique = ExtTechniqueRegistry::Instance().FindInitialized(kind)) technique->Render(scene);
+}
+
 void DrawBound(const RenderStep &step, const StepView &view, bool isMainView) {
     step.Render(view);
     RestoreColorMask();
-    if (ExtTechnique *outline = ExtTechniqueRegistry::Instance().FindInitialized(ext::SmoothOutline))
-        outline->Render(view.scene);
+    if (isMainView) DrawMasks(view.scene);
     if (!isMainView || !PostProcessPipeline::Instance().Render(step, view)) step.RenderAfterPostProcess(view);
     view.target.Resolve();
 }

@@ -7,6 +7,7 @@
 namespace kivo::render {
 class IMaterial;
 class IMaterialGroup;
+class IParamTable;
 } // namespace kivo::render
 
 namespace kivo::world {
@@ -43,6 +44,11 @@ public:
     // Off: the fog does not cull it.
     virtual void SetFogEnable(bool enable) = 0;
     virtual bool IsFogEnable() const = 0;
+
+    // An outline, a glow: the kinds of render::ext. Nothing happens for one that there is not.
+    virtual void ShowExtTechnique(int32_t kind, bool on) = 0;
+    // The model's own values for it, which stay while it is off. Null until it has been shown.
+    virtual render::IParamTable *SetExtTechniqueVar(int32_t kind) = 0;
 
     // No shader reads these; a model that has the colour switched on is not batched.
     virtual void EnableRendererColor(bool enable) = 0;

@@ -43,6 +43,7 @@ void Model::ReleaseResources() {
     hasMotion_ = hasPhysics_ = hasBoundObjects_ = false;
     segments_.clear();
     currentMesh_ = 0;
+    showsTechniques_ = hasXRay_ = false;
     extras_.reset();
 }
 
@@ -129,7 +130,9 @@ void Model::UpdateLevels() {
         record->bias = uint8_t(GetRenderLevel());
         if (!hasPostProcess_)
             record->level = render::layer::AfterPostProcess;
-        else if (record->level == render::layer::AfterPostProcess)
+        else if (hasXRay_) // after its x-ray, which it would otherwise hide from itself
+            record->level = render::layer::Sky;
+        else if (record->level == render::layer::AfterPostProcess || record->level == render::layer::Sky)
             record->level = 0;
     }
     renderer_.OnSubMeshesChanged();
@@ -143,7 +146,7 @@ void Model::SetAffectByCamera(bool affected) {
 // --- A frame. Hot
 
 bool Model::IsSettled(const render::ILightUsage *lights) const {
-    return !(flags_ & kCollected) && !isBatched_ && !choosesLights_ && renderer_.IsSettled(lights);
+    return !(flags_ & kCollected) && !isBatched_ && !choosesLights_ && !showsTechniques_ && renderer_.IsSettled(lights);
 }
 
 bool Model::IsTransparent() {

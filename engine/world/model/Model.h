@@ -98,6 +98,7 @@ public:
     bool PrepareRender() override;
     void UpdateLights(render::ILightUsage *lights) override;
     void Render(render::ISceneContext &context, RenderPass pass) override;
+    void RenderExtra(render::ISceneContext &context) override;
 
     // --- IModel
 
@@ -154,6 +155,8 @@ public:
     bool IsDecalReceivable() const override { return HasNodeFlag(NodeFlag::kReceivesDecals); }
     void SetFogEnable(bool enable) override;
     bool IsFogEnable() const override { return hasFog_; }
+    void ShowExtTechnique(int32_t kind, bool on) override;
+    render::IParamTable *SetExtTechniqueVar(int32_t kind) override;
     void EnableRendererColor(bool enable) override;
     void SetRendererColor(math3d::Color32 color) override;
     void SetRendererOption(bool option) override;
@@ -305,6 +308,7 @@ private:
     bool isBatched_ = false;     // one of the traits
     bool choosesLights_ = false; // by channel or by distance
     bool isMirrored_ = false;
+    bool showsTechniques_ = false, hasXRay_ = false;
     MeshRenderer renderer_;
 
     std::vector<std::unique_ptr<MeshSegment>> segments_;

@@ -2,6 +2,7 @@
 
 #include "engine/render/resource/ITexture.h"
 #include "engine/world/model/Model.h"
+#include "engine/world/model/ModelTechniques.h"
 
 #include <string>
 
@@ -16,6 +17,8 @@ struct Model::Extras {
     LightMapPlace lightMapPlace;
     std::optional<SHCoefficients> shCoefficients;
     render::LightOrder chosenLights;
+
+    ModelTechniques techniques;
 
     std::string lodGroup;
     std::function<void(LodLevel)> lodCallback;

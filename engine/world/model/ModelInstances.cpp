@@ -91,7 +91,7 @@ void Model::UpdateTraits() {
     renderer_.UpdateTraits();
     const WorldSettings &settings = g_worldSettings;
     const bool mayBatch = settings.mergeStaticModel && (GetSubmeshCount() == 1 || settings.subMeshBatching) &&
-                          isBatchingAllowed_ && !isBatchingDisabled_ && !hasRendererColor_;
+                          isBatchingAllowed_ && !isBatchingDisabled_ && !hasRendererColor_ && !showsTechniques_;
     isBatched_ = mayBatch && renderer_.IsInstancing() && !renderer_.IsTransparent() && segments_.size() == 1 &&
                  segments_[0]->SharesVertices() && !renderer_.HasOwnMaterials() && !usesNearestLight_ &&
                  !NeedsUpdate() && GetSpaceNode() && !IsCastShadow() && GetInstanceCount() == 0;

@@ -43,6 +43,7 @@ void Scene::Render(const SceneTarget &target) {
         view.RenderModelExtras();
         view.RenderTransparent();
         if (colScene_) colScene_->DrawDebug();
+        view.RenderWater();
         RunRenderDependencies();
         view.RenderCollected();
     }

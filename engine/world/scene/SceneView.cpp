@@ -2,6 +2,7 @@
 
 #include "engine/common/module/GlobalInterfaces.h"
 #include "engine/render/IRenderer.h"
+#include "engine/render/extended/IWaterTechnique.h"
 #include "engine/render/target/IRenderCommand.h"
 #include "engine/utils/profiling/PerfScope.h"
 #include "engine/world/WorldState.h"
@@ -183,6 +184,26 @@ void SceneView::RenderModelExtras() {
 void SceneView::RenderTransparent() {
     for (const Ranked &entry : transparent_)
         if (IVisibleObject *object = visible_[entry.index].object) object->Render(*context_, RenderPass::Transparent);
+}
+
+void SceneView::RenderWater() {
+    if (context_->GetExtItemCount(render::ext::AdvancedWater) == 0) return;
+    auto *water = dynamic_cast<render::IWaterTechnique *>(
+        g_interfaces.renderer->GetExtTechnique(render::ext::AdvancedWater, render::CapsCheck::Refuse));
+    if (!water) return;
+    for (render::ISceneContext *side : {water->GetReflectionContext(*context_), water->GetRefractionContext(*context_)})
+        if (side) RenderInto(*side);
+}
+
+void SceneView::RenderInto(render::ISceneContext &side) {
+    const auto draw = [&](const Visible &entry, RenderPass pass) {
+        if (entry.object && (entry.isModel || entry.object->GetTypeId() == TypeId::kSfx))
+            entry.object->Render(side, pass);
+    };
+    side.SetEnvironment(context_->GetEnvironment());
+    side.Reset();
+    for (const Visible &entry : visible_) draw(entry, RenderPass::Opaque);
+    for (const Ranked &entry : transparent_) draw(visible_[entry.index], RenderPass::Transparent);
 }
 
 void SceneView::RenderCollected() {

@@ -42,6 +42,8 @@ public:
     void RenderClones() { cloneRenderer_.RenderClones(clones_, *context_, objectLights_.get()); }
     void RenderModelExtras();
     void RenderTransparent();
+    // Models and effects once more, for the water in view to mirror and to refract.
+    void RenderWater();
     // The models that the volumetric fog draws.
     void RenderCollected();
 
@@ -68,6 +70,7 @@ private:
     void AddLight(ILight &light);
     void AddModel(IModel &model, int32_t instance);
     void DropFoggedModels(const math3d::Matrix &cameraWorld, float depth);
+    void RenderInto(render::ISceneContext &side);
     template <class Visit>
     void ForEachUnsettled(Visit visit);
 

@@ -27,6 +27,7 @@ ModulePart AddCameraType;
 ModulePart AddLightType;
 ModulePart AddModelType;
 ModulePart AddModelMeshMethods;
+ModulePart AddModelTechniqueMethods;
 ModulePart AddModelAnimMethods;
 ModulePart AddModelBoneMethods;
 ModulePart AddModelTriggerMethods;
@@ -40,26 +41,27 @@ ModulePart AddIKBoneType;
 namespace {
 
 constexpr ModulePart *kParts[] = {
-    AddSpaceObjectTypes,    // the bases of all kinds
-    AddSceneType,           // world.scene, its objects and groups
-    AddSceneDrawing,        // its environment and frames
-    AddSceneQueries,        // its picks and casts
-    AddRetiredSceneMembers, // what it only logs
-    AddSettingsFunctions,   // switches for all scenes
-    AddLoadingFunctions,    // create_res_object
-    AddCameraType,          // world.camera
-    AddLightType,           // world.light
-    AddModelType,           // world.model, and what the module and scenes have for models
-    AddModelMeshMethods,    // its meshes, sub-meshes and rays
-    AddModelAnimMethods,    // its animations, and world.anim_ctrl
-    AddModelBoneMethods,    // its bones and sockets
-    AddModelTriggerMethods, // the effects and sounds of its animations
-    AddModelEventMethods,   // its callbacks
-    AddAnimationGraphTypes, // its animator, and the nodes that this makes
-    AddSfxType,             // world.sfx
-    AddPhysicsBindings,     // collisions and ragdolls, of models and scenes
-    AddTrackType,           // world.track, and the tracks of scenes
-    AddIKBoneType,          // world.ikbone
+    AddSpaceObjectTypes,      // the bases of all kinds
+    AddSceneType,             // world.scene, its objects and groups
+    AddSceneDrawing,          // its environment and frames
+    AddSceneQueries,          // its picks and casts
+    AddRetiredSceneMembers,   // what it only logs
+    AddSettingsFunctions,     // switches for all scenes
+    AddLoadingFunctions,      // create_res_object
+    AddCameraType,            // world.camera
+    AddLightType,             // world.light
+    AddModelType,             // world.model, and what the module and scenes have for models
+    AddModelMeshMethods,      // its meshes, sub-meshes and rays
+    AddModelTechniqueMethods, // its outlines and its glow
+    AddModelAnimMethods,      // its animations, and world.anim_ctrl
+    AddModelBoneMethods,      // its bones and sockets
+    AddModelTriggerMethods,   // the effects and sounds of its animations
+    AddModelEventMethods,     // its callbacks
+    AddAnimationGraphTypes,   // its animator, and the nodes that this makes
+    AddSfxType,               // world.sfx
+    AddPhysicsBindings,       // collisions and ragdolls, of models and scenes
+    AddTrackType,             // world.track, and the tracks of scenes
+    AddIKBoneType,            // world.ikbone
 };
 
 constexpr Constant kConstants[] = {

@@ -241,8 +241,8 @@ TEST_F(FrameTest, ExtendedTechniquesDrawBetweenTheLayers) {
         Show([&] { Queue(StepType::Default, where), scene->SetVolumeFog(0, kRed, 1); });
         return std::exchange(seen, {});
     };
-    EXPECT_EQ(show(kBackBuffer), "15@0 5@1 3@2 7@2 8@3 4@4 18@4 13@5 12@5 19@5 3'@6 8'@6 4'@6 ");
-    EXPECT_EQ(show(target), "5@1 3@2 8@3 4@4 19@5 3'@6 8'@6 4'@6 ");
+    EXPECT_EQ(show(kBackBuffer), "15@0 5@1 3@2 7@2 8@3 4@4 18@4 13@5 12@5 19@5 1@5 3'@6 8'@6 4'@6 ");
+    EXPECT_EQ(show(target), "5@1 3@2 8@3 4@4 3'@6 8'@6 4'@6 ");
     ExtTechniqueRegistry::Instance().ReleaseAll();
 }
 

@@ -1,0 +1,25 @@
+BEGIN_INPUTS
+#include "mesh_inputs.inc"
+    INPUT(float2, texcoord0, TEXCOORD0)
+END_INPUTS
+
+#include "shadow_on_plane.inc"
+#include "mesh.inc"
+#include "uv.inc"
+
+uniform float4x4 planeToClip;
+uniform float4x4 texTrans0;
+uniform float plane_height;
+uniform float3 LightDir;
+
+void Shade()
+{
+    float3 place;
+    float4 unused;
+    PlaceVertex(place, unused);
+    // A light that runs along the plane throws no shadow on it.
+    float way = abs(LightDir.y) > 1e-6 ? (plane_height - place.y) / LightDir.y : -1.0;
+    place += way * LightDir;
+    SetPosition(mul(float4(place.x, plane_height, place.z, 1.0), planeToClip));
+    OUT(uvAndWay) = float3(TransformUV(IN(texcoord0), texTrans0), way);
+}

@@ -1,0 +1,142 @@
+#include "engine/render/extended/PlanarMirror.h"
+
+#include "engine/common/log/LogPrint.h"
+#include "engine/device/KivoDevice.h"
+#include "engine/kvimage/PixelFormats.h"
+#include "engine/render/D3DDevice.h"
+#include "engine/render/Renderer.h"
+#include "engine/render/extended/PlanarMirrorList.h"
+#include "engine/render/pipeline/RenderMethodEffect.h"
+#include "engine/render/pipeline/RenderStep.h"
+
+#include <numeric>
+
+namespace kivo::render {
+
+using math3d::Matrix;
+
+namespace {
+
+using Column = std::array<float, 4>;
+
+constexpr int32_t kBestQuality = 2;
+
+Column Apply(const Matrix &matrix, const Column &column) {
+    Column result;
+    for (size_t row = 0; row < result.size(); ++row)
+        result[row] = std::inner_product(column.begin(), column.end(), matrix.m[row], 0.f);
+    return result;
+}
+
+// The camera's projection with the plane as its near plane, which cuts off what lies on the camera's side of it and
+// needs nothing of the shaders. The far plane tilts to go through the frustum's farthest corner.
+Matrix ClipToPlane(const CameraBase &camera, const MirrorPlane &plane) {
+    Matrix projection = camera.GetProjectionMatrix(), inverse = projection;
+    inverse.Inverse();
+    const auto &[normal, distance] = plane;
+    Column inView = Apply(camera.GetWorldMatrix(), {normal.x, normal.y, normal.z, -distance});
+    if (inView[3] > 0) std::ranges::transform(inView, inView.begin(), std::negate());
+    const Column inClip = Apply(inverse, inView);
+    const float atCorner = std::abs(inClip[0]) + std::abs(inClip[1]) + inClip[2] + inClip[3];
+    if (!(atCorner > 1e-6f && inView[3] < -1e-6f))
+        return projection; // the plane is out of sight, or goes through the eye
+    for (size_t row = 0; row < inView.size(); ++row) projection.m[row][2] = inView[row] / atCorner;
+    return projection;
+}
+
+// The layers from the background to the transparent ones, with their winding turned round.
+class ReflectionRenderStep final : public RenderStep {
+public:
+    void Render(const StepView &view) const override {
+        const RenderMethodEffect::SceneScope active(&view.scene);
+        const RenderMethodEffect::MirrorScope mirrored;
+        view.scene.SortStages();
+        RenderStages(view.scene, layer::Background - 8, layer::Transparent + 7);
+    }
+};
+
+} // namespace
+
+Matrix MakeReflection(const MirrorPlane &plane) {
+    const auto [a, b, c] = plane.normal;
+    const float d = plane.distance;
+    return {{{1 - 2 * a * a, -2 * a * b, -2 * a * c, 0},
+             {-2 * a * b, 1 - 2 * b * b, -2 * b * c, 0},
+             {-2 * a * c, -2 * b * c, 1 - 2 * c * c, 0},
+             {2 * a * d, 2 * b * d, 2 * c * d, 1}}};
+}
+
+Matrix MakeTextureProjection(const Matrix &view, const Matrix &projection) {
+    const device::KivoDevice *device = device::KivoDevice::Current();
+    const float down = device && device->GetCaps().bottomLeftTargets ? 0.5f : -0.5f;
+    Matrix toClip, toTexture;
+    Multiply(view, projection, toClip);
+    Multiply(toClip, {{{0.5f, 0, 0, 0}, {0, down, 0, 0}, {0, 0, 0, 0}, {0.5f, 0.5f, 1, 1}}}, toTexture);
+    return toTexture;
+}
+
+PlanarMirror::PlanarMirror() {
+    scene_.SetCamera(&camera_);
+    PlanarMirrorList::Instance().OnCreated(*this);
+    CreateTarget();
+}
+
+PlanarMirror::~PlanarMirror() { PlanarMirrorList::Instance().OnDestroyed(*this); }
+
+void PlanarMirror::SetRegistered(bool on) { PlanarMirrorList::Instance().SetRegistered(*this, on); }
+
+void PlanarMirror::SetBackgroundTexture(const char *name) {
+    background_ = name && *name ? Renderer::Instance().CreateTexture(name) : nullptr;
+}
+
+// --- Its target
+
+void PlanarMirror::CreateTarget() {
+    if (target_ || !device::KivoDevice::Current()) return;
+    const DeviceMode &mode = D3DDevice::Instance().GetMode();
+    const auto side = [this](int32_t ofWindow) { return (ofWindow >> (kBestQuality - quality_)) + 1; };
+    target_ =
+        MakeTextureTarget("mirror_reflect", {side(mode.width), side(mode.height)}, image::PF_A8R8G8B8, image::PF_D24S8);
+    if (target_) target_->SetClearColor(0xff000000);
+}
+
+bool PlanarMirror::EnableTarget(bool on) {
+    on ? CreateTarget() : target_.reset();
+    return true;
+}
+
+void PlanarMirror::SetQuality(int32_t level) {
+    if (level < 0 || level > kBestQuality) return;
+    quality_ = level;
+    target_.reset();
+    CreateTarget();
+}
+
+// --- A frame
+
+void PlanarMirror::SetPlane(const MirrorPlane &plane, const Matrix &view, const Matrix &projection) {
+    plane_ = plane;
+    reflection_ = MakeReflection(plane);
+    Matrix mirroredView;
+    Multiply(reflection_, view, mirroredView);
+    textureMatrix_ = MakeTextureProjection(mirroredView, projection);
+    camera_.SetProjectionMatrix(projection);
+    camera_.SetViewMatrix(mirroredView);
+}
+
+bool PlanarMirror::RenderMirror() {
+    if (!target_ || !target_->Apply()) {
+        common::LogError("reflection target empty");
+        return false;
+    }
+    SetOpaqueStates();
+    target_->ClearOnce(scene_.GetEnvironment() ? &scene_.GetEnvironment()->background : nullptr);
+    CameraBase clipping = camera_;
+    clipping.SetProjectionMatrix(ClipToPlane(camera_, plane_));
+    scene_.SetCamera(&clipping);
+    ReflectionRenderStep().Render({scene_, *target_});
+    scene_.SetCamera(&camera_);
+    return true;
+}
+
+} // namespace kivo::render

@@ -1,0 +1,44 @@
+#include "engine/render/extended/SideTarget.h"
+
+#include "engine/device/KivoDevice.h"
+#include "engine/render/D3DDevice.h"
+#include "engine/render/Renderer.h"
+#include "engine/render/pipeline/EngineParams.h"
+#include "engine/render/pipeline/RenderStep.h"
+#include "engine/render/postprocess/PostProcessPipeline.h"
+#include "engine/render/target/RenderTargetMgr.h"
+#include "engine/render/target/ViewportEdges.h"
+
+namespace kivo::render {
+
+static bool Bind(RenderTarget &target, const Viewport &counted) {
+    if (!target.Apply()) return false;
+    device::KivoDevice::Current()->SetViewport(ToEdges(target.ToOwnPixels(counted)));
+    return true;
+}
+
+RenderTarget *SideTarget::FindInUse(std::string_view name) {
+    const PipelineTargetDesc *found = PostProcessPipeline::Instance().FindTarget(name);
+    return found && found->useCount ? found->target : nullptr;
+}
+
+SideTarget::SideTarget() : view_(RenderTargetMgr::Instance().GetCurrent()), viewport_(GetCountedViewport()) {}
+
+SideTarget::~SideTarget() {
+    if (RenderTarget *side = RenderTargetMgr::Instance().GetCurrent(); side && side != view_) side->Resolve();
+    if (view_) Bind(*view_, viewport_);
+}
+
+bool SideTarget::BindMask(RenderTarget &target, bool sceneDepth) const {
+    ITexture *depth = sceneDepth ? PostProcessPipeline::Instance().GetSceneDepthTexture() : nullptr;
+    if (depth && depth->GetSize() == target.GetSize()) {
+        Renderer::Instance().Redirect(true);
+        target.SetDepthTexture(depth);
+    }
+    if (!target.Apply()) return false;
+    RestoreColorMask();
+    D3DDevice::Instance().Clear(0, device::ClearColor, 1);
+    return Bind(target, viewport_);
+}
+
+} // namespace kivo::render

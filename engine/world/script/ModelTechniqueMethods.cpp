@@ -1,0 +1,32 @@
+// The methods of world.model for outlines, glow and the other extended techniques.
+
+#include "engine/script/Extend.h"
+#include "engine/scriptmodules/RenderValues.h"
+#include "engine/world/script/PyModel.h"
+
+namespace kivo::world {
+
+using namespace python;
+
+namespace {
+
+void ShowTechnique(IModel &self, uint32_t kind, bool show) { self.ShowExtTechnique(int32_t(kind), show); }
+
+void SetTechniqueVar(PyModel &self, uint32_t kind, const char *name, PyObject *value) {
+    if (!NativeOf(self, Use::Method).SetExtTechniqueVar(int32_t(kind))) return;
+    if (Instance<Texture>::Check(value)) Raise(PyExc_TypeError, "Materail var type unsupported!");
+    // Reading the value may destroy the model.
+    SetTableParam([&] { return self.Get() ? self.Get()->SetExtTechniqueVar(int32_t(kind)) : nullptr; }, name, value);
+}
+
+constexpr Methods<PyModel> kMethods = {
+    Method<ShowTechnique>("show_ext_technique", "show_ext_technique(tech_type, show); one of render.EXT_TECH_..."),
+    Method<SetTechniqueVar>("set_ext_technique_var",
+                            "set_ext_technique_var(tech_type, var_name, var_value); once it has been shown"),
+};
+
+} // namespace
+
+bool AddModelTechniqueMethods(PyObject *) { return AddMethods<PyModel>(kMethods); }
+
+} // namespace kivo::world

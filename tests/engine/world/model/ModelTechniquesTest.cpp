@@ -1,0 +1,107 @@
+#include "engine/render/FrameCounters.h"
+#include "engine/render/extended/IWaterTechnique.h"
+#include "engine/render/material/IParamTable.h"
+#include "engine/render/material/IShaderMacro.h"
+#include "engine/render/material/ITechnique.h"
+#include "engine/world/objects/ILight.h"
+#include "tests/support/world/ModelStage.h"
+
+namespace kivo::world {
+namespace {
+
+using namespace render::ext;
+using tests::ModelFile;
+using tests::Shape;
+
+class ModelTechniquesTest : public tests::ModelStage {
+protected:
+    // It covers 16 by 16 pixels.
+    Model &Square(uint32_t color, const math3d::Vector3 &place) {
+        return Add(ModelFile::Of(Shape::Square(), Paint(color)), place);
+    }
+    static void ShowGreen(Model &model, Kind kind) {
+        model.ShowExtTechnique(kind, true);
+        model.SetExtTechniqueVar(kind)->SetVector4("Color", std::array{0.f, 1.f, 0.f, 1.f}.data());
+    }
+};
+
+TEST_F(ModelTechniquesTest, AModelKeepsItsValuesWhileATechniqueIsOffAndMayEndInMidFrame) {
+    Model &model = Square(kRed, Cell(2, 1));
+    Show(), Show(); // it has settled
+    model.ShowExtTechnique(Outline, false);
+    model.ShowExtTechnique(6, true);
+    EXPECT_TRUE(!model.SetExtTechniqueVar(Outline) && !model.SetExtTechniqueVar(6));
+    ShowGreen(model, Outline);
+    const uint32_t rim = Show().Count(kGreen);
+    EXPECT_EQ(rim, 18u * 18 - 16 * 16 - 4);
+    model.ShowExtTechnique(Outline, false);
+    EXPECT_EQ(Show().Count(kGreen), 0u);
+    model.ShowExtTechnique(Outline, true);
+    model.SetPostProcessEnable(false);
+    EXPECT_EQ(Show().Count(kGreen), rim);
+
+    const tests::Picture without = rig.Show([&] {
+        world.Render(0);
+        SafeReleaseWithChildren(model);
+    });
+    EXPECT_EQ(without.Count(0), 128u * 64);
+}
+
+TEST_F(ModelTechniquesTest, AModelWithAnXRayIsDrawnAfterItAndIsNotBatched) {
+    ModelFile file = ModelFile::Of(Shape::Square().Add(Shape::Square().Moved({0, 0, 1})), Paint(kRed));
+    Model &model = Add(file, {0, 0, 4});
+    Square(kBlue, {1, 0, 3});
+    ShowGreen(model, XRay);
+    const tests::Picture picture = Show();
+    EXPECT_EQ(picture.At(60, 32), tests::Rgb(kRed));
+    EXPECT_GT(picture.Argb(68, 32) >> 8 & 255, 100u);
+    EXPECT_FALSE(model.IsInstanced());
+    model.ShowExtTechnique(XRay, false);
+    EXPECT_EQ(model.GetMeshRenderer().GetRenderRecord(0)->GetSortLayer(), render::layer::Opaque);
+}
+
+TEST_F(ModelTechniquesTest, TheSceneGivesItsModelsToTheWaterInView) {
+    struct Pond : render::ISceneContext::IHooker {
+        bool OnRenderContext(render::IRenderContext &) override { return water.PrepareDraw(*surface, context), true; }
+        Pond(render::IWaterTechnique &water, render::ISceneContext &context) : water(water), context(context) {}
+        render::IWaterTechnique &water;
+        render::ISceneContext &context;
+        std::unique_ptr<render::IRenderContext> surface = water.CreateWaterMaterial();
+    };
+    Square(kRed, Cell(2));
+    Square(0x80ffffff, Cell(4));
+    render::ISceneContext *context = nullptr;
+    rig.Show([&] { world.Render(0), context = rig.renderer.GetCurrentSceneContext(); });
+    auto &water = dynamic_cast<render::IWaterTechnique &>(
+        *rig.renderer.GetExtTechnique(AdvancedWater, render::CapsCheck::Refuse));
+    Pond pond(water, *context);
+    context->SetHooker(&pond);
+    rig.Show([&] {
+        world.Render(0);
+        EXPECT_EQ(water.GetReflectionContext(*context)->GetItemCount(), 2);
+        EXPECT_EQ(water.GetRefractionContext(*context)->GetItemCount(), 2);
+    });
+    context->SetHooker(nullptr);
+    Show();
+    EXPECT_EQ(render::g_frameCounters.drawCalls, 2);
+}
+
+TEST_F(ModelTechniquesTest, UnderDeferredLightingModelsFindTheirTwinAndTakeMoreThanFourLamps) {
+    rig.renderer.InitPostProcess();
+    scene->SetAmbientColor(0xff000000);
+    Add(ModelFile::Of(Shape::Quad(Cell(3) + math3d::Vector3{1, 0, -4}, {8, 0, 0}, {0, 1, 0}), Paint(kWhite)));
+    for (int column = 0; column < 8; ++column) {
+        ILight &lamp = *scene->CreateLight(render::LightType::Point);
+        lamp.GetSpaceNode()->SetPosition(Cell(column) - math3d::Vector3{0, 0, 0.5f});
+        lamp.SetRange(1.5f);
+        lamp.GetRenderLight().SetDiffuse({9, 0, 0, 1});
+    }
+    EXPECT_EQ(Row(), "..rrrr..");
+    rig.renderer.EnableDeferredLighting(true);
+    EXPECT_EQ(Row(), "rrrrrrrr");
+    rig.renderer.EnableDeferredLighting(false);
+    EXPECT_EQ(Row(), "..rrrr..");
+}
+
+} // namespace
+} // namespace kivo::world
