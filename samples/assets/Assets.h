@@ -12,6 +12,7 @@ using Assets = std::map<std::string, std::string>;
 void AddCart(Assets &assets);
 void AddDazzle(Assets &assets);
 void AddFlight(Assets &assets);
+void AddMenu(Assets &assets);
 void AddPanel(Assets &assets);
 void AddRobot(Assets &assets);
 void AddSounds(Assets &assets);

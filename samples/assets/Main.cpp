@@ -16,6 +16,7 @@ int main(int argc, char **argv) {
     AddCart(assets);
     AddDazzle(assets);
     AddFlight(assets);
+    AddMenu(assets);
     AddPanel(assets);
     AddRobot(assets);
     AddSounds(assets);

@@ -12,6 +12,7 @@
 #include "uikit/node/Scene.h"
 #include "uikit/render/GLStateCache.h"
 #include "uikit/render/IRenderer.h"
+#include "uikit/richtext/RichText.h"
 #include "uikit/sprite/MergedSpriteFrameMgr.h"
 
 // The two halves of a frame. Both call out, and what is called may call them again.
@@ -27,8 +28,9 @@ const std::string kAfterUpdate = Director::EVENT_AFTER_UPDATE;
 const std::string kAfterVisit = Director::EVENT_AFTER_VISIT;
 const std::string kAfterDraw = Director::EVENT_AFTER_DRAW;
 
-// What the device has to have before the scene is drawn. Labels come first: they add letters and pictures.
+// What the device has to have before the scene is drawn. Texts come first: they add letters and pictures.
 void updateSharedTextures() {
+    ui::RichText::formatWaitingTexts();
     Label::updateWaitingContents();
     MergedSpriteFrameMgr::getInstance()->flushPackingTextures();
     FontAtlasCache::trimLetterCaches(g_kitSettings.ttfLetterCacheRatio);

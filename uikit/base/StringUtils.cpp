@@ -92,6 +92,12 @@ size_t getCharacterCountInUTF8String(std::string_view utf8) {
     return utf8.size() - size_t(std::ranges::count_if(utf8, isTrail));
 }
 
+std::string_view takeUTF8Characters(std::string_view utf8, size_t count) {
+    size_t end = 0;
+    while (end < utf8.size() && (isTrail(utf8[end]) || count-- > 0)) ++end;
+    return utf8.substr(0, end);
+}
+
 void eraseLastUTF8Character(std::string &utf8) {
     while (!utf8.empty() && isTrail(utf8.back())) utf8.pop_back();
     if (!utf8.empty()) utf8.pop_back();

@@ -3,7 +3,6 @@
 #include "uikit/base/Configuration.h"
 #include "uikit/base/StringUtils.h"
 #include "uikit/font/FontFace.h"
-#include "uikit/font/TextLayout.h"
 
 namespace cocos2d {
 
@@ -42,22 +41,47 @@ private:
     std::unordered_map<char16_t, Letter> _letters;
 };
 
-} // namespace
+// A text with its pens set.
+struct SetText {
+    FontChain fonts;
+    std::vector<TextCell> cells;
+    Size size;
+};
 
-TextPicture Device::getTextureDataForText(std::string_view text, const FontDefinition &definition) {
+std::optional<SetText> setText(std::string_view text, const FontDefinition &definition) {
     std::u16string codes;
     if (!StringUtils::UTF8ToUTF16(text, codes) || codes.empty()) return {};
     const auto face = FontFace::openOrSubstitute(definition.fontName);
     if (!face) return {};
-    FontChain fonts(face, definition.fontSize);
-    FontFreeType &main = fonts.getMain();
-
-    std::vector<TextCell> cells;
+    SetText set{{face, definition.fontSize}};
+    FontFreeType &main = set.fonts.getMain();
     for (char16_t before = 0; const char16_t code : codes)
-        cells.push_back(
-            {code, float(fonts.getLetter(code).advance), float(main.getKerning(std::exchange(before, code), code))});
-    const Size size = layOutText(cells, {float(main.getFontMaxHeight()), definition.dimensions, definition.maxLineWidth,
-                                         definition.alignment, definition.vertAlignment});
+        set.cells.push_back({code, float(set.fonts.getLetter(code).advance),
+                             float(main.getKerning(std::exchange(before, code), code))});
+    set.size = layOutText(set.cells, {float(main.getFontMaxHeight()), definition.dimensions, definition.maxLineWidth,
+                                      definition.alignment, definition.vertAlignment});
+    return set;
+}
+
+} // namespace
+
+std::vector<LetterPlace> Device::measureText(std::string_view text, const FontDefinition &definition) {
+    std::optional<SetText> set = setText(text, definition);
+    if (!set) return {};
+    const auto lineHeight = float(set->fonts.getMain().getFontMaxHeight());
+    std::vector<LetterPlace> places;
+    for (const TextCell &cell : set->cells) {
+        const Rect area(cell.pen.x, set->size.height - cell.pen.y - lineHeight, cell.advance, lineHeight);
+        places.push_back({area, isBlank(cell.code) || cell.code < ' ' ? std::nullopt : std::optional(area.getMaxX())});
+    }
+    return places;
+}
+
+TextPicture Device::getTextureDataForText(std::string_view text, const FontDefinition &definition) {
+    std::optional<SetText> set = setText(text, definition);
+    if (!set) return {};
+    auto &[fonts, cells, size] = *set;
+    FontFreeType &main = fonts.getMain();
 
     // White where it is clear, too, or filtering would darken the letters' edges.
     TextPicture picture =

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "uikit/font/FontDefinition.h"
+#include "uikit/font/TextLayout.h"
 #include "uikit/font/TextPicture.h"
 
 namespace cocos2d {
@@ -12,6 +12,8 @@ public:
     // file; other installed fonts stand in for it when it is missing, and for the characters that it lacks. Empty for a
     // text that is empty or invalid, or too large for a texture.
     static TextPicture getTextureDataForText(std::string_view text, const FontDefinition &definition);
+    // The places of its code units in that picture, in pixels. Nothing is drawn, so the text may be of any size.
+    static std::vector<LetterPlace> measureText(std::string_view text, const FontDefinition &definition);
 };
 
 } // namespace cocos2d

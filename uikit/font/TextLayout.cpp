@@ -4,18 +4,17 @@
 
 namespace cocos2d {
 
+bool isBlank(char16_t code) {
+    return code == ' ' || code == '\t' || code == '\r' || code == 0x3000 ||
+           (code >= 0x2000 && code <= 0x200B && code != 0x2007);
+}
+
 namespace {
 
 struct Line {
     size_t begin, end;
     float width;
 };
-
-// Those that a line may end at: not the no-break spaces U+00A0 and U+2007.
-bool isBlank(char16_t code) {
-    return code == ' ' || code == '\t' || code == '\r' || code == 0x3000 ||
-           (code >= 0x2000 && code <= 0x200B && code != 0x2007);
-}
 
 bool isCjk(char16_t code) {
     constexpr std::pair<char16_t, char16_t> kRanges[] = {

@@ -2,6 +2,7 @@
 
 #include "uikit/font/FontDefinition.h"
 
+#include <optional>
 #include <span>
 
 // Breaks a plain text into lines and aligns them. It knows no font, only widths.
@@ -23,6 +24,15 @@ struct TextBox {
     TextHAlignment horizontal = TextHAlignment::LEFT;
     TextVAlignment vertical = TextVAlignment::TOP;
 };
+
+// Where one code unit of a finished text lies, with y up.
+struct LetterPlace {
+    Rect cell;                     // from the pen to the end of its advance, and as high as its line
+    std::optional<float> inkRight; // none for a blank
+};
+
+// Those that a line may end at: not the no-break spaces U+00A0 and U+2007.
+bool isBlank(char16_t code);
 
 // Lines end at line feeds; when they are full, at blanks and next to CJK characters, and inside a word only when it
 // alone is too wide. The blanks at such an end take no room. Alignment moves by whole units, so that letters stay

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "uikit/font/FontAtlas.h"
-#include "uikit/font/FontDefinition.h"
+#include "uikit/font/TextLayout.h"
 #include "uikit/label/LetterBatches.h"
 #include "uikit/label/RichImages.h"
 
@@ -80,6 +80,7 @@ public:
     virtual const Color4B &getTextColor() const { return _settings.textColor; }
     // Outline and glow replace each other. A width that is not above 0 keeps the one there is.
     void enableOutline(const Color4B &color, int width = -1);
+    int getOutlineSize() const { return _settings.outlineSize; }
     void enableGlow(const Color4B &color);
     void enableShadow(const Color4B &color = Color4B::BLACK, const Size &offset = {2, -2});
     void disableEffect();
@@ -105,6 +106,8 @@ public:
     // The sprite by which the letter of that code unit is moved, tinted or hidden until the next layout. Null for a
     // blank, and for a system font.
     Sprite *getLetter(int index);
+    // One for each code unit; none for markup. It makes no sprites, and of a system font no texture.
+    std::vector<LetterPlace> getLetterPlaces();
     // Both answer for the last layout. The first is the name of the run at the point, or empty.
     std::string getClickEvent(const Vec2 &point) const;
     Vec2 getLastCharPosition() const;
@@ -165,6 +168,7 @@ private:
         float advance = 0;
         bool valid = false;
         Color3B color = Color3B::WHITE; // of the markup
+        Vec2 pen;                       // at the top of its line; not of markup
     };
 
     template <class T>
@@ -187,6 +191,7 @@ private:
     Size layOutPlain(const std::u16string &text);
     Size layOutRich(const std::u16string &text);
     Size layOutSystemText();
+    FontDefinition describeSystemText() const;
 
     void updateStates();
     void updateUniforms();

@@ -2,7 +2,6 @@
 #include "uikit/base/KitSettings.h"
 #include "uikit/base/StringUtils.h"
 #include "uikit/font/Device.h"
-#include "uikit/font/TextLayout.h"
 #include "uikit/label/Label.h"
 #include "uikit/label/RichLayout.h"
 
@@ -80,6 +79,7 @@ Size Label::layOutPlain(const std::u16string &text) {
     for (size_t i = 0; i < text.size(); ++i) {
         const Vec2 corner = cells[i].pen + _letters[i].offset + correction;
         _letters[i].position = {corner.x, size.height - corner.y};
+        _letters[i].pen = {cells[i].pen.x, size.height - cells[i].pen.y};
     }
     return size;
 }
@@ -120,14 +120,17 @@ Size Label::layOutRich(const std::u16string &text) {
     return {float(extent.width), float(extent.height)};
 }
 
+FontDefinition Label::describeSystemText() const {
+    const float scale = Director::getInstance()->getContentScaleFactor();
+    return {_settings.systemFont,         truncateLength(_settings.systemFontSize * scale),
+            _settings.hAlignment,         _settings.vAlignment,
+            _settings.dimensions * scale, _settings.maxLineWidth * scale};
+}
+
 // The whole text is one letter.
 Size Label::layOutSystemText() {
-    const float scale = Director::getInstance()->getContentScaleFactor();
-    const FontDefinition definition{_settings.systemFont,         truncateLength(_settings.systemFontSize * scale),
-                                    _settings.hAlignment,         _settings.vAlignment,
-                                    _settings.dimensions * scale, _settings.maxLineWidth * scale};
     _systemText = makeRef<Texture2D>();
-    if (!Device::getTextureDataForText(_settings.text, definition).moveInto(*_systemText)) return {};
+    if (!Device::getTextureDataForText(_settings.text, describeSystemText()).moveInto(*_systemText)) return {};
     const Size size = _systemText->getContentSize();
     _letters.push_back({_systemText, {Vec2::ZERO, _systemText->getContentSizeInPixels()}, {0, size.height}, size});
     return size;
@@ -154,6 +157,26 @@ Sprite *Label::getLetter(int index) {
     sprite->setPosition((letter.position + Vec2{letter.size.width, -letter.size.height} / 2) * getFontScale());
     Node::addChild(sprite, 0, index);
     return sprite;
+}
+
+std::vector<LetterPlace> Label::getLetterPlaces() {
+    std::vector<LetterPlace> places;
+    if (!_fontAtlas) {
+        places = Device::measureText(_settings.text, describeSystemText());
+    } else if (!_settings.richMode) {
+        if (_contentDirty) updateContent();
+        const float lineHeight = getLineHeight() / getFontScale();
+        places.reserve(_letters.size());
+        for (const Letter &letter : _letters)
+            places.push_back({{letter.pen.x, letter.pen.y - lineHeight, letter.advance, lineHeight},
+                              letter.texture ? std::optional(letter.position.x + letter.size.width) : std::nullopt});
+    }
+    const float scale = _fontAtlas ? getFontScale() : 1 / Director::getInstance()->getContentScaleFactor();
+    for (auto &[cell, inkRight] : places) {
+        cell = {cell.origin * scale, cell.size * scale};
+        if (inkRight) *inkRight *= scale;
+    }
+    return places;
 }
 
 std::string Label::getClickEvent(const Vec2 &point) const {

@@ -31,8 +31,12 @@ Node::~Node() {
 Node *Node::clone() const {
     Node *copy = createCloneInstance();
     copy->copyProperties(*this);
-    for (Node *child : getChildren()) copy->addChild(child->clone());
+    copy->copyChildren(*this);
     return copy;
+}
+
+void Node::copyChildren(const Node &source) {
+    for (Node *child : source.getChildren()) addChild(child->clone());
 }
 
 void Node::copyProperties(const Node &source) {

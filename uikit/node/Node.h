@@ -55,7 +55,7 @@ public:
     float getPositionZ() const { return _positionZ; }
 
     virtual void setAnchorPoint(const Vec2 &anchor) { changePlacement(_anchorPoint, anchor); }
-    const Vec2 &getAnchorPoint() const { return _anchorPoint; }
+    virtual const Vec2 &getAnchorPoint() const { return _anchorPoint; }
     Vec2 getAnchorPointInPoints() const {
         return {_anchorPoint.x * _contentSize.width, _anchorPoint.y * _contentSize.height};
     }
@@ -139,7 +139,7 @@ public:
     // Refuses, with a line in the log, a child that has a parent, is running, would be its own ancestor, or would
     // make the tree too deep. The shorter forms keep the child's own z order and tag; all of them end in the first.
     virtual void addChild(Node *child, int localZOrder, int tag);
-    void addChild(Node *child, int localZOrder, const std::string &name);
+    virtual void addChild(Node *child, int localZOrder, const std::string &name);
     void addChild(Node *child, int localZOrder);
     void addChild(Node *child);
     // Without `cleanup` the actions and timers of the child and all below it wait for the next parent.
@@ -222,9 +222,10 @@ protected:
     // The displayed colour or opacity has changed.
     virtual void updateColor() {}
 
-    // The steps of `clone`: an autoreleased node of this class, and the properties of a node of this class.
+    // The steps of `clone`: an autoreleased node of this class; the properties of a node of this class; its children.
     virtual Node *createCloneInstance() const { return create(); }
     virtual void copyProperties(const Node &source);
+    virtual void copyChildren(const Node &source);
 
 private:
     friend class ActionManager;

@@ -2,7 +2,10 @@
 
 #include "uikit/node/LayerColor.h"
 #include "uikit/shader/GLProgramState.h"
+#include "uikit/ui/LayoutManagers.h"
 #include "uikit/ui/Scale9Sprite.h"
+
+#include <ranges>
 
 namespace cocos2d::ui {
 
@@ -35,7 +38,60 @@ void Layout::copyProperties(const Node &source) {
     _clippingType = layout._clippingType;
     _backGround = layout._backGround;
     setBackGroundColorType(layout.getBackGroundColorType());
-    setBackGroundImage(layout._backGround.imageName, layout._backGround.imageType);
+    updateBackGround();
+    setLayoutType(layout.getLayoutType());
+}
+
+void Layout::onSizeChanged() {
+    updateBackGround();
+    _layoutDirty = true;
+}
+
+// --- Placing the children
+
+void Layout::setLayoutType(Type type) {
+    _layoutType = type;
+    _layoutDirty = true;
+}
+
+void Layout::forceDoLayout() {
+    requestDoLayout();
+    doLayout();
+}
+
+void Layout::doLayout() {
+    if (!std::exchange(_layoutDirty, false) || _layoutType == Type::ABSOLUTE) return;
+    std::vector<Widget *> widgets;
+    for (Node *child : getChildren())
+        if (auto *widget = dynamic_cast<Widget *>(child)) widgets.push_back(widget);
+    if (_layoutType == Type::VERTICAL) layOutDownwards(widgets, getContentSize());
+    if (_layoutType == Type::HORIZONTAL) layOutRightwards(widgets, getContentSize());
+    if (_layoutType == Type::RELATIVE) layOutRelative(widgets, getContentSize());
+}
+
+void Layout::onChildChanged() {
+    _layoutDirty = true;
+    if (_observer) _observer->onChildChanged();
+}
+
+void Layout::addChild(Node *child, int localZOrder, int tag) {
+    Widget::addChild(child, localZOrder, tag);
+    onChildChanged();
+}
+
+void Layout::removeChild(Node *child, bool cleanup) {
+    if (!child || child->getParent() != this) return;
+    const RefPtr self(this);
+    if (_observer) _observer->onChildLeaving(child);
+    Widget::removeChild(child, cleanup);
+    onChildChanged();
+}
+
+// From the back, where a list loses an item at no cost.
+void Layout::removeAllChildren(bool cleanup) {
+    const RefPtr self(this);
+    const std::vector<RefPtr<Node>> children(getChildren().begin(), getChildren().end());
+    for (Node *child : std::views::reverse(children)) removeChild(child, cleanup);
 }
 
 // --- The background
@@ -62,22 +118,17 @@ void Layout::setBackGroundColorOpacity(uint8_t opacity) {
     updateBackGround();
 }
 
-void Layout::setBackGroundImage(const std::string &name, TextureResType type) {
-    if (name.empty()) return;
-    Scale9Sprite *image =
-        type == TextureResType::LOCAL ? Scale9Sprite::create(name) : Scale9Sprite::createWithSpriteFrameName(name);
-    removeBackGroundImage();
-    if (!image) return;
-    _backGround.imageName = name;
-    _backGround.imageType = type;
-    _backGroundImage = image;
+void Layout::onPicturesChanged() {
+    if (_backGroundImage == _picture.get()) return;
+    const RefPtr<Scale9Sprite> old = std::exchange(_backGroundImage, _picture.get());
     updateBackGround();
-    addProtectedChild(image, kImageZOrder);
+    if (_backGroundImage) addProtectedChild(_backGroundImage, kImageZOrder);
+    removeProtectedChild(old);
 }
 
 void Layout::removeBackGroundImage() {
-    _backGround.imageName.clear();
-    removeProtectedChild(std::exchange(_backGroundImage, nullptr));
+    _picture.clear();
+    onPicturesChanged();
 }
 
 void Layout::setBackGroundImageScale9Enabled(bool enabled) {
@@ -88,10 +139,6 @@ void Layout::setBackGroundImageScale9Enabled(bool enabled) {
 void Layout::setBackGroundImageCapInsets(const Rect &insets) {
     _backGround.capInsets = insets;
     updateBackGround();
-}
-
-Size Layout::getBackGroundImageTextureSize() const {
-    return _backGroundImage ? _backGroundImage->getOriginalSize() : Size::ZERO;
 }
 
 void Layout::updateBackGround() {
@@ -119,6 +166,7 @@ bool Layout::clipsAway(const Vec2 &worldPoint) const {
 
 void Layout::visit(IRenderer *renderer, const Mat4 &parentTransform, uint32_t parentFlags) {
     if (!isVisible()) return;
+    doLayout();
     const uint32_t flags = processParentFlags(parentTransform, parentFlags);
     if (!_clippingEnabled) return visitContents(renderer, flags);
     const bool byStencil = _clippingType == ClippingType::STENCIL && StencilCommands::isLayerFree();

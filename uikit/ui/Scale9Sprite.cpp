@@ -42,6 +42,16 @@ std::array<Slice, 3> cut(float length, Range stored, Range middle, float wanted)
     return slices;
 }
 
+Slice crop(const Slice &slice, const Range &shown) {
+    const auto &[source, place] = slice;
+    if (shown.from <= place.from && place.to <= shown.to) return slice;
+    auto toSource = [&](float at) {
+        return std::lerp(source.from, source.to, (at - place.from) / (place.to - place.from));
+    };
+    const Range part{limitTo(place, shown.from), limitTo(place, shown.to)};
+    return {{toSource(part.from), toSource(part.to)}, part};
+}
+
 } // namespace
 
 Scale9Sprite *Scale9Sprite::create(const std::string &file) {
@@ -57,6 +67,12 @@ Scale9Sprite *Scale9Sprite::createWithSpriteFrame(SpriteFrame *frame, const Rect
 Scale9Sprite *Scale9Sprite::createWithSpriteFrameName(const std::string &name, const Rect &capInsets) {
     Scale9Sprite *sprite = create();
     return sprite->initWithSpriteFrameName(name, capInsets) ? sprite : nullptr;
+}
+
+Scale9Sprite *Scale9Sprite::createAlike(const Scale9Sprite &source) {
+    Scale9Sprite *sprite = create();
+    if (source._sprite) sprite->show(Sprite::createAlike(*source._sprite), Rect::ZERO);
+    return sprite;
 }
 
 Scale9Sprite::Scale9Sprite() {
@@ -88,6 +104,7 @@ void Scale9Sprite::copyProperties(const Node &source) {
     const auto &other = static_cast<const Scale9Sprite &>(source);
     if (other._sprite) show(Sprite::createAlike(*other._sprite), other._capInsets);
     _scale9Enabled = other._scale9Enabled;
+    setShownPart(other._shownFrom, other._shownTo);
     Node::copyProperties(source);
 }
 
@@ -115,7 +132,8 @@ void Scale9Sprite::updateQuads() {
     if (_sprite->isFlippedX()) middle.origin.x = picture.width - middle.getMaxX();
     if (!_sprite->isFlippedY()) middle.origin.y = picture.height - middle.getMaxY();
     const Vec3 &low = _source.bl.vertices, &high = _source.tr.vertices;
-    const auto columns = cut(picture.width, {low.x, high.x}, {middle.getMinX(), middle.getMaxX()}, size.width);
+    auto columns = cut(picture.width, {low.x, high.x}, {middle.getMinX(), middle.getMaxX()}, size.width);
+    for (Slice &column : columns) column = crop(column, {_shownFrom * size.width, _shownTo * size.width});
     const auto rows = cut(picture.height, {low.y, high.y}, {middle.getMinY(), middle.getMaxY()}, size.height);
 
     const Color4B color(getDisplayedColor(), getDisplayedOpacity());

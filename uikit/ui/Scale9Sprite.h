@@ -14,6 +14,8 @@ public:
     static Scale9Sprite *create(const std::string &file);
     static Scale9Sprite *createWithSpriteFrame(SpriteFrame *frame, const Rect &capInsets = Rect::ZERO);
     static Scale9Sprite *createWithSpriteFrameName(const std::string &name, const Rect &capInsets = Rect::ZERO);
+    // With the same picture, and all else as at first.
+    static Scale9Sprite *createAlike(const Scale9Sprite &source);
     Scale9Sprite();
 
     // Each gives it the picture's size; false changes nothing. A file is always taken whole, with the default insets.
@@ -27,6 +29,8 @@ public:
     // Off, the whole picture is stretched evenly.
     void setScale9Enabled(bool enabled) { _scale9Enabled = enabled, _stale = true; }
     bool isScale9Enabled() const { return _scale9Enabled; }
+    // Only what lies between these fractions of its width is drawn, as of a bar that fills.
+    void setShownPart(float from, float to) { _shownFrom = from, _shownTo = to, _stale = true; }
     Size getOriginalSize() const { return _sprite ? _sprite->getContentSize() : Size::ZERO; }
     // It holds the picture, with its blending and flips, and is in no tree. Null without a picture.
     Sprite *getSprite() const { return _sprite; }
@@ -45,11 +49,12 @@ private:
 
     RefPtr<Sprite> _sprite;
     Rect _capInsets;
+    float _shownFrom = 0, _shownTo = 1;
     bool _scale9Enabled = true;
     bool _stale = true;
     int _quadCount = 0;
-    V3F_C4B_T2F_Quad
-        _source; // the sprite's, as it was sliced: a merged picture moves when the shared textures are reset
+    // The sprite's, as it was sliced: a merged picture moves when the shared textures are reset.
+    V3F_C4B_T2F_Quad _source;
     std::array<V3F_C4B_T2F_Quad, 9> _quads;
     QuadCommand _quadCommand;
 };

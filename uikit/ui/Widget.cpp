@@ -1,8 +1,9 @@
 #include "uikit/ui/Widget.h"
 
-#include "uikit/clip/ClipCommands.h"
 #include "uikit/event/EventDispatcher.h"
 #include "uikit/event/EventTouch.h"
+#include "uikit/ui/Layout.h"
+#include "uikit/ui/LayoutParameter.h"
 
 namespace cocos2d::ui {
 
@@ -14,17 +15,10 @@ Widget::Widget() {
 
 Widget::~Widget() = default;
 
-Widget *Widget::clone() const {
-    auto *copy = static_cast<Widget *>(createCloneInstance());
-    copy->copyProperties(*this);
-    for (Node *child : getChildren())
-        if (const auto *widget = dynamic_cast<Widget *>(child)) copy->addChild(widget->clone());
-    return copy;
-}
-
 void Widget::copyProperties(const Node &source) {
     ProtectedNode::copyProperties(source);
     const auto &widget = static_cast<const Widget &>(source);
+    copyPictures(const_cast<Widget &>(widget));
     ignoreContentAdaptWithSize(widget._ignoreSize);
     setContentSize(widget._customSize);
     setEnabled(widget._enabled);
@@ -32,6 +26,8 @@ void Widget::copyProperties(const Node &source) {
     setTouchEnabled(widget.isTouchEnabled());
     _propagateTouchEvents = widget._propagateTouchEvents;
     _touchCallback = widget._touchCallback;
+    _genericCallback = widget._genericCallback;
+    if (widget._layoutParameter) _layoutParameter = widget._layoutParameter->clone();
 }
 
 // --- Size
@@ -47,8 +43,41 @@ void Widget::setContentSize(const Size &size) {
 }
 
 void Widget::updateContentSize() {
-    ProtectedNode::setContentSize(_ignoreSize ? getVirtualRendererSize() : _customSize);
+    const Size size = _ignoreSize ? getVirtualRendererSize() : _customSize;
+    if (size != getContentSize()) tellLayoutAbove();
+    ProtectedNode::setContentSize(size);
     onSizeChanged();
+}
+
+void Widget::setLayoutParameter(LayoutParameter *parameter) {
+    _layoutParameter = parameter;
+    tellLayoutAbove();
+}
+
+void Widget::tellLayoutAbove() const {
+    if (auto *layout = dynamic_cast<Layout *>(getParent())) layout->onChildChanged();
+}
+
+Rect Widget::getFootprint() const {
+    const Size size{getContentSize().width * std::abs(getScaleX()), getContentSize().height * std::abs(getScaleY())};
+    const Vec2 anchor = getAnchorPoint();
+    const Vec2 before{getScaleX() < 0 ? 1 - anchor.x : anchor.x, getScaleY() < 0 ? 1 - anchor.y : anchor.y};
+    return {getPosition() - Vec2{before.x * size.width, before.y * size.height}, size};
+}
+
+// --- Pictures
+
+void Widget::loadPicture(size_t number, const std::string &name, TextureResType kind) {
+    const std::span<PictureSlot> pictures = getPictures();
+    if (name.empty() || number >= pictures.size()) return;
+    pictures[number].load(name, kind);
+    onPicturesChanged();
+}
+
+void Widget::copyPictures(Widget &source) {
+    const std::span<PictureSlot> pictures = getPictures(), originals = source.getPictures();
+    for (size_t number = 0; number < pictures.size(); ++number) pictures[number].copy(originals[number]);
+    onPicturesChanged();
 }
 
 // --- State
@@ -80,10 +109,10 @@ void Widget::setTouchEnabled(bool enabled) {
     if (_touchListener && _touchListener->isRegistered()) return;
     _touchListener = makeRef<EventListenerTouchOneByOne>();
     _touchListener->setSwallowTouches(_swallowTouches);
-    _touchListener->setOnTouchBeganCallback([this](Touch *touch, Event *) { return onTouchBegan(touch); });
-    _touchListener->setOnTouchMovedCallback([this](Touch *touch, Event *) { onTouchMoved(touch); });
-    _touchListener->setOnTouchEndedCallback([this](Touch *touch, Event *) { onTouchEnded(touch); });
-    _touchListener->setOnTouchCancelledCallback([this](Touch *touch, Event *) { onTouchCancelled(touch); });
+    _touchListener->setOnTouchBeganCallback([this](Touch *touch, Event *event) { return onTouchBegan(touch, event); });
+    _touchListener->setOnTouchMovedCallback([this](Touch *touch, Event *event) { onTouchMoved(touch, event); });
+    _touchListener->setOnTouchEndedCallback([this](Touch *touch, Event *event) { onTouchEnded(touch, event); });
+    _touchListener->setOnTouchCancelledCallback([this](Touch *touch, Event *event) { onTouchCancelled(touch, event); });
     dispatcher.addEventListenerWithSceneGraphPriority(_touchListener, this);
 }
 
@@ -97,8 +126,7 @@ bool Widget::hitTest(const Vec2 &worldPoint) const {
            Rect(Vec2::ZERO, getContentSize()).containsPoint(convertToNodeSpace(worldPoint));
 }
 
-bool Widget::isReachable(const Vec2 &worldPoint) const {
-    if (!hitTest(worldPoint)) return false;
+bool Widget::isOpenAt(const Vec2 &worldPoint) const {
     for (const Node *node = this; node; node = node->getParent()) {
         const auto *widget = dynamic_cast<const Widget *>(node);
         const auto *clip = dynamic_cast<const TouchClip *>(node);
@@ -107,7 +135,7 @@ bool Widget::isReachable(const Vec2 &worldPoint) const {
     return true;
 }
 
-bool Widget::onTouchBegan(Touch *touch) {
+bool Widget::onTouchBegan(Touch *touch, Event *) {
     if (!isReachable(touch->getLocation())) return false;
     _touchBeganPosition = touch->getLocation();
     setHighlighted(true);
@@ -116,14 +144,14 @@ bool Widget::onTouchBegan(Touch *touch) {
     return true;
 }
 
-void Widget::onTouchMoved(Touch *touch) {
+void Widget::onTouchMoved(Touch *touch, Event *) {
     _touchMovePosition = touch->getLocation();
     setHighlighted(isReachable(_touchMovePosition));
     propagateTouchEvent(TouchEventType::MOVED, touch);
     reportTouch(TouchEventType::MOVED);
 }
 
-void Widget::onTouchEnded(Touch *touch) {
+void Widget::onTouchEnded(Touch *touch, Event *) {
     _touchEndPosition = touch->getLocation();
     const bool inside = isReachable(_touchEndPosition); // first: those above may move it
     propagateTouchEvent(TouchEventType::ENDED, touch);
@@ -132,7 +160,7 @@ void Widget::onTouchEnded(Touch *touch) {
     reportTouch(clicked ? TouchEventType::ENDED : TouchEventType::CANCELED);
 }
 
-void Widget::onTouchCancelled(Touch *touch) {
+void Widget::onTouchCancelled(Touch *touch, Event *) {
     propagateTouchEvent(TouchEventType::CANCELED, touch);
     setHighlighted(false);
     reportTouch(TouchEventType::CANCELED);
@@ -141,6 +169,12 @@ void Widget::onTouchCancelled(Touch *touch) {
 // A copy, for the callback may replace itself.
 void Widget::reportTouch(TouchEventType type) {
     if (const TouchCallback callback = _touchCallback) callback(this, type);
+}
+
+void Widget::reportEvent(EventCallback listener, int number) {
+    const RefPtr self(this);
+    if (listener) listener(this, number);
+    if (const EventCallback generic = _genericCallback) generic(this, number);
 }
 
 Widget *Widget::getWidgetParent() const {

@@ -2,12 +2,18 @@
 
 #include "uikit/node/ProtectedNode.h"
 
+#include <span>
+
 namespace cocos2d {
+class Event;
 class EventListenerTouchOneByOne;
 class Touch;
 } // namespace cocos2d
 
 namespace cocos2d::ui {
+
+class LayoutParameter;
+class PictureSlot;
 
 // A node that can be pressed, anchored at its middle. It hands its colour and opacity on to its children.
 //
@@ -19,12 +25,14 @@ public:
     enum class TouchEventType { BEGAN, MOVED, ENDED /* inside */, CANCELED /* or ended outside */ };
     enum class TextureResType { LOCAL /* a file */, PLIST /* the name of a sprite frame */ };
     using TouchCallback = std::function<void(Widget *, TouchEventType)>;
+    // The number is one of the class's EventType.
+    using EventCallback = std::function<void(Widget *, int)>;
 
     static Widget *create() { return makeAutoreleased<Widget>(); }
     Widget();
     ~Widget() override;
-    // With its callback, and with clones of those children that are widgets.
-    Widget *clone() const override;
+    // With its callbacks.
+    Widget *clone() const override { return static_cast<Widget *>(ProtectedNode::clone()); }
 
     // --- Size
 
@@ -36,6 +44,18 @@ public:
     const Size &getCustomSize() const { return _customSize; }
     // That of what it shows; a plain widget's is the one that it was given.
     virtual Size getVirtualRendererSize() const { return _customSize; }
+
+    // How a Layout above it is to place it; null at first.
+    void setLayoutParameter(LayoutParameter *parameter);
+    LayoutParameter *getLayoutParameter() const { return _layoutParameter; }
+    // The room that it takes in its parent: scaled, but not turned. A negative size stays so.
+    Rect getFootprint() const;
+
+    // --- Pictures, by their number in the order in which the class takes them
+
+    // An empty name, and a number that the class does not have, are ignored. A picture that does not load is logged,
+    // and leaves none.
+    void loadPicture(size_t number, const std::string &name, TextureResType kind = TextureResType::LOCAL);
 
     // --- State
 
@@ -58,6 +78,8 @@ public:
     bool isPropagateTouchEvents() const { return _propagateTouchEvents; }
     // In place of the one before.
     void addTouchEventListener(TouchCallback callback) { _touchCallback.swap(callback); }
+    // Hears, after the class's own listener, that a widget was ticked, slid, typed in, selected from or turned.
+    void addGenericEventListener(EventCallback callback) { _genericCallback.swap(callback); }
 
     // Whether a point of the world lies within the content.
     virtual bool hitTest(const Vec2 &worldPoint) const;
@@ -75,12 +97,17 @@ public:
 
 protected:
     // The listener's steps; the widget lives until they are over. The first answers whether the touch counts.
-    virtual bool onTouchBegan(Touch *touch);
-    virtual void onTouchMoved(Touch *touch);
-    virtual void onTouchEnded(Touch *touch);
-    virtual void onTouchCancelled(Touch *touch);
+    virtual bool onTouchBegan(Touch *touch, Event *event);
+    virtual void onTouchMoved(Touch *touch, Event *event);
+    virtual void onTouchEnded(Touch *touch, Event *event);
+    virtual void onTouchCancelled(Touch *touch, Event *event);
     // Tells the callback. An overrider does on ENDED what a click does.
     virtual void reportTouch(TouchEventType type);
+    // Tells the class's own listener, then the generic one. A copy, for a listener may replace itself.
+    void reportEvent(EventCallback listener, int number);
+    // It and all above it are visible and enabled, and none has clipped that point of the world away.
+    bool isOpenAt(const Vec2 &worldPoint) const;
+    void propagateTouchEvent(TouchEventType type, Touch *touch);
 
     // It has been highlighted, enabled, or the reverse.
     virtual void onPressStateChanged() {}
@@ -88,12 +115,17 @@ protected:
     // For an overrider of getVirtualRendererSize, when the answer has changed.
     void updateContentSize();
 
+    // A class with pictures has them side by side, and shows them anew when it is told.
+    virtual std::span<PictureSlot> getPictures() { return {}; }
+    virtual void onPicturesChanged() {}
+
     Node *createCloneInstance() const override { return create(); }
     void copyProperties(const Node &source) override;
 
 private:
-    bool isReachable(const Vec2 &worldPoint) const;
-    void propagateTouchEvent(TouchEventType type, Touch *touch);
+    bool isReachable(const Vec2 &worldPoint) const { return hitTest(worldPoint) && isOpenAt(worldPoint); }
+    void tellLayoutAbove() const;
+    void copyPictures(Widget &source);
 
     Size _customSize;
     bool _ignoreSize = true;
@@ -103,7 +135,9 @@ private:
     bool _propagateTouchEvents = true;
     Vec2 _touchBeganPosition, _touchMovePosition, _touchEndPosition;
     RefPtr<EventListenerTouchOneByOne> _touchListener;
+    RefPtr<LayoutParameter> _layoutParameter;
     TouchCallback _touchCallback;
+    EventCallback _genericCallback;
 };
 
 } // namespace cocos2d::ui

@@ -6,6 +6,7 @@
 #include "uikit/base/Mat4.h"
 #include "uikit/base/Value.h"
 #include "uikit/render/BlendFunc.h"
+#include "uikit/ui/Margin.h"
 
 // The kit's plain values in scripts.
 namespace kivo::python {
@@ -22,6 +23,7 @@ template <> struct Value<cocos2d::Color3B> : InstanceValue<cocos2d::Color3B> {};
 template <> struct Value<cocos2d::Color4B> : InstanceValue<cocos2d::Color4B> {};
 template <> struct Value<cocos2d::Color4F> : InstanceValue<cocos2d::Color4F> {};
 template <> struct Value<cocos2d::BlendFunc> : InstanceValue<cocos2d::BlendFunc> {};
+template <> struct Value<cocos2d::ui::Margin> : InstanceValue<cocos2d::ui::Margin> {};
 // clang-format on
 
 // Bytes are a string.

@@ -3,8 +3,8 @@ import sys
 
 import cart
 import crates
-import flight
 import init
+import menu
 import robot
 import sounds
 import overlay
@@ -23,14 +23,14 @@ mouse = 0, 0
 
 def on_key_msg(message, key):
     global place
-    if message != KEY_DOWN:
+    if message != KEY_DOWN or menu.is_typing():
         return
     if key in STEPS:
         place = place[0] + STEPS[key][0], place[1] + STEPS[key][1]
         print("You stand at %d, %d." % place)
         overlay.walk_to(*place)
     if key == SPACE:
-        flight.hover_or_fly()
+        menu.hover_or_fly()
     if key == ord("W"):
         robot.wave()
     if key == ord("K"):
@@ -63,6 +63,7 @@ def on_window_resize(width, height):
     init.place_help(width, height)
     overlay.fit(width, height)
     panel.fit(width, height)
+    menu.fit(height)
 
 
 def on_exit():

@@ -7,6 +7,7 @@ import cart
 import crates
 import dazzle
 import flight
+import menu
 import overlay
 import panel
 import robot
@@ -30,6 +31,7 @@ def start():
     sounds.begin()
     panel.show(*render.get_viewport_size())
     overlay.show(*render.get_viewport_size())
+    menu.show(overlay.scene, render.get_viewport_size()[1])
     font = render.create_font("help", "DejaVu Sans", 11, True)
     font.shadow = True
     help_line = render.text("Arrow keys walk  ·  a click blasts  ·  W waves  ·  K knocks over  ·  Space hovers  ·  M mutes  ·  Escape ends",

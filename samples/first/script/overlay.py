@@ -7,6 +7,7 @@ STEP, REACH = 8, 44      # of the dot: for each step of yours, and from the midd
 
 cc = None
 scene = radar = dot = caption = None
+player, place = "", (0, 0)
 
 
 def show(width, height):
@@ -36,7 +37,7 @@ def show(width, height):
     caption.enableOutline(cc.Color4B(10, 18, 28, 255), 1)
     caption.setAnchorPoint(cc.Vec2(0, 1))
     radar.addChild(caption)
-    tell(0, 0)
+    tell()
 
     listener = cc.EventListenerTouchOneByOne.create()
     listener.setOnTouchBeganCallback(on_touch)
@@ -51,13 +52,23 @@ def fit(width, height):
         radar.setPosition(width - RADIUS - MARGIN, height - RADIUS - MARGIN)
 
 
-def tell(x, y):
-    caption.setString("You stand at #cFFC45C%d, %d" % (x, y))
-    caption.setPosition(-int(caption.getContentSize().width / 2), -RADIUS - 6)  # on whole pixels it is sharp
+def tell():
+    who = player.replace("#", "##") + " stands" if player else "You stand"
+    caption.setString("%s at #cFFC45C%d, %d" % ((who,) + place))
+    width = caption.getContentSize().width
+    caption.setPosition(min(-int(width / 2), RADIUS + MARGIN / 2 - width), -RADIUS - 6)  # on whole pixels it is sharp
+
+
+def call_me(name):
+    global player
+    player = name
+    tell()
 
 
 def walk_to(x, y):
-    tell(x, y)
+    global place
+    place = x, y
+    tell()
     step = min(STEP, REACH / max(1, math.hypot(x, y)))
     dot.stopActionByTag(1)
     dot.runAction(cc.EaseOut.create(cc.MoveTo.create(0.25, cc.Vec2(x * step, -y * step)), 2)).setTag(1)

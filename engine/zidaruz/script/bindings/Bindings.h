@@ -21,6 +21,10 @@
     X(BindRenderTexture) \
     X(BindParticles) \
     X(BindPanels) \
+    X(BindWidgets) \
+    X(BindTextWidgets) \
+    X(BindScrollViews) \
+    X(BindRichText) \
     /* end of the list */
 // clang-format on
 

@@ -1,11 +1,12 @@
 #include "engine/zidaruz/script/Class.h"
 #include "uikit/ui/Layout.h"
+#include "uikit/ui/LayoutParameter.h"
 #include "uikit/ui/Scale9Sprite.h"
 
 namespace kivo::zidaruz {
 
 using namespace cocos2d;
-using ui::Layout, ui::Scale9Sprite, ui::Widget;
+using namespace cocos2d::ui;
 
 namespace {
 
@@ -36,12 +37,38 @@ constexpr Methods<Scale9Sprite> kScale9Sprite = {
     Method<"getPreferredSize", &Scale9Sprite::getContentSize>,
 };
 
+Fields GetSides(Margin &m) { return {{"left", m.left}, {"top", m.top}, {"right", m.right}, {"bottom", m.bottom}}; }
+
+constexpr Methods<LayoutParameter> kParameter = {
+    Method<"clone", &LayoutParameter::clone>,
+    Method<"setMargin", &LayoutParameter::setMargin>,
+    Method<"getMargin", &LayoutParameter::getMargin>,
+};
+
+constexpr Methods<LinearLayoutParameter> kLinearParameter = {
+    Static<"create", &LinearLayoutParameter::create>,
+    Method<"setGravity", &LinearLayoutParameter::setGravity>,
+    Method<"getGravity", &LinearLayoutParameter::getGravity>,
+};
+
+constexpr Methods<RelativeLayoutParameter> kRelativeParameter = {
+    Static<"create", &RelativeLayoutParameter::create>,
+    Method<"setAlign", &RelativeLayoutParameter::setAlign>,
+    Method<"getAlign", &RelativeLayoutParameter::getAlign>,
+    Method<"setRelativeName", &RelativeLayoutParameter::setRelativeName>,
+    Method<"getRelativeName", &RelativeLayoutParameter::getRelativeName>,
+    Method<"setRelativeToWidgetName", &RelativeLayoutParameter::setRelativeToWidgetName>,
+    Method<"getRelativeToWidgetName", &RelativeLayoutParameter::getRelativeToWidgetName>,
+};
+
 constexpr Methods<Widget> kWidget = {
     Static<"create", &Widget::create>,
     Method<"ignoreContentAdaptWithSize", &Widget::ignoreContentAdaptWithSize>,
     Method<"isIgnoreContentAdaptWithSize", &Widget::isIgnoreContentAdaptWithSize>,
     Method<"getCustomSize", &Widget::getCustomSize>,
     Method<"getVirtualRendererSize", &Widget::getVirtualRendererSize>,
+    Method<"setLayoutParameter", &Widget::setLayoutParameter>,
+    Method<"getLayoutParameter", &Widget::getLayoutParameter>,
     Method<"setEnabled", &Widget::setEnabled>,
     Method<"isEnabled", &Widget::isEnabled>,
     Method<"setHighlighted", &Widget::setHighlighted>,
@@ -53,6 +80,7 @@ constexpr Methods<Widget> kWidget = {
     Method<"setPropagateTouchEvents", &Widget::setPropagateTouchEvents>,
     Method<"isPropagateTouchEvents", &Widget::isPropagateTouchEvents>,
     Method<"addTouchEventListener", &Widget::addTouchEventListener>,
+    Method<"addGenericEventListener", &Widget::addGenericEventListener>,
     Method<"hitTest", &Widget::hitTest>,
     Method<"getTouchBeganPosition", &Widget::getTouchBeganPosition>,
     Method<"getTouchMovePosition", &Widget::getTouchMovePosition>,
@@ -62,6 +90,10 @@ constexpr Methods<Widget> kWidget = {
 
 constexpr Methods<Layout> kLayout = {
     Static<"create", &Layout::create>,
+    Method<"setLayoutType", &Layout::setLayoutType>,
+    Method<"getLayoutType", &Layout::getLayoutType>,
+    Method<"requestDoLayout", &Layout::requestDoLayout>,
+    Method<"forceDoLayout", &Layout::forceDoLayout>,
     Method<"setClippingEnabled", &Layout::setClippingEnabled>,
     Method<"isClippingEnabled", &Layout::isClippingEnabled>,
     Method<"setClippingType", &Layout::setClippingType>,
@@ -81,9 +113,20 @@ constexpr Methods<Layout> kLayout = {
     Method<"getBackGroundImageTextureSize", &Layout::getBackGroundImageTextureSize>,
 };
 
+constexpr Methods<HBox> kHBox = {Static<"create", &HBox::create>};
+constexpr Methods<VBox> kVBox = {Static<"create", &VBox::create>};
+constexpr Methods<RelativeBox> kRelativeBox = {Static<"create", &RelativeBox::create>};
+
 } // namespace
 
 void BindPanels() {
+    BindValue<Margin>(kWidgets, "Margin", GetSides);
+    BindClass<LayoutParameter, Ref>(kWidgets, "LayoutParameter", kParameter);
+    BindClass<LinearLayoutParameter, LayoutParameter>(kWidgets, "LinearLayoutParameter", kLinearParameter);
+    BindEnum<LinearLayoutParameter::LinearGravity>();
+    BindClass<RelativeLayoutParameter, LayoutParameter>(kWidgets, "RelativeLayoutParameter", kRelativeParameter);
+    BindEnum<RelativeLayoutParameter::RelativeAlign>();
+
     BindClass<Scale9Sprite, Node>(kWidgets, "Scale9Sprite", kScale9Sprite);
     BindClass<Widget, ProtectedNode>(kWidgets, "Widget", kWidget);
     BindEnum<Widget::TouchEventType>();
@@ -91,6 +134,10 @@ void BindPanels() {
     BindClass<Layout, Widget>(kWidgets, "Layout", kLayout);
     BindEnum<Layout::ClippingType>();
     BindEnum<Layout::BackGroundColorType>();
+    BindEnum<Layout::Type>();
+    BindClass<HBox, Layout>(kWidgets, "HBox", kHBox);
+    BindClass<VBox, Layout>(kWidgets, "VBox", kVBox);
+    BindClass<RelativeBox, Layout>(kWidgets, "RelativeBox", kRelativeBox);
 }
 
 } // namespace kivo::zidaruz

@@ -9,6 +9,7 @@ import sys
 
 import bound
 import cc
+import ccui
 import kit
 
 NAN, INF = float('nan'), float('inf')
@@ -51,6 +52,15 @@ def _rich(label):
     return label
 
 
+def _filled(view):
+    view.setContentSize(cc.Size(20, 20))
+    for i in range(3):
+        item = ccui.Button.create('picture.tga')
+        view.addChild(item, 0, 'item')
+    view.forceDoLayout()
+    return view
+
+
 # Objects that no static method makes, or only empty.
 MAKERS = {
     'GLView': lambda: cc.Director.getInstance().getOpenGLView(),
@@ -61,6 +71,11 @@ MAKERS = {
     'LabelNew': lambda: cc.LabelNew.create('a b', '', 12),
     'LabelRich': lambda: _rich(cc.LabelRich.create()),
     'TextFieldTTF': lambda: cc.TextFieldTTF.create('a b', 'DejaVu Sans', 12),
+    'ListView': lambda: _filled(ccui.ListView.create()),
+    'CircleListView': lambda: _filled(ccui.CircleListView.create()),
+    'StepListView': lambda: _filled(ccui.StepListView.create()),
+    'PageView': lambda: _filled(ccui.PageView.create()),
+    'RichText': lambda: ccui.RichText.create('a<u>b c</u>\n<img=picture.tga>', 'DejaVu Sans', 12, cc.Size(20, 0)),
     'Sprite': lambda: cc.Sprite.create('picture.tga'),
     'ParticleSystem': lambda: cc.ParticleSystem.create('sparks.plist'),
 }
@@ -226,12 +241,15 @@ class Walk(object):
 
     # --- Calls
 
-    def call(self, owner, name, arguments):
-        """The error's text, or None. What comes of it is put to work."""
+    def call(self, owner, name, arguments, definer=None):
+        """The error's text, or None. What comes of it is put to work. A `definer` gives a method that the owner hides."""
+        if definer is ccui.RichText:  # one point wide, it has a label for each letter
+            arguments = [each[:1000] if isinstance(each, str) else each for each in arguments]
         if TRACE:
             sys.__stderr__.write('%r.%s%.200r\n' % (owner, name, arguments))
         try:
-            result = getattr(owner, name)(*arguments)
+            method = getattr(owner, name) if definer in (None, owner) else getattr(definer, name).__get__(owner)
+            result = method(*arguments)
         except (RuntimeError, TypeError, ValueError) as error:
             return str(error)
         self.put_to_work(result)
@@ -266,7 +284,7 @@ class Walk(object):
                 for i, arguments in enumerate(self.variations(form)):
                     owner = definer if form.is_static else make_owner()
                     self.put_to_work(owner)
-                    error = self.call(owner, name, [make() for make in arguments])
+                    error = self.call(owner, name, [make() for make in arguments], definer)
                     if i == 0 and re.match('cannot (convert|resolve)|function takes|self ==', error or ''):
                         self.faults.append('%r.%s refuses what it declares: %s' % (owner, name, error))
                 self.walked.add((definer, name, tuple(form.parameters)))
@@ -287,7 +305,7 @@ class Walk(object):
                 for wrong in wrongs if spelled != 'PyObject*' else []:
                     arguments = [make() for make in ordinary]
                     arguments[i] = wrong
-                    error = self.call(definer if form.is_static else make_owner(), name, arguments)
+                    error = self.call(definer if form.is_static else make_owner(), name, arguments, definer)
                     if not re.match('cannot (convert argument %d|resolve)' % (i + 1), error or ''):
                         self.faults.append('%s.%s takes %.40r as %s: %s' % (definer.__name__, name, wrong, spelled, error))
 

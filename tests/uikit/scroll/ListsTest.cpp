@@ -1,0 +1,258 @@
+#include "tests/support/uikit/WidgetFixture.h"
+#include "uikit/action/Tweens.h"
+#include "uikit/scroll/CircleListView.h"
+#include "uikit/scroll/PageView.h"
+#include "uikit/scroll/StepListView.h"
+
+namespace cocos2d::ui {
+namespace {
+
+struct ListsTest : WidgetFixture {
+    // 100 wide, with an item of 80 x 50 for each letter.
+    template <class List>
+    List *makeList(float height, std::string_view names) {
+        List *list = show(List::create(), {100, height});
+        for (const char name : names) list->pushBackCustomItem(makeBlank({80, 50}, {name}));
+        return list;
+    }
+    // 400 high, with its pointer at 100.
+    StepListView *makeStepList(int pointed) {
+        auto *list = makeList<StepListView>(400, "abcde");
+        list->SetPointer({0, 100});
+        list->InitialForStep(pointed);
+        list->addEventListenerListView([this, list](Widget *, int event) {
+            heard += std::to_string(event) + ":" + std::to_string(list->getCurSelectedIndex()) + " ";
+        });
+        return list;
+    }
+
+    // Pads are '_'.
+    static std::string spell(const ListView *list) {
+        std::string names;
+        for (const Widget *item : list->getItems()) names += item->getName().empty() ? "_" : item->getName();
+        return names;
+    }
+    // In the world.
+    static Vec2 findMiddle(const ListView *list, const char *name) {
+        return list->getChildByName(name)->convertToWorldSpace({40, 25});
+    }
+};
+
+TEST_F(ListsTest, ItemsComeAndGoInEveryWayAndBadIndicesDoNothing) {
+    auto *list = makeList<ListView>(100, "abc");
+    list->insertCustomItem(makeBlank({80, 50}, "x"), 1);
+    list->addChild(makeBlank({80, 50}, "y"));
+    list->addChild(Node::create());
+    EXPECT_EQ(spell(static_cast<ListView *>(list->clone())), "axbcy");
+    for (const ssize_t index : {-1, 6}) {
+        list->insertCustomItem(makeBlank({}), index);
+        list->removeItem(index);
+        EXPECT_FALSE(list->getItem(index));
+    }
+    list->pushBackCustomItem(list->getItem(0));
+    list->getItem(2)->removeFromParent();
+    list->removeLastItem();
+    EXPECT_EQ(spell(list), "axc");
+    EXPECT_EQ(list->getIndex(list->getItem(2)), 2);
+    list->getInnerContainer()->removeAllChildren();
+    list->removeLastItem();
+    EXPECT_EQ(spell(list), "");
+}
+
+TEST_F(ListsTest, MarginGravityAndDirectionPlaceTheItems) {
+    auto *list = makeList<ListView>(100, "abc");
+    list->setItemsMargin(5);
+    list->setGravity(ListView::Gravity::RIGHT);
+    EXPECT_EQ(list->getInnerContainerSize(), (Size{100, 160}));
+    EXPECT_EQ(findMiddle(list, "b"), (Vec2{60, 20}));
+    list->getItem(0)->setContentSize({80, 10});
+    draw();
+    EXPECT_EQ(findMiddle(list, "b"), (Vec2{60, 60}));
+    list->setDirection(ScrollView::Direction::HORIZONTAL);
+    list->setGravity(ListView::Gravity::BOTTOM);
+    EXPECT_EQ(list->getInnerContainerSize(), (Size{250, 100}));
+    EXPECT_EQ(findMiddle(list, "b"), (Vec2{125, 25}));
+}
+
+// Each layout is one scroll step.
+TEST_F(ListsTest, AThousandItemsAreLaidOutOnce) {
+    auto *list = makeList<ListView>(100, "");
+    list->addEventListener([&](Widget *, int event) { heard += event == 4 ? "layout" : ""; });
+    for (int count = 0; count < 1000; ++count) list->pushBackCustomItem(makeBlank({80, 50}));
+    draw();
+    pass(2);
+    draw();
+    EXPECT_EQ(heard, "layout");
+}
+
+TEST_F(ListsTest, AClickWithinAnItemSelectsItBeforeItsOwnCallbackAndADragDoesNot) {
+    auto *list = makeList<ListView>(100, "abc");
+    Widget *button = makeBlank({40, 40});
+    button->setPosition(40, 25);
+    button->setTouchEnabled(true);
+    button->addTouchEventListener(note("t"));
+    addTo(list->getItem(1))->addChild(button);
+    list->addEventListenerListView(note("s"));
+    draw();
+    click({40, 25});
+    EXPECT_EQ(takeHeard(), "s0t0s1t2");
+    EXPECT_EQ(list->getCurSelectedIndex(), 1);
+    drag({40, 25}, {40, 40}, 1);
+    EXPECT_EQ(takeHeard(), "s0t0t1t3");
+
+    list->addEventListenerListView([](Widget *sender, int) { sender->removeFromParent(); });
+    click({40, 40});
+    EXPECT_EQ(scene->getChildrenCount(), 0u);
+}
+
+// --- Round and round
+
+TEST_F(ListsTest, ACircleGoesOnInBothDirectionsAndNoItemJumps) {
+    for (const float margin : {0.f, 4.f})
+        for (const float step : {7.f, -7.f}) {
+            auto *list = makeList<CircleListView>(120, "abcde");
+            list->setItemsMargin(margin);
+            list->forceDoLayout();
+            const float round = 5 * (50 + margin);
+            for (int count = 0; count < 100; ++count) {
+                const float before = findMiddle(list, "b").y;
+                ASSERT_TRUE(list->scrollChildren(0, step));
+                ASSERT_NEAR(std::remainder(findMiddle(list, "b").y - before, round), step, margin);
+            }
+            EXPECT_NE(std::string("abcdeabcd").find(spell(list)), std::string::npos);
+        }
+}
+
+TEST_F(ListsTest, AnItemWrapsFromTheTopEdgeButOnlyFromBelowTheBottomEdge) {
+    auto *list = makeList<CircleListView>(100, "abc");
+    list->setBounceEnabled(true);
+    list->forceDoLayout();
+    list->addEventListener(note());
+    EXPECT_FALSE(list->scrollChildren(0, -10));
+    EXPECT_EQ(takeHeard(), "40");
+    EXPECT_EQ(findMiddle(list, "a").y, 75);
+
+    list->getInnerContainer()->setPositionY(0);
+    Widget *first = list->getItem(0);
+    first->runAction(DelayTime::create(9));
+    EXPECT_TRUE(list->scrollChildren(0, 10));
+    EXPECT_EQ(spell(list), "bca");
+    EXPECT_EQ(takeHeard().substr(0, 2), "44");
+    EXPECT_EQ(findMiddle(list, "a").y, -15);
+    EXPECT_EQ(first->getNumberOfRunningActions(), 0u);
+    EXPECT_TRUE(first->isRunning());
+}
+
+TEST_F(ListsTest, ACircleThatIsEmptyOrWithoutHeightStaysInPlace) {
+    auto *list = makeList<CircleListView>(100, "");
+    list->forceDoLayout();
+    list->addEventListener(note());
+    EXPECT_FALSE(list->scrollChildren(0, 10) || list->scrollChildren(0, -10));
+    EXPECT_EQ(heard, "4140");
+    list->pushBackCustomItem(makeBlank({}));
+    list->forceDoLayout();
+    EXPECT_FALSE(list->scrollChildren(0, 0));
+    EXPECT_EQ(list->getInnerContainer()->getPositionY(), 0);
+}
+
+// --- Step by step
+
+TEST_F(ListsTest, PadsLetEachItemReachThePointer) {
+    StepListView *list = makeStepList(0);
+    EXPECT_EQ(list->getItem(0)->getContentSize(), (Size{80, 275}));
+    EXPECT_EQ(list->getItem(6)->getContentSize(), (Size{80, 75}));
+    EXPECT_EQ(list->getInnerContainer()->getBoundingBox().getMaxY(), 400);
+    EXPECT_EQ(findMiddle(list, "a").y, 100);
+    EXPECT_EQ(findMiddle(makeStepList(4), "e").y, 100);
+    EXPECT_EQ(spell(makeStepList(5)), "abcde");
+
+    list->addChild(makeBlank({80, 50}, "x"));
+    list->addChild(makeBlank({80, 50}), 0, "f");
+    list->insertCustomItem(makeBlank({80, 50}, "z"), 0);
+    list->insertCustomItem(makeBlank({80, 50}), 8);
+    EXPECT_EQ(spell(list), "_zabcdef_x");
+    list->removeAllItems();
+    list->pushBackCustomItem(makeBlank({80, 50}, "n"));
+    list->InitialForStep(0);
+    list->InitialForStep(0);
+    EXPECT_EQ(spell(list), "__n__");
+}
+
+TEST_F(ListsTest, ADragSnapsToTheNearestItemAndTellsOnlyANewOne) {
+    StepListView *list = makeStepList(0);
+    list->addGenericEventListener(note("g"));
+    const std::tuple<float, const char *, const char *> drags[] = {
+        {25, "a", ""}, {26, "b", "1:1 g1"}, {-20, "b", ""}, {290, "e", "1:4 g1"}};
+    for (const auto &[way, item, events] : drags) {
+        drag({90, 100}, {90, 100 + way}, 2);
+        pass(10);
+        EXPECT_FLOAT_EQ(findMiddle(list, item).y, 100);
+        EXPECT_EQ(takeHeard(), events);
+    }
+    list->SetAttenuated(false);
+    list->SetAutoScrollTime(4 * kFrame);
+    for (const int index : {2, -1, 5}) list->SetSelectedItemIdx(index);
+    pass(1);
+    EXPECT_NEAR(findMiddle(list, "e").y, 75, 0.01);
+    EXPECT_EQ(takeHeard(), "1:2 g1");
+}
+
+TEST_F(ListsTest, DraggingTheTouchedItemOnByOneIsToldAndSoIsLeavingTheFirstPointed) {
+    StepListView *list = makeStepList(2);
+    list->getChildByName("c")->setPositionX(40);
+    list->getItem(3)->setTouchEnabled(true);
+    drag({40, 100}, {40, 150}, 2);
+    EXPECT_EQ(takeHeard(), "1:3 ");
+    EXPECT_EQ(list->getCurSelectedIndex(), 3); // where "c" stands among all
+    pass(10);
+    click({40, 150});
+    EXPECT_EQ(takeHeard(), "");
+
+    makeStepList(2)->SetSelectedItemIdx(0);
+    EXPECT_EQ(takeHeard(), "1:0 ");
+}
+
+TEST_F(ListsTest, BothEndsCanBeSelectedWhateverWasRemovedAndInAClone) {
+    // Without a pad, an edge keeps the last item from the pointer.
+    for (const auto &[removed, lastY] : {std::pair(0, 175), {3, 100}, {6, 75}, {7, 100}}) {
+        StepListView *original = makeStepList(1);
+        original->addChild(makeBlank({80, 50}, "x"));
+        original->removeItem(removed);
+        original->addEventListenerListView(note());
+        auto *list = show(static_cast<StepListView *>(original->clone()));
+        const int last = removed == 3 ? 3 : 4;
+        for (const int index : {last + 1, 0, last}) list->SetSelectedItemIdx(index);
+        EXPECT_EQ(takeHeard(), "11") << removed;
+        pass(10);
+        EXPECT_FLOAT_EQ(findMiddle(list, "e").y, float(lastY)) << removed;
+    }
+}
+
+// --- Pages
+
+TEST_F(ListsTest, ADragTurnsToTheNearestPageAndAFlickToTheNext) {
+    PageView *pages = show(PageView::create(), {200, 100});
+    for (int count = 0; count < 3; ++count) pages->addPage(Layout::create());
+    pages->addEventListener(note());
+    draw();
+    const std::tuple<float, int, int> drags[] = {{-80, 50, 0}, {-110, 50, 1}, {-30, 2, 2}, {-150, 2, 2}, {30, 2, 1}};
+    for (const auto &[way, frames, page] : drags) {
+        drag({160, 50}, {160 + way, 50}, frames);
+        pass(30);
+        EXPECT_EQ(pages->getCurPageIndex(), page);
+        EXPECT_THAT(pages->getItem(page)->convertToWorldSpace({}), IsNear(0, 0));
+    }
+    pages->scrollToPage(3);
+    EXPECT_EQ(heard, "000");
+
+    const Widget *shown = pages->getItem(1);
+    pages->setContentSize({300, 50});
+    pages->removeItem(0);
+    draw();
+    EXPECT_EQ(pages->getCurPageIndex(), 0);
+    EXPECT_EQ(shown->convertToWorldSpace({}), Vec2::ZERO);
+    EXPECT_EQ(shown->getContentSize(), (Size{300, 50}));
+}
+
+} // namespace
+} // namespace cocos2d::ui

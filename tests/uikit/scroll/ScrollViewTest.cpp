@@ -1,0 +1,201 @@
+#include "tests/support/uikit/WidgetFixture.h"
+#include "uikit/scroll/ContainerScrollView.h"
+#include "uikit/ui/Button.h"
+
+namespace cocos2d::ui {
+namespace {
+
+using Direction = ScrollView::Direction;
+
+// A view of 300 x 300 on a content of 2300 x 2300, whose top left it shows.
+struct ScrollViewTest : WidgetFixture {
+    ScrollViewTest() { scroll->setInnerContainerSize({2300, 2300}); }
+    // From the top.
+    float getScrolled() const { return inner->getPositionY() + 2000; }
+
+    const RefPtr<ScrollView> scroll = show(ScrollView::create(), {300, 300});
+    const RefPtr<Layout> inner = scroll->getInnerContainer();
+};
+
+TEST_F(ScrollViewTest, AStepKeepsToItsDirectionAndStopsAtEdgesOrAThirdBeyond) {
+    const struct {
+        Direction direction;
+        bool bounces;
+        Vec2 offset, end;
+        std::string events;
+    } cases[] = {
+        {Direction::VERTICAL, false, {-7, 30}, {0, -1970}, "4"},
+        {Direction::VERTICAL, false, {0, -1}, {0, -2000}, "40"},
+        {Direction::VERTICAL, false, {0, 2000}, {0, 0}, "41"},
+        {Direction::VERTICAL, true, {0, -99}, {0, -2099}, "4"},
+        {Direction::VERTICAL, true, {0, -500}, {0, -2100}, "40"},
+        {Direction::HORIZONTAL, true, {500, 30}, {100, -2000}, "42"},
+        {Direction::BOTH, false, {-5000, 5000}, {-2000, 0}, "413"},
+        {Direction::BOTH, false, {NAN, 5}, {0, -2000}, "4"},
+        {Direction::NONE, false, {5000, 5000}, {0, -2000}, "4"},
+    };
+    scroll->addEventListener(note());
+    for (const auto &[direction, bounces, offset, end, events] : cases) {
+        inner->setPosition(0, -2000);
+        scroll->setDirection(direction);
+        scroll->setBounceEnabled(bounces);
+        EXPECT_EQ(scroll->scrollChildren(offset.x, offset.y), events == "4");
+        EXPECT_THAT(inner->getPosition(), IsNear(end.x, end.y));
+        EXPECT_EQ(takeHeard(), events);
+    }
+}
+
+TEST_F(ScrollViewTest, TheTopStaysWhereItIsWhenContentOrViewChange) {
+    scroll->scrollChildren(0, 50);
+    scroll->setInnerContainerSize({0, 1000});
+    EXPECT_EQ(inner->getBoundingBox(), Rect(0, -650, 300, 1000));
+    scroll->setContentSize({200, 100});
+    EXPECT_EQ(inner->getBoundingBox(), Rect(0, -850, 200, 1000));
+    scroll->setInnerContainerSize({0, 10});
+    EXPECT_EQ(inner->getBoundingBox(), Rect(0, 0, 200, 100));
+}
+
+// It goes on for speed squared over twice the deceleration, less a part of the last frame.
+TEST_F(ScrollViewTest, AGlideBeginsWithTheDragsSpeed) {
+    const struct {
+        float way;
+        int frames;
+        std::function<void()> set;
+        float glide;
+    } cases[] = {
+        {100, 10, [] {}, 125},
+        {200, 2, [] {}, 500},
+        {100, 0, [] {}, 0},
+        {100, 10, [&] { scroll->setAccelerationRelease(-500); }, 250},
+        {100, 10, [&] { scroll->setAccelerationRelease(0); }, 1900},
+        {100, 10, [&] { scroll->setInertiaScrollEnabled(false); }, 0},
+    };
+    for (const auto &[way, frames, set, glide] : cases) {
+        scroll->jumpToPercent({.y = 0});
+        set();
+        drag({10, 10}, {10, 10 + way}, frames);
+        const float dragged = getScrolled();
+        EXPECT_FLOAT_EQ(dragged, frames ? way : 0);
+        pass(300);
+        EXPECT_NEAR(getScrolled() - dragged, glide, 0.3);
+    }
+}
+
+TEST_F(ScrollViewTest, TheLastAverageForgetsWhatWasLongAgoAndSurvivesAFrameWithoutTime) {
+    scroll->setAutoScrollSpeedLastAverage(true);
+    auto glideAfter = [&](float lastMove, int restingFrames, float lastInterval) {
+        scroll->jumpToPercent({.y = 0});
+        press({10, 10});
+        pass(50);
+        moveTo({10, 10 + lastMove});
+        pass(restingFrames);
+        tick(lastInterval);
+        lift({10, 10 + lastMove});
+        pass(100);
+        return getScrolled() - lastMove;
+    };
+    EXPECT_NEAR(glideAfter(32, 0, kFrame), 320, 0.3); // 16 points a frame
+    EXPECT_NEAR(glideAfter(32, 3, kFrame), 5, 0.3);
+    EXPECT_EQ(glideAfter(0, 0, 0), 0);
+}
+
+TEST_F(ScrollViewTest, ABounceTakesOneOverItsScaleSeconds) {
+    scroll->setBounceEnabled(true);
+    scroll->addEventListener(note());
+    drag({10, 200}, {10, 140}, 2);
+    EXPECT_EQ(heard, "440");
+    pass(9);
+    EXPECT_FLOAT_EQ(getScrolled(), -6);
+    pass(1);
+    EXPECT_EQ(getScrolled(), 0);
+
+    scroll->setBounceScale(0);
+    drag({10, 200}, {10, 140}, 2);
+    pass(50);
+    EXPECT_EQ(getScrolled(), -60);
+
+    ScrollView *copy = show(static_cast<ScrollView *>(scroll->clone()));
+    drag({10, 200}, {10, 140}, 2);
+    pass(10);
+    EXPECT_EQ(copy->getInnerContainer()->getPositionY(), -2000);
+}
+
+TEST_F(ScrollViewTest, ItTravelsEvenlyOrSlowingDownUntilAPressStopsIt) {
+    for (const auto &[attenuated, halfWay] : {std::pair(false, 500), {true, 750}}) {
+        scroll->jumpToPercent({.y = 0});
+        scroll->scrollToPercent({100, 50}, 10 * kFrame, attenuated);
+        pass(5);
+        EXPECT_NEAR(getScrolled(), halfWay, 0.01);
+        pass(5);
+        EXPECT_EQ(inner->getPosition(), (Vec2{0, -1000}));
+    }
+    scroll->scrollToPercent({.y = 100}, 10 * kFrame, false);
+    pass(1);
+    click({10, 10});
+    pass(20);
+    EXPECT_NEAR(getScrolled(), 1100, 0.01);
+}
+
+TEST_F(ScrollViewTest, ADragThatBeginsOnAButtonScrollsAndIsNoClickEvenBackAtItsStart) {
+    Button *button = Button::create();
+    button->setContentSize({600, 600});
+    button->setPosition(150, 2150);
+    button->addTouchEventListener(note());
+    scroll->addChild(button);
+    for (const bool swallows : {true, false}) {
+        button->setSwallowTouches(swallows);
+        scroll->jumpToPercent({.y = 0});
+        press({50, 50});
+        for (const float y : {54.f, 80.f}) moveTo({50, y});
+        EXPECT_EQ(getScrolled(), swallows ? 26 : 30);
+        moveTo({50, 51});
+        lift({50, 51});
+        EXPECT_EQ(takeHeard(), "01113");
+    }
+    press({50, 50});
+    moveTo({53, 53});
+    lift({53, 53});
+    EXPECT_EQ(takeHeard(), "012");
+}
+
+TEST_F(ScrollViewTest, ItFollowsOneFingerAndLetsGoOfATouchThatIsLost) {
+    scroll->setBounceEnabled(true);
+    press({10, 200});
+    press({20, 200}, 1);
+    moveTo({10, 150});
+    moveTo({20, 250}, 1);
+    lift({20, 250}, 1);
+    pass(20);
+    EXPECT_EQ(getScrolled(), -50);
+    GLView::resetTouches();
+    pass(20);
+    EXPECT_EQ(getScrolled(), 0);
+}
+
+TEST_F(ScrollViewTest, AListenerMaySendItElsewhereWhenItArrives) {
+    scroll->addEventListener([&](Widget *, int event) {
+        if (event == int(ScrollView::EventType::SCROLL_TO_BOTTOM)) scroll->scrollToPercent({.y = 10}, 0.1f, true);
+    });
+    scroll->scrollToPercent({.y = 100}, 0.1f, true);
+    pass(20);
+    EXPECT_FLOAT_EQ(getScrolled(), 200);
+}
+
+TEST_F(ScrollViewTest, TheExtensionsViewScrollsItsContainer) {
+    Node *map = Node::create();
+    map->setContentSize({500, 400});
+    auto *window = show(extension::ScrollView::create({100, 100}, map));
+    EXPECT_EQ(window->getContentOffset(), (Vec2{0, -300}));
+    window->setContentOffset({-900, -20});
+    EXPECT_EQ(map->convertToWorldSpace({}), (Vec2{-400, -20}));
+    window->setInertiaScrollEnabled(false);
+    drag({10, 50}, {60, 40}, 2);
+    EXPECT_EQ(window->getContentOffset(), (Vec2{-350, -30}));
+
+    auto *copy = static_cast<extension::ScrollView *>(window->clone());
+    copy->getContainer()->setContentSize({100, 700});
+    EXPECT_EQ(copy->getContentOffset(), (Vec2{0, -600}));
+}
+
+} // namespace
+} // namespace cocos2d::ui

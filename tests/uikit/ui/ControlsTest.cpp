@@ -1,0 +1,175 @@
+#include "tests/support/uikit/WidgetFixture.h"
+#include "uikit/event/IMEDispatcher.h"
+#include "uikit/label/RichColorDef.h"
+#include "uikit/ui/Button.h"
+#include "uikit/ui/CheckBox.h"
+#include "uikit/ui/ImageView.h"
+#include "uikit/ui/ObjectFactory.h"
+#include "uikit/ui/Slider.h"
+#include "uikit/ui/Text.h"
+#include "uikit/ui/TextField.h"
+
+// What these widgets look like is tested by the game ui_widgets.
+
+namespace cocos2d::ui {
+namespace {
+
+using ControlsTest = WidgetFixture;
+
+TEST_F(ControlsTest, TheFactoryMakesEachWidgetAndEachClonesAsItsOwnClassWithAllItsChildren) {
+    const std::set<std::string> touchable = {"Button",   "CheckBox",       "Slider",       "TextField", "ScrollView",
+                                             "ListView", "CircleListView", "StepListView", "PageView"};
+    std::set<std::string> names = {"Widget",    "Layout",     "HBox", "VBox",    "RelativeBox",
+                                   "ImageView", "LoadingBar", "Text", "RichText"};
+    names.insert(touchable.begin(), touchable.end());
+    std::set<std::string> classes;
+    for (const std::string &name : names) {
+        auto *widget = dynamic_cast<Widget *>(ObjectFactory::getInstance()->createObject(name));
+        ASSERT_TRUE(widget) << name;
+        classes.insert(typeid(*widget).name());
+        addTo(widget, 0, "plain node");
+        const Widget *copy = widget->clone();
+        EXPECT_EQ(typeid(*copy), typeid(*widget)) << name;
+        EXPECT_EQ(copy->isTouchEnabled(), touchable.contains(name)) << name;
+        EXPECT_TRUE(copy->getChildByName("plain node")) << name;
+    }
+    EXPECT_EQ(classes.size(), names.size());
+    EXPECT_FALSE(ObjectFactory::getInstance()->createObject("button"));
+}
+
+TEST_F(ControlsTest, AWidgetHasItsPicturesSizeUntilItHasNineSlices) {
+    ImageView *image = ImageView::create("wide.png");
+    EXPECT_EQ(image->getContentSize(), (Size{8, 2}));
+    image->setScale9Enabled(true);
+    EXPECT_EQ(image->getContentSize(), (Size{8, 2}));
+    image->setContentSize({50, 40});
+    image->loadTexture("square.png");
+    EXPECT_EQ(image->clone()->getContentSize(), (Size{50, 40}));
+    image->setScale9Enabled(false);
+    EXPECT_EQ(image->getContentSize(), (Size{4, 4}));
+}
+
+TEST_F(ControlsTest, AMissingPictureIsLoggedAndTheButtonStillWorks) {
+    Button *button = show(Button::create("missing.png"), {40, 20});
+    button->loadTexturePressed("no frame", Widget::TextureResType::PLIST);
+    EXPECT_EQ(logged("does not load"), 2);
+    button->addTouchEventListener(note());
+    press({30, 10});
+    draw();
+    lift({30, 10});
+    EXPECT_EQ(heard, "02");
+}
+
+TEST_F(ControlsTest, ABoxIsTickedByAClickAlone) {
+    CheckBox *box = show(CheckBox::create("square.png", "dot.png"));
+    box->addEventListener(note());
+    box->addGenericEventListener(note("g"));
+    click({2, 2});
+    EXPECT_TRUE(box->isSelected());
+    drag({2, 2}, {50, 2}, 2);
+    click({2, 2});
+    box->setSelected(true);
+    EXPECT_EQ(heard, "0g01g1");
+}
+
+TEST_F(ControlsTest, ASliderFollowsTheFingerWithinItsEndsAndTellsOnlyChanges) {
+    Slider *slider = Slider::create();
+    slider->loadBarTexture("wide.png");
+    slider->loadSlidBallTextureNormal("square.png");
+    slider->setScale9Enabled(true);
+    show(slider, {200, 2})->setPosition(100, 100);
+    slider->addEventListener([&](Widget *, int event) { heard += std::to_string(slider->getPercent() + event) + " "; });
+    EXPECT_FALSE(press({150, 104}));
+    lift({150, 104});
+    EXPECT_TRUE(press({150, 102.5f})); // above the bar, as the ball is
+    for (const float x : {150.5f, 250.f, 600.f, 630.f, 0.f}) moveTo({x, 300});
+    EXPECT_EQ(heard, "25 75 100 0 ");
+}
+
+TEST_F(ControlsTest, AFieldTakesWhatIsTypedBetweenATapOnItAndOneElsewhere) {
+    IMEDispatcher &keyboard = *IMEDispatcher::getInstance();
+    TextField *field = show(TextField::create("Name", kSans, 12));
+    show(Button::create(), {50, 50})->setPosition(200, 0);
+    field->setMaxLength(3);
+    field->addEventListener(note());
+    keyboard.dispatchInsertText("x");
+    click({5, 5});
+    keyboard.dispatchDeleteBackward();
+    for (const char *typed : {"é", "中ab", "c"}) keyboard.dispatchInsertText(typed);
+    EXPECT_EQ(field->getString(), "é中a");
+    keyboard.dispatchDeleteBackward();
+    click({5, 5});
+    EXPECT_EQ(takeHeard(), "0223");
+    click({220, 20}); // which the button swallows
+    keyboard.dispatchInsertText("x");
+    EXPECT_EQ(takeHeard(), "1");
+
+    field->setPasswordEnabled(true);
+    auto *copy = static_cast<TextField *>(field->clone());
+    copy->attachWithIME();
+    keyboard.dispatchInsertText("yz");
+    EXPECT_EQ(copy->getString(), "é中y");
+    EXPECT_EQ(copy->getVirtualRenderer()->Label::getString(), "•••");
+    EXPECT_EQ(field->getString(), "é中");
+}
+
+TEST_F(ControlsTest, AFieldMayBeDestroyedByEachOfItsEvents) {
+    for (int fatal = 0; fatal < 4; ++fatal) {
+        show(TextField::create("Name", kSans, 12))->addEventListener([fatal](Widget *field, int event) {
+            if (event == fatal) field->removeFromParent();
+        });
+        tick(0);
+        click({5, 5});
+        IMEDispatcher::getInstance()->dispatchInsertText("a");
+        IMEDispatcher::getInstance()->dispatchDeleteBackward();
+        click({300, 5});
+        EXPECT_EQ(scene->getChildrenCount(), 0u);
+        EXPECT_FALSE(IMEDispatcher::getInstance()->hasDelegate());
+    }
+}
+
+TEST_F(ControlsTest, ATextFollowsItsLabelAndRefusesAnEmptyFontName) {
+    Label::setDefaultFont(kSans);
+    Text *text = Text::create();
+    Label::setDefaultFont("");
+    EXPECT_EQ(text->getFontSize(), 10);
+    text->setFontName("");
+    EXPECT_EQ(text->getFontName(), kSans);
+    EXPECT_EQ(logged("ERROR Text::setFontName, font name is NULL! Label default Font = "), 1);
+
+    text->setString("one two");
+    const Size oneLine = text->getContentSize();
+    text->setKerning(1);
+    EXPECT_EQ(text->getContentSize().width, oneLine.width + 6);
+    text->setLineHeight(30);
+    text->setTextAreaSize({oneLine.width, 0});
+    EXPECT_EQ(text->clone()->getContentSize(), (Size{oneLine.width, 60}));
+    text->setFontName("No Such Family");
+    EXPECT_EQ(text->getLineHeight(), 0);
+}
+
+TEST_F(ControlsTest, RichModeTakesTheColourAndLendsTheSize) {
+    constexpr Color3B kRed{255, 0, 0};
+    RichColorDef::getInstance()->addColorDef("greys", {1, 2, 3, 4, 5, 6, 7, 8, 9, 10});
+    Text *text = Text::create("#E(buy)W#e", kSans, 20);
+    text->setColor(kRed);
+    text->ignoreContentAdaptWithSize(false);
+    text->setContentSize({300, 200});
+    EXPECT_EQ(text->getClickEvent({5, 10}), "");
+
+    text->setRichMode(true, "greys");
+    text->setRichtextHeightKerning(3);
+    text->setRichMode(true);
+    for (Text *each : {text, static_cast<Text *>(text->clone())}) {
+        EXPECT_EQ(each->getColor(), Color3B::WHITE);
+        EXPECT_EQ(each->getVirtualRenderer()->getColor(), kRed);
+        EXPECT_LT(each->getContentSize().width, 30);
+        EXPECT_EQ(each->getClickEvent({5, 10}), "buy");
+        EXPECT_EQ(each->getRichtextHeightKerning(), 3);
+        each->setRichMode(false);
+        EXPECT_EQ(each->getContentSize(), (Size{300, 200}));
+    }
+}
+
+} // namespace
+} // namespace cocos2d::ui

@@ -1,0 +1,214 @@
+#include "uikit/richtext/RichText.h"
+
+#include "uikit/event/Touch.h"
+#include "uikit/richtext/RichTextMarkup.h"
+
+namespace cocos2d::ui {
+
+namespace {
+
+constexpr int kPieceZOrder = 1; // over the underlines
+
+// Never destroyed: a text may live to the very end.
+std::vector<RichText *> &getWaitingTexts() {
+    static auto &texts = *new std::vector<RichText *>;
+    return texts;
+}
+
+} // namespace
+
+RichText *RichText::create(const std::string &str, const std::string &fontFile, float fontSize, const Size &size) {
+    RichText *text = create();
+    text->initWithStr(str, fontFile, fontSize, size);
+    return text;
+}
+
+RichText::RichText() : _rendererContainer(Node::create()) {
+    Node::setAnchorPoint(Vec2::ZERO);
+    _rendererContainer->setAnchorPoint(Vec2::ANCHOR_MIDDLE);
+    _rendererContainer->setCascadeColorEnabled(true);
+    _rendererContainer->setCascadeOpacityEnabled(true);
+    addProtectedChild(_rendererContainer);
+}
+
+RichText::~RichText() {
+    if (_waiting) std::erase(getWaitingTexts(), this);
+    releaseUserObjects();
+}
+
+bool RichText::initWithStr(std::string str, const std::string &fontFile, float fontSize, const Size &size) {
+    ignoreContentAdaptWithSize(false);
+    setContentSize(size);
+    for (RichElement *element : parseRichTextMarkup(str, fontFile, fontSize, size.width)) pushBackElement(element);
+    return true;
+}
+
+// A text that a script has put into itself, by a custom node, is cloned without that one.
+void RichText::copyProperties(const Node &source) {
+    static std::vector<const Node *> beingCloned;
+    const auto &text = static_cast<const RichText &>(source);
+    Widget::copyProperties(source);
+    setAnchorPoint(text.getAnchorPoint());
+    _verticalSpace = text._verticalSpace;
+    _touchPriority = text._touchPriority;
+    _elementCallback = text._elementCallback;
+    if (std::ranges::count(beingCloned, &source)) return;
+    beingCloned.push_back(&source);
+    for (const RichElement *element : text._richElements) pushBackElement(element->clone());
+    beingCloned.pop_back();
+}
+
+// --- Elements
+
+void RichText::insertElement(RichElement *element, int index) {
+    if (!element || size_t(index) > _richElements.size()) return;
+    _richElements.insert(_richElements.begin() + index, element);
+    invalidate();
+}
+
+void RichText::removeElement(int index) {
+    const RefPtr element(getElement(index)); // goes last: a script may hang on its node
+    if (!element) return;
+    _richElements.erase(_richElements.begin() + index);
+    invalidate();
+}
+
+void RichText::removeElement(RichElement *element) {
+    removeElement(int(std::ranges::find(_richElements, element, &RefPtr<RichElement>::get) - _richElements.begin()));
+}
+
+RichElement *RichText::getElement(int index) const {
+    return size_t(index) < _richElements.size() ? _richElements[size_t(index)].get() : nullptr;
+}
+
+void RichText::clear() {
+    const auto old = std::exchange(_richElements, {});
+    invalidate();
+    formatText();
+}
+
+// --- Waiting for the layout
+
+void RichText::ignoreContentAdaptWithSize(bool ignore) {
+    if (ignore == isIgnoreContentAdaptWithSize()) return;
+    invalidate();
+    Widget::ignoreContentAdaptWithSize(ignore);
+}
+
+void RichText::setContentSize(const Size &size) {
+    if (!isIgnoreContentAdaptWithSize() && size.width != getCustomSize().width) invalidate();
+    Widget::setContentSize(size);
+}
+
+void RichText::invalidate() {
+    _formatTextDirty = true;
+    joinWaiting();
+}
+
+void RichText::joinWaiting() {
+    if (_formatTextDirty && isRunning() && !std::exchange(_waiting, true)) getWaitingTexts().push_back(this);
+}
+
+void RichText::onEnter() {
+    Widget::onEnter();
+    joinWaiting();
+}
+
+// A layout lets go of nodes, and so may run scripts that change or destroy texts.
+void RichText::formatWaitingTexts() {
+    std::vector<RichText *> &waiting = getWaitingTexts();
+    for (size_t count = waiting.size(); count > 0 && !waiting.empty(); --count) {
+        const RefPtr text(waiting.back());
+        waiting.pop_back();
+        text->_waiting = false;
+        if (text->isRunning() && text->isEnabled()) text->formatText();
+    }
+}
+
+void RichText::visit(IRenderer *renderer, const Mat4 &parentTransform, uint32_t parentFlags) {
+    if (!isEnabled()) {
+        _missedVisit = true;
+        return;
+    }
+    formatText();
+    Widget::visit(renderer, parentTransform, std::exchange(_missedVisit, false) ? FLAGS_DIRTY_MASK : parentFlags);
+}
+
+// --- The layout
+
+// A custom node and its element hold each other for as long as it is shown.
+void RichText::releaseUserObjects() {
+    for (const RichRows::Piece &piece : _pieces)
+        if (piece.node->getUserObject() == piece.element) piece.node->setUserObject(nullptr);
+}
+
+void RichText::formatText() {
+    if (!_formatTextDirty) return;
+    const RefPtr self(this);
+    releaseUserObjects();
+    const auto oldPieces = std::exchange(_pieces, {});   // go last, and so lend the new ones their letters
+    _rendererContainer->removeAllChildren(false);        // custom nodes keep their actions
+    if (!std::exchange(_formatTextDirty, false)) return; // one that left has had the text laid out meanwhile
+
+    RichRows rows(isIgnoreContentAdaptWithSize() ? std::nullopt : std::optional(getCustomSize().width));
+    for (RichElement *element : std::vector(_richElements)) rows.add(*element);
+    _metrics = rows.place(_verticalSpace);
+    for (const RichRows::Piece &piece : rows.takePieces()) show(piece);
+    _rendererContainer->setContentSize(_metrics.size);
+    _rendererContainer->setPosition(Vec2::ZERO);
+    updateContentSize();
+}
+
+void RichText::show(const RichRows::Piece &piece) {
+    _rendererContainer->addChild(piece.node, kPieceZOrder);
+    if (piece.node->getParent() != _rendererContainer) return;
+    _pieces.push_back(piece);
+    piece.node->setCameraMask(getCameraMask());
+    piece.node->setUserObject(piece.element);
+    if (!piece.underline) return;
+    piece.underline->setCameraMask(getCameraMask());
+    _rendererContainer->addChild(piece.underline);
+}
+
+// --- Touches
+
+RichElement *RichText::findTouched(const Touch &touch) const {
+    if (!_elementCallback) return nullptr;
+    for (const auto &[node, element, underline] : _pieces)
+        if (element->isTouchEnabled() &&
+            Rect(Vec2::ZERO, node->Node::getContentSize()).containsPoint(node->convertToNodeSpace(touch.getLocation())))
+            return element;
+    return nullptr;
+}
+
+// A copy, for the callback may replace itself.
+void RichText::reportElement(Touch *touch, Event *event) {
+    const ccRichTextTouchCallback callback = _elementCallback;
+    if (const RefPtr element = findTouched(*touch)) callback(element, touch, event);
+}
+
+// An element may lie outside the widget's own content; a list above hears of that touch all the same.
+bool RichText::onTouchBegan(Touch *touch, Event *event) {
+    const bool isOwn = Widget::onTouchBegan(touch, event);
+    if (!isOpenAt(touch->getLocation()) || !findTouched(*touch)) return isOwn;
+    if (!isOwn) propagateTouchEvent(TouchEventType::BEGAN, touch);
+    reportElement(touch, event);
+    return true;
+}
+
+void RichText::onTouchMoved(Touch *touch, Event *event) {
+    Widget::onTouchMoved(touch, event);
+    reportElement(touch, event);
+}
+
+void RichText::onTouchEnded(Touch *touch, Event *event) {
+    Widget::onTouchEnded(touch, event);
+    reportElement(touch, event);
+}
+
+void RichText::onTouchCancelled(Touch *touch, Event *event) {
+    Widget::onTouchCancelled(touch, event);
+    reportElement(touch, event);
+}
+
+} // namespace cocos2d::ui

@@ -1,0 +1,64 @@
+#include "uikit/scroll/CircleListView.h"
+
+namespace cocos2d::ui {
+
+namespace {
+
+// Lists of real items need ten at most. Items without height would go round for ever.
+constexpr int kMostWrapsInAStep = 32;
+
+} // namespace
+
+bool CircleListView::scrollChildren(float dx, float dy) {
+    if (getDirection() != Direction::VERTICAL) return ListView::scrollChildren(dx, dy);
+    const RefPtr self(this);
+    if (_stepDepth++ == 0) _wrapsLeft = kMostWrapsInAStep;
+    reportScroll(ScrollView::EventType::SCROLLING);
+    const bool isFree = circleScrollVertical(std::isfinite(dy) ? dy : 0);
+    --_stepDepth;
+    return isFree;
+}
+
+bool CircleListView::circleScrollVertical(float dy) {
+    const float viewTop = getContentSize().height;
+    float offset = dy;
+    bool isFree = true;
+
+    if (const float bottom = _inner->getPositionY(); bottom + dy >= 0) {
+        Widget *first = getItem(0);
+        if (!first || !(findItem(*first).getMinY() >= viewTop) || !wrap(*first, true)) {
+            offset = -bottom;
+            isFree = false;
+            reportScroll(ScrollView::EventType::SCROLL_TO_BOTTOM);
+        }
+    }
+    if (const float top = _inner->getPositionY() + _inner->getContentSize().height; top + dy <= viewTop) {
+        Widget *last = getItem(std::ssize(getItems()) - 1);
+        if (!last || !(findItem(*last).getMaxY() < 0) || !wrap(*last, false)) {
+            offset = viewTop - top;
+            isFree = false;
+            reportScroll(ScrollView::EventType::SCROLL_TO_TOP);
+        }
+    }
+    _inner->setPositionY(_inner->getPositionY() + offset);
+    return isFree;
+}
+
+Rect CircleListView::findItem(const Widget &item) const {
+    const Rect area = item.getFootprint();
+    return {area.origin + _inner->getPosition(), area.size};
+}
+
+bool CircleListView::wrap(Widget &item, bool toEnd) {
+    if (_wrapsLeft == 0) return false;
+    --_wrapsLeft;
+    const RefPtr held(&item);
+    const float room = item.getFootprint().size.height + getItemsMargin();
+    removeChild(&item);
+    insertItem(&item, toEnd ? getItems().size() : 0);
+    shiftInnerContainer({0, toEnd ? -room : room});
+    forceDoLayout();
+    return true;
+}
+
+} // namespace cocos2d::ui

@@ -1,0 +1,84 @@
+#pragma once
+
+#include "uikit/scroll/ScrollView.h"
+
+namespace cocos2d::ui {
+
+// A scroll view whose content is its items, one below the other or side by side. Each widget that is added to it is an
+// item, until it leaves the inner container in whatever way. The list gives the items their z orders and layout
+// parameters, and lays them out once before the next drawing, however many have changed.
+//
+// An index that is out of range does nothing.
+class ListView : public ScrollView, private Layout::Observer {
+public:
+    // Scripts know these numbers. A gravity that is meant for the other direction is left, or top.
+    enum class Gravity { LEFT, RIGHT, CENTER_HORIZONTAL, TOP, BOTTOM, CENTER_VERTICAL };
+    enum class EventType { ON_SELECTED_ITEM_START /* touched */, ON_SELECTED_ITEM_END /* selected */ };
+
+    static ListView *create() { return makeAutoreleased<ListView>(); }
+    ListView();
+    ~ListView() override;
+
+    // --- Items
+
+    void pushBackCustomItem(Widget *item) { insertItem(item, _items.size()); }
+    virtual void insertCustomItem(Widget *item, ssize_t index) { insertItem(item, size_t(index)); }
+    void removeItem(ssize_t index) { removeChild(getItem(index)); }
+    void removeLastItem() { removeItem(std::ssize(_items) - 1); }
+    void removeAllItems() { removeAllChildren(); }
+    Widget *getItem(ssize_t index) const { return size_t(index) < _items.size() ? _items[size_t(index)] : nullptr; }
+    const std::vector<Widget *> &getItems() const { return _items; }
+    // -1 for a widget that is none.
+    ssize_t getIndex(const Widget *item) const;
+
+    using ScrollView::addChild;
+    void addChild(Node *child, int localZOrder, int tag) override;
+
+    // --- Their places
+
+    // Between two of them.
+    void setItemsMargin(float margin);
+    float getItemsMargin() const { return _itemsMargin; }
+    void setGravity(Gravity gravity);
+    // The items lie side by side only in a horizontal list.
+    void setDirection(Direction direction) override;
+    void setLayoutType(Type) override {}
+    void requestDoLayout() override { _refreshDirty = true; }
+    void doLayout() override;
+
+    // --- Selection, by a touch on a widget that takes touches: the item, or one within it
+
+    ssize_t getCurSelectedIndex() const { return _curSelectedIndex; }
+    // A drag selects nothing.
+    void addEventListenerListView(EventCallback listener) { _selectionListener.swap(listener); }
+    void interceptTouchEvent(TouchEventType type, Widget *sender, Touch *touch) override;
+
+protected:
+    // False when the index is out of range, or the widget cannot be added.
+    bool insertItem(Widget *item, size_t index);
+    bool needsRefresh() const { return _refreshDirty; }
+    virtual void onItemRemoved(size_t /*index*/) {}
+    // An item is touched, or clicked.
+    virtual void selectedItemEvent(EventType event) { reportSelection(event); }
+    void reportSelection(EventType event) { reportEvent(_selectionListener, int(event)); }
+    Node *createCloneInstance() const override { return create(); }
+    void copyProperties(const Node &source) override;
+    void copyChildren(const Node &source) override;
+
+    ssize_t _curSelectedIndex = 0;
+
+private:
+    void onChildChanged() override { _refreshDirty = true; }
+    void onChildLeaving(Node *child) override;
+    bool isHorizontal() const { return getDirection() == Direction::HORIZONTAL; }
+    void renewLayoutParameter(Widget &item, bool isFirst) const;
+    void refreshView();
+
+    std::vector<Widget *> _items; // the inner container holds them
+    float _itemsMargin = 0;
+    Gravity _gravity = Gravity::CENTER_VERTICAL;
+    bool _refreshDirty = false;
+    EventCallback _selectionListener;
+};
+
+} // namespace cocos2d::ui

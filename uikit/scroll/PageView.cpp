@@ -1,0 +1,57 @@
+#include "uikit/scroll/PageView.h"
+
+namespace cocos2d::ui {
+
+namespace {
+
+constexpr float kTurnSeconds = 0.25f;
+constexpr float kFlickSpeed = 300;   // points a second
+constexpr float kShortestFlick = 20; // points: a quick tap that slips is none
+
+} // namespace
+
+PageView::PageView() {
+    ListView::setDirection(Direction::HORIZONTAL);
+    setBounceEnabled(true);
+}
+
+void PageView::copyProperties(const Node &source) {
+    ListView::copyProperties(source);
+    _turnListener = static_cast<const PageView &>(source)._turnListener;
+}
+
+// The page that is shown stays so when the view's size changes, and when pages before it go.
+void PageView::doLayout() {
+    if (!needsRefresh()) return;
+    const Size size = getContentSize();
+    const bool hasMoved = std::exchange(_pageWidth, size.width) != size.width;
+    for (Widget *page : getItems()) {
+        page->setContentSize(size);
+        page->ignoreContentAdaptWithSize(false);
+    }
+    ListView::doLayout();
+    if (hasMoved) jumpToDestination(getPositionOf(_curPageIndex));
+}
+
+void PageView::onItemRemoved(size_t index) {
+    if (ssize_t(index) > _curPageIndex) return;
+    if (_curPageIndex > 0 && (ssize_t(index) < _curPageIndex || index == getItems().size())) --_curPageIndex;
+    _pageWidth = 0;
+}
+
+void PageView::scrollToPage(ssize_t index) {
+    if (!getItem(index)) return;
+    doLayout();
+    scrollToDestination(getPositionOf(index), kTurnSeconds, true);
+    if (std::exchange(_curPageIndex, index) != index) reportEvent(_turnListener, int(EventType::TURNING));
+}
+
+void PageView::endRecordSlidAction() {
+    const float place = -_inner->getPositionX() / getContentSize().width; // in pages
+    const float speed = getReleaseVelocity().x;
+    const bool isFlick = std::abs(speed) > kFlickSpeed && std::abs(getDragged().x) > kShortestFlick;
+    const float page = !isFlick ? std::round(place) : speed < 0 ? std::ceil(place) : std::floor(place);
+    scrollToPage(page > 0 ? ssize_t(std::min(page, float(getItems().size()) - 1)) : 0);
+}
+
+} // namespace cocos2d::ui

@@ -1,0 +1,220 @@
+#include "uikit/scroll/ScrollView.h"
+
+#include "uikit/event/Touch.h"
+
+// The content, the scroll step and the touches. What moves by itself is in ScrollViewMotion.cpp.
+
+namespace cocos2d::ui {
+
+namespace {
+
+constexpr float kDragThreshold = 5;     // points of the world, up to which a touch on a widget is still its own
+constexpr float kBounceReach = 1 / 3.f; // of the view
+
+// What is no number is `high`.
+float limit(float value, float low, float high) { return value < high ? std::min(std::max(value, low), high) : high; }
+
+} // namespace
+
+ScrollView::ScrollView() : _inner(Layout::create()) {
+    addProtectedChild(_inner, 1);
+    Layout::setClippingEnabled(true);
+    Widget::setTouchEnabled(true);
+}
+
+ScrollView::~ScrollView() = default;
+
+// The listener comes last, and so hears nothing of this.
+void ScrollView::copyProperties(const Node &source) {
+    const auto &view = static_cast<const ScrollView &>(source);
+    setDirection(view._direction);
+    Layout::copyProperties(source);
+    setInnerContainerSize(view._wantedInnerSize);
+    _bounceEnabled = view._bounceEnabled;
+    _inertiaScrollEnabled = view._inertiaScrollEnabled;
+    _scrollListener = view._scrollListener;
+}
+
+// A copy, for the listener may replace itself.
+void ScrollView::reportScroll(EventType event) {
+    if (const EventCallback listener = _scrollListener) listener(this, int(event));
+}
+
+// --- The content
+
+void ScrollView::setInnerContainerSize(const Size &size) {
+    const RefPtr self(this);
+    const Size view = getContentSize();
+    const float oldHeight = _inner->getContentSize().height;
+    _wantedInnerSize = size;
+    _inner->setContentSize({std::max(view.width, size.width), std::max(view.height, size.height)});
+
+    const Vec2 offset{0, oldHeight - _inner->getContentSize().height};
+    if (_travel) _travel->from += offset, _travel->to += offset;
+    if (!scrollsDown()) _inner->setPosition(_inner->getPosition() + offset);
+    scrollChildren(offset.x, offset.y);
+    _inner->setPosition(keepInside(_inner->getPosition()));
+    _bounce.reset();
+}
+
+const Size &ScrollView::getInnerContainerSize() {
+    doLayout();
+    return _inner->getContentSize();
+}
+
+void ScrollView::onSizeChanged() {
+    Layout::onSizeChanged();
+    const Size view = getContentSize();
+    if (view == _viewSize) return;
+    const float hiddenAbove = _inner->getPositionY() + _inner->getContentSize().height - _viewSize.height;
+    _viewSize = view;
+    _inner->setContentSize(
+        {std::max(view.width, _wantedInnerSize.width), std::max(view.height, _wantedInnerSize.height)});
+    const float y = getLowestPosition().y + (std::isfinite(hiddenAbove) ? hiddenAbove : 0);
+    _inner->setPosition(keepInside({_inner->getPositionX(), y}));
+    requestDoLayout();
+}
+
+// --- Places
+
+Vec2 ScrollView::getLowestPosition() const {
+    const Size view = getContentSize(), inner = _inner->getContentSize();
+    return {view.width - inner.width, view.height - inner.height};
+}
+
+Vec2 ScrollView::keepInside(const Vec2 &position) const {
+    const Vec2 lowest = getLowestPosition();
+    return {limit(position.x, lowest.x, 0), limit(position.y, lowest.y, 0)};
+}
+
+Vec2 ScrollView::keepToDirection(const Vec2 &offset) const {
+    return {scrollsAcross() ? offset.x : 0, scrollsDown() ? offset.y : 0};
+}
+
+Vec2 ScrollView::getPositionAt(const Percent &percent) {
+    doLayout();
+    const Vec2 lowest = getLowestPosition(), now = _inner->getPosition();
+    return {percent.x && scrollsAcross() ? lowest.x * (limit(*percent.x, 0, 100) / 100) : now.x,
+            percent.y && scrollsDown() ? lowest.y * (1 - limit(*percent.y, 0, 100) / 100) : now.y};
+}
+
+void ScrollView::jumpToPercent(const Percent &percent) {
+    const RefPtr self(this);
+    jumpToDestination(getPositionAt(percent));
+}
+
+void ScrollView::scrollToPercent(const Percent &percent, float seconds, bool attenuated) {
+    const RefPtr self(this);
+    scrollToDestination(getPositionAt(percent), seconds, attenuated);
+}
+
+void ScrollView::jumpToDestination(const Vec2 &position) {
+    stopMoving();
+    _inner->setPosition(keepInside(position));
+}
+
+void ScrollView::shiftInnerContainer(const Vec2 &offset) {
+    _inner->setPosition(_inner->getPosition() + offset);
+    if (_travel) _travel->from += offset, _travel->to += offset;
+}
+
+// --- The scroll step
+
+bool ScrollView::scrollChildren(float dx, float dy) {
+    const RefPtr self(this);
+    reportScroll(EventType::SCROLLING);
+
+    const Vec2 offset = keepToDirection({dx, dy}), lowest = getLowestPosition();
+    const Size reach = _bounceEnabled ? getContentSize() * kBounceReach : Size::ZERO;
+    Vec2 position = _inner->getPosition() + offset;
+    const bool atTop = offset.y < 0 && position.y <= lowest.y - reach.height;
+    const bool atBottom = offset.y > 0 && position.y >= reach.height;
+    const bool atLeft = offset.x > 0 && position.x >= reach.width;
+    const bool atRight = offset.x < 0 && position.x <= lowest.x - reach.width;
+    if (atTop || atBottom) position.y = atTop ? lowest.y - reach.height : reach.height;
+    if (atLeft || atRight) position.x = atLeft ? reach.width : lowest.x - reach.width;
+    if (std::isfinite(position.x) && std::isfinite(position.y)) _inner->setPosition(position);
+
+    if (atTop || atBottom) reportScroll(atTop ? EventType::SCROLL_TO_TOP : EventType::SCROLL_TO_BOTTOM);
+    if (atLeft || atRight) reportScroll(atLeft ? EventType::SCROLL_TO_LEFT : EventType::SCROLL_TO_RIGHT);
+    return !(atTop || atBottom || atLeft || atRight);
+}
+
+// --- Touches
+
+bool ScrollView::onTouchBegan(Touch *touch, Event *event) {
+    if (!Layout::onTouchBegan(touch, event)) return false;
+    handlePressLogic(touch);
+    return true;
+}
+
+void ScrollView::onTouchMoved(Touch *touch, Event *event) {
+    Layout::onTouchMoved(touch, event);
+    handleMoveLogic(touch);
+}
+
+void ScrollView::onTouchEnded(Touch *touch, Event *event) {
+    Layout::onTouchEnded(touch, event);
+    handleReleaseLogic(touch);
+}
+
+void ScrollView::onTouchCancelled(Touch *touch, Event *event) {
+    Layout::onTouchCancelled(touch, event);
+    handleReleaseLogic(touch);
+}
+
+// A drag stays one when it comes back to where it began.
+void ScrollView::interceptTouchEvent(TouchEventType type, Widget *sender, Touch *touch) {
+    if (type == TouchEventType::BEGAN && isTouchEnabled()) handlePressLogic(touch);
+    if (touch == _touch && type == TouchEventType::MOVED)
+        _isDragging |= touch->getLocation().distance(touch->getStartLocation()) > kDragThreshold;
+    if (touch == _touch && _isDragging) {
+        sender->setHighlighted(false);
+        if (type == TouchEventType::MOVED) handleMoveLogic(touch);
+    }
+    if (type == TouchEventType::ENDED || type == TouchEventType::CANCELED) handleReleaseLogic(touch);
+    Layout::interceptTouchEvent(type, sender, touch);
+}
+
+void ScrollView::handlePressLogic(Touch *touch) {
+    if (!isRunning() || (_touch && !hasLostItsTouch())) return;
+    stopMoving();
+    _touch = touch;
+    _followedTo = touch->getLocation();
+    _isDragging = false;
+    _slidTime = _lastFrameInterval = 0;
+    _recentMoveOffset = Vec2::ZERO;
+}
+
+// Widgets that do not swallow their touches each bring the same move.
+void ScrollView::handleMoveLogic(Touch *touch) {
+    if (touch != _touch || std::exchange(_followedTo, touch->getLocation()) == touch->getLocation()) return;
+    const Vec2 delta = convertToNodeSpace(touch->getLocation()) - convertToNodeSpace(touch->getPreviousLocation());
+    _recentMoveOffset += delta;
+    const Vec2 offset = keepToDirection(delta);
+    if (_direction != Direction::NONE) scrollChildren(offset.x, offset.y);
+}
+
+void ScrollView::handleReleaseLogic(Touch *touch) {
+    if (touch != _touch) return;
+    const RefPtr self(this);
+    _dragged = convertToNodeSpace(touch->getLocation()) - convertToNodeSpace(touch->getStartLocation());
+    _touch = nullptr;
+    endRecordSlidAction();
+    _recentMoveOffset = Vec2::ZERO;
+}
+
+// Nobody tells of a touch that is dropped, nor of one whose widget has left the scene. Then only the view holds it.
+bool ScrollView::hasLostItsTouch() const { return _touch && _touch->getReferenceCount() == 1; }
+
+void ScrollView::onEnter() {
+    scheduleUpdate();
+    Layout::onEnter();
+}
+
+void ScrollView::onExit() {
+    if (std::exchange(_touch, nullptr)) jumpToDestination(_inner->getPosition());
+    Layout::onExit();
+}
+
+} // namespace cocos2d::ui

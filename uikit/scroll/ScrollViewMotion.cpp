@@ -1,0 +1,108 @@
+#include "uikit/action/Action.h"
+#include "uikit/event/Touch.h"
+#include "uikit/scroll/ScrollView.h"
+
+// How a scroll view moves by itself: to a destination, on after a drag, and back from beyond an edge.
+
+namespace cocos2d::ui {
+
+namespace {
+
+constexpr float kShortestSlide = 0.016f; // seconds: a press that is no longer has no speed
+constexpr float kTopSpeed = 1000;        // points a second
+
+} // namespace
+
+bool ScrollView::Travel::isOver() const { return !(elapsed + kTimeSlack < seconds); }
+
+// Attenuated, it begins at twice the average speed, which falls evenly to nothing.
+Vec2 ScrollView::Travel::advance(float interval) {
+    elapsed += interval;
+    if (isOver()) return to;
+    const double time = elapsed / seconds;
+    return from + (to - from) * float(attenuated ? time * (2 - time) : time);
+}
+
+// --- Beginning
+
+void ScrollView::stopMoving() {
+    _travel.reset();
+    _glide.reset();
+    _bounce.reset();
+    ++_motionCount;
+}
+
+void ScrollView::scrollToDestination(const Vec2 &position, float seconds, bool attenuated) {
+    stopMoving();
+    _travel = {_inner->getPosition(), position, seconds, attenuated};
+}
+
+Vec2 ScrollView::getReleaseVelocity() const {
+    return _slidTime > kShortestSlide ? keepToDirection(_dragged) / _slidTime : Vec2::ZERO;
+}
+
+void ScrollView::endRecordSlidAction() {
+    const RefPtr self(this);
+    if (checkNeedBounce() || !_inertiaScrollEnabled || _slidTime <= kShortestSlide) return;
+    const Vec2 way = keepToDirection(_dragged);
+    Vec2 direction = way.getNormalized();
+    if (way == Vec2::ZERO && _direction != Direction::BOTH) direction = keepToDirection({1, 1});
+    const float recent = _recentMoveOffset.length();
+    const float speed = !_autoScrollSpeedLastAverage ? getReleaseVelocity().length()
+                        : recent > 0                 ? recent / _lastFrameInterval
+                                                     : 0;
+    stopMoving();
+    _glide = {direction, std::min(speed, kTopSpeed), _accelerationRelease};
+    _slidTime = _lastFrameInterval = 0;
+}
+
+// The listener is told last, and may send the content elsewhere.
+bool ScrollView::checkNeedBounce() {
+    const Vec2 from = _inner->getPosition(), to = keepInside(from);
+    if (!_bounceEnabled || from == to) return false;
+    if (_bounceScale > 0) _bounce = {from, to, 1.0 / _bounceScale, false};
+    if (from.y != to.y) reportScroll(from.y > to.y ? EventType::SCROLL_TO_BOTTOM : EventType::SCROLL_TO_TOP);
+    if (from.x != to.x) reportScroll(from.x > to.x ? EventType::SCROLL_TO_LEFT : EventType::SCROLL_TO_RIGHT);
+    return true;
+}
+
+// --- A frame
+
+void ScrollView::update(float seconds) {
+    if (hasLostItsTouch()) handleReleaseLogic(_touch);
+    if (_travel) stepTravel(seconds);
+    if (_glide) stepGlide(seconds);
+    if (_bounce) stepBounce(seconds);
+    if (!_touch) return;
+    _lastFrameInterval = seconds;
+    _slidTime += seconds;
+    _recentMoveOffset = _recentMoveOffset / 2;
+}
+
+void ScrollView::stepTravel(float seconds) {
+    const uint32_t motion = _motionCount;
+    const Vec2 offset = _travel->advance(seconds) - _inner->getPosition();
+    const bool isFree = scrollChildren(offset.x, offset.y);
+    if (motion == _motionCount && (!isFree || _travel->isOver())) endAutoScroll();
+}
+
+void ScrollView::stepGlide(float seconds) {
+    const uint32_t motion = _motionCount;
+    const auto [direction, speed, acceleration, before] = *_glide;
+    const double after = _glide->elapsed += seconds;
+    if (!(speed + acceleration * after > 0)) return endAutoScroll();
+    const Vec2 offset = direction * float((speed + acceleration * (before + after) / 2) * seconds);
+    if (!scrollChildren(offset.x, offset.y) && motion == _motionCount) endAutoScroll();
+}
+
+void ScrollView::endAutoScroll() {
+    stopMoving();
+    checkNeedBounce();
+}
+
+void ScrollView::stepBounce(float seconds) {
+    _inner->setPosition(_bounce->advance(seconds));
+    if (_bounce->isOver()) _bounce.reset();
+}
+
+} // namespace cocos2d::ui

@@ -1,0 +1,18 @@
+#include "uikit/ui/ImageView.h"
+
+#include "uikit/render/IRenderer.h"
+
+namespace cocos2d::ui {
+
+ImageView *ImageView::create(const std::string &name, TextureResType kind) {
+    auto *view = makeAutoreleased<ImageView>();
+    view->loadTexture(name, kind);
+    return view;
+}
+
+// Hot: most of a long list is off the screen.
+void ImageView::draw(IRenderer *renderer, const Mat4 &transform, uint32_t) {
+    if (renderer->checkVisibility(transform, Node::getContentSize())) drawPicture(_picture, renderer, transform);
+}
+
+} // namespace cocos2d::ui

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "uikit/label/Label.h"
+#include "uikit/ui/LabelFont.h"
+#include "uikit/ui/Widget.h"
+
+namespace cocos2d::ui {
+
+// The base of the widgets that are one label. It has the label's size; when it does not ignore the size that it is
+// given, that is the label's box. Each change lays the label out at once.
+class LabelWidget : public Widget {
+public:
+    virtual void setString(const std::string &text);
+    const std::string &getString() const { return _label->getString(); }
+
+    // See LabelFont. An empty name is logged, and changes nothing.
+    void setFontName(const std::string &name);
+    const std::string &getFontName() const { return _font.getName(); }
+    void setFontSize(float size);
+    float getFontSize() const { return _font.getSize(); }
+    void setTextColor(const Color4B &color) { _label->setTextColor(color); }
+    const Color4B &getTextColor() const { return _label->getTextColor(); }
+
+    // The label's box: a side of 0 follows the text.
+    void setTextAreaSize(const Size &size);
+    const Size &getTextAreaSize() const { return _label->getDimensions(); }
+    void setTextHorizontalAlignment(TextHAlignment alignment);
+    TextHAlignment getTextHorizontalAlignment() const { return _label->getHorizontalAlignment(); }
+    void setTextVerticalAlignment(TextVAlignment alignment);
+    TextVAlignment getTextVerticalAlignment() const { return _label->getVerticalAlignment(); }
+
+    // At the widget's bottom left corner, so both have one space.
+    Label *getVirtualRenderer() const { return _label; }
+    Size getVirtualRendererSize() const override { return _label->getContentSize(); }
+    void ignoreContentAdaptWithSize(bool ignore) override;
+
+protected:
+    // In the default font at 10 points.
+    explicit LabelWidget(Label *label);
+    // For a clone: the source's label as a whole, with its effects and spacings.
+    explicit LabelWidget(const LabelWidget *source);
+
+    void setFont(const std::string &name, float size);
+    void onSizeChanged() override;
+
+    const RefPtr<Label> _label;
+
+private:
+    LabelFont _font;
+    Size _textAreaSize;
+};
+
+} // namespace cocos2d::ui

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "uikit/ui/PictureWidget.h"
+
+namespace cocos2d::ui {
+
+// A picture of which a part is shown. It is cut off; with nine slices it is squeezed, and keeps both its ends.
+class LoadingBar : public PictureWidget {
+public:
+    // The side from which it fills. Scripts know these numbers.
+    enum class Direction { LEFT, RIGHT };
+
+    static LoadingBar *create(const std::string &name = "", float percent = 100);
+
+    void loadTexture(const std::string &name, TextureResType kind = TextureResType::LOCAL) {
+        loadPicture(0, name, kind);
+    }
+    // Held within 0 to 100.
+    void setPercent(float percent);
+    float getPercent() const { return _percent; }
+    void setDirection(Direction direction);
+    Direction getDirection() const { return _direction; }
+
+    void draw(IRenderer *renderer, const Mat4 &transform, uint32_t) override {
+        drawPicture(_picture, renderer, transform);
+    }
+
+protected:
+    std::span<PictureSlot> getPictures() override { return {&_picture, 1}; }
+    void onSizeChanged() override;
+    Node *createCloneInstance() const override { return create(); }
+    void copyProperties(const Node &source) override;
+
+private:
+    PictureSlot _picture;
+    float _percent = 100;
+    Direction _direction = Direction::LEFT;
+};
+
+} // namespace cocos2d::ui

@@ -1,0 +1,56 @@
+#include "uikit/ui/Slider.h"
+
+#include "uikit/ui/Scale9Sprite.h"
+
+namespace cocos2d::ui {
+
+Slider::Slider() {
+    Widget::setTouchEnabled(true);
+    setPropagateTouchEvents(false);
+}
+
+void Slider::copyProperties(const Node &source) {
+    const auto &slider = static_cast<const Slider &>(source);
+    _percent = slider._percent;
+    _listener = slider._listener;
+    PictureWidget::copyProperties(source);
+}
+
+void Slider::setPercent(int percent) {
+    _percent = std::clamp(percent, 0, 100);
+    onSizeChanged();
+}
+
+void Slider::onSizeChanged() {
+    PictureWidget::onSizeChanged();
+    const Size size = getContentSize();
+    placeUnstretched(_pictures[kBall], {size.width * float(_percent) / 100, size.height / 2});
+}
+
+// A thin bar is as easy to hit as its ball is high.
+bool Slider::hitTest(const Vec2 &worldPoint) const {
+    const Scale9Sprite *ball = _pictures[kBall].get();
+    if (!ball) return Widget::hitTest(worldPoint);
+    const Rect round = ball->getBoundingBox();
+    return Rect(Vec2::ZERO, getContentSize()).unionWithRect(round).containsPoint(convertToNodeSpace(worldPoint));
+}
+
+void Slider::reportTouch(TouchEventType type) {
+    if (type == TouchEventType::BEGAN) follow(getTouchBeganPosition());
+    if (type == TouchEventType::MOVED && isEnabled()) follow(getTouchMovePosition());
+    Widget::reportTouch(type);
+}
+
+void Slider::follow(const Vec2 &worldPoint) {
+    const float part = convertToNodeSpace(worldPoint).x / getContentSize().width;
+    const int percent = part > 0 ? int(std::lround(std::min(part, 1.f) * 100)) : 0;
+    if (percent == _percent) return;
+    setPercent(percent);
+    reportEvent(_listener, int(EventType::ON_PERCENTAGE_CHANGED));
+}
+
+void Slider::draw(IRenderer *renderer, const Mat4 &transform, uint32_t) {
+    for (const PictureSlot &picture : _pictures) drawPicture(picture, renderer, transform);
+}
+
+} // namespace cocos2d::ui

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "uikit/ui/PictureWidget.h"
+
+#include <array>
+
+namespace cocos2d::ui {
+
+// A bar with a ball, which goes where bar or ball is touched and follows the drag. It keeps its touches from the
+// widgets above it, so that a list stands still meanwhile.
+class Slider : public PictureWidget {
+public:
+    enum Picture : size_t { kBar, kBall };
+    enum class EventType { ON_PERCENTAGE_CHANGED };
+
+    static Slider *create() { return makeAutoreleased<Slider>(); }
+    Slider();
+
+    void loadBarTexture(const std::string &name, TextureResType kind = TextureResType::LOCAL) {
+        loadPicture(kBar, name, kind);
+    }
+    void loadSlidBallTextureNormal(const std::string &name, TextureResType kind = TextureResType::LOCAL) {
+        loadPicture(kBall, name, kind);
+    }
+    // Held within 0 to 100, where the ball's middle is at the bar's ends. The listener hears only of touches.
+    void setPercent(int percent);
+    int getPercent() const { return _percent; }
+    void addEventListener(EventCallback listener) { _listener.swap(listener); }
+
+    bool hitTest(const Vec2 &worldPoint) const override;
+    void draw(IRenderer *renderer, const Mat4 &transform, uint32_t flags) override;
+
+protected:
+    void reportTouch(TouchEventType type) override;
+    std::span<PictureSlot> getPictures() override { return _pictures; }
+    void onSizeChanged() override;
+    Node *createCloneInstance() const override { return create(); }
+    void copyProperties(const Node &source) override;
+
+private:
+    void follow(const Vec2 &worldPoint);
+
+    std::array<PictureSlot, 2> _pictures;
+    int _percent = 0;
+    EventCallback _listener;
+};
+
+} // namespace cocos2d::ui

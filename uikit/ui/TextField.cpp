@@ -1,0 +1,163 @@
+#include "uikit/ui/TextField.h"
+
+#include "uikit/base/StringUtils.h"
+#include "uikit/event/EventDispatcher.h"
+#include "uikit/event/EventTouch.h"
+#include "uikit/label/TextFieldTTF.h"
+#include "uikit/node/LayerColor.h"
+
+namespace cocos2d::ui {
+
+namespace {
+
+constexpr int kBeforeAllNodes = -1;   // a priority: a button that swallows the touch must not keep it from the field
+constexpr float kBlinkSeconds = 0.5f; // shown, and as long hidden
+const std::string kBlinkKey = "blink";
+
+} // namespace
+
+// The label, which tells its field. A script may keep it longer than that lives.
+class TextField::Input : public TextFieldTTF {
+public:
+    TextField *field = nullptr;
+
+protected:
+    void didAttachWithIME() override {
+        if (field) field->onAttached();
+    }
+    void didDetachWithIME() override {
+        if (field) field->onDetached();
+    }
+    void appendTyped(const std::string &characters) override {
+        if (field) field->onTyped(getString() + characters, EventType::INSERT_TEXT);
+    }
+    void deleteBackward() override {
+        std::string text = getString();
+        StringUtils::eraseLastUTF8Character(text);
+        if (field) field->onTyped(text, EventType::DELETE_BACKWARD);
+    }
+    Node *createCloneInstance() const override { return makeAutoreleased<Input>(); }
+};
+
+TextField *TextField::create(const std::string &placeholder, const std::string &fontName, float fontSize) {
+    TextField *field = create();
+    field->setFont(fontName, fontSize);
+    field->setPlaceHolder(placeholder);
+    return field;
+}
+
+TextField::TextField() : LabelWidget(makeAutoreleased<Input>()) {
+    getInput().field = this;
+    Widget::setTouchEnabled(true);
+}
+
+TextField::TextField(const TextField *source)
+    : LabelWidget(source), _maxLength(source->_maxLength), _listener(source->_listener) {
+    getInput().field = this;
+}
+
+TextField::~TextField() {
+    getInput().field = nullptr;
+    detachWithIME();
+    EventDispatcher::getInstance()->removeEventListener(_elsewhereListener);
+}
+
+Node *TextField::createCloneInstance() const { return static_cast<Node *>((new TextField(this))->autorelease()); }
+
+TextField::Input &TextField::getInput() const { return static_cast<Input &>(*_label); }
+
+// --- The text
+
+void TextField::setString(const std::string &text) {
+    LabelWidget::setString(_maxLength > 0 ? std::string(StringUtils::takeUTF8Characters(text, size_t(_maxLength)))
+                                          : text);
+}
+
+void TextField::setPlaceHolder(const std::string &text) {
+    getInput().setPlaceHolder(text);
+    updateContentSize();
+}
+
+const std::string &TextField::getPlaceHolder() const { return getInput().getPlaceHolder(); }
+
+void TextField::setMaxLength(int length) {
+    _maxLength = length;
+    setString(getString());
+}
+
+void TextField::setPasswordEnabled(bool enabled) {
+    getInput().setSecureTextEntry(enabled);
+    updateContentSize();
+}
+
+bool TextField::isPasswordEnabled() const { return getInput().isSecureTextEntry(); }
+
+void TextField::onTyped(const std::string &text, EventType event) {
+    const size_t length = getString().size();
+    setString(text);
+    if (getString().size() != length) reportEvent(_listener, int(event));
+}
+
+// --- The keyboard
+
+bool TextField::attachWithIME() { return RefPtr(&getInput())->attachWithIME(); }
+bool TextField::detachWithIME() { return RefPtr(&getInput())->detachWithIME(); }
+bool TextField::isAttachedWithIME() const { return getInput().isAttachedWithIME(); }
+
+void TextField::setEnabled(bool enabled) {
+    Widget::setEnabled(enabled);
+    if (!enabled) detachWithIME();
+}
+
+void TextField::reportTouch(TouchEventType type) {
+    if (type == TouchEventType::ENDED && isRunning()) attachWithIME();
+    Widget::reportTouch(type);
+}
+
+void TextField::onAttached() {
+    _elsewhereListener = makeRef<EventListenerTouchOneByOne>();
+    _elsewhereListener->setOnTouchBeganCallback([this](Touch *touch, Event *) {
+        if (!hitTest(touch->getLocation()) || !isOpenAt(touch->getLocation())) detachWithIME();
+        return false;
+    });
+    EventDispatcher::getInstance()->addEventListenerWithFixedPriority(_elsewhereListener, kBeforeAllNodes);
+    addProtectedChild(_caret = LayerColor::create());
+    _caret->setCameraMask(getCameraMask());
+    placeCaret();
+    reportEvent(_listener, int(EventType::ATTACH_WITH_IME));
+}
+
+// Also when another field took the keyboard before this one had been told that it has it.
+void TextField::onDetached() {
+    if (!_caret) return;
+    const RefPtr self(this);
+    EventDispatcher::getInstance()->removeEventListener(std::exchange(_elsewhereListener, nullptr));
+    removeProtectedChild(std::exchange(_caret, nullptr));
+    reportEvent(_listener, int(EventType::DETACH_WITH_IME));
+}
+
+// --- The caret
+
+void TextField::onSizeChanged() {
+    LabelWidget::onSizeChanged();
+    placeCaret();
+}
+
+// It stays lit while the player types.
+void TextField::placeCaret() {
+    if (!_caret) return;
+    const std::vector<LetterPlace> places = _label->getLetterPlaces();
+    const bool isEmpty = getString().empty();
+    const Rect cell = places.empty() ? Rect(0, (getContentSize().height - getFontSize()) / 2, 0, getFontSize())
+                      : isEmpty      ? places.front().cell
+                                     : places.back().cell;
+    _caret->setPosition(isEmpty ? cell.getMinX() - 1 : cell.getMaxX(), cell.getMinY());
+    _caret->setContentSize({1, cell.size.height});
+    _caret->setColor(getTextColor().toColor3B());
+    _caret->setOpacity(getTextColor().a);
+    _caret->setVisible(true);
+    _caret->schedule([caret = _caret.get()](float) { caret->setVisible(!caret->isVisible()); }, kBlinkSeconds,
+                     kBlinkKey);
+}
+
+} // namespace cocos2d::ui
