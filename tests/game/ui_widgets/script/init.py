@@ -120,6 +120,7 @@ def gallery():
     rich.getElement(2).setTouchEnabled(True)
     rich.addElementTouchEventListener(lambda element, touch, event: links.append((element.getLinkUrl(), event.getEventCode())))
 
+    yield look()  # the drawing lays them out, and several logic frames may pass without one
     yield click(100, 240)
     post(*[(258, ord(letter), 0) for letter in "Ada"] + [(256, 8, 0), (258, 8, 0), (257, 8, 0)])
     yield
