@@ -7,7 +7,7 @@ import sys
 ROOT = pathlib.Path(__file__).resolve().parents[2]
 
 LIBRARIES = set('''framework common math3d log utils loading filesystem package toolkit http
-    kvimage fx rm device gl gles2device d3d9device kvdyntex script uikit netbase'''.split())
+    kvimage fx rm device gl gles2device d3d9device kvdyntex video script uikit netbase'''.split())
 BACK_ENDS = {'gl', 'gles2device', 'd3d9device'}
 KERNEL = {'game', 'pyclient'}
 COMPANIONS = {'ruvoipc', 'lanternplay', 'faultpost'}
