@@ -15,11 +15,13 @@ class XmlDoc;
 
 namespace kivo::world {
 
+class IAreaReverb;
 class ILight;
 class IModel;
 class IScene;
 class ISfxBase;
 class ISpaceNode;
+class ISpeaker;
 class ITrack;
 class IWorldController;
 enum class TrackType : uint16_t;
@@ -55,6 +57,13 @@ public:
 
     // Null for a type that there is not.
     virtual ILight *CreateLight(render::LightType type) = 0;
+    // From the element "light" of an XML file. It has a free node, which holds its place and direction.
+    virtual ILight *CreateLightFromFile(const char *path) = 0;
+    // A free node with the effects, models and lights of an object-group file; null when that has none.
+    virtual ISpaceNode *LoadObjectGroup(const char *path) = 0;
+    // Both are null when the sound cannot be had. See ISpeaker.
+    virtual ISpeaker *CreateSpeaker(const char *name, bool isCue, uint32_t soundFlags, bool standalone) = 0;
+    virtual IAreaReverb *CreateAreaReverb(const char *preset) = 0;
     // Without meshes for the empty path. Null when the file is broken.
     virtual IModel *CreateModel(const char *path) = 0;
     // At the world's effect level. The caller owns it and its node.

@@ -20,10 +20,14 @@
 #include "engine/world/objects/ObjectKinds.h"
 #include "engine/world/scene/Scene.h"
 #include "engine/world/scene/SceneFactory.h"
+#include "engine/world/scenefile/RecordObjects.h"
+#include "engine/world/scenefile/ScnFileData.h"
 #include "engine/world/sfx/ISfxBase.h"
 #include "engine/world/sfx/SfxCache.h"
 #include "engine/world/sfx/SfxDataMgr.h"
 #include "engine/world/sfx/SfxFactory.h"
+#include "engine/world/sound/AreaReverb.h"
+#include "engine/world/sound/Speaker.h"
 #include "engine/world/track/TrackDataMgr.h"
 #include "engine/world/track/TrackFactory.h"
 
@@ -123,6 +127,8 @@ bool World::Init(int) {
     EnableGpuSkin(true);
     if (!GetCaps().instancing) g_worldSettings.hardwareInstancing = false;
     sharedTexture_ = CreateWhitePixel(*renderer);
+    if (game::IAsyncLoader *loader = g_interfaces.asyncLoader)
+        loader->RegisterFactory(ResType::Scene, &ScnFileDataMgr::Instance());
     for (const ObjectKind &kind : GetObjectKinds().subspan(startedKinds_)) {
         if (kind.start && !kind.start()) return false;
         ++startedKinds_;
@@ -195,6 +201,14 @@ IScene *World::FindScene(int serial) const { return SceneFactory::Instance().Fin
 ILight *World::CreateLight(render::LightType type) { return LightFactory::Instance().CreateLight(type); }
 TrackPtr World::CreateTrack(TrackType type) { return TrackFactory::Instance().CreateTrack(nullptr, type); }
 TrackPtr World::LoadTrack(const char *path) { return TrackFactory::Instance().LoadTrack(path); }
+
+ILight *World::CreateLightFromFile(const char *path) { return world::CreateLightFromFile(path); }
+ISpaceNode *World::LoadObjectGroup(const char *path) { return world::LoadObjectGroup(path); }
+IAreaReverb *World::CreateAreaReverb(const char *preset) { return ReverbFactory::Instance().CreateAreaReverb(preset); }
+
+ISpeaker *World::CreateSpeaker(const char *name, bool isCue, uint32_t soundFlags, bool standalone) {
+    return SpeakerFactory::Instance().CreateSpeaker(name, isCue, soundFlags, standalone);
+}
 
 IModel *World::CreateModel(const char *path) {
     ModelFactory &factory = ModelFactory::Instance();

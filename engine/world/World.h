@@ -32,6 +32,10 @@ public:
     int GetSceneCount() const override;
     IScene *FindScene(int serial) const override;
     ILight *CreateLight(render::LightType type) override;
+    ILight *CreateLightFromFile(const char *path) override;
+    ISpaceNode *LoadObjectGroup(const char *path) override;
+    ISpeaker *CreateSpeaker(const char *name, bool isCue, uint32_t soundFlags, bool standalone) override;
+    IAreaReverb *CreateAreaReverb(const char *preset) override;
     IModel *CreateModel(const char *path) override;
     ISfxBase *CreateSfx(const char *path) override;
     bool ReloadSfxTechnique() override;

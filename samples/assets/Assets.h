@@ -14,6 +14,7 @@ void AddDazzle(Assets &assets);
 void AddFlight(Assets &assets);
 void AddMenu(Assets &assets);
 void AddPanel(Assets &assets);
+void AddMeadow(Assets &assets);
 void AddRobot(Assets &assets);
 void AddSounds(Assets &assets);
 void AddYard(Assets &assets);

@@ -18,6 +18,7 @@ int main(int argc, char **argv) {
     AddFlight(assets);
     AddMenu(assets);
     AddPanel(assets);
+    AddMeadow(assets);
     AddRobot(assets);
     AddSounds(assets);
     AddYard(assets);

@@ -2,6 +2,8 @@
 #include "engine/python/IScriptFactory.h"
 #include "engine/scriptmodules/game3d/Functions.h"
 #include "engine/scriptmodules/game3d/MainWindow.h"
+#include "engine/world/IWorld.h"
+#include "engine/world/scene/IScene.h"
 
 #include <memory>
 
@@ -129,8 +131,14 @@ bool PickImageEx(PyObject *options, PyObject *callable) {
 }
 
 // Films over the whole window are for hand-held devices; nobody would call the callback.
+void StopSceneSounds() {
+    const world::IWorld *world = common::g_interfaces.world;
+    if (world::IScene *scene = world ? world->GetActiveScene() : nullptr) scene->StopSounds();
+}
+
 bool PlayVideo(const char *file, Handler, Opt<int> videoMode, Opt<int, 1> scaleMode, Opt<int, 2> controlMode,
-               Opt<int> left, Opt<int> top, Opt<int> width, Opt<int> height, Opt<bool, true> /*stopSceneSound*/) {
+               Opt<int> left, Opt<int> top, Opt<int> width, Opt<int> height, Opt<bool, true> stopSceneSound) {
+    if (stopSceneSound) StopSceneSounds();
     return Window().PlayVideo({.fileName = file,
                                .videoMode = videoMode,
                                .scaleMode = scaleMode,
@@ -140,9 +148,6 @@ bool PlayVideo(const char *file, Handler, Opt<int> videoMode, Opt<int, 1> scaleM
                                .width = width,
                                .height = height});
 }
-
-// No scene has sounds yet.
-void StopSceneSounds() {}
 
 // --- web pages and broadcasting
 

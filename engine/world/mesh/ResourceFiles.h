@@ -19,7 +19,8 @@ inline utils::XmlDoc ParseXmlDocument(const game::IFile *file) {
     return file && document.LoadFromMemory({file->GetData(), file->GetSize()}) ? std::move(document) : utils::XmlDoc();
 }
 inline utils::XmlDoc LoadXmlDocument(std::string_view path) {
-    return ParseXmlDocument(common::g_interfaces.resFileSystem->Open(path).get());
+    game::IResFileSystem *files = common::g_interfaces.resFileSystem;
+    return files ? ParseXmlDocument(files->Open(path).get()) : utils::XmlDoc();
 }
 
 // The name under which a resource is kept.

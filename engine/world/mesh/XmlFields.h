@@ -1,11 +1,14 @@
 #pragma once
 
+#include "engine/math3d/Color.h"
 #include "engine/math3d/Matrix.h"
 #include "engine/math3d/TextForms.h"
 #include "engine/utils/xml/XmlDoc.h"
+#include "engine/world/mesh/XmlName.h"
 
 #include <array>
 #include <bit>
+#include <vector>
 
 // An element's attributes as values; the last argument stands in for one that is missing or malformed.
 
@@ -31,19 +34,69 @@ inline math3d::Vector3 Vector3(const utils::XmlDoc &element, std::string_view na
     return value;
 }
 
-inline math3d::Matrix Matrix(const utils::XmlDoc &element, std::string_view name, const math3d::Matrix &fallback) {
+inline math3d::Vector2 Vector2(const utils::XmlDoc &element, std::string_view name,
+                               const math3d::Vector2 &fallback = {}) {
+    math3d::Vector2 value;
+    element.GetVector2({}, name, value, fallback);
+    return value;
+}
+
+// An array of just so many, or a text with at least so many.
+template <size_t count>
+std::array<float, count> Floats(const utils::XmlDoc &element, std::string_view name,
+                                const std::array<float, count> &fallback = {}) {
     constexpr size_t kLongestNumber = 99;
-    std::array<float, 16> floats;
-    const bool isRead = element->GetAttributeArray({}, name, floats) == floats.size() ||
-                        math3d::FloatsFromString(floats, String(element, name), kLongestNumber);
-    return isRead ? std::bit_cast<math3d::Matrix>(floats) : fallback;
+    std::array<float, count> floats;
+    if (const size_t stored = element->binary ? element->GetAttributeArray({}, name, floats) : 0)
+        return stored == count ? floats : fallback;
+    char text[count * (kLongestNumber + 1)];
+    element->GetAttributeString({}, name, text, {});
+    return math3d::FloatsFromString(floats, text, kLongestNumber) ? floats : fallback;
+}
+
+inline math3d::Matrix Matrix(const utils::XmlDoc &element, std::string_view name,
+                             const math3d::Matrix &fallback = {
+                                 {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}}) {
+    return std::bit_cast<math3d::Matrix>(Floats(element, name, std::bit_cast<std::array<float, 16>>(fallback)));
+}
+
+// Four floats, red first.
+inline math3d::Color Color(const utils::XmlDoc &element, std::string_view name,
+                           const math3d::Color &fallback = {1, 1, 1, 1}) {
+    return std::bit_cast<math3d::Color>(Floats(element, name, std::bit_cast<std::array<float, 4>>(fallback)));
+}
+
+// Four whole numbers, alpha first.
+inline math3d::Color32 Color32(const utils::XmlDoc &element, std::string_view name,
+                               math3d::Color32 fallback = 0xFFFFFFFF) {
+    math3d::Color32 value;
+    element.GetColor32({}, name, value, fallback);
+    return value;
 }
 
 // The children of the element's first child of that name; of the element itself for the empty name.
 template <class Visit>
 void ForEachChild(const utils::XmlDoc &element, std::string_view name, Visit visit) {
     const utils::XmlDoc list = element.FindChild(name);
-    for (int i = 0, count = list->GetChildCount(); i < count; ++i) visit(list.GetChild({}, i));
+    // A text document finds its children by index fast only as long as nobody counts theirs in between.
+    std::vector<utils::XmlDoc> children(size_t(list->GetChildCount()));
+    for (int i = 0; utils::XmlDoc & child : children) child = list.GetChild({}, i++);
+    for (const utils::XmlDoc &child : children) visit(child);
+}
+
+// What `read` makes of each of them.
+template <class Read>
+auto ReadEach(const utils::XmlDoc &element, std::string_view name, Read read) {
+    std::vector<std::invoke_result_t<Read, const utils::XmlDoc &>> values;
+    values.reserve(size_t(element->GetChildCount(name)));
+    ForEachChild(element, name, [&](const utils::XmlDoc &child) { values.push_back(read(child)); });
+    return values;
+}
+
+// The child of that name, or else the root itself if it has that name.
+inline utils::XmlDoc FindTop(const utils::XmlDoc &root, std::string_view name) {
+    if (utils::XmlDoc child = root.FindChild(name)) return child;
+    return Name(root) == name ? root : utils::XmlDoc();
 }
 
 } // namespace kivo::world::xml

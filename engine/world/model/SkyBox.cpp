@@ -4,6 +4,7 @@
 #include "engine/loading/SharedObject.h"
 #include "engine/render/IRenderer.h"
 #include "engine/render/material/IParamTable.h"
+#include "engine/render/material/ISerializer.h"
 #include "engine/render/material/IStatesCache.h"
 #include "engine/world/model/Model.h"
 #include "engine/world/model/ModelFactory.h"
@@ -34,14 +35,26 @@ bool SkyBox::LoadMesh(const char *path) {
     }
 
     model_->GetMaterialGroup().EnableCopy();
+    PutBehindAll();
+    ApplyParams();
+    return true;
+}
+
+void SkyBox::LoadMaterial(const utils::XmlDoc &element) {
+    render::IMaterial *material = GetMaterial(0);
+    if (!material) return;
+    const auto serializer = g_interfaces.renderer->CreateSerializer(render::SerializerKind::Xml);
+    serializer->Attach(element);
+    if (material->Load(*serializer)) PutBehindAll();
+}
+
+void SkyBox::PutBehindAll() {
     const render::StatesPtr &noDepth = g_interfaces.renderer->GetStatesCache().GetDepthPreset(render::DepthPreset::Off);
     for (RenderOrder *record : model_->GetMeshRenderer().GetRenderRecords()) {
         if (record->material) record->material->SetDepthState(noDepth);
         record->level = render::layer::Background;
     }
     model_->GetMeshRenderer().OnSubMeshesChanged();
-    ApplyParams();
-    return true;
 }
 
 void SkyBox::ApplyParams() {

@@ -9,6 +9,10 @@ class IMaterial;
 class ISceneContext;
 } // namespace kivo::render
 
+namespace kivo::utils {
+class XmlDoc;
+}
+
 namespace kivo::world {
 
 class Model;
@@ -25,6 +29,8 @@ public:
 
     // Once. False is logged.
     bool LoadMesh(const char *path);
+    // In place of its first one, from the element that holds a <Material>.
+    void LoadMaterial(const utils::XmlDoc &element);
     // Hands the two values to the parameters "RotationY" and "FogDensity".
     void ApplyParams();
     // Null, or empty, before it is loaded. The materials are its own.
@@ -35,6 +41,8 @@ public:
     void Render(render::ISceneContext &context, render::ILightUsage *lights);
 
 private:
+    void PutBehindAll();
+
     common::Held<Model> model_;
 };
 

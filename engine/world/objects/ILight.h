@@ -60,7 +60,7 @@ public:
     virtual bool IsDeferedShadowEnable() const = 0;
     virtual void SetDeferedLitEnable(bool on) = 0;
     virtual bool IsDeferedLitEnable() const = 0;
-    // All four answer false for a light that has never had a shadow map.
+    // All four answer false for a light that has never had a shadow map; what is set waits for it.
     virtual bool SetLispsmEnable(bool on) = 0;
     virtual bool GetLispsmEnable(bool &on) const = 0;
     virtual bool SetLispsmRate(float rate) = 0;

@@ -148,7 +148,11 @@ void Light::UpdateShadowState() {
 
 void Light::SetShadowMapEnable(bool on) {
     if (on == light_->IsShadowEnabled() || !light_->EnableShadow(on)) return;
-    if (on && !shadow_ && GetType() != LightType::Spot) shadow_ = LightFactory::Instance().CreateDependency(*this);
+    if (on && !shadow_ && GetType() != LightType::Spot) {
+        shadow_ = LightFactory::Instance().CreateDependency(*this);
+        SetLispsmEnable(lispsmEnable_);
+        SetLispsmRate(lispsmRate_);
+    }
     UpdateRegistration();
 }
 
@@ -169,6 +173,7 @@ void Light::SetDeferedShadowEnable(bool on) {
 }
 
 bool Light::SetLispsmEnable(bool on) {
+    lispsmEnable_ = on;
     if (shadow_) shadow_->lispsmEnable = on;
     return bool(shadow_);
 }
@@ -179,6 +184,7 @@ bool Light::GetLispsmEnable(bool &on) const {
 }
 
 bool Light::SetLispsmRate(float rate) {
+    lispsmRate_ = rate;
     if (shadow_) shadow_->lispsmRate = rate;
     return bool(shadow_);
 }

@@ -73,6 +73,8 @@ private:
     ColorTransition diffuse_;
     GroupMask unlitGroups_;
     int32_t priority_ = 0;
+    float lispsmRate_ = 1; // these two wait for the shadow
+    bool lispsmEnable_ = false;
     bool deferredLit_ = true;
     bool deferredShadow_ = false;
     bool bakeBindRealtime_ = true;

@@ -15,6 +15,12 @@ constexpr math3d::Color32 TruncateColor(const math3d::Color &color) {
     return {toByte(color.a), toByte(color.r), toByte(color.g), toByte(color.b)};
 }
 
+// Exactly `from` at 0, and `to` at 1.
+constexpr float Mix(float from, float to, float t) { return from * (1 - t) + to * t; }
+constexpr math3d::Color Mix(const math3d::Color &from, const math3d::Color &to, float t) {
+    return {Mix(from.r, to.r, t), Mix(from.g, to.g, t), Mix(from.b, to.b, t), Mix(from.a, to.a, t)};
+}
+
 // A value that somebody may be fading over time. `target` is what was last set; a fade goes from `from` to `to`, and
 // `current` is what shows. Times are the milliseconds of IUtils.
 template <class Value>
@@ -28,6 +34,27 @@ struct Transition {
     constexpr void SetTarget(const Value &value) {
         target = value;
         if (!IsFading()) from = to = current = value;
+    }
+
+    // From what shows now; the target stays. Without a duration the value shows at once.
+    constexpr void FadeTo(const Value &value, double now, float milliseconds) {
+        from = current, to = value;
+        start = now, duration = milliseconds;
+        if (!IsFading()) current = to;
+    }
+    constexpr void FadeBack(double now, float milliseconds) { FadeTo(target, now, milliseconds); }
+    // False when no fade runs any more; one that ends leaves its last value showing.
+    constexpr bool Advance(double now) {
+        if (!IsFading()) return false;
+        const auto share = float((now - start) / duration);
+        current = share < 1 ? Mix(from, to, share > 0 ? share : 0) : to;
+        if (share >= 1) duration = -1;
+        return IsFading();
+    }
+    // Back at the target, at once.
+    constexpr void Settle() {
+        duration = -1;
+        SetTarget(target);
     }
 };
 

@@ -2,17 +2,25 @@
 
 #include "engine/common/memory/Held.h"
 #include "engine/math3d/Color.h"
+#include "engine/math3d/Vector.h"
 #include "engine/script/ScriptLink.h"
 
 #include <cstdint>
 #include <span>
 #include <string>
+#include <variant>
 
 namespace kivo {
 class ViewFrustum;
 }
 namespace kivo::collision {
 class ISceneCol;
+}
+namespace kivo::audio {
+class IEventProject;
+}
+namespace kivo::utils {
+class XmlDoc;
 }
 namespace kivo::render {
 class IMaterial;
@@ -30,9 +38,12 @@ class IModel;
 class IObjectGroup;
 class IObjectMgr;
 class IObjectQuery;
+class ISceneFiles;
+class ISceneTrigger;
 class ISpaceNode;
 class ISpaceObject;
 class ITrack;
+struct EnvBlendOptions;
 struct FogDesc;
 struct SceneEnvironment;
 struct TrackParams;
@@ -57,6 +68,9 @@ struct FogParams {
 struct SceneMacro {
     std::string name, value;
 };
+
+// What the editor has noted for the game, in the order of the numbers that files give the types.
+using UserProperty = std::variant<std::string, math3d::Vector2, math3d::Vector3, float, int32_t>;
 
 // Which models a ray is tested against, and how.
 struct RayOptions {
@@ -143,6 +157,7 @@ public:
     // --- Content
 
     virtual ISpaceNode *GetRootNode() const = 0;
+    virtual ISceneFiles &GetFiles() = 0;
     // Both add below the root's child "DefaultScene". The second gives the object's node; null when it is refused.
     virtual bool AddNode(ISpaceNode *node) = 0;
     virtual ISpaceNode *AddObject(ISpaceObject *object) = 0;
@@ -183,6 +198,28 @@ public:
     virtual ITrack *GetTrack(uint32_t index) const = 0;
     virtual ITrack *FindTrack(const char *name) const = 0;
 
+    // --- Triggers: its own, and those of its scene nodes
+
+    virtual int GetTriggerCount() const = 0;
+    virtual ISceneTrigger *GetTrigger(uint32_t index) const = 0; // null behind the last
+    virtual ISceneTrigger *CreateTrigger() = 0;                  // its own until its end
+    // It fires no more, and what it is doing is taken back.
+    virtual void RemoveTrigger(ISceneTrigger *trigger) = 0;
+    virtual void ResetTriggers() = 0;
+    // Those that the position has left run first, then those that it has entered.
+    virtual void UpdateTriggerPosition(const math3d::Vector3 &position) = 0;
+
+    // --- Sound, which is heard while the scene is active. Slots are those of ISpeaker
+
+    virtual void LoadSoundProject(const char *path) = 0;
+    virtual int GetSoundProjectCount() const = 0;
+    virtual audio::IEventProject *GetSoundProject(uint32_t index) const = 0;
+    // What plays outside the areas of its speakers. The getter gives null for a file, and for nothing.
+    virtual bool SetDefaultBgm(uint32_t slot, bool isCue, const char *name) = 0;
+    virtual const char *GetDefaultBgm(uint32_t slot, bool &isCue) const = 0;
+    // Forgets that, too. The silence lasts until the scene is given another, or becomes the active one anew.
+    virtual void StopSounds() = 0;
+
     // --- Searches
 
     // The nearest hit.
@@ -218,6 +255,13 @@ public:
     // --- Environment
 
     virtual SceneEnvironment &GetEnvironment() = 0;
+    // From an environment element (docs/scene-files.md). The path is for messages. `withLights`: the lights that it
+    // names are changed, too.
+    virtual void LoadEnv(const utils::XmlDoc &element, const char *path, bool withLights) = 0;
+    // Takes the place of a blend that runs.
+    virtual void BlendEnv(const utils::XmlDoc &target, const EnvBlendOptions &options) = 0;
+    // Switches the renderer's stages, and sets their parameters.
+    virtual void LoadPostProcess(const char *path) = 0;
     virtual void SetAmbientColor(math3d::Color32 color) = 0;
     virtual math3d::Color32 GetAmbientColor() const = 0;
     virtual void SetFog(const FogDesc &fog) = 0;
@@ -233,9 +277,17 @@ public:
     // Both are null without one.
     virtual const char *GetSkyBoxFile() const = 0;
     virtual render::IMaterial *GetSkyMaterial(uint32_t submesh) const = 0;
+    // Two pictures behind all objects, and over the sky; `mix` goes from 0, the first, to 1.
+    virtual bool SetBackground(const char *first, const char *second, float mix) = 0;
+    virtual const char *GetBackgroundPath() const = 0;
+    virtual void SetBackgroundVisible(bool visible) = 0;
+    // Of all its scene nodes.
+    virtual void ClearPointCloud() = 0;
 
     // --- Kept for scripts, and for whoever loads and builds the scene's content
 
+    virtual void SetUserProperty(const char *key, const UserProperty &value) = 0;
+    virtual const UserProperty *GetUserProperty(const char *key) const = 0; // null when there is none
     virtual void SetCustomFlag(uint8_t flag) = 0;
     virtual uint8_t GetCustomFlag() const = 0;
     virtual void SetSceneTime(float time) = 0;

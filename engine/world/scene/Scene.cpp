@@ -3,6 +3,7 @@
 #include "engine/collision/ISceneCol.h"
 #include "engine/common/Hash.h"
 #include "engine/game/IGame.h"
+#include "engine/world/WorldClock.h"
 #include "engine/world/WorldState.h"
 #include "engine/world/model/BoneLinks.h"
 #include "engine/world/model/ModelFactory.h"
@@ -12,13 +13,19 @@
 #include "engine/world/objects/Light.h"
 #include "engine/world/objects/LightMgr.h"
 #include "engine/world/objects/ObjectKinds.h"
+#include "engine/world/scene/EnvBlend.h"
 #include "engine/world/scene/ModelFader.h"
 #include "engine/world/scene/ObjectGroup.h"
+#include "engine/world/scene/PointCloudMgr.h"
+#include "engine/world/scene/SceneBackground.h"
 #include "engine/world/scene/SceneFactory.h"
 #include "engine/world/scene/SceneNode.h"
 #include "engine/world/scene/SceneView.h"
+#include "engine/world/scenefile/SceneFiles.h"
+#include "engine/world/sound/SpeakerMgr.h"
 #include "engine/world/space/NodeMotion.h"
 #include "engine/world/track/ITrack.h"
+#include "engine/world/trigger/SceneTrigger.h"
 
 #include <cstring>
 
@@ -35,13 +42,16 @@ int32_t KeyOf(const IObjectMgr &manager) { return int32_t(common::HashString(man
 } // namespace
 
 Scene::Scene(const math3d::Vector3 &halfSize)
-    : root_(new SceneRoot(*this)), serial_(++g_lastSerial), halfSize_(halfSize) {
+    : root_(new SceneRoot(*this)), background_(std::make_unique<SceneBackground>()),
+      files_(std::make_unique<SceneFiles>(*this)), pointClouds_(std::make_unique<PointCloudMgr>()),
+      serial_(++g_lastSerial), halfSize_(halfSize) {
     root_->AddChild(new SceneNode(SceneNode::kDefaultName), false);
     root_->AddChild(new SceneNode(SceneNode::kPreloadName), false);
     for (const ObjectKind &kind : GetObjectKinds())
         RegisterObjectMgr(kind.createManager ? kind.createManager(*this) : new SimpleMgr(kind.name, kind.typeId));
     cameras_ = static_cast<CameraMgr *>(GetObjectMgr(TypeId::kCamera));
     lights_ = static_cast<LightMgr *>(GetObjectMgr(TypeId::kLight));
+    speakers_ = static_cast<SpeakerMgr *>(GetObjectMgr(TypeId::kSpeaker));
 }
 
 Scene::~Scene() = default;
@@ -59,6 +69,8 @@ void Scene::Release() {
 
 void Scene::Destroy() {
     if (game::IGame *game = common::g_interfaces.game) game->RemoveEvents(static_cast<IScene *>(this));
+    files_->StopStreaming();
+    triggers_.clear();
     view_.reset();
     sky_.reset();
     if (ISpaceNode *added = root_->FindChild(SceneNode::kDefaultName)) added->Release();
@@ -66,9 +78,10 @@ void Scene::Destroy() {
     for (ObjectGroup *group : groups_)
         if (group) group->Release();
     for (auto [key, manager] : managers_)
-        if (manager != cameras_ && manager != lights_) manager->Release();
+        if (manager != cameras_ && manager != lights_ && manager != speakers_) manager->Release();
     cameras_->Release();
     lights_->Release();
+    speakers_->Release();
     ModelFactory::Instance().OnSceneUnload();
     // It goes last, for the wrappers of its objects may run script code.
     const common::Held<collision::ISceneCol> colScene(colScene_);
@@ -76,7 +89,7 @@ void Scene::Destroy() {
 }
 
 void Scene::SetActive(bool active) {
-    isActive_ = active;
+    if (std::exchange(isActive_, active) != active) EnableSound(active);
     if (active)
         link_.SetRetained(true);
     else
@@ -91,6 +104,10 @@ void Scene::SetListener(IListener *listener) {
 void Scene::Update(float milliseconds) {
     if (!GetActiveCamera()) return common::LogWarning("No active camera specified!");
     GraphOperation operation;
+    const double now = GetClockMs();
+    StepEnvironment(now);
+    StepTriggers(now);
+    files_->UpdateLoading();
     StepTrackedNodes();
     updatedObjects_.ForEach([](ISpaceObject &object) { object.Update(); });
     PlaceLinkedModels(*this);
@@ -147,6 +164,12 @@ bool Scene::OnObjectLeave(ISpaceObject &object) {
 }
 
 ISpaceNode *Scene::GetRootNode() const { return root_; }
+
+ISceneFiles &Scene::GetFiles() { return *files_; }
+
+void Scene::ClearPointCloud() {
+    root_->ForEachSceneNode([](SceneNode &node) { node.SetPointCloud(""); });
+}
 
 ISpaceNode &Scene::GetDefaultNode() {
     ISpaceNode *node = root_->FindChild(SceneNode::kDefaultName);

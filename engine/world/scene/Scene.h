@@ -18,16 +18,23 @@ class ISceneContext;
 namespace kivo::world {
 
 class CameraMgr;
+class EnvBlend;
 class LightMgr;
 class ModelFader;
 class NodeMotion;
 class NodeTracks;
 class ObjectGroup;
+class PointCloudMgr;
+class SceneBackground;
+class SceneFiles;
 class SceneRoot;
+class SceneTrigger;
 class SceneView;
 class SkyBox;
+class SpeakerMgr;
 
-// Its life and its update are in Scene.cpp, its drawing in SceneRender.cpp, its searches in SceneQueries.cpp.
+// Its life and its update are in Scene.cpp, its drawing in SceneRender.cpp, its searches in SceneQueries.cpp;
+// triggers, sound, sky and tracks have their files beside them, and environments are read in EnvironmentXml.cpp.
 class Scene final : public IScene {
 public:
     static Scene *Of(IScene *scene) { return static_cast<Scene *>(scene); }
@@ -51,6 +58,15 @@ public:
     void AddMovingNode(NodeMotion &motion);
     void RemoveMovingNode(NodeMotion &motion);
     void DropObjectGroup(uint32_t index) { groups_[index] = nullptr; }
+    ISpaceNode &GetDefaultNode();
+    // The first borrows it until RemoveTrigger.
+    void AddTrigger(SceneTrigger &trigger) { triggers_.push_back(&trigger); }
+    SceneTrigger &KeepTrigger(std::unique_ptr<SceneTrigger> trigger);
+    ITrack *KeepTrack(common::Held<ITrack> track);
+    common::Held<ITrack> TakeTrack(ITrack *track);
+    // It is active, and its sounds have not been stopped.
+    bool IsHeard() const;
+    PointCloudMgr &GetPointClouds() { return *pointClouds_; }
     DepthLists<NodeTracks> &GetTrackedNodes() { return trackedNodes_; }
     BSHierarchy &GetHierarchy() { return hierarchy_; }
     OpenModels &GetOpenModels() { return openModels_; }
@@ -75,6 +91,7 @@ public:
     bool HasRenderDependency(IRenderDependency *dependency) const override { return dependencies_.Has(dependency); }
 
     ISpaceNode *GetRootNode() const override;
+    ISceneFiles &GetFiles() override;
     bool AddNode(ISpaceNode *node) override;
     ISpaceNode *AddObject(ISpaceObject *object) override;
     bool RemoveObject(ISpaceObject *object) override;
@@ -101,6 +118,20 @@ public:
     ITrack *GetTrack(uint32_t index) const override { return index < tracks_.size() ? tracks_[index].get() : nullptr; }
     ITrack *FindTrack(const char *name) const override;
 
+    int GetTriggerCount() const override { return int(triggers_.size()); }
+    ISceneTrigger *GetTrigger(uint32_t index) const override;
+    ISceneTrigger *CreateTrigger() override;
+    void RemoveTrigger(ISceneTrigger *trigger) override;
+    void ResetTriggers() override;
+    void UpdateTriggerPosition(const math3d::Vector3 &position) override;
+
+    void LoadSoundProject(const char *path) override;
+    int GetSoundProjectCount() const override;
+    audio::IEventProject *GetSoundProject(uint32_t index) const override;
+    bool SetDefaultBgm(uint32_t slot, bool isCue, const char *name) override;
+    const char *GetDefaultBgm(uint32_t slot, bool &isCue) const override;
+    void StopSounds() override;
+
     RayHit PickModel(const math3d::Line3 &ray, const RayOptions &options) override;
     RayHit PickModelByCamera(const math3d::Vector2 &pixel, math3d::Vector3 &point, const RayOptions &options) override;
     void HitModelsByRay(const math3d::Line3 &ray, IRayQuery &query, const RayOptions &options) override;
@@ -117,6 +148,9 @@ public:
     void TriggerOpenModels(const AABB &box) override;
 
     SceneEnvironment &GetEnvironment() override { return environment_; }
+    void LoadEnv(const utils::XmlDoc &element, const char *path, bool withLights) override;
+    void BlendEnv(const utils::XmlDoc &target, const EnvBlendOptions &options) override;
+    void LoadPostProcess(const char *path) override;
     void SetAmbientColor(math3d::Color32 color) override { environment_.ambientColor.SetTarget(color); }
     math3d::Color32 GetAmbientColor() const override { return TruncateColor(environment_.ambientColor.current); }
     void SetFog(const FogDesc &fog) override { environment_.fog = fog; }
@@ -128,7 +162,13 @@ public:
     bool SetSkyBox(const char *path) override;
     const char *GetSkyBoxFile() const override;
     render::IMaterial *GetSkyMaterial(uint32_t submesh) const override;
+    bool SetBackground(const char *first, const char *second, float mix) override;
+    const char *GetBackgroundPath() const override;
+    void SetBackgroundVisible(bool visible) override;
+    void ClearPointCloud() override;
 
+    void SetUserProperty(const char *key, const UserProperty &value) override;
+    const UserProperty *GetUserProperty(const char *key) const override;
     void SetCustomFlag(uint8_t flag) override { customFlag_ = flag; }
     uint8_t GetCustomFlag() const override { return customFlag_; }
     void SetSceneTime(float time) override { sceneTime_ = time; }
@@ -151,18 +191,20 @@ private:
     // Adds what a factory has just made, or releases it. Null stays null.
     template <class Object>
     Object *AddNewObject(Object *object);
-    ISpaceNode &GetDefaultNode();
     void VisitRayCandidates(const RayOptions &options, IObjectQuery &query);
     void RunRenderDependencies();
     void StepTrackedNodes();
     void UpdatePhysics(float milliseconds);
-    ITrack *Keep(common::Held<ITrack> track);
+    void StepEnvironment(double now);
+    void StepTriggers(double now);
+    void EnableSound(bool enable);
 
     SceneRoot *root_;
     BSHierarchy hierarchy_;
     std::map<int32_t, IObjectMgr *> managers_; // by type id
-    CameraMgr *cameras_ = nullptr;             // these two stay the scene's when they are unregistered
+    CameraMgr *cameras_ = nullptr;             // these three stay the scene's when they are unregistered
     LightMgr *lights_ = nullptr;
+    SpeakerMgr *speakers_ = nullptr;
     DepthLists<ISpaceObject> updatedObjects_;
     DepthLists<NodeTracks> trackedNodes_;
     std::vector<common::Held<ITrack>> tracks_;
@@ -175,6 +217,13 @@ private:
     SceneEnvironment environment_;
     std::vector<SceneMacro> macros_;
     std::unique_ptr<SkyBox> sky_;
+    std::unique_ptr<SceneBackground> background_;
+    std::unique_ptr<EnvBlend> blend_; // while one runs
+    std::unique_ptr<SceneFiles> files_;
+    std::unique_ptr<PointCloudMgr> pointClouds_;
+    std::vector<SceneTrigger *> triggers_;
+    std::vector<std::unique_ptr<SceneTrigger>> ownTriggers_;
+    std::map<std::string, UserProperty, std::less<>> userProperties_;
     std::unique_ptr<SceneView> view_;   // from the first Render on
     std::unique_ptr<ModelFader> fader_; // from the first HideModes on
 

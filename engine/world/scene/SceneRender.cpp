@@ -7,6 +7,7 @@
 #include "engine/world/scene/CameraFrame.h"
 #include "engine/world/scene/ModelFader.h"
 #include "engine/world/scene/Scene.h"
+#include "engine/world/scene/SceneBackground.h"
 #include "engine/world/scene/SceneView.h"
 #include "engine/world/space/GraphOperation.h"
 #include "engine/world/space/ISpaceNode.h"
@@ -40,6 +41,7 @@ void Scene::Render(const SceneTarget &target) {
         if (sky_) sky_->Render(view.GetContext(), view.GetObjectLights());
         view.RenderOpaque();
         view.RenderClones();
+        background_->Render();
         view.RenderModelExtras();
         view.RenderTransparent();
         if (colScene_) colScene_->DrawDebug();

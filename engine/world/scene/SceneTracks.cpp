@@ -11,20 +11,24 @@ void Scene::StepTrackedNodes() {
     trackedNodes_.ForEach([](NodeTracks &tracks) { tracks.Update(); });
 }
 
-ITrack *Scene::Keep(TrackPtr track) { return track ? tracks_.emplace_back(std::move(track)).get() : nullptr; }
+ITrack *Scene::KeepTrack(TrackPtr track) { return track ? tracks_.emplace_back(std::move(track)).get() : nullptr; }
 
 ITrack *Scene::CreateTrack(TrackType type, const TrackParams *params) {
-    return Keep(TrackFactory::Instance().CreateTrack(params, type));
+    return KeepTrack(TrackFactory::Instance().CreateTrack(params, type));
 }
 
 ITrack *Scene::LoadTrack(const char *path) {
-    ITrack *track = Keep(TrackFactory::Instance().LoadTrack(path));
+    ITrack *track = KeepTrack(TrackFactory::Instance().LoadTrack(path));
     if (track) track->SetName(path);
     return track;
 }
 
 TrackPtr Scene::RemoveTrack(ITrack *track) {
     common::LogWarning("Track in scene is not finished!");
+    return TakeTrack(track);
+}
+
+TrackPtr Scene::TakeTrack(ITrack *track) {
     const auto found = std::ranges::find(tracks_, track, &TrackPtr::get);
     if (found == tracks_.end()) return nullptr;
     TrackPtr removed = std::move(*found);

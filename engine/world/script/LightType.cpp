@@ -1,6 +1,5 @@
 // world.light, and a scene's lights.
 
-#include "engine/common/memory/Held.h"
 #include "engine/script/Extend.h"
 #include "engine/world/World.h"
 #include "engine/world/script/PyLight.h"
@@ -19,16 +18,18 @@ namespace {
 // Null for a source that gives none.
 ILight *CreateLight(PyObject *source) {
     World &world = RequireWorld();
+    if (PyString_Check(source)) return world.CreateLightFromFile(PyString_AS_STRING(source));
     if (!PyInt_Check(source) || !std::in_range<int32_t>(PyInt_AS_LONG(source))) return nullptr;
     return world.CreateLight(LightType(PyInt_AS_LONG(source)));
 }
 
 void Create(PyLight &self, PyObject *source, PyObject *place) {
     GraphOperation operation;
-    common::Held<ILight> light(CreateLight(source));
+    IScene *scene = PyScene::ReadIfScene(place);
+    ILight *light = CreateLight(source);
     if (!light) Raise(PyExc_TypeError, "invalid light type or light file!");
-    if (IScene *scene = PyScene::ReadIfScene(place)) scene->AddObject(light.get());
-    self.Bind(*light.release());
+    if (scene) scene->AddObject(light);
+    self.Bind(*light);
 }
 
 bool SetShadowCasterInfo(ILight &self, float center, float radius) {

@@ -3,23 +3,43 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/script/Mortal.h"
 #include "engine/world/scene/IScene.h"
+#include "engine/world/space/GraphOperation.h"
 
 namespace kivo::world {
 
 // What a world.scene holds. It owns its scene; the active scene keeps its wrapper alive.
 struct PyScene : python::Mortal<IScene> {
+    class ILoadingListener {
+    public:
+        // Clears `loadingListener`. What it holds of scripts goes when no operation on the graph runs.
+        virtual void Drop() = 0;
+
+    protected:
+        ~ILoadingListener() = default;
+    };
+
+    ILoadingListener *loadingListener = nullptr;
+
     ~PyScene() override {
+        GraphOperation operation;
         IScene *scene = Detach();
         if (!scene) return;
         common::LogPrint(common::LogLevel::FrameTrace, "dealloc scene");
         scene->Release();
     }
 
+    void OnDetach() override {
+        if (loadingListener) loadingListener->Drop();
+    }
+    ISceneFiles &Reach(python::View<ISceneFiles>, python::Use) const { return Get()->GetFiles(); }
+
     static python::Ref Wrap(IScene &scene) { return python::FindOrWrap<PyScene>(scene, scene.GetScriptLink()); }
     void RaiseDead(python::Use) const {
         python::Raise(PyExc_RuntimeError, "Scene has been destroy already! Did you call scene.destroy() before?");
     }
 
+    // A path, or a game3d.shared_object. False for anything else.
+    static bool LoadSource(IScene &scene, PyObject *source, int32_t *id, const math3d::Matrix *placement);
     // For initialisers that take whatever is no scene for "outside any scene".
     static IScene *ReadIfScene(PyObject *value) {
         if (!python::Instance<PyScene>::Check(value)) return nullptr;

@@ -21,8 +21,12 @@ void Create(PyScene &self, Opt<Ref> source,
             std::optional<VectorArg<"math3d.vector3 is needed for scene half size!">> halfSize) {
     constexpr Vector3 kDefaultHalfSize = {10000, 10000, 10000};
     World &world = RequireWorld();
-    if (source.value) Raise(PyExc_TypeError, "Invalid scene source!");
+    GraphOperation operation;
     IScene &scene = *world.CreateScene(halfSize ? halfSize->value : kDefaultHalfSize);
+    if (source.value && !PyScene::LoadSource(scene, source.value.Get(), nullptr, nullptr)) {
+        scene.Release();
+        Raise(PyExc_TypeError, "Invalid scene source!");
+    }
     IScene *earlier = self.Detach();
     self.Attach(scene, &scene.GetScriptLink());
     if (earlier) earlier->Release();

@@ -19,6 +19,7 @@ using ModulePart = bool(PyObject *module);
 ModulePart AddSpaceObjectTypes;
 ModulePart AddSceneType;
 ModulePart AddSceneDrawing;
+ModulePart AddSceneFileMethods;
 ModulePart AddSceneQueries;
 ModulePart AddRetiredSceneMembers;
 ModulePart AddSettingsFunctions;
@@ -44,6 +45,7 @@ constexpr ModulePart *kParts[] = {
     AddSpaceObjectTypes,      // the bases of all kinds
     AddSceneType,             // world.scene, its objects and groups
     AddSceneDrawing,          // its environment and frames
+    AddSceneFileMethods,      // its files, viewers and triggers
     AddSceneQueries,          // its picks and casts
     AddRetiredSceneMembers,   // what it only logs
     AddSettingsFunctions,     // switches for all scenes

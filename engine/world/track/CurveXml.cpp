@@ -34,11 +34,7 @@ void ReadCurve(const XmlDoc &element, BoolCurve &curve) {
 }
 
 void ReadCurve(const XmlDoc &element, ColorKeyCurve &curve) {
-    ReadKeys(element, curve, [](const XmlDoc &key) {
-        math3d::Color32 color;
-        key.GetColor32({}, "Value", color, 0xFFFFFFFF);
-        return color;
-    });
+    ReadKeys(element, curve, [](const XmlDoc &key) { return xml::Color32(key, "Value"); });
 }
 
 void ReadCurve(const XmlDoc &element, VectorKeyCurve &curve) {

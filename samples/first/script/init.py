@@ -42,7 +42,7 @@ def start():
 
 def set_stage():
     import world  # there since init
-    scene = world.scene()
+    scene = world.scene("meadow/meadow.scn")
     world.set_active_scene(scene)  # which keeps it
     yard.build(scene)
     crates.stack(scene)

@@ -239,6 +239,8 @@ for make in makers:
                             attempt()
                         except (TypeError, ValueError, RuntimeError, OverflowError, AttributeError):
                             pass
+                        except SystemError, error:
+                            assert str(error) == 'scene source is empty', (name, error)
 )");
     Expect({{"working", "[]"}});
 }

@@ -32,8 +32,8 @@ def story():
     print "the camera starts at %.1f, %.1f, %.1f" % (start.x, start.y, start.z)
 
     yield frames(20)
-    ahead = camera.world_to_camera(vector(0, 0, 0))
-    print "it flies on: %s, with its lamp: %s, and looks at the origin: %s" % (
+    ahead = camera.world_to_camera(vector(0, 0.6, 0))
+    print "it flies on: %s, with its lamp: %s, and looks at the crates: %s" % (
         camera.world_position.x > 0.1, (lamp.world_position - camera.world_position).length < 1e-4,
         abs(ahead.x) + abs(ahead.y) < 0.01 < ahead.z)
 

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "engine/world/objects/Transitions.h"
+
+#include <array>
+#include <functional>
+#include <vector>
+
+namespace kivo::utils {
+class XmlDoc;
+}
+
+namespace kivo::world {
+
+class Scene;
+
+// What a blend is given beside its environment element.
+struct EnvBlendOptions {
+    std::array<float, 4> lightmapWeight = {};
+    math3d::Color shadowColor;
+    float duration = 0; // milliseconds; without any, the targets show at once
+};
+
+// A scene's way from its present environment to another: weather, light maps, shadows, two lights, fog, exposure and
+// the tint of the sky. Times are the milliseconds of IUtils.
+class EnvBlend {
+public:
+    EnvBlend(Scene &scene, const utils::XmlDoc &target, const EnvBlendOptions &options, double now);
+    // False when the targets have been reached.
+    bool Step(double now);
+
+private:
+    template <class Value, class Show>
+    void Fade(const Value &from, const Value &to, Show show);
+    void Fade(float &value, float to);
+    void FadeLights(const utils::XmlDoc &lights);
+    void FadeFog(const utils::XmlDoc &fog);
+    void FadeSkyTint(const utils::XmlDoc &tint);
+
+    Scene &scene_;
+    FloatTransition progress_;
+    std::vector<std::function<void(float progress)>> fades_;
+};
+
+} // namespace kivo::world

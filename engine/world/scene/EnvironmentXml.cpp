@@ -1,0 +1,294 @@
+// A scene's environment and its post-process stages, from the elements of scene files and environment files.
+
+#include "engine/world/scene/EnvironmentXml.h"
+
+#include "engine/common/NumberText.h"
+#include "engine/common/log/LogPrint.h"
+#include "engine/render/IRenderer.h"
+#include "engine/render/material/IMaterial.h"
+#include "engine/render/material/IParamTable.h"
+#include "engine/world/WorldClock.h"
+#include "engine/world/mesh/ResourceFiles.h"
+#include "engine/world/mesh/XmlFields.h"
+#include "engine/world/mesh/XmlName.h"
+#include "engine/world/model/Model.h"
+#include "engine/world/model/SkyBox.h"
+#include "engine/world/objects/ICamera.h"
+#include "engine/world/objects/ILight.h"
+#include "engine/world/objects/IObjectMgr.h"
+#include "engine/world/scene/EnvBlend.h"
+#include "engine/world/scene/Scene.h"
+#include "engine/world/scene/SceneBackground.h"
+#include "engine/world/scenefile/SceneSections.h"
+#include "engine/world/space/GraphOperation.h"
+
+namespace kivo::world {
+
+using common::g_interfaces;
+using utils::XmlDoc;
+using Four = SceneEnvironment::Four;
+
+namespace {
+
+constexpr Four kOnes = {1, 1, 1, 1};
+
+// False, and the old one stays, unless the attribute names a texture.
+bool LoadTexture(const XmlDoc &element, const char *attribute, TextureRef &out) {
+    const std::string path = xml::String(element, attribute);
+    if (path.empty()) return false;
+    if (render::TexturePtr texture = g_interfaces.renderer->CreateTexture(path.c_str())) out = std::move(texture);
+    return true;
+}
+
+void LoadSky(Scene &scene, const XmlDoc &element) {
+    scene.SetSkyBox(xml::String(element, "Path").c_str());
+    SkyBox *sky = scene.GetSkyBox();
+    if (!sky) return;
+    sky->rotationY = xml::Float(element, "RotationY");
+    sky->fogDensity = xml::Float(element, "FogDensity");
+    if (const XmlDoc material = element.FindChild("Material")) {
+        sky->LoadMaterial(material);
+        scene.ApplyMacros(*sky->GetModel());
+    }
+    sky->ApplyParams();
+}
+
+std::optional<UserProperty> ReadUserProperty(const XmlDoc &element) {
+    switch (xml::Int(element, "type")) {
+    case 0:
+        return xml::String(element, "value");
+    case 1:
+        return xml::Vector2(element, "value");
+    case 2:
+        return xml::Vector3(element, "value");
+    case 3:
+        return xml::Float(element, "value");
+    case 4:
+        return xml::Int(element, "value", -1);
+    }
+    return {};
+}
+
+void ReadColors(const XmlDoc &element, const char *path, SceneEnvironment &out) {
+    const XmlDoc background = element.FindChild("BackgroudColor");
+    out.backgroundColor =
+        background ? xml::Color32(background, "Color") : uint32_t(xml::Int(element, "BackGroundColor")) | 0xFF000000;
+    if (const XmlDoc bake = element.FindChild("BakeInfoTex")) {
+        out.giEnabled = xml::Bool(bake, "enable_GI", out.giEnabled);
+        out.skyLightColor = xml::Color(bake, "sky_light_color", out.skyLightColor);
+        out.globalAmbientColor = xml::Color(bake, "globalAmbientColor", out.globalAmbientColor);
+    } else {
+        common::LogWarning("env without bakeinfo, forget to update %s ?", path);
+    }
+}
+
+void ReadBakedLight(const XmlDoc &element, SceneEnvironment &out) {
+    const XmlDoc tint = element.FindChild("LightmapTintInfo");
+    out.lightmapTintColor = xml::Color32(tint, "TintColor");
+    out.lightmapTintFactor = xml::Float(tint, "TintFactor");
+    out.characterLightFactor = xml::Float(element.FindChild("CharacterLightFactor"), "CharacterLightFactor", 1);
+    out.mainLightInLightmap = xml::Bool(element, "MainlightLightmap");
+    if (const XmlDoc light = element.FindChild("CharacterLight")) {
+        out.characterLightCustom = xml::Bool(light, "CustomAttr");
+        for (size_t i = 0; out.characterLightCustom && i < out.characterLightFactors.size(); ++i)
+            out.characterLightFactors[i] = xml::Float(light, "CharacterLight" + std::to_string(i), -1);
+    }
+    if (const XmlDoc illumination = element.FindChild("SceneIllum")) {
+        if (!LoadTexture(illumination, "TextureFile", out.illuminationTexture)) out.illuminationTexture = {};
+        out.illuminationParams = xml::Floats(illumination, "Param", kOnes);
+    }
+    if (const XmlDoc time = element.FindChild("SceneTime")) {
+        out.lightmapWeight = xml::Floats(time, "LightmapWeight", kOnes);
+        out.shadowColor = xml::Color(time, "ShadowColor");
+    }
+    if (const XmlDoc pbr = element.FindChild("AmbientLight/PBR")) {
+        ReadReflection(pbr, out);
+        out.shRed = xml::Floats<16>(pbr, "SHR");
+        out.shGreen = xml::Floats<16>(pbr, "SHG");
+        out.shBlue = xml::Floats<16>(pbr, "SHB");
+        out.exposure = xml::Float(pbr, "Exposure", 1);
+    }
+}
+
+void LoadFog(Scene &scene, const XmlDoc &element) {
+    SceneEnvironment &environment = scene.GetEnvironment();
+    FogDesc &fog = environment.fog;
+    environment.fogCulling = xml::Bool(element, "Culling", environment.fogCulling);
+    const int32_t modeBefore = std::exchange(fog.mode, xml::Int(element, "Mode", fog.mode));
+    fog.color.SetTarget(xml::Color32(element, "Color"));
+    fog.start.SetTarget(xml::Float(element, "Start"));
+    fog.end = xml::Float(element, "End", fog.end);
+    fog.density = xml::Float(element, "Density", fog.density);
+    fog.shaderDensity = xml::Float(element, "ShaderDensity", fog.shaderDensity);
+    fog.distantColor = xml::Color32(element, "DistantColor", 0xFF888888);
+    fog.distant = xml::Float(element, "Distant", 2 * fog.end);
+    fog.custom0.SetTarget(xml::Float(element, "Custom0"));
+    fog.custom1 = xml::Float(element, "Custom1", fog.custom1);
+    fog.custom2 = xml::Float(element, "Custom2", fog.custom2);
+    fog.power = xml::Float(element, "power", 1);
+    LoadTexture(element, "texture", fog.texture);
+    if (fog.mode != FogDesc::kHeight) return;
+    fog.heightInfo = xml::Floats<4>(element, "fog_info_ex");
+    const SceneMacro macro = {"FOG_TYPE", "FOG_TYPE_HEIGHT"};
+    if (modeBefore != fog.mode) scene.SetMacros({&macro, 1});
+}
+
+// Older files have it in the attributes of the environment element.
+void ReadOldFog(const XmlDoc &element, FogDesc &fog) {
+    fog.type = xml::Int(element, "Type", 2);
+    fog.mode = xml::Int(element, "FogMode", fog.mode);
+    fog.color.SetTarget(math3d::Color32(uint32_t(xml::Int(element, "FogColor"))));
+    fog.start.SetTarget(xml::Float(element, "FogStart"));
+    fog.end = xml::Float(element, "FogEnd", fog.end);
+    fog.density = xml::Float(element, "FogDensity", fog.density);
+    fog.custom0.SetTarget(xml::Float(element, "FogMinHeight"));
+    fog.custom1 = xml::Float(element, "FogMaxHeight", fog.custom1);
+}
+
+void LoadDynamicGi(Scene &scene, const XmlDoc &element) {
+    DynamicGiRecord record;
+    const std::string folder = xml::String(element.FindChild("DynamicGiMap"), "Path");
+    if (!folder.empty()) record.mapPath = folder + "/dynamicGiMap.bin";
+    const XmlDoc radiance = element.FindChild("SceneRadiance");
+    for (size_t i = 0; const char *side : {"PX", "NX", "PY", "NY", "PZ", "NZ"})
+        record.radiance[i++] = xml::Vector3(radiance, side);
+    // An environment without any still clears the radiance of the one before.
+    if (radiance || !folder.empty() || g_sceneSections.dynamicGi.make) g_sceneSections.dynamicGi(scene, record);
+}
+
+void ChangeLight(ILight &light, const XmlDoc &element) {
+    light.SetIntensity(xml::Float(element, "Intensity", 1));
+    if (const XmlDoc diffuse = element.GetChild("Diffuse", 0)) light.SetDiffuse(xml::Color(diffuse, "Color"));
+    light.SetCustomAttr(xml::Floats(element, "CustomAttr", kOnes));
+    light.SetDirection(xml::Vector3(element, "Direction", {0, -1, 0}));
+    light.SetRange(xml::Float(element, "Range"));
+}
+
+void SetStageParam(render::IMaterial &material, const std::string &key, const std::string &text) {
+    using enum render::ParamValueType;
+    constexpr std::string_view kTrue = "\xD5\xE6"; // the editor's word for it, in GBK
+    if (!material.GetParamTable()) return;
+    render::ParamValue value = (*material.GetParamTable())[key];
+    int32_t whole = text == kTrue; // the bools of effects are ints
+    float number = 0;
+    switch (value.GetType()) {
+    case Bool:
+        value.SetBool(text == kTrue);
+        break;
+    case Int:
+        common::ReadNumber(text, whole), value.SetInt(whole);
+        break;
+    case Float:
+        common::ReadNumber(text, number), value.SetFloat(number);
+        break;
+    case Texture:
+        material.SetTextureFile(key.c_str(), text.c_str());
+        break;
+    default:
+        break;
+    }
+}
+
+} // namespace
+
+Four ReadWeather(const XmlDoc &environment) {
+    const XmlDoc weather = environment.FindChild("WeatherIntensity");
+    return {xml::Float(weather, "RainIntensity"), xml::Float(weather, "RippleIntensity"),
+            xml::Float(weather, "SnowIntensity"), 0};
+}
+
+void ReadReflection(const XmlDoc &pbr, SceneEnvironment &environment) {
+    if (LoadTexture(pbr, "Reflect", environment.reflectionTexture))
+        pbr.GetMatrix3({}, "ReflectRot", environment.reflectionRotation, Transform::kNoRotation);
+}
+
+ILight *FindLight(const Scene &scene, const std::string &name) {
+    const IObjectMgr *lights = scene.GetObjectMgr(TypeId::kLight);
+    return lights ? static_cast<ILight *>(lights->FindObject(name.c_str())) : nullptr;
+}
+
+void Scene::LoadEnv(const XmlDoc &element, const char *path, bool withLights) {
+    GraphOperation operation;
+    if (const XmlDoc sky = element.FindChild("Sky")) LoadSky(*this, sky);
+    xml::ForEachChild(element, "UserProperty", [&](const XmlDoc &child) {
+        const std::string key = xml::String(child, "key");
+        if (const auto value = ReadUserProperty(child); value && !key.empty()) SetUserProperty(key.c_str(), *value);
+    });
+    ReadColors(element, path, environment_);
+    environment_.postProcessConfig = xml::String(element.FindChild("PostProcess"), "config");
+    if (!environment_.postProcessConfig.empty()) LoadPostProcess(environment_.postProcessConfig.c_str());
+    environment_.weather = ReadWeather(element);
+    ReadBakedLight(element, environment_);
+
+    if (const XmlDoc ambient = element.FindChild("AmbientLight")) {
+        SetAmbientColor(xml::Color32(ambient, "Color"));
+        if (const XmlDoc fog = element.FindChild("Fog"))
+            LoadFog(*this, fog);
+        else
+            ReadOldFog(element, environment_.fog);
+    }
+    if (const XmlDoc cameras = element.FindChild("Cameras")) {
+        defaultNear_ = xml::Float(cameras, "DefaultMinZ", 1);
+        defaultFar_ = xml::Float(cameras, "DefaultMaxZ", 10000);
+        if (ICamera *camera = GetActiveCamera()) camera->SetNearFar(defaultNear_, defaultFar_);
+    }
+    if (const XmlDoc background = element.FindChild("Background")) {
+        const std::string picture = xml::String(background, "TextureFile");
+        SetBackground(picture.c_str(), picture.c_str(), 0);
+    }
+    LoadDynamicGi(*this, element);
+    if (!withLights) return;
+    xml::ForEachChild(element, "Lights", [&](const XmlDoc &child) {
+        if (ILight *light = FindLight(*this, xml::String(child, "Name"))) ChangeLight(*light, child);
+    });
+}
+
+void Scene::BlendEnv(const XmlDoc &target, const EnvBlendOptions &options) {
+    const double now = GetClockMs();
+    blend_ = std::make_unique<EnvBlend>(*this, target, options, now);
+    if (!blend_->Step(now)) blend_.reset();
+}
+
+void Scene::StepEnvironment(double now) {
+    if (blend_ && !blend_->Step(now)) blend_.reset();
+    environment_.ambientColor.Advance(now);
+}
+
+void Scene::LoadPostProcess(const char *path) {
+    XmlDoc stages = LoadXmlDocument(path);
+    if (!stages) return common::LogError("load postprocess error %s", path);
+    render::IRenderer &renderer = *g_interfaces.renderer;
+    // They may stand in the root, or in an element of their own there.
+    if (const XmlDoc first = stages.GetChild({}, 0);
+        first && !first->HasAttribute({}, "active") && !renderer.IsSupportPostProcess(xml::Name(first)))
+        stages = first;
+
+    xml::ForEachChild(stages, {}, [&](const XmlDoc &element) {
+        const std::string stage = xml::Name(element);
+        renderer.SetPostProcessActive(stage, xml::Bool(element, "active"), 1);
+        xml::ForEachChild(element, {}, [&](const XmlDoc &param) {
+            for (int32_t i = 0; i < renderer.GetPostProcessMaterialCount(stage); ++i)
+                if (render::IMaterial *material = renderer.GetPostProcessMaterial(stage, i))
+                    SetStageParam(*material, xml::String(param, "Key"), xml::String(param, "Val"));
+        });
+    });
+}
+
+bool Scene::SetBackground(const char *first, const char *second, float mix) {
+    return background_->Set(first, second, mix);
+}
+
+const char *Scene::GetBackgroundPath() const { return background_->GetPath().c_str(); }
+
+void Scene::SetBackgroundVisible(bool visible) { background_->isVisible = visible; }
+
+void Scene::SetUserProperty(const char *key, const UserProperty &value) {
+    if (key) userProperties_.insert_or_assign(key, value);
+}
+
+const UserProperty *Scene::GetUserProperty(const char *key) const {
+    const auto found = key ? userProperties_.find(key) : userProperties_.end();
+    return found == userProperties_.end() ? nullptr : &found->second;
+}
+
+} // namespace kivo::world

@@ -1,0 +1,212 @@
+#include "engine/world/scenefile/RecordObjects.h"
+
+#include "engine/loading/IAsyncLoader.h"
+#include "engine/world/WorldController.h"
+#include "engine/world/WorldState.h"
+#include "engine/world/mesh/IMeshData.h"
+#include "engine/world/mesh/ResourceFiles.h"
+#include "engine/world/mesh/XmlFields.h"
+#include "engine/world/model/Model.h"
+#include "engine/world/model/ModelFactory.h"
+#include "engine/world/objects/Light.h"
+#include "engine/world/objects/LightMgr.h"
+#include "engine/world/scenefile/SceneSections.h"
+#include "engine/world/scenefile/SceneXml.h"
+#include "engine/world/sfx/ISfxBase.h"
+#include "engine/world/sfx/SfxFactory.h"
+#include "engine/world/sound/AreaReverb.h"
+#include "engine/world/sound/Speaker.h"
+#include "engine/world/space/IAttribute.h"
+#include "engine/world/space/SpaceNode.h"
+#include "engine/world/track/TrackFactory.h"
+
+namespace kivo::world {
+
+using common::g_interfaces;
+using common::LogError;
+using utils::XmlDoc;
+
+namespace {
+
+// The node is placed before it gets its object and its parent, so that those hear of one move only. Null, and the
+// object has been released, when the parent refuses.
+template <class Object>
+Object *Hang(Object *object, const Transform &placement, ISpaceNode &parent) {
+    SpaceNode *node = NewSpaceNode();
+    node->SetLocalTransform(placement);
+    node->AttachObject(object);
+    if (parent.AddChild(node, false)) return object;
+    node->Release();
+    return nullptr;
+}
+
+void ApplyObjectAttributes(IVisibleObject &object, const EntityRecord &record) {
+    if (!record.name.empty()) object.SetName(record.name.c_str());
+    if (record.flags & EntityFlag::kHidden) object.SetVisible(false);
+    if (record.renderLevel != 0) object.SetRenderLevel(record.renderLevel);
+    ISpaceNode &node = *object.GetSpaceNode();
+    node.SetBillboardType(record.billboard);
+    node.SetFlag(record.flags);
+    if (record.uuid) node.SetGroupMask(*record.uuid);
+    for (const auto &[key, value] : record.attributes) node.GetAttribute().SetValue(key.c_str(), value.c_str());
+}
+
+// Those that the model's file switches on for all its entities.
+uint32_t GetMeshFlags(const IMeshData &mesh) {
+    constexpr std::pair<std::string_view, uint32_t> kFlags[] = {{"RecieveShadow", NodeFlag::kReceivesShadow},
+                                                                {"CastShadow", NodeFlag::kCastsShadow},
+                                                                {"Pickable", EntityFlag::kPickable},
+                                                                {"RecieveDecal", NodeFlag::kReceivesDecals}};
+    uint32_t flags = 0;
+    for (const auto &[name, flag] : kFlags)
+        if (const bool *isOn = std::get_if<bool>(mesh.GetLogicProperty(name)); isOn && *isOn) flags |= flag;
+    return mesh.IsSkeletal() ? flags & ~NodeFlag::kReceivesDecals : flags;
+}
+
+void ApplyLightValues(ILight &light, const LightRecord &record) {
+    light.SetShadowDuplex(record.shadowDuplex);
+    light.SetDeferedLitEnable(record.deferredLit);
+    light.SetDeferedShadowEnable(record.deferredShadow);
+    light.SetLightInfo(record.info);
+    light.SetPriority(record.priority);
+    light.SetBakeBindRealtime(record.bakeBindRealtime);
+    light.SetIntensity(record.intensity);
+    light.SetShadowDepthBias(record.shadowDepthBias);
+    light.SetShadowAlpha(record.shadowAlpha);
+    light.SetShadowWidth(record.shadowWidth);
+    light.SetShadowBlur(record.shadowBlur);
+    light.SetShadowQuality(record.shadowQuality);
+    light.SetShadowCasterInfo(record.shadowCasterCenter, record.shadowCasterRadius);
+    light.SetLispsmEnable(record.lispsm);
+    light.SetLispsmRate(record.lispsmRate);
+    light.SetShadowBlendAll(record.shadowBlendAll);
+    light.SetCustomAttr(record.customAttr);
+    light.SetCustomAttr2(record.customAttr2);
+    light.SetLightChannel(record.channel);
+    if (record.diffuse) light.SetDiffuse(*record.diffuse);
+
+    light.SetBakeColor(record.bake ? record.bake->color : light.GetDiffuse());
+    light.SetBakeIntensity(record.bake ? record.bake->intensity : light.GetIntensity());
+    if (!record.bake) return;
+    light.SetBakeCutoffPower(record.bake->cutoffPower);
+    light.SetBakeRange(record.bake->range);
+    light.SetBakeCastShadow(record.bake->castsShadow);
+}
+
+void AttachTrack(ISpaceNode &node, const std::string &path) {
+    if (path.empty() || !g_interfaces.resFileSystem->Exists(path)) return;
+    const TrackPtr track = TrackFactory::Instance().LoadTrack(path.c_str());
+    if (!track) return;
+    track->SetTime(0);
+    node.AttachToTrack(track.get(), {.relative = true});
+}
+
+XmlDoc OpenDocument(const char *path) {
+    if (!path || !*path || !g_interfaces.resFileSystem) return {};
+    const game::FilePtr file = g_interfaces.resFileSystem->Open(path);
+    XmlDoc document = ParseXmlDocument(file.get());
+    if (!document) LogError(file ? "unable to read %s" : "unable to open %s", path);
+    return document;
+}
+
+} // namespace
+
+IModel *CreateModelEntity(SharedObject *meshData, const EntityRecord &record, ISpaceNode &parent) {
+    Model *model = ModelFactory::Instance().CreateModel(meshData);
+    if (!model) return nullptr;
+    if (record.flags & EntityFlag::kOmitted) {
+        model->SetName(record.name.c_str());
+        return Hang(model, {}, parent);
+    }
+    if (!Hang(model, record.transform, parent)) return nullptr;
+
+    const uint32_t flags = record.flags | GetMeshFlags(*model->GetMeshData(0));
+    model->SetFogEnable(flags & NodeFlag::kFog);
+    model->SetFlag(record.modelFlags);
+    ApplyObjectAttributes(*model, record);
+    model->GetSpaceNode()->SetFlag(flags);
+    model->SetPickable(flags & EntityFlag::kPickable);
+    model->SetReceiveShadow(flags & NodeFlag::kReceivesShadow);
+    model->SetDetourAttr(record.detourType);
+    model->SetDetourFlag(record.detourArea);
+    if ((flags & EntityFlag::kCollides) && model->GetCollisionMesh()) model->ActiveCollision(true);
+    return model;
+}
+
+ISpaceObject *CreateSfxEntity(SharedObject *effectData, const EntityRecord &record, ISpaceNode &parent) {
+    ISfxBase *effect = SfxFactory::Instance().CreateFromData(effectData, {WorldController::Instance().GetSfxLevel()});
+    if (!effect) return nullptr;
+    effect->GetSpaceNode()->SetLocalTransform(record.transform);
+    ApplyObjectAttributes(*effect, record);
+    if (parent.AddChild(effect, false)) return effect;
+    SafeReleaseWithChildren(*effect);
+    return nullptr;
+}
+
+ILight *CreateLight(const LightRecord &record, ISpaceNode *parent) {
+    if (g_worldSettings.ignoreStaticLight && (record.info.usage & LightUse::kStatic)) return nullptr;
+    Light *light = LightFactory::Instance().CreateLight(record.info.type);
+    if (!light) return nullptr;
+    if (!record.info.name.empty()) light->SetName(record.info.name.c_str());
+    // Its place and its direction are those of its node.
+    ISpaceNode *node = EnsureSpaceNode(*light);
+    ApplyLightValues(*light, record);
+    if (!parent) return light;
+    if (!parent->AddChild(node, false)) return node->Release(), nullptr;
+    AttachTrack(*node, record.track);
+    return light;
+}
+
+Speaker *CreateSpeaker(const SpeakerRecord &record, ISpaceNode &parent) {
+    common::Held<Speaker> speaker(SpeakerFactory::Instance().CreateEmptySpeaker(record.area == AreaType::None));
+    // The main sound comes last, for any later load would drop its file.
+    for (const uint32_t slot : {Speaker::kEffectSlot, Speaker::kMainSlot}) {
+        const auto &[name, isCue] = record.sounds[slot];
+        const bool isMain = slot == Speaker::kMainSlot;
+        if (name.empty()) continue;
+        if (isCue ? speaker->LoadCue(slot, name.c_str())
+                  : speaker->Load(slot, name.c_str(), isMain ? record.soundFlags : 0, AreaType::None))
+            continue;
+        LogError(isMain ? "Failed to load speaker %s!" : "Failed to load speaker effect %s!", name.c_str());
+        return nullptr;
+    }
+    speaker->SetAreaType(record.area);
+    speaker->SetEnabled(false);
+    return Hang(speaker.release(), record.transform, parent);
+}
+
+AreaReverb *CreateAreaReverb(const ReverbRecord &record, ISpaceNode &parent) {
+    AreaReverb *reverb = ReverbFactory::Instance().CreateAreaReverb(record.preset.c_str());
+    if (!reverb) return LogError("Failed to create area-reverb %s!", record.preset.c_str()), nullptr;
+    reverb->SetEnabled(false);
+    reverb->SetRadius(record.innerRadius, record.outerRadius);
+    return Hang(reverb, record.transform, parent);
+}
+
+ILight *CreateLightFromFile(const char *path) {
+    const XmlDoc element = xml::FindTop(OpenDocument(path), "light");
+    return element ? CreateLight(ReadLight(element), nullptr) : nullptr;
+}
+
+ISpaceNode *LoadObjectGroup(const char *path) {
+    const XmlDoc document = OpenDocument(path);
+    const std::vector<std::string> files = ReadPaths(document, "AllFiles");
+    ISpaceNode *node = nullptr;
+    const auto addEntities = [&](const char *list, ResType type, auto create) {
+        for (const EntityRecord &entity : xml::ReadEach(document, list, ReadEntity)) {
+            if (entity.file >= files.size() || (entity.flags & EntityFlag::kOmittedInGroup)) continue;
+            if (!node) node = NewSpaceNode();
+            const common::Held<SharedObject> data(
+                g_interfaces.asyncLoader->LoadRes(files[entity.file].c_str(), type, {}, nullptr));
+            create(data.get(), entity, *node);
+        }
+    };
+    addEntities("Fxes", ResType::Sfx, CreateSfxEntity);
+    addEntities("Models", ResType::Mesh, CreateModelEntity);
+    if (!node && document.FindChild("Lights")) node = NewSpaceNode();
+    for (const LightRecord &light : ReadLights(document)) CreateLight(light, node);
+    if (node) node->SetResName(path);
+    return node;
+}
+
+} // namespace kivo::world

@@ -1,0 +1,220 @@
+#include "engine/world/scenefile/SceneFiles.h"
+
+#include "engine/common/Hash.h"
+#include "engine/world/model/ModelFactory.h"
+#include "engine/world/scene/Scene.h"
+#include "engine/world/scene/SceneNode.h"
+#include "engine/world/scenefile/RecordObjects.h"
+#include "engine/world/scenefile/SceneBuilder.h"
+#include "engine/world/scenefile/SceneLoader.h"
+#include "engine/world/scenefile/SceneSections.h"
+#include "engine/world/scenefile/ScnFileData.h"
+#include "engine/world/sound/AudioService.h"
+#include "engine/world/space/GraphOperation.h"
+
+namespace kivo::world {
+
+using common::LogError;
+using math3d::Matrix;
+using math3d::Vector3;
+
+namespace {
+
+Matrix OrIdentity(const Matrix *placement) {
+    Matrix identity;
+    identity.SetIdentity();
+    return placement ? *placement : identity;
+}
+
+} // namespace
+
+SceneFiles::SceneFiles(Scene &scene) : scene_(scene) {}
+
+SceneFiles::~SceneFiles() = default;
+
+void SceneFiles::StopStreaming() { loader_.reset(); }
+
+// --- Layers
+
+ISpaceNode *SceneFiles::Load(SharedObject *data, int32_t *id, const Matrix *placement) {
+    if (!data) return LogError("Scene::Load failed: invalid scene data!"), nullptr;
+    if (!data->IsSettled()) return LogError("Scene::Load failed: scene data loading is not finished!"), nullptr;
+    SceneUnserializer *file = ScnFileData::Of(data) ? ScnFileData::Of(data)->Take() : nullptr;
+    if (!file) return nullptr;
+
+    GraphOperation operation;
+    SceneBuilder builder(*file, OrIdentity(placement));
+    if (builder.Build() == SceneBuilder::Result::Failed) return nullptr;
+    common::Held<SceneNode> node = builder.TakeNode();
+
+    constexpr int kOwnNodes = 2; // "DefaultScene" and "Preload"
+    ISpaceNode &root = *scene_.GetRootNode();
+    if (root.GetChildCount() <= kOwnNodes) {
+        const SceneSettings &settings = file->GetSettings();
+        SetContentPath(settings.contentPath.c_str());
+        if (settings.terrain) g_sceneSections.terrain(scene_, *settings.terrain);
+        ApplySettings(settings, file->GetPath().c_str());
+    }
+    node->fileId = TakeId();
+    if (!root.AddChild(node.get(), false))
+        return LogError("Unable add loaded data to scene! [%s]", file->GetPath().c_str()), nullptr;
+    if (id) *id = node->fileId;
+    paths_.push_back(file->GetPath());
+    return node.release();
+}
+
+ISpaceNode *SceneFiles::LoadFile(const char *path, int32_t *id, const Matrix *placement) {
+    game::IAsyncLoader *loader = common::g_interfaces.asyncLoader;
+    const common::Held<SharedObject> data(loader ? loader->LoadRes(path, ResType::Scene, {}, nullptr) : nullptr);
+    if (data && data->GetLoadState() == LoadState::Loaded) return Load(data.get(), id, placement);
+    LogError("Failed to create scene data!");
+    return nullptr;
+}
+
+bool SceneFiles::AddSceneFile(const char *path, int32_t *id, const Matrix *placement) {
+    if (!path) return false;
+    GraphOperation operation;
+    if (!loader_) loader_ = std::make_unique<SceneLoader>(scene_, *this);
+    if (!loader_->AddSceneFile(path, id, OrIdentity(placement))) return false;
+    paths_.push_back(path);
+    return true;
+}
+
+void SceneFiles::Unload(int32_t id) {
+    if (id < 0) return LogError("Scene::Unload() failed!, invalid scene file id %d", id);
+    GraphOperation operation;
+    if (loader_) loader_->RemoveSceneFile(id);
+    const ISpaceNode &root = *scene_.GetRootNode();
+    for (uint32_t i = 0; ISpaceNode *child = root.GetChild(i); ++i) {
+        if (!SceneNode::Of(child) || SceneNode::Of(child)->fileId != id) continue;
+        child->Release();
+        break;
+    }
+    ModelFactory::Instance().OnSceneUnload();
+}
+
+const char *SceneFiles::GetSceneFileName(uint32_t index) const {
+    return index < paths_.size() ? paths_[index].c_str() : nullptr;
+}
+
+// --- Settings
+
+void SceneFiles::ApplySettings(const SceneSettings &settings, const char *path) {
+    if (settings.environment) scene_.LoadEnv(settings.environment, path, false);
+    for (const LightRecord &record : settings.lights)
+        if (const ILight *light = CreateLight(record, &scene_.GetDefaultNode()); light && light->IsEnable())
+            scene_.GetEnvironment().defaultLightsEnabled = true;
+    for (const MirrorRecord &mirror : settings.mirrors) g_sceneSections.mirror(scene_, mirror);
+    for (const auto &[name, distances] : settings.lodLevels) scene_.GetLODGroup().AddLevel(name.c_str(), distances);
+    for (const auto &[name, matrix] : settings.cameras)
+        presetCameras_.emplace(common::HashString(name.c_str()), matrix);
+    if (settings.hasDetour || settings.hasTerrainDetour) g_sceneSections.navigation(scene_, settings);
+    if (GetReadyAudio()) ApplyDefaultSounds(settings);
+    if (settings.hasCollision) scene_.GetColScene(true);
+}
+
+void SceneFiles::ApplyDefaultSounds(const SceneSettings &settings) {
+    for (const std::string &project : settings.audio.projects) scene_.LoadSoundProject(project.c_str());
+    // The music comes last, for any later load would drop its file.
+    for (const uint32_t slot : {ISpeaker::kEffectSlot, ISpeaker::kMainSlot})
+        if (const auto &[name, isCue] = settings.audio.defaultSounds[slot]; !name.empty())
+            scene_.SetDefaultBgm(slot, isCue, name.c_str());
+}
+
+void SceneFiles::SetContentPath(const char *path) {
+    if (path) contentPath_ = path;
+}
+
+bool SceneFiles::GetPresetCamera(const char *name, Matrix &out) const {
+    const auto found = name ? presetCameras_.find(common::HashString(name)) : presetCameras_.end();
+    if (found != presetCameras_.end()) out = found->second;
+    return found != presetCameras_.end();
+}
+
+// --- The loader's, once there is one
+
+int32_t SceneFiles::AddViewer() { return loader_ ? loader_->AddViewer() : -1; }
+
+bool SceneFiles::RemoveViewer(int32_t viewer) { return loader_ && loader_->RemoveViewer(viewer); }
+
+void SceneFiles::SetViewerPosition(int32_t viewer, const Vector3 &position) {
+    if (loader_) loader_->UpdateViewer(viewer, position);
+}
+
+void SceneFiles::GetViewerPosition(int32_t viewer, Vector3 &out) const {
+    if (loader_) loader_->GetViewerPosition(viewer, out);
+}
+
+void SceneFiles::SetViewRange(int32_t viewer, float range, int32_t lod) {
+    if (loader_) loader_->SetViewRange(viewer, range, lod);
+}
+
+float SceneFiles::GetViewRange(int32_t viewer, int32_t lod) const {
+    return loader_ ? loader_->GetViewRange(viewer, lod) : 0;
+}
+
+void SceneFiles::SetTerrainRange(int32_t viewer, float range) {
+    if (loader_) loader_->SetTerrainRange(viewer, range);
+}
+
+float SceneFiles::GetTerrainRange(int32_t viewer) const { return loader_ ? loader_->GetTerrainRange(viewer) : 0; }
+
+void SceneFiles::UpdateLoading() {
+    if (!loader_) return;
+    if (navigation_) navigation_->Update();
+    loader_->GetNodes().Update();
+}
+
+float SceneFiles::GetLoadingProgress() const {
+    if (!loader_) return 1;
+    const float own = loader_->GetNodes().GetProgress();
+    return terrain_ ? (own + std::min(terrain_->GetProgress(), 1.f)) / 2 : own;
+}
+
+void SceneFiles::SetCacheSize(int32_t size) {
+    cacheSize_ = size;
+    if (loader_) loader_->GetNodes().TrimCache();
+}
+
+void SceneFiles::RefreshStreaming() {
+    GraphOperation operation;
+    if (loader_) loader_->GetNodes().ClearChunks();
+    if (loader_) loader_->RefreshViewers();
+    if (terrain_) terrain_->Refresh();
+}
+
+bool SceneFiles::GetChunkAt(const Vector3 &position, int32_t &x, int32_t &z) const {
+    const std::optional<ChunkId> chunk = loader_ ? loader_->GetGrid().WorldToChunk(position, 0) : std::nullopt;
+    if (chunk) x = chunk->x, z = chunk->z;
+    return bool(chunk);
+}
+
+bool SceneFiles::IsChunkLoaded(int32_t x, int32_t z) const { return loader_ && loader_->GetGrid().HasChunk({x, z}); }
+
+ISpaceNode *SceneFiles::GetChunkNode(int32_t x, int32_t z, bool create) {
+    return loader_ ? loader_->GetChunkNode({x, z}, create) : nullptr;
+}
+
+bool SceneFiles::IsPositionLoaded(const Vector3 &position) {
+    if (!loader_ || !terrain_) return true;
+    const std::optional<ChunkId> chunk = loader_->GetGrid().WorldToChunk(position, 0);
+    return chunk && loader_->GetNodes().IsChunkLoaded(chunk->GetName());
+}
+
+void SceneFiles::RefreshChunkModels() {
+    if (loader_) loader_->UpdateLodParts();
+}
+
+void SceneFiles::RebuildDetourArea(const AABB &box) {
+    if (loader_) loader_->RebuildNavigation(box);
+}
+
+void SceneFiles::SetStreamedTerrain(IStreamedTerrain *terrain) {
+    if (std::exchange(terrain_, terrain) != terrain && loader_) loader_->RegisterTerrainViewers();
+}
+
+void SceneFiles::SetStreamedNavigation(IStreamedNavigation *navigation) {
+    if (std::exchange(navigation_, navigation) != navigation && loader_) loader_->RegisterNavigationViewers();
+}
+
+} // namespace kivo::world

@@ -1,0 +1,78 @@
+#pragma once
+
+#include "engine/math3d/Matrix.h"
+#include "engine/world/scenefile/ISceneFiles.h"
+
+#include <map>
+#include <memory>
+#include <vector>
+
+namespace kivo::world {
+
+class Scene;
+class SceneLoader;
+struct SceneSettings;
+
+class SceneFiles final : public ISceneFiles {
+public:
+    explicit SceneFiles(Scene &scene);
+    ~SceneFiles();
+
+    // --- For the scene and its loader
+
+    void StopStreaming();
+    int32_t TakeId() { return nextId_++; }
+    // All but the terrain. The path is for messages.
+    void ApplySettings(const SceneSettings &settings, const char *path);
+    IStreamedTerrain *GetStreamedTerrain() const { return terrain_; }
+    IStreamedNavigation *GetStreamedNavigation() const { return navigation_; }
+
+    // --- ISceneFiles
+
+    ISpaceNode *Load(SharedObject *data, int32_t *id, const math3d::Matrix *placement) override;
+    ISpaceNode *LoadFile(const char *path, int32_t *id, const math3d::Matrix *placement) override;
+    bool AddSceneFile(const char *path, int32_t *id, const math3d::Matrix *placement) override;
+    void Unload(int32_t id) override;
+    const char *GetSceneFileName(uint32_t index) const override;
+    void SetContentPath(const char *path) override;
+    const std::string &GetContentPath() const override { return contentPath_; }
+    bool GetPresetCamera(const char *name, math3d::Matrix &out) const override;
+
+    int32_t AddViewer() override;
+    bool RemoveViewer(int32_t viewer) override;
+    void SetViewerPosition(int32_t viewer, const math3d::Vector3 &position) override;
+    void GetViewerPosition(int32_t viewer, math3d::Vector3 &out) const override;
+    void SetViewRange(int32_t viewer, float range, int32_t lod) override;
+    float GetViewRange(int32_t viewer, int32_t lod) const override;
+    void SetTerrainRange(int32_t viewer, float range) override;
+    float GetTerrainRange(int32_t viewer) const override;
+
+    void UpdateLoading() override;
+    float GetLoadingProgress() const override;
+    void SetCacheSize(int32_t size) override;
+    int32_t GetCacheSize() const override { return cacheSize_; }
+    void RefreshStreaming() override;
+    bool GetChunkAt(const math3d::Vector3 &position, int32_t &x, int32_t &z) const override;
+    bool IsChunkLoaded(int32_t x, int32_t z) const override;
+    ISpaceNode *GetChunkNode(int32_t x, int32_t z, bool create) override;
+    bool IsPositionLoaded(const math3d::Vector3 &position) override;
+    void RefreshChunkModels() override;
+    void RebuildDetourArea(const AABB &box) override;
+    void SetStreamedTerrain(IStreamedTerrain *terrain) override;
+    void SetStreamedNavigation(IStreamedNavigation *navigation) override;
+
+private:
+    void ApplyDefaultSounds(const SceneSettings &settings);
+
+    Scene &scene_;
+    std::unique_ptr<SceneLoader> loader_; // from the first streamed file on
+    IStreamedTerrain *terrain_ = nullptr;
+    IStreamedNavigation *navigation_ = nullptr;
+    std::vector<std::string> paths_;
+    std::string contentPath_;
+    std::map<uint32_t, math3d::Matrix> presetCameras_; // by the hash of the name
+    int32_t nextId_ = 0;
+    int32_t cacheSize_ = 1;
+};
+
+} // namespace kivo::world

@@ -1,0 +1,332 @@
+#include "engine/world/scenefile/SceneLoader.h"
+
+#include "engine/world/mesh/ResourceFiles.h"
+#include "engine/world/mesh/XmlFields.h"
+#include "engine/world/model/IModel.h"
+#include "engine/world/scene/Scene.h"
+#include "engine/world/scene/SceneNode.h"
+#include "engine/world/scenefile/SceneFiles.h"
+#include "engine/world/scenefile/SceneSections.h"
+#include "engine/world/space/GraphOperation.h"
+#include "engine/world/trigger/SceneTrigger.h"
+
+#include <cfloat>
+
+namespace kivo::world {
+
+using common::AsyncPriority;
+using common::LogError;
+using math3d::Matrix;
+using math3d::Vector3;
+using utils::XmlDoc;
+
+namespace {
+
+int32_t g_lastViewerId = 0;
+
+std::string GetSceneFileName(int32_t id) { return "scene_file_" + std::to_string(id); }
+
+AABB CubeAround(const Vector3 &center, float reach) {
+    const Vector3 half = {reach, reach, reach};
+    return {center + half, center - half, half};
+}
+
+bool Differs(float a, float b) { return !(std::abs(a - b) < math3d::kTolerance); }
+
+} // namespace
+
+SceneLoader::SceneLoader(Scene &scene, SceneFiles &files)
+    : scene_(scene), files_(files), nodes_(scene, [this](SceneNode &node) { OnAttached(node); }) {
+    NewViewer(0);
+}
+
+SceneLoader::~SceneLoader() = default;
+
+// --- Files
+
+bool SceneLoader::AddSceneFile(const std::string &path, int32_t *id, const Matrix &placement) {
+    const XmlDoc root = LoadXmlDocument(path);
+    if (!root) return LogError("Unable to open file %s", path.c_str()), false;
+    if (root.FindChild("SceneHeader")) return AddHeader(root, path, placement);
+
+    const XmlDoc element = root.FindChild("Scene"), bounding = element.FindChild("Bounding");
+    if (!element) return LogError("Invalid scene file: %s", path.c_str()), false;
+    const std::optional<AABB> bounds = ReadBounding(bounding);
+    if (bounding && !bounds) return LogError("Invalid scene bounding: %s!", path.c_str()), false;
+
+    if (sceneFiles_.empty() && environmentFiles_.empty()) {
+        if (element.FindChild("Global")) files_.SetContentPath(ReadContentPath(element, path).value_or(path).c_str());
+        ReadGlobal(element, path);
+    } else if (!bounds) {
+        LogError("Invalid scene which has no bounding attribute: %s!", path.c_str());
+    }
+    const int32_t fileId = files_.TakeId();
+    if (id) *id = fileId;
+    if (!bounds) {
+        environmentFiles_.push_back(fileId);
+        return true;
+    }
+    grid_.SetSize(0, std::min({grid_.GetSize(0), std::trunc(bounds->half.x), std::trunc(bounds->half.z)}));
+    sceneFiles_.push_back({GetSceneFileName(fileId), path, placement, *bounds, {}, fileId});
+    streamsSceneFiles_ = true;
+    common::LogPrint(common::LogLevel::Statistics, "Scn file was add to async loader: %s", path.c_str());
+    RefreshViewers();
+    return true;
+}
+
+bool SceneLoader::AddHeader(const XmlDoc &root, const std::string &path, const Matrix &placement) {
+    if (streamsSceneFiles_) return LogError("can not add two \"big scene file\" into one scene!"), false;
+    const XmlDoc header = root.FindChild("SceneHeader");
+    const std::string contentPath = xml::String(header, "ContentPath");
+    if (contentPath.empty()) return LogError("No scene contect output path was found!"), false;
+    files_.SetContentPath(contentPath.c_str());
+    grid_.Read(header);
+    if (const auto terrain = ReadTerrain(header); terrain && !g_sceneSections.terrain(scene_, *terrain)) return false;
+
+    if (const std::string named = xml::String(root.FindChild("Global"), "ContentPath"); !named.empty())
+        files_.SetContentPath(named.c_str());
+    ReadGlobal(root, path);
+    for (const TriggerRecord &trigger : ReadTriggers(root))
+        scene_.KeepTrigger(std::make_unique<SceneTrigger>(trigger, Transform{placement.GetRow(3)}));
+    LoadPreload();
+    RefreshViewers();
+    return true;
+}
+
+void SceneLoader::ReadGlobal(const XmlDoc &element, const std::string &path) {
+    SceneSettings settings = {.audio = ReadAudio(element, files_.GetContentPath(), {})};
+    ReadSettings(element, settings);
+    files_.ApplySettings(settings, path.c_str());
+}
+
+void SceneLoader::LoadPreload() {
+    const std::string path = JoinPath(files_.GetContentPath(), "preload.scn");
+    SceneUnserializer file;
+    if (!common::g_interfaces.resFileSystem->Exists(path) || !file.Load(path, {}) || !file.HasContent()) return;
+    SceneBuilder builder(file, DescribeChunk({}).placement);
+    if (builder.Build() == SceneBuilder::Result::Failed) return;
+
+    ISpaceNode &root = *scene_.GetRootNode();
+    if (ISpaceNode *old = root.FindChild(SceneNode::kPreloadName)) old->Release();
+    common::Held<SceneNode> node = builder.TakeNode();
+    node->SetName(SceneNode::kPreloadName);
+    if (root.AddChild(node.get(), false)) node.release();
+}
+
+void SceneLoader::RemoveSceneFile(int32_t id) {
+    std::erase(environmentFiles_, id);
+    std::erase_if(sceneFiles_, [&](const NodeSource &file) { return file.fileId == id; });
+    nodes_.Forget(GetSceneFileName(id));
+}
+
+// --- Viewers
+
+SceneLoader::Viewer *SceneLoader::FindViewer(int32_t id) {
+    const auto found = std::ranges::find(viewers_, id, &Viewer::id);
+    return found == viewers_.end() ? nullptr : &*found;
+}
+
+void SceneLoader::NewViewer(int32_t id) {
+    Viewer viewer = {id};
+    if (!viewers_.empty()) viewer.range = viewers_.front().range;
+    if (IStreamedTerrain *terrain = files_.GetStreamedTerrain()) viewer.terrainViewer = terrain->AddViewer();
+    if (IStreamedNavigation *navigation = files_.GetStreamedNavigation())
+        viewer.navigationViewer = navigation->AddViewer();
+    viewers_.push_back(viewer);
+}
+
+int32_t SceneLoader::AddViewer() {
+    NewViewer(++g_lastViewerId);
+    return g_lastViewerId;
+}
+
+bool SceneLoader::RemoveViewer(int32_t id) {
+    if (id == 0) return LogError("unable to remove viewer 0"), false;
+    Viewer *viewer = FindViewer(id);
+    if (!viewer) return LogError("viewer not found: id == %d", id), false;
+    if (IStreamedTerrain *terrain = files_.GetStreamedTerrain()) terrain->RemoveViewer(viewer->terrainViewer);
+    if (IStreamedNavigation *navigation = files_.GetStreamedNavigation())
+        navigation->RemoveViewer(viewer->navigationViewer);
+    *viewer = viewers_.back();
+    viewers_.pop_back();
+    return true;
+}
+
+void SceneLoader::RegisterTerrainViewers() {
+    IStreamedTerrain *terrain = files_.GetStreamedTerrain();
+    if (!terrain) return;
+    for (Viewer &viewer : viewers_) {
+        viewer.terrainViewer = terrain->AddViewer();
+        MoveCompanions(viewer);
+    }
+}
+
+void SceneLoader::RegisterNavigationViewers() {
+    nodes_.DropNavigationTasks();
+    IStreamedNavigation *navigation = files_.GetStreamedNavigation();
+    if (!navigation) return;
+    for (Viewer &viewer : viewers_) {
+        viewer.navigationViewer = navigation->AddViewer();
+        MoveCompanions(viewer);
+    }
+}
+
+void SceneLoader::UpdateViewer(int32_t id, const Vector3 &position) {
+    Viewer *viewer = FindViewer(id);
+    if (!viewer) return LogError("viewer not found: id == %d", id);
+    if (viewer->position && viewer->position->IsEqual(position, math3d::kTolerance)) return;
+    viewer->position = position;
+    Serve(*viewer, false);
+}
+
+void SceneLoader::GetViewerPosition(int32_t id, Vector3 &out) {
+    if (const Viewer *viewer = FindViewer(id)) out = viewer->position.value_or(Vector3{FLT_MAX, 0, FLT_MAX});
+}
+
+void SceneLoader::SetViewRange(int32_t id, float range, int32_t lod) {
+    if (lod != 0) {
+        coarseRange_ = range;
+        return;
+    }
+    Viewer *viewer = FindViewer(id);
+    if (!viewer || !Differs(viewer->range, range)) return;
+    viewer->range = range;
+    if (files_.GetStreamedTerrain()) viewer->terrainRange = range;
+    Serve(*viewer, true);
+}
+
+float SceneLoader::GetViewRange(int32_t id, int32_t lod) {
+    const Viewer *viewer = FindViewer(id);
+    return lod != 0 ? coarseRange_ : viewer ? viewer->range : 0;
+}
+
+void SceneLoader::SetTerrainRange(int32_t id, float range) {
+    Viewer *viewer = FindViewer(id);
+    if (!viewer || !Differs(viewer->terrainRange, range)) return;
+    viewer->terrainRange = range;
+    Serve(*viewer, true);
+}
+
+float SceneLoader::GetTerrainRange(int32_t id) { return FindViewer(id) ? FindViewer(id)->terrainRange : 0; }
+
+void SceneLoader::RefreshViewers() {
+    for (size_t i = 0; i < viewers_.size(); ++i) Serve(viewers_[i], true);
+}
+
+// --- What they need
+
+void SceneLoader::MoveCompanions(const Viewer &viewer) const {
+    if (!viewer.position || !grid_.WorldToChunk(*viewer.position, 0)) return;
+    if (IStreamedNavigation *navigation = files_.GetStreamedNavigation())
+        navigation->MoveViewer(viewer.navigationViewer, *viewer.position, viewer.range);
+    if (IStreamedTerrain *terrain = files_.GetStreamedTerrain())
+        terrain->MoveViewer(viewer.terrainViewer, *viewer.position, viewer.terrainRange);
+}
+
+void SceneLoader::Serve(Viewer &viewer, bool anew) {
+    if (!viewer.position) return;
+    GraphOperation operation;
+    MoveCompanions(viewer);
+    const std::optional<ChunkId> chunk = grid_.WorldToChunk(*viewer.position, 0);
+    if (std::exchange(viewer.chunk, chunk) == chunk && !streamsSceneFiles_ && !anew) return;
+
+    const std::optional<ChunkId> coarse = grid_.WorldToChunk(*viewer.position, 1);
+    const AABB nowhere = AABB().SetEmpty();
+    viewer.kept[0] = streamsSceneFiles_ ? CubeAround(*viewer.position, viewer.range)
+                     : chunk            ? grid_.GetKeptRegion(*chunk, viewer.range)
+                                        : nowhere;
+    viewer.kept[1] = coarse ? grid_.GetKeptRegion(*coarse, coarseRange_) : nowhere;
+
+    // What is cached and wanted comes back first: the nodes that leave would push it out.
+    const Viewer asking = viewer;
+    RequestAround(asking);
+    nodes_.Keep([&](const AABB &box, int32_t lod) {
+        return std::ranges::any_of(viewers_, [&](const Viewer &any) { return any.kept[lod].Intersects(box); });
+    });
+    UpdateLodParts();
+}
+
+void SceneLoader::RequestAround(const Viewer &viewer) {
+    if (streamsSceneFiles_) {
+        for (const NodeSource &file : sceneFiles_)
+            if (file.GetWorldBox().Intersects(viewer.kept[0]) && !nodes_.IsChunkLoaded(file.name))
+                nodes_.Request(file, AsyncPriority::Mid);
+        return;
+    }
+    if (const std::optional<ChunkId> coarse = grid_.WorldToChunk(*viewer.position, 1))
+        RequestRings(*coarse, coarseRange_);
+    if (viewer.chunk) RequestRings(*viewer.chunk, viewer.range);
+}
+
+void SceneLoader::RequestRings(const ChunkId &center, float range) {
+    for (const ChunkId &chunk : grid_.ListAround(center, range))
+        if (!nodes_.IsChunkLoaded(chunk.GetName()))
+            nodes_.Request(DescribeChunk(chunk), chunk == center ? AsyncPriority::High : AsyncPriority::Mid);
+}
+
+// --- Chunks
+
+NodeSource SceneLoader::DescribeChunk(const ChunkId &chunk) const {
+    NodeSource source = {
+        .name = chunk.GetName(), .localBox = CubeAround({}, grid_.GetSize(chunk.lod) / 2), .chunk = chunk};
+    source.path = JoinPath(files_.GetContentPath(), source.name + ".scn");
+    Transform{grid_.GetCenter(chunk)}.ToMatrix(source.placement);
+    return source;
+}
+
+SceneNode *SceneLoader::GetChunkNode(const ChunkId &chunk, bool create) {
+    const auto isInside = [](int32_t number) { return number > -ChunkGrid::kReach && number < ChunkGrid::kReach; };
+    if (!isInside(chunk.x) || !isInside(chunk.z)) return nullptr;
+    SceneNode *node = nodes_.FindInUse(chunk.GetName());
+    if (!node && create && !grid_.HasChunk(chunk)) {
+        common::Held<SceneNode> empty(new SceneNode(chunk.GetName().c_str()));
+        empty->chunkX = chunk.x, empty->chunkZ = chunk.z;
+        empty->SetWorldPosition(grid_.GetCenter(chunk));
+        empty->SetBounding(CubeAround({}, grid_.GetSize(0)), BoundsSpace::Local);
+        node = nodes_.AttachChunkNode(std::move(empty));
+    }
+    if (node) grid_.SetChunkFlag(chunk, true);
+    return node;
+}
+
+void SceneLoader::OnAttached(SceneNode &node) {
+    UpdateLodParts();
+    AABB box = node.GetBounding(BoundsSpace::World);
+    const IStreamedTerrain *terrain = files_.GetStreamedTerrain();
+    if (terrain && node.lod == 0 && terrain->HasChunk(node.chunkX, node.chunkZ)) {
+        // The terrain asks for it when its own chunk has come.
+        const std::optional<AABB> ground = terrain->GetChunkBox(node.chunkX, node.chunkZ);
+        if (!ground) return;
+        box.SetMinMax(Min(box.min, ground->min), Max(box.max, ground->max));
+    }
+    RebuildNavigation(box);
+}
+
+// A coarse model has a sub-mesh for each chunk that it stands in for, named as that.
+void SceneLoader::UpdateLodParts() {
+    constexpr uint32_t kMostParts = 9;
+    if (!grid_.HasCoarseLevel()) return;
+    const IStreamedTerrain *terrain = files_.GetStreamedTerrain();
+    const auto isPresent = [&](const ChunkId &chunk) {
+        return nodes_.FindInUse(chunk.GetName()) ||
+               (terrain && !grid_.HasChunk(chunk) && terrain->GetChunkBox(chunk.x, chunk.z));
+    };
+    static_cast<SceneRoot *>(scene_.GetRootNode())->ForEachSceneNode([&](const SceneNode &node) {
+        for (uint32_t i = 0; node.lod == 1 && node.GetChild(i); ++i) {
+            IModel *model = AsModel(node.GetChild(i)->GetObject());
+            if (!model || model->GetSubmeshCount() > kMostParts) continue;
+            for (uint32_t part = 0; part < model->GetSubmeshCount(); ++part)
+                if (const std::optional<ChunkId> chunk = ChunkId::ParseChunkName(model->GetSubmeshName(part)))
+                    model->SetSubmeshVisible(part, !isPresent(*chunk));
+        }
+    });
+}
+
+void SceneLoader::RebuildNavigation(const AABB &box) {
+    IStreamedNavigation *navigation = files_.GetStreamedNavigation();
+    if (!navigation || !scene_.GetDetourAutoBuild()) return;
+    if (DetourBuildingTask *task = DetourBuildingTask::Create(*navigation, box, scene_.GetDetourColor()))
+        nodes_.SubmitTask(common::Held<SceneAsyncTask>(task));
+}
+
+} // namespace kivo::world

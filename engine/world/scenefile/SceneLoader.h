@@ -1,0 +1,74 @@
+#pragma once
+
+#include "engine/world/scenefile/SceneTasks.h"
+#include "engine/world/scenefile/StreamedNodes.h"
+
+namespace kivo::world {
+
+class SceneFiles;
+
+// Decides what one scene streams: the scene files whose boxes are near a viewer, or the chunks around the viewers. The
+// kind of the file that was added last says which. ISceneFiles tells of the operations. Main thread only.
+class SceneLoader {
+public:
+    SceneLoader(Scene &scene, SceneFiles &files);
+    ~SceneLoader();
+
+    bool AddSceneFile(const std::string &path, int32_t *id, const math3d::Matrix &placement);
+    void RemoveSceneFile(int32_t id);
+
+    int32_t AddViewer();
+    bool RemoveViewer(int32_t id);
+    void UpdateViewer(int32_t id, const math3d::Vector3 &position);
+    void GetViewerPosition(int32_t id, math3d::Vector3 &out);
+    void SetViewRange(int32_t id, float range, int32_t lod);
+    float GetViewRange(int32_t id, int32_t lod);
+    void SetTerrainRange(int32_t id, float range);
+    float GetTerrainRange(int32_t id);
+    // As if all had just arrived where they stand.
+    void RefreshViewers();
+    // When the scene has got another one, or none.
+    void RegisterTerrainViewers();
+    void RegisterNavigationViewers();
+
+    const ChunkGrid &GetGrid() const { return grid_; }
+    StreamedNodes &GetNodes() { return nodes_; }
+    SceneNode *GetChunkNode(const ChunkId &chunk, bool create);
+    void UpdateLodParts();
+    void RebuildNavigation(const AABB &box);
+
+private:
+    struct Viewer {
+        int32_t id = 0;
+        float range = 800, terrainRange = 800;
+        std::optional<math3d::Vector3> position;
+        std::optional<ChunkId> chunk;                          // around which it has last asked
+        AABB kept[2] = {AABB().SetEmpty(), AABB().SetEmpty()}; // for each level
+        uint32_t terrainViewer = 0, navigationViewer = 0;
+    };
+
+    bool AddHeader(const utils::XmlDoc &root, const std::string &path, const math3d::Matrix &placement);
+    void ReadGlobal(const utils::XmlDoc &element, const std::string &path);
+    void LoadPreload();
+
+    Viewer *FindViewer(int32_t id);
+    void NewViewer(int32_t id);
+    void MoveCompanions(const Viewer &viewer) const;
+    void Serve(Viewer &viewer, bool anew);
+    void RequestAround(const Viewer &viewer);
+    void RequestRings(const ChunkId &center, float range);
+    NodeSource DescribeChunk(const ChunkId &chunk) const;
+    void OnAttached(SceneNode &node);
+
+    Scene &scene_;
+    SceneFiles &files_;
+    ChunkGrid grid_;
+    std::vector<NodeSource> sceneFiles_;
+    std::vector<int32_t> environmentFiles_; // the ids of those without bounds, which have only given their settings
+    bool streamsSceneFiles_ = false;
+    std::vector<Viewer> viewers_;
+    float coarseRange_ = 6000;
+    StreamedNodes nodes_;
+};
+
+} // namespace kivo::world

@@ -1,0 +1,201 @@
+#pragma once
+
+#include "engine/math3d/AABB.h"
+#include "engine/utils/xml/XmlDoc.h"
+#include "engine/world/model/IModelLighting.h"
+#include "engine/world/objects/ILight.h"
+#include "engine/world/scene/ILODGroup.h"
+#include "engine/world/sound/ISpeaker.h"
+#include "engine/world/space/GroupMask.h"
+#include "engine/world/space/ISpaceNode.h"
+#include "engine/world/trigger/TriggerRecord.h"
+
+// What a scene file says, as plain values that any thread may make. Indices stand as the file has them: whoever
+// follows one checks it. Placements are relative to the file's node.
+
+namespace kivo::world {
+
+inline constexpr uint32_t kNoIndex = ~0u;
+
+// --- Models and effects
+
+// Beside those of NodeFlag: the word goes to the entity's node.
+struct EntityFlag {
+    static constexpr uint32_t kHidden = 0x1, kModel = 0x2, kCollides = 0x10, kEffect = 0x20, kPickable = 0x100;
+    static constexpr uint32_t kOmitted = 0x200;
+    static constexpr uint32_t kUnique = 0x4000;            // never an instance of another model
+    static constexpr uint32_t kPlant = 0x1000000;          // no model, but an instance of the file's vegetation
+    static constexpr uint32_t kOmittedInGroup = 0x4000000; // of components, or of an object-group file
+};
+
+struct LightMapRecord {
+    LightMapPlace place;
+    uint32_t texture = kNoIndex; // of SceneRecords::lightMaps
+    uint32_t submesh = 0;        // counts only where a model has several
+};
+
+struct LodRecord {
+    std::string preset; // wins over the distances
+    LodDistances distances = {-1, -1};
+    uint32_t coarseFile = kNoIndex;
+};
+
+struct EntityRecord {
+    uint32_t file = kNoIndex; // of SceneRecords::files
+    uint32_t flags = 0;
+    std::string name;
+    Transform transform;
+    std::optional<GroupMask> uuid;
+    BillboardType billboard = BillboardType::None;
+    int32_t renderLevel = 0;
+    std::vector<std::pair<std::string, std::string>> attributes;
+
+    // For models alone.
+    uint32_t modelFlags = 0;
+    int32_t lightChannel = IModelLighting::kAllChannels;
+    int32_t detourType = 0, detourArea = 1;
+    std::optional<std::vector<LightMapRecord>> lightMaps;
+    std::optional<LodRecord> lod;
+    std::string mirror; // its UUID
+};
+
+// Entities on a node of their own, as the editor has placed them together.
+struct ComponentGroupRecord {
+    std::string path; // of the editor's file
+    uint32_t flags = 0;
+    Transform transform;
+    std::vector<EntityRecord> entities;
+};
+
+struct ObjectGroupRecord {
+    struct Member {
+        bool isEffect;
+        uint32_t index; // of the models or the effects
+    };
+
+    std::string name;
+    std::vector<Member> members;
+};
+
+// One mesh of the vegetation. Its plants are the models of that file with EntityFlag::kPlant.
+struct VegetationRecord {
+    uint32_t file, capacity, lightMap;
+};
+
+// --- Lights, sound and the rest
+
+struct LightRecord {
+    struct Bake {
+        math3d::Color color;
+        float intensity, range, cutoffPower;
+        bool castsShadow;
+    };
+
+    LightInfo info;
+    std::string track;
+    std::optional<math3d::Color> diffuse;
+    std::optional<Bake> bake;
+    ILight::Four customAttr, customAttr2;
+    int32_t priority = 0, channel = -1, shadowQuality = 1;
+    float intensity, lispsmRate;
+    float shadowDepthBias, shadowAlpha, shadowWidth, shadowCasterCenter, shadowCasterRadius;
+    bool bakeBindRealtime, deferredLit, deferredShadow, lispsm, shadowDuplex, shadowBlur, shadowBlendAll;
+};
+
+// An event or a file, or else a cue; empty for none.
+struct SoundRecord {
+    std::string name;
+    bool isCue = false;
+};
+using SoundSlots = std::array<SoundRecord, ISpeaker::kSlotCount>;
+
+struct SpeakerRecord {
+    SoundSlots sounds;
+    uint32_t soundFlags = 0;
+    AreaType area = AreaType::None; // without one it is standalone
+    Transform transform;
+};
+
+struct ReverbRecord {
+    std::string preset;
+    float innerRadius = 0, outerRadius = 0;
+    Transform transform;
+};
+
+struct AudioRecord {
+    std::vector<std::string> projects;
+    SoundSlots defaultSounds;
+    std::vector<SpeakerRecord> speakers;
+    std::vector<ReverbRecord> reverbs;
+};
+
+struct TrackRecord {
+    std::string path, name;
+    Transform base;
+};
+
+struct DecalRecord {
+    std::string texture, name;
+    std::string technique; // empty: the usual one
+    uint32_t flags = 0;    // of its node
+    Transform transform;
+    math3d::Vector2 uv1, uv2;
+    int32_t renderLevel = 0;
+    bool isQuad = true;
+};
+
+// What goes below one scene node.
+struct SceneRecords {
+    std::optional<AABB> bounds;
+    std::vector<std::string> files;     // of models and effects
+    std::vector<std::string> lightMaps; // whole paths; empty where the file has none
+    std::vector<EntityRecord> models, effects;
+    std::vector<ComponentGroupRecord> components;
+    std::vector<ObjectGroupRecord> groups;
+    std::vector<VegetationRecord> vegetation;
+    std::vector<LightRecord> lights;
+    AudioRecord audio;
+    std::vector<TrackRecord> tracks;
+    std::vector<TriggerRecord> triggers;
+    std::vector<DecalRecord> decals;
+    std::string pointCloud; // its path
+    bool hasCollision = false;
+};
+
+// --- What belongs to a scene as a whole
+
+struct TerrainRecord {
+    std::string file;
+    int32_t detourColor = -1;
+    std::vector<float> lodDistances;
+};
+
+struct MirrorRecord {
+    std::string name, background;
+    bool asReflection = false;
+    int32_t quality = -1;
+    std::array<float, 4> backgroundProp, backgroundMove;
+    Transform transform;
+    std::optional<GroupMask> uuid;
+};
+
+struct DynamicGiRecord {
+    std::string mapPath;                     // empty: the map stays
+    std::array<math3d::Vector3, 6> radiance; // from +x, -x, +y, -y, +z and -z
+};
+
+struct SceneSettings {
+    std::string contentPath; // the folder of its side files
+    std::optional<TerrainRecord> terrain;
+    // The element "Global", if there is one. Much of what it leaves out stays as the scene has it, so the scene reads
+    // it.
+    utils::XmlDoc environment;
+    std::vector<LightRecord> lights;
+    std::vector<MirrorRecord> mirrors;
+    std::vector<std::pair<std::string, LodDistances>> lodLevels;
+    std::vector<std::pair<std::string, math3d::Matrix>> cameras;
+    AudioRecord audio; // its projects and default sounds
+    bool hasDetour = false, hasTerrainDetour = false, hasCollision = false;
+};
+
+} // namespace kivo::world

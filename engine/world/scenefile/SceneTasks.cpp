@@ -1,0 +1,121 @@
+#include "engine/world/scenefile/SceneTasks.h"
+
+#include "engine/common/log/LogPrint.h"
+#include "engine/framework/Clock.h"
+#include "engine/world/scenefile/NodeCollision.h"
+
+namespace kivo::world {
+
+using math3d::Vector3;
+
+namespace {
+
+constexpr int32_t kSceneRecord = 7;
+
+AABB Grown(const AABB &box, const Vector3 &margin) { return {box.max + margin, box.min - margin, box.half + margin}; }
+
+// Whole tiles, of any height.
+AABB SnapToNavTiles(const AABB &box, float tile) {
+    const float sky = AABB().SetEmpty().half.y;
+    AABB snapped;
+    snapped.SetMinMax({std::floor(box.min.x / tile) * tile, -sky, std::floor(box.min.z / tile) * tile},
+                      {std::ceil(box.max.x / tile) * tile, sky, std::ceil(box.max.z / tile) * tile});
+    return snapped;
+}
+
+} // namespace
+
+SceneAsyncTask::SceneAsyncTask() {
+    progress_ = SceneUnserializer::kNotBegun;
+    recordDataType_ = kSceneRecord;
+    priority = common::AsyncPriority::Mid;
+}
+
+AABB NodeSource::GetWorldBox() const {
+    AABB box = localBox;
+    box.Transform(placement);
+    return box;
+}
+
+// --- A file
+
+SceneLoadingTask::SceneLoadingTask(NodeSource source, bool collectCollision)
+    : source_(std::move(source)), path_(source_.path), collectCollision_(collectCollision) {
+    worldBox = source_.GetWorldBox();
+    lod = source_.chunk ? source_.chunk->lod : 0;
+}
+
+void SceneLoadingTask::Execute() {
+    if (builder_) {
+        builder_->GetCollision()->Finalize();
+        return progress_.store(0, std::memory_order_release);
+    }
+    SceneUnserializer::Options options = {
+        .collectCollision = collectCollision_, .progress = &progress_, .cancelled = &cancelled};
+    if (source_.chunk) options.chunk = {source_.chunk->x, source_.chunk->z};
+    progress_.store(cancelled || file_.Load(source_.path, options) ? 0 : -1, std::memory_order_release);
+}
+
+bool SceneLoadingTask::Finish(double deadline) {
+    if (cancelled || !file_.HasContent()) return true;
+    if (!builder_) builder_.emplace(file_, source_.placement);
+    const SceneBuilder::Result result = builder_->Build(deadline);
+    if (result == SceneBuilder::Result::Failed) ReportFailure();
+    if (const NodeCollision *collision = builder_->GetCollision(); collision && !collision->IsFinal()) {
+        progress_ = 1;
+        priority = common::AsyncPriority::High;
+        StartLoad();
+        return false;
+    }
+    return result != SceneBuilder::Result::Unfinished;
+}
+
+common::Held<SceneNode> SceneLoadingTask::TakeNode() {
+    common::Held<SceneNode> node = builder_ ? builder_->TakeNode() : nullptr;
+    if (!node) return nullptr;
+    node->SetName(source_.name.c_str());
+    node->fileId = source_.fileId;
+    node->lod = lod;
+    node->SetBounding(source_.localBox, BoundsSpace::Local);
+    if (source_.chunk) node->chunkX = source_.chunk->x, node->chunkZ = source_.chunk->z;
+    return node;
+}
+
+void SceneLoadingTask::ReportFailure() const { common::LogError("Failed to load scene file: %s", path_.c_str()); }
+
+// --- Navigation
+
+DetourBuildingTask *DetourBuildingTask::Create(IStreamedNavigation &navigation, const AABB &box, int32_t detourColor) {
+    const std::vector<float> tiles = navigation.GetTileSizes();
+    if (tiles.empty()) return nullptr;
+    const double start = sys::GetTimeMs();
+    AABB bounds = box;
+    for (const float tile : tiles) {
+        const AABB snapped = tile > 0 ? SnapToNavTiles(box, tile) : box;
+        bounds.SetMinMax(Min(bounds.min, snapped.min), Max(bounds.max, snapped.max));
+    }
+    auto *task = new DetourBuildingTask;
+    task->worldBox = Grown(bounds, {10, 10, 10});
+    task->segment_ = navigation.CreateSegment(task->worldBox, Grown(box, {0, 50, 0}), detourColor);
+    common::LogPrint(common::LogLevel::Statistics, "use %f ms to create detour building task",
+                     sys::GetTimeMs() - start);
+    return task;
+}
+
+void DetourBuildingTask::Execute() {
+    if (segment_ && !cancelled) segment_->Build();
+    progress_.store(segment_ ? 0 : -1, std::memory_order_release);
+}
+
+bool DetourBuildingTask::Finish(double) {
+    segment_->Merge();
+    return true;
+}
+
+void DetourBuildingTask::ReportFailure() const {
+    const Vector3 &min = worldBox.min, &max = worldBox.max;
+    common::LogError("Failed to build detour data: (%f, %f, %f) ~ (%f, %f, %f)", min.x, min.y, min.z, max.x, max.y,
+                     max.z);
+}
+
+} // namespace kivo::world

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "engine/world/scenefile/SceneRecords.h"
+
+// The elements of scene files, text or binary, as records. Any thread.
+
+namespace kivo::world {
+
+// The chunk whose part of a music file counts.
+struct ChunkPlace {
+    int32_t x = 0, z = 0;
+};
+
+// --- One element
+
+// "Position", "Rotation" and "Scale".
+Transform LoadTransform(const utils::XmlDoc &element);
+std::optional<GroupMask> ReadUuid(const utils::XmlDoc &element);
+std::optional<AABB> ReadBounding(const utils::XmlDoc &bounding); // nothing for a box without size, or without end
+EntityRecord ReadEntity(const utils::XmlDoc &element);
+LightRecord ReadLight(const utils::XmlDoc &element);
+
+// --- Children of the given element
+
+// The attribute "Path" of each child of that list.
+std::vector<std::string> ReadPaths(const utils::XmlDoc &element, std::string_view list);
+std::vector<LightRecord> ReadLights(const utils::XmlDoc &element);
+std::vector<TriggerRecord> ReadTriggers(const utils::XmlDoc &root);
+std::optional<TerrainRecord> ReadTerrain(const utils::XmlDoc &scene);
+// Without a child "Audio", from "music.scn" in the content folder.
+AudioRecord ReadAudio(const utils::XmlDoc &scene, const std::string &contentPath, std::optional<ChunkPlace> chunk);
+// False when the file is broken.
+bool ReadEntities(const utils::XmlDoc &scene, const std::string &contentPath, SceneRecords &out);
+// All that goes below the file's node, but for its bounds and its sound.
+bool ReadContent(const utils::XmlDoc &root, const std::string &contentPath, SceneRecords &out);
+// All but the content path, the terrain and the sound.
+void ReadSettings(const utils::XmlDoc &scene, SceneSettings &out);
+
+// What "Global" names; else the file's own path with "_content" for its extension, or nothing if it has none.
+std::optional<std::string> ReadContentPath(const utils::XmlDoc &scene, std::string_view filePath);
+// With one separator between them.
+std::string JoinPath(std::string_view folder, std::string_view name);
+
+} // namespace kivo::world

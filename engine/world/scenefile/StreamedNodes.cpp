@@ -1,0 +1,194 @@
+#include "engine/world/scenefile/StreamedNodes.h"
+
+#include "engine/common/log/LogPrint.h"
+#include "engine/world/WorldClock.h"
+#include "engine/world/scene/Scene.h"
+#include "engine/world/scene/SceneNode.h"
+#include "engine/world/scenefile/ISceneFiles.h"
+#include "engine/world/scenefile/SceneTasks.h"
+#include "engine/world/space/GraphOperation.h"
+
+namespace kivo::world {
+
+using common::Held;
+
+namespace {
+
+// Milliseconds of a frame. A step that has begun is finished, and a node enters its scene in one.
+constexpr double kSlice = 1;
+
+} // namespace
+
+StreamedNodes::StreamedNodes(Scene &scene, std::function<void(SceneNode &)> onAttached)
+    : scene_(scene), onAttached_(std::move(onAttached)) {}
+
+StreamedNodes::~StreamedNodes() {
+    for (const auto &task : tasks_) task->cancelled = true;
+    // From the last, so that the loader begins no further one.
+    while (!tasks_.empty()) tasks_.pop_back();
+    for (const auto &[name, entry] : entries_) {
+        if (entry.node) entry.node->RemoveListener(this);
+        if (entry.state == State::Cached) entry.node->Release();
+    }
+}
+
+// --- Coming
+
+bool StreamedNodes::IsChunkLoaded(const std::string &name) {
+    const auto found = entries_.find(name);
+    if (found == entries_.end()) return false;
+    if (found->second.state == State::Cached) AttachChunkNode(Held<SceneNode>(found->second.node));
+    return true;
+}
+
+SceneNode *StreamedNodes::FindInUse(const std::string &name) const {
+    const auto found = entries_.find(name);
+    return found != entries_.end() && found->second.state == State::InUse ? found->second.node : nullptr;
+}
+
+void StreamedNodes::Request(NodeSource source, common::AsyncPriority priority) {
+    Entry &entry = entries_[source.name];
+    entry.task = new SceneLoadingTask(std::move(source), scene_.IsCollisionAutoBuild());
+    entry.task->priority = priority;
+    SubmitTask(Held<SceneAsyncTask>(entry.task));
+}
+
+void StreamedNodes::SubmitTask(Held<SceneAsyncTask> task) { tasks_.emplace_back(std::move(task))->StartLoad(); }
+
+SceneNode *StreamedNodes::AttachChunkNode(Held<SceneNode> node) {
+    GraphOperation operation;
+    const std::string name(node->GetName().View());
+    std::erase(cached_, name);
+    entries_[name] = {State::InUse, nullptr, node.get()};
+    node->AddListener(this);
+    if (!scene_.GetRootNode()->AddChild(node.get(), false)) {
+        common::LogError("failed to add scene node: %s!", name.c_str());
+        return nullptr;
+    }
+    onAttached_(*node);
+    return node.release();
+}
+
+void StreamedNodes::Update() {
+    if (tasks_.empty() && evicted_.empty()) return;
+    GraphOperation operation;
+    const double deadline = GetClockMs() + kSlice;
+    // Under a steady stream of new nodes, the old ones must still go.
+    if (!isEntryDue_) DestroySome(deadline - kSlice / 2);
+    while (!tasks_.empty() && FinishFirstTask(deadline) && GetClockMs() <= deadline) {
+    }
+}
+
+bool StreamedNodes::FinishFirstTask(double deadline) {
+    SceneAsyncTask &first = *tasks_.front();
+    const int32_t progress = first.GetProgress();
+    if (progress > 0) return false;
+    if (progress < 0)
+        first.ReportFailure();
+    else if (!isEntryDue_ && !first.Finish(deadline))
+        return false;
+    // A large node takes a slice's time to enter, so that it gets a frame of its own when this one is well on.
+    isEntryDue_ = !isEntryDue_ && progress == 0 && GetClockMs() > deadline - kSlice / 2;
+    if (isEntryDue_) return false;
+
+    const Held<SceneAsyncTask> task = std::move(tasks_.front());
+    tasks_.pop_front();
+    OnTaskDone(*task);
+    finishedTasks_ = tasks_.empty() ? 0 : finishedTasks_ + 1;
+    return true;
+}
+
+void StreamedNodes::OnTaskDone(SceneAsyncTask &task) {
+    auto *loading = dynamic_cast<SceneLoadingTask *>(&task);
+    if (!loading) return;
+    Held<SceneNode> node = loading->TakeNode();
+    if (!task.cancelled) entries_.erase(loading->GetSource().name);
+    if (node && task.cancelled) evicted_.push_back(std::move(node));
+    if (node) AttachChunkNode(std::move(node));
+}
+
+float StreamedNodes::GetProgress() const {
+    if (tasks_.empty()) return 1;
+    // The last tenth is the main thread's.
+    auto done = float(finishedTasks_);
+    for (const auto &task : tasks_)
+        done += std::max(0.f, 0.9f - float(std::max(task->GetProgress(), 0)) / SceneUnserializer::kNotBegun);
+    return done / float(size_t(finishedTasks_) + tasks_.size());
+}
+
+// --- Going
+
+std::vector<std::string> StreamedNodes::ListNames() const {
+    std::vector<std::string> names;
+    for (const auto &[name, entry] : entries_) names.push_back(name);
+    return names;
+}
+
+void StreamedNodes::Keep(const IsNeeded &isNeeded) {
+    GraphOperation operation;
+    for (const auto &task : tasks_)
+        if (!isNeeded(task->worldBox, task->lod)) task->cancelled = true;
+    std::erase_if(entries_, [](const auto &named) { return named.second.task && named.second.task->cancelled; });
+    for (const std::string &name : ListNames())
+        if (const SceneNode *node = FindInUse(name);
+            node && !isNeeded(node->GetBounding(BoundsSpace::World), node->lod))
+            ReleaseChunkNode(name);
+}
+
+void StreamedNodes::ReleaseChunkNode(const std::string &name) {
+    if (scene_.GetFiles().GetCacheSize() <= 0) return Forget(name);
+    Entry &entry = entries_.at(name);
+    entry.state = State::Cached;
+    cached_.push_back(name);
+    entry.node->RemoveFromParent();
+    TrimCache();
+}
+
+void StreamedNodes::TrimCache() {
+    while (std::ssize(cached_) > std::max(scene_.GetFiles().GetCacheSize(), 0)) {
+        SceneNode *node = entries_.extract(cached_.front()).mapped().node;
+        cached_.pop_front();
+        node->RemoveListener(this);
+        evicted_.emplace_back(node);
+    }
+}
+
+void StreamedNodes::DestroySome(double deadline) {
+    while (!evicted_.empty()) {
+        const SceneNode &node = *evicted_.back();
+        if (node.GetChildCount() > 0)
+            node.GetChild(uint32_t(node.GetChildCount() - 1))->Release();
+        else
+            evicted_.pop_back();
+        if (GetClockMs() > deadline) return;
+    }
+}
+
+void StreamedNodes::Forget(const std::string &name) {
+    const auto found = entries_.find(name);
+    if (found == entries_.end()) return;
+    if (found->second.node) return found->second.node->Release();
+    found->second.task->cancelled = true;
+    entries_.erase(found);
+}
+
+void StreamedNodes::ClearChunks() {
+    GraphOperation operation;
+    for (const std::string &name : ListNames()) Forget(name);
+}
+
+void StreamedNodes::DropNavigationTasks() {
+    std::erase_if(tasks_, [](const auto &task) { return dynamic_cast<DetourBuildingTask *>(task.get()); });
+    if (tasks_.empty()) finishedTasks_ = 0;
+    isEntryDue_ = false;
+}
+
+// Whoever has released it.
+void StreamedNodes::OnNodeRelease(ISpaceNode &node) {
+    const auto found = std::ranges::find_if(entries_, [&](const auto &named) { return named.second.node == &node; });
+    if (found == entries_.end()) return;
+    std::erase(cached_, found->first);
+    entries_.erase(found);
+}
+
+} // namespace kivo::world

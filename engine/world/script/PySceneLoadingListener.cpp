@@ -1,0 +1,45 @@
+#include "engine/world/script/PySceneLoadingListener.h"
+
+#include "engine/game/IGame.h"
+#include "engine/script/Errors.h"
+#include "engine/script/Services.h"
+
+namespace kivo::world {
+
+using namespace python;
+
+void PySceneLoadingListener::Install(PyScene &owner) {
+    game::IGame &game = Service<game::IGame>::Get();
+    auto *listener = new PySceneLoadingListener(owner);
+    owner.Get()->SetListener(listener);
+    game.RegisterEvent(listener);
+    owner.loadingListener = listener;
+}
+
+void PySceneLoadingListener::LeaveOwner() {
+    PyScene *owner = std::exchange(owner_, nullptr);
+    if (!owner) return;
+    owner->loadingListener = nullptr;
+    if (IScene *scene = owner->Get()) scene->SetListener(nullptr);
+}
+
+void PySceneLoadingListener::Drop() {
+    LeaveOwner();
+    GraphOperation operation;
+    GraphOperation::ReleaseLater(callable_.Release());
+    if (game::IGame *game = common::g_interfaces.game) game->RemoveEvent(this);
+}
+
+// Touches nothing of itself after the call, which may drop it.
+void PySceneLoadingListener::Fire() {
+    isPending_ = false;
+    IScene *scene = owner_ ? owner_->Get() : nullptr;
+    if (!scene) return;
+    const Ref callable = callable_, wrapper = Ref::Share(scene->GetScriptObject());
+    if (PyObject *result = PyObject_CallFunctionObjArgs(callable.Get(), wrapper.Get(), nullptr))
+        Py_DECREF(result);
+    else
+        CheckScriptError();
+}
+
+} // namespace kivo::world

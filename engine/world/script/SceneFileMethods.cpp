@@ -1,0 +1,219 @@
+// world.scene: its files and their streaming, and what the files have left in it.
+
+#include "engine/script/Extend.h"
+#include "engine/scriptmodules/ResourceValues.h"
+#include "engine/world/mesh/ResourceFiles.h"
+#include "engine/world/mesh/XmlFields.h"
+#include "engine/world/scene/EnvBlend.h"
+#include "engine/world/scenefile/ISceneFiles.h"
+#include "engine/world/script/PyScene.h"
+#include "engine/world/script/PySceneLoadingListener.h"
+#include "engine/world/script/ScriptValues.h"
+#include "engine/world/sound/ISpeaker.h"
+
+namespace kivo::world {
+
+using namespace python;
+using math3d::Matrix;
+using math3d::Vector3;
+
+namespace {
+
+// --- Layers
+
+Matrix ReadPlacement(PyObject *value) {
+    if (value && Instance<Matrix>::Check(value)) return Instance<Matrix>::Of(value);
+    Matrix placement;
+    placement.SetIdentity();
+    if (value && Instance<Vector3>::Check(value)) placement.SetRow(3, Instance<Vector3>::Of(value));
+    return placement;
+}
+
+std::pair<bool, Long> Load(IScene &self, PyObject *source, Opt<PyObject *> where, Opt<PyObject *> streamed) {
+    if (source == Py_None) {
+        common::LogError("scene source is empty");
+        Raise(PyExc_SystemError, "scene source is empty");
+    }
+    const Matrix placement = ReadPlacement(where);
+    int32_t id = 0;
+    const bool isLoaded = streamed.value == Py_True && PyString_Check(source)
+                              ? self.GetFiles().AddSceneFile(PyString_AS_STRING(source), &id, &placement)
+                              : PyScene::LoadSource(self, source, &id, &placement);
+    return {isLoaded, Long{uint32_t(id)}};
+}
+
+bool CheckSceneNode(IScene &self, VectorArg<"a math3d.vector is required!"> position) {
+    return self.GetFiles().IsPositionLoaded(position.value);
+}
+
+// --- Viewers
+
+Long AddViewer(IScene &self, std::optional<VectorArg<"Invalid parameter!">> center) {
+    const int32_t viewer = self.GetFiles().AddViewer();
+    if (center) self.GetFiles().SetViewerPosition(viewer, center->value);
+    return {uint32_t(viewer)};
+}
+
+void UpdateViewer(Self<PyScene> self, uint32_t viewer, VectorArg<"invalid parameter!"> center, Opt<float, -1.f> range) {
+    self->GetFiles().SetViewerPosition(int32_t(viewer), center.value);
+    if (range > 0) self->GetFiles().SetViewRange(int32_t(viewer), range, 0);
+}
+
+void RemoveViewer(IScene &self, uint32_t viewer) { self.GetFiles().RemoveViewer(int32_t(viewer)); }
+
+void SetViewRange(IScene &self, int lod, float range) { self.GetFiles().SetViewRange(0, range, lod); }
+
+Vector3 GetViewerPosition(IScene &self) {
+    Vector3 position;
+    self.GetFiles().GetViewerPosition(0, position);
+    return position;
+}
+
+void SetViewerPosition(Self<PyScene> self, PyObject *value) {
+    if (!Instance<Vector3>::Check(value)) Raise(PyExc_RuntimeError, "math3d.vector is needed!");
+    self->GetFiles().SetViewerPosition(0, Instance<Vector3>::Of(value));
+}
+
+float ReadRange(PyObject *value) {
+    const double range = PyFloat_AsDouble(value);
+    if (range == -1 && PyErr_Occurred()) Raise(PyExc_RuntimeError, "float is needed!");
+    return float(range);
+}
+float GetNearRange(IScene &self) { return self.GetFiles().GetViewRange(0, 0); }
+void SetNearRange(Self<PyScene> self, PyObject *value) {
+    const float range = ReadRange(value);
+    self->GetFiles().SetViewRange(0, range, 0);
+}
+float GetTerrainRange(IScene &self) { return self.GetFiles().GetTerrainRange(0); }
+void SetTerrainRange(Self<PyScene> self, PyObject *value) {
+    const float range = ReadRange(value);
+    self->GetFiles().SetTerrainRange(0, range);
+}
+
+Ref GetLoadingCallback(Self<PyScene> self) {
+    const PySceneLoadingListener *listener = PySceneLoadingListener::Of(self.Held());
+    return listener ? listener->GetCallable() : Ref();
+}
+
+void SetLoadingCallback(Self<PyScene> self, PyObject *value) {
+    PyScene &scene = self.Held();
+    if (value == Py_None) return scene.loadingListener ? scene.loadingListener->Drop() : void();
+    if (!PyCallable_Check(value)) Raise(PyExc_TypeError, "use callable function please!");
+    if (!scene.loadingListener) PySceneLoadingListener::Install(scene);
+    PySceneLoadingListener::Of(scene)->SetCallable(Ref::Share(value));
+}
+
+// --- Environment
+
+utils::XmlDoc FindEnvironment(const utils::XmlDoc &document) {
+    return xml::FindTop(document, "DefaultSceneConfig").FindChild("Env");
+}
+
+bool LoadEnv(IScene &self, const char *path) {
+    const utils::XmlDoc element = FindEnvironment(LoadXmlDocument(path));
+    if (element) self.LoadEnv(element, path, true);
+    return bool(element);
+}
+
+bool BlendEnv(Self<PyScene> self, const char *path, PyObject *weights, PyObject *shadow, float milliseconds) {
+    const utils::XmlDoc document = LoadXmlDocument(path);
+    if (!document) return false;
+    EnvBlendOptions options = {.shadowColor = ReadValue<ScriptColor>(shadow).value, .duration = milliseconds};
+    for (Py_ssize_t i = 0; float &weight : options.lightmapWeight) {
+        PyObject *item = PyTuple_GetItem(weights, i++);
+        if (!item) RaisePending();
+        weight = ReadValue<Loose<float>>(item);
+    }
+    utils::XmlDoc element = FindEnvironment(document);
+    if (!element) element = xml::FindTop(document, "Global");
+    if (element) self->BlendEnv(element, options);
+    return bool(element);
+}
+
+void SetBackground(IScene &self, const char *first, const char *second, float mix) {
+    self.SetBackground(first, second, mix);
+}
+
+// --- What the editor has noted
+
+Matrix GetPresetCamera(IScene &self, const char *name) {
+    Matrix matrix;
+    matrix.SetIdentity();
+    if (!self.GetFiles().GetPresetCamera(name, matrix))
+        common::LogWarning("no preset camera named %s found! return indentity matrix", name);
+    matrix.RemoveScale();
+    if (matrix.GetRow(0).Cross(matrix.GetRow(1)).Dot(matrix.GetRow(2)) < 0)
+        for (float &element : matrix.m[0]) element = -element;
+    return matrix;
+}
+
+Ref GetProperty(const IScene &self, const char *name) {
+    const UserProperty *property = self.GetUserProperty(name);
+    if (!property) return {};
+    const auto make = []<class T>(const T &value) {
+        if constexpr (std::is_same_v<T, math3d::Vector2>)
+            return MakeTuple(CutToInt(value.x), CutToInt(value.y));
+        else
+            return MakeValue(value);
+    };
+    return std::visit(make, *property);
+}
+
+void SetTriggerPosition(IScene &self, VectorArg<"math3d.vector is needed!"> position) {
+    self.UpdateTriggerPosition(position.value);
+}
+
+std::string SetDefaultBgm(IScene &self, const char *name) {
+    if (!*name) return {};
+    bool isCue;
+    const char *before = self.GetDefaultBgm(ISpeaker::kMainSlot, isCue);
+    const std::string answer = before ? before : "";
+    self.SetDefaultBgm(ISpeaker::kMainSlot, false, name);
+    return answer;
+}
+
+constexpr Methods<PyScene> kMethods = {
+    Method<Load>("load",
+                 "load(source, args = None, auto_load = False) -> (success, layer_id)\n"
+                 "A path or a shared_object, at a vector or a matrix. auto_load streams it around the viewers."),
+    Method<&ISceneFiles::Unload>("unload", "unload(layer_id)"),
+    Method<&ISceneFiles::GetLoadingProgress>("get_progress", "get_progress() -> 1.0 when all has been streamed in"),
+    Method<CheckSceneNode, BadArguments<"a math3d.vector is required!">>("check_scene_node",
+                                                                         "check_scene_node(pos) -> bool"),
+    Method<AddViewer>("add_viewer", "add_viewer([center]) -> id"),
+    Method<UpdateViewer>("update_viewer", "update_viewer(id, center, range = -1.0)"),
+    Method<RemoveViewer>("remove_viewer", "remove_viewer(id)"),
+    Method<SetViewRange>("set_view_range", "set_view_range(lod, range)"),
+
+    Method<LoadEnv>("load_env", "load_env(file) -> bool"),
+    Method<BlendEnv>("blend_env", "blend_env(file, four lightmap weights, shadow_color, ms) -> bool"),
+    Method<&IScene::LoadPostProcess>("load_postprocess", "load_postprocess(file)"),
+    Method<SetBackground>("set_background", "set_background(tex0, tex1, rate); rate 0 shows the first"),
+    Method<&IScene::SetBackgroundVisible>("set_background_visible", "set_background_visible(visible)"),
+
+    Method<GetPresetCamera, BadArguments<"get_preset_camera: invalid parameters">>("get_preset_camera",
+                                                                                   "get_preset_camera(name) -> matrix"),
+    Method<GetProperty>("get_property", "get_property(prop_name) -> its value or None"),
+    Method<SetTriggerPosition>("set_trigger_position", "set_trigger_position(pos); fires the scene's triggers"),
+    Method<SetDefaultBgm>("set_default_bgm", "set_default_bgm(audio_event_name) -> the name before"),
+};
+
+constexpr Attributes<PyScene> kAttributes = {
+    Property<GetViewerPosition, SetViewerPosition>("viewer_position"),
+    Property<GetNearRange, SetNearRange>("view_range"),
+    Property<GetTerrainRange, SetTerrainRange>("terrain_range"),
+    Property<&ISceneFiles::GetCacheSize, &ISceneFiles::SetCacheSize>("cache_size", "value is not int type!"),
+    Property<GetLoadingCallback, SetLoadingCallback>("loading_callback"),
+};
+
+} // namespace
+
+bool PyScene::LoadSource(IScene &scene, PyObject *source, int32_t *id, const Matrix *placement) {
+    ISceneFiles &files = scene.GetFiles();
+    if (PyString_Check(source)) return files.LoadFile(PyString_AS_STRING(source), id, placement);
+    return Instance<Resource>::Check(source) && files.Load(Instance<Resource>::Of(source).Get(), id, placement);
+}
+
+bool AddSceneFileMethods(PyObject *) { return AddMethods<PyScene>(kMethods) && AddAttributes<PyScene>(kAttributes); }
+
+} // namespace kivo::world

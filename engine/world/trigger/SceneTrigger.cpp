@@ -1,0 +1,77 @@
+#include "engine/world/trigger/SceneTrigger.h"
+
+#include <cmath>
+
+namespace kivo::world {
+
+SceneTrigger::SceneTrigger(const TriggerRecord &record, const Transform &placement)
+    : name_(record.name), transform_(record.transform) {
+    transform_.Combine(placement);
+    for (const TriggerEventRecord &event : record.events)
+        if (TriggerEventRecord *added = AddEvent(event.kind)) *added = event;
+}
+
+bool SceneTrigger::Contains(const math3d::Vector3 &point) const {
+    const math3d::Vector3 offset = TurnedBack(point - transform_.position, transform_.rotation);
+    const auto isWithin = [](float distance, float size) { return std::abs(distance) < std::abs(size) / 2; };
+    const math3d::Vector3 &size = transform_.scale;
+    return isWithin(offset.x, size.x) && isWithin(offset.y, size.y) && isWithin(offset.z, size.z);
+}
+
+bool SceneTrigger::TakesPart(const TriggerEvent &event) const {
+    return visits_ <= 1 || !(event.record.function & TriggerEventRecord::kOnce);
+}
+
+void SceneTrigger::OnEnter(Scene &scene, double now) {
+    constexpr double kLongAfter = 60000; // milliseconds
+    isInside_ = isRunning_ = true;
+    // An event of the first visit that is still fading would stay half way.
+    if (visits_ == 1)
+        for (const auto &event : events_)
+            if (event->record.function & TriggerEventRecord::kOnce) event->Update(scene, now + kLongAfter);
+    ++visits_;
+    for (const auto &event : events_)
+        if (TakesPart(*event)) event->OnEnter(scene, now);
+}
+
+void SceneTrigger::OnLeave(Scene &scene, double now) {
+    for (const auto &event : events_)
+        if (TakesPart(*event)) event->OnLeave(scene, now);
+    isInside_ = false;
+    isRunning_ = true;
+}
+
+void SceneTrigger::Update(Scene &scene, double now) {
+    if (!std::exchange(isRunning_, false)) return;
+    for (const auto &event : events_)
+        if (TakesPart(*event)) isRunning_ |= event->Update(scene, now);
+}
+
+void SceneTrigger::Reset(Scene &scene) {
+    for (const auto &event : events_) event->Reset(scene, isInside_ && TakesPart(*event));
+    visits_ = 0;
+    isInside_ = isRunning_ = false;
+}
+
+TriggerEventRecord *SceneTrigger::GetEvent(uint32_t index) {
+    return index < events_.size() ? &events_[index]->record : nullptr;
+}
+
+TriggerEventRecord *SceneTrigger::AddEvent(TriggerEventKind kind) {
+    std::unique_ptr<TriggerEvent> event = TriggerEvent::Create(kind);
+    return event ? &events_.emplace_back(std::move(event))->record : nullptr;
+}
+
+bool SceneTrigger::RemoveEvent(uint32_t index) {
+    if (index >= events_.size()) return false;
+    std::swap(events_[index], events_.back());
+    events_.pop_back();
+    return true;
+}
+
+bool SceneTrigger::RemoveEventRecord(const TriggerEventRecord *record) {
+    const auto found = std::ranges::find(events_, record, [](const auto &event) { return &event->record; });
+    return RemoveEvent(uint32_t(found - events_.begin()));
+}
+
+} // namespace kivo::world

@@ -1,0 +1,313 @@
+#include "engine/world/trigger/TriggerEvent.h"
+
+#include "engine/render/pipeline/IRenderContext.h"
+#include "engine/world/anim/Animator.h"
+#include "engine/world/model/ModelSkeletal.h"
+#include "engine/world/objects/IObjectMgr.h"
+#include "engine/world/objects/Light.h"
+#include "engine/world/scene/ObjectGroup.h"
+#include "engine/world/scene/Scene.h"
+#include "engine/world/sfx/ISfxBase.h"
+
+namespace kivo::world {
+
+using math3d::Color32;
+using math3d::Vector3;
+
+namespace {
+
+constexpr float kBlendTime = 2000; // milliseconds
+
+ISpaceObject *Find(const Scene &scene, uint32_t typeId, const std::string &name) {
+    const IObjectMgr *manager = scene.GetObjectMgr(typeId);
+    return manager ? manager->FindObject(name.c_str()) : nullptr;
+}
+IModel *FindModel(const Scene &scene, const std::string &name) { return AsModel(Find(scene, TypeId::kModel, name)); }
+ISfxBase *FindEffect(const Scene &scene, const std::string &name) { return AsSfx(Find(scene, TypeId::kSfx, name)); }
+ObjectGroup *FindGroup(Scene &scene, const std::string &name) {
+    return static_cast<ObjectGroup *>(scene.GetObjectGroup(name.c_str(), false));
+}
+
+// --- Light and air
+
+// The scene steps the fade.
+class SceneAmbientEvent final : public TriggerEvent {
+    void OnEnter(Scene &scene, double now) override {
+        SceneEnvironment &environment = scene.GetEnvironment();
+        environment.ambientColor.FadeTo(ToColor(record.values[0]), now, kBlendTime);
+        background_ = std::exchange(environment.backgroundColor, record.values[0]);
+    }
+    void OnLeave(Scene &scene, double now) override {
+        scene.GetEnvironment().ambientColor.FadeBack(now, kBlendTime);
+        scene.GetEnvironment().backgroundColor = background_;
+    }
+    void Reset(Scene &scene, bool wasInside) override {
+        scene.GetEnvironment().ambientColor.Settle();
+        if (wasInside) scene.GetEnvironment().backgroundColor = background_;
+    }
+
+    Color32 background_;
+};
+
+class SceneFogEvent final : public TriggerEvent {
+    void OnEnter(Scene &scene, double now) override {
+        FogDesc &fog = scene.GetEnvironment().fog;
+        const auto [color, start, height, unused] = record.values;
+        fog.color.FadeTo(ToColor(color), now, kBlendTime);
+        if (start != record.kNoValue) fog.start.FadeTo(float(start), now, kBlendTime);
+        if (height != record.kNoValue) fog.custom0.FadeTo(float(height), now, kBlendTime);
+    }
+    void OnLeave(Scene &scene, double now) override {
+        ForEachValue(scene, [&](auto &value) { value.FadeBack(now, kBlendTime); });
+    }
+    bool Update(Scene &scene, double now) override {
+        bool isFading = false;
+        ForEachValue(scene, [&](auto &value) { isFading |= value.Advance(now); });
+        return isFading;
+    }
+    void Reset(Scene &scene, bool) override {
+        ForEachValue(scene, [](auto &value) { value.Settle(); });
+    }
+
+    static void ForEachValue(Scene &scene, auto visit) {
+        FogDesc &fog = scene.GetEnvironment().fog;
+        visit(fog.color), visit(fog.start), visit(fog.custom0);
+    }
+};
+
+class SceneLightEvent final : public TriggerEvent {
+    void OnEnter(Scene &scene, double now) override {
+        Change(scene, [&](ColorTransition &color) { color.FadeTo(ToColor(record.values[0]), now, kBlendTime); });
+    }
+    void OnLeave(Scene &scene, double now) override {
+        Change(scene, [&](ColorTransition &color) { color.FadeBack(now, kBlendTime); });
+    }
+    bool Update(Scene &scene, double now) override {
+        bool isFading = false;
+        Change(scene, [&](ColorTransition &color) { isFading = color.Advance(now); });
+        return isFading;
+    }
+    void Reset(Scene &scene, bool) override {
+        Change(scene, [](ColorTransition &color) { color.Settle(); });
+    }
+
+    void Change(Scene &scene, auto change) const {
+        ISpaceObject *light = Find(scene, TypeId::kLight, record.target);
+        if (!light) return;
+        change(Light::Of(*light).GetDiffuseTransition());
+        Light::Of(*light).CommitDiffuse();
+    }
+};
+
+// --- Objects
+
+// Stops an effect that plays and starts one that does not, until the leave.
+class SceneSfxEvent final : public TriggerEvent {
+    void OnEnter(Scene &scene, double) override {
+        ISfxBase *effect = FindEffect(scene, record.target);
+        if (!effect) return;
+        hasStarted_ = effect->GetState() != SfxState::Active;
+        hasStarted_ ? effect->Restart() : effect->Shutdown();
+    }
+    void OnLeave(Scene &scene, double) override {
+        if (ISfxBase *effect = FindEffect(scene, record.target)) hasStarted_ ? effect->Shutdown() : effect->Restart();
+    }
+    void Reset(Scene &scene, bool wasInside) override {
+        if (wasInside) OnLeave(scene, 0);
+    }
+
+    bool hasStarted_ = false;
+};
+
+class SceneModelEvent final : public TriggerEvent {
+    void OnEnter(Scene &scene, double) override { hasPlayed_ |= Play(scene, record.values[0]); }
+    void OnLeave(Scene &scene, double) override {
+        if (record.values[1] < kNoAnim) Play(scene, record.values[1]);
+    }
+    bool Update(Scene &scene, double) override {
+        if (!hasPlayed_ || !(record.function & record.kHideAtEnd)) return false;
+        IModel *model = FindModel(scene, record.target);
+        const ModelSkeletal *character = ModelSkeletal::Of(model);
+        if (!model || (character && character->GetAnimPlayer().GetCurrentState().clock.IsPlaying())) return true;
+        model->SetVisible(false);
+        return hasPlayed_ = false;
+    }
+    void Reset(Scene &scene, bool) override {
+        hasPlayed_ = false;
+        IModel *model = FindModel(scene, record.target);
+        if (model) model->SetVisible(true);
+        if (ModelSkeletal *character = ModelSkeletal::Of(model)) character->StopAnimation();
+    }
+
+    bool Play(Scene &scene, uint32_t animation) const {
+        IModel *model = FindModel(scene, record.target);
+        if (model) model->SetVisible(true);
+        if (ModelSkeletal *character = ModelSkeletal::Of(model)) character->PlayAnimation(AnimIndex(animation));
+        return model != nullptr;
+    }
+
+    bool hasPlayed_ = false;
+};
+
+// Fades a model, an effect or the models of a group out while the position is inside.
+class SceneVisibilityEvent final : public TriggerEvent {
+    static constexpr float kRate = 0.0037f; // a millisecond
+
+    void OnEnter(Scene &scene, double now) override {
+        Begin(-kRate, now);
+        if (IModel *model = FindModel(scene, record.target)) {
+            model->SetVisible(true);
+            if (model->GetBlendMode() != kOpaqueMode) return;
+            model->SetBlendMode(kBlendedMode);
+            model->SetAlpha(kFullAlpha);
+            model->SetInstancingEnable(false);
+        } else if (ISfxBase *effect = FindEffect(scene, record.target)) {
+            effect->SetVisible(true);
+        } else if (ObjectGroup *group = FindGroup(scene, record.target)) {
+            group->EndFade();
+        }
+    }
+    void OnLeave(Scene &scene, double now) override {
+        Begin(kRate, now);
+        if (IModel *model = FindModel(scene, record.target))
+            model->SetVisible(true);
+        else if (ISfxBase *effect = FindEffect(scene, record.target))
+            effect->SetVisible(true);
+        else if (ObjectGroup *group = FindGroup(scene, record.target))
+            group->BeginFadeIn();
+    }
+    bool Update(Scene &scene, double now) override {
+        if (rate_ == 0) return false;
+        fade_ += float(now - std::exchange(lastTime_, now)) * rate_;
+        Show(scene);
+        if (fade_ >= 0 && fade_ <= 1) return true;
+        fade_ = std::clamp(fade_, 0.f, 1.f);
+        rate_ = 0;
+        return false;
+    }
+    void Reset(Scene &scene, bool) override {
+        fade_ = 2;
+        Show(scene);
+        fade_ = 1;
+        rate_ = 0;
+    }
+
+    void Begin(float rate, double now) { rate_ = rate, lastTime_ = now; }
+    // Below 0 it is gone, and above 1 whole again.
+    void Show(Scene &scene) const {
+        const auto show = [&](IModel &model) {
+            if (fade_ < 0) return model.SetVisible(false);
+            model.SetAlpha(int(std::min(fade_, 1.f) * kFullAlpha));
+            if (fade_ <= 1) return;
+            model.SetBlendMode(kOpaqueMode);
+            model.SetInstancingEnable(true);
+            model.SetVisible(true);
+        };
+        if (IModel *model = FindModel(scene, record.target)) {
+            show(*model);
+        } else if (ISfxBase *effect = FindEffect(scene, record.target)) {
+            effect->SetAlphaPercent(std::clamp(fade_, 0.f, 1.f));
+            if (fade_ < 0 || fade_ > 1) effect->SetVisible(fade_ > 1);
+        } else if (ObjectGroup *group = FindGroup(scene, record.target)) {
+            group->ForEachModel(show);
+        }
+    }
+
+    double lastTime_ = 0;
+    float fade_ = 1;
+    float rate_ = 0;
+};
+
+// Carries a model or the objects of a group along a line, round and round, while the position is inside.
+class SceneRouteEvent final : public TriggerEvent {
+    void OnEnter(Scene &, double) override { isRunning_ = true; }
+    void OnLeave(Scene &, double) override { isRunning_ = false; }
+    void Reset(Scene &, bool) override {
+        isRunning_ = false;
+        lastTime_.reset();
+    }
+    bool Update(Scene &scene, double now) override {
+        if (!isRunning_) return false;
+        const std::optional<double> before = std::exchange(lastTime_, now);
+        step_ = float(now - before.value_or(now)) * 0.001f * std::bit_cast<float>(record.values[0]);
+        length_ = (record.end - record.start).Length();
+        if (!before || !std::isfinite(step_) || !std::isnormal(length_)) return true;
+
+        ObjectQuery move([&](ISpaceObject &object, int) { Move(object); });
+        if (IModel *model = FindModel(scene, record.target))
+            Move(*model);
+        else if (ObjectGroup *group = FindGroup(scene, record.target))
+            group->ForEach(move);
+        return true;
+    }
+
+    Vector3 Advance(const Vector3 &place) const {
+        const Vector3 direction = (record.end - record.start) * (1 / length_);
+        const float from = direction.Dot(place - record.start), to = from + step_;
+        if (!(to >= 0)) return place;
+        return place + direction * ((to > length_ ? std::fmod(to, length_) : to) - from);
+    }
+    void Move(ISpaceObject &object) {
+        IModel *model = AsModel(&object);
+        if (model && model->GetInstanceCount() > 0) return MoveInstances(*model);
+        ISpaceNode &node = *object.GetSpaceNode();
+        node.SetWorldPosition(Advance(node.GetWorldPosition()));
+    }
+    void MoveInstances(IModel &model) {
+        const int count = model.GetInstanceCount();
+        instances_.resize(size_t(count));
+        nodes_.resize(size_t(count));
+        for (int i = 0; i < count; ++i) {
+            model.GetInstanceRecord(i, instances_[i]);
+            instances_[i].world.SetRow(3, Advance(instances_[i].world.GetRow(3)));
+            nodes_[i] = model.GetCloneNode(uint32_t(i));
+        }
+        model.SetInstances(instances_);
+        for (int i = 0; i < count; ++i) {
+            model.SetCloneNode(uint32_t(i), nodes_[i]);
+            if (nodes_[i]) nodes_[i]->SetWorldPosition(instances_[i].world.GetRow(3));
+        }
+    }
+
+    std::optional<double> lastTime_;
+    bool isRunning_ = false;
+    // Of the update that runs.
+    float step_ = 0, length_ = 0;
+    std::vector<render::InstanceRecord> instances_;
+    std::vector<ISpaceNode *> nodes_;
+};
+
+std::unique_ptr<TriggerEvent> NewEvent(TriggerEventKind kind) {
+    using enum TriggerEventKind;
+    switch (kind) {
+    case Sfx:
+        return std::make_unique<SceneSfxEvent>();
+    case Model:
+        return std::make_unique<SceneModelEvent>();
+    case Light:
+        return std::make_unique<SceneLightEvent>();
+    case Fog:
+        return std::make_unique<SceneFogEvent>();
+    case Ambient:
+        return std::make_unique<SceneAmbientEvent>();
+    case Visibility:
+        return std::make_unique<SceneVisibilityEvent>();
+    case Route:
+        return std::make_unique<SceneRouteEvent>();
+    case Speaker:
+    case Physics:
+    case Sky:
+        return std::make_unique<TriggerEvent>();
+    }
+    return nullptr;
+}
+
+} // namespace
+
+std::unique_ptr<TriggerEvent> TriggerEvent::Create(TriggerEventKind kind) {
+    std::unique_ptr<TriggerEvent> event = NewEvent(kind);
+    if (event) event->record.kind = kind;
+    return event;
+}
+
+} // namespace kivo::world

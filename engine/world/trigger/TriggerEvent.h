@@ -1,0 +1,29 @@
+#pragma once
+
+#include "engine/world/trigger/TriggerRecord.h"
+
+#include <memory>
+
+namespace kivo::world {
+
+class Scene;
+
+// One deed of a trigger; as it stands it does nothing. It finds its target anew in every step, for that may come and
+// go. `now` is in the milliseconds of IUtils.
+class TriggerEvent {
+public:
+    // Null for a kind that there is not.
+    static std::unique_ptr<TriggerEvent> Create(TriggerEventKind kind);
+    virtual ~TriggerEvent() = default;
+
+    virtual void OnEnter(Scene &, double /*now*/) {}
+    virtual void OnLeave(Scene &, double /*now*/) {}
+    // True while it wants further updates.
+    virtual bool Update(Scene &, double /*now*/) { return false; }
+    // Takes back at once what it has done.
+    virtual void Reset(Scene &, bool /*wasInside*/) {}
+
+    TriggerEventRecord record;
+};
+
+} // namespace kivo::world

@@ -1,0 +1,213 @@
+#include "engine/render/material/IMaterial.h"
+#include "engine/render/material/IParamTable.h"
+#include "engine/world/objects/ILight.h"
+#include "engine/world/scene/EnvBlend.h"
+#include "engine/world/scene/PointCloudMgr.h"
+#include "tests/support/world/SceneStage.h"
+
+#include <numeric>
+
+namespace kivo::tests {
+namespace {
+
+using namespace world;
+using math3d::Color, math3d::Vector3;
+using testing::HasSubstr;
+
+class Environment : public SceneStage {
+protected:
+    static utils::XmlDoc Parse(const std::string &children, const std::string &attributes = {}) {
+        utils::XmlDoc element;
+        EXPECT_TRUE(element.LoadFromMemory("<Env " + attributes + "><BakeInfoTex/>" + children + "</Env>"));
+        return element;
+    }
+    void LoadEnv(const std::string &children, const std::string &attributes = {}) {
+        scene->LoadEnv(Parse(children, attributes), "env.xml", true);
+    }
+
+    SceneEnvironment &environment = scene->GetEnvironment();
+};
+
+TEST_F(Environment, FogIsReadOnlyBesideTheAmbientLight) {
+    const std::string fog = R"(<Fog Mode="5" Color="255,255,0,0" End="40" fog_info_ex="1,2,3,4"/>)";
+    LoadEnv(fog, R"(BackGroundColor="1193046")");
+    EXPECT_EQ(environment.backgroundColor.value, 0xFF123456);
+    EXPECT_EQ(environment.fog.mode, FogDesc::kNone);
+
+    LoadEnv(R"(<AmbientLight Color="255,0,255,0"/>)" + fog);
+    EXPECT_EQ(scene->GetAmbientColor(), kGreen);
+    EXPECT_EQ(environment.fog.color.current, (Color{1, 0, 0, 1}));
+    EXPECT_EQ(std::pair(environment.fog.distant, environment.fog.heightInfo[3]), std::pair(80.f, 4.f));
+    ASSERT_EQ(scene->GetMacros().size(), 1u);
+    EXPECT_EQ(scene->GetMacros()[0].value, "FOG_TYPE_HEIGHT");
+
+    LoadEnv("<AmbientLight/>", R"(FogMode="4" FogStart="3" FogColor="255")");
+    EXPECT_EQ(std::tuple(environment.fog.mode, environment.fog.start.current, environment.fog.end),
+              std::tuple(4, 3, 40));
+    EXPECT_EQ(environment.fog.color.current, (Color{0, 0, 1, 0}));
+}
+
+TEST_F(Environment, ABlendReachesItsTargetsAndThenLetsGo) {
+    SceneFile file;
+    file.AddLight("Scene", {{"Name", "sun"}}, {1, 1, 1, 1});
+    Load(file);
+    const ILight &sun = *Find<ILight>("sun", TypeId::kLight);
+    const utils::XmlDoc dusk =
+        Parse(R"(<WeatherIntensity RainIntensity="1"/><Fog Color="255,0,0,0" Start="10" End="50"/>
+        <Lights><L Name="sun" Intensity="3"><Diffuse><K Color="1,0,0,1"/></Diffuse></L></Lights>
+        <AmbientLight><PBR Exposure="2"/></AmbientLight>)");
+    const auto state = [&] {
+        return std::vector{environment.weather[0],
+                           environment.fog.color.current.r,
+                           environment.fog.start.current,
+                           environment.fog.end,
+                           environment.lightmapWeight[2],
+                           environment.exposure,
+                           sun.GetIntensity(),
+                           sun.GetDiffuse().g,
+                           environment.shadowColor.a};
+    };
+    EnvBlendOptions options = {.lightmapWeight = {1, 1, 4, 0}, .shadowColor = {0, 0, 0, 7}, .duration = 1000};
+    scene->BlendEnv(dusk, options);
+    Wait(500);
+    EXPECT_EQ(state(), (std::vector<float>{0.5, 0.5, 5, 25, 2, 1.5, 2, 0.5, 0.5}));
+    Wait(9000);
+    EXPECT_EQ(state(), (std::vector<float>{1, 0, 10, 50, 4, 2, 3, 0, 1}));
+    environment.weather[0] = 0.25f;
+    Wait(1);
+    EXPECT_EQ(environment.weather[0], 0.25f);
+
+    options.duration = 0;
+    scene->BlendEnv(dusk, options);
+    EXPECT_EQ(environment.weather[0], 1);
+    options.duration = 1000;
+    scene->BlendEnv(dusk, options);
+    files.Unload(0);
+    Wait(500);
+}
+
+TEST_F(Environment, TheSkyTakesItsMaterialAndItsTintBlends) {
+    MaterialFile paint = {.technique = "common\\shader\\sky.fx::TShader", .mode = 1};
+    Save("sky", ModelFile::Of(Shape::Box({1, 1, 1}).InsideOut(), paint));
+    Add("green.gim", Cell(1) * 10).GetSpaceNode()->SetScale({10, 10, 10});
+    const auto sky = [&](std::vector<float> tint) {
+        paint.values = {{"SkyboxTintColor", tint}};
+        return R"(<Sky Path="sky.gim"><Material>)" + EncodeTextXml(paint.ToNode()) + "</Material></Sky>";
+    };
+    LoadEnv(sky({0, 0, 1, 1}));
+    EXPECT_EQ(Row(), "bgbbbbbb");
+    scene->BlendEnv(Parse(sky({1, 0, 0, 1})), {.duration = 100});
+    Wait(100);
+    EXPECT_EQ(Row(), "rgrrrrrr");
+}
+
+TEST_F(Environment, TheBackgroundFillsTheWindowBehindTheModels) {
+    const char *top = "rrrrrrrrgggggggg ", *bottom = "bbbbbbbbwwwwwwww ";
+    rig.WritePicture("day.png", std::string(top) + top + top + top + bottom + bottom + bottom + "bbbbbbbbwwwwwwww");
+    rig.WritePicture("night.png", "b");
+    Add("white.gim", Cell(1));
+    LoadEnv(R"(<Background TextureFile="day.png"/>)");
+    EXPECT_EQ(Show().Letters(8, 4), "rwrrgggg rrrrgggg bbbbwwww bbbbwwww");
+    scene->SetBackground("day.png", "night.png", 1);
+    EXPECT_EQ(Row(), "bwbbbbbb");
+    EXPECT_EQ(Show().At(127, 63), Rgb(kBlue));
+    scene->SetBackgroundVisible(false);
+    EXPECT_EQ(Row(), ".w......");
+}
+
+TEST_F(Environment, APostProcessFileSwitchesStagesAndSetsTheirParameters) {
+    render::IRenderer &renderer = rig.renderer;
+    ASSERT_TRUE(renderer.InitPostProcess());
+    for (const char *stage : {"bloom", "color_grading"}) renderer.SetPostProcessActive(stage, true, 0);
+    const auto params = [&](const char *stage) { return renderer.GetPostProcessMaterial(stage, 0)->GetParamTable(); };
+    for (const auto &[word, isTrue] : {std::pair("\xD5\xE6", true), {"true", false}}) {
+        Write("post.xml",
+              std::string(R"(<Stages><bloom active="true"><P Key="Threshold" Val="0.25"/><P Key="no"/></bloom>
+            <unknown/><color_grading active="true"><P Key="mask_enable" Val=")") +
+                  word + R"("/></color_grading></Stages>)");
+        LoadEnv(R"(<PostProcess config="post.xml"/>)");
+        int32_t mask = -1;
+        params("color_grading")->GetInt("mask_enable", mask);
+        EXPECT_EQ(mask, isTrue);
+    }
+    float threshold = 0;
+    params("bloom")->GetFloat("Threshold", threshold);
+    EXPECT_EQ(threshold, 0.25f);
+    EXPECT_TRUE(renderer.QueryPostProcess("bloom"));
+    Write("off.xml", "<Kivo><Stages><bloom/></Stages></Kivo>");
+    scene->LoadPostProcess("off.xml");
+    EXPECT_FALSE(renderer.QueryPostProcess("bloom"));
+    scene->LoadPostProcess("none.xml");
+    EXPECT_THAT(TakeComplaints(), HasSubstr("load postprocess error none.xml"));
+}
+
+// --- Point clouds
+
+const PointCloudFile kCube = {.levels = {0, 1, 2, 3, 4, 5, 6, 7}};
+
+bool Read(PointCloudData &data, const std::string &bytes) {
+    return data.Read({reinterpret_cast<const uint8_t *>(bytes.data()), bytes.size()});
+}
+
+TEST_F(SceneStage, APointCloudLightsItsNodesSurroundingsWhileThatIsInTheScene) {
+    Write("maps/town0_content/lightmap/cloud.bin", kCube.Bytes());
+    SceneFile file;
+    file.Add("Scene/PointCloud", {{"Path", "cloud.bin"}});
+    math3d::Matrix placement;
+    placement.MakeTranslation(0, 0, 10);
+    Load(file, &placement);
+    const auto sample = [&](const Vector3 &point) {
+        PointCloudData::Record record = {-1};
+        scene->GetPointClouds().Sample(point, record);
+        return record[0];
+    };
+    EXPECT_EQ(sample({1, 1, 9}), 7);
+    EXPECT_EQ(sample({0.5f, 0.25f, 9.25f}), 0.5f + 2 * 0.25f + 4 * 0.75f);
+    for (const Vector3 &outside : {Vector3{-0.5f, 0, 10}, {0, 0, 10.5f}, {NAN, 0, 10}, {1e30f, 0, 10}})
+        EXPECT_EQ(sample(outside), -1);
+    scene->TranslateAll({5, 0, 0});
+    EXPECT_EQ(sample({6, 0, 10}), 1);
+    scene->ClearPointCloud();
+    EXPECT_EQ(scene->GetPointClouds().GetCount(), 0);
+}
+
+TEST(PointCloud, SetsOfOneUnitCompleteEachOther) {
+    CapturedLog log;
+    PointCloudData left, right, fine;
+    ASSERT_TRUE(Read(left, PointCloudFile{.size = {1, 1, 1}, .levels = {2}, .version = {}}.Bytes()));
+    ASSERT_TRUE(Read(right, PointCloudFile{.size = {1, 1, 1}, .min = {1, 0, 0}, .levels = {4}}.Bytes()));
+    ASSERT_TRUE(Read(fine, PointCloudFile{.size = {1, 1, 1}, .unit = 0.5f, .levels = {9}}.Bytes()));
+    PointCloudMgr clouds;
+    PointCloudData::Record record;
+    clouds.Add(&left), clouds.Add(&left), clouds.Add(&fine);
+    EXPECT_TRUE(log.Has("point cloud data is not match: system unit 1.000000, input data unit 0.500000"));
+    EXPECT_FALSE(clouds.Sample({0.5f, 0, 0}, record));
+    clouds.Add(&right);
+    ASSERT_TRUE(clouds.Sample({0.5f, 0, 0}, record));
+    EXPECT_EQ(record[0], 3);
+
+    std::iota(record.begin(), record.end(), 0.f);
+    EXPECT_THAT(PointCloudData::Pack(record),
+                testing::ElementsAreArray({1, 2, 3,  0,  10, 11, 12, 9,  19, 20, 21, 18, 4,  5,
+                                           6, 7, 13, 14, 15, 16, 22, 23, 24, 25, 8,  17, 26, 1}));
+}
+
+TEST(PointCloud, ABrokenFileIsRefused) {
+    CapturedLog log;
+    const std::string whole = kCube.Bytes();
+    const std::string cases[] = {whole.substr(0, whole.size() - 1), PointCloudFile{.version = 2}.Bytes(),
+                                 PointCloudFile{.unit = 0, .levels = {1}}.Bytes(),
+                                 PointCloudFile{.size = {1 << 30, 1 << 30, 1 << 30}, .version = {}}.Bytes(), ""};
+    for (const std::string &bytes : cases) {
+        PointCloudData data;
+        EXPECT_FALSE(Read(data, bytes));
+        EXPECT_TRUE(data.IsEmpty());
+    }
+    PointCloudData bare, later;
+    EXPECT_TRUE(Read(bare, whole.substr(0, 8)));
+    EXPECT_FALSE(Read(later, whole + "????"));
+    EXPECT_EQ((*later.FindCell({0.6f, 0.4f, 0}))[0], 1);
+}
+
+} // namespace
+} // namespace kivo::tests

@@ -1,0 +1,328 @@
+#include "engine/world/scene/IObjectGroup.h"
+#include "engine/world/scene/SceneNode.h"
+#include "engine/world/scenefile/ChunkGrid.h"
+#include "engine/world/scenefile/StreamedContent.h"
+#include "tests/support/world/SceneStage.h"
+
+namespace kivo::tests {
+namespace {
+
+using namespace world;
+using math3d::Vector3;
+using testing::HasSubstr;
+
+class Streaming : public SceneStage {
+protected:
+    // Keeps the loader thread busy for as long as it lives.
+    struct Jam final : common::AsyncData {
+        Jam() {
+            StartLoad();
+            hasBegun.get_future().wait();
+        }
+        ~Jam() override {
+            mayEnd.set_value();
+            common::g_interfaces.asyncLoader->RemoveTask(this);
+        }
+        int32_t GetProgress() override { return 1; }
+        void StartLoad() override { common::g_interfaces.asyncLoader->Submit(this); }
+        void Execute() override { hasBegun.set_value(), mayEnd.get_future().wait(); }
+        bool IsFor(const void *) const override { return false; }
+        common::SharedString GetName() const override { return "jam"; }
+
+        std::promise<void> hasBegun, mayEnd;
+    };
+
+    // A row of chunks along x, each with a model that has its name.
+    Streaming() {
+        for (int x = -8; x <= 8; ++x) land.chunks[{x, 0}].AddModel("red.gim", {}, {{"Name", std::to_string(x)}});
+    }
+    void Open() {
+        for (const auto &[path, bytes] : land.Files("world.scn")) Write(path, bytes);
+        ASSERT_TRUE(files.AddSceneFile("world.scn", nullptr, nullptr));
+    }
+    // Gives the frames that it took.
+    int Settle() {
+        int frames = 0;
+        for (; files.GetLoadingProgress() < 1; ++frames) {
+            while (loader.GetTaskCount() > 0) loader.WaitIdle(10);
+            loader.WaitIdle(-1);
+            scene->Update(0);
+            if (frames > 5000) throw std::runtime_error("It never ends");
+        }
+        return frames;
+    }
+    // The names of the streamed nodes, sorted.
+    std::string Nodes() {
+        Settle();
+        std::set<std::string> names;
+        for (uint32_t i = 0; const ISpaceNode *node = scene->GetRootNode()->GetChild(i); ++i)
+            names.insert(node->GetName().c_str());
+        std::string text;
+        for (const std::string &name : names) text += name == "DefaultScene" || name == "Preload" ? "" : name + ' ';
+        return text;
+    }
+    void Go(float chunkX, int32_t viewer = 0) { files.SetViewerPosition(viewer, {chunkX * 640, 0, 0}); }
+
+    ChunkedWorld land;
+    game::IAsyncLoader &loader = *common::g_interfaces.asyncLoader;
+};
+
+TEST_F(Streaming, ChunksComeAndGoAroundSeveralViewers) {
+    EXPECT_EQ(files.AddViewer(), -1);
+    land.preload.emplace().AddModel("green.gim", Cell(0));
+    land.header.Add("Global/BakeInfoTex");
+    land.header.AddTrigger({}, 1, {});
+    Open();
+    files.SetViewRange(0, 700, 0);
+    EXPECT_EQ(Nodes(), "");
+    EXPECT_EQ(Row(), "g.......");
+    EXPECT_EQ(scene->GetTriggerCount(), 1);
+
+    Go(0);
+    EXPECT_EQ(Nodes(), "-1_0 0_0 1_0 ");
+    EXPECT_EQ(Find("1")->GetSpaceNode()->GetWorldPosition(), Vector3(640, 0, 0));
+    Go(0.49f);
+    EXPECT_EQ(files.GetLoadingProgress(), 1);
+    const int32_t second = files.AddViewer();
+    Go(8, second);
+    Go(0.51f);
+    EXPECT_EQ(Nodes(), "0_0 1_0 2_0 7_0 8_0 ");
+    EXPECT_TRUE(files.RemoveViewer(second));
+    files.SetViewRange(0, 1, 0);
+    EXPECT_EQ(Nodes(), "1_0 ");
+
+    for (const float far : {1e30f, NAN, -INFINITY}) {
+        Go(far);
+        EXPECT_EQ(Nodes(), "") << far;
+    }
+    Go(0);
+    files.SetViewRange(0, INFINITY, 0);
+    Settle();
+    EXPECT_EQ(CountModels(), 18);
+    EXPECT_FALSE(files.RemoveViewer(0) || files.RemoveViewer(second));
+    EXPECT_THAT(TakeComplaints(),
+                testing::AllOf(HasSubstr("unable to remove viewer 0"), HasSubstr("viewer not found")));
+}
+
+TEST_F(Streaming, ACachedChunkComesBackWithItsGroupsButNotWithWhatWasDestroyed) {
+    SceneFile &home = land.chunks[{0, 0}];
+    home.AddModel("green.gim", {}, {{"Name", "doomed"}});
+    home.AddGroup("village", {0, 1});
+    home.AddTrigger({}, 1, {});
+    home.Add("Scene/Audio/Speakers/Speaker", {{"Path", "mill.wav"}});
+    Open();
+    files.SetViewRange(0, 1, 0);
+    Go(0);
+    Settle();
+    Model *kept = Find("0"), *doomed = Find("doomed");
+    const IObjectGroup &village = *scene->GetObjectGroup("village", false);
+    const auto state = [&] {
+        return std::tuple(village.GetCount(), scene->GetTriggerCount(), audio.sounds[0].isPlaying);
+    };
+
+    Go(1);
+    Settle();
+    EXPECT_EQ(state(), std::tuple(0, 0, false));
+    SafeReleaseWithChildren(*doomed);
+    world.ClearGarbage();
+    Go(0);
+    EXPECT_EQ(Find("0"), kept);
+    EXPECT_EQ(state(), std::tuple(1, 1, true));
+
+    // The cache has room for one.
+    Go(2), Settle(), Go(3), Settle();
+    EXPECT_TRUE(audio.sounds[0].isReleased);
+    files.SetCacheSize(0);
+    Go(0), Settle(), Go(1);
+    EXPECT_TRUE(audio.sounds[1].isReleased);
+}
+
+TEST_F(Streaming, WhatIsLeftBehindIsCancelledButNotTheCoarseLevel) {
+    land.coarseChunks[{2, 0}] = {};
+    Open();
+    files.SetViewRange(0, 1, 0);
+    {
+        const Jam jam;
+        Go(0), Go(1), Go(0);
+        EXPECT_EQ(loader.GetTaskCount(), 4u);
+        scene->Update(0);
+        EXPECT_EQ(files.GetLoadingProgress(), 0);
+    }
+    while (loader.GetTaskCount() > 0) loader.WaitIdle(10);
+    loader.WaitIdle(-1);
+    EXPECT_FLOAT_EQ(files.GetLoadingProgress(), 0.9f);
+    EXPECT_EQ(Nodes(), "0_0 l1_2_0 ");
+    EXPECT_EQ(CountModels(), 1);
+
+    const Jam jam;
+    Go(5);
+    std::exchange(scene, nullptr)->Release();
+    EXPECT_EQ(loader.GetTaskCount(), 0u);
+}
+
+TEST_F(Streaming, CoarsePartsMakeWayForTheirChunks) {
+    ModelFile coarse;
+    for (const int x : {0, 1}) coarse.Add(Shape::Square().Moved(Cell(x)), Paint(kBlue), std::to_string(x) + "_0");
+    land.coarseChunks[{0, 0}].AddModel(Save("coarse", coarse), {});
+    Open();
+    files.SetViewRange(0, 1, 0);
+    Go(0), Settle();
+    EXPECT_EQ(Row(), ".b......");
+    Go(1), Settle();
+    EXPECT_EQ(Row(), "b.......");
+    Go(20);
+    EXPECT_EQ(Nodes(), "");
+}
+
+TEST_F(Streaming, ANodeIsBuiltOverFramesAndEntersWhole) {
+    for (int i = 0; i < 50; ++i)
+        land.chunks[{0, 0}].AddModel("red.gim", {}, {{"Flag", SceneFile::kModel | SceneFile::kUnique}});
+    Open();
+    files.SetViewRange(0, 1, 0);
+    Go(0);
+    clock.lookTime = 0.1;
+    while (CountModels() == 0 && files.GetLoadingProgress() < 0.9f) loader.WaitIdle(10);
+    scene->Update(0);
+    EXPECT_EQ(CountModels(), 0);
+    EXPECT_GT(Settle(), 4);
+    EXPECT_EQ(CountModels(), 51);
+}
+
+TEST_F(Streaming, ABrokenChunkIsAskedForAgain) {
+    Open();
+    Write("world_content/1_0.scn", "<Kivo");
+    Go(0);
+    EXPECT_EQ(Nodes(), "-1_0 0_0 ");
+    EXPECT_THAT(TakeComplaints(), HasSubstr("Failed to load scene file: world_content/1_0.scn"));
+    Open();
+    EXPECT_EQ(Nodes(), "-1_0 0_0 1_0 ");
+
+    EXPECT_EQ(files.GetChunkNode(5, 0, true), nullptr);
+    EXPECT_EQ(files.GetChunkNode(0, 1, true)->GetWorldPosition(), Vector3(0, 0, 640));
+    EXPECT_TRUE(files.IsChunkLoaded(0, 1));
+}
+
+TEST_F(Streaming, FilesWithBoundsComeWhenAViewerIsNear) {
+    SceneFile house;
+    house.SetBounds({0, 0, 2000}, {10, 10, 10});
+    house.AddModel("red.gim", {0, 0, 2000}, {{"Name", "house"}});
+    Write("house.scn", house.Bytes());
+    Write("sky.scn", WithEnvironment().Bytes());
+    // Turned so that it lies along x.
+    const math3d::Matrix turned = {{{0, 0, -1, 0}, {0, 1, 0, 0}, {1, 0, 0, 0}, {0, 0, 0, 1}}};
+    int32_t sky = -1, id = -1;
+    ASSERT_TRUE(files.AddSceneFile("sky.scn", &sky, nullptr));
+    ASSERT_TRUE(files.AddSceneFile("house.scn", &id, &turned));
+    EXPECT_EQ(std::pair(sky, id), std::pair(0, 1));
+    files.SetViewerPosition(0, {1000, 0, 0});
+    EXPECT_EQ(Nodes(), "");
+    files.SetViewerPosition(0, {1300, 0, 0});
+    files.SetViewerPosition(0, {1301, 0, 0});
+    EXPECT_EQ(Nodes(), "scene_file_1 ");
+    EXPECT_EQ(Find("house")->GetSpaceNode()->GetWorldPosition(), Vector3(2000, 0, 0));
+    files.Unload(id);
+    files.SetViewerPosition(0, {1400, 0, 0});
+    EXPECT_EQ(Nodes(), "");
+
+    house.SetBounds({}, {});
+    Write("flat.scn", house.Bytes());
+    Write("world.scn", land.Files("world.scn").at("world.scn"));
+    for (const auto &[path, message] : {std::pair("flat.scn", "Invalid scene bounding: flat.scn!"),
+                                        {"world.scn", "can not add two \"big scene file\""},
+                                        {"red.gim", "Invalid scene file: red.gim"},
+                                        {"none.scn", "Unable to open file none.scn"}}) {
+        EXPECT_FALSE(files.AddSceneFile(path, &id, nullptr));
+        EXPECT_THAT(TakeComplaints(), HasSubstr(message));
+    }
+}
+
+template <class Interface>
+struct FakeContent : Interface {
+    uint32_t AddViewer() override { return ++lastViewer; }
+    void RemoveViewer(uint32_t viewer) override { places.erase(viewer); }
+    void MoveViewer(uint32_t viewer, const Vector3 &position, float) override { places[viewer] = position.x; }
+
+    uint32_t lastViewer = 0;
+    std::map<uint32_t, float> places;
+};
+
+TEST_F(Streaming, TerrainAndNavigationFollowTheViewersAlsoWhenTheyComeLater) {
+    struct Terrain final : FakeContent<IStreamedTerrain> {
+        float GetProgress() const override { return progress; }
+        bool HasChunk(int32_t, int32_t) const override { return false; }
+        std::optional<AABB> GetChunkBox(int32_t, int32_t) const override { return {}; }
+        void Refresh() override {}
+        float progress = 1;
+    } terrain;
+    struct Navigation final : FakeContent<IStreamedNavigation> {
+        struct Segment : ISegment {
+            Segment(int &count) : merged(count) {}
+            void Build() override { isBuilt = true; }
+            void Merge() override { merged += isBuilt; }
+            int &merged;
+            bool isBuilt = false;
+        };
+        void Update() override {}
+        std::vector<float> GetTileSizes() const override { return {100, 300}; }
+        std::unique_ptr<ISegment> CreateSegment(const AABB &within, const AABB &, int32_t) override {
+            bounds = within;
+            return std::make_unique<Segment>(merged);
+        }
+        AABB bounds;
+        int merged = 0;
+    } navigation;
+
+    Open();
+    files.SetViewRange(0, 1, 0);
+    Go(0), Go(4, files.AddViewer()), Settle();
+    EXPECT_TRUE(files.IsPositionLoaded({6400, 0, 0}));
+    files.SetStreamedTerrain(&terrain);
+    files.SetStreamedNavigation(&navigation);
+    EXPECT_EQ(navigation.places, (std::map<uint32_t, float>{{1, 0}, {2, 2560}}));
+    EXPECT_EQ(terrain.places, navigation.places);
+
+    scene->SetDetourAutoBuild(true);
+    Go(1), Settle();
+    EXPECT_EQ(navigation.merged, 1);
+    EXPECT_EQ(std::pair(navigation.bounds.min.x, navigation.bounds.max.x), std::pair(290.f, 1210.f));
+    EXPECT_FALSE(files.IsPositionLoaded({1280, 0, 0}));
+    EXPECT_TRUE(files.IsPositionLoaded({}));
+    EXPECT_NE(Find("0"), nullptr);
+    files.SetStreamedNavigation(nullptr);
+    terrain.progress = 0.5f;
+    EXPECT_EQ(files.GetLoadingProgress(), 0.75f);
+    files.SetStreamedTerrain(nullptr);
+}
+
+ChunkGrid ReadGrid(const std::string &text) {
+    utils::XmlDoc header;
+    EXPECT_TRUE(header.LoadFromMemory(text));
+    ChunkGrid grid;
+    grid.Read(header);
+    return grid;
+}
+
+TEST(ChunkGrid, AHeaderOfAnyLengthAndSizeIsRead) {
+    const ChunkGrid grid =
+        ReadGrid(R"(<H ChunkRecord="80000001a" ChunkSize="0.5"><LODChunk ChunkRecord="1,-2,3"/></H>)");
+    std::string found;
+    for (const ChunkId &chunk : grid.ListAround({-160, -160}, 1e30f)) found += chunk.GetName() + ' ';
+    EXPECT_EQ(found, "-160_-160 -129_-160 -99_-160 -97_-160 ");
+    EXPECT_EQ(grid.ListAround({0, 0, 1}, 1e30f), (std::vector<ChunkId>{{1, -2, 1}}));
+    EXPECT_EQ(std::pair(grid.GetSize(0), grid.GetSize(1)), std::pair(640.f, 1920.f));
+}
+
+TEST(ChunkGrid, RingsGoRowsFirstAndAllOfThemAreKept) {
+    const ChunkGrid grid = ReadGrid("<H ChunkRecord=\"" + std::string(30000, 'F') + "\"/>");
+    std::string order;
+    for (const ChunkId &chunk : grid.ListAround({}, 800)) order += chunk.GetName() + ' ';
+    EXPECT_EQ(order, "0_0 0_1 0_-1 1_1 1_-1 -1_1 -1_-1 1_0 -1_0 ");
+    for (int rings = 1; rings < 12; ++rings) {
+        const float range = float(rings) * 640, lastEdge = (float(rings) - 1.5f) * 640;
+        EXPECT_EQ(grid.ListAround({}, range).size(), size_t((2 * rings - 1) * (2 * rings - 1)));
+        EXPECT_GT(grid.GetKeptRegion({}, range).max.x, lastEdge) << rings;
+    }
+}
+
+} // namespace
+} // namespace kivo::tests
