@@ -41,6 +41,10 @@ def mipmap_debug(_, level, u, v):
     return mix(LEVEL_COLOURS[level], (0, 0, 0), .2 * is_dark)
 
 
+def invalid(_, level, u, v):
+    return (1, 0, 1) if (int(4 * u) + int(4 * v)) % 2 == 0 else (.1, .1, .1)
+
+
 def airport(face, level, u, v):
     """An open field of concrete under a fair sky. Smaller levels are hazier, as rough surfaces reflect it."""
     s, t = 2 * u - 1, 2 * v - 1
@@ -125,4 +129,5 @@ def draw_all():
     yield 'common/textures/WaterDetails.tga', tga(128, water_details(waves(3, 12, 8)))
     yield 'common/textures/lens_dirt.dds', dds(512, 1, lens_dirt(512))
     yield 'common/textures/mipmap_debug.dds', dds(128, 1, mipmap_debug)
+    yield 'common/invalidres/sfx.dds', dds(64, 1, invalid)
     yield 'common/env/airport.dds', dds(64, 6, airport)

@@ -182,8 +182,10 @@ void SceneView::RenderModelExtras() {
 }
 
 void SceneView::RenderTransparent() {
+    mergedEffects_.Open();
     for (const Ranked &entry : transparent_)
         if (IVisibleObject *object = visible_[entry.index].object) object->Render(*context_, RenderPass::Transparent);
+    mergedEffects_.Render(*context_);
 }
 
 void SceneView::RenderWater() {

@@ -5,6 +5,7 @@
 #include "engine/world/scene/BSHierarchy.h"
 #include "engine/world/scene/CloneRenderer.h"
 #include "engine/world/scene/SceneEnvironment.h"
+#include "engine/world/sfx/draw/SameSfxList.h"
 
 #include <optional>
 
@@ -41,6 +42,7 @@ public:
     void RenderOpaque();
     void RenderClones() { cloneRenderer_.RenderClones(clones_, *context_, objectLights_.get()); }
     void RenderModelExtras();
+    // The farthest first, and then the batches of effects.
     void RenderTransparent();
     // Models and effects once more, for the water in view to mirror and to refract.
     void RenderWater();
@@ -82,6 +84,7 @@ private:
     std::vector<ILight *> lights_[kLightSetCount];
     std::vector<Ranked> lightOrder_; // of the realtime ones
     CloneRenderer cloneRenderer_;
+    SameSfxList mergedEffects_;
 
     SceneEnvironment environment_; // keeps the textures that the shown one borrows
     render::SceneEnvironment shownEnvironment_;

@@ -13,6 +13,8 @@
 #include "engine/world/sfx/SfxFrame.h"
 #include "engine/world/sfx/SfxGroup.h"
 #include "engine/world/sfx/SfxKinds.h"
+#include "engine/world/sfx/draw/SfxGeometryPool.h"
+#include "engine/world/sfx/draw/SfxSharedRes.h"
 #include "engine/world/space/SpaceNode.h"
 
 namespace kivo::world {
@@ -41,6 +43,7 @@ SfxFactory &SfxFactory::Instance() {
 
 bool SfxFactory::Start() {
     RegisterSfxKinds();
+    SfxSharedRes::Instance().Init();
     Instance().InitCamera();
     SpaceObjectCreationTask::SetMaker(ResType::Sfx, MakeLoadedEffect);
     if (game::IAsyncLoader *loader = g_interfaces.asyncLoader)
@@ -48,9 +51,15 @@ bool SfxFactory::Start() {
     return true;
 }
 
-void SfxFactory::Stop() { Instance().camera_.reset(); }
+void SfxFactory::Stop() {
+    SfxGeometryPool::Instance().Release();
+    SfxSharedRes::Instance().Release();
+    Instance().camera_.reset();
+}
 
 bool SfxFactory::ReloadSharedResources() {
+    SfxSharedRes::Instance().Release();
+    SfxSharedRes::Instance().Init();
     InitCamera();
     UpdateCamera();
     return true;

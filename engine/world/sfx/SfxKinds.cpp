@@ -3,6 +3,7 @@
 #include "engine/world/sfx/CameraShakeSfx.h"
 #include "engine/world/sfx/LensFlareSfx.h"
 #include "engine/world/sfx/SfxGroup.h"
+#include "engine/world/sfx/SpriteFx.h"
 
 #include <array>
 
@@ -21,11 +22,9 @@ constexpr struct {
     SfxType type;
     SfxCreator create;
 } kKinds[] = {
-    {SfxType::Dummy, NewSfx<SfxBase>},
-    {SfxType::Group, NewSfx<SfxGroup>},
-    {SfxType::CameraShake, NewSfx<CameraShakeSfx>},
-    {SfxType::LensFlare, NewSfx<LensFlareSfx>},
-    {SfxType::GpuParticle, NewVoxelParticles},
+    {SfxType::Sprite, NewSfx<SpriteFx>},        {SfxType::Dummy, NewSfx<SfxBase>},
+    {SfxType::Group, NewSfx<SfxGroup>},         {SfxType::CameraShake, NewSfx<CameraShakeSfx>},
+    {SfxType::LensFlare, NewSfx<LensFlareSfx>}, {SfxType::GpuParticle, NewVoxelParticles},
 };
 
 std::array<SfxCreator, kSfxTypeCount> g_creators;

@@ -1,0 +1,321 @@
+#include "engine/world/sfx/draw/GeometrySfxBase.h"
+
+#include "engine/framework/ByteHash.h"
+#include "engine/render/IRenderer.h"
+#include "engine/render/extended/IExtTechnique.h"
+#include "engine/render/material/IParamTable.h"
+#include "engine/render/material/IStatesCache.h"
+#include "engine/render/pipeline/ICameraBase.h"
+#include "engine/render/pipeline/IRenderContext.h"
+#include "engine/render/pipeline/ISceneContext.h"
+#include "engine/utils/profiling/PerfScope.h"
+#include "engine/world/WorldState.h"
+#include "engine/world/objects/ICamera.h"
+#include "engine/world/scene/IScene.h"
+#include "engine/world/scene/SceneEnvironment.h"
+#include "engine/world/sfx/SfxFactory.h"
+#include "engine/world/sfx/SfxFrame.h"
+#include "engine/world/sfx/SfxGroup.h"
+#include "engine/world/sfx/data/GeometrySfxBaseData.h"
+#include "engine/world/sfx/draw/SfxGeometryPool.h"
+#include "engine/world/space/SpaceNode.h"
+
+#include <bit>
+#include <cassert>
+
+namespace kivo::world {
+
+using common::g_interfaces;
+using math3d::Matrix;
+using Record = GeometrySfxBaseData;
+
+namespace {
+
+constexpr int32_t kDrawCountKind = 2;
+constexpr uint64_t kKeySeed = 0x9747b28c;
+constexpr Matrix kIdentity = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}};
+
+uint64_t HashOf(const auto &values) {
+    return sys::MurmurHash64A(std::data(values), std::size(values) * sizeof(values[0]), kKeySeed);
+}
+
+} // namespace
+
+// --- Making and ending
+
+GeometrySfxBase::GeometrySfxBase(SfxType type) : SfxBase(type) {}
+GeometrySfxBase::~GeometrySfxBase() = default;
+
+bool GeometrySfxBase::InitFromData(const SfxBaseData &record, int level) {
+    if (!SfxBase::InitFromData(record, level)) return false;
+    shaderParams_.Init(GetRecord<Record>().shaderComponent);
+    hasGlow_ = shaderParams_.FindParam("enable_glow") != nullptr;
+    roundRadius_ = GetRecord<Record>().roundRadius;
+    return true;
+}
+
+void GeometrySfxBase::CreateRenderItem(const ItemDesc &desc) {
+    render::IRenderer &renderer = *g_interfaces.renderer;
+    rule_ = &desc.rule;
+    shape_ = desc.shape;
+    blendsFrames_ = desc.blendsFrames;
+    clampsTexture_ = desc.clampsTexture;
+    const auto passKind = SfxPassKind(SfxFactory::Instance().passKind);
+    material_ = renderer.CreateMaterialFromTechnique(*GetTechnique(passKind));
+
+    item_ = renderer.CreateRenderContext();
+    item_->SetDrawCountKind(kDrawCountKind);
+    item_->SetMaterial(material_.get());
+    item_->SetCullMode(fx::CullNone);
+    item_->SetSortLayer(render::layer::Transparent);
+    ApplyDepthState();
+    const fx::TextureAddress address = clampsTexture_ ? fx::AddressClamp : fx::AddressWrap;
+    const render::SamplerDesc sampler = {.addressU = address, .addressV = address};
+    for (uint32_t stage = 0; stage <= uint32_t(blendsFrames_); ++stage) item_->SetSamplerStates(stage, &sampler);
+    ApplyLook(passKind);
+}
+
+render::ITechnique *GeometrySfxBase::GetTechnique(SfxPassKind kind) {
+    SfxSharedRes &shared = SfxSharedRes::Instance();
+    const Record &record = GetRecord<Record>();
+    if (render::ITechnique *debug = shared.GetDebugTechnique(kind, false)) return debug;
+    if (record.technique) return record.technique.get();
+    const bool wantsHsv = IsHsvBlendMode(record.blendMode);
+    return blendsFrames_ ? shared.GetTwoTexTechnique(wantsHsv) : shared.GetOneTexTechnique(wantsHsv);
+}
+
+void GeometrySfxBase::ApplyLook(SfxPassKind kind) {
+    const Record &record = GetRecord<Record>();
+    if (kind != SfxPassKind::Wireframe && kind != SfxPassKind::Overdraw)
+        ApplySfxBlendMode(record.blendMode, *item_, *material_);
+    // Of a sheet the whole picture: the vertices choose the frame, and not the clock that all its users share.
+    render::TextureFrame first;
+    if (record.texture) record.texture->GetFrame(0, first);
+    for (const char *name : {"Tex", "tex0" /* of GPU particles */}) material_->SetTexture(name, first.texture);
+    if (blendsFrames_) material_->SetTexture("TexBlend", first.texture);
+    if (record.depthBiasWorld != 0) GetParams().SetFloat("u_depth_bias", record.depthBiasWorld);
+    GetParams().SetFloat("sfx_fog", shownFog_);
+    ForgetBatchKey();
+}
+
+// The depth of a 2D effect means nothing in the scene.
+void GeometrySfxBase::ApplyDepthState() {
+    using enum render::DepthPreset;
+    const bool tests = GetRecord<Record>().enableZBuffer && !is2D_;
+    item_->SetDepthStatesShared(g_interfaces.renderer->GetStatesCache().GetDepthPreset(tests ? Test : Off));
+}
+
+void GeometrySfxBase::ReleaseResources() {
+    shaderParams_.Clear();
+    item_.reset();
+    material_.reset();
+}
+
+// --- Its settings
+
+void GeometrySfxBase::SetPassKind(int kind) {
+    if (material_ && material_->SetTechnique(GetTechnique(SfxPassKind(kind)))) ApplyLook(SfxPassKind(kind));
+}
+
+void GeometrySfxBase::SetLayer(bool isAfterPostProcess, int level) {
+    const uint32_t middle = isAfterPostProcess ? render::layer::AfterPostProcess : render::layer::Transparent;
+    if (item_) item_->SetSortLayer(uint8_t(middle + uint32_t(level)));
+    ForgetBatchKey();
+}
+
+// The layer also takes a level that is out of range: files reach the neighbouring bands by it.
+void GeometrySfxBase::SetRenderLevel(int level) {
+    SetLayer(is2D_, level);
+    SfxBase::SetRenderLevel(level);
+}
+
+void GeometrySfxBase::SetPostProcessEnable(bool enable) { SetLayer(is2D_ || !enable, 0); }
+
+void GeometrySfxBase::SetAffectByCamera(bool affected) {
+    if (item_) item_->SetAffectByCamera(affected);
+    ForgetBatchKey();
+    SfxBase::SetAffectByCamera(affected);
+}
+
+void GeometrySfxBase::SetFogEnable(bool enable) {
+    if (item_) hasFog_ = enable;
+    ForgetBatchKey();
+}
+
+void GeometrySfxBase::Set2D(bool is2D) {
+    is2D_ = is2D;
+    if (item_) {
+        item_->SetCamera(is2D ? &SfxFactory::Instance().Get2DCamera() : nullptr);
+        ApplyDepthState();
+    }
+    SetLayer(is2D, GetRenderLevel());
+    SetBounds(bounds_);
+}
+
+void GeometrySfxBase::SetBounds(const AABB &box) {
+    bounds_ = box;
+    if (!std::isfinite(box.half.Length())) bounds_.valid = 0;
+    if (ISpaceNode *node = GetSpaceNode()) node->SetBounding(is2D_ ? AABB{.valid = 0} : bounds_, BoundsSpace::Local);
+}
+
+void GeometrySfxBase::SetEffectColor(math3d::Color32 color) {
+    const std::string &name = GetRecord<Record>().effectColorName;
+    if (name.empty()) return;
+    const float channels[] = {color.Red() / 255.f, color.Green() / 255.f, color.Blue() / 255.f, color.Alpha() / 255.f};
+    if (!GetParams().SetVector4(name, channels)) GetParams().SetVector3(name, channels);
+}
+
+bool GeometrySfxBase::IsOrderless() const {
+    const uint32_t mode = GetRecord<Record>().blendMode;
+    return mode == 2 || mode == 4 || (mode == 5 && !g_worldSettings.spritesUseRealWorldBias);
+}
+
+// --- Batches
+
+bool GeometrySfxBase::CanMergeRender() const {
+    const Record &record = GetRecord<Record>();
+    const bool isBiasItsOwn = roundRadius_ != 0 && record.depthBiasWorld == 0;
+    return mayMerge_ && record.canMergeRender && !shaderParams_.IsAnimated() && !isBiasItsOwn;
+}
+
+uint64_t GeometrySfxBase::GetBatchKey() {
+    if (batchKey_ == 0) batchKey_ = ComputeBatchKey();
+    return batchKey_;
+}
+
+// Everything that a batch takes from its first member. Shader parameters are alike only within one record.
+uint64_t GeometrySfxBase::ComputeBatchKey() const {
+    const Record &record = GetRecord<Record>();
+    const bool isPlain = record.texture && shaderParams_.IsEmpty();
+    const uint64_t parts[] = {
+        isPlain ? HashOf(std::string_view(record.texture->GetName())) : uintptr_t(&record),
+        uintptr_t(material_->GetTechnique()),
+        record.blendMode,
+        std::bit_cast<uint32_t>(record.depthBiasWorld),
+        record.enableZBuffer,
+        item_->GetSortLayer(),
+        is2D_,
+        hasFog_,
+        IsAffectByCamera(),
+        clampsTexture_,
+        shape_.GetBytes(),
+        shape_.vertexCount,
+        HashOf(shape_.indices),
+        GetOwnBatchKey(),
+    };
+    return HashOf(parts);
+}
+
+// --- A frame
+
+void GeometrySfxBase::AdvanceTime() {
+    SfxBase::AdvanceTime();
+    if (material_ && !shaderParams_.IsEmpty()) shaderParams_.ApplyToMaterial(LifeFraction(), GetParams());
+}
+
+const render::ICameraBase *GeometrySfxBase::GetViewer() const {
+    if (is2D_) return &SfxFactory::Instance().Get2DCamera();
+    const ICamera *camera = GetSceneCamera();
+    return camera ? &camera->GetRenderCamera() : nullptr;
+}
+
+void GeometrySfxBase::Render(render::ISceneContext &context, RenderPass pass) {
+    const bool isPlaying = state_ == SfxState::Active || state_ == SfxState::ShuttingDown;
+    const render::ICameraBase *viewer = pass == RenderPass::Transparent && isPlaying && item_ ? GetViewer() : nullptr;
+    if (!viewer) return;
+    const utils::PerfScope<"SfxRender"> scope(g_sfxFrame.isProfiled);
+    UpdateGeometry(viewer->GetViewMatrix(), viewer->GetWorldMatrix());
+    Draw(context);
+}
+
+void GeometrySfxBase::Submit(render::ISceneContext &context, uint32_t count, const Matrix *world) {
+    if (count == 0) return;
+    const SfxDraw draw = {this, count};
+    if (SameSfxList *batches = SameSfxList::GetOpen(); batches && !world && CanMergeRender())
+        return batches->Add(draw, *rule_, GetBatchKey(), context);
+    if (!DrawShapes(context, {&draw, 1}, count, world) && !std::exchange(hasComplained_, true))
+        common::LogError("GetVertexBlock failed, maybe %s is too large: %d, sfx:%s : %s", rule_->tooLarge, int(count),
+                         root_->GetFileName().c_str(), GetRecord().name.c_str());
+}
+
+void GeometrySfxBase::DrawBatch(render::ISceneContext &context, std::span<const SfxDraw> members, uint32_t count) {
+    if (!DrawShapes(context, members, count, nullptr) && rule_->name && !std::exchange(hasComplained_, true))
+        common::LogError("GetVertexBlock failed, maybe vertex count is too large: %d in %s", int(count), rule_->name);
+}
+
+bool GeometrySfxBase::DrawShapes(render::ISceneContext &context, std::span<const SfxDraw> members, uint32_t count,
+                                 const Matrix *world) {
+    static std::vector<int32_t> records;
+    records.clear();
+    SfxGeometryPool &pool = SfxGeometryPool::Instance();
+    const uint32_t most = rule_->isDivisible ? pool.GetMostShapes(shape_) : count;
+    const size_t shapeBytes = shape_.GetBytes();
+
+    std::span<std::byte> room; // what is left of the last block
+    for (const auto &[effect, ownCount] : members) {
+        for (uint32_t done = 0; done < ownCount;) {
+            if (room.empty()) {
+                const auto block = pool.GetVertexBlock(shape_, std::min(count, most));
+                if (!block) return false;
+                records.push_back(block->record);
+                room = block->vertices;
+            }
+            const uint32_t taken = std::min(ownCount - done, uint32_t(room.size() / shapeBytes));
+            [[maybe_unused]] const uint32_t written = effect->FillVertices(room.first(taken * shapeBytes), done);
+            assert(written == taken);
+            room = room.subspan(taken * shapeBytes);
+            done += taken;
+            count -= taken;
+        }
+    }
+    item_->SetSource(pool.GetSource());
+    item_->SetIndices(records);
+    SubmitRenderItem(context, world);
+    return true;
+}
+
+void GeometrySfxBase::SubmitRenderItem(render::ISceneContext &context, const Matrix *world,
+                                       render::IInstanceInfo *instances) {
+    if (roundRadius_ != 0 && GetRecord<Record>().depthBiasWorld == 0)
+        item_->SetDepthBias(GetRoundDepthBias(roundRadius_));
+    UpdateFog();
+    item_->SetWorldMatrix(world ? *world : kIdentity);
+    if (instances) return context.AddRenderContextEx(*item_, instances, false);
+    context.AddRenderContext(*item_);
+    if (hasGlow_) SubmitGlow(context, world ? *world : kIdentity);
+}
+
+// By how much its projected depth changes when it comes that much nearer, but no nearer than the near plane.
+float GeometrySfxBase::GetRoundDepthBias(float radius) const {
+    const render::ICameraBase *viewer = GetViewer();
+    if (!viewer || !GetSpaceNode()) return 0;
+    float zNear, zFar;
+    viewer->GetZRange(zNear, zFar);
+    if (viewer->IsOrtho()) return -radius / (zFar - zNear);
+    math3d::Vector3 seen = GetSpaceNode()->GetWorldPosition();
+    math3d::TransformPointAffine(seen, viewer->GetViewMatrix());
+    const auto project = [&](float depth) { return (1 - zNear / std::max(depth, zNear)) * zFar / (zFar - zNear); };
+    return project(seen.z - radius) - project(seen.z);
+}
+
+void GeometrySfxBase::UpdateFog() {
+    enum { kNone, kByDepth, kByHeight };
+    const IScene *scene = hasFog_ && !is2D_ ? GetScene() : nullptr;
+    const int32_t mode = scene ? scene->GetFog().mode : FogDesc::kNone;
+    const float fog = mode == FogDesc::kNone ? kNone : mode == FogDesc::kHeight ? kByHeight : kByDepth;
+    if (std::exchange(shownFog_, fog) != fog) GetParams().SetFloat("sfx_fog", fog);
+}
+
+void GeometrySfxBase::SubmitGlow(render::ISceneContext &context, const Matrix &world) {
+    render::IRenderer &renderer = *g_interfaces.renderer;
+    if (!renderer.QueryPostProcess("bloom_new")) return;
+    render::IExtTechnique *bloom = renderer.GetExtTechnique(render::ext::Bloom, render::CapsCheck::Allow);
+    if (!bloom) return;
+    context.SetExtTechnique(bloom);
+    context.SetTransform(world);
+    context.SetExtObject(bloom->GetParamTable());
+    context.AddExtRenderGeometry(item_->GetGeometry(), nullptr, nullptr, true);
+    context.ClearExtTechnique();
+}
+
+} // namespace kivo::world

@@ -1,0 +1,123 @@
+#pragma once
+
+#include "engine/math3d/AABB.h"
+#include "engine/render/material/IMaterial.h"
+#include "engine/world/sfx/SfxBase.h"
+#include "engine/world/sfx/ShaderParamSet.h"
+#include "engine/world/sfx/draw/SameSfxList.h"
+#include "engine/world/sfx/draw/SfxSharedRes.h"
+#include "engine/world/sfx/draw/SfxVertex.h"
+
+namespace kivo::render {
+class ICameraBase;
+class IInstanceInfo;
+} // namespace kivo::render
+
+namespace kivo::world {
+
+// The base of the kinds that draw triangles of their own. The kind says what they are; this decides how they are drawn:
+// material, states, layer, fog, depth bias, and whether alone or in a batch. A kind
+//
+//   - calls CreateRenderItem in its InitFromData,
+//   - brings its shapes up to date in UpdateGeometry, and hands their number to Submit in Draw,
+//   - writes them in FillVertices, which comes at once or, in a batch, after the scene's other transparent objects.
+//
+// Its record is a GeometrySfxBaseData. SpriteFx is the smallest to copy from.
+class GeometrySfxBase : public SfxBase {
+public:
+    bool InitFromData(const SfxBaseData &record, int level) override;
+    void ReleaseResources() override;
+
+    bool IsTransparent() override { return item_ != nullptr; }
+    // In the transparent pass, while it plays: UpdateGeometry for its camera, then Draw.
+    void Render(render::ISceneContext &context, RenderPass pass) override;
+    void SetRenderLevel(int level) override;
+    void SetAffectByCamera(bool affected) override;
+    void SetPostProcessEnable(bool enable) override;
+    void SetFogEnable(bool enable) override;
+    bool IsFogEnable() const override { return hasFog_; }
+    void Set2D(bool is2D) override;
+    void SetPassKind(int kind) override;
+
+    // Equal for effects that may share a draw.
+    uint64_t GetBatchKey();
+    // For SameSfxList: the members, of which this is the first, have `count` shapes in all.
+    void DrawBatch(render::ISceneContext &context, std::span<const SfxDraw> members, uint32_t count);
+
+    // Null for a kind that draws nothing itself.
+    render::IRenderContext *GetRenderItem() const { return item_.get(); }
+
+protected:
+    struct ItemDesc {
+        const SfxBatchRule &rule; // it outlives the effect
+        SfxShape shape = SfxShape::Quad();
+        bool blendsFrames = false;
+        bool clampsTexture = false;
+    };
+
+    explicit GeometrySfxBase(SfxType type);
+    ~GeometrySfxBase() override;
+
+    // With the record's technique, texture, blend mode and depth test.
+    void CreateRenderItem(const ItemDesc &desc);
+    // In its node's space. While it is 2D it has none.
+    void SetBounds(const AABB &box);
+
+    // --- A frame. Hot
+
+    void AdvanceTime() override;
+    // Not with animated shader parameters, nor with a depth bias that depends on its place.
+    bool CanMergeRender() const override;
+    virtual void Draw(render::ISceneContext &) {}
+    // Writes as many shapes as `out` holds, and answers how many. `first` is 0 unless the rule is divisible.
+    virtual uint32_t FillVertices(std::span<std::byte> /*out*/, uint32_t /*first*/) { return 0; }
+
+    // Draws so many shapes, or lets a batch do so. With a matrix they are not in the world's space, and stay alone.
+    void Submit(render::ISceneContext &context, uint32_t count, const math3d::Matrix *world = nullptr);
+    // One effect or a batch, through blocks of the pool. False when there is no room.
+    virtual bool DrawShapes(render::ISceneContext &context, std::span<const SfxDraw> members, uint32_t count,
+                            const math3d::Matrix *world);
+    // The item as it stands, with its depth bias, its fog and its glow.
+    void SubmitRenderItem(render::ISceneContext &context, const math3d::Matrix *world,
+                          render::IInstanceInfo *instances = nullptr);
+    // The scene's, or that of 2D effects. Null in a scene without one.
+    const render::ICameraBase *GetViewer() const;
+    // Gives the colour to the parameter that the record names, if it names one.
+    void SetEffectColor(math3d::Color32 color);
+    // What is added to the picture looks the same in any order, and is drawn last.
+    bool IsOrderless() const;
+
+    // --- What it is drawn with
+
+    virtual render::ITechnique *GetTechnique(SfxPassKind kind);
+    // What the key takes beyond the item's states. Whoever changes it calls ForgetBatchKey.
+    virtual uint64_t GetOwnBatchKey() const { return 0; }
+    void ForgetBatchKey() { batchKey_ = 0; }
+    render::IParamTable &GetParams() const { return *material_->GetParamTable(); }
+    const SfxShape &GetShape() const { return shape_; }
+
+    ShaderParamSet shaderParams_;
+    float roundRadius_ = 0; // the record's, unless the kind has another
+
+private:
+    void ApplyLook(SfxPassKind kind);
+    void ApplyDepthState();
+    void SetLayer(bool isAfterPostProcess, int level);
+    uint64_t ComputeBatchKey() const;
+    float GetRoundDepthBias(float radius) const;
+    void UpdateFog();
+    void SubmitGlow(render::ISceneContext &context, const math3d::Matrix &world);
+
+    std::unique_ptr<render::IRenderContext> item_;
+    render::MaterialPtr material_;
+    const SfxBatchRule *rule_ = nullptr;
+    SfxShape shape_ = SfxShape::Quad();
+    uint64_t batchKey_ = 0; // 0: to be computed
+    AABB bounds_ = {.valid = 0};
+    float shownFog_ = 0; // the material's "sfx_fog"
+    bool blendsFrames_ = false, clampsTexture_ = false;
+    bool hasFog_ = false, hasGlow_ = false;
+    bool hasComplained_ = false;
+};
+
+} // namespace kivo::world

@@ -1,0 +1,84 @@
+#pragma once
+
+#include "engine/math3d/Matrix.h"
+#include "engine/render/resource/ITexture.h"
+#include "engine/world/sfx/draw/SfxVertex.h"
+
+#include <array>
+#include <cstring>
+#include <vector>
+
+// What sprites and particles share: a picture on a parallelogram, in one of the three layouts or cut to its outline.
+
+namespace kivo::render {
+class IParamTable;
+}
+
+namespace kivo::world {
+
+class GeometrySfxBaseData;
+class ShaderParamSet;
+struct TextureTrimInfo;
+
+// A point or direction in the first three lanes, or a colour. The compiler makes SIMD instructions of the arithmetic.
+using Float4 = math3d::detail::Float4;
+
+inline Float4 ToFloat4(const math3d::Vector3 &v) { return Float4{v.x, v.y, v.z, 0}; }
+inline math3d::Vector3 ToVector3(Float4 v) { return {v[0], v[1], v[2]}; }
+
+// The part of a texture that shows.
+struct SheetFrame {
+    // Milliseconds. The next frame is only found where it is blended in.
+    static SheetFrame At(render::ITexture &sheet, float time, bool blends);
+
+    math3d::Rect uv = render::kWholeTexture, nextUv = render::kWholeTexture;
+    float weight = 1; // of the first
+};
+
+// Where a sheet begins that starts at that frame, as a share of its length.
+float GetStartPhase(const render::ITexture &sheet, int32_t startFrame, bool runsByTime);
+
+struct SfxQuad {
+    Float4 center;
+    Float4 right, up; // from there to the picture's edges
+    uint32_t color;   // of ToVertexColor
+    SheetFrame frame;
+};
+
+// Writes the quads of one effect. Hot.
+class SfxQuadWriter {
+public:
+    // The outline is borrowed.
+    void Init(const GeometrySfxBaseData &record, const TextureTrimInfo &outline, bool blendsFrames);
+    // The layout Fade carries the first four of the table's floats, by their names.
+    void FindFadeParams(const render::IParamTable &table);
+    // For the quads from now on: as the parameters are at that time of a life, or else as they stand in the table.
+    void SampleFadeParams(const render::IParamTable &table, const ShaderParamSet *params, float time);
+
+    const SfxShape &GetShape() const { return shape_; }
+    bool IsPlain() const { return shape_.layout == SfxLayout::Plain && outline_.empty(); }
+
+    // GetShape().GetBytes() of them.
+    void Write(const SfxQuad &quad, std::byte *out) const;
+    // What that does where IsPlain.
+    static void WritePlain(Float4 center, Float4 right, Float4 up, uint32_t color, const math3d::Rect &uv,
+                           SfxVertex *out) {
+        const auto write = [&](Float4 position, float u, float v) {
+            std::memcpy(static_cast<void *>(out), &position, sizeof position);
+            out->color = color;
+            out++->uv = {u, v};
+        };
+        write(center + up - right, uv.left, uv.top);
+        write(center + up + right, uv.right, uv.top);
+        write(center - up + right, uv.right, uv.bottom);
+        write(center - up - right, uv.left, uv.bottom);
+    }
+
+private:
+    SfxShape shape_ = SfxShape::Quad();
+    std::span<const math3d::Vector2> outline_;
+    std::vector<std::string> fadeNames_;
+    std::array<float, 4> fadeValues_ = {};
+};
+
+} // namespace kivo::world

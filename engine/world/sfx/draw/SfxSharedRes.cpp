@@ -1,0 +1,88 @@
+#include "engine/world/sfx/draw/SfxSharedRes.h"
+
+#include "engine/device/KivoDevice.h"
+#include "engine/render/IRenderer.h"
+#include "engine/render/material/IMaterial.h"
+#include "engine/render/material/IParamTable.h"
+#include "engine/render/material/IShaderMacro.h"
+#include "engine/render/material/IStatesCache.h"
+#include "engine/render/pipeline/IRenderContext.h"
+#include "engine/world/sfx/draw/SfxVertex.h"
+
+namespace kivo::world {
+
+using common::g_interfaces;
+using render::BlendPreset;
+
+namespace {
+
+// By SfxSharedRes::Entry.
+constexpr struct {
+    const char *file, *name;
+    const char *hsv = nullptr;
+} kTechniques[] = {
+    {"common/shader/sfx.fx", "TShader", "FALSE"}, {"common/shader/sfx_two_tex.fx", "TShader", "FALSE"},
+    {"common/shader/sfx.fx", "TShader", "TRUE"},  {"common/shader/sfx_two_tex.fx", "TShader", "TRUE"},
+    {"common/shader/blendadd.fx", "TWareframe"},  {"common/shader/blendadd.fx", "TOverdraw"},
+    {kGpuParticleEffect, "TWareframe"},           {kGpuParticleEffect, "TOverdraw"},
+};
+
+struct Blending {
+    BlendPreset preset;
+    float colorFactor;
+};
+
+// clang-format off
+constexpr Blending GetBlending(uint32_t mode) {
+    switch (mode) {
+    case 0: case 100:         return {BlendPreset::Alpha, 1};
+    case 1:                   return {BlendPreset::SourceColor, 1};
+    case 2: case 4: case 102: return {BlendPreset::Add, 1};
+    case 3:                   return {BlendPreset::Multiply, 1};
+    case 5: case 105:         return {BlendPreset::Add, 4};
+    case 6: case 106:         return {BlendPreset::Alpha, 4};
+    case 7:                   return {BlendPreset::Add, 2};
+    case 8:                   return {BlendPreset::Alpha, 2};
+    default:                  return {BlendPreset::Add, 100};
+    }
+}
+// clang-format on
+
+} // namespace
+
+SfxSharedRes &SfxSharedRes::Instance() {
+    static auto &resources = *new SfxSharedRes;
+    return resources;
+}
+
+void SfxSharedRes::Init() {
+    const device::KivoDevice *device = device::KivoDevice::Current();
+    g_vertexColorsBeginWithRed = device && device->ConvertColor(0xFF) != 0xFF;
+}
+
+void SfxSharedRes::Release() { techniques_ = {}; }
+
+render::ITechnique *SfxSharedRes::Get(Entry entry) {
+    if (!techniques_[entry]) {
+        const auto &[file, name, hsv] = kTechniques[entry];
+        const render::ShaderMacroPtr macros = hsv ? g_interfaces.renderer->CreateShaderMacro() : nullptr;
+        if (macros) macros->AddMacro("USE_HSV_OFFSET_SWITCH", hsv);
+        techniques_[entry] = g_interfaces.renderer->CreateTechniqueByFile(file, name, macros.get());
+    }
+    return techniques_[entry].get();
+}
+
+render::ITechnique *SfxSharedRes::GetDebugTechnique(SfxPassKind kind, bool isForGpuParticles) {
+    if (kind == SfxPassKind::Wireframe) return Get(isForGpuParticles ? kGpuWireframe : kWireframe);
+    if (kind == SfxPassKind::Overdraw) return Get(isForGpuParticles ? kGpuOverdraw : kOverdraw);
+    return nullptr;
+}
+
+void ApplySfxBlendMode(uint32_t mode, render::IRenderContext &item, render::IMaterial &material) {
+    const Blending blending = GetBlending(mode);
+    item.SetBlendStatesShared(g_interfaces.renderer->GetStatesCache().GetBlendPreset(blending.preset));
+    material.GetParamTable()->SetInt("blend_mode", int32_t(mode));
+    material.GetParamTable()->SetFloat("color_mul", blending.colorFactor);
+}
+
+} // namespace kivo::world

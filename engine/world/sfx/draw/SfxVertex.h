@@ -1,0 +1,74 @@
+#pragma once
+
+#include "engine/math3d/Color.h"
+#include "engine/math3d/Vector.h"
+
+#include <cstddef>
+#include <span>
+
+// The vertices that effects write, and the shapes that are made of them.
+
+namespace kivo::world {
+
+// Whether the device wants red in the lowest byte of a vertex colour. Known once the world has started.
+inline bool g_vertexColorsBeginWithRed = false;
+
+// Hot.
+inline uint32_t ToVertexColor(math3d::Color32 color) {
+    const uint32_t argb = color.value;
+    return g_vertexColorsBeginWithRed ? (argb & 0xFF00FF00) | (argb & 0xFF) << 16 | (argb >> 16 & 0xFF) : argb;
+}
+
+// The share is cut to 0..1.
+inline math3d::Color32 WithAlphaTimes(math3d::Color32 color, float share) {
+    const float alpha = share >= 1 ? color.Alpha() : share > 0 ? color.Alpha() * share : 0;
+    return (color.value & 0xFFFFFF) | uint32_t(alpha) << 24;
+}
+
+struct SfxVertex {
+    math3d::Vector3 position;
+    uint32_t color; // of ToVertexColor
+    math3d::Vector2 uv;
+};
+
+// Between two frames of a sheet.
+struct SfxBlendVertex {
+    math3d::Vector3 position;
+    uint32_t color;
+    uint32_t weight; // of the first frame, in each of its bytes
+    math3d::Vector2 uv, nextUv;
+};
+
+// For a game's "fadeout_shader.fx", whose parameters differ from particle to particle.
+struct SfxFadeVertex {
+    math3d::Vector3 position;
+    uint32_t color;
+    math3d::Vector2 uv, corner;
+    float values[4];
+};
+
+enum class SfxLayout : uint8_t { Plain, Blend, Fade };
+inline constexpr uint32_t kSfxVertexSizes[] = {sizeof(SfxVertex), sizeof(SfxBlendVertex), sizeof(SfxFadeVertex)};
+static_assert(kSfxVertexSizes[0] == 24 && kSfxVertexSizes[1] == 36 && kSfxVertexSizes[2] == 48);
+
+// What an effect draws many times over: a particle, a piece of a ribbon. The indices are borrowed.
+struct SfxShape {
+    static constexpr uint32_t kQuadIndices[] = {0, 1, 3, 3, 1, 2}, kListIndices[] = {0, 1, 2, 3, 4, 5};
+
+    // Four corners, one after the other around it.
+    static constexpr SfxShape Quad(SfxLayout layout = SfxLayout::Plain) { return {layout, 4, kQuadIndices}; }
+    static constexpr SfxShape TwoTriangles() { return {SfxLayout::Plain, 6, kListIndices}; }
+
+    uint32_t GetBytes() const { return vertexCount * kSfxVertexSizes[size_t(layout)]; }
+
+    SfxLayout layout;
+    uint32_t vertexCount;
+    std::span<const uint32_t> indices; // of its triangles
+};
+
+template <class Vertex = SfxVertex>
+std::span<Vertex> AsVertices(std::span<std::byte> bytes) {
+    return {reinterpret_cast<Vertex *>(bytes.data()), bytes.size() / sizeof(Vertex)};
+}
+
+} // namespace kivo::world

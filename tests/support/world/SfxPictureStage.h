@@ -1,0 +1,51 @@
+#pragma once
+
+#include "tests/support/world/SfxStage.h"
+
+namespace kivo::tests {
+
+// An SfxStage with textures, for the kinds that are drawn. At a depth of 4 a unit is 8 pixels.
+//
+//   white.png     plain
+//   corners.png   red, green, blue and white, from the top left, row by row
+//   frames.spr    red, green, blue and white, a quarter of a second each
+class SfxPictureStage : public SfxStage {
+protected:
+    SfxPictureStage() {
+        rig.WritePicture("white.png", "ww ww");
+        rig.WritePicture("corners.png", "rrrrgggg rrrrgggg rrrrgggg rrrrgggg bbbbwwww bbbbwwww bbbbwwww bbbbwwww");
+        rig.folder.Write("frames.spr", "1\n4\n1000\ncorners.png 1 1 3 3\ncorners.png 5 1 7 3\n"
+                                       "corners.png 1 5 3 7\ncorners.png 5 5 7 7\n");
+    }
+
+    static SfxFile Only(SfxElement record, XmlAttributes group = {}) { return {std::move(group), {std::move(record)}}; }
+    static SfxElement Tint(std::string curve, math3d::Color32 color) {
+        return SfxColorCurve(std::move(curve), {{0, color}});
+    }
+    // Unless the fields say otherwise: white, one letter large, blended by its alpha, for 100 seconds.
+    static SfxElement Sprite(XmlAttributes fields = {}, SfxElements children = {}) {
+        fields.insert({{"Texture", "white.png"}, {"Radius", 1.f}, {"BlendMode", 0}, {"FxLifeSpan", 100.f}});
+        return SfxRecord("Sprite", "sprite", std::move(fields), std::move(children));
+    }
+
+    // Updates and draws so many frames, and gives the last.
+    Picture Run(int frames = 1) {
+        Picture picture;
+        while (frames-- > 0) picture = Show();
+        return picture;
+    }
+    std::string Letters(int frames = 1) { return Run(frames).Letters(8, 4); }
+    Rgb Middle(int frames = 1) { return Run(frames).At(64, 32); }
+    // Pixels, of two pictures of this stage.
+    static uint32_t CountDifferences(const Picture &a, const Picture &b, int tolerance = 0) {
+        uint32_t count = 0;
+        for (uint32_t y = 0; y < a.GetHeight(); ++y)
+            for (uint32_t x = 0; x < a.GetWidth(); ++x) count += a.At(x, y) != Rgb(b.Argb(x, y), tolerance);
+        return count;
+    }
+    // Of effects, in the last frame.
+    int GetDraws() const { return rig.renderer.GetDrawCount(2); }
+    void Remove(world::SfxGroup &effect) { effect.GetSpaceNode()->Release(); }
+};
+
+} // namespace kivo::tests
