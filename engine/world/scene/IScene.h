@@ -19,6 +19,9 @@ class ISceneCol;
 namespace kivo::audio {
 class IEventProject;
 }
+namespace kivo::terrain {
+class ITerrain;
+}
 namespace kivo::utils {
 class XmlDoc;
 }
@@ -186,6 +189,13 @@ public:
     virtual IObjectGroup *GetObjectGroup(const char *name, bool create) = 0;
     virtual IObjectGroup *GetObjectGroupAt(uint32_t index) const = 0;
     virtual ILODGroup &GetLODGroup() = 0;
+
+    // --- The terrain, which is one of its object managers. Null when there is none
+
+    virtual terrain::ITerrain *GetTerrain() const = 0;
+    // A second one is refused; null forgets the old one.
+    virtual void SetTerrain(terrain::ITerrain *terrain) = 0;
+    virtual void SetTerrainVisible(bool visible) = 0;
 
     // --- Tracks, which the scene holds until its end. Null when there is none
 

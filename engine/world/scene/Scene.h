@@ -111,6 +111,10 @@ public:
     IObjectGroup *GetObjectGroupAt(uint32_t index) const override;
     LODGroup &GetLODGroup() override { return lodGroup_; }
 
+    terrain::ITerrain *GetTerrain() const override { return terrain_; }
+    void SetTerrain(terrain::ITerrain *terrain) override;
+    void SetTerrainVisible(bool visible) override;
+
     ITrack *CreateTrack(TrackType type, const TrackParams *params) override;
     ITrack *LoadTrack(const char *path) override;
     common::Held<ITrack> RemoveTrack(ITrack *track) override;
@@ -213,6 +217,7 @@ private:
     std::array<ObjectGroup *, GroupMask::kGroupCount> groups_ = {};
     LODGroup lodGroup_{*this};
     collision::ISceneCol *colScene_ = nullptr;
+    terrain::ITerrain *terrain_ = nullptr;
     OpenModels openModels_;
     SceneEnvironment environment_;
     std::vector<SceneMacro> macros_;

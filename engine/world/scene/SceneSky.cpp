@@ -1,4 +1,5 @@
 // A scene's sky, and the shader macros that it gives to its models.
+#include "engine/terrain/ITerrain.h"
 #include "engine/world/mesh/IMeshData.h"
 #include "engine/world/model/Model.h"
 #include "engine/world/model/SkyBox.h"
@@ -15,6 +16,7 @@ void Scene::SetMacros(std::span<const SceneMacro> macros) {
     }
     ObjectQuery apply([&](ISpaceObject &model, int) { ApplyMacros(static_cast<IModel &>(model)); });
     if (IObjectMgr *models = GetObjectMgr(TypeId::kModel)) models->QueryObjects(apply);
+    if (terrain_) terrain_->SetMacros(macros_);
     if (sky_) ApplyMacros(*sky_->GetModel());
 }
 

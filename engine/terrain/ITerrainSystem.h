@@ -1,0 +1,41 @@
+#pragma once
+
+#include <cstdint>
+
+struct _object; // the interpreter's PyObject
+
+namespace kivo::world {
+class IScene;
+}
+
+namespace kivo::terrain {
+
+class ITerrain;
+
+// Makes terrains. Main thread only.
+class ITerrainSystem {
+public:
+    static constexpr const char *kName = "Terrain_2.5";
+
+    // From the file "<path>.ter". The scene owns the terrain. When the file is refused the answer is null, and the
+    // scene has an empty terrain.
+    virtual ITerrain *CreateTerrain(const char *path, world::IScene *scene) = 0;
+    // The kind of the renderer's extra technique that draws the water of all terrains.
+    virtual void SetWaterTechnique(uint32_t kind) = 0;
+
+protected:
+    ~ITerrainSystem() = default;
+};
+
+class IPyTerrainSys {
+public:
+    static constexpr const char *kName = "TerrainPython_1_0";
+
+    // A new reference, or null with an exception. The end of the wrapper is the end of the terrain.
+    virtual _object *WrapTerrain(ITerrain *terrain) = 0;
+
+protected:
+    ~IPyTerrainSys() = default;
+};
+
+} // namespace kivo::terrain
