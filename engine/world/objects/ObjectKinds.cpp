@@ -5,6 +5,7 @@
 #include "engine/world/objects/LightMgr.h"
 #include "engine/world/sfx/SfxFactory.h"
 #include "engine/world/sound/SpeakerMgr.h"
+#include "engine/world/vegetation/VegetationMgr.h"
 
 namespace kivo::world {
 
@@ -31,7 +32,7 @@ constexpr ObjectKind kKinds[] = {
     {"TextObject", TypeId::kTextObject},
     {"SimUiObject", TypeId::kSimUiObject},
     {"Model", TypeId::kModel, FactoryOf<ModelFactory>, nullptr, ModelFactory::Start, ModelFactory::Stop},
-    {"Vegetation", TypeId::kVegetation},
+    {"Vegetation", TypeId::kVegetation, nullptr, NewManager<VegetationMgr>},
     {"Speaker", TypeId::kSpeaker, nullptr, NewManager<SpeakerMgr>},
 };
 
