@@ -116,7 +116,7 @@ static void StreamBare(benchmark::State &state) {
     const sys::Socket socket = sys::CreateSocket(sys::SocketType::Stream);
     sys::Connect(socket, echo.address);
     echo.peer = sys::Accept(echo.listener);
-    StreamCipher up, down;
+    common::Rc4 up, down;
     up.SetKey(kKey);
     down.SetKey(kKey);
     std::string packet = echo.packet;

@@ -133,6 +133,14 @@ function(kivo_library name)
   endif()
 endfunction()
 
+# kivo_exports(name pattern): a shared library exports what matches and nothing else, not even the standard library's
+# templates, and leaves nothing for its host to supply.
+function(kivo_exports name pattern)
+  set(script ${CMAKE_CURRENT_BINARY_DIR}/${name}.exports)
+  file(CONFIGURE OUTPUT ${script} CONTENT "{ global: ${pattern}; local: *; };\n")
+  target_link_options(${name} PRIVATE -Wl,--version-script=${script},-z,defs)
+endfunction()
+
 # kivo_program(name [CHANNEL n] [LINK ...]): lands in build/bin
 function(kivo_program name)
   cmake_parse_arguments(arg "" "CHANNEL" "LINK" ${ARGN})

@@ -6,12 +6,37 @@
 
 namespace platform {
 
-void *FindExport(const std::string &library, const char *symbol) {
-    const std::string program = ProgramPath();
-    const std::string file = "lib" + library.substr(0, library.rfind('.')) + ".so";
-    void *handle = dlopen((program.substr(0, program.rfind('/') + 1) + file).c_str(), RTLD_NOW);
-    if (!handle) handle = dlopen(file.c_str(), RTLD_NOW);
-    return handle ? dlsym(handle, symbol) : nullptr;
+void *FindExport(const std::string &library, const char *symbol) { return FindSymbol(LoadLibrary(library), symbol); }
+
+std::string LibraryFile(const std::string &name) {
+    if (!name.ends_with(".dll")) return name;
+    const size_t stem = name.rfind('/') + 1;
+    return name.substr(0, stem) + "lib" + name.substr(stem, name.rfind('.') - stem) + ".so";
+}
+
+Library LoadLibrary(const std::string &name) {
+    if (name.empty()) return nullptr;
+    const std::string file = LibraryFile(name);
+    if (file.find('/') == file.npos) {
+        const std::string program = ProgramPath();
+        if (Library beside = dlopen((program.substr(0, program.rfind('/') + 1) + file).c_str(), RTLD_NOW))
+            return beside;
+    }
+    return dlopen(file.c_str(), RTLD_NOW);
+}
+
+std::string LibraryError() {
+    const char *text = dlerror();
+    return text ? text : "";
+}
+
+void *FindSymbol(Library library, const char *symbol) { return library ? dlsym(library, symbol) : nullptr; }
+
+bool FreeLibrary(Library library) { return library && dlclose(library) == 0; }
+
+std::string LibraryPathOf(const void *address) {
+    Dl_info found = {};
+    return dladdr(address, &found) && found.dli_fname ? found.dli_fname : "";
 }
 
 } // namespace platform

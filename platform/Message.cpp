@@ -1,11 +1,13 @@
 #include "platform/Message.h"
 
 #include "platform/KeyHook.h"
+#include "platform/MessageWindow.h"
 #include "platform/WindowTable.h"
 
 #include <SDL.h>
 
 #include <deque>
+#include <map>
 #include <mutex>
 
 namespace platform {
@@ -19,6 +21,7 @@ struct Queued : Message {
 std::deque<Queued> s_queue;
 std::optional<int> s_quit;
 bool s_waiting = false;
+std::map<WindowHandle, MessageHandler> s_messageWindows;
 KeyHook s_keyHook = nullptr; // of the thread that takes
 
 bool IsInput(uint32_t id) {
@@ -64,6 +67,13 @@ std::optional<Message> TakeQuit() {
     Message quit{.id = message::Quit, .wParam = static_cast<uintptr_t>(*s_quit)};
     s_quit.reset();
     return quit;
+}
+
+// A copy, which outlives a window that it destroys.
+MessageHandler FindHandler(WindowHandle window) {
+    std::lock_guard lock(s_lock);
+    const auto found = s_messageWindows.find(window);
+    return found == s_messageWindows.end() ? nullptr : found->second;
 }
 
 } // namespace
@@ -123,8 +133,31 @@ intptr_t DispatchMessage(const Message &message) {
 }
 
 intptr_t SendMessage(WindowHandle window, uint32_t id, uintptr_t wParam, intptr_t lParam) {
-    const auto *record = detail::FindWindow(window);
-    return record ? record->procedure(window, id, wParam, lParam) : 0;
+    if (const auto *record = detail::FindWindow(window)) return record->procedure(window, id, wParam, lParam);
+    if (const MessageHandler handler = FindHandler(window)) handler({window, id, wParam, lParam});
+    return 0;
+}
+
+WindowHandle detail::NewWindowHandle() {
+    static std::atomic<WindowHandle> last = 0;
+    return ++last;
+}
+
+WindowHandle CreateMessageWindow(MessageHandler handler) {
+    std::lock_guard lock(s_lock);
+    return s_messageWindows.emplace(detail::NewWindowHandle(), std::move(handler)).first->first;
+}
+
+std::vector<Message> DestroyMessageWindow(WindowHandle window) {
+    decltype(s_messageWindows)::node_type entry; // what its handler holds goes after the lock
+    std::vector<Message> waiting;
+    std::lock_guard lock(s_lock);
+    if (!(entry = s_messageWindows.extract(window))) return waiting;
+    std::erase_if(s_queue, [&](const Message &queued) {
+        if (queued.window == window) waiting.push_back(queued);
+        return queued.window == window;
+    });
+    return waiting;
 }
 
 } // namespace platform

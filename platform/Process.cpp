@@ -5,6 +5,8 @@
 #include <csignal>
 #include <cstdio>
 #include <fcntl.h>
+#include <filesystem>
+#include <fstream>
 #include <functional>
 #include <pthread.h>
 #include <signal.h>
@@ -14,17 +16,45 @@
 #include <sys/prctl.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
+#include <thread>
 #include <unistd.h>
 
 namespace platform {
 
-bool StartProgram(const std::vector<std::string> &arguments) {
+static std::vector<char *> PointersTo(const std::vector<std::string> &arguments) {
     std::vector<char *> pointers;
     for (const std::string &argument : arguments) pointers.push_back(const_cast<char *>(argument.c_str()));
     pointers.push_back(nullptr);
+    return pointers;
+}
+
+bool StartProgram(const std::vector<std::string> &arguments) {
+    std::vector<char *> pointers = PointersTo(arguments);
     pid_t child = 0;
     return !arguments.empty() &&
            posix_spawnp(&child, pointers.front(), nullptr, nullptr, pointers.data(), environ) == 0;
+}
+
+Child StartChild(const std::vector<std::string> &arguments, const std::string &folder) {
+    std::error_code ignored; // the program is named from here, not from its working folder
+    const std::string program = arguments.empty() ? "" : std::filesystem::absolute(arguments.front(), ignored);
+    posix_spawn_file_actions_t actions;
+    posix_spawn_file_actions_init(&actions);
+    posix_spawn_file_actions_addclosefrom_np(&actions, STDERR_FILENO + 1);
+    if (!folder.empty()) posix_spawn_file_actions_addchdir_np(&actions, folder.c_str());
+    pid_t child = 0;
+    const int error = posix_spawn(&child, program.c_str(), &actions, nullptr, PointersTo(arguments).data(), environ);
+    posix_spawn_file_actions_destroy(&actions);
+    if (error) return {.error = error};
+    std::thread([child] { TEMP_FAILURE_RETRY(waitpid(child, nullptr, 0)); }).detach();
+    return {.id = child};
+}
+
+bool IsProcessAlive(int id) {
+    std::string status; // "12 (name) S ..."
+    std::getline(std::ifstream("/proc/" + std::to_string(id) + "/stat"), status, '\0');
+    const size_t name = status.rfind(") ");
+    return name != status.npos && status[name + 2] != 'Z' && status[name + 2] != 'X';
 }
 
 HelperResult RunHelper(const char *const arguments[], NamedEvent &event) {

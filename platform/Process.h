@@ -11,6 +11,16 @@ class NamedEvent;
 // folder and environment and none of its files. False when it cannot be started.
 bool StartProgram(const std::vector<std::string> &arguments);
 
+struct Child {
+    int id = 0;    // 0: not started
+    int error = 0; // of the system, then
+};
+// Starts the program file of the first argument in a working folder (empty: this process's), with this process's
+// environment and its standard files only. It is reaped when it ends, and may outlive this process.
+Child StartChild(const std::vector<std::string> &arguments, const std::string &folder = {});
+// False as soon as it has ended, reaped or not.
+bool IsProcessAlive(int id);
+
 constexpr int kNoSuchFile = 2;
 struct HelperResult {
     int startError = 0;  // of the system, when the program could not be started

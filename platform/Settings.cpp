@@ -42,4 +42,20 @@ bool WriteSetting(const std::string &key, const std::string &name, const std::st
     return false;
 }
 
+bool DeleteSetting(const std::string &key, const std::string &name) {
+    const fs::path folder = FolderOf(key);
+    return !folder.empty() && unlink((folder / name).c_str()) == 0;
+}
+
+bool HasSettingKey(const std::string &key) {
+    std::error_code error;
+    return fs::is_directory(FolderOf(key), error);
+}
+
+std::string AppDataFolder() {
+    for (auto [variable, below] : {std::pair("APPDATA", ""), {"XDG_DATA_HOME", ""}, {"HOME", "/.local/share"}})
+        if (const char *folder = std::getenv(variable); folder && *folder) return std::string(folder) + below;
+    return {};
+}
+
 } // namespace platform

@@ -11,5 +11,10 @@ namespace platform {
 std::optional<std::string> ReadSetting(const std::string &key, const std::string &name);
 // Readable by the user alone. A reader sees the old text or the new one.
 bool WriteSetting(const std::string &key, const std::string &name, const std::string &text);
+bool DeleteSetting(const std::string &key, const std::string &name); // false when there was none
+bool HasSettingKey(const std::string &key);
+
+// Where programs keep files for their user: $APPDATA, else $XDG_DATA_HOME, else ~/.local/share. Empty without any.
+std::string AppDataFolder();
 
 } // namespace platform

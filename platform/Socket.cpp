@@ -1,9 +1,15 @@
 #include "platform/Socket.h"
 
+#include "platform/SocketCalls.h"
+
+#include <algorithm>
+#include <arpa/inet.h>
 #include <fcntl.h>
+#include <netdb.h>
 #include <netinet/in.h>
 #include <netinet/tcp.h>
 #include <poll.h>
+#include <sys/ioctl.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -28,6 +34,16 @@ int WithAddress(SocketAddress *out, Call call) {
     return result;
 }
 
+// What is asked of the system for an event, and which of its answers mean it.
+struct PollBits {
+    SocketEvent event;
+    short wanted;
+    short events;
+};
+constexpr PollBits kPollBits[] = {{kReadable, POLLIN, POLLIN | POLLHUP | POLLERR},
+                                  {kWritable, POLLOUT, POLLOUT | POLLERR},
+                                  {kFailed, POLLPRI, POLLPRI | POLLERR}};
+
 struct OptionName {
     int level;
     int name;
@@ -47,6 +63,12 @@ OptionName NameOf(SocketOption option) {
         return {SOL_SOCKET, SO_RCVBUF};
     case SocketOption::PendingError:
         return {SOL_SOCKET, SO_ERROR};
+    case SocketOption::KeepAlive:
+        return {SOL_SOCKET, SO_KEEPALIVE};
+    case SocketOption::KeepAliveIdle:
+        return {IPPROTO_TCP, TCP_KEEPIDLE};
+    case SocketOption::KeepAliveInterval:
+        return {IPPROTO_TCP, TCP_KEEPINTVL};
     }
     return {-1, -1};
 }
@@ -54,7 +76,7 @@ OptionName NameOf(SocketOption option) {
 } // namespace
 
 Socket CreateSocket(SocketType type) {
-    return socket(AF_INET, (type == SocketType::Stream ? SOCK_STREAM : SOCK_DGRAM) | SOCK_CLOEXEC, 0);
+    return raw::CreateSocket(AF_INET, type == SocketType::Stream ? SOCK_STREAM : SOCK_DGRAM, 0);
 }
 
 int Bind(Socket socket, const SocketAddress &address) {
@@ -76,34 +98,23 @@ int Connect(Socket socket, const SocketAddress &address) {
     return connect(socket, reinterpret_cast<sockaddr *>(&system), sizeof system);
 }
 
-int Send(Socket socket, const void *data, size_t size) {
-    return int(TEMP_FAILURE_RETRY(send(socket, data, size, MSG_NOSIGNAL)));
-}
-
-int Recv(Socket socket, void *buffer, size_t size) { return int(TEMP_FAILURE_RETRY(recv(socket, buffer, size, 0))); }
+int Send(Socket socket, const void *data, size_t size) { return raw::Send(socket, data, size, 0); }
+int Recv(Socket socket, void *buffer, size_t size) { return raw::Recv(socket, buffer, size, 0); }
 
 int SendTo(Socket socket, const void *data, size_t size, const SocketAddress &address) {
-    sockaddr_in system = ToSystem(address);
-    return int(TEMP_FAILURE_RETRY(
-        sendto(socket, data, size, MSG_NOSIGNAL, reinterpret_cast<sockaddr *>(&system), sizeof system)));
+    return raw::Send(socket, data, size, 0, &address);
 }
 
 int RecvFrom(Socket socket, void *buffer, size_t size, SocketAddress *sender) {
-    return WithAddress(sender, [&](sockaddr *address, socklen_t *addressSize) {
-        return recvfrom(socket, buffer, size, 0, address, addressSize);
-    });
+    return raw::Recv(socket, buffer, size, 0, sender);
 }
 
 int Select(std::vector<Socket> *read, std::vector<Socket> *write, std::vector<Socket> *failed,
            std::chrono::microseconds timeOut) {
-    struct List {
+    struct List : PollBits {
         std::vector<Socket> *sockets;
-        short wanted;
-        short events;
     };
-    const List lists[] = {{read, POLLIN, POLLIN | POLLHUP | POLLERR},
-                          {write, POLLOUT, POLLOUT | POLLERR},
-                          {failed, POLLPRI, POLLPRI | POLLERR}};
+    const List lists[] = {{kPollBits[0], read}, {kPollBits[1], write}, {kPollBits[2], failed}};
     std::vector<pollfd> polled;
     for (const List &list : lists) {
         if (!list.sockets) continue;
@@ -120,6 +131,27 @@ int Select(std::vector<Socket> *read, std::vector<Socket> *write, std::vector<So
         count += list.sockets->size();
     }
     return int(count);
+}
+
+int Poll(std::span<WatchedSocket> sockets, int milliseconds) {
+    std::vector<pollfd> polled;
+    for (WatchedSocket &watched : sockets) {
+        watched.found = 0;
+        pollfd &entry = polled.emplace_back(pollfd{watched.socket, 0, 0});
+        for (const PollBits &bits : kPollBits) entry.events |= watched.wanted & bits.event ? bits.wanted : 0;
+    }
+    if (poll(polled.data(), polled.size(), milliseconds) < 0) return errno == EINTR ? 0 : -1;
+    int count = 0;
+    for (size_t i = 0; i < sockets.size(); ++i) {
+        if (polled[i].revents & POLLNVAL) {
+            errno = EBADF;
+            return -1;
+        }
+        for (const PollBits &bits : kPollBits)
+            if (polled[i].revents & bits.events) sockets[i].found |= sockets[i].wanted & bits.event;
+        count += sockets[i].found != 0;
+    }
+    return count;
 }
 
 int SetNonBlocking(Socket socket, bool nonBlocking) {
@@ -165,5 +197,51 @@ int Shutdown(Socket socket, SocketDirection direction) {
 }
 
 int CloseSocket(Socket socket) { return close(socket); }
+
+std::vector<uint32_t> LookUpHost(const std::string &name) {
+    const addrinfo wanted = {.ai_family = AF_INET, .ai_socktype = SOCK_STREAM};
+    addrinfo *first = nullptr;
+    if (getaddrinfo(name.c_str(), nullptr, &wanted, &first) != 0) return {};
+    std::vector<uint32_t> hosts;
+    for (const addrinfo *entry = first; entry; entry = entry->ai_next) {
+        const uint32_t host = ntohl(reinterpret_cast<const sockaddr_in *>(entry->ai_addr)->sin_addr.s_addr);
+        if (std::ranges::find(hosts, host) == hosts.end()) hosts.push_back(host);
+    }
+    freeaddrinfo(first);
+    return hosts;
+}
+
+uint32_t ParseHost(const std::string &dotted) { return ntohl(inet_addr(dotted.c_str())); }
+
+std::string OwnHostName() {
+    char name[256] = "";
+    return gethostname(name, sizeof name - 1) == 0 ? name : "";
+}
+
+Socket raw::CreateSocket(int family, int type, int protocol) { return socket(family, type | SOCK_CLOEXEC, protocol); }
+
+int raw::Send(Socket socket, const void *data, size_t size, int flags, const SocketAddress *receiver) {
+    const sockaddr_in system = ToSystem(receiver ? *receiver : SocketAddress());
+    const auto *address = receiver ? reinterpret_cast<const sockaddr *>(&system) : nullptr;
+    return int(
+        TEMP_FAILURE_RETRY(sendto(socket, data, size, flags | MSG_NOSIGNAL, address, address ? sizeof system : 0)));
+}
+
+int raw::Recv(Socket socket, void *buffer, size_t size, int flags, SocketAddress *sender) {
+    if (!sender) return int(TEMP_FAILURE_RETRY(recv(socket, buffer, size, flags)));
+    return WithAddress(sender, [&](sockaddr *address, socklen_t *addressSize) {
+        return recvfrom(socket, buffer, size, flags, address, addressSize);
+    });
+}
+
+int raw::SetOption(Socket socket, int level, int name, const void *value, int size) {
+    return setsockopt(socket, level, name, value, socklen_t(size));
+}
+
+int raw::GetOption(Socket socket, int level, int name, void *value, int *size) {
+    return getsockopt(socket, level, name, value, reinterpret_cast<socklen_t *>(size));
+}
+
+int raw::Control(Socket socket, unsigned long request, void *argument) { return ioctl(socket, request, argument); }
 
 } // namespace platform

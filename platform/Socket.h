@@ -3,6 +3,8 @@
 #include <chrono>
 #include <cstddef>
 #include <cstdint>
+#include <span>
+#include <string>
 #include <vector>
 
 // TCP and UDP over IPv4. Every call answers as the system does: -1 for a failure, with the reason in errno (EWOULDBLOCK
@@ -28,6 +30,9 @@ enum class SocketOption {
     SendBufferSize,
     ReceiveBufferSize,
     PendingError, // of a connection that was started without waiting; reading it clears it
+    KeepAlive,
+    KeepAliveIdle,     // seconds of silence before the first probe
+    KeepAliveInterval, // seconds between two probes
 };
 enum class SocketDirection { Receive, Send, Both };
 
@@ -48,6 +53,16 @@ int RecvFrom(Socket socket, void *buffer, size_t size, SocketAddress *sender = n
 int Select(std::vector<Socket> *read, std::vector<Socket> *write, std::vector<Socket> *failed,
            std::chrono::microseconds timeOut);
 
+enum SocketEvent : int { kReadable = 1, kWritable = 2, kFailed = 4 };
+struct WatchedSocket {
+    Socket socket = kNoSocket;
+    int wanted = 0;
+    int found = 0; // those of the wanted events that have come
+};
+// The same wait over one list. Returns how many sockets have an event. A negative time is no limit; a socket that is
+// not open fails the call.
+int Poll(std::span<WatchedSocket> sockets, int milliseconds);
+
 int SetNonBlocking(Socket socket, bool nonBlocking);
 int SetSockOpt(Socket socket, SocketOption option, int value);
 int GetSockOpt(Socket socket, SocketOption option, int &value);
@@ -55,5 +70,11 @@ int GetSockName(Socket socket, SocketAddress &address);
 int GetPeerName(Socket socket, SocketAddress &address);
 int Shutdown(Socket socket, SocketDirection direction);
 int CloseSocket(Socket socket);
+
+// The addresses of a name, the preferred one first; none when it has none. May wait for a name server.
+std::vector<uint32_t> LookUpHost(const std::string &name);
+// "10.0.0.1" and its shorter forms; all ones for a text that is none.
+uint32_t ParseHost(const std::string &dotted);
+std::string OwnHostName(); // empty when the system does not tell
 
 } // namespace platform

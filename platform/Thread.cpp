@@ -65,6 +65,16 @@ bool SetThreadPriority(ThreadHandle thread, ThreadPriority priority) {
                                             priority == ThreadPriority::Normal ? SCHED_OTHER : SCHED_BATCH, &none);
 }
 
+bool SetThreadAffinity(ThreadHandle thread, uint32_t processors) {
+    cpu_set_t set;
+    CPU_ZERO(&set);
+    for (int i = 0; i < 32; ++i)
+        if (processors >> i & 1) CPU_SET(i, &set);
+    return thread && !pthread_setaffinity_np(pthread_t(thread), sizeof set, &set);
+}
+
+void EndThread() { pthread_exit(nullptr); }
+
 uint32_t CurrentThreadId() {
     thread_local const uint32_t id = uint32_t(gettid());
     return id;

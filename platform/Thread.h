@@ -26,6 +26,9 @@ StartedThread StartThread(ThreadEntry entry, void *argument, size_t stackSize = 
 bool JoinThread(ThreadHandle thread, int32_t *exitCode = nullptr);
 bool DetachThread(ThreadHandle thread);
 bool SetThreadPriority(ThreadHandle thread, ThreadPriority priority);
+bool SetThreadAffinity(ThreadHandle thread, uint32_t processors); // a bit for each that it may run on
+// Ends the calling thread as if its entry had returned 0.
+[[noreturn]] void EndThread();
 
 // The system's number of the calling thread: what debuggers and /proc show. Cheap.
 uint32_t CurrentThreadId();

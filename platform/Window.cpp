@@ -17,7 +17,6 @@ namespace {
 
 std::map<std::string, WindowClass> s_classes;
 std::map<WindowHandle, detail::WindowRecord> s_windows;
-WindowHandle s_lastHandle = 0;
 
 // Stands for "no limit", which SDL cannot be told again once there was one.
 constexpr int kNoMaximum = 32767;
@@ -147,7 +146,7 @@ WindowHandle CreateWindow(const std::string &className, const std::string &title
         return 0;
     }
     if (auto icon = detail::SurfaceOf(windowClass->second.icon)) SDL_SetWindowIcon(sdl, icon.get());
-    WindowHandle handle = ++s_lastHandle;
+    WindowHandle handle = detail::NewWindowHandle();
     s_windows[handle] = {.handle = handle,
                          .sdl = sdl,
                          .className = className,

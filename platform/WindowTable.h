@@ -31,6 +31,9 @@ struct WindowRecord {
     std::shared_ptr<std::atomic<Size>> drawable = std::make_shared<std::atomic<Size>>();
 };
 
+// For windows of every kind. Any thread.
+WindowHandle NewWindowHandle();
+
 // Null when there is no such window.
 WindowRecord *FindWindow(WindowHandle window);
 WindowRecord *FindWindowById(uint32_t sdlId);

@@ -1,4 +1,5 @@
 #include "platform/Message.h"
+#include "platform/MessageWindow.h"
 
 #include <gmock/gmock.h>
 
@@ -24,6 +25,19 @@ TEST(MessageQueue, GivesQuitAfterAllPostedMessages) {
     EXPECT_THAT(TakeAll(),
                 ElementsAre(Message{1, kPosted, 11, -12}, Message{2, kPosted}, Message{0, message::Quit, 7}));
     EXPECT_EQ(TakeMessage(), std::nullopt);
+}
+
+TEST(MessageWindow, HearsItsMessagesAndGivesBackThoseThatStillWait) {
+    std::vector<Message> heard;
+    const WindowHandle window = CreateMessageWindow([&](const Message &message) { heard.push_back(message); });
+    PostMessage(window, kPosted, 1, -2);
+    PostMessage(0, kPosted);
+    PostMessage(window, kPosted, 3);
+    DispatchMessage(*TakeMessage());
+    EXPECT_THAT(DestroyMessageWindow(window), ElementsAre(Message{window, kPosted, 3}));
+    EXPECT_THAT(TakeAll(), ElementsAre(Message{0, kPosted}));
+    DispatchMessage({window, kPosted});
+    EXPECT_THAT(heard, ElementsAre(Message{window, kPosted, 1, -2}));
 }
 
 TEST(MessageQueue, MergesMovesThatNoKeyOrButtonParts) {

@@ -1,8 +1,9 @@
 #pragma once
 
+#include "engine/common/Rc4.h"
 #include "engine/qel/network/AsyncSocket.h"
+#include "engine/qel/network/KeyScramble.h"
 #include "engine/qel/network/MessageParser.h"
-#include "engine/qel/network/StreamCipher.h"
 
 #include <deque>
 
@@ -108,8 +109,8 @@ private:
     bool canReconnect_ = false;
     bool isLossTold_ = false; // of the connection that it has, or had last
     Session session_;
-    StreamCipher sendCipher_;
-    StreamCipher receiveCipher_;
+    common::Rc4 sendCipher_;
+    common::Rc4 receiveCipher_;
     WriteBuffer scratch_;
 };
 
