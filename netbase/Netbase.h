@@ -1,0 +1,28 @@
+#pragma once
+
+// The whole interface of libnetbase.so; docs/netbase.md tells what is where.
+
+#include "netbase/memory/ByteVector.h"
+#include "netbase/memory/Kmem.h"
+#include "netbase/memory/NodePool.h"
+#include "netbase/memory/PageQueue.h"
+#include "netbase/memory/RingBuffer.h"
+#include "netbase/net/Address.h"
+#include "netbase/net/ConnHost.h"
+#include "netbase/net/FramedConn.h"
+#include "netbase/net/HttpChannel.h"
+#include "netbase/net/PollDevice.h"
+#include "netbase/net/Proxy.h"
+#include "netbase/net/Sockets.h"
+#include "netbase/net/TcpStream.h"
+#include "netbase/net/Url.h"
+#include "netbase/system/Locks.h"
+#include "netbase/system/System.h"
+#include "netbase/system/Threads.h"
+#include "netbase/text/Coders.h"
+#include "netbase/text/CsvFile.h"
+#include "netbase/text/Dict.h"
+#include "netbase/text/Numbers.h"
+#include "netbase/text/StringList.h"
+#include "netbase/text/Texts.h"
+#include "netbase/text/Value.h"
