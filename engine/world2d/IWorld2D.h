@@ -8,8 +8,10 @@ class ITexture;
 
 namespace kivo::world2d {
 
+class Emitter2D;
 class ICanvas;
 class Image2D;
+class Sprite2D;
 
 // The 2D world: canvases of flat objects (docs/world2d.md). Published as "IWorld2d_0.2". Main thread only.
 class IWorld2D {
@@ -26,6 +28,9 @@ public:
     // As large as the texture, or as that part of it.
     virtual Image2D *CreateImage(render::ITexture &texture, const math3d::Rect &uv, const char *name) = 0;
     virtual Image2D *CreateImage(render::ITexture &texture, const char *name) = 0;
+    // Without frames for an empty path.
+    virtual Sprite2D *CreateSprite(const char *path, const char *name) = 0;
+    virtual Emitter2D *CreateEmitter(const char *name) = 0;
 
 protected:
     ~IWorld2D() = default;

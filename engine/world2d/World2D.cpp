@@ -5,6 +5,9 @@
 #include "engine/world2d/draw/QuadBatchPool2D.h"
 #include "engine/world2d/draw/VertexPoolMgr.h"
 #include "engine/world2d/objects/Image2D.h"
+#include "engine/world2d/objects/SceneObj2d.h"
+#include "engine/world2d/objects/Sprite2D.h"
+#include "engine/world2d/particle/Emitter2D.h"
 #include "engine/world2d/tree/Canvas.h"
 
 namespace kivo::world2d {
@@ -46,6 +49,7 @@ void World2D::Update() {
 void World2D::Draw() {
     if (!IsOpen()) return;
     batches_->RecycleAll();
+    SceneObj2d::RestartSlices();
     for (const bool isGui : {false, true})
         ForEachCanvas([isGui](Canvas &canvas) {
             if (canvas.IsGui() == isGui) canvas.Draw();
@@ -68,6 +72,18 @@ Image2D *World2D::CreateImage(render::ITexture &texture, const math3d::Rect &uv,
 Image2D *World2D::CreateImage(render::ITexture &texture, const char *name) {
     const utils::ScopedMemMonitor monitor("Create World2d Image \"%s\"", name ? name : "");
     return new Image2D(texture, render::kWholeTexture, name);
+}
+
+Sprite2D *World2D::CreateSprite(const char *path, const char *name) {
+    const utils::ScopedMemMonitor monitor("Create World2d Sprite \"%s\"", name ? name : "");
+    auto *sprite = new Sprite2D(name);
+    if (path && *path) sprite->LoadFile(path);
+    return sprite;
+}
+
+Emitter2D *World2D::CreateEmitter(const char *name) {
+    const utils::ScopedMemMonitor monitor("Create World2d Emitter \"%s\"", name ? name : "");
+    return new Emitter2D(name);
 }
 
 } // namespace kivo::world2d

@@ -23,6 +23,8 @@ public:
     ICanvas *CreateCanvas() override;
     Image2D *CreateImage(render::ITexture &texture, const math3d::Rect &uv, const char *name) override;
     Image2D *CreateImage(render::ITexture &texture, const char *name) override;
+    Sprite2D *CreateSprite(const char *path, const char *name) override;
+    Emitter2D *CreateEmitter(const char *name) override;
 
     // Empties all canvases, which stay their owners', and lets go of all that is the renderer's.
     void Shutdown();

@@ -73,7 +73,30 @@ void AddPanel(Assets &assets) {
         const float far = std::min(std::hypot(x + 32, y) / 62, 1.f);
         return Edge((x + 32) * 0.45f - std::abs(y) * 0.89f) * (1 - far) * (1 - far);
     });
+    atlas.Paint("spark", 16, [](float x, float y) { return std::pow(std::max(1 - std::hypot(x, y) / 8, 0.f), 1.5f); });
+
+    // A ring that spreads and thins.
+    constexpr int kPingFrames = 16;
+    std::vector<std::string> ping;
+    for (int frame = 0; frame < kPingFrames; ++frame) {
+        const float left = 1 - float(frame) / kPingFrames, radius = 16 - 13 * left * left;
+        atlas.Paint(ping.emplace_back("ping" + std::to_string(frame)), 36,
+                    [=](float x, float y) { return Edge(0.7f - std::abs(std::hypot(x, y) - radius)) * left; });
+    }
     atlas.AddTo(assets);
+    assets["panel/ping.xml"] = EncodeTextXml(InFile(MakeSprite("panel/parts.txg", ping, 900, true)));
+
+    assets["panel/breath.xml"] =
+        EncodeTextXml(InFile(MakeAnimation("Color", {{"CycleType", "turn_back"}, {"AttachType", "alpha"}},
+                                           {{{"Color", "220,0,0,0"}}, {{"Time", 1200.f}, {"Color", "90,0,0,0"}}})));
+
+    const XmlAttributes sparks = {{"ParticlePerSec", 36u},     {"LifeTimeMin", 700.f},
+                                  {"LifeTimeMax", 1500.f},     {"SpeedMin", 2.f},
+                                  {"SpeedMax", 9.f},           {"SpreadRange", 3.14f},
+                                  {"StartSize", 3.5f},         {"EndSize", 1.f},
+                                  {"SizeVar", 0.5f},           {"StartColor", "255,255,214,130"},
+                                  {"EndColor", "0,255,90,30"}, {"BlendMode", 1}};
+    assets["panel/sparks.xml"] = EncodeTextXml(InFile(MakeEmitter("panel/parts.txg|spark", sparks)));
 }
 
 } // namespace kivo::samples

@@ -28,4 +28,25 @@ inline BinaryXmlNode MakeTextureGroup(const std::string &picture, const std::vec
             {{"Textures", {}, {}, {{"Texture", {{"Name", picture}, {"Filename", picture}}}}}, list}};
 }
 
+// `time` is that of all frames, in milliseconds.
+inline BinaryXmlNode MakeSprite(const std::string &group, const std::vector<std::string> &clips, float time,
+                                bool loops) {
+    BinaryXmlNode sequence{"Sequence", {{"TextureFile", group}, {"Time", time}, {"PlayOnce", loops}}};
+    for (const std::string &clip : clips) sequence.children.push_back({"Frame", {{"Clip", clip}}});
+    return {"Sprite", {}, {}, {sequence}};
+}
+
+// `element` is "Track" or "Color"; each key has its attributes.
+inline BinaryXmlNode MakeAnimation(const std::string &element, XmlAttributes settings,
+                                   const std::vector<XmlAttributes> &keys) {
+    BinaryXmlNode animation{element, std::move(settings)};
+    for (const XmlAttributes &key : keys) animation.children.push_back({"Frame", key});
+    return animation;
+}
+
+inline BinaryXmlNode MakeEmitter(const std::string &texture, XmlAttributes settings) {
+    settings["Texture"] = texture;
+    return {"Emiter", std::move(settings)};
+}
+
 } // namespace kivo::tests

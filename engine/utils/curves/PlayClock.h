@@ -25,6 +25,17 @@ public:
     void Stop() { playing_ = false; }
     // False when it did not move: it stands, has no length, or the step is longer than all of it.
     bool Update();
+    // The usual case of that without a call, for a clock that plays: a step that leaves room for another like it.
+    // False, with nothing changed, in any other case.
+    bool StepWithinRange(double frameTime) {
+        constexpr double kMargin = 0.001;
+        const double step = (reverse ? -frameTime : frameTime) * speed_, afterNext = position_ + 2 * step;
+        if (!(afterNext > rangeStart_ + kMargin && afterNext < rangeEnd_ - kMargin)) return false;
+        position_ += step;
+        previousEvent_ = event_;
+        event_ = Event::None;
+        return true;
+    }
     // A position behind the range wraps into it.
     Event SetPosition(double position);
 

@@ -1,9 +1,15 @@
 #include "engine/world2d/objects/Image2D.h"
 
 #include "engine/common/Truncate.h"
+#include "engine/common/memory/Pooled.h"
 #include "engine/utils/profiling/IMemMonitor.h"
 
 namespace kivo::world2d {
+
+void *Image2D::operator new(size_t) { return common::PoolAllocator<Image2D>().allocate(1); }
+void Image2D::operator delete(void *slot) {
+    common::PoolAllocator<Image2D>().deallocate(static_cast<Image2D *>(slot), 1);
+}
 
 Image2D::Image2D(render::ITexture &texture, const math3d::Rect &uv, const char *name)
     : ImageQuad2D(name, ObjectKind::Image) {

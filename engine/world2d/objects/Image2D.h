@@ -9,6 +9,9 @@ class Image2D final : public ImageQuad2D {
 public:
     // One unit to a texel.
     Image2D(render::ITexture &texture, const math3d::Rect &uv, const char *name);
+    // From a pool, so that a frame finds them side by side.
+    static void *operator new(size_t);
+    static void operator delete(void *slot);
 
     // The size stays.
     void SetTexture(render::ITexture &texture) { ShowTexture(&texture); }

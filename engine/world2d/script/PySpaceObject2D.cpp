@@ -4,6 +4,8 @@
 #include "engine/world2d/objects/Image2D.h"
 #include "engine/world2d/objects/Rectangle2D.h"
 #include "engine/world2d/objects/SpaceLines2D.h"
+#include "engine/world2d/objects/Sprite2D.h"
+#include "engine/world2d/particle/Emitter2D.h"
 #include "engine/world2d/script/ScriptModule.h"
 
 namespace kivo::world2d {
@@ -53,6 +55,10 @@ Ref PySpaceObject2D::Wrap(SpaceObject2D &object) {
         return FindOrWrap<PySpaceObject2D>(object, object.GetScriptLink());
     case ObjectKind::Image:
         return WrapAs<Image2D>(object);
+    case ObjectKind::Sprite:
+        return WrapAs<Sprite2D>(object);
+    case ObjectKind::Emitter:
+        return WrapAs<Emitter2D>(object);
     case ObjectKind::Lines:
         return WrapAs<SpaceLines2D>(object);
     case ObjectKind::Rectangle:

@@ -2,12 +2,18 @@
 
 #include "engine/common/log/LogPrint.h"
 #include "engine/framework/EncodingConverter.h"
+#include "engine/game/IGame.h"
 #include "engine/world2d/World2D.h"
+#include "engine/world2d/anim/SfxColor.h"
+#include "engine/world2d/anim/Track2D.h"
 #include "engine/world2d/draw/QuadBatchPool2D.h"
+#include "engine/world2d/particle/EmitterSettings.h"
+#include "engine/world2d/script/PyKeyFrame.h"
 #include "engine/world2d/script/PySpaceObject2D.h"
 #include "engine/world2d/script/ScriptTypes.h"
 #include "engine/world2d/tree/Canvas.h"
 
+#include <cmath>
 #include <deque>
 
 namespace kivo::world2d {
@@ -22,7 +28,10 @@ bool Release(PyObject *value) {
     SpaceObject2D *object = wrapper.Get();
     if (!object) Raise(PyExc_TypeError, "call release to the same obj ");
     if (const SpaceNode2D *node = object->GetNode()) node->GetCanvas().RemoveObject(*object);
+    const auto sprite = common::Hold(object->GetType() == ObjectKind::Sprite ? object : nullptr);
     wrapper.Detach();
+    // Nobody could unregister its events any more.
+    if (sprite && common::g_interfaces.game) common::g_interfaces.game->RemoveEvents(sprite.get());
     return true;
 }
 
@@ -42,8 +51,8 @@ constexpr PyMethodDef kFunctions[] = {
 
 constexpr Constant kConstants[] = {
     {"EMITTER_CYCLE_NONE", 0},
-    {"EMITTER_CYCLE_LOOP", 1},
-    {"FOLLOW_EMITTER", 1},
+    {"EMITTER_CYCLE_LOOP", EmitterSettings::kCycleLoop},
+    {"FOLLOW_EMITTER", EmitterSettings::kFollow},
     {"NOT_FOLLOW_EMITTER", 0},
     {"BLEND_MODE_ALPHA", Blending::Alpha},
     {"BLEND_MODE_ADDATIVE", Blending::Additive},
@@ -58,27 +67,27 @@ constexpr Constant kConstants[] = {
     {"OBJ_INHERIT_SCALE", InheritScale},
     {"OBJ_INHERIT_VISIBLE", InheritVisible},
     {"OBJ_INHERIT_COLOR", InheritColor},
-    {"KEYFRAME_TRACK", 1},
-    {"KEYFRAME_SFXCOLOR", 2},
-    {"SFX_CYCLE_NONE", 0},
-    {"SFX_CYCLE_LOOP", 1},
-    {"SFX_CYCLE_TURNBACK", 2},
-    {"SFXCOLOR_ATTACH_ALL", 24},
-    {"SFXCOLOR_ATTACH_ALPHA", 8},
-    {"SFXCOLOR_ATTACH_COLOR", 16},
-    {"TRACK_CYCLE_NONE", 0},
-    {"TRACK_CYCLE_LOOP", 1},
-    {"TRACK_CYCLE_TURNBACK", 2},
+    {"KEYFRAME_TRACK", PyKeyFrame::TrackKind},
+    {"KEYFRAME_SFXCOLOR", PyKeyFrame::ColorKind},
+    {"SFX_CYCLE_NONE", CycleType::None},
+    {"SFX_CYCLE_LOOP", CycleType::Loop},
+    {"SFX_CYCLE_TURNBACK", CycleType::TurnBack},
+    {"SFXCOLOR_ATTACH_ALL", SfxColor::AttachAll},
+    {"SFXCOLOR_ATTACH_ALPHA", SfxColor::AttachAlpha},
+    {"SFXCOLOR_ATTACH_COLOR", SfxColor::AttachColor},
+    {"TRACK_CYCLE_NONE", CycleType::None},
+    {"TRACK_CYCLE_LOOP", CycleType::Loop},
+    {"TRACK_CYCLE_TURNBACK", CycleType::TurnBack},
     {"TRACK_ACCUM_NONE", 0},
-    {"TRACK_ACCUM_ALL", 0x777},
-    {"TRACK_ACCUM_POS", 0x700},
-    {"TRACK_ACCUM_ROT", 0x007},
-    {"TRACK_ACCUM_SCALE", 0x070},
+    {"TRACK_ACCUM_ALL", Track2D::AccumAll},
+    {"TRACK_ACCUM_POS", Track2D::AccumPosition},
+    {"TRACK_ACCUM_ROT", Track2D::AccumRotation},
+    {"TRACK_ACCUM_SCALE", Track2D::AccumScale},
     {"TRACK_ATTACH_NONE", 0},
-    {"TRACK_ATTACH_ALL", 7},
-    {"TRACK_ATTACH_POS", 1},
-    {"TRACK_ATTACH_ROT", 2},
-    {"TRACK_ATTACH_SCALE", 4},
+    {"TRACK_ATTACH_ALL", Track2D::AttachAll},
+    {"TRACK_ATTACH_POS", Track2D::AttachPosition},
+    {"TRACK_ATTACH_ROT", Track2D::AttachRotation},
+    {"TRACK_ATTACH_SCALE", Track2D::AttachScale},
 };
 
 constexpr struct {
@@ -86,7 +95,9 @@ constexpr struct {
     bool (*add)(PyObject *module);
 } kTypes[] = {
     {"canvas", AddCanvasType},       {"spaceobject", AddSpaceObjectType}, {"spacelines", AddSpaceLinesType},
-    {"rectangle", AddRectangleType}, {"image2d", AddImageType},
+    {"rectangle", AddRectangleType}, {"image2d", AddImageType},           {"sprite2d", AddSpriteType},
+    {"track", AddTrackType},         {"keyframe", AddKeyFrameType},       {"sfxcolor", AddSfxColorType},
+    {"particle", AddParticleType},   {"sceneobj2d", AddSceneObjectType},
 };
 
 } // namespace
@@ -99,6 +110,11 @@ World2D &BeginInit(PyObject *self, bool wasInitialised) {
 
 void RaiseUninitialised(PyObject *self) {
     Raise(PyExc_RuntimeError, "%s has not been initialised", Py_TYPE(self)->tp_name);
+}
+
+float RequireFinite(float value) {
+    if (!std::isfinite(value)) Raise(PyExc_ValueError, "a finite number is required!");
+    return value;
 }
 
 const char *ToGbk(const char *text) {

@@ -13,12 +13,21 @@ bool AddSpaceObjectType(PyObject *module);
 bool AddSpaceLinesType(PyObject *module);
 bool AddRectangleType(PyObject *module);
 bool AddImageType(PyObject *module);
+bool AddSpriteType(PyObject *module);
+bool AddTrackType(PyObject *module);
+bool AddKeyFrameType(PyObject *module);
+bool AddSfxColorType(PyObject *module);
+bool AddParticleType(PyObject *module);
+bool AddSceneObjectType(PyObject *module);
 
 // What every initialiser begins with. It raises for an object that has been initialised before, and while the 2D world
 // is not open.
 World2D &BeginInit(PyObject *self, bool wasInitialised);
 // For the members of an object whose class has skipped that.
 [[noreturn]] void RaiseUninitialised(PyObject *self);
+
+// Raises for infinities and for what is no number.
+float RequireFinite(float value);
 
 // Documentation is written in UTF-8 here and reaches scripts in GBK. The text lives as long as the process.
 const char *ToGbk(const char *text);

@@ -1,6 +1,7 @@
 // A canvas's view and its frames.
 #include "engine/world2d/tree/Canvas.h"
 
+#include "engine/common/FrameTimeControl.h"
 #include "engine/render/IRenderer.h"
 #include "engine/world2d/World2D.h"
 #include "engine/world2d/draw/RenderQueue2D.h"
@@ -48,7 +49,8 @@ Vector2 Canvas::WorldToClient(float x, float y) const {
 void Canvas::Update() {
     if (!isActive_) return;
     RebuildDrawList();
-    for (size_t i = 0; i < updateList_.size(); ++i) updateList_[i]->Update();
+    const double frameTime = FrameTimeControl::GetFrameTime();
+    for (size_t i = 0; i < updateList_.size(); ++i) updateList_[i]->Update(frameTime);
 }
 
 void Canvas::Draw() {

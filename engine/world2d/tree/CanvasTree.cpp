@@ -15,9 +15,12 @@ namespace {
 
 int32_t HashName(const char *name) { return int32_t(common::HashString(name)); }
 
-std::string MakeDefaultName() {
+// Among thousands of them two will share a hash: one that the canvas would refuse is passed over.
+std::string MakeDefaultName(const Canvas &canvas) {
     static uint32_t count = 0;
-    return "_kivo_default_name__" + std::to_string(count++);
+    for (;;)
+        if (std::string name = "_kivo_default_name__" + std::to_string(count++); !canvas.GetObject(name.c_str()))
+            return name;
 }
 
 void SortSiblings(std::vector<SpaceNode2D *> &nodes) {
@@ -39,7 +42,7 @@ bool Canvas::AddObject(ISpaceObject2D &added) {
         LogError("add obj already in canvas");
         return false;
     }
-    if (!object.GetName() || !*object.GetName()) object.SetName(MakeDefaultName().c_str());
+    if (!object.GetName() || !*object.GetName()) object.SetName(MakeDefaultName(*this).c_str());
     std::unique_ptr<SpaceNode2D> &node = nodes_[HashName(object.GetName())];
     if (node) {
         LogError("try to add object with the same name, %s", object.GetName());

@@ -1,5 +1,7 @@
 #include "engine/world2d/tree/SpaceNode2D.h"
 
+#include "engine/common/memory/Pooled.h"
+#include "engine/world2d/anim/Animation2D.h"
 #include "engine/world2d/tree/Canvas.h"
 #include "engine/world2d/tree/SpaceObject2D.h"
 
@@ -23,11 +25,20 @@ Matrix TakeInherited(const Matrix &parent, int32_t flags) {
 
 } // namespace
 
-SpaceNode2D::SpaceNode2D(Canvas &canvas, SpaceObject2D &object) : object_(common::Hold(&object)), canvas_(canvas) {
+void *SpaceNode2D::operator new(size_t) { return common::PoolAllocator<SpaceNode2D>().allocate(1); }
+void SpaceNode2D::operator delete(void *slot) {
+    common::PoolAllocator<SpaceNode2D>().deallocate(static_cast<SpaceNode2D *>(slot), 1);
+}
+
+SpaceNode2D::SpaceNode2D(Canvas &canvas, SpaceObject2D &object)
+    : objectNeedsUpdate_(object.NeedsUpdate()), object_(common::Hold(&object)), canvas_(canvas) {
     object.AttachToNode(*this);
 }
 
-SpaceNode2D::~SpaceNode2D() { object_->DetachFromNode(); }
+SpaceNode2D::~SpaceNode2D() {
+    while (animations_) Detach(*animations_);
+    object_->DetachFromNode();
+}
 
 bool SpaceNode2D::IsWithin(const SpaceNode2D &other) const {
     if (other.children_.empty()) return this == &other;
@@ -80,8 +91,28 @@ void SpaceNode2D::UpdateWorldMatrix() {
 
 // --- Frames
 
-bool SpaceNode2D::NeedsUpdate() const { return object_->NeedsUpdate(); }
+void SpaceNode2D::Attach(Animation2D &animation) {
+    if (!NeedsUpdate()) canvas_.InvalidateDrawList();
+    Animation2D **last = &animations_;
+    while (*last) last = &(*last)->next_;
+    *last = &animation;
+    animation.node_ = this;
+    animation.AddRef();
+}
 
-void SpaceNode2D::Update() { object_->Update(); }
+void SpaceNode2D::Detach(Animation2D &animation) {
+    Animation2D **link = &animations_;
+    while (*link != &animation) link = &(*link)->next_;
+    *link = std::exchange(animation.next_, nullptr);
+    animation.node_ = nullptr;
+    animation.Release();
+}
+
+bool SpaceNode2D::NeedsUpdate() const { return animations_ || objectNeedsUpdate_; }
+
+void SpaceNode2D::Update(double frameTime) {
+    for (Animation2D *animation = animations_; animation; animation = animation->next_) animation->Update(frameTime);
+    if (objectNeedsUpdate_) object_->Update();
+}
 
 } // namespace kivo::world2d

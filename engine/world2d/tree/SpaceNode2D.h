@@ -8,6 +8,7 @@
 
 namespace kivo::world2d {
 
+class Animation2D;
 class Canvas;
 class SpaceObject2D;
 
@@ -31,6 +32,9 @@ public:
     SpaceNode2D(Canvas &canvas, SpaceObject2D &object);
     ~SpaceNode2D();
     SpaceNode2D(const SpaceNode2D &) = delete;
+    // From a pool, so that a frame finds them side by side.
+    static void *operator new(size_t);
+    static void operator delete(void *slot);
 
     Canvas &GetCanvas() const { return canvas_; }
     SpaceObject2D &GetObject() const { return *object_; }
@@ -72,10 +76,17 @@ public:
     void SetVisible(bool on);
     bool IsVisible() const { return isVisible_; }
 
+    // --- Tracks and colour effects. They run in the order of their coming, and its end detaches them
+
+    // One that is not attached; the node holds a reference.
+    void Attach(Animation2D &animation);
+    // One of its own.
+    void Detach(Animation2D &animation);
+
     // Whether a logic frame has anything to do here. A mere move needs none: matrices and bounds follow when asked for.
     bool NeedsUpdate() const;
     // Of this node alone. Hot.
-    void Update();
+    void Update(double frameTime);
 
 private:
     friend class Canvas; // which links and sorts the nodes
@@ -98,8 +109,10 @@ private:
     uint8_t dirty_ = Reshaped; // if it is, so is all that hangs below
     bool areBoundsStale_ = true;
     bool isVisible_ = true;
+    const bool objectNeedsUpdate_; // so that a track does not have to fetch it
     int32_t inheritFlags_ = InheritTransform;
     SpaceNode2D *parent_ = nullptr;
+    Animation2D *animations_ = nullptr; // the first
     std::vector<SpaceNode2D *> children_;
     common::Held<SpaceObject2D> object_;
     Canvas &canvas_;

@@ -1,4 +1,5 @@
 # A map of the yard in the bottom left corner, on a GUI canvas: the crates, the robot, and from where the camera looks.
+# The ring round the robot is a sprite, its trail are particles, and the gaze breathes by a colour effect.
 import math
 
 import render
@@ -13,12 +14,12 @@ ZOOM = 9                          # pixels to a unit of the yard
 TEAL, AMBER, WOOD = 0x60d6be, 0xffc45c, 0xd9a066
 
 world2d = None
-canvas = board = None
+canvas = board = walker = sparks = None
 markers = []  # (image, what it stands for)
 
 
 def show(width, height):
-    global world2d, canvas, board
+    global world2d, canvas, board, walker, sparks
     import world2d  # there since init
     canvas = world2d.canvas()
     canvas.is_gui = True
@@ -39,8 +40,21 @@ def show(width, height):
     gaze = picture("gaze", 0xb0000000 | TEAL, board)
     gaze.key_point = vector2(-32, 0)  # its tip
     markers.append((gaze, yard.scene.active_camera))
-    markers.append((picture("arrow", 0xff000000 | AMBER, board), robot.robot))
+    breath = world2d.sfxcolor()
+    breath.load_from_file("panel/breath.xml")
+    breath.attach_obj(gaze)  # which keeps it
+
+    walker = picture("arrow", 0xff000000 | AMBER, board)
+    markers.append((walker, robot.robot))
+    ping = add(world2d.sprite2d("ping", "panel/ping.xml"), walker)
+    ping.color = 0xc0000000 | AMBER
+    ping.play()
+    sparks = add(world2d.particle(), None)  # particles that stay behind know nothing of parents
+    sparks.load_from_file("panel/sparks.xml")
+    sparks.render_level = 1
+
     fit(width, height)
+    follow()
     render.logic = follow
 
 
@@ -55,6 +69,7 @@ def follow():
         place, ahead = thing.world_position, thing.world_rotation_matrix.forward
         marker.position = vector2(*[min(max(ZOOM * way, -REACH), REACH) for way in place.x, -place.z])
         marker.rotate_to(math.atan2(-ahead.z, ahead.x))
+    sparks.position = walker.world_position
 
 
 def add(thing, parent):

@@ -15,6 +15,7 @@ Canvas &GetScriptCanvas() {
 TEST_F(CanvasScripts, TheModuleHasItsConstantsAndSpeaksGbk) {
     ExpectResults({
         {"len([name for name in dir(world2d) if name.isupper()])", "38"},
+        {"len([name for name in dir(world2d) if isinstance(getattr(world2d, name), type)])", "11"},
         {"RENDER_LEVEL_MAX - RENDER_LEVEL_MIN == RENDER_LEVEL_RANGE, OBJ_INHERIT_ALL", "(True, 31)"},
         {"TRACK_ACCUM_POS | TRACK_ACCUM_ROT | TRACK_ACCUM_SCALE, TRACK_ACCUM_ALL", "(1911, 1911)"},
         {"world2d.__doc__, c, rectangle(), str(spacelines())",
@@ -44,12 +45,10 @@ TEST_F(CanvasScripts, ObjectsAreNamedParentedAndRemoved) {
         {"c.get_object('l'), c.get_object('b') is b, c.add_object(rectangle('a'))", "(None, True, True)"},
         {"c.clear(), c.get_object('b'), c.add_object(b)", "(None, None, True)"},
     });
-    for (const char *line :
-         {"add obj already in canvas", "try to add object with the same name, a",
-          "AddObjectAsChild error, parent not in canvas, child: b, parent: s",
-          "attch obj error, it would hang under itself, child: a, parent: b",
-          "attch obj error, not in canvas, child: a, parent: s", "remove obj is not in the canvas, s"})
-        EXPECT_TRUE(log.Has(line)) << line;
+    ExpectLogged({"add obj already in canvas", "try to add object with the same name, a",
+                  "AddObjectAsChild error, parent not in canvas, child: b, parent: s",
+                  "attch obj error, it would hang under itself, child: a, parent: b",
+                  "attch obj error, not in canvas, child: a, parent: s", "remove obj is not in the canvas, s"});
 }
 
 TEST_F(CanvasScripts, ChildrenFollowByTheirFlagsAtOnce) {

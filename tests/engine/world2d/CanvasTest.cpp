@@ -140,7 +140,7 @@ TEST_F(CanvasTest, ATreeMayBeAsDeepAsScriptsLike) {
     SpaceObject2D &root = Add(new SpaceObject2D(nullptr)), *leaf = &root;
     for (int i = 0; i < kDepth; ++i) {
         const common::Held<SpaceObject2D> child(new SpaceObject2D(nullptr));
-        if (!canvas->AddObjectAsChild(*child, *leaf)) continue; // among so many names some share a hash
+        ASSERT_TRUE(canvas->AddObjectAsChild(*child, *leaf)) << "although among so many names some share a hash";
         leaf = child.get();
         leaf->GetNode()->SetInheritFlags(InheritAll);
     }

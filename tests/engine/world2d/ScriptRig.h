@@ -1,9 +1,13 @@
 #pragma once
 
+#include "engine/common/IEvent.h"
+#include "engine/game/loop/EventQueue.h"
+#include "engine/script/Module.h"
 #include "engine/scriptmodules/MathValues.h"
 #include "engine/scriptmodules/RenderModule.h"
 #include "engine/world2d/script/ScriptModule.h"
 #include "tests/engine/world2d/World2DRig.h"
+#include "tests/support/FakeGame.h"
 #include "tests/support/Script.h"
 
 namespace kivo::world2d {
@@ -15,10 +19,28 @@ inline const bool usesScripts = tests::UseInterpreter(python::CreateMath3dModule
                                 tests::UseInterpreter(python::CreateRenderModule) &&
                                 tests::UseInterpreter(CreateScriptModule);
 
-// Scripts with a canvas `c`. They leave nothing behind.
+// Has events, and nothing else.
+struct EventGame final : tests::FakeGame {
+    uint32_t RegisterEvent(common::IEvent *event) override { return events.Register(event); }
+    void RemoveEvent(common::IEvent *event) override { events.Remove(event); }
+    void RemoveEvents(const void *owner) override {
+        while (common::IEvent *event = events.FindIf([&](common::IEvent *each) { return each->Matches(owner); }))
+            events.Remove(event);
+    }
+    void QueryEvents(const void *owner, IQuery &query) override {
+        events.FindIf([&](common::IEvent *event) { return event->Matches(owner) && !query.Visit(event); });
+    }
+
+    game::EventQueue events;
+};
+
+// Scripts with a canvas `c`, and run(frames, ms = 10). They leave nothing behind.
 class ScriptRig : public testing::Test, public World2DRig {
 protected:
     ScriptRig() {
+        static constexpr PyMethodDef functions[] = {python::Function<RunFrames>("run", "")};
+        python::AddFunctions(PyImport_AddModule("__main__"), functions);
+        common::g_interfaces.game = &game;
         Run(R"(
 import gc, math, math3d, render, sys, world2d
 from math3d import vector2 as V
@@ -34,15 +56,33 @@ def xy(point): return '%g %g' % (round(point.x, 2) + 0.0 or 0, round(point.y, 2)
 def names(things): return ' '.join(sorted(thing.name for thing in things))
 def do(statement): exec statement in globals()
 
+heard = []
+def hear(source, data): heard.append(data)
+def told(): return [heard.pop(0) for _ in heard[:]]
+
 c = canvas()
 )");
     }
     ~ScriptRig() override {
+        game.events.RemoveAll();
+        common::g_interfaces.game = nullptr;
         Run("[globals().pop(key) for key in globals().keys() if key[0] != '_' and key != 'key']\n"
             "import gc, sys; sys.exc_clear(); gc.collect()");
     }
 
     static void Run(const std::string &code) { EXPECT_EQ(Execute(code), "") << code; }
+    static void RunFrames(int count, python::Opt<float, 10.f> milliseconds) {
+        SetFrameTime(milliseconds);
+        for (int i = 0; i < count; ++i) {
+            World2D::Instance().Update();
+            static_cast<EventGame *>(common::g_interfaces.game)->events.Process();
+        }
+    }
+    void ExpectLogged(std::initializer_list<const char *> lines) {
+        for (const char *line : lines) EXPECT_TRUE(log.Has(line)) << line;
+    }
+
+    EventGame game;
 };
 
 } // namespace kivo::world2d

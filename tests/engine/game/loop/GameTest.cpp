@@ -100,6 +100,8 @@ struct World2D final : world2d::IWorld2D {
     world2d::ICanvas *CreateCanvas() override { return nullptr; }
     world2d::Image2D *CreateImage(render::ITexture &, const math3d::Rect &, const char *) override { return nullptr; }
     world2d::Image2D *CreateImage(render::ITexture &, const char *) override { return nullptr; }
+    world2d::Sprite2D *CreateSprite(const char *, const char *) override { return nullptr; }
+    world2d::Emitter2D *CreateEmitter(const char *) override { return nullptr; }
 };
 struct ZidarUZ final : PassiveUI<zidaruz::IZidarUZ> {
     const char *GetName() const override { return "zidaruz"; }

@@ -22,7 +22,7 @@ def start():
 
 
 def story():
-    for chapter in pictures, colors, shapes, order, over_the_world, physics, ending:
+    for chapter in pictures, colors, shapes, order, over_the_world, physics, by_the_clock, scenes, ending:
         yield chapter()
 
 
@@ -159,6 +159,89 @@ def physics():
         scene.update(1.0 / 60)
     put(canvas, world2d.rectangle(), crate.position.x, crate.position.y).rotate_to(crate.rotation)
     yield tell("where physics has put it")
+
+
+def by_the_clock():
+    canvas = world2d.canvas()
+    canvas.is_gui = True
+    sprite = put(canvas, world2d.sprite2d(), 5, 5, loop=False, frequence=50)
+    for name in "red.tga", "green.tga":
+        sprite.insert_texture(9, render.texture(name))
+    left = playing.Wait()
+    sprite.register_keyframe_event(1, left, "the last frame", False)
+    sprite.play()
+    print "a sprite has left", (yield left)[1]
+
+    fade, ended = world2d.sfxcolor(), playing.Wait()
+    fade.load_from_str('<Color><Frame Color="255,0,0,0"/><Frame Time="1" Color="255,0,0,255"/>'
+                       '<Frame Time="300" Color="255,0,0,255"/></Color>')
+    fade.attach_obj(put(canvas, world2d.image2d(render.texture("plain.tga")), 6, 5))
+    fade.register_event(ended, None, False)
+    put(canvas, world2d.particle(), 8, 6, particle_per_sec=100, life_time_min=1e6, life_time_max=1e6,
+        texture=paint("spark.tga", "wy c-"), start_color=0xffff00ff, end_color=0xffff00ff)
+    yield ended
+    yield tell("a sprite, a fade and particles")
+
+
+def scenes():
+    import world
+
+    def stage(x, distance):
+        """A crate that covers a third of the window's width, however far away it is."""
+        scene = world.scene()
+        scene.ambient_color = 0xffffffff
+        camera = scene.create_camera(True)
+        camera.set_ortho(6, 3, 1, 1000)
+        world.model("yard/crate.gim", scene).position = vector(x, 0, distance)
+        return scene
+
+    def bar(canvas, x, color, level):
+        put(canvas, world2d.rectangle(), x, 12, scale=vector2(2, 5), color=color, render_level=level)
+
+    def across(what):
+        seen = yield playing.look()
+        print "%s: %s" % (what, "".join(letter(seen.at(x, 12)) for x in range(1, 48, 2)))
+
+    canvas, scene = world2d.canvas(), stage(0, 2.5)
+    bar(canvas, 16, 0xffff0000, -1)
+    shown = put(canvas, world2d.sceneobj2d(scene), 0, 0)
+    bar(canvas, 32, 0xff00ff00, 1)
+    yield across("a near scene between two pictures")
+    canvas.is_gui = True
+    yield across("in the GUI")
+    for on, what in (True, "with post-processing"), (False, "and without"):
+        render.set_post_process_active("color_grading", on)
+        render.set_post_process_active("color_grading", on, 0)
+        yield across(what)
+    canvas.clear()
+
+    # Without light the crates are black.
+    canvas.is_gui, scene.ambient_color, scene.background_color = False, 0xff000000, 0xff0000ff
+    world.set_active_scene(scene)
+    far, other = stage(1, 900), world2d.canvas()
+    put(canvas, world2d.sceneobj2d(far), 0, 0)
+    yield across("a far scene over the near world")
+    farther = stage(2, 990)
+    farther.ambient_color = 0xff000000
+    put(other, world2d.sceneobj2d(farther), 0, 0)
+    yield across("and that of another canvas over both")
+    far.destroy()
+    yield across("one is destroyed")
+    world.set_active_scene(None)
+
+    camera = farther.active_camera
+    farther.create_track("round.trk")
+    farther.attach_to_track(camera, "round.trk")
+    yield
+    before = camera.world_position
+    yield
+    print "its scene lives:", camera.world_position != before
+    track = world2d.track()
+    track.init_edit()
+    canvas.add_object(shown)
+    playing.show("track.attach_obj(shown)")
+    playing.show("world2d.sceneobj2d(5)")
+    kept.append(other)
 
 
 class Mourner(object):

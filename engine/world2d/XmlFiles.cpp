@@ -1,0 +1,57 @@
+#include "engine/world2d/XmlFiles.h"
+
+#include "engine/common/log/LogPrint.h"
+#include "engine/game/IResFileSystem.h"
+#include "engine/math3d/Color.h"
+
+namespace kivo::world2d {
+
+using utils::XmlDoc;
+
+std::optional<XmlDoc> ReadDocumentFile(const char *path) {
+    game::IResFileSystem *files = common::g_interfaces.resFileSystem;
+    const game::FilePtr file = files ? files->Open(path) : nullptr;
+    if (!file) return std::nullopt;
+    XmlDoc root;
+    return root.LoadFromMemory({file->GetData(), file->GetSize()}) ? root : XmlDoc();
+}
+
+XmlDoc ReadElementOfFile(const char *path, const char *element, const char *noun) {
+    const std::optional<XmlDoc> root = ReadDocumentFile(path);
+    XmlDoc found = root ? root->FindChild(element) : XmlDoc();
+    if (!found) common::LogError("%s file %s %s failed!", noun, path, root ? "format" : "open");
+    return found;
+}
+
+XmlDoc ReadElementOfText(const char *text) {
+    XmlDoc root;
+    return root.LoadFromMemory(text) ? root : XmlDoc();
+}
+
+XmlDoc MakeElementOfFile(const char *element) { return MakeElementOfText("Kivo").AddChild(element); }
+
+XmlDoc MakeElementOfText(const char *element) {
+    XmlDoc root;
+    root.CreateRoot(element);
+    return root;
+}
+
+bool HasName(const XmlDoc &element, std::string_view name) {
+    char own[32];
+    element->GetName(own, "");
+    return own == name;
+}
+
+std::string GetText(const XmlDoc &element, const char *attribute, const char *fallback) {
+    std::string text;
+    element->GetAttributeString("", attribute, text, fallback);
+    return text;
+}
+
+void SetColorAttribute(const XmlDoc &element, const char *attribute, math3d::Color32 color) {
+    std::string text = std::to_string(color.Alpha());
+    for (uint8_t channel : {color.Red(), color.Green(), color.Blue()}) text += ',' + std::to_string(channel);
+    element->SetAttributeString("", attribute, text);
+}
+
+} // namespace kivo::world2d

@@ -1,0 +1,122 @@
+#include "engine/world2d/anim/Animation2D.h"
+
+#include "engine/common/log/LogPrint.h"
+#include "engine/world2d/XmlFiles.h"
+
+#include <algorithm>
+
+namespace kivo::world2d {
+
+using common::LogError;
+using utils::XmlDoc;
+
+static constexpr std::string_view kCycleWords[] = {"none", "loop", "turn_back"};
+static constexpr char kUnknownCycle[] = "unsupport cicle type";
+
+Animation2D::Animation2D(const char *name, int32_t attachAll)
+    : attachType(attachAll), name_(name ? new std::string(name) : nullptr) {}
+
+Animation2D::Animation2D(const Animation2D &other)
+    : Animation2D(other.name_ ? other.name_->c_str() : nullptr, other.attachType) {
+    cycleType = other.cycleType;
+    isPlaying = other.isPlaying;
+}
+
+// --- The clock. It always loops, and tells when one more step like the last would take it past the end
+
+void Animation2D::RestartClock(float firstTime, float lastTime) {
+    clock_.SetLength(lastTime);
+    clock_.SetRange(firstTime, lastTime);
+    clock_.SetPosition(firstTime);
+    clock_.Play();
+    isEndCounted_ = false;
+}
+
+bool Animation2D::AdvanceNearEnd() {
+    const int32_t loops = clock_.GetLoopCount();
+    if (!clock_.Update()) return false;
+    const bool hasWrapped = clock_.GetLoopCount() != loops;
+    const bool isAtEnd = clock_.GetEvent() == utils::PlayClock::Event::RangeEnd;
+    if (hasWrapped || isAtEnd) CountEnds(hasWrapped, isAtEnd);
+    return hasWrapped && cycleType == CycleType::Loop;
+}
+
+// Frames differ in length: a longer one may pass the end unannounced, and shorter ones may announce it again.
+void Animation2D::CountEnds(bool hasWrapped, bool isAtEnd) {
+    if (cycleType != CycleType::None && cycleType != CycleType::TurnBack) {
+        if (hasWrapped && !std::exchange(isEndCounted_, false)) ++endCount_;
+        if (isAtEnd && !std::exchange(isEndCounted_, true)) ++endCount_;
+        return;
+    }
+    ++endCount_;
+    if (hasWrapped) clock_.SetPosition(clock_.reverse ? clock_.GetRangeStart() : clock_.GetRangeEnd());
+    if (cycleType == CycleType::None)
+        clock_.Stop();
+    else
+        clock_.reverse = !clock_.reverse;
+}
+
+// --- Files
+
+int32_t Animation2D::FlagsFromText(std::span<const FlagWord> words, const std::string &text) {
+    int32_t flags = 0;
+    for (const auto &[word, bits] : words)
+        if (text.find(word) != text.npos) flags |= bits;
+    return flags;
+}
+
+std::string Animation2D::FlagsToText(std::span<const FlagWord> words, int32_t flags) {
+    std::string text;
+    for (const auto &[word, bits] : words)
+        if (flags & bits) text.append(word).append("|");
+    return text;
+}
+
+bool Animation2D::LoadFromDoc(const XmlDoc &element) {
+    DropKeys();
+    if (!HasName(element, GetFormat().element)) {
+        LogError("%s", GetFormat().wrongElement);
+        return false;
+    }
+    ReadKeys(element);
+    const auto cycle = std::ranges::find(kCycleWords, GetText(element, "CycleType", "none"));
+    if (cycle == std::end(kCycleWords)) {
+        LogError(kUnknownCycle);
+        return false;
+    }
+    cycleType = CycleType(cycle - kCycleWords);
+    ReadFlags(element);
+    return true;
+}
+
+bool Animation2D::SaveToDoc(const XmlDoc &element) const {
+    if (uint32_t(cycleType) >= std::size(kCycleWords)) {
+        LogError(kUnknownCycle);
+        return false;
+    }
+    element->SetAttributeString("", "Version", "0.0");
+    if (name_) element->SetAttributeString("", "Name", *name_);
+    element->SetAttributeString("", "CycleType", kCycleWords[size_t(cycleType)]);
+    WriteFlags(element);
+    WriteKeys(element);
+    return true;
+}
+
+bool Animation2D::LoadFromFile(const char *path) {
+    const XmlDoc element = ReadElementOfFile(path, GetFormat().element, GetFormat().noun);
+    return element && LoadFromDoc(element);
+}
+
+bool Animation2D::LoadFromString(const char *text) { return LoadFromDoc(ReadElementOfText(text)); }
+
+bool Animation2D::SaveToFile(const char *path) const {
+    const XmlDoc element = MakeElementOfFile(GetFormat().element);
+    return SaveToDoc(element) && element->SaveFile(path);
+}
+
+std::optional<std::string> Animation2D::SaveToString() const {
+    const XmlDoc element = MakeElementOfText(GetFormat().element);
+    return SaveToDoc(element) ? std::optional(element->GetXmlText()) : std::nullopt;
+}
+
+} // namespace kivo::world2d

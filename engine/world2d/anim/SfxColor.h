@@ -1,0 +1,28 @@
+#pragma once
+
+#include "engine/world2d/anim/KeyAnimation2D.h"
+#include "engine/world2d/anim/KeyFrames.h"
+
+namespace kivo::world2d {
+
+// Gives its node's object the colour of its keys, or only their alpha, or all but that. Starting anew keeps its
+// direction.
+class SfxColor final : public KeyAnimation2D<ColorKeyFrame> {
+public:
+    // Bits that scripts know.
+    enum Attach : int32_t { AttachAlpha = 8, AttachColor = 16, AttachAll = 24 };
+
+    explicit SfxColor(const char *name) : KeyAnimation2D(name, AttachAll) {}
+    SfxColor(const SfxColor &other) : KeyAnimation2D(other) { Reset(); }
+
+    void Update(double frameTime) override;
+
+private:
+    const Format &GetFormat() const override;
+    void ReadFlags(const utils::XmlDoc &element) override;
+    void WriteFlags(const utils::XmlDoc &element) const override;
+
+    math3d::Color32 sample_ = 0xffffffff; // stays outside the keys
+};
+
+} // namespace kivo::world2d

@@ -1,0 +1,71 @@
+// An emitter as the XML element "Emiter".
+#include "engine/common/log/LogPrint.h"
+#include "engine/game/IResFileSystem.h"
+#include "engine/render/IRenderer.h"
+#include "engine/world2d/XmlFiles.h"
+#include "engine/world2d/particle/Emitter2D.h"
+
+namespace kivo::world2d {
+
+using common::g_interfaces;
+using utils::XmlDoc;
+
+static constexpr char kElement[] = "Emiter";
+
+// Null in place of the renderer's stand-ins for a missing file and a missing name.
+static render::TexturePtr LoadTexture(const std::string &name) {
+    constexpr size_t kLongestName = 259;
+    if (name.size() > kLongestName) return nullptr;
+    render::TexturePtr texture = g_interfaces.renderer->CreateTexture(name.c_str());
+    const render::TextureKind kind = texture ? texture->GetAtlas().GetType() : render::TextureKind::Lost;
+    return kind == render::TextureKind::Lost || kind == render::TextureKind::Null ? nullptr : std::move(texture);
+}
+
+bool Emitter2D::ReadDocument(const XmlDoc &element) {
+    ClearParticles();
+    if (!HasName(element, kElement)) {
+        common::LogError("load EMITTER with not emiter file");
+        return false;
+    }
+    const std::string textureName = GetText(element, "Texture");
+    const render::TexturePtr texture = LoadTexture(textureName);
+    if (!texture) {
+        common::LogError("load texture error %s", textureName.c_str());
+        return false;
+    }
+    SetTexture(*texture);
+    SetSettings(EmitterSettings::Read(element));
+    Reset();
+    return true;
+}
+
+void Emitter2D::WriteDocument(const XmlDoc &element) const {
+    element->SetAttributeString("", "Version", "0.0");
+    if (texture_) {
+        std::string name;
+        g_interfaces.resFileSystem->MakeRelativePath(name, texture_->GetName());
+        element->SetAttributeString("", "Texture", name);
+    }
+    settings_.Write(element);
+}
+
+bool Emitter2D::LoadFromFile(const char *path) {
+    const XmlDoc element = ReadElementOfFile(path, kElement, "emiter");
+    return element && ReadDocument(element);
+}
+
+bool Emitter2D::LoadFromString(const char *text) { return ReadDocument(ReadElementOfText(text)); }
+
+bool Emitter2D::SaveToFile(const char *path) const {
+    const XmlDoc element = MakeElementOfFile(kElement);
+    WriteDocument(element);
+    return element->SaveFile(path);
+}
+
+std::string Emitter2D::SaveToString() const {
+    const XmlDoc element = MakeElementOfText(kElement);
+    WriteDocument(element);
+    return element->GetXmlText();
+}
+
+} // namespace kivo::world2d

@@ -1,0 +1,162 @@
+// world2d.track and world2d.sfxcolor.
+#include "engine/script/Counted.h"
+#include "engine/world2d/anim/SfxColor.h"
+#include "engine/world2d/anim/Track2D.h"
+#include "engine/world2d/script/CountEvents.h"
+#include "engine/world2d/script/PyKeyFrame.h"
+#include "engine/world2d/script/PySpaceObject2D.h"
+
+namespace kivo::world2d {
+
+using namespace python;
+
+namespace {
+
+// What the two call themselves.
+struct Words {
+    const char *noun, *keyNoun, *eventName;
+};
+template <class Animation>
+constexpr Words kWords = {"track", "track", " Track2DEvent"};
+template <>
+constexpr Words kWords<SfxColor> = {"sfx", "sfxcolor", " SfxColorEvent"};
+
+template <class Animation>
+struct PyAnimation : Counted<Animation> {
+    void RaiseDead(Use) const { RaiseUninitialised(Instance<PyAnimation>::ObjectOf(*this)); }
+};
+
+template <class Animation>
+void Create(PyAnimation<Animation> &self, Arguments arguments) {
+    using Own = Instance<PyAnimation<Animation>>;
+    PyObject *source = nullptr;
+    const char *name = nullptr;
+    const bool isCopy = arguments.TryParse("O|s", &source, &name) && Own::Check(source);
+    if (!isCopy) arguments.Parse("|s", &name);
+    BeginInit(Own::ObjectOf(self), self.Get());
+    static_cast<Counted<Animation> &>(self) =
+        Counted<Animation>::Take(isCopy ? new Animation(NativeOf(Own::Of(source))) : new Animation(name));
+}
+
+// --- Keys
+
+std::optional<bool> NoneOrFalse(bool hasWorked) { return hasWorked ? std::nullopt : std::optional(false); }
+
+template <class Animation>
+std::optional<bool> AddFrame(Animation &self, PyObject *value) {
+    const auto *key = std::get_if<typename Animation::Key>(&InstanceValue<PyKeyFrame>::Read(value, nullptr).key);
+    if (!key) Raise(PyExc_RuntimeError, "Invalid args while add frame,not %s key frame!", kWords<Animation>.keyNoun);
+    return NoneOrFalse(self.AddFrame(*key));
+}
+
+template <class Animation>
+std::optional<bool> RemoveFrame(Animation &self, Arg<float, "a float or int is required!"> time) {
+    return NoneOrFalse(self.RemoveFrame(time));
+}
+
+Ref SaveToString(Animation2D &self) {
+    const std::optional<std::string> text = self.SaveToString();
+    return text ? MakeValue(*text) : MakeValue(false);
+}
+
+// --- Its object
+
+template <class Animation>
+bool Attach(Animation &self, PyObject *value) {
+    const char *noun = kWords<Animation>.noun;
+    const SpaceObject2D *object = FindObject2D(value);
+    if (self.GetNode()) Raise(PyExc_RuntimeError, "attach twice to the same %s!", noun);
+    if (!self.HasData()) Raise(PyExc_RuntimeError, "%s attach before init!", noun);
+    if (!object || object->GetType() == ObjectKind::Scene)
+        Raise(PyExc_RuntimeError, "not space object was attach to %s!", noun);
+    if (!object->GetNode())
+        Raise(PyExc_RuntimeError, "space object must first be add to canvas before attach to %s!", noun);
+    object->GetNode()->Attach(self);
+    return true;
+}
+
+template <class Animation>
+bool Detach(Animation &self) {
+    if (!self.GetNode()) Raise(PyExc_RuntimeError, "detach while no obj on the %s!", kWords<Animation>.noun);
+    self.GetNode()->Detach(self);
+    return true;
+}
+
+bool IsAttached(Animation2D &self) { return self.GetNode(); }
+
+// --- Events
+
+template <class Animation>
+void RegisterEvent(Self<PyAnimation<Animation>> self, PyObject *callback, Opt<PyObject *> data,
+                   Opt<bool, true> multiple) {
+    RequireCallback(callback);
+    const auto animation = Counted<Animation>::Share(&*self);
+    RegisterCountEvent(
+        {kWords<Animation>.eventName, animation.Get(), 0, [animation] { return animation->GetEndCount(); }}, callback,
+        self.Object(), data, multiple);
+}
+
+template <class Animation>
+bool UnregisterEvent(Animation &self, Opt<PyObject *> callback) {
+    RequireCallback(callback);
+    return UnregisterCountEvents(&self, 0, callback);
+}
+
+template <class A>
+constexpr Methods<PyAnimation<A>> kMethods = {
+    Method<&A::InitEdit>("init_edit", "init_edit() -> bool; gives it an empty list of keys, unless it has a list"),
+    Method<AddFrame<A>>("add_frame", "add_frame(keyframe) -> None, or False; starts it anew"),
+    Method<RemoveFrame<A>>("remove_frame", "remove_frame(time) -> None, or False; starts it anew"),
+    Method<&A::LoadFromFile>("load_from_file", "load_from_file(file) -> bool"),
+    Method<&A::LoadFromString>("load_from_str", "load_from_str(text) -> bool"),
+    Method<&A::SaveToFile>("save_to_file", "save_to_file(file) -> bool; a path of the machine"),
+    Method<SaveToString>("save_to_str", "save_to_str() -> str, or False"),
+    Method<Attach<A>>("attach_obj", "attach_obj(obj) -> True; the object is in a canvas, and keeps it"),
+    Method<Detach<A>>("detach_obj", "detach_obj() -> True"),
+    Method<IsAttached>("is_attached", "is_attached() -> bool"),
+    Method<&A::Reset>("reset", "reset(): from the first key on; the object stays as it is"),
+    Method<RegisterEvent<A>>(
+        "register_event", "register_event(callback, data = None, multiple = True): callback(self, data) at each end"),
+    Method<UnregisterEvent<A>>("unregister_event", "unregister_event([callback]) -> bool"),
+};
+
+void SetSpeed(Track2D &self, float speed) { self.SetSpeed(RequireFinite(speed)); }
+
+constexpr Attributes<PyAnimation<Track2D>> kTrackAttributes = {
+    Field<&Track2D::cycleType>("cycle_type", "int is needed!", "TRACK_CYCLE_..."),
+    Field<&Track2D::accumType>("accum_type", "int is needed!", "bits of TRACK_ACCUM_...: what a loop builds on"),
+    Field<&Track2D::attachType>("attach_type", "int is needed!", "bits of TRACK_ATTACH_...: what it changes"),
+    Field<&Track2D::isPlaying>("is_playing", "bool is needed!", "False pauses it; its end leaves this as it is"),
+    Property<&Track2D::GetSpeed, SetSpeed>("speed_rate", "num is needed!"),
+};
+
+template <class T, Literal error>
+using Strict = Arg<T, error, &PyExc_RuntimeError>;
+
+constexpr Attributes<PyAnimation<SfxColor>> kColorAttributes = {
+    Field<&SfxColor::cycleType, Strict<CycleType, "int is needed!">>("cycle_type", nullptr, "SFX_CYCLE_..."),
+    Field<&SfxColor::attachType, Strict<int32_t, "int is needed!">>("attach_type", nullptr, "SFXCOLOR_ATTACH_..."),
+    Field<&SfxColor::isPlaying, Strict<bool, "bool is needed!">>("is_playing", nullptr, "False pauses it"),
+};
+
+} // namespace
+
+bool AddTrackType(PyObject *module) {
+    return AddType<PyAnimation<Track2D>>(module, {.name = "world2d.track",
+                                                  .doc = "track([name]), or track(other), which shares its keys",
+                                                  .methods = kMethods<Track2D>,
+                                                  .attributes = kTrackAttributes,
+                                                  .init = Init<Create<Track2D>>,
+                                                  .text = "world2d.track"});
+}
+
+bool AddSfxColorType(PyObject *module) {
+    return AddType<PyAnimation<SfxColor>>(module, {.name = "world2d.sfxcolor",
+                                                   .doc = "sfxcolor([name]), or sfxcolor(other), which shares its keys",
+                                                   .methods = kMethods<SfxColor>,
+                                                   .attributes = kColorAttributes,
+                                                   .init = Init<Create<SfxColor>>,
+                                                   .text = "world2d.sfxcolor"});
+}
+
+} // namespace kivo::world2d

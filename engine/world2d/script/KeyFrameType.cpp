@@ -1,0 +1,114 @@
+#include "engine/scriptmodules/MathValues.h"
+#include "engine/world2d/script/PyKeyFrame.h"
+#include "engine/world2d/script/ScriptTypes.h"
+
+#include <cmath>
+#include <numbers>
+
+namespace kivo::world2d {
+
+using namespace python;
+using math3d::Vector2;
+
+namespace {
+
+constexpr float kHalfTurn = std::numbers::pi_v<float>;
+constexpr char kUnknownKind[] = "unknown keyframe type";
+
+void Create(PyKeyFrame &self, PyObject *kind) {
+    BeginInit(Instance<PyKeyFrame>::ObjectOf(self), self.wasInitialised);
+    if (PyInt_Check(kind)) {
+        if (PyInt_AS_LONG(kind) == PyKeyFrame::TrackKind)
+            self.key = TrackKeyFrame();
+        else if (PyInt_AS_LONG(kind) == PyKeyFrame::ColorKind)
+            self.key = ColorKeyFrame();
+        else
+            Raise(PyExc_RuntimeError, kUnknownKind);
+    }
+    self.wasInitialised = true;
+}
+
+// A wrong kind comes before a wrong value, so the setters read their values themselves.
+
+float &TimeOf(PyKeyFrame &self) {
+    if (auto *key = std::get_if<TrackKeyFrame>(&self.key)) return key->time;
+    if (auto *key = std::get_if<ColorKeyFrame>(&self.key)) return key->time;
+    Raise(PyExc_RuntimeError, kUnknownKind);
+}
+
+Transform2D &TransformOf(PyKeyFrame &self, const char *part) {
+    auto *key = std::get_if<TrackKeyFrame>(&self.key);
+    if (!key) Raise(PyExc_RuntimeError, "only track key frame can operate on %s", part);
+    return key->transform;
+}
+
+math3d::Color32 &ColorOf(PyKeyFrame &self) {
+    auto *key = std::get_if<ColorKeyFrame>(&self.key);
+    if (!key) Raise(PyExc_RuntimeError, "only sfxcolor key frame can operate on color");
+    return key->color;
+}
+
+void SetTime(PyKeyFrame &self, PyObject *value) {
+    float &time = TimeOf(self);
+    time = ReadValue<float>(value, "a number is required!");
+}
+
+template <auto part, Literal name>
+Vector2 GetPair(PyKeyFrame &self) {
+    const math3d::Vector3 &vector = TransformOf(self, name.text).*part;
+    return {vector.x, vector.y};
+}
+template <auto part, Literal name>
+void SetPair(PyKeyFrame &self, PyObject *value) {
+    math3d::Vector3 &vector = TransformOf(self, name.text).*part;
+    const Vector2 &pair = ReadValue<Vector2>(value);
+    vector = {pair.x, pair.y, vector.z};
+}
+
+float GetAngle(PyKeyFrame &self) {
+    const math3d::Quaternion &turn = TransformOf(self, "Rotation").rotation; // about z, as SetAngle makes it
+    const float angle = 2 * std::atan2(turn.z, turn.w);
+    // A half turn keeps its sign, although it is a little more than that once it has been rounded.
+    return std::abs(angle) > kHalfTurn + math3d::kTolerance ? std::remainder(angle, 2 * kHalfTurn) : angle;
+}
+void SetAngle(PyKeyFrame &self, PyObject *value) {
+    Transform2D &transform = TransformOf(self, "Rotation");
+    transform.rotation = TurnAboutZ(ReadValue<float>(value, "a Float is required!"));
+}
+
+float GetShear(PyKeyFrame &self) { return TransformOf(self, "shear").shear; }
+void SetShear(PyKeyFrame &self, PyObject *value) {
+    Transform2D &transform = TransformOf(self, "shear");
+    transform.shear = ReadValue<float>(value);
+}
+
+PyObject *GetColor(PyKeyFrame &self) { return PyInt_FromLong(ColorOf(self).value); }
+void SetColor(PyKeyFrame &self, PyObject *value) {
+    math3d::Color32 &color = ColorOf(self);
+    if (PyLong_Check(value) && PyLong_AsUnsignedLong(value) > UINT32_MAX) {
+        if (PyErr_Occurred()) RaisePending();
+        Raise(PyExc_OverflowError, "long int too large to convert");
+    }
+    color = ReadValue<uint32_t>(value, "a long or int is required!");
+}
+
+constexpr Attributes<PyKeyFrame> kAttributes = {
+    Property<TimeOf, SetTime>("time", nullptr, "ms"),
+    Property<GetPair<&Transform2D::position, "pos">, SetPair<&Transform2D::position, "pos">>("pos"),
+    Property<GetPair<&Transform2D::scale, "scale">, SetPair<&Transform2D::scale, "scale">>("scale"),
+    Property<GetAngle, SetAngle>("rot", nullptr, "radians; a track takes the shorter way from key to key"),
+    Property<GetShear, SetShear>("shear", nullptr, "is kept, and changes nothing"),
+    Property<GetColor, SetColor>("color", nullptr, "0xAARRGGBB, without a sign"),
+};
+
+} // namespace
+
+bool AddKeyFrameType(PyObject *module) {
+    return AddType<PyKeyFrame>(module, {.name = "world2d.keyframe",
+                                        .doc = "keyframe(KEYFRAME_TRACK or KEYFRAME_SFXCOLOR): add_frame copies it",
+                                        .attributes = kAttributes,
+                                        .init = Init<Create>,
+                                        .text = "world2d.keyframe"});
+}
+
+} // namespace kivo::world2d

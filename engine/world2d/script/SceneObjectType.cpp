@@ -1,0 +1,46 @@
+#include "engine/world/script/PyScene.h"
+#include "engine/world2d/objects/SceneObj2d.h"
+#include "engine/world2d/script/PySpaceObject2D.h"
+
+namespace kivo::world2d {
+
+using namespace python;
+
+namespace {
+
+struct PySceneObject : PyObject2D<SceneObj2d> {
+    ~PySceneObject() override { Detach(); } // before the scene goes, which may run script code
+
+    Ref scene; // a world.scene
+};
+
+// Shows the scene that its script object holds.
+class ScriptSceneObject final : public SceneObj2d {
+public:
+    explicit ScriptSceneObject(const char *name) : SceneObj2d(name) {}
+
+private:
+    world::IScene *FindScene() override {
+        PyObject *wrapper = GetScriptLink().Get();
+        return wrapper ? Instance<world::PyScene>::Of(Instance<PySceneObject>::Of(wrapper).scene.Get()).Get() : nullptr;
+    }
+};
+
+void Create(PySceneObject &self, PyObject *scene, OptText<""> name) {
+    self.BeginInit();
+    if (!Instance<world::PyScene>::Check(scene)) Raise(PyExc_TypeError, "a world.scene is required!");
+    self.scene = Ref::Share(scene);
+    Adopt(self, new ScriptSceneObject(name));
+}
+
+} // namespace
+
+bool AddSceneObjectType(PyObject *module) {
+    return AddType<PySceneObject, PySpaceObject2D>(
+        module, {.name = "world2d.sceneobj2d",
+                 .doc = "sceneobj2d(scene[, name]): updates a world.scene, and draws it at its place in the order",
+                 .init = Init<Create>,
+                 .text = "world2d.sceneobj2d"});
+}
+
+} // namespace kivo::world2d

@@ -1,0 +1,97 @@
+#include "engine/world2d/World2D.h"
+#include "engine/world2d/objects/Sprite2D.h"
+#include "engine/world2d/script/CountEvents.h"
+#include "engine/world2d/script/QuadMembers.h"
+
+namespace kivo::world2d {
+
+using namespace python;
+
+namespace {
+
+using PySprite = PyObject2D<Sprite2D>;
+
+void Create(PySprite &self, Arguments arguments) {
+    const char *name = "", *file = "";
+    try {
+        arguments.Parse("|ss", &name, &file);
+    } catch (const ScriptException &) {
+        common::LogError("Invalid args while init pysprite2d!");
+        throw;
+    }
+    Adopt(self, self.BeginInit().CreateSprite(file, name));
+}
+
+Ref GetTexture(Sprite2D &self, int32_t index) { return WrapTexture(self.GetTexture(uint32_t(index))); }
+
+void InsertTexture(Sprite2D &self, int32_t index, Opt<PyObject *> texture) {
+    self.InsertTexture(uint32_t(index), ReadValue<render::ITexture>(texture ? texture.value : Py_None, kWantsTexture));
+}
+
+void SetSinceLastFrame(Sprite2D &self, float time) { self.SetSinceLastFrame(RequireFinite(time)); }
+void SetCurrentTime(Sprite2D &self, double time) { RequireFinite(float(time)), self.SetCurrentTime(time); }
+void SetFrequency(Sprite2D &self, float frequency) { self.SetFrequency(RequireFinite(frequency)); }
+
+bool RegisterEvent(Self<PySprite> self, int32_t index, PyObject *callback, Opt<PyObject *> data,
+                   Opt<bool, true> multiple) {
+    RequireCallback(callback);
+    const auto frame = uint32_t(index);
+    if (frame >= self->GetFrameCount()) return false;
+    const auto sprite = Counted<Sprite2D>::Share(&*self);
+    RegisterCountEvent({" Sprite2DFrameEvent", static_cast<SpaceObject2D *>(sprite.Get()), frame,
+                        [sprite, frame] { return sprite->GetLeaveCount(frame); }},
+                       callback, self.Object(), data, multiple);
+    return true;
+}
+
+// Also those of a frame that has been deleted, which could not be got rid of otherwise.
+bool UnregisterEvent(Self<PySprite> self, int32_t index, Opt<PyObject *> callback) {
+    RequireCallback(callback);
+    const bool isFrame = uint32_t(index) < self->GetFrameCount();
+    UnregisterCountEvents(static_cast<SpaceObject2D *>(&*self), uint32_t(index), callback);
+    return isFrame;
+}
+
+constexpr Methods<PySprite> kMethods = {
+    Method<&Sprite2D::LoadFile>("create", "create(sprite_file): appends its frames"),
+    Method<&Sprite2D::Play>("play", "play(): from frame 0"),
+    Method<&Sprite2D::Stop>("stop", "stop(): back to frame 0"),
+    Method<&Sprite2D::Suspend>("suspend", "suspend()"),
+    Method<&Sprite2D::Resume>("resume", "resume()"),
+    Method<&Sprite2D::IsPlaying>("is_playing", "is_playing() -> bool"),
+    Method<&Sprite2D::SetFrame, int32_t>("set_frame", "set_frame(index)"),
+    Method<&Sprite2D::GetFrame>("get_frame", "get_frame() -> index"),
+    Method<&Sprite2D::GetFrameCount>("get_frame_count", "get_frame_count() -> int"),
+    Method<SetSinceLastFrame>("set_since_last_frame", "set_since_last_frame(ms)"),
+    Method<&Sprite2D::GetSinceLastFrame>("get_since_last_frame", "get_since_last_frame() -> ms"),
+    Method<SetCurrentTime>("set_current_time", "set_current_time(ms): of its clock; no frames are passed"),
+    Method<&Sprite2D::GetCurrentTime>("get_current_time", "get_current_time() -> ms"),
+    Method<&Sprite2D::SetTexture, int32_t, render::ITexture>("set_texture",
+                                                             "set_texture(index, texture): behind the end it appends"),
+    Method<GetTexture>("get_texture", "get_texture(index) -> texture; an empty one behind the end"),
+    Method<InsertTexture>("insert_texture", "insert_texture(index, texture)"),
+    Method<&Sprite2D::DeleteTexture, int32_t>("delete_texture", "delete_texture(index)"),
+    Method<RegisterEvent>("register_keyframe_event",
+                          "register_keyframe_event(index, callback, data = None, multiple = True) -> bool; "
+                          "callback(sprite, data) when playing leaves that frame"),
+    Method<UnregisterEvent>("unregister_keyframe_event", "unregister_keyframe_event(index[, callback]) -> bool"),
+};
+
+constexpr Attributes<PySprite> kAttributes = {
+    Property<&Sprite2D::GetFrequency, SetFrequency>("frequence", "a float or int is required!", "frames a second"),
+    ReadOnly<&Sprite2D::GetDuration>("duration", "seconds"),
+    Property<&Sprite2D::GetLoop, &Sprite2D::SetLoop>("loop", "a bool value is required!"),
+};
+
+} // namespace
+
+bool AddSpriteType(PyObject *module) {
+    return AddType<PySprite, PySpaceObject2D>(module, {.name = "world2d.sprite2d",
+                                                       .doc = "sprite2d([name[, sprite_file]]): stands until play()",
+                                                       .methods = {kMethods, quad::kMethods<Sprite2D>},
+                                                       .attributes = {kAttributes, quad::kAttributes<Sprite2D>},
+                                                       .init = Init<Create>,
+                                                       .text = "world2d.sprite2d"});
+}
+
+} // namespace kivo::world2d
