@@ -34,8 +34,14 @@ const RenderStep *FindStep(StepType type) {
     }
 }
 
-// The view that post-processing, shadows and mirrors are for.
-bool IsMainView(const StepQueue::Entry &entry) { return entry.target == kBackBuffer && entry.type != StepType::UI; }
+bool IsGui(const StepQueue::Entry &entry) { return entry.target == kBackBuffer && entry.type == StepType::UI; }
+
+// The view that post-processing, shadows and mirrors are for. A scene that clears for itself after some GUI is an inset
+// of that: post-processing it would wipe the GUI.
+bool IsMainView(const std::vector<StepQueue::Entry> &entries, const StepQueue::Entry &entry) {
+    if (entry.target != kBackBuffer || IsGui(entry)) return false;
+    return !(entry.commands && entry.commands->HasClear() && std::any_of(entries.data(), &entry, IsGui));
+}
 
 bool IsSceneGone(const StepQueue::Entry &entry) { return entry.scene && !entry.GetScene(); }
 
@@ -126,7 +132,7 @@ bool StepQueue::IsBackBufferClearedByStep() const {
     const auto first = std::ranges::find_if(entries_, [](const Entry &entry) {
         return entry.target == kBackBuffer && (entry.custom || FindStep(entry.type)) && !IsSceneGone(entry);
     });
-    return first != entries_.end() && IsMainView(*first) && !first->custom &&
+    return first != entries_.end() && IsMainView(entries_, *first) && !first->custom &&
            !(first->commands && first->commands->HasClear());
 }
 
@@ -159,7 +165,7 @@ void StepQueue::RunEntry(size_t index) {
     } else if (!IsSceneGone(entry)) {
         const std::optional<RenderCommand> commands = entry.commands; // the entries move when one is added
         SceneContext &scene = entry.scene ? *entry.GetScene() : emptyScene_;
-        RunStep(*step, {scene, *target, commands ? &*commands : nullptr}, IsMainView(entry));
+        RunStep(*step, {scene, *target, commands ? &*commands : nullptr}, IsMainView(entries_, entry));
     }
 }
 
@@ -168,7 +174,7 @@ void StepQueue::WriteReport(const utils::XmlDoc &parent) const {
     for (const Entry &entry : entries_) {
         const utils::XmlDoc step = list.AddChild("RenderStep");
         step->SetAttributeInt("", "type", int32_t(entry.type));
-        if (IsMainView(entry)) step->SetAttributeBool("", "PostProcess", true);
+        if (IsMainView(entries_, entry)) step->SetAttributeBool("", "PostProcess", true);
         if (entry.commands) entry.commands->WriteReport(step);
         if (const RenderTarget *target = RenderTargetMgr::Instance().GetRenderTarget(entry.target))
             target->WriteReport(step.AddChild("RenderTarget"));
