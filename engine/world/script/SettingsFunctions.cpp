@@ -70,6 +70,7 @@ void SetShakeWorkDist(double distance) {
     WorldController::Instance().SetShakeWorkDist(float(distance));
 }
 
+void EnableGpuParticles(IsTrue enable) { g_worldSettings.gpuParticles = enable; }
 void SetSfxLevel(int level, Opt<PyObject *>) { WorldController::Instance().SetSfxLevel(level); }
 
 Ref TakePlayedPaths() {
@@ -120,6 +121,8 @@ constexpr PyMethodDef kFunctions[] = {
 
     Function<[] { return g_worldCounters.totalParticles; }>("get_total_particle_num",
                                                             "get_total_particle_num() -> int; of this frame"),
+    Function<EnableGpuParticles>("enable_gpu_particle",
+                                 "enable_gpu_particle(enable); for the effects that are made from now on"),
     Function<&Controller::IsSfxMergeRender>("get_is_sfx_merge_render", "get_is_sfx_merge_render() -> bool"),
     Function<&Controller::SetSfxMergeRender>("set_is_sfx_merge_render", "set_is_sfx_merge_render(enable)"),
     Function<&Controller::GetSpritesPercent>("get_sprites_percent", "get_sprites_percent() -> float"),

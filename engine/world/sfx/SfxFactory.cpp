@@ -15,6 +15,7 @@
 #include "engine/world/sfx/SfxKinds.h"
 #include "engine/world/sfx/draw/SfxGeometryPool.h"
 #include "engine/world/sfx/draw/SfxSharedRes.h"
+#include "engine/world/sfx/particles/GpuParticlePoly.h"
 #include "engine/world/space/SpaceNode.h"
 
 namespace kivo::world {
@@ -52,6 +53,7 @@ bool SfxFactory::Start() {
 }
 
 void SfxFactory::Stop() {
+    GpuParticlePoly::ReleaseUnitQuads();
     SfxGeometryPool::Instance().Release();
     SfxSharedRes::Instance().Release();
     Instance().camera_.reset();

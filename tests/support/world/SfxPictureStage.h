@@ -27,6 +27,29 @@ protected:
         fields.insert({{"Texture", "white.png"}, {"Radius", 1.f}, {"BlendMode", 0}, {"FxLifeSpan", 100.f}});
         return SfxRecord("Sprite", "sprite", std::move(fields), std::move(children));
     }
+    // An emitter named "emitter" of any kind. Unless the fields say otherwise, one particle is born at its node in the
+    // first frame, and rests there for 10 seconds.
+    static SfxElement Emitting(std::string kind, XmlAttributes fields = {}, SfxElements children = {}) {
+        for (const auto &[name, usual] :
+             {std::pair{"SpriteVelocity", 0.f}, {"SpriteLifespan", 10.f}, {"Radius", 1.f}}) {
+            // "Radius" stands for both "MinRadius" and "MaxRadius", and so on.
+            const auto value = fields.insert({name, usual}).first->second;
+            for (const char *end : {"Min", "Max"}) fields.insert({end + std::string(name), value});
+        }
+        fields.insert({{"Texture", "white.png"}, {"BlendMode", 0}, {"FxLifeSpan", 100.f}, {"EmissionType", 1}});
+        fields.insert({{"ParticlesPerSecond", 1.f}, {"EmitEven", false}, {"EmitUnevenTime", 100.f}});
+        return SfxRecord(std::move(kind), "emitter", std::move(fields), std::move(children));
+    }
+    // Such an emitter, whose particles look like that sprite.
+    static SfxElement Quads(XmlAttributes fields = {}, SfxElements children = {}) {
+        children.push_back(SfxCurve("SpriteScaleFrame", {{0, 1}})); // of two curves the first counts
+        return Emitting("ParticleSystem", std::move(fields), std::move(children));
+    }
+    // Fields for it: the particles set out in that direction.
+    static XmlAttributes Flying(float speed, std::vector<float> direction, XmlAttributes fields = {}) {
+        fields.insert({{"EmissionType", 2}, {"PlaneDir", std::move(direction)}, {"SpriteVelocity", speed}});
+        return fields;
+    }
 
     // Updates and draws so many frames, and gives the last.
     Picture Run(int frames = 1) {
@@ -35,6 +58,11 @@ protected:
         return picture;
     }
     std::string Letters(int frames = 1) { return Run(frames).Letters(8, 4); }
+    // The four letters in the middle.
+    std::string Square(int frames = 1) {
+        const std::string letters = Letters(frames);
+        return letters.substr(12, 2) + ' ' + letters.substr(21, 2);
+    }
     Rgb Middle(int frames = 1) { return Run(frames).At(64, 32); }
     // Pixels, of two pictures of this stage.
     static uint32_t CountDifferences(const Picture &a, const Picture &b, int tolerance = 0) {
@@ -46,6 +74,11 @@ protected:
     // Of effects, in the last frame.
     int GetDraws() const { return rig.renderer.GetDrawCount(2); }
     void Remove(world::SfxGroup &effect) { effect.GetSpaceNode()->Release(); }
+    // At where effects are played.
+    void LookFrom(const math3d::Vector3 &eye, const math3d::Vector3 &up = {0, 1, 0}) {
+        camera->GetSpaceNode()->SetWorldOrientation(eye, math3d::Vector3{0, 0, 4} - eye, up);
+    }
+    static void Merge(bool on) { world::WorldController::Instance().SetSfxMergeRender(on); }
 };
 
 } // namespace kivo::tests

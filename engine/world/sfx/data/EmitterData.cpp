@@ -115,8 +115,9 @@ bool EmitterData::LoadEmissionPoints(const XmlDoc &element) {
         if (shapeSamples.points.empty()) common::LogError("particle.m_trk_sample_points is 0 in %s", name.c_str());
         return !shapeSamples.points.empty();
     } else if (emissionType == kFromTrack) {
-        float numbers[] = {10, 0.1f, 0};
+        float numbers[] = {10, 0.1f, 0, 0};
         ReadFloatList(text("TrkPoint"), numbers);
+        emitsInTrackOrder = numbers[3] >= 1;
         trackPoints =
             SampleTrackPoints(text("TrkShapeFile"), {.count = numbers[0], .step = numbers[1], .start = numbers[2]});
         if (trackPoints.positions.empty()) common::LogError("particle.m_trk_points_pos is 0 in %s", name.c_str());

@@ -21,6 +21,7 @@ public:
     KeyCurve emissionDirDegreeFrame = ConstantCurve(0.f); // degrees
     ShapeSamples shapeSamples;                            // for kFromShape
     TrackPoints trackPoints;                              // for kFromTrack
+    bool emitsInTrackOrder = false;                       // else at any of those points
     std::vector<uint16_t> bindBones;                      // for kFromBones
     bool bindBonesHead = false;
 

@@ -108,6 +108,7 @@ void GeometrySfxBase::ApplyDepthState() {
 void GeometrySfxBase::ReleaseResources() {
     shaderParams_.Clear();
     item_.reset();
+    loneItem_.reset();
     material_.reset();
 }
 
@@ -176,6 +177,11 @@ bool GeometrySfxBase::CanMergeRender() const {
     const Record &record = GetRecord<Record>();
     const bool isBiasItsOwn = roundRadius_ != 0 && record.depthBiasWorld == 0;
     return mayMerge_ && record.canMergeRender && !shaderParams_.IsAnimated() && !isBiasItsOwn;
+}
+
+void GeometrySfxBase::ForgetBatchKey() {
+    batchKey_ = 0;
+    loneItem_.reset();
 }
 
 uint64_t GeometrySfxBase::GetBatchKey() {
@@ -268,21 +274,34 @@ bool GeometrySfxBase::DrawShapes(render::ISceneContext &context, std::span<const
             count -= taken;
         }
     }
-    item_->SetSource(pool.GetSource());
-    item_->SetIndices(records);
-    SubmitRenderItem(context, world);
+    render::IRenderContext &item = ChooseItem(members.size() > 1);
+    item.SetSource(pool.GetSource());
+    item.SetIndices(records);
+    SubmitRenderItem(context, item, world);
     return true;
 }
 
-void GeometrySfxBase::SubmitRenderItem(render::ISceneContext &context, const Matrix *world,
-                                       render::IInstanceInfo *instances) {
+// An item is read when the frame is drawn. So while it holds a batch, the water's reflection, which asks for each
+// effect alone, needs another.
+render::IRenderContext &GeometrySfxBase::ChooseItem(bool isBatch) {
+    hasLedBatch_ |= isBatch;
+    if (isBatch || !hasLedBatch_) return *item_;
+    if (!loneItem_) {
+        loneItem_ = g_interfaces.renderer->CloneRenderContext(*item_);
+        loneItem_->SetMaterial(material_.get());
+    }
+    return *loneItem_;
+}
+
+void GeometrySfxBase::SubmitRenderItem(render::ISceneContext &context, render::IRenderContext &item,
+                                       const Matrix *world, render::IInstanceInfo *instances) {
     if (roundRadius_ != 0 && GetRecord<Record>().depthBiasWorld == 0)
-        item_->SetDepthBias(GetRoundDepthBias(roundRadius_));
+        item.SetDepthBias(GetRoundDepthBias(roundRadius_));
     UpdateFog();
-    item_->SetWorldMatrix(world ? *world : kIdentity);
-    if (instances) return context.AddRenderContextEx(*item_, instances, false);
-    context.AddRenderContext(*item_);
-    if (hasGlow_) SubmitGlow(context, world ? *world : kIdentity);
+    item.SetWorldMatrix(world ? *world : kIdentity);
+    if (instances) return context.AddRenderContextEx(item, instances, false);
+    context.AddRenderContext(item);
+    if (hasGlow_) SubmitGlow(context, item, world ? *world : kIdentity);
 }
 
 // By how much its projected depth changes when it comes that much nearer, but no nearer than the near plane.
@@ -306,7 +325,7 @@ void GeometrySfxBase::UpdateFog() {
     if (std::exchange(shownFog_, fog) != fog) GetParams().SetFloat("sfx_fog", fog);
 }
 
-void GeometrySfxBase::SubmitGlow(render::ISceneContext &context, const Matrix &world) {
+void GeometrySfxBase::SubmitGlow(render::ISceneContext &context, render::IRenderContext &item, const Matrix &world) {
     render::IRenderer &renderer = *g_interfaces.renderer;
     if (!renderer.QueryPostProcess("bloom_new")) return;
     render::IExtTechnique *bloom = renderer.GetExtTechnique(render::ext::Bloom, render::CapsCheck::Allow);
@@ -314,7 +333,7 @@ void GeometrySfxBase::SubmitGlow(render::ISceneContext &context, const Matrix &w
     context.SetExtTechnique(bloom);
     context.SetTransform(world);
     context.SetExtObject(bloom->GetParamTable());
-    context.AddExtRenderGeometry(item_->GetGeometry(), nullptr, nullptr, true);
+    context.AddExtRenderGeometry(item.GetGeometry(), nullptr, nullptr, true);
     context.ClearExtTechnique();
 }
 

@@ -77,8 +77,8 @@ protected:
     // One effect or a batch, through blocks of the pool. False when there is no room.
     virtual bool DrawShapes(render::ISceneContext &context, std::span<const SfxDraw> members, uint32_t count,
                             const math3d::Matrix *world);
-    // The item as it stands, with its depth bias, its fog and its glow.
-    void SubmitRenderItem(render::ISceneContext &context, const math3d::Matrix *world,
+    // As it stands, with the depth bias, the fog and the glow.
+    void SubmitRenderItem(render::ISceneContext &context, render::IRenderContext &item, const math3d::Matrix *world,
                           render::IInstanceInfo *instances = nullptr);
     // The scene's, or that of 2D effects. Null in a scene without one.
     const render::ICameraBase *GetViewer() const;
@@ -92,8 +92,9 @@ protected:
     virtual render::ITechnique *GetTechnique(SfxPassKind kind);
     // What the key takes beyond the item's states. Whoever changes it calls ForgetBatchKey.
     virtual uint64_t GetOwnBatchKey() const { return 0; }
-    void ForgetBatchKey() { batchKey_ = 0; }
+    void ForgetBatchKey();
     render::IParamTable &GetParams() const { return *material_->GetParamTable(); }
+    bool HasGlow() const { return hasGlow_; }
     const SfxShape &GetShape() const { return shape_; }
 
     ShaderParamSet shaderParams_;
@@ -104,11 +105,13 @@ private:
     void ApplyDepthState();
     void SetLayer(bool isAfterPostProcess, int level);
     uint64_t ComputeBatchKey() const;
+    render::IRenderContext &ChooseItem(bool isBatch);
     float GetRoundDepthBias(float radius) const;
     void UpdateFog();
-    void SubmitGlow(render::ISceneContext &context, const math3d::Matrix &world);
+    void SubmitGlow(render::ISceneContext &context, render::IRenderContext &item, const math3d::Matrix &world);
 
     std::unique_ptr<render::IRenderContext> item_;
+    std::unique_ptr<render::IRenderContext> loneItem_; // see ChooseItem
     render::MaterialPtr material_;
     const SfxBatchRule *rule_ = nullptr;
     SfxShape shape_ = SfxShape::Quad();
@@ -117,6 +120,7 @@ private:
     float shownFog_ = 0; // the material's "sfx_fog"
     bool blendsFrames_ = false, clampsTexture_ = false;
     bool hasFog_ = false, hasGlow_ = false;
+    bool hasLedBatch_ = false;
     bool hasComplained_ = false;
 };
 

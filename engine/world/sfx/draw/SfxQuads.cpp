@@ -65,6 +65,7 @@ void SfxQuadWriter::SampleFadeParams(const render::IParamTable &table, const Sha
 }
 
 void SfxQuadWriter::Write(const SfxQuad &quad, std::byte *out) const {
+    if (IsPlain()) return WritePlain(quad.center, quad.right, quad.up, quad.color, quad.frame.uv, out);
     for (const Vector2 &point : outline_.empty() ? kCorners : outline_) {
         const math3d::Vector3 position =
             ToVector3(quad.center + quad.right * (2 * point.x - 1) + quad.up * (1 - 2 * point.y));

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "engine/math3d/Matrix.h"
 #include "engine/render/resource/ITexture.h"
+#include "engine/world/sfx/Float4.h"
 #include "engine/world/sfx/draw/SfxVertex.h"
 
 #include <array>
@@ -19,12 +19,6 @@ namespace kivo::world {
 class GeometrySfxBaseData;
 class ShaderParamSet;
 struct TextureTrimInfo;
-
-// A point or direction in the first three lanes, or a colour. The compiler makes SIMD instructions of the arithmetic.
-using Float4 = math3d::detail::Float4;
-
-inline Float4 ToFloat4(const math3d::Vector3 &v) { return Float4{v.x, v.y, v.z, 0}; }
-inline math3d::Vector3 ToVector3(Float4 v) { return {v[0], v[1], v[2]}; }
 
 // The part of a texture that shows.
 struct SheetFrame {
@@ -62,9 +56,10 @@ public:
     void Write(const SfxQuad &quad, std::byte *out) const;
     // What that does where IsPlain.
     static void WritePlain(Float4 center, Float4 right, Float4 up, uint32_t color, const math3d::Rect &uv,
-                           SfxVertex *out) {
+                           std::byte *bytes) {
+        auto *out = reinterpret_cast<SfxVertex *>(bytes);
         const auto write = [&](Float4 position, float u, float v) {
-            std::memcpy(static_cast<void *>(out), &position, sizeof position);
+            Store4(out, position);
             out->color = color;
             out++->uv = {u, v};
         };

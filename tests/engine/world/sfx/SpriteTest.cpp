@@ -9,18 +9,7 @@ namespace {
 using namespace tests;
 using math3d::Vector3;
 
-class Sprites : public SfxPictureStage {
-protected:
-    // The four letters in the middle.
-    std::string Square() {
-        const std::string letters = Letters();
-        return letters.substr(12, 2) + ' ' + letters.substr(21, 2);
-    }
-    void LookFrom(const Vector3 &eye, const Vector3 &up = {0, 1, 0}) {
-        camera->GetSpaceNode()->SetWorldOrientation(eye, Vector3{0, 0, 4} - eye, up);
-    }
-    void Merge(bool on) { WorldController::Instance().SetSfxMergeRender(on); }
-};
+using Sprites = SfxPictureStage;
 
 TEST_F(Sprites, StandAtTheirPlaceInTheirSize) {
     Play(Only(Sprite()), Cell(1, 1));

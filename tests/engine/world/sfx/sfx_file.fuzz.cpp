@@ -1,4 +1,4 @@
-// Effect files, as text and as binary XML: read, made, and played for a few frames.
+// Effect files, as text and as binary XML: read, made, and played in view for a few frames.
 #include "engine/common/FrameTimeControl.h"
 #include "engine/world/World.h"
 #include "engine/world/scene/IScene.h"
@@ -37,7 +37,24 @@ std::vector<std::string> FuzzSeeds() {
         playable.root.children.push_back(WithTrack(
             SfxRecord("LensFlare", "c", {{"FxLifeSpan", 0.3f}}, {WithTrack(shake, {track, motion})}), {track, motion}));
     }
-    return {all.Text(), all.Binary(), playable.Text(), playable.Binary()};
+    SfxFile drawn;
+    for (uint32_t type = 0; type <= 10; ++type)
+        drawn.root.children.push_back(SfxRecord(type < 8 ? "ParticleSystem" : "ParticlePolyTube", "d",
+                                                {{"EmissionType", type},
+                                                 {"Texture", type % 2 ? "dot.png" : "dots.spr"},
+                                                 {"TrkShapeFile", "way.trk"},
+                                                 {"FxLifeSpan", 0.4f},
+                                                 {"ParticlesPerSecond", 30.f},
+                                                 {"MinSpriteLifespan", 0.2f},
+                                                 {"AnchorSum", 2},
+                                                 {"TrackCacheType", type % 4},
+                                                 {"DirType", type % 8},
+                                                 {"AlongMoveDir", type == 3},
+                                                 {"Steps", 2}},
+                                                {SfxCurve("SpriteScaleFrame", {{0, 1}, {0.5f, 2}})}));
+    for (const char *force : {"PForceMagnet", "PForceVortex", "PForceWave", "PForceScale"})
+        drawn.root.children.push_back(SfxRecord(force, "e", {{"AffectEmitters", "d"}, {"FxLifeSpan", 1.f}}));
+    return {all.Text(), all.Binary(), playable.Text(), playable.Binary(), drawn.Text(), drawn.Binary()};
 }
 
 void FuzzOne(std::span<const uint8_t> input) {
@@ -45,6 +62,8 @@ void FuzzOne(std::span<const uint8_t> input) {
     static const TrackFile way = {.times = {0, 1, 2}, .segments = {{.positions = {{0, 0, 0}, {4, 0, 0}, {0, 3, 0}}}}};
     common::g_interfaces.resFileSystem->SetResourceCache(false);
     rig.folder.Write("way.trk", way.Bytes());
+    rig.WritePicture("dot.png", "ww ww");
+    rig.folder.Write("dots.spr", "1\n2\n100\ndot.png 0 0 1 1\ndot.png 1 1 2 2\n");
     rig.folder.Write("fuzz.sfx", {reinterpret_cast<const char *>(input.data()), input.size()});
     rig.log.Clear();
     FrameTimeControl::Instance().SetFixedFrameTime(100);
@@ -55,7 +74,13 @@ void FuzzOne(std::span<const uint8_t> input) {
     scene->CreateCamera(true);
     world.SetActiveScene(scene);
     if (world::ISfxBase *effect = world.CreateSfx("fuzz.sfx")) scene->AddObject(effect);
-    for (int frame = 0; frame < 6; ++frame) world.Update(100);
+    for (int frame = 0; frame < 6; ++frame) {
+        world.Update(100);
+        // The vertices are written, but rastering them could take minutes.
+        rig.renderer.BeginFrame();
+        world.Render(100);
+        rig.renderer.FinishFrame();
+    }
     world.Shutdown();
     if (world::SfxBase::GetLiveCount() != 0) std::abort();
 }

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "engine/math3d/Matrix.h"
+
+#include <cstdint>
+#include <emmintrin.h>
+
+// Four floats at once, for the loops over particles. Hot.
+
+namespace kivo::world {
+
+// The compiler makes SIMD instructions of its arithmetic. A point or direction lies in the first three lanes.
+using Float4 = math3d::detail::Float4;
+
+inline Float4 Load4(const float *values) { return *reinterpret_cast<const Float4 *>(values); }
+inline void Store4(void *out, Float4 values) { *static_cast<Float4 *>(out) = values; }
+inline Float4 ToFloat4(const math3d::Vector3 &v) { return Float4{v.x, v.y, v.z, 0}; }
+inline math3d::Vector3 ToVector3(Float4 v) { return {v[0], v[1], v[2]}; }
+
+inline Float4 Least(Float4 a, Float4 b) { return _mm_min_ps(a, b); }
+inline Float4 Most(Float4 a, Float4 b) { return _mm_max_ps(a, b); }
+// Of a comparison's lanes.
+inline bool IsAny(auto holds) { return _mm_movemask_ps(__m128(holds)) != 0; }
+
+// In the first two lanes, to within 0.00001 for the first few turns.
+inline Float4 SineAndCosine(float angle) {
+    const Float4 quarter = {0.25f, 0.25f, 0.25f, 0.25f};
+    Float4 turns = Float4{0, 0.25f} + angle * 0.15915494f;
+    turns -= Float4(_mm_cvtepi32_ps(_mm_cvtps_epi32(turns)));
+    // Mirrored into the rising half of the wave. The cut is for angles that no integer holds.
+    turns = Least(turns, 0.5f - turns);
+    turns = Least(Most(turns, -0.5f - turns), quarter);
+    const Float4 square = turns * turns;
+    return turns * (6.2831640f + square * (-41.337142f + square * (81.340769f + square * -70.993433f)));
+}
+
+// A lane for each byte, from the lowest. Packing truncates, and cuts to 0..255.
+inline Float4 UnpackBytes(uint32_t bytes) {
+    return Float4{float(bytes & 255), float(bytes >> 8 & 255), float(bytes >> 16 & 255), float(bytes >> 24)};
+}
+inline uint32_t PackBytes(Float4 lanes) {
+    const __m128i words = _mm_cvttps_epi32(lanes), halves = _mm_packs_epi32(words, words);
+    return uint32_t(_mm_cvtsi128_si32(_mm_packus_epi16(halves, halves)));
+}
+
+} // namespace kivo::world

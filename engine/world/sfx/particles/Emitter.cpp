@@ -1,0 +1,208 @@
+#include "engine/world/sfx/particles/Emitter.h"
+
+#include "engine/utils/xml/XmlDoc.h"
+#include "engine/world/WorldController.h"
+#include "engine/world/WorldState.h"
+#include "engine/world/sfx/SfxFactory.h"
+#include "engine/world/sfx/SfxGroup.h"
+#include "engine/world/sfx/data/EmitterData.h"
+#include "engine/world/sfx/particles/ParticleForces.h"
+
+#include <cfloat>
+
+// Births are in EmitterSpawn.cpp.
+
+namespace kivo::world {
+
+using math3d::kTolerance;
+using math3d::Vector3;
+
+namespace {
+
+constexpr float kShortestPreEmitStep = 1.f / 60;
+constexpr uint32_t kGroundPlane = 1; // of the collision planes, the only one
+
+} // namespace
+
+// --- Making and ending
+
+bool Emitter::InitFromData(const SfxBaseData &base, int level) {
+    if (!GeometrySfxBase::InitFromData(base, level)) return false;
+    const auto &record = GetRecord<EmitterData>();
+    using enum EmitterSpace;
+    space_ = record.trackActionType == 0 ? World : record.trackActionType == 1 ? Local : Group;
+    planeHeight_ = record.collisionPlaneOffset;
+    schedule_.Init(record, record.particlesPerSecond * ChooseCapacity(), root_->GetRandom());
+    return shape_.Init(record);
+}
+
+// Answers the share of its rate that it keeps.
+float Emitter::ChooseCapacity() {
+    const auto &record = GetRecord<EmitterData>();
+    const bool worksForGood = root_->IsLoop() || isEndless_;
+    const double wanted = EmissionSchedule::EstimateCapacity(record, worksForGood ? FLT_MAX : lifeSpan_);
+    const int cap = SfxFactory::Instance().emitterParticleCap;
+    if (record.renderLevel == 0 && WorldController::Instance().GetSfxLevel() == 0 && cap > 0 && cap < wanted) {
+        capacity_ = std::min(uint32_t(cap), mostParticles_);
+        return float(cap / wanted);
+    }
+    capacity_ = uint32_t(std::min(wanted, double(mostParticles_)));
+    if (wanted > mostParticles_)
+        common::LogWarning("An emitter is cut to %u particles, sfx:%s : %s", capacity_, root_->GetFileName().c_str(),
+                           record.name.c_str());
+    return 1;
+}
+
+void Emitter::EstimateBounds(float margin) {
+    if (GetRecord<EmitterData>().disableBB) return;
+    AABB box = shape_.EstimateBounds(root_->GetRandom());
+    const Vector3 rim = Vector3{1, 1, 1} * std::abs(margin);
+    box.SetMinMax(box.min - rim, box.max + rim);
+    SetBounds(box);
+}
+
+void Emitter::AddForce(const ParticleForceBase &force) {
+    if (space_ == EmitterSpace::Local) return;
+    forces_.push_back(&force);
+    isBent_ |= force.IsPositionForce();
+}
+
+void Emitter::ReleaseResources() {
+    forces_.clear();
+    particles_ = {};
+    GeometrySfxBase::ReleaseResources();
+}
+
+// --- Its life
+
+void Emitter::Restart() {
+    GeometrySfxBase::Restart();
+    ClearParticles();
+    schedule_.Reset(root_->GetRandom());
+    pending_ = 0;
+    unspentTime_ = preEmittedTime_ = 0;
+}
+
+void Emitter::ClearParticles() {
+    particles_.count = 0;
+    anchors_.clear();
+}
+
+void Emitter::SetCurTime(float time) {
+    if (time <= kTolerance) schedule_.Rearm();
+    GeometrySfxBase::SetCurTime(time);
+}
+
+void Emitter::AdvanceTime() {
+    GeometrySfxBase::AdvanceTime();
+    if (state_ != SfxState::Shutdown && curTime_ > 0) unspentTime_ += root_->GetTimeStep();
+}
+
+void Emitter::OnStateChanged(SfxState) { stopTime_ = state_ == SfxState::ShuttingDown ? curTime_ : -1; }
+
+// Particles that nobody sees do not age, so it also goes by the clock.
+bool Emitter::CanFinish() const {
+    const float longestLife = GetRecord<EmitterData>().maxSpriteLifespan;
+    return particles_.count == 0 || (stopTime_ >= 0 && curTime_ - stopTime_ > longestLife) ||
+           (!isEndless_ && curTime_ - lifeSpan_ > longestLife);
+}
+
+void Emitter::SetEmitterSpeed(const Vector3 &speed) {
+    if (space_ == EmitterSpace::World) emitterSpeed_ = speed;
+}
+
+utils::XmlDoc Emitter::WriteDebugInfo(const utils::XmlDoc &parent) const {
+    utils::XmlDoc element = GeometrySfxBase::WriteDebugInfo(parent);
+    element->SetAttributeInt({}, "particle_count", int32_t(particles_.count));
+    return element;
+}
+
+// --- Where they are
+
+const Vector3 *Emitter::GetDrawnPositions() const {
+    return (isBent_ ? particles_.drawnPosition : particles_.position).data();
+}
+
+const Vector3 *Emitter::GetDrawnScales() const { return (isBent_ ? particles_.drawnScale : particles_.scale).data(); }
+
+const Transform &Emitter::GetReferencePlacement() const {
+    static constexpr Transform kWorld;
+    const ISpaceNode *node = space_ == EmitterSpace::Local ? GetSpaceNode() : root_->GetSpaceNode();
+    return node && space_ != EmitterSpace::World ? node->GetWorldTransform() : kWorld;
+}
+
+// --- A step
+
+void Emitter::Step() {
+    const float step = std::exchange(unspentTime_, 0);
+    if (!(step > 0)) return;
+    const float preEmitTime = GetRecord<EmitterData>().preEmitTime;
+    if (preEmitTime > preEmittedTime_ && state_ == SfxState::Active) {
+        const bool mayEmit = mayEmit_;
+        const float preStep = std::max(step, kShortestPreEmitStep);
+        for (; preEmittedTime_ <= preEmitTime; preEmittedTime_ += preStep) {
+            mayEmit_ = true;
+            Emit(preStep);
+            Simulate(preStep);
+        }
+        mayEmit_ = mayEmit;
+    }
+    Emit(step);
+    Simulate(step);
+}
+
+void Emitter::Emit(float step) {
+    if (state_ != SfxState::Active || !shape_.Exists()) return;
+    const float earlierTime = GetRecord<EmitterData>().earlierTime;
+    if (earlierTime == 0 || curTime_ < lifeSpan_ - earlierTime) {
+        const float share = WorldController::Instance().GetSpritesPercent() * spritePercent_;
+        const uint32_t due = schedule_.Count(step, share, root_->GetRandom());
+        pending_ = std::min(pending_ + std::min(due, capacity_ - particles_.count), capacity_);
+    }
+    if (!mayEmit_ || pending_ == 0) return;
+    mayEmit_ = false;
+    Spawn(std::min(std::exchange(pending_, 0), capacity_ - particles_.count), step);
+}
+
+void Emitter::Simulate(float step) {
+    const auto &record = GetRecord<EmitterData>();
+    g_worldCounters.totalParticles += int(particles_.count);
+    for (uint32_t i = 0; (i = particles_.FindDying(i, step)) < particles_.count;) {
+        DropAnchor(particles_.slot[i]);
+        OnParticleDead(i);
+        particles_.Remove(i);
+    }
+    particles_.Age(step);
+    if (!record.randomSum.IsZero()) Jitter(step);
+    if (keepsPrevious_) std::copy_n(particles_.position.data(), particles_.count, particles_.previous.data());
+    particles_.Move(step, std::max(0.f, 1 - record.friction * step), record.accelForward * (record.gravity * step));
+    if (record.collisionPlane == kGroundPlane) particles_.Bounce(planeHeight_, record.reboundAttenuation);
+    if (!forces_.empty()) ApplyForces();
+}
+
+// Changes their directions, and not their speeds.
+void Emitter::Jitter(float step) {
+    const auto &record = GetRecord<EmitterData>();
+    utils::Random &random = root_->GetRandom();
+    const auto draw = [&](float reach) { return random.NextFloat(-std::abs(reach), std::abs(reach)); };
+    const int period = record.randomSumInterval + 1;
+    for (uint32_t i = 0; i < particles_.count; ++i) {
+        if (period > 1 && int(std::clamp(particles_.age[i] / step, 0.f, 1e9f)) % period != 1) continue;
+        Vector3 &velocity = particles_.velocity[i];
+        const float x = draw(record.randomSum.x);
+        const float y = draw(record.randomSum.y);
+        const float z = draw(record.randomSum.z);
+        const Vector3 turned = velocity + Vector3{x, y, z};
+        velocity = turned.IsZero() ? turned : turned * (velocity.Length() / turned.Length());
+    }
+}
+
+void Emitter::ApplyForces() {
+    if (isBent_) {
+        std::copy_n(particles_.position.data(), particles_.count, particles_.drawnPosition.data());
+        std::copy_n(particles_.scale.data(), particles_.count, particles_.drawnScale.data());
+    }
+    for (const ParticleForceBase *force : forces_) force->Apply(particles_, GetReferencePlacement());
+}
+
+} // namespace kivo::world

@@ -1,0 +1,108 @@
+#pragma once
+
+#include "engine/world/sfx/draw/GeometrySfxBase.h"
+#include "engine/world/sfx/particles/EmissionSchedule.h"
+#include "engine/world/sfx/particles/EmissionShape.h"
+#include "engine/world/sfx/particles/Particles.h"
+#include "engine/world/space/Transform.h"
+
+namespace kivo::world {
+
+class ModelSkeletal;
+class ParticleForceBase;
+
+// What a particle's place is measured in: it stays behind, follows its emitter, or follows the whole effect.
+enum class EmitterSpace : uint8_t { World, Local, Group };
+
+// The base of the four kinds of particles: it bears them, moves them and lets them die. The kind calls Step once a
+// frame and shows them. Only an emitter that the camera has seen since its last births has any. Its record is an
+// EmitterData.
+class Emitter : public GeometrySfxBase {
+public:
+    static constexpr uint32_t kMostParticles = 100'000;
+
+    bool InitFromData(const SfxBaseData &record, int level) override;
+    void ReleaseResources() override;
+    bool PrepareRender() override { return mayEmit_ = true; }
+
+    void Restart() override;
+    void SetCurTime(float time) override;
+    int GetParticleMaxCount() const override { return int(capacity_); }
+    // Spreads the births of a frame along it. Only in the world's space.
+    void SetEmitterSpeed(const math3d::Vector3 &speed) override;
+    void SetSpritePercent(float share) override { spritePercent_ = share; }
+    float GetSpritePercent() const override { return spritePercent_; }
+    void SetCollisionPlaneY(float y) override { planeHeight_ = y; }
+    utils::XmlDoc WriteDebugInfo(const utils::XmlDoc &parent) const override;
+
+    // Of the same group. One in its own space takes none.
+    void AddForce(const ParticleForceBase &force);
+
+    // Works off the time that has passed since the last call. Hot.
+    void Step();
+    const Particles &GetParticles() const { return particles_; }
+    // As the forces have bent them, by the particles' indices.
+    const math3d::Vector3 *GetDrawnPositions() const;
+    const math3d::Vector3 *GetDrawnScales() const;
+    // From the particles' space into the world.
+    const Transform &GetReferencePlacement() const;
+
+protected:
+    using GeometrySfxBase::GeometrySfxBase;
+
+    void AdvanceTime() override;
+    void OnStateChanged(SfxState old) override;
+    bool CanFinish() const override;
+
+    // Gives the node a box that reaches so far beyond the particles' places. Every kind calls it in InitFromData.
+    void EstimateBounds(float margin);
+
+    // The particle has its place, its velocity, its scale and its life.
+    virtual void InitParticle(uint32_t /*index*/) {}
+    // Before it gives up its index. Not when all are cleared at once.
+    virtual void OnParticleDead(uint32_t /*index*/) {}
+    virtual void ClearParticles();
+
+    Particles particles_;
+    uint32_t mostParticles_ = kMostParticles; // a kind may lower it before InitFromData
+    bool keepsPrevious_ = false;              // Particles::previous
+
+private:
+    // A spawn point that serves again for as long as its first particle lives.
+    struct Anchor {
+        SpawnPoint point;
+        uint32_t slot;
+    };
+
+    float ChooseCapacity();
+    void Emit(float step);
+    void Spawn(uint32_t count, float step);
+    Transform GetPlacement() const;
+    math3d::Vector3 GetInheritedVelocity(const Transform &placement) const;
+    SpawnPoint DrawOrReuse(float radius, const math3d::Vector3 &inherited, uint32_t slot);
+    ModelSkeletal *FindBones() const;
+    math3d::Vector3 DrawOnBones(ModelSkeletal &model);
+    void DropAnchor(uint32_t slot);
+    void Simulate(float step);
+    void Jitter(float step);
+    void ApplyForces();
+
+    EmissionSchedule schedule_;
+    EmissionShape shape_;
+    std::vector<const ParticleForceBase *> forces_;
+    std::vector<Anchor> anchors_;
+    std::vector<uint32_t> anchorOfSlot_; // good where that anchor names the slot
+    math3d::Vector3 emitterSpeed_;
+    uint32_t capacity_ = 0;
+    uint32_t pending_ = 0;  // counted, but not born yet
+    float unspentTime_ = 0; // by Step
+    float preEmittedTime_ = 0;
+    float stopTime_ = -1; // while it dies out: since when
+    float spritePercent_ = 1;
+    float planeHeight_ = 0;
+    EmitterSpace space_ = EmitterSpace::World;
+    bool mayEmit_ = false;
+    bool isBent_ = false; // by a force that changes what is drawn
+};
+
+} // namespace kivo::world

@@ -1,0 +1,58 @@
+#pragma once
+
+#include "engine/world/sfx/draw/SfxQuads.h"
+#include "engine/world/sfx/particles/Emitter.h"
+#include "engine/world/sfx/particles/LifeCurves.h"
+#include "engine/world/sfx/particles/ParticleAxes.h"
+
+namespace kivo::world {
+
+// Particles that are quads, which the processor writes straight into the frame's pool. They move when they are drawn:
+// out of view they stand still, and catch up in one step.
+class ParticlePoly : public Emitter {
+public:
+    ParticlePoly() : Emitter(SfxType::ParticlePoly) {}
+
+    bool InitFromData(const SfxBaseData &record, int level) override;
+    float GetSortDistance(const math3d::Vector3 &eye) const override;
+    void UpdateGeometry(const math3d::Matrix &view, const math3d::Matrix &cameraWorld) override;
+    uint32_t FillVertices(std::span<std::byte> out, uint32_t first) override;
+
+protected:
+    // The record's "ColorType" and "SprWorkMode". Files know the numbers.
+    enum ColorType : uint32_t { kOfEffect, kOfParticle, kProduct, kAverage };
+    enum SheetMode : uint32_t { kOnceInALife, kByTime, kLastFrame };
+
+    // The last step of InitFromData.
+    virtual void PrepareDrawing();
+    bool CanMergeRender() const override;
+
+    // As UpdateGeometry has found them.
+    ParticleAxes axes_;
+    Transform reference_;
+    math3d::Color32 effectColor_;
+
+private:
+    // A particle's colour is its curve's times the first, plus the second.
+    struct Tint {
+        uint32_t Apply(Float4 color) const { return PackBytes(color * factor + offset); }
+        Float4 factor, offset;
+    };
+
+    void InitParticle(uint32_t index) override;
+    void Draw(render::ISceneContext &context) override;
+
+    float GetLargestExtent() const;
+    Tint GetTint() const;
+    SheetFrame GetFrame(uint32_t index, float lifeFraction) const;
+    math3d::Vector3 FindMoveDirection(uint32_t index);
+    math3d::Vector3 GetSideOf(const math3d::Vector3 &moveDirection) const;
+    template <bool isSimple>
+    void WriteQuads(std::byte *out, uint32_t first, uint32_t end);
+
+    SfxQuadWriter writer_;
+    LifeCurves curves_;
+    std::vector<math3d::Vector3> lastDirections_; // by slot, for quads that lie along their way
+};
+
+} // namespace kivo::world

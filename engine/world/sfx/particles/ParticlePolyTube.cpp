@@ -1,0 +1,197 @@
+#include "engine/world/sfx/particles/ParticlePolyTube.h"
+
+#include "engine/world/sfx/SfxGroup.h"
+#include "engine/world/sfx/data/ParticleFxData.h"
+#include "engine/world/sfx/draw/SfxQuads.h"
+#include "engine/world/sfx/particles/ParticleForces.h"
+
+namespace kivo::world {
+
+using math3d::Color32;
+using math3d::Vector2;
+using math3d::Vector3;
+using Record = ParticlePolyTubeFxData;
+
+namespace {
+
+constexpr SfxBatchRule kRule;
+
+// Files know the numbers.
+enum ColorType : uint32_t { kOfEffect, kOverLife, kAlongTrail };
+enum ScaleStyle : uint32_t { kWidthOverLife, kWidthAlongTrail };
+enum DirType : uint32_t { kFacesCamera, kFixedSide };
+enum SheetMode : uint32_t { kOnceInALife, kByTime };
+
+// `along` runs from 0 at the particle to 1 at the tail, `across` from 0 to 1.
+Vector2 GetUv(const math3d::Rect &frame, uint32_t quarterTurns, float along, float across) {
+    const float width = frame.right - frame.left, height = frame.bottom - frame.top;
+    switch (quarterTurns) {
+    case 1:
+        return {frame.left + across * width, frame.bottom - along * height};
+    case 2:
+        return {frame.right - along * width, frame.bottom - across * height};
+    case 3:
+        return {frame.right - across * width, frame.top + along * height};
+    default:
+        return {frame.left + along * width, frame.top + across * height};
+    }
+}
+
+} // namespace
+
+// --- Making
+
+bool ParticlePolyTube::InitFromData(const SfxBaseData &base, int level) {
+    const auto &record = static_cast<const Record &>(base);
+    // The lowest level has half the points, for the same time.
+    ringSize_ = std::max(uint32_t(float(std::clamp(level, 0, 4) + 4) * float(record.steps) * 0.125f + 0.5f), 1u);
+    stepTime_ = float(record.steps) * record.stepFrameCount / float(ringSize_);
+    mostParticles_ = std::min(kMostParticles, kMostPoints / ringSize_);
+    keepsPrevious_ = true;
+    if (!Emitter::InitFromData(record, level)) return false;
+    if (!(stepTime_ > 0)) {
+        common::LogError("'steps' and 'm_step_time' must larger than 0");
+        return false;
+    }
+    if (!record.texture) {
+        common::LogError("Particlepolytube's texture load failed!");
+        return false;
+    }
+    CreateRenderItem({kRule, SfxShape::TwoTriangles()});
+    SetEffectColor(0xFFFFFFFF);
+    for (uint32_t i = 0; i <= ringSize_; ++i) {
+        const float share = float(i) / float(ringSize_);
+        if (record.colorType == kAlongTrail) colors_.push_back(record.colorFrame.SampleNormalized(share));
+        if (record.scaleStyle == kWidthAlongTrail) widths_.push_back(record.widthScaleFrame.SampleNormalized(share));
+    }
+    edges_.reserve(ringSize_ + 1);
+    EstimateBounds(record.widthScaleFrame.GetMaxValue() * record.maxRadius);
+    return true;
+}
+
+// --- Recording
+
+void ParticlePolyTube::InitParticle(uint32_t index) {
+    const Record &record = GetRecord<Record>();
+    const uint32_t slot = particles_.slot[index];
+    if (slot >= trails_.size()) {
+        trails_.resize(std::min(particles_.slot.size(), size_t(GetParticleMaxCount())));
+        points_.resize(trails_.size() * ringSize_);
+    }
+    particles_.look[index].size = root_->GetRandom().NextFloat(record.minRadius, record.maxRadius);
+    trails_[slot] = {.head = 0, .count = 1, .timer = 0};
+    points_[slot * ringSize_] = {particles_.position[index], 0};
+}
+
+void ParticlePolyTube::AdvanceTime() {
+    Emitter::AdvanceTime();
+    Step();
+    const float step = root_->GetTimeStep();
+    for (uint32_t i = 0; i < particles_.count; ++i)
+        if ((trails_[particles_.slot[i]].timer += step) > stepTime_) RecordPoint(i);
+}
+
+void ParticlePolyTube::RecordPoint(uint32_t index) {
+    const uint32_t slot = particles_.slot[index];
+    const float length = (particles_.position[index] - GetPoint(slot, 0).position).Length();
+    Trail &trail = trails_[slot];
+    trail.head = (trail.head + ringSize_ - 1) % ringSize_;
+    trail.count = std::min(trail.count + 1, ringSize_);
+    trail.timer -= stepTime_;
+    points_[slot * ringSize_ + trail.head] = {particles_.previous[index], length};
+}
+
+const ParticlePolyTube::Point &ParticlePolyTube::GetPoint(uint32_t slot, uint32_t fromHead) const {
+    return points_[slot * ringSize_ + (trails_[slot].head + fromHead) % ringSize_];
+}
+
+// --- Drawing
+
+void ParticlePolyTube::UpdateGeometry(const math3d::Matrix &, const math3d::Matrix &cameraWorld) {
+    viewDirection_ = TurnedBack(cameraWorld.GetRow(2), GetReferencePlacement().rotation);
+}
+
+void ParticlePolyTube::Draw(render::ISceneContext &context) {
+    if (GetRecord<Record>().dirType > kFixedSide) return;
+    uint32_t pieces = 0;
+    for (uint32_t i = 0; i < particles_.count; ++i) pieces += trails_[particles_.slot[i]].count;
+    math3d::Matrix toWorld;
+    GetReferencePlacement().ToMatrix(toWorld);
+    Submit(context, pieces, &toWorld);
+}
+
+Color32 ParticlePolyTube::GetHeadColor(float lifeFraction) const {
+    const Record &record = GetRecord<Record>();
+    switch (record.colorType) {
+    case kOfEffect: // the script's alpha counts twice in it
+        return WithAlphaTimes(record.colorFrame.Sample(LifeFraction()), alphaPercent_);
+    case kOverLife:
+        return record.colorFrame.Sample(std::clamp(lifeFraction, 0.f, 1.f));
+    case kAlongTrail:
+        return colors_[0];
+    default:
+        return 0xFFFFFFFF;
+    }
+}
+
+math3d::Rect ParticlePolyTube::GetFrame(float age, float lifeFraction) const {
+    const Record &record = GetRecord<Record>();
+    if (!record.HasSheet()) return render::kWholeTexture;
+    const float rate = root_->GetPlayRate() * record.sprSpeedRate;
+    const float time = record.sprWorkMode == kByTime        ? rate * age * 1000
+                       : record.sprWorkMode == kOnceInALife ? rate * lifeFraction * record.texture->GetFrameTimeLength()
+                                                            : curTime_ * 1000;
+    return SheetFrame::At(*record.texture, time, false).uv;
+}
+
+// About 1 long; nothing for a piece that shows no length.
+Vector3 ParticlePolyTube::GetSide(const Vector3 &from, const Vector3 &to) const {
+    if (GetRecord<Record>().dirType == kFixedSide) return GetRecord<Record>().polytubeDir;
+    const Vector3 side = viewDirection_.Cross(from - to);
+    const float length = EstimateLength(side);
+    return length > 0 ? side / length : side;
+}
+
+// One at the particle and one at each point. Where two pieces meet, they share the middle of their sides.
+void ParticlePolyTube::FindEdges(uint32_t index) {
+    const Record &record = GetRecord<Record>();
+    const uint32_t slot = particles_.slot[index];
+    const float lifeFraction = particles_.age[index] / particles_.life[index], radius = particles_.look[index].size;
+    const auto fade = [&](Color32 color) { return ToVertexColor(WithAlphaTimes(color, alphaPercent_)); };
+    float width =
+        radius * record.widthScaleFrame.SampleNormalized(record.scaleStyle == kWidthOverLife ? lifeFraction : 1);
+
+    edges_.assign(1, {GetDrawnPositions()[index], {}, fade(GetHeadColor(lifeFraction)), 0});
+    for (uint32_t i = 0; i < trails_[slot].count; ++i) {
+        Edge &start = edges_.back();
+        const Vector3 &end = GetPoint(slot, i).position, side = GetSide(start.center, end);
+        start.side = i == 0 ? side * width : (start.side + side * width) / 2;
+        if (!widths_.empty()) width = radius * widths_[ringSize_ - i - 1];
+        const float length = i == 0 ? (end - start.center).Length() : GetPoint(slot, i - 1).length;
+        edges_.push_back(
+            {end, side * width, colors_.empty() ? start.color : fade(colors_[i + 1]), start.along + length});
+    }
+}
+
+uint32_t ParticlePolyTube::FillVertices(std::span<std::byte> bytes, uint32_t) {
+    const std::span<SfxVertex> out = AsVertices(bytes);
+    const uint32_t quarterTurns = GetRecord<Record>().textureClockRotate;
+    size_t written = 0;
+    for (uint32_t i = 0; i < particles_.count; ++i) {
+        FindEdges(i);
+        const math3d::Rect frame = GetFrame(particles_.age[i], particles_.age[i] / particles_.life[i]);
+        const float perLength = edges_.back().along > 0 ? 1 / edges_.back().along : 0;
+        const auto corner = [&](const Edge &edge, float across) {
+            return SfxVertex{edge.center + edge.side * (2 * across - 1), edge.color,
+                             GetUv(frame, quarterTurns, edge.along * perLength, across)};
+        };
+        for (size_t end = 1; end < edges_.size() && written + 6 <= out.size(); ++end) {
+            const SfxVertex a = corner(edges_[end - 1], 0), b = corner(edges_[end - 1], 1);
+            const SfxVertex c = corner(edges_[end], 0), d = corner(edges_[end], 1);
+            for (const SfxVertex &vertex : {a, b, c, c, b, d}) out[written++] = vertex;
+        }
+    }
+    return uint32_t(written / 6);
+}
+
+} // namespace kivo::world

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "engine/math3d/Rect.h"
+#include "engine/world/sfx/particles/Emitter.h"
+
+namespace kivo::world {
+
+// Particles that each draw a ribbon through the places where they have lately been.
+class ParticlePolyTube final : public Emitter {
+public:
+    static constexpr uint32_t kMostPoints = 1'000'000; // of all its trails
+
+    ParticlePolyTube() : Emitter(SfxType::ParticlePolyTube) {}
+
+    bool InitFromData(const SfxBaseData &record, int level) override;
+    void UpdateGeometry(const math3d::Matrix &view, const math3d::Matrix &cameraWorld) override;
+
+private:
+    struct Point {
+        math3d::Vector3 position;
+        float length; // about that of the way to the one before it
+    };
+    // Its points lie in a ring.
+    struct Trail {
+        uint32_t head; // the newest; the older ones follow
+        uint32_t count;
+        float timer; // seconds since that one
+    };
+    // Across the ribbon.
+    struct Edge {
+        math3d::Vector3 center, side;
+        uint32_t color;
+        float along; // from the particle
+    };
+
+    void InitParticle(uint32_t index) override;
+    void AdvanceTime() override;
+    bool CanMergeRender() const override { return false; }
+    void Draw(render::ISceneContext &context) override;
+    uint32_t FillVertices(std::span<std::byte> out, uint32_t first) override;
+
+    void RecordPoint(uint32_t index);
+    const Point &GetPoint(uint32_t slot, uint32_t fromHead) const;
+    math3d::Color32 GetHeadColor(float lifeFraction) const;
+    math3d::Rect GetFrame(float age, float lifeFraction) const;
+    math3d::Vector3 GetSide(const math3d::Vector3 &from, const math3d::Vector3 &to) const;
+    void FindEdges(uint32_t index);
+
+    uint32_t ringSize_ = 1;
+    float stepTime_ = 0;
+    std::vector<Trail> trails_;           // by slot
+    std::vector<Point> points_;           // a ring for each of them
+    std::vector<math3d::Color32> colors_; // along a whole trail, where the record asks for that
+    std::vector<float> widths_;
+    std::vector<Edge> edges_;       // of the trail that is being drawn
+    math3d::Vector3 viewDirection_; // in the particles' space
+};
+
+} // namespace kivo::world

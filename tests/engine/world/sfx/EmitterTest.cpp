@@ -1,0 +1,414 @@
+// When and where particles are born, and how they move. ParticleTest.cpp looks at them.
+#include "engine/world/sfx/particles/Emitter.h"
+#include "engine/world/sfx/SfxRandom.h"
+#include "engine/world/sfx/data/ParticleFxData.h"
+#include "tests/support/AnimFile.h"
+#include "tests/support/TrackFile.h"
+#include "tests/support/VectorMatchers.h"
+#include "tests/support/world/SfxPictureStage.h"
+
+#include <set>
+
+namespace kivo::world {
+namespace {
+
+using namespace tests;
+using math3d::Vector3;
+using testing::HasSubstr;
+
+class Emitters : public SfxPictureStage {
+protected:
+    static Emitter &EmitterOf(SfxGroup &effect) { return static_cast<Emitter &>(*effect.GetSubSfxByName("emitter")); }
+    static const Particles &Of(SfxGroup &effect) { return EmitterOf(effect).GetParticles(); }
+    static Vector3 GetDrawnPlace(SfxGroup &effect, uint32_t index = 0) {
+        return EmitterOf(effect).GetReferencePlacement().TransformPoint(EmitterOf(effect).GetDrawnPositions()[index]);
+    }
+    // A digit a frame.
+    std::string CountBirths(SfxGroup &effect, size_t frames) {
+        std::string births;
+        while (births.size() < frames) {
+            const uint32_t before = Of(effect).count;
+            Run();
+            births += std::to_string(Of(effect).count - before);
+        }
+        return births;
+    }
+    static XmlAttributes Steady(float rate, XmlAttributes fields = {}) {
+        fields.insert({{"EmitEven", true}, {"ParticlesPerSecond", rate}});
+        return fields;
+    }
+};
+
+// --- When
+
+TEST_F(Emitters, KeepTheirSchedule) {
+    const XmlAttributes phases = {
+        {"EmitActiveMin", 0.2f}, {"EmitActiveMax", 0.2f}, {"EmitSleepMin", 0.3f}, {"EmitSleepMax", 0.3f}};
+    const auto with = [](XmlAttributes fields, XmlAttributes more) { return more.merge(fields), more; };
+    const struct {
+        XmlAttributes fields;
+        const char *births;
+        float share = 1;
+    } cases[] = {
+        {Steady(4), "01010101"},
+        {Steady(16), "11111111", 0.5f},
+        {Steady(2, {{"EmitAtBegin", true}}), "10010001"},
+        {Steady(0, {{"EmitAtBegin", true}}), "00000000"},
+        {Steady(8, phases), "00011000"},
+        {Steady(8, with(phases, {{"EmitAtBegin", true}})), "21000110"},
+        {Steady(8, with(phases, {{"EmitSleepMin", 0.f}})), "11111111"},
+        {Steady(8, {{"FxStartTime", 0.25f}}), "00111111"},
+        {Steady(8, {{"FxLifeSpan", 1.f}, {"EarlierTime", 0.5f}}), "11100000"},
+        {Steady(8, {{"EmissionLifeSpan", 0.5f}}), "11110000"},
+        {Steady(8, {{"PreEmitTime", 0.5f}}), "61111111"},
+        {Steady(2, {{"PreEmitTime", 5.f}}), "60100010"},
+        {Steady(8, {{"EmissionType", 11}}), "00000000"},
+        {{{"ParticlesPerSecond", 3.f}, {"EmitUnevenTime", 0.375f}}, "30030030", 0.5f},
+        {{{"ParticlesPerSecond", 10.f}, {"EmitUnevenTime", 0.375f}}, "50050050", 0.5f},
+    };
+    for (const auto &[fields, births, share] : cases) {
+        SfxGroup &effect = Play(Only(Quads(fields)));
+        effect.SetSpritePercent(share);
+        EXPECT_EQ(CountBirths(effect, 8), births) << testing::PrintToString(fields);
+        effect.Restart();
+        EXPECT_EQ(CountBirths(effect, 8), births) << "again";
+        Remove(effect);
+    }
+}
+
+TEST(EmissionSchedule, WaversByHalfToAllOfItsShareTwiceASecond) {
+    ParticlePolyFxData record;
+    record.emitEvenRandom = 0.5f;
+    utils::Random random = SeededRandom(7);
+    EmissionSchedule schedule;
+    schedule.Init(record, 1000, random);
+    std::set<bool> ways;
+    for (int period = 0; period < 40; ++period) {
+        const int offset = int(schedule.Count(0.5f, 1, random)) - 500;
+        EXPECT_NEAR(std::abs(offset), 187, 66);
+        ways.insert(offset > 0);
+    }
+    EXPECT_EQ(ways.size(), 2u);
+}
+
+TEST_F(Emitters, BurstAgainWhenTheirEffectLoops) {
+    SfxGroup &effect = Play(Only(Quads({{"FxLifeSpan", 0.5f}, {"EmitUnevenTime", 1.f}}), {{"Loop", true}}));
+    Run(11);
+    EXPECT_EQ(Of(effect).count, 3u);
+}
+
+TEST_F(Emitters, OutOfViewSpawnNothingAndThenNoMoreThanTheyHold) {
+    SfxGroup &effect = Play(Only(Emitting("ParticlePolyTube", Steady(8, {{"SpriteLifespan", 1.f}}))), {0, 0, -50});
+    Run(20);
+    EXPECT_EQ(Of(effect).count, 0u);
+    effect.GetSpaceNode()->SetPosition({0, 0, 4});
+    Run(2);
+    EXPECT_EQ(Of(effect).count, 8u);
+}
+
+TEST_F(Emitters, HoldAsManyAsLiveAtOnceUpToALimit) {
+    const auto capacity = [&](XmlAttributes fields, XmlAttributes group = {}) {
+        return Play(Only(Quads(std::move(fields)), std::move(group)), {0, 0, -50}).GetParticleMaxCount();
+    };
+    EXPECT_EQ(capacity(Steady(5, {{"FxLifeSpan", 2.f}})), 10);
+    EXPECT_EQ(capacity(Steady(5, {{"FxLifeSpan", 2.f}}), {{"Loop", true}}), 50);
+    EXPECT_EQ(capacity({{"ParticlesPerSecond", 5.f}, {"EmitUnevenTime", 2.f}}), 30);
+    EXPECT_EQ(capacity(Steady(1e6f)), 100'000);
+    EXPECT_THAT(TakeComplaints(), HasSubstr("cut to 100000 particles"));
+
+    WorldController::Instance().SetSfxLevel(0);
+    SfxGroup &thinned = Play(Only(Quads(Steady(40, {{"SpriteLifespan", 1.25f}, {"RenderLevel", 0}}))));
+    EXPECT_EQ(thinned.GetParticleMaxCount(), 20);
+    EXPECT_EQ(CountBirths(thinned, 4), "2222");
+}
+
+TEST_F(Emitters, PreEmitInAFirstFrameThatTakesNoTime) {
+    SetFrameTime(1e-9f);
+    SfxGroup &effect = Play(Only(Quads(Steady(10, {{"PreEmitTime", 3.f}}))));
+    Run();
+    EXPECT_NEAR(Of(effect).count, 30, 1);
+}
+
+TEST_F(Emitters, EndWithTheirLastParticleAlsoWhenNobodySeesIt) {
+    for (const float depth : {4.f, -50.f}) {
+        SfxGroup &effect = Play(Only(Quads(Steady(8, {{"SpriteLifespan", 1.f}}))));
+        Run(4);
+        EXPECT_EQ(world.GetTotalParticleCount(), 4);
+        effect.SetState(SfxState::ShuttingDown);
+        effect.GetSpaceNode()->SetPosition({0, 0, depth});
+        Run(6);
+        EXPECT_EQ(effect.GetSubSfxState(0), SfxState::ShuttingDown);
+        EXPECT_EQ(Of(effect).count, depth > 0 ? 1u : 4u);
+        Run(3);
+        EXPECT_EQ(effect.GetSubSfxState(0), SfxState::Shutdown);
+        Remove(effect);
+    }
+}
+
+// --- Where
+
+// The radius is 2, the height 1, the thickness a half and the speed 3.
+TEST_F(Emitters, FillTheirShapes) {
+    rig.folder.Write(
+        "wedge.trk",
+        TrackFile{.times = {0, 500, 1000}, .segments = {{.positions = {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}}}}.Bytes());
+    using V = const Vector3 &;
+    static const auto near = [](V a, V b) { return a.IsEqual(b, 0.01f); };
+    static const auto flat = [](V v) { return Vector3{v.x, 0, v.z}; };
+    static constexpr Vector3 up = {0, 3, 0};
+    const struct {
+        int type;
+        bool inside;
+        // Of the particles that have the shape's place and velocity: a measure, which fills the range. Else NaN.
+        float (*measure)(V place, V velocity);
+        float least, most;
+    } cases[] = {
+        {0, true, [](V p, V v) { return near(v, p.Normalized() * 3) ? p.Length() : NAN; }, 0.5f, 2},
+        {0, false, [](V p, V) { return p.Length(); }, 2, 2.5f},
+        {1, true, [](V p, V v) { return near(p, {}) && near(v, v.Normalized() * 3) ? v.y : NAN; }, -3, 3},
+        {2, true, [](V p, V v) { return near(v, up) && near(p, flat(p)) ? p.Length() : NAN; }, 0.5f, 2},
+        {3, true, [](V p, V v) { return near(p, {}) ? flat(v).Length() / v.y : NAN; }, 0, 2},
+        {3, false, [](V, V v) { return flat(v).Length() / v.y; }, 2, 2},
+        {4, false, [](V p, V v) { return near(v, up) && flat(p).Length() > 1.99f ? p.y : NAN; }, 0, 1},
+        {5, false, [](V p, V v) { return near(v, flat(p) * 3) ? p.y : NAN; }, 0, 1},
+        {6, true, [](V p, V v) { return near(p.Cross(v), {}) && v.x == 0 ? v.z / v.y : NAN; }, -2, 2},
+        {6, false, [](V p, V) { return p.Length(); }, 1, 1.5f},
+        {7, true, [](V p, V v) { return near(p, {}) ? v.Length() : NAN; }, 3, 3}, // without a model
+        {8, true, [](V p, V v) { return near(v, -up) && std::abs(p.z) <= 0.5f ? p.x : NAN; }, -2, 2},
+        {8, false, [](V p, V) { return std::abs(p.x) > 1.99f || std::abs(p.z) > 0.49f ? p.y : NAN; }, -1, 1},
+        {9, true, [](V p, V v) { return near(v, -up) && p.x > -0.01f && p.z > -0.01f ? p.x + p.z : NAN; }, 0, 2.1f},
+        {10, true,
+         [](V p, V v) {
+             return near(v, -up) && near(p, {p.x, 0, 0}) ? p.x : NAN;
+         },
+         0, 2},
+    };
+    for (const auto &[type, inside, measure, least, most] : cases) {
+        SfxGroup &effect = Play(Only(Quads({{"EmissionType", type},
+                                            {"Inside", inside},
+                                            {"EmissionHight", 1.f},
+                                            {"RefThickerLen", 0.5f},
+                                            {"SpriteVelocity", 3.f},
+                                            {"ParticlesPerSecond", 600.f},
+                                            {"Radius", 0.01f},
+                                            {"TrackActionType", 1},
+                                            {"TrkShapeFile", "wedge.trk"},
+                                            {"TrkShapeSample", 40},
+                                            {"TrkPoint", "3,0.25,0,0"}},
+                                           {SfxCurve("EmissionRadiusFrame", {{0, 2}})})));
+        SCOPED_TRACE(testing::Message() << "shape " << type << ", inside " << inside);
+        Run();
+        const Particles &all = Of(effect);
+        ASSERT_EQ(all.count, 600u);
+        std::set<float> measures;
+        for (uint32_t i = 0; i < all.count; ++i) {
+            const float value = measure(all.position[i] - all.velocity[i] * kFrame, all.velocity[i]);
+            ASSERT_FALSE(std::isnan(value));
+            measures.insert(value);
+        }
+        EXPECT_NEAR(*measures.begin(), least, 0.01f + 0.08f * (most - least));
+        EXPECT_NEAR(*measures.rbegin(), most, 0.01f + 0.08f * (most - least));
+        Remove(effect);
+    }
+}
+
+TEST_F(Emitters, WalkAlongTheirTrackWhenAskedTo) {
+    rig.folder.Write("line.trk",
+                     TrackFile{.times = {0, 1000}, .segments = {{.positions = {{0, 0, 0}, {4, 0, 0}}}}}.Bytes());
+    SfxGroup &effect = Play(Only(Quads(
+        {{"EmissionType", 10}, {"TrkShapeFile", "line.trk"}, {"TrkPoint", "3,0.25,0,1"}, {"ParticlesPerSecond", 4.f}},
+        {SfxCurve("EmissionRadiusFrame", {{0, 1}})})));
+    Run();
+    for (uint32_t i = 0; i < 4; ++i) EXPECT_THAT(GetDrawnPlace(effect, i), IsNear({float(i % 3), 0, 4}));
+}
+
+TEST_F(Emitters, SitOnTheBonesOfTheirModel) {
+    ModelFile file = ModelFile::Of(Shape::Square(), Paint(kRed));
+    file.mesh.bones = {{"root"}, Bone::At("arm", 0, {2, 0, 0}), Bone::At("hand", 1, {4, 0, 0})};
+    Model &model = Add(file, {-2, 1, 4});
+    const auto places = [&](XmlAttributes fields) {
+        fields.insert({{"EmissionType", 7}, {"ParticlesPerSecond", 60.f}});
+        auto &effect = static_cast<SfxGroup &>(*world.CreateSfx(SaveSfx(Only(Quads(fields))).c_str()));
+        model.GetSpaceNode()->AddChild(&effect, false);
+        Run();
+        std::set<float> columns;
+        for (uint32_t i = 0; i < Of(effect).count; ++i) {
+            const Vector3 place = GetDrawnPlace(effect, i);
+            EXPECT_THAT(place, IsNear({place.x, 1, 4}));
+            columns.insert(std::floor(place.x + 0.001f));
+        }
+        Remove(effect);
+        return columns;
+    };
+    using Set = std::set<float>;
+    EXPECT_EQ(places({}), (Set{-2, -1, 0, 1}));
+    EXPECT_EQ(places({{"SelBindBonesIdx", "2"}, {"TrackActionType", 1}}), (Set{0, 1}));
+    EXPECT_EQ(places({{"BindBonesHead", true}, {"TrackActionType", 2}}), (Set{-2, 0, 2}));
+    EXPECT_EQ(places({{"SelBindBonesIdx", "0,9"}}), (Set{-2}));
+}
+
+TEST_F(Emitters, ReuseTheirAnchorsUntilThoseDie) {
+    SfxGroup &effect = Play(Only(Quads(Steady(80, {{"EmissionType", 0}, {"AnchorSum", 3}, {"SpriteLifespan", 0.5f}}),
+                                       {SfxCurve("EmissionRadiusFrame", {{0, 2}})})));
+    std::set<float> places;
+    for (const size_t expected : {3, 3, 3, 3, 6}) {
+        Run();
+        for (uint32_t i = 0; i < Of(effect).count; ++i) places.insert(Of(effect).position[i].x);
+        EXPECT_EQ(places.size(), expected);
+    }
+}
+
+TEST_F(Emitters, LeaveTheirParticlesInTheWorldOrCarryThem) {
+    // The effect moves up, and within it the emitter to the right.
+    for (int32_t space = 0; const Vector3 expected : {Vector3{1, 0, 4}, Vector3{2, 1, 4}, Vector3{1, 1, 4}}) {
+        SfxGroup &effect = Play(Only(Quads({{"TrackActionType", space++}})));
+        EmitterOf(effect).GetSpaceNode()->SetPosition({1, 0, 0});
+        Run();
+        EmitterOf(effect).GetSpaceNode()->SetPosition({2, 0, 0});
+        effect.GetSpaceNode()->SetPosition({0, 1, 4});
+        const Picture picture = Run();
+        EXPECT_THAT(GetDrawnPlace(effect), IsNear(expected));
+        for (const int corner : {-7, 7})
+            EXPECT_EQ(picture.At(uint32_t(64 + 8 * expected.x + corner), uint32_t(32 - 8 * expected.y + corner)),
+                      Rgb(kWhite));
+        Remove(effect);
+    }
+}
+
+TEST_F(Emitters, PassTheirOwnMotionOn) {
+    SfxGroup &spread = Play(Only(Quads({{"ParticlesPerSecond", 2.f}})));
+    spread.SetEmitterSpeed({16, 0, 0});
+    SfxGroup &heir = Play(Only(Quads({{"IsDerive", true}, {"DeriveValue", 0.25f}, {"FxStartTime", 0.2f}})));
+    Run();
+    heir.GetSpaceNode()->SetPosition({1, 0, 4});
+    Run();
+    EXPECT_THAT(GetDrawnPlace(spread, 0), IsNear({1, 0, 4}));
+    EXPECT_THAT(GetDrawnPlace(spread, 1), IsNear({2, 0, 4}));
+    EXPECT_THAT(Of(heir).velocity[0], IsNear({2, 0, 0}));
+}
+
+TEST_F(Emitters, AreSeenWhereOnlyTheirParticlesReach) {
+    Play(Only(Quads(Flying(40, Xyz(1, 0, 0), {{"SpriteLifespan", 1.f}}))), {-20, 0, 4});
+    EXPECT_EQ(Middle(4), Rgb(kWhite));
+}
+
+// --- How they move
+
+TEST_F(Emitters, LetThemFallSlowDownAndBounce) {
+    const struct {
+        XmlAttributes fields;
+        Vector3 place, velocity; // after two frames
+    } cases[] = {
+        {Flying(8, Xyz(1, 0, 0), {{"Gravity", -8.f}}), {2, -0.125f, 4}, {8, -2, 0}},
+        {Flying(8, Xyz(1, 0, 0), {{"Gravity", 8.f}, {"AccelForward", Xyz(0, 0, 5)}}), {2, 0, 4.125f}, {8, 0, 2}},
+        {Flying(8, Xyz(1, 0, 0), {{"Friction", 4.f}}), {1.5f, 0, 4}, {2, 0, 0}},
+        {Flying(8, Xyz(1, 0, 0), {{"Friction", 100.f}}), {1, 0, 4}, {}},
+        {Flying(10, Xyz(3, -4, 0), {{"CollisionPlane", 1}, {"CollisionPlaneOffset", -1.5f}}),
+         {1.5f, -1.25f, 4},
+         {3, 4, 0}},
+    };
+    for (auto [fields, place, velocity] : cases) {
+        fields["ParticlesPerSecond"] = 7.f; // four at once, and three alone
+        SfxGroup &effect = Play(Only(Quads(fields)));
+        Run(2);
+        for (uint32_t i = 0; i < 7; ++i) {
+            EXPECT_THAT(Of(effect).position[i], IsNear(place)) << i;
+            EXPECT_THAT(Of(effect).velocity[i], IsNear(velocity)) << i;
+        }
+        Remove(effect);
+    }
+}
+
+TEST_F(Emitters, JitterTheirDirectionAndKeepTheirSpeed) {
+    for (const auto &[interval, expected] : {std::pair{0, "111111"}, {2, "100100"}, {-1, "111111"}}) {
+        SfxGroup &effect =
+            Play(Only(Quads(Flying(1, Xyz(1, 0, 0), {{"RandomSum", Xyz(0, 1, 0)}, {"RandomSumInterval", interval}}))));
+        TakeComplaints();
+        std::string turns;
+        for (float last = 0; turns.size() < 6;) {
+            Run();
+            const Vector3 velocity = Of(effect).velocity[0];
+            turns += std::exchange(last, velocity.y) != velocity.y ? '1' : '0';
+            EXPECT_NEAR(std::hypot(velocity.x, velocity.y), 1, 1e-4);
+        }
+        EXPECT_EQ(turns, expected);
+        Remove(effect);
+    }
+}
+
+TEST_F(Emitters, LetEachParticleDieAtItsOwnTime) {
+    SfxGroup &effect =
+        Play(Only(Quads({{"ParticlesPerSecond", 50.f}, {"MinSpriteLifespan", 0.2f}, {"MaxSpriteLifespan", 1.f}})));
+    Run();
+    const Particles &all = Of(effect);
+    const std::vector<float> lifeOfSlot(all.life.begin(), all.life.begin() + 50);
+    for (float time = 2 * kFrame; time <= 1; time += kFrame) {
+        Run();
+        EXPECT_EQ(all.count, std::ranges::count_if(lifeOfSlot, [&](float life) { return life > time; }));
+        for (uint32_t i = 0; i < all.count; ++i) EXPECT_EQ(all.life[i], lifeOfSlot[all.slot[i]]);
+    }
+}
+
+TEST_F(Emitters, ObeyTheForcesThatNameThem) {
+    const auto force = [](const char *kind, XmlAttributes fields, std::map<std::string, float> values) {
+        SfxElements curves;
+        for (const auto &[name, value] : values) curves.push_back(SfxCurve(name, {{0, value}}));
+        fields.insert({{"AffectEmitters", "nobody,force,emitter"}, {"FxLifeSpan", 100.f}});
+        return SfxRecord(kind, "force", fields, curves);
+    };
+    const auto magnet = [&](XmlAttributes fields) { return force("PForceMagnet", fields, {{"StrengthFrame", 5}}); };
+    const auto wave = [&](XmlAttributes fields, float length) {
+        return force("PForceWave", fields, {{"StrengthFrame", 1}, {"WaveLengthFrame", length / 1.5708f}});
+    };
+    // The particle is born at (2, 2, 0) from the force, which measures 2.5 to it, and 2 on the level.
+    const struct {
+        SfxElement force;
+        Vector3 velocity, shift = {};
+        float size = 1;
+    } cases[] = {
+        {magnet({}), {-4, -4, 0}},
+        {magnet({{"AffectRangeType", 1}, {"AffectRange", 5.f}}), {-2, -2, 0}},
+        {magnet({{"AffectRangeType", 2}, {"AffectRange", 5.f}}), {-1, -1, 0}},
+        {magnet({{"AffectRangeType", 2}, {"AffectRange", 2.f}}), {}},
+        {magnet({{"FxStartTime", 1.f}}), {}},
+        {magnet({{"AffectEmitters", "Emitter"}}), {}},
+        {force("PForceVortex", {}, {{"VortexForce", 3}, {"RadialForce", 1}}), {-1, 0, 3}},
+        {force("PForceScale", {}, {{"ScaleForce", 1.5f}}), {}, {1, 1, 0}, 1.5f},
+        {force("PForceScale", {{"AffectType", 1}}, {{"ScaleForce", 1.5f}}), {}, {1, 1, 0}},
+        {force("PForceScale", {{"AffectType", 2}}, {{"ScaleForce", 1.5f}}), {}, {}, 1.5f},
+        {wave({}, 2.5f), {}, {0.8f, 0.8f, 0}},
+        {wave({{"WaveShape", 1}}, 2), {}, {0, 1, 0}},
+        {wave({{"WaveShape", 1}, {"AttenuationMode", 1}, {"AffectRange", 8.f}}, 2), {}, {0, 0.75f, 0}},
+        {wave({{"WaveShape", 1}, {"AttenuationMode", 2}, {"AffectRange", 6.f}}, 2), {}, {0, 0.75f, 0}},
+        {wave({{"WaveShape", 2}}, 2), {}},
+        {wave({}, 0), {}},
+    };
+    for (const auto &[record, velocity, shift, size] : cases) {
+        for (const int32_t space : {0, 1, 2}) {
+            SCOPED_TRACE(testing::Message() << "space " << space << SfxFile({}, {record}).Text());
+            SfxGroup &effect = Play({{}, {record, Quads({{"TrackActionType", space}})}}, {-3, -3, 8});
+            effect.GetSubSfxByName("force")->GetSpaceNode()->SetPosition({1, 0, 0});
+            EmitterOf(effect).GetSpaceNode()->SetPosition({3, 2, 0});
+            Run(velocity.IsZero() ? 2 : 1); // what is only drawn does not add up
+            const float share = space == 1 ? 0 : 1;
+            EXPECT_THAT(Of(effect).velocity[0], IsNear(velocity * share));
+            EXPECT_THAT(GetDrawnPlace(effect), IsNear(Vector3{0, -1, 8} + shift * share));
+            EXPECT_EQ(EmitterOf(effect).GetDrawnScales()[0].x, space == 1 ? 1 : size);
+            Remove(effect);
+        }
+    }
+}
+
+TEST_F(Emitters, OutliveAForceThatAScriptDestroys) {
+    SfxGroup &effect =
+        Play({{},
+              {Quads(), SfxRecord("PForceScale", "force", {{"AffectEmitters", "emitter"}, {"FxLifeSpan", 9.f}},
+                                  {SfxCurve("ScaleForce", {{0, 2}})})}});
+    EXPECT_EQ(Run().Count(kWhite), 32u * 32);
+    effect.GetSubSfxByName("force")->GetSpaceNode()->Release();
+    world.ClearGarbage();
+    EXPECT_EQ(Run().Count(kWhite), 16u * 16);
+}
+
+} // namespace
+} // namespace kivo::world
