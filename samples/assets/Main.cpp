@@ -13,6 +13,7 @@ int main(int argc, char **argv) {
         return 2;
     }
     Assets assets;
+    AddCampfire(assets);
     AddCart(assets);
     AddDazzle(assets);
     AddFlight(assets);

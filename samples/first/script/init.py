@@ -3,6 +3,7 @@
 import game3d
 import render
 
+import campfire
 import cart
 import crates
 import dazzle
@@ -48,6 +49,7 @@ def set_stage():
     crates.stack(scene)
     cart.enter(scene)
     robot.enter(scene)
+    campfire.kindle(scene)
     dazzle.light_lamp(scene)
     flight.take_off(scene, scene.create_camera(True))
 

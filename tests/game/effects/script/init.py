@@ -22,7 +22,7 @@ def start():
 
 
 def story():
-    for chapter in making, ending, flaring, mistreating:
+    for chapter in making, ending, emitting, flaring, mistreating:
         yield chapter()
 
 
@@ -83,6 +83,32 @@ def ending():
     while len(world.get_all_sfx()) > count:
         yield
     show("scene.get_sfxes()[1:]")
+
+
+def emitting():
+    for on_gpu, merges, picture in (False, False, "cpu.png"), (True, True, "gpu.png"):
+        world.enable_gpu_particle(on_gpu)
+        world.set_is_sfx_merge_render(merges)
+        pair = [world.sfx("embers.sfx", scene=scene) for side in range(2)]
+        pair[0].position, pair[1].position = vector(0, 0, 10), vector(4, 0, 10)
+        pair[1].sprite_percent = 0.5
+        yield
+        yield playing.save(picture)
+        living = int(pair[1].get_debug_info().split('particle_count="')[1][0])
+        show("pair[0].get_particle_max_count(), living")
+        for fx in pair:
+            fx.destroy()
+
+    # Numbers that no game should give end in no crash, and in no endless frame.
+    for value in float("nan"), float("inf"), -1e38, 1e38:
+        fire = world.sfx("campfire/fire.sfx", scene=scene)
+        fire.position = vector(0, 0, 10)
+        fire.sprite_percent = fire.alpha_percent = value
+        fire.emitter_speed = vector(value, 0, 0)
+        yield playing.look(1, 1)
+        fire.frame_rate = value
+        yield playing.look(1, 1)
+        fire.destroy()
 
 
 def flaring():
