@@ -2,6 +2,8 @@
 
 #include "platform/NamedEvent.h"
 
+#include <algorithm>
+#include <cerrno>
 #include <csignal>
 #include <cstdio>
 #include <fcntl.h>
@@ -21,15 +23,68 @@
 
 namespace platform {
 
-static std::vector<char *> PointersTo(const std::vector<std::string> &arguments) {
+namespace {
+
+std::vector<char *> PointersTo(const std::vector<std::string> &arguments) {
     std::vector<char *> pointers;
     for (const std::string &argument : arguments) pointers.push_back(const_cast<char *>(argument.c_str()));
     pointers.push_back(nullptr);
     return pointers;
 }
 
+// As the leader of a group of its own. 0, or the system's error.
+int SpawnInto(int output, const std::vector<std::string> &arguments, pid_t &child) {
+    posix_spawn_file_actions_t files;
+    posix_spawn_file_actions_init(&files);
+    posix_spawn_file_actions_adddup2(&files, output, STDOUT_FILENO);
+    posix_spawn_file_actions_adddup2(&files, output, STDERR_FILENO);
+    posix_spawn_file_actions_addopen(&files, STDIN_FILENO, "/dev/null", O_RDONLY, 0);
+    posix_spawnattr_t attributes;
+    posix_spawnattr_init(&attributes);
+    posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETPGROUP);
+    const int error =
+        posix_spawn(&child, arguments[0].c_str(), &files, &attributes, PointersTo(arguments).data(), environ);
+    posix_spawnattr_destroy(&attributes);
+    posix_spawn_file_actions_destroy(&files);
+    return error;
+}
+
+std::string ReadToEnd(int descriptor, size_t limit) {
+    std::string kept;
+    for (char block[4096];;) {
+        const ssize_t count = read(descriptor, block, sizeof block);
+        if (count > 0)
+            kept.append(block, std::min(size_t(count), limit - kept.size()));
+        else if (count == 0 || errno != EINTR)
+            return kept;
+    }
+}
+
+} // namespace
+
+ProgramResult RunProgram(const std::vector<std::string> &arguments, size_t outputLimit, std::stop_token stop) {
+    int ends[2];
+    if (arguments.empty()) return {.startError = ENOENT};
+    if (pipe2(ends, O_CLOEXEC) != 0) return {.startError = errno};
+    pid_t child = 0;
+    ProgramResult result{.startError = SpawnInto(ends[1], arguments, child)};
+    close(ends[1]);
+    if (!result.startError) {
+        // The child keeps its id, for nobody else to get, for as long as a stop request may use it.
+        const std::stop_callback onStop(stop, [child] { kill(-child, SIGKILL); });
+        result.output = ReadToEnd(ends[0], outputLimit);
+        siginfo_t end{};
+        while (!result.waitError && waitid(P_PID, id_t(child), &end, WEXITED | WNOWAIT) != 0)
+            if (errno != EINTR) result.waitError = errno;
+        result.exitCode = end.si_code == CLD_EXITED ? end.si_status : 128 + end.si_status;
+    }
+    close(ends[0]);
+    if (!result.startError) waitpid(child, nullptr, WNOHANG);
+    return result;
+}
+
 bool StartProgram(const std::vector<std::string> &arguments) {
-    std::vector<char *> pointers = PointersTo(arguments);
+    const std::vector<char *> pointers = PointersTo(arguments);
     pid_t child = 0;
     return !arguments.empty() &&
            posix_spawnp(&child, pointers.front(), nullptr, nullptr, pointers.data(), environ) == 0;

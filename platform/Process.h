@@ -1,5 +1,6 @@
 #pragma once
 
+#include <stop_token>
 #include <string>
 #include <vector>
 
@@ -20,6 +21,16 @@ struct Child {
 Child StartChild(const std::vector<std::string> &arguments, const std::string &folder = {});
 // False as soon as it has ended, reaped or not.
 bool IsProcessAlive(int id);
+
+struct ProgramResult {
+    int startError = 0; // of the system, when the program could not be started
+    int waitError = 0;  // of the system, when its exit code could not be had
+    int exitCode = 0;   // 128 and the signal's number when one has ended it
+    std::string output; // the beginning of its standard output and error
+};
+// Runs the program whose path is the first argument to its end, without a shell and without input. A stop request ends
+// it, and all that it has started. Any thread.
+ProgramResult RunProgram(const std::vector<std::string> &arguments, size_t outputLimit, std::stop_token stop = {});
 
 constexpr int kNoSuchFile = 2;
 struct HelperResult {

@@ -1,5 +1,6 @@
 #include "platform/dialog/Dialog.h"
 
+#include "platform/Desktop.h"
 #include "platform/WindowTable.h"
 
 #include <SDL.h>
@@ -67,6 +68,19 @@ void Dialog::FocusNext(bool backwards) {
     focused_ = now == stops.end() || now + 1 == stops.end() ? stops.front() : now[1];
 }
 
+void Dialog::HearKey(const SDL_KeyboardEvent &event) {
+    static constexpr std::pair<SDL_Keycode, Key> kKeys[] = {
+        {SDLK_LEFT, Key::Left},           {SDLK_RIGHT, Key::Right},   {SDLK_UP, Key::Up},
+        {SDLK_DOWN, Key::Down},           {SDLK_HOME, Key::Home},     {SDLK_END, Key::End},
+        {SDLK_BACKSPACE, Key::Backspace}, {SDLK_DELETE, Key::Delete},
+    };
+    if (event.keysym.sym == SDLK_TAB) FocusNext(event.keysym.mod & KMOD_SHIFT);
+    if (!focused_) return;
+    for (const auto &[code, key] : kKeys)
+        if (code == event.keysym.sym) focused_->OnKey(key);
+    if (event.keysym.sym == SDLK_v && event.keysym.mod & KMOD_CTRL) focused_->OnText(GetClipboardText().value_or(""));
+}
+
 void Dialog::Hear(const SDL_Event &event) {
     Widget *activated = nullptr;
     switch (event.type) {
@@ -80,17 +94,30 @@ void Dialog::Hear(const SDL_Event &event) {
     case SDL_MOUSEBUTTONDOWN:
         if (event.button.button != SDL_BUTTON_LEFT) return;
         pressed_ = hovered_ = FindWidget(event.button.x, event.button.y);
-        if (pressed_) focused_ = pressed_;
+        if (!pressed_) break;
+        focused_ = pressed_;
+        pressed_->OnPress({event.button.x, event.button.y}, event.button.clicks);
         break;
     case SDL_MOUSEBUTTONUP:
         if (event.button.button != SDL_BUTTON_LEFT) return;
         if (pressed_ == FindWidget(event.button.x, event.button.y)) activated = pressed_;
         pressed_ = nullptr;
         break;
-    case SDL_KEYDOWN:
-        if (event.key.keysym.sym == SDLK_TAB) FocusNext(event.key.keysym.mod & KMOD_SHIFT);
-        if (event.key.keysym.sym == SDLK_SPACE && !event.key.repeat) activated = focused_;
+    case SDL_MOUSEWHEEL:
+        if (hovered_) hovered_->OnWheel(event.wheel.y);
         break;
+    case SDL_TEXTINPUT:
+        if (focused_) focused_->OnText(event.text.text);
+        break;
+    case SDL_KEYDOWN: {
+        const SDL_Keycode key = event.key.repeat ? SDLK_UNKNOWN : event.key.keysym.sym;
+        const bool isEnter = onEnter && (key == SDLK_RETURN || key == SDLK_KP_ENTER);
+        if (key == SDLK_ESCAPE && onEscape) return onEscape();
+        if (isEnter && !dynamic_cast<Button *>(focused_)) return onEnter();
+        if (isEnter || key == SDLK_SPACE) activated = focused_;
+        HearKey(event.key);
+        break;
+    }
     default:
         return;
     }

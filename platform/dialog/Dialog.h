@@ -6,6 +6,7 @@
 #include <vector>
 
 struct SDL_Window;
+struct SDL_KeyboardEvent;
 union SDL_Event;
 
 namespace platform::dialog {
@@ -34,15 +35,19 @@ public:
     bool IsOpen() const { return window_; }
     // Shows the widgets as they are now.
     void Paint();
+    void Focus(Widget &widget) { focused_ = &widget; }
 
     // The window manager asks for its end; without a handler the dialog stays.
     std::function<void()> onCloseRequest;
+    // The keys of these names, wherever the focus is; but Enter presses a button that has it.
+    std::function<void()> onEnter, onEscape;
 
     // For the layer's own pump: true when the event was a dialog's.
     static bool Offer(const SDL_Event &event);
 
 private:
     void Hear(const SDL_Event &event);
+    void HearKey(const SDL_KeyboardEvent &event);
     Widget *FindWidget(int x, int y) const;
     void FocusNext(bool backwards);
 

@@ -1,6 +1,7 @@
 #include "platform/dialog/Widgets.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace platform::dialog {
 
@@ -8,6 +9,7 @@ namespace {
 
 constexpr int kCornerRadius = 5;
 constexpr int kPadding = 6;
+constexpr int kRowHeight = 22, kRowsPerNotch = 3;
 
 void FillFramed(Canvas &canvas, const Rect &area, Colour inside, Colour border) {
     canvas.Fill(area, border, kCornerRadius);
@@ -15,6 +17,14 @@ void FillFramed(Canvas &canvas, const Rect &area, Colour inside, Colour border) 
 }
 
 int CentredTop(const Rect &area) { return (area.top + area.bottom - kTextSize) / 2; }
+
+// From the first byte of a character to that of its neighbour.
+size_t StepOverCharacter(const std::string &text, size_t at, bool backwards) {
+    if (at == (backwards ? 0 : text.size())) return at;
+    do backwards ? --at : ++at;
+    while (at > 0 && (text[at] & 0xC0) == 0x80);
+    return at;
+}
 
 } // namespace
 
@@ -41,6 +51,88 @@ void Button::Paint(Canvas &canvas, Attention attention) const {
     FillFramed(canvas, area, face, standsOut ? theme::kAccent : enabled ? theme::kBorder : theme::kTrack);
     canvas.DrawText({(area.left + area.right - Canvas::MeasureText(text)) / 2, CentredTop(area)}, text,
                     enabled ? theme::kText : theme::kDisabled);
+}
+
+void EditField::Paint(Canvas &canvas, Attention attention) const {
+    FillFramed(canvas, area, theme::kField, attention.focused ? theme::kAccent : theme::kBorder);
+    canvas.SetClip({area.left + kPadding, area.top, area.right - kPadding + 1, area.bottom});
+    const int beforeCaret = Canvas::MeasureText(std::string_view(text_).substr(0, caret_));
+    const int caret = std::min(area.left + kPadding + beforeCaret, area.right - kPadding), top = CentredTop(area);
+    canvas.DrawText({caret - beforeCaret, top}, text_, theme::kText);
+    if (attention.focused) canvas.Fill({caret, top - 1, caret + 1, top + kTextSize + 2}, theme::kText);
+}
+
+void EditField::OnKey(Key key) {
+    const size_t before = StepOverCharacter(text_, caret_, true), behind = StepOverCharacter(text_, caret_, false);
+    if (key == Key::Backspace) text_.erase(before, caret_ - before);
+    if (key == Key::Delete) text_.erase(caret_, behind - caret_);
+    if (key == Key::Left || key == Key::Backspace) caret_ = before;
+    if (key == Key::Right) caret_ = behind;
+    if (key == Key::Home) caret_ = 0;
+    if (key == Key::End) caret_ = text_.size();
+}
+
+void EditField::OnText(std::string_view typed) {
+    typed = typed.substr(0, typed.find_first_of("\r\n"));
+    text_.insert(caret_, typed);
+    caret_ += typed.size();
+}
+
+void EditField::SetText(std::string text) {
+    text_ = std::move(text);
+    caret_ = text_.size();
+}
+
+int List::CountShown() const { return (area.bottom - area.top - kPadding) / kRowHeight; }
+
+void List::Paint(Canvas &canvas, Attention attention) const {
+    FillFramed(canvas, area, theme::kField, attention.focused ? theme::kAccent : theme::kBorder);
+    const int count = int(lines_.size()), shown = std::min(CountShown(), count), top = area.top + kPadding / 2;
+    if (shown < count) {
+        const int height = shown * kRowHeight, thumb = std::max(height * shown / count, kRowHeight);
+        const int y = top + (height - thumb) * first_ / (count - shown);
+        canvas.Fill({area.right - 8, y, area.right - 3, y + thumb}, theme::kBorder, 2);
+    }
+    canvas.SetClip({area.left, area.top, area.right - 10, area.bottom});
+    for (int i = 0; i < shown; ++i) {
+        const Rect row{area.left + 3, top + i * kRowHeight, area.right - 10, top + (i + 1) * kRowHeight};
+        if (first_ + i == selected_) canvas.Fill(row, theme::kPressed, 3);
+        canvas.DrawText({row.left + kPadding, CentredTop(row)}, lines_[size_t(first_ + i)], theme::kText);
+    }
+}
+
+void List::SetLines(std::vector<std::string> lines) {
+    lines_ = std::move(lines);
+    first_ = 0;
+    selected_ = -1;
+}
+
+void List::Select(int line) {
+    if (line < 0 || line >= int(lines_.size())) return;
+    selected_ = line;
+    first_ = std::clamp(first_, line - CountShown() + 1, line);
+    if (onSelect) onSelect(lines_[size_t(line)]);
+}
+
+void List::OnPress(Point place, int clicks) {
+    const int line = first_ + (place.y - area.top - kPadding / 2) / kRowHeight;
+    isDoubleClick_ = clicks > 1 && line == selected_;
+    Select(line);
+}
+
+void List::Activate() {
+    if (std::exchange(isDoubleClick_, false) && onDoubleClick) onDoubleClick();
+}
+
+void List::OnWheel(int notchesUp) {
+    first_ = std::clamp(first_ - notchesUp * kRowsPerNotch, 0, std::max(int(lines_.size()) - CountShown(), 0));
+}
+
+void List::OnKey(Key key) {
+    if (key == Key::Up) Select(selected_ - 1);
+    if (key == Key::Down) Select(selected_ + 1);
+    if (key == Key::Home) Select(0);
+    if (key == Key::End) Select(int(lines_.size()) - 1);
 }
 
 void ProgressBar::Paint(Canvas &canvas, Attention) const {

@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <string>
+#include <vector>
 
 namespace platform::dialog {
 
@@ -23,6 +24,8 @@ struct Attention {
     bool focused = false;
 };
 
+enum class Key { Left, Right, Up, Down, Home, End, Backspace, Delete };
+
 // One part of a Dialog, which owns it. Whoever changes its fields has the dialog paint afterwards.
 class Widget {
 public:
@@ -34,6 +37,12 @@ public:
     virtual bool TakesInput() const { return false; }
     // By a click or the space bar. May close the dialog.
     virtual void Activate() {}
+    // The mouse, over it. None of these four may close the dialog.
+    virtual void OnPress(Point, int /*clicks*/) {}
+    virtual void OnWheel(int /*notchesUp*/) {}
+    // The keyboard, while it has the focus.
+    virtual void OnKey(Key) {}
+    virtual void OnText(std::string_view) {}
 
     Rect area; // pixels
 };
@@ -67,6 +76,48 @@ public:
     std::string text;
     std::function<void()> action;
     bool enabled = true;
+};
+
+// One line that the user types or pastes.
+class EditField final : public Widget {
+public:
+    using Widget::Widget;
+    void Paint(Canvas &canvas, Attention attention) const override;
+    bool TakesInput() const override { return true; }
+    void OnKey(Key key) override;
+    void OnText(std::string_view typed) override;
+
+    const std::string &GetText() const { return text_; }
+    void SetText(std::string text); // with the caret at its end
+
+private:
+    std::string text_;
+    size_t caret_ = 0; // bytes
+};
+
+// Lines of which one may be selected; the wheel and the keys scroll.
+class List final : public Widget {
+public:
+    using Widget::Widget;
+    void Paint(Canvas &canvas, Attention attention) const override;
+    bool TakesInput() const override { return true; }
+    void Activate() override;
+    void OnPress(Point place, int clicks) override;
+    void OnWheel(int notchesUp) override;
+    void OnKey(Key key) override;
+
+    void SetLines(std::vector<std::string> lines);
+
+    std::function<void(const std::string &line)> onSelect;
+    std::function<void()> onDoubleClick; // may close the dialog
+
+private:
+    int CountShown() const;
+    void Select(int line);
+
+    std::vector<std::string> lines_;
+    int first_ = 0, selected_ = -1;
+    bool isDoubleClick_ = false;
 };
 
 class ProgressBar final : public Widget {

@@ -17,3 +17,21 @@ TEST(Child, RunsInItsFolderAndLeavesNothingBehind) {
     EXPECT_TRUE(IsProcessAlive(OwnProcess()));
     EXPECT_EQ(StartChild({"sh"}).error, kNoSuchFile) << "PATH is not searched";
 }
+
+TEST(RunProgram, GivesTheOutputsBeginningAndTheExitCode) {
+    const char *script = R"(printf '%s|' "$0"; cat; printf error >&2; head -c 1000000 /dev/zero; exit 3)";
+    const ProgramResult result = RunProgram({"/bin/sh", "-c", script, "a \"b\"; c"}, 15);
+    EXPECT_EQ(result.output, std::string("a \"b\"; c|error") + '\0');
+    EXPECT_EQ(result.exitCode, 3);
+    EXPECT_EQ(result.startError, 0);
+    EXPECT_EQ(RunProgram({"/no/such/program"}, 0).startError, kNoSuchFile);
+}
+
+TEST(RunProgram, EndsWithItsChildrenWhenTold) {
+    std::stop_source stop;
+    std::jthread teller([&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+        stop.request_stop();
+    });
+    EXPECT_EQ(RunProgram({"/bin/sh", "-c", "sleep 1000 & sleep 1000"}, 0, stop.get_token()).exitCode, 128 + 9);
+}

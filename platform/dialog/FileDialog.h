@@ -1,0 +1,42 @@
+#pragma once
+
+#include "platform/dialog/Dialog.h"
+
+#include <filesystem>
+#include <optional>
+
+namespace platform::dialog {
+
+struct FileFilter {
+    std::string description;
+    std::string patterns; // "*.png;*.jpg", in any letter case
+};
+
+// Lets the user choose a file that exists, while the program goes on taking messages. Main thread only.
+class FileDialog {
+public:
+    // The file's whole path; nothing when the user has cancelled. The dialog is closed by then.
+    using Answer = std::function<void(std::optional<std::string> path)>;
+
+    FileDialog();
+    // Where nobody could see it, it is cancelled at once. The answer comes once, unless this object ends before.
+    void Open(const std::filesystem::path &folder, const FileFilter &filter, Answer answer);
+    bool IsOpen() const { return dialog_.IsOpen(); }
+
+private:
+    void ShowFolder(const std::filesystem::path &folder);
+    bool Matches(const std::string &name) const;
+    void Choose();
+    void End(std::optional<std::string> path);
+
+    Dialog dialog_;
+    ReadOnlyLine &place_;
+    List &entries_;
+    EditField &name_;
+    Label &hint_;
+    std::filesystem::path folder_;
+    FileFilter filter_;
+    Answer answer_;
+};
+
+} // namespace platform::dialog
