@@ -51,6 +51,7 @@ void DynamicTextureGLPBO::CreateObjects() {
     glGenTextures(1, &texture_);
     glGenBuffers(2, buffers_);
     next_ = 0;
+    shownSerial_ = 0;
 
     GLenum internal, sized;
     GetInternalFormat(format_, type_, internal, sized);
@@ -79,15 +80,20 @@ void DynamicTextureGLPBO::DeleteObjects() {
 }
 
 void DynamicTextureGLPBO::Update() {
-    if (!source_ || !source_->HasData()) return;
+    if (!source_) return;
+    const uint64_t serial = source_->GetFrameSerial();
+    if ((serial && serial == shownSerial_) || !source_->HasData()) return;
     if ((source_->GetWidth() != width_ || source_->GetHeight() != height_) && !Bind(GetDataProvider())) return;
 
     glBindTexture(GL_TEXTURE_2D, texture_);
     glBindBuffer(GL_PIXEL_UNPACK_BUFFER, buffers_[next_]);
     glPixelStorei(GL_UNPACK_ALIGNMENT, alignment_);
+    // A frame that is copied only once shows at once; others wait a turn in their buffer.
+    if (serial) Refill();
     glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, width_, height_, format_, type_, nullptr);
+    if (!serial) Refill();
     next_ = 1 - next_;
-    Refill();
+    shownSerial_ = serial;
     glBindBuffer(GL_PIXEL_UNPACK_BUFFER, 0);
     glBindTexture(GL_TEXTURE_2D, 0);
 }

@@ -5,7 +5,8 @@
 namespace kivo::dyntex {
 
 // A texture that two pixel buffers feed in turn, so that the player never waits for the GPU: a frame is copied into one
-// buffer while the other one is uploaded, and shows two updates later. For providers of the kind IDataProviderPBO.
+// buffer while the other one is uploaded, and shows two updates later. A provider that numbers its frames has each
+// copied once, and shown at once. For providers of the kind IDataProviderPBO.
 class DynamicTextureGLPBO final : public IDynamicTextureGL {
 public:
     ~DynamicTextureGLPBO() override { DeleteObjects(); }
@@ -28,6 +29,7 @@ private:
     int32_t alignment_ = 4; // of the rows
     int32_t width_ = 0;
     int32_t height_ = 0;
+    uint64_t shownSerial_ = 0;
 };
 
 // Empty, with an error in the log, where OpenGL has no pixel buffers.

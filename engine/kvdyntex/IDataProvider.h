@@ -22,6 +22,8 @@ public:
     virtual image::PixelFormat GetPixelFormat() const = 0;
     virtual DeviceType GetDeviceType() const = 0;
     virtual bool HasData() const = 0; // a frame can be copied now
+    // Changes with every frame, so that a texture need not copy one twice. 0: it may have changed at any time.
+    virtual uint64_t GetFrameSerial() const { return 0; }
 };
 
 class IDataProviderDX9 : public IDataProvider {

@@ -21,6 +21,9 @@ struct FrameRecord {
     int width = 0, height = 0;
     int sar_num = 1, sar_den = 1; // the shape of a pixel
     std::shared_ptr<const void> storage;
+
+    // For four bytes a pixel: the rows, `pitch` bytes apart.
+    void CopyRows(void *destination, ptrdiff_t pitch) const;
 };
 
 class IFrameListener {
@@ -92,8 +95,10 @@ struct DecoderOptions {
     // For OpenUrl: what it may use, by FFmpeg's names with commas between ("http,tcp"; "flv"). Empty: everything.
     std::string protocols, formats;
     std::chrono::microseconds timeout = std::chrono::seconds(5); // of a silent peer
+    bool needsDevice = true; // else an input whose sound finds none opens all the same, and plays silently
 };
 
+// The first call loads FFmpeg. Null, with an error in the log, when that fails.
 std::unique_ptr<IFrameDecoder> CreateFrameDecoder(std::unique_ptr<IAudioPlayer> output, DecoderOptions options = {});
 
 } // namespace kivo::media

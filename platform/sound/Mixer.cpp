@@ -1,6 +1,7 @@
 #include "platform/sound/Mixer.h"
 
 #include "platform/sound/OpenAl.h"
+#include "platform/sound/PcmStream.h"
 #include "platform/sound/Samples.h"
 
 #include <array>
@@ -12,6 +13,7 @@ static std::atomic<size_t> s_bufferBytes = 0;
 
 Mixer::~Mixer() {
     if (context_) {
+        PcmStream::SetMixerPresent(false);
         alcMakeContextCurrent(nullptr);
         alcDestroyContext(context_);
     }
@@ -39,6 +41,7 @@ bool Mixer::Open(int sourceCount) {
     alDistanceModel(AL_INVERSE_DISTANCE_CLAMPED);
     SetListener({});
     SetSpace({});
+    PcmStream::SetMixerPresent(true);
     return true;
 }
 
@@ -57,11 +60,14 @@ void Mixer::SetSpace(const SpaceSettings &settings) {
 }
 
 void Mixer::Render(std::span<int16_t> samples) {
-    if (isSuspended_) return void(std::ranges::fill(samples, 0));
     std::array<float, kBlockFrames * kChannels> mixed;
     for (size_t at = 0; at < samples.size(); at += mixed.size()) {
         const size_t count = std::min(mixed.size(), samples.size() - at);
-        alcRenderSamplesSOFT(device_, mixed.data(), ALCsizei(count / kChannels));
+        if (isSuspended_)
+            mixed.fill(0);
+        else
+            alcRenderSamplesSOFT(device_, mixed.data(), ALCsizei(count / kChannels));
+        PcmStream::MixAll(std::span(mixed).first(count));
         std::transform(mixed.begin(), mixed.begin() + count, &samples[at], ToSample);
     }
 }

@@ -26,7 +26,7 @@ public:
     bool Open(int sourceCount);
     void SetListener(const Listener &listener);
     void SetSpace(const SpaceSettings &settings);
-    // Time stands still for everything that plays.
+    // Time stands still for everything that plays, but for pushed streams.
     void SetSuspended(bool isSuspended) { isSuspended_ = isSuspended; }
     // Hot; for the audio thread.
     void Render(std::span<int16_t> samples);

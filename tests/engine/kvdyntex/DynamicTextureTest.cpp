@@ -27,11 +27,17 @@ public:
     int32_t GetHeight() const override { return height_; }
     image::PixelFormat GetPixelFormat() const override { return format; }
     bool HasData() const override { return hasData; }
-    void CopyTo(void *destination, int32_t size) override { std::memset(destination, colour_, size_t(size)); }
+    void CopyTo(void *destination, int32_t size) override {
+        std::memset(destination, colour_, size_t(size));
+        ++copies;
+    }
+    uint64_t GetFrameSerial() const override { return serial; }
     int32_t GetDataSize() const override { return int32_t(format.GetDataSize(uint32_t(width_), uint32_t(height_), 0)); }
 
     image::PixelFormat format = image::PF_A8R8G8B8;
     bool hasData = false;
+    uint64_t serial = 0;
+    int copies = 0;
 
 private:
     int32_t width_, height_;
@@ -81,6 +87,21 @@ TEST_F(DynamicTexture, ShowsEachFrameTwoUpdatesLater) {
     film->hasData = false;
     texture->Update();
     EXPECT_EQ(Bytes(*texture, 32)[0], 3);
+}
+
+TEST_F(DynamicTexture, CopiesANumberedFrameOnceAndShowsItAtOnce) {
+    auto texture = CreateDynamicTextureGLPBO();
+    auto film = std::make_shared<Film>(4, 2);
+    ASSERT_TRUE(texture->SetDataProvider(film));
+    for (uint8_t frame = 1; frame <= 3; ++frame) {
+        film->Show(4, 2, frame);
+        film->serial = frame;
+        for (int i = 0; i < 3; ++i) {
+            texture->Update();
+            EXPECT_EQ(Bytes(*texture, 32), std::vector<uint8_t>(32, frame));
+        }
+    }
+    EXPECT_EQ(film->copies, 3);
 }
 
 TEST_F(DynamicTexture, FollowsTheSizeOfTheFrames) {

@@ -1,0 +1,100 @@
+#include "engine/video/ffmpeg/AudioPlayback.h"
+
+#include "engine/video/VideoLog.h"
+
+namespace kivo::media {
+
+AudioPlayback::~AudioPlayback() {
+    thread_ = {};
+    output_.Close();
+    output_.SetCallback(nullptr);
+}
+
+bool AudioPlayback::Open(bool needsDevice) {
+    LogPrint(0, "[ffmpeg_opening]Audio steam number: %d", tracks_.front().index);
+    output_.SetCallback(this);
+    return OpenCodec(tracks_.front()) &&
+           (output_.Open(Resampler::kBytesPerSample, Resampler::kRate, Resampler::kChannels) || !needsDevice);
+}
+
+bool AudioPlayback::OpenCodec(const Track &track) {
+    track_ = &track;
+    const AVCodecID id = track.parameters->codec_id;
+    const AVCodec *kind = avcodec_find_decoder(id);
+    codec_.reset(avcodec_alloc_context3(nullptr));
+    codec_->pkt_timebase = track.timeBase;
+    if (kind && avcodec_parameters_to_context(codec_.get(), track.parameters.get()) >= 0 &&
+        avcodec_open2(codec_.get(), kind, nullptr) >= 0)
+        return true;
+    codec_.reset();
+    kind ? LogError("Audio codec 0x%x open failed", id) : LogError("Audio codec 0x%x not found", id);
+    return false;
+}
+
+void AudioPlayback::Start(double time) {
+    audioClock_ = time;
+    hasClock_ = false;
+    resampler_.emplace();
+    thread_ = std::jthread([this](std::stop_token stop) { Run(stop); });
+}
+
+void AudioPlayback::Stop() {
+    thread_ = {};
+    packets_.Clear();
+    if (codec_) avcodec_flush_buffers(codec_.get());
+    output_.Reset();
+    hasEnded_ = false;
+}
+
+void AudioPlayback::SetPaused(bool isPaused) {
+    isPaused ? output_.Pause() : output_.Resume();
+    std::lock_guard lock(pauseMutex_);
+    isPaused_ = isPaused;
+    resumed_.notify_all();
+}
+
+void AudioPlayback::Run(std::stop_token stop) {
+    LogPrint(0, "[ffmpeg_threads]Audio thread started");
+    output_.InitializeThread();
+    while (const Packet packet = packets_.Pop(stop)) {
+        if (packet->stream_index != track_->index)
+            OpenCodec(*std::ranges::find(tracks_, packet->stream_index, &Track::index));
+        if (packet->size > 0)
+            Decode(packet.get(), stop);
+        else
+            LogPrint(0, "[ffmpeg_audio]Packet size = 0");
+    }
+    Decode(nullptr, stop);
+    Write(resampler_->Flush(), stop);
+    output_.Drain(stop);
+    if (stop.stop_requested())
+        LogPrint(0, "[ffmpeg_threads]Audio thread interrupted");
+    else
+        hasEnded_ = true;
+    output_.DeinitializeThread();
+}
+
+// Without a packet: the samples that the decoder has held back.
+void AudioPlayback::Decode(const AVPacket *packet, std::stop_token stop) {
+    if (!codec_ || avcodec_send_packet(codec_.get(), packet) < 0) return;
+    while (!stop.stop_requested() && avcodec_receive_frame(codec_.get(), decoded_.get()) == 0) {
+        if (decoded_->nb_samples <= 0) continue;
+        const int64_t timestamp = decoded_->best_effort_timestamp;
+        if (!std::exchange(hasClock_, true) && timestamp != AV_NOPTS_VALUE) audioClock_ = track_->ToSeconds(timestamp);
+        timeline_.Follow(audioClock_);
+        Write(resampler_->Convert(*decoded_), stop);
+    }
+}
+
+void AudioPlayback::Write(std::span<const std::byte> samples, std::stop_token stop) {
+    if (samples.empty() || stop.stop_requested() || output_.WriteAudio(samples, stop)) return;
+    // Nothing plays them, but they take their time.
+    const double seconds =
+        double(samples.size()) / (Resampler::kRate * Resampler::kChannels * Resampler::kBytesPerSample);
+    std::unique_lock lock(pauseMutex_);
+    resumed_.wait_for(lock, stop, std::chrono::duration<double>(seconds), [] { return false; });
+    resumed_.wait(lock, stop, [this] { return !isPaused_; });
+    audioClock_ += seconds;
+}
+
+} // namespace kivo::media

@@ -1,0 +1,60 @@
+#pragma once
+
+#include "engine/video/ffmpeg/PacketQueue.h"
+#include "engine/video/ffmpeg/Resampler.h"
+#include "engine/video/ffmpeg/Timeline.h"
+
+#include <atomic>
+#include <thread>
+
+namespace kivo::media {
+
+// The audio thread: it decodes packets into the output, whose room paces it, and draws the timeline after the sound.
+class AudioPlayback final : private IAudioPlayerCallback {
+public:
+    AudioPlayback(const std::vector<Track> &tracks, IAudioPlayer &output, Timeline &timeline)
+        : tracks_(tracks), output_(output), timeline_(timeline) {}
+    ~AudioPlayback();
+
+    // These three are one thread's. The first track's decoder, and the output.
+    bool Open(bool needsDevice);
+    // `time`: seconds, for a first packet that does not tell its own.
+    void Start(double time);
+    // Forgets all packets and samples.
+    void Stop();
+
+    // Those of another track change the decoder.
+    PacketQueue &GetPackets() { return packets_; }
+    void SetPaused(bool isPaused);
+    double GetTime() const { return audioClock_; } // seconds of the stream that have been heard
+    bool HasEnded() const { return hasEnded_; }
+
+private:
+    void AppendPlayedTime(double seconds) override { audioClock_ += seconds; }
+    bool OpenCodec(const Track &track);
+    void Run(std::stop_token stop);
+    void Decode(const AVPacket *packet, std::stop_token stop);
+    void Write(std::span<const std::byte> samples, std::stop_token stop);
+
+    const std::vector<Track> &tracks_;
+    IAudioPlayer &output_;
+    Timeline &timeline_;
+    PacketQueue packets_{100};
+    std::atomic<double> audioClock_ = 0;
+    std::atomic<bool> hasEnded_ = false;
+
+    std::mutex pauseMutex_;
+    std::condition_variable_any resumed_;
+    bool isPaused_ = false;
+
+    // The thread's own.
+    const Track *track_ = nullptr;
+    Codec codec_; // null for a track that has none
+    Frame decoded_{av_frame_alloc()};
+    std::optional<Resampler> resampler_;
+    bool hasClock_ = false;
+
+    std::jthread thread_;
+};
+
+} // namespace kivo::media

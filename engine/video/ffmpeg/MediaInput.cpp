@@ -1,0 +1,173 @@
+#include "engine/video/ffmpeg/MediaInput.h"
+
+#include "engine/video/VideoLog.h"
+
+extern "C" {
+#include <libavformat/avformat.h>
+#include <libavutil/avstring.h>
+}
+
+namespace kivo::media {
+
+namespace {
+
+// A start and a length of this size can still be added.
+constexpr int64_t kFarthest = int64_t{1} << 61;
+
+Track Describe(AVFormatContext &format, AVStream &stream) {
+    Track track{.index = stream.index, .timeBase = stream.time_base};
+    if (track.timeBase.num <= 0 || track.timeBase.den <= 0) track.timeBase = {1, AV_TIME_BASE};
+    track.parameters.reset(avcodec_parameters_alloc());
+    avcodec_parameters_copy(track.parameters.get(), stream.codecpar);
+    const AVRational rate = av_guess_frame_rate(&format, &stream, nullptr);
+    track.pictureSeconds = rate.num > 0 && rate.den > 0 ? 1 / av_q2d(rate) : 1 / 25.0;
+    return track;
+}
+
+int64_t TimeOf(const AVPacket &packet) { return packet.pts != AV_NOPTS_VALUE ? packet.pts : packet.dts; }
+
+} // namespace
+
+MediaInput::MediaInput(const DecoderOptions &options) : cancel_(options.cancel), format_(avformat_alloc_context()) {
+    [[maybe_unused]] static const bool isQuiet = (av_log_set_level(AV_LOG_QUIET), true); // it writes to standard error
+    format_->interrupt_callback = {[](void *self) -> int { return static_cast<MediaInput *>(self)->IsAborted(); },
+                                   this};
+}
+
+MediaInput::~MediaInput() { avformat_close_input(&format_); }
+
+std::unique_ptr<MediaInput> MediaInput::OpenFile(const std::string &path, const DecoderOptions &options) {
+    std::unique_ptr<MediaInput> input(new MediaInput(options));
+    input->file_ = MyIOContext::Open(path);
+    if (!input->file_) {
+        LogError("Couldn't open video/audio file %s", path.c_str());
+        return nullptr;
+    }
+    input->format_->pb = input->file_->Get();
+    input->format_->flags |= AVFMT_FLAG_CUSTOM_IO;
+    // Playlists and their like ask in both ways.
+    input->format_->io_open = [](AVFormatContext *, AVIOContext **, const char *, int, AVDictionary **) {
+        return AVERROR(EPERM);
+    };
+    AVDictionary *settings = nullptr;
+    av_dict_set(&settings, "protocol_whitelist", "none", 0);
+    return input->Open(path, settings) ? std::move(input) : nullptr;
+}
+
+std::unique_ptr<MediaInput> MediaInput::OpenUrl(const std::string &address, const DecoderOptions &options) {
+    [[maybe_unused]] static const int network = avformat_network_init();
+    AVDictionary *settings = nullptr;
+    // To other protocols "timeout" means that they are to listen.
+    av_dict_set_int(&settings, address.starts_with("rtsp") ? "timeout" : "rw_timeout", options.timeout.count(), 0);
+    if (!options.protocols.empty()) av_dict_set(&settings, "protocol_whitelist", options.protocols.c_str(), 0);
+    if (!options.formats.empty()) av_dict_set(&settings, "format_whitelist", options.formats.c_str(), 0);
+    std::unique_ptr<MediaInput> input(new MediaInput(options));
+    return input->Open(address, settings) ? std::move(input) : nullptr;
+}
+
+bool MediaInput::Open(const std::string &name, AVDictionary *settings) {
+    const int result = avformat_open_input(&format_, file_ ? "" : name.c_str(), nullptr, &settings);
+    av_dict_free(&settings);
+    if (result != 0) {
+        LogError("Couldn't open video/audio file error: %d", result);
+        return false;
+    }
+    LogPrint(0, "[ffmpeg_opening]Opening video/audio file...");
+    if (!FindTracks()) {
+        LogError("Couldn't open video/audio file %s", name.c_str());
+        return false;
+    }
+    FindTimes();
+    hasBreaks_ = format_->iformat->flags & AVFMT_TS_DISCONT;
+    return true;
+}
+
+bool MediaInput::FindTracks() {
+    if (avformat_find_stream_info(format_, nullptr) < 0) {
+        LogPrint(0, "[ffmpeg_opening]Couldn't find stream information");
+        return false;
+    }
+    for (AVStream *stream : std::span(format_->streams, format_->nb_streams)) {
+        const AVMediaType type = stream->codecpar->codec_type;
+        const bool isCover = stream->disposition & AV_DISPOSITION_ATTACHED_PIC; // of a song: it has no time
+        if (type == AVMEDIA_TYPE_VIDEO && !isCover && !video_) video_ = Describe(*format_, *stream);
+        if (type == AVMEDIA_TYPE_AUDIO) audio_.push_back(Describe(*format_, *stream));
+    }
+    if (!video_) LogPrint(0, "[ffmpeg_opening]Can't find video stream");
+    if (audio_.empty()) LogPrint(0, "[ffmpeg_opening]No audio stream");
+    return video_ || !audio_.empty();
+}
+
+void MediaInput::FindTimes() {
+    const Track &reference = GetReference();
+    const AVStream &stream = *format_->streams[reference.index];
+    const auto choose = [&](int64_t ofStream, int64_t ofContainer) -> int64_t {
+        if (ofStream > 0) return std::min(ofStream, kFarthest);
+        return ofContainer > 0 ? reference.ToTimestamp(double(ofContainer) / AV_TIME_BASE) : 0;
+    };
+    start_ = choose(stream.start_time, format_->start_time);
+    duration_ = choose(stream.duration, format_->duration);
+}
+
+void MediaInput::FindDuration() {
+    if (duration_ > 0 || !file_) return;
+    int64_t last = start_;
+    for (Packet packet(av_packet_alloc()); Read(*packet) >= 0; av_packet_unref(packet.get())) {
+        if (packet->stream_index != GetReference().index) continue;
+        const int64_t time = TimeOf(*packet);
+        // A bare stream has lengths only.
+        last = time != AV_NOPTS_VALUE ? time : last + std::clamp<int64_t>(packet->duration, 0, kFarthest);
+        last = std::clamp(last, start_, kFarthest);
+    }
+    if (IsAborted()) return LogPrint(0, "[ffmpeg_threads]Parse thread broken");
+    duration_ = last - start_;
+    SeekTo(start_);
+}
+
+int MediaInput::Read(AVPacket &packet) { return IsAborted() ? AVERROR_EOF : av_read_frame(format_, &packet); }
+
+bool MediaInput::SeekTo(int64_t target) {
+    const bool isRewind = target <= std::max<int64_t>(start_, 1);
+    // Broadcast formats have no index, and seek to any packet: all up to the next key frame would be lost.
+    const bool needsSearch = video_ && av_match_name(format_->iformat->name, "mpegts,mpeg");
+    bool isDone =
+        needsSearch ? SeekToByte(isRewind ? 0 : FindKeyFrame(target)) : SeekByTime(isRewind ? start_ : target);
+    if (!isDone && isRewind) isDone = SeekToByte(0); // all that a stream without time stamps can do
+    if (!isDone) LogPrint(0, "[ffmpeg_seek]Seek failed");
+    return isDone;
+}
+
+bool MediaInput::SeekByTime(int64_t target) {
+    if (format_->iformat->flags & AVFMT_NOTIMESTAMPS) return false;
+    // Forwards for what lies before the first key frame.
+    const int track = GetReference().index;
+    return av_seek_frame(format_, track, target, AVSEEK_FLAG_BACKWARD) >= 0 ||
+           av_seek_frame(format_, track, target, 0) >= 0;
+}
+
+bool MediaInput::SeekToByte(int64_t position) {
+    const bool canSeek = format_->pb && format_->pb->seekable;
+    return canSeek && av_seek_frame(format_, -1, position, AVSEEK_FLAG_BYTE) >= 0;
+}
+
+// Its place in the input. Reads up to the target from ever further back.
+int64_t MediaInput::FindKeyFrame(int64_t target) {
+    for (double back = 1; target - video_->ToTimestamp(back) > start_; back *= 4) {
+        if (!SeekByTime(target - video_->ToTimestamp(back))) return 0;
+        if (const int64_t position = ScanForKeyFrame(target); position >= 0) return position;
+    }
+    return SeekToByte(0) ? std::max<int64_t>(ScanForKeyFrame(target), 0) : 0;
+}
+
+// The last one between here and the target; -1 when there is none.
+int64_t MediaInput::ScanForKeyFrame(int64_t target) {
+    int64_t position = -1;
+    for (Packet packet(av_packet_alloc()); Read(*packet) >= 0; av_packet_unref(packet.get())) {
+        if (packet->stream_index != video_->index) continue;
+        if (packet->dts > target) break;
+        if (packet->flags & AV_PKT_FLAG_KEY && packet->pos >= 0 && TimeOf(*packet) <= target) position = packet->pos;
+    }
+    return position;
+}
+
+} // namespace kivo::media

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "engine/video/IFrameDecoder.h"
+#include "engine/video/ffmpeg/FFmpeg.h"
+
+#include <optional>
+
+extern "C" {
+#include <libswscale/swscale.h>
+}
+
+namespace kivo::media {
+
+// Decoded pictures into the owner's format, by the colours that they name. The pixels' memory goes round.
+class PictureConverter {
+public:
+    std::optional<FrameRecord> Convert(const AVFrame &decoded, PictureFormat format);
+
+private:
+    struct Setup {
+        int width, height, from, to, colourSpace, range;
+        bool operator==(const Setup &) const = default;
+    };
+    bool Prepare(const Setup &setup);
+    Frame Scale(const AVFrame &decoded, AVPixelFormat format);
+
+    Setup setup_{};
+    int linesize_ = 0;
+    Owned<SwsContext, sws_freeContext> scaler_;
+    Owned<AVBufferPool, av_buffer_pool_uninit> pool_; // lasts until its last picture has gone
+};
+
+} // namespace kivo::media

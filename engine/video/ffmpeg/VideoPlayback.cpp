@@ -1,0 +1,102 @@
+#include "engine/video/ffmpeg/VideoPlayback.h"
+
+#include "engine/video/VideoLog.h"
+
+namespace kivo::media {
+
+namespace {
+
+constexpr int kDecodingThreads = 2;
+// Seconds.
+constexpr double kHopelesslyLate = 1;  // the timeline gives way by so much
+constexpr double kLongestFreeze = 0.2; // a machine that is always late still shows this often
+constexpr double kLongestGap = 10;     // between two pictures, unless the input's length vouches for more
+
+} // namespace
+
+bool VideoPlayback::OpenCodec() {
+    LogPrint(0, "[ffmpeg_opening]Video steam number: %d", track_.index);
+    const AVCodecParameters &parameters = *track_.parameters;
+    const AVCodec *kind = avcodec_find_decoder(parameters.codec_id);
+    Codec codec(avcodec_alloc_context3(nullptr));
+    if (!kind || std::max(parameters.width, parameters.height) > kLargestPictureSide ||
+        avcodec_parameters_to_context(codec.get(), &parameters) < 0)
+        return false;
+    codec->pkt_timebase = track_.timeBase;
+    codec->thread_count = kDecodingThreads;
+    codec->flags2 |= AV_CODEC_FLAG2_FAST;
+    if (avcodec_open2(codec.get(), kind, nullptr) < 0 || codec->width <= 0 || codec->height <= 0) return false;
+    codec_ = std::move(codec);
+    return true;
+}
+
+void VideoPlayback::Start(PictureFormat format, double time) {
+    format_ = format;
+    newestTime_ = predictedTime_ = time;
+    thread_ = std::jthread([this](std::stop_token stop) { Run(stop); });
+}
+
+void VideoPlayback::Stop() {
+    thread_ = {};
+    packets_.Clear();
+    timeline_.Clear();
+    avcodec_flush_buffers(codec_.get());
+    av_frame_unref(dropped_.get());
+    queuedTime_.reset();
+    hasEnded_ = false;
+}
+
+void VideoPlayback::Run(std::stop_token stop) {
+    LogPrint(0, "[ffmpeg_threads]Video thread started");
+    while (const Packet packet = packets_.Pop(stop))
+        if (packet->size > 0) Decode(packet.get(), stop); // an empty one would end the decoder
+    Decode(nullptr, stop);
+    if (dropped_->buf[0] && timeline_.WaitForRoom(INFINITY, stop)) Queue(*dropped_, newestTime_);
+    hasEnded_ = timeline_.WaitForEnd(predictedTime_, stop);
+}
+
+// Without a packet: the pictures that the decoder has held back.
+void VideoPlayback::Decode(const AVPacket *packet, std::stop_token stop) {
+    if (stop.stop_requested() || (avcodec_send_packet(codec_.get(), packet) < 0 && packet)) return;
+    while (!stop.stop_requested() && avcodec_receive_frame(codec_.get(), decoded_.get()) == 0) {
+        const double time = TakeTime(*decoded_);
+        av_frame_unref(dropped_.get());
+        if (!IsTooLate(time) && timeline_.WaitForRoom(time, stop))
+            Queue(*decoded_, time);
+        else
+            av_frame_move_ref(dropped_.get(), decoded_.get());
+    }
+}
+
+// A damaged or restarted time stamp must not stop the film for hours.
+double VideoPlayback::TakeTime(const AVFrame &frame) {
+    double time = predictedTime_;
+    if (frame.best_effort_timestamp != AV_NOPTS_VALUE) {
+        const double told = track_.ToSeconds(frame.best_effort_timestamp);
+        const double end = input_.HasBreaks() ? 0 : track_.ToSeconds(input_.GetStart() + input_.GetDuration());
+        const bool isCredible = told > time - kLongestGap && told < std::max(time + kLongestGap, end);
+        if (isCredible || !queuedTime_) time = told;
+    }
+    const double length = frame.pkt_duration > 0 ? track_.ToSeconds(frame.pkt_duration)
+                                                 : track_.pictureSeconds * (1 + frame.repeat_pict * 0.5);
+    predictedTime_ = time + std::min(length, kLongestGap);
+    return newestTime_ = time;
+}
+
+bool VideoPlayback::IsTooLate(double time) {
+    if (!queuedTime_) return false;
+    const double lateness = timeline_.GetTime() - time;
+    if (lateness > kHopelesslyLate) timeline_.FallBack(kHopelesslyLate);
+    if (lateness <= 0 || time - *queuedTime_ >= kLongestFreeze) return false;
+    LogPrint(0, "[ffmpeg_sync]Hard skip frame");
+    return true;
+}
+
+void VideoPlayback::Queue(const AVFrame &frame, double time) {
+    std::optional<FrameRecord> record = converter_.Convert(frame, format_);
+    if (!record) return;
+    if (!std::exchange(queuedTime_, time)) timeline_.Start(time); // the first picture is due at once
+    timeline_.Push({std::move(*record), time, track_.ToTimestamp(time)});
+}
+
+} // namespace kivo::media

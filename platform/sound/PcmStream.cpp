@@ -1,0 +1,126 @@
+#include "platform/sound/PcmStream.h"
+
+#include "platform/sound/Mixer.h"
+#include "platform/sound/Output.h"
+
+#include <algorithm>
+#include <cstring>
+#include <memory>
+#include <utility>
+#include <vector>
+
+namespace platform::sound {
+
+namespace {
+
+struct OpenStreams {
+    std::mutex deviceMutex; // first; the audio thread never takes it
+    std::unique_ptr<Output> ownDevice;
+    std::atomic<bool> hasMixer = false;
+
+    std::mutex listMutex; // held while they are mixed
+    std::vector<PcmStream *> list;
+};
+
+// Never destroyed: an audio thread may run during exit.
+OpenStreams &Streams() {
+    static auto &streams = *new OpenStreams;
+    return streams;
+}
+
+void RenderWithoutMixer(std::span<int16_t> samples) {
+    std::array<float, Mixer::kBlockFrames * Mixer::kChannels> block;
+    for (size_t at = 0; at < samples.size(); at += block.size()) {
+        const std::span mixed = std::span(block).first(std::min(block.size(), samples.size() - at));
+        block.fill(0);
+        if (!Streams().hasMixer) PcmStream::MixAll(mixed);
+        std::ranges::transform(mixed, &samples[at], ToSample);
+    }
+}
+
+} // namespace
+
+bool PcmStream::Open(Format format, std::function<void()> onBufferDone) {
+    Close();
+    if (format.rate != Mixer::kRate || format.channels != Mixer::kChannels) return false;
+    OpenStreams &streams = Streams();
+    std::lock_guard deviceLock(streams.deviceMutex);
+    if (!streams.hasMixer && !streams.ownDevice) {
+        auto device = std::make_unique<Output>(RenderWithoutMixer);
+        if (!device->Open()) return false;
+        streams.ownDevice = std::move(device);
+    }
+    onBufferDone_ = std::move(onBufferDone);
+    writtenBytes_ = playedSamples_ = 0;
+    isPaused_ = false;
+    std::lock_guard listLock(streams.listMutex);
+    streams.list.push_back(this);
+    return isOpen_ = true;
+}
+
+void PcmStream::Close() {
+    if (!std::exchange(isOpen_, false)) return;
+    OpenStreams &streams = Streams();
+    std::lock_guard deviceLock(streams.deviceMutex);
+    std::unique_lock listLock(streams.listMutex);
+    std::erase(streams.list, this);
+    const bool wasLast = streams.list.empty();
+    listLock.unlock();
+    if (wasLast) streams.ownDevice.reset();
+}
+
+bool PcmStream::Write(std::span<const std::byte> bytes, std::stop_token stop) {
+    if (!isOpen_) return false;
+    const auto hasRoom = [this] {
+        return writtenBytes_ / kBufferBytes - playedSamples_ / kBufferSamples < kBufferCount;
+    };
+    std::unique_lock lock(mutex_);
+    while (!bytes.empty() && bufferDone_.wait(lock, stop, hasRoom)) {
+        const size_t count = std::min(bytes.size(), kBufferBytes - writtenBytes_ % kBufferBytes);
+        std::memcpy(reinterpret_cast<std::byte *>(ring_.data()) + writtenBytes_ % sizeof ring_, bytes.data(), count);
+        writtenBytes_ += count;
+        bytes = bytes.subspan(count);
+    }
+    return true;
+}
+
+void PcmStream::Drain(std::stop_token stop) {
+    static constexpr std::array<std::byte, kBufferBytes> silence{};
+    if (!Write(std::span(silence).first((kBufferBytes - writtenBytes_ % kBufferBytes) % kBufferBytes), stop)) return;
+    std::unique_lock lock(mutex_);
+    bufferDone_.wait(lock, stop, [this] { return playedSamples_ * sizeof(int16_t) == writtenBytes_; });
+}
+
+void PcmStream::Reset() {
+    if (!isOpen_) return;
+    std::lock_guard listLock(Streams().listMutex); // no report of the old sound comes after this call
+    std::unique_lock lock(mutex_);
+    size_t dropped = writtenBytes_ / kBufferBytes - playedSamples_ / kBufferSamples;
+    writtenBytes_ = playedSamples_ = 0;
+    lock.unlock();
+    while (dropped--) onBufferDone_();
+}
+
+void PcmStream::SetMixerPresent(bool isPresent) { Streams().hasMixer = isPresent; }
+
+void PcmStream::MixAll(std::span<float> mixed) {
+    std::lock_guard lock(Streams().listMutex);
+    for (PcmStream *stream : Streams().list) stream->Mix(mixed);
+}
+
+void PcmStream::Mix(std::span<float> mixed) {
+    if (isPaused_) return;
+    const float gain = float(level_) / kFullLevel / 32768;
+    std::unique_lock lock(mutex_);
+    const size_t first = playedSamples_;
+    const size_t count = std::min(mixed.size(), writtenBytes_ / kBufferBytes * kBufferSamples - first);
+    for (size_t i = 0; i < count; ++i) mixed[i] += gain * ring_[(first + i) % ring_.size()];
+    playedSamples_ += count;
+    lock.unlock();
+    for (size_t done = (first + count) / kBufferSamples - first / kBufferSamples; done > 0; --done) {
+        onBufferDone_();
+        bufferDone_.notify_all();
+    }
+}
+
+} // namespace platform::sound

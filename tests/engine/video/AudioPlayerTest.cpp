@@ -1,0 +1,86 @@
+#include "engine/video/IAudioPlayer.h"
+#include "platform/sound/Mixer.h"
+#include "tests/engine/video/VideoFolder.h"
+
+namespace kivo::media {
+namespace {
+
+using namespace std::chrono_literals;
+using platform::sound::Mixer;
+using tests::Eventually;
+
+constexpr double kBufferSeconds = 4096 / 192000.0;
+
+class AudioPlayerTest : public tests::VideoFolder, public IAudioPlayerCallback {
+protected:
+    AudioPlayerTest() { output->SetCallback(this); }
+    ~AudioPlayerTest() override { output->Close(); }
+    void AppendPlayedTime(double seconds) override { buffersDone += int(std::lround(seconds / kBufferSeconds)); }
+
+    // 1000 on the left, -2000 on the right.
+    bool Write(size_t bytes, std::stop_token stop = {}) {
+        std::vector<int16_t> samples(bytes / 2, 1000);
+        for (size_t i = 1; i < samples.size(); i += 2) samples[i] = -2000;
+        return output->WriteAudio(std::as_bytes(std::span(samples)), stop);
+    }
+    std::vector<int16_t> Hear(size_t bytes) {
+        std::vector<int16_t> samples(bytes / 2);
+        mixer.Render(samples);
+        return samples;
+    }
+    void OpenInMixer() { ASSERT_TRUE(mixer.Open(1) && output->Open(2, 48000, 2)); }
+
+    Mixer mixer;
+    std::unique_ptr<IAudioPlayer> output = CreateAudioPlayer();
+    std::atomic<int> buffersDone = 0;
+};
+
+TEST_F(AudioPlayerTest, PlaysFullBuffersAtTheirLevelTimesTheVolume) {
+    output->SetVolume(0.5);
+    OpenInMixer();
+    EXPECT_EQ(output->GetVolume(), 32767 / 65535.0);
+    mixer.SetSuspended(true); // the game's own sounds alone stand still
+    ASSERT_TRUE(Write(10000));
+    const auto heard = Hear(12000);
+    EXPECT_EQ(std::ranges::count(heard, 500), 2048);
+    EXPECT_EQ(std::ranges::count(heard, -1000), 2048);
+    EXPECT_EQ(heard[0], 500);
+    EXPECT_EQ(buffersDone, 2);
+
+    std::jthread drainer([&](std::stop_token stop) { output->Drain(stop); });
+    int64_t rest = 0;
+    EXPECT_TRUE(Eventually([&] { return rest += std::ranges::count(Hear(4096), 500), buffersDone == 3; }));
+    EXPECT_EQ(rest, 1808 / 4);
+}
+
+TEST_F(AudioPlayerTest, AWriterWaitsForRoomOrForItsStop) {
+    OpenInMixer();
+    ASSERT_TRUE(Write(4 * 4096));
+    std::stop_source stop;
+    auto writer = std::async([&] { return Write(4096, stop.get_token()); });
+    output->Pause();
+    EXPECT_EQ(Hear(4096)[0], 0);
+    EXPECT_EQ(writer.wait_for(30ms), std::future_status::timeout);
+    output->Resume();
+    EXPECT_EQ(Hear(4096)[0], 1000);
+    EXPECT_TRUE(writer.get());
+
+    writer = std::async([&] { return Write(4096, stop.get_token()); }); // the device has died
+    stop.request_stop();
+    writer.get();
+    output->Reset();
+    EXPECT_EQ(buffersDone, 5);
+    EXPECT_EQ(Hear(4096)[0], 0);
+}
+
+TEST_F(AudioPlayerTest, FindsADeviceWithoutAMixer) {
+    EXPECT_FALSE(Write(4));
+    EXPECT_FALSE(output->Open(2, 44100, 2));
+    EXPECT_TRUE(log.Has("Unable to open WAVE_MAPPER device."));
+    ASSERT_TRUE(output->Open(2, 48000, 2));
+    ASSERT_TRUE(Write(6 * 4096));
+    EXPECT_TRUE(Eventually([&] { return buffersDone == 6; }));
+}
+
+} // namespace
+} // namespace kivo::media

@@ -1,0 +1,391 @@
+#include "engine/framework/Socket.h"
+#include "engine/framework/Text.h"
+#include "engine/video/IFrameDecoder.h"
+#include "tests/engine/video/VideoFolder.h"
+
+#include <numeric>
+
+namespace kivo::media {
+namespace {
+
+using namespace testing;
+using namespace tests;
+
+// A device that plays as much as it is told to, and keeps it.
+class SteppedOutput final : public IAudioPlayer {
+public:
+    void SetCallback(IAudioPlayerCallback *callback) override { callback_ = callback; }
+    bool Open(int, int, int) override { return wasOpened = !isDead; }
+    void Close() override { Reset(); }
+    void Reset() override {
+        std::lock_guard lock(mutex_);
+        waiting_.clear();
+        isDraining_ = false;
+    }
+    void SetVolume(double volume) override { volume_ = volume; }
+    double GetVolume() const override { return volume_; }
+    void Pause() override { isPaused = true; }
+    void Resume() override { isPaused = false; }
+    bool WriteAudio(std::span<const std::byte> bytes, std::stop_token stop) override {
+        if (isDead) return false;
+        std::unique_lock lock(mutex_);
+        const auto *samples = reinterpret_cast<const int16_t *>(bytes.data());
+        waiting_.insert(waiting_.end(), samples, samples + bytes.size() / 2);
+        played_.wait(lock, stop, [this] { return waiting_.size() < 8192; });
+        return true;
+    }
+    void Drain(std::stop_token stop) override {
+        std::unique_lock lock(mutex_);
+        isDraining_ = true;
+        played_.wait(lock, stop, [this] { return waiting_.empty(); });
+    }
+
+    // False when the decoder has not written so much yet.
+    bool Play(double seconds) {
+        std::lock_guard lock(mutex_);
+        const size_t wanted = 2 * size_t(std::lround(seconds * 48000)), count = std::min(wanted, waiting_.size());
+        if (count < wanted && !isDraining_) return false;
+        heard.insert(heard.end(), waiting_.begin(), waiting_.begin() + ptrdiff_t(count));
+        waiting_.erase(waiting_.begin(), waiting_.begin() + ptrdiff_t(count));
+        callback_->AppendPlayedTime(double(count) / 96000);
+        played_.notify_all();
+        return true;
+    }
+
+    std::vector<int16_t> heard;
+    bool wasOpened = false, isPaused = false, isDead = false;
+
+private:
+    IAudioPlayerCallback *callback_ = nullptr;
+    double volume_ = 1;
+    std::mutex mutex_;
+    std::condition_variable_any played_;
+    std::vector<int16_t> waiting_;
+    bool isDraining_ = false;
+};
+
+std::vector<int> Numbers(int first, int end) {
+    std::vector<int> numbers(size_t(end - first));
+    std::iota(numbers.begin(), numbers.end(), first);
+    return numbers;
+}
+
+// The clock moves only when the test moves it.
+class DecoderTest : public VideoFolder, public IFrameListener, public FrameDecoderListener {
+protected:
+    DecoderTest() { MakeDecoder({}); }
+    ~DecoderTest() override { decoder.reset(); }
+
+    void MakeDecoder(DecoderOptions options) {
+        options.clock = [this] { return now.load(); };
+        output = new SteppedOutput;
+        decoder = CreateFrameDecoder(std::unique_ptr<IAudioPlayer>(output), options);
+        decoder->SetFrameListener(this);
+        decoder->SetDecoderListener(this);
+    }
+    void OnFrameReady() override { isOffered = true; }
+    void OnFrameDone() override {
+        ASSERT_TRUE(decoder->GetFrame(&frame));
+        shown.push_back(NumberOfPicture(frame.data));
+        decoder->ReleaseFrame();
+        isOffered = false;
+    }
+    void OnProgress(int64_t start, int64_t current, int64_t end) override {
+        position = decoder->TimestampToSeconds(current - start);
+        duration = decoder->TimestampToSeconds(end - start);
+    }
+    void OnEndOfStream() override { hasEnded = true; }
+    void OnOpened() override { told += "opened "; }
+    void OnFileClosing() override { told += "closing "; }
+    void OnDecoderReset() override { told += "reset "; }
+    void OnClosed() override { told += "closed "; }
+    void OnVolumeChanged(double) override { told += "volume "; }
+
+    // True when a picture waits for its time.
+    bool Refresh() {
+        isOffered = hasEnded = false;
+        decoder->Refresh();
+        return isOffered;
+    }
+    void Start(const std::string &path) {
+        shown.clear();
+        ASSERT_TRUE(decoder->Open(path));
+        decoder->StartPlaying(false);
+    }
+    // Time passes only while a picture waits for it, so none is ever late.
+    AssertionResult Watch(size_t count) {
+        return Eventually([&] {
+            if (Refresh()) now += 0.01;
+            return shown.size() >= count;
+        });
+    }
+    AssertionResult RunToEnd() {
+        return Eventually([&] {
+            Refresh();
+            now += 0.01;
+            if (output->wasOpened && decoder->GetAudioTrackCount()) output->Play(0.01);
+            return hasEnded;
+        });
+    }
+    AssertionResult SeekAndWatch(double fraction, size_t count) {
+        shown.clear();
+        decoder->SeekToFraction(fraction);
+        return Watch(count);
+    }
+
+    std::atomic<double> now = 1000;
+    SteppedOutput *output = nullptr;
+    std::unique_ptr<IFrameDecoder> decoder;
+    FrameRecord frame;
+    std::vector<int> shown;
+    double position = -1, duration = -1;
+    bool isOffered = false, hasEnded = false;
+    std::string told;
+};
+
+TEST_F(DecoderTest, ShowsEveryPictureOfEachFormatAndRewindsAndSeeks) {
+    const std::pair<const char *, const char *> clips[] = {
+        {"a.mp4", "-c:v h264"}, {"a.mkv", "-c:v h264"}, {"a.ts", "-c:v h264"}, {"a.flv", "-c:v h264"},
+        {"a.avi", "-q 2"},      {"a.webm", "-c:v vp8"}, {"a.mov", "-c:v png"},
+    };
+    for (const auto &[name, codec] : clips) {
+        SCOPED_TRACE(name);
+        Start(MakeClip(name, CountingPictures(30) + codec + " -g 10 -keyint_min 10 -sc_threshold 0"));
+        EXPECT_EQ(position, 0);
+        EXPECT_NEAR(duration, 1.2, 0.1);
+        const double begun = now;
+        ASSERT_TRUE(Watch(30));
+        EXPECT_EQ(shown, Numbers(0, 30));
+        EXPECT_NEAR(now - begun, 1.16, 0.011);
+        EXPECT_NEAR(position, 1.16, 0.001);
+        Refresh();
+        EXPECT_FALSE(hasEnded) << "the last picture has its time, too";
+        ASSERT_TRUE(RunToEnd());
+
+        ASSERT_TRUE(SeekAndWatch(0, 3));
+        EXPECT_EQ(shown, Numbers(0, 3));
+        ASSERT_TRUE(SeekAndWatch(0.55, 3));
+        const int key = sys::EndsWith(name, "avi") || sys::EndsWith(name, "mov") ? 16 : 10; // all theirs are
+        EXPECT_EQ(shown, Numbers(key, key + 3));
+    }
+    EXPECT_FALSE(output->wasOpened);
+}
+
+TEST_F(DecoderTest, APictureAloneShows) {
+    for (const char *name : {"one.mp4", "one.png"}) {
+        Start(MakeClip(name, CountingPictures(1)));
+        ASSERT_TRUE(RunToEnd());
+        EXPECT_THAT(shown, ElementsAre(0));
+    }
+}
+
+TEST_F(DecoderTest, ABareStreamGetsALengthAndPlaysOnAfterAFailedSeek) {
+    Start(MakeClip("a.h264", CountingPictures(20)));
+    ASSERT_TRUE(Watch(5));
+    EXPECT_NEAR(duration, 0.8, 0.05);
+    decoder->SeekToFraction(0.5);
+    ASSERT_TRUE(Watch(20));
+    EXPECT_TRUE(log.Has("[ffmpeg_seek]Seek failed"));
+    EXPECT_EQ(shown, Numbers(0, 20));
+    ASSERT_TRUE(SeekAndWatch(0, 3));
+    EXPECT_EQ(shown, Numbers(0, 3));
+}
+
+TEST_F(DecoderTest, PicturesAreUprightOpaqueAndTrueInColour) {
+    const char *const codings[] = {
+        "format=yuv420p -c:v h264",
+        "scale=out_color_matrix=bt709,format=yuv420p -colorspace bt709 -c:v h264",
+        "scale=out_range=full,format=yuv420p -color_range pc -c:v vp9 -lossless 1",
+        "format=yuv420p10le -c:v ffv1",
+        "format=bgra,colorchannelmixer=aa=0.5 -c:v ffv1",
+    };
+    for (const std::string coding : codings) {
+        SCOPED_TRACE(coding);
+        Start(MakeClip("a.mkv",
+                       "-f lavfi -i color=0xC83C14:70x24,format=rgb24,pad=70:48:0:0:0x1EB4DC -frames 1 -vf " + coding));
+        ASSERT_TRUE(Watch(1));
+        ASSERT_EQ(std::pair(frame.width, frame.height), std::pair(70, 48));
+        const uint8_t *top = frame.data, *lastOfAll = frame.data + 47 * frame.linesize + 69 * 4;
+        const int expected[2][3] = {{0x14, 0x3C, 0xC8}, {0xDC, 0xB4, 0x1E}};
+        for (int channel = 0; channel < 3; ++channel) {
+            EXPECT_NEAR(top[channel], expected[0][channel], 5);
+            EXPECT_NEAR(lastOfAll[channel], expected[1][channel], 5);
+        }
+        EXPECT_EQ(top[3] & lastOfAll[3], 255);
+    }
+}
+
+TEST_F(DecoderTest, APauseHoldsTimeAndASeekInItShowsOnePicture) {
+    EXPECT_FALSE(decoder->TogglePause());
+    Start(MakeClip("a.mp4", CountingPictures(30) + "-g 5"));
+    ASSERT_TRUE(Watch(3));
+    ASSERT_TRUE(decoder->TogglePause());
+    now += 100;
+    ASSERT_TRUE(Eventually([&] { return Refresh(); }));
+    EXPECT_EQ(shown, Numbers(0, 3));
+
+    ASSERT_TRUE(SeekAndWatch(0.52, 1));
+    now += 100;
+    ASSERT_TRUE(Eventually([&] { return Refresh(); }));
+    EXPECT_THAT(shown, ElementsAre(15));
+    EXPECT_TRUE(decoder->IsPaused());
+    decoder->TogglePause();
+    ASSERT_TRUE(Watch(7));
+    EXPECT_EQ(shown, Numbers(15, 22));
+
+    shown.clear();
+    decoder->ResetVideo();
+    ASSERT_TRUE(Watch(2));
+    EXPECT_EQ(shown, Numbers(20, 22));
+}
+
+TEST_F(DecoderTest, LatePicturesAreDroppedButNeverTheLast) {
+    Start(MakeClip("a.mp4", CountingPictures(20)));
+    ASSERT_TRUE(Watch(1));
+    now += 0.9;
+    ASSERT_TRUE(RunToEnd());
+    EXPECT_LT(shown.size(), 10u);
+    EXPECT_EQ(shown.back(), 19);
+    EXPECT_TRUE(log.Has("[ffmpeg_sync]Hard skip frame"));
+}
+
+TEST_F(DecoderTest, PicturesFollowADeviceThatRunsAtAnotherSpeed) {
+    const std::string clip =
+        MakeClip("a.mkv", CountingPictures(30) + Sound("0.25", 1.2) + "-c:a flac -frame_size 1024");
+    for (const double speed : {0.5, 1.5}) {
+        Start(clip);
+        ASSERT_TRUE(Watch(1));
+        output->heard.clear();
+        ASSERT_TRUE(Eventually([&] {
+            if (Refresh() && output->Play(0.01 * speed)) now += 0.01;
+            return output->heard.size() >= 86400;
+        }));
+        EXPECT_NEAR(position, 0.9, 0.2) << speed;
+    }
+}
+
+TEST_F(DecoderTest, SoundKeepsItsLengthChannelsAndLevel) {
+    for (const char *name : {"a.wav", "a.aac"}) {
+        SCOPED_TRACE(name);
+        Start(MakeClip(name, Sound("0.5*sin(2000*t)|0.125*sin(3000*t)", 0.5, 44100)));
+        EXPECT_NEAR(duration, 0.5, 0.06);
+        output->heard.clear();
+        ASSERT_TRUE(RunToEnd());
+        EXPECT_NEAR(position, 0.5, 0.06);
+        EXPECT_NEAR(double(output->heard.size()) / 96000, 0.5, name[2] == 'w' ? 0.0001 : 0.05);
+        int peaks[2] = {};
+        for (size_t i = 20000; i < 30000; ++i) peaks[i % 2] = std::max<int>(peaks[i % 2], output->heard[i]);
+        EXPECT_NEAR(peaks[0], 16384, 800);
+        EXPECT_NEAR(peaks[1], 4096, 400);
+    }
+}
+
+TEST_F(DecoderTest, SoundTakesItsTimeWithoutADevice) {
+    output->isDead = true;
+    EXPECT_FALSE(decoder->Open(MakeClip("a.wav", Sound("0", 0.2))));
+    MakeDecoder({.needsDevice = false});
+    output->isDead = true;
+    const auto begun = std::chrono::steady_clock::now();
+    Start("a.wav");
+    ASSERT_TRUE(RunToEnd());
+    EXPECT_NEAR(position, 0.2, 0.001);
+    EXPECT_GE(std::chrono::steady_clock::now() - begun, std::chrono::milliseconds(200));
+}
+
+TEST_F(DecoderTest, ChangesTheAudioTrack) {
+    Start(MakeClip("a.mkv", Sound("0.25|0.25", 5) + Sound("-0.5|-0.5", 5, 32000) +
+                                "-map 0 -map 1 -c:a:0 pcm_s16le -c:a:1 flac"));
+    ASSERT_EQ(decoder->GetAudioTrackCount(), 2);
+    ASSERT_TRUE(Eventually([&] { return output->Play(0.01); }));
+    for (const int track : {-1, 2}) decoder->SetCurrentAudioTrack(track);
+    EXPECT_EQ(decoder->GetCurrentAudioTrack(), 0);
+    decoder->SetCurrentAudioTrack(1);
+    EXPECT_EQ(decoder->GetCurrentAudioTrack(), 1);
+    ASSERT_TRUE(RunToEnd());
+    EXPECT_EQ(output->heard.front(), 8192);
+    EXPECT_NEAR(output->heard[output->heard.size() - 4000], -16384, 10);
+}
+
+TEST_F(DecoderTest, TellsOfOpeningClosingAndVolume) {
+    Start(MakeClip("a.mp4", CountingPictures(5) + Sound("0", 5)));
+    decoder->TogglePause();
+    EXPECT_TRUE(output->isPaused);
+    told.clear();
+    for (const double volume : {1.5, -0.1, double(NAN), 0.25}) decoder->SetVolume(volume);
+    EXPECT_EQ(decoder->GetVolume(), 0.25);
+    ASSERT_TRUE(decoder->Open("a.mp4")); // though the device has never played
+    EXPECT_FALSE(decoder->IsStarted() || decoder->IsPaused());
+    EXPECT_FALSE(decoder->Open("none.mp4"));
+    EXPECT_EQ(told, "volume closing reset closed opened closing reset closed ");
+    decoder->StartPlaying(false);
+    EXPECT_FALSE(decoder->IsStarted() || decoder->GetFrame(&frame));
+    EXPECT_EQ(decoder->TimestampToSeconds(5), 0);
+}
+
+TEST_F(DecoderTest, RefusesWhatIsNoClipOfItsOwn) {
+    const std::string part = folder.Path() / MakeClip("part.ts", CountingPictures(25) + "-c:v h264");
+    MakeClip("wide.mkv", CountingPictures(1, "16386x2") + "-c:v ffv1");
+    folder.Write("empty", "");
+    folder.Write("folder/foreign", "Just some words.\n");
+    folder.Write("words.srt", "1\n00:00:01,000 --> 00:00:02,000\nWords\n");
+    folder.Write("concat", "ffconcat version 1.0\nfile part.ts\n");
+    folder.Write("list.m3u8", "#EXTM3U\n#EXT-X-TARGETDURATION:1\n#EXTINF:1,\n" + part + "\n#EXT-X-ENDLIST\n");
+    for (const char *name :
+         {"none", "empty", "folder", "folder/foreign", "words.srt", "concat", "list.m3u8", "wide.mkv"}) {
+        log.Clear();
+        EXPECT_FALSE(decoder->Open(name)) << name;
+        EXPECT_TRUE(log.Has("[ERROR] Couldn't open video/audio file")) << name;
+    }
+    EXPECT_TRUE(decoder->OpenUrl("concat")) << "an address may do that";
+}
+
+TEST_F(DecoderTest, ACutOrDamagedClipPlaysWhatItHasAndEnds) {
+    for (const std::string name : {"a.mkv", "a.ts", "a.mp4"}) {
+        SCOPED_TRACE(name);
+        const std::string whole =
+            folder.Read(MakeClip(name, "-f lavfi -i testsrc=d=1:s=160x120" + Sound("sin(900*t)", 1) +
+                                           "-g 5 -pix_fmt yuv420p" + (name == "a.mp4" ? " -movflags faststart" : "")));
+        std::string damaged = whole;
+        for (size_t i = whole.size() / 2; i < whole.size(); i += 97) damaged[i] ^= 0x5A;
+        for (const std::string &bytes : {whole.substr(0, whole.size() / 2), damaged}) {
+            folder.Write("broken", bytes);
+            Start("broken");
+            ASSERT_TRUE(RunToEnd());
+            EXPECT_FALSE(shown.empty());
+            decoder->Close();
+        }
+    }
+}
+
+TEST_F(DecoderTest, PlaysAnAddressAndGivesUpOnASilentOneWhenTold) {
+    const std::string clip = folder.Read(MakeClip("a.flv", CountingPictures(10) + "-c:v h264"));
+    const sys::Socket server = sys::CreateSocket(sys::SocketType::Stream);
+    sys::SocketAddress address{.host = sys::kThisHost};
+    ASSERT_TRUE(sys::Bind(server, address) == 0 && sys::Listen(server, 4) == 0 &&
+                sys::GetSockName(server, address) == 0);
+    const std::string url = "tcp://127.0.0.1:" + std::to_string(address.port);
+    std::jthread serving([&] {
+        const sys::Socket peer = sys::Accept(server, nullptr);
+        sys::Send(peer, clip.data(), clip.size());
+        sys::CloseSocket(peer);
+    });
+    std::stop_source cancel;
+    MakeDecoder({.cancel = cancel.get_token(), .protocols = "tcp", .timeout = std::chrono::hours(1)});
+    EXPECT_FALSE(decoder->OpenUrl("a.flv"));
+    ASSERT_TRUE(decoder->OpenUrl(url));
+    decoder->StartPlaying(false);
+    ASSERT_TRUE(Watch(10));
+    EXPECT_EQ(shown, Numbers(0, 10));
+
+    serving = std::jthread([&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+        cancel.request_stop();
+    });
+    EXPECT_FALSE(decoder->OpenUrl(url));
+    MakeDecoder({.timeout = std::chrono::milliseconds(100)});
+    EXPECT_FALSE(decoder->OpenUrl(url));
+    sys::CloseSocket(server);
+}
+
+} // namespace
+} // namespace kivo::media

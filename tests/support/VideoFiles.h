@@ -1,0 +1,34 @@
+#pragma once
+
+#include "platform/Process.h"
+
+#include <sstream>
+#include <stdexcept>
+
+// Clips, which ffmpeg makes while the test runs.
+namespace kivo::tests {
+
+// `options`: ffmpeg's, with blanks between them. Answers the path.
+inline std::string MakeClip(const std::string &path, const std::string &options) {
+    std::vector<std::string> arguments{"/usr/bin/env", "ffmpeg", "-v", "error", "-y"};
+    std::istringstream words(options);
+    for (std::string word; words >> word;) arguments.push_back(word);
+    arguments.push_back(path);
+    const platform::ProgramResult result = platform::RunProgram(arguments, 1000);
+    if (result.startError || result.exitCode) throw std::runtime_error("No clip " + path + ": " + result.output);
+    return path;
+}
+
+// An input of 25 pictures a second, each of one grey that tells its number; at most 32.
+inline std::string CountingPictures(int count, const std::string &size = "64x48") {
+    return " -f lavfi -i color=r=25:s=" + size +
+           ",format=gbrp,geq=r=8*N:g=8*N:b=8*N,format=yuv420p,trim=end_frame=" + std::to_string(count) + " ";
+}
+inline int NumberOfPicture(const uint8_t *pixel) { return (pixel[1] + 4) / 8; }
+
+// An input of sound: one expression of the time t for each channel, with '|' between them.
+inline std::string Sound(const std::string &channels, double seconds, int rate = 48000) {
+    return " -f lavfi -i aevalsrc=" + channels + ":s=" + std::to_string(rate) + ":d=" + std::to_string(seconds) + " ";
+}
+
+} // namespace kivo::tests
