@@ -4,6 +4,7 @@
 #include "client/PluginHost.h"
 #include "engine/game/crash/ExceptDumper.h"
 #include "engine/kvapp/KVAppPlugin.h"
+#include "engine/kvmedia/KVMediaPlugin.h"
 
 namespace kivo::client {
 
@@ -20,7 +21,8 @@ int RunClient(std::span<char *const> arguments) {
         if (i > 0) params.commandLine += ' ';
         params.commandLine += arguments[i];
     }
-    const std::shared_ptr<win32::IPlugin> plugins[] = {std::make_shared<KivoPlugin>(), app::GetAppPlugin()};
+    const std::shared_ptr<win32::IPlugin> plugins[] = {std::make_shared<KivoPlugin>(), app::GetAppPlugin(),
+                                                       media::KVMediaPlugin::Instance()};
     for (const auto &plugin : plugins) win32::PluginHost::Instance().RegisterPlugin(plugin->GetName(), plugin, false);
     int result = win32::RunApplication(params);
     dumper.RemoveFilter();

@@ -11,6 +11,7 @@ using Assets = std::map<std::string, std::string>;
 // One for each subject, in a file of its own, written with the builders of tests/support/.
 void AddCampfire(Assets &assets);
 void AddCart(Assets &assets);
+void AddCinema(Assets &assets);
 void AddDazzle(Assets &assets);
 void AddFlight(Assets &assets);
 void AddMenu(Assets &assets);

@@ -15,6 +15,7 @@ int main(int argc, char **argv) {
     Assets assets;
     AddCampfire(assets);
     AddCart(assets);
+    AddCinema(assets);
     AddDazzle(assets);
     AddFlight(assets);
     AddMenu(assets);

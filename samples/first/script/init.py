@@ -5,6 +5,7 @@ import render
 
 import campfire
 import cart
+import cinema
 import crates
 import dazzle
 import flight
@@ -23,6 +24,7 @@ def init(argument):
     game3d.load_plugin("collision.dll")
     game3d.load_plugin("world2d.dll")
     game3d.load_plugin("zidaruz.dll")
+    game3d.load_plugin("kvmedia.dll")
 
 
 def start():
@@ -50,6 +52,7 @@ def set_stage():
     cart.enter(scene)
     robot.enter(scene)
     campfire.kindle(scene)
+    cinema.open_up(scene)
     dazzle.light_lamp(scene)
     flight.take_off(scene, scene.create_camera(True))
 

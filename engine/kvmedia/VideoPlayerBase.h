@@ -1,0 +1,63 @@
+#pragma once
+
+#include "engine/kvmedia/MediaEvents.h"
+#include "engine/video/IFrameDecoder.h"
+#include "platform/Window.h"
+
+namespace kivo::media {
+
+// Plays one file, and posts what happens as media events; a derived class shows the pictures. Times are milliseconds
+// from the file's start. Main thread only.
+class VideoPlayerBase : private FrameDecoderListener, private IFrameListener {
+public:
+    explicit VideoPlayerBase(std::unique_ptr<IFrameDecoder> decoder);
+    virtual ~VideoPlayerBase();
+
+    PlayerId GetId() const { return id_; }
+
+    bool Open(const std::string &path);
+    void Prepare() { Post(MEDIA_EVENT_VIDEOPLAYER_PREPARED); }
+    // Goes on after a pause; from the beginning after the end or a Stop.
+    void Start();
+    void PrepareAndStart();
+    void Pause();
+    void Stop();
+    void SeekTo(int32_t time);
+    // Closes the file. Position and duration stay.
+    void Reset();
+    void SetVolume(float left, float /*right*/) { decoder_->SetVolume(left); }
+    void SetLooping(bool isLooping) { isLooping_ = isLooping; }
+
+    bool IsLooping() const { return isLooping_; }
+    bool IsPlaying() const { return decoder_->IsStarted() && !decoder_->IsPaused(); } // also after the end
+    int32_t GetCurrentPosition() const { return position_; }
+    int32_t GetDuration() const { return duration_; }
+    platform::Size GetVideoSize() const { return {shown_.width, shown_.height}; } // 0 x 0 before the first picture
+
+    // Once in every idle pass.
+    virtual void Render() { decoder_->Refresh(); }
+
+protected:
+    // Another picture is to be shown; after Reset one without pixels.
+    virtual void OnFrameRenderingData(const FrameRecord &frame) = 0;
+    const FrameRecord &GetShownFrame() const { return shown_; }
+    void Post(MediaEventKind kind, int32_t first = 0, int32_t second = 0) const;
+
+private:
+    void OnProgress(int64_t start, int64_t current, int64_t end) override;
+    void OnOpened() override { Prepare(); }
+    void OnEndOfStream() override;
+    void OnFrameReady() override {} // it is not due yet
+    void OnFrameDone() override;
+    void Rewind();
+    void Resume();
+
+    const PlayerId id_;
+    const std::unique_ptr<IFrameDecoder> decoder_;
+    FrameRecord shown_;
+    int32_t duration_ = 0, position_ = 0;
+    bool isSeekPending_ = false, isLooping_ = false;
+    bool isCompleted_ = false; // the end has been told, or it was stopped
+};
+
+} // namespace kivo::media

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "engine/kvmedia/MediaEvents.h"
+
+struct _object;
+
+// The script module `media`. Main thread, under the interpreter's lock.
+namespace kivo::media {
+
+void CreateMediaModule();
+// Calls the scripts back for all that has been posted.
+void ProcessMediaEvents();
+// No script is called after it; the players that scripts still hold stay usable.
+void DropMediaCallbacks();
+
+// Between the module's own files.
+void AddPlayerTypes(_object *module);
+void DeliverPlayerEvent(MediaEventKind kind, const VideoPlayerEvent &event);
+void DropPlayerCallbacks();
+// A help text as scripts get it, in GBK. It lasts until the process ends.
+const char *HelpText(const char *utf8);
+
+} // namespace kivo::media

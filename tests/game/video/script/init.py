@@ -1,0 +1,161 @@
+# Videos as a script plays them: what is seen, heard and told.
+import sys
+import weakref
+
+import game3d
+import hearing
+import playing
+import render
+from math3d import vector, vector2
+from playing import Wait, show
+from watching import until, until_seen
+
+IMAGE = (1, 1), (30, 14)  # of an image in the corner: its top and its bottom
+kept = []  # alive when the game ends
+
+
+def init(argument):
+    for name in "world", "world2d", "kvmedia", "kvmedia":
+        game3d.load_plugin(name + ".dll")
+
+
+def start():
+    global media
+    import media
+    playing.play(story())
+
+
+def story():
+    for chapter in loading, types, textured, windowed, careless, tools, ending:
+        yield chapter()
+
+
+def loading():
+    has_ffmpeg = lambda: "libavcodec" in open("/proc/self/maps").read()
+    before = has_ffmpeg()
+    media.video_player_textured()
+    print "FFmpeg comes with the first player:", before, has_ffmpeg()
+    yield
+
+
+def types():
+    player = media.video_player_textured("any", argument=1)
+    hollow = media.video_player_windowed.__new__(media.video_player_windowed)
+    player.error_callback = 7
+    for line in ("player, player.video_size, player.duration, player.playing, player.looping, player.error_callback",
+                 "player.fetch_data_provider()", "player.open('none.mp4'), player.open('res'), player.open('')",
+                 "player.open(1)", "player.seek_to('10')", "player.set_volume(1)", "player.set_volume(1, 1)",
+                 "media.video_player_base()", "hollow.start()", "hollow.scale_mode", "media.capture_video({})",
+                 "media.transcode_video([])", "media.set_pick_video_callback(3)",
+                 "media.video_player_base.__doc__.decode('gbk').split()[1]"):
+        show(line)
+    yield
+
+
+def textured():
+    import world
+    import world2d
+    player, told = media.video_player_textured(), []
+    for name in "prepared", "video_size_changed", "seek_complete", "completion":
+        setattr(player, name + "_callback", lambda _, a, b, name=name: told.append((name, a, b)))
+    player.open("clip.mov")
+    player.start()
+    player.pause()
+    yield until(lambda: len(told) == 2)
+    provider = player.fetch_data_provider()
+    show("provider.size, provider is player.fetch_data_provider(), player.duration, player.current_position")
+
+    texture, canvas = render.texture("film", data_provider=provider), world2d.canvas()
+    image = world2d.image2d(texture)
+    canvas.add_object(image)
+    image.width, image.height, image.position = 32, 16, vector2(16, 8)
+    yield until_seen(IMAGE, "rb")
+    player.seek_to(1200)
+    yield until_seen(IMAGE, "gb")
+    show("player.playing, player.current_position")
+
+    player.stop()
+    player.set_volume(0.5, 0)
+    ear = hearing.Ear()
+    player.start()
+    yield until(lambda: told[-1][0] == "completion")
+    print "heard: %.2f %.2f" % ear.levels()
+    show("told, player.playing, player.current_position")
+
+    del canvas, image
+    scene = world.scene()
+    scene.create_camera(True).z_range = 1, 100
+    screen = world.model("cinema/screen.gim", scene)
+    screen.position = vector(0, 0, 2)
+    screen.all_materials.set_texture("Tex0", texture)
+    world.set_active_scene(scene)
+    yield until_seen([(24, 6), (24, 18)], "gb")
+    player.reset()
+    player.open("short.mp4")
+    player.start()
+    yield until_seen([(24, 6), (24, 18)], "ww")
+    del player
+    locals()  # `show` has left a copy of them
+    yield until_seen([(24, 6), (24, 18)], "ww")
+    print "without its player:", provider.size
+
+
+def windowed():
+    player = media.video_player_windowed()
+    show("player.full_screen, player.video_player_size, player.scale_mode")
+    player.video_player_size = 1, 2, 30, 10
+    show("player.full_screen, player.video_player_size")
+    for line in "player.video_player_size = 1, 2", "player.scale_mode = 'x'", "del player.video_player_size":
+        show(line)
+    player.video_player_size = -2 ** 31, 0, 2 ** 31 - 1, 2 ** 31 - 1
+    player.completion_callback = done = Wait()
+    player.show(True)
+    player.open("short.mp4")
+    player.prepare_and_start()
+    print "unseen:", (yield done), player.video_size
+
+
+def careless():
+    class Player(media.video_player_textured):
+        pass
+
+    def raises(*arguments):
+        raise ValueError("careless")
+
+    for deed in "held.pop()", "player.reset()", "player.__init__()", "player.open('none')", "player.seek_to(2 ** 31 - 1)":
+        held, done = [Player()], Wait()
+        held[0].prepared_callback = raises
+        held[0].video_size_changed_callback = lambda player, *size: (eval(deed, {"held": held, "player": player}), done())
+        held[0].set_volume(float("nan"), 0)
+        held[0].open("clip.mov")
+        held[0].start()
+        yield done
+    gone = weakref.ref(held.pop())
+    sys.last_traceback = None
+    print "survived:", gone()
+
+
+def tools():
+    show("sorted(media.retrieve_video_info('clip.mov').items())[1:], media.retrieve_video_info('kivo.xml')")
+    done = Wait()
+    media.set_transcode_video_callback(done)
+    show("media.transcode_video({'input_path': u'clip.mov', 'output_path': 'out.mp4'})")
+    show("media.transcode_video({'input_path': 'short.mp4', 'output_path': 'out/a.mp4', 'thumbnail_path': 'a.png',"
+         " 'bit_rate': 5.0, 'start_time': 40, 'output_width': 8, 'keep_aspect': 'yes'})")
+    result, = yield done
+    print "transcoded:", sorted(item for item in result.items() if "path" not in item[0])
+    done = Wait()
+    media.set_pick_video_callback(done)
+    print "picked:", media.pick_video(), (yield done)
+
+
+def ending():
+    for kind in media.video_player_textured, media.video_player_windowed:
+        player = kind()
+        player.looping = True
+        player.video_size_changed_callback = done = Wait()
+        player.open("clip.mov")
+        player.start()
+        kept.append(player)
+        yield done
+    media.transcode_video({"input_path": "clip.mov", "output_path": "late.mp4"})
