@@ -10,6 +10,7 @@
 #include "uikit/file/FileUtils.h"
 #include "uikit/font/FontAtlasCache.h"
 #include "uikit/font/GlyphPageSet.h"
+#include "uikit/loader/CSLoader.h"
 #include "uikit/node/Scene.h"
 #include "uikit/render/BufferPools.h"
 #include "uikit/render/Renderer.h"
@@ -69,6 +70,7 @@ void Director::purge() {
     leaveStack(0, nullptr);
     retire(std::exchange(_runningScene, nullptr));
     std::exchange(_keptUntilDrawn, {});
+    CSLoader::destroyInstance();
     _stats.reset();
     _renderer->clean();
 

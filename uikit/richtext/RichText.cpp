@@ -49,6 +49,9 @@ void RichText::copyProperties(const Node &source) {
     const auto &text = static_cast<const RichText &>(source);
     Widget::copyProperties(source);
     setAnchorPoint(text.getAnchorPoint());
+    _metrics = text._metrics; // it is measured at once, and laid out when it is needed
+    _rendererContainer->setContentSize(_metrics.size);
+    updateContentSize();
     _verticalSpace = text._verticalSpace;
     _touchPriority = text._touchPriority;
     _elementCallback = text._elementCallback;

@@ -27,6 +27,16 @@ public:
     void loadTextureDisabled(const std::string &name, TextureResType kind = TextureResType::LOCAL) {
         loadPicture(kDisabled, name, kind);
     }
+    void loadTextureNormalDeferred(const std::string &name, TextureResType kind = TextureResType::LOCAL) {
+        loadPictureDeferred(kNormal, name, kind);
+    }
+    void loadTexturePressedDeferred(const std::string &name, TextureResType kind = TextureResType::LOCAL) {
+        loadPictureDeferred(kPressed, name, kind);
+    }
+    void loadTextureDisabledDeferred(const std::string &name, TextureResType kind = TextureResType::LOCAL) {
+        loadPictureDeferred(kDisabled, name, kind);
+    }
+    bool supportsDeferredTexture() const override { return true; }
 
     // White, and in the default font at 14 points.
     void setTitleText(const std::string &text);

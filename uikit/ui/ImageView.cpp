@@ -10,6 +10,17 @@ ImageView *ImageView::create(const std::string &name, TextureResType kind) {
     return view;
 }
 
+void ImageView::copyProperties(const Node &source) {
+    PictureWidget::copyProperties(source);
+    _loadCallback = static_cast<const ImageView &>(source)._loadCallback;
+}
+
+// A copy, for the callback may replace itself.
+void ImageView::loadDeferredTexture() {
+    PictureWidget::loadDeferredTexture();
+    if (const auto callback = _loadCallback) callback(this);
+}
+
 // Hot: most of a long list is off the screen.
 void ImageView::draw(IRenderer *renderer, const Mat4 &transform, uint32_t) {
     if (renderer->checkVisibility(transform, Node::getContentSize())) drawPicture(_picture, renderer, transform);

@@ -77,6 +77,10 @@ public:
     void setBackGroundImage(const std::string &name, TextureResType kind = TextureResType::LOCAL) {
         loadPicture(0, name, kind);
     }
+    void setBackGroundImageDeferred(const std::string &name, TextureResType kind = TextureResType::LOCAL) {
+        loadPictureDeferred(0, name, kind);
+    }
+    bool supportsDeferredTexture() const override { return true; }
     void removeBackGroundImage();
     // The picture then fills the layout; otherwise it has its own size, in the middle.
     void setBackGroundImageScale9Enabled(bool enabled);

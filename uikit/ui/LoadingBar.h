@@ -15,6 +15,11 @@ public:
     void loadTexture(const std::string &name, TextureResType kind = TextureResType::LOCAL) {
         loadPicture(0, name, kind);
     }
+    void loadTextureDeferred(const std::string &name, TextureResType kind = TextureResType::LOCAL) {
+        loadPictureDeferred(0, name, kind);
+    }
+    bool supportsDeferredTexture() const override { return true; }
+
     // Held within 0 to 100.
     void setPercent(float percent);
     float getPercent() const { return _percent; }

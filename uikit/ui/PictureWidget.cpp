@@ -32,9 +32,11 @@ Size PictureWidget::getVirtualRendererSize() const {
     return first.get() ? first.getSize() : getCustomSize();
 }
 
+// A side that it has not been given is the picture's.
 void PictureWidget::onPicturesChanged() {
-    const bool lacksSize = !isIgnoreContentAdaptWithSize() && getCustomSize() == Size::ZERO;
-    lacksSize ? setContentSize(getPictures().front().getSize()) : updateContentSize();
+    if (isIgnoreContentAdaptWithSize()) return updateContentSize();
+    const Size given = getCustomSize(), picture = getPictures().front().getSize();
+    setContentSize({given.width != 0 ? given.width : picture.width, given.height != 0 ? given.height : picture.height});
 }
 
 void PictureWidget::onSizeChanged() {

@@ -2,6 +2,7 @@
 
 #include "uikit/event/EventDispatcher.h"
 #include "uikit/event/EventTouch.h"
+#include "uikit/loader/CSLoader.h"
 #include "uikit/ui/Layout.h"
 #include "uikit/ui/LayoutParameter.h"
 
@@ -18,13 +19,14 @@ Widget::~Widget() = default;
 void Widget::copyProperties(const Node &source) {
     ProtectedNode::copyProperties(source);
     const auto &widget = static_cast<const Widget &>(source);
-    copyPictures(const_cast<Widget &>(widget));
     ignoreContentAdaptWithSize(widget._ignoreSize);
     setContentSize(widget._customSize);
+    copyPictures(const_cast<Widget &>(widget));
     setEnabled(widget._enabled);
     setSwallowTouches(widget._swallowTouches);
     setTouchEnabled(widget.isTouchEnabled());
     _propagateTouchEvents = widget._propagateTouchEvents;
+    _callbackName = widget._callbackName;
     _touchCallback = widget._touchCallback;
     _genericCallback = widget._genericCallback;
     if (widget._layoutParameter) _layoutParameter = widget._layoutParameter->clone();
@@ -74,9 +76,32 @@ void Widget::loadPicture(size_t number, const std::string &name, TextureResType 
     onPicturesChanged();
 }
 
+void Widget::loadPictureDeferred(size_t number, const std::string &name, TextureResType kind) {
+    const std::span<PictureSlot> pictures = getPictures();
+    if (name.empty() || number >= pictures.size() || pictures[number].isOf(name, kind)) return;
+    if (!supportsDeferredTexture() || PictureSlot::isAvailable(name, kind)) return loadPicture(number, name, kind);
+    pictures[number].remember(name, kind);
+    CSLoader::getInstance()->addDeferredTextureWidget(this);
+}
+
+void Widget::requestPicture(size_t number, const std::string &name, TextureResType kind) {
+    CSLoader::isLoadTexture() ? loadPicture(number, name, kind) : loadPictureDeferred(number, name, kind);
+}
+
+void Widget::loadDeferredTexture() {
+    for (PictureSlot &picture : getPictures()) picture.loadRemembered();
+    onPicturesChanged();
+}
+
+// What the source shows is in memory, and needs no queue.
 void Widget::copyPictures(Widget &source) {
     const std::span<PictureSlot> pictures = getPictures(), originals = source.getPictures();
-    for (size_t number = 0; number < pictures.size(); ++number) pictures[number].copy(originals[number]);
+    for (size_t number = 0; number < pictures.size(); ++number) {
+        PictureSlot &picture = pictures[number];
+        picture.copy(originals[number]);
+        if (CSLoader::isLoadTexture() || picture.waitsNeedlessly()) picture.loadRemembered();
+        if (picture.isWaiting()) CSLoader::getInstance()->addDeferredTextureWidget(this);
+    }
     onPicturesChanged();
 }
 
@@ -169,6 +194,8 @@ void Widget::onTouchCancelled(Touch *touch, Event *) {
 // A copy, for the callback may replace itself.
 void Widget::reportTouch(TouchEventType type) {
     if (const TouchCallback callback = _touchCallback) callback(this, type);
+    if (type == TouchEventType::ENDED && !_callbackName.empty())
+        EventDispatcher::getInstance()->dispatchCustomEvent(std::string(_callbackName), this);
 }
 
 void Widget::reportEvent(EventCallback listener, int number) {

@@ -5,6 +5,7 @@
 #include <span>
 
 namespace cocos2d {
+class CSLoader;
 class Event;
 class EventListenerTouchOneByOne;
 class Touch;
@@ -56,6 +57,15 @@ public:
     // An empty name, and a number that the class does not have, are ignored. A picture that does not load is logged,
     // and leaves none.
     void loadPicture(size_t number, const std::string &name, TextureResType kind = TextureResType::LOCAL);
+    // One that is not in memory waits in the layout loader's queue, and the old one shows meanwhile. The one that it
+    // has, or waits for, is ignored.
+    void loadPictureDeferred(size_t number, const std::string &name, TextureResType kind = TextureResType::LOCAL);
+    // The first while the loader's switch is on, else the second.
+    void requestPicture(size_t number, const std::string &name, TextureResType kind = TextureResType::LOCAL);
+    // Otherwise all are loaded at once.
+    virtual bool supportsDeferredTexture() const { return false; }
+    // Its turn has come.
+    virtual void loadDeferredTexture();
 
     // --- State
 
@@ -78,6 +88,9 @@ public:
     bool isPropagateTouchEvents() const { return _propagateTouchEvents; }
     // In place of the one before.
     void addTouchEventListener(TouchCallback callback) { _touchCallback.swap(callback); }
+    // A click dispatches the custom event of this name, after the touch callback; the widget is its user data.
+    void setCallbackName(const std::string &name) { _callbackName = name; }
+    const std::string &getCallbackName() const { return _callbackName; }
     // Hears, after the class's own listener, that a widget was ticked, slid, typed in, selected from or turned.
     void addGenericEventListener(EventCallback callback) { _genericCallback.swap(callback); }
 
@@ -123,6 +136,8 @@ protected:
     void copyProperties(const Node &source) override;
 
 private:
+    friend class cocos2d::CSLoader;
+
     bool isReachable(const Vec2 &worldPoint) const { return hitTest(worldPoint) && isOpenAt(worldPoint); }
     void tellLayoutAbove() const;
     void copyPictures(Widget &source);
@@ -133,9 +148,11 @@ private:
     bool _highlighted = false;
     bool _swallowTouches = true;
     bool _propagateTouchEvents = true;
+    bool _deferredTextureQueued = false; // the loader's
     Vec2 _touchBeganPosition, _touchMovePosition, _touchEndPosition;
     RefPtr<EventListenerTouchOneByOne> _touchListener;
     RefPtr<LayoutParameter> _layoutParameter;
+    std::string _callbackName;
     TouchCallback _touchCallback;
     EventCallback _genericCallback;
 };

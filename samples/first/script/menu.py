@@ -1,72 +1,41 @@
 # A panel in the top left corner: a field for your name, a list of skies, and a button that stops the camera.
+# Its looks are in res/menu/menu.json and row.json, which the build compiles: flatc --binary layout.fbs menu.json
 import flight
 import overlay
 import yard
 
-FONT = "DejaVu Sans"
-WIDTH, HEIGHT, MARGIN = 172, 236, 20  # points
+MENU, ROW = "menu/menu.csb", "menu/row.csb"
 INK, CHOSEN = (232, 228, 216), (255, 196, 92)
 
-cc = ccui = None
-panel = name = skies = hover = None
+cc = None
+root = name = skies = hover = None
 
 
 def show(scene, height):
-    global cc, ccui, panel, name, skies, hover
-    from zidaruz import cc, ccui  # there since init
-    panel = ccui.Layout.create()
-    panel.setContentSize(cc.Size(WIDTH, HEIGHT))
-    panel.setBackGroundImage("menu/panel.png")
-    panel.setBackGroundImageScale9Enabled(True)
-    panel.setTouchEnabled(True)  # a click on it blasts no crate
-    scene.addChild(panel)
+    global cc, root, name, skies, hover
+    from zidaruz import cc  # there since init
+    cc.CSLoader.addPreloadNodeToCache(ROW)  # each row is then a clone
+    root = cc.CSLoader.createNode(MENU)
+    scene.addChild(root)
     fit(height)
+    name, skies, hover = map(root.getChildByName("panel").getChildByName, ["name", "skies", "hover"])
 
-    place(stretch(ccui.ImageView.create("menu/well.png"), 148, 28), 12, 196)
-    name = place(ccui.TextField.create("Your name", FONT, 13), 20, 196)
-    name.setTextAreaSize(cc.Size(132, 28))
-    name.setTextVerticalAlignment(cc.TEXTVALIGNMENT_CENTER)
-    name.setMaxLength(10)
     name.addEventListener(lambda field, event: overlay.call_me(field.getString()))
-
-    skies = place(ccui.ListView.create(), 12, 52)
-    skies.setContentSize(cc.Size(148, 134))
-    skies.setItemsMargin(4)
-    skies.setBounceEnabled(True)
+    cc.EventDispatcher.getInstance().addCustomEventListener("hover", lambda event: hover_or_fly())
     for sky in yard.SKIES:
-        skies.pushBackCustomItem(make_button("menu/row.png", sky[0], INK, 26))
+        row = cc.CSLoader.createNode(ROW)
+        row.setTitleText(sky[0])
+        skies.pushBackCustomItem(row)
     skies.addEventListenerListView(on_list)
     choose(0)
 
-    hover = place(make_button("menu/button.png", "Hover", (10, 18, 28), 30), 12, 12)
-    hover.addTouchEventListener(lambda button, kind: kind == cc.TOUCHEVENTTYPE_ENDED and hover_or_fly())
-
-
-def stretch(widget, width, height):
-    widget.setScale9Enabled(True)
-    widget.setContentSize(cc.Size(width, height))
-    return widget
-
-
-def place(widget, left, bottom):
-    widget.setAnchorPoint(cc.Vec2(0, 0))
-    widget.setPosition(left, bottom)
-    panel.addChild(widget)
-    return widget
-
-
-def make_button(picture, title, color, height):
-    button = stretch(ccui.Button.create(picture, "menu/pressed.png"), 148, height)
-    button.setTitleFontName(FONT)
-    button.setTitleFontSize(13)
-    button.setTitleColor(cc.Color3B(*color))
-    button.setTitleText(title)
-    return button
+    entrance = root.runAction(cc.CSLoader.createTimeline(MENU))
+    entrance.gotoFrameAndPlay(0, entrance.getDuration(), False)
 
 
 def fit(height):
-    if panel:
-        panel.setPosition(MARGIN, height - HEIGHT - MARGIN)
+    if root:
+        root.setPositionY(height)
 
 
 def is_typing():

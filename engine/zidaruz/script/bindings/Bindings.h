@@ -25,6 +25,7 @@
     X(BindTextWidgets) \
     X(BindScrollViews) \
     X(BindRichText) \
+    X(BindLayoutLoader) \
     /* end of the list */
 // clang-format on
 

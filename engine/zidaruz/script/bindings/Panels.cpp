@@ -81,12 +81,17 @@ constexpr Methods<Widget> kWidget = {
     Method<"isPropagateTouchEvents", &Widget::isPropagateTouchEvents>,
     Method<"addTouchEventListener", &Widget::addTouchEventListener>,
     Method<"addGenericEventListener", &Widget::addGenericEventListener>,
+    Method<"setCallbackName", &Widget::setCallbackName>,
+    Method<"getCallbackName", &Widget::getCallbackName>,
     Method<"hitTest", &Widget::hitTest>,
     Method<"getTouchBeganPosition", &Widget::getTouchBeganPosition>,
     Method<"getTouchMovePosition", &Widget::getTouchMovePosition>,
     Method<"getTouchEndPosition", &Widget::getTouchEndPosition>,
     Method<"getWidgetParent", &Widget::getWidgetParent>,
 };
+
+// As the layout loader's switch says.
+void RequestBackGround(Layout &self, Name name, Widget::TextureResType kind) { self.requestPicture(0, name, kind); }
 
 constexpr Methods<Layout> kLayout = {
     Static<"create", &Layout::create>,
@@ -104,7 +109,7 @@ constexpr Methods<Layout> kLayout = {
     Method<"getBackGroundColor", &Layout::getBackGroundColor>,
     Method<"setBackGroundColorOpacity", &Layout::setBackGroundColorOpacity>,
     Method<"getBackGroundColorOpacity", &Layout::getBackGroundColorOpacity>,
-    Method<"setBackGroundImage", Defaults<&Layout::setBackGroundImage, Widget::TextureResType::LOCAL>>,
+    Method<"setBackGroundImage", Defaults<&RequestBackGround, Widget::TextureResType::LOCAL>>,
     Method<"removeBackGroundImage", &Layout::removeBackGroundImage>,
     Method<"setBackGroundImageScale9Enabled", &Layout::setBackGroundImageScale9Enabled>,
     Method<"isBackGroundImageScale9Enabled", &Layout::isBackGroundImageScale9Enabled>,

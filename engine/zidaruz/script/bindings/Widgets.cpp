@@ -16,6 +16,16 @@ namespace {
 constexpr auto kFile = Widget::TextureResType::LOCAL;
 constexpr Literal kNone("");
 
+// As the layout loader's switch says.
+template <size_t number>
+void RequestPicture(Widget &self, const std::string &name, Widget::TextureResType kind) {
+    self.requestPicture(number, name, kind);
+}
+
+void LoadImage(ImageView &self, const std::string &name, Widget::TextureResType kind, bool forceLoadDirectly) {
+    forceLoadDirectly ? self.loadTexture(name, kind) : self.requestPicture(0, name, kind);
+}
+
 // Their base is no script type: each has these rows.
 constexpr auto kSetScale9 = Method<"setScale9Enabled", &PictureWidget::setScale9Enabled>;
 constexpr auto kIsScale9 = Method<"isScale9Enabled", &PictureWidget::isScale9Enabled>;
@@ -24,9 +34,9 @@ constexpr auto kGetCapInsets = Method<"getCapInsets", &PictureWidget::getCapInse
 
 constexpr Methods<Button> kButton = {
     Static<"create", Defaults<&Button::create, kNone, kNone, kNone, kFile>>,
-    Method<"loadTextureNormal", Defaults<&Button::loadTextureNormal, kFile>>,
-    Method<"loadTexturePressed", Defaults<&Button::loadTexturePressed, kFile>>,
-    Method<"loadTextureDisabled", Defaults<&Button::loadTextureDisabled, kFile>>,
+    Method<"loadTextureNormal", Defaults<&RequestPicture<Button::kNormal>, kFile>>,
+    Method<"loadTexturePressed", Defaults<&RequestPicture<Button::kPressed>, kFile>>,
+    Method<"loadTextureDisabled", Defaults<&RequestPicture<Button::kDisabled>, kFile>>,
     Method<"setTitleText", &Button::setTitleText>,
     Method<"getTitleText", &Button::getTitleText>,
     Method<"setTitleFontName", &Button::setTitleFontName>,
@@ -43,7 +53,8 @@ constexpr Methods<Button> kButton = {
 
 constexpr Methods<ImageView> kImageView = {
     Static<"create", Defaults<&ImageView::create, kNone, kFile>>,
-    Method<"loadTexture", Defaults<&ImageView::loadTexture, kFile>>,
+    Method<"loadTexture", Defaults<&LoadImage, kFile, false>>,
+    Method<"setLoadCallback", &ImageView::setLoadCallback>,
     kSetScale9,
     kIsScale9,
     kSetCapInsets,
@@ -52,7 +63,7 @@ constexpr Methods<ImageView> kImageView = {
 
 constexpr Methods<LoadingBar> kLoadingBar = {
     Static<"create", Defaults<&LoadingBar::create, kNone, 100>>,
-    Method<"loadTexture", Defaults<&LoadingBar::loadTexture, kFile>>,
+    Method<"loadTexture", Defaults<&RequestPicture<0>, kFile>>,
     Method<"setPercent", &LoadingBar::setPercent>,
     Method<"getPercent", &LoadingBar::getPercent>,
     Method<"setDirection", &LoadingBar::setDirection>,

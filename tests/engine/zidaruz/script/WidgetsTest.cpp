@@ -1,4 +1,6 @@
 #include "tests/engine/zidaruz/script/KitScriptTest.h"
+#include "tests/support/TempFolder.h"
+#include "tests/support/uikit/KitFiles.h"
 
 namespace kivo::zidaruz {
 namespace {
@@ -66,6 +68,33 @@ for name, arguments, place in [
         getattr(view, verb + name)(*arguments + more)
         kit.tick(1 if more else 0)
         assert (-inner.getPositionX(), 100 + inner.getPositionY()) == place, verb + name
+)");
+}
+
+TEST_F(Widgets, WithTheLoadersSwitchOffTheSettersOfPicturesWait) {
+    const tests::TempFolder folder;
+    for (const char name : std::string("abcdefg")) folder.Write({name}, tests::PictureFile("rrr"));
+    Run(R"(
+import ccui
+try:
+    seen.append(cc.CSLoader.setIsLoadTexture(0))
+except RuntimeError as error:
+    assert str(error) == 'cannot convert argument 1 to bool' and cc.CSLoader.isLoadTexture()
+cc.CSLoader.setIsLoadTexture(False)
+cc.CSLoader.setLoadTextureLimit(60, 15)
+button, image, bar, panel = widgets = ccui.Button.create(), ccui.ImageView.create(), ccui.LoadingBar.create(), ccui.Layout.create()
+map(scene.addChild, widgets)
+image.setLoadCallback(seen.append)
+image.loadTexture('g', 0, True)
+for setter, name in zip([button.loadTextureNormal, button.loadTexturePressed, button.loadTextureDisabled, image.loadTexture,
+                         bar.loadTexture, panel.setBackGroundImage], 'abcdef'):
+    setter(name)
+cc.CSLoader.setIsLoadTexture(True)
+loaded = lambda: ''.join(filter(cc.Director.getInstance().getTextureCache().getTextureForKey, 'abcdefg'))
+assert loaded() == 'g' and not seen
+kit.tick(0.02)
+cc.CSLoader.setLoadTextureLimit(0.01, 15)
+assert loaded() == 'abcdefg' and seen == [image] and panel.getBackGroundImageTextureSize().width == 3
 )");
 }
 

@@ -151,6 +151,50 @@ def gallery():
     yield mouse(DOWN, 600, 90)
     yield mouse(MOVE, 560, 90)
     yield playing.save("gallery.png")
+    yield mouse(UP, 560, 90)
+
+
+def layouts():
+    """The sample's menu, whose pictures are in memory no more."""
+    def show(name):
+        scene.removeAllChildren()
+        root = cc.CSLoader.createNode(name)
+        root.setPositionY(HEIGHT)
+        scene.addChild(root)
+        return root
+
+    scene.removeAllChildren()
+    yield look()
+    cc.Director.getInstance().purgeCachedData()
+    cc.CSLoader.setIsLoadTexture(False)
+    cc.CSLoader.setLoadTextureLimit(1, 0)
+    panel = show("menu/menu.json").getChildByName("panel")
+    print "waiting:", (yield look()).at(25, 130)
+    cc.CSLoader.setLoadTextureLimit(1, 1)
+    arrived = playing.Wait()
+    last = ccui.ImageView.create()
+    panel.addChild(last)
+    last.setVisible(False)
+    last.setLoadCallback(arrived)
+    last.loadTexture("two.tga")
+    yield arrived
+    fresh = yield look()
+    print "arrived:", fresh.box()
+
+    cc.CSLoader.addPreloadNodeToCache("menu/menu.csb")
+    root, clicked = show("menu/menu.csb"), playing.Wait()
+    print "a clone looks the same:", (yield look()) == fresh
+    cc.EventDispatcher.getInstance().addCustomEventListener("hover", clicked)
+    yield click(100, HEIGHT - 228)
+    print "clicked:", len(clicked.calls)
+
+    timeline = root.runAction(cc.CSLoader.createTimeline("menu/menu.csb"))
+    timeline.gotoFrameAndPause(10)
+    print "on its way:", (yield look()).box()
+    timeline.gotoFrameAndPlay(10, False)
+    while timeline.isPlaying():
+        yield
+    print "at frame %d:" % timeline.getCurrentFrame(), (yield look()) == fresh
 
 
 def story():
@@ -160,6 +204,7 @@ def story():
     yield
     yield pictures()
     yield gallery()
+    yield layouts()
 
 
 def init(argument):

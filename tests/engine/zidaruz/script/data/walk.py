@@ -25,11 +25,13 @@ INTEGERS = {
     'long': [1, 0, -1, 2 ** 63 - 1, -2 ** 63],
     'unsigned long': [1, 0, 2 ** 63 - 1],
 }
-TEXTS = ['picture.tga', 'sheet.plist', 'sparks.plist', 'frame', '', '.', '/', '../..', 'a\0b', '\xff%s%n', u'\U0001f600', 'x' * 70000]
+TEXTS = ['picture.tga', 'sheet.plist', 'sparks.plist', 'layout.json', 'frame', '', '.', '/', '../..', 'a\0b', '\xff%s%n', u'\U0001f600', 'x' * 70000]
 DATA = [{'a': [1, 'b']}, {}, {'': {'': None}}]
 FONTS = [{}, {'fontFilePath': 'picture.tga'}, {'outlineSize': 2}, {'outlineSize': 2 ** 31 - 1}] + [
     {'fontSize': size, 'distanceFieldEnabled': scaled, 'glyphs': 1} for size in FLOATS for scaled in (False, True)]
 FILES = {
+    'layout.json': '''{nodeTree: {classname: "Button", name: "root", images: [{name: "picture.tga"}]},
+        timeline: {duration: 9, tracks: [{node: "root", property: "x", keys: [{}, {frame: 9, value: 9}]}]}}''',
     'picture.tga': '\0\0\2' + '\0' * 9 + '\4\0\4\0\x20\x28' + '\xff' * 64,
     'sparks.plist': """<plist><dict><key>maxParticles</key><integer>5</integer><key>duration</key><real>-1</real>
         <key>particleLifespan</key><real>1</real></dict></plist>""",
@@ -76,6 +78,7 @@ MAKERS = {
     'StepListView': lambda: _filled(ccui.StepListView.create()),
     'PageView': lambda: _filled(ccui.PageView.create()),
     'RichText': lambda: ccui.RichText.create('a<u>b c</u>\n<img=picture.tga>', 'DejaVu Sans', 12, cc.Size(20, 0)),
+    'ActionTimeline': lambda: cc.CSLoader.createTimeline('layout.json'),
     'Sprite': lambda: cc.Sprite.create('picture.tga'),
     'ParticleSystem': lambda: cc.ParticleSystem.create('sparks.plist'),
 }
@@ -140,6 +143,8 @@ class Walk(object):
 
     def restart(self):
         kit.restart()
+        cc.CSLoader.setIsLoadTexture(True)  # these two outlast it
+        cc.CSLoader.setLoadTextureLimit(0.01, 15)
         cc.FileUtils.getInstance().addSearchPath(self.folder, True)
         cc.FileUtils.getInstance().setWritablePath(os.path.join(self.folder, 'written/a/b'))
         cc.SpriteFrameCache.getInstance().addSpriteFramesWithFile('sheet.plist')

@@ -1,0 +1,95 @@
+#include "tests/uikit/loader/LayoutFixture.h"
+#include "uikit/loader/ActionTimelineCache.h"
+#include "uikit/scroll/ScrollView.h"
+#include "uikit/ui/LoadingBar.h"
+
+namespace cocos2d::ui {
+namespace {
+
+using cocostudio::timeline::ActionTimeline, cocostudio::timeline::ActionTimelineCache;
+
+struct TimelineTest : LayoutFixture {
+    TimelineTest() {
+        scene->addChild(root);
+        root->runAction(timeline);
+    }
+    static void play(int frames) {
+        while (frames-- > 0) tick(1 / 60.f);
+    }
+
+    Node *const root = CSLoader::createNode("ui/all.json");
+    const RefPtr<ActionTimeline> timeline = CSLoader::createTimeline("ui/all.json");
+};
+
+TEST_F(TimelineTest, NumbersRunColoursBlendAndVisibleJumps) {
+    play(5);
+    EXPECT_EQ(root->getColor(), Color3B::WHITE);
+    const std::tuple<int, float, Color3B, bool> frames[] = {{-5, 10, {255, 0, 0}, false},
+                                                            {30, 55, {128, 0, 128}, false},
+                                                            {31, 59.5f, {123, 0, 132}, true},
+                                                            {99, 100, {0, 0, 255}, true}};
+    for (const auto &[frame, x, color, visible] : frames) {
+        timeline->gotoFrameAndPause(frame);
+        play(2);
+        EXPECT_EQ(find(root, "sprite")->getPositionX(), x);
+        EXPECT_EQ(root->getColor(), color);
+        EXPECT_EQ(find(root, "hidden")->isVisible(), visible);
+    }
+}
+
+TEST_F(TimelineTest, ItPlaysARangeOnceOrInALoopAndStaysOnItsNode) {
+    timeline->gotoFrameAndPlay(10, 40, false);
+    play(29);
+    EXPECT_TRUE(timeline->isPlaying());
+    EXPECT_EQ(timeline->getCurrentFrame(), 39);
+    play(1);
+    EXPECT_FALSE(timeline->isPlaying());
+    play(5);
+    EXPECT_EQ(find<LoadingBar>(root, "bar")->getPercent(), 40);
+
+    timeline->gotoFrameAndPlay(10, 40, true);
+    tick(1000 + 2.5f / 60);
+    EXPECT_NEAR(find<LoadingBar>(root, "bar")->getPercent(), 12.5, 0.01);
+    timeline->gotoFrameAndPlay(50, 20, true);
+    play(3);
+    EXPECT_EQ(timeline->getCurrentFrame(), 50);
+    EXPECT_EQ(timeline->getTarget(), root);
+}
+
+TEST_F(TimelineTest, ItMayBeToldBeforeItRunsAndDoesNotKeepItsRoot) {
+    timeline->gotoFrameAndPause(30);
+    Node *second = CSLoader::createNode("ui/all.json");
+    const RefPtr copy = second->runAction(timeline);
+    EXPECT_EQ(find(second, "sprite")->getPositionX(), 55);
+    tick(0);
+    EXPECT_FALSE(copy->getTarget());
+}
+
+TEST_F(TimelineTest, TheCacheReadsAFileOnceAndBadTracksAreLeftOut) {
+    writeLayout("ui/all.json", R"({"timeline": {"duration": 7, "tracks": [{"node": "root", "property": "x"},
+        {"node": "root", "property": "clip", "keys": [{}]}, {"node": "nobody", "property": "x", "keys": [{}]},
+        {"node": "root", "property": "percent", "keys": [{}]}, {"node": "root", "property": "tag", "keys": [{"value": 1e99}]}]}})");
+    EXPECT_EQ(CSLoader::createTimeline("ui/all.json")->getDuration(), 60);
+    ActionTimelineCache::getInstance()->removeAction("ui/all.json");
+    ActionTimeline *fresh = CSLoader::createTimeline("ui/all.json");
+    root->runAction(fresh);
+    fresh->gotoFrameAndPause(0);
+    EXPECT_EQ(std::pair(fresh->getDuration(), root->getTag()), std::pair(7, INT32_MAX));
+    EXPECT_EQ(logged("cannot move \"clip\"") + logged("no node is named \"nobody\""), 2);
+    EXPECT_FALSE(CSLoader::createTimeline("missing.csb"));
+    EXPECT_EQ(CSLoader::createTimeline("ui/nested.json")->getDuration(), 0);
+}
+
+TEST_F(TimelineTest, AListenerThatATrackReachesMayDestroyTheLayout) {
+    writeLayout("grow.json", R"({"timeline": {"duration": 9, "tracks": [
+        {"node": "scroll", "property": "innerHeight", "keys": [{}]}, {"node": "root", "property": "x", "keys": [{}]}]}})");
+    ActionTimeline *grow = CSLoader::createTimeline("grow.json");
+    root->runAction(grow);
+    grow->gotoFrameAndPlay(0, 9, true);
+    find<ScrollView>(root, "scroll")->addEventListener([&](Widget *, int) { scene->removeAllChildren(); });
+    play(2);
+    EXPECT_FALSE(timeline->getTarget());
+}
+
+} // namespace
+} // namespace cocos2d::ui

@@ -1,0 +1,178 @@
+#include "uikit/loader/LayoutBuilder.h"
+
+#include "uikit/base/Log.h"
+#include "uikit/file/FileUtils.h"
+#include "uikit/label/Label.h"
+#include "uikit/loader/CachedCast.h"
+#include "uikit/loader/NodeFields.h"
+#include "uikit/node/LayerColor.h"
+#include "uikit/particle/ParticleSystemQuad.h"
+#include "uikit/richtext/RichText.h"
+#include "uikit/sprite/SpriteFrameCache.h"
+#include "uikit/ui/ObjectFactory.h"
+
+#include <layout_generated.h>
+
+namespace cocos2d {
+
+namespace {
+
+constexpr size_t kBytesPerWeight = 64;
+constexpr size_t kRichBytesPerWeight = 4; // in a narrow rich text each letter is a node
+
+std::string_view view(const flatbuffers::String *text) {
+    return text ? std::string_view(text->c_str(), text->size()) : std::string_view();
+}
+
+size_t weigh(const schema::Node &node) {
+    size_t bytes = 0;
+    for (const flatbuffers::String *text : {node.classname(), node.name(), node.text(), node.font(), node.file(),
+                                            node.callback(), node.relativeTo(), node.placeholder()})
+        bytes += view(text).size();
+    if (node.images())
+        for (const schema::Image *image : *node.images()) bytes += view(image->name()).size() + 1;
+    return 1 + bytes / kBytesPerWeight;
+}
+
+// With its '/'; empty when it has none.
+std::string getFolderOf(const std::string &name) { return name.substr(0, name.rfind('/') + 1); }
+
+bool endsWithIgnoringCase(std::string_view path, std::string_view end) {
+    auto lower = [](char c) { return std::tolower(static_cast<unsigned char>(c)); };
+    return path.size() >= end.size() &&
+           std::ranges::equal(path.substr(path.size() - end.size()), end, {}, lower, lower);
+}
+
+// While it lives, names are also looked for beside a layout.
+class NodeRelativePath {
+public:
+    NodeRelativePath(const std::string &name, const std::string &fullPath) {
+        FileUtils::getInstance()->setNodeRelativePath(findBase(name, fullPath) + getFolderOf(name));
+    }
+    ~NodeRelativePath() { FileUtils::getInstance()->setNodeRelativePath(_outer); }
+    NodeRelativePath(const NodeRelativePath &) = delete;
+    NodeRelativePath &operator=(const NodeRelativePath &) = delete;
+
+private:
+    // A nested layout's name counts from the outer one's folder, unless it was found from one above that.
+    std::string findBase(const std::string &name, const std::string &fullPath) const {
+        for (std::string base = _outer;; base = getFolderOf(base.substr(0, base.size() - 1))) {
+            if (endsWithIgnoringCase(fullPath, base + name)) return base;
+            if (base.empty()) return _outer;
+        }
+    }
+
+    const std::string _outer = FileUtils::getInstance()->getNodeRelativePath();
+};
+
+Node *createParticles(const schema::Node &source) {
+    ParticleSystemQuad *system = ParticleSystemQuad::create();
+    if (source.file()) system->initWithFile(source.file()->str());
+    return system;
+}
+
+// The classes that are no widgets.
+constexpr std::pair<std::string_view, Node *(*)(const schema::Node &)> kPlainClasses[] = {
+    {"", [](auto &) { return Node::create(); }},
+    {"Node", [](auto &) { return Node::create(); }},
+    {"Sprite", [](auto &) -> Node * { return Sprite::create(); }},
+    {"LayerColor", [](auto &) -> Node * { return LayerColor::create(); }},
+    {"Label", [](auto &) -> Node * { return Label::create(); }},
+    {"ParticleSystemQuad", createParticles},
+};
+
+} // namespace
+
+Node *LayoutBuilder::build(const std::string &name, LayoutFile::Form form) {
+    Node *root = buildLayout(name, form);
+    if (!_failure) return root;
+    logWithLevel(kLogError, "cocos2d: CSLoader: the layout %s is refused: %s", name.c_str(), _failure);
+    return nullptr;
+}
+
+bool LayoutBuilder::addCost(const LayoutCost &cost) {
+    _cost = {_cost.weight + cost.weight, std::max(_cost.depth, _depth + cost.depth)};
+    if (_cost.weight > kMaxWeight) _failure = "it has too many nodes";
+    if (_cost.depth > kMaxDepth) _failure = "it is nested too deeply";
+    return !_failure;
+}
+
+// --- Files
+
+Node *LayoutBuilder::buildLayout(const std::string &name, LayoutFile::Form form) {
+    const std::string fullPath = FileUtils::getInstance()->fullPathForFilename(name);
+    if (const auto cached = _caches.templates.find(fullPath); cached != _caches.templates.end()) {
+        logWithLevel(kLogNotice, "_nodeCaches: %s", fullPath.c_str());
+        return addCost(cached->second.cost) ? cached->second.root->clone() : nullptr;
+    }
+    const std::string &identity = fullPath.empty() ? name : fullPath; // preloaded bytes may outlast their file
+    if (std::ranges::count(_chain, identity)) {
+        logWithLevel(kLogError, "cocos2d: CSLoader: the layout %s is nested in itself", name.c_str());
+        return nullptr;
+    }
+    const LayoutFile *file = open(name, identity, form);
+    if (!file) return nullptr;
+
+    const schema::Layout &layout = file->getRoot();
+    logWithLevel(kLogDetail, "textureSizes = %d", int(flatbuffers::VectorLength(layout.textures())));
+    const NodeRelativePath beside(name, fullPath);
+    if (layout.textures())
+        for (const flatbuffers::String *sheet : *layout.textures()) {
+            if (!addCost({1 + sheet->size() / kBytesPerWeight})) return nullptr;
+            SpriteFrameCache::getInstance()->addSpriteFramesWithFile(sheet->str());
+        }
+    if (!layout.nodeTree()) {
+        logWithLevel(kLogError, "cocos2d: CSLoader: the layout %s has no nodeTree", name.c_str());
+        return nullptr;
+    }
+    _chain.push_back(identity);
+    Node *root = buildTree(*layout.nodeTree());
+    _chain.pop_back();
+    return root;
+}
+
+const LayoutFile *LayoutBuilder::open(const std::string &name, const std::string &identity, LayoutFile::Form form) {
+    if (const auto preloaded = _caches.files.find(name); preloaded != _caches.files.end()) return &preloaded->second;
+    const auto [entry, isNew] = _files.try_emplace(identity);
+    if (isNew) entry->second = LayoutFile::read(name, form);
+    return entry->second ? &*entry->second : nullptr;
+}
+
+// --- Nodes
+
+// The form of addChild that takes a name makes a real item in every kind of list.
+Node *LayoutBuilder::buildTree(const schema::Node &source) {
+    if (!addCost({weigh(source), 1})) return nullptr;
+    ++_depth;
+    Node *node = createNode(source);
+    if (node && source.text() && as<ui::RichText>(*node) && !addCost({source.text()->size() / kRichBytesPerWeight}))
+        node = nullptr;
+    if (node) {
+        readFields(source, *node);
+        if (source.children())
+            for (const schema::Node *childSource : *source.children())
+                if (Node *child = buildTree(*childSource))
+                    node->addChild(child, child->getLocalZOrder(), child->getName());
+        readLastFields(source, *node);
+    }
+    --_depth;
+    return node;
+}
+
+Node *LayoutBuilder::createNode(const schema::Node &source) {
+    const std::string_view className = view(source.classname());
+    if (className == "ProjectNode") {
+        const std::string file(view(source.file()));
+        if (const auto form = LayoutFile::getFormOf(file)) return buildLayout(file, *form);
+        logWithLevel(kLogError, "cocos2d: CSLoader: \"%s\" is not the name of a layout", file.c_str());
+        return nullptr;
+    }
+    for (const auto &[name, create] : kPlainClasses)
+        if (name == className) return create(source);
+    Ref *object = ObjectFactory::getInstance()->createObject(className);
+    if (Node *node = object ? as<Node>(*object) : nullptr) return node;
+    logWithLevel(kLogError, "cocos2d: CSLoader: the class \"%s\" is unknown", source.classname()->c_str());
+    return Node::create();
+}
+
+} // namespace cocos2d
