@@ -46,6 +46,7 @@ public:
     const math3d::Vector3 *GetDrawnScales() const;
     // From the particles' space into the world.
     const Transform &GetReferencePlacement() const;
+    bool IsInWorldSpace() const { return space_ == EmitterSpace::World; }
 
 protected:
     using GeometrySfxBase::GeometrySfxBase;

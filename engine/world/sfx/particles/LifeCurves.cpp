@@ -15,7 +15,7 @@ void Fill(std::vector<Value> &cache, const BasicKeyCurve<Value> &curve, int size
 }
 
 template <class Value>
-Value Read(const std::vector<Value> &cache, const BasicKeyCurve<Value> &curve, float time) {
+Value LookUp(const std::vector<Value> &cache, const BasicKeyCurve<Value> &curve, float time) {
     if (cache.empty()) return curve.Sample(time);
     const float share = curve.NormalizedTime(time);
     return cache[share > 0 ? size_t(std::max(std::min(share, 1.f) * float(cache.size()) - 0.48f, 0.f)) : 0];
@@ -63,9 +63,35 @@ void LifeCurves::BuildPieces() {
         firstPieces_[cell] = uint16_t(std::ranges::lower_bound(ends, float(cell) / kCells) - ends.begin());
 }
 
+void LifeCurves::Read(const float *ages, const float *lives, std::span<Value> out) const {
+    if (pieces_.empty()) {
+        for (size_t i = 0; i < out.size(); ++i) out[i] = Sample(ages[i] / lives[i]);
+        return;
+    }
+    const Piece *pieces = pieces_.data();
+    const auto read = [&](size_t i, float time, int cell) {
+        const Piece *piece = pieces + firstPieces_[size_t(cell)];
+        while (time > piece->end) [[unlikely]]++ piece;
+        const float left = piece->end - time;
+        out[i] = {piece->last.color - piece->slope.color * left, piece->last.size - piece->slope.size * left};
+    };
+    size_t i = 0;
+    for (; i + 4 <= out.size(); i += 4) {
+        const Float4 times = Least(Most(Load4(ages + i) / Load4(lives + i), Float4{}), Float4{1, 1, 1, 1});
+        const auto cells = __v4si(_mm_cvttps_epi32(times * float(kCells)));
+#pragma GCC unroll 4
+        for (size_t lane = 0; lane < 4; ++lane) read(i + lane, times[lane], cells[lane]);
+    }
+    for (; i < out.size(); ++i) {
+        const float time = std::min(1.f, std::max(0.f, ages[i] / lives[i]));
+        read(i, time, int(time * kCells));
+    }
+}
+
 LifeCurves::Value LifeCurves::Sample(float time) const {
-    return {UnpackBytes(ToVertexColor(Read(colorCache_, record_->colorFramePar, time))),
-            Float4{Read(widthCache_, record_->spriteScaleFrame, time), Read(heightCache_, record_->sizeRatio, time)}};
+    return {
+        UnpackBytes(ToVertexColor(LookUp(colorCache_, record_->colorFramePar, time))),
+        Float4{LookUp(widthCache_, record_->spriteScaleFrame, time), LookUp(heightCache_, record_->sizeRatio, time)}};
 }
 
 } // namespace kivo::world

@@ -4,6 +4,7 @@
 #include "engine/world/sfx/Float4.h"
 
 #include <array>
+#include <span>
 #include <vector>
 
 namespace kivo::world {
@@ -21,15 +22,9 @@ public:
     // The record is borrowed.
     void Init(const ParticlePolyFxData &record);
 
-    // Hot: without a search, and mostly without a branch that is hard to foresee.
-    Value At(float lifeFraction) const {
-        if (pieces_.empty()) return Sample(lifeFraction);
-        const float time = lifeFraction > 0 ? (lifeFraction < 1 ? lifeFraction : 1) : 0;
-        const Piece *piece = &pieces_[firstPieces_[int(time * kCells)]];
-        while (time > piece->end) ++piece;
-        const float left = piece->end - time;
-        return {piece->last.color - piece->slope.color * left, piece->last.size - piece->slope.size * left};
-    }
+    // For so many particles. Hot: without a search, and mostly without a branch that is hard to foresee.
+    void Read(const float *ages, const float *lives, std::span<Value> out) const;
+    Value Sample(float lifeFraction) const;
 
 private:
     static constexpr int kCells = 128;
@@ -42,7 +37,6 @@ private:
 
     void BuildPieces();
     void BuildCaches();
-    Value Sample(float lifeFraction) const;
 
     const ParticlePolyFxData *record_ = nullptr;
     std::vector<Piece> pieces_;                         // none where a curve repeats, or the record asks for caches

@@ -18,6 +18,11 @@ constexpr SfxBatchRule kRule = {.name = "SameParticlePolies", .mostShapes = 1999
 constexpr float kLeastMergedAlpha = 0.9f;
 constexpr float kAgainstTruncation = 0.002f; // 200 / 255 * 255 is to be 200
 
+bool MayTurn(const Record &record) {
+    return record.randomOrigRotate || record.textureClockRotate != 0 || record.origRotation != 0 ||
+           record.origRotationRandom != 0 || record.spin != 0 || record.spinRandom != 0;
+}
+
 } // namespace
 
 // --- Making
@@ -143,6 +148,7 @@ void ParticlePoly::WriteQuads(std::byte *out, uint32_t first, uint32_t end) {
     // Copies: for all that the compiler knows, writing a vertex changes any member.
     const Record &record = GetRecord<Record>();
     const bool hasSheet = record.HasSheet(), isHeightARatio = record.scaleStyle == 0;
+    const bool isInWorld = IsInWorldSpace(), mayTurn = MayTurn(record);
     const float flip = record.textureFlip ? -1 : 1;
     const Tint tint = GetTint();
     const Vector3 scale = reference_.scale;
@@ -156,12 +162,18 @@ void ParticlePoly::WriteQuads(std::byte *out, uint32_t first, uint32_t end) {
     const ParticleLook *looks = particles_.look.data();
     const size_t stride = GetShape().GetBytes();
 
+    // The curves are read ahead, in a loop that is short enough for the processor to overlap many of its rounds.
+    constexpr uint32_t kAhead = 64;
+    LifeCurves::Value values[kAhead];
     for (uint32_t i = first; i < end; ++i, out += stride) {
-        const float lifeFraction = ages[i] / lives[i];
-        const auto [color, factors] = curves_.At(lifeFraction);
+        const uint32_t read = (i - first) % kAhead;
+        if (read == 0) [[unlikely]]
+            curves_.Read(ages + i, lives + i, {values, std::min(kAhead, end - i)});
+        const auto &[color, factors] = values[read];
         const float halfWidth = sizes[i].x * scale.x * factors[0];
         const float halfHeight = sizes[i].y * scale.y * factors[1] * (isHeightARatio ? factors[0] : 1);
-        Float4 center = toX * positions[i].x + toY * positions[i].y + toZ * positions[i].z + origin;
+        Float4 center = Load4(&positions[i].x);
+        if (!isInWorld) center = toX * center[0] + toY * center[1] + toZ * center[2] + origin;
         Float4 right = commonRight, up = commonUp;
         if (!isSimple && record.alongMoveDir) {
             const Vector3 direction = FindMoveDirection(i);
@@ -169,7 +181,8 @@ void ParticlePoly::WriteQuads(std::byte *out, uint32_t first, uint32_t end) {
             up = ToFloat4(direction);
             center += up * halfHeight;
         }
-        if (float angle = looks[i].rotation + ages[i] * looks[i].spin; angle != 0) {
+        if (mayTurn) {
+            float angle = looks[i].rotation + ages[i] * looks[i].spin;
             if (halfWidth * halfHeight * scale.z < 0) angle = -angle;
             const Float4 turn = SineAndCosine(angle), unturned = right;
             right = up * turn[0] + unturned * turn[1];
@@ -181,6 +194,7 @@ void ParticlePoly::WriteQuads(std::byte *out, uint32_t first, uint32_t end) {
         if constexpr (isSimple) {
             SfxQuadWriter::WritePlain(center, right, up, tint.Apply(color), render::kWholeTexture, out);
         } else {
+            const float lifeFraction = ages[i] / lives[i];
             if (GetShape().layout == SfxLayout::Fade)
                 writer_.SampleFadeParams(GetParams(), &shaderParams_, lifeFraction);
             writer_.Write({center, right, up, tint.Apply(color), hasSheet ? GetFrame(i, lifeFraction) : SheetFrame()},
@@ -200,7 +214,7 @@ uint32_t ParticlePoly::FillVertices(std::span<std::byte> out, uint32_t first) {
     // The last particle's. ToVertexColor is its own inverse.
     if (!record.effectColorName.empty() && end > first)
         SetEffectColor(
-            ToVertexColor(GetTint().Apply(curves_.At(particles_.age[end - 1] / particles_.life[end - 1]).color)));
+            ToVertexColor(GetTint().Apply(curves_.Sample(particles_.age[end - 1] / particles_.life[end - 1]).color)));
     return end - first;
 }
 
