@@ -1,9 +1,13 @@
 // What particles look like: as quads, on the processor and on the graphics card, and as tubes.
 #include "engine/render/FrameCounters.h"
+#include "engine/render/material/IParamTable.h"
+#include "engine/render/pipeline/IRenderContext.h"
 #include "engine/render/pipeline/ISceneContext.h"
 #include "engine/world/sfx/particles/GpuParticlePoly.h"
 #include "tests/support/heap/HeapCalls.h"
 #include "tests/support/world/SfxPictureStage.h"
+
+#include <fstream>
 
 namespace kivo::world {
 namespace {
@@ -272,12 +276,62 @@ TEST_F(ParticleSystems, StayOnTheProcessorWhereTheShaderCannotFollow) {
     EXPECT_THAT(TakeComplaints(), HasSubstr("spr file apart.spr used in fx effect4.sfx not standard"));
 }
 
+TEST_F(ParticleSystems, LeaveAFullBatchToBeDrawn) {
+    g_worldSettings.gpuParticles = false;
+    const auto crowd = [](float count) { return Only(Quads({{"ParticlesPerSecond", count}, {"Radius", 0.01f}})); };
+    Play(crowd(1500));
+    Play(crowd(499));
+    Run();
+    EXPECT_EQ(GetDraws(), 1);
+    Play(crowd(1));
+    Run();
+    EXPECT_EQ(GetDraws(), 2);
+}
+
+TEST_F(ParticleSystems, GiveAGamesOwnShaderTheirColourAndEachParticlesValues) {
+    rig.folder.Write("common/shader/fadeout_shader.kfx",
+                     "float b = 0;\nfloat a = 7;\nfloat4 shade = (0, 0, 0, 0);\n#include \"sfx.kfx\"\n");
+    const SfxElement fading = SfxVariable("FloatKeyFrame", SfxCurve("b", {{0, 0}, {1, 8}}));
+    SfxGroup &effect = Play(Only(Quads({{"DecalTech", "common/shader/fadeout_shader.fx::TShader"},
+                                        {"EffectColorName", "shade"},
+                                        {"SpriteLifespan", 1.f},
+                                        {"EmitUnevenTime", 0.25f}},
+                                       {Tint("ColorFramePar", kRed), SfxComponent("ShaderComponent", {fading})})));
+    EXPECT_EQ(Run(3).Count(kRed), 256u);
+
+    auto &system = static_cast<ParticlePoly &>(*effect.GetSubSfx(0));
+    SfxFadeVertex vertices[8];
+    ASSERT_EQ(system.FillVertices(std::as_writable_bytes(std::span(vertices)), 0), 2u);
+    EXPECT_THAT(vertices[3].values, testing::ElementsAre(7, 3, 0, 1)) << "a, b, bloom_switch, color_mul";
+    EXPECT_EQ(vertices[4].values[1], 1);
+    EXPECT_EQ(vertices[2].corner, (math3d::Vector2{1, 1}));
+    float shade[4];
+    system.GetRenderItem()->GetMaterial()->GetParamTable()->GetVector4("shade", shade);
+    EXPECT_THAT(shade, testing::ElementsAre(1, 0, 0, 1));
+}
+
+TEST_F(ParticleSystems, GlowInAGamesPipelineThatHasTheStageForIt) {
+    std::string pipeline;
+    std::getline(std::ifstream(KIVO_ASSETS "/common/pipeline/pipeline.xml"), pipeline, '\0');
+    rig.folder.Write("common/pipeline/pipeline.xml", pipeline.insert(pipeline.find("bloom\" class") + 5, "_new"));
+    rig.renderer.InitPostProcess();
+    const SfxElement dim = Tint("ColorFramePar", 0xFF606060);
+    const SfxElement glow = SfxComponent("ShaderComponent", {SfxVariable("Bool", "enable_glow", "false")});
+    Play(Only(Quads({}, {dim})), Cell(1, 1));
+    Play(Only(Quads({}, {dim, glow})), Cell(6, 1));
+    Play(Only(Quads({}, {Tint("ColorFramePar", 0x00FFFFFF), glow})), Cell(2, 1)); // what is clear gives no light
+    EXPECT_EQ(Run().Count(0), 128u * 64 - 2 * 256);
+    for (const int32_t index : {0, 1}) rig.renderer.SetPostProcessActive("bloom_new", true, index);
+    const Picture picture = Run(2);
+    EXPECT_EQ(picture.At(34, 24), Rgb(0, 2));
+    EXPECT_NE(picture.At(93, 24), Rgb(0, 4));
+}
+
 // --- Tubes
 
 class Tubes : public SfxPictureStage {
 protected:
-    // One letter wide. Its particle flies a letter a frame to the right, and leaves a point in each frame but the
-    // first.
+    // One letter wide. Its particle flies a letter a frame to the right, and leaves a point in each.
     static SfxElement Tube(XmlAttributes fields = {}, SfxElements children = {}) {
         fields.insert({{"Steps", 4}, {"StepFrameCount", kFrame}, {"SpriteLifespan", 2.f}});
         children.push_back(SfxCurve("WidthScaleFrame", {{0, 1}}));
