@@ -23,6 +23,9 @@ protected:
     static Vector3 GetDrawnPlace(SfxGroup &effect, uint32_t index = 0) {
         return EmitterOf(effect).GetReferencePlacement().TransformPoint(EmitterOf(effect).GetDrawnPositions()[index]);
     }
+    static bool IsSeenAt(const Picture &picture, const Vector3 &place) {
+        return picture.At(uint32_t(64 + 32 * place.x / place.z), uint32_t(32 - 32 * place.y / place.z)) == Rgb(kWhite);
+    }
     // A digit a frame.
     std::string CountBirths(SfxGroup &effect, size_t frames) {
         std::string births;
@@ -190,20 +193,22 @@ TEST_F(Emitters, FillTheirShapes) {
                                             {"RefThickerLen", 0.5f},
                                             {"SpriteVelocity", 3.f},
                                             {"ParticlesPerSecond", 600.f},
-                                            {"Radius", 0.01f},
+                                            {"Radius", 0.2f},
                                             {"TrackActionType", 1},
                                             {"TrkShapeFile", "wedge.trk"},
                                             {"TrkShapeSample", 40},
                                             {"TrkPoint", "3,0.25,0,0"}},
                                            {SfxCurve("EmissionRadiusFrame", {{0, 2}})})));
         SCOPED_TRACE(testing::Message() << "shape " << type << ", inside " << inside);
-        Run();
+        effect.GetSpaceNode()->SetPosition({0, 0, 6});
+        const Picture picture = Run();
         const Particles &all = Of(effect);
         ASSERT_EQ(all.count, 600u);
         std::set<float> measures;
         for (uint32_t i = 0; i < all.count; ++i) {
             const float value = measure(all.position[i] - all.velocity[i] * kFrame, all.velocity[i]);
             ASSERT_FALSE(std::isnan(value));
+            ASSERT_TRUE(IsSeenAt(picture, GetDrawnPlace(effect, i)));
             measures.insert(value);
         }
         EXPECT_NEAR(*measures.begin(), least, 0.01f + 0.08f * (most - least));
@@ -386,14 +391,16 @@ TEST_F(Emitters, ObeyTheForcesThatNameThem) {
     for (const auto &[record, velocity, shift, size] : cases) {
         for (const int32_t space : {0, 1, 2}) {
             SCOPED_TRACE(testing::Message() << "space " << space << SfxFile({}, {record}).Text());
-            SfxGroup &effect = Play({{}, {record, Quads({{"TrackActionType", space}})}}, {-3, -3, 8});
+            SfxGroup &effect =
+                Play({{}, {record, Quads({{"TrackActionType", space}, {"Radius", 0.25f}})}}, {-3, -3, 8});
             effect.GetSubSfxByName("force")->GetSpaceNode()->SetPosition({1, 0, 0});
             EmitterOf(effect).GetSpaceNode()->SetPosition({3, 2, 0});
-            Run(velocity.IsZero() ? 2 : 1); // what is only drawn does not add up
+            const Picture picture = Run(velocity.IsZero() ? 2 : 1); // what is only drawn does not add up
             const float share = space == 1 ? 0 : 1;
             EXPECT_THAT(Of(effect).velocity[0], IsNear(velocity * share));
             EXPECT_THAT(GetDrawnPlace(effect), IsNear(Vector3{0, -1, 8} + shift * share));
-            EXPECT_EQ(EmitterOf(effect).GetDrawnScales()[0].x, space == 1 ? 1 : size);
+            EXPECT_TRUE(IsSeenAt(picture, GetDrawnPlace(effect)));
+            EXPECT_EQ(EmitterOf(effect).GetDrawnScales()[0].x, 0.25f * (space == 1 ? 1 : size));
             Remove(effect);
         }
     }
