@@ -20,6 +20,7 @@
 #include "engine/render/pipeline/StepQueue.h"
 #include "engine/render/postprocess/PostProcessPipeline.h"
 #include "engine/render/resource/TextureMgr.h"
+#include "engine/render/shadow/ShadowMapMgr.h"
 #include "engine/render/target/RenderTargetMgr.h"
 #include "engine/utils/profiling/PerfScope.h"
 
@@ -77,6 +78,7 @@ bool Renderer::Render() {
     currentTarget_ = kBackBuffer;
     ExtTechniqueRegistry::Instance().EndFrameAll();
     PlanarMirrorList::Instance().EndFrame();
+    ShadowMapMgr::Instance().EndFrame();
     MaterialCopyCache::Instance().PurgeMarked();
     PostProcessPipeline::Instance().ClearTargetContexts();
     return true;

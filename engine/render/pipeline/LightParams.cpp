@@ -77,15 +77,15 @@ const LightBase *FindLight(const ILightUsage *lights, uint32_t index) {
 
 LightRecords MakeRecords(const ILightUsage *lights, const LightOrder *order) {
     LightRecords records;
-    uint32_t position = 0;
-    if (const LightBase *first = FindLight(lights, 0); first && (first->GetShadowMap() || g_renderSwitches.oneLight)) {
-        records.SetMain(*first);
-        position = 1;
-    }
-    for (; !order || position < order->size(); ++position) {
-        const LightBase *light = FindLight(lights, order ? (*order)[position] : position);
+    for (uint32_t position = 0; !order || position < order->size(); ++position) {
+        const uint32_t index = order ? (*order)[position] : position;
+        const LightBase *light = FindLight(lights, index);
         if (!light) break;
-        records.Add(*light);
+        // Wherever the order has the set's first light, and only if it has it: a channel may have left it out.
+        if (index == 0 && (light->GetShadowMap() || g_renderSwitches.oneLight))
+            records.SetMain(*light);
+        else
+            records.Add(*light);
     }
     return records;
 }

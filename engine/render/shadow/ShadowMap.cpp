@@ -11,8 +11,9 @@
 
 namespace kivo::render {
 
+// A light that has never been given a quality has -1.
 static int32_t ShadowQualityToSize(int32_t quality) {
-    return quality < 0 || quality > 3 ? 0 : quality < 2 ? 512 : 1024;
+    return quality < -1 || quality > 3 ? 0 : quality < 2 ? 512 : 1024;
 }
 
 ShadowMap::ShadowMap(const ILightBase &light) : light_(&light) { casters_.SetCamera(&camera_); }

@@ -62,6 +62,11 @@ void ShadowMapMgr::RenderShadowMaps() {
     for (ShadowMap *map : maps_) map->Render();
 }
 
+void ShadowMapMgr::EndFrame() {
+    for (ShadowMap *map : maps_)
+        if (ISceneContext &casters = *map->GetSceneContext(); !casters.IsEmpty()) casters.Reset();
+}
+
 void ShadowMapMgr::MarkAllDirty() {
     for (ShadowMap *map : maps_) map->ReleaseTargets();
     DropCachedDepthTexture();

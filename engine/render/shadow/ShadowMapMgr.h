@@ -36,6 +36,8 @@ public:
     ITexture *GetDefaultShadowMap();
 
     void RenderShadowMaps();
+    // Forgets the casters of a frame that had no main view.
+    void EndFrame();
     // The device is lost: each map begins anew.
     void MarkAllDirty();
     void Release();
