@@ -17,6 +17,7 @@ namespace kivo::world {
 
 class IAreaReverb;
 class ILight;
+class IMirror;
 class IModel;
 class IScene;
 class ISfxBase;
@@ -68,6 +69,7 @@ public:
     virtual IModel *CreateModel(const char *path) = 0;
     // At the world's effect level. The caller owns it and its node.
     virtual ISfxBase *CreateSfx(const char *path) = 0;
+    virtual IMirror *CreateMirror() = 0;
     // Makes what all effects draw with anew, from its files.
     virtual bool ReloadSfxTechnique() = 0;
 
@@ -83,6 +85,9 @@ public:
     // Off: objects whose node has NodeFlag::kDetail enter scenes hidden.
     virtual void ShowSceneDetail(bool show) = 0;
     virtual bool IsSceneDetailShown() const = 0;
+    // Of the active scene: whether anything pushes its plants. Without one, false.
+    virtual void SetVegHitterEnable(bool enable) = 0;
+    virtual bool GetVegHitterEnable() const = 0;
     // The file that stands in for a model or an effect that cannot be loaded. An empty path changes nothing.
     virtual void SetResourceReplacement(uint32_t typeId, const char *path) = 0;
     // Called after each step of a move-to; null for none.

@@ -12,6 +12,7 @@
 #include "engine/world/anim/SkelAnimsDataMgr.h"
 #include "engine/world/anim/graph/ExitCallbacks.h"
 #include "engine/world/mesh/MeshDataMgr.h"
+#include "engine/world/mirror/Mirror.h"
 #include "engine/world/model/Model.h"
 #include "engine/world/model/ModelCache.h"
 #include "engine/world/model/ModelFactory.h"
@@ -30,6 +31,7 @@
 #include "engine/world/sound/Speaker.h"
 #include "engine/world/track/TrackDataMgr.h"
 #include "engine/world/track/TrackFactory.h"
+#include "engine/world/vegetation/VegetationMgr.h"
 
 #include <algorithm>
 
@@ -56,6 +58,12 @@ constexpr Switch kSwitches[] = {
     {"world", "MergeStaticModel", &WorldSettings::mergeStaticModel},
     {"world", "SubMeshBatching", &WorldSettings::subMeshBatching},
     {"world", "HardwareInstancing", &WorldSettings::hardwareInstancing},
+};
+
+constexpr std::pair<const char *, float WorldSettings::*> kShadowDepths[] = {
+    {"ShadowMapLightDistanceOffset", &WorldSettings::shadowLightDistance},
+    {"ShadowMapNearClipZ", &WorldSettings::shadowNearClip},
+    {"ShadowMapFarClipZ", &WorldSettings::shadowFarClip},
 };
 
 void ReadSort(const utils::XmlDoc &config, const char *name, TransparentSort &sort) {
@@ -114,6 +122,8 @@ void World::ReadSettings(const utils::XmlDoc *config) {
         bool &value = g_worldSettings.*entry.value;
         (*config)->GetAttributeBool(entry.section, entry.name, value, bool(value));
     }
+    for (const auto &[name, value] : kShadowDepths)
+        (*config)->GetAttributeFloat("render", name, g_worldSettings.*value, float(g_worldSettings.*value));
     ReadSort(*config, "PerspectCameraSort", g_worldSettings.perspectCameraSort);
     ReadSort(*config, "OrthoCameraSort", g_worldSettings.orthoCameraSort);
 }
@@ -165,6 +175,7 @@ void World::Update(float milliseconds) {
         GraphOperation operation;
         scene->StepMovingNodes(milliseconds);
         scene->Update(milliseconds);
+        scene->GetVegetation().UpdateHits(scene->GetActiveCamera());
     }
     CallDueExitCallbacks();
     SfxFactory::Instance().EndFrame();
@@ -219,6 +230,8 @@ ISfxBase *World::CreateSfx(const char *path) {
     return SfxFactory::Instance().CreateFromFile(path, {WorldController::Instance().GetSfxLevel()});
 }
 
+IMirror *World::CreateMirror() { return new Mirror(nullptr, false); }
+
 bool World::ReloadSfxTechnique() { return SfxFactory::Instance().ReloadSharedResources(); }
 
 IWorldController &World::GetWorldController() { return WorldController::Instance(); }
@@ -228,6 +241,15 @@ bool World::IsSceneDetailShown() const { return g_worldSettings.sceneDetail; }
 void World::SetNodeMoveCallback(void (*callback)(ISpaceNode &)) { g_worldSettings.nodeMoveCallback = callback; }
 int World::GetTotalParticleCount() const { return g_worldCounters.totalParticles; }
 int World::GetRenderParticleCount() const { return g_worldCounters.renderParticles; }
+
+void World::SetVegHitterEnable(bool enable) {
+    if (Scene *scene = SceneFactory::Instance().GetActiveScene()) scene->GetVegetation().isHitterEnabled = enable;
+}
+
+bool World::GetVegHitterEnable() const {
+    Scene *scene = SceneFactory::Instance().GetActiveScene();
+    return scene && scene->GetVegetation().isHitterEnabled;
+}
 
 void World::SetResourceReplacement(uint32_t typeId, const char *path) {
     if (!path || !*path) return;

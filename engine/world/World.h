@@ -38,6 +38,7 @@ public:
     IAreaReverb *CreateAreaReverb(const char *preset) override;
     IModel *CreateModel(const char *path) override;
     ISfxBase *CreateSfx(const char *path) override;
+    IMirror *CreateMirror() override;
     bool ReloadSfxTechnique() override;
     common::Held<ITrack> CreateTrack(TrackType type) override;
     common::Held<ITrack> LoadTrack(const char *path) override;
@@ -46,6 +47,8 @@ public:
     bool IsShadowMapShaderEnabled() const override;
     void ShowSceneDetail(bool show) override;
     bool IsSceneDetailShown() const override;
+    void SetVegHitterEnable(bool enable) override;
+    bool GetVegHitterEnable() const override;
     void SetResourceReplacement(uint32_t typeId, const char *path) override;
     void SetNodeMoveCallback(void (*callback)(ISpaceNode &node)) override;
     int GetTotalParticleCount() const override;

@@ -32,6 +32,7 @@ struct WorldSettings {
     bool asyncAnimationLoading = true;
     bool asyncSocketLoading = false;
     float explodeLowerLimit = 1000; // an impulse above it breaks models open
+    float shadowLightDistance = 150, shadowNearClip = 100, shadowFarClip = 400; // see ShadowDepths
     TransparentSort perspectCameraSort = TransparentSort::ByDistance;
     TransparentSort orthoCameraSort = TransparentSort::ByDepth;
     void (*nodeMoveCallback)(ISpaceNode &node) = nullptr;

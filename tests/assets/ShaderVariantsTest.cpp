@@ -96,6 +96,12 @@ std::vector<Macros> ModelVariants() {
                       {"SHADOW_MAP_ESM"}});
 }
 
+// The rest is model.kfx's.
+std::vector<Macros> PlantVariants() {
+    return EveryCombination(
+        {{"INSTANCE_TYPE", {"INSTANCE_TYPE_NONE", "INSTANCE_TYPE_VEGETATION"}}, {"LIGHT_MAP_ENABLE"}});
+}
+
 struct EffectRow {
     std::string file;
     std::function<std::vector<Macros>()> variants = NoMacros;
@@ -138,6 +144,8 @@ const EffectRow kEffects[] = {
     {"common/shader/sfx_two_tex.kfx", [] { return EveryCombination({{"USE_HSV_OFFSET_SWITCH"}}); }},
     {"common/shader/simpletech.kfx", SimpleVariants},
     {"common/shader/sky.kfx"},
+    {"common/shader/vegetation.kfx", PlantVariants},
+    {"common/shader/vegetation_deferred.kfx", PlantVariants},
     {"common/shader/video_prim.kfx"},
     {"shader/glow.kfx", MeshVariants},
     {"shader/gpu_particle.kfx",

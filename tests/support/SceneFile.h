@@ -22,6 +22,7 @@ struct SceneFile {
 
     // Of "Flag".
     static constexpr uint32_t kModel = 0x2, kEffect = 0x20, kPickable = 0x100, kFog = 0x1000, kUnique = 0x4000;
+    static constexpr uint32_t kCastsShadow = 0x400000, kReceivesShadow = 0x800000, kPlant = 0x1000000;
 
     BinaryXmlNode root = {"Kivo", {}, {}, {{"Scene"}}};
     bool isBinary = false;
@@ -69,6 +70,14 @@ struct SceneFile {
     }
     BinaryXmlNode &AddEffect(const std::string &path, const Vector3 &position, XmlAttributes more = {}) {
         return Add("Scene/Entities/Fxes/Fx", Entity(path, position, std::move(more)).attributes);
+    }
+    // Plants count only as far as they are admitted, with the light map of that index.
+    void AdmitPlants(const std::string &path, uint32_t count, uint32_t lightMap = ~0u) {
+        Add("Scene/Entities/Vegetation/Mesh",
+            {{"FilePathIndex", UseFile(path)}, {"Size", count}, {"LightMapPathIdx", lightMap}});
+    }
+    BinaryXmlNode &AddPlant(const std::string &path, const Vector3 &position, uint32_t flags = 0) {
+        return AddModel(path, position, {{"Flag", kModel | kPlant | flags}});
     }
     void AddGroup(const std::string &name, const std::vector<uint32_t> &models) {
         BinaryXmlNode &group = Add("Scene/Entities/Groups/Group", {{"Name", name}});

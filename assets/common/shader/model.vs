@@ -1,9 +1,13 @@
 #define INSTANCE_HAS_LIGHT_MAP (INSTANCE_TYPE == INSTANCE_TYPE_PRS_LM || INSTANCE_TYPE == INSTANCE_TYPE_VEGETATION)
+#define SWAYS (SWAY_ENABLE && !GPU_SKIN_ENABLE && INSTANCE_TYPE == INSTANCE_TYPE_VEGETATION)
 
 BEGIN_INPUTS
 #include "mesh_inputs.inc"
     INPUT(float3, normal, NORMAL)
     INPUT(float2, texcoord0, TEXCOORD0)
+#if SWAYS
+    INPUT(float4, blendIndices, BLENDINDICES) // which plant of its batch
+#endif
 #if NORMAL_MAP_ENABLE
     INPUT(float3, tangent, TANGENT)
 #endif
@@ -20,6 +24,9 @@ END_INPUTS
 #include "mesh.inc"
 #include "fog.inc"
 #include "uv.inc"
+#if SWAYS
+#include "sway.inc"
+#endif
 
 uniform float4x4 texTrans0;
 
@@ -34,6 +41,10 @@ void Shade()
     float3 worldPosition;
     float4 clipPosition;
     PlaceVertex(worldPosition, clipPosition);
+#if SWAYS
+    worldPosition = Sway(worldPosition);
+    clipPosition = mul(float4(worldPosition, 1.0), viewProjection);
+#endif
     SetPosition(clipPosition);
 
     OUT(uvAndFog) = float3(TransformUV(IN(texcoord0), texTrans0), GetFog(worldPosition));

@@ -7,6 +7,7 @@
 #include "engine/world/model/IModelMeshes.h"
 #include "engine/world/model/IModelPhysics.h"
 #include "engine/world/model/IModelPicking.h"
+#include "engine/world/model/IModelShadows.h"
 #include "engine/world/space/IVisibleObject.h"
 
 namespace kivo::world {
@@ -17,6 +18,7 @@ class IModel : public IVisibleObject,
                public IModelMeshes,
                public IModelMaterials,
                public IModelLighting,
+               public IModelShadows,
                public IModelInstances,
                public IModelPhysics,
                public IModelPicking,
@@ -36,6 +38,13 @@ public:
     virtual int32_t GetDetourAttr() const = 0;
     virtual void SetDetourFlag(int32_t area) = 0;
     virtual int32_t GetDetourFlag() const = 0;
+
+    // The identifier of the mirror whose picture its materials get while both are in a scene; empty for none.
+    virtual void SetEnvName(const char *uuid) = 0;
+    virtual const char *GetEnvName() const = 0;
+    // Whether it pushes plants aside, and how far. A radius that is not above 0 stands for half its width.
+    virtual void SetVegHitterEnable(bool enable) = 0;
+    virtual void SetVegHitterRadius(float radius) = 0;
 
     // For its scene. True when it is opaque, drawn by itself and ready with these lights, so that the opaque pass is
     // the only call that this frame has to make. Hot.

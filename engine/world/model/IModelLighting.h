@@ -30,6 +30,15 @@ struct SHMainLight {
     math3d::Vector3 strength; // of the light itself, as red, green and blue
 };
 
+// What a model's materials ask of the light that is baked into its scene.
+struct BakedLightNeeds {
+    bool harmonics = false;    // from the point clouds
+    bool ambientCube = false;  // from the map of dynamic GI
+    bool lightsInCube = false; // the same, and its lights are added there
+
+    bool WantsCube() const { return ambientCube || lightsInCube; }
+};
+
 // The light that a model gets.
 class IModelLighting {
 public:
@@ -51,6 +60,11 @@ public:
     virtual bool SetSubmeshLightMapFile(const char *path, const LightMapPlace &place, uint32_t submesh) = 0;
     virtual bool SetRNMLightMapFiles(const std::array<const char *, 3> &paths, const math3d::Rect &rect) = 0;
     virtual void ClearLightMap() = 0;
+
+    // These three are hot. The cube is the shaders' DynamicGi: the light from +x, -x, +y, -y, +z and -z.
+    virtual BakedLightNeeds GetBakedLightNeeds() = 0;
+    virtual void SetAmbientCube(const std::array<math3d::Vector3, 6> &cube) = 0;
+    virtual void ClearAmbientCube() = 0;
 
     virtual void SetSHLighting(const SHCoefficients &coefficients) = 0;
     // Since the last mesh file was added.

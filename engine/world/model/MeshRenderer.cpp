@@ -144,6 +144,12 @@ void MeshRenderer::UpdateTraits() {
     isInstancing_ = std::ranges::all_of(records_, [](const RenderOrder *record) {
         return record->isVisible && HasInstancingShader(record->material.get());
     });
+    const auto any = [&](bool (render::IMaterial::*asks)() const) {
+        return std::ranges::any_of(
+            records_, [&](const RenderOrder *record) { return record->material && (*record->material.*asks)(); });
+    };
+    bakedLightNeeds_ = {any(&render::IMaterial::IsSHEnabled), any(&render::IMaterial::IsDynamicGIEnabled),
+                        any(&render::IMaterial::IsCubeLightEnabled)};
 }
 
 void MeshRenderer::Update(const Placement &placement) {

@@ -3,6 +3,7 @@
 #include "engine/render/material/IMaterialGroup.h"
 #include "engine/render/material/MaterialEpoch.h"
 #include "engine/render/pipeline/ISceneContext.h"
+#include "engine/world/model/IModelLighting.h"
 #include "engine/world/model/RenderOrder.h"
 #include "engine/world/space/IVisibleObject.h"
 
@@ -72,6 +73,7 @@ public:
     bool IsTransparent() const { return isTransparent_; }
     // All of it is shown, and by shaders that draw many instances at once.
     bool IsInstancing() const { return isInstancing_; }
+    BakedLightNeeds GetBakedLightNeeds() const { return bakedLightNeeds_; }
 
     bool IsFresh() const { return freshEpoch_ == render::MaterialEpoch::Get(); }
     // One opaque draw that has these lights, and nothing is stale.
@@ -109,6 +111,7 @@ private:
     const render::ILightUsage *lights_ = nullptr;
     const render::LightOrder *lightOrder_ = nullptr;
     bool isTransparent_ = false, isInstancing_ = false;
+    BakedLightNeeds bakedLightNeeds_;
     uint8_t stale_ = 0;
 
     uint64_t statesEpoch_ = kNever;

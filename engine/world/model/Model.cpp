@@ -81,12 +81,14 @@ void Model::OnEnterScene(IScene &scene) {
     VisibleObject::OnEnterScene(scene);
     JoinLodGroup();
     EnterColScene(scene);
+    EnterSurroundings(scene);
     ApplySceneMacros();
 }
 
 void Model::OnLeaveScene(IScene &scene) {
     ForgetBoneLinks(*this);
     LeaveColScene(scene);
+    LeaveSurroundings(scene);
     VisibleObject::OnLeaveScene(scene);
 }
 
@@ -98,6 +100,7 @@ void Model::OnMoved() {
     renderer_.InvalidatePlace();
     UpdateMirroring();
     if (collision_) PlaceCollisionMesh();
+    if (extras_ && extras_->hitter) extras_->hitter->SetPosition(GetSpaceNode()->GetWorldPosition());
 }
 
 void Model::UpdateMirroring() {
@@ -114,6 +117,11 @@ void Model::SetNodeFlag(uint32_t flag, bool on) {
 }
 
 // --- When it is drawn
+
+void Model::SetVisible(bool visible) {
+    SetShadowVisible(visible);
+    VisibleObject::SetVisible(visible);
+}
 
 void Model::SetRenderLevel(int level) {
     VisibleObject::SetRenderLevel(level);
@@ -146,7 +154,8 @@ void Model::SetAffectByCamera(bool affected) {
 // --- A frame. Hot
 
 bool Model::IsSettled(const render::ILightUsage *lights) const {
-    return !(flags_ & kCollected) && !isBatched_ && !choosesLights_ && !showsTechniques_ && renderer_.IsSettled(lights);
+    return !(flags_ & kCollected) && !isBatched_ && !choosesLights_ && !hasAmbientCube_ && !showsTechniques_ &&
+           renderer_.IsSettled(lights);
 }
 
 bool Model::IsTransparent() {

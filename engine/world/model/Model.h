@@ -9,6 +9,7 @@
 namespace kivo::world {
 
 class MeshData;
+class ModelShadowSet;
 class SpaceNode;
 struct BoundObjectKey;
 struct SocketData;
@@ -43,6 +44,11 @@ public:
     SocketData *GetSocket(uint32_t socket) const;
     // Neither transparent nor faded.
     virtual bool IsOpaque();
+
+    // Offers these instances to a shadow map; -1 is the model itself. It has a node. Hot.
+    void RenderShadow(render::ISceneContext &map, std::span<const int32_t> instances);
+    // Null until it has been given one.
+    ModelShadowSet *GetPlanarShadows() const;
 
     // --- Sockets, numbered through all meshes: ModelSockets.cpp
 
@@ -90,6 +96,7 @@ public:
     void OnEnterScene(IScene &scene) override;
     void OnLeaveScene(IScene &scene) override;
     void OnMoved() override;
+    void SetVisible(bool visible) override;
     void SetRenderLevel(int level) override;
     void SetAffectByCamera(bool affected) override;
     void SetPostProcessEnable(bool enable) override;
@@ -109,6 +116,10 @@ public:
     int32_t GetDetourAttr() const override { return detourAttr_; }
     void SetDetourFlag(int32_t area) override { detourFlag_ = area; }
     int32_t GetDetourFlag() const override { return detourFlag_; }
+    void SetEnvName(const char *uuid) override;
+    const char *GetEnvName() const override;
+    void SetVegHitterEnable(bool enable) override;
+    void SetVegHitterRadius(float radius) override;
     bool IsSettled(const render::ILightUsage *lights) const override;
     void OnNodeFlagsChanged() override { renderer_.InvalidateStates(); }
 
@@ -174,9 +185,21 @@ public:
     bool SetSubmeshLightMapFile(const char *path, const LightMapPlace &place, uint32_t submesh) override;
     bool SetRNMLightMapFiles(const std::array<const char *, 3> &paths, const math3d::Rect &rect) override;
     void ClearLightMap() override;
+    BakedLightNeeds GetBakedLightNeeds() override;
+    void SetAmbientCube(const render::AmbientCube &cube) override;
+    void ClearAmbientCube() override;
     void SetSHLighting(const SHCoefficients &coefficients) override;
     bool IsSHLightingSet() const override { return isSHLightingSet_; }
     std::optional<SHMainLight> GetSHMainLight() const override;
+
+    // --- IModelShadows
+
+    void AddShadow(const math3d::Plane &plane, const ILight &light, uint32_t mode) override;
+    void ClearShadows() override;
+    void SetShadowVisible(bool visible) override;
+    void SetShadowAlpha(int32_t light, uint8_t alpha) override;
+    void SetShadowType(int32_t type) override;
+    int32_t GetShadowType() const override;
 
     // --- IModelInstances
 
@@ -300,6 +323,10 @@ private:
     void ShowCollisionMesh();
     void PlaceCollisionMesh();
 
+    void EnterSurroundings(IScene &scene);
+    void LeaveSurroundings(IScene &scene);
+    void PlaceHitter();
+
     void JoinLodGroup();
     IModel *FindLodModel() const;
     void ShowLodLevel(bool full, bool coarse);
@@ -307,6 +334,7 @@ private:
     uint32_t flags_ = 0;
     bool isBatched_ = false;     // one of the traits
     bool choosesLights_ = false; // by channel or by distance
+    bool hasAmbientCube_ = false;
     bool isMirrored_ = false;
     bool showsTechniques_ = false, hasXRay_ = false;
     MeshRenderer renderer_;

@@ -2,7 +2,9 @@
 
 #include "engine/render/resource/ITexture.h"
 #include "engine/world/model/Model.h"
+#include "engine/world/model/ModelShadowSet.h"
 #include "engine/world/model/ModelTechniques.h"
+#include "engine/world/vegetation/VegHitter.h"
 
 #include <string>
 
@@ -19,6 +21,12 @@ struct Model::Extras {
     render::LightOrder chosenLights;
 
     ModelTechniques techniques;
+    std::unique_ptr<ModelShadowSet> planarShadows;
+    int32_t shadowType = 0;
+
+    std::string mirror; // its identifier
+    VegHitterPtr hitter;
+    float hitterRadius = -1;
 
     std::string lodGroup;
     std::function<void(LodLevel)> lodCallback;

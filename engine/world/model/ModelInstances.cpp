@@ -94,7 +94,8 @@ void Model::UpdateTraits() {
                           isBatchingAllowed_ && !isBatchingDisabled_ && !hasRendererColor_ && !showsTechniques_;
     isBatched_ = mayBatch && renderer_.IsInstancing() && !renderer_.IsTransparent() && segments_.size() == 1 &&
                  segments_[0]->SharesVertices() && !renderer_.HasOwnMaterials() && !usesNearestLight_ &&
-                 !NeedsUpdate() && GetSpaceNode() && !IsCastShadow() && GetInstanceCount() == 0;
+                 !renderer_.GetBakedLightNeeds().WantsCube() && !NeedsUpdate() && GetSpaceNode() && !IsCastShadow() &&
+                 GetInstanceCount() == 0;
     batch_ = {};
     if (!isBatched_) return;
 

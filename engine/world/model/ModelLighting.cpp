@@ -156,6 +156,23 @@ void Model::ClearLightMap() {
     renderer_.InvalidateStates();
 }
 
+// --- The ambient cube
+
+BakedLightNeeds Model::GetBakedLightNeeds() {
+    RefreshTraits();
+    return renderer_.GetBakedLightNeeds();
+}
+
+void Model::SetAmbientCube(const render::AmbientCube &cube) {
+    hasAmbientCube_ = true;
+    for (const MeshBatch &batch : renderer_.GetBatches()) batch.item->SetDynamicGi(cube);
+}
+
+void Model::ClearAmbientCube() {
+    if (hasAmbientCube_) SetAmbientCube({});
+    hasAmbientCube_ = false;
+}
+
 // --- Spherical harmonics
 
 void Model::SetSHLighting(const SHCoefficients &coefficients) {

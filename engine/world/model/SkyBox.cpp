@@ -71,10 +71,12 @@ render::IMaterial *SkyBox::GetMaterial(uint32_t index) const {
     return model_ ? model_->GetSubMaterial(index) : nullptr;
 }
 
-void SkyBox::Render(render::ISceneContext &context, render::ILightUsage *lights) {
-    if (!model_ || !context.GetCamera()) return;
-    model_->UpdateLights(lights);
-    model_->Render(context, RenderPass::Opaque);
+void SkyBox::UpdateLights(render::ILightUsage *lights) {
+    if (model_) model_->UpdateLights(lights);
+}
+
+void SkyBox::Render(render::ISceneContext &context) {
+    if (model_ && context.GetCamera()) model_->Render(context, RenderPass::Opaque);
 }
 
 } // namespace kivo::world

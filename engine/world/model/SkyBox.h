@@ -38,7 +38,8 @@ public:
     common::SharedString GetMeshFile() const;
     render::IMaterial *GetMaterial(uint32_t index) const;
 
-    void Render(render::ISceneContext &context, render::ILightUsage *lights);
+    void UpdateLights(render::ILightUsage *lights);
+    void Render(render::ISceneContext &context);
 
 private:
     void PutBehindAll();

@@ -3,8 +3,8 @@
 #include "engine/math3d/AABB.h"
 #include "engine/render/IRenderer.h"
 #include "engine/world/objects/LightMgr.h"
-#include "engine/world/objects/ShadowMapDependency.h"
 #include "engine/world/scene/IObjectGroup.h"
+#include "engine/world/shadow/ShadowMapDependency.h"
 
 #include <cmath>
 #include <limits>
@@ -148,8 +148,8 @@ void Light::UpdateShadowState() {
 
 void Light::SetShadowMapEnable(bool on) {
     if (on == light_->IsShadowEnabled() || !light_->EnableShadow(on)) return;
-    if (on && !shadow_ && GetType() != LightType::Spot) {
-        shadow_ = LightFactory::Instance().CreateDependency(*this);
+    if (on && !shadow_) {
+        shadow_ = ShadowMapDependency::Create(*this);
         SetLispsmEnable(lispsmEnable_);
         SetLispsmRate(lispsmRate_);
     }
@@ -159,10 +159,7 @@ void Light::SetShadowMapEnable(bool on) {
 void Light::UpdateRegistration() {
     IScene *wanted = shadow_ && light_->IsShadowEnabled() ? scene_ : nullptr;
     if (wanted == registered_) return;
-    if (registered_) {
-        registered_->RemoveRenderDependency(shadow_.get());
-        shadow_->Reset();
-    }
+    if (registered_) registered_->RemoveRenderDependency(shadow_.get());
     registered_ = wanted;
     if (registered_) registered_->AddRenderDependency(shadow_.get());
 }

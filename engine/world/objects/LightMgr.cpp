@@ -2,7 +2,6 @@
 
 #include "engine/render/IRenderer.h"
 #include "engine/world/objects/Light.h"
-#include "engine/world/objects/ShadowMapDependency.h"
 
 namespace kivo::world {
 
@@ -17,10 +16,6 @@ Light *LightFactory::CreateLight(LightType type) {
     auto *light = new Light(std::move(renderLight));
     Adopt(*light);
     return light;
-}
-
-std::unique_ptr<ShadowMapDependency> LightFactory::CreateDependency(Light &light) const {
-    return makeDependency_ ? makeDependency_(light) : nullptr;
 }
 
 void LightMgr::RefreshShadowStates() {

@@ -3,8 +3,6 @@
 #include "engine/world/objects/ObjectFactory.h"
 #include "engine/world/objects/SimpleMgr.h"
 
-#include <memory>
-
 namespace kivo::render {
 enum class LightType : int32_t;
 }
@@ -13,24 +11,15 @@ namespace kivo::world {
 
 class Light;
 class Scene;
-class ShadowMapDependency;
 
 class LightFactory final : public ObjectFactory {
 public:
-    using DependencyMaker = std::unique_ptr<ShadowMapDependency> (*)(Light &light);
-
     static LightFactory &Instance();
     // White and without a node; the caller owns it. Null for a type that there is not.
     Light *CreateLight(render::LightType type);
 
-    // Who fills the shadow maps of point and directional lights. Without one they stay empty.
-    void SetDependencyMaker(DependencyMaker maker) { makeDependency_ = maker; }
-    std::unique_ptr<ShadowMapDependency> CreateDependency(Light &light) const;
-
 private:
     LightFactory() : ObjectFactory("Light", "light") {}
-
-    DependencyMaker makeDependency_ = nullptr;
 };
 
 class LightMgr final : public SimpleMgr {

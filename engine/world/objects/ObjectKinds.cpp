@@ -1,5 +1,6 @@
 #include "engine/world/objects/ObjectKinds.h"
 
+#include "engine/world/mirror/MirrorMgr.h"
 #include "engine/world/model/ModelFactory.h"
 #include "engine/world/objects/CameraMgr.h"
 #include "engine/world/objects/LightMgr.h"
@@ -22,7 +23,7 @@ IObjectMgr *NewManager(Scene &scene) {
 }
 
 constexpr ObjectKind kKinds[] = {
-    {"Mirror", TypeId::kMirror},
+    {"Mirror", TypeId::kMirror, nullptr, NewManager<MirrorMgr>},
     {"Sfx", TypeId::kSfx, FactoryOf<SfxFactory>, nullptr, SfxFactory::Start, SfxFactory::Stop},
     {"Light", TypeId::kLight, FactoryOf<LightFactory>, NewManager<LightMgr>},
     {"Camera", TypeId::kCamera, FactoryOf<CameraFactory>, NewManager<CameraMgr>},

@@ -2,6 +2,9 @@
 
 #include "engine/common/log/LogPrint.h"
 #include "engine/render/pipeline/ISceneContext.h"
+#include "engine/world/lighting/ObjectLights.h"
+#include "engine/world/mesh/PointBounds.h"
+#include "engine/world/space/ISpaceNode.h"
 
 #include <bit>
 #include <utility>
@@ -40,10 +43,21 @@ uint64_t HashOf(const InstanceBatch &batch) {
     return ((batch.key * kMix ^ uintptr_t(batch.mesh)) * kMix ^ uintptr_t(batch.materials)) * kMix >> 32;
 }
 
+AABB GetBoxAround(const IModel &model, std::span<const render::InstanceRecord> records) {
+    PointBounds all;
+    for (const render::InstanceRecord &record : records) {
+        AABB box = model.GetSpaceNode()->GetBounding(BoundsSpace::Local);
+        box.Transform(record.world);
+        all.Add(box.min);
+        all.Add(box.max);
+    }
+    return all.ToBox();
+}
+
 // Each step may take the model out of the scene.
-void Draw(const Clone &clone, render::ISceneContext &context, render::ILightUsage *lights) {
+void Draw(const Clone &clone, render::ISceneContext &context, ObjectLights &lights, const AABB *box) {
     if (clone.model) clone.model->PrepareRender();
-    if (clone.model) clone.model->UpdateLights(lights);
+    if (clone.model) lights.Apply(*clone.model, box);
     if (clone.model) clone.model->Render(context, RenderPass::Opaque);
     if (clone.model) clone.model->RenderExtra(context);
     if (clone.model && clone.model->IsTransparent()) clone.model->Render(context, RenderPass::Transparent);
@@ -51,8 +65,7 @@ void Draw(const Clone &clone, render::ISceneContext &context, render::ILightUsag
 
 } // namespace
 
-void CloneRenderer::RenderClones(std::span<const Clone> clones, render::ISceneContext &context,
-                                 render::ILightUsage *lights) {
+void CloneRenderer::RenderClones(std::span<const Clone> clones, render::ISceneContext &context, ObjectLights &lights) {
     FormGroups(clones);
     WriteRecords(clones);
     for (const Group &group : groups_) RenderGroup(group, clones[group.leader], context, lights);
@@ -101,16 +114,18 @@ void CloneRenderer::WriteRecords(std::span<const Clone> clones) {
 }
 
 void CloneRenderer::RenderGroup(const Group &group, const Clone &leader, render::ISceneContext &context,
-                                render::ILightUsage *lights) {
+                                ObjectLights &lights) {
     // A model that is alone is drawn as itself.
-    if (group.count == 1 && leader.instance < 0) return Draw(leader, context, lights);
+    if (group.count == 1 && leader.instance < 0) return Draw(leader, context, lights, nullptr);
+    const auto records = std::span(records_).subspan(group.end - group.count, group.count);
+    const AABB box = lights.ChoosesPerObject() && leader.model ? GetBoxAround(*leader.model, records) : AABB();
     {
         ContextHooker hooker(context, captured_);
-        Draw(leader, context, lights);
+        Draw(leader, context, lights, &box);
     }
     if (!leader.model) return;
     for (render::IRenderContext *item : captured_) {
-        item->SetInstances(std::span(records_).subspan(group.end - group.count, group.count));
+        item->SetInstances(records);
         context.AddRenderContext(*item);
     }
 }

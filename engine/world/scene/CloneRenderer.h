@@ -12,6 +12,8 @@ class ISceneContext;
 
 namespace kivo::world {
 
+class ObjectLights;
+
 // A model in view that is drawn in a batch, or one of its instances.
 struct Clone {
     IModel *model; // null once it has left the scene
@@ -22,7 +24,7 @@ struct Clone {
 class CloneRenderer {
 public:
     // The instance records stay until the next call.
-    void RenderClones(std::span<const Clone> clones, render::ISceneContext &context, render::ILightUsage *lights);
+    void RenderClones(std::span<const Clone> clones, render::ISceneContext &context, ObjectLights &lights);
 
 private:
     static constexpr uint32_t kNoGroup = ~0u;
@@ -37,8 +39,7 @@ private:
     void FormGroups(std::span<const Clone> clones);
     uint32_t FindGroup(const InstanceBatch &batch, uint32_t clone);
     void WriteRecords(std::span<const Clone> clones);
-    void RenderGroup(const Group &group, const Clone &leader, render::ISceneContext &context,
-                     render::ILightUsage *lights);
+    void RenderGroup(const Group &group, const Clone &leader, render::ISceneContext &context, ObjectLights &lights);
 
     std::vector<Group> groups_;     // in the order in which their first members came
     std::vector<uint32_t> groupOf_; // for each clone

@@ -8,6 +8,7 @@
 #include "engine/render/material/IMaterial.h"
 #include "engine/render/material/IParamTable.h"
 #include "engine/world/WorldClock.h"
+#include "engine/world/lighting/DynamicGiMap.h"
 #include "engine/world/mesh/ResourceFiles.h"
 #include "engine/world/mesh/XmlFields.h"
 #include "engine/world/mesh/XmlName.h"
@@ -19,8 +20,8 @@
 #include "engine/world/scene/EnvBlend.h"
 #include "engine/world/scene/Scene.h"
 #include "engine/world/scene/SceneBackground.h"
-#include "engine/world/scenefile/SceneSections.h"
 #include "engine/world/space/GraphOperation.h"
+#include "engine/world/space/Transform.h"
 
 namespace kivo::world {
 
@@ -146,14 +147,19 @@ void ReadOldFog(const XmlDoc &element, FogDesc &fog) {
 }
 
 void LoadDynamicGi(Scene &scene, const XmlDoc &element) {
-    DynamicGiRecord record;
-    const std::string folder = xml::String(element.FindChild("DynamicGiMap"), "Path");
-    if (!folder.empty()) record.mapPath = folder + "/dynamicGiMap.bin";
-    const XmlDoc radiance = element.FindChild("SceneRadiance");
-    for (size_t i = 0; const char *side : {"PX", "NX", "PY", "NY", "PZ", "NZ"})
-        record.radiance[i++] = xml::Vector3(radiance, side);
+    if (const std::string folder = xml::String(element.FindChild("DynamicGiMap"), "Path"); !folder.empty()) {
+        const std::string path = folder + "/dynamicGiMap.bin";
+        if (const game::FilePtr file = common::g_interfaces.resFileSystem->Open(path))
+            scene.GetDynamicGi().Load(GetBytes(*file));
+        else
+            common::LogError("can't find dynamic gi map file:%s", path.c_str());
+    }
     // An environment without any still clears the radiance of the one before.
-    if (radiance || !folder.empty() || g_sceneSections.dynamicGi.make) g_sceneSections.dynamicGi(scene, record);
+    const XmlDoc sides = element.FindChild("SceneRadiance");
+    DynamicGiMap::Cube radiance;
+    for (size_t i = 0; const char *side : {"PX", "NX", "PY", "NY", "PZ", "NZ"})
+        radiance[i++] = xml::Vector3(sides, side);
+    scene.GetDynamicGi().SetDefaultRadiance(radiance);
 }
 
 void ChangeLight(ILight &light, const XmlDoc &element) {

@@ -37,6 +37,7 @@ class HandleBase;
 class ICamera;
 class ILODGroup;
 class ILight;
+class IMirror;
 class IModel;
 class IObjectGroup;
 class IObjectMgr;
@@ -196,6 +197,20 @@ public:
     // A second one is refused; null forgets the old one.
     virtual void SetTerrain(terrain::ITerrain *terrain) = 0;
     virtual void SetTerrainVisible(bool visible) = 0;
+
+    // --- Mirrors and plants, which come from its files. MirrorMgr tells of modes and culling
+
+    // By "%08X-%08X-%08X-%08X", the identifier of its node. Null when there is none.
+    virtual IMirror *FindMirror(const char *uuid) const = 0;
+    virtual void EnableMirrorReflect(int mode) = 0;
+    virtual int IsMirrorReflectEnabled() const = 0;
+    virtual void SetMirrorCullCenter(const math3d::Vector3 &center) = 0;
+    virtual const math3d::Vector3 &GetMirrorCullCenter() const = 0;
+    virtual void SetMirrorCullRadius(float radius) = 0;
+    virtual float GetMirrorCullRadius() const = 0;
+    // Off in a new scene.
+    virtual void EnableVegetation(bool enable) = 0;
+    virtual bool IsVegetationEnabled() const = 0;
 
     // --- Tracks, which the scene holds until its end. Null when there is none
 

@@ -5,6 +5,8 @@
 #include "engine/game/IGame.h"
 #include "engine/world/WorldClock.h"
 #include "engine/world/WorldState.h"
+#include "engine/world/lighting/DynamicGiMap.h"
+#include "engine/world/mirror/MirrorMgr.h"
 #include "engine/world/model/BoneLinks.h"
 #include "engine/world/model/ModelFactory.h"
 #include "engine/world/model/SkyBox.h"
@@ -26,6 +28,7 @@
 #include "engine/world/space/NodeMotion.h"
 #include "engine/world/track/ITrack.h"
 #include "engine/world/trigger/SceneTrigger.h"
+#include "engine/world/vegetation/VegetationMgr.h"
 
 #include <cstring>
 
@@ -44,7 +47,7 @@ int32_t KeyOf(const IObjectMgr &manager) { return int32_t(common::HashString(man
 Scene::Scene(const math3d::Vector3 &halfSize)
     : root_(new SceneRoot(*this)), background_(std::make_unique<SceneBackground>()),
       files_(std::make_unique<SceneFiles>(*this)), pointClouds_(std::make_unique<PointCloudMgr>()),
-      serial_(++g_lastSerial), halfSize_(halfSize) {
+      dynamicGi_(std::make_unique<DynamicGiMap>()), serial_(++g_lastSerial), halfSize_(halfSize) {
     root_->AddChild(new SceneNode(SceneNode::kDefaultName), false);
     root_->AddChild(new SceneNode(SceneNode::kPreloadName), false);
     for (const ObjectKind &kind : GetObjectKinds())
@@ -52,6 +55,8 @@ Scene::Scene(const math3d::Vector3 &halfSize)
     cameras_ = static_cast<CameraMgr *>(GetObjectMgr(TypeId::kCamera));
     lights_ = static_cast<LightMgr *>(GetObjectMgr(TypeId::kLight));
     speakers_ = static_cast<SpeakerMgr *>(GetObjectMgr(TypeId::kSpeaker));
+    mirrors_ = static_cast<MirrorMgr *>(GetObjectMgr(TypeId::kMirror));
+    vegetation_ = static_cast<VegetationMgr *>(GetObjectMgr(TypeId::kVegetation));
 }
 
 Scene::~Scene() = default;
@@ -77,11 +82,10 @@ void Scene::Destroy() {
     root_->Destroy();
     for (ObjectGroup *group : groups_)
         if (group) group->Release();
+    IObjectMgr *const own[] = {cameras_, lights_, speakers_, mirrors_, vegetation_};
     for (auto [key, manager] : managers_)
-        if (manager != cameras_ && manager != lights_ && manager != speakers_) manager->Release();
-    cameras_->Release();
-    lights_->Release();
-    speakers_->Release();
+        if (!std::ranges::count(own, manager)) manager->Release();
+    for (IObjectMgr *manager : own) manager->Release();
     ModelFactory::Instance().OnSceneUnload();
     // It goes last, for the wrappers of its objects may run script code.
     const common::Held<collision::ISceneCol> colScene(colScene_);

@@ -18,8 +18,10 @@ class ISceneContext;
 namespace kivo::world {
 
 class CameraMgr;
+class DynamicGiMap;
 class EnvBlend;
 class LightMgr;
+class MirrorMgr;
 class ModelFader;
 class NodeMotion;
 class NodeTracks;
@@ -32,6 +34,7 @@ class SceneTrigger;
 class SceneView;
 class SkyBox;
 class SpeakerMgr;
+class VegetationMgr;
 
 // Its life and its update are in Scene.cpp, its drawing in SceneRender.cpp, its searches in SceneQueries.cpp;
 // triggers, sound, sky and tracks have their files beside them, and environments are read in EnvironmentXml.cpp.
@@ -67,6 +70,9 @@ public:
     // It is active, and its sounds have not been stopped.
     bool IsHeard() const;
     PointCloudMgr &GetPointClouds() { return *pointClouds_; }
+    DynamicGiMap &GetDynamicGi() { return *dynamicGi_; }
+    MirrorMgr &GetMirrors() { return *mirrors_; }
+    VegetationMgr &GetVegetation() { return *vegetation_; }
     DepthLists<NodeTracks> &GetTrackedNodes() { return trackedNodes_; }
     BSHierarchy &GetHierarchy() { return hierarchy_; }
     OpenModels &GetOpenModels() { return openModels_; }
@@ -114,6 +120,16 @@ public:
     terrain::ITerrain *GetTerrain() const override { return terrain_; }
     void SetTerrain(terrain::ITerrain *terrain) override;
     void SetTerrainVisible(bool visible) override;
+
+    IMirror *FindMirror(const char *uuid) const override;
+    void EnableMirrorReflect(int mode) override;
+    int IsMirrorReflectEnabled() const override;
+    void SetMirrorCullCenter(const math3d::Vector3 &center) override;
+    const math3d::Vector3 &GetMirrorCullCenter() const override;
+    void SetMirrorCullRadius(float radius) override;
+    float GetMirrorCullRadius() const override;
+    void EnableVegetation(bool enable) override;
+    bool IsVegetationEnabled() const override;
 
     ITrack *CreateTrack(TrackType type, const TrackParams *params) override;
     ITrack *LoadTrack(const char *path) override;
@@ -206,9 +222,11 @@ private:
     SceneRoot *root_;
     BSHierarchy hierarchy_;
     std::map<int32_t, IObjectMgr *> managers_; // by type id
-    CameraMgr *cameras_ = nullptr;             // these three stay the scene's when they are unregistered
+    CameraMgr *cameras_ = nullptr;             // these five stay the scene's when they are unregistered
     LightMgr *lights_ = nullptr;
     SpeakerMgr *speakers_ = nullptr;
+    MirrorMgr *mirrors_ = nullptr;
+    VegetationMgr *vegetation_ = nullptr;
     DepthLists<ISpaceObject> updatedObjects_;
     DepthLists<NodeTracks> trackedNodes_;
     std::vector<common::Held<ITrack>> tracks_;
@@ -226,6 +244,7 @@ private:
     std::unique_ptr<EnvBlend> blend_; // while one runs
     std::unique_ptr<SceneFiles> files_;
     std::unique_ptr<PointCloudMgr> pointClouds_;
+    std::unique_ptr<DynamicGiMap> dynamicGi_;
     std::vector<SceneTrigger *> triggers_;
     std::vector<std::unique_ptr<SceneTrigger>> ownTriggers_;
     std::map<std::string, UserProperty, std::less<>> userProperties_;

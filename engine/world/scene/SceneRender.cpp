@@ -11,6 +11,7 @@
 #include "engine/world/scene/SceneView.h"
 #include "engine/world/space/GraphOperation.h"
 #include "engine/world/space/ISpaceNode.h"
+#include "engine/world/vegetation/VegetationMgr.h"
 
 namespace kivo::world {
 
@@ -21,7 +22,7 @@ void Scene::Render(const SceneTarget &target) {
     if (!camera || !isRenderEnabled_ || isRendering_) return;
     GraphOperation operation;
     isRendering_ = true;
-    if (!view_) view_ = std::make_unique<SceneView>();
+    if (!view_) view_ = std::make_unique<SceneView>(*dynamicGi_, *pointClouds_);
     SceneView &view = *view_;
 
     const CameraFrame frame(camera->GetSpaceNode()->GetWorldMatrix());
@@ -38,9 +39,12 @@ void Scene::Render(const SceneTarget &target) {
     if ((camera = GetActiveCamera())) {
         if (isActive_) view.GetContext().MakeCurrent();
         view.BeginScene(target, *camera, environment_);
-        if (sky_) sky_->Render(view.GetContext(), view.GetObjectLights());
+        const ObjectLights &lights = view.GetObjectLights();
+        if (sky_) sky_->UpdateLights(&lights.GetAll());
+        if (sky_) sky_->Render(view.GetContext());
         view.RenderOpaque();
         view.RenderClones();
+        vegetation_->Render(view.GetContext(), lights.ChoosesPerObject() ? nullptr : &lights.GetAll());
         background_->Render();
         view.RenderModelExtras();
         view.RenderTransparent();

@@ -21,8 +21,6 @@ using common::g_interfaces;
 
 namespace {
 
-constexpr int32_t kMostObjectLights = 20;
-
 SpaceNode &NodeOf(const ISpaceObject &object) { return *SpaceNode::Of(object.GetSpaceNode()); }
 
 // Sorting takes only numbers.
@@ -30,9 +28,8 @@ float AsKey(float value) { return std::isnan(value) ? 0 : value; }
 
 } // namespace
 
-SceneView::SceneView()
-    : objectLights_(g_interfaces.renderer->CreateLightUsage(kMostObjectLights)),
-      context_(g_interfaces.renderer->CreateSceneContext()) {
+SceneView::SceneView(const DynamicGiMap &giMap, const PointCloudMgr &pointClouds)
+    : objectLights_(giMap, pointClouds), context_(g_interfaces.renderer->CreateSceneContext()) {
     visible_.reserve(1024);
     transparent_.reserve(256);
     context_->SetEnvironment(&shownEnvironment_);
@@ -78,7 +75,7 @@ void SceneView::AddLight(ILight &light) {
 void SceneView::AddModel(IModel &model, int32_t instance) {
     if (instance >= 0)
         clones_.push_back({&model, instance});
-    else if (model.IsSettled(objectLights_.get()))
+    else if (model.IsSettled(&objectLights_.GetAll()))
         visible_.push_back({&model, true, true});
     else if (model.GetFlag() & IModel::kCollected)
         collected_.push_back(&model);
@@ -118,7 +115,7 @@ void SceneView::SortTransparent(const CameraFrame &frame, bool isOrtho) {
         const float distance = sort == TransparentSort::ByDepth
                                    ? object->GetSortDistanceAlong(frame.GetPosition(), frame.GetForward())
                                    : object->GetSortDistance(frame.GetPosition());
-        transparent_.push_back({0, -AsKey(distance), i});
+        transparent_.push_back({-AsKey(distance), i});
     }
     std::sort(transparent_.begin(), transparent_.end());
 }
@@ -128,22 +125,19 @@ void SceneView::PrepareObjects() {
 }
 
 void SceneView::UpdateObjectLights(const CameraFrame &frame) {
-    const std::vector<ILight *> &lights = lights_[kRealtime];
-    lightOrder_.clear();
-    for (uint32_t i = 0; i < lights.size(); ++i) {
-        const math3d::Vector3 offset = NodeOf(*lights[i]).GetWorldPosition() - frame.GetPosition();
-        lightOrder_.push_back({-int(lights[i]->GetType()), AsKey(offset.Dot(offset)), i});
-    }
-    std::sort(lightOrder_.begin(), lightOrder_.end());
-
-    objectLights_->ClearLights();
-    for (const Ranked &entry : lightOrder_) objectLights_->AddLight(&lights[entry.index]->GetRenderLight());
-    // In the same order, so that a full set has lost the least important ones.
+    objectLights_.SetLights(lights_[kRealtime], frame.GetPosition());
     render::ILightUsage &realtime = context_->GetLightUsage(kRealtime);
     realtime.ClearLights();
-    for (const Ranked &entry : lightOrder_) realtime.AddLight(&lights[entry.index]->GetRenderLight());
+    for (uint32_t i = 0; render::ILightBase *light = objectLights_.GetAll().GetLight(i); ++i) realtime.AddLight(light);
 
-    ForEachUnsettled([&](IVisibleObject &object) { object.UpdateLights(objectLights_.get()); });
+    for (const Visible &entry : visible_) {
+        // What is settled has the set of all lights.
+        if (!entry.object || (entry.isSettled && !objectLights_.ChoosesPerObject())) continue;
+        if (entry.isModel)
+            objectLights_.Apply(static_cast<IModel &>(*entry.object));
+        else
+            objectLights_.Apply(*entry.object);
+    }
 }
 
 void SceneView::BeginScene(const SceneTarget &target, const ICamera &camera, const SceneEnvironment &environment) {
@@ -213,7 +207,7 @@ void SceneView::RenderCollected() {
     context_->SetCollectMode(render::CollectMode::List);
     for (IModel *const &model : collected_) {
         if (model) model->PrepareRender();
-        if (model) model->UpdateLights(objectLights_.get());
+        if (model) objectLights_.Apply(*model);
         if (model) model->Render(*context_, RenderPass::Opaque);
     }
     for (IModel *model : collected_)
@@ -229,7 +223,7 @@ void SceneView::Forget(ISpaceObject &object, bool isRendering) {
     }
     if (typeId == TypeId::kLight) {
         auto *light = static_cast<ILight *>(&object);
-        objectLights_->RemoveLight(&light->GetRenderLight());
+        objectLights_.RemoveLight(*light);
         for (uint32_t set = 0; set < kLightSetCount; ++set) {
             context_->GetLightUsage(set).RemoveLight(&light->GetRenderLight());
             std::erase(lights_[set], light);

@@ -2,6 +2,7 @@
 
 #include "engine/common/memory/Held.h"
 #include "engine/render/pipeline/ISceneContext.h"
+#include "engine/world/lighting/ObjectLights.h"
 #include "engine/world/scene/BSHierarchy.h"
 #include "engine/world/scene/CloneRenderer.h"
 #include "engine/world/scene/SceneEnvironment.h"
@@ -25,22 +26,22 @@ struct SceneTarget;
 // scene before that becomes a null in them. Hot: a steady frame allocates nothing.
 class SceneView {
 public:
-    SceneView();
+    // It borrows the baked light.
+    SceneView(const DynamicGiMap &giMap, const PointCloudMgr &pointClouds);
     ~SceneView();
 
     render::ISceneContext &GetContext() const { return *context_; }
-    render::ILightUsage *GetObjectLights() const { return objectLights_.get(); }
+    const ObjectLights &GetObjectLights() const { return objectLights_; }
 
     // Sorts what is in view into the lists. Beyond `fogDepth`, models that have fog are left out.
     void UpdateCulling(BSHierarchy &hierarchy, const ICamera &camera, std::optional<float> fogDepth);
     void TurnBillboards(const CameraFrame &frame);
     void SortTransparent(const CameraFrame &frame, bool isOrtho);
     void PrepareObjects();
-    // Directional lights first, then spots, then points, and of each the nearest first.
     void UpdateObjectLights(const CameraFrame &frame);
     void BeginScene(const SceneTarget &target, const ICamera &camera, const SceneEnvironment &environment);
     void RenderOpaque();
-    void RenderClones() { cloneRenderer_.RenderClones(clones_, *context_, objectLights_.get()); }
+    void RenderClones() { cloneRenderer_.RenderClones(clones_, *context_, objectLights_); }
     void RenderModelExtras();
     // The farthest first, and then the batches of effects.
     void RenderTransparent();
@@ -63,7 +64,6 @@ private:
     };
     // Ties go by the index, so that runs repeat.
     struct Ranked {
-        int rank;
         float distance;
         uint32_t index;
         auto operator<=>(const Ranked &) const = default;
@@ -82,13 +82,12 @@ private:
     std::vector<Clone> clones_;
     std::vector<IModel *> collected_;
     std::vector<ILight *> lights_[kLightSetCount];
-    std::vector<Ranked> lightOrder_; // of the realtime ones
     CloneRenderer cloneRenderer_;
     SameSfxList mergedEffects_;
 
     SceneEnvironment environment_; // keeps the textures that the shown one borrows
     render::SceneEnvironment shownEnvironment_;
-    std::unique_ptr<render::ILightUsage> objectLights_;
+    ObjectLights objectLights_;
     common::Held<render::IRenderCommand> commands_;
     std::unique_ptr<render::ISceneContext> context_;
 };

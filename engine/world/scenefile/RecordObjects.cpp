@@ -6,6 +6,7 @@
 #include "engine/world/mesh/IMeshData.h"
 #include "engine/world/mesh/ResourceFiles.h"
 #include "engine/world/mesh/XmlFields.h"
+#include "engine/world/mirror/Mirror.h"
 #include "engine/world/model/Model.h"
 #include "engine/world/model/ModelFactory.h"
 #include "engine/world/objects/Light.h"
@@ -181,6 +182,17 @@ AreaReverb *CreateAreaReverb(const ReverbRecord &record, ISpaceNode &parent) {
     reverb->SetEnabled(false);
     reverb->SetRadius(record.innerRadius, record.outerRadius);
     return Hang(reverb, record.transform, parent);
+}
+
+IMirror *CreateMirror(const MirrorRecord &record, ISpaceNode &parent) {
+    IMirror *mirror = new Mirror(record.name.c_str(), record.asReflection);
+    mirror->SetQuality(record.quality);
+    mirror->SetBackground(record.background.c_str());
+    mirror->SetBackgroundProp(record.backgroundProp);
+    mirror->SetBackgroundMove(record.backgroundMove);
+    if (!(mirror = Hang(mirror, record.transform, parent))) return LogError("Load mirror failed!"), nullptr;
+    if (record.uuid) mirror->GetSpaceNode()->SetGroupMask(*record.uuid);
+    return mirror;
 }
 
 ILight *CreateLightFromFile(const char *path) {

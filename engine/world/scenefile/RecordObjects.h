@@ -11,6 +11,7 @@ class SharedObject;
 namespace kivo::world {
 
 class AreaReverb;
+class IMirror;
 class IModel;
 class Speaker;
 
@@ -19,6 +20,7 @@ IModel *CreateModelEntity(SharedObject *meshData, const EntityRecord &record, IS
 ISpaceObject *CreateSfxEntity(SharedObject *effectData, const EntityRecord &record, ISpaceNode &parent);
 // Without a parent its node is free. Null for a static one while the world ignores those.
 ILight *CreateLight(const LightRecord &record, ISpaceNode *parent);
+IMirror *CreateMirror(const MirrorRecord &record, ISpaceNode &parent);
 // Both are silent until they are enabled, and log their failure.
 Speaker *CreateSpeaker(const SpeakerRecord &record, ISpaceNode &parent);
 AreaReverb *CreateAreaReverb(const ReverbRecord &record, ISpaceNode &parent);

@@ -13,6 +13,7 @@
 #include "engine/world/space/GraphOperation.h"
 #include "engine/world/track/TrackFactory.h"
 #include "engine/world/trigger/SceneTrigger.h"
+#include "engine/world/vegetation/VegetationSet.h"
 
 namespace kivo::world {
 
@@ -57,7 +58,7 @@ SceneBuilder::SceneBuilder(SceneUnserializer &file, const math3d::Matrix &placem
         {1, &SceneBuilder::MakeInstances},
         {records_.effects.size(), &SceneBuilder::MakeEffect},
         {records_.components.size(), &SceneBuilder::MakeComponentGroup},
-        {!records_.vegetation.empty(), &SceneBuilder::MakeVegetation},
+        {file.GetPlants().size(), &SceneBuilder::MakeVegetation},
         {records_.groups.size(), &SceneBuilder::MakeObjectGroup},
         {audio.projects.size(), &SceneBuilder::LoadSoundProject},
         {audio.speakers.size(), &SceneBuilder::MakeSpeaker},
@@ -90,6 +91,7 @@ common::Held<SceneNode> SceneBuilder::TakeNode() {
         collision_->Finalize();
         node_->AddPart(std::move(collision_));
     }
+    if (vegetation_) node_->AddPart(std::move(vegetation_));
     return std::move(node_);
 }
 
@@ -109,17 +111,15 @@ ISpaceObject *SceneBuilder::CreateObject(const EntityRecord &entity, ISpaceNode 
 
 ISpaceObject *SceneBuilder::CreateEntity(const EntityRecord &entity) {
     if (entity.file >= records_.files.size()) return LogError("entity path is not found"), nullptr;
-    const bool isPlant = (entity.flags & EntityFlag::kModel) && (entity.flags & EntityFlag::kPlant);
     const bool isHiddenDetail = (entity.flags & NodeFlag::kDetail) && !g_worldSettings.sceneDetail;
-    if (isPlant || isHiddenDetail || (entity.flags & EntityFlag::kOmitted)) return nullptr;
+    if (entity.IsPlant() || isHiddenDetail || (entity.flags & EntityFlag::kOmitted)) return nullptr;
 
     ISpaceObject *object = CreateObject(entity, *node_);
     IModel *model = AsModel(object);
     if (!model) return object;
     if (entity.lightChannel != model->GetLightChannel()) model->SetLightChannel(entity.lightChannel);
     if (entity.lod) ApplyModelLod(*model, *entity.lod);
-    if (!entity.mirror.empty() && !(entity.flags & EntityFlag::kHidden))
-        g_sceneSections.modelMirror(*model, entity.mirror);
+    if (!entity.mirror.empty() && !(entity.flags & EntityFlag::kHidden)) model->SetEnvName(entity.mirror.c_str());
     return model;
 }
 
@@ -208,7 +208,7 @@ std::optional<SceneBuilder::Likeness> SceneBuilder::GetLikeness(size_t model) co
     const size_t lightMapCount = entity.lightMaps ? entity.lightMaps->size() : 0;
     if (cloneGroups_.empty() || cloneGroups_[model] == kFadesAlone || (entity.flags & EntityFlag::kUnique) ||
         (entity.modelFlags & (IModel::kEnablePhysics | IModel::kCollected)) || lightMapCount > 1 ||
-        (entity.lod && HasLevels(*entity.lod)))
+        !entity.mirror.empty() || entity.IsPlant() || (entity.lod && HasLevels(*entity.lod)))
         return {};
     return Likeness{entity.file, entity.flags, cloneGroups_[model], entity.transform.IsMirrored(),
                     lightMapCount == 1 && file_.GetLightmapTexture(entity.lightMaps->front().texture)};
@@ -278,8 +278,12 @@ bool SceneBuilder::MakeTrigger(size_t index) {
 
 // What one of these cannot make costs only itself.
 
-bool SceneBuilder::MakeVegetation(size_t) {
-    g_sceneSections.vegetation(*node_, file_);
+bool SceneBuilder::MakeVegetation(size_t index) {
+    PlantGroup plants = std::move(file_.GetPlants()[index]);
+    if ((plants.flags & NodeFlag::kDetail) && !g_worldSettings.sceneDetail) return true;
+    if (!vegetation_) vegetation_ = std::make_unique<VegetationSet>();
+    plants.Place(node_->GetWorldMatrix());
+    vegetation_->AddBatch(std::move(plants));
     return true;
 }
 

@@ -11,6 +11,7 @@ namespace kivo::world {
 class IModel;
 class NodeCollision;
 class SceneNode;
+class VegetationSet;
 
 // Makes the objects of a loaded scene file below a new scene node, which stays outside any scene: all at once, or a few
 // in each frame. Equal models become the instances of one. Main thread only.
@@ -50,7 +51,7 @@ private:
     bool MakeInstances(size_t index);
     bool MakeEffect(size_t index);
     bool MakeComponentGroup(size_t index);
-    bool MakeVegetation(size_t);
+    bool MakeVegetation(size_t index);
     bool MakeObjectGroup(size_t index);
     bool LoadSoundProject(size_t index);
     bool MakeSpeaker(size_t index);
@@ -72,6 +73,7 @@ private:
     const SceneRecords &records_;
     common::Held<SceneNode> node_;
     std::unique_ptr<NodeCollision> collision_;
+    std::unique_ptr<VegetationSet> vegetation_;
     std::vector<Stage> stages_;
     size_t stage_ = 0, next_ = 0;
 

@@ -104,7 +104,7 @@ void SceneFiles::ApplySettings(const SceneSettings &settings, const char *path) 
     for (const LightRecord &record : settings.lights)
         if (const ILight *light = CreateLight(record, &scene_.GetDefaultNode()); light && light->IsEnable())
             scene_.GetEnvironment().defaultLightsEnabled = true;
-    for (const MirrorRecord &mirror : settings.mirrors) g_sceneSections.mirror(scene_, mirror);
+    for (const MirrorRecord &mirror : settings.mirrors) CreateMirror(mirror, scene_.GetDefaultNode());
     for (const auto &[name, distances] : settings.lodLevels) scene_.GetLODGroup().AddLevel(name.c_str(), distances);
     for (const auto &[name, matrix] : settings.cameras)
         presetCameras_.emplace(common::HashString(name.c_str()), matrix);

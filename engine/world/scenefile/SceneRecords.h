@@ -57,6 +57,8 @@ struct EntityRecord {
     std::optional<std::vector<LightMapRecord>> lightMaps;
     std::optional<LodRecord> lod;
     std::string mirror; // its UUID
+
+    bool IsPlant() const { return (flags & EntityFlag::kModel) && (flags & EntityFlag::kPlant); }
 };
 
 // Entities on a node of their own, as the editor has placed them together.
@@ -177,11 +179,6 @@ struct MirrorRecord {
     std::array<float, 4> backgroundProp, backgroundMove;
     Transform transform;
     std::optional<GroupMask> uuid;
-};
-
-struct DynamicGiRecord {
-    std::string mapPath;                     // empty: the map stays
-    std::array<math3d::Vector3, 6> radiance; // from +x, -x, +y, -y, +z and -z
 };
 
 struct SceneSettings {

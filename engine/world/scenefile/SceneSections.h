@@ -5,10 +5,8 @@
 
 namespace kivo::world {
 
-class IModel;
 class Scene;
 class SceneNode;
-class SceneUnserializer;
 
 // The function that turns one section of scene files into objects. Without one the section is skipped, which is logged
 // the first time.
@@ -31,16 +29,11 @@ struct SceneSections {
     // --- Below a node that is in no scene yet. What has to follow it in and out becomes an ISceneNodePart
 
     SceneSection<SceneNode &, const DecalRecord &> decal = {"DecalObjects"};
-    SceneSection<SceneNode &, const SceneUnserializer &> vegetation = {"Vegetation"};
-    SceneSection<IModel &, const std::string &> modelMirror = {"Mirrors of models"};
 
     // --- For the scene, from its first file. Terrain and navigation also join ISceneFiles, to be streamed
 
-    SceneSection<Scene &, const TerrainRecord &> terrain = {"Terrain"}; // its failure fails a chunked scene
-    SceneSection<Scene &, const MirrorRecord &> mirror = {"Mirrors"};
+    SceneSection<Scene &, const TerrainRecord &> terrain = {"Terrain"};   // its failure fails a chunked scene
     SceneSection<Scene &, const SceneSettings &> navigation = {"Detour"}; // also for "TerrainDetour"
-    // With every environment that is loaded.
-    SceneSection<Scene &, const DynamicGiRecord &> dynamicGi = {"DynamicGiMap"};
 };
 
 // The functions are set before any file is loaded: the loader thread looks at them.

@@ -5,6 +5,7 @@
 #include "engine/loading/IAsyncLoader.h"
 #include "engine/loading/SharedObject.h"
 #include "engine/render/IRenderer.h"
+#include "engine/world/mesh/IMeshData.h"
 #include "engine/world/mesh/ResourceFiles.h"
 #include "engine/world/scene/PointCloudData.h"
 #include "engine/world/scenefile/SceneSections.h"
@@ -84,10 +85,7 @@ void SceneUnserializer::LoadResources(const Options &options) {
         const auto share = int32_t(++done * (kNotBegun - kNearlyDone) / entities.size());
         if (options.progress) options.progress->store(kNotBegun - share, std::memory_order_relaxed);
     }
-    for (const VegetationRecord &plants : records_.vegetation) {
-        LoadFile(plants.file, ResType::Mesh);
-        LoadLightMap(plants.lightMap);
-    }
+    if (!records_.vegetation.empty()) PlanVegetation();
     for (const TrackRecord &track : records_.tracks) LoadTrackData(track.path);
     for (const LightRecord &light : records_.lights) LoadTrackData(light.track);
     for (const DecalRecord &decal : records_.decals)
@@ -107,6 +105,26 @@ void SceneUnserializer::LoadResourcesOf(const EntityRecord &entity) {
     } else if (entity.flags & EntityFlag::kEffect) {
         LoadFile(entity.file, ResType::Sfx);
     }
+}
+
+void SceneUnserializer::PlanVegetation() {
+    VegetationPlan plan;
+    for (const auto &[file, capacity, lightMap] : records_.vegetation) {
+        LoadFile(file, ResType::Mesh);
+        LoadLightMap(lightMap);
+        // Nobody wants a meadow of what stands in for a missing model.
+        IMeshData *mesh = AsMeshData(GetResource(file));
+        if (mesh && mesh->GetName().View() == NormalizeResourcePath(records_.files[file]))
+            plan.Reserve(*mesh, GetLightmapTexture(lightMap), capacity);
+    }
+    const LightMapRecord unlit;
+    for (const EntityRecord &entity : records_.models) {
+        IMeshData *mesh = entity.IsPlant() ? AsMeshData(GetResource(entity.file)) : nullptr;
+        if (!mesh || (entity.flags & EntityFlag::kOmitted)) continue;
+        const LightMapRecord &lit = entity.lightMaps && !entity.lightMaps->empty() ? entity.lightMaps->front() : unlit;
+        plan.AddInstance(*mesh, GetLightmapTexture(lit.texture), entity.transform, lit.place, entity.flags);
+    }
+    plants_ = plan.Build();
 }
 
 void SceneUnserializer::LoadFile(uint32_t file, ResType type) {

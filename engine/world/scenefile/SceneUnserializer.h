@@ -3,6 +3,7 @@
 #include "engine/loading/ResType.h"
 #include "engine/render/resource/ITexture.h"
 #include "engine/world/scenefile/SceneXml.h"
+#include "engine/world/vegetation/VegetationPlan.h"
 
 #include <atomic>
 
@@ -50,10 +51,13 @@ public:
     // The three directional maps that lie beside that one, "_rnm0.dds" to "_rnm2.dds". Loads them on the first call.
     bool GetRnmTextures(uint32_t index, std::array<render::ITexture *, 3> &out);
     std::unique_ptr<PointCloudData> TakePointCloud();
+    // In the file's own space, for the builder to take.
+    std::vector<PlantGroup> &GetPlants() { return plants_; }
 
 private:
     void LoadResources(const Options &options);
     void LoadResourcesOf(const EntityRecord &entity);
+    void PlanVegetation();
     void LoadFile(uint32_t file, ResType type);
     void LoadLightMap(uint32_t index);
     void LoadTrackData(const std::string &path);
@@ -68,6 +72,7 @@ private:
     std::vector<common::Held<TrackData>> trackData_;
     std::vector<render::TexturePtr> decalTextures_;
     std::unique_ptr<PointCloudData> pointCloud_;
+    std::vector<PlantGroup> plants_;
 };
 
 } // namespace kivo::world

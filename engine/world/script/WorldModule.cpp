@@ -33,6 +33,7 @@ ModulePart AddModelAnimMethods;
 ModulePart AddModelBoneMethods;
 ModulePart AddModelTriggerMethods;
 ModulePart AddModelEventMethods;
+ModulePart AddSurroundingsBindings;
 ModulePart AddAnimationGraphTypes;
 ModulePart AddSfxType;
 ModulePart AddPhysicsBindings;
@@ -59,6 +60,7 @@ constexpr ModulePart *kParts[] = {
     AddModelBoneMethods,      // its bones and sockets
     AddModelTriggerMethods,   // the effects and sounds of its animations
     AddModelEventMethods,     // its callbacks
+    AddSurroundingsBindings,  // its planar shadows; mirrors and plants
     AddAnimationGraphTypes,   // its animator, and the nodes that this makes
     AddSfxType,               // world.sfx
     AddPhysicsBindings,       // collisions and ragdolls, of models and scenes

@@ -1,6 +1,7 @@
 #include "engine/world/vegetation/VegHitter.h"
 
 #include "engine/common/memory/ObjectPool.h"
+#include "engine/world/scene/Scene.h"
 #include "engine/world/vegetation/VegetationMgr.h"
 
 #include <cmath>
@@ -22,9 +23,7 @@ VegHitterPtr AllocHitter() { return VegHitterPtr(GetPool().Alloc()); }
 
 void FreeHitter::operator()(VegHitter *hitter) const { GetPool().Free(hitter); }
 
-void VegHitter::Enter(IScene &scene) {
-    if (VegetationMgr *manager = VegetationMgr::Of(scene)) manager->AddHitter(*this);
-}
+void VegHitter::Enter(IScene &scene) { Scene::Of(&scene)->GetVegetation().AddHitter(*this); }
 
 void VegHitter::Leave() {
     if (owner_) owner_->RemoveHitter(*this);

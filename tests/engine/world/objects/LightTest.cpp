@@ -1,6 +1,8 @@
 #include "engine/world/objects/Light.h"
+#include "engine/render/pipeline/IRenderContext.h"
+#include "engine/render/pipeline/ISceneContext.h"
+#include "engine/render/shadow/IShadowMap.h"
 #include "engine/world/objects/LightMgr.h"
-#include "engine/world/objects/ShadowMapDependency.h"
 #include "engine/world/scene/IObjectGroup.h"
 #include "tests/support/world/WorldFixture.h"
 
@@ -106,30 +108,26 @@ protected:
         bool IsDeferredLightingEnabled() const override { return isDeferred; }
         bool isDeferred = false;
     };
-    struct Dependency : ShadowMapDependency {
-        void Render() override { s_journal->Write("shadow", "render"); }
-        void Reset() override { s_journal->Write("shadow", "reset"); }
-    };
 
     LightShadowTest() {
-        s_journal = &journal;
         common::g_interfaces.renderer = &shadowRenderer;
         shadowRenderer.EnableShadowMap(true);
-        LightFactory::Instance().SetDependencyMaker(
-            [](Light &) -> std::unique_ptr<ShadowMapDependency> { return std::make_unique<Dependency>(); });
         AddCamera();
     }
     ~LightShadowTest() override {
         std::exchange(scene, nullptr)->Release();
-        LightFactory::Instance().SetDependencyMaker(nullptr);
         shadowRenderer.EnableShadowMap(false);
     }
-    std::string Frame() {
+    // Whether a frame fills the light's map anew.
+    bool IsDrawn(const ILight &light) {
+        render::IShadowMap *map = light.GetRenderLight().GetShadowMap();
+        if (!map) return false;
+        const auto stale = shadowRenderer.CreateRenderContext();
+        map->GetSceneContext()->AddRenderContext(*stale);
         scene->Render();
-        return journal.Take();
+        return map->GetSceneContext()->IsEmpty();
     }
 
-    static inline Journal *s_journal;
     ShadowRenderer shadowRenderer;
 };
 
@@ -140,28 +138,29 @@ TEST_F(LightShadowTest, IsDrawnWhileItsUsageAsksForItInAScene) {
     EXPECT_EQ(light.GetEffectivePriority(), 0x7FFFFFFE);
     EXPECT_FALSE(light.SetLispsmRate(2));
     scene->AddObject(&light);
-    EXPECT_EQ(Frame(), "shadow.render");
+    EXPECT_TRUE(IsDrawn(light));
     EXPECT_TRUE(light.SetLispsmRate(2));
     scene->RemoveObject(&light);
-    EXPECT_EQ(Frame(), "shadow.reset");
+    EXPECT_FALSE(IsDrawn(light));
     scene->AddObject(&light);
-    EXPECT_EQ(Frame(), "shadow.render");
+    EXPECT_TRUE(IsDrawn(light));
 
     light.SetUsage(LightUse::kDeferredShadow);
     light.SetDeferedShadowEnable(true);
-    EXPECT_EQ(Frame(), "shadow.reset");
+    EXPECT_FALSE(IsDrawn(light));
     EXPECT_EQ(light.GetEffectivePriority(), 5);
     shadowRenderer.isDeferred = true;
     scene->RefreshLights();
-    EXPECT_EQ(Frame(), "shadow.render");
+    EXPECT_TRUE(IsDrawn(light));
     float rate = 0;
     EXPECT_TRUE(light.GetLispsmRate(rate));
     EXPECT_EQ(rate, 2);
 
-    scene->CreateLight(LightType::Spot)->SetShadowMapEnable(true);
+    ILight &spot = *scene->CreateLight(LightType::Spot), &late = *scene->CreateLight(LightType::Point);
+    spot.SetShadowMapEnable(true);
     shadowRenderer.EnableShadowMap(false);
-    scene->CreateLight(LightType::Point)->SetShadowMapEnable(true);
-    EXPECT_EQ(Frame(), "shadow.render"); // neither has got one
+    late.SetShadowMapEnable(true);
+    EXPECT_FALSE(IsDrawn(spot) || IsDrawn(late));
 }
 
 } // namespace

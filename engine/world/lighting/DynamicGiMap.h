@@ -1,0 +1,48 @@
+#pragma once
+
+#include "engine/math3d/AABB.h"
+
+#include <array>
+#include <span>
+#include <vector>
+
+namespace kivo::common {
+class ByteReader;
+}
+
+namespace kivo::world {
+
+// Baked light for what moves through a scene: boxes full of cubic cells, each of which names a probe. The layout of
+// its file stands in docs/lighting.md.
+class DynamicGiMap {
+public:
+    // The light that comes from +x, -x, +y, -y, +z and -z.
+    using Cube = std::array<math3d::Vector3, 6>;
+    enum class Colors { Halves, Floats };
+
+    // A broken file is logged, and leaves the map as it was.
+    bool Load(std::span<const uint8_t> bytes, Colors colors = Colors::Halves);
+    // For what lies outside all volumes.
+    void SetDefaultRadiance(const Cube &radiance) { defaultRadiance_ = radiance; }
+
+    // The mean of the cells in the box's middle, from the first volume that meets it. Hot.
+    Cube Sample(const AABB &box) const;
+
+private:
+    struct Volume {
+        AABB bounds;
+        float cellSize;
+        std::array<uint32_t, 3> size;
+        std::vector<uint32_t> probes; // of each cell; x runs fastest, then y
+        std::vector<uint16_t> colors; // 18 halves for each probe
+
+        bool Read(common::ByteReader &in, Colors format);
+        Cube GetCell(uint32_t x, uint32_t y, uint32_t z) const;
+        Cube Sample(const AABB &query) const;
+    };
+
+    std::vector<Volume> volumes_;
+    Cube defaultRadiance_;
+};
+
+} // namespace kivo::world

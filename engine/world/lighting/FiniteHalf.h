@@ -1,0 +1,31 @@
+#pragma once
+
+#include <bit>
+#include <cstdint>
+
+// Half floats without infinities and NaNs: 31 is an exponent like any other, and the largest number is 131008. Baked
+// light is stored so; meshes have the other kind, in mesh/HalfFloat.h.
+
+namespace kivo::world {
+
+// To the nearest, ties to even. What is too large, or no number, becomes the largest of its sign.
+constexpr uint16_t FloatToFiniteHalf(float value) {
+    constexpr uint32_t kLargest = 0x47FFEFFF, kLeastNormal = 0x38800000, kRebase = 112u << 23;
+    const uint32_t bits = std::bit_cast<uint32_t>(value), sign = bits >> 16 & 0x8000, magnitude = bits & 0x7FFFFFFF;
+    if (magnitude > kLargest) return uint16_t(sign | 0x7FFF);
+    uint32_t wide = magnitude - kRebase;
+    if (magnitude < kLeastNormal) {
+        const uint32_t shift = 113 - (magnitude >> 23);
+        wide = shift < 24 ? (0x800000 | (magnitude & 0x7FFFFF)) >> shift : 0;
+    }
+    return uint16_t(sign | (wide + 0xFFF + (wide >> 13 & 1)) >> 13);
+}
+
+constexpr float FiniteHalfToFloat(uint16_t half) {
+    const uint32_t magnitude = half & 0x7FFF;
+    const float value =
+        magnitude < 0x400 ? float(magnitude) * 0x1p-24f : std::bit_cast<float>((magnitude << 13) + (112u << 23));
+    return half & 0x8000 ? -value : value;
+}
+
+} // namespace kivo::world

@@ -1,0 +1,64 @@
+#pragma once
+
+#include "engine/render/material/IMaterialGroup.h"
+#include "engine/render/resource/ITexture.h"
+#include "engine/world/mirror/IMirror.h"
+#include "engine/world/scene/IScene.h"
+#include "engine/world/space/SpaceObject.h"
+
+#include <memory>
+#include <vector>
+
+namespace kivo::render {
+class IPlanarMirror;
+}
+
+namespace kivo::world {
+
+class Scene;
+
+class Mirror final : public SpaceObject<IMirror>, IScene::IRenderDependency {
+public:
+    // Without a name it gets the next of "mirror_0", "mirror_1", and so on. It has no node; the caller owns it.
+    Mirror(const char *name, bool asReflection);
+
+    // --- For its manager
+
+    void OnReflectModeChanged();
+    // Whether it has been drawn since the last call.
+    bool TakeWasDrawn() { return std::exchange(wasDrawn_, false); }
+
+    const char *GetTypeName() const override { return "Mirror"; }
+    uint32_t GetTypeId() const override { return TypeId::kMirror; }
+    void OnEnterScene(IScene &scene) override;
+    void OnLeaveScene(IScene &scene) override;
+    void OnMoved() override;
+
+    bool AddMaterialGroup(render::IMaterialGroup *group) override;
+    bool RemoveMaterialGroup(render::IMaterialGroup *group) override;
+    void SetBackground(const char *path) override;
+    void SetQuality(int quality) override;
+    int GetQuality() const override;
+    void SetBackgroundProp(const Four &values) override;
+    Four GetBackgroundProp() const override;
+    void SetBackgroundMove(const Four &values) override;
+    Four GetBackgroundMove() const override;
+
+private:
+    ~Mirror() override;
+
+    void Render() override;
+    // Gives the planar mirror its plane. False when nobody would see the reflection.
+    bool PrepareReflection();
+    bool IsReflecting() const;
+    void ShowIn(render::IMaterialGroup &group) const;
+    void ShowInAll() const;
+
+    std::unique_ptr<render::IPlanarMirror> planar_; // null: a reflection only
+    std::vector<render::MaterialGroupPtr> groups_;
+    render::TexturePtr background_;
+    Scene *scene_ = nullptr; // between OnEnterScene and OnLeaveScene
+    bool wasDrawn_ = false;
+};
+
+} // namespace kivo::world

@@ -1,0 +1,75 @@
+// Mirrors, vegetation and planar shadows: what the module, scenes and models have of them.
+
+#include "engine/script/Extend.h"
+#include "engine/world/World.h"
+#include "engine/world/script/PyLight.h"
+#include "engine/world/script/PyModel.h"
+#include "engine/world/script/PyScene.h"
+#include "engine/world/script/ScriptValues.h"
+
+namespace kivo::world {
+
+using namespace python;
+using math3d::Vector3;
+
+namespace {
+
+constexpr PyMethodDef kFunctions[] = {
+    Function<[](IsTrue enable) { World::Instance().SetVegHitterEnable(enable); }>(
+        "set_veg_hitter_enable", "set_veg_hitter_enable(enable); whether anything pushes the active scene's plants"),
+    Function<[] { return World::Instance().GetVegHitterEnable(); }>("get_veg_hitter_enable",
+                                                                    "get_veg_hitter_enable() -> bool"),
+};
+
+// --- Scenes
+
+constexpr Attributes<PyScene> kSceneAttributes = {
+    Property<&IScene::IsMirrorReflectEnabled, &IScene::EnableMirrorReflect, Loose<int>>("mirror_reflect"),
+    Property<&IScene::GetMirrorCullCenter, &IScene::SetMirrorCullCenter,
+             Arg<Vector3, "math3d.vector is needed!", &PyExc_RuntimeError>>("mirror_cull_center"),
+    Property<&IScene::GetMirrorCullRadius, &IScene::SetMirrorCullRadius, Loose<float>>("mirror_cull_radius"),
+    Property<&IScene::IsVegetationEnabled, &IScene::EnableVegetation, IsTrue>("vegetation_enable"),
+    Property<&IScene::GetVegetationDensity, &IScene::SetVegetationDensity, Loose<float>>("vegetation_density"),
+};
+
+// --- Models
+
+math3d::Plane ReadPlane(PyObject *pair) {
+    const auto isVector = [&](Py_ssize_t index) { return Instance<Vector3>::Check(PyTuple_GET_ITEM(pair, index)); };
+    if (!PyTuple_Check(pair) || PyTuple_GET_SIZE(pair) != 2 || !isVector(0) || !isVector(1))
+        Raise(PyExc_TypeError, "a plane tuple with size 2 is required!");
+    const Vector3 &normal = Instance<Vector3>::Of(PyTuple_GET_ITEM(pair, 0));
+    return {normal, normal.Dot(Instance<Vector3>::Of(PyTuple_GET_ITEM(pair, 1)))};
+}
+
+void AddShadow(IModel &self, PyObject *pair, PyObject *wrapper, Opt<int> space) {
+    const math3d::Plane plane = ReadPlane(pair);
+    if (!Instance<PyLight>::Check(wrapper)) Raise(PyExc_TypeError, "a world.light is required!");
+    const ILight *light = Instance<PyLight>::Of(wrapper).Get();
+    if (!light) Raise(PyExc_RuntimeError, "invalid light!");
+    self.AddShadow(plane, *light, uint32_t(int(space)));
+}
+
+void SetShadowAlpha(IModel &self, int light, int alpha) { self.SetShadowAlpha(light, uint8_t(alpha)); }
+
+constexpr Methods<PyModel> kModelMethods = {
+    Method<AddShadow>("add_shadow", "add_shadow((normal, point), light, plane_space = 0); kept, and not drawn"),
+    Method<&IModel::ClearShadows>("clear_shadows", "clear_shadows()"),
+    Method<SetShadowAlpha>("set_shadow_alpha", "set_shadow_alpha(light_idx, alpha); 0 to 255"),
+};
+
+constexpr Attributes<PyModel> kModelAttributes = {
+    WriteOnly<&IModel::SetShadowVisible, IsTrue>("shadow_visible"),
+    Property<&IModel::GetShadowType, &IModel::SetShadowType, Loose<int>>("shadow_type"),
+    WriteOnly<&IModel::SetVegHitterEnable>("veg_hitter_enable", "a bool is required!"),
+    WriteOnly<&IModel::SetVegHitterRadius, Loose<float>>("veg_hitter_radius"),
+};
+
+} // namespace
+
+bool AddSurroundingsBindings(PyObject *module) {
+    return AddFunctions(module, kFunctions) && AddAttributes<PyScene>(kSceneAttributes) &&
+           AddMethods<PyModel>(kModelMethods) && AddAttributes<PyModel>(kModelAttributes);
+}
+
+} // namespace kivo::world

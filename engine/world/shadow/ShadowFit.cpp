@@ -1,0 +1,134 @@
+#include "engine/world/shadow/ShadowFit.h"
+#include "engine/world/space/Transform.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace kivo::world {
+
+using math3d::Matrix;
+using math3d::Vector3;
+
+namespace {
+
+constexpr ShadowDepths kSphereDepths = {.lightDistanceOffset = 150, .nearClip = 100, .farClip = 200};
+constexpr float kThinnestHalf = 1e-3f; // a flat caster seen from its edge still has a map
+constexpr float kLeastSine = 1e-3f;
+constexpr float kLeastViewDistance = 20;
+
+// After the perspective, the light shines down the y axis. This turns it to z, which then runs from 0.5 to 2.5.
+constexpr Matrix kLookDown = {{{1, 0, 0, 0}, {0, 0, -1, 0}, {0, 1, 0, 0}, {0, -0.5f, 1.5f, 1}}};
+constexpr float kLookDownNear = 0.4f, kLookDownFar = 2.6f;
+
+Matrix MakeOrtho(float width, float height, float zNear, float zFar) {
+    const float z = 1 / (zFar - zNear);
+    return {{{2 / width, 0, 0, 0}, {0, 2 / height, 0, 0}, {0, 0, z, 0}, {0, 0, -z * zNear, 1}}};
+}
+
+// The slopes are half the width and half the height at a distance of 1.
+Matrix MakePerspective(float slopeX, float slopeY, float zNear, float zFar) {
+    const float z = zFar / (zFar - zNear);
+    return {{{1 / slopeX, 0, 0, 0}, {0, 1 / slopeY, 0, 0}, {0, 0, z, 1}, {0, 0, -z * zNear, 0}}};
+}
+
+Matrix MakeView(Matrix orientation, const Vector3 &position) {
+    orientation.SetRow(3, position);
+    orientation.Inverse();
+    return orientation;
+}
+
+// As something with that orientation sees the box.
+AABB SeenFrom(const Matrix &orientation, AABB box) {
+    box.TransformRotation(MakeView(orientation, {}));
+    box.half = Max(box.half, {kThinnestHalf, kThinnestHalf, kThinnestHalf});
+    return box;
+}
+
+// The perspective that looks across the light, as nearly as it can the viewer's way.
+class Warp {
+public:
+    Warp(const Vector3 &direction, const Matrix &viewer) {
+        const Vector3 side = viewer.GetRow(2).Normalized().Cross(direction);
+        sine_ = side.Length();
+        if (!IsPossible()) return;
+        const Vector3 forward = direction.Cross(side).Normalized(), up = -direction;
+        orientation_.SetIdentity();
+        orientation_.SetRow(0, up.Cross(forward));
+        orientation_.SetRow(1, up);
+        orientation_.SetRow(2, forward);
+    }
+
+    bool IsPossible() const { return sine_ >= kLeastSine; }
+    const Matrix &GetOrientation() const { return orientation_; }
+    // Of its near plane, for casters of that depth which begin so far from the viewer.
+    float GetDistance(float fromViewer, float depth, float rate) const {
+        const float n = std::max(fromViewer, kLeastViewDistance);
+        return (n + std::sqrt(n * (n + depth * sine_))) / sine_ * rate;
+    }
+    // `beyond` lets the map reach farther along the light; 1 is half the perspective's height.
+    ShadowCamera MakeCamera(const Vector3 &target, float distance, const Matrix &perspective, float beyond) const {
+        Matrix view = MakeView(orientation_, target - orientation_.GetRow(2) * distance);
+        view.PostMultiply(perspective);
+        view.PostMultiply(kLookDown);
+        return {view, MakeOrtho(2, 1, kLookDownNear, kLookDownFar + beyond)};
+    }
+
+private:
+    Matrix orientation_;
+    float sine_; // between the view and the light
+};
+
+} // namespace
+
+Matrix ShadowCamera::GetShadowMatrix() const {
+    Matrix matrix;
+    Multiply(view, projection, matrix);
+    return matrix;
+}
+
+Matrix MakeLightOrient(const Vector3 &direction) {
+    Vector3 right = direction.Cross({0, 1, 0});
+    if (right.IsEqual({}, 1e-4f)) right = {0, 0, 1};
+    Matrix orientation;
+    orientation.MakeOrient(direction, right.Cross(direction).Normalized());
+    return orientation;
+}
+
+ShadowCamera FitBox(const AABB &casters, const Vector3 &direction, const ShadowDepths &depths) {
+    const Matrix orientation = MakeLightOrient(direction);
+    const Vector3 half = SeenFrom(orientation, casters).half;
+    return {MakeView(orientation, casters.GetCenter() - direction * std::abs(depths.lightDistanceOffset + half.z)),
+            MakeOrtho(2 * half.x, 2 * half.y, depths.nearClip, 2 * half.z + depths.farClip)};
+}
+
+ShadowCamera FitSphere(const ShadowSphere &casters, const Vector3 &direction) {
+    const auto &[center, radius] = casters;
+    return {MakeView(MakeLightOrient(direction), center - direction * (radius + kSphereDepths.lightDistanceOffset)),
+            MakeOrtho(2 * radius, 2 * radius, kSphereDepths.nearClip, 4 * radius + kSphereDepths.farClip)};
+}
+
+std::optional<ShadowCamera> FitBoxInPerspective(const AABB &casters, const Vector3 &direction,
+                                                const ShadowDepths &depths, const Matrix &viewer, float rate) {
+    const Warp warp(direction, viewer);
+    if (!warp.IsPossible() || !(rate > 0)) return {};
+    Matrix viewerAxes = viewer;
+    viewerAxes.RemoveScale();
+    const Vector3 half = SeenFrom(warp.GetOrientation(), casters).half;
+    const float zNear = warp.GetDistance(SeenFrom(viewerAxes, casters).min.z, 2 * half.z, rate);
+    // What receives the shadows lies behind the box, as far as in the plain fit.
+    const float beyond = std::max(depths.farClip - depths.lightDistanceOffset, 0.f) / half.y;
+    return warp.MakeCamera(casters.GetCenter(), zNear + half.z,
+                           MakePerspective(half.x / zNear, half.y / zNear, zNear, zNear + 2 * half.z), beyond);
+}
+
+std::optional<ShadowCamera> FitSphereInPerspective(const ShadowSphere &casters, const Vector3 &direction,
+                                                   const Matrix &viewer, float rate) {
+    const Warp warp(direction, viewer);
+    if (!warp.IsPossible() || !(rate > 0)) return {};
+    const auto &[center, radius] = casters;
+    const float zNear = warp.GetDistance((center - viewer.GetRow(3)).Length() - radius, 2 * radius, rate);
+    const float slope = std::tan(std::asin(radius / (zNear + radius)));
+    return warp.MakeCamera(center, zNear + radius, MakePerspective(slope, slope, zNear, zNear + 2 * radius), 0);
+}
+
+} // namespace kivo::world

@@ -1,0 +1,102 @@
+#include "engine/world/shadow/ShadowMapDependency.h"
+
+#include "engine/render/pipeline/ICameraBase.h"
+#include "engine/render/pipeline/ISceneContext.h"
+#include "engine/render/shadow/IShadowMap.h"
+#include "engine/world/WorldState.h"
+#include "engine/world/objects/ICamera.h"
+#include "engine/world/objects/ILight.h"
+#include "engine/world/scene/Scene.h"
+#include "engine/world/shadow/ShadowFit.h"
+#include "engine/world/space/ISpaceNode.h"
+
+#include <cmath>
+
+namespace kivo::world {
+
+using math3d::Matrix;
+using math3d::Vector3;
+
+namespace {
+
+// Fits its map to the casters in view or, if the light has a caster radius, to a sphere ahead of the camera.
+class DirLightShadowMapDependency final : public ShadowMapDependency {
+public:
+    explicit DirLightShadowMapDependency(ILight &light) : ShadowMapDependency(light) {}
+
+private:
+    static constexpr float kLeastRadius = 1e-4f;
+
+    bool Prepare(Scene &scene, render::ICameraBase &camera) override {
+        const ICamera *viewer = scene.GetActiveCamera();
+        if (!viewer) return false;
+        float ahead, radius;
+        light_.GetShadowCasterInfo(ahead, radius);
+        const ShadowCamera fit =
+            std::abs(radius) < kLeastRadius ? FitToView(scene, *viewer) : FitAhead(scene, *viewer, ahead, radius);
+        if (casters_.IsEmpty()) return false;
+        camera.SetViewMatrix(fit.view);
+        camera.SetProjectionMatrix(fit.projection);
+        light_.GetRenderLight().SetLightMatrix0(fit.GetShadowMatrix());
+        light_.GetRenderLight().SetLightMatrix1(fit.view);
+        return true;
+    }
+
+    ShadowCamera FitToView(Scene &scene, const ICamera &viewer) {
+        const AABB box = casters_.FindInView(scene, viewer.GetFrustum());
+        const WorldSettings &settings = g_worldSettings;
+        const ShadowDepths depths = {settings.shadowLightDistance, settings.shadowNearClip, settings.shadowFarClip};
+        const Matrix &eye = viewer.GetSpaceNode()->GetWorldMatrix();
+        const Vector3 &direction = light_.GetDirection();
+        const auto warped = lispsmEnable ? FitBoxInPerspective(box, direction, depths, eye, lispsmRate) : std::nullopt;
+        return warped ? *warped : FitBox(box, direction, depths);
+    }
+
+    ShadowCamera FitAhead(Scene &scene, const ICamera &viewer, float ahead, float radius) {
+        const Matrix &eye = viewer.GetSpaceNode()->GetWorldMatrix();
+        const ShadowSphere sphere = {eye.GetRow(3) + eye.GetRow(2).Normalized() * ahead, radius};
+        casters_.FindQueued(scene, viewer.GetFrustum(), sphere);
+        const Vector3 &direction = light_.GetDirection();
+        const auto warped = lispsmEnable ? FitSphereInPerspective(sphere, direction, eye, lispsmRate) : std::nullopt;
+        return warped ? *warped : FitSphere(sphere, direction);
+    }
+};
+
+// Its map looks all round, so the camera only says from where.
+class PointLightShadowMapDependency final : public ShadowMapDependency {
+public:
+    explicit PointLightShadowMapDependency(ILight &light) : ShadowMapDependency(light) {}
+
+private:
+    bool Prepare(Scene &scene, render::ICameraBase &camera) override {
+        const float range = light_.GetRange();
+        const Vector3 position = light_.GetSpaceNode()->GetWorldPosition(), reach = {range, range, range};
+        casters_.FindInBox(scene, position - reach, position + reach);
+        if (casters_.IsEmpty()) return false;
+        const Vector3 from = position + light_.GetShadowBias();
+        Matrix view;
+        view.MakeTranslation(-from.x, -from.y, -from.z);
+        camera.SetOrtho(2 * range, 2 * range, 0, 2 * range);
+        camera.SetViewMatrix(view);
+        light_.GetRenderLight().SetLightMatrix0(view);
+        return true;
+    }
+};
+
+} // namespace
+
+std::unique_ptr<ShadowMapDependency> ShadowMapDependency::Create(ILight &light) {
+    if (light.GetType() == LightType::Directional) return std::make_unique<DirLightShadowMapDependency>(light);
+    if (light.GetType() == LightType::Point) return std::make_unique<PointLightShadowMapDependency>(light);
+    return nullptr;
+}
+
+void ShadowMapDependency::Render() {
+    render::IShadowMap *map = light_.GetRenderLight().GetShadowMap();
+    if (!map || !light_.IsEnable()) return;
+    render::ISceneContext &context = *map->GetSceneContext();
+    context.Reset();
+    if (Prepare(*Scene::Of(light_.GetSpaceNode()->GetScene()), *context.GetCamera())) casters_.Render(context);
+}
+
+} // namespace kivo::world

@@ -1,0 +1,129 @@
+#include "engine/world/vegetation/VegetationSet.h"
+
+#include "engine/math3d/ViewFrustum.h"
+#include "engine/render/IRenderer.h"
+#include "engine/render/material/IParamTable.h"
+#include "engine/render/pipeline/ICameraBase.h"
+#include "engine/world/mesh/IMeshData.h"
+#include "engine/world/model/Model.h"
+#include "engine/world/model/ModelFactory.h"
+#include "engine/world/scene/Scene.h"
+#include "engine/world/vegetation/VegHitter.h"
+#include "engine/world/vegetation/VegetationMgr.h"
+
+#include <cmath>
+#include <cstring>
+
+namespace kivo::world {
+
+using common::g_interfaces;
+using math3d::Vector3;
+
+namespace {
+
+constexpr int32_t kHitController = 3;
+constexpr float kSwaysOfHit = 3; // until then another hit keeps the plant's rhythm
+
+// Black and transparent, by which the engine's own effects know that there is none.
+render::ITexture *GetDefaultLightMap() {
+    return g_interfaces.renderer->GetDefaultTexture(0, render::TextureKind::Normal);
+}
+
+common::Held<Model> MakeModel(const PlantGroup &group) {
+    common::Held<Model> model(ModelFactory::Instance().CreateModel(group.mesh));
+    if (!model) return nullptr;
+    // The macros first, while it still shares its materials and their techniques with the batch before.
+    model->SetInstanceType(InstanceType::Vegetation);
+    if (group.flags & NodeFlag::kReceivesShadow) model->SetReceiveShadow(true);
+    // Without a light map a mesh needs no coordinates for one.
+    if (!group.lightMap && model->GetUVChannelCount() < 2) return model;
+    model->SetMacro("LIGHT_MAP_ENABLE", "TRUE");
+    model->SetLightMap(group.lightMap ? group.lightMap : GetDefaultLightMap(), {.rect = {0, 0, 0, 0}});
+    return model;
+}
+
+float GetWindPeriod(const Model &model) {
+    const render::IMaterial *material = model.GetSubMaterial(0);
+    float period = 0;
+    if (material && material->GetParamTable()) material->GetParamTable()->GetFloat("bigwind_period", period);
+    return period * 2 * std::numbers::pi_v<float>;
+}
+
+common::Held<render::IInstanceInfo> MakeInstances(std::span<const PlantVertex> vertices) {
+    common::Held<render::IInstanceInfo> instances(g_interfaces.renderer->GetInstanceInfo(false));
+    instances->SetLayoutVariant(render::InstanceLayout::Indexed);
+    void *stream = instances->AddStream(render::kFirstInstanceStream, sizeof(PlantVertex), uint32_t(vertices.size()));
+    if (!stream) return nullptr;
+    std::memcpy(stream, vertices.data(), vertices.size_bytes());
+    instances->Commit();
+    return instances;
+}
+
+void WriteHits(render::IMaterialController &values, std::span<const PlantHit> hits) {
+    static_assert(sizeof(PlantHit) == 4 * sizeof(float));
+    std::array<float, 4 *PlantGroup::kMostPlants> rows = {};
+    std::memcpy(rows.data(), hits.data(), hits.size_bytes());
+    values.SetVector4Array("last_hit_time", rows);
+}
+
+} // namespace
+
+VegetationSet::VegetationSet() = default;
+
+VegetationSet::~VegetationSet() {
+    if (owner_) owner_->RemoveSet(*this);
+}
+
+void VegetationSet::OnAddToScene(Scene &scene, const Vector3 &) { scene.GetVegetation().AddSet(*this); }
+
+void VegetationSet::OnRemoveFromScene(Scene &scene) { scene.GetVegetation().RemoveSet(*this); }
+
+void VegetationSet::AddBatch(PlantGroup group) {
+    VegetationBatch batch = {.bounds = group.bounds, .boxes = std::move(group.boxes)};
+    // A plant's vertex takes the bone numbers, and the texture coordinates from the fourth on.
+    if (!group.mesh->IsSkeletal() && group.mesh->GetVertexData().uvChannelCount <= 3) batch.model = MakeModel(group);
+    if (!batch.model || !(batch.instances = MakeInstances(group.vertices)))
+        return common::LogError("%s cannot be drawn as vegetation.", group.mesh->GetName().c_str());
+    batch.windPeriod = GetWindPeriod(*batch.model);
+    batch.hits.resize(batch.boxes.size());
+    batches_.push_back(std::move(batch));
+}
+
+void VegetationSet::HitTest(const VegHitter &hitter, float now) {
+    const Vector3 &place = hitter.GetPosition();
+    const float radius = hitter.GetRadius();
+    const Vector3 half = {radius, radius, radius};
+    const AABB reach = {place + half, place - half, half};
+    for (VegetationBatch &batch : batches_) {
+        if (!batch.bounds.Intersects(reach)) continue;
+        for (size_t i = 0; i < batch.boxes.size(); ++i) {
+            const AABB &box = batch.boxes[i];
+            if (!box.Intersects(reach)) continue;
+            const Vector3 away = box.GetCenter() - place;
+            const float distance = std::hypot(away.x, away.z);
+            if (!(distance > 0 && distance < std::max(box.half.x, box.half.z) + radius)) continue;
+            const float age = now - batch.hits[i].time;
+            const bool isSwaying = batch.windPeriod > 0 && age < kSwaysOfHit * batch.windPeriod;
+            batch.hits[i] = {isSwaying ? now - std::fmod(age, batch.windPeriod) : now,
+                             {away.x / distance, 0, away.z / distance}};
+            batch.hasNewHits = true;
+        }
+    }
+}
+
+void VegetationSet::Render(render::ISceneContext &context, render::ILightUsage *lights, float now) {
+    const ViewFrustum &view = context.GetCamera()->GetFrustum();
+    for (VegetationBatch &batch : batches_) {
+        if (view.CullBox(batch.bounds.GetCenter(), batch.bounds.half, true)) continue;
+        Model &model = *batch.model;
+        render::IMaterialController &values = *model.GetMaterialGroup().GetController(kHitController);
+        if (std::exchange(batch.hasNewHits, false)) WriteHits(values, batch.hits);
+        values.SetFloat("hit_clock", now);
+        model.UpdateLights(lights);
+        model.PrepareRender();
+        for (const MeshBatch &draw : model.GetMeshRenderer().GetBatches())
+            context.AddRenderContextEx(*draw.item, batch.instances.get(), true);
+    }
+}
+
+} // namespace kivo::world

@@ -1,0 +1,62 @@
+#pragma once
+
+#include "engine/render/geometry/IInstanceInfo.h"
+#include "engine/world/scene/SceneNode.h"
+#include "engine/world/vegetation/VegetationPlan.h"
+
+namespace kivo::render {
+class ILightUsage;
+class ISceneContext;
+} // namespace kivo::render
+
+namespace kivo::world {
+
+class Model;
+class VegHitter;
+class VegetationMgr;
+
+// A row of the materials' "last_hit_time".
+struct PlantHit {
+    float time = -10000000; // in seconds of the renderer's clock
+    math3d::Vector3 direction;
+};
+
+// One model that is drawn in up to 200 places at once.
+struct VegetationBatch {
+    AABB bounds;
+    bool hasNewHits = true; // that its materials have not got
+    float windPeriod = 0;   // of one sway, in seconds
+    std::vector<AABB> boxes;
+    std::vector<PlantHit> hits; // one for each box
+    common::Held<render::IInstanceInfo> instances;
+    common::Held<Model> model;
+};
+
+// The plants of one scene file. They are no space objects and stay where they were made; they count in a scene while
+// the file's node is there. Main thread only.
+class VegetationSet final : public ISceneNodePart {
+public:
+    VegetationSet();
+    ~VegetationSet() override;
+
+    // A group of which no model can be made is left out, with an error line.
+    void AddBatch(PlantGroup group);
+    std::span<const VegetationBatch> GetBatches() const { return batches_; }
+
+    // --- A frame. Hot. `now` is in seconds
+
+    void HitTest(const VegHitter &hitter, float now);
+    // The batches in the context's view.
+    void Render(render::ISceneContext &context, render::ILightUsage *lights, float now);
+
+    void OnAddToScene(Scene &scene, const math3d::Vector3 &) override;
+    void OnRemoveFromScene(Scene &) override;
+
+private:
+    friend class VegetationMgr;
+
+    std::vector<VegetationBatch> batches_;
+    VegetationMgr *owner_ = nullptr;
+};
+
+} // namespace kivo::world

@@ -1,0 +1,222 @@
+#include "engine/render/shadow/IShadowMap.h"
+#include "engine/world/model/ModelShadowSet.h"
+#include "engine/world/objects/ILight.h"
+#include "engine/world/shadow/ShadowFit.h"
+#include "tests/support/VectorMatchers.h"
+#include "tests/support/heap/HeapCalls.h"
+#include "tests/support/world/ModelStage.h"
+#include "tests/support/world/Probe.h"
+
+namespace kivo::world {
+namespace {
+
+using namespace tests;
+using math3d::Matrix;
+using math3d::Vector3;
+
+// --- The fits
+
+Vector3 InMap(const ShadowCamera &camera, Vector3 point) {
+    TransformPointProjective(point, camera.GetShadowMatrix());
+    return point;
+}
+
+Matrix Viewer(const Vector3 &position, const Vector3 &forward) {
+    Matrix matrix;
+    matrix.MakeOrient(forward, {0, 1, 0});
+    matrix.SetRow(3, position);
+    return matrix;
+}
+
+TEST(ShadowFit, ThePlainFitsHaveTheirMeasures) {
+    const AABB box = {{12, 1, 24}, {8, -1, 16}, {2, 1, 4}};
+    const ShadowCamera along = FitBox(box, {0, 0, 1}, {});
+    EXPECT_THAT(InMap(along, box.min), IsNear({-1, -1, 50.f / 308}));
+    EXPECT_THAT(InMap(along, box.max), IsNear({1, 1, 58.f / 308}));
+    EXPECT_THAT(InMap(FitBox(box, {0, 0, 1}, {60, 50, 142}), {10, 0, 16}), IsNear({0, 0, 0.1f}));
+    // From straight above, x is up.
+    EXPECT_THAT(InMap(FitBox(box, {0, -1, 0}, {}), {12, 1, 20}), IsNear({0, 1, 50.f / 302}));
+    EXPECT_THAT(InMap(FitSphere({{10, 0, 20}, 25}, {0, 0, 1}), {35, -25, -5}), IsNear({1, -1, 0.25f}));
+    // Flat, and seen from its edge.
+    EXPECT_THAT(InMap(FitBox({{1, 0, 1}, {-1, 0, -1}, {1, 0, 1}}, {0, 0, 1}, {}), {}), IsNear({0, 0, 51.f / 302}));
+}
+
+TEST(ShadowFit, ThePerspectiveFitsFavourWhatIsNear) {
+    const Matrix viewer = Viewer({}, {0, 0, 1});
+    const Vector3 down = {0, -1, 0};
+    // n = 20 and D = 60 put the near plane at 20 + sqrt(20 * 80) = 60, and the far one at 120.
+    const ShadowCamera box = *FitBoxInPerspective({{10, 5, 70}, {-10, -5, 10}, {10, 5, 30}}, down, {}, viewer, 1);
+    EXPECT_THAT(InMap(box, {10, 5, 10}), IsNear({1, -1, 0.1f / 52.2f}));
+    EXPECT_THAT(InMap(box, {10, 0, 70}), IsNear({0.5f, 1, 1.1f / 52.2f}));
+    const ShadowCamera sphere = *FitSphereInPerspective({{0, 0, 50}, 30}, down, viewer, 1);
+    EXPECT_THAT(InMap(sphere, {0, 0, 50}), IsNear({0, 1.f / 3, 0.5f}));
+    EXPECT_THAT(InMap(sphere, {30, 0, 50}), IsNear({std::sqrt(8.f) / 3, 1.f / 3, 0.5f}));
+    EXPECT_NEAR(InMap(*FitSphereInPerspective({{0, 0, 50}, 30}, down, viewer, 2), {0, 0, 50}).y, 0.2f, 1e-4);
+
+    // What lies on one ray of the light shares its texel.
+    const Vector3 slant = Vector3{1, -2, 1}.Normalized();
+    const ShadowCamera slanted = *FitSphereInPerspective({{0, 0, 50}, 30}, slant, viewer, 1);
+    const Vector3 first = InMap(slanted, {0, 0, 50}), second = InMap(slanted, Vector3{0, 0, 50} + slant * 9);
+    EXPECT_THAT(first, IsNear({second.x, second.y, first.z}));
+    EXPECT_GT(second.z, first.z);
+    EXPECT_FALSE(FitSphereInPerspective({{0, 0, 50}, 30}, {0, 0.0005f, 1}, viewer, 1));
+}
+
+// --- Pictures
+
+// A white wall fills the picture. The light is red, and from the left at 45 degrees; green comes from all round.
+class ShadowTest : public ModelStage {
+protected:
+    ShadowTest() {
+        rig.renderer.EnableShadowMap(true);
+        scene->SetAmbientColor(kGreen);
+        wall = &Add(ModelFile::Of(Shape::Quad({}, {8, 0, 0}, {0, 4, 0}, 8), Paint(kWhite)));
+        wall->SetReceiveShadow(true);
+        ModelFile file = ModelFile::Of(Shape::Box({0.2f, 0.2f, 0.05f}), Paint(kBlue));
+        file.attributes["HwInstancingEnable"] = true;
+        Save("block", file);
+    }
+    ~ShadowTest() override { rig.renderer.EnableShadowMap(false); }
+
+    ILight &AddLight(LightType type) {
+        ILight &light = *scene->CreateLight(type);
+        light.SetDiffuse({1, 0, 0, 1});
+        light.SetIntensity(20);
+        light.SetDirection({1, 0, 1});
+        light.SetShadowCasterInfo(0, 0);
+        light.SetShadowDepthBias(0.0002f);
+        light.SetUsage(LightUse::kRealtime | LightUse::kShadow);
+        return light;
+    }
+    // Where a block stands whose shadow in the sun falls on that letter of the second row. It hides no letter's middle.
+    static Vector3 Before(int column) { return Cell(column, 1) - Vector3{1, 0, 1}; }
+    Model &AddCaster(const Vector3 &position) {
+        Model &block = Add("block.gim", position);
+        block.SetCastShadow(true);
+        return block;
+    }
+    std::string Shadows() { return Show().Letters(8, 4).substr(9, 8); }
+
+    Model *wall;
+};
+
+TEST_F(ShadowTest, EveryFitPutsTheShadowWhereTheLightDoes) {
+    ILight &sun = AddLight(LightType::Directional);
+    Model &first = AddCaster(Before(3)), &second = AddCaster(Before(6));
+    for (const float radius : {0.f, 5e-5f, 9.f}) {
+        for (const bool inPerspective : {false, true}) {
+            sun.SetShadowCasterInfo(4, radius);
+            sun.SetLispsmEnable(inPerspective);
+            const Picture picture = Show();
+            EXPECT_EQ(picture.Letters(8, 4), "yyyyyyyy yyygyygy yyyyyyyy yyyyyyyy") << radius << inPerspective;
+            EXPECT_LT(picture.Count(kGreen), 120) << "the wall shades itself " << radius << inPerspective;
+        }
+    }
+    size_t calls = 0;
+    rig.Show([&] { calls = heapCalls, world.Render(0), calls = heapCalls - calls; });
+    EXPECT_EQ(calls, 0);
+
+    // The view along the light has no perspective fit.
+    sun.SetDirection({0, 0, 1});
+    first.GetSpaceNode()->SetPosition(Cell(6, 1) - Vector3{0, 0, 1});
+    EXPECT_EQ(Shadows(), "yyyyyygy");
+    wall->SetReceiveShadow(false);
+    EXPECT_EQ(Shadows(), "yyyyyyyy");
+    wall->SetReceiveShadow(true);
+    SafeReleaseWithChildren(first);
+    SafeReleaseWithChildren(second);
+    sun.SetShadowCasterInfo(0, 0);
+    EXPECT_EQ(Show().Count(kGreen), 0);
+}
+
+TEST_F(ShadowTest, TheViewFitGoesByFlagsAndTheSphereByDistance) {
+    ILight &sun = AddLight(LightType::Directional);
+    AddCaster(Before(6));
+    Add("block.gim", Before(3));
+    EXPECT_EQ(Shadows(), "yyyyyygy");
+    sun.SetShadowCasterInfo(3, 4.1f); // the first stands 4.12 away, though it reaches into the map
+    EXPECT_EQ(Shadows(), "yyygyyyy");
+
+    // Only the view fit has these.
+    g_worldSettings.shadowFarClip = 150.5f;
+    EXPECT_EQ(Shadows(), "yyygyyyy");
+    sun.SetShadowCasterInfo(0, 0);
+    EXPECT_EQ(Shadows(), "yyyyyyyy");
+}
+
+TEST_F(ShadowTest, EachInstanceIsCastOnceAndTheViewKeepsItsOwn) {
+    ILight &sun = AddLight(LightType::Directional);
+    std::vector<render::InstanceRecord> places(3);
+    for (size_t i = 0; const Vector3 at : {Before(3), Before(6), Vector3{0, 0, -50}})
+        places[i++].world.MakeTranslation(at.x, at.y, at.z);
+    Model &blocks = AddCaster({0, 0, -50});
+    blocks.SetInstances(places);
+    for (const InstanceType type : {InstanceType::None, InstanceType::LightMapped}) {
+        for (const float radius : {0.f, 9.f}) {
+            blocks.SetInstanceType(type);
+            sun.SetShadowCasterInfo(4, radius);
+            int32_t casters = 0;
+            const Picture picture = rig.Show([&] {
+                world.Render(0);
+                casters = sun.GetRenderLight().GetShadowMap()->GetSceneContext()->GetItemCount();
+            });
+            EXPECT_EQ(picture.Letters(8, 4).substr(9, 8), "yyygyygy");
+            EXPECT_EQ(casters, radius ? 2 : 1); // the wall, too
+        }
+    }
+
+    // Like models that are one draw.
+    SafeReleaseWithChildren(blocks);
+    g_worldSettings.hardwareInstancing = true;
+    Model &leader = Add("block.gim", Before(6));
+    Add("block.gim", Before(3));
+    sun.SetShadowCasterInfo(3, 4.1f);
+    const Picture picture = Show();
+    EXPECT_EQ(picture.Letters(8, 4).substr(9, 8), "yyygyyyy");
+    EXPECT_TRUE(leader.IsInstanced());
+    EXPECT_EQ(picture.At(106, 21), Rgb(0));
+    EXPECT_EQ(picture.At(42, 21), Rgb(0));
+}
+
+TEST_F(ShadowTest, ALampThrowsShadowsBesideASunAndFromOutOfView) {
+    scene->CreateLight(LightType::Directional)->SetIntensity(0);
+    ILight &lamp = AddLight(LightType::Point);
+    lamp.SetRange(30);
+    lamp.SetShadowDuplex(true);
+    lamp.SetShadowDepthBias(0.002f);
+    lamp.GetSpaceNode()->SetPosition({1, 3, -8});
+    Model &block = AddCaster({1, 2, -2});
+    EXPECT_EQ(Shadows(), "yyyygyyy");
+    lamp.SetShadowBias({2, 0, 0});
+    EXPECT_EQ(Shadows(), "yyygyyyy");
+    block.SetCastShadow(false);
+    EXPECT_EQ(Show().Count(kGreen), 0);
+}
+
+TEST_F(ShadowTest, PlanarShadowsAreKept) {
+    ILight &sun = AddLight(LightType::Directional), &other = *scene->CreateLight(LightType::Point);
+    const int32_t gone = other.GetIndex();
+    wall->AddShadow({{0, 1, 0}, 0}, sun, 0);
+    wall->SetVisible(false);
+    wall->AddShadow({{0, 1, 0}, 0.00005f}, other, 0);
+    for (int i = 0; i < 9; ++i) wall->AddShadow({{0, 1, 0}, float(i)}, sun, 1);
+    SafeReleaseWithChildren(other);
+    wall->SetShadowAlpha(sun.GetIndex(), 255);
+    wall->SetShadowAlpha(gone, 51);
+
+    const ModelShadowSet &set = *wall->GetPlanarShadows();
+    ASSERT_EQ(set.GetShadows().size(), 8);
+    EXPECT_EQ(set.GetPlanes().size(), 7);
+    for (size_t i = 0; i < 3; ++i) {
+        float alpha = 0;
+        set.GetShadows()[i].values->GetFloat("Alpha", alpha);
+        EXPECT_EQ(alpha, i == 1 ? 0.2f : 1);
+        EXPECT_EQ(set.GetShadows()[i].plane, i / 2);
+        EXPECT_FALSE(set.GetShadows()[i].isShown);
+    }
+    wall->ClearShadows();
+    EXPECT_TRUE(set.GetShadows().empty() && set.GetPlanes().empty());
+}
+
+} // namespace
+} // namespace kivo::world

@@ -1,0 +1,189 @@
+#include "engine/render/FrameCounters.h"
+#include "engine/world/objects/ILight.h"
+#include "engine/world/vegetation/VegHitter.h"
+#include "engine/world/vegetation/VegetationMgr.h"
+#include "engine/world/vegetation/VegetationSet.h"
+#include "tests/support/VectorMatchers.h"
+#include "tests/support/heap/HeapCalls.h"
+#include "tests/support/world/SceneStage.h"
+
+namespace kivo::world {
+namespace {
+
+using namespace tests;
+using math3d::Vector3;
+
+// A plant is a green stalk, 4 high and 0.5 wide, that swings once a second. No wind blows.
+class VegetationTest : public SceneStage {
+protected:
+    VegetationTest() {
+        ModelFile stalk = ModelFile::Of(Shape::Quad({0, 2, 0}, {0.25f, 0, 0}, {0, 2, 0}),
+                                        {.technique = "common\\shader\\vegetation.fx::TShader",
+                                         .values = {{"DiffuseMtl", std::vector<float>{0, 1, 0, 1}},
+                                                    {"bigwind_period", 0.5f / std::numbers::pi_v<float>},
+                                                    {"WindStrength", 0.f},
+                                                    {"PushStrength", 1.f}},
+                                         .mode = 3});
+        stalk.mesh.subMeshes[0].uvChannels = 2;
+        Save("stalk", stalk);
+        scene->EnableVegetation(true);
+    }
+    // It reaches through the two top rows of letters.
+    static Vector3 Root(int column) { return {Cell(column).x, 0, 4}; }
+    void Open(const math3d::Matrix *placement = nullptr) {
+        layer = Load(file, placement);
+        scene->SetAmbientColor(kWhite);
+    }
+    VegetationSet &GetSet() const { return *scene->GetVegetation().GetSets()[0]; }
+    std::vector<size_t> GetCounts() const {
+        std::vector<size_t> counts;
+        for (const VegetationBatch &batch : GetSet().GetBatches()) counts.push_back(batch.boxes.size());
+        return counts;
+    }
+
+    SceneFile file = WithEnvironment();
+    int32_t layer = -1;
+};
+
+TEST_F(VegetationTest, PlantsStandInTheirPlacesOneDrawForEachBatchInView) {
+    file.AdmitPlants("stalk.gim", 450);
+    for (int i = 0; i < 447; ++i) file.AddPlant("./stalk.gim", {float(1000 - i), 0, 4});
+    for (const int column : {5, 0, 2, 3}) file.AddPlant("stalk.gim", Root(column) - Vector3{0, 0, 10}); // one too many
+    math3d::Matrix placement;
+    placement.MakeTranslation(0, 0, 10);
+    Open(&placement);
+    EXPECT_THAT(GetCounts(), testing::ElementsAre(200, 200, 50));
+    EXPECT_EQ(CountModels(), 0);
+    EXPECT_EQ(Row(), "g.g..g..");
+    EXPECT_EQ(render::g_frameCounters.drawCalls, 1);
+    size_t calls = 0;
+    rig.Show([&] { calls = heapCalls, world.Render(0), calls = heapCalls - calls; });
+    EXPECT_EQ(calls, 0);
+
+    scene->EnableVegetation(false);
+    EXPECT_EQ(Row(), "........");
+    scene->EnableVegetation(true);
+    rig.Show([&] {
+        world.Render(0);
+        files.Unload(layer);
+    });
+    EXPECT_EQ(Row(), "........");
+}
+
+TEST_F(VegetationTest, LightMapsAndDetailsDivideBatchesAndMissingMeshesAreSkipped) {
+    Write("maps/grey.tga", std::string("\0\0\2\0\0\0\0\0\0\0\0\0\1\0\1\0\x18\x20\x40\x40\x40", 21));
+    file.Add("Scene/Entities/ModelLightmaps/LightMapPath", {{"Path", "maps"}});
+    file.Add("Scene/Entities/ModelLightmaps/lightmap_0", {{"Path", "grey.tga"}});
+    file.AdmitPlants("stalk.gim", ~0u);
+    file.AdmitPlants("stalk.gim", 9, 0);
+    file.AdmitPlants("none.gim", 9);
+    file.AddPlant("stalk.gim", Root(0));
+    file.AddPlant("stalk.gim", Root(1)).children = {
+        {"Lightmap", {}, {}, {{"Map", {{"texture_index", 0}, {"lightmap_scale", SceneFile::Xyz({0, 2, 0})}}}}}};
+    file.AddPlant("stalk.gim", Root(2), NodeFlag::kDetail);
+    file.AddPlant("none.gim", Root(3));
+    file.AddPlant("red.gim", Root(4)); // not admitted
+    g_worldSettings.sceneDetail = false;
+    Open();
+    EXPECT_THAT(TakeComplaints(), testing::HasSubstr("none.gim is not found!"));
+    EXPECT_THAT(GetCounts(), testing::ElementsAre(1, 1));
+    EXPECT_EQ(Row(), "g?......");
+    EXPECT_EQ(Show().At(24, 8), Rgb(0x008000, 1));
+
+    scene->SetAmbientColor(0xFF000000);
+    EXPECT_EQ(Row(), ".?......");
+    scene->CreateLight(LightType::Directional)->SetDirection({0, 0, 1});
+    EXPECT_EQ(Row(), "gg......");
+    rig.renderer.InitPostProcess();
+    rig.renderer.EnableDeferredLighting(true);
+    EXPECT_EQ(Row(), "gg......");
+    rig.renderer.EnableDeferredLighting(false);
+}
+
+TEST_F(VegetationTest, AHitKeepsTheRhythmOfTheOneBefore) {
+    file.AdmitPlants("stalk.gim", 1);
+    file.AddPlant("stalk.gim", {});
+    Open();
+    const struct {
+        Vector3 place;
+        float now, time;
+        Vector3 direction;
+    } steps[] = {{{1.2f, 0, 0.9f}, 5, -10000000, {}}, // the boxes meet, the circles do not
+                 {{0, 0, 0}, 5, -10000000, {}},
+                 {{0.3f, 5.1f, 0.4f}, 5, -10000000, {}},
+                 {{0.3f, 2, 0.4f}, 5, 5, {-0.6f, 0, -0.8f}},
+                 {{-1, 0, 0}, 7.5f, 7, {1, 0, 0}},
+                 {{-1, 0, 0}, 10.5f, 10.5f, {1, 0, 0}}};
+    VegHitter hitter;
+    hitter.SetRadius(1);
+    for (const auto &step : steps) {
+        hitter.SetPosition(step.place);
+        GetSet().HitTest(hitter, step.now);
+        const PlantHit &hit = GetSet().GetBatches()[0].hits[0];
+        EXPECT_NEAR(hit.time, step.time, 1e-4) << &step - steps;
+        EXPECT_THAT(hit.direction, IsNear(step.direction)) << &step - steps;
+    }
+}
+
+TEST_F(VegetationTest, AModelPushesWhenItMovesInView) {
+    file.AdmitPlants("stalk.gim", 2);
+    file.AddPlant("stalk.gim", Root(3));
+    file.AddPlant("stalk.gim", {0, 0, -9});
+    Open();
+    const std::span<const PlantHit> hits = GetSet().GetBatches()[0].hits;
+    Model &walker = Add("red.gim", Root(3) - Vector3{1.5f, 0, 0});
+    ISpaceNode &node = *walker.GetSpaceNode();
+    const auto push = [&] { return world.Update(0), hits[0].direction.x; };
+    walker.SetVegHitterEnable(true);
+    EXPECT_EQ(push(), 0); // it reaches as far as it is wide
+    world.SetVegHitterEnable(false);
+    walker.SetVegHitterRadius(2);
+    EXPECT_EQ(push(), 0);
+    world.SetVegHitterEnable(true);
+    EXPECT_EQ(push(), 1);
+
+    // At rest, it does not answer another's push.
+    const VegHitterPtr other = AllocHitter();
+    other->Enter(*scene);
+    other->SetPosition(Root(3) + Vector3{0.2f, 0, 0});
+    EXPECT_EQ(push(), -1);
+    node.SetPosition(node.GetPosition() + Vector3{0.00005f, 0, 0});
+    EXPECT_EQ(push(), -1);
+    node.SetPosition({0.5f, 0, -9});
+    push();
+    EXPECT_EQ(hits[1].direction, Vector3());
+    scene->RemoveObject(&walker);
+    node.SetPosition(Root(3) - Vector3{1, 0, 0});
+    EXPECT_EQ(push(), -1);
+    scene->AddObject(&walker);
+    EXPECT_EQ(push(), 1);
+}
+
+TEST_F(VegetationTest, APushedPlantBendsAwayAndRisesAgain) {
+    file.AdmitPlants("stalk.gim", 200);
+    for (int i = 0; i < 198; ++i) file.AddPlant("stalk.gim", {-1000, 0, 4}); // so that the two have high numbers
+    for (const int column : {1, 5}) file.AddPlant("stalk.gim", Root(column));
+    Open();
+    const auto tips = [&](float now) {
+        const Picture picture = rig.Show([&] {
+            scene->EnableVegetation(false);
+            world.Render(0);
+            GetSet().Render(*scene->GetSceneContext(), nullptr, now);
+        });
+        // 2 above the ground: over each root, and 2 to its right.
+        std::string letters;
+        for (const uint32_t x : {24, 40, 88, 104}) letters += picture.At(x, 16) == Rgb(kGreen) ? 'g' : '.';
+        return letters;
+    };
+    VegHitter hitter;
+    hitter.SetPosition(Root(5) - Vector3{0.5f, 0, 0});
+    hitter.SetRadius(1);
+    GetSet().HitTest(hitter, 1000);
+    EXPECT_EQ(tips(1000), "g.g.");
+    EXPECT_EQ(tips(1000.5f), "g..g");
+    EXPECT_EQ(tips(1003.5f), "g.g.");
+    EXPECT_EQ(tips(1100.5f), "g.g.");
+}
+
+} // namespace
+} // namespace kivo::world
