@@ -1,4 +1,4 @@
-#include "samples/assets/Assets.h"
+#include "samples/assets/Garden.h"
 #include "tests/support/ModelFile.h"
 #include "tests/support/SceneFile.h"
 
@@ -78,15 +78,24 @@ std::string PaintSky() {
 }
 
 SceneFile MakeScene() {
+    constexpr uint32_t kShaded = SceneFile::kModel | SceneFile::kFog | SceneFile::kReceivesShadow;
     SceneFile scene;
     scene.Add("Scene/Global/BakeInfoTex");
     scene.Add("Scene/Global/Sky", {{"Path", "meadow/sky.gim"}});
     scene.Add("Scene/Global/AmbientLight", {{"Color", "255,112,122,138"}});
     scene.Add("Scene/Global/Fog", {{"Mode", 4}, {"Color", "255,204,214,219"}, {"Start", 14.f}, {"End", kReach}});
-    scene.AddLight("Scene/Global", {{"Name", "sun"}, {"Direction", Floats{0.45f, -0.7f, 0.55f}}},
+    // Whatever stands in a sphere ahead of the camera throws its shadow.
+    scene.AddLight("Scene/Global",
+                   {{"Name", "sun"},
+                    {"Direction", Floats{0.45f, -0.7f, 0.55f}},
+                    {"Usage", 9},
+                    {"ShadowQuality", 2},
+                    {"ShadowCasterCenter", 12.f},
+                    {"ShadowCasterRadius", 13.f},
+                    {"ShadowDepthBias", 0.0001f}},
                    {0.9f, 0.82f, 0.68f, 1});
 
-    scene.AddModel("meadow/ground.gim", {}, {{"Name", "ground"}});
+    scene.AddModel("meadow/ground.gim", {}, {{"Name", "ground"}, {"Flag", kShaded}});
     // They become the instances of one model.
     std::minstd_rand dice(7);
     const auto roll = [&] { return float(dice() % 1000) / 1000; };
@@ -94,7 +103,8 @@ SceneFile MakeScene() {
         const float angle = kTurn * roll(), far = roll(), distance = 12 + 80 * far * far, size = 0.6f + 0.6f * roll();
         const float x = distance * std::cos(angle), z = distance * std::sin(angle);
         if (std::sin(3 * angle + distance * 0.08f) > -0.3f)
-            scene.AddModel("meadow/fir.gim", {x, GetHeight(x, z), z}, {{"Scale", Floats{size, size, size}}});
+            scene.AddModel("meadow/fir.gim", {x, GetHeight(x, z), z},
+                           {{"Scale", Floats{size, size, size}}, {"Flag", kShaded}});
     }
     return scene;
 }
@@ -112,7 +122,9 @@ void AddMeadow(Assets &assets) {
     for (const auto &[name, model] : models)
         for (auto &[extension, bytes] : model.Files()) assets["meadow/" + name + extension] = std::move(bytes);
     assets["meadow/sky.tga"] = PaintSky();
-    assets["meadow/meadow.scn"] = MakeScene().Bytes();
+    SceneFile scene = MakeScene();
+    AddGarden(assets, scene, kGround);
+    assets["meadow/meadow.scn"] = scene.Bytes();
 }
 
 } // namespace kivo::samples

@@ -19,6 +19,8 @@ def enter(scene):
     import collision
     import world
     cart = world.model("cart/cart.gim", scene)
+    cart.receive_shadow = cart.veg_hitter_enable = True
+    cart.veg_hitter_radius = 1.1  # it brushes the grass at the yard's edge
     put_on_road()
     vehicle = collision.vehicle(cart)
     vehicle.set_coordinate(vector(0, 1, 0))

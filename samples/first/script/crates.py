@@ -27,6 +27,7 @@ def stack(scene):
     for x, height, z, size, angle in CRATES:
         model = world.model("yard/crate.gim", scene)
         model.scale, model.pickable = vector(size, size, size), True
+        model.receive_shadow = model.veg_hitter_enable = True
         body = collision.col_object(collision.BOX, model.scale)
         body.mass = 12 + 12 * size  # before it is added, or it would stay where it is
         body.position = vector(x, yard.GROUND + height + size, z)

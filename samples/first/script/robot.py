@@ -21,6 +21,7 @@ def enter(scene):
     global robot
     import world
     robot = world.model("robot/robot.gim", scene)
+    robot.receive_shadow = True
     parcel = world.model("yard/crate.gim", None)
     robot.bind("hand", parcel)
     parcel.scale = vector(0.13, 0.13, 0.13)

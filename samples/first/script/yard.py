@@ -23,7 +23,9 @@ def build(stage):
     global scene, sun
     import world
     scene, sun = stage, stage.get_light("sun")
-    world.model("yard/floor.gim", scene).position = vector(0, GROUND, 0)
+    scene.vegetation_enable = True
+    floor = world.model("yard/floor.gim", scene)
+    floor.position, floor.receive_shadow = vector(0, GROUND, 0), True
 
 
 def set_sky(tint, ambient, sunlight, direction):
