@@ -6,6 +6,7 @@
 
 #include <SDL.h>
 
+#include <condition_variable>
 #include <deque>
 #include <map>
 #include <mutex>
@@ -21,6 +22,7 @@ struct Queued : Message {
 std::deque<Queued> s_queue;
 std::optional<int> s_quit;
 bool s_waiting = false;
+std::condition_variable s_posted;
 std::map<WindowHandle, MessageHandler> s_messageWindows;
 KeyHook s_keyHook = nullptr; // of the thread that takes
 
@@ -40,6 +42,7 @@ Message *FindMoveToMerge(const Message &move) {
 }
 
 void WakeWaiter() {
+    s_posted.notify_one();
     if (!s_waiting) return;
     s_waiting = false;
     SDL_Event wake{};
@@ -120,6 +123,11 @@ void WaitMessage() {
         }
         SDL_WaitEvent(nullptr);
     }
+}
+
+void WaitPostedMessage(std::chrono::milliseconds longest) {
+    std::unique_lock lock(s_lock);
+    s_posted.wait_for(lock, longest, [] { return !s_queue.empty() || s_quit; });
 }
 
 bool IsQuitPending() {

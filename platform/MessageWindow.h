@@ -2,6 +2,7 @@
 
 #include "platform/Message.h"
 
+#include <chrono>
 #include <functional>
 #include <vector>
 
@@ -15,5 +16,8 @@ WindowHandle CreateMessageWindow(MessageHandler handler);
 // Answers the messages that still waited for the window, unhandled, so that what they carry can be released. A call of
 // the handler that is under way goes on to its end.
 std::vector<Message> DestroyMessageWindow(WindowHandle window);
+
+// WaitMessage for a program that has no other windows: it hears only of what is posted, and no longer than so.
+void WaitPostedMessage(std::chrono::milliseconds longest);
 
 } // namespace platform

@@ -12,7 +12,9 @@ namespace platform {
 namespace {
 
 struct PipePath {
-    explicit PipePath(const SystemName &name) { std::snprintf(text, sizeof text, "/dev/shm%s", name.CStr()); }
+    explicit PipePath(const SystemName &name) {
+        std::snprintf(text, sizeof text, "%s%s", SystemName::kFolder, name.CStr());
+    }
     char text[300];
 };
 

@@ -8,6 +8,8 @@ namespace platform {
 // allocated. For use within this folder.
 class SystemName {
 public:
+    static constexpr const char *kFolder = "/dev/shm"; // in which they lie as files
+
     SystemName() = default;
     explicit SystemName(std::string_view name);
     const char *CStr() const { return text_; }
