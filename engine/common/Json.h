@@ -1,0 +1,59 @@
+#pragma once
+
+#include <cjson/cJSON.h>
+
+#include <memory>
+#include <string>
+#include <vector>
+
+// cJSON with an owner, and readers for documents from outside: whatever is null, missing or of another type gives the
+// default. Names match in any letter case. Whoever includes this links cjson.
+namespace kivo::common {
+
+struct JsonDeleter {
+    void operator()(cJSON *value) const { cJSON_Delete(value); }
+};
+using Json = std::unique_ptr<cJSON, JsonDeleter>;
+
+inline Json JsonParse(const std::string &text) { return Json(cJSON_Parse(text.c_str())); } // null when it is none
+inline Json JsonObject() { return Json(cJSON_CreateObject()); }
+
+// Without blanks or line ends.
+inline std::string JsonPrint(const cJSON *value) {
+    const std::unique_ptr<char, decltype(&cJSON_free)> text(cJSON_PrintUnformatted(value), cJSON_free);
+    return text ? text.get() : "";
+}
+// A text as it stands in a document, with its quotes.
+inline std::string JsonQuote(const std::string &text) {
+    return JsonPrint(Json(cJSON_CreateString(text.c_str())).get());
+}
+
+inline std::string JsonGetString(const cJSON *object, const char *name, const std::string &otherwise = {}) {
+    const cJSON *member = cJSON_GetObjectItem(object, name);
+    return cJSON_IsString(member) ? member->valuestring : otherwise;
+}
+inline int JsonGetInt(const cJSON *object, const char *name, int otherwise = 0) {
+    const cJSON *member = cJSON_GetObjectItem(object, name);
+    return cJSON_IsNumber(member) ? member->valueint : otherwise;
+}
+inline double JsonGetNumber(const cJSON *object, const char *name, double otherwise = 0) {
+    const cJSON *member = cJSON_GetObjectItem(object, name);
+    return cJSON_IsNumber(member) ? member->valuedouble : otherwise;
+}
+inline int JsonGetArrayInt(const cJSON *array, int index, int otherwise = 0) {
+    const cJSON *item = cJSON_GetArrayItem(array, index);
+    return cJSON_IsNumber(item) ? item->valueint : otherwise;
+}
+inline std::string JsonGetFirstString(const cJSON *array) {
+    const cJSON *item = cJSON_GetArrayItem(array, 0);
+    return cJSON_IsString(item) ? item->valuestring : "";
+}
+// The items that are texts.
+inline std::vector<std::string> JsonGetStrings(const cJSON *array) {
+    std::vector<std::string> texts;
+    for (const cJSON *item = cJSON_IsArray(array) ? array->child : nullptr; item; item = item->next)
+        if (cJSON_IsString(item)) texts.emplace_back(item->valuestring);
+    return texts;
+}
+
+} // namespace kivo::common

@@ -1,0 +1,108 @@
+#include "lanternplay/clipdeck/Deck.h"
+
+namespace kivo::lanternplay {
+
+using namespace std::chrono;
+
+// A picture is shown up to 5 ms early, so it is never late by this.
+static constexpr auto kRefreshPause = 4ms, kProgressPause = 200ms;
+
+void Deck::SetVolume(double volume) {
+    std::lock_guard lock(mutex_);
+    wishes_.volume = volume;
+}
+
+void Deck::Seek(double fraction) {
+    std::lock_guard lock(mutex_);
+    wishes_.seek = fraction > 0 ? std::min(fraction, 1.0) : 0;
+}
+
+void Deck::TogglePause() {
+    std::lock_guard lock(mutex_);
+    wishes_.isPaused = !wishes_.isPaused;
+}
+
+bool Deck::IsPaused() const {
+    std::lock_guard lock(mutex_);
+    return wishes_.isPaused;
+}
+
+void Deck::Run(std::stop_token stop) {
+    stop_ = stop;
+    if (Open()) {
+        for (auto progressDue = steady_clock::now(); !stop.stop_requested();
+             std::this_thread::sleep_for(kRefreshPause)) {
+            GrantWishes();
+            if (const auto now = steady_clock::now(); now >= progressDue) {
+                progressDue += (1 + (now - progressDue) / kProgressPause) * kProgressPause;
+                TellProgress();
+            }
+            decoder_->Refresh();
+        }
+    } else {
+        TellCompletion(true);
+    }
+    decoder_.reset();
+}
+
+// What an address leads to cannot name a file of this machine.
+bool Deck::Open() {
+    decoder_ = CreateFrameDecoder(media::CreateAudioPlayer(),
+                                  {.cancel = stop_, .protocols = "http,https,tcp,tls,crypto", .needsDevice = false});
+    if (!decoder_) return false;
+    decoder_->SetFrameListener(this);
+    decoder_->SetDecoderListener(this);
+    const bool isAddress = url_.starts_with("http://") || url_.starts_with("https://");
+    return isAddress ? decoder_->OpenUrl(url_) : decoder_->Open(url_);
+}
+
+void Deck::GrantWishes() {
+    std::unique_lock lock(mutex_);
+    const Wishes wishes = std::exchange(wishes_, {.isPaused = wishes_.isPaused});
+    lock.unlock();
+    if (wishes.volume) decoder_->SetVolume(*wishes.volume);
+    if (wishes.seek) {
+        decoder_->SeekToFraction(*wishes.seek);
+        position_ = *wishes.seek * duration_;
+        hasCompleted_ = false;
+    }
+    if (!decoder_->IsStarted()) decoder_->StartPlaying(wishes.isPaused);
+    if (decoder_->IsPaused() != wishes.isPaused) decoder_->TogglePause();
+}
+
+void Deck::TellProgress() {
+    if (callbacks_.onProgress && !stop_.stop_requested())
+        callbacks_.onProgress(callbacks_.user, 0, decoder_->IsPaused(), std::min(position_, duration_), duration_);
+}
+
+void Deck::TellCompletion(bool hasFailed) {
+    if (callbacks_.onCompletion && !stop_.stop_requested()) callbacks_.onCompletion(callbacks_.user, hasFailed);
+}
+
+void Deck::OnFrameDone() {
+    media::FrameRecord frame;
+    const bool isThere = decoder_->GetFrame(&frame);
+    decoder_->ReleaseFrame();
+    if (!isThere || !callbacks_.onFrame || stop_.stop_requested()) return;
+    const uint8_t *pixels = frame.data;
+    if (const int pitch = frame.width * 4; frame.linesize != pitch) {
+        packed_.resize(size_t(pitch) * size_t(frame.height));
+        frame.CopyRows(packed_.data(), pitch);
+        pixels = packed_.data();
+    }
+    callbacks_.onFrame(callbacks_.user, pixels, frame.width, frame.height);
+}
+
+void Deck::OnProgress(int64_t start, int64_t current, int64_t end) {
+    duration_ = decoder_->TimestampToSeconds(end - start);
+    position_ = std::max(decoder_->TimestampToSeconds(current - start), 0.0);
+}
+
+void Deck::OnEndOfStream() {
+    if (std::exchange(hasCompleted_, true)) return;
+    position_ = duration_;
+    TellProgress();
+    TellCompletion(false);
+}
+
+} // namespace kivo::lanternplay

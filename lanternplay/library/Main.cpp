@@ -1,0 +1,20 @@
+#include "lanternplay/host/LanternPlayImpl.h"
+#include "lanternplay/util/PlayerText.h"
+#include "platform/Library.h"
+
+#include <filesystem>
+
+namespace OSTREL_RUVO {
+
+// Taken while the library is loaded: the host may change its folder later.
+static const std::string s_folder = [] {
+    std::error_code ignored;
+    return kivo::lanternplay::GetDirPart(
+        std::filesystem::absolute(platform::LibraryPathOf(&s_folder), ignored).native());
+}();
+
+LanternPlay *CreateLanternPlay(LanternPlayCallback *callback) {
+    return kivo::lanternplay::CreatePlayer(callback, s_folder);
+}
+
+} // namespace OSTREL_RUVO

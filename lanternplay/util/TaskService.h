@@ -1,0 +1,45 @@
+#pragma once
+
+#include "platform/Message.h"
+
+#include <condition_variable>
+#include <deque>
+#include <memory>
+#include <mutex>
+#include <thread>
+
+namespace kivo::lanternplay {
+
+class Task {
+public:
+    virtual ~Task() = default;
+    // On the worker. Every wait in it must end on the stop request.
+    virtual void Run(std::stop_token stop) = 0;
+    // Afterwards, on the thread that dispatches messages.
+    virtual void OnDone() {}
+};
+
+// One thread that runs tasks in their order.
+class TaskService {
+public:
+    TaskService();
+    // Stops, and lets go of the tasks that wait for their turn or for their OnDone.
+    ~TaskService();
+
+    // Any thread, also a task's.
+    void AddTask(std::shared_ptr<Task> task);
+    // Tells the task that runs, and waits for it. Its OnDone still comes; no further task runs.
+    void Stop() { worker_ = {}; }
+
+private:
+    void WorkerMain(std::stop_token stop);
+    std::shared_ptr<Task> TakeTask(std::stop_token stop);
+
+    std::mutex mutex_;
+    std::condition_variable_any added_;
+    std::deque<std::shared_ptr<Task>> tasks_;
+    const platform::WindowHandle window_;
+    std::jthread worker_;
+};
+
+} // namespace kivo::lanternplay

@@ -1,0 +1,90 @@
+// RuvoVideoPlayer plays one recorded video through libclipdeck.so, and runs on after its end until it is stopped.
+
+#include "engine/common/Json.h"
+#include "engine/common/Truncate.h"
+#include "lanternplay/app/PlayerApp.h"
+#include "lanternplay/clipdeck/clipdeck.h"
+#include "lanternplay/util/SideLibrary.h"
+#include "lanternplay/util/TraceLog.h"
+
+namespace kivo::lanternplay {
+namespace {
+
+struct Clipdeck : SideLibrary {
+    Clipdeck() : SideLibrary("clipdeck.dll") {}
+#define FUNCTION(name) decltype(::name) *const name = Bind<decltype(::name)>(#name)
+    FUNCTION(clipdeck_init);
+    FUNCTION(clipdeck_getplayer);
+    FUNCTION(clipdeck_set_volume);
+    FUNCTION(ffplay_stream_seek);
+    FUNCTION(clipdeck_is_pause);
+    FUNCTION(clipdeck_toggle_pause);
+    FUNCTION(clipdeck_do_exit);
+    FUNCTION(clipdeck_uninit);
+#undef FUNCTION
+};
+
+int OnFrame(void *host, const void *pixels, int width, int height) {
+    if (host) static_cast<IPlayerHost *>(host)->SendFrame(width, height, pixels);
+    return 0;
+}
+
+int OnProgress(void *host, int, uint8_t isPaused, double current, double whole) {
+    if (host && current >= 0 && current <= whole)
+        static_cast<IPlayerHost *>(host)->SendEvent(
+            Format(R"({"type":"onPlayProgress", "curTime": %.2f, "wholeTime": %.2f, "isPause": %d})", float(current),
+                   float(whole), isPaused != 0));
+    return 0;
+}
+
+int OnCompletion(void *user, int hasFailed) {
+    if (auto *host = static_cast<IPlayerHost *>(user))
+        hasFailed ? host->SendError() : host->SendEvent(R"({"type":"onPlayCompleted"})");
+    return 0;
+}
+
+class RuvoVideoPlayerApp final : public PlayerApp {
+    void OnStart() override;
+    void OnExit() override {}
+    // On the main thread, so that one that was given with the play finds the player.
+    void OnCommand(const std::string &command, const std::string &data) override {
+        Post(this, [=, this] { Obey(command, common::JsonParse(data).get()); });
+    }
+    void Obey(const std::string &command, const cJSON *data);
+
+    const Clipdeck deck_;
+    ClipdeckPlayer *player_ = nullptr;
+};
+
+void RuvoVideoPlayerApp::OnStart() {
+    if (!deck_.IsBound()) { // the library takes the program's end for a failure
+        TraceLog::Write(TraceLog::kInfo, "Can't load clipdeck.dll");
+        return Quit();
+    }
+    const std::string url = common::JsonGetString(common::JsonParse(GetVideoInfo()).get(), "videourl");
+    if (url.empty()) return;
+    deck_.clipdeck_init();
+    player_ =
+        deck_.clipdeck_getplayer(url.c_str(), 0, OnFrame, OnProgress, OnCompletion, static_cast<IPlayerHost *>(this));
+}
+
+void RuvoVideoPlayerApp::Obey(const std::string &command, const cJSON *data) {
+    if (!deck_.IsBound()) return;
+    const double value = common::JsonGetNumber(data, "value");
+    if (command == "SetVolume" && data) {
+        deck_.clipdeck_set_volume(common::Truncate<int>(value * 128));
+    } else if (command == "Seek" && data) {
+        deck_.ffplay_stream_seek(player_, value);
+    } else if ((command == "Pause" || command == "Resume") && player_) {
+        if ((deck_.clipdeck_is_pause(player_) != 0) != (command == "Pause")) deck_.clipdeck_toggle_pause(player_);
+    } else if (command == "Stop") {
+        deck_.clipdeck_do_exit(std::exchange(player_, nullptr));
+        deck_.clipdeck_uninit();
+        Quit();
+    }
+}
+
+} // namespace
+} // namespace kivo::lanternplay
+
+int main(int argc, char **argv) { return kivo::lanternplay::RuvoVideoPlayerApp().Run(argc, argv); }

@@ -1,0 +1,167 @@
+#include "engine/common/Json.h"
+#include "lanternplay/app/PlayerApp.h"
+#include "lanternplay/util/TaskService.h"
+#include "lanternplay/util/TraceLog.h"
+#include "platform/MessageWindow.h"
+#include "tests/support/Eventually.h"
+#include "tests/support/TempFolder.h"
+
+#include <gmock/gmock.h>
+
+namespace kivo::lanternplay {
+namespace {
+
+using namespace std::chrono_literals;
+using namespace testing;
+using tests::Eventually;
+
+void DispatchAll() {
+    while (const auto message = platform::TakeMessage()) platform::DispatchMessage(*message);
+}
+
+TEST(PlayerText, CutsJoinsAndCodes) {
+    const std::pair<std::string, std::string> cases[] = {
+        {GetFileTitle("C:\\x/player.app.exe"), "player.app"},
+        {GetFileTitle("/a.b/c"), "c"},
+        {GetDirPart("player.exe"), "player.exe"},
+        {GetDirPart("/a\\b/c"), "/a\\b"},
+        {TrimChars(" a b\n", " \n"), "a b"},
+        {TrimChars("   ", " "), ""},
+        {UrlEncode("a b-9\xFF"), "a%20b%2D9%FF"},
+        {Base64Decode("YW\r\nI="), "ab"},
+        {Base64Decode("YW=JjYQ"), "abca"},
+        {Base64Decode("YWJjY"), "abc"},
+        {WideToNarrow(Utf8ToWide("é😀")), "é😀"},
+        {common::JsonQuote("a\"\\"), R"("a\"\\")"},
+        {common::JsonGetString(common::JsonParse(R"({"A":"x"})").get(), "a"), "x"},
+        {common::JsonGetString(common::JsonParse(R"(["a"])").get(), "a", "none"), "none"},
+        {common::JsonGetFirstString(common::JsonParse("[1]").get()), ""},
+    };
+    for (const auto &[result, expected] : cases) EXPECT_EQ(result, expected);
+    EXPECT_EQ(Utf8ToWide("é"), u"é");
+    EXPECT_THAT(SplitString("&", "a=1&&b=2&"), ElementsAre("a=1", "", "b=2"));
+    EXPECT_EQ(ParseQuery("p?q=0?x=0&x=1&y&z=a=b"), (TextMap{{"x", "1"}, {"y", ""}, {"z", "a=b"}}));
+    EXPECT_THAT(ParseQuery("x=1"), IsEmpty());
+}
+
+TEST(PlayerApp, ReadsSwitches) {
+    const std::vector<std::string> arguments =
+        SplitString(" ", "early /ipc M N /pid 12 -v 13 /again 1 -again /Info e30=");
+    EXPECT_EQ(ParseSwitches(arguments), (TextMap{{"ipc", "N"}, {"pid", "13"}, {"again", ""}, {"Info", "e30="}}));
+}
+
+TEST(TraceLog, AppendsToAFileThatIsNotTooLarge) {
+    const tests::TempFolder folder;
+    for (const size_t size : {4u << 20, (4u << 20) + 1}) {
+        folder.Write("a.log", std::string(size, 'x'));
+        TraceLog::Open("a.log");
+        TraceLog::Open("b.log");
+        TraceLog::Write(2, "too low");
+        TraceLog::Write(3, "%d%%", 5);
+        TraceLog::Close();
+        TraceLog::Write(3, "too late");
+        EXPECT_THAT(folder.Read("a.log").substr(size % 2 ? 0 : size),
+                    MatchesRegex("\\[20..-..-.. ..:..:..\\.[0-9]{3}\\] 5%\r\n"));
+    }
+}
+
+struct Step final : Task {
+    Step(std::function<void(std::stop_token)> run, std::function<void()> done) : run(run), done(done) {}
+    void Run(std::stop_token stop) override { run(stop); }
+    void OnDone() override { done(); }
+    const std::function<void(std::stop_token)> run;
+    const std::function<void()> done;
+};
+
+TEST(TaskService, RunsInOrderUntilItIsStopped) {
+    std::string ran, done;
+    std::atomic<bool> isInThird = false;
+    std::vector<std::weak_ptr<Task>> tasks;
+    std::optional<TaskService> service(std::in_place);
+    for (const char name : {'1', '2', '3', '4'}) {
+        const auto run = [&, name](std::stop_token stop) {
+            ran += name;
+            isInThird = name == '3';
+            if (isInThird) Eventually([&] { return stop.stop_requested(); });
+        };
+        const auto task = std::make_shared<Step>(run, [&, name] { done += name; });
+        tasks.push_back(task);
+        service->AddTask(task);
+    }
+    ASSERT_TRUE(Eventually([&] { return isInThird.load(); }));
+    service->Stop();
+    EXPECT_EQ(done, "");
+    DispatchAll();
+    EXPECT_EQ(ran + " " + done, "123 123");
+    EXPECT_TRUE(tasks[2].expired() && !tasks[3].expired());
+    service.reset();
+    EXPECT_TRUE(tasks[3].expired());
+}
+
+class CallbackTableTest : public Test {
+protected:
+    CallbackTableTest() { table.RegisterOwner(this); }
+    PlayerCallbackFn Tell(char letter) {
+        return [=, this](CallbackId, IAsync_CallbackParam *argument) {
+            told += argument ? char(std::toupper(letter)) : letter;
+        };
+    }
+    // What is told, with a dot behind each tick.
+    std::string Tick(int count) {
+        for (; count--; told += '.') now += 100ms, table.RunTimers(), DispatchAll();
+        return std::exchange(told, "");
+    }
+
+    CallbackTable::Duration now{};
+    CallbackTable table{[this] { return now; }};
+    std::string told;
+};
+
+TEST_F(CallbackTableTest, TimersCountTicks) {
+    EXPECT_EQ(table.NewCallbackId(), 1001);
+    table.SetTimeout(250ms, this, Tell('b'));
+    table.SetTimeout(0ms, this, Tell('a'));
+    table.SetInterval(200ms, this, Tell('i'));
+    table.AddOneShotCallback(7, this, Tell('d'));
+    table.SetDeadline(7, 100ms);
+    table.SetDeadline(7, 500ms);
+    EXPECT_EQ(Tick(6), "a.i.b.i.d.i.");
+
+    table.SetTimeout(200ms, this, Tell('t'));
+    now += 1h;
+    EXPECT_EQ(Tick(2), "i.it.") << "late, it is still one tick";
+    now += 30ms;
+    EXPECT_EQ(table.RunTimers(), 70ms);
+    table.RegisterOwner(this);
+    EXPECT_EQ(Tick(3), "...");
+}
+
+TEST_F(CallbackTableTest, PostedCallbacksGoWithTheirOwner) {
+    struct Argument : IAsync_CallbackParam {
+        std::shared_ptr<int> held;
+    };
+    const auto count = std::make_shared<int>();
+    const auto post = [&](CallbackId id) {
+        auto argument = std::make_unique<Argument>();
+        argument->held = count;
+        table.PostCallback(id, std::move(argument));
+    };
+    table.AddOneShotCallback(1, this, Tell('o'));
+    table.AddCallback(2, this, false, Tell('r'));
+    table.AddCallback(3, &table, false, Tell('x'));
+    for (const CallbackId id : {1, 1, 2, 3, 2}) post(id);
+    table.Post(this, [&] { std::jthread([&] { table.UnregisterOwner(this); }); }); // no lock is held
+    post(2);
+    EXPECT_EQ(Tick(1), "ORR.");
+    EXPECT_EQ(count.use_count(), 1);
+}
+
+TEST_F(CallbackTableTest, APostEndsTheWait) {
+    DispatchAll();
+    std::jthread poster([&] { table.Post(this, [&] { told += 'p'; }); });
+    platform::WaitPostedMessage(1h);
+    EXPECT_EQ(Tick(1), "p.");
+}
+
+} // namespace
+} // namespace kivo::lanternplay

@@ -1,0 +1,33 @@
+// Writes its calls into calls.txt. A new player makes all its callbacks at once, and fails for the address "bad".
+
+#include "lanternplay/clipdeck/clipdeck.h"
+
+#include <fstream>
+
+static bool s_isPaused = false;
+
+template <class... Parts>
+static void Note(const Parts &...parts) {
+    std::ofstream file("calls.txt", std::ios::app);
+    (file << ... << parts) << ';';
+}
+
+ClipdeckPlayer *clipdeck_getplayer(const char *url, int zero, ClipdeckFrameFn *onFrame, ClipdeckProgressFn *onProgress,
+                                   ClipdeckCompletionFn *onCompletion, void *user) {
+    Note("getplayer ", url, ' ', zero);
+    const uint32_t pixels[2] = {7, 7};
+    onFrame(user, pixels, 2, 1);
+    const double times[][2] = {{61, 60}, {-1, 60}, {0, -1}, {NAN, 60}, {12.5, 60}};
+    for (const auto &[current, whole] : times) onProgress(user, 5, 0, current, whole);
+    onCompletion(nullptr, 1);
+    onCompletion(user, url == std::string("bad"));
+    return reinterpret_cast<ClipdeckPlayer *>(&s_isPaused);
+}
+
+void clipdeck_init() { Note("init"); }
+void clipdeck_uninit() { Note("uninit"); }
+void clipdeck_do_exit(ClipdeckPlayer *player) { Note("exit ", player != nullptr); }
+void clipdeck_set_volume(int volume) { Note("volume ", volume); }
+void ffplay_stream_seek(ClipdeckPlayer *, double fraction) { Note("seek ", fraction); }
+int clipdeck_is_pause(ClipdeckPlayer *) { return s_isPaused ? 2 : 0; }
+void clipdeck_toggle_pause(ClipdeckPlayer *) { Note("paused ", s_isPaused = !s_isPaused); }

@@ -1,0 +1,45 @@
+// A player program that tells its id and its video information, and then each command, as events. It also obeys these:
+//
+//     Frames "count width height"   60 a second, each filled with its number; a large one begins with the time
+//     Error, Huge, Deaf, Die, Stop
+
+#include "lanternplay/app/PlayerApp.h"
+
+#include <csignal>
+#include <unistd.h>
+
+using namespace kivo::lanternplay;
+using namespace std::chrono;
+
+class Puppet final : public PlayerApp {
+    void OnStart() override { SendEvent(std::to_string(getpid()) + ' ' + GetVideoInfo()); }
+    void OnExit() override {}
+    void OnCommand(const std::string &command, const std::string &data) override {
+        if (command == "Deaf") pause();
+        Post(this, [=, this] {
+            SendEvent(command + ' ' + data);
+            if (command == "Frames") SendFrames(data);
+            if (command == "Error") SendError();
+            if (command == "Huge") SendEvent(std::string(IPCService::kLargestMessage, 'x'));
+            if (command == "Die") raise(SIGKILL);
+            if (command == "Stop") Quit();
+        });
+    }
+    void SendFrames(const std::string &data) {
+        int count = 0, width = 0, height = 0;
+        std::sscanf(data.c_str(), "%d %d %d", &count, &width, &height);
+        std::vector<uint32_t> pixels(size_t(width * height));
+        const auto start = steady_clock::now();
+        for (int i = 0; i < count; ++i) {
+            std::ranges::fill(pixels, ++number_);
+            std::this_thread::sleep_until(start + i * 16667us);
+            const auto now = steady_clock::now();
+            if (width > 100) std::memcpy(pixels.data(), &now, sizeof now);
+            SendFrame(width, height, pixels.data());
+        }
+    }
+
+    uint32_t number_ = 0;
+};
+
+int main(int argc, char **argv) { return Puppet().Run(argc, argv); }
