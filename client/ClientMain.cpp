@@ -5,6 +5,7 @@
 #include "engine/game/crash/ExceptDumper.h"
 #include "engine/kvapp/KVAppPlugin.h"
 #include "engine/kvmedia/KVMediaPlugin.h"
+#include "engine/kvruvolive/KVRuvoLivePlugin.h"
 
 namespace kivo::client {
 
@@ -22,7 +23,7 @@ int RunClient(std::span<char *const> arguments) {
         params.commandLine += arguments[i];
     }
     const std::shared_ptr<win32::IPlugin> plugins[] = {std::make_shared<KivoPlugin>(), app::GetAppPlugin(),
-                                                       media::KVMediaPlugin::Instance()};
+                                                       media::KVMediaPlugin::Instance(), ruvolive::GetRuvoLivePlugin()};
     for (const auto &plugin : plugins) win32::PluginHost::Instance().RegisterPlugin(plugin->GetName(), plugin, false);
     int result = win32::RunApplication(params);
     dumper.RemoveFilter();

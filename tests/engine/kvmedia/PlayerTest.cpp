@@ -65,7 +65,7 @@ TEST_F(PlayerTest, TellsEachEndOnceAndStartsAgain) {
 }
 
 TEST_F(PlayerTest, SeeksBeforeTheStartAndInAPauseAndStops) {
-    ASSERT_TRUE(player->Open(MakeClip("a.mp4", CountingPictures(30) + "-g 5")));
+    ASSERT_TRUE(player->Open(MakeClip("a.mp4", CountingPictures(30) + "-g 5 -sc_threshold 0")));
     player->SeekTo(610);
     player->Start();
     player->Pause();

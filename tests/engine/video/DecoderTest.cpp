@@ -217,7 +217,7 @@ TEST_F(DecoderTest, PicturesAreUprightOpaqueAndTrueInColour) {
 
 TEST_F(DecoderTest, APauseHoldsTimeAndASeekInItShowsOnePicture) {
     EXPECT_FALSE(decoder->TogglePause());
-    Start(MakeClip("a.mp4", CountingPictures(30) + "-g 5"));
+    Start(MakeClip("a.mp4", CountingPictures(30) + "-g 5 -sc_threshold 0"));
     ASSERT_TRUE(Watch(3));
     ASSERT_TRUE(decoder->TogglePause());
     now += 100;

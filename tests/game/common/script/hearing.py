@@ -4,14 +4,14 @@ import os
 
 
 class Ear(object):
-    """Hears what the client plays from now on."""
+    """Hears what the client plays from now on; or what another program plays into its own file."""
 
-    def __init__(self):
+    def __init__(self, path="heard.raw"):
+        self.path = path
         self.start = self.written()
 
-    @staticmethod
-    def written():
-        return os.path.getsize("heard.raw") // 4 * 4
+    def written(self):
+        return os.path.getsize(self.path) // 4 * 4
 
     def wait(self, seconds):
         """To be yielded: until so much has been heard."""
@@ -20,7 +20,7 @@ class Ear(object):
 
     def levels(self):
         """The peaks on the left and on the right, from 0 to 1."""
-        with open("heard.raw", "rb") as heard:
+        with open(self.path, "rb") as heard:
             heard.seek(self.start)
             samples = array.array("h", heard.read(self.written() - self.start))
         return tuple(max(map(abs, samples[side::2])) / 32768.0 for side in (0, 1))
