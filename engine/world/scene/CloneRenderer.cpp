@@ -68,6 +68,10 @@ void Draw(const Clone &clone, render::ISceneContext &context, ObjectLights &ligh
 void CloneRenderer::RenderClones(std::span<const Clone> clones, render::ISceneContext &context, ObjectLights &lights) {
     FormGroups(clones);
     WriteRecords(clones);
+    RenderAgain(clones, context, lights);
+}
+
+void CloneRenderer::RenderAgain(std::span<const Clone> clones, render::ISceneContext &context, ObjectLights &lights) {
     for (const Group &group : groups_) RenderGroup(group, clones[group.leader], context, lights);
 }
 

@@ -25,6 +25,8 @@ class CloneRenderer {
 public:
     // The instance records stay until the next call.
     void RenderClones(std::span<const Clone> clones, render::ISceneContext &context, ObjectLights &lights);
+    // The same clones, for another view of this frame.
+    void RenderAgain(std::span<const Clone> clones, render::ISceneContext &context, ObjectLights &lights);
 
 private:
     static constexpr uint32_t kNoGroup = ~0u;

@@ -199,6 +199,7 @@ void SceneView::RenderInto(render::ISceneContext &side) {
     side.SetEnvironment(context_->GetEnvironment());
     side.Reset();
     for (const Visible &entry : visible_) draw(entry, RenderPass::Opaque);
+    cloneRenderer_.RenderAgain(clones_, side, objectLights_);
     for (const Ranked &entry : transparent_) draw(visible_[entry.index], RenderPass::Transparent);
 }
 

@@ -70,6 +70,9 @@ TEST_F(ModelTechniquesTest, TheSceneGivesItsModelsToTheWaterInView) {
     };
     Square(kRed, Cell(2));
     Square(0x80ffffff, Cell(4));
+    render::InstanceRecord instance;
+    instance.world.MakeTranslation(0, 0, 4);
+    Square(kRed, {}).SetInstances({&instance, 1});
     render::ISceneContext *context = nullptr;
     rig.Show([&] { world.Render(0), context = rig.renderer.GetCurrentSceneContext(); });
     auto &water = dynamic_cast<render::IWaterTechnique &>(
@@ -78,12 +81,12 @@ TEST_F(ModelTechniquesTest, TheSceneGivesItsModelsToTheWaterInView) {
     context->SetHooker(&pond);
     rig.Show([&] {
         world.Render(0);
-        EXPECT_EQ(water.GetReflectionContext(*context)->GetItemCount(), 2);
-        EXPECT_EQ(water.GetRefractionContext(*context)->GetItemCount(), 2);
+        EXPECT_EQ(water.GetReflectionContext(*context)->GetItemCount(), 3);
+        EXPECT_EQ(water.GetRefractionContext(*context)->GetItemCount(), 3);
     });
     context->SetHooker(nullptr);
     Show();
-    EXPECT_EQ(render::g_frameCounters.drawCalls, 2);
+    EXPECT_EQ(render::g_frameCounters.drawCalls, 3);
 }
 
 TEST_F(ModelTechniquesTest, UnderDeferredLightingModelsFindTheirTwinAndTakeMoreThanFourLamps) {
