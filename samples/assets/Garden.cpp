@@ -16,7 +16,7 @@ using Floats = std::vector<float>;
 namespace {
 
 constexpr float kTurn = 2 * std::numbers::pi_v<float>;
-constexpr Vector3 kPond = {6.6f, 0.03f, 5.6f}, kLamp = {-3.6f, 0, 5.1f}; // above the ground
+constexpr Vector3 kPond = {-5.2f, 0.03f, 7.0f}, kLamp = {-3.6f, 0, 9.9f}; // above the ground
 constexpr float kPondRadius = 2.5f, kLampHeight = 2.3f;
 constexpr const char *kMirror = "00000000-00000000-00000000-0000B0D1";
 
@@ -125,7 +125,7 @@ void AddGarden(Assets &assets, SceneFile &scene, float ground) {
     const uint32_t shaded = SceneFile::kModel | SceneFile::kFog | SceneFile::kReceivesShadow;
     scene.Add("Scene/Global/Mirrors/Mirror",
               {{"UUID", kMirror}, {"Quality", 0}, {"Transform", SceneFile::Placed(pond, kPondRadius)}});
-    scene.AddModel("meadow/water.gim", pond).children.push_back({"Mirrors", {{"UUID", kMirror}}});
+    scene.AddModel("meadow/water.gim", pond, {{"Name", "pond"}}).children.push_back({"Mirrors", {{"UUID", kMirror}}});
     scene.AddModel("meadow/stones.gim", pond, {{"Flag", shaded}});
     scene.AddModel("meadow/lamp.gim", lamp, {{"Flag", shaded}});
     scene.AddLight("Scene/Global",

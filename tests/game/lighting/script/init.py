@@ -78,8 +78,9 @@ def planar_shadows():
 
 
 def garden():
-    pond = vector(6.6, -1.1, 5.6)
-    enter(world.scene("meadow/meadow.scn"), vector(3, 1, 2), pond)
+    meadow = world.scene("meadow/meadow.scn")
+    pond = meadow.get_model("pond").world_position
+    enter(meadow, pond * 0.4 + UP, pond)
     show("scene.vegetation_enable, scene.mirror_reflect, scene.mirror_cull_radius, world.get_veg_hitter_enable()")
     bare = yield playing.look()
     scene.vegetation_enable, scene.vegetation_density = True, 2
