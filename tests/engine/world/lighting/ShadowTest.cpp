@@ -138,7 +138,9 @@ TEST_F(ShadowTest, TheViewFitGoesByFlagsAndTheSphereByDistance) {
     EXPECT_EQ(Shadows(), "yyygyyyy");
 
     // Only the view fit has these.
-    g_worldSettings.shadowFarClip = 150.5f;
+    utils::XmlDoc settings;
+    settings.LoadFromMemory("<kivo><render ShadowMapLightDistanceOffset='200' ShadowMapFarClipZ='200.5'/></kivo>");
+    world.ReadSettings(&settings);
     EXPECT_EQ(Shadows(), "yyygyyyy");
     sun.SetShadowCasterInfo(0, 0);
     EXPECT_EQ(Shadows(), "yyyyyyyy");

@@ -104,6 +104,21 @@ TEST_F(Streaming, ChunksComeAndGoAroundSeveralViewers) {
                 testing::AllOf(HasSubstr("unable to remove viewer 0"), HasSubstr("viewer not found")));
 }
 
+TEST_F(Streaming, PlantsComeAndGoWithTheirChunk) {
+    Save("bush", ModelFile::Of(Shape::Square(), Paint(kGreen)));
+    land.chunks[{1, 0}].AdmitPlants("bush.gim", 1);
+    land.chunks[{1, 0}].AddPlant("bush.gim", Cell(2) - Vector3{640, 0, 0});
+    scene->EnableVegetation(true);
+    Open();
+    files.SetViewRange(0, 1, 0);
+    // The second time it comes from the cache.
+    for (const float chunk : {1, 2, 1, 3, 4, 1}) {
+        Go(chunk);
+        Settle();
+        EXPECT_EQ(Row(), chunk == 1 ? "..g....." : "........");
+    }
+}
+
 TEST_F(Streaming, ACachedChunkComesBackWithItsGroupsButNotWithWhatWasDestroyed) {
     SceneFile &home = land.chunks[{0, 0}];
     home.AddModel("green.gim", {}, {{"Name", "doomed"}});
