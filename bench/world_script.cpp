@@ -1,10 +1,11 @@
-// A space object's position from scripts, beside the same vector in a matrix.
+// A space object's position from scripts, beside the same vector in a matrix; and a shape of 10,000 quads, beside a
+// loop that only reads its tuples.
 
 #include "engine/scriptmodules/MathValues.h"
 #include "engine/world/script/PyScene.h"
 #include "engine/world/script/PySpaceObject.h"
 #include "engine/world/script/WorldModule.h"
-#include "tests/support/FakeRenderer.h"
+#include "tests/engine/render/RendererRig.h"
 #include "tests/support/world/Probe.h"
 
 #include <benchmark/benchmark.h>
@@ -23,11 +24,14 @@ import math3d, world
 scene = world.scene()
 plain, camera, light = world.plain(scene), scene.create_camera(), scene.create_light(world.LIGHT_TYPE_POINT)
 matrix, place = math3d.matrix(), math3d.vector(1, 2, 3)
+create_poly4 = world.primitives(scene).create_poly4
+quads = [tuple((i + 0.5, corner + 0.5, i * 0.25) for corner in range(4)) + (0xff000000 + i,) for i in range(10000)]
+fewer = quads[1:]
 )";
 
 PyObject *Find(const char *name) {
     static PyObject *const globals = [] {
-        common::g_interfaces.renderer = new tests::FakeRenderer;
+        new render::RendererRig;
         Py_NoSiteFlag = 1;
         Py_InitializeEx(0);
         python::CreateMath3dModule();
@@ -58,5 +62,28 @@ BENCHMARK_CAPTURE(Write, position, "plain", "position");
 // These two work out their view and their bounds anew.
 BENCHMARK_CAPTURE(Write, position_of_camera, "camera", "position");
 BENCHMARK_CAPTURE(Write, position_of_light, "light", "position");
+
+void ReadQuads(benchmark::State &state) {
+    PyObject *quads = Find("quads");
+    for (auto _ : state)
+        for (Py_ssize_t i = 0; i < PyList_Size(quads); ++i) {
+            PyObject *quad = PyList_GetItem(quads, i);
+            benchmark::DoNotOptimize(PyLong_AsUnsignedLong(PyTuple_GetItem(quad, 4)));
+            for (int corner = 0; corner < 4; ++corner) {
+                PyObject *vertex = PyTuple_GetItem(quad, corner);
+                for (int axis = 0; axis < 3; ++axis)
+                    benchmark::DoNotOptimize(PyFloat_AsDouble(PyTuple_GetItem(vertex, axis)));
+            }
+        }
+}
+BENCHMARK(ReadQuads)->Unit(benchmark::kMicrosecond);
+
+// The two lists take turns; with different lengths every call makes new buffers.
+void CreateQuads(benchmark::State &state, const char *other) {
+    PyObject *create = Find("create_poly4"), *lists[] = {Find("quads"), Find(other)};
+    for (size_t turn = 0; auto _ : state) Ref::Take(PyObject_CallFunctionObjArgs(create, lists[turn++ % 2], nullptr));
+}
+BENCHMARK_CAPTURE(CreateQuads, same_count, "quads")->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(CreateQuads, other_count, "fewer")->Unit(benchmark::kMicrosecond);
 
 } // namespace

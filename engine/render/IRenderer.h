@@ -274,6 +274,8 @@ public:
     virtual std::unique_ptr<IPlanarMirror> CreatePlanarMirror() = 0;
     // The caller's, to be destroyed before the renderer ends.
     virtual std::unique_ptr<IDecal> CreateDecal(ITexture *texture) = 0;
+    // Whether decals may go by the scene's depth, with shader\decal.fx.
+    virtual bool IsPixelDecalSupported() const { return false; }
     // The renderer's own: a round black blot that fades towards its rim. Null when the device refuses it.
     virtual ITexture *GetDecalFalloffTexture() = 0;
     virtual void SetEnableSmoothOutlineDepthTest(bool on) = 0;

@@ -7,8 +7,9 @@
 #include <cstdint>
 
 namespace kivo::render {
+class ITexture;
 enum class LightType : int32_t;
-}
+} // namespace kivo::render
 namespace kivo::utils {
 class XmlDoc;
 }
@@ -16,6 +17,7 @@ class XmlDoc;
 namespace kivo::world {
 
 class IAreaReverb;
+class IDecalObject;
 class ILight;
 class IMirror;
 class IModel;
@@ -60,6 +62,8 @@ public:
     virtual ILight *CreateLight(render::LightType type) = 0;
     // From the element "light" of an XML file. It has a free node, which holds its place and direction.
     virtual ILight *CreateLightFromFile(const char *path) = 0;
+    // Null when the renderer makes none.
+    virtual IDecalObject *CreateDecal(render::ITexture *texture) = 0;
     // A free node with the effects, models and lights of an object-group file; null when that has none.
     virtual ISpaceNode *LoadObjectGroup(const char *path) = 0;
     // Both are null when the sound cannot be had. See ISpeaker.

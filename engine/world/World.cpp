@@ -11,6 +11,7 @@
 #include "engine/world/anim/GisLoader.h"
 #include "engine/world/anim/SkelAnimsDataMgr.h"
 #include "engine/world/anim/graph/ExitCallbacks.h"
+#include "engine/world/decal/DecalObjFactory.h"
 #include "engine/world/mesh/MeshDataMgr.h"
 #include "engine/world/mirror/Mirror.h"
 #include "engine/world/model/Model.h"
@@ -210,6 +211,7 @@ IScene *World::GetActiveScene() const { return SceneFactory::Instance().GetActiv
 int World::GetSceneCount() const { return SceneFactory::Instance().GetSceneCount(); }
 IScene *World::FindScene(int serial) const { return SceneFactory::Instance().FindScene(serial); }
 ILight *World::CreateLight(render::LightType type) { return LightFactory::Instance().CreateLight(type); }
+IDecalObject *World::CreateDecal(render::ITexture *texture) { return DecalObjFactory::Instance().CreateDecal(texture); }
 TrackPtr World::CreateTrack(TrackType type) { return TrackFactory::Instance().CreateTrack(nullptr, type); }
 TrackPtr World::LoadTrack(const char *path) { return TrackFactory::Instance().LoadTrack(path); }
 

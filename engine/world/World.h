@@ -33,6 +33,7 @@ public:
     IScene *FindScene(int serial) const override;
     ILight *CreateLight(render::LightType type) override;
     ILight *CreateLightFromFile(const char *path) override;
+    IDecalObject *CreateDecal(render::ITexture *texture) override;
     ISpaceNode *LoadObjectGroup(const char *path) override;
     ISpeaker *CreateSpeaker(const char *name, bool isCue, uint32_t soundFlags, bool standalone) override;
     IAreaReverb *CreateAreaReverb(const char *preset) override;

@@ -147,6 +147,7 @@ const EffectRow kEffects[] = {
     {"common/shader/vegetation.kfx", PlantVariants},
     {"common/shader/vegetation_deferred.kfx", PlantVariants},
     {"common/shader/video_prim.kfx"},
+    {"shader/decal.kfx"},
     {"shader/glow.kfx", MeshVariants},
     {"shader/gpu_particle.kfx",
      [] {

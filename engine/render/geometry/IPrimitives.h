@@ -58,6 +58,8 @@ public:
 
     // --- Its form. Another mask or number of streams leaves no room until the next Create
 
+    // A lasting text, by which reports know the buffers that it makes from now on.
+    virtual void SetName(const char *name) = 0;
     virtual PrimitiveKind GetPrimitiveType() const = 0;
     virtual void SetPrimitiveType(PrimitiveKind kind) = 0;
     // All of them without a mask.

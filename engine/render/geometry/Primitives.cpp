@@ -130,7 +130,7 @@ bool Primitives::Allocate(int32_t primitiveCount, uint64_t vertexCount, bool ind
         if (!streams_.emplace_back(MakeBuffer(rm::ResourceType::VertexBuffer, vertexCount * stream.stride)))
             return RefuseVertices();
 
-    vertexBuffer_.reset(VertexBufferMgr::Instance().CreateVertexBuffer({layout, indexed}, "Primitives - m_vertex"));
+    vertexBuffer_.reset(VertexBufferMgr::Instance().CreateVertexBuffer({layout, indexed}, name_));
     vertexBuffer_->SetPrimitiveType(GetDeviceType());
     context_->SetSource(vertexBuffer_.get());
     primitiveCapacity_ = primitiveCount;

@@ -17,6 +17,7 @@ class Primitives final : public IPrimitives {
 public:
     Primitives(IRenderer &renderer, std::unique_ptr<IRenderContext> context, PrimitiveKind kind, uint32_t mask);
 
+    void SetName(const char *name) override { name_ = name; }
     PrimitiveKind GetPrimitiveType() const override { return kind_; }
     void SetPrimitiveType(PrimitiveKind kind) override;
     void SetStreamCount(uint32_t count) override;
@@ -98,6 +99,7 @@ private:
     bool CreateShape(std::initializer_list<uint32_t> masks, int64_t triangles, int64_t vertices);
 
     IRenderer &renderer_;
+    const char *name_ = "Primitives - m_vertex";
     PrimitiveKind kind_;
     std::vector<MaskLayout> layouts_; // by stream
 

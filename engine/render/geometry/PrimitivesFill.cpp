@@ -1,4 +1,4 @@
-#include "engine/device/KivoDevice.h"
+#include "engine/device/VertexColor.h"
 #include "engine/render/geometry/Primitives.h"
 
 #include <cmath>
@@ -17,12 +17,6 @@ void Put(std::byte *vertex, uint32_t offset, Values... values) {
     if (!vertex || offset == MaskLayout::kAbsent) return;
     const std::array packed{values...};
     std::memcpy(vertex + offset, packed.data(), sizeof packed);
-}
-
-// Exchanges two channels or none, and so is its own inverse.
-uint32_t ConvertColor(uint32_t color) {
-    const device::KivoDevice *device = device::KivoDevice::Current();
-    return device ? device->ConvertColor(color) : color;
 }
 
 } // namespace
@@ -44,11 +38,11 @@ math3d::Color32 Primitives::GetVertexColor(int32_t index) const {
     uint32_t color = 0;
     if (vertex && layouts_[0].color != MaskLayout::kAbsent)
         std::memcpy(&color, vertex + layouts_[0].color, sizeof color);
-    return ConvertColor(color);
+    return device::ToVertexColor(color);
 }
 
 void Primitives::SetVertexColor(int32_t index, Color32 color) {
-    Put(FindVertex(0, index), GetLayout(0).color, ConvertColor(color.value));
+    Put(FindVertex(0, index), GetLayout(0).color, device::ToVertexColor(color.value));
 }
 
 void Primitives::SetVertexPC(int32_t index, const Vector3 &position, std::optional<Color32> color) {

@@ -3,6 +3,7 @@
 #include "engine/world/model/IModelInstances.h"
 #include "engine/world/model/IModelLighting.h"
 #include "engine/world/model/IModelLod.h"
+#include "engine/world/model/IModelMarks.h"
 #include "engine/world/model/IModelMaterials.h"
 #include "engine/world/model/IModelMeshes.h"
 #include "engine/world/model/IModelPhysics.h"
@@ -22,6 +23,7 @@ class IModel : public IVisibleObject,
                public IModelInstances,
                public IModelPhysics,
                public IModelPicking,
+               public IModelMarks,
                public IModelLod {
 public:
     // Of the flag word.

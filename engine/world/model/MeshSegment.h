@@ -65,6 +65,8 @@ public:
     bool HitByRay(const math3d::Line3 &ray, SegmentHit &hit) { return HitTriangles(ray, hit, false); }
     // The first that it finds.
     bool HitByRayAny(const math3d::Line3 &ray, SegmentHit &hit) { return HitTriangles(ray, hit, true); }
+    // Null unless it has moved as a whole.
+    const math3d::Matrix *GetPickerMatrix() const { return pickerMatrix_.get(); }
     bool HitPicker(const math3d::Line3 &ray, float &distance) const;
     bool IsCulledByFrustum(const ViewFrustum &frustum);
 

@@ -245,6 +245,12 @@ public:
     bool GetTriangleNormal(uint32_t submesh, uint32_t triangle, math3d::Vector3 &normal) override;
     uint32_t GetTriangleColor(uint32_t submesh, uint32_t triangle) const override;
 
+    // --- IModelMarks
+
+    void AddShadowRound(std::optional<math3d::Vector2> size) override;
+    IDecalObject *GetShadowRound() const override;
+    void EnableDebugDraw(bool on, uint32_t shapes) override;
+
     // --- IModelLod
 
     void SetLodConfig(std::optional<float> farAway, std::optional<float> maxVisible) override;

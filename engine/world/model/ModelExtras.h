@@ -28,6 +28,8 @@ struct Model::Extras {
     VegHitterPtr hitter;
     float hitterRadius = -1;
 
+    uint32_t debugShapes = 0; // that are shown
+
     std::string lodGroup;
     std::function<void(LodLevel)> lodCallback;
 

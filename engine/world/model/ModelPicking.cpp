@@ -1,4 +1,4 @@
-#include "engine/device/KivoDevice.h"
+#include "engine/device/VertexColor.h"
 #include "engine/math3d/AABB.h"
 #include "engine/math3d/ViewFrustum.h"
 #include "engine/world/model/MeshSegment.h"
@@ -121,8 +121,7 @@ uint32_t Model::GetTriangleColor(uint32_t submesh, uint32_t triangle) const {
     const std::vector<uint32_t> &colors = record->segment->GetMeshData().GetVertexData().colors;
     if (colors.empty()) return 0;
     // The conversion is its own inverse.
-    const device::KivoDevice *device = device::KivoDevice::Current();
-    return device ? device->ConvertColor(colors[corners[0]]) : colors[corners[0]];
+    return device::ToVertexColor(colors[corners[0]]);
 }
 
 } // namespace kivo::world

@@ -1,5 +1,6 @@
 #include "engine/render/IRenderer.h"
 #include "engine/render/geometry/IInstanceInfo.h"
+#include "engine/world/decal/IDecalObject.h"
 #include "engine/world/model/ModelExtras.h"
 #include "engine/world/objects/ILight.h"
 
@@ -64,6 +65,7 @@ void Model::SetShadowVisible(bool visible) {
 
 void Model::SetShadowAlpha(int32_t light, uint8_t alpha) {
     if (ModelShadowSet *shadows = GetPlanarShadows()) shadows->SetAlpha(light, alpha);
+    if (IDecalObject *round = GetShadowRound()) round->SetColor({alpha, 255, 255, 255});
 }
 
 void Model::SetShadowType(int32_t type) { GetExtras().shadowType = type; }

@@ -4,6 +4,7 @@
 #include "engine/utils/profiling/PerfScope.h"
 #include "engine/world/WorldState.h"
 #include "engine/world/anim/Animator.h"
+#include "engine/world/decal/IDecalObject.h"
 #include "engine/world/mesh/MeshSkeletalData.h"
 #include "engine/world/model/MeshSkelSegment.h"
 #include "engine/world/space/GraphOperation.h"
@@ -142,7 +143,20 @@ void ModelSkeletal::UpdateBone() {
 void ModelSkeletal::OnPoseChanged() {
     if (!GetSpaceNode() || GetMeshCount() == 0) return;
     GetSpaceNode()->SetBounding(FollowBoundingBone(GetLocalBox()), BoundsSpace::Local);
+    UpdateShadowRound();
     PlaceCarriedObjects();
+}
+
+// As wide as the bones reach, below the middle of its box.
+void ModelSkeletal::UpdateShadowRound() {
+    const IDecalObject *shadow = GetShadowRound();
+    if (!shadow) return;
+    math3d::Vector3 center, half;
+    animator_->GetBounds(center, half);
+    center = GetSpaceNode()->GetBounding(BoundsSpace::Local).GetCenter();
+    ISpaceNode &node = *shadow->GetSpaceNode();
+    node.SetScale({half.x + half.z, half.y, half.x + half.z});
+    node.SetPosition({center.x, node.GetPosition().y, center.z});
 }
 
 AABB ModelSkeletal::FollowBoundingBone(AABB box) const {

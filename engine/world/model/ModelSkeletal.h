@@ -74,6 +74,7 @@ public:
     void UpdateBone();
     // Brings bounds and carried objects to the pose.
     void OnPoseChanged();
+    void UpdateShadowRound();
 
     // --- Model
 

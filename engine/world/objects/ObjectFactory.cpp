@@ -8,7 +8,7 @@ namespace kivo::world {
 uint32_t ObjectFactory::GetTypeId() const { return common::HashString(typeName_); }
 
 void ObjectFactory::Adopt(ISpaceObject &object) {
-    object.SetName(names_.NextName());
+    if (names_.HasPrefix()) object.SetName(names_.NextName());
     live_.Add(&object);
 }
 

@@ -21,7 +21,9 @@ public:
     void Forget(ISpaceObject &object) { live_.Remove(&object); }
 
 protected:
-    ObjectFactory(const char *typeName, const char *namePrefix) : typeName_(typeName), names_(namePrefix) {}
+    // Without a prefix, new objects keep the name that all begin with.
+    explicit ObjectFactory(const char *typeName, const char *namePrefix = nullptr)
+        : typeName_(typeName), names_(namePrefix) {}
     ~ObjectFactory() = default;
 
     // Names a new object and enters it.

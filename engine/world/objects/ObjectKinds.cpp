@@ -1,10 +1,16 @@
 #include "engine/world/objects/ObjectKinds.h"
 
+#include "engine/world/decal/DecalObjFactory.h"
+#include "engine/world/decal/DecalObjMgr.h"
+#include "engine/world/label/SimUiObjectMgr.h"
+#include "engine/world/label/TextObject.h"
 #include "engine/world/mirror/MirrorMgr.h"
 #include "engine/world/model/ModelFactory.h"
 #include "engine/world/objects/CameraMgr.h"
 #include "engine/world/objects/LightMgr.h"
 #include "engine/world/sfx/SfxFactory.h"
+#include "engine/world/shapes/PrimObject.h"
+#include "engine/world/shapes/SpaceLines.h"
 #include "engine/world/sound/SpeakerMgr.h"
 #include "engine/world/vegetation/VegetationMgr.h"
 
@@ -27,11 +33,11 @@ constexpr ObjectKind kKinds[] = {
     {"Sfx", TypeId::kSfx, FactoryOf<SfxFactory>, nullptr, SfxFactory::Start, SfxFactory::Stop},
     {"Light", TypeId::kLight, FactoryOf<LightFactory>, NewManager<LightMgr>},
     {"Camera", TypeId::kCamera, FactoryOf<CameraFactory>, NewManager<CameraMgr>},
-    {"Line", TypeId::kLine},
-    {"Decal", TypeId::kDecal},
-    {"Primitives", TypeId::kPrimitives},
-    {"TextObject", TypeId::kTextObject},
-    {"SimUiObject", TypeId::kSimUiObject},
+    {"Line", TypeId::kLine, FactoryOf<SpaceLinesFactory>, NewManager<SpaceLinesMgr>},
+    {"Decal", TypeId::kDecal, FactoryOf<DecalObjFactory>, NewManager<DecalObjMgr>, DecalObjFactory::Start},
+    {"Primitives", TypeId::kPrimitives, FactoryOf<PrimObjectFactory>, NewManager<PrimObjectMgr>},
+    {"TextObject", TypeId::kTextObject, FactoryOf<TextObjectRegistry>, NewManager<TextObjectMgr>},
+    {"SimUiObject", TypeId::kSimUiObject, FactoryOf<SimUiObjectRegistry>, NewManager<SimUiObjectMgr>},
     {"Model", TypeId::kModel, FactoryOf<ModelFactory>, nullptr, ModelFactory::Start, ModelFactory::Stop},
     {"Vegetation", TypeId::kVegetation, nullptr, NewManager<VegetationMgr>},
     {"Speaker", TypeId::kSpeaker, nullptr, NewManager<SpeakerMgr>},

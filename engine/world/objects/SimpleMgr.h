@@ -24,6 +24,16 @@ public:
     bool RemoveObject(ISpaceObject *object) override { return objects_.Remove(object); }
     void Update() override {}
 
+protected:
+    // Calls an operation of its kind on all objects that are shown.
+    template <class Object>
+    void ForEachVisible(void (Object::*operation)()) {
+        ObjectQuery query([operation](ISpaceObject &object, int) {
+            if (auto &own = static_cast<Object &>(object); own.IsVisible()) (own.*operation)();
+        });
+        objects_.Query(query, nullptr);
+    }
+
 private:
     const char *typeName_;
     ObjectNameMap objects_;

@@ -19,6 +19,9 @@ class ISceneCol;
 namespace kivo::audio {
 class IEventProject;
 }
+namespace kivo::foundation {
+enum class Encoding : int32_t;
+}
 namespace kivo::terrain {
 class ITerrain;
 }
@@ -26,7 +29,11 @@ namespace kivo::utils {
 class XmlDoc;
 }
 namespace kivo::render {
+class IFont;
 class IMaterial;
+class ITexture;
+class ITextureGroup;
+enum class PrimitiveKind : uint32_t;
 enum class LightType : int32_t;
 struct Viewport;
 } // namespace kivo::render
@@ -35,6 +42,7 @@ namespace kivo::world {
 
 class HandleBase;
 class ICamera;
+class IDecalObject;
 class ILODGroup;
 class ILight;
 class IMirror;
@@ -42,15 +50,20 @@ class IModel;
 class IObjectGroup;
 class IObjectMgr;
 class IObjectQuery;
+class IPrimObject;
 class ISceneFiles;
 class ISceneTrigger;
+class ISimUiObject;
+class ISpaceLines;
 class ISpaceNode;
 class ISpaceObject;
+class ITextObject;
 class ITrack;
 struct EnvBlendOptions;
 struct FogDesc;
 struct SceneEnvironment;
 struct TrackParams;
+enum class LineType : uint8_t;
 enum class TrackType : uint16_t;
 
 // Where a scene is drawn.
@@ -171,6 +184,16 @@ public:
     virtual void TranslateAll(const math3d::Vector3 &offset) = 0;
 
     virtual ILight *CreateLight(render::LightType type) = 0;
+    // As the factories of these kinds make them. Null when one is refused.
+    virtual IPrimObject *CreatePrimObject(render::PrimitiveKind kind, uint32_t format, bool hasDefaultLook) = 0;
+    virtual ISpaceLines *CreateSpaceLines(LineType type, bool hasVertexColors, math3d::Color32 color) = 0;
+    virtual ITextObject *CreateTextObject(std::string text, std::shared_ptr<render::IFont> font,
+                                          foundation::Encoding encoding) = 0;
+    virtual ISimUiObject *CreateSimUiObject(render::ITexture *texture, int32_t depth) = 0;
+    virtual ISimUiObject *CreateSimUiObjectEx(render::ITextureGroup &group, int32_t depth) = 0;
+    virtual IDecalObject *CreateDecal(render::ITexture *texture) = 0;
+    virtual void EnableDecal(bool enable) = 0;
+    virtual bool IsDecalEnabled() const = 0;
     // After the renderer's switches for shadows have changed.
     virtual void RefreshLights() = 0;
     virtual ICamera *CreateCamera(bool makeActive) = 0;
@@ -336,5 +359,11 @@ public:
 protected:
     ~IScene() = default;
 };
+
+// The scene's manager of a kind. Null when another has taken its place.
+template <class Manager>
+Manager *FindManager(const IScene &scene) {
+    return dynamic_cast<Manager *>(scene.GetObjectMgr(Manager::kTypeId));
+}
 
 } // namespace kivo::world

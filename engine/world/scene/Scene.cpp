@@ -5,6 +5,11 @@
 #include "engine/game/IGame.h"
 #include "engine/world/WorldClock.h"
 #include "engine/world/WorldState.h"
+#include "engine/world/decal/DecalObjFactory.h"
+#include "engine/world/decal/DecalObjMgr.h"
+#include "engine/world/decal/IDecalObject.h"
+#include "engine/world/label/SimUiObject.h"
+#include "engine/world/label/TextObject.h"
 #include "engine/world/lighting/DynamicGiMap.h"
 #include "engine/world/mirror/MirrorMgr.h"
 #include "engine/world/model/BoneLinks.h"
@@ -24,6 +29,8 @@
 #include "engine/world/scene/SceneNode.h"
 #include "engine/world/scene/SceneView.h"
 #include "engine/world/scenefile/SceneFiles.h"
+#include "engine/world/shapes/PrimObject.h"
+#include "engine/world/shapes/SpaceLines.h"
 #include "engine/world/sound/SpeakerMgr.h"
 #include "engine/world/space/NodeMotion.h"
 #include "engine/world/track/ITrack.h"
@@ -222,6 +229,39 @@ Object *Scene::AddNewObject(Object *object) {
 }
 
 ILight *Scene::CreateLight(LightType type) { return AddNewObject(LightFactory::Instance().CreateLight(type)); }
+
+IPrimObject *Scene::CreatePrimObject(render::PrimitiveKind kind, uint32_t format, bool hasDefaultLook) {
+    return AddNewObject(PrimObjectFactory::Instance().CreatePrimObject(kind, format, hasDefaultLook));
+}
+
+ISpaceLines *Scene::CreateSpaceLines(LineType type, bool hasVertexColors, math3d::Color32 color) {
+    return AddNewObject(SpaceLinesFactory::Instance().CreateSpaceLines(type, hasVertexColors, color));
+}
+
+ITextObject *Scene::CreateTextObject(std::string text, render::FontPtr font, foundation::Encoding encoding) {
+    return AddNewObject(TextObjectRegistry::Instance().Create(std::move(text), std::move(font), encoding));
+}
+
+ISimUiObject *Scene::CreateSimUiObject(render::ITexture *texture, int32_t depth) {
+    return AddNewObject(SimUiObjectRegistry::Instance().CreateFromTexture(texture, depth));
+}
+
+ISimUiObject *Scene::CreateSimUiObjectEx(render::ITextureGroup &group, int32_t depth) {
+    return AddNewObject(SimUiObjectRegistry::Instance().CreateFromTextureGroup(group, depth));
+}
+
+IDecalObject *Scene::CreateDecal(render::ITexture *texture) {
+    return AddNewObject(DecalObjFactory::Instance().CreateDecal(texture));
+}
+
+void Scene::EnableDecal(bool enable) {
+    if (auto *decals = FindManager<DecalObjMgr>(*this)) decals->SetEnabled(enable);
+}
+
+bool Scene::IsDecalEnabled() const {
+    const auto *decals = FindManager<DecalObjMgr>(*this);
+    return decals && decals->IsEnabled();
+}
 
 void Scene::RefreshLights() { lights_->RefreshShadowStates(); }
 

@@ -104,6 +104,15 @@ public:
     void TranslateAll(const math3d::Vector3 &offset) override;
     ILight *CreateLight(render::LightType type) override;
     void RefreshLights() override;
+    IPrimObject *CreatePrimObject(render::PrimitiveKind kind, uint32_t format, bool hasDefaultLook) override;
+    ISpaceLines *CreateSpaceLines(LineType type, bool hasVertexColors, math3d::Color32 color) override;
+    ITextObject *CreateTextObject(std::string text, std::shared_ptr<render::IFont> font,
+                                  foundation::Encoding encoding) override;
+    ISimUiObject *CreateSimUiObject(render::ITexture *texture, int32_t depth) override;
+    ISimUiObject *CreateSimUiObjectEx(render::ITextureGroup &group, int32_t depth) override;
+    IDecalObject *CreateDecal(render::ITexture *texture) override;
+    void EnableDecal(bool enable) override;
+    bool IsDecalEnabled() const override;
     ICamera *CreateCamera(bool makeActive) override;
     bool SetActiveCamera(ICamera *camera) override;
     ICamera *GetActiveCamera() const override;
@@ -212,6 +221,7 @@ private:
     template <class Object>
     Object *AddNewObject(Object *object);
     void VisitRayCandidates(const RayOptions &options, IObjectQuery &query);
+    void RenderOverlays(const SceneTarget &target);
     void RunRenderDependencies();
     void StepTrackedNodes();
     void UpdatePhysics(float milliseconds);

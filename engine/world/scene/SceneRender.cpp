@@ -2,6 +2,9 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/utils/IUtils.h"
 #include "engine/utils/profiling/PerfScope.h"
+#include "engine/world/decal/DecalObjMgr.h"
+#include "engine/world/label/SimUiObjectMgr.h"
+#include "engine/world/label/TextObject.h"
 #include "engine/world/model/SkyBox.h"
 #include "engine/world/objects/ICamera.h"
 #include "engine/world/scene/CameraFrame.h"
@@ -9,6 +12,8 @@
 #include "engine/world/scene/Scene.h"
 #include "engine/world/scene/SceneBackground.h"
 #include "engine/world/scene/SceneView.h"
+#include "engine/world/shapes/PrimObject.h"
+#include "engine/world/shapes/SpaceLines.h"
 #include "engine/world/space/GraphOperation.h"
 #include "engine/world/space/ISpaceNode.h"
 #include "engine/world/vegetation/VegetationMgr.h"
@@ -31,6 +36,7 @@ void Scene::Render(const SceneTarget &target) {
     if (fader_) fader_->Step(groups_, common::g_interfaces.utils->GetTimeMs());
     view.UpdateCulling(hierarchy_, *camera, environment_.GetFogCullingDepth());
     view.TurnBillboards(frame);
+    if (auto *decals = FindManager<DecalObjMgr>(*this)) decals->BuildVertexDecals(view.GetDecals());
     view.SortTransparent(frame, isOrtho);
     view.PrepareObjects();
     view.UpdateObjectLights(frame);
@@ -49,11 +55,19 @@ void Scene::Render(const SceneTarget &target) {
         view.RenderModelExtras();
         view.RenderTransparent();
         if (colScene_) colScene_->DrawDebug();
+        RenderOverlays(target);
         view.RenderWater();
         RunRenderDependencies();
         view.RenderCollected();
     }
     isRendering_ = false;
+}
+
+void Scene::RenderOverlays(const SceneTarget &target) {
+    if (auto *lines = FindManager<SpaceLinesMgr>(*this)) lines->Render();
+    if (auto *primitives = FindManager<PrimObjectMgr>(*this)) primitives->DrawTopMost();
+    if (auto *texts = FindManager<TextObjectMgr>(*this)) texts->Render();
+    if (auto *panels = FindManager<SimUiObjectMgr>(*this)) panels->Render(target.viewport);
 }
 
 bool Scene::AddRenderDependency(IRenderDependency *dependency) {

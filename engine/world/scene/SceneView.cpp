@@ -6,6 +6,7 @@
 #include "engine/render/target/IRenderCommand.h"
 #include "engine/utils/profiling/PerfScope.h"
 #include "engine/world/WorldState.h"
+#include "engine/world/decal/IDecalObject.h"
 #include "engine/world/objects/ICamera.h"
 #include "engine/world/objects/ILight.h"
 #include "engine/world/scene/CameraFrame.h"
@@ -49,6 +50,7 @@ void SceneView::UpdateCulling(BSHierarchy &hierarchy, const ICamera &camera, std
     visible_.clear();
     clones_.clear();
     collected_.clear();
+    decals_.clear();
     for (std::vector<ILight *> &lights : lights_) lights.clear();
 
     hierarchy.TestFrustum(camera.GetFrustum(), hits_);
@@ -60,6 +62,7 @@ void SceneView::UpdateCulling(BSHierarchy &hierarchy, const ICamera &camera, std
             AddLight(static_cast<ILight &>(*entry.object));
         else
             visible_.push_back({entry.object->GetVisibleObject(), false});
+        if (entry.typeId == TypeId::kDecal) decals_.push_back(static_cast<IDecalObject *>(entry.object));
     }
     if (fogDepth) DropFoggedModels(NodeOf(camera).GetWorldMatrix(), *fogDepth);
 }

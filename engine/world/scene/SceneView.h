@@ -18,6 +18,7 @@ namespace kivo::world {
 
 class CameraFrame;
 class ICamera;
+class IDecalObject;
 class ILight;
 struct SceneTarget;
 
@@ -36,6 +37,8 @@ public:
     // Sorts what is in view into the lists. Beyond `fogDepth`, models that have fog are left out.
     void UpdateCulling(BSHierarchy &hierarchy, const ICamera &camera, std::optional<float> fogDepth);
     void TurnBillboards(const CameraFrame &frame);
+    // Good until an object leaves the scene.
+    std::span<IDecalObject *const> GetDecals() const { return decals_; }
     void SortTransparent(const CameraFrame &frame, bool isOrtho);
     void PrepareObjects();
     void UpdateObjectLights(const CameraFrame &frame);
@@ -81,6 +84,7 @@ private:
     std::vector<Ranked> transparent_; // indices of visible objects, the farthest first
     std::vector<Clone> clones_;
     std::vector<IModel *> collected_;
+    std::vector<IDecalObject *> decals_; // among the visible ones
     std::vector<ILight *> lights_[kLightSetCount];
     CloneRenderer cloneRenderer_;
     SameSfxList mergedEffects_;

@@ -1,8 +1,11 @@
 #include "engine/world/scenefile/RecordObjects.h"
 
 #include "engine/loading/IAsyncLoader.h"
+#include "engine/render/IRenderer.h"
 #include "engine/world/WorldController.h"
 #include "engine/world/WorldState.h"
+#include "engine/world/decal/DecalObjFactory.h"
+#include "engine/world/decal/IDecalObject.h"
 #include "engine/world/mesh/IMeshData.h"
 #include "engine/world/mesh/ResourceFiles.h"
 #include "engine/world/mesh/XmlFields.h"
@@ -193,6 +196,20 @@ IMirror *CreateMirror(const MirrorRecord &record, ISpaceNode &parent) {
     if (!(mirror = Hang(mirror, record.transform, parent))) return LogError("Load mirror failed!"), nullptr;
     if (record.uuid) mirror->GetSpaceNode()->SetGroupMask(*record.uuid);
     return mirror;
+}
+
+IDecalObject *CreateDecal(const DecalRecord &record, ISpaceNode &parent) {
+    const render::TexturePtr texture = common::g_interfaces.renderer->CreateTexture(record.texture.c_str());
+    IDecalObject *decal = texture ? DecalObjFactory::Instance().CreateDecal(texture.get()) : nullptr;
+    if (!decal) return nullptr;
+    decal->SetName(record.name.c_str());
+    decal->SetUV(record.uv1, record.uv2);
+    decal->SetQuad(record.isQuad);
+    decal->SetRenderLevel(record.renderLevel);
+    if (!record.technique.empty()) decal->SetTechniqueByName(record.technique.c_str());
+    if (!Hang(decal, record.transform, parent)) return nullptr;
+    decal->GetSpaceNode()->SetFlag(record.flags);
+    return decal;
 }
 
 ILight *CreateLightFromFile(const char *path) {

@@ -10,6 +10,7 @@ class SharedObject;
 
 namespace kivo::world {
 
+class IDecalObject;
 class AreaReverb;
 class IMirror;
 class IModel;
@@ -21,6 +22,7 @@ ISpaceObject *CreateSfxEntity(SharedObject *effectData, const EntityRecord &reco
 // Without a parent its node is free. Null for a static one while the world ignores those.
 ILight *CreateLight(const LightRecord &record, ISpaceNode *parent);
 IMirror *CreateMirror(const MirrorRecord &record, ISpaceNode &parent);
+IDecalObject *CreateDecal(const DecalRecord &record, ISpaceNode &parent);
 // Both are silent until they are enabled, and log their failure.
 Speaker *CreateSpeaker(const SpeakerRecord &record, ISpaceNode &parent);
 AreaReverb *CreateAreaReverb(const ReverbRecord &record, ISpaceNode &parent);

@@ -288,7 +288,7 @@ bool SceneBuilder::MakeVegetation(size_t index) {
 }
 
 bool SceneBuilder::MakeDecal(size_t index) {
-    g_sceneSections.decal(*node_, records_.decals[index]);
+    CreateDecal(records_.decals[index], *node_);
     return true;
 }
 

@@ -40,7 +40,7 @@ ISpaceNode *SceneFiles::Load(SharedObject *data, int32_t *id, const Matrix *plac
     if (!data) return LogError("Scene::Load failed: invalid scene data!"), nullptr;
     if (!data->IsSettled()) return LogError("Scene::Load failed: scene data loading is not finished!"), nullptr;
     SceneUnserializer *file = ScnFileData::Of(data) ? ScnFileData::Of(data)->Take() : nullptr;
-    if (!file) return nullptr;
+    if (!file) return LogError("Unable add loaded data to scene! [%s]", data->GetName().c_str()), nullptr;
 
     GraphOperation operation;
     SceneBuilder builder(*file, OrIdentity(placement));

@@ -6,7 +6,6 @@
 namespace kivo::world {
 
 class Scene;
-class SceneNode;
 
 // The function that turns one section of scene files into objects. Without one the section is skipped, which is logged
 // the first time.
@@ -26,10 +25,6 @@ struct SceneSection {
 // Where other features join scene files. Each is called on the main thread, and only if the file has its section.
 // The functions are named in SceneSections.cpp.
 struct SceneSections {
-    // --- Below a node that is in no scene yet. What has to follow it in and out becomes an ISceneNodePart
-
-    SceneSection<SceneNode &, const DecalRecord &> decal = {"DecalObjects"};
-
     // --- For the scene, from its first file. Terrain and navigation also join ISceneFiles, to be streamed
 
     SceneSection<Scene &, const TerrainRecord &> terrain = {"Terrain"};   // its failure fails a chunked scene

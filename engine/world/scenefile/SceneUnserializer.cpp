@@ -89,8 +89,7 @@ void SceneUnserializer::LoadResources(const Options &options) {
     for (const TrackRecord &track : records_.tracks) LoadTrackData(track.path);
     for (const LightRecord &light : records_.lights) LoadTrackData(light.track);
     for (const DecalRecord &decal : records_.decals)
-        if (g_sceneSections.decal.make)
-            decalTextures_.push_back(g_interfaces.renderer->CreateTexture(decal.texture.c_str()));
+        decalTextures_.push_back(g_interfaces.renderer->CreateTexture(decal.texture.c_str()));
     if (records_.pointCloud.empty()) return;
     pointCloud_ = std::make_unique<PointCloudData>();
     pointCloud_->Load(records_.pointCloud.c_str());

@@ -32,11 +32,6 @@ void Create(PyCamera &self, Opt<bool> makeActive, Opt<PyObject *> place) {
     self.Bind(camera);
 }
 
-const char *Print(const PyCamera &self) {
-    if (!self.IsAlive()) Raise(PyExc_RuntimeError, "Invalid camera which has been destroyed!");
-    return self.Get()->GetName().c_str();
-}
-
 // --- Projection
 
 float RequireAspect(float aspect) {
@@ -55,11 +50,7 @@ std::pair<float, float> GetZRange(const ICamera &self) {
     self.GetNearFar(zNear, zFar);
     return {zNear, zFar};
 }
-void SetZRange(Self<PyCamera> self, PyObject *range) {
-    if (PyTuple_Check(range) && PyTuple_GET_SIZE(range) != 2) Raise(PyExc_TypeError, "tuple size must be 2!");
-    const auto [zNear, zFar] = ReadValue<std::pair<float, float>>(range);
-    self->SetNearFar(zNear, zFar);
-}
+void SetZRange(ICamera &self, ZRange range) { self.SetNearFar(range.zNear, range.zFar); }
 
 void RefuseMatrix(const ICamera &) { Raise(PyExc_TypeError, "use camera.transformation instead please!"); }
 
@@ -132,7 +123,7 @@ bool AddCameraType(PyObject *module) {
                                   .methods = kMethods,
                                   .attributes = kAttributes,
                                   .init = Init<Create, "active", "scn">,
-                                  .text = Repr<Print>,
+                                  .text = Repr<GetNameOrRaise<PyCamera, "Invalid camera which has been destroyed!">>,
                                   .hasWeakReferences = true}) &&
            AddMethods<PyScene>(kSceneMethods) && AddAttributes<PyScene>(kSceneAttributes);
 }

@@ -40,6 +40,12 @@ struct PyScene : python::Mortal<IScene> {
 
     // A path, or a game3d.shared_object. False for anything else.
     static bool LoadSource(IScene &scene, PyObject *source, int32_t *id, const math3d::Matrix *placement);
+    // For initialisers that want a living one.
+    static IScene &Require(PyObject *value) {
+        IScene *scene = python::Instance<PyScene>::Check(value) ? python::Instance<PyScene>::Of(value).Get() : nullptr;
+        if (!scene) python::Raise(PyExc_TypeError, "Invalid scene!");
+        return *scene;
+    }
     // For initialisers that take whatever is no scene for "outside any scene".
     static IScene *ReadIfScene(PyObject *value) {
         if (!python::Instance<PyScene>::Check(value)) return nullptr;

@@ -67,6 +67,13 @@ struct PyKind : python::Mortal<I, Base> {
     void RaiseDead(python::Use) const { python::Raise(PyExc_RuntimeError, "%s", deadError.text); }
 };
 
+// For Repr<>.
+template <class Kind, python::Literal deadError>
+const char *GetNameOrRaise(const Kind &self) {
+    if (!self.IsAlive()) python::Raise(PyExc_RuntimeError, "%s", deadError.text);
+    return self.Get()->GetName().c_str();
+}
+
 // Has PySpaceObject::Wrap make the wrappers of that kind so.
 void SetKindWrapper(uint32_t typeId, python::Ref (*wrap)(ISpaceObject &object));
 

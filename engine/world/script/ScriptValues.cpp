@@ -15,6 +15,21 @@ namespace python {
 
 using world::ScriptColor;
 
+world::ZRange Value<world::ZRange>::Read(PyObject *value, const char *) {
+    if (PyTuple_Check(value) && PyTuple_GET_SIZE(value) != 2) Raise(PyExc_TypeError, "tuple size must be 2!");
+    const auto [zNear, zFar] = ReadValue<std::pair<float, float>>(value);
+    return {zNear, zFar};
+}
+
+PyObject *Value<world::NumberPair>::Make(const world::NumberPair &pair) {
+    return MakeTuple(pair.value.x, pair.value.y).Release();
+}
+
+world::NumberPair Value<world::NumberPair>::Read(PyObject *value, const char *) {
+    const auto [x, y] = ReadValue<std::array<Loose<float>, 2>>(value);
+    return {{x, y}};
+}
+
 PyObject *Value<ScriptColor>::Make(const ScriptColor &color) {
     const auto channel = [](float share) { return world::CutToInt(share * 255); };
     return MakeTuple(channel(color.value.r), channel(color.value.g), channel(color.value.b)).Release();

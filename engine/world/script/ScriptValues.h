@@ -30,6 +30,24 @@ struct ScriptColor {
     math3d::Color value;
 };
 
+// An attribute that takes (near, far).
+struct ZRange {
+    static constexpr bool kIsQualified = true;
+    float zNear, zFar;
+};
+
+// (x, y), of any numbers.
+struct NumberPair {
+    static constexpr bool kIsQualified = true;
+    math3d::Vector2 value;
+    operator const math3d::Vector2 &() const { return value; }
+};
+
+// With the lowest 8 bits of `alpha`.
+constexpr math3d::Color32 WithAlpha(math3d::Color32 color, uint32_t alpha) {
+    return alpha << 24 | (color.value & 0xFFFFFF);
+}
+
 // Without its fraction; what lies beyond an int becomes the nearest, and what is no number 0.
 int32_t CutToInt(float number);
 
@@ -43,6 +61,17 @@ struct Value<world::FlagWord> {
         detail::RequireType(PyInt_Check(value), error, "an int is required!");
         return {uint32_t(PyInt_AS_LONG(value))};
     }
+};
+
+template <>
+struct Value<world::ZRange> {
+    static world::ZRange Read(PyObject *value, const char *error);
+};
+
+template <>
+struct Value<world::NumberPair> {
+    static PyObject *Make(const world::NumberPair &pair);
+    static world::NumberPair Read(PyObject *value, const char *error);
 };
 
 template <>

@@ -35,6 +35,9 @@ ModulePart AddModelTriggerMethods;
 ModulePart AddModelEventMethods;
 ModulePart AddSurroundingsBindings;
 ModulePart AddAnimationGraphTypes;
+ModulePart AddPrimitivesType;
+ModulePart AddDecalType;
+ModulePart AddLabelTypes;
 ModulePart AddSfxType;
 ModulePart AddPhysicsBindings;
 ModulePart AddTrackType;
@@ -62,6 +65,9 @@ constexpr ModulePart *kParts[] = {
     AddModelEventMethods,     // its callbacks
     AddSurroundingsBindings,  // its planar shadows; mirrors and plants
     AddAnimationGraphTypes,   // its animator, and the nodes that this makes
+    AddPrimitivesType,        // world.primitives
+    AddDecalType,             // world.decal, and the round shadows and debug shapes of models
+    AddLabelTypes,            // world.textobject and world.simuiobject
     AddSfxType,               // world.sfx
     AddPhysicsBindings,       // collisions and ragdolls, of models and scenes
     AddTrackType,             // world.track, and the tracks of scenes

@@ -12,6 +12,7 @@ class UniqueNameGenerator {
 public:
     constexpr explicit UniqueNameGenerator(const char *prefix) : prefix_(prefix) {}
 
+    bool HasPrefix() const { return prefix_ != nullptr; }
     common::SharedString NextName() {
         return common::SharedString(std::string(prefix_) + '_' + std::to_string(int32_t(count_++)));
     }

@@ -9,6 +9,7 @@ import robot
 import sounds
 import overlay
 import panel
+import plate
 
 # The first argument of on_key_msg and on_mouse_msg.
 BUTTON_DOWN, BUTTON_UP, KEY_DOWN, KEY_UP = 1, 2, 4, 5
@@ -70,5 +71,6 @@ def on_exit():
     robot.leave()
     cart.leave()
     crates.leave()
+    plate.leave()
     sounds.end()
     print("Good-bye.")

@@ -12,6 +12,7 @@ import flight
 import menu
 import overlay
 import panel
+import plate
 import robot
 import sounds
 import yard
@@ -49,6 +50,7 @@ def set_stage():
     world.set_active_scene(scene)  # which keeps it
     yard.build(scene)
     crates.stack(scene)
+    plate.show(crates.crates[0][0])
     cart.enter(scene)
     robot.enter(scene)
     campfire.kindle(scene)

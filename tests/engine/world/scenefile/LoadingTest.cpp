@@ -269,25 +269,6 @@ TEST_P(SceneLoading, SoundsAreHeardWhileTheirSceneIsActive) {
     EXPECT_EQ(Load(file), 1);
 }
 
-TEST_P(SceneLoading, SectionsOfOtherFeaturesGoThroughTheirTable) {
-    static std::vector<DecalRecord> made;
-    const SceneSections usual = g_sceneSections;
-    file.Add("Scene/DecalObjs/Textures/Texture", {{"Path", "spot.png"}});
-    for (const uint32_t texture : {0u, 5u, 0u})
-        file.Add("Scene/DecalObjs/Objs/Decal", {{"TextureID", texture}, {"Flag", 1}});
-    g_sceneSections.decal = {"Decals"};
-    EXPECT_EQ(Load(file), 0);
-    EXPECT_EQ(TakeComplaints(), "[WARNING] The section Decals of scene files is skipped.\n");
-
-    rig.WritePicture("spot.png", "r");
-    g_sceneSections.decal.make = [](SceneNode &, const DecalRecord &record) { return made.push_back(record), true; };
-    Load(file);
-    g_sceneSections = usual;
-    ASSERT_EQ(made.size(), 2u);
-    EXPECT_EQ(std::tuple(made[0].texture, made[0].renderLevel, made[0].uv2.x), std::tuple("spot.png", -3, 1));
-    made.clear();
-}
-
 TEST_F(SceneStage, SmallFilesGiveALightOrAGroup) {
     Write("sun.xml", R"(<Kivo><light Name="sun" Direction="1,0,0" Intensity="2"/></Kivo>)");
     ILight &sun = *world.CreateLightFromFile("sun.xml");

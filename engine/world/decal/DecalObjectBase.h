@@ -1,0 +1,38 @@
+#pragma once
+
+#include "engine/render/material/ITechnique.h"
+#include "engine/world/decal/DecalObjFactory.h"
+#include "engine/world/decal/IDecalObject.h"
+#include "engine/world/objects/RegisteredObject.h"
+#include "engine/world/shapes/OwnPrimitives.h"
+
+namespace kivo::world {
+
+// What both kinds of decals share.
+class DecalObjectBase : public RegisteredObject<IDecalObject, DecalObjFactory> {
+public:
+    virtual bool IsPixelDecal() const = 0;
+    // By the switch of its scene.
+    virtual void SetEnabled(bool on) = 0;
+
+    void OnAttach(ISpaceNode &node) override;
+    bool IsTransparent() final { return true; }
+
+    void SetQuad(bool quad) final { isQuad_ = quad; }
+    bool IsQuad() const final { return isQuad_; }
+    void SetTechnique(render::ITechnique *technique) override { technique_ = render::Hold(technique); }
+    void SetTechniqueByName(const char *name) final;
+    render::ITechnique *GetTechnique() const final { return technique_.get(); }
+    void EnableDebugDraw(bool on) final;
+    bool IsDebugDrawEnabled() const final { return debugBox_ != nullptr; }
+
+protected:
+    void RenderDebugBox();
+
+private:
+    render::TechniquePtr technique_;
+    PrimitivesPtr debugBox_;
+    bool isQuad_ = true;
+};
+
+} // namespace kivo::world

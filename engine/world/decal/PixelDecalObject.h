@@ -1,0 +1,40 @@
+#pragma once
+
+#include "engine/render/material/IMaterial.h"
+#include "engine/render/pipeline/IRenderContext.h"
+#include "engine/world/decal/DecalObjectBase.h"
+
+namespace kivo::world {
+
+// The decal as its whole cube, drawn with shader\decal.fx, which finds the surfaces in it by the scene's depth. It
+// leaves out the models that have marked themselves in the stencil.
+class PixelDecalObject final : public DecalObjectBase {
+public:
+    explicit PixelDecalObject(render::ITexture *texture);
+
+    bool IsPixelDecal() const override { return true; }
+    void SetEnabled(bool on) override { isEnabled_ = on; }
+    void SetRenderLevel(int level) override { context_->SetSortLayer(uint8_t(render::layer::Transparent + level)); }
+    void Render(render::ISceneContext &context, RenderPass pass) override;
+
+    void SetTexture(render::ITexture *texture) override { material_->SetTexture(kTextureName, texture); }
+    render::ITexture *GetTexture() const override { return material_->GetTexture(kTextureName); }
+    render::IMaterial *GetDrawMaterial() const override { return material_.get(); }
+    void SetColor(math3d::Color32 color) override;
+    math3d::Color32 GetColor() const override;
+    void SetUV(const math3d::Vector2 &uv1, const math3d::Vector2 &uv2) override;
+    void GetUV(math3d::Vector2 &uv1, math3d::Vector2 &uv2) const override { uv1 = uv1_, uv2 = uv2_; }
+    void SetBlendMode(uint32_t mode) override;
+    render::ICameraBase *GetProjector() const override { return nullptr; }
+
+private:
+    static constexpr const char *kTextureName = "decal_map";
+
+    const PrimitivesPtr cube_; // null when the device has refused it
+    render::MaterialPtr material_;
+    std::unique_ptr<render::IRenderContext> context_;
+    math3d::Vector2 uv1_, uv2_;
+    bool isEnabled_ = true;
+};
+
+} // namespace kivo::world

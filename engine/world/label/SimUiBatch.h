@@ -1,0 +1,57 @@
+#pragma once
+
+#include "engine/math3d/Color.h"
+#include "engine/math3d/Rect.h"
+#include "engine/math3d/Vector.h"
+#include "engine/render/material/ITechnique.h"
+
+#include <vector>
+
+namespace kivo::render {
+class IRenderContext;
+class ITexture;
+class IVertexFormat;
+class IVertexPoolDynamic;
+} // namespace kivo::render
+
+namespace kivo::world {
+
+// The images of a scene's panels in one frame. Those that follow each other with one texture, and are all grey or all
+// not, are one draw of the current render step. Hot: a steady frame allocates nothing.
+class SimUiBatch {
+public:
+    static constexpr uint32_t kMostQuads = 1999; // of a draw
+
+    struct Quad {
+        math3d::Vector2 topLeft, topRight, bottomLeft, bottomRight; // pixels
+        math3d::Rect uv;
+        math3d::Color32 color;
+        float depth;
+    };
+
+    SimUiBatch();
+    ~SimUiBatch();
+
+    void Begin(uint8_t sortLayer);
+    void AddQuad(render::ITexture &texture, bool isGrey, const Quad &quad);
+    // Lets go of the textures that only earlier frames have drawn.
+    void End();
+
+private:
+    void BeginDraw(render::ITexture &texture, bool isGrey);
+
+    common::Held<render::IVertexPoolDynamic> pool_; // from the first quad on
+    render::IVertexFormat *format_ = nullptr;
+    render::TechniquePtr techniques_[2]; // in colour, and grey; each from its first use on
+    std::vector<std::unique_ptr<render::IRenderContext>> contexts_;
+    size_t contextsUsed_ = 0;
+    uint8_t sortLayer_ = 0;
+
+    // The last draw.
+    const render::ITexture *texture_ = nullptr;
+    bool isGrey_ = false;
+    int32_t record_ = -1;
+    uint32_t quadCount_ = 0;
+};
+
+} // namespace kivo::world

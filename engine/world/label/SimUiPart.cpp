@@ -1,0 +1,71 @@
+#include "engine/world/label/SimUiPart.h"
+
+#include "engine/render/resource/ITexture.h"
+#include "engine/world/label/SimUiBatch.h"
+
+namespace kivo::world {
+
+using math3d::Rect;
+using math3d::Vector2;
+
+namespace {
+
+// From the middle of the first texel to that of the last, so that filtering takes in no neighbour; then flipped and
+// cropped.
+Vector2 MapRange(float first, float end, int32_t textureSize, bool flips, const Vector2 &range) {
+    float from = (first + 0.5f) / float(textureSize), to = (end - 0.5f) / float(textureSize);
+    if (flips) std::swap(from, to);
+    return {from + (to - from) * range.x, from + (to - from) * range.y};
+}
+
+} // namespace
+
+bool SimUiPart::IsInView(const SimUiPlace &place) const {
+    const float reach = (scale.x * size.x + scale.y * size.y) * std::max(place.scale.x, place.scale.y);
+    return place.anchor.x + reach >= place.area.left && place.anchor.x - reach <= place.area.right &&
+           place.anchor.y + reach >= place.area.top && place.anchor.y - reach <= place.area.bottom;
+}
+
+void SimUiPart::Draw(SimUiBatch &batch, const SimUiPlace &place) const {
+    std::visit([&](const auto &what) { Draw(what, batch, place); }, content);
+}
+
+void SimUiPart::Draw(const SimUiImage &image, SimUiBatch &batch, const SimUiPlace &place) const {
+    const render::TextureSize texture = image.texture->GetSize();
+    if (texture.width == 0 || texture.height == 0) return; // it is still being loaded
+    const Vector2 u = MapRange(image.texels.left, image.texels.right, texture.width, image.flipsX, image.horizontal);
+    const Vector2 v = MapRange(image.texels.top, image.texels.bottom, texture.height, image.flipsY, image.vertical);
+
+    const bool isTurned = rotation != 0;
+    const Vector2 across = isTurned ? Vector2{0, 1} : image.horizontal,
+                  down = isTurned ? Vector2{0, 1} : image.vertical;
+    const float width = size.x * scale.x * place.scale.x, height = size.y * scale.y * place.scale.y;
+    const Rect box{(across.x - align.x) * width, (down.x - align.y) * height, (across.y - align.x) * width,
+                   (down.y - align.y) * height};
+    const Vector2 pivot{place.anchor.x + place.scale.x * position.x, place.anchor.y + place.scale.y * position.y};
+    const float cos = isTurned ? std::cos(rotation) : 1, sin = isTurned ? std::sin(rotation) : 0;
+    const auto at = [&](float x, float y) { return pivot + Vector2{x * cos - y * sin, x * sin + y * cos}; };
+
+    batch.AddQuad(*image.texture, isGrey,
+                  {at(box.left, box.top),
+                   at(box.right, box.top),
+                   at(box.left, box.bottom),
+                   at(box.right, box.bottom),
+                   {u.x, v.x, u.y, v.y},
+                   color,
+                   depthFactor * place.depth});
+}
+
+void SimUiPart::Draw(const SimUiText &text, SimUiBatch &, const SimUiPlace &place) const {
+    if (rotation != 0) return;
+    const float scaleX = scale.x * place.scale.x, scaleY = scale.y * place.scale.y;
+    text.font->DrawText(text.text, {.x = place.anchor.x + position.x - align.x * size.x * scaleX,
+                                    .y = place.anchor.y + position.y - align.y * size.y * scaleY,
+                                    .color = color.value,
+                                    .depth = depthFactor * place.depth,
+                                    .scaleX = scaleX,
+                                    .scaleY = scaleY,
+                                    .encoding = text.encoding});
+}
+
+} // namespace kivo::world

@@ -1,0 +1,135 @@
+// world.decal, a scene's decals, and what marks a model.
+
+#include "engine/render/pipeline/ICameraBase.h"
+#include "engine/script/Extend.h"
+#include "engine/scriptmodules/RenderValues.h"
+#include "engine/world/decal/DecalObjFactory.h"
+#include "engine/world/decal/IDecalObject.h"
+#include "engine/world/script/PyModel.h"
+#include "engine/world/script/PyScene.h"
+#include "engine/world/script/ScriptValues.h"
+
+namespace kivo::world {
+
+struct PyDecal : PyKind<PyDecal, IDecalObject, PyVisibleObject, "Decal object has been destroy already!"> {
+    render::ICameraBase &Reach(python::View<render::ICameraBase>, python::Use) const {
+        if (render::ICameraBase *projector = Get()->GetProjector()) return *projector;
+        python::Raise(PyExc_RuntimeError, "A pixel decal has no projector!");
+    }
+    using PyKind::Reach;
+};
+
+} // namespace kivo::world
+
+template <>
+struct kivo::python::Value<kivo::world::IDecalObject> : NativeValue<world::PyDecal> {};
+
+namespace kivo::world {
+
+using namespace python;
+using math3d::Vector3;
+using Projector = render::ICameraBase;
+
+namespace {
+
+using Place = VectorArg<"a math3d.vector is required!">;
+
+void SetPlacement(Projector &self, Place position, Place forward, Place up) {
+    if (forward.value.IsZero() || up.value.IsZero()) Raise(PyExc_TypeError, "forward or up must be a non-zero vector!");
+    math3d::Matrix placement;
+    placement.MakeOrient(forward, up);
+    placement.SetRow(3, position);
+    self.SetWorldMatrix(placement);
+}
+
+std::pair<float, float> GetZRange(const Projector &self) {
+    float zNear = 0, zFar = 0;
+    self.GetZRange(zNear, zFar);
+    return {zNear, zFar};
+}
+void SetZRange(Projector &self, ZRange range) { self.SetZRange(range.zNear, range.zFar); }
+
+int GetAlpha(const IDecalObject &self) { return self.GetColor().Alpha(); }
+void SetAlpha(IDecalObject &self, FlagWord alpha) { self.SetColor(WithAlpha(self.GetColor(), alpha.value)); }
+
+void IgnoreBlendMode(IDecalObject &, IsTrue) { common::LogWarning("decal.blend_mode property has been removed!!"); }
+
+constexpr Methods<PyDecal> kMethods = {
+    Method<&Projector::SetPerspective, float, float, Opt<float>, Opt<float>>(
+        "set_perspect", "set_perspect(angle, aspect, min_z = 0, max_z = 0); of its projector, until it moves"),
+    Method<&Projector::SetOrtho>("set_ortho", "set_ortho(width, height, min_z, max_z); the same"),
+    Method<SetPlacement>("set_placement", "set_placement(pos, forward, up); the same"),
+};
+
+constexpr Attributes<PyDecal> kAttributes = {
+    Property<&Projector::GetAspect, &Projector::SetAspect, Loose<float>>("aspect"),
+    Property<GetZRange, SetZRange>("z_range"),
+    WriteOnly<IgnoreBlendMode>("blend_mode"),
+    Property<GetAlpha, SetAlpha>("alpha"),
+    Property<&IDecalObject::IsDebugDrawEnabled, &IDecalObject::EnableDebugDraw, IsTrue>("debug_draw"),
+};
+
+// --- Scenes and the module
+
+IDecalObject *CreateDecal(IScene &scene, PyObject *texture) {
+    return scene.CreateDecal(&ReadValue<render::ITexture>(texture, "a render.texture is required!"));
+}
+
+constexpr Methods<PyScene> kSceneMethods = {
+    Method<CreateDecal>("create_decal", "create_decal(texture) -> decal or None; its scale is the size of its box"),
+};
+constexpr Attributes<PyScene> kSceneAttributes = {
+    Property<&IScene::IsDecalEnabled, &IScene::EnableDecal>("enable_decal", "bool value is needed!"),
+};
+constexpr PyMethodDef kFunctions[] = {
+    Function<[](IsTrue on) { DecalObjFactory::Instance().EnablePixelDecal(on); }>(
+        "enable_pixel_decal", "enable_pixel_decal(enable); for new decals, where the renderer has them"),
+};
+
+// --- Models
+
+IDecalObject *GetShadowRound(const IModel &self) {
+    if (!self.GetSpaceNode()) Raise(PyExc_RuntimeError, "model is not in scene, can't have shadow round!");
+    return self.GetShadowRound();
+}
+
+// Only the size counts.
+IDecalObject *AddShadowRound(Self<PyModel> self, Opt<bool, true>, Opt<PyObject *> size, Opt<PyObject *>,
+                             Opt<PyObject *> lightDirection) {
+    const auto isGiven = [](PyObject *value) { return value && value != Py_None; };
+    std::optional<math3d::Vector2> extent;
+    if (isGiven(size)) {
+        if (!PyTuple_Check(size.value) || PyTuple_GET_SIZE(size.value) != 2)
+            Raise(PyExc_TypeError, "a tuple with size 2 is required!");
+        extent = ReadValue<NumberPair>(size).value;
+    }
+    if (isGiven(lightDirection)) ReadValue<Vector3>(lightDirection, "a vector is required!");
+    self->AddShadowRound(extent);
+    return GetShadowRound(*self);
+}
+
+constexpr Methods<PyModel> kModelMethods = {
+    Method<AddShadowRound>("add_shadow_round",
+                           "add_shadow_round(elliptical = True, size = None, bone = None, light_dir = None) -> decal"),
+    Method<&IModel::EnableDebugDraw, bool, int32_t>("enable_debugdraw",
+                                                    "enable_debugdraw(enable, type); 1 picker, 2 box, 4 collision"),
+};
+constexpr Attributes<PyModel> kModelAttributes = {ReadOnly<GetShadowRound>("shadow_round")};
+
+} // namespace
+
+bool AddDecalType(PyObject *module) {
+    return AddKindType<PyDecal>(module, TypeId::kDecal,
+                                {.name = "world.decal",
+                                 .doc = "of scene.create_decal: a texture that lies on the middle plane of its box",
+                                 .methods = kMethods,
+                                 .attributes = kAttributes,
+                                 .refusal = {&PyExc_TypeError, "render.decal can't be instantiated alone!"},
+                                 .text = Repr<GetNameOrRaise<PyDecal, "Invalid decal which has been destroyed!">>,
+                                 .hasWeakReferences = true}) &&
+           AddFunctions(module, kFunctions) && AddMethods<PyScene>(kSceneMethods) &&
+           AddAttributes<PyScene>(kSceneAttributes) && AddMethods<PyModel>(kModelMethods) &&
+           AddAttributes<PyModel>(kModelAttributes);
+}
+
+} // namespace kivo::world

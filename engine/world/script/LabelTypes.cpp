@@ -1,0 +1,231 @@
+// world.textobject and world.simuiobject
+
+#include "engine/render/IRenderer.h"
+#include "engine/script/Extend.h"
+#include "engine/scriptmodules/RenderValues.h"
+#include "engine/world/label/SimUiObjectMgr.h"
+#include "engine/world/label/TextObject.h"
+#include "engine/world/script/PyScene.h"
+#include "engine/world/script/PySpaceObject.h"
+#include "engine/world/script/ScriptValues.h"
+#include "engine/world/script/WorldModule.h"
+
+namespace kivo::world {
+
+using namespace python;
+using foundation::Encoding;
+using math3d::Color32;
+using math3d::Vector2;
+
+namespace {
+
+using EncodingArg = Opt<Encoding, Encoding::Utf8>;
+
+render::FontPtr RequireFont(const char *name) {
+    render::FontPtr font = common::g_interfaces.renderer->SetFont(name);
+    if (!font) Raise(PyExc_RuntimeError, "There is no font for the text!");
+    return font;
+}
+
+template <class I, auto get>
+NumberPair GetPair(const I &self) {
+    return {(self.*get)()};
+}
+
+// --- Texts
+
+constexpr char kDeadText[] = "Invalid textobject which has been destroyed!";
+struct PyTextObject : PyKind<PyTextObject, ITextObject, PyVisibleObject, kDeadText> {};
+
+void CreateText(PyTextObject &self, const char *text, const char *fontName, Opt<PyObject *> place,
+                EncodingArg encoding) {
+    RequireWorld();
+    GraphOperation operation;
+    IScene *scene = place.value ? &PyScene::Require(place) : nullptr;
+    const render::FontPtr font = RequireFont(fontName);
+    ITextObject *object = scene ? scene->CreateTextObject(text, font, encoding)
+                                : TextObjectRegistry::Instance().Create(text, font, Encoding::Utf8);
+    if (!object) Raise(PyExc_RuntimeError, "The text could not be made!");
+    self.Bind(*object);
+}
+
+std::tuple<int, int, int> GetTextColor(const ITextObject &self) {
+    return {self.GetColor().Red(), self.GetColor().Green(), self.GetColor().Blue()};
+}
+void SetTextColor(ITextObject &self, ScriptColor color) {
+    self.SetColor(WithAlpha(color.value.ToARGB32(), self.GetColor().Alpha()));
+}
+int GetTextAlpha(const ITextObject &self) { return self.GetColor().Alpha(); }
+void SetTextAlpha(ITextObject &self, Bits alpha) { self.SetColor(WithAlpha(self.GetColor(), alpha)); }
+
+void SetBackground(ITextObject &self, PyObject *texture) {
+    self.SetBgnTexture(texture == Py_None ? nullptr
+                                          : &ReadValue<render::ITexture>(texture, "a render.texture is required!"));
+}
+
+constexpr Methods<PyTextObject> kTextMethods = {
+    Method<SetBackground>("set_bgn_texture", "set_bgn_texture(texture or None); stretched behind the text"),
+};
+
+constexpr Attributes<PyTextObject> kTextAttributes = {
+    Property<GetTextColor, SetTextColor>("color"),
+    Property<GetTextAlpha, SetTextAlpha>("alpha"),
+    Property<GetPair<ITextObject, &ITextObject::GetScale>, &ITextObject::SetScale, NumberPair>("scale"),
+    Property<GetPair<ITextObject, &ITextObject::GetBgnScale>, &ITextObject::SetBgnScale, NumberPair>("bgn_scale"),
+    ReadOnly<&ITextObject::GetWidth>("width"),
+    ReadOnly<&ITextObject::GetHeight>("height"),
+};
+
+// --- Panels
+
+using Panel = ISimUiObject;
+constexpr char kDeadPanel[] = "Invalid simuiobject which has been destroyed!";
+struct PySimUiObject : PyKind<PySimUiObject, Panel, PyVisibleObject, kDeadPanel> {};
+
+void CreatePanel(PySimUiObject &self, PyObject *pictures, Opt<PyObject *> place, Opt<int32_t> depth) {
+    RequireWorld();
+    GraphOperation operation;
+    constexpr char kError[] = "Invalid argument 0,not a texture or texture group!";
+    render::ITexture *texture = Instance<Texture>::Check(pictures) ? &ReadValue<render::ITexture>(pictures) : nullptr;
+    render::ITextureGroup *group = texture ? nullptr : &ReadValue<render::ITextureGroup>(pictures, kError);
+    SimUiObjectRegistry &registry = SimUiObjectRegistry::Instance();
+    Panel *panel = nullptr;
+    if (!place.value || place.value == Py_None)
+        panel = group ? registry.CreateFromTextureGroup(*group, depth) : registry.CreateFromTexture(texture, depth);
+    else if (IScene &scene = PyScene::Require(place); group)
+        panel = scene.CreateSimUiObjectEx(*group, depth);
+    else
+        panel = scene.CreateSimUiObject(texture, depth);
+    if (!panel) Raise(PyExc_RuntimeError, "The simple UI object could not be made!");
+    self.Bind(*panel);
+}
+
+int32_t AddImage(Self<PySimUiObject> self, Arguments arguments) {
+    if (arguments.Count() < 3) Raise(PyExc_TypeError, "incorrect argument count!");
+    Vector2 position;
+    int layer = 0;
+    if (arguments.Count() < 6) {
+        const char *clip = nullptr;
+        arguments.Parse("sff|i", &clip, &position.x, &position.y, &layer);
+        return self->AddImageUi(clip, position, layer);
+    }
+    int left = 0, top = 0, width = 0, height = 0;
+    arguments.Parse("iiiiff|i", &left, &top, &width, &height, &position.x, &position.y, &layer);
+    return self->AddImageUi({float(left), float(top)}, {float(width), float(height)}, position, layer);
+}
+
+int32_t AddText(Panel &self, const char *text, const char *fontName, float x, float y, EncodingArg encoding) {
+    return self.AddTextUi(text, RequireFont(fontName), {x, y}, encoding, INT32_MAX);
+}
+
+template <auto set>
+bool SetOfPart(Panel &self, int32_t id, float x, float y) {
+    return (self.*set)(id, {x, y});
+}
+
+bool SetPartColor(Self<PySimUiObject> self, int32_t id, PyObject *value) {
+    if (!PyTuple_Check(value))
+        return self->SetUiColor(id, uint32_t(ReadValue<uint64_t>(value, "a dword or tuple is required!")));
+    if (PyTuple_GET_SIZE(value) != 4) Raise(PyExc_ValueError, "tuple size must be 4!");
+    const auto [a, r, g, b] = ReadValue<std::array<Bits, 4>>(value);
+    return self->SetUiColor(id, {uint8_t(a), uint8_t(r), uint8_t(g), uint8_t(b)});
+}
+
+bool SetPartAlpha(Panel &self, int32_t id, int32_t alpha) {
+    Color32 color;
+    return self.GetUiColor(id, color) && self.SetUiColor(id, WithAlpha(color, uint32_t(alpha)));
+}
+
+NumberPair GetPartSize(const Panel &self, int32_t id) {
+    Vector2 size;
+    self.GetUiSize(id, size);
+    return {size};
+}
+
+float GetPartRotation(const Panel &self, int32_t id) {
+    float angle = 0;
+    self.GetUiRotateZ(id, angle);
+    return angle;
+}
+
+bool SetPartDepth(Panel &self, int32_t id, bool on, std::optional<float> factor) {
+    return self.SetUiFillZ(id, on, factor.value_or(1));
+}
+
+NumberPair GetScreenPos(const Panel &self) {
+    Vector2 position;
+    if (!self.GetScreenPos(position)) Raise(PyExc_Exception, "the coordinate system type is not SIMUI_SPACE_SCREEN!");
+    return {position};
+}
+
+void SetSpaceType(Panel &self, int32_t space) {
+    if (space != 0 && space != 1) Raise(PyExc_ValueError, "incorrect coordinate system type!");
+    self.SetSpaceType(SimUiSpace(space));
+}
+
+constexpr Methods<PySimUiObject> kPanelMethods = {
+    Method<AddImage>("add_image_ui", "add_image_ui(left, top, w, h or clip_name, posx, posy, render_order = 0) -> id"),
+    Method<AddText>("add_text_ui", "add_text_ui(text, fontname, posx, posy, encoding = ENCODING_UTF8) -> id"),
+    Method<&Panel::SetText, int32_t, const char *, EncodingArg>("set_text",
+                                                                "set_text(id, text, encoding = ENCODING_UTF8) -> bool"),
+    Method<&Panel::RemoveUi>("remove_ui", "remove_ui(id) -> bool"),
+    Method<SetOfPart<&Panel::SetUiPos>>("set_ui_pos", "set_ui_pos(id, x, y) -> bool"),
+    Method<SetPartColor>("set_ui_color", "set_ui_color(id, 0xAARRGGBB or (a, r, g, b)) -> bool"),
+    Method<SetPartAlpha>("set_ui_alpha", "set_ui_alpha(id, alpha) -> bool"),
+    Method<&Panel::SetUiSaturate>("set_ui_saturate", "set_ui_saturate(id, saturate) -> bool; grey below 255"),
+    Method<SetOfPart<&Panel::SetImageUiHorPercent>>("set_imageui_horpercent",
+                                                    "set_imageui_horpercent(id, start, end) -> bool; 0 to 1"),
+    Method<SetOfPart<&Panel::SetImageUiVerPercent>>("set_imageui_verpercent",
+                                                    "set_imageui_verpercent(id, start, end) -> bool; 0 to 1"),
+    Method<GetPartSize>("get_ui_size", "get_ui_size(id) -> (x, y)"),
+    Method<SetOfPart<&Panel::SetUiSize>>("set_ui_size", "set_ui_size(id, x, y) -> bool"),
+    Method<SetOfPart<&Panel::SetUiScale>>("set_ui_scale", "set_ui_scale(id, x, y) -> bool"),
+    Method<&Panel::SetUiRotateZ>("set_ui_rotate_z", "set_ui_rotate_z(id, radians) -> bool"),
+    Method<GetPartRotation>("get_ui_rotate_z", "get_ui_rotate_z(id) -> radians"),
+    Method<SetOfPart<&Panel::SetUiAlign>>("set_ui_align", "set_ui_align(id, x_align, y_align) -> bool; 0 to 1"),
+    Method<SetPartDepth>("set_ui_fill_z", "set_ui_fill_z(id, fill_z, scale_z = 1) -> bool; the scene can hide it"),
+    Method<&Panel::SetUiTextureFlip>("set_ui_texture_flip", "set_ui_texture_flip(id, flip_h, flip_v) -> bool"),
+    Method<[](Panel &self, float distance) { return self.SetCullingDist(distance), true; }>(
+        "set_culling_dist", "set_culling_dist(dist) -> True; 0: none"),
+    Method<[](Panel &self, float rate, float min, float max) { return self.SetAutoScaleRate(rate, min, max), true; }>(
+        "set_auto_scale_rate", "set_auto_scale_rate(rate, min_scale, max_scale) -> True; rate / distance"),
+};
+
+constexpr Attributes<PySimUiObject> kPanelAttributes = {
+    Property<GetPair<Panel, &Panel::GetScale>, &Panel::SetScale, NumberPair>("scale"),
+    Property<GetScreenPos, &Panel::SetScreenPos, NumberPair>("screen_pos"),
+    Property<&Panel::GetSpaceType, SetSpaceType>("space_type"),
+    Property<&Panel::GetDepth, &Panel::SetDepth>("depth"),
+};
+
+void EnablePostProcess(IScene &scene, bool on) {
+    if (auto *panels = FindManager<SimUiObjectMgr>(scene)) panels->EnablePostProcess(on);
+}
+
+constexpr Methods<PyScene> kSceneMethods = {
+    Method<EnablePostProcess>("simui_enable_post_process", "simui_enable_post_process(enable)"),
+};
+
+} // namespace
+
+bool AddLabelTypes(PyObject *module) {
+    return AddKindType<PyTextObject>(module, TypeId::kTextObject,
+                                     {.name = "world.textobject",
+                                      .doc = "textobject(text, fontname, scene, encoding); a label at its place",
+                                      .methods = kTextMethods,
+                                      .attributes = kTextAttributes,
+                                      .init = Init<CreateText, "text", "fontname", "scene", "encoding">,
+                                      .text = Repr<GetNameOrRaise<PyTextObject, kDeadText>>,
+                                      .isSubclassable = false}) &&
+           AddKindType<PySimUiObject>(module, TypeId::kSimUiObject,
+                                      {.name = "world.simuiobject",
+                                       .doc = "simuiobject(texture or texture_group, scene, depth); images and texts",
+                                       .methods = kPanelMethods,
+                                       .attributes = kPanelAttributes,
+                                       .init = Init<CreatePanel, "texture_texture_group", "scene", "depth">,
+                                       .text = Repr<GetNameOrRaise<PySimUiObject, kDeadPanel>>,
+                                       .isSubclassable = false}) &&
+           AddMethods<PyScene>(kSceneMethods);
+}
+
+} // namespace kivo::world

@@ -1,0 +1,199 @@
+#include "engine/render/material/IStatesCache.h"
+#include "engine/world/shapes/HandleBase.h"
+#include "engine/world/shapes/IPrimObject.h"
+#include "engine/world/shapes/ISpaceLines.h"
+#include "tests/support/VectorMatchers.h"
+#include "tests/support/world/ModelStage.h"
+
+namespace kivo::tests {
+namespace {
+
+using namespace world;
+using math3d::Vector3;
+
+class Shapes : public ModelStage {
+protected:
+    ISpaceLines &AddLines(LineType type = LineType::List, const Vector3 &position = {0, 0, 4}) {
+        ISpaceLines &lines = *scene->CreateSpaceLines(type, false, kRed);
+        lines.GetSpaceNode()->SetPosition(position);
+        return lines;
+    }
+    static std::pair<Vector3, Vector3> Line(const ISpaceLines &lines, int32_t index) {
+        Vector3 a, b;
+        lines.GetLine(index, a, b);
+        return {a, b};
+    }
+    uint32_t CountDrawn() { return 128 * 64 - Show().Count(0); }
+};
+
+TEST_F(Shapes, EveryShapeOfLinesHasItsCountsAndDraws) {
+    const struct {
+        void (*init)(ISpaceLines &);
+        int32_t lines, vertices;
+        int32_t line;
+        Vector3 from, to;
+    } cases[] = {
+        {[](ISpaceLines &l) { l.InitRect(4, 2); }, 4, 5, 3, {2, -1, 0}, {2, 1, 0}},
+        {[](ISpaceLines &l) { l.InitCircle(1, 4); }, 4, 5, 1, {0, 1, 0}, {-1, 0, 0}},
+        {[](ISpaceLines &l) { l.InitArc(2, 90, 1); }, 1, 2, 0, {2, 0, 0}, {0, 2, 0}},
+        {[](ISpaceLines &l) { l.InitSphere(); }, 384, 768, 0, {1, 0, 0}, {0.92388f, 0.38268f, 0}},
+        {[](ISpaceLines &l) {
+             l.InitBox({1, 2, 1}, {1, 0, 0});
+         },
+         12,
+         8,
+         10,
+         {0, -2, 1},
+         {0, -2, -1}},
+        {[](ISpaceLines &l) {
+             l.InitBoxCorners({1, 2, 1});
+         },
+         24,
+         32,
+         9,
+         {-1, 2, 1},
+         {-1, 1, 1}},
+        {[](ISpaceLines &l) { l.InitCross(2); }, 3, 6, 2, {0, 0, -1}, {0, 0, 1}},
+        {[](ISpaceLines &l) { l.InitArrow(4); }, 9, 7, 3, {4, 0, 0}, {3.5f, 0, 0.1f}},
+        {[](ISpaceLines &l) { l.InitAxes(2, true); }, 3, 6, 1, {0, 0, 0}, {0, 2, 0}},
+        {[](ISpaceLines &l) { l.InitAxes(4, false); }, 27, 21, 20, {0, 4, 0}, {-0.1f, 3.5f, 0.1f}},
+        {[](ISpaceLines &l) { l.InitAxesGizmo(3); }, 39, 21, 5, {0, 0, 3}, {0.3f, 0.3f, 2.5f}},
+        {[](ISpaceLines &l) { l.InitGridXY(1, 2, 2, 1); }, 5, 10, 4, {-1, 1, 0}, {1, 1, 0}},
+        {[](ISpaceLines &l) { l.InitGridXZ(1, 2, 2, 1); }, 5, 10, 2, {1, 0, -1}, {1, 0, 1}},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(&c - cases);
+        ISpaceLines &lines = AddLines(LineType::List, {0.1f, -0.6f, 4});
+        c.init(lines);
+        EXPECT_EQ(std::pair(lines.GetLineCount(), lines.GetVertexCount()), std::pair(c.lines, c.vertices));
+        EXPECT_LT((Line(lines, c.line).first - c.from).Length() + (Line(lines, c.line).second - c.to).Length(), 1e-4);
+        EXPECT_GT(CountDrawn(), 15u);
+        lines.GetSpaceNode()->Release();
+    }
+}
+
+TEST_F(Shapes, InitGoesByLinesOrByVertices) {
+    const struct {
+        LineType type;
+        int32_t lines, vertices;
+        std::tuple<bool, int32_t, int32_t> result;
+    } cases[] = {
+        {LineType::List, 0, 7, {true, 3, 7}},
+        {LineType::Strip, 0, 7, {true, 6, 7}},
+        {LineType::List, 2, 7, {true, 2, 4}},
+        {LineType::List, 0, 0, {false, 0, 0}},
+        {LineType::Indexed, 2, 0, {false, 0, 0}},
+        {LineType::Indexed, 0, 2, {false, 0, 0}},
+        {LineType(9), 1, 2, {false, 0, 0}},
+        {LineType(9), 0, 2, {true, 0, 2}},
+        {LineType::Strip, INT32_MAX, 0, {false, 0, 0}},
+    };
+    for (const auto &c : cases) {
+        ISpaceLines &lines = AddLines(c.type);
+        const bool isMade = lines.Init(c.lines, c.vertices);
+        EXPECT_EQ(std::tuple(isMade, lines.GetLineCount(), lines.GetVertexCount()), c.result) << &c - cases;
+    }
+    Show();
+}
+
+TEST_F(Shapes, LinesAreEditedWithinTheirRoom) {
+    ISpaceLines &lines = AddLines();
+    lines.InitAxes(1, true);
+    EXPECT_EQ(lines.GetVertexColor(3), 0xFF00B000);
+    lines.InitBox({1, 2, 3});
+    EXPECT_EQ(lines.GetVertexCount(), 6);
+    EXPECT_EQ(Line(lines, 2), std::pair(Vector3(1, 2, -3), Vector3(-1, 2, -3)));
+    lines.InitSphere();
+    EXPECT_EQ(TakeComplaints(), "[ERROR] SpaceLines::InitSphere() failed: Do not init again!\n");
+
+    ISpaceLines &box = AddLines();
+    box.InitBox({1, 1, 1});
+    math3d::Matrix shift;
+    shift.SetIdentity();
+    shift.SetRow(3, {10, 0, 0});
+    box.Transform(shift, 20, 2); // lines 0 and 1, which share a corner
+    EXPECT_EQ(Line(box, 1), std::pair(Vector3(9, 1, 1), Vector3(9, -1, 1)));
+    EXPECT_EQ(Line(box, 2).second, Vector3(1, -1, 1));
+}
+
+TEST_F(Shapes, LinesAreHiddenByWhatIsNearerUnlessTopMostAndAreNeverCulled) {
+    Add(ModelFile::Of(Shape::Square(), Paint(kBlue)), {0, 0, 2});
+    // Its node stands far behind the camera, and is turned.
+    ISpaceLines &lines = AddLines(LineType::List, {0, 0, -3e5f});
+    lines.GetSpaceNode()->RotateZ(0.3f);
+    lines.InitBox({1, 1, 0}, {0, 0, 3e5f + 8});
+    EXPECT_EQ(Show().Count(kRed), 0u);
+    lines.SetTopMost(true);
+    const uint32_t shown = Show().Count(kRed);
+    EXPECT_GT(shown, 20u);
+    lines.SetLineCount(3);
+    EXPECT_EQ(Show().Count(kRed), shown);
+    lines.SetLineCount(0);
+    EXPECT_EQ(Show().Count(kRed), 0u);
+    lines.SetLineCount(100);
+    lines.SetTopMost(false);
+    EXPECT_EQ(std::pair(lines.GetLineCount(), Show().Count(kRed)), std::pair(12, 0u));
+}
+
+TEST_F(Shapes, TransparentPrimitivesAreDrawnInBothPasses) {
+    using namespace render;
+    IPrimObject &shape = *scene->CreatePrimObject(PrimitiveKind::TriangleList, MaskPosition | MaskColor, true);
+    ASSERT_TRUE(shape.Init(1, -1, false));
+    shape.SetTriangle(0, {0, 3, 4}, {3, -3, 4}, {-3, -3, 4}, 0x80FF0000);
+    shape.CommitVertices(0);
+    EXPECT_EQ(Show().At(64, 32), Rgb(kRed));
+    shape.SetBlendDesc({.enable = true});
+    EXPECT_EQ(Show().At(64, 32), Rgb(0xC00000, 2));
+
+    EXPECT_EQ(scene->CreatePrimObject(PrimitiveKind::LineList, MaskPosition, true)->GetTechnique(), nullptr);
+    EXPECT_EQ(scene->CreatePrimObject(PrimitiveKind::LineList, MaskPosition | MaskColor, false)->GetTechnique(),
+              nullptr);
+}
+
+TEST_F(Shapes, AModelShowsItsShapesForDebugging) {
+    ModelFile file = ModelFile::Of(Shape::Square(), Paint(0xFF000000));
+    file.mesh.parts = {{MeshFile::Part::kCollision, Shape::Box({2, 2, 0.1f})},
+                       {MeshFile::Part::kPicking, Shape::Box({3, 1, 0.1f})}};
+    Model &model = Add(file);
+    const auto show = [&](bool on, uint32_t shapes) { return model.EnableDebugDraw(on, shapes), Show(); };
+
+    EXPECT_EQ(show(true, DebugShape::kOccludee | DebugShape::kOccluder).Count(0), 128u * 64);
+    EXPECT_GT(show(true, DebugShape::kBox).Count(0xFF00FF), 30u);
+    EXPECT_EQ(show(true, DebugShape::kPicker).At(64 + 20, 32), Rgb(0x000087, 3));
+    EXPECT_EQ(show(true, DebugShape::kCollision).At(64, 32 + 13), Rgb(0x878787, 3));
+    show(false, ~0u);
+    model.SetVisible(false);
+    model.SetVisible(true);
+    EXPECT_EQ(CountDrawn(), 0u);
+
+    // The same objects come back, and one that somebody has destroyed is made anew.
+    model.GetSpaceNode()->GetChild(0)->Release();
+    EXPECT_GT(show(true, ~0u).Count(0), 0u);
+    EXPECT_EQ(model.GetSpaceNode()->GetChildCount(), 3);
+}
+
+TEST_F(Shapes, AHandleIsDraggedByItsHoveredPart) {
+    struct Handle : HandleBase {
+        void Update(float) override {}
+        bool SnapTest(const math3d::Vector2 &pointer) override { return (hoverAxis_ = int32_t(pointer.x)) != 0; }
+        void DoDragging(const math3d::Vector2 &, math3d::Matrix &) override {}
+        using HandleBase::dragAxis_, HandleBase::startMatrix_;
+    } handle;
+    handle.Init(*scene);
+    handle.GetNode()->SetPosition({1, 2, 3});
+    for (const auto &[part, isDragging, axis] : {std::tuple(0, false, 0), {2, true, 2}, {24, true, 2}}) {
+        handle.SnapTest({float(part), 0});
+        handle.StartDragging({});
+        EXPECT_EQ(std::pair(handle.IsDragging(), handle.dragAxis_), std::pair(isDragging, axis));
+        handle.EndDragging();
+    }
+    EXPECT_EQ(handle.startMatrix_.GetRow(3), Vector3(1, 2, 3));
+
+    ISpaceLines &carried = AddLines();
+    ASSERT_TRUE(handle.Attach(&carried));
+    handle.SetVisible(false);
+    EXPECT_FALSE(carried.IsVisible());
+}
+
+} // namespace
+} // namespace kivo::tests
