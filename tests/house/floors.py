@@ -12,7 +12,7 @@ BACK_ENDS = {'gl', 'gles2device', 'd3d9device'}
 KERNEL = {'game', 'pyclient'}
 COMPANIONS = {'ruvoipc', 'lanternplay', 'faultpost'}
 # Any other folder of engine/ is a module. These are two folders each.
-SAME_UNIT = {'pyclient': 'game', 'scriptmodules': 'python'}
+SAME_UNIT = {'pyclient': 'game', 'scriptmodules': 'python', 'ruvolaunch': 'ruvomini'}
 # The one file that chooses a back end.
 DEVICE_SERVICE = re.compile(r'engine/render/(\w+/)*(\w*Device\w*|Renderer)\.cpp')
 

@@ -1,0 +1,225 @@
+#include "ruvoipc/EventWindow.h"
+
+#include "engine/common/ByteWriter.h"
+#include "ruvoipc/IdText.h"
+#include "ruvoipc/Json.h"
+
+#include <utility>
+
+namespace kivo::ruvoipc {
+
+namespace {
+
+constexpr int kMaxListCount = 65535;
+constexpr size_t kMaxTextSize = 65535;
+
+// Of these the parameter is the address of their values. All others have two numbers.
+bool CarriesValues(Event event) {
+    using enum Event;
+    return event == OwnRooms || event == RoomIdChecked || event == GameUsers || event == GameRooms ||
+           (event >= ChannelSet && event <= WeiboRelationCreated);
+}
+
+// The entries follow a request and their count. A letter for each of an entry's values: a number, a text, a channel.
+std::string PackList(XmlRpcValue &values, std::string_view entry) {
+    const int count = values[1].as<int>();
+    if (count < 0 || count > kMaxListCount) throw XmlRpc::XmlRpcException{"range error"};
+    common::ByteWriter list;
+    list.Write<int32_t>(count);
+    for (size_t i = 0; i < count * entry.size(); ++i) {
+        XmlRpcValue &value = values[2 + i];
+        if (const char kind = entry[i % entry.size()]; kind == 'n') {
+            list.Write<int32_t>(value.as<int>());
+        } else {
+            const std::string text =
+                kind == 'c' ? IntToIdText(value.as<int>()) : value.as<std::string>().substr(0, kMaxTextSize);
+            list.Write<uint16_t>(uint16_t(text.size()));
+            list.WriteText(text);
+        }
+    }
+    return list.Take();
+}
+
+// Whoever gets it calls the sinks; the others skip their event.
+class Turn {
+public:
+    explicit Turn(std::atomic<bool> &isTaken) : isTaken_(isTaken), isOurs_(!isTaken.exchange(true)) {}
+    ~Turn() {
+        if (isOurs_) isTaken_ = false;
+    }
+    explicit operator bool() const { return isOurs_; }
+
+private:
+    std::atomic<bool> &isTaken_;
+    const bool isOurs_;
+};
+
+} // namespace
+
+bool EventWindow::Open(IRuvoEventSink *sink) {
+    std::lock_guard lock(mutex_);
+    sink_ = sink;
+    ++unsettled_;
+    if (window_) return false;
+    window_ = platform::CreateMessageWindow([this](const platform::Message &message) { Dispatch(message); });
+    return true;
+}
+
+void EventWindow::Settle() {
+    std::lock_guard lock(mutex_);
+    --unsettled_;
+}
+
+void EventWindow::Close(bool isForGood) {
+    std::lock_guard lock(mutex_);
+    if (unsettled_ > 0 && !isForGood) return;
+    platform::DestroyMessageWindow(std::exchange(window_, 0));
+    carried_.clear();
+    sink_ = nullptr;
+}
+
+void EventWindow::Post(Event event, int first, int second) {
+    std::lock_guard lock(mutex_);
+    if (window_) platform::PostMessage(window_, uint32_t(event), uintptr_t(first), second);
+}
+
+void EventWindow::PostValues(Event event, XmlRpcValue values) {
+    std::lock_guard lock(mutex_);
+    if (window_) platform::PostMessage(window_, uint32_t(event), Carry(std::move(values)));
+}
+
+void EventWindow::PostMember(int member, const std::string &nick) {
+    std::lock_guard lock(mutex_);
+    if (window_)
+        platform::PostMessage(window_, uint32_t(Event::MemberChanged), uintptr_t(member), intptr_t(Carry(nick)));
+}
+
+uintptr_t EventWindow::Carry(XmlRpcValue value) {
+    auto owned = std::make_unique<XmlRpcValue>(std::move(value));
+    const auto address = uintptr_t(owned.get());
+    carried_[address] = std::move(owned);
+    return address;
+}
+
+void EventWindow::SignOutOfWeibo(int request) {
+    std::unique_lock lock(mutex_);
+    IRuvoEventSink *sink = sink_;
+    lock.unlock();
+    if (const Turn turn(isHandling_); turn && sink && weibo.SignOut()) sink->OnWeiboLoggedOut(request, 0);
+}
+
+void EventWindow::Dispatch(const platform::Message &message) {
+    const auto event = Event(message.id);
+    const auto take = [&](uintptr_t address) {
+        const auto entry = carried_.extract(address);
+        return entry ? std::move(*entry.mapped()) : XmlRpcValue();
+    };
+    std::unique_lock lock(mutex_);
+    if (message.window != window_) return; // it was taken from the queue just before the close
+    XmlRpcValue values = CarriesValues(event) ? take(message.wParam)
+                         : event == Event::MemberChanged
+                             ? XmlRpcValue::arrayOf(int(message.wParam), take(message.lParam))
+                             : XmlRpcValue::arrayOf(int(message.wParam), int(message.lParam));
+    IRuvoEventSink *sink = sink_;
+    lock.unlock();
+    try {
+        if (const Turn turn(isHandling_); turn) Handle(event, values, sink);
+    } catch (const XmlRpc::XmlRpcException &) {
+        // A value of the wrong kind: the event is skipped. All are read before anything changes.
+    }
+}
+
+void EventWindow::Handle(Event event, XmlRpcValue &values, IRuvoEventSink *sink) {
+    const auto number = [&](size_t index) { return values[index].as<int>(); };
+    const auto text = [&](size_t index) { return values[index].as<std::string>(); };
+    switch (event) {
+    case Event::ChannelSet:
+        channel = number(0);
+        return;
+    case Event::WeiboReceived:
+        if (IWeiboEventSink *reader = weibo.sink; reader && weibo.IsSignedIn())
+            return reader->OnWeiboReceived(number(0), text(1));
+        return answer_(Answer::NotTaken, number(0), text(1));
+    case Event::WeiboRolesAsked: {
+        if (number(1) != 0) return PostValues(Event::WeiboRelationCreated, std::move(values));
+        const std::string roles =
+            "{\"roleid\":" + JsonQuote(text(2)) + ",\"roleid2\":" + JsonQuote(text(3)) + ",\"msg\":1291}";
+        return answer_(Answer::Send, number(0), roles.substr(0, 1023));
+    }
+    default:
+        if (sink) Tell(*sink, event, values);
+    }
+}
+
+void EventWindow::Tell(IRuvoEventSink &sink, Event event, XmlRpcValue &values) {
+    const auto number = [&](size_t index) { return values[index].as<int>(); };
+    const auto text = [&](size_t index) { return values[index].as<std::string>(); };
+    const auto tellList = [&](auto call, std::string_view entry) {
+        const std::string list = PackList(values, entry);
+        (sink.*call)(number(0), list.data(), int(list.size()));
+    };
+    switch (event) {
+    case Event::Started:
+        channel = number(1);
+        return sink.OnRuvoStarted(number(0));
+    case Event::LoggedIn:
+        return sink.OnRuvoLoggedIn(number(0));
+    case Event::ChannelCreated:
+        return sink.OnChannelCreated(number(1), IntToIdText(number(0)).c_str());
+    case Event::ChannelJoined:
+        return sink.OnChannelJoined(number(1), number(0));
+    case Event::ChannelClosed:
+        channel = 0;
+        return sink.OnChannelClosed(number(0), number(1));
+    case Event::Closed:
+        channel = 0;
+        return sink.OnRuvoClosed(number(0));
+    case Event::TempRoomOwnerSet:
+        return sink.OnTempRoomOwnerSet(number(1), number(0));
+    case Event::OwnRooms:
+        return tellList(&IRuvoEventSink::OnOwnRoomList, "c");
+    case Event::RoomIdChecked:
+        return sink.OnRoomIdChecked(number(0), IntToIdText(number(1)).c_str(), number(2) != 0);
+    case Event::MemberChanged:
+        return sink.OnRoomMemberChanged(number(0), text(1).c_str());
+    case Event::GameUsers:
+        return tellList(&IRuvoEventSink::OnGameUserList, "t");
+    case Event::GameRooms:
+        return tellList(&IRuvoEventSink::OnGameRoomList, "nnt");
+    case Event::LoginStatus:
+        return sink.OnLoginStatus(number(1), number(0));
+    case Event::Controlled:
+        return sink.OnRuvoControlled(number(0), number(1));
+    case Event::RoomConfigured:
+        return sink.OnRoomConfigured(1, number(0), text(1).c_str());
+    case Event::RoomRecentlyJoined:
+        return sink.OnRoomRecentlyJoined(text(0).c_str());
+    case Event::WeiboLoggedIn: {
+        const int request = number(0), result = number(1);
+        weibo.SignIn({text(2), number(3), number(4), text(5)}, result == 0);
+        return sink.OnWeiboLoggedIn(request, result, text(2).c_str());
+    }
+    case Event::WeiboLoggedOut:
+        if (const int request = number(0); weibo.SignOut()) {
+            sink.OnWeiboLoggedOut(request, 0);
+            weibo.sink = nullptr;
+        }
+        return;
+    case Event::WeiboShown:
+        if (weibo.IsSignedIn()) sink.OnWeiboShown(number(0), number(1));
+        return;
+    case Event::WeiboRelationCreated:
+        return sink.OnWeiboRelationCreated(number(0), number(1));
+    case Event::Reset:
+        channel = 0;
+        return sink.OnRuvoReset(number(0));
+    case Event::StatusChanged:
+        return sink.OnRuvoStatusChanged(("{\"type\": \"RuvoStatusChanged\", \"status\": " + std::to_string(number(0)) +
+                                         ", \"pre_status\": " + std::to_string(number(1)) + "}")
+                                            .c_str());
+    default:
+        return;
+    }
+}
+
+} // namespace kivo::ruvoipc

@@ -1,0 +1,256 @@
+#include "ruvoipc/LiveClient.h"
+
+#include "engine/common/TraceLog.h"
+#include "engine/framework/Clock.h"
+#include "platform/Clock.h"
+#include "platform/Files.h"
+#include "ruvoipc/Installation.h"
+#include "ruvoipc/Json.h"
+#include "ruvoipc/xmlrpc/Log.h"
+
+#include <cstdio>
+#include <filesystem>
+
+namespace kivo::ruvoipc {
+
+namespace {
+
+using common::Trace;
+using enum LiveClient::Code;
+
+// The commands that are one call with their arguments.
+constexpr std::pair<int, const char *> kCalls[] = {
+    {Login, "LoginRuvo"},
+    {CreateChannel, "CreateRuvoChannel"},
+    {CreateTeamChannel, "CreateRuvoTeamChannel"},
+    {JoinChannel, "JoinRuvoChannel"},
+    {JoinChannelByTag, "JoinRuvoChannelByTag"},
+    {JoinTeamChannel, "JoinRuvoTeamChannel"},
+    {CloseChannel, "CloseRuvoChannel"},
+    {SetTempRoomOwner, "SetTempRoomOwner"},
+    {SetDockWindow, "SetDockWnd"},
+    {GetOwnRooms, "GetOwnRoomBySelf"},
+    {CheckRoomId, "CheckRoomId"},
+    {GetGameUsers, "GetGameUserList"},
+    {ShowRoomForm, "ShowRoomForm"},
+    {GetGameRooms, "GetGameRoomList"},
+    {WeiboLogin, "WeiboLogin"},
+    {WeiboShow, "WeiboShow"},
+    {Control, "RuvoControl"},
+    {WeiboSend, "WeiboSend"},
+    {WeiboNotTaken, "OnWeiboRecvError"},
+    {WeiboRelationCreate, "WeiboRelationCreate"},
+    {Reset, "ResetRuvo"},
+    {SetRoomConfig, "SetRoomConfig"},
+};
+
+// From this status on the client's process is expected to run; with the last, it has taken its leave.
+constexpr int kFirstRunningStatus = 10, kEndedStatus = 16;
+constexpr int StatusAfterDeath(int status) { return status == 14 ? 15 : status == 11 ? 13 : status; }
+
+// An entry that points into the game's own folder is left over from a client that came with the game.
+void ForgetStaleInstallation() {
+    const std::string host = Comparable(FolderOf(platform::ProgramPath())),
+                      location = Comparable(ReadInstallLocation());
+    if (location.size() > host.size() && location.starts_with(host))
+        platform::DeleteSetting(kSettingsKey, kInstallLocation);
+}
+
+void PrintAndTrace(const std::string &line) {
+    std::fputs(line.c_str(), stdout);
+    Trace("%s", line.c_str());
+}
+
+} // namespace
+
+LiveClient::LiveClient()
+    : window([this](EventWindow::Answer answer, int request, const std::string &text) {
+          Queue(answer == EventWindow::Answer::Send ? WeiboSend : WeiboNotTaken, request, text);
+      }),
+      record_(RuvoStatusBlock::Empty()),
+      worker_({.run = [this](RuvoCommand &command) { Run(command); }, .between = [this] { return PollWhenDue(); }}) {}
+
+void LiveClient::End(Time deadline) {
+    worker_.End(deadline, [&] {
+        link_.Abort();
+        channel_.Abort();
+    });
+    link_.Stop();
+    window.Close(true);
+    channel_.Close();
+}
+
+bool LiveClient::Start(XmlRpcValue arguments, IRuvoEventSink *sink, int verbosity) {
+    const std::string &path = arguments[0].as<std::string>();
+    std::printf("IPCStartRuvo %s\n", path.c_str());
+    {
+        std::error_code ignored;
+        std::lock_guard lock(namesMutex_);
+        clientFolder_ = FolderOf(std::filesystem::absolute(path, ignored).lexically_normal());
+        app_ = arguments[1].as<std::string>();
+    }
+    ForgetStaleInstallation();
+    if (started) {
+        std::printf("IPCStartRuvo Ruvo Started\n");
+        return false;
+    }
+    verbosity_ = verbosity;
+    if (verbosity) std::printf("=========== gameemulator log begin ==========\r\n");
+    if (window.Open(sink)) std::printf("IPCStartRuvo Ruvo CreateWindow\n");
+    Push({Launch, std::move(arguments)});
+    return true;
+}
+
+void LiveClient::Run(RuvoCommand &command) {
+    auto &[code, arguments] = command;
+    switch (code) {
+    case PreStart:
+        if (!PreStartClient(arguments[0].as<std::string>()).id) TearDown();
+        return;
+    case Launch:
+        window.Settle();
+        return RunLaunch(arguments);
+    case Close:
+        if (!IsConnected() && !link_.IsServing()) return;
+        link_.Call("CloseRuvo", {});
+        [[fallthrough]];
+    case DestroyService:
+        TearDown();
+        started = 0;
+        return;
+    case GetLoginStatus:
+        return AskLoginStatus(arguments);
+    case WeiboLogout:
+        return window.SignOutOfWeibo(arguments[0].as<int>());
+    case Disconnect:
+        return link_.Disconnect(arguments[0].as<int>());
+    case WeiboLogin:
+        StoreResourcePath();
+        break;
+    }
+    for (const auto &[itsCode, method] : kCalls)
+        if (itsCode == code) link_.Call(method, arguments);
+}
+
+void LiveClient::RunLaunch(XmlRpcValue &arguments) {
+    const auto text = [&](size_t index) { return arguments[index].as<std::string>(); };
+    const std::string path = text(0), folder = path.substr(0, path.rfind('/'));
+    common::TraceLogOpen(1, folder + "/Trace_Log.txt");
+    Trace("ClientStartRuvo begin");
+    std::string name;
+    channel_.Open(name);
+    if (IsRunningAlready()) {
+        std::printf("ClientStartRuvo Update Return\n");
+        return Trace("ClientStartRuvo Update return");
+    }
+    Record(RuvoStatusBlock::Empty());
+
+    Trace("ClientStartRuvo CreateXmlRpcService");
+    const int port = link_.Serve(arguments[3].as<int>(), [&](XmlRpc::XmlRpcServer &server) {
+        XmlRpc::setVerbosity(verbosity_);
+        RegisterMethods(server);
+    });
+    if (port < 0) {
+        std::printf("ClientStartRuvo Server Fail\n");
+        return Trace("ClientStartRuvo Server Fail");
+    }
+
+    const int silentMode = arguments[4].as<int>();
+    const std::string line = " -app " + text(1) + " -ruvolibfm " + channel_.GetName() + " -port " +
+                             std::to_string(port) + " -uid " + text(2) + " " +
+                             (silentMode == 1   ? "-silent"
+                              : silentMode == 2 ? "-silent2"
+                                                : "") +
+                             " " + text(5);
+    Trace("ClientStartRuvo path=%s charcmd=%s ", path.c_str(), line.c_str());
+    std::unique_lock lock(launching_);
+    const platform::Child child = StartWithLine(path, line, folder);
+    if (child.id) started = 1;
+    lock.unlock();
+    if (child.id) return PrintAndTrace("ClientStartRuvo Create Process Success\n");
+    PrintAndTrace("ClientStartRuvo Create Process Fail " + std::to_string(child.error) + " " + path + "\n");
+    TearDown();
+}
+
+// Nobody clears the block of a client that has ended while it was not followed; that one must not stand in the way.
+bool LiveClient::IsRunningAlready() {
+    RuvoStatusBlock block;
+    if (!channel_.Read(block) || block.attached != 1 || block.status < kFirstRunningStatus) return false;
+    // Its connection closes a moment before its process is gone, and a host may start anew at once.
+    for (int round = 0; round < 100 && platform::IsProcessAlive(block.pid); ++round) sys::Sleep(10);
+    const bool isAlive = platform::IsProcessAlive(block.pid);
+    isAlive ? Record(block) : ClearStatus();
+    return isAlive;
+}
+
+void LiveClient::AskLoginStatus(XmlRpcValue &arguments) {
+    if (!IsConnected() || !started) return;
+    XmlRpcValue result;
+    const bool isTold =
+        link_.Call("GetRuvoLoginStatus", arguments, &result) && result.is<XmlRpcValue::Array>() && result[0].is<int>();
+    const int loginStatus = isTold ? result[0].as<int>() : 0, request = arguments[2].as<int>();
+    window.Post(Event::LoginStatus, loginStatus, request);
+    events.Push(EventText("login-status", {{"status", loginStatus}}), request);
+}
+
+// A value is a file, and no app's name may lead out of the key's folder.
+void LiveClient::StoreResourcePath() {
+    std::lock_guard lock(namesMutex_);
+    if (platform::HasSettingKey(kSettingsKey) && app_.find('/') == app_.npos)
+        platform::WriteSetting(kSettingsKey, "WeiboResPath_" + app_, clientFolder_);
+}
+
+void LiveClient::TearDown() {
+    link_.Stop();
+    window.Close();
+}
+
+bool LiveClient::LetGo() {
+    if (const int connection = link_.Connection()) Push({Disconnect, XmlRpcValue::arrayOf(connection)});
+    return started.exchange(0) != 0;
+}
+
+// While the server runs, the client may come to count as started at any time.
+Time LiveClient::PollWhenDue() {
+    if (!started && !link_.IsServing()) return Time::max();
+    if (const Time now = Time::clock::now(); now >= nextPoll_) {
+        nextPoll_ = now + std::chrono::seconds(1);
+        if (started) PollStatus();
+    }
+    return nextPoll_;
+}
+
+void LiveClient::PollStatus() {
+    RuvoStatusBlock block;
+    if (!channel_.Read(block) || block.cbSize != RuvoStatusBlock::kSize || !block.attached) return;
+    if (int32_t(block.tick - record_.tick) > 0) {
+        TellStatus(block.status);
+        Record(block);
+        if (block.status == kEndedStatus) ClearStatus();
+    }
+    const bool isSilent = platform::TickCount() - block.tick > 1000;
+    if (block.status < kFirstRunningStatus || !isSilent || platform::IsProcessAlive(block.pid)) return;
+    TellStatus(StatusAfterDeath(record_.status));
+    const bool hasTakenLeave = record_.status == kEndedStatus;
+    ClearStatus();
+    if (!hasTakenLeave && LetGo()) window.Post(Event::Closed);
+}
+
+void LiveClient::TellStatus(int now) {
+    if (now == record_.status) return;
+    status = now; // for a sink that asks before the record is kept
+    window.Post(Event::StatusChanged, now, record_.status);
+    events.Push(EventText("status-changed", {{"status", now}, {"prestatus", record_.status}}));
+}
+
+void LiveClient::Record(const RuvoStatusBlock &block) {
+    record_ = block;
+    status = block.attached == 1 ? block.status : 0;
+}
+
+void LiveClient::ClearStatus() {
+    status = record_.attached = record_.status = 0;
+    channel_.Write(record_, 0);
+}
+
+} // namespace kivo::ruvoipc

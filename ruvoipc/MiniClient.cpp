@@ -1,0 +1,121 @@
+#include "ruvoipc/MiniClient.h"
+
+#include "ruvoipc/Installation.h"
+#include "ruvoipc/Json.h"
+#include "ruvoipc/xmlrpc/Log.h"
+
+#include <cstdio>
+
+namespace kivo::ruvoipc {
+
+namespace {
+
+// A close with the number of a launch is the bridge's own, and meant for that launch alone.
+enum Code { kLaunch = 2, kClose, kControl };
+constexpr size_t kMaxCommands = 500;
+constexpr char kStartType[] = "start-mini", kCloseType[] = "close-mini";
+
+} // namespace
+
+MiniClient::MiniClient()
+    : worker_({.run = [this](RuvoCommand &command) { Run(command); }, .maxWaiting = kMaxCommands}) {}
+
+void MiniClient::End(Time deadline) {
+    worker_.End(deadline, [&] { link_.Abort(); });
+    link_.Stop();
+}
+
+int MiniClient::Start(const char *program, const char *arguments) {
+    if (!isClosing_ && status_ == Running) return -2;
+    worker_.Push({kLaunch, XmlRpcValue::arrayOf(program, arguments)});
+    return 0;
+}
+
+int MiniClient::Control(const char *json, int context) {
+    if (status_ != Running) return -2;
+    worker_.Push({kControl, XmlRpcValue::arrayOf(json, context)});
+    return 0;
+}
+
+void MiniClient::Close() {
+    isClosing_ = true;
+    worker_.Push({kClose});
+}
+
+void MiniClient::Run(RuvoCommand &command) {
+    auto &[code, arguments] = command;
+    switch (code) {
+    case kLaunch:
+        return RunLaunch(arguments[0].as<std::string>(), arguments[1].as<std::string>());
+    case kClose:
+        if (!arguments.valid() || arguments.as<int>() == launches_) RunClose(!arguments.valid());
+        return;
+    case kControl:
+        if (!link_.Connection() || link_.Call("ControlMini", arguments)) return;
+        const std::string &text = arguments[0].as<std::string>();
+        const Json json = JsonParse(text);
+        return Tell(json ? JsonGetString(json, "type") : text, -1, "ipc execute error");
+    }
+}
+
+void MiniClient::RunLaunch(const std::string &program, const std::string &arguments) {
+    link_.Stop();
+    ++launches_;
+    status_ = Stopped;
+    isClosing_ = false;
+    const int port = link_.Serve(0, [&](XmlRpc::XmlRpcServer &server) {
+        XmlRpc::setVerbosity(0);
+        const auto onGetJson = [this](XmlRpcValue &parameters) {
+            const int code = parameters[1].as<int>();
+            OnGetJson(parameters[0].as<std::string>(), code);
+            return XmlRpcValue(1);
+        };
+        server.registerMethod("OnGetJson", {onGetJson});
+        server.onConnectionLost = [this] {
+            std::printf("AudioXmlServerConn_OnIOError\n");
+            GiveUp(kCloseType, 0, "ruvomini has exit");
+        };
+    });
+    if (port < 0) return Tell(kStartType, -1, "create xmlrpc server fail");
+    if (!StartWithLine(program, arguments + " " + std::to_string(port), FolderOrNothing(program)).id) {
+        link_.Stop();
+        return Tell(kStartType, -2, "create process fail");
+    }
+    Status expected = Stopped; // a quick one has reported already
+    status_.compare_exchange_strong(expected, Starting);
+}
+
+void MiniClient::RunClose(bool dropsTexts) {
+    link_.Call("ControlMini", XmlRpcValue::arrayOf(kCloseType));
+    link_.Stop();
+    if (dropsTexts) events.Clear();
+    status_ = Stopped;
+    isClosing_ = false;
+}
+
+// A text of the bridge's own comes last: the game may act on it at once.
+void MiniClient::OnGetJson(const std::string &text, int code) {
+    const Json json = JsonParse(text);
+    if (JsonGetString(json, "type") != kStartType) return events.Push(text, code);
+    const int port = JsonGetInt(json, "port");
+    std::printf("OnReturnRuvoPort : RuvoMini port = %d\n", port);
+    if (JsonGetInt(json, "result") != 0) return GiveUp(kStartType, -3, "ruvomini init fail");
+    XmlRpc::setVerbosity(0);
+    link_.Connect(port);
+    worker_.Push({kControl, XmlRpcValue::arrayOf("client-ready")});
+    status_ = Running;
+    Tell(kStartType, 0, "start mini success");
+}
+
+void MiniClient::GiveUp(const char *type, int result, const char *reason) {
+    const bool isNews = !isClosing_.exchange(true); // the end of one that is being closed is none
+    worker_.Push({kClose, launches_.load()});
+    if (isNews) Tell(type, result, reason);
+}
+
+void MiniClient::Tell(const std::string &type, int result, const char *reason) {
+    events.Push("{\"type\": " + JsonQuote(type) + ", \"result\": " + std::to_string(result) +
+                ", \"reason\": " + JsonQuote(reason) + "}");
+}
+
+} // namespace kivo::ruvoipc

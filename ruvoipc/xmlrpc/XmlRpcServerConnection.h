@@ -1,0 +1,31 @@
+#pragma once
+
+#include "ruvoipc/xmlrpc/XmlRpcServer.h"
+
+namespace XmlRpc {
+
+// One caller's connection: reads a request, writes the server's answer, and waits for the next unless the request has
+// asked for the end. It belongs to the server's dispatcher.
+class XmlRpcServerConnection final : public XmlRpcSource {
+public:
+    XmlRpcServerConnection(std::unique_ptr<XmlRpcSocket> socket, const XmlRpcServer &server);
+    ~XmlRpcServerConnection() override;
+
+    int handleEvent(int event) override;
+
+private:
+    enum class State { Header = 3, Request, Answering };
+
+    Step handleConnectionStates();
+    Step readHeader();
+    Step readRequest();
+    Step writeResponse();
+
+    const XmlRpcServer &server_;
+    State state_ = State::Header;
+    std::string request_, response_;
+    size_t contentLength_ = 0, written_ = 0;
+    bool keepsAlive_ = true;
+};
+
+} // namespace XmlRpc

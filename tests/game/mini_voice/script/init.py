@@ -1,0 +1,50 @@
+# The mini voice client is missing, runs, is started anew, and dies.
+import json
+import os
+
+import game3d
+import playing
+from playing import show
+
+
+def init(argument):
+    game3d.load_plugin("ruvomini.dll")
+
+
+def start():
+    playing.play(story())
+
+
+def story():
+    import ruvomini
+
+    def hear(text):
+        while True:
+            message = ruvomini.get_message()
+            if text in message:
+                print "heard", message
+                return
+            yield
+
+    ruvomini.start()
+    show("ruvomini.control('{}', 0), ruvomini.get_message(), ruvomini.set_speaker(), ruvomini.set_audience(), ruvomini.close()")
+    show("ruvomini.control('{}')")
+
+    os.rename("ruvomini/fake", "ruvomini/RuvoMini")
+    ruvomini.start()
+    yield hear("start-mini")
+    ruvomini.start()
+    ruvomini.control(json.dumps({"do": "report(type='echo', switch=ARGUMENTS[0])"}), 7)
+    yield hear("echo")
+
+    ruvomini.close()
+    ruvomini.start()
+    yield hear("start-mini")
+    ruvomini.control(json.dumps({"do": "die()"}), 0)
+    yield hear("close-mini")
+
+    # The game ends while a command is unanswered.
+    ruvomini.start()
+    yield hear("start-mini")
+    ruvomini.control(json.dumps({"do": "report(type='asleep'); time.sleep(1000)"}), 0)
+    yield hear("asleep")
