@@ -1,6 +1,7 @@
 #include "faultpost/HttpFormSender.h"
 
 #include "faultpost/ProgressNotifier.h"
+#include "platform/Network.h"
 
 #include <curl/curl.h>
 
@@ -30,7 +31,12 @@ struct Transfer {
     Clock::time_point lastProgress = Clock::now();
     uint64_t sent = 0;
     std::string answer;
+    std::vector<curl_socket_t> sockets; // one for each address that was tried
 
+    static int NoteSocket(void *self, curl_socket_t socket, curlsocktype) {
+        static_cast<Transfer *>(self)->sockets.push_back(socket);
+        return CURL_SOCKOPT_OK;
+    }
     static size_t Give(char *out, size_t, size_t room, void *self) {
         return static_cast<Transfer *>(self)->body.Take({out, room}).value_or(CURL_READFUNC_ABORT);
     }
@@ -42,11 +48,15 @@ struct Transfer {
         return count;
     }
     // At least once a second; true gives up.
-    static int Watch(void *self, curl_off_t, curl_off_t, curl_off_t, curl_off_t sent) {
-        return static_cast<Transfer *>(self)->HasStalled(uint64_t(sent));
+    static int Watch(void *self, curl_off_t, curl_off_t, curl_off_t, curl_off_t written) {
+        return static_cast<Transfer *>(self)->HasStalled(uint64_t(written));
     }
 
-    bool HasStalled(uint64_t sentNow) {
+    // The system takes megabytes at once, which a slow line needs many seconds for: sent is what has got across.
+    bool HasStalled(uint64_t written) {
+        uint64_t underWay = 0;
+        for (curl_socket_t socket : sockets) underWay = std::max(underWay, platform::CountUnconfirmedBytes(socket));
+        const uint64_t sentNow = written - std::min(underWay, written);
         if (sentNow != std::exchange(sent, sentNow)) {
             lastProgress = Clock::now();
             notifier.SetPercent(int(double(sent) * 100 / double(body.GetSize())), false);
@@ -73,6 +83,8 @@ struct Transfer {
         curl_easy_setopt(handle, CURLOPT_WRITEDATA, this);
         curl_easy_setopt(handle, CURLOPT_XFERINFOFUNCTION, Watch);
         curl_easy_setopt(handle, CURLOPT_XFERINFODATA, this);
+        curl_easy_setopt(handle, CURLOPT_SOCKOPTFUNCTION, NoteSocket);
+        curl_easy_setopt(handle, CURLOPT_SOCKOPTDATA, this);
         curl_easy_setopt(handle, CURLOPT_NOPROGRESS, 0L);
         return curl_easy_perform(handle);
     }

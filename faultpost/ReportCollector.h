@@ -39,6 +39,8 @@ public:
         std::string identifier;
     };
 
+    explicit ReportCollector(HttpFormSender::Patience patience = {}) : sender_{patience} {}
+
     // While the client waits. False when the crash could not be kept: the client then has to see to it.
     bool CollectFromHandover();
     void CollectFromArguments(const Arguments &arguments);

@@ -2,8 +2,10 @@
 
 #include <arpa/inet.h>
 #include <ifaddrs.h>
+#include <linux/sockios.h>
 #include <net/if_arp.h>
 #include <netpacket/packet.h>
+#include <sys/ioctl.h>
 
 #include <algorithm>
 #include <filesystem>
@@ -58,6 +60,11 @@ std::vector<NetworkAdapter> ListNetworkAdapters() {
     std::vector<NetworkAdapter> adapters;
     for (NamedAdapter &each : found) adapters.push_back(std::move(each.adapter));
     return adapters;
+}
+
+size_t CountUnconfirmedBytes(int socket) {
+    int count = 0;
+    return ioctl(socket, SIOCOUTQ, &count) == 0 ? size_t(count) : 0;
 }
 
 } // namespace platform

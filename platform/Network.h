@@ -19,4 +19,7 @@ struct NetworkAdapter {
 // In the system's order. Empty when it does not tell.
 std::vector<NetworkAdapter> ListNetworkAdapters();
 
+// What a TCP socket has taken from its sender and the peer's machine has not confirmed yet. 0 for a closed one.
+size_t CountUnconfirmedBytes(int socket);
+
 } // namespace platform

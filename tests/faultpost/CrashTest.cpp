@@ -60,8 +60,7 @@ struct Crash : testing::Test {
 TEST_F(Crash, WithoutAWordFromTheGameTheSettingsNameTheService) {
     ASSERT_TRUE(platform::WriteSetting("Ostrel/Faultpost", "UploadUrl", service.Url() + "\n"));
     Play("");
-    const std::string body = service.Take().body;
-    service.Answer();
+    const std::string body = service.Serve().body;
     EXPECT_THAT(FileNames(body), ElementsAre(MatchesRegex("kivo-.*dmp"), "log.txt"));
     for (const char *field : {"appkey\"\r\n\r\n5f0e2b9c7d41a836e0fb2c57d9a3146e\r\n", "user_desc\"\r\n\r\n\nOK\r\n"})
         EXPECT_NE(body.find(field), body.npos) << field;
@@ -98,13 +97,12 @@ TEST_F(Crash, ThePlayerWaitsForTheUploadAndThenAsksTheForum) {
     auto isShown = [&] { return Shell(dialog + ">/dev/null"); };
     auto click = [&](const char *place) { return Shell(dialog + "mousemove --window %1 " + place + " click 1"); };
     const char *const forum = "260 320", *const close = "548 320";
-    const std::string body = service.Take().body;
-    service.Answer();
+    const std::string body = service.Serve().body;
     EXPECT_THAT(FileNames(body), ElementsAre(MatchesRegex("kivo-.*dmp"), MatchesRegex("kivo-.*txt"), "config.ini",
                                              "crash_snap_shot.bmp", "crash_mem_info.log"));
     EXPECT_NE(body.find(std::string("\x28\0\0\0\x40\0\0\0\x30\0\0\0\1\0\x20\0", 16)), body.npos) << "64 x 48 pixels";
-    EXPECT_THAT(service.Take().head, testing::StartsWith("POST /query?uid=4%202 HTTP"));
-    service.Answer(500); // the report has arrived all the same
+    // Whatever the query is answered, the report has arrived.
+    EXPECT_THAT(service.Serve(500).head, testing::StartsWith("POST /query?uid=4%202 HTTP"));
     EXPECT_TRUE(Eventually([] { return !fs::exists("dumps/crash_snap_shot.bmp"); }));
     EXPECT_TRUE(fs::exists("log.txt"));
 

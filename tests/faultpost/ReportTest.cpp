@@ -13,6 +13,7 @@
 namespace kivo::faultpost {
 namespace {
 
+using namespace std::chrono_literals;
 using testing::Contains;
 using testing::HasSubstr;
 using testing::Not;
@@ -29,21 +30,22 @@ std::string FilePart(const std::string &field, const std::string &name, const st
 
 const std::string kEnd = "--AaB03x5fs1045fcc7--\r\n";
 
+constexpr HttpFormSender::Patience kPatient{.answer = 60s, .progress = 60s};
+
 struct Upload : testing::Test {
     tests::Service::Request Send(const std::string &files, const char *project, const char *identifier,
                                  int status = 200) {
         collector.CollectFromArguments({files, service.Url(), project, identifier});
         collector.AppendUserDescription("a:b,c");
         collector.StartUpload();
-        auto request = service.Take();
-        service.Answer(status);
+        auto request = service.Serve(status);
         while (!collector.IsDone()) std::this_thread::yield();
         return request;
     }
 
     tests::TempFolder folder;
     tests::Service service;
-    ReportCollector collector;
+    ReportCollector collector{kPatient};
     ProgressNotifier notifier;
 };
 
@@ -96,16 +98,24 @@ TEST_F(Upload, ABodyThatBeginsWithADigitOutranksTheStatus) {
                                                         {200, "2000", false},
                                                         {200, std::string(100000, 'x'), true}};
     for (const auto &[status, body, arrives] : cases) {
-        auto sent = std::async([&] { return HttpFormSender().Send({service.Url()}, notifier); });
-        EXPECT_EQ(service.Take().body, kEnd);
-        service.Answer(status, body);
+        auto sent = std::async([&] { return HttpFormSender{kPatient}.Send({service.Url()}, notifier); });
+        EXPECT_EQ(service.Serve(status, body).body, kEnd);
         EXPECT_EQ(sent.get(), arrives) << status << ' ' << body.substr(0, 9);
     }
 }
 
+TEST_F(Upload, TheTimeForTheAnswerBeginsWhenTheLastByteIsAcross) {
+    folder.Write("dump", std::string(200'000, 'x')); // the system takes that at once
+    const HttpFormSender sender{{.answer = 1ms, .progress = 60s}};
+    auto sent = std::async([&] { return sender.Send({service.Url(), {}, {{"f", {"dump"}}}}, notifier); });
+    EXPECT_EQ(sent.wait_for(1500ms), std::future_status::timeout);
+    EXPECT_LT(notifier.GetProgress().percent, 50);
+    service.Serve();
+    EXPECT_TRUE(sent.get());
+}
+
 TEST_F(Upload, EndsWhateverTheServiceDoes) {
     auto complaints = [&](const HttpFormRequest &request) {
-        using namespace std::chrono_literals;
         EXPECT_FALSE((HttpFormSender{{.answer = 50ms, .progress = 200ms}}.Send(request, notifier)));
         return notifier.GetProgress().lines;
     };
