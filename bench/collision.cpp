@@ -1,5 +1,6 @@
 // Rays, steps, loads, ragdolls and cars, each beside bare Bullet with the same world.
 
+#include "bench/Compare.h"
 #include "engine/collision/ColSystem.h"
 #include "engine/collision/IVehicle.h"
 #include "engine/collision/objects/ColMesh.h"
@@ -15,34 +16,12 @@
 namespace {
 
 using namespace kivo;
+using namespace kivo::bench;
 using namespace kivo::collision;
 using common::Held;
 using tests::Shape;
 
 constexpr float kFrame = 1.f / 60;
-
-double GetCpuSeconds() {
-    timespec time;
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-    return double(time.tv_sec) + double(time.tv_nsec) / 1e9;
-}
-
-// The two take turns, so that a busy machine slows both alike.
-void Compare(benchmark::State &state, auto ours, auto peer) {
-    double ownTime = 0, peerTime = 0;
-    const auto measure = [](auto &work) {
-        const double start = GetCpuSeconds();
-        work();
-        return GetCpuSeconds() - start;
-    };
-    for (bool isFirst = true; [[maybe_unused]] auto _ : state) {
-        if (isFirst) ownTime += measure(ours);
-        peerTime += measure(peer);
-        if (!std::exchange(isFirst, !isFirst)) ownTime += measure(ours);
-    }
-    state.counters["ours_us"] = 1e6 * ownTime / double(state.iterations());
-    state.counters["ratio"] = ownTime / peerTime;
-}
 
 struct Stage : tests::ModelStage {
     Stage() {

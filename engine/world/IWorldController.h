@@ -34,6 +34,9 @@ public:
     virtual void SetSamplerMipLodBias(float bias) = 0;
     virtual const render::SamplerDesc &GetSampler() const = 0;
 
+    // For all terrains. A kind of extended technique that draws no water changes nothing.
+    virtual void SetWaterTechnique(uint32_t kind) = 0;
+
     // Both are only kept.
     virtual void SetProgressHidingTime(int time) = 0;
     virtual int GetProgressHidingTime() const = 0;

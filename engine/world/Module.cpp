@@ -4,6 +4,8 @@
 #include "engine/common/module/IInterfaceMgr.h"
 #include "engine/common/module/ModuleBase.h"
 #include "engine/python/IPython.h"
+#include "engine/terrain/ITerrainSystem.h"
+#include "engine/world/GroundModules.h"
 #include "engine/world/World.h"
 #include "engine/world/script/WorldModule.h"
 
@@ -25,6 +27,8 @@ public:
         services.Bind(directory);
         if (services.log) services.log->SetChannelTag(KIVO_LOG_CHANNEL, "WORLD");
         SetPyCollision(directory.Get<collision::IPyCollision>("ICollision_Python_1_0"));
+        g_groundModules = {directory.Get<terrain::ITerrainSystem>(terrain::ITerrainSystem::kName),
+                           directory.Get<terrain::IPyTerrainSys>(terrain::IPyTerrainSys::kName)};
         isStarted_ = directory.GetInterface("IAsyncLoader_1.2") && directory.GetInterface("IGame_1.31") &&
                      directory.GetInterface("IResFileSystem_1.3");
         return isStarted_;

@@ -1,5 +1,10 @@
 #include "engine/world/WorldController.h"
 
+#include "engine/render/IRenderer.h"
+#include "engine/render/extended/IWaterTechnique.h"
+#include "engine/terrain/ITerrainSystem.h"
+#include "engine/world/GroundModules.h"
+
 #include <algorithm>
 
 namespace kivo::world {
@@ -23,6 +28,13 @@ void WorldController::SetSfxLevel(int level) { sfxLevel_ = std::clamp(level, 0, 
 void WorldController::SetSamplerFilter(uint32_t filter, uint32_t maxAnisotropy) {
     sampler_.minFilter = sampler_.magFilter = sampler_.mipFilter = filter ? fx::FilterLinear : fx::FilterNearest;
     sampler_.anisotropy = maxAnisotropy;
+}
+
+void WorldController::SetWaterTechnique(uint32_t kind) {
+    render::IRenderer *renderer = common::g_interfaces.renderer;
+    if (renderer && g_groundModules.terrain &&
+        dynamic_cast<render::IWaterTechnique *>(renderer->GetExtTechnique(int32_t(kind), render::CapsCheck::Allow)))
+        g_groundModules.terrain->SetWaterTechnique(kind);
 }
 
 void WorldController::SetProgressHidingTime(int time) { progressHidingTime_ = std::max(time, 0); }

@@ -31,6 +31,7 @@ public:
     void SetSamplerFilter(uint32_t filter, uint32_t maxAnisotropy) override;
     void SetSamplerMipLodBias(float bias) override { sampler_.lodBias = bias; }
     const render::SamplerDesc &GetSampler() const override { return sampler_; }
+    void SetWaterTechnique(uint32_t kind) override;
     void SetProgressHidingTime(int time) override;
     int GetProgressHidingTime() const override { return progressHidingTime_; }
     void SetSkeletonDistances(float nearDistance, float farDistance) override;

@@ -14,6 +14,7 @@ void AddCart(Assets &assets);
 void AddCinema(Assets &assets);
 void AddDazzle(Assets &assets);
 void AddFlight(Assets &assets);
+void AddLand(Assets &assets);
 void AddMenu(Assets &assets);
 void AddPanel(Assets &assets);
 void AddMeadow(Assets &assets);

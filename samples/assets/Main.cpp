@@ -18,6 +18,7 @@ int main(int argc, char **argv) {
     AddCinema(assets);
     AddDazzle(assets);
     AddFlight(assets);
+    AddLand(assets);
     AddMenu(assets);
     AddPanel(assets);
     AddMeadow(assets);

@@ -1,4 +1,5 @@
 #include "samples/assets/Garden.h"
+#include "samples/assets/Land.h"
 #include "tests/support/ModelFile.h"
 #include "tests/support/SceneFile.h"
 
@@ -17,30 +18,10 @@ using Floats = std::vector<float>;
 namespace {
 
 constexpr float kTurn = 2 * std::numbers::pi_v<float>;
-constexpr float kGround = -1.12f, kReach = 150;
+constexpr float kReach = 150;
 constexpr Vector3 kHaze = {0.80f, 0.84f, 0.86f};
 
 MaterialFile Paint(Floats color) { return {.values = {{"DiffuseMtl", std::move(color)}}, .mode = 1}; }
-
-float Ramp(float from, float to, float value) {
-    const float t = std::clamp((value - from) / (to - from), 0.f, 1.f);
-    return t * t * (3 - 2 * t);
-}
-
-// Flat around the yard, and hilly farther out.
-float GetHeight(float x, float z) {
-    const float waves = std::sin(x * 0.071f + 1) * std::cos(z * 0.057f) + 0.5f * std::sin(x * 0.13f - z * 0.11f);
-    return kGround + Ramp(14, 90, std::hypot(x, z)) * (3.2f + 3 * waves);
-}
-
-Shape MakeGround() {
-    return Shape::Grid(96, 48, [](float u, float v) {
-        const float distance = kReach * v * v, x = distance * std::cos(kTurn * u), z = distance * std::sin(kTurn * u);
-        const float y = GetHeight(x, z);
-        const Vector3 normal = {y - GetHeight(x + 1, z), 1, y - GetHeight(x, z + 1)};
-        return ShapeVertex{.position = {x, y, z}, .normal = normal.Normalized()};
-    });
-}
 
 Shape MakeCone(float bottom, float radius, float height) {
     return Shape::Grid(12, 1, [&](float u, float v) {
@@ -56,25 +37,16 @@ ModelFile MakeFir() {
         .Add(MakeCone(-0.3f, 0.2f, 2.5f), Paint({0.36f, 0.25f, 0.16f, 1}), "trunk");
 }
 
-// A .tga for the inside of a ball: blue above, the haze at the horizon, and clouds between.
+// For the inside of a ball: blue above, the haze at the horizon, and clouds between.
 std::string PaintSky() {
-    constexpr int kWidth = 512, kHeight = 256;
-    common::ByteWriter out;
-    out.WriteText(std::string_view("\0\0\2", 3)); // true colour
-    out.WriteZeros(9);
-    for (const int word : {kWidth, kHeight, 0x2018 /* 24 bits, from the top */}) out.Write<uint16_t>(uint16_t(word));
-    for (int y = 0; y < kHeight; ++y) {
-        for (int x = 0; x < kWidth; ++x) {
-            const float up = 1 - 2.f * float(y) / kHeight, angle = kTurn * float(x) / kWidth;
-            const float puffs = std::sin(3 * angle + 31 * up) + 0.6f * std::sin(7 * angle - 53 * up + 1) +
-                                0.3f * std::sin(17 * angle + 90 * up);
-            const float cloud = 0.7f * Ramp(0.4f, 1.7f, puffs) * Ramp(0.02f, 0.1f, up) * Ramp(0.5f, 0.2f, up);
-            const Vector3 clear = kHaze + (Vector3{0.30f, 0.52f, 0.82f} - kHaze) * std::sqrt(Ramp(0.01f, 0.42f, up));
-            const Vector3 color = clear + (Vector3{1, 0.98f, 0.95f} - clear) * cloud;
-            for (const float channel : {color.z, color.y, color.x}) out.Write<uint8_t>(uint8_t(channel * 255));
-        }
-    }
-    return out.Take();
+    return PaintPicture(512, 256, false, [](float u, float v) {
+        const float up = 1 - 2 * v, angle = kTurn * u;
+        const float puffs = std::sin(3 * angle + 31 * up) + 0.6f * std::sin(7 * angle - 53 * up + 1) +
+                            0.3f * std::sin(17 * angle + 90 * up);
+        const float cloud = 0.7f * Ramp(0.4f, 1.7f, puffs) * Ramp(0.02f, 0.1f, up) * Ramp(0.5f, 0.2f, up);
+        const Vector3 clear = kHaze + (Vector3{0.30f, 0.52f, 0.82f} - kHaze) * std::sqrt(Ramp(0.01f, 0.42f, up));
+        return clear + (Vector3{1, 0.98f, 0.95f} - clear) * cloud;
+    });
 }
 
 SceneFile MakeScene() {
@@ -95,15 +67,16 @@ SceneFile MakeScene() {
                     {"ShadowDepthBias", 0.0001f}},
                    {0.9f, 0.82f, 0.68f, 1});
 
-    scene.AddModel("meadow/ground.gim", {}, {{"Name", "ground"}, {"Flag", kShaded}});
+    scene.Add("Scene/Terrain", {{"File", "meadow/land"}});
+    for (const float distance : {50.f, 100.f, 160.f}) scene.Add("Scene/Terrain/LODs/LOD", {{"Distance", distance}});
     // They become the instances of one model.
     std::minstd_rand dice(7);
     const auto roll = [&] { return float(dice() % 1000) / 1000; };
     for (int i = 0; i < 260; ++i) {
         const float angle = kTurn * roll(), far = roll(), distance = 12 + 80 * far * far, size = 0.6f + 0.6f * roll();
         const float x = distance * std::cos(angle), z = distance * std::sin(angle);
-        if (std::sin(3 * angle + distance * 0.08f) > -0.3f)
-            scene.AddModel("meadow/fir.gim", {x, GetHeight(x, z), z},
+        if (std::sin(3 * angle + distance * 0.08f) > -0.3f && IsOpenLand(x, z))
+            scene.AddModel("meadow/fir.gim", {x, GetLandHeight(x, z), z},
                            {{"Scale", Floats{size, size, size}}, {"Flag", kShaded}});
     }
     return scene;
@@ -114,16 +87,14 @@ SceneFile MakeScene() {
 // The land around the yard: a scene file with its sky, its light and its haze.
 void AddMeadow(Assets &assets) {
     const MaterialFile sky = {
-        .technique = "common\\shader\\sky.fx::TShader", .values = {{"Tex0", "meadow/sky.tga"}}, .mode = 1};
+        .technique = "common\\shader\\sky.fx::TShader", .values = {{"Tex0", "meadow/sky.dds"}}, .mode = 1};
     const std::pair<std::string, ModelFile> models[] = {
-        {"ground", ModelFile::Of(MakeGround(), Paint({0.36f, 0.52f, 0.27f, 1}))},
-        {"fir", MakeFir()},
-        {"sky", ModelFile::Of(Shape::Ball(1, 48, 32).InsideOut(), sky)}};
+        {"fir", MakeFir()}, {"sky", ModelFile::Of(Shape::Ball(1, 48, 32).InsideOut(), sky)}};
     for (const auto &[name, model] : models)
         for (auto &[extension, bytes] : model.Files()) assets["meadow/" + name + extension] = std::move(bytes);
-    assets["meadow/sky.tga"] = PaintSky();
+    assets["meadow/sky.dds"] = PaintSky();
     SceneFile scene = MakeScene();
-    AddGarden(assets, scene, kGround);
+    AddGarden(assets, scene, GetLandHeight(0, 0));
     assets["meadow/meadow.scn"] = scene.Bytes();
 }
 

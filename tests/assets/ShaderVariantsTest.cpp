@@ -102,6 +102,16 @@ std::vector<Macros> PlantVariants() {
         {{"INSTANCE_TYPE", {"INSTANCE_TYPE_NONE", "INSTANCE_TYPE_VEGETATION"}}, {"LIGHT_MAP_ENABLE"}});
 }
 
+std::vector<Macros> TerrainVariants() {
+    return EveryPair({kDebugMode,
+                      kFogType,
+                      {"TERRAIN_NORMAL_MAP_ENABLE"},
+                      {"LIGHT_MAP_ENABLE"},
+                      {"SHADOW_MAP_ENABLE"},
+                      {"SHADOW_MAP_ENABLE_DEPTH_TEX"},
+                      {"SHADOW_MAP_ESM"}});
+}
+
 struct EffectRow {
     std::string file;
     std::function<std::vector<Macros>()> variants = NoMacros;
@@ -134,7 +144,7 @@ const EffectRow kEffects[] = {
     {"common/pipeline/smooth_shadow.kfx"},
     {"common/pipeline/spill.kfx"},
     {"common/pipeline/volumetric_fog.kfx"},
-    {"common/shader/Water.kfx"},
+    {"common/shader/Water.kfx", [] { return EveryCombination({{"WATER_MIRRORS"}}); }},
     {"common/shader/mirror.kfx", MeshVariants},
     {"common/shader/blendadd.kfx"},
     {"common/shader/model.kfx", ModelVariants},
@@ -166,6 +176,8 @@ const EffectRow kEffects[] = {
                                   {"SHADOW_MAP_ENABLE_DEPTH_TEX"},
                                   {"SHADOW_MAP_ESM"}});
      }},
+    {"shader/terrain.kfx", TerrainVariants},
+    {"shader/terrain_deferred.kfx", TerrainVariants},
     {"shader/volumefog.kfx", [] { return EveryCombination({{"GPU_SKIN_ENABLE"}}); }},
     {"shader/xray_mobile.kfx", MeshVariants},
     {"shader/zdepth.kfx",

@@ -3,6 +3,7 @@
 #include "engine/collision/ISceneCol.h"
 #include "engine/common/Hash.h"
 #include "engine/game/IGame.h"
+#include "engine/terrain/ITerrain.h"
 #include "engine/world/WorldClock.h"
 #include "engine/world/WorldState.h"
 #include "engine/world/decal/DecalObjFactory.h"
@@ -82,6 +83,7 @@ void Scene::Release() {
 void Scene::Destroy() {
     if (game::IGame *game = common::g_interfaces.game) game->RemoveEvents(static_cast<IScene *>(this));
     files_->StopStreaming();
+    if (terrain_) terrain_->Release();
     triggers_.clear();
     view_.reset();
     sky_.reset();

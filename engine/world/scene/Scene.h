@@ -168,7 +168,7 @@ public:
     void FrustumCast(const ViewFrustum &frustum, IObjectQuery &query) override;
     int QueryBoxObjects(const math3d::Vector3 &min, const math3d::Vector3 &max, std::span<ISpaceObject *> out) override;
     bool GetBounding(math3d::Vector3 &max, math3d::Vector3 &min) const override;
-    void GetSize(math3d::Vector3 &max, math3d::Vector3 &min) const override { GetBounding(max, min); }
+    void GetSize(math3d::Vector3 &max, math3d::Vector3 &min) const override;
     void HideModes(const math3d::Vector3 &target, const HideOptions &options) override;
 
     collision::ISceneCol *GetColScene(bool create) override;

@@ -1,8 +1,11 @@
-// A scene's terrain.
+// A scene's terrain, and how far it reaches.
 
 #include "engine/common/log/LogPrint.h"
 #include "engine/terrain/ITerrain.h"
 #include "engine/world/scene/Scene.h"
+#include "engine/world/scenefile/ChunkGrid.h"
+#include "engine/world/scenefile/SceneFiles.h"
+#include "engine/world/space/Transform.h"
 
 namespace kivo::world {
 
@@ -14,6 +17,23 @@ void Scene::SetTerrain(terrain::ITerrain *terrain) {
 
 void Scene::SetTerrainVisible(bool visible) {
     if (terrain_) terrain_->SetVisible(visible);
+}
+
+void Scene::GetSize(math3d::Vector3 &max, math3d::Vector3 &min) const {
+    const ChunkGrid *grid = files_->GetGrid();
+    AABB chunks = AABB().SetEmpty();
+    const auto add = [&](int32_t x, int32_t z) {
+        const math3d::Vector3 center = grid->GetCenter({x, z});
+        chunks.min = Min(chunks.min, center), chunks.max = Max(chunks.max, center);
+    };
+    if (const auto range = grid && terrain_ ? terrain_->GetRange() : std::nullopt)
+        add(range->columnBegin, range->rowBegin), add(range->columnEnd, range->rowEnd);
+    for (int32_t z = -ChunkGrid::kReach; grid && z < ChunkGrid::kReach; ++z)
+        for (int32_t x = -ChunkGrid::kReach; x < ChunkGrid::kReach; ++x)
+            if (grid->HasChunk({x, z})) add(x, z);
+    if (chunks.min.x > chunks.max.x) return void(GetBounding(max, min));
+    const math3d::Vector3 half = {grid->GetSize(0) / 2, 0, grid->GetSize(0) / 2};
+    max = chunks.max + half, min = chunks.min - half;
 }
 
 } // namespace kivo::world

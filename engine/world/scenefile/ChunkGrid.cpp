@@ -3,6 +3,7 @@
 #include "engine/common/NumberText.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/world/mesh/XmlFields.h"
+#include "engine/world/scenefile/RingOrder.h"
 
 #include <cfloat>
 #include <charconv>
@@ -21,14 +22,6 @@ constexpr float kFarthest = 1e8f;
 std::optional<size_t> GetBit(const ChunkId &chunk) {
     if (chunk.x < -kReach || chunk.x >= kReach || chunk.z < -kReach || chunk.z >= kReach) return {};
     return size_t((chunk.z + kReach) * 2 * kReach + chunk.x + kReach);
-}
-
-// Sorts by the order in which chunks are asked for; its first part is the ring.
-auto GetTurn(int64_t dx, int64_t dz) {
-    const int64_t ring = std::max(std::abs(dx), std::abs(dz));
-    const bool isRow = std::abs(dz) == ring;
-    const int64_t along = isRow ? dx : dz, across = isRow ? dz : dx;
-    return std::tuple(ring, !isRow, along < 0, along, across < 0);
 }
 
 } // namespace
@@ -105,7 +98,7 @@ int32_t ChunkGrid::CountRings(int32_t lod, float range) const {
 std::vector<ChunkId> ChunkGrid::ListAround(const ChunkId &center, float range) const {
     const int32_t reach = CountRings(center.lod, range) - 1;
     const auto turnOf = [&](const ChunkId &chunk) {
-        return GetTurn(int64_t(chunk.x) - center.x, int64_t(chunk.z) - center.z);
+        return GetRingTurn(int64_t(chunk.x) - center.x, int64_t(chunk.z) - center.z);
     };
     std::vector<ChunkId> chunks;
     if (center.lod == 0) {

@@ -34,6 +34,8 @@ SceneFiles::~SceneFiles() = default;
 
 void SceneFiles::StopStreaming() { loader_.reset(); }
 
+const ChunkGrid *SceneFiles::GetGrid() const { return loader_ && streamsFiles_ ? &loader_->GetGrid() : nullptr; }
+
 // --- Layers
 
 ISpaceNode *SceneFiles::Load(SharedObject *data, int32_t *id, const Matrix *placement) {
@@ -75,6 +77,7 @@ bool SceneFiles::AddSceneFile(const char *path, int32_t *id, const Matrix *place
     if (!path) return false;
     GraphOperation operation;
     if (!loader_) loader_ = std::make_unique<SceneLoader>(scene_, *this);
+    streamsFiles_ = true;
     if (!loader_->AddSceneFile(path, id, OrIdentity(placement))) return false;
     paths_.push_back(path);
     return true;
@@ -196,7 +199,7 @@ ISpaceNode *SceneFiles::GetChunkNode(int32_t x, int32_t z, bool create) {
 }
 
 bool SceneFiles::IsPositionLoaded(const Vector3 &position) {
-    if (!loader_ || !terrain_) return true;
+    if (!GetGrid() || !terrain_) return true;
     const std::optional<ChunkId> chunk = loader_->GetGrid().WorldToChunk(position, 0);
     return chunk && loader_->GetNodes().IsChunkLoaded(chunk->GetName());
 }
@@ -210,6 +213,8 @@ void SceneFiles::RebuildDetourArea(const AABB &box) {
 }
 
 void SceneFiles::SetStreamedTerrain(IStreamedTerrain *terrain) {
+    // A terrain needs viewers, however its scene was loaded.
+    if (terrain && !loader_) loader_ = std::make_unique<SceneLoader>(scene_, *this);
     if (std::exchange(terrain_, terrain) != terrain && loader_) loader_->RegisterTerrainViewers();
 }
 

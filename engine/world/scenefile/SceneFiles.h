@@ -9,6 +9,7 @@
 
 namespace kivo::world {
 
+class ChunkGrid;
 class Scene;
 class SceneLoader;
 struct SceneSettings;
@@ -24,6 +25,8 @@ public:
     int32_t TakeId() { return nextId_++; }
     // All but the terrain. The path is for messages.
     void ApplySettings(const SceneSettings &settings, const char *path);
+    // Null unless a file is streamed.
+    const ChunkGrid *GetGrid() const;
     IStreamedTerrain *GetStreamedTerrain() const { return terrain_; }
     IStreamedNavigation *GetStreamedNavigation() const { return navigation_; }
 
@@ -65,7 +68,8 @@ private:
     void ApplyDefaultSounds(const SceneSettings &settings);
 
     Scene &scene_;
-    std::unique_ptr<SceneLoader> loader_; // from the first streamed file on
+    std::unique_ptr<SceneLoader> loader_; // from the first streamed file on, or from the terrain
+    bool streamsFiles_ = false;
     IStreamedTerrain *terrain_ = nullptr;
     IStreamedNavigation *navigation_ = nullptr;
     std::vector<std::string> paths_;

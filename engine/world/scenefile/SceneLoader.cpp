@@ -56,6 +56,7 @@ bool SceneLoader::AddSceneFile(const std::string &path, int32_t *id, const Matri
 
     if (sceneFiles_.empty() && environmentFiles_.empty()) {
         if (element.FindChild("Global")) files_.SetContentPath(ReadContentPath(element, path).value_or(path).c_str());
+        if (const auto terrain = ReadTerrain(element)) g_sceneSections.terrain(scene_, *terrain);
         ReadGlobal(element, path);
     } else if (!bounds) {
         LogError("Invalid scene which has no bounding attribute: %s!", path.c_str());

@@ -40,6 +40,7 @@ ModulePart AddDecalType;
 ModulePart AddLabelTypes;
 ModulePart AddSfxType;
 ModulePart AddPhysicsBindings;
+ModulePart AddGroundBindings;
 ModulePart AddTrackType;
 ModulePart AddIKBoneType;
 
@@ -70,6 +71,7 @@ constexpr ModulePart *kParts[] = {
     AddLabelTypes,            // world.textobject and world.simuiobject
     AddSfxType,               // world.sfx
     AddPhysicsBindings,       // collisions and ragdolls, of models and scenes
+    AddGroundBindings,        // the terrain of scenes
     AddTrackType,             // world.track, and the tracks of scenes
     AddIKBoneType,            // world.ikbone
 };

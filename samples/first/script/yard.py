@@ -23,6 +23,7 @@ def build(stage):
     global scene, sun
     import world
     scene, sun = stage, stage.get_light("sun")
+    scene.viewer_position = vector(0, 0, 0)  # the terrain comes in around it
     scene.vegetation_enable = True
     floor = world.model("yard/floor.gim", scene)
     floor.position, floor.receive_shadow = vector(0, GROUND, 0), True

@@ -82,6 +82,9 @@ def garden():
     pond = meadow.get_model("pond").world_position
     enter(meadow, pond * 0.4 + UP, pond)
     show("scene.vegetation_enable, scene.mirror_reflect, scene.mirror_cull_radius, world.get_veg_hitter_enable()")
+    scene.viewer_position = pond
+    while scene.get_progress() < 1:
+        yield
     bare = yield playing.look()
     scene.vegetation_enable, scene.vegetation_density = True, 2
     grown = yield playing.look()

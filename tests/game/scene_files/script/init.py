@@ -138,6 +138,9 @@ def sounding():
 def meadow():
     enter(world.scene("meadow/meadow.scn"))
     scene.loading_callback = repr  # is still there when the game ends
+    scene.viewer_position = vector(0, 0, 0)
+    while scene.get_progress() < 1:
+        yield
     seen = yield playing.look()
     top, bottom = seen.at(48, 0), seen.at(48, 63)
     print "sky:", top & 0xff > top >> 16, "grass:", bottom >> 8 & 0xff > bottom & 0xff

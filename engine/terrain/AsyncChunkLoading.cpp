@@ -1,0 +1,88 @@
+#include "engine/terrain/AsyncChunkLoading.h"
+
+#include "engine/collision/IColSystem.h"
+#include "engine/common/log/LogPrint.h"
+#include "engine/device/KivoDevice.h"
+#include "engine/kvimage/PixelFormats.h"
+#include "engine/render/IRenderer.h"
+#include "engine/terrain/ChunkFile.h"
+#include "engine/world/mesh/ResourceFiles.h"
+
+namespace kivo::terrain {
+
+using common::g_interfaces;
+
+namespace {
+
+constexpr int32_t kChunkRecord = 4;
+
+bool Fetch(NamedTexture &named) {
+    if (!named.path.empty()) named.texture = LoadTexture(named.path.c_str());
+    return bool(named.texture);
+}
+
+void LoadGroundTextures(ChunkData &data) {
+    for (size_t layer = 0; layer < size_t(data.layerCount); ++layer) {
+        NamedTexture &color = data.layerColors[layer];
+        if (!Fetch(color) && !color.path.empty()) common::LogError("Unable to load texture %s", color.path.c_str());
+        Fetch(data.layerNormals[layer]);
+    }
+    Fetch(data.lightMap);
+}
+
+void ConvertColors(ChunkData &data, const device::KivoDevice &device) {
+    for (uint32_t &color : data.colors) color = device.ConvertColor(color);
+    if (!data.water) return;
+    for (WaterVertex &vertex : data.water->vertices) vertex.color = device.ConvertColor(vertex.color);
+}
+
+void BuildCollision(ChunkData &data) {
+    if (!g_interfaces.collision || data.indices.empty()) return;
+    std::vector<math3d::Vector3> positions(data.vertices.size());
+    std::ranges::transform(data.vertices, positions.begin(), &GroundVertex::position);
+    common::Held<collision::IColMesh> mesh(g_interfaces.collision->CreateColMesh());
+    if (!mesh || !mesh->AddTriangles({positions, data.indices})) return;
+    mesh->Finalize();
+    data.collision = std::move(mesh);
+}
+
+} // namespace
+
+render::TexturePtr LoadTexture(const char *path) {
+    render::TexturePtr texture = g_interfaces.renderer->CreateTexture(path);
+    const render::TextureKind kind = texture ? texture->GetType() : render::TextureKind::Null;
+    return kind == render::TextureKind::Lost || kind == render::TextureKind::Null ? nullptr : std::move(texture);
+}
+
+AsyncChunkLoading::AsyncChunkLoading(ChunkId chunk, const std::string &path, int dimension)
+    : chunk_(chunk), path_(path), dimension_(dimension) {
+    progress_ = kQueued;
+    recordDataType_ = kChunkRecord;
+}
+
+void AsyncChunkLoading::Execute() {
+    if (cancelled) return progress_.store(kDone, std::memory_order_release);
+    progress_ = kRunning;
+    const common::TraceLogScope trace("loading terrain {chunk:(%d,%d)}", chunk_.column, chunk_.row);
+    auto data = std::make_unique<ChunkData>();
+    if (const char *error = Load(*data))
+        common::LogError("Unable to load the terrain's chunk %s: %s", path_.c_str(), error);
+    else
+        data_ = std::move(data);
+    progress_.store(data_ ? kDone : kFailed, std::memory_order_release);
+}
+
+const char *AsyncChunkLoading::Load(ChunkData &data) const {
+    const game::FilePtr file = g_interfaces.resFileSystem->Open(path_.c_str());
+    if (!file) return "there is no such file";
+    const device::KivoDevice *device = device::KivoDevice::Current();
+    data.blend.isRedFirst = !device || device->GetColorFormat(true) == image::PF_A8B8G8R8;
+    if (const char *error = ReadChunkFile(world::GetBytes(*file), dimension_, data)) return error;
+    if (data.water && !Fetch(data.water->texture)) return "its water's texture does not load";
+    LoadGroundTextures(data);
+    if (device) ConvertColors(data, *device);
+    BuildCollision(data);
+    return nullptr;
+}
+
+} // namespace kivo::terrain

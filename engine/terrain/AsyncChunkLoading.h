@@ -1,0 +1,37 @@
+#pragma once
+
+#include "engine/loading/AsyncRecordTask.h"
+#include "engine/terrain/ChunkData.h"
+
+namespace kivo::terrain {
+
+// Reads one chunk on the loader thread, with its textures and its collision mesh. It knows nothing of the terrain.
+class AsyncChunkLoading final : public common::AsyncRecordTask {
+public:
+    // Its progress.
+    static constexpr int32_t kQueued = 0xFFFF, kRunning = 0xFFFE, kDone = 0, kFailed = -1;
+
+    AsyncChunkLoading(ChunkId chunk, const std::string &path, int dimension);
+
+    ChunkId GetChunk() const { return chunk_; }
+    // When it is done. Null if it was cancelled before it began.
+    std::unique_ptr<ChunkData> TakeData() { return std::move(data_); }
+
+    void Execute() override;
+    bool IsFor(const void *) const override { return false; }
+    common::SharedString GetName() const override { return path_; }
+
+private:
+    // Null, or why not.
+    const char *Load(ChunkData &data) const;
+
+    const ChunkId chunk_;
+    const common::SharedString path_;
+    const int dimension_;
+    std::unique_ptr<ChunkData> data_;
+};
+
+// Null when it does not load.
+render::TexturePtr LoadTexture(const char *path);
+
+} // namespace kivo::terrain

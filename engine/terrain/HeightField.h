@@ -1,0 +1,70 @@
+#pragma once
+
+#include "engine/math3d/AABB.h"
+#include "engine/math3d/Line.h"
+#include "engine/terrain/ITerrain.h"
+#include "engine/terrain/TriangleBVH.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace kivo::terrain {
+
+// The shape of one chunk at full detail, without its holes, in its own space: centred on the origin.
+class HeightField {
+public:
+    // Where a place lies: in which cell, and how far into it from its first corner, from 0 to 1.
+    struct Spot {
+        GridPoint cell;
+        float x, z;
+    };
+
+    HeightField() = default;
+    // (dimension + 1)² heights, and as many masks or none.
+    HeightField(int dimension, float unitSize, std::vector<float> heights, std::vector<uint32_t> masks);
+
+    int GetDimension() const { return dimension_; }
+    float GetUnitSize() const { return unitSize_; }
+    std::span<const float> GetHeights() const { return heights_; }
+    uint32_t GetMask(GridPoint vertex) const { return masks_.empty() ? 0 : masks_[GetIndex(vertex, dimension_)]; }
+    math3d::Vector3 GetVertex(GridPoint vertex) const {
+        return {(float(vertex.column) - middle_) * unitSize_, heights_[GetIndex(vertex, dimension_)],
+                (float(vertex.row) - middle_) * unitSize_};
+    }
+
+    // Hot, as the next. What rounding has put just outside counts as on the rim.
+    bool Locate(float x, float z, Spot &spot) const {
+        constexpr float kRim = 0.02f;
+        x = x * cellsPerUnit_ + middle_, z = z * cellsPerUnit_ + middle_;
+        if (!(std::abs(x - middle_) <= middle_ + kRim && std::abs(z - middle_) <= middle_ + kRim)) return false;
+        spot.cell = {std::min(int(x), dimension_ - 1), std::min(int(z), dimension_ - 1)};
+        spot.x = x - float(spot.cell.column), spot.z = z - float(spot.cell.row);
+        return true;
+    }
+    float GetHeight(const Spot &spot, math3d::Vector3 *normal) const {
+        const float *near = &heights_[GetIndex(spot.cell, dimension_)], *far = near + dimension_ + 1;
+        // Each triangle has one of the cell's edges along x, and one along z. They meet in its right angle.
+        const bool isRising = HasRisingDiagonal(spot.cell);
+        const int row = spot.z >= (isRising ? spot.x : 1 - spot.x), column = row ^ int(isRising);
+        const float *alongX = near + row * (dimension_ + 1);
+        const float riseX = alongX[1] - alongX[0], riseZ = far[column] - near[column];
+        if (normal)
+            *normal = math3d::Vector3{-riseX, unitSize_, -riseZ} /
+                      std::sqrt(riseX * riseX + unitSize_ * unitSize_ + riseZ * riseZ);
+        return alongX[column] + riseX * (spot.x - float(column)) + riseZ * (spot.z - float(row));
+    }
+
+    // The nearest hit from above, if there is one before `t`; else `t`.
+    float HitByRay(const math3d::Line3 &segment, float t) const;
+    // The box and the triangles are those of a space in which the field lies at `origin`.
+    void AABBCast(const AABB &box, const math3d::Vector3 &origin, ITerrain::IntersectCallback &callback) const;
+
+private:
+    int dimension_ = 0;
+    float unitSize_ = 0, cellsPerUnit_ = 0, middle_ = 0;
+    std::vector<float> heights_;
+    std::vector<uint32_t> masks_;
+    TriangleBVH tree_;
+};
+
+} // namespace kivo::terrain

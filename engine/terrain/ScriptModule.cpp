@@ -1,0 +1,112 @@
+#include "engine/terrain/ScriptModule.h"
+
+#include "engine/math3d/Line.h"
+#include "engine/script/Module.h"
+#include "engine/script/Mortal.h"
+#include "engine/scriptmodules/MathValues.h"
+#include "engine/terrain/ITerrain.h"
+
+namespace kivo::terrain {
+
+using namespace python;
+using math3d::Vector3;
+
+namespace {
+
+// The terrain retains it, so both end with the scene.
+struct PyTerrain : Mortal<ITerrain> {
+    ~PyTerrain() override {
+        if (ITerrain *terrain = Detach()) terrain->Release();
+    }
+    void RaiseDead(Use) const { Raise(PyExc_RuntimeError, "The terrain has been destroyed with its scene!"); }
+};
+
+using SegmentArg = Arg<Vector3, "two math3d.vector is required!">;
+
+Ref GetHeight(const ITerrain &self, Arg<Vector3, "a math3d.vector is required!"> position) {
+    const math3d::Vector2 place = {position.value.x, position.value.z};
+    float height, water;
+    Vector3 normal;
+    uint32_t mask;
+    if (!self.GetHeight(place, &height, &normal, &mask)) return MakeTuple(Ref(), Ref(), Ref(), Ref());
+    return MakeTuple(height, normal, Long{mask},
+                     self.GetWaterHeight(place, &water) ? std::optional(water) : std::nullopt);
+}
+
+Ref HitByRay(const ITerrain &self, SegmentArg start, SegmentArg vector) {
+    float t;
+    return self.HitByRay({start, vector}, &t) ? MakeTuple(1, start.value + vector.value * t) : MakeTuple(Ref(), Ref());
+}
+
+Ref PickTexture(const ITerrain &self, SegmentArg start, SegmentArg vector) {
+    bool isBelowWater = false;
+    const char *path = self.PickTexture({start, vector}, &isBelowWater);
+    return path ? MakeTuple(path, isBelowWater) : Ref();
+}
+
+Ref MakeRange(const std::optional<ChunkRange> &range, Ref none) {
+    return range ? MakeTuple(range->columnBegin, range->columnEnd, range->rowBegin, range->rowEnd) : std::move(none);
+}
+
+Ref InWhichChunk(const ITerrain &self,
+                 Arg<Vector3, "terrain.in_which_chunk: invalid paramter, math3d.vector is required!"> position) {
+    const ChunkId chunk = self.InWhichChunk({position.value.x, position.value.z});
+    return MakeTuple(chunk.column, chunk.row);
+}
+
+void SetViewPoint(Self<PyTerrain>, PyObject *) { Raise(PyExc_TypeError, "use scene.viewer_position instead"); }
+
+constexpr Methods<PyTerrain> kMethods = {
+    Method<GetHeight>("get_height", "get_height(position) -> (height, normal, user_data, water_height or None); four "
+                                    "Nones where no chunk is loaded"),
+    Method<HitByRay>("hit_by_ray", "hit_by_ray(p0, dir) -> (1, point) or (None, None); between p0 and p0 + dir"),
+    Method<PickTexture>("pick_texture",
+                        "pick_texture(p0, dir) -> (path, below_water) or None; of the layer that shows most"),
+    Method<[](const ITerrain &self) { return MakeRange(self.GetRange(), Checked(PyTuple_New(0))); }>(
+        "get_range", "get_range() -> (column_begin, column_end, row_begin, row_end) of all its chunks, or ()"),
+    Method<[](const ITerrain &self) { return MakeRange(self.GetViewRange(), {}); }>(
+        "get_view_range", "get_view_range() -> the same of the loaded chunks, or None"),
+    Method<[](const ITerrain &self) { return std::pair(self.GetUnitSize(), self.GetChunkDimension()); }>(
+        "get_unit_info", "get_unit_info() -> (the edge of a cell, cells along a chunk)"),
+    Method<InWhichChunk>("in_which_chunk", "in_which_chunk(pos) -> (column, row)"),
+    Method<&ITerrain::SetTexture>("set_texture", "set_texture(index, path); slots 0 to 3 of the ground's effect"),
+};
+
+constexpr Attributes<PyTerrain> kAttributes = {WriteOnly<SetViewPoint>("view_point")};
+
+bool RegisterLandType() {
+    return g_type<PyTerrain> ||
+           RegisterType<PyTerrain>(
+               {.name = "terrain.land",
+                .doc = "terrain_system.terrain: every scene owns one terrain; get it through scene.terrain.",
+                .methods = kMethods,
+                .attributes = kAttributes,
+                .refusal = {&PyExc_TypeError, "get terrain from scene please!"},
+                .isSubclassable = false});
+}
+
+class PyTerrainSys final : public IPyTerrainSys {
+public:
+    PyObject *WrapTerrain(ITerrain *terrain) override {
+        ScriptLink &link = terrain->GetScriptLink();
+        if (PyObject *known = link.Share()) return known;
+        // A game need not load the plug-in for the sake of its empty module.
+        if (!RegisterLandType()) return PyErr_Format(PyExc_RuntimeError, "terrain.land is not available");
+        PyObject *wrapper = NewObject("terrain.land");
+        if (!wrapper) return nullptr;
+        Instance<PyTerrain>::Of(wrapper).Attach(*terrain, &link);
+        link.SetRetained(true);
+        return wrapper;
+    }
+};
+
+} // namespace
+
+bool CreateScriptModule() { return CreateModule({.name = "terrain", .doc = "terrain manager"}) && RegisterLandType(); }
+
+IPyTerrainSys &GetPyTerrainSys() {
+    static PyTerrainSys instance;
+    return instance;
+}
+
+} // namespace kivo::terrain

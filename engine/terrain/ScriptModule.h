@@ -1,0 +1,11 @@
+#pragma once
+
+#include "engine/terrain/ITerrainSystem.h"
+
+namespace kivo::terrain {
+
+// The module `terrain`, which is empty, and the type of `scene.terrain`.
+bool CreateScriptModule();
+IPyTerrainSys &GetPyTerrainSys();
+
+} // namespace kivo::terrain

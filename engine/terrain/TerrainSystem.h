@@ -1,0 +1,27 @@
+#pragma once
+
+#include "engine/terrain/ITerrainSystem.h"
+
+#include <vector>
+
+namespace kivo::terrain {
+
+class Terrain;
+
+class TerrainSystem final : public ITerrainSystem {
+public:
+    static TerrainSystem &Instance();
+
+    ITerrain *CreateTerrain(const char *path, world::IScene *scene) override;
+    void SetWaterTechnique(uint32_t kind) override;
+    // For a terrain that ends.
+    void Forget(Terrain &terrain) { std::erase(terrains_, &terrain); }
+
+private:
+    TerrainSystem();
+
+    uint32_t waterKind_;
+    std::vector<Terrain *> terrains_; // their scenes'
+};
+
+} // namespace kivo::terrain

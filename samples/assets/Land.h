@@ -1,0 +1,26 @@
+#pragma once
+
+#include "engine/math3d/Vector.h"
+
+#include <algorithm>
+#include <functional>
+#include <string>
+
+// What the meadow's scene and its terrain share.
+
+namespace kivo::samples {
+
+float GetLandHeight(float x, float z);
+// Neither on the path nor by the pond.
+bool IsOpenLand(float x, float z);
+
+inline float Ramp(float from, float to, float value) {
+    const float t = std::clamp((value - from) / (to - from), 0.f, 1.f);
+    return t * t * (3 - 2 * t);
+}
+
+// A .dds of `colorAt(u, v)`, from 0 to 1 each. With its smaller levels, a square one does not glitter from afar.
+std::string PaintPicture(uint32_t width, uint32_t height, bool hasLevels,
+                         const std::function<math3d::Vector3(float, float)> &colorAt);
+
+} // namespace kivo::samples

@@ -1,0 +1,187 @@
+#include "engine/loading/AsyncRecordTask.h"
+#include "tests/support/world/TerrainStage.h"
+
+namespace kivo::terrain {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using tests::TerrainFiles;
+
+// Keeps the loader thread busy for as long as it lives.
+class Jam {
+public:
+    Jam() {
+        task_->StartLoad();
+        task_->begun.get_future().wait();
+    }
+    ~Jam() { task_->ended.set_value(); }
+
+private:
+    struct Task final : common::AsyncRecordTask {
+        void Execute() override { begun.set_value(), ended.get_future().wait(); }
+        bool IsFor(const void *) const override { return false; }
+        common::SharedString GetName() const override { return "jam"; }
+        std::promise<void> begun, ended;
+    };
+    common::Held<Task> task_{new Task};
+};
+
+// Chunks are 2 wide.
+class TerrainStreaming : public tests::TerrainStage {
+protected:
+    ITerrain &Open(int first, int last, float range) {
+        land.AddChunks(first, last);
+        WriteLand(land);
+        ITerrain &terrain = OpenLand();
+        files.SetTerrainRange(0, range);
+        return terrain;
+    }
+    void GoTo(float column, float row = 0) { files.SetViewerPosition(0, {2 * column, 0, 2 * row}); }
+    void WaitForLoader() {
+        while (rig.loader.GetTaskCount() > 0) rig.loader.Resume(), std::this_thread::yield();
+        rig.loader.WaitIdle(-1);
+    }
+
+    TerrainFiles land = {.dimension = 2};
+};
+
+TEST_F(TerrainStreaming, ChunksAreAskedForRingByRingAndComeAFewAFrame) {
+    ITerrain &terrain = Open(-3, 3, 3);
+    EXPECT_EQ(terrain.GetRange(), (ChunkRange{-3, 3, -3, 3}));
+    EXPECT_FALSE(terrain.GetViewRange());
+    {
+        const Jam jam;
+        GoTo(1);
+        std::string order;
+        for (const auto &name : rig.loader.GetQueuedNames(20))
+            order += std::string(name.c_str()).substr(4, strlen(name.c_str()) - 10) + ' ';
+        EXPECT_EQ(order, "1_0 1_1 1_-1 2_1 2_-1 0_1 0_-1 2_0 0_0 ");
+        scene->Update(0);
+        EXPECT_EQ(files.GetLoadingProgress(), 0.5f);
+    }
+    WaitForLoader();
+    scene->Update(0);
+    EXPECT_FLOAT_EQ(terrain.GetLoadingProgress(), 4.f / 9);
+    Settle();
+    EXPECT_EQ(terrain.GetViewRange(), (ChunkRange{0, 2, -1, 1}));
+}
+
+TEST_F(TerrainStreaming, TheLastNineComeBackAtOnce) {
+    ITerrain &terrain = Open(-6, 6, 1);
+    for (float column = -5; column <= 5; ++column) GoTo(column), Settle();
+    const int opened = rig.opened;
+    for (const int column : {-4, 3, 5}) {
+        GoTo(float(column));
+        EXPECT_TRUE(FindChunk(column, 0) && terrain.GetObjectCount() == 1 && terrain.GetLoadingProgress() == 1);
+    }
+    EXPECT_EQ(rig.opened, opened);
+    GoTo(-5);
+    EXPECT_EQ(terrain.GetLoadingProgress(), 0);
+}
+
+TEST_F(TerrainStreaming, AViewerWhoComesBackDuringALoadFindsItsGround) {
+    ITerrain &terrain = Open(-6, 6, 1);
+    {
+        const Jam jam;
+        GoTo(0), GoTo(5), GoTo(-5), GoTo(1);
+    }
+    // The first is wanted no more, but is near enough to be kept; the loader passes over the next two.
+    WaitForLoader();
+    rig.opened = 0;
+    Settle();
+    EXPECT_EQ(terrain.GetViewRange(), (ChunkRange{0, 1, 0, 0}));
+    {
+        const Jam jam;
+        GoTo(5), GoTo(-5);
+    }
+    WaitForLoader();
+    EXPECT_EQ(rig.opened, 1);
+    GoTo(5);
+    Settle();
+    EXPECT_EQ(terrain.GetViewRange(), (ChunkRange{5, 5, 0, 0}));
+    GoTo(-5); // it had arrived far from any viewer
+    EXPECT_TRUE(FindChunk(-5, 0));
+}
+
+TEST_F(TerrainStreaming, EveryViewerKeepsItsOwnAndOneThatIsNowhereNone) {
+    ITerrain &terrain = Open(-3, 3, 1);
+    GoTo(-3);
+    const int32_t second = files.AddViewer();
+    files.SetTerrainRange(second, 1);
+    files.SetViewerPosition(second, {6, 0, 0});
+    Settle();
+    EXPECT_TRUE(FindChunk(-3, 0) && FindChunk(3, 0) && terrain.GetObjectCount() == 2);
+    files.RemoveViewer(second);
+    GoTo(-2), Settle();
+    EXPECT_EQ(terrain.GetViewRange(), (ChunkRange{-2, -2, 0, 0}));
+
+    EXPECT_EQ(terrain.GetViewerDistance(0), 8);
+    terrain.SetViewerDistance(0, 1e30f);
+    for (const float x : {NAN, 1e30f}) terrain.SetViewerPosition(0, {x, 0});
+    EXPECT_EQ(terrain.GetLoadingProgress(), 1);
+    terrain.SetViewerPosition(0, {1e7f, 0});
+    Settle();
+    EXPECT_EQ(terrain.GetObjectCount(), 49);
+    EXPECT_FALSE(terrain.RemoveViewer(-7));
+    EXPECT_THAT(TakeComplaints(), HasSubstr("Invalid viewer in terrain -7"));
+
+    terrain.UnloadAll();
+    EXPECT_EQ(terrain.GetObjectCount(), 0);
+    files.RefreshStreaming();
+    Settle();
+    EXPECT_EQ(terrain.GetObjectCount(), 49);
+}
+
+TEST_F(TerrainStreaming, ABadChunkIsOnlyMissingAndABadTextureOnlyWhite) {
+    ITerrain &terrain = Open(-1, 1, 3);
+    Write("land1_0.chunk", land.Chunk(1, 0).substr(0, 570));
+    GoTo(0), Settle();
+    GoTo(0.3f), Settle();
+    EXPECT_EQ(terrain.GetObjectCount(), 8);
+    EXPECT_THAT(TakeComplaints(), testing::MatchesRegex("[^\n]*land1_0.chunk: the file is cut\n"));
+
+    land.water = {.texture = "none.png"};
+    Write("land1_0.chunk", land.Chunk(1, 0));
+    GoTo(1), Settle();
+    EXPECT_THAT(TakeComplaints(), HasSubstr("water's texture"));
+    land.water.reset();
+    land.layers = {{"none.png"}};
+    Write("land1_0.chunk", land.Chunk(1, 0));
+    GoTo(0), Settle();
+    EXPECT_EQ(terrain.GetObjectCount(), 9);
+    EXPECT_THAT(TakeComplaints(), HasSubstr("Unable to load texture none.png"));
+}
+
+TEST_F(TerrainStreaming, ARefusedFileLeavesAnEmptyTerrain) {
+    land.waterEffect = "common/shader/model.fx"; // which has no technique for water
+    ITerrain &terrain = Open(0, 0, 100);
+    EXPECT_THAT(TakeComplaints(), HasSubstr("Unable to load the terrain land.ter"));
+    GoTo(0), Settle();
+    EXPECT_FALSE(terrain.GetRange() || terrain.GetViewRange() || terrain.GetHeight({}, nullptr));
+    EXPECT_EQ(terrain.GetChunkDimension(), 32);
+}
+
+TEST_F(TerrainStreaming, AChunkedSceneReachesAsFarAsItsTerrainAndMayEndWhileChunksAreOnTheirWay) {
+    land.AddChunks(-1, 2);
+    WriteLand(land);
+    tests::ChunkedWorld town = {.chunkSize = 2, .chunks = {{{-4, 0}, {}}}};
+    town.header.Add("SceneHeader/Terrain", {{"File", "land"}, {"DetourColor", 6}});
+    town.header.Add("SceneHeader/Terrain/LODs/LOD", {{"Distance", 5.f}});
+    for (const auto &[path, bytes] : town.Files("town.scn")) Write(path, bytes);
+    ASSERT_TRUE(files.AddSceneFile("town.scn", nullptr, nullptr));
+    math3d::Vector3 max, min;
+    scene->GetSize(max, min);
+    EXPECT_THAT((std::array{min.x, max.x, min.z, max.z}), ElementsAre(-9, 5, -3, 5));
+    EXPECT_EQ(scene->GetDetourColor(), 6);
+    const ITerrain &terrain = *scene->GetTerrain();
+    EXPECT_THAT((std::array{terrain.GetLodDistance(0), terrain.GetLodDistance(2), terrain.GetLodDistance(10)}),
+                ElementsAre(5, 24, -1));
+    const Jam jam;
+    GoTo(0);
+    std::exchange(scene, nullptr)->Release();
+    EXPECT_EQ(rig.loader.GetTaskCount(), 0);
+}
+
+} // namespace
+} // namespace kivo::terrain

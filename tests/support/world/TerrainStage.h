@@ -1,0 +1,66 @@
+#pragma once
+
+#include "engine/terrain/ChunkLod.h"
+#include "engine/terrain/TerrainSystem.h"
+#include "engine/world/GroundModules.h"
+#include "tests/support/TerrainFiles.h"
+#include "tests/support/world/SceneStage.h"
+
+namespace kivo::tests {
+
+// A SceneStage with the terrain module. "r.png", "g.png", "b.png" and "w.png" are of one colour. Link kivo_terrain too.
+class TerrainStage : public SceneStage {
+protected:
+    TerrainStage() {
+        common::g_interfaces.world = &world;
+        world::g_groundModules.terrain = &terrain::TerrainSystem::Instance();
+        for (const std::string letter : {"r", "g", "b", "w"}) rig.WritePicture(letter + ".png", letter);
+    }
+    ~TerrainStage() override {
+        terrain::TerrainSystem::Instance().SetWaterTechnique(14);
+        if (scene) std::exchange(scene, nullptr)->Release();
+        world::g_groundModules = {};
+        common::g_interfaces.world = nullptr;
+    }
+
+    void WriteLand(const TerrainFiles &land) const {
+        for (const auto &[path, bytes] : land.Files("land")) Write(path, bytes);
+    }
+    // Through a scene file. No chunk is loaded yet.
+    terrain::ITerrain &OpenLand(XmlAttributes more = {}) {
+        SceneFile file;
+        more.insert({"File", "land"});
+        file.Add("Scene/Terrain", more);
+        Load(file);
+        if (!scene->GetTerrain()) throw std::runtime_error("No terrain: " + rig.GetComplaints());
+        return *scene->GetTerrain();
+    }
+    // With all its chunks loaded.
+    terrain::ITerrain &LoadLand(const TerrainFiles &land, XmlAttributes more = {}) {
+        WriteLand(land);
+        terrain::ITerrain &opened = OpenLand(more);
+        files.SetTerrainRange(0, 1e9f);
+        files.SetViewerPosition(0, {});
+        Settle();
+        return opened;
+    }
+    // Frames as the game makes them, until nothing is on its way.
+    void Settle() {
+        do {
+            scene->Update(0);
+            if (rig.loader.IsPausing()) rig.renderer.RefreshTextures(), rig.loader.Resume();
+            std::this_thread::yield();
+        } while (files.GetLoadingProgress() < 1);
+    }
+    // From there the window shows x from -8 to 8 and z from 4 down to -4 of the ground at height 0.
+    void LookDown(const math3d::Vector3 &from = {0, 4, 0}) {
+        camera->GetSpaceNode()->SetWorldOrientation(from, {0, -1, 0}, {0, 0, 1});
+    }
+    // Null unless it is active.
+    terrain::ChunkLod *FindChunk(int column, int row) const {
+        return terrain::ChunkLod::Of(
+            scene->GetTerrain()->FindObject(terrain::ChunkLod::GetNameOf({column, row}).c_str()));
+    }
+};
+
+} // namespace kivo::tests
