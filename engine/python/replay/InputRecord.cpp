@@ -17,25 +17,26 @@ namespace {
 struct BitsInput : ScriptInput<int32_t> {
     using ScriptInput::ScriptInput;
 };
-// A hash runs scripts and refuses some objects, so a replay computes it too.
-struct HashInput : ScriptInput<int32_t> {
-    using ScriptInput::ScriptInput;
+// One that may refuse its arguments, and has then left no record, or that runs scripts: a replay calls it too.
+template <class Value>
+struct CheckedInput : ScriptInput<Value> {
+    using ScriptInput<Value>::ScriptInput;
 };
 
 std::tuple s_inputs{
     ScriptInput<double>({0x100, "random", "random"}),
     ScriptInput<double>({0x101, "random", "Random.random"}),
     BitsInput({0x102, "random", "getrandbits"}),
-    ScriptInput<std::string>({0x103, "os", "urandom"}),
+    CheckedInput<std::string>({0x103, "os", "urandom"}),
     ScriptInput<int32_t>({0x104, "__builtin__", "id"}),
-    ScriptInput<bool>({0x105, "game3d", "is_key_down"}),
-    ScriptInput<bool>({0x106, "game3d", "is_key_on"}),
-    HashInput({0x107, "__builtin__", "hash"}),
+    CheckedInput<bool>({0x105, "game3d", "is_key_down"}),
+    CheckedInput<bool>({0x106, "game3d", "is_key_on"}),
+    CheckedInput<int32_t>({0x107, "__builtin__", "hash"}),
     ScriptInput<double>({0x108, "time", "time"}),
     ScriptInput<double>({0x109, "time", "clock"}),
     ScriptInput<std::string>({0x10A, "time", "ctime", 0}),
     ScriptInput<std::string>({0x10B, "time", "asctime", 0}),
-    ScriptInput<std::string>({0x10C, "time", "strftime", 1}),
+    CheckedInput<std::string>({0x10C, "time", "strftime", 1}),
     ScriptInput<BrokenDownTime>({0x10D, "time", "localtime", 0}),
     ScriptInput<BrokenDownTime>({0x10E, "time", "gmtime", 0}),
     ScriptInput<double>({0x10F, "profiling", "get_render_rate"}),
@@ -88,9 +89,10 @@ PyObject *Replay(ScriptInput<Value> &input, PyObject *self, PyObject *arguments)
     return value ? ToScript(*value) : CallReplaced(self, arguments, input.method);
 }
 
-PyObject *Replay(HashInput &input, PyObject *self, PyObject *object) {
-    Ref live = Ref::Take(CallReplaced(self, object, input.method));
-    const auto value = live ? input.Take() : std::nullopt;
+template <class Value>
+PyObject *Replay(CheckedInput<Value> &input, PyObject *self, PyObject *arguments) {
+    Ref live = Ref::Take(CallReplaced(self, arguments, input.method));
+    const auto value = live && MatchArgCount(input.row.argumentCount, arguments) ? input.Take() : std::nullopt;
     return value ? ToScript(*value) : live.Release();
 }
 

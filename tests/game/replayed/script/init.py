@@ -25,6 +25,9 @@ def attempt(function, *arguments, **keywords):
 
 
 def look(when):
+    # What is refused leaves no record, and must not take that of the next call.
+    print >> report, attempt(os.urandom, -1), attempt(time.strftime, 5), attempt(game3d.is_key_down, "A"), \
+        attempt(game3d.is_key_on), time.strftime("%c", time.gmtime(0))
     print >> report, when, [
         random.random(), dice.random(), random.randint(0, 10**9), random.getrandbits(5), random.getrandbits(100),
         attempt(random.getrandbits, 0), os.urandom(16), os.urandom(0), id([]), attempt(hash, []), hash(Key()),
