@@ -123,9 +123,10 @@ bool EventRecorder::WriteRecord(uint32_t frame, uint32_t kind, const std::string
     record_.Clear();
     RecordHeader{.frame = frame, .kind = kind, .length = uint32_t(data.size())}.Write(record_);
     record_.WriteText(data);
-    long start = std::ftell(file_.get());
-    if (WriteFile(record_)) return true;
-    std::fseek(file_.get(), start, SEEK_SET);
+    // Not by ftell beforehand, which is a call of the system for every record.
+    const size_t written = std::fwrite(record_.Bytes().data(), 1, record_.Size(), file_.get());
+    if (written == record_.Size()) return true;
+    std::fseek(file_.get(), -long(written), SEEK_CUR);
     return false;
 }
 
