@@ -1,4 +1,4 @@
-// 1080p frames at 60 a second, from SendFrame in a player program to the end of a texture's copy, beside one memcpy.
+// 1080p frames at 60 a second, from SendFrame in a player program to the end of a texture's copy, in memcpys.
 
 #include "engine/kvruvolive/RuvoLivePlayer.h"
 #include "lanternplay/host/LanternPlayImpl.h"
@@ -10,8 +10,16 @@ using namespace std::chrono;
 
 constexpr int kFrames = 300, kPixels = 1920 * 1080;
 
-// The puppet fills each frame with its number, and writes the time into its first bytes. "ratio" is of the medians; the
-// peer copies once after each frame, and so finds the caches as the frame's own copies do.
+static double Seconds(clockid_t clock) {
+    timespec time;
+    clock_gettime(clock, &time);
+    return double(time.tv_sec) + double(time.tv_nsec) / 1e9;
+}
+static double OfThisThread() { return Seconds(CLOCK_THREAD_CPUTIME_ID); }
+static double OfOtherThreads() { return Seconds(CLOCK_PROCESS_CPUTIME_ID) - OfThisThread(); }
+
+// Processor time: of the program, which tells it in its frames, of the library's thread, and of the texture's copy. The
+// peer copies once for each frame, between buffers that have lain as long as the frame's own.
 static void Frame(benchmark::State &state) {
     OSTREL_RUVO::LanternPlay *library = nullptr;
     ruvolive::RuvoLivePlayer player(
@@ -22,28 +30,27 @@ static void Frame(benchmark::State &state) {
     auto &provider = static_cast<dyntex::IDataProviderPBO &>(*player.GetDataProvider(dyntex::DeviceType::PixelBuffer));
 
     std::vector<uint32_t> texture(kPixels), from(kPixels, 1), to(kPixels);
-    std::vector<double> ways, copies;
     std::set<uint32_t> numbers;
+    double program = 0, copy = 0, peer = 0, reader = -OfOtherThreads();
     uint64_t serial = provider.GetFrameSerial();
     for (auto _ : state) {
-        while (provider.GetFrameSerial() == serial) {
-        }
+        while (provider.GetFrameSerial() == serial) std::this_thread::sleep_for(1ms);
         serial = provider.GetFrameSerial();
-        provider.HasData();
-        provider.CopyTo(texture.data(), kPixels * 4);
-        const auto arrived = steady_clock::now();
+        const double start = OfThisThread();
+        if (provider.HasData()) provider.CopyTo(texture.data(), kPixels * 4);
+        const double copied = OfThisThread();
         std::memcpy(to.data(), from.data(), kPixels * 4);
         benchmark::ClobberMemory();
-        copies.push_back(duration<double>(steady_clock::now() - arrived).count());
-        int64_t sent;
-        std::memcpy(&sent, texture.data(), sizeof sent);
-        ways.push_back(duration<double>(arrived.time_since_epoch() - nanoseconds(sent)).count());
-        state.SetIterationTime(ways.back());
+        peer += OfThisThread() - copied;
+        copy += copied - start;
+        program += double(texture[0]) / CLOCKS_PER_SEC;
         numbers.insert(texture.back());
     }
-    for (auto *times : {&ways, &copies}) std::ranges::sort(*times);
-    state.counters["memcpy ms"] = copies[kFrames / 2] * 1000;
-    state.counters["ratio"] = ways[kFrames / 2] / copies[kFrames / 2];
+    reader += OfOtherThreads();
+    state.counters["memcpy ms"] = peer / kFrames * 1000;
+    for (const auto &[name, time] :
+         {std::pair("program", program), {"library", reader}, {"texture", copy}, {"all", program + reader + copy}})
+        state.counters[name] = time / peer;
     state.counters["lost"] = double(*numbers.rbegin() - *numbers.begin() + 1 - numbers.size());
 }
-BENCHMARK(Frame)->UseManualTime()->Unit(benchmark::kMillisecond)->Iterations(kFrames);
+BENCHMARK(Frame)->Unit(benchmark::kMillisecond)->Iterations(kFrames);

@@ -18,7 +18,7 @@ namespace {
 // Its thread ends with the process, before the message queue to which it posts.
 TaskService &LanternPlayTaskService() {
     static auto &service = *new TaskService;
-    [[maybe_unused]] static const int atExit = std::atexit([] { service.Stop(); });
+    [[maybe_unused]] static const int atExit = std::atexit([] { service.Close(); });
     return service;
 }
 

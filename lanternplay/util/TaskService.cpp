@@ -22,7 +22,7 @@ void WindowProc(const platform::Message &message) {
 TaskService::TaskService()
     : window_(platform::CreateMessageWindow(WindowProc)), worker_([this](std::stop_token stop) { WorkerMain(stop); }) {}
 
-TaskService::~TaskService() {
+void TaskService::Close() {
     Stop();
     for (const platform::Message &message : platform::DestroyMessageWindow(window_)) TakeRecord(message);
 }

@@ -23,13 +23,14 @@ public:
 class TaskService {
 public:
     TaskService();
-    // Stops, and lets go of the tasks that wait for their turn or for their OnDone.
-    ~TaskService();
+    ~TaskService() { Close(); }
 
     // Any thread, also a task's.
     void AddTask(std::shared_ptr<Task> task);
     // Tells the task that runs, and waits for it. Its OnDone still comes; no further task runs.
     void Stop() { worker_ = {}; }
+    // Stops, and lets go of the tasks that wait for their OnDone.
+    void Close();
 
 private:
     void WorkerMain(std::stop_token stop);

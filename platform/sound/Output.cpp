@@ -5,6 +5,7 @@
 
 #include <SDL.h>
 #include <dlfcn.h>
+#include <unistd.h>
 
 #include <bit>
 #include <cstdlib>
@@ -21,9 +22,20 @@ static void SilenceAlsa() {
         reinterpret_cast<SetHandler>(setHandler)(IgnoreAlsaError);
 }
 
+// SDL frees what it keeps for a thread, such as its last error, only if it has started that thread itself.
+static void CleanUpWithThread() {
+    struct Cleaner {
+        ~Cleaner() { SDL_TLSCleanup(); }
+    };
+    if (gettid() != getpid()) {
+        thread_local const Cleaner cleaner;
+    }
+}
+
 Output::~Output() { CloseDriver(); }
 
 bool Output::Open() {
+    CleanUpWithThread();
     const char *named = std::getenv("SDL_AUDIODRIVER");
     if (named && *named) return OpenDriver();
     SilenceAlsa();

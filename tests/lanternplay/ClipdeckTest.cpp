@@ -26,9 +26,10 @@ protected:
         const auto onProgress = [](void *user, int, uint8_t isPaused, double current, double whole) {
             Of(user).position = current;
             Of(user).length = whole;
+            Of(user).pausedReports += isPaused;
             if (ClipdeckPlayer *closed = Of(user).closeInCallback)
                 clipdeck_do_exit(closed), Of(user).closeInCallback = nullptr;
-            return Of(user).pausedReports += isPaused;
+            return 0;
         };
         const auto onCompletion = [](void *user, int hasFailed) {
             return ++(hasFailed ? Of(user).failures : Of(user).completions);

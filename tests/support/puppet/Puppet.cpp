@@ -1,6 +1,7 @@
 // A player program that tells its id and its video information, and then each command, as events. It also obeys these:
 //
-//     Frames "count width height"   60 a second, each filled with its number; a large one begins with the time
+//     Frames "count width height"   60 a second, each filled with its number; a large one begins with the
+//                                   processor time that sending the one before has taken
 //     Error, Huge, Deaf, Die, Stop
 
 #include "lanternplay/app/PlayerApp.h"
@@ -30,12 +31,14 @@ class Puppet final : public PlayerApp {
         std::sscanf(data.c_str(), "%d %d %d", &count, &width, &height);
         std::vector<uint32_t> pixels(size_t(width * height));
         const auto start = steady_clock::now();
+        std::clock_t cost = 0;
         for (int i = 0; i < count; ++i) {
             std::ranges::fill(pixels, ++number_);
             std::this_thread::sleep_until(start + i * 16667us);
-            const auto now = steady_clock::now();
-            if (width > 100) std::memcpy(pixels.data(), &now, sizeof now);
+            if (width > 100) pixels[0] = uint32_t(cost);
+            cost = -std::clock();
             SendFrame(width, height, pixels.data());
+            cost += std::clock();
         }
     }
 
