@@ -190,8 +190,7 @@ void PostWindowEvent(uint8_t event, WindowRecord &record) {
 
 void PostEvent(const SDL_Event &event) {
     if (event.type == SDL_QUIT) return PostQuitMessage(0);
-    // The game may still hold a key that is let go over a dialog.
-    if (dialog::Dialog::Offer(event) && event.type != SDL_KEYUP) return;
+    if (dialog::Dialog::Offer(event)) return;
     WindowRecord *record = FindWindowById(event.window.windowID); // at one place in all that follow
     if (!record) {
         // A key that is let go after its window went must not count as held.
@@ -252,6 +251,8 @@ void PumpEvents() {
     while (SDL_PeepEvents(&event, 1, SDL_GETEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) > 0) PostEvent(event);
     s_lockKeys = SDL_GetModState(); // they also change while another program has the keyboard
     NoteDragEnd();
+    NoteFrameChanges();
+    dialog::Dialog::UpdateAll();
     AnimateCursor();
 }
 

@@ -5,6 +5,7 @@
 #include <SDL.h>
 
 #include <array>
+#include <utility>
 
 namespace platform {
 
@@ -13,6 +14,7 @@ namespace {
 std::array<bool, 256> s_keysDown{};
 uint32_t s_lockKeys = 0;
 WindowHandle s_capture = 0;
+bool s_wantsInputMethod = true, s_isInputMethodBorrowed = false;
 
 struct Twins {
     int either, left, right;
@@ -89,14 +91,23 @@ void TrackMouseLeave(WindowHandle window) {
     if (auto *record = detail::FindWindow(window)) record->trackLeave = true;
 }
 
-void EnableInputMethod(bool on) {
+static void SwitchInputMethod() {
     if (!detail::StartVideo()) return;
-    if (on) {
+    if (s_wantsInputMethod || s_isInputMethodBorrowed) {
         SDL_StartTextInput();
     } else {
         SDL_StopTextInput();
         SDL_EventState(SDL_TEXTINPUT, SDL_ENABLE); // plain characters go on
     }
+}
+
+void EnableInputMethod(bool on) {
+    s_wantsInputMethod = on;
+    SwitchInputMethod();
+}
+
+void detail::BorrowInputMethod(bool borrow) {
+    if (std::exchange(s_isInputMethodBorrowed, borrow) != borrow) SwitchInputMethod();
 }
 
 } // namespace platform

@@ -4,6 +4,7 @@
 
 #include <X11/Xlib.h>
 #include <X11/Xutil.h>
+#include <X11/extensions/shape.h>
 
 #include <algorithm>
 #include <cstring>
@@ -24,7 +25,7 @@ struct OverlayWindow::Native {
     ~Native() {
         if (display) XCloseDisplay(display);
     }
-    bool Open(Window parent);
+    bool Open(Window parent, Mouse mouse);
     void Paint(std::vector<uint32_t> &pixels, int width, int height);
 
     Display *display = nullptr;
@@ -32,7 +33,7 @@ struct OverlayWindow::Native {
     Window window = 0;
 };
 
-bool OverlayWindow::Native::Open(Window parent) {
+bool OverlayWindow::Native::Open(Window parent, Mouse mouse) {
     display = XOpenDisplay(nullptr);
     if (!display || !XMatchVisualInfo(display, DefaultScreen(display), 24, TrueColor, &visual)) return false;
     XSetWindowAttributes attributes{};
@@ -41,6 +42,8 @@ bool OverlayWindow::Native::Open(Window parent) {
     attributes.do_not_propagate_mask = ButtonReleaseMask | PointerMotionMask;
     window = XCreateWindow(display, parent, 0, 0, 1, 1, 0, visual.depth, InputOutput, visual.visual,
                            CWBackPixel | CWBorderPixel | CWColormap | CWEventMask | CWDontPropagate, &attributes);
+    // An empty shape for input. Were the events only passed up, SDL would miss a jump of the pointer across the edge.
+    if (mouse == Mouse::PassedOn) XShapeCombineRectangles(display, window, ShapeInput, 0, 0, nullptr, 0, ShapeSet, 0);
     XSync(display, False);
     return true;
 }
@@ -61,13 +64,13 @@ void OverlayWindow::Native::Paint(std::vector<uint32_t> &pixels, int width, int 
 OverlayWindow::OverlayWindow(WindowHandle owner) : owner_(owner) {}
 OverlayWindow::~OverlayWindow() = default;
 
-std::unique_ptr<OverlayWindow> OverlayWindow::Create(WindowHandle owner) {
+std::unique_ptr<OverlayWindow> OverlayWindow::Create(WindowHandle owner, Mouse mouse) {
     const detail::WindowRecord *record = detail::FindWindow(owner);
     if (!record) return nullptr;
     std::unique_ptr<OverlayWindow> overlay(new OverlayWindow(owner));
     if (const Window parent = detail::GetNativeWindow(*record).window) {
         overlay->native_ = std::make_unique<Native>();
-        if (!overlay->native_->Open(parent)) return nullptr;
+        if (!overlay->native_->Open(parent, mouse)) return nullptr;
     }
     return overlay;
 }

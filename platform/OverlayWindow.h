@@ -21,12 +21,13 @@ struct PixelRows {
 };
 
 // A borderless window that lies over a part of another one, and shows a block of pixels. It moves and hides with its
-// owner, ends at its edges, and never takes the keyboard; the owner hears nothing of the mouse over it. Without a
+// owner, ends at its edges, and never takes the keyboard. Without a
 // display it exists all the same, and nobody sees it. Main thread only.
 class OverlayWindow {
 public:
+    enum class Mouse { Kept, PassedOn }; // the second: the owner hears it, as if nothing lay there
     // Hidden and empty. Null when there is no such owner, or the display refuses.
-    static std::unique_ptr<OverlayWindow> Create(WindowHandle owner);
+    static std::unique_ptr<OverlayWindow> Create(WindowHandle owner, Mouse mouse = Mouse::Kept);
     ~OverlayWindow();
 
     // In the owner's client area. Again after the owner has changed its size. It is black then.

@@ -55,6 +55,13 @@ bool IsHeadless();
 void TellPosition(WindowRecord &record);
 void TellSize(WindowRecord &record);
 
+// Posts message::FrameChanged where it is due.
+void NoteFrameChanges();
+
+// The input method is one switch for the whole process. While a dialog's field borrows it, it is on; afterwards it is
+// as the program has last asked.
+void BorrowInputMethod(bool borrow);
+
 // Turns what SDL has gathered into messages. Does nothing before the video is started.
 void PumpEvents();
 

@@ -4,6 +4,7 @@
 #include "platform/Utf8.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <ft2build.h>
 #include <map>
@@ -22,25 +23,34 @@ struct Glyph {
     std::vector<uint8_t> coverage;
 };
 
-// Until the process ends.
-std::vector<FT_Face> OpenFaces() {
-    std::vector<FT_Face> faces;
-    FT_Library library;
-    if (FT_Init_FreeType(&library) != 0) return faces;
-    for (const char *family : {"黑体", "sans-serif"}) {
-        const auto file = FindFont(family, false, false);
-        if (FT_Face face; file && FT_New_Face(library, file->path.c_str(), file->index, &face) == 0)
-            faces.push_back(face);
-    }
-    return faces;
+// Each file is opened once, and stays open until the process ends.
+FT_Face Open(const std::optional<FontFile> &file) {
+    static FT_Library library = nullptr;
+    static auto &faces = *new std::map<std::pair<std::string, int>, FT_Face>;
+    if (!file || (!library && FT_Init_FreeType(&library) != 0)) return nullptr;
+    const auto [face, isNew] = faces.try_emplace({file->path, file->index});
+    if (isNew && FT_New_Face(library, file->path.c_str(), file->index, &face->second) != 0) face->second = nullptr;
+    return face->second;
 }
 
-Glyph Render(char32_t character, int size) {
-    static const auto &faces = *new std::vector<FT_Face>(OpenFaces());
-    if (faces.empty()) return {};
-    const auto found = std::ranges::find_if(faces, [&](FT_Face face) { return FT_Get_Char_Index(face, character); });
-    const FT_Face face = found == faces.end() ? faces.front() : *found;
-    if (FT_Set_Pixel_Sizes(face, 0, FT_UInt(size)) != 0 ||
+FT_Face FindFace(char32_t character, bool isFixedWidth) {
+    static const FT_Face usual = Open(FindFont("黑体", false, false));
+    FT_Face wanted = usual;
+    if (isFixedWidth) {
+        static const FT_Face fixed = Open(FindFont("monospace", false, false));
+        wanted = fixed;
+    }
+    for (const FT_Face face : {wanted, usual})
+        if (face && FT_Get_Char_Index(face, character)) return face;
+    const FT_Face other = Open(FindFontWithCharacter(character));
+    return other ? other : wanted;
+}
+
+Glyph Render(char32_t character, Font font) {
+    if (character == '\t') return {.advance = 4 * Render(' ', font).advance};
+    const FT_Face face = character < ' ' ? nullptr : FindFace(character, font.isFixedWidth);
+    if (!face) return {};
+    if (FT_Set_Pixel_Sizes(face, 0, FT_UInt(font.size)) != 0 ||
         FT_Load_Char(face, character, FT_LOAD_RENDER | FT_LOAD_NO_BITMAP | FT_LOAD_TARGET_LIGHT) != 0)
         return {};
     const FT_GlyphSlot slot = face->glyph;
@@ -54,30 +64,44 @@ Glyph Render(char32_t character, int size) {
     return glyph;
 }
 
-const Glyph &TakeGlyph(std::string_view &text, int size) {
-    static std::map<std::pair<char32_t, int>, Glyph> glyphs;
-    const char32_t character = TakeUtf8Character(text);
-    const auto [glyph, isNew] = glyphs.try_emplace({character, size});
-    if (isNew) glyph->second = Render(character, size);
-    return glyph->second;
-}
+// Those of one font that have been asked for.
+class Glyphs {
+public:
+    static Glyphs &Of(Font font) {
+        static std::map<Font, Glyphs> fonts;
+        return fonts.try_emplace(font, font).first->second;
+    }
+    explicit Glyphs(Font font) : font_(font) {}
+
+    const Glyph &Take(std::string_view &text) {
+        const char32_t character = TakeUtf8Character(text);
+        std::optional<Glyph> &glyph = character < ascii_.size() ? ascii_[character] : others_[character];
+        if (!glyph) glyph = Render(character, font_);
+        return *glyph;
+    }
+
+private:
+    Font font_;
+    std::array<std::optional<Glyph>, 128> ascii_;
+    std::map<char32_t, std::optional<Glyph>> others_;
+};
 
 } // namespace
 
 void Canvas::SetClip(const Rect &area) {
-    clip_ = {std::max(area.left, 0), std::max(area.top, 0), std::min(area.right, size_.width),
-             std::min(area.bottom, size_.height)};
+    clip_ = {std::max(area.left, whole_.left), std::max(area.top, whole_.top), std::min(area.right, whole_.right),
+             std::min(area.bottom, whole_.bottom)};
 }
 
 void Canvas::Blend(int x, int y, Colour colour, int coverage) {
     if (x < clip_.left || x >= clip_.right || y < clip_.top || y >= clip_.bottom) return;
-    uint32_t &pixel = pixels_[size_t(y * size_.width + x)];
-    uint32_t mixed = 0;
-    for (int shift = 0; shift < 32; shift += 8) {
-        const int below = pixel >> shift & 0xFF, above = (colour | 0xFF000000) >> shift & 0xFF;
-        mixed |= uint32_t(below + (above - below) * coverage / 255) << shift;
-    }
-    pixel = mixed;
+    uint32_t &pixel = At(x, y);
+    // Red and blue are mixed in one product.
+    const auto share = uint32_t(coverage + (coverage >> 7)); // of 256
+    const auto mix = [&](uint32_t mask) {
+        return ((colour & mask) * share + (pixel & mask) * (256 - share)) >> 8 & mask;
+    };
+    pixel = mix(0xFF00FF) | mix(0x00FF00);
 }
 
 void Canvas::Fill(const Rect &area, Colour colour, int cornerRadius) {
@@ -86,30 +110,48 @@ void Canvas::Fill(const Rect &area, Colour colour, int cornerRadius) {
     auto beyond = [radius](int at, int first, int end) {
         return std::max({first + radius - at - 0.5, at + 0.5 + radius - end, 0.0});
     };
-    for (int y = area.top; y < area.bottom; ++y)
-        for (int x = area.left; x < area.right; ++x) {
-            const double dx = beyond(x, area.left, area.right), dy = beyond(y, area.top, area.bottom);
-            const double coverage = dx && dy ? std::clamp(radius + 0.5 - std::hypot(dx, dy), 0.0, 1.0) : 1;
-            Blend(x, y, colour, int(coverage * 255));
+    const int left = std::max(area.left, clip_.left), right = std::min(area.right, clip_.right);
+    for (int y = std::max(area.top, clip_.top); y < std::min(area.bottom, clip_.bottom) && left < right; ++y) {
+        const double dy = beyond(y, area.top, area.bottom);
+        if (!dy) std::fill_n(&At(left, y), right - left, colour);
+        for (int x = left; dy && x < right; ++x) {
+            const double dx = beyond(x, area.left, area.right);
+            Blend(x, y, colour, dx ? int(255 * std::clamp(radius + 0.5 - std::hypot(dx, dy), 0.0, 1.0)) : 255);
         }
-}
-
-void Canvas::DrawText(Point corner, std::string_view text, Colour colour, int size) {
-    const int baseline = corner.y + size * 7 / 8;
-    while (!text.empty() && corner.x < clip_.right) {
-        const Glyph &glyph = TakeGlyph(text, size);
-        for (int row = 0; row < glyph.size.height; ++row)
-            for (int column = 0; column < glyph.size.width; ++column)
-                Blend(corner.x + glyph.left + column, baseline - glyph.top + row, colour,
-                      glyph.coverage[size_t(row * glyph.size.width + column)]);
-        corner.x += glyph.advance;
     }
 }
 
-int Canvas::MeasureText(std::string_view text, int size) {
+void Canvas::DrawText(Point corner, std::string_view text, Colour colour, Font font) {
+    Glyphs &glyphs = Glyphs::Of(font);
+    const int baseline = corner.y + font.size * 7 / 8;
+    while (!text.empty() && corner.x < clip_.right) {
+        const Glyph &glyph = glyphs.Take(text);
+        const int left = corner.x + glyph.left, top = baseline - glyph.top;
+        corner.x += glyph.advance;
+        if (left + glyph.size.width <= clip_.left) continue;
+        const uint8_t *coverage = glyph.coverage.data();
+        for (int y = top; y < top + glyph.size.height; ++y)
+            for (int x = left; x < left + glyph.size.width; ++x, ++coverage)
+                if (*coverage) Blend(x, y, colour, *coverage);
+    }
+}
+
+int Canvas::MeasureText(std::string_view text, Font font) {
+    Glyphs &glyphs = Glyphs::Of(font);
     int width = 0;
-    while (!text.empty()) width += TakeGlyph(text, size).advance;
+    while (!text.empty()) width += glyphs.Take(text).advance;
     return width;
+}
+
+size_t Canvas::FindGap(std::string_view text, int x, Font font) {
+    Glyphs &glyphs = Glyphs::Of(font);
+    for (std::string_view rest = text; !rest.empty();) {
+        const size_t before = text.size() - rest.size();
+        const int advance = glyphs.Take(rest).advance;
+        if (2 * x < advance) return before;
+        x -= advance;
+    }
+    return text.size();
 }
 
 } // namespace platform::dialog

@@ -1,60 +1,214 @@
 #include "platform/dialog/Dialog.h"
 
-#include "platform/Desktop.h"
+#include "platform/OverlayWindow.h"
 #include "platform/WindowTable.h"
 
 #include <SDL.h>
 
 #include <algorithm>
+#include <array>
 #include <map>
 #include <utility>
 
 namespace platform::dialog {
 
-static std::map<uint32_t, Dialog *> s_open; // by SDL's number of the window
+namespace {
+
+std::map<uint32_t, Dialog *> s_open; // by SDL's number of the window
+uint16_t s_modifiers = 0;            // as of the event in hand
+
+// Whoever has heard a key or a button go down hears the rest of it, though a dialog opens or closes in between.
+std::array<bool, SDL_NUM_SCANCODES> s_dialogsKeys;
+std::array<bool, 256> s_dialogsButtons;
+bool s_isDialogsText = false; // that of the key which has just gone down
+
+bool IsForDialog(const SDL_Event &event, bool isAtDialog) {
+    switch (event.type) {
+    case SDL_KEYDOWN:
+        if (!event.key.repeat) s_dialogsKeys[event.key.keysym.scancode] = isAtDialog;
+        return s_isDialogsText = isAtDialog || s_dialogsKeys[event.key.keysym.scancode];
+    case SDL_TEXTINPUT:
+        return std::exchange(s_isDialogsText, false) || isAtDialog;
+    case SDL_KEYUP:
+        s_isDialogsText = false;
+        return std::exchange(s_dialogsKeys[event.key.keysym.scancode], false);
+    case SDL_MOUSEBUTTONDOWN:
+        return s_dialogsButtons[event.button.button] = isAtDialog;
+    case SDL_MOUSEBUTTONUP:
+        return std::exchange(s_dialogsButtons[event.button.button], false);
+    default:
+        return isAtDialog;
+    }
+}
+
+std::optional<Key> FindKey(const SDL_Keysym &pressed) {
+    static constexpr struct {
+        SDL_Keycode code;
+        uint16_t held; // the first row that fits counts
+        Key key;
+    } kKeys[] = {
+        {SDLK_LEFT, KMOD_CTRL, Key::WordLeft},
+        {SDLK_LEFT, 0, Key::Left},
+        {SDLK_RIGHT, KMOD_CTRL, Key::WordRight},
+        {SDLK_RIGHT, 0, Key::Right},
+        {SDLK_UP, 0, Key::Up},
+        {SDLK_DOWN, 0, Key::Down},
+        {SDLK_PAGEUP, 0, Key::PageUp},
+        {SDLK_PAGEDOWN, 0, Key::PageDown},
+        {SDLK_HOME, 0, Key::Home},
+        {SDLK_END, 0, Key::End},
+        {SDLK_BACKSPACE, 0, Key::Backspace},
+        {SDLK_a, KMOD_CTRL, Key::SelectAll},
+        {SDLK_DELETE, KMOD_SHIFT, Key::Cut},
+        {SDLK_DELETE, 0, Key::Delete},
+        {SDLK_INSERT, KMOD_CTRL, Key::Copy},
+        {SDLK_INSERT, KMOD_SHIFT, Key::Paste},
+        {SDLK_c, KMOD_CTRL, Key::Copy},
+        {SDLK_x, KMOD_CTRL, Key::Cut},
+        {SDLK_v, KMOD_CTRL, Key::Paste},
+        {SDLK_z, KMOD_CTRL, Key::Undo},
+        {SDLK_y, KMOD_CTRL, Key::Redo},
+    };
+    for (const auto &row : kKeys)
+        if (row.code == pressed.sym && (!row.held || pressed.mod & row.held)) return row.key;
+    return {};
+}
+
+template <class... Arguments>
+void Call(const std::function<void(Arguments...)> &handler, Arguments... arguments) {
+    if (handler) handler(arguments...);
+}
+
+} // namespace
+
+// --- its window
 
 bool Dialog::CanShow() { return detail::StartVideo() && !detail::IsHeadless(); }
 
-bool Dialog::Open(const std::string &caption, Size size, const CursorFrame &icon) {
+Dialog::Dialog() = default;
+Dialog::~Dialog() { Close(); }
+
+void Dialog::Listen(SDL_Window *window) { s_open[windowId_ = SDL_GetWindowID(window)] = this; }
+
+bool Dialog::OpenWindow(const std::string &caption, Point position, Size size, uint32_t flags) {
     Close();
     if (!detail::StartVideo()) return false;
     SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0"); // else SDL makes an OpenGL context of its own current
-    window_ = SDL_CreateWindow(caption.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, size.width, size.height,
-                               SDL_WINDOW_SKIP_TASKBAR);
-    if (!window_) return false;
-    s_open[SDL_GetWindowID(window_)] = this;
+    window_ =
+        SDL_CreateWindow(caption.c_str(), position.x, position.y, size.width, size.height, flags | SDL_WINDOW_HIDDEN);
+    if (window_) Listen(window_);
+    return window_;
+}
+
+bool Dialog::Open(const std::string &caption, Size size, const CursorFrame &icon, WindowHandle owner) {
+    if (!OpenWindow(caption, {SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED}, size, SDL_WINDOW_SKIP_TASKBAR))
+        return false;
     if (auto picture = detail::SurfaceOf(icon)) SDL_SetWindowIcon(window_, picture.get());
-    Paint();
+    if (const auto *record = detail::FindWindow(owner)) SDL_SetWindowModalFor(window_, record->sdl);
+    SetVisible(true);
     return true;
 }
 
-void Dialog::Close() {
-    if (!window_) return;
-    s_open.erase(SDL_GetWindowID(window_));
-    SDL_DestroyWindow(std::exchange(window_, nullptr));
+bool Dialog::OpenResizable(const std::string &caption, Point frameCorner, Size size) {
+    if (!OpenWindow(caption, frameCorner, size, SDL_WINDOW_RESIZABLE)) return false;
+    Call(onResize, size);
+    SetVisible(true);
+    return true;
 }
 
-void Dialog::Paint() {
-    SDL_Surface *surface = window_ ? SDL_GetWindowSurface(window_) : nullptr;
-    if (!surface) return;
-    std::vector<uint32_t> pixels(size_t(surface->w) * size_t(surface->h), theme::kBackground);
-    Canvas canvas(pixels, {surface->w, surface->h});
+bool Dialog::OpenInside(WindowHandle owner) {
+    Close();
+    if (!(overlay_ = OverlayWindow::Create(owner, OverlayWindow::Mouse::PassedOn))) return false;
+    SDL_Window *window = detail::FindWindow(owner)->sdl;
+    Listen(window);
+    // From the program's other windows only: a game behind another program does not jump forward.
+    if (SDL_Window *active = SDL_GetKeyboardFocus(); active && active != window) SDL_RaiseWindow(window);
+    return true;
+}
+
+void Dialog::PlaceInside(const Rect &area) {
+    SDL_Window *owner = overlay_ ? SDL_GetWindowFromID(windowId_) : nullptr;
+    if (!owner) return;
+    Size size;
+    SDL_GetWindowSize(owner, &size.width, &size.height);
+    const int left = std::clamp(area.left, 0, size.width), top = std::clamp(area.top, 0, size.height);
+    inside_ = {left, top, std::clamp(area.right, left, size.width), std::clamp(area.bottom, top, size.height)};
+    overlay_->Place({left, top, inside_.right - left, inside_.bottom - top});
+    overlay_->SetVisible(true);
+    Paint();
+}
+
+void Dialog::SetVisible(bool isVisible) {
+    if (!window_) return;
+    if (!isVisible) return SDL_HideWindow(window_);
+    SDL_ShowWindow(window_);
+    SDL_RaiseWindow(window_);
+    Paint();
+}
+
+void Dialog::Close() {
+    if (!IsOpen()) return;
+    s_open.erase(std::exchange(windowId_, 0));
+    if (window_) SDL_DestroyWindow(std::exchange(window_, nullptr));
+    overlay_.reset();
+    inside_ = {};
+    pixels_ = {};
+    hovered_ = pressed_ = nullptr;
+}
+
+// --- painting
+
+void Dialog::Render(Size size, Point origin) {
+    pixels_.assign(size_t(size.width) * size_t(size.height), theme::kBackground);
+    Canvas canvas(pixels_, size, origin);
     for (const auto &held : widgets_) {
         const Widget *widget = held.get();
         canvas.SetClip(widget->area);
         widget->Paint(canvas, {widget == hovered_, widget == pressed_, widget == focused_});
     }
-    SDL_ConvertPixels(surface->w, surface->h, SDL_PIXELFORMAT_XRGB8888, pixels.data(), surface->w * 4,
-                      surface->format->format, surface->pixels, surface->pitch);
-    SDL_UpdateWindowSurface(window_);
+    caret_ = focused_ ? focused_->GetCaret() : std::nullopt;
+    ++paintCount_;
 }
 
-Widget *Dialog::FindWidget(int x, int y) const {
-    for (const auto &widget : widgets_) {
-        const Rect &area = widget->area;
-        if (widget->TakesInput() && x >= area.left && x < area.right && y >= area.top && y < area.bottom)
-            return widget.get();
+void Dialog::Paint() {
+    isStale_ = false;
+    if (overlay_) {
+        const Size size{inside_.right - inside_.left, inside_.bottom - inside_.top};
+        Render(size, {inside_.left, inside_.top});
+        const Area whole{0, 0, size.width, size.height};
+        overlay_->Draw({reinterpret_cast<const uint8_t *>(pixels_.data()), size.width * 4}, whole, whole);
+        overlay_->Update();
+    } else if (SDL_Surface *surface = window_ ? SDL_GetWindowSurface(window_) : nullptr) {
+        Render({surface->w, surface->h}, {});
+        SDL_ConvertPixels(surface->w, surface->h, SDL_PIXELFORMAT_XRGB8888, pixels_.data(), surface->w * 4,
+                          surface->format->format, surface->pixels, surface->pitch);
+        SDL_UpdateWindowSurface(window_);
     }
+    paintedAt_ = SDL_GetTicks64();
+}
+
+void Dialog::UpdateAll() {
+    constexpr uint64_t kScreenFrame = 16; // milliseconds
+    static std::optional<Rect> toldCaret;
+    std::optional<Rect> caret;
+    SDL_Window *active = SDL_GetKeyboardFocus();
+    for (const auto &[id, dialog] : s_open) {
+        if (dialog->isStale_ && SDL_GetTicks64() - dialog->paintedAt_ >= kScreenFrame) dialog->Paint();
+        if (dialog->overlay_) dialog->overlay_->Update();
+        if (active && SDL_GetWindowID(active) == id) caret = dialog->caret_;
+    }
+    if (std::exchange(toldCaret, caret) == caret) return;
+    detail::BorrowInputMethod(caret.has_value());
+    if (!caret) return;
+    SDL_Rect place{caret->left, caret->top, 1, caret->bottom - caret->top}; // its candidates appear beside it
+    SDL_SetTextInputRect(&place);
+}
+
+// --- the user
+
+Widget *Dialog::FindWidget(Point place) const {
+    for (const auto &widget : widgets_)
+        if (widget->TakesInput() && Contains(widget->area, place)) return widget.get();
     return nullptr;
 }
 
@@ -68,68 +222,116 @@ void Dialog::FocusNext(bool backwards) {
     focused_ = now == stops.end() || now + 1 == stops.end() ? stops.front() : now[1];
 }
 
-void Dialog::HearKey(const SDL_KeyboardEvent &event) {
-    static constexpr std::pair<SDL_Keycode, Key> kKeys[] = {
-        {SDLK_LEFT, Key::Left},           {SDLK_RIGHT, Key::Right},   {SDLK_UP, Key::Up},
-        {SDLK_DOWN, Key::Down},           {SDLK_HOME, Key::Home},     {SDLK_END, Key::End},
-        {SDLK_BACKSPACE, Key::Backspace}, {SDLK_DELETE, Key::Delete},
-    };
-    if (event.keysym.sym == SDLK_TAB) FocusNext(event.keysym.mod & KMOD_SHIFT);
-    if (!focused_) return;
-    for (const auto &[code, key] : kKeys)
-        if (code == event.keysym.sym) focused_->OnKey(key);
-    if (event.keysym.sym == SDLK_v && event.keysym.mod & KMOD_CTRL) focused_->OnText(GetClipboardText().value_or(""));
+void Dialog::Activate(Widget *widget) {
+    Paint();
+    if (widget && widget->TakesInput()) widget->Activate();
 }
 
-void Dialog::Hear(const SDL_Event &event) {
-    Widget *activated = nullptr;
-    switch (event.type) {
-    case SDL_WINDOWEVENT:
-        if (event.window.event == SDL_WINDOWEVENT_CLOSE && onCloseRequest) return onCloseRequest();
-        if (event.window.event == SDL_WINDOWEVENT_LEAVE) hovered_ = nullptr;
-        break;
-    case SDL_MOUSEMOTION:
-        if (Widget *under = FindWidget(event.motion.x, event.motion.y); under == std::exchange(hovered_, under)) return;
-        break;
-    case SDL_MOUSEBUTTONDOWN:
-        if (event.button.button != SDL_BUTTON_LEFT) return;
-        pressed_ = hovered_ = FindWidget(event.button.x, event.button.y);
-        if (!pressed_) break;
-        focused_ = pressed_;
-        pressed_->OnPress({event.button.x, event.button.y}, event.button.clicks);
-        break;
-    case SDL_MOUSEBUTTONUP:
-        if (event.button.button != SDL_BUTTON_LEFT) return;
-        if (pressed_ == FindWidget(event.button.x, event.button.y)) activated = pressed_;
-        pressed_ = nullptr;
-        break;
-    case SDL_MOUSEWHEEL:
-        if (hovered_) hovered_->OnWheel(event.wheel.y);
-        break;
-    case SDL_TEXTINPUT:
-        if (focused_) focused_->OnText(event.text.text);
-        break;
-    case SDL_KEYDOWN: {
-        const SDL_Keycode key = event.key.repeat ? SDLK_UNKNOWN : event.key.keysym.sym;
-        const bool isEnter = onEnter && (key == SDLK_RETURN || key == SDLK_KP_ENTER);
-        if (key == SDLK_ESCAPE && onEscape) return onEscape();
-        if (isEnter && !dynamic_cast<Button *>(focused_)) return onEnter();
-        if (isEnter || key == SDLK_SPACE) activated = focused_;
-        HearKey(event.key);
-        break;
+void Dialog::HearKey(const SDL_KeyboardEvent &event) {
+    const std::optional<Key> key = focused_ ? FindKey(event.keysym) : std::nullopt;
+    const bool shift = event.keysym.mod & KMOD_SHIFT;
+    if (key) {
+        event.type == SDL_KEYDOWN ? focused_->OnKey(*key, shift) : focused_->OnKeyUp(*key);
+        return Paint();
     }
-    default:
+    if (event.type == SDL_KEYUP || event.repeat) return;
+    switch (event.keysym.sym) {
+    case SDLK_TAB:
+        FocusNext(shift);
+        return Paint();
+    case SDLK_ESCAPE:
+        return Call(onEscape);
+    case SDLK_RETURN:
+    case SDLK_KP_ENTER:
+        if (!onEnter) return;
+        return dynamic_cast<Button *>(focused_) ? Activate(focused_) : onEnter();
+    case SDLK_SPACE:
+        return Activate(focused_);
+    }
+}
+
+void Dialog::HearButton(const SDL_MouseButtonEvent &event) {
+    const Point place{event.x, event.y};
+    const bool isLeft = event.button == SDL_BUTTON_LEFT;
+    if (event.type == SDL_MOUSEBUTTONDOWN) {
+        if (!isLeft || !(pressed_ = hovered_ = FindWidget(place))) return;
+        focused_ = pressed_;
+        pressed_->OnPress(place, event.clicks);
+        Paint();
+    } else if (isLeft && pressed_) {
+        Widget *widget = std::exchange(pressed_, nullptr);
+        Activate(widget == FindWidget(place) ? widget : nullptr);
+    } else if (overlay_ && !Contains(inside_, place) && (isLeft || event.button == SDL_BUTTON_RIGHT)) {
+        Call(onClickElsewhere);
+    }
+}
+
+void Dialog::HearWindow(const SDL_Event &event) {
+    switch (event.window.event) {
+    case SDL_WINDOWEVENT_CLOSE:
+        return Call(onCloseRequest);
+    case SDL_WINDOWEVENT_SIZE_CHANGED:
+        Call(onResize, Size{event.window.data1, event.window.data2});
+        return Paint();
+    case SDL_WINDOWEVENT_FOCUS_GAINED:
+        Call(onKeyboardGained);
+        return Paint();
+    case SDL_WINDOWEVENT_EXPOSED:
+        return Paint();
+    case SDL_WINDOWEVENT_LEAVE:
+        if (std::exchange(hovered_, nullptr)) Paint();
         return;
     }
-    Paint();
-    if (activated && activated->TakesInput()) activated->Activate();
+}
+
+// False for what the window that it lies in must hear, too.
+bool Dialog::Hear(const SDL_Event &event) {
+    switch (event.type) {
+    case SDL_WINDOWEVENT: {
+        const bool isOwn = window_;
+        HearWindow(event);
+        return isOwn;
+    }
+    case SDL_MOUSEMOTION: {
+        const Point place{event.motion.x, event.motion.y};
+        if (pressed_) {
+            pressed_->OnDrag(place);
+            PaintSoon();
+        }
+        if (Widget *under = FindWidget(place); under != std::exchange(hovered_, under)) Paint();
+        return true;
+    }
+    case SDL_MOUSEBUTTONDOWN:
+    case SDL_MOUSEBUTTONUP:
+        HearButton(event.button);
+        return true;
+    case SDL_MOUSEWHEEL:
+        if (s_modifiers & KMOD_CTRL && onZoom)
+            onZoom(event.wheel.y);
+        else if (hovered_)
+            hovered_->OnWheel(event.wheel.y);
+        Paint();
+        return true;
+    case SDL_TEXTINPUT:
+    case SDL_TEXTEDITING:
+        if (!focused_) return true;
+        event.type == SDL_TEXTINPUT ? focused_->OnText(event.text.text) : focused_->OnComposition(event.edit.text);
+        Paint();
+        return true;
+    case SDL_KEYDOWN:
+    case SDL_KEYUP:
+        HearKey(event.key);
+        return true;
+    default:
+        return false;
+    }
 }
 
 bool Dialog::Offer(const SDL_Event &event) {
+    if (event.type == SDL_KEYDOWN || event.type == SDL_KEYUP) s_modifiers = event.key.keysym.mod;
     const auto found = s_open.find(event.window.windowID);
-    if (found == s_open.end()) return false;
-    found->second->Hear(event);
-    return true;
+    if (!IsForDialog(event, found != s_open.end())) return false;
+    return found == s_open.end() || found->second->Hear(event);
 }
 
 } // namespace platform::dialog

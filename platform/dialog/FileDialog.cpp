@@ -23,13 +23,13 @@ FileDialog::FileDialog()
     entries_.onSelect = [this](const std::string &line) { name_.SetText(line); };
 }
 
-void FileDialog::Open(const fs::path &folder, const FileFilter &filter, Answer answer) {
+void FileDialog::Open(const fs::path &folder, const FileFilter &filter, Answer answer, WindowHandle owner) {
     answer_ = std::move(answer);
     if (!Dialog::CanShow()) return End({});
     filter_ = filter;
     ShowFolder(folder);
     dialog_.Focus(name_);
-    if (!dialog_.Open("Open", kSize)) End({});
+    if (!dialog_.Open("Open", kSize, {}, owner)) End({});
 }
 
 bool FileDialog::Matches(const std::string &name) const {

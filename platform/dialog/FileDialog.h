@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/dialog/Dialog.h"
+#include "platform/dialog/EditField.h"
 
 #include <filesystem>
 #include <optional>
@@ -20,7 +21,8 @@ public:
 
     FileDialog();
     // Where nobody could see it, it is cancelled at once. The answer comes once, unless this object ends before.
-    void Open(const std::filesystem::path &folder, const FileFilter &filter, Answer answer);
+    // It stays in front of its owner.
+    void Open(const std::filesystem::path &folder, const FileFilter &filter, Answer answer, WindowHandle owner = 0);
     bool IsOpen() const { return dialog_.IsOpen(); }
 
 private:

@@ -7,26 +7,18 @@ namespace platform::dialog {
 
 namespace {
 
-constexpr int kCornerRadius = 5;
-constexpr int kPadding = 6;
+using theme::kCornerRadius;
+using theme::kPadding;
 constexpr int kRowHeight = 22, kRowsPerNotch = 3;
+
+int CentredTop(const Rect &area) { return (area.top + area.bottom - kTextSize) / 2; }
+
+} // namespace
 
 void FillFramed(Canvas &canvas, const Rect &area, Colour inside, Colour border) {
     canvas.Fill(area, border, kCornerRadius);
     canvas.Fill({area.left + 1, area.top + 1, area.right - 1, area.bottom - 1}, inside, kCornerRadius - 1);
 }
-
-int CentredTop(const Rect &area) { return (area.top + area.bottom - kTextSize) / 2; }
-
-// From the first byte of a character to that of its neighbour.
-size_t StepOverCharacter(const std::string &text, size_t at, bool backwards) {
-    if (at == (backwards ? 0 : text.size())) return at;
-    do backwards ? --at : ++at;
-    while (at > 0 && (text[at] & 0xC0) == 0x80);
-    return at;
-}
-
-} // namespace
 
 void Label::Paint(Canvas &canvas, Attention) const {
     std::string_view rest = text;
@@ -51,36 +43,6 @@ void Button::Paint(Canvas &canvas, Attention attention) const {
     FillFramed(canvas, area, face, standsOut ? theme::kAccent : enabled ? theme::kBorder : theme::kTrack);
     canvas.DrawText({(area.left + area.right - Canvas::MeasureText(text)) / 2, CentredTop(area)}, text,
                     enabled ? theme::kText : theme::kDisabled);
-}
-
-void EditField::Paint(Canvas &canvas, Attention attention) const {
-    FillFramed(canvas, area, theme::kField, attention.focused ? theme::kAccent : theme::kBorder);
-    canvas.SetClip({area.left + kPadding, area.top, area.right - kPadding + 1, area.bottom});
-    const int beforeCaret = Canvas::MeasureText(std::string_view(text_).substr(0, caret_));
-    const int caret = std::min(area.left + kPadding + beforeCaret, area.right - kPadding), top = CentredTop(area);
-    canvas.DrawText({caret - beforeCaret, top}, text_, theme::kText);
-    if (attention.focused) canvas.Fill({caret, top - 1, caret + 1, top + kTextSize + 2}, theme::kText);
-}
-
-void EditField::OnKey(Key key) {
-    const size_t before = StepOverCharacter(text_, caret_, true), behind = StepOverCharacter(text_, caret_, false);
-    if (key == Key::Backspace) text_.erase(before, caret_ - before);
-    if (key == Key::Delete) text_.erase(caret_, behind - caret_);
-    if (key == Key::Left || key == Key::Backspace) caret_ = before;
-    if (key == Key::Right) caret_ = behind;
-    if (key == Key::Home) caret_ = 0;
-    if (key == Key::End) caret_ = text_.size();
-}
-
-void EditField::OnText(std::string_view typed) {
-    typed = typed.substr(0, typed.find_first_of("\r\n"));
-    text_.insert(caret_, typed);
-    caret_ += typed.size();
-}
-
-void EditField::SetText(std::string text) {
-    text_ = std::move(text);
-    caret_ = text_.size();
 }
 
 int List::CountShown() const { return (area.bottom - area.top - kPadding) / kRowHeight; }
@@ -128,7 +90,9 @@ void List::OnWheel(int notchesUp) {
     first_ = std::clamp(first_ - notchesUp * kRowsPerNotch, 0, std::max(int(lines_.size()) - CountShown(), 0));
 }
 
-void List::OnKey(Key key) {
+void List::OnKey(Key key, bool) {
+    if (key == Key::PageUp) Select(std::max(selected_ - CountShown(), 0));
+    if (key == Key::PageDown) Select(std::min(selected_ + CountShown(), int(lines_.size()) - 1));
     if (key == Key::Up) Select(selected_ - 1);
     if (key == Key::Down) Select(selected_ + 1);
     if (key == Key::Home) Select(0);

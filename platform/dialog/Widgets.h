@@ -3,6 +3,7 @@
 #include "platform/dialog/Canvas.h"
 
 #include <functional>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -15,7 +16,8 @@ namespace theme {
 inline constexpr Colour kBackground = 0xF4F5F7, kField = 0xFFFFFF, kBorder = 0xC3C8D0, kText = 0x1F2329,
                         kDisabled = 0xA4A9B2, kAccent = 0x2F7DE1, kHovered = 0xEAF2FD, kPressed = 0xD2E3FA,
                         kTrack = 0xDFE2E7;
-}
+inline constexpr int kCornerRadius = 5, kPadding = 6; // pixels
+} // namespace theme
 
 // How the user stands to a widget at the moment.
 struct Attention {
@@ -24,7 +26,26 @@ struct Attention {
     bool focused = false;
 };
 
-enum class Key { Left, Right, Up, Down, Home, End, Backspace, Delete };
+enum class Key {
+    Left,
+    Right,
+    WordLeft,
+    WordRight,
+    Up,
+    Down,
+    PageUp,
+    PageDown,
+    Home,
+    End,
+    Backspace,
+    Delete,
+    SelectAll,
+    Copy,
+    Cut,
+    Paste,
+    Undo,
+    Redo
+};
 
 // One part of a Dialog, which owns it. Whoever changes its fields has the dialog paint afterwards.
 class Widget {
@@ -37,15 +58,23 @@ public:
     virtual bool TakesInput() const { return false; }
     // By a click or the space bar. May close the dialog.
     virtual void Activate() {}
-    // The mouse, over it. None of these four may close the dialog.
+    // The mouse: over it, or held since a press on it. None of what follows may close the dialog.
     virtual void OnPress(Point, int /*clicks*/) {}
+    virtual void OnDrag(Point) {}
     virtual void OnWheel(int /*notchesUp*/) {}
     // The keyboard, while it has the focus.
-    virtual void OnKey(Key) {}
+    virtual void OnKey(Key, bool /*shift*/) {}
+    virtual void OnKeyUp(Key) {}
     virtual void OnText(std::string_view) {}
+    // What the input method has gathered and not yet made a text of.
+    virtual void OnComposition(std::string_view) {}
+    // Where typed text goes; nothing for a widget that takes none.
+    virtual std::optional<Rect> GetCaret() const { return {}; }
 
     Rect area; // pixels
 };
+
+void FillFramed(Canvas &canvas, const Rect &area, Colour inside, Colour border);
 
 // Lines of text, parted by '\n'.
 class Label final : public Widget {
@@ -78,23 +107,6 @@ public:
     bool enabled = true;
 };
 
-// One line that the user types or pastes.
-class EditField final : public Widget {
-public:
-    using Widget::Widget;
-    void Paint(Canvas &canvas, Attention attention) const override;
-    bool TakesInput() const override { return true; }
-    void OnKey(Key key) override;
-    void OnText(std::string_view typed) override;
-
-    const std::string &GetText() const { return text_; }
-    void SetText(std::string text); // with the caret at its end
-
-private:
-    std::string text_;
-    size_t caret_ = 0; // bytes
-};
-
 // Lines of which one may be selected; the wheel and the keys scroll.
 class List final : public Widget {
 public:
@@ -104,7 +116,7 @@ public:
     void Activate() override;
     void OnPress(Point place, int clicks) override;
     void OnWheel(int notchesUp) override;
-    void OnKey(Key key) override;
+    void OnKey(Key key, bool shift) override;
 
     void SetLines(std::vector<std::string> lines);
 

@@ -1,0 +1,136 @@
+#include "platform/dialog/EditField.h"
+
+#include "platform/Desktop.h"
+#include "platform/Utf8.h"
+
+#include <algorithm>
+
+namespace platform::dialog {
+
+namespace {
+
+constexpr int kMargin = 4; // pixels, where there is no frame
+
+std::vector<TextRange> BreakRows(std::string_view text, int width, Font font) {
+    std::vector<TextRange> rows(1);
+    int used = 0;
+    for (std::string_view rest = text; !rest.empty();) {
+        const size_t at = text.size() - rest.size();
+        const bool isLineEnd = TakeUtf8Character(rest) == '\n';
+        const size_t next = text.size() - rest.size();
+        const int advance = Canvas::MeasureText(text.substr(at, next - at), font);
+        if (isLineEnd || (used && used + advance > width)) {
+            rows.push_back({isLineEnd ? next : at, next});
+            used = 0;
+        }
+        rows.back().end = next;
+        used += advance;
+    }
+    return rows;
+}
+
+// The nearest scrolling at which `length` pixels from `place` on are seen, and no more than needed lies empty.
+int KeepInSight(int scrolled, int place, int length, int whole, int seen) {
+    return std::max(std::min({std::max(scrolled, place + length - seen), place, whole - seen}), 0);
+}
+
+} // namespace
+
+void PaintRow(Canvas &canvas, Point corner, std::string_view text, TextRange row, TextRange selection,
+              const TextLook &look) {
+    const auto placeOf = [&](size_t byte) {
+        const TextRange before{row.begin, std::clamp(byte, row.begin, row.end)};
+        return corner.x + Canvas::MeasureText(before.Of(text), look.font);
+    };
+    const int height = look.font.GetLineHeight();
+    if (!selection.IsEmpty())
+        canvas.Fill({placeOf(selection.begin), corner.y, placeOf(selection.end), corner.y + height}, look.selection);
+    canvas.DrawText({corner.x, corner.y + (height - look.font.size) / 2}, row.Of(text), look.text, look.font);
+}
+
+EditField::Layout EditField::LayOut() const {
+    const int margin = isFramed ? theme::kPadding : kMargin, rowHeight = look.font.GetLineHeight();
+    const int width = area.right - area.left - 2 * margin, height = area.bottom - area.top;
+    Layout layout{.text = GetText()};
+    layout.text.insert(editor.GetCaret(), composition_);
+    const std::string_view text = layout.text;
+    layout.rows = isMultiLine ? BreakRows(text, width, look.font) : std::vector{TextRange{0, text.size()}};
+
+    const size_t caret = editor.GetCaret() + composition_.size();
+    const auto row = std::ranges::upper_bound(layout.rows, caret, {}, &TextRange::begin) - 1;
+    const Point place{Canvas::MeasureText(TextRange{row->begin, caret}.Of(text), look.font),
+                      int(row - layout.rows.begin()) * rowHeight};
+    if (isMultiLine)
+        scrolled_.y =
+            KeepInSight(scrolled_.y, place.y, rowHeight, int(layout.rows.size()) * rowHeight, height - 2 * margin);
+    else
+        scrolled_.x = KeepInSight(scrolled_.x, place.x, 0, Canvas::MeasureText(text, look.font), width);
+    layout.origin = {area.left + margin - scrolled_.x,
+                     area.top + (isMultiLine ? margin - scrolled_.y : (height - rowHeight) / 2)};
+    const int x = layout.origin.x + place.x, y = layout.origin.y + place.y;
+    layout.caret = {x, y, x + 1, y + rowHeight};
+    return layout;
+}
+
+void EditField::Paint(Canvas &canvas, Attention attention) const {
+    if (isFramed) {
+        FillFramed(canvas, area, look.background, attention.focused ? theme::kAccent : theme::kBorder);
+        canvas.SetClip({area.left + theme::kPadding, area.top + 1, area.right - theme::kPadding + 1, area.bottom - 1});
+    } else {
+        canvas.Fill(area, look.background);
+    }
+    const Layout layout = LayOut();
+    const TextRange selection = attention.focused && composition_.empty() ? editor.GetSelection() : TextRange{};
+    const int rowHeight = look.font.GetLineHeight();
+    for (Point corner = layout.origin; const TextRange &row : layout.rows) {
+        if (corner.y + rowHeight > area.top && corner.y < area.bottom)
+            PaintRow(canvas, corner, layout.text, row, selection, look);
+        corner.y += rowHeight;
+    }
+    if (!attention.focused) return;
+    const Rect &caret = layout.caret;
+    canvas.Fill(caret, look.text);
+    canvas.Fill({caret.left - Canvas::MeasureText(composition_, look.font), caret.bottom - 1, caret.left, caret.bottom},
+                look.text);
+}
+
+size_t EditField::FindByte(Point place) const {
+    const Layout layout = LayOut();
+    const int index = (place.y - layout.origin.y) / look.font.GetLineHeight();
+    const TextRange &row = layout.rows[size_t(std::clamp(index, 0, int(layout.rows.size()) - 1))];
+    return row.begin + Canvas::FindGap(row.Of(layout.text), place.x - layout.origin.x, look.font);
+}
+
+void EditField::OnPress(Point place, int clicks) {
+    composition_.clear();
+    const size_t at = FindByte(place);
+    const TextRange range = clicks > 1 ? FindWord(GetText(), at) : TextRange{at, at};
+    editor.MoveCaret(range.begin, false);
+    editor.MoveCaret(range.end, true);
+}
+
+void EditField::OnKey(Key key, bool shift) {
+    const TextRange selection = editor.GetSelection();
+    if ((key == Key::Copy || key == Key::Cut) && !selection.IsEmpty()) {
+        SetClipboardText(std::string(selection.Of(GetText())));
+        if (key == Key::Cut) editor.Press(Key::Delete);
+    }
+    if (key == Key::Paste) OnText(GetClipboardText().value_or(""));
+    editor.Press(key, shift);
+}
+
+void EditField::OnKeyUp(Key key) {
+    if (onKeyUp) onKeyUp(key);
+}
+
+void EditField::OnText(std::string_view typed) {
+    composition_.clear();
+    editor.Type(isMultiLine ? typed : typed.substr(0, typed.find_first_of("\r\n")));
+}
+
+void EditField::SetText(std::string_view text) {
+    composition_.clear();
+    editor.SetText(text);
+}
+
+} // namespace platform::dialog

@@ -1,0 +1,58 @@
+#pragma once
+
+#include "platform/dialog/EditField.h"
+
+#include <algorithm>
+
+namespace platform::dialog {
+
+// Lines that the user scrolls, selects and copies, but cannot change.
+class TextView final : public Widget {
+public:
+    using Widget::Widget;
+    void Paint(Canvas &canvas, Attention attention) const override;
+    bool TakesInput() const override { return true; }
+    void OnPress(Point place, int clicks) override;
+    void OnDrag(Point place) override;
+    void OnWheel(int notchesUp) override;
+    void OnKey(Key key, bool shift) override;
+
+    // Shows its end, with nothing selected.
+    void SetText(std::string_view text);
+    // The view follows the end, unless something is selected.
+    void Append(std::string_view text);
+    void SetLook(const TextLook &look);
+
+    const std::string &GetText() const { return text_; }
+    TextRange GetSelection() const { return {std::min(anchor_, caret_), std::max(anchor_, caret_)}; }
+    int GetFirstLine() const { return GetScrolled(Down); }
+
+private:
+    // Across in pixels, down in lines.
+    enum Axis { Across, Down };
+    struct Extent {
+        int whole, seen;
+        int Spare() const { return std::max(whole - seen, 0); }
+    };
+    Extent GetExtent(Axis axis) const;
+    int GetScrolled(Axis axis) const { return std::min(scrolled_[axis], GetExtent(axis).Spare()); }
+    void ScrollTo(Axis axis, int place);
+    void ScrollBy(Axis axis, int distance) { ScrollTo(axis, GetScrolled(axis) + distance); }
+    Rect GetTrack(Axis axis) const;
+    Rect GetThumb(Axis axis) const;
+
+    TextRange GetLine(size_t index) const;
+    void Measure(size_t firstLine);
+    size_t FindByte(Point place) const;
+
+    TextLook look_;
+    std::string text_;
+    std::vector<size_t> lineStarts_{0};
+    int widest_ = 0;       // pixels
+    int scrolled_[2] = {}; // INT_MAX: at the end, whatever the size becomes
+    size_t anchor_ = 0, caret_ = 0;
+    std::optional<Axis> draggedBar_;
+    int grip_ = 0; // pixels from the dragged thumb's beginning
+};
+
+} // namespace platform::dialog
