@@ -5,8 +5,10 @@
 #include "engine/common/CriticalSection.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/common/module/GlobalInterfaces.h"
+#include "engine/framework/Clock.h"
 #include "engine/framework/Thread.h"
 #include "engine/log/LogFile.h"
+#include "engine/log/LogWindow.h"
 
 #include <benchmark/benchmark.h>
 #include <spdlog/sinks/basic_file_sink.h>
@@ -79,6 +81,37 @@ void Line_SpdlogBuffered(benchmark::State &state) {
     for (auto _ : state) logger.info("loaded {} as number {}", "model/tree.mesh", ++number);
 }
 BENCHMARK(Line_SpdlogBuffered);
+
+void WriteBurst() {
+    for (int number = 0; number < 10'000; ++number)
+        common::LogPrint(0, "loaded %s as number %d", "model/tree.mesh", number);
+}
+
+void Burst_File(benchmark::State &state) {
+    FileLog log;
+    for (auto _ : state) WriteBurst();
+}
+BENCHMARK(Burst_File)->Unit(benchmark::kMillisecond);
+
+// Until the window shows it. Messages are taken as often as a game would.
+void Burst_FileAndWindow(benchmark::State &state) {
+    setenv("XDG_CONFIG_HOME", folder.c_str(), 1);
+    FileLog log;
+    common::LogWindow window(log.log);
+    log.log.AddOutput(&window);
+    const auto dispatch = [] {
+        while (const auto message = platform::TakeMessage()) platform::DispatchMessage(*message);
+    };
+    dispatch();
+    const int first = window.GetPaintCount();
+    for (auto _ : state) {
+        const int before = window.GetPaintCount();
+        WriteBurst();
+        for (dispatch(); window.GetPaintCount() == before; dispatch()) sys::Sleep(4);
+    }
+    state.counters["repaints"] = benchmark::Counter(window.GetPaintCount() - first, benchmark::Counter::kAvgIterations);
+}
+BENCHMARK(Burst_FileAndWindow)->Unit(benchmark::kMillisecond);
 
 // As the game thread enters while it is watched: with its call stack.
 void Lock_Monitored(benchmark::State &state) {

@@ -5,6 +5,7 @@
 #include "engine/log/LogDebugString.h"
 #include "engine/log/LogFile.h"
 #include "engine/log/LogSocket.h"
+#include "engine/log/LogWindow.h"
 
 #include <algorithm>
 #include <cstring>
@@ -156,8 +157,10 @@ ILogOutput *Log::GetOutput(LogOutputIndex index) {
     switch (index) {
     case LogOutputIndex::File:
         return &FileOutput();
-    case LogOutputIndex::Window:
-        return nullptr;
+    case LogOutputIndex::Window: {
+        static LogWindow window(Instance()); // leaves the log when it ends
+        return &window;
+    }
     case LogOutputIndex::Console: {
         static LogDebugString &console = *new LogDebugString;
         return &console;
