@@ -91,6 +91,7 @@ void Utils::InitPerfSystem(const XmlDoc &config) {
         isMeasured |= value != 0;
     }
     perfSystem.SetEnabled(isMeasured);
+    if (marksEvents) perfSystem.StartMarks("Scenario.Native.dll");
     uint32_t reportInterval;
     config->GetAttributeUInt("profiling", "TimingOutput", reportInterval, 0);
     perfSystem.SetReportInterval(reportInterval);

@@ -3,6 +3,7 @@
 #include "engine/framework/Clock.h"
 #include "engine/utils/profiling/PerfItem.h"
 #include "engine/utils/profiling/PerfReports.h"
+#include "engine/utils/profiling/PerfSender.h"
 
 namespace kivo::utils {
 
@@ -22,9 +23,13 @@ public:
     void EndFrame() override;
     void AfterFrame() override;
     void AddListener(IPerfListener *listener) override { listeners_.push_back(listener); }
-    void Mark(int, int, const char16_t *) override {} // nothing records the system's events here
+    void Mark(int kind, int subKind, const char16_t *text) override { markApi_.Mark(kind, subKind, text); }
     void SetMainThread(uint32_t id) override { tree_.SetThread(id); }
 
+    // From now on the marks and each frame's measurements go to that library, if it is there.
+    void StartMarks(const char *library) {
+        if (markApi_.Bind(library)) AddListener(&markSender_);
+    }
     // Writes the reports in the first frame of so many; 0 for never.
     void SetReportInterval(uint32_t frames) { reportInterval_ = frames; }
     PerfReports &GetReports() { return reports_; }
@@ -44,6 +49,8 @@ private:
     PerfTable<PerfTimer> timers_;
     PerfTable<PerfCounter> counters_;
     std::vector<IPerfListener *> listeners_;
+    PerfMarkApi markApi_;
+    PerfSender markSender_{*this};
     PerfReports reports_{*this};
     uint32_t reportInterval_ = 0;
     int frame_ = 0;

@@ -54,6 +54,29 @@ protected:
     PerfSystem system{[] { return now; }};
 };
 
+TEST_F(PerfSystemTest, MarksGoToTheLibraryThatTakesThem) {
+    tests::TempFolder folder;
+    tests::CapturedLog log;
+    system.StartMarks("NotThere.dll");
+    EXPECT_TRUE(log.Lines().empty());
+    system.StartMarks("heapsentry.dll");
+    EXPECT_TRUE(log.Has("Mark API load error."));
+    system.Mark(0, 0, u"");
+
+    system.StartMarks("Scenario.Native.dll");
+    EXPECT_TRUE(log.Has("XPerf Event Provider enabled."));
+    system.BeginFrame();
+    system.Mark(2, 3, u"");
+    Run("Update", 1, [&] { Run("脚本", 2.5); });
+    system.EndFrame();
+    EXPECT_EQ(folder.Read("marks.txt"), "300000002 ''\n"
+                                        "7 '1 1'\n"
+                                        "6 'Update 1 1  3.500'\n"
+                                        "9 'Update 1  3.500  2.500'\n"
+                                        "9 '<811a><672c> 2  2.500  0.000'\n"
+                                        "8\n");
+}
+
 TEST_F(PerfSystemTest, TellsListenersOfEachFrameOnce) {
     Listener listener;
     system.AddListener(&listener);
