@@ -21,6 +21,7 @@ bool KivoPlugin::OnMessage(const win32::AppParams &, platform::WindowHandle hand
     if (!window) return false;
     if (message != platform::message::Create) return window->WndProc(message, wParam, lParam);
     window->Attach(handle);
+    dialogs_.emplace();
     return app_->GetAppEventListener()->OnStart(*app_);
 }
 
@@ -31,6 +32,8 @@ void KivoPlugin::OnIdle(const win32::AppParams &, platform::WindowHandle) {
 }
 
 void KivoPlugin::OnExit(const win32::AppParams &, platform::WindowHandle) {
+    dialogs_.reset();
+    if (auto *window = Client2::Instance().GetMainWindow()) window->DropDialogCallbacks(); // while their scripts live
     app_->GetAppEventListener()->OnDestroy(*app_);
     Client2::Instance().Shutdown();
 }

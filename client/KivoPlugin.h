@@ -2,6 +2,7 @@
 
 #include "engine/toolkit/IPlugin.h"
 #include "engine/toolkit/Win32App.h"
+#include "engine/toolkit/dialogs/DesktopDialogs.h"
 
 namespace kivo::client {
 
@@ -20,6 +21,7 @@ public:
 
 private:
     std::unique_ptr<toolkit::Win32App> app_;
+    std::optional<toolkit::DesktopDialogs> dialogs_;
 };
 
 } // namespace kivo::client

@@ -129,7 +129,7 @@ BitmapPtr ReadBitmapFile(ImageFileType type, std::span<const uint8_t> file) {
     return BitmapPtr(FreeImage_LoadFromMemory(format, memory.get(), 0));
 }
 
-SharedBytes WriteBitmapFile(BitmapPtr bitmap, ImageFileType type, uint32_t &size) {
+SharedBytes WriteBitmapFile(BitmapPtr bitmap, ImageFileType type, uint32_t &size, int flags) {
     size = 0;
     FREE_IMAGE_FORMAT format = ToFreeImageFormat(type);
     if (!bitmap || format == FIF_UNKNOWN) return nullptr;
@@ -137,7 +137,7 @@ SharedBytes WriteBitmapFile(BitmapPtr bitmap, ImageFileType type, uint32_t &size
     MemoryPtr memory(FreeImage_OpenMemory());
     BYTE *bytes = nullptr;
     DWORD length = 0;
-    if (!bitmap || !FreeImage_SaveToMemory(format, bitmap.get(), memory.get()) ||
+    if (!bitmap || !FreeImage_SaveToMemory(format, bitmap.get(), memory.get(), flags) ||
         !FreeImage_AcquireMemory(memory.get(), &bytes, &length))
         return nullptr;
     SharedBytes file(new uint8_t[length]);

@@ -13,8 +13,8 @@ namespace kivo::image {
 // Empty for a broken file, for a size that so few bytes can't hold, and for any other type.
 BitmapPtr ReadBitmapFile(ImageFileType type, std::span<const uint8_t> file);
 
-// Empty, with a size of 0, for a bitmap that the type can't hold and for any other type.
-SharedBytes WriteBitmapFile(BitmapPtr bitmap, ImageFileType type, uint32_t &size);
+// Empty, with a size of 0, for a bitmap that the type can't hold and for any other type. The flags are FreeImage's.
+SharedBytes WriteBitmapFile(BitmapPtr bitmap, ImageFileType type, uint32_t &size, int flags = 0);
 
 // A few bytes can claim a picture that fills the memory: its size is looked at before any pixel is read. Logs what
 // it refuses.

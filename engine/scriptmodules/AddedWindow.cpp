@@ -71,18 +71,11 @@ void SetMaxMinSize(Self<AddedWindow> self, PyObject *value) {
     self->SetMinMaxSize(minWidth, maxWidth, minHeight, maxHeight);
 }
 
-// A negative measure stands for the main window's.
-void UpdateField(Win32AddWindow &self, int width, int height) {
-    const toolkit::Win32Window *main = Win32AddWindow::FindMainWindow();
-    const platform::Size usual = platform::GetClientSize(main ? main->GetNativeHandle() : 0);
-    self.SetSize(width < 0 ? usual.width : width, height < 0 ? usual.height : height);
-}
-
 Ref GetHandle(const AddedWindow &self) { return self.IsAlive() ? MakeValue(self.Get()->GetNativeHandle()) : Ref(); }
 
 constexpr Methods<AddedWindow> kMethods = {
     Method<IsInited>("is_inited", "is_inited() -> bool"),
-    Method<UpdateField, BadArguments<"params error">>("update_field", "update_field(ui_w, ui_h)"),
+    Method<&Win32AddWindow::UpdateField, BadArguments<"params error">>("update_field", "update_field(ui_w, ui_h)"),
     Method<&AddedWindow::Destroy>("release", "release()"),
     Method<GetHandle>("get_handle", "get_handle() -> int or None"),
     Method<&Win32AddWindow::SetMessageMapTag>("set_msg_mapwnd_tag", "set_msg_mapwnd_tag(tag)"),

@@ -1,6 +1,6 @@
 #include "engine/toolkit/Win32AddWindow.h"
 
-#include <utility>
+#include "platform/WindowFrame.h"
 
 #include <algorithm>
 
@@ -38,6 +38,7 @@ void Win32AddWindow::DestroyNative() {
 
 void Win32AddWindow::SetDocked(bool docked) {
     docked_ = docked;
+    if (docked) platform::FixFrame(nativeHandle_);
     UpdateDockPosition();
 }
 
@@ -55,29 +56,18 @@ void Win32AddWindow::SetDockSize(int size) {
 void Win32AddWindow::UpdateDockPosition() {
     const Win32Window *main = docked_ ? FindMainWindow() : nullptr;
     if (!main) return;
-    const platform::Rect beside = platform::GetClientRect(main->GetNativeHandle());
-    const int width = beside.right - beside.left, height = beside.bottom - beside.top;
-    const bool isUpright = side_ == Side::Left || side_ == Side::Right;
-    const platform::Size size = isUpright ? platform::Size{size_, height} : platform::Size{width, size_};
-    const platform::Point position = {side_ == Side::Left    ? beside.left - size_
-                                      : side_ == Side::Right ? beside.right
-                                                             : beside.left,
-                                      side_ == Side::Top      ? beside.top - size_
-                                      : side_ == Side::Bottom ? beside.bottom
-                                                              : beside.top};
-    platform::ResizeWindow(nativeHandle_, size);
-    platform::MoveWindow(nativeHandle_, position);
+    const auto [left, top, right, bottom] = platform::GetFrameRect(main->GetNativeHandle());
+    const platform::Rect bySide[] = {{left - size_, top, left, bottom},
+                                     {right, top, right + size_, bottom},
+                                     {left, top - size_, right, top},
+                                     {left, bottom, right, bottom + size_}};
+    platform::SetFrameRect(nativeHandle_, bySide[int(side_)]);
 }
 
 bool Win32AddWindow::WndProc(uint32_t message, uintptr_t wParam, intptr_t lParam) {
-    namespace id = platform::message;
-    const Win32Window *main =
-        mapsKeys_ && message >= id::KeyDown && message <= id::UniChar ? FindMainWindow() : nullptr;
-    if (main) {
-        platform::PostMessage(main->GetNativeHandle(), message, wParam, lParam);
-        return true;
-    }
-    if (message == platform::message::ExitSizeMove || message == WindowMessage::MainWindowMoved) UpdateDockPosition();
+    if (message == platform::message::ExitSizeMove || message == platform::message::FrameChanged ||
+        message == WindowMessage::MainWindowMoved)
+        UpdateDockPosition();
     return Win32Window::WndProc(message, wParam, lParam);
 }
 

@@ -4,7 +4,7 @@
 
 namespace kivo::toolkit {
 
-// A window beside the main one: it can dock to a side of it, as long as that side, and follows it then.
+// A window beside the main one: it can dock to a side of it, frame against frame, and follows it then.
 class Win32AddWindow final : public foundation::Implements<Win32AddWindow, Win32Window> {
 public:
     static constexpr uint32_t kTypeId = 6020;
@@ -13,15 +13,17 @@ public:
     ~Win32AddWindow() override { Shutdown(); }
 
     enum class Side { Left, Right, Top, Bottom };
+    // Docking takes its sizing frame and its boxes away for good.
     void SetDocked(bool docked);
     void SetDockSide(Side side);
-    void SetDockSize(int size); // pixels away from the main window
+    void SetDockSize(int size); // pixels away from the main window, its own frame included
     bool IsDocked() const { return docked_; }
     Side GetDockSide() const { return side_; }
     int GetDockSize() const { return size_; }
 
-    // 1: its keys are the main window's.
-    void SetMessageMapTag(int tag) { mapsKeys_ = tag == 1; }
+    // For hand-held devices.
+    void UpdateField(int /*width*/, int /*height*/) {}
+    void SetMessageMapTag(int) {}
 
     bool WndProc(uint32_t message, uintptr_t wParam, intptr_t lParam) override;
 
@@ -35,7 +37,6 @@ private:
     bool docked_ = false;
     Side side_ = Side::Left;
     int size_ = 0;
-    bool mapsKeys_ = false;
 };
 
 } // namespace kivo::toolkit

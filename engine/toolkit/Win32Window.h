@@ -65,6 +65,8 @@ public:
     bool PickImage(int smallWidth, int smallHeight, int bigWidth, int bigHeight,
                    std::shared_ptr<PickImageCallback> callback) override;
     bool PickImageEx(const PickImageOptions &options, std::shared_ptr<PickImageCallback> callback) override;
+    // Of dialogs that will never answer.
+    void DropDialogCallbacks();
 
 protected:
     bool CreateNative(const WindowParams &params) override;

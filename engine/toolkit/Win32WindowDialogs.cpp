@@ -79,6 +79,11 @@ bool Win32Window::PickImageEx(const PickImageOptions &options, std::shared_ptr<P
     return true;
 }
 
+void Win32Window::DropDialogCallbacks() {
+    inputFinishCallback_.reset();
+    pickImageCallback_.reset();
+}
+
 void Win32Window::OnInputFinished(bool confirmed, std::unique_ptr<std::string> text) {
     auto callback = std::exchange(inputFinishCallback_, nullptr);
     if (callback) callback->OnInputFinish(text ? *text : "", confirmed);

@@ -58,7 +58,9 @@ TEST_F(AddedWindow, DocksBesideTheMainWindow) {
     });
     EXPECT_EQ(Execute("w.bind_dir = 0\nw.bind = False\nw.update_field(200, -1)\nw.max_min_size = (500, 500, 100, 100)"),
               "");
-    EXPECT_EQ(platform::GetClientSize(window), (platform::Size{200, 300}));
+    EXPECT_EQ(platform::GetClientSize(window), (platform::Size{150, 300}));
+    EXPECT_FALSE(platform::GetWindowStyle(window) &
+                 (platform::style::SizingFrame | platform::style::MinimizeBox | platform::style::MaximizeBox));
     EXPECT_EQ(Evaluate("w.bind_dir"), "2");
     EXPECT_EQ(Execute("w.bind_dir = 'left'"), "TypeError: a integer is required!");
     EXPECT_EQ(Execute("w.bind = 1"), "TypeError: a bool is required!");

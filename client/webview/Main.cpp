@@ -1,0 +1,62 @@
+// webview ADDRESS X Y WIDTH HEIGHT: one page in one window, for the client's Win32WebBrowser. It ends when its user
+// closes the window, or when its standard input closes. The browser library is large and may be missing, so it is
+// loaded here, and the few functions that are needed of it and of its toolkit are declared here.
+
+#include "engine/toolkit/dialogs/Win32WebBrowser.h"
+#include "platform/Library.h"
+#include "platform/Process.h"
+
+namespace {
+
+using kivo::toolkit::Win32WebBrowser;
+
+platform::Library s_library;
+
+template <class Result = void, class... Arguments>
+Result Call(const char *name, Arguments... arguments) {
+    void *function = platform::FindSymbol(s_library, name);
+    if (!function) platform::EndProcess(Win32WebBrowser::kNoLibrary);
+    return reinterpret_cast<Result (*)(Arguments...)>(function)(arguments...);
+}
+
+void EndWithInput() {
+    while (std::getchar() != EOF) {
+    }
+    platform::EndProcess(0);
+}
+
+// As an address bar reads it.
+std::string WithScheme(const std::string &address) {
+    if (address.starts_with('/')) return "file://" + address;
+    const size_t end = address.find_first_of(":/?#");
+    const bool hasScheme = end != address.npos && address[end] == ':' && !std::isdigit(uint8_t(address[end + 1]));
+    return hasScheme ? address : "http://" + address;
+}
+
+} // namespace
+
+int main(int count, char **arguments) {
+    if (count != 6) return 2;
+    std::thread(EndWithInput).detach();
+    const char *address = arguments[1];
+    const auto number = [&](int index) { return std::atoi(arguments[index]); };
+    if (!(s_library = platform::LoadLibrary(Win32WebBrowser::kLibrary))) {
+        std::fprintf(stderr, "%s\n", platform::LibraryError().c_str());
+        platform::EndProcess(Win32WebBrowser::kNoLibrary);
+    }
+
+    Call("gdk_set_allowed_backends", "x11"); // the game's desktop, and the one on which a window may choose its place
+    if (!Call<int>("gtk_init_check", nullptr, nullptr)) platform::EndProcess(1); // no argument is taken for an option
+    constexpr int kTopLevel = 0;
+    void *window = Call<void *>("gtk_window_new", kTopLevel), *page = Call<void *>("webkit_web_view_new");
+    Call("gtk_window_set_title", window, address);
+    Call("gtk_window_move", window, number(2), number(3));
+    Call("gtk_window_set_default_size", window, std::max(number(4), 1), std::max(number(5), 1));
+    Call("gtk_container_add", window, page);
+    Call<unsigned long>(
+        "g_signal_connect_data", window, "destroy", +[] { platform::EndProcess(0); }, nullptr, nullptr, 0);
+    Call("webkit_web_view_load_uri", page, WithScheme(address).c_str());
+    Call("gtk_widget_show_all", window);
+    Call("gtk_widget_grab_focus", page);
+    Call("gtk_main");
+}

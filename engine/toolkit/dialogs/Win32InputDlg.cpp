@@ -1,0 +1,128 @@
+#include "engine/toolkit/dialogs/Win32InputDlg.h"
+
+#include "engine/common/log/LogPrint.h"
+#include "engine/toolkit/Win32Window.h"
+#include "platform/MessageWindow.h"
+#include "platform/Utf8.h"
+
+namespace kivo::toolkit {
+
+using namespace platform::dialog;
+using platform::Rect;
+
+namespace {
+
+constexpr platform::Size kButton{75, 23};
+constexpr int kGap = 5, kStripHeight = 24;
+
+bool IsLight(Colour colour) { return 3 * (colour >> 16) + 6 * (colour >> 8 & 0xFF) + (colour & 0xFF) > 10 * 0xB0; }
+
+std::string KeepValidUtf8(std::string_view text) {
+    std::string kept;
+    while (!text.empty()) {
+        const std::string_view before = text;
+        const bool isReplaced = platform::TakeUtf8Character(text) == 0xFFFD;
+        const size_t length = before.size() - text.size();
+        if (!isReplaced || length > 1) kept += before.substr(0, length);
+    }
+    return kept;
+}
+
+} // namespace
+
+InputLayout LayOutInput(Rect place, bool areButtonsHidden, int clientWidth) {
+    if (place.right <= place.left || place.bottom <= place.top) place = {0, 0, clientWidth, kStripHeight};
+    if (areButtonsHidden) return {place, place};
+    const auto buttonBefore = [&](int x) {
+        return Rect{x - kGap - kButton.width, place.top, x - kGap, place.top + kButton.height};
+    };
+    const Rect cancel = buttonBefore(place.right), ok = buttonBefore(cancel.left);
+    return {{std::min(place.left, ok.left), place.top, place.right, std::max(place.bottom, ok.bottom)},
+            {place.left, place.top, std::max(ok.left - kGap, place.left), place.bottom},
+            ok,
+            cancel};
+}
+
+Win32InputDlg::Win32InputDlg()
+    : field_(dialog_.Add<EditField>(Rect{})), ok_(dialog_.Add<Button>(Rect{}, "确定", [this] { End(true); })),
+      cancel_(dialog_.Add<Button>(Rect{}, "取消", [this] { End(false); })),
+      mailbox_(platform::CreateMessageWindow([this](const platform::Message &) { End(false); })) {
+    dialog_.onEnter = ok_.action;
+    dialog_.onEscape = dialog_.onClickElsewhere = cancel_.action;
+    dialog_.onResize = [this](platform::Size) { Refresh(); };
+    field_.look.text = 0;
+}
+
+Win32InputDlg::~Win32InputDlg() { platform::DestroyMessageWindow(mailbox_); }
+
+void Win32InputDlg::SetButtonsHidden(bool hidden) {
+    areButtonsHidden_ = hidden;
+    if (hidden) dialog_.Focus(field_);
+    Refresh();
+}
+
+void Win32InputDlg::SetRect(int x, int y, int width, int height) {
+    // Far beyond any screen, and safe to add up.
+    const auto bounded = [](int pixels) { return std::clamp(pixels, -1'000'000, 1'000'000); };
+    const Rect place{bounded(x), bounded(y), bounded(x) + bounded(width), bounded(y) + bounded(height)};
+    if (std::exchange(place_, place) != place) Refresh();
+}
+
+void Win32InputDlg::SetTextColor(uint32_t color) {
+    field_.look.text = color & 0xFFFFFF;
+    Refresh();
+}
+
+void Win32InputDlg::SetBackgroundColor(uint32_t color) {
+    if (std::exchange(backgroundColor_, color) != color) Refresh();
+}
+
+void Win32InputDlg::SetText(const std::string &text) {
+    field_.SetText(KeepValidUtf8(text));
+    Refresh();
+}
+
+void Win32InputDlg::SetFontSize(float pixels) {
+    constexpr float kLargest = 512;
+    constexpr int kLettersInSeven = 6; // of a line's height
+    field_.look.font.size =
+        pixels >= 1 ? std::max(int(std::min(pixels, kLargest)) * kLettersInSeven / 7, 1) : kTextSize;
+    Refresh();
+}
+
+void Win32InputDlg::Refresh() {
+    if (!dialog_.IsOpen()) return;
+    TextLook &look = field_.look;
+    // Where the game has chosen no ground, one on which its text can be read.
+    look.background = backgroundColor_ != kNoColor ? backgroundColor_ & 0xFFFFFF
+                      : IsLight(look.text)         ? theme::kText
+                                                   : theme::kField;
+    look.selection = IsLight(look.background) ? theme::kPressed : theme::kAccent;
+
+    const InputLayout layout = LayOutInput(place_, areButtonsHidden_, platform::GetClientSize(parent_).width);
+    field_.area = layout.field;
+    ok_.area = layout.ok;
+    cancel_.area = layout.cancel;
+    field_.isFramed = ok_.enabled = cancel_.enabled = !areButtonsHidden_;
+    dialog_.PlaceInside(layout.whole);
+}
+
+void Win32InputDlg::Show(bool show) {
+    if (!parent_) return common::LogError("Win32 Win32InputDlg has not been initialized!");
+    if (!show) return End(false);
+    if (std::exchange(isShown_, true)) return;
+    dialog_.Focus(field_);
+    if (Dialog::CanShow() && dialog_.OpenInside(parent_))
+        Refresh();
+    else
+        platform::PostMessage(mailbox_, platform::message::Close);
+}
+
+void Win32InputDlg::End(bool isConfirmed) {
+    if (!std::exchange(isShown_, false)) return;
+    dialog_.Close();
+    platform::PostMessage(parent_, WindowMessage::InputFinished, isConfirmed,
+                          reinterpret_cast<intptr_t>(new std::string(field_.GetText())));
+}
+
+} // namespace kivo::toolkit

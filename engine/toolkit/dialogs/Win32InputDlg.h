@@ -1,0 +1,49 @@
+#pragma once
+
+#include "engine/toolkit/IDialogs.h"
+#include "platform/dialog/Dialog.h"
+#include "platform/dialog/EditField.h"
+
+namespace kivo::toolkit {
+
+// In the parent's client area. Buttons that are hidden are empty.
+struct InputLayout {
+    platform::Rect whole, field, ok, cancel;
+};
+// An empty place stands for a strip along the upper edge.
+InputLayout LayOutInput(platform::Rect place, bool areButtonsHidden, int clientWidth);
+
+// A line that the player types, over the game. While it is open the game hears neither keys nor mouse. However it ends,
+// the parent gets WindowMessage::InputFinished once. Main thread only.
+class Win32InputDlg final : public IInputDlg {
+public:
+    Win32InputDlg();
+    ~Win32InputDlg() override;
+
+    bool HasParent() const override { return parent_; }
+    bool Init(int parentWindow) override { return (parent_ = parentWindow); }
+    void SetButtonsHidden(bool hidden) override;
+    void SetRect(int x, int y, int width, int height) override;
+    void SetTextColor(uint32_t color) override;
+    void SetBackgroundColor(uint32_t color) override;
+    void SetText(const std::string &text) override; // without what is no UTF-8
+    void SetFontSize(float pixels) override;        // of a whole line; 0 keeps the dialogs' own
+    void Show(bool show) override;
+
+private:
+    static constexpr uint32_t kNoColor = 0xFFFFFFFF;
+
+    void Refresh();
+    void End(bool isConfirmed);
+
+    platform::dialog::Dialog dialog_;
+    platform::dialog::EditField &field_;
+    platform::dialog::Button &ok_, &cancel_;
+    platform::WindowHandle parent_ = 0;
+    platform::WindowHandle mailbox_; // any message cancels a dialog that nobody can see
+    platform::Rect place_;
+    uint32_t backgroundColor_ = kNoColor;
+    bool areButtonsHidden_ = false, isShown_ = false;
+};
+
+} // namespace kivo::toolkit

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "engine/toolkit/IDialogs.h"
+#include "engine/toolkit/dialogs/PickedImage.h"
+#include "platform/dialog/FileDialog.h"
+
+#include <thread>
+
+namespace kivo::toolkit {
+
+// Lets the user choose a picture, of which a worker writes two copies into res/picked_image of the current folder.
+// Then the parent gets WindowMessage::ImagePicked; between Start and that message nobody may ask for the result. A pick
+// that loads no picture leaves the paths of the one before. Main thread only.
+class Win32PickImageDlg final : public IPickImageDlg {
+public:
+    bool HasParent() const override { return parent_; }
+    bool SetParentWindow(int parentWindow) override { return !parent_ && (parent_ = parentWindow); }
+    void SetOptions(const PickImageOptions *options) override;
+    void SetSizes(int smallWidth, int smallHeight, int bigWidth, int bigHeight) override;
+    void Start() override;
+    int GetStatus() const override { return int(result_.status); }
+    std::string GetSmallPath() const override { return result_.smallPath; }
+    std::string GetBigPath() const override { return result_.bigPath; }
+
+private:
+    platform::WindowHandle parent_ = 0;
+    platform::dialog::FileDialog dialog_;
+    PickRequest request_;
+    PickResult result_;
+    std::jthread worker_; // last: it ends first
+};
+
+} // namespace kivo::toolkit

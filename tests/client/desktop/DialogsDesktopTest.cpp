@@ -1,0 +1,321 @@
+#include "engine/common/log/ILogSink.h"
+#include "engine/log/Log.h"
+#include "engine/log/LogWindow.h"
+#include "engine/toolkit/Win32AddWindow.h"
+#include "engine/toolkit/dialogs/DesktopDialogs.h"
+#include "platform/Desktop.h"
+#include "platform/Input.h"
+#include "platform/Process.h"
+#include "platform/ScreenCopy.h"
+#include "platform/WindowFrame.h"
+#include "tests/engine/toolkit/HostedWindow.h"
+#include "tests/support/CapturedLog.h"
+#include "tests/support/Eventually.h"
+#include "tests/support/TempFolder.h"
+#include "tests/support/VirtualDisplay.h"
+
+#include <SDL.h>
+#include <gmock/gmock.h>
+
+// The windows that open over and beside the game, on a real desktop, used as their users use them.
+
+namespace kivo::toolkit {
+namespace {
+
+using namespace testing;
+namespace message = platform::message;
+
+struct Answers final : InputFinishCallback, PickImageCallback, common::ILogSink {
+    void OnInputFinish(const std::string &text, bool confirmed) override {
+        all.push_back(text + (confirmed ? "+" : "-"));
+    }
+    void OnPickImage(int status, const std::string &small, const std::string &) override {
+        all.push_back(std::to_string(status) + small);
+    }
+    void QueueScriptCommand(const char *text) override { all.push_back(text); }
+    void PostError(const char *) override {}
+    void PostWarning(const char *) override {}
+    void PostDeprecated(const char *) override {}
+    std::deque<std::string> all;
+};
+
+class DialogsDesktopTest : public Test {
+protected:
+    static void SetUpTestSuite() {
+        s_display = std::make_unique<VirtualDisplay>();
+        ASSERT_TRUE(s_display->IsReady());
+    }
+    static void TearDownTestSuite() { s_display.reset(); }
+
+    void SetUp() override {
+        setenv("XDG_CONFIG_HOME", folder.Path().c_str(), 1);
+        host.Open({.width = 400, .height = 300, .x = 400, .y = 200, .flags = 5});
+        ASSERT_TRUE(RunUntil([&] { return window.IsForeground(); }));
+    }
+
+    AssertionResult RunUntil(const std::function<bool()> &isSo) {
+        return tests::Eventually([&] {
+            while (const auto next = platform::TakeMessage()) {
+                const bool isKey = next->id >= message::KeyDown && next->id <= message::UniChar;
+                const bool isButton = next->id >= message::LeftButtonDown && next->id <= message::MouseWheel;
+                if (next->window == host.handle && (isKey || isButton)) gameHeard.push_back(next->id);
+                platform::DispatchMessage(*next);
+            }
+            return isSo();
+        });
+    }
+    // Whether the command succeeds.
+    bool Ask(const std::string &command) {
+        auto user =
+            std::async(std::launch::async, [&] { return std::system(("(" + command + ") >/dev/null").c_str()); });
+        EXPECT_TRUE(RunUntil([&] { return user.wait_for(std::chrono::seconds(0)) == std::future_status::ready; }));
+        return user.get() == 0;
+    }
+    void Act(const std::string &command) { EXPECT_TRUE(Ask("timeout 25 xdotool " + command)) << command; }
+    // The next answer, which this causes.
+    std::string Cause(const std::string &command) {
+        Act(command);
+        if (!RunUntil([&] { return !answers->all.empty(); })) return "no answer";
+        const std::string answer = answers->all.front();
+        answers->all.pop_front();
+        return answer;
+    }
+    static std::string At(const std::string &title, int x, int y) {
+        return "search --name '^" + title + "$' mousemove --window %1 " + std::to_string(x) + " " + std::to_string(y) +
+               " ";
+    }
+    bool IsShown(const std::string &title) { return Ask("xdotool search --onlyvisible --name '^" + title + "$'"); }
+    AssertionResult GetsKeyboard(const std::string &title) {
+        return RunUntil([&] { return SDL_GetKeyboardFocus() && SDL_GetWindowTitle(SDL_GetKeyboardFocus()) == title; });
+    }
+    // So many pixels of the process's uppermost window have the colour within the area.
+    static int Count(uint32_t colour, platform::Rect area, int process = platform::OwnProcess()) {
+        const platform::ScreenPicture picture = platform::CopyWindowOfProcess(process);
+        int count = 0;
+        for (int y = area.top; y < std::min(area.bottom, picture.size.height); ++y)
+            for (int x = area.left; x < std::min(area.right, picture.size.width); ++x)
+                count += picture.pixels[size_t(y * picture.size.width + x)] == colour;
+        return count;
+    }
+    void WriteProgram(const std::string &name, const std::string &commands) {
+        folder.Write(name, "#!/bin/sh\n" + commands);
+        std::filesystem::permissions(name, std::filesystem::perms::owner_all);
+    }
+
+    static inline std::unique_ptr<VirtualDisplay> s_display;
+    tests::TempFolder folder;
+    tests::CapturedLog log;
+    HostedWindow host;
+    Win32Window &window = host.window;
+    DesktopDialogs dialogs;
+    std::shared_ptr<Answers> answers = std::make_shared<Answers>();
+    std::vector<uint32_t> gameHeard;
+};
+
+TEST_F(DialogsDesktopTest, TheInputStripAnswersOnceHoweverItEnds) {
+    const std::pair<std::string, const char *> ends[] = {
+        {"key Home x Return", "x名a+"},
+        {"key BackSpace Escape", "名-"},
+        {At("Game", 270, 10) + "click 1", "名a+"},
+        {At("Game", 350, 10) + "click 1", "名a-"},
+        {"key Tab Tab space", "名a-"},
+        {At("Game", 200, 12) + "click 1 key shift+Left ctrl+x Home ctrl+v Return", "a名+"},
+        {At("Game", 200, 200) + "click 3", "名a-"},
+    };
+    for (const auto &[command, answer] : ends) {
+        ASSERT_TRUE(window.ShowInputView({.text = "replaced", .callback = answers}));
+        ASSERT_TRUE(window.ShowInputView({.text = "名\xff"
+                                                  "a",
+                                          .callback = answers}));
+        EXPECT_EQ(Cause(command), answer) << command;
+    }
+    EXPECT_EQ(platform::GetClipboardText(), "a");
+
+    // A button that the game has heard go down is the game's to the end.
+    Act("mousedown 1");
+    ASSERT_TRUE(RunUntil([&] { return !gameHeard.empty(); }));
+    window.ShowInputView({.callback = answers});
+    EXPECT_EQ(Cause("mouseup 1 key z Return"), "z+");
+    Act("key w");
+    EXPECT_TRUE(RunUntil([&] { return gameHeard.size() >= 5; }));
+    EXPECT_THAT(gameHeard, ElementsAre(message::LeftButtonDown, message::LeftButtonUp, message::KeyDown, message::Char,
+                                       message::KeyUp));
+    EXPECT_THAT(answers->all, IsEmpty());
+}
+
+TEST_F(DialogsDesktopTest, TheInputFieldHasItsPlaceAndColoursAndTheInputMethod) {
+    const auto composes = [] { return SDL_EventState(SDL_TEXTEDITING, SDL_QUERY) == SDL_ENABLE; };
+    platform::EnableInputMethod(false);
+    window.SetInputViewBgColor(0x203040);
+    window.ShowInputView({.text = "H",
+                          .callback = answers,
+                          .x = 10,
+                          .y = 200,
+                          .width = 200,
+                          .height = 60,
+                          .fontSize = 50,
+                          .fontColor = 0xFFEE00});
+    EXPECT_TRUE(RunUntil([&] { return Count(0x203040, {110, 199, 211, 261}) == 100 * 60; }));
+    EXPECT_GT(Count(0xFFEE00, {10, 200, 60, 260}), 150);
+    EXPECT_TRUE(RunUntil(composes));
+
+    SDL_Event composing{
+        .edit = {.type = SDL_TEXTEDITING, .windowID = SDL_GetWindowID(SDL_GetKeyboardFocus()), .text = "mmmm"}};
+    SDL_PushEvent(&composing);
+    EXPECT_TRUE(RunUntil([&] { return Count(0xFFEE00, {110, 200, 210, 260}) > 100; }));
+
+    window.SetInputViewLocation(300, -20, 200, 40);
+    platform::MoveWindow(host.handle, {100, 100});
+    EXPECT_TRUE(RunUntil([&] { return Count(0x203040, {299, 0, 302, 21}) == 2 * 20; }));
+    EXPECT_EQ(Cause("key Return"), "H+");
+    EXPECT_TRUE(RunUntil([&] { return !composes(); }));
+    platform::EnableInputMethod(true);
+}
+
+TEST_F(DialogsDesktopTest, ThePickerWritesCopiesAndACancelledPickReportsThemAgain) {
+    std::filesystem::copy(
+        std::filesystem::path(KIVO_TEST_DATA "/../../../engine/kvimage/data/palette.png").lexically_normal(), "a.png");
+    const std::string copy = folder.Path() / "res/picked_image/a_small.png";
+    ASSERT_TRUE(window.PickImage(4, 4, 8, 8, answers));
+    ASSERT_TRUE(GetsKeyboard("Open"));
+    EXPECT_EQ(Cause("key a period p n g Return"), "0" + copy);
+    EXPECT_TRUE(std::filesystem::exists(copy));
+    ASSERT_TRUE(GetsKeyboard("Game"));
+    ASSERT_TRUE(window.PickImageEx({}, answers));
+    ASSERT_TRUE(GetsKeyboard("Open"));
+    EXPECT_EQ(Cause("key Escape"), "2" + copy);
+    EXPECT_THAT(gameHeard, IsEmpty());
+}
+
+TEST_F(DialogsDesktopTest, TheLogWindowTakesCommandsZoomsAndCloses) {
+    const std::string title = "Run-time Debug";
+    common::g_interfaces.logSink = answers.get();
+    {
+        common::Log lines;
+        common::LogWindow logWindow(lines);
+        lines.AddOutput(&logWindow);
+        ASSERT_TRUE(GetsKeyboard(title));
+        for (const std::string command : {"a", "b", "c"}) EXPECT_EQ(Cause("key " + command + " Return"), command);
+        EXPECT_EQ(Cause("key Up Up Up Down End x Return"), "bx");
+        Act(At(title, 100, 100) + "keydown ctrl click 4 click 4 click 5 click 4 keyup ctrl click 1 key ctrl+a ctrl+c");
+        EXPECT_TRUE(RunUntil([&] { return platform::GetClipboardText() == logWindow.GetView().GetText(); }));
+        EXPECT_THAT(gameHeard, IsEmpty());
+
+        Act("key alt+F4");
+        EXPECT_TRUE(tests::Eventually([&] { return !IsShown(title); }));
+        lines.WriteRaw(0, 0, "lost");
+        lines.AddOutput(&logWindow);
+        lines.WriteRaw(0, 0, "again");
+        EXPECT_TRUE(RunUntil([&] { return logWindow.GetView().GetText().ends_with("size.\r\n\r\nagain\r\n"); }));
+        EXPECT_TRUE(IsShown(title));
+    }
+    common::g_interfaces.logSink = nullptr;
+    EXPECT_EQ(folder.Read("Kivo/Run-time Debug/Font Size"), "16");
+}
+
+TEST_F(DialogsDesktopTest, AnAddedWindowDocksFrameAgainstFrame) {
+    Win32AddWindow added;
+    ASSERT_TRUE(added.Init({.title = "Added", .width = 100, .height = 100, .x = 50, .y = 50, .flags = 5}));
+    added.SetDockSize(120);
+    added.SetDocked(true);
+    using enum Win32AddWindow::Side;
+    const auto docks = [&](Win32AddWindow::Side side) {
+        return RunUntil([&] {
+            const auto [left, top, right, bottom] = platform::GetFrameRect(host.handle);
+            const platform::Rect wanted[] = {{left - 120, top, left, bottom},
+                                             {right, top, right + 120, bottom},
+                                             {left, top - 120, right, top},
+                                             {left, bottom, right, bottom + 120}};
+            return platform::GetFrameExtents(host.handle).top > 0 &&
+                   platform::GetFrameRect(added.GetNativeHandle()) == wanted[int(side)];
+        });
+    };
+    for (const auto side : {Left, Top, Right, Bottom}) {
+        added.SetDockSide(side);
+        EXPECT_TRUE(docks(side)) << int(side);
+    }
+    Act("search --name '^Game$' windowmove 200 60");
+    EXPECT_TRUE(RunUntil([&] { return platform::GetFrameRect(host.handle).left < 300; }));
+    EXPECT_TRUE(docks(Bottom));
+    added.SetDocked(false);
+    EXPECT_TRUE(Ask("xprop -name Added _NET_WM_ALLOWED_ACTIONS >allowed"));
+    EXPECT_THAT(folder.Read("allowed"), AllOf(HasSubstr("CLOSE"), Not(HasSubstr("RESIZE")), Not(HasSubstr("IMIZE"))));
+}
+
+TEST_F(DialogsDesktopTest, TheBrowserRunsOnePageAtATime) {
+    WriteProgram("viewer", "echo \"$$ $1|$4\" >>calls; exec cat");
+    Win32WebBrowser browser("./viewer");
+    browser.Open("without a parent");
+    browser.SetParentWindow(host.handle);
+    browser.Open("--a b");
+    browser.Open("second");
+    ASSERT_TRUE(RunUntil([&] { return folder.Read("calls").ends_with('\n'); }));
+    const platform::Rect frame = platform::GetFrameExtents(host.handle);
+    const int process = std::stoi(folder.Read("calls"));
+    EXPECT_EQ(folder.Read("calls"),
+              std::to_string(process) + " --a b|" + std::to_string(400 - frame.left - frame.right) + "\n");
+    browser.Close();
+    EXPECT_FALSE(platform::IsProcessAlive(process));
+    EXPECT_THAT(log.Lines(), IsEmpty());
+
+    // The real program, which finds a library that cannot be loaded.
+    folder.Write(Win32WebBrowser::kLibrary, "");
+    WriteProgram("viewer", "LD_LIBRARY_PATH=$PWD exec " KIVO_PROGRAMS "/webview \"$@\" 2>/dev/null");
+    browser.Open("about:blank");
+    EXPECT_TRUE(RunUntil([&] { return log.Has("libwebkit2gtk-4.1-0"); }));
+    EXPECT_FALSE(browser.IsOpen());
+}
+
+TEST_F(DialogsDesktopTest, ARealPageRunsItsScriptsAndGoesWithItsPipe) {
+#ifdef __SANITIZE_ADDRESS__
+    GTEST_SKIP() << "The browser library is for the plain build";
+#endif
+    if (!Ask("/sbin/ldconfig -p | grep -F " + std::string(Win32WebBrowser::kLibrary)))
+        GTEST_SKIP() << "No browser library";
+    folder.Write("page.html", "<body><script>document.body.style.background = '#12' + '3456'</script>");
+    const std::string page = folder.Path() / "page.html";
+    FILE *pipe = popen(("echo $$ >id; exec " KIVO_PROGRAMS "/webview " + page + " 50 50 200 100").c_str(), "we");
+    ASSERT_TRUE(RunUntil([&] { return folder.Read("id").ends_with('\n'); }));
+    EXPECT_TRUE(RunUntil([&] { return Count(0x123456, {0, 0, 999, 999}, std::stoi(folder.Read("id"))) == 200 * 100; }));
+    EXPECT_TRUE(IsShown(page));
+    EXPECT_EQ(pclose(pipe), 0);
+}
+
+TEST_F(DialogsDesktopTest, WhatIsOpenAtTheEndClosesWithoutAnAnswer) {
+    {
+        DesktopDialogs ending;
+        common::Log lines;
+        common::LogWindow logWindow(lines);
+        lines.AddOutput(&logWindow);
+        ASSERT_TRUE(window.ShowInputView({.text = "a", .callback = answers}));
+        ASSERT_TRUE(window.PickImageEx({}, answers));
+        lines.WriteRaw(0, 0, "still pending");
+    }
+    EXPECT_TRUE(GetsKeyboard("Game"));
+    Act("key w");
+    EXPECT_TRUE(RunUntil([&] { return !gameHeard.empty(); }));
+    EXPECT_THAT(answers->all, IsEmpty());
+}
+
+TEST_F(DialogsDesktopTest, TheClientEndsCleanlyWithAllOfThemOpen) {
+#ifdef __SANITIZE_ADDRESS__
+    GTEST_SKIP() << "Whole games are played by the plain build";
+#endif
+    folder.Write("kivo.xml", R"(<kivo><client ShowLogWindow="true" WindowClientWidth="320" WindowClientHeight="200"/>
+        <filesystems><a name="res"><b root="%APP_DIR%/assets"/></a><a name="script"><b/></a></filesystems></kivo>)");
+    folder.Write("game.py", "");
+    folder.Write("init.py", R"(import game3d, sys
+def init(argument): pass
+def start():
+    game3d.open_web_view("about:blank")
+    print "open:", game3d.show_inputview("a", 0, lambda *a: None), game3d.pick_image_ex({}, lambda *a: None)
+    game3d.delay_exec(100, sys.exit)
+)");
+    EXPECT_TRUE(Ask(KIVO_PROGRAMS "/client 2>errors.txt")) << folder.Read("errors.txt");
+    EXPECT_THAT(folder.Read("log.txt"), AllOf(HasSubstr("open: True True"), Not(HasSubstr("[ERROR]"))));
+    EXPECT_EQ(folder.Read("Kivo/Run-time Debug/Font Size"), "12");
+    EXPECT_TRUE(tests::Eventually([&] { return !IsShown("about:blank"); }));
+}
+
+} // namespace
+} // namespace kivo::toolkit
