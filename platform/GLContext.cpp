@@ -131,6 +131,13 @@ std::shared_ptr<GLContext> GLContext::Create(WindowHandle window, GLFormat &form
     return made;
 }
 
+std::shared_ptr<GLContext> GLContext::CreateWithoutWindow() {
+    if (!Display()) return nullptr;
+    GLContext none;
+    none.config_ = ChooseConfig({}, 0);
+    return none.CreateShared();
+}
+
 std::shared_ptr<GLContext> GLContext::CreateShared() const {
     std::shared_ptr<GLContext> made(new GLContext);
     made->config_ = config_;

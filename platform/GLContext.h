@@ -22,6 +22,8 @@ class GLContext {
 public:
     // For the main thread. A window has at most one. Null when the system refuses.
     static std::shared_ptr<GLContext> Create(WindowHandle window, GLFormat &format);
+    // One that shares nothing and shows nothing, to ask the driver what it can do.
+    static std::shared_ptr<GLContext> CreateWithoutWindow();
     // A context without a window, for another thread, that has all its objects in common with this one.
     std::shared_ptr<GLContext> CreateShared() const;
 

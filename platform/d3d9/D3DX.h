@@ -1,0 +1,44 @@
+#pragma once
+
+#include "platform/d3d9/Types.h"
+
+#include <span>
+#include <string_view>
+#include <vector>
+
+// The shader compiler, for the HLSL of shader model 3. Any thread; the translator is loaded with the first shader.
+
+namespace platform::d3d9 {
+
+class IDirect3DDevice9;
+
+// Byte code, or the compiler's messages.
+using ID3DXBuffer = std::string;
+
+// The global constants and samplers that a shader reads. Each constant begins a register, and so does each element of
+// an array, row of a matrix and member of a structure.
+struct ID3DXConstantTable {
+    std::vector<D3DXCONSTANT_DESC> constants;
+};
+
+struct D3DXMACRO {
+    std::string Name;
+    std::string Definition;
+};
+
+// A register takes a row of a matrix, not a column.
+inline constexpr uint32_t D3DXSHADER_PACKMATRIX_ROWMAJOR = 8;
+
+inline const char *D3DXGetVertexShaderProfile(const IDirect3DDevice9 &) { return "vs_3_0"; }
+inline const char *D3DXGetPixelShaderProfile(const IDirect3DDevice9 &) { return "ps_3_0"; }
+
+// The text ends at its first zero. Gives byte code and table, or else the errors.
+HRESULT D3DXCompileShader(std::string_view text, std::span<const D3DXMACRO> macros, const std::string &function,
+                          std::string_view profile, uint32_t flags, ID3DXBuffer *byteCode, ID3DXBuffer *errors,
+                          ID3DXConstantTable *table);
+HRESULT D3DXGetShaderConstantTable(std::string_view byteCode, ID3DXConstantTable *table);
+
+// Shaders that this process has asked to be translated.
+uint32_t GetTranslationCount();
+
+} // namespace platform::d3d9

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "platform/d3d9/ByteCode.h"
+
+#include <algorithm>
+#include <array>
+#include <cstring>
+
+namespace platform::d3d9 {
+
+// The constant registers of one stage, all sets in one row, and which of them have changed since the last draw. Hot.
+class Constants {
+public:
+    using Register = std::array<uint32_t, 4>; // the bits of floats or ints; a bool is the first
+
+    static constexpr uint32_t GetPlace(D3DXREGISTER_SET set, uint32_t index) {
+        for (uint32_t before = 0; before < set; ++before) index += kRegisterCounts[before];
+        return index;
+    }
+
+    template <D3DXREGISTER_SET set>
+    HRESULT Set(uint32_t first, const void *values, uint32_t count) {
+        if (uint64_t(first) + count > kRegisterCounts[set]) return D3DERR_INVALIDCALL;
+        constexpr size_t size = set == D3DXRS_BOOL ? sizeof(uint32_t) : sizeof(Register);
+        const auto *value = static_cast<const std::byte *>(values);
+        for (uint32_t place = GetPlace(set, first); count; --count, ++place, value += size) {
+            if (std::memcmp(&registers_[place], value, size) == 0) continue;
+            std::memcpy(&registers_[place], value, size);
+            changedBegin_ = std::min(changedBegin_, place);
+            changedEnd_ = std::max(changedEnd_, place + 1);
+        }
+        return D3D_OK;
+    }
+
+    const Register *Get(uint32_t place) const { return &registers_[place]; }
+    bool MayHaveChanged(uint32_t place, uint32_t count) const {
+        return place < changedEnd_ && place + count > changedBegin_;
+    }
+    bool HasChanges() const { return changedEnd_ != 0; }
+    void MarkAllChanged() { changedBegin_ = 0, changedEnd_ = kCount; }
+    void ForgetChanges() { changedBegin_ = kCount, changedEnd_ = 0; }
+
+private:
+    static constexpr uint32_t kCount =
+        kRegisterCounts[D3DXRS_BOOL] + kRegisterCounts[D3DXRS_INT4] + kRegisterCounts[D3DXRS_FLOAT4];
+
+    uint32_t changedBegin_ = kCount, changedEnd_ = 0;
+    std::array<Register, kCount> registers_{};
+};
+
+} // namespace platform::d3d9

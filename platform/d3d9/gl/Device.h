@@ -1,0 +1,10 @@
+#pragma once
+
+#include "platform/d3d9/Device.h"
+
+namespace platform::d3d9 {
+
+// The device over OpenGL. Refused while the calling thread has one.
+HRESULT CreateGLDevice(WindowHandle window, D3DPRESENT_PARAMETERS *parameters, Ref<IDirect3DDevice9> *device);
+
+} // namespace platform::d3d9

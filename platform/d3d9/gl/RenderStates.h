@@ -1,0 +1,46 @@
+#pragma once
+
+#include "platform/d3d9/gl/Formats.h"
+
+namespace platform::d3d9 {
+
+// The render states with viewport and scissor rectangle: noted as they are set, and sent by the next draw, each with
+// those that OpenGL takes in the same call. Hot.
+class RenderStates {
+public:
+    RenderStates();
+
+    void Set(D3DRENDERSTATETYPE state, uint32_t value);
+    void SetViewport(const D3DVIEWPORT9 &viewport);
+    void SetScissor(const RECT &rect);
+    // Null: there is no depth surface.
+    void SetDepthFormat(const Format *format);
+    Size GetViewportSize() const { return {viewport_.Width, viewport_.Height}; }
+
+    void Apply() {
+        if (due_) ApplyDue();
+    }
+    // Of the bound framebuffer.
+    void Clear(uint32_t flags, uint32_t argb, float depth, uint32_t stencil);
+    // For a copy, until the next draw.
+    void SuspendScissor();
+
+private:
+    void ApplyDue();
+    void ApplyDepth() const;
+    void ApplyDepthBias() const;
+    void ApplyStencil() const;
+    void ApplyBlending() const;
+    void ApplyColorMask() const;
+    void ApplyFaces() const;
+    void ApplyScissor() const;
+    void ApplyViewport() const;
+
+    uint32_t due_ = ~0u; // a bit for each group
+    std::array<uint32_t, kRenderStateTypeCount> values_{};
+    D3DVIEWPORT9 viewport_;
+    RECT scissor_;
+    const Format *depthFormat_ = nullptr;
+};
+
+} // namespace platform::d3d9

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "platform/d3d9/Resources.h"
+#include "platform/d3d9/gl/Program.h"
+
+namespace platform::d3d9 {
+
+// The textures and sampler states of all units. A draw looks only at the units that its shaders read. Hot.
+class Samplers {
+public:
+    void SetTexture(uint32_t unit, const Ref<IDirect3DBaseTexture9> &texture) { units_[unit].texture = texture; }
+    void Set(uint32_t unit, D3DSAMPLERSTATETYPE state, uint32_t value);
+
+    void Apply(Context &context, std::span<const Program::Texture> read);
+    // After textures were deleted.
+    void ForgetBindings();
+
+private:
+    struct Unit {
+        Ref<IDirect3DBaseTexture9> texture;
+        GLenum boundTarget = 0; // none: not known
+        GLuint boundName = 0;
+        bool areStatesDue = true;
+        std::array<uint32_t, kSamplerStateTypeCount> states{D3DTEXF_POINT, D3DTEXF_POINT};
+    };
+
+    static void SendStates(GLuint sampler, const Unit &unit);
+
+    std::array<Unit, kSamplerCount> units_;
+};
+
+} // namespace platform::d3d9

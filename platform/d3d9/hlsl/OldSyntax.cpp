@@ -1,0 +1,143 @@
+#include "platform/d3d9/hlsl/OldSyntax.h"
+
+#include <algorithm>
+#include <cctype>
+#include <vector>
+
+namespace platform::d3d9 {
+
+const char *const kOldSyntaxPreamble = R"(
+#define uint int
+#define sampler1D Texture2D
+#define sampler2D Texture2D
+#define sampler3D Texture3D
+#define samplerCUBE TextureCube
+SamplerState _states;
+
+#define _READERS(name, Kind, Place, part) \
+    float4 name(Kind t, Place p) { return t.Sample(_states, p); } \
+    float4 name(Kind t, Place p, Place dx, Place dy) { return t.SampleGrad(_states, p, dx, dy); } \
+    float4 name##grad(Kind t, Place p, Place dx, Place dy) { return t.SampleGrad(_states, p, dx, dy); } \
+    float4 name##proj(Kind t, float4 p) { return t.Sample(_states, p.part / p.w); } \
+    float4 name##lod(Kind t, float4 p) { return t.SampleLevel(_states, p.part, p.w); } \
+    float4 name##bias(Kind t, float4 p) { return t.SampleBias(_states, p.part, p.w); }
+_READERS(_tex2D, Texture2D, float2, xy)
+_READERS(_tex3D, Texture3D, float3, xyz)
+_READERS(_texCUBE, TextureCube, float3, xyz)
+
+#define tex1D(t, p) _tex2D(t, float2((p).x, 0.5))
+#define tex2D _tex2D
+#define tex2Dgrad _tex2Dgrad
+#define tex2Dproj _tex2Dproj
+#define tex2Dlod _tex2Dlod
+#define tex2Dbias _tex2Dbias
+#define tex3D _tex3D
+#define tex3Dgrad _tex3Dgrad
+#define tex3Dproj _tex3Dproj
+#define tex3Dlod _tex3Dlod
+#define tex3Dbias _tex3Dbias
+#define texCUBE _texCUBE
+#define texCUBEgrad _texCUBEgrad
+#define texCUBEproj _texCUBEproj
+#define texCUBElod _texCUBElod
+#define texCUBEbias _texCUBEbias
+)";
+
+namespace {
+
+using Token = std::string_view; // into the text
+
+bool IsWordLetter(char c) { return std::isalnum(uint8_t(c)) || c == '_'; }
+
+// Words, texts in quotes and single signs, without the comments.
+std::vector<Token> Split(std::string_view text) {
+    std::vector<Token> tokens;
+    while (!text.empty()) {
+        auto through = [&](std::string_view end, size_t from) {
+            const size_t at = text.find(end, from);
+            return at == text.npos ? text.size() : at + end.size();
+        };
+        const bool isComment = text.starts_with("//") || text.starts_with("/*");
+        size_t length = 1;
+        if (isComment)
+            length = through(text[1] == '/' ? "\n" : "*/", 2);
+        else if (text[0] == '"')
+            length = through("\"", 1);
+        else if (IsWordLetter(text[0]))
+            length = size_t(std::ranges::find_if_not(text, IsWordLetter) - text.begin());
+        if (!isComment && !std::isspace(uint8_t(text[0]))) tokens.push_back(text.substr(0, length));
+        text.remove_prefix(length);
+    }
+    return tokens;
+}
+
+class Rewriter {
+public:
+    explicit Rewriter(std::string_view text) : rest_(text), tokens_(Split(text)) {}
+
+    std::string Run() {
+        for (size_t at = 0; at < tokens_.size(); ++at) at = Rewrite(at);
+        return result_.append(rest_);
+    }
+
+private:
+    Token At(size_t index) const { return index < tokens_.size() ? tokens_[index] : Token(); }
+    bool IsName(size_t index) const { return !At(index).empty() && IsWordLetter(At(index)[0]); }
+
+    // Answers the last token that it has dealt with.
+    size_t Rewrite(size_t at) {
+        constexpr Token textures[] = {"texture", "texture1D", "texture2D", "texture3D", "textureCUBE", "Texture"};
+        const Token word = At(at);
+        if (std::ranges::count(textures, word) && IsName(at + 1) && Token(";<:").find(At(at + 2)) != Token::npos)
+            return Replace(at, FindDeclarationEnd(at), ";");
+        if (word == "=" && At(at + 1) == "sampler_state") return Replace(at, FindBlockEnd(at), "");
+        if (word == "technique" && (At(at + 1) == "{" || At(at + 2) == "{")) return Replace(at, FindBlockEnd(at), "");
+        if (word == "sampler" && IsName(at + 1)) return Replace(at, at, FindSamplerType(At(at + 1)));
+        if (word == ":" && At(at + 1) == "register" && At(at + 4) == ")" && !At(at + 3).starts_with('s') &&
+            !At(at + 3).starts_with('S'))
+            return Replace(at, at + 4, "");
+        return at;
+    }
+
+    // The semicolon behind the annotations, which have some of their own.
+    size_t FindDeclarationEnd(size_t at) const {
+        for (bool isAnnotation = false; at + 1 < tokens_.size() && (isAnnotation || At(at) != ";"); ++at)
+            if (At(at) == "<" || At(at) == ">") isAnnotation = At(at) == "<";
+        return at;
+    }
+
+    size_t FindBlockEnd(size_t at) const {
+        for (int depth = 0; at + 1 < tokens_.size(); ++at) {
+            if (At(at) == "{") ++depth;
+            if (At(at) == "}" && --depth <= 0) break;
+        }
+        return at;
+    }
+
+    const char *FindSamplerType(Token name) const {
+        for (size_t at = 0; at < tokens_.size(); ++at) {
+            if (At(at + 1) != "(" || At(at + 2) != name) continue;
+            if (At(at).starts_with("texCUBE")) return "samplerCUBE";
+            if (At(at).starts_with("tex3D")) return "sampler3D";
+        }
+        return "sampler2D";
+    }
+
+    size_t Replace(size_t first, size_t last, std::string_view replacement) {
+        const std::string_view old(tokens_[first].begin(), tokens_[last].end());
+        result_.append(rest_.begin(), old.begin()).append(replacement);
+        result_.append(size_t(std::ranges::count(old, '\n')), '\n');
+        rest_ = {old.end(), rest_.end()};
+        return last;
+    }
+
+    std::string_view rest_; // not yet in the result
+    const std::vector<Token> tokens_;
+    std::string result_;
+};
+
+} // namespace
+
+std::string RewriteOldSyntax(std::string_view text) { return Rewriter(text).Run(); }
+
+} // namespace platform::d3d9

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+// glslang reads the HLSL of later shader models, where a texture and its sampler are two things. Here every sampler of
+// the old kind becomes a texture, and all share one sampler state, of which OpenGL makes a pair again.
+
+namespace platform::d3d9 {
+
+// To stand in front of a shader: the old sampler types, and tex2D with its kin.
+extern const char *const kOldSyntaxPreamble;
+
+// Takes out what only effect files of Direct3D care for (`texture` declarations, `sampler_state` blocks, techniques)
+// and the registers of constants, and gives each plain `sampler` the type that it is read as. Lines keep their numbers.
+std::string RewriteOldSyntax(std::string_view text);
+
+} // namespace platform::d3d9
