@@ -1,11 +1,15 @@
 // Draws through the OpenGL device: what it spends of its own, with commands that only count, and beside hand-written
 // OpenGL that makes the same calls, on the real driver. And what a render thread costs the main thread, and gains.
+// And the same draws through Direct3D 9.
 
 #include "bench/NoDriver.h"
+#include "engine/d3d9device/D3D9Device.h"
 #include "engine/device/IVertexFormat.h"
+#include "engine/fx/DefineMap.h"
 #include "engine/fx/Effect.h"
 #include "engine/fx/EffectCompiler.h"
 #include "engine/fx/IncludeOpener.h"
+#include "engine/fx/Pass.h"
 #include "engine/fx/PipelineContext.h"
 #include "engine/gl/StateTracking.h"
 #include "engine/gles2device/GLES2Buffers.h"
@@ -40,11 +44,19 @@ constexpr int kDraws = 10000;
 constexpr uint32_t kTextures = 16;
 
 class Shaders : public fx::IncludeOpener {
+public:
     bool Locate(const std::string &, const std::string &name, std::string &path) override {
         path = name;
         return true;
     }
     bool Open(const std::string &path, std::string &text) override {
+        if (KivoDevice::Current()->GetDeviceKind() == DeviceKind::Direct3D9) {
+            text = path == "vs" ? "float4x4 world; void main(inout float4 position : POSITION, float3 normal : NORMAL,"
+                                  "inout float2 uv : TEXCOORD0) { position = mul(position, world); uv += normal.xy; }"
+                                : "sampler2D picture; float4 tint;"
+                                  "float4 main(float2 uv : TEXCOORD0) : COLOR { return tex2D(picture, uv) * tint; }";
+            return true;
+        }
         text = path == "vs" ? "uniform mat4 world; in vec3 position; in vec3 normal; in vec2 texcoord0; out vec2 uv;"
                               "void main() { gl_Position = world * vec4(position, 1); uv = texcoord0 + normal.xy; }"
                             : "uniform sampler2D picture; uniform vec4 tint; in vec2 uv; out vec4 colour;"
@@ -53,11 +65,17 @@ class Shaders : public fx::IncludeOpener {
     }
 };
 
+enum class Way { AtOnce, Recorded, Direct3D9 };
+
+std::unique_ptr<KivoDevice> MakeDevice(Way way) {
+    if (way == Way::Direct3D9) return std::make_unique<D3D9Device>();
+    if (way == Way::Recorded) return std::make_unique<GLES2DeviceWrapper>();
+    return std::make_unique<GLES2Device>();
+}
+
 // A small triangle with a texture, a matrix and a colour.
 struct Scene {
-    explicit Scene(bool threaded)
-        : threaded(threaded),
-          owned(threaded ? std::make_unique<GLES2DeviceWrapper>() : std::make_unique<GLES2Device>()) {
+    explicit Scene(Way way) : way(way), owned(MakeDevice(way)) {
         setenv("SDL_VIDEODRIVER", "offscreen", 0);
         platform::RegisterWindowClass({.name = "Bench", .procedure = platform::DefaultWindowProc});
         SwapChainParam param{.window = platform::CreateWindow("Bench", "", 0, {0, 0, 16, 16}), .depthBits = 24};
@@ -99,9 +117,9 @@ struct Scene {
         device.Draw(draw);
     }
 
-    const bool threaded;
-    const std::unique_ptr<GLES2Device> owned;
-    GLES2Device &device = *owned;
+    const Way way;
+    const std::unique_ptr<KivoDevice> owned;
+    KivoDevice &device = *owned;
     std::shared_ptr<fx::Effect> effect;
     float *world;
     std::array<std::shared_ptr<rm::KVResource>, kTextures> textures;
@@ -109,9 +127,9 @@ struct Scene {
 };
 
 // There is one device at a time.
-Scene &GetScene(bool threaded = false) {
+Scene &GetScene(Way way = Way::AtOnce) {
     static std::optional<Scene> &scene = *new std::optional<Scene>;
-    if (!scene || scene->threaded != threaded) scene.emplace(threaded);
+    if (!scene || scene->way != way) scene.emplace(way);
     return *scene;
 }
 
@@ -140,8 +158,8 @@ void UnchangedPassAndDraw(benchmark::State &state) {
 BENCHMARK(UnchangedPassAndDraw);
 
 // A frame of draws that each have another matrix and texture. The CPU time is the main thread's alone.
-void OwnCostOfChangingDraws(benchmark::State &state, bool threaded) {
-    Scene &scene = GetScene(threaded);
+void OwnCostOfChangingDraws(benchmark::State &state, Way way) {
+    Scene &scene = GetScene(way);
     NoDriver commands;
     const uint64_t allocations = t_allocations;
     for (auto _ : state) {
@@ -152,8 +170,8 @@ void OwnCostOfChangingDraws(benchmark::State &state, bool threaded) {
     state.counters["draw"] =
         benchmark::Counter(kDraws, benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
 }
-BENCHMARK_CAPTURE(OwnCostOfChangingDraws, AtOnce, false)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(OwnCostOfChangingDraws, Recorded, true)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(OwnCostOfChangingDraws, AtOnce, Way::AtOnce)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(OwnCostOfChangingDraws, Recorded, Way::Recorded)->Unit(benchmark::kMillisecond);
 
 void Work(std::chrono::microseconds time) {
     for (const auto end = std::chrono::steady_clock::now() + time; std::chrono::steady_clock::now() < end;) {
@@ -161,10 +179,10 @@ void Work(std::chrono::microseconds time) {
 }
 
 // Whole frames, in which the driver takes as long as the game: 10 ms each.
-void FramesWithASlowDriver(benchmark::State &state, bool threaded) {
+void FramesWithASlowDriver(benchmark::State &state, Way way) {
     constexpr int kSlowDraws = 2000;
     constexpr static std::chrono::microseconds kDrawTime(5);
-    Scene &scene = GetScene(threaded);
+    Scene &scene = GetScene(way);
     NoDriver commands;
     const auto counted = std::exchange(
         gl::glDrawElements, +[](gl::GLenum, gl::GLsizei, gl::GLenum, const void *) { Work(kDrawTime); });
@@ -177,25 +195,58 @@ void FramesWithASlowDriver(benchmark::State &state, bool threaded) {
     FlushRenderCommands();
     gl::glDrawElements = counted;
 }
-BENCHMARK_CAPTURE(FramesWithASlowDriver, AtOnce, false)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(200);
-BENCHMARK_CAPTURE(FramesWithASlowDriver, Recorded, true)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(200);
+BENCHMARK_CAPTURE(FramesWithASlowDriver, AtOnce, Way::AtOnce)
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime()
+    ->Iterations(200);
+BENCHMARK_CAPTURE(FramesWithASlowDriver, Recorded, Way::Recorded)
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime()
+    ->Iterations(200);
 
 // The CPU time is that of all threads, in a second without commands.
 void IdleRenderThread(benchmark::State &state) {
-    GetScene(true);
+    GetScene(Way::Recorded);
     FlushRenderCommands();
     for (auto _ : state) std::this_thread::sleep_for(std::chrono::seconds(1));
 }
 BENCHMARK(IdleRenderThread)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->Iterations(1);
 
-void ChangingDraws(benchmark::State &state) {
-    Scene &scene = GetScene();
+// Whole frames on the real driver.
+void ChangingDraws(benchmark::State &state, Way way) {
+    Scene &scene = GetScene(way);
     for (auto _ : state) {
         for (int i = 0; i < kDraws; ++i) scene.DrawOne(i);
-        gl::glFinish();
+        scene.device.EndRender();
+        scene.device.BeginRender();
     }
 }
-BENCHMARK(ChangingDraws)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(ChangingDraws, OpenGL, Way::AtOnce)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(ChangingDraws, Direct3D9, Way::Direct3D9)->Unit(benchmark::kMillisecond);
+
+// The scene's pipeline from its HLSL, and from the bytes of a .pipe file.
+void Direct3DPipeline(benchmark::State &state, bool isCached) {
+    Scene &scene = GetScene(Way::Direct3D9);
+    Shaders shaders;
+    auto open = [&](const char *name) {
+        auto source = std::make_shared<fx::ShaderSource>(fx::ShaderSource{.entryPoint = "main"});
+        shaders.Open(name, source->text);
+        return source;
+    };
+    const auto vertex = open("vs"), pixel = open("ps");
+    uint32_t size = 0;
+    const std::shared_ptr<char> file = scene.effect->GetPass(1, 1)->GetPipeline()->ToBinary(&size);
+    for (auto _ : state) {
+        // Or the compiler would remember them.
+        static int number = 0;
+        vertex->defines = pixel->defines = std::make_shared<fx::DefineMap>();
+        vertex->defines->Set("NUMBER", ++number, true);
+        benchmark::DoNotOptimize(isCached ? scene.device.LoadPipeline(file.get(), size, nullptr)
+                                          : scene.device.CompilePipeline(vertex, pixel, nullptr));
+    }
+}
+BENCHMARK_CAPTURE(Direct3DPipeline, Translated, false)->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(Direct3DPipeline, Cached, true)->Unit(benchmark::kMicrosecond);
 
 void HandWrittenDraws(benchmark::State &state) {
     Scene &scene = GetScene();

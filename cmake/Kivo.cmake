@@ -188,6 +188,13 @@ function(kivo_test name)
   endforeach()
 endfunction()
 
+# kivo_test_on_direct3d(name filter): these tests of a kivo_test are run once more, with Direct3D 9 as their HeadlessDevice
+function(kivo_test_on_direct3d name filter)
+  add_test(NAME ${name}.d3d9 COMMAND ${name} --gtest_brief=1 --gtest_filter=${filter})
+  get_test_property(${name} ENVIRONMENT environment)
+  set_tests_properties(${name}.d3d9 PROPERTIES TIMEOUT 300 LABELS d3d9 ENVIRONMENT "${environment};KIVO_TEST_ON_DIRECT3D=1")
+endfunction()
+
 # kivo_bench(name [LINK ...]): NAME.cpp in bench/ becomes a Google Benchmark program
 function(kivo_bench name)
   cmake_parse_arguments(arg "" "" "LINK" ${ARGN})

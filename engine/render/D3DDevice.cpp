@@ -1,6 +1,7 @@
 #include "engine/render/D3DDevice.h"
 
 #include "engine/common/log/LogPrint.h"
+#include "engine/d3d9device/D3D9Device.h"
 #include "engine/framework/SystemInfo.h"
 #include "engine/gles2device/GLES2DeviceWrapper.h"
 #include "engine/render/IDeviceCallback.h"
@@ -56,11 +57,12 @@ void D3DDevice::ChooseDevice(const utils::XmlDoc &config) {
     config->GetAttributeBool("render", "EnableRenderThread", wantsThread, false);
     config->GetAttributeBool("render", "UseD3D9", wantsDirect3D, false);
     config->GetAttributeInt("render", "ResourceShadowCount", shadowCount, 0);
-    if (wantsDirect3D) common::LogWarning("render/UseD3D9: there is no Direct3D 9 back end; OpenGL draws.");
     renderThread_ = wantsThread && cpu.processorCount >= 2;
 
     DestroyDevice();
-    if (renderThread_ && !wantsDirect3D)
+    if (wantsDirect3D)
+        device_ = std::make_unique<device::D3D9Device>();
+    else if (renderThread_)
         device_ = std::make_unique<device::GLES2DeviceWrapper>();
     else
         device_ = std::make_unique<device::GLES2Device>();

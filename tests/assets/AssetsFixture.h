@@ -20,7 +20,9 @@ inline ShaderMacroPtr MakeMacroSet(const Macros &macros) {
 // The engine's own resources on the real device.
 class EngineAssets : public TextureFiles {
 public:
-    explicit EngineAssets(uint32_t width = 64, uint32_t height = 64) : TextureFiles(KIVO_ASSETS), gpu(width, height) {
+    explicit EngineAssets(uint32_t width = 64, uint32_t height = 64,
+                          tests::HeadlessDevice::Drawing drawing = tests::HeadlessDevice::GetUsualDrawing())
+        : TextureFiles(KIVO_ASSETS), gpu(width, height, drawing) {
         TextureMgr::Instance().Init();
         log.Clear();
     }

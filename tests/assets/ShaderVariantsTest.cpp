@@ -1,11 +1,12 @@
-// Every effect of the engine compiles, in every variant that the engine asks for, in both shader languages.
+// Every effect of the engine compiles, in every variant that the engine asks for, on both devices.
 
+#include "engine/fx/DefineMap.h"
 #include "engine/fx/Effect.h"
 #include "engine/fx/Pass.h"
 #include "engine/fx/PipelineContext.h"
 #include "engine/render/material/IncludeReader.h"
+#include "engine/rm/ResourceManager.h"
 #include "tests/assets/AssetsFixture.h"
-#include "tests/assets/Hlsl.h"
 
 #include <filesystem>
 
@@ -186,40 +187,49 @@ const EffectRow kEffects[] = {
      }},
 };
 
-class ShaderVariants : public testing::TestWithParam<EffectRow>, public EngineAssets {
-protected:
-    // The stage as Direct3D would get it: the file without "_gl", and that device's defines.
-    static std::string FindHlslErrors(const fx::ShaderSource &glsl, fx::ShaderStage stage) {
-        std::string path = glsl.locatedPath, text;
-        if (!GetIncludeReader()->Open(path.erase(path.rfind("_gl."), 3), text)) return path + " is missing";
-        fx::DefineMap defines = *glsl.defines;
-        defines.Erase("KIVO_GLSL");
-        for (const char *name : {"KIVO_HLSL", "KIVO_D3D9"}) defines.Set(name, 1, true);
-        for (const char *name : {"SYSTEM_UV_ORIGIN_LEFT_BOTTOM", "SYSTEM_DEPTH_RANGE_NEGATIVE"})
-            defines.Set(name, 0, true);
-        return tests::FindHlslErrors(text, stage, defines);
+using Drawing = tests::HeadlessDevice::Drawing;
+
+class Compiler : public EngineAssets {
+public:
+    explicit Compiler(Drawing drawing) : EngineAssets(1, 1, drawing) {
+        const device::SharedAssignment layout = device::GetPosStreamAssignment();
+        nothing_->format = gpu->CreateVertexFormat(*layout);
+        nothing_->slots = std::make_shared<device::BufferSlots>(*layout);
+        nothing_->slots->SetBuffer(0, rm::ResourceManager::Instance().CreateResource(rm::VertexBufferDesc{12}));
     }
+
+    // What has been translated from HLSL meets the driver with its first draw, which complains when it is refused.
+    void Try(const std::shared_ptr<fx::IPipeline> &pipeline) {
+        ASSERT_TRUE(pipeline) << GetComplaints();
+        if (gpu->GetDeviceKind() != device::DeviceKind::Direct3D9) return;
+        gpu->SetPipeline(pipeline);
+        gpu->Draw(nothing_);
+        ASSERT_EQ(GetComplaints(), "");
+    }
+
+    void TryEffect(const EffectRow &row) {
+        for (const Macros &variant : row.variants()) {
+            const ShaderMacroPtr macros = MakeMacroSet(variant);
+            SCOPED_TRACE(macros->GetText());
+            const auto effect = EffectMgr::Instance().CreateEffect(row.file, macros.get());
+            ASSERT_EQ(GetComplaints(), "");
+            const fx::Effect &compiled = *effect->GetFxEffect();
+            ASSERT_FALSE(compiled.IsCutShort());
+            ASSERT_GT(compiled.GetChildCount(), 0u);
+            for (uint32_t technique = 1; technique <= compiled.GetChildCount(); ++technique)
+                for (uint32_t number = 1; number <= compiled.GetPassCount(technique); ++number)
+                    ASSERT_NO_FATAL_FAILURE(Try(compiled.GetPass(technique, number)->GetPipeline()));
+        }
+    }
+
+private:
+    const std::shared_ptr<device::DrawVerticeParam> nothing_ = std::make_shared<device::DrawVerticeParam>();
 };
 
-TEST_P(ShaderVariants, CompileAsGlslAndAsHlsl) {
-    for (const Macros &variant : GetParam().variants()) {
-        const ShaderMacroPtr macros = MakeMacroSet(variant);
-        SCOPED_TRACE(macros->GetText());
-        const auto effect = EffectMgr::Instance().CreateEffect(GetParam().file, macros.get());
-        ASSERT_EQ(GetComplaints(), "");
-        const fx::Effect &compiled = *effect->GetFxEffect();
-        ASSERT_FALSE(compiled.IsCutShort());
-        ASSERT_GT(compiled.GetChildCount(), 0u);
-        for (uint32_t technique = 1; technique <= compiled.GetChildCount(); ++technique)
-            for (uint32_t number = 1; number <= compiled.GetPassCount(technique); ++number) {
-                const fx::Pass &pass = *compiled.GetPass(technique, number);
-                ASSERT_TRUE(pass.GetPipeline());
-                for (fx::ShaderStage stage : {fx::ShaderStage::Vertex, fx::ShaderStage::Pixel})
-                    ASSERT_EQ(FindHlslErrors(*pass.GetShaderSource(stage), stage), "")
-                        << pass.GetShaderSource(stage)->fileName;
-            }
-    }
-}
+class ShaderVariants : public testing::TestWithParam<EffectRow> {};
+
+TEST_P(ShaderVariants, CompileOnOpenGL) { Compiler(Drawing::AtOnce).TryEffect(GetParam()); }
+TEST_P(ShaderVariants, CompileOnDirect3D) { Compiler(Drawing::Direct3D9).TryEffect(GetParam()); }
 
 INSTANTIATE_TEST_SUITE_P(Assets, ShaderVariants, testing::ValuesIn(kEffects), [](const auto &info) {
     std::string name = std::filesystem::path(info.param.file).replace_extension();
@@ -238,45 +248,39 @@ TEST(ShaderVariantsTable, HasARowForEveryEffect) {
 }
 
 // The UI's shaders belong to no effect, so the folder is their table. Any vertex stage goes with any pixel stage there.
-TEST_F(ShaderVariants, ThoseOfTheUiCompileAsGlslAndAsHlsl) {
+TEST(UiShaders, CompileOnBothDevices) {
     const std::string folder = "common/shader/zidaruz/";
-    device::KivoDevice &device = *device::KivoDevice::Current();
-    int files = 0;
-    for (const auto &entry : std::filesystem::directory_iterator(KIVO_ASSETS "/" + folder)) {
-        if (!entry.path().stem().string().ends_with("_gl")) continue;
-        ++files;
-        for (const bool macrosAreOn : {false, true}) {
-            auto open = [&](const std::string &name) {
-                auto source = std::make_shared<fx::ShaderSource>();
-                source->entryPoint = "main";
-                source->fileName = source->locatedPath = folder + name;
-                source->defines = std::make_shared<fx::DefineMap>(*device.GetDefineMap());
-                for (const char *macro : {"USE_NO_MV", "USE_SEPARATE_ALPHA"})
-                    if (macrosAreOn) source->defines->Set(macro, 1, true);
-                GetIncludeReader()->Open(source->fileName, source->text);
-                return source;
-            };
-            const bool isVertex = entry.path().extension() == ".vs";
-            const auto own = open(entry.path().filename());
-            const auto other = open(isVertex ? "positiontexturecolor_gl.ps" : "positiontexturecolor_gl.vs");
-            fx::PipelineContext inputs{{{uint32_t(device::Semantic::Position), "position"},
-                                        {uint32_t(device::Semantic::TexCoord0), "texcoord0"},
-                                        {uint32_t(device::Semantic::Color0), "diffuse"}}};
-            EXPECT_TRUE(device.CompilePipeline(isVertex ? own : other, isVertex ? other : own, &inputs))
-                << own->fileName;
-            EXPECT_EQ(FindHlslErrors(*own, isVertex ? fx::ShaderStage::Vertex : fx::ShaderStage::Pixel), "")
-                << own->fileName;
+    for (const Drawing drawing : {Drawing::AtOnce, Drawing::Direct3D9}) {
+        Compiler compiler(drawing);
+        device::KivoDevice &device = *compiler.gpu;
+        int files = 0;
+        for (const auto &entry : std::filesystem::directory_iterator(KIVO_ASSETS "/" + folder)) {
+            const std::string stem = entry.path().stem();
+            if (!stem.ends_with("_gl")) continue;
+            SCOPED_TRACE(entry.path().filename());
+            ++files;
+            for (const bool macrosAreOn : {false, true}) {
+                auto open = [&](const std::string &name, const char *stage) {
+                    auto source = std::make_shared<fx::ShaderSource>();
+                    source->entryPoint = "main";
+                    source->defines = std::make_shared<fx::DefineMap>(*device.GetDefineMap());
+                    for (const char *macro : {"USE_NO_MV", "USE_SEPARATE_ALPHA"})
+                        if (macrosAreOn) source->defines->Set(macro, 1, true);
+                    GetIncludeReader()->Open(folder + name + device.GetShaderFileInfix() + stage, source->text);
+                    return source;
+                };
+                const bool isVertex = entry.path().extension() == ".vs";
+                const std::string own = stem.substr(0, stem.rfind("_gl")), other = "positiontexturecolor";
+                fx::PipelineContext inputs{{{uint32_t(device::Semantic::Position), "position"},
+                                            {uint32_t(device::Semantic::TexCoord0), "texcoord0"},
+                                            {uint32_t(device::Semantic::Color0), "diffuse"}}};
+                compiler.Try(device.CompilePipeline(open(isVertex ? own : other, "vs"),
+                                                    open(isVertex ? other : own, "ps"), &inputs));
+            }
         }
+        EXPECT_EQ(files, 27);
+        EXPECT_EQ(compiler.GetComplaints(), "");
     }
-    EXPECT_EQ(files, 27);
-    EXPECT_EQ(GetComplaints(), "");
-}
-
-TEST(ShaderVariantsTable, TheHlslCheckFindsMistakes) {
-    const auto check = [](const char *text) { return tests::FindHlslErrors(text, fx::ShaderStage::Pixel, {}); };
-    EXPECT_EQ(check("float4 main() : COLOR0 { return TRUE; }"), "");
-    EXPECT_NE(check("float4 main() : COLOR0 { return vec4(1); }"), "");
-    EXPECT_NE(check("float4 other() : COLOR0 { return 1; }"), "");
 }
 
 } // namespace

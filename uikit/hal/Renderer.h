@@ -86,6 +86,8 @@ public:
     virtual std::vector<Color4B> readPixels(const std::shared_ptr<OffscreenRenderTarget> &target) = 0;
     // The top of what was drawn lies at the texture coordinate v = 1, not at 0 as in an uploaded picture.
     virtual bool areRenderTexturesBottomUp() = 0;
+    // What to add to x and y in clip space, so that the middles of the viewport's pixels lie at halves. Hot.
+    virtual std::pair<float, float> getPixelShift() { return {0, 0}; }
 
     // --- Drawing: with the current shaders, textures and states. The counts are of primitives, not of vertices ---
 

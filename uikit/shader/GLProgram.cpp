@@ -140,7 +140,12 @@ void GLProgram::setUniformsForBuiltins() {
 }
 
 void GLProgram::setUniformsForBuiltins(const Mat4 &modelView) {
-    const Mat4 &projection = Director::getInstance()->getMatrix(MATRIX_STACK_TYPE::MATRIX_STACK_PROJECTION);
+    Mat4 projection = Director::getInstance()->getMatrix(MATRIX_STACK_TYPE::MATRIX_STACK_PROJECTION);
+    if (const auto [x, y] = hal::g_currentRenderer->getPixelShift(); x != 0)
+        for (int column = 0; column < 16; column += 4) {
+            projection.m[column] += x * projection.m[column + 3];
+            projection.m[column + 1] += y * projection.m[column + 3];
+        }
     if (has(kP)) setUniform(&_builtInUniforms[kP], projection);
     if (has(kMV)) setUniform(&_builtInUniforms[kMV], modelView);
     if (has(kMVP)) setUniform(&_builtInUniforms[kMVP], projection * modelView);

@@ -73,6 +73,14 @@ bool KivoCocosRenderer::isTextureFormatSupported(hal::TextureFormat format) {
 bool KivoCocosRenderer::isBorderAddressSupported() { return Device().GetCaps().borderAddressing; }
 bool KivoCocosRenderer::isSeparateAlphaBlendSupported() { return Device().GetCaps().separateAlphaBlend; }
 bool KivoCocosRenderer::areRenderTexturesBottomUp() { return Device().GetCaps().bottomLeftTargets; }
+
+std::pair<float, float> KivoCocosRenderer::getPixelShift() {
+    if (!Device().GetCaps().halfPixelOffset) return {0, 0};
+    const device::Viewport area = Device().GetViewport();
+    if (area.right <= area.left || area.bottom <= area.top) return {0, 0};
+    return {-1 / (float(area.right) - float(area.left)), 1 / (float(area.bottom) - float(area.top))};
+}
+
 hal::HighLevelLanguage KivoCocosRenderer::getShaderLanguage() {
     return hal::HighLevelLanguage(Device().GetDeviceKind());
 }

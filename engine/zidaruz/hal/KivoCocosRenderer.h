@@ -53,6 +53,7 @@ public:
     void getTargetSize(int *width, int *height) override;
     std::vector<cocos2d::Color4B> readPixels(const std::shared_ptr<hal::OffscreenRenderTarget> &target) override;
     bool areRenderTexturesBottomUp() override;
+    std::pair<float, float> getPixelShift() override;
 
     void clear(uint32_t flags, const cocos2d::Color4F &color, float depth, int stencil) override;
     void drawPrimitives(hal::PrimitiveType type, const std::shared_ptr<hal::BufferSlots> &slots, int startVertex,

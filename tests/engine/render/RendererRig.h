@@ -31,7 +31,9 @@ public:
     // For a test that wants the renderer to find its files at the start, or to look at the end.
     void Start(const DeviceMode &mode, const std::string &settings = {}) {
         utils::XmlDoc config;
-        config.LoadFromMemory("<kivo><render " + settings + "/></kivo>");
+        const bool onDirect3D = tests::HeadlessDevice::GetUsualDrawing() == tests::HeadlessDevice::Drawing::Direct3D9;
+        config.LoadFromMemory((onDirect3D ? "<kivo><render UseD3D9='true' " : "<kivo><render ") + settings +
+                              "/></kivo>");
         renderer.SetConfig(config);
         if (!renderer.Initialize(window_.GetHandle(), mode))
             throw std::runtime_error("The renderer does not start: " + GetComplaints());

@@ -1,5 +1,6 @@
 #include "tests/support/headless/HeadlessDevice.h"
 
+#include "engine/d3d9device/D3D9Device.h"
 #include "engine/fx/Effect.h"
 #include "engine/fx/EffectCompiler.h"
 #include "engine/fx/IncludeOpener.h"
@@ -44,6 +45,12 @@ std::shared_ptr<fx::PipelineContext> NameInputs() {
     return context;
 }
 
+std::unique_ptr<device::KivoDevice> MakeDevice(HeadlessDevice::Drawing drawing) {
+    if (drawing == HeadlessDevice::Drawing::Direct3D9) return std::make_unique<device::D3D9Device>();
+    if (drawing == HeadlessDevice::Drawing::OnRenderThread) return std::make_unique<device::GLES2DeviceWrapper>();
+    return std::make_unique<device::GLES2Device>();
+}
+
 } // namespace
 
 HeadlessWindow::HeadlessWindow(uint32_t width, uint32_t height) {
@@ -57,9 +64,12 @@ HeadlessWindow::~HeadlessWindow() {
     platform::UnregisterWindowClass(kWindowClass);
 }
 
+HeadlessDevice::Drawing HeadlessDevice::GetUsualDrawing() {
+    return std::getenv("KIVO_TEST_ON_DIRECT3D") ? Drawing::Direct3D9 : Drawing::AtOnce;
+}
+
 HeadlessDevice::HeadlessDevice(uint32_t width, uint32_t height, Drawing drawing)
-    : window_(width, height), device_(drawing == Drawing::AtOnce ? std::make_unique<device::GLES2Device>()
-                                                                 : std::make_unique<device::GLES2DeviceWrapper>()) {
+    : window_(width, height), device_(MakeDevice(drawing)) {
     device::SwapChainParam param{.window = window_.GetHandle(), .depthBits = 24, .stencilBits = 8};
     if (!device_->Initialize(param)) throw std::runtime_error("there is no OpenGL device");
     device_->SetupThreads({});

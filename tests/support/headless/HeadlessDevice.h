@@ -25,16 +25,19 @@ private:
     platform::WindowHandle handle_;
 };
 
-// The real OpenGL device on such a window, with depth and stencil. It is the current device for as long as it lives.
+// A real device on such a window, with depth and stencil. It is the current device for as long as it lives.
 //
 //     HeadlessDevice gpu;
 //     const Picture picture = gpu.Show([&] { ... draws ... });
 class HeadlessDevice {
 public:
-    enum class Drawing { AtOnce, OnRenderThread };
+    enum class Drawing { AtOnce, OnRenderThread, Direct3D9 }; // the first two by OpenGL
+
+    // AtOnce, or Direct3D9 in a test that kivo_test_on_direct3d runs.
+    static Drawing GetUsualDrawing();
 
     // Throws when there is no OpenGL.
-    explicit HeadlessDevice(uint32_t width = 64, uint32_t height = 32, Drawing drawing = Drawing::AtOnce);
+    explicit HeadlessDevice(uint32_t width = 64, uint32_t height = 32, Drawing drawing = GetUsualDrawing());
 
     device::KivoDevice &operator*() const { return *device_; }
     device::KivoDevice *operator->() const { return device_.get(); }
@@ -42,9 +45,9 @@ public:
     // One frame on black, and what the window shows then.
     Picture Show(const std::function<void()> &draw);
 
-    // An effect of one pass that culls nothing, from GLSL. The vertex shader's inputs have the engine's names:
-    // position, normal, diffuse, blendIndices, texcoord0 to texcoord7. `declarations` stands before the technique,
-    // `states` in the pass. Throws when it does not compile.
+    // An effect of one pass that culls nothing, from the device's language. In GLSL the vertex shader's inputs have the
+    // engine's names: position, normal, diffuse, blendIndices, texcoord0 to texcoord7. `declarations` stands before the
+    // technique, `states` in the pass. Throws when it does not compile.
     struct Shaders {
         std::string vertex;
         std::string pixel;
@@ -54,7 +57,7 @@ public:
     std::shared_ptr<fx::Effect> Compile(const Shaders &shaders);
     // The next draws use it.
     void Use(fx::Effect &effect);
-    // Fills the viewport with a 2D texture, upright if it was drawn into.
+    // Fills the viewport with a 2D texture, upright if it was drawn into. OpenGL only.
     void DrawTexture(const std::shared_ptr<rm::KVResource> &texture);
 
 private:

@@ -1,4 +1,5 @@
-// The client, with what only native code can give it: a recorder, and the sandbox for scripts (`import sandbox_rig`).
+// The client, with what only native code can give it: a recorder, the sandbox for scripts (`import sandbox_rig`), and
+// a way to lose the Direct3D device (`import device_rig`).
 //
 //     client_rig [record FILE | replay FILE]
 #include "client/Client2.h"
@@ -9,6 +10,8 @@
 #include "engine/script/Errors.h"
 #include "engine/script/Module.h"
 #include "engine/script/Services.h"
+#include "platform/d3d9/D3DX.h"
+#include "platform/d3d9/Device.h"
 
 using namespace kivo;
 using python::ISandbox;
@@ -49,6 +52,12 @@ constexpr PyMethodDef kFunctions[] = {
     OPERATION(InjectObjectCleaner),
 };
 
+bool LoseDevice(uint32_t polls, uint32_t failedResets) { return platform::d3d9::LoseDevice({polls, failedResets}); }
+constexpr PyMethodDef kDeviceFunctions[] = {
+    python::Function<LoseDevice>("lose", "lose(polls, failed_resets)"),
+    python::Function<platform::d3d9::GetTranslationCount>("count_translations", ""),
+};
+
 game::IEventRecorder *OpenRecorder(bool replays, const char *path, utils::XmlDoc &config) {
     static game::EventRecorder recorder;
     static game::EventReplayer replayer;
@@ -72,5 +81,7 @@ int main(int count, char **arguments) {
     }
     PyImport_AppendInittab("sandbox_rig",
                            [] { python::CreateModule({.name = "sandbox_rig", .functions = kFunctions}); });
+    PyImport_AppendInittab("device_rig",
+                           [] { python::CreateModule({.name = "device_rig", .functions = kDeviceFunctions}); });
     return client::RunClient({});
 }

@@ -32,17 +32,26 @@ public:
         return *renderer.GetPostProcessMaterial(stage, command)->GetParamTable();
     }
 
-    // An effect as a game would bring it, for OpenGL alone. `colour` is GLSL that may read `a` and `b`, its two
+    // An effect as a game would bring it, in both languages. `colour` is GLSL that may read `a` and `b`, its two
     // pictures; `place` makes clip space of `p`. Answers the technique's name.
     std::string Effect(const std::string &name, const std::string &colour, const std::string &parameters = {},
                        const std::string &uniforms = {}, const std::string &place = "p") {
         folder.Write(name + ".kfx", parameters + "technique T { pass { VertexShader = \"" + name +
                                         ".vs\" vs_3_0 main; PixelShader = \"" + name + ".ps\" ps_3_0 main; } }\n");
-        folder.Write(name + "_gl.vs", uniforms + "in vec3 position; in vec2 texcoord0; out vec2 uv; void main() {" +
+        folder.Write(name + "_gl.vs", "#define mul(a, b) (b * a)\n" + uniforms +
+                                          "in vec3 position; in vec2 texcoord0; out vec2 uv; void main() {" +
                                           "vec4 p = vec4(position, 1); uv = texcoord0; gl_Position = " + place + "; }");
         folder.Write(name + "_gl.ps", uniforms +
                                           "uniform sampler2D s0, s1; in vec2 uv; out vec4 result; void main() {" +
                                           "vec4 a = texture(s0, uv), b = texture(s1, uv); result = " + colour + "; }");
+        const std::string asHlsl = "#define vec2 float2\n#define vec4 float4\n#define mat4 float4x4\n" + uniforms;
+        folder.Write(name + ".vs", asHlsl + "void main(inout vec4 p : POSITION, inout float2 uv : TEXCOORD0) {" +
+                                       "p = vec4(p.xyz, 1); p = " + place + "; }");
+        folder.Write(
+            name + ".ps",
+            asHlsl + "sampler2D s0 : register(s0); sampler2D s1 : register(s1);" +
+                "vec4 main(float2 uv : TEXCOORD0) : COLOR { vec4 a = tex2D(s0, uv), b = tex2D(s1, uv); return " +
+                colour + "; }");
         return name + ".fx::T";
     }
 

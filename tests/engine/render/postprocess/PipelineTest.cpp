@@ -97,7 +97,7 @@ TEST_F(Pipeline, WhatFollowsTheStagesIsLeftAlone) {
 TEST_F(Pipeline, APictureGoesUprightAndUnshiftedThroughTargetsOfAnySizeAndFormat) {
     const std::pair<std::string, std::string> commands[] = {
         {"DrawQuadVP", kCopy},
-        {"DrawQuad", Effect("target", "a", "matrix4 m : ViewportTrans;", "uniform mat4 m;", "m * p")},
+        {"DrawQuad", Effect("target", "a", "matrix4 m : ViewportTrans;", "uniform mat4 m;", "mul(p, m)")},
         {"DrawQuad", Effect("window", "a", "float4 s : ScreenSize;", "uniform vec4 s;",
                             "vec4((p.xy * s.zw * 2.0 - 1.0) * vec2(1, -1), 0, 1)")}};
     contexts.clear();
@@ -216,7 +216,7 @@ TEST_F(Pipeline, AStageThatAsksForFloatsGetsTheSceneUnclamped) {
     Load({.stages = {{"plain", {{kCopy, {kIn, "Redirect"}, "PipeTarget0"}}},
                      {"hdr", {{dim}}, "Base", "input_format='ARGB16'"}}});
     const std::string bright =
-        Effect("bright", "vec4(4, 2, 0, 1)", "matrix4 m : WorldViewProjection;", "uniform mat4 m;", "m * p");
+        Effect("bright", "vec4(4, 2, 0, 1)", "matrix4 m : WorldViewProjection;", "uniform mat4 m;", "mul(p, m)");
     Square(kWhite, 3).SetTechnique(renderer.CreateTechniqueByName(bright).get());
     Switch("plain");
     Frame();

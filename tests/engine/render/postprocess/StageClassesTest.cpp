@@ -98,7 +98,7 @@ TEST(StageClasses, AGlowDrawsItsBoxOnceItHasBeenGivenOne) {
 TEST(StageClasses, ThereIsRoomForFiftyBlurAreas) {
     PipelineRig rig;
     const std::string mark =
-        rig.Effect("mark", "vec4(0, 0, 1, 1)", "matrix4 m : ViewportTrans;", "uniform mat4 m;", "m * p");
+        rig.Effect("mark", "vec4(0, 0, 1, 1)", "matrix4 m : ViewportTrans;", "uniform mat4 m;", "mul(p, m)");
     rig.Load({.stages = {{"area_blur", {{rig.kCopy}, {mark, {}, PipelineFile::kOutput, "DrawGeometry"}}, "AreaBlur"}}});
     rig.Switch("area_blur");
     for (int32_t x = 0; x < 51; ++x) rig.renderer.AddBlurArea(x, x + 1, 2, 5);
@@ -137,7 +137,8 @@ TEST(StageClasses, AShadowMapsBlurRunsOverItsOwnTargets) {
     IRenderContext &screen = rig.Square(kWhite, 0, 5, 4);
     screen.SetTechnique(rig.renderer.GetSimpleTechnique(SimplePosition::World, SimpleColor::Texture).get());
     screen.SetTexture(0, map->GetTexture());
-    EXPECT_EQ(rig.Frame().Letters(4, 2), ".... ...b"); // its first row is the lowest
+    const bool isBottomUp = device::KivoDevice::Current()->GetCaps().bottomLeftTargets;
+    EXPECT_EQ(rig.Frame().Letters(4, 2), isBottomUp ? ".... ...b" : "...b ....");
 }
 
 } // namespace

@@ -74,7 +74,7 @@ TEST_P(FogVolumes, ThickenWithTheWayThroughThemAtAnySize) {
     const auto objects = CountObjects();
     SetMode({.width = 128, .height = 48, .multiSample = 4});
     ExpectWays({5, 20, 0, 50});
-    SetMode({96, 32});
+    SetMode({.width = 96, .height = 32, .multiSample = 4});
     renderer.EnableDynamicResolution(true);
     SetDynamicScale(0.5f);
     ExpectWays({5, 20, 0, 50});

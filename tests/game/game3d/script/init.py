@@ -91,5 +91,8 @@ def dialogs():
 
 
 def measured():
-    show("game3d.get_platform(), game3d.get_render_device() == game3d.DEVICE_GL")
+    show("game3d.get_platform()")
+    # The number, the driver's name, and whether the translator of HLSL has been loaded.
+    device = game3d.get_render_device(), render.get_adapter_info()[5], "D3DCompiler" in open("/proc/self/maps").read()
+    print device, "is a known device:", device in ((game3d.DEVICE_GL, "GL", False), (0, "DirectX 9", device[2]))
     show("profiling.get_logic_rate() > 0, profiling.get_process_mem_used() > 1 << 20")

@@ -17,7 +17,7 @@ SHADERS = {
         "uniform vec4 paint; void main() { gl_FragColor = paint; }"),
     cc.HIGHLEVELLANGUAGE_HLSL: (
         "float4x4 CC_PMatrix; float4 main(float3 p : POSITION) : POSITION {"
-        " float4 c = mul(CC_PMatrix, float4(p, 1)); return float4(c.xy, c.w / 2, c.w); }",
+        " float4 c = mul(float4(p, 1), CC_PMatrix); return float4(c.xy, c.w / 2, c.w); }",
         "float4 paint; float4 main() : COLOR0 { return paint; }"),
 }
 

@@ -1,0 +1,193 @@
+#include "engine/d3d9device/D3D9Pipeline.h"
+
+#include "engine/common/ByteWriter.h"
+#include "engine/common/log/LogPrint.h"
+#include "engine/device/KivoDevice.h"
+#include "engine/fx/DefineMap.h"
+#include "engine/fx/Effect.h"
+#include "engine/rm/KVResource.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+
+namespace kivo::device {
+
+using namespace d3d;
+using common::LogError;
+using fx::ParamType;
+using fx::ShaderStage;
+
+namespace {
+
+constexpr ShaderStage kStages[] = {ShaderStage::Vertex, ShaderStage::Pixel};
+constexpr uint32_t kRegisterWidth = 4; // numbers
+
+// By register set.
+constexpr ParamType kParamTypes[] = {ParamType::Bool, ParamType::Int, ParamType::Float};
+
+bool HoldsNumbers(const fx::Param &param) { return std::ranges::count(kParamTypes, param.GetType()); }
+
+// Every bool, int and float is a double.
+double GetNumber(const fx::Param &param, uint32_t index) {
+    const void *values = param.GetData().get();
+    if (param.GetType() == ParamType::Bool) return static_cast<const uint8_t *>(values)[index];
+    if (param.GetType() == ParamType::Int) return static_cast<const int32_t *>(values)[index];
+    return static_cast<const float *>(values)[index];
+}
+
+int32_t ToRegister(double number, D3DXREGISTER_SET set) {
+    if (set == D3DXRS_FLOAT4) return std::bit_cast<int32_t>(float(number));
+    if (set == D3DXRS_BOOL) return number != 0;
+    return std::isnan(number) ? 0 : int32_t(std::clamp<double>(number, INT32_MIN, INT32_MAX));
+}
+
+} // namespace
+
+// --- Making it
+
+bool D3D9Pipeline::CreateShader(ShaderStage stage, std::string_view byteCode) {
+    return Check(stage == ShaderStage::Vertex ? device_.CreateVertexShader(byteCode, &vertexShader_)
+                                              : device_.CreatePixelShader(byteCode, &pixelShader_));
+}
+
+bool D3D9Pipeline::Compile(ShaderStage stage, const fx::ShaderSource &source) {
+    const bool isVertex = stage == ShaderStage::Vertex;
+    std::vector<D3DXMACRO> macros;
+    if (source.defines)
+        for (const auto &[name, value] : *source.defines) macros.push_back({name, std::to_string(value)});
+
+    ID3DXBuffer byteCode, errors;
+    const char *profile = isVertex ? D3DXGetVertexShaderProfile(device_) : D3DXGetPixelShaderProfile(device_);
+    if (Check(D3DXCompileShader(source.text, macros, source.entryPoint, profile, D3DXSHADER_PACKMATRIX_ROWMAJOR,
+                                &byteCode, &errors, &tables_[size_t(stage)])))
+        return CreateShader(stage, byteCode);
+    LogError("[D3D9Pipeline::Compile]Compile %s shader failed: %s.", isVertex ? "vertex" : "pixel", errors.c_str());
+    return false;
+}
+
+bool D3D9Pipeline::Compile(const char *data, uint32_t size) {
+    common::ByteReader reader(data, size);
+    const uint32_t lengths[] = {reader.Read<uint32_t>(), reader.Read<uint32_t>()};
+    fx::CheckCode code{};
+    std::ranges::copy(reader.ReadBytes(code.size()), code.begin());
+    if (!reader.Ok() || uint64_t(lengths[0]) + lengths[1] != reader.Remaining()) return false;
+    SetCheckCode(code);
+
+    return std::ranges::all_of(kStages, [&](ShaderStage stage) {
+        const std::span<const uint8_t> bytes = reader.ReadBytes(lengths[size_t(stage)]);
+        const std::string_view byteCode(reinterpret_cast<const char *>(bytes.data()), bytes.size());
+        return CreateShader(stage, byteCode) && !Failed(D3DXGetShaderConstantTable(byteCode, &tables_[size_t(stage)]));
+    });
+}
+
+std::shared_ptr<char> D3D9Pipeline::ToBinary(uint32_t *size) {
+    if (!vertexShader_ || !pixelShader_) return nullptr;
+    const std::string_view byteCodes[] = {vertexShader_->GetFunction(), pixelShader_->GetFunction()};
+    common::ByteWriter writer;
+    for (const std::string_view byteCode : byteCodes) writer.Write<uint32_t>(uint32_t(byteCode.size()));
+    writer.WriteBytes(GetCheckCode());
+    for (const std::string_view byteCode : byteCodes) writer.WriteText(byteCode);
+    *size = uint32_t(writer.Size());
+    const auto bytes = std::make_shared<std::string>(writer.Take());
+    return {bytes, bytes->data()};
+}
+
+// --- Parameters
+
+void D3D9Pipeline::ExportParams(fx::Effect *effect) {
+    fx::ParamVector params;
+    for (const ID3DXConstantTable &table : tables_)
+        for (const D3DXCONSTANT_DESC &constant : table.constants) {
+            if (constant.RegisterSet == D3DXRS_SAMPLER) continue;
+            auto param = std::make_shared<fx::Param>(constant.Name);
+            if (!param->SetType(kParamTypes[constant.RegisterSet], constant.Columns, constant.RegisterCount)) continue;
+            const auto known = std::ranges::find(params, constant.Name, &fx::Param::GetName);
+            if (known == params.end())
+                params.push_back(std::move(param));
+            else if (param->GetSize() > (*known)->GetSize())
+                *known = std::move(param);
+        }
+    for (auto &param : params) effect->AddParam(std::move(param));
+}
+
+void D3D9Pipeline::BindParams(const fx::ParamVector &params, const fx::SamplerTextures &) {
+    bindings_.clear();
+    firstBindings_.assign(1, 0);
+    for (uint32_t index = 0; index < params.size(); ++index) {
+        const fx::Param &param = *params[index];
+        for (const ShaderStage stage : kStages) {
+            const std::vector<D3DXCONSTANT_DESC> &constants = tables_[size_t(stage)].constants;
+            const auto constant = std::ranges::find(constants, param.GetName(), &D3DXCONSTANT_DESC::Name);
+            if (!HoldsNumbers(param) || constant == constants.end() || constant->RegisterSet == D3DXRS_SAMPLER)
+                continue;
+            // In numbers, for a bool has one byte here and four there.
+            if (constant->Bytes / sizeof(float) > param.GetDimension1() * param.GetDimension2())
+                LogError("%s shader constant %s buffer size greater than fx buffer size!",
+                         stage == ShaderStage::Vertex ? "Vertex" : "Pixel", constant->Name.c_str());
+            bindings_.push_back(
+                {index, stage, constant->RegisterSet, constant->RegisterIndex, constant->RegisterCount});
+        }
+        firstBindings_.push_back(uint32_t(bindings_.size()));
+    }
+}
+
+void D3D9Pipeline::CommitParams(const fx::ParamVector &params, const fx::SamplerTextures &samplerTextures) {
+    if (params.empty()) return;
+    for (const Binding &binding : bindings_) Upload(binding, *params[binding.param]);
+    for (uint32_t unit = 0; unit < samplerTextures.size(); ++unit) {
+        if (!samplerTextures[unit]) continue;
+        const fx::Param &param = *params[samplerTextures[unit] - 1];
+        if (param.GetType() == ParamType::Texture)
+            owner_.SetTexture(unit, std::static_pointer_cast<rm::KVResource>(param.GetData()));
+    }
+}
+
+void D3D9Pipeline::CommitChangedParams(const fx::ParamVector &params, const fx::SamplerTextures &,
+                                       std::span<const uint32_t> numbers) {
+    for (const uint32_t number : numbers) {
+        if (!number || number >= firstBindings_.size()) continue;
+        for (uint32_t index = firstBindings_[number - 1]; index < firstBindings_[number]; ++index)
+            Upload(bindings_[index], *params[number - 1]);
+    }
+}
+
+// A row of the parameter goes into each register, as far as both reach; into those for bools, a number.
+void D3D9Pipeline::Upload(const Binding &binding, const fx::Param &param) {
+    const bool isBool = binding.set == D3DXRS_BOOL;
+    const uint32_t width = isBool ? 1 : param.GetDimension1();
+    const uint32_t rows = std::min(binding.count, param.GetDimension2() * (isBool ? param.GetDimension1() : 1));
+    const bool isSameType = !isBool && param.GetType() == kParamTypes[binding.set];
+    const auto *numbers = static_cast<const int32_t *>(param.GetData().get());
+    if (isSameType && width == kRegisterWidth) return Send(binding, 0, numbers, rows);
+
+    for (uint32_t row = 0; row < rows; ++row) {
+        int32_t values[kRegisterWidth] = {};
+        for (uint32_t column = 0; column < std::min(width, kRegisterWidth); ++column) {
+            const uint32_t index = row * width + column;
+            if (isSameType)
+                std::memcpy(&values[column], &numbers[index], sizeof(int32_t));
+            else
+                values[column] = ToRegister(GetNumber(param, index), binding.set);
+        }
+        Send(binding, row, values, 1);
+    }
+}
+
+void D3D9Pipeline::Send(const Binding &binding, uint32_t first, const void *values, uint32_t count) {
+    const bool isVertex = binding.stage == ShaderStage::Vertex;
+    const auto *floats = static_cast<const float *>(values);
+    const auto *ints = static_cast<const int32_t *>(values);
+    first += binding.first;
+    if (binding.set == D3DXRS_FLOAT4)
+        Check(isVertex ? device_.SetVertexShaderConstantF(first, floats, count)
+                       : device_.SetPixelShaderConstantF(first, floats, count));
+    else if (binding.set == D3DXRS_INT4)
+        Check(isVertex ? device_.SetVertexShaderConstantI(first, ints, count)
+                       : device_.SetPixelShaderConstantI(first, ints, count));
+    else
+        Check(isVertex ? device_.SetVertexShaderConstantB(first, ints, count)
+                       : device_.SetPixelShaderConstantB(first, ints, count));
+}
+
+} // namespace kivo::device

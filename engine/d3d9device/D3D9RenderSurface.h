@@ -1,0 +1,33 @@
+#pragma once
+
+#include "engine/d3d9device/D3D9.h"
+#include "engine/rm/RenderSurfaceImpl.h"
+
+namespace kivo::device {
+
+class D3D9Texture;
+
+class D3D9RenderSurface final : public rm::RenderSurfaceImpl {
+public:
+    explicit D3D9RenderSurface(d3d::IDirect3DDevice9 &device) : device_(device) {}
+    ~D3D9RenderSurface() override;
+
+    // In place of Initialize: a view of a level of the texture, with the size of its first one.
+    bool DoInitialize(const D3D9Texture &texture, uint32_t level, uint32_t face);
+
+    uint32_t GetWidth() const override { return desc_.width; }
+    uint32_t GetHeight() const override { return desc_.height; }
+    uint32_t GetSampleCount() const override { return desc_.samples; }
+    image::PixelFormat GetPixelFormat() const override { return desc_.format; }
+    const d3d::Ref<d3d::IDirect3DSurface9> &GetNative() const { return native_; }
+
+private:
+    bool DoInitialize(rm::ResourceUsage usage, const rm::RenderSurfaceDesc &desc) override;
+    void DoRelease() override { native_.reset(); }
+
+    d3d::IDirect3DDevice9 &device_;
+    d3d::Ref<d3d::IDirect3DSurface9> native_;
+    rm::RenderSurfaceDesc desc_;
+};
+
+} // namespace kivo::device

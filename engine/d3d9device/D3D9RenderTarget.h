@@ -1,0 +1,29 @@
+#pragma once
+
+#include "engine/d3d9device/D3D9.h"
+#include "engine/rm/RenderSurfaceImpl.h"
+
+#include <vector>
+
+namespace kivo::device {
+
+// Surfaces that are bound together. Any of them may be null.
+struct D3D9Surfaces {
+    std::vector<d3d::Ref<d3d::IDirect3DSurface9>> colors;
+    d3d::Ref<d3d::IDirect3DSurface9> depthStencil;
+};
+
+class D3D9RenderTarget final : public rm::RenderTargetImpl {
+public:
+    // Colour surfaces beyond the slots are left out.
+    explicit D3D9RenderTarget(uint32_t slotCount) { surfaces_.colors.resize(slotCount); }
+
+    bool Initialize(std::span<rm::RenderSurfaceImpl *const> colours, rm::RenderSurfaceImpl *depth,
+                    rm::RenderSurfaceImpl *stencil) override;
+    const D3D9Surfaces &GetSurfaces() const { return surfaces_; }
+
+private:
+    D3D9Surfaces surfaces_;
+};
+
+} // namespace kivo::device

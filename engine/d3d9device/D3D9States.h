@@ -1,0 +1,50 @@
+#pragma once
+
+#include "engine/d3d9device/D3D9Driver.h"
+#include "engine/fx/States.h"
+
+#include <array>
+
+namespace kivo::device {
+
+// The render and sampler states that are wanted, and those that Direct3D has. A state that is set and set back between
+// two draws costs no call. Ids and samplers are in range. Hot.
+class D3D9States {
+public:
+    void SetRenderState(uint32_t id, uint32_t value) { render_.Set(id, value); }
+    void SetSamplerState(uint32_t sampler, uint32_t id, uint32_t value) {
+        if (samplers_[sampler].Set(id, value)) changedSamplers_ |= 1u << sampler;
+    }
+
+    // Direct3D has states of its own choice: all are sent again.
+    void Forget(d3d::IDirect3DDevice9 &device);
+    // Those of the ids that have their bit in the mask.
+    void UpdateRenderStates(d3d::IDirect3DDevice9 &device, uint64_t ids = fx::kAllRenderStates);
+    void UpdateSamplerStates(d3d::IDirect3DDevice9 &device);
+
+private:
+    template <uint32_t count>
+    struct Cache {
+        bool Set(uint32_t id, uint32_t value) {
+            if (wanted[id] == value) return false;
+            wanted[id] = value;
+            changed |= uint64_t(1) << id;
+            return true;
+        }
+        void Forget() { changed = unknown = (uint64_t(1) << count) - 1; }
+        // Calls `send` with id and value for each of the ids that is due.
+        void Flush(uint64_t ids, auto send);
+
+        uint64_t changed = 0, unknown = 0; // a bit for each id
+        std::array<uint32_t, count> wanted{}, applied{};
+    };
+
+    void UpdateCullMode(d3d::IDirect3DDevice9 &device);
+
+    Cache<fx::kRenderStateCount> render_;
+    d3d::D3DCULL cullMode_ = d3d::D3DCULL_NONE;
+    uint32_t changedSamplers_ = 0;
+    std::array<Cache<fx::kSamplerStateCount>, kD3D9SamplerCount> samplers_;
+};
+
+} // namespace kivo::device

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "engine/d3d9device/D3D9.h"
+#include "engine/device/IVertexFormat.h"
+#include "engine/device/VertexElements.h"
+
+#include <vector>
+
+namespace kivo::device {
+
+// Type and usage, without stream and offset. The type is D3DDECLTYPE_UNUSED where Direct3D has none.
+d3d::D3DVERTEXELEMENT9 ToD3D(VertexElement element);
+
+class D3D9VertexFormat final : public foundation::Implements<D3D9VertexFormat, IVertexFormat> {
+public:
+    static constexpr uint32_t kTypeId = 2002;
+    static constexpr const char *kTypeName = "D3D9VertexFormat";
+
+    explicit D3D9VertexFormat(d3d::IDirect3DDevice9 &device) : device_(device) {}
+
+    bool Initialize(const StreamAssignment &assignment) override;
+    uint64_t GetLayoutHash() const override { return 0; }
+
+    const d3d::Ref<d3d::IDirect3DVertexDeclaration9> &GetDeclaration() const { return declaration_; }
+    const std::vector<uint16_t> &GetVertexStreams() const { return vertexStreams_; }
+    const std::vector<uint16_t> &GetInstanceStreams() const { return instanceStreams_; }
+
+private:
+    d3d::Ref<d3d::IDirect3DVertexDeclaration9> declaration_;
+    d3d::IDirect3DDevice9 &device_;
+    std::vector<uint16_t> instanceStreams_, vertexStreams_;
+};
+
+} // namespace kivo::device

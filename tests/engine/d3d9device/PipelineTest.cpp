@@ -1,0 +1,221 @@
+// A game's own HLSL, its constants, and the cache of pipelines.
+
+#include "engine/fx/DefineMap.h"
+#include "engine/fx/EffectFactory.h"
+#include "engine/kvimage/Cube.h"
+#include "platform/d3d9/D3DX.h"
+#include "tests/engine/d3d9device/Rig.h"
+#include "tests/engine/fx/support/FxTestSupport.h"
+
+namespace kivo::device {
+namespace {
+
+using platform::d3d9::GetTranslationCount;
+using testing::HasSubstr;
+
+class D3D9Pipelines : public RigTest {
+protected:
+    Rgb Shade(fx::Effect &effect) {
+        return gpu.Show([&] { Draw(effect); }).At(0, 0);
+    }
+    // The parameters' numbers become 1, 2, 3 and so on.
+    static void Count(fx::Effect &effect) {
+        int next = 1;
+        for (const auto &param : effect.GetParams())
+            for (uint32_t index = 0; index < param->GetSize() / 4; ++index, ++next)
+                if (param->GetType() == fx::ParamType::Int)
+                    static_cast<int32_t *>(param->GetData().get())[index] = next;
+                else
+                    static_cast<float *>(param->GetData().get())[index] = float(next);
+    }
+    static std::shared_ptr<fx::ShaderSource> Source(const std::string &text, const char *entryPoint = "main") {
+        return std::make_shared<fx::ShaderSource>(fx::ShaderSource{.text = text, .entryPoint = entryPoint});
+    }
+};
+
+TEST_F(D3D9Pipelines, ParametersReachConstantsOfEveryShapeInBothStages) {
+    const struct {
+        const char *params, *globals, *expression; // of three numbers
+        uint32_t expected;
+    } cases[] = {
+        {"float a; float2 b; float3 c;", "float3 c; float a; float2 b;", "a, b.y, c.z", 0x010306},
+        {"float4 a[3];", "float4 a[3] : register(c7);", "a[0].w, a[1].x, a[2].z", 0x04050b},
+        {"float a[3]; float2 b[2];", "uniform float a[3]; float2 b[2];", "a[2], b[1]", 0x030607},
+        {"matrix4 m;", "float4x4 m;", "mul(float4(0, 1, 0, 0), m).xyz", 0x050607},
+        {"matrix4 m;", "matrix m;", "mul(m, float4(0, 1, 0, 0)).xyz", 0x02060a},
+        {"matrix4 m;", "column_major float4x4 m;", "m[1].xyz", 0x02060a},
+        {"matrix4 m;", "float4x4 m;", "mul(float3(0, 0, 1), (float3x3)m)", 0x090a0b},
+        {"matrix4 m; float a;", "float4x3 m; float a;", "m[3].xz, a", 0x0d0f11},
+        {"matrix4 m; float a;", "float3x4 m; float a;", "m[2].xw, a", 0x090c11},
+        {"float a; matrix4 m;", "float2x2 m; float a;", "m[1], a", 0x060701}, // the rows left over spare the next
+        {"matrix3 m[2];", "float3x3 m[2];", "m[1][2]", 0x101112},
+        {"int i; int3 v;", "int i; int3 v;", "i, v.yz", 0x010304},
+        {"int i; float f;", "float i; int f;", "i, f, 0", 0x010200},
+        {"int many[20];", "int many[20];", "many[0], many[19], many[many[4]]", 0x011406},
+        {"bool b; float f;", "bool b; bool f; bool none;", "b ? 7 : 0, f ? 8 : 0, 0", 0x070800},
+        {"float4 light[2];", "struct Light { float3 to; int steps; }; Light light;", "light.to.yz, light.steps",
+         0x020305},
+        {"float4 s[4];", "struct S { float4 a, b; }; S s[2];", "s[0].b.x, s[1].a.y, s[1].b.w", 0x050a10},
+        {"float input;", "float input; static const float k[] = {4, 5};", "input, k[1], k[input - 1]", 0x010504},
+    };
+    for (const auto &[params, globals, expression, expected] : cases) {
+        SCOPED_TRACE(globals);
+        const std::string color = "float4(float3(" + std::string(expression) + ") / 255, 1)";
+        const auto inPixelStage = Fill(color, globals, params);
+        const auto inVertexStage = gpu.Compile(
+            {globals + ("void main(inout float4 p : POSITION, out float4 o : COLOR1) { o = " + color + "; }"),
+             "float4 main(float4 c : COLOR1) : COLOR { return c; }", params});
+        for (const auto &effect : {inPixelStage, inVertexStage}) {
+            Count(*effect);
+            EXPECT_EQ(Shade(*effect), Rgb(expected));
+        }
+    }
+}
+
+TEST_F(D3D9Pipelines, EffectsThatTakeTurnsKeepTheirOwnValues) {
+    const auto first = Fill("tint", "float4 tint;", "float4 tint;"),
+               second = Fill("tint", "float4 tint;", "float4 tint;");
+    first->GetParamFloatData(1)[0] = second->GetParamFloatData(1)[0] = 1;
+    EXPECT_EQ(Shade(*first), Rgb(kRed));
+    EXPECT_EQ(Shade(*second), Rgb(kRed)); // the registers have not changed, but the program has
+    second->GetParamFloatData(1)[0] = 0;
+    second->GetParamFloatData(1)[2] = 1;
+    EXPECT_EQ(Shade(*second), Rgb(kBlue));
+    EXPECT_EQ(Shade(*first), Rgb(kRed));
+
+    first->GetParamFloatData(1)[1] = 1;
+    const uint32_t changed[] = {1};
+    first->GetPass(1, 1)->GetPipeline()->CommitChangedParams(first->GetParams(), {}, changed);
+    EXPECT_EQ(Show([&] { gpu->Draw(MakeDraw({})); }), "yyyy yyyy");
+}
+
+TEST_F(D3D9Pipelines, AConstantLargerThanItsParameterGetsWhatThereIs) {
+    const auto effect = Fill("(a[0] + a[1]) / 255", "float4 a[2];", "float4 a;");
+    Count(*effect);
+    EXPECT_EQ(Shade(*effect), Rgb(0x010203));
+    EXPECT_EQ(TakeComplaints(), "[ERROR] Pixel shader constant a buffer size greater than fx buffer size!\n");
+}
+
+TEST_F(D3D9Pipelines, TheOldWaysToSampleAllWork) {
+    const Resource flat =
+        MakeTexture({MakeSurface(2, 2, {kRed, kGreen, kBlue, kWhite}), MakeSurface(1, 1, {0xffffff00})});
+    const auto face = MakeSurface(1, 1, {0xff00ffff});
+    const Resource cube = MakeTexture({image::Cube::Create({face, face, face, face, face, face})});
+    const std::string usual = "sampler2D s : register(s3);";
+    const std::tuple<std::string, const char *, const char *> cases[] = {
+        {usual, "tex2D(s, uv)", "rrgg bbww"},
+        {usual, "tex2Dproj(s, float4(uv.yx * 3, 0, 3))", "rrbb ggww"},
+        {usual, "tex2Dlod(s, float4(uv, 0, 1))", "yyyy yyyy"},
+        {usual, "tex2Dbias(s, float4(uv, 0, 8))", "yyyy yyyy"},
+        {usual, "tex2Dgrad(s, uv, 1, 1)", "yyyy yyyy"},
+        {usual + "half4 Read(sampler2D from, half2 at) { clip(0.5 - at); return tex2D(from, at); }", "Read(s, uv)",
+         "rr.. ...."},
+        {usual + "samplerCUBE c : register(s5);", "tex2D(s, uv) * texCUBE(c, float3(uv, 1))", "..gg bbcc"},
+        {"texture t <string file = \"a;b\";>; sampler s : register(s3) = sampler_state { Texture = <t>; MinFilter = "
+         "LINEAR; }; sampler c : register(s5); technique T { pass { ZEnable = true; } }",
+         "tex2D(s, uv) * texCUBE(c, 1)", "..gg bbcc"},
+    };
+    for (const auto &[globals, expression, expected] : cases) {
+        const auto effect = Fill(expression, globals, "", "SS_MagFilter[3] = FilterNearest;");
+        gpu->SetTexture(3, flat);
+        gpu->SetTexture(5, cube);
+        EXPECT_EQ(Show([&] { Draw(*effect); }), expected) << expression;
+    }
+}
+
+TEST_F(D3D9Pipelines, StagesMeetByTheirSemanticsAlone) {
+    const auto effect = gpu.Compile(
+        {"struct Out { float4 p : position; float4 wide : TEXCOORD3; float2 pair[2] : TEXCOORD0; float fog : FOG; };"
+         "Out main(float3 p : POSITION0) { Out o = (Out)0; o.p = float4(p, 1); o.wide = 0.25; o.pair[1] = 0.5; "
+         "return o; }",
+         "struct In { float second : TEXCOORD1; float2 narrow : TexCoord3; float4 unwritten : COLOR1; float side : "
+         "VFACE; };"
+         "float4 main(In i) : COLOR0 { return float4(i.second, i.narrow.y, i.side < 0, i.unwritten.a); }"});
+    EXPECT_EQ(Shade(*effect), Rgb(0x8040ff, 1));
+}
+
+TEST_F(D3D9Pipelines, MacrosAndEntryPointsArriveAndErrorsNameTheirLine) {
+    const auto pixel = Source("float4 Paint() : COLOR { return LEVEL == -3 && TRUE; }", "Paint");
+    pixel->defines = std::make_shared<fx::DefineMap>();
+    pixel->defines->Set("LEVEL", -3, true);
+    EXPECT_EQ(Shade(*fx::Effect::FromPipeline(gpu->CompilePipeline(Source(kVertexShader), pixel, nullptr))),
+              Rgb(kWhite));
+
+    const std::tuple<const char *, const char *, const char *> cases[] = {
+        {kVertexShader, "\n\nfloat4 main() : COLOR { return nothing; }",
+         "Compile pixel shader failed: ERROR: 0:3: 'nothing'"},
+        {kVertexShader, "float4 other() : COLOR { return 1; }", "there is no function 'main'"},
+        {kVertexShader, "float4 main() : NORMAL { return 1; }", "a pixel shader cannot write NORMAL0"},
+        {kVertexShader, "float4 a[2000]; float4 main() : COLOR { return a[1]; }", "too many constants"},
+        {kVertexShader, "sampler2D s : register(s16); float4 main() : COLOR { return tex2D(s, 0); }",
+         "no sampler for s"},
+        {"float4 main() : COLOR { return 1; }", "", "Compile vertex shader failed: ERROR: a vertex shader must write"},
+        {"", "", "Compile vertex shader failed"},
+    };
+    for (const auto &[vertex, other, message] : cases) {
+        EXPECT_FALSE(gpu->CompilePipeline(Source(vertex), Source(other), nullptr));
+        EXPECT_THAT(TakeComplaints(), AllOf(HasSubstr(message), HasSubstr("Failed to compile vs or ps")));
+    }
+}
+
+TEST_F(D3D9Pipelines, ExportedParametersAreTheLargerOfEachName) {
+    const auto effect = fx::Effect::FromPipeline(gpu->CompilePipeline(
+        Source("float both; float4 main(float4 p : POSITION) : POSITION { return p * both; }"),
+        Source("float2 both; bool on; int3 unused; float3x3 turn; sampler2D s;"
+               "struct S { float3 a; float4 b; }; S parts;"
+               "float4 main() : COLOR { return float4(both.y, on, turn[2].z, tex2D(s, parts.b.xy).a); }"),
+        nullptr));
+    std::vector<std::string> shapes;
+    for (const auto &param : effect->GetParams())
+        shapes.push_back(param->GetName() + " " + std::to_string(int(param->GetType())) + " " +
+                         std::to_string(param->GetDimension1()) + "x" + std::to_string(param->GetDimension2()));
+    EXPECT_THAT(shapes, testing::UnorderedElementsAre("both 2 2x1", "on 3 1x1", "turn 2 3x3", "parts 2 4x2"));
+    effect->GetParamFloatData(effect->FindParam("both"))[0] = 1;
+    *effect->GetParamBoolData(effect->FindParam("on")) = true;
+    effect->GetParamFloatData(effect->FindParam("turn"))[8] = 1;
+    EXPECT_EQ(Shade(*effect), Rgb(0x00ffff));
+}
+
+TEST_F(D3D9Pipelines, ACachedOneNeedsNoTranslationAndADamagedOneIsMadeAgain) {
+    fx::EffectFactory &factory = fx::EffectFactory::Instance();
+    const auto cache = std::make_shared<fx::test::FakeCache>();
+    const auto opener = std::make_shared<fx::test::FakeOpener>();
+    opener->files = {{"a.fx", "float4 tint; technique { pass { VertexShader = \"a.vs\" vs main;"
+                              "PixelShader = \"a.ps\" ps main; } }"},
+                     {"a.fx.json", R"({"FOG": {"type": "eitheror", "default": 1}})"},
+                     {"a.vs", kVertexShader},
+                     {"a.ps", "float4 tint; float4 main() : COLOR { return tint * KIVO_D3D9; }"}};
+    factory.SetCache(cache);
+    factory.behavior = fx::CacheReadPipeline | fx::CacheWritePipeline;
+    auto countTranslations = [&] {
+        const uint32_t before = GetTranslationCount();
+        factory.Clear();
+        const auto effect = factory.CreateEffect("a.fx", opener, &*gpu, nullptr, *gpu->GetDefineMap());
+        effect->GetParamFloatData(1)[1] = 1;
+        EXPECT_EQ(Shade(*effect), Rgb(kGreen));
+        return GetTranslationCount() - before;
+    };
+    EXPECT_EQ(countTranslations(), 2u);
+    EXPECT_EQ(countTranslations(), 0u);
+    ASSERT_EQ(cache->files.size(), 1u);
+    auto &[name, file] = *cache->files.begin();
+    EXPECT_THAT(name, testing::EndsWith(".pipe"));
+
+    const std::string whole = file;
+    auto spoil = [&](size_t at, const std::string &bytes) {
+        return std::string(whole).replace(at, bytes.size(), bytes);
+    };
+    for (const std::string &damaged : {std::string(), whole.substr(0, 23), whole.substr(0, whole.size() - 1),
+                                       spoil(0, "\xff\xff\xff\xff"), spoil(100, "~"), spoil(whole.size() - 50, "~")}) {
+        file = damaged;
+        EXPECT_EQ(countTranslations(), 2u);
+        EXPECT_EQ(file, whole);
+    }
+    TakeComplaints();
+    factory.Clear();
+    factory.SetCache(nullptr);
+    factory.behavior = 0;
+}
+
+} // namespace
+} // namespace kivo::device
