@@ -8,7 +8,7 @@ namespace kivo::http {
 
 namespace {
 
-constexpr long kConnectSeconds = 15;
+constexpr long kNameSeconds = 300;
 
 template <class T, auto release>
 using Owned = std::unique_ptr<T, std::integral_constant<decltype(release), release>>;
@@ -40,6 +40,20 @@ bool NamesIrregularFile(const std::string &address) {
            !std::filesystem::is_regular_file(get(CURLUPART_PATH, CURLU_URLDECODE), ignored);
 }
 
+CURLSH *GetSharedNames() {
+    static std::recursive_mutex mutex;
+    static CURLSH *const share = [] {
+        CURLSH *made = curl_share_init();
+        const curl_lock_function lock = [](CURL *, curl_lock_data, curl_lock_access, void *) { mutex.lock(); };
+        const curl_unlock_function unlock = [](CURL *, curl_lock_data, void *) { mutex.unlock(); };
+        curl_share_setopt(made, CURLSHOPT_LOCKFUNC, lock);
+        curl_share_setopt(made, CURLSHOPT_UNLOCKFUNC, unlock);
+        curl_share_setopt(made, CURLSHOPT_SHARE, CURL_LOCK_DATA_DNS);
+        return made;
+    }();
+    return share;
+}
+
 // curl_easy_perform, but one that can be woken.
 CURLcode Perform(CURL *handle, std::stop_token stop) {
     const Owned<CURLM, curl_multi_cleanup> multi(curl_multi_init());
@@ -64,7 +78,7 @@ bool StartCurl() {
 Response Transfer(const Request &request, std::stop_token stop) {
     const Owned<CURL, curl_easy_cleanup> owner(StartCurl() ? curl_easy_init() : nullptr);
     CURL *handle = owner.get();
-    if (!handle) return {curl_easy_strerror(CURLE_FAILED_INIT)};
+    if (!handle) return {.error = curl_easy_strerror(CURLE_FAILED_INIT), .result = kNoHandle};
     if (NamesIrregularFile(request.url)) return {curl_easy_strerror(CURLE_FILE_COULDNT_READ_FILE)};
 
     // Without an empty Expect, a large body waits for a go-ahead that simple servers never give.
@@ -78,22 +92,30 @@ Response Transfer(const Request &request, std::stop_token stop) {
     curl_easy_setopt(handle, CURLOPT_URL, request.url.c_str());
     curl_easy_setopt(handle, CURLOPT_PROTOCOLS_STR, "http,https,file");
     curl_easy_setopt(handle, CURLOPT_HTTPHEADER, headers.get());
-    curl_easy_setopt(handle, CURLOPT_CONNECTTIMEOUT, kConnectSeconds);
+    curl_easy_setopt(handle, CURLOPT_CONNECTTIMEOUT_MS, long(request.connectLimit.count()));
     curl_easy_setopt(handle, CURLOPT_TIMEOUT_MS, long(request.timeLimit.count()));
     curl_easy_setopt(handle, CURLOPT_NOSIGNAL, 1L);
     curl_easy_setopt(handle, CURLOPT_QUICK_EXIT, 1L); // an end waits for no name server
     curl_easy_setopt(handle, CURLOPT_WRITEFUNCTION, Receiver::Append);
     curl_easy_setopt(handle, CURLOPT_WRITEDATA, &receiver);
+    if (request.sharesNames) {
+        curl_easy_setopt(handle, CURLOPT_SHARE, GetSharedNames());
+        curl_easy_setopt(handle, CURLOPT_DNS_CACHE_TIMEOUT, kNameSeconds);
+    }
     if (request.body) {
         curl_easy_setopt(handle, CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(request.body->size()));
         curl_easy_setopt(handle, CURLOPT_POSTFIELDS, request.body->data());
     }
 
     const CURLcode code = Perform(handle, stop);
-    if (code != CURLE_OK) return {code == CURLE_WRITE_ERROR ? "The answer is too large" : curl_easy_strerror(code)};
     long status = 0;
     curl_easy_getinfo(handle, CURLINFO_RESPONSE_CODE, &status);
     response.status = int(status);
+    response.result = code;
+    if (code != CURLE_OK) {
+        response.error = code == CURLE_WRITE_ERROR ? "The answer is too large" : curl_easy_strerror(code);
+        response.body = {};
+    }
     return response;
 }
 

@@ -18,12 +18,17 @@ struct Request {
     std::optional<std::string> body; // makes it a POST
     size_t sizeLimit = 1 << 20;      // of the answer, in bytes
     std::chrono::milliseconds timeLimit = std::chrono::seconds(30);
+    std::chrono::milliseconds connectLimit = std::chrono::seconds(15);
+    bool sharesNames = false; // all that do look a host up once in five minutes
 };
 
+inline constexpr int kNoHandle = -3, kNotRun = -1;
+
 struct Response {
-    std::string error; // empty when an answer came, whatever its status. It never quotes the address
-    int status = 0;
-    std::string body;
+    std::string error;    // empty when an answer came, whatever its status. It never quotes the address
+    int status = 0;       // also of an answer that has broken off
+    std::string body;     // empty with an error
+    int result = kNotRun; // libcurl's, 0 for success; or one of the two above
 };
 
 // A stop ends it at once, with an error.

@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <functional>
 #include <string>
+#include <vector>
 
 namespace kivo::media {
 
@@ -24,6 +25,8 @@ struct FrameRecord {
 
     // For four bytes a pixel: the rows, `pitch` bytes apart.
     void CopyRows(void *destination, ptrdiff_t pitch) const;
+    // The same without gaps: its own pixels, or where they have some, a copy in `room`.
+    const uint8_t *PackRows(std::vector<uint8_t> &room) const;
 };
 
 class IFrameListener {
@@ -54,6 +57,12 @@ protected:
     ~FrameDecoderListener() = default;
 };
 
+// How far the reading has come. It runs ahead of what is shown.
+struct ReadProgress {
+    int64_t bytes = 0;     // of all packets
+    int64_t timestamp = 0; // of the newest
+};
+
 // Plays one file or address in real time, on three threads of its own (docs/video.md). One thread at a time calls it,
 // and the listeners hear only from inside such a call, mostly Refresh. They may call anything but Open and Close.
 class IFrameDecoder {
@@ -81,6 +90,7 @@ public:
     virtual bool IsPaused() const = 0;
     virtual double GetVolume() const = 0;
     virtual double TimestampToSeconds(int64_t timestamp) const = 0;
+    virtual ReadProgress GetReadProgress() const = 0;
     virtual int GetAudioTrackCount() const = 0;
     virtual int GetCurrentAudioTrack() const = 0; // -1 without sound
     virtual void SetCurrentAudioTrack(int track) = 0;

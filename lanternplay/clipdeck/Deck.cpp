@@ -84,13 +84,7 @@ void Deck::OnFrameDone() {
     const bool isThere = decoder_->GetFrame(&frame);
     decoder_->ReleaseFrame();
     if (!isThere || !callbacks_.onFrame || stop_.stop_requested()) return;
-    const uint8_t *pixels = frame.data;
-    if (const int pitch = frame.width * 4; frame.linesize != pitch) {
-        packed_.resize(size_t(pitch) * size_t(frame.height));
-        frame.CopyRows(packed_.data(), pitch);
-        pixels = packed_.data();
-    }
-    callbacks_.onFrame(callbacks_.user, pixels, frame.width, frame.height);
+    callbacks_.onFrame(callbacks_.user, frame.PackRows(packed_), frame.width, frame.height);
 }
 
 void Deck::OnProgress(int64_t start, int64_t current, int64_t end) {

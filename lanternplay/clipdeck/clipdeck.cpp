@@ -1,19 +1,16 @@
 #include "lanternplay/clipdeck/Deck.h"
+#include "lanternplay/util/CallbackThread.h"
 
+using kivo::lanternplay::CallbackThread;
 using kivo::lanternplay::Deck;
 
 namespace {
 
 constexpr int kFullVolume = 128;
 
-// Its thread holds the deck too, and so may outlast a close from its own callback.
 struct Player {
-    ~Player() {
-        thread.request_stop();
-        if (thread.get_id() == std::this_thread::get_id()) thread.detach();
-    }
     std::shared_ptr<Deck> deck;
-    std::jthread thread;
+    CallbackThread thread;
 };
 
 // A handle is a number that is never given twice. Players end after the lock: their callbacks may be waiting for it.
@@ -50,7 +47,7 @@ ClipdeckPlayer *clipdeck_getplayer(const char *url, int, ClipdeckFrameFn *onFram
     auto *handle = reinterpret_cast<ClipdeckPlayer *>(++s_library.lastHandle);
     Player &player = s_library.players[handle];
     player.deck = deck;
-    player.thread = std::jthread([deck](std::stop_token stop) { deck->Run(stop); });
+    player.thread = CallbackThread(deck);
     return handle;
 }
 

@@ -38,6 +38,7 @@ public:
     double TimestampToSeconds(int64_t timestamp) const override {
         return playback_ ? Input().GetReference().ToSeconds(timestamp) : 0;
     }
+    ReadProgress GetReadProgress() const override { return playback_ ? Input().GetReadProgress() : ReadProgress{}; }
 
     void SetVolume(double volume) override;
     double GetVolume() const override { return output_->GetVolume(); }

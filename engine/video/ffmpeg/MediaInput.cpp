@@ -124,7 +124,13 @@ void MediaInput::FindDuration() {
     SeekTo(start_);
 }
 
-int MediaInput::Read(AVPacket &packet) { return IsAborted() ? AVERROR_EOF : av_read_frame(format_, &packet); }
+int MediaInput::Read(AVPacket &packet) {
+    const int result = IsAborted() ? AVERROR_EOF : av_read_frame(format_, &packet);
+    if (result < 0) return result;
+    bytesRead_ += packet.size;
+    if (packet.stream_index == GetReference().index) newestRead_ = std::clamp<int64_t>(TimeOf(packet), 0, kFarthest);
+    return result;
+}
 
 bool MediaInput::SeekTo(int64_t target) {
     const bool isRewind = target <= std::max<int64_t>(start_, 1);

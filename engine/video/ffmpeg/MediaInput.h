@@ -28,6 +28,7 @@ public:
     int64_t GetDuration() const { return duration_; } // 0 when unknown
     // Whether time stamps may begin anew in the middle, as in a broadcast.
     bool HasBreaks() const { return hasBreaks_; }
+    ReadProgress GetReadProgress() const { return {bytesRead_, newestRead_}; }
 
     // Ends every read or seek that waits, and all later ones.
     void Abort() { isAborted_ = true; }
@@ -56,7 +57,7 @@ private:
     std::optional<Track> video_;
     std::vector<Track> audio_;
     int64_t start_ = 0;
-    std::atomic<int64_t> duration_ = 0;
+    std::atomic<int64_t> duration_ = 0, bytesRead_ = 0, newestRead_ = 0;
     bool hasBreaks_ = false;
 };
 
