@@ -2,6 +2,7 @@
 
 #include "engine/framework/Socket.h"
 
+#include <functional>
 #include <mutex>
 #include <string>
 #include <thread>
@@ -9,10 +10,21 @@
 
 namespace kivo::tests {
 
-// A server on loopback that gives every request the same answer, or with a status of 0 none, and keeps it waiting.
+// A server on loopback, which takes one request after the other.
 class HttpServer {
 public:
-    explicit HttpServer(int status, std::string body = {}) : status_(status), body_(std::move(body)) {
+    struct Answer {
+        int status = 0; // 0: none comes, and the peer is kept waiting
+        std::string body;
+        bool isEndless = false; // the peer is kept waiting for more
+    };
+    // On the server's thread. The target is the path with its query.
+    using Handler = std::function<Answer(const std::string &target)>;
+
+    // The same for every request.
+    explicit HttpServer(int status, std::string body = {})
+        : HttpServer([answer = Answer{status, std::move(body)}](const std::string &) { return answer; }) {}
+    explicit HttpServer(Handler handler) : handler_(std::move(handler)) {
         setenv("no_proxy", "127.0.0.1", 1);
         sys::Bind(listener_, address_);
         sys::GetSockName(listener_, address_);
@@ -28,7 +40,8 @@ public:
         sys::CloseSocket(listener_);
     }
 
-    std::string Url() const { return "http://127.0.0.1:" + std::to_string(address_.port); }
+    std::string Host() const { return "127.0.0.1:" + std::to_string(address_.port); }
+    std::string Url() const { return "http://" + Host(); }
     // The last one, with its head and its body; empty before the first.
     std::string Request() const {
         std::lock_guard lock(mutex_);
@@ -50,14 +63,15 @@ private:
             std::lock_guard lock(mutex_);
             request_ = request;
         }
-        if (status_ == 0) return;
-        const std::string answer = "HTTP/1.0 " + std::to_string(status_) + " So\r\n\r\n" + body_;
-        sys::Send(peer, answer.data(), answer.size());
-        sys::Shutdown(peer, sys::SocketDirection::Send);
+        const size_t target = request.find(' ') + 1;
+        const Answer answer = handler_(request.substr(target, request.find(' ', target) - target));
+        if (answer.status == 0) return;
+        const std::string text = "HTTP/1.0 " + std::to_string(answer.status) + " So\r\n\r\n" + answer.body;
+        sys::Send(peer, text.data(), text.size());
+        if (!answer.isEndless) sys::Shutdown(peer, sys::SocketDirection::Send);
     }
 
-    const int status_;
-    const std::string body_;
+    const Handler handler_;
     const sys::Socket listener_ = sys::CreateSocket(sys::SocketType::Stream);
     sys::SocketAddress address_{.host = sys::kThisHost};
     std::vector<sys::Socket> peers_;

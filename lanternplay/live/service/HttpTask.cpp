@@ -1,0 +1,59 @@
+#include "lanternplay/live/service/HttpTask.h"
+
+#include "engine/http/Transfer.h"
+#include "lanternplay/util/PlayerText.h"
+
+namespace kivo::lanternplay {
+
+namespace {
+
+constexpr std::chrono::seconds kTimeLimit{20};
+constexpr size_t kLargestBody = 16 << 20;
+
+// Ids and names stand in an address as they came, and libcurl refuses one with such a byte.
+std::string EncodeBlanksAndControls(std::string_view url) {
+    std::string encoded;
+    for (const unsigned char byte : url)
+        encoded += byte <= ' ' || byte == 0x7F ? Format("%%%02X", byte) : std::string(1, char(byte));
+    return encoded;
+}
+
+} // namespace
+
+HttpTask::HttpTask(const LiveService &service, const std::string &url)
+    : service_(service),
+      url_(url.starts_with("http://") ? url : "http://" + service.config.live_cgi_server + '/' + url) {}
+
+HttpTask::HttpTask(const LiveService &service, const std::string &url, CallbackId id, CallbackTable::Owner owner,
+                   Callback callback)
+    : HttpTask(service, url) {
+    id_ = id;
+    if (id_ == 0) return;
+    service.table.AddOneShotCallback(id, owner, [callback](CallbackId posted, IAsync_CallbackParam *argument) {
+        if (const auto *answer = dynamic_cast<HttpTaskCallbackParam *>(argument)) callback(posted, *answer);
+    });
+}
+
+void HttpTask::Perform(const std::string &url, std::stop_token stop) {
+    http::Response response = http::Transfer({.url = EncodeBlanksAndControls(url),
+                                              .sizeLimit = kLargestBody,
+                                              .timeLimit = kTimeLimit,
+                                              .connectLimit = kTimeLimit,
+                                              .sharesNames = true},
+                                             stop);
+    answer_.body = std::move(response.body);
+    answer_.status = response.status;
+    answer_.result = response.result;
+}
+
+void HttpTask::OnDone() {
+    if (id_ != 0) service_.table.PostCallback(id_, std::make_unique<HttpTaskCallbackParam>(answer_));
+}
+
+void SendSimpleLogTask::Run(std::stop_token stop) {
+    Perform(Format("http://%s?type=video&t=%d&content=", service_.config.querycgi.c_str(), int(service_.unixTime())) +
+                UrlEncode(text_),
+            stop);
+}
+
+} // namespace kivo::lanternplay

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "lanternplay/meshrelay/meshrelay.h"
+#include "lanternplay/tessplay/tessplay.h"
+
+#include <optional>
+
+// The functions of the two libraries beside the program. A test brings its own.
+namespace kivo::lanternplay {
+
+#define FUNCTION(name) decltype(::name) *name
+struct StreamLibrary {
+    FUNCTION(ff_open);
+    FUNCTION(ff_close);
+    FUNCTION(ff_set_volume);
+    FUNCTION(ff_set_low_delay);
+    FUNCTION(ff_add_p2p_frame);
+    FUNCTION(ff_get_buf_len);
+    FUNCTION(ff_version);
+};
+
+struct RelayLibrary {
+    FUNCTION(MeshRelayCreate);
+    FUNCTION(MeshRelayDestroy);
+    FUNCTION(P2PPushNewVpAddress);
+    FUNCTION(P2PSetDelayMode);
+};
+#undef FUNCTION
+
+// Nothing, with a line in the log, unless it is there with all its functions.
+std::optional<StreamLibrary> LoadStreamLibrary();
+std::optional<RelayLibrary> LoadRelayLibrary();
+
+} // namespace kivo::lanternplay

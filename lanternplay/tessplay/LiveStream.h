@@ -1,0 +1,64 @@
+#pragma once
+
+#include "engine/video/IFrameDecoder.h"
+#include "lanternplay/tessplay/StallWatch.h"
+#include "lanternplay/tessplay/tessplay.h"
+
+#include <atomic>
+#include <optional>
+#include <vector>
+
+namespace kivo::lanternplay {
+
+// One stream that plays. A single thread runs it, drives its decoder and makes all callbacks.
+class LiveStream final : private media::IFrameListener, private media::FrameDecoderListener {
+public:
+    explicit LiveStream(const PlayerOpenParams &params);
+    // Until it is told to stop, or has told of a failure.
+    void Run(std::stop_token stop);
+
+    // Any thread.
+    void SetVolume(double volume) { volume_ = volume; }
+    int GetBufferedTime() const { return bufferedTime_; } // milliseconds
+
+private:
+    using Time = StallWatch::Time;
+    struct Counts {
+        Time time{};
+        int64_t bytes = 0;
+        int frames = 0;
+    };
+
+    Time Now() const; // since it was made
+    bool Open();
+    void Play();
+    void TellStart(int width, int height);
+    void TellStatistics(const StallWatch &watch);
+    void Notify(const char *type, std::initializer_list<std::pair<const char *, double>> members = {});
+
+    void OnFrameReady() override {}
+    void OnFrameDone() override;
+    void OnProgress(int64_t start, int64_t current, int64_t end) override;
+    void OnEndOfStream() override { hasEnded_ = true; }
+
+    const std::string url_;
+    TessNotifyFn *const notify_;
+    TessFrameFn *const showFrame_;
+    void *const user_;
+    const std::chrono::steady_clock::time_point birth_ = std::chrono::steady_clock::now();
+    std::atomic<double> volume_ = 1;
+    std::atomic<int> bufferedTime_ = 0;
+
+    // The thread's own.
+    std::stop_token stop_;
+    std::unique_ptr<media::IFrameDecoder> decoder_;
+    Time openTime_{};
+    std::optional<Time> startTime_;
+    double position_ = 0; // seconds from the first time stamp on
+    int frameCount_ = 0;
+    Counts told_; // as of the last statistics
+    bool hasMoved_ = false, hasEnded_ = false;
+    std::vector<uint8_t> packed_;
+};
+
+} // namespace kivo::lanternplay

@@ -1,0 +1,65 @@
+# A live stream from the fake service: what is seen and heard, what the script learns, and what the service is told.
+import os
+
+import game3d
+import hearing
+import playing
+import render
+from math3d import vector2
+from playing import Wait, show
+from watching import until, until_seen
+
+PLACES = (1, 1), (14, 14)
+
+
+def init(argument):
+    for name in "world2d", "kvruvolive":
+        game3d.load_plugin(name + ".dll")
+
+
+def start():
+    os.putenv("SDL_DISKAUDIOFILE", "played.raw")  # for the program; the client has its own file open
+    os.putenv("no_proxy", "127.0.0.1")
+    playing.play(story())
+
+
+def until_told(service, *texts):
+    def is_told():
+        service.write("\n")
+        told = open("told.txt").read() if os.path.exists("told.txt") else ""
+        return all(text in told for text in texts)
+    return until(is_told)
+
+
+def story():
+    import ruvolive
+    import world2d
+    service = os.popen("../liveservice", "w", 0)
+    yield until(lambda: os.path.exists("ruvolive_bin/ruvoplayer.xml"))
+
+    player, rates = ruvolive.player(), []
+    player.get_vbr_list_callback = lambda player, current, names: rates.append((current, names))
+    player.error_callback = failed = Wait()
+    player.play("33")
+    player.set_volume(0.5)
+    yield until(player.fetch_data_provider)
+    canvas, image = world2d.canvas(), world2d.image2d(render.texture("live", data_provider=player.fetch_data_provider()))
+    canvas.add_object(image)
+    image.width, image.height, image.position = 16, 16, vector2(8, 8)
+    yield until_seen(PLACES, "rb")
+    show("len(rates), rates[-1]")
+    ear = hearing.Ear("played.raw")
+    yield ear.wait(0.1)
+    yield until(lambda: ear.levels()[0] > 0.2)
+    print "heard: %.1f %.1f" % tuple(level * 2 for level in ear.levels())
+
+    player.set_vbr("high")
+    yield until_seen(PLACES, "gw")
+    show("rates[-1], player.fetch_data_provider().size, failed.calls")
+    yield until_told(service, "http [TRACE] (PLAYER_STARTUP) sid=S1 ", "http [TRACE] (PLAYER_LOADERROR)",
+                     "cdn=good stream=high vrn=S1@localhost", 'link {"cmd":791', 'link {"cmd":790')
+
+    player.stop()
+    player.play("34")
+    yield failed
+    print "refused, with the session id", open("settings/Ostrel/Ruvo/RuvoPlayer/SID").read()

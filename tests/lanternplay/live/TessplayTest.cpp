@@ -1,0 +1,116 @@
+#include "lanternplay/tessplay/tessplay.h"
+#include "lanternplay/tessplay/StallWatch.h"
+#include "tests/lanternplay/live/LiveTest.h"
+#include "tests/support/VideoFiles.h"
+
+namespace kivo::lanternplay {
+namespace {
+
+using namespace tests;
+
+TEST(StallWatch, ASecondIsAStallAndTenAreALoss) {
+    using enum StallWatch::Change;
+    StallWatch watch(0ms);
+    for (const auto &[time, hasMoved, change] : {std::tuple(500, true, None),
+                                                 {1499, false, None},
+                                                 {1500, false, Stalled},
+                                                 {1600, false, None},
+                                                 {3000, true, Recovered},
+                                                 {12999, false, Stalled},
+                                                 {13000, false, Lost}})
+        EXPECT_EQ(watch.Step(StallWatch::Time(time), hasMoved), change) << time;
+    EXPECT_EQ(watch.GetStallCount(), 2);
+    EXPECT_EQ(watch.GetStalledTime(), 2500ms);
+}
+
+class TessplayTest : public Test {
+protected:
+    ~TessplayTest() override { ff_close(player); }
+
+    void Open(const std::string &url) {
+        ff_close(player.exchange(nullptr));
+        told.clear();
+        const PlayerOpenParams params{
+            .url = url.c_str(),
+            .notify_cb = [](void *self, const char *json) { static_cast<TessplayTest *>(self)->Tell(json); },
+            .frame_cb =
+                [](void *self, const void *, int width, int height) {
+                    static_cast<TessplayTest *>(self)->Tell(std::to_string(width) + 'x' + std::to_string(height));
+                },
+            .user = this};
+        std::lock_guard lock(mutex);
+        player = ff_open(&params);
+    }
+    void Tell(const std::string &text) {
+        std::lock_guard lock(mutex);
+        if (text.ends_with("Failed\"}")) ff_close(player.exchange(nullptr));
+        told.push_back(text);
+    }
+    // The first that holds the text.
+    std::string Await(const std::string &text) {
+        std::string found;
+        EXPECT_TRUE(Eventually([&] {
+            std::lock_guard lock(mutex);
+            for (const std::string &one : told)
+                if (found.empty() && one.find(text) != one.npos) found = one;
+            return !found.empty();
+        })) << text;
+        return found;
+    }
+    // Enough of both tracks for the opening to need no more.
+    std::string MakeStream(const std::string &name) {
+        return folder.Read(
+            MakeClip(name, "-f lavfi -i color=r=100:s=20x10:d=0.7" + Sound("0", 0.7, 44100) + "-c:a aac"));
+    }
+
+    const TempFolder folder;
+    std::mutex mutex;
+    std::vector<std::string> told;
+    std::atomic<TessPlayer *> player = nullptr;
+};
+
+TEST_F(TessplayTest, TellsOfItsStartBeforeTheFramesAndOfTheEndAsAFailure) {
+    const HttpServer server(200, MakeStream("a.flv"));
+    Open(server.Url());
+    Await("playFailed");
+    ASSERT_GT(told.size(), 3u);
+    EXPECT_THAT(told[0], AllOf(HasSubstr("otherParameters"), HasSubstr(R"("src_width":20,"src_height":10)")));
+    EXPECT_EQ(told[1], R"({"type":"buffingPercentage","value":100})");
+    EXPECT_EQ(told[2], "20x10");
+    EXPECT_THAT(told, Contains(HasSubstr("otherParameters")).Times(1));
+}
+
+TEST_F(TessplayTest, CountsAndTellsOfAStallInWhichItCanBeClosed) {
+    const HttpServer server([stream = MakeStream("a.flv")](auto &) { return HttpServer::Answer{200, stream, true}; });
+    Open(server.Url());
+    Await("onBuffering");
+    const common::Json statistics = common::JsonParse(Await(R"("state":2)"));
+    EXPECT_GT(common::JsonGetInt(statistics.get(), "gbufcnt"), 0);
+    EXPECT_GT(common::JsonGetInt(statistics.get(), "total_size"), 100);
+    EXPECT_GT(common::JsonGetInt(statistics.get(), "bitrate"), 0);
+}
+
+TEST_F(TessplayTest, OpensNothingButFlvFromTheNetwork) {
+    const HttpServer stream(200, MakeStream("a.flv")), other(200, MakeStream("a.mkv")), missing(404);
+    const HttpServer list(200, "#EXTM3U\n#EXT-X-TARGETDURATION:1\n#EXT-X-MEDIA-SEQUENCE:0\n#EXTINF:1,\n" +
+                                   stream.Url() + "/a.ts\n");
+    for (const std::string &url :
+         std::vector<std::string>{"", "a.flv", "file:a.flv", "tcp://" + stream.Host(), "cache:" + stream.Url(),
+                                  other.Url(), missing.Url(), list.Url() + "/a.m3u8"}) {
+        Open(url);
+        Await("loadFailed");
+        EXPECT_THAT(told, SizeIs(1)) << url;
+    }
+    EXPECT_EQ(stream.Request(), "");
+}
+
+TEST_F(TessplayTest, ACloseEndsAnOpeningWithoutAWord) {
+    const HttpServer silent(0);
+    Open(silent.Url());
+    ASSERT_TRUE(Eventually([&] { return !silent.Request().empty(); }));
+    ff_close(player.exchange(nullptr));
+    EXPECT_THAT(told, IsEmpty());
+}
+
+} // namespace
+} // namespace kivo::lanternplay
