@@ -54,18 +54,21 @@ BlendNode::~BlendNode() {
     }
 }
 
-int BlendNode::CountLevelsDown(const IAnimationNode &node) {
+int BlendNode::CountLevelsDown(const IAnimationNode &node, Levels &known) {
+    if (known.contains(&node)) return known[&node];
     int most = 0;
     if (const auto *blend = dynamic_cast<const BlendNode *>(&node))
-        for (const StateRef &child : blend->children_) most = std::max(most, CountLevelsDown(*child->node.Get()));
-    return most + 1;
+        for (const StateRef &child : blend->children_)
+            most = std::max(most, CountLevelsDown(*child->node.Get(), known));
+    return known[&node] = most + 1;
 }
 
-int BlendNode::CountLevelsUp(const IAnimationNode &node, const IAnimationNode &below) {
+int BlendNode::CountLevelsUp(const IAnimationNode &node, const IAnimationNode &below, Levels &known) {
     if (&node == &below) Raise(PyExc_ValueError, "An animation node cannot contain itself.");
+    if (known.contains(&node)) return known[&node];
     int most = 0;
-    for (const IAnimationNode *parent : node.parents_) most = std::max(most, CountLevelsUp(*parent, below));
-    return most + 1;
+    for (const IAnimationNode *parent : node.parents_) most = std::max(most, CountLevelsUp(*parent, below, known));
+    return known[&node] = most + 1;
 }
 
 BlendNodeChildState *BlendNode::NewChildState(ObjectRef<IAnimationNode> child) {
@@ -73,7 +76,8 @@ BlendNodeChildState *BlendNode::NewChildState(ObjectRef<IAnimationNode> child) {
 }
 
 BlendNode::StateRef BlendNode::AddChild(ObjectRef<IAnimationNode> child) {
-    if (CountLevelsUp(*this, *child.Get()) + CountLevelsDown(*child.Get()) > kMostDepth)
+    Levels up, down;
+    if (CountLevelsUp(*this, *child.Get(), up) + CountLevelsDown(*child.Get(), down) > kMostDepth)
         Raise(PyExc_ValueError, "An animation tree cannot be more than %d nodes deep.", kMostDepth);
     child->parents_.push_back(this);
     return children_.emplace_back(StateRef::Take(NewChildState(std::move(child))));

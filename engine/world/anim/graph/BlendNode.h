@@ -2,6 +2,8 @@
 
 #include "engine/world/anim/graph/IAnimationNode.h"
 
+#include <map>
+
 namespace kivo::world {
 
 class BlendNode;
@@ -73,8 +75,10 @@ private:
     void GlideWeight(BlendNodeChildState &child, float seconds);
     float GetMeanDuration() const;
     // In nodes, to the farthest leaf and to the farthest root. The second raises when it meets `below`.
-    static int CountLevelsDown(const IAnimationNode &node);
-    static int CountLevelsUp(const IAnimationNode &node, const IAnimationNode &below);
+    // Each node is counted once: where nodes are shared, the number of ways can double with every level.
+    using Levels = std::map<const IAnimationNode *, int>;
+    static int CountLevelsDown(const IAnimationNode &node, Levels &known);
+    static int CountLevelsUp(const IAnimationNode &node, const IAnimationNode &below, Levels &known);
 
     Timing timing_;
     bool deactivateZeroWeightChild_ = true;

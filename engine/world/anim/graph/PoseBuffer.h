@@ -4,6 +4,7 @@
 #include "engine/world/anim/Slerper.h"
 
 #include <array>
+#include <cmath>
 
 namespace kivo::world {
 
@@ -31,19 +32,37 @@ public:
         }
     }
     // Adds so much of the way from `base` to `other`.
-    void Add(TransInfo &to, const TransInfo &base, TransInfo other, float t) {
+    void Add(TransInfo &to, const TransInfo &base, const TransInfo &other, float t) {
         if (to.eulerOrder | base.eulerOrder | other.eulerOrder) [[unlikely]] {
-            TransInfoAdd(other, base, -1, false);
-            return TransInfoAdd(to, other, t, true);
+            TransInfo way = other;
+            TransInfoAdd(way, base, -1, false);
+            return TransInfoAdd(to, way, t, true);
         }
-        const math3d::Quaternion way = UnitProduct(Conjugate(base.rotation), other.rotation);
+        const Float4 turnBack = std::bit_cast<Float4>(base.rotation) * Float4{-1, -1, -1, 1};
+        auto way = std::bit_cast<math3d::Quaternion>(Product(turnBack, std::bit_cast<Float4>(other.rotation)));
+        if (t < 1) way = Slerp({}, way, t);
         to.position += (other.position - base.position) * t;
-        to.rotation = UnitProduct(to.rotation, t >= 1 ? way : Slerp({}, way, t));
+        to.rotation = Unit(Product(std::bit_cast<Float4>(to.rotation), std::bit_cast<Float4>(way)));
         to.scale += (other.scale - base.scale) * t;
     }
 
 private:
-    math3d::Quaternion Slerp(const math3d::Quaternion &from, const math3d::Quaternion &to, float t) {
+    typedef float Float4 __attribute__((vector_size(16)));
+
+    // UnitProduct in two halves that stay in registers, so that a chain of products is normalised once.
+    static Float4 Product(Float4 p, Float4 q) {
+        return p[3] * q + p[0] * Float4{1, -1, 1, -1} * __builtin_shufflevector(q, q, 3, 2, 1, 0) +
+               p[1] * Float4{1, 1, -1, -1} * __builtin_shufflevector(q, q, 2, 3, 0, 1) +
+               p[2] * Float4{-1, 1, 1, -1} * __builtin_shufflevector(q, q, 1, 0, 3, 2);
+    }
+    static math3d::Quaternion Unit(Float4 q) {
+        const Float4 squares = q * q;
+        const float sum = squares[0] + squares[1] + squares[2] + squares[3];
+        return std::bit_cast<math3d::Quaternion>(sum > 0 ? q / std::sqrt(sum) : q);
+    }
+
+    [[gnu::always_inline]] math3d::Quaternion Slerp(const math3d::Quaternion &from, const math3d::Quaternion &to,
+                                                    float t) {
         if (t != t_) slerp_ = Slerper(t_ = t);
         return slerp_(from, to);
     }

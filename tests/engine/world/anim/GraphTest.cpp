@@ -166,8 +166,9 @@ TEST_F(AnimationGraph, LayersOverrideOrAddWithinTheirWeightAndMask) {
 }
 
 TEST(BoneMixer, AddsAsTransInfoAddDoes) {
-    const TransInfo start = {{1, 2, 3}, Turn({1, 0, 0}, 0.7f)}, base = {{0, 1, 0}, Turn({0, 1, 0}, 0.4f)},
-                    other = {{2, 0, 0}, Turn({0, 0, 1}, 0.5f), {2, 2, 2}};
+    const TransInfo start = {{1, 2, 3}, Turn({0.48f, 0.6f, 0.64f}, 0.7f)},
+                    base = {{0, 1, 0}, Turn({0.6f, -0.64f, 0.48f}, 0.4f)},
+                    other = {{2, 0, 0}, Turn({-0.64f, 0.48f, 0.6f}, 0.5f), {2, 2, 2}};
     for (const float t : {0.3f, 1.f}) {
         TransInfo mixed = start, wanted = start, way = other;
         BoneMixer().Add(mixed, base, other, t);
@@ -201,6 +202,10 @@ TEST_F(AnimationGraph, ScriptsAreToldWhatTheyDidWrong) {
         {"deep = root\nfor i in range(61): deep = group('Blend', (deep, 1))\nb.AddChild(group('Blend', (a, 1)))",
          "ValueError: An animation tree cannot be more than 64 nodes deep."},
         {"deep = states = None; b.AddChild(group('Blend', (a, 1)))", ""},
+        // 2 ** 62 ways lead from its top to its bottom, and the checks walk few of them.
+        {"low = top = group('Blend')\nfor i in range(62): top = group('Blend', (top, 0), (top, 0))\n"
+         "low.AddChild(a)\ngroup('Blend', (top, 0))",
+         "ValueError: An animation tree cannot be more than 64 nodes deep."},
     };
     for (const auto &[code, error] : cases) EXPECT_EQ(Execute(code), error) << code;
     EXPECT_EQ(Evaluate("a.clipName, a.length, weakref.ref(a)() is a, type(root.AddChild(a)).__name__"),
