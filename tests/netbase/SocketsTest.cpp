@@ -4,6 +4,7 @@
 
 #include <fcntl.h>
 #include <netinet/tcp.h>
+#include <sys/ioctl.h>
 #include <sys/resource.h>
 
 using namespace kivo::netbase;
@@ -51,6 +52,45 @@ TEST_F(Sockets, AddressesAreTheSystemsBytes) {
     EXPECT_EQ(netbase_addr_compare(&a, netbase_addr_make(&b, "localhost", 1)), -10);
     EXPECT_EQ(netbase_addr_ip(&b), 0x7F000001u);
     EXPECT_EQ(netbase_addr_compare(&a, netbase_addr_make_ip(&b, netbase_addr_ip(&a), 1)), 1);
+}
+
+TEST_F(Sockets, TheHostTableHoldsWhatTheOwnNameStandsFor) {
+    char name[256] = "";
+    gethostname(name, sizeof name - 1);
+    uint32_t addresses[64];
+    const int count = netbase_sock_local_addresses(addresses, 64); // a machine need not know its own name
+    EXPECT_EQ(netbase_net_host_addresses(0), 0);
+    const HostAddresses &host = *netbase_net_host_table();
+    EXPECT_STREQ(host.name, name);
+    ASSERT_EQ(host.count, std::max(count, 0));
+    for (int i = 0; i < count; ++i) {
+        NetAddress address;
+        EXPECT_EQ(netbase_addr_make(&address, host.texts[i], 0)->ip, host.addresses[i]);
+        EXPECT_THAT(std::vector(addresses, addresses + count), testing::Contains(host.addresses[i]));
+    }
+}
+
+TEST_F(Sockets, OptionsReachTheSystem) {
+    auto [near, far] = Pair();
+    const auto sizeOf = [socket = near](int option) {
+        int size = 0, length = sizeof size;
+        netbase_sock_getopt(socket, SOL_SOCKET, option, &size, &length);
+        return size;
+    };
+    const int sendSize = sizeOf(SO_SNDBUF), onlyReceiving[] = {5000, 0}, onlySending[] = {-1, 7000};
+    EXPECT_EQ(netbase_sock_set_buffers(near, onlyReceiving), 0);
+    EXPECT_EQ(sizeOf(SO_SNDBUF), sendSize);
+    EXPECT_EQ(netbase_sock_set_buffers(near, onlySending), 0);
+    EXPECT_LT(sizeOf(SO_RCVBUF), sizeOf(SO_SNDBUF)); // the system adds room of its own to both
+    EXPECT_LE(sizeOf(SO_SNDBUF), 14000);
+    EXPECT_EQ(netbase_sock_set_buffers(-1, onlySending), -1);
+
+    int waiting = 0;
+    Say(far, "abc");
+    netbase_sock_wait(near, kReadable, -1);
+    EXPECT_EQ(netbase_sock_ioctl(near, FIONREAD, &waiting), 0);
+    EXPECT_EQ(waiting, 3);
+    netbase_sock_close(near);
 }
 
 TEST_F(Sockets, HelpersMoveWhatIsReady) {
