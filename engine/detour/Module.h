@@ -6,7 +6,7 @@ namespace kivo::detour {
 
 // "detour.dll" for the module registry. Always the same object.
 IModule *GetModule();
-// For scripts that load the library. It has no script module yet.
+// For scripts that load the library: makes the module `detour`.
 python::PluginEntry *InitPlugin(game::PythonApiLookup find);
 
 } // namespace kivo::detour

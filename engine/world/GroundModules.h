@@ -1,5 +1,8 @@
 #pragma once
 
+namespace kivo::detour {
+class IPyDetour;
+}
 namespace kivo::terrain {
 class IPyTerrainSys;
 class ITerrainSystem;
@@ -11,6 +14,7 @@ namespace kivo::world {
 struct GroundModules {
     terrain::ITerrainSystem *terrain = nullptr;
     terrain::IPyTerrainSys *pyTerrain = nullptr;
+    detour::IPyDetour *pyDetour = nullptr;
 };
 
 inline GroundModules g_groundModules;

@@ -3,6 +3,7 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/common/module/IInterfaceMgr.h"
 #include "engine/common/module/ModuleBase.h"
+#include "engine/detour/IDetourSystem.h"
 #include "engine/python/IPython.h"
 #include "engine/terrain/ITerrainSystem.h"
 #include "engine/world/GroundModules.h"
@@ -28,7 +29,8 @@ public:
         if (services.log) services.log->SetChannelTag(KIVO_LOG_CHANNEL, "WORLD");
         SetPyCollision(directory.Get<collision::IPyCollision>("ICollision_Python_1_0"));
         g_groundModules = {directory.Get<terrain::ITerrainSystem>(terrain::ITerrainSystem::kName),
-                           directory.Get<terrain::IPyTerrainSys>(terrain::IPyTerrainSys::kName)};
+                           directory.Get<terrain::IPyTerrainSys>(terrain::IPyTerrainSys::kName),
+                           directory.Get<detour::IPyDetour>(detour::IPyDetour::kName)};
         isStarted_ = directory.GetInterface("IAsyncLoader_1.2") && directory.GetInterface("IGame_1.31") &&
                      directory.GetInterface("IResFileSystem_1.3");
         return isStarted_;

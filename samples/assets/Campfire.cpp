@@ -1,6 +1,7 @@
 #include "engine/kvimage/PixelFormats.h"
 #include "engine/kvimage/SurfaceDataBitmap.h"
 #include "samples/assets/Assets.h"
+#include "samples/assets/Land.h"
 #include "tests/support/ModelFile.h"
 #include "tests/support/SfxFile.h"
 
@@ -127,7 +128,8 @@ void AddCampfire(Assets &assets) {
     assets["campfire/glow.png"] = PaintSpot(Glow);
     assets["campfire/puff.png"] = PaintSpot(Puff);
     assets["campfire/fire.sfx"] = MakeFire().Text();
-    for (auto &[extension, bytes] : MakeHearth().Files()) assets["campfire/hearth" + extension] = std::move(bytes);
+    for (auto &[extension, bytes] : MakeSolid(MakeHearth(), {0.45f, 0.6f, 0.45f}).Files())
+        assets["campfire/hearth" + extension] = std::move(bytes);
 }
 
 } // namespace kivo::samples

@@ -103,14 +103,21 @@ void AddLand(Assets &assets) {
                 const float patch = 0.6f * Noise(x / 11, z / 11) + 0.4f * Noise(x / 3, z / 3);
                 return 0xFF000000 | uint32_t(218 + 36 * patch) << 16 | uint32_t(236 + 18 * patch) << 8 | 226;
             },
-        .water = tests::TerrainFiles::Water{
-            .height = kWaterLevel,
-            .texture = "meadow/water.dds",
-            .covers = [](float x, float z) { return GetPondDistance(x, z) < 1.3f; },
-            .color =
-                [](float x, float z) {
-                    return uint32_t(225 * Ramp(-0.15f, 0.5f, kWaterLevel - GetLandHeight(x, z))) << 24 | 0x24566A;
-                }},
+        // Where the robot may go: near the yard, and not into the garden's pond or this one.
+        .mask =
+            [](float x, float z) {
+                return uint32_t(std::hypot(x, z) < 18 && std::hypot(x + 5.2f, z - 7) > 2.2f &&
+                                GetPondDistance(x, z) > 1);
+            },
+        .water =
+            tests::TerrainFiles::Water{
+                .height = kWaterLevel,
+                .texture = "meadow/water.dds",
+                .covers = [](float x, float z) { return GetPondDistance(x, z) < 1.3f; },
+                .color =
+                    [](float x, float z) {
+                        return uint32_t(225 * Ramp(-0.15f, 0.5f, kWaterLevel - GetLandHeight(x, z))) << 24 | 0x24566A;
+                    }},
         .isReflected = true};
     land.AddChunks(-3, 3);
     assets.merge(land.Files("meadow/land"));

@@ -1,18 +1,24 @@
 #pragma once
 
-#include "engine/math3d/Vector.h"
+#include "tests/support/ModelFile.h"
 
 #include <algorithm>
 #include <functional>
 #include <string>
 
-// What the meadow's scene and its terrain share.
+// What the terrain shares with all that stands on it.
 
 namespace kivo::samples {
 
 float GetLandHeight(float x, float z);
 // Neither on the path nor by the pond.
 bool IsOpenLand(float x, float z);
+
+// With a box round its origin, which navigation meshes go round.
+inline tests::ModelFile MakeSolid(tests::ModelFile model, const math3d::Vector3 &half) {
+    model.mesh.parts.push_back({.shape = tests::Shape::Box(half)});
+    return model;
+}
 
 inline float Ramp(float from, float to, float value) {
     const float t = std::clamp((value - from) / (to - from), 0.f, 1.f);

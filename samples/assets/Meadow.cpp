@@ -67,7 +67,7 @@ SceneFile MakeScene() {
                     {"ShadowDepthBias", 0.0001f}},
                    {0.9f, 0.82f, 0.68f, 1});
 
-    scene.Add("Scene/Terrain", {{"File", "meadow/land"}});
+    scene.Add("Scene/Terrain", {{"File", "meadow/land"}, {"DetourColor", 1}});
     for (const float distance : {50.f, 100.f, 160.f}) scene.Add("Scene/Terrain/LODs/LOD", {{"Distance", distance}});
     // They become the instances of one model.
     std::minstd_rand dice(7);
@@ -77,7 +77,8 @@ SceneFile MakeScene() {
         const float x = distance * std::cos(angle), z = distance * std::sin(angle);
         if (std::sin(3 * angle + distance * 0.08f) > -0.3f && IsOpenLand(x, z))
             scene.AddModel("meadow/fir.gim", {x, GetLandHeight(x, z), z},
-                           {{"Scale", Floats{size, size, size}}, {"Flag", kShaded}});
+                           {{"Scale", Floats{size, size, size}},
+                            {"Flag", distance < 20 ? kShaded | SceneFile::kDetour : kShaded}});
     }
     return scene;
 }
@@ -89,7 +90,8 @@ void AddMeadow(Assets &assets) {
     const MaterialFile sky = {
         .technique = "common\\shader\\sky.fx::TShader", .values = {{"Tex0", "meadow/sky.dds"}}, .mode = 1};
     const std::pair<std::string, ModelFile> models[] = {
-        {"fir", MakeFir()}, {"sky", ModelFile::Of(Shape::Ball(1, 48, 32).InsideOut(), sky)}};
+        {"fir", MakeSolid(MakeFir(), {0.6f, 1, 0.6f})},
+        {"sky", ModelFile::Of(Shape::Ball(1, 48, 32).InsideOut(), sky)}};
     for (const auto &[name, model] : models)
         for (auto &[extension, bytes] : model.Files()) assets["meadow/" + name + extension] = std::move(bytes);
     assets["meadow/sky.dds"] = PaintSky();

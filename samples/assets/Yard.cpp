@@ -1,4 +1,5 @@
 #include "samples/assets/Assets.h"
+#include "samples/assets/Land.h"
 #include "tests/support/ModelFile.h"
 
 namespace kivo::samples {
@@ -32,7 +33,7 @@ ModelFile MakeFloor() {
 
 void AddYard(Assets &assets) {
     const MaterialFile wood = {.name = "wood", .values = {{"Tex0", "yard/crate.png"}}, .mode = 1};
-    AddModel(assets, "yard/crate", ModelFile::Of(Shape::Box({1, 1, 1}), wood, "crate"));
+    AddModel(assets, "yard/crate", MakeSolid(ModelFile::Of(Shape::Box({1, 1, 1}), wood, "crate"), {1, 1, 1}));
     AddModel(assets, "yard/floor", MakeFloor());
 }
 

@@ -23,6 +23,7 @@ struct SceneFile {
     // Of "Flag".
     static constexpr uint32_t kModel = 0x2, kEffect = 0x20, kPickable = 0x100, kFog = 0x1000, kUnique = 0x4000;
     static constexpr uint32_t kCastsShadow = 0x400000, kReceivesShadow = 0x800000, kPlant = 0x1000000;
+    static constexpr uint32_t kDetour = 0x80000;
 
     BinaryXmlNode root = {"Kivo", {}, {}, {{"Scene"}}};
     bool isBinary = false;

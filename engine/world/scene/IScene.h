@@ -22,6 +22,9 @@ class IEventProject;
 namespace kivo::foundation {
 enum class Encoding : int32_t;
 }
+namespace kivo::detour {
+class ISceneDetour;
+}
 namespace kivo::terrain {
 class ITerrain;
 }
@@ -234,6 +237,9 @@ public:
     // Off in a new scene.
     virtual void EnableVegetation(bool enable) = 0;
     virtual bool IsVegetationEnabled() const = 0;
+
+    // Its navigation, which it ends. Null when there is none yet, and without the navigation module.
+    virtual detour::ISceneDetour *GetDetourScene(bool create) = 0;
 
     // --- Tracks, which the scene holds until its end. Null when there is none
 

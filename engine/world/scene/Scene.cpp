@@ -2,6 +2,7 @@
 
 #include "engine/collision/ISceneCol.h"
 #include "engine/common/Hash.h"
+#include "engine/detour/ISceneDetour.h"
 #include "engine/game/IGame.h"
 #include "engine/terrain/ITerrain.h"
 #include "engine/world/WorldClock.h"
@@ -84,6 +85,7 @@ void Scene::Destroy() {
     if (game::IGame *game = common::g_interfaces.game) game->RemoveEvents(static_cast<IScene *>(this));
     files_->StopStreaming();
     if (terrain_) terrain_->Release();
+    if (detourScene_) std::exchange(detourScene_, nullptr)->Release();
     triggers_.clear();
     view_.reset();
     sky_.reset();

@@ -129,6 +129,7 @@ public:
     terrain::ITerrain *GetTerrain() const override { return terrain_; }
     void SetTerrain(terrain::ITerrain *terrain) override;
     void SetTerrainVisible(bool visible) override;
+    detour::ISceneDetour *GetDetourScene(bool create) override;
 
     IMirror *FindMirror(const char *uuid) const override;
     void EnableMirrorReflect(int mode) override;
@@ -246,6 +247,7 @@ private:
     LODGroup lodGroup_{*this};
     collision::ISceneCol *colScene_ = nullptr;
     terrain::ITerrain *terrain_ = nullptr;
+    detour::ISceneDetour *detourScene_ = nullptr;
     OpenModels openModels_;
     SceneEnvironment environment_;
     std::vector<SceneMacro> macros_;

@@ -1,5 +1,6 @@
 #include "engine/collision/ISceneCol.h"
 #include "engine/common/log/LogPrint.h"
+#include "engine/detour/ISceneDetour.h"
 #include "engine/utils/IUtils.h"
 #include "engine/utils/profiling/PerfScope.h"
 #include "engine/world/decal/DecalObjMgr.h"
@@ -55,6 +56,7 @@ void Scene::Render(const SceneTarget &target) {
         view.RenderModelExtras();
         view.RenderTransparent();
         if (colScene_) colScene_->DrawDebug();
+        if (detourScene_) detourScene_->DebugRender();
         RenderOverlays(target);
         view.RenderWater();
         RunRenderDependencies();

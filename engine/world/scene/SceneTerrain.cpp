@@ -1,6 +1,7 @@
-// A scene's terrain, and how far it reaches.
+// A scene's terrain and navigation, and how far it reaches.
 
 #include "engine/common/log/LogPrint.h"
+#include "engine/detour/IDetourSystem.h"
 #include "engine/terrain/ITerrain.h"
 #include "engine/world/scene/Scene.h"
 #include "engine/world/scenefile/ChunkGrid.h"
@@ -17,6 +18,14 @@ void Scene::SetTerrain(terrain::ITerrain *terrain) {
 
 void Scene::SetTerrainVisible(bool visible) {
     if (terrain_) terrain_->SetVisible(visible);
+}
+
+detour::ISceneDetour *Scene::GetDetourScene(bool create) {
+    if (detourScene_ || !create || isReleased_) return detourScene_;
+    if (detour::IDetourSystem *system = common::g_interfaces.detour)
+        return detourScene_ = system->CreateSceneDetour(this);
+    common::LogWarning("IDetourSystem invalid, can't build collision detection for this scene");
+    return nullptr;
 }
 
 void Scene::GetSize(math3d::Vector3 &max, math3d::Vector3 &min) const {

@@ -35,7 +35,8 @@ public:
     virtual const std::string &GetContentPath() const = 0;
     virtual bool GetPresetCamera(const char *name, math3d::Matrix &out) const = 0;
 
-    // --- Viewers. Number 0 comes with the first streamed file or the terrain; until then all of this does nothing
+    // --- Viewers. Number 0 comes with the first streamed file, terrain or navigation; until then all of this does
+    // nothing
 
     virtual int32_t AddViewer() = 0; // or -1
     virtual bool RemoveViewer(int32_t viewer) = 0;

@@ -32,6 +32,11 @@ SceneFiles::SceneFiles(Scene &scene) : scene_(scene) {}
 
 SceneFiles::~SceneFiles() = default;
 
+// A terrain and a navigation need viewers too, however their scene was loaded.
+void SceneFiles::NeedLoader() {
+    if (!loader_) loader_ = std::make_unique<SceneLoader>(scene_, *this);
+}
+
 void SceneFiles::StopStreaming() { loader_.reset(); }
 
 const ChunkGrid *SceneFiles::GetGrid() const { return loader_ && streamsFiles_ ? &loader_->GetGrid() : nullptr; }
@@ -76,7 +81,7 @@ ISpaceNode *SceneFiles::LoadFile(const char *path, int32_t *id, const Matrix *pl
 bool SceneFiles::AddSceneFile(const char *path, int32_t *id, const Matrix *placement) {
     if (!path) return false;
     GraphOperation operation;
-    if (!loader_) loader_ = std::make_unique<SceneLoader>(scene_, *this);
+    NeedLoader();
     streamsFiles_ = true;
     if (!loader_->AddSceneFile(path, id, OrIdentity(placement))) return false;
     paths_.push_back(path);
@@ -213,12 +218,12 @@ void SceneFiles::RebuildDetourArea(const AABB &box) {
 }
 
 void SceneFiles::SetStreamedTerrain(IStreamedTerrain *terrain) {
-    // A terrain needs viewers, however its scene was loaded.
-    if (terrain && !loader_) loader_ = std::make_unique<SceneLoader>(scene_, *this);
+    if (terrain) NeedLoader();
     if (std::exchange(terrain_, terrain) != terrain && loader_) loader_->RegisterTerrainViewers();
 }
 
 void SceneFiles::SetStreamedNavigation(IStreamedNavigation *navigation) {
+    if (navigation) NeedLoader();
     if (std::exchange(navigation_, navigation) != navigation && loader_) loader_->RegisterNavigationViewers();
 }
 

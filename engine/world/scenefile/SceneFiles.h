@@ -65,10 +65,11 @@ public:
     void SetStreamedNavigation(IStreamedNavigation *navigation) override;
 
 private:
+    void NeedLoader();
     void ApplyDefaultSounds(const SceneSettings &settings);
 
     Scene &scene_;
-    std::unique_ptr<SceneLoader> loader_; // from the first streamed file on, or from the terrain
+    std::unique_ptr<SceneLoader> loader_; // from the first thing on that streams
     bool streamsFiles_ = false;
     IStreamedTerrain *terrain_ = nullptr;
     IStreamedNavigation *navigation_ = nullptr;

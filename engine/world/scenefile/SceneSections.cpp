@@ -21,11 +21,19 @@ bool MakeTerrain(Scene &scene, const TerrainRecord &record) {
     return true;
 }
 
+// "TerrainDetour" alone asks for nothing.
+bool MakeNavigation(Scene &scene, const SceneSettings &settings) {
+    if (!settings.hasDetour) return true;
+    if (!common::g_interfaces.detour) return common::LogError("Detour module is required!"), false;
+    return scene.GetDetourScene(true);
+}
+
 } // namespace
 
 constinit SceneSections g_sceneSections = [] {
     SceneSections sections;
     sections.terrain.make = MakeTerrain;
+    sections.navigation.make = MakeNavigation;
     return sections;
 }();
 

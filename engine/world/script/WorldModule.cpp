@@ -71,7 +71,7 @@ constexpr ModulePart *kParts[] = {
     AddLabelTypes,            // world.textobject and world.simuiobject
     AddSfxType,               // world.sfx
     AddPhysicsBindings,       // collisions and ragdolls, of models and scenes
-    AddGroundBindings,        // the terrain of scenes
+    AddGroundBindings,        // the terrain and the navigation of scenes
     AddTrackType,             // world.track, and the tracks of scenes
     AddIKBoneType,            // world.ikbone
 };

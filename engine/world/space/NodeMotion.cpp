@@ -3,6 +3,7 @@
 #include "engine/common/IEvent.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/common/memory/ObjectPool.h"
+#include "engine/detour/ISceneDetour.h"
 #include "engine/game/IGame.h"
 #include "engine/world/WorldState.h"
 #include "engine/world/scene/Scene.h"
@@ -107,8 +108,11 @@ void NodeMotion::StepMove(float milliseconds) {
     // Far from the origin a step may be finer than a float is there, so the next one makes up for the rounding.
     const math3d::Vector3 from = node_.GetWorldPosition();
     const math3d::Vector3 stride = way_ * float(step / length_) + owed_;
-    const math3d::Vector3 to = from + stride;
+    math3d::Vector3 to = from + stride;
     owed_ = stride - (to - from);
+    if (options_ & ISpaceNode::Move::kDetourHeight)
+        if (const detour::ISceneDetour *navigation = node_.GetOwnerScene()->GetDetourScene(false))
+            navigation->GetFirstMeshHeight(to.x, to.z, to.y);
     node_.SetWorldPosition(to);
     // Before the world's callback, which may send the node on its next way.
     if (arrives && IsMoving()) {

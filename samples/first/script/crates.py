@@ -28,6 +28,7 @@ def stack(scene):
         model = world.model("yard/crate.gim", scene)
         model.scale, model.pickable = vector(size, size, size), True
         model.receive_shadow = model.veg_hitter_enable = True
+        model.set_detour_attr(world.DETOUR_MODEL_GEOM, 0)  # the robot walks round it
         body = collision.col_object(collision.BOX, model.scale)
         body.mass = 12 + 12 * size  # before it is added, or it would stay where it is
         body.position = vector(x, yard.GROUND + height + size, z)
@@ -47,12 +48,14 @@ def follow():
 
 
 def blast(x, y):
+    """Answers whether there was a crate."""
     model = yard.scene.pick(x, y)[0]
     if model:
         away = model.position - yard.scene.active_camera.world_position
         away.normalize()
         yard.scene.explode(model.position - vector(away.x, 2, away.z) * 0.2, BLAST_RADIUS, BLAST_IMPULSE)
         dazzle.thud(yard.scene)
+    return bool(model)
 
 
 def leave():

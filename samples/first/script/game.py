@@ -9,6 +9,7 @@ import robot
 import sounds
 import overlay
 import panel
+import ways
 import plate
 
 # The first argument of on_key_msg and on_mouse_msg.
@@ -51,7 +52,8 @@ def set_mouse_pos(x, y):
 def on_mouse_msg(message, button):
     if message == BUTTON_DOWN:
         print("You point at %d, %d." % mouse)
-        crates.blast(*mouse)
+        if not crates.blast(*mouse):
+            robot.walk_to(ways.find_ground(*mouse))
 
 
 # 120 a notch, positive away from you.

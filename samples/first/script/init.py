@@ -23,6 +23,7 @@ help_line = None
 def init(argument):
     game3d.load_plugin("world.dll")
     game3d.load_plugin("collision.dll")
+    game3d.load_plugin("detour.dll")
     game3d.load_plugin("world2d.dll")
     game3d.load_plugin("zidaruz.dll")
     game3d.load_plugin("kvmedia.dll")
@@ -38,7 +39,7 @@ def start():
     menu.show(overlay.scene, render.get_viewport_size()[1])
     font = render.create_font("help", "DejaVu Sans", 11, True)
     font.shadow = True
-    help_line = render.text("Arrow keys walk  ·  a click blasts  ·  W waves  ·  K knocks over  ·  Space hovers  ·  M mutes  ·  Escape ends",
+    help_line = render.text("Arrows walk · a click blasts or calls · W waves · K knocks over · Space hovers · M mutes · Escape ends",
                             0xffe8e4d8)
     help_line.set_font("help")
     place_help(*render.get_viewport_size())

@@ -1,11 +1,12 @@
 # A robot carries a small crate round the yard. One number takes it from standing to walking to running, and it waves
-# without breaking its stride.
+# without breaking its stride. It leaves its round for wherever the player clicks.
 import math
 import time
 
 import game3d
 from math3d import vector
 
+import ways
 import yard
 
 RADIUS = 3.7
@@ -77,7 +78,47 @@ def knock_over():
 
 def get_up():
     robot.physics_enable = False
-    go(math.atan2(robot.position.x, -robot.position.z), time.time(), 0)
+    walk_home()
+
+
+def walk_to(goal, then=None):
+    """Answers whether there is a way."""
+    corners = goal and robot and not robot.physics_enable and ways.find(robot.position, goal)
+    if corners:
+        game3d.cancel_delay_exec(next_stride)
+        follow(list(corners[1:]), time.time(), then or rest)
+    return bool(corners)
+
+
+def rest():
+    global next_stride
+    set_pace(0)
+    next_stride = game3d.delay_exec(5000, walk_home)
+
+
+def walk_home():
+    angle = math.atan2(robot.position.x, -robot.position.z)
+    go_round = lambda: go(angle, time.time(), ROUND / 5)
+    if not walk_to(vector(RADIUS * math.sin(angle), yard.GROUND, -RADIUS * math.cos(angle)), go_round):
+        go_round()
+
+
+def follow(corners, before, then):
+    global next_stride
+    if not corners:
+        return then()
+    now, place = time.time(), robot.position
+    seconds = min(abs(now - before), 0.1)
+    step, way = set_pace(1.4) * seconds, vector(corners[0].x - place.x, 0, corners[0].z - place.z)
+    if way.length <= step:
+        corners.pop(0)
+    else:
+        way.normalize()
+        ahead = robot.rotation_matrix.forward
+        turn = math.atan2(ahead.z * way.x - ahead.x * way.z, ahead.dot(way))
+        heading = math.atan2(ahead.x, ahead.z) + turn * min(12 * seconds, 1)
+        robot.set_placement(ways.on_ground(place + way * step), vector(math.sin(heading), 0, math.cos(heading)), vector(0, 1, 0))
+    next_stride = game3d.delay_exec(1, lambda: follow(corners, now, then))
 
 
 def lower_arm():

@@ -1,8 +1,10 @@
 // Where and how an emitter's particles are born.
 
+#include "engine/detour/ISceneDetour.h"
 #include "engine/world/anim/Animator.h"
 #include "engine/world/anim/Rig.h"
 #include "engine/world/model/ModelSkeletal.h"
+#include "engine/world/scene/IScene.h"
 #include "engine/world/sfx/SfxGroup.h"
 #include "engine/world/sfx/data/EmitterData.h"
 #include "engine/world/sfx/particles/Emitter.h"
@@ -13,8 +15,12 @@ using math3d::Vector3;
 
 namespace {
 
-// The height of the scene's first navigation mesh there. No scene has one yet.
-std::optional<float> FindGroundHeight(const IScene *, float /*x*/, float /*z*/) { return std::nullopt; }
+// The height of the scene's first navigation mesh there.
+std::optional<float> FindGroundHeight(IScene *scene, float x, float z) {
+    const detour::ISceneDetour *navigation = scene ? scene->GetDetourScene(false) : nullptr;
+    float height;
+    return navigation && navigation->GetFirstMeshHeight(x, z, height) ? std::optional(height) : std::nullopt;
+}
 
 } // namespace
 

@@ -1,0 +1,275 @@
+#include "engine/detour/ScriptModule.h"
+
+#include "engine/common/log/LogPrint.h"
+#include "engine/detour/DetourSystem.h"
+#include "engine/detour/SceneDetour.h"
+#include "engine/framework/Path.h"
+#include "engine/script/Module.h"
+#include "engine/script/Mortal.h"
+#include "engine/scriptmodules/MathValues.h"
+
+namespace kivo::detour {
+
+using namespace python;
+
+namespace {
+
+// A scene's navigation retains its wrapper, and both end with the scene. One that a script has made ends with its
+// wrapper.
+struct PySceneDetour : Mortal<SceneDetour> {
+    ~PySceneDetour() override {
+        if (SceneDetour *navigation = Detach()) navigation->Release();
+    }
+    void RaiseDead(Use) const { Raise(PyExc_RuntimeError, "scene detour has already been destroyed!"); }
+};
+
+using Name = const char *;
+template <Literal error>
+using Point = Arg<Vector3, error>;
+using PathPoint = Point<"Check getpath input parameters, please!">;
+using Switch = Arg<bool, "a bool is required!">;
+
+constexpr size_t kMostPolys = 2048;
+
+void Create(PySceneDetour &self, Arguments) {
+    if (self.IsAlive()) return;
+    auto &navigation = static_cast<SceneDetour &>(*DetourSystem::Instance().CreateSceneDetour(nullptr));
+    self.Attach(navigation, &navigation.GetScriptLink());
+}
+
+// None in place of an empty tuple.
+Ref MakePoints(std::span<const Vector3> points) {
+    return points.empty() ? Ref() : TupleOf(std::vector(points.begin(), points.end()));
+}
+// Scripts have them with a sign.
+Ref MakeReferences(const std::vector<dtPolyRef> &references) {
+    return references.empty() ? Ref() : TupleOf(std::vector<int32_t>(references.begin(), references.end()));
+}
+
+// --- Meshes and their files
+
+bool Rebuild(SceneDetour &self, Name name) {
+    if (!self.GetScene()) Raise(PyExc_RuntimeError, "no owner scene! can not rebuild!");
+    if (!self.FindMesh(name)) Raise(PyExc_TypeError, "invalid mesh name!");
+    return self.Rebuild(name);
+}
+
+void BuildLayer(Self<PySceneDetour>, Arguments) { Raise(PyExc_TypeError, "this func not support again!"); }
+
+bool LoadMesh(SceneDetour &self, Name name, const char *path, Opt<PyObject *> offset) {
+    if (offset.value && !Instance<Vector3>::Check(offset.value))
+        Raise(PyExc_TypeError, "if you want to use offset, please input a math3d.vector");
+    return self.Load(name, path, offset.value ? Instance<Vector3>::Of(offset.value) : Vector3());
+}
+
+bool Save(SceneDetour &self, Name name, const char *path, Opt<PyObject *> /*timeMark*/) {
+    if (std::strlen(path) > 2 && !framework::Path(path).IsAbsolute())
+        Raise(PyExc_RuntimeError, "saving path is not a absolute path");
+    const DetourMesh *mesh = self.FindMesh(name);
+    return mesh && mesh->Save(path);
+}
+
+void MarkUnwalkable(SceneDetour &self, Name name, PyObject *positions) {
+    const bool isTuple = PyTuple_Check(positions);
+    if (!isTuple && !Instance<Vector3>::Check(positions))
+        Raise(PyExc_TypeError, "invalid parameter for walkable_ref_position!");
+    const DetourMesh *mesh = self.FindMesh(name);
+    std::vector<dtPolyRef> seeds;
+    for (Py_ssize_t i = 0; mesh && i < (isTuple ? PyTuple_GET_SIZE(positions) : 1); ++i) {
+        PyObject *item = isTuple ? PyTuple_GET_ITEM(positions, i) : positions;
+        if (!Instance<Vector3>::Check(item)) continue;
+        const RecastConfig &config = mesh->GetBuildConfig();
+        const Vector3 &position = Instance<Vector3>::Of(item),
+                      agent = {config.AgentRadius, config.AgentHeight, config.AgentRadius};
+        for (const dtPolyRef seed : mesh->QueryPolys(position - agent, position + agent, 0xFFFF, 1))
+            seeds.push_back(seed);
+    }
+    self.MarkUnwalkable(name, seeds);
+}
+
+// --- Settings
+
+template <class Change>
+bool Configure(SceneDetour &self, Name name, Change change) {
+    DetourMesh *mesh = self.FindMesh(name);
+    if (!mesh) return false;
+    DetourConfig config = mesh->GetDetourConfig();
+    change(config);
+    mesh->SetDetourConfig(config);
+    return true;
+}
+
+bool SetExtension(SceneDetour &self, Name name,
+                  Point<"Check set_detour_extension input parameters, vector3 required please!"> half) {
+    return Configure(self, name, [&](DetourConfig &config) { config.PickExtension = half.value; });
+}
+
+bool SetCost(SceneDetour &self, Name name, int area, float cost) {
+    if (area < 0 || area > 15) Raise(PyExc_ValueError, "scndetour SetAreaCost area_idx must between 0 and 15!");
+    return Configure(self, name, [&](DetourConfig &config) { config.AreaCost[size_t(area)] = cost; });
+}
+
+bool SetFlag(SceneDetour &self, Name name, int flags) {
+    return Configure(self, name, [&](DetourConfig &config) { config.Flag = uint16_t(flags); });
+}
+
+int GetFlag(SceneDetour &self, Name name) {
+    if (!self.FindMesh(name)) Raise(PyExc_RuntimeError, "detour mesh %s is not found!", name);
+    return self.FindMesh(name)->GetDetourConfig().Flag;
+}
+
+// --- Queries
+
+Ref GetPath(SceneDetour &self, Name name, PathPoint start, PathPoint end, Opt<int, 256> budget) {
+    return MakePoints(self.FindPath(name, start, end, budget));
+}
+
+template <bool withNormal>
+Ref RayCast(SceneDetour &self, Name name, PathPoint start, PathPoint end) {
+    DetourMesh *mesh = self.FindMesh(name);
+    const std::optional<NavQuery::RayHit> hit = mesh ? mesh->Raycast(start, end) : std::nullopt;
+    if (!hit) return {};
+    return withNormal ? MakeTuple(hit->normal, start.value, hit->point) : MakeTuple(start.value, hit->point);
+}
+
+std::optional<Vector3> HitByRay(SceneDetour &self, Name name, Point<"math3d.vector expected"> start,
+                                Point<"math3d.vector expected"> end, float reach) {
+    if (reach < 0) Raise(PyExc_TypeError, "invalid error range !");
+    const DetourMesh *mesh = self.FindMesh(name);
+    return mesh ? mesh->HitByRay(start, end, reach) : std::nullopt;
+}
+
+std::optional<Vector3> FindNearestPoly(SceneDetour &self, Name name, Point<"invalid parameter!"> center,
+                                       Point<"invalid parameter!"> half) {
+    const DetourMesh *mesh = self.RequireMesh(name);
+    return mesh ? mesh->FindNearestPoly(center, half) : std::nullopt;
+}
+
+std::optional<float> GetHeight(SceneDetour &self, Name name, float x, float z) {
+    const DetourMesh *mesh = self.RequireMesh(name);
+    return mesh ? mesh->GetHeight(x, z) : std::nullopt;
+}
+
+// --- Polygons
+
+using Corner = Point<"Check GetPolyRef input parameters: bmin, bmax, vector3 required please!">;
+
+Ref GetPolyRef(SceneDetour &self, Name name, Corner min, Corner max, int flags) {
+    const DetourMesh *mesh = self.FindMesh(name);
+    return mesh ? MakeReferences(mesh->QueryPolys(min, max, uint16_t(flags), kMostPolys)) : Ref();
+}
+
+bool SetPolyArea(SceneDetour &self, Name name, int reference, int area) {
+    return self.SetPolyArea(name, dtPolyRef(reference), uint8_t(area));
+}
+
+std::optional<int> GetPolyArea(SceneDetour &self, Name name, int reference) {
+    const DetourMesh *mesh = self.FindMesh(name);
+    return mesh ? mesh->GetPolyArea(dtPolyRef(reference)) : std::nullopt;
+}
+
+Ref GetPolyNeighbours(SceneDetour &self, Name name, int reference) {
+    const DetourMesh *mesh = self.FindMesh(name);
+    return mesh ? MakeReferences(mesh->GetPolyNeighbours(dtPolyRef(reference))) : Ref();
+}
+
+Ref GetPolyVerts(SceneDetour &self, Name name, int reference) {
+    const DetourMesh *mesh = self.FindMesh(name);
+    return mesh ? MakePoints(mesh->GetPolyVerts(dtPolyRef(reference))) : Ref();
+}
+
+// --- The debug view
+
+bool DrawMesh(SceneDetour &self, Name name, Switch isShown) {
+    self.SetDrawMode(name, DrawKind::Mesh, isShown.value);
+    return true;
+}
+
+bool DrawVoxel(SceneDetour &self, Name name, Switch isShown, Point<"a pt is required!"> position) {
+    if (isShown.value) self.BuildTileAt(name, position);
+    self.SetDrawMode(name, DrawKind::Voxels, isShown.value);
+    return true;
+}
+
+constexpr Methods<PySceneDetour> kMethods = {
+    Method<&SceneDetour::AddMesh, Name>("add_mesh", "add_mesh(name) -> False if there is one"),
+    Method<&SceneDetour::RemoveMesh, Name>("remove_mesh", "remove_mesh(name) -> bool"),
+    Method<&SceneDetour::LoadMeshConfig>("load_config", "load_config(name, file) -> bool; the mesh loses its tiles"),
+    Method<LoadMesh>("load_mesh", "load_mesh(name, file[, offset]) -> bool; a mesh that has tiles takes these too"),
+    Method<&SceneDetour::LoadAsync>("async_load",
+                                    "async_load(name, file) -> bool; tiles stream around the scene's viewers"),
+    Method<Rebuild>("rebuild", "rebuild(name) -> bool; from the scene's terrain and its marked models"),
+    Method<BuildLayer>("buildlayer", "buildlayer(); retired"),
+    Method<MarkUnwalkable>("mark_unwalkable", "mark_unwalkable(name, a vector or a tuple of them); closes what cannot "
+                                              "be reached from there. Call it after rebuild and before save"),
+    Method<Save>("save", "save(name, absolute_path[, time_mark]) -> bool"),
+    Method<[](SceneDetour &, Name) { return MakeTuple(0, 0, 0, 0); }>(
+        "get_time_mark", "get_time_mark(name) -> (month, day, hour, minute); all 0"),
+
+    Method<SetExtension>("set_detour_extension",
+                         "set_detour_extension(name, half) -> bool; how far a point may lie from its polygon"),
+    Method<SetCost>("set_detour_cost", "set_detour_cost(name, area, cost) -> bool; areas 0 to 15"),
+    Method<SetFlag>("set_detour_flag", "set_detour_flag(name, flags) -> bool; bit n opens area n"),
+    Method<GetFlag>("get_detour_flag", "get_detour_flag(name) -> int"),
+
+    Method<GetPath>("get_path", "get_path(name, start, end, poly_search = 256) -> a tuple of corners, or None"),
+    Method<RayCast<false>>("ray_cast", "ray_cast(name, start, end) -> (start, the wall or the end) or None"),
+    Method<RayCast<true>>("ray_cast_withnormal",
+                          "ray_cast_withnormal(name, start, end) -> (normal, start, the wall or the end) or None"),
+    Method<HitByRay>("hit_by_ray", "hit_by_ray(name, start, end, error_range) -> a point of the mesh, or None"),
+    Method<FindNearestPoly>("find_nearest_poly",
+                            "find_nearest_poly(name, center, half) -> a point of the mesh, or None"),
+    Method<GetHeight>("get_height", "get_height(name, x, z) -> float or None; of the highest surface"),
+
+    Method<GetPolyRef>("get_poly_ref", "get_poly_ref(name, bmin, bmax, flags) -> a tuple of references, or None"),
+    Method<SetPolyArea>("set_poly_area", "set_poly_area(name, ref, area) -> bool; its flags become 1 << area"),
+    Method<GetPolyArea>("get_poly_area", "get_poly_area(name, ref) -> int or None"),
+    Method<GetPolyNeighbours>("get_poly_neighbours",
+                              "get_poly_neighbours(name, ref) -> a tuple of references, or None"),
+    Method<GetPolyVerts>("get_poly_verts", "get_poly_verts(name, ref) -> a tuple of vectors, or None"),
+
+    Method<DrawMesh>("draw_mesh", "draw_mesh(name, enable) -> True"),
+    Method<DrawVoxel>("draw_voxel", "draw_voxel(name, enable, point) -> True; builds the tile there anew"),
+};
+
+constexpr Attributes<PySceneDetour> kAttributes = {
+    Property<&SceneDetour::IsDrawing, &SceneDetour::SetDrawing>("drawing", "a bool is required!"),
+};
+
+class PyDetour final : public IPyDetour {
+public:
+    PyObject *CreateScriptObject(ISceneDetour &given) override {
+        auto &navigation = static_cast<SceneDetour &>(given);
+        ScriptLink &link = navigation.GetScriptLink();
+        if (PyObject *known = link.Share()) return known;
+        PyObject *wrapper = g_type<PySceneDetour> ? NewObject("detour.scene_detour") : nullptr;
+        if (!wrapper) return nullptr;
+        Instance<PySceneDetour>::Of(wrapper).Attach(navigation, &link);
+        link.SetRetained(true);
+        return wrapper;
+    }
+};
+
+} // namespace
+
+bool CreateScriptModule() {
+    if (FindType("detour.scene_detour")) return true;
+    PyObject *module = CreateModule({.name = "detour", .doc = "detour manager."});
+    if (module && AddType<PySceneDetour>(module, {.name = "detour.scene_detour",
+                                                  .doc = "Navigation meshes by their names. Take scene.scene_detour: "
+                                                         "one of your own has no scene to build from.",
+                                                  .methods = kMethods,
+                                                  .attributes = kAttributes,
+                                                  .init = Init<Create>,
+                                                  .text = "scene_detour"}))
+        return true;
+    common::LogError("Unable registered scene_detour to detour");
+    return false;
+}
+
+IPyDetour &GetPyDetour() {
+    static PyDetour instance;
+    return instance;
+}
+
+} // namespace kivo::detour

@@ -1,0 +1,71 @@
+#include "engine/detour/build/DetourSegment.h"
+
+#include "engine/common/log/LogPrint.h"
+#include "engine/detour/build/DetourTriQuery.h"
+
+#include <set>
+
+namespace kivo::detour {
+
+namespace {
+
+constexpr int kMostCells = 1 << 16;
+
+} // namespace
+
+void DetourSegment::CollectFromObject(world::ISpaceObject &object) {
+    DetourTriQuery(geometry_, kEverywhere, -1).Visit(object, -1);
+    OnCollected();
+}
+
+void DetourSegment::CollectTriangles(const AABB &box, world::IScene &scene, int32_t mask) {
+    DetourTriQuery(geometry_, box, mask).Collect(scene);
+    OnCollected();
+}
+
+void DetourSegment::OnCollected() {
+    chunks_.reset();
+    common::LogPrint(common::LogLevel::Info, "%d triangles was found for detour building",
+                     int(geometry_.triangles.size()));
+}
+
+// One model far away makes a region of millions of cells, nearly all of them empty.
+std::optional<std::vector<Cell>> DetourSegment::ListReachedCells(const CellRange &region, float tileSize) const {
+    std::set<std::pair<int, int>> reached;
+    CellRange before;
+    for (const TriangleIndices &triangle : geometry_.triangles) {
+        const auto [min, max] = geometry_.GetBox(triangle);
+        const auto [first, last] = CellRange::Under(min, max, tileSize);
+        const CellRange range = {{std::max(first.x, region.first.x), std::max(first.y, region.first.y)},
+                                 {std::min(last.x, region.last.x), std::min(last.y, region.last.y)}};
+        if (range.Count() == 0 || std::exchange(before, range) == range) continue;
+        if (range.Count() > kMostCells || reached.size() > kMostCells) return {};
+        for (int y = range.first.y; y <= range.last.y; ++y)
+            for (int x = range.first.x; x <= range.last.x; ++x) reached.emplace(y, x);
+    }
+    std::vector<Cell> cells;
+    for (const auto &[y, x] : reached) cells.push_back({x, y});
+    return cells;
+}
+
+bool DetourSegment::BuildTiles(const std::string &meshName, const RecastConfig &config) {
+    if (!CanBuildWith(config)) return false;
+    if (geometry_.triangles.empty()) return true;
+    const float size = config.GetTileWorldSize();
+    const CellRange region = buildBox_ ? CellRange::Under(buildBox_->min, buildBox_->max, size)
+                                       : CellRange::Under(geometry_.min, geometry_.max, size);
+    const std::optional<std::vector<Cell>> cells = ListReachedCells(region, size);
+    if (!cells)
+        return common::LogError("detour: mesh %s would have more than %d tiles", meshName.c_str(), kMostCells), false;
+
+    if (!chunks_) chunks_.emplace(geometry_);
+    BuiltTiles &built = built_[meshName] = {size, region};
+    for (const Cell cell : *cells) {
+        NavBuildResults results;
+        if (std::optional<TileData> tile = buildNavigation({geometry_, *chunks_}, results, cell, config))
+            built.tiles.push_back(std::move(*tile));
+    }
+    return true;
+}
+
+} // namespace kivo::detour

@@ -1,0 +1,92 @@
+#include "engine/detour/build/DetourTriQuery.h"
+
+#include "engine/world/mesh/IMeshData.h"
+#include "engine/world/model/IModel.h"
+#include "engine/world/scene/IScene.h"
+#include "engine/world/space/ISpaceNode.h"
+#include "engine/world/space/Transform.h"
+
+namespace kivo::detour {
+
+using world::IModel;
+using world::NodeFlag;
+
+namespace {
+
+// Scripts and files know the numbers; a model of any other is left out.
+enum ModelRole : int32_t { kGeometry = 0, kArea = 1 };
+
+struct Shape {
+    std::span<const Vector3> positions;
+    std::span<const uint16_t> indices;
+};
+
+// Without a shape for collisions, only a character gives what it shows.
+Shape GetShape(const IModel &model) {
+    if (const world::MeshGeometryPart *part = model.GetCollisionMesh()) return {part->positions, part->indices};
+    const world::IMeshData *mesh = model.GetMeshData(0);
+    return mesh && mesh->IsSkeletal() ? Shape{mesh->GetVertexData().GetPositions(), mesh->GetVertexData().indices}
+                                      : Shape();
+}
+
+} // namespace
+
+void DetourTriQuery::Collect(world::IScene &scene) {
+    if (const terrain::ITerrain *terrain = scene.GetTerrain()) terrain->AABBCast(box_, *this);
+    if (world::IObjectMgr *models = scene.GetObjectMgr(world::TypeId::kModel)) models->QueryObjects(*this);
+}
+
+bool DetourTriQuery::OnTriangle(const float vertices[9], const uint32_t userData[3]) {
+    const Vector3 corners[] = {ToVector(vertices), ToVector(vertices + 3), ToVector(vertices + 6)};
+    for (int i = 0; i < 3; ++i)
+        if (!IsSound(corners[i]) || (mask_ != kAll && !(userData[i] & mask_))) return true;
+    out_.triangles.push_back({ShareVertex(corners[0]), ShareVertex(corners[1]), ShareVertex(corners[2])});
+    return true;
+}
+
+// Neighbours come one after the other, so a short look back saves two thirds of the memory.
+int DetourTriQuery::ShareVertex(const Vector3 &vertex) {
+    constexpr int kLookBack = 12;
+    const int count = int(out_.vertices.size());
+    for (int i = count - 1; i >= std::max(count - kLookBack, 0); --i)
+        if (out_.vertices[size_t(i)] == vertex) return i;
+    out_.AddVertex(vertex);
+    return count;
+}
+
+bool DetourTriQuery::Visit(world::ISpaceObject &object, int) {
+    const IModel *model = world::AsModel(&object);
+    const world::ISpaceNode *node = object.GetSpaceNode();
+    if (!model || !node || (node->GetFlag() & (NodeFlag::kDetour | NodeFlag::kFixedLod)) != NodeFlag::kDetour)
+        return true;
+    // A scene file makes the instances of one model of those that are alike.
+    for (int i = 0; i < model->GetInstanceCount(); ++i) AddModel(*model, model->GetInstanceMatrix(i));
+    if (model->GetInstanceCount() == 0 && node->GetBounding(world::BoundsSpace::World).Intersects(box_))
+        AddModel(*model, node->GetWorldMatrix());
+    return true;
+}
+
+void DetourTriQuery::AddModel(const IModel &model, const math3d::Matrix &world) {
+    const Shape shape = GetShape(model);
+    const int32_t role = model.GetDetourAttr();
+    if (shape.positions.empty() || (role != kGeometry && role != kArea)) return;
+    placed_.assign(shape.positions.begin(), shape.positions.end());
+    AABB bounds = AABB().SetEmpty();
+    for (Vector3 &vertex : placed_) {
+        if (!IsSound(TransformPointAffine(vertex, world))) return;
+        bounds.min = world::Min(bounds.min, vertex), bounds.max = world::Max(bounds.max, vertex);
+    }
+    if (!bounds.Intersects(box_)) return;
+
+    const int first = int(out_.vertices.size());
+    for (const Vector3 &vertex : placed_) out_.AddVertex(vertex);
+    if (role == kArea)
+        return out_.volumes.push_back(
+            {FindConvexHull(placed_), bounds.min.y, bounds.max.y, uint8_t(model.GetDetourFlag())});
+    const size_t isMirrored = world.GetRow(0).Cross(world.GetRow(1)).Dot(world.GetRow(2)) < 0;
+    for (size_t i = 0; i + 2 < shape.indices.size(); i += 3)
+        out_.triangles.push_back({first + shape.indices[i], first + shape.indices[i + 1 + isMirrored],
+                                  first + shape.indices[i + 2 - isMirrored]});
+}
+
+} // namespace kivo::detour

@@ -1,0 +1,202 @@
+#include "engine/detour/build/TileBuilder.h"
+
+#include "engine/common/log/LogPrint.h"
+
+#include <DetourNavMeshBuilder.h>
+
+namespace kivo::detour {
+
+using common::LogLevel;
+
+namespace {
+
+constexpr int kMostVoxels = 4096; // along a tile, and along an agent
+
+class BuildContext final : public rcContext {
+    void doLog(const rcLogCategory category, const char *message, const int) override {
+        if (category == RC_LOG_ERROR) return common::LogError("%s", message);
+        common::LogPrint(category == RC_LOG_WARNING ? LogLevel::Info : LogLevel::FrameTrace, "%s", message);
+    }
+};
+
+int GetWalkableRadius(const RecastConfig &config) { return int(std::ceil(config.AgentRadius / config.CellSize)); }
+int GetBorderSize(const RecastConfig &config) { return GetWalkableRadius(config) + 3; }
+
+// The library's steps in their order; each answers whether there is something to go on with.
+class TileBuilder {
+public:
+    TileBuilder(const NavBuildInput &input, NavBuildResults &results, Cell cell, const RecastConfig &config)
+        : input_(input), out_(results), cell_(cell), config_(config), bounds_(GetTileColumn(cell, config)),
+          walkableHeight_(int(std::ceil(config.AgentHeight / config.CellHeight))),
+          walkableClimb_(int(std::floor(config.AgentMaxClimb / config.CellHeight))) {
+        bounds_.min.y = input.geometry.min.y, bounds_.max.y = input.geometry.max.y;
+    }
+
+    std::optional<TileData> Build() {
+        if (input_.geometry.triangles.empty()) return Fail("Input mesh is not specified."), std::nullopt;
+        if (!Rasterize() || !FindRegions() || !MakePolygons()) return {};
+        context_.log(RC_LOG_PROGRESS, ">> Polymesh: %d vertices  %d polygons", out_.polys->nverts, out_.polys->npolys);
+        return config_.VertsPerPoly <= DT_VERTS_PER_POLYGON && out_.polys->npolys > 0 ? MakeTile() : std::nullopt;
+    }
+
+private:
+    bool Fail(const char *message) {
+        context_.log(RC_LOG_ERROR, "buildNavigation: %s", message);
+        return false;
+    }
+    template <class Step>
+    bool Allocate(Step &step, typename Step::pointer made, const char *name) {
+        step.reset(made);
+        if (!made) context_.log(RC_LOG_ERROR, "buildNavigation: Out of memory '%s'.", name);
+        return made;
+    }
+
+    bool Rasterize() {
+        const std::vector<Vector3> &vertices = input_.geometry.vertices;
+        const int side = config_.TileSize + 2 * GetBorderSize(config_), vertexCount = int(vertices.size());
+        context_.log(RC_LOG_PROGRESS, "Building navigation:");
+        context_.log(RC_LOG_PROGRESS, " - %d x %d cells", side, side);
+        context_.log(RC_LOG_PROGRESS, " - %.1fK verts, %.1fK tris", vertexCount / 1000.0,
+                     double(input_.geometry.triangles.size()) / 1000);
+        const auto chunks = input_.chunks.GetChunks(bounds_.min, bounds_.max);
+        if (chunks.empty() || !Allocate(out_.solid, rcAllocHeightfield(), "solid")) return false;
+        rcHeightfield &solid = *out_.solid;
+        if (!rcCreateHeightfield(&context_, solid, side, side, &bounds_.min.x, &bounds_.max.x, config_.CellSize,
+                                 config_.CellHeight))
+            return Fail("Could not create solid heightfield.");
+
+        for (const std::span<const TriangleIndices> chunk : chunks) {
+            uint8_t areas[ChunkyTriMesh::kMostTriangles] = {};
+            const int *indices = chunk.data()->data(), count = int(chunk.size());
+            rcMarkWalkableTriangles(&context_, config_.AgentMaxSlope, &vertices[0].x, vertexCount, indices, count,
+                                    areas);
+            if (!rcRasterizeTriangles(&context_, &vertices[0].x, vertexCount, indices, areas, count, solid,
+                                      walkableClimb_))
+                return false;
+        }
+        rcFilterLowHangingWalkableObstacles(&context_, walkableClimb_, solid);
+        rcFilterLedgeSpans(&context_, walkableHeight_, walkableClimb_, solid);
+        rcFilterWalkableLowHeightSpans(&context_, walkableHeight_, solid);
+        return true;
+    }
+
+    bool FindRegions() {
+        if (!Allocate(out_.compact, rcAllocCompactHeightfield(), "chf")) return false;
+        rcCompactHeightfield &compact = *out_.compact;
+        if (!rcBuildCompactHeightfield(&context_, walkableHeight_, walkableClimb_, *out_.solid, compact))
+            return Fail("Could not build compact data.");
+        if (!out_.keepsSteps) out_.solid.reset();
+        if (!rcErodeWalkableArea(&context_, GetWalkableRadius(config_), compact)) return Fail("Could not erode.");
+        for (const auto &[points, lowest, highest, area] : input_.geometry.volumes)
+            rcMarkConvexPolyArea(&context_, &points[0].x, int(points.size()), lowest, highest, area, compact);
+        if (!rcBuildDistanceField(&context_, compact)) return Fail("Could not build distance field.");
+        return rcBuildRegions(&context_, compact, GetBorderSize(config_), int(rcSqr(config_.RegionMinSize)),
+                              int(rcSqr(config_.RegionMergeSize))) ||
+               Fail("Could not build regions.");
+    }
+
+    bool MakePolygons() {
+        if (!Allocate(out_.contours, rcAllocContourSet(), "cset")) return false;
+        if (!rcBuildContours(&context_, *out_.compact, config_.EdgeMaxError,
+                             Cell::Cut(config_.EdgeMaxLen / config_.CellSize), *out_.contours))
+            return Fail("Could not create contours.");
+        if (out_.contours->nconts == 0 || !Allocate(out_.polys, rcAllocPolyMesh(), "pmesh")) return false;
+        if (!rcBuildPolyMesh(&context_, *out_.contours, config_.VertsPerPoly, *out_.polys))
+            return Fail("Could not triangulate contours.");
+        if (!Allocate(out_.details, rcAllocPolyMeshDetail(), "dmesh")) return false;
+        // Without samples. The library crashes on a distance of 0, and takes none at one beyond the tile.
+        const float never = 2 * config_.GetTileWorldSize();
+        const float sampleDistance =
+            config_.DetailSampleDist < 0.9f ? never : config_.CellSize * config_.DetailSampleDist;
+        if (!rcBuildPolyMeshDetail(&context_, *out_.polys, *out_.compact, sampleDistance,
+                                   config_.CellHeight * config_.DetailSampleMaxError, *out_.details))
+            return Fail("Could build polymesh detail.");
+        if (!out_.keepsSteps) out_.compact.reset(), out_.contours.reset();
+        return true;
+    }
+
+    std::optional<TileData> MakeTile() {
+        constexpr int kMostVertices = 0xFFFF;
+        const rcPolyMesh &polys = *out_.polys;
+        const rcPolyMeshDetail &details = *out_.details;
+        if (polys.nverts >= kMostVertices)
+            return context_.log(RC_LOG_ERROR, "Too many vertices per tile %d (max: %d).", polys.nverts, kMostVertices),
+                   std::nullopt;
+        for (int i = 0; i < polys.npolys; ++i) {
+            if (polys.areas[i] == RC_WALKABLE_AREA) polys.areas[i] = 0;
+            polys.flags[i] = GetAreaFlag(polys.areas[i]);
+        }
+        const float size = config_.GetTileWorldSize();
+        // The surface lies above the highest triangle, and queries are cut to these bounds.
+        const float top = bounds_.max.y + config_.AgentHeight + 2 * config_.CellHeight;
+        dtNavMeshCreateParams params = {.verts = polys.verts,
+                                        .vertCount = polys.nverts,
+                                        .polys = polys.polys,
+                                        .polyFlags = polys.flags,
+                                        .polyAreas = polys.areas,
+                                        .polyCount = polys.npolys,
+                                        .nvp = polys.nvp,
+                                        .detailMeshes = details.meshes,
+                                        .detailVerts = details.verts,
+                                        .detailVertsCount = details.nverts,
+                                        .detailTris = details.tris,
+                                        .detailTriCount = details.ntris,
+                                        .tileX = cell_.x,
+                                        .tileY = cell_.y,
+                                        .bmin = {float(cell_.x) * size, bounds_.min.y, float(cell_.y) * size},
+                                        .bmax = {float(cell_.x + 1) * size, top, float(cell_.y + 1) * size},
+                                        .walkableHeight = config_.AgentHeight,
+                                        .walkableRadius = config_.AgentRadius,
+                                        .walkableClimb = config_.AgentMaxClimb,
+                                        .cs = config_.CellSize,
+                                        .ch = config_.CellHeight,
+                                        .buildBvTree = true};
+        uint8_t *bytes = nullptr;
+        int byteCount = 0;
+        if (!dtCreateNavMeshData(&params, &bytes, &byteCount))
+            return context_.log(RC_LOG_ERROR, "Could not build Detour navmesh."), std::nullopt;
+        std::optional<TileData> tile = TileData::Check({bytes, size_t(byteCount)}, GetTileFileName(cell_));
+        dtFree(bytes);
+        return tile;
+    }
+
+    const NavBuildInput &input_;
+    NavBuildResults &out_;
+    const Cell cell_;
+    const RecastConfig &config_;
+    AABB bounds_;
+    const int walkableHeight_, walkableClimb_; // voxels
+    BuildContext context_;
+};
+
+} // namespace
+
+bool CanBuildWith(const RecastConfig &config) {
+    constexpr int kMostCorners = 64;
+    const auto isVoxels = [](float count) { return count >= 0 && count <= kMostVoxels; };
+    if (config.IsUsable() && config.TileSize <= kMostVoxels && config.VertsPerPoly >= 3 &&
+        config.VertsPerPoly <= kMostCorners &&
+        std::ranges::all_of(std::array{config.AgentRadius / config.CellSize, config.AgentHeight / config.CellHeight,
+                                       config.AgentMaxClimb / config.CellHeight, config.RegionMinSize,
+                                       config.RegionMergeSize, config.EdgeMaxError, config.DetailSampleDist,
+                                       config.DetailSampleMaxError},
+                            isVoxels))
+        return true;
+    common::LogError("buildNavigation: The mesh's settings are missing or impossible.");
+    return false;
+}
+
+AABB GetTileColumn(Cell cell, const RecastConfig &config) {
+    const float size = config.GetTileWorldSize(), border = float(GetBorderSize(config)) * config.CellSize;
+    AABB column;
+    column.SetMinMax({float(cell.x) * size - border, -kFarthest, float(cell.y) * size - border},
+                     {float(cell.x + 1) * size + border, kFarthest, float(cell.y + 1) * size + border});
+    return column;
+}
+
+std::optional<TileData> buildNavigation(const NavBuildInput &input, NavBuildResults &results, Cell cell,
+                                        const RecastConfig &config) {
+    return TileBuilder(input, results, cell, config).Build();
+}
+
+} // namespace kivo::detour

@@ -1,0 +1,79 @@
+#pragma once
+
+#include "engine/detour/mesh/Places.h"
+#include "engine/render/geometry/IPrimitives.h"
+
+#include <DebugDraw.h>
+
+#include <memory>
+#include <vector>
+
+namespace kivo::detour {
+
+// Blended lines or triangles, each of one colour, a little in front of what they lie on. Main thread only.
+class Sketch {
+public:
+    Sketch(render::PrimitiveKind kind, bool showsBacks, uint8_t alpha = 255)
+        : kind_(kind), showsBacks_(showsBacks), alpha_(alpha) {}
+
+    // The corners of whole primitives; the colour is 0xAARRGGBB.
+    void Add(std::initializer_list<Vector3> corners, uint32_t color);
+    void Clear();
+    // Into the current render step.
+    void Render();
+
+private:
+    struct Vertex {
+        Vector3 position;
+        uint32_t color;
+    };
+    struct Release {
+        void operator()(render::IPrimitives *primitives) const;
+    };
+
+    void Upload();
+
+    const render::PrimitiveKind kind_;
+    const bool showsBacks_;
+    const uint8_t alpha_;
+    std::vector<Vertex> vertices_;
+    bool isChanged_ = false;
+    std::unique_ptr<render::IPrimitives, Release> primitives_;
+};
+
+// What the library's debug drawing draws with. It keeps all until it is cleared. Colours have red in the low byte;
+// green and blue show exchanged. Widths, sizes, textures and the depth mask make no difference.
+class DebugDrawKivo final : public duDebugDraw {
+public:
+    bool hidesLinesAndPoints = false;
+
+    void Clear();
+    void ClearTriangles() { triangles_.Clear(); }
+    void Render();
+
+    void depthMask(bool) override {}
+    void texture(bool) override {}
+    void begin(duDebugDrawPrimitives kind, float) override { kind_ = kind, count_ = 0; }
+    void vertex(const float *position, unsigned color) override;
+    void vertex(const float x, const float y, const float z, unsigned color) override { Add({x, y, z}, color); }
+    void vertex(const float *position, unsigned color, const float *) override { vertex(position, color); }
+    void vertex(const float x, const float y, const float z, unsigned color, const float, const float) override {
+        Add({x, y, z}, color);
+    }
+    void end() override {}
+
+    void Add(const Vector3 &position, unsigned color);
+
+private:
+    using Kind = render::PrimitiveKind;
+
+    Sketch triangles_{Kind::TriangleList, false}, lines_{Kind::LineList, true};
+    Sketch quads_{Kind::TriangleList, true, 0x80}, points_{Kind::TriangleList, true, 0x80};
+    // The primitive so far; it has the colour of its first corner.
+    duDebugDrawPrimitives kind_ = DU_DRAW_POINTS;
+    Vector3 corners_[4];
+    int count_ = 0;
+    uint32_t color_ = 0;
+};
+
+} // namespace kivo::detour

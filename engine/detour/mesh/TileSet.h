@@ -1,0 +1,95 @@
+#pragma once
+
+#include "engine/detour/mesh/TileData.h"
+
+#include <array>
+#include <vector>
+
+namespace kivo::detour {
+
+using Triangle = std::array<Vector3, 3>;
+
+// The library's mesh, and a flat list of the tiles that it holds: its own table has all that it has room for.
+class TileSet {
+public:
+    struct Entry {
+        Vector3 min, max; // around its polygons' corners
+        const dtMeshTile *tile;
+
+        Cell GetCell() const { return {tile->header->x, tile->header->y}; }
+    };
+
+    // Null when the library refuses.
+    static std::unique_ptr<TileSet> Create(const dtNavMeshParams &params);
+
+    dtNavMesh &GetMesh() { return mesh_; }
+    const dtNavMesh &GetMesh() const { return mesh_; }
+    std::span<const Entry> GetTiles() const { return tiles_; }
+    bool Has(Cell cell) const { return mesh_.getTileAt(cell.x, cell.y, 0); }
+    // Grows whenever a tile comes or goes.
+    uint64_t GetRevision() const { return revision_; }
+
+    // False when its place is taken, or there is no room.
+    bool Add(TileData tile, dtTileRef wanted = 0);
+    template <class Predicate>
+    void RemoveIf(Predicate isUnwanted) {
+        revision_ += std::erase_if(tiles_, [&](const Entry &entry) {
+            return isUnwanted(entry) &&
+                   dtStatusSucceed(mesh_.removeTile(mesh_.getTileRef(entry.tile), nullptr, nullptr));
+        });
+    }
+    // Those of the first layer.
+    void Clear(const CellRange &cells) {
+        RemoveIf([&](const Entry &entry) { return entry.tile->header->layer == 0 && cells.Contains(entry.GetCell()); });
+    }
+
+    // The polygons that links lead to from the seeds, and those, through polygons for which `passes(poly)` holds.
+    template <class Passes>
+    std::vector<dtPolyRef> Flood(std::span<const dtPolyRef> seeds, Passes passes) const;
+
+private:
+    TileSet() = default;
+
+    dtNavMesh mesh_;
+    std::vector<Entry> tiles_;
+    uint64_t revision_ = 0;
+};
+
+// Without the off-mesh connections.
+inline std::span<const dtPoly> GetGroundPolys(const dtMeshTile &tile) {
+    return {tile.polys, size_t(tile.header->offMeshBase)};
+}
+inline Vector3 GetCorner(const dtMeshTile &tile, const dtPoly &poly, int corner) {
+    return ToVector(tile.verts + 3 * poly.verts[corner]);
+}
+// Of the corners.
+std::pair<Vector3, Vector3> GetBox(const dtMeshTile &tile, const dtPoly &poly);
+// Of the detail mesh of a polygon of the ground.
+inline int CountTriangles(const dtMeshTile &tile, const dtPoly &poly) {
+    return tile.detailMeshes[&poly - tile.polys].triCount;
+}
+Triangle GetTriangle(const dtMeshTile &tile, const dtPoly &poly, int index);
+
+template <class Passes>
+std::vector<dtPolyRef> TileSet::Flood(std::span<const dtPolyRef> seeds, Passes passes) const {
+    std::vector<dtPolyRef> reached;
+    std::vector<std::vector<bool>> marks(size_t(mesh_.getMaxTiles()));
+    const dtMeshTile *tile;
+    const dtPoly *poly;
+    const auto reach = [&](dtPolyRef reference) {
+        if (dtStatusFailed(mesh_.getTileAndPolyByRef(reference, &tile, &poly)) || !passes(*poly)) return;
+        std::vector<bool> &isMarked = marks[mesh_.decodePolyIdTile(reference)];
+        isMarked.resize(size_t(tile->header->polyCount));
+        if (!isMarked[size_t(poly - tile->polys)]) reached.push_back(reference);
+        isMarked[size_t(poly - tile->polys)] = true;
+    };
+    std::ranges::for_each(seeds, reach);
+    for (size_t i = 0; i < reached.size(); ++i) {
+        mesh_.getTileAndPolyByRefUnsafe(reached[i], &tile, &poly);
+        const dtLink *links = tile->links;
+        for (unsigned link = poly->firstLink; link != DT_NULL_LINK; link = links[link].next) reach(links[link].ref);
+    }
+    return reached;
+}
+
+} // namespace kivo::detour

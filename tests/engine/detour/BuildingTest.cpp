@@ -1,0 +1,176 @@
+#include "tests/support/world/NavStage.h"
+
+namespace kivo::detour {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using tests::Rgb;
+using tests::SceneFile;
+
+TEST(ConvexHull, GoesRoundFromTheSmallestCornerAndIsThinnedToWhatAVolumeHolds) {
+    std::vector<Vector3> cube = {{0.5f, 0, 0}, {0.5f, 0, 0.5f}}, ring;
+    for (int bits = 7; bits >= 0; --bits) cube.push_back({float(bits & 1), float(bits >> 1 & 1), float(bits >> 2)});
+    EXPECT_THAT(FindConvexHull(cube),
+                ElementsAre(Vector3{0, 0, 0}, Vector3{1, 0, 0}, Vector3{1, 0, 1}, Vector3{0, 0, 1}));
+    for (float angle = 0; angle < 6.28f; angle += 0.004f)
+        ring.push_back({100 * std::cos(angle), 0, 100 * std::sin(angle)});
+    const std::vector<Vector3> hull = FindConvexHull(ring);
+    ASSERT_EQ(hull.size(), 256);
+    for (size_t i = 0; i < hull.size(); ++i) EXPECT_LT((hull[i] - hull[(i + 1) % hull.size()]).Length(), 4);
+}
+
+TEST(ChunkyTriMesh, GivesEveryTriangleThatMeetsABoxAndFewOthers) {
+    NavGeometry strip;
+    for (int i = 0; i < 200000; ++i) {
+        strip.AddVertex({float(i * 7919 % 200000), 0, 0});
+        strip.triangles.push_back({i, i, i});
+    }
+    const ChunkyTriMesh tree(strip);
+    for (const float width : {10.f, 150000.f}) {
+        size_t inside = 0, all = 0;
+        for (const auto chunk : tree.GetChunks({1000, 0, 0}, {999 + width, 0, 0}))
+            for (const TriangleIndices &triangle : chunk)
+                ++all, inside += std::abs(strip.vertices[size_t(triangle[0])].x - 999.5f - width / 2) < width / 2;
+        EXPECT_EQ(inside, width);
+        EXPECT_LE(all, inside + 512);
+    }
+}
+
+// Tiles and chunks are 8 wide; a chunk's middle is a tile's corner.
+class NavBuilding : public tests::NavStage {
+protected:
+    NavBuilding() { EXPECT_TRUE(Configure()); }
+
+    tests::TerrainFiles land = {.chunks = {{0, 0}, {1, 0}}};
+};
+
+TEST_F(NavBuilding, TerrainAndMarkedModelsGiveTilesAndAreaModelsTheirAreas) {
+    land.height = [](float x, float) { return x / 4; };
+    land.mask = [](float x, float) { return x < -2 ? 1u : 6u; };
+    LoadLand(land, {{"DetourColor", 2}});
+    AddBlock({4, 1, -1}, {0.5f, 1.5f, 3});
+    AddBlock({9, 2, 0}, {1, 3, 9}, 1, 5);
+    AddBlock({1, 0, 0}, {1, 3, 9}).GetSpaceNode()->SetFlag(0);
+    AddBlock({1, 0, 0}, {1, 3, 9}).GetSpaceNode()->SetFlag(world::NodeFlag::kDetour | world::NodeFlag::kFixedLod);
+    Add(tests::ModelFile::Of(tests::Shape::Box({1, 3, 9})), {1, 0, 0})
+        .GetSpaceNode()
+        ->SetFlag(world::NodeFlag::kDetour);
+    ASSERT_TRUE(navigation.Rebuild("main"));
+    EXPECT_EQ(ListTiles(), "-1,-1 -1,0 0,-1 0,0 1,-1 1,0");
+    EXPECT_FALSE(mesh.GetHeight(-3, 0));
+    EXPECT_NEAR(mesh.GetHeight(6, 1).value(), 1.5f, 0.6f);
+
+    const std::span<const Vector3> path = navigation.FindPath("main", {-1, 0, -2}, {11, 3, -2}, 0);
+    ASSERT_GE(path.size(), 4);
+    EXPECT_EQ(path.back().x, 11);
+    EXPECT_NEAR(std::ranges::max(path, {}, &Vector3::z).z, 2.7f, 0.4f);
+    const std::vector<dtPolyRef> marked = mesh.QueryPolys({-99, -99, -99}, {99, 99, 99}, 32, 99);
+    ASSERT_FALSE(marked.empty());
+    for (const dtPolyRef poly : marked) {
+        EXPECT_EQ(mesh.GetPolyArea(poly), 5);
+        for (const Vector3 &corner : mesh.GetPolyVerts(poly)) EXPECT_NEAR(corner.x, 9, 1);
+    }
+}
+
+TEST_F(NavBuilding, ARebuildClearsWhatHasGoneAndCostsNothingForTheWayToAFarModel) {
+    ASSERT_TRUE(Configure({.recast = {{"CellHeight", "0.5"}, {"DetailSampleDist", "0.5"}}}));
+    world::Model &island = AddBlock({12, 0, 4}, {3, 0, 3});
+    AddBlock({4, 0, 4}, {3, 0, 3}).GetSpaceNode()->SetScale({-1, 1, 1});
+    ASSERT_TRUE(navigation.Rebuild("main"));
+    EXPECT_EQ(ListTiles(), "0,0 1,0");
+    island.GetSpaceNode()->SetPosition({400004, 0, 400004});
+    ASSERT_TRUE(navigation.Rebuild("main"));
+    EXPECT_EQ(ListTiles(), "0,0 50000,50000");
+    // On level ground the surface lies above all that was gathered.
+    EXPECT_TRUE(mesh.FindNearestPoly({4, 0, 4}, {1, 2, 1}));
+
+    island.GetSpaceNode()->SetScale({1e4f, 1, 1e4f});
+    EXPECT_FALSE(navigation.Rebuild("main"));
+    EXPECT_THAT(TakeComplaints(), HasSubstr("more than 65536 tiles"));
+    island.GetSpaceNode()->SetScale({1, 1, 1});
+    ASSERT_TRUE(Configure({.recast = {{"VertsPerPoly", "7"}}}) && navigation.Rebuild("main"));
+    EXPECT_EQ(ListTiles(), "");
+    ASSERT_TRUE(Configure({.recast = {{"AgentRadius", "1e8"}}}));
+    EXPECT_FALSE(navigation.Rebuild("main"));
+    EXPECT_THAT(TakeComplaints(), HasSubstr("impossible"));
+}
+
+TEST_F(NavBuilding, TheHeightIsThatOfTheUpperOfTwoFloorsAlsoWhenTheyAreInstances) {
+    Save("floor", MakeBlock({3, 0.1f, 3}));
+    SceneFile file;
+    for (const float y : {0.f, 10.f, 5.f})
+        file.AddModel("floor.gim", {4, y, 4}, {{"Flag", SceneFile::kModel | world::NodeFlag::kDetour}});
+    Load(file);
+    ASSERT_TRUE(navigation.Rebuild("main"));
+    EXPECT_NEAR(mesh.GetHeight(4, 4).value(), 10.3f, 0.3f);
+    EXPECT_EQ(mesh.QueryPolys({4, -99, 4}, {4, 99, 4}, 1, 99).size(), 3);
+}
+
+TEST_F(NavBuilding, StreamedChunksGetTheirTilesOnTheLoaderThread) {
+    scene->SetDetourAutoBuild(true);
+    WriteLand(land);
+    OpenLand();
+    files.SetTerrainRange(0, 1);
+    files.SetViewerPosition(0, {});
+    Settle();
+    EXPECT_EQ(ListTiles(), "-1,-1 -1,0 0,-1 0,0");
+    files.SetTerrainRange(0, 9);
+    Settle();
+    EXPECT_EQ(navigation.FindPath("main", {-3, 0, 0}, {11, 0, 2}, 0).back().x, 11);
+
+    // The mesh is made anew, and then the scene ends, while a segment is on its way.
+    files.RebuildDetourArea({{1, 1, 1}, {-1, -1, -1}});
+    ASSERT_TRUE(Configure({.squares = 2}));
+    Settle();
+    EXPECT_THAT(TakeComplaints(), HasSubstr("Add detour segment failed: invalid nav mesh"));
+    files.RebuildDetourArea({{1, 1, 1}, {-1, -1, -1}});
+}
+
+TEST_F(NavBuilding, ASceneFileAsksForItsNavigation) {
+    Write("asks.scn", "<Kivo><Scene><Detour/></Scene></Kivo>");
+    for (IDetourSystem *system : {static_cast<IDetourSystem *>(nullptr), common::g_interfaces.detour}) {
+        common::g_interfaces.detour = system;
+        const common::Held<world::Scene> other(NewScene());
+        other->GetFiles().LoadFile("asks.scn", nullptr, nullptr);
+        EXPECT_EQ(bool(other->GetDetourScene(false)), bool(system));
+        EXPECT_EQ(TakeComplaints(), system ? "" : "[ERROR] Detour module is required!\n");
+    }
+    common::g_interfaces.detour->CreateSceneDetour(nullptr);
+    std::exchange(scene, nullptr)->Release();
+    common::g_interfaces.detour->ReleaseAll();
+    EXPECT_THAT(TakeComplaints(), HasSubstr("When release,There're 1 scns in detour !"));
+}
+
+TEST_F(NavBuilding, MeshVoxelsAndPathAreDrawnWhileThatIsOn) {
+    AddBlock({0, -1, 0}, {40, 1, 20});
+    LookDown({0, 24, 0});
+    ASSERT_TRUE(Configure({.squares = 16}) && navigation.Rebuild("main"));
+    const auto at = [&](float x, float z) { return Show().At(uint32_t(64 + x * 4 / 3), uint32_t(32 - z * 4 / 3)); };
+    const Rgb black = 0;
+    EXPECT_EQ(at(20, 10), black);
+
+    navigation.SetDrawMode("main", DrawKind::Mesh, true);
+    const tests::Picture outlined = Show();
+    navigation.SetHideLinesAndPoints(true);
+    EXPECT_EQ(at(20, 10), Rgb(0x008060, 2));
+    EXPECT_GT(Show().Count({0x008060, 2}), outlined.Count({0x008060, 2}));
+    EXPECT_EQ(at(44, 10), black);
+    navigation.DrawTiles("main", std::array{detour::Cell{-1, 0}});
+    EXPECT_EQ(std::pair(at(-20, 10), at(20, 10)), std::pair(Rgb(0x000080, 2), Rgb(0x006080, 2)));
+    navigation.SetDrawMode("main", DrawKind::Mesh, false);
+
+    navigation.FindPath("main", {-30, 0.5f, -10}, {30, 0.5f, -10}, 0);
+    EXPECT_EQ(std::pair(at(0, -12), at(33.5f, -13.5f)), std::pair(Rgb(kBlue), Rgb(kGreen)));
+    navigation.BuildTileAt("main", {20, 0, 10});
+    for (const DrawKind kind : {DrawKind::Voxels, DrawKind::DetailMesh}) {
+        navigation.SetDrawMode("main", kind, true);
+        EXPECT_TRUE(at(20, 10) != black && at(-20, 10) == black);
+        navigation.SetDrawMode("main", kind, false);
+    }
+    navigation.SetDrawing(false);
+    EXPECT_EQ(Show().Count(black), 128 * 64);
+}
+
+} // namespace
+} // namespace kivo::detour
