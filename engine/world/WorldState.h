@@ -28,6 +28,7 @@ struct WorldSettings {
     bool modelClone = true;        // models of one file share its data
     bool inheritSpeedRate = false; // a model's speed rate reaches its children
     bool gpuParticles = true;      // for the effects that are made from now on
+    bool gpuPolyTubes = false;     // only kept
     bool spritesUseRealWorldBias = false;
     bool asyncAnimationLoading = true;
     bool asyncSocketLoading = false;

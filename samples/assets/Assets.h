@@ -15,6 +15,7 @@ void AddCinema(Assets &assets);
 void AddDazzle(Assets &assets);
 void AddFlight(Assets &assets);
 void AddLand(Assets &assets);
+void AddMagic(Assets &assets);
 void AddMenu(Assets &assets);
 void AddPanel(Assets &assets);
 void AddMeadow(Assets &assets);

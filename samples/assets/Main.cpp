@@ -19,6 +19,7 @@ int main(int argc, char **argv) {
     AddDazzle(assets);
     AddFlight(assets);
     AddLand(assets);
+    AddMagic(assets);
     AddMenu(assets);
     AddPanel(assets);
     AddMeadow(assets);

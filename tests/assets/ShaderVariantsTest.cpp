@@ -92,6 +92,7 @@ std::vector<Macros> ModelVariants() {
                       {"NORMAL_MAP_ENABLE"},
                       {"LIGHT_MAP_ENABLE"},
                       {"DYNAMIC_GI_ENABLE"},
+                      {"PORTAL_ENABLE"},
                       {"SHADOW_MAP_ENABLE"},
                       {"SHADOW_MAP_ENABLE_DEPTH_TEX"},
                       {"SHADOW_MAP_ESM"}});

@@ -71,6 +71,7 @@ void SetShakeWorkDist(double distance) {
 }
 
 void EnableGpuParticles(IsTrue enable) { g_worldSettings.gpuParticles = enable; }
+void EnableGpuPolyTubes(IsTrue enable) { g_worldSettings.gpuPolyTubes = enable; }
 void SetSfxLevel(int level, Opt<PyObject *>) { WorldController::Instance().SetSfxLevel(level); }
 
 Ref TakePlayedPaths() {
@@ -123,6 +124,7 @@ constexpr PyMethodDef kFunctions[] = {
                                                             "get_total_particle_num() -> int; of this frame"),
     Function<EnableGpuParticles>("enable_gpu_particle",
                                  "enable_gpu_particle(enable); for the effects that are made from now on"),
+    Function<EnableGpuPolyTubes>("enable_gpu_polytube", "enable_gpu_polytube(enable); trails are the same either way"),
     Function<&Controller::IsSfxMergeRender>("get_is_sfx_merge_render", "get_is_sfx_merge_render() -> bool"),
     Function<&Controller::SetSfxMergeRender>("set_is_sfx_merge_render", "set_is_sfx_merge_render(enable)"),
     Function<&Controller::GetSpritesPercent>("get_sprites_percent", "get_sprites_percent() -> float"),

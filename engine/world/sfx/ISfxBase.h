@@ -99,9 +99,9 @@ public:
     virtual void SetSoundPriority(int) {}
     virtual void SetVolume(float) {}
     virtual float GetVolume() const { return -1; }
-    // Models: one of two planes behind which the model vanishes.
+    // Models: one of two planes behind which the model vanishes. With the flag it is carried by the model.
     virtual void SetPortal(int /*index*/, const math3d::Vector3 & /*normal*/, const math3d::Vector3 & /*point*/,
-                           bool /*isInWorld*/) {}
+                           bool /*followsModel*/) {}
 
     // Adds an element that tells its state, and gives it.
     virtual utils::XmlDoc WriteDebugInfo(const utils::XmlDoc &parent) const = 0;

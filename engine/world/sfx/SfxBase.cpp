@@ -7,10 +7,12 @@
 #include "engine/utils/xml/XmlDoc.h"
 #include "engine/world/model/IModel.h"
 #include "engine/world/scene/IScene.h"
+#include "engine/world/sfx/SfxFileChain.h"
 #include "engine/world/sfx/SfxFrame.h"
 #include "engine/world/sfx/SfxGroup.h"
 #include "engine/world/sfx/SfxKinds.h"
 #include "engine/world/sfx/data/SfxBaseData.h"
+#include "engine/world/sfx/particles/ParticleRes.h"
 #include "engine/world/space/SpaceNode.h"
 #include "engine/world/track/TrackBase.h"
 #include "engine/world/track/TrackFactory.h"
@@ -69,15 +71,14 @@ bool SfxBase::InitFromData(const SfxBaseData &record, int level) {
     SetName(record.name);
     for (const auto &child : record.children) {
         if (child->ignore || child->renderLevel > level) continue;
-        if (child->GetKind() == SfxType::ParticleRes && g_sfxFrame.effectParticles >= SfxFrame::kMostEffectParticles)
-            continue;
+        if (child->GetKind() == SfxType::ParticleRes && ParticleRes::IsLimitHit()) continue;
         if (!CreateChild(*child, level)) return false;
     }
     return IsGroup() || record.IsControl() || !record.track || CreateTrack();
 }
 
 bool SfxBase::CreateChild(const SfxBaseData &record, int level) {
-    SfxBase *child = CreateSfxByType(record.GetKind());
+    SfxBase *child = SfxFileChain::Affords(1) ? CreateSfxByType(record.GetKind()) : nullptr;
     if (!child) return false;
     child->root_ = root_;
     child->parent_ = this;
@@ -107,6 +108,13 @@ bool SfxBase::CreateTrack() {
         SeekNodeTrack(0, false);
     }
     return true;
+}
+
+uint32_t SfxBase::CutCount(float wanted, uint32_t most, const char *what) const {
+    if (!(wanted > float(most))) return wanted > 0 ? uint32_t(wanted) : 0;
+    common::LogWarning("An effect is cut to %u %s, sfx:%s : %s", most, what, root_->GetFileName().c_str(),
+                       record_->name.c_str());
+    return most;
 }
 
 void SfxBase::OnDetach(ISpaceNode &node) {

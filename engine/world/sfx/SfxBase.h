@@ -3,11 +3,16 @@
 #include "engine/world/sfx/ISfxBase.h"
 #include "engine/world/space/VisibleObject.h"
 
+#include <algorithm>
+
 namespace kivo::world {
 
 class ICamera;
 class SfxBaseData;
 class SfxGroup;
+
+// Of the points that a ribbon has at the highest level: half at the lowest.
+inline float GetLevelShare(int level) { return float(std::clamp(level, 0, 4) + 4) / 8; }
 
 // What all kinds of effects share: the four states, the time, the track. A bare one is the kind Dummy. A kind derives
 // from it, overrides the hooks at the end, and has a row in SfxKinds.cpp (docs/effects.md).
@@ -35,6 +40,7 @@ public:
     // The scene that its node is in, or for a control effect its group's; and that scene's active camera. Or null.
     IScene *GetScene() const;
     ICamera *GetSceneCamera() const;
+    bool IsPlaying() const { return state_ == SfxState::Active || state_ == SfxState::ShuttingDown; }
     // The time over the life span, above 1 when it has outlived that. Without a life span: 0 at first, then 1.
     float LifeFraction() const { return lifeSpan_ > 0 ? curTime_ / lifeSpan_ : curTime_ > 0; }
 
@@ -84,7 +90,7 @@ public:
 
     // The whole tree stands: an effect finds the others that it works on.
     virtual void UpdateForces() {}
-    // The group loses its node, or its node's parent: an effect lets go of what it controls.
+    // The group loses its node, its node's parent or its scene: an effect lets go of what it controls.
     virtual void DetachTargets() {}
     virtual void DetachTargetsAtExit() { DetachTargets(); }
     // For a camera: the way from the world into its view, and back.
@@ -115,7 +121,11 @@ protected:
     virtual void SetPassKind(int) {}
 
     void Advance();
+    // Takes the state from the time.
+    void StepState();
     void StopNodeTrack();
+    // A count that a file has led to, but no more than `most`; then the log is told of what.
+    uint32_t CutCount(float wanted, uint32_t most, const char *what) const;
 
     // What a frame reads stands together.
     SfxState state_ = SfxState::Inactive;
@@ -137,7 +147,6 @@ private:
     ISpaceNode *GetNearestNode() const;
     ITrack *GetNodeTrack() const;
     void SeekNodeTrack(float time, bool plays);
-    void StepState();
     void ChangeState(SfxState state);
 
     const SfxType type_;

@@ -11,9 +11,11 @@ class SfxFileChain {
 public:
     enum Work { kLoading, kMaking };
     static constexpr int kLongest = 16;
+    static constexpr uint32_t kMostParts = 100'000;
 
     // The name is borrowed.
     SfxFileChain(Work work, const char *name) : work_(work), name_(name), outer_(t_innermost[work]) {
+        if (work == kMaking && !outer_) s_parts = 0;
         t_innermost[work] = this;
     }
     ~SfxFileChain() { t_innermost[work_] = outer_; }
@@ -33,7 +35,17 @@ public:
         return true;
     }
 
+    // The counts of a file multiply with those of the files that it names, so all that one request makes is counted:
+    // sub-effects, models, and what takes as much memory. False, with one error in the log, when that is too much.
+    static bool Affords(uint32_t parts) {
+        const bool wasWithin = s_parts <= kMostParts;
+        if ((s_parts += parts) <= kMostParts) return true;
+        if (wasWithin) common::LogError("An effect of more than %u parts is not made!", kMostParts);
+        return false;
+    }
+
 private:
+    static inline uint64_t s_parts = 0; // the main thread's
     static inline thread_local const SfxFileChain *t_innermost[2] = {};
 
     const Work work_;

@@ -19,6 +19,7 @@ struct SfxFrame {
     // These outlast the frame. The emitters of models and of effects count them.
     int effectModels = 0;
     int effectParticles = 0;
+    bool isLimitTold = false;
 };
 
 inline SfxFrame g_sfxFrame;

@@ -149,6 +149,7 @@ void SfxGroup::OnLeaveScene(IScene &scene) {
         Shutdown();
     else
         DisableSubSfxByType(SfxType::CameraShake);
+    PassOn(kAll, &SfxBase::DetachTargetsAtExit);
 }
 
 // --- A frame

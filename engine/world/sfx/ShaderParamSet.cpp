@@ -5,8 +5,6 @@
 #include "engine/render/material/IParamTable.h"
 #include "engine/world/sfx/ISfxBase.h"
 
-#include <array>
-
 namespace kivo::world {
 
 using render::IMaterialGroup;
@@ -14,10 +12,6 @@ using render::IMaterialGroup;
 namespace {
 
 constexpr std::string_view kAlphaUniform = "AlphaMtl";
-
-std::array<float, 4> ToFloats(math3d::Color32 color) {
-    return {color.Red() / 255.f, color.Green() / 255.f, color.Blue() / 255.f, color.Alpha() / 255.f};
-}
 
 const Variable *FindFloatKeys(std::span<const Variable> uniforms, std::string_view name) {
     for (const Variable &uniform : uniforms)
@@ -66,7 +60,7 @@ void ShaderParamSet::ApplyToLayer(float time, IMaterialGroup &materials, float a
         const Variable &uniform = uniforms_[i];
         const char *name = uniform.GetName().c_str();
         if (math3d::Color32 color; uniform.GetColorAt(color, time)) {
-            layer.SetVector4(name, ToFloats(color));
+            layer.SetVector4(name, ToShaderColor(color));
         } else if (float number; uniform.GetFloatAt(number, time)) {
             if (name == kAlphaUniform)
                 layer.SetAlpha(number * alphaFactor);
@@ -85,7 +79,7 @@ void ShaderParamSet::ApplyToMaterial(float time, render::IParamTable &table) con
         const Variable &uniform = uniforms_[i];
         const std::string_view name = uniform.GetName();
         if (math3d::Color32 color; uniform.GetColorAt(color, time)) {
-            const std::array channels = ToFloats(color);
+            const std::array channels = ToShaderColor(color);
             if (!table.SetVector4(name, channels.data())) table.SetVector3(name, channels.data());
         } else if (float number; uniform.GetFloatAt(number, time)) {
             table.SetFloat(name, number);

@@ -6,6 +6,7 @@ import time
 import game3d
 from math3d import vector
 
+import magic
 import ways
 import yard
 
@@ -27,6 +28,7 @@ def enter(scene):
     robot.bind("hand", parcel)
     parcel.scale = vector(0.13, 0.13, 0.13)
     parcel.position = vector(0, -0.19, 0)
+    magic.enchant(robot)
     build_graph(robot.get_animator())
     go(3.0, time.time(), ROUND / 5)  # on the far side, and against the camera's way
 

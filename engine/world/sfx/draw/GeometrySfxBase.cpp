@@ -41,6 +41,15 @@ uint64_t HashOf(const auto &values) {
 
 } // namespace
 
+float GetRoundDepthBias(const render::ICameraBase &viewer, math3d::Vector3 place, float radius) {
+    float zNear, zFar;
+    viewer.GetZRange(zNear, zFar);
+    if (viewer.IsOrtho()) return -radius / (zFar - zNear);
+    math3d::TransformPointAffine(place, viewer.GetViewMatrix());
+    const auto project = [&](float depth) { return (1 - zNear / std::max(depth, zNear)) * zFar / (zFar - zNear); };
+    return project(place.z - radius) - project(place.z);
+}
+
 // --- Making and ending
 
 GeometrySfxBase::GeometrySfxBase(SfxType type) : SfxBase(type) {}
@@ -162,8 +171,8 @@ void GeometrySfxBase::SetBounds(const AABB &box) {
 void GeometrySfxBase::SetEffectColor(math3d::Color32 color) {
     const std::string &name = GetRecord<Record>().effectColorName;
     if (name.empty()) return;
-    const float channels[] = {color.Red() / 255.f, color.Green() / 255.f, color.Blue() / 255.f, color.Alpha() / 255.f};
-    if (!GetParams().SetVector4(name, channels)) GetParams().SetVector3(name, channels);
+    const std::array channels = ToShaderColor(color);
+    if (!GetParams().SetVector4(name, channels.data())) GetParams().SetVector3(name, channels.data());
 }
 
 bool GeometrySfxBase::IsOrderless() const {
@@ -226,8 +235,7 @@ const render::ICameraBase *GeometrySfxBase::GetViewer() const {
 }
 
 void GeometrySfxBase::Render(render::ISceneContext &context, RenderPass pass) {
-    const bool isPlaying = state_ == SfxState::Active || state_ == SfxState::ShuttingDown;
-    const render::ICameraBase *viewer = pass == RenderPass::Transparent && isPlaying && item_ ? GetViewer() : nullptr;
+    const render::ICameraBase *viewer = pass == RenderPass::Transparent && IsPlaying() && item_ ? GetViewer() : nullptr;
     if (!viewer) return;
     const utils::PerfScope<"SfxRender"> scope(g_sfxFrame.isProfiled);
     UpdateGeometry(viewer->GetViewMatrix(), viewer->GetWorldMatrix());
@@ -295,26 +303,13 @@ render::IRenderContext &GeometrySfxBase::ChooseItem(bool isBatch) {
 
 void GeometrySfxBase::SubmitRenderItem(render::ISceneContext &context, render::IRenderContext &item,
                                        const Matrix *world, render::IInstanceInfo *instances) {
-    if (roundRadius_ != 0 && GetRecord<Record>().depthBiasWorld == 0)
-        item.SetDepthBias(GetRoundDepthBias(roundRadius_));
+    if (roundRadius_ != 0 && GetRecord<Record>().depthBiasWorld == 0 && GetViewer() && GetSpaceNode())
+        item.SetDepthBias(GetRoundDepthBias(*GetViewer(), GetSpaceNode()->GetWorldPosition(), roundRadius_));
     UpdateFog();
     item.SetWorldMatrix(world ? *world : kIdentity);
     if (instances) return context.AddRenderContextEx(item, instances, false);
     context.AddRenderContext(item);
     if (hasGlow_) SubmitGlow(context, item, world ? *world : kIdentity);
-}
-
-// By how much its projected depth changes when it comes that much nearer, but no nearer than the near plane.
-float GeometrySfxBase::GetRoundDepthBias(float radius) const {
-    const render::ICameraBase *viewer = GetViewer();
-    if (!viewer || !GetSpaceNode()) return 0;
-    float zNear, zFar;
-    viewer->GetZRange(zNear, zFar);
-    if (viewer->IsOrtho()) return -radius / (zFar - zNear);
-    math3d::Vector3 seen = GetSpaceNode()->GetWorldPosition();
-    math3d::TransformPointAffine(seen, viewer->GetViewMatrix());
-    const auto project = [&](float depth) { return (1 - zNear / std::max(depth, zNear)) * zFar / (zFar - zNear); };
-    return project(seen.z - radius) - project(seen.z);
 }
 
 void GeometrySfxBase::UpdateFog() {

@@ -15,6 +15,9 @@ class IInstanceInfo;
 
 namespace kivo::world {
 
+// By how much the projected depth of a place changes when it comes that much nearer, but no nearer than the near plane.
+float GetRoundDepthBias(const render::ICameraBase &viewer, math3d::Vector3 place, float radius);
+
 // The base of the kinds that draw triangles of their own. The kind says what they are; this decides how they are drawn:
 // material, states, layer, fog, depth bias, and whether alone or in a batch. A kind
 //
@@ -106,7 +109,6 @@ private:
     void SetLayer(bool isAfterPostProcess, int level);
     uint64_t ComputeBatchKey() const;
     render::IRenderContext &ChooseItem(bool isBatch);
-    float GetRoundDepthBias(float radius) const;
     void UpdateFog();
     void SubmitGlow(render::ISceneContext &context, render::IRenderContext &item, const math3d::Matrix &world);
 

@@ -58,6 +58,12 @@ bool EmissionShape::Init(const EmitterData &record) {
 }
 
 bool EmissionShape::Exists() const { return record_->emissionType < kTypeCount; }
+math3d::Matrix3 EmissionShape::GetFrame() const {
+    math3d::Matrix3 frame;
+    frame.SetRows(-v_, record_->planeDir, -u_);
+    return frame;
+}
+
 float EmissionShape::GetRadius(float lifeFraction) const { return record_->emissionRadiusFrame.Sample(lifeFraction); }
 
 float EmissionShape::DrawShellRadius(float radius, Random &random) const {

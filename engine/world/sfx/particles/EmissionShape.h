@@ -26,6 +26,8 @@ public:
     // The record is borrowed. False, with the reason in the log, when it lacks the points of its track file.
     bool Init(const EmitterData &record);
     bool Exists() const;
+    // Its second row is the record's plane direction.
+    math3d::Matrix3 GetFrame() const;
 
     float GetRadius(float lifeFraction) const;
     // Hot.

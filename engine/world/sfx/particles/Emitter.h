@@ -57,6 +57,9 @@ protected:
 
     // Gives the node a box that reaches so far beyond the particles' places. Every kind calls it in InitFromData.
     void EstimateBounds(float margin);
+    // Of its node, in the particles' space.
+    Transform GetPlacement() const;
+    const EmissionShape &GetEmissionShape() const { return shape_; }
 
     // The particle has its place, its velocity, its scale and its life.
     virtual void InitParticle(uint32_t /*index*/) {}
@@ -78,7 +81,6 @@ private:
     float ChooseCapacity();
     void Emit(float step);
     void Spawn(uint32_t count, float step);
-    Transform GetPlacement() const;
     math3d::Vector3 GetInheritedVelocity(const Transform &placement) const;
     SpawnPoint DrawOrReuse(float radius, const math3d::Vector3 &inherited, uint32_t slot);
     ModelSkeletal *FindBones() const;

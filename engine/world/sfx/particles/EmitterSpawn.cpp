@@ -61,7 +61,6 @@ void Emitter::Spawn(uint32_t count, float step) {
     }
 }
 
-// Of its node, in the particles' space.
 Transform Emitter::GetPlacement() const {
     if (space_ == EmitterSpace::Local || !GetSpaceNode()) return {};
     Transform placement = GetSpaceNode()->GetWorldTransform();

@@ -2,13 +2,13 @@
 
 #include "engine/world/sfx/SfxGroup.h"
 #include "engine/world/sfx/data/ParticleFxData.h"
+#include "engine/world/sfx/draw/RibbonUv.h"
 #include "engine/world/sfx/draw/SfxQuads.h"
 #include "engine/world/sfx/particles/ParticleForces.h"
 
 namespace kivo::world {
 
 using math3d::Color32;
-using math3d::Vector2;
 using math3d::Vector3;
 using Record = ParticlePolyTubeFxData;
 
@@ -22,21 +22,6 @@ enum ScaleStyle : uint32_t { kWidthOverLife, kWidthAlongTrail };
 enum DirType : uint32_t { kFacesCamera, kFixedSide };
 enum SheetMode : uint32_t { kOnceInALife, kByTime };
 
-// `along` runs from 0 at the particle to 1 at the tail, `across` from 0 to 1.
-Vector2 GetUv(const math3d::Rect &frame, uint32_t quarterTurns, float along, float across) {
-    const float width = frame.right - frame.left, height = frame.bottom - frame.top;
-    switch (quarterTurns) {
-    case 1:
-        return {frame.left + across * width, frame.bottom - along * height};
-    case 2:
-        return {frame.right - along * width, frame.bottom - across * height};
-    case 3:
-        return {frame.right - across * width, frame.top + along * height};
-    default:
-        return {frame.left + along * width, frame.top + across * height};
-    }
-}
-
 } // namespace
 
 // --- Making
@@ -44,7 +29,7 @@ Vector2 GetUv(const math3d::Rect &frame, uint32_t quarterTurns, float along, flo
 bool ParticlePolyTube::InitFromData(const SfxBaseData &base, int level) {
     const auto &record = static_cast<const Record &>(base);
     // The lowest level has half the points, for the same time.
-    ringSize_ = std::max(uint32_t(float(std::clamp(level, 0, 4) + 4) * float(record.steps) * 0.125f + 0.5f), 1u);
+    ringSize_ = std::max(uint32_t(GetLevelShare(level) * float(record.steps) + 0.5f), 1u);
     stepTime_ = float(record.steps) * record.stepFrameCount / float(ringSize_);
     mostParticles_ = std::min(kMostParticles, kMostPoints / ringSize_);
     keepsPrevious_ = true;
@@ -175,15 +160,15 @@ void ParticlePolyTube::FindEdges(uint32_t index) {
 
 uint32_t ParticlePolyTube::FillVertices(std::span<std::byte> bytes, uint32_t) {
     const std::span<SfxVertex> out = AsVertices(bytes);
-    const uint32_t quarterTurns = GetRecord<Record>().textureClockRotate;
     size_t written = 0;
     for (uint32_t i = 0; i < particles_.count; ++i) {
         FindEdges(i);
-        const math3d::Rect frame = GetFrame(particles_.age[i], particles_.age[i] / particles_.life[i]);
+        const RibbonUv uv(GetFrame(particles_.age[i], particles_.age[i] / particles_.life[i]),
+                          GetRecord<Record>().textureClockRotate);
         const float perLength = edges_.back().along > 0 ? 1 / edges_.back().along : 0;
         const auto corner = [&](const Edge &edge, float across) {
             return SfxVertex{edge.center + edge.side * (2 * across - 1), edge.color,
-                             GetUv(frame, quarterTurns, edge.along * perLength, across)};
+                             uv.At(edge.along * perLength) + uv.GetAcross() * across};
         };
         for (size_t end = 1; end < edges_.size() && written + 6 <= out.size(); ++end) {
             const SfxVertex a = corner(edges_[end - 1], 0), b = corner(edges_[end - 1], 1);

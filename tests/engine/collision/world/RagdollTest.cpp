@@ -298,6 +298,27 @@ TEST_P(Ragdolls, AreHeardWhenSetLooseAndWhenTheyStrikeHard) {
     EXPECT_THAT(PlaceOf(hero, kRoot), IsNear(Cell(1)));
 }
 
+TEST_P(Ragdolls, AreSetLooseAndThrownByAnExplodingEffect) {
+    AddBalls();
+    std::vector<float> speeds;
+    for (const auto &[type, radius] : {std::pair{0, 1.f}, {0, 50.f}, {2, 50.f}, {-1, 50.f}}) {
+        ModelSkeletal &hero = AddHero();
+        hero.SetFlag(IModel::kEnablePhysics);
+        const SfxElement blast =
+            SfxRecord("PhyExplodeSfx", "", {{"StrengthType", type}, {"AffectRadius", radius}, {"FxLifeSpan", 9.f}});
+        const SfxGroup &effect = Play({{}, {blast}}, Cell(1) - Vector3{0, 0, 5});
+        EXPECT_EQ(effect.GetLifeSpan(), 0.5f);
+        Run(2);
+        EXPECT_EQ(hero.IsPhysicsEnable(), radius > 1);
+        speeds.push_back(Measure(hero, kRoot).z);
+        SafeReleaseWithChildren(hero);
+    }
+    EXPECT_EQ(speeds[0], 0);
+    EXPECT_GT(speeds[1], 1);
+    EXPECT_NEAR(speeds[2] / speeds[1], 4.6f, 0.05f);
+    EXPECT_NEAR(speeds[3] / speeds[1], 5, 0.05f);
+}
+
 TEST_P(Ragdolls, TakeTheirSoundsFromTheMusicFile) {
     AddBalls({}, {});
     file.physics.attributes = {{"ActiveSound", "crack"}};

@@ -1,8 +1,10 @@
 #include "engine/render/FrameCounters.h"
 #include "engine/world/objects/ILight.h"
+#include "engine/world/sfx/ISfxBase.h"
 #include "engine/world/vegetation/VegHitter.h"
 #include "engine/world/vegetation/VegetationMgr.h"
 #include "engine/world/vegetation/VegetationSet.h"
+#include "tests/support/SfxFile.h"
 #include "tests/support/VectorMatchers.h"
 #include "tests/support/heap/HeapCalls.h"
 #include "tests/support/world/SceneStage.h"
@@ -156,6 +158,26 @@ TEST_F(VegetationTest, AModelPushesWhenItMovesInView) {
     node.SetPosition(Root(3) - Vector3{1, 0, 0});
     EXPECT_EQ(push(), -1);
     scene->AddObject(&walker);
+    EXPECT_EQ(push(), 1);
+}
+
+TEST_F(VegetationTest, AnEffectPushesAsFarAsItsCurveAndItsScaleReach) {
+    file.AdmitPlants("stalk.gim", 1);
+    file.AddPlant("stalk.gim", Root(3));
+    Open();
+    const SfxElement blast = SfxRecord("VegCollision", "", {{"FxLifeSpan", 1e6f}}, {SfxCurve("ScaleFrame", {{0, 1}})});
+    rig.folder.Write("blast.sfx", SfxFile({}, {blast}).Text());
+    ISfxBase *effect = world.CreateSfx("blast.sfx");
+    ISpaceNode &node = *scene->AddObject(effect);
+    const auto push = [&] { return world.Update(0), world.Update(0), GetSet().GetBatches()[0].hits[0].direction.x; };
+    node.SetPosition(Root(3) + Vector3{1.5f, 0, 0});
+    EXPECT_EQ(push(), 0);
+    node.SetScale({2, 2, 2});
+    EXPECT_EQ(push(), -1);
+    scene->RemoveObject(effect);
+    node.SetPosition(Root(3) - Vector3{1, 0, 0});
+    EXPECT_EQ(push(), -1);
+    scene->AddObject(effect);
     EXPECT_EQ(push(), 1);
 }
 

@@ -149,6 +149,23 @@ TEST_F(Triggers, AnEffectStartsFollowsStopsAndIsUsedAgain) {
     SafeReleaseWithChildren(hero);
 }
 
+TEST_F(Triggers, AnEffectLeavesItsTrailBehindTheSocketEachTimeAnew) {
+    rig.WritePicture("white.png", "ww ww");
+    const XmlAttributes fields = {{"Texture", "white.png"}, {"BlendMode", 0}, {"FxLifeSpan", 10.f}};
+    SaveSfx({{}, {SfxRecord("PolyTube", "trail", fields)}}, "trail.sfx");
+    anims.clips[0] = {"reach", {0, 600}, {{"hand", {.positions = {{3, 0, 0}, {15, 0, 0}}}}}, false};
+    ModelSkeletal &hero = Reach({Sockets({"trail.sfx"}), OfReach({On("draw", "Start", kSfx, "trail.sfx")})}, 0);
+    hero.SetSubmeshVisible(1, false);
+    for (int round = 0; round < 2; ++round) {
+        Frames(2);
+        EXPECT_EQ(Row().substr(2), "...w..");
+        Frames(1);
+        EXPECT_EQ(Row().substr(2), "...www");
+        hero.PlayAnimation(kSwing, {{0}});
+        hero.PlayAnimation(kReach, {{0}});
+    }
+}
+
 TEST_F(Triggers, AnEffectMayStayWhereItStartedOrWhereItsAnimationEnded) {
     const BinaryXmlNode start = On("draw", "Start", kSfx, "spark.sfx");
     EXPECT_EQ(X(Carried(Reach({Sockets({"spark.sfx"}, {{"BindType", 0x17u}}), OfReach({start})}, 3))), 3);

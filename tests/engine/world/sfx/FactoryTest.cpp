@@ -135,6 +135,14 @@ TEST_F(SfxMaking, AFileMakesAThousandEffectsAndNoMore) {
                 HasSubstr("more than 1000 sfies which is not destroyed, create sfx failed[effect0.sfx]"));
 }
 
+TEST_F(SfxMaking, CountsThatMultiplyAreRefused) {
+    SfxDataMgr::Instance().SetReplacement(SaveSfx({{}, {Dummy("spare", 0, 1)}}));
+    SaveSfx({{}, SfxElements(5000, {"Dummy"})}, "crowd.sfx");
+    const XmlAttributes fields = {{"SfxName", "crowd.sfx"}, {"ParticlesPerSecond", 900.f}, {"FxLifeSpan", 9.f}};
+    EXPECT_EQ(Make(SaveSfx({{}, {SfxRecord("ParticleRes", "crowds", fields)}})), "spare");
+    EXPECT_THAT(TakeComplaints(), HasSubstr("more than 100000 parts"));
+}
+
 TEST_F(SfxMaking, TheKindThatNothingDrawsLivesAndEnds) {
     const SfxFile file = {{}, {SfxRecord("GpuParticle", "voxels", {{"FxLifeSpan", 0.2f}})}};
     SfxGroup &effect = Play(file);

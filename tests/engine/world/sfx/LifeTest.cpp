@@ -117,7 +117,7 @@ TEST_F(SfxLife, AGroupWaitsForWhatDiesOutUnlessItLeavesItsScene) {
     EXPECT_EQ(SfxBase::GetLiveCount(), 2) << "a frame may still draw it";
     world.ClearGarbage();
     EXPECT_EQ(SfxBase::GetLiveCount(), 0);
-    EXPECT_EQ(Lingerer::calls, "3>0 0>1 1>2 2>3 detach detach release ");
+    EXPECT_EQ(Lingerer::calls, "3>0 0>1 1>2 2>3 detach detach detach release ");
 }
 
 TEST_F(SfxLife, AHiddenOneStandsStillAndGoesOnLater) {

@@ -5,6 +5,7 @@
 #include "engine/world/sfx/SfxBase.h"
 #include "tests/engine/render/RendererRig.h"
 #include "tests/support/Fuzz.h"
+#include "tests/support/ModelFile.h"
 #include "tests/support/SfxFile.h"
 #include "tests/support/TrackFile.h"
 
@@ -54,7 +55,18 @@ std::vector<std::string> FuzzSeeds() {
                                                 {SfxCurve("SpriteScaleFrame", {{0, 1}, {0.5f, 2}})}));
     for (const char *force : {"PForceMagnet", "PForceVortex", "PForceWave", "PForceScale"})
         drawn.root.children.push_back(SfxRecord(force, "e", {{"AffectEmitters", "d"}, {"FxLifeSpan", 1.f}}));
-    return {all.Text(), all.Binary(), playable.Text(), playable.Binary(), drawn.Text(), drawn.Binary()};
+    SfxFile others;
+    for (const char *kind : {"Leading", "LeadingEx", "PolyTube", "PolyTubeEx", "Model", "ParticleModel", "GroupCluster",
+                             "WanderCluster", "LightingFx", "SpeedRate", "ShaderCtrl", "VegCollision"}) {
+        const XmlAttributes fields = {
+            {"Texture", "dots.spr"},    {"ModelName", "tile.gim"}, {"LeadingTrack", "way.trk"}, {"FxLifeSpan", 0.4f},
+            {"EarlierTime", 0.2f},      {"SegCount", 2},           {"MidIntrpSum", 1},          {"ColorStyle", 2},
+            {"PloyPerSecond", 20.f},    {"NoiseScale", 1.f},       {"InertiaInit", 1.f},        {"ModelCount", 3},
+            {"ParticlesPerSecond", 9.f}};
+        others.root.children.push_back(WithTrack(SfxRecord(kind, "f", fields, {keys}), {"TrackLine", motion}));
+    }
+    return {others.Text(),   others.Binary(),   all.Text(),   all.Binary(),
+            playable.Text(), playable.Binary(), drawn.Text(), drawn.Binary()};
 }
 
 void FuzzOne(std::span<const uint8_t> input) {
@@ -62,6 +74,7 @@ void FuzzOne(std::span<const uint8_t> input) {
     static const TrackFile way = {.times = {0, 1, 2}, .segments = {{.positions = {{0, 0, 0}, {4, 0, 0}, {0, 3, 0}}}}};
     common::g_interfaces.resFileSystem->SetResourceCache(false);
     rig.folder.Write("way.trk", way.Bytes());
+    ModelFile::Of(Shape::Square()).Save(rig.folder.Path() / "tile");
     rig.WritePicture("dot.png", "ww ww");
     rig.folder.Write("dots.spr", "1\n2\n100\ndot.png 0 0 1 1\ndot.png 1 1 2 2\n");
     rig.folder.Write("fuzz.sfx", {reinterpret_cast<const char *>(input.data()), input.size()});

@@ -22,7 +22,7 @@ def start():
 
 
 def story():
-    for chapter in making, ending, emitting, flaring, mistreating:
+    for chapter in making, ending, emitting, beaming, flaring, mistreating:
         yield chapter()
 
 
@@ -109,6 +109,39 @@ def emitting():
         fire.frame_rate = value
         yield playing.look(1, 1)
         fire.destroy()
+
+
+def beaming():
+    world.enable_gpu_polytube(True)
+    robot = world.model("robot/robot.gim", scene)
+    robot.position = vector(3, 0, 10)
+    ray = world.sfx("ray.sfx", scene=scene)
+    ray.position = vector(-3, 0.68, 10)
+    ray.endpos_attach(robot, "hand")
+    yield
+    yield playing.save("ray.png")
+    robot.destroy()
+    yield playing.save("no_ray.png")
+    ray.destroy()
+
+    # Whatever is taken from under them, and whatever numbers they get.
+    for value in 0, float("nan"), float("inf"), -1e38, 1e38:
+        robot = world.model("robot/robot.gim", scene)
+        robot.position = vector(0, 0, 10)
+        for path in "ray.sfx", "magic/spell.sfx", "magic/flock.sfx":
+            fx = world.sfx(path)
+            robot.bind("hand", fx)
+            fx.attach_to_bone(1, 2)
+            yield playing.look(1, 1)
+            fx.frame_rate = fx.alpha_percent = value
+            fx.end_pos = fx.position = vector(value, 0, 1)
+            yield playing.look(1, 1)
+        for model in scene.get_models()[::-2]:
+            if model.valid:
+                model.destroy()
+        yield playing.look(1, 1)
+        if robot.valid:
+            robot.destroy()
 
 
 def flaring():

@@ -1,6 +1,7 @@
 import struct
 
 import audio
+import game3d
 import hearing
 import math3d
 import playing
@@ -104,14 +105,35 @@ def music():
     audio.play_event("yard/air/bee", 1, RIGHT, lambda: kept)
 
 
+def effects():
+    import world
+    scene = world.scene()
+    scene.create_camera(True)
+    world.set_active_scene(scene)
+    audio.set_3d_listener(math3d.vector(0, 0, 0), AHEAD, UP)
+    for path, place in ("file.sfx", RIGHT), ("event.sfx", RIGHT * -1):
+        fx = world.sfx(path, scene=scene)
+        fx.position = place
+        while fx.get_sub_state(0) != world.FX_STATE_ACTIVE:
+            yield
+        yield hearing.settle()
+        ear = hearing.Ear()
+        yield ear.wait(0.15)
+        print path, "is heard:", [level > 0.02 for level in ear.levels()]
+        fx.destroy()
+    yield listen("after the effects")
+    scene.destroy()
+
+
 def story():
+    yield effects()
     yield sounds()
     yield events()
     yield music()
 
 
 def init(argument):
-    pass
+    game3d.load_plugin("world.dll")
 
 
 def start():

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "engine/world/sfx/SfxBase.h"
+
+#include <algorithm>
+#include <optional>
+
+namespace kivo::world {
+
+// The fade with which an effect ends: the last seconds of its life, or the first after it has been told to die out. It
+// runs once, whichever comes first.
+class EndFade {
+public:
+    void SetLength(float seconds) { length_ = seconds; }
+    void Reset() { clock_ = 0, start_.reset(); }
+
+    // In OnStateChanged.
+    void OnStateChanged(const SfxBase &effect) {
+        if (effect.GetState() == SfxState::Inactive || effect.GetState() == SfxState::Active) Reset();
+        if (effect.GetState() != SfxState::ShuttingDown || clock_ > 0) return;
+        start_ = effect.GetCurTime();
+        clock_ = math3d::kTolerance;
+    }
+    // After the effect's time has advanced.
+    void Step(const SfxBase &effect) {
+        if (start_)
+            clock_ = std::max(effect.GetCurTime() - *start_, math3d::kTolerance);
+        else if (!effect.IsEndless())
+            clock_ = length_ - (effect.GetLifeSpan() - effect.GetCurTime());
+    }
+
+    bool IsRunning() const { return clock_ > 0 && clock_ < length_; }
+    // From 0 before it to 1 after it.
+    float GetShare() const { return length_ > 0 ? std::clamp(clock_ / length_, 0.f, 1.f) : 0; }
+
+private:
+    float length_ = 0;
+    float clock_ = 0; // since it began
+    std::optional<float> start_;
+};
+
+} // namespace kivo::world

@@ -1,0 +1,68 @@
+#pragma once
+
+#include "engine/audio/IAudioEvent.h"
+#include "engine/audio/IEventProject.h"
+#include "engine/audio/ISound.h"
+#include "engine/world/sfx/SfxBase.h"
+
+#include <memory>
+
+namespace kivo::world {
+
+// What is heard at its node while it plays in a scene. Without audio it lives in silence.
+class FxSound : public SfxBase {
+public:
+    bool InitFromData(const SfxBaseData &record, int level) override;
+
+protected:
+    template <class Source>
+    using Owned = std::unique_ptr<Source, audio::Releaser>;
+
+    using SfxBase::SfxBase;
+    template <class Source>
+    void Place(Source &source) const;
+};
+
+// A sound file, which loops if its group does.
+class FxSoundWav final : public FxSound {
+public:
+    FxSoundWav() : FxSound(SfxType::SoundCommon) {}
+
+    bool InitFromData(const SfxBaseData &record, int level) override;
+    void ReleaseResources() override { sound_.reset(); }
+    void OnEnterScene(IScene &scene) override;
+    void OnLeaveScene(IScene &scene) override;
+
+private:
+    void AdvanceTime() override;
+    void OnStateChanged(SfxState old) override;
+
+    Owned<audio::ISound> sound_;
+};
+
+// An event of a project, whose length becomes the effect's life span. One that ends by itself is never cut off, but by
+// Shutdown.
+class FxSoundFmod final : public FxSound {
+public:
+    FxSoundFmod() : FxSound(SfxType::SoundFmod) {}
+
+    bool InitFromData(const SfxBaseData &record, int level) override;
+    void ReleaseResources() override;
+    void OnLeaveScene(IScene &scene) override;
+    void SetSoundPriority(int priority) override { priority_ = priority; }
+    void SetVolume(float volume) override { volume_ = volume; }
+    float GetVolume() const override { return volume_; }
+
+private:
+    void AdvanceTime() override;
+    void OnStateChanged(SfxState old) override;
+    bool CanFinish() const override { return !event_ || !event_->IsPlaying(); }
+    void CreateEvent();
+
+    Owned<audio::IEventProject> project_;
+    Owned<audio::IAudioEvent> event_;
+    float volume_ = 1;
+    int priority_ = audio::kOwnPriority;
+};
+
+} // namespace kivo::world

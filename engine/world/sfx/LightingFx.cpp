@@ -1,0 +1,54 @@
+#include "engine/world/sfx/LightingFx.h"
+
+#include "engine/world/objects/Light.h"
+#include "engine/world/objects/LightMgr.h"
+#include "engine/world/sfx/ShaderParamSet.h"
+#include "engine/world/sfx/data/ControlFxData.h"
+
+namespace kivo::world {
+
+void LightingFx::CreateLight() {
+    ILight *light = LightFactory::Instance().CreateLight(LightType::Point);
+    if (!light) return;
+    const auto &record = GetRecord<LightingFxData>();
+    light->SetAttenuation(record.attenuation.x, record.attenuation.y, record.attenuation.z);
+    light->SetCutoffPower(record.cutoffPower);
+    light->SetGlobal(false);
+    if (record.castShadow) {
+        light->SetShadowDepthBias(record.shadowDepthBias);
+        light->SetShadowQuality(record.shadowQuality);
+        light->SetShadowWidth(record.shadowWidth);
+        light->SetShadowBlur(false);
+        light->SetUsage((light->GetUsage() & ~LightUse::kRealtime) | LightUse::kShadow | LightUse::kDeferredShadow);
+    } else {
+        light->SetUsage((light->GetUsage() & ~LightUse::kDeferredShadow) | LightUse::kRealtime);
+    }
+    light->SetVisible(IsVisible());
+    if (!GetSpaceNode()->AddChild(light, false)) return light->Release();
+    light_.Watch(light);
+    Animate();
+}
+
+void LightingFx::OnStateChanged(SfxState) {
+    if (IsPlaying() && !light_) CreateLight();
+    if (light_) light_->SetEnable(IsPlaying());
+}
+
+void LightingFx::AdvanceTime() {
+    SfxBase::AdvanceTime();
+    Animate();
+}
+
+void LightingFx::Animate() {
+    if (!light_) return;
+    const auto &record = GetRecord<LightingFxData>();
+    const float time = LifeFraction(), range = record.lightRange.Sample(time);
+    const auto [red, green, blue, alpha] = ToShaderColor(record.lightColor.Sample(time));
+    light_->SetDiffuse({red, green, blue, alpha});
+    light_->GetSpaceNode()->SetScale({range, range, range});
+    light_->SetRange(range);
+    light_->SetIntensity(record.intensity.Sample(time));
+    if (record.castShadow) light_->SetShadowAlpha(record.shadowAlpha.Sample(time));
+}
+
+} // namespace kivo::world

@@ -1,0 +1,70 @@
+#include "engine/world/sfx/control/ModelCtrlSfx.h"
+
+#include "engine/world/sfx/models/SfxModels.h"
+
+namespace kivo::world {
+
+using render::IMaterial;
+using render::IMaterialGroup;
+
+void ModelCtrlSfx::OnStateChanged(SfxState) {
+    if (!IsPlaying()) DetachTargets();
+}
+
+Model *ModelCtrlSfx::FindHost() {
+    host_.Watch(Model::Of(GetParentModel()));
+    return host_.Get();
+}
+
+bool ModelCtrlSfx::Claim(ISpaceObject &object) {
+    if (const auto known = claims_.find(&object); known != claims_.end() && known->second.object) return false;
+    // Those that have left are swept out now and then.
+    if (claims_.size() % 64 == 63) std::erase_if(claims_, [](const auto &entry) { return !entry.second.object; });
+    Claimed &claim = claims_.try_emplace(&object, *this).first->second;
+    claim.object.Watch(&object);
+    if (Model *model = Model::Of(&object)) claim.ownLooks = FindOwnLooks(model->GetMaterialGroup());
+    return true;
+}
+
+void ModelCtrlSfx::RestoreAll() {
+    for (auto &[key, claim] : claims_) claim.object.Drop();
+    claims_.clear();
+}
+
+void ModelCtrlSfx::ResetLayer(Model &model) {
+    GetEffectLayer(model).Reset();
+    SetOwnLooks(model.GetMaterialGroup(), claims_.at(&model).ownLooks);
+}
+
+// They are those that change when the layers are applied as they stand. While another effect is at work, they are gone
+// already, and that effect has them.
+std::vector<ModelCtrlSfx::OwnLook> ModelCtrlSfx::FindOwnLooks(IMaterialGroup &materials) {
+    std::vector<OwnLook> looks;
+    if (!materials.IsCopyEnabled()) return looks;
+    const auto read = [&](int32_t index) {
+        OwnLook look = {index, materials.GetMaterial(index)->GetTransparentMode(), 0};
+        materials.GetMaterial(index)->GetAlpha(look.alpha);
+        return look;
+    };
+    for (int32_t i = 0; i < materials.GetMaterialCount(); ++i) looks.push_back(read(i));
+    render::IMaterialController &layer = *materials.GetController(IMaterialGroup::kEffectController);
+    layer.SetTransparentMode(layer.GetTransparentMode());
+    layer.SetAlpha(layer.GetAlpha());
+    std::erase_if(looks, [&](const OwnLook &look) {
+        const OwnLook now = read(look.material);
+        return now.mode == look.mode && now.alpha == look.alpha;
+    });
+    SetOwnLooks(materials, looks);
+    return looks;
+}
+
+void ModelCtrlSfx::SetOwnLooks(IMaterialGroup &materials, std::span<const OwnLook> looks) {
+    for (const auto &[index, mode, alpha] : looks) {
+        if (IMaterial *material = materials.GetMaterial(index)) {
+            material->SetTransparentMode(mode);
+            material->SetAlpha(alpha);
+        }
+    }
+}
+
+} // namespace kivo::world

@@ -1,0 +1,80 @@
+#include "engine/world/sfx/control/MtlCtrlSfx.h"
+
+#include "engine/render/IRenderer.h"
+#include "engine/render/extended/IExtTechnique.h"
+#include "engine/render/material/IParamTable.h"
+#include "engine/world/sfx/ShaderParamSet.h"
+#include "engine/world/sfx/data/ControlFxData.h"
+#include "engine/world/sfx/models/SfxModels.h"
+
+namespace kivo::world {
+
+using Record = MtlCtrlFxData;
+
+bool MtlCtrlSfx::InitFromData(const SfxBaseData &base, int level) {
+    if (!ModelCtrlSfx::InitFromData(base, level)) return false;
+    const Record &record = GetRecord<Record>();
+    if (record.switchEffect && !record.decalTech.empty())
+        technique_ = common::g_interfaces.renderer->CreateTechniqueByName(record.decalTech);
+    // It works all the same; the line sends artists to the shader control.
+    common::LogError("MtlCtrlSfx:%s is not support now", record.name.c_str());
+    return true;
+}
+
+void MtlCtrlSfx::ReleaseResources() {
+    ModelCtrlSfx::ReleaseResources();
+    technique_.reset();
+}
+
+void MtlCtrlSfx::AdvanceTime() {
+    ModelCtrlSfx::AdvanceTime();
+    Model *model = IsPlaying() ? FindHost() : nullptr;
+    if (!model || !model->IsVisible()) return;
+    const Record &record = GetRecord<Record>();
+    Claim(*model);
+    glowing_ = model;
+    if (record.enableModelCtrl) Tint(*model->GetSpaceNode(), record.colorFrame.SampleNormalized(LifeFraction()));
+    ApplyGlowAndHalo(*model, LifeFraction());
+}
+
+void MtlCtrlSfx::Tint(const ISpaceNode &node, math3d::Color32 color) {
+    if (Model *model = Model::Of(node.GetObject())) {
+        Claim(*model);
+        render::IMaterialController &layer = GetEffectLayer(*model);
+        layer.SetTechnique(technique_.get());
+        SetEffectMode(*model, GetRecord<Record>().transparentMode);
+        SetEffectAlpha(*model, color.Alpha() / 255.f);
+        layer.SetVector4("Alpha", ToShaderColor(color));
+    }
+    for (uint32_t i = 0; const ISpaceNode *child = node.GetChild(i); ++i) Tint(*child, color);
+}
+
+void MtlCtrlSfx::ApplyGlowAndHalo(Model &model, float time) const {
+    using render::ext::Glow, render::ext::Halo;
+    const Record &record = GetRecord<Record>();
+    if (record.enableGlowCtrl) {
+        model.ShowExtTechnique(Glow, glows_);
+        if (render::IParamTable *glow = glows_ ? model.SetExtTechniqueVar(Glow) : nullptr) {
+            glow->SetFloat("Glowness", record.glownessFrame.SampleNormalized(time));
+            glow->SetVector4("GlowCol", ToShaderColor(record.glowColorFrame.SampleNormalized(time)).data());
+            glow->SetBool("UseSrcColor", record.useSrcColor);
+        }
+    }
+    if (record.enableHaloCtrl) {
+        model.ShowExtTechnique(Halo, true);
+        if (render::IParamTable *halo = model.SetExtTechniqueVar(Halo))
+            halo->SetVector4("HaloCol", ToShaderColor(record.haloColorFrame.SampleNormalized(time)).data());
+    }
+}
+
+void MtlCtrlSfx::Restore(ISpaceObject &object) {
+    const Record &record = GetRecord<Record>();
+    Model &model = *Model::Of(&object);
+    if (record.enableModelCtrl) ResetLayer(model);
+    if (&model != glowing_) return;
+    glowing_ = nullptr;
+    if (record.enableGlowCtrl) model.ShowExtTechnique(render::ext::Glow, false);
+    if (record.enableHaloCtrl) model.ShowExtTechnique(render::ext::Halo, false);
+}
+
+} // namespace kivo::world

@@ -1,0 +1,35 @@
+#include "engine/world/sfx/control/PostProcessSfx.h"
+
+#include "engine/render/IRenderer.h"
+#include "engine/render/material/IMaterial.h"
+#include "engine/world/sfx/data/ControlFxData.h"
+
+namespace kivo::world {
+
+const std::string &PostProcessSfx::GetStage() const { return GetRecord<PostProcessFxData>().postProcessName; }
+
+bool PostProcessSfx::InitFromData(const SfxBaseData &record, int level) {
+    params_.Init(static_cast<const PostProcessFxData &>(record).shaderComponent);
+    return ControlSfxBase::InitFromData(record, level);
+}
+
+void PostProcessSfx::ReleaseResources() {
+    params_.Clear();
+    PostProcessSwitches::Instance().Clear(GetStage(), *this);
+}
+
+void PostProcessSfx::AdvanceTime() {
+    ControlSfxBase::AdvanceTime();
+    if (IsPlaying()) PostProcessSwitches::Instance().Set(GetStage(), *this, true);
+}
+
+void PostProcessSfx::ApplyParameters() {
+    const render::IRenderer &renderer = *common::g_interfaces.renderer;
+    for (int32_t i = 0, count = renderer.GetPostProcessMaterialCount(GetStage()); i < count; ++i) {
+        render::IMaterial *material = renderer.GetPostProcessMaterial(GetStage(), i);
+        if (render::IParamTable *table = material ? material->GetParamTable() : nullptr)
+            params_.ApplyToMaterial(LifeFraction(), *table);
+    }
+}
+
+} // namespace kivo::world

@@ -1,0 +1,65 @@
+#pragma once
+
+#include "engine/world/sfx/ribbons/ColorTable.h"
+#include "engine/world/sfx/ribbons/LeadingFxBase.h"
+
+namespace kivo::world {
+
+class RibbonUv;
+
+// A stream of ribbons that face the camera and fly from start to end, each winding round that line as a track does. A
+// place on the way is a share of it: 0 at the start, 1 at the end.
+class LeadingExFx final : public LeadingFxBase {
+public:
+    static constexpr uint32_t kMostPoints = 100'000; // of all its ribbons
+
+    LeadingExFx() : LeadingFxBase(SfxType::LeadingEx) {}
+
+    bool InitFromData(const SfxBaseData &record, int level) override;
+    void Restart() override;
+    void SetCurTime(float time) override;
+    void UpdateGeometry(const math3d::Matrix &view, const math3d::Matrix &cameraWorld) override;
+
+    size_t GetRibbonCount() const { return ribbons_.size(); }
+
+private:
+    // Its points lie a step apart behind its head.
+    struct Ribbon {
+        float head, length; // shares of the way
+        float speed;        // shares a second
+        float age, lastAge;
+        float size; // half its width
+        float angle, trackScale, repeats;
+        int32_t noiseSeed, shakeSeed;
+    };
+    struct Point {
+        math3d::Vector3 position;
+        float place;
+    };
+
+    void AdvanceTime() override;
+    bool CanFinish() const override;
+    bool CanMergeRender() const override { return false; }
+    void Draw(render::ISceneContext &context) override { Submit(context, uint32_t(vertices_.size() / 6)); }
+    uint32_t FillVertices(std::span<std::byte> out, uint32_t first) override;
+
+    void ChooseCapacity();
+    void SampleTrack();
+    void ArmEmission(float time);
+    void Emit();
+    Ribbon DrawRibbon() const;
+    math3d::Vector2 GetDetour(const Ribbon &ribbon, float place, float distance) const;
+    void FindPoints(const Ribbon &ribbon);
+    void AddQuads(const Ribbon &ribbon, const math3d::Vector3 &view, const RibbonUv &uv);
+
+    std::vector<Ribbon> ribbons_;        // the oldest first
+    std::vector<math3d::Vector2> guide_; // the track across the way; empty without one
+    ColorTable colors_;
+    std::vector<Point> points_; // of one ribbon, from head to tail
+    std::vector<SfxVertex> vertices_;
+    uint32_t density_ = 1; // points on the whole way
+    uint32_t capacity_ = 0;
+    float lastEmission_ = 0;
+};
+
+} // namespace kivo::world

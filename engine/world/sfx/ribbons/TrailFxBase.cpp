@@ -1,0 +1,51 @@
+#include "engine/world/sfx/ribbons/TrailFxBase.h"
+
+#include "engine/world/WorldState.h"
+#include "engine/world/sfx/SfxGroup.h"
+#include "engine/world/sfx/data/GeometrySfxBaseData.h"
+
+namespace kivo::world {
+
+bool TrailFxBase::InitTrail(const SfxBatchRule &rule, bool isInGroup, bool clampsTexture) {
+    if (!GetRecord<GeometrySfxBaseData>().texture) {
+        common::LogError("polytube's texture load failed!");
+        return false;
+    }
+    isInGroup_ = isInGroup;
+    CreateRenderItem({rule, SfxShape::TwoTriangles(), false, clampsTexture});
+    return true;
+}
+
+void TrailFxBase::InitColors(const ColorKeyCurve &curve, float count) {
+    constexpr uint32_t kMostColors = 4096;
+    colors_.Init(curve, std::max(CutCount(count, kMostColors, "colours"), 2u));
+}
+
+// Or it would draw a streak from where it was.
+void TrailFxBase::OnEnterScene(IScene &scene) {
+    RibbonFxBase::OnEnterScene(scene);
+    if (state_ == SfxState::Active) Restart();
+}
+
+const ISpaceNode *TrailFxBase::GetCarrier() const { return isInGroup_ ? root_->GetSpaceNode() : nullptr; }
+
+Transform TrailFxBase::GetPlacement() const {
+    Transform placement = GetSpaceNode()->GetWorldTransform();
+    if (const ISpaceNode *carrier = GetCarrier()) placement.CombineInverse(carrier->GetWorldTransform());
+    return placement;
+}
+
+math3d::Vector3 TrailFxBase::GetViewDirection(const math3d::Matrix &cameraWorld) const {
+    const ISpaceNode *carrier = GetCarrier();
+    const math3d::Vector3 view = cameraWorld.GetRow(2);
+    return (carrier ? Unscaled(TurnedBack(view, carrier->GetWorldRotation()), carrier->GetWorldScale()) : view)
+        .Normalized();
+}
+
+void TrailFxBase::Draw(render::ISceneContext &context) {
+    g_worldCounters.renderPolyTubes += int(quadCount_);
+    const ISpaceNode *carrier = GetCarrier();
+    Submit(context, quadCount_, carrier ? &carrier->GetWorldMatrix() : nullptr);
+}
+
+} // namespace kivo::world
