@@ -7,8 +7,9 @@
 namespace platform::d3d9 {
 
 bool TranslateHlsl(const HlslShader &shader, ShaderCode &code, std::string &errors) {
-    const std::vector<uint32_t> words = CompileToSpirV(shader.stage, kOldSyntaxPreamble + shader.preamble,
-                                                       RewriteOldSyntax(shader.text), shader.entryPoint, errors);
+    const std::vector<uint32_t> words =
+        CompileToSpirV(shader.stage, kOldSyntaxPreamble + shader.preamble,
+                       RewriteOldSyntax(shader.text, shader.entryPoint), shader.entryPoint, errors);
     if (words.empty()) return false;
     std::optional<ShaderCode> translated = TranslateToGlsl(shader.stage, words, errors);
     if (translated) code = std::move(*translated);

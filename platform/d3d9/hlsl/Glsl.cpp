@@ -26,6 +26,8 @@ struct Semantic {
 // "TexCoord3"; what later models call otherwise gets its old name.
 Semantic ParseSemantic(std::string text) {
     std::ranges::transform(text, text.begin(), [](char c) { return char(std::toupper(uint8_t(c))); });
+    for (const std::string_view hint : {"_CENTROID", "_PP"}) // on how to interpolate, and no part of the name
+        if (text.ends_with(hint)) text.resize(text.size() - hint.size());
     const size_t digits = text.find_last_not_of("0123456789") + 1;
     Semantic semantic{text.substr(0, digits), uint32_t(std::strtoul(text.c_str() + digits, nullptr, 10))};
     if (semantic.name.empty()) throw TranslationError{"an input or output has no semantic"};

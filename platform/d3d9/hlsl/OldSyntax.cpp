@@ -136,8 +136,41 @@ private:
     std::string result_;
 };
 
+// The `uniform` parameters of the entry point are constants like any other, but glslang cannot take them there: they
+// move in front of the function.
+std::string HoistUniformParameters(std::string_view text, Token entryPoint) {
+    const std::vector<Token> tokens = Split(text);
+    const auto place = [&](size_t index) { return size_t(tokens[index].data() - text.data()); };
+    size_t name = 1;
+    while (name + 1 < tokens.size() &&
+           !(IsWordLetter(tokens[name - 1][0]) && tokens[name] == entryPoint && tokens[name + 1] == "("))
+        ++name;
+
+    std::string result(text), globals;
+    bool hasKept = false;
+    int depth = 1;
+    for (size_t first = name + 2, at = first; at < tokens.size() && depth; ++at) {
+        depth += (tokens[at] == "(") - (tokens[at] == ")");
+        if (depth > 1 || (depth == 1 && tokens[at] != ",")) continue;
+        const bool isUniform = std::count(&tokens[first], &tokens[at], "uniform");
+        if (isUniform) {
+            const size_t length = place(at) - place(first);
+            globals.append(text, place(first), length) += ';';
+            result.replace(place(first), length, length, ' ');
+        }
+        if (tokens[first - 1] == "," && (isUniform || !hasKept)) result[place(first - 1)] = ' ';
+        hasKept |= !isUniform;
+        first = at + 1;
+    }
+    return globals.empty() ? result : result.insert(place(name - 1), globals);
+}
+
 } // namespace
 
-std::string RewriteOldSyntax(std::string_view text) { return Rewriter(text).Run(); }
+std::string RewriteOldSyntax(std::string_view text, std::string_view entryPoint) {
+    constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
+    if (text.starts_with(byteOrderMark)) text.remove_prefix(byteOrderMark.size());
+    return Rewriter(HoistUniformParameters(text, entryPoint)).Run();
+}
 
 } // namespace platform::d3d9

@@ -12,7 +12,8 @@ namespace platform::d3d9 {
 extern const char *const kOldSyntaxPreamble;
 
 // Takes out what only effect files of Direct3D care for (`texture` declarations, `sampler_state` blocks, techniques)
-// and the registers of constants, and gives each plain `sampler` the type that it is read as. Lines keep their numbers.
-std::string RewriteOldSyntax(std::string_view text);
+// and the registers of constants, and gives each plain `sampler` the type that it is read as. The entry point's
+// `uniform` parameters become globals. Lines keep their numbers.
+std::string RewriteOldSyntax(std::string_view text, std::string_view entryPoint);
 
 } // namespace platform::d3d9

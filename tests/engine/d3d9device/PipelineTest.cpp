@@ -134,6 +134,24 @@ TEST_F(D3D9Pipelines, StagesMeetByTheirSemanticsAlone) {
     EXPECT_EQ(Shade(*effect), Rgb(0x8040ff, 1));
 }
 
+TEST_F(D3D9Pipelines, EntryPointsMayBeWrittenInTheOldWays) {
+    const char *vertex = "void main(inout float4 p : POSITION, out float o : TEXCOORD1) { o = 3; }";
+    const char *heads[] = {
+        "float4 main(float c : TEXCOORD1, uniform float a, uniform float b[1])",
+        "float4 main(uniform float a : register(c2), // first, (\n uniform float b[1], float c : TEXCOORD1)",
+        "float b[1]; float4 main(uniform float a, float c : TEXCOORD1)",
+        "float a, b[1]; float4 main(float c : TEXCOORD1_centroid)",
+        "\xEF\xBB\xBF float a, b[1]; float4 main(float c : TEXCOORD1)",
+    };
+    for (const char *head : heads) {
+        SCOPED_TRACE(head);
+        const auto effect = gpu.Compile(
+            {vertex, std::string(head) + " : COLOR { return float4(a, b[0], c, 255) / 255; }", "float a; float b[1];"});
+        Count(*effect);
+        EXPECT_EQ(Shade(*effect), Rgb(0x010203));
+    }
+}
+
 TEST_F(D3D9Pipelines, MacrosAndEntryPointsArriveAndErrorsNameTheirLine) {
     const auto pixel = Source("float4 Paint() : COLOR { return LEVEL == -3 && TRUE; }", "Paint");
     pixel->defines = std::make_shared<fx::DefineMap>();
