@@ -22,6 +22,8 @@ utils::Random g_random = [] {
     return random;
 }();
 
+bool IsFinite(const Vector3 &v) { return std::isfinite(v.x) && std::isfinite(v.y) && std::isfinite(v.z); }
+
 } // namespace
 
 std::unique_ptr<NavQuery> NavQuery::Create(const TileSet &tiles, int searchNodes) {
@@ -41,11 +43,12 @@ void NavQuery::Configure(const DetourConfig &config) {
 
 // --- Polygons in a box
 
-// The library asks for every cell under a box, however few of them have a tile.
+// The library asks for every cell under a box, however few of them have a tile. It does so for a large box that is
+// inside out too, once the number of its first cell overflows.
 bool NavQuery::IsSmall(const Vector3 &half) const {
     constexpr float kMostCells = 8;
     const dtNavMeshParams &params = *tiles_.GetMesh().getParams();
-    return half.x <= kMostCells * params.tileWidth && half.z <= kMostCells * params.tileHeight;
+    return std::abs(half.x) <= kMostCells * params.tileWidth && std::abs(half.z) <= kMostCells * params.tileHeight;
 }
 
 template <class Visit>
@@ -75,7 +78,7 @@ void NavQuery::ForEachPoly(const Vector3 &center, const Vector3 &half, const dtQ
 
 std::vector<dtPolyRef> NavQuery::QueryPolys(const Vector3 &min, const Vector3 &max, uint16_t flags, size_t most) const {
     std::vector<dtPolyRef> found;
-    if (!std::isfinite(min.x + min.y + min.z) || !std::isfinite(max.x + max.y + max.z)) return found;
+    if (!IsFinite(min) || !IsFinite(max)) return found;
     dtQueryFilter filter;
     filter.setIncludeFlags(flags);
     // As far as the tiles go: the middle of a far larger box would lose the place of its nearer side.
@@ -103,7 +106,7 @@ Vector3 NavQuery::GetClosest(dtPolyRef poly, const Vector3 &point) const {
 
 NavQuery::Nearest NavQuery::FindNearest(const Vector3 &center, const Vector3 &half, const dtQueryFilter &filter) const {
     Nearest nearest;
-    if (!IsSound(center) || !std::isfinite(half.x + half.y + half.z)) return nearest;
+    if (!IsSound(center) || !IsFinite(half)) return nearest;
     if (IsSmall(half)) {
         query_.findNearestPoly(&center.x, &half.x, &filter, &nearest.poly, &nearest.point.x);
         return nearest;

@@ -125,6 +125,16 @@ TEST_F(NavQueries, HeightsNearestPointsAndPolygons) {
     EXPECT_THAT(mesh.GetPolyNeighbours(PolyAt(5, 1)), ElementsAre(PolyAt(3, 1)));
 }
 
+TEST_F(NavQueries, TheLargestBoxHoldsAllAndOneThatIsInsideOutNothing) {
+    ASSERT_TRUE(LoadNav({.rows = {"......"}}));
+    const Vector3 largest = Vector3{1, 1, 1} * std::numeric_limits<float>::max();
+    EXPECT_EQ(mesh.QueryPolys(-largest, largest, 1, 99).size(), 6);
+    EXPECT_EQ(mesh.FindNearestPoly({20, 0, 1}, largest), (Vector3{12, 0, 1}));
+    // The number of its first cell overflows, that of its last does not.
+    const float half = -0x1p31f * mesh.GetBuildConfig().GetTileWorldSize();
+    EXPECT_FALSE(mesh.FindNearestPoly({1e9f, 0, 1e9f}, {half, 1, half}));
+}
+
 TEST_F(NavQueries, IslandsAreNeverReachedAndCanBeClosed) {
     ASSERT_TRUE(LoadNav({.rows = {".....#...#.."}, .jump = {{1, 0, 1, 13, 0, 1}}}));
     EXPECT_EQ(Walk({9, 0, 1}, {17, 0, 1}), "9,1 1,1 13,1 17,1");
