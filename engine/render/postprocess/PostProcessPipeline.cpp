@@ -118,7 +118,9 @@ bool PostProcessPipeline::Enable(bool on) {
 }
 
 bool PostProcessPipeline::SetRenderRate(float rate) {
-    rate_ = rate;
+    // More would show nothing more, and its targets could take all memory.
+    constexpr float kMostRate = 4;
+    rate_ = std::min(rate, kMostRate);
     return Enable(true);
 }
 

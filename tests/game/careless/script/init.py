@@ -1,0 +1,244 @@
+# Calls every function, method and attribute of every script module with wrong, dead and extreme arguments. Errors are
+# welcome; the client has to live through it, and through the frames that follow. If it does not, `last_call.txt` tells.
+import os
+import re
+
+import playing
+import specimens
+import surface
+
+NAN, INF = float("nan"), float("inf")
+# Their job is to end the client, to make it wait or fall silent, to start other programs or to delete.
+LEFT_OUT = """game3d.crash game3d.exit game3d.restart game3d.single_run cc.Director.end
+              C_debug.wait_command game3d.set_frame_rate game3d.set_frame_interval game3d.set_log_level
+              game3d.open_url game3d.open_web_view game3d.open_gm_web_view cc.FileUtils.removeDirectory""".split()
+
+makers = {}   # by type
+reached = []  # for each member, whether any call got past its arguments
+journal = os.open("last_call.txt", os.O_WRONLY | os.O_CREAT)
+
+
+def init(argument):
+    surface.load_plugins()
+
+
+def start():
+    playing.play(story())
+
+
+class Evil(object):
+    """A number, a text and a callback, each of which ends the victim."""
+
+    def __init__(self, victim):
+        self.victim = victim
+
+    def __call__(self, *arguments):
+        kill(self.victim)
+        return 1
+
+    __int__ = __index__ = __call__
+
+    def __float__(self):
+        return float(self())
+
+    def __str__(self):
+        return str(self())
+
+
+def kill(thing):
+    for name in "destroy", "removeFromParent", "release":
+        if hasattr(thing, name) and (name != "release" or not hasattr(thing, "retain")):
+            attempt(getattr(thing, name), ())
+            break
+    return thing
+
+
+def attempt(function, arguments):
+    """What it has raised, or None."""
+    try:
+        function(*arguments)
+    except (Exception, SystemExit), error:
+        return error
+
+
+def note(text):
+    os.lseek(journal, 0, os.SEEK_SET)
+    os.write(journal, text + "\n")
+
+
+def ignore(*arguments):
+    pass
+
+
+# --- Arguments are told by their makers, so that each call can have new ones
+
+def const(value):
+    return lambda: value
+
+
+ONE, TEXT, CALLBACK = const(1), const(specimens.PICTURE), const(ignore)
+PLAIN = [ONE, TEXT, const(0.5), const(True), CALLBACK, const((1, 1)), const((1.0, 1.0, 1.0)), lambda: [], lambda: {}]
+WORDS = [("function|callback|func|cb", CALLBACK), ("string|char|name|path|file|text|key|tag", TEXT), ("^bool", const(True))]
+USUAL = []  # makers of the engine's values that many take
+
+
+def guess(word):
+    """The maker that a parameter's name or type suggests."""
+    inner = re.match(r"std::vector<(.*)>", word)
+    if inner:
+        return lambda item=guess(inner.group(1)): [item(), item(), item()]
+    name = re.sub(r".*::|\W", "", word.split("=")[0]).lower()
+    fitting = [(steps, surface.full_name(kind), kind) for kind in makers
+               for steps, base in enumerate(kind.__mro__[:-1]) if base.__name__.lower() == name]
+    if fitting and "function" not in word and word not in ("text", "font"):
+        return makers[min(fitting)[2]]
+    return next((make for pattern, make in WORDS if re.search(pattern, word.lower())), ONE)
+
+
+def documented(member):
+    """Lists of makers, one for each form that the documentation shows."""
+    forms = re.findall(r"^[^(\n]*\((.*)\)(?: ;)?", re.sub(r"\) *(->|;).*", ")", member.__doc__ or ""), re.M)
+    forms = [re.sub(r"<void \(.*?\)>|<bool \(.*?\)>|\(.*?\)", "", form) for form in forms]
+    return [[guess(word.strip(" []")) for word in form.split(",") if word.strip()] for form in forms]
+
+
+def refuses_types(error):
+    return isinstance(error, TypeError) or "overload" in repr(error) or "nvalid arg" in repr(error)
+
+
+def find_form(call, form):
+    """Changes one argument after the other until their types are accepted. None if they never are."""
+    error, heard = call(form), set()
+    for _ in range(len(form) + 1):
+        if not refuses_types(error):
+            return form
+        heard.add(repr(error))
+        if re.search(r"takes \w+ .*argument", repr(error)):
+            return None
+        runs = sorted(((i, j) for j in range(len(form) + 1) for i in range(j)), key=lambda (i, j): j - i)
+        changes = (form[:i] + [make] * (j - i) + form[j:] for i, j in runs for make in PLAIN + USUAL)
+        for changed in changes:
+            error = call(changed)
+            if repr(error) not in heard and not (refuses_types(error) and len(heard) > 1 and "must be" in repr(error)):
+                form = changed
+                break
+        else:
+            return None
+
+
+def extremes(make, victim):
+    """What might stand in the place of that argument."""
+    value = make()
+    odd = [None, Evil(victim), victim]
+    if isinstance(value, (int, float)):
+        odd += [-1, 0, 255, 2 ** 31 - 1, -2 ** 31, 2 ** 32 - 1, NAN, INF, -1e38]
+    elif isinstance(value, str):
+        odd += ["", "%s%n%s", "\xff\xfe<", "x" * 5000, "robot/robot.gim"]
+    elif isinstance(value, (tuple, list)):
+        odd += [type(value)(items) for items in (), [None], [NAN] * len(value), [Evil(victim)] * len(value), value * 99]
+    elif re.match("[Vv]ec|Size|Rect$", type(value).__name__):
+        for number in 0, NAN, 1e38, -1e9:
+            odd.append(make())
+            for field in "x", "y", "z", "width", "height":
+                attempt(setattr, (odd[-1], field, number))
+    else:
+        odd.append(kill(value))
+    return odd
+
+
+def mistreat(title, member, owner, reach):
+    """`reach` gives the callable for an object of `owner`, which is a maker."""
+    if title in LEFT_OUT:
+        return
+
+    def call(form, victim=None, place=None, odd=None):
+        victim = owner() if victim is None else victim
+        arguments = [odd if i == place else make() for i, make in enumerate(form)]
+        note("%s(%s)" % (title, ", ".join(repr(it)[:30] if type(it) in (int, float, str) else type(it).__name__
+                                          for it in arguments)))
+        error = attempt(reach, (victim, arguments))
+        specimens.stage.keep(victim)
+        return error
+
+    probe = owner()
+    forms = []
+    for guesses in [documented(member)] + [[[ONE] * count] for count in range(7)]:
+        if not forms:
+            forms = [find_form(lambda form: call(form, probe), guess) for guess in guesses]
+            forms = [form for form in forms if form is not None]
+    reached.append(bool(forms))
+    for form in forms or [[ONE]]:
+        call(form, kill(owner()))
+        for place, make in enumerate(form):
+            for index in range(len(extremes(make, None))):
+                victim = owner()
+                call(form, victim, place, extremes(make, victim)[index])
+
+
+def discover(shown):
+    """Types that their own constructor or `create` makes, from what is known so far."""
+    for _ in range(2):
+        for kind in surface.kinds():
+            for name in "getInstance", "create", "__new__":
+                if kind in makers or name not in vars(kind) or surface.full_name(kind) in LEFT_OUT:
+                    continue
+                make = kind if name == "__new__" else getattr(kind, name)
+                for form in documented(make)[::-1] + [[]]:
+                    build = lambda make=make, form=form: make(*[part() for part in form])
+                    try:
+                        if type(build()) is kind:
+                            makers[kind] = shown(build)
+                            break
+                    except Exception:
+                        pass
+
+
+def walk(kind, owner):
+    for name, member in surface.public(kind):
+        title = surface.full_name(kind) + "." + name
+        if surface.is_attribute(member):
+            def reach(victim, arguments):
+                if len(arguments) != 1:
+                    raise TypeError("takes exactly 1 argument")
+                attempt(getattr, (victim, name))
+                attempt(delattr, (victim, name))
+                setattr(victim, name, arguments[0])
+                getattr(victim, name)
+            mistreat(title, None, owner, reach)
+        elif callable(getattr(kind, name)):
+            mistreat(title, getattr(kind, name), owner, lambda victim, arguments: getattr(victim, name)(*arguments))
+        else:
+            continue
+        yield title
+
+
+def story():
+    specimens.stage = specimens.Stage()
+    yield specimens.load()
+    found, shown = specimens.makers()
+    makers.update(found)
+    discover(shown)
+    usual = "vector vector2 matrix rotation texture model camera technique col_object object image2d track".split()
+    USUAL.extend(makers[kind] for kind in sorted(makers, key=surface.full_name) if kind.__name__ in usual)
+
+    kinds, missed = surface.kinds(), []
+    for kind in kinds:
+        heirs = [made for made in kinds if made in makers and issubclass(made, kind)]
+        if not heirs and surface.public(kind):
+            missed.append(surface.full_name(kind))
+        for title in walk(kind, makers[heirs[0]]) if heirs else ():
+            yield see_through(title)
+    for module in surface.modules():
+        for name, function in surface.functions(module):
+            title = module.__name__ + "." + name
+            mistreat(title, function, const(module), lambda _, arguments: function(*arguments))
+            yield see_through(title)
+    print "Without a specimen: %s." % ", ".join(missed)
+    print "Got past the arguments of %d in %d; most:" % (sum(reached), len(reached)), sum(reached) > 0.9 * len(reached)
+
+
+def see_through(title):
+    """What has been mistreated is updated and drawn, and then dropped."""
+    note("the frames after " + title)
+    yield
+    specimens.stage = specimens.Stage()
