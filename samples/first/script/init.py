@@ -32,12 +32,13 @@ def init(argument):
 def start():
     global help_line  # a text shows for as long as somebody holds it
     print("Welcome to Kivo.")
+    game3d.show_render_info(False)
     set_stage()
     sounds.begin()
     panel.show(*render.get_viewport_size())
     overlay.show(*render.get_viewport_size())
     menu.show(overlay.scene, render.get_viewport_size()[1])
-    font = render.create_font("help", "DejaVu Sans", 11, True)
+    font = render.create_font("help", "DejaVu Sans", 10, True)
     font.shadow = True
     help_line = render.text("Arrows walk · a click blasts or calls · W waves · K knocks over · Space hovers · M mutes · Escape ends",
                             0xffe8e4d8)
