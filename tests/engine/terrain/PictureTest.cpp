@@ -122,6 +122,38 @@ TEST_F(TerrainPicture, ItTakesShadowsAndThrowsThemIfItsFileSaysSo) {
     rig.renderer.EnableShadowMap(false);
 }
 
+// A slope rises behind a pond that lies 1 below the eye. The background is blue.
+TEST_F(TerrainPicture, MirrorsShowTheChunksWhoseFilesSaySo) {
+    const char *mirror = "00000001-00000002-00000003-0000000A";
+    Save("pond", tests::ModelFile::Of(tests::Shape::Quad({0, 0, 4.5f}, {10, 0, 0}, {0, 0, 2}),
+                                      {.technique = "common\\shader\\mirror.fx::TShader", .mode = 1}));
+    tests::SceneFile file = WithEnvironment();
+    file.AddModel("pond.gim", {0, -1, 0}).children.push_back({"Mirrors", {{"UUID", mirror}}});
+    file.Add("Scene/Global/Mirrors/Mirror",
+             {{"UUID", mirror},
+              {"Quality", 2},
+              {"Transform", std::vector<float>{4, 0, 0, 0, 0, 1, 0, 0, 0, 0, 3, 0, 0, -1, 4, 1}}});
+    file.Add("Scene/Terrain", {{"File", "land"}});
+    land = {.chunks = {{0, 1}}, .layers = {{"r.png"}}};
+    land.height = [](float, float z) { return z - 8; };
+    land.isReflected = true;
+    WriteLand(land);
+    Load(file);
+    scene->GetEnvironment().backgroundColor = kBlue;
+    scene->SetAmbientColor(kWhite);
+    camera->GetSpaceNode()->SetWorldOrientation({}, {0, 0, 1}, {0, 1, 0});
+    files.SetTerrainRange(0, 100);
+    files.SetViewerPosition(0, {});
+    Settle();
+
+    const auto reflection = [&] { return Show().Letters(8, 8).substr(5 * 9, 8); };
+    EXPECT_EQ(reflection(), "bbbrrbbb");
+    land.isReflected = false;
+    Reload();
+    ASSERT_NE(FindChunk(0, 1), nullptr);
+    EXPECT_EQ(reflection(), "bbbbbbbb");
+}
+
 TEST_F(TerrainPicture, DetailFallsWithDistanceAndNoCrackOpens) {
     land = {.dimension = 16, .unitSize = 0.125f, .height = [](float x, float z) {
                 return 0.1f * std::sin(19 * x) * std::cos(23 * z);
