@@ -4,6 +4,7 @@
 #include "engine/math3d/ViewFrustum.h"
 #include "engine/render/IRenderer.h"
 #include "engine/render/pipeline/ISceneContext.h"
+#include "engine/utils/profiling/PerfScope.h"
 #include "engine/world/objects/ICamera.h"
 #include "engine/world/vegetation/VegHitter.h"
 #include "engine/world/vegetation/VegetationSet.h"
@@ -43,7 +44,8 @@ void VegetationMgr::RemoveHitter(VegHitter &hitter) {
 }
 
 void VegetationMgr::UpdateHits(const ICamera *camera) {
-    if (!isEnabled || !isHitterEnabled) return;
+    if (!isEnabled || !isHitterEnabled || moved_.empty()) return;
+    const utils::PerfScope<"VegHitter"> scope;
     for (VegHitter *hitter : moved_) {
         hitter->hasMoved_ = false;
         const float radius = hitter->GetRadius();

@@ -1,7 +1,9 @@
 #include "engine/render/shadow/IShadowMap.h"
 #include "engine/world/model/ModelShadowSet.h"
+#include "engine/world/model/ModelSkeletal.h"
 #include "engine/world/objects/ILight.h"
 #include "engine/world/shadow/ShadowFit.h"
+#include "tests/support/AnimFile.h"
 #include "tests/support/VectorMatchers.h"
 #include "tests/support/heap/HeapCalls.h"
 #include "tests/support/world/ModelStage.h"
@@ -178,6 +180,35 @@ TEST_F(ShadowTest, EachInstanceIsCastOnceAndTheViewKeepsItsOwn) {
     EXPECT_TRUE(leader.IsInstanced());
     EXPECT_EQ(picture.At(106, 21), Rgb(0));
     EXPECT_EQ(picture.At(42, 21), Rgb(0));
+}
+
+TEST_F(ShadowTest, ACharacterThrowsTheShadowOfItsPoseWhileItIsShown) {
+    ILight &sun = AddLight(LightType::Directional);
+    // Three blocks, of which the pose takes the middle one two letters to the right.
+    const auto block = [](int column) { return Shape::Box({0.2f, 0.2f, 0.05f}).Moved(Before(column) - Before(4)); };
+    ModelFile file = ModelFile::Of(block(2), Paint(kBlue))
+                         .Add(block(6), Paint(kBlue), "right")
+                         .Add(block(3).OnBone(1), Paint(kBlue), "hand");
+    file.mesh.bones = {{"root"}, Bone::At("hand", 0, {})};
+    file.sections = {{"GisFiles", {}, {}, {{"Gis", {{"value", "hero.gis"}}}}}};
+    const AnimFile anims = {{{"reach", {0, 100}, {{"hand", {.positions = {{4, 0, 0}, {4, 0, 0}}}}}, false}}};
+    anims.Save(rig.folder.Path() / "hero");
+
+    for (const bool onGpu : {true, false}) {
+        for (const float radius : {0.f, 9.f}) {
+            SCOPED_TRACE(testing::Message() << onGpu << ' ' << radius);
+            world.EnableGpuSkin(onGpu);
+            sun.SetShadowCasterInfo(4, radius);
+            ModelSkeletal &hero = *ModelSkeletal::Of(&Add(file, Before(4)));
+            hero.SetCastShadow(true);
+            EXPECT_EQ(Shadows(), "yyggyygy");
+            hero.PlayAnimation(0);
+            EXPECT_EQ(Shadows(), "yygyyggy");
+            hero.SetVisible(false);
+            EXPECT_EQ(Shadows(), "yyyyyyyy");
+            SafeReleaseWithChildren(hero);
+        }
+    }
 }
 
 TEST_F(ShadowTest, ALampThrowsShadowsBesideASunAndFromOutOfView) {

@@ -1,4 +1,5 @@
 #include "engine/render/FrameCounters.h"
+#include "engine/utils/profiling/PerfSystem.h"
 #include "engine/world/objects/ILight.h"
 #include "engine/world/sfx/ISfxBase.h"
 #include "engine/world/vegetation/VegHitter.h"
@@ -41,6 +42,17 @@ protected:
         std::vector<size_t> counts;
         for (const VegetationBatch &batch : GetSet().GetBatches()) counts.push_back(batch.boxes.size());
         return counts;
+    }
+    // 2 above the ground: over the roots in columns 1 and 5, and 2 to the right of each.
+    std::string Tips(float now) {
+        const Picture picture = rig.Show([&] {
+            scene->EnableVegetation(false);
+            world.Render(0);
+            GetSet().Render(*scene->GetSceneContext(), nullptr, now);
+        });
+        std::string letters;
+        for (const uint32_t x : {24, 40, 88, 104}) letters += picture.At(x, 16) == Rgb(kGreen) ? 'g' : '.';
+        return letters;
     }
 
     SceneFile file = WithEnvironment();
@@ -161,6 +173,17 @@ TEST_F(VegetationTest, AModelPushesWhenItMovesInView) {
     EXPECT_EQ(push(), 1);
 }
 
+TEST_F(VegetationTest, PushesAreMeasuredForTheFrameGraph) {
+    static utils::PerfSystem profiler; // scopes keep its timers
+    const VegHitterPtr hitter = AllocHitter();
+    hitter->Enter(*scene);
+    hitter->SetPosition(Root(3));
+    utils::IPerfSystem *const before = std::exchange(common::g_interfaces.perfSystem, &profiler);
+    scene->GetVegetation().UpdateHits(camera);
+    common::g_interfaces.perfSystem = before;
+    EXPECT_TRUE(profiler.FindTimer("VegHitter"));
+}
+
 TEST_F(VegetationTest, AnEffectPushesAsFarAsItsCurveAndItsScaleReach) {
     file.AdmitPlants("stalk.gim", 1);
     file.AddPlant("stalk.gim", Root(3));
@@ -186,25 +209,30 @@ TEST_F(VegetationTest, APushedPlantBendsAwayAndRisesAgain) {
     for (int i = 0; i < 198; ++i) file.AddPlant("stalk.gim", {-1000, 0, 4}); // so that the two have high numbers
     for (const int column : {1, 5}) file.AddPlant("stalk.gim", Root(column));
     Open();
-    const auto tips = [&](float now) {
-        const Picture picture = rig.Show([&] {
-            scene->EnableVegetation(false);
-            world.Render(0);
-            GetSet().Render(*scene->GetSceneContext(), nullptr, now);
-        });
-        // 2 above the ground: over each root, and 2 to its right.
-        std::string letters;
-        for (const uint32_t x : {24, 40, 88, 104}) letters += picture.At(x, 16) == Rgb(kGreen) ? 'g' : '.';
-        return letters;
-    };
     VegHitter hitter;
     hitter.SetPosition(Root(5) - Vector3{0.5f, 0, 0});
     hitter.SetRadius(1);
     GetSet().HitTest(hitter, 1000);
-    EXPECT_EQ(tips(1000), "g.g.");
-    EXPECT_EQ(tips(1000.5f), "g..g");
-    EXPECT_EQ(tips(1003.5f), "g.g.");
-    EXPECT_EQ(tips(1100.5f), "g.g.");
+    EXPECT_EQ(Tips(1000), "g.g.");
+    EXPECT_EQ(Tips(1000.5f), "g..g");
+    EXPECT_EQ(Tips(1003.5f), "g.g.");
+    EXPECT_EQ(Tips(1100.5f), "g.g.");
+}
+
+TEST_F(VegetationTest, BatchesOfOneMeshKeepTheirOwnHits) {
+    file.AdmitPlants("stalk.gim", 201);
+    for (int i = 0; i < 199; ++i) file.AddPlant("stalk.gim", {0, 0, -1000}); // so that each is the first of a batch
+    for (const int column : {1, 5}) file.AddPlant("stalk.gim", Root(column));
+    Open();
+    ASSERT_THAT(GetCounts(), testing::ElementsAre(200, 1));
+    VegHitter hitter;
+    hitter.SetRadius(1);
+    hitter.SetPosition(Root(5) - Vector3{0.5f, 0, 0});
+    GetSet().HitTest(hitter, 1000);
+    EXPECT_EQ(Tips(1000.5f), "g..g");
+    hitter.SetPosition(Root(1) - Vector3{0.5f, 0, 0});
+    GetSet().HitTest(hitter, 1010);
+    EXPECT_EQ(Tips(1010.5f), ".gg.");
 }
 
 } // namespace
