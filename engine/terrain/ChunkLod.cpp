@@ -212,6 +212,11 @@ void ChunkLod::SetRenderLevel(int level) {
     if (water_) water_->SetSortLayer(uint8_t(render::layer::Transparent + GetRenderLevel()));
 }
 
+float ChunkLod::GetSortDistanceAlong(const Vector3 &eye, const Vector3 &direction) const {
+    const world::ISpaceNode *node = GetSpaceNode();
+    return node ? GetSortBias() + std::max(direction.Dot(node->GetWorldPosition() - eye), 0.f) : 0;
+}
+
 // --- A frame
 
 bool ChunkLod::PrepareRender() {

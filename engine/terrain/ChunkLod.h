@@ -53,6 +53,8 @@ public:
     void OnEnterScene(world::IScene &scene) override;
     void OnLeaveScene(world::IScene &scene) override;
     void SetRenderLevel(int level) override;
+    // Not squared, and no less than the bias behind the eye.
+    float GetSortDistanceAlong(const math3d::Vector3 &eye, const math3d::Vector3 &direction) const override;
     bool PrepareRender() override;
     void UpdateLights(render::ILightUsage *lights) override;
     void Render(render::ISceneContext &context, world::RenderPass pass) override;

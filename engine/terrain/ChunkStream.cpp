@@ -75,8 +75,9 @@ bool ChunkStream::MoveViewer(Viewer &viewer, std::optional<ChunkId> cell, float 
 
 bool ChunkStream::IsCovered(ChunkId chunk, int margin) const {
     return std::ranges::any_of(viewers_, [&](const Viewer &viewer) {
-        return viewer.cell && std::max(std::abs(chunk.column - viewer.cell->column),
-                                       std::abs(chunk.row - viewer.cell->row)) < viewer.radius + margin;
+        const int reach = std::max(viewer.radius + margin, 1); // it asks for its own chunk at any range
+        return viewer.cell &&
+               std::max(std::abs(chunk.column - viewer.cell->column), std::abs(chunk.row - viewer.cell->row)) < reach;
     });
 }
 

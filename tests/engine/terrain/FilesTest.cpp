@@ -77,6 +77,15 @@ TEST(TerrainFile, WhatIsImpossibleIsRefusedAndChangesNothing) {
     }
 }
 
+TEST(TerrainFile, ACutAnywhereIsNoticed) {
+    const std::string whole = TerrainFiles{.chunks = {{0, 0}}, .waterEffect = "w.fx"}.Header();
+    for (size_t size = 0; size < whole.size(); ++size) {
+        TerrainFile file;
+        ASSERT_STREQ(file.Read(AsBytes(whole).first(size)), "the file is cut") << size;
+        ASSERT_FALSE(file.IsPresent({0, 0})) << size;
+    }
+}
+
 TEST(ChunkFile, AllFormsOfHeightsAndBlendMapsGiveTheSameChunk) {
     TerrainFiles land = {.unitSize = 2,
                          .height = [](float x, float) { return x * 0.75f; },
@@ -108,6 +117,31 @@ TEST(ChunkFile, WaterLeavesOutTheCellsUnderTheGroundButNotHoles) {
     EXPECT_EQ(data.water->indices.size(), (2 * 4 + 1) * 6);
     EXPECT_TRUE(data.water->vertices[8].flow.IsEqual({2, 2, 2}, 1e-5f));
     EXPECT_EQ(data.water->vertices[8].groundHeight, 4);
+}
+
+// A file has no end mark, so a cut between two blocks only takes the later ones away.
+TEST(ChunkFile, ACutInsideAnyBlockIsNoticed) {
+    TerrainFiles land = {.dimension = 2, .layers = {{"a"}, {"b", [](float x, float) { return x; }, "n"}}};
+    land.color = land.mask = [](float, float) { return 7u; };
+    land.water = {.texture = "w"};
+    land.lightMap = {.texture = "l"};
+    land.effect = "e.fx", land.isReflected = true;
+    for (const auto [heightsTag, blendTag] : {std::array{9u, 10u}, {2u, 7u}, {9u, 8u}}) {
+        land.heightsTag = heightsTag, land.blendTag = blendTag;
+        Blocks blocks = land.Blocks(0, 0);
+        blocks[16] = Words(16, 0, 0, 0), blocks[19] = Words(19) + std::string(9 * 6, 'x'), blocks[21] = Words(21, 4, 0);
+        std::string bytes = TerrainFiles::Join({});
+        for (const auto &[tag, block] : blocks) {
+            for (size_t size = 1; size < block.size(); ++size) {
+                ChunkData data;
+                ASSERT_STREQ(ReadChunkFile(AsBytes(bytes + block.substr(0, size)), 2, data), "the file is cut")
+                    << "block " << tag << " at " << size;
+            }
+            bytes += block;
+            ChunkData data;
+            EXPECT_EQ(ReadChunkFile(AsBytes(bytes), 2, data) == nullptr, tag >= heightsTag) << "behind block " << tag;
+        }
+    }
 }
 
 TEST(ChunkFile, WhatIsDamagedIsRefused) {

@@ -104,6 +104,15 @@ TEST_F(TerrainQueries, WaterIsFoundOverItsCellsAndOnlyDownwards) {
     EXPECT_TRUE(!terrain.PickTexture({{3, 1.5f, 0}, {0, -1, 0}}, &below) && below);
 }
 
+TEST_F(TerrainQueries, AChunkSortsByItsDepthWhichIsNoneBehindTheEye) {
+    LoadLand(land);
+    ChunkLod &chunk = *FindChunk(1, 0);
+    chunk.SetSortBias(2);
+    EXPECT_EQ(chunk.GetSortDistanceAlong({6, 3, 0}, {1, 0, 0}), 12);
+    EXPECT_EQ(chunk.GetSortDistanceAlong({6, 3, 0}, {-1, 0, 0}), 2);
+    EXPECT_EQ(chunk.GetSortDistance({6, 3, 0}), 111);
+}
+
 TEST_F(TerrainQueries, ActiveChunksAreInTheCollisionSceneWithTheirHoles) {
     common::g_interfaces.collision = &collision::GetColSystem();
     land.isHole = [](float x, float z) { return x > 12 && z > 12; };

@@ -80,6 +80,15 @@ TEST_F(TerrainStreaming, TheLastNineComeBackAtOnce) {
     EXPECT_EQ(terrain.GetLoadingProgress(), 0);
 }
 
+TEST_F(TerrainStreaming, AViewerWithoutARangeKeepsTheChunkItStandsOn) {
+    ITerrain &terrain = Open(-1, 1, 3);
+    GoTo(0), Settle();
+    files.SetTerrainRange(0, 0);
+    EXPECT_EQ(terrain.GetViewRange(), (ChunkRange{0, 0, 0, 0}));
+    GoTo(1); // from the cache
+    EXPECT_EQ(terrain.GetViewRange(), (ChunkRange{1, 1, 0, 0}));
+}
+
 TEST_F(TerrainStreaming, AViewerWhoComesBackDuringALoadFindsItsGround) {
     ITerrain &terrain = Open(-6, 6, 1);
     {
@@ -160,6 +169,16 @@ TEST_F(TerrainStreaming, ARefusedFileLeavesAnEmptyTerrain) {
     GoTo(0), Settle();
     EXPECT_FALSE(terrain.GetRange() || terrain.GetViewRange() || terrain.GetHeight({}, nullptr));
     EXPECT_EQ(terrain.GetChunkDimension(), 32);
+}
+
+TEST_F(TerrainStreaming, ACutFileCostsOneLine) {
+    land.AddChunks(0, 0);
+    WriteLand(land);
+    Write("land.ter", land.Header().substr(0, 10100));
+    const ITerrain &terrain = OpenLand();
+    GoTo(0), Settle();
+    EXPECT_THAT(TakeComplaints(), testing::MatchesRegex("[^\n]*land.ter: the file is cut\n"));
+    EXPECT_FALSE(terrain.GetRange() || terrain.GetViewRange());
 }
 
 TEST_F(TerrainStreaming, AChunkedSceneReachesAsFarAsItsTerrainAndMayEndWhileChunksAreOnTheirWay) {
