@@ -41,7 +41,7 @@ void MtlCtrlSfx::Tint(const ISpaceNode &node, math3d::Color32 color) {
     if (Model *model = Model::Of(node.GetObject())) {
         Claim(*model);
         render::IMaterialController &layer = GetEffectLayer(*model);
-        layer.SetTechnique(technique_.get());
+        if (technique_) layer.SetTechnique(technique_.get()); // else another effect's stays
         SetEffectMode(*model, GetRecord<Record>().transparentMode);
         SetEffectAlpha(*model, color.Alpha() / 255.f);
         layer.SetVector4("Alpha", ToShaderColor(color));

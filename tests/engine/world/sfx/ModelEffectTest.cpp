@@ -1,4 +1,6 @@
 #include "engine/render/extended/IExtTechnique.h"
+#include "engine/render/material/IMaterialTexTrans.h"
+#include "engine/render/material/IShaderMacro.h"
 #include "engine/world/anim/Animator.h"
 #include "engine/world/model/ModelSkeletal.h"
 #include "engine/world/sfx/SfxFrame.h"
@@ -29,6 +31,7 @@ protected:
         Save("hero", hero);
         AnimFile{
             {{"rest", {0, 1000}, {{"root", {}}}}, {"reach", {0, 1000}, {{"root", {.positions = {{}, {8, 0, 0}}}}}}}}
+            .AddSequence("show", {{{"Name", "rest"}, {"Duration", 200.f}}, {{"Name", "reach"}, {"Duration", -1.f}}})
             .Save(rig.folder.Path() / "hero");
     }
 
@@ -88,6 +91,34 @@ TEST_F(ModelEffects, AModelIsAnimatedAtItsEffectsRateAndTime) {
     EXPECT_EQ(Top(2), "...g...g");
     effect.SetCurTime(3.25f);
     EXPECT_EQ(Top(), "..g....g");
+}
+
+TEST_F(ModelEffects, AModelPlaysItsSequenceAnewAtEachStart) {
+    SfxGroup &effect = Play(Only(Showing({{"ModelName", "hero.gim"}, {"AnimName", "reach"}, {"AnimSeqName", "show"}})));
+    const auto &player = ModelSkeletal::Of(First<ModelFx>(effect).GetModel())->GetAnimPlayer();
+    for (int round = 0; round < 2; ++round) {
+        Run();
+        EXPECT_EQ(player.GetAnim(kNoAnim)->name, "rest");
+        Run(3);
+        EXPECT_EQ(player.GetAnim(kNoAnim)->name, "reach");
+        effect.Restart();
+    }
+}
+
+TEST_F(ModelEffects, AModelsTextureScrollsAnewAtEachStartAndThatOfNoOtherModel) {
+    MaterialFile flowing = Paint(kWhite);
+    flowing.stages[0] = MaterialFile::Scroll(10000, {{"USpeed", 1.f}});
+    Save("river", ModelFile::Of(Shape::Square(), flowing));
+    const Model &other = Add("river.gim", Cell(0));
+    SfxGroup &effect = Play(Only(Showing({{"ModelName", "river.gim"}})));
+    const auto scrolled = [](const Model &model) { return model.GetSubMaterial(0)->GetTexTrans(0)->GetUPosition(); };
+    Run(4);
+    const float before = scrolled(*First<ModelFx>(effect).GetModel());
+    effect.Restart();
+    Run(4);
+    EXPECT_GT(before, 0);
+    EXPECT_EQ(scrolled(*First<ModelFx>(effect).GetModel()), before);
+    EXPECT_GT(scrolled(other), before * 1.5f);
 }
 
 TEST_F(ModelEffects, AModelTakesItsParametersAndItsPortals) {
@@ -200,6 +231,28 @@ TEST_F(ModelEffects, HookedParticlesAreCopiesOfTheHostAsItWas) {
     SafeReleaseWithChildren(hero);
     EXPECT_EQ(g_sfxFrame.effectModels, 0);
     EXPECT_EQ(Top(), "........");
+}
+
+TEST_F(ModelEffects, EachCopyOfTheHostGetsTheEffectsMacros) {
+    // They die faster than they can be copied, so copies are given up and made again all the time.
+    const SfxElement macros = SfxComponent(
+        "ShaderComponent", {}, {SfxVariable("BoolKeyFrame", SfxKeys<bool>("ALPHA_TEST_ENABLE", {{0, true}}))});
+    const XmlAttributes fields = {{"HookAsParticle", true},      {"ModelName", ""},  {"ShaderCtrlEnable", true},
+                                  {"ParticlesPerSecond", 400.f}, {"EmitEven", true}, {"SpriteLifespan", 0.3f}};
+    const SfxGroup &effect = PlayUnder(Add("tile.gim"), Only(Models(fields, {macros})));
+    const ISpaceNode &node = NodeOf(effect, "emitter");
+    int shown = 0, without = 0;
+    for (int frame = 0; frame < 40; ++frame) {
+        Run();
+        for (uint32_t i = 0; const ISpaceNode *child = node.GetChild(i); ++i) {
+            const Model &copy = *Model::Of(child->GetObject());
+            if (!copy.IsVisible()) continue;
+            const char *value = copy.GetSubMaterial(0)->GetTechnique()->GetMacroSet()->GetMacro("ALPHA_TEST_ENABLE");
+            ++shown, without += !value || value != std::string_view("TRUE");
+        }
+    }
+    EXPECT_GT(shown, 40);
+    EXPECT_EQ(without, 0);
 }
 
 TEST_F(ModelEffects, EffectParticlesBeginAnewWithEachParticle) {

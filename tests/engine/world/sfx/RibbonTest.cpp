@@ -440,6 +440,19 @@ TEST_F(Ribbons, AnInertiaTrailIsSubdividedAndFliesOn) {
     EXPECT_EQ(StatesOf(effect), "3:3");
 }
 
+TEST_F(Ribbons, AnInertiaTrailShakesAtItsFrequency) {
+    for (const float frequency : {0.f, 2.f}) {
+        SfxGroup &effect =
+            Play(Only(Trail("PolyTubeEx", {{"ShakeFreq", frequency}}, {SfxCurve("DistFrame", {{0, 0.75f}})})), kLeft);
+        Sweep(effect, 4);
+        // Across its head, which has no age yet.
+        const std::vector<SfxVertex> vertices = VerticesOf<PolyTubeExFx>(effect, 6);
+        const float aside = (vertices.at(0).position.y + vertices.at(1).position.y) / 2 - kLeft.y;
+        EXPECT_NEAR(aside, frequency == 0 ? 0 : 0.75f * std::cos(2 * effect.GetCurTime() * frequency), 0.001f);
+        Remove(effect);
+    }
+}
+
 TEST_F(Ribbons, AnInertiaTrailIsFlungOutwards) {
     SfxGroup &effect = Play(Only(Trail("PolyTubeEx", {{"Centrifuge", 8.f}, {"SpeedFalloff", 1.f}, {"Alignment", 3}})));
     Visit(*effect.GetSpaceNode(), {{-8, 0, 4}, {-7, 0, 4}, {-6, 0, 4}, {-5, 0, 4}});

@@ -2,6 +2,7 @@
 
 #include "engine/render/extended/IExtTechnique.h"
 #include "engine/render/material/IParamTable.h"
+#include "engine/world/objects/Light.h"
 #include "engine/world/sfx/control/MtlCtrlSfx.h"
 #include "tests/engine/world/model/CharacterFixture.h"
 #include "tests/engine/world/sfx/SfxTest.h"
@@ -195,6 +196,47 @@ TEST_F(Steering, ShaderControlFadesOutOnceAndMayLeaveItsValues) {
     }
 }
 
+TEST_F(Steering, ControlsLendTheirTechniqueAndAPlainTintLeavesIt) {
+    const std::string decal = "common\\shader\\simpletech.fx::TShader";
+    for (const char *kind : {"MtlCtrl", "ShaderCtrl"}) {
+        Model &model = Add("tile.gim", Cell(0));
+        const Model &child = AddChild(model, 1);
+        const auto techniques = [&] {
+            return std::array{model.GetSubMaterial(0)->GetTechnique(), child.GetSubMaterial(0)->GetTechnique()};
+        };
+        Row();
+        const render::ITechnique *own = techniques()[0];
+        SfxGroup &effect = PlayUnder(model, Lasting(9, kind, {{"DecalTech", decal}, {"SwitchEffect", true}}));
+        PlayUnder(model, Lasting(9, "MtlCtrl"));
+        TakeComplaints();
+        Rows(2);
+        EXPECT_THAT(techniques(), testing::Each(testing::Ne(own))) << kind;
+        effect.Shutdown();
+        EXPECT_THAT(techniques(), testing::Each(own)) << kind;
+        SafeReleaseWithChildren(model);
+    }
+}
+
+TEST_F(Steering, ShaderControlSwitchesOnlyBloomAndReflection) {
+    const struct {
+        int32_t kind;
+        bool reachesChildren;
+        int items;
+    } cases[] = {{render::ext::Bloom, false, 1}, {render::ext::Reflect, true, 2}, {render::ext::Glow, true, 0}};
+    for (const auto &[kind, reachesChildren, items] : cases) {
+        Model &model = Add("tile.gim", Cell(0));
+        AddChild(model, 1);
+        SfxGroup &effect = PlayUnder(
+            model, Lasting(9, "ShaderCtrl", {{"PostProcessKind", kind}, {"PostProcessAffectChild", reachesChildren}}));
+        Row();
+        EXPECT_EQ(scene->GetSceneContext()->GetExtItemCount(kind), items) << kind;
+        effect.Shutdown();
+        Row();
+        EXPECT_EQ(scene->GetSceneContext()->GetExtItemCount(kind), 0) << kind;
+        SafeReleaseWithChildren(model);
+    }
+}
+
 TEST_F(Steering, AControlledModelLooksAsBeforeHoweverTheyPart) {
     const std::function<void(Model &, SfxGroup &)> partings[] = {
         [](Model &, SfxGroup &effect) { effect.Shutdown(); },
@@ -244,6 +286,18 @@ TEST_F(Steering, ALightEffectLightsWhatIsNear) {
     EXPECT_THAT(Row(), testing::MatchesRegex(R"([r?]\.{7})"));
     EXPECT_EQ(Row(), "g.......");
     EXPECT_EQ(Rows(2), "........");
+}
+
+TEST_F(Steering, ALightEffectThatCastsShadowsIsNoRealtimeLight) {
+    const XmlAttributes fields = {{"CastShadow", true}, {"ShadowWidth", 3.f}, {"ShadowDepthBias", 0.25f}};
+    const SfxGroup &effect = Play(Lasting(0.5f, "LightingFx", fields, {SfxCurve("ShadowAlpha", {{0, 0}, {1, 1}})}));
+    Add("tile.gim");
+    Rows(2);
+    const auto &light = dynamic_cast<const ILight &>(*NodeOf(effect, "it").GetChild(0)->GetObject());
+    EXPECT_EQ(light.GetUsage(), LightUse::kLocal | LightUse::kShadow | LightUse::kDeferredShadow);
+    EXPECT_EQ(light.GetShadowWidth(), 3);
+    EXPECT_EQ(light.GetShadowDepthBias(), 0.25f);
+    EXPECT_EQ(light.GetShadowAlpha(), 0.5f);
 }
 
 TEST_F(Steering, APostProcessEffectKeepsItsStageOnWhileItPlays) {
