@@ -16,7 +16,8 @@ void LanternPlayIPC::StartPlayer(const std::string &program, const std::string &
 void LanternPlayIPC::ReaderMain(int process) {
     if (process && pipes_.WaitForClient([process] { return platform::IsProcessAlive(process); })) {
         OnConnected();
-        for (IPCMessage message; pipes_.Receive(message);) OnCommand(message);
+        for (IPCMessage message; pipes_.Receive(message);)
+            if (!IsOvertaken(message)) OnCommand(message);
         RemoveFrameNames(process);
     }
     if (const auto listener = listener_.lock()) listener->OnChildGone(*this);
@@ -34,6 +35,15 @@ void LanternPlayIPC::OnConnected() {
     std::lock_guard lock(commandMutex_);
     isConnected_ = true;
     for (const auto &[command, data] : std::exchange(queued_, {})) pipes_.Send({IPCCMD_INVOKE, command, data});
+}
+
+// The block has only the newest frame, so one copy answers all announcements that had arrived before it. A slow host
+// that was called for each of them would fall ever further behind.
+bool LanternPlayIPC::IsOvertaken(const IPCMessage &message) {
+    const int32_t command = message.Get<int32_t>(0);
+    if (command == IPCCMD_FRAME_MAP) readOfLastFrame_ = 0;
+    const uint64_t read = pipes_.GetReadCount();
+    return command == IPCCMD_FRAME_READY && std::exchange(readOfLastFrame_, read) == read;
 }
 
 void LanternPlayIPC::OnCommand(const IPCMessage &message) {

@@ -30,12 +30,14 @@ public:
 private:
     void ReaderMain(int process);
     void OnConnected();
+    bool IsOvertaken(const IPCMessage &message);
     void OnCommand(const IPCMessage &message);
 
     const std::string name_;
     const std::weak_ptr<Listener> listener_;
     IPCService pipes_;
     FrameReader frames_;
+    uint64_t readOfLastFrame_ = 0; // by the pipes' count; 0 for a block that has given none
 
     std::mutex commandMutex_;
     bool isConnected_ = false;

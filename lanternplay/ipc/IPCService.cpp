@@ -37,6 +37,7 @@ bool IPCService::Receive(IPCMessage &message) {
             return false;
         }
         received_.append(block, count);
+        ++readCount_;
     }
     received_.erase(0, used);
     IPCMessageParse(body_, message);

@@ -22,6 +22,8 @@ public:
     bool WaitForClient(const std::function<bool()> &isExpected);
     // Waits for the next one. False when the pipes are closed or broken, as by a message that is too large.
     bool Receive(IPCMessage &message);
+    // For the receiver. Messages after which it is the same had all arrived before the first of them was handed out.
+    uint64_t GetReadCount() const { return readCount_; }
     // A peer that leaves no room for a second breaks the pipes. 0, or the system's error.
     int Send(std::initializer_list<IPCParam> params);
     void Close();
@@ -30,6 +32,7 @@ private:
     platform::NamedPipe reading_, writing_;
     bool hasPipes_;
     std::string received_, body_; // the receiver's
+    uint64_t readCount_ = 0;
     std::mutex sendMutex_;
     std::string frame_;
 };

@@ -115,6 +115,24 @@ TEST_F(LibraryTest, CommandsWaitForTheProgramAndFramesComeBack) {
     }
 }
 
+TEST_F(LibraryTest, AHostThatFallsBehindSkipsToTheNewestFrame) {
+    StartPuppet();
+    player->SendCommand("Frames", "1 4 2");
+    Next();
+    ASSERT_EQ(Next(), "frame 4x2 1");
+    {
+        std::lock_guard busy(mutex); // holds up the next callback until the program has sent everything
+        player->SendCommand("Frames", "12 4 2");
+        player->SendCommand("Die", "");
+        EXPECT_TRUE(ProgramEnds());
+    }
+    EXPECT_EQ(Next(), "Frames 12 4 2");
+    std::vector<std::string> frames;
+    for (std::string text; (text = Next()) != "Die " && !HasFailure();) frames.push_back(text);
+    // Some may have been read together with the event, and the rest after it.
+    EXPECT_THAT(frames, AllOf(SizeIs(AnyOf(1, 2)), Each("frame 4x2 13")));
+}
+
 TEST_F(LibraryTest, AProgramThatFailsGivesOneErrorAndTheNextPlayWorks) {
     for (const std::string failure : {"Die", "Huge", "Error"}) {
         SCOPED_TRACE(failure);
