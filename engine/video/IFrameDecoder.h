@@ -59,8 +59,9 @@ protected:
 
 // How far the reading has come. It runs ahead of what is shown.
 struct ReadProgress {
-    int64_t bytes = 0;     // of all packets
-    int64_t timestamp = 0; // of the newest
+    int64_t bytes = 0;      // of all packets
+    int64_t timestamp = 0;  // of the newest
+    bool hasFailed = false; // the last read has met an error, not the input's end
 };
 
 // Plays one file or address in real time, on three threads of its own (docs/video.md). One thread at a time calls it,

@@ -6,6 +6,8 @@ using namespace std::chrono;
 
 // A picture is shown up to 5 ms early, so it is never late by this.
 static constexpr auto kRefreshPause = 4ms, kProgressPause = 200ms;
+// Seconds. A read error this near to the end has cost nothing worth telling.
+static constexpr double kNearTheEnd = 0.5;
 
 void Deck::SetVolume(double volume) {
     std::lock_guard lock(mutex_);
@@ -94,6 +96,8 @@ void Deck::OnProgress(int64_t start, int64_t current, int64_t end) {
 
 void Deck::OnEndOfStream() {
     if (std::exchange(hasCompleted_, true)) return;
+    const bool isNearTheEnd = duration_ > 0 && position_ >= duration_ - kNearTheEnd;
+    if (decoder_->GetReadProgress().hasFailed && !isNearTheEnd) return TellCompletion(true);
     position_ = duration_;
     TellProgress();
     TellCompletion(false);

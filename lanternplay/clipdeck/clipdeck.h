@@ -14,7 +14,7 @@ struct ClipdeckPlayer;
 using ClipdeckFrameFn = int(void *user, const void *pixels, int width, int height);
 // Five times a second from the opening on, also while paused. Seconds.
 using ClipdeckProgressFn = int(void *user, int unused, uint8_t isPaused, double currentTime, double wholeTime);
-// Once: at the end, or for what cannot be opened. After a seek the end comes anew.
+// Once: at the end, or for what cannot be opened or read on. After a seek the end comes anew.
 using ClipdeckCompletionFn = int(void *user, int hasFailed);
 
 void clipdeck_init();

@@ -87,6 +87,22 @@ TEST_F(ClipdeckTest, PlaysAnAddressWithoutASoundDevice) {
     EXPECT_EQ(std::pair(picture.load(), failures.load()), std::pair(4, 0));
 }
 
+TEST_F(ClipdeckTest, ACutClipPlaysWhatIsThereButABrokenDownloadFails) {
+    const std::string whole =
+        folder.Read(MakeClip("a.mkv", CountingPictures(25, "20x10") + "-vf setpts=4*PTS -c:v ffv1"));
+    const std::string cut = whole.substr(0, whole.size() / 2);
+    for (const bool breaksOff : {false, true}) {
+        const HttpServer server([&](const std::string &) {
+            return HttpServer::Answer{.status = 200, .body = cut, .missing = breaksOff ? cut.size() : 0};
+        });
+        Play(server.Url() + "/a.mkv");
+        EXPECT_TRUE(Eventually([&] { return completions + failures > 0; }));
+        clipdeck_do_exit(player);
+        EXPECT_GT(picture, 0);
+        EXPECT_EQ(std::pair(completions.load(), failures.load()), std::pair(int(!breaksOff), int(breaksOff)));
+    }
+}
+
 TEST_F(ClipdeckTest, FailsForWhatItCannotOpenButNotWhenClosed) {
     const std::string clip = folder.Path() / MakeClip("a.ts", CountingPictures(25, "20x10") + "-c:v h264");
     const HttpServer missing(404), silent(0),

@@ -17,6 +17,7 @@ public:
         int status = 0; // 0: none comes, and the peer is kept waiting
         std::string body;
         bool isEndless = false; // the peer is kept waiting for more
+        size_t missing = 0;     // bytes that are announced beyond the body
     };
     // On the server's thread. The target is the path with its query.
     using Handler = std::function<Answer(const std::string &target)>;
@@ -66,7 +67,9 @@ private:
         const size_t target = request.find(' ') + 1;
         const Answer answer = handler_(request.substr(target, request.find(' ', target) - target));
         if (answer.status == 0) return;
-        const std::string text = "HTTP/1.0 " + std::to_string(answer.status) + " So\r\n\r\n" + answer.body;
+        std::string text = "HTTP/1.0 " + std::to_string(answer.status) + " So\r\n";
+        if (answer.missing) text += "Content-Length: " + std::to_string(answer.body.size() + answer.missing) + "\r\n";
+        text += "\r\n" + answer.body;
         sys::Send(peer, text.data(), text.size());
         if (!answer.isEndless) sys::Shutdown(peer, sys::SocketDirection::Send);
     }

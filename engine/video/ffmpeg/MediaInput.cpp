@@ -126,6 +126,9 @@ void MediaInput::FindDuration() {
 
 int MediaInput::Read(AVPacket &packet) {
     const int result = IsAborted() ? AVERROR_EOF : av_read_frame(format_, &packet);
+    // To FFmpeg it is an input error when a server that has told no length closes, as it must at the end.
+    const bool isEnd = result == AVERROR_EOF || (result == AVERROR(EIO) && avio_size(format_->pb) <= 0);
+    hasReadFailed_ = result < 0 && !isEnd;
     if (result < 0) return result;
     bytesRead_ += packet.size;
     if (packet.stream_index == GetReference().index) newestRead_ = std::clamp<int64_t>(TimeOf(packet), 0, kFarthest);

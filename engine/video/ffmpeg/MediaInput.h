@@ -28,7 +28,7 @@ public:
     int64_t GetDuration() const { return duration_; } // 0 when unknown
     // Whether time stamps may begin anew in the middle, as in a broadcast.
     bool HasBreaks() const { return hasBreaks_; }
-    ReadProgress GetReadProgress() const { return {bytesRead_, newestRead_}; }
+    ReadProgress GetReadProgress() const { return {bytesRead_, newestRead_, hasReadFailed_}; }
 
     // Ends every read or seek that waits, and all later ones.
     void Abort() { isAborted_ = true; }
@@ -58,6 +58,7 @@ private:
     std::vector<Track> audio_;
     int64_t start_ = 0;
     std::atomic<int64_t> duration_ = 0, bytesRead_ = 0, newestRead_ = 0;
+    std::atomic<bool> hasReadFailed_ = false;
     bool hasBreaks_ = false;
 };
 
