@@ -119,13 +119,17 @@ Color32 SpriteFx::GetColor() const {
     return fade ? Times(color, *fade) : color;
 }
 
-SheetFrame SpriteFx::GetFrame() const {
+float SpriteFx::GetSheetTime() const {
     const auto &record = GetRecord<SpriteFxData>();
-    if (!record.HasSheet()) return {};
     const float length = record.texture->GetFrameTimeLength();
     const float fraction = LifeFraction() - (LifeFraction() >= 1 ? math3d::kTolerance : 0);
     const float played = record.sprWorkMode != 0 ? curTime_ * 1000 * record.sprSpeedRate : length * fraction;
-    return SheetFrame::At(*record.texture, std::fmod(length * phase_ + played, length), record.isSprBlend);
+    return std::fmod(length * phase_ + played, length);
+}
+
+SheetFrame SpriteFx::GetFrame() const {
+    const auto &record = GetRecord<SpriteFxData>();
+    return record.HasSheet() ? SheetFrame::At(*record.texture, GetSheetTime(), record.isSprBlend) : SheetFrame();
 }
 
 void SpriteFx::UpdateGeometry(const math3d::Matrix &, const math3d::Matrix &cameraWorld) {

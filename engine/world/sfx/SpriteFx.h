@@ -21,6 +21,7 @@ private:
     bool CanMergeRender() const override;
     void Draw(render::ISceneContext &context) override;
     uint32_t FillVertices(std::span<std::byte> out, uint32_t first) override;
+    float GetSheetTime() const override;
 
     float GetAngle() const;
     math3d::Matrix3 GetOrientation(const math3d::Matrix &cameraWorld) const;

@@ -97,14 +97,22 @@ void GeometrySfxBase::ApplyLook(SfxPassKind kind) {
     const Record &record = GetRecord<Record>();
     if (kind != SfxPassKind::Wireframe && kind != SfxPassKind::Overdraw)
         ApplySfxBlendMode(record.blendMode, *item_, *material_);
-    // Of a sheet the whole picture: the vertices choose the frame, and not the clock that all its users share.
-    render::TextureFrame first;
-    if (record.texture) record.texture->GetFrame(0, first);
-    for (const char *name : {"Tex", "tex0" /* of GPU particles */}) material_->SetTexture(name, first.texture);
-    if (blendsFrames_) material_->SetTexture("TexBlend", first.texture);
+    changesPicture_ = record.texture && !record.texture->IsSingleTexture();
+    BindPictures(changesPicture_ ? GetSheetTime() : 0);
     if (record.depthBiasWorld != 0) GetParams().SetFloat("u_depth_bias", record.depthBiasWorld);
     GetParams().SetFloat("sfx_fog", shownFog_);
     ForgetBatchKey();
+}
+
+// Of a sheet the whole picture: the vertices choose the frame, and not the clock that all its users share.
+void GeometrySfxBase::BindPictures(float sheetTime) {
+    render::TextureFrame frame, next;
+    if (render::ITexture *texture = GetRecord<Record>().texture.get()) {
+        texture->GetFrameAtTime(sheetTime, frame);
+        if (blendsFrames_ && changesPicture_) texture->GetNextFrameAtTime(sheetTime, next);
+    }
+    for (const char *name : {"Tex", "tex0" /* of GPU particles */}) material_->SetTexture(name, frame.texture);
+    if (blendsFrames_) material_->SetTexture("TexBlend", changesPicture_ ? next.texture : frame.texture);
 }
 
 // The depth of a 2D effect means nothing in the scene.
@@ -185,7 +193,7 @@ bool GeometrySfxBase::IsOrderless() const {
 bool GeometrySfxBase::CanMergeRender() const {
     const Record &record = GetRecord<Record>();
     const bool isBiasItsOwn = roundRadius_ != 0 && record.depthBiasWorld == 0;
-    return mayMerge_ && record.canMergeRender && !shaderParams_.IsAnimated() && !isBiasItsOwn;
+    return mayMerge_ && record.canMergeRender && !shaderParams_.IsAnimated() && !changesPicture_ && !isBiasItsOwn;
 }
 
 void GeometrySfxBase::ForgetBatchKey() {
@@ -225,6 +233,7 @@ uint64_t GeometrySfxBase::ComputeBatchKey() const {
 
 void GeometrySfxBase::AdvanceTime() {
     SfxBase::AdvanceTime();
+    if (material_ && changesPicture_) BindPictures(GetSheetTime());
     if (material_ && !shaderParams_.IsEmpty()) shaderParams_.ApplyToMaterial(LifeFraction(), GetParams());
 }
 

@@ -69,7 +69,7 @@ protected:
     // --- A frame. Hot
 
     void AdvanceTime() override;
-    // Not with animated shader parameters, nor with a depth bias that depends on its place.
+    // Not with animated shader parameters or changing pictures, nor with a depth bias that depends on its place.
     bool CanMergeRender() const override;
     virtual void Draw(render::ISceneContext &) {}
     // Writes as many shapes as `out` holds, and answers how many. `first` is 0 unless the rule is divisible.
@@ -93,6 +93,8 @@ protected:
     // --- What it is drawn with
 
     virtual render::ITechnique *GetTechnique(SfxPassKind kind);
+    // Milliseconds. Of a sheet with several pictures, all its shapes wear the one of that time.
+    virtual float GetSheetTime() const { return curTime_ * 1000; }
     // What the key takes beyond the item's states. Whoever changes it calls ForgetBatchKey.
     virtual uint64_t GetOwnBatchKey() const { return 0; }
     void ForgetBatchKey();
@@ -105,6 +107,7 @@ protected:
 
 private:
     void ApplyLook(SfxPassKind kind);
+    void BindPictures(float sheetTime);
     void ApplyDepthState();
     void SetLayer(bool isAfterPostProcess, int level);
     uint64_t ComputeBatchKey() const;
@@ -120,7 +123,7 @@ private:
     uint64_t batchKey_ = 0; // 0: to be computed
     AABB bounds_ = {.valid = 0};
     float shownFog_ = 0; // the material's "sfx_fog"
-    bool blendsFrames_ = false, clampsTexture_ = false;
+    bool blendsFrames_ = false, clampsTexture_ = false, changesPicture_ = false;
     bool hasFog_ = false, hasGlow_ = false;
     bool hasLedBatch_ = false;
     bool hasComplained_ = false;

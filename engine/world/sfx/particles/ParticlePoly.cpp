@@ -116,6 +116,8 @@ ParticlePoly::Tint ParticlePoly::GetTint() const {
     return {mixed.factor * alpha, mixed.offset * alpha + kAgainstTruncation};
 }
 
+float ParticlePoly::GetSheetTime() const { return curTime_ * 1000 * GetRecord<Record>().sprSpeedRate; }
+
 SheetFrame ParticlePoly::GetFrame(uint32_t index, float lifeFraction) const {
     const Record &record = GetRecord<Record>();
     const float length = record.texture->GetFrameTimeLength();

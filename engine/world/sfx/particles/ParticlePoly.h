@@ -41,6 +41,7 @@ private:
 
     void InitParticle(uint32_t index) override;
     void Draw(render::ISceneContext &context) override;
+    float GetSheetTime() const override;
 
     float GetLargestExtent() const;
     Tint GetTint() const;

@@ -212,6 +212,38 @@ TEST_P(ParticleQuads, WithoutATextureAreRefused) {
     EXPECT_THAT(TakeComplaints(), HasSubstr("Particle's texture load failed!"));
 }
 
+TEST_P(ParticleQuads, OutliveFilesThatAreCutShort) {
+    const auto file = [](const std::string &texture) {
+        const XmlAttributes plain = {{"Texture", texture}}, blended = {{"Texture", texture}, {"IsSprBlend", true}};
+        return SfxFile({}, {Quads(plain), Quads(blended), Sprite(blended),
+                            Emitting("ParticlePolyTube", Flying(1, Xyz(1, 0, 0), plain))});
+    };
+    std::ifstream stream(rig.folder.Path() / "corners.png", std::ios::binary);
+    const std::string picture(std::istreambuf_iterator<char>(stream), {});
+    const std::pair<std::string, std::string> wholes[] = {
+        {".spr", "1\n2\n250\ncorners.png 1 1 3 3\nwhite.png 0 0 2 2\n"},
+        {".png", picture},
+        {".sfx", file("frames.spr").Text()},
+        {".sfx", file("frames.spr").Binary()},
+    };
+    for (int number = 0; const auto &[extension, whole] : wholes) {
+        ASSERT_FALSE(whole.empty());
+        for (size_t size = 0; size < whole.size(); size += 1 + whole.size() / 50) {
+            const std::string path = "cut" + std::to_string(number++) + extension;
+            rig.folder.Write(path, whole.substr(0, size));
+            ISfxBase *effect = world.CreateSfx((extension == ".sfx" ? path : SaveSfx(file(path))).c_str());
+            ASSERT_TRUE(effect) << "it or the card that stands in for it: " << path;
+            ISpaceNode *node = scene->AddObject(effect);
+            node->SetPosition({0, 0, 4});
+            Run(2);
+            node->Release();
+        }
+    }
+    EXPECT_THAT(TakeComplaints(), HasSubstr("Sprite texture file cut0.spr is not found!"));
+    Play(Only(Quads()), Cell(0));
+    EXPECT_EQ(Letters(), "w....... ........ ........ ........");
+}
+
 // --- One picture
 
 using ParticleSystems = SfxPictureStage;

@@ -120,6 +120,22 @@ TEST_F(Sprites, WithoutATextureGiveTheChequeredCard) {
 
 // --- What all drawn kinds share
 
+TEST_F(Sprites, ChangeThePicturesOfASheetThatHasSeveral) {
+    rig.WritePicture("red.png", "rr rr");
+    rig.WritePicture("blue.png", "bb bb");
+    rig.folder.Write("apart.spr", "1\n2\n500\nred.png\nblue.png\n");
+    const auto sprite = [](int start, bool blends = false) {
+        return Sprite({{"Texture", "apart.spr"}, {"SprWorkMode", 1}, {"SprStartIdx", start}, {"IsSprBlend", blends}});
+    };
+    Play(Only(sprite(0)), Cell(0));
+    Play(Only(sprite(1)), Cell(1));
+    Play(Only(Quads({{"Texture", "apart.spr"}, {"SprSpeedRate", 0.8f}})), Cell(2));
+    for (const char *row : {"rbr", "brr", "brb", "rbb"}) EXPECT_EQ(Letters().substr(0, 3), row);
+    Play(Only(sprite(1, true)));
+    EXPECT_EQ(Middle(), Rgb(0x82007D, 2));
+    EXPECT_THAT(TakeComplaints(), testing::HasSubstr("not support multi textrue spr: apart.spr"));
+}
+
 TEST_F(Sprites, BlendInEveryMode) {
     scene->GetEnvironment().backgroundColor = 0xFF404040;
     rig.WritePicture("red.png", "rr rr");
