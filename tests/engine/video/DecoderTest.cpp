@@ -242,8 +242,12 @@ TEST_F(DecoderTest, APauseHoldsTimeAndASeekInItShowsOnePicture) {
 TEST_F(DecoderTest, LatePicturesAreDroppedButNeverTheLast) {
     Start(MakeClip("a.mp4", CountingPictures(20)));
     ASSERT_TRUE(Watch(1));
+    // The clock then stands: were it to run on while the decoder works, the film would fall back instead of dropping.
     now += 0.9;
-    ASSERT_TRUE(RunToEnd());
+    ASSERT_TRUE(Eventually([&] {
+        Refresh();
+        return hasEnded;
+    }));
     EXPECT_LT(shown.size(), 10u);
     EXPECT_EQ(shown.back(), 19);
     EXPECT_TRUE(log.Has("[ffmpeg_sync]Hard skip frame"));
