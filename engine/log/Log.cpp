@@ -8,6 +8,7 @@
 #include "engine/log/LogWindow.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <cstring>
 
 namespace kivo::common {
@@ -16,6 +17,7 @@ namespace {
 
 LogFile &FileOutput() {
     static LogFile &output = *new LogFile;
+    [[maybe_unused]] static const int atEnd = std::atexit([] { output.ReleaseCounter(); });
     return output;
 }
 

@@ -30,6 +30,9 @@ public:
     void Close() override;
     void Flush() override {}
 
+    // For a log that stays open to the very end: the system would keep the counter of copies for ever.
+    void ReleaseCounter() { instanceCounter_.Close(); }
+
     // Of the file last opened; empty before that.
     const std::string &GetPath() const { return path_; }
 

@@ -1,4 +1,6 @@
 """For games that play videos."""
+import os
+
 import playing
 
 
@@ -6,6 +8,16 @@ def until(condition):
     """To be yielded."""
     while not condition():
         yield
+
+
+def programs():
+    """The ids of this client's children."""
+    def parent(id):
+        try:
+            return int(open("/proc/%s/stat" % id).read().rsplit(")")[-1].split()[1])
+        except (IOError, IndexError):
+            return 0
+    return [int(id) for id in os.listdir("/proc") if id.isdigit() and parent(id) == os.getpid()]
 
 
 def letter(color):

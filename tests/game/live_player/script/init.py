@@ -8,7 +8,7 @@ import playing
 import render
 from math3d import vector2
 from playing import Wait, show
-from watching import until, until_seen
+from watching import programs, until, until_seen
 
 PLACES = (1, 1), (14, 14), (24, 8)  # the top and the bottom of one image, and another
 kept = []  # alive when the game ends
@@ -29,16 +29,6 @@ def start():
 def story():
     for chapter in types, messages, watching, failures, ending:
         yield chapter()
-
-
-def programs():
-    """The ids of this client's children."""
-    def parent(id):
-        try:
-            return int(open("/proc/%s/stat" % id).read().rsplit(")")[-1].split()[1])
-        except (IOError, IndexError):
-            return 0
-    return [int(id) for id in os.listdir("/proc") if id.isdigit() and parent(id) == os.getpid()]
 
 
 def types():
