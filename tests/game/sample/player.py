@@ -1,14 +1,14 @@
 # Plays the sample with every key and with clicks all over the window, one step a drawn frame, and ends it with Escape.
 import array
+import itertools
 
 import game3d
 import render
 
 
-def after(start):
+def after(start, steps):
     def start_and_play():
         start()
-        steps = play()
 
         def step(*arguments):
             if next(steps, "over") != "over":
@@ -17,7 +17,7 @@ def after(start):
     return start_and_play
 
 
-def play():
+def try_everything():
     import crates, game, robot, yard
     while yard.scene.get_progress() < 1:
         yield
@@ -32,8 +32,17 @@ def play():
     for sky in yard.SKIES:
         yard.set_sky(*sky[1:])
         yield
-    game3d.set_window_size(400, 260, 32, game3d.WINDOW_TYPE_NORMAL)
-    while render.get_viewport_size() != (400, 260):
+
+
+def resize(width, height):
+    game3d.set_window_size(width, height, 32, game3d.WINDOW_TYPE_NORMAL)
+    while render.get_viewport_size() != (width, height):
         yield
     yield
+
+
+def play():
+    import game
+    for step in itertools.chain(try_everything(), resize(400, 260)):
+        yield
     game.on_key_msg(game.KEY_DOWN, game.ESCAPE)

@@ -1,0 +1,72 @@
+# The player of `soak`, and its bookkeeper. Figures are taken at the same moment of each round, so that they compare.
+import gc
+import os
+import time
+import traceback
+
+import game3d
+import profiling
+import render
+
+import player
+
+ROWS = 20
+SIZES = (400, 260), (512, 300), (333, 217)
+HOME_SIZE = 320, 240
+KINDS = profiling.RM_TEXTURE, profiling.RM_VERTEX_BUFFER, profiling.RM_INDEX_BUFFER, profiling.RM_RENDER_SURFACE
+DEVICE_OBJECTS = "Texture", "RenderTarget", "DepthSurface", "DynamicVertexPool", "Stream", "VertexBuffer"
+COLUMNS = ("seconds", "loads", "resizes", "memory KB", "descriptors", "threads", "script objects", "device objects",
+           "device KB")
+
+
+def write(row):
+    with open("figures.txt", "a") as figures:
+        figures.write("  ".join(str(cell).rjust(len(name)) for cell, name in zip(row, COLUMNS)) + "\n")
+
+
+def measure():
+    gc.collect()
+    return (profiling.get_process_mem_used() >> 10, len(os.listdir("/proc/self/fd")), len(os.listdir("/proc/self/task")),
+            len(gc.get_objects()), count_device_objects(), sum(map(profiling.rm_resource_size, KINDS)) >> 10)
+
+
+def count_device_objects():
+    report = render.output_debug_status(1)
+    return sum(report.count("<%s " % element) for element in DEVICE_OBJECTS)
+
+
+def load_anew():
+    import cart, crates, init, panel, plate, robot, yard
+    for actor in robot, cart, crates, plate:
+        actor.leave()
+    del crates.crates[:], panel.markers[:]
+    yard.scene.destroy()
+    init.set_stage()
+    panel.show(*render.get_viewport_size())
+
+
+def rounds(minutes, loads, resizes):
+    began, resized = time.time(), 0
+    write(COLUMNS)
+    for loaded in range(1, loads + 1):
+        load_anew()
+        while True:
+            for step in player.try_everything():
+                yield
+            if time.time() - began >= 60.0 * minutes * loaded / loads:
+                break
+        while resized < resizes * loaded // loads:
+            resized += 1
+            for step in player.resize(*(SIZES[resized % len(SIZES)] if resized % 2 else HOME_SIZE)):
+                yield
+        if loaded == 1 or loaded * ROWS % loads < ROWS:
+            write((int(time.time() - began), loaded, resized) + measure())
+
+
+def play(minutes, loads, resizes):
+    try:
+        for step in rounds(minutes, loads, resizes):
+            yield
+    except Exception:
+        print "[ERROR] " + traceback.format_exc()
+    game3d.exit()
