@@ -1,0 +1,72 @@
+// Preloaded into the client and into the floor, so that one clock and one camera serve both. After FRAMES_COUNT buffer
+// swaps it writes meter.txt and ends the process: the peak of its memory in KB, then a line for each swap with the
+// seconds of the process's CPU time and of the monotonic clock. With FRAMES_PICTURES, the last two frames are saved as
+// 0.rgb and 1.rgb, the bottom row first.
+
+#include "bench/frames/Window.h"
+
+#define GL_GLEXT_PROTOTYPES
+#include <GL/gl.h>
+#include <cstdlib>
+#include <ctime>
+#include <dlfcn.h>
+#include <fstream>
+#include <string>
+#include <vector>
+
+namespace {
+
+using namespace kivo::bench;
+
+struct Swap {
+    double cpu, wall;
+};
+
+double Read(clockid_t clock) {
+    timespec time;
+    clock_gettime(clock, &time);
+    return double(time.tv_sec) + double(time.tv_nsec) / 1e9;
+}
+
+void SavePicture(const std::string &name) {
+    std::string pixels(3 * kWidth * kHeight, 0);
+    GLint bound = 0;
+    glGetIntegerv(GL_READ_FRAMEBUFFER_BINDING, &bound);
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, 0);
+    glReadPixels(0, 0, kWidth, kHeight, GL_RGB, GL_UNSIGNED_BYTE, pixels.data());
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, GLuint(bound));
+    std::ofstream(name, std::ios::binary) << pixels;
+}
+
+long GetPeakKilobytes() {
+    std::ifstream status("/proc/self/status");
+    long peak = 0;
+    for (std::string word; status >> word;)
+        if (word == "VmHWM:") status >> peak;
+    return peak;
+}
+
+[[noreturn]] void Finish(const std::vector<Swap> &swaps) {
+    std::ofstream out("meter.txt");
+    out << GetPeakKilobytes() << '\n';
+    out.precision(15);
+    for (const auto &[cpu, wall] : swaps) out << cpu << ' ' << wall << '\n';
+    std::_Exit(out.flush() ? 0 : 1);
+}
+
+} // namespace
+
+extern "C" [[gnu::visibility("default")]] unsigned eglSwapBuffers(void *display, void *surface) {
+    static const auto swap = reinterpret_cast<decltype(&eglSwapBuffers)>(dlsym(RTLD_NEXT, "eglSwapBuffers"));
+    static const char *const wanted = std::getenv("FRAMES_COUNT");
+    static const size_t count = wanted ? std::stoul(wanted) : SIZE_MAX;
+    static const bool takesPictures = std::getenv("FRAMES_PICTURES");
+    static std::vector<Swap> swaps;
+
+    if (const size_t left = count - swaps.size(); takesPictures && left <= 2)
+        SavePicture(std::to_string(2 - left) + ".rgb");
+    const unsigned result = swap(display, surface);
+    swaps.push_back({Read(CLOCK_PROCESS_CPUTIME_ID), Read(CLOCK_MONOTONIC)});
+    if (swaps.size() == count) Finish(swaps);
+    return result;
+}

@@ -1,0 +1,7 @@
+#pragma once
+
+namespace kivo::bench {
+
+constexpr int kWidth = 800, kHeight = 600;
+
+} // namespace kivo::bench
