@@ -43,7 +43,10 @@ endif()
 
 # For the environment of every test.
 set(KIVO_THREAD_SANITIZER_OPTIONS "TSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/support/races.txt:halt_on_error=1")
-set(KIVO_LEAK_SANITIZER_OPTIONS "LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/support/leaks.txt:print_suppressions=0")
+# The sanitizer of g++ 12 guesses the bounds of a loaded library's thread-local block from its address. When it guesses
+# wrong, the leak check at exit reads a wild range and dies. What the loader allocates counts as reachable anyway.
+set(KIVO_LEAK_SANITIZER_OPTIONS
+  "LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/support/leaks.txt:print_suppressions=0:intercept_tls_get_addr=0")
 
 # Own code compiles without warnings; code that a tool generates is exempt through its own flags.
 set(KIVO_WARNINGS -Wall -Wextra -Wpedantic -Wno-missing-field-initializers -Werror)
