@@ -56,13 +56,14 @@ HRESULT D3DXCompileShader(std::string_view text, std::span<const D3DXMACRO> macr
     ++s_translations;
 
     HlslShader shader{.stage = profile.starts_with("vs_") ? Stage::Vertex : Stage::Pixel,
+                      .rowMajor = bool(flags & D3DXSHADER_PACKMATRIX_ROWMAJOR),
                       .text = text.substr(0, text.find('\0')),
                       .entryPoint = function};
-    if (flags & D3DXSHADER_PACKMATRIX_ROWMAJOR) shader.preamble = "#pragma pack_matrix(row_major)\n";
-    for (const auto &[name, definition] : macros) shader.preamble += "#define " + name + " " + definition + "\n";
+    for (const auto &[name, definition] : macros) shader.macros += "#define " + name + " " + definition + "\n";
 
     static RecentShaders &recent = *new RecentShaders; // the loader may compile to the very end
-    std::string key = std::string(profile) + '\0' + function + '\0' + shader.preamble + '\0' + std::string(shader.text);
+    std::string key = std::string(profile) + std::to_string(flags) + '\0' + function + '\0' + shader.macros + '\0';
+    key += shader.text;
     *byteCode = recent.Find(key);
     if (byteCode->empty()) {
         ShaderCode code;

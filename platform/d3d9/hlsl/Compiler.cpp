@@ -7,9 +7,13 @@
 namespace platform::d3d9 {
 
 bool TranslateHlsl(const HlslShader &shader, ShaderCode &code, std::string &errors) {
+    // Macros first: they may stand for any part of the old syntax, and what #if leaves out may have the same names.
+    std::string text;
+    if (!ExpandMacros(shader.stage, shader.macros, shader.text, text, errors)) return false;
+    const char *packing = shader.rowMajor ? "#pragma pack_matrix(row_major)\n" : "";
     const std::vector<uint32_t> words =
-        CompileToSpirV(shader.stage, kOldSyntaxPreamble + shader.preamble,
-                       RewriteOldSyntax(shader.text, shader.entryPoint), shader.entryPoint, errors);
+        CompileToSpirV(shader.stage, std::string(packing) + kOldSyntaxPreamble,
+                       RewriteOldSyntax(text, shader.entryPoint), shader.entryPoint, errors);
     if (words.empty()) return false;
     std::optional<ShaderCode> translated = TranslateToGlsl(shader.stage, words, errors);
     if (translated) code = std::move(*translated);

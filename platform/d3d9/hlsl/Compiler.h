@@ -8,7 +8,8 @@ namespace platform::d3d9 {
 
 struct HlslShader {
     Stage stage = Stage::Vertex;
-    std::string preamble; // directives; its lines do not count in messages
+    std::string macros;    // as #define lines, which do not count in messages
+    bool rowMajor = false; // how matrices are packed unless the text says otherwise
     std::string_view text;
     std::string entryPoint;
 };

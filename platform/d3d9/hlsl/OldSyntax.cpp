@@ -49,23 +49,16 @@ using Token = std::string_view; // into the text
 
 bool IsWordLetter(char c) { return std::isalnum(uint8_t(c)) || c == '_'; }
 
-// Words, texts in quotes and single signs, without the comments.
+// Words, texts in quotes and single signs.
 std::vector<Token> Split(std::string_view text) {
     std::vector<Token> tokens;
     while (!text.empty()) {
-        auto through = [&](std::string_view end, size_t from) {
-            const size_t at = text.find(end, from);
-            return at == text.npos ? text.size() : at + end.size();
-        };
-        const bool isComment = text.starts_with("//") || text.starts_with("/*");
         size_t length = 1;
-        if (isComment)
-            length = through(text[1] == '/' ? "\n" : "*/", 2);
-        else if (text[0] == '"')
-            length = through("\"", 1);
+        if (text[0] == '"')
+            length = std::min(text.find('"', 1), text.size() - 1) + 1;
         else if (IsWordLetter(text[0]))
             length = size_t(std::ranges::find_if_not(text, IsWordLetter) - text.begin());
-        if (!isComment && !std::isspace(uint8_t(text[0]))) tokens.push_back(text.substr(0, length));
+        if (!std::isspace(uint8_t(text[0]))) tokens.push_back(text.substr(0, length));
         text.remove_prefix(length);
     }
     return tokens;
@@ -168,8 +161,6 @@ std::string HoistUniformParameters(std::string_view text, Token entryPoint) {
 } // namespace
 
 std::string RewriteOldSyntax(std::string_view text, std::string_view entryPoint) {
-    constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
-    if (text.starts_with(byteOrderMark)) text.remove_prefix(byteOrderMark.size());
     return Rewriter(HoistUniformParameters(text, entryPoint)).Run();
 }
 

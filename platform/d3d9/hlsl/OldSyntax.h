@@ -11,9 +11,9 @@ namespace platform::d3d9 {
 // To stand in front of a shader: the old sampler types, and tex2D with its kin.
 extern const char *const kOldSyntaxPreamble;
 
-// Takes out what only effect files of Direct3D care for (`texture` declarations, `sampler_state` blocks, techniques)
-// and the registers of constants, and gives each plain `sampler` the type that it is read as. The entry point's
-// `uniform` parameters become globals. Lines keep their numbers.
+// For a text without macros and comments. Takes out what only effect files of Direct3D care for (`texture`
+// declarations, `sampler_state` blocks, techniques) and the registers of constants, and gives each plain `sampler` the
+// type that it is read as. The entry point's `uniform` parameters become globals. Lines keep their numbers.
 std::string RewriteOldSyntax(std::string_view text, std::string_view entryPoint);
 
 } // namespace platform::d3d9

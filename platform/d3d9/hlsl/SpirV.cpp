@@ -10,6 +10,22 @@ namespace {
 // Samplers and constant blocks would otherwise take numbers from the textures that name no register.
 constexpr unsigned kFirstOtherBinding = 100;
 
+constexpr auto kRules = EShMessages(EShMsgReadHlsl | EShMsgSpvRules | EShMsgVulkanRules | EShMsgHlslLegalization);
+constexpr int kVersion = 100;
+
+EShLanguage ToLanguage(Stage stage) { return stage == Stage::Vertex ? EShLangVertex : EShLangFragment; }
+
+// The preamble must outlive it.
+std::unique_ptr<glslang::TShader> MakeShader(Stage stage, const std::string &preamble) {
+    [[maybe_unused]] static const bool isStarted = glslang::InitializeProcess();
+    auto shader = std::make_unique<glslang::TShader>(ToLanguage(stage));
+    shader->setPreamble(preamble.c_str());
+    shader->setEnvInput(glslang::EShSourceHlsl, shader->getStage(), glslang::EShClientVulkan, kVersion);
+    shader->setEnvClient(glslang::EShClientVulkan, glslang::EShTargetVulkan_1_0);
+    shader->setEnvTarget(glslang::EShTargetSpv, glslang::EShTargetSpv_1_0);
+    return shader;
+}
+
 std::vector<uint32_t> Refuse(std::string messages, std::string &errors) {
     errors = messages.erase(messages.find_last_not_of(" \n") + 1);
     return {};
@@ -17,31 +33,39 @@ std::vector<uint32_t> Refuse(std::string messages, std::string &errors) {
 
 } // namespace
 
+bool ExpandMacros(Stage stage, const std::string &macros, std::string_view text, std::string &expanded,
+                  std::string &errors) {
+    constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
+    if (text.starts_with(byteOrderMark)) text.remove_prefix(byteOrderMark.size());
+    const char *source = text.data();
+    const int length = int(text.size());
+    const auto shader = MakeShader(stage, macros);
+    shader->setStringsWithLengths(&source, &length, 1);
+    glslang::TShader::ForbidIncluder includer;
+    if (shader->preprocess(GetDefaultResources(), kVersion, ENoProfile, false, false, kRules, &expanded, includer))
+        return true;
+    Refuse(shader->getInfoLog(), errors);
+    return false;
+}
+
 std::vector<uint32_t> CompileToSpirV(Stage stage, const std::string &preamble, const std::string &text,
                                      const std::string &entryPoint, std::string &errors) {
-    [[maybe_unused]] static const bool isStarted = glslang::InitializeProcess();
-
-    const EShLanguage language = stage == Stage::Vertex ? EShLangVertex : EShLangFragment;
-    const auto rules = EShMessages(EShMsgReadHlsl | EShMsgSpvRules | EShMsgVulkanRules | EShMsgHlslLegalization);
     const char *source = text.c_str();
-    glslang::TShader shader(language);
+    const auto made = MakeShader(stage, preamble);
+    glslang::TShader &shader = *made;
     shader.setStrings(&source, 1);
-    shader.setPreamble(preamble.c_str());
     shader.setEntryPoint(entryPoint.c_str());
-    shader.setEnvInput(glslang::EShSourceHlsl, language, glslang::EShClientVulkan, 100);
-    shader.setEnvClient(glslang::EShClientVulkan, glslang::EShTargetVulkan_1_0);
-    shader.setEnvTarget(glslang::EShTargetSpv, glslang::EShTargetSpv_1_0);
     shader.setEnvTargetHlslFunctionality1();
     shader.setAutoMapLocations(true);
     shader.setAutoMapBindings(true);
     shader.setFlattenUniformArrays(true); // of textures
     shader.setShiftBinding(glslang::EResSampler, kFirstOtherBinding);
     shader.setShiftBinding(glslang::EResUbo, 2 * kFirstOtherBinding);
-    if (!shader.parse(GetDefaultResources(), 100, false, rules)) return Refuse(shader.getInfoLog(), errors);
+    if (!shader.parse(GetDefaultResources(), kVersion, false, kRules)) return Refuse(shader.getInfoLog(), errors);
 
     glslang::TProgram program;
     program.addShader(&shader);
-    const bool isLinked = program.link(rules) && program.mapIO();
+    const bool isLinked = program.link(kRules) && program.mapIO();
     // To glslang that is only worth a warning.
     if (std::string_view(program.getInfoLog()).find("Entry point not found") != std::string_view::npos)
         return Refuse("ERROR: there is no function '" + entryPoint + "'", errors);
@@ -50,7 +74,7 @@ std::vector<uint32_t> CompileToSpirV(Stage stage, const std::string &preamble, c
     std::vector<uint32_t> words;
     glslang::SpvOptions options;
     options.disableOptimizer = false; // GLSL has no variables for textures: they must be traced back to the uniforms
-    glslang::GlslangToSpv(*program.getIntermediate(language), words, &options);
+    glslang::GlslangToSpv(*program.getIntermediate(ToLanguage(stage)), words, &options);
     return words;
 }
 

@@ -140,6 +140,10 @@ TEST_F(D3D9Pipelines, EntryPointsMayBeWrittenInTheOldWays) {
         "float4 main(float c : TEXCOORD1, uniform float a, uniform float b[1])",
         "float4 main(uniform float a : register(c2), // first, (\n uniform float b[1], float c : TEXCOORD1)",
         "float b[1]; float4 main(uniform float a, float c : TEXCOORD1)",
+        "#define ENTRY float4 main\nENTRY(uniform float a, uniform float b[1], float c : TEXCOORD1)",
+        "#define REST uniform float b[1], float c : TEXCOORD1\nfloat4 main(uniform float a, REST)",
+        "#if 0\nfloat4 main(uniform float b[2]) { return 0; }\n#endif\n"
+        "float4 main(uniform float a, uniform float b[1], float c : TEXCOORD1)",
         "float a, b[1]; float4 main(float c : TEXCOORD1_centroid)",
         "\xEF\xBB\xBF float a, b[1]; float4 main(float c : TEXCOORD1)",
     };
