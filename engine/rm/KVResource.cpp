@@ -12,8 +12,12 @@
 
 namespace kivo::rm {
 
+ResourceShadow::ResourceShadow(KVResourceImpl &systemProvided) : impl_(&systemProvided), isOwner_(false) {
+    if (!impl_->IsSystemProvided()) LogError("Only system provided ResourceImpl can create ResourceShadow directly!");
+}
+
 ResourceShadow::~ResourceShadow() {
-    if (!impl_ || impl_->IsSystemProvided()) return;
+    if (!isOwner_) return;
     std::unique_ptr<KVResourceImpl> impl(impl_);
     impl->Release();
     if (impl->GetState() != ResourceState::Released) ResourceManager::Instance().DeferDelete(std::move(impl));

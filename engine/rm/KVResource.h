@@ -19,10 +19,10 @@ class VertexBufferImpl;
 class ResourceShadow {
 public:
     explicit ResourceShadow(std::unique_ptr<KVResourceImpl> impl) : impl_(impl.release()) {}
-    // For an object that the device owns.
-    explicit ResourceShadow(KVResourceImpl &systemProvided) : impl_(&systemProvided) {}
+    // For an object that the device owns and keeps.
+    explicit ResourceShadow(KVResourceImpl &systemProvided);
     ResourceShadow(ResourceShadow &&other) noexcept
-        : serial(other.serial), impl_(std::exchange(other.impl_, nullptr)) {}
+        : serial(other.serial), impl_(other.impl_), isOwner_(std::exchange(other.isOwner_, false)) {}
     ~ResourceShadow();
 
     KVResourceImpl &GetImpl() const { return *impl_; }
@@ -31,6 +31,7 @@ public:
 
 private:
     KVResourceImpl *impl_;
+    bool isOwner_ = true;
 };
 
 // A buffer, texture or surface as the engine holds it. Behind it stand one or more copies on the device; writes go

@@ -94,6 +94,9 @@ TEST_F(Manager, SystemSurfacesStayTheDevices) {
     device.systemColorSurface = &own;
     EXPECT_EQ(manager.GetSystemColorSurface(), nullptr);
     EXPECT_TRUE(log.Has("System Color Surface must IsSystemProvided!"));
+    { ResourceShadow borrowed(own); }
+    EXPECT_TRUE(log.Has("Only system provided ResourceImpl can create ResourceShadow directly!"));
+    EXPECT_EQ(own.GetState(), ResourceState::Ready);
     own.systemProvided = true;
     EXPECT_EQ(manager.GetSystemColorSurface()->GetRenderSurfaceImpl(), &own);
     EXPECT_EQ(own.GetState(), ResourceState::Ready);
