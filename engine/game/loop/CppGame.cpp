@@ -83,6 +83,7 @@ bool CppGame::InitGame() {
 
 void CppGame::OnStarted() {
     ApplyResolution(settings_); // scripts may have changed it
+    hasRenderMode_ = true;
     // Whoever holds this thread up for longer is named in the log.
     int blockingTime;
     (*params_.config)->GetAttributeInt("profiling", "ThreadBlockingTime", blockingTime, 5);
@@ -171,9 +172,9 @@ void CppGame::OrderUis() {
         if (auto found = uis_.find(name); found != uis_.end()) input_->AddUI(found->second, passing);
 }
 
-// Until the game has started, this only says what it will start with.
+// While the modules start, this only says what the game will start with.
 bool CppGame::SetResolution(const RenderSettings &settings) {
-    if (IsStarted()) return settings == settings_ || ApplyResolution(settings);
+    if (hasRenderMode_) return settings == settings_ || ApplyResolution(settings);
     settings_ = settings;
     return true;
 }

@@ -103,7 +103,8 @@ private:
 
     Overlays overlays_;
     SnapshotSchedule snapshots_;
-    bool savesPicture_ = false; // of this frame
+    bool hasRenderMode_ = false; // a new one applies at once
+    bool savesPicture_ = false;  // of this frame
     std::map<std::string, ICustomUI *> uis_;
     int maxSounds_ = 0;
     world::IWorld *world_ = nullptr;

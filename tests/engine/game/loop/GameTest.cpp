@@ -64,7 +64,12 @@ struct ScriptedGame final : CppGame {
     void PreWorldRender() override { Step("render"); }
     void PostWorldRender() override { Step("render end"); }
     void OnCloseQuery() override { Step("close"); }
+    void OnStarted() override {
+        CppGame::OnStarted();
+        if (firstSize) SetResolution(*firstSize);
+    }
 
+    std::optional<RenderSettings> firstSize; // that the scripts ask for in their start
     bool scriptsWork = true;
     bool asksTime = false;
     std::vector<uint32_t> times;
@@ -343,6 +348,12 @@ TEST_F(GameTest, ResizesTheWindowOnceItStands) {
     EXPECT_TRUE(log.Has("Not support render mode (0, 700, 32, 1, 0)!"));
     EXPECT_EQ(game.GetRenderSettings().clientWidth, 1000);
     EXPECT_EQ(game.GetRenderSettings().colorDepth, 32);
+}
+
+TEST_F(GameTest, TheScriptsStartCanResizeTheWindow) {
+    game.firstSize = RenderSettings{.clientWidth = 320, .clientHeight = 200};
+    ASSERT_TRUE(game.Startup());
+    EXPECT_EQ(window, (platform::Size{320, 200}));
 }
 
 TEST_F(GameTest, LoadsFilesInTheBackgroundWhileItRuns) {
