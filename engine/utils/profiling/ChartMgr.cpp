@@ -21,9 +21,9 @@ constexpr ChartSeries kParticles[] = {
 };
 // The names are spelt as the counters' owners and the tools spell them.
 constexpr ChartSeries kVideoMemory[] = {
-    {"Texture(MB)", 0xFFFF0000, "FrameVRam_Texture"},     {"RenderTarge(MB)", 0xFF00FF00, "VRam_RenderTarget"},
-    {"DepthStencil(MB)", 0xFF0000FF, "VRam_DepthStenil"}, {"VertexBuffer(MB)", 0xFFFFFF00, "FrameVRam_Vertex"},
-    {"IndexBuffer(MB)", 0xFFFF00FF, "FrameVRam_Index"},   {"VertexPool(MB)", 0xFF55AA55, "VRam_VertexPool"},
+    {"Texture(MB)", 0xFFFF0000, "FrameVRam_Texture"},      {"RenderTarge(MB)", 0xFF00FF00, "VRam_RenderTarget"},
+    {"DepthStencil(MB)", 0xFF0000FF, "VRam_DepthStencil"}, {"VertexBuffer(MB)", 0xFFFFFF00, "FrameVRam_Vertex"},
+    {"IndexBuffer(MB)", 0xFFFF00FF, "FrameVRam_Index"},    {"VertexPool(MB)", 0xFF55AA55, "VRam_VertexPool"},
 };
 
 constexpr ChartLayout kLayouts[] = {

@@ -19,7 +19,9 @@ def story():
     for frame in range(45):  # the lines are written once a second
         yield
     yield save("charts.png")
-    print "measured:", render.get_series_data(render.SI_FPS_LOGIC) > 0, render.get_perf_graph_data(render.PGC_ENGINE_LOGIC) > 0
+    print "measured:", [render.get_series_data(series) > 0 for series in (
+        render.SI_FPS_LOGIC, render.SI_RENDER_TARGET_SIZE, render.SI_DEPTH_BUFFER_SIZE)], \
+        render.get_perf_graph_data(render.PGC_ENGINE_LOGIC) > 0
     print "areas, lines, labels and the screen's texts are the draws:", render.get_series_data(render.SI_DP_COUNT) <= 4
 
     seen = yield look()
