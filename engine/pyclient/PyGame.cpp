@@ -221,7 +221,11 @@ void PyGame::OnSizeMoveChange(uint32_t end, uint32_t wParam, uint32_t lParam) {
     Tell("on_sizemove_change_msg", "(III)", end, wParam, lParam);
 }
 
-void PyGame::OnMouseEnterLeave(bool enter) { Tell(enter ? "on_mouse_enter" : "on_mouse_leave"); }
+void PyGame::OnMouseEnterLeave(bool enter) {
+    CppGame::OnMouseEnterLeave(enter);
+    Tell(enter ? "on_mouse_enter" : "on_mouse_leave");
+}
+
 void PyGame::OnWindowResize(int width, int height) { Tell("on_window_resize", "(ii)", width, height); }
 void PyGame::OnDesktopResized(int width, int height) { Tell("on_desktop_resized", "(ii)", width, height); }
 

@@ -165,6 +165,10 @@ void Game::Exit() {
     if (params_.onExit) params_.onExit();
 }
 
+void Game::OnMouseEnterLeave(bool enter) {
+    InputRecordData::Record({.type = InputRecordData::Type::MouseCross, .value = enter});
+}
+
 void Game::SetPausedExitTime(int seconds) {
     constexpr int64_t longest = std::numeric_limits<int>::max();
     pausedExitFrames_ = seconds > 0 ? int(std::min(int64_t(seconds) * GetFrameRate(), longest)) : -1;

@@ -138,7 +138,7 @@ public:
     virtual void OnGmWebWillClose() {}
     virtual void OnActivated(bool /*active*/) {}
     virtual void OnSizeMoveChange(uint32_t /*end*/, uint32_t /*wParam*/, uint32_t /*lParam*/) {}
-    virtual void OnMouseEnterLeave(bool /*enter*/) {}
+    virtual void OnMouseEnterLeave(bool enter);
     virtual void OnCloseQuery() { Exit(); }
     virtual void OnCloseWindow(int /*window*/) {}
     virtual void OnScreenShot(const char * /*path*/) {}

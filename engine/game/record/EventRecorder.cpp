@@ -45,6 +45,7 @@ bool EventRecorder::Open(const char *path) {
     }
     WriteConfig();
     sys::MutexLock lock(lock_);
+    files_.clear();
     isOpen_ = true;
     return true;
 }
@@ -56,14 +57,34 @@ void EventRecorder::Close() {
         isOpen_ = false;
     }
     long end = std::ftell(file_.get());
-    ByteWriter table;
-    table.Write<uint32_t>(0);
-    if (end > 0 && end <= long(UINT32_MAX) && WriteFile(table)) {
+    if (end > 0 && end <= long(UINT32_MAX) && WriteFile(MakeFileTable())) {
         header_.tableOffset = uint32_t(end);
         WriteHeader();
     }
     const bool hasFailed = std::ferror(file_.get());
     if (std::fclose(file_.release()) != 0 || hasFailed) LogError("Failed to write the record file to its end!");
+}
+
+void EventRecorder::OnResourceOpened(const std::string &path, const IFile *file) {
+    const int32_t key = GetKey(path);
+    {
+        sys::MutexLock lock(lock_);
+        if (!isOpen_ || files_.contains(key)) return;
+    }
+    const uint32_t content = HashContent(file);
+    sys::MutexLock lock(lock_);
+    files_.try_emplace(key, content);
+}
+
+ByteWriter EventRecorder::MakeFileTable() {
+    ByteWriter table;
+    sys::MutexLock lock(lock_);
+    table.Write<uint32_t>(uint32_t(files_.size()));
+    for (const auto &[path, content] : files_) {
+        table.Write<int32_t>(path);
+        table.Write<uint32_t>(content);
+    }
+    return table;
 }
 
 void EventRecorder::WriteConfig() {

@@ -42,11 +42,13 @@ private:
         void operator()(std::FILE *file) const { std::fclose(file); }
     };
 
+    void OnResourceOpened(const std::string &path, const IFile *file) override;
     bool Write(const void *data, size_t length) override;
     bool WriteRecord(uint32_t frame, uint32_t kind, const std::string &data);
     bool WriteFile(const common::ByteWriter &bytes);
     bool WriteHeader();
     void WriteConfig();
+    common::ByteWriter MakeFileTable();
     std::vector<Pending> TakePending();
 
     std::unique_ptr<std::FILE, CloseFile> file_;
@@ -56,6 +58,7 @@ private:
     sys::Mutex lock_;
     bool isOpen_ = false; // guarded, like what follows
     std::vector<Pending> pending_;
+    FileTable files_;
 };
 
 } // namespace kivo::game

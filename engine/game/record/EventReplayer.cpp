@@ -67,21 +67,56 @@ bool EventReplayer::Open(const char *path) {
         return false;
     }
     records_ = ByteReader(content_.data(), content_.size());
-    if (!header_.Read(records_)) {
+    const bool isValid = header_.Read(records_);
+    if (IsDumping())
+        dump_ << "Record file hearder: signature: " << header_.signature << " version: " << header_.version
+              << " client_width: " << header_.clientWidth << " client_height: " << header_.clientHeight
+              << " offset: " << header_.tableOffset << " game_version: " << header_.gameVersion << '\n';
+    if (!isValid) {
         LogError("Invalid record file");
         Close();
         return false;
     }
     // A recording that was never closed has no table: its records go on to the end.
-    if (header_.tableOffset >= RecordFileHeader::kSize && header_.tableOffset <= content_.size())
+    if (header_.tableOffset >= RecordFileHeader::kSize && header_.tableOffset <= content_.size()) {
+        ReadFileTable();
         records_ = records_.Part(RecordFileHeader::kSize, header_.tableOffset - RecordFileHeader::kSize);
+    }
     ReadConfig();
     return true;
 }
 
 void EventReplayer::Close() {
+    comparesFiles_ = false;
     records_ = {};
     content_.clear();
+    dump_.close();
+}
+
+bool EventReplayer::OpenDump(const char *path) {
+    dump_.open(path);
+    return dump_.is_open();
+}
+
+void EventReplayer::ReadFileTable() {
+    ByteReader table = records_.Part(header_.tableOffset, content_.size() - header_.tableOffset);
+    for (auto count = table.Read<uint32_t>(); count > 0 && table.Remaining(); --count) {
+        const auto path = table.Read<int32_t>();
+        const auto content = table.Read<uint32_t>();
+        if (table.Ok()) files_.emplace(path, content);
+    }
+    comparesFiles_ = !files_.empty(); // recordings of earlier versions tell nothing of their files
+}
+
+void EventReplayer::OnResourceOpened(const std::string &path, const IFile *file) {
+    if (!comparesFiles_) return;
+    const auto recorded = files_.find(GetKey(path));
+    if (recorded == files_.end())
+        LogError("[File Diff]file[%s] didn't exist in recored\n", path.c_str());
+    else if (file && HashContent(file) != recorded->second)
+        LogError("[File Diff]file[%s] in play mode is different from in record mode\n", path.c_str());
+    else if (!file && recorded->second != 0)
+        LogError("[File Diff]file[%s] miss in record mode\n", path.c_str());
 }
 
 void EventReplayer::ReadConfig() {
@@ -105,6 +140,13 @@ void EventReplayer::ReadConfig() {
             replacedPaths_.try_emplace(name, GetTemporaryName(name));
     }
     recorded->GetAttributeBool("client", "RecordDebug", isRecordDebug_, false);
+    if (IsDumping() && recorded) DumpConfig(recorded);
+}
+
+void EventReplayer::DumpConfig(utils::XmlDoc &recorded) {
+    dump_ << "old kivo.xml:\n" << recorded->GetXmlText() << "\nconfig file:\n";
+    for (const auto &[path, replacement] : replacedPaths_)
+        dump_ << "file name: " << path << "\nfile content:\n" << replacement << '\n';
 }
 
 void EventReplayer::RegisterKind(const RecordKind &kind) {
@@ -117,7 +159,9 @@ void EventReplayer::EndFrame() {
     LogPrint(LogLevel::Trace, "EventReplayer::EndFrame");
     for (auto call : perFrame_) call();
     for (auto call : std::exchange(once_, {})) call();
-    if (ApplyFrame(CurrentFrame())) return;
+    const bool goesOn = ApplyFrame(CurrentFrame());
+    dump_.flush();
+    if (goesOn) return;
     records_ = {};
     if (IGame *game = common::g_interfaces.game) game->Exit();
 }
@@ -148,6 +192,9 @@ bool EventReplayer::ApplyRecord() {
     if (!header.Read(records_)) return false;
     LogPrint(LogLevel::Trace, "header: frame_no:%d type:%d length:%d ", int(header.frame), int(header.kind),
              int(header.length));
+    if (IsDumping())
+        dump_ << "header: frame_no:" << int(header.frame) << " type:" << header.kind << " length:" << header.length
+              << '\n';
     auto reader = readers_.find(header.kind);
     if (reader == readers_.end()) {
         LogError("Handler #%x not found!", header.kind);
@@ -164,6 +211,7 @@ bool EventReplayer::ApplyRecord() {
         record->Release();
         return false;
     }
+    if (IsDumping()) dump_ << record->ToString() << '\n';
     record->Apply(nullptr);
     if (!IsKeptByApply(header.kind)) record->Release();
     return true;

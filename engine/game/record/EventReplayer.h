@@ -2,7 +2,9 @@
 
 #include "engine/game/record/Recording.h"
 
+#include <atomic>
 #include <deque>
+#include <fstream>
 #include <map>
 #include <vector>
 
@@ -17,6 +19,9 @@ public:
     // A name that is not found as it is is looked for in "./record/". Null: the newest recording there.
     bool Open(const char *path) override;
     void Close() override;
+    // Before Open: what the replay reads is also written there as text.
+    bool OpenDump(const char *path);
+    bool IsDumping() const override { return dump_.is_open(); }
     RecordMode GetMode() const override { return RecordMode::Replaying; }
     bool IsCatchUp() const override { return isCatchUp_; }
     // What frame n has recorded takes effect at the end of frame n - 1.
@@ -40,13 +45,19 @@ private:
         void Release();
     };
 
+    void OnResourceOpened(const std::string &path, const IFile *file) override;
     bool Read(void *data, size_t length) override;
+    void ReadFileTable();
     void ReadConfig();
+    void DumpConfig(utils::XmlDoc &recorded);
     // Both are false when the replay is over.
     bool ApplyFrame(uint32_t frame);
     bool ApplyRecord();
 
+    std::ofstream dump_;
     std::string content_;
+    FileTable files_; // stays as it is while the game runs
+    std::atomic<bool> comparesFiles_ = false;
     common::ByteReader records_; // those to come
     common::ByteReader record_;  // the one that is being read
     int reads_ = 0;

@@ -1,6 +1,23 @@
 #include "engine/game/record/Recording.h"
 
+#include "engine/filesystem/PathRules.h"
+#include "engine/game/IResFileSystem.h"
+#include "engine/game/modules/InterfaceMgr.h"
+
 namespace kivo::game {
+
+void Recording::InstallFileHook() {
+    auto *resources = InterfaceMgr::Instance().Get<IResFileSystem>("IResFileSystem_1.3");
+    if (resources) resources->AddFileListener(this);
+}
+
+void Recording::OnFileOpened(std::string_view path, const IFile *file) {
+    if (const auto normal = filesystem::NormalizePath(path)) OnResourceOpened(*normal, file);
+}
+
+uint32_t Recording::HashContent(const IFile *file) {
+    return file && !file->IsStream() ? common::HashBytes(file->GetData(), file->GetSize()) : 0;
+}
 
 void Recording::SetConfig(utils::XmlDoc *config, const char *fileName) {
     config_ = config ? *config : utils::XmlDoc();

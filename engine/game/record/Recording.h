@@ -1,5 +1,7 @@
 #pragma once
 
+#include "engine/common/Hash.h"
+#include "engine/game/IFileSystem.h"
 #include "engine/game/record/RecordFile.h"
 #include "engine/loading/IEventRecorder.h"
 #include "engine/utils/xml/XmlDoc.h"
@@ -8,19 +10,28 @@
 
 namespace kivo::game {
 
-// What the recorder and the replayer have in common: the configuration, and which files stand in for others.
-class Recording : public IEventRecorder {
+// What the recorder and the replayer have in common: the configuration, which files stand in for others, and what the
+// run reads of its resources. Once they hear of those they live until the process ends.
+class Recording : public IEventRecorder, private IFileListener {
 public:
     uint32_t GetVersion() const override { return header_.version; }
     // Before Open; without it a recording holds no configuration.
     void SetConfig(utils::XmlDoc *config, const char *fileName) override;
     const char *GetReplacedPath(const char *path) const override;
     void SetReplacedPath(const char *path, const char *replacement) override { replacedPaths_[path] = replacement; }
-    void InstallFileHook() override {} // the file systems tell nobody what they open
+    void InstallFileHook() override;
     bool IsDumping() const override { return false; }
     bool IsRecordDebug() const override { return isRecordDebug_; }
 
 protected:
+    // The hashes of their contents by those of their paths, in the order of the file's table. 0 for a file that was not
+    // there or that was not read as a whole.
+    using FileTable = std::map<int32_t, uint32_t>;
+    // From any thread.
+    virtual void OnResourceOpened(const std::string &path, const IFile *file) = 0;
+    static int32_t GetKey(const std::string &path) { return int32_t(common::HashString(path.c_str())); }
+    static uint32_t HashContent(const IFile *file);
+
     // For each entry of the configuration's section "configfiles". Where it names no replacement, or none is wanted,
     // the file's temporary name is it: "a/b_temp.xml" for "a/b.xml".
     void ReplaceConfigFiles(bool useNamed);
@@ -31,6 +42,9 @@ protected:
     std::string configName_;
     std::map<std::string, std::string, std::less<>> replacedPaths_;
     bool isRecordDebug_ = false;
+
+private:
+    void OnFileOpened(std::string_view path, const IFile *file) override;
 };
 
 } // namespace kivo::game

@@ -1,7 +1,7 @@
 // The client, with what only native code can give it: a recorder, the sandbox for scripts (`import sandbox_rig`), and
 // a way to lose the Direct3D device (`import device_rig`).
 //
-//     client_rig [record FILE | replay FILE]
+//     client_rig [record FILE | replay FILE [DUMP]]
 #include "client/Client2.h"
 #include "client/ClientMain.h"
 #include "engine/game/record/EventRecorder.h"
@@ -58,7 +58,7 @@ constexpr PyMethodDef kDeviceFunctions[] = {
     python::Function<platform::d3d9::GetTranslationCount>("count_translations", ""),
 };
 
-game::IEventRecorder *OpenRecorder(bool replays, const char *path, utils::XmlDoc &config) {
+game::IEventRecorder *OpenRecorder(bool replays, const char *path, const char *dump, utils::XmlDoc &config) {
     static game::EventRecorder recorder;
     static game::EventReplayer replayer;
     game::IEventRecorder &chosen = replays ? static_cast<game::IEventRecorder &>(replayer) : recorder;
@@ -66,17 +66,29 @@ game::IEventRecorder *OpenRecorder(bool replays, const char *path, utils::XmlDoc
     bool debugs;
     config->GetAttributeBool("client", "RecordDebug", debugs, false);
     recorder.SetRecordDebug(debugs);
-    return chosen.Open(path) ? &chosen : nullptr;
+    if (dump && !replayer.OpenDump(dump)) return nullptr;
+    if (!chosen.Open(path)) return nullptr;
+    // A replay's window begins as the recorded one did. Recorder and replayer each ignore the other's call.
+    int width, height;
+    config->GetAttributeInt("client", "WindowClientWidth", width, 800);
+    config->GetAttributeInt("client", "WindowClientHeight", height, 600);
+    chosen.SetClientSize(width, height);
+    chosen.GetClientSize(width, height);
+    config->SetAttributeInt("client", "WindowClientWidth", width);
+    config->SetAttributeInt("client", "WindowClientHeight", height);
+    return &chosen;
 }
 
 } // namespace
 
 int main(int count, char **arguments) {
-    const std::string_view mode = count == 3 ? arguments[1] : "";
-    if (mode == "record" || mode == "replay") {
-        client::Client2::Instance().UseRecorder(std::bind_front(OpenRecorder, mode == "replay", arguments[2]));
+    const std::string_view mode = count > 2 ? arguments[1] : "";
+    const bool replays = mode == "replay";
+    if ((replays && count <= 4) || (mode == "record" && count == 3)) {
+        const char *dump = arguments[3]; // null behind the last
+        client::Client2::Instance().UseRecorder(std::bind_front(OpenRecorder, replays, arguments[2], dump));
     } else if (count != 1) {
-        std::fputs("usage: client_rig [record FILE | replay FILE]\n", stderr);
+        std::fputs("usage: client_rig [record FILE | replay FILE [DUMP]]\n", stderr);
         return 2;
     }
     PyImport_AppendInittab("sandbox_rig",

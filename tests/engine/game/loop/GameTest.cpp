@@ -3,6 +3,7 @@
 #include "engine/common/IEvent.h"
 #include "engine/common/module/GlobalInterfaces.h"
 #include "engine/game/input/InputHandler2.h"
+#include "engine/game/input/InputRecordData.h"
 #include "engine/game/loop/PassiveUI.h"
 #include "engine/game/modules/InterfaceMgr.h"
 #include "engine/game/record/EventRecorder.h"
@@ -405,6 +406,16 @@ TEST_F(GameTest, AReplayTellsTheRecordedTime) {
     }
     recorder.Replay();
     for (uint32_t time : times) EXPECT_EQ(game.GetTime(), time);
+}
+
+TEST_F(GameTest, RecordsHowTheMouseComesAndGoes) {
+    ASSERT_TRUE(game.Startup());
+    recorder.mode = RecordMode::Recording;
+    game.OnMouseEnterLeave(true);
+    ASSERT_THAT(recorder.recorded, ElementsAre(InputRecordData::kKind));
+    common::IRecordData *record = InputRecordData::Create(recorder.bytes);
+    EXPECT_EQ(record->ToString(), "InputRecordData: Mouse Enter");
+    record->Release();
 }
 
 // A whole run of a game that looks at the clock in each frame.

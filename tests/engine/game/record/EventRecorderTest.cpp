@@ -1,6 +1,9 @@
 #include "engine/game/record/EventRecorder.h"
+#include "engine/game/files/FileSystem.h"
+#include "engine/game/files/ResFileSystem.h"
 #include "engine/game/input/InputHandler2.h"
 #include "engine/game/input/InputRecordData.h"
+#include "engine/game/modules/InterfaceMgr.h"
 #include "engine/game/record/EventReplayer.h"
 #include "engine/game/record/RenderRecordData.h"
 #include "engine/loading/RecordData.h"
@@ -167,6 +170,66 @@ TEST_F(RecordingTest, ARecordingThatWasNeverClosedIsPlayedToItsEnd) {
     EndFrame(replayer, 3);
     EXPECT_EQ(common::ReplayPopDword(), 12u);
     EXPECT_EQ(common::ReplayPopDword(), 13u);
+}
+
+TEST_F(RecordingTest, ResourcesThatHaveChangedAreNamed) {
+    const auto openAll = [this](IEventRecorder &recording) {
+        FileSystem files;
+        ASSERT_TRUE(files.GetFiles().Init({{.root = "res"}}));
+        ResFileSystem resources(files);
+        InterfaceMgr::Instance().Register("IResFileSystem_1.3", static_cast<IResFileSystem *>(&resources));
+        recording.InstallFileHook();
+        InterfaceMgr::Instance().Clear();
+        for (const char *name : {"same", "changed", "gone", "come", "ui/../same", "streamed"})
+            resources.Open(name, name == std::string_view("streamed"));
+        if (recording.GetMode() == RecordMode::Replaying) resources.Open("new");
+        recording.Close();
+        resources.Open("late");
+    };
+    for (const char *name : {"same", "changed", "gone", "streamed"}) folder_.Write("res/" + std::string(name), name);
+    EventRecorder recorder;
+    ASSERT_TRUE(recorder.Open("test.rec"));
+    openAll(recorder);
+    const std::string bytes = folder_.Read("test.rec");
+    common::ByteReader table(bytes.data() + 128, bytes.size() - 128);
+    EXPECT_EQ(table.Read<uint32_t>(), 5u);
+    EXPECT_EQ(table.Remaining(), 5u * 8);
+
+    folder_.Write("res/changed", "Changed");
+    folder_.Write("res/come", "come");
+    std::filesystem::remove("res/gone");
+    EventReplayer replayer;
+    ASSERT_TRUE(replayer.Open("test.rec"));
+    openAll(replayer);
+    EXPECT_TRUE(log_.Has("[File Diff]file[changed] in play mode is different from in record mode"));
+    EXPECT_TRUE(log_.Has("[File Diff]file[come] in play mode is different from in record mode"));
+    EXPECT_TRUE(log_.Has("[File Diff]file[gone] miss in record mode"));
+    EXPECT_TRUE(log_.Has("[File Diff]file[new] didn't exist in recored"));
+    for (const char *name : {"same", "streamed", "late"})
+        EXPECT_FALSE(log_.Has("[File Diff]file[" + std::string(name) + "]")) << name;
+}
+
+TEST_F(RecordingTest, AReplayWritesDownWhatItReads) {
+    config_.LoadFromMemory(R"(<kivo><configfiles><file Path="a/b.xml"/></configfiles></kivo>)");
+    MakeRecording("test.rec");
+    EventReplayer replayer;
+    replayer.SetConfig(&config_, "kivo.xml");
+    replayer.RegisterKind({DwordRecordData::kKind, DwordRecordData::Create});
+    EXPECT_FALSE(replayer.IsDumping());
+    ASSERT_TRUE(replayer.OpenDump("dump.txt"));
+    EXPECT_TRUE(replayer.IsDumping());
+    ASSERT_TRUE(replayer.Open("test.rec"));
+    EndFrame(replayer, 1);
+    replayer.Close();
+    EXPECT_FALSE(replayer.IsDumping());
+    const std::string dump = folder_.Read("dump.txt");
+    size_t at = 0;
+    for (const char *line : {"client_width: 320 client_height: 240", "game_version: 7\n", "old kivo.xml:\n",
+                             "<file Path=", "config file:\n", "file name: a/b.xml\nfile content:\na/b_temp.xml\n",
+                             "header: frame_no:2 type:1537 length:4\n", "DwordRecordData:value:11\n"}) {
+        at = dump.find(line, at);
+        ASSERT_NE(at, dump.npos) << line << " is missing, or not in its place, in\n" << dump;
+    }
 }
 
 TEST_F(RecordingTest, RepliesAreTakenInOrderAndForgottenWithTheirFrame) {
