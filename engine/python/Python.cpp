@@ -17,6 +17,7 @@
 #include "engine/script/Errors.h"
 #include "engine/script/Host.h"
 #include "engine/script/PyCallback.h"
+#include "engine/scriptmodules/CycleDetection.h"
 #include "engine/scriptmodules/ScriptDebugger.h"
 #include "engine/scriptmodules/ScriptProfiler.h"
 #include "engine/scriptmodules/TaggedDict.h"
@@ -138,6 +139,7 @@ void Python::Update() {
     if (!isStarted_) return;
     Scope scope(*this);
     FollowProfiling();
+    DetectBrokenObjects();
     {
         static utils::IPerfTimer *timer =
             g_interfaces.perfSystem ? g_interfaces.perfSystem->GetTimer("ScriptPlugin") : nullptr;
@@ -354,6 +356,7 @@ void Python::Prerelease() {
     ClearScriptModules();
     char lastTraceback[] = "last_traceback";
     PySys_SetObject(lastTraceback, Py_None);
+    SetCycleDetection(false);
     PyGC_Collect();
     PyGC_Collect();
     ReportGarbage();

@@ -1,5 +1,6 @@
 #include "engine/game/IGame.h"
 #include "engine/script/Services.h"
+#include "engine/scriptmodules/CycleDetection.h"
 #include "engine/scriptmodules/Diagnostics.h"
 #include "engine/scriptmodules/game3d/Functions.h"
 
@@ -15,9 +16,6 @@ Long GetLong() {
 }
 
 void SetGlobalSpeedRate(float speed, Opt<int> index) { Service<IGame>::Get().SetGlobalSpeedRate(speed, index); }
-
-// A check that the interpreter makes in a special build only.
-void SetCycleDetect(int) {}
 
 constexpr PyMethodDef kFunctions[] = {
     Function<&IGame::SetFrameRate>("set_frame_rate", "set_frame_rate(fps) -> bool"),
@@ -35,7 +33,7 @@ constexpr PyMethodDef kFunctions[] = {
     kShowRenderInfo,
     Function<ShowOverlay<&IGame::ShowCpuMemInfo>>("show_cpu_mem_info", "show_cpu_mem_info(show, x = 4, y = 10)"),
     kProfiler,
-    Function<SetCycleDetect>("set_cycle_detect", "set_cycle_detect(enable); has no effect"),
+    Function<SetCycleDetection>("set_cycle_detect", "set_cycle_detect(enable); looks for broken objects every frame"),
 };
 
 } // namespace

@@ -31,8 +31,10 @@ protected:
     CapturedLog log;
 };
 
+using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::IsEmpty;
 
 } // namespace
 
@@ -76,6 +78,24 @@ TEST_F(PythonTest, ErrorsReachTheLogAndTheGame) {
     EXPECT_THAT(host.game.errors, ElementsAre("SCRIPT ERROR", "SCRIPT ERROR", "SCRIPT ERROR"));
     python.Update();
     EXPECT_EQ(host.game.errors.size(), 3u);
+}
+
+TEST_F(PythonTest, BrokenObjectsAreFound) {
+    const python::Ref old = python::Ref::Take(PyList_New(0));
+    PyGC_Collect();
+    const python::Ref young = python::Ref::Take(PyList_New(0));
+    for (const python::Ref &object : {old, young}) {
+        log.Clear();
+        Execute("import game3d; game3d.set_cycle_detect(1)");
+        python.Update();
+        EXPECT_THAT(Printed(), IsEmpty());
+        const auto marks = std::exchange(_Py_AS_GC(object.Get())->gc.gc_refs, _PyGC_REFS_TENTATIVELY_UNREACHABLE);
+        python.Update();
+        python.Update(); // one report is enough
+        _Py_AS_GC(object.Get())->gc.gc_refs = marks;
+        EXPECT_THAT(Printed(), Contains(HasSubstr("cycle detection find some objects are error!")).Times(1));
+    }
+    EXPECT_THAT(host.game.errors, ElementsAre("SCRIPT ERROR", "SCRIPT ERROR"));
 }
 
 TEST_F(PythonTest, BadArgumentsAndResults) {
