@@ -53,7 +53,7 @@ def load():
 
 def makers():
     """By type, and the function that has a maker put its objects on the stage."""
-    import _tinyxml, audio, collision, physics2d, social, voice, world, world2d
+    import _tinyxml, audio, collision, package, physics2d, social, voice, world, world2d
     from zidaruz import cc
 
     def model(name="robot/robot.gim"):
@@ -90,6 +90,14 @@ def makers():
         document.Parse("<a b='1'><c/></a>")
         return document.RootElement()
 
+    def writer(path="written.kpk"):
+        made = package.kpkrawwriter()
+        made.open(path, open("download_index", "rb").read())
+        made.add("hello.txt", open("download_hello.txt", "rb").read())
+        return made
+
+    writer("packed.kpk").flush()
+
     def graph_node(kind):
         return model().get_animator().CreateNode(kind)
 
@@ -118,7 +126,7 @@ def makers():
 
     director = cc.Director.getInstance
     named = [
-        scene, model, panel, body, body2d, joint2d, element, technique, move, frame,
+        scene, model, panel, body, body2d, joint2d, element, technique, move, frame, writer,
         lambda: vector(1, 2, 3), lambda: vector2(1, 2), matrix, lambda: rotation(0, 0, 0, 1),
         lambda: stage.scene.create_camera(True), lambda: stage.scene.create_light(world.LIGHT_TYPE_POINT),
         lambda: stage.scene.create_decal(render.texture(PICTURE)), lambda: world.primitives(stage.scene),
@@ -132,7 +140,7 @@ def makers():
         lambda: render.texture(PICTURE), lambda: render.texture_group("panel/parts.txg"),
         lambda: render.material(technique()), lambda: model().all_materials,
         lambda: render.material_group_data("yard/crate.mtg"), lambda: render.text("a"),
-        lambda: render.create_font("careless", "DejaVu Sans", 9, True),
+        lambda: render.create_font("careless", "DejaVu Sans", 9, True), lambda: package.kpkpackage("packed"),
         lambda: audio.sound("sounds/bee.wav"), lambda: audio.event("yard/air/bee"),
         lambda: on_canvas(world2d.image2d(render.texture(PICTURE))), lambda: world2d.keyframe(world2d.KEYFRAME_TRACK),
         lambda: on_canvas(world2d.sceneobj2d(stage.keep(world.scene()))),
