@@ -1,7 +1,10 @@
 #include "platform/Library.h"
 
 #include "platform/Files.h"
+#include "platform/LateFunction.h"
 
+#include <cstdio>
+#include <cstdlib>
 #include <dlfcn.h>
 
 namespace platform {
@@ -33,6 +36,12 @@ std::string LibraryError() {
 void *FindSymbol(Library library, const char *symbol) { return library ? dlsym(library, symbol) : nullptr; }
 
 bool FreeLibrary(Library library) { return library && dlclose(library) == 0; }
+
+void *FindLateFunction(const char *library, const char *name) {
+    if (void *found = FindExport(library, name)) return found;
+    std::fprintf(stderr, "%s\n", LibraryError().c_str());
+    std::abort();
+}
 
 std::string LibraryPathOf(const void *address) {
     Dl_info found = {};

@@ -1,6 +1,6 @@
 #include "engine/http/Transfer.h"
 
-#include <curl/curl.h>
+#include "engine/http/CurlLibrary.h"
 
 #include <filesystem>
 
@@ -10,8 +10,12 @@ namespace {
 
 constexpr long kNameSeconds = 300;
 
-template <class T, auto release>
-using Owned = std::unique_ptr<T, std::integral_constant<decltype(release), release>>;
+template <class T, const auto &release>
+struct Release {
+    void operator()(T *resource) const { release(resource); }
+};
+template <class T, const auto &release>
+using Owned = std::unique_ptr<T, Release<T, release>>;
 
 struct Receiver {
     static size_t Append(const char *data, size_t, size_t size, void *self) {

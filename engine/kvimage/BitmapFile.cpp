@@ -2,9 +2,8 @@
 
 #include "engine/common/ByteReader.h"
 #include "engine/kvimage/BitmapMends.h"
+#include "engine/kvimage/FreeImageLibrary.h"
 #include "engine/kvimage/ImageLog.h"
-
-#include <FreeImage.h>
 
 #include <algorithm>
 #include <cstring>
@@ -106,6 +105,16 @@ bool CanWrite(FREE_IMAGE_FORMAT format, FIBITMAP *bitmap) {
     return FreeImage_FIFSupportsExportBPP(format, bits);
 }
 
+void StartFreeImage() {
+    [[maybe_unused]] static const bool isStarted = [] {
+        FreeImage_Initialise(false);
+        FreeImage_SetOutputMessage([](FREE_IMAGE_FORMAT format, const char *text) {
+            ImageLogPrint(0, "FREE_IMAGE_FORMAT %d: %s", int(format), text);
+        });
+        return true;
+    }();
+}
+
 } // namespace
 
 bool IsReasonableSize(uint64_t pixels, uint32_t bitsPerPixel, size_t fileSize) {
@@ -120,6 +129,7 @@ bool IsReasonableSize(uint64_t pixels, uint32_t bitsPerPixel, size_t fileSize) {
 }
 
 BitmapPtr ReadBitmapFile(ImageFileType type, std::span<const uint8_t> file) {
+    StartFreeImage();
     FREE_IMAGE_FORMAT format = ToFreeImageFormat(type);
     if (format == FIF_TARGA) return ReadTarga(file);
     const std::optional<std::string> mended = MendBitmapFile(type, file);
@@ -131,10 +141,11 @@ BitmapPtr ReadBitmapFile(ImageFileType type, std::span<const uint8_t> file) {
 
 SharedBytes WriteBitmapFile(BitmapPtr bitmap, ImageFileType type, uint32_t &size, int flags) {
     size = 0;
+    StartFreeImage();
     FREE_IMAGE_FORMAT format = ToFreeImageFormat(type);
     if (!bitmap || format == FIF_UNKNOWN) return nullptr;
     if (!CanWrite(format, bitmap.get())) bitmap.reset(FreeImage_ConvertTo24Bits(bitmap.get()));
-    MemoryPtr memory(FreeImage_OpenMemory());
+    MemoryPtr memory(FreeImage_OpenMemory(nullptr, 0));
     BYTE *bytes = nullptr;
     DWORD length = 0;
     if (!bitmap || !FreeImage_SaveToMemory(format, bitmap.get(), memory.get(), flags) ||

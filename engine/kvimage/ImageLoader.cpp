@@ -5,12 +5,9 @@
 #include "engine/kvimage/ImageDDS.h"
 #include "engine/kvimage/ImageFI.h"
 #include "engine/kvimage/ImageKTX.h"
-#include "engine/kvimage/ImageLog.h"
 #include "engine/kvimage/ImagePKM.h"
 #include "engine/kvimage/ImagePVR.h"
 #include "engine/kvimage/PixelFormats.h"
-
-#include <FreeImage.h>
 
 #include <algorithm>
 #include <iterator>
@@ -61,16 +58,7 @@ constexpr Signature kSignatures[] = {
 constexpr const char *kTypeNames[] = {"UNKNOWN", "BMP", "JPG", "PNG", "TGA",  "GIF",     "WEBP",
                                       "DDS",     "KTX", "PKM", "PVR", "ASTC", "COMPBLKS"};
 
-void OnFreeImageMessage(FREE_IMAGE_FORMAT format, const char *text) {
-    ImageLogPrint(0, "FREE_IMAGE_FORMAT %d: %s", int(format), text);
-}
-
 } // namespace
-
-ImageLoader::ImageLoader() {
-    FreeImage_Initialise(FALSE);
-    FreeImage_SetOutputMessage(OnFreeImageMessage);
-}
 
 ImageLoader &ImageLoader::Instance() {
     static ImageLoader loader;

@@ -13,7 +13,6 @@ class Image;
 // may load.
 class ImageLoader {
 public:
-    // Starts FreeImage on the first call; it ends with the process.
     static ImageLoader &Instance();
 
     // Empty when the type is unknown or the file is broken. Container files (DDS, KTX, PVR ...) keep the bytes
@@ -32,7 +31,7 @@ public:
     static PixelFormat GetNativePixelFormat(bool alpha);
 
 private:
-    ImageLoader();
+    ImageLoader() = default;
 };
 
 } // namespace kivo::image

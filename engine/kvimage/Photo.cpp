@@ -1,13 +1,12 @@
 #include "engine/kvimage/Photo.h"
 
 #include "engine/kvimage/BitmapFile.h"
+#include "engine/kvimage/FreeImageLibrary.h"
 #include "engine/kvimage/Image.h"
 #include "engine/kvimage/ImageLoader.h"
 #include "engine/kvimage/PixelFormats.h"
 #include "engine/kvimage/Pyramid.h"
 #include "engine/kvimage/Surface.h"
-
-#include <FreeImage.h>
 
 #include <algorithm>
 
@@ -44,14 +43,13 @@ BitmapPtr ToFullColours(BitmapPtr bitmap) {
     if (!bitmap) return nullptr;
     const unsigned bits = FreeImage_GetBPP(bitmap.get());
     if (bits == 24 || bits == 32) return bitmap;
-    const auto convert = FreeImage_IsTransparent(bitmap.get()) ? FreeImage_ConvertTo32Bits : FreeImage_ConvertTo24Bits;
+    const auto &convert = FreeImage_IsTransparent(bitmap.get()) ? FreeImage_ConvertTo32Bits : FreeImage_ConvertTo24Bits;
     return BitmapPtr(convert(bitmap.get()));
 }
 
 } // namespace
 
 std::optional<Photo> Photo::Load(std::string_view name, std::string_view file) {
-    ImageLoader::Instance(); // starts the library
     if (file.empty() || file.size() > INT32_MAX) return {};
     const ImageFileType type = TypeByExtension(name);
     const std::span bytes(reinterpret_cast<const uint8_t *>(file.data()), file.size());

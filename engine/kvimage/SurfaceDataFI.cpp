@@ -1,10 +1,9 @@
 #include "engine/kvimage/SurfaceDataFI.h"
 
 #include "engine/kvimage/BitmapFile.h"
+#include "engine/kvimage/FreeImageLibrary.h"
 #include "engine/kvimage/PixelFormats.h"
 #include "engine/kvimage/SurfaceDataBitmap.h"
-
-#include <FreeImage.h>
 
 #include <algorithm>
 
@@ -142,7 +141,7 @@ private:
 std::shared_ptr<SurfaceData> ResizePacked(const SurfaceData &data, uint32_t width, uint32_t height) {
     WideChannels channels(data.GetPixelFormat());
     if (!channels.IsUsable()) return nullptr;
-    BitmapPtr wide(FreeImage_AllocateT(FIT_RGBA16, int(data.GetWidth()), int(data.GetHeight())));
+    BitmapPtr wide(FreeImage_AllocateT(FIT_RGBA16, int(data.GetWidth()), int(data.GetHeight()), 64, 0, 0, 0));
     for (uint32_t y = 0; wide && y < data.GetHeight(); ++y)
         channels.Widen(data.GetData() + size_t(y) * data.GetPitch(),
                        reinterpret_cast<uint16_t *>(FreeImage_GetScanLine(wide.get(), int(y))), data.GetWidth());

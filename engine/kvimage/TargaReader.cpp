@@ -1,8 +1,7 @@
 #include "engine/common/ByteReader.h"
 #include "engine/kvimage/BitmapFile.h"
+#include "engine/kvimage/FreeImageLibrary.h"
 #include "engine/kvimage/ImageLog.h"
-
-#include <FreeImage.h>
 
 #include <algorithm>
 #include <array>

@@ -7,8 +7,9 @@ namespace platform::sound {
 
 static constexpr float kLowestPitch = 1.0f / 1024, kHighestPitch = 255;
 
-ChannelTable::ChannelTable(int count, const FileCallbacks &files, uint32_t reverb)
-    : files_(files), reverb_(reverb), slots_(count) {
+void ChannelTable::Open(uint32_t reverb) {
+    std::lock_guard lock(mutex_);
+    reverb_ = reverb;
     for (Slot &slot : slots_) alGenSources(1, &slot.source);
 }
 
@@ -20,6 +21,7 @@ ChannelTable::~ChannelTable() {
     wake_.notify_one();
     if (feeder_) JoinThread(feeder_);
     for (Slot &slot : slots_) {
+        if (!slot.source) continue;
         Free(slot);
         alDeleteSources(1, &slot.source);
     }

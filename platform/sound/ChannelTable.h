@@ -25,13 +25,15 @@ public:
         Playback playback;
     };
 
-    // reverb: the mixer's effect slot.
-    ChannelTable(int count, const FileCallbacks &files, uint32_t reverb);
+    ChannelTable(int count, const FileCallbacks &files) : files_(files), slots_(count) {}
     ~ChannelTable();
 
+    // Makes the sources, once the mixer has started. reverb: its effect slot.
+    void Open(uint32_t reverb);
     // With no channel free it takes the least important one, and of those the oldest.
     Result Play(SoundPtr sound, const Playback &playback, Channel &channel);
     int CountPlaying();
+    int GetCount() const { return int(slots_.size()); }
     void StopGroup(const ChannelGroup &group);
     void SetRolloff(float rolloff);
 
@@ -71,7 +73,7 @@ private:
     bool FeedBlock(Slot &slot, std::unique_lock<std::mutex> &lock);
 
     const FileCallbacks files_;
-    const uint32_t reverb_;
+    uint32_t reverb_ = 0;
     std::mutex mutex_;
     std::vector<Slot> slots_;
     uint64_t startCount_ = 0;

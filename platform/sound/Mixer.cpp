@@ -10,18 +10,27 @@ namespace platform::sound {
 
 static constexpr float kSpeedOfSound = 343.3f; // metres a second
 static std::atomic<size_t> s_bufferBytes = 0;
+static std::atomic<bool> s_isOpen = false;
 
 Mixer::~Mixer() {
+    if (!device_) return;
+    PcmStream::SetMixerPresent(false);
     if (context_) {
-        PcmStream::SetMixerPresent(false);
         alcMakeContextCurrent(nullptr);
         alcDestroyContext(context_);
     }
-    if (device_) alcCloseDevice(device_);
+    alcCloseDevice(device_);
+    s_isOpen = false;
 }
 
-bool Mixer::Open(int sourceCount) {
-    if (alcGetCurrentContext()) return false;
+bool Mixer::Open() {
+    if (s_isOpen.exchange(true)) return false;
+    device_ = alcLoopbackOpenDeviceSOFT(nullptr);
+    PcmStream::SetMixerPresent(s_isOpen = device_ != nullptr);
+    return device_ != nullptr;
+}
+
+bool Mixer::Start(int sourceCount) {
     // Floats and no limiter: levels stay as they are set, and silence gets no dither.
     // clang-format off
     const ALCint attributes[] = {
@@ -35,35 +44,43 @@ bool Mixer::Open(int sourceCount) {
         0,
     };
     // clang-format on
-    device_ = alcLoopbackOpenDeviceSOFT(nullptr);
-    context_ = device_ ? alcCreateContext(device_, attributes) : nullptr;
+    if (!context_) context_ = alcCreateContext(device_, attributes);
     if (!context_ || !alcMakeContextCurrent(context_)) return false;
     alDistanceModel(AL_INVERSE_DISTANCE_CLAMPED);
-    SetListener({});
-    SetSpace({});
-    PcmStream::SetMixerPresent(true);
-    return true;
+    ApplyListener();
+    ApplySpace();
+    return isStarted_ = true;
 }
 
 void Mixer::SetListener(const Listener &listener) {
-    const Vector position = ToMixer(listener.position), velocity = ToMixer(listener.velocity);
-    const Vector forward = ToMixer(listener.forward), up = ToMixer(listener.up);
+    listener_ = listener;
+    if (isStarted_) ApplyListener();
+}
+
+void Mixer::SetSpace(const SpaceSettings &settings) {
+    space_ = settings;
+    if (isStarted_) ApplySpace();
+}
+
+void Mixer::ApplyListener() const {
+    const Vector position = ToMixer(listener_.position), velocity = ToMixer(listener_.velocity);
+    const Vector forward = ToMixer(listener_.forward), up = ToMixer(listener_.up);
     const float orientation[] = {forward.x, forward.y, forward.z, up.x, up.y, up.z};
     alListener3f(AL_POSITION, position.x, position.y, position.z);
     alListener3f(AL_VELOCITY, velocity.x, velocity.y, velocity.z);
     alListenerfv(AL_ORIENTATION, orientation);
 }
 
-void Mixer::SetSpace(const SpaceSettings &settings) {
-    alDopplerFactor(Bound(settings.dopplerScale, 0, 1e6f));
-    alSpeedOfSound(kSpeedOfSound * Bound(settings.distanceFactor, 1e-6f, 1e6f));
+void Mixer::ApplySpace() const {
+    alDopplerFactor(Bound(space_.dopplerScale, 0, 1e6f));
+    alSpeedOfSound(kSpeedOfSound * Bound(space_.distanceFactor, 1e-6f, 1e6f));
 }
 
 void Mixer::Render(std::span<int16_t> samples) {
     std::array<float, kBlockFrames * kChannels> mixed;
     for (size_t at = 0; at < samples.size(); at += mixed.size()) {
         const size_t count = std::min(mixed.size(), samples.size() - at);
-        if (isSuspended_)
+        if (isSuspended_ || !isStarted_)
             mixed.fill(0);
         else
             alcRenderSamplesSOFT(device_, mixed.data(), ALCsizei(count / kChannels));

@@ -23,7 +23,10 @@ public:
     Mixer(const Mixer &) = delete;
     Mixer &operator=(const Mixer &) = delete;
 
-    bool Open(int sourceCount);
+    // False while there is another.
+    bool Open();
+    // It takes 8 MB from here on; before, it gives silence. Not while one of the other two is called.
+    bool Start(int sourceCount);
     void SetListener(const Listener &listener);
     void SetSpace(const SpaceSettings &settings);
     // Time stands still for everything that plays, but for pushed streams.
@@ -32,8 +35,14 @@ public:
     void Render(std::span<int16_t> samples);
 
 private:
+    void ApplyListener() const;
+    void ApplySpace() const;
+
+    Listener listener_;
+    SpaceSettings space_;
     ALCdevice_struct *device_ = nullptr;
     ALCcontext_struct *context_ = nullptr;
+    std::atomic<bool> isStarted_ = false;
     std::atomic<bool> isSuspended_ = false;
 };
 

@@ -52,15 +52,17 @@ float GetStrength(const PlacedReverb &reverb, const Vector &listener) {
 
 } // namespace
 
-Room::Room() {
+uint32_t Room::Open() {
     alGenAuxiliaryEffectSlots(1, &slot_);
     alGenEffects(1, &effect_);
     alEffecti(effect_, AL_EFFECT_TYPE, AL_EFFECT_EAXREVERB);
     // A sound's echo then falls off with the distance just as the sound does.
     alAuxiliaryEffectSloti(slot_, AL_EFFECTSLOT_AUXILIARY_SEND_AUTO, AL_FALSE);
+    return slot_;
 }
 
 Room::~Room() {
+    if (!slot_) return;
     alDeleteAuxiliaryEffectSlots(1, &slot_);
     alDeleteEffects(1, &effect_);
 }
@@ -79,7 +81,7 @@ void Room::Update(const Vector &listener) {
         if (auto reverb = placed.lock(); reverb && IsPreset(reverb->preset))
             blend[reverb->preset] += GetStrength(*reverb, listener);
     if (IsPreset(global_)) blend[global_] += std::max(0.0f, 1 - std::reduce(blend.begin(), blend.end()));
-    if (blend != heard_) Apply(heard_ = blend);
+    if (slot_ && blend != heard_) Apply(heard_ = blend);
 }
 
 void Room::Apply(const Blend &blend) {

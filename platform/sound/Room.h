@@ -25,12 +25,13 @@ struct PlacedReverb {
 // leave. The main thread's.
 class Room {
 public:
-    Room();
+    Room() = default;
     ~Room();
     Room(const Room &) = delete;
     Room &operator=(const Room &) = delete;
 
-    uint32_t GetEffectSlot() const { return slot_; }
+    // Once the mixer has started; answers its effect slot. Nothing is heard before the next update.
+    uint32_t Open();
     void SetGlobal(int preset) { global_ = preset; }
     // It acts for as long as somebody holds it.
     std::shared_ptr<PlacedReverb> Place(int preset);

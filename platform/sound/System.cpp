@@ -14,8 +14,8 @@ Result System::Create(const SystemSetup &setup, std::unique_ptr<System> &system)
     if (setup.channelCount < 1) return Result::InvalidParameter;
     const int count = std::min(setup.channelCount, kMostChannels);
     std::unique_ptr<System> made(new System(setup.files));
-    if (!made->mixer_.Open(count)) return Result::Output;
-    made->channels_ = std::make_unique<ChannelTable>(count, setup.files, made->room_.emplace().GetEffectSlot());
+    if (!made->mixer_.Open()) return Result::Output;
+    made->channels_ = std::make_unique<ChannelTable>(count, setup.files);
 
     if (setup.hasOutput) {
         made->output_ = std::make_unique<Output>([self = made.get()](std::span<int16_t> samples) {
@@ -28,9 +28,18 @@ Result System::Create(const SystemSetup &setup, std::unique_ptr<System> &system)
     return Result::Ok;
 }
 
+bool System::StartMixer() {
+    if (isStarted_) return true;
+    std::lock_guard lock(startMutex_);
+    if (isStarted_) return true;
+    if (!mixer_.Start(channels_->GetCount())) return false;
+    channels_->Open(room_.Open());
+    return isStarted_ = true;
+}
+
 void System::Update() {
     if (output_) output_->FollowDevices();
-    room_->Update(listener_.position);
+    UpdateRoom();
     channels_->CountPlaying(); // those that have ended let go of their sounds and files
 }
 
@@ -47,12 +56,12 @@ void System::GetBufferSize(uint32_t &frames, int &count) const {
     count = Output::kBufferCount;
 }
 
-Result System::CreateSound(const FileSlice &file, SoundMode mode, SoundPtr &sound) const {
-    return LoadSound(files_, file, mode, sound);
+Result System::CreateSound(const FileSlice &file, SoundMode mode, SoundPtr &sound) {
+    return StartMixer() ? LoadSound(files_, file, mode, sound) : Result::Output;
 }
 
-Result System::CreateSound(std::span<const std::byte> samples, Format format, SoundPtr &sound) const {
-    return MakeSound(samples, format, sound);
+Result System::CreateSound(std::span<const std::byte> samples, Format format, SoundPtr &sound) {
+    return StartMixer() ? MakeSound(samples, format, sound) : Result::Output;
 }
 
 Result System::PlaySound(SoundPtr sound, const Playback &playback, Channel &channel) {
@@ -68,6 +77,7 @@ ChannelGroup &System::CreateChannelGroup(const ChannelGroup *parent, bool hasRev
 Result System::SetListener(const Listener &listener) {
     for (const Vector &vector : {listener.position, listener.velocity, listener.forward, listener.up})
         if (!IsNumber(vector)) return Result::InvalidParameter;
+    std::lock_guard lock(startMutex_);
     mixer_.SetListener(listener_ = listener);
     return Result::Ok;
 }
@@ -75,16 +85,24 @@ Result System::SetListener(const Listener &listener) {
 Result System::SetSpace(const SpaceSettings &settings) {
     if (!(settings.dopplerScale >= 0 && settings.distanceFactor > 0 && settings.rolloffScale >= 0))
         return Result::InvalidParameter;
-    mixer_.SetSpace(space_ = settings);
+    {
+        std::lock_guard lock(startMutex_);
+        mixer_.SetSpace(space_ = settings);
+    }
     channels_->SetRolloff(settings.rolloffScale);
     return Result::Ok;
 }
 
 Result System::SetGlobalReverb(int preset) {
     if (preset < kNoReverb || preset >= kReverbPresetCount) return Result::InvalidParameter;
-    room_->SetGlobal(preset);
-    room_->Update(listener_.position);
+    room_.SetGlobal(preset);
+    UpdateRoom();
     return Result::Ok;
+}
+
+void System::UpdateRoom() {
+    std::lock_guard lock(startMutex_);
+    room_.Update(listener_.position);
 }
 
 bool System::HasRecordDriver() const { return output_ && output_->HasMicrophone(); }

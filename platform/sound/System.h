@@ -37,8 +37,8 @@ public:
     size_t GetMemorySize() const { return SampleBuffer::GetTotalSize(); }
     const FileCallbacks &GetFileCallbacks() const { return files_; }
 
-    Result CreateSound(const FileSlice &file, SoundMode mode, SoundPtr &sound) const;
-    Result CreateSound(std::span<const std::byte> samples, Format format, SoundPtr &sound) const;
+    Result CreateSound(const FileSlice &file, SoundMode mode, SoundPtr &sound);
+    Result CreateSound(std::span<const std::byte> samples, Format format, SoundPtr &sound);
     // The channel keeps the sound.
     Result PlaySound(SoundPtr sound, const Playback &playback, Channel &channel);
     int GetChannelsPlaying() const;
@@ -50,7 +50,7 @@ public:
     Result SetSpace(const SpaceSettings &settings);
     const SpaceSettings &GetSpace() const { return space_; }
     Result SetGlobalReverb(int preset); // or kNoReverb
-    std::shared_ptr<PlacedReverb> CreateReverb(int preset) { return room_->Place(preset); }
+    std::shared_ptr<PlacedReverb> CreateReverb(int preset) { return room_.Place(preset); }
 
     // The default microphone, open for one recording at a time. The buffer lives until RecordStop.
     bool HasRecordDriver() const;
@@ -60,13 +60,18 @@ public:
 
 private:
     explicit System(const FileCallbacks &files);
+    // The first sound does.
+    bool StartMixer();
+    void UpdateRoom();
 
     const FileCallbacks files_;
     Listener listener_;
     SpaceSettings space_;
     // Each stands on those before it.
     Mixer mixer_;
-    std::optional<Room> room_;
+    std::mutex startMutex_; // held by all that the start takes over
+    std::atomic<bool> isStarted_ = false;
+    Room room_;
     std::deque<ChannelGroup> groups_;
     std::unique_ptr<ChannelTable> channels_;
     std::unique_ptr<Output> output_;

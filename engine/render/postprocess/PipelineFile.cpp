@@ -66,7 +66,9 @@ bool PostProcessPipeline::ParseConfig() {
     ForEachChild(file, "Setup", [&] { ReadTarget(file, targets_); });
     ForEachChild(file, "CommandQueue", [&] {
         std::unique_ptr<PipelineStage> stage = CreateStage(file.ReadText("class"));
-        if (stage && stage->Init(file)) stages_.push_back(std::move(stage));
+        if (!stage) return;
+        stage->Init(file);
+        stages_.push_back(std::move(stage));
     });
     return true;
 }

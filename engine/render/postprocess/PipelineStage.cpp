@@ -64,18 +64,7 @@ struct FilledPart {
 
 // --- Its commands
 
-bool PipelineStage::Init(ISerializer &element) {
-    if (!Read(element)) {
-        common::LogWarning("Pipeline PostProcess [%s] unserialize failed", id_.c_str());
-        return false;
-    }
-    if (!CheckSupport()) return true;
-    CreateGeometries();
-    common::LogPrint(kDetailLevel, "Pipeline PostProcess [%s] inited", id_.c_str());
-    return true;
-}
-
-bool PipelineStage::Read(ISerializer &element) {
+void PipelineStage::Init(ISerializer &element) {
     id_ = element.ReadText("id");
     if (element.HasAttribute("input_format")) inputFormat_ = ParseTargetFormat(element.ReadText("input_format"));
     uint32_t slot = 0;
@@ -83,27 +72,20 @@ bool PipelineStage::Read(ISerializer &element) {
         const std::string name = element.GetChildName(index);
         const ScopedChild child(element, index);
         if (name == "Parameters") ReadParameters(element);
-        if (name == "Command" && !ReadCommand(element, slot)) return false;
+        if (name == "Command") ReadCommand(element, slot);
     }
-    return true;
 }
 
 // The kind, and a texture's slot, are those read last unless they are given.
-bool PipelineStage::ReadCommand(ISerializer &element, uint32_t &slot) {
-    Renderer &renderer = Renderer::Instance();
+void PipelineStage::ReadCommand(ISerializer &element, uint32_t &slot) {
     PipelineCommandDesc command;
     if (!commands_.empty()) command.kind = commands_.back().kind;
     for (const std::string text = element.ReadText("command"); const auto &[name, kind] : kKinds)
         if (name == text) command.kind = kind;
     command.targetName = element.ReadText("target");
     command.rtNeedClear = element.ReadText("rt_need_clear") != "false";
-
-    if (const std::string file = element.ReadText("material"); !file.empty())
-        command.material = renderer.LoadMaterial(file.c_str());
-    if (const std::string technique = element.ReadText("technique"); !command.material && !technique.empty()) {
-        command.material = MakeMaterial(renderer.CreateTechniqueByName(technique));
-        if (!command.material) return false;
-    }
+    command.materialFile = element.ReadText("material");
+    command.technique = element.ReadText("technique");
 
     const ScopedChild textures(element, "Textures");
     for (int32_t index = 0, count = element.GetChildCount(); index < count; ++index) {
@@ -112,6 +94,27 @@ bool PipelineStage::ReadCommand(ISerializer &element, uint32_t &slot) {
         if (slot < command.textureNames.size()) command.textureNames[slot] = element.ReadText("source");
     }
     commands_.push_back(std::move(command));
+}
+
+bool PipelineStage::Load() {
+    if (loaded_) return *loaded_;
+    if (!(loaded_ = LoadMaterials()).value()) {
+        common::LogWarning("Pipeline PostProcess [%s] unserialize failed", id_.c_str());
+    } else if (CheckSupport()) {
+        CreateGeometries();
+        common::LogPrint(kDetailLevel, "Pipeline PostProcess [%s] inited", id_.c_str());
+    }
+    return *loaded_;
+}
+
+bool PipelineStage::LoadMaterials() {
+    Renderer &renderer = Renderer::Instance();
+    for (PipelineCommandDesc &command : commands_) {
+        if (!command.materialFile.empty()) command.material = renderer.LoadMaterial(command.materialFile.c_str());
+        if (command.material || command.technique.empty()) continue;
+        command.material = MakeMaterial(renderer.CreateTechniqueByName(command.technique));
+        if (!command.material) return false;
+    }
     return true;
 }
 
@@ -186,7 +189,7 @@ void PipelineStage::SetParam(int32_t command, const char *name, std::span<const 
 // --- On and off
 
 bool PipelineStage::SetActive(bool active, int32_t index) {
-    if (!supported_ || size_t(index) >= switches_.size()) return false;
+    if ((active && !Load()) || !supported_ || size_t(index) >= switches_.size()) return false;
     switches_[size_t(index)] = active;
     if (IsReady()) {
         Activate();

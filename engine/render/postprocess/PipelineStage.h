@@ -24,6 +24,7 @@ struct PipelineCommandDesc {
     std::string targetName;
     std::array<std::string, StageGeometry::kTextureSlots> textureNames;
     MaterialPtr material;
+    std::string materialFile, technique; // from which it comes, while the stage is not loaded
     bool rtNeedClear = true;
 
     std::unique_ptr<StageGeometry> geometry; // with the textures of the next run; null: it draws nothing
@@ -39,13 +40,17 @@ public:
 
     // --- One of these three, once
 
-    // From its element of the pipeline's file. False, with a line in the log, when a technique can't be had.
-    virtual bool Init(ISerializer &element);
+    // From its element of the pipeline's file. Its shaders wait for Load.
+    virtual void Init(ISerializer &element);
     // Its input to its output.
     bool InitAsCopy();
     // Blurs texture 0 into target 1, and texture 1 back into target 0. The targets are borrowed; it needs neither the
     // pipeline nor anything but RunCommands.
     bool InitEsmBlur(RenderTarget &target0, RenderTarget &target1, ITexture &texture0, ITexture &texture1);
+
+    // To be called before all that follows, for a game need not pay for the stages that it never asks for; the first
+    // call does the work. False, with a line in the log, when a technique can't be had: then there is no such stage.
+    bool Load();
 
     const std::string &GetId() const { return id_; }
     bool IsSupported() const { return supported_; }
@@ -59,7 +64,8 @@ public:
     bool WritesOutput() const;
     bool ReadsOutput() const;
 
-    // It is ready while both switches, 0 and 1, are on. False for another switch, and when it is not supported.
+    // It is ready while both switches, 0 and 1, are on. False for another switch, and when it is not supported. Needs
+    // no Load, and does it only to switch it on.
     virtual bool SetActive(bool active, int32_t index);
     bool IsReady() const { return switches_[0] && switches_[1]; }
 
@@ -94,8 +100,8 @@ protected:
     void DrawParts(PipelineCommandDesc &command, std::span<const math3d::Rect> parts) const;
 
 private:
-    bool Read(ISerializer &element);
-    bool ReadCommand(ISerializer &element, uint32_t &slot);
+    void ReadCommand(ISerializer &element, uint32_t &slot);
+    bool LoadMaterials();
     bool CheckSupport();
     void CreateGeometries();
     void FitToWindow();
@@ -107,6 +113,7 @@ private:
     std::vector<PipelineCommandDesc> commands_;
     image::PixelFormat inputFormat_;
     std::array<bool, 2> switches_{};
+    std::optional<bool> loaded_; // as Load has answered
     bool supported_ = false;
     bool inPipeline_ = true;       // its targets are the pipeline's, and follow dynamic resolution
     bool missingReported_ = false; // since Prepare

@@ -129,7 +129,8 @@ bool PostProcessPipeline::IsActive() const { return enabled_ && (anyStageReady_ 
 // --- Stages
 
 PipelineStage *PostProcessPipeline::FindStage(std::string_view id) const {
-    const auto found = std::ranges::find(stages_, id, &PipelineStage::GetId);
+    const auto found =
+        std::ranges::find_if(stages_, [&](const auto &stage) { return stage->GetId() == id && stage->Load(); });
     return found != stages_.end() ? found->get() : nullptr;
 }
 
@@ -150,8 +151,7 @@ void PostProcessPipeline::SetStageActive(std::string_view id, bool active, int32
 }
 
 bool PostProcessPipeline::IsStageActive(std::string_view id) const {
-    const PipelineStage *stage = FindStage(id);
-    return stage && stage->IsReady();
+    return std::ranges::any_of(stages_, [&](const auto &stage) { return stage->GetId() == id && stage->IsReady(); });
 }
 
 bool PostProcessPipeline::IsStageSupported(std::string_view id) const {

@@ -48,6 +48,7 @@ public:
 
     // --- Stages and targets by their names. What is found is good until the next LoadConfig or RemoveTarget
 
+    // Loads it.
     PipelineStage *FindStage(std::string_view id) const;
     // The stage "area_blur", if it is of that class.
     AreaBlur *FindAreaBlur() const;

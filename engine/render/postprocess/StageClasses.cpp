@@ -162,9 +162,9 @@ public:
     }
 
 private:
-    bool Init(ISerializer &element) override {
+    void Init(ISerializer &element) override {
         scalar_ = element.ReadFloat("scalar");
-        return PipelineStage::Init(element);
+        PipelineStage::Init(element);
     }
 
     bool SetActive(bool active, int32_t index) override {

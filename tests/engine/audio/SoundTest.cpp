@@ -243,14 +243,22 @@ TEST_F(SoundTest, TheMixerRestsForTwentyUpdatesAfterTheLastRequest) {
     EXPECT_NEAR(Hear(2).Trimmed().Seconds(), 1, 0.001);
 }
 
+size_t GetUsedMemory() { return mallinfo2().uordblks + mallinfo2().hblkhd; }
+
+TEST(SilentAudio, IsSmall) {
+    const size_t before = GetUsedMemory();
+    const tests::QuietAudio quiet(4);
+    EXPECT_LT(GetUsedMemory(), before + (1 << 20)); // the mixer alone would take eight times as much
+}
+
 TEST_F(SoundTest, AStreamStaysSmall) {
     ASSERT_EQ(std::system("ffmpeg -v error -f lavfi -i anoisesrc=d=20 -ac 2 long.wav -ac 2 long.ogg"), 0);
-    auto used = [] { return mallinfo2().uordblks + mallinfo2().hblkhd; };
+    Make("tone.wav"); // the first sound starts the mixer
     for (const char *name : {"long.wav", "long.ogg"}) {
-        const size_t before = used();
+        const size_t before = GetUsedMemory();
         const Held sound = Play(name, kSoundStream);
         for (int i = 0; i < 10; ++i) EXPECT_GT(Hear(1).Peak(), 0.1);
-        EXPECT_LT(used(), before + (1 << 20)) << name;
+        EXPECT_LT(GetUsedMemory(), before + (1 << 20)) << name;
     }
 }
 
