@@ -1,22 +1,27 @@
-// Preloaded into the client and into the floor, so that one clock and one camera serve both. After FRAMES_COUNT buffer
-// swaps it writes meter.txt and ends the process: the peak of its memory in KB, then a line for each swap with the
-// seconds of the process's CPU time and of the monotonic clock. With FRAMES_PICTURES, the last two frames are saved as
-// 0.rgb and 1.rgb, the bottom row first.
+// Preloaded into the client and into the floor, so that one clock, one camera and one screen serve both: a swap waits
+// for the screen's next refresh, as vertical synchronisation has it. After FRAMES_COUNT buffer swaps it writes
+// meter.txt and ends the process: the peak of its memory in KB, then a line for each swap with the seconds of the
+// process's CPU time and of the monotonic clock. With FRAMES_PICTURES, the last two frames are saved as 0.rgb
+// and 1.rgb, the bottom row first.
 
 #include "bench/frames/Window.h"
 
 #define GL_GLEXT_PROTOTYPES
 #include <GL/gl.h>
+#include <chrono>
 #include <cstdlib>
 #include <ctime>
 #include <dlfcn.h>
 #include <fstream>
 #include <string>
+#include <thread>
 #include <vector>
 
 namespace {
 
 using namespace kivo::bench;
+
+constexpr int kRefreshRate = 144;
 
 struct Swap {
     double cpu, wall;
@@ -46,6 +51,13 @@ long GetPeakKilobytes() {
     return peak;
 }
 
+void WaitForRefresh() {
+    using Clock = std::chrono::steady_clock;
+    static Clock::time_point next = Clock::now();
+    next = std::max(next + std::chrono::microseconds(1'000'000 / kRefreshRate), Clock::now());
+    std::this_thread::sleep_until(next);
+}
+
 [[noreturn]] void Finish(const std::vector<Swap> &swaps) {
     std::ofstream out("meter.txt");
     out << GetPeakKilobytes() << '\n';
@@ -66,6 +78,7 @@ extern "C" [[gnu::visibility("default")]] unsigned eglSwapBuffers(void *display,
     if (const size_t left = count - swaps.size(); takesPictures && left <= 2)
         SavePicture(std::to_string(2 - left) + ".rgb");
     const unsigned result = swap(display, surface);
+    WaitForRefresh();
     swaps.push_back({Read(CLOCK_PROCESS_CPUTIME_ID), Read(CLOCK_MONOTONIC)});
     if (swaps.size() == count) Finish(swaps);
     return result;

@@ -1,6 +1,5 @@
 """What the games share. Their camera makes a unit of the plane z = 0 one pixel."""
 import math
-import time
 
 import game3d
 import render
@@ -51,9 +50,6 @@ def play(step=None):
 
     def logic():
         frames[0] += 1
-        if frames[0] == 3:
-            # A game that is late catches up: from here on each swap has one logic frame, and no sleep cools the caches.
-            time.sleep(float(open("lateness.txt").read()))
         if step:
             step(frames[0])
 
