@@ -53,6 +53,11 @@ void MeshSkelSegment::BindSkeleton(const Rig &rig) {
         const bool isInPlace = bone < rig.GetBoneCount() && rig.GetSkeleton().nameHashes[bone] == hashes[bone];
         boneRemap_[bone] = isInPlace ? uint8_t(bone) : rig.FindBoneByHash(hashes[bone]);
     }
+    paletteSlots_.clear();
+    for (uint8_t slot = 0; const uint8_t bone : GetMeshData().GetGpuBones()) {
+        if (boneRemap_[bone] < rig.GetBoneCount()) paletteSlots_.push_back({slot, boneRemap_[bone]});
+        ++slot;
+    }
 }
 
 bool MeshSkelSegment::Catch(uint32_t &version) const {
@@ -61,22 +66,13 @@ bool MeshSkelSegment::Catch(uint32_t &version) const {
 
 bool MeshSkelSegment::Skin(bool withNormals) {
     if (!Catch(drawnPose_)) return false;
-    SharesVertices() ? FillPalette() : SkinVertices(withNormals);
-    return !SharesVertices();
-}
-
-void MeshSkelSegment::FillPalette() {
-    const std::span<const Matrix> skin = player_.GetSkinMatrices();
-    const std::span<const uint8_t> bones = GetMeshData().GetGpuBones();
-    for (size_t i = 0; i < bones.size(); ++i) {
-        if (boneRemap_[bones[i]] >= skin.size()) continue;
-        const Matrix &matrix = skin[boneRemap_[bones[i]]];
-        const float scale = matrix.GetRow(0).Length(), shrink = scale > 0 ? 1 / scale : 0;
-        math3d::Matrix3 axes;
-        axes.SetRows(matrix.GetRow(0) * shrink, matrix.GetRow(1) * shrink, matrix.GetRow(2) * shrink);
-        const auto [x, y, z, w] = math3d::QuaternionFromMatrix3(axes);
-        GetBonePalette()[i] = {x, y, z, w, matrix.m[3][0], matrix.m[3][1], matrix.m[3][2], scale};
+    if (!SharesVertices()) {
+        SkinVertices(withNormals);
+        return true;
     }
+    const Skeleton &skeleton = player_.GetRig().GetSkeleton();
+    FillPalette(GetBonePalette(), paletteSlots_, skeleton.inverseBindMatrices, player_.GetBoneMatrices());
+    return false;
 }
 
 void MeshSkelSegment::SkinVertices(bool withNormals) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/world/anim/BonePalette.h"
 #include "engine/world/model/MeshSegment.h"
 
 namespace kivo::world {
@@ -29,11 +30,11 @@ public:
 private:
     // True when the pose is another than that of the version, which then becomes the pose's.
     bool Catch(uint32_t &version) const;
-    void FillPalette();
     void SkinVertices(bool withNormals);
 
     SkeletalAnim &player_;
     std::array<uint8_t, 256> boneRemap_;
+    std::vector<PaletteSlot> paletteSlots_;                    // those whose bone the model has
     uint32_t drawnPose_ = 0, pickedPose_ = 0, pickerPose_ = 0; // the player's versions
 };
 
