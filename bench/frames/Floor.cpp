@@ -1,5 +1,4 @@
-// frames_floor WORK FRAMES_A_SECOND: the picture of that game by hand-written OpenGL, with one draw a thing, until the
-// meter ends it.
+// frames_floor WORK: the picture of that game by hand-written OpenGL, with one draw a thing, until the meter ends it.
 // It only draws: what is in view, the poses and the particles' places are known before the first frame.
 
 #include "bench/frames/Things.h"
@@ -223,7 +222,7 @@ Frame Prepare(std::string_view work) {
     if (work == "skinned") return Worms();
     if (work == "particles") return Rain();
     if (work == "sprites") return Sprites();
-    Fail("Usage: frames_floor empty|still|moved|culled|skinned|particles|sprites FRAMES_A_SECOND");
+    Fail("Usage: frames_floor empty|still|moved|culled|skinned|particles|sprites");
 }
 
 } // namespace
@@ -236,12 +235,8 @@ int main(int argc, char **argv) {
     const auto context = platform::GLContext::Create(window, format);
     if (!context || !context->MakeCurrent()) Fail("There is no OpenGL.");
     context->SetSwapInterval(0);
-    const Frame frame = Prepare(argc == 3 ? argv[1] : "");
-    const std::chrono::nanoseconds length(1'000'000'000 / std::max(std::atoi(argv[2]), 1));
-    auto due = std::chrono::steady_clock::now();
+    const Frame frame = Prepare(argc == 2 ? argv[1] : "");
     for (int number = 0;; ++number) {
-        due = std::max(due + length, std::chrono::steady_clock::now());
-        std::this_thread::sleep_until(due);
         glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
         frame(number);
         if (!context->SwapBuffers()) Fail("The buffers cannot be swapped.");

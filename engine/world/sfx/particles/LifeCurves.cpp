@@ -64,16 +64,28 @@ void LifeCurves::BuildPieces() {
 }
 
 void LifeCurves::Read(const float *ages, const float *lives, std::span<Value> out) const {
-    if (pieces_.empty()) {
+    if (pieces_.size() == 1)
+        ReadPieces<true>(ages, lives, out);
+    else if (!pieces_.empty())
+        ReadPieces<false>(ages, lives, out);
+    else
         for (size_t i = 0; i < out.size(); ++i) out[i] = Sample(ages[i] / lives[i]);
-        return;
-    }
+}
+
+// Most curves go straight from the birth to the death.
+template <bool isStraight>
+void LifeCurves::ReadPieces(const float *ages, const float *lives, std::span<Value> out) const {
     const Piece *pieces = pieces_.data();
+    const Piece only = pieces[0];
     const auto read = [&](size_t i, float time, int cell) {
-        const Piece *piece = pieces + firstPieces_[size_t(cell)];
-        while (time > piece->end) [[unlikely]]++ piece;
-        const float left = piece->end - time;
-        out[i] = {piece->last.color - piece->slope.color * left, piece->last.size - piece->slope.size * left};
+        if constexpr (isStraight) {
+            out[i] = {only.last.color - only.slope.color * (1 - time), only.last.size - only.slope.size * (1 - time)};
+        } else {
+            const Piece *piece = pieces + firstPieces_[size_t(cell)];
+            while (time > piece->end) [[unlikely]]++ piece;
+            const float left = piece->end - time;
+            out[i] = {piece->last.color - piece->slope.color * left, piece->last.size - piece->slope.size * left};
+        }
     };
     size_t i = 0;
     for (; i + 4 <= out.size(); i += 4) {

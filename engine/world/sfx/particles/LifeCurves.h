@@ -35,6 +35,8 @@ private:
         float end;
     };
 
+    template <bool isStraight>
+    void ReadPieces(const float *ages, const float *lives, std::span<Value> out) const;
     void BuildPieces();
     void BuildCaches();
 
