@@ -79,6 +79,15 @@ std::shared_ptr<image::Surface> ReadBackBuffer(platform::Size size, bool hasChan
     return surface;
 }
 
+// The driver has given the nearest format that it has.
+void WarnOfPoorFormat(const GLContextParams &wanted, const platform::GLFormat &given) {
+    if (wanted.stencilBits && !given.stencilBits)
+        GLLogWarning("Cannot create a GL device with stencil buffer, disabling stencil shadows.");
+    if (wanted.depthBits > given.depthBits)
+        GLLogWarning("Cannot create a GL device context with depth buffer bits %u.Will try %u bit", wanted.depthBits,
+                     unsigned(given.depthBits));
+}
+
 } // namespace
 
 GLContextMgr &GLContextMgr::Instance() {
@@ -99,6 +108,7 @@ uint32_t GLContextMgrWin32::DoCreateMainContext(GLContextParams &params, GLState
         GLLogError("Failed to create primary WGLContext.");
         return 0;
     }
+    WarnOfPoorFormat(params, format);
     params.colorBits = static_cast<uint8_t>(format.colorBits);
     params.depthBits = static_cast<uint8_t>(format.depthBits);
     params.stencilBits = static_cast<uint8_t>(format.stencilBits);

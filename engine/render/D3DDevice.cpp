@@ -58,6 +58,7 @@ void D3DDevice::ChooseDevice(const utils::XmlDoc &config) {
     config->GetAttributeBool("render", "UseD3D9", wantsDirect3D, false);
     config->GetAttributeInt("render", "ResourceShadowCount", shadowCount, 0);
     renderThread_ = wantsThread && cpu.processorCount >= 2;
+    config->SetAttributeBool("render", "EnableRenderThread", renderThread_); // for scripts that ask for the setting
 
     DestroyDevice();
     if (wantsDirect3D)

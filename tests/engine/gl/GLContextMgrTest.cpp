@@ -43,6 +43,18 @@ TEST_F(GLContextMgrTest, LeavesNothingBehindWhenThereIsNoSuchContext) {
     EXPECT_GE(manager_.GetContextInfo(next)->params.samples, 1);
 }
 
+TEST_F(GLContextMgrTest, TellsOfADriverThatHasLessThanWasWanted) {
+    manager_.DestroyContext(main_);
+    TakeLog();
+    const uint32_t poor = manager_.CreateMainContext({.window = window_, .depthBits = 200});
+    ASSERT_NE(poor, 0u);
+    const std::string given = std::to_string(manager_.GetContextInfo(poor)->params.depthBits);
+    EXPECT_THAT(log_->text,
+                testing::HasSubstr("warning: Cannot create a GL device context with depth buffer bits 200.Will try " +
+                                   given + " bit\n"));
+    EXPECT_THAT(log_->text, testing::Not(testing::HasSubstr("stencil"))) << "there is a stencil buffer";
+}
+
 TEST_F(GLContextMgrTest, GivesThreadsClonesThatShareAllObjects) {
     glBindBuffer(GL_ARRAY_BUFFER, 0);
     EnableStateTracking(true);

@@ -134,6 +134,9 @@ TEST(DeviceService, ReadsItsSettings) {
     EXPECT_EQ(service.GetDevice()->GetShadowCount(), 5u);
     EXPECT_TRUE(log.Has("core count of this device is: "));
     EXPECT_TRUE(log.Has("device model is pc"));
+    bool isThreaded;
+    config->GetAttributeBool("render", "EnableRenderThread", isThreaded, true);
+    EXPECT_FALSE(isThreaded); // whoever asks finds what became of the setting
 }
 
 } // namespace

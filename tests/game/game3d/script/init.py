@@ -11,6 +11,7 @@ PLUGINS = """world terrain collision detour ruvomini voice zidaruz kvmedia kvruv
 
 def init(argument):
     show("game3d.get_config_attribute('client', 'Title')")
+    show("game3d.get_config_attribute('render', 'EnableRenderThread') in ('true', 'false')")
     show("game3d.get_doc_dir()[len(game3d.get_root_dir()):]")
     show("game3d.set_window_size(900, 700, 32, game3d.WINDOW_TYPE_NORMAL)")
     show("game3d.set_frame_rate(0), game3d.set_frame_rate(50)")
