@@ -104,9 +104,18 @@ if(KIVO_TESTS)
   target_compile_options(precompiled_tests PRIVATE -O0)
 endif()
 
+# A preset with CMAKE_UNITY_BUILD compiles several files as one, in a third of the time. Files whose own names would meet
+# those of others in their library are compiled alone; the preset dev compiles all files so.
+set(CMAKE_UNITY_BUILD_BATCH_SIZE 12)
+file(STRINGS ${CMAKE_SOURCE_DIR}/cmake/alone.txt files_alone REGEX "^[^#]")
+list(TRANSFORM files_alone PREPEND ${CMAKE_SOURCE_DIR}/)
+file(GLOB_RECURSE files_alone ${files_alone})
+set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/cmake/alone.txt)
+
 function(_kivo_own_code target)
   _kivo_own_flags(${target})
   target_precompile_headers(${target} REUSE_FROM precompiled_standard)
+  set_source_files_properties(${files_alone} TARGET_DIRECTORY ${target} PROPERTIES SKIP_UNITY_BUILD_INCLUSION ON)
 endfunction()
 
 if(KIVO_TESTS)
@@ -166,7 +175,7 @@ function(kivo_test name)
     _kivo_own_flags(${name})
     target_precompile_headers(${name} REUSE_FROM precompiled_tests)
     target_compile_options(${name} PRIVATE -O0)
-    set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
+    set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests UNITY_BUILD OFF)
     target_compile_definitions(${name} PRIVATE KIVO_TEST_DATA="${CMAKE_CURRENT_SOURCE_DIR}/data")
     target_link_libraries(${name} PRIVATE ${arg_LINK} GTest::gmock GTest::gtest_main Threads::Threads)
     add_dependencies(tests ${name})
