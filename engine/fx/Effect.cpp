@@ -68,9 +68,8 @@ bool Effect::ApplyPass(uint32_t technique, uint32_t pass, IApplied *device) {
     return true;
 }
 
-void Effect::RepeatPass(uint32_t technique, uint32_t pass, std::span<const uint32_t> numbers) const {
-    const Pass &applied = *GetPass(technique, pass);
-    applied.GetPipeline()->CommitChangedParams(params_, applied.GetSamplerTextures(), numbers);
+void Effect::RepeatPass(const Pass &pass, std::span<const uint32_t> numbers) const {
+    pass.GetPipeline()->CommitChangedParams(params_, pass.GetSamplerTextures(), numbers);
 }
 
 template <class Action>

@@ -95,7 +95,7 @@ public:
     bool ApplyPass(uint32_t technique, uint32_t pass, IApplied *device);
     // For the next draw with the pass that the device still has, with all its states and textures: sends the parameters
     // of these numbers alone. Hot.
-    void RepeatPass(uint32_t technique, uint32_t pass, std::span<const uint32_t> numbers) const;
+    void RepeatPass(const Pass &pass, std::span<const uint32_t> numbers) const;
 
     // Make every pass's pipeline now instead of at its first use.
     void TestPipelines(IApplied *device);

@@ -25,6 +25,7 @@ using gl::GLContextMgr;
 
 template <class Work>
 void GLES2Device::Play(const char *name, Work work) {
+    lastDraw_.pipeline = nullptr;
     Play(
         name, 0, [](std::byte *) {}, [work](GLES2Player &player, const std::byte *) { work(player); });
 }
@@ -69,6 +70,7 @@ void GLES2Device::SetupThreads(const LoaderThread &loader) {
 
 void GLES2Device::ForgetDeviceObjects() {
     pipeline_.reset();
+    lastDraw_.pipeline = nullptr;
     resolver_.Reset(0);
     states_.SetTarget({});
     swapChain_.reset();
@@ -110,7 +112,7 @@ void GLES2Device::ApplySamplerState(uint32_t unit, uint32_t id, uint32_t value) 
 }
 
 void GLES2Device::SetTexture(uint32_t unit, const std::shared_ptr<rm::KVResource> &texture) {
-    resolver_.SetTexture(unit, texture);
+    if (resolver_.SetTexture(unit, texture)) lastDraw_.pipeline = nullptr;
 }
 
 bool GLES2Device::SetViewport(const Viewport &viewport) {
@@ -119,7 +121,9 @@ bool GLES2Device::SetViewport(const Viewport &viewport) {
 }
 
 void GLES2Device::SetPipeline(const std::shared_ptr<fx::IPipeline> &pipeline) {
-    if (pipeline_ != pipeline) pipeline_ = std::static_pointer_cast<GLES2Pipeline>(pipeline);
+    if (pipeline_ == pipeline) return;
+    pipeline_ = std::static_pointer_cast<GLES2Pipeline>(pipeline);
+    lastDraw_.pipeline = nullptr;
 }
 
 void GLES2Device::DoSetRenderTarget(rm::RenderTargetImpl *target) {
@@ -143,11 +147,22 @@ void GLES2Device::Clear(uint32_t flags, math3d::Color32 color, float depth, uint
 
 void GLES2Device::Draw(const std::shared_ptr<DrawParam> &param, bool clone) {
     if (!pipeline_) return common::LogError("GLES can't draw with out setting shader");
-    if (GLES2Draw draw; resolver_.Resolve(*param, clone, *pipeline_, draw)) Submit(draw);
+    if (clone && lastDraw_.pipeline && !states_.HasChanged() && GLES2DrawResolver::Repeat(*param, lastDraw_))
+        return Submit(lastDraw_);
+    lastDraw_.pipeline = nullptr;
+    GLES2Draw draw;
+    if (!resolver_.Resolve(*param, clone, *pipeline_, draw)) return;
+    Submit(draw);
+    if (std::ranges::find(draw.textures, nullptr) != draw.textures.end()) return; // to be warned of, model by model
+    lastDraw_ = draw;
+    lastDraw_.attributes = {};
 }
 
+// At once: this device has no render thread.
 void GLES2Device::Submit(const GLES2Draw &draw) {
-    Play("Draw", [&draw](GLES2Player &player) { player.Draw(draw); }); // at once: this device has no render thread
+    if (!states_.HasChanged()) return player_.Draw(draw);
+    Play(
+        "Draw", 0, [](std::byte *) {}, [&draw](GLES2Player &player, const std::byte *) { player.Draw(draw); });
 }
 
 void GLES2Device::DoCopyTargetToTexture(const TargetCopy &copy, rm::TextureImpl &texture) {
@@ -180,6 +195,7 @@ void GLES2Device::FlushForDepthBuffer() {
 // --- the window
 
 void GLES2Device::DoBeginRender() {
+    lastDraw_.pipeline = nullptr;
     if (!swapChain_->IsFramebufferValid()) {
         common::DebugPrintf("The FBO is invalid, now try to re-create it...");
         ReCreateFrameBuffer();

@@ -85,6 +85,7 @@ protected:
     void DoEndRender(uint32_t frame) override;
 
 private:
+    // For anything but draws.
     template <class Work>
     void Play(const char *name, Work work);
     std::shared_ptr<GLES2Pipeline> NewPipeline();
@@ -92,6 +93,8 @@ private:
     GLES2StatesSnapshot states_;
     GLES2DrawResolver resolver_; // without units before the first ResetStates with a context
     std::shared_ptr<GLES2Pipeline> pipeline_;
+    // Without attributes. Its pipeline is null once something has changed that only Resolve follows.
+    GLES2Draw lastDraw_;
     std::shared_ptr<GLES2SwapChain> swapChain_;
     std::shared_ptr<fx::DefineMap> defines_;
     GLES2Player::Driver driver_;

@@ -78,6 +78,7 @@ void GLES2DeviceWrapper::Submit(const GLES2Draw &draw) {
     };
     auto replay = [recorded = draw, uniformsSize](GLES2Player &player, const std::byte *data) {
         GLES2Draw played = recorded;
+        played.repeat = false; // another thread's upload may have come in between, and bound its texture
         played.attributes = {reinterpret_cast<const GLES2Draw::Attribute *>(data), recorded.attributes.size()};
         data += played.attributes.size_bytes();
         played.textures = {reinterpret_cast<GLES2Texture *const *>(data), recorded.textures.size()};

@@ -33,7 +33,8 @@ struct GLES2Draw {
     uint32_t instances = 0; // 0: no instanced draw
     uint16_t mode = 0;      // OpenGL's
     bool wideIndices = false;
-    bool clone = false; // takes over the attributes of the draw before it
+    bool clone = false;  // takes over the attributes of the draw before it
+    bool repeat = false; // and everything else but uniforms, start and count
 };
 
 } // namespace kivo::device

@@ -56,9 +56,14 @@ bool Refuse(const char *reason) {
 
 } // namespace
 
-void GLES2DrawResolver::SetTexture(uint32_t unit, const std::shared_ptr<rm::KVResource> &texture) {
-    if (unit >= units_.size()) return LogError("Maximum texture unit is %d", int(units_.size()));
-    if (units_[unit] != texture) units_[unit] = texture;
+bool GLES2DrawResolver::SetTexture(uint32_t unit, const std::shared_ptr<rm::KVResource> &texture) {
+    if (unit >= units_.size()) {
+        LogError("Maximum texture unit is %d", int(units_.size()));
+        return false;
+    }
+    if (units_[unit] == texture) return false;
+    units_[unit] = texture;
+    return true;
 }
 
 bool GLES2DrawResolver::Resolve(const DrawParam &param, bool clone, GLES2Pipeline &pipeline, GLES2Draw &out) {
@@ -78,6 +83,17 @@ bool GLES2DrawResolver::Resolve(const DrawParam &param, bool clone, GLES2Pipelin
     default:
         return false;
     }
+}
+
+bool GLES2DrawResolver::Repeat(const DrawParam &param, GLES2Draw &draw) {
+    if (param.GetTypeId() != DrawIndiceParam::kTypeId) return false;
+    const auto &indexed = static_cast<const DrawIndiceParam &>(param);
+    const auto *indices = Commit<GLES2IndexBuffer>(indexed.indexBuffer);
+    if (!indices || indices->GetHolder() != draw.indices) return false;
+    draw.mode = uint16_t(GetMode(param.primitiveType));
+    draw.count = GetPrimitiveVertexCount(param.primitiveType, param.primitiveCount);
+    draw.startIndex = indexed.startIndex;
+    return draw.clone = draw.repeat = true;
 }
 
 bool GLES2DrawResolver::ResolveIndexed(const DrawIndiceParam &param, GLES2Draw &out) {

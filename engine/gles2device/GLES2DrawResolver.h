@@ -16,10 +16,14 @@ public:
     // All units are empty afterwards.
     void Reset(uint32_t unitCount) { units_.assign(unitCount, nullptr); }
     uint32_t GetUnitCount() const { return uint32_t(units_.size()); }
-    void SetTexture(uint32_t unit, const std::shared_ptr<rm::KVResource> &texture);
+    // Whether that is news.
+    bool SetTexture(uint32_t unit, const std::shared_ptr<rm::KVResource> &texture);
 
     // False when there is nothing to draw. The record's lists last until the next call. Hot.
     bool Resolve(const DrawParam &param, bool clone, GLES2Pipeline &pipeline, GLES2Draw &out);
+    // For a clone when states, textures and pipeline are those of `draw`, the last one. False when it must be resolved
+    // anew. Hot.
+    static bool Repeat(const DrawParam &param, GLES2Draw &draw);
 
 private:
     bool ResolveIndexed(const DrawIndiceParam &param, GLES2Draw &out);

@@ -125,6 +125,27 @@ bool Try(const char *command, Work work) {
     return error == GL_NO_ERROR;
 }
 
+// --- uniforms
+
+// Copies the value, and tells whether it is another one than before. Matrices and vectors, which most are, take no
+// call.
+bool Replace(uint8_t *held, const void *value, uint32_t size) {
+    typedef int64_t Words __attribute__((vector_size(16), aligned(1), may_alias));
+    if (size % sizeof(Words)) {
+        if (std::memcmp(held, value, size) == 0) return false;
+        std::memcpy(held, value, size);
+        return true;
+    }
+    Words difference = {};
+    for (uint32_t at = 0; at < size; at += sizeof(Words)) {
+        Words &to = *reinterpret_cast<Words *>(held + at);
+        const Words from = *reinterpret_cast<const Words *>(static_cast<const uint8_t *>(value) + at);
+        difference |= to ^ from;
+        to = from;
+    }
+    return difference[0] | difference[1];
+}
+
 // --- samplers
 
 // "diffuse0" reads unit 0, "tex12" unit 12.
@@ -386,8 +407,7 @@ inline void GLES2Pipeline::CommitUniform(uint32_t index, const fx::ParamVector &
     const fx::Param &param = *params[uniform.param - 1];
     const uint32_t size = std::min(param.GetSize(), uniform.size);
     uint8_t *shadow = shadow_.data() + uniform.offset;
-    if (!size || (uniform.known && std::memcmp(shadow, param.GetData().get(), size) == 0)) return;
-    std::memcpy(shadow, param.GetData().get(), size);
+    if (!size || (!Replace(shadow, param.GetData().get(), size) && uniform.known)) return;
     if (!uniform.known) uniform.known = true; // a render thread reads the rest of this cache line
     SendUniform(index);
 }

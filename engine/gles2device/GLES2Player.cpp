@@ -60,13 +60,17 @@ void GLES2Player::Clear(uint32_t flags, math3d::Color32 color, float depth, uint
     states_.Clear(flags, color, depth, stencil);
 }
 
-void GLES2Player::Draw(const GLES2Draw &draw) {
+void GLES2Player::Bind(const GLES2Draw &draw) {
     AwaitPublishedGLWork();
     BindFramebuffer(GL_FRAMEBUFFER, framebuffer_);
     states_.Apply();
     draw.pipeline->Use();
     ApplyTextures(draw);
     if (!draw.clone) BindAttributes(draw.attributes);
+}
+
+void GLES2Player::Draw(const GLES2Draw &draw) {
+    if (!draw.repeat) Bind(draw);
     if (draw.indices)
         DrawElements(draw);
     else

@@ -37,6 +37,7 @@ public:
     bool Read(GLFramebuffer &framebuffer, image::SurfaceData &pixels);
 
 private:
+    void Bind(const GLES2Draw &draw);
     void ApplyTextures(const GLES2Draw &draw);
     void CountBlendedVertices(uint32_t count);
 

@@ -31,8 +31,9 @@ public:
     void SetTarget(const Target &target);
     const Target &GetTarget() const { return target_; }
 
+    bool HasChanged() const { return changed_.renderStates | changed_.units | changed_.others; }
     // Bytes of the next snapshot; what follows them is aligned for pointers.
-    size_t GetSize() const { return changed_.renderStates | changed_.units | changed_.others ? CountBytes() : 0; }
+    size_t GetSize() const { return HasChanged() ? CountBytes() : 0; }
     void TakeSnapshot(std::byte *to);
     // The thread that draws.
     static void Replay(const std::byte *snapshot, GLES2Player &player);

@@ -122,8 +122,22 @@ void FinishVector2(PyTypeObject &type) {
 
 // vector
 
+// What nearly all numbers are, without the argument parser.
+bool ReadPlainNumber(PyObject *number, float &out) {
+    if (PyFloat_CheckExact(number))
+        out = float(PyFloat_AS_DOUBLE(number));
+    else if (PyInt_CheckExact(number))
+        out = float(double(PyInt_AS_LONG(number)));
+    else
+        return false;
+    return true;
+}
+
 void InitVector(Vector3 &self, Arguments arguments) {
-    if (arguments.Count() == 1 && Instance<Vector3>::Check(arguments[0]))
+    if (Vector3 v; arguments.Count() == 3 && ReadPlainNumber(arguments[0], v.x) && ReadPlainNumber(arguments[1], v.y) &&
+                   ReadPlainNumber(arguments[2], v.z))
+        self = v;
+    else if (arguments.Count() == 1 && Instance<Vector3>::Check(arguments[0]))
         self = Instance<Vector3>::Of(arguments[0]);
     else if (!arguments.TryParse("fff", &self.x, &self.y, &self.z))
         Raise(PyExc_TypeError, "a math3d.vector or float3 is required!");
@@ -158,7 +172,30 @@ constexpr Attributes<Vector3> kVectorAttributes = {
     ReadOnly<&Vector3::IsZero>("is_zero"),
 };
 
+// Scripts make vectors by the thousand, and mostly let go of each before the next. Derived types have the interpreter's
+// own allocation.
+class SpareVectors {
+public:
+    static PyObject *Allocate(PyTypeObject *type, Py_ssize_t count) {
+        if (!s_count || type != g_type<Vector3>) return PyType_GenericAlloc(type, count);
+        auto *spare = static_cast<PyObject *>(s_spares[--s_count]);
+        return PyObject_INIT(spare, type); // a macro, which names its argument thrice
+    }
+    static void Free(void *object) {
+        if (s_count < std::size(s_spares))
+            s_spares[s_count++] = object;
+        else
+            PyObject_Free(object);
+    }
+
+private:
+    static inline void *s_spares[64];
+    static inline size_t s_count = 0;
+};
+
 void FinishVector(PyTypeObject &type) {
+    type.tp_alloc = SpareVectors::Allocate;
+    type.tp_free = SpareVectors::Free;
     static PyNumberMethods numbers = Vector<Vector3>::Numbers();
     numbers.nb_positive = Slot<Vector3, CopyVector>;
     SetNumbers(type, numbers);

@@ -35,12 +35,11 @@ void Share(fx::Param *param, std::shared_ptr<rm::KVResource> texture) {
     if (param && param->GetType() == fx::ParamType::Texture) param->SetData(std::move(texture));
 }
 
-bool IsObjectsOwn(ShaderSemantic semantic) {
-    using enum ShaderSemantic;
-    constexpr ShaderSemantic own[] = {
-        World, WorldView, WorldViewProjection, InverseWorld, InverseWorldView, TFactor, SkinBones, DynamicGi};
-    return std::ranges::count(own, semantic) > 0;
-}
+// What each object has of its own: its place, and the rest.
+constexpr ShaderSemantic kPlace[] = {ShaderSemantic::World, ShaderSemantic::WorldView,
+                                     ShaderSemantic::WorldViewProjection, ShaderSemantic::InverseWorld,
+                                     ShaderSemantic::InverseWorldView};
+constexpr ShaderSemantic kOthers[] = {ShaderSemantic::TFactor, ShaderSemantic::SkinBones, ShaderSemantic::DynamicGi};
 
 } // namespace
 
@@ -73,6 +72,7 @@ bool EffectTechnique::Load(const std::string &effectPath, const std::string &tec
     Describe(effect_->GetGlobalAnnotations(), annotations, macros);
     renderTargetName_ = GetAnnotationText(annotations, "RenderTarget", "");
     InitBindings();
+    if (passCount_) firstPass_ = fxEffect_->GetPass(techniqueIndex_, 1);
     if (passCount_) BuildSamplerTable();
     return true;
 }
@@ -91,7 +91,10 @@ void EffectTechnique::InitBindings() {
         fx::Param *param = GetParam(*fxEffect_, item.id);
         if (item.semantic != ShaderSemantic::None) bySemantic_[size_t(item.semantic)] = param;
         usesTransforms_ |= item.semantic >= ShaderSemantic::World && item.semantic <= ShaderSemantic::CameraPosition;
-        if (IsObjectsOwn(item.semantic)) objectParams_.push_back(item.id);
+        if (std::ranges::count(kPlace, item.semantic))
+            objectParams_.insert(objectParams_.begin() + ptrdiff_t(placeParamCount_++), item.id);
+        else if (std::ranges::count(kOthers, item.semantic))
+            objectParams_.push_back(item.id);
         if (!IsEngineSemantic(item.semantic) && item.type != ParamValueType::String)
             bindings_.push_back({param, item.id, offset, param->GetSize()});
         // Where the effect's default is the white texture, that is what "none" looks like.
@@ -101,7 +104,7 @@ void EffectTechnique::InitBindings() {
 }
 
 void EffectTechnique::BuildSamplerTable() {
-    const fx::Pass &pass = *fxEffect_->GetPass(techniqueIndex_, 1);
+    const fx::Pass &pass = *firstPass_;
     const std::vector<uint32_t> &numbers = pass.GetSamplerTextures();
     for (uint32_t stage = 0; stage < std::min<size_t>(numbers.size(), kStageCount); ++stage) {
         const fx::Param *param = GetParam(*fxEffect_, numbers[stage]);
@@ -115,6 +118,7 @@ void EffectTechnique::BuildSamplerTable() {
 
 void EffectTechnique::Unload() {
     passCount_ = 0;
+    firstPass_ = nullptr;
     bySemantic_ = {};
     alphaRef_ = lightMapOfRecord_ = separateAlpha_ = separateAlphaChannel_ = nullptr;
     bindings_.clear();
@@ -247,6 +251,8 @@ bool EffectTechnique::BeginPass(uint32_t index) {
     return index < passCount_ && fxEffect_->ApplyPass(techniqueIndex_, index + 1, device::KivoDevice::Current());
 }
 
-void EffectTechnique::RepeatPass() const { fxEffect_->RepeatPass(techniqueIndex_, 1, objectParams_); }
+void EffectTechnique::RepeatPass(bool onlyPlace) const {
+    fxEffect_->RepeatPass(*firstPass_, {objectParams_.data(), onlyPlace ? placeParamCount_ : objectParams_.size()});
+}
 
 } // namespace kivo::render

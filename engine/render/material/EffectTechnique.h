@@ -8,7 +8,8 @@
 
 namespace kivo::fx {
 class Effect;
-}
+class Pass;
+} // namespace kivo::fx
 
 namespace kivo::render {
 
@@ -82,8 +83,8 @@ public:
     // once: nothing may be drawn then.
     [[nodiscard]] bool BeginPass(uint32_t index);
     // In place of that, for another object right after a draw with the only pass: sends what an object has of its own,
-    // which is its place, its colour, its bones and its ambient cube.
-    void RepeatPass() const;
+    // which is its place, its colour, its bones and its ambient cube; or its place alone.
+    void RepeatPass(bool onlyPlace = false) const;
 
 private:
     friend class TechniqueMgr;
@@ -115,7 +116,9 @@ private:
     fx::Param *separateAlphaChannel_ = nullptr;
     std::vector<Binding> bindings_;      // from the values of the own table to the effect's parameters
     std::vector<ITexture *> fallbacks_;  // by parameter number: what a value without a texture shows
-    std::vector<uint32_t> objectParams_; // the numbers of those that RepeatPass sends
+    std::vector<uint32_t> objectParams_; // the numbers of those that RepeatPass sends, those of the place first
+    size_t placeParamCount_ = 0;
+    const fx::Pass *firstPass_ = nullptr;
     uint32_t passCount_ = 0;
     std::array<int32_t, kStageCount> samplerParams_;
     uint32_t fedStages_ = 0;

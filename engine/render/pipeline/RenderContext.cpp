@@ -13,7 +13,9 @@
 #include "engine/render/pipeline/SceneContext.h"
 #include "engine/render/resource/ITexture.h"
 
+#include <bit>
 #include <optional>
+#include <tuple>
 
 namespace kivo::render {
 
@@ -109,6 +111,7 @@ void RenderContext::Reset() {
     SetRasterizer(fx::CullBack, false);
     if (extras_) extras_->states.Reset();
     samplerMask_ = 0;
+    look_ = 0;
     uses_ &= MaterialName | ModelName;
 }
 
@@ -119,6 +122,7 @@ void RenderContext::Bind(ITechnique *technique, IMaterial *material) {
     Replace(geometry_.material_, material);
     if (uses_ & Matrices) extras_->matrices.clear();
     SetUse(Matrices, false);
+    look_ = 0;
 }
 
 void RenderContext::SetTechnique(ITechnique *technique) {
@@ -136,6 +140,7 @@ void RenderContext::SetGeometry(const RenderGeometry &geometry) {
     const bool offered = geometry_.offered_;
     geometry_ = geometry;
     geometry_.offered_ = offered;
+    look_ = 0;
 }
 
 ITechnique *RenderContext::SetEffectTechnique(ITechnique *technique) {
@@ -160,6 +165,7 @@ bool RenderContext::SetTexture(uint32_t stage, ITexture *texture) {
     if (!texture && !extras_) return true;
     if (ITexture *&held = GetExtras().textures[stage]; held != texture) Replace(held, texture);
     textureMask_ = WithBit(textureMask_, stage, texture);
+    look_ = 0;
     return true;
 }
 
@@ -173,6 +179,7 @@ void RenderContext::SetMatrixSlot(uint32_t stage, const Matrix *matrix) {
     if (stage >= matrices.size()) matrices.resize(stage + 1, kIdentity);
     if (matrix) matrices[stage] = *matrix;
     SetUse(Matrices, true);
+    look_ = 0;
 }
 
 Matrix RenderContext::GetTextureMatrix(uint32_t stage) const {
@@ -210,6 +217,7 @@ void RenderContext::SetStates(StateGroup group, const StatesPtr &states) {
     if (GetStates(group) == states.get()) return;
     GetExtras().states.Set(group, states);
     SetUse(Bit(group), states != nullptr);
+    look_ = 0;
 }
 
 const fx::States *RenderContext::FindStates(StateGroup group) const { return extras_->states.Get(group).get(); }
@@ -234,6 +242,7 @@ void RenderContext::SetSamplerStatesShared(uint32_t stage, const StatesPtr &stat
     if (stage >= kStageCount || GetSamplerStates(stage) == states.get()) return;
     GetExtras().states.SetSampler(stage, states);
     samplerMask_ = WithBit(samplerMask_, stage, states != nullptr);
+    look_ = 0;
 }
 
 const fx::States *RenderContext::GetSamplerStates(uint32_t stage) const {
@@ -252,10 +261,34 @@ fx::CullMode RenderContext::FlipCullMode() {
 
 void RenderContext::SetRasterizer(fx::CullMode mode, bool wireframe) {
     if (mode == GetCullMode() && wireframe == wireframe_) return;
+    look_ = 0;
     cullMode_ = uint8_t(mode);
     wireframe_ = wireframe;
     const RasterizerDesc desc{.cullMode = mode, .fillMode = wireframe ? fx::FillLine : fx::FillTriangle};
     geometry_.rasterizer_ = StatesCache::Instance().GetRasterizerStates(desc).get();
+}
+
+// --- The look
+
+bool RenderContext::IsDrawnLike(const RenderContext &other) const {
+    const auto fields = [](const RenderContext &context) {
+        return std::tie(context.layer_, context.samplerMask_, context.color_, context.depthBias_, context.stencilRef_,
+                        context.transform_.camera, context.transform_.affectedByCamera, context.geometry_.rasterizer_);
+    };
+    if (fields(*this) != fields(other)) return false;
+    for (StateGroup group : {StateGroup::Depth, StateGroup::Stencil, StateGroup::Blend})
+        if (GetStates(group) != other.GetStates(group)) return false;
+    for (uint32_t stages = samplerMask_; stages; stages &= stages - 1) {
+        const auto stage = uint32_t(std::countr_zero(stages));
+        if (GetSamplerStates(stage) != other.GetSamplerStates(stage)) return false;
+    }
+    return true;
+}
+
+uint64_t RenderContext::FindLook(const RenderContext *other) const {
+    static uint64_t last = 0;
+    if (look_ || HasTexturesOrMatrices()) return look_;
+    return look_ = other && other->look_ && IsDrawnLike(*other) ? other->look_ : ++last;
 }
 
 // --- Instances

@@ -30,9 +30,9 @@ public:
 
     void SetWorldMatrix(const math3d::Matrix &world) override { transform_.world = world; }
     bool SetInstances(std::span<const InstanceRecord> records) override;
-    void SetCamera(const ICameraBase *camera) override { transform_.camera = camera; }
-    void SetAffectByCamera(bool on) override { transform_.affectedByCamera = on; }
-    void SetSortLayer(uint8_t layer) override { layer_ = layer; }
+    void SetCamera(const ICameraBase *camera) override { SetLook(transform_.camera, camera); }
+    void SetAffectByCamera(bool on) override { SetLook(transform_.affectedByCamera, on); }
+    void SetSortLayer(uint8_t layer) override { SetLook(layer_, layer); }
     uint8_t GetSortLayer() const override { return layer_; }
 
     void SetTechnique(ITechnique *technique) override;
@@ -43,7 +43,7 @@ public:
     ITechnique *GetEffectTechnique() const;
     bool SetTexture(uint32_t stage, ITexture *texture) override;
     void SetMatrixSlot(uint32_t stage, const math3d::Matrix *matrix) override;
-    void SetColor(math3d::Color32 color) override { color_ = color; }
+    void SetColor(math3d::Color32 color) override { SetLook(color_, color); }
     void SetLightUsage(const ILightUsage *usage, const LightOrder *order) override;
     void SetDynamicGi(const AmbientCube &light) override;
 
@@ -57,8 +57,8 @@ public:
     void SetSamplerStatesShared(uint32_t stage, const StatesPtr &states) override;
     void SetCullMode(fx::CullMode mode, bool wireframe) override;
     fx::CullMode FlipCullMode() override;
-    void SetDepthBias(float bias) override { depthBias_ = bias; }
-    void SetStencilRef(uint32_t reference) override { stencilRef_ = reference; }
+    void SetDepthBias(float bias) override { SetLook(depthBias_, bias); }
+    void SetStencilRef(uint32_t reference) override { SetLook(stencilRef_, reference); }
 
     void SetOwner(void *owner) override { owner_ = owner; }
     void *GetOwner() const override { return owner_; }
@@ -102,6 +102,11 @@ public:
     math3d::Matrix GetTextureMatrix(uint32_t stage) const;
     // Without either, that depends on the material alone.
     bool HasTexturesOrMatrices() const { return textureMask_ || uses_ & Matrices; }
+    // Contexts that have one number beside one material are drawn with the same states, colour and camera. 0: that is
+    // not known, or textures of its own may change it at any time.
+    uint64_t GetLook() const { return look_; }
+    // Finds the number of one that has none: that of `other`, which may be null, if both are drawn alike.
+    uint64_t FindLook(const RenderContext *other) const;
     // Of this frame.
     bool HasInstances() const { return uses_ & Instances && AreInstancesFresh(); }
     std::span<const InstanceRecord> GetInstanceRecords() const;
@@ -114,6 +119,14 @@ private:
 
     static constexpr uint8_t Bit(StateGroup group) { return uint8_t(1 << uint32_t(group)); }
     void SetUse(uint8_t bit, bool on) { uses_ = on ? uses_ | bit : uses_ & ~bit; }
+    // For all that the look stands for.
+    template <class Field>
+    void SetLook(Field &field, std::type_identity_t<Field> value) {
+        if (field == value) return;
+        field = value;
+        look_ = 0;
+    }
+    bool IsDrawnLike(const RenderContext &other) const;
     Extras &GetExtras();
     void CopyExtras(const RenderContext &source);
     void Bind(ITechnique *technique, IMaterial *material);
@@ -128,6 +141,7 @@ private:
     uint8_t uses_ = 0;
     uint8_t drawCountKind_ = 0;
     uint16_t textureMask_ = 0, samplerMask_ = 0;
+    mutable uint64_t look_ = 0;
     ITechnique *technique_ = nullptr; // held; null while there is a material
     RenderGeometry geometry_;         // its material is held
     uint8_t cullMode_ = fx::CullBack;

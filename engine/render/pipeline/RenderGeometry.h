@@ -26,7 +26,9 @@ public:
     // Forgets source, ranges, indices and bones.
     void Release();
     // A scene context points to it, and has to hear of its render context's end.
-    void MarkOffered() const { offered_ = true; }
+    void MarkOffered() const {
+        if (!offered_) offered_ = true; // a write would cost the memory of thousands
+    }
 
     IVertexSource *GetSource() const { return source_; }
     DrawRequest MakeRequest() const { return {ranges_.View(), indices_.View()}; }

@@ -81,7 +81,28 @@ const ICameraBase *RenderMethodEffect::GetSceneCamera() const { return scene_ ? 
 // --- A render context
 
 void RenderMethodEffect::DrawContext(const RenderContext &context, IInstanceInfo *instances) {
+    if (IsDrawnLikeLast(context) && !instances) return DrawLikeLast(context);
+    const RenderContext *before = last_.look ? last_.stages : nullptr;
     DrawContextWith(context, instances, context.GetTechnique(), nullptr);
+    const bool isKnown = batching_ && last_.technique && last_.passApplied && last_.valuesKnown;
+    if (isKnown && last_.stages == &context && context.GetMaterial() && !last_.technique->GetSlot(DynamicGi))
+        last_.look = context.FindLook(before);
+}
+
+// Most draws of a scene go this way.
+bool RenderMethodEffect::IsDrawnLikeLast(const RenderContext &context) const {
+    return last_.look && context.GetLook() == last_.look && context.GetMaterial() == last_.material &&
+           context.GetLightUsage() == last_.lights && context.GetLightOrder() == last_.lightOrder &&
+           !context.HasInstances();
+}
+
+void RenderMethodEffect::DrawLikeLast(const RenderContext &context) {
+    const RenderGeometry &geometry = context.GetGeometry();
+    if (!geometry.GetSource()) return;
+    if (geometry.GetSkinRowCount()) SetSkinBones(*last_.technique, geometry.GetSkinRows(), geometry.GetSkinRowCount());
+    DrawRequest request = geometry.MakeRequest();
+    if (geometry.GetSource() != last_.source) context.NameRequest(request);
+    DrawAt(context.GetTransform().world, context, request, !geometry.GetSkinRowCount());
 }
 
 void RenderMethodEffect::DrawContextWith(const RenderContext &context, IInstanceInfo *instances, ITechnique *given,
@@ -94,6 +115,7 @@ void RenderMethodEffect::DrawContextWith(const RenderContext &context, IInstance
         if (!CanDraw(technique)) return;
         BeginTechnique(*technique, context);
     }
+    last_.look = 0;
 
     if (transform.camera != last_.camera || transform.affectedByCamera != last_.affectedByCamera) TakeView(transform);
     if (context.GetLightUsage() != last_.lights || !AreEqual(context.GetLightOrder(), last_.lightOrder))
@@ -256,14 +278,15 @@ void RenderMethodEffect::DrawInstances(const RenderContext &context, DrawRequest
     last_.valuesKnown = false; // the light map and its place are the material's values
 }
 
-void RenderMethodEffect::DrawAt(const math3d::Matrix &world, const RenderContext &context, DrawRequest &request) {
+void RenderMethodEffect::DrawAt(const math3d::Matrix &world, const RenderContext &context, DrawRequest &request,
+                                bool onlyPlace) {
     EffectTechnique &technique = *last_.technique;
     if (technique.UsesTransforms()) SetWorldTransforms(technique, view_, world);
     IVertexSource &source = *context.GetGeometry().GetSource();
     // A second pass reads the streams in its own way.
     request.clone = std::exchange(last_.source, &source) == &source && technique.GetPassCount() == 1;
     if (last_.passApplied) {
-        technique.RepeatPass();
+        technique.RepeatPass(onlyPlace);
         source.Draw(request);
     } else {
         last_.passApplied = RunPasses(technique, source, request) == 1 && technique.GetPassCount() == 1;
@@ -337,6 +360,7 @@ void RenderMethodEffect::BeginGeometries(const DrawTransform &transform) {
     EffectTechnique &technique = *technique_;
     LastGeometry &last = lastGeometry_;
     last_.technique = nullptr;
+    last_.look = 0;
     device_ = device::KivoDevice::Current();
     last.begun = true;
     last.passApplied = false;

@@ -73,6 +73,7 @@ public:
     const SceneContext *GetCurrentScene() const { return scene_; }
     void ForgetLastTechnique() {
         last_.technique = nullptr;
+        last_.look = 0;
         lastGeometry_ = {};
     }
 
@@ -121,6 +122,7 @@ private:
         const LightOrder *lightOrder = nullptr;
         const ICameraBase *camera = nullptr;
         bool affectedByCamera = false;
+        uint64_t look = 0; // RenderContext::GetLook, while one that has the same need only send its place and bones
     };
 
     // The same for the draws of geometries.
@@ -138,6 +140,8 @@ private:
 
     const SceneContext *SwitchScene(const SceneContext *scene);
     const ICameraBase *GetSceneCamera() const;
+    bool IsDrawnLikeLast(const RenderContext &context) const;
+    void DrawLikeLast(const RenderContext &context);
     void BeginTechnique(EffectTechnique &technique, const RenderContext &context);
     void TakeView(const DrawTransform &transform);
     void TakeLights(const RenderContext &context);
@@ -146,7 +150,9 @@ private:
     void TakeStages(const RenderContext &context);
     void TakeOwnValues(const RenderContext &context, bool isNewMaterial);
     void DrawInstances(const RenderContext &context, DrawRequest &request);
-    void DrawAt(const math3d::Matrix &world, const RenderContext &context, DrawRequest &request);
+    // `onlyPlace`: nothing else of the object's own differs from the draw before.
+    void DrawAt(const math3d::Matrix &world, const RenderContext &context, DrawRequest &request,
+                bool onlyPlace = false);
     void BeginGeometries(const DrawTransform &transform);
     void TakeMaterial(const RenderGeometry &geometry);
     void TakeStates(const RenderGeometry &geometry);

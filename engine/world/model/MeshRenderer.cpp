@@ -158,8 +158,14 @@ void MeshRenderer::Update(const Placement &placement) {
     if (stale & kBatches) BuildBatches();
     if (stale & (kBatches | kStates) || statesEpoch_ != freshEpoch_) UpdateStates(placement);
     if (stale & kVertices) std::ranges::for_each(segments_, &MeshSegment::UploadVertices);
-    for (const MeshBatch &batch : batches_) batch.item->SetWorldMatrix(placement.record.world);
     if (ownRecord_) *ownRecord_ = placement.record;
+    Place(placement.record.world);
+}
+
+void MeshRenderer::Place(const math3d::Matrix &world) {
+    isPlaced_ = true;
+    for (const MeshBatch &batch : batches_) batch.item->SetWorldMatrix(world);
+    if (ownRecord_) ownRecord_->world = world;
 }
 
 void MeshRenderer::BuildBatches() {

@@ -24,7 +24,7 @@ struct MeshBatch {
 //   traits             the material epoch; all that makes the states stale      UpdateTraits
 //   batches            segments, materials, OnSubMeshesChanged                  Update
 //   states             the material epoch; batches, InvalidateStates            Update
-//   place              InvalidatePlace                                          every Update
+//   place              InvalidatePlace                                          Place, every Update
 //   vertices           OnVerticesChanged                                        Update
 class MeshRenderer final : render::IMaterialGroupCallback {
 public:
@@ -64,7 +64,7 @@ public:
     void OnSubMeshesChanged() { Invalidate(kBatches); }
     void OnVerticesChanged() { stale_ |= kVertices, freshEpoch_ = kNever; }
     void InvalidateStates() { Invalidate(kStates); }
-    void InvalidatePlace() { freshEpoch_ = kNever; }
+    void InvalidatePlace() { isPlaced_ = false; }
 
     // --- A frame. Hot
 
@@ -75,12 +75,15 @@ public:
     bool IsInstancing() const { return isInstancing_; }
     BakedLightNeeds GetBakedLightNeeds() const { return bakedLightNeeds_; }
 
-    bool IsFresh() const { return freshEpoch_ == render::MaterialEpoch::Get(); }
-    // One opaque draw that has these lights, and nothing is stale.
+    bool IsFresh() const { return isPlaced_ && IsFreshButForPlace(); }
+    bool IsFreshButForPlace() const { return freshEpoch_ == render::MaterialEpoch::Get(); }
+    // One opaque draw that has these lights, and nothing but its place may be stale.
     bool IsSettled(const render::ILightUsage *lights) const {
-        return onlyItem_ && IsFresh() && traitsEpoch_ == freshEpoch_ && lights == lights_ && !lightOrder_;
+        return onlyItem_ && IsFreshButForPlace() && traitsEpoch_ == freshEpoch_ && lights == lights_ && !lightOrder_;
     }
     void Update(const Placement &placement);
+    // All that a move needs.
+    void Place(const math3d::Matrix &world);
     // Both are borrowed, and may be null.
     void SetLights(const render::ILightUsage *lights, const render::LightOrder *order) {
         if (lights != lights_ || order != lightOrder_) ChangeLights(lights, order);
@@ -110,6 +113,7 @@ private:
     render::IRenderContext *onlyItem_ = nullptr; // of a model that is one opaque draw at its own place
     const render::ILightUsage *lights_ = nullptr;
     const render::LightOrder *lightOrder_ = nullptr;
+    bool isPlaced_ = false;
     bool isTransparent_ = false, isInstancing_ = false;
     BakedLightNeeds bakedLightNeeds_;
     uint8_t stale_ = 0;

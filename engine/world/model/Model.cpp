@@ -176,6 +176,11 @@ bool Model::PrepareRender() {
 }
 
 void Model::UpdateRenderer() {
+    if (const SpaceNode *node = SpaceNode::Of(GetSpaceNode()); node && renderer_.IsFreshButForPlace()) {
+        math3d::Matrix world; // the node's own would only cost memory
+        node->GetWorldTransform().ToMatrix(world);
+        return renderer_.Place(world);
+    }
     MeshRenderer::Placement placement = {.isMirrored = isMirrored_,
                                          .isAffectedByCamera = VisibleObject::IsAffectByCamera(),
                                          .owner = static_cast<ISpaceObject *>(this)};

@@ -190,8 +190,19 @@ constexpr Methods<PySpaceObject> kMethods = {
 constexpr char kNoVector[] = "math3d.vector is needed!", kNoMatrix[] = "math3d.matrix is needed!";
 constexpr char kNoFlag[] = "Invalid value for user_flag";
 
+// Scripts move thousands of objects in a frame, so what is right takes the short way. The long one says what is wrong.
+constexpr AttributeOf<PySpaceObject> kPosition =
+    Property<&ISpaceNode::GetPosition, &ISpaceNode::SetPosition>("position", kNoVector);
+int SetPosition(PyObject *self, PyObject *value, void *error) {
+    const ISpaceObject *object = Instance<PySpaceObject>::Of(self).Get();
+    ISpaceNode *node = object ? object->GetSpaceNode() : nullptr;
+    if (!node || !Instance<Vector3>::Check(value)) return kPosition.set(self, value, error);
+    node->SetPosition(Instance<Vector3>::Of(value));
+    return 0;
+}
+
 constexpr Attributes<PySpaceObject> kAttributes = {
-    Property<&ISpaceNode::GetPosition, &ISpaceNode::SetPosition>("position", kNoVector),
+    Property<&ISpaceNode::GetPosition, &SetPosition>("position", kNoVector),
     Property<&ISpaceNode::GetWorldPosition, &ISpaceNode::SetWorldPosition>("world_position", kNoVector),
     Property<GetRotation<&ISpaceNode::GetRotation>, SetRotation<&ISpaceNode::SetRotation>>("rotation_matrix",
                                                                                            kNoMatrix),

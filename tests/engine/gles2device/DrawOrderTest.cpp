@@ -65,6 +65,38 @@ TEST_P(DrawOrderTest, EachDrawHasItsOwnUniformsAndStates) {
               "rywb rywb");
 }
 
+// Each draws another column of one buffer, and only the second finds all but its uniform as the draw before left it.
+TEST_P(DrawOrderTest, AClonedDrawSeesWhatHasChangedSinceTheOneBefore) {
+    std::vector<Vertex> vertices;
+    std::vector<uint16_t> indices;
+    for (float x : {-1.f, -.5f, 0.f, .5f})
+        for (Vertex corner : {Vertex{x, 1, 0, 0}, {x, -1, 0, 0}, {x + .5f, 1, 0, 0}, {x + .5f, -1, 0, 0}}) {
+            indices.push_back(uint16_t(vertices.size()));
+            vertices.push_back(corner);
+        }
+    auto draw = std::make_shared<DrawIndiceParam>(*MakeDraw(vertices));
+    draw->indexBuffer = ResourceManager::Instance().CreateResource(
+        rm::IndexBufferDesc{rm::IndexType::Bits16, uint32_t(indices.size() * 2), indices.data()});
+    draw->primitiveCount = 2;
+
+    auto tinted = CompileFill("tint", "uniform vec4 tint;", "float4 tint;"), white = CompileFill("vec4(1)");
+    float *tint = tinted->GetParamFloatData(tinted->FindParam("tint"));
+    for (int frame = 0; frame < 2; ++frame) {
+        EXPECT_EQ(ShowLate([&] {
+                      for (uint32_t column = 0; column < 4; ++column) {
+                          draw->startIndex = 4 * column;
+                          std::fill_n(tint, 4, 1.f);
+                          if (column < 2) tint[1 - column] = tint[2] = 0;
+                          device.ApplyRenderState(fx::RS_ColorWriteMask, column == 2 ? 4 : 15);
+                          ASSERT_TRUE((column == 3 ? white : tinted)->ApplyPass(1, 1, &device));
+                          device.Draw(draw, column > 0);
+                      }
+                  }),
+                  "rgbw rgbw")
+            << frame;
+    }
+}
+
 // Small ones travel in the ring, large ones beside it.
 TEST_P(DrawOrderTest, ATextureShowsEachWriteAtItsDraw) {
     for (const uint32_t side : {2u, 256u}) {

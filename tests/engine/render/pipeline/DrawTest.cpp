@@ -60,6 +60,38 @@ TEST_F(DrawTest, StatesDoNotReachTheNextDraw) {
     EXPECT_EQ(Letters(), "ygbr");
 }
 
+TEST_F(DrawTest, OneOfManyLikeContextsMayChangeAndChangeBack) {
+    const DepthDesc never{.func = fx::CmpNever};
+    const StencilDesc nowhere{.front = {.test = true, .func = fx::CmpNever}};
+    const BlendDesc add{.enable = true, .source = fx::FactorOne, .destination = fx::FactorOne};
+    const auto elsewhere = renderer.CreateCamera();
+    const struct {
+        char shown;
+        std::function<void(IRenderContext &)> change, undo;
+    } changes[] = {
+        {'b', [](auto &it) { it.SetColor(kBlue); }, [](auto &it) { it.SetColor(kGreen); }},
+        {'r', [&](auto &it) { it.SetDepthStates(&never); }, [](auto &it) { it.SetDepthStates(nullptr); }},
+        {'r', [&](auto &it) { it.SetStencilStates(&nowhere); }, [](auto &it) { it.SetStencilStates(nullptr); }},
+        {'y', [&](auto &it) { it.SetBlendStates(&add); }, [](auto &it) { it.SetBlendStates(nullptr); }},
+        {'r', [](auto &it) { it.SetCullMode(fx::CullFront); }, [](auto &it) { it.SetCullMode(fx::CullBack); }},
+        {'r', [](auto &it) { it.SetDepthBias(1000); }, [](auto &it) { it.SetDepthBias(0); }},
+        {'r', [&](auto &it) { it.SetCamera(elsewhere.get()); }, [](auto &it) { it.SetCamera(nullptr); }},
+        {'r', [](auto &it) { it.SetSortLayer(layer::Gui); }, [](auto &it) { it.SetSortLayer(layer::Opaque); }},
+    };
+    const MaterialPtr material = renderer.CreateMaterialFromTechnique(
+        *renderer.GetSimpleTechnique(SimplePosition::World, SimpleColor::Constant));
+    Square(kRed, 0, 50, 4).SetSortLayer(layer::Background);
+    for (float x : {0, 1, 2, 3}) Square(material, x).SetColor(kGreen);
+    EXPECT_EQ(Letters(), "gggg");
+    for (const auto &[shown, change, undo] : changes) {
+        const size_t number = size_t(&shown - &changes[0].shown) / sizeof changes[0];
+        change(*contexts[3]);
+        EXPECT_EQ(Letters(), std::string("gg") + shown + 'g') << number;
+        undo(*contexts[3]);
+        EXPECT_EQ(Letters(), "gggg") << number;
+    }
+}
+
 TEST_F(DrawTest, StencilAndDepthBiasDecideWhoShows) {
     const StencilDesc mark{.front = {.test = true, .passOp = fx::StencilReplace}};
     const StencilDesc inside{.front = {.test = true, .func = fx::CmpEqual}};
