@@ -98,7 +98,7 @@ def story():
 
 
 def init(argument):
-    pass
+    print "drawn on a thread of its own:", game3d.get_config_attribute("render", "EnableRenderThread")
 
 
 def start():
