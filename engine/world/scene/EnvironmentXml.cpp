@@ -111,11 +111,10 @@ void ReadBakedLight(const XmlDoc &element, SceneEnvironment &out) {
     }
 }
 
-void LoadFog(Scene &scene, const XmlDoc &element) {
-    SceneEnvironment &environment = scene.GetEnvironment();
+void LoadFog(const XmlDoc &element, SceneEnvironment &environment) {
     FogDesc &fog = environment.fog;
     environment.fogCulling = xml::Bool(element, "Culling", environment.fogCulling);
-    const int32_t modeBefore = std::exchange(fog.mode, xml::Int(element, "Mode", fog.mode));
+    fog.mode = xml::Int(element, "Mode", fog.mode);
     fog.color.SetTarget(xml::Color32(element, "Color"));
     fog.start.SetTarget(xml::Float(element, "Start"));
     fog.end = xml::Float(element, "End", fog.end);
@@ -128,10 +127,7 @@ void LoadFog(Scene &scene, const XmlDoc &element) {
     fog.custom2 = xml::Float(element, "Custom2", fog.custom2);
     fog.power = xml::Float(element, "power", 1);
     LoadTexture(element, "texture", fog.texture);
-    if (fog.mode != FogDesc::kHeight) return;
-    fog.heightInfo = xml::Floats<4>(element, "fog_info_ex");
-    const SceneMacro macro = {"FOG_TYPE", "FOG_TYPE_HEIGHT"};
-    if (modeBefore != fog.mode) scene.SetMacros({&macro, 1});
+    if (fog.mode == FogDesc::kHeight) fog.heightInfo = xml::Floats<4>(element, "fog_info_ex");
 }
 
 // Older files have it in the attributes of the environment element.
@@ -228,10 +224,12 @@ void Scene::LoadEnv(const XmlDoc &element, const char *path, bool withLights) {
 
     if (const XmlDoc ambient = element.FindChild("AmbientLight")) {
         SetAmbientColor(xml::Color32(ambient, "Color"));
+        const int32_t fogModeBefore = environment_.fog.mode;
         if (const XmlDoc fog = element.FindChild("Fog"))
-            LoadFog(*this, fog);
+            LoadFog(fog, environment_);
         else
             ReadOldFog(element, environment_.fog);
+        SelectFogShaders(fogModeBefore);
     }
     if (const XmlDoc cameras = element.FindChild("Cameras")) {
         defaultNear_ = xml::Float(cameras, "DefaultMinZ", 1);

@@ -323,6 +323,11 @@ IObjectGroup *Scene::GetObjectGroupAt(uint32_t index) const {
     return index < groups_.size() ? groups_[index] : nullptr;
 }
 
+void Scene::SetFog(const FogDesc &fog) {
+    const int32_t modeBefore = std::exchange(environment_.fog, fog).mode;
+    SelectFogShaders(modeBefore);
+}
+
 void Scene::SetFogParams(const FogParams &params) {
     FogDesc fog = {.mode = params.mode,
                    .type = params.type,

@@ -183,7 +183,7 @@ public:
     void LoadPostProcess(const char *path) override;
     void SetAmbientColor(math3d::Color32 color) override { environment_.ambientColor.SetTarget(color); }
     math3d::Color32 GetAmbientColor() const override { return TruncateColor(environment_.ambientColor.current); }
-    void SetFog(const FogDesc &fog) override { environment_.fog = fog; }
+    void SetFog(const FogDesc &fog) override;
     void SetFogParams(const FogParams &params) override;
     const FogDesc &GetFog() const override { return environment_.fog; }
     bool IsDefaultLightEnabled() const override { return environment_.defaultLightsEnabled; }
@@ -227,6 +227,7 @@ private:
     void StepTrackedNodes();
     void UpdatePhysics(float milliseconds);
     void StepEnvironment(double now);
+    void SelectFogShaders(int32_t modeBefore);
     void StepTriggers(double now);
     void EnableSound(bool enable);
 

@@ -20,6 +20,14 @@ void Scene::SetMacros(std::span<const SceneMacro> macros) {
     if (sky_) ApplyMacros(*sky_->GetModel());
 }
 
+// Height fog has a formula of its own, and either would read the other's numbers as something else.
+void Scene::SelectFogShaders(int32_t modeBefore) {
+    const bool isHeight = environment_.fog.mode == FogDesc::kHeight;
+    if (isHeight == (modeBefore == FogDesc::kHeight)) return;
+    const SceneMacro macro = {"FOG_TYPE", isHeight ? "FOG_TYPE_HEIGHT" : "FOG_TYPE_LINEAR"};
+    SetMacros({&macro, 1});
+}
+
 void Scene::ApplyMacros(IModel &model) const {
     for (const SceneMacro &macro : macros_) model.SetMacro(macro.name.c_str(), macro.value.c_str());
 }

@@ -296,6 +296,18 @@ TEST_F(ModelPicture, TheSamplerHoldsForModelsThatComeAfterIt) {
     EXPECT_EQ(picture.At(16 + 7, 8), Rgb(kRed));
 }
 
+TEST_F(ModelPicture, FogHidesByDepthOrByHeight) {
+    Add(Square(kRed), Cell(0));
+    const FogParams linear = {.type = 2, .mode = FogDesc::kLinear, .color = kWhite, .start = 100, .end = 200};
+    scene->SetFogParams(linear);
+    EXPECT_EQ(Row(), "r.......");
+    // Its density takes the place of the start.
+    scene->SetFogParams({.type = 2, .mode = FogDesc::kHeight, .color = kWhite, .density = 10, .custom1 = 100});
+    EXPECT_EQ(Row(), "w.......");
+    scene->SetFogParams(linear);
+    EXPECT_EQ(Row(), "r.......");
+}
+
 TEST_F(ModelPicture, TheSkyStaysAroundTheCameraAndBehindEverything) {
     rig.WritePicture("sky.png", "rrrrrrrrgggggggg rrrrrrrrgggggggg");
     const MaterialFile material = {

@@ -47,6 +47,24 @@ TEST_F(Environment, FogIsReadOnlyBesideTheAmbientLight) {
     EXPECT_EQ(environment.fog.color.current, (Color{0, 0, 1, 0}));
 }
 
+// With that of another kind, height fog shows nothing and linear fog hides everything.
+TEST_F(Environment, HeightFogHasShadersOfItsOwn) {
+    const auto getShaders = [&] {
+        const auto macros = scene->GetMacros();
+        return macros.empty() ? std::string() : macros.back().value;
+    };
+    LoadEnv(R"(<AmbientLight/><Fog Mode="4" End="40"/>)");
+    EXPECT_EQ(getShaders(), "");
+    LoadEnv(R"(<AmbientLight/><Fog Mode="5"/>)");
+    EXPECT_EQ(getShaders(), "FOG_TYPE_HEIGHT");
+    scene->SetFogParams({.mode = FogDesc::kLinear, .end = 40});
+    EXPECT_EQ(getShaders(), "FOG_TYPE_LINEAR");
+    LoadEnv("<AmbientLight/>", R"(FogMode="5")");
+    EXPECT_EQ(getShaders(), "FOG_TYPE_HEIGHT");
+    LoadEnv(R"(<AmbientLight/><Fog Mode="1"/>)");
+    EXPECT_EQ(getShaders(), "FOG_TYPE_LINEAR");
+}
+
 TEST_F(Environment, ABlendReachesItsTargetsAndThenLetsGo) {
     SceneFile file;
     file.AddLight("Scene", {{"Name", "sun"}}, {1, 1, 1, 1});
