@@ -28,7 +28,7 @@ protected:
         mixer.Render(samples);
         return samples;
     }
-    void OpenInMixer() { ASSERT_TRUE(mixer.Open(1) && output->Open(2, 48000, 2)); }
+    void OpenInMixer() { ASSERT_TRUE(mixer.Open() && mixer.Start(1) && output->Open(2, 48000, 2)); }
 
     Mixer mixer;
     std::unique_ptr<IAudioPlayer> output = CreateAudioPlayer();
