@@ -126,7 +126,10 @@ void ColObject::SetMass(float mass) {
 
 void ColObject::SetFlags(int flags) {
     JoinStep();
+    const bool wasKinematic = isKinematicObject();
     setCollisionFlags(flags);
+    // Bullet moves none that has fallen asleep, and what it would push stays asleep with it.
+    if (isKinematicObject() != wasKinematic) forceActivationState(wasKinematic ? ACTIVE_TAG : DISABLE_DEACTIVATION);
 }
 
 } // namespace kivo::collision

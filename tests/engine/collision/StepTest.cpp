@@ -40,6 +40,19 @@ TEST_P(Steps, BodiesFallStackAndComeToRest) {
     EXPECT_THAT(upper.GetPosition(), IsNear({0.2f, 3 + 4 - 1.25f, 1.5f}, 0.15f));
 }
 
+TEST_P(Steps, AKinematicBodyThatHasRestedStillPushes) {
+    AddMesh(Floor(20));
+    IColObject &box = AddBox({3, 1, 0}, 1), &pusher = AddBox({0, 1.1f, 0});
+    pusher.SetFlags(ColFlag::kKinematic);
+    Run(300);
+    EXPECT_FALSE(static_cast<ColObject &>(box).isActive());
+    for (float x = 0; x < 3; x += 0.05f) {
+        pusher.SetPosition({x, 1.1f, 0});
+        Run(1);
+    }
+    EXPECT_GT(box.GetPosition().x, 4.9f);
+}
+
 TEST_P(Steps, MasksSetInTheSceneDecideWhoCollides) {
     AddBox({});
     AddBox({5, 0, 0});
