@@ -36,13 +36,9 @@ def count_device_objects():
 
 
 def load_anew():
-    import cart, crates, init, panel, plate, robot, yard
-    for actor in robot, cart, crates, plate:
-        actor.leave()
-    del crates.crates[:], panel.markers[:]
-    yard.scene.destroy()
-    init.set_stage()
-    panel.show(*render.get_viewport_size())
+    import init, valley
+    valley.scene.destroy()
+    init.enter()
 
 
 def rounds(minutes, loads, resizes):

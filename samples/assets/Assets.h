@@ -9,18 +9,14 @@ namespace kivo::samples {
 using Assets = std::map<std::string, std::string>;
 
 // One for each subject, in a file of its own, written with the builders of tests/support/.
-void AddCampfire(Assets &assets);
-void AddCart(Assets &assets);
-void AddCinema(Assets &assets);
-void AddDazzle(Assets &assets);
-void AddFlight(Assets &assets);
+void AddCamp(Assets &assets);
+void AddFire(Assets &assets);
+void AddHero(Assets &assets);
 void AddLand(Assets &assets);
-void AddMagic(Assets &assets);
 void AddMenu(Assets &assets);
-void AddPanel(Assets &assets);
-void AddMeadow(Assets &assets);
-void AddRobot(Assets &assets);
+void AddSky(Assets &assets);
 void AddSounds(Assets &assets);
-void AddYard(Assets &assets);
+void AddTrees(Assets &assets);
+void AddValley(Assets &assets);
 
 } // namespace kivo::samples

@@ -1,131 +1,91 @@
 #include "samples/assets/Land.h"
 
-#include "samples/assets/Assets.h"
 #include "tests/support/TerrainFiles.h"
 
 namespace kivo::samples {
 
-using math3d::Vector3;
-
 namespace {
 
-constexpr float kLevel = -1.12f, kWaterLevel = kLevel - 0.2f;
-
-// From -1 to 1. It repeats after `period`, so that pictures tile.
-float Noise(float x, float y, int period = 4096) {
-    const auto corner = [&](int dx, int dy) {
-        const auto wrap = [&](float at, int step) {
-            return uint32_t(int(std::floor(at)) + step + 4096 * period) % uint32_t(period);
-        };
-        uint32_t bits = wrap(x, dx) * 374761393 + wrap(y, dy) * 668265263 + uint32_t(period);
-        bits = (bits ^ bits >> 13) * 1274126177;
-        return float((bits ^ bits >> 16) & 0xFFFF) / 0x8000 - 1;
-    };
-    const float u = Ramp(0, 1, x - std::floor(x)), v = Ramp(0, 1, y - std::floor(y));
-    return std::lerp(std::lerp(corner(0, 0), corner(1, 0), u), std::lerp(corner(0, 1), corner(1, 1), u), v);
-}
+constexpr float kWaterLevel = -0.22f;
 
 std::string PaintGrain(const Vector3 &dark, const Vector3 &light, int coarsest) {
-    return PaintPicture(128, 128, true, [&](float u, float v) {
+    return tests::PaintPicture(256, 256, true, [&](float u, float v) {
         float share = 0.5f;
-        for (int period = coarsest; period <= 64; period *= 2)
-            share += 0.17f * Noise(u * float(period), v * float(period), period);
+        for (int period = coarsest; period <= 128; period *= 2)
+            share += 0.15f * Noise(u * float(period), v * float(period), period);
         return dark + (light - dark) * share;
     });
 }
 
-// From its middle; the shore lies at about 1.
-float GetPondDistance(float x, float z) { return std::hypot((x + 3) / 8, (z + 14) / 5) + 0.14f * Noise(x / 3, z / 3); }
+float GetSlope(float x, float z) {
+    const float y = GetLandHeight(x, z);
+    return std::hypot(GetLandHeight(x + 1, z) - y, GetLandHeight(x, z + 1) - y);
+}
 
-// It winds through the yard, from hill to hill.
-float GetPathDistance(float x, float z) {
-    return std::abs(z + 0.45f * x - 5 * std::sin(x * 0.09f) * std::sin(x * 0.11f));
+// Trodden ground: the path, and the place round the fire.
+float GetEarth(float x, float z) {
+    const float fire = std::hypot(x - kFire.x, z - kFire.y) - 1.6f;
+    return Ramp(0.9f, 0.3f, std::min(GetPathDistance(x, z), fire) + 0.35f * Noise(x, z) + 0.1f * Noise(4 * x, 4 * z));
+}
+
+// Patches of lush and of dry grass hide that the pictures repeat.
+uint32_t GetTint(float x, float z) {
+    const float patch = 0.6f * Noise(x / 13, z / 13) + 0.4f * Noise(x / 4, z / 4);
+    return 0xFF000000 | uint32_t(222 + 33 * patch) << 16 | uint32_t(232 + 14 * patch) << 8 | uint32_t(205 - 30 * patch);
 }
 
 } // namespace
 
-std::string PaintPicture(uint32_t width, uint32_t height, bool hasLevels,
-                         const std::function<Vector3(float, float)> &colorAt) {
-    const uint32_t levels = hasLevels ? uint32_t(std::bit_width(width)) : 1;
-    common::ByteWriter out;
-    out.WriteText("DDS ");
-    for (const uint32_t word : {124u, 0x2100Fu, height, width, 4 * width, 0u, levels}) out.Write<uint32_t>(word);
-    out.WriteZeros(44);
-    // A8R8G8B8, and a texture with levels.
-    for (const uint32_t word : {32u, 0x41u, 0u, 32u, 0xFF0000u, 0xFF00u, 0xFFu, 0xFF000000u, 0x401008u})
-        out.Write<uint32_t>(word);
-    out.WriteZeros(16);
-    for (uint32_t step = 1; step < 1u << levels; step *= 2)
-        for (uint32_t y = 0; y < height; y += step)
-            for (uint32_t x = 0; x < width; x += step) {
-                Vector3 sum;
-                for (uint32_t i = 0; i < step * step; ++i)
-                    sum += colorAt(float(x + i % step) / float(width), float(y + i / step) / float(height));
-                const Vector3 mean = sum / float(step * step);
-                for (const float channel : {mean.z, mean.y, mean.x, 1.f})
-                    out.Write<uint8_t>(uint8_t(std::clamp(channel, 0.f, 1.f) * 255));
-            }
-    return out.Take();
+float GetPondDistance(float x, float z) {
+    return std::hypot((x - kPond.x) / 6.2f, (z - kPond.y) / 4.4f) + 0.12f * Noise(x / 2.5f, z / 2.5f);
 }
 
-// Flat around the yard, and hilly farther out.
+float GetPathDistance(float x, float z) {
+    const float middle = -std::sin(0.11f * z) * (1.3f + 0.09f * std::max(z - 12, 0.f));
+    return std::abs(x - middle);
+}
+
+// Level at the camp, rolling round it, and hills at the horizon.
 float GetLandHeight(float x, float z) {
-    const float waves = std::sin(x * 0.071f + 1) * std::cos(z * 0.057f) + 0.5f * std::sin(x * 0.13f - z * 0.11f);
-    const float pond = GetPondDistance(x, z), distance = std::hypot(x, z);
-    const float hills = Ramp(13, 70, distance) * (5.5f + 3.5f * waves + Noise(x / 9, z / 9)) +
-                        Ramp(70, 130, distance) * (7 + 7 * Noise(x / 24, z / 24));
-    return kLevel + hills * Ramp(1, 2.5f, pond) - 1.1f * Ramp(1.2f, 0.3f, pond);
+    const float far = std::hypot(x, z - 9), pond = GetPondDistance(x, z);
+    const float swell =
+        1.1f * std::sin(0.13f * x + 1.2f) * std::cos(0.11f * z + 0.4f) + 0.5f * std::sin(0.29f * x - 0.21f * z);
+    const float hills = 7.5f + 5 * std::sin(0.045f * x + 1) * std::cos(0.038f * z) + 3 * Noise(x / 14, z / 14);
+    const float height = Ramp(9, 24, far) * (swell + 0.9f) + Ramp(24, 95, far) * hills +
+                         Ramp(80, 140, far) * (5 + 7 * Noise(x / 30, z / 30)) + 0.05f * Noise(x / 1.7f, z / 1.7f);
+    return height * Ramp(1, 1.9f, pond) - 1.1f * Ramp(1.15f, 0.35f, pond);
 }
 
-bool IsOpenLand(float x, float z) { return GetPondDistance(x, z) > 1.5f && GetPathDistance(x, z) > 2.8f; }
-
-// The meadow's terrain: hills, a path and a pond.
 void AddLand(Assets &assets) {
-    const auto rock = [](float x, float z) {
-        const float y = GetLandHeight(x, z),
-                    slope = std::hypot(GetLandHeight(x + 1, z) - y, GetLandHeight(x, z + 1) - y);
-        return Ramp(0.5f, 0.75f, slope + 0.1f * Noise(x / 2, z / 2));
-    };
     tests::TerrainFiles land = {
-        .dimension = 32,
-        .unitSize = 1.25f,
-        .layerScales = {0.3125f, 0.25f, 0.5f, 0.125f}, // whole tiles a chunk, or its edges would show
+        .dimension = 40,
+        .layerScales = {0.25f, 0.3f, 0.4f, 0.125f}, // whole tiles a chunk, or its edges would show
         .waterEffect = "common/shader/Water.fx",
         .height = GetLandHeight,
-        .layers = {{"meadow/grass.dds"},
-                   {"meadow/earth.dds",
-                    [](float x, float z) { return Ramp(1.7f, 0.9f, GetPathDistance(x, z) + 0.35f * Noise(x, z)); }},
-                   {"meadow/sand.dds", [](float x, float z) { return Ramp(1.25f, 1.05f, GetPondDistance(x, z)); }},
-                   {"meadow/rock.dds", rock}},
-        // Patches of lush and of dry grass hide that the pictures repeat.
-        .color =
-            [](float x, float z) {
-                const float patch = 0.6f * Noise(x / 11, z / 11) + 0.4f * Noise(x / 3, z / 3);
-                return 0xFF000000 | uint32_t(218 + 36 * patch) << 16 | uint32_t(236 + 18 * patch) << 8 | 226;
-            },
-        // Where the robot may go: near the yard, and not into the garden's pond or this one.
-        .mask =
-            [](float x, float z) {
-                return uint32_t(std::hypot(x, z) < 18 && std::hypot(x + 5.2f, z - 7) > 2.2f &&
-                                GetPondDistance(x, z) > 1);
-            },
-        .water =
-            tests::TerrainFiles::Water{
-                .height = kWaterLevel,
-                .texture = "meadow/water.dds",
-                .covers = [](float x, float z) { return GetPondDistance(x, z) < 1.3f; },
-                .color =
-                    [](float x, float z) {
-                        return uint32_t(225 * Ramp(-0.15f, 0.5f, kWaterLevel - GetLandHeight(x, z))) << 24 | 0x24566A;
-                    }},
+        .layers = {{"land/grass.dds"},
+                   {"land/earth.dds", GetEarth},
+                   {"land/sand.dds", [](float x, float z) { return Ramp(1.16f, 1.02f, GetPondDistance(x, z)); }},
+                   {"land/rock.dds",
+                    [](float x, float z) { return Ramp(0.5f, 0.75f, GetSlope(x, z) + 0.1f * Noise(x / 2, z / 2)); }}},
+        .color = GetTint,
+        // Where the hero may go: not into the pond, and not out of the valley.
+        .mask = [](float x, float z) { return uint32_t(std::hypot(x, z - 9) < 50 && GetPondDistance(x, z) > 1.02f); },
+        .water = tests::TerrainFiles::Water{
+            .height = kWaterLevel,
+            .texture = "land/water.dds",
+            .covers = [](float x, float z) { return GetPondDistance(x, z) < 1.4f; },
+            .color =
+                [](float x, float z) {
+                    return uint32_t(235 * Ramp(-0.05f, 0.5f, kWaterLevel - GetLandHeight(x, z))) << 24 | 0x1C4450;
+                }},
         .isReflected = true};
     land.AddChunks(-3, 3);
-    assets.merge(land.Files("meadow/land"));
-    assets["meadow/grass.dds"] = PaintGrain({0.25f, 0.40f, 0.17f}, {0.56f, 0.70f, 0.38f}, 8);
-    assets["meadow/earth.dds"] = PaintGrain({0.50f, 0.38f, 0.27f}, {0.80f, 0.66f, 0.50f}, 8);
-    assets["meadow/sand.dds"] = PaintGrain({0.70f, 0.61f, 0.44f}, {0.90f, 0.80f, 0.62f}, 16);
-    assets["meadow/rock.dds"] = PaintGrain({0.33f, 0.32f, 0.32f}, {0.72f, 0.67f, 0.64f}, 4);
-    assets["meadow/water.dds"] = PaintGrain({0.12f, 0.32f, 0.46f}, {0.48f, 0.68f, 0.80f}, 8);
+    assets.merge(land.Files("land/valley"));
+    assets["land/grass.dds"] = PaintGrain({0.30f, 0.40f, 0.15f}, {0.68f, 0.73f, 0.37f}, 8);
+    assets["land/earth.dds"] = PaintGrain({0.46f, 0.34f, 0.24f}, {0.80f, 0.65f, 0.48f}, 8);
+    assets["land/sand.dds"] = PaintGrain({0.62f, 0.53f, 0.37f}, {0.88f, 0.77f, 0.58f}, 16);
+    assets["land/rock.dds"] = PaintGrain({0.36f, 0.34f, 0.33f}, {0.74f, 0.68f, 0.63f}, 4);
+    assets["land/water.dds"] = PaintGrain({0.12f, 0.30f, 0.40f}, {0.46f, 0.64f, 0.72f}, 8);
 }
 
 } // namespace kivo::samples

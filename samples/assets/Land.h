@@ -1,32 +1,28 @@
 #pragma once
 
-#include "tests/support/ModelFile.h"
+#include "samples/assets/Forms.h"
+#include "tests/support/Pictures.h"
 
-#include <algorithm>
-#include <functional>
-#include <string>
-
-// What the terrain shares with all that stands on it.
+// The valley in numbers, for the terrain and for all that stands on it. A unit is a metre; as the game begins, x runs
+// to the right and z ahead.
 
 namespace kivo::samples {
 
+using tests::Noise;
+using tests::Ramp;
+
+inline constexpr Vector2 kFire = {-2.9f, 5.8f}, kTent = {-7, 9.6f}, kCrates = {4.6f, 3.2f};
+inline constexpr Vector2 kPond = {6.8f, 12}, kScreen = {7, 19.5f};
+
+// The sun is low, and its light comes from the left.
+inline constexpr Vector3 kToSun = {-0.82f, 0.42f, -0.12f};
+
 float GetLandHeight(float x, float z);
-// Neither on the path nor by the pond.
-bool IsOpenLand(float x, float z);
+inline Vector3 OnLand(const Vector2 &place) { return {place.x, GetLandHeight(place.x, place.y), place.y}; }
 
-// With a box round its origin, which navigation meshes go round.
-inline tests::ModelFile MakeSolid(tests::ModelFile model, const math3d::Vector3 &half) {
-    model.mesh.parts.push_back({.shape = tests::Shape::Box(half)});
-    return model;
-}
-
-inline float Ramp(float from, float to, float value) {
-    const float t = std::clamp((value - from) / (to - from), 0.f, 1.f);
-    return t * t * (3 - 2 * t);
-}
-
-// A .dds of `colorAt(u, v)`, from 0 to 1 each. With its smaller levels, a square one does not glitter from afar.
-std::string PaintPicture(uint32_t width, uint32_t height, bool hasLevels,
-                         const std::function<math3d::Vector3(float, float)> &colorAt);
+// From the middle of the path.
+float GetPathDistance(float x, float z);
+// 0 in the middle, 1 at the shore.
+float GetPondDistance(float x, float z);
 
 } // namespace kivo::samples

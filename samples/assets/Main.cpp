@@ -13,19 +13,8 @@ int main(int argc, char **argv) {
         return 2;
     }
     Assets assets;
-    AddCampfire(assets);
-    AddCart(assets);
-    AddCinema(assets);
-    AddDazzle(assets);
-    AddFlight(assets);
-    AddLand(assets);
-    AddMagic(assets);
-    AddMenu(assets);
-    AddPanel(assets);
-    AddMeadow(assets);
-    AddRobot(assets);
-    AddSounds(assets);
-    AddYard(assets);
+    for (const auto add : {AddCamp, AddFire, AddHero, AddLand, AddMenu, AddSky, AddSounds, AddTrees, AddValley})
+        add(assets);
 
     for (const auto &[name, bytes] : assets) {
         const std::string path = std::string(argv[1]) + '/' + name;

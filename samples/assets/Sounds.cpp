@@ -1,7 +1,9 @@
-// The yard's music, a music box over soft chords, and a bee.
+// A tune for the evening, a fire, and a step on grass.
 
-#include "samples/assets/Assets.h"
+#include "samples/assets/Forms.h"
 #include "tests/support/SoundFiles.h"
+
+#include <random>
 
 namespace kivo::samples {
 
@@ -10,78 +12,135 @@ namespace {
 using tests::WavFile;
 
 constexpr int kRate = 24000;
-constexpr double kTurn = 2 * std::numbers::pi;
 
-// In seconds. Notes count in semitones from the A of 440 Hz.
-constexpr double kBeat = 0.4, kBar = 8 * kBeat;
-constexpr int kChords[][4] = {{-21, -5, -2, 3}, {-24, -5, 0, 3}, {-28, -4, 0, 3}, {-26, -7, -2, 2}}; // C, Am, F, G
-constexpr int kPattern[] = {1, 2, 3, 2, 3, 1, 3, 2}; // of the chord's notes
-constexpr double kRound = std::size(kChords) * kBar;
+double Wave(double note, double time) { return std::sin(2 * std::numbers::pi * 440 * std::exp2(note / 12) * time); }
 
-double Wave(double note, double time) { return std::sin(kTurn * 440 * std::exp2(note / 12) * time); }
-
-// The round, as two channels. What rings beyond its end rings into its start, so the loop has no seam.
-class Score {
+// A loop of two channels. What rings beyond its end rings into its start, so that it has no seam.
+class Loop {
 public:
+    explicit Loop(double seconds) : levels_(2 * size_t(std::lround(seconds * kRate))) {}
+
     // pan: 0 left, 1 right.
     void Add(double start, double seconds, double pan, auto voice) {
         for (int frame = 0; frame < seconds * kRate; ++frame) {
-            const size_t at = (size_t(start * kRate) + frame) * 2 % levels_.size();
+            const size_t at = (size_t(start * kRate) + size_t(frame)) * 2 % levels_.size();
             const double level = voice(double(frame) / kRate);
             levels_[at] += level * std::sqrt(1 - pan);
             levels_[at + 1] += level * std::sqrt(pan);
         }
     }
-    WavFile Render() const {
-        return WavFile::Of(
-            kRound, [at = levels_.begin()](double, int) mutable { return *at++; }, 2, kRate);
+    std::string Bytes(int channels) const {
+        const auto level = [this](double time, int channel) {
+            return levels_[2 * size_t(std::lround(time * kRate)) + size_t(channel)];
+        };
+        return WavFile::Of(double(levels_.size()) / 2 / kRate, level, channels, kRate).Bytes();
     }
 
 private:
-    std::vector<double> levels_ = std::vector<double>(2 * size_t(std::lround(kRound * kRate)));
+    std::vector<double> levels_;
 };
 
-WavFile Compose() {
-    Score score;
-    for (size_t bar = 0; bar < std::size(kChords); ++bar) {
-        const int(&chord)[4] = kChords[bar];
-        for (int i = 0; i < 4; ++i)
-            score.Add(bar * kBar, 1.25 * kBar, 0.5, [&](double time) {
-                const double swell = std::sin(kTurn / 2 * time / (1.25 * kBar));
-                return (i == 0 ? 0.14 : 0.05) * swell * Wave(chord[i], time);
+// In semitones from the A of 440 Hz; a bar is a bass note, a chord that is plucked, and a melody in quarters.
+struct Bar {
+    int bass, chord[3], melody[4];
+};
+constexpr int kRest = 99;
+constexpr Bar kTune[] = {
+    {-28, {-16, -9, -5}, {7, kRest, 3, 2}},      // F
+    {-21, {-14, -9, -5}, {-2, kRest, kRest, 3}}, // C
+    {-24, {-12, -9, -5}, {0, 3, 7, kRest}},      // A minor
+    {-26, {-14, -10, -7}, {5, kRest, 2, kRest}}, // G
+    {-28, {-16, -9, -5}, {7, 8, 7, 3}},           {-21, {-14, -9, -5}, {10, kRest, 7, kRest}},
+    {-19, {-16, -12, -7}, {5, 3, 2, 0}}, // D minor
+    {-26, {-14, -10, -7}, {2, kRest, -2, kRest}},
+};
+
+std::string Compose() {
+    constexpr double kBeat = 0.62, kBar = 4 * kBeat;
+    Loop tune(std::size(kTune) * kBar);
+    const auto pluck = [&](double start, double pan, int note, double level) {
+        tune.Add(start, 3, pan, [=](double time) {
+            const double strike = level * std::min(1.0, time / 0.003) * std::exp(-2.4 * time);
+            return strike * (Wave(note, time) + 0.4 * std::exp(-4 * time) * Wave(note + 12, time) +
+                             0.2 * std::exp(-9 * time) * Wave(note + 19, time));
+        });
+    };
+    for (size_t bar = 0; bar < std::size(kTune); ++bar) {
+        const auto &[bass, chord, melody] = kTune[bar];
+        const double start = double(bar) * kBar;
+        pluck(start, 0.5, bass + 12, 0.13);
+        for (const int note : chord)
+            tune.Add(start, 1.3 * kBar, 0.5, [=](double time) {
+                return 0.022 * std::sin(std::numbers::pi * time / (1.3 * kBar)) *
+                       (Wave(note + 12, time) + Wave(note + 12.06, time));
             });
-        for (size_t beat = 0; beat < std::size(kPattern); ++beat)
-            score.Add(bar * kBar + beat * kBeat, 2.5, 0.25 * kPattern[beat], [&](double time) {
-                const int note = chord[kPattern[beat]] + 12;
-                const double strike = std::min(1.0, time / 0.004) * std::exp(-3 * time) * (beat % 4 ? 0.11 : 0.16);
-                return strike * (Wave(note, time) + 0.3 * std::exp(-9 * time) * Wave(note + 24, time));
-            });
+        for (int eighth = 1; eighth < 8; ++eighth)
+            pluck(start + eighth * kBeat / 2, 0.3, chord[eighth * 2 % 3] + 12, 0.05);
+        for (int beat = 0; beat < 4; ++beat)
+            if (melody[beat] != kRest) pluck(start + beat * kBeat, 0.65, melody[beat], 0.11);
     }
-    return score.Render();
+    return tune.Bytes(2);
 }
 
-// Every wave in it fits the two seconds a whole number of times.
-WavFile Buzz() {
-    auto wings = [](double time, int) {
-        const double phase = kTurn * 190 * time + 4 * std::sin(kTurn * 1.5 * time) + 0.6 * std::sin(kTurn * 7 * time);
-        double level = 0;
-        for (int overtone = 1; overtone <= 9; ++overtone) level += std::sin(overtone * phase) / std::pow(overtone, 1.3);
-        return level * (0.25 + 0.05 * std::sin(kTurn * 0.5 * time));
+// It rustles low and crackles now and then.
+std::string Burn() {
+    Loop fire(6);
+    std::minstd_rand dice(5);
+    const auto roll = [&] { return double(dice() % 10000) / 10000; };
+    double low = 0, lower = 0;
+    for (int piece = 0; piece < 60; ++piece) // each fades in while the one before fades out
+        fire.Add(piece * 0.1, 0.2, 0.5, [&](double time) {
+            low += 0.12 * (2 * roll() - 1 - low);
+            lower += 0.05 * (low - lower);
+            return 1.1 * lower * (1 - std::abs(time / 0.1 - 1));
+        });
+    for (int crackle = 0; crackle < 70; ++crackle) {
+        const double level = 0.5 * std::pow(roll(), 3) + 0.05, fall = 250 + 900 * roll();
+        fire.Add(6 * roll(), 0.03, 0.5, [&](double time) { return level * std::exp(-fall * time) * (2 * roll() - 1); });
+    }
+    return fire.Bytes(1);
+}
+
+std::string Tread() {
+    std::minstd_rand dice(3);
+    double low = 0;
+    const auto rustle = [&](double time, int) {
+        low += 0.25 * (double(dice() % 2000) / 1000 - 1 - low);
+        return std::min(time / 0.01, 1.0) *
+               (0.5 * std::exp(-28 * time) * low + 0.25 * std::exp(-45 * time) * Wave(-31, time));
     };
-    return WavFile::Of(2, wings, 1, kRate);
+    return WavFile::Of(0.2, rustle, 1, kRate).Bytes();
+}
+
+std::string Tumble() {
+    std::minstd_rand dice(9);
+    const auto knocks = [&](double time, int) {
+        double level = 0;
+        for (const auto &[start, note, loud] :
+             {std::tuple{0.0, -26, 0.5}, {0.11, -21, 0.35}, {0.19, -24, 0.25}, {0.34, -19, 0.12}})
+            if (const double since = time - start; since > 0)
+                level += loud * std::exp(-26 * since) *
+                         (Wave(note, since) + 0.5 * Wave(note + 15.4, since) +
+                          0.4 * (double(dice() % 2000) / 1000 - 1) * std::exp(-60 * since));
+        return level;
+    };
+    return WavFile::Of(0.7, knocks, 1, kRate).Bytes();
 }
 
 } // namespace
 
 void AddSounds(Assets &assets) {
-    tests::BankFile bank{"music.fsb"};
     const tests::EventProjectFile project{
-        .name = "yard",
-        .events = {{.path = "air/bee", .source = "bee.wav", .volume = 0.7f, .isLooped = true, .is3D = true}},
-        .cues = {{.name = "yard", .source = bank.Add(Compose().Bytes())}}};
-    assets["sounds/yard.fev"] = project.Bytes();
-    assets["sounds/" + bank.name] = bank.bytes;
-    assets["sounds/bee.wav"] = Buzz().Bytes();
+        .name = "valley",
+        .events = {{.path = "camp/fire", .source = "fire.wav", .isLooped = true, .is3D = true, .minDistance = 2.5f},
+                   {.path = "camp/crates", .source = "crates.wav", .is3D = true, .minDistance = 4},
+                   {.path = "hero/step", .source = "step.wav", .volume = 0.5f, .is3D = true, .minDistance = 3}},
+        .cues = {{.name = "evening", .source = "evening.wav"}}};
+    assets["sounds/valley.fev"] = project.Bytes();
+    assets["sounds/evening.wav"] = Compose();
+    assets["sounds/fire.wav"] = Burn();
+    assets["sounds/crates.wav"] = Tumble();
+    assets["sounds/step.wav"] = Tread();
 }
 
 } // namespace kivo::samples

@@ -1,46 +1,32 @@
-# What the client tells the game: functions that are not here are not called.
-import sys
+# 8. What the player does. The client calls these functions; those that are not here are not called.
+import game3d
 
-import cart
 import crates
-import init
+import hero
 import menu
-import robot
-import sounds
-import overlay
-import panel
-import ways
-import plate
+import valley
+import view
 
 # The first argument of on_key_msg and on_mouse_msg.
-BUTTON_DOWN, BUTTON_UP, KEY_DOWN, KEY_UP = 1, 2, 4, 5
+BUTTON_DOWN, KEY_DOWN, KEY_UP = 1, 4, 5
 
-# Keys by their numbers; letters and digits by their upper-case codes, as in ord("W").
-ESCAPE, SPACE, LEFT, UP, RIGHT, DOWN = 27, 32, 37, 38, 39, 40
-STEPS = {LEFT: (-1, 0), RIGHT: (1, 0), UP: (0, -1), DOWN: (0, 1)}
+# Keys by their numbers; letters and digits by their upper-case codes, as in ord("M").
+ESCAPE, LEFT, UP, RIGHT, DOWN = 27, 37, 38, 39, 40
 
-place = 0, 0
 mouse = 0, 0
 
 
 def on_key_msg(message, key):
-    global place
-    if message != KEY_DOWN or menu.is_typing():
+    if key in (LEFT, RIGHT):
+        view.spin = 0 if message == KEY_UP else 1 if key == RIGHT else -1
+    if message != KEY_DOWN:
         return
-    if key in STEPS:
-        place = place[0] + STEPS[key][0], place[1] + STEPS[key][1]
-        print("You stand at %d, %d." % place)
-        overlay.walk_to(*place)
-    if key == SPACE:
-        menu.hover_or_fly()
-    if key == ord("W"):
-        robot.wave()
-    if key == ord("K"):
-        robot.knock_over()
+    if key in (UP, DOWN):
+        view.lean(0.06 if key == UP else -0.06)
     if key == ord("M"):
-        sounds.mute_or_play()
+        menu.show_or_hide()
     if key == ESCAPE:
-        sys.exit()
+        game3d.exit()
 
 
 # Comes before each message of the mouse.
@@ -50,29 +36,21 @@ def set_mouse_pos(x, y):
 
 
 def on_mouse_msg(message, button):
-    if message == BUTTON_DOWN:
-        print("You point at %d, %d." % mouse)
-        if not crates.blast(*mouse):
-            robot.walk_to(ways.find_ground(*mouse))
+    if message == BUTTON_DOWN and not crates.blast(*mouse):
+        goal = valley.find_ground(*mouse)
+        if goal:
+            hero.walk_to(goal)
 
 
-# 120 a notch, positive away from you.
+# 120 a notch, positive away from the player.
 def on_mouse_wheel(message, delta, modifiers):
-    print("You look %s." % ("closer" if delta > 0 else "from afar"))
+    view.zoom(delta / 120.0)
 
 
 def on_window_resize(width, height):
-    print("You see %d x %d pixels." % (width, height))
-    init.place_help(width, height)
-    overlay.fit(width, height)
-    panel.fit(width, height)
-    menu.fit(height)
+    view.fit(width, height)
+    menu.fit(width, height)
 
 
 def on_exit():
-    robot.leave()
-    cart.leave()
-    crates.leave()
-    plate.leave()
-    sounds.end()
     print("Good-bye.")

@@ -1,58 +1,50 @@
-# A panel in the top left corner: a field for your name, a list of skies, and a button that stops the camera.
-# Its looks are in res/menu/menu.json and row.json, which the build compiles: flatc --binary layout.fbs menu.json
-import flight
-import overlay
-import yard
+# 7. The menu. Its looks are in res/menu/menu.json; the switches bear the names of the stages that they switch.
+import game3d
+import render
 
-MENU, ROW = "menu/menu.csb", "menu/row.csb"
-INK, CHOSEN = (232, 228, 216), (255, 196, 92)
+import sounds
 
-cc = None
-root = name = skies = hover = None
+STAGES = "bloom", "color_grading", "dof", "lens_dirt"
+TICKED = 0  # what a box tells its listener
+
+cc = None  # the UI kit
+root = panel = None
 
 
-def show(scene, height):
-    global cc, root, name, skies, hover
-    from zidaruz import cc  # there since init
-    cc.CSLoader.addPreloadNodeToCache(ROW)  # each row is then a clone
-    root = cc.CSLoader.createNode(MENU)
+def show(width, height):
+    global cc, root, panel
+    from zidaruz import cc
+    scene = cc.Scene.create()
+    root = cc.CSLoader.createNode("menu/menu.json")
     scene.addChild(root)
-    fit(height)
-    name, skies, hover = map(root.getChildByName("panel").getChildByName, ["name", "skies", "hover"])
+    cc.Director.getInstance().runWithScene(scene)
+    panel = root.getChildByName("panel")
+    cc.EventDispatcher.getInstance().addCustomEventListener("quit", lambda event: game3d.exit())
 
-    name.addEventListener(lambda field, event: overlay.call_me(field.getString()))
-    cc.EventDispatcher.getInstance().addCustomEventListener("hover", lambda event: hover_or_fly())
-    for sky in yard.SKIES:
-        row = cc.CSLoader.createNode(ROW)
-        row.setTitleText(sky[0])
-        skies.pushBackCustomItem(row)
-    skies.addEventListenerListView(on_list)
-    choose(0)
-
-    entrance = root.runAction(cc.CSLoader.createTimeline(MENU))
-    entrance.gotoFrameAndPlay(0, entrance.getDuration(), False)
+    render.get_post_process_material("color_grading", 0).set_texture("texture_lut", "menu/look.dds")
+    render.get_post_process_material("bloom", 0).set_var("Threshold", 0.88)
+    for stage in STAGES:
+        render.set_post_process_active(stage, True, 1)  # the other switch is the player's
+    for name in STAGES + ("music",):
+        box = panel.getChildByName(name)
+        box.addEventListener(lambda box, event: switch(box.getName(), event == TICKED))
+        switch(name, box.isSelected())
+    fit(width, height)
 
 
-def fit(height):
+def switch(name, on):
+    if name == "music":
+        sounds.play_music(on)
+    else:
+        render.set_post_process_active(name, on, 0)
+
+
+def fit(width, height):
     if root:
-        root.setPositionY(height)
+        cc.Director.getInstance().getOpenGLView().setDesignResolutionSize(width, height, cc.RESOLUTIONPOLICY_EXACT_FIT)
+        panel.setPosition(16, height - 16)
+        root.getChildByName("help").setPosition(width / 2, 14)
 
 
-def is_typing():
-    return name is not None and name.isAttachedWithIME()
-
-
-def on_list(sender, event):
-    if event == cc.LISTVIEW_EVENTTYPE_ON_SELECTED_ITEM_END:
-        choose(skies.getCurSelectedIndex())
-
-
-def choose(chosen):
-    yard.set_sky(*yard.SKIES[chosen][1:])
-    for index, row in enumerate(skies.getItems()):
-        row.setTitleColor(cc.Color3B(*(CHOSEN if index == chosen else INK)))
-
-
-def hover_or_fly():
-    flight.hover_or_fly()
-    hover.setTitleText("Hover" if flight.is_flying else "Fly")
+def show_or_hide():
+    root.setVisible(not root.isVisible())

@@ -1,9 +1,11 @@
-# Plays the sample with every key and with clicks all over the window, one step a drawn frame, and ends it with Escape.
+# Plays the sample as a player would, one step a drawn frame, and ends it with Escape.
 import array
 import itertools
 
+import desktop
 import game3d
 import render
+from math3d import vector
 
 
 def after(start, steps):
@@ -17,21 +19,70 @@ def after(start, steps):
     return start_and_play
 
 
+MOUSE_MOVE, LEFT_DOWN, LEFT_UP, KEY_DOWN, KEY_UP = 0x200, 0x201, 0x202, 0x100, 0x101  # of the window
+ESCAPE, LEFT, UP, RIGHT, DOWN = 27, 37, 38, 39, 40                                     # keys
+
+
+def click(x, y):
+    """It is heard in the next frame."""
+    place = desktop.words(int(x), int(y))
+    desktop.post((MOUSE_MOVE, 0, place), (LEFT_DOWN, 1, place), (LEFT_UP, 0, place))
+
+
+def on_screen(place):
+    import view
+    return view.camera.world_to_screen(place)
+
+
 def try_everything():
-    import crates, game, robot, yard
-    while yard.scene.get_progress() < 1:
+    import crates, hero, menu, valley, view
+    while not crates.crates or hero.hero.physics_enable:
         yield
-    crate = yard.scene.active_camera.world_to_screen(crates.crates[0][0].position)
-    for place in [crate] + [(across, down) for across in 40, 160, 280 for down in 20, 120, 220]:
-        game.set_mouse_pos(*place)
-        game.on_mouse_msg(game.BUTTON_DOWN, 0)
+    # Where the game begins, however the last round has ended: clicks are aimed at what is seen from there.
+    del hero.way[:]
+    hero.place(vector(0.2, 0, 0))
+    view.turn, view.tilt, view.distance = 0.0, 0.19, 6.5
+    while (view.target - hero.hero.position).length > 0.01:
         yield
-    for key in game.STEPS.keys() + [game.SPACE, ord("W"), ord("M"), ord("M"), game.SPACE, ord("K")]:
-        game.on_key_msg(game.KEY_DOWN, key)
+    box = menu.panel.getChildByName("bloom")
+    was_on = box.isSelected()
+    click(76, 32)
+    while box.isSelected() == was_on:
         yield
-    for sky in yard.SKIES:
-        yard.set_sky(*sky[1:])
+    print("A click on the menu stays there: %s" % (not hero.way))
+
+    goal = valley.on_ground(hero.hero.position + vector(1.4, 0, 1.5))
+    click(*on_screen(goal))
+    while not hero.way:
         yield
+    while hero.way or (view.target - hero.hero.position).length > 0.01:  # or the next click would miss
+        yield
+    print("He comes to where the player clicks: %s" % ((hero.hero.position - goal).length < 1))
+
+    crate = max((model for model, body in crates.crates), key=lambda model: model.position.y)  # none stands before it
+    place = crate.position
+    if place.y > 1:  # in a later round they lie about
+        click(*on_screen(place))
+        while (crate.position - place).length < 0.5:
+            yield
+        print("A crate tumbles.")
+    width, height = render.get_viewport_size()
+    for across, down in itertools.product((0.6, 0.8, 0.97), (0.1, 0.5, 0.9)):
+        click(width * across, height * down)
+        yield
+
+    for key in LEFT, UP, RIGHT, DOWN, ord("M"), ord("M"):
+        for message in KEY_DOWN, KEY_UP:
+            desktop.post((message, key, 0))
+            yield
+    for notches in 20, -20:
+        view.zoom(notches)
+        yield
+    hero.knock_over(vector(0, 60, -60))
+    for on in True, False:
+        for name in menu.STAGES + ("music",):
+            menu.switch(name, on)
+            yield
 
 
 def resize(width, height):
@@ -42,7 +93,6 @@ def resize(width, height):
 
 
 def play():
-    import game
     for step in itertools.chain(try_everything(), resize(400, 260)):
         yield
-    game.on_key_msg(game.KEY_DOWN, game.ESCAPE)
+    desktop.post((KEY_DOWN, ESCAPE, 0))

@@ -1,4 +1,4 @@
-# A mesh of the sample's meadow, as scripts build, ask, show, save and stream it.
+# A mesh of the props' meadow, as scripts build, ask, show, save and stream it.
 import os
 
 import game3d

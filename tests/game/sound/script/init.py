@@ -99,7 +99,7 @@ def music():
     audio.play_cue("yard")
     ear = hearing.Ear()
     yield ear.wait(0.5)
-    print "the sample's music is heard:", min(ear.levels()) > 0.01
+    print "the yard's music is heard:", min(ear.levels()) > 0.01
     # The client ends with all of these at work.
     kept[0].start()
     audio.play_event("yard/air/bee", 1, RIGHT, lambda: kept)

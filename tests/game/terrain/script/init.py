@@ -1,4 +1,4 @@
-# The sample's meadow, as scripts stream, ask and lose it.
+# The props' meadow, as scripts stream, ask and lose it.
 import game3d
 import playing
 from math3d import vector

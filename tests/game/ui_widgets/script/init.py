@@ -155,7 +155,7 @@ def gallery():
 
 
 def layouts():
-    """The sample's menu, whose pictures are in memory no more."""
+    """The props' menu, whose pictures are in memory no more."""
     def show(name):
         scene.removeAllChildren()
         root = cc.CSLoader.createNode(name)

@@ -1,8 +1,8 @@
-#include "samples/assets/Assets.h"
-#include "samples/assets/Land.h"
+#include "tests/game/props/Assets.h"
+#include "tests/game/props/Land.h"
 #include "tests/support/ModelFile.h"
 
-namespace kivo::samples {
+namespace kivo::props {
 
 using tests::MaterialFile;
 using tests::ModelFile;
@@ -37,4 +37,4 @@ void AddYard(Assets &assets) {
     AddModel(assets, "yard/floor", MakeFloor());
 }
 
-} // namespace kivo::samples
+} // namespace kivo::props

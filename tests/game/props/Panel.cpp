@@ -1,11 +1,11 @@
 #include "engine/kvimage/PixelFormats.h"
 #include "engine/kvimage/SurfaceDataBitmap.h"
-#include "samples/assets/Assets.h"
+#include "tests/game/props/Assets.h"
 #include "tests/support/Files2D.h"
 
 #include <cmath>
 
-namespace kivo::samples {
+namespace kivo::props {
 
 using namespace tests;
 
@@ -99,4 +99,4 @@ void AddPanel(Assets &assets) {
     assets["panel/sparks.xml"] = EncodeTextXml(InFile(MakeEmitter("panel/parts.txg|spark", sparks)));
 }
 
-} // namespace kivo::samples
+} // namespace kivo::props

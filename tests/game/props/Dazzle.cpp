@@ -1,7 +1,7 @@
-#include "samples/assets/Assets.h"
+#include "tests/game/props/Assets.h"
 #include "tests/support/SfxFile.h"
 
-namespace kivo::samples {
+namespace kivo::props {
 
 using namespace tests;
 
@@ -20,4 +20,4 @@ void AddDazzle(Assets &assets) {
         SfxFile({}, {SfxRecord("FxCamera", "thud", thud, {SfxCurve("DistFrame", {{0, 0.07f}, {1, 0}})})}).Text();
 }
 
-} // namespace kivo::samples
+} // namespace kivo::props

@@ -1,10 +1,10 @@
-#include "samples/assets/Assets.h"
-#include "samples/assets/PaintSpot.h"
+#include "tests/game/props/Assets.h"
 #include "tests/support/AnimFile.h"
 #include "tests/support/ModelFile.h"
+#include "tests/support/Pictures.h"
 #include "tests/support/SfxFile.h"
 
-namespace kivo::samples {
+namespace kivo::props {
 
 using namespace tests;
 using math3d::Vector3;
@@ -119,4 +119,4 @@ void AddMagic(Assets &assets) {
     assets["magic/bird.ags"] = EncodeTextXml(flight.extras);
 }
 
-} // namespace kivo::samples
+} // namespace kivo::props

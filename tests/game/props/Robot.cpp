@@ -1,8 +1,8 @@
-#include "samples/assets/Assets.h"
+#include "tests/game/props/Assets.h"
 #include "tests/support/AnimFile.h"
 #include "tests/support/ModelFile.h"
 
-namespace kivo::samples {
+namespace kivo::props {
 
 using namespace tests;
 using math3d::Vector3;
@@ -133,4 +133,4 @@ void AddRobot(Assets &assets) {
     assets["robot/robot.ags"] = EncodeTextXml(animations.extras);
 }
 
-} // namespace kivo::samples
+} // namespace kivo::props

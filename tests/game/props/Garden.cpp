@@ -1,10 +1,10 @@
-#include "samples/assets/Garden.h"
+#include "tests/game/props/Garden.h"
 
 #include "tests/support/ModelFile.h"
 
 #include <random>
 
-namespace kivo::samples {
+namespace kivo::props {
 
 using math3d::Vector3;
 using tests::ModelFile;
@@ -138,4 +138,4 @@ void AddGarden(Assets &assets, SceneFile &scene, float ground) {
     SowGrass(scene, ground);
 }
 
-} // namespace kivo::samples
+} // namespace kivo::props

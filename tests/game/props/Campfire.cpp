@@ -1,10 +1,10 @@
-#include "samples/assets/Assets.h"
-#include "samples/assets/Land.h"
-#include "samples/assets/PaintSpot.h"
+#include "tests/game/props/Assets.h"
+#include "tests/game/props/Land.h"
 #include "tests/support/ModelFile.h"
+#include "tests/support/Pictures.h"
 #include "tests/support/SfxFile.h"
 
-namespace kivo::samples {
+namespace kivo::props {
 
 using namespace tests;
 using math3d::Vector3;
@@ -115,4 +115,4 @@ void AddCampfire(Assets &assets) {
         assets["campfire/hearth" + extension] = std::move(bytes);
 }
 
-} // namespace kivo::samples
+} // namespace kivo::props

@@ -1,15 +1,16 @@
-#include "samples/assets/Garden.h"
-#include "samples/assets/Land.h"
+#include "tests/game/props/Garden.h"
+#include "tests/game/props/Land.h"
 #include "tests/support/ModelFile.h"
 #include "tests/support/SceneFile.h"
 
 #include <random>
 
-namespace kivo::samples {
+namespace kivo::props {
 
 using math3d::Vector3;
 using tests::MaterialFile;
 using tests::ModelFile;
+using tests::Ramp;
 using tests::SceneFile;
 using tests::Shape;
 using tests::ShapeVertex;
@@ -39,7 +40,7 @@ ModelFile MakeFir() {
 
 // For the inside of a ball: blue above, the haze at the horizon, and clouds between.
 std::string PaintSky() {
-    return PaintPicture(512, 256, false, [](float u, float v) {
+    return tests::PaintPicture(512, 256, false, [](float u, float v) {
         const float up = 1 - 2 * v, angle = kTurn * u;
         const float puffs = std::sin(3 * angle + 31 * up) + 0.6f * std::sin(7 * angle - 53 * up + 1) +
                             0.3f * std::sin(17 * angle + 90 * up);
@@ -100,4 +101,4 @@ void AddMeadow(Assets &assets) {
     assets["meadow/meadow.scn"] = scene.Bytes();
 }
 
-} // namespace kivo::samples
+} // namespace kivo::props

@@ -1,10 +1,10 @@
-#include "samples/assets/Assets.h"
+#include "tests/game/props/Assets.h"
 #include "tests/support/TrackFile.h"
 
 #include <cmath>
 #include <numbers>
 
-namespace kivo::samples {
+namespace kivo::props {
 
 // The camera's way: once round the crates, at which it looks, low where it is near and high where it is far.
 void AddFlight(Assets &assets) {
@@ -26,4 +26,4 @@ void AddFlight(Assets &assets) {
     assets["flight/round.trk"] = flight.Bytes();
 }
 
-} // namespace kivo::samples
+} // namespace kivo::props

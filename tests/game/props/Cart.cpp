@@ -1,7 +1,7 @@
-#include "samples/assets/Assets.h"
+#include "tests/game/props/Assets.h"
 #include "tests/support/ModelFile.h"
 
-namespace kivo::samples {
+namespace kivo::props {
 
 using namespace tests;
 using math3d::Vector3;
@@ -40,4 +40,4 @@ void AddCart(Assets &assets) {
     for (auto &[extension, bytes] : MakeWheel().Files()) assets["cart/wheel" + extension] = std::move(bytes);
 }
 
-} // namespace kivo::samples
+} // namespace kivo::props

@@ -1,0 +1,278 @@
+#include "samples/assets/Forms.h"
+#include "tests/support/AnimFile.h"
+#include "tests/support/Pictures.h"
+
+namespace kivo::samples {
+
+using namespace tests;
+using math3d::Quaternion;
+
+namespace {
+
+constexpr Vector3 kSideways = {1, 0, 0}, kUp = {0, 1, 0}, kAhead = {0, 0, 1};
+constexpr float kThigh = 0.37f, kShin = 0.36f, kAnkle = 0.09f; // their lengths, and its height
+constexpr float kHeel = -0.07f, kToes = 0.13f;                 // from the ankle, on the ground
+
+enum Joint : uint8_t {
+    kHip,
+    kChest,
+    kHead,
+    kLeftArm,
+    kLeftHand,
+    kRightArm,
+    kRightHand,
+    kLeftThigh,
+    kLeftShin,
+    kLeftFoot,
+    kRightThigh,
+    kRightShin,
+    kRightFoot
+};
+const std::vector<Bone> kBones = {
+    Bone::At("hip", 255, {0, 0.82f, 0}),
+    Bone::At("chest", kHip, {0, 1.02f, 0}),
+    Bone::At("head", kChest, {0, 1.32f, 0}),
+    Bone::At("left arm", kChest, {-0.17f, 1.24f, 0}),
+    Bone::At("left hand", kLeftArm, {-0.24f, 0.99f, 0}),
+    Bone::At("right arm", kChest, {0.17f, 1.24f, 0}),
+    Bone::At("right hand", kRightArm, {0.24f, 0.99f, 0}),
+    Bone::At("left thigh", kHip, {-0.1f, 0.8f, 0}),
+    Bone::At("left shin", kLeftThigh, {-0.1f, 0.8f - kThigh, 0}),
+    Bone::At("left foot", kLeftShin, {-0.1f, 0.8f - kThigh - kShin, 0}),
+    Bone::At("right thigh", kHip, {0.1f, 0.8f, 0}),
+    Bone::At("right shin", kRightThigh, {0.1f, 0.8f - kThigh, 0}),
+    Bone::At("right foot", kRightShin, {0.1f, 0.8f - kThigh - kShin, 0}),
+};
+Vector3 Place(Joint joint) { return kBones[joint].bind.GetRow(3); }
+
+// --- The body
+
+// The hem goes half the way of the leg beneath it.
+Shape MakeCoat() {
+    const Shape coat =
+        Turned({{0.09f, 1.34f}, {0.17f, 1.27f}, {0.21f, 1.12f}, {0.215f, 0.95f}, {0.245f, 0.78f}, {0.3f, 0.56f}}, 16);
+    return Dyed(coat, kScarlet).With([](ShapeVertex &vertex) {
+        vertex.position.z *= 0.86f;
+        const bool isLow = vertex.position.y < 0.9f;
+        vertex.bones = {uint8_t(isLow ? kHip : kChest), uint8_t(vertex.position.x < 0 ? kLeftThigh : kRightThigh), 255,
+                        255};
+        const float share =
+            isLow
+                ? 0.55f * std::min((0.9f - vertex.position.y) / 0.3f, 1.f) *
+                      std::min(2 * std::abs(vertex.position.x) / std::hypot(vertex.position.x, vertex.position.z), 1.f)
+                : 0;
+        vertex.weights = {1 - share, share, 0, 0};
+    });
+}
+
+Shape MakeHead() {
+    const Vector3 middle = Place(kHead) + Vector3{0, 0.17f, 0};
+    // It comes to a point at the back.
+    const Shape hood = Egg({0.2f, 0.215f, 0.2f}, 16, 11).With([](ShapeVertex &vertex) {
+        const float point = std::max(vertex.position.Normalized().Dot(Vector3{0, 0.35f, -0.94f}), 0.f);
+        vertex.position += Vector3{0, 0.03f, -0.12f} * std::pow(point, 12.f);
+    });
+    Shape head = Dyed(hood.Moved(middle + Vector3{0, 0, -0.03f}), kScarlet);
+    head.Add(Dyed(Egg({0.155f, 0.165f, 0.15f}).Moved(middle + Vector3{0, -0.015f, 0.055f}), kSkin));
+    for (const float x : {-0.058f, 0.058f})
+        head.Add(Dyed(Egg({0.02f, 0.028f, 0.014f}, 8, 5).Moved(middle + Vector3{x, 0, 0.195f}), kInk));
+    return head.OnBone(kHead);
+}
+
+// What he carries on his back; the lantern hangs at its side.
+Shape MakePack() {
+    Shape pack = Dyed(Egg({0.17f, 0.2f, 0.11f}, 12, 8)
+                          .With([](ShapeVertex &vertex) {
+                              for (float *at : {&vertex.position.x, &vertex.position.y})
+                                  *at = std::clamp(*at * 1.25f, -0.16f, 0.17f);
+                          })
+                          .Moved({0, 1.06f, -0.25f}),
+                      kLeather);
+    pack.Add(Dyed(Rod({-0.2f, 1.3f, -0.24f}, {0.2f, 1.3f, -0.24f}, 0.075f, 0.075f, 10), kCream));
+    pack.Add(Dyed(Turned({{0, 1.11f}, {0.045f, 1.08f}, {0.03f, 1.05f}}, 8).Moved({0.25f, -0.04f, -0.24f}), kCoal));
+    pack.Add(Dyed(Egg({0.04f, 0.06f, 0.04f}, 8, 6).Moved({0.25f, 0.95f, -0.24f}), kLight));
+    return pack.OnBone(kChest);
+}
+
+Shape MakeLimbs() {
+    Shape limbs;
+    const std::array<Joint, 5> sides[] = {{kLeftArm, kLeftHand, kLeftThigh, kLeftShin, kLeftFoot},
+                                          {kRightArm, kRightHand, kRightThigh, kRightShin, kRightFoot}};
+    for (const auto &[arm, hand, thigh, shin, foot] : sides) {
+        const Vector3 palm = Place(hand) + (Place(hand) - Place(arm)) * 0.85f, ankle = Place(foot);
+        limbs.Add(Dyed(Rod(Place(arm), Place(hand), 0.07f, 0.06f), kCream).OnBone(arm));
+        limbs.Add(Dyed(Rod(Place(hand), palm, 0.06f, 0.055f), kCream).OnBone(hand));
+        limbs.Add(Dyed(Egg({0.05f, 0.06f, 0.05f}, 8, 6).Moved(palm + Vector3{0, -0.05f, 0.01f}), kSkin).OnBone(hand));
+        limbs.Add(Dyed(Rod(Place(thigh), Place(shin), 0.095f, 0.075f), kIndigo).OnBone(thigh));
+        limbs.Add(Dyed(Rod(Place(shin), ankle + Vector3{0, 0.12f, 0}, 0.075f, 0.065f), kIndigo).OnBone(shin));
+        limbs.Add(Dyed(Rod(ankle + Vector3{0, 0.15f, 0}, ankle, 0.075f, 0.065f), kLeather).OnBone(shin));
+        limbs.Add(Dyed(Egg({0.07f, 0.07f, 0.135f}, 10, 7)
+                           .With([](ShapeVertex &vertex) {
+                               vertex.position.y = std::max(vertex.position.y, -0.05f); // the sole
+                           })
+                           .Moved({ankle.x, 0.05f, 0.045f}),
+                       kLeather)
+                      .OnBone(foot));
+    }
+    return limbs;
+}
+
+// A body on each of these bones, and a cone from the trunk or the limb above to it.
+PhysicsElement MakeRagdoll() {
+    const struct {
+        Joint bone, above;
+        Vector3 size;
+        float height, swing; // of its middle above the bone; radians from side to side
+    } limbs[] = {
+        {kHead, kHip, {0.17f, 0.05f}, 0.15f, 0.8f},
+        {kLeftArm, kHip, {0.06f, 0.3f}, -0.2f, 3},
+        {kRightArm, kHip, {0.06f, 0.3f}, -0.2f, 3},
+        {kLeftThigh, kHip, {0.08f, 0.2f}, -0.18f, 1.8f},
+        {kRightThigh, kHip, {0.08f, 0.2f}, -0.18f, 1.8f},
+        {kLeftShin, kLeftThigh, {0.07f, 0.24f}, -0.2f, 1.2f},
+        {kRightShin, kRightThigh, {0.07f, 0.24f}, -0.2f, 1.2f},
+    };
+    constexpr Vector3 kTrunk = {0, 0.2f, -0.04f};
+    PhysicsElement ragdoll;
+    std::vector<std::pair<Joint, Vector3>> bodies = {{kHip, kTrunk}}; // with their middles on the bones
+    ragdoll.AddBody("hip", "Box", {0.18f, 0.26f, 0.18f},
+                    {{"Position", PhysicsElement::Floats(kTrunk)}, {"Mass", 20.f}});
+    for (const auto &[bone, above, size, height, swing] : limbs) {
+        const float up = height > 0 ? 1 : -1;
+        const std::vector<float> alongLimb = {0, up, 0, -up, 0, 0, 0, 0, 1};
+        const auto holder = std::ranges::find(bodies, above, &std::pair<Joint, Vector3>::first);
+        const Vector3 onHolder = Place(bone) - Place(above) - holder->second;
+        ragdoll.AddBody(kBones[bone].name, "Capsule", size,
+                        {{"Position", std::vector{0.f, height, 0.f}}, {"Mass", 4.f}});
+        ragdoll.AddJoint(
+            "ConeConstraint", int32_t(holder - bodies.begin()), onHolder, int32_t(bodies.size()), {0, -height, 0},
+            {{"LocalRotationA", alongLimb}, {"LocalRotationB", alongLimb}, {"Limit", std::vector{0.5f, swing, swing}}});
+        bodies.push_back({bone, {0, height, 0}});
+    }
+    return ragdoll;
+}
+
+ModelFile MakeHero() {
+    const Shape scarf =
+        Dyed(Turned({{0.1f, 1.37f}, {0.145f, 1.33f}, {0.14f, 1.27f}, {0.1f, 1.25f}}, 14), kGold).OnBone(kChest);
+    ModelFile hero = Painted(MakeCoat().Add(scarf).Add(MakeHead()).Add(MakePack()).Add(MakeLimbs()));
+    hero.mesh.bones = kBones;
+    hero.physics = MakeRagdoll();
+    const std::vector<float> lantern = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0.25f, -0.07f, -0.24f, 1};
+    hero.sections = {{"GisFiles", {}, {}, {{"Gis", {{"value", "hero/hero.gis"}}}}},
+                     {"Sockets",
+                      {{"Version", 4}},
+                      {},
+                      {{"Socket", {{"Name", "lantern"}, {"BoneName", "chest"}, {"MatrixToBone", lantern}}}}}};
+    return hero;
+}
+
+// --- Its motion
+
+// Which part of a round a foot is on the ground, how far that takes it, and how high it is lifted.
+struct Gait {
+    std::string name;
+    float milliseconds, grounded, stride, lift;
+    float hipHeight, bob, lean, swing, elbow;
+};
+
+struct Sole {
+    float pitch; // the toes up
+    Vector2 ankle;
+};
+
+// At a phase that begins as the heel touches the ground, ahead.
+Sole PlaceFoot(const Gait &gait, float phase) {
+    const float half = gait.stride / 2;
+    if (gait.stride == 0) return {0, {0, kAnkle}};
+    const float heelUp = -0.75f, toesUp = 0.35f;
+    if (phase < gait.grounded) {
+        const float way = phase / gait.grounded, at = half * (1 - 2 * way);
+        const float pitch = toesUp * Ramp(0.16f, 0, way) + heelUp * Ramp(0.6f, 1, way);
+        const float pivot = pitch > 0 ? kHeel : kToes, c = std::cos(pitch), s = std::sin(pitch);
+        return {pitch, {at + pivot - pivot * c - kAnkle * s, kAnkle * c - pivot * s}};
+    }
+    const float way = (phase - gait.grounded) / (1 - gait.grounded), smooth = Ramp(0, 1, way);
+    const Sole from = PlaceFoot(gait, std::nextafter(gait.grounded, 0.f)), to = PlaceFoot(gait, 0);
+    return {std::lerp(from.pitch, to.pitch, smooth),
+            {std::lerp(from.ankle.x, to.ankle.x, smooth),
+             std::lerp(from.ankle.y, to.ankle.y, way) + gait.lift * std::sin(kTurn / 2 * std::pow(way, 0.8f))}};
+}
+
+class Motion {
+public:
+    explicit Motion(const Gait &gait) : clip_{gait.name, {}}, gait_(gait) {
+        constexpr int kKeys = 24;
+        for (int key = 0; key <= kKeys; ++key) clip_.times.push_back(gait.milliseconds * float(key) / kKeys);
+        Turn(kHip, [&](float) { return About(kSideways, gait.lean); });
+        Turn(kChest, [&](float phase) { return About(kUp, -0.25f * gait.swing * Wave(phase)); });
+        Turn(kHead, [&](float phase) { return About(kUp, 0.2f * gait.swing * Wave(phase)); });
+        Swing(kLeftArm, kLeftHand, 1);
+        Swing(kRightArm, kRightHand, -1);
+        Step(kLeftThigh, 0);
+        Step(kRightThigh, 0.5f);
+    }
+    operator Clip() const { return clip_; }
+
+private:
+    static Quaternion About(const Vector3 &axis, float angle) {
+        Quaternion turned;
+        turned.SetAxisAngle(axis, angle);
+        return turned;
+    }
+    static float Wave(float phase) { return std::cos(kTurn * phase); }
+    float GetHipHeight(float phase) const {
+        return gait_.hipHeight - gait_.bob * std::cos(2 * kTurn * (phase - 0.05f));
+    }
+
+    template <class At>
+    void Turn(Joint joint, At at) {
+        const Vector3 rest = Place(joint) - (joint == kHip ? Vector3{} : Place(Joint(kBones[joint].parent)));
+        KeyBlock keys = {{}, {}};
+        for (const float time : clip_.times) {
+            const float phase = time / gait_.milliseconds;
+            keys.rotations.push_back(at(phase));
+            keys.positions.push_back(joint == kHip ? Vector3{0, GetHipHeight(phase), 0} : rest);
+        }
+        clip_.tracks.push_back({kBones[joint].name, keys});
+    }
+    // Against the leg of the same side.
+    void Swing(Joint arm, Joint hand, float side) {
+        Turn(arm, [=, this](float phase) { return About(kSideways, side * gait_.swing * Wave(phase)); });
+        Turn(hand, [=, this](float phase) { return About(kSideways, -gait_.elbow * (1 - 0.3f * side * Wave(phase))); });
+    }
+    // The leg bends so that the foot is where it should be.
+    void Step(Joint thigh, float offset) {
+        const auto solve = [=, this](float phase) {
+            const Sole sole = PlaceFoot(gait_, std::fmod(phase + offset, 1.f));
+            const float down = GetHipHeight(phase) - 0.02f - sole.ankle.y, ahead = sole.ankle.x;
+            const float far = std::min(std::hypot(down, ahead), kThigh + kShin - 0.002f), aim = std::atan2(ahead, down);
+            const auto corner = [far](float near, float other) {
+                return std::acos(std::clamp((near * near + far * far - other * other) / (2 * near * far), -1.f, 1.f));
+            };
+            return std::array{aim + corner(kThigh, kShin), aim - corner(kShin, kThigh), sole.pitch};
+        };
+        Turn(thigh, [=, this](float phase) { return About(kSideways, -solve(phase)[0] - gait_.lean); });
+        Turn(Joint(thigh + 1), [=](float phase) { return About(kSideways, solve(phase)[0] - solve(phase)[1]); });
+        Turn(Joint(thigh + 2), [=](float phase) { return About(kSideways, solve(phase)[1] - solve(phase)[2]); });
+    }
+
+    Clip clip_;
+    Gait gait_;
+};
+
+} // namespace
+
+void AddHero(Assets &assets) {
+    Add(assets, "hero/hero", MakeHero());
+    // Walking covers 0.68 / 0.6 metres a second, running 0.9 / 0.25: hero.py keeps to that.
+    AnimFile motion = {{Motion({"stand", 3000, 1, 0, 0, 0.815f, 0.004f, 0, 0.03f, 0.25f}),
+                        Motion({"walk", 1000, 0.6f, 0.68f, 0.09f, 0.79f, 0.018f, 0.05f, 0.45f, 0.35f}),
+                        Motion({"run", 640, 0.39f, 0.9f, 0.26f, 0.77f, 0.035f, 0.22f, 0.75f, 1.25f})}};
+    for (const auto &[gait, round] : {std::pair{"walk", 1000.f}, {"run", 640.f}})
+        motion.AddEvents(gait, {{"step", 0.05f * round}, {"step", 0.55f * round}});
+    assets["hero/hero.gis"] = motion.Bytes();
+    assets["hero/hero.ags"] = EncodeTextXml(motion.extras);
+}
+
+} // namespace kivo::samples

@@ -1,0 +1,106 @@
+# 2. The hero. He walks to where the player clicks, and runs if that is far.
+import math
+
+from math3d import vector
+
+import valley
+
+GAITS = "stand", "walk", "run"
+SPEEDS = 0, 1.13, 3.6  # metres a second, at which his feet do not slide
+UP = vector(0, 1, 0)
+
+hero = None
+gaits = []     # how much of each there is in his motion
+way = []       # the corners that are still ahead
+pace = 0.0     # 0 stands, 1 walks, 2 runs
+heading = 0.0  # radians, 0 along z
+down = 0.0     # for how many seconds he still lies on the ground
+
+
+def enter(scene):
+    global hero, way
+    import world
+    hero, way = world.model("hero/hero.gim", scene), []
+    hero.receive_shadow = True
+    hero.veg_hitter_enable, hero.veg_hitter_radius = True, 0.6  # the grass bends before him
+    hero.bind("lantern", world.sfx("hero/lantern.sfx"))
+    hero.play_sound_on_trigger("valley/hero/step", "walk", "step")
+    hero.play_sound_on_trigger("valley/hero/step", "run", "step")
+    blend_gaits(hero.get_animator())
+    place(vector(0.2, 0, 0))
+
+
+def blend_gaits(animator):
+    body = animator.CreateNode("Blend")
+    body.SynchronizeChildren()  # the left foot comes down at the same time in all of them
+    del gaits[:]
+    for gait in GAITS:
+        clip = animator.CreateNode("Source")
+        clip.clipName = gait
+        gaits.append(body.AddChild(clip))
+    animator.SetAnimationTree(body)
+
+
+def place(spot):
+    hero.set_placement(valley.on_ground(spot), vector(math.sin(heading), 0, math.cos(heading)), UP)
+
+
+def walk_to(goal):
+    global way
+    import world
+    way = valley.find_way(hero.position, goal)[1:]
+    if way:
+        ring = world.sfx("camp/goal.sfx", scene=valley.scene)
+        ring.position = way[-1] + UP * 0.06
+        ring.register_event(world.sfx.destroy)  # when it has ended
+
+
+def step(seconds):
+    if hero.physics_enable:
+        lie(seconds)
+    else:
+        speed = change_pace(steer(seconds) if way else 0, seconds)
+        place(hero.position + vector(math.sin(heading), 0, math.cos(heading)) * (speed * seconds))
+
+
+def steer(seconds):
+    """Turns him to the next corner. Answers the pace that suits the way ahead."""
+    global heading
+    ahead = way[0] - hero.position
+    ahead.y = 0
+    left = ahead.length + sum((b - a).length for a, b in zip(way, way[1:]))
+    turn = (math.atan2(ahead.x, ahead.z) - heading + math.pi) % (2 * math.pi) - math.pi
+    heading += turn * min(8 * seconds, 1)
+    if ahead.length < 0.25:
+        del way[0]
+    return min(0.4 + 0.5 * left, 2) * max(math.cos(turn), 0.2)  # slower towards the end, and in bends
+
+
+def change_pace(wanted, seconds):
+    """Answers his speed."""
+    global pace
+    pace += max(-5 * seconds, min(wanted - pace, 3 * seconds))
+    shares = [max(0, 1 - abs(pace - index)) for index in range(len(GAITS))]
+    for gait, share in zip(gaits, shares):
+        gait.targetWeight = share
+    return sum(share * speed for share, speed in zip(shares, SPEEDS))
+
+
+def knock_over(blow):
+    """His bones fall as bodies do, and after a while he gets up."""
+    global down, pace
+    if not hero.physics_enable:
+        hero.physics_enable = True
+        hero.apply_impulse(blow)
+        down, pace = 3.0, 0.0
+        del way[:]
+
+
+def lie(seconds):
+    global down
+    import world
+    down -= seconds
+    if down < 0:
+        spot = hero.get_bone_matrix("hip", world.SPACE_TYPE_WORLD).translation
+        hero.physics_enable = False
+        place(spot)

@@ -1,0 +1,48 @@
+# 3. The camera. It follows the hero, a little late, and looks over his head.
+import math
+
+from math3d import vector
+
+import hero
+import valley
+
+LOWEST, HIGHEST = 0.02, 1.2  # radians
+NEAREST, FARTHEST = 3.5, 16  # metres
+
+camera = None
+target = None
+turn, tilt, distance = 0.0, 0.19, 6.5
+spin = 0  # by the player's keys: -1 to the left, 1 to the right
+
+
+def enter(scene):
+    global camera, target
+    camera = scene.create_camera(True)
+    camera.set_perspect(48, camera.aspect, 0.2, 400)
+    target = hero.hero.position
+    step(0)
+
+
+def step(seconds):
+    global target, turn
+    turn += 1.6 * spin * seconds
+    target += (hero.hero.position - target) * min(5 * seconds, 1)
+    ahead = vector(math.sin(turn) * math.cos(tilt), -math.sin(tilt), math.cos(turn) * math.cos(tilt))
+    place = target + vector(0, 1.7, 0) - ahead * distance
+    place.y = max(place.y, valley.on_ground(place).y + 0.6)
+    camera.set_placement(place, ahead, vector(0, 1, 0))
+
+
+def fit(width, height):
+    if camera:
+        camera.aspect = float(width) / height
+
+
+def zoom(steps):
+    global distance
+    distance = max(NEAREST, min(distance * 0.9 ** steps, FARTHEST))
+
+
+def lean(radians):
+    global tilt
+    tilt = max(LOWEST, min(tilt + radians, HIGHEST))
