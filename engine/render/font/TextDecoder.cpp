@@ -1,6 +1,7 @@
 #include "engine/render/font/TextDecoder.h"
 
 #include <algorithm>
+#include <array>
 #include <bit>
 #include <cstring>
 
@@ -28,15 +29,27 @@ bool WidenAscii(std::string_view text, char16_t *out) {
     return (all & 0x8080808080808080) == 0;
 }
 
-// Answers the number of characters.
-size_t Convert(std::string_view text, Encoding encoding, std::u16string &out) {
-    static auto *const converters = new std::unique_ptr<EncodingConverter>[size_t(Encoding::Cp936) + 1];
-    std::unique_ptr<EncodingConverter> &converter = converters[size_t(encoding)];
-    if (!converter) converter = std::make_unique<EncodingConverter>(encoding, Encoding::Ucs2);
+// Answers the bytes written; 0 when the text is not valid, or has a character that `to` has not.
+size_t ConvertTo(Encoding to, std::string_view text, Encoding from, void *out, size_t capacity) {
+    static auto *const converters = new std::array<std::unique_ptr<EncodingConverter>[2], size_t(Encoding::Cp936) + 1>;
+    std::unique_ptr<EncodingConverter> &converter = (*converters)[size_t(from)][to == Encoding::Ucs2];
+    if (!converter) converter = std::make_unique<EncodingConverter>(from, to);
     if (!converter->IsOpen()) return 0;
     converter->Reset();
     foundation::ConvertStatus status;
-    return converter->Convert(text.data(), text.size(), out.data(), out.size() * 2, status) / 2;
+    return converter->Convert(text.data(), text.size(), out, capacity, status);
+}
+
+// Answers the number of characters. What is beyond 16 bits, such as an emoji, shows as the sign for a character that
+// there is not.
+size_t Convert(std::string_view text, Encoding encoding, std::u16string &out) {
+    if (const size_t size = ConvertTo(Encoding::Ucs2, text, encoding, out.data(), out.size() * 2)) return size / 2;
+    static auto &wide = *new std::u32string;
+    if (wide.size() < text.size()) wide.resize(text.size());
+    const size_t count = ConvertTo(Encoding::Utf32, text, encoding, wide.data(), wide.size() * 4) / 4;
+    std::transform(wide.data(), wide.data() + count, out.data(),
+                   [](char32_t code) { return code > 0xFFFF ? u'\xFFFD' : char16_t(code); });
+    return count;
 }
 
 } // namespace

@@ -90,6 +90,19 @@ TEST_F(FontTest, MeasuresAgreeWithWhatIsDrawn) {
     EXPECT_EQ(font.FitChars("abc", 1, 99, 1, Encoding(10)), 1);
 }
 
+TEST_F(FontTest, ACharacterBeyond16BitsIsOneSign) {
+    using namespace std::literals;
+    const std::pair<std::string_view, Encoding> cases[] = {{"a\xF0\x9F\x98\x80z", Encoding::Utf8},
+                                                           {"a\0\x3D\xD8\x00\xDEz\0"sv, Encoding::Utf16},
+                                                           {"a\0\0\0\0\xF6\1\0z\0\0\0"sv, Encoding::Ucs4}};
+    for (const auto &[text, encoding] : cases) {
+        const auto quads = LayOut(text, {.encoding = encoding});
+        ASSERT_EQ(quads.size(), 3u) << int(encoding);
+        EXPECT_EQ(Between(quads[0], quads[2]).x, LayOut("a\xEF\xBF\xBDz")[2].corners[0].x - quads[0].corners[0].x);
+    }
+    EXPECT_TRUE(LayOut("a\xF0\x9F\x98z").empty()) << "is not valid";
+}
+
 TEST_F(FontTest, StrokeAndShadowTakeTurnsAndLieBehind) {
     const auto getBehind = [&] { return LayOut("A", {.color = 0x80ff0000}).at(0).corners[0].color; };
     font.SetStroke(false);
