@@ -95,7 +95,8 @@ bool Material::SetTechniqueByName(int32_t kind, const char *name) {
 }
 
 bool Material::ChangeTechnique(std::string_view name, bool levelLookup) {
-    return Bind(MaterialMgr::FindTechnique(name, macros_.get(), levelLookup).get(), nullptr, nullptr);
+    const TechniquePtr technique = MaterialMgr::FindTechnique(name, macros_.get(), levelLookup);
+    return technique && !technique->IsNull() && Bind(technique.get(), nullptr, nullptr);
 }
 
 // A technique that was asked for with other macros, or none, may be compiled for these values all the same.

@@ -16,7 +16,7 @@ void MaterialController::SetTargetFinder(TargetFinder finder) { g_findTarget = s
 bool MaterialController::LoadTechnique(int32_t kind, const char *key) {
     if (kind != ITechnique::kEffectKind || !key) return false;
     const TechniquePtr technique = MaterialMgr::FindTechnique(key, nullptr, true);
-    return technique && SetTechnique(technique.get());
+    return technique && !technique->IsNull() && SetTechnique(technique.get());
 }
 
 bool MaterialController::SetTechnique(ITechnique *technique) {

@@ -175,6 +175,15 @@ TEST_F(MaterialGroupTest, TheHigherLayerWinsAndItsResetBringsBackTheLower) {
     EXPECT_EQ(group->GetController(4), nullptr);
 }
 
+TEST_F(MaterialGroupTest, ATechniqueThatThereIsNotChangesNothing) {
+    const ITechnique *before = First().GetTechnique();
+    for (const char *name : {"fx/lost.fx::TShader", "fx/rich.fx::TLost", ""}) {
+        EXPECT_FALSE(Layer(1).LoadTechnique(1, name)) << name;
+        EXPECT_FALSE(First().SetTechniqueByName(1, name)) << name;
+        EXPECT_EQ(First().GetTechnique(), before) << name;
+    }
+}
+
 TEST_F(MaterialGroupTest, AModeThatCutsOutLeavesALayersOwnMacroBehind) {
     Layer(1).SetMacro("ALPHA_TEST_ENABLE", "TRUE");
     group->RebuildTechniques();
