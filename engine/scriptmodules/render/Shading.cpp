@@ -2,6 +2,8 @@
 #include "engine/device/KivoDevice.h"
 #include "engine/game/IGame.h"
 #include "engine/scriptmodules/render/Shared.h"
+#include "engine/world/IWorld.h"
+#include "engine/world/scene/IScene.h"
 
 namespace kivo::python::render_module {
 
@@ -10,6 +12,13 @@ namespace {
 template <Literal name, class... Ignored>
 void WarnUnsupported(Ignored...) {
     common::LogWarning("render.%s is not supported by this client!", name.text);
+}
+
+// Some lights cast a shadow only with it.
+void EnableDeferredLighting(bool enable) {
+    Renderer().EnableDeferredLighting(enable);
+    const world::IWorld *world = common::g_interfaces.world;
+    if (world::IScene *scene = world ? world->GetActiveScene() : nullptr) scene->RefreshLights();
 }
 
 // OpenGL's back buffer is the window: one of another size would show only a corner of the mode.
@@ -58,7 +67,7 @@ void ShowVideoTexture(bool isShown) { Renderer().EnableVideoPrimitive(isShown); 
 constexpr PyMethodDef kFunctions[] = {
     Function<&IRenderer::IsDeferredLightingEnabled>("is_defered_lighting_enable",
                                                     "is_defered_lighting_enable() -> bool"),
-    Function<&IRenderer::EnableDeferredLighting>("enable_defered_lighting", "enable_defered_lighting(enable)"),
+    Function<EnableDeferredLighting>("enable_defered_lighting", "enable_defered_lighting(enable)"),
     Function<&IRenderer::ReloadDeferredShader>("reload_deferred_shader", "reload_deferred_shader()"),
     Function<&IRenderer::SetShaderLevel, int, Opt<bool, true>>("set_shader_level",
                                                                "set_shader_level(level, enable_specific = True)"),

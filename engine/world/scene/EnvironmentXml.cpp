@@ -200,8 +200,8 @@ Four ReadWeather(const XmlDoc &environment) {
 }
 
 void ReadReflection(const XmlDoc &pbr, SceneEnvironment &environment) {
-    if (LoadTexture(pbr, "Reflect", environment.reflectionTexture))
-        pbr.GetMatrix3({}, "ReflectRot", environment.reflectionRotation, Transform::kNoRotation);
+    LoadTexture(pbr, "Reflect", environment.reflectionTexture);
+    pbr.GetMatrix3({}, "ReflectRot", environment.reflectionRotation, Transform::kNoRotation);
 }
 
 ILight *FindLight(const Scene &scene, const std::string &name) {

@@ -14,7 +14,7 @@ class ILight;
 class Scene;
 
 SceneEnvironment::Four ReadWeather(const utils::XmlDoc &environment);
-// From the element "PBR", if it names a texture.
+// From the element "PBR". Unless that names another picture, the old one stays.
 void ReadReflection(const utils::XmlDoc &pbr, SceneEnvironment &environment);
 ILight *FindLight(const Scene &scene, const std::string &name);
 

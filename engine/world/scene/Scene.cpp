@@ -105,6 +105,7 @@ void Scene::Destroy() {
 
 void Scene::SetActive(bool active) {
     if (std::exchange(isActive_, active) != active) EnableSound(active);
+    if (active) RefreshLights(); // the renderer's lighting may have been switched since
     if (active)
         link_.SetRetained(true);
     else

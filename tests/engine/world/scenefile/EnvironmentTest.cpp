@@ -65,6 +65,13 @@ TEST_F(Environment, HeightFogHasShadersOfItsOwn) {
     EXPECT_EQ(getShaders(), "FOG_TYPE_LINEAR");
 }
 
+TEST_F(Environment, TheRotationOfReflectionsHoldsWithoutAPictureOfItsOwn) {
+    LoadEnv(R"(<AmbientLight><PBR ReflectRot="0,0,-1,0,1,0,1,0,0"/></AmbientLight>)");
+    EXPECT_EQ(environment.reflectionRotation.GetRow(0), (Vector3{0, 0, -1}));
+    LoadEnv("<AmbientLight><PBR/></AmbientLight>");
+    EXPECT_EQ(environment.reflectionRotation.GetRow(0), (Vector3{1, 0, 0}));
+}
+
 TEST_F(Environment, ABlendReachesItsTargetsAndThenLetsGo) {
     SceneFile file;
     file.AddLight("Scene", {{"Name", "sun"}}, {1, 1, 1, 1});

@@ -20,7 +20,7 @@ def start():
 
 def story():
     show("world.set_veg_hitter_enable(True), world.get_veg_hitter_enable()")
-    for chapter in shadows, planar_shadows, garden:
+    for chapter in shadows, shadows_of_deferred_lighting, planar_shadows, garden:
         yield chapter()
 
 
@@ -64,6 +64,18 @@ def shadows():
     roof.position = vector(0, 30, 0)
     sun.set_shadow_caster_info(float("nan"), float("inf"))
     yield tell("fitted to nonsense")
+
+
+def shadows_of_deferred_lighting():
+    open("res/late.xml", "w").write(
+        '<file><light Usage="33" DeferedShadowEnable="true" Direction="-1,-1,0"/></file>')
+    sun.enable_lit = sun.enable_shadow = False
+    late = world.light("late.xml", scene) # without a name it would be gone at once
+    yield tell("only lit")
+    render.enable_defered_lighting(True)
+    yield tell("also shaded")
+    render.enable_defered_lighting(False)
+    yield tell("only lit again")
 
 
 def planar_shadows():
