@@ -1,6 +1,7 @@
 #include "samples/assets/Land.h"
 #include "tests/support/SceneFile.h"
 
+#include <numeric>
 #include <random>
 
 namespace kivo::samples {
@@ -10,6 +11,7 @@ using Floats = std::vector<float>;
 
 namespace {
 
+constexpr uint32_t kCrateCount = 6; // the scene's first models
 constexpr uint32_t kShaded = SceneFile::kModel | SceneFile::kFog | SceneFile::kReceivesShadow;
 
 // By an angle about the y axis.
@@ -42,6 +44,7 @@ void AddCampsite(SceneFile &scene) {
     const std::tuple<float, float, float, float> crates[] = {{0, 0, 0, 0.1f},         {0.95f, 0, 0.1f, -0.12f},
                                                              {-0.3f, 0, 1.05f, 0.5f}, {0.45f, 1, 0, 0.3f},
                                                              {-1.2f, 0, -0.3f, 0.9f}, {0.3f, 0, -1.1f, 0.2f}};
+    static_assert(std::size(crates) == kCrateCount);
     std::vector<uint32_t> group;
     for (const auto &[x, level, z, angle] : crates) {
         const Vector3 place = OnLand(kCrates) + Vector3{x, kHalf * (2 * level + 1) + 0.04f, z};
@@ -150,6 +153,10 @@ void AddValley(Assets &assets) {
     Planter planter(scene);
     planter.AddWood();
     planter.AddRocks();
+    // What may come between the hero and the camera; the crates have a group of their own.
+    std::vector<uint32_t> tall(scene.At("Scene/Entities/Models").children.size() - kCrateCount);
+    std::iota(tall.begin(), tall.end(), kCrateCount);
+    scene.AddGroup("autohide", tall);
     planter.SowMeadow();
     assets["valley.scn"] = scene.Bytes();
 }

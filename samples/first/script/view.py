@@ -31,6 +31,7 @@ def step(seconds):
     place = target + vector(0, 1.7, 0) - ahead * distance
     place.y = max(place.y, valley.on_ground(place).y + 0.6)
     camera.set_placement(place, ahead, vector(0, 1, 0))
+    valley.scene.hide_models(target + vector(0, 1, 0), 0.4, 0.9, 60)  # what is before him fades, if in group "autohide"
 
 
 def fit(width, height):
