@@ -1,3 +1,4 @@
+#include "engine/script/GbkText.h"
 #include "engine/scriptmodules/MathValues.h"
 #include "engine/world2d/IPyWorld2d.h"
 #include "engine/world2d/World2D.h"

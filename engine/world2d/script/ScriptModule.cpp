@@ -1,8 +1,8 @@
 #include "engine/world2d/script/ScriptModule.h"
 
 #include "engine/common/log/LogPrint.h"
-#include "engine/framework/EncodingConverter.h"
 #include "engine/game/IGame.h"
+#include "engine/script/GbkText.h"
 #include "engine/world2d/World2D.h"
 #include "engine/world2d/anim/SfxColor.h"
 #include "engine/world2d/anim/Track2D.h"
@@ -14,7 +14,6 @@
 #include "engine/world2d/tree/Canvas.h"
 
 #include <cmath>
-#include <deque>
 
 namespace kivo::world2d {
 
@@ -115,12 +114,6 @@ void RaiseUninitialised(PyObject *self) {
 float RequireFinite(float value) {
     if (!std::isfinite(value)) Raise(PyExc_ValueError, "a finite number is required!");
     return value;
-}
-
-const char *ToGbk(const char *text) {
-    static std::deque<std::string> texts;
-    foundation::ConvertText(text, foundation::Encoding::Utf8, foundation::Encoding::Gbk, texts.emplace_back());
-    return texts.back().c_str();
 }
 
 void CreateScriptModule() {

@@ -29,7 +29,4 @@ World2D &BeginInit(PyObject *self, bool wasInitialised);
 // Raises for infinities and for what is no number.
 float RequireFinite(float value);
 
-// Documentation is written in UTF-8 here and reaches scripts in GBK. The text lives as long as the process.
-const char *ToGbk(const char *text);
-
 } // namespace kivo::world2d

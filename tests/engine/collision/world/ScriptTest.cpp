@@ -158,6 +158,10 @@ TEST_P(Scripts, OwnWhatTheyMakeAndNotWhatTheyFind) {
     EXPECT_EQ(live(), 0);
 }
 
+TEST_P(Scripts, ReadTheirDocumentationAsGbk) {
+    Expect({{"scene_col.__doc__[20:24], vehicle.__doc__[26:30]", R"(('\xb5\xa5\xb8\xf6', '\xd4\xd8\xbe\xdf'))"}});
+}
+
 TEST_P(Scripts, PlayWithRagdollsAndVehicles) {
     file.physics.AddBody("root", "Sphere", {1, 0, 0});
     anims.Save(rig.folder.Path() / "hero");

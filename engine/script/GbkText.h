@@ -1,0 +1,8 @@
+#pragma once
+
+namespace kivo::python {
+
+// The scripts' tools read documentation as GBK; here it is written in UTF-8. The text lives as long as the process.
+const char *ToGbk(const char *text);
+
+} // namespace kivo::python
