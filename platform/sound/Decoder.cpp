@@ -38,6 +38,11 @@ Decoder::~Decoder() {
 
 Result Decoder::Open(const FileSlice &slice, bool isStreamed) {
     if (Result result = file_.Open(slice, isStreamed); result != Result::Ok) return result;
+    constexpr std::string_view kMidiMark = "MThd";
+    char mark[kMidiMark.size()];
+    if (std::string_view(mark, file_.Read(mark, sizeof mark)) == kMidiMark) return OpenMidi();
+    file_.Seek(0);
+
     SF_INFO info{};
     {
         static std::mutex opening; // libsndfile keeps the reason of a failed open in a global
@@ -50,6 +55,23 @@ Result Decoder::Open(const FileSlice &slice, bool isStreamed) {
     return Result::Ok;
 }
 
+Result Decoder::OpenMidi() {
+    if (file_.GetSize() > MidiPlayer::kLargestFile) return Result::Format;
+    std::string bytes(file_.GetSize(), '\0');
+    file_.Seek(0);
+    if (file_.Read(bytes.data(), file_.GetSize()) < file_.GetSize()) return Result::FileBad;
+    midi_ = MidiPlayer::Open(std::move(bytes), isLooped_);
+    if (!midi_) return Result::Format;
+    format_ = {MidiPlayer::kRate, MidiPlayer::kChannels};
+    frameCount_ = midi_->GetFrameCount();
+    return Result::Ok;
+}
+
+size_t Decoder::ReadFrames(float *frames, size_t count) {
+    if (midi_) return midi_->Read(frames, count);
+    return size_t(std::max<sf_count_t>(sf_readf_float(codec_, frames, sf_count_t(count)), 0));
+}
+
 // Through floats: libsndfile's own shorts wrap round where a lossy format overshoots.
 size_t Decoder::Read(std::span<int16_t> samples) {
     std::array<float, 2048> decoded;
@@ -57,14 +79,17 @@ size_t Decoder::Read(std::span<int16_t> samples) {
     size_t done = 0;
     while (done < wanted) {
         const size_t asked = std::min(wanted - done, decoded.size() / channels);
-        const sf_count_t frames = sf_readf_float(codec_, decoded.data(), sf_count_t(asked));
-        if (frames <= 0) break;
-        FoldChannels({decoded.data(), size_t(frames) * channels}, format_.channels, is3D_, &samples[done * mixed]);
-        done += size_t(frames);
+        const size_t frames = ReadFrames(decoded.data(), asked);
+        if (frames == 0) break;
+        FoldChannels({decoded.data(), frames * channels}, format_.channels, is3D_, &samples[done * mixed]);
+        done += frames;
     }
     return done * mixed;
 }
 
-bool Decoder::Rewind() { return sf_seek(codec_, 0, SEEK_SET) == 0; }
+bool Decoder::Rewind() {
+    if (midi_) midi_->Rewind();
+    return midi_ || sf_seek(codec_, 0, SEEK_SET) == 0;
+}
 
 } // namespace platform::sound

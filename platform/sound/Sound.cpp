@@ -33,7 +33,7 @@ static Result DecodeWhole(Decoder &decoder, Sound &sound) {
 uint32_t Sound::GetLength() const { return uint32_t(std::min(double(frameCount) * 1000 / rate, double(UINT32_MAX))); }
 
 Result LoadSound(const FileCallbacks &callbacks, const FileSlice &file, SoundMode mode, SoundPtr &sound) {
-    Decoder decoder(callbacks, mode.is3D);
+    Decoder decoder(callbacks, mode.is3D, mode.isLooped);
     if (Result result = decoder.Open(file, mode.isStreamed); result != Result::Ok) return result;
     auto made = std::make_shared<Sound>();
     made->mode = mode;
@@ -41,7 +41,8 @@ Result LoadSound(const FileCallbacks &callbacks, const FileSlice &file, SoundMod
     made->frameCount = decoder.GetFrameCount();
     made->file = file;
     // What fits into a stream's queue gains nothing by being one.
-    if (!mode.isStreamed || made->frameCount <= Stream::kQueueFrames)
+    const bool isShort = made->frameCount <= Stream::kQueueFrames;
+    if (!decoder.IsMidi() && (!mode.isStreamed || isShort))
         if (Result result = DecodeWhole(decoder, *made); result != Result::Ok) return result;
     sound = std::move(made);
     return Result::Ok;

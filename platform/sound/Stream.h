@@ -12,7 +12,8 @@ public:
     static constexpr size_t kBlockFrames = 4096, kBlockCount = 8;
     static constexpr size_t kQueueFrames = kBlockFrames * kBlockCount; // 0.7 s at the mixer's rate
 
-    Stream(const FileCallbacks &callbacks, bool is3D, bool isLooped) : decoder_(callbacks, is3D), isLooped_(isLooped) {}
+    Stream(const FileCallbacks &callbacks, bool is3D, bool isLooped)
+        : decoder_(callbacks, is3D, isLooped), isLooped_(isLooped) {}
     Result Open(const FileSlice &file) { return decoder_.Open(file, true); }
 
     // Takes back what has been played. True when there is room for another block, and one to come.

@@ -8,7 +8,7 @@
 #include <sstream>
 #include <vector>
 
-// Writes WAV files, banks and event projects.
+// Writes WAV and MIDI files, banks and event projects.
 namespace kivo::tests {
 
 struct WavFile {
@@ -55,6 +55,23 @@ struct WavFile {
         return out.Take() + data;
     }
 };
+
+// A Standard MIDI file: one note on an instrument of General MIDI, both counted from 0, for less than 8 s.
+inline std::string MidiNote(int instrument, int note, double seconds) {
+    const auto ticks = uint32_t(seconds * 2000); // at 1000 for a quarter, of which two are a second
+    common::ByteWriter track(common::ByteOrder::Big);
+    for (const int byte : {0x00, 0xC0, instrument, 0x00, 0x90, note, 0x7F}) track.Write<uint8_t>(uint8_t(byte));
+    track.Write<uint16_t>(uint16_t((ticks >> 7 | 0x80) << 8 | (ticks & 0x7F)));
+    for (const int byte : {0x80, note, 0x00, 0x00, 0xFF, 0x2F, 0x00}) track.Write<uint8_t>(uint8_t(byte));
+
+    common::ByteWriter out(common::ByteOrder::Big);
+    out.WriteText("MThd");
+    out.Write<uint32_t>(6);
+    for (const int field : {0, 1, 1000}) out.Write<uint16_t>(uint16_t(field)); // format, tracks, ticks
+    out.WriteText("MTrk");
+    out.Write<uint32_t>(uint32_t(track.Size()));
+    return out.Take() + track.Take();
+}
 
 // Where an event or a cue finds its sound.
 struct SoundSource {

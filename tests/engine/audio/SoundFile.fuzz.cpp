@@ -12,7 +12,8 @@ std::vector<std::string> FuzzSeeds() {
     folder.Write("a.wav", WavFile::Tone(500, 0.01).Bytes());
     // Long enough to be streamed.
     if (std::system("ffmpeg -v error -f lavfi -i sine=d=0.8 -b:a 32k a.ogg a.flac -b:a 32k a.mp3")) std::abort();
-    return {folder.Read("a.wav"), folder.Read("a.ogg"), folder.Read("a.flac"), folder.Read("a.mp3")};
+    return {folder.Read("a.wav"), folder.Read("a.ogg"), folder.Read("a.flac"), folder.Read("a.mp3"),
+            MidiNote(79, 69, 0.1)};
 }
 
 void FuzzOne(std::span<const uint8_t> input) {

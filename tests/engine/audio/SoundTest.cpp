@@ -81,6 +81,24 @@ TEST_F(SoundTest, DecodesEveryFormatWholeAndStreamed) {
         }
 }
 
+TEST_F(SoundTest, PlaysMidiOnTheSystemsInstruments) {
+    constexpr int kOcarina = 79, kA = 69;
+    folder.Write("tune.MID", tests::MidiNote(kOcarina, kA, 1.5));
+    {
+        const Held once = Play("tune.MID");
+        EXPECT_NEAR(once->GetLength(), 1500, 5);
+        Hear(0.2);
+        const Heard heard = Hear(1);
+        EXPECT_NEAR(heard.Frequency(), 440, 3);
+        EXPECT_GT(heard.Peak(), 0.02);
+        Hear(12); // it dies away
+        EXPECT_FALSE(once->IsPlaying());
+    }
+    const Held loop = Play("tune.MID", kSoundLooped);
+    Hear(1.5 * 8 + 0.2);
+    EXPECT_NEAR(Hear(1).Frequency(), 440, 3);
+}
+
 TEST_F(SoundTest, RefusesWhatItCannotPlay) {
     folder.Write("text.wav", std::string(100, 'x'));
     folder.Write("empty.wav", WavFile().Bytes());
