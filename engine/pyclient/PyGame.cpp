@@ -93,7 +93,9 @@ void PyGame::Tick(float milliseconds) {
 // Only a plain function does; a game that wants to hear nothing sets a lambda.
 bool PyGame::HearsErrors() {
     PyObject *found = nullptr;
-    if (!python_ || python_->GetOptionalModuleAttr("game", "on_error", "O", &found) != 0) return false;
+    const int result = python_ ? python_->GetOptionalModuleAttr("game", "on_error", "O", &found) : 1;
+    hasAskedInVain_ = result < 0;
+    if (result != 0) return false;
     python::Ref function = python::Ref::Take(found);
     if (!PyFunction_Check(found)) return false;
     const auto *object = reinterpret_cast<const PyFunctionObject *>(found);
@@ -102,6 +104,14 @@ bool PyGame::HearsErrors() {
 
 void PyGame::DeliverErrors() {
     Reports reports = TakeReports();
+    // Asking in vain is a script error itself. It must not make the game ask again, in every frame from then on.
+    if (hasAskedInVain_) {
+        const auto own = std::ranges::find(reports.errors, "SCRIPT ERROR");
+        if (own != reports.errors.end()) {
+            reports.errors.erase(own);
+            hasAskedInVain_ = false;
+        }
+    }
     if ((reports.errors.empty() && reports.warnings.empty()) || !HearsErrors()) return;
     for (const std::string &text : reports.errors) python_->AddGameEvent("on_error", "(s)", text.c_str());
     for (const std::string &text : reports.warnings) python_->AddGameEvent("on_warning", "(s)", text.c_str());

@@ -79,6 +79,7 @@ private:
     DeviceCallback deviceCallback_;
     DeadLoopWatchdog watchdog_;
     std::string quickAction_;
+    bool hasAskedInVain_ = false; // for on_error: the game has no module, or a broken one
 };
 
 } // namespace kivo::pyclient

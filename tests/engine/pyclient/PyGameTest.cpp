@@ -276,6 +276,24 @@ TEST_F(PyGameTest, TellsOfErrorsInTheNextFrame) {
     NextFrame();
 }
 
+TEST_F(PyGameTest, AnErrorThatTheGameCannotBeToldOfIsNoEndlessOne) {
+    const auto run = [&] {
+        for (int end = game.GetLogicFrameCount() + 5; game.GetLogicFrameCount() < end;)
+            game.GetFrameLoop().RunOneFrame();
+    };
+    EXPECT_EQ(tests::Execute("import sys\nkept = sys.modules['game']\nsys.modules['game'] = None"), "");
+    for (int i = 0; i < 2; ++i) {
+        s_run->log.Clear();
+        game.PostError("one");
+        run();
+        EXPECT_TRUE(s_run->log.Has("No module named game"));
+        s_run->log.Clear();
+        run();
+        EXPECT_FALSE(s_run->log.Has("No module named game"));
+    }
+    EXPECT_EQ(tests::Execute("sys.modules['game'] = kept"), "");
+}
+
 TEST_F(PyGameTest, OnlyErrorsThatNoScriptHearsOfAreCountedInTheTitle) {
     game.PostError("heard");
     game.DeliverErrors();
