@@ -14,7 +14,6 @@
 #include "engine/world/model/ModelFactory.h"
 #include "engine/world/objects/Light.h"
 #include "engine/world/objects/LightMgr.h"
-#include "engine/world/scenefile/SceneSections.h"
 #include "engine/world/scenefile/SceneXml.h"
 #include "engine/world/sfx/ISfxBase.h"
 #include "engine/world/sfx/SfxFactory.h"

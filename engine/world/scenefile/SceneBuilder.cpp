@@ -1,5 +1,6 @@
 #include "engine/world/scenefile/SceneBuilder.h"
 
+#include "engine/common/log/LogPrint.h"
 #include "engine/render/material/IMaterial.h"
 #include "engine/world/WorldClock.h"
 #include "engine/world/WorldState.h"
@@ -8,7 +9,6 @@
 #include "engine/world/scene/SceneNode.h"
 #include "engine/world/scenefile/NodeCollision.h"
 #include "engine/world/scenefile/RecordObjects.h"
-#include "engine/world/scenefile/SceneSections.h"
 #include "engine/world/sound/AudioService.h"
 #include "engine/world/space/GraphOperation.h"
 #include "engine/world/track/TrackFactory.h"

@@ -1,13 +1,16 @@
 #include "engine/world/scenefile/SceneFiles.h"
 
 #include "engine/common/Hash.h"
+#include "engine/common/log/LogPrint.h"
+#include "engine/terrain/ITerrain.h"
+#include "engine/terrain/ITerrainSystem.h"
+#include "engine/world/GroundModules.h"
 #include "engine/world/model/ModelFactory.h"
 #include "engine/world/scene/Scene.h"
 #include "engine/world/scene/SceneNode.h"
 #include "engine/world/scenefile/RecordObjects.h"
 #include "engine/world/scenefile/SceneBuilder.h"
 #include "engine/world/scenefile/SceneLoader.h"
-#include "engine/world/scenefile/SceneSections.h"
 #include "engine/world/scenefile/ScnFileData.h"
 #include "engine/world/sound/AudioService.h"
 #include "engine/world/space/GraphOperation.h"
@@ -59,7 +62,7 @@ ISpaceNode *SceneFiles::Load(SharedObject *data, int32_t *id, const Matrix *plac
     if (root.GetChildCount() <= kOwnNodes) {
         const SceneSettings &settings = file->GetSettings();
         SetContentPath(settings.contentPath.c_str());
-        if (settings.terrain) g_sceneSections.terrain(scene_, *settings.terrain);
+        if (settings.terrain) MakeTerrain(*settings.terrain);
         ApplySettings(settings, file->GetPath().c_str());
     }
     node->fileId = TakeId();
@@ -116,9 +119,23 @@ void SceneFiles::ApplySettings(const SceneSettings &settings, const char *path) 
     for (const auto &[name, distances] : settings.lodLevels) scene_.GetLODGroup().AddLevel(name.c_str(), distances);
     for (const auto &[name, matrix] : settings.cameras)
         presetCameras_.emplace(common::HashString(name.c_str()), matrix);
-    if (settings.hasDetour || settings.hasTerrainDetour) g_sceneSections.navigation(scene_, settings);
+    // "TerrainDetour" alone asks for nothing.
+    if (settings.hasDetour && !common::g_interfaces.detour)
+        LogError("Detour module is required!");
+    else if (settings.hasDetour)
+        scene_.GetDetourScene(true);
     if (GetReadyAudio()) ApplyDefaultSounds(settings);
     if (settings.hasCollision) scene_.GetColScene(true);
+}
+
+bool SceneFiles::MakeTerrain(const TerrainRecord &record) {
+    if (!g_groundModules.terrain) return LogError("No terrain module was loaded, unable to load terrain!"), false;
+    if (!scene_.GetTerrain()) g_groundModules.terrain->CreateTerrain(record.file.c_str(), &scene_);
+    terrain::ITerrain *terrain = scene_.GetTerrain();
+    if (!terrain) return LogError("Failed to load terrain file %s!", record.file.c_str()), false;
+    scene_.SetDetourColor(record.detourColor);
+    for (uint32_t level = 0; const float distance : record.lodDistances) terrain->SetLodDistance(level++, distance);
+    return true;
 }
 
 void SceneFiles::ApplyDefaultSounds(const SceneSettings &settings) {

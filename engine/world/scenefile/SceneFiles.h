@@ -13,6 +13,7 @@ class ChunkGrid;
 class Scene;
 class SceneLoader;
 struct SceneSettings;
+struct TerrainRecord;
 
 class SceneFiles final : public ISceneFiles {
 public:
@@ -25,6 +26,8 @@ public:
     int32_t TakeId() { return nextId_++; }
     // All but the terrain. The path is for messages.
     void ApplySettings(const SceneSettings &settings, const char *path);
+    // False without its module. A terrain whose file is refused is an empty one, and fails nothing.
+    bool MakeTerrain(const TerrainRecord &record);
     // Null unless a file is streamed.
     const ChunkGrid *GetGrid() const;
     IStreamedTerrain *GetStreamedTerrain() const { return terrain_; }

@@ -1,12 +1,12 @@
 #include "engine/world/scenefile/SceneLoader.h"
 
+#include "engine/common/log/LogPrint.h"
 #include "engine/world/mesh/ResourceFiles.h"
 #include "engine/world/mesh/XmlFields.h"
 #include "engine/world/model/IModel.h"
 #include "engine/world/scene/Scene.h"
 #include "engine/world/scene/SceneNode.h"
 #include "engine/world/scenefile/SceneFiles.h"
-#include "engine/world/scenefile/SceneSections.h"
 #include "engine/world/space/GraphOperation.h"
 #include "engine/world/trigger/SceneTrigger.h"
 
@@ -56,7 +56,7 @@ bool SceneLoader::AddSceneFile(const std::string &path, int32_t *id, const Matri
 
     if (sceneFiles_.empty() && environmentFiles_.empty()) {
         if (element.FindChild("Global")) files_.SetContentPath(ReadContentPath(element, path).value_or(path).c_str());
-        if (const auto terrain = ReadTerrain(element)) g_sceneSections.terrain(scene_, *terrain);
+        if (const auto terrain = ReadTerrain(element)) files_.MakeTerrain(*terrain);
         ReadGlobal(element, path);
     } else if (!bounds) {
         LogError("Invalid scene which has no bounding attribute: %s!", path.c_str());
@@ -82,7 +82,7 @@ bool SceneLoader::AddHeader(const XmlDoc &root, const std::string &path, const M
     if (contentPath.empty()) return LogError("No scene contect output path was found!"), false;
     files_.SetContentPath(contentPath.c_str());
     grid_.Read(header);
-    if (const auto terrain = ReadTerrain(header); terrain && !g_sceneSections.terrain(scene_, *terrain)) return false;
+    if (const auto terrain = ReadTerrain(header); terrain && !files_.MakeTerrain(*terrain)) return false;
 
     if (const std::string named = xml::String(root.FindChild("Global"), "ContentPath"); !named.empty())
         files_.SetContentPath(named.c_str());

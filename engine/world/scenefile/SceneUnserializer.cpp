@@ -8,7 +8,6 @@
 #include "engine/world/mesh/IMeshData.h"
 #include "engine/world/mesh/ResourceFiles.h"
 #include "engine/world/scene/PointCloudData.h"
-#include "engine/world/scenefile/SceneSections.h"
 #include "engine/world/track/TrackData.h"
 #include "engine/world/track/TrackDataMgr.h"
 

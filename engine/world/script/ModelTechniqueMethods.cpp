@@ -19,10 +19,19 @@ void SetTechniqueVar(PyModel &self, uint32_t kind, const char *name, PyObject *v
     SetTableParam([&] { return self.Get() ? self.Get()->SetExtTechniqueVar(int32_t(kind)) : nullptr; }, name, value);
 }
 
+// Older games ask for it. It shows nothing until a renderer has that technique.
+void SetSubmeshGlowIndex(IModel &self, PyObject *submesh, uint8_t) {
+    constexpr int32_t kCpuGlow = 6;
+    ResolveSubmeshArg(self, submesh);
+    self.ShowExtTechnique(kCpuGlow, true);
+}
+
 constexpr Methods<PyModel> kMethods = {
     Method<ShowTechnique>("show_ext_technique", "show_ext_technique(tech_type, show); one of render.EXT_TECH_..."),
     Method<SetTechniqueVar>("set_ext_technique_var",
                             "set_ext_technique_var(tech_type, var_name, var_value); once it has been shown"),
+    Method<SetSubmeshGlowIndex>("set_submesh_glow_index",
+                                "set_submesh_glow_index(submesh, index); shows EXT_TECH_CPU_GLOW, where there is one"),
 };
 
 } // namespace

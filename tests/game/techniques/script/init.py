@@ -59,6 +59,7 @@ def story():
             return 1.0
 
     show("robot.show_ext_technique(render.EXT_TECH_CPU_GLOW, True), robot.set_ext_technique_var(6, 'Color', None)")
+    show("robot.set_submesh_glow_index(0, 255)")
     show("robot.set_ext_technique_var(outline, 'Color', (1, 0.0))")
     show("robot.set_ext_technique_var(outline, 'Color', ())")
     show("robot.set_ext_technique_var(outline, 'Color', (1.0, Destroyer()))")
