@@ -28,8 +28,7 @@ public:
         services.Bind(directory);
         if (services.log) services.log->SetChannelTag(KIVO_LOG_CHANNEL, "WORLD");
         SetPyCollision(directory.Get<collision::IPyCollision>("ICollision_Python_1_0"));
-        g_groundModules = {directory.Get<terrain::ITerrainSystem>(terrain::ITerrainSystem::kName),
-                           directory.Get<terrain::IPyTerrainSys>(terrain::IPyTerrainSys::kName),
+        g_groundModules = {directory.Get<terrain::IPyTerrainSys>(terrain::IPyTerrainSys::kName),
                            directory.Get<detour::IPyDetour>(detour::IPyDetour::kName)};
         isStarted_ = directory.GetInterface("IAsyncLoader_1.2") && directory.GetInterface("IGame_1.31") &&
                      directory.GetInterface("IResFileSystem_1.3");

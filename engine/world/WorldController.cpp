@@ -3,7 +3,6 @@
 #include "engine/render/IRenderer.h"
 #include "engine/render/extended/IWaterTechnique.h"
 #include "engine/terrain/ITerrainSystem.h"
-#include "engine/world/GroundModules.h"
 
 #include <algorithm>
 
@@ -32,9 +31,9 @@ void WorldController::SetSamplerFilter(uint32_t filter, uint32_t maxAnisotropy) 
 
 void WorldController::SetWaterTechnique(uint32_t kind) {
     render::IRenderer *renderer = common::g_interfaces.renderer;
-    if (renderer && g_groundModules.terrain &&
+    if (renderer && common::g_interfaces.terrain &&
         dynamic_cast<render::IWaterTechnique *>(renderer->GetExtTechnique(int32_t(kind), render::CapsCheck::Allow)))
-        g_groundModules.terrain->SetWaterTechnique(kind);
+        common::g_interfaces.terrain->SetWaterTechnique(kind);
 }
 
 void WorldController::SetProgressHidingTime(int time) { progressHidingTime_ = std::max(time, 0); }

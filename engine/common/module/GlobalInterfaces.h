@@ -40,7 +40,7 @@ class ID3DDevice;
 class IRenderer;
 } // namespace render
 namespace terrain {
-class ITerrain;
+class ITerrainSystem;
 }
 namespace utils {
 class IMemProfiler;
@@ -91,7 +91,7 @@ struct GlobalInterfaces {
     world::IWorld *world = nullptr;
     audio::IAudio *audio = nullptr;
     python::IPython *python = nullptr;
-    terrain::ITerrain *terrain = nullptr;
+    terrain::ITerrainSystem *terrain = nullptr;
     collision::IColSystem *collision = nullptr;
     detour::IDetourSystem *detour = nullptr;
     voice::IVoice *voice = nullptr;

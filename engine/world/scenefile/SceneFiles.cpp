@@ -4,7 +4,6 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/terrain/ITerrain.h"
 #include "engine/terrain/ITerrainSystem.h"
-#include "engine/world/GroundModules.h"
 #include "engine/world/model/ModelFactory.h"
 #include "engine/world/scene/Scene.h"
 #include "engine/world/scene/SceneNode.h"
@@ -129,8 +128,8 @@ void SceneFiles::ApplySettings(const SceneSettings &settings, const char *path) 
 }
 
 bool SceneFiles::MakeTerrain(const TerrainRecord &record) {
-    if (!g_groundModules.terrain) return LogError("No terrain module was loaded, unable to load terrain!"), false;
-    if (!scene_.GetTerrain()) g_groundModules.terrain->CreateTerrain(record.file.c_str(), &scene_);
+    if (!common::g_interfaces.terrain) return LogError("No terrain module was loaded, unable to load terrain!"), false;
+    if (!scene_.GetTerrain()) common::g_interfaces.terrain->CreateTerrain(record.file.c_str(), &scene_);
     terrain::ITerrain *terrain = scene_.GetTerrain();
     if (!terrain) return LogError("Failed to load terrain file %s!", record.file.c_str()), false;
     scene_.SetDetourColor(record.detourColor);

@@ -2,7 +2,6 @@
 
 #include "engine/terrain/ChunkLod.h"
 #include "engine/terrain/TerrainSystem.h"
-#include "engine/world/GroundModules.h"
 #include "tests/support/TerrainFiles.h"
 #include "tests/support/world/SceneStage.h"
 
@@ -13,13 +12,13 @@ class TerrainStage : public SceneStage {
 protected:
     TerrainStage() {
         common::g_interfaces.world = &world;
-        world::g_groundModules.terrain = &terrain::TerrainSystem::Instance();
+        common::g_interfaces.terrain = &terrain::TerrainSystem::Instance();
         for (const std::string letter : {"r", "g", "b", "w"}) rig.WritePicture(letter + ".png", letter);
     }
     ~TerrainStage() override {
         terrain::TerrainSystem::Instance().SetWaterTechnique(14);
         if (scene) std::exchange(scene, nullptr)->Release();
-        world::g_groundModules = {};
+        common::g_interfaces.terrain = nullptr;
         common::g_interfaces.world = nullptr;
     }
 
