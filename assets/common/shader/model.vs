@@ -29,6 +29,7 @@ END_INPUTS
 #endif
 
 uniform float4x4 texTrans0;
+uniform float4 SprTrans;
 
 #if LIGHT_MAP_ENABLE && !INSTANCE_HAS_LIGHT_MAP
 uniform float4x4 lightmapTrans;
@@ -47,7 +48,10 @@ void Shade()
 #endif
     SetPosition(clipPosition);
 
-    OUT(uvAndFog) = float3(TransformUV(IN(texcoord0), texTrans0), GetFog(worldPosition));
+    float2 uv = TransformUV(IN(texcoord0), texTrans0);
+    if (SprTrans.x != 0.0)
+        uv = IN(texcoord0) * SprTrans.xy + SprTrans.zw;
+    OUT(uvAndFog) = float3(uv, GetFog(worldPosition));
     OUT(worldPosition) = worldPosition;
     OUT(worldNormal) = PlaceNormal(IN(normal));
 #if NORMAL_MAP_ENABLE

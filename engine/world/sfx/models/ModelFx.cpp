@@ -124,21 +124,32 @@ void ModelFx::SetCurTime(float time) {
     ForEachClock(*model_.Get(), [&](utils::PlayClock &clock) {
         if (clock.GetLength() > 0) clock.SetPosition(std::fmod(milliseconds, clock.GetLength()));
     });
+    SeekCharacter(time);
+}
+
+void ModelFx::SeekCharacter(float time) {
     ModelSkeletal *character = ModelSkeletal::Of(model_.Get());
     const SkelAnimation *anim = character ? character->GetAnimPlayer().GetAnim(kNoAnim) : nullptr;
-    if (anim && anim->length > 0) character->SetAnimTime(std::fmod(milliseconds, anim->length));
+    if (anim && anim->length > 0) character->SetAnimTime(std::fmod(time * 1000, anim->length));
 }
 
 void ModelFx::StartAnimations() {
-    const Record &record = GetRecord<Record>();
     ForEachTexTrans(*model_.Get(), [](render::IMaterialTexTrans &motion) { motion.PlayU(), motion.PlayV(); });
-    ModelSkeletal *character = GetScene() ? ModelSkeletal::Of(model_.Get()) : nullptr;
-    if (!record.animSeqName.empty()) {
-        if (character) character->PlayAnimSeq(record.animSeqName.c_str());
-        return;
-    }
-    ForEachClock(*model_.Get(), [](utils::PlayClock &clock) { clock.SetPosition(0), clock.Play(); });
-    if (character) character->PlayAnimation(FindAnim(*character, record), {{0, TransitType::None}});
+    if (GetRecord<Record>().animSeqName.empty())
+        ForEachClock(*model_.Get(), [](utils::PlayClock &clock) { clock.SetPosition(0), clock.Play(); });
+    StartCharacter();
+}
+
+// No character plays outside a scene.
+void ModelFx::StartCharacter() {
+    const Record &record = GetRecord<Record>();
+    ModelSkeletal *character = ModelSkeletal::Of(model_.Get());
+    characterWaits_ = character && !GetScene();
+    if (!character || characterWaits_) return;
+    if (!record.animSeqName.empty())
+        character->PlayAnimSeq(record.animSeqName.c_str());
+    else
+        character->PlayAnimation(FindAnim(*character, record), {{0, TransitType::None}});
 }
 
 void ModelFx::StopAnimations() {
@@ -166,6 +177,10 @@ void ModelFx::AdvanceTime() {
     SfxBase::AdvanceTime();
     ShowModel();
     if (!IsPlaying() || !model_) return;
+    if (characterWaits_) {
+        StartCharacter();
+        SeekCharacter(curTime_);
+    }
     const float time = LifeFraction(), scale = GetRecord<Record>().scaleFrame.Sample(time);
     params_.ApplyToLayer(time, model_->GetMaterialGroup(), alphaPercent_);
     ShowSheetFrame();
@@ -180,12 +195,14 @@ void ModelFx::UpdateBounds() {
                                 BoundsSpace::World);
 }
 
-// For shaders that choose the frame themselves.
+// The model's shader takes it in place of the one that the texture's own clock is at. A sheet of several pictures runs
+// by that clock.
 void ModelFx::ShowSheetFrame() {
     render::IMaterialGroup &materials = model_->GetMaterialGroup();
     render::ITexture *sheet = params_.FindTexture("Tex0");
     if (!sheet && materials.GetMaterial(0)) sheet = materials.GetMaterial(0)->GetTexture("Tex0");
-    if (!sheet || sheet->GetType() != render::TextureKind::Sprite || !(sheet->GetFrameTimeLength() > 0)) return;
+    if (!sheet || sheet->GetType() != render::TextureKind::Sprite || !sheet->IsSingleTexture()) return;
+    if (!(sheet->GetFrameTimeLength() > 0)) return;
 
     const Record &record = GetRecord<Record>();
     const float length = sheet->GetFrameTimeLength();

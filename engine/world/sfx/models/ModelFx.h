@@ -43,6 +43,8 @@ private:
     void InitMaterials(int level);
     void ShowModel();
     void StartAnimations();
+    void StartCharacter();
+    void SeekCharacter(float time);
     void StopAnimations();
     void ShowSheetFrame();
     void ApplyPortal(size_t index, const Portal &portal);
@@ -53,6 +55,7 @@ private:
     std::optional<Portal> portals_[2]; // those that follow the model, in its space
     int32_t extKind_ = 0;
     bool hasPostProcess_ = true;
+    bool characterWaits_ = false; // it began to play outside a scene
 };
 
 } // namespace kivo::world

@@ -93,6 +93,26 @@ TEST_F(ModelEffects, AModelIsAnimatedAtItsEffectsRateAndTime) {
     EXPECT_EQ(Top(), "..g....g");
 }
 
+TEST_F(ModelEffects, AModelThatIsWoundOnOutsideTheSceneMovesOnceItIsInThere) {
+    for (const char *sequence : {"", "show"}) {
+        const SfxElement reaching =
+            Showing({{"ModelName", "hero.gim"}, {"AnimName", "reach"}, {"AnimSeqName", sequence}});
+        auto &effect = static_cast<SfxGroup &>(*world.CreateSfx(SaveSfx(Only(reaching)).c_str()));
+        effect.SetCurTime(1.25f);
+        scene->AddObject(&effect)->SetPosition(Cell(0));
+        const auto &player = ModelSkeletal::Of(First<ModelFx>(effect).GetModel())->GetAnimPlayer();
+        Run();
+        ASSERT_TRUE(player.GetAnim(kNoAnim));
+        EXPECT_EQ(player.GetAnim(kNoAnim)->name, *sequence ? "rest" : "reach");
+        EXPECT_NEAR(player.GetCurrentState().GetTime(), 375, 126);
+        const float before = player.GetCurrentState().GetTime();
+        Run(2);
+        EXPECT_NE(player.GetCurrentState().GetTime(), before);
+        Remove(effect);
+    }
+    EXPECT_EQ(TakeComplaints(), "");
+}
+
 TEST_F(ModelEffects, AModelPlaysItsSequenceAnewAtEachStart) {
     SfxGroup &effect = Play(Only(Showing({{"ModelName", "hero.gim"}, {"AnimName", "reach"}, {"AnimSeqName", "show"}})));
     const auto &player = ModelSkeletal::Of(First<ModelFx>(effect).GetModel())->GetAnimPlayer();
@@ -139,6 +159,21 @@ TEST_F(ModelEffects, AModelTakesItsParametersAndItsPortals) {
     EXPECT_EQ(Top(), "..bbbb..");
     effect.SetPortal(1, {-1, 0, 0}, {0, 0, 0}, false);
     EXPECT_EQ(Top(), "..bb....");
+}
+
+TEST_F(ModelEffects, AModelsSheetRunsByItsEffect) {
+    MaterialFile screen = Paint(kWhite);
+    screen.values["Tex0"] = "frames.spr";
+    Save("screen", ModelFile::Of(Shape::Square(), screen));
+    Play(Only(Showing({{"ModelName", "screen.gim"}, {"FxLifeSpan", 2.f}})), Cell(0));
+    Play(Only(Showing({{"ModelName", "screen.gim"}, {"SprWorkMode", 1}, {"SprSpeedRate", 2.f}})), Cell(2));
+    std::string byLife, byTime;
+    for (int frame = 0; frame < 8; ++frame) {
+        const std::string top = Top();
+        byLife += top[0], byTime += top[2];
+    }
+    EXPECT_EQ(byLife, "rrrggggb");
+    EXPECT_EQ(byTime, "gbwrgbwr");
 }
 
 TEST_F(ModelEffects, AModelFacesTheCameraComesNearerOrLiesOverThePicture) {
