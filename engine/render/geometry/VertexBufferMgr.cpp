@@ -11,7 +11,8 @@
 #include "engine/utils/profiling/IPerfSystem.h"
 #include "engine/utils/xml/XmlDoc.h"
 
-#include <set>
+#include <algorithm>
+#include <numeric>
 
 namespace kivo::render {
 namespace {
@@ -20,16 +21,21 @@ namespace {
 class MemoryCount {
 public:
     void Add(const rm::KVResource *resource) {
-        if (resource && seen_.insert(resource).second) bytes_ += resource->GetImpl().GetSize();
+        if (resource) resources_.push_back(resource);
     }
     void AddVertices(const VertexBuffer &buffer) {
         for (uint32_t stream = 0; stream < device::kStreamCount; ++stream) Add(buffer.GetStreamResource(stream));
     }
-    uint64_t GetBytes() const { return bytes_; }
+    uint64_t GetBytes() {
+        std::ranges::sort(resources_);
+        const auto end = std::unique(resources_.begin(), resources_.end());
+        return std::accumulate(
+            resources_.begin(), end, uint64_t(0),
+            [](uint64_t bytes, const rm::KVResource *resource) { return bytes + resource->GetImpl().GetSize(); });
+    }
 
 private:
-    std::set<const rm::KVResource *> seen_;
-    uint64_t bytes_ = 0;
+    std::vector<const rm::KVResource *> resources_; // hot: every frame counts them
 };
 
 uint64_t GetStreamBytes(const VertexPool &pool, uint32_t segment, uint32_t stream) {

@@ -15,6 +15,7 @@ class ITechnique;
 class ITexture;
 struct BlendDesc;
 struct DepthDesc;
+struct InstanceEntry;
 struct SamplerDesc;
 struct StencilDesc;
 
@@ -93,6 +94,9 @@ public:
     // then. True when the technique has the macro INSTANCE_TYPE set, so that each run of records with one light map is
     // one draw; false when they will be drawn one by one.
     virtual bool SetInstances(std::span<const InstanceRecord> records) = 0;
+    // The same from ready entries, which are copied now; light map and bones are the context's. False, with nothing
+    // changed, unless the technique has that macro set.
+    virtual bool SetInstanceEntries(std::span<const InstanceEntry *const> entries) = 0;
     // Borrowed; null: the scene's.
     virtual void SetCamera(const ICameraBase *camera) = 0;
     // Off: the camera's shaking and zoom leave this draw alone.

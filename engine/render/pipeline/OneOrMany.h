@@ -28,6 +28,16 @@ public:
         if (elements.data() != many_->data()) many_->assign(elements.begin(), elements.end());
     }
 
+    void Append(const T &element) {
+        if (count_ == 0) return Assign({&element, 1});
+        if (count_ == 1) {
+            if (!many_) many_ = std::make_unique<std::vector<T>>();
+            many_->assign(1, one_);
+        }
+        many_->push_back(element);
+        ++count_;
+    }
+
 private:
     T one_{};
     uint32_t count_ = 0;

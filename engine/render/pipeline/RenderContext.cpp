@@ -293,15 +293,25 @@ uint64_t RenderContext::FindLook(const RenderContext *other) const {
 
 // --- Instances
 
-bool RenderContext::SetInstances(std::span<const InstanceRecord> records) {
+std::vector<InstanceBatch> &RenderContext::BeginInstances(std::span<const InstanceRecord> records, bool any) {
     Extras &extras = GetExtras();
     extras.records = records;
     extras.batches.clear();
     extras.instancesFrame = g_frameNumber;
-    SetUse(Instances, !records.empty());
+    SetUse(Instances, any);
+    return extras.batches;
+}
+
+bool RenderContext::SetInstances(std::span<const InstanceRecord> records) {
+    const bool isInstancing = IsInstancing(GetTechnique());
+    auto &batches = BeginInstances(isInstancing ? std::span<const InstanceRecord>() : records, !records.empty());
+    if (isInstancing) AppendInstanceBatches(records, batches);
+    return isInstancing;
+}
+
+bool RenderContext::SetInstanceEntries(std::span<const InstanceEntry *const> entries) {
     if (!IsInstancing(GetTechnique())) return false;
-    extras.records = {};
-    AppendInstanceBatches(records, extras.batches);
+    AppendInstanceBatches(entries, BeginInstances({}, !entries.empty()));
     return true;
 }
 

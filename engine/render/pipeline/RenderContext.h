@@ -30,6 +30,7 @@ public:
 
     void SetWorldMatrix(const math3d::Matrix &world) override { transform_.world = world; }
     bool SetInstances(std::span<const InstanceRecord> records) override;
+    bool SetInstanceEntries(std::span<const InstanceEntry *const> entries) override;
     void SetCamera(const ICameraBase *camera) override { SetLook(transform_.camera, camera); }
     void SetAffectByCamera(bool on) override { SetLook(transform_.affectedByCamera, on); }
     void SetSortLayer(uint8_t layer) override { SetLook(layer_, layer); }
@@ -128,6 +129,8 @@ private:
     }
     bool IsDrawnLike(const RenderContext &other) const;
     Extras &GetExtras();
+    // For this frame. Answers the list for the batches.
+    std::vector<InstanceBatch> &BeginInstances(std::span<const InstanceRecord> records, bool any);
     void CopyExtras(const RenderContext &source);
     void Bind(ITechnique *technique, IMaterial *material);
     void SetStates(StateGroup group, const StatesPtr &states);

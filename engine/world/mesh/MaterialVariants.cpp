@@ -1,7 +1,9 @@
 #include "engine/world/mesh/MaterialVariants.h"
 
 #include "engine/render/IRenderer.h"
+#include "engine/render/material/IMaterialGroup.h"
 #include "engine/render/material/IShaderMacro.h"
+#include "engine/render/material/MaterialEpoch.h"
 
 namespace kivo::world {
 
@@ -21,6 +23,16 @@ bool DiffersInMacro(const render::IMaterial *material, const char *name, const c
     const render::IShaderMacro *macros = material ? material->GetShaderMacro() : nullptr;
     const char *current = macros ? macros->GetMacro(name) : nullptr;
     return current && std::string_view(current) != value;
+}
+
+bool MaterialVariants::Variant::SuitsLevel(int32_t level) const {
+    const uint64_t epoch = render::MaterialEpoch::Get();
+    if (lastAnswer.epoch == epoch && lastAnswer.level == level) return lastAnswer.suits;
+    const render::MaterialGroupPtr group = common::g_interfaces.renderer->CreateMaterialGroup();
+    group->SetLevel(level);
+    group->AddData(materials.get());
+    lastAnswer = {render::MaterialEpoch::Get(), level, !group->IsCopyEnabled()};
+    return lastAnswer.suits;
 }
 
 const MaterialVariants::Variant &MaterialVariants::GetOriginal(IMaterialGroupData &materials) {

@@ -19,6 +19,16 @@ public:
     struct Variant {
         render::MaterialGroupDataPtr original, materials;
         std::map<std::string, std::string> macros; // by which the two differ
+
+        // Whether a group of that shader level takes the materials as they are. Hot while models are made.
+        bool SuitsLevel(int32_t level) const;
+
+        struct Answer {
+            uint64_t epoch;
+            int32_t level;
+            bool suits;
+        };
+        mutable Answer lastAnswer{}; // good until materials change
     };
 
     // Variants live as long as this object.

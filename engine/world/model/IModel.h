@@ -11,6 +11,10 @@
 #include "engine/world/model/IModelShadows.h"
 #include "engine/world/space/IVisibleObject.h"
 
+namespace kivo::render {
+class IRenderContext;
+}
+
 namespace kivo::world {
 
 // Meshes from files, on a node. Every object of the type TypeId::kModel is one. Each group of its operations has a
@@ -48,9 +52,14 @@ public:
     virtual void SetVegHitterEnable(bool enable) = 0;
     virtual void SetVegHitterRadius(float radius) = 0;
 
-    // For its scene. True when it is opaque, drawn by itself and ready with these lights, so that the opaque pass is
-    // the only call that this frame has to make. Hot.
-    virtual bool IsSettled(const render::ILightUsage *lights) const = 0;
+    // --- For its scene. Hot
+
+    // Its one draw when it is opaque, drawn by itself and ready with these lights, so that adding that to the opaque
+    // pass is all that this frame has to do; else null.
+    virtual render::IRenderContext *GetSettledDraw(const render::ILightUsage *lights) = 0;
+    // From now on it tells its node (SpaceNode::ForgetDraw) when that, its batch or its own instance record changes.
+    // False when it will not.
+    virtual bool WatchDraw() = 0;
     // For its node, whose flag word has changed.
     virtual void OnNodeFlagsChanged() = 0;
 };

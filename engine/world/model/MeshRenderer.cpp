@@ -6,6 +6,7 @@
 #include "engine/render/material/ITechnique.h"
 #include "engine/world/model/MeshSegment.h"
 #include "engine/world/model/ModelStates.h"
+#include "engine/world/space/SpaceNode.h"
 
 namespace kivo::world {
 
@@ -52,47 +53,71 @@ void SetSamplers(IRenderContext &item, const RenderOrder &record) {
 // --- Meshes and materials
 
 render::IMaterialGroup &MeshRenderer::GetMaterialGroup() {
-    if (!group_) {
-        group_ = g_interfaces.renderer->CreateMaterialGroup();
-        group_->SetCallback(this);
-    }
+    if (!group_) MakeGroup();
     return *group_;
 }
 
-void MeshRenderer::AddSegment(MeshSegment &segment) {
-    segments_.push_back(&segment);
-    for (RenderOrder &record : segment.GetSubMeshes()) records_.push_back(&record);
-    AppendMaterials(segment);
+void MeshRenderer::MakeGroup() {
+    group_ = g_interfaces.renderer->CreateMaterialGroup();
+    group_->SetLevel(materialLevel_);
+    for (const MeshSegment *segment : segments_.View()) group_->AddData(segment->GetMaterials().materials.get());
+    group_->SetCallback(this);
+    const auto differs = [&](const RenderOrder *record) { return record->material.get() != FindMaterial(*record); };
+    if (std::ranges::any_of(GetRenderRecords(), differs)) OnMaterialsChanged();
 }
 
-// The group answers with OnMaterialsChanged.
-void MeshRenderer::AppendMaterials(MeshSegment &segment) {
-    const int32_t base = GetMaterialGroup().GetMaterialCount();
-    for (RenderOrder &record : segment.GetSubMeshes())
-        record.groupSlot = base + int32_t(segment.GetMeshData().GetSubMeshMtlSlot(record.subMesh));
-    group_->AddData(segment.GetMaterials().materials.get());
+void MeshRenderer::AddSegment(MeshSegment &segment) {
+    segments_.Append(&segment);
+    for (RenderOrder &record : segment.GetSubMeshes()) records_.Append(&record);
+    NumberSlots();
+    if (group_)
+        group_->AddData(segment.GetMaterials().materials.get()); // it answers with OnMaterialsChanged
+    else if (segment.GetMaterials().SuitsLevel(materialLevel_))
+        OnMaterialsChanged();
+    else
+        MakeGroup();
+}
+
+// In the group, the materials of each mesh stand behind those of the one before.
+void MeshRenderer::NumberSlots() {
+    int32_t base = 0;
+    for (MeshSegment *segment : segments_.View()) {
+        for (RenderOrder &record : segment->GetSubMeshes())
+            record.groupSlot = base + int32_t(segment->GetMeshData().GetSubMeshMtlSlot(record.subMesh));
+        base += segment->GetMaterials().materials->GetMaterialCount();
+    }
+}
+
+render::IMaterial *MeshRenderer::FindMaterial(const RenderOrder &record) const {
+    if (group_) return group_->GetMaterial(record.groupSlot);
+    const MeshSegment &segment = *record.segment;
+    return segment.GetMaterials().materials->GetMaterial(
+        int32_t(segment.GetMeshData().GetSubMeshMtlSlot(record.subMesh)));
 }
 
 void MeshRenderer::RemoveSegment(MeshSegment &segment) {
-    const auto found = std::ranges::find(segments_, &segment);
-    if (found == segments_.end()) return;
+    std::vector<MeshSegment *> segments(segments_.View().begin(), segments_.View().end());
+    const auto found = std::ranges::find(segments, &segment);
+    if (found == segments.end()) return;
     // At once: the frame may have them already.
     batches_.clear();
     onlyItem_ = nullptr;
     Invalidate(kBatches);
 
-    const int32_t before = group_->GetMaterialCount();
-    group_->RemoveData(int32_t(found - segments_.begin()));
-    std::erase_if(records_, [&](const RenderOrder *record) { return record->segment == &segment; });
-    for (auto later = segments_.erase(found); later != segments_.end(); ++later)
-        for (RenderOrder &record : (*later)->GetSubMeshes()) record.groupSlot -= before - group_->GetMaterialCount();
+    if (group_) group_->RemoveData(int32_t(found - segments.begin()));
+    segments.erase(found);
+    segments_.Assign(segments);
+    std::vector<RenderOrder *> records(records_.View().begin(), records_.View().end());
+    std::erase_if(records, [&](const RenderOrder *record) { return record->segment == &segment; });
+    records_.Assign(records);
+    NumberSlots();
 }
 
 void MeshRenderer::Clear() {
     batches_.clear();
     onlyItem_ = nullptr;
-    records_.clear();
-    segments_.clear();
+    records_.Assign({});
+    segments_.Assign({});
     Invalidate(kBatches);
     if (!group_) return;
     // A script may hold it for longer.
@@ -101,8 +126,8 @@ void MeshRenderer::Clear() {
 }
 
 void MeshRenderer::OnMaterialsChanged() {
-    for (RenderOrder *record : records_) {
-        render::IMaterial *material = group_->GetMaterial(record->groupSlot);
+    for (RenderOrder *record : GetRenderRecords()) {
+        render::IMaterial *material = FindMaterial(*record);
         if (!material) {
             common::LogError("%s invalid material in mtl slot!", record->segment->GetMeshData().GetName().c_str());
             continue;
@@ -118,35 +143,44 @@ void MeshRenderer::SetMacro(const char *name, const char *value) {
         const auto differs = [&](const RenderOrder *record) {
             return DiffersInMacro(record->material.get(), name, value);
         };
-        if (std::ranges::none_of(records_, differs)) return;
+        if (std::ranges::none_of(GetRenderRecords(), differs)) return;
         group_->GetController(kEngineController)->SetMacro(name, value);
         return group_->RebuildTechniques();
     }
     bool isChanged = false;
-    for (MeshSegment *segment : segments_) isChanged |= segment->SetMacro(name, value);
+    for (MeshSegment *segment : segments_.View()) isChanged |= segment->SetMacro(name, value);
     if (isChanged) RefillGroup();
 }
 
 // A variant has as many materials as the one before it, so the slots stay.
 void MeshRenderer::RefillGroup() {
+    const auto suits = [&](const MeshSegment *segment) { return segment->GetMaterials().SuitsLevel(materialLevel_); };
+    if (!group_ && std::ranges::all_of(segments_.View(), suits)) return OnMaterialsChanged();
+    if (!group_) return MakeGroup();
     group_->SetCallback(nullptr);
     group_->Clear();
-    for (const MeshSegment *segment : segments_) group_->AddData(segment->GetMaterials().materials.get());
+    for (const MeshSegment *segment : segments_.View()) group_->AddData(segment->GetMaterials().materials.get());
     group_->SetCallback(this);
     OnMaterialsChanged();
 }
 
 // --- A frame
 
+void MeshRenderer::TellNode() {
+    isWatched_ = false;
+    if (SpaceNode *node = SpaceNode::Of(owner_.GetSpaceNode())) node->ForgetDraw();
+}
+
 void MeshRenderer::UpdateTraits() {
     traitsEpoch_ = render::MaterialEpoch::Get();
-    isTransparent_ = std::ranges::any_of(records_, &RenderOrder::IsTransparent);
-    isInstancing_ = std::ranges::all_of(records_, [](const RenderOrder *record) {
+    isTransparent_ = std::ranges::any_of(GetRenderRecords(), &RenderOrder::IsTransparent);
+    isInstancing_ = std::ranges::all_of(GetRenderRecords(), [](const RenderOrder *record) {
         return record->isVisible && HasInstancingShader(record->material.get());
     });
     const auto any = [&](bool (render::IMaterial::*asks)() const) {
-        return std::ranges::any_of(
-            records_, [&](const RenderOrder *record) { return record->material && (*record->material.*asks)(); });
+        return std::ranges::any_of(GetRenderRecords(), [&](const RenderOrder *record) {
+            return record->material && (*record->material.*asks)();
+        });
     };
     bakedLightNeeds_ = {any(&render::IMaterial::IsSHEnabled), any(&render::IMaterial::IsDynamicGIEnabled),
                         any(&render::IMaterial::IsCubeLightEnabled)};
@@ -157,7 +191,7 @@ void MeshRenderer::Update(const Placement &placement) {
     const uint8_t stale = std::exchange(stale_, 0);
     if (stale & kBatches) BuildBatches();
     if (stale & (kBatches | kStates) || statesEpoch_ != freshEpoch_) UpdateStates(placement);
-    if (stale & kVertices) std::ranges::for_each(segments_, &MeshSegment::UploadVertices);
+    if (stale & kVertices) std::ranges::for_each(segments_.View(), &MeshSegment::UploadVertices);
     if (ownRecord_) *ownRecord_ = placement.record;
     Place(placement.record.world);
 }
@@ -171,7 +205,7 @@ void MeshRenderer::Place(const math3d::Matrix &world) {
 void MeshRenderer::BuildBatches() {
     std::vector<MeshBatch> spare = std::exchange(batches_, {});
     std::vector<uint32_t> members;
-    for (MeshSegment *segment : segments_) {
+    for (MeshSegment *segment : segments_.View()) {
         const std::span<RenderOrder> records = segment->GetSubMeshes();
         const bool mayMerge = segment->SharesVertices() && segment->GetBonePalette().empty();
         std::vector<bool> isTaken(records.size());
@@ -186,9 +220,9 @@ void MeshRenderer::BuildBatches() {
             AddBatch(spare, first, members);
         }
     }
-    if (batches_.size() < records_.size())
+    if (batches_.size() < GetRenderRecords().size())
         common::LogPrint(common::LogLevel::FrameTrace, "[%s] SubMesh (%d) Batch (%d)",
-                         segments_.front()->GetMeshData().GetName().c_str(), int(records_.size()),
+                         segments_.View().front()->GetMeshData().GetName().c_str(), int(GetRenderRecords().size()),
                          int(batches_.size()));
 }
 
@@ -215,7 +249,7 @@ void MeshRenderer::UpdateStates(const Placement &placement) {
         batch.isInstancing = HasInstancingShader(record.material.get());
         if (batch.isInstancing && !ownRecord_) ownRecord_ = std::make_unique<render::InstanceRecord>();
 
-        item.SetOwner(placement.owner);
+        item.SetOwner(&owner_);
         item.SetEffectTechnique(g_interfaces.renderer->CreateDeferredTechnique(*record.material).get());
         item.SetSortLayer(record.GetSortLayer());
         item.SetCullMode(record.isMirrored != placement.isMirrored ? fx::CullFront : fx::CullBack);
@@ -231,6 +265,7 @@ void MeshRenderer::UpdateStates(const Placement &placement) {
 }
 
 void MeshRenderer::ChangeLights(const render::ILightUsage *lights, const render::LightOrder *order) {
+    ForgetDraw();
     lights_ = lights;
     lightOrder_ = order;
     for (const MeshBatch &batch : batches_) batch.item->SetLightUsage(lights, order);

@@ -3,11 +3,14 @@
 #include "engine/render/material/IMaterialGroup.h"
 #include "engine/render/material/MaterialEpoch.h"
 #include "engine/render/pipeline/ISceneContext.h"
+#include "engine/render/pipeline/OneOrMany.h"
 #include "engine/world/model/IModelLighting.h"
 #include "engine/world/model/RenderOrder.h"
 #include "engine/world/space/IVisibleObject.h"
 
 namespace kivo::world {
+
+class ISpaceObject;
 
 // The sub-meshes of one mesh that leave as one render context.
 struct MeshBatch {
@@ -26,6 +29,8 @@ struct MeshBatch {
 //   states             the material epoch; batches, InvalidateStates            Update
 //   place              InvalidatePlace                                          Place, every Update
 //   vertices           OnVerticesChanged                                        Update
+//
+// Each of these also ends what the scene's view has noted of the model's draw.
 class MeshRenderer final : render::IMaterialGroupCallback {
 public:
     // What Update needs to know of the model.
@@ -34,10 +39,9 @@ public:
         bool isMirrored = false;
         bool isAffectedByCamera = true;
         uint8_t stencilRef = 0;
-        void *owner = nullptr;
     };
 
-    MeshRenderer() = default;
+    explicit MeshRenderer(ISpaceObject &owner) : owner_(owner) {}
     ~MeshRenderer() override { Clear(); }
 
     // --- Meshes, which it borrows
@@ -47,12 +51,19 @@ public:
     // Also lets go of the material group.
     void Clear();
     // Of all segments in their order.
-    std::span<RenderOrder *const> GetRenderRecords() const { return records_; }
+    std::span<RenderOrder *const> GetRenderRecords() const { return records_.View(); }
     // Null behind the last.
-    RenderOrder *GetRenderRecord(uint32_t index) const { return index < records_.size() ? records_[index] : nullptr; }
+    RenderOrder *GetRenderRecord(uint32_t index) const {
+        const auto records = GetRenderRecords();
+        return index < records.size() ? records[index] : nullptr;
+    }
 
     // --- Materials
 
+    // Before the first mesh: the shader level of its materials.
+    void SetMaterialLevel(int32_t level) { materialLevel_ = level; }
+    int32_t GetMaterialLevel() const { return materialLevel_; }
+    // Made for the first who asks. Without it the materials are those of the meshes.
     render::IMaterialGroup &GetMaterialGroup();
     bool HasOwnMaterials() const { return group_ && group_->IsCopyEnabled(); }
     // Keeps sharing them, if it does, with the models that have the same macros.
@@ -62,9 +73,20 @@ public:
 
     // Any field of a render record.
     void OnSubMeshesChanged() { Invalidate(kBatches); }
-    void OnVerticesChanged() { stale_ |= kVertices, freshEpoch_ = kNever; }
+    void OnVerticesChanged() {
+        stale_ |= kVertices, freshEpoch_ = kNever;
+        ForgetDraw();
+    }
     void InvalidateStates() { Invalidate(kStates); }
-    void InvalidatePlace() { isPlaced_ = false; }
+    void InvalidatePlace() {
+        isPlaced_ = false;
+        ForgetDraw();
+    }
+    // The owner's node hears of the next change.
+    void Watch() { isWatched_ = true; }
+    void ForgetDraw() {
+        if (isWatched_) TellNode();
+    }
 
     // --- A frame. Hot
 
@@ -81,6 +103,7 @@ public:
     bool IsSettled(const render::ILightUsage *lights) const {
         return onlyItem_ && IsFreshButForPlace() && traitsEpoch_ == freshEpoch_ && lights == lights_ && !lightOrder_;
     }
+    render::IRenderContext *GetOnlyItem() const { return onlyItem_; }
     void Update(const Placement &placement);
     // All that a move needs.
     void Place(const math3d::Matrix &world);
@@ -99,10 +122,16 @@ private:
     static constexpr uint64_t kNever = render::MaterialEpoch::kNever;
     enum Stale : uint8_t { kBatches = 1, kStates = 2, kVertices = 4 };
 
-    void Invalidate(Stale what) { stale_ |= what, freshEpoch_ = traitsEpoch_ = kNever; }
+    void Invalidate(Stale what) {
+        stale_ |= what, freshEpoch_ = traitsEpoch_ = kNever;
+        ForgetDraw();
+    }
+    void TellNode();
     void OnMaterialsChanged() override;
-    void AppendMaterials(MeshSegment &segment);
+    void MakeGroup();
     void RefillGroup();
+    void NumberSlots();
+    render::IMaterial *FindMaterial(const RenderOrder &record) const;
     void BuildBatches();
     void AddBatch(std::vector<MeshBatch> &spare, const RenderOrder &first, std::span<const uint32_t> subMeshes);
     void UpdateStates(const Placement &placement);
@@ -117,13 +146,16 @@ private:
     bool isTransparent_ = false, isInstancing_ = false;
     BakedLightNeeds bakedLightNeeds_;
     uint8_t stale_ = 0;
+    bool isWatched_ = false;
 
+    ISpaceObject &owner_;
     uint64_t statesEpoch_ = kNever;
     std::vector<MeshBatch> batches_;
     std::unique_ptr<render::InstanceRecord> ownRecord_; // for the batches that are instancing
-    std::vector<MeshSegment *> segments_;
-    std::vector<RenderOrder *> records_;
+    render::OneOrMany<MeshSegment *> segments_;
+    render::OneOrMany<RenderOrder *> records_;
     render::MaterialGroupPtr group_;
+    int32_t materialLevel_ = 0;
 };
 
 } // namespace kivo::world

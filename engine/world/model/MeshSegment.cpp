@@ -19,9 +19,10 @@ struct MeshSegment::Own {
 
 MeshSegment::MeshSegment(MeshData &data)
     : data_(common::Hold(&data)), materials_(&data.GetMaterialVariants().GetOriginal(*data.GetMaterialGroup())),
-      subMeshes_(data.GetSubMeshCount()), motion_(MeshMotion::Make(data)) {
+      subMeshCount_(data.GetSubMeshCount()), motion_(MeshMotion::Make(data)) {
     data.PrepareForModels();
-    for (uint32_t i = 0; i < subMeshes_.size(); ++i) subMeshes_[i] = {this, i};
+    if (subMeshCount_ > 1) manySubMeshes_ = std::make_unique<RenderOrder[]>(subMeshCount_);
+    for (uint32_t i = 0; i < subMeshCount_; ++i) GetSubMeshes()[i] = {this, i};
     if (data.SharesVertices())
         shared_ = data.GetSharedBuffer();
     else
@@ -40,7 +41,7 @@ bool MeshSegment::SetMacro(const char *name, const char *value) {
 
 std::span<const Vector3> MeshSegment::GetPositions() const {
     if (own_) return own_->vertices.positions;
-    return posedPositions_.empty() ? data_->GetVertexData().GetPositions() : posedPositions_;
+    return IsPosed() ? pose_->positions : data_->GetVertexData().GetPositions();
 }
 
 DeformedVertices *MeshSegment::GetOwnVertices() { return own_ ? &own_->vertices : nullptr; }
@@ -56,7 +57,7 @@ void MeshSegment::TransformVertices(const math3d::Matrix &matrix) {
 }
 
 void MeshSegment::AddVertexBounds(PointBounds &bounds, const math3d::Matrix *matrix) const {
-    for (const RenderOrder &record : subMeshes_) {
+    for (const RenderOrder &record : GetSubMeshes()) {
         if (!record.isVisible) continue;
         const SubMeshRange &range = data_->GetVertexData().ranges[record.subMesh];
         for (Vector3 point : GetPositions().subspan(range.firstVertex, range.vertexCount))

@@ -4,6 +4,7 @@
 #include "engine/world/mesh/MeshData.h"
 #include "engine/world/model/MeshMotion.h"
 #include "engine/world/model/RenderOrder.h"
+#include "engine/world/space/SceneMemory.h"
 
 namespace kivo::world {
 
@@ -16,7 +17,7 @@ struct SegmentHit {
 
 // One mesh of one model. It holds the mesh data, and has vertices of its own only if it deforms them. Its rays are in
 // MeshSegmentPicking.cpp, and lie in the model's space. Main thread only.
-class MeshSegment {
+class MeshSegment : public SceneMemory {
 public:
     // The mesh data is loaded.
     explicit MeshSegment(MeshData &data);
@@ -25,7 +26,10 @@ public:
     virtual ~MeshSegment();
 
     MeshData &GetMeshData() const { return *data_; }
-    std::span<RenderOrder> GetSubMeshes() { return subMeshes_; }
+    std::span<RenderOrder> GetSubMeshes() {
+        return {manySubMeshes_ ? manySubMeshes_.get() : &onlySubMesh_, subMeshCount_};
+    }
+    std::span<const RenderOrder> GetSubMeshes() const { return const_cast<MeshSegment *>(this)->GetSubMeshes(); }
     virtual const math3d::BoxSphere &GetBounds() const { return data_->GetMeshBounds(); }
     const math3d::BoxSphere &GetSubMeshBounds(uint32_t subMesh) const { return data_->GetSubMeshes()[subMesh].bounds; }
 
@@ -66,31 +70,43 @@ public:
     // The first that it finds.
     bool HitByRayAny(const math3d::Line3 &ray, SegmentHit &hit) { return HitTriangles(ray, hit, true); }
     // Null unless it has moved as a whole.
-    const math3d::Matrix *GetPickerMatrix() const { return pickerMatrix_.get(); }
+    const math3d::Matrix *GetPickerMatrix() const { return pose_ ? pose_->pickerMatrix.get() : nullptr; }
     bool HitPicker(const math3d::Line3 &ray, float &distance) const;
     bool IsCulledByFrustum(const ViewFrustum &frustum);
 
 protected:
-    // Where the vertex shader puts the vertices; empty until somebody has asked.
-    std::vector<math3d::Vector3> posedPositions_;
-    // Where the picker's vertices lie now, if they have moved one by one; else its place, if it has moved as a whole.
-    std::vector<math3d::Vector3> pickerPositions_;
-    std::unique_ptr<math3d::Matrix> pickerMatrix_;
+    // What a skeleton has made of it, for those who have asked.
+    struct Pose {
+        // Where the vertex shader puts the vertices.
+        std::vector<math3d::Vector3> positions;
+        // Where the picker's vertices lie now, if they have moved one by one; else its place, if it has moved as a
+        // whole.
+        std::vector<math3d::Vector3> pickerPositions;
+        std::unique_ptr<math3d::Matrix> pickerMatrix;
+    };
+    Pose &GetPose() {
+        if (!pose_) pose_ = std::make_unique<Pose>();
+        return *pose_;
+    }
 
 private:
     struct Own;
 
     // Neither the bounds nor the octrees of its mesh data hold then.
-    bool IsDeformed() const { return own_ || !posedPositions_.empty(); }
+    bool IsDeformed() const { return own_ || IsPosed(); }
+    bool IsPosed() const { return pose_ && !pose_->positions.empty(); }
     bool HitTriangles(const math3d::Line3 &ray, SegmentHit &hit, bool stopAtFirst);
 
     MeshDataPtr data_;
     const MaterialVariants::Variant *materials_;
-    std::vector<RenderOrder> subMeshes_;
+    uint32_t subMeshCount_;
+    RenderOrder onlySubMesh_; // of most meshes
+    std::unique_ptr<RenderOrder[]> manySubMeshes_;
     std::shared_ptr<SharedMeshBuffer> shared_; // one of these two
     std::unique_ptr<Own> own_;
     std::vector<std::array<float, 8>> palette_;
     std::unique_ptr<MeshMotion> motion_;
+    std::unique_ptr<Pose> pose_;
 };
 
 } // namespace kivo::world

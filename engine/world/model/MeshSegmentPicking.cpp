@@ -63,7 +63,7 @@ bool MeshSegment::HitTriangles(const Line3 &ray, SegmentHit &hit, bool stopAtFir
     if (misses(GetBounds())) return false;
     const MeshVertexData &vertices = data_->GetVertexData();
     bool isHit = false;
-    for (const RenderOrder &record : subMeshes_) {
+    for (const RenderOrder &record : GetSubMeshes()) {
         if (!IsTested(record) || misses(GetSubMeshBounds(record.subMesh))) continue;
         const bool frontOnly = !record.isMirrored && (!record.material || record.material->GetCullBack());
         TriangleTest test(ray, GetPositions(), vertices.GetIndices(vertices.ranges[record.subMesh]),
@@ -82,15 +82,16 @@ bool MeshSegment::HitPicker(const Line3 &ray, float &distance) const {
     const MeshVertexArrays *picker = data_->GetVertexArrays();
     if (!picker) return false;
     Line3 local = ray;
-    if (pickerMatrix_) {
-        math3d::Matrix inverse = *pickerMatrix_;
+    if (GetPickerMatrix()) {
+        math3d::Matrix inverse = *GetPickerMatrix();
         inverse.Inverse();
         Vector3 end = ray.start + ray.vector;
         math3d::TransformPointProjective(local.start, inverse);
         math3d::TransformPointProjective(end, inverse);
         local.vector = end - local.start;
     }
-    const std::vector<Vector3> &positions = pickerPositions_.empty() ? picker->part->positions : pickerPositions_;
+    const bool hasMoved = pose_ && !pose_->pickerPositions.empty();
+    const std::vector<Vector3> &positions = hasMoved ? pose_->pickerPositions : picker->part->positions;
     TriangleTest test(local, positions, picker->part->indices, {.frontOnly = false, .stopAtFirst = true});
     return test.Run(nullptr, distance).has_value();
 }

@@ -96,9 +96,10 @@ void MeshSkelSegment::UpdateDeformation() {
         if (drawnPose_ != pickedPose_) SkinVertices(false);
         return;
     }
-    if (posedPositions_.empty()) posedPositions_.assign(from.GetPositions().begin(), from.GetPositions().end());
+    std::vector<Vector3> &posed = GetPose().positions;
+    if (posed.empty()) posed.assign(from.GetPositions().begin(), from.GetPositions().end());
     ForEachBlend(from.bones, from.weights, boneRemap_, player_.GetSkinMatrices(),
-                 [&](size_t i, const Blend &blend) { posedPositions_[i] = blend.Point(from.positions[i]); });
+                 [&](size_t i, const Blend &blend) { posed[i] = blend.Point(from.positions[i]); });
 }
 
 void MeshSkelSegment::UpdatePicker() {
@@ -106,13 +107,14 @@ void MeshSkelSegment::UpdatePicker() {
     if (!picker || picker->part->bones.empty() || !Catch(pickerPose_)) return;
     const std::span<const Matrix> skin = player_.GetSkinMatrices();
     if (picker->isRigid && boneRemap_[picker->bone] < skin.size()) {
-        pickerMatrix_ = std::make_unique<Matrix>(skin[boneRemap_[picker->bone]]);
+        GetPose().pickerMatrix = std::make_unique<Matrix>(skin[boneRemap_[picker->bone]]);
         return;
     }
     const MeshGeometryPart &part = *picker->part;
-    pickerPositions_ = part.positions;
+    std::vector<Vector3> &positions = GetPose().pickerPositions;
+    positions = part.positions;
     ForEachBlend(part.bones, part.weights, boneRemap_, skin,
-                 [&](size_t i, const Blend &blend) { pickerPositions_[i] = blend.Point(part.positions[i]); });
+                 [&](size_t i, const Blend &blend) { positions[i] = blend.Point(part.positions[i]); });
 }
 
 } // namespace kivo::world

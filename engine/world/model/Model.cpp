@@ -153,9 +153,16 @@ void Model::SetAffectByCamera(bool affected) {
 
 // --- A frame. Hot
 
-bool Model::IsSettled(const render::ILightUsage *lights) const {
-    return !(flags_ & kCollected) && !isBatched_ && !choosesLights_ && !hasAmbientCube_ && !showsTechniques_ &&
-           renderer_.IsSettled(lights);
+render::IRenderContext *Model::GetSettledDraw(const render::ILightUsage *lights) {
+    if ((flags_ & kCollected) || isBatched_ || choosesLights_ || hasAmbientCube_ || showsTechniques_) return nullptr;
+    if (!renderer_.IsSettled(lights)) return nullptr;
+    if (!renderer_.IsFresh()) UpdateRenderer(); // its place
+    return renderer_.GetOnlyItem();
+}
+
+bool Model::WatchDraw() {
+    renderer_.Watch();
+    return true;
 }
 
 bool Model::IsTransparent() {
@@ -182,8 +189,7 @@ void Model::UpdateRenderer() {
         return renderer_.Place(world);
     }
     MeshRenderer::Placement placement = {.isMirrored = isMirrored_,
-                                         .isAffectedByCamera = VisibleObject::IsAffectByCamera(),
-                                         .owner = static_cast<ISpaceObject *>(this)};
+                                         .isAffectedByCamera = VisibleObject::IsAffectByCamera()};
     Model::GetInstanceRecord(-1, placement.record);
     const uint32_t flags = GetSpaceNode() ? SpaceNode::Of(GetSpaceNode())->GetFlag() : 0;
     if (!(flags & NodeFlag::kReceivesDecals)) placement.stencilRef |= ModelStencil::kNoDecals;

@@ -4,6 +4,7 @@
 #include "engine/world/model/MeshMotion.h"
 #include "engine/world/model/MeshRenderer.h"
 #include "engine/world/model/ModelOptions.h"
+#include "engine/world/space/SceneMemory.h"
 #include "engine/world/space/VisibleObject.h"
 
 namespace kivo::world {
@@ -17,7 +18,7 @@ struct SocketObjectData;
 
 // The model without a skeleton, and the base of the other. ModelFactory makes and deletes it. What a frame touches
 // stands at the front; what few models use is made on first use. Its life and its frame are in Model.cpp.
-class Model : public VisibleObject<IModel>, public IAttachmentHost {
+class Model : public VisibleObject<IModel>, public IAttachmentHost, public SceneMemory {
 public:
     static Model *Of(ISpaceObject *object) { return static_cast<Model *>(AsModel(object)); }
 
@@ -120,7 +121,8 @@ public:
     const char *GetEnvName() const override;
     void SetVegHitterEnable(bool enable) override;
     void SetVegHitterRadius(float radius) override;
-    bool IsSettled(const render::ILightUsage *lights) const override;
+    render::IRenderContext *GetSettledDraw(const render::ILightUsage *lights) override;
+    bool WatchDraw() override;
     void OnNodeFlagsChanged() override { renderer_.InvalidateStates(); }
 
     // --- IModelMeshes
@@ -343,7 +345,7 @@ private:
     bool hasAmbientCube_ = false;
     bool isMirrored_ = false;
     bool showsTechniques_ = false, hasXRay_ = false;
-    MeshRenderer renderer_;
+    MeshRenderer renderer_{*this};
 
     std::vector<std::unique_ptr<MeshSegment>> segments_;
     uint32_t currentMesh_ = 0; // the one that was added last

@@ -51,8 +51,8 @@ Model *ModelFactory::CreateModel(SharedObject *meshData, const ModelOptions &opt
 
     Model *model = data->IsSkeletal() ? new ModelSkeletal(options) : new Model(options);
     model->SetSerial(serial_++);
-    model->GetMaterialGroup().SetLevel(options.shaderLevel < 0 ? g_interfaces.renderer->GetShaderLevel()
-                                                               : options.shaderLevel);
+    model->GetMeshRenderer().SetMaterialLevel(options.shaderLevel < 0 ? g_interfaces.renderer->GetShaderLevel()
+                                                                      : options.shaderLevel);
     if (!model->AddMeshData(*data)) {
         model->Release();
         if (profiler) profiler->AbortLoad();
@@ -73,7 +73,7 @@ Model *ModelFactory::CreateModelFromFile(const char *path, const ModelOptions &o
 Model *ModelFactory::CreateEmptyModel() {
     Model *model = new Model;
     model->SetSerial(serial_);
-    model->GetMaterialGroup().SetLevel(g_interfaces.renderer->GetShaderLevel());
+    model->GetMeshRenderer().SetMaterialLevel(g_interfaces.renderer->GetShaderLevel());
     Adopt(*model);
     return model;
 }

@@ -165,6 +165,7 @@ BakedLightNeeds Model::GetBakedLightNeeds() {
 
 void Model::SetAmbientCube(const render::AmbientCube &cube) {
     hasAmbientCube_ = true;
+    renderer_.ForgetDraw();
     for (const MeshBatch &batch : renderer_.GetBatches()) batch.item->SetDynamicGi(cube);
 }
 

@@ -44,6 +44,7 @@ Model::Collision &Model::GetCollision() {
 
 void Model::SetFlag(uint32_t flags) {
     flags_ = flags;
+    renderer_.ForgetDraw();
     if (Scene *scene = Scene::Of(GetScene())) scene->GetOpenModels().SetListed(*this, flags & kEnablePhysics);
 }
 

@@ -86,7 +86,7 @@ public:
     void OnLeaveScene(IScene &scene) override;
     bool NeedsUpdate() const override { return true; }
     void Update() override;
-    bool IsSettled(const render::ILightUsage *) const override { return false; }
+    render::IRenderContext *GetSettledDraw(const render::ILightUsage *) override { return nullptr; }
     bool PrepareRender() override;
     void Render(render::ISceneContext &context, RenderPass pass) override;
     AABB GetBoundingBox(BoundsSpace space) const override;

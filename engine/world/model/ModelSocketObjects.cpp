@@ -38,7 +38,7 @@ SocketObjectData *Model::GetBoundObject(uint32_t socket, uint16_t slot) const {
 }
 
 BoundObjectKey Model::GetKey(const SocketObjectData &bound) {
-    return {bound.path, GetMaterialGroup().GetLevel(), GetEffectLevel()};
+    return {bound.path, renderer_.GetMaterialLevel(), GetEffectLevel()};
 }
 
 ISpaceObject *Model::FindSocketObj(uint32_t socket, uint16_t slot) const {

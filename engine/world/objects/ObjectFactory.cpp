@@ -8,13 +8,29 @@ namespace kivo::world {
 uint32_t ObjectFactory::GetTypeId() const { return common::HashString(typeName_); }
 
 void ObjectFactory::Adopt(ISpaceObject &object) {
-    if (names_.HasPrefix()) object.SetName(names_.NextName());
-    live_.Add(&object);
+    if (names_.HasPrefix()) object.TakeName(names_.NextName());
+    // Never during a walk over them, whose end is near when so many are gone.
+    if (constexpr size_t kFew = 64; !isShuttingDown_ && live_.size() > kFew + 2 * size_t(liveCount_)) {
+        std::erase(live_, nullptr);
+        for (size_t i = 0; i < live_.size(); ++i) live_[i]->GetFactorySlot() = int32_t(i);
+    }
+    object.GetFactorySlot() = int32_t(live_.size());
+    live_.push_back(&object);
+    ++liveCount_;
+}
+
+void ObjectFactory::Forget(ISpaceObject &object) {
+    const int32_t slot = std::exchange(object.GetFactorySlot(), -1);
+    if (slot < 0) return;
+    live_[size_t(slot)] = nullptr;
+    --liveCount_;
 }
 
 void ObjectFactory::Shutdown() {
     if (GetLiveCount() > 0) ReportLeaks();
-    live_.ForEach(SafeReleaseWithChildren);
+    isShuttingDown_ = true;
+    ForEachLive(SafeReleaseWithChildren);
+    isShuttingDown_ = false;
 }
 
 } // namespace kivo::world

@@ -1,8 +1,9 @@
 #pragma once
 
 #include "engine/world/objects/IObjectFactory.h"
-#include "engine/world/objects/OrderedSet.h"
 #include "engine/world/space/UniqueNameGenerator.h"
+
+#include <vector>
 
 namespace kivo::world {
 
@@ -16,9 +17,9 @@ public:
     bool DeleteReleased() override { return false; }
     void Shutdown() override;
 
-    int GetLiveCount() const { return live_.GetCount(); }
+    int GetLiveCount() const { return liveCount_; }
     // Every object calls it when it is released.
-    void Forget(ISpaceObject &object) { live_.Remove(&object); }
+    void Forget(ISpaceObject &object);
 
 protected:
     // Without a prefix, new objects keep the name that all begin with.
@@ -31,11 +32,19 @@ protected:
     // Before Shutdown releases what is left, if anything is.
     virtual void ReportLeaks() {}
 
-    OrderedSet<ISpaceObject> live_;
+    // In the order of their making; what goes meanwhile is left out.
+    template <class Visit>
+    void ForEachLive(Visit visit) {
+        for (size_t i = 0, count = live_.size(); i < count; ++i)
+            if (ISpaceObject *object = live_[i]) visit(*object);
+    }
 
 private:
     const char *typeName_;
     UniqueNameGenerator names_;
+    std::vector<ISpaceObject *> live_; // each knows its slot; null where one was
+    int liveCount_ = 0;
+    bool isShuttingDown_ = false; // and walks over them
 };
 
 } // namespace kivo::world

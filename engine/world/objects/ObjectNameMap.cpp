@@ -17,14 +17,21 @@ bool ObjectNameMap::Takes(const ISpaceObject *object) const {
 
 bool ObjectNameMap::Add(ISpaceObject *object) {
     if (!Takes(object)) return false;
-    objects_.emplace(Key{HashOf(object->GetName().c_str()), ++changes_}, object);
+    added_.push_back(object);
     return true;
+}
+
+void ObjectNameMap::SortIn() const {
+    for (ISpaceObject *object : added_) objects_.emplace(Key{int32_t(object->GetNameHash()), ++changes_}, object);
+    added_.clear();
 }
 
 bool ObjectNameMap::Remove(ISpaceObject *object) {
     if (!Takes(object)) return false;
+    if (!added_.empty() && added_.back() == object) return added_.pop_back(), true;
+    SortIn();
     // From both ends of a crowd of one name: trees leave with their first child first, or are released from their last.
-    const int32_t hash = HashOf(object->GetName().c_str());
+    const auto hash = int32_t(object->GetNameHash());
     auto first = objects_.lower_bound({hash, 0}), end = objects_.upper_bound({hash, changes_});
     for (bool fromFront = true; first != end; fromFront = !fromFront) {
         const auto entry = fromFront ? first++ : --end;
@@ -38,18 +45,21 @@ bool ObjectNameMap::Remove(ISpaceObject *object) {
 
 ISpaceObject *ObjectNameMap::Find(const char *name) const {
     if (!name) return nullptr;
+    SortIn();
     const int32_t hash = HashOf(name);
     const auto found = objects_.lower_bound({hash, 0});
     return found != objects_.end() && found->first.hash == hash ? found->second : nullptr;
 }
 
 void ObjectNameMap::Query(IObjectQuery &query, const char *name) const {
+    SortIn();
     const int32_t hash = HashOf(name);
     auto next = name ? objects_.lower_bound({hash, 0}) : objects_.begin();
     while (next != objects_.end() && (!name || next->first.hash == hash)) {
         const Key key = next->first;
         const uint64_t changes = changes_;
         if (!query.Visit(*next->second, -1)) return;
+        SortIn();
         next = changes == changes_ ? std::next(next) : objects_.upper_bound(key);
     }
 }

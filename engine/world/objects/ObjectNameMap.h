@@ -3,13 +3,15 @@
 #include "engine/world/space/ISpaceObject.h"
 
 #include <map>
+#include <vector>
 
 namespace kivo::world {
 
 class IObjectQuery;
 
 // Borrowed objects by the hashes of their names, which order as signed numbers; those of one hash in the order of
-// their coming. An object keeps its name while it is listed.
+// their coming. An object keeps its name while it is listed. Many are never looked for, so they are sorted in when
+// somebody asks.
 class ObjectNameMap {
 public:
     // TypeId::kNone takes objects of any kind.
@@ -20,7 +22,7 @@ public:
     ISpaceObject *Find(const char *name) const;
     // All of them without a name. The query may add and remove objects.
     void Query(IObjectQuery &query, const char *name) const;
-    int GetCount() const { return int(objects_.size()); }
+    int GetCount() const { return int(objects_.size() + added_.size()); }
 
 private:
     struct Key {
@@ -30,10 +32,12 @@ private:
     };
 
     bool Takes(const ISpaceObject *object) const;
+    void SortIn() const;
 
     uint32_t typeId_;
-    uint64_t changes_ = 0; // also the last serial
-    std::map<Key, ISpaceObject *> objects_;
+    mutable uint64_t changes_ = 0; // also the last serial
+    mutable std::map<Key, ISpaceObject *> objects_;
+    mutable std::vector<ISpaceObject *> added_; // behind those
 };
 
 } // namespace kivo::world

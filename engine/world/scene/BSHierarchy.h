@@ -12,6 +12,7 @@ class ViewFrustum;
 
 namespace kivo::world {
 
+class DrawNotes;
 class IObjectQuery;
 class ISpaceObject;
 
@@ -47,6 +48,8 @@ public:
     }
     const Entry &GetEntry(SphereHandle sphere) const { return GetBlock(sphere).entries[GetSlot(sphere)]; }
     int GetBlockCount() const { return int(order_.size()); }
+    // A sphere's ends with it.
+    DrawNotes &GetDrawNotes() { return *drawNotes_; }
 
     // These append the spheres that they meet, in the order of storage. Touching counts.
     void TestFrustum(const ViewFrustum &frustum, Hits &hits);
@@ -89,6 +92,7 @@ private:
     std::vector<std::unique_ptr<Block>> blocks_; // by id; null where one was
     std::vector<uint32_t> order_;                // of the ids, the oldest first
     size_t fullBlocks_ = 0;                      // so many at the front have no room
+    std::unique_ptr<DrawNotes> drawNotes_;
 };
 
 } // namespace kivo::world

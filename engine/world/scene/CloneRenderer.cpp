@@ -4,9 +4,10 @@
 #include "engine/render/pipeline/ISceneContext.h"
 #include "engine/world/lighting/ObjectLights.h"
 #include "engine/world/mesh/PointBounds.h"
+#include "engine/world/scene/DrawNotes.h"
 #include "engine/world/space/ISpaceNode.h"
 
-#include <bit>
+#include <algorithm>
 #include <utility>
 
 namespace kivo::world {
@@ -38,16 +39,12 @@ private:
     std::vector<render::IRenderContext *> &captured_;
 };
 
-uint64_t HashOf(const InstanceBatch &batch) {
-    constexpr uint64_t kMix = 0x9E3779B97F4A7C15;
-    return ((batch.key * kMix ^ uintptr_t(batch.mesh)) * kMix ^ uintptr_t(batch.materials)) * kMix >> 32;
-}
-
-AABB GetBoxAround(const IModel &model, std::span<const render::InstanceRecord> records) {
+// Around instances of a model, each of which gives its matrix.
+AABB GetBoxAround(const IModel &model, const auto &instances, auto getWorld) {
     PointBounds all;
-    for (const render::InstanceRecord &record : records) {
+    for (const auto &instance : instances) {
         AABB box = model.GetSpaceNode()->GetBounding(BoundsSpace::Local);
-        box.Transform(record.world);
+        box.Transform(getWorld(instance));
         all.Add(box.min);
         all.Add(box.max);
     }
@@ -65,71 +62,132 @@ void Draw(const Clone &clone, render::ISceneContext &context, ObjectLights &ligh
 
 } // namespace
 
-void CloneRenderer::RenderClones(std::span<const Clone> clones, render::ISceneContext &context, ObjectLights &lights) {
-    FormGroups(clones);
-    WriteRecords(clones);
+// --- Batches
+
+size_t CloneRenderer::BatchHash::operator()(const InstanceBatch &batch) const {
+    constexpr uint64_t kMix = 0x9E3779B97F4A7C15;
+    return ((batch.key * kMix ^ uintptr_t(batch.mesh)) * kMix ^ uintptr_t(batch.materials)) * kMix >> 32;
+}
+
+uint32_t CloneRenderer::GetNumber(const InstanceBatch &batch) {
+    if (batch == lastBatch_ && !batches_.empty()) return lastNumber_;
+    const auto [entry, isNew] = numbers_.try_emplace(batch, uint32_t(batches_.size()));
+    if (isNew) batches_.emplace_back();
+    lastBatch_ = batch;
+    return lastNumber_ = entry->second;
+}
+
+void CloneRenderer::Note(IModel &model, SphereHandle sphere, DrawNotes &notes) {
+    const InstanceBatch batch = model.GetInstanceBatch();
+    if (batch.key == 0) return;
+    render::InstanceRecord record;
+    model.GetInstanceRecord(-1, record);
+    notes.NoteInstance(sphere, GetNumber(batch), record);
+}
+
+// The meshes and materials of many may be gone.
+bool CloneRenderer::ForgetOldBatches() {
+    constexpr size_t kFewBatches = 1024;
+    mostBatches_ = std::max(mostBatches_, groups_.size());
+    if (batches_.size() <= kFewBatches + 4 * mostBatches_) return false;
+    mostBatches_ = 0;
+    numbers_.clear();
+    batches_.clear();
+    return true;
+}
+
+// --- A frame
+
+void CloneRenderer::RenderClones(std::span<const Clone> clones, const DrawNotes &notes, render::ISceneContext &context,
+                                 ObjectLights &lights) {
+    ownRecords_.clear();
+    FormGroups(clones, notes);
+    CollectInstances(clones);
     RenderAgain(clones, context, lights);
 }
 
 void CloneRenderer::RenderAgain(std::span<const Clone> clones, render::ISceneContext &context, ObjectLights &lights) {
-    for (const Group &group : groups_) RenderGroup(group, clones[group.leader], context, lights);
+    for (const Group &group : groups_) RenderGroup(group, clones, context, lights);
 }
 
-void CloneRenderer::FormGroups(std::span<const Clone> clones) {
+void CloneRenderer::FormGroups(std::span<const Clone> clones, const DrawNotes &notes) {
     groups_.clear();
-    groupOf_.resize(clones.size());
-    table_.assign(std::bit_ceil(2 * clones.size()), kNoGroup);
-    uint32_t group = kNoGroup;
+    members_.clear();
+    ++frame_;
+    const IModel *last = nullptr;
+    uint32_t batch = 0;
     for (uint32_t i = 0; i < clones.size(); ++i) {
         IModel *model = clones[i].model;
         if (!model) {
-            groupOf_[i] = kNoGroup;
+            members_.push_back({kNoGroup, nullptr});
             continue;
         }
-        // Neighbours mostly belong together.
-        if (i == 0 || model != clones[i - 1].model) {
-            InstanceBatch batch = model->GetInstanceBatch();
-            if (batch.key == 0) batch = {.mesh = model};
-            if (group == kNoGroup || groups_[group].batch != batch) group = FindGroup(batch, i);
+        const render::InstanceEntry *entry = notes.GetInstance(clones[i].sphere, batch);
+        if (!entry && model != last) {
+            const InstanceBatch own = model->GetInstanceBatch();
+            batch = GetNumber(own.key == 0 ? InstanceBatch{.mesh = model} : own);
         }
-        groupOf_[i] = group;
-        ++groups_[group].count;
+        last = model;
+        BatchGroup &place = batches_[batch];
+        if (std::exchange(place.frame, frame_) != frame_) {
+            place.group = uint32_t(groups_.size());
+            groups_.push_back({i});
+        }
+        Group &group = groups_[place.group];
+        group.isNoted &= entry != nullptr;
+        ++group.count;
+        members_.push_back({place.group, entry});
     }
 }
 
-uint32_t CloneRenderer::FindGroup(const InstanceBatch &batch, uint32_t clone) {
-    for (uint64_t place = HashOf(batch);; ++place) {
-        uint32_t &group = table_[place & (table_.size() - 1)];
-        if (group == kNoGroup) {
-            group = uint32_t(groups_.size());
-            groups_.push_back({batch, clone});
-        }
-        if (groups_[group].batch == batch) return group;
+void CloneRenderer::CollectInstances(std::span<const Clone> clones) {
+    uint32_t entryCount = 0, recordCount = 0;
+    for (Group &group : groups_) {
+        uint32_t &total = group.isNoted ? entryCount : recordCount;
+        group.end = std::exchange(total, total + group.count);
+    }
+    if (entries_.size() < entryCount) entries_.resize(entryCount);
+    if (records_.size() < recordCount) records_.resize(recordCount);
+    for (size_t i = 0; i < clones.size(); ++i) {
+        if (members_[i].group == kNoGroup) continue;
+        Group &group = groups_[members_[i].group];
+        if (group.isNoted)
+            entries_[group.end++] = members_[i].entry;
+        else
+            clones[i].model->GetInstanceRecord(clones[i].instance, records_[group.end++]);
     }
 }
 
-void CloneRenderer::WriteRecords(std::span<const Clone> clones) {
-    uint32_t total = 0;
-    for (Group &group : groups_) group.end = std::exchange(total, total + group.count);
-    if (records_.size() < total) records_.resize(total);
-    for (size_t i = 0; i < clones.size(); ++i)
-        if (groupOf_[i] != kNoGroup)
-            clones[i].model->GetInstanceRecord(clones[i].instance, records_[groups_[groupOf_[i]].end++]);
-}
-
-void CloneRenderer::RenderGroup(const Group &group, const Clone &leader, render::ISceneContext &context,
+void CloneRenderer::RenderGroup(const Group &group, std::span<const Clone> clones, render::ISceneContext &context,
                                 ObjectLights &lights) {
+    const Clone &leader = clones[group.leader];
     // A model that is alone is drawn as itself.
     if (group.count == 1 && leader.instance < 0) return Draw(leader, context, lights, nullptr);
-    const auto records = std::span(records_).subspan(group.end - group.count, group.count);
-    const AABB box = lights.ChoosesPerObject() && leader.model ? GetBoxAround(*leader.model, records) : AABB();
+    std::span<const render::InstanceEntry *const> entries;
+    std::span<const render::InstanceRecord> records;
+    if (group.isNoted)
+        entries = std::span(entries_).subspan(group.end - group.count, group.count);
+    else
+        records = std::span(records_).subspan(group.end - group.count, group.count);
+
+    AABB box;
+    if (lights.ChoosesPerObject() && leader.model)
+        box = group.isNoted
+                  ? GetBoxAround(*leader.model, entries, [](const auto *entry) { return entry->ToRecord().world; })
+                  : GetBoxAround(*leader.model, records, [](const auto &record) { return record.world; });
     {
         ContextHooker hooker(context, captured_);
         Draw(leader, context, lights, &box);
     }
     if (!leader.model) return;
     for (render::IRenderContext *item : captured_) {
-        item->SetInstances(records);
+        if (!group.isNoted) {
+            item->SetInstances(records);
+        } else if (!item->SetInstanceEntries(entries)) {
+            std::vector<render::InstanceRecord> &own = ownRecords_.emplace_back();
+            for (const render::InstanceEntry *entry : entries) own.push_back(entry->ToRecord());
+            item->SetInstances(own);
+        }
         context.AddRenderContext(*item);
     }
 }

@@ -93,7 +93,7 @@ private:
 // The top of a scene's tree, which goes only with the scene and carries no object.
 class SceneRoot final : public SpaceNode {
 public:
-    explicit SceneRoot(Scene &scene) : SpaceNode("SceneRoot", &scene) {}
+    explicit SceneRoot(Scene &scene) : SpaceNode(ObjectName("SceneRoot"), &scene) {}
 
     // For the scene.
     void Destroy() { SpaceNode::Release(); }

@@ -10,6 +10,7 @@
 #include "engine/world/objects/ICamera.h"
 #include "engine/world/objects/ILight.h"
 #include "engine/world/scene/CameraFrame.h"
+#include "engine/world/scene/DrawNotes.h"
 #include "engine/world/scene/IScene.h"
 #include "engine/world/space/SpaceNode.h"
 
@@ -40,31 +41,37 @@ SceneView::~SceneView() = default;
 
 template <class Visit>
 void SceneView::ForEachUnsettled(Visit visit) {
-    for (const Visible &entry : visible_)
-        if (!entry.isSettled && entry.object) visit(*entry.object);
+    for (const uint32_t i : unsettled_)
+        if (visible_[i].object) visit(*visible_[i].object);
 }
 
 void SceneView::UpdateCulling(BSHierarchy &hierarchy, const ICamera &camera, std::optional<float> fogDepth) {
     utils::PerfScope<"Culling"> scope;
     hits_.clear();
     visible_.clear();
+    unsettled_.clear();
     clones_.clear();
     collected_.clear();
     decals_.clear();
     for (std::vector<ILight *> &lights : lights_) lights.clear();
 
+    notes_ = &hierarchy.GetDrawNotes();
+    notes_->CheckMaterials();
+    if (cloneRenderer_.ForgetOldBatches()) notes_->DropAll();
     hierarchy.TestFrustum(camera.GetFrustum(), hits_);
     for (const SphereHandle hit : hits_) {
         const BSHierarchy::Entry &entry = hierarchy.GetEntry(hit);
         if (entry.typeId == TypeId::kModel)
-            AddModel(static_cast<IModel &>(*entry.object), entry.instance);
+            AddModel(static_cast<IModel &>(*entry.object), entry.instance, hit);
         else if (entry.typeId == TypeId::kLight)
             AddLight(static_cast<ILight &>(*entry.object));
         else
-            visible_.push_back({entry.object->GetVisibleObject(), false});
+            visible_.push_back({entry.object->GetVisibleObject(), hit});
         if (entry.typeId == TypeId::kDecal) decals_.push_back(static_cast<IDecalObject *>(entry.object));
     }
     if (fogDepth) DropFoggedModels(NodeOf(camera).GetWorldMatrix(), *fogDepth);
+    for (uint32_t i = 0; i < visible_.size(); ++i)
+        if (!visible_[i].isSettled) unsettled_.push_back(i);
 }
 
 void SceneView::AddLight(ILight &light) {
@@ -75,17 +82,24 @@ void SceneView::AddLight(ILight &light) {
         lights_[light.IsDeferedLitEnable() ? kDeferredLit : kDeferredUnlit].push_back(&light);
 }
 
-void SceneView::AddModel(IModel &model, int32_t instance) {
-    if (instance >= 0)
-        clones_.push_back({&model, instance});
-    else if (model.IsSettled(&objectLights_.GetAll()))
-        visible_.push_back({&model, true, true});
-    else if (model.GetFlag() & IModel::kCollected)
+inline void SceneView::AddModel(IModel &model, int32_t instance, SphereHandle sphere) {
+    if (notes_->GetDraw(sphere)) return visible_.push_back({&model, sphere, true, true});
+    if (instance >= 0 || notes_->IsInstance(sphere)) return clones_.push_back({&model, instance, sphere});
+    AddUnknownModel(model, sphere);
+}
+
+void SceneView::AddUnknownModel(IModel &model, SphereHandle sphere) {
+    if (render::IRenderContext *draw = model.GetSettledDraw(&objectLights_.GetAll())) {
+        visible_.push_back({&model, sphere, true, true});
+        if (model.WatchDraw()) notes_->NoteDraw(sphere, *draw);
+    } else if (model.GetFlag() & IModel::kCollected) {
         collected_.push_back(&model);
-    else if (model.IsInstanced())
-        clones_.push_back({&model, -1});
-    else
-        visible_.push_back({&model, true});
+    } else if (model.IsInstanced()) {
+        clones_.push_back({&model, -1, sphere});
+        if (model.WatchDraw()) cloneRenderer_.Note(model, sphere, *notes_);
+    } else {
+        visible_.push_back({&model, sphere, true});
+    }
 }
 
 void SceneView::DropFoggedModels(const math3d::Matrix &cameraWorld, float depth) {
@@ -112,9 +126,9 @@ void SceneView::TurnBillboards(const CameraFrame &frame) {
 void SceneView::SortTransparent(const CameraFrame &frame, bool isOrtho) {
     const TransparentSort sort = isOrtho ? g_worldSettings.orthoCameraSort : g_worldSettings.perspectCameraSort;
     transparent_.clear();
-    for (uint32_t i = 0; i < visible_.size(); ++i) {
+    for (const uint32_t i : unsettled_) {
         IVisibleObject *object = visible_[i].object;
-        if (visible_[i].isSettled || !object || !object->IsTransparent()) continue;
+        if (!object || !object->IsTransparent()) continue;
         const float distance = sort == TransparentSort::ByDepth
                                    ? object->GetSortDistanceAlong(frame.GetPosition(), frame.GetForward())
                                    : object->GetSortDistance(frame.GetPosition());
@@ -133,14 +147,17 @@ void SceneView::UpdateObjectLights(const CameraFrame &frame) {
     realtime.ClearLights();
     for (uint32_t i = 0; render::ILightBase *light = objectLights_.GetAll().GetLight(i); ++i) realtime.AddLight(light);
 
-    for (const Visible &entry : visible_) {
-        // What is settled has the set of all lights.
-        if (!entry.object || (entry.isSettled && !objectLights_.ChoosesPerObject())) continue;
+    const auto apply = [&](const Visible &entry) {
+        if (!entry.object) return;
         if (entry.isModel)
             objectLights_.Apply(static_cast<IModel &>(*entry.object));
         else
             objectLights_.Apply(*entry.object);
-    }
+    };
+    if (objectLights_.ChoosesPerObject())
+        std::ranges::for_each(visible_, apply);
+    else // what is settled has the set of all lights
+        for (const uint32_t i : unsettled_) apply(visible_[i]);
 }
 
 void SceneView::BeginScene(const SceneTarget &target, const ICamera &camera, const SceneEnvironment &environment) {
@@ -166,16 +183,21 @@ void SceneView::BeginScene(const SceneTarget &target, const ICamera &camera, con
 
 void SceneView::RenderOpaque() {
     const bool showsBatches = g_interfaces.renderer->GetDebugMode() == render::DebugMode::Batching;
+    notes_->CheckMaterials();
     for (const Visible &entry : visible_) {
-        if (entry.object && entry.isModel && showsBatches)
-            static_cast<IModel *>(entry.object)->SetMacro("KIVO_DEBUG_BATCH", "0");
-        if (entry.object) entry.object->Render(*context_, RenderPass::Opaque);
+        if (!entry.object) continue;
+        if (entry.isModel && showsBatches) static_cast<IModel *>(entry.object)->SetMacro("KIVO_DEBUG_BATCH", "0");
+        // By now it may be settled no more.
+        if (render::IRenderContext *draw = entry.isSettled ? notes_->GetDraw(entry.sphere) : nullptr)
+            context_->AddRenderContext(*draw);
+        else
+            entry.object->Render(*context_, RenderPass::Opaque);
     }
 }
 
 void SceneView::RenderModelExtras() {
-    for (const Visible &entry : visible_)
-        if (!entry.isSettled && entry.object && entry.isModel) entry.object->RenderExtra(*context_);
+    for (const uint32_t i : unsettled_)
+        if (visible_[i].object && visible_[i].isModel) visible_[i].object->RenderExtra(*context_);
 }
 
 void SceneView::RenderTransparent() {

@@ -17,6 +17,7 @@ class IRenderCommand;
 namespace kivo::world {
 
 class CameraFrame;
+class DrawNotes;
 class ICamera;
 class IDecalObject;
 class ILight;
@@ -44,7 +45,7 @@ public:
     void UpdateObjectLights(const CameraFrame &frame);
     void BeginScene(const SceneTarget &target, const ICamera &camera, const SceneEnvironment &environment);
     void RenderOpaque();
-    void RenderClones() { cloneRenderer_.RenderClones(clones_, *context_, objectLights_); }
+    void RenderClones() { cloneRenderer_.RenderClones(clones_, *notes_, *context_, objectLights_); }
     void RenderModelExtras();
     // The farthest first, and then the batches of effects.
     void RenderTransparent();
@@ -62,7 +63,8 @@ private:
 
     struct Visible {
         IVisibleObject *object;
-        bool isModel;
+        SphereHandle sphere;
+        bool isModel = false;
         bool isSettled = false; // it only wants the opaque pass
     };
     // Ties go by the index, so that runs repeat.
@@ -73,14 +75,17 @@ private:
     };
 
     void AddLight(ILight &light);
-    void AddModel(IModel &model, int32_t instance);
+    void AddModel(IModel &model, int32_t instance, SphereHandle sphere);
+    void AddUnknownModel(IModel &model, SphereHandle sphere);
     void DropFoggedModels(const math3d::Matrix &cameraWorld, float depth);
     void RenderInto(render::ISceneContext &side);
     template <class Visit>
     void ForEachUnsettled(Visit visit);
 
     BSHierarchy::Hits hits_;
+    DrawNotes *notes_ = nullptr; // the hierarchy's
     std::vector<Visible> visible_;
+    std::vector<uint32_t> unsettled_; // their indices
     std::vector<Ranked> transparent_; // indices of visible objects, the farthest first
     std::vector<Clone> clones_;
     std::vector<IModel *> collected_;

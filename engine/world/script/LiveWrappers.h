@@ -2,8 +2,7 @@
 
 #include "engine/script/Module.h"
 
-#include <list>
-#include <optional>
+#include <vector>
 
 namespace kivo::world {
 
@@ -15,26 +14,36 @@ public:
     LiveWrappers(const LiveWrappers &) = delete;
     LiveWrappers &operator=(const LiveWrappers &) = delete;
 
-    void Enter(const Wrapper &wrapper) { place_ = s_all.insert(s_all.begin(), &wrapper); }
-    void Leave() {
-        if (place_) s_all.erase(*std::exchange(place_, {}));
+    void Enter(const Wrapper &wrapper) {
+        Leave();
+        wrapper_ = &wrapper;
+        older_ = s_newest;
+        if (older_) older_->newer_ = this;
+        s_newest = this;
     }
-    bool HasEntered() const { return place_.has_value(); }
+    void Leave() {
+        if (!std::exchange(wrapper_, nullptr)) return;
+        (newer_ ? newer_->older_ : s_newest) = older_;
+        if (older_) older_->newer_ = newer_;
+        newer_ = older_ = nullptr;
+    }
+    bool HasEntered() const { return wrapper_; }
 
     // A tuple, the newest first.
     static python::Ref GetAll() {
         std::vector<python::Ref> all;
         // One that is being freed may be running a callback that has led here.
-        for (const Wrapper *wrapper : s_all)
-            if (Py_REFCNT(wrapper->GetObject()) > 0) all.push_back(python::Ref::Share(wrapper->GetObject()));
+        for (const LiveWrappers *entry = s_newest; entry; entry = entry->older_)
+            if (Py_REFCNT(entry->wrapper_->GetObject()) > 0)
+                all.push_back(python::Ref::Share(entry->wrapper_->GetObject()));
         return python::TupleOf(all);
     }
 
 private:
-    using List = std::list<const Wrapper *>;
+    static inline LiveWrappers *s_newest = nullptr;
 
-    static inline List &s_all = *new List;
-    std::optional<typename List::iterator> place_;
+    const Wrapper *wrapper_ = nullptr; // null: it is not listed
+    LiveWrappers *newer_ = nullptr, *older_ = nullptr;
 };
 
 } // namespace kivo::world

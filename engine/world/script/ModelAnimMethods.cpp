@@ -297,7 +297,9 @@ std::string CtrlText(PyAnimCtrl &) { return "anim_ctrl"; }
 
 Ref GetAnimCtrl(IModel &self, int type) {
     if (type < 1 || type > 4) Raise(PyExc_AttributeError, "AnimType error");
-    Ref &control = Instance<PyModel>::Of(self.GetScriptObject()).animControls[size_t(type - 1)];
+    auto &controls = Instance<PyModel>::Of(self.GetScriptObject()).animControls;
+    if (!controls) controls = std::make_unique<std::array<Ref, 4>>();
+    Ref &control = (*controls)[size_t(type - 1)];
     if (control) return control;
     Ref model = Ref::Take(PyWeakref_NewRef(self.GetScriptObject(), nullptr));
     if (!model) RaisePending();

@@ -5,6 +5,7 @@
 #include "engine/world/script/PySpaceObject.h"
 
 #include <array>
+#include <memory>
 
 namespace kivo::world {
 
@@ -17,7 +18,7 @@ struct PyModel : PyKind<PyModel, IModel, PyVisibleObject, "Invalid model which h
     void OnAttach() override { listing.Enter(*this); }
 
     LiveWrappers<PyModel> listing;
-    std::array<python::Ref, 4> animControls; // each from the first question on
+    std::unique_ptr<std::array<python::Ref, 4>> animControls; // each from the first question on
 };
 
 // A sub-mesh by its index or its name. Raises for one that the model lacks. Runs no script code.

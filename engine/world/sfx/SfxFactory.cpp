@@ -138,7 +138,7 @@ void SfxFactory::Shutdown() {
 
 void SfxFactory::ReportLeaks() {
     LogError("There're %d sfx in the factory", GetLiveCount());
-    live_.ForEach([](const ISpaceObject &effect) { LogError("\t%s", effect.GetResName().c_str()); });
+    ForEachLive([](const ISpaceObject &effect) { LogError("\t%s", effect.GetResName().c_str()); });
 }
 
 // --- A frame

@@ -16,6 +16,7 @@ namespace kivo::world {
 class IScene;
 class ISpaceNode;
 class IVisibleObject;
+class ObjectName;
 struct GroupMask;
 
 // The hashes of the kinds' type names.
@@ -64,6 +65,10 @@ public:
     // Refused in a scene, whose managers know the object by its name.
     virtual bool SetName(const common::SharedString &name) = 0;
     virtual const common::SharedString &GetName() const = 0;
+    virtual uint32_t GetNameHash() const = 0;
+    // For its factory, which also keeps the number by which it finds the object.
+    virtual void TakeName(const ObjectName &name) = 0;
+    virtual int32_t &GetFactorySlot() = 0;
     // The file it was made from.
     virtual common::SharedString GetResName() const = 0;
 

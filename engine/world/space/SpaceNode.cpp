@@ -24,7 +24,9 @@ constinit UniqueNameGenerator g_nodeNames("node");
 
 } // namespace
 
-SpaceNode *NewSpaceNode(const char *name) { return new SpaceNode(name ? SharedString(name) : g_nodeNames.NextName()); }
+SpaceNode *NewSpaceNode(const char *name) {
+    return new SpaceNode(name ? ObjectName(SharedString(name)) : g_nodeNames.NextName());
+}
 
 ISpaceNode *EnsureSpaceNode(ISpaceObject &object) {
     if (object.GetSpaceNode()) return object.GetSpaceNode();
@@ -37,8 +39,8 @@ ISpaceNode *EnsureSpaceNode(ISpaceObject &object) {
 int SpaceNode::GetLiveCount() { return g_liveNodes; }
 int SpaceNode::GetBillboardCount() { return g_billboards; }
 
-SpaceNode::SpaceNode(const SharedString &name, Scene *scene)
-    : scene_(scene), localRadius_(kUnbounded), localBox_(kUnboundedBox), worldBox_(kUnboundedBox), name_(name) {
+SpaceNode::SpaceNode(const ObjectName &name, Scene *scene)
+    : scene_(scene), localRadius_(kUnbounded), localBox_(kUnboundedBox), name_(name) {
     ++g_liveNodes;
 }
 
@@ -136,7 +138,7 @@ bool SpaceNode::CheckNewChild(const SpaceNode *child) const {
     if (!child || child->isReleased_ || isReleased_) return false;
     if (child->parent_) {
         LogError("SpaceNode::AddChild failed: object has parent already! parent name %s, object name %s",
-                 child->parent_->name_.c_str(), child->name_.c_str());
+                 child->parent_->GetName().c_str(), child->GetName().c_str());
         return false;
     }
     if (child->scene_) {
@@ -173,7 +175,7 @@ bool SpaceNode::AddChild(ISpaceNode *node, bool keepWorld) {
 void SpaceNode::Link(SpaceNode &child) {
     child.parent_ = this;
     child.childIndex_ = int32_t(children_.size());
-    children_.push_back({common::HashString(child.name_.c_str()), &child});
+    children_.push_back({child.name_.GetHash(), &child});
     if (const utils::IUtils *utils = common::g_interfaces.utils) child.addedTime_ = utils->GetTimeMs();
 }
 
@@ -279,8 +281,8 @@ void SpaceNode::SetBillboardType(BillboardType type) {
 }
 
 void SpaceNode::SetName(const SharedString &name) {
-    name_ = name;
-    if (parent_) parent_->children_[size_t(childIndex_)].nameHash = common::HashString(name_.c_str());
+    name_ = ObjectName(name);
+    if (parent_) parent_->children_[size_t(childIndex_)].nameHash = name_.GetHash();
 }
 
 void SpaceNode::SetResName(const SharedString &name) { GetExtras().resName = name; }

@@ -2,6 +2,8 @@
 
 #include "engine/math3d/AABB.h"
 #include "engine/world/space/ISpaceNode.h"
+#include "engine/world/space/ObjectName.h"
+#include "engine/world/space/SceneMemory.h"
 #include "engine/world/space/SphereHandle.h"
 #include "engine/world/space/Transform.h"
 
@@ -23,7 +25,7 @@ ISpaceNode *EnsureSpaceNode(ISpaceObject &object);
 // The one implementation of ISpaceNode. What a move or a frame touches stands together at the front; what few nodes
 // ever use is made on first use. The tree is in SpaceNode.cpp, the placement in SpaceNodePlacement.cpp, the ties to
 // the scene in SpaceNodeScene.cpp and those to tracks in SpaceNodeTracks.cpp.
-class SpaceNode : public ISpaceNode {
+class SpaceNode : public ISpaceNode, public SceneMemory {
 public:
     static SpaceNode *Of(ISpaceNode *node) { return static_cast<SpaceNode *>(node); }
     static int GetLiveCount();
@@ -90,8 +92,8 @@ public:
     const Transform &GetWorldTransform() const final { return world_; }
     void SetWorldMatrix(const math3d::Matrix &matrix) final { SetWorldTransform(Transform::FromMatrix(matrix)); }
     const math3d::Matrix &GetWorldMatrix() const final {
-        if (Refresh(kWorldMatrix)) world_.ToMatrix(worldMatrix_);
-        return worldMatrix_;
+        if (Refresh(kWorldMatrix)) world_.ToMatrix(GetCaches().matrix);
+        return caches_->matrix;
     }
     const math3d::Matrix &GetInverseWorldMatrix() const final;
     bool IsWorldScaled() const final { return world_.IsScaled(); }
@@ -123,6 +125,8 @@ public:
     math3d::Vector3 GetWorldCenter() const { return world_.TransformPoint(localCenter_); }
     float GetWorldRadius() const { return localRadius_ * world_.GetLargestScale(); }
     void EnableVisibilityEntry(bool enable) final;
+    // What the scene's view has noted of its model's draw no longer holds.
+    void ForgetDraw();
 
     void MoveTo(const math3d::Vector3 &target, const Move &move) final;
     void StopMoving() final;
@@ -139,7 +143,7 @@ public:
     bool UpdateTrack();
 
     void SetName(const common::SharedString &name) final;
-    const common::SharedString &GetName() const final { return name_; }
+    const common::SharedString &GetName() const final { return name_.Get(); }
     void SetResName(const common::SharedString &name) final;
     common::SharedString GetResName() const final;
     void SetFlag(uint32_t flags) final;
@@ -160,7 +164,7 @@ public:
     int32_t sceneListIndex = -1;
 
 protected:
-    explicit SpaceNode(const common::SharedString &name, Scene *scene = nullptr);
+    explicit SpaceNode(const ObjectName &name, Scene *scene = nullptr);
     virtual ~SpaceNode();
 
     // When the child is in the scene, and before it leaves.
@@ -185,6 +189,15 @@ private:
         if (!(stale_ & cache)) return false;
         stale_ &= uint8_t(~cache);
         return true;
+    }
+    // What is derived from the world placement for those who look at the node. Most are never looked at.
+    struct Caches {
+        math3d::Matrix matrix;
+        AABB box;
+    };
+    Caches &GetCaches() const {
+        if (!caches_) caches_ = std::make_unique<Caches>();
+        return *caches_;
     }
     Extras &GetExtras() const;
     template <class Tell>
@@ -222,7 +235,7 @@ private:
     uint32_t inherit_ = Inherit::kDefault;
     uint32_t flags_ = 0;
     BillboardType billboard_ = BillboardType::None;
-    mutable uint8_t stale_ = kWorldMatrix | kInverseWorldMatrix;
+    mutable uint8_t stale_ = kAllCaches;
     bool isBound_ = false; // to a socket or bone
     bool hasBounding_ = false;
     bool isLeaving_ = false; // its parent's listeners know
@@ -231,11 +244,10 @@ private:
     bool hasEntered_ = false; // the object has got as far as the scene's managers
     Presence presence_ = Presence::Out;
     uint8_t removals_ = 0; // of children; a walk sees by it that they have changed places
-    mutable math3d::Matrix worldMatrix_;
+    mutable std::unique_ptr<Caches> caches_;
 
     AABB localBox_;
-    mutable AABB worldBox_;
-    common::SharedString name_;
+    ObjectName name_;
     int32_t childIndex_ = -1;
     int32_t depth_ = 0;
     int32_t userFlags_ = 0;

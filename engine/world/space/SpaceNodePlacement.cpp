@@ -173,13 +173,13 @@ void SpaceNode::SetBounding(const AABB &box, BoundsSpace space) {
     if (!hasBounding_) {
         localBox_ = kUnboundedBox;
         localBox_.valid = 0;
-        worldBox_ = localBox_;
+        GetCaches().box = localBox_;
         Refresh(kWorldBox);
     } else if (space == BoundsSpace::Local) {
         localBox_ = box;
         stale_ |= kWorldBox;
     } else {
-        localBox_ = worldBox_ = box;
+        localBox_ = GetCaches().box = box;
         localBox_.Transform(GetInverseWorldMatrix());
         Refresh(kWorldBox);
     }
@@ -197,10 +197,10 @@ const AABB &SpaceNode::GetBounding(BoundsSpace space) const {
     if (space == BoundsSpace::Local) return localBox_;
     if (space == BoundsSpace::Parent) common::LogError("We don't support get aabb in parent space currently!");
     if (Refresh(kWorldBox)) {
-        worldBox_ = localBox_;
-        worldBox_.Transform(GetWorldMatrix());
+        AABB &worldBox = GetCaches().box = localBox_;
+        worldBox.Transform(GetWorldMatrix());
     }
-    return worldBox_;
+    return caches_->box;
 }
 
 } // namespace kivo::world

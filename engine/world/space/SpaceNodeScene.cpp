@@ -1,5 +1,6 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/world/model/IModel.h"
+#include "engine/world/scene/DrawNotes.h"
 #include "engine/world/scene/Scene.h"
 #include "engine/world/space/SpaceNodeExtras.h"
 
@@ -77,6 +78,10 @@ void SpaceNode::EnableVisibilityEntry(bool enable) {
     if (isEntered || presence_ != Presence::In) return;
     const IVisibleObject *visible = object_->GetVisibleObject();
     if (visible && visible->IsVisible()) AddSpheres();
+}
+
+void SpaceNode::ForgetDraw() {
+    if (sphere_ != SphereHandle::None) scene_->GetHierarchy().GetDrawNotes().Drop(sphere_);
 }
 
 void SpaceNode::AddSpheres() {

@@ -4,6 +4,7 @@
 #include "engine/world/space/GroupMask.h"
 #include "engine/world/space/ISpaceNode.h"
 #include "engine/world/space/ISpaceObject.h"
+#include "engine/world/space/ObjectName.h"
 
 #include <utility>
 
@@ -38,7 +39,10 @@ public:
     IVisibleObject *GetVisibleObject() override { return nullptr; }
 
     bool SetName(const common::SharedString &name) override;
-    const common::SharedString &GetName() const final { return name_; }
+    const common::SharedString &GetName() const final { return name_.Get(); }
+    uint32_t GetNameHash() const final { return name_.GetHash(); }
+    void TakeName(const ObjectName &name) final { name_ = name; }
+    int32_t &GetFactorySlot() final { return factorySlot_; }
     common::SharedString GetResName() const override { return {}; }
     void SetGroupMask(const GroupMask &mask) final { groups_ = mask; }
     const GroupMask &GetGroupMask() const final { return groups_; }
@@ -88,8 +92,9 @@ private:
     ISpaceNode *node_ = nullptr;
     python::ScriptLink link_;
     IPhysicsListener *physics_ = nullptr;
-    common::SharedString name_ = Untitled();
+    ObjectName name_{Untitled()};
     GroupMask groups_;
+    int32_t factorySlot_ = -1;
 };
 
 template <class I>
@@ -97,10 +102,10 @@ bool SpaceObject<I>::SetName(const common::SharedString &name) {
     if (node_ && node_->GetScene()) {
         common::LogError(
             "Do not change object name after it has parent! \n\tparent name: %s \n\told name: %s \n\tnew name: %s",
-            node_->GetParent()->GetName().c_str(), name_.c_str(), name.c_str());
+            node_->GetParent()->GetName().c_str(), GetName().c_str(), name.c_str());
         return false;
     }
-    name_ = name;
+    name_ = ObjectName(name);
     return true;
 }
 

@@ -1,9 +1,6 @@
 #pragma once
 
-#include "engine/framework/SharedString.h"
-
-#include <cstdint>
-#include <string>
+#include "engine/world/space/ObjectName.h"
 
 namespace kivo::world {
 
@@ -13,9 +10,7 @@ public:
     constexpr explicit UniqueNameGenerator(const char *prefix) : prefix_(prefix) {}
 
     bool HasPrefix() const { return prefix_ != nullptr; }
-    common::SharedString NextName() {
-        return common::SharedString(std::string(prefix_) + '_' + std::to_string(int32_t(count_++)));
-    }
+    ObjectName NextName() { return {prefix_, int32_t(count_++)}; }
 
 private:
     const char *prefix_;

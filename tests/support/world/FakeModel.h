@@ -41,6 +41,7 @@ public:
     }
 
     uint32_t GetFlag() const override { return flags; }
+    bool WatchDraw() override { return false; } // tests write the fields
     void SetMacro(const char *name, const char *value) override { macros[name] = value; }
 
     int GetInstanceCount() const override { return int(instances.size()); }

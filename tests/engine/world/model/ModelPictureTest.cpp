@@ -265,6 +265,61 @@ TEST_F(ModelPicture, LikeModelsAreBatchedAndLookNoDifferent) {
     }
 }
 
+// After a few frames the view looks at none of them any more.
+TEST_F(ModelPicture, EveryChangeOfAModelAtRestShowsAtOnce) {
+    const auto isolate = [](Model &model) { model.GetMaterialGroup().EnableCopy(); };
+    const std::string green = Save("green", Instancing(Square(kGreen)));
+    const struct {
+        const char *what, *row;
+        std::function<void(Model &)> change;
+    } changes[] = {
+        {"moved", "r.rr...r", [](Model &model) { model.GetSpaceNode()->SetPosition(Cell(7)); }},
+        {"mirrored", "rrrr....",
+         [](Model &model) {
+             model.GetSpaceNode()->SetScale({-1, 1, 1});
+         }},
+        {"hidden", "r.rr....", [](Model &model) { model.SetVisible(false); }},
+        {"without its part", "r.rr....", [](Model &model) { model.SetSubmeshVisible(0, false); }},
+        {"collected", "r.rr....", [](Model &model) { model.SetFlag(IModel::kCollected); }},
+        {"with materials of its own", "rrrr....", isolate},
+        {"painted", "rgrr....",
+         [](Model &model) {
+             model.GetMaterialGroup().GetController(1)->SetVector4("DiffuseMtl", std::array{0.f, 1.f, 0.f, 1.f});
+         }},
+        {"faded", "r?rr....",
+         [](Model &model) {
+             model.SetBlendMode(kBlendedMode);
+             model.SetAlpha(128);
+         }},
+        {"dressed", "rrgr....",
+         [&](Model &model) {
+             model.AddMeshFile(
+                 Save("hat", ModelFile::Of(Shape::Square().Moved({2, 0, -0.1f}), Paint(kGreen), "hat")).c_str());
+         }},
+        {"replaced", "rgrr....",
+         [&](Model &model) {
+             SafeReleaseWithChildren(model);
+             Add(green, Cell(1));
+         }},
+    };
+    for (const bool isBatched : {false, true}) {
+        g_worldSettings.hardwareInstancing = isBatched;
+        const std::string path = Save(isBatched ? "batched" : "single", Instancing(Square(kRed)));
+        for (const auto &[what, row, change] : changes) {
+            std::vector<Model *> models;
+            for (int column = 0; column < 4; ++column) models.push_back(&Add(path, Cell(column)));
+            for (int frame = 0; frame < 4; ++frame) EXPECT_EQ(Row(), "rrrr....");
+            EXPECT_EQ(Draws(), isBatched ? 1 : 4);
+            change(*models[1]);
+            for (int frame = 0; frame < 4; ++frame) EXPECT_EQ(Row(), row) << what << ' ' << isBatched << frame;
+            scene->Release();
+            scene = NewScene();
+            camera = scene->GetActiveCamera();
+            world.SetActiveScene(scene);
+        }
+    }
+}
+
 TEST_F(ModelPicture, AScenesMacrosReachItsModelsAndNoOthers) {
     const std::string path = Save("red", Square(kRed));
     Model &early = Add(path, Cell(0)), &changed = Add(path, Cell(1));

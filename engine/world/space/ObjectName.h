@@ -1,0 +1,39 @@
+#pragma once
+
+#include "engine/common/Hash.h"
+#include "engine/framework/SharedString.h"
+
+#include <string>
+
+namespace kivo::world {
+
+// The name of a node or of an object. One that is only a prefix and a number is written when somebody first reads it,
+// for most are never read. Main thread only.
+class ObjectName {
+public:
+    explicit ObjectName(const common::SharedString &text) : text_(text) {}
+    // "prefix_17". The prefix outlives it.
+    ObjectName(const char *prefix, int32_t number) : text_(Unwritten()), prefix_(prefix), number_(number) {}
+
+    const common::SharedString &Get() const {
+        if (prefix_) {
+            text_ = common::SharedString(Write());
+            prefix_ = nullptr;
+        }
+        return text_;
+    }
+    uint32_t GetHash() const { return common::HashString(prefix_ ? Write().c_str() : text_.c_str()); }
+
+private:
+    static const common::SharedString &Unwritten() {
+        static const auto &text = *new common::SharedString;
+        return text;
+    }
+    std::string Write() const { return std::string(prefix_) + '_' + std::to_string(number_); }
+
+    mutable common::SharedString text_;
+    mutable const char *prefix_ = nullptr; // null: the text is there
+    int32_t number_ = 0;
+};
+
+} // namespace kivo::world

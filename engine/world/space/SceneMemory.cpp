@@ -1,0 +1,120 @@
+#include "engine/world/space/SceneMemory.h"
+
+#include "platform/LargePages.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdint>
+#include <new>
+#include <utility>
+#include <vector>
+
+namespace kivo::world {
+
+namespace {
+
+constexpr size_t kStep = 16, kLargest = 1024, kSizes = kLargest / kStep + 1;
+constexpr size_t kBlockSize = platform::kLargePage;
+
+struct FreeSlot {
+    FreeSlot *next;
+};
+
+// It begins a large page, so that an object's address tells its block.
+struct Block {
+    std::array<FreeSlot *, kSizes> free = {};                 // that were in use, by size
+    size_t end = (sizeof(Block) + kStep - 1) / kStep * kStep; // of what has been given out
+    uint32_t used = 0;
+};
+
+class Blocks {
+public:
+    void *Take(size_t size) {
+        const size_t kind = (size + kStep - 1) / kStep;
+        Block *block = FindFree(kind);
+        if (block) {
+            --freeCounts_[kind];
+            ++block->used;
+            return std::exchange(block->free[kind], block->free[kind]->next);
+        }
+        if (!newest_ || newest_->end + kind * kStep > kBlockSize) AddBlock();
+        ++newest_->used;
+        return reinterpret_cast<std::byte *>(newest_) + std::exchange(newest_->end, newest_->end + kind * kStep);
+    }
+
+    void Give(void *object, size_t size) {
+        const size_t kind = (size + kStep - 1) / kStep;
+        Block &block = *reinterpret_cast<Block *>(uintptr_t(object) & ~(kBlockSize - 1));
+        block.free[kind] = new (object) FreeSlot{block.free[kind]};
+        ++freeCounts_[kind];
+        open_[kind] = &block;
+        if (--block.used == 0) Drop(block);
+    }
+
+    size_t GetCount() const { return blocks_.size(); }
+
+private:
+    Block *FindFree(size_t kind) {
+        if (freeCounts_[kind] == 0) return nullptr;
+        Block *&open = open_[kind];
+        if (!open || !open->free[kind])
+            open = *std::ranges::find_if(blocks_, [&](const Block *block) { return block->free[kind] != nullptr; });
+        return open;
+    }
+
+    void AddBlock() {
+        void *memory = ::operator new(kBlockSize, std::align_val_t(kBlockSize));
+        // The first is for those who have few objects, and takes small pages as they are needed.
+        if (!blocks_.empty()) platform::PreferLargePages(memory, kBlockSize);
+        blocks_.push_back(newest_ = new (memory) Block);
+    }
+
+    void Drop(Block &block) {
+        for (size_t kind = 0; kind < kSizes; ++kind) {
+            for (const FreeSlot *slot = block.free[kind]; slot; slot = slot->next) --freeCounts_[kind];
+            if (open_[kind] == &block) open_[kind] = nullptr;
+        }
+        // The next object shall not need a new one.
+        if (&block == newest_) {
+            new (&block) Block;
+            return;
+        }
+        std::erase(blocks_, &block);
+        ::operator delete(&block, std::align_val_t(kBlockSize));
+    }
+
+    std::vector<Block *> blocks_;
+    Block *newest_ = nullptr;                      // null when that has gone
+    std::array<Block *, kSizes> open_ = {};        // where a slot of the size was free last
+    std::array<uint32_t, kSizes> freeCounts_ = {}; // in all blocks
+};
+
+// The address sanitizer watches only the heap.
+#ifdef __SANITIZE_ADDRESS__
+constexpr bool kTakesHeap = true;
+#else
+constexpr bool kTakesHeap = false;
+#endif
+
+// Objects may outlive all that is static.
+Blocks &GetBlocks() {
+    static auto &blocks = *new Blocks;
+    return blocks;
+}
+
+} // namespace
+
+void *SceneMemory::operator new(size_t size) {
+    return size <= kLargest && !kTakesHeap ? GetBlocks().Take(size) : ::operator new(size);
+}
+
+void SceneMemory::operator delete(void *object, size_t size) {
+    if (size <= kLargest && !kTakesHeap)
+        GetBlocks().Give(object, size);
+    else
+        ::operator delete(object);
+}
+
+size_t SceneMemory::GetBlockCount() { return GetBlocks().GetCount(); }
+
+} // namespace kivo::world
