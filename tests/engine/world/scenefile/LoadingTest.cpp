@@ -1,7 +1,6 @@
 #include "engine/world/objects/ILight.h"
 #include "engine/world/scene/IObjectGroup.h"
 #include "engine/world/scene/SceneNode.h"
-#include "engine/world/scenefile/SceneSections.h"
 #include "engine/world/scenefile/SceneUnserializer.h"
 #include "engine/world/space/IAttribute.h"
 #include "engine/world/track/ITrack.h"
