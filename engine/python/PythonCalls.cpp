@@ -34,6 +34,25 @@ bool TakeExpected(PyObject *exception) {
     return true;
 }
 
+// Every frame calls into scripts, so a module that is there takes no importer; but its import may still be running.
+Ref ImportModule(const char *name) {
+    _PyImport_AcquireLock();
+    PyObject *loaded = PyDict_GetItemString(PyImport_GetModuleDict(), name);
+    const Ref module = Ref::Share(loaded && PyModule_CheckExact(loaded) ? loaded : nullptr);
+    _PyImport_ReleaseLock();
+    return module ? module : Ref::Take(PyImport_ImportModule(name));
+}
+
+// Null without an exception where it may be missing: few games have all the functions that a frame calls.
+Ref FindFunction(PyObject *module, const char *name, bool mayBeMissing) {
+    if (PyModule_CheckExact(module)) {
+        PyObject *found = PyDict_GetItemString(PyModule_GetDict(module), name);
+        const bool mayBeInherited = name[0] == '_';
+        if (found || (mayBeMissing && !mayBeInherited)) return Ref::Share(found);
+    }
+    return Ref::Take(PyObject_GetAttrString(module, name));
+}
+
 // One letter, for there is one place to write to. Everything but "O" is a copy: the result may die with this call.
 bool IsResultFormat(const char *format) {
     return format && format[0] && !format[1] && std::strchr("ObBhHiIlkLKnfdDc", format[0]);
@@ -58,11 +77,11 @@ int Python::CallFunction(const char *moduleName, const char *functionName, bool 
                          void *out, const char *format, va_list arguments) {
     if (!isStarted_) return -1;
     CallScope scope(*this);
-    Ref module = Ref::Take(PyImport_ImportModule(moduleName));
+    const Ref module = ImportModule(moduleName);
     // Importers that read archives raise NameError for a file that is not there.
     if (!module) return mayBeMissing && TakeExpected(PyExc_NameError) ? 0 : -1;
-    Ref function = Ref::Take(PyObject_GetAttrString(module.Get(), functionName));
-    if (!function) return mayBeMissing && TakeExpected(PyExc_AttributeError) ? 0 : -2;
+    const Ref function = FindFunction(module.Get(), functionName, mayBeMissing);
+    if (!function) return mayBeMissing && (!PyErr_Occurred() || TakeExpected(PyExc_AttributeError)) ? 0 : -2;
     if (mayBeMissing && function.Get() == Py_None) return 0;
     Ref tuple = Ref::Take(Py_VaBuildValue(format, arguments));
     if (!tuple) return -3;
@@ -90,7 +109,7 @@ int Python::CallModuleFunction(const char *module, const char *function, const c
 int Python::GetModuleAttr(const char *moduleName, const char *name, const char *format, void *out) {
     if (!isStarted_) return -1;
     Scope scope(*this);
-    Ref module = Ref::Take(PyImport_ImportModule(moduleName));
+    const Ref module = ImportModule(moduleName);
     if (!module) {
         LogPrint(30, "Can't load \"%s\"", moduleName);
         return -1;
@@ -107,7 +126,7 @@ int Python::GetModuleAttr(const char *moduleName, const char *name, const char *
 int Python::GetOptionalModuleAttr(const char *moduleName, const char *name, const char *format, void *out) {
     if (!isStarted_) return -1;
     Scope scope(*this);
-    Ref module = Ref::Take(PyImport_ImportModule(moduleName));
+    const Ref module = ImportModule(moduleName);
     if (!module) return TakeExpected(PyExc_NameError) ? 1 : -1;
     Ref attribute = Ref::Take(PyObject_GetAttrString(module.Get(), name));
     if (!attribute) return TakeExpected(PyExc_AttributeError) ? 1 : -2;
@@ -117,7 +136,7 @@ int Python::GetOptionalModuleAttr(const char *moduleName, const char *name, cons
 int Python::SetModuleAttr(const char *moduleName, const char *name, const char *format, ...) {
     if (!isStarted_) return -1;
     Scope scope(*this);
-    Ref module = Ref::Take(PyImport_ImportModule(moduleName));
+    const Ref module = ImportModule(moduleName);
     if (!module) {
         LogPrint(30, "Can't load %s", moduleName);
         return -1;
@@ -132,7 +151,7 @@ int Python::SetModuleAttr(const char *moduleName, const char *name, const char *
 PyObject *Python::FindObject(const char *moduleName, const char *dottedName) {
     if (!isStarted_) return nullptr;
     Scope scope(*this);
-    Ref object = Ref::Take(PyImport_ImportModule(moduleName));
+    Ref object = ImportModule(moduleName);
     if (!object) {
         LogPrint(30, "Can't load module \"%s\"", moduleName);
         return nullptr;

@@ -77,7 +77,9 @@ SceneContext::~SceneContext() {
 }
 
 void SceneContext::Reset() {
-    for (std::vector<DrawItem> &stage : stages_) stage.clear();
+    // Each frame does this to many contexts, and few layers are ever used.
+    for (size_t used = usedLayers_._Find_first(); used < usedLayers_.size(); used = usedLayers_._Find_next(used))
+        stages_[used].clear();
     for (uint8_t usual : {layer::Opaque, layer::Transparent}) {
         stages_[usual].reserve(kUsualItemCount);
         usedLayers_[usual] = true;

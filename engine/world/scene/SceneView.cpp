@@ -184,7 +184,13 @@ void SceneView::BeginScene(const SceneTarget &target, const ICamera &camera, con
 void SceneView::RenderOpaque() {
     const bool showsBatches = g_interfaces.renderer->GetDebugMode() == render::DebugMode::Batching;
     notes_->CheckMaterials();
-    for (const Visible &entry : visible_) {
+    constexpr size_t kLookAhead = 8;
+    for (size_t i = 0; i < visible_.size(); ++i) {
+        // The draws lie all over the memory.
+        if (i + kLookAhead < visible_.size())
+            if (const render::IRenderContext *soon = notes_->GetDraw(visible_[i + kLookAhead].sphere))
+                __builtin_prefetch(soon, 1);
+        const Visible &entry = visible_[i];
         if (!entry.object) continue;
         if (entry.isModel && showsBatches) static_cast<IModel *>(entry.object)->SetMacro("KIVO_DEBUG_BATCH", "0");
         // By now it may be settled no more.
