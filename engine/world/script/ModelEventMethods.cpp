@@ -114,13 +114,13 @@ ModelEvent *FindEvent(IModel &model, const std::function<bool(const ModelEvent &
     return query.found;
 }
 
+// Comes before the arguments are read, so each method parses for itself.
 void RequireAnimations(IModel &self, const EventKind &kind) {
     if (GetPlayer(self).GetRig().GetSetCount() == 0)
         Raise(PyExc_TypeError, "Only a skeletal model can register %s event!", kind.what);
 }
 
 void Register(IModel &self, const Condition &condition, PyObject *callback, PyObject *data) {
-    RequireAnimations(self, condition.kind);
     if (!PyCallable_Check(callback)) Raise(PyExc_TypeError, "Invalid callback");
     const auto isSame = [&](const ModelEvent &event) {
         const Condition &other = event.condition;
@@ -138,29 +138,47 @@ AnimIndex ReadAnim(IModel &self, PyObject *value) {
     return FindAnimArg(self, value);
 }
 
-void OnTransit(IModel &self, PyObject *callback, Opt<PyObject *> data) {
-    Register(self, {kTransit, "OnTransitBegin"}, callback, data);
+void OnTransit(Self<PyModel> self, Arguments arguments) {
+    RequireAnimations(*self, kTransit);
+    PyObject *callback, *data = nullptr;
+    arguments.Parse("O|O", &callback, &data);
+    Register(*self, {kTransit, "OnTransitBegin"}, callback, data);
 }
+
 template <const EventKind &kind>
-void OnEnd(IModel &self, PyObject *callback, Opt<bool, true> multiple, Opt<PyObject *> data) {
-    Register(self, {kind, "end", kNoAnim, false, multiple}, callback, data);
+void OnEnd(Self<PyModel> self, Arguments arguments) {
+    RequireAnimations(*self, kind);
+    PyObject *callback, *data = nullptr;
+    unsigned char isMultiple = true;
+    arguments.Parse("O|bO", &callback, &isMultiple, &data);
+    Register(*self, {kind, "end", kNoAnim, false, isMultiple != 0}, callback, data);
 }
-void OnActionKey(IModel &self, const char *key, PyObject *callback, Opt<PyObject *> data, Opt<int> isGrouped) {
-    Register(self, {kActionKey, key, kNoAnim, isGrouped != 0}, callback, data);
+
+void OnActionKey(Self<PyModel> self, Arguments arguments) {
+    RequireAnimations(*self, kActionKey);
+    const char *key;
+    PyObject *callback, *data = nullptr;
+    int isGrouped = 0;
+    arguments.Parse("sO|Oi", &key, &callback, &data, &isGrouped);
+    Register(*self, {kActionKey, key, kNoAnim, isGrouped != 0}, callback, data);
 }
-std::optional<bool> OnAnimKey(IModel &self, PyObject *value, const char *key, PyObject *callback, Opt<PyObject *> data,
-                              Opt<int> isGrouped) {
-    RequireAnimations(self, kAnimKey);
-    const AnimIndex anim = ReadAnim(self, value);
+
+std::optional<bool> OnAnimKey(Self<PyModel> self, Arguments arguments) {
+    RequireAnimations(*self, kAnimKey);
+    const char *key;
+    PyObject *value, *callback, *data = nullptr;
+    int isGrouped = 0;
+    arguments.Parse("OsO|Oi", &value, &key, &callback, &data, &isGrouped);
+    const AnimIndex anim = ReadAnim(*self, value);
     if (int16_t(anim) < 0) Raise(PyExc_ValueError, "Invalid anim id or name!");
     if (!PyCallable_Check(callback)) Raise(PyExc_TypeError, "Invalid callback");
-    const Rig &rig = GetPlayer(self).GetRig();
+    const Rig &rig = GetPlayer(*self).GetRig();
     const AnimPlace place = rig.LocateAnim(anim);
     const auto isMeant = [&](const AnimEvent &event) {
         return event.name == key || (isGrouped != 0 && event.groupName == key);
     };
     if (!place || std::ranges::none_of(rig.GetSet(place.set).GetAnimEvents(place.anim).events, isMeant)) return false;
-    Register(self, {kAnimKey, key, anim, isGrouped != 0}, callback, data);
+    Register(*self, {kAnimKey, key, anim, isGrouped != 0}, callback, data);
     return {};
 }
 

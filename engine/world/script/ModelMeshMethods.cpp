@@ -178,15 +178,18 @@ std::pair<Long, Long> GetDetourAttr(const IModel &self) {
     return {{uint32_t(self.GetDetourAttr())}, {uint32_t(self.GetDetourFlag())}};
 }
 
-bool SetDetourAttr(IModel &self, int type, int area) {
-    ISpaceNode &node = RequireNode(self);
+bool SetDetourAttr(Self<PyModel> self, Arguments arguments) {
+    RequireNode(*self);
+    int type, area;
+    arguments.Parse("ii", &type, &area);
+    ISpaceNode &node = RequireNode(*self);
     if (type < 0 || type > kNoDetour)
         Raise(PyExc_TypeError, "invalid detour type, use world.DETOUR_MODEL_GEOM / world.DETOUR_MODEL_AREA / "
                                "world.DETOUR_MODEL_NONE please!");
     node.SetFlag((node.GetFlag() & ~NodeFlag::kDetour) | (type == kNoDetour ? 0 : NodeFlag::kDetour));
     if (type == kNoDetour) return true;
-    self.SetDetourAttr(type);
-    self.SetDetourFlag(area);
+    self->SetDetourAttr(type);
+    self->SetDetourFlag(area);
     return true;
 }
 

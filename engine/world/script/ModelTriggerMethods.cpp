@@ -13,44 +13,36 @@ using namespace python;
 
 namespace {
 
-ModelSkeletal &RequireCharacter(IModel &self) {
-    ModelSkeletal *character = ModelSkeletal::Of(&self);
-    if (!character) Raise(PyExc_RuntimeError, "Model %s does not have skeletal animation!", self.GetName().c_str());
-    return *character;
-}
-
 // None, and one that is not found, is no socket.
 uint16_t ResolveOptionalSocket(IModel &self, PyObject *value) {
     return value && value != Py_None ? uint16_t(ResolveSocketArg(self, value)) : ModelBinding::kNone;
 }
 
-bool AddTrigger(IModel &self, uint32_t kind, const char *path, PyObject *animValue, const char *event, PyObject *socket,
-                int flags, int inheritFlags) {
-    ModelSkeletal &character = RequireCharacter(self);
+bool AddTrigger(ModelSkeletal &self, uint32_t kind, const char *path, PyObject *animValue, const char *event,
+                PyObject *socket, int flags, int inheritFlags) {
     const AnimIndex anim = FindAnimArg(self, animValue);
     if (anim == kNoAnim || !*path || !*event) return false;
-    character.AddRuntimeTrigger({path, anim, common::HashString(event), ResolveOptionalSocket(self, socket),
-                                 (uint32_t(flags) & ~(TriggerOrder::kEffect | TriggerOrder::kSound)) | kind,
-                                 uint32_t(inheritFlags)});
+    self.AddRuntimeTrigger({path, anim, common::HashString(event), ResolveOptionalSocket(self, socket),
+                            (uint32_t(flags) & ~(TriggerOrder::kEffect | TriggerOrder::kSound)) | kind,
+                            uint32_t(inheritFlags)});
     return true;
 }
 
-bool PlaySfxOnTrigger(IModel &self, const char *path, PyObject *anim, const char *event, Opt<PyObject *> socket,
+bool PlaySfxOnTrigger(ModelSkeletal &self, const char *path, PyObject *anim, const char *event, Opt<PyObject *> socket,
                       Opt<int> flags, Opt<int, int(Inherit::kPlacement)> inheritFlags) {
     return AddTrigger(self, TriggerOrder::kEffect, path, anim, event, socket, flags, inheritFlags);
 }
 
-bool PlaySoundOnTrigger(IModel &self, const char *path, PyObject *anim, const char *event, Opt<int> flags) {
+bool PlaySoundOnTrigger(ModelSkeletal &self, const char *path, PyObject *anim, const char *event, Opt<int> flags) {
     return AddTrigger(self, TriggerOrder::kSound, path, anim, event, nullptr, flags, 0);
 }
 
-bool ClearTrigger(IModel &self, PyObject *animValue, PyObject *event, Opt<PyObject *> socket) {
-    ModelSkeletal &character = RequireCharacter(self);
+bool ClearTrigger(ModelSkeletal &self, PyObject *animValue, PyObject *event, Opt<PyObject *> socket) {
     if (event != Py_None && !PyString_Check(event)) Raise(PyExc_RuntimeError, "Invalid parameter for trigger");
     const AnimIndex anim = FindAnimArg(self, animValue);
     if (anim == kNoAnim) return false;
-    character.ClearTrigger(anim, event == Py_None ? nullptr : PyString_AS_STRING(event),
-                           ResolveOptionalSocket(self, socket));
+    self.ClearTrigger(anim, event == Py_None ? nullptr : PyString_AS_STRING(event),
+                      ResolveOptionalSocket(self, socket));
     return true;
 }
 
@@ -58,8 +50,6 @@ bool ClearAllTriggers(IModel &self) {
     if (ModelSkeletal *character = ModelSkeletal::Of(&self)) character->ClearAllTriggers();
     return true;
 }
-
-void PauseSound(IModel &self, bool paused) { RequireCharacter(self).PauseSound(paused); }
 
 template <auto field>
 auto Get(IModel &self) {
@@ -97,7 +87,7 @@ constexpr Methods<PyModel> kMethods = {
                                "play_sound_on_trigger(audio_event_name, animation, trigger, flag = 0) -> bool"),
     Method<ClearTrigger>("clear_trigger", "clear_trigger(animation, trigger, socket = None) -> bool; None is all"),
     Method<ClearAllTriggers>("clear_all_triggers", "clear_all_triggers() -> True"),
-    Method<PauseSound>("pause_sound", "pause_sound(paused); the speakers of its file's triggers"),
+    Method<&ModelSkeletal::PauseSound>("pause_sound", "pause_sound(paused); the speakers of its file's triggers"),
     Method<Set<&Model::soundPriority, int>>("set_sound_priority", "set_sound_priority(priority)"),
 };
 constexpr Attributes<PyModel> kAttributes = {

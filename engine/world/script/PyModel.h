@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/world/model/IModel.h"
+#include "engine/world/model/ModelSkeletal.h"
 #include "engine/world/script/LiveWrappers.h"
 #include "engine/world/script/PySpaceObject.h"
 
@@ -16,6 +16,13 @@ struct PyModel : PyKind<PyModel, IModel, PyVisibleObject, "Invalid model which h
         Destroy();
     }
     void OnAttach() override { listing.Enter(*this); }
+
+    // For the methods that only characters have; this comes before their arguments are read.
+    ModelSkeletal &Reach(python::View<ModelSkeletal>, python::Use) const {
+        if (ModelSkeletal *character = ModelSkeletal::Of(Get())) return *character;
+        python::Raise(PyExc_RuntimeError, "Model %s does not have skeletal animation!", Get()->GetResName().c_str());
+    }
+    using PyKind::Reach;
 
     LiveWrappers<PyModel> listing;
     std::unique_ptr<std::array<python::Ref, 4>> animControls; // each from the first question on

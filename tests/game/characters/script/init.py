@@ -37,7 +37,7 @@ def story():
     show("robot.get_bone_name(77)")
     show("crate.set_ik([]), crate.set_ik_target(vector(1, 2, 3)), robot.set_update_freq(0)")
     show("crate.set_light_channel(0x80000001), crate.get_light_channel(), crate.get_anim_ctrl(2).anim_count")
-    show("crate.register_on_end_event(show)")
+    show("crate.register_on_end_event()")
 
     show("robot.bind('hand', crate), robot.get_socket_objects('hand') == [crate]")
     crate.scale = vector(0.13, 0.13, 0.13)
