@@ -357,10 +357,12 @@ public:
     virtual void SetDetourColor(int32_t color) = 0;
     virtual int32_t GetDetourColor() const = 0;
 
-    // Scripts may ask for these. Plants have one density, and only an editor has gizmos.
+    // Scripts may ask for these; plants have one density.
     void SetVegetationDensity(float) {}
     float GetVegetationDensity() const { return 0; }
-    HandleBase *GetGizmo(int /*index*/) const { return nullptr; }
+
+    // 0 moves objects, 1 turns and 2 scales them. Null for any other.
+    HandleBase *GetGizmo(int index);
 
 protected:
     ~IScene() = default;

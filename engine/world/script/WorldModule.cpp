@@ -21,6 +21,7 @@ ModulePart AddSceneType;
 ModulePart AddSceneDrawing;
 ModulePart AddSceneFileMethods;
 ModulePart AddSceneQueries;
+ModulePart AddSceneGizmos;
 ModulePart AddRetiredSceneMembers;
 ModulePart AddSettingsFunctions;
 ModulePart AddLoadingFunctions;
@@ -52,6 +53,7 @@ constexpr ModulePart *kParts[] = {
     AddSceneDrawing,          // its environment and frames
     AddSceneFileMethods,      // its files, viewers and triggers
     AddSceneQueries,          // its picks and casts
+    AddSceneGizmos,           // its handles for placing objects
     AddRetiredSceneMembers,   // what it only logs
     AddSettingsFunctions,     // switches for all scenes
     AddLoadingFunctions,      // create_res_object

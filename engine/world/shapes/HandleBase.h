@@ -12,8 +12,8 @@ class ISpaceLines;
 class ISpaceNode;
 class ISpaceObject;
 
-// The base of an editor's handles for moving, turning and scaling: it has their lines and the state of a drag. The
-// client itself makes none. Places of the pointer are pixels.
+// The base of the handles by which a pointer moves, turns and scales objects (Gizmos.h): it has their lines and the
+// state of a drag. Places of the pointer are pixels.
 class HandleBase {
 public:
     virtual ~HandleBase() = default;

@@ -3,6 +3,7 @@
 #include "engine/world/objects/ObjectFactory.h"
 #include "engine/world/objects/RegisteredObject.h"
 #include "engine/world/objects/SimpleMgr.h"
+#include "engine/world/shapes/Gizmos.h"
 #include "engine/world/shapes/ISpaceLines.h"
 #include "engine/world/shapes/OwnPrimitives.h"
 
@@ -91,10 +92,14 @@ private:
 class SpaceLinesMgr final : public SimpleMgr {
 public:
     static constexpr uint32_t kTypeId = TypeId::kLine;
-    explicit SpaceLinesMgr(Scene &) : SimpleMgr("Line", kTypeId) {}
+    explicit SpaceLinesMgr(Scene &scene) : SimpleMgr("Line", kTypeId), gizmos_(scene) {}
 
     // After the scene's passes, which have drawn those that are not top-most.
     void Render() { ForEachVisible(&SpaceLines::DrawIfTopMost); }
+    Gizmos &GetGizmos() { return gizmos_; }
+
+private:
+    Gizmos gizmos_;
 };
 
 } // namespace kivo::world

@@ -179,13 +179,21 @@ TEST_F(ScriptScenes, BearWhatOlderScriptsCall) {
          "(None, None, None, None)"},
         {"scene.update_expansion = scene.frame_perf = True", ""},
         {"scene.update_expansion, scene.frame_perf", "(False, False)"},
-        {"scene.gizmo_set_visible(0, 1), scene.gizmo_is_visible(0), scene.gizmo_snap_test(7, 1, 1)",
-         "(None, False, False)"},
-        {"xyz(vector(1, 2, 3) * scene.gizmo_do_dragging(0, 1, 1))", "(1.0, 2.0, 3.0)"},
     });
     EXPECT_TRUE(log.Has("[WARNING] scene.clear() has been removed!"));
     EXPECT_TRUE(log.Has("[ERROR] set_weather() has been removed, call set_macros() instread"));
     EXPECT_TRUE(log.Has("scene.get_lod_group() was deprecated"));
+}
+
+// Those of a renderer that has no lines to show; the game of the world drags them.
+TEST_F(ScriptScenes, HaveGizmosThatAreHiddenAtFirst) {
+    Expect({
+        {"scene.gizmo_is_visible(0), scene.gizmo_set_visible(0, True), scene.gizmo_is_visible(0)",
+         "(False, None, True)"},
+        {"scene.gizmo_set_visible(7, 1), scene.gizmo_is_visible(7), scene.gizmo_is_dragging(-1)",
+         "(None, False, False)"},
+        {"xyz(vector(1, 2, 3) * scene.gizmo_do_dragging(7, 1, 1))", "(1.0, 2.0, 3.0)"},
+    });
 }
 
 TEST_F(ScriptSettings, OtherModulesGetTheTypesAndASecondLoadKeepsThem) {

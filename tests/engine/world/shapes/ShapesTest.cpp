@@ -1,5 +1,5 @@
 #include "engine/render/material/IStatesCache.h"
-#include "engine/world/shapes/HandleBase.h"
+#include "engine/world/shapes/Gizmos.h"
 #include "engine/world/shapes/IPrimObject.h"
 #include "engine/world/shapes/ISpaceLines.h"
 #include "tests/support/VectorMatchers.h"
@@ -193,6 +193,68 @@ TEST_F(Shapes, AHandleIsDraggedByItsHoveredPart) {
     ASSERT_TRUE(handle.Attach(&carried));
     handle.SetVisible(false);
     EXPECT_FALSE(carried.IsVisible());
+}
+
+// Each is caught where one of its parts shows, pulled by some pixels, and has to bring what it was caught by along.
+TEST_F(Shapes, GizmosAreCaughtWhereTheyShowAndFollowThePointer) {
+    using math3d::Vector2;
+    const Vector3 place = {0.5f, 0, 6};
+    camera->GetSpaceNode()->SetPosition({1, 2, 0});
+    const float usualScale = std::exchange(Gizmos::s_scale, 0.8f);
+    const auto toPixel = [&](const Vector3 &point) {
+        Vector2 pixel;
+        EXPECT_TRUE(camera->WorldToScreen(point, pixel, render::kBackBuffer));
+        return pixel;
+    };
+    const struct {
+        Gizmos::Index index;
+        Vector3 part;   // in lengths of an axis
+        Vector3 pulled; // along its way
+        int32_t axis;
+    } cases[] = {
+        {Gizmos::Move, {0.7f, 0, 0}, {1.2f, 0, 0}, 1},
+        {Gizmos::Move, {0, 0.7f, 0}, {0, 0.3f, 0}, 2},
+        {Gizmos::Turn, {0.707f, 0, -0.707f}, {0.835f, 0, -0.55f}, 2},
+        {Gizmos::Turn, {0.707f, 0.707f, 0}, {0.55f, 0.835f, 0}, 3},
+        {Gizmos::Scale, {0.8f, 0, 0}, {1.3f, 0, 0}, 1},
+    };
+    for (const auto &[index, part, pulled, axis] : cases) {
+        SCOPED_TRACE(testing::Message() << "gizmo " << index << ", axis " << axis);
+        HandleBase &gizmo = *scene->GetGizmo(index);
+        EXPECT_FALSE(gizmo.IsVisible());
+        gizmo.GetNode()->SetWorldPosition(place);
+        gizmo.Update(64);
+        const float size = gizmo.GetNode()->GetScale().x;
+        const Vector2 start = toPixel(place + part * size), end = toPixel(place + pulled * size);
+        EXPECT_FALSE(gizmo.SnapTest(start)) << "it is hidden";
+
+        gizmo.SetVisible(true);
+        EXPECT_FALSE(gizmo.SnapTest({2, 2}));
+        ASSERT_TRUE(gizmo.SnapTest(start));
+        EXPECT_EQ(gizmo.GetHoverAxis(), axis);
+        EXPECT_GT(Show().Count(0xFFFF00), 3u);
+        math3d::Matrix change;
+        gizmo.StartDragging(start);
+        gizmo.DoDragging(end, change);
+        Vector3 moved = place + part * size;
+        TransformPointAffine(moved, change);
+        EXPECT_LT((toPixel(moved) - end).Length(), 1.5f);
+        Vector3 still = place;
+        TransformPointAffine(still, change);
+        EXPECT_EQ(still.IsEqual(place, 1e-3f), index != Gizmos::Move);
+        gizmo.EndDragging();
+        gizmo.DoDragging(start, change);
+        EXPECT_EQ(change.GetRow(0), Vector3(1, 0, 0));
+        gizmo.SetVisible(false);
+    }
+    Gizmos::s_scale = usualScale;
+    EXPECT_EQ(scene->GetGizmo(3), nullptr);
+    EXPECT_EQ(scene->GetGizmo(-1), nullptr);
+
+    // One whose lines have gone with something else is made anew.
+    scene->GetGizmo(0)->SetVisible(true);
+    scene->GetGizmo(0)->GetNode()->Release();
+    EXPECT_FALSE(scene->GetGizmo(0)->IsVisible());
 }
 
 } // namespace

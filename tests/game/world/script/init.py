@@ -56,6 +56,21 @@ def screen():
     yield
 
 
+def gizmo():
+    scene = world.get_active_scene()
+    scene.gizmo_set_scale(0.8)
+    scene.gizmo_set_visible(0, True)
+    scene.gizmo_update(0, 64)
+    show("[world.get_active_scene().gizmo_snap_test(0, x, 32) for x in 5, 60]")
+    seen = yield look()
+    print "the caught axis is lit:", 0xffff00 in seen.pixels
+    scene.gizmo_start_dragging(0, 60, 32)
+    place = vector(1, 1, 1) * scene.gizmo_do_dragging(0, 68, 32)
+    print "dragged to %.1f %.1f %.1f" % (place.x, place.y, place.z)
+    scene.gizmo_end_dragging(0)
+    scene.gizmo_set_visible(0, False)
+
+
 def journey():
     class Lamp(world.light):
         pass
@@ -89,7 +104,7 @@ class Ghost(world.camera):
 
 
 def story():
-    for chapter in backgrounds, targets, screen, journey, loading:
+    for chapter in backgrounds, targets, screen, gizmo, journey, loading:
         yield chapter()
 
     # The game ends with all of this alive.

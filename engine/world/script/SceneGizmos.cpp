@@ -1,0 +1,67 @@
+// world.scene: its handles, by which the pointer moves, turns and scales an object. One that there is not does nothing.
+
+#include "engine/script/Extend.h"
+#include "engine/scriptmodules/MathValues.h"
+#include "engine/world/script/PyScene.h"
+#include "engine/world/shapes/Gizmos.h"
+
+namespace kivo::world {
+
+using namespace python;
+using math3d::Vector2;
+
+namespace {
+
+void SetVisible(IScene &self, int index, bool visible) {
+    if (HandleBase *gizmo = self.GetGizmo(index)) gizmo->SetVisible(visible);
+}
+void Update(IScene &self, int index, float viewportHeight) {
+    if (HandleBase *gizmo = self.GetGizmo(index)) gizmo->Update(viewportHeight);
+}
+void SetPosition(IScene &self, int index, float x, float y, float z) {
+    if (const HandleBase *gizmo = self.GetGizmo(index)) gizmo->GetNode()->SetWorldPosition({x, y, z});
+}
+
+template <auto question>
+bool Is(IScene &self, int index) {
+    const HandleBase *gizmo = self.GetGizmo(index);
+    return gizmo && (gizmo->*question)();
+}
+
+bool SnapTest(IScene &self, int index, float x, float y) {
+    HandleBase *gizmo = self.GetGizmo(index);
+    return gizmo && gizmo->SnapTest({x, y});
+}
+void StartDragging(IScene &self, int index, float x, float y) {
+    if (HandleBase *gizmo = self.GetGizmo(index)) gizmo->StartDragging({x, y});
+}
+math3d::Matrix DoDragging(IScene &self, int index, float x, float y) {
+    math3d::Matrix change;
+    change.SetIdentity();
+    if (HandleBase *gizmo = self.GetGizmo(index)) gizmo->DoDragging({x, y}, change);
+    return change;
+}
+void EndDragging(IScene &self, int index) {
+    if (HandleBase *gizmo = self.GetGizmo(index)) gizmo->EndDragging();
+}
+
+constexpr Methods<PyScene> kMethods = {
+    Method<SetVisible>("gizmo_set_visible", "gizmo_set_visible(i, visible); i: 0 moves, 1 turns, 2 scales"),
+    Method<Is<&HandleBase::IsVisible>>("gizmo_is_visible", "gizmo_is_visible(i) -> bool"),
+    Method<SetPosition>("gizmo_set_position", "gizmo_set_position(i, x, y, z); in the world"),
+    Method<[](const IScene &, float scale) { Gizmos::s_scale = scale; }>(
+        "gizmo_set_scale", "gizmo_set_scale(scale); of all gizmos, 3.4 at first"),
+    Method<Update>("gizmo_update", "gizmo_update(i, viewport_height); in every frame, to keep its size on the screen"),
+    Method<SnapTest>("gizmo_snap_test", "gizmo_snap_test(i, x, y) -> bool; the axis under that pixel lights up"),
+    Method<StartDragging>("gizmo_start_dragging", "gizmo_start_dragging(i, x, y); by the axis that is lit"),
+    Method<DoDragging>("gizmo_do_dragging", "gizmo_do_dragging(i, x, y) -> matrix; multiply the world_transformation "
+                                            "by it that the object had when the drag began"),
+    Method<EndDragging>("gizmo_end_dragging", "gizmo_end_dragging(i)"),
+    Method<Is<&HandleBase::IsDragging>>("gizmo_is_dragging", "gizmo_is_dragging(i) -> bool"),
+};
+
+} // namespace
+
+bool AddSceneGizmos(PyObject *) { return AddMethods<PyScene>(kMethods); }
+
+} // namespace kivo::world
