@@ -1,6 +1,8 @@
 #include "uikit/base/Configuration.h"
 
 #include "engine/kvimage/PixelFormats.h"
+#include "uikit/base/Director.h"
+#include "uikit/base/DirectorSettings.h"
 #include "uikit/base/Log.h"
 #include "uikit/file/FileUtils.h"
 #include "uikit/hal/Renderer.h"
@@ -63,8 +65,11 @@ void Configuration::loadConfigFile(const std::string &filename) {
     if (file["data"].getType() != Value::Type::MAP)
         return logWithLevel(kLogDetail, "Expected 'data' dict, but not found. Config file: %s", filename.c_str());
 
+    ValueMap added;
     for (const auto &[key, value] : file["data"].asValueMap())
-        if (!_values.emplace(key, value).second)
+        if (_values.emplace(key, value).second)
+            added.emplace(key, value);
+        else
             logWithLevel(kLogDetail, "Key already present. Ignoring '%s'", key.c_str());
 
     const std::pair<const char *, int *> lightCounts[] = {
@@ -73,6 +78,8 @@ void Configuration::loadConfigFile(const std::string &filename) {
         {"cocos2d.x.3d.max_spot_light_in_shader", &_maxSpotLightInShader},
     };
     for (auto [key, count] : lightCounts) *count = _values.try_emplace(key, *count).first->second.asInt();
+    // Last, for this calls out.
+    if (Director *director = Director::findInstance()) applySettings(*director, added);
 }
 
 std::string Configuration::getInfo() const { return Value(_values).getDescription(); }

@@ -33,7 +33,9 @@ public:
 
     Value getValue(const std::string &key, const Value &defaultValue = Value::Null) const;
     void setValue(const std::string &key, const Value &value) { _values[key] = value; }
-    // Adds the keys of a property list's "data" that are not there yet; its "metadata" must say "format" 1.
+    const ValueMap &getValues() const { return _values; }
+    // Adds the keys of a property list's "data" that are not there yet; its "metadata" must say "format" 1. The
+    // director follows those of its settings that are new.
     void loadConfigFile(const std::string &filename);
     // All keys with their values, a line each.
     std::string getInfo() const;

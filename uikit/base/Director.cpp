@@ -3,6 +3,7 @@
 #include "uikit/action/ActionManager.h"
 #include "uikit/action/Scheduler.h"
 #include "uikit/base/Configuration.h"
+#include "uikit/base/DirectorSettings.h"
 #include "uikit/base/GLView.h"
 #include "uikit/base/Log.h"
 #include "uikit/base/StatsDisplay.h"
@@ -40,27 +41,22 @@ void retire(Node *node) {
 
 } // namespace
 
-Director *Director::create() { return s_instance = new Director; }
+Director *Director::create() {
+    s_instance = new Director;
+    s_instance->setDefaultValues();
+    return s_instance;
+}
 
 Director::Director() : _renderer(std::make_unique<Renderer>()), _textureCache(makeRef<TextureCache>()) {
     for (auto &stack : _matrixStacks) stack.push_back(Mat4::IDENTITY);
-    setDefaultValues();
 }
 
 Director::~Director() { logWithLevel(kLogNotice, "deallocing Director: %p", static_cast<void *>(this)); }
 
 void Director::setDefaultValues() {
-    const Configuration &configuration = *Configuration::getInstance();
-    const double fps = configuration.getValue("cocos2d.x.fps").asDouble();
-    _animationInterval = 1 / (fps > 0 ? fps : 60);
-    setDisplayStats(configuration.getValue("cocos2d.x.display_fps").asBool());
-
-    const std::string projection = configuration.getValue("cocos2d.x.gl.projection").asString();
-    _projection = projection == "2d" ? Projection::_2D : projection == "custom" ? Projection::CUSTOM : Projection::_3D;
-
-    using enum Texture2D::PixelFormat;
-    const std::string format = configuration.getValue("cocos2d.x.texture.pixel_format_for_png").asString();
-    Texture2D::setDefaultAlphaPixelFormat(format == "rgba4444" ? RGBA4444 : format == "rgba5551" ? RGB5A1 : RGBA8888);
+    _animationInterval = 1. / 60;
+    Texture2D::setDefaultAlphaPixelFormat(Texture2D::PixelFormat::RGBA8888);
+    applySettings(*this, Configuration::getInstance()->getValues());
 }
 
 // Nodes go first: as they do they may run scripts, which may use all the rest.

@@ -1,3 +1,4 @@
+#include "tests/support/TempFolder.h"
 #include "tests/support/uikit/KitTest.h"
 #include "uikit/action/Composites.h"
 #include "uikit/action/Tweens.h"
@@ -143,6 +144,26 @@ TEST_F(DirectorTest, ANewOneReadsTheConfiguration) {
     Configuration::getInstance()->setValue("cocos2d.x.gl.projection", Value("2d"));
     EXPECT_EQ(std::tuple(director().getAnimationInterval(), director().isDisplayStats(), director().getProjection()),
               std::tuple(0.05, true, Director::Projection::_2D));
+}
+
+// A game's scripts run when there is one already.
+TEST_F(DirectorTest, AFileOfSettingsReachesTheOneThatRuns) {
+    const kivo::tests::TempFolder folder;
+    auto load = [&](const std::string &data) {
+        folder.Write("c.plist", "<plist><dict><key>metadata</key><dict><key>format</key><integer>1</integer></dict>"
+                                "<key>data</key><dict>" +
+                                    data + "</dict></dict></plist>");
+        Configuration::getInstance()->loadConfigFile("c.plist");
+    };
+    auto settings = [] {
+        return std::tuple(director().getAnimationInterval(), director().isDisplayStats(), director().getProjection());
+    };
+    director().setProjection(Director::Projection::_2D);
+    load("<key>cocos2d.x.fps</key><integer>20</integer><key>cocos2d.x.display_fps</key><true/>");
+    EXPECT_EQ(settings(), std::tuple(0.05, true, Director::Projection::_2D));
+    director().setDisplayStats(false);
+    load("<key>cocos2d.x.display_fps</key><true/><key>cocos2d.x.gl.projection</key><string>3d</string>");
+    EXPECT_EQ(settings(), std::tuple(0.05, false, Director::Projection::_3D));
 }
 
 TEST_F(DirectorTest, WhatIsVisitedOutOfTurnLivesUntilItIsDrawn) {
