@@ -3,6 +3,7 @@
 import os
 import re
 
+import desktop
 import playing
 import specimens
 import surface
@@ -212,6 +213,36 @@ def walk(kind, owner):
         yield title
 
 
+def mistreat_what_is_heard():
+    """Events live no longer than the callbacks that hear of them, so these mistreat them. Gone, they are specimens."""
+    from zidaruz import cc
+    dispatcher, heard = cc.EventDispatcher.getInstance(), {}
+
+    def hear(*arguments):
+        for thing in arguments:
+            if isinstance(thing, cc.Ref) and type(thing) not in heard:
+                heard[type(thing)] = thing
+                for kind in type(thing).__mro__[:-1]:
+                    list(walk(kind, const(thing)))
+                attempt(dispatcher.dispatchEvent, (thing,))
+        return True
+
+    for kind, setter in [(cc.EventListenerKeyboard, "setOnKeyPressedCallback"),
+                         (cc.EventListenerMouse, "setOnMouseDownCallback"),
+                         (cc.EventListenerTouchOneByOne, "setOnTouchBeganCallback")]:
+        listener = kind.create()
+        getattr(listener, setter)(hear)
+        dispatcher.addEventListenerWithFixedPriority(listener, 1)
+    dispatcher.addCustomEventListener("careless", hear)
+    dispatcher.dispatchCustomEvent("careless")
+    place = desktop.words(9, 9)
+    desktop.post((256, ord("W"), 0), (513, 1, place), (514, 0, place))
+    while len(heard) < 5:
+        yield
+    dispatcher.removeAllEventListeners()
+    makers.update((kind, const(thing)) for kind, thing in heard.items())
+
+
 def story():
     specimens.stage = specimens.Stage()
     yield specimens.load()
@@ -220,6 +251,7 @@ def story():
     discover(shown)
     usual = "vector vector2 matrix rotation texture model camera technique col_object object image2d track".split()
     USUAL.extend(makers[kind] for kind in sorted(makers, key=surface.full_name) if kind.__name__ in usual)
+    yield mistreat_what_is_heard()
 
     kinds, missed = surface.kinds(), []
     for kind in kinds:
