@@ -6,8 +6,8 @@
 
 namespace cocos2d {
 
-// While nodes are visited for a render texture, and again while their commands run: the points that the texture shows,
-// from the origin on. Culling and clipping then go by it and not by the window. Main thread only.
-inline std::optional<Size> g_offscreenCanvas;
+// While nodes are visited for a render texture, and again while their commands run: the points that the texture shows.
+// Culling and clipping then go by it and not by the window. Main thread only.
+inline std::optional<Rect> g_offscreenCanvas;
 
 } // namespace cocos2d

@@ -13,9 +13,8 @@ namespace {
 constexpr int kIndicesAQuad = 6;
 
 QuadBounds getVisibleArea() {
-    if (g_offscreenCanvas) return {0, 0, g_offscreenCanvas->width, g_offscreenCanvas->height};
     const Director &director = *Director::getInstance();
-    const Rect area(director.getVisibleOrigin(), director.getWinSize());
+    const Rect area = g_offscreenCanvas.value_or(Rect(director.getVisibleOrigin(), director.getWinSize()));
     return {area.getMinX(), area.getMinY(), area.getMaxX(), area.getMaxY()};
 }
 

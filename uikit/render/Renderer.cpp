@@ -99,10 +99,11 @@ void Renderer::clean() {
 }
 
 bool Renderer::checkVisibility(const Mat4 &transform, const Size &size) {
-    const Size half = g_offscreenCanvas.value_or(Director::getInstance()->getWinSize()) / 2;
+    const Rect shown = g_offscreenCanvas.value_or(Rect(Vec2::ZERO, Director::getInstance()->getWinSize()));
+    const Size half = shown.size / 2;
     const float *m = transform.m, sx = size.width / 2, sy = size.height / 2;
-    const float x = m[0] * sx + m[4] * sy + m[12] - half.width, reachX = std::abs(m[0] * sx) + std::abs(m[4] * sy);
-    const float y = m[1] * sx + m[5] * sy + m[13] - half.height, reachY = std::abs(m[1] * sx) + std::abs(m[5] * sy);
+    const float x = m[0] * sx + m[4] * sy + m[12] - shown.getMidX(), reachX = std::abs(m[0] * sx) + std::abs(m[4] * sy);
+    const float y = m[1] * sx + m[5] * sy + m[13] - shown.getMidY(), reachY = std::abs(m[1] * sx) + std::abs(m[5] * sy);
     return std::abs(x) - reachX < half.width && std::abs(y) - reachY < half.height;
 }
 

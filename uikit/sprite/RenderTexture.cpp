@@ -23,6 +23,17 @@ constexpr auto kProjection = MATRIX_STACK_TYPE::MATRIX_STACK_PROJECTION;
 constexpr float kDepth = 1024;          // points before and behind the texture
 constexpr float kLargestSide = 1 << 20; // pixels; only so that it is an int
 
+// A projection that fills the target with that part of what it filled it with.
+Mat4 enlarge(const Rect &part, const Mat4 &projection) {
+    if (part == Rect(0, 0, 1, 1)) return projection;
+    Mat4 enlarged = Mat4::IDENTITY;
+    enlarged.m[0] = 1 / part.size.width;
+    enlarged.m[5] = 1 / part.size.height;
+    enlarged.m[12] = (1 - 2 * part.getMidX()) / part.size.width;
+    enlarged.m[13] = (1 - 2 * part.getMidY()) / part.size.height;
+    return enlarged * projection;
+}
+
 // Goes to another target, free of the clips that hold, and back to all as it was.
 class TargetSwitch {
 public:
@@ -69,8 +80,10 @@ bool writePicture(const Image &picture, const std::string &path, Image::Format f
 class RenderTexture::Pass : public Ref {
 public:
     explicit Pass(RenderTexture &owner)
-        : _owner(&owner), _keepMatrix(owner._keepMatrix),
-          _canvas(_keepMatrix ? Director::getInstance()->getWinSize() : owner._size) {
+        : _owner(&owner), _keepMatrix(owner._keepMatrix), _shownPart(owner._shownPart),
+          _projected(_keepMatrix ? Director::getInstance()->getWinSize() : owner._size),
+          _canvas(_shownPart.origin.x * _projected.width, _shownPart.origin.y * _projected.height,
+                  _shownPart.size.width * _projected.width, _shownPart.size.height * _projected.height) {
         _beginCommand.func = [this] { onBegin(); };
         _endCommand.func = [this] { onEnd(); };
     }
@@ -111,9 +124,10 @@ private:
         Director &director = *Director::getInstance();
         _outerCanvas = std::exchange(g_offscreenCanvas, _canvas);
         director.pushMatrix(kProjection);
-        if (!_keepMatrix)
-            director.loadMatrix(
-                kProjection, Mat4::createOrthographicOffCenter(0, _canvas.width, 0, _canvas.height, -kDepth, kDepth));
+        director.loadMatrix(kProjection, enlarge(_shownPart, _keepMatrix ? director.getMatrix(kProjection)
+                                                                         : Mat4::createOrthographicOffCenter(
+                                                                               0, _projected.width, 0,
+                                                                               _projected.height, -kDepth, kDepth)));
         _switch.enter(_owner->_renderTarget);
     }
 
@@ -127,8 +141,10 @@ private:
 
     const RefPtr<RenderTexture> _owner;
     const bool _keepMatrix;
-    const Size _canvas;
-    std::optional<Size> _outerCanvas;
+    const Rect _shownPart;
+    const Size _projected;
+    const Rect _canvas;
+    std::optional<Rect> _outerCanvas;
     TargetSwitch _switch;
     GroupCommand _groupCommand;
     CustomCommand _beginCommand, _endCommand;
@@ -192,6 +208,7 @@ bool RenderTexture::initWithWidthAndHeight(int width, int height) {
     texture->setAliasTexParameters();
     texture->setPremultipliedAlpha(true);
     _size = points;
+    _shownPart = {0, 0, 1, 1};
     _halTexture = texture->getHalTexture();
     _renderTarget = renderer.createOffscreenRenderTarget();
     _renderTarget->setColorTexture(_halTexture);
@@ -214,6 +231,7 @@ Node *RenderTexture::clone() const {
     copy->copyProperties(*this);
     copy->_clearValues = _clearValues;
     copy->_keepMatrix = _keepMatrix;
+    copy->_shownPart = _shownPart;
     copy->_autoDraw = _autoDraw;
     for (Node *child : getChildren())
         if (child != _sprite) copy->addChild(child->clone());
@@ -221,6 +239,18 @@ Node *RenderTexture::clone() const {
 }
 
 // --- Drawing into it
+
+// What has no area, or is no number, is ignored.
+void RenderTexture::setVirtualViewport(const Vec2 &corner, const Rect &fullRect, const Rect &fullViewport) {
+    if (!_halTexture) return;
+    int width, height;
+    _halTexture->getSize(&width, &height);
+    const Vec2 offset = corner - fullRect.origin;
+    const Rect part{offset.x / fullRect.size.width, offset.y / fullRect.size.height,
+                    float(width) / fullViewport.size.width, float(height) / fullViewport.size.height};
+    const bool isUsable = std::isfinite(part.getMaxX()) && std::isfinite(part.getMaxY());
+    if (isUsable && std::min(part.size.width, part.size.height) > 0) _shownPart = part;
+}
 
 void RenderTexture::begin() {
     if (!_renderTarget) return;

@@ -39,6 +39,9 @@ public:
     virtual void end();
     // It then holds the whole window, as the director projects it.
     void setKeepMatrix(bool keep) { _keepMatrix = keep; }
+    // Of a picture that is as large as `fullViewport`, in pixels, the texture then holds the part whose corner is the
+    // given point of `fullRect`. That is the window with a kept matrix, and else what it would hold anyway.
+    void setVirtualViewport(const Vec2 &corner, const Rect &fullRect, const Rect &fullViewport);
     // Its other children, which are not seen themselves, are drawn into it every frame.
     void setAutoDraw(bool autoDraw) { _autoDraw = autoDraw; }
     bool isAutoDraw() const { return _autoDraw; }
@@ -73,6 +76,7 @@ private:
     class Saving;
 
     Size _size;
+    Rect _shownPart{0, 0, 1, 1}; // of what is projected, as fractions
     std::shared_ptr<hal::Texture2D> _halTexture;
     std::shared_ptr<hal::OffscreenRenderTarget> _renderTarget;
     RefPtr<Sprite> _sprite;

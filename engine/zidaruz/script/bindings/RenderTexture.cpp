@@ -46,7 +46,7 @@ constexpr Methods<RenderTexture> kRenderTexture = {
     Method<"setKeepMatrix", &RenderTexture::setKeepMatrix>,
     Method<"setAutoDraw", &RenderTexture::setAutoDraw>,
     Method<"isAutoDraw", &RenderTexture::isAutoDraw>,
-    Method<"setVirtualViewport", [](RenderTexture &, const Vec2 &, const Rect &, const Rect &) {}>,
+    Method<"setVirtualViewport", &RenderTexture::setVirtualViewport>,
 
     Method<"beginWithClear", &BeginWithClear<>, &BeginWithClear<float>, &BeginWithClear<float, int>,
            &BeginWithClear<float, int, unsigned>>,

@@ -303,6 +303,34 @@ TEST_F(Shapes, InATextureALayoutStillClipsAndAKeptMatrixShowsTheWholeWindow) {
     EXPECT_EQ(Cells(), "...r ..b. .... ....");
 }
 
+TEST_F(Shapes, ATextureHoldsAPartOfTheWindowOrOfALargerPicture) {
+    const RefPtr<Node> blue(Box({32, 32}, {48, 48}, kBlue));
+    const RefPtr clip(ClippingRectangleNode::create({0, 0, 64, 48}));
+    Add(Box({48, 32}, {64, 64}), clip);
+    RenderTexture *texture = Add(RenderTexture::create(32, 32));
+    texture->setPosition(16, 16);
+    auto draw = [&] {
+        texture->begin();
+        blue->visit();
+        clip->visit();
+        texture->end();
+        return Cells();
+    };
+    texture->setKeepMatrix(true);
+    texture->setVirtualViewport({32, 32}, {0, 0, 64, 64}, {0, 0, 64, 64});
+    EXPECT_EQ(draw(), ".... .... .... br..");
+    texture->setVirtualViewport({0, 0}, {0, 0, 0, 64}, {0, 0, 64, 64});
+    EXPECT_EQ(draw(), ".... .... .... br..");
+
+    RenderTexture *enlarged = Add(RenderTexture::create(32, 32));
+    enlarged->setPosition(48, 48);
+    enlarged->setVirtualViewport({0, 16}, {0, 0, 32, 32}, {0, 0, 64, 64});
+    enlarged->begin();
+    Box({0, 16}, {8, 24}, kBlue)->visit();
+    enlarged->end();
+    EXPECT_EQ(Cells(), ".... ..b. .... br..");
+}
+
 TEST_F(Shapes, MergedBlocksLookAsTheyDoAloneAndAreOneDraw) {
     // A block of DXT1 for each letter, all in that colour.
     auto blocks = [](std::string_view letters) {
