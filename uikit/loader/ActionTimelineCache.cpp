@@ -26,15 +26,18 @@ void ActionTimelineCache::destroyInstance() {
 
 ActionTimeline *ActionTimelineCache::createAction(const std::string &filename) {
     const std::string fullPath = FileUtils::getInstance()->fullPathForFilename(filename);
-    auto entry = _timelines.find(fullPath);
-    if (entry == _timelines.end()) {
-        const std::optional<LayoutFile::Form> form = LayoutFile::getFormOf(filename);
-        const std::optional<LayoutFile> file = form ? LayoutFile::read(filename, *form) : std::nullopt;
-        if (!file) return nullptr;
-        const auto tracks = std::make_shared<TimelineTracks>(TimelineTracks::read(file->getRoot().timeline()));
-        entry = _timelines.emplace(fullPath, tracks).first;
-    }
-    return makeAutoreleased<ActionTimeline>(entry->second);
+    if (const auto known = _timelines.find(fullPath); known != _timelines.end())
+        return makeAutoreleased<ActionTimeline>(known->second);
+    const std::optional<LayoutFile::Form> form = LayoutFile::getFormOf(filename);
+    const std::optional<LayoutFile> file = form ? LayoutFile::read(filename, *form) : std::nullopt;
+    return file ? makeAutoreleased<ActionTimeline>(getTracks(fullPath, file->getRoot().timeline())) : nullptr;
+}
+
+std::shared_ptr<const TimelineTracks> ActionTimelineCache::getTracks(const std::string &fullPath,
+                                                                     const schema::Timeline *source) {
+    std::shared_ptr<const TimelineTracks> &tracks = _timelines[fullPath];
+    if (!tracks) tracks = std::make_shared<TimelineTracks>(TimelineTracks::read(source));
+    return tracks;
 }
 
 void ActionTimelineCache::removeAction(const std::string &filename) {

@@ -72,10 +72,9 @@ void CSLoader::addPreloadNodeToCache(const std::string &filename) {
     logWithLevel(kLogNotice, "addPreloadNodeToCache: %s", fullPath.c_str());
     LayoutCaches &caches = getInstance()->_caches;
     if (!isBinary(filename) || caches.templates.contains(fullPath)) return;
-    LayoutBuilder builder(caches);
-    Node *root = builder.build(filename, LayoutFile::Form::Binary);
+    LayoutCaches::Template built = LayoutBuilder(caches).buildTemplate(filename, LayoutFile::Form::Binary);
     // Under the empty path it would answer for every file that is missing.
-    if (root && !fullPath.empty()) caches.templates[fullPath] = {root, builder.getCost()};
+    if (built.root && !fullPath.empty()) caches.templates[fullPath] = std::move(built);
 }
 
 void CSLoader::removePreloadNodeFromCache(const std::string &filename) {

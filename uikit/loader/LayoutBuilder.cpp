@@ -3,6 +3,7 @@
 #include "uikit/base/Log.h"
 #include "uikit/file/FileUtils.h"
 #include "uikit/label/Label.h"
+#include "uikit/loader/ActionTimelineCache.h"
 #include "uikit/loader/CachedCast.h"
 #include "uikit/loader/NodeFields.h"
 #include "uikit/node/LayerColor.h"
@@ -13,7 +14,11 @@
 
 #include <layout_generated.h>
 
+#include <ranges>
+
 namespace cocos2d {
+
+using cocostudio::timeline::ActionTimeline, cocostudio::timeline::ActionTimelineCache;
 
 namespace {
 
@@ -71,6 +76,40 @@ Node *createParticles(const schema::Node &source) {
     return system;
 }
 
+// The user object of a nested layout's root until the whole tree is handed out, for clones take that over.
+struct WaitingTimelines : Ref {
+    struct Entry {
+        std::shared_ptr<const TimelineTracks> tracks;
+        std::string rootName; // by which the tracks know the root; the outer layout may give it another
+    };
+    std::vector<Entry> entries; // several when the root of a nested layout is itself one
+};
+
+void play(const WaitingTimelines &waiting, Node &root) {
+    const std::string name = root.getName();
+    for (const auto &[tracks, rootName] : waiting.entries) {
+        auto *timeline = makeAutoreleased<ActionTimeline>(tracks);
+        root.setName(rootName);
+        root.runAction(timeline);
+        timeline->gotoFrameAndPlay(0, timeline->getDuration(), true);
+    }
+    root.setName(name);
+}
+
+// The inner ones first, so that where two move one node the outer one has the last word.
+void playWaitingTimelines(Node &root) {
+    std::vector<Node *> nodes{&root};
+    for (size_t next = 0; next < nodes.size(); ++next) {
+        const NodeList &children = nodes[next]->getChildren();
+        nodes.insert(nodes.end(), children.begin(), children.end());
+    }
+    for (Node *node : nodes | std::views::reverse)
+        if (const RefPtr waiting(dynamic_cast<WaitingTimelines *>(node->getUserObject())); waiting) {
+            node->setUserObject(nullptr);
+            play(*waiting, *node);
+        }
+}
+
 // The classes that are no widgets.
 constexpr std::pair<std::string_view, Node *(*)(const schema::Node &)> kPlainClasses[] = {
     {"", [](auto &) { return Node::create(); }},
@@ -84,10 +123,16 @@ constexpr std::pair<std::string_view, Node *(*)(const schema::Node &)> kPlainCla
 } // namespace
 
 Node *LayoutBuilder::build(const std::string &name, LayoutFile::Form form) {
+    Node *root = buildTemplate(name, form).root;
+    if (root && _hasNestedTimelines) playWaitingTimelines(*root);
+    return root;
+}
+
+LayoutCaches::Template LayoutBuilder::buildTemplate(const std::string &name, LayoutFile::Form form) {
     Node *root = buildLayout(name, form);
-    if (!_failure) return root;
+    if (!_failure) return {root, _cost, _timeline, _hasNestedTimelines};
     logWithLevel(kLogError, "cocos2d: CSLoader: the layout %s is refused: %s", name.c_str(), _failure);
-    return nullptr;
+    return {};
 }
 
 bool LayoutBuilder::addCost(const LayoutCost &cost) {
@@ -103,6 +148,8 @@ Node *LayoutBuilder::buildLayout(const std::string &name, LayoutFile::Form form)
     const std::string fullPath = FileUtils::getInstance()->fullPathForFilename(name);
     if (const auto cached = _caches.templates.find(fullPath); cached != _caches.templates.end()) {
         logWithLevel(kLogNotice, "_nodeCaches: %s", fullPath.c_str());
+        _timeline = cached->second.timeline;
+        _hasNestedTimelines |= cached->second.hasNestedTimelines;
         return addCost(cached->second.cost) ? cached->second.root->clone() : nullptr;
     }
     const std::string &identity = fullPath.empty() ? name : fullPath; // preloaded bytes may outlast their file
@@ -128,6 +175,21 @@ Node *LayoutBuilder::buildLayout(const std::string &name, LayoutFile::Form form)
     _chain.push_back(identity);
     Node *root = buildTree(*layout.nodeTree());
     _chain.pop_back();
+    _timeline =
+        layout.timeline() ? ActionTimelineCache::getInstance()->getTracks(identity, layout.timeline()) : nullptr;
+    return root;
+}
+
+// Each use of a timeline weighs what it has to hold.
+Node *LayoutBuilder::createNested(const std::string &name, LayoutFile::Form form) {
+    Node *root = buildLayout(name, form);
+    if (!root || !_timeline || _timeline->tracks.empty()) return root;
+    if (!addCost({_timeline->tracks.size()})) return nullptr;
+    const RefPtr waiting = makeRef<WaitingTimelines>();
+    if (const auto *inner = dynamic_cast<WaitingTimelines *>(root->getUserObject())) waiting->entries = inner->entries;
+    waiting->entries.push_back({_timeline, root->getName()});
+    root->setUserObject(waiting);
+    _hasNestedTimelines = true;
     return root;
 }
 
@@ -163,7 +225,7 @@ Node *LayoutBuilder::createNode(const schema::Node &source) {
     const std::string_view className = view(source.classname());
     if (className == "ProjectNode") {
         const std::string file(view(source.file()));
-        if (const auto form = LayoutFile::getFormOf(file)) return buildLayout(file, *form);
+        if (const auto form = LayoutFile::getFormOf(file)) return createNested(file, *form);
         logWithLevel(kLogError, "cocos2d: CSLoader: \"%s\" is not the name of a layout", file.c_str());
         return nullptr;
     }

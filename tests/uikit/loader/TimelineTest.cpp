@@ -80,6 +80,36 @@ TEST_F(TimelineTest, TheCacheReadsAFileOnceAndBadTracksAreLeftOut) {
     EXPECT_EQ(CSLoader::createTimeline("ui/nested.json")->getDuration(), 0);
 }
 
+// The layout's own waits for the game. The nested one knows its root by the name in its file.
+TEST_F(TimelineTest, ThoseOfNestedLayoutsPlayByThemselvesAlsoFromTheNodeCache) {
+    writeLayout("lamp.csb", R"({"nodeTree": {"name": "lamp", "children": [{"name": "light"}]},
+        "timeline": {"duration": 10, "tracks": [
+            {"node": "lamp", "property": "x", "keys": [{}, {"frame": 10, "value": 100}]},
+            {"node": "light", "property": "y", "keys": [{}, {"frame": 10, "value": 50}]}]}})");
+    writeTree("post.csb", R"({"classname": "ProjectNode", "file": "lamp.csb", "y": 3})"); // its root is the lamp
+    writeLayout("street.csb", R"({"nodeTree": {"name": "street", "children": [
+            {"classname": "ProjectNode", "file": "lamp.csb", "name": "first"},
+            {"classname": "ProjectNode", "file": "post.csb", "name": "second"}]},
+        "timeline": {"duration": 10, "tracks": [{"node": "street", "property": "x", "keys": [{"value": 9}]}]}})");
+
+    for (const char *cached : {"", "lamp.csb", "post.csb", "street.csb"}) {
+        SCOPED_TRACE(cached);
+        CSLoader::addPreloadNodeToCache(cached);
+        Node *street = CSLoader::createNode("street.csb");
+        scene->addChild(street);
+        play(14); // of 10
+        for (const char *name : {"first", "second"}) {
+            const Node *lamp = street->getChildByName(name);
+            ASSERT_TRUE(lamp);
+            EXPECT_EQ(std::tuple(lamp->getPositionX(), lamp->getChildByName("light")->getPositionY()),
+                      std::tuple(40, 20));
+            EXPECT_EQ(lamp->getNumberOfRunningActions(), 1u);
+            EXPECT_FALSE(lamp->getUserObject());
+        }
+        EXPECT_EQ(street->getNumberOfRunningActions(), 0u);
+    }
+}
+
 TEST_F(TimelineTest, AListenerThatATrackReachesMayDestroyTheLayout) {
     writeLayout("grow.json", R"({"timeline": {"duration": 9, "tracks": [
         {"node": "scroll", "property": "innerHeight", "keys": [{}]}, {"node": "root", "property": "x", "keys": [{}]}]}})");
