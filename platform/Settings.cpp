@@ -36,7 +36,8 @@ bool WriteSetting(const std::string &key, const std::string &name, const std::st
     std::string temporary = folder / (name + ".XXXXXX");
     const int file = mkstemp(temporary.data());
     if (file < 0) return false;
-    const bool isWritten = write(file, text.data(), text.size()) == ssize_t(text.size());
+    const std::string content = text.ends_with('\n') ? text + '\n' : text; // ReadSetting takes the last one away
+    const bool isWritten = write(file, content.data(), content.size()) == ssize_t(content.size());
     if (close(file) == 0 && isWritten && rename(temporary.c_str(), (folder / name).c_str()) == 0) return true;
     unlink(temporary.c_str());
     return false;

@@ -58,7 +58,7 @@ struct Crash : testing::Test {
 };
 
 TEST_F(Crash, WithoutAWordFromTheGameTheSettingsNameTheService) {
-    ASSERT_TRUE(platform::WriteSetting("Ostrel/Faultpost", "UploadUrl", service.Url() + "\n"));
+    folder.Write("settings/Ostrel/Faultpost/UploadUrl", service.Url() + "\n"); // as an editor leaves it
     Play("");
     const std::string body = service.Serve().body;
     EXPECT_THAT(FileNames(body), ElementsAre(MatchesRegex("kivo-.*dmp"), "log.txt"));

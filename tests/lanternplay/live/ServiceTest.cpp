@@ -46,8 +46,8 @@ TEST_F(ServiceTest, TheSessionIdIsTheHostsOrTheSavedOrANewOne) {
     fake.Set("/sid", {503, "busy"});
     EXPECT_EQ(ObtainSid(service, ReadVideoInfo("["), {}), "");
     fake.Set("/sid", {200, " new\r\n"});
-    EXPECT_EQ(ObtainSid(service, ReadVideoInfo("{}"), {}), " new\r\n");
-    EXPECT_EQ(folder.Read(kSettings + "SID"), " new\r\n");
+    for (const char *start : {"first", "second"})
+        EXPECT_EQ(ObtainSid(service, ReadVideoInfo("{}"), {}), " new\r\n") << start;
     folder.Write(kSettings + "SID", std::string(2000, 's'));
     EXPECT_EQ(ObtainSid(service, ReadVideoInfo("{}"), {}), std::string(1023, 's'));
     EXPECT_EQ(ObtainSid(service, ReadVideoInfo(R"({"sid": "own"})"), {}), "own");
