@@ -92,6 +92,9 @@ public:
     virtual double GetVolume() const = 0;
     virtual double TimestampToSeconds(int64_t timestamp) const = 0;
     virtual ReadProgress GetReadProgress() const = 0;
+    virtual int GetDroppedPictureCount() const = 0; // those that came too late to be shown
+    // Leaves out so much of what comes next, up to a second: for a live stream that has fallen behind.
+    virtual void SkipAhead(double seconds) = 0;
     virtual int GetAudioTrackCount() const = 0;
     virtual int GetCurrentAudioTrack() const = 0; // -1 without sound
     virtual void SetCurrentAudioTrack(int track) = 0;

@@ -11,13 +11,16 @@ namespace {
 // A picture is shown up to 5 ms early, so it is never late by this.
 constexpr auto kRefreshPause = 4ms;
 constexpr auto kStatisticsPause = 1s;
+// What a stall has held up then comes at once. It is left out, but for a reserve, in parts that the decoder takes.
+constexpr LiveStream::Time kReserve = 500ms, kShortestSkip = 200ms, kLongestSkip = 1s;
 constexpr std::string_view kSchemes[] = {"http://", "https://", "rtmp://"};
 enum State { kPlaying = 1, kBuffering };
 
 } // namespace
 
 LiveStream::LiveStream(const PlayerOpenParams &params)
-    : url_(params.url ? params.url : ""), notify_(params.notify_cb), showFrame_(params.frame_cb), user_(params.user) {}
+    : url_(params.url ? params.url : ""), notify_(params.notify_cb), showFrame_(params.frame_cb), user_(params.user),
+      canSkip_(params.canfwd != 0) {}
 
 LiveStream::Time LiveStream::Now() const { return duration_cast<Time>(steady_clock::now() - birth_); }
 
@@ -61,8 +64,19 @@ void LiveStream::Play() {
         const StallWatch::Change change = watch.Step(Now(), std::exchange(hasMoved_, false));
         if (change == StallWatch::Change::Lost) return;
         if (change != StallWatch::Change::None) Notify(watch.IsStalled() ? "onBuffering" : "stopBuffering");
-        if (Now() - told_.time >= kStatisticsPause) TellStatistics(watch);
+        if (Now() - told_.time < kStatisticsPause) continue;
+        if (canSkip_ && !watch.IsStalled()) CatchUp(watch);
+        TellStatistics(watch);
     }
+}
+
+void LiveStream::CatchUp(const StallWatch &watch) {
+    const Time waiting = Time(bufferedTime_) - kReserve, lost = watch.GetStalledTime() - madeUp_;
+    const Time skip = std::min({waiting, lost, kLongestSkip});
+    if (skip < kShortestSkip) return;
+    decoder_->SkipAhead(duration<double>(skip).count());
+    madeUp_ += skip;
+    ++skipCount_;
 }
 
 void LiveStream::OnProgress(int64_t start, int64_t current, int64_t) {
@@ -100,6 +114,8 @@ void LiveStream::TellStatistics(const StallWatch &watch) {
                           {"bufpre", startTime_->count()},
                           {"gbufcnt", watch.GetStallCount()},
                           {"gbufsum", watch.GetStalledTime().count()},
+                          {"gforward", skipCount_},
+                          {"gdropframe", decoder_->GetDroppedPictureCount()},
                           {"buflen", bufferedTime_.load()},
                           {"kbps", double(now.bytes - before.bytes) * 8 / elapsed},
                           {"fps", (now.frames - before.frames) * 1000 / elapsed},

@@ -13,6 +13,8 @@ namespace kivo::lanternplay {
 // One stream that plays. A single thread runs it, drives its decoder and makes all callbacks.
 class LiveStream final : private media::IFrameListener, private media::FrameDecoderListener {
 public:
+    using Time = StallWatch::Time;
+
     explicit LiveStream(const PlayerOpenParams &params);
     // Until it is told to stop, or has told of a failure.
     void Run(std::stop_token stop);
@@ -22,7 +24,6 @@ public:
     int GetBufferedTime() const { return bufferedTime_; } // milliseconds
 
 private:
-    using Time = StallWatch::Time;
     struct Counts {
         Time time{};
         int64_t bytes = 0;
@@ -32,6 +33,7 @@ private:
     Time Now() const; // since it was made
     bool Open();
     void Play();
+    void CatchUp(const StallWatch &watch);
     void TellStart(int width, int height);
     void TellStatistics(const StallWatch &watch);
     void Notify(const char *type, std::initializer_list<std::pair<const char *, double>> members = {});
@@ -45,6 +47,7 @@ private:
     TessNotifyFn *const notify_;
     TessFrameFn *const showFrame_;
     void *const user_;
+    const bool canSkip_;
     const std::chrono::steady_clock::time_point birth_ = std::chrono::steady_clock::now();
     std::atomic<double> volume_ = 1;
     std::atomic<int> bufferedTime_ = 0;
@@ -56,6 +59,8 @@ private:
     std::optional<Time> startTime_;
     double position_ = 0; // seconds from the first time stamp on
     int frameCount_ = 0;
+    Time madeUp_{}; // of the time lost in stalls
+    int skipCount_ = 0;
     Counts told_; // as of the last statistics
     bool hasMoved_ = false, hasEnded_ = false;
     std::vector<uint8_t> packed_;

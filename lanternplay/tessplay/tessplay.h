@@ -23,7 +23,7 @@ using TessFrameFn = void(void *user, const void *pixels, int width, int height);
 //     playFailed           it has ended, or stalled for ten seconds. Nothing follows either failure
 using TessNotifyFn = void(void *user, const char *json);
 
-// Read during ff_open. Here the folders, the tuning and the enhancement have no effect.
+// Read during ff_open. Here the folders, the tuning but for canfwd, and the enhancement have no effect.
 struct PlayerOpenParams {
     const char *url;
     const char *log_dir;
@@ -36,7 +36,8 @@ struct PlayerOpenParams {
     intptr_t reserved2[3];
     intptr_t use_dxva;
     intptr_t reserved3[2];
-    intptr_t canfwd, maskinterval, fwdnew, fwdexttime, minjitter, maxjitter;
+    intptr_t canfwd; // whether what a stall has held up may be left out
+    intptr_t maskinterval, fwdnew, fwdexttime, minjitter, maxjitter;
     intptr_t constants[2];
     intptr_t enhancer_on, sharpen, saturation, contrast, luma;
     intptr_t p2p_input; // the frames come through ff_add_p2p_frame, and the address is not opened

@@ -18,6 +18,7 @@ public:
         std::string body;
         bool isEndless = false; // the peer is kept waiting for more
         size_t missing = 0;     // bytes that are announced beyond the body
+        std::string later{};    // follows four seconds after the body
     };
     // On the server's thread. The target is the path with its query.
     using Handler = std::function<Answer(const std::string &target)>;
@@ -71,6 +72,10 @@ private:
         if (answer.missing) text += "Content-Length: " + std::to_string(answer.body.size() + answer.missing) + "\r\n";
         text += "\r\n" + answer.body;
         sys::Send(peer, text.data(), text.size());
+        if (!answer.later.empty()) {
+            std::this_thread::sleep_for(std::chrono::seconds(4));
+            sys::Send(peer, answer.later.data(), answer.later.size());
+        }
         if (!answer.isEndless) sys::Shutdown(peer, sys::SocketDirection::Send);
     }
 

@@ -43,6 +43,7 @@ void AudioPlayback::Stop() {
     packets_.Clear();
     if (codec_) avcodec_flush_buffers(codec_.get());
     output_.Reset();
+    skip_ = 0;
     hasEnded_ = false;
 }
 
@@ -87,10 +88,16 @@ void AudioPlayback::Decode(const AVPacket *packet, std::stop_token stop) {
 }
 
 void AudioPlayback::Write(std::span<const std::byte> samples, std::stop_token stop) {
-    if (samples.empty() || stop.stop_requested() || output_.WriteAudio(samples, stop)) return;
-    // Nothing plays them, but they take their time.
+    if (samples.empty() || stop.stop_requested()) return;
     const double seconds =
         double(samples.size()) / (Resampler::kRate * Resampler::kChannels * Resampler::kBytesPerSample);
+    if (skip_ >= seconds) {
+        skip_ -= seconds;
+        audioClock_ += seconds;
+        return;
+    }
+    if (output_.WriteAudio(samples, stop)) return;
+    // Nothing plays them, but they take their time.
     std::unique_lock lock(pauseMutex_);
     resumed_.wait_for(lock, stop, std::chrono::duration<double>(seconds), [] { return false; });
     resumed_.wait(lock, stop, [this] { return !isPaused_; });

@@ -26,6 +26,7 @@ public:
     // Those of another track change the decoder.
     PacketQueue &GetPackets() { return packets_; }
     void SetPaused(bool isPaused);
+    void SkipAhead(double seconds) { skip_ += seconds; }
     double GetTime() const { return audioClock_; } // seconds of the stream that have been heard
     bool HasEnded() const { return hasEnded_; }
 
@@ -41,6 +42,7 @@ private:
     Timeline &timeline_;
     PacketQueue packets_{100};
     std::atomic<double> audioClock_ = 0;
+    std::atomic<double> skip_ = 0; // seconds that are still to be left out
     std::atomic<bool> hasEnded_ = false;
 
     std::mutex pauseMutex_;

@@ -39,6 +39,10 @@ public:
         return playback_ ? Input().GetReference().ToSeconds(timestamp) : 0;
     }
     ReadProgress GetReadProgress() const override { return playback_ ? Input().GetReadProgress() : ReadProgress{}; }
+    int GetDroppedPictureCount() const override { return playback_ ? playback_->GetTimeline().GetDroppedCount() : 0; }
+    void SkipAhead(double seconds) override {
+        if (IsStarted()) playback_->SkipAhead(seconds);
+    }
 
     void SetVolume(double volume) override;
     double GetVolume() const override { return output_->GetVolume(); }

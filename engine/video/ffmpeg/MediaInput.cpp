@@ -59,6 +59,7 @@ std::unique_ptr<MediaInput> MediaInput::OpenUrl(const std::string &address, cons
     AVDictionary *settings = nullptr;
     // To other protocols "timeout" means that they are to listen.
     av_dict_set_int(&settings, address.starts_with("rtsp") ? "timeout" : "rw_timeout", options.timeout.count(), 0);
+    av_dict_set(&settings, "tls_verify", "1", 0); // by the system's certificates
     if (!options.protocols.empty()) av_dict_set(&settings, "protocol_whitelist", options.protocols.c_str(), 0);
     if (!options.formats.empty()) av_dict_set(&settings, "format_whitelist", options.formats.c_str(), 0);
     std::unique_ptr<MediaInput> input(new MediaInput(options));

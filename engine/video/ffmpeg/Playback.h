@@ -21,6 +21,8 @@ public:
     void Start(PictureFormat format);
     bool IsStarted() const { return thread_.joinable(); }
     void SetPaused(bool isPaused);
+    // The pictures follow the sound.
+    void SkipAhead(double seconds) { audio_ ? audio_->SkipAhead(seconds) : timeline_.FallBack(-seconds); }
 
     const MediaInput &GetInput() const { return *input_; }
     Timeline &GetTimeline() { return timeline_; }

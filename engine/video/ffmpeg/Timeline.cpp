@@ -85,6 +85,7 @@ std::optional<DecodedPicture> Timeline::Peek() {
     if (pictures_.empty()) return std::nullopt;
     if (pictures_.size() > 1 && pictures_[1].time <= Now()) {
         pictures_.pop_front();
+        CountDropped();
         changed_.notify_all();
     }
     return pictures_.front();

@@ -2,6 +2,7 @@
 
 #include "engine/video/IFrameDecoder.h"
 
+#include <atomic>
 #include <condition_variable>
 #include <deque>
 #include <mutex>
@@ -33,6 +34,7 @@ public:
     // The video thread's. Waits for room, but no longer than until that time has come.
     bool WaitForRoom(double limit, std::stop_token stop);
     void Push(DecodedPicture picture);
+    void CountDropped() { ++droppedCount_; }
     // Until that time has come and no picture waits.
     bool WaitForEnd(double time, std::stop_token stop);
 
@@ -40,6 +42,7 @@ public:
     std::optional<DecodedPicture> Peek();
     bool IsDue(const DecodedPicture &picture) const;
     void Release(const DecodedPicture &picture);
+    int GetDroppedCount() const { return droppedCount_; }
 
 private:
     double ReadClock() const { return pauseStart_ ? *pauseStart_ : clock_(); }
@@ -53,6 +56,7 @@ private:
     std::optional<double> origin_;     // the clock's reading at which second 0 is due
     std::optional<double> pauseStart_; // by the clock
     std::deque<DecodedPicture> pictures_;
+    std::atomic<int> droppedCount_ = 0;
 };
 
 } // namespace kivo::media

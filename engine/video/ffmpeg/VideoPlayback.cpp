@@ -61,10 +61,12 @@ void VideoPlayback::Decode(const AVPacket *packet, std::stop_token stop) {
     while (!stop.stop_requested() && avcodec_receive_frame(codec_.get(), decoded_.get()) == 0) {
         const double time = TakeTime(*decoded_);
         av_frame_unref(dropped_.get());
-        if (!IsTooLate(time) && timeline_.WaitForRoom(time, stop))
+        if (!IsTooLate(time) && timeline_.WaitForRoom(time, stop)) {
             Queue(*decoded_, time);
-        else
+        } else {
             av_frame_move_ref(dropped_.get(), decoded_.get());
+            timeline_.CountDropped();
+        }
     }
 }
 

@@ -250,7 +250,22 @@ TEST_F(DecoderTest, LatePicturesAreDroppedButNeverTheLast) {
     }));
     EXPECT_LT(shown.size(), 10u);
     EXPECT_EQ(shown.back(), 19);
+    EXPECT_GE(decoder->GetDroppedPictureCount(), 20 - int(shown.size()));
     EXPECT_TRUE(log.Has("[ffmpeg_sync]Hard skip frame"));
+}
+
+TEST_F(DecoderTest, LeavesOutWhatItIsToldToSkip) {
+    Start(MakeClip("a.mkv", CountingPictures(30) + Sound("0.25", 1.2) + "-c:a flac -frame_size 1024"));
+    ASSERT_TRUE(Watch(1));
+    decoder->SkipAhead(0.5);
+    ASSERT_TRUE(Eventually([&] {
+        if (Refresh() && output->Play(0.01)) now += 0.01;
+        return output->heard.size() >= 38400;
+    }));
+    EXPECT_NEAR(position, 0.9, 0.2);
+    ASSERT_TRUE(RunToEnd());
+    EXPECT_NEAR(double(output->heard.size()) / 96000, 0.7, 0.03);
+    EXPECT_EQ(shown.back(), 29);
 }
 
 TEST_F(DecoderTest, PicturesFollowADeviceThatRunsAtAnotherSpeed) {

@@ -37,7 +37,8 @@ protected:
                 [](void *self, const void *, int width, int height) {
                     static_cast<TessplayTest *>(self)->Tell(std::to_string(width) + 'x' + std::to_string(height));
                 },
-            .user = this};
+            .user = this,
+            .canfwd = 1};
         std::lock_guard lock(mutex);
         player = ff_open(&params);
     }
@@ -58,9 +59,9 @@ protected:
         return found;
     }
     // Enough of both tracks for the opening to need no more.
-    std::string MakeStream(const std::string &name) {
-        return folder.Read(
-            MakeClip(name, "-f lavfi -i color=r=100:s=20x10:d=0.7" + Sound("0", 0.7, 44100) + "-c:a aac"));
+    std::string MakeStream(const std::string &name, double seconds = 0.7) {
+        return folder.Read(MakeClip(name, "-f lavfi -i color=r=100:s=20x10:d=" + std::to_string(seconds) +
+                                              Sound("0", seconds, 44100) + "-c:a aac"));
     }
 
     const TempFolder folder;
@@ -88,6 +89,35 @@ TEST_F(TessplayTest, CountsAndTellsOfAStallInWhichItCanBeClosed) {
     EXPECT_GT(common::JsonGetInt(statistics.get(), "gbufcnt"), 0);
     EXPECT_GT(common::JsonGetInt(statistics.get(), "total_size"), 100);
     EXPECT_GT(common::JsonGetInt(statistics.get(), "bitrate"), 0);
+}
+
+TEST_F(TessplayTest, LeavesOutWhatAStallHasHeldUp) {
+    const std::string stream = MakeStream("a.flv", 6);
+    const HttpServer server([&](auto &) {
+        return HttpServer::Answer{
+            .status = 200, .body = stream.substr(0, stream.size() / 3), .later = stream.substr(stream.size() / 3)};
+    });
+    Open(server.Url());
+    Await("stopBuffering");
+    const common::Json statistics = common::JsonParse(Await(R"("gforward":2)"));
+    EXPECT_GT(common::JsonGetInt(statistics.get(), "gdropframe"), 20);
+}
+
+TEST_F(TessplayTest, AsksNothingOfAnHttpsServerThatNobodyVouchesFor) {
+    MakeStream("a.flv");
+    const std::unique_ptr<FILE, decltype(&pclose)> server(
+        popen("openssl req -x509 -newkey rsa:2048 -nodes -subj /CN=127.0.0.1 -addext subjectAltName=IP:127.0.0.1 "
+              "-keyout key.pem -out cert.pem 2>/dev/null; "
+              "exec openssl s_server -naccept 1 -WWW -accept 127.0.0.1:0 -key key.pem -cert cert.pem 2>&1",
+              "r"),
+        pclose);
+    int port = 0;
+    for (char line[256]; !port && std::fgets(line, sizeof line, server.get());)
+        std::sscanf(line, "ACCEPT 127.0.0.1:%d", &port);
+    ASSERT_NE(port, 0);
+    Open("https://127.0.0.1:" + std::to_string(port) + "/a.flv");
+    Await("loadFailed");
+    EXPECT_THAT(told, SizeIs(1));
 }
 
 TEST_F(TessplayTest, OpensNothingButFlvFromTheNetwork) {
