@@ -1,7 +1,11 @@
-"""For games that play videos."""
+"""For games that wait and watch, above all those that play videos."""
 import os
 
 import playing
+from math3d import vector
+
+# The top and the bottom of what `put_up` shows, in a window of 48 x 24.
+ON_MODEL, ON_SPRITE = ((24, 6), (24, 18)), ((40, 13), (40, 18))
 
 
 def until(condition):
@@ -36,3 +40,21 @@ def until_seen(places, letters):
         if now != last:
             print "to be seen:", now
         last = now
+
+
+def put_up(texture):
+    """On a model of a scene, and before it on a sprite of the UI. It needs the sample's cinema."""
+    import world
+    from zidaruz import cc
+    scene = world.scene()
+    scene.create_camera(True).z_range = 1, 100
+    screen = world.model("cinema/screen.gim", scene)
+    screen.position = vector(0, 0, 2)
+    screen.all_materials.set_texture("Tex0", texture)
+    world.set_active_scene(scene)  # which keeps it
+
+    sprite, stage = cc.Sprite.createWithTexture(cc.Texture2D.createWithITexture(texture)), cc.Scene.create()
+    sprite.setScale(0.5)
+    sprite.setPosition(40, 8)
+    stage.addChild(sprite)
+    cc.Director.getInstance().replaceScene(stage)

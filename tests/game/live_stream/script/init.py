@@ -7,13 +7,13 @@ import playing
 import render
 from math3d import vector2
 from playing import Wait, show
-from watching import until, until_seen
+from watching import ON_MODEL, ON_SPRITE, put_up, until, until_seen
 
-PLACES = (1, 1), (14, 14)
+PLACES = ((1, 1), (14, 14)) + ON_MODEL + ON_SPRITE  # the first on an image in the corner
 
 
 def init(argument):
-    for name in "world2d", "kvruvolive":
+    for name in "world", "world2d", "zidaruz", "kvruvolive":
         game3d.load_plugin(name + ".dll")
 
 
@@ -43,10 +43,12 @@ def story():
     player.play("33")
     player.set_volume(0.5)
     yield until(player.fetch_data_provider)
-    canvas, image = world2d.canvas(), world2d.image2d(render.texture("live", data_provider=player.fetch_data_provider()))
+    texture = render.texture("live", data_provider=player.fetch_data_provider())
+    put_up(texture)
+    canvas, image = world2d.canvas(), world2d.image2d(texture)
     canvas.add_object(image)
     image.width, image.height, image.position = 16, 16, vector2(8, 8)
-    yield until_seen(PLACES, "rb")
+    yield until_seen(PLACES, "rbrbrb")
     show("len(rates), rates[-1]")
     ear = hearing.Ear("played.raw")
     yield ear.wait(0.1)
@@ -54,7 +56,7 @@ def story():
     print "heard: %.1f %.1f" % tuple(level * 2 for level in ear.levels())
 
     player.set_vbr("high")
-    yield until_seen(PLACES, "gw")
+    yield until_seen(PLACES, "gwgwgw")
     show("rates[-1], player.fetch_data_provider().size, failed.calls")
     yield until_told(service, "http [TRACE] (PLAYER_STARTUP) sid=S1 ", "http [TRACE] (PLAYER_LOADERROR)",
                      "cdn=good stream=high vrn=S1@localhost", 'link {"cmd":791', 'link {"cmd":790')

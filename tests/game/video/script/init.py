@@ -6,16 +6,16 @@ import game3d
 import hearing
 import playing
 import render
-from math3d import vector, vector2
+from math3d import vector2
 from playing import Wait, show
-from watching import until, until_seen
+from watching import ON_MODEL, ON_SPRITE, put_up, until, until_seen
 
 IMAGE = (1, 1), (30, 14)  # of an image in the corner: its top and its bottom
 kept = []  # alive when the game ends
 
 
 def init(argument):
-    for name in "world", "world2d", "kvmedia", "kvmedia":
+    for name in "world", "world2d", "zidaruz", "kvmedia", "kvmedia":
         game3d.load_plugin(name + ".dll")
 
 
@@ -53,7 +53,6 @@ def types():
 
 
 def textured():
-    import world
     import world2d
     player, told = media.video_player_textured(), []
     for name in "prepared", "video_size_changed", "seek_complete", "completion":
@@ -83,20 +82,15 @@ def textured():
     show("told, player.playing, player.current_position")
 
     del canvas, image
-    scene = world.scene()
-    scene.create_camera(True).z_range = 1, 100
-    screen = world.model("cinema/screen.gim", scene)
-    screen.position = vector(0, 0, 2)
-    screen.all_materials.set_texture("Tex0", texture)
-    world.set_active_scene(scene)
-    yield until_seen([(24, 6), (24, 18)], "gb")
+    put_up(texture)
+    yield until_seen(ON_MODEL + ON_SPRITE, "gbgb")
     player.reset()
     player.open("short.mp4")
     player.start()
-    yield until_seen([(24, 6), (24, 18)], "ww")
+    yield until_seen(ON_MODEL + ON_SPRITE, "wwww")
     del player
     locals()  # `show` has left a copy of them
-    yield until_seen([(24, 6), (24, 18)], "ww")
+    yield until_seen(ON_MODEL + ON_SPRITE, "wwww")
     print "without its player:", provider.size
 
 
