@@ -2,6 +2,7 @@
 #include "engine/rm/ResourceMemory.h"
 #include "tests/engine/gles2device/DeviceFixture.h"
 #include "tests/engine/gles2device/HeldRenderThread.h"
+#include "tests/support/Eventually.h"
 
 #include <pthread.h>
 #include <thread>
@@ -78,8 +79,11 @@ TEST_F(DeviceWrapperTest, ALockedBufferHoldsNoFrameUp) {
     }
     for (int frame = 0; frame < 20; ++frame) EXPECT_EQ(Show([&] { DrawQuad(*white); }), "wwww wwww");
     buffer->Unlock();
-    for (int i = 0; i < 5000 && buffer->GetState() != rm::ResourceState::Ready; ++i) EndFrame();
-    EXPECT_EQ(buffer->GetState(), rm::ResourceState::Ready);
+    // On a busy machine the thread that hears of it may stand still for seconds, and thousands of these frames.
+    EXPECT_TRUE(tests::Eventually([&] {
+        EndFrame();
+        return buffer->GetState() == rm::ResourceState::Ready;
+    }));
 }
 
 #if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__) // they choose the stacks themselves

@@ -6,15 +6,12 @@
 #include "engine/kvimage/Surface.h"
 #include "engine/rm/ResourceManager.h"
 #include "platform/Thread.h"
-
-#include <chrono>
-#include <thread>
+#include "tests/support/Eventually.h"
 
 namespace kivo::device {
 namespace {
 
 using namespace gl;
-using namespace std::chrono_literals;
 
 struct Capture final : ICaptureCallback {
     void OnCaptured(std::shared_ptr<image::Surface> picture) override {
@@ -142,9 +139,7 @@ TEST_F(SwapChainTest, ReportsFramesThatTheGPUIsThroughWith) {
     for (int frame = 0; frame < 3; ++frame) {
         buffer.Commit();
         PresentFrame();
-        for (int i = 0; i < 1000 && buffer.GetState() != rm::ResourceState::Ready; ++i)
-            std::this_thread::sleep_for(5ms);
-        EXPECT_EQ(buffer.GetState(), rm::ResourceState::Ready);
+        EXPECT_TRUE(tests::Eventually([&] { return buffer.GetState() == rm::ResourceState::Ready; }));
     }
     EXPECT_TRUE(log.Lines().empty());
     for (int frame = 0; frame < 10; ++frame) PresentFrame(); // which nobody waits for any more

@@ -1,6 +1,7 @@
 #include "engine/log/LogSocket.h"
 
 #include "engine/common/module/GlobalInterfaces.h"
+#include "tests/support/Eventually.h"
 #include "tests/support/FakeGame.h"
 
 #include <gmock/gmock.h>
@@ -121,8 +122,10 @@ TEST_F(LogSocketTest, AClientThatNeverStopsSendingIsDropped) {
         }
         refused = true;
     });
-    for (int i = 0; i < 1000 && !refused; ++i) Poll();
-    EXPECT_TRUE(refused);
+    EXPECT_TRUE(tests::Eventually([&] {
+        Poll();
+        return refused.load();
+    }));
     output.Close();
     sender.join();
     testing::internal::GetCapturedStderr();
