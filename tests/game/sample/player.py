@@ -59,13 +59,14 @@ def try_everything():
         yield
     print("He comes to where the player clicks: %s" % ((hero.hero.position - goal).length < 1))
 
-    crate = max((model for model, body in crates.crates), key=lambda model: model.position.y)  # none stands before it
-    place = crate.position
-    if place.y > 1:  # in a later round they lie about
-        click(*on_screen(place))
-        while (crate.position - place).length < 0.5:
-            yield
-        print("A crate tumbles.")
+    for crate, body in crates.crates:  # in a later round they lie about, and he may see none
+        if valley.scene.pick(*on_screen(crate.position))[0] == crate:
+            place = crate.position
+            while (crate.position - place).length < 0.5:  # one that leans on others may need more than one blow
+                click(*on_screen(crate.position))
+                yield
+            print("A crate tumbles.")
+            break
     width, height = render.get_viewport_size()
     for across, down in itertools.product((0.6, 0.8, 0.97), (0.1, 0.5, 0.9)):
         click(width * across, height * down)
