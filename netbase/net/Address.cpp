@@ -29,7 +29,8 @@ int netbase_addr_resolve(NetAddress *address, const char *host) {
     const std::string name(TextOf(host));
     const bool isDotted = name.find_first_not_of("0123456789.") == name.npos;
     const std::vector<uint32_t> found = isDotted ? std::vector{platform::ParseHost(name)} : platform::LookUpHost(name);
-    if (found.empty()) return -1;
+    constexpr uint32_t kEverybody = 0xFFFFFFFF; // also what a text that is no address is read as
+    if (found.empty() || (found.front() == kEverybody && name != "255.255.255.255")) return -1;
     netbase_addr_set_ip(address, found.front());
     return 0;
 }

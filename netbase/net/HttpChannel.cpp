@@ -23,6 +23,12 @@ int64_t Number(std::string_view text, int base = 0) {
     return netbase_parse_llong(std::string(text).c_str(), nullptr, base);
 }
 
+// A port that is none would be cut to another one.
+bool Resolve(NetAddress &address, const char *host, int64_t port) {
+    return port >= 0 && port <= UINT16_MAX &&
+           netbase_addr_resolve(netbase_addr_make_ip(&address, 0, int(port)), host) == 0;
+}
+
 void SetLengths(Channel &channel, int64_t length) {
     channel.content_length = channel.chunk_size = channel.remaining = length;
     channel.range_first = channel.range_last = channel.range_total = -1;
@@ -139,10 +145,15 @@ int ReadChunked(Channel &channel, void *buffer, int size) {
     } else if (result != kGoOn) {
         return result;
     } else if (channel.chunk_stage == Channel::kChunkEnd) {
-        channel.chunk_stage = channel.chunk_size ? Channel::kChunkSize : Channel::kLastChunk;
+        // Bytes left over, or no size where one is due, mean that the sizes are wrong and the body is not whole.
+        channel.chunk_stage = !channel.chunk_size ? Channel::kLastChunk
+                              : line.empty()      ? Channel::kChunkSize
+                                                  : Channel::kBadChunk;
     } else {
-        channel.chunk_size = Number(line, 16);
-        channel.chunk_stage = channel.chunk_size < 0 ? Channel::kBadChunk : Channel::kChunkData;
+        const char *end;
+        channel.chunk_size = netbase_parse_llong(line.c_str(), &end, 16);
+        const bool isSize = end != line.c_str() && channel.chunk_size >= 0;
+        channel.chunk_stage = isSize ? Channel::kChunkData : Channel::kBadChunk;
         netbase_tcp_set_limit(channel.stream, channel.chunk_size);
     }
     return kGoOn;
@@ -173,8 +184,8 @@ void netbase_http_destroy(HttpChannel *channel) {
 
 int netbase_http_set_proxy(HttpChannel *channel, int type, const char *host, int port, const char *user,
                            const char *password) {
-    NetAddress address;
-    if (netbase_addr_resolve(netbase_addr_make_ip(&address, 0, port), type == kNoProxy ? "0" : host) != 0) return -3;
+    NetAddress address = {};
+    if (type != kNoProxy && !Resolve(address, host, port)) return -3;
     return netbase_tcp_set_proxy(channel->stream, type, &address, user, password) == 0 ? 0 : -4;
 }
 
@@ -182,10 +193,10 @@ int netbase_http_connect(HttpChannel *channel, const char *hostAndPort) {
     netbase_http_close(channel);
     const std::string_view text = Strip(TextOf(hostAndPort));
     const std::string host(text.substr(0, text.find(':')));
-    const int port = host.size() == text.size() ? 80 : int(Number(text.substr(host.size() + 1)));
+    const int64_t port = host.size() == text.size() ? 80 : Number(text.substr(host.size() + 1));
     SetText(&channel->host_header, port == 80 ? host : text);
     NetAddress address;
-    if (netbase_addr_resolve(netbase_addr_make_ip(&address, 0, port), host.c_str()) != 0) return -1;
+    if (!Resolve(address, host.c_str(), port)) return -1;
     if (netbase_tcp_connect(channel->stream, &address) != 0) return -2;
     channel->open = 1;
     channel->outcome = channel->stage = channel->chunk_stage = channel->chunked = channel->no_length = 0;

@@ -62,7 +62,8 @@ int netbase_http_request(HttpChannel *channel, int method, const char *target, c
 int netbase_http_pending(const HttpChannel *channel);
 
 // Bytes of the body, or a ReadResult; never waits. Only 200, 206, 301 and 302 are no refusals; a header or a chunk's
-// size line above 64 KiB is one, too. A read after kComplete begins the next response.
+// size line above 64 KiB and a chunk without its right size are some, too. A read after kComplete begins the next
+// response.
 int netbase_http_read(HttpChannel *channel, void *buffer, int size);
 int netbase_http_wait(HttpChannel *channel, int milliseconds); // until a read may have more; answers `open`
 int netbase_http_read_all(HttpChannel *channel, Value *body,

@@ -60,6 +60,14 @@ std::string_view Receive(State &state, int size, int error) {
     return state.offset == size ? std::string_view(state.buffer, size) : std::string_view();
 }
 
+// It ends with an address of the proxy's own choice: of 4 or 16 bytes, or a name behind its length.
+std::string_view ReceiveTargetReply(State &state) {
+    constexpr int kUpToNameLength = 5, kName = 3, kLongAddress = 4;
+    if (state.offset < kUpToNameLength && Receive(state, kUpToNameLength, 51).empty()) return {};
+    const int kind = state.buffer[3], nameLength = uint8_t(state.buffer[4]);
+    return Receive(state, kind == kName ? 7 + nameLength : kind == kLongAddress ? 22 : 10, 51);
+}
+
 void Conclude(State &state, bool isGranted, int error) {
     isGranted ? void(state.stage = State::kReady) : Fail(state, error);
 }
@@ -118,7 +126,7 @@ void Advance(State &state) {
     case State::kSendingTarget:
         return Send(state, State::kReadingTargetReply, 50);
     case State::kReadingTargetReply:
-        if (!(reply = Receive(state, 10, 51)).empty()) Conclude(state, reply.starts_with("\5\0"sv), 52);
+        if (!(reply = ReceiveTargetReply(state)).empty()) Conclude(state, reply.starts_with("\5\0"sv), 52);
         return;
     }
 }

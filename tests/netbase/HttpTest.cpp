@@ -67,6 +67,8 @@ TEST(Url, FetchesEachKindOfBodyAndTellsEachFailure) {
              {kOk + "Content-Range: bytes 0-5/6\r\n\r\nhello", kBroken, "hello"},
              {kChunked + "6\r\nhello", kBroken, "hello"},
              {kChunked + "5\r\nhello\r\n-1\r\n\r\n\r\n", kRefused, "hello"},
+             {kChunked + "3\r\nhello\r\n0\r\n\r\n", kRefused, "hel"},
+             {kChunked + "5\r\nhello\r\nworld\r\n\r\n", kRefused, "hello"},
              {kChunked + large, kRefused, ""},
              {kOk + "A: " + large, kRefused, ""},
              {kOk + std::string(40000, ' ') + "a\n" + std::string(40000, ' ') + "b\n\n", kRefused, ""},
@@ -91,6 +93,9 @@ TEST(Url, RefusesWhatItCannotOpen) {
     for (const char *proxy : {"HTTP\n127.0.0.1", "FTP\n127.0.0.1\n1"})
         EXPECT_EQ(netbase_url_fetch("127.0.0.1", &body, proxy, 0, nullptr), -1004);
     Peer gone;
+    const std::string wrapped = "http://127.0.0.1:" + std::to_string(65536 + netbase_addr_port(&gone.address));
+    for (const char *url : {"http:///a", "http://127.0.0.999/a", wrapped.c_str()})
+        EXPECT_EQ(netbase_url_fetch(url, &body, nullptr, kPatience, nullptr), -1005) << url;
     gone.Heard();
     EXPECT_EQ(netbase_url_fetch(gone.Url().c_str(), &body, nullptr, kPatience, nullptr), kBroken);
 }
@@ -142,14 +147,18 @@ TEST(Url, GoesThroughEachKindOfProxy) {
               {{Get("http://10.1.2.3:80/a", "10.1.2.3:80", "Proxy-Authorization: Basic bWU6\r\n"), kHello}}},
              {"Sock4", "", {{"\4\1\0\x50\x0A\1\2\3\0"s, "\0\x5A......"s}, direct}},
              {"SOCKS", "", {{"\5\1\0"s, "\5\0"s}, target, direct}},
+             {"SOCKS", "", {{"\5\1\0"s, "\5\0"s}, {target.heard, "\5\0\0\3\1a\0\0"s}, direct}},
+             {"SOCKS", "", {{"\5\1\0"s, "\5\0"s}, {target.heard, "\5\0\0\4"s + std::string(18, 'a')}, direct}},
              {"SOCKS5", "\nme\npw", {{"\5\2\0\2"s, "\5\2"}, {"\1\2me\2pw", "\1\0"s}, target, direct}}}) {
         Peer proxy;
         proxy.Play({exchanges});
         Text body;
+        int status = 0;
         EXPECT_EQ(netbase_url_fetch("http://10.1.2.3:80/a", &body,
-                                    (type + "\n127.0.0.1\n" + proxy.Port() + login).c_str(), kPatience, nullptr),
+                                    (type + "\n127.0.0.1\n" + proxy.Port() + login).c_str(), kPatience, &status),
                   5)
             << type;
+        EXPECT_EQ(status, 200) << type;
         std::string expected;
         for (const Exchange &exchange : exchanges) expected += exchange.heard;
         EXPECT_EQ(proxy.Heard(), expected);
