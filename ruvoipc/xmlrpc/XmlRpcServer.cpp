@@ -1,5 +1,6 @@
 #include "ruvoipc/xmlrpc/XmlRpcServer.h"
 
+#include "engine/framework/Clock.h"
 #include "ruvoipc/xmlrpc/Log.h"
 #include "ruvoipc/xmlrpc/Tags.h"
 #include "ruvoipc/xmlrpc/XmlRpcServerConnection.h"
@@ -123,9 +124,11 @@ int XmlRpcServer::handleEvent(int) {
 void XmlRpcServer::acceptConnection() {
     std::unique_ptr<XmlRpcSocket> socket = socket_->accept();
     Log(2, "XmlRpcServer::acceptConnection.");
-    if (!socket)
-        return Error("XmlRpcServer::acceptConnection: Could not accept connection (%s).",
-                     XmlRpcSocket::errorText().c_str());
+    if (!socket) {
+        Error("XmlRpcServer::acceptConnection: Could not accept connection (%s).", XmlRpcSocket::errorText().c_str());
+        // Without a free descriptor the caller stays in line, and would wake the next pass at once.
+        return kivo::sys::Sleep(100);
+    }
     if (!socket->setNonBlocking())
         return Error("XmlRpcServer::acceptConnection: Could not set socket to non-blocking input mode (%s).",
                      XmlRpcSocket::errorText().c_str());

@@ -1,9 +1,12 @@
 #include "ruvoipc/IdText.h"
 #include "ruvoipc/Json.h"
+#include "ruvoipc/xmlrpc/Log.h"
 #include "ruvoipc/xmlrpc/XmlRpcClient.h"
 #include "ruvoipc/xmlrpc/XmlRpcServer.h"
 
 #include <gmock/gmock.h>
+
+#include <sys/resource.h>
 
 using namespace XmlRpc;
 using testing::HasSubstr;
@@ -150,6 +153,45 @@ TEST(XmlRpcServer, KeepsOrEndsAConnectionAndGoesOn) {
         caller.reset();
         while (fate == Kept && std::exchange(lost, 0) == 0) server.work(0.001);
     }
+}
+
+TEST(XmlRpcServer, WaitsForADescriptorWithoutFloodingTheLog) {
+    struct Counter final : XmlRpcErrorHandler {
+        void error(const char *) override { ++errors; }
+        int errors = 0;
+    } counter;
+    XmlRpcErrorHandler &usual = getErrorHandler();
+    XmlRpcServer server(kKey);
+    int lost = 0;
+    server.onConnectionLost = [&] { ++lost; };
+    ASSERT_TRUE(server.bindAndListen(0, 5));
+    const auto connect = [&] {
+        auto caller = XmlRpcSocket::create();
+        EXPECT_EQ(caller->connect("127.0.0.1", server.port()), Step::Done);
+        return caller;
+    };
+    const auto workUntilLost = [&](int count) {
+        while (lost < count) server.work(0.001);
+    };
+    setErrorHandler(counter);
+    // The sanitizer looks at the first call of each class, for which it needs descriptors itself.
+    Error("%s", "");
+    connect().reset();
+    workUntilLost(1);
+
+    auto caller = connect();
+    rlimit usualLimit;
+    getrlimit(RLIMIT_NOFILE, &usualLimit);
+    const rlimit none = {1, usualLimit.rlim_max};
+    setrlimit(RLIMIT_NOFILE, &none);
+    server.work(0.3);
+    setrlimit(RLIMIT_NOFILE, &usualLimit);
+    setErrorHandler(usual);
+    EXPECT_GE(counter.errors, 2);
+    EXPECT_LE(counter.errors, 10);
+
+    caller.reset();
+    workUntilLost(2);
 }
 
 TEST(XmlRpcClient, SendsItsRequestAndConnectsAnewAfterEachFailure) {
