@@ -14,7 +14,7 @@ public:
     // Rows from the top, of the bytes B, G, R, A. They last for the call.
     virtual void OnVideoFrame(int32_t width, int32_t height, const void *pixels) = 0;
     virtual void OnEvent(const char *json) = 0;
-    // The play is over; but only a Stop from inside this call still reaches its program.
+    // The play is over, and its program ends.
     virtual void OnError(int32_t code) = 0;
     // After all others, on the library's task thread.
     virtual void Release() = 0;

@@ -10,6 +10,9 @@
 
 namespace kivo::lanternplay {
 
+// For what cannot be told to stop: a name server or a dead disk that a library waits for.
+static constexpr unsigned kLongestEnding = 2; // seconds
+
 TextMap ParseSwitches(std::span<const std::string> arguments) {
     TextMap switches;
     std::string *value = nullptr;
@@ -47,6 +50,7 @@ void PlayerApp::ReaderMain() {
         if (message.Get<int32_t>(0) != IPCCMD_INVOKE) continue;
         const auto command = message.Get<std::string>(1), data = message.Get<std::string>(2);
         TraceLog::Write(TraceLog::kInfo, "Invoke: cmd = %s, data = %s", command.c_str(), data.c_str());
+        if (command == "Stop") platform::EndProcessAfter(kLongestEnding);
         OnCommand(command, data);
     }
     End();

@@ -38,7 +38,8 @@ protected:
     // Before and after the loop.
     virtual void OnStart() = 0;
     virtual void OnExit() = 0;
-    // On the pipe's thread, also before and during OnStart. It must not wait: Post hands work to the main thread.
+    // On the pipe's thread, also before and during OnStart. It must not wait: Post hands work to the main thread. After
+    // "Stop" the program has two seconds to end.
     virtual void OnCommand(const std::string & /*command*/, const std::string & /*data*/) {}
 
 private:

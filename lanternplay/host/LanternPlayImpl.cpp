@@ -158,11 +158,11 @@ void LanternPlayImpl::OnChildEvent(const LanternPlayIPC &child, const std::strin
     if (IsCurrent(child) && callback_) callback_->OnEvent(json.c_str());
 }
 
-// The host may stop it in the call, and begin another play.
+// The host may stop it in the call, and begin another play. Nobody else would end the program.
 void LanternPlayImpl::OnChildError(const LanternPlayIPC &child, int32_t code) {
     std::lock_guard lock(callbackMutex_);
     if (IsCurrent(child) && callback_) callback_->OnError(code);
-    if (IsCurrent(child)) Attach({});
+    if (IsCurrent(child)) Stop();
 }
 
 void LanternPlayImpl::OnChildGone(const LanternPlayIPC &child) {

@@ -137,7 +137,6 @@ TEST_F(LibraryTest, AProgramThatFailsGivesOneErrorAndTheNextPlayWorks) {
     for (const std::string failure : {"Die", "Huge", "Error"}) {
         SCOPED_TRACE(failure);
         StartPuppet();
-        onError = [this] { player->Stop(); };
         player->SendCommand(failure.c_str(), "");
         EXPECT_EQ(Next(), failure + " ");
         EXPECT_EQ(Next(), "error -1");
@@ -193,10 +192,18 @@ TEST_F(LibraryTest, TheVideoProgramDrivesItsDeck) {
               "init;getplayer a \"b\"\xFF.mp4 0;volume 64;volume 0;seek 0.25;paused 1;paused 0;exit 1;uninit;");
 
     std::filesystem::remove("calls.txt");
-    onError = [this] { player->Stop(); };
     player->PlayVideoUrl("bad");
     EXPECT_THAT((std::array{Next(), Next(), Next()}), ElementsAre(_, _, "error -1"));
     EXPECT_TRUE(Eventually([&] { return folder.Read("calls.txt").ends_with("uninit;"); }));
+
+    std::filesystem::remove("calls.txt");
+    player->PlayVideoUrl("stuck");
+    EXPECT_THAT((std::array{Next(), Next(), Next()}), ElementsAre(_, _, HasSubstr("onPlayCompleted")));
+    const std::string calls = folder.Read("calls.txt");
+    program = std::atoi(calls.c_str() + calls.rfind("in ") + 3);
+    EXPECT_TRUE(platform::IsProcessAlive(program));
+    player->Stop();
+    EXPECT_TRUE(ProgramEnds());
 }
 
 } // namespace

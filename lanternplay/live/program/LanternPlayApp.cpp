@@ -4,7 +4,6 @@
 #include "lanternplay/app/PlayerApp.h"
 #include "lanternplay/live/service/StartUp.h"
 #include "lanternplay/live/session/LiveSession.h"
-#include "platform/Process.h"
 
 #include <semaphore>
 
@@ -13,8 +12,6 @@ namespace {
 
 // After an error the host stops the program at once, and the report of it is still on its way.
 constexpr std::chrono::seconds kLastReportsLimit{1};
-// For what cannot be told to stop: a name server that the stream library waits for.
-constexpr unsigned kLongestEnding = 2; // seconds
 constexpr uint64_t kRelayKey = 0;
 
 // Runs when all that was before it has.
@@ -68,12 +65,10 @@ void LanternPlayApp::OnExit() {
 
 // Of what comes before the session, only the volume and a stop count.
 void LanternPlayApp::OnCommand(const std::string &command, const std::string &data) {
-    if (command == "Stop") {
-        platform::EndProcessAfter(kLongestEnding);
+    if (command == "Stop")
         stop_.request_stop();
-    } else if (!hasSession_ && command != "SetVolume") {
+    else if (!hasSession_ && command != "SetVolume")
         return;
-    }
     Post(this, [=, this] { Obey(command, common::JsonParse(data).get()); });
 }
 

@@ -1,10 +1,12 @@
-// Writes its calls into calls.txt. A new player makes all its callbacks at once, and fails for the address "bad".
+// Writes its calls into calls.txt. A new player makes all its callbacks at once, and fails for the address "bad". One
+// for the address "stuck" tells its process, and never closes.
 
 #include "lanternplay/clipdeck/clipdeck.h"
 
 #include <fstream>
+#include <unistd.h>
 
-static bool s_isPaused = false;
+static bool s_isPaused = false, s_isStuck = false;
 
 template <class... Parts>
 static void Note(const Parts &...parts) {
@@ -15,6 +17,7 @@ static void Note(const Parts &...parts) {
 ClipdeckPlayer *clipdeck_getplayer(const char *url, int zero, ClipdeckFrameFn *onFrame, ClipdeckProgressFn *onProgress,
                                    ClipdeckCompletionFn *onCompletion, void *user) {
     Note("getplayer ", url, ' ', zero);
+    if ((s_isStuck = url == std::string("stuck"))) Note("in ", getpid());
     const uint32_t pixels[2] = {7, 7};
     onFrame(user, pixels, 2, 1);
     const double times[][2] = {{61, 60}, {-1, 60}, {0, -1}, {NAN, 60}, {12.5, 60}};
@@ -26,7 +29,10 @@ ClipdeckPlayer *clipdeck_getplayer(const char *url, int zero, ClipdeckFrameFn *o
 
 void clipdeck_init() { Note("init"); }
 void clipdeck_uninit() { Note("uninit"); }
-void clipdeck_do_exit(ClipdeckPlayer *player) { Note("exit ", player != nullptr); }
+void clipdeck_do_exit(ClipdeckPlayer *player) {
+    Note("exit ", player != nullptr);
+    while (s_isStuck) pause();
+}
 void clipdeck_set_volume(int volume) { Note("volume ", volume); }
 void ffplay_stream_seek(ClipdeckPlayer *, double fraction) { Note("seek ", fraction); }
 int clipdeck_is_pause(ClipdeckPlayer *) { return s_isPaused ? 2 : 0; }
