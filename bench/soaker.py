@@ -35,17 +35,11 @@ def count_device_objects():
     return sum(report.count("<%s " % element) for element in DEVICE_OBJECTS)
 
 
-def load_anew():
-    import init, valley
-    valley.scene.destroy()
-    init.enter()
-
-
 def rounds(minutes, loads, resizes):
     began, resized = time.time(), 0
     write(COLUMNS)
     for loaded in range(1, loads + 1):
-        load_anew()
+        player.load_anew()
         while True:
             for step in player.try_everything():
                 yield

@@ -34,15 +34,21 @@ def on_screen(place):
     return view.camera.world_to_screen(place)
 
 
-def try_everything():
-    import crates, hero, menu, valley, view
+def begin():
+    """Waits until all is there, and goes where the game begins: clicks are aimed at what is seen from there."""
+    import crates, hero, view
     while not crates.crates or hero.hero.physics_enable:
         yield
-    # Where the game begins, however the last round has ended: clicks are aimed at what is seen from there.
     del hero.way[:]
     hero.place(vector(0.2, 0, 0))
     view.turn, view.tilt, view.distance = 0.0, 0.19, 6.5
     while (view.target - hero.hero.position).length > 0.01:
+        yield
+
+
+def try_everything():
+    import crates, hero, menu, valley, view
+    for step in begin():
         yield
     box = menu.panel.getChildByName("bloom")
     was_on = box.isSelected()
@@ -93,7 +99,17 @@ def resize(width, height):
     yield
 
 
+def load_anew():
+    import init, valley
+    valley.scene.destroy()
+    init.enter()
+
+
 def play():
     for step in itertools.chain(try_everything(), resize(400, 260)):
         yield
+    load_anew()
+    for step in begin():
+        yield
+    print("The valley is there again.")
     desktop.post((KEY_DOWN, ESCAPE, 0))

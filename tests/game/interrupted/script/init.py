@@ -24,6 +24,7 @@ def start():
 
 
 def story():
+    game3d.single_run(os.getcwd())
     yield connect()
     voice.start_recording("res/said.amr", "amr", 5, 8000)
     yield until(lambda: os.path.getsize("res/said.amr") > 100)
@@ -92,9 +93,9 @@ def stream_scenes():
 
 
 def list_named_objects():
-    """Those of a client and of its programs have the id of one of them in their names, or the client's name."""
-    patterns = ["/dev/shm/kivo.*%08X*" % id for id in [os.getpid()] + programs()]
-    counter, = glob.glob("/dev/shm/kivo.*_" + os.path.basename(os.readlink("/proc/self/exe")))
-    patterns.append(counter)
+    """Those that the client holds open, and any with its id, or the id of one of its programs, in their names."""
+    held = [path for path in map(os.path.realpath, glob.glob("/proc/self/fd/*")) if path.startswith("/dev/shm/")]
+    show("[name in ' '.join(held) for name in 'KivoLogInstanceCounter', '.lock']")
     with open("owned.txt", "w") as owned:
-        owned.writelines(pattern + "\n" for pattern in patterns)
+        for pattern in held + ["/dev/shm/kivo.*%08X*" % id for id in [os.getpid()] + programs()]:
+            owned.write(pattern + "\n")
