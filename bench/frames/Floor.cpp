@@ -1,5 +1,6 @@
-// frames_floor WORK: the picture of that game by hand-written OpenGL, with one draw a thing, until the meter ends it.
-// It only draws: what is in view, the poses and the particles' places are known before the first frame.
+// frames_floor WORK: that game's work by hand-written OpenGL, with one draw a thing, until the meter ends it. Like the
+// game it finds out in each frame what is in view, how the characters stand and where the drops are, by the plainest
+// loop that does so.
 
 #include "bench/frames/Things.h"
 #include "bench/frames/Window.h"
@@ -129,11 +130,13 @@ struct Placement {
     float m[16];
 };
 
-// The middles of the cells of a grid over the window, by rows from the bottom left, and moved by `offset`.
-std::vector<Placement> MakeGrid(int columns, int rows, const Vector3 &offset) {
+// The middles of the cells of a grid over the window, by rows from the bottom left, and moved by `offset`. `beyond` are
+// the columns on each side and the rows below and above that lie outside it.
+std::vector<Placement> MakeGrid(int columns, int rows, const Vector3 &offset, int columnsBeyond = 0,
+                                int rowsBeyond = 0) {
     std::vector<Placement> places;
-    for (int row = 0; row < rows; ++row)
-        for (int column = 0; column < columns; ++column)
+    for (int row = -rowsBeyond; row < rows + rowsBeyond; ++row)
+        for (int column = -columnsBeyond; column < columns + columnsBeyond; ++column)
             places.emplace_back(offset + Vector3{((float(column) + 0.5f) / float(columns) - 0.5f) * kWidth,
                                                  ((float(row) + 0.5f) / float(rows) - 0.5f) * kHeight, 0});
     return places;
@@ -157,46 +160,118 @@ Frame Crates(int columns, int rows, bool areMoved) {
     };
 }
 
+struct Plane {
+    Vector3 normal; // to the inside
+    float distance;
+};
+// What the vertex shader's camera sees.
+std::array<Plane, 6> MakeFrustum() {
+    const float middle = kHeight / 2, side = kWidth / 2, away = middle / std::tan(std::numbers::pi_v<float> / 12);
+    const auto through = [=](const Vector3 &edge, const Vector3 &normal) {
+        return Plane{normal.Normalized(), -normal.Normalized().Dot(edge)};
+    };
+    return {through({side, 0, 0}, {-away, 0, side}),
+            through({-side, 0, 0}, {away, 0, side}),
+            through({0, middle, 0}, {0, -away, middle}),
+            through({0, -middle, 0}, {0, away, middle}),
+            through({0, 0, -500}, {0, 0, 1}),
+            through({0, 0, 500}, {0, 0, -1})};
+}
+
+// 50,000 of which 1,000 are in view.
+Frame Crowd() {
+    const Uniforms uniforms = UseProgram("#define LIT\n");
+    const GLsizei indices = UseShape(MakeCrate());
+    UseTexture(PaintTexture(0));
+    glEnable(GL_DEPTH_TEST);
+    const std::vector<Placement> places = MakeGrid(40, 25, {0, 0, 2}, 105, 87);
+    std::vector<Vector3> middles;
+    for (const Placement &place : places) middles.emplace_back(place.m[12], place.m[13], place.m[14]);
+    return [=, planes = MakeFrustum(), radius = Vector3{3, 2, 2}.Length()](int) {
+        for (size_t i = 0; i < places.size(); ++i) {
+            const auto reaches = [&](const Plane &plane) {
+                return plane.normal.Dot(middles[i]) + plane.distance > -radius;
+            };
+            if (std::ranges::all_of(planes, reaches)) Draw(uniforms, places[i], indices);
+        }
+    };
+}
+
 Frame Worms() {
     const Uniforms uniforms = UseProgram("#define LIT\n#define SKINNED\n");
     const GLsizei indices = UseShape(MakeWorm());
     UseTexture(PaintTexture(0));
     glEnable(GL_DEPTH_TEST);
-    const std::vector<Placement> places = MakeGrid(10, 10, {0, -24, 0});
-    std::vector<std::vector<Placement>> poses(places.size());
-    for (size_t i = 0; i < poses.size(); ++i) {
-        Vector3 joint = {0, 0, 0};
-        float angle = 0;
-        for (int bone = 0; bone < kBones; ++bone) {
-            angle += GetBend(bone, float(i) / float(poses.size()));
-            const Vector3 along = Vector3{-std::sin(angle), std::cos(angle), 0} * kBoneLength;
-            poses[i].emplace_back(joint - along * float(bone), angle);
-            joint += along;
-        }
-    }
-    return [=](int number) {
+    constexpr int kSegments = 30;
+    std::vector<std::array<float, kBones>> keys(kSegments + 1); // the clip: each bone's bend at equally spaced times
+    for (int key = 0; key <= kSegments; ++key)
+        for (int bone = 0; bone < kBones; ++bone) keys[key][bone] = GetBend(bone, float(key) / kSegments);
+    return [=, places = MakeGrid(10, 10, {0, -24, 0})](int number) {
+        std::vector<Placement> palette;
+        palette.reserve(kBones);
         for (size_t i = 0; i < places.size(); ++i) {
-            glUniformMatrix4fv(uniforms.palette, kBones, false, poses[(i + number) % poses.size()][0].m);
+            const float time = float((i + number) % places.size()) / float(places.size()) * kSegments;
+            const auto &before = keys[size_t(time)], &after = keys[size_t(time) + 1];
+            const float share = time - std::floor(time);
+            Vector3 joint = {0, 0, 0};
+            float angle = 0;
+            palette.clear();
+            for (int bone = 0; bone < kBones; ++bone) {
+                angle += std::lerp(before[bone], after[bone], share);
+                const Vector3 along = Vector3{-std::sin(angle), std::cos(angle), 0} * kBoneLength;
+                palette.emplace_back(joint - along * float(bone), angle);
+                joint += along;
+            }
+            glUniformMatrix4fv(uniforms.palette, kBones, false, palette[0].m);
             Draw(uniforms, places[i], indices);
         }
     };
 }
 
+// 10,000 that live for a second, each from its own moment on.
 Frame Rain() {
-    std::mt19937 random;
-    std::uniform_real_distribution<float> across(-1, 1), share(0, 1);
-    Shape drops;
-    while (drops.vertices.size() < 4 * 10'000) {
-        const Vector3 way = Vector3{across(random), across(random), across(random)}.Normalized();
-        const Vector3 birth = way * (230 * share(random));
-        const float age = share(random);
-        const uint32_t color = uint32_t(255 - 223 * age) << 24 | 0xFFFFFF;
-        drops.Add(Shape::Square(1).Moved(birth + Vector3{0, 50 - 100 * age * age, 0}).Colored(color));
-    }
+    struct Corner {
+        Vector3 place;
+        uint32_t color;
+    };
+    struct Drop {
+        Vector3 birth;
+        float age;
+    };
     const Uniforms uniforms = UseProgram("");
     UseTexture(std::vector(kTextureSize * kTextureSize, 0xFFFFFFFF));
     UseBlending();
-    return [=, indices = UseShape(drops)](int) { Draw(uniforms, Vector3{0, 0, 0}, indices); };
+
+    std::mt19937 random;
+    std::uniform_real_distribution<float> across(-1, 1), share(0, 1);
+    const Shape square = Shape::Square(1);
+    Shape squares;
+    std::vector<Drop> drops(10'000);
+    for (Drop &drop : drops) {
+        const Vector3 way = Vector3{across(random), across(random), across(random)}.Normalized();
+        drop = {way * (230 * share(random)) + Vector3{0, 50, 0}, share(random)};
+        squares.Add(square);
+    }
+    const GLsizei indices = UseShape(squares);
+    GLuint buffer;
+    glGenBuffers(1, &buffer);
+    glBindBuffer(GL_ARRAY_BUFFER, buffer);
+    glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(squares.vertices.size() * sizeof(Corner)), nullptr, GL_STREAM_DRAW);
+    glVertexAttribPointer(0, 3, GL_FLOAT, false, sizeof(Corner), nullptr);
+    glVertexAttribPointer(3, 4, GL_UNSIGNED_BYTE, true, sizeof(Corner),
+                          reinterpret_cast<void *>(offsetof(Corner, color)));
+    return [=](int) mutable {
+        auto *corner = static_cast<Corner *>(glMapBuffer(GL_ARRAY_BUFFER, GL_WRITE_ONLY));
+        for (Drop &drop : drops) {
+            drop.age += 1 / 60.f;
+            if (drop.age >= 1) drop.age -= 1;
+            const uint32_t color = uint32_t(255 - 223 * drop.age) << 24 | 0xFFFFFF;
+            const Vector3 place = drop.birth - Vector3{0, 100 * drop.age * drop.age, 0};
+            for (const auto &vertex : square.vertices) *corner++ = {place + vertex.position, color};
+        }
+        glUnmapBuffer(GL_ARRAY_BUFFER);
+        Draw(uniforms, Vector3{0, 0, 0}, indices);
+    };
 }
 
 Frame Sprites() {
@@ -218,7 +293,7 @@ Frame Prepare(std::string_view work) {
     if (work == "empty") return [](int) {};
     if (work == "still") return Crates(100, 100, false);
     if (work == "moved") return Crates(100, 100, true);
-    if (work == "culled") return Crates(40, 25, false);
+    if (work == "culled") return Crowd();
     if (work == "skinned") return Worms();
     if (work == "particles") return Rain();
     if (work == "sprites") return Sprites();
