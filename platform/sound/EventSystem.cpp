@@ -34,6 +34,7 @@ Result EventSystem::Load(const std::string &path, Project *&project, std::string
     project = made.get();
     projects_.insert(isForeign ? projects_.end() : std::ranges::find_if(projects_, &Project::IsForeign),
                      std::move(made));
+    if (!isForeign) system_.StartMixer(); // its events begin in mid-game
     ShareMusicParameters();
     return Result::Ok;
 }

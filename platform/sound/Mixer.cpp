@@ -14,7 +14,6 @@ static std::atomic<bool> s_isOpen = false;
 
 Mixer::~Mixer() {
     if (!device_) return;
-    PcmStream::SetMixerPresent(false);
     if (context_) {
         alcMakeContextCurrent(nullptr);
         alcDestroyContext(context_);
@@ -26,8 +25,7 @@ Mixer::~Mixer() {
 bool Mixer::Open() {
     if (s_isOpen.exchange(true)) return false;
     device_ = alcLoopbackOpenDeviceSOFT(nullptr);
-    PcmStream::SetMixerPresent(s_isOpen = device_ != nullptr);
-    return device_ != nullptr;
+    return s_isOpen = device_ != nullptr;
 }
 
 bool Mixer::Start(int sourceCount) {

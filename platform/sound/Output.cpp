@@ -34,25 +34,42 @@ static void CleanUpWithThread() {
 
 Output::~Output() { CloseDriver(); }
 
+static bool IsDriverNamed() {
+    const char *name = std::getenv("SDL_AUDIODRIVER");
+    return name && *name;
+}
+
 bool Output::Open() {
     CleanUpWithThread();
-    const char *named = std::getenv("SDL_AUDIODRIVER");
-    if (named && *named) return OpenDriver();
+    if (IsDriverNamed()) return OpenDriver();
     SilenceAlsa();
     return OpenDriver() || OpenStandIn();
 }
 
-void Output::FollowDevices() {
-    if (!haveDevicesChanged_.exchange(false)) return;
-    SDL_CloseAudioDevice(std::exchange(device_, 0));
-    if (OpenDevice()) return;
-    CloseDriver();
-    OpenStandIn();
+bool Output::Start() {
+    std::lock_guard lock(deviceMutex_);
+    if (device_) return true;
+    CleanUpWithThread();
+    return OpenDevice() || (!IsDriverNamed() && OpenDeviceOfStandIn());
 }
 
+void Output::FollowDevices() {
+    if (!haveDevicesChanged_.exchange(false)) return;
+    std::lock_guard lock(deviceMutex_);
+    if (!device_) return;
+    SDL_CloseAudioDevice(std::exchange(device_, 0));
+    if (!OpenDevice()) OpenDeviceOfStandIn();
+}
+
+bool Output::OpenDeviceOfStandIn() {
+    CloseDriver();
+    return OpenStandIn() && OpenDevice();
+}
+
+// One that cannot list its devices answers -1.
 bool Output::OpenDriver() {
     hasDriver_ = SDL_InitSubSystem(SDL_INIT_AUDIO) == 0;
-    if (hasDriver_ && OpenDevice()) {
+    if (hasDriver_ && SDL_GetNumAudioDevices(SDL_FALSE) != 0) {
         SDL_AddEventWatch(Watch, this);
         return true;
     }
@@ -90,8 +107,8 @@ void Output::CloseDriver() {
     SDL_QuitSubSystem(SDL_INIT_AUDIO);
 }
 
-// A driver that cannot list its devices answers -1, and may still have a default one.
-bool Output::HasMicrophone() const { return hasDriver_ && !isStandIn_ && SDL_GetNumAudioDevices(SDL_TRUE) != 0; }
+// Without a sound card the driver may still be SDL's first choice: only the device tells.
+bool Output::HasMicrophone() { return Start() && !isStandIn_ && SDL_GetNumAudioDevices(SDL_TRUE) != 0; }
 
 bool Output::OpenMicrophone(RecordBuffer &buffer) {
     if (microphone_ || !HasMicrophone()) return false;

@@ -3,6 +3,7 @@
 #include <atomic>
 #include <cstdint>
 #include <functional>
+#include <mutex>
 #include <span>
 
 union SDL_Event;
@@ -25,12 +26,15 @@ public:
     Output(const Output &) = delete;
     Output &operator=(const Output &) = delete;
 
+    // Takes the driver.
     bool Open();
+    // Opens the device, which asks the source a hundred times a second from then on. Any thread.
+    bool Start();
     // Once a frame: when devices have come or gone, output goes on at the default one.
     void FollowDevices();
 
     // The way in, through the same driver: its default microphone. The stand-in has none.
-    bool HasMicrophone() const;
+    bool HasMicrophone();
     bool OpenMicrophone(RecordBuffer &buffer);
     void CloseMicrophone();
     bool IsMicrophoneOpen() const { return microphone_ != 0; }
@@ -39,10 +43,12 @@ private:
     bool OpenDriver();
     bool OpenStandIn();
     bool OpenDevice();
+    bool OpenDeviceOfStandIn();
     void CloseDriver();
     static int Watch(void *self, SDL_Event *event);
 
     const Source source_;
+    std::mutex deviceMutex_;
     uint32_t device_ = 0, microphone_ = 0;
     bool hasDriver_ = false, isStandIn_ = false;
     std::atomic<bool> haveDevicesChanged_ = false;

@@ -16,7 +16,8 @@ namespace {
 struct OpenStreams {
     std::mutex deviceMutex; // first; the audio thread never takes it
     std::unique_ptr<Output> ownDevice;
-    std::atomic<bool> hasMixer = false;
+    std::function<bool()> startMixer;
+    std::atomic<bool> hasMixer = false; // for the audio thread
 
     std::mutex listMutex; // held while they are mixed
     std::vector<PcmStream *> list;
@@ -40,16 +41,22 @@ void RenderWithoutMixer(std::span<int16_t> samples) {
 
 } // namespace
 
+// With the lock on the device.
+static bool StartOutput(OpenStreams &streams) {
+    if (streams.startMixer) return streams.startMixer();
+    if (streams.ownDevice) return true;
+    auto device = std::make_unique<Output>(RenderWithoutMixer);
+    if (!device->Open() || !device->Start()) return false;
+    streams.ownDevice = std::move(device);
+    return true;
+}
+
 bool PcmStream::Open(Format format, std::function<void()> onBufferDone) {
     Close();
     if (format.rate != Mixer::kRate || format.channels != Mixer::kChannels) return false;
     OpenStreams &streams = Streams();
     std::lock_guard deviceLock(streams.deviceMutex);
-    if (!streams.hasMixer && !streams.ownDevice) {
-        auto device = std::make_unique<Output>(RenderWithoutMixer);
-        if (!device->Open()) return false;
-        streams.ownDevice = std::move(device);
-    }
+    if (!StartOutput(streams)) return false;
     onBufferDone_ = std::move(onBufferDone);
     writtenBytes_ = playedSamples_ = 0;
     isPaused_ = false;
@@ -101,7 +108,13 @@ void PcmStream::Reset() {
     while (dropped--) onBufferDone_();
 }
 
-void PcmStream::SetMixerPresent(bool isPresent) { Streams().hasMixer = isPresent; }
+void PcmStream::SetMixer(std::function<bool()> startOutput) {
+    OpenStreams &streams = Streams();
+    std::lock_guard lock(streams.deviceMutex);
+    streams.startMixer = std::move(startOutput);
+    if (streams.startMixer && streams.ownDevice) streams.startMixer();
+    streams.hasMixer = bool(streams.startMixer);
+}
 
 void PcmStream::MixAll(std::span<float> mixed) {
     std::lock_guard lock(Streams().listMutex);

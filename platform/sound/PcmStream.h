@@ -35,8 +35,9 @@ public:
     void SetLevel(uint16_t level) { level_ = level; }
     uint16_t GetLevel() const { return level_; }
 
-    // For the mixer: it takes over from the streams' own device while it lives.
-    static void SetMixerPresent(bool isPresent);
+    // For the mixer: it takes over from the streams' own device until this is called with nothing. `startOutput` opens
+    // the mixer's device, or sees that it is open.
+    static void SetMixer(std::function<bool()> startOutput);
     static void MixAll(std::span<float> mixed);
 
 private:

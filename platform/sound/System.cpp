@@ -2,13 +2,16 @@
 
 #include "platform/sound/ChannelTable.h"
 #include "platform/sound/Output.h"
+#include "platform/sound/PcmStream.h"
 
 namespace platform::sound {
 
 uint32_t System::GetVersion() { return 0x00044457; }
 
 System::System(const FileCallbacks &files) : files_(files) {}
-System::~System() = default;
+System::~System() {
+    if (channels_) PcmStream::SetMixer(nullptr); // else another one has the mixer
+}
 
 Result System::Create(const SystemSetup &setup, std::unique_ptr<System> &system) {
     if (setup.channelCount < 1) return Result::InvalidParameter;
@@ -24,6 +27,7 @@ Result System::Create(const SystemSetup &setup, std::unique_ptr<System> &system)
         });
         if (!made->output_->Open() || !made->channels_->StartFeeder()) return Result::Output;
     }
+    PcmStream::SetMixer([output = made->output_.get()] { return !output || output->Start(); });
     system = std::move(made);
     return Result::Ok;
 }
@@ -32,6 +36,7 @@ bool System::StartMixer() {
     if (isStarted_) return true;
     std::lock_guard lock(startMutex_);
     if (isStarted_) return true;
+    if (output_ && !output_->Start()) return false;
     if (!mixer_.Start(channels_->GetCount())) return false;
     channels_->Open(room_.Open());
     return isStarted_ = true;
@@ -39,6 +44,7 @@ bool System::StartMixer() {
 
 void System::Update() {
     if (output_) output_->FollowDevices();
+    if (!isStarted_) return;
     UpdateRoom();
     channels_->CountPlaying(); // those that have ended let go of their sounds and files
 }

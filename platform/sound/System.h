@@ -37,6 +37,8 @@ public:
     size_t GetMemorySize() const { return SampleBuffer::GetTotalSize(); }
     const FileCallbacks &GetFileCallbacks() const { return files_; }
 
+    // Opens the device, which takes its time. The first sound does it at the latest.
+    bool StartMixer();
     Result CreateSound(const FileSlice &file, SoundMode mode, SoundPtr &sound);
     Result CreateSound(std::span<const std::byte> samples, Format format, SoundPtr &sound);
     // The channel keeps the sound.
@@ -60,8 +62,6 @@ public:
 
 private:
     explicit System(const FileCallbacks &files);
-    // The first sound does.
-    bool StartMixer();
     void UpdateRoom();
 
     const FileCallbacks files_;

@@ -106,6 +106,8 @@ TEST_F(OutputTest, TheDeviceGetsAStreamSampleForSample) {
 TEST_F(OutputTest, OutputGoesOnWhenTheDevicesChange) {
     const SoundDriver driver("disk");
     ASSERT_TRUE(audio.Init(16));
+    folder.Write("rest.wav", WavFile::Tone(500, 0.1, 0).Bytes());
+    PlayToItsEnd("rest.wav", kSound2D);
     std::filesystem::remove("heard.raw"); // the old device writes into the void
     SDL_Event change{.type = SDL_AUDIODEVICEREMOVED};
     SDL_PushEvent(&change);

@@ -11,7 +11,8 @@ class Ear(object):
         self.start = self.written()
 
     def written(self):
-        return os.path.getsize(self.path) // 4 * 4
+        # The first sound makes the file.
+        return os.path.getsize(self.path) // 4 * 4 if os.path.exists(self.path) else 0
 
     def wait(self, seconds):
         """To be yielded: until so much has been heard."""
