@@ -127,21 +127,25 @@ bool Try(const char *command, Work work) {
 
 // --- uniforms
 
-// Copies the value, and tells whether it is another one than before. Matrices and vectors, which most are, take no
-// call.
-bool Replace(uint8_t *held, const void *value, uint32_t size) {
+// These copy the value, and tell whether it is another one than before.
+[[gnu::noinline]] bool ReplaceBytes(uint8_t *held, const void *value, uint32_t size) {
+    if (std::memcmp(held, value, size) == 0) return false;
+    std::memcpy(held, value, size);
+    return true;
+}
+
+// Most draws bring nothing but matrices.
+inline bool Replace(uint8_t *held, const void *value, uint32_t size) {
     typedef int64_t Words __attribute__((vector_size(16), aligned(1), may_alias));
-    if (size % sizeof(Words)) {
-        if (std::memcmp(held, value, size) == 0) return false;
-        std::memcpy(held, value, size);
-        return true;
-    }
+    constexpr uint32_t matrixWords = 4;
+    if (size != matrixWords * sizeof(Words)) return ReplaceBytes(held, value, size);
+    Words *to = reinterpret_cast<Words *>(held); // "auto" would forget the alignment
+    const Words *from = static_cast<const Words *>(value);
     Words difference = {};
-    for (uint32_t at = 0; at < size; at += sizeof(Words)) {
-        Words &to = *reinterpret_cast<Words *>(held + at);
-        const Words from = *reinterpret_cast<const Words *>(static_cast<const uint8_t *>(value) + at);
-        difference |= to ^ from;
-        to = from;
+#pragma GCC unroll 4
+    for (uint32_t i = 0; i < matrixWords; ++i) {
+        difference |= to[i] ^ from[i];
+        to[i] = from[i];
     }
     return difference[0] | difference[1];
 }

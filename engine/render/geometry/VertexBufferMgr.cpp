@@ -8,7 +8,7 @@
 #include "engine/render/geometry/VertexPool.h"
 #include "engine/render/geometry/VertexPoolDynamic.h"
 #include "engine/rm/KVResource.h"
-#include "engine/utils/profiling/IPerfSystem.h"
+#include "engine/utils/profiling/PerfScope.h"
 #include "engine/utils/xml/XmlDoc.h"
 
 #include <algorithm>
@@ -150,9 +150,7 @@ void VertexBufferMgr::BeginFrame() {
 }
 
 void VertexBufferMgr::CommitAll() {
-    utils::IPerfSystem *profiler = common::g_interfaces.perfSystem;
-    const utils::ScopedPerfTimer timer(profiler && profiler->IsEnabled() ? profiler->GetTimer("VertexCommit")
-                                                                         : nullptr);
+    utils::PerfScope<"VertexCommit"> scope;
     std::lock_guard lock(mutex_);
     for (const auto &pool : pools_) pool->Commit();
     for (const auto &pool : dynamicPools_) pool->CommitAllBuffers();
@@ -184,9 +182,12 @@ void VertexBufferMgr::UpdateStats() {
     }
     const uint64_t total = CountVertexBytes();
     lock.unlock();
-    profiler->GetCounter("FrameVRam_Vertex")->Add(double(vertices.GetBytes()), 0);
-    profiler->GetCounter("FrameVRam_Index")->Add(double(indices.GetBytes()), 0);
-    profiler->GetCounter("VRam_VertexPool")->Add(double(total), 0);
+    static utils::IPerfCounter &drawnVertices = *profiler->GetCounter("FrameVRam_Vertex");
+    static utils::IPerfCounter &drawnIndices = *profiler->GetCounter("FrameVRam_Index");
+    static utils::IPerfCounter &allVertices = *profiler->GetCounter("VRam_VertexPool");
+    drawnVertices.Add(double(vertices.GetBytes()), 0);
+    drawnIndices.Add(double(indices.GetBytes()), 0);
+    allVertices.Add(double(total), 0);
 }
 
 void VertexBufferMgr::WriteReport(const utils::XmlDoc &parent) {

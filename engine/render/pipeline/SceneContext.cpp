@@ -98,9 +98,12 @@ void SceneContext::OnContextDestroyed(const RenderContext &context) {
     g_destroyed.insert(g_destroyed.end(), {&context, &context.GetGeometry()});
 }
 
-void SceneContext::DropDestroyedContexts() {
-    if (g_destroyed.empty()) [[likely]]
-        return;
+inline void SceneContext::DropDestroyedContexts() {
+    if (!g_destroyed.empty()) [[unlikely]]
+        DropDestroyed();
+}
+
+void SceneContext::DropDestroyed() {
     std::ranges::sort(g_destroyed);
     for (SceneContext *scene : g_scenes) scene->Drop(g_destroyed);
     g_destroyed.clear();
@@ -156,7 +159,7 @@ void SceneContext::SortStages() {
     for (uint8_t layer = layer::Opaque - 8; IsSortedLayer(layer); ++layer) SortDrawItems(stages_[layer]);
 }
 
-std::span<const DrawItem> SceneContext::GetStage(uint8_t layer) const {
+std::span<const DrawItem> SceneContext::GetUsedStage(uint8_t layer) const {
     DropDestroyedContexts();
     return stages_[layer];
 }

@@ -93,7 +93,10 @@ public:
 
     // The opaque band, by material.
     void SortStages();
-    std::span<const DrawItem> GetStage(uint8_t layer) const;
+    std::span<const DrawItem> GetStage(uint8_t layer) const {
+        // Each frame asks for hundreds, and few are ever used.
+        return usedLayers_[layer] ? GetUsedStage(layer) : std::span<const DrawItem>();
+    }
     // Moves the items that `takes` to the end of the list, in one walk; all keep their order.
     void TakeOut(uint8_t layer, std::vector<DrawItem> &taken, bool (*takes)(const DrawItem &));
     void PutBack(std::span<const DrawItem> taken);
@@ -109,6 +112,8 @@ private:
     struct Copies;
 
     static void DropDestroyedContexts();
+    static void DropDestroyed();
+    std::span<const DrawItem> GetUsedStage(uint8_t layer) const;
     void Drop(std::span<const void *const> destroyed);
     bool IsSwallowed(IRenderContext &context) const { return hooker_ && !hooker_->OnRenderContext(context); }
     bool SendToPostProcess(RenderContext &context) const;

@@ -10,8 +10,6 @@
 #include "engine/utils/profiling/IPerfSystem.h"
 #include "engine/utils/xml/XmlDoc.h"
 
-#include <ranges>
-
 namespace kivo::render {
 
 using device::KivoDevice;
@@ -21,9 +19,10 @@ RenderTargetMgr &RenderTargetMgr::Instance() {
     return manager;
 }
 
-// In the order of their ids.
-auto RenderTargetMgr::GetAll() const {
-    return targets_ | std::views::filter([](const auto &target) { return target != nullptr; });
+void RenderTargetMgr::Put(TargetId id, std::unique_ptr<RenderTarget> target) {
+    std::erase(all_, targets_[id].get());
+    targets_[id] = std::move(target);
+    if (targets_[id]) all_.insert(std::ranges::lower_bound(all_, id, {}, &RenderTarget::GetId), targets_[id].get());
 }
 
 // --- Making and destroying
@@ -35,7 +34,7 @@ bool RenderTargetMgr::CreateBackBuffer() {
     target->SetClearColor(0xff000000);
     target->SetViewport(FromEdges(KivoDevice::Current()->GetViewport()));
     ReleaseRenderTarget(kBackBuffer);
-    targets_[kBackBuffer] = std::move(target);
+    Put(kBackBuffer, std::move(target));
     return true;
 }
 
@@ -53,7 +52,7 @@ RenderTarget *RenderTargetMgr::Create(std::string_view name, const Arguments &..
     std::unique_ptr<RenderTarget> target = std::make_unique<Kind>(name, id, arguments...);
     if (!target->CreateDeviceObjects()) return nullptr;
     target->ResetViewport();
-    targets_[id] = std::move(target);
+    Put(id, std::move(target));
     return targets_[id].get();
 }
 
@@ -83,13 +82,14 @@ RenderTarget *RenderTargetMgr::CreateNullTarget(std::string_view name, image::Pi
 void RenderTargetMgr::ReleaseRenderTarget(TargetId id) {
     if (!targets_[id]) return;
     if (current_ == targets_[id].get()) current_ = nullptr;
-    targets_[id].reset();
-    for (const auto &target : GetAll())
+    Put(id, nullptr);
+    for (RenderTarget *target : all_)
         if (target->depthLender_ == id) target->depthLender_ = kNoTarget;
 }
 
 void RenderTargetMgr::DestroyAll() {
     current_ = nullptr;
+    all_.clear();
     targets_ = {};
 }
 
@@ -106,20 +106,20 @@ RenderTarget::Surface RenderTargetMgr::CreateDepthStencilSurface(const rm::KVRes
 // --- The device's loss
 
 void RenderTargetMgr::ReleaseDeviceObjects() {
-    for (const auto &borrower : GetAll())
-        for (const auto &lender : GetAll())
+    for (RenderTarget *borrower : all_)
+        for (RenderTarget *lender : all_)
             if (borrower->depthBorrowed_ && !lender->depthBorrowed_ && lender->depth_ &&
                 lender->depth_ == borrower->depth_)
                 borrower->depthLender_ = lender->GetId();
-    for (const auto &target : GetAll()) target->ReleaseDeviceObjects();
+    for (RenderTarget *target : all_) target->ReleaseDeviceObjects();
     current_ = nullptr;
 }
 
 bool RenderTargetMgr::RecreateDeviceObjects() {
     if (!KivoDevice::Current()) return false;
     bool all = true;
-    for (const auto &target : GetAll()) all &= target->CreateDeviceObjects();
-    for (const auto &target : GetAll()) all &= target->RestoreBorrowedDepth();
+    for (RenderTarget *target : all_) all &= target->CreateDeviceObjects();
+    for (RenderTarget *target : all_) all &= target->RestoreBorrowedDepth();
     return all;
 }
 
@@ -127,7 +127,7 @@ bool RenderTargetMgr::RecreateDeviceObjects() {
 
 void RenderTargetMgr::BeginFrame() {
     current_ = nullptr;
-    for (const auto &target : GetAll()) {
+    for (RenderTarget *target : all_) {
         target->clearState_ = RenderTarget::ClearState::NotYet;
         target->usedThisFrame_ = false;
     }
@@ -168,7 +168,7 @@ bool RenderTargetMgr::CopyTarget(RenderTarget &source, RenderTarget &destination
 // Each once, however many targets share it.
 std::vector<const rm::KVResource *> RenderTargetMgr::GetDepthSurfaces() const {
     std::vector<const rm::KVResource *> surfaces;
-    for (const auto &target : GetAll())
+    for (RenderTarget *target : all_)
         if (target->depth_ && !std::ranges::count(surfaces, target->depth_.get()))
             surfaces.push_back(target->depth_.get());
     return surfaces;
@@ -182,10 +182,12 @@ void RenderTargetMgr::UpdateMemoryCounters() const {
     const uint64_t pixels = uint64_t(window.GetWidth()) * window.GetHeight();
     uint64_t color = pixels * window.GetColorFormat()->bytesPerPixel;
     uint64_t depth = pixels * window.GetDepthFormat()->bytesPerPixel;
-    for (const auto &target : GetAll()) color += target->GetColorMemorySize();
+    for (RenderTarget *target : all_) color += target->GetColorMemorySize();
     for (const rm::KVResource *surface : GetDepthSurfaces()) depth += surface->GetImpl().GetSize();
-    profiler->GetCounter("VRam_RenderTarget")->Add(double(color), 0);
-    profiler->GetCounter("VRam_DepthStencil")->Add(double(depth), 0);
+    static utils::IPerfCounter &colorCounter = *profiler->GetCounter("VRam_RenderTarget");
+    static utils::IPerfCounter &depthCounter = *profiler->GetCounter("VRam_DepthStencil");
+    colorCounter.Add(double(color), 0);
+    depthCounter.Add(double(depth), 0);
 }
 
 void RenderTargetMgr::WriteReport(const utils::XmlDoc &parent) const {
@@ -195,7 +197,7 @@ void RenderTargetMgr::WriteReport(const utils::XmlDoc &parent) const {
         const auto number = surface ? uint32_t(std::ranges::find(depths, surface) - depths.begin()) + 1 : 0;
         entry->SetAttributeUInt("", "depth_surface", number);
     };
-    for (const auto &target : GetAll()) {
+    for (RenderTarget *target : all_) {
         const utils::XmlDoc entry = report.AddChild("RenderTarget");
         target->WriteReport(entry);
         writeDepthNumber(entry, target->depth_.get());

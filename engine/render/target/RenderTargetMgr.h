@@ -77,10 +77,12 @@ private:
     TargetId AllocateId() const;
     template <class Kind, class... Arguments>
     RenderTarget *Create(std::string_view name, const Arguments &...arguments);
-    auto GetAll() const;
+    // In place of what has that id; null for nothing.
+    void Put(TargetId id, std::unique_ptr<RenderTarget> target);
     std::vector<const rm::KVResource *> GetDepthSurfaces() const;
 
     std::array<std::unique_ptr<RenderTarget>, 256> targets_; // by id
+    std::vector<RenderTarget *> all_;                        // those that are there, in the order of their ids
     RenderTarget *current_ = nullptr;
     float resolutionScale_ = 1;
 };

@@ -26,7 +26,7 @@ public:
 
     // Begins anew from 0; `keep` makes what has come together the last frame's value.
     void Reset(bool keep) {
-        const PerfValue value{first_.exchange(0), second_.exchange(0)};
+        const PerfValue value{Take(first_), Take(second_)};
         if (!keep) return;
         lastFirst_ = value.first;
         lastSecond_ = value.second;
@@ -35,10 +35,13 @@ public:
 protected:
     void AddValue(double first, double second) {
         first_ += first;
-        second_ += second;
+        if (second != 0) second_ += second;
     }
 
 private:
+    // Most are 0 in most frames, and reading is cheaper than writing.
+    static double Take(std::atomic<double> &value) { return value == 0 ? 0 : value.exchange(0); }
+
     const std::string name_;
     IPerfTimer *const parent_;
     std::atomic<double> first_ = 0;
@@ -90,7 +93,7 @@ public:
     }
     void Reset(bool keep) {
         std::lock_guard lock(mutex_);
-        for (auto &[name, item] : byName_) item->Reset(keep);
+        for (Item &item : items_) item.Reset(keep);
     }
     // Forgets the names. Those who hold an item may go on using it.
     void Hide() {

@@ -147,7 +147,8 @@ TEST_F(VertexBufferTest, CountersAndReportTellWhatIsOnTheDevice) {
     for (int i = 0; i < 2; ++i) dynamic->AddDraw(200, 200, managers.GetColorFormat(false), PrimitiveType::PointList);
     const DrawRange range{.primitiveCount = 1};
     drawn->Draw({.ranges = {&range, 1}});
-    utils::PerfSystem profiler;
+    utils::PerfSystem &profiler = utils::PerfSystem::Instance();
+    profiler.BeginFrame();
     common::g_interfaces.perfSystem = &profiler;
     managers->CommitAll();
     managers->UpdateStats();

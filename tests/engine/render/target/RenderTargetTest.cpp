@@ -424,7 +424,8 @@ TEST_F(TargetTest, ReportAndCountersCountSharedDepthOnce) {
     manager.CreateSurfaceTarget("surface", {.width = 32, .height = 32, .colorFormat = image::PF_A8R8G8B8});
     lender.ClearOnce();
 
-    utils::PerfSystem profiler;
+    utils::PerfSystem &profiler = utils::PerfSystem::Instance();
+    profiler.BeginFrame();
     common::g_interfaces.perfSystem = &profiler;
     manager.UpdateMemoryCounters();
     common::g_interfaces.perfSystem = nullptr;
