@@ -61,7 +61,10 @@ Shape MakeTent() {
                                .normal = Vector3{side * kHeight, kWidth, 0}.Normalized()};
         });
         canvas.Add(slope);
-        inside.Add(slope.InsideOut().With([&](ShapeVertex &vertex) { vertex.position.x -= 0.02f * side; }));
+        inside.Add(slope.InsideOut().With([&](ShapeVertex &vertex) {
+            vertex.position.x -= 0.02f * side;
+            vertex.position.z *= 0.985f; // or it would show at the hem
+        }));
         poles.Add(Rod({0, 0, side * kLength}, {0, kHeight + 0.12f, side * (kLength + 0.02f)}, 0.035f, 0.03f, 6));
     }
     const Shape back = Shape::Grid(1, 1, [](float u, float v) {

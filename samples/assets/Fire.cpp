@@ -106,7 +106,7 @@ SfxFile MakeFire() {
 // Seeds and midges that the sun lights, all over the camp.
 SfxFile MakeMotes() {
     return {{{"EndLessPlay", true}},
-            {Emit("ParticleSystem", "motes", {kBall, 11, 26, {4, 7}, {0.1f, 0.3f}, {0.02f, 0.035f}},
+            {Emit("ParticleSystem", "motes", {kBall, 11, 26, {4, 7}, {0.1f, 0.3f}, {0.015f, 0.026f}},
                   {{"BlendMode", kAdded}, {"Texture", "camp/glow.png"}, {"RandomSum", Xyz(0.25f, 0.12f, 0.25f)}},
                   {SfxColorCurve("ColorFramePar",
                                  {{0, 0x00FFE0A0}, {0.2f, 0xC0FFE0A0}, {0.8f, 0xC0FFD080}, {1, 0x00FFD080}}),

@@ -1,5 +1,7 @@
-# 5. The open-air cinema: a film on a model of the scene.
+# 5. The open-air cinema: a film on a model of the scene. The nearer one comes, the louder is the sea.
 import render
+
+import hero
 
 FILM = "res/cinema/sunset.mp4"  # a path of the machine, not of the resources
 
@@ -20,3 +22,8 @@ def enter(scene):
 # With the first picture: only then is there a provider.
 def project(player, width, height):
     screen.all_materials.set_texture("Tex0", render.texture("film", data_provider=player.fetch_data_provider()))
+
+
+def step():
+    loudness = min(6 / (screen.position - hero.hero.position).length, 1) ** 2
+    player.set_volume(loudness, loudness)

@@ -10,6 +10,7 @@ SPEEDS = 0, 1.13, 3.6  # metres a second, at which his feet do not slide
 UP = vector(0, 1, 0)
 
 hero = None
+ring = None    # where he is sent to
 gaits = []     # how much of each there is in his motion
 way = []       # the corners that are still ahead
 pace = 0.0     # 0 stands, 1 walks, 2 runs
@@ -18,7 +19,7 @@ down = 0.0     # for how many seconds he still lies on the ground
 
 
 def enter(scene):
-    global hero, way
+    global hero, ring, way
     import world
     hero, way = world.model("hero/hero.gim", scene), []
     hero.receive_shadow = True
@@ -26,6 +27,7 @@ def enter(scene):
     hero.bind("lantern", world.sfx("hero/lantern.sfx"))
     hero.play_sound_on_trigger("valley/hero/step", "walk", "step")
     hero.play_sound_on_trigger("valley/hero/step", "run", "step")
+    ring = world.sfx("camp/goal.sfx", scene=scene)
     blend_gaits(hero.get_animator())
     place(vector(0.2, 0, 0))
 
@@ -47,12 +49,10 @@ def place(spot):
 
 def walk_to(goal):
     global way
-    import world
     way = valley.find_way(hero.position, goal)[1:]
     if way:
-        ring = world.sfx("camp/goal.sfx", scene=valley.scene)
         ring.position = way[-1] + UP * 0.06
-        ring.register_event(world.sfx.destroy)  # when it has ended
+        ring.restart()
 
 
 def step(seconds):

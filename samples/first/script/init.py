@@ -40,4 +40,5 @@ def step():
     hero.step(seconds)
     view.step(seconds)
     crates.step()
+    cinema.step()
     sounds.step()

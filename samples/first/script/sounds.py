@@ -1,7 +1,8 @@
-# 6. Sounds. Music plays in the head; the fire is heard from where it burns.
+# 6. Sounds. Music plays in the head; the fire is heard from where it burns, by the hero's ears.
 import audio
 from math3d import vector
 
+import hero
 import view
 
 fire = None
@@ -18,7 +19,7 @@ def enter(scene):
 
 def step():
     turned = view.camera.rotation_matrix
-    audio.set_3d_listener(view.camera.position, turned.forward, turned.up)
+    audio.set_3d_listener(hero.hero.position, turned.forward, turned.up)
 
 
 def play_music(on):

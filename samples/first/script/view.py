@@ -18,7 +18,7 @@ spin = 0  # by the player's keys: -1 to the left, 1 to the right
 def enter(scene):
     global camera, target
     camera = scene.create_camera(True)
-    camera.set_perspect(48, camera.aspect, 0.2, 400)
+    camera.set_perspect(48, camera.aspect, 0.8, 400)
     target = hero.hero.position
     step(0)
 
