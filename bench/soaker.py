@@ -1,4 +1,5 @@
 # The player of `soak`, and its bookkeeper. Figures are taken at the same moment of each round, so that they compare.
+import ctypes
 import gc
 import os
 import time
@@ -15,8 +16,19 @@ SIZES = (400, 260), (512, 300), (333, 217)
 HOME_SIZE = 320, 240
 KINDS = profiling.RM_TEXTURE, profiling.RM_VERTEX_BUFFER, profiling.RM_INDEX_BUFFER, profiling.RM_RENDER_SURFACE
 DEVICE_OBJECTS = "Texture", "RenderTarget", "DepthSurface", "DynamicVertexPool", "Stream", "VertexBuffer"
-COLUMNS = ("seconds", "loads", "resizes", "memory KB", "descriptors", "threads", "script objects", "device objects",
-           "device KB")
+COLUMNS = ("seconds", "loads", "resizes", "memory KB", "heap KB", "descriptors", "threads", "script objects",
+           "device objects", "device KB")
+
+
+# What the C library tells of its heap, in bytes. What is in use says whether anything leaks, while the memory also grows
+# because the heap gets holes.
+class Heap(ctypes.Structure):
+    _fields_ = [(name, ctypes.c_size_t) for name in ("arena", "ordblks", "smblks", "hblks", "hblkhd", "usmblks",
+                                                     "fsmblks", "uordblks", "fordblks", "keepcost")]
+
+
+read_heap = ctypes.CDLL(None).mallinfo2
+read_heap.restype = Heap
 
 
 def write(row):
@@ -26,8 +38,11 @@ def write(row):
 
 def measure():
     gc.collect()
-    return (profiling.get_process_mem_used() >> 10, len(os.listdir("/proc/self/fd")), len(os.listdir("/proc/self/task")),
-            len(gc.get_objects()), count_device_objects(), sum(map(profiling.rm_resource_size, KINDS)) >> 10)
+    time.sleep(0.5)  # until the driver has drawn all frames, for they take up to 20 MB
+    heap = read_heap()
+    return (profiling.get_process_mem_used() >> 10, (heap.uordblks + heap.hblkhd) >> 10,
+            len(os.listdir("/proc/self/fd")), len(os.listdir("/proc/self/task")), len(gc.get_objects()),
+            count_device_objects(), sum(map(profiling.rm_resource_size, KINDS)) >> 10)
 
 
 def count_device_objects():
@@ -40,15 +55,16 @@ def rounds(minutes, loads, resizes):
     write(COLUMNS)
     for loaded in range(1, loads + 1):
         player.load_anew()
+        while resized < resizes * loaded // loads:
+            for size in SIZES[resized // 2 % len(SIZES)], HOME_SIZE:  # rows compare only at one size
+                resized += 1
+                for step in player.resize(*size):
+                    yield
         while True:
             for step in player.try_everything():
                 yield
             if time.time() - began >= 60.0 * minutes * loaded / loads:
                 break
-        while resized < resizes * loaded // loads:
-            resized += 1
-            for step in player.resize(*(SIZES[resized % len(SIZES)] if resized % 2 else HOME_SIZE)):
-                yield
         if loaded == 1 or loaded * ROWS % loads < ROWS:
             write((int(time.time() - began), loaded, resized) + measure())
 

@@ -39,15 +39,22 @@ uint64_t HashOf(const auto &values) {
     return sys::MurmurHash64A(std::data(values), std::size(values) * sizeof(values[0]), kKeySeed);
 }
 
+// To one of the 16 steps between two powers of two. A software driver compiles code for each depth bias that it meets,
+// and keeps some of it for good, so a bias that follows the camera must not be new in each frame.
+float RoundToStep(float bias) {
+    constexpr uint32_t kStep = 1 << 19;
+    return std::bit_cast<float>((std::bit_cast<uint32_t>(bias) + kStep / 2) & ~(kStep - 1));
+}
+
 } // namespace
 
 float GetRoundDepthBias(const render::ICameraBase &viewer, math3d::Vector3 place, float radius) {
     float zNear, zFar;
     viewer.GetZRange(zNear, zFar);
-    if (viewer.IsOrtho()) return -radius / (zFar - zNear);
+    if (viewer.IsOrtho()) return RoundToStep(-radius / (zFar - zNear));
     math3d::TransformPointAffine(place, viewer.GetViewMatrix());
     const auto project = [&](float depth) { return (1 - zNear / std::max(depth, zNear)) * zFar / (zFar - zNear); };
-    return project(place.z - radius) - project(place.z);
+    return RoundToStep(project(place.z - radius) - project(place.z));
 }
 
 // --- Making and ending

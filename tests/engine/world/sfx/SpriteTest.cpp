@@ -1,3 +1,6 @@
+#include <set>
+
+#include "engine/render/pipeline/ICameraBase.h"
 #include "engine/render/pipeline/IRenderContext.h"
 #include "engine/world/sfx/draw/GeometrySfxBase.h"
 #include "tests/support/heap/HeapCalls.h"
@@ -185,6 +188,21 @@ TEST_F(Sprites, HideBehindWhatIsNearerUnlessTheyAreBiased) {
         EXPECT_EQ(Middle(), Rgb(shown)) << testing::PrintToString(fields);
         Remove(effect);
     }
+}
+
+// Software drivers compile code for each bias, and keep some of it for good.
+TEST_F(Sprites, AreBiasedByFewValuesWhenTheCameraMoves) {
+    const render::ICameraBase &viewer = camera->GetRenderCamera();
+    float zNear, zFar;
+    viewer.GetZRange(zNear, zFar);
+    std::set<float> values;
+    for (float depth = 4; depth < 16; depth += 0.01f) {
+        const float exact = (1 / depth - 1 / (depth - 0.5f)) * zNear * zFar / (zFar - zNear);
+        const float bias = GetRoundDepthBias(viewer, {0, 0, depth}, 0.5f);
+        EXPECT_NEAR(bias / exact, 1, 0.035);
+        values.insert(bias);
+    }
+    EXPECT_LT(values.size(), 80u);
 }
 
 TEST_F(Sprites, WriteNoDepthAndGoByTheirLayerThenTheirDistance) {
