@@ -314,8 +314,10 @@ Matrix MakeRotation(const Vector3 &axis, float angle) {
     return Matrix::MakeRotation(axis, angle);
 }
 
-// For a half turn, any direction across a unit vector.
-Vector3 AcrossOf(const Vector3 &a) { return a.z == 0 ? Vector3{0, 0, 1} : Vector3{1, 1, (-a.x - a.y) / a.z}; }
+// For a half turn, any direction across a unit vector. Divided by next to nothing, it would have no length.
+Vector3 AcrossOf(const Vector3 &a) {
+    return std::abs(a.z) < 1e-10f ? Vector3{0, 0, 1} : Vector3{1, 1, (-a.x - a.y) / a.z};
+}
 
 Matrix MakeRotationBetween(const Vector3 &from, const Vector3 &to) {
     if (from.IsZero() || to.IsZero()) Raise(PyExc_TypeError, "vec1 and vec2 must be a non-zero vector!");

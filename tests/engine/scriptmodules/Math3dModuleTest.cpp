@@ -76,6 +76,8 @@ TEST_F(Math3dModule, Matrices) {
          "True"},
         {"vector(1, 2, 2) * matrix.make_rotation_between(vector(1, 2, 2), vector(-1, -2, -2)) == vector(-1, -2, -2)",
          "True"},
+        {"vector(0, 0, 1) * matrix.make_rotation_between(vector(1, 0, 1e-25), vector(-1, 0, 0)) == vector(0, 0, 1)",
+         "True"},
         {"vector(1, 2, 3) * matrix.make_reflection(vector(0, 1, 0), vector(0, 5, 0))",
          "<1.000000, 8.000000, 3.000000>"},
         {"matrix.make_orient(vector(1, 0, 0), vector(0, 1, 0)).forward", "<1.000000, 0.000000, 0.000000>"},
