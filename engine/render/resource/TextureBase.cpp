@@ -298,7 +298,7 @@ bool TextureBase::Lock(LockedPixels &out, bool read, int32_t level, int32_t face
 }
 
 void TextureBase::Unlock(int32_t level, int32_t face) {
-    if (const auto change = pixels_.Unlock({level, face})) Upload(*change);
+    for (const TexturePixels::Change &change : pixels_.Unlock({level, face})) Upload(change);
 }
 
 // The device gives nothing back, but what nobody has written yet is what the file says, or black.

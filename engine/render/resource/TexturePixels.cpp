@@ -22,9 +22,11 @@ IntRect GetWhole(const image::SurfaceData &pixels) {
 } // namespace
 
 void TexturePixels::Level::Replace(Pixels other) {
-    if (locks) replaced.push_back(pixels);
+    if (locks) replaced.insert(replaced.end(), {pixels, draft});
     pixels = std::move(other);
+    draft.reset();
     written.reset();
+    awaitedMipmaps = 0;
 }
 
 bool TexturePixels::Lock(LockedPixels &out, bool read, Place place, const IntRect &rect,
@@ -33,12 +35,14 @@ bool TexturePixels::Lock(LockedPixels &out, bool read, Place place, const IntRec
     Level &level = levels_[place];
     if (!level.pixels) level.pixels = load();
     if (!level.pixels) return false;
-    image::SurfaceData &pixels = *level.pixels;
     // The main thread may have reloaded the texture since the caller looked at its size.
-    if (GetUnion(rect, GetWhole(pixels)) != GetWhole(pixels)) return false;
+    const IntRect whole = GetWhole(*level.pixels);
+    if (GetUnion(rect, whole) != whole) return false;
+    if (!read && !level.draft && !(level.draft = CopyPixels(*level.pixels, whole))) return false;
 
     ++level.locks;
     if (!read) level.written = GetUnion(level.written.value_or(rect), rect);
+    image::SurfaceData &pixels = read ? *level.pixels : *level.draft;
     uint32_t pixelsInUnit;
     const size_t pixelSize = pixels.GetPixelFormat().GetBytesPerPixel(pixelsInUnit);
     out = {.data =
@@ -49,7 +53,7 @@ bool TexturePixels::Lock(LockedPixels &out, bool read, Place place, const IntRec
     return true;
 }
 
-std::optional<TexturePixels::Change> TexturePixels::Unlock(Place place) {
+std::vector<TexturePixels::Change> TexturePixels::Unlock(Place place) {
     std::lock_guard lock(mutex_);
     const auto found = levels_.find(place);
     if (found == levels_.end()) return {};
@@ -58,22 +62,33 @@ std::optional<TexturePixels::Change> TexturePixels::Unlock(Place place) {
     level.replaced.clear();
     const std::optional<IntRect> written = std::exchange(level.written, std::nullopt);
     if (!written) return {};
-    return Change{place, *written, CopyPixels(*level.pixels, *written)};
+    level.pixels = std::exchange(level.draft, nullptr);
+    const bool isAll = *written == GetWhole(*level.pixels);
+    std::vector<Change> changes = {{place, *written, isAll ? level.pixels : CopyPixels(*level.pixels, *written)}};
+    if (const int32_t levelCount = std::exchange(level.awaitedMipmaps, 0)) AddMipmaps(place.face, levelCount, changes);
+    return changes;
 }
 
 std::vector<TexturePixels::Change> TexturePixels::MakeMipmaps(int32_t levelCount) {
     std::lock_guard lock(mutex_);
     std::vector<Change> changes;
-    for (const auto &[top, largest] : levels_) {
-        if (top.level || !largest.pixels) continue;
-        std::shared_ptr<image::Mipmap> mipmap = std::make_shared<image::Surface>(largest.pixels);
-        for (Place place{1, top.face}; place.level < levelCount && (mipmap = mipmap->CreateNextMip()); ++place.level) {
-            const Pixels pixels = mipmap->GetSurface(0)->GetData();
-            levels_[place].Replace(pixels);
-            changes.push_back({place, GetWhole(*pixels), CopyPixels(*pixels, GetWhole(*pixels))});
-        }
+    for (auto &[place, largest] : levels_) {
+        if (place.level || !largest.pixels) continue;
+        if (largest.draft)
+            largest.awaitedMipmaps = levelCount;
+        else
+            AddMipmaps(place.face, levelCount, changes);
     }
     return changes;
+}
+
+void TexturePixels::AddMipmaps(int32_t face, int32_t levelCount, std::vector<Change> &changes) {
+    std::shared_ptr<image::Mipmap> mipmap = std::make_shared<image::Surface>(levels_[{0, face}].pixels);
+    for (Place place{1, face}; place.level < levelCount && (mipmap = mipmap->CreateNextMip()); ++place.level) {
+        const Pixels pixels = mipmap->GetSurface(0)->GetData();
+        levels_[place].Replace(pixels);
+        changes.push_back({place, GetWhole(*pixels), pixels});
+    }
 }
 
 void TexturePixels::Forget() {

@@ -16,7 +16,7 @@ class SurfaceData;
 namespace kivo::render {
 
 // The pixels of a texture in ordinary memory. A level that was locked once is kept, so that it can be read and changed
-// in parts. Any thread may call.
+// in parts. Any thread may call: what is being written shows to nobody else before the last lock of its place ends.
 class TexturePixels {
 public:
     using Pixels = std::shared_ptr<image::SurfaceData>;
@@ -25,7 +25,7 @@ public:
         int32_t face = 0;
         auto operator<=>(const Place &) const = default;
     };
-    // What the device has yet to get: a copy that nobody else writes to.
+    // What the device has yet to get. Nobody writes to it any more.
     struct Change {
         Place place;
         math3d::IntRect rect;
@@ -35,22 +35,27 @@ public:
     // The rectangle lies in the level. `load` gives all of that, when it is locked for the first time.
     bool Lock(LockedPixels &out, bool read, Place place, const math3d::IntRect &rect,
               const std::function<Pixels()> &load);
-    // When the last lock of the place ends: the rectangle around all that were for writing.
-    std::optional<Change> Unlock(Place place);
-    // Makes the smaller levels anew for the faces whose largest one is kept.
+    // When the last lock of the place ends: the rectangle around all that were for writing, and the smaller levels that
+    // wait for it.
+    std::vector<Change> Unlock(Place place);
+    // Makes the smaller levels anew for the faces whose largest one is kept. They wait while that is being written.
     std::vector<Change> MakeMipmaps(int32_t levelCount);
     // The texture has another picture. What is being written belongs to the old one, and goes nowhere.
     void Forget();
 
 private:
     struct Level {
-        Pixels pixels;
+        Pixels pixels; // never written to
+        Pixels draft;  // what open locks write to
         uint32_t locks = 0;
         std::optional<math3d::IntRect> written;
+        int32_t awaitedMipmaps = 0;   // how many levels there are, when the smaller ones wait for the draft
         std::vector<Pixels> replaced; // open locks may still point there
 
         void Replace(Pixels other);
     };
+
+    void AddMipmaps(int32_t face, int32_t levelCount, std::vector<Change> &changes);
 
     std::mutex mutex_;
     std::map<Place, Level> levels_;

@@ -206,6 +206,21 @@ TEST_F(TextureTest, LocksOfOneLevelKeepEachOthersWrites) {
     EXPECT_EQ(OnDevice(atlas).lastBytes[8], 2);
 }
 
+TEST_F(TextureTest, AWriteShowsWhenItIsWhole) {
+    TexturePtr texture = mgr.CreateEmptyTexture("", {.width = 2, .height = 1, .usage = TextureUsage::Plain});
+    LockedPixels reader, writer;
+    ASSERT_TRUE(texture->Lock(reader, true) && texture->Lock(writer, false));
+    std::memset(writer.data, 200, 8);
+    EXPECT_EQ(reader.data[0], 0) << "another thread may be half-way through it";
+    texture->GenerateMipmap();
+    EXPECT_THAT(OnDevice(texture).writes, IsEmpty());
+    texture->Unlock();
+    texture->Unlock();
+    EXPECT_THAT(OnDevice(texture).writes, ElementsAre("2D level 0 at 0,0: 2x1", "2D level 1 at 0,0: 1x1"));
+    EXPECT_EQ(OnDevice(texture).lastBytes[0], 200);
+    EXPECT_EQ(ReadPixel(texture, 1, 0), 0xc8c8c8c8u);
+}
+
 TEST_F(TextureTest, ALostTextureHasTheFormatOfWhatItShows) {
     TexturePtr lost = mgr.CreateTexture("missing.png");
     EXPECT_EQ(lost->GetFormat(), device.GetColorFormat(true));
