@@ -4,6 +4,7 @@
 #include "tests/support/Tool.h"
 
 #include <thread>
+#include <unistd.h>
 
 using namespace kivo;
 using namespace kivo::tests;
@@ -83,16 +84,25 @@ TEST_F(DebugModule, ProfilesOnRequest) {
 }
 
 // The watchdog asks from its own thread while the scripts' thread is busy: in a script, or in a function of the engine.
+// Whatever else the machine does, that lasts until the watchdog has its answer.
 TEST_F(DebugModule, TellsWhereAHangingScriptStands) {
-    for (const char *hang : {"while time.clock() < end: pass", "time.sleep(1.2)"}) {
+    for (const char *hang : {"while not select.select([answer], [], [], 0)[0]: pass", "os.read(answer, 1)"}) {
         log.Clear();
+        int begin[2], answer[2];
+        ASSERT_TRUE(pipe(begin) == 0 && pipe(answer) == 0);
         std::thread watchdog([&] {
-            sys::Sleep(100);
+            char byte;
+            EXPECT_EQ(read(begin[0], &byte, 1), 1);
+            sys::Sleep(50); // from there to the next line
             host.python.DumpScriptStack();
+            EXPECT_EQ(write(answer[1], &byte, 1), 1);
         });
-        EXPECT_EQ(Execute(std::string("def hang():\n    end = time.clock() + 0.4\n    ") + hang + "\nhang()"), "");
+        EXPECT_EQ(Execute("import os, select\nanswer = " + std::to_string(answer[0]) + "\ndef hang():\n    os.write(" +
+                          std::to_string(begin[1]) + ", 'x')\n    " + hang + "\nhang()"),
+                  "");
         watchdog.join();
-        EXPECT_TRUE(log.Has("\tFile '<string>', line 3 ,in 'hang'")) << hang;
-        EXPECT_TRUE(log.Has("\tFile '<string>', line 4 ,in '<module>'")) << hang;
+        EXPECT_TRUE(log.Has("\tFile '<string>', line 5 ,in 'hang'")) << hang;
+        EXPECT_TRUE(log.Has("\tFile '<string>', line 6 ,in '<module>'")) << hang;
+        for (const int end : {begin[0], begin[1], answer[0], answer[1]}) close(end);
     }
 }
