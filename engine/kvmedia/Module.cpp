@@ -1,12 +1,10 @@
 #include "engine/kvmedia/Module.h"
 
 #include "engine/common/log/LibraryMessages.h"
-#include "engine/common/module/IInterfaceMgr.h"
-#include "engine/common/module/ModuleBase.h"
 #include "engine/kvmedia/KVMediaPlugin.h"
 #include "engine/kvmedia/Transcoder.h"
 #include "engine/kvmedia/script/MediaScript.h"
-#include "engine/python/IPython.h"
+#include "engine/python/CallbackModule.h"
 #include "engine/video/VideoLog.h"
 
 namespace kivo::media {
@@ -15,29 +13,19 @@ namespace {
 
 bool s_hasModule = false;
 
-class Module final : public ModuleBase {
+class Module final : public python::CallbackModule<DropMediaCallbacks> {
 public:
     Module() { s_hasModule = true; }
 
-    bool Init(IInterfaceMgr &) override {
+    bool Init(IInterfaceMgr &directory) override {
         g_log.Install(std::make_shared<common::LibraryMessages<>>());
-        return true;
-    }
-    bool Start(IInterfaceMgr &directory) override {
-        host_ = directory.Get<python::IPython>("IPython_1.15");
-        return true;
+        return ModuleBase::Init(directory);
     }
     void Prerelease() override {
-        if (host_) {
-            const python::ScopedGIL lock(*host_);
-            DropMediaCallbacks();
-        }
+        CallbackModule::Prerelease();
         KVMediaPlugin::Instance()->CloseAll();
         AbortTranscodes();
     }
-
-private:
-    python::IPython *host_ = nullptr;
 };
 
 } // namespace

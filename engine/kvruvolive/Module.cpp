@@ -1,11 +1,9 @@
 #include "engine/kvruvolive/Module.h"
 
 #include "engine/common/log/LibraryMessages.h"
-#include "engine/common/module/IInterfaceMgr.h"
-#include "engine/common/module/ModuleBase.h"
 #include "engine/kvruvolive/RuvoLiveLog.h"
 #include "engine/kvruvolive/script/RuvoLiveScript.h"
-#include "engine/python/IPython.h"
+#include "engine/python/CallbackModule.h"
 
 namespace kivo::ruvolive {
 
@@ -13,26 +11,14 @@ namespace {
 
 bool s_hasModule = false;
 
-class Module final : public ModuleBase {
+class Module final : public python::CallbackModule<DropPlayerCallbacks> {
 public:
     Module() { s_hasModule = true; }
 
-    bool Init(IInterfaceMgr &) override {
+    bool Init(IInterfaceMgr &directory) override {
         g_log.Install(std::make_shared<common::LibraryMessages<>>());
-        return true;
+        return ModuleBase::Init(directory);
     }
-    bool Start(IInterfaceMgr &directory) override {
-        host_ = directory.Get<python::IPython>("IPython_1.15");
-        return true;
-    }
-    void Prerelease() override {
-        if (!host_) return;
-        const python::ScopedGIL lock(*host_);
-        DropPlayerCallbacks();
-    }
-
-private:
-    python::IPython *host_ = nullptr;
 };
 
 } // namespace

@@ -8,7 +8,7 @@ namespace kivo::python {
 
 PyObject *CreateModule(const ModuleSpec &spec) {
     PyMethodDef *functions = detail::KeepTable(spec.functions);
-    PyObject *module = Py_InitModule4(spec.name, functions, spec.doc, nullptr, PYTHON_API_VERSION);
+    PyObject *module = Py_InitModule4(spec.name, functions, ToGbk(spec.doc), nullptr, PYTHON_API_VERSION);
     return module && AddConstants(module, spec.constants) ? module : nullptr;
 }
 

@@ -114,7 +114,7 @@ int detail::TraverseDictionary(PyObject *self, visitproc visit, void *argument) 
 
 void detail::FillType(PyTypeObject &type, const TypeLayout &layout) {
     type.tp_name = layout.name;
-    type.tp_doc = layout.doc;
+    type.tp_doc = ToGbk(layout.doc);
     // With the tag the interpreter remembers where it has found a member; without, it searches every base each time.
     // Whoever writes into the dictionary of a type that is ready calls PyType_Modified.
     type.tp_flags |=

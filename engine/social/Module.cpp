@@ -1,9 +1,7 @@
 #include "engine/social/Module.h"
 
 #include "engine/common/log/LogPrint.h"
-#include "engine/common/module/IInterfaceMgr.h"
-#include "engine/common/module/ModuleBase.h"
-#include "engine/python/IPython.h"
+#include "engine/python/CallbackModule.h"
 #include "engine/social/SocialModule.h"
 #include "engine/social/farrowsdk/Bridge.h"
 
@@ -11,22 +9,13 @@ namespace kivo::social {
 
 namespace {
 
-class Module final : public ModuleBase {
+class Module final : public python::CallbackModule<ReleaseScriptObjects> {
 public:
     bool Start(IInterfaceMgr &directory) override {
-        host_ = directory.Get<python::IPython>("IPython_1.15");
         farrowsdk::SetLogInterface([](const char *line) { common::LogError("%s", line); });
-        return true;
-    }
-    void Prerelease() override {
-        if (!host_) return;
-        const python::ScopedGIL lock(*host_);
-        ReleaseScriptObjects();
+        return CallbackModule::Start(directory);
     }
     void Release() override { farrowsdk::Disconnect(); }
-
-private:
-    python::IPython *host_ = nullptr;
 };
 
 } // namespace

@@ -4,7 +4,6 @@
 #include "engine/collision/script/ScriptTypes.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/common/memory/Held.h"
-#include "engine/script/GbkText.h"
 
 namespace kivo::collision {
 
@@ -173,14 +172,14 @@ constexpr Attributes<PySceneCol> kAttributes = {
 } // namespace
 
 bool AddSceneColType(PyObject *module) {
-    return AddType<PySceneCol>(
-        module, {.name = "collision.scene_col",
-                 .doc = ToGbk("collision.scene_col 单个场景碰撞系统n\n可以通过world.scene.scene_col获取。\n"),
-                 .methods = kMethods,
-                 .attributes = kAttributes,
-                 .init = Init<Construct>,
-                 .text = "scene_col",
-                 .hasWeakReferences = true});
+    return AddType<PySceneCol>(module,
+                               {.name = "collision.scene_col",
+                                .doc = "collision.scene_col 单个场景碰撞系统n\n可以通过world.scene.scene_col获取。\n",
+                                .methods = kMethods,
+                                .attributes = kAttributes,
+                                .init = Init<Construct>,
+                                .text = "scene_col",
+                                .hasWeakReferences = true});
 }
 
 } // namespace kivo::collision

@@ -2,7 +2,6 @@
 
 #include "engine/collision/IVehicle.h"
 #include "engine/collision/script/ScriptTypes.h"
-#include "engine/script/GbkText.h"
 #include "engine/world/script/PySpaceObject.h"
 
 namespace kivo::collision {
@@ -76,12 +75,12 @@ constexpr Methods<PyVehicle> kMethods = {
 } // namespace
 
 bool AddVehicleType(PyObject *module) {
-    return AddType<PyVehicle>(
-        module, {.name = "collision.vehicle",
-                 .doc = ToGbk("\t\t\t\t\t\t\t collision.vehicle 载具控制器\n\t\t\t\t\t\t\t \n\t\t\t\t\t\t\t \n"),
-                 .methods = kMethods,
-                 .init = Init<Construct>,
-                 .text = "vehicle"});
+    return AddType<PyVehicle>(module,
+                              {.name = "collision.vehicle",
+                               .doc = "\t\t\t\t\t\t\t collision.vehicle 载具控制器\n\t\t\t\t\t\t\t \n\t\t\t\t\t\t\t \n",
+                               .methods = kMethods,
+                               .init = Init<Construct>,
+                               .text = "vehicle"});
 }
 
 } // namespace kivo::collision

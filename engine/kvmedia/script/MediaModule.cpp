@@ -1,5 +1,4 @@
 #include "engine/common/log/LogPrint.h"
-#include "engine/framework/EncodingConverter.h"
 #include "engine/kvmedia/KVMediaPlugin.h"
 #include "engine/kvmedia/Transcoder.h"
 #include "engine/kvmedia/VideoPlayerWindowed.h"
@@ -146,19 +145,9 @@ void Deliver(const MediaEvent &event) {
 
 } // namespace
 
-const char *HelpText(const char *utf8) {
-    static auto &texts = *new std::map<const char *, std::string>;
-    std::string &text = texts[utf8];
-    const bool isThere =
-        !text.empty() || ConvertText(utf8, foundation::Encoding::Utf8, foundation::Encoding::Gbk, text);
-    return isThere ? text.c_str() : utf8;
-}
-
 void CreateMediaModule() {
-    auto functions = std::to_array(kFunctions);
-    for (PyMethodDef &function : functions) function.ml_doc = HelpText(function.ml_doc);
     if (PyObject *module = CreateModule(
-            {.name = "media", .doc = "kivo media module", .functions = functions, .constants = kConstants}))
+            {.name = "media", .doc = "kivo media module", .functions = kFunctions, .constants = kConstants}))
         AddPlayerTypes(module);
     CheckScriptError();
 }

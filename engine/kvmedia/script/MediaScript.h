@@ -17,7 +17,5 @@ void DropMediaCallbacks();
 void AddPlayerTypes(_object *module);
 void DeliverPlayerEvent(MediaEventKind kind, const VideoPlayerEvent &event);
 void DropPlayerCallbacks();
-// A help text as scripts get it, in GBK. It lasts until the process ends.
-const char *HelpText(const char *utf8);
 
 } // namespace kivo::media

@@ -122,9 +122,6 @@ template <class T, class Parent = void>
 bool AddPlayerType(PyObject *module, TypeSpec<T> spec) {
     if (g_type<T>) return AddType(module, g_type<T>); // the library is loaded once more
     spec.text = spec.name;
-    spec.doc = HelpText(spec.doc);
-    for (PyMethodDef &method : spec.methods.entries) method.ml_doc = HelpText(method.ml_doc);
-    for (PyGetSetDef &attribute : spec.attributes.entries) attribute.doc = const_cast<char *>(HelpText(attribute.doc));
     return AddType<T, Parent>(module, spec);
 }
 

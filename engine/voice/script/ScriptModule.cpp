@@ -1,6 +1,5 @@
 #include "engine/voice/script/ScriptModule.h"
 
-#include "engine/framework/EncodingConverter.h"
 #include "engine/script/Errors.h"
 #include "engine/script/Module.h"
 #include "engine/voice/Voice.h"
@@ -80,26 +79,11 @@ constexpr Constant kConstants[] = {
     {"VOICE_PLAYSTATE_END", kPlayEnded},
 };
 
-// The scripts' tools read documentation as GBK.
-struct GbkFunctions {
-    GbkFunctions() {
-        for (size_t i = 0; i < functions.size(); ++i) {
-            foundation::ConvertText(functions[i].ml_doc, foundation::Encoding::Utf8, foundation::Encoding::Cp936,
-                                    texts[i]);
-            functions[i].ml_doc = texts[i].c_str();
-        }
-    }
-
-    std::array<PyMethodDef, std::size(kFunctions)> functions = std::to_array(kFunctions);
-    std::array<std::string, std::size(kFunctions)> texts;
-};
-
 } // namespace
 
 void InitScriptModule() {
-    static const GbkFunctions gbk;
     PyObject *module = CreateModule(
-        {.name = "voice", .doc = "Voice recorder and recognizer", .functions = gbk.functions, .constants = kConstants});
+        {.name = "voice", .doc = "Voice recorder and recognizer", .functions = kFunctions, .constants = kConstants});
     if (module) RegisterRecognizerType(module);
     Voice::Instance().playStateCallback = OnPlayState;
 }

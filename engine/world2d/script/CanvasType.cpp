@@ -1,4 +1,3 @@
-#include "engine/script/GbkText.h"
 #include "engine/scriptmodules/MathValues.h"
 #include "engine/world2d/IPyWorld2d.h"
 #include "engine/world2d/World2D.h"
@@ -188,14 +187,12 @@ IPyWorld2d &GetPyWorld2d() {
 }
 
 bool AddCanvasType(PyObject *module) {
-    TypeSpec<PyCanvas> spec = {.name = "world2d.canvas",
-                               .doc = ToGbk("world2d.canvas: 场景管理类，无参数"),
-                               .methods = kMethods,
-                               .attributes = kAttributes,
-                               .init = Create,
-                               .text = "world2d.canvas"};
-    for (PyMethodDef &method : spec.methods.entries) method.ml_doc = ToGbk(method.ml_doc);
-    return AddType(module, spec);
+    return AddType<PyCanvas>(module, {.name = "world2d.canvas",
+                                      .doc = "world2d.canvas: 场景管理类，无参数",
+                                      .methods = kMethods,
+                                      .attributes = kAttributes,
+                                      .init = Create,
+                                      .text = "world2d.canvas"});
 }
 
 } // namespace kivo::world2d

@@ -2,7 +2,6 @@
 
 #include "engine/common/log/LogPrint.h"
 #include "engine/game/IGame.h"
-#include "engine/script/GbkText.h"
 #include "engine/world2d/World2D.h"
 #include "engine/world2d/anim/SfxColor.h"
 #include "engine/world2d/anim/Track2D.h"
@@ -117,10 +116,8 @@ float RequireFinite(float value) {
 }
 
 void CreateScriptModule() {
-    static auto functions = std::to_array(kFunctions);
-    for (size_t i = 0; i < functions.size(); ++i) functions[i].ml_doc = ToGbk(kFunctions[i].ml_doc);
     PyObject *module =
-        CreateModule({.name = "world2d", .doc = "world2d manager", .functions = functions, .constants = kConstants});
+        CreateModule({.name = "world2d", .doc = "world2d manager", .functions = kFunctions, .constants = kConstants});
     if (!module) return;
     for (const auto &[name, add] : kTypes) {
         if (add(module)) continue;

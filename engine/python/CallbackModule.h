@@ -1,0 +1,27 @@
+#pragma once
+
+#include "engine/common/module/IInterfaceMgr.h"
+#include "engine/common/module/ModuleBase.h"
+#include "engine/python/IPython.h"
+
+namespace kivo::python {
+
+// Base of a module that keeps callbacks of the scripts: `drop` lets go of them while the interpreter still runs.
+template <void (*drop)()>
+class CallbackModule : public ModuleBase {
+public:
+    bool Start(IInterfaceMgr &directory) override {
+        host_ = directory.Get<IPython>("IPython_1.15");
+        return true;
+    }
+    void Prerelease() override {
+        if (!host_) return;
+        const ScopedGIL lock(*host_);
+        drop();
+    }
+
+private:
+    IPython *host_ = nullptr;
+};
+
+} // namespace kivo::python
