@@ -11,6 +11,7 @@
 #include "engine/kvimage/Pyramid.h"
 #include "engine/kvimage/SlicedMipmap.h"
 #include "engine/kvimage/Surface.h"
+#include "engine/math3d/ColorChannels.h"
 
 #include <algorithm>
 #include <bit>
@@ -426,12 +427,8 @@ void GLES2Texture::SendSamplerStates(const SamplerStates &states) {
         send(GL_TEXTURE_WRAP_R, ToWrapMode(states[fx::SS_AddressW]));
     if (changed(fx::SS_Anisotropy) && caps.EXT_texture_filter_anisotropic)
         send(GL_TEXTURE_MAX_ANISOTROPY_EXT, states[fx::SS_Anisotropy] + 1);
-    if (changed(fx::SS_BorderColor) && HasBorders(caps)) {
-        const uint32_t argb = states[fx::SS_BorderColor];
-        const GLfloat colour[] = {float(argb >> 16 & 255) / 255, float(argb >> 8 & 255) / 255, float(argb & 255) / 255,
-                                  float(argb >> 24) / 255};
-        glTexParameterfv(target_, GL_TEXTURE_BORDER_COLOR, colour);
-    }
+    if (changed(fx::SS_BorderColor) && HasBorders(caps))
+        glTexParameterfv(target_, GL_TEXTURE_BORDER_COLOR, math3d::ToChannels(states[fx::SS_BorderColor]).data());
     appliedStates_ = states;
 }
 

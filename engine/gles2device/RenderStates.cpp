@@ -2,6 +2,7 @@
 
 #include "engine/common/log/LogPrint.h"
 #include "engine/gl/GLInterface.h"
+#include "engine/math3d/ColorChannels.h"
 
 #include <algorithm>
 #include <bit>
@@ -84,8 +85,8 @@ void ApplyStencilMask(Values v) {
 }
 
 void ApplyBlendColor(Values v) {
-    const math3d::Color32 color(v[0]);
-    glBlendColor(color.Red() / 255.f, color.Green() / 255.f, color.Blue() / 255.f, color.Alpha() / 255.f);
+    const auto [r, g, b, a] = math3d::ToChannels(v[0]);
+    glBlendColor(r, g, b, a);
 }
 
 void ApplyBlendEquation(Values v) {
@@ -251,7 +252,8 @@ void RenderStates::Clear(uint32_t flags, math3d::Color32 color, float depth, uin
 
     GLbitfield mask = 0;
     if (flags & ClearColor) {
-        glClearColor(color.Red() / 255.f, color.Green() / 255.f, color.Blue() / 255.f, color.Alpha() / 255.f);
+        const auto [r, g, b, a] = math3d::ToChannels(color);
+        glClearColor(r, g, b, a);
         mask |= GL_COLOR_BUFFER_BIT;
     }
     if (flags & ClearDepth) {

@@ -57,13 +57,13 @@ void D3DDevice::ChooseDevice(const utils::XmlDoc &config) {
     config->GetAttributeBool("render", "EnableRenderThread", wantsThread, false);
     config->GetAttributeBool("render", "UseD3D9", wantsDirect3D, false);
     config->GetAttributeInt("render", "ResourceShadowCount", shadowCount, 0);
-    renderThread_ = wantsThread && cpu.processorCount >= 2;
-    config->SetAttributeBool("render", "EnableRenderThread", renderThread_); // for scripts that ask for the setting
+    const bool usesThread = wantsThread && cpu.processorCount >= 2;
+    config->SetAttributeBool("render", "EnableRenderThread", usesThread); // for scripts that ask for the setting
 
     DestroyDevice();
     if (wantsDirect3D)
         device_ = std::make_unique<device::D3D9Device>();
-    else if (renderThread_)
+    else if (usesThread)
         device_ = std::make_unique<device::GLES2DeviceWrapper>();
     else
         device_ = std::make_unique<device::GLES2Device>();

@@ -44,7 +44,6 @@ public:
 
     device::KivoDevice *GetDevice() const override;
     device::DeviceKind GetDeviceKind() const override;
-    bool IsRenderThreadEnabled() const override { return renderThread_; }
     bool CheckMode(const DeviceMode &mode) const override;
     bool SetMode(const DeviceMode &mode) override;
     const DeviceMode &GetMode() const override { return mode_; }
@@ -69,7 +68,6 @@ private:
     bool IsListed(const IDeviceCallback *callback);
 
     std::unique_ptr<device::KivoDevice> device_;
-    bool renderThread_ = false;
     int32_t window_ = 0;
     DeviceMode mode_;
     bool lost_ = true;

@@ -55,8 +55,6 @@ public:
     // Null while there is none.
     virtual device::KivoDevice *GetDevice() const = 0;
     virtual device::DeviceKind GetDeviceKind() const = 0;
-    // The setting render/EnableRenderThread, as far as this machine can follow it.
-    virtual bool IsRenderThreadEnabled() const = 0;
 
     // --- Mode and loss
 

@@ -3,10 +3,10 @@
 #include "engine/collision/IColSystem.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/device/KivoDevice.h"
+#include "engine/game/ResourceFiles.h"
 #include "engine/kvimage/PixelFormats.h"
 #include "engine/render/IRenderer.h"
 #include "engine/terrain/ChunkFile.h"
-#include "engine/world/mesh/ResourceFiles.h"
 
 namespace kivo::terrain {
 
@@ -77,7 +77,7 @@ const char *AsyncChunkLoading::Load(ChunkData &data) const {
     if (!file) return "there is no such file";
     const device::KivoDevice *device = device::KivoDevice::Current();
     data.blend.isRedFirst = !device || device->GetColorFormat(true) == image::PF_A8B8G8R8;
-    if (const char *error = ReadChunkFile(world::GetBytes(*file), dimension_, data)) return error;
+    if (const char *error = ReadChunkFile(game::GetBytes(*file), dimension_, data)) return error;
     if (data.water && !Fetch(data.water->texture)) return "its water's texture does not load";
     LoadGroundTextures(data);
     if (device) ConvertColors(data, *device);

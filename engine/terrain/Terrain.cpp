@@ -2,11 +2,11 @@
 
 #include "engine/common/Hash.h"
 #include "engine/common/Truncate.h"
+#include "engine/game/ResourceFiles.h"
 #include "engine/math3d/BoxProbe.h"
 #include "engine/render/IRenderer.h"
 #include "engine/terrain/TerrainSystem.h"
 #include "engine/world/IWorld.h"
-#include "engine/world/mesh/ResourceFiles.h"
 #include "engine/world/objects/ICamera.h"
 #include "engine/world/scenefile/ISceneFiles.h"
 #include "engine/world/space/Transform.h"
@@ -51,7 +51,7 @@ bool Terrain::Load(const std::string &path) {
     const std::string name = path + ".ter";
     const game::FilePtr bytes = g_interfaces.resFileSystem->Open(name);
     TerrainFile file;
-    const char *error = bytes ? file.Read(world::GetBytes(*bytes)) : "there is no such file";
+    const char *error = bytes ? file.Read(game::GetBytes(*bytes)) : "there is no such file";
     if (!error) error = style_->Init(file, path);
     if (error) {
         common::LogError("Unable to load the terrain %s: %s", name.c_str(), error);

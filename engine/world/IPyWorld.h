@@ -13,7 +13,6 @@ public:
     virtual _typeobject *GetVisibleObjectType() const = 0;
     virtual _typeobject *GetSceneType() const = 0;
     virtual _typeobject *GetModelType() const = 0;
-    virtual _typeobject *GetPrimitivesType() const = 0;
 
     bool IsValid() const { return GetVisibleObjectType(); }
 

@@ -1,7 +1,7 @@
 #include "engine/world2d/XmlFiles.h"
 
 #include "engine/common/log/LogPrint.h"
-#include "engine/game/IResFileSystem.h"
+#include "engine/game/ResourceFiles.h"
 #include "engine/math3d/Color.h"
 
 namespace kivo::world2d {
@@ -11,9 +11,7 @@ using utils::XmlDoc;
 std::optional<XmlDoc> ReadDocumentFile(const char *path) {
     game::IResFileSystem *files = common::g_interfaces.resFileSystem;
     const game::FilePtr file = files ? files->Open(path) : nullptr;
-    if (!file) return std::nullopt;
-    XmlDoc root;
-    return root.LoadFromMemory({file->GetData(), file->GetSize()}) ? root : XmlDoc();
+    return file ? std::optional(game::ParseXmlDocument(file.get())) : std::nullopt;
 }
 
 XmlDoc ReadElementOfFile(const char *path, const char *element, const char *noun) {
@@ -34,18 +32,6 @@ XmlDoc MakeElementOfText(const char *element) {
     XmlDoc root;
     root.CreateRoot(element);
     return root;
-}
-
-bool HasName(const XmlDoc &element, std::string_view name) {
-    char own[32];
-    element->GetName(own, "");
-    return own == name;
-}
-
-std::string GetText(const XmlDoc &element, const char *attribute, const char *fallback) {
-    std::string text;
-    element->GetAttributeString("", attribute, text, fallback);
-    return text;
 }
 
 void SetColorAttribute(const XmlDoc &element, const char *attribute, math3d::Color32 color) {

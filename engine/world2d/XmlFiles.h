@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/utils/xml/XmlDoc.h"
+#include "engine/utils/xml/XmlFields.h"
 
 #include <optional>
 
@@ -18,8 +18,6 @@ utils::XmlDoc ReadElementOfText(const char *text);
 utils::XmlDoc MakeElementOfFile(const char *element);
 utils::XmlDoc MakeElementOfText(const char *element);
 
-bool HasName(const utils::XmlDoc &element, std::string_view name);
-std::string GetText(const utils::XmlDoc &element, const char *attribute, const char *fallback = "");
 // As "a,r,g,b".
 void SetColorAttribute(const utils::XmlDoc &element, const char *attribute, math3d::Color32 color);
 

@@ -160,6 +160,4 @@ void Node::scheduleUpdate() {
     if (!isScheduled(kUpdateKey)) schedule([this](float seconds) { update(seconds); }, 0, kUpdateKey);
 }
 
-void Node::unscheduleUpdate() { unschedule(kUpdateKey); }
-
 } // namespace cocos2d

@@ -188,7 +188,6 @@ public:
     bool isScheduled(const std::string &key) const;
     // Has `update` called every tick.
     void scheduleUpdate();
-    void unscheduleUpdate();
     virtual void update(float /*seconds*/) {}
 
     // --- Drawing ---

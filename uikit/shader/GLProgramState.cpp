@@ -197,8 +197,4 @@ GLProgramState *GLProgramStateCache::getGLProgramState(GLProgram *program) {
     return state;
 }
 
-void GLProgramStateCache::removeUnusedGLProgramState() {
-    std::erase_if(_states, [](const auto &entry) { return entry.second->getReferenceCount() == 1; });
-}
-
 } // namespace cocos2d

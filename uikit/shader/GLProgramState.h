@@ -116,8 +116,6 @@ public:
 
     GLProgramState *getGLProgramState(GLProgram *program);
     void removeAllGLProgramState() { std::exchange(_states, {}); }
-    // Those that only the cache holds.
-    void removeUnusedGLProgramState();
 
 private:
     std::map<uint32_t, RefPtr<GLProgramState>> _states; // by the program's object id

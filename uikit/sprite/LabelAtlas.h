@@ -10,7 +10,6 @@ namespace cocos2d {
 class AtlasNode : public Node {
 public:
     Texture2D *getTexture() const { return _textureAtlas->getTexture(); }
-    TextureAtlas *getTextureAtlas() const { return _textureAtlas; }
     void setBlendFunc(const BlendFunc &blend) { _blendFunc = blend; }
     const BlendFunc &getBlendFunc() const { return _blendFunc; }
 

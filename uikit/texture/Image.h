@@ -40,7 +40,6 @@ public:
     Format getFileType() const { return _fileType; }
     // AUTO for a layout that the kit has no name for.
     Texture2D::PixelFormat getRenderFormat() const;
-    kivo::image::PixelFormat getImagePixelFormat() const { return _imagePixelFormat; }
     int getBitPerPixel() const;
     // False for all that is compressed.
     bool hasAlpha() const { return !isCompressed() && _imagePixelFormat.HasAlpha(); }

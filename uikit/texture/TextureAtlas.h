@@ -38,8 +38,6 @@ public:
         return _quads.data();
     }
     const Quad *peekQuads(int index = 0) const { return _quads.data() + index; }
-    bool isDirty() const { return _dirty; }
-    void setDirty(bool dirty) { _dirty = dirty; }
 
     // Anywhere below the capacity; the quads up to it are then in use.
     void updateQuad(const Quad &quad, int index);

@@ -2,14 +2,13 @@
 
 #include "engine/collision/Limits.h"
 #include "engine/common/log/LogPrint.h"
-#include "engine/world/mesh/XmlFields.h"
+#include "engine/utils/xml/XmlFields.h"
 #include "engine/world/space/Transform.h"
 
 #include <numbers>
 
 namespace kivo::collision {
 
-namespace xml = world::xml;
 using utils::XmlDoc;
 
 namespace {

@@ -7,7 +7,7 @@
 #include "engine/common/WholeFile.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/common/memory/Held.h"
-#include "engine/game/IResFileSystem.h"
+#include "engine/game/ResourceFiles.h"
 
 #include <filesystem>
 #include <map>
@@ -135,8 +135,7 @@ void WriteMesh(ByteWriter &writer, const ColMesh &mesh) {
 bool SceneCol::Load(const char *path, const Vector3 &offset) {
     game::IResFileSystem *files = common::g_interfaces.resFileSystem;
     if (!path || !*path || !files || !IsSound(offset)) return false;
-    std::string name;
-    files->NormalizePath(name, path);
+    const std::string name = game::NormalizeResourcePath(path);
 
     auto &cache = GetCache();
     if (const auto known = cache.find(name); known != cache.end()) {

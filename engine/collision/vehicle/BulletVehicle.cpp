@@ -4,7 +4,7 @@
 #include "engine/collision/ragdoll/BodyShape.h"
 #include "engine/collision/vehicle/RaycastVehicle.h"
 #include "engine/common/memory/Held.h"
-#include "engine/world/mesh/XmlFields.h"
+#include "engine/utils/xml/XmlFields.h"
 #include "engine/world/model/IPhysicsBones.h"
 #include "engine/world/space/Transform.h"
 
@@ -12,7 +12,6 @@
 
 namespace kivo::collision {
 
-namespace xml = world::xml;
 using common::LogError;
 
 namespace {

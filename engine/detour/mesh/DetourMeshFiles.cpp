@@ -5,7 +5,7 @@
 #include "engine/detour/mesh/DetourMesh.h"
 #include "engine/detour/mesh/NavFile.h"
 #include "engine/framework/Path.h"
-#include "engine/world/mesh/ResourceFiles.h"
+#include "engine/game/ResourceFiles.h"
 #include "platform/Files.h"
 
 namespace kivo::detour {
@@ -57,7 +57,7 @@ bool DetourMesh::Load(const std::string &path, const Vector3 &offset) {
     if (!bytes) return LogError("Unable to open %s", path.c_str()), false;
     if (!IsSound(offset)) return LogError("The offset of %s is impossible", path.c_str()), false;
     NavFile file;
-    if (!file.Read(world::GetBytes(*bytes), path.c_str())) return false;
+    if (!file.Read(game::GetBytes(*bytes), path.c_str())) return false;
 
     if (!tiles_) {
         if (!Init(file.params, file.config, kLoadedSearchNodes)) return false;
@@ -93,7 +93,7 @@ bool DetourMesh::LoadTileFiles(const std::string &folder, std::span<const std::s
         const std::string path = folder + '\\' + name;
         const game::FilePtr file = Open(path);
         if (!file) return LogError("can not read file %s", path.c_str()), false;
-        std::optional<TileData> tile = TileData::FromFile(world::GetBytes(*file), path);
+        std::optional<TileData> tile = TileData::FromFile(game::GetBytes(*file), path);
         if (!tile) continue;
         // Where two files meet, the tile that is there stays, but against the newcomer's own origin.
         const bool isOrigin = tile->GetCell() == Cell();
@@ -110,7 +110,7 @@ bool DetourMesh::LoadAsync(const std::string &path) {
     if (tiles_) return LogError("detour mesh %s has navigation mesh already!", name_.c_str()), false;
     const game::FilePtr bytes = Open(path);
     NavFile file;
-    if (!bytes || !file.Read(world::GetBytes(*bytes), path.c_str())) return false;
+    if (!bytes || !file.Read(game::GetBytes(*bytes), path.c_str())) return false;
     if (file.version < NavFile::kVersion)
         return LogError("Navigation mesh version %d too old to use async loading!", file.version), false;
     if (!Init(file.params, file.config, kSearchNodes)) return false;
@@ -123,7 +123,7 @@ bool DetourMesh::LoadAsync(const std::string &path) {
 bool DetourMesh::LoadConfig(const std::string &path) {
     const game::FilePtr file = Open(path);
     if (!file) return LogError("detour config file %s open failed!", path.c_str()), false;
-    const utils::XmlDoc document = world::ParseXmlDocument(file.get());
+    const utils::XmlDoc document = game::ParseXmlDocument(file.get());
     if (!document) return LogError("detour config file %s format failed!", path.c_str()), false;
     NavConfig config = config_;
     if (!ReadNavConfig(document, config) || !SetBuildConfig(config.recast)) return false;

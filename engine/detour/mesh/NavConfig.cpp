@@ -2,13 +2,12 @@
 
 #include "engine/common/log/LogPrint.h"
 #include "engine/detour/mesh/Places.h"
-#include "engine/world/mesh/XmlFields.h"
+#include "engine/utils/xml/XmlFields.h"
 
 namespace kivo::detour {
 
 using common::LogError;
 using utils::XmlDoc;
-namespace xml = world::xml;
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "engine/detour/mesh/TileStream.h"
 
 #include "engine/common/log/LogPrint.h"
-#include "engine/world/mesh/ResourceFiles.h"
+#include "engine/game/ResourceFiles.h"
 
 #include <charconv>
 
@@ -30,7 +30,7 @@ TileLoadingTask::TileLoadingTask(const std::string &folder, Cell cell) : folder_
 void TileLoadingTask::Execute() {
     const std::string path = folder_.c_str() + ('\\' + GetTileFileName(cell_));
     if (const game::FilePtr file = cancelled ? nullptr : common::g_interfaces.resFileSystem->Open(path))
-        tile = TileData::FromFile(world::GetBytes(*file), path);
+        tile = TileData::FromFile(game::GetBytes(*file), path);
     else if (!cancelled)
         common::LogError("can not read file %s", path.c_str());
     progress_.store(tile ? 0 : -1, std::memory_order_release);

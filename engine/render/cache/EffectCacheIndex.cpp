@@ -4,7 +4,8 @@
 #include "engine/common/Hash.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/game/IResFileSystem.h"
-#include "engine/render/material/XmlResource.h"
+#include "engine/game/ResourceFiles.h"
+#include "engine/utils/xml/XmlFields.h"
 
 namespace kivo::render {
 namespace {
@@ -23,25 +24,15 @@ bool SaveDocument(const std::string &name, const XmlDoc &document) {
     return g_interfaces.resFileSystem->GetAbsolutePath(path, name) && document->SaveFile(path);
 }
 
-std::string GetText(const XmlDoc &element, const char *attribute) {
-    std::string text;
-    element->GetAttributeString("", attribute, text, "");
-    return text;
-}
-
 // Hashes and ids stand in the files as signed numbers.
-uint32_t GetId(const XmlDoc &element, const char *attribute) {
-    int32_t id;
-    element->GetAttributeInt("", attribute, id, 0);
-    return uint32_t(id);
-}
+uint32_t GetId(const XmlDoc &element, const char *attribute) { return uint32_t(xml::Int(element, attribute)); }
 
 // The children of a section that have a name.
 void ForEachEntry(const XmlDoc &document, const char *sectionName, const char *nameAttribute, auto action) {
     const XmlDoc section = document.FindChild(sectionName);
     for (int i = 0, count = section->GetChildCount(); i < count; ++i) {
         const XmlDoc entry = section.GetChild("", i);
-        const std::string name = GetText(entry, nameAttribute);
+        const std::string name = xml::String(entry, nameAttribute);
         if (!name.empty()) action(name, entry);
     }
 }
@@ -60,12 +51,13 @@ EffectCacheIndex &EffectCacheIndex::Instance() {
 }
 
 bool EffectCacheIndex::LoadIdentity(const std::string &file, std::set<std::string> &cacheNames) {
-    const XmlDoc document = LoadXmlResource(file);
+    const XmlDoc document = game::LoadXmlDocument(file);
     if (!document) return false;
     ForEachEntry(document, "Effects", "Name", [&](const std::string &name, const XmlDoc &entry) {
         effects_.push_back(name);
         recordedHashes_[name] = GetId(entry, "Id");
-        if (std::string macros = GetText(entry, "ShaderMacro"); !macros.empty()) macroLists_[name] = std::move(macros);
+        if (std::string macros = xml::String(entry, "ShaderMacro"); !macros.empty())
+            macroLists_[name] = std::move(macros);
     });
     ForEachEntry(document, "Depends", "Name", [&](const std::string &name, const XmlDoc &entry) {
         depends_.push_back(name);
@@ -128,7 +120,7 @@ std::vector<std::string> EffectCacheIndex::SplitMacroList(std::string_view text)
 }
 
 bool EffectCacheIndex::LoadPreloadList(const std::string &file) {
-    const XmlDoc document = LoadXmlResource(file);
+    const XmlDoc document = game::LoadXmlDocument(file);
     if (!document) return false;
     ForEachEntry(document, "Caches", "EffectName", [&](const std::string &name, const XmlDoc &entry) {
         preloads_[{GetId(entry, "FileId"), GetId(entry, "MacroId")}] = name;

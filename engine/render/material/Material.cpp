@@ -1,6 +1,7 @@
 #include "engine/render/material/Material.h"
 
 #include "engine/common/Truncate.h"
+#include "engine/math3d/ColorChannels.h"
 #include "engine/render/material/MaterialEpoch.h"
 #include "engine/render/material/MaterialMgr.h"
 #include "engine/render/material/StatesCache.h"
@@ -149,10 +150,7 @@ uint32_t Material::Pack(const math3d::Color &colour) {
     return math3d::Color32(toByte(colour.a), toByte(colour.r), toByte(colour.g), toByte(colour.b)).value;
 }
 
-math3d::Color Material::Unpack(uint32_t colour) {
-    const math3d::Color32 bytes(colour);
-    return {bytes.Red() / 255.f, bytes.Green() / 255.f, bytes.Blue() / 255.f, bytes.Alpha() / 255.f};
-}
+math3d::Color Material::Unpack(uint32_t colour) { return math3d::ToColor(colour); }
 
 uint32_t Material::GetPower() const { return uint32_t(common::Truncate<int64_t>(lighting_.power)); }
 

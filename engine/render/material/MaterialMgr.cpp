@@ -4,7 +4,7 @@
 #include "engine/common/Hash.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/device/KivoDevice.h"
-#include "engine/game/IResFileSystem.h"
+#include "engine/game/ResourceFiles.h"
 #include "engine/render/extended/MaterialCopyCache.h"
 #include "engine/render/material/TechniqueMgr.h"
 #include "engine/utils/xml/XmlDoc.h"
@@ -34,9 +34,7 @@ MaterialMgr &MaterialMgr::Instance() {
 
 MaterialMgr::Ptr MaterialMgr::GetMaterial(const char *file, bool load) {
     if (!file) return nullptr;
-    std::string name;
-    g_interfaces.resFileSystem->NormalizePath(name, file);
-    Ptr material = FindOrAdd(name);
+    Ptr material = FindOrAdd(game::NormalizeResourcePath(file));
     return !load || material->EnsureLoaded() ? std::move(material) : nullptr;
 }
 

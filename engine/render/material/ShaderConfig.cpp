@@ -2,7 +2,7 @@
 
 #include "engine/common/log/LogPrint.h"
 #include "engine/game/IResFileSystem.h"
-#include "engine/render/material/XmlResource.h"
+#include "engine/utils/xml/XmlFields.h"
 
 #include <algorithm>
 
@@ -24,7 +24,7 @@ bool ShaderConfig::Parse(std::string_view bytes) {
     if (!document.LoadFromMemory(bytes)) return false;
 
     decltype(names_) names;
-    const utils::XmlDoc effects = FindSection(document, "Effects");
+    const utils::XmlDoc effects = xml::FindTop(document, "Effects");
     for (int i = 0, count = effects->GetChildCount(); i < count; ++i) {
         std::string name;
         effects->GetChildAttributeString({}, i, "Name", name, {});

@@ -1,7 +1,8 @@
 #include "engine/render/material/ShaderMacroMgr.h"
 
+#include "engine/game/ResourceFiles.h"
 #include "engine/render/material/ShaderMacro.h"
-#include "engine/render/material/XmlResource.h"
+#include "engine/utils/xml/XmlFields.h"
 
 #include <charconv>
 
@@ -24,7 +25,7 @@ void ShaderMacroMgr::Reset() {
 // --- Definitions
 
 bool ShaderMacroMgr::LoadMacros(std::string_view path) {
-    const utils::XmlDoc macros = FindSection(LoadXmlResource(path), "Macros");
+    const utils::XmlDoc macros = xml::FindTop(game::LoadXmlDocument(path), "Macros");
     if (!macros) return false;
     Definitions definitions;
     for (int i = 0, count = macros->GetChildCount(); i < count; ++i) {
@@ -65,7 +66,7 @@ int32_t ShaderMacroMgr::GetMacroValues(std::string_view name, std::vector<std::s
 
 ShaderMacroMgr::Constants ShaderMacroMgr::ReadConstants() {
     Constants constants;
-    const utils::XmlDoc macros = FindSection(LoadXmlResource("common\\shader\\macro_const.xml"), "Macros");
+    const utils::XmlDoc macros = xml::FindTop(game::LoadXmlDocument("common\\shader\\macro_const.xml"), "Macros");
     for (int i = 0, count = macros->GetChildCount(); i < count; ++i) {
         std::string name;
         int32_t value;

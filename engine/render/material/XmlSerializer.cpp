@@ -5,7 +5,7 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/framework/Path.h"
 #include "engine/render/material/ValueText.h"
-#include "engine/render/material/XmlResource.h"
+#include "engine/utils/xml/XmlFields.h"
 
 #include <zlib.h>
 
@@ -70,7 +70,7 @@ bool XmlSerializer::HasChild(std::string_view name) const { return IsElementName
 void XmlSerializer::EnterChild(std::string_view name) {
     utils::XmlDoc child;
     if (IsElementName(name)) {
-        child = opened_ && path_.size() == 1 ? FindSection(Current(), name) : Current().FindChild(name);
+        child = opened_ && path_.size() == 1 ? xml::FindTop(Current(), name) : Current().FindChild(name);
         if (!child) child = Current().AddChild(name);
     }
     path_.push_back(std::move(child));

@@ -1,6 +1,7 @@
 #include "engine/render/pipeline/EngineParams.h"
 
 #include "engine/common/Truncate.h"
+#include "engine/math3d/ColorChannels.h"
 #include "engine/render/D3DDevice.h"
 #include "engine/render/Renderer.h"
 #include "engine/render/pipeline/ICameraBase.h"
@@ -61,7 +62,7 @@ void WriteFog(const SlotWriter &write, const SceneEnvironment::Fog &fog) {
     write(FogInfoEX, fog.extra);
     write(HeightFogDensity, fog.heightDensity);
     if (fog.texture) write(FogTexture, fog.texture);
-    Four distant = SlotWriter::Unpack(fog.distantColor);
+    Four distant = math3d::ToChannels(fog.distantColor);
     distant[3] = isOn ? fog.distance : kNoDistantFog;
     write(DistantFog, distant);
 }
@@ -91,7 +92,7 @@ void ApplySceneParams(EffectTechnique &technique, const SceneEnvironment *enviro
     if (write.Wants(SceneIllumMap)) write(SceneIllumMap, OrPlain(scene.illuminationMap, 0xffffffff));
     write(SceneIllumMapParam, scene.illuminationParams);
     write(LightMapWeight, scene.lightMapWeights);
-    write(LightmapTintColor, SlotWriter::Unpack(scene.lightMapTint));
+    write(LightmapTintColor, math3d::ToChannels(scene.lightMapTint));
     write(LightmapTintFactor, scene.lightMapTintFactor);
     write(CharacterLightFactor, scene.characterLightFactor);
     write(MainlightLightmap, float(scene.mainLightInLightMap));

@@ -2,6 +2,7 @@
 
 #include "engine/common/log/LogPrint.h"
 #include "engine/device/KivoDevice.h"
+#include "engine/math3d/ColorChannels.h"
 #include "engine/render/FrameCounters.h"
 #include "engine/render/IRenderer.h"
 #include "engine/render/RenderSwitches.h"
@@ -200,7 +201,7 @@ void RenderMethodEffect::TakeValues(const RenderContext &context) {
 void RenderMethodEffect::TakeOwnValues(const RenderContext &context, bool isNewMaterial) {
     EffectTechnique &technique = *last_.technique;
     const SlotWriter write(technique);
-    if (write.Wants(TFactor)) write(TFactor, SlotWriter::Unpack(context.GetColor()));
+    if (write.Wants(TFactor)) write(TFactor, math3d::ToChannels(context.GetColor()));
     if (write.Wants(DynamicGi)) SetDynamicGi(technique, context.GetDynamicGi());
     if (const RenderGeometry &geometry = context.GetGeometry(); geometry.GetSkinRowCount())
         SetSkinBones(technique, geometry.GetSkinRows(), geometry.GetSkinRowCount());

@@ -70,7 +70,6 @@ public:
     static RenderMethodEffect &Instance();
 
     // Null outside any step.
-    const SceneContext *GetCurrentScene() const { return scene_; }
     void ForgetLastTechnique() {
         last_.technique = nullptr;
         last_.look = 0;

@@ -2,6 +2,7 @@
 
 #include "engine/device/KivoDevice.h"
 #include "engine/kvimage/PixelFormats.h"
+#include "engine/math3d/ColorChannels.h"
 #include "engine/render/D3DDevice.h"
 #include "engine/render/Renderer.h"
 #include "engine/render/extended/IExtTechnique.h"
@@ -174,7 +175,7 @@ void SceneLightPrepassPipeline::PutBack(SceneContext &scene) {
 
 void SceneLightPrepassPipeline::SetBackgroundColor(const math3d::Color32 *color) {
     background_ = color ? std::optional(*color) : std::nullopt;
-    material_->GetParamTable()->SetVector4("BKColor", SlotWriter::Unpack(background_.value_or(0xff000000)).data());
+    material_->GetParamTable()->SetVector4("BKColor", math3d::ToChannels(background_.value_or(0xff000000)).data());
 }
 
 void SceneLightPrepassPipeline::Render(const StepView &view) {

@@ -32,11 +32,6 @@ public:
         if (Wants(semantic)) technique_.SetSemanticTexture(semantic, texture);
     }
 
-    // Red, green, blue and alpha from 0 to 1.
-    static Four Unpack(math3d::Color32 color) {
-        return {color.Red() / 255.f, color.Green() / 255.f, color.Blue() / 255.f, color.Alpha() / 255.f};
-    }
-
 private:
     EffectTechnique &technique_;
 };

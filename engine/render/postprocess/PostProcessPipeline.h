@@ -41,7 +41,6 @@ public:
     float GetRenderRate() const { return rate_; }
     // Scenes are drawn into "Redirect" even while nothing else asks for that.
     void SetRedirectBackbuffer(bool on) { redirectBackbuffer_ = on; }
-    bool IsRedirectBackbuffer() const { return redirectBackbuffer_; }
     // What is drawn after the stages is tested against the scene's depth.
     void SetRestoreSceneDepth(bool on) { restoreSceneDepth_ = on; }
     bool IsActive() const;

@@ -2,6 +2,7 @@
 
 #include "engine/device/KivoDevice.h"
 #include "engine/kvimage/PixelFormats.h"
+#include "engine/math3d/ColorChannels.h"
 #include "engine/render/material/StatesCache.h"
 #include "engine/render/pipeline/RenderContext.h"
 #include "engine/render/pipeline/RenderMethodEffect.h"
@@ -116,7 +117,7 @@ void VFTechnique::DrawEnds(const VolumeFogContext &group) {
 void VFTechnique::DrawFog(const VolumeFogContext &group) {
     KivoDevice &device = *KivoDevice::Current();
     StatesCache &states = StatesCache::Instance();
-    params_->SetVector4("VolumeColor", SlotWriter::Unpack(group.color).data());
+    params_->SetVector4("VolumeColor", math3d::ToChannels(group.color).data());
     params_->SetFloat("VolumeDensity", group.density);
 
     for (const RenderContext *volume : group.contexts) {

@@ -6,26 +6,11 @@
 #include "engine/render/resource/TextureGroupMgr.h"
 #include "engine/render/resource/TextureMgr.h"
 #include "engine/render/resource/TexturePart.h"
-#include "engine/utils/xml/XmlDoc.h"
+#include "engine/utils/xml/XmlFields.h"
 
 #include <algorithm>
 
 namespace kivo::render {
-namespace {
-
-std::string GetText(const utils::XmlDoc &element, const char *attribute) {
-    std::string text;
-    element->GetAttributeString("", attribute, text, "");
-    return text;
-}
-
-math3d::Vector2 GetPair(const utils::XmlDoc &element, const char *attribute) {
-    math3d::Vector2 pair;
-    element.GetVector2("", attribute, pair, {});
-    return pair;
-}
-
-} // namespace
 
 void TextureGroup::Release() {
     if (DecRef() != 0) return;
@@ -55,10 +40,10 @@ int32_t TextureGroup::Load() {
 
 void TextureGroup::AddTexture(const utils::XmlDoc &element) {
     const char *group = SharedObject::GetName().c_str();
-    const std::string name = GetText(element, "Name");
+    const std::string name = xml::String(element, "Name");
     if (textureNames_.contains(name))
         return common::LogWarning("[TextureGroup %s] TextureName %s duplicated!", group, name.c_str());
-    std::string path = GetText(element, "Filename");
+    std::string path = xml::String(element, "Filename");
     bool isFromRoot;
     element->GetAttributeBool("", "ResRootBase", isFromRoot, false);
     if (!isFromRoot) {
@@ -67,7 +52,7 @@ void TextureGroup::AddTexture(const utils::XmlDoc &element) {
         path = (folder ? std::string(own.substr(0, folder)) : ".\\") + path;
     }
     TexturePtr texture = TextureMgr::Instance().CreateFileTexture(path.c_str());
-    const math3d::Vector2 asked = GetPair(element, "Size");
+    const math3d::Vector2 asked = xml::Vector2(element, "Size");
     TextureSize size{ToPixels(asked.x), ToPixels(asked.y)};
     if (size.width <= 0 || size.height <= 0) size = texture->GetSize();
     textureNames_[name] = textures_.size();
@@ -76,7 +61,7 @@ void TextureGroup::AddTexture(const utils::XmlDoc &element) {
 
 void TextureGroup::AddClip(const utils::XmlDoc &element) {
     const char *group = SharedObject::GetName().c_str();
-    const std::string name = GetText(element, "Name"), textureName = GetText(element, "TexName");
+    const std::string name = xml::String(element, "Name"), textureName = xml::String(element, "TexName");
     if (clipNames_.contains(name))
         return common::LogWarning("[TextureGroup %s] ClipName %s is duplicated!", group, name.c_str());
     const auto found = textureNames_.find(textureName);
@@ -86,7 +71,7 @@ void TextureGroup::AddClip(const utils::XmlDoc &element) {
                                   textureName.c_str());
     }
     const Texture &texture = textures_[found->second];
-    const math3d::Vector2 position = GetPair(element, "Pos"), size = GetPair(element, "Size");
+    const math3d::Vector2 position = xml::Vector2(element, "Pos"), size = xml::Vector2(element, "Size");
     const float width = float(std::max(texture.size.width, 1)), height = float(std::max(texture.size.height, 1));
     const float left = position.x / width, top = position.y / height;
     const math3d::Rect part{left, top, left + size.x / width, top + size.y / height};

@@ -1,7 +1,7 @@
 #include "engine/render/resource/TextureGroupMgr.h"
 
 #include "engine/common/log/LogPrint.h"
-#include "engine/game/IResFileSystem.h"
+#include "engine/game/ResourceFiles.h"
 
 namespace kivo::render {
 
@@ -11,10 +11,8 @@ TextureGroupMgr &TextureGroupMgr::Instance() {
 }
 
 TextureGroup *TextureGroupMgr::LoadTextureGroup(const char *path, bool loadNow) {
-    const game::IResFileSystem &files = *common::g_interfaces.resFileSystem;
-    std::string name;
-    files.NormalizePath(name, path);
-    if (!files.IsInResourceRoot(name)) return nullptr;
+    const std::string name = game::NormalizeResourcePath(path);
+    if (!common::g_interfaces.resFileSystem->IsInResourceRoot(name)) return nullptr;
     TextureGroup *group = groups_.Get(name);
     if (!loadNow || group->EnsureLoaded()) return group;
     group->Release();

@@ -6,7 +6,7 @@
 #include "engine/framework/Text.h"
 #include "engine/framework/Thread.h"
 #include "engine/game/IGame.h"
-#include "engine/game/IResFileSystem.h"
+#include "engine/game/ResourceFiles.h"
 #include "engine/kvdyntex/IDynamicTexture.h"
 #include "engine/kvimage/Pyramid.h"
 #include "engine/kvimage/Surface.h"
@@ -127,8 +127,7 @@ TexturePtr TextureMgr::CreateFileTexture(const char *name, const TextureRequest 
     if (!name || !*name) return Hold(&null_);
     TextureRequest request = asked;
     if (request.kind == TextureKind::Unknown) request.kind = FindKind(name);
-    std::string path;
-    g_interfaces.resFileSystem->NormalizePath(path, name);
+    const std::string path = game::NormalizeResourcePath(name);
     if (request.kind == TextureKind::Sprite) return CreateSprite(path, request);
 
     TexturePtr texture = FindOrAdd(path, request);
@@ -308,8 +307,7 @@ std::vector<TexturePtr> TextureMgr::HoldAll() {
 }
 
 void TextureMgr::ReloadTexture(const char *path) {
-    std::string name;
-    g_interfaces.resFileSystem->NormalizePath(name, path);
+    const std::string name = game::NormalizeResourcePath(path);
     if (!g_interfaces.resFileSystem->IsInResourceRoot(name)) return;
     imageSizes_.Clear();
     for (const TexturePtr &texture : HoldAll())

@@ -2,6 +2,7 @@
 #include "engine/kvimage/PixelFormats.h"
 #include "engine/kvimage/SurfaceDataSharedMemory.h"
 #include "engine/loading/AsyncRecordTask.h"
+#include "engine/math3d/ColorChannels.h"
 #include "engine/render/resource/PixelRows.h"
 #include "engine/render/resource/TextureStages.h"
 
@@ -150,8 +151,8 @@ TextureStage::Param *TextureShader::Find(int32_t stage, int32_t param, StagePara
 }
 
 void TextureShader::SetColorParamU32(int32_t stage, int32_t param, uint32_t argb) {
-    auto channel = [argb](int shift) { return float(argb >> shift & 255) / 255; };
-    SetColorParam(stage, param, {channel(16), channel(8), channel(0), channel(24)});
+    const auto [r, g, b, a] = math3d::ToChannels(argb);
+    SetColorParam(stage, param, {r, g, b, a});
 }
 
 void TextureShader::SetHSLParam(int32_t stage, int32_t param, const float (&hsl)[3]) {

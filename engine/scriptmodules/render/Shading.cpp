@@ -1,6 +1,7 @@
 // Shader levels, lighting and the window's mode.
 #include "engine/device/KivoDevice.h"
 #include "engine/game/IGame.h"
+#include "engine/math3d/ColorChannels.h"
 #include "engine/scriptmodules/render/Shared.h"
 #include "engine/world/IWorld.h"
 #include "engine/world/scene/IScene.h"
@@ -56,10 +57,7 @@ std::pair<int, int> GetViewportSize() {
     return size;
 }
 
-void SetPointLightRef(uint32_t argb) {
-    const auto channel = [argb](int shift) { return float(argb >> shift & 255) / 255; };
-    Renderer().SetPointLightRef({channel(16), channel(8), channel(0), channel(24)});
-}
+void SetPointLightRef(uint32_t argb) { Renderer().SetPointLightRef(math3d::ToColor(argb)); }
 
 void SetD3DMark(const char *) {}
 void ShowVideoTexture(bool isShown) { Renderer().EnableVideoPrimitive(isShown); }

@@ -2,9 +2,8 @@
 
 #include "engine/common/NumberText.h"
 #include "engine/common/log/LogPrint.h"
+#include "engine/utils/xml/XmlFields.h"
 #include "engine/world/anim/GisFile.h"
-#include "engine/world/mesh/XmlFields.h"
-#include "engine/world/mesh/XmlName.h"
 
 namespace kivo::world {
 

@@ -5,9 +5,8 @@
 #include "engine/common/KeyTimeList.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/framework/Text.h"
+#include "engine/utils/xml/XmlFields.h"
 #include "engine/world/anim/GisVersion.h"
-#include "engine/world/mesh/XmlFields.h"
-#include "engine/world/mesh/XmlName.h"
 
 #include <map>
 

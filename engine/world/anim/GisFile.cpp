@@ -4,9 +4,9 @@
 #include "engine/common/Hash.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/framework/Text.h"
+#include "engine/game/ResourceFiles.h"
 #include "engine/math3d/Angles.h"
 #include "engine/world/WorldState.h"
-#include "engine/world/mesh/ResourceFiles.h"
 
 #include <numbers>
 
@@ -92,7 +92,7 @@ bool ReadSeparateAnim(ByteReader entry, const std::string &path, GisFile &file) 
         LogError("unable to read %s", ownPath.c_str());
         return true;
     }
-    ByteReader reader(GetBytes(*own));
+    ByteReader reader(game::GetBytes(*own));
     anim.ReadRecord(reader, version, isWanted);
     if (isWanted) anim.cacheMode = AnimCacheMode::Always;
     return reader.Ok();

@@ -2,9 +2,9 @@
 
 #include "engine/common/ByteReader.h"
 #include "engine/common/log/LogPrint.h"
+#include "engine/game/ResourceFiles.h"
 #include "engine/world/anim/SkelAnimsData.h"
 #include "engine/world/anim/SkelAnimsDataMgr.h"
-#include "engine/world/mesh/ResourceFiles.h"
 
 namespace kivo::world {
 
@@ -19,7 +19,7 @@ bool GisLoader::LoadGis(GisRecord &record) {
                                  : GisFile::GetSeparatePath(record.ownerName, record.separateName);
     const game::FilePtr file = record.format.version ? common::g_interfaces.resFileSystem->Open(path) : nullptr;
     if (file) {
-        common::ByteReader reader(GetBytes(*file));
+        common::ByteReader reader(game::GetBytes(*file));
         reader.Seek(record.format.offset);
         record.result = SkelAnimation::ReadBoneTracks(reader, record.format);
     }

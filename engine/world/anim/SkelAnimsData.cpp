@@ -3,10 +3,10 @@
 #include "engine/common/Hash.h"
 #include "engine/common/IFrameClock.h"
 #include "engine/common/log/LogPrint.h"
+#include "engine/game/ResourceFiles.h"
 #include "engine/world/WorldState.h"
 #include "engine/world/anim/GisLoader.h"
 #include "engine/world/anim/SkelAnimsDataMgr.h"
-#include "engine/world/mesh/ResourceFiles.h"
 
 namespace kivo::world {
 
@@ -41,7 +41,7 @@ int32_t SkelAnimsData::Load() {
         common::LogWarning("Skeletal animation file %s is not found!", GetName().c_str());
         return -1;
     }
-    if (!file_.Read(GetBytes(*file), GetName().c_str()) || !ReadExtraFile()) return -1;
+    if (!file_.Read(game::GetBytes(*file), GetName().c_str()) || !ReadExtraFile()) return -1;
     contentHash_ = common::HashBytes(file->GetData(), file->GetSize());
     memorySize_ = uint32_t(file->GetSize());
 
@@ -60,7 +60,7 @@ bool SkelAnimsData::ReadExtraFile() {
     const std::string_view name = GetName().View();
     const std::string path = std::string(name.substr(0, name.rfind('.'))) + ".ags";
     if (!g_interfaces.resFileSystem->Exists(path)) return true;
-    const utils::XmlDoc document = LoadXmlDocument(path);
+    const utils::XmlDoc document = game::LoadXmlDocument(path);
     if (!document) {
         common::LogError("ags file %s open failed, maybe file format is error ,for example the animation name has some "
                          "space words!",

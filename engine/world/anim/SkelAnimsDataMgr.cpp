@@ -2,8 +2,8 @@
 
 #include "engine/common/Hash.h"
 #include "engine/common/log/LogPrint.h"
+#include "engine/game/ResourceFiles.h"
 #include "engine/world/anim/SkelAnimsData.h"
-#include "engine/world/mesh/ResourceFiles.h"
 
 namespace kivo::world {
 
@@ -21,7 +21,7 @@ SkelAnimsDataMgr::Pointer SkelAnimsDataMgr::FindLocked(const std::string &name, 
 
 SharedObject *SkelAnimsDataMgr::Create(const char *path, bool loadNow) {
     if (!path || !*path) return nullptr;
-    const std::string name = NormalizeResourcePath(path);
+    const std::string name = game::NormalizeResourcePath(path);
     const game::IAsyncLoader *loader = common::g_interfaces.asyncLoader;
     const bool isCached = !loader || loader->GetResObjectCache();
 

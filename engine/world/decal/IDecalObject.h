@@ -45,9 +45,4 @@ public:
     virtual bool IsDebugDrawEnabled() const = 0;
 };
 
-// Null for null, and for any other kind.
-inline IDecalObject *AsDecal(ISpaceObject *object) {
-    return object && object->GetTypeId() == TypeId::kDecal ? static_cast<IDecalObject *>(object) : nullptr;
-}
-
 } // namespace kivo::world

@@ -1,12 +1,12 @@
 #include "engine/world/decal/PixelDecalObject.h"
 
+#include "engine/math3d/ColorChannels.h"
 #include "engine/render/IRenderer.h"
 #include "engine/render/geometry/IVertexBuffer.h"
 #include "engine/render/material/IParamTable.h"
 #include "engine/render/material/IStatesCache.h"
 #include "engine/render/pipeline/ISceneContext.h"
 #include "engine/world/model/ModelStates.h"
-#include "engine/world/objects/Transitions.h"
 #include "engine/world/sfx/draw/SfxSharedRes.h"
 
 namespace kivo::world {
@@ -58,8 +58,7 @@ PixelDecalObject::PixelDecalObject(ITexture *texture) : cube_(CreateCube()) {
 }
 
 void PixelDecalObject::SetColor(math3d::Color32 color) {
-    const auto [r, g, b, a] = ToColor(color.value);
-    material_->GetParamTable()->SetVector4(kColorName, std::array{r, g, b, a}.data());
+    material_->GetParamTable()->SetVector4(kColorName, math3d::ToChannels(color).data());
 }
 
 math3d::Color32 PixelDecalObject::GetColor() const {

@@ -1,6 +1,6 @@
 #include "engine/world/mesh/GimFile.h"
 
-#include "engine/world/mesh/XmlFields.h"
+#include "engine/utils/xml/XmlFields.h"
 
 #include <algorithm>
 #include <cstdio>

@@ -3,11 +3,10 @@
 #include "engine/common/Hash.h"
 #include "engine/common/NumberText.h"
 #include "engine/common/log/LogPrint.h"
+#include "engine/game/ResourceFiles.h"
+#include "engine/utils/xml/XmlFields.h"
 #include "engine/world/anim/SkelAnimsDataMgr.h"
 #include "engine/world/mesh/MeshSkeletalData.h"
-#include "engine/world/mesh/ResourceFiles.h"
-#include "engine/world/mesh/XmlFields.h"
-#include "engine/world/mesh/XmlName.h"
 
 namespace kivo::world {
 
@@ -81,7 +80,7 @@ AnimTrigger ReadTrigger(const XmlDoc &element, const std::string &anim, const st
 void ReadTriggersOfExtras(const SkelAnimsData &file, MeshSkeletalData &mesh, std::vector<AnimTrigger> &triggers) {
     const std::string path = ReplaceExtension(file.GetName().View(), ".ags");
     if (path.empty() || !common::g_interfaces.resFileSystem->Exists(path)) return;
-    xml::ForEachChild(LoadXmlDocument(path), "AnimationEventTracks", [&](const XmlDoc &track) {
+    xml::ForEachChild(game::LoadXmlDocument(path), "AnimationEventTracks", [&](const XmlDoc &track) {
         const std::string anim = xml::Name(track).erase(0, AgsFile::kEventTrackPrefixSize);
         xml::ForEachChild(track, {}, [&](const XmlDoc &event) {
             xml::ForEachChild(event, {}, [&](const XmlDoc &element) {

@@ -22,7 +22,6 @@ namespace {
 constexpr uint32_t kFewestTrianglesForOctree = 256;
 
 std::atomic<int> g_liveCount = 0;
-std::atomic<int64_t> g_totalMemory = 0;
 
 MeshVertexArrays MakePicker(const MeshGeometryPart &part) {
     MeshVertexArrays picker = {&part};
@@ -41,16 +40,10 @@ MeshVertexArrays MakePicker(const MeshGeometryPart &part) {
 } // namespace
 
 int MeshData::GetLiveCount() { return g_liveCount; }
-int64_t MeshData::GetTotalMemory() { return g_totalMemory; }
 
 MeshData::MeshData() { ++g_liveCount; }
 
-MeshData::~MeshData() {
-    --g_liveCount;
-    g_totalMemory -= GetLoadedSize();
-}
-
-void MeshData::OnLoaded(uint32_t size) { g_totalMemory += size; }
+MeshData::~MeshData() { --g_liveCount; }
 
 void MeshData::Release() {
     if (Count(-1) == 0) MeshDataMgr::Instance().OnReleased(*this);

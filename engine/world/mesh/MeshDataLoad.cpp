@@ -1,13 +1,13 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/device/KivoDevice.h"
 #include "engine/game/IResFileSystem.h"
+#include "engine/game/ResourceFiles.h"
 #include "engine/render/IRenderer.h"
 #include "engine/render/material/ITechnique.h"
+#include "engine/utils/xml/XmlFields.h"
 #include "engine/world/mesh/MeshData.h"
 #include "engine/world/mesh/MeshPhysics.h"
 #include "engine/world/mesh/PointBounds.h"
-#include "engine/world/mesh/ResourceFiles.h"
-#include "engine/world/mesh/XmlFields.h"
 #include "engine/world/model/ModelStates.h"
 
 #include <set>
@@ -59,14 +59,14 @@ int32_t MeshData::Load() {
 
 bool MeshData::ReadFiles() {
     const char *path = GetName().c_str();
-    const XmlDoc document = LoadXmlDocument(path);
+    const XmlDoc document = game::LoadXmlDocument(path);
     if (!document) {
         common::DumpTraceLog();
         LogError("gim file %s is not found!", path);
         return false;
     }
     const std::string meshOwner = ReplaceExtension(xml::String(document, "Mesh"), ".gim");
-    if (!gim_.Read(document, meshOwner.empty() ? XmlDoc() : LoadXmlDocument(meshOwner), IsSkeletal())) {
+    if (!gim_.Read(document, meshOwner.empty() ? XmlDoc() : game::LoadXmlDocument(meshOwner), IsSkeletal())) {
         common::DumpTraceLog();
         LogError("Can not read gim file %s!", path);
         return false;
@@ -91,7 +91,7 @@ bool MeshData::ReadMesh(const std::string &path, const XmlDoc &document) {
         LogError("mesh file %s is not found!", path.c_str());
         return false;
     }
-    if (const auto header = MeshFileHeader::Read(GetBytes(*file))) {
+    if (const auto header = MeshFileHeader::Read(game::GetBytes(*file))) {
         if (!CheckVersion(header->version)) return false;
         // Somebody has replaced it since the manager looked.
         if ((header->type == MeshFileHeader::kSkeletal) != IsSkeletal()) {
@@ -101,7 +101,7 @@ bool MeshData::ReadMesh(const std::string &path, const XmlDoc &document) {
     }
     const MeshFile::Context context = {GetSubMeshCount(), uint32_t(document->GetChildCount("GisFiles")),
                                        DoesDeviceSwapRedAndBlue()};
-    if (const char *section = mesh_.Read(GetBytes(*file), context)) {
+    if (const char *section = mesh_.Read(game::GetBytes(*file), context)) {
         LogError("mesh file %s is damaged: %s", path.c_str(), section);
         mesh_ = {};
         return false;

@@ -2,8 +2,8 @@
 
 #include "engine/common/Hash.h"
 #include "engine/common/log/LogPrint.h"
+#include "engine/game/ResourceFiles.h"
 #include "engine/world/mesh/MeshSkeletalData.h"
-#include "engine/world/mesh/ResourceFiles.h"
 
 namespace kivo::world {
 
@@ -21,9 +21,9 @@ uint16_t ProbeMeshType(const char *path) {
         LogError("Gim file %s is not found!", path);
         return MeshFileHeader::kNoType;
     }
-    const std::string meshPath = MeshFileHeader::HasMagic(GetBytes(*description))
+    const std::string meshPath = MeshFileHeader::HasMagic(game::GetBytes(*description))
                                      ? path
-                                     : GimFile::GetMeshPath(ParseXmlDocument(description.get()), path);
+                                     : GimFile::GetMeshPath(game::ParseXmlDocument(description.get()), path);
     const game::FilePtr mesh = meshPath.empty() ? nullptr : files.Open(meshPath, true);
     if (!mesh) {
         LogError("mesh file %s is not found!", meshPath.c_str());
@@ -59,7 +59,7 @@ std::string MeshDataMgr::GetReplacement() const {
 
 MeshDataMgr::Pointer MeshDataMgr::Get(const char *path, bool loadNow) {
     if (!path || !*path) return nullptr;
-    const std::string name = NormalizeResourcePath(path);
+    const std::string name = game::NormalizeResourcePath(path);
     const bool isCached = g_interfaces.asyncLoader->GetResObjectCache();
     std::unique_lock lock(mutex_);
     Pointer data = isCached ? FindLocked(name) : nullptr;

@@ -3,11 +3,11 @@
 #include "engine/common/Hash.h"
 #include "engine/common/NumberText.h"
 #include "engine/common/log/LogPrint.h"
+#include "engine/game/ResourceFiles.h"
 #include "engine/render/material/IShaderMacro.h"
+#include "engine/utils/xml/XmlFields.h"
 #include "engine/world/WorldState.h"
 #include "engine/world/mesh/MeshPhysics.h"
-#include "engine/world/mesh/ResourceFiles.h"
-#include "engine/world/mesh/XmlFields.h"
 
 #include <algorithm>
 
@@ -65,7 +65,7 @@ void MeshSkeletalData::OnRead(const utils::XmlDoc &document) {
     boundingBone_ = bone < GetSkeleton().GetBoneCount() ? uint8_t(bone) : kNoBone;
     const std::string musicPath = std::string(GetName().View().substr(0, GetName().View().find('.'))) + "_music.ags";
     const utils::XmlDoc music =
-        common::g_interfaces.resFileSystem->Exists(musicPath) ? LoadXmlDocument(musicPath) : utils::XmlDoc();
+        common::g_interfaces.resFileSystem->Exists(musicPath) ? game::LoadXmlDocument(musicPath) : utils::XmlDoc();
     MergeSockets(music);
     LinkSocketsToBones();
     animEntries_.Read(document, *this);

@@ -5,7 +5,7 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/framework/Text.h"
 #include "engine/loading/IAsyncLoader.h"
-#include "engine/world/mesh/XmlFields.h"
+#include "engine/utils/xml/XmlFields.h"
 #include "engine/world/track/TrackData.h"
 
 #include <algorithm>

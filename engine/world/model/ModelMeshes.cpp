@@ -1,9 +1,9 @@
 #include "engine/framework/Text.h"
+#include "engine/game/ResourceFiles.h"
 #include "engine/loading/IAsyncLoader.h"
 #include "engine/render/material/IParamTable.h"
 #include "engine/world/WorldState.h"
 #include "engine/world/mesh/PointBounds.h"
-#include "engine/world/mesh/ResourceFiles.h"
 #include "engine/world/model/MeshSegment.h"
 #include "engine/world/model/Model.h"
 #include "engine/world/model/ModelFactory.h"
@@ -153,7 +153,7 @@ void Model::OnMeshesChanged() {
 // --- Meshes
 
 int Model::GetMeshByName(const char *path) const {
-    const std::string name = NormalizeResourcePath(path ? path : "");
+    const std::string name = game::NormalizeResourcePath(path ? path : "");
     for (uint32_t mesh = 0; mesh < GetMeshCount(); ++mesh)
         if (GetMeshData(mesh)->GetName().View() == name) return int(mesh);
     return -1;

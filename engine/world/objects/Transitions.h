@@ -1,19 +1,11 @@
 #pragma once
 
-#include "engine/math3d/Color.h"
+#include "engine/math3d/ColorChannels.h"
 
 namespace kivo::world {
 
-// Each channel divided by 255.
-constexpr math3d::Color ToColor(math3d::Color32 packed) {
-    return {packed.Red() / 255.f, packed.Green() / 255.f, packed.Blue() / 255.f, packed.Alpha() / 255.f};
-}
-
-// Each channel times 255, without its fraction.
-constexpr math3d::Color32 TruncateColor(const math3d::Color &color) {
-    const auto toByte = [](float channel) { return uint8_t(channel > 0 ? (channel < 1 ? channel * 255 : 255) : 0); };
-    return {toByte(color.a), toByte(color.r), toByte(color.g), toByte(color.b)};
-}
+using math3d::ToColor;
+using math3d::TruncateColor;
 
 // Exactly `from` at 0, and `to` at 1.
 constexpr float Mix(float from, float to, float t) { return from * (1 - t) + to * t; }

@@ -2,7 +2,7 @@
 
 #include "engine/render/material/IMaterial.h"
 #include "engine/render/material/IParamTable.h"
-#include "engine/world/mesh/XmlFields.h"
+#include "engine/utils/xml/XmlFields.h"
 #include "engine/world/objects/ILight.h"
 #include "engine/world/scene/EnvironmentXml.h"
 #include "engine/world/scene/Scene.h"

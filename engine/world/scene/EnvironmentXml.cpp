@@ -4,14 +4,13 @@
 
 #include "engine/common/NumberText.h"
 #include "engine/common/log/LogPrint.h"
+#include "engine/game/ResourceFiles.h"
 #include "engine/render/IRenderer.h"
 #include "engine/render/material/IMaterial.h"
 #include "engine/render/material/IParamTable.h"
+#include "engine/utils/xml/XmlFields.h"
 #include "engine/world/WorldClock.h"
 #include "engine/world/lighting/DynamicGiMap.h"
-#include "engine/world/mesh/ResourceFiles.h"
-#include "engine/world/mesh/XmlFields.h"
-#include "engine/world/mesh/XmlName.h"
 #include "engine/world/model/Model.h"
 #include "engine/world/model/SkyBox.h"
 #include "engine/world/objects/ICamera.h"
@@ -146,7 +145,7 @@ void LoadDynamicGi(Scene &scene, const XmlDoc &element) {
     if (const std::string folder = xml::String(element.FindChild("DynamicGiMap"), "Path"); !folder.empty()) {
         const std::string path = folder + "/dynamicGiMap.bin";
         if (const game::FilePtr file = common::g_interfaces.resFileSystem->Open(path))
-            scene.GetDynamicGi().Load(GetBytes(*file));
+            scene.GetDynamicGi().Load(game::GetBytes(*file));
         else
             common::LogError("can't find dynamic gi map file:%s", path.c_str());
     }
@@ -259,7 +258,7 @@ void Scene::StepEnvironment(double now) {
 }
 
 void Scene::LoadPostProcess(const char *path) {
-    XmlDoc stages = LoadXmlDocument(path);
+    XmlDoc stages = game::LoadXmlDocument(path);
     if (!stages) return common::LogError("load postprocess error %s", path);
     render::IRenderer &renderer = *g_interfaces.renderer;
     // They may stand in the root, or in an element of their own there.

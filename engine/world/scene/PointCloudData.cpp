@@ -3,7 +3,7 @@
 #include "engine/common/ByteReader.h"
 #include "engine/common/Truncate.h"
 #include "engine/common/log/LogPrint.h"
-#include "engine/world/mesh/ResourceFiles.h"
+#include "engine/game/ResourceFiles.h"
 
 #include <numeric>
 
@@ -85,7 +85,7 @@ private:
 bool PointCloudData::Load(const char *path) {
     if (!path) return false;
     const game::FilePtr file = common::g_interfaces.resFileSystem->Open(path);
-    if (file && Read(GetBytes(*file))) return true;
+    if (file && Read(game::GetBytes(*file))) return true;
     LogError("Failed to load point cloud data %s", path);
     return false;
 }

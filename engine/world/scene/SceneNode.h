@@ -51,7 +51,6 @@ public:
     // The empty path, or null data, drops the one that it has.
     void SetPointCloud(const char *path);
     void SetPointCloudData(std::unique_ptr<PointCloudData> data);
-    const PointCloudData *GetPointCloud() const { return pointCloud_.get(); }
     // Those among its children.
     void EnableReverbs(bool enable);
 

@@ -2,7 +2,7 @@
 
 #include "engine/common/NumberText.h"
 #include "engine/common/log/LogPrint.h"
-#include "engine/world/mesh/XmlFields.h"
+#include "engine/utils/xml/XmlFields.h"
 #include "engine/world/scenefile/RingOrder.h"
 
 #include <cfloat>

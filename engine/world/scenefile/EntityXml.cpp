@@ -1,8 +1,7 @@
 // The section "Entities" of a scene file.
 
 #include "engine/common/log/LogPrint.h"
-#include "engine/world/mesh/XmlFields.h"
-#include "engine/world/mesh/XmlName.h"
+#include "engine/utils/xml/XmlFields.h"
 #include "engine/world/scenefile/SceneXml.h"
 
 #include <charconv>

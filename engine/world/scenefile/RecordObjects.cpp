@@ -1,14 +1,14 @@
 #include "engine/world/scenefile/RecordObjects.h"
 
+#include "engine/game/ResourceFiles.h"
 #include "engine/loading/IAsyncLoader.h"
 #include "engine/render/IRenderer.h"
+#include "engine/utils/xml/XmlFields.h"
 #include "engine/world/WorldController.h"
 #include "engine/world/WorldState.h"
 #include "engine/world/decal/DecalObjFactory.h"
 #include "engine/world/decal/IDecalObject.h"
 #include "engine/world/mesh/IMeshData.h"
-#include "engine/world/mesh/ResourceFiles.h"
-#include "engine/world/mesh/XmlFields.h"
 #include "engine/world/mirror/Mirror.h"
 #include "engine/world/model/Model.h"
 #include "engine/world/model/ModelFactory.h"
@@ -107,7 +107,7 @@ void AttachTrack(ISpaceNode &node, const std::string &path) {
 XmlDoc OpenDocument(const char *path) {
     if (!path || !*path || !g_interfaces.resFileSystem) return {};
     const game::FilePtr file = g_interfaces.resFileSystem->Open(path);
-    XmlDoc document = ParseXmlDocument(file.get());
+    XmlDoc document = game::ParseXmlDocument(file.get());
     if (!document) LogError(file ? "unable to read %s" : "unable to open %s", path);
     return document;
 }

@@ -1,8 +1,8 @@
 #include "engine/world/scenefile/SceneLoader.h"
 
 #include "engine/common/log/LogPrint.h"
-#include "engine/world/mesh/ResourceFiles.h"
-#include "engine/world/mesh/XmlFields.h"
+#include "engine/game/ResourceFiles.h"
+#include "engine/utils/xml/XmlFields.h"
 #include "engine/world/model/IModel.h"
 #include "engine/world/scene/Scene.h"
 #include "engine/world/scene/SceneNode.h"
@@ -45,7 +45,7 @@ SceneLoader::~SceneLoader() = default;
 // --- Files
 
 bool SceneLoader::AddSceneFile(const std::string &path, int32_t *id, const Matrix &placement) {
-    const XmlDoc root = LoadXmlDocument(path);
+    const XmlDoc root = game::LoadXmlDocument(path);
     if (!root) return LogError("Unable to open file %s", path.c_str()), false;
     if (root.FindChild("SceneHeader")) return AddHeader(root, path, placement);
 

@@ -2,11 +2,11 @@
 
 #include "engine/common/log/LogPrint.h"
 #include "engine/framework/Clock.h"
+#include "engine/game/ResourceFiles.h"
 #include "engine/loading/IAsyncLoader.h"
 #include "engine/loading/SharedObject.h"
 #include "engine/render/IRenderer.h"
 #include "engine/world/mesh/IMeshData.h"
-#include "engine/world/mesh/ResourceFiles.h"
 #include "engine/world/scene/PointCloudData.h"
 #include "engine/world/track/TrackData.h"
 #include "engine/world/track/TrackDataMgr.h"
@@ -33,7 +33,7 @@ SceneUnserializer::~SceneUnserializer() = default;
 bool SceneUnserializer::Load(const std::string &path, const Options &options) {
     const game::FilePtr file = g_interfaces.resFileSystem->Open(path);
     if (!file) LogError("Unable to open file %s", path.c_str());
-    const XmlDoc root = ParseXmlDocument(file.get());
+    const XmlDoc root = game::ParseXmlDocument(file.get());
     if (!root) return Fail("%s", "Unable to read scene file");
 
     const common::TraceLogScope trace("loading scene %s", path.c_str());
@@ -112,7 +112,7 @@ void SceneUnserializer::PlanVegetation() {
         LoadLightMap(lightMap);
         // Nobody wants a meadow of what stands in for a missing model.
         IMeshData *mesh = AsMeshData(GetResource(file));
-        if (mesh && mesh->GetName().View() == NormalizeResourcePath(records_.files[file]))
+        if (mesh && mesh->GetName().View() == game::NormalizeResourcePath(records_.files[file]))
             plan.Reserve(*mesh, GetLightmapTexture(lightMap), capacity);
     }
     const LightMapRecord unlit;

@@ -3,8 +3,8 @@
 #include "engine/world/scenefile/SceneXml.h"
 
 #include "engine/common/log/LogPrint.h"
-#include "engine/world/mesh/ResourceFiles.h"
-#include "engine/world/mesh/XmlFields.h"
+#include "engine/game/ResourceFiles.h"
+#include "engine/utils/xml/XmlFields.h"
 
 namespace kivo::world {
 
@@ -86,7 +86,7 @@ ReverbRecord ReadReverb(const XmlDoc &element) {
 
 XmlDoc LoadMusicFile(const std::string &contentPath) {
     const std::string path = JoinPath(contentPath, "music.scn");
-    if (common::g_interfaces.resFileSystem->Exists(path)) return LoadXmlDocument(path);
+    if (common::g_interfaces.resFileSystem->Exists(path)) return game::LoadXmlDocument(path);
     common::LogPrint(common::LogLevel::FrameTrace, "unable to open file %s -.-#", path.c_str());
     return {};
 }

@@ -1,7 +1,7 @@
 #include "engine/world/scenefile/ScnFileData.h"
 
 #include "engine/common/Hash.h"
-#include "engine/world/mesh/ResourceFiles.h"
+#include "engine/game/ResourceFiles.h"
 
 namespace kivo::world {
 
@@ -20,7 +20,7 @@ ScnFileDataMgr &ScnFileDataMgr::Instance() {
 SharedObject *ScnFileDataMgr::Create(const char *name, bool loadNow) {
     if (!name) return nullptr;
     common::Held<ScnFileData> data = common::Hold(new ScnFileData);
-    data->SetName(NormalizeResourcePath(name).c_str());
+    data->SetName(game::NormalizeResourcePath(name).c_str());
     data->SetNameKey(common::HashString(data->GetName().c_str()));
     return !loadNow || data->EnsureLoaded() ? data.release() : nullptr;
 }

@@ -1,9 +1,9 @@
 // world.scene: its files and their streaming, and what the files have left in it.
 
+#include "engine/game/ResourceFiles.h"
 #include "engine/script/Extend.h"
 #include "engine/scriptmodules/ResourceValues.h"
-#include "engine/world/mesh/ResourceFiles.h"
-#include "engine/world/mesh/XmlFields.h"
+#include "engine/utils/xml/XmlFields.h"
 #include "engine/world/scene/EnvBlend.h"
 #include "engine/world/scenefile/ISceneFiles.h"
 #include "engine/world/script/PyScene.h"
@@ -110,13 +110,13 @@ utils::XmlDoc FindEnvironment(const utils::XmlDoc &document) {
 }
 
 bool LoadEnv(IScene &self, const char *path) {
-    const utils::XmlDoc element = FindEnvironment(LoadXmlDocument(path));
+    const utils::XmlDoc element = FindEnvironment(game::LoadXmlDocument(path));
     if (element) self.LoadEnv(element, path, true);
     return bool(element);
 }
 
 bool BlendEnv(Self<PyScene> self, const char *path, PyObject *weights, PyObject *shadow, float milliseconds) {
-    const utils::XmlDoc document = LoadXmlDocument(path);
+    const utils::XmlDoc document = game::LoadXmlDocument(path);
     if (!document) return false;
     EnvBlendOptions options = {.shadowColor = ReadValue<ScriptColor>(shadow).value, .duration = milliseconds};
     for (Py_ssize_t i = 0; float &weight : options.lightmapWeight) {

@@ -131,7 +131,6 @@ public:
     PyTypeObject *GetVisibleObjectType() const override { return g_type<PyVisibleObject>; }
     PyTypeObject *GetSceneType() const override { return g_type<PyScene>; }
     PyTypeObject *GetModelType() const override { return FindType("world.model"); }
-    PyTypeObject *GetPrimitivesType() const override { return FindType("world.primitives"); }
 };
 
 bool g_isClosed = false;

@@ -1,8 +1,8 @@
 #include "engine/world/sfx/LightingFx.h"
 
+#include "engine/math3d/ColorChannels.h"
 #include "engine/world/objects/Light.h"
 #include "engine/world/objects/LightMgr.h"
-#include "engine/world/sfx/ShaderParamSet.h"
 #include "engine/world/sfx/data/ControlFxData.h"
 
 namespace kivo::world {
@@ -43,8 +43,7 @@ void LightingFx::Animate() {
     if (!light_) return;
     const auto &record = GetRecord<LightingFxData>();
     const float time = LifeFraction(), range = record.lightRange.Sample(time);
-    const auto [red, green, blue, alpha] = ToShaderColor(record.lightColor.Sample(time));
-    light_->SetDiffuse({red, green, blue, alpha});
+    light_->SetDiffuse(math3d::ToColor(record.lightColor.Sample(time)));
     light_->GetSpaceNode()->SetScale({range, range, range});
     light_->SetRange(range);
     light_->SetIntensity(record.intensity.Sample(time));

@@ -17,7 +17,6 @@ public:
     void ReleaseResources() override { hitter_.reset(); }
 
     // Null until it has been in a scene.
-    const VegHitter *GetHitter() const { return hitter_.get(); }
 
 private:
     void AdvanceTime() override;

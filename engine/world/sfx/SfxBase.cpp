@@ -286,10 +286,6 @@ float SfxBase::GetSortDistance(const Vector3 &eye) const {
 common::SharedString SfxBase::GetResName() const { return root_->GetFileName(); }
 int SfxBase::GetRecordLevel() const { return record_->renderLevel; }
 
-uint32_t SfxBase::GetRecordKey() const {
-    return common::HashString(std::string(root_->GetFileName().View()).append(record_->name.View()).c_str());
-}
-
 utils::XmlDoc SfxBase::WriteDebugInfo(const utils::XmlDoc &parent) const {
     utils::XmlDoc element = parent.AddChild("Fx");
     element->SetAttributeString({}, "name", record_->name.View());

@@ -33,10 +33,7 @@ public:
     const Record &GetRecord() const {
         return static_cast<const Record &>(*record_);
     }
-    // The same for all effects of one record. Computed at each call.
-    uint32_t GetRecordKey() const;
     SfxGroup &GetRootGroup() const { return *root_; }
-    SfxBase *GetParentSfx() const { return parent_; } // null for the top group
     // The scene that its node is in, or for a control effect its group's; and that scene's active camera. Or null.
     IScene *GetScene() const;
     ICamera *GetSceneCamera() const;

@@ -2,8 +2,8 @@
 
 #include "engine/common/Hash.h"
 #include "engine/framework/Text.h"
+#include "engine/game/ResourceFiles.h"
 #include "engine/render/IRenderer.h"
-#include "engine/world/mesh/ResourceFiles.h"
 #include "engine/world/script/SpaceObjectCreationTask.h"
 #include "engine/world/sfx/SfxBase.h"
 #include "engine/world/space/GraphOperation.h"
@@ -26,7 +26,8 @@ uint32_t SfxCache::GetKey(const char *path, int level) {
         common::LogError("SfxCache::GetKey(), Invalid Sfx filename!");
         return 0;
     }
-    return common::HashString((sys::ToLowerCopy(NormalizeResourcePath(path)) + '_' + std::to_string(level)).c_str());
+    return common::HashString(
+        (sys::ToLowerCopy(game::NormalizeResourcePath(path)) + '_' + std::to_string(level)).c_str());
 }
 
 bool SfxCache::Contains(uint32_t key) const { return std::ranges::count(entries_, key, &Entry::key) > 0; }

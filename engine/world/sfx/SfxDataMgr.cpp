@@ -1,7 +1,7 @@
 #include "engine/world/sfx/SfxDataMgr.h"
 
 #include "engine/common/Hash.h"
-#include "engine/world/mesh/ResourceFiles.h"
+#include "engine/game/ResourceFiles.h"
 #include "engine/world/sfx/SfxFileChain.h"
 
 #include <algorithm>
@@ -26,11 +26,11 @@ SfxDataMgr::Pointer SfxDataMgr::Load(const char *path, bool loadNow) {
         return SfxFileChain::Admits(SfxFileChain::kLoading, name.c_str());
     };
     if (path && *path) {
-        const std::string name = NormalizeResourcePath(path);
+        const std::string name = game::NormalizeResourcePath(path);
         if (!admits(name)) return nullptr;
         if (Pointer data = LoadFile(name, loadNow)) return data;
     }
-    const std::string replacement = NormalizeResourcePath(GetReplacement());
+    const std::string replacement = game::NormalizeResourcePath(GetReplacement());
     return admits(replacement) ? LoadFile(replacement, loadNow) : nullptr;
 }
 

@@ -1,6 +1,6 @@
 #include "engine/world/sfx/SfxFileData.h"
 
-#include "engine/world/mesh/ResourceFiles.h"
+#include "engine/game/ResourceFiles.h"
 #include "engine/world/sfx/SfxDataMgr.h"
 #include "engine/world/sfx/SfxFileChain.h"
 #include "engine/world/sfx/data/SfxBaseData.h"
@@ -21,11 +21,12 @@ int32_t SfxFileData::Load() {
         common::LogError("Sfx file %s is not found!", path);
         file = files.Open(SfxDataMgr::Instance().GetReplacement());
     }
-    const utils::XmlDoc document = ParseXmlDocument(file.get());
+    const utils::XmlDoc document = game::ParseXmlDocument(file.get());
     if (!document) return -1;
 
     const std::string companion = std::string(path) + "music";
-    root_ = FxGroupData::LoadFile(document, files.Exists(companion) ? LoadXmlDocument(companion) : utils::XmlDoc());
+    root_ =
+        FxGroupData::LoadFile(document, files.Exists(companion) ? game::LoadXmlDocument(companion) : utils::XmlDoc());
     return 0;
 }
 

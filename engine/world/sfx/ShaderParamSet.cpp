@@ -1,5 +1,6 @@
 #include "engine/world/sfx/ShaderParamSet.h"
 
+#include "engine/math3d/ColorChannels.h"
 #include "engine/render/IRenderer.h"
 #include "engine/render/material/IMaterialGroup.h"
 #include "engine/render/material/IParamTable.h"
@@ -60,7 +61,7 @@ void ShaderParamSet::ApplyToLayer(float time, IMaterialGroup &materials, float a
         const Variable &uniform = uniforms_[i];
         const char *name = uniform.GetName().c_str();
         if (math3d::Color32 color; uniform.GetColorAt(color, time)) {
-            layer.SetVector4(name, ToShaderColor(color));
+            layer.SetVector4(name, math3d::ToChannels(color));
         } else if (float number; uniform.GetFloatAt(number, time)) {
             if (name == kAlphaUniform)
                 layer.SetAlpha(number * alphaFactor);
@@ -79,7 +80,7 @@ void ShaderParamSet::ApplyToMaterial(float time, render::IParamTable &table) con
         const Variable &uniform = uniforms_[i];
         const std::string_view name = uniform.GetName();
         if (math3d::Color32 color; uniform.GetColorAt(color, time)) {
-            const std::array channels = ToShaderColor(color);
+            const std::array channels = math3d::ToChannels(color);
             if (!table.SetVector4(name, channels.data())) table.SetVector3(name, channels.data());
         } else if (float number; uniform.GetFloatAt(number, time)) {
             table.SetFloat(name, number);

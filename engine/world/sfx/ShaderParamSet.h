@@ -3,7 +3,6 @@
 #include "engine/render/resource/ITexture.h"
 #include "engine/world/sfx/data/SfxShaderComponent.h"
 
-#include <array>
 #include <optional>
 
 namespace kivo::render {
@@ -14,11 +13,6 @@ class IParamTable;
 namespace kivo::world {
 
 class ISfxBase;
-
-// Red, green, blue and alpha, from 0 to 1.
-inline std::array<float, 4> ToShaderColor(math3d::Color32 color) {
-    return {color.Red() / 255.f, color.Green() / 255.f, color.Blue() / 255.f, color.Alpha() / 255.f};
-}
 
 // Sets a component's shader parameters to their values at a time, mostly an effect's life fraction. It applies
 // textures, vectors and the three types with keys. Main thread only. Applying is hot.

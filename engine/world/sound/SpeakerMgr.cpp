@@ -1,8 +1,8 @@
 #include "engine/world/sound/SpeakerMgr.h"
 
 #include "engine/audio/IEventProject.h"
+#include "engine/game/ResourceFiles.h"
 #include "engine/math3d/GeoObject.h"
-#include "engine/world/mesh/ResourceFiles.h"
 #include "engine/world/sound/AudioService.h"
 #include "engine/world/sound/Speaker.h"
 
@@ -16,7 +16,7 @@ void SpeakerMgr::LoadEventProject(const char *name) {
     audio::IAudio *audio = common::g_interfaces.audio;
     if (!name || !audio || !common::g_interfaces.resFileSystem) return;
     // The service gives a project that it has loaded before again.
-    audio::IEventProject *project = audio->LoadEvents(NormalizeResourcePath(name).c_str());
+    audio::IEventProject *project = audio->LoadEvents(game::NormalizeResourcePath(name).c_str());
     if (project && !std::ranges::count(projects_, project)) projects_.push_back(project);
 }
 

@@ -2,7 +2,6 @@
 
 #include "engine/common/Hash.h"
 #include "engine/common/log/LogPrint.h"
-#include "engine/utils/IUtils.h"
 #include "engine/world/space/GraphOperation.h"
 #include "engine/world/space/ISpaceObject.h"
 #include "engine/world/space/NodeTracks.h"
@@ -176,7 +175,6 @@ void SpaceNode::Link(SpaceNode &child) {
     child.parent_ = this;
     child.childIndex_ = int32_t(children_.size());
     children_.push_back({child.name_.GetHash(), &child});
-    if (const utils::IUtils *utils = common::g_interfaces.utils) child.addedTime_ = utils->GetTimeMs();
 }
 
 bool SpaceNode::RemoveChild(ISpaceNode *node) {

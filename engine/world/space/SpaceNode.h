@@ -37,8 +37,6 @@ public:
     Scene *GetOwnerScene() const { return scene_; }
     // 0 for a scene's root; good while the node is in a scene.
     int GetDepth() const { return depth_; }
-    // When it last got a parent, in the milliseconds of IUtils.
-    double GetAddedTime() const { return addedTime_; }
 
     bool AttachObject(ISpaceObject *object) override;
     ISpaceObject *DetachObject() final;
@@ -251,7 +249,6 @@ private:
     int32_t childIndex_ = -1;
     int32_t depth_ = 0;
     int32_t userFlags_ = 0;
-    double addedTime_ = 0;
     mutable std::unique_ptr<Extras> extras_;
 };
 

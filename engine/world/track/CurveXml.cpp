@@ -1,6 +1,6 @@
 #include "engine/world/track/CurveXml.h"
 
-#include "engine/world/mesh/XmlFields.h"
+#include "engine/utils/xml/XmlFields.h"
 
 namespace kivo::world {
 

@@ -26,7 +26,6 @@ public:
     ChangeType changeType = ChangeType::Clamp;
 
     float GetMinTime() const { return minTime_; }
-    float GetMaxTime() const { return maxTime_; }
     float GetPeriod() const { return maxTime_ - minTime_; }
 
     float MapTime(float time) const {

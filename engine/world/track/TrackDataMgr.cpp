@@ -2,7 +2,7 @@
 
 #include "engine/common/Hash.h"
 #include "engine/common/log/LogPrint.h"
-#include "engine/game/IResFileSystem.h"
+#include "engine/game/ResourceFiles.h"
 #include "engine/utils/xml/XmlDoc.h"
 #include "engine/world/track/TrackData.h"
 
@@ -12,16 +12,6 @@ namespace kivo::world {
 
 using common::ScopedLock;
 
-namespace {
-
-std::string Normalized(const char *path) {
-    std::string name;
-    common::g_interfaces.resFileSystem->NormalizePath(name, path);
-    return name;
-}
-
-} // namespace
-
 TrackDataMgr &TrackDataMgr::Instance() {
     static auto &manager = *new TrackDataMgr;
     return manager;
@@ -29,7 +19,7 @@ TrackDataMgr &TrackDataMgr::Instance() {
 
 TrackDataPtr TrackDataMgr::Load(const char *path) {
     if (!path) return nullptr;
-    const std::string name = Normalized(path);
+    const std::string name = game::NormalizeResourcePath(path);
     if (TrackDataPtr known = Find(name.c_str())) return known;
     // Outside the lock. The files are small: two threads that meet here both read, and one throws his away.
     auto data = std::make_unique<TrackData>();
@@ -59,7 +49,7 @@ TrackDataPtr TrackDataMgr::Find(const char *path) {
 }
 
 void TrackDataMgr::OnFileSaved(const char *path, const TrackData &source) {
-    const uint32_t key = common::HashString(Normalized(path).c_str());
+    const uint32_t key = common::HashString(game::NormalizeResourcePath(path).c_str());
     ScopedLock lock(lock_);
     if (const auto found = entries_.find(key); found != entries_.end() && found->second != &source)
         entries_.erase(found);

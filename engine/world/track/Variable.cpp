@@ -2,7 +2,7 @@
 
 #include "engine/common/NumberText.h"
 #include "engine/framework/Text.h"
-#include "engine/world/mesh/XmlFields.h"
+#include "engine/utils/xml/XmlFields.h"
 #include "engine/world/track/CurveXml.h"
 
 namespace kivo::world {

@@ -29,7 +29,6 @@ public:
     const math3d::Vector3 &GetPosition() const { return position_; }
     float GetRadius() const { return radius_; }
     // Since its scene last pushed plants.
-    bool HasMoved() const { return hasMoved_; }
     VegetationMgr *GetOwner() const { return owner_; }
 
 private:

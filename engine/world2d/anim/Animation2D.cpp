@@ -74,12 +74,12 @@ std::string Animation2D::FlagsToText(std::span<const FlagWord> words, int32_t fl
 
 bool Animation2D::LoadFromDoc(const XmlDoc &element) {
     DropKeys();
-    if (!HasName(element, GetFormat().element)) {
+    if (xml::Name(element) != GetFormat().element) {
         LogError("%s", GetFormat().wrongElement);
         return false;
     }
     ReadKeys(element);
-    const auto cycle = std::ranges::find(kCycleWords, GetText(element, "CycleType", "none"));
+    const auto cycle = std::ranges::find(kCycleWords, xml::String(element, "CycleType", "none"));
     if (cycle == std::end(kCycleWords)) {
         LogError(kUnknownCycle);
         return false;

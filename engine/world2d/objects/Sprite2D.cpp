@@ -32,11 +32,12 @@ void Sprite2D::LoadFile(const char *path) {
     const utils::XmlDoc sequence = root.FindChild("Sprite/Sequence");
     if (!sequence) return;
 
-    const std::string groupPath = GetText(sequence, "TextureFile");
+    const std::string groupPath = xml::String(sequence, "TextureFile");
     const common::Held<render::ITextureGroup> group(common::g_interfaces.renderer->LoadTextureGroup(groupPath.c_str()));
     for (int i = 0, count = group ? sequence->GetChildCount() : 0; i < count; ++i) {
         const utils::XmlDoc frame = sequence.GetChild("", i);
-        ITexture *clip = HasName(frame, "Frame") ? group->GetClipByName(GetText(frame, "Clip").c_str()) : nullptr;
+        ITexture *clip =
+            xml::Name(frame) == "Frame" ? group->GetClipByName(xml::String(frame, "Clip").c_str()) : nullptr;
         if (clip && !AddFrame(GetFrameCount(), *clip))
             LogWarning("the size of the %sth texture of %d is different from the size of sprite2d\n", groupPath.c_str(),
                        i);

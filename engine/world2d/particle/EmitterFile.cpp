@@ -23,11 +23,11 @@ static render::TexturePtr LoadTexture(const std::string &name) {
 
 bool Emitter2D::ReadDocument(const XmlDoc &element) {
     ClearParticles();
-    if (!HasName(element, kElement)) {
+    if (xml::Name(element) != kElement) {
         common::LogError("load EMITTER with not emiter file");
         return false;
     }
-    const std::string textureName = GetText(element, "Texture");
+    const std::string textureName = xml::String(element, "Texture");
     const render::TexturePtr texture = LoadTexture(textureName);
     if (!texture) {
         common::LogError("load texture error %s", textureName.c_str());

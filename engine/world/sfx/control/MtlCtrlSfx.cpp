@@ -1,5 +1,6 @@
 #include "engine/world/sfx/control/MtlCtrlSfx.h"
 
+#include "engine/math3d/ColorChannels.h"
 #include "engine/render/IRenderer.h"
 #include "engine/render/extended/IExtTechnique.h"
 #include "engine/render/material/IParamTable.h"
@@ -44,7 +45,7 @@ void MtlCtrlSfx::Tint(const ISpaceNode &node, math3d::Color32 color) {
         if (technique_) layer.SetTechnique(technique_.get()); // else another effect's stays
         SetEffectMode(*model, GetRecord<Record>().transparentMode);
         SetEffectAlpha(*model, color.Alpha() / 255.f);
-        layer.SetVector4("Alpha", ToShaderColor(color));
+        layer.SetVector4("Alpha", math3d::ToChannels(color));
     }
     for (uint32_t i = 0; const ISpaceNode *child = node.GetChild(i); ++i) Tint(*child, color);
 }
@@ -56,14 +57,14 @@ void MtlCtrlSfx::ApplyGlowAndHalo(Model &model, float time) const {
         model.ShowExtTechnique(Glow, glows_);
         if (render::IParamTable *glow = glows_ ? model.SetExtTechniqueVar(Glow) : nullptr) {
             glow->SetFloat("Glowness", record.glownessFrame.SampleNormalized(time));
-            glow->SetVector4("GlowCol", ToShaderColor(record.glowColorFrame.SampleNormalized(time)).data());
+            glow->SetVector4("GlowCol", math3d::ToChannels(record.glowColorFrame.SampleNormalized(time)).data());
             glow->SetBool("UseSrcColor", record.useSrcColor);
         }
     }
     if (record.enableHaloCtrl) {
         model.ShowExtTechnique(Halo, true);
         if (render::IParamTable *halo = model.SetExtTechniqueVar(Halo))
-            halo->SetVector4("HaloCol", ToShaderColor(record.haloColorFrame.SampleNormalized(time)).data());
+            halo->SetVector4("HaloCol", math3d::ToChannels(record.haloColorFrame.SampleNormalized(time)).data());
     }
 }
 

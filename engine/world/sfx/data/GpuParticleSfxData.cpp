@@ -1,8 +1,8 @@
 #include "engine/world/sfx/data/GpuParticleSfxData.h"
 
 #include "engine/common/log/LogPrint.h"
+#include "engine/game/ResourceFiles.h"
 #include "engine/render/IRenderer.h"
-#include "engine/world/mesh/ResourceFiles.h"
 #include "engine/world/sfx/data/Fields.h"
 
 namespace kivo::world {
@@ -83,7 +83,7 @@ bool GpuParticleSfxData::LoadVoxels(const std::string &path) {
         return true;
     }
     const game::FilePtr file = g_interfaces.resFileSystem->Open(path + "info");
-    const XmlDoc info = ParseXmlDocument(file.get());
+    const XmlDoc info = game::ParseXmlDocument(file.get());
     if (!info) {
         file ? LogError("voxel texture file read failed!") : LogError("voxel texture file info is not found!");
         return false;

@@ -1,6 +1,7 @@
 #include "engine/world/sfx/draw/GeometrySfxBase.h"
 
 #include "engine/framework/ByteHash.h"
+#include "engine/math3d/ColorChannels.h"
 #include "engine/render/IRenderer.h"
 #include "engine/render/extended/IExtTechnique.h"
 #include "engine/render/material/IParamTable.h"
@@ -186,7 +187,7 @@ void GeometrySfxBase::SetBounds(const AABB &box) {
 void GeometrySfxBase::SetEffectColor(math3d::Color32 color) {
     const std::string &name = GetRecord<Record>().effectColorName;
     if (name.empty()) return;
-    const std::array channels = ToShaderColor(color);
+    const std::array channels = math3d::ToChannels(color);
     if (!GetParams().SetVector4(name, channels.data())) GetParams().SetVector3(name, channels.data());
 }
 

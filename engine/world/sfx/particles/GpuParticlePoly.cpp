@@ -1,6 +1,7 @@
 #include "engine/world/sfx/particles/GpuParticlePoly.h"
 
 #include "engine/device/KivoDevice.h"
+#include "engine/math3d/ColorChannels.h"
 #include "engine/render/IRenderer.h"
 #include "engine/render/geometry/IInstanceInfo.h"
 #include "engine/render/geometry/IVertexBuffer.h"
@@ -33,7 +34,6 @@ constexpr const char *kSheetModes[] = {"SPR_MODE_PARTICLE_LIFE", "SPR_MODE_SPR_L
 
 using Row = std::array<float, 4>;
 
-Row ToRow(math3d::Color32 c) { return {c.Red() / 255.f, c.Green() / 255.f, c.Blue() / 255.f, c.Alpha() / 255.f}; }
 Row ToRow(const math3d::Vector3 &v, float w) { return {v.x, v.y, v.z, w}; }
 
 void SetRows(render::IParamTable &params, const char *name, const Row *rows, size_t count) {
@@ -120,7 +120,7 @@ void GpuParticlePoly::SetTables() {
     Row colors[kTableSize], sizes[kTableSize];
     for (uint32_t i = 0; i < kTableSize; ++i) {
         const float time = float(i) / (kTableSize - 1);
-        colors[i] = ToRow(record.colorFramePar.Sample(time));
+        colors[i] = math3d::ToChannels(record.colorFramePar.Sample(time));
         sizes[i] = {record.spriteScaleFrame.Sample(time), record.sizeRatio.Sample(time), 1, 1};
     }
     SetRows(params, "color_key", colors, kTableSize);
@@ -164,7 +164,7 @@ void GpuParticlePoly::SetSystems(std::span<const SfxDraw> members) {
         const GpuParticlePoly &system = SystemOf(members[i]);
         ups[i] = ToRow(system.axes_.up, system.reference_.scale.x);
         rights[i] = ToRow(system.axes_.right, system.reference_.scale.y);
-        colors[i] = ToRow(system.effectColor_);
+        colors[i] = math3d::ToChannels(system.effectColor_);
         math3d::Matrix toWorld;
         system.reference_.ToMatrix(toWorld);
         const auto &m = toWorld.m;

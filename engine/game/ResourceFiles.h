@@ -5,21 +5,21 @@
 
 #include <span>
 
-// The game's resources as the world's readers want them. Any thread.
+// The game's resources as readers want them. Any thread.
 
-namespace kivo::world {
+namespace kivo::game {
 
-inline std::span<const uint8_t> GetBytes(const game::IFile &file) {
+inline std::span<const uint8_t> GetBytes(const IFile &file) {
     return {reinterpret_cast<const uint8_t *>(file.GetData()), file.GetSize()};
 }
 
 // Text or binary. Both hold nothing when the file is missing or broken.
-inline utils::XmlDoc ParseXmlDocument(const game::IFile *file) {
+inline utils::XmlDoc ParseXmlDocument(const IFile *file) {
     utils::XmlDoc document;
     return file && document.LoadFromMemory({file->GetData(), file->GetSize()}) ? std::move(document) : utils::XmlDoc();
 }
 inline utils::XmlDoc LoadXmlDocument(std::string_view path) {
-    game::IResFileSystem *files = common::g_interfaces.resFileSystem;
+    IResFileSystem *files = common::g_interfaces.resFileSystem;
     return files ? ParseXmlDocument(files->Open(path).get()) : utils::XmlDoc();
 }
 
@@ -30,4 +30,4 @@ inline std::string NormalizeResourcePath(std::string_view path) {
     return normal;
 }
 
-} // namespace kivo::world
+} // namespace kivo::game

@@ -4,7 +4,6 @@
 #include "engine/math3d/Matrix.h"
 #include "engine/math3d/TextForms.h"
 #include "engine/utils/xml/XmlDoc.h"
-#include "engine/world/mesh/XmlName.h"
 
 #include <array>
 #include <bit>
@@ -12,7 +11,14 @@
 
 // An element's attributes as values; the last argument stands in for one that is missing or malformed.
 
-namespace kivo::world::xml {
+namespace kivo::xml {
+
+// For documents whose elements are named after what they describe.
+inline std::string Name(const utils::XmlDoc &element) {
+    char name[256];
+    element->GetName(name, {});
+    return name;
+}
 
 #define KIVO_XML_FIELD(T, Value)                                                                                       \
     inline Value T(const utils::XmlDoc &element, std::string_view name, Value fallback = {}) {                         \
@@ -99,4 +105,4 @@ inline utils::XmlDoc FindTop(const utils::XmlDoc &root, std::string_view name) {
     return Name(root) == name ? root : utils::XmlDoc();
 }
 
-} // namespace kivo::world::xml
+} // namespace kivo::xml
