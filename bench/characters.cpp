@@ -1,16 +1,12 @@
 // A skeleton of 64 bones that plays and that cross-fades, beside a hand-written loop over the same keys.
 
 #include "engine/common/FrameTimeControl.h"
-#include "engine/game/IResFileSystem.h"
-#include "engine/game/files/GameFileSystems.h"
-#include "engine/game/modules/InterfaceMgr.h"
-#include "engine/utils/xml/XmlDoc.h"
 #include "engine/world/anim/Animator.h"
 #include "engine/world/anim/SkelAnimsDataMgr.h"
 #include "engine/world/anim/graph/LayerNode.h"
 #include "engine/world/anim/graph/SourceNode.h"
 #include "tests/support/AnimFile.h"
-#include "tests/support/TempFolder.h"
+#include "tests/support/ResourceFolder.h"
 
 #include <benchmark/benchmark.h>
 
@@ -66,19 +62,11 @@ void Floor(benchmark::State &state) {
 BENCHMARK(Floor);
 
 std::shared_ptr<Rig> LoadRig(int64_t keyCount) {
-    const tests::TempFolder folder;
+    const tests::ResourceFolder folder;
     tests::AnimFile{{MakeClip("walk", keyCount, 0.005f), MakeClip("run", keyCount, 0.008f)}}.Save(folder.Path() /
                                                                                                   "hero");
-    utils::XmlDoc config;
-    config.LoadFromMemory("<kivo><filesystems><fs name='res'><loader root='" + folder.Path().string() +
-                          "'/></fs></filesystems></kivo>");
-    game::GameFileSystems files;
-    game::InterfaceMgr directory;
-    files.Start(directory, config, 1);
-    common::g_interfaces.resFileSystem = directory.Get<game::IResFileSystem>("IResFileSystem_1.3");
     AnimSets sets;
     sets.files.push_back(SkelAnimsDataMgr::Instance().Load("hero.gis"));
-    common::g_interfaces.resFileSystem = nullptr;
 
     Skeleton skeleton;
     for (size_t bone = 0; bone < kBones; ++bone) {

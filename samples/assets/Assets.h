@@ -1,12 +1,11 @@
 #pragma once
 
-#include <map>
-#include <string>
+#include "tests/support/Assets.h"
 
 namespace kivo::samples {
 
-// The files of the sample's resource folder that are made, not kept: their bytes by their paths, with '/'.
-using Assets = std::map<std::string, std::string>;
+using tests::Add;
+using tests::Assets;
 
 // One for each subject, in a file of its own, written with the builders of tests/support/.
 void AddCamp(Assets &assets);

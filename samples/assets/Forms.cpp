@@ -51,8 +51,4 @@ Shape Egg(const Vector3 &half, int columns, int rows) {
     });
 }
 
-void Add(Assets &assets, const std::string &stem, const tests::ModelFile &model) {
-    for (auto &[extension, bytes] : model.Files()) assets[stem + extension] = std::move(bytes);
-}
-
 } // namespace kivo::samples

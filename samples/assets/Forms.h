@@ -50,6 +50,4 @@ Shape Rod(const Vector3 &from, const Vector3 &to, float fromRadius, float toRadi
 // A ball that is stretched along the axes.
 Shape Egg(const Vector3 &half, int columns = 14, int rows = 9);
 
-void Add(Assets &assets, const std::string &stem, const tests::ModelFile &model);
-
 } // namespace kivo::samples

@@ -8,15 +8,6 @@ namespace {
 
 constexpr float kWaterLevel = -0.22f;
 
-std::string PaintGrain(const Vector3 &dark, const Vector3 &light, int coarsest) {
-    return tests::PaintPicture(256, 256, true, [&](float u, float v) {
-        float share = 0.5f;
-        for (int period = coarsest; period <= 128; period *= 2)
-            share += 0.15f * Noise(u * float(period), v * float(period), period);
-        return dark + (light - dark) * share;
-    });
-}
-
 float GetSlope(float x, float z) {
     const float y = GetLandHeight(x, z);
     return std::hypot(GetLandHeight(x + 1, z) - y, GetLandHeight(x, z + 1) - y);
@@ -81,11 +72,11 @@ void AddLand(Assets &assets) {
         .isReflected = true};
     land.AddChunks(-3, 3);
     assets.merge(land.Files("land/valley"));
-    assets["land/grass.dds"] = PaintGrain({0.30f, 0.40f, 0.15f}, {0.68f, 0.73f, 0.37f}, 8);
-    assets["land/earth.dds"] = PaintGrain({0.46f, 0.34f, 0.24f}, {0.80f, 0.65f, 0.48f}, 8);
-    assets["land/sand.dds"] = PaintGrain({0.62f, 0.53f, 0.37f}, {0.88f, 0.77f, 0.58f}, 16);
-    assets["land/rock.dds"] = PaintGrain({0.36f, 0.34f, 0.33f}, {0.74f, 0.68f, 0.63f}, 4);
-    assets["land/water.dds"] = PaintGrain({0.12f, 0.30f, 0.40f}, {0.46f, 0.64f, 0.72f}, 8);
+    assets["land/grass.dds"] = tests::PaintGrain(256, {0.30f, 0.40f, 0.15f}, {0.68f, 0.73f, 0.37f}, 8);
+    assets["land/earth.dds"] = tests::PaintGrain(256, {0.46f, 0.34f, 0.24f}, {0.80f, 0.65f, 0.48f}, 8);
+    assets["land/sand.dds"] = tests::PaintGrain(256, {0.62f, 0.53f, 0.37f}, {0.88f, 0.77f, 0.58f}, 16);
+    assets["land/rock.dds"] = tests::PaintGrain(256, {0.36f, 0.34f, 0.33f}, {0.74f, 0.68f, 0.63f}, 4);
+    assets["land/water.dds"] = tests::PaintGrain(256, {0.12f, 0.30f, 0.40f}, {0.46f, 0.64f, 0.72f}, 8);
 }
 
 } // namespace kivo::samples

@@ -9,36 +9,11 @@ namespace kivo::samples {
 
 namespace {
 
+using tests::NoteWave;
+using tests::SoundLoop;
 using tests::WavFile;
 
 constexpr int kRate = 24000;
-
-double Wave(double note, double time) { return std::sin(2 * std::numbers::pi * 440 * std::exp2(note / 12) * time); }
-
-// A loop of two channels. What rings beyond its end rings into its start, so that it has no seam.
-class Loop {
-public:
-    explicit Loop(double seconds) : levels_(2 * size_t(std::lround(seconds * kRate))) {}
-
-    // pan: 0 left, 1 right.
-    void Add(double start, double seconds, double pan, auto voice) {
-        for (int frame = 0; frame < seconds * kRate; ++frame) {
-            const size_t at = (size_t(start * kRate) + size_t(frame)) * 2 % levels_.size();
-            const double level = voice(double(frame) / kRate);
-            levels_[at] += level * std::sqrt(1 - pan);
-            levels_[at + 1] += level * std::sqrt(pan);
-        }
-    }
-    std::string Bytes(int channels) const {
-        const auto level = [this](double time, int channel) {
-            return levels_[2 * size_t(std::lround(time * kRate)) + size_t(channel)];
-        };
-        return WavFile::Of(double(levels_.size()) / 2 / kRate, level, channels, kRate).Bytes();
-    }
-
-private:
-    std::vector<double> levels_;
-};
 
 // In semitones from the A of 440 Hz; a bar is a bass note, a chord that is plucked, and a melody in quarters.
 struct Bar {
@@ -57,12 +32,12 @@ constexpr Bar kTune[] = {
 
 std::string Compose() {
     constexpr double kBeat = 0.62, kBar = 4 * kBeat;
-    Loop tune(std::size(kTune) * kBar);
+    SoundLoop tune(std::size(kTune) * kBar);
     const auto pluck = [&](double start, double pan, int note, double level) {
         tune.Add(start, 3, pan, [=](double time) {
             const double strike = level * std::min(1.0, time / 0.003) * std::exp(-2.4 * time);
-            return strike * (Wave(note, time) + 0.4 * std::exp(-4 * time) * Wave(note + 12, time) +
-                             0.2 * std::exp(-9 * time) * Wave(note + 19, time));
+            return strike * (NoteWave(note, time) + 0.4 * std::exp(-4 * time) * NoteWave(note + 12, time) +
+                             0.2 * std::exp(-9 * time) * NoteWave(note + 19, time));
         });
     };
     for (size_t bar = 0; bar < std::size(kTune); ++bar) {
@@ -72,7 +47,7 @@ std::string Compose() {
         for (const int note : chord)
             tune.Add(start, 1.3 * kBar, 0.5, [=](double time) {
                 return 0.022 * std::sin(std::numbers::pi * time / (1.3 * kBar)) *
-                       (Wave(note + 12, time) + Wave(note + 12.06, time));
+                       (NoteWave(note + 12, time) + NoteWave(note + 12.06, time));
             });
         for (int eighth = 1; eighth < 8; ++eighth)
             pluck(start + eighth * kBeat / 2, 0.3, chord[eighth * 2 % 3] + 12, 0.05);
@@ -84,7 +59,7 @@ std::string Compose() {
 
 // It rustles low and crackles now and then.
 std::string Burn() {
-    Loop fire(6);
+    SoundLoop fire(6);
     std::minstd_rand dice(5);
     const auto roll = [&] { return double(dice() % 10000) / 10000; };
     double low = 0, lower = 0;
@@ -107,7 +82,7 @@ std::string Tread() {
     const auto rustle = [&](double time, int) {
         low += 0.25 * (double(dice() % 2000) / 1000 - 1 - low);
         return std::min(time / 0.01, 1.0) *
-               (0.5 * std::exp(-28 * time) * low + 0.25 * std::exp(-45 * time) * Wave(-31, time));
+               (0.5 * std::exp(-28 * time) * low + 0.25 * std::exp(-45 * time) * NoteWave(-31, time));
     };
     return WavFile::Of(0.2, rustle, 1, kRate).Bytes();
 }
@@ -120,7 +95,7 @@ std::string Tumble() {
              {std::tuple{0.0, -26, 0.5}, {0.11, -21, 0.35}, {0.19, -24, 0.25}, {0.34, -19, 0.12}})
             if (const double since = time - start; since > 0)
                 level += loud * std::exp(-26 * since) *
-                         (Wave(note, since) + 0.5 * Wave(note + 15.4, since) +
+                         (NoteWave(note, since) + 0.5 * NoteWave(note + 15.4, since) +
                           0.4 * (double(dice() % 2000) / 1000 - 1) * std::exp(-60 * since));
         return level;
     };

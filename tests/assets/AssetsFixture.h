@@ -33,14 +33,6 @@ public:
         TextureMgr::Instance().ReleaseAll();
     }
 
-    // Errors and warnings so far.
-    std::string GetComplaints() const {
-        std::string text;
-        for (const auto &line : log.Lines())
-            if (line.text.starts_with("[ERROR]") || line.text.starts_with("[WARNING]")) text += line.text + "\n";
-        return text;
-    }
-
     tests::HeadlessDevice gpu;
 };
 

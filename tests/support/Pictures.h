@@ -59,6 +59,16 @@ std::string PaintPicture(uint32_t width, uint32_t height, bool hasLevels, auto c
     return out.Take();
 }
 
+// A .dds of ground from near by: grains of two colours, the coarsest `coarsest` to a side, and finer ones on them.
+inline std::string PaintGrain(uint32_t side, const math3d::Vector3 &dark, const math3d::Vector3 &light, int coarsest) {
+    return PaintPicture(side, side, true, [&](float u, float v) {
+        float share = 0.5f;
+        for (int period = coarsest; period <= int(side) / 2; period *= 2)
+            share += 0.15f * Noise(u * float(period), v * float(period), period);
+        return dark + (light - dark) * share;
+    });
+}
+
 // A .png of `colorAt(column, row)`, in pixels from the top left; colours are 0xAARRGGBB.
 std::string PaintSprite(uint32_t width, uint32_t height, auto colorAt) {
     const auto pixels = image::SurfaceDataBitmap::Create(width, height, image::PF_A8R8G8B8, 2);

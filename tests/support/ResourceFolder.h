@@ -6,30 +6,26 @@
 #include "engine/utils/xml/XmlDoc.h"
 #include "tests/support/TempFolder.h"
 
-#include <fstream>
-
 namespace kivo::tests {
 
 // A temporary folder that is the game's resources for as long as it lives. Link kivo_game.
-class ResourceFolder {
+class ResourceFolder : public TempFolder {
 public:
-    ResourceFolder() {
+    // What the folder lacks is looked for in `lastRoot`: KIVO_ASSETS, for the engine's own resources.
+    explicit ResourceFolder(const std::string &lastRoot = {}) {
         utils::XmlDoc config;
         config.LoadFromMemory("<kivo><filesystems><fs name='res'><loader root='" + Path().string() +
+                              (lastRoot.empty() ? "" : "'/><loader root='" + lastRoot) +
                               "'/></fs></filesystems></kivo>");
         game::InterfaceMgr directory;
         files_.Start(directory, config, 1);
         common::g_interfaces.resFileSystem = directory.Get<game::IResFileSystem>("IResFileSystem_1.3");
+        common::g_interfaces.resFileSystem->SetResourceRoot(Path().string());
     }
-    ~ResourceFolder() { common::g_interfaces.resFileSystem = nullptr; }
-
-    std::filesystem::path Path() const { return folder_.Path(); }
-    void Write(const std::string &name, std::string_view bytes) const {
-        std::ofstream(Path() / name, std::ios::binary) << bytes;
-    }
+    ~ResourceFolder() { common::g_interfaces.resFileSystem = before_; }
 
 private:
-    TempFolder folder_;
+    game::IResFileSystem *const before_ = common::g_interfaces.resFileSystem;
     game::GameFileSystems files_;
 };
 

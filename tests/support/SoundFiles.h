@@ -56,6 +56,39 @@ struct WavFile {
     }
 };
 
+// Of a pure tone. Notes count in semitones from the A of 440 Hz.
+inline double NoteWave(double note, double time) {
+    return std::sin(2 * std::numbers::pi * 440 * std::exp2(note / 12) * time);
+}
+
+// A loop of two channels. What rings beyond its end rings into its start, so that it has no seam.
+class SoundLoop {
+public:
+    explicit SoundLoop(double seconds, int rate = 24000)
+        : rate_(rate), levels_(2 * size_t(std::lround(seconds * rate))) {}
+
+    // `voice` gives its level by the seconds since `start`. pan: 0 left, 1 right.
+    void Add(double start, double seconds, double pan, auto voice) {
+        for (int frame = 0; frame < seconds * rate_; ++frame) {
+            const size_t at = (size_t(start * rate_) + size_t(frame)) * 2 % levels_.size();
+            const double level = voice(double(frame) / rate_);
+            levels_[at] += level * std::sqrt(1 - pan);
+            levels_[at + 1] += level * std::sqrt(pan);
+        }
+    }
+    // As one channel it is what the left one plays.
+    std::string Bytes(int channels) const {
+        const auto level = [this](double time, int channel) {
+            return levels_[2 * size_t(std::lround(time * rate_)) + size_t(channel)];
+        };
+        return WavFile::Of(double(levels_.size()) / 2 / rate_, level, channels, rate_).Bytes();
+    }
+
+private:
+    int rate_;
+    std::vector<double> levels_;
+};
+
 // A Standard MIDI file: one note on an instrument of General MIDI, both counted from 0, for less than 8 s.
 inline std::string MidiNote(int instrument, int note, double seconds) {
     const auto ticks = uint32_t(seconds * 2000); // at 1000 for a quarter, of which two are a second

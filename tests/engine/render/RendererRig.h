@@ -54,14 +54,6 @@ public:
         return *picture;
     }
 
-    // Errors and warnings so far.
-    std::string GetComplaints() const {
-        std::string text;
-        for (const auto &line : log.Lines())
-            if (line.text.starts_with("[ERROR]") || line.text.starts_with("[WARNING]")) text += line.text + "\n";
-        return text;
-    }
-
     Renderer &renderer;
     platform::WindowHandle GetWindow() const { return window_.GetHandle(); }
 

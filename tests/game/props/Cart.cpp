@@ -36,8 +36,8 @@ ModelFile MakeWheel() {
 } // namespace
 
 void AddCart(Assets &assets) {
-    for (auto &[extension, bytes] : MakeCart().Files()) assets["cart/cart" + extension] = std::move(bytes);
-    for (auto &[extension, bytes] : MakeWheel().Files()) assets["cart/wheel" + extension] = std::move(bytes);
+    Add(assets, "cart/cart", MakeCart());
+    Add(assets, "cart/wheel", MakeWheel());
 }
 
 } // namespace kivo::props

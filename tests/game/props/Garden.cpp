@@ -117,8 +117,7 @@ void SowGrass(SceneFile &scene, float ground) {
 void AddGarden(Assets &assets, SceneFile &scene, float ground) {
     const std::pair<std::string, ModelFile> models[] = {
         {"tuft", MakeTuft()}, {"water", MakeWater()}, {"stones", MakeStones()}, {"lamp", MakeLampPost()}};
-    for (const auto &[name, model] : models)
-        for (auto &[extension, bytes] : model.Files()) assets["meadow/" + name + extension] = std::move(bytes);
+    for (const auto &[name, model] : models) Add(assets, "meadow/" + name, model);
     assets["meadow/blades.tga"] = PaintBlades();
 
     const Vector3 pond = kPond + Vector3{0, ground, 0}, lamp = kLamp + Vector3{0, ground, 0};

@@ -13,15 +13,6 @@ namespace {
 
 constexpr float kLevel = -1.12f, kWaterLevel = kLevel - 0.2f;
 
-std::string PaintGrain(const Vector3 &dark, const Vector3 &light, int coarsest) {
-    return tests::PaintPicture(128, 128, true, [&](float u, float v) {
-        float share = 0.5f;
-        for (int period = coarsest; period <= 64; period *= 2)
-            share += 0.17f * Noise(u * float(period), v * float(period), period);
-        return dark + (light - dark) * share;
-    });
-}
-
 // From its middle; the shore lies at about 1.
 float GetPondDistance(float x, float z) { return std::hypot((x + 3) / 8, (z + 14) / 5) + 0.14f * Noise(x / 3, z / 3); }
 
@@ -85,11 +76,11 @@ void AddLand(Assets &assets) {
         .isReflected = true};
     land.AddChunks(-3, 3);
     assets.merge(land.Files("meadow/land"));
-    assets["meadow/grass.dds"] = PaintGrain({0.25f, 0.40f, 0.17f}, {0.56f, 0.70f, 0.38f}, 8);
-    assets["meadow/earth.dds"] = PaintGrain({0.50f, 0.38f, 0.27f}, {0.80f, 0.66f, 0.50f}, 8);
-    assets["meadow/sand.dds"] = PaintGrain({0.70f, 0.61f, 0.44f}, {0.90f, 0.80f, 0.62f}, 16);
-    assets["meadow/rock.dds"] = PaintGrain({0.33f, 0.32f, 0.32f}, {0.72f, 0.67f, 0.64f}, 4);
-    assets["meadow/water.dds"] = PaintGrain({0.12f, 0.32f, 0.46f}, {0.48f, 0.68f, 0.80f}, 8);
+    assets["meadow/grass.dds"] = tests::PaintGrain(128, {0.25f, 0.40f, 0.17f}, {0.56f, 0.70f, 0.38f}, 8);
+    assets["meadow/earth.dds"] = tests::PaintGrain(128, {0.50f, 0.38f, 0.27f}, {0.80f, 0.66f, 0.50f}, 8);
+    assets["meadow/sand.dds"] = tests::PaintGrain(128, {0.70f, 0.61f, 0.44f}, {0.90f, 0.80f, 0.62f}, 16);
+    assets["meadow/rock.dds"] = tests::PaintGrain(128, {0.33f, 0.32f, 0.32f}, {0.72f, 0.67f, 0.64f}, 4);
+    assets["meadow/water.dds"] = tests::PaintGrain(128, {0.12f, 0.32f, 0.46f}, {0.48f, 0.68f, 0.80f}, 8);
 }
 
 } // namespace kivo::props

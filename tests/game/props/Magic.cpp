@@ -112,8 +112,8 @@ void AddMagic(Assets &assets) {
     assets["magic/streak.png"] = PaintSpot([](float, float y) { return std::pow(1 - y * y, 3.f); });
     assets["magic/spell.sfx"] = MakeSpell().Text();
     assets["magic/flock.sfx"] = MakeFlock().Text();
-    for (auto &[extension, bytes] : MakeWand().Files()) assets["magic/wand" + extension] = std::move(bytes);
-    for (auto &[extension, bytes] : MakeBird().Files()) assets["magic/bird" + extension] = std::move(bytes);
+    Add(assets, "magic/wand", MakeWand());
+    Add(assets, "magic/bird", MakeBird());
     const AnimFile flight = MakeFlight();
     assets["magic/bird.gis"] = flight.Bytes();
     assets["magic/bird.ags"] = EncodeTextXml(flight.extras);

@@ -93,8 +93,7 @@ void AddMeadow(Assets &assets) {
     const std::pair<std::string, ModelFile> models[] = {
         {"fir", MakeSolid(MakeFir(), {0.6f, 1, 0.6f})},
         {"sky", ModelFile::Of(Shape::Ball(1, 48, 32).InsideOut(), sky)}};
-    for (const auto &[name, model] : models)
-        for (auto &[extension, bytes] : model.Files()) assets["meadow/" + name + extension] = std::move(bytes);
+    for (const auto &[name, model] : models) Add(assets, "meadow/" + name, model);
     assets["meadow/sky.dds"] = PaintSky();
     SceneFile scene = MakeScene();
     AddGarden(assets, scene, GetLandHeight(0, 0));

@@ -1,9 +1,5 @@
-#include "engine/kvimage/PixelFormats.h"
-#include "engine/kvimage/SurfaceDataBitmap.h"
 #include "tests/game/props/Assets.h"
-
-#include <algorithm>
-#include <cmath>
+#include "tests/support/Pictures.h"
 
 namespace kivo::props {
 
@@ -13,24 +9,19 @@ constexpr uint32_t kSide = 24; // pixels; a corner fits into the third that is n
 
 // A square with round corners and a rim of one pixel. Colours are 0xAARRGGBB.
 std::string MakePlate(float radius, uint32_t fill, uint32_t rim) {
-    const auto pixels = image::SurfaceDataBitmap::Create(kSide, kSide, image::PF_A8R8G8B8, 2);
-    auto beyondStraight = [radius](uint32_t at) {
-        return std::max(0.f, std::abs(float(at) + 0.5f - kSide / 2.f) - (kSide / 2.f - radius));
+    const auto beyondStraight = [radius](float at) {
+        return std::max(0.f, std::abs(at + 0.5f - kSide / 2.f) - (kSide / 2.f - radius));
     };
-    for (uint32_t y = 0; y < kSide; ++y)
-        for (uint32_t x = 0; x < kSide; ++x) {
-            const float depth = radius - std::hypot(beyondStraight(x), beyondStraight(y));
-            const float covered = std::clamp(depth + 0.5f, 0.f, 1.f), filled = std::clamp(depth - 0.5f, 0.f, 1.f);
-            for (uint32_t channel = 0; channel < 4; ++channel) {
-                const float value =
-                    std::lerp(float(rim >> 8 * channel & 0xff), float(fill >> 8 * channel & 0xff), filled);
-                pixels->GetData()[y * pixels->GetPitch() + 4 * x + channel] =
-                    uint8_t(channel == 3 ? value * covered : value);
-            }
+    return tests::PaintSprite(kSide, kSide, [&](float column, float row) {
+        const float depth = radius - std::hypot(beyondStraight(column), beyondStraight(row));
+        const float covered = std::clamp(depth + 0.5f, 0.f, 1.f), filled = std::clamp(depth - 0.5f, 0.f, 1.f);
+        uint32_t color = 0;
+        for (const int shift : {0, 8, 16, 24}) {
+            const float value = std::lerp(float(rim >> shift & 0xff), float(fill >> shift & 0xff), filled);
+            color |= uint32_t(shift == 24 ? value * covered : value) << shift;
         }
-    uint32_t size = 0;
-    const image::SharedBytes file = pixels->Save(image::ImageFileType::PNG, size);
-    return {reinterpret_cast<const char *>(file.get()), size};
+        return color;
+    });
 }
 
 } // namespace

@@ -127,7 +127,7 @@ AnimFile MakeAnimations() {
 } // namespace
 
 void AddRobot(Assets &assets) {
-    for (auto &[extension, bytes] : MakeRobot().Files()) assets["robot/robot" + extension] = std::move(bytes);
+    Add(assets, "robot/robot", MakeRobot());
     const AnimFile animations = MakeAnimations();
     assets["robot/robot.gis"] = animations.Bytes();
     assets["robot/robot.ags"] = EncodeTextXml(animations.extras);

@@ -10,10 +10,6 @@ using tests::Shape;
 
 namespace {
 
-void AddModel(Assets &assets, const std::string &stem, const ModelFile &model) {
-    for (auto &[extension, bytes] : model.Files()) assets[stem + extension] = std::move(bytes);
-}
-
 MaterialFile Stone(std::vector<float> color) { return {.values = {{"DiffuseMtl", std::move(color)}}, .mode = 1}; }
 
 // Slabs of two colours, whose tops lie at the height 0, within a circle.
@@ -33,8 +29,8 @@ ModelFile MakeFloor() {
 
 void AddYard(Assets &assets) {
     const MaterialFile wood = {.name = "wood", .values = {{"Tex0", "yard/crate.png"}}, .mode = 1};
-    AddModel(assets, "yard/crate", MakeSolid(ModelFile::Of(Shape::Box({1, 1, 1}), wood, "crate"), {1, 1, 1}));
-    AddModel(assets, "yard/floor", MakeFloor());
+    Add(assets, "yard/crate", MakeSolid(ModelFile::Of(Shape::Box({1, 1, 1}), wood, "crate"), {1, 1, 1}));
+    Add(assets, "yard/floor", MakeFloor());
 }
 
 } // namespace kivo::props

@@ -1,14 +1,11 @@
 #pragma once
 
 #include "engine/audio/Audio.h"
-#include "engine/game/files/GameFileSystems.h"
-#include "engine/game/modules/InterfaceMgr.h"
 #include "engine/utils/Utils.h"
-#include "engine/utils/xml/XmlDoc.h"
 #include "tests/support/CapturedLog.h"
 #include "tests/support/FakeGame.h"
+#include "tests/support/ResourceFolder.h"
 #include "tests/support/SoundFiles.h"
-#include "tests/support/TempFolder.h"
 #include "tests/support/audio/Heard.h"
 
 namespace kivo::tests {
@@ -17,12 +14,6 @@ namespace kivo::tests {
 class AudioGround {
 public:
     AudioGround() {
-        utils::XmlDoc config;
-        config.LoadFromMemory("<kivo><filesystems><fs name='res'><loader root='" + folder.Path().string() +
-                              "'/></fs></filesystems></kivo>");
-        game::InterfaceMgr directory;
-        files_.Start(directory, config, 1);
-        common::g_interfaces.resFileSystem = directory.Get<game::IResFileSystem>("IResFileSystem_1.3");
         common::g_interfaces.utils = &utils::Utils::Instance();
         common::g_interfaces.frameClock = &clock_;
         log.Clear();
@@ -30,11 +21,10 @@ public:
     ~AudioGround() { common::g_interfaces = before_; }
 
     CapturedLog log;
-    TempFolder folder;
+    ResourceFolder folder;
 
 private:
     const common::GlobalInterfaces before_ = common::g_interfaces;
-    game::GameFileSystems files_;
     FakeGame clock_;
 };
 

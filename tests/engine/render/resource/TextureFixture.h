@@ -2,16 +2,13 @@
 
 #include "engine/common/module/GlobalInterfaces.h"
 #include "engine/game/IFileSystem.h"
-#include "engine/game/files/GameFileSystems.h"
 #include "engine/game/loader/AsyncLoader.h"
-#include "engine/game/modules/InterfaceMgr.h"
 #include "engine/game/record/EventRecorderNull.h"
 #include "engine/kvimage/PixelFormats.h"
 #include "engine/kvimage/SurfaceDataBitmap.h"
 #include "engine/render/resource/TextureMgr.h"
-#include "engine/utils/xml/XmlDoc.h"
 #include "tests/support/CapturedLog.h"
-#include "tests/support/TempFolder.h"
+#include "tests/support/ResourceFolder.h"
 
 #include <gmock/gmock.h>
 
@@ -23,24 +20,25 @@ namespace kivo::render {
 class TextureFiles : game::IFileListener {
 public:
     // What the folder lacks is looked for in `lastRoot`: KIVO_ASSETS, for the engine's own resources.
-    explicit TextureFiles(const std::string &lastRoot = {}) {
-        utils::XmlDoc config;
-        config.LoadFromMemory("<kivo><filesystems><fs name='res'><loader root='" + folder.Path().string() +
-                              (lastRoot.empty() ? "" : "'/><loader root='" + lastRoot) +
-                              "'/></fs></filesystems></kivo>");
-        game::InterfaceMgr directory;
-        files_.Start(directory, config, 1);
-        common::g_interfaces.resFileSystem = directory.Get<game::IResFileSystem>("IResFileSystem_1.3");
-        common::g_interfaces.resFileSystem->SetResourceRoot(folder.Path().string());
+    explicit TextureFiles(const std::string &lastRoot = {}) : folder(lastRoot) {
         common::g_interfaces.resFileSystem->AddFileListener(this);
         common::g_interfaces.asyncLoader = &loader;
+        utils::XmlDoc config;
+        config.LoadFromMemory("<kivo/>");
         loader.Init(recorder_, config);
         log.Clear();
     }
     ~TextureFiles() {
         loader.Shutdown();
         common::g_interfaces.asyncLoader = nullptr;
-        common::g_interfaces.resFileSystem = nullptr;
+    }
+
+    // Errors and warnings so far.
+    std::string GetComplaints() const {
+        std::string text;
+        for (const auto &line : log.Lines())
+            if (line.text.starts_with("[ERROR]") || line.text.starts_with("[WARNING]")) text += line.text + "\n";
+        return text;
     }
 
     // Rows of letters from the top down: "rg bw". Small letters are opaque; '-' is transparent.
@@ -75,7 +73,7 @@ public:
     }
 
     tests::CapturedLog log;
-    tests::TempFolder folder;
+    tests::ResourceFolder folder;
     std::atomic<int> opened = 0; // files
     std::atomic<int> frame = 0;
     game::AsyncLoader loader{frame};
@@ -83,7 +81,6 @@ public:
 private:
     void OnFileOpened(std::string_view, const game::IFile *file) override { opened += file != nullptr; }
 
-    game::GameFileSystems files_;
     game::EventRecorderNull recorder_;
 };
 

@@ -1,11 +1,8 @@
 // Animation files: read, and all of their tracks sampled.
-#include "engine/game/IResFileSystem.h"
-#include "engine/game/files/GameFileSystems.h"
-#include "engine/game/modules/InterfaceMgr.h"
-#include "engine/utils/xml/XmlDoc.h"
 #include "engine/world/anim/GisFile.h"
 #include "tests/engine/world/anim/AnimSeeds.h"
 #include "tests/support/Fuzz.h"
+#include "tests/support/ResourceFolder.h"
 
 using namespace kivo;
 
@@ -20,21 +17,8 @@ std::vector<std::string> FuzzSeeds() {
     return seeds;
 }
 
-// In which no animation's own file is found.
-static bool StartFiles() {
-    static auto &files = *new game::GameFileSystems;
-    utils::XmlDoc config;
-    config.LoadFromMemory("<kivo><filesystems><fs name='res'><loader root='" KIVO_TEST_DATA
-                          "'/></fs></filesystems></kivo>");
-    game::InterfaceMgr directory;
-    files.Start(directory, config, 1);
-    common::g_interfaces.resFileSystem = directory.Get<game::IResFileSystem>("IResFileSystem_1.3");
-    return common::g_interfaces.resFileSystem != nullptr;
-}
-
 void FuzzOne(std::span<const uint8_t> input) {
-    static const bool isStarted = StartFiles();
-    if (!isStarted) std::abort();
+    static const tests::ResourceFolder folder; // in which no animation's own file is found
     world::GisFile file;
     if (!file.Read(input, "fuzz.gis")) return;
     for (const world::SkelAnimation &anim : file.anims) {

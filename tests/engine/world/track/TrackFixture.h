@@ -1,14 +1,10 @@
 #pragma once
 
 #include "engine/common/FrameTimeControl.h"
-#include "engine/game/IResFileSystem.h"
-#include "engine/game/files/GameFileSystems.h"
-#include "engine/game/modules/InterfaceMgr.h"
-#include "engine/utils/xml/XmlDoc.h"
 #include "engine/world/track/TrackBase.h"
 #include "engine/world/track/TrackFactory.h"
 #include "engine/world/track/TrackParams.h"
-#include "tests/support/TempFolder.h"
+#include "tests/support/ResourceFolder.h"
 #include "tests/support/TrackFile.h"
 #include "tests/support/world/WorldFixture.h"
 
@@ -37,13 +33,6 @@ inline TrackFile Way(const math3d::Vector3 &from, const math3d::Vector3 &to) {
 class TrackTest : public WorldTest {
 protected:
     TrackTest() {
-        utils::XmlDoc config;
-        config.LoadFromMemory("<kivo><filesystems><fs name='res'><loader root='" + folder.Path().string() +
-                              "'/></fs></filesystems></kivo>");
-        game::InterfaceMgr directory;
-        files_.Start(directory, config, 1);
-        common::g_interfaces.resFileSystem = directory.Get<game::IResFileSystem>("IResFileSystem_1.3");
-        common::g_interfaces.resFileSystem->SetResourceRoot(folder.Path().string());
         FrameTimeControl::Instance().SetFixedFrameTime(100);
         log.Clear();
     }
@@ -52,7 +41,6 @@ protected:
         if (scene) std::exchange(scene, nullptr)->Release();
         world.Shutdown();
         EXPECT_FALSE(log.Has("still in the factory") || log.Has("leak"));
-        common::g_interfaces.resFileSystem = nullptr;
     }
 
     using Track = common::Held<world::TrackBase>;
@@ -76,11 +64,10 @@ protected:
         return track.GetTransform();
     }
 
-    TempFolder folder;
+    ResourceFolder folder;
     world::TrackFactory &factory = world::TrackFactory::Instance();
 
 private:
-    game::GameFileSystems files_;
     int fileCount_ = 0;
 };
 

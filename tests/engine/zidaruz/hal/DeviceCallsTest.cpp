@@ -1,19 +1,15 @@
 #include "engine/common/module/GlobalInterfaces.h"
 #include "engine/common/module/IModule.h"
-#include "engine/game/IResFileSystem.h"
-#include "engine/game/files/GameFileSystems.h"
-#include "engine/game/modules/InterfaceMgr.h"
 #include "engine/kvimage/PixelFormats.h"
 #include "engine/kvimage/Pyramid.h"
 #include "engine/kvimage/Surface.h"
 #include "engine/rm/KVResource.h"
-#include "engine/utils/xml/XmlDoc.h"
 #include "engine/zidaruz/Module.h"
 #include "engine/zidaruz/hal/KivoCocosBuffers.h"
 #include "engine/zidaruz/hal/KivoCocosRenderer.h"
 #include "engine/zidaruz/hal/KivoCocosTexture2D.h"
 #include "tests/support/CapturedLog.h"
-#include "tests/support/TempFolder.h"
+#include "tests/support/ResourceFolder.h"
 #include "tests/support/device/RecordingDevice.h"
 #include "tests/support/device/RecordingResources.h"
 
@@ -297,16 +293,8 @@ TEST_F(DeviceCalls, APairThatFailsIsTriedAgain) {
 }
 
 TEST_F(DeviceCalls, AShaderFileIsReadInTheDevicesLanguage) {
-    const tests::TempFolder folder;
+    const tests::ResourceFolder folder;
     for (const char *name : {"a_gl.b/s_gl.vs", "s_gl.vs", "s.vs"}) folder.Write(name, "text");
-    utils::XmlDoc config;
-    config.LoadFromMemory("<kivo><filesystems><fs name='res'><loader root='" + folder.Path().string() +
-                          "'/></fs></filesystems></kivo>");
-    game::InterfaceMgr directory;
-    game::GameFileSystems files;
-    files.Start(directory, config, 1);
-    common::g_interfaces.resFileSystem = directory.Get<game::IResFileSystem>("IResFileSystem_1.3");
-    common::g_interfaces.resFileSystem->SetResourceRoot(folder.Path().string());
 
     const auto vertex = renderer.createShader(hal::ShaderStage::VERTEX),
                pixel = MakeShader(hal::ShaderStage::PIXEL, "");
@@ -317,7 +305,6 @@ TEST_F(DeviceCalls, AShaderFileIsReadInTheDevicesLanguage) {
     EXPECT_EQ(NameOf(DrawWith(vertex, pixel)), "s_gl.vs ");
     device.kind = device::DeviceKind::Direct3D9;
     EXPECT_EQ(load("s.vs"), "s.vs ");
-    common::g_interfaces.resFileSystem = nullptr;
 }
 
 } // namespace

@@ -130,7 +130,7 @@ def makers():
         lambda: vector(1, 2, 3), lambda: vector2(1, 2), matrix, lambda: rotation(0, 0, 0, 1),
         lambda: stage.scene.create_camera(True), lambda: stage.scene.create_light(world.LIGHT_TYPE_POINT),
         lambda: stage.scene.create_decal(render.texture(PICTURE)), lambda: world.primitives(stage.scene),
-        lambda: world.textobject("a", "", stage.scene), lambda: world.sfx("campfire/fire.sfx", scene=stage.scene),
+        lambda: world.textobject("a", "", stage.scene), lambda: world.sfx("camp/fire.sfx", scene=stage.scene),
         lambda: world.track("flight/round.trk"), lambda: world.ikbone(1), lambda: model().get_anim_ctrl(1),
         lambda: model().get_animator(), lambda: graph_node("Source"), lambda: graph_node("Blend"),
         lambda: graph_node("Layer"), lambda: child_state("Blend"), lambda: child_state("Layer"),

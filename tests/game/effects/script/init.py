@@ -101,7 +101,7 @@ def emitting():
 
     # Numbers that no game should give end in no crash, and in no endless frame.
     for value in float("nan"), float("inf"), -1e38, 1e38:
-        fire = world.sfx("campfire/fire.sfx", scene=scene)
+        fire = world.sfx("camp/fire.sfx", scene=scene)
         fire.position = vector(0, 0, 10)
         fire.sprite_percent = fire.alpha_percent = value
         fire.emitter_speed = vector(value, 0, 0)
