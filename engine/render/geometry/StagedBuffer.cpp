@@ -5,6 +5,8 @@
 #include "engine/rm/ResourceManager.h"
 #include "engine/rm/UpdateCommand.h"
 
+#include <utility>
+
 namespace kivo::render {
 
 rm::ResourceDesc DescribeBuffer(rm::ResourceType type, uint32_t size) {
@@ -24,13 +26,30 @@ bool StagedBuffer::CreateDeviceBuffer() {
     return buffer_ != nullptr;
 }
 
+// Where a render thread draws, a lock has a copy of its own.
+void StagedBuffer::Map() {
+    if (!buffer_ || buffer_->GetImpl().IsWriteRecorded()) return;
+    mapped_ = static_cast<std::byte *>(buffer_->Lock({0, size_}, {.discard = true}));
+    isMappingOpen_ = mapped_ != nullptr;
+}
+
+void StagedBuffer::Unmap() {
+    if (std::exchange(isMappingOpen_, false)) buffer_->Unlock();
+}
+
 void StagedBuffer::ReleaseDeviceBuffer() {
+    if (mapped_) Reset(); // what it held is gone
     buffer_.reset();
     Invalidate();
 }
 
 bool StagedBuffer::Send() {
     if (!buffer_) return false;
+    if (mapped_) {
+        Unmap();
+        sent_ = used_;
+        return true;
+    }
     // Where copies take turns, the next one has nothing of what was sent before.
     const uint32_t first = buffer_->GetShadowCount() > 1 ? 0 : sent_;
     const rm::WriteOptions options{.discard = first == 0};

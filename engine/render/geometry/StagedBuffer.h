@@ -11,12 +11,15 @@ class KVResource;
 namespace kivo::render {
 
 // A vertex or index buffer that is written in ordinary memory, front to back, and sent to the device in one piece. The
-// memory begins as zeros and never moves. Main thread.
+// memory begins as zeros and never moves, unless it is mapped. Main thread.
 class StagedBuffer {
 public:
     StagedBuffer(rm::ResourceType type, uint32_t size);
+    ~StagedBuffer() { Unmap(); }
+    StagedBuffer(const StagedBuffer &) = delete;
+    StagedBuffer &operator=(const StagedBuffer &) = delete;
 
-    std::byte *GetData() const { return data_.get(); }
+    std::byte *GetData() const { return mapped_ ? mapped_ : data_.get(); }
     uint32_t GetSize() const { return size_; } // bytes; 0 when the heap has refused
     uint32_t GetUsed() const { return used_; }
 
@@ -24,7 +27,15 @@ public:
     // After HasRoom; answers their offset.
     uint32_t Take(uint32_t bytes) { return (used_ += bytes) - bytes; }
     // Nothing is in use.
-    void Reset() { used_ = sent_ = 0; }
+    void Reset() {
+        Unmap();
+        mapped_ = nullptr;
+        used_ = sent_ = 0;
+    }
+    // After Reset: until the next one, GetData is the device's own memory if that can be had now, which saves the copy.
+    // It may be written up to the first Flush, and is never read.
+    void Map();
+    bool IsMapped() const { return mapped_ != nullptr; }
     // What was sent has been written again.
     void Invalidate() { sent_ = 0; }
 
@@ -42,12 +53,15 @@ private:
     };
 
     bool Send();
+    void Unmap();
 
     const rm::ResourceType type_;
     const std::unique_ptr<std::byte, Free> data_;
     const uint32_t size_;
     uint32_t used_ = 0;
     uint32_t sent_ = 0;
+    std::byte *mapped_ = nullptr; // still where it was once it is closed, for the sake of offsets
+    bool isMappingOpen_ = false;
     std::shared_ptr<rm::KVResource> buffer_;
 };
 

@@ -30,13 +30,20 @@ bool VertexPoolDynamic::Chain::OpenNext() {
         buffers.push_back(std::move(buffer));
     }
     Settle();
-    next = buffers[opened++]->GetData();
+    StagedBuffer &buffer = *buffers[opened++];
+    if (maps) buffer.Map();
+    next = buffer.GetData();
     end = next + bufferSize;
     return true;
 }
 
+void VertexPoolDynamic::Chain::Close() {
+    maps = false;
+    if (opened && buffers[opened - 1]->IsMapped()) next = end = nullptr;
+}
+
 void VertexPoolDynamic::Chain::Settle() {
-    if (!opened) return;
+    if (!next) return;
     StagedBuffer &open = *buffers[opened - 1];
     open.Take(uint32_t(next - open.GetData()) - open.GetUsed());
 }
@@ -87,12 +94,20 @@ int32_t VertexPoolDynamic::AddDrawSharingVertices(int32_t record, uint32_t primi
     return Append(records_[size_t(record)].vertices, primitiveCount, ToKnownType(type));
 }
 
+// What was mapped is the device's again after the commit.
+bool VertexPoolDynamic::MayWrite(int32_t id) const {
+    if (!Has(id) || uint32_t(id) >= committedRecords_) return Has(id);
+    const Record &record = records_[size_t(id)];
+    return !vertices_.buffers[record.vertices.buffer]->IsMapped() &&
+           !(HasIndices() && indices_.buffers[record.indexBuffer]->IsMapped());
+}
+
 void *VertexPoolDynamic::GetVertexPointer(int32_t record) {
-    return Has(record) ? records_[size_t(record)].vertices.data : nullptr;
+    return MayWrite(record) ? records_[size_t(record)].vertices.data : nullptr;
 }
 
 uint16_t *VertexPoolDynamic::GetIndexPointer(int32_t record) {
-    return Has(record) ? reinterpret_cast<uint16_t *>(records_[size_t(record)].indices) : nullptr;
+    return MayWrite(record) ? reinterpret_cast<uint16_t *>(records_[size_t(record)].indices) : nullptr;
 }
 
 // --- A frame
@@ -103,6 +118,7 @@ void VertexPoolDynamic::Reset() {
         for (const auto &buffer : chain->buffers) buffer->Reset();
         chain->opened = 0;
         chain->next = chain->end = nullptr;
+        chain->maps = true;
     }
 }
 
@@ -117,13 +133,20 @@ void VertexPoolDynamic::CommitAllBuffers() {
     for (const auto &buffer : indices_.buffers)
         if (!buffer->CreateDeviceBuffer() || !buffer->Flush())
             common::LogError("VertexPoolDynamic::CommitAllBuffers Failed to lock index segment.");
+    vertices_.Close();
+    indices_.Close();
 }
 
 void VertexPoolDynamic::ReleaseDeviceBuffers() {
+    bool wasMapped = false;
     for (Chain *chain : {&vertices_, &indices_})
-        for (const auto &buffer : chain->buffers) buffer->ReleaseDeviceBuffer();
+        for (const auto &buffer : chain->buffers) {
+            wasMapped |= buffer->IsMapped();
+            buffer->ReleaseDeviceBuffer();
+        }
     record_.ReleaseBuffers();
     committedRecords_ = 0;
+    if (wasMapped) Reset(); // the frame's records went with the memory
 }
 
 void VertexPoolDynamic::Draw(const DrawRequest &request) {

@@ -35,6 +35,8 @@ private:
         // Null when they are more than a buffer holds, or the heap has no more.
         std::byte *Take(uint64_t bytes);
         bool OpenNext();
+        // Once it has been sent: what is mapped takes no more.
+        void Close();
         // Tells the open buffer how much has been taken of it.
         void Settle();
 
@@ -44,6 +46,7 @@ private:
         size_t opened = 0;         // of them, in this frame
         std::byte *next = nullptr; // the room in the last of these
         std::byte *end = nullptr;
+        bool maps = false; // up to the frame's commit; what comes later is sent bit by bit
     };
     struct Vertices {
         std::byte *data;
@@ -61,6 +64,7 @@ private:
 
     bool HasIndices() const { return indices_.bufferSize != 0; }
     bool Has(int32_t record) const { return uint32_t(record) < recordCount_; }
+    bool MayWrite(int32_t record) const;
     uint64_t GetIndexBytes(device::PrimitiveType type, uint32_t primitiveCount) const;
     int32_t Append(Vertices vertices, uint32_t primitiveCount, device::PrimitiveType type);
 

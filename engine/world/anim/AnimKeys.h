@@ -72,7 +72,7 @@ inline AnimKeys::Sampler::Sampler(const AnimKeys &keys, utils::KeyTimeList::Plac
     to_ = key < keys.lastKey_ ? from_ + keys.rowSize_ : from_;
 }
 
-inline void AnimKeys::Sampler::Sample(size_t index, TransInfo &out) const {
+[[gnu::always_inline]] inline void AnimKeys::Sampler::Sample(size_t index, TransInfo &out) const {
     const Track &track = tracks_[index];
     out = track.constant;
     if (track.position != kConstant) out.position = Mix(track.position);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/math3d/Matrix.h"
+#include "engine/world/track/TransInfo.h"
 
 #include <array>
 #include <span>
@@ -14,7 +15,18 @@ struct PaletteSlot {
     uint8_t slot, bone;
 };
 
-// Writes those slots of the palette for a skeleton in that pose. A scale that differs from axis to axis is lost. Hot.
+// False when the matrix does more than turn, move and scale evenly.
+bool ToPaletteBone(const math3d::Matrix &matrix, PaletteBone &out);
+
+// Places all bones of a pose under their parents, which come before them in the order. False when one of them scales
+// unevenly or has Euler angles; then the places mean nothing. Hot.
+bool PlaceBones(std::span<const TransInfo> pose, std::span<const uint8_t> order, std::span<const uint8_t> parents,
+                std::span<PaletteBone> out);
+
+// Both write those slots of the palette for a skeleton in that pose. From matrices, a scale that differs from axis to
+// axis is lost. Hot.
+void FillPalette(std::span<PaletteBone> palette, std::span<const PaletteSlot> slots,
+                 std::span<const PaletteBone> inverseBinds, std::span<const PaletteBone> pose);
 void FillPalette(std::span<PaletteBone> palette, std::span<const PaletteSlot> slots,
                  std::span<const math3d::Matrix> inverseBinds, std::span<const math3d::Matrix> pose);
 

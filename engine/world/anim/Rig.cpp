@@ -61,6 +61,11 @@ Rig::Rig(Skeleton skeleton, const AnimSets &sets)
     for (const SkelAnimsDataPtr &file : sets.files) sets_.files.push_back(common::Hold(file.get()));
     LinkBones();
     MakeReferencePose();
+    for (const math3d::Matrix &matrix : skeleton_.inverseBindMatrices)
+        if (!ToPaletteBone(matrix, inverseBinds_.emplace_back())) {
+            inverseBinds_.clear();
+            break;
+        }
     for (uint16_t set = 0; set < GetSetCount(); ++set) {
         for (uint16_t anim = 0; anim < GetSet(set).GetAnimCount() && bindings_.size() < kNoAnim; ++anim)
             bindings_.push_back(Bind(GetSet(set).GetAnim(anim), set > 0));

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/world/anim/BonePalette.h"
 #include "engine/world/anim/SkelAnimsData.h"
 #include "engine/world/mesh/Skeleton.h"
 
@@ -54,6 +55,8 @@ public:
     }
     // Of each bone in its parent's space, where no animation drives it.
     std::span<const TransInfo> GetReferencePose() const { return reference_; }
+    // The skeleton's inverse bind matrices for the vertex shader. None when one of them scales unevenly.
+    std::span<const PaletteBone> GetInverseBinds() const { return inverseBinds_; }
     // Letter case does not count. kNoBone when there is none.
     uint8_t FindBone(std::string_view name) const;
     uint8_t FindBoneByHash(uint32_t hash) const;
@@ -91,6 +94,7 @@ private:
     std::vector<uint8_t> roots_, order_;
     std::vector<Branch> branches_;
     std::vector<TransInfo> reference_;
+    std::vector<PaletteBone> inverseBinds_;
 
     AnimSets sets_;
     uint16_t firstSetCount_ = 0;

@@ -41,6 +41,7 @@ SkeletalAnim::SkeletalAnim() : rig_(GetEmptyRig()) {}
 SkeletalAnim::~SkeletalAnim() = default;
 
 void SkeletalAnim::SetRig(std::shared_ptr<const Rig> rig) {
+    ComposePose();
     const std::shared_ptr<const Rig> old = std::exchange(rig_, std::move(rig));
     const bool playsOn = old->GetSetCount() > 0 && old->GetSets().files == rig_->GetSets().files;
     if (!playsOn) {
@@ -67,7 +68,7 @@ void SkeletalAnim::SetRig(std::shared_ptr<const Rig> rig) {
     carry(matrices_, rig_->GetSkeleton().bindMatrices);
     skinMatrices_.resize(matrices_.size());
     overridePose_.clear();
-    ++poseVersion_;
+    OnMatricesSet();
     isNotReady_ = bool(current_.main.place); // so that new bones find their places, also while it stands
 }
 
@@ -85,18 +86,47 @@ TransInfo SkeletalAnim::GetLocal(uint8_t bone, std::span<const TransInfo> pose) 
     return local;
 }
 
+uint32_t SkeletalAnim::MakeVersion() {
+    static uint32_t last = 0;
+    return ++last;
+}
+
+void SkeletalAnim::OnMatricesSet() {
+    poseVersion_ = MakeVersion();
+    isDue_ = false;
+}
+
+SkeletalAnim::BoneState &SkeletalAnim::GetBoneState(uint32_t bone) {
+    ComposePose();
+    boneStates_.resize(GetBoneCount());
+    return boneStates_[bone];
+}
+
+void SkeletalAnim::PlaceMatrices(std::span<const uint8_t> bones, std::span<const TransInfo> pose) const {
+    const uint8_t *parents = rig_->GetSkeleton().parents.data();
+    Matrix *matrices = matrices_.data();
+    for (const uint8_t bone : bones)
+        PlaceUnder(pose[bone], parents[bone] == kNoBone ? kIdentity : matrices[parents[bone]], matrices[bone]);
+}
+
+void SkeletalAnim::ComposePose() const {
+    if (std::exchange(isDue_, false)) PlaceMatrices(rig_->GetOrder(), current_.pose);
+}
+
 void SkeletalAnim::Compose(std::span<const uint8_t> bones, const Matrix *world) {
-    ++poseVersion_;
+    OnMatricesSet();
     const std::span<const TransInfo> pose = overridePose_.empty() ? current_.pose : overridePose_;
+    if (boneStates_.empty()) [[likely]] {
+        // Mostly nobody asks for the matrices before the next pose.
+        isDue_ = overridePose_.empty() && bones.size() == GetBoneCount();
+        if (!isDue_) PlaceMatrices(bones, pose);
+        return;
+    }
     const uint8_t *parents = rig_->GetSkeleton().parents.data();
     Matrix *matrices = matrices_.data();
     const auto parentOf = [&](uint8_t bone) -> const Matrix & {
         return parents[bone] == kNoBone ? kIdentity : matrices[parents[bone]];
     };
-    if (boneStates_.empty()) [[likely]] {
-        for (const uint8_t bone : bones) PlaceUnder(pose[bone], parentOf(bone), matrices[bone]);
-        return;
-    }
     for (size_t i = 0; i < bones.size(); ++i) {
         const uint8_t bone = bones[i];
         const BoneState &state = boneStates_[bone];
@@ -128,7 +158,39 @@ void SkeletalAnim::SetBasePose(std::span<const TransInfo> pose) {
 
 void SkeletalAnim::UpdateBoneMatrices(const Matrix &world) { Compose(rig_->GetOrder(), &world); }
 
+std::span<const Matrix> SkeletalAnim::GetBoneMatrices() const {
+    ComposePose();
+    return matrices_;
+}
+
+Matrix SkeletalAnim::GetBoneMatrix(uint8_t bone) const {
+    if (!isDue_) return matrices_[bone];
+    uint8_t branch[Rig::kMostBones];
+    size_t depth = 0;
+    for (; bone != kNoBone; bone = rig_->GetLinks()[bone].parent) branch[depth++] = bone;
+    Matrix matrix = kIdentity;
+    while (depth > 0) PlaceUnder(current_.pose[branch[--depth]], matrix, matrix);
+    return matrix;
+}
+
+void SkeletalAnim::FillPalette(std::span<PaletteBone> palette, std::span<const PaletteSlot> slots) {
+    // Of the last pose that was asked for: the meshes of one model come one after the other, and what all models share
+    // stays in the processor's cache.
+    static std::array<PaletteBone, Rig::kMostBones> places;
+    static uint32_t version = 0;
+    static bool isEven = false;
+    const Skeleton &skeleton = rig_->GetSkeleton();
+    if (std::exchange(version, poseVersion_) != poseVersion_)
+        isEven = isDue_ && !rig_->GetInverseBinds().empty() &&
+                 PlaceBones(current_.pose, rig_->GetOrder(), skeleton.parents, places);
+    if (isEven)
+        world::FillPalette(palette, slots, rig_->GetInverseBinds(), places);
+    else
+        world::FillPalette(palette, slots, skeleton.inverseBindMatrices, GetBoneMatrices());
+}
+
 std::span<const Matrix> SkeletalAnim::GetSkinMatrices() {
+    ComposePose();
     if (std::exchange(skinVersion_, poseVersion_) != poseVersion_) {
         const std::vector<Matrix> &inverses = rig_->GetSkeleton().inverseBindMatrices;
         for (size_t bone = 0; bone < matrices_.size(); ++bone)
@@ -153,13 +215,13 @@ const char *SkeletalAnim::GetBoneName(uint32_t bone) const {
 
 void SkeletalAnim::SetBoneName(uint32_t bone, std::string_view name) {
     if (bone >= GetBoneCount()) return;
-    boneStates_.resize(GetBoneCount());
-    boneStates_[bone].name = sys::ToLowerCopy(name.substr(0, kAnimNameSize));
+    GetBoneState(bone).name = sys::ToLowerCopy(name.substr(0, kAnimNameSize));
 }
 
 // --- Asking
 
 void SkeletalAnim::GetBounds(Vector3 &center, Vector3 &half) const {
+    ComposePose();
     Vector3 low = matrices_.empty() ? Vector3{} : matrices_[0].GetRow(3), high = low;
     for (const Matrix &matrix : matrices_) {
         const auto [x, y, z] = matrix.GetRow(3);
@@ -178,7 +240,7 @@ std::optional<TransInfo> SkeletalAnim::GetBonePrs(uint32_t bone) const {
 }
 
 Matrix SkeletalAnim::GetBoneMatrixAt(uint8_t bone, float milliseconds) {
-    if (!current_.main.place) return matrices_[bone];
+    if (!current_.main.place) return GetBoneMatrix(bone);
     Play play = current_;
     TouchAnim(play.main.place, false);
     play.main.clock.SetPosition(milliseconds);
@@ -208,6 +270,7 @@ std::optional<TransInfo> SkeletalAnim::SampleBoneAt(AnimIndex anim, uint32_t bon
 void SkeletalAnim::SetBonePrs(uint32_t bone, float weight, const Vector3 *position, const math3d::Quaternion *rotation,
                               const Vector3 *scale) {
     if (rig_->GetSetCount() == 0 || bone >= GetBoneCount() || !(weight >= math3d::kTolerance)) return;
+    ComposePose();
     if (!std::exchange(isOverridden_, true) || overridePose_.empty()) overridePose_ = current_.pose;
     TransInfo &local = overridePose_[bone];
     TransInfo wanted = local;
@@ -223,12 +286,14 @@ void SkeletalAnim::SetBonePrs(uint32_t bone, float weight, const Vector3 *positi
 
 void SkeletalAnim::SetBoneMatrix(uint32_t bone, const Matrix &matrix) {
     if (bone >= GetBoneCount()) return;
+    ComposePose();
     matrices_[bone] = matrix;
     isOverridden_ = true;
-    ++poseVersion_;
+    OnMatricesSet();
 }
 
 void SkeletalAnim::ResetBones(bool exceptDisconnected) {
+    ComposePose();
     const Skeleton &skeleton = rig_->GetSkeleton();
     for (uint32_t bone = 0; bone < GetBoneCount(); ++bone) {
         if (exceptDisconnected && IsBoneDisconnected(bone)) continue;
@@ -237,13 +302,12 @@ void SkeletalAnim::ResetBones(bool exceptDisconnected) {
         current_.pose[bone].SetFromMatrix(local);
     }
     overridePose_.clear();
-    ++poseVersion_;
+    OnMatricesSet();
 }
 
 void SkeletalAnim::SetBoneDisconnected(uint32_t bone, bool disconnected) {
     if (bone >= GetBoneCount()) return;
-    boneStates_.resize(GetBoneCount());
-    boneStates_[bone].isDisconnected = disconnected;
+    GetBoneState(bone).isDisconnected = disconnected;
 }
 
 bool SkeletalAnim::IsBoneDisconnected(uint32_t bone) const {
@@ -252,8 +316,7 @@ bool SkeletalAnim::IsBoneDisconnected(uint32_t bone) const {
 
 void SkeletalAnim::LockBone(uint32_t bone, uint32_t axes) {
     if (bone >= GetBoneCount()) return;
-    boneStates_.resize(GetBoneCount());
-    boneStates_[bone].lockedAxes = uint8_t(axes);
+    GetBoneState(bone).lockedAxes = uint8_t(axes);
 }
 
 void SkeletalAnim::SetIk(std::span<const IKBone> joints, const Vector3 &endOffset) {
@@ -267,8 +330,8 @@ void SkeletalAnim::SetIkTarget(const Vector3 &target) {
 
 void SkeletalAnim::SetDynamicBone(uint32_t bone, const DynamicBoneParams &params) {
     if (bone >= GetBoneCount() || rig_->GetLinks()[bone].parent == kNoBone) return;
-    boneStates_.resize(GetBoneCount());
-    if (!boneStates_[bone].dynamic) boneStates_[bone].dynamic = std::make_unique<DynamicBone>(params);
+    BoneState &state = GetBoneState(bone);
+    if (!state.dynamic) state.dynamic = std::make_unique<DynamicBone>(params);
 }
 
 } // namespace kivo::world

@@ -80,11 +80,14 @@ public:
     // For this model alone. Its meshes and animations go on knowing the bone as they did.
     void SetBoneName(uint32_t bone, std::string_view name);
 
-    // In the model's space.
-    std::span<const math3d::Matrix> GetBoneMatrices() const { return matrices_; }
+    // In the model's space. They are composed when somebody asks: one alone costs only its ancestors.
+    std::span<const math3d::Matrix> GetBoneMatrices() const;
+    math3d::Matrix GetBoneMatrix(uint8_t bone) const;
+    // For the vertex shader; mostly without the matrices. Hot.
+    void FillPalette(std::span<PaletteBone> palette, std::span<const PaletteSlot> slots);
     // From the bind pose into that; made at the first call after a change.
     std::span<const math3d::Matrix> GetSkinMatrices();
-    // Changes whenever the matrices do.
+    // Changes whenever the matrices do. No two players ever have the same.
     uint32_t GetPoseVersion() const { return poseVersion_; }
     // Around the bones' origins, and a tenth more.
     void GetBounds(math3d::Vector3 &center, math3d::Vector3 &half) const;
@@ -163,14 +166,23 @@ private:
     const AnimSegment *FindAnimSegment(std::string_view name, uint16_t *set) const;
 
     TransInfo GetLocal(uint8_t bone, std::span<const TransInfo> pose) const;
-    // Without `world` dynamic bones stay as they are.
+    // All bones, or some over the matrices that the others have. Without `world` dynamic bones stay as they are.
     void Compose(std::span<const uint8_t> bones, const math3d::Matrix *world);
+    static uint32_t MakeVersion();
+    // What Compose has left for later.
+    void ComposePose() const;
+    void PlaceMatrices(std::span<const uint8_t> bones, std::span<const TransInfo> pose) const;
+    void OnMatricesSet();
+    // To be changed. Matrices that wait are composed as it was.
+    BoneState &GetBoneState(uint32_t bone);
 
     std::shared_ptr<const Rig> rig_;
     Play current_, previous_;
     std::vector<TransInfo> overridePose_; // counts while it is not empty
-    std::vector<math3d::Matrix> matrices_, skinMatrices_;
-    uint32_t poseVersion_ = 1, skinVersion_ = 0;
+    mutable std::vector<math3d::Matrix> matrices_;
+    std::vector<math3d::Matrix> skinMatrices_;
+    uint32_t poseVersion_ = MakeVersion(), skinVersion_ = 0;
+    mutable bool isDue_ = false;        // the matrices are still to be composed, from current_.pose alone
     std::vector<BoneState> boneStates_; // empty until one is special
     std::vector<AnimEventRecord> events_;
 

@@ -20,20 +20,25 @@ public:
     }
 
     math3d::Quaternion operator()(const math3d::Quaternion &from, const math3d::Quaternion &to) const {
-        const float dot = from.Dot(to), x = __builtin_fabsf(dot) - 1;
-        if (x < kFarthest) [[unlikely]] {
+        const auto a = std::bit_cast<Float4>(from), b = std::bit_cast<Float4>(to);
+        // The same in all lanes, so that nothing has to leave the vector registers.
+        const Float4 products = a * b, pairs = products + __builtin_shuffle(products, Lanes{1, 0, 3, 2}),
+                     dot = pairs + __builtin_shuffle(pairs, Lanes{2, 3, 0, 1});
+        const Lanes sign = Lanes(dot) & INT32_MIN;
+        const Float4 x = Float4(Lanes(dot) ^ sign) - 1;
+        if (x[0] < kFarthest) [[unlikely]] {
             math3d::Quaternion result;
             result.Slerp(from, to, t_, true);
             return result;
         }
         const Float4 weights = terms_[0] + x * terms_[1] + (x * x) * (terms_[2] + x * terms_[3]);
-        const Float4 mixed =
-            std::bit_cast<Float4>(from) * weights[0] + std::bit_cast<Float4>(to) * __builtin_copysignf(weights[1], dot);
-        return std::bit_cast<math3d::Quaternion>(mixed);
+        const auto toWeight = Float4(Lanes(__builtin_shuffle(weights, Lanes{1, 1, 1, 1})) ^ sign);
+        return std::bit_cast<math3d::Quaternion>(a * __builtin_shuffle(weights, Lanes{}) + b * toWeight);
     }
 
 private:
     typedef float Float4 __attribute__((vector_size(16)));
+    typedef int32_t Lanes __attribute__((vector_size(16)));
     static constexpr float kFarthest = -0.1f; // turns 52 degrees apart
 
     Float4 terms_[4]; // of the weights of `from` and of `to`

@@ -64,14 +64,15 @@ bool MeshSkelSegment::Catch(uint32_t &version) const {
     return std::exchange(version, player_.GetPoseVersion()) != player_.GetPoseVersion();
 }
 
+bool MeshSkelSegment::IsSkinned() const { return drawnPose_ == player_.GetPoseVersion(); }
+
 bool MeshSkelSegment::Skin(bool withNormals) {
     if (!Catch(drawnPose_)) return false;
     if (!SharesVertices()) {
         SkinVertices(withNormals);
         return true;
     }
-    const Skeleton &skeleton = player_.GetRig().GetSkeleton();
-    FillPalette(GetBonePalette(), paletteSlots_, skeleton.inverseBindMatrices, player_.GetBoneMatrices());
+    player_.FillPalette(GetBonePalette(), paletteSlots_);
     return false;
 }
 

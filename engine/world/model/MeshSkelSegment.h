@@ -24,6 +24,8 @@ public:
 
     // Before it is drawn. True when its own vertices have changed since the last call. Hot.
     bool Skin(bool withNormals);
+    // Skin would do nothing.
+    bool IsSkinned() const;
     void UpdateDeformation() override;
     void UpdatePicker() override;
 

@@ -165,7 +165,7 @@ AABB ModelSkeletal::FollowBoundingBone(AABB box) const {
     uint8_t bone = GetSkelSegment(0).GetModelBone(GetSkelData(0).GetBoundingBone());
     if (bone == kNoBone) bone = rig.GetRootBones()[0];
     Matrix moved;
-    math3d::Multiply(rig.GetSkeleton().inverseBindMatrices[bone], animator_->GetBoneMatrices()[bone], moved);
+    math3d::Multiply(rig.GetSkeleton().inverseBindMatrices[bone], animator_->GetBoneMatrix(bone), moved);
     box.Transform(moved);
     return box;
 }
@@ -194,8 +194,11 @@ AABB ModelSkeletal::GetBoundingBox(BoundsSpace space) const {
 }
 
 void ModelSkeletal::RefreshSegments() {
+    uint32_t mesh = 0;
+    while (mesh < GetMeshCount() && GetSkelSegment(mesh).IsSkinned()) ++mesh;
+    if (mesh == GetMeshCount()) return; // a frame asks more than once, and measuring costs time, too
     const utils::PerfScope<"CPUSkin"> scope;
-    for (uint32_t mesh = 0; mesh < GetMeshCount(); ++mesh)
+    for (; mesh < GetMeshCount(); ++mesh)
         if (GetSkelSegment(mesh).Skin(updatesNormals_)) GetMeshRenderer().OnVerticesChanged();
 }
 

@@ -22,10 +22,9 @@ inline Float4 Most(Float4 a, Float4 b) { return _mm_max_ps(a, b); }
 // Of a comparison's lanes.
 inline bool IsAny(auto holds) { return _mm_movemask_ps(__m128(holds)) != 0; }
 
-// In the first two lanes, to within 0.00001 for the first few turns.
-inline Float4 SineAndCosine(float angle) {
+// Of whole turns, to within 0.00001 for the first few.
+inline Float4 SineOfTurns(Float4 turns) {
     const Float4 quarter = {0.25f, 0.25f, 0.25f, 0.25f};
-    Float4 turns = Float4{0, 0.25f} + angle * 0.15915494f;
     turns -= Float4(_mm_cvtepi32_ps(_mm_cvtps_epi32(turns)));
     // Mirrored into the rising half of the wave. The cut is for angles that no integer holds.
     turns = Least(turns, 0.5f - turns);
@@ -41,6 +40,13 @@ inline Float4 UnpackBytes(uint32_t bytes) {
 inline uint32_t PackBytes(Float4 lanes) {
     const __m128i words = _mm_cvttps_epi32(lanes), halves = _mm_packs_epi32(words, words);
     return uint32_t(_mm_cvtsi128_si32(_mm_packus_epi16(halves, halves)));
+}
+
+// Four times that.
+inline Float4 PackBytes(Float4 a, Float4 b, Float4 c, Float4 d) {
+    const __m128i low = _mm_packs_epi32(_mm_cvttps_epi32(a), _mm_cvttps_epi32(b)),
+                  high = _mm_packs_epi32(_mm_cvttps_epi32(c), _mm_cvttps_epi32(d));
+    return Float4(_mm_packus_epi16(low, high));
 }
 
 } // namespace kivo::world

@@ -13,6 +13,9 @@
 
 namespace kivo::tests {
 
+// Off where a test counts what is allocated.
+inline bool recordsBufferWrites = true;
+
 // `Base`: rm::VertexBufferImpl or rm::IndexBufferImpl.
 template <class Base, class Desc>
 class RecordingBufferOf : public Base {
@@ -37,8 +40,9 @@ protected:
 private:
     void *Write(const char *kind, rm::LockRange range, bool discard) {
         const bool fits = uint64_t(range.offset) + range.size <= bytes.size();
-        writes.push_back(kind + std::to_string(range.offset) + "+" + std::to_string(range.size) +
-                         (discard ? " discard" : "") + (fits ? "" : " refused"));
+        if (recordsBufferWrites)
+            writes.push_back(kind + std::to_string(range.offset) + "+" + std::to_string(range.size) +
+                             (discard ? " discard" : "") + (fits ? "" : " refused"));
         return fits ? bytes.data() + range.offset : nullptr;
     }
 };

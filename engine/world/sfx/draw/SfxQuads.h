@@ -57,16 +57,21 @@ public:
     // What that does where IsPlain.
     static void WritePlain(Float4 center, Float4 right, Float4 up, uint32_t color, const math3d::Rect &uv,
                            std::byte *bytes) {
-        auto *out = reinterpret_cast<SfxVertex *>(bytes);
-        const auto write = [&](Float4 position, float u, float v) {
+        const Float4 rising = up + right, falling = up - right;
+        const Float4 colors = _mm_castsi128_ps(_mm_cvtsi32_si128(int(color)));
+        // Each store but the last reaches into the next vertex, which comes after it.
+        const auto write = [&](size_t vertex, Float4 position, float u, float v) {
+            std::byte *out = bytes + vertex * sizeof(SfxVertex);
             Store4(out, position);
-            out->color = color;
-            out++->uv = {u, v};
+            Store4(out + offsetof(SfxVertex, color), _mm_move_ss(Float4{0, u, v}, colors));
         };
-        write(center + up - right, uv.left, uv.top);
-        write(center + up + right, uv.right, uv.top);
-        write(center - up + right, uv.right, uv.bottom);
-        write(center - up - right, uv.left, uv.bottom);
+        write(0, center + falling, uv.left, uv.top);
+        write(1, center + rising, uv.right, uv.top);
+        write(2, center - falling, uv.right, uv.bottom);
+        Store4(bytes + 72, center - rising);
+        auto &last = reinterpret_cast<SfxVertex *>(bytes)[3];
+        last.color = color;
+        last.uv = {uv.left, uv.bottom};
     }
 
 private:

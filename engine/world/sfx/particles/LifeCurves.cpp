@@ -21,10 +21,14 @@ Value LookUp(const std::vector<Value> &cache, const BasicKeyCurve<Value> &curve,
     return cache[share > 0 ? size_t(std::max(std::min(share, 1.f) * float(cache.size()) - 0.48f, 0.f)) : 0];
 }
 
+// The height also by the width's factor.
+Float4 WithHeightTimesWidth(Float4 size) { return size * Float4(_mm_unpacklo_ps(Float4{1, 1, 1, 1}, size)); }
+
 } // namespace
 
 void LifeCurves::Init(const ParticlePolyFxData &record) {
     record_ = &record;
+    isHeightARatio_ = record.scaleStyle == 0;
     const auto clamps = [](const CurveSpan &curve) { return curve.changeType == ChangeType::Clamp; };
     if (record.trackCacheType != 0)
         BuildCaches();
@@ -55,7 +59,7 @@ void LifeCurves::BuildPieces() {
 
     float start = 0;
     for (const float end : ends) {
-        const Value first = Sample(start), last = Sample(end);
+        const Value first = SampleRaw(start), last = SampleRaw(end);
         const float length = end - std::exchange(start, end);
         pieces_.push_back({last, {(last.color - first.color) / length, (last.size - first.size) / length}, end});
     }
@@ -63,44 +67,64 @@ void LifeCurves::BuildPieces() {
         firstPieces_[cell] = uint16_t(std::ranges::lower_bound(ends, float(cell) / kCells) - ends.begin());
 }
 
-void LifeCurves::Read(const float *ages, const float *lives, std::span<Value> out) const {
-    if (pieces_.size() == 1)
-        ReadPieces<true>(ages, lives, out);
-    else if (!pieces_.empty())
-        ReadPieces<false>(ages, lives, out);
-    else
-        for (size_t i = 0; i < out.size(); ++i) out[i] = Sample(ages[i] / lives[i]);
+void LifeCurves::Read(const float *ages, const float *lives, uint32_t count, const ParticleTint &tint,
+                      Block &out) const {
+    if (pieces_.size() == 1) return ReadPieces<true>(ages, lives, count, tint, out);
+    if (!pieces_.empty()) return ReadPieces<false>(ages, lives, count, tint, out);
+    for (uint32_t i = 0; i < count; ++i) {
+        const Value value = Sample(ages[i] / lives[i]);
+        out.colors[i] = PackBytes(tint.Apply(value.color));
+        out.sizes[i] = value.size;
+    }
 }
 
-// Most curves go straight from the birth to the death.
+// Most curves go straight from the birth to the death, and many a particle keeps its size.
 template <bool isStraight>
-void LifeCurves::ReadPieces(const float *ages, const float *lives, std::span<Value> out) const {
+void LifeCurves::ReadPieces(const float *ages, const float *lives, uint32_t count, const ParticleTint &tint,
+                            Block &out) const {
     const Piece *pieces = pieces_.data();
-    const Piece only = pieces[0];
-    const auto read = [&](size_t i, float time, int cell) {
+    const ParticleTint paint = tint; // a copy, which no write to `out` can change
+    const Value last = {tint.Apply(pieces[0].last.color), pieces[0].last.size},
+                slope = {tint.factor * pieces[0].slope.color, pieces[0].slope.size};
+    const bool isHeightARatio = isHeightARatio_, grows = !isStraight || IsAny(slope.size != Float4{});
+    if (!grows) std::fill_n(out.sizes, count, isHeightARatio ? WithHeightTimesWidth(last.size) : last.size);
+
+    const auto read = [&](uint32_t i, float time, int cell) -> Float4 {
+        Float4 color, size;
         if constexpr (isStraight) {
-            out[i] = {only.last.color - only.slope.color * (1 - time), only.last.size - only.slope.size * (1 - time)};
+            color = last.color - slope.color * (1 - time);
+            size = last.size - slope.size * (1 - time);
         } else {
             const Piece *piece = pieces + firstPieces_[size_t(cell)];
             while (time > piece->end) [[unlikely]]++ piece;
             const float left = piece->end - time;
-            out[i] = {piece->last.color - piece->slope.color * left, piece->last.size - piece->slope.size * left};
+            color = paint.Apply(piece->last.color - piece->slope.color * left);
+            size = piece->last.size - piece->slope.size * left;
         }
+        if (grows) out.sizes[i] = isHeightARatio ? WithHeightTimesWidth(size) : size;
+        return color;
     };
-    size_t i = 0;
-    for (; i + 4 <= out.size(); i += 4) {
+    uint32_t i = 0;
+    for (; i + 4 <= count; i += 4) {
         const Float4 times = Least(Most(Load4(ages + i) / Load4(lives + i), Float4{}), Float4{1, 1, 1, 1});
         const auto cells = __v4si(_mm_cvttps_epi32(times * float(kCells)));
-#pragma GCC unroll 4
-        for (size_t lane = 0; lane < 4; ++lane) read(i + lane, times[lane], cells[lane]);
+        const Float4 a = read(i, times[0], cells[0]), b = read(i + 1, times[1], cells[1]),
+                     c = read(i + 2, times[2], cells[2]), d = read(i + 3, times[3], cells[3]);
+        Store4(out.colors + i, PackBytes(a, b, c, d));
     }
-    for (; i < out.size(); ++i) {
+    for (; i < count; ++i) {
         const float time = std::min(1.f, std::max(0.f, ages[i] / lives[i]));
-        read(i, time, int(time * kCells));
+        out.colors[i] = PackBytes(read(i, time, int(time * kCells)));
     }
 }
 
 LifeCurves::Value LifeCurves::Sample(float time) const {
+    Value value = SampleRaw(time);
+    if (isHeightARatio_) value.size = WithHeightTimesWidth(value.size);
+    return value;
+}
+
+LifeCurves::Value LifeCurves::SampleRaw(float time) const {
     return {
         UnpackBytes(ToVertexColor(LookUp(colorCache_, record_->colorFramePar, time))),
         Float4{LookUp(widthCache_, record_->spriteScaleFrame, time), LookUp(heightCache_, record_->sizeRatio, time)}};

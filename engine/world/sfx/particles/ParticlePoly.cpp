@@ -23,6 +23,26 @@ bool MayTurn(const Record &record) {
            record.origRotationRandom != 0 || record.spin != 0 || record.spinRandom != 0;
 }
 
+// The sines and the cosines of at most LifeCurves::Block::kMost particles' angles. Hot.
+struct Turns {
+    void Read(const ParticleLook *looks, const float *ages, uint32_t count) {
+        constexpr float kTurnsPerRadian = 0.15915494f;
+        const auto turnOf = [=](uint32_t i) { return (looks[i].rotation + ages[i] * looks[i].spin) * kTurnsPerRadian; };
+        uint32_t i = 0;
+        for (; i + 4 <= count; i += 4) {
+            const Float4 turns = {turnOf(i), turnOf(i + 1), turnOf(i + 2), turnOf(i + 3)};
+            Store4(sines + i, SineOfTurns(turns));
+            Store4(cosines + i, SineOfTurns(turns + 0.25f));
+        }
+        for (; i < count; ++i) {
+            const Float4 both = SineOfTurns(Float4{0, 0.25f} + turnOf(i));
+            sines[i] = both[0], cosines[i] = both[1];
+        }
+    }
+
+    alignas(16) float sines[LifeCurves::Block::kMost], cosines[LifeCurves::Block::kMost];
+};
+
 } // namespace
 
 // --- Making
@@ -105,13 +125,13 @@ void ParticlePoly::Draw(render::ISceneContext &context) {
 
 // --- The quads
 
-ParticlePoly::Tint ParticlePoly::GetTint() const {
+ParticleTint ParticlePoly::GetTint() const {
     const Float4 own = UnpackBytes(ToVertexColor(effectColor_)), one = {1, 1, 1, 1};
     const uint32_t type = GetRecord<Record>().colorType;
-    const Tint mixed = type == kOfEffect  ? Tint{{}, own}
-                       : type == kProduct ? Tint{own / 255, {}}
-                       : type == kAverage ? Tint{one / 2, own / 2}
-                                          : Tint{one, {}};
+    const ParticleTint mixed = type == kOfEffect  ? ParticleTint{{}, own}
+                               : type == kProduct ? ParticleTint{own / 255, {}}
+                               : type == kAverage ? ParticleTint{one / 2, own / 2}
+                                                  : ParticleTint{one, {}};
     const Float4 alpha = {1, 1, 1, std::clamp(alphaPercent_, 0.f, 1.f)};
     return {mixed.factor * alpha, mixed.offset * alpha + kAgainstTruncation};
 }
@@ -145,62 +165,63 @@ Vector3 ParticlePoly::GetSideOf(const Vector3 &moveDirection) const {
 }
 
 // Simple quads are plain, show all of their texture, and do not lie along their way.
-template <bool isSimple>
+template <bool isSimple, bool turns>
 void ParticlePoly::WriteQuads(std::byte *out, uint32_t first, uint32_t end) {
     // Copies: for all that the compiler knows, writing a vertex changes any member.
     const Record &record = GetRecord<Record>();
-    const bool hasSheet = record.HasSheet(), isHeightARatio = record.scaleStyle == 0;
-    const bool isInWorld = IsInWorldSpace(), mayTurn = MayTurn(record);
-    const float flip = record.textureFlip ? -1 : 1;
-    const Tint tint = GetTint();
-    const Vector3 scale = reference_.scale;
+    const bool hasSheet = record.HasSheet(), isInWorld = IsInWorldSpace();
+    const ParticleTint tint = GetTint();
+    const Float4 scale = ToFloat4(reference_.scale);
     math3d::Matrix toWorld;
     reference_.ToMatrix(toWorld);
     const Float4 toX = Load4(toWorld.m[0]), toY = Load4(toWorld.m[1]), toZ = Load4(toWorld.m[2]),
                  origin = Load4(toWorld.m[3]);
     const Float4 commonRight = ToFloat4(axes_.right), commonUp = ToFloat4(axes_.up);
-    const Vector3 *positions = GetDrawnPositions(), *sizes = GetDrawnScales();
-    const float *ages = particles_.age.data(), *lives = particles_.life.data();
-    const ParticleLook *looks = particles_.look.data();
-    const size_t stride = GetShape().GetBytes();
+    const float flip = record.textureFlip ? -1 : 1;
+    const size_t stride = isSimple ? SfxShape::Quad().GetBytes() : GetShape().GetBytes();
 
-    // The curves are read ahead, in a loop that is short enough for the processor to overlap many of its rounds.
-    constexpr uint32_t kAhead = 64;
-    LifeCurves::Value values[kAhead];
-    for (uint32_t i = first; i < end; ++i, out += stride) {
-        const uint32_t read = (i - first) % kAhead;
-        if (read == 0) [[unlikely]]
-            curves_.Read(ages + i, lives + i, {values, std::min(kAhead, end - i)});
-        const auto &[color, factors] = values[read];
-        const float halfWidth = sizes[i].x * scale.x * factors[0];
-        const float halfHeight = sizes[i].y * scale.y * factors[1] * (isHeightARatio ? factors[0] : 1);
-        Float4 center = Load4(&positions[i].x);
-        if (!isInWorld) center = toX * center[0] + toY * center[1] + toZ * center[2] + origin;
-        Float4 right = commonRight, up = commonUp;
-        if (!isSimple && record.alongMoveDir) {
-            const Vector3 direction = FindMoveDirection(i);
-            right = ToFloat4(GetSideOf(direction));
-            up = ToFloat4(direction);
-            center += up * halfHeight;
-        }
-        if (mayTurn) {
-            float angle = looks[i].rotation + ages[i] * looks[i].spin;
-            if (halfWidth * halfHeight * scale.z < 0) angle = -angle;
-            const Float4 turn = SineAndCosine(angle), unturned = right;
-            right = up * turn[0] + unturned * turn[1];
-            up = up * turn[1] - unturned * turn[0];
-        }
-        right *= halfWidth * flip;
-        up *= halfHeight;
+    // The curves and angles are read ahead, in loops that are short enough for the processor to overlap many of their
+    // rounds.
+    LifeCurves::Block curves;
+    Turns angles;
+    for (uint32_t count; first < end; first += count) {
+        count = std::min(LifeCurves::Block::kMost, end - first);
+        const float *ages = particles_.age.data() + first, *lives = particles_.life.data() + first;
+        const Vector3 *positions = GetDrawnPositions() + first, *sizes = GetDrawnScales() + first;
+        curves_.Read(ages, lives, count, tint, curves);
+        if constexpr (turns) angles.Read(particles_.look.data() + first, ages, count);
 
-        if constexpr (isSimple) {
-            SfxQuadWriter::WritePlain(center, right, up, tint.Apply(color), render::kWholeTexture, out);
-        } else {
-            const float lifeFraction = ages[i] / lives[i];
-            if (GetShape().layout == SfxLayout::Fade)
-                writer_.SampleFadeParams(GetParams(), &shaderParams_, lifeFraction);
-            writer_.Write({center, right, up, tint.Apply(color), hasSheet ? GetFrame(i, lifeFraction) : SheetFrame()},
-                          out);
+        for (uint32_t i = 0; i < count; ++i, out += stride) {
+            const Float4 size = Load4(&sizes[i].x) * scale * curves.sizes[i];
+            const Float4 halfWidth = _mm_shuffle_ps(size, size, 0), halfHeight = _mm_shuffle_ps(size, size, 0x55);
+            Float4 center = Load4(&positions[i].x);
+            if (!isInWorld) center = toX * center[0] + toY * center[1] + toZ * center[2] + origin;
+            Float4 right = commonRight, up = commonUp;
+            if (!isSimple && record.alongMoveDir) {
+                const Vector3 direction = FindMoveDirection(first + i);
+                right = ToFloat4(GetSideOf(direction));
+                up = ToFloat4(direction);
+                center += up * halfHeight;
+            }
+            if constexpr (turns) {
+                const bool isMirrored = size[0] * size[1] * scale[2] < 0;
+                const Float4 unturned = right;
+                const float sine = isMirrored ? -angles.sines[i] : angles.sines[i], cosine = angles.cosines[i];
+                right = up * sine + unturned * cosine;
+                up = up * cosine - unturned * sine;
+            }
+            right *= halfWidth * flip;
+            up *= halfHeight;
+
+            if constexpr (isSimple) {
+                SfxQuadWriter::WritePlain(center, right, up, curves.colors[i], render::kWholeTexture, out);
+            } else {
+                const float lifeFraction = ages[i] / lives[i];
+                if (GetShape().layout == SfxLayout::Fade)
+                    writer_.SampleFadeParams(GetParams(), &shaderParams_, lifeFraction);
+                const SheetFrame frame = hasSheet ? GetFrame(first + i, lifeFraction) : SheetFrame();
+                writer_.Write({center, right, up, curves.colors[i], frame}, out);
+            }
         }
     }
 }
@@ -208,15 +229,19 @@ void ParticlePoly::WriteQuads(std::byte *out, uint32_t first, uint32_t end) {
 uint32_t ParticlePoly::FillVertices(std::span<std::byte> out, uint32_t first) {
     const Record &record = GetRecord<Record>();
     const uint32_t end = std::min(first + uint32_t(out.size() / GetShape().GetBytes()), particles_.count);
+    const auto write = [&]<bool isSimple>(std::bool_constant<isSimple>) {
+        MayTurn(record) ? WriteQuads<isSimple, true>(out.data(), first, end)
+                        : WriteQuads<isSimple, false>(out.data(), first, end);
+    };
     if (writer_.IsPlain() && !record.HasSheet() && !record.alongMoveDir)
-        WriteQuads<true>(out.data(), first, end);
+        write(std::true_type());
     else
-        WriteQuads<false>(out.data(), first, end);
+        write(std::false_type());
 
     // The last particle's. ToVertexColor is its own inverse.
     if (!record.effectColorName.empty() && end > first)
-        SetEffectColor(
-            ToVertexColor(GetTint().Apply(curves_.Sample(particles_.age[end - 1] / particles_.life[end - 1]).color)));
+        SetEffectColor(ToVertexColor(
+            PackBytes(GetTint().Apply(curves_.Sample(particles_.age[end - 1] / particles_.life[end - 1]).color))));
     return end - first;
 }
 

@@ -33,22 +33,16 @@ protected:
     math3d::Color32 effectColor_;
 
 private:
-    // A particle's colour is its curve's times the first, plus the second.
-    struct Tint {
-        uint32_t Apply(Float4 color) const { return PackBytes(color * factor + offset); }
-        Float4 factor, offset;
-    };
-
     void InitParticle(uint32_t index) override;
     void Draw(render::ISceneContext &context) override;
     float GetSheetTime() const override;
 
     float GetLargestExtent() const;
-    Tint GetTint() const;
+    ParticleTint GetTint() const;
     SheetFrame GetFrame(uint32_t index, float lifeFraction) const;
     math3d::Vector3 FindMoveDirection(uint32_t index);
     math3d::Vector3 GetSideOf(const math3d::Vector3 &moveDirection) const;
-    template <bool isSimple>
+    template <bool isSimple, bool turns>
     void WriteQuads(std::byte *out, uint32_t first, uint32_t end);
 
     SfxQuadWriter writer_;

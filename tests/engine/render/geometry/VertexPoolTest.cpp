@@ -297,7 +297,7 @@ TEST(GeometryBlock, ElementsAreInterleavedAndMissingOnesAreZero) {
 }
 
 TEST_F(VertexPoolTest, ASteadyFrameAllocatesNothing) {
-    device.recording = false;
+    device.recording = tests::recordsBufferWrites = false;
     std::vector<int32_t> ids(50);
     for (int32_t &id : ids) id = AddQuad(pool, vertices.data());
     IVertexPoolDynamic &dynamic = *managers->CreateDynamicVertexPool(1024, 60, "");
@@ -321,6 +321,7 @@ TEST_F(VertexPoolTest, ASteadyFrameAllocatesNothing) {
         EXPECT_EQ(g_frameCounters.drawCalls, 52);
     }
     EXPECT_EQ(tests::heapCalls, before);
+    tests::recordsBufferWrites = true;
 }
 
 } // namespace

@@ -1,5 +1,6 @@
 #include "engine/world/anim/BonePalette.h"
 #include "engine/math3d/Quaternion.h"
+#include "engine/world/mesh/MeshArrays.h"
 
 #include <gmock/gmock.h>
 #include <random>
@@ -48,6 +49,72 @@ TEST(BonePalette, HoldsWhatTheMatricesDo) {
     }
     slots.clear();
     FillPalette(palette, slots, inverseBinds, pose);
+}
+
+// A tree of bones that all turn, move and grow, with roots in between.
+struct Pose {
+    Pose() {
+        std::mt19937 random(1);
+        std::uniform_real_distribution<float> share(-1, 1);
+        const auto draw = [&] { return Vector3{share(random), share(random), share(random)}; };
+        for (size_t bone = 0; bone < 101; ++bone) {
+            const float scale = 1 + share(random) / 10;
+            bones.push_back(
+                {draw(), Quaternion().SetAxisAngle(draw().Normalized(), 4 * share(random)), {scale, scale, scale}});
+            order.push_back(uint8_t(bone));
+            parents.push_back(bone % 20 == 0 ? kNoBone : uint8_t(bone - 1 - bone % 3 / 2));
+        }
+    }
+
+    std::vector<TransInfo> bones;
+    std::vector<uint8_t> order, parents;
+};
+
+TEST(BonePalette, APoseGivesWhatItsMatricesDo) {
+    const Pose pose;
+    const size_t count = pose.bones.size();
+    std::vector<Matrix> matrices(count), inverseBinds(count);
+    std::vector<PaletteBone> places(count), binds(count), byPose(count), byMatrices(count);
+    std::vector<PaletteSlot> slots;
+    for (const uint8_t bone : pose.order) {
+        pose.bones[bone].ToMatrix(matrices[bone]);
+        if (pose.parents[bone] != kNoBone) matrices[bone].PostMultiply(matrices[pose.parents[bone]]);
+        pose.bones[count - 1 - bone].ToMatrix(inverseBinds[bone]);
+        ASSERT_TRUE(ToPaletteBone(inverseBinds[bone], binds[bone]));
+        slots.push_back({uint8_t(count - 1 - bone), bone});
+    }
+    ASSERT_TRUE(PlaceBones(pose.bones, pose.order, pose.parents, places));
+    FillPalette(byPose, slots, binds, places);
+    FillPalette(byMatrices, slots, inverseBinds, matrices);
+    for (size_t slot = 0; slot < count; ++slot) {
+        const float sign = byPose[slot][3] * byMatrices[slot][3] < 0 ? -1 : 1; // both quaternions are the same turn
+        for (size_t i = 0; i < 8; ++i)
+            EXPECT_NEAR(byPose[slot][i] * (i < 4 ? sign : 1), byMatrices[slot][i], 1e-4f) << slot << " " << i;
+    }
+}
+
+TEST(BonePalette, RefusesPosesThatItCannotShow) {
+    const auto isShown = [](auto change) {
+        Pose pose;
+        change(pose.bones[50]);
+        std::vector<PaletteBone> places(pose.bones.size());
+        return PlaceBones(pose.bones, pose.order, pose.parents, places);
+    };
+    EXPECT_TRUE(isShown([](TransInfo &) {}));
+    EXPECT_FALSE(isShown([](TransInfo &bone) { bone.scale.y *= 1.01f; }));
+    EXPECT_FALSE(isShown([](TransInfo &bone) { bone.scale.z *= 1.01f; }));
+    EXPECT_FALSE(isShown([](TransInfo &bone) { bone.scale = {}; }));
+    EXPECT_FALSE(isShown([](TransInfo &bone) { bone.scale = -bone.scale; }));
+    EXPECT_FALSE(isShown([](TransInfo &bone) { bone.scale.x = NAN; }));
+    EXPECT_FALSE(isShown([](TransInfo &bone) { bone.rotation.w += 0.5f; }));
+    EXPECT_FALSE(isShown([](TransInfo &bone) { bone.rotation.x = NAN; }));
+    EXPECT_FALSE(isShown([](TransInfo &bone) { bone.eulerOrder = 1; }));
+
+    PaletteBone out;
+    Matrix sheared = Matrix::MakeRotation({0, 0, 1}, 1);
+    EXPECT_TRUE(ToPaletteBone(sheared, out));
+    sheared.m[0][0] *= 1.01f;
+    EXPECT_FALSE(ToPaletteBone(sheared, out));
 }
 
 } // namespace

@@ -303,6 +303,31 @@ TEST_F(Player, AChainReachesForItsTargetWithinItsLimits) {
     EXPECT_THAT(reach(170, {900, 0, 0}), IsNear({200, 0, 0})) << "no axis to turn about";
 }
 
+TEST_F(Player, ALaterChangeLeavesTheBonesAsTheFrameHasPlacedThem) {
+    const auto play = [&] {
+        Play("run");
+        Frames(3);
+    };
+    play();
+    const std::span matrices = player.GetBoneMatrices();
+    const std::vector expected(matrices.begin(), matrices.end());
+    const math3d::Vector3 away = {9, 9, 9};
+    const std::function<void()> changes[] = {
+        [&] { EXPECT_EQ(player.GetBoneMatrix(kArm), expected[kArm]); },
+        [&] { player.SetBonePrs(kLeg, 1, &away, nullptr, nullptr); },
+        [&] { player.SetBoneMatrix(kLeg, placement); },
+        [&] { player.SetBoneName(kArm, "wing"); },
+        [&] { player.LockBone(kArm, SkeletalAnim::kLockX); },
+        [&] { player.SetBoneDisconnected(kSpine, true); },
+    };
+    for (size_t i = 0; i < std::size(changes); ++i) {
+        play();
+        changes[i]();
+        for (const uint8_t bone : {kHip, kSpine, kArm}) EXPECT_EQ(player.GetBoneMatrices()[bone], expected[bone]) << i;
+        if (i >= 3) Use(file); // without the change
+    }
+}
+
 TEST_F(Player, DynamicBonesHangAndSwing) {
     const auto direction = [&] { return player.GetBoneMatrices()[kArm].GetRow(0); };
     player.SetDynamicBone(kArm, {.damping = 0.1f, .planeStiffness = 0, .distanceStiffness = 5, .tipStiffness = -1});
