@@ -112,7 +112,7 @@ void PcmStream::SetMixer(std::function<bool()> startOutput) {
     OpenStreams &streams = Streams();
     std::lock_guard lock(streams.deviceMutex);
     streams.startMixer = std::move(startOutput);
-    if (streams.startMixer && streams.ownDevice) streams.startMixer();
+    if (streams.startMixer && !streams.list.empty()) streams.startMixer();
     streams.hasMixer = bool(streams.startMixer);
 }
 

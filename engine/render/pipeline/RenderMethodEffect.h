@@ -69,7 +69,6 @@ public:
 
     static RenderMethodEffect &Instance();
 
-    // Null outside any step.
     void ForgetLastTechnique() {
         last_.technique = nullptr;
         last_.look = 0;

@@ -22,6 +22,7 @@ namespace {
 constexpr uint32_t kFewestTrianglesForOctree = 256;
 
 std::atomic<int> g_liveCount = 0;
+std::atomic<int64_t> g_totalMemory = 0;
 
 MeshVertexArrays MakePicker(const MeshGeometryPart &part) {
     MeshVertexArrays picker = {&part};
@@ -40,10 +41,16 @@ MeshVertexArrays MakePicker(const MeshGeometryPart &part) {
 } // namespace
 
 int MeshData::GetLiveCount() { return g_liveCount; }
+int64_t MeshData::GetTotalMemory() { return g_totalMemory; }
 
 MeshData::MeshData() { ++g_liveCount; }
 
-MeshData::~MeshData() { --g_liveCount; }
+MeshData::~MeshData() {
+    --g_liveCount;
+    g_totalMemory -= GetLoadedSize();
+}
+
+void MeshData::OnLoaded(uint32_t size) { g_totalMemory += size; }
 
 void MeshData::Release() {
     if (Count(-1) == 0) MeshDataMgr::Instance().OnReleased(*this);

@@ -19,6 +19,7 @@ public:
     static MeshData *Of(SharedObject *resource) { return static_cast<MeshData *>(AsMeshData(resource)); }
     // Over all threads.
     static int GetLiveCount();
+    static int64_t GetTotalMemory();
 
     MeshData();
     void Release() final;
@@ -91,6 +92,7 @@ protected:
 
 private:
     int32_t Load() final;
+    void OnLoaded(uint32_t size) final;
     bool ReadFiles();
     bool ReadMesh(const std::string &path, const utils::XmlDoc &document);
     bool LoadMaterialGroup(const std::string &path);

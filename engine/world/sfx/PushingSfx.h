@@ -16,8 +16,6 @@ public:
     void OnLeaveScene(IScene &scene) override;
     void ReleaseResources() override { hitter_.reset(); }
 
-    // Null until it has been in a scene.
-
 private:
     void AdvanceTime() override;
 

@@ -28,7 +28,6 @@ public:
 
     const math3d::Vector3 &GetPosition() const { return position_; }
     float GetRadius() const { return radius_; }
-    // Since its scene last pushed plants.
     VegetationMgr *GetOwner() const { return owner_; }
 
 private:
@@ -38,7 +37,7 @@ private:
 
     math3d::Vector3 position_;
     float radius_ = 0;
-    bool hasMoved_ = false;
+    bool hasMoved_ = false; // since its scene last pushed plants
     VegetationMgr *owner_ = nullptr;
 };
 
