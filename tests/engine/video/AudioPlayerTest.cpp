@@ -1,5 +1,6 @@
 #include "engine/video/IAudioPlayer.h"
 #include "platform/sound/Mixer.h"
+#include "platform/sound/PcmStream.h"
 #include "tests/engine/video/VideoFolder.h"
 
 namespace kivo::media {
@@ -7,6 +8,7 @@ namespace {
 
 using namespace std::chrono_literals;
 using platform::sound::Mixer;
+using platform::sound::PcmStream;
 using tests::Eventually;
 
 constexpr double kBufferSeconds = 4096 / 192000.0;
@@ -14,7 +16,10 @@ constexpr double kBufferSeconds = 4096 / 192000.0;
 class AudioPlayerTest : public tests::VideoFolder, public IAudioPlayerCallback {
 protected:
     AudioPlayerTest() { output->SetCallback(this); }
-    ~AudioPlayerTest() override { output->Close(); }
+    ~AudioPlayerTest() override {
+        output->Close();
+        PcmStream::SetMixer(nullptr);
+    }
     void AppendPlayedTime(double seconds) override { buffersDone += int(std::lround(seconds / kBufferSeconds)); }
 
     // 1000 on the left, -2000 on the right.
@@ -28,7 +33,11 @@ protected:
         mixer.Render(samples);
         return samples;
     }
-    void OpenInMixer() { ASSERT_TRUE(mixer.Open() && mixer.Start(1) && output->Open(2, 48000, 2)); }
+    // What is written waits for Hear: no device plays it.
+    void OpenInMixer() {
+        PcmStream::SetMixer([] { return true; });
+        ASSERT_TRUE(mixer.Open() && mixer.Start(1) && output->Open(2, 48000, 2));
+    }
 
     Mixer mixer;
     std::unique_ptr<IAudioPlayer> output = CreateAudioPlayer();
