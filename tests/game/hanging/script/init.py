@@ -1,5 +1,3 @@
-import sys
-import time
 import render
 
 
@@ -12,7 +10,6 @@ def start():
 
 
 def wait_too_long():
-    end = time.time() + 1
-    while time.time() < end:
+    while "in 'wait_too_long'" not in open("log.txt").read():  # the watchdog's answer
         pass
     render.logic = None

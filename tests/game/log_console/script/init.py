@@ -26,7 +26,10 @@ def watch():
         seen = console.recv(4096)
     except socket.error:
         return
-    print "the console shows", seen.splitlines()[0].split("] ")[-1]
+    lines = [line for line in seen.splitlines() if "of this frame" in line]  # the engine may have its say before
+    if not lines:
+        return
+    print "the console shows", lines[0].split("] ")[-1]
     console.sendall("$import init; init.answer = 6 * 7\nhow are you?\n")
     render.logic = None
 

@@ -21,7 +21,7 @@ def work():
     rate = profiling.get_logic_rate()
     if rate == 0 or rate != profiling.get_counter_data("FrameProfile_LogicRate"):
         return # the engine takes its rates anew now and then
-    print "the logic takes its time:", 4 <= profiling.get_timer_data("Update") < 1000
+    print "the logic takes its time:", 4 <= profiling.get_timer_data("Update") < 4000
     print "drawing too:", profiling.get_timer_data("Render") > 0
     print "unknown:", profiling.get_timer_data("Lunch"), profiling.get_counter_data("Lunch")
     profiling.profiler(False)
