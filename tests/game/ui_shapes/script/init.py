@@ -40,6 +40,7 @@ def story():
         cell.addChild(small)
         system = getattr(cc, "Particle" + name).create()
         small.addChild(system)
+        system.pause()  # the clock would end some before they are looked at
         for step in range(20 if name == "Explosion" else 240):
             system.update(1 / 60.0)
         cells.append((name, left, 400 - bottom - 131))
