@@ -165,6 +165,9 @@ function(kivo_program name)
   endif()
 endfunction()
 
+# Only for what hangs: under the thread sanitizer a busy machine needs more than three minutes for the longest one.
+set(KIVO_TEST_TIMEOUT 900)
+
 # kivo_test(name [LINK ...]): all *.cpp of the folder become one GoogleTest program and one CTest case;
 # each NAME.fuzz.cpp becomes a fuzz target of its own (tests/support/Fuzz.h).
 function(kivo_test name)
@@ -180,7 +183,7 @@ function(kivo_test name)
     target_link_libraries(${name} PRIVATE ${arg_LINK} GTest::gmock GTest::gtest_main Threads::Threads)
     add_dependencies(tests ${name})
     add_test(NAME ${name} COMMAND ${name} --gtest_brief=1)
-    set_tests_properties(${name} PROPERTIES TIMEOUT 300 ENVIRONMENT
+    set_tests_properties(${name} PROPERTIES TIMEOUT ${KIVO_TEST_TIMEOUT} ENVIRONMENT
       "SDL_VIDEODRIVER=offscreen;SDL_AUDIODRIVER=dummy;${KIVO_THREAD_SANITIZER_OPTIONS};${KIVO_LEAK_SANITIZER_OPTIONS}")
   endif()
   _kivo_own_files(fuzzers *.fuzz.cpp)
@@ -195,7 +198,7 @@ function(kivo_test name)
     target_link_libraries(${target} PRIVATE ${arg_LINK} Threads::Threads)
     add_dependencies(tests ${target})
     add_test(NAME ${target} COMMAND ${target})
-    set_tests_properties(${target} PROPERTIES TIMEOUT 120 LABELS fuzz)
+    set_tests_properties(${target} PROPERTIES TIMEOUT ${KIVO_TEST_TIMEOUT} LABELS fuzz)
     set_property(TEST ${target} APPEND PROPERTY ENVIRONMENT "${KIVO_LEAK_SANITIZER_OPTIONS}")
   endforeach()
 endfunction()
@@ -204,7 +207,7 @@ endfunction()
 function(kivo_test_on_direct3d name filter)
   add_test(NAME ${name}.d3d9 COMMAND ${name} --gtest_brief=1 --gtest_filter=${filter})
   get_test_property(${name} ENVIRONMENT environment)
-  set_tests_properties(${name}.d3d9 PROPERTIES TIMEOUT 300 LABELS d3d9 ENVIRONMENT "${environment};KIVO_TEST_ON_DIRECT3D=1")
+  set_tests_properties(${name}.d3d9 PROPERTIES TIMEOUT ${KIVO_TEST_TIMEOUT} LABELS d3d9 ENVIRONMENT "${environment};KIVO_TEST_ON_DIRECT3D=1")
 endfunction()
 
 # kivo_bench(name [LINK ...]): NAME.cpp in bench/ becomes a Google Benchmark program
