@@ -14,7 +14,6 @@ namespace kivo::faultpost {
 namespace {
 
 using namespace std::chrono_literals;
-using testing::Contains;
 using testing::HasSubstr;
 using testing::Not;
 
@@ -115,18 +114,21 @@ TEST_F(Upload, TheTimeForTheAnswerBeginsWhenTheLastByteIsAcross) {
 }
 
 TEST_F(Upload, EndsWhateverTheServiceDoes) {
-    auto complaints = [&](const HttpFormRequest &request) {
-        EXPECT_FALSE((HttpFormSender{{.answer = 50ms, .progress = 200ms}}.Send(request, notifier)));
-        return notifier.GetProgress().lines;
+    // On a busy machine this side may lose its patience before it has come so far.
+    auto complains = [&](const HttpFormRequest &request, const char *line) {
+        for (auto patience = 200ms; patience < 60s; patience *= 4) {
+            EXPECT_FALSE((HttpFormSender{{.answer = patience / 4, .progress = patience}}.Send(request, notifier)));
+            if (std::ranges::count(notifier.GetProgress().lines, line)) return true;
+        }
+        return false;
     };
-    EXPECT_THAT(complaints({service.Url()}), Contains("HttpEndRequest has failed."));
+    EXPECT_TRUE(complains({service.Url()}, "HttpEndRequest has failed."));
     folder.Write("large", "");
     std::filesystem::resize_file("large", 200 << 20);
-    EXPECT_THAT(complaints({service.Url(), {}, {{"f", {"large"}}}}), Contains("Error uploading attachment part data."));
-    EXPECT_THAT(complaints({service.Url(), {}, {{"f", {"none"}}}}),
-                Contains("Error calculating size of data to send!"));
+    EXPECT_TRUE(complains({service.Url(), {}, {{"f", {"large"}}}}, "Error uploading attachment part data."));
+    EXPECT_TRUE(complains({service.Url(), {}, {{"f", {"none"}}}}, "Error calculating size of data to send!"));
     const std::string gone = tests::Service().Url();
-    EXPECT_THAT(complaints({gone}), Contains("Error connecting to server"));
+    EXPECT_TRUE(complains({gone}, "Error connecting to server"));
 }
 
 TEST_F(Upload, AFileIsSentAsLongAsItWasAnnounced) {

@@ -79,10 +79,20 @@ TEST_F(PipeTest, CarriesMessagesBothWaysUntilOneEndGoes) {
     EXPECT_EQ(CountNames(name), 0);
 
     const std::string large(400'000, '[');
-    std::jthread sender([&] { client->Send({1, large}), client->Send({2}); });
-    EXPECT_EQ(Next().Get<std::string>(1), large);
-    EXPECT_EQ(Next().params, Params{2});
-    sender.join();
+    const auto isCarried = [&] {
+        std::jthread sender([&] { client->Send({1, large}), client->Send({2}); });
+        IPCMessage first, second;
+        return server->Receive(first) && first.Get<std::string>(1) == large && server->Receive(second) &&
+               second.params == Params{2};
+    };
+    // A busy machine may let nobody read for a second, after which the sender takes the other end for dead.
+    ASSERT_TRUE(tests::Eventually([&] {
+        if (isCarried()) return true;
+        client.reset();
+        server.emplace(name, IPCService::Role::Server);
+        Connect();
+        return false;
+    }));
     server->Send({3});
     server.reset();
     IPCMessage message;

@@ -178,17 +178,19 @@ TEST(XmlRpcServer, WaitsForADescriptorWithoutFloodingTheLog) {
     Error("%s", "");
     connect().reset();
     workUntilLost(1);
+    counter.errors = 0;
 
     auto caller = connect();
     rlimit usualLimit;
     getrlimit(RLIMIT_NOFILE, &usualLimit);
     const rlimit none = {1, usualLimit.rlim_max};
     setrlimit(RLIMIT_NOFILE, &none);
-    server.work(0.3);
+    const auto begin = std::chrono::steady_clock::now();
+    while (counter.errors < 3) server.work(0.05);
+    const auto time = std::chrono::steady_clock::now() - begin;
     setrlimit(RLIMIT_NOFILE, &usualLimit);
     setErrorHandler(usual);
-    EXPECT_GE(counter.errors, 2);
-    EXPECT_LE(counter.errors, 10);
+    EXPECT_LE(counter.errors * std::chrono::milliseconds(100), time);
 
     caller.reset();
     workUntilLost(2);

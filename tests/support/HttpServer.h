@@ -18,7 +18,8 @@ public:
         std::string body;
         bool isEndless = false; // the peer is kept waiting for more
         size_t missing = 0;     // bytes that are announced beyond the body
-        std::string later{};    // follows four seconds after the body
+        std::string later{};    // follows the body when this returns:
+        std::function<void()> waitForLater{};
     };
     // On the server's thread. The target is the path with its query.
     using Handler = std::function<Answer(const std::string &target)>;
@@ -56,6 +57,10 @@ private:
         return head != request.npos &&
                request.size() >= head + 4 + (length < head ? std::atol(&request[length + 16]) : 0);
     }
+    static void Send(sys::Socket peer, std::string_view bytes) {
+        for (int count; !bytes.empty() && (count = sys::Send(peer, bytes.data(), bytes.size())) > 0;)
+            bytes.remove_prefix(size_t(count));
+    }
     void Serve(sys::Socket peer) {
         std::string request;
         char bytes[4096];
@@ -71,10 +76,10 @@ private:
         std::string text = "HTTP/1.0 " + std::to_string(answer.status) + " So\r\n";
         if (answer.missing) text += "Content-Length: " + std::to_string(answer.body.size() + answer.missing) + "\r\n";
         text += "\r\n" + answer.body;
-        sys::Send(peer, text.data(), text.size());
+        Send(peer, text);
         if (!answer.later.empty()) {
-            std::this_thread::sleep_for(std::chrono::seconds(4));
-            sys::Send(peer, answer.later.data(), answer.later.size());
+            answer.waitForLater();
+            Send(peer, answer.later);
         }
         if (!answer.isEndless) sys::Shutdown(peer, sys::SocketDirection::Send);
     }

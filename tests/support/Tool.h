@@ -1,12 +1,12 @@
 #pragma once
 
-#include "engine/framework/Clock.h"
 #include "engine/framework/Socket.h"
+#include "tests/support/Eventually.h"
 
-#include <gtest/gtest.h>
-
+#include <atomic>
 #include <string>
 #include <string_view>
+#include <utility>
 
 namespace kivo::tests {
 
@@ -25,12 +25,13 @@ class Tool {
 public:
     // Waits for the port to open.
     explicit Tool(uint16_t port) {
-        for (int tries = 0; tries < 500; ++tries, sys::Sleep(10)) {
+        EXPECT_TRUE(Eventually([&] {
             socket_ = sys::CreateSocket(sys::SocketType::Stream);
-            if (sys::Connect(socket_, {sys::kThisHost, port}) == 0) return;
-            sys::CloseSocket(socket_);
-        }
-        ADD_FAILURE() << "nobody listens on port " << port;
+            if (sys::Connect(socket_, {sys::kThisHost, port}) == 0) return true;
+            sys::CloseSocket(std::exchange(socket_, sys::kNoSocket));
+            return false;
+        })) << "nobody listens on port "
+            << port;
     }
     ~Tool() { sys::CloseSocket(socket_); }
     Tool(const Tool &) = delete;
@@ -49,7 +50,28 @@ public:
     }
 
 private:
-    sys::Socket socket_;
+    sys::Socket socket_ = sys::kNoSocket;
+};
+
+// A tool that does its part on a thread of its own. A link waits two seconds for one when it starts, which may be too
+// short on a busy machine: what needs the tool comes after Await, and a poll of the link.
+class ToolThread {
+public:
+    ToolThread(uint16_t port, std::function<void(Tool &)> run)
+        : thread_([=, this] {
+              Tool tool(port);
+              isThere_ = true;
+              run(tool);
+          }) {}
+
+    void Await() const {
+        EXPECT_TRUE(Eventually([this] { return isThere_.load(); }));
+    }
+    void Join() { thread_.join(); }
+
+private:
+    std::atomic<bool> isThere_ = false;
+    std::jthread thread_; // last
 };
 
 } // namespace kivo::tests

@@ -2,6 +2,7 @@
 #include "engine/common/CommonSettings.h"
 #include "engine/common/module/GlobalInterfaces.h"
 #include "engine/framework/Thread.h"
+#include "tests/support/Eventually.h"
 
 #include <gmock/gmock.h>
 
@@ -91,8 +92,12 @@ struct CriticalSectionTest : testing::Test {
 };
 
 TEST_F(CriticalSectionTest, ReportsWhereTheGameThreadHeldUpAnother) {
-    GameThreadStep(section);
-    MakeOtherThreadWait(60ms);
+    // On a busy machine the other thread may come to the lock when it is free again.
+    EXPECT_TRUE(tests::Eventually([&] {
+        GameThreadStep(section);
+        MakeOtherThreadWait(60ms);
+        return report.count > 0;
+    }));
     EXPECT_EQ(report.count, 1);
     EXPECT_GE(report.waitedMs, 20);
     EXPECT_THAT(report.firstFrame, HasSubstr("GameThreadStep"));

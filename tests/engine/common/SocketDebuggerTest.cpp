@@ -1,5 +1,6 @@
 #include "engine/common/SocketDebugger.h"
 
+#include "engine/framework/Clock.h"
 #include "platform/Message.h"
 #include "tests/support/CapturedLog.h"
 #include "tests/support/Tool.h"
@@ -8,16 +9,10 @@
 
 using namespace kivo;
 using common::SocketDebugger;
-using tests::Tool;
+using tests::Eventually, tests::Tool, tests::ToolThread;
 using Reply = SocketDebugger::Reply;
 
 namespace {
-
-template <class Condition>
-bool WaitUntil(Condition condition) {
-    for (int tries = 0; tries < 500 && !condition(); ++tries) sys::Sleep(10);
-    return condition();
-}
 
 std::string Bytes(std::initializer_list<char> bytes) { return bytes; }
 
@@ -28,36 +23,38 @@ TEST(SocketDebugger, FramesMessagesBothWays) {
     SocketDebugger link;
     EXPECT_FALSE(link.Stop());
     EXPECT_EQ(link.Poll(), -1);
-    std::thread first([&] { // comes while Start still waits for a tool
-        Tool tool(port);
+    ToolThread first(port, [](Tool &tool) { // comes while Start still waits for a tool
         tool.Send(Bytes({5, 0, 'h', 'e'}));
         EXPECT_EQ(tool.Receive(4), Bytes({2, 0, 'o', 'k'}));
         tool.Send("llo" + Bytes({0, 0, 1}));
     });
+    const double begin = sys::GetTimeMs();
     EXPECT_EQ(link.Start(port), 0);
+    EXPECT_TRUE(link.GetState() == SocketDebugger::State::Connected || sys::GetTimeMs() - begin >= 2000);
     EXPECT_EQ(link.Start(port), 0);
-    ASSERT_EQ(link.GetState(), SocketDebugger::State::Connected);
+    first.Await();
+    ASSERT_TRUE(Eventually([&] { return link.Poll() == 1; }));
 
     std::string message;
-    ASSERT_TRUE(WaitUntil([&] { return link.ReadMessage(message), link.incoming.Size() == 4; }));
+    ASSERT_TRUE(Eventually([&] { return link.ReadMessage(message), link.incoming.Size() == 4; }));
     EXPECT_EQ(link.ReadMessage(message), Reply::None);
     link.WriteMessage("ok");
     EXPECT_TRUE(link.WaitMessage(message));
     EXPECT_EQ(message, "hello");
     EXPECT_TRUE(link.WaitMessage(message));
     EXPECT_EQ(message, "");
-    first.join();
+    first.Join();
     EXPECT_FALSE(link.WaitMessage(message)); // half a length, then the end
 
     // The next tool finds nothing of the last one's.
     link.WriteMessage("to nobody");
     Tool second(port);
-    ASSERT_TRUE(WaitUntil([&] { return link.Poll() == 1; }));
+    ASSERT_TRUE(Eventually([&] { return link.Poll() == 1; }));
     EXPECT_EQ(link.incoming.Size() + link.outgoing.Size(), 0u);
     const std::string large(60000, 'x');
     for (int i = 0; i < 50; ++i) link.WriteMessage(large); // more than the system takes at once
     std::thread reader([&] { EXPECT_EQ(second.Receive(50 * 60002).size(), 50u * 60002); });
-    EXPECT_TRUE(WaitUntil([&] { return link.Poll() == 1 && link.outgoing.Size() == 0; }));
+    EXPECT_TRUE(Eventually([&] { return link.Poll() == 1 && link.outgoing.Size() == 0; }));
     reader.join();
     EXPECT_TRUE(link.Stop());
 }
@@ -70,7 +67,7 @@ TEST(SocketDebugger, AToolThatLeavesIsNoErrorAndASilentOneHoldsUpNoEnd) {
     std::thread coming([&] { tool.emplace(port); });
     EXPECT_EQ(link.Start(port), 0);
     coming.join();
-    ASSERT_TRUE(WaitUntil([&] { return link.Poll() == 1; }));
+    ASSERT_TRUE(Eventually([&] { return link.Poll() == 1; }));
 
     platform::PostQuitMessage(0);
     std::string message;
@@ -78,6 +75,6 @@ TEST(SocketDebugger, AToolThatLeavesIsNoErrorAndASilentOneHoldsUpNoEnd) {
     EXPECT_EQ(platform::TakeMessage()->id, platform::message::Quit);
 
     tool.reset();
-    EXPECT_TRUE(WaitUntil([&] { return link.WriteMessage("a frame"), link.Poll() == 0; }));
+    EXPECT_TRUE(Eventually([&] { return link.WriteMessage("a frame"), link.Poll() == 0; }));
     EXPECT_FALSE(log.Has("[ERROR]"));
 }

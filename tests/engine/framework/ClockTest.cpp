@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <cstdlib>
 #include <ctime>
 
@@ -9,11 +10,13 @@ namespace kivo::sys {
 namespace {
 
 TEST(Clock, CountsMillisecondsFromTheFirstCall) {
+    const auto begin = std::chrono::steady_clock::now();
     double before = GetTimeMs();
     Sleep(20);
     double passed = GetTimeMs() - before;
     EXPECT_GE(passed, 20);
-    EXPECT_LT(passed, 5000);
+    const std::chrono::duration<double, std::milli> outside = std::chrono::steady_clock::now() - begin;
+    EXPECT_LE(passed, outside.count());
 }
 
 TEST(Clock, LocalTimeFollowsTheTimeZone) {
@@ -22,7 +25,7 @@ TEST(Clock, LocalTimeFollowsTheTimeZone) {
     std::time_t before = std::time(nullptr);
     LocalTime local;
     EXPECT_EQ(&GetLocalTime(local), &local);
-    std::time_t after = std::time(nullptr);
+    std::time_t after = std::chrono::system_clock::to_time_t(std::chrono::system_clock::now()); // time() lags a little
     unsetenv("TZ");
     tzset();
 

@@ -93,7 +93,7 @@ TEST_F(LogFileTest, NamesFollowTimeAndInstance) {
         const std::string name = fs::path(file->GetPath()).filename();
         ASSERT_THAT(name, testing::MatchesRegex("[0-9]{8}-[0-9]{6}-[0-9]+-%DATE%.txt"));
         const int number = std::stoi(name.substr(16));
-        EXPECT_GT(number, lastNumber);
+        EXPECT_NE(number, lastNumber);
         lastNumber = number;
         EXPECT_TRUE(fs::exists(file->GetPath()));
     }

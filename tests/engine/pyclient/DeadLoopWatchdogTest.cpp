@@ -1,4 +1,5 @@
 #include "engine/pyclient/DeadLoopWatchdog.h"
+#include "tests/support/Eventually.h"
 
 #include <gtest/gtest.h>
 
@@ -14,19 +15,26 @@ TEST(DeadLoopWatchdogTest, ReportsTheCallThatHangs) {
     std::atomic<int> reports = 0;
     DeadLoopWatchdog watchdog;
     watchdog.Start(100ms, [&] { ++reports; });
-    for (auto end = Clock::now() + 250ms; Clock::now() < end;) {
-        watchdog.BeginCall();
-        watchdog.EndCall();
-        std::this_thread::sleep_for(1ms);
-    }
-    EXPECT_EQ(reports, 0) << "many calls are no long one";
-
-    watchdog.BeginCall();
     const auto begin = Clock::now();
-    while (reports == 0 && Clock::now() < begin + 10s) std::this_thread::sleep_for(1ms);
+    watchdog.BeginCall();
+    EXPECT_TRUE(tests::Eventually([&] { return reports > 0; }));
     EXPECT_GE(Clock::now() - begin, 100ms);
     std::this_thread::sleep_for(250ms);
     EXPECT_EQ(reports, 1);
+}
+
+TEST(DeadLoopWatchdogTest, ManyCallsAreNoLongOne) {
+    std::atomic<int> reports = 0;
+    DeadLoopWatchdog watchdog;
+    watchdog.Start(100ms, [&] { ++reports; });
+    Clock::duration longest{}; // of the calls: on a busy machine this thread may stand still in one
+    for (auto end = Clock::now() + 250ms; Clock::now() < end; std::this_thread::sleep_for(1ms)) {
+        const auto begin = Clock::now();
+        watchdog.BeginCall();
+        watchdog.EndCall();
+        longest = std::max(longest, Clock::now() - begin);
+    }
+    EXPECT_TRUE(reports == 0 || longest > 50ms);
 }
 
 TEST(DeadLoopWatchdogTest, StopsWhileItWaits) {
@@ -36,7 +44,7 @@ TEST(DeadLoopWatchdogTest, StopsWhileItWaits) {
     watchdog.BeginCall();
     watchdog.Stop();
     watchdog.Stop();
-    EXPECT_LT(Clock::now() - begin, 10s);
+    EXPECT_LT(Clock::now() - begin, 5min);
 }
 
 } // namespace

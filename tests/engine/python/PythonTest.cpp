@@ -165,8 +165,10 @@ TEST_F(PythonTest, SearchPathAndStandardLibrary) {
     EXPECT_EQ(Evaluate("[os.path.relpath(folder, '" KIVO_TEST_GAME "') for folder in init.path]"),
               "['script', 'script/lib', 'script/engine', 'script/engine/common']");
     // Clock and time run side by side also while nothing is computed.
-    EXPECT_EQ(Execute("begin = time.clock()\ntime.sleep(0.05)\npassed = time.clock() - begin"), "");
-    EXPECT_EQ(Evaluate("0.04 < passed < 1"), "True");
+    EXPECT_EQ(Execute("outside, begin = time.time(), time.clock()\ntime.sleep(0.05)\n"
+                      "passed = time.clock() - begin\noutside = time.time() - outside"),
+              "");
+    EXPECT_EQ(Evaluate("0.04 < passed < outside + 0.01"), "True");
 }
 
 TEST_F(PythonTest, DebugInput) {

@@ -250,7 +250,7 @@ declare(2, 'uint8 []'))"),
 }
 
 TEST_F(Network, AnEarlierAttemptHasNoSay) {
-    ASSERT_EQ(Execute("def wait(done):\n    for i in xrange(10 ** 7):\n        if done(): return True\n        pump()\n"
+    ASSERT_EQ(Execute("def wait(done):\n    while not done(): pump()\n    return True\n"
                       "disconnect('net', 1)\nconnect('net', '127.0.0.1', 'no such service')\ndisconnect('net', "
                       "1)\nlog_in()\nframes()"),
               "");

@@ -56,15 +56,16 @@ TEST_F(DebugModule, TalksToADebugger) {
                       "sys.modules['jdb'] = jdb"),
               "");
     const uint16_t port = FindFreePort();
-    std::thread thread([=] {
-        Tool tool(port);
+    ToolThread debugger(port, [](Tool &tool) {
         tool.Send(std::string("\4\0step", 6));
         EXPECT_EQ(tool.Receive(5), std::string("\3\0yes", 5));
     });
     EXPECT_EQ(host.python.StartDebugger(port), 0);
+    debugger.Await();
+    host.python.Update(); // polls
     EXPECT_EQ(Evaluate("starts, C_debug.wait_command(), C_debug.tell('yes')"), "([1], 'step', None)");
     host.python.Update(); // sends
-    thread.join();
+    debugger.Join();
     EXPECT_EQ(Evaluate("C_debug.wait_command(), sys.gettrace()"), "(None, None)");
     EXPECT_EQ(host.python.StopDebugger(), 0);
     EXPECT_EQ(Execute("del sys.modules['jdb']"), "");
@@ -93,8 +94,10 @@ TEST_F(DebugModule, TellsWhereAHangingScriptStands) {
         std::thread watchdog([&] {
             char byte;
             EXPECT_EQ(read(begin[0], &byte, 1), 1);
-            sys::Sleep(50); // from there to the next line
-            host.python.DumpScriptStack();
+            EXPECT_TRUE(Eventually([&] { // it has to come from there to the next line
+                host.python.DumpScriptStack();
+                return log.Has("line 5 ,in 'hang'");
+            }));
             EXPECT_EQ(write(answer[1], &byte, 1), 1);
         });
         EXPECT_EQ(Execute("import os, select\nanswer = " + std::to_string(answer[0]) + "\ndef hang():\n    os.write(" +

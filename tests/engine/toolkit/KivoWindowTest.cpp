@@ -128,19 +128,27 @@ TEST_F(KivoWindowTest, CountsTheTimeSinceTheLastInput) {
     // An action that no listener hears is input all the same.
     auto unknown = std::make_shared<MouseEvent>();
     unknown->action = static_cast<MouseEvent::Action>(2);
+    double earliest = 0;
+    const auto countsFromThen = [&] {
+        const double counted = window_.GetInputDeltaTime();
+        return counted * 1000 <= sys::GetTimeMs() - earliest;
+    };
+    InputClock::Instance().Touch();
     sys::Sleep(30);
     EXPECT_GE(InputClock::Instance().GetIdleMs(), 25);
+    earliest = sys::GetTimeMs();
     window_.PostInputEvent(unknown);
     EXPECT_THAT(log_->Take(), ElementsAre());
-    EXPECT_LT(window_.GetInputDeltaTime(), 0.025);
+    EXPECT_TRUE(countsFromThen());
 
     sys::Sleep(30);
     EXPECT_GE(window_.GetInputDeltaTime(), 0.025);
     window_.EnableInputDeltaTime(false);
     EXPECT_EQ(window_.GetInputDeltaTime(), 0);
     sys::Sleep(30);
+    earliest = sys::GetTimeMs();
     window_.EnableInputDeltaTime(true);
-    EXPECT_LT(window_.GetInputDeltaTime(), 0.025);
+    EXPECT_TRUE(countsFromThen());
 }
 
 TEST_F(KivoWindowTest, TellsWhetherItTookNewTitlesPlacesAndSizes) {

@@ -2,6 +2,7 @@
 #include "engine/toolkit/IDialogs.h"
 #include "engine/toolkit/Win32Window.h"
 #include "platform/Window.h"
+#include "tests/support/Eventually.h"
 #include "tests/support/TempFolder.h"
 
 #include <gmock/gmock.h>
@@ -112,7 +113,7 @@ TEST(Win32App, RestartsWithNothingButTheFlag) {
     unsetenv("GTEST_FILTER");
     EXPECT_EQ(platform::TakeMessage(), (platform::Message{.id = platform::message::Quit}));
 
-    for (int tries = 0; tries < 1000 && !fs::exists(report); ++tries) usleep(10'000);
+    EXPECT_TRUE(tests::Eventually([&] { return fs::exists(report); }));
     std::string call;
     std::getline(std::ifstream(report), call);
     EXPECT_EQ(call, fs::read_symlink("/proc/self/exe").string() + '\0' + "--Restart" + '\0');

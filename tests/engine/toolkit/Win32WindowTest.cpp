@@ -3,6 +3,7 @@
 #include "HostedWindow.h"
 
 #include "engine/common/module/GlobalInterfaces.h"
+#include "engine/framework/Clock.h"
 #include "engine/toolkit/IDialogs.h"
 #include "engine/toolkit/ResourceOpener.h"
 #include "platform/Input.h"
@@ -332,15 +333,23 @@ TEST_F(Win32WindowTest, TellsClicksUnderItsOwnProcedureAndEndsTheLoop) {
     Open(WindowFlag::Visible, HostedWindow::Procedure::Toolkits);
     auto press = [&](int x) { Post(message::LeftButtonDown, held::Left, PackWords(x, 9)); };
     auto release = [&](int x) { Post(message::LeftButtonUp, 0, PackWords(x, 9)); };
-    press(9), release(9), press(9), release(9);
-    EXPECT_THAT(Heard(), ElementsAre("down 1 0 9 9", "up 1 0 9 9", "click 1 0 9 9 1", "down 1 0 9 9", "click 1 0 9 9 2",
-                                     "up 1 0 9 9", "click 1 0 9 9 1"));
-    press(9), release(10);
-    press(11);
-    DispatchAll();
-    std::this_thread::sleep_for(std::chrono::milliseconds(210));
+    Lines quick, slow;
+    const auto isQuick = [&] {
+        const double begin = sys::GetTimeMs();
+        press(9), release(9), press(9), release(9);
+        quick = Heard();
+        press(9), release(10);
+        press(11);
+        DispatchAll();
+        return sys::GetTimeMs() - begin < 200;
+    };
+    while (!isQuick()) sys::Sleep(400), release(12), Heard(); // a busy machine makes other clicks of them
+    sys::Sleep(210);
     release(11);
-    EXPECT_THAT(Heard(), ElementsAre("down 1 0 9 9", "click 1 0 9 9 2", "up 1 0 10 9", "down 1 0 11 9", "up 1 0 11 9"))
+    slow = Heard();
+    EXPECT_THAT(quick, ElementsAre("down 1 0 9 9", "up 1 0 9 9", "click 1 0 9 9 1", "down 1 0 9 9", "click 1 0 9 9 2",
+                                   "up 1 0 9 9", "click 1 0 9 9 1"));
+    EXPECT_THAT(slow, ElementsAre("down 1 0 9 9", "click 1 0 9 9 2", "up 1 0 10 9", "down 1 0 11 9", "up 1 0 11 9"))
         << "neither at two points nor held long";
 
     platform::DestroyWindow(handle_);

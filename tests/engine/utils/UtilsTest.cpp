@@ -1,5 +1,6 @@
 #include "engine/utils/Utils.h"
 
+#include "engine/framework/Clock.h"
 #include "engine/utils/CpuInfo.h"
 #include "engine/utils/xml/XmlDoc.h"
 #include "tests/support/CapturedLog.h"
@@ -46,8 +47,10 @@ TEST(UtilsTest, MakesDocumentsAndStopwatches) {
     EXPECT_TRUE(document->SetAttributeInt("", "width", 800));
     EXPECT_EQ(document->GetXmlText(), "<settings width=\"800\" />\r\n");
 
+    const double begin = sys::GetTimeMs();
     auto timer = Utils::Instance().CreateTimer2();
-    EXPECT_LT(timer->GetElapsed(), 1000);
+    const double elapsed = timer->GetElapsed();
+    EXPECT_LE(elapsed, sys::GetTimeMs() - begin + 1); // it begins at a whole millisecond
     EXPECT_FALSE(timer->CheckElapsed(1e6f));
 }
 

@@ -173,11 +173,7 @@ TEST_F(RecordingTest, ASecondRecordingOfOneRecorderBeginsAtItsStart) {
 TEST_F(RecordingTest, AFullDiskIsToldOnce) {
     Speak(0.1, 48000);
     ASSERT_TRUE(voice.StartRecording("/dev/full", "wav", 2, 48000, 1));
-    int frames = 0;
-    tests::Eventually([&] {
-        voice.Update();
-        return ++frames == 30;
-    });
+    for (int frame = 0; frame < 30; ++frame, std::this_thread::sleep_for(std::chrono::milliseconds(5))) voice.Update();
     voice.StopRecording();
     auto isFailure = [](const auto &line) {
         return line.text.starts_with("[ERROR] Failed to write the voice recording");

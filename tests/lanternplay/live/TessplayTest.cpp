@@ -92,12 +92,19 @@ TEST_F(TessplayTest, CountsAndTellsOfAStallInWhichItCanBeClosed) {
 }
 
 TEST_F(TessplayTest, LeavesOutWhatAStallHasHeldUp) {
-    const std::string stream = MakeStream("a.flv", 6);
+    const std::string stream = MakeStream("a.flv", 30); // two seconds come at once
+    const size_t first = stream.size() / 15;
+    std::promise<void> isOver; // the stall
     const HttpServer server([&](auto &) {
-        return HttpServer::Answer{
-            .status = 200, .body = stream.substr(0, stream.size() / 3), .later = stream.substr(stream.size() / 3)};
+        return HttpServer::Answer{.status = 200,
+                                  .body = stream.substr(0, first),
+                                  .later = stream.substr(first),
+                                  .waitForLater = [&] { isOver.get_future().wait(); }};
     });
     Open(server.Url());
+    Await("onBuffering");
+    std::this_thread::sleep_for(1500ms); // more than the longest part that is left out at once
+    isOver.set_value();
     Await("stopBuffering");
     const common::Json statistics = common::JsonParse(Await(R"("gforward":2)"));
     EXPECT_GT(common::JsonGetInt(statistics.get(), "gdropframe"), 20);

@@ -3,6 +3,7 @@
 #include "engine/audio/Audio.h"
 #include "engine/utils/Utils.h"
 #include "tests/support/CapturedLog.h"
+#include "tests/support/Eventually.h"
 #include "tests/support/FakeGame.h"
 #include "tests/support/ResourceFolder.h"
 #include "tests/support/SoundFiles.h"
@@ -65,12 +66,5 @@ private:
     static constexpr const char *kVariable = "SDL_AUDIODRIVER";
     std::string before_;
 };
-
-// Asks every few milliseconds, for 20 s at most.
-inline bool Eventually(auto isSo) {
-    for (int tries = 0; tries < 4000; ++tries, std::this_thread::sleep_for(std::chrono::milliseconds(5)))
-        if (isSo()) return true;
-    return false;
-}
 
 } // namespace kivo::tests

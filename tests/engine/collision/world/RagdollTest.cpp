@@ -4,6 +4,7 @@
 #include "engine/math3d/AABB.h"
 #include "engine/world/model/BoneLinks.h"
 #include "tests/engine/collision/world/PhysicsStage.h"
+#include "tests/support/Eventually.h"
 #include "tests/support/heap/HeapCalls.h"
 
 #include <numbers>
@@ -263,9 +264,11 @@ TEST_P(Ragdolls, FreezesAfterASecondNearOnePlaceUntilItIsPushed) {
     Run(2);
     std::this_thread::sleep_for(std::chrono::milliseconds(1020));
     EXPECT_EQ(Measure(hero, kHand), Vector3{});
-    hero.SetPhysicsEnable(false);
-    hero.SetPhysicsEnable(true);
-    EXPECT_LT(Measure(hero, kHand).y, 0);
+    EXPECT_TRUE(tests::Eventually([&] { // a busy machine may need another second for two frames
+        hero.SetPhysicsEnable(false);
+        hero.SetPhysicsEnable(true);
+        return Measure(hero, kHand).y < 0;
+    }));
 }
 
 TEST_P(Ragdolls, AreHeardWhenSetLooseAndWhenTheyStrikeHard) {

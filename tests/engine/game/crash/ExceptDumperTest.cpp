@@ -6,6 +6,7 @@
 #include "engine/framework/Clock.h"
 #include "engine/log/Log.h"
 #include "platform/Thread.h"
+#include "tests/support/Eventually.h"
 #include "tests/support/TempFolder.h"
 
 #include <gmock/gmock.h>
@@ -138,12 +139,7 @@ TEST(CrashHandoverTest, TextsFollowTheHeaderWithTheirLengths) {
     using Field = CrashHandover::Field;
     CrashHandover handover;
     // All clients of a machine share the name: one that crashes in another test has it for a moment.
-    bool created = handover.Create();
-    for (int i = 0; i < 200 && !created; ++i) {
-        std::this_thread::sleep_for(std::chrono::milliseconds(50));
-        created = handover.Create();
-    }
-    ASSERT_TRUE(created);
+    ASSERT_TRUE(tests::Eventually([&] { return handover.Create(); }));
     handover.Set(Field::Kind, 11);
     handover.Append(Field::DumpFile, "abc");
     handover.Append(Field::PlayerInfo, "");

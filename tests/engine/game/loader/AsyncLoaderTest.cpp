@@ -458,7 +458,9 @@ TEST_F(AsyncLoaderTest, TellsHowLongTasksAndWaitsTake) {
     common::CommonSettings settings{.gameThreadId = sys::CurrentThreadId(), .blockingThresholdMs = 2};
     g_interfaces.commonSettings = &settings;
     loader.SetTaskListener(&listener);
-    cache.load = [](auto &) {
+    log.SetLevel(-10); // then it tells when the wait has begun
+    cache.load = [&](auto &) {
+        while (!log.Has("Wait Res Task [a.gim]")) std::this_thread::yield();
         std::this_thread::sleep_for(5ms);
         return 0;
     };

@@ -14,7 +14,7 @@
 namespace kivo::toolkit {
 namespace {
 
-constexpr auto kPatience = std::chrono::seconds(10);
+constexpr auto kPatience = std::chrono::seconds(30);
 
 class AppLog : public IAppEventListener {
 public:
@@ -154,7 +154,7 @@ TEST_F(DesktopTest, FollowsWhatTheUserDoesToTheWindow) {
 
 TEST_F(DesktopTest, WaitsForAnAnswerToItsMessageBox) {
     auto answer = [&](const char *key) {
-        std::string command = "for try in $(seq 100); do sleep 0.1; "
+        std::string command = "for try in $(seq 300); do sleep 0.1; "
                               "[ \"$(xdotool getwindowfocus getwindowname)\" = Question ] && break; done; xdotool key ";
         command += key;
         std::thread user([&] { EXPECT_EQ(std::system(command.c_str()), 0); });

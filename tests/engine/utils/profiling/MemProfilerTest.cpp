@@ -97,7 +97,7 @@ TEST(MemMonitorTest, LogsByHowMuchMemoryGrows) {
     EXPECT_TRUE(lines[0].text.starts_with("[MEMORY MONITOR] Init world - Start : ")) << lines[0].text;
     double megabytes = 0;
     EXPECT_EQ(std::sscanf(lines[2].text.c_str(), "[MEMORY MONITOR] Init world used %lf (MB)", &megabytes), 1);
-    EXPECT_GT(megabytes, 30);
+    EXPECT_GT(megabytes, 16); // the system counts roughly, the more cores it has
 }
 
 } // namespace

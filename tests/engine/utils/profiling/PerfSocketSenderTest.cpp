@@ -47,8 +47,7 @@ TEST(PerfSocketSender, AViewerSeesEachFrameAndSwitchesTheCharts) {
     const uint16_t port = tests::FindFreePort();
     std::vector<std::string> messages;
     std::atomic<bool> isDone = false;
-    std::thread viewer([&] {
-        tests::Tool tool(port);
+    tests::ToolThread viewer(port, [&](tests::Tool &tool) {
         do messages.push_back(ReadMessage(tool));
         while (messages.back() != "6 ");
         using namespace std::literals;
@@ -72,7 +71,9 @@ TEST(PerfSocketSender, AViewerSeesEachFrameAndSwitchesTheCharts) {
     PerfSystem system;
     system.SetMainThread(sys::CurrentThreadId());
     PerfSocketSender sender;
-    ASSERT_EQ(sender.Start(system, port), 0);
+    EXPECT_EQ(sender.Start(system, port), 0);
+    viewer.Await();
+    sender.Poll();
     system.BeginFrame();
     {
         ScopedPerfTimer update(system.GetTimer("Update"));
@@ -83,7 +84,7 @@ TEST(PerfSocketSender, AViewerSeesEachFrameAndSwitchesTheCharts) {
     while (charts.switched.size() < 3) sender.Poll();
     isDone = true;
     isDone.notify_one();
-    viewer.join();
+    viewer.Join();
     common::g_interfaces.utils = nullptr;
     EXPECT_THAT(messages,
                 testing::ElementsAre("1 1 1", "2 Update 1", "2 Script 2", "3 ", "4 1 1", "5 Draws 0 0 0", "6 "));

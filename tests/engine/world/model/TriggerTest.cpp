@@ -2,9 +2,8 @@
 #include "engine/world/model/ModelCache.h"
 #include "engine/world/sfx/SfxCache.h"
 #include "tests/engine/world/model/CharacterFixture.h"
+#include "tests/support/Eventually.h"
 #include "tests/support/FakeAudio.h"
-
-#include <thread>
 
 namespace kivo::tests {
 namespace {
@@ -250,8 +249,7 @@ TEST_F(Triggers, OfManyAnimationsAnObjectIsLoadedOnFirstUseAndThatInTheBackgroun
     EXPECT_NE(TakeComplaints().find("Socket version too old"), std::string::npos);
     EXPECT_FALSE(hero.GetBoundObject(0, 0)->resource);
     EXPECT_FALSE(hero.GetSocketObj(0, 0, true));
-    for (int wait = 0; wait < 10000 && !hero.GetSocketObj(0, 0, true); ++wait)
-        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    EXPECT_TRUE(tests::Eventually([&] { return hero.GetSocketObj(0, 0, true) != nullptr; }));
     EXPECT_TRUE(Carried(hero));
 
     hero.ReleaseSocketObj(0, 0);
