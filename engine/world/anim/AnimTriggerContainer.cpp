@@ -95,4 +95,12 @@ void AnimTriggerContainer::SetEventAtTime(float time, std::string_view name) {
         events.emplace(place, time, name);
 }
 
+void AnimTriggerContainer::MoveEvent(size_t index, float time) {
+    AnimEvent event = std::move(events[index]);
+    event.time = time;
+    events.erase(events.begin() + ptrdiff_t(index));
+    events.insert(std::ranges::find_if(events, [&](const AnimEvent &other) { return other.time > time; }),
+                  std::move(event));
+}
+
 } // namespace kivo::world

@@ -52,6 +52,8 @@ struct AnimTriggerContainer {
 
     // Adds an event, or renames the one at that very time. The empty name deletes it.
     void SetEventAtTime(float time, std::string_view name);
+    // It keeps its group, and stands behind those that are there already.
+    void MoveEvent(size_t index, float time);
 };
 
 template <class Visit>

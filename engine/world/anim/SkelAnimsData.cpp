@@ -83,8 +83,10 @@ void SkelAnimsData::AddAnimCue(uint16_t anim, float time, std::string_view name)
     const AnimEvent *known = old.FindEvent(CutAnimName(name));
     if (known && known->time == time) return;
     AnimTriggerContainer &changed = eventLists_.emplace_back(old);
-    if (known) changed.events.erase(changed.events.begin() + (known - old.events.data()));
-    changed.SetEventAtTime(time, name);
+    if (known)
+        changed.MoveEvent(size_t(known - old.events.data()), time);
+    else
+        changed.SetEventAtTime(time, name);
     events_[anim] = &changed;
 }
 

@@ -163,6 +163,17 @@ TEST_F(AnimFiles, AnEventThatIsAddedLeavesTheListOfThoseWhoRead) {
     EXPECT_EQ(data->GetAnimEvents(0).events[1].time, 400);
 }
 
+TEST_F(AnimFiles, AnEventThatIsGivenAnotherTimeStaysInItsGroupAndTakesNobodysPlace) {
+    const auto data = LoadAnims(AnimFile{{kWalk}}.AddEvents("walk", {{"step", 20, "feet"}, {"turn", 60}}));
+    data->AddAnimCue(0, 60, "step");
+    const std::vector<AnimEvent> &events = data->GetAnimEvents(0).events;
+    ASSERT_EQ(events.size(), 2u);
+    EXPECT_EQ(events[0].name, "turn");
+    EXPECT_EQ(events[1].name, "step");
+    EXPECT_EQ(events[1].groupName, "feet");
+    EXPECT_EQ(events[1].time, 60);
+}
+
 TEST_F(AnimFiles, SeparateAnimationsComeOnFirstUseAndGoWhenIdle) {
     g_worldSettings.highPriorityAnimNames = {"ju"};
     for (const uint32_t version : {0x60000, 0x60001}) {
