@@ -79,8 +79,7 @@ private:
     void ReadSkeleton() {
         if (!IsSkeletal()) return;
         const uint16_t count = in_.Read<uint16_t>();
-        if (count > Skeleton::kMostBones) return in_.Fail();
-        if (count == 0) return;
+        if (count == 0 || count > Skeleton::kMostBones) return; // both mean that there is none
 
         Skeleton &skeleton = out_.skeleton;
         AppendArray(in_, count, skeleton.parents);

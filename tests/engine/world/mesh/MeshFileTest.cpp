@@ -68,6 +68,23 @@ TEST(MeshFile, ASkeletonHasNamesInLowerCaseAndItsInverses) {
     EXPECT_EQ(file.skeleton.root, kNoBone);
 }
 
+TEST(MeshFile, MoreBonesThanAByteCountsMeanNoSkeleton) {
+    constexpr size_t kCount = 12; // behind the header and two marks for no animation
+    tests::MeshFile source = {RichMesh(true).subMeshes};
+    source.bones = RichMesh(true).bones;
+    for (const uint16_t count : {0, 255, 0xFFFF}) {
+        std::string bytes = source.Bytes();
+        const size_t tableOffset = kCount + 2 + source.bones.size() * (1 + 32 + 64) + 2;
+        const std::string rest = '\0' + bytes.substr(tableOffset, 4); // no bounds of animations
+        std::memcpy(&bytes[kCount], &count, 2);
+        bytes.replace(kCount + 2, rest.size(), rest);
+        MeshFile file;
+        ASSERT_STREQ(file.Read(AsBytes(bytes), kRichContext), nullptr) << count;
+        EXPECT_EQ(file.skeleton.GetBoneCount(), 0u);
+        EXPECT_EQ(file.vertices.vertexCount, 8u);
+    }
+}
+
 TEST(MeshFile, ColoursTakeTheOrderOfTheDevice) {
     MeshFile file;
     ASSERT_STREQ(file.Read(AsBytes(RichMesh(false).Bytes()), {2, 0, true}), nullptr);
@@ -89,7 +106,7 @@ TEST(MeshFile, WhatPointsOutsideIsRefused) {
         {"key times", [](auto &mesh) { mesh.keyTimes[1] = NAN; }},
         {"skeleton", [](auto &mesh) { mesh.bones[0].parent = 2; }},
         {"skeleton", [](auto &mesh) { mesh.bones[1].parent = 0; }},
-        {"skeleton", [](auto &mesh) { mesh.bones.resize(255); }},
+        {"animation bounds", [](auto &mesh) { mesh.bones.resize(255); }}, // where they are taken for something else
         {"vertices", [](auto &mesh) { mesh.subMeshes[1].shape.indices[2] = 4; }},
         {"vertices", [](auto &mesh) { mesh.subMeshes[1].shape.vertices[0].bones[1] = 2; }},
         {"vertices", [](auto &mesh) { mesh.subMeshes[0].uvChannels = 9; }},
