@@ -248,6 +248,13 @@ std::vector<float> SceneDetour::GetTileSizes() const {
     return sizes;
 }
 
+float SceneDetour::GetTileBorder() const {
+    float widest = 0;
+    for (const auto &[name, mesh] : meshes_)
+        if (mesh->GetTiles()) widest = std::max(widest, detour::GetTileBorder(mesh->GetBuildConfig()));
+    return widest;
+}
+
 std::unique_ptr<SceneDetour::ISegment> SceneDetour::CreateSegment(const AABB &bounds, const AABB &region,
                                                                   int32_t detourColor) {
     auto streamed = std::make_unique<StreamedSegment>(*this);

@@ -19,7 +19,7 @@ class BuildContext final : public rcContext {
     }
 };
 
-int GetWalkableRadius(const RecastConfig &config) { return int(std::ceil(config.AgentRadius / config.CellSize)); }
+int GetWalkableRadius(const RecastConfig &config) { return Cell::Cut(std::ceil(config.AgentRadius / config.CellSize)); }
 int GetBorderSize(const RecastConfig &config) { return GetWalkableRadius(config) + 3; }
 
 // The library's steps in their order; each answers whether there is something to go on with.
@@ -186,8 +186,10 @@ bool CanBuildWith(const RecastConfig &config) {
     return false;
 }
 
+float GetTileBorder(const RecastConfig &config) { return float(GetBorderSize(config)) * config.CellSize; }
+
 AABB GetTileColumn(Cell cell, const RecastConfig &config) {
-    const float size = config.GetTileWorldSize(), border = float(GetBorderSize(config)) * config.CellSize;
+    const float size = config.GetTileWorldSize(), border = GetTileBorder(config);
     AABB column;
     column.SetMinMax({float(cell.x) * size - border, -kFarthest, float(cell.y) * size - border},
                      {float(cell.x + 1) * size + border, kFarthest, float(cell.y + 1) * size + border});

@@ -38,7 +38,8 @@ constexpr uint16_t GetAreaFlag(uint8_t area) { return uint16_t(1u << (area & 31)
 
 // False, with an error line, for settings that would take the library out of its ranges.
 bool CanBuildWith(const RecastConfig &config);
-// All that bears on a tile: its square with a border, at any height.
+float GetTileBorder(const RecastConfig &config);
+// All that bears on a tile: its square with that border, at any height.
 AABB GetTileColumn(Cell cell, const RecastConfig &config);
 
 // With settings that CanBuildWith takes. Nothing where there is no ground to walk on, and after an error line.

@@ -89,14 +89,17 @@ DetourBuildingTask *DetourBuildingTask::Create(IStreamedNavigation &navigation, 
     const std::vector<float> tiles = navigation.GetTileSizes();
     if (tiles.empty()) return nullptr;
     const double start = sys::GetTimeMs();
-    AABB bounds = box;
+    // The tiles beside it have ended short of it while it was missing.
+    const float border = navigation.GetTileBorder(), margin = std::max(border, 10.f);
+    const AABB reached = Grown(box, {border, 0, border});
+    AABB bounds = reached;
     for (const float tile : tiles) {
-        const AABB snapped = tile > 0 ? SnapToNavTiles(box, tile) : box;
+        const AABB snapped = tile > 0 ? SnapToNavTiles(reached, tile) : reached;
         bounds.SetMinMax(Min(bounds.min, snapped.min), Max(bounds.max, snapped.max));
     }
     auto *task = new DetourBuildingTask;
-    task->worldBox = Grown(bounds, {10, 10, 10});
-    task->segment_ = navigation.CreateSegment(task->worldBox, Grown(box, {0, 50, 0}), detourColor);
+    task->worldBox = Grown(bounds, {margin, 10, margin});
+    task->segment_ = navigation.CreateSegment(task->worldBox, Grown(reached, {0, 50, 0}), detourColor);
     common::LogPrint(common::LogLevel::Statistics, "use %f ms to create detour building task",
                      sys::GetTimeMs() - start);
     return task;

@@ -48,6 +48,8 @@ public:
     virtual void Update() = 0;
     // The edge of a tile in each of its meshes.
     virtual std::vector<float> GetTileSizes() const = 0;
+    // What lies at most so far beside a tile bears on it, in any of the meshes.
+    virtual float GetTileBorder() const = 0;
     // Gathers the scene's triangles within the bounds, and notes the meshes as they are set up now.
     virtual std::unique_ptr<ISegment> CreateSegment(const AABB &bounds, const AABB &region, int32_t detourColor) = 0;
 

@@ -127,6 +127,13 @@ TEST_F(NavBuilding, StreamedChunksGetTheirTilesOnTheLoaderThread) {
     files.RebuildDetourArea({{1, 1, 1}, {-1, -1, -1}});
 }
 
+TEST_F(NavBuilding, StreamedChunksAreJoinedWhereTheirTilesEndWithThem) {
+    ASSERT_TRUE(Configure({.squares = 2}));
+    scene->SetDetourAutoBuild(true);
+    LoadLand(land);
+    EXPECT_EQ(navigation.FindPath("main", {-3, 0, 0}, {11, 0, 2}, 0).back().x, 11);
+}
+
 TEST_F(NavBuilding, ASceneFileAsksForItsNavigation) {
     Write("asks.scn", "<Kivo><Scene><Detour/></Scene></Kivo>");
     for (IDetourSystem *system : {static_cast<IDetourSystem *>(nullptr), common::g_interfaces.detour}) {

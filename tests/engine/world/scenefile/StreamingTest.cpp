@@ -279,6 +279,7 @@ TEST_F(Streaming, TerrainAndNavigationFollowTheViewersAlsoWhenTheyComeLater) {
         };
         void Update() override {}
         std::vector<float> GetTileSizes() const override { return {100, 300}; }
+        float GetTileBorder() const override { return 30; }
         std::unique_ptr<ISegment> CreateSegment(const AABB &within, const AABB &, int32_t) override {
             bounds = within;
             return std::make_unique<Segment>(merged);
@@ -299,7 +300,7 @@ TEST_F(Streaming, TerrainAndNavigationFollowTheViewersAlsoWhenTheyComeLater) {
     scene->SetDetourAutoBuild(true);
     Go(1), Settle();
     EXPECT_EQ(navigation.merged, 1);
-    EXPECT_EQ(std::pair(navigation.bounds.min.x, navigation.bounds.max.x), std::pair(290.f, 1210.f));
+    EXPECT_EQ(std::pair(navigation.bounds.min.x, navigation.bounds.max.x), std::pair(-30.f, 1230.f));
     EXPECT_FALSE(files.IsPositionLoaded({1280, 0, 0}));
     EXPECT_TRUE(files.IsPositionLoaded({}));
     EXPECT_NE(Find("0"), nullptr);
