@@ -77,6 +77,7 @@ bool Ragdoll::RemoveBoneConstraint(int index) {
     GetColSystem().JoinStep();
     GetWorld().removeConstraint(pins_[size_t(index)].get());
     pins_.erase(pins_.begin() + index);
+    for (const auto &part : parts_) part->Wake(); // it may have hung there at rest
     return false;
 }
 

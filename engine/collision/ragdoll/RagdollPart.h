@@ -45,7 +45,7 @@ public:
 
     // Also one that has been put to rest.
     void Wake();
-    // True when it has stayed within the distance for a second.
+    // True when it has stayed within the distance for a second of the scene's simulated time.
     bool IsDueToRest(double now, float distance);
 
 private:

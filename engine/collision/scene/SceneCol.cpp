@@ -6,7 +6,6 @@
 #include "engine/collision/scene/ColDebugDraw.h"
 #include "engine/collision/vehicle/BulletVehicle.h"
 #include "engine/common/log/LogPrint.h"
-#include "engine/framework/Clock.h"
 
 #include <btBulletDynamicsCommon.h>
 
@@ -180,14 +179,14 @@ void SceneCol::Step(float seconds) {
     for (Ragdoll *ragdoll : ragdolls_) ragdoll->BeforeCommands();
     ProcessCommands(seconds);
     if (!ragdolls_.empty()) {
-        const double now = sys::GetTimeMs();
         const float restDistance = kRestDistanceInMargins * GetColSystem().GetDefaults().margin;
-        for (Ragdoll *ragdoll : ragdolls_) ragdoll->CheckRest(now, restDistance);
+        for (Ragdoll *ragdoll : ragdolls_) ragdoll->CheckRest(simulatedTime_, restDistance);
         impacts_.Gather(machinery_->dispatcher);
     }
     isSimulating_ = true;
-    world_->stepSimulation(std::min(seconds, kLongestUpdate), kMostSubsteps, kSubstep);
+    const int due = world_->stepSimulation(std::min(seconds, kLongestUpdate), kMostSubsteps, kSubstep);
     isSimulating_ = false;
+    simulatedTime_ += 1000 * kSubstep * std::min(due, kMostSubsteps);
     for (Ragdoll *ragdoll : ragdolls_) ragdoll->UpdateBounds();
     hasResults_ = true;
 }

@@ -112,6 +112,7 @@ private:
     std::vector<Command> queued_;  // the main thread's
     std::vector<Command> running_; // the step's
     ImpactSounds impacts_;
+    double simulatedTime_ = 0; // milliseconds; not the clock's, as a long frame is not simulated whole
     std::atomic<bool> isSimulating_ = false;
     bool hasResults_ = false;
 

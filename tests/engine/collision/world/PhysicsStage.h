@@ -38,12 +38,13 @@ protected:
         common::g_interfaces.collision = nullptr;
     }
 
+    void Update(float milliseconds) {
+        world.Update(milliseconds);
+        system.StartSimulation(milliseconds * 0.001f);
+        system.WaitSimulation();
+    }
     void Run(int frames) {
-        while (frames-- > 0) {
-            world.Update(kFrame);
-            system.StartSimulation(kFrame * 0.001f);
-            system.WaitSimulation();
-        }
+        while (frames-- > 0) Update(kFrame);
     }
     // Its top lies at that height.
     collision::IColObject &AddGround(float height) {

@@ -23,6 +23,8 @@ const XmlAttributes kUndamped = {{"Damping", Floats{0, 0}}};
 
 class Ragdolls : public PhysicsStage {
 protected:
+    Ragdolls() { system.SetDefaultMargin(0.02f); } // a unit is a metre, or a fall would pass for rest
+
     // A ball on the root and one on the hand.
     void AddBalls(XmlAttributes ofRoot = kUndamped, XmlAttributes ofHand = kUndamped) {
         file.physics.AddBody("root", "Sphere", {1, 0, 0}, ofRoot).AddBody("hand", "Sphere", {1, 0, 0}, ofHand);
@@ -260,15 +262,28 @@ TEST_P(Ragdolls, ARecordIsPlayedBackwardsAndIsQueuedOnce) {
 TEST_P(Ragdolls, FreezesAfterASecondNearOnePlaceUntilItIsPushed) {
     AddBalls();
     AddArm();
+    system.SetDefaultMargin(1); // near is within 15 units
     ModelSkeletal &hero = AddLooseHero();
-    Run(2);
-    std::this_thread::sleep_for(std::chrono::milliseconds(1020));
+    Run(50);
+    EXPECT_LT(Measure(hero, kHand).y, 0);
+    Run(20);
     EXPECT_EQ(Measure(hero, kHand), Vector3{});
     EXPECT_TRUE(tests::Eventually([&] { // a busy machine may need another second for two frames
         hero.SetPhysicsEnable(false);
         hero.SetPhysicsEnable(true);
         return Measure(hero, kHand).y < 0;
     }));
+}
+
+TEST_P(Ragdolls, FallOnAfterAFrameOfASecond) {
+    AddBalls();
+    physics->SetGravity({0, -100, 0});
+    ModelSkeletal &hero = AddLooseHero();
+    Run(2);
+    std::this_thread::sleep_for(std::chrono::milliseconds(1020));
+    Update(1020);
+    Run(60);
+    EXPECT_LT(PlaceOf(hero, kHand).y, Cell(1).y - 40);
 }
 
 TEST_P(Ragdolls, AreHeardWhenSetLooseAndWhenTheyStrikeHard) {
