@@ -83,14 +83,22 @@ Extent layOutForAtlas(std::span<Atom> atoms, const AtlasLines &lines) {
 
 const Atom *hitInAtlas(std::span<const Atom> atoms, const Vec2 &point) {
     int bottom = INT32_MAX, top = INT32_MIN;
+    const Atom *hit = nullptr;
+    auto getLineTop = [](const Atom &atom) { return atom.position.y + atom.glyphOffset.y; };
     for (const Atom &atom : atoms) {
         if (isLevelWith(atom, point)) {
             bottom = std::min(bottom, truncateLength(atom.position.y - atom.size.height));
             top = std::max(top, truncateLength(atom.position.y));
         }
-        if (point.y >= float(bottom) && point.y <= float(top) && isBelowOrAbove(atom, point)) return &atom;
+        if (!isBelowOrAbove(atom, point)) continue;
+        if (!hit) {
+            if (point.y >= float(bottom) && point.y <= float(top)) hit = &atom;
+        } else if (point.y >= atom.position.y - atom.size.height && point.y <= getLineTop(atom) &&
+                   getLineTop(atom) < getLineTop(*hit)) {
+            hit = &atom; // Letters that begin low in their line reach into this one.
+        }
     }
-    return nullptr;
+    return hit;
 }
 
 Vec2 getEndOf(const Atom &atom) {

@@ -35,7 +35,8 @@ struct AtlasLines {
 
 // The height is at least the box's.
 Extent layOutForAtlas(std::span<Atom> atoms, const AtlasLines &lines);
-// From the first atom on that is level with the point, the first character above or below it; null when there is none.
+// From the first atom on that is level with the point: the first character above or below it, or the one of a lower
+// line that the point is in. Null when there is none.
 const Atom *hitInAtlas(std::span<const Atom> atoms, const Vec2 &point);
 
 // --- Both

@@ -120,6 +120,15 @@ TEST(RichLayout, InAnAtlasLinesCountUpByTopEdges) {
     }
 }
 
+TEST(RichLayout, InAnAtlasATapHitsTheLineItIsInThoughLettersReachIntoTheNext) {
+    Markup markup = measure(u"a\nb");
+    for (Atom &atom : markup.atoms) atom.size.height = 12;
+    layOutForAtlas(markup.atoms, {12});
+    std::string hits;
+    for (float y = 1; y < 24; y += 2) hits += char(hitInAtlas(markup.atoms, {5, y})->code);
+    EXPECT_EQ(hits, "bbbbbbaaaaaa");
+}
+
 TEST(RichLayout, ATapRightOfAShortLineHitsALaterOneOnlyInAnAtlas) {
     Markup markup = measure(u"a\nbc#1");
     auto codeOf = [](const Atom *atom) { return atom ? char(atom->code) : '-'; };
