@@ -4,7 +4,6 @@
 #include "engine/math3d/AABB.h"
 #include "engine/world/model/BoneLinks.h"
 #include "tests/engine/collision/world/PhysicsStage.h"
-#include "tests/support/Eventually.h"
 #include "tests/support/heap/HeapCalls.h"
 
 #include <numbers>
@@ -268,11 +267,9 @@ TEST_P(Ragdolls, FreezesAfterASecondNearOnePlaceUntilItIsPushed) {
     EXPECT_LT(Measure(hero, kHand).y, 0);
     Run(20);
     EXPECT_EQ(Measure(hero, kHand), Vector3{});
-    EXPECT_TRUE(tests::Eventually([&] { // a busy machine may need another second for two frames
-        hero.SetPhysicsEnable(false);
-        hero.SetPhysicsEnable(true);
-        return Measure(hero, kHand).y < 0;
-    }));
+    hero.SetPhysicsEnable(false);
+    hero.SetPhysicsEnable(true);
+    EXPECT_LT(Measure(hero, kHand).y, 0);
 }
 
 TEST_P(Ragdolls, FallOnAfterAFrameOfASecond) {
