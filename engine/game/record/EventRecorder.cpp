@@ -69,11 +69,13 @@ void EventRecorder::OnResourceOpened(const std::string &path, const IFile *file)
     const int32_t key = GetKey(path);
     {
         sys::MutexLock lock(lock_);
-        if (!isOpen_ || files_.contains(key)) return;
+        const auto known = files_.find(key);
+        if (!isOpen_ || (known != files_.end() && known->second)) return;
     }
-    const uint32_t content = HashContent(file);
+    const ContentHash content = HashContent(file);
     sys::MutexLock lock(lock_);
-    files_.try_emplace(key, content);
+    ContentHash &known = files_[key]; // a mesh is streamed first, and later read as a whole
+    if (!known) known = content;
 }
 
 ByteWriter EventRecorder::MakeFileTable() {
@@ -82,7 +84,7 @@ ByteWriter EventRecorder::MakeFileTable() {
     table.Write<uint32_t>(uint32_t(files_.size()));
     for (const auto &[path, content] : files_) {
         table.Write<int32_t>(path);
-        table.Write<uint32_t>(content);
+        table.Write<uint32_t>(content.value_or(0));
     }
     return table;
 }

@@ -58,7 +58,7 @@ private:
     sys::Mutex lock_;
     bool isOpen_ = false; // guarded, like what follows
     std::vector<Pending> pending_;
-    FileTable files_;
+    std::map<int32_t, ContentHash> files_; // by the hashes of their paths, in the order of the file's table
 };
 
 } // namespace kivo::game

@@ -111,11 +111,14 @@ void EventReplayer::ReadFileTable() {
 void EventReplayer::OnResourceOpened(const std::string &path, const IFile *file) {
     if (!comparesFiles_) return;
     const auto recorded = files_.find(GetKey(path));
-    if (recorded == files_.end())
+    if (recorded == files_.end()) {
         LogError("[File Diff]file[%s] didn't exist in recored\n", path.c_str());
-    else if (file && HashContent(file) != recorded->second)
+        return;
+    }
+    if (HashContent(file).value_or(recorded->second) == recorded->second) return;
+    if (file)
         LogError("[File Diff]file[%s] in play mode is different from in record mode\n", path.c_str());
-    else if (!file && recorded->second != 0)
+    else
         LogError("[File Diff]file[%s] miss in record mode\n", path.c_str());
 }
 

@@ -56,7 +56,7 @@ private:
 
     std::ofstream dump_;
     std::string content_;
-    FileTable files_; // stays as it is while the game runs
+    std::map<int32_t, uint32_t> files_; // by the hashes of their paths; stays as it is while the game runs
     std::atomic<bool> comparesFiles_ = false;
     common::ByteReader records_; // those to come
     common::ByteReader record_;  // the one that is being read

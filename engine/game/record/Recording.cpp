@@ -15,8 +15,10 @@ void Recording::OnFileOpened(std::string_view path, const IFile *file) {
     if (const auto normal = filesystem::NormalizePath(path)) OnResourceOpened(*normal, file);
 }
 
-uint32_t Recording::HashContent(const IFile *file) {
-    return file && !file->IsStream() ? common::HashBytes(file->GetData(), file->GetSize()) : 0;
+Recording::ContentHash Recording::HashContent(const IFile *file) {
+    if (!file) return 0;
+    if (file->IsStream()) return std::nullopt;
+    return common::HashBytes(file->GetData(), file->GetSize());
 }
 
 void Recording::SetConfig(utils::XmlDoc *config, const char *fileName) {

@@ -7,6 +7,7 @@
 #include "engine/utils/xml/XmlDoc.h"
 
 #include <map>
+#include <optional>
 
 namespace kivo::game {
 
@@ -24,13 +25,12 @@ public:
     bool IsRecordDebug() const override { return isRecordDebug_; }
 
 protected:
-    // The hashes of their contents by those of their paths, in the order of the file's table. 0 for a file that was not
-    // there or that was not read as a whole.
-    using FileTable = std::map<int32_t, uint32_t>;
+    // The hash of what a file holds: 0 for one that is not there, none for one that is not read as a whole.
+    using ContentHash = std::optional<uint32_t>;
     // From any thread.
     virtual void OnResourceOpened(const std::string &path, const IFile *file) = 0;
     static int32_t GetKey(const std::string &path) { return int32_t(common::HashString(path.c_str())); }
-    static uint32_t HashContent(const IFile *file);
+    static ContentHash HashContent(const IFile *file);
 
     // For each entry of the configuration's section "configfiles". Where it names no replacement, or none is wanted,
     // the file's temporary name is it: "a/b_temp.xml" for "a/b.xml".

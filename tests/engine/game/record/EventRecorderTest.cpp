@@ -182,30 +182,35 @@ TEST_F(RecordingTest, ResourcesThatHaveChangedAreNamed) {
         InterfaceMgr::Instance().Clear();
         for (const char *name : {"same", "changed", "gone", "come", "ui/../same", "streamed"})
             resources.Open(name, name == std::string_view("streamed"));
+        for (const char *name : {"mesh", "new_mesh"}) // streamed, then read as a whole
+            for (bool stream : {true, false, true}) resources.Open(name, stream);
         if (recording.GetMode() == RecordMode::Replaying) resources.Open("new");
         recording.Close();
         resources.Open("late");
     };
-    for (const char *name : {"same", "changed", "gone", "streamed"}) folder_.Write("res/" + std::string(name), name);
+    for (const char *name : {"same", "changed", "gone", "streamed", "mesh", "new_mesh"})
+        folder_.Write("res/" + std::string(name), name);
     EventRecorder recorder;
     ASSERT_TRUE(recorder.Open("test.rec"));
     openAll(recorder);
     const std::string bytes = folder_.Read("test.rec");
     common::ByteReader table(bytes.data() + 128, bytes.size() - 128);
-    EXPECT_EQ(table.Read<uint32_t>(), 5u);
-    EXPECT_EQ(table.Remaining(), 5u * 8);
+    EXPECT_EQ(table.Read<uint32_t>(), 7u);
+    EXPECT_EQ(table.Remaining(), 7u * 8);
 
     folder_.Write("res/changed", "Changed");
+    folder_.Write("res/new_mesh", "another");
     folder_.Write("res/come", "come");
     std::filesystem::remove("res/gone");
     EventReplayer replayer;
     ASSERT_TRUE(replayer.Open("test.rec"));
     openAll(replayer);
     EXPECT_TRUE(log_.Has("[File Diff]file[changed] in play mode is different from in record mode"));
+    EXPECT_TRUE(log_.Has("[File Diff]file[new_mesh] in play mode is different from in record mode"));
     EXPECT_TRUE(log_.Has("[File Diff]file[come] in play mode is different from in record mode"));
     EXPECT_TRUE(log_.Has("[File Diff]file[gone] miss in record mode"));
     EXPECT_TRUE(log_.Has("[File Diff]file[new] didn't exist in recored"));
-    for (const char *name : {"same", "streamed", "late"})
+    for (const char *name : {"same", "streamed", "mesh", "late"})
         EXPECT_FALSE(log_.Has("[File Diff]file[" + std::string(name) + "]")) << name;
 }
 
