@@ -9,6 +9,8 @@
 #include "engine/loading/RecordData.h"
 #include "engine/loading/SharedObject.h"
 
+#include <utility>
+
 namespace kivo::game {
 
 using common::AsyncReplyRecordData;
@@ -55,15 +57,19 @@ void ResTask::Execute() {
 int32_t ResTask::GetProgress() {
     int32_t code = loader_.GetLoadCode(*this);
     RecordMode mode = g_interfaces.game ? g_interfaces.game->GetRecordMode() : RecordMode::None;
-    if (mode == RecordMode::None || !resource_) return code;
+    // One that finds its resource itself answers from the start on: when it runs is the loader thread's affair.
+    if (mode == RecordMode::None || (!resource_ && !findsByName_)) return code;
     const uint32_t key = common::HashString(name_.c_str());
     if (mode == RecordMode::Recording) {
         auto *reply = new AsyncReplyRecordData({recordId_, code}, kDataType, key);
         g_interfaces.eventRecorder->Record(AsyncReplyRecordData::kKind, reply, this);
     } else {
-        const bool wasLoaded = code == 0;
-        code = common::ReplayPopAsyncReply(kDataType, key).code;
-        if (code == 0 && !wasLoaded) loader_.WaitResTask(resource_);
+        const int32_t here = std::exchange(code, common::ReplayPopAsyncReply(kDataType, key).code);
+        if (findsByName_) {
+            if (code <= 0 && here > 0) loader_.WaitTask(this);
+        } else if (code == 0 && here != 0) {
+            loader_.WaitResTask(resource_);
+        }
     }
     LogPrint(-10, "ResTask load [%s], id:%d, progress:%d\n", name_.c_str(), recordId_, code);
     return code;

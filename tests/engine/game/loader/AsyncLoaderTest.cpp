@@ -501,6 +501,23 @@ TEST_F(AsyncLoaderTest, AReplayAnswersAsTheRecordingDid) {
         resource->Release();
         return progress;
     };
+    // Lets a task find the file; `asks` says how often it has been polled when it has run.
+    auto find = [&](const char *path, size_t asks) {
+        AsyncData *task = loader.CreateResTask(path);
+        task->priority = AsyncPriority::Mid;
+        std::vector<int> progress;
+        for (size_t i = 0; i < 3; ++i) {
+            if (i == asks) {
+                task->StartLoad();
+                if (recording.mode == RecordMode::Recording || asks == 0) loader.WaitTask(task);
+            }
+            progress.push_back(task->GetProgress());
+        }
+        const bool isLoaded = task->GetResource() && task->GetResource()->GetLoadState() == LoadState::Loaded;
+        EXPECT_EQ(isLoaded, progress.back() == 0) << path;
+        task->Release();
+        return progress;
+    };
     const char *paths[] = {"a.gim", "missing.gim", "b.gim"};
     std::vector<std::vector<int>> recorded, replayed;
     for (const char *path : paths) recorded.push_back(play(path));
@@ -508,8 +525,15 @@ TEST_F(AsyncLoaderTest, AReplayAnswersAsTheRecordingDid) {
     EXPECT_THAT(recording.recorded, ElementsAre(0x200, 0x201, 0x201, 0x200, 0x200, 0x201, 0x201));
     EXPECT_EQ(recording.bytes.written.substr(4, 18), std::string("\6\0\0\0a.gim\0\0\0\0\0\2\0\0\0", 18));
 
+    for (const char *path : {"early.gim", "late.gim", "missing.gim"}) recorded.push_back(find(path, 1));
+    EXPECT_THAT(std::span(recorded).last(3),
+                ElementsAre(ElementsAre(0xFFFF, 0, 0), ElementsAre(0xFFFF, 0, 0), ElementsAre(0xFFFF, -1, -1)));
+
     recording.Replay();
     for (const char *path : paths) replayed.push_back(play(path));
+    replayed.push_back(find("early.gim", 0));
+    replayed.push_back(find("late.gim", 1));
+    replayed.push_back(find("missing.gim", 1));
     EXPECT_EQ(replayed, recorded);
     EXPECT_TRUE(play("a.gim").empty());
     EXPECT_TRUE(log.Has("data miss in AsyncRequestRecordData Replay."));
