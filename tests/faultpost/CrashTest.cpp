@@ -2,6 +2,7 @@
 
 #include "platform/Settings.h"
 #include "tests/faultpost/Service.h"
+#include "tests/support/Eventually.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/VirtualDisplay.h"
 
@@ -16,13 +17,6 @@ using testing::HasSubstr;
 using testing::MatchesRegex;
 
 bool Shell(const std::string &command) { return std::system(command.c_str()) == 0; }
-
-template <class Condition>
-bool Eventually(Condition condition) {
-    for (int tries = 0; tries < 600; ++tries, std::this_thread::sleep_for(std::chrono::milliseconds(50)))
-        if (condition()) return true;
-    return false;
-}
 
 std::vector<std::string> FileNames(const std::string &body) {
     std::vector<std::string> names;

@@ -18,8 +18,9 @@ public:
         if (pipe(ends) != 0) return;
         std::string end = std::to_string(ends[1]);
         // It ends some seconds after its last user: this program's connection lasts until the program's own end.
-        Start(
-            {"Xvfb", "-terminate", "3", "-displayfd", end.c_str(), "-screen", "0", "1024x768x24", "-nolisten", "tcp"});
+        // On a busy machine a key may be let go seconds after it went down, and is not to repeat before.
+        Start({"Xvfb", "-terminate", "3", "-displayfd", end.c_str(), "-screen", "0", "1024x768x24", "-nolisten", "tcp",
+               "-ardelay", "5000"});
         close(ends[1]);
         char number[16] = "";
         FILE *told = fdopen(ends[0], "r"); // the server's choice, once it listens

@@ -51,6 +51,11 @@ protected:
         setenv("XDG_CONFIG_HOME", folder.Path().c_str(), 1);
         host.Open({.width = 400, .height = 300, .x = 400, .y = 200, .flags = 5});
         ASSERT_TRUE(RunUntil([&] { return window.IsForeground(); }));
+        SDL_AddEventWatch(CountClick, &clicksHeard);
+    }
+    void TearDown() override { SDL_DelEventWatch(CountClick, &clicksHeard); }
+    static int CountClick(void *count, SDL_Event *event) {
+        return *static_cast<int *>(count) += event->type == SDL_MOUSEBUTTONUP || event->type == SDL_MOUSEWHEEL;
     }
 
     AssertionResult RunUntil(const std::function<bool()> &isSo) {
@@ -72,6 +77,15 @@ protected:
         return user.get() == 0;
     }
     void Act(const std::string &command) { EXPECT_TRUE(Ask("timeout 25 xdotool " + command)) << command; }
+    // Waits for all these clicks: the window manager holds them up until it has seen them, but not the keys that
+    // follow.
+    void Click(const std::string &place, const std::vector<int> &buttons) {
+        std::string command = place;
+        for (const int button : buttons) command += "click " + std::to_string(button) + " ";
+        clicksHeard = 0;
+        Act(command);
+        EXPECT_TRUE(RunUntil([&] { return clicksHeard == int(buttons.size()); })) << command;
+    }
     // The next answer, which this causes.
     std::string Cause(const std::string &command) {
         Act(command);
@@ -110,16 +124,21 @@ protected:
     DesktopDialogs dialogs;
     std::shared_ptr<Answers> answers = std::make_shared<Answers>();
     std::vector<uint32_t> gameHeard;
+    int clicksHeard = 0;
 };
 
 TEST_F(DialogsDesktopTest, TheInputStripAnswersOnceHoweverItEnds) {
+    ASSERT_TRUE(window.ShowInputView({.text = "名a", .callback = answers}));
+    Click(At("Game", 200, 12), {1});
+    EXPECT_EQ(Cause("key shift+Left ctrl+x Home ctrl+v Return"), "a名+");
+    EXPECT_EQ(platform::GetClipboardText(), "a");
+
     const std::pair<std::string, const char *> ends[] = {
         {"key Home x Return", "x名a+"},
         {"key BackSpace Escape", "名-"},
         {At("Game", 270, 10) + "click 1", "名a+"},
         {At("Game", 350, 10) + "click 1", "名a-"},
         {"key Tab Tab space", "名a-"},
-        {At("Game", 200, 12) + "click 1 key shift+Left ctrl+x Home ctrl+v Return", "a名+"},
         {At("Game", 200, 200) + "click 3", "名a-"},
     };
     for (const auto &[command, answer] : ends) {
@@ -129,7 +148,6 @@ TEST_F(DialogsDesktopTest, TheInputStripAnswersOnceHoweverItEnds) {
                                           .callback = answers}));
         EXPECT_EQ(Cause(command), answer) << command;
     }
-    EXPECT_EQ(platform::GetClipboardText(), "a");
 
     // A button that the game has heard go down is the game's to the end.
     Act("mousedown 1");
@@ -197,7 +215,9 @@ TEST_F(DialogsDesktopTest, TheLogWindowTakesCommandsZoomsAndCloses) {
         ASSERT_TRUE(GetsKeyboard(title));
         for (const std::string command : {"a", "b", "c"}) EXPECT_EQ(Cause("key " + command + " Return"), command);
         EXPECT_EQ(Cause("key Up Up Up Down End x Return"), "bx");
-        Act(At(title, 100, 100) + "keydown ctrl click 4 click 4 click 5 click 4 keyup ctrl click 1 key ctrl+a ctrl+c");
+        Click(At(title, 100, 100) + "keydown ctrl ", {4, 4, 5, 4});
+        Click("keyup ctrl ", {1});
+        Act("key ctrl+a ctrl+c");
         EXPECT_TRUE(RunUntil([&] { return platform::GetClipboardText() == logWindow.GetView().GetText(); }));
         EXPECT_THAT(gameHeard, IsEmpty());
 

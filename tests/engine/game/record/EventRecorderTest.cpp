@@ -225,6 +225,7 @@ TEST_F(RecordingTest, AReplayWritesDownWhatItReads) {
     EXPECT_TRUE(replayer.IsDumping());
     ASSERT_TRUE(replayer.Open("test.rec"));
     EndFrame(replayer, 1);
+    EXPECT_EQ(common::ReplayPopDword(), 11u);
     replayer.Close();
     EXPECT_FALSE(replayer.IsDumping());
     const std::string dump = folder_.Read("dump.txt");

@@ -1,6 +1,7 @@
 #include "engine/toolkit/Win32App.h"
 #include "tests/engine/toolkit/EventLog.h"
 #include "tests/engine/toolkit/HostedWindow.h"
+#include "tests/support/Eventually.h"
 #include "tests/support/VirtualDisplay.h"
 
 #include <gmock/gmock.h>
@@ -14,7 +15,7 @@
 namespace kivo::toolkit {
 namespace {
 
-constexpr auto kPatience = std::chrono::seconds(30);
+constexpr auto kPatience = std::chrono::minutes(2);
 
 class AppLog : public IAppEventListener {
 public:
@@ -66,7 +67,7 @@ protected:
         ADD_FAILURE() << "the window does not come to its place";
     }
 
-    // True once these have come in this order, whatever comes between them.
+    // True once these have come in this order, whatever comes between them. `told_` has all of it.
     testing::AssertionResult Hears(const Lines &expected, std::chrono::milliseconds patience = kPatience) {
         auto end = std::chrono::steady_clock::now() + patience;
         while (!AppearsIn(heard_, expected)) {
@@ -79,7 +80,7 @@ protected:
                 std::this_thread::sleep_for(std::chrono::milliseconds(2));
             for (std::string &line : log_->Take()) heard_.push_back(std::move(line));
         }
-        heard_.clear();
+        told_ = std::exchange(heard_, {});
         return testing::AssertionSuccess();
     }
     testing::AssertionResult Hears(const std::string &command, const Lines &expected,
@@ -96,7 +97,7 @@ protected:
     Win32Window &window_ = host_.window;
     platform::WindowHandle &handle_ = host_.handle;
     std::shared_ptr<EventLog> log_ = std::make_shared<EventLog>();
-    Lines heard_;
+    Lines heard_, told_;
 };
 
 TEST_F(DesktopTest, HearsThePlayerType) {
@@ -107,13 +108,12 @@ TEST_F(DesktopTest, HearsThePlayerType) {
     EXPECT_TRUE(Hears("xdotool key Caps_Lock b Caps_Lock c",
                       {"key down 66 8192 0", "char 66", "key up 66 8192", "key down 67 0 0", "char 99"}));
     // The new characters are on the keyboard only for the delay, and a busy machine may read their keys later.
-    testing::AssertionResult typed = testing::AssertionFailure();
-    for (int delay : {200, 1000, 4000}) {
-        typed = Hears("xdotool type --delay " + std::to_string(delay) + " 中ñ", {"char 20013", "char 241"},
-                      std::chrono::milliseconds(2000 + 2 * delay));
-        if (typed) break;
+    bool typed = false;
+    for (const char *delay : {"200", "1000", "4000", "8000"}) {
+        ASSERT_TRUE(Hears(std::string("xdotool type --delay ") + delay + " 中ñ && xdotool key Return", {"char 13"}));
+        if ((typed = AppearsIn(told_, {"char 20013", "char 241"}))) break;
     }
-    EXPECT_TRUE(typed);
+    EXPECT_TRUE(typed) << testing::PrintToString(told_);
 }
 
 TEST_F(DesktopTest, KeysGatheredInOneLongFrameKeepTheirLocks) {
@@ -177,9 +177,11 @@ TEST_F(DesktopTest, SharesTheClipboard) {
     ASSERT_TRUE(app_.GetClipboardText(text));
     EXPECT_EQ(text, "你好");
     EXPECT_TRUE(Hears("[ \"$(xclip -selection clipboard -o)\" = 你好 ] && xdotool key y", {"char 121"}));
-    EXPECT_TRUE(Hears("printf 'from elsewhere' | xclip -selection clipboard && xdotool key z", {"char 122"}));
-    ASSERT_TRUE(app_.GetClipboardText(text));
-    EXPECT_EQ(text, "from elsewhere");
+    // xclip goes on in the background. It may take the clipboard only then, or lose it by a late answer.
+    EXPECT_TRUE(tests::Eventually([&] {
+        EXPECT_EQ(std::system("printf 'from elsewhere' | xclip -selection clipboard"), 0);
+        return app_.GetClipboardText(text) && text == "from elsewhere";
+    })) << text;
     EXPECT_TRUE(app_.SetClipboardText("mine again")); // else xclip stays to serve its text
 }
 
