@@ -1,5 +1,6 @@
 #include "platform/Input.h"
 #include "platform/KeyMap.h"
+#include "platform/Keyboard.h"
 #include "platform/WindowTable.h"
 #include "platform/dialog/Dialog.h"
 
@@ -7,28 +8,25 @@
 #include <iconv.h>
 
 #include <array>
-#include <atomic>
 #include <cmath>
 #include <cstring>
-#include <span>
 #include <utility>
 
 namespace platform::detail {
 
 namespace {
 
-// What is held as of the event in hand. SDL's own state is ahead of it by all events that were gathered with it.
-uint32_t s_buttons = 0;   // SDL_BUTTON masks
-uint32_t s_modifiers = 0; // SDL_Keymod
-std::atomic<uint32_t> s_lockKeys = 0;
+uint32_t s_buttons =
+    0; // SDL_BUTTON masks as of the event in hand; SDL's own state is ahead by all that it has gathered
 
 uintptr_t HeldBits() {
     uintptr_t held = 0;
     if (s_buttons & SDL_BUTTON_LMASK) held |= heldbits::Left;
     if (s_buttons & SDL_BUTTON_RMASK) held |= heldbits::Right;
     if (s_buttons & SDL_BUTTON_MMASK) held |= heldbits::Middle;
-    if (s_modifiers & KMOD_SHIFT) held |= heldbits::Shift;
-    if (s_modifiers & KMOD_CTRL) held |= heldbits::Control;
+    const Keyboard keyboard = GetNewestKeyboard();
+    if (keyboard.IsHeld(key::Shift)) held |= heldbits::Shift;
+    if (keyboard.IsHeld(key::Control)) held |= heldbits::Control;
     return held;
 }
 
@@ -39,8 +37,8 @@ void PostKey(const SDL_KeyboardEvent &event, WindowHandle window) {
     int virtualKey = VirtualKeyOf(event.keysym);
     if (!virtualKey) return;
     bool pressed = event.type == SDL_KEYDOWN;
-    uint32_t modifiers = s_modifiers = event.keysym.mod;
-    s_lockKeys = modifiers;
+    const uint32_t modifiers = event.keysym.mod;
+    SetNewestLocks(modifiers);
     bool alt = (modifiers & KMOD_ALT || virtualKey == key::Alt) && !(modifiers & KMOD_CTRL);
     intptr_t bits = 1 | TwinBits(event.keysym); // one repetition a message
     if (alt) bits |= keybits::AltHeld;
@@ -54,30 +52,16 @@ void PostKey(const SDL_KeyboardEvent &event, WindowHandle window) {
     if (character) PostMessage(window, message::Char, static_cast<uintptr_t>(character), bits);
 }
 
-// Bytes written; 0 when the text cannot be converted whole.
-size_t Convert(iconv_t converter, const void *text, size_t bytes, std::span<std::byte> out) {
-    char *from = static_cast<char *>(const_cast<void *>(text)); // iconv's old signature; it only reads
-    char *to = reinterpret_cast<char *>(out.data());
-    size_t room = out.size();
-    iconv(converter, nullptr, nullptr, nullptr, nullptr);
-    return iconv(converter, &from, &bytes, &to, &room) == 0 ? out.size() - room : 0;
-}
-
-// A window hears text as bytes of code page 936, a Chinese character in two messages.
-void PostCharacter(WindowHandle window, char16_t unit) {
-    static iconv_t toGbk = iconv_open("GBK", "UTF-16LE");
-    std::array<uint8_t, 2> bytes{};
-    size_t count = Convert(toGbk, &unit, sizeof unit, std::as_writable_bytes(std::span(bytes)));
-    for (size_t i = 0; i < count; ++i) PostMessage(window, message::Char, bytes[i]);
-    if (!count) PostMessage(window, message::UniChar, unit);
-}
-
 void PostText(WindowHandle window, const char *utf8) {
-    if ((s_modifiers & (KMOD_LALT | KMOD_CTRL)) == KMOD_LALT) return; // a shortcut, no text
+    const Keyboard keyboard = GetNewestKeyboard();
+    if (keyboard.IsHeld(key::LeftAlt) && !keyboard.IsHeld(key::Control)) return; // a shortcut, no text
     static iconv_t toUtf16 = iconv_open("UTF-16LE", "UTF-8");
     std::array<char16_t, SDL_TEXTINPUTEVENT_TEXT_SIZE> units;
-    size_t bytes = Convert(toUtf16, utf8, std::strlen(utf8), std::as_writable_bytes(std::span(units)));
-    for (size_t i = 0; i < bytes / sizeof(char16_t); ++i) PostCharacter(window, units[i]);
+    char *from = const_cast<char *>(utf8); // iconv's old signature; it only reads
+    char *to = reinterpret_cast<char *>(units.data());
+    size_t length = std::strlen(utf8), room = sizeof units;
+    iconv(toUtf16, &from, &length, &to, &room);
+    for (size_t i = 0; i < units.size() - room / sizeof(char16_t); ++i) PostMessage(window, message::UniChar, units[i]);
 }
 
 // --- mouse
@@ -242,14 +226,15 @@ void TellSize(WindowRecord &record) {
     PostMessage(record.handle, message::Size, static_cast<uintptr_t>(kind), PackWords(size.width, size.height));
 }
 
-uint32_t GetPostedLockKeys() { return s_lockKeys; }
-
 void PumpEvents() {
     if (!SDL_WasInit(SDL_INIT_VIDEO)) return;
     SDL_PumpEvents();
     SDL_Event event;
-    while (SDL_PeepEvents(&event, 1, SDL_GETEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) > 0) PostEvent(event);
-    s_lockKeys = SDL_GetModState(); // they also change while another program has the keyboard
+    while (SDL_PeepEvents(&event, 1, SDL_GETEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) > 0) {
+        if (event.type == kPlainText) event.type = SDL_TEXTINPUT;
+        PostEvent(event);
+    }
+    SetNewestLocks(SDL_GetModState()); // they also change while another program has the keyboard
     NoteDragEnd();
     NoteFrameChanges();
     dialog::Dialog::UpdateAll();

@@ -75,15 +75,10 @@ bool IsKeyOn(int virtualKey);
 Point GetCursorPosition(); // on the screen
 Point ScreenToClient(WindowHandle window, Point point);
 
-// Keeps the mouse's messages coming to the window while it is dragged outside.
-void SetCapture(WindowHandle window);
-void ReleaseCapture();
-WindowHandle GetCapture();
-
 // Asks for one message::MouseLeave.
 void TrackMouseLeave(WindowHandle window);
 
-// With the input method off, keys give their plain characters.
+// While the input method is off it hears of no key: each is the program's, and types its plain character.
 void EnableInputMethod(bool on);
 
 } // namespace platform

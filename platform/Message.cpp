@@ -1,6 +1,7 @@
 #include "platform/Message.h"
 
 #include "platform/KeyHook.h"
+#include "platform/Keyboard.h"
 #include "platform/MessageWindow.h"
 #include "platform/WindowTable.h"
 
@@ -17,9 +18,11 @@ namespace {
 
 std::mutex s_lock;
 struct Queued : Message {
-    uint32_t lockKeys; // as they were when it was posted
+    detail::Keyboard keyboard;
 };
 std::deque<Queued> s_queue;
+detail::Keyboard s_newestKeyboard;
+detail::Keyboard s_keyboard; // of the thread that takes
 std::optional<int> s_quit;
 bool s_waiting = false;
 std::condition_variable s_posted;
@@ -52,7 +55,7 @@ void WakeWaiter() {
 
 std::optional<Message> TakeQueued() {
     std::lock_guard lock(s_lock);
-    detail::NoteLockKeys(s_queue.empty() ? detail::GetPostedLockKeys() : s_queue.front().lockKeys);
+    s_keyboard = s_queue.empty() ? s_newestKeyboard : s_queue.front().keyboard;
     if (s_queue.empty()) return std::nullopt;
     Message taken = s_queue.front();
     s_queue.pop_front();
@@ -81,13 +84,26 @@ MessageHandler FindHandler(WindowHandle window) {
 
 } // namespace
 
+const detail::Keyboard &detail::GetKeyboard() { return s_keyboard; }
+
+detail::Keyboard detail::GetNewestKeyboard() {
+    std::lock_guard lock(s_lock);
+    return s_newestKeyboard;
+}
+
+void detail::SetNewestLocks(uint32_t sdlModifiers) {
+    std::lock_guard lock(s_lock);
+    s_newestKeyboard.SetLocks(sdlModifiers);
+}
+
 void PostMessage(WindowHandle window, uint32_t id, uintptr_t wParam, intptr_t lParam) {
     Message posted{window, id, wParam, lParam};
     std::lock_guard lock(s_lock);
+    s_newestKeyboard.Follow(posted);
     if (Message *move = id == message::MouseMove ? FindMoveToMerge(posted) : nullptr)
         move->lParam = lParam;
     else
-        s_queue.push_back({posted, detail::GetPostedLockKeys()});
+        s_queue.push_back({posted, s_newestKeyboard});
     WakeWaiter();
 }
 
@@ -107,7 +123,6 @@ std::optional<Message> TakeMessage() {
             taken = TakeQueued();
         }
         if (!taken) return TakeQuit();
-        detail::NoteKey(*taken);
         if (!IsHooked(*taken)) return taken;
     }
 }

@@ -118,7 +118,9 @@ bool StartVideo() {
     for (const char *driver : {"x11", "offscreen"}) {
         if (driver == std::string_view("x11") && !WantsScreen()) continue;
         SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, driver, SDL_HINT_OVERRIDE);
-        if (SDL_InitSubSystem(SDL_INIT_VIDEO) == 0) return true;
+        if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) continue;
+        SDL_SetEventFilter(detail::KeepKeysFromInputMethod, nullptr);
+        return true;
     }
     Report("No video");
     return false;

@@ -8,6 +8,7 @@
 
 struct SDL_Surface;
 struct SDL_Window;
+union SDL_Event;
 
 // What this folder's own files know of a window. Main thread only.
 
@@ -61,6 +62,10 @@ void NoteFrameChanges();
 // The input method is one switch for the whole process. While a dialog's field borrows it, it is on; afterwards it is
 // as the program has last asked.
 void BorrowInputMethod(bool borrow);
+// What a key types while the input method is off; else SDL_TEXTINPUT. Both carry the same.
+inline constexpr uint32_t kPlainText = 0x8001; // one of SDL's user events
+// Sees SDL's events before they are queued.
+int KeepKeysFromInputMethod(void *, SDL_Event *event);
 
 // Turns what SDL has gathered into messages. Does nothing before the video is started.
 void PumpEvents();
@@ -70,12 +75,5 @@ std::unique_ptr<SDL_Surface, void (*)(SDL_Surface *)> SurfaceOf(const CursorFram
 
 // Shows the picture that the cursor's animation has reached.
 void AnimateCursor();
-
-// Keeps IsKeyDown in step with the messages that are taken.
-void NoteKey(const Message &taken);
-// The lock keys, in SDL's bits, travel through the queue with the messages: any thread asks how they stand as of the
-// newest message, and the one that takes notes how they stood for the message in hand.
-uint32_t GetPostedLockKeys();
-void NoteLockKeys(uint32_t keys);
 
 } // namespace platform::detail

@@ -215,8 +215,6 @@ bool Win32Window::WndProc(uint32_t id, uintptr_t wParam, intptr_t lParam) {
         OnKeyUp(static_cast<int>(wParam));
         return false;
     case message::Char:
-        if (char16_t character = typed_.Add(static_cast<uint8_t>(wParam))) PostCharacter(character);
-        return false;
     case message::UniChar:
         PostCharacter(static_cast<char16_t>(wParam));
         return false;
@@ -393,14 +391,12 @@ void Win32Window::OnMouseMove(uintptr_t held, intptr_t lParam) {
 }
 
 void Win32Window::OnMouseDown(int button, const Point &point) {
-    if (button == MouseButton::Left && platform::GetCapture() != nativeHandle_) platform::SetCapture(nativeHandle_);
     const bool isDouble = s_clicks.Press(button, point);
     PostMouse(MouseEvent::Action::Down, button, point);
     if (isDouble) PostMouse(MouseEvent::Action::Click, button, point, 2);
 }
 
 void Win32Window::OnMouseUp(int button, const Point &point) {
-    if (button == MouseButton::Left && platform::GetCapture() == nativeHandle_) platform::ReleaseCapture();
     PostMouse(MouseEvent::Action::Up, button, point);
     if (s_clicks.Release(button, point)) PostMouse(MouseEvent::Action::Click, button, point, 1);
 }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "engine/toolkit/GbkJoiner.h"
 #include "engine/toolkit/KivoWindow.h"
 #include "platform/Window.h"
 
@@ -112,7 +111,6 @@ private:
     int maxWidth_ = -1;
     int maxHeight_ = -1;
     bool trackingMouse_ = false;
-    GbkJoiner typed_;
     std::optional<std::string> waitingTitle_; // set before there was a window to show it
     std::shared_ptr<InputFinishCallback> inputFinishCallback_;
     std::shared_ptr<PickImageCallback> pickImageCallback_;

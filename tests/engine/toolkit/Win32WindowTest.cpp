@@ -68,11 +68,11 @@ TEST_F(Win32WindowTest, TurnsKeyMessagesIntoKeyEvents) {
                                      "key up 91 386", "key up 18 130", "key up 17 2", "key up 16 0"));
 }
 
-TEST_F(Win32WindowTest, JoinsTheBytesOfAChineseCharacter) {
+TEST_F(Win32WindowTest, TurnsTypedTextIntoCharacters) {
     Open();
-    for (uint8_t byte : {0x41, 0xD6, 0xD0, 0xD6, 0x30, 0x80}) Post(message::Char, byte);
-    Post(message::UniChar, u'ñ');
-    EXPECT_THAT(Heard(), ElementsAre("char 65", "char 20013", "char 48", "char 128", "char 241"));
+    Post(message::Char, 8);
+    for (char16_t unit : {u'A', u'中', u'€'}) Post(message::UniChar, unit);
+    EXPECT_THAT(Heard(), ElementsAre("char 8", "char 65", "char 20013", "char 8364"));
 }
 
 TEST_F(Win32WindowTest, TurnsMouseMessagesIntoMouseEvents) {
@@ -93,16 +93,6 @@ TEST_F(Win32WindowTest, TurnsMouseMessagesIntoMouseEvents) {
     Post(message::MouseWheel, static_cast<uintptr_t>(PackWords(0, -120)), PackWords(20 + 7, 30 + 8));
     EXPECT_THAT(Heard(), ElementsAre("down 2 0 1 1", "down 4 0 1 1", "drag 2 0 2 2", "up 2 0 2 2", "drag 4 0 3 3",
                                      "up 4 0 3 3", "wheel 0 7 8 -120"));
-}
-
-TEST_F(Win32WindowTest, KeepsTheMouseWhileTheLeftButtonIsHeld) {
-    Open();
-    Post(message::LeftButtonDown, held::Left);
-    DispatchAll();
-    EXPECT_EQ(platform::GetCapture(), handle_);
-    Post(message::LeftButtonUp);
-    DispatchAll();
-    EXPECT_EQ(platform::GetCapture(), 0);
 }
 
 TEST_F(Win32WindowTest, TellsClicksOnlyUnderTheToolkitsOwnProcedure) {

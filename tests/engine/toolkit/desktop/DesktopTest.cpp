@@ -1,9 +1,12 @@
 #include "engine/toolkit/Win32App.h"
+#include "platform/Input.h"
 #include "tests/engine/toolkit/EventLog.h"
 #include "tests/engine/toolkit/HostedWindow.h"
 #include "tests/support/Eventually.h"
 #include "tests/support/VirtualDisplay.h"
 
+#include <SDL.h>
+#include <SDL_syswm.h>
 #include <gmock/gmock.h>
 
 #include <chrono>
@@ -110,10 +113,50 @@ TEST_F(DesktopTest, HearsThePlayerType) {
     // The new characters are on the keyboard only for the delay, and a busy machine may read their keys later.
     bool typed = false;
     for (const char *delay : {"200", "1000", "4000", "8000"}) {
-        ASSERT_TRUE(Hears(std::string("xdotool type --delay ") + delay + " 中ñ && xdotool key Return", {"char 13"}));
-        if ((typed = AppearsIn(told_, {"char 20013", "char 241"}))) break;
+        ASSERT_TRUE(Hears(std::string("xdotool type --delay ") + delay + " 中ñ€ && xdotool key Return", {"char 13"}));
+        if ((typed = AppearsIn(told_, {"char 20013", "char 241", "char 8364"}))) break;
     }
     EXPECT_TRUE(typed) << testing::PrintToString(told_);
+}
+
+// SDL asks the input method about a key if text events are enabled when it has passed on X's own event.
+TEST_F(DesktopTest, KeysPassTheInputMethodByWhileItIsOff) {
+    static SDL_EventFilter s_filter;
+    static int s_asked, s_notAsked;
+    s_asked = s_notAsked = 0;
+    ASSERT_TRUE(SDL_GetEventFilter(&s_filter, nullptr));
+    SDL_SetEventFilter(
+        [](void *, SDL_Event *event) {
+            const int isKept = s_filter(nullptr, event);
+            if (event->type == SDL_SYSWMEVENT && event->syswm.msg->msg.x11.event.xany.type == KeyPress)
+                ++(SDL_EventState(SDL_TEXTINPUT, SDL_QUERY) == SDL_ENABLE ? s_asked : s_notAsked);
+            return isKept;
+        },
+        nullptr);
+    platform::EnableInputMethod(false);
+    ASSERT_EQ(std::system("xdotool key w shift+a Return"), 0); // at once, so that each is followed by the next
+    EXPECT_TRUE(Hears({"key down 87 0 0", "char 119", "key up 87 0", "key down 65 1 0", "char 65", "char 13"}));
+    EXPECT_EQ(s_asked, 0);
+    EXPECT_EQ(s_notAsked, 4);
+    platform::EnableInputMethod(true);
+    EXPECT_TRUE(Hears("xdotool key w", {"key down 87 0 0", "char 119", "key up 87 0"}));
+    SDL_SetEventFilter(s_filter, nullptr);
+}
+
+// A touch screen takes the touch away from a window whose program grabs the mouse.
+TEST_F(DesktopTest, AFingerIsTheLeftButtonAndNothingGrabsIt) {
+    SDL_Event touch{.button = {.type = SDL_MOUSEBUTTONDOWN,
+                               .windowID = SDL_GetWindowID(SDL_GetKeyboardFocus()),
+                               .which = SDL_TOUCH_MOUSEID,
+                               .button = SDL_BUTTON_LEFT,
+                               .x = 3,
+                               .y = 4}};
+    SDL_PushEvent(&touch);
+    EXPECT_TRUE(Hears({"down 1 0 3 4"}));
+    EXPECT_FALSE(SDL_GetWindowFlags(SDL_GetKeyboardFocus()) & SDL_WINDOW_MOUSE_CAPTURE);
+    touch.type = SDL_MOUSEBUTTONUP;
+    SDL_PushEvent(&touch);
+    EXPECT_TRUE(Hears({"up 1 0 3 4"}));
 }
 
 TEST_F(DesktopTest, KeysGatheredInOneLongFrameKeepTheirLocks) {
@@ -131,6 +174,8 @@ TEST_F(DesktopTest, HearsTheMouse) {
     EXPECT_TRUE(Hears("xdotool mousemove 210 170 mousedown 1 mousemove 220 175 mouseup 1 click 3 click 2",
                       {"move 0 10 20", "system 1072", "down 1 0 10 20", "drag 1 0 20 25", "up 1 0 20 25",
                        "down 2 0 20 25", "up 2 0 20 25", "down 4 0 20 25", "up 4 0 20 25"}));
+    EXPECT_TRUE(Hears("xdotool mousedown 1 mousemove 100 100 mouseup 1 mousemove 220 175",
+                      {"down 1 0 20 25", "drag 1 0 -100 -50", "up 1 0 -100 -50", "move 0 20 25"}));
     EXPECT_TRUE(Hears("xdotool click 4 click 5", {"wheel 0 20 25 120", "wheel 0 20 25 -120"}));
 }
 
