@@ -2,7 +2,7 @@
 
 #include "uikit/base/Director.h"
 #include "uikit/hal/Renderer.h"
-#include "uikit/render/Canvas.h"
+#include "uikit/render/IRenderer.h"
 
 namespace cocos2d {
 
@@ -89,13 +89,14 @@ void GLView::setScissorInPoints(float x, float y, float width, float height) {
     hal::Renderer &renderer = *hal::g_currentRenderer;
     int targetWidth, targetHeight;
     renderer.getTargetSize(&targetWidth, &targetHeight);
-    const Vec2 scale = g_offscreenCanvas ? Vec2{float(targetWidth) / g_offscreenCanvas->size.width,
-                                                float(targetHeight) / g_offscreenCanvas->size.height}
-                                         : getPixelsPerPoint() * (float(getRetinaFactor()) * getFrameZoomFactor());
+    const Director *director = Director::findInstance();
+    const std::optional<Rect> area = director ? director->getRenderer()->getTextureArea() : std::nullopt;
+    const Vec2 scale = area ? Vec2{float(targetWidth) / area->size.width, float(targetHeight) / area->size.height}
+                            : getPixelsPerPoint() * (float(getRetinaFactor()) * getFrameZoomFactor());
     const int columns = toPixels(width * scale.x), rows = toPixels(height * scale.y);
     // A device may take an empty rectangle for the whole target. A pixel beside the target lets nothing through.
     if (columns <= 0 || rows <= 0) return renderer.setScissor(targetWidth, 0, 1, 1);
-    const Vec2 corner = Vec2{x, y} - g_offscreenCanvas.value_or(Rect::ZERO).origin;
+    const Vec2 corner = Vec2{x, y} - area.value_or(Rect::ZERO).origin;
     renderer.setScissor(toPixels(corner.x * scale.x), targetHeight - toPixels(corner.y * scale.y) - rows, columns,
                         rows);
 }

@@ -3,7 +3,6 @@
 #include "uikit/base/Director.h"
 #include "uikit/base/Log.h"
 #include "uikit/node/Node.h"
-#include "uikit/render/Canvas.h"
 
 namespace cocos2d {
 
@@ -29,9 +28,9 @@ void ScissorCommands::begin(IRenderer &renderer, float globalOrder, const Rect &
 
 // --- A stencil
 
-bool StencilCommands::isLayerFree() {
+bool StencilCommands::isLayerFree(const IRenderer &renderer) {
     static uint32_t warnedDirector = 0;
-    if (s_layer + 1 < kLayerCount) return !g_offscreenCanvas;
+    if (s_layer + 1 < kLayerCount) return !renderer.getTextureArea();
     if (const uint32_t director = Director::getInstance()->getObjectId();
         std::exchange(warnedDirector, director) != director)
         logWithLevel(kLogWarning, "cocos2d: the stencil buffer has %d layers; deeper nodes do not clip", kLayerCount);

@@ -48,7 +48,7 @@ public:
 
     // Whether a clip may begin here: not below the last layer, which is logged once, nor in a render texture, which has
     // no stencil buffer.
-    static bool isLayerFree();
+    static bool isLayerFree(const IRenderer &renderer);
 
     StencilCommands();
 

@@ -116,7 +116,7 @@ void ClippingNode::visit(IRenderer *renderer, const Mat4 &parentTransform, uint3
     if (!isVisible() || _inStencil) return;
     const uint32_t flags = processParentFlags(parentTransform, parentFlags);
     if (!hasContent()) return;
-    if (!_stencil || !StencilCommands::isLayerFree()) return visitContents(renderer, flags);
+    if (!_stencil || !StencilCommands::isLayerFree(*renderer)) return visitContents(renderer, flags);
 
     applyAlphaThreshold();
     _commands.beginStencil(*renderer, *this, _inverted);

@@ -1,8 +1,6 @@
 #include "uikit/render/QuadBatchMerger.h"
 
-#include "uikit/base/Director.h"
 #include "uikit/render/BufferPools.h"
-#include "uikit/render/Canvas.h"
 #include "uikit/render/QuadCommand.h"
 #include "uikit/render/Renderer.h"
 
@@ -11,12 +9,6 @@ namespace cocos2d {
 namespace {
 
 constexpr int kIndicesAQuad = 6;
-
-QuadBounds getVisibleArea() {
-    const Director &director = *Director::getInstance();
-    const Rect area = g_offscreenCanvas.value_or(Rect(director.getVisibleOrigin(), director.getWinSize()));
-    return {area.getMinX(), area.getMinY(), area.getMaxX(), area.getMaxY()};
-}
 
 } // namespace
 
@@ -68,7 +60,9 @@ int QuadBatchMerger::writeIndices(const MergeMap &map) {
 }
 
 void QuadBatchMerger::process(Renderer &renderer) {
-    const int indexCount = kIndicesAQuad * writeIndices(getMergeMap(getVisibleArea()));
+    const Rect area = renderer.getShownArea();
+    const int indexCount =
+        kIndicesAQuad * writeIndices(getMergeMap({area.getMinX(), area.getMinY(), area.getMaxX(), area.getMaxY()}));
     clear();
     const std::shared_ptr<hal::IndexBuffer> &indices = IndexBufferPool::getInstance().getBuffer(indexCount).indexBuffer;
     if (indexCount == 0 || !indices->update(0, indexCount * int(sizeof(uint16_t)), _indices.data())) return;

@@ -17,7 +17,7 @@ public:
         _entries.push_back({command, quadCount});
         _key.push_back({materialID, bounds});
     }
-    // Draws through the renderer what reaches into the director's visible area, and forgets all.
+    // Draws through the renderer what reaches into its shown area, and forgets all.
     void process(Renderer &renderer);
     void clear();
 

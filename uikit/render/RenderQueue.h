@@ -2,11 +2,15 @@
 
 #include "uikit/render/RenderCommand.h"
 
+#include <optional>
+
 namespace cocos2d {
 
 // Commands in the order of their running: by global order, and equals as they were added. It keeps its room.
 class RenderQueue {
 public:
+    std::optional<Rect> textureArea; // IRenderer::getTextureArea
+
     // Hot.
     void push_back(RenderCommand *command) {
         const float order = command->getGlobalOrder();

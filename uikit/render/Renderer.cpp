@@ -4,7 +4,6 @@
 #include "uikit/base/Log.h"
 #include "uikit/hal/Renderer.h"
 #include "uikit/render/BufferPools.h"
-#include "uikit/render/Canvas.h"
 #include "uikit/render/QuadCommand.h"
 
 #include <cfloat>
@@ -59,7 +58,7 @@ void Renderer::initGLView() { _glViewAssigned = true; }
 
 // --- Queueing
 
-RenderQueue *Renderer::findQueue(int id) {
+RenderQueue *Renderer::findQueue(int id) const {
     return size_t(id) < _renderGroups.size() ? _renderGroups[size_t(id)].get() : nullptr;
 }
 
@@ -70,8 +69,12 @@ void Renderer::addCommand(RenderCommand *command, int renderQueue) {
     command->_queuedInRound = _round;
 }
 
-void Renderer::addCommand(RenderCommand *command) {
-    addCommand(command, _commandGroupStack.empty() ? 0 : _commandGroupStack.back());
+void Renderer::addCommand(RenderCommand *command) { addCommand(command, getOpenGroup()); }
+
+void Renderer::pushGroup(int renderQueueID, const std::optional<Rect> &textureArea) {
+    if (RenderQueue *queue = findQueue(renderQueueID))
+        queue->textureArea = textureArea ? textureArea : getTextureArea();
+    _commandGroupStack.push_back(renderQueueID);
 }
 
 void Renderer::popGroup() {
@@ -98,8 +101,18 @@ void Renderer::clean() {
     _lastBatchedMeshCommand = nullptr;
 }
 
+std::optional<Rect> Renderer::getTextureArea() const {
+    const RenderQueue *queue = _runningQueue ? _runningQueue : findQueue(getOpenGroup());
+    return queue ? queue->textureArea : std::nullopt;
+}
+
+// The whole design size is spread over the window, whatever part of it counts as visible.
+Rect Renderer::getShownArea() const {
+    return getTextureArea().value_or(Rect(Vec2::ZERO, Director::getInstance()->getWinSize()));
+}
+
 bool Renderer::checkVisibility(const Mat4 &transform, const Size &size) {
-    const Rect shown = g_offscreenCanvas.value_or(Rect(Vec2::ZERO, Director::getInstance()->getWinSize()));
+    const Rect shown = getShownArea();
     const Size half = shown.size / 2;
     const float *m = transform.m, sx = size.width / 2, sy = size.height / 2;
     const float x = m[0] * sx + m[4] * sy + m[12] - shown.getMidX(), reachX = std::abs(m[0] * sx) + std::abs(m[4] * sy);
@@ -115,18 +128,20 @@ void Renderer::render() {
         clearDrawStats();
         for (const auto &queue : _renderGroups) queue->sort();
         visitRenderQueue(*_renderGroups[0]);
-        flush();
     }
     clean();
     _rendering = false;
 }
 
 void Renderer::visitRenderQueue(RenderQueue &queue) {
+    const RenderQueue *outer = std::exchange(_runningQueue, &queue);
     queue.walk([this](RenderCommand &command) {
         if (command.getType() != RenderCommand::Type::QUAD_COMMAND) return run(command);
         flush3D();
         batchQuads(static_cast<QuadCommand &>(command));
     });
+    flush();
+    _runningQueue = outer;
 }
 
 // Of any kind but quads.

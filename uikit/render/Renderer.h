@@ -20,8 +20,11 @@ public:
     // A queue that there is not takes nothing.
     void addCommand(RenderCommand *command, int renderQueue) override;
     void addCommand(RenderCommand *command) override;
-    void pushGroup(int renderQueueID) override { _commandGroupStack.push_back(renderQueueID); }
+    void pushGroup(int renderQueueID, const std::optional<Rect> &textureArea = {}) override;
     void popGroup() override;
+    std::optional<Rect> getTextureArea() const override;
+    // In points of the world.
+    Rect getShownArea() const;
     int createRenderQueue() override;
     // Does nothing when one of its own commands calls it.
     void render() override;
@@ -46,7 +49,8 @@ private:
     friend class RenderCommand;
 
     static void forget(const RenderCommand &command);
-    RenderQueue *findQueue(int id);
+    RenderQueue *findQueue(int id) const;
+    int getOpenGroup() const { return _commandGroupStack.empty() ? 0 : _commandGroupStack.back(); }
     void visitRenderQueue(RenderQueue &queue);
     void run(RenderCommand &command);
     void batchQuads(const QuadCommand &command);
@@ -58,6 +62,7 @@ private:
     // They stay where they are: a command may add one while another is walked.
     std::vector<std::unique_ptr<RenderQueue>> _renderGroups;
     std::vector<int> _commandGroupStack; // empty: queue 0
+    const RenderQueue *_runningQueue = nullptr;
     const RefPtr<GroupCommandManager> _groupCommandManager;
     uint32_t _round; // another number, among all renderers, after each `clean`
 

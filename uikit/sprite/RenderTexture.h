@@ -72,9 +72,6 @@ public:
     void visit(IRenderer *renderer, const Mat4 &parentTransform, uint32_t parentFlags) override;
 
 private:
-    class Pass;
-    class Saving;
-
     Size _size;
     Rect _shownPart{0, 0, 1, 1}; // of what is projected, as fractions
     std::shared_ptr<hal::Texture2D> _halTexture;

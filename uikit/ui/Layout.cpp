@@ -169,7 +169,7 @@ void Layout::visit(IRenderer *renderer, const Mat4 &parentTransform, uint32_t pa
     doLayout();
     const uint32_t flags = processParentFlags(parentTransform, parentFlags);
     if (!_clippingEnabled) return visitContents(renderer, flags);
-    const bool byStencil = _clippingType == ClippingType::STENCIL && StencilCommands::isLayerFree();
+    const bool byStencil = _clippingType == ClippingType::STENCIL && StencilCommands::isLayerFree(*renderer);
     byStencil ? stencilClippingVisit(*renderer, flags) : scissorClippingVisit(*renderer, flags);
 }
 

@@ -257,8 +257,9 @@ struct PassCounter : IRenderer {
     void initGLView() override {}
     void addCommand(RenderCommand *, int) override {}
     void addCommand(RenderCommand *) override {}
-    void pushGroup(int) override {}
+    void pushGroup(int, const std::optional<Rect> &) override {}
     void popGroup() override {}
+    std::optional<Rect> getTextureArea() const override { return {}; }
     int createRenderQueue() override { return 0; }
     void clean() override {}
     void setClearColor(const Color4F &) override {}
