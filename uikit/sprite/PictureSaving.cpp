@@ -20,7 +20,7 @@ PictureSaving::PictureSaving(RenderTexture &texture, std::string path, Image::Fo
 }
 
 bool PictureSaving::write() const {
-    const RefPtr picture = _texture->newImage();
+    const RefPtr picture = _withAlpha ? _texture->newImage() : _texture->newOpaqueImage();
     const auto pixels =
         picture ? picture->getPyramid()->CreateConverted(image::ImageLoader::GetNativePixelFormat(_withAlpha))
                 : nullptr;

@@ -1,5 +1,6 @@
 #include "uikit/sprite/RenderTexture.h"
 
+#include "engine/framework/Text.h"
 #include "engine/kvimage/Pyramid.h"
 #include "uikit/base/Director.h"
 #include "uikit/base/Log.h"
@@ -13,6 +14,15 @@ namespace cocos2d {
 namespace {
 
 constexpr float kLargestSide = 1 << 20; // pixels; only so that it is an int
+
+// Where light was added to a clear place, alpha is less than the colours need: it then rises to the brightest of them.
+Color4B toStraight(const Color4B &premultiplied) {
+    const auto &[r, g, b, a] = premultiplied;
+    const int alpha = std::max({r, g, b, a});
+    if (alpha == 0 || alpha == 255) return Color4B(premultiplied.toColor3B(), uint8_t(alpha));
+    auto divide = [alpha](int channel) { return uint8_t((channel * 255 + alpha / 2) / alpha); };
+    return {divide(r), divide(g), divide(b), uint8_t(alpha)};
+}
 
 } // namespace
 
@@ -108,21 +118,25 @@ void RenderTexture::visit(IRenderer *renderer, const Mat4 &parentTransform, uint
 
 // --- Reading it
 
-RefPtr<Image> RenderTexture::newImage(bool flip) const {
+RefPtr<Image> RenderTexture::readImage(bool straight) const {
     if (!_halTexture) return nullptr;
     int width, height;
     _halTexture->getSize(&width, &height);
-    const std::vector<Color4B> pixels = hal::g_currentRenderer->readPixels(_renderTarget);
+    std::vector<Color4B> pixels = hal::g_currentRenderer->readPixels(_renderTarget);
+    if (straight) std::ranges::transform(pixels, pixels.begin(), toStraight);
     const std::span bytes(reinterpret_cast<const uint8_t *>(pixels.data()), pixels.size() * sizeof(Color4B));
     RefPtr picture = makeRef<Image>();
-    if (!picture->initWithRawData(bytes, width, height)) return nullptr;
-    if (!flip) picture->getPyramid()->GetLevel(0)->FlipVertical();
+    return picture->initWithRawData(bytes, width, height) ? picture : nullptr;
+}
+
+RefPtr<Image> RenderTexture::newImage(bool flip) const {
+    RefPtr picture = readImage(true);
+    if (picture && !flip) picture->getPyramid()->GetLevel(0)->FlipVertical();
     return picture;
 }
 
 bool RenderTexture::saveToFile(const std::string &filename, bool isRGBA, SaveCallback callback) {
-    std::string lower = filename;
-    for (char &letter : lower) letter = char(std::tolower(static_cast<unsigned char>(letter)));
+    const std::string lower = kivo::sys::ToLowerCopy(filename);
     if (lower.find(".png") != lower.npos) return saveToFile(filename, Image::Format::PNG, isRGBA, std::move(callback));
     if (lower.find(".jpg") == lower.npos)
         logWithLevel(kLogDetail, "Only PNG and JPG format are supported now!");

@@ -58,9 +58,11 @@ public:
 
     // --- Reading it
 
-    // What has been drawn so far, top row first unless `flip` is false. Null when it cannot be read. Waits for the
-    // device.
+    // What has been drawn so far, top row first unless `flip` is false; its colours do not have their alpha in them.
+    // Null when it cannot be read. Waits for the device.
     RefPtr<Image> newImage(bool flip = true) const;
+    // The same as it looks over black. Its alpha means nothing.
+    RefPtr<Image> newOpaqueImage() const { return readImage(false); }
     // Writes below the writable path when the commands queued before it have run, and calls back after that frame. A
     // file that cannot be written is logged, and nobody is called. The first goes by the name: JPEG unless it has
     // ".png".
@@ -72,6 +74,8 @@ public:
     void visit(IRenderer *renderer, const Mat4 &parentTransform, uint32_t parentFlags) override;
 
 private:
+    RefPtr<Image> readImage(bool straight) const;
+
     Size _size;
     Rect _shownPart{0, 0, 1, 1}; // of what is projected, as fractions
     std::shared_ptr<hal::Texture2D> _halTexture;

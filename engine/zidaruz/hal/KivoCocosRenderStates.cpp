@@ -30,6 +30,17 @@ uint32_t ToEngine(hal::StencilOperation code) { return Translate(kStencilOps, co
 uint32_t ToEngine(hal::BlendFactor code) { return Translate(kBlendFactors, code, FactorZero); }
 uint32_t ToEngine(hal::BlendOperation code) { return Translate(kBlendOps, code, BlendAdd); }
 
+struct AlphaFactors {
+    hal::BlendFactor source, destination;
+};
+
+// A straight colour is multiplied by its alpha, but that alpha is not; and light that is only added covers nothing.
+AlphaFactors GetCoverage(const hal::BlendState &blend) {
+    using enum hal::BlendFactor;
+    if (blend.dstFactor == ONE) return {ZERO, ONE};
+    return {blend.srcFactor == SRC_ALPHA ? ONE : blend.srcFactor, blend.dstFactor};
+}
+
 } // namespace
 
 void KivoCocosRenderStates::setDepthState(const hal::DepthState *state) {
@@ -59,11 +70,20 @@ void KivoCocosRenderStates::setStencilState(const hal::StencilState *state) {
 void KivoCocosRenderStates::setBlendState(const hal::BlendState *state) {
     if (state) blend = *state;
     device::KivoDevice &device = *device::KivoDevice::Current();
-    device.ApplyRenderState(RS_BlendSeparateAlpha, false);
+    device.ApplyRenderState(RS_BlendSeparateAlpha, drawsToTexture_);
     device.ApplyRenderState(RS_Blend, blend.enabled);
     device.ApplyRenderState(RS_BlendSrcFactor, ToEngine(blend.srcFactor));
     device.ApplyRenderState(RS_BlendDstFactor, ToEngine(blend.dstFactor));
     device.ApplyRenderState(RS_BlendOp, ToEngine(blend.op));
+    if (!drawsToTexture_) return;
+    const AlphaFactors alpha = GetCoverage(blend);
+    device.ApplyRenderState(RS_BlendSrcAlphaFactor, ToEngine(alpha.source));
+    device.ApplyRenderState(RS_BlendDstAlphaFactor, ToEngine(alpha.destination));
+    device.ApplyRenderState(RS_BlendAlphaOp, ToEngine(blend.op));
+}
+
+void KivoCocosRenderStates::setDrawsToTexture(bool drawsToTexture) {
+    if (std::exchange(drawsToTexture_, drawsToTexture) != drawsToTexture) setBlendState(nullptr);
 }
 
 void KivoCocosRenderStates::setRasterState(const hal::RasterState *state) {

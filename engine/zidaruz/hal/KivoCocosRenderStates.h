@@ -11,6 +11,12 @@ public:
     void setStencilState(const cocos2d::hal::StencilState *state) override;
     void setBlendState(const cocos2d::hal::BlendState *state) override;
     void setRasterState(const cocos2d::hal::RasterState *state) override;
+
+    // On, alpha tells how much of what the texture is later drawn over is covered. The frame's alpha means nothing.
+    void setDrawsToTexture(bool drawsToTexture);
+
+private:
+    bool drawsToTexture_ = false;
 };
 
 } // namespace kivo::zidaruz

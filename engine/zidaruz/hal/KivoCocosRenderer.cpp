@@ -173,6 +173,7 @@ void KivoCocosRenderer::setOffscreenRenderTarget(const std::shared_ptr<hal::Offs
     if (!getOffscreenRenderTarget()) frameTarget_ = own ? Device().GetRenderTarget() : nullptr;
     offscreenTarget_ = own;
     Device().SetRenderTarget(own ? own->getRenderTarget() : frameTarget_.lock());
+    static_cast<KivoCocosRenderStates &>(*renderStates_).setDrawsToTexture(own != nullptr);
 }
 
 // The engine binds targets too, and ends every frame on the window.

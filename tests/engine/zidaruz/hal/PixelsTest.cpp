@@ -144,7 +144,7 @@ TEST_P(Pixels, TheSameOffTheScreenAndFromThereOntoIt) {
         read = renderer->readPixels(target);
         DrawQuad(*canvas, Color4B::WHITE, renderer->areRenderTexturesBottomUp());
     });
-    const Color4B half{128, 128, 128, 64};
+    const Color4B half{128, 128, 128, 128};
     EXPECT_EQ(read, (std::vector{kRed, kRed, kGreen, kClear, kRed, kRed, kGreen, kClear, //
                                  kBlue, kBlue, half, kClear, kClear, kClear, kClear, kClear}));
     EXPECT_EQ(picture.Letters(4, 4), "rrg. rrg. bb?. ....");
