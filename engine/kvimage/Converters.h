@@ -20,11 +20,14 @@ ConvertFunction ConvertSwapChannel24; // red and blue change places
 ConvertFunction ConvertSwapChannel32;
 ConvertFunction ConvertRevert8888; // all bytes in reverse
 ConvertFunction Convert8To8888;    // one value in all channels, alpha included
+ConvertFunction ConvertGreyTo8888; // opaque
 
 // Packed colours of 16 bits. Widened channels have zeros below, not copies of their top bits.
 ConvertFunction ConvertRevert4444;
 ConvertFunction ConvertAlphaToBottom; // A4R4G4B4 to R4G4B4A4
 ConvertFunction ConvertAlphaToTop;
+ConvertFunction ConvertAlphaBitToTop; // R5G5B5A1 to A1R5G5B5
+ConvertFunction Convert1555To8888;
 ConvertFunction Convert4444To8888;
 ConvertFunction Convert565To888;
 

@@ -1,5 +1,6 @@
 #include "engine/common/memory/Pooled.h"
 #include "engine/kvimage/Converters.h"
+#include "engine/kvimage/PixelFormats.h"
 #include "engine/kvimage/SurfaceDataBitmap.h"
 #include "engine/kvimage/SurfaceDataSharedMemory.h"
 
@@ -97,6 +98,12 @@ std::shared_ptr<SurfaceData> Convert8To8888(const SurfaceData &source, PixelForm
     return ForEachPixel<uint8_t, uint32_t>(source, target, [](uint8_t s) { return s * 0x01010101u; });
 }
 
+std::shared_ptr<SurfaceData> ConvertGreyTo8888(const SurfaceData &source, PixelFormat target) {
+    const auto show = [](uint8_t grey) { return 0xFF000000u | grey * 0x010101u; };
+    if (source.GetPixelFormat() == PF_L8) return ForEachPixel<uint8_t, uint32_t>(source, target, show);
+    return ForEachPixel<uint16_t, uint32_t>(source, target, [show](uint16_t s) { return show(HighByte(s)); });
+}
+
 std::shared_ptr<SurfaceData> ConvertRevert4444(const SurfaceData &source, PixelFormat target) {
     return ForEachPixel<uint16_t, uint16_t>(
         source, target, [](uint16_t s) { return uint16_t(s << 12 | (s << 4 & 0xF00) | (s >> 4 & 0xF0) | s >> 12); });
@@ -108,6 +115,16 @@ std::shared_ptr<SurfaceData> ConvertAlphaToBottom(const SurfaceData &source, Pix
 
 std::shared_ptr<SurfaceData> ConvertAlphaToTop(const SurfaceData &source, PixelFormat target) {
     return ForEachPixel<uint16_t, uint16_t>(source, target, [](uint16_t s) { return uint16_t(s >> 4 | s << 12); });
+}
+
+std::shared_ptr<SurfaceData> ConvertAlphaBitToTop(const SurfaceData &source, PixelFormat target) {
+    return ForEachPixel<uint16_t, uint16_t>(source, target, [](uint16_t s) { return uint16_t(s >> 1 | s << 15); });
+}
+
+std::shared_ptr<SurfaceData> Convert1555To8888(const SurfaceData &source, PixelFormat target) {
+    return ForEachPixel<uint16_t, uint32_t>(source, target, [](uint32_t s) {
+        return (s & 0x8000 ? 0xFF000000 : 0) | (s & 0x7C00) << 9 | (s & 0x3E0) << 6 | (s & 0x1F) << 3;
+    });
 }
 
 std::shared_ptr<SurfaceData> Convert4444To8888(const SurfaceData &source, PixelFormat target) {

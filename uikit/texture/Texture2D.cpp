@@ -1,9 +1,9 @@
 #include "uikit/texture/Texture2D.h"
 
-#include "engine/kvimage/FormatTables.h"
 #include "engine/kvimage/ImageCompBlks.h"
 #include "engine/kvimage/PixelFormats.h"
 #include "engine/kvimage/Pyramid.h"
+#include "engine/kvimage/SurfaceDataSharedMemory.h"
 #include "uikit/base/Configuration.h"
 #include "uikit/base/Director.h"
 #include "uikit/base/Log.h"
@@ -24,20 +24,21 @@ using hal::TextureFormat;
 struct FormatRow {
     PixelFormat format;
     const char *name;
+    image::PixelFormat layout; // of the pixels that a texture is given
     Texture2D::PixelFormatInfo info;
 };
 
 constexpr FormatRow kFormats[] = {
-    {PixelFormat::BGRA8888, "BGRA8888", {TextureFormat::A8R8G8B8, 32, false, true}},
-    {PixelFormat::RGBA8888, "RGBA8888", {TextureFormat::A8B8G8R8, 32, false, true}},
-    {PixelFormat::RGB888, "RGB888", {TextureFormat::R8G8B8, 24, false, false}},
-    {PixelFormat::RGB565, "RGB565", {TextureFormat::R5G6B5, 16, false, false}},
-    {PixelFormat::A8, "A8", {TextureFormat::A8, 8, false, false}},
-    {PixelFormat::I8, "I8", {TextureFormat::L8, 8, false, false}},
-    {PixelFormat::AI88, "AI88", {TextureFormat::A8L8, 16, false, true}},
-    {PixelFormat::RGBA4444, "RGBA4444", {TextureFormat::A4R4G4B4, 16, false, true}},
-    {PixelFormat::RGB5A1, "RGB5A1", {TextureFormat::A1R5G5B5, 16, false, true}},
-    {PixelFormat::ETC, "ETC", {TextureFormat::ETC1_RGB8, 4, true, false}},
+    {PixelFormat::BGRA8888, "BGRA8888", image::PF_A8R8G8B8, {TextureFormat::A8R8G8B8, 32, false, true}},
+    {PixelFormat::RGBA8888, "RGBA8888", image::PF_A8B8G8R8, {TextureFormat::A8B8G8R8, 32, false, true}},
+    {PixelFormat::RGB888, "RGB888", image::PF_B8G8R8, {TextureFormat::R8G8B8, 24, false, false}},
+    {PixelFormat::RGB565, "RGB565", image::PF_R5G6B5, {TextureFormat::R5G6B5, 16, false, false}},
+    {PixelFormat::A8, "A8", image::PF_A8, {TextureFormat::A8, 8, false, false}},
+    {PixelFormat::I8, "I8", image::PF_L8, {TextureFormat::L8, 8, false, false}},
+    {PixelFormat::AI88, "AI88", image::PF_A8L8, {TextureFormat::A8L8, 16, false, true}},
+    {PixelFormat::RGBA4444, "RGBA4444", image::PF_R4G4B4A4, {TextureFormat::A4R4G4B4, 16, false, true}},
+    {PixelFormat::RGB5A1, "RGB5A1", image::PF_R5G5B5A1, {TextureFormat::A1R5G5B5, 16, false, true}},
+    {PixelFormat::ETC, "ETC", image::PF_ETC1, {TextureFormat::ETC1_RGB8, 4, true, false}},
 };
 
 const FormatRow *findRow(PixelFormat format) {
@@ -47,8 +48,7 @@ const FormatRow *findRow(PixelFormat format) {
 
 int getSideOfLevel(int side, int level) { return level < 31 ? std::max(1, side >> level) : 1; }
 
-bool holdsItsLevels(std::span<const MipmapInfo> mipmaps, TextureFormat format, int width, int height) {
-    const image::PixelFormat layout = image::PixelFormatFromId(int(format));
+bool holdsItsLevels(std::span<const MipmapInfo> mipmaps, image::PixelFormat layout, int width, int height) {
     for (int level = 0; const MipmapInfo &mipmap : mipmaps) {
         const auto columns = uint32_t(getSideOfLevel(width, level)), rows = uint32_t(getSideOfLevel(height, level++));
         if (mipmap.address && int64_t(mipmap.len) < int64_t(layout.GetDataSize(columns, rows, 0))) return false;
@@ -102,7 +102,8 @@ void Texture2D::adopt(std::shared_ptr<hal::Texture2D> texture, PixelFormat forma
     _pixelFormat = format;
     _pixelsWide = pixelsWide;
     _pixelsHigh = pixelsHigh;
-    _hasPremultipliedAlpha = _hasMipmaps = _swapsRedAndBlue = false;
+    _hasPremultipliedAlpha = _hasMipmaps = false;
+    _givenLayout = {};
     _antialiasEnabled = true;
     _region.reset();
     _shaderProgram = nullptr;
@@ -116,26 +117,28 @@ bool Texture2D::initWithData(const void *data, size_t dataLen, PixelFormat forma
 
 bool Texture2D::initWithMipmaps(std::span<const MipmapInfo> mipmaps, PixelFormat format, int pixelsWide,
                                 int pixelsHigh) {
-    const PixelFormatInfo *info = getPixelFormatInfo(format);
+    const FormatRow *row = findRow(format);
     if (mipmaps.empty()) {
         logWithLevel(kLogDetail, "cocos2d: WARNING: mipmap number is less than 1");
         return false;
     }
-    if (!info) {
+    if (!row) {
         logWithLevel(kLogDetail, "cocos2d: WARNING: unsupported pixelformat: %lx", (unsigned long)uint32_t(format));
         return false;
     }
-    if (!holdsItsLevels(mipmaps, info->textureFormat, pixelsWide, pixelsHigh)) {
+    if (!holdsItsLevels(mipmaps, row->layout, pixelsWide, pixelsHigh)) {
         logWithLevel(kLogError, "cocos2d: too few bytes for a texture of %d x %d pixels", pixelsWide, pixelsHigh);
         return false;
     }
-    auto texture =
-        hal::g_currentRenderer->createTexture(pixelsWide, pixelsHigh, info->textureFormat, mipmaps.size() > 1);
+    hal::Renderer &renderer = *hal::g_currentRenderer;
+    const TextureFormat wanted = row->info.textureFormat;
+    const TextureFormat had = renderer.isTextureFormatSupported(wanted) ? wanted : TextureFormat::A8R8G8B8;
+    auto texture = renderer.createTexture(pixelsWide, pixelsHigh, had, mipmaps.size() > 1);
     if (!texture) return false;
 
     adopt(std::move(texture), format, pixelsWide, pixelsHigh);
     _hasMipmaps = mipmaps.size() > 1;
-    _swapsRedAndBlue = info->bpp == 32 && _halTexture->getFormat() != info->textureFormat;
+    if (row->layout != _halTexture->getPixelFormat()) _givenLayout = row->layout;
     for (int level = 0; level < int(mipmaps.size()); ++level)
         upload(level, 0, 0, getSideOfLevel(pixelsWide, level), getSideOfLevel(pixelsHigh, level),
                mipmaps[size_t(level)].address);
@@ -189,11 +192,15 @@ bool Texture2D::updateWithData(const void *data, int offsetX, int offsetY, int w
 
 void Texture2D::upload(int level, int x, int y, int width, int height, const void *data) {
     if (!data) return;
-    if (!_swapsRedAndBlue) return _halTexture->updateRegion(level, x, y, width, height, data);
-    const auto *given = static_cast<const Color4B *>(data);
-    std::vector<Color4B> swapped(given, given + size_t(width) * size_t(height));
-    for (Color4B &pixel : swapped) std::swap(pixel.r, pixel.b);
-    _halTexture->updateRegion(level, x, y, width, height, swapped.data());
+    std::shared_ptr<image::SurfaceData> converted;
+    if (_givenLayout) {
+        // As one long row, which needs no padding; the bytes are only borrowed.
+        const image::SharedBytes bytes(image::SharedBytes(), static_cast<uint8_t *>(const_cast<void *>(data)));
+        const auto given =
+            image::SurfaceDataSharedMemory::Create(bytes, 0, _givenLayout, uint32_t(width) * uint32_t(height), 1, 0);
+        converted = given ? given->Convert(_halTexture->getPixelFormat()) : nullptr;
+    }
+    _halTexture->updateRegion(level, x, y, width, height, converted ? converted->GetData() : data);
 }
 
 void Texture2D::releaseGLTexture() {

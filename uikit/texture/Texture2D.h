@@ -140,7 +140,7 @@ private:
     bool _hasPremultipliedAlpha = false;
     bool _hasMipmaps = false;
     bool _antialiasEnabled = true;
-    bool _swapsRedAndBlue = false; // the device has only the other one of the two 32-bit formats
+    kivo::image::PixelFormat _givenLayout; // of the pixels that it is given, where the device's differ from it
     std::optional<Rect> _region;
     RefPtr<GLProgram> _shaderProgram;
 };

@@ -69,7 +69,14 @@ TEST(PlainConverters, GiveTheStatedPixels) {
          "\x1F\x08",
          "\xF8\xFC\xF8"
          "\xF8\0\x08"s},
-        {PF_L8, PF_A8R8G8B8, "\x40\x80", "\x40\x40\x40\x40\x80\x80\x80\x80"},
+        {PF_A8, PF_A8R8G8B8, "\x40\x80", "\x40\x40\x40\x40\x80\x80\x80\x80"},
+        {PF_R5G5B5A1, PF_A8R8G8B8,
+         "\x01\x84"
+         "\x3E\0"s,
+         "\0\x80\x80\xFF"
+         "\xF8\0\0\0"s},
+        {PF_L8, PF_A8R8G8B8, "\x40\x80", "\x40\x40\x40\xFF\x80\x80\x80\xFF"},
+        {PF_R16, PF_A8B8G8R8, "\xFF\x40", "\x40\x40\x40\xFF"},
         {PF_R16, PF_A8,
          "\xFF\x12"
          "\x00\xFF"s,
@@ -121,9 +128,7 @@ TEST(ConverterRegistry, FindsTheShortestChainAndLogsIt) {
         {PF_ETC1,
          PF_A8R8G8B8,
          {"Convert From ETC1 To B8G8R8", "Convert From B8G8R8 To R8G8B8", "Convert From R8G8B8 To A8R8G8B8"}},
-        {PF_EAC_R11,
-         PF_A8R8G8B8,
-         {"Convert From EAC_R11 To R16", "Convert From R16 To A8", "Convert From A8 To A8R8G8B8"}},
+        {PF_EAC_R11, PF_A8R8G8B8, {"Convert From EAC_R11 To R16", "Convert From R16 To A8R8G8B8"}},
         {PF_A4R4G4B4, PF_A8B8G8R8, {"Convert From A4R4G4B4 To A8R8G8B8", "Convert From A8R8G8B8 To A8B8G8R8"}},
         {PF_DXT1, PF_A8R8G8B8, {}},
     };

@@ -136,6 +136,7 @@ TEST_F(RendererTest, MeshesOfOneMaterialAreOneBatch) {
 TEST_F(RendererTest, AnAtlasUploadsWhatChangedAndDrawsInRanges) {
     Texture2D *texture = makeAutoreleased<Texture2D>();
     texture->initWithData(nullptr, 0, Texture2D::PixelFormat::A8, 2, 2);
+    renderer.calls.clear();
     TextureAtlas &atlas = *TextureAtlas::createWithTexture(nullptr, 4);
     auto numbered = [](float number) { return V3F_C4B_T2F_Quad{{{number}}}; };
     auto drawn = [&] {
