@@ -16,10 +16,24 @@ struct Destroy {
 };
 using Pattern = std::unique_ptr<FcPattern, Destroy>;
 
+using FontSet = std::unique_ptr<FcFontSet, Destroy>;
+
 Pattern MakePattern() {
     Pattern pattern(FcPatternCreate());
     FcPatternAddBool(pattern.get(), FC_SCALABLE, FcTrue);
     return pattern;
+}
+
+Pattern MakePattern(const std::string &family) {
+    Pattern pattern = MakePattern();
+    FcPatternAddString(pattern.get(), FC_FAMILY, reinterpret_cast<const FcChar8 *>(family.c_str()));
+    return pattern;
+}
+
+// With their families.
+FontSet ListFonts(const Pattern &pattern) {
+    const std::unique_ptr<FcObjectSet, Destroy> wanted(FcObjectSetBuild(FC_FAMILY, nullptr));
+    return FontSet(FcFontList(nullptr, pattern.get(), wanted.get()));
 }
 
 const char *GetText(const FcPattern *pattern, const char *object) {
@@ -48,8 +62,7 @@ bool HasIdeograph(const std::string &text) {
 } // namespace
 
 std::vector<std::string> ListFontFamilies() {
-    std::unique_ptr<FcObjectSet, Destroy> wanted(FcObjectSetBuild(FC_FAMILY, nullptr));
-    std::unique_ptr<FcFontSet, Destroy> fonts(FcFontList(nullptr, MakePattern().get(), wanted.get()));
+    const FontSet fonts = ListFonts(MakePattern());
     std::vector<std::string> families;
     for (int i = 0; fonts && i < fonts->nfont; ++i)
         if (const char *family = GetText(fonts->fonts[i], FC_FAMILY)) families.push_back(family);
@@ -58,9 +71,13 @@ std::vector<std::string> ListFontFamilies() {
     return families;
 }
 
+bool HasFontFamily(const std::string &name) {
+    const FontSet fonts = ListFonts(MakePattern(name));
+    return fonts && fonts->nfont > 0;
+}
+
 std::optional<FontFile> FindFont(const std::string &family, bool bold, bool italic) {
-    Pattern pattern = MakePattern();
-    FcPatternAddString(pattern.get(), FC_FAMILY, reinterpret_cast<const FcChar8 *>(family.c_str()));
+    const Pattern pattern = MakePattern(family);
     FcPatternAddInteger(pattern.get(), FC_WEIGHT, bold ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR);
     FcPatternAddInteger(pattern.get(), FC_SLANT, italic ? FC_SLANT_ITALIC : FC_SLANT_ROMAN);
     if (HasIdeograph(family)) FcPatternAddString(pattern.get(), FC_LANG, reinterpret_cast<const FcChar8 *>("zh-cn"));

@@ -18,6 +18,8 @@ struct FontFile {
 
 // Sorted, each family once.
 std::vector<std::string> ListFontFamilies();
+// By any of its names, as a family has one for each language; letter case does not matter.
+bool HasFontFamily(const std::string &name);
 
 // The file of the family's face in that style; the nearest font when the system lacks it, and for a Chinese name one
 // that has Chinese characters. Nothing on a system without fonts.

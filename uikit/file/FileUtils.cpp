@@ -1,6 +1,7 @@
 #include "uikit/file/FileUtils.h"
 
 #include "engine/common/WholeFile.h"
+#include "engine/framework/Text.h"
 #include "platform/Fonts.h"
 #include "uikit/base/Log.h"
 #include "uikit/base/StringUtils.h"
@@ -24,19 +25,10 @@ std::string asFolder(std::string path) {
 // With its separator; empty for a bare name.
 std::string getFolderOf(const std::string &path) { return path.substr(0, path.find_last_of("/\\") + 1); }
 
-std::string toLower(std::string text) {
-    for (char &c : text)
-        if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
-    return text;
-}
-
 // Empty when the family is not installed.
 std::string findInstalledFont(const std::string &name) {
-    const std::string wanted = toLower(name == "微软雅黑" ? "Microsoft YaHei" : name);
-    for (const std::string &family : platform::ListFontFamilies())
-        if (toLower(family) == wanted)
-            return platform::FindFont(family, false, false).value_or(platform::FontFile{}).path;
-    return {};
+    if (!platform::HasFontFamily(name)) return {};
+    return platform::FindFont(name, false, false).value_or(platform::FontFile{}).path;
 }
 
 Value readPropertyList(FileUtils &files, const std::string &filename, Value::Type type) {
@@ -116,7 +108,7 @@ std::string FileUtils::search(const std::string &filename, const Places &places)
 
 std::string FileUtils::searchFromNode(const std::string &filename, const Places &places) const {
     for (std::string prefix = asFolder(places.nodeRelativePath);;) {
-        const std::string name = toLower(prefix + filename);
+        const std::string name = kivo::sys::ToLowerCopy(prefix + filename);
         if (name != filename)
             if (std::string path = search(name, places); !path.empty()) return path;
         if (prefix.empty()) return {};
