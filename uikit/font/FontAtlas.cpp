@@ -1,8 +1,6 @@
 #include "uikit/font/FontAtlas.h"
 
 #include "uikit/base/Director.h"
-#include "uikit/base/StringUtils.h"
-#include "uikit/font/Device.h"
 #include "uikit/font/FontAtlasCache.h"
 #include "uikit/font/FontFreeType.h"
 #include "uikit/texture/Texture2D.h"
@@ -82,8 +80,8 @@ void FontAtlas::evict(LetterEntry &letter) {
 
 void FontAtlas::renderLetter(char16_t code, LetterEntry &letter) {
     const bool linesFit = _trueType->hasLetters() && _pageSet->canHold(_lineHeight, 1, 1);
-    GlyphBitmap glyph = _trueType->getGlyphBitmap(code, linesFit ? _pageSet->getPageSize() : 0);
-    if (!glyph.exists && linesFit) renderFallbackGlyph(code, glyph);
+    FontFreeType *font = _trueType->findFontFor(code);
+    const GlyphBitmap glyph = font ? font->getGlyphBitmap(code, linesFit ? _pageSet->getPageSize() : 0) : GlyphBitmap();
 
     letter.managed = letter.resident = true;
     letter.placement = place(glyph);
@@ -101,31 +99,6 @@ void FontAtlas::renderLetter(char16_t code, LetterEntry &letter) {
     definition.textureID = letter.placement->page;
     definition.validDefinition = true;
     definition.clipBottom = _lineHeight - ascender - (letter.placement->height - glyph.top + half);
-}
-
-// As the system's fonts draw it, cut down to its ink, which hangs from the top of the line.
-void FontAtlas::renderFallbackGlyph(char16_t code, GlyphBitmap &glyph) {
-    std::string text;
-    StringUtils::UTF16ToUTF8({&code, 1}, text);
-    const TextPicture picture = Device::getTextureDataForText(
-        text, {.fontName = _trueType->getFontName(), .fontSize = _trueType->getFontSize()});
-    int minX = picture.width, maxX = -1, minY = picture.height, maxY = -1;
-    for (int y = 0; y < picture.height; ++y)
-        for (int x = 0; x < picture.width; ++x)
-            if (picture.at(x, y).a) {
-                minX = std::min(minX, x), maxX = std::max(maxX, x);
-                minY = std::min(minY, y), maxY = y;
-            }
-    if (maxX < 0) return;
-
-    _fallbackPixels.clear();
-    for (int y = minY; y <= maxY; ++y)
-        for (int x = minX; x <= maxX; ++x)
-            _fallbackPixels.insert(_fallbackPixels.end(), _texelSize, picture.at(x, y).a);
-    glyph.top = _trueType->getFontAscender();
-    glyph.advance = glyph.width = maxX - minX + 1;
-    glyph.height = maxY - minY + 1;
-    glyph.pixels = _fallbackPixels.data();
 }
 
 // With its margins, so that a scaled letter shows nothing of its neighbours.

@@ -77,7 +77,6 @@ public:
 
 private:
     void renderLetter(char16_t code, LetterEntry &letter);
-    void renderFallbackGlyph(char16_t code, GlyphBitmap &glyph);
     std::optional<GlyphPlacement> place(const GlyphBitmap &glyph);
     void evict(LetterEntry &letter);
 
@@ -91,7 +90,6 @@ private:
     std::vector<RefPtr<Texture2D>> _textures;
     std::unordered_map<char16_t, LetterEntry> _letters;
     std::set<char16_t> _freeLetters; // resident, and without references
-    std::vector<uint8_t> _fallbackPixels;
 };
 
 } // namespace cocos2d

@@ -88,6 +88,15 @@ int FontFreeType::getKerning(char16_t first, char16_t second) {
 // In pixels, within what FreeType's distance fields allow.
 int FontFreeType::getGlowReach() const { return _style.glows ? std::clamp(_fontSize / 4, 4, 32) : 0; }
 
+FontFreeType *FontFreeType::findFontFor(char16_t code) {
+    if (code < ' ' || _face->hasCharacter(code)) return this;
+    const auto face = FontFace::findWithCharacter(code);
+    if (!face) return nullptr;
+    RefPtr<FontFreeType> &font = _standIns[face.get()];
+    if (!font) font = makeRef<FontFreeType>(face, _fontName, _fontSize, _style);
+    return font;
+}
+
 GlyphBitmap FontFreeType::getGlyphBitmap(char16_t code, int largestSide) {
     const FT_Face face = _face->get();
     const FT_UInt index = _size ? FT_Get_Char_Index(face, code) : 0;
@@ -97,7 +106,7 @@ GlyphBitmap FontFreeType::getGlyphBitmap(char16_t code, int largestSide) {
     if (FT_Load_Glyph(face, index, FT_LOAD_NO_BITMAP | (_style.distanceField ? FT_LOAD_NO_HINTING : 0)) != 0) return {};
 
     const FT_GlyphSlot slot = face->glyph; // loading has measured its bitmap
-    GlyphBitmap glyph{.exists = true, .advance = toPixels(slot->advance.x)};
+    GlyphBitmap glyph{.advance = toPixels(slot->advance.x)};
     if (slot->outline.n_points == 0) return glyph;
     takePlace(glyph, slot->bitmap, slot->bitmap_left, slot->bitmap_top);
     if (std::max(glyph.width, glyph.height) + 2 * (_style.outlineSize + getGlowReach()) <= largestSide)

@@ -3,6 +3,7 @@
 #include "uikit/base/Geometry.h"
 #include "uikit/font/Font.h"
 
+#include <map>
 #include <memory>
 #include <string>
 #include <unordered_map>
@@ -15,9 +16,8 @@ namespace cocos2d {
 class FontFace;
 
 struct GlyphBitmap {
-    bool exists = false; // the font has the character, if only as a blank
-    int left = 0;        // from the pen to the first column
-    int top = 0;         // from the baseline up to the first row
+    int left = 0; // from the pen to the first column
+    int top = 0;  // from the baseline up to the first row
     int width = 0;
     int height = 0;
     int advance = 0;
@@ -48,6 +48,9 @@ public:
     // FreeType is asked once for each pair.
     int getKerning(char16_t first, char16_t second) override;
 
+    // This font, or an installed one that stands in for it where it lacks the character: in the same size and style,
+    // and on the same baseline. Null when there is none. It lives as long as this font does.
+    FontFreeType *findFontFor(char16_t code);
     // A glyph that is wider or higher than `largestSide` is only measured.
     GlyphBitmap getGlyphBitmap(char16_t code, int largestSide);
     GlyphBitmap measureGlyph(char16_t code) { return getGlyphBitmap(code, 0); }
@@ -72,6 +75,7 @@ private:
     int _lineHeight = 0;
     int _ascender = 0;
     std::unordered_map<uint32_t, int> _kernings;
+    std::map<FontFace *, RefPtr<FontFreeType>> _standIns;
     std::vector<uint8_t> _outlined;
 };
 

@@ -36,7 +36,10 @@ int choosePageSize() {
     return std::clamp(g_kitSettings.sharedTextureSize, 1, device > 0 ? std::min(device, kLargestPage) : kLargestPage);
 }
 
-int64_t getRowClass(int lineHeight, int height) { return (int64_t(std::max(lineHeight, height)) + 3) / 4 * 4; }
+// A clear row lies below each glyph, or filtering would show the tops of those in the next row.
+int64_t getRowClass(int lineHeight, int height) {
+    return (std::max(int64_t(lineHeight), int64_t(height) + 1) + 3) / 4 * 4;
+}
 
 } // namespace
 
@@ -147,12 +150,23 @@ void GlyphPageSet::releaseGlyph(const GlyphPlacement &glyph) {
     if (glyph.page > 0 && glyph.page == getPageCount() - 1 && _pages.back().rows.isUnused()) _pages.pop_back();
 }
 
+// What was there before stays on such a page, and filtering would show it at the glyph's edges. The texels round a
+// glyph belong to no other.
+void GlyphPageSet::uploadWithMargin(Texture2D &texture, const uint8_t *bitmap, const GlyphPlacement &glyph) const {
+    const int left = std::max(glyph.x - 1, 0), top = std::max(glyph.y - 1, 0);
+    const int width = std::min(glyph.x + glyph.width + 1, _pageSize) - left;
+    const int height = std::min(glyph.y + glyph.height + 1, _pageSize) - top;
+    std::vector<uint8_t> texels(size_t(width * height * _texelSize));
+    const int length = glyph.width * _texelSize;
+    for (int row = 0; row < glyph.height; ++row)
+        std::copy_n(bitmap + row * length, length,
+                    &texels[size_t(((glyph.y - top + row) * width + glyph.x - left) * _texelSize)]);
+    texture.updateWithData(texels.data(), left, top, width, height);
+}
+
 void GlyphPageSet::writeGlyphPixels(const uint8_t *bitmap, const GlyphPlacement &glyph) {
     GlyphPage &page = _pages[size_t(glyph.page)];
-    if (!page.pixelCopy) {
-        page.texture->updateWithData(bitmap, glyph.x, glyph.y, glyph.width, glyph.height);
-        return;
-    }
+    if (!page.pixelCopy) return bitmap ? uploadWithMargin(*page.texture, bitmap, glyph) : void();
     page.dirtyBegin = std::min(page.dirtyBegin, glyph.y);
     page.dirtyEnd = std::max(page.dirtyEnd, glyph.y + glyph.height);
     const auto length = size_t(glyph.width * _texelSize), pitch = size_t(_pageSize * _texelSize);

@@ -21,8 +21,8 @@ struct GlyphPlacement {
 };
 
 // The square textures that all TrueType fonts of one texel format share. Glyphs stand in rows whose heights are
-// multiples of 4, each with a free column to its right. Their texels go into a copy of the page, whose changed rows are
-// uploaded once a frame; a page without a copy is written directly. Main thread only.
+// multiples of 4, each with a free column to its right and a free row below it. Their texels go into a copy of the
+// page, whose changed rows are uploaded once a frame; a page without a copy is written directly. Main thread only.
 class GlyphPageSet {
 public:
     // Made with one page when it is first asked for. Two channels are for fonts with an outline.
@@ -56,6 +56,7 @@ private:
 
     void addPage();
     GlyphRow openRow(int rowClass);
+    void uploadWithMargin(Texture2D &texture, const uint8_t *bitmap, const GlyphPlacement &glyph) const;
     // Null clears.
     void writeGlyphPixels(const uint8_t *bitmap, const GlyphPlacement &glyph);
 

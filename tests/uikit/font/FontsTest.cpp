@@ -60,6 +60,8 @@ TEST_F(Fonts, ATrueTypeFontIsAFileAFamilyOrTheDefault) {
                   std::tuple(23, 19, -1));
     }
     EXPECT_TRUE(FontFreeType::create("", 20));
+    for (const char *name : {"dejavu sans", "DejaVu Sans Condensed", "文泉驿微米黑"}) // each in one of a family's names
+        EXPECT_TRUE(FontFreeType::create(name, 20)) << name;
     EXPECT_TRUE(log.empty());
     EXPECT_FALSE(FontFreeType::create("cut.ttf", 20) || FontFreeType::create("none.ttf", 20) ||
                  FontFreeType::create("No Such Family", 20));

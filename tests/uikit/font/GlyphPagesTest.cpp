@@ -69,7 +69,7 @@ TEST_F(GlyphPages, PagesComeAndGoAtTheEndAndNoneForWhatCannotFit) {
     EXPECT_FALSE(set.placeGlyph(8, ink.data(), 32, 8) || set.placeGlyph(33, ink.data(), 8, 8) ||
                  set.placeGlyph(INT32_MAX, ink.data(), 8, 8));
     EXPECT_EQ(set.getPageCount(), 1);
-    const GlyphPlacement first = place(set, 32, 31, 32), second = place(set, 32, 31, 32);
+    const GlyphPlacement first = place(set, 32, 31, 31), second = place(set, 32, 31, 31);
     EXPECT_EQ(second.page, 1);
     set.releaseGlyph(first);
     EXPECT_EQ(set.getPageCount(), 2);
@@ -94,8 +94,20 @@ TEST_F(GlyphPages, AFlushSendsTheChangedRowsOnceAndAPageWithoutACopyIsWrittenDir
 
     g_kitSettings.ttfFontCacheHotFrames = 0;
     GlyphPageSet direct(false, true);
-    place(direct, 18, 10, 12);
-    EXPECT_EQ(recordOf(direct.getTexture(0)).uploads.back(), "level 0 at 1013,1004: 10x12");
+    const GlyphPlacement old = place(direct, 18, 10, 12);
+    direct.releaseGlyph(old);
+    EXPECT_EQ(place(direct, 18, 4, 4), (GlyphPlacement{0, 1019, 1004, 4, 4, 20}));
+    // What is left of the old one lies apart from the new.
+    const auto &texels = recordOf(direct.getTexture(0)).pixels;
+    for (int y = 1003; y < 1009; ++y)
+        for (int x = 1018; x < 1024; ++x)
+            EXPECT_EQ(texels[size_t(y * 1024 + x)], x > 1018 && x < 1023 && y > 1003 && y < 1008 ? 255 : 0);
+}
+
+TEST_F(GlyphPages, AClearRowLiesBelowEachGlyph) {
+    GlyphPageSet set(false, true);
+    const GlyphPlacement lower = place(set, 18, 10, 20), upper = place(set, 18, 10, 24);
+    EXPECT_GT(lower.y, upper.y + upper.height);
 }
 
 TEST_F(GlyphPages, TheDirectorsEndLetsGoOfThem) {
@@ -147,12 +159,15 @@ TEST_F(GlyphPages, OutlinesHaveTwoChannelsAndScaledLettersAClearMargin) {
     EXPECT_THAT(std::vector({minX, minY, width - 1 - maxX, height - 1 - maxY}), Each(3));
 }
 
-TEST_F(GlyphPages, TheSystemDrawsWhatTheFontLacksAndNothingIsDrawnTooLarge) {
+TEST_F(GlyphPages, AnotherFontDrawsWhatThisOneLacksOnItsLineAndNothingIsDrawnTooLarge) {
     const RefPtr atlas = getAtlas();
-    atlas->prepareLetterDefinitions(u"中");
-    const FontLetterDefinition &letter = atlas->findLetter(u'中')->definition;
-    EXPECT_GT(letter.width, 10);
-    EXPECT_EQ(std::tuple(letter.offsetX, letter.offsetY, letter.xAdvance), std::tuple(0, 0, letter.width));
+    atlas->prepareLetterDefinitions(u"一");
+    const FontLetterDefinition &letter = atlas->findLetter(u'一')->definition;
+    const RefPtr own = FontFreeType::create(kSans, 20), other = FontFreeType::create("文泉驿微米黑", 20);
+    const GlyphBitmap glyph = other->measureGlyph(u'一');
+    EXPECT_GT(glyph.advance, 10);
+    EXPECT_EQ(std::tuple(letter.offsetX, letter.offsetY, letter.xAdvance),
+              std::tuple(glyph.left, own->getFontAscender() - glyph.top, glyph.advance));
 
     for (const float size : {1500.f, 1e9f, 0.f, NAN}) {
         const RefPtr huge = getAtlas({kSans, size});
