@@ -2,6 +2,7 @@
 
 #include "uikit/base/Director.h"
 #include "uikit/base/KitSettings.h"
+#include "uikit/file/FileUtils.h"
 #include "uikit/font/FontAtlasCache.h"
 #include "uikit/shader/GLProgramState.h"
 #include "uikit/texture/TextureCache.h"
@@ -48,6 +49,7 @@ Label *Label::createWithCharMap(const std::string &picture, int itemWidth, int i
 }
 
 Label::Label() {
+    _settings.layoutFolder = FileUtils::getInstance()->getNodeRelativePath();
     setAnchorPoint(Vec2::ANCHOR_MIDDLE);
     updateStates();
 }

@@ -155,6 +155,7 @@ private:
         float richtextHeightKerning = 0;
         float extraLineHeight = 0;
         RichDetail::Pen pen;
+        std::string layoutFolder; // of the layout file that it was made for: pictures are looked for there, too
         RefPtr<GLProgramState> customState;
     };
 

@@ -1,6 +1,7 @@
 #include "uikit/base/Director.h"
 #include "uikit/base/KitSettings.h"
 #include "uikit/base/StringUtils.h"
+#include "uikit/file/NodeRelativePath.h"
 #include "uikit/font/Device.h"
 #include "uikit/label/Label.h"
 #include "uikit/label/RichLayout.h"
@@ -43,6 +44,9 @@ void Label::prepareLetters(const std::u16string &text) {
     if (g_kitSettings.labelUndoPrepare) _preparedString = text;
 
     const float scale = _fontAtlas->getScaleFactor();
+    // A letter's offset counts its left margin to the right; the line's height has an outline above and below.
+    const float outline = (_fontAtlas->getCommonLineHeight() - float(_fontAtlas->getFont()->getFontMaxHeight())) / 2;
+    const Vec2 correction{float(-_fontAtlas->getLetterPadding()), outline};
     _letters.reserve(text.size());
     for (const char16_t code : text) {
         FontLetterDefinition definition;
@@ -51,7 +55,7 @@ void Label::prepareLetters(const std::u16string &text) {
         _letters.push_back({.texture = size.isEmpty() ? nullptr : _fontAtlas->getTexture(definition.textureID),
                             .source = {Vec2{definition.U, definition.V} * scale, size * scale},
                             .size = size,
-                            .offset = Vec2{definition.offsetX, definition.offsetY} / scale,
+                            .offset = (Vec2{definition.offsetX, definition.offsetY} + correction) / scale,
                             .advance = float(definition.xAdvance) / scale,
                             .valid = definition.validDefinition});
     }
@@ -73,11 +77,8 @@ Size Label::layOutPlain(const std::u16string &text) {
         layOutText(cells, {getLineHeight() / fontScale, _settings.dimensions / fontScale,
                            _settings.maxLineWidth / fontScale, _settings.hAlignment, _settings.vAlignment});
 
-    // A letter's offset counts its left margin to the right; the line's height has an outline above and below.
-    const float outline = (_fontAtlas->getCommonLineHeight() - float(font.getFontMaxHeight())) / 2;
-    const Vec2 correction = Vec2{float(-_fontAtlas->getLetterPadding()), outline} / scale;
     for (size_t i = 0; i < text.size(); ++i) {
-        const Vec2 corner = cells[i].pen + _letters[i].offset + correction;
+        const Vec2 corner = cells[i].pen + _letters[i].offset;
         _letters[i].position = {corner.x, size.height - corner.y};
         _letters[i].pen = {cells[i].pen.x, size.height - cells[i].pen.y};
     }
@@ -88,7 +89,11 @@ Size Label::layOutRich(const std::u16string &text) {
     const float fontScale = getFontScale();
     const float lineHeight = _fontAtlas->getCommonLineHeight() / _fontAtlas->getScaleFactor();
     _markup = parseMarkup(text, Dialect::Atlas, getDisplayedColor(), _settings.pen);
-    _images.load(_markup, kTextScaleFactor / fontScale);
+    {
+        std::optional<NodeRelativePath> beside;
+        if (!_settings.layoutFolder.empty()) beside.emplace(_settings.layoutFolder);
+        _images.load(_markup, kTextScaleFactor / fontScale);
+    }
 
     std::vector<Atom *> characters;
     std::u16string shown;
@@ -103,7 +108,7 @@ Size Label::layOutRich(const std::u16string &text) {
     for (size_t i = 0; Atom * atom : characters) {
         const Letter &letter = _letters[i++];
         atom->isMissing = !letter.valid;
-        atom->glyphOffset = {letter.offset.x * fontScale, letter.offset.y};
+        atom->glyphOffset = letter.offset;
         atom->size = {letter.advance != 0 ? letter.advance : lineHeight / 2, letter.size.height + letter.offset.y};
     }
 

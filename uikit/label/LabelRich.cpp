@@ -1,6 +1,7 @@
 #include "uikit/label/LabelRich.h"
 
 #include "uikit/base/Configuration.h"
+#include "uikit/base/Director.h"
 #include "uikit/base/StringUtils.h"
 #include "uikit/font/TextPicture.h"
 #include "uikit/label/RichLayout.h"
@@ -8,6 +9,18 @@
 namespace cocos2d {
 
 using namespace RichDetail;
+
+namespace {
+
+float getInkBottom(std::span<const Atom> atoms) {
+    float bottom = 0;
+    for (const Atom &atom : atoms)
+        if (atom.kind == AtomKind::Char)
+            bottom = std::max(bottom, atom.position.y + atom.glyphOffset.y + atom.size.height);
+    return bottom;
+}
+
+} // namespace
 
 LabelRich *LabelRich::create() {
     auto *label = makeAutoreleased<LabelRich>();
@@ -36,12 +49,12 @@ void LabelRich::copyProperties(const Node &source) {
 // --- Asking
 
 std::string LabelRich::getClickEvent(const Vec2 &point) const {
-    const Atom *atom = hitInTexture(_markup.atoms, {point.x, getContentSize().height - point.y});
+    const Atom *atom = hitInTexture(_markup.atoms, Vec2{point.x, getContentSize().height - point.y} * _scale);
     return atom ? _markup.getEventName(*atom) : "";
 }
 
 Vec2 LabelRich::getLastCharPosition() const {
-    return _markup.atoms.empty() ? Vec2{0, getFontSize()} : getEndOf(_markup.atoms.back());
+    return _markup.atoms.empty() ? Vec2{0, getFontSize()} : getEndOf(_markup.atoms.back()) / _scale;
 }
 
 void LabelRich::setRichColorDef(const std::string &name) {
@@ -64,22 +77,24 @@ bool LabelRich::updateTexture() {
 }
 
 RefPtr<Texture2D> LabelRich::buildTexture() {
-    const int fontSize = truncateLength(getFontSize());
+    _scale = Director::getInstance()->getContentScaleFactor();
+    const int fontSize = truncateLength(getFontSize() * _scale);
     RefPtr font = FontFreeType::create(getFontName(), fontSize);
     if (!font && !getFontName().empty()) font = FontFreeType::create("", fontSize);
     if (!font) return nullptr;
     parseString(*font);
     if (_markup.atoms.empty()) return nullptr;
 
-    const Extent lines = layOutForTexture(_markup.atoms, font->getFontMaxHeight(), getDimensions());
-    const int withDescenders = truncateLength(getFontSize() / 10 + 1 + float(lines.height));
-    TextPicture picture =
-        TextPicture::create(lines.width, std::max(withDescenders, truncateLength(getDimensions().height)), {});
+    const Size box = getDimensions() * _scale;
+    const Extent lines = layOutForTexture(_markup.atoms, font->getFontMaxHeight(), box);
+    const float withDescenders = getFontSize() * _scale / 10 + 1 + float(lines.height);
+    const float height = std::max({withDescenders, getInkBottom(_markup.atoms), box.height});
+    TextPicture picture = TextPicture::create(lines.width, truncateLength(height), {});
     if (picture.isEmpty()) return nullptr;
     drawGlyphs(*font, picture);
     const RefPtr texture = makeRef<Texture2D>();
     if (!std::move(picture).moveInto(*texture)) return nullptr;
-    _images.show(_markup, *this, 0, 1, 1);
+    _images.show(_markup, *this, 0, 1, 1 / _scale);
     return texture;
 }
 
@@ -88,25 +103,27 @@ void LabelRich::parseString(FontFreeType &font) {
     StringUtils::UTF8ToUTF16(getString(), text);
     _penBeforeParse = _pen;
     _markup = parseMarkup(text, Dialect::Texture, getFontColor(), _pen);
-    _images.load(_markup, 1);
+    _images.load(_markup, _scale);
     for (Atom &atom : _markup.atoms) {
         if (atom.kind != AtomKind::Char) continue;
         const Rect ink = font.measureGlyph(atom.code).getRect();
         atom.glyphOffset = ink.origin;
-        atom.size = {std::max(ink.size.width, getFontSize() / 2), ink.size.height};
+        atom.size = {std::max(ink.size.width, getFontSize() * _scale / 2), ink.size.height};
     }
 }
 
-// A glyph's whole rectangle replaces what was there.
+// Each in the middle of its room, so that it is whole and is hit where it is seen.
 void LabelRich::drawGlyphs(FontFreeType &font, TextPicture &picture) {
     const int largestSide = Configuration::getInstance()->getMaxTextureSize();
     for (const Atom &atom : _markup.atoms) {
         if (atom.kind == AtomKind::Color) _textFillColor = atom.color;
         if (atom.kind != AtomKind::Char) continue;
         const GlyphBitmap glyph = font.getGlyphBitmap(atom.code, largestSide);
-        const Vec2 corner = atom.position + atom.glyphOffset + Vec2{(atom.size.width - float(glyph.width)) / 2, 0};
+        const Vec2 corner = atom.position + Vec2{(atom.size.width - float(glyph.width)) / 2, atom.glyphOffset.y};
         picture.drawGlyph(glyph, truncateLength(corner.x), truncateLength(corner.y),
-                          [this](Color4B &pixel, uint8_t coverage) { pixel = Color4B(_textFillColor, coverage); });
+                          [this](Color4B &pixel, uint8_t coverage) {
+                              if (coverage > pixel.a) pixel = Color4B(_textFillColor, coverage);
+                          });
     }
 }
 

@@ -41,6 +41,7 @@ private:
     void parseString(FontFreeType &font);
     void drawGlyphs(FontFreeType &font, TextPicture &picture);
 
+    float _scale = 1; // pixels a point; the markup is laid out in pixels
     RichDetail::Pen _pen;
     RichDetail::Pen _penBeforeParse; // with which a clone gets the same colours
     RichDetail::Markup _markup;

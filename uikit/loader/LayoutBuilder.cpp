@@ -1,7 +1,8 @@
 #include "uikit/loader/LayoutBuilder.h"
 
+#include "engine/framework/Text.h"
 #include "uikit/base/Log.h"
-#include "uikit/file/FileUtils.h"
+#include "uikit/file/NodeRelativePath.h"
 #include "uikit/label/Label.h"
 #include "uikit/loader/ActionTimelineCache.h"
 #include "uikit/loader/CachedCast.h"
@@ -42,33 +43,16 @@ size_t weigh(const schema::Node &node) {
 // With its '/'; empty when it has none.
 std::string getFolderOf(const std::string &name) { return name.substr(0, name.rfind('/') + 1); }
 
-bool endsWithIgnoringCase(std::string_view path, std::string_view end) {
-    auto lower = [](char c) { return std::tolower(static_cast<unsigned char>(c)); };
-    return path.size() >= end.size() &&
-           std::ranges::equal(path.substr(path.size() - end.size()), end, {}, lower, lower);
+// Beside it. A nested layout's name counts from the outer one's folder, unless it was found from one above that.
+std::string findFolderOf(const std::string &name, const std::string &fullPath) {
+    const std::string outer = FileUtils::getInstance()->getNodeRelativePath();
+    std::string base = outer;
+    while (!kivo::sys::EndsWithNoCase(fullPath, base + name)) {
+        if (base.empty()) return outer + getFolderOf(name);
+        base = getFolderOf(base.substr(0, base.size() - 1));
+    }
+    return base + getFolderOf(name);
 }
-
-// While it lives, names are also looked for beside a layout.
-class NodeRelativePath {
-public:
-    NodeRelativePath(const std::string &name, const std::string &fullPath) {
-        FileUtils::getInstance()->setNodeRelativePath(findBase(name, fullPath) + getFolderOf(name));
-    }
-    ~NodeRelativePath() { FileUtils::getInstance()->setNodeRelativePath(_outer); }
-    NodeRelativePath(const NodeRelativePath &) = delete;
-    NodeRelativePath &operator=(const NodeRelativePath &) = delete;
-
-private:
-    // A nested layout's name counts from the outer one's folder, unless it was found from one above that.
-    std::string findBase(const std::string &name, const std::string &fullPath) const {
-        for (std::string base = _outer;; base = getFolderOf(base.substr(0, base.size() - 1))) {
-            if (endsWithIgnoringCase(fullPath, base + name)) return base;
-            if (base.empty()) return _outer;
-        }
-    }
-
-    const std::string _outer = FileUtils::getInstance()->getNodeRelativePath();
-};
 
 Node *createParticles(const schema::Node &source) {
     ParticleSystemQuad *system = ParticleSystemQuad::create();
@@ -162,7 +146,7 @@ Node *LayoutBuilder::buildLayout(const std::string &name, LayoutFile::Form form)
 
     const schema::Layout &layout = file->getRoot();
     logWithLevel(kLogDetail, "textureSizes = %d", int(flatbuffers::VectorLength(layout.textures())));
-    const NodeRelativePath beside(name, fullPath);
+    const NodeRelativePath beside(findFolderOf(name, fullPath));
     if (layout.textures())
         for (const flatbuffers::String *sheet : *layout.textures()) {
             if (!addCost({1 + sheet->size() / kBytesPerWeight})) return nullptr;

@@ -389,10 +389,10 @@ TEST_F(Labels, LabelRichDrawsLettersAsWideAsTheirInk) {
     EXPECT_EQ(label->getContentSize(), (Size{30, 23 + 2 + 1}));
     EXPECT_EQ(label->getLastCharPosition(), (Vec2{30, 23}));
     EXPECT_EQ(label->getClickEvent({25, 4}) + "," + label->getClickEvent({25, 2}), "run,");
-    // The stem is centred in its half an em after its bearing, and ends on the baseline.
+    // The stem is centred in its half an em, and ends on the baseline.
     const auto &texture = recordOf(label->getTexture());
     auto at = [&](int x, int y) { return reinterpret_cast<const Color4B *>(texture.pixels.data())[y * 30 + x]; };
-    EXPECT_EQ(std::vector({at(5, 22), at(25, 22), at(25, 23), at(15, 15)}),
+    EXPECT_EQ(std::vector({at(4, 22), at(24, 22), at(24, 23), at(15, 15)}),
               std::vector({Color4B::BLACK, kRed, Color4B(), Color4B()}));
     EXPECT_EQ(label->getTextDefinition().fontFillColor, kRed.toColor3B());
 
