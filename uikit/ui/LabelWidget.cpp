@@ -61,12 +61,21 @@ void LabelWidget::setTextVerticalAlignment(TextVAlignment alignment) {
 }
 
 void LabelWidget::ignoreContentAdaptWithSize(bool ignore) {
-    if (ignore) _label->setDimensions(_textAreaSize.width, _textAreaSize.height);
+    const Size &box = ignore ? _textAreaSize : getCustomSize();
+    _label->setDimensions(box.width, box.height);
     Widget::ignoreContentAdaptWithSize(ignore);
 }
 
-void LabelWidget::onSizeChanged() {
-    if (!isIgnoreContentAdaptWithSize()) _label->setDimensions(getCustomSize().width, getCustomSize().height);
+void LabelWidget::setContentSize(const Size &size) {
+    if (!isIgnoreContentAdaptWithSize()) _label->setDimensions(size.width, size.height);
+    Widget::setContentSize(size);
 }
+
+// An empty text has no size, whatever its box.
+Size LabelWidget::getVirtualRendererSize() const {
+    return fillSides(_label->getContentSize(), _label->getDimensions());
+}
+
+Size LabelWidget::getGivenSize() const { return fillSides(getCustomSize(), getVirtualRendererSize()); }
 
 } // namespace cocos2d::ui

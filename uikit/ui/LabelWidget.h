@@ -6,8 +6,9 @@
 
 namespace cocos2d::ui {
 
-// The base of the widgets that are one label. It has the label's size; when it does not ignore the size that it is
-// given, that is the label's box. Each change lays the label out at once.
+// The base of the widgets that are one label. It has the size of the label's box, and on a side where that has none
+// that of the text. When it does not ignore the size that it is given, that is the box. Each change lays the label out
+// at once.
 class LabelWidget : public Widget {
 public:
     virtual void setString(const std::string &text);
@@ -31,8 +32,9 @@ public:
 
     // At the widget's bottom left corner, so both have one space.
     Label *getVirtualRenderer() const { return _label; }
-    Size getVirtualRendererSize() const override { return _label->getContentSize(); }
+    Size getVirtualRendererSize() const override;
     void ignoreContentAdaptWithSize(bool ignore) override;
+    void setContentSize(const Size &size) override;
 
 protected:
     // In the default font at 10 points.
@@ -41,7 +43,7 @@ protected:
     explicit LabelWidget(const LabelWidget *source);
 
     void setFont(const std::string &name, float size);
-    void onSizeChanged() override;
+    Size getGivenSize() const override;
 
     const RefPtr<Label> _label;
 

@@ -19,6 +19,10 @@ void PictureWidget::setScale9Enabled(bool enabled) {
     if (std::exchange(_scale9Enabled, enabled) == enabled) return;
     if (enabled) _ignoredSizeBeforeScale9 = isIgnoreContentAdaptWithSize();
     ignoreContentAdaptWithSize(!enabled && _ignoredSizeBeforeScale9);
+}
+
+void PictureWidget::ignoreContentAdaptWithSize(bool ignore) {
+    Widget::ignoreContentAdaptWithSize(ignore);
     PictureWidget::onPicturesChanged();
 }
 
@@ -32,11 +36,10 @@ Size PictureWidget::getVirtualRendererSize() const {
     return first.get() ? first.getSize() : getCustomSize();
 }
 
-// A side that it has not been given is the picture's.
+// A side that it has not been given is the picture's, for good.
 void PictureWidget::onPicturesChanged() {
     if (isIgnoreContentAdaptWithSize()) return updateContentSize();
-    const Size given = getCustomSize(), picture = getPictures().front().getSize();
-    setContentSize({given.width != 0 ? given.width : picture.width, given.height != 0 ? given.height : picture.height});
+    setContentSize(fillSides(getCustomSize(), getVirtualRendererSize()));
 }
 
 void PictureWidget::onSizeChanged() {

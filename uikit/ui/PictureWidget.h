@@ -16,6 +16,8 @@ public:
     void setCapInsets(const Rect &insets);
     const Rect &getCapInsets() const { return _capInsets; }
 
+    // Without one it keeps the size that it has.
+    void ignoreContentAdaptWithSize(bool ignore) override;
     Size getVirtualRendererSize() const override;
 
 protected:

@@ -45,7 +45,7 @@ void Widget::setContentSize(const Size &size) {
 }
 
 void Widget::updateContentSize() {
-    const Size size = _ignoreSize ? getVirtualRendererSize() : _customSize;
+    const Size size = _ignoreSize ? getVirtualRendererSize() : getGivenSize();
     if (size != getContentSize()) tellLayoutAbove();
     ProtectedNode::setContentSize(size);
     onSizeChanged();

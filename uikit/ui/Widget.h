@@ -125,6 +125,12 @@ protected:
     // It has been highlighted, enabled, or the reverse.
     virtual void onPressStateChanged() {}
     virtual void onSizeChanged() {}
+    // Its size while it does not ignore the one that it was given.
+    virtual Size getGivenSize() const { return _customSize; }
+    // The first, with the other's sides where it has none.
+    static Size fillSides(const Size &size, const Size &other) {
+        return {size.width != 0 ? size.width : other.width, size.height != 0 ? size.height : other.height};
+    }
     // For an overrider of getVirtualRendererSize, when the answer has changed.
     void updateContentSize();
 

@@ -113,6 +113,40 @@ TEST_F(ControlsTest, AFieldTakesWhatIsTypedBetweenATapOnItAndOneElsewhere) {
     EXPECT_EQ(field->getString(), "é中");
 }
 
+TEST_F(ControlsTest, AnEmptyTextHasTheSizeOfItsBox) {
+    TextField *field = show(TextField::create("", kSans, 20));
+    field->setTextAreaSize({100, 30});
+    EXPECT_EQ(field->getContentSize(), (Size{100, 30}));
+    click({90, 20});
+    EXPECT_TRUE(field->isAttachedWithIME());
+
+    Text *text = Text::create("word", kSans, 20);
+    const Size word = text->getContentSize();
+    text->ignoreContentAdaptWithSize(false);
+    EXPECT_EQ(text->getContentSize(), word);
+    text->setContentSize({200, 0});
+    EXPECT_EQ(text->getContentSize(), (Size{200, word.height}));
+    text->setContentSize({200, 50});
+    text->setString("");
+    EXPECT_EQ(text->getContentSize(), (Size{200, 50}));
+}
+
+TEST_F(ControlsTest, APictureKeepsItsSizeWhenItIsNoLongerToFollowIt) {
+    Button *titled = Button::create();
+    titled->setTitleText("Go");
+    for (PictureWidget *widget : {(PictureWidget *)ImageView::create("wide.png"), (PictureWidget *)titled}) {
+        const Size size = widget->getContentSize();
+        ASSERT_FALSE(size.isEmpty());
+        widget->ignoreContentAdaptWithSize(false);
+        EXPECT_EQ(widget->getContentSize(), size);
+        EXPECT_EQ(widget->clone()->getContentSize(), size);
+    }
+    ImageView *late = ImageView::create();
+    late->ignoreContentAdaptWithSize(false);
+    for (const char *name : {"square.png", "wide.png"}) late->loadTexture(name);
+    EXPECT_EQ(late->getContentSize(), (Size{4, 4}));
+}
+
 TEST_F(ControlsTest, AFieldMayBeDestroyedByEachOfItsEvents) {
     for (int fatal = 0; fatal < 4; ++fatal) {
         show(TextField::create("Name", kSans, 12))->addEventListener([fatal](Widget *field, int event) {
