@@ -1,5 +1,6 @@
 #include "engine/kvimage/Photo.h"
 
+#include "engine/framework/Text.h"
 #include "engine/kvimage/BitmapFile.h"
 #include "engine/kvimage/FreeImageLibrary.h"
 #include "engine/kvimage/Image.h"
@@ -19,9 +20,8 @@ ImageFileType TypeByExtension(std::string_view name) {
     static constexpr std::pair<std::string_view, ImageFileType> kTypes[] = {{"bmp", BMP},   {"jpg", JPG}, {"jpeg", JPG},
                                                                             {"png", PNG},   {"tga", TGA}, {"gif", GIF},
                                                                             {"webp", WEBP}, {"dds", DDS}};
-    const auto lower = [](unsigned char letter) { return char(std::tolower(letter)); };
     for (const auto &[extension, type] : kTypes)
-        if (std::ranges::equal(name.substr(name.rfind('.') + 1), extension, {}, lower)) return type;
+        if (sys::EqualsNoCase(name.substr(name.rfind('.') + 1), extension)) return type;
     return Unknown;
 }
 

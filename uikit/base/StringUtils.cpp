@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <optional>
 
+#include <clocale>
 #include <cstdarg>
 #include <cstdio>
 
@@ -74,7 +75,10 @@ bool convert(auto from, auto &to) {
 
 } // namespace
 
+// A script may have chosen a locale that writes "0,5".
 std::string format(const char *pattern, ...) {
+    static const locale_t classic = newlocale(LC_ALL_MASK, "C", nullptr);
+    const locale_t chosen = uselocale(classic);
     va_list arguments, again;
     va_start(arguments, pattern);
     va_copy(again, arguments);
@@ -82,6 +86,7 @@ std::string format(const char *pattern, ...) {
     std::vsnprintf(text.data(), text.size() + 1, pattern, again);
     va_end(again);
     va_end(arguments);
+    uselocale(chosen);
     return text;
 }
 

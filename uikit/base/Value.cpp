@@ -1,5 +1,7 @@
 #include "uikit/base/Value.h"
 
+#include "engine/common/NumberText.h"
+
 #include <algorithm>
 #include <cfloat>
 #include <charconv>
@@ -54,7 +56,7 @@ double Value::asDouble() const {
     if (const auto *flag = std::get_if<bool>(&_value)) number = *flag;
     if (const auto *integer = std::get_if<int>(&_value)) number = *integer;
     if (const auto *real = std::get_if<double>(&_value)) number = *real;
-    if (const auto *text = std::get_if<std::string>(&_value)) number = std::strtod(text->c_str(), nullptr);
+    if (const auto *text = std::get_if<std::string>(&_value)) kivo::common::ReadNumber(*text, number);
     return std::isnan(number) ? 0 : number;
 }
 

@@ -1,9 +1,10 @@
 #include "uikit/file/PropertyList.h"
 
+#include "engine/framework/Text.h"
 #include "uikit/base/Log.h"
 
+#include <charconv>
 #include <cmath>
-#include <cstring>
 #include <pugixml.hpp>
 
 namespace cocos2d {
@@ -66,10 +67,12 @@ private:
 
     // Editors leave a number empty for 0.
     Value readNumber(pugi::xml_node element) {
-        const std::string text = getText(element);
-        char *rest;
-        const double number = std::strtod(text.c_str(), &rest);
-        if (!std::isfinite(number) || rest[std::strspn(rest, " \t\r\n")]) return fail("a number is none");
+        const std::string text = kivo::sys::TrimCopy(getText(element));
+        const char *const begin = text.c_str() + text.starts_with('+'), *const end = text.c_str() + text.size();
+        double number = 0;
+        const auto [rest, error] = std::from_chars(begin, end, number);
+        if (!text.empty() && (error != std::errc() || rest != end || !std::isfinite(number)))
+            return fail("a number is none");
         return Value(number);
     }
 

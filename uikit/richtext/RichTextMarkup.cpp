@@ -1,5 +1,7 @@
 #include "uikit/richtext/RichTextMarkup.h"
 
+#include "engine/common/NumberText.h"
+
 #include <optional>
 
 namespace cocos2d::ui {
@@ -34,7 +36,8 @@ int readInteger(Text text) {
 }
 
 float readNumber(Text text) {
-    const float number = std::strtof(std::string(text).c_str(), nullptr);
+    float number = 0;
+    kivo::common::ReadNumber(text, number);
     return std::isfinite(number) ? number : 0;
 }
 

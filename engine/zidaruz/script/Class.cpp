@@ -2,6 +2,7 @@
 
 #include "engine/script/Type.h"
 
+#include <charconv>
 #include <deque>
 
 namespace kivo::zidaruz {
@@ -123,15 +124,16 @@ PyObject *CompareValues(PyObject *self, PyObject *other, int operation) {
     return PyBool_FromLong(GetValueType(own).isEqual(GetBytes(self), GetBytes(other)) == (operation == Py_EQ));
 }
 
-// "cc.Vec2(0.1, 2)"
+// "cc.Vec2(0.1, 2)". The locale is whatever a script has chosen, so printf might write "0,1".
 PyObject *ValueToText(PyObject *self) {
     std::string text = GetOwnType(Py_TYPE(self))->tp_name;
     for (const char *separator = "("; const PlacedField &field : GetValueType(Py_TYPE(self)).placed) {
         const python::Ref number = python::Ref::Take(field.get(GetBytes(self) + field.offset));
         if (!number) return nullptr;
         char digits[32];
-        std::snprintf(digits, sizeof digits, "%.7g", PyFloat_AsDouble(number.Get()));
-        (text += std::exchange(separator, ", ")) += digits;
+        const char *end =
+            std::to_chars(digits, std::end(digits), PyFloat_AsDouble(number.Get()), std::chars_format::general, 7).ptr;
+        (text += std::exchange(separator, ", ")).append(digits, size_t(end - digits));
     }
     return python::FromString(text + ")");
 }

@@ -1,5 +1,6 @@
 #include "engine/zidaruz/script/KitModules.h"
 
+#include "engine/framework/Text.h"
 #include "engine/script/Module.h"
 #include "engine/zidaruz/script/bindings/Bindings.h"
 
@@ -16,12 +17,6 @@ Contents &g_contents = *new Contents;
 
 void Require(bool isDone) {
     if (!isDone) python::RaisePending();
-}
-
-std::string ToUpper(std::string_view text) {
-    std::string upper(text);
-    for (char &c : upper) c = char(std::toupper(static_cast<unsigned char>(c)));
-    return upper;
 }
 
 // Cuts "C" off "A::B::C".
@@ -58,9 +53,9 @@ std::vector<long> detail::AddEnum(const python::TypeName &type, std::string_view
     const bool isInClass = !scope.empty() && std::isupper(static_cast<unsigned char>(scope[0])); // namespaces are not
     std::vector<long> values;
     for (const Enumerator &enumerator : all) {
-        const std::string name = ToUpper(own) + "_" + ToUpper(enumerator.name);
+        const std::string name = sys::ToUpperCopy(own) + "_" + sys::ToUpperCopy(enumerator.name);
         BindConstant(name, enumerator.value);
-        if (isInClass) BindConstant(ToUpper(scope) + "_" + name, enumerator.value);
+        if (isInClass) BindConstant(sys::ToUpperCopy(scope) + "_" + name, enumerator.value);
         values.push_back(enumerator.value);
     }
     return values;

@@ -25,7 +25,8 @@ struct Semantic {
 
 // "TexCoord3"; what later models call otherwise gets its old name.
 Semantic ParseSemantic(std::string text) {
-    std::ranges::transform(text, text.begin(), [](char c) { return char(std::toupper(uint8_t(c))); });
+    for (char &c : text)
+        if (c >= 'a' && c <= 'z') c -= 'a' - 'A';
     for (const std::string_view hint : {"_CENTROID", "_PP"}) // on how to interpolate, and no part of the name
         if (text.ends_with(hint)) text.resize(text.size() - hint.size());
     const size_t digits = text.find_last_not_of("0123456789") + 1;

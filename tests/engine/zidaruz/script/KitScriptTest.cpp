@@ -3,6 +3,7 @@
 #include "engine/script/Module.h"
 #include "engine/zidaruz/script/KitModules.h"
 #include "engine/zidaruz/script/KitObject.h"
+#include "tests/support/TurkishLocale.h"
 #include "uikit/event/EventDispatcher.h"
 #include "uikit/event/EventKeyboard.h"
 #include "uikit/event/EventMouse.h"
@@ -63,7 +64,10 @@ constexpr PyMethodDef kFunctions[] = {
 };
 
 const bool g_usesScripts = tests::UseInterpreter([] {
-    CreateKitModules(python::CreateModule({.name = "kit", .functions = kFunctions}));
+    {
+        const tests::TurkishLocale chosen; // as by a script that loads the plug-in later
+        CreateKitModules(python::CreateModule({.name = "kit", .functions = kFunctions}));
+    }
     tests::Execute(R"(
 import sys
 sys.dont_write_bytecode = True

@@ -3,6 +3,7 @@
 #include "engine/zidaruz/script/KitObject.h"
 #include "engine/zidaruz/script/KitValues.h"
 #include "tests/engine/zidaruz/script/KitScriptTest.h"
+#include "tests/support/TurkishLocale.h"
 #include "uikit/node/Layer.h"
 
 namespace kivo::zidaruz {
@@ -219,6 +220,11 @@ TEST_F(Arguments, ValuesAreMadeOfFieldsOrCopied) {
         {"setattr(r, 'other', 1)", "AttributeError: 'cc.Rect' object has no attribute 'other'"},
         {"gc.is_tracked(r)", "False"},
     });
+}
+
+TEST_F(Arguments, ValuesAreWrittenAlikeInEveryLocale) {
+    const tests::TurkishLocale chosen;
+    ExpectResults({{"cc.Vec2(0.5, 2)", "cc.Vec2(0.5, 2)"}});
 }
 
 TEST_F(Arguments, EnumerationsAreConstants) {

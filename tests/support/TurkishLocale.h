@@ -1,0 +1,28 @@
+#pragma once
+
+#include "tests/support/TempFolder.h"
+
+#include <clocale>
+#include <stdexcept>
+
+namespace kivo::tests {
+
+// While it lives, the process has the locale that a game's script may choose: 0.5 is "0,5", and the capital of i is not
+// I. It is made on the spot, for none need be installed.
+class TurkishLocale {
+public:
+    TurkishLocale() {
+        std::system("localedef --force --charmap=ANSI_X3.4-1968 --inputfile=tr_TR ./tr_TR >log 2>&1");
+        setenv("LOCPATH", folder_.Path().c_str(), true);
+        if (!std::setlocale(LC_ALL, "tr_TR")) throw std::runtime_error("There is no Turkish locale");
+    }
+    ~TurkishLocale() {
+        std::setlocale(LC_ALL, "C");
+        unsetenv("LOCPATH");
+    }
+
+private:
+    const TempFolder folder_;
+};
+
+} // namespace kivo::tests
