@@ -11,16 +11,6 @@
 
 namespace cocos2d {
 
-namespace {
-
-// Never destroyed: a label may live to the very end.
-std::vector<Label *> &getWaitingLabels() {
-    static auto &labels = *new std::vector<Label *>;
-    return labels;
-}
-
-} // namespace
-
 // --- Making it
 
 Label *Label::createWithSystemFont(const std::string &text, const std::string &family, float fontSize) {
@@ -54,10 +44,7 @@ Label::Label() {
     updateStates();
 }
 
-Label::~Label() {
-    if (_waiting) std::erase(getWaitingLabels(), this);
-    giveBackLetters();
-}
+Label::~Label() { giveBackLetters(); }
 
 void Label::copyProperties(const Node &source) {
     const auto &label = static_cast<const Label &>(source);
@@ -77,8 +64,7 @@ void Label::invalidateContent() {
 }
 
 void Label::joinWaiting() {
-    if (_contentDirty && isRunning() && isVisible() && !std::exchange(_waiting, true))
-        getWaitingLabels().push_back(this);
+    if (_contentDirty && isRunning() && isVisible()) _turn.wait();
 }
 
 void Label::setVisible(bool visible) {
@@ -92,15 +78,10 @@ void Label::onEnter() {
     joinWaiting();
 }
 
-// A layout lets go of sprites, and so may run scripts that change or destroy labels.
 void Label::updateWaitingContents() {
-    std::vector<Label *> &waiting = getWaitingLabels();
-    for (size_t count = waiting.size(); count > 0 && !waiting.empty(); --count) {
-        const RefPtr label(waiting.back());
-        waiting.pop_back();
-        label->_waiting = false;
-        if (label->_contentDirty && label->isRunning() && label->isVisible()) label->updateContent();
-    }
+    LayoutTurn<Label>::callAll([](Label &label) {
+        if (label._contentDirty && label.isRunning() && label.isVisible()) label.updateContent();
+    });
 }
 
 // --- The font

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "uikit/base/LayoutTurn.h"
 #include "uikit/font/FontAtlas.h"
 #include "uikit/font/TextLayout.h"
 #include "uikit/label/LetterBatches.h"
@@ -210,7 +211,7 @@ private:
     bool _contentDirty = true;
     bool _quadsDirty = true;
     bool _statesDirty = true;
-    bool _waiting = false;
+    LayoutTurn<Label> _turn{*this};
     bool _missedVisit = false;
     std::vector<Letter> _letters;
     RefPtr<Texture2D> _systemText;

@@ -9,12 +9,6 @@ namespace {
 
 constexpr int kPieceZOrder = 1; // over the underlines
 
-// Never destroyed: a text may live to the very end.
-std::vector<RichText *> &getWaitingTexts() {
-    static auto &texts = *new std::vector<RichText *>;
-    return texts;
-}
-
 } // namespace
 
 RichText *RichText::create(const std::string &str, const std::string &fontFile, float fontSize, const Size &size) {
@@ -31,10 +25,7 @@ RichText::RichText() : _rendererContainer(Node::create()) {
     addProtectedChild(_rendererContainer);
 }
 
-RichText::~RichText() {
-    if (_waiting) std::erase(getWaitingTexts(), this);
-    releaseUserObjects();
-}
+RichText::~RichText() { releaseUserObjects(); }
 
 bool RichText::initWithStr(std::string str, const std::string &fontFile, float fontSize, const Size &size) {
     ignoreContentAdaptWithSize(false);
@@ -109,7 +100,7 @@ void RichText::invalidate() {
 }
 
 void RichText::joinWaiting() {
-    if (_formatTextDirty && isRunning() && !std::exchange(_waiting, true)) getWaitingTexts().push_back(this);
+    if (_formatTextDirty && isRunning()) _turn.wait();
 }
 
 void RichText::onEnter() {
@@ -117,15 +108,10 @@ void RichText::onEnter() {
     joinWaiting();
 }
 
-// A layout lets go of nodes, and so may run scripts that change or destroy texts.
 void RichText::formatWaitingTexts() {
-    std::vector<RichText *> &waiting = getWaitingTexts();
-    for (size_t count = waiting.size(); count > 0 && !waiting.empty(); --count) {
-        const RefPtr text(waiting.back());
-        waiting.pop_back();
-        text->_waiting = false;
-        if (text->isRunning() && text->isEnabled()) text->formatText();
-    }
+    LayoutTurn<RichText>::callAll([](RichText &text) {
+        if (text.isRunning() && text.isEnabled()) text.formatText();
+    });
 }
 
 void RichText::visit(IRenderer *renderer, const Mat4 &parentTransform, uint32_t parentFlags) {

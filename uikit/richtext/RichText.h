@@ -1,5 +1,6 @@
 #pragma once
 
+#include "uikit/base/LayoutTurn.h"
 #include "uikit/richtext/RichRows.h"
 #include "uikit/ui/Widget.h"
 
@@ -93,7 +94,7 @@ private:
     float _verticalSpace = 0;
     int _touchPriority = -1;
     bool _formatTextDirty = true;
-    bool _waiting = false;
+    LayoutTurn<RichText> _turn{*this};
     bool _missedVisit = false;
     ccRichTextTouchCallback _elementCallback;
 };
