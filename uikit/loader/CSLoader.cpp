@@ -1,21 +1,14 @@
 #include "uikit/loader/CSLoader.h"
 
-#include "uikit/action/Scheduler.h"
 #include "uikit/base/Log.h"
 #include "uikit/file/FileUtils.h"
 #include "uikit/loader/ActionTimelineCache.h"
-#include "uikit/ui/Widget.h"
-
-#include <chrono>
 
 namespace cocos2d {
 
 using cocostudio::timeline::ActionTimelineCache;
 
 namespace {
-
-constexpr float kStepInterval = 1 / 60.f;
-const std::string kStepKey = "loadDeferredTextures";
 
 CSLoader *g_loader = nullptr;
 
@@ -31,14 +24,10 @@ CSLoader *CSLoader::getInstance() {
     return g_loader;
 }
 
-// Not left to the destructor: a script, or the step that is running, may hold the object for longer.
+// Not left to the destructor: a script may hold the object for longer.
 void CSLoader::destroyInstance() {
-    if (const auto loader = RefPtr<CSLoader>::adopt(std::exchange(g_loader, nullptr))) {
-        Scheduler::getInstance()->unschedule(kStepKey, loader.get());
-        const auto waiting = std::exchange(loader->_deferredTextureWidgets, {});
-        for (ui::Widget *widget : waiting) widget->_deferredTextureQueued = false;
-        loader->_caches = {};
-    }
+    ui::PictureQueue::getInstance().clear();
+    if (const auto loader = RefPtr<CSLoader>::adopt(std::exchange(g_loader, nullptr))) loader->_caches = {};
     ActionTimelineCache::destroyInstance();
 }
 
@@ -82,39 +71,5 @@ void CSLoader::removePreloadNodeFromCache(const std::string &filename) {
 }
 
 void CSLoader::clearPreloadNodeCache() { getInstance()->_caches.templates.clear(); }
-
-// --- Pictures that wait
-
-void CSLoader::setLoadTextureLimit(float limit_time, int limit_count) {
-    s_loadTextureLimitTime = limit_time;
-    s_loadTextureLimitCount = limit_count;
-}
-
-void CSLoader::addDeferredTextureWidget(ui::Widget *widget) {
-    if (!widget->supportsDeferredTexture() || std::exchange(widget->_deferredTextureQueued, true)) return;
-    _deferredTextureWidgets.emplace_back(widget);
-    Scheduler &scheduler = *Scheduler::getInstance();
-    if (!scheduler.isScheduled(kStepKey, this))
-        scheduler.schedule([this](float seconds) { loadDeferredTextures(seconds); }, this, kStepInterval, kStepKey);
-}
-
-// A widget leaves the queue before it is loaded: its callback may give it another picture, or end the loader.
-void CSLoader::loadDeferredTextures(float) {
-    using Clock = std::chrono::steady_clock;
-    const RefPtr self(this);
-    const Clock::time_point start = Clock::now();
-    float elapsed = 0;
-    for (int loaded = 0;
-         !_deferredTextureWidgets.empty() && elapsed < s_loadTextureLimitTime && loaded < s_loadTextureLimitCount;) {
-        const RefPtr widget = std::move(_deferredTextureWidgets.front());
-        _deferredTextureWidgets.pop_front();
-        widget->_deferredTextureQueued = false;
-        if (widget->getReferenceCount() == 1) continue;
-        widget->loadDeferredTexture();
-        ++loaded;
-        elapsed = std::chrono::duration<float>(Clock::now() - start).count();
-    }
-    if (_deferredTextureWidgets.empty()) Scheduler::getInstance()->unschedule(kStepKey, this);
-}
 
 } // namespace cocos2d

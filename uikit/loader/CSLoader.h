@@ -1,8 +1,7 @@
 #pragma once
 
 #include "uikit/loader/LayoutBuilder.h"
-
-#include <deque>
+#include "uikit/ui/PictureQueue.h"
 
 namespace cocostudio::timeline {
 class ActionTimeline;
@@ -10,12 +9,8 @@ class ActionTimeline;
 
 namespace cocos2d {
 
-namespace ui {
-class Widget;
-}
-
-// Makes trees of nodes from layout files (docs/layouts.md), keeps what has been preloaded for that, and gives widgets
-// their pictures a few a frame. Main thread only.
+// Makes trees of nodes from layout files (docs/layouts.md), and keeps what has been preloaded for that. Main
+// thread only.
 class CSLoader : public Ref {
 public:
     static CSLoader *getInstance();
@@ -40,28 +35,21 @@ public:
     static void removePreloadNodeFromCache(const std::string &filename);
     static void clearPreloadNodeCache();
 
-    // --- Pictures that wait. The settings outlast the loader
+    // --- Pictures that wait: see PictureQueue
 
-    // Off, widgets put off the loading of pictures that are not in memory. On at first.
-    static void setIsLoadTexture(bool load) { s_isLoadTexture = load; }
-    static bool isLoadTexture() { return s_isLoadTexture; }
-    // A step begins no further widget after so many seconds, or so many widgets.
-    static void setLoadTextureLimit(float limit_time, int limit_count);
-    // The queue holds it until its turn. One that is there already, or cannot wait, is ignored.
-    void addDeferredTextureWidget(ui::Widget *widget);
-    // The step, 60 times a second while any waits. A widget that nobody else holds is dropped, and does not count.
-    void loadDeferredTextures(float seconds);
+    static void setIsLoadTexture(bool load) { ui::PictureQueue::getInstance().setLoadsAtOnce(load); }
+    static bool isLoadTexture() { return ui::PictureQueue::getInstance().loadsAtOnce(); }
+    static void setLoadTextureLimit(float limit_time, int limit_count) {
+        ui::PictureQueue::getInstance().setLimits(limit_time, limit_count);
+    }
+    void addDeferredTextureWidget(ui::Widget *widget) { ui::PictureQueue::getInstance().add(widget); }
+    void loadDeferredTextures(float /*seconds*/) { ui::PictureQueue::getInstance().step(); }
 
 private:
     CSLoader();
     ~CSLoader() override;
 
-    static inline bool s_isLoadTexture = true;
-    static inline float s_loadTextureLimitTime = 0.01f;
-    static inline int s_loadTextureLimitCount = 15;
-
     LayoutCaches _caches;
-    std::deque<RefPtr<ui::Widget>> _deferredTextureWidgets;
 };
 
 } // namespace cocos2d

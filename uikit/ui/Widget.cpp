@@ -2,9 +2,9 @@
 
 #include "uikit/event/EventDispatcher.h"
 #include "uikit/event/EventTouch.h"
-#include "uikit/loader/CSLoader.h"
 #include "uikit/ui/Layout.h"
 #include "uikit/ui/LayoutParameter.h"
+#include "uikit/ui/PictureQueue.h"
 
 namespace cocos2d::ui {
 
@@ -81,11 +81,12 @@ void Widget::loadPictureDeferred(size_t number, const std::string &name, Texture
     if (name.empty() || number >= pictures.size() || pictures[number].isOf(name, kind)) return;
     if (!supportsDeferredTexture() || PictureSlot::isAvailable(name, kind)) return loadPicture(number, name, kind);
     pictures[number].remember(name, kind);
-    CSLoader::getInstance()->addDeferredTextureWidget(this);
+    PictureQueue::getInstance().add(this);
 }
 
 void Widget::requestPicture(size_t number, const std::string &name, TextureResType kind) {
-    CSLoader::isLoadTexture() ? loadPicture(number, name, kind) : loadPictureDeferred(number, name, kind);
+    PictureQueue::getInstance().loadsAtOnce() ? loadPicture(number, name, kind)
+                                              : loadPictureDeferred(number, name, kind);
 }
 
 void Widget::loadDeferredTexture() {
@@ -99,8 +100,8 @@ void Widget::copyPictures(Widget &source) {
     for (size_t number = 0; number < pictures.size(); ++number) {
         PictureSlot &picture = pictures[number];
         picture.copy(originals[number]);
-        if (CSLoader::isLoadTexture() || picture.waitsNeedlessly()) picture.loadRemembered();
-        if (picture.isWaiting()) CSLoader::getInstance()->addDeferredTextureWidget(this);
+        if (PictureQueue::getInstance().loadsAtOnce() || picture.waitsNeedlessly()) picture.loadRemembered();
+        if (picture.isWaiting()) PictureQueue::getInstance().add(this);
     }
     onPicturesChanged();
 }

@@ -5,7 +5,6 @@
 #include <span>
 
 namespace cocos2d {
-class CSLoader;
 class Event;
 class EventListenerTouchOneByOne;
 class Touch;
@@ -57,10 +56,10 @@ public:
     // An empty name, and a number that the class does not have, are ignored. A picture that does not load is logged,
     // and leaves none.
     void loadPicture(size_t number, const std::string &name, TextureResType kind = TextureResType::LOCAL);
-    // One that is not in memory waits in the layout loader's queue, and the old one shows meanwhile. The one that it
+    // One that is not in memory waits in the picture queue, and the old one shows meanwhile. The one that it
     // has, or waits for, is ignored.
     void loadPictureDeferred(size_t number, const std::string &name, TextureResType kind = TextureResType::LOCAL);
-    // The first while the loader's switch is on, else the second.
+    // The first while the queue's switch is on, else the second.
     void requestPicture(size_t number, const std::string &name, TextureResType kind = TextureResType::LOCAL);
     // Otherwise all are loaded at once.
     virtual bool supportsDeferredTexture() const { return false; }
@@ -142,7 +141,7 @@ protected:
     void copyProperties(const Node &source) override;
 
 private:
-    friend class cocos2d::CSLoader;
+    friend class PictureQueue;
 
     bool isReachable(const Vec2 &worldPoint) const { return hitTest(worldPoint) && isOpenAt(worldPoint); }
     void tellLayoutAbove() const;
@@ -154,7 +153,7 @@ private:
     bool _highlighted = false;
     bool _swallowTouches = true;
     bool _propagateTouchEvents = true;
-    bool _deferredTextureQueued = false; // the loader's
+    bool _waitsForPictures = false; // the queue's
     Vec2 _touchBeganPosition, _touchMovePosition, _touchEndPosition;
     RefPtr<EventListenerTouchOneByOne> _touchListener;
     RefPtr<LayoutParameter> _layoutParameter;

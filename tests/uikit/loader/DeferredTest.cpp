@@ -25,7 +25,7 @@ struct DeferredTest : LayoutFixture {
         return images;
     }
     static bool isStepping() {
-        return Scheduler::getInstance()->isScheduled("loadDeferredTextures", CSLoader::getInstance());
+        return Scheduler::getInstance()->isScheduled("loadDeferredTextures", &PictureQueue::getInstance());
     }
 };
 
