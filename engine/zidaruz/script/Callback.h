@@ -6,26 +6,21 @@
 
 #include <functional>
 #include <list>
+#include <optional>
 
 // Script callables as the kit's std::function. They take the interpreter's lock themselves, and what they raise is
 // printed and goes no further. Main thread.
 namespace kivo::zidaruz {
 
-// As python::ScopedGIL, where there may be no script host.
+// The interpreter's lock, where there is a script host.
 class [[nodiscard]] InterpreterLock {
 public:
-    InterpreterLock()
-        : host_(python::g_interpreterEnded ? nullptr : common::g_interfaces.python),
-          state_(host_ ? host_->LockInterpreter() : 0) {}
-    ~InterpreterLock() {
-        if (host_) host_->UnlockInterpreter(state_);
+    InterpreterLock() {
+        if (common::g_interfaces.python && !python::g_interpreterEnded) lock_.emplace(*common::g_interfaces.python);
     }
-    InterpreterLock(const InterpreterLock &) = delete;
-    InterpreterLock &operator=(const InterpreterLock &) = delete;
 
 private:
-    python::IPython *const host_;
-    const int state_;
+    std::optional<python::ScopedGIL> lock_;
 };
 
 // What the copies of one function share. All of them are known, so that none outlasts the interpreter.
