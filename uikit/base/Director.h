@@ -64,6 +64,8 @@ public:
     void keepUntilDrawn(Ref *object) { _keptUntilDrawn.emplace_back(object); }
 
     uint32_t getTotalFrames() const { return _totalFrames; }
+    // Seconds: an animation interval for each frame that was drawn while no pause held.
+    double getShaderTime() const { return _shaderTime; }
     float getDeltaTime() const { return _deltaTime; } // seconds
     void setNextDeltaTimeZero(bool zero) { _nextDeltaTimeZero = zero; }
     // No time passes; scenes are still switched and drawn.
@@ -186,6 +188,7 @@ private:
     Clock::time_point _lastUpdate = Clock::now();
     float _deltaTime = 0;
     uint32_t _totalFrames = 0;
+    double _shaderTime = 0;
     double _animationInterval = 0;
     double _intervalBeforePause = 0;
     bool _nextDeltaTimeZero = false;

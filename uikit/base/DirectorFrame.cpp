@@ -128,6 +128,7 @@ void Director::draw(bool throughCameras) {
     getEventDispatcher()->dispatchCustomEvent(kAfterDraw, this);
     popMatrix(MATRIX_STACK_TYPE::MATRIX_STACK_MODELVIEW);
     ++_totalFrames;
+    if (!_paused) _shaderTime += _animationInterval;
     _drawing = false;
 }
 

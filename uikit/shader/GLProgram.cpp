@@ -157,7 +157,7 @@ void GLProgram::setUniformsForBuiltins(const Mat4 &modelView) {
 // The time goes by the count of frames, not by the clock.
 void GLProgram::setTimeUniforms() {
     const Director &director = *Director::getInstance();
-    const auto t = float(director.getTotalFrames() * director.getAnimationInterval());
+    const auto t = float(director.getShaderTime());
     setUniform(&_builtInUniforms[kTime], Vec4{t / 10, t, 2 * t, 4 * t});
     setUniform(&_builtInUniforms[kSinTime], Vec4{t / 8, t / 4, t / 2, std::sin(t)});
     setUniform(&_builtInUniforms[kCosTime], Vec4{t / 8, t / 4, t / 2, std::cos(t)});

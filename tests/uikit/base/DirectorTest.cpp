@@ -107,7 +107,12 @@ TEST_F(DirectorTest, NoTimePassesInAPauseButScenesAreSwitched) {
     director().runWithScene(named("a"));
     EXPECT_EQ(storyOfATick(), "+a");
     EXPECT_EQ(director().getAnimationInterval(), 0.25);
+    const double time = director().getShaderTime();
+    director().doRender();
+    EXPECT_EQ(director().getShaderTime(), time);
     director().resume();
+    director().doRender();
+    EXPECT_EQ(director().getShaderTime(), time + director().getAnimationInterval());
     director().stopAnimation();
     for (int i = 0; i < 2; ++i) {
         std::this_thread::sleep_for(std::chrono::milliseconds(2));
