@@ -33,6 +33,10 @@ struct Color4B {
 
     constexpr bool operator==(const Color4B &) const = default;
     constexpr Color3B toColor3B() const { return {r, g, b}; }
+    // Each channel times the other's.
+    constexpr Color4B tinted(const Color4B &by) const {
+        return {uint8_t(r * by.r / 255), uint8_t(g * by.g / 255), uint8_t(b * by.b / 255), uint8_t(a * by.a / 255)};
+    }
     constexpr Color4B premultiplied() const {
         return {uint8_t(r * a / 255), uint8_t(g * a / 255), uint8_t(b * a / 255), a};
     }

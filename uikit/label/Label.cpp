@@ -11,6 +11,8 @@
 
 namespace cocos2d {
 
+using Kind = LabelEffects::Kind;
+
 // --- Making it
 
 Label *Label::createWithSystemFont(const std::string &text, const std::string &family, float fontSize) {
@@ -87,13 +89,14 @@ void Label::updateWaitingContents() {
 // --- The font
 
 bool Label::setTTFConfig(const TTFConfig &config) {
-    const bool hasOutline = config.outlineSize > 0, glows = _settings.effect == Effect::Glow && !hasOutline;
+    LabelEffects::Settings &effects = _settings.effects;
+    const bool hasOutline = config.outlineSize > 0, glows = effects.kind == Kind::Glow && !hasOutline;
     const RefPtr atlas = FontAtlasCache::getFontAtlasTTF(config, glows);
     if (!atlas) return false;
     _settings.ttfConfig = config;
     _settings.ttfConfig.distanceFieldEnabled &= !hasOutline;
-    _settings.effect = hasOutline ? Effect::Outline : glows ? Effect::Glow : Effect::None;
-    _settings.outlineSize = config.outlineSize;
+    effects.kind = hasOutline ? Kind::Outline : glows ? Kind::Glow : Kind::None;
+    effects.outlineSize = config.outlineSize;
     return setFontAtlas(atlas, FontKind::TrueType);
 }
 
@@ -158,37 +161,38 @@ float Label::getLineHeight() const {
 
 void Label::setTextColor(const Color4B &color) {
     _settings.textColor = color;
-    updateColor();
+    updateLooks();
 }
 
 void Label::enableOutline(const Color4B &color, int width) {
-    if (width <= 0) width = _settings.outlineSize;
-    if (width > 0) setEffect(Effect::Outline, color, width);
+    if (width <= 0) width = getOutlineSize();
+    if (width > 0) setEffect(Kind::Outline, color, width);
 }
 
-void Label::enableGlow(const Color4B &color) { setEffect(Effect::Glow, color, 0); }
+void Label::enableGlow(const Color4B &color) { setEffect(Kind::Glow, color, 0); }
 
 void Label::enableShadow(const Color4B &color, const Size &offset) {
-    _settings.shadow = {{offset.width, offset.height}, color};
-    updateColor();
+    _settings.effects.shadow = {{offset.width, offset.height}, color};
+    updateLooks();
 }
 
 void Label::disableEffect() {
-    _settings.shadow.reset();
-    setEffect(Effect::None, _settings.effectColor, 0);
+    _settings.effects.shadow.reset();
+    setEffect(Kind::None, _settings.effects.color, 0);
 }
 
 // A TrueType font has the effect in its letters, and so becomes another font.
-void Label::setEffect(Effect effect, const Color4B &color, int outlineSize) {
-    const Effect oldEffect = std::exchange(_settings.effect, effect);
-    const int oldSize = std::exchange(_settings.outlineSize, outlineSize);
-    _settings.effectColor = color;
-    if (_settings.fontKind == FontKind::TrueType && (effect != oldEffect || outlineSize != oldSize)) {
+void Label::setEffect(Kind kind, const Color4B &color, int outlineSize) {
+    LabelEffects::Settings &effects = _settings.effects;
+    const Kind oldKind = std::exchange(effects.kind, kind);
+    const int oldSize = std::exchange(effects.outlineSize, outlineSize);
+    effects.color = color;
+    if (_settings.fontKind == FontKind::TrueType && (kind != oldKind || outlineSize != oldSize)) {
         TTFConfig config = _settings.ttfConfig;
         config.outlineSize = outlineSize;
-        if (!setTTFConfig(config)) std::tie(_settings.effect, _settings.outlineSize) = std::pair(oldEffect, oldSize);
+        if (!setTTFConfig(config)) std::tie(effects.kind, effects.outlineSize) = std::pair(oldKind, oldSize);
     }
-    updateColor();
+    updateLooks();
 }
 
 // --- Markup

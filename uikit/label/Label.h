@@ -3,7 +3,7 @@
 #include "uikit/base/LayoutTurn.h"
 #include "uikit/font/FontAtlas.h"
 #include "uikit/font/TextLayout.h"
-#include "uikit/label/LetterBatches.h"
+#include "uikit/label/LabelEffects.h"
 #include "uikit/label/RichImages.h"
 
 namespace cocos2d {
@@ -81,7 +81,7 @@ public:
     virtual const Color4B &getTextColor() const { return _settings.textColor; }
     // Outline and glow replace each other. A width that is not above 0 keeps the one there is.
     void enableOutline(const Color4B &color, int width = -1);
-    int getOutlineSize() const { return _settings.outlineSize; }
+    int getOutlineSize() const { return _settings.effects.outlineSize; }
     void enableGlow(const Color4B &color);
     void enableShadow(const Color4B &color = Color4B::BLACK, const Size &offset = {2, -2});
     void disableEffect();
@@ -131,7 +131,6 @@ protected:
 
 private:
     enum class FontKind { System, TrueType, Bitmap };
-    enum class Effect { None, Outline, Glow };
 
     // What a clone takes over.
     struct Settings {
@@ -147,10 +146,7 @@ private:
         std::optional<float> lineHeight; // in place of the font's
         float additionalKerning = 0;
         Color4B textColor = Color4B::WHITE;
-        Effect effect = Effect::None;
-        Color4B effectColor = Color4B::BLACK;
-        int outlineSize = 0;
-        std::optional<LetterBatches::Copy> shadow;
+        LabelEffects::Settings effects;
         bool forceDraw = false;
         bool richMode = false;
         float richtextHeightKerning = 0;
@@ -183,7 +179,7 @@ private:
     void joinWaiting();
 
     bool setFontAtlas(FontAtlas *atlas, FontKind kind);
-    void setEffect(Effect effect, const Color4B &color, int outlineSize);
+    void setEffect(LabelEffects::Kind kind, const Color4B &color, int outlineSize);
     void giveBackLetters();
     bool usesDistanceField() const;
     // From the layout's units to the label's space: 1 unless the font is a distance field, which has one size for all.
@@ -195,11 +191,14 @@ private:
     Size layOutSystemText();
     FontDefinition describeSystemText() const;
 
+    LabelEffects::Letters getLetterKind() const;
     void updateStates();
     void updateUniforms();
+    // When more than the node's own colour has changed.
+    void updateLooks();
     void updateQuads();
+    bool fadesAsPicture() const;
     Color4B getLetterColor(const Letter &letter) const;
-    std::vector<LetterBatches::Copy> listCopies() const;
 
     static inline std::string s_defaultFont;
     static inline bool s_distanceFieldWanted = false;
@@ -219,10 +218,9 @@ private:
     RichDetail::Markup _markup;
     RichDetail::RichImages _images;
 
+    LabelEffects _effects;
     LetterBatches _batches;
-    RefPtr<GLProgramState> _copiesState;
-    RefPtr<GLProgramState> _effectState;
-    bool _drawsEffectApart = false;
+    Color4B _quadsTint; // the node's colour that the quads have
 };
 
 } // namespace cocos2d

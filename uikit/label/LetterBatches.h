@@ -32,6 +32,8 @@ public:
     void begin();
     void add(Texture2D &texture, const V3F_C4B_T2F_Quad &quad);
     void end(std::span<const Copy> copies);
+    // Of all quads.
+    const Rect &getBounds() const { return _bounds; }
 
     // One command for each texture and state; none when all is outside the window. Hot.
     void draw(IRenderer &renderer, float globalOrder, const States &states, const Mat4 &transform, uint32_t flags);

@@ -1,0 +1,120 @@
+#include "uikit/label/LabelEffects.h"
+
+#include "uikit/shader/GLProgramCache.h"
+#include "uikit/shader/GLProgramState.h"
+#include "uikit/sprite/RenderTexture.h"
+
+#include <numbers>
+
+namespace cocos2d {
+
+namespace {
+
+constexpr float kGlowReach = 3; // points, for fonts whose letters have no glow of their own
+
+Color4B withoutAlpha(const Color4B &color) { return Color4B(color.toColor3B(), 0); }
+
+// The state that there is, when it is of that program.
+RefPtr<GLProgramState> getStateFor(GLProgram *program, GLProgramState *state) {
+    return state && state->getGLProgram() == program ? state : GLProgramState::create(program);
+}
+
+// Not every program has both, and a game may bring its own.
+void setUniforms(GLProgramState *state, const Color4B &text, const Color4B &effect) {
+    for (const auto &[name, color] : {std::pair("u_textColor", Color4F(text)), {"u_effectColor", Color4F(effect)}})
+        if (const int location = state ? state->getUniformLocation(name) : 0)
+            state->setUniformVec4(location, {color.r, color.g, color.b, color.a});
+}
+
+void addRing(std::vector<LetterBatches::Copy> &copies, float radius, const Color4B &color) {
+    const int count = radius > 1.5f ? 16 : 8;
+    for (int i = 0; i < count; ++i) {
+        const float angle = 2 * std::numbers::pi_v<float> * float(i) / float(count);
+        copies.push_back({Vec2{std::cos(angle), std::sin(angle)} * radius, color});
+    }
+}
+
+} // namespace
+
+LabelEffects::LabelEffects() = default;
+LabelEffects::~LabelEffects() = default;
+
+// --- Programs
+
+RefPtr<GLProgramState> LabelEffects::choosePrograms(const Settings &settings, Letters letters, GLProgramState *present,
+                                                    GLProgramState *custom) {
+    const bool arePictures = letters == Letters::Pictures;
+    const Kind kind = arePictures ? Kind::None : settings.kind;
+    const std::string key = arePictures                          ? GLProgram::SHADER_NAME_POSITION_TEXTURE_COLOR_NO_MVP
+                            : kind == Kind::Outline              ? GLProgram::SHADER_NAME_LABEL_OUTLINE
+                            : kind == Kind::Glow                 ? GLProgram::SHADER_NAME_LABEL_DISTANCEFIELD_GLOW
+                            : letters == Letters::ScaledCoverage ? GLProgram::SHADER_NAME_LABEL_DISTANCEFIELD_NORMAL
+                                                                 : GLProgram::SHADER_NAME_LABEL_NORMAL;
+    GLProgram *program = GLProgramCache::getInstance()->getGLProgram(arePictures ? key : key + GLProgram::SUFFIX_NO_MV);
+    _hasCustomState = custom;
+    _textState = custom ? RefPtr(custom) : getStateFor(program, present);
+    _copiesState = kind == Kind::None ? _textState : getStateFor(program, _effectState ? _copiesState.get() : nullptr);
+    _effectState = kind == Kind::None ? nullptr : getStateFor(program, _effectState);
+    return _textState;
+}
+
+void LabelEffects::setColors(const Settings &settings, const Color4B &text, uint8_t opacity) {
+    if (!_effectState) return setUniforms(_textState, Color4B::WHITE, Color4B::WHITE);
+    // Through a face that is not opaque the effect would show; there both are drawn at once.
+    _drawsEffectApart = !_hasCustomState && text.a == 255 && opacity == 255;
+    setUniforms(_copiesState, Color4B::WHITE, Color4B(Color3B::WHITE, settings.kind == Kind::Outline ? 255 : 0));
+    setUniforms(_effectState, settings.color, settings.color);
+    setUniforms(_textState, text, _drawsEffectApart ? withoutAlpha(text) : settings.color);
+}
+
+// --- Letters
+
+std::vector<LetterBatches::Copy> LabelEffects::listCopies(const Settings &settings, Letters letters,
+                                                          const Color3B &tint) {
+    std::vector<LetterBatches::Copy> copies;
+    if (settings.shadow) copies.push_back(*settings.shadow);
+    if (letters != Letters::Pictures) return copies;
+    const Color4B color = settings.color.tinted(Color4B(tint));
+    if (settings.kind == Kind::Outline) addRing(copies, float(settings.outlineSize), color);
+    if (settings.kind == Kind::Glow)
+        for (const float radius : {kGlowReach, kGlowReach / 2})
+            addRing(copies, radius, Color4B(color.toColor3B(), uint8_t(color.a / 7)));
+    return copies;
+}
+
+void LabelEffects::draw(LetterBatches &letters, const Node &label, IRenderer &renderer, const Mat4 &transform,
+                        uint32_t flags) {
+    _picture = nullptr;
+    letters.draw(renderer, label.getGlobalZOrder(),
+                 {_copiesState, _drawsEffectApart ? _effectState.get() : nullptr, _textState}, transform, flags);
+}
+
+void LabelEffects::drawFaded(LetterBatches &letters, bool haveChanged, const Node &label, IRenderer &renderer,
+                             const Mat4 &transform, uint32_t flags) {
+    // On whole points, so that its texels are those of the letters.
+    const Rect &bounds = letters.getBounds();
+    const Vec2 corner{std::floor(bounds.getMinX()), std::floor(bounds.getMinY())};
+    if (haveChanged || !_picture) {
+        RenderTexture *picture = RenderTexture::create(int(std::ceil(bounds.getMaxX() - corner.x)),
+                                                       int(std::ceil(bounds.getMaxY() - corner.y)));
+        if (!picture) return;
+        Mat4 fromCorner = Mat4::IDENTITY;
+        fromCorner.m[12] = -corner.x;
+        fromCorner.m[13] = -corner.y;
+        picture->setGlobalZOrder(label.getGlobalZOrder());
+        picture->begin();
+        draw(letters, *picture, renderer, fromCorner, flags);
+        picture->end();
+        picture->getSprite()->getTexture()->setAntiAliasTexParameters();
+        picture->getSprite()->setAnchorPoint(Vec2::ZERO);
+        picture->getSprite()->setPosition(corner);
+        _picture = picture;
+    }
+    Sprite &sprite = *_picture->getSprite();
+    sprite.setOpacity(label.getDisplayedOpacity());
+    sprite.setGlobalZOrder(label.getGlobalZOrder());
+    sprite.setCameraMask(label.getCameraMask());
+    sprite.visit(&renderer, transform, Node::FLAGS_DIRTY_MASK);
+}
+
+} // namespace cocos2d
