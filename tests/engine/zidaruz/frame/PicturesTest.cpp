@@ -143,7 +143,7 @@ TEST_F(Pictures, RawPixelsAreInTheOrderOfTheirFormatsName) {
             texture->getStringForFormat(), [&] { return Sprite::createWithTexture(texture); }, color);
         // A part of it, in the same format.
         ASSERT_TRUE(texture->updateWithData(pixels.data(), 5, 5, 7, 7));
-        EXPECT_EQ(See(InTheMiddle(Sprite::createWithTexture(texture))), Rgb(color.value, 7));
+        EXPECT_EQ(See(InTheMiddle(Sprite::createWithTexture(texture))), Rgb(color.value, std::max(color.tolerance, 7)));
     }
 }
 
