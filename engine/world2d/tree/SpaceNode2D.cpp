@@ -12,14 +12,16 @@ using math3d::Vector3;
 
 namespace {
 
+// Its scale is the length of its axes, its rotation their directions, which need not be at right angles. So the two
+// together are the whole, also under an ancestor that is squashed and turned.
 Matrix TakeInherited(const Matrix &parent, int32_t flags) {
-    Transform2D sizeOnly;
-    Vector3 translation;
-    Matrix rotation;
-    parent.Decompose(translation, rotation, sizeOnly.scale);
-    Matrix inherited = flags & InheritScale ? sizeOnly.ToMatrix() : kIdentity;
-    if (flags & InheritRotation) inherited.PostMultiply(rotation);
-    if (flags & InheritPosition) inherited.SetRow(3, translation);
+    Matrix inherited = kIdentity;
+    for (int row = 0; row < 3; ++row) {
+        const Vector3 axis = parent.GetRow(row);
+        const Vector3 direction = flags & InheritRotation ? axis.Normalized() : kIdentity.GetRow(row);
+        inherited.SetRow(row, flags & InheritScale ? direction * axis.Length() : direction);
+    }
+    if (flags & InheritPosition) inherited.SetRow(3, parent.GetRow(3));
     return inherited;
 }
 
@@ -83,7 +85,7 @@ void SpaceNode2D::UpdateWorldMatrix() {
     dirty_ = 0;
     world_ = local_.ToMatrix();
     if (!parent_ || !(inheritFlags_ & InheritTransform)) return;
-    if (inheritFlags_ == InheritTransform)
+    if ((inheritFlags_ & InheritTransform) == InheritTransform)
         world_.PostMultiply(parent_->world_);
     else
         world_.PostMultiply(TakeInherited(parent_->world_, inheritFlags_));

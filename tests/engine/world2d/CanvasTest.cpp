@@ -6,7 +6,10 @@
 #include "engine/world2d/objects/Rectangle2D.h"
 #include "engine/world2d/objects/SpaceLines2D.h"
 #include "tests/engine/world2d/World2DRig.h"
+#include "tests/support/VectorMatchers.h"
 #include "tests/support/heap/HeapCalls.h"
+
+#include <numbers>
 
 namespace kivo::world2d {
 namespace {
@@ -152,6 +155,37 @@ TEST_F(CanvasTest, ATreeMayBeAsDeepAsScriptsLike) {
     EXPECT_EQ(leaf->GetColor(), 0xff123456);
     EXPECT_FALSE(canvas->AttachToParent(root, *leaf));
     EXPECT_TRUE(canvas->RemoveObject(root));
+}
+
+TEST_F(CanvasTest, AnObjectTakesFromItsParentWhatItsFlagsSay) {
+    SpaceObject2D &squashed = Add(new SpaceObject2D(nullptr));
+    const auto addBelow = [this](SpaceObject2D &parent) -> SpaceObject2D & {
+        const common::Held<SpaceObject2D> child(new SpaceObject2D(nullptr));
+        EXPECT_TRUE(canvas->AddObjectAsChild(*child, parent));
+        return *child;
+    };
+    SpaceObject2D &turned = addBelow(squashed), &leaf = addBelow(turned);
+    squashed.SetPosition({10, 0, 0}), squashed.SetScale({2, 1, 1});
+    turned.GetNode()->SetRotation(TurnAboutZ(std::numbers::pi_v<float> / 4));
+    leaf.SetPosition({0, 100, 0});
+    const float way = 100 / std::numbers::sqrt2_v<float>; // along each axis, unless it is squashed
+    const struct {
+        int32_t flags;
+        math3d::Vector3 place;
+    } cases[] = {
+        {InheritNone, {0, 100, 0}},
+        {InheritPosition, {10, 100, 0}},
+        {InheritScale, {0, 100 * std::sqrt(2.5f), 0}},
+        {InheritRotation | InheritScale, {-2 * way, way, 0}},
+        {InheritTransform, {10 - 2 * way, way, 0}},
+        {InheritTransform | InheritVisible, {10 - 2 * way, way, 0}},
+        {InheritAll, {10 - 2 * way, way, 0}},
+        {InheritVisible | InheritColor, {0, 100, 0}},
+    };
+    for (const auto &[flags, place] : cases) {
+        leaf.GetNode()->SetInheritFlags(flags);
+        EXPECT_THAT(leaf.GetWorldPosition(), tests::IsNear(place, 0.01f)) << flags;
+    }
 }
 
 TEST_F(CanvasTest, PicturesLieRoundTheirKeyPoint) {
