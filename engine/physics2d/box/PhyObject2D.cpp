@@ -82,7 +82,22 @@ void PhyObject2D::SetBodyType(BodyType type) {
 }
 
 void PhyObject2D::Place() {
-    if (CanRebuild()) body_->SetTransform(bodyDef_.position, bodyDef_.angle);
+    if (!CanRebuild() || (body_->GetPosition() == bodyDef_.position && body_->GetAngle() == bodyDef_.angle)) return;
+    WakeAround();
+    body_->SetTransform(bodyDef_.position, bodyDef_.angle);
+    WakeAround();
+}
+
+void PhyObject2D::WakeAround() {
+    struct Callback final : b2QueryCallback {
+        bool ReportFixture(b2Fixture *fixture) override {
+            fixture->GetBody()->SetAwake(true);
+            return true;
+        }
+    } callback;
+    if (!body_->IsEnabled()) return;
+    body_->SetAwake(true);
+    for (const Fixture &fixture : fixtures_) scene_->GetWorld().QueryAABB(&callback, fixture.live->GetAABB(0));
 }
 
 bool PhyObject2D::SetPosition(const Vector2 &position) {
@@ -128,6 +143,7 @@ bool PhyObject2D::SetAngularDamping(float damping) {
 void PhyObject2D::SetActive(bool active) {
     if (!CanRebuild()) return;
     body_->SetEnabled(active);
+    WakeAround();
     scene_->DeliverEnds();
 }
 
@@ -223,6 +239,8 @@ void PhyObject2D::SetSensor(bool sensor) {
     fixtureDef_.isSensor = sensor;
     if (!body_) return;
     if (scene_->IsStepping()) return scene_->SettleAfterStep(*this);
+    if (std::ranges::any_of(fixtures_, [&](const Fixture &own) { return own.live->IsSensor() != sensor; }))
+        WakeAround();
     for (const Fixture &fixture : fixtures_) fixture.live->SetSensor(sensor);
     // What touched as a sensor has no points that could be solved. Its next update enables it again.
     for (b2ContactEdge *edge = body_->GetContactList(); edge; edge = edge->next)
@@ -236,6 +254,7 @@ bool PhyObject2D::AddFixture(const b2Shape *shape, float density) {
     def.shape = shape;
     fixtures_.push_back({body_->CreateFixture(&def), density});
     UpdateMass();
+    WakeAround();
     return true;
 }
 

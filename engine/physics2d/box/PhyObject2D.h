@@ -94,6 +94,8 @@ private:
 
     bool CanRebuild() const; // it has a body, and the scene is not stepping
     void Place();
+    // It and all that lies by it: whoever rested on it may fall, and whoever is in its way has to give way.
+    void WakeAround();
     void UpdateMass();
     bool AddFixture(const b2Shape *shape, float density);
     // Whether the change of motion, or of its rate, stays within the bound.

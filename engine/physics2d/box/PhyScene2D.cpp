@@ -44,7 +44,9 @@ void PhyScene2D::End() {
 
 bool PhyScene2D::SetGravity(const Vector2 &gravity) {
     if (!IsWithin(gravity, kHardest)) return false;
+    if (ToBox(gravity) == world_.GetGravity()) return true;
     world_.SetGravity(ToBox(gravity));
+    for (b2Body *body = world_.GetBodyList(); body; body = body->GetNext()) body->SetAwake(true);
     return true;
 }
 

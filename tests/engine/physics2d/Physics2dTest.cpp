@@ -114,6 +114,42 @@ TEST_F(Physics2d, BodiesFallBounceAndSleep) {
     EXPECT_TRUE(log_.Has("You can not add same object to tow difference scene !"));
 }
 
+TEST_F(Physics2d, ABodyAtRestNoticesWhatBecomesOfItsSurroundings) {
+    ASSERT_EQ(Execute(R"(
+def rest():
+    global ground, ball
+    s.gravity = V(0, -10)
+    ground = put(V(4, 1), 100, 20, body_type=STATIC_BODY, restitution=0)
+    ball = put(V(1, 1), 100, 22, 1, restitution=0)
+    run(200)
+    assert ball.sleeping
+
+def moved(change):
+    rest()
+    before = ball.position
+    exec change in globals()
+    run(40)
+    after = ball.position
+    s.remove_object(ball), s.remove_object(ground)
+    return round(after.x - before.x) + 0, round(after.y - before.y) + 0
+)"),
+              "");
+    ExpectResults({
+        {"moved('pass')", "(0.0, 0.0)"},
+        {"moved('ball.position = V(90, 30)')", "(-10.0, 6.0)"},
+        {"moved('s.remove_object(ground)')", "(0.0, -2.0)"},
+        {"moved('ground.position = V(100, -20)')", "(0.0, -2.0)"},
+        {"moved('ground.active = False')", "(0.0, -2.0)"},
+        {"moved('ground.sensor = True')", "(0.0, -2.0)"},
+        {"moved('ground.collide_mask = 0')", "(0.0, -2.0)"},
+        {"moved('s.gravity = V(0, 10)')", "(0.0, 2.0)"},
+        // What is put into it pushes it out.
+        {"moved('ground.position = V(100, 21)')", "(0.0, 1.0)"},
+        {"moved('ground.create_fixture(POLYGON, V(1, 1), 1, 0, 1)')", "(0.0, 1.0)"},
+        {"moved('other = put(V(2, 1), 97.5, 22, body_type=STATIC_BODY)')[0]", "1.0"},
+    });
+}
+
 TEST_F(Physics2d, JointsHoldForAsLongAsTheirObjectsLive) {
     ASSERT_EQ(Execute(R"(
 def hang(x, make, *arguments):
