@@ -69,21 +69,36 @@ void ColObject::ForceUpdate() {
 void ColObject::SetPosition(const Vector3 &position) {
     if (!IsSound(position)) return;
     JoinStep();
-    getWorldTransform().setOrigin(ToPhysics(position));
-    OnPlaced();
+    Place(btTransform(getWorldTransform().getBasis(), ToPhysics(position)));
 }
 
 void ColObject::SetRotation(const Matrix3 &rotation) {
     if (!IsSound(rotation)) return;
     JoinStep();
-    getWorldTransform().setBasis(ToPhysics(rotation));
-    updateInertiaTensor();
-    OnPlaced();
+    Place(btTransform(ToPhysics(rotation), getWorldTransform().getOrigin()));
 }
 
-// Only a kinematic body in a scene has travelled here: its speed follows from where it was.
-void ColObject::OnPlaced() {
-    if (!scene_ || !isKinematicObject()) setInterpolationWorldTransform(getWorldTransform());
+// Models place what is bound to them in every frame, whether it has moved or not.
+void ColObject::Place(const btTransform &pose) {
+    if (pose == getWorldTransform()) return;
+    WakeAround();
+    setWorldTransform(pose);
+    updateInertiaTensor();
+    // Only a kinematic body in a scene has travelled here: its speed follows from where it was.
+    if (!scene_ || !isKinematicObject()) setInterpolationWorldTransform(pose);
+    WakeAround();
+}
+
+void ColObject::Reshape(btCollisionShape &shape) {
+    JoinStep();
+    WakeAround();
+    setCollisionShape(&shape);
+    if (scene_) scene_->GetDynamicsWorld().refreshBroadphaseProxy(this); // it forgets the contacts with the old one
+    WakeAround();
+}
+
+void ColObject::WakeAround() {
+    if (scene_) scene_->GetDynamicsWorld().WakeAround(*this);
 }
 
 Vector3 ColObject::GetPosition() const {
@@ -122,6 +137,7 @@ void ColObject::SetMass(float mass) {
     if (convexShape_) convexShape_->calculateLocalInertia(mass, inertia);
     setMassProps(mass, inertia);
     updateInertiaTensor();
+    WakeAround();
 }
 
 void ColObject::SetFlags(int flags) {
@@ -130,6 +146,7 @@ void ColObject::SetFlags(int flags) {
     setCollisionFlags(flags);
     // Bullet moves none that has fallen asleep, and what it would push stays asleep with it.
     if (isKinematicObject() != wasKinematic) forceActivationState(wasKinematic ? ACTIVE_TAG : DISABLE_DEACTIVATION);
+    WakeAround();
 }
 
 } // namespace kivo::collision

@@ -67,9 +67,11 @@ protected:
 
     // Outside a scene it is nobody's but its caller's, who may be the loader thread.
     void JoinStep() const;
+    void Reshape(btCollisionShape &shape);
 
 private:
-    void OnPlaced();
+    void Place(const btTransform &pose);
+    void WakeAround();
 
     ColUserData userData_;
     std::unique_ptr<btConvexShape> convexShape_;

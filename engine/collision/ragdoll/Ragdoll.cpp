@@ -7,6 +7,7 @@
 #include <BulletDynamics/ConstraintSolver/btGeneric6DofConstraint.h>
 
 #include <cfloat>
+#include <ranges>
 
 namespace kivo::collision {
 
@@ -169,9 +170,34 @@ void Ragdoll::BeforeCommands() {
     if (std::exchange(isStuckCheckPending_, false)) CheckStucking();
 }
 
+// There and back through the joints, as they may be in any order. What is left follows in the next steps.
+void Ragdoll::SpreadSupport(double now) {
+    for (const auto &pin : pins_) static_cast<RagdollPart &>(pin->getRigidBodyB()).SetSupported(now);
+    const auto spread = [now](const auto &joint) {
+        auto &a = static_cast<RagdollPart &>(joint->getRigidBodyA());
+        auto &b = static_cast<RagdollPart &>(joint->getRigidBodyB());
+        const bool isHeld = a.isStaticObject() || b.isStaticObject();
+        const double when = isHeld ? now : std::max(a.GetSupportTime(), b.GetSupportTime());
+        a.SetSupported(when);
+        b.SetSupported(when);
+    };
+    std::ranges::for_each(joints_, spread);
+    std::ranges::for_each(joints_ | std::views::reverse, spread);
+}
+
 void Ragdoll::CheckRest(double now, float distance) {
+    SpreadSupport(now);
+    for (const auto &part : parts_) {
+        if (part->IsFrozen() && !part->IsSupported(now))
+            Wake();
+        else if (part->IsDueToRest(now, distance))
+            PutToRest(*part);
+    }
+}
+
+void Ragdoll::Wake() {
     for (const auto &part : parts_)
-        if (part->IsDueToRest(now, distance)) PutToRest(*part);
+        if (part->IsFrozen()) part->Wake();
 }
 
 // The first body does not count.

@@ -23,6 +23,8 @@ public:
     bool HasJustExploded() const { return hasJustExploded_; }
     bool RunRecorder(float seconds);
     void CheckRest(double now, float distance);
+    // All that has been put to rest.
+    void Wake();
     void UpdateBounds();
 
     // Then, on the main thread.
@@ -71,6 +73,7 @@ private:
     // For the main thread: waits for a step that runs.
     const Parts &JoinParts() const;
     void CheckStucking();
+    void SpreadSupport(double now);
     bool IsHeldFast(const RagdollPart &part) const;
     void QueueRecorder();
 

@@ -3,7 +3,9 @@
 #include "engine/collision/objects/ColObject.h"
 #include "engine/collision/ragdoll/BodyShape.h"
 
+#include <BulletCollision/BroadphaseCollision/btDispatcher.h>
 #include <BulletCollision/CollisionShapes/btConvexShape.h>
+#include <BulletCollision/NarrowPhaseCollision/btPersistentManifold.h>
 
 namespace kivo::collision {
 
@@ -11,10 +13,11 @@ namespace {
 
 constexpr float kSleepingSpeed = 4, kSleepingSpin = 2.5f;
 constexpr double kRestTime = 1000;
+constexpr double kSupportTime = 250; // bodies that rest still bounce a little
 
 } // namespace
 
-RagdollPart::RagdollPart(const Ragdoll &ragdoll, BodyRecord record, uint8_t bone)
+RagdollPart::RagdollPart(Ragdoll &ragdoll, BodyRecord record, uint8_t bone)
     : btRigidBody(0, nullptr, nullptr), ragdoll_(ragdoll), bone_(bone), record_(std::move(record)) {
     setUserPointer(&userData_);
     setMotionState(&state_);
@@ -62,9 +65,28 @@ void RagdollPart::Wake() {
     restStart_ = -1;
 }
 
+void RagdollPart::FindSupport(btDispatcher &dispatcher, double now) {
+    const auto support = [now](const btCollisionObject &body, const btCollisionObject &other) {
+        const RagdollPart *part = Of(body), *otherPart = part ? Of(other) : nullptr;
+        if (!part || (otherPart && &otherPart->ragdoll_ == &part->ragdoll_)) return;
+        if (btRigidBody::upcast(&other)->getLinearVelocity().length2() < kSleepingSpeed * kSleepingSpeed)
+            const_cast<RagdollPart *>(part)->SetSupported(now);
+    };
+    for (const btPersistentManifold *contact :
+         std::span(dispatcher.getInternalManifoldPointer(), size_t(dispatcher.getNumManifolds()))) {
+        if (contact->getNumContacts() == 0) continue;
+        support(*contact->getBody0(), *contact->getBody1());
+        support(*contact->getBody1(), *contact->getBody0());
+    }
+}
+
+bool RagdollPart::IsSupported(double now) const {
+    return isStaticObject() || getGravity().isZero() || (supportedAt_ >= 0 && now - supportedAt_ < kSupportTime);
+}
+
 bool RagdollPart::IsDueToRest(double now, float distance) {
     const btVector3 &place = getWorldTransform().getOrigin();
-    if (getActivationState() != ACTIVE_TAG) {
+    if (getActivationState() != ACTIVE_TAG || !IsSupported(now)) {
         restStart_ = -1;
     } else if (restStart_ < 0 || place.distance2(restAnchor_) > distance * distance) {
         restStart_ = now;

@@ -9,6 +9,7 @@
 #include <BulletDynamics/Dynamics/btRigidBody.h>
 
 class btConvexShape;
+class btDispatcher;
 
 namespace kivo::collision {
 
@@ -24,12 +25,12 @@ public:
     }
 
     // It has no shape yet. The record's size and position are as in a model of scale 1.
-    RagdollPart(const Ragdoll &ragdoll, BodyRecord record, uint8_t bone);
+    RagdollPart(Ragdoll &ragdoll, BodyRecord record, uint8_t bone);
     ~RagdollPart() override;
     // False, with an error line, when that gives no shape; it then keeps the one that it has. Outside a scene only.
     bool Resize(float scale);
 
-    const Ragdoll &GetRagdoll() const { return ragdoll_; }
+    Ragdoll &GetRagdoll() const { return ragdoll_; }
     uint8_t GetBone() const { return bone_; }
     const std::string &GetSound() const { return record_.sound; }
     void SetSound(const std::string &name) { record_.sound = name; }
@@ -45,17 +46,28 @@ public:
 
     // Also one that has been put to rest.
     void Wake();
-    // True when it has stayed within the distance for a second of the scene's simulated time.
+    bool IsFrozen() const { return getActivationState() == DISABLE_SIMULATION; }
+
+    // --- Its rest. Times are the scene's simulated ones, in milliseconds
+
+    // Each part that touches a slow body which is not its own ragdoll's is supported by it. Hot.
+    static void FindSupport(btDispatcher &dispatcher, double now);
+    // It lies on something or hangs from it, by itself or by what is joined to it.
+    void SetSupported(double when) { supportedAt_ = std::max(supportedAt_, when); }
+    double GetSupportTime() const { return supportedAt_; }
+    bool IsSupported(double now) const;
+    // True when it has been supported and within the distance for a second.
     bool IsDueToRest(double now, float distance);
 
 private:
     ColUserData userData_{ColKind::RagdollPart};
-    const Ragdoll &ragdoll_;
+    Ragdoll &ragdoll_;
     BoneMotionState state_;
     btTransform offset_, inverseOffset_;
     Vector3 frameScale_ = {1, 1, 1};
     uint8_t bone_;
-    double restStart_ = -1; // milliseconds
+    double restStart_ = -1;
+    double supportedAt_ = -1;
     btVector3 restAnchor_{0, 0, 0};
     std::unique_ptr<btConvexShape> shape_;
     BodyRecord record_;

@@ -7,8 +7,6 @@
 #include "engine/collision/vehicle/BulletVehicle.h"
 #include "engine/common/log/LogPrint.h"
 
-#include <btBulletDynamicsCommon.h>
-
 namespace kivo::collision {
 
 namespace {
@@ -19,28 +17,7 @@ constexpr float kLongestUpdate = 1e6f; // so that its count of substeps is an in
 constexpr float kRestDistanceInMargins = 15;
 constexpr char kSimulating[] = "Physics is simulating!";
 
-// Ragdolls pass through each other.
-class CustomCollisionDispatcher final : public btCollisionDispatcher {
-public:
-    using btCollisionDispatcher::btCollisionDispatcher;
-
-    bool needsCollision(const btCollisionObject *a, const btCollisionObject *b) override {
-        if (!btCollisionDispatcher::needsCollision(a, b)) return false;
-        const RagdollPart *one = RagdollPart::Of(*a), *other = one ? RagdollPart::Of(*b) : nullptr;
-        return !other || &one->GetRagdoll() == &other->GetRagdoll();
-    }
-};
-
 } // namespace
-
-struct SceneCol::Machinery {
-    btCollisionConfiguration &configuration = GetColSystem().GetConfiguration();
-    btHashedOverlappingPairCache pairCache;
-    btSequentialImpulseConstraintSolver solver;
-    btDbvtBroadphase broadphase{&pairCache};
-    CustomCollisionDispatcher dispatcher{&configuration};
-    btDiscreteDynamicsWorld world{&dispatcher, &broadphase, &solver, &configuration};
-};
 
 // Objects that have left, with their wrappers. Its end may run script code, which may end the scene.
 class SceneCol::Departed {
@@ -54,7 +31,7 @@ public:
         }
     }
 
-    void Take(ColObject &object, btDynamicsWorld &world) {
+    void Take(ColObject &object, PhysicsWorld &world) {
         world.removeRigidBody(&object);
         entries_.emplace_back(&object, object.OnRemoveFromScene());
     }
@@ -65,10 +42,7 @@ private:
 
 // --- Its life
 
-SceneCol::SceneCol() : machinery_(std::make_unique<Machinery>()), world_(&machinery_->world) {
-    world_->setLatencyMotionStateInterpolation(false);
-}
-
+SceneCol::SceneCol() : world_(GetColSystem().GetConfiguration()) {}
 SceneCol::~SceneCol() = default;
 
 void SceneCol::Release() {
@@ -95,7 +69,7 @@ bool SceneCol::Claim(const char *error) const {
 
 void SceneCol::SetGravity(const Vector3 &gravity) {
     GetColSystem().JoinStep();
-    if (IsSound(gravity)) world_->setGravity(ToPhysics(gravity));
+    if (IsSound(gravity)) world_.setGravity(ToPhysics(gravity));
 }
 
 // --- Objects
@@ -108,7 +82,7 @@ bool SceneCol::AddColObject(IColObject *added) {
         return false;
     }
     if (object->GetSceneCol()) return false;
-    world_->addRigidBody(object);
+    world_.addRigidBody(object);
     objects_.push_back(object);
     object->AddRef();
     object->OnAddToScene(*this);
@@ -120,14 +94,14 @@ bool SceneCol::RemoveColObject(IColObject *removed) {
     if (!object || !Claim(kSimulating) || object->GetSceneCol() != this) return false;
     Departed departed;
     std::erase(objects_, object);
-    departed.Take(*object, *world_);
+    departed.Take(*object, world_);
     return true;
 }
 
 SceneCol::Departed SceneCol::TakeAllObjects() {
     GetColSystem().JoinStep();
     Departed departed;
-    for (ColObject *object : std::exchange(objects_, {})) departed.Take(*object, *world_);
+    for (ColObject *object : std::exchange(objects_, {})) departed.Take(*object, world_);
     result_.Reset();
     return departed;
 }
@@ -179,12 +153,13 @@ void SceneCol::Step(float seconds) {
     for (Ragdoll *ragdoll : ragdolls_) ragdoll->BeforeCommands();
     ProcessCommands(seconds);
     if (!ragdolls_.empty()) {
+        RagdollPart::FindSupport(*world_.getDispatcher(), simulatedTime_);
         const float restDistance = kRestDistanceInMargins * GetColSystem().GetDefaults().margin;
         for (Ragdoll *ragdoll : ragdolls_) ragdoll->CheckRest(simulatedTime_, restDistance);
-        impacts_.Gather(machinery_->dispatcher);
+        impacts_.Gather(*world_.getDispatcher());
     }
     isSimulating_ = true;
-    const int due = world_->stepSimulation(std::min(seconds, kLongestUpdate), kMostSubsteps, kSubstep);
+    const int due = world_.stepSimulation(std::min(seconds, kLongestUpdate), kMostSubsteps, kSubstep);
     isSimulating_ = false;
     simulatedTime_ += 1000 * kSubstep * std::min(due, kMostSubsteps);
     for (Ragdoll *ragdoll : ragdolls_) ragdoll->UpdateBounds();
@@ -223,7 +198,7 @@ void SceneCol::GetDrawingRange(Vector3 &center, float &radius) const {
 void SceneCol::DrawDebug() {
     if (!drawer_) return;
     GetColSystem().JoinStep();
-    drawer_->Draw(*world_);
+    drawer_->Draw(world_);
 }
 
 } // namespace kivo::collision

@@ -5,9 +5,8 @@
 #include "engine/collision/ragdoll/ImpactSounds.h"
 #include "engine/collision/scene/ColResult.h"
 #include "engine/collision/scene/Commands.h"
+#include "engine/collision/scene/PhysicsWorld.h"
 #include "engine/script/ScriptLink.h"
-
-#include <BulletDynamics/Dynamics/btDiscreteDynamicsWorld.h>
 
 #include <atomic>
 #include <memory>
@@ -42,7 +41,7 @@ public:
 
     // --- For its objects and guests, who have joined the step
 
-    btDiscreteDynamicsWorld &GetDynamicsWorld() const { return *world_; }
+    PhysicsWorld &GetDynamicsWorld() { return world_; }
     void AddGuest(IGuest &guest) { guests_.push_back(&guest); }
     void RemoveGuest(IGuest &guest) { std::erase(guests_, &guest); }
     // Those that are simulated.
@@ -62,14 +61,14 @@ public:
     python::ScriptLink &GetScriptLink() override { return link_; }
     void Update(float seconds) override;
     void SetGravity(const Vector3 &gravity) override;
-    Vector3 GetGravity() const override { return ToWorld(world_->getGravity()); }
+    Vector3 GetGravity() const override { return ToWorld(world_.getGravity()); }
 
     bool AddColObject(IColObject *object) override;
     bool RemoveColObject(IColObject *object) override;
     void RemoveAllColObjects() override;
     unsigned GetColObjectCount() const override { return unsigned(objects_.size()); }
     IColObject *GetColObject(unsigned index) const override;
-    int GetRigidBodyCount() const override { return world_->getNumCollisionObjects(); }
+    int GetRigidBodyCount() const override { return world_.getNumCollisionObjects(); }
     bool Load(const char *path, const Vector3 &offset) override;
     bool Save(const char *path, bool append) override;
 
@@ -91,8 +90,6 @@ public:
     void DrawDebug() override;
 
 private:
-    struct Machinery;
-
     ~SceneCol();
     // False, with that error, inside the step; else the scene is the caller's.
     bool Claim(const char *error) const;
@@ -102,8 +99,7 @@ private:
     class Departed;
     Departed TakeAllObjects();
 
-    std::unique_ptr<Machinery> machinery_;
-    btDiscreteDynamicsWorld *world_;
+    PhysicsWorld world_;
     std::vector<ColObject *> objects_;
     std::vector<IGuest *> guests_;
     std::vector<Ragdoll *> ragdolls_;

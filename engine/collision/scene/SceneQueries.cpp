@@ -158,7 +158,7 @@ IColResult *SceneCol::HitByRay(const Vector3 &start, const Vector3 &end, const F
     RayColorCallback callback(ToPhysics(start), ToPhysics(end));
     callback.filter = filter;
     if (AreSound(start, end) && !(callback.m_rayToWorld - callback.m_rayFromWorld).fuzzyZero())
-        world_->rayTest(callback.m_rayFromWorld, callback.m_rayToWorld, callback);
+        world_.rayTest(callback.m_rayFromWorld, callback.m_rayToWorld, callback);
     if (callback.hasHit()) KeepHit(result_, *callback.m_collisionObject, callback);
     return &result_;
 }
@@ -168,7 +168,7 @@ IColResult *SceneCol::SweepTest(const IColObject &object, const Vector3 &start, 
     if (!BeginQuery()) return &result_;
     ConvexColorCallback callback(ToPhysics(start), ToPhysics(end));
     callback.colors = {filter.color, filter.type};
-    if (!Sweep(*world_, object, start, end, filter, callback)) return nullptr;
+    if (!Sweep(world_, object, start, end, filter, callback)) return nullptr;
     g_lastColorFilter = callback.colors;
     if (callback.hasHit()) KeepHit(result_, *callback.m_hitCollisionObject, callback);
     return &result_;
@@ -178,7 +178,7 @@ IColResult *SceneCol::SweepIntersect(const IColObject &object, const Vector3 &st
                                      const Filter &filter) {
     if (!BeginQuery()) return &result_;
     LocalIntersectCallback callback;
-    if (!Sweep(*world_, object, start, end, filter, callback)) return nullptr;
+    if (!Sweep(world_, object, start, end, filter, callback)) return nullptr;
     std::ranges::stable_sort(callback.hits, {}, &LocalIntersectCallback::Hit::first);
     for (const auto &[fraction, hit] : callback.hits) result_.hitObjects.push_back(hit);
     return &result_;
@@ -189,8 +189,8 @@ IColResult *SceneCol::StaticTest(const IColObject &tested, const Filter &filter)
     if (!BeginQuery() || !object.getCollisionShape()) return &result_;
     btVector3 min, max;
     object.getAabb(min, max);
-    ForEachInBox(*world_, min, max, [&](const btCollisionObject &body) {
-        if (TakesPart(body, filter, &object) && Touch(*world_, object, body))
+    ForEachInBox(world_, min, max, [&](const btCollisionObject &body) {
+        if (TakesPart(body, filter, &object) && Touch(world_, object, body))
             result_.hitObjects.push_back(ColObject::Of(body));
     });
     return &result_;

@@ -40,6 +40,73 @@ TEST_P(Steps, BodiesFallStackAndComeToRest) {
     EXPECT_THAT(upper.GetPosition(), IsNear({0.2f, 3 + 4 - 1.25f, 1.5f}, 0.15f));
 }
 
+TEST_P(Steps, ABodyAtRestNoticesWhatBecomesOfItsSurroundings) {
+    struct Stage {
+        ISceneCol &scene;
+        IColObject &ground, &crate;
+    };
+    const struct {
+        const char *what;
+        void (*change)(Stage);
+        Vector3 way; // on which the crate is a second later
+    } cases[] = {
+        {"it is put elsewhere",
+         [](Stage s) {
+             s.crate.SetPosition({9, 9, 0});
+         },
+         {9, 3, 0}},
+        {"the ground has gone", [](Stage s) { s.scene.RemoveColObject(&s.ground); }, {0, -1, 0}},
+        {"all objects but it have gone",
+         [](Stage s) {
+             const Held<IColObject> held = common::Hold(&s.crate);
+             s.scene.RemoveAllColObjects();
+             s.scene.AddColObject(held.get());
+         },
+         {0, -1, 0}},
+        {"the ground sinks",
+         [](Stage s) {
+             s.ground.SetPosition({0, -3, 0});
+         },
+         {0, -1, 0}},
+        {"the ground tilts",
+         [](Stage s) {
+             s.ground.SetRotation({{{0.8f, -0.6f, 0}, {0.6f, 0.8f, 0}, {0, 0, 1}}});
+         },
+         {1, 0, 0}},
+        {"the ground lets through", [](Stage s) { s.ground.SetFlags(ColFlag::kStatic | 4); }, {0, -1, 0}},
+        {"gravity turns",
+         [](Stage s) {
+             s.scene.SetGravity({0, 10, 0});
+         },
+         {0, 1, 0}},
+    };
+    for (const auto &[what, change, way] : cases) {
+        scene->SetGravity({0, -10, 0});
+        IColObject &ground = Add(system.CreateBox({4, 0.5f, 4}), {0, -0.5f, 0}), &crate = AddBox({0, 1.1f, 0}, 1);
+        Run(200);
+        const Vector3 before = crate.GetPosition();
+        ASSERT_FALSE(static_cast<ColObject &>(crate).isActive()) << what;
+        change({*scene, ground, crate});
+        Run(60);
+        EXPECT_GT((crate.GetPosition() - before).Dot(way.Normalized()), 0.7f) << what;
+        scene->RemoveAllColObjects();
+    }
+}
+
+TEST_P(Steps, ABodyAtRestGivesWayToWhatIsPutIntoIt) {
+    AddMesh(Floor(20));
+    IColObject &crate = AddBox({0, 1, 0}, 1), &other = AddBox({9, 1, 0}, 1);
+    Run(200);
+    ASSERT_FALSE(static_cast<ColObject &>(crate).isActive() || static_cast<ColObject &>(other).isActive());
+    IColObject &hand = Add(system.CreateSphere(1), {-1.9f, 1, 0});
+    for (int i = 0; i < 40; ++i) hand.SetPosition({-1.9f + 0.05f * float(i), 1, 0}), Run(1);
+    EXPECT_GT(crate.GetPosition().x, 1.5f);
+    EXPECT_FALSE(static_cast<ColObject &>(other).isActive()) << "it is far away";
+    // Who is put where he stands already disturbs nobody.
+    for (int i = 0; i < 300; ++i) hand.SetPosition(hand.GetPosition()), Run(1);
+    EXPECT_FALSE(static_cast<ColObject &>(crate).isActive());
+}
+
 TEST_P(Steps, AKinematicBodyThatHasRestedStillPushes) {
     AddMesh(Floor(20));
     IColObject &box = AddBox({3, 1, 0}, 1), &pusher = AddBox({0, 1.1f, 0});

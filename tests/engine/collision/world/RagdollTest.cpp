@@ -258,18 +258,38 @@ TEST_P(Ragdolls, ARecordIsPlayedBackwardsAndIsQueuedOnce) {
     EXPECT_THAT(places, testing::ElementsAre(3, 2, 1, 0, 0, 0));
 }
 
-TEST_P(Ragdolls, FreezesAfterASecondNearOnePlaceUntilItIsPushed) {
+TEST_P(Ragdolls, FreezesAfterASecondNearOnePlaceUnlessItIsInTheAir) {
     AddBalls();
     AddArm();
-    system.SetDefaultMargin(1); // near is within 15 units
+    system.SetDefaultMargin(1); // near is within 15 units, further than it falls in its first second
+    collision::IColObject &ground = AddGround(-20);
     ModelSkeletal &hero = AddLooseHero();
-    Run(50);
-    EXPECT_LT(Measure(hero, kHand).y, 0);
-    Run(20);
+    Run(80);
+    EXPECT_LT(Measure(hero, kHand).y, -5);
+    Run(160);
+    EXPECT_NEAR(PlaceOf(hero, kHand).y, -19, 0.1f);
     EXPECT_EQ(Measure(hero, kHand), Vector3{});
+
+    // It has not fallen asleep for good, and falls on when its ground goes.
     hero.SetPhysicsEnable(false);
+    hero.GetSpaceNode()->SetPosition(hero.GetSpaceNode()->GetPosition() + Vector3{0, 9, 0});
     hero.SetPhysicsEnable(true);
     EXPECT_LT(Measure(hero, kHand).y, 0);
+    Run(200);
+    EXPECT_EQ(Measure(hero, kHand), Vector3{});
+    ground.SetPosition({0, -90, 0});
+    Run(60);
+    EXPECT_LT(Measure(hero, kHand).y, -5);
+
+    // One that hangs may rest.
+    file.physics = {};
+    AddBalls({{"Static", true}});
+    AddArm();
+    ModelSkeletal &hanging = AddLooseHero();
+    Run(80);
+    EXPECT_EQ(Measure(hanging, kHand), Vector3{});
+    IRagdoll::Of(hanging)->ApplyImpulse({0, 0, 100});
+    EXPECT_NE(Measure(hanging, kHand), Vector3{});
 }
 
 TEST_P(Ragdolls, FallOnAfterAFrameOfASecond) {

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <btBulletDynamicsCommon.h>
+
+namespace kivo::collision {
+
+// What a world stands on.
+struct PhysicsWorldParts {
+    // Ragdolls pass through each other.
+    struct Dispatcher final : btCollisionDispatcher {
+        using btCollisionDispatcher::btCollisionDispatcher;
+        bool needsCollision(const btCollisionObject *a, const btCollisionObject *b) override;
+    };
+
+    explicit PhysicsWorldParts(btCollisionConfiguration &configuration) : dispatcher(&configuration) {}
+
+    Dispatcher dispatcher;
+    btHashedOverlappingPairCache pairCache;
+    btDbvtBroadphase broadphase{&pairCache};
+    btSequentialImpulseConstraintSolver solver;
+};
+
+// Bodies at rest sleep, and Bullet wakes them only for one that moves by its own speed. This world does so whenever
+// their surroundings change: they fall when what they lay on has gone, and give way to what has come.
+class PhysicsWorld final : private PhysicsWorldParts, public btDiscreteDynamicsWorld {
+public:
+    explicit PhysicsWorld(btCollisionConfiguration &configuration);
+
+    // The body, and all whose boxes meet its own. To be called before and after it is placed or given another shape.
+    void WakeAround(btRigidBody &body);
+
+    using btDiscreteDynamicsWorld::addRigidBody;
+    void addRigidBody(btRigidBody *body) override;
+    void removeRigidBody(btRigidBody *body) override;
+    void setGravity(const btVector3 &gravity) override;
+};
+
+} // namespace kivo::collision
