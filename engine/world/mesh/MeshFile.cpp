@@ -145,7 +145,6 @@ private:
 
         part.indices.resize(part.indices.size() / 3 * 3);
         if (!part.indices.empty() && FindLimits(part.indices).highest >= count) in_.Fail();
-        if (context_.swapRedAndBlue) std::ranges::transform(part.colors, part.colors.begin(), SwapRedAndBlue);
     }
 
     ByteReader in_;

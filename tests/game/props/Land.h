@@ -12,8 +12,8 @@ float GetLandHeight(float x, float z);
 bool IsOpenLand(float x, float z);
 
 // With a box round its origin, which navigation meshes go round.
-inline tests::ModelFile MakeSolid(tests::ModelFile model, const math3d::Vector3 &half) {
-    model.mesh.parts.push_back({.shape = tests::Shape::Box(half)});
+inline tests::ModelFile MakeSolid(tests::ModelFile model, const math3d::Vector3 &half, uint32_t color = 0xFFFFFFFF) {
+    model.mesh.parts.push_back({.shape = tests::Shape::Box(half).Colored(color), .hasColors = true});
     return model;
 }
 

@@ -29,7 +29,9 @@ ModelFile MakeFloor() {
 
 void AddYard(Assets &assets) {
     const MaterialFile wood = {.name = "wood", .values = {{"Tex0", "yard/crate.png"}}, .mode = 1};
-    Add(assets, "yard/crate", MakeSolid(ModelFile::Of(Shape::Box({1, 1, 1}), wood, "crate"), {1, 1, 1}));
+    constexpr uint32_t kWoodToScripts = 7;
+    Add(assets, "yard/crate",
+        MakeSolid(ModelFile::Of(Shape::Box({1, 1, 1}), wood, "crate"), {1, 1, 1}, kWoodToScripts));
     Add(assets, "yard/floor", MakeFloor());
 }
 

@@ -85,11 +85,11 @@ TEST(MeshFile, MoreBonesThanAByteCountsMeanNoSkeleton) {
     }
 }
 
-TEST(MeshFile, ColoursTakeTheOrderOfTheDevice) {
+TEST(MeshFile, OnlyColoursThatAreDrawnTakeTheOrderOfTheDevice) {
     MeshFile file;
     ASSERT_STREQ(file.Read(AsBytes(RichMesh(false).Bytes()), {2, 0, true}), nullptr);
     EXPECT_EQ(file.vertices.colors[0], 0x80332211);
-    EXPECT_EQ(file.parts[0].colors[0], 0xFF665544);
+    EXPECT_EQ(file.parts[0].colors[0], 0xFF445566);
 }
 
 TEST(MeshFile, AFileThatIsCutAnywhereIsRefused) {
