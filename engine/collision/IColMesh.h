@@ -6,6 +6,7 @@
 #include <vector>
 
 namespace kivo::world {
+class IModel;
 class IScene;
 class ISpaceNode;
 } // namespace kivo::world
@@ -20,8 +21,8 @@ struct Triangles {
     const math3d::Matrix *transform = nullptr;
 };
 
-// A collision object made of coloured triangles: they are added, then Finalize gives it its shape, once. Triangles may
-// be added and finalized on the loader thread; models are the main thread's.
+// A collision object made of coloured triangles: they are added, then Finalize gives it its shape. Triangles may be
+// added and finalized on the loader thread; models are the main thread's.
 class IColMesh {
 public:
     // The same object, with the same count of references.
@@ -31,11 +32,16 @@ public:
     virtual void Reserve(size_t vertexCount, size_t triangleCount) = 0;
     // False, and nothing is added, without a triangle, with an index or a place that cannot be, and once finalized.
     virtual bool AddTriangles(const Triangles &triangles) = 0;
-    // The models whose nodes ask for collision: all of a scene, or those right below a node, in that node's space.
+    // The models whose nodes ask for collision: all of a scene, or those right below a node. An object of the node's
+    // position and rotation is then solid where they are drawn, at whatever scale.
     virtual void AddSceneModels(world::IScene &scene) = 0;
     virtual void AddNodeModels(world::ISpaceNode &node) = 0;
+    // The same for one model, whatever it asks for, and its own node.
+    virtual void AddModel(const world::IModel &model) = 0;
     // Without triangles it logs an error and stays without a shape, which no scene takes.
     virtual void Finalize() = 0;
+    // Makes room for other triangles. Until they are finalized, the object keeps its shape.
+    virtual void Clear() = 0;
 
     virtual int GetTriangleCount() const = 0;
     virtual int GetVertexCount() const = 0;

@@ -18,14 +18,14 @@ ColMesh::ColMesh(std::shared_ptr<ColMeshData> data, float friction)
 
 void ColMesh::Reserve(size_t vertexCount, size_t triangleCount) {
     // The shape points into the arrays.
-    if (vertexCount == 0 || triangleCount == 0 || getCollisionShape()) return;
+    if (vertexCount == 0 || triangleCount == 0 || data_->GetShape()) return;
     data_->vertices.reserve(vertexCount);
     data_->indices.reserve(3 * triangleCount);
     data_->colors.reserve(triangleCount);
 }
 
 bool ColMesh::AddTriangles(const Triangles &triangles) {
-    if (getCollisionShape()) {
+    if (data_->GetShape()) {
         common::LogError("this colmesh has already finailzed! you can't add triangles anymore");
         return false;
     }
@@ -55,10 +55,16 @@ bool ColMesh::AddTriangles(const Triangles &triangles) {
 }
 
 void ColMesh::Finalize() {
-    if (getCollisionShape()) return;
+    if (data_->GetShape()) return;
     if (!data_->BuildShape(GetColSystem().GetDefaults().margin))
         return common::LogError("Failed to build triangle mesh!");
-    setCollisionShape(data_->GetShape());
+    Reshape(*data_->GetShape());
+    replaced_.reset();
+}
+
+void ColMesh::Clear() {
+    if (data_->GetShape()) replaced_ = std::move(data_);
+    data_ = std::make_shared<ColMeshData>();
 }
 
 std::vector<Vector3> ColMesh::GetVertices() const {

@@ -30,7 +30,9 @@ public:
     bool AddTriangles(const Triangles &triangles) override;
     void AddSceneModels(world::IScene &scene) override;
     void AddNodeModels(world::ISpaceNode &node) override;
+    void AddModel(const world::IModel &model) override;
     void Finalize() override;
+    void Clear() override;
     int GetTriangleCount() const override { return data_->GetTriangleCount(); }
     int GetVertexCount() const override { return int(data_->vertices.size()); }
     std::vector<Vector3> GetVertices() const override;
@@ -40,6 +42,7 @@ public:
 
 private:
     std::shared_ptr<ColMeshData> data_;
+    std::shared_ptr<ColMeshData> replaced_; // it has the shape until the other is finalized
 };
 
 } // namespace kivo::collision

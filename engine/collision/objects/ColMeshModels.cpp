@@ -6,6 +6,7 @@
 #include "engine/world/objects/IObjectMgr.h"
 #include "engine/world/scene/IScene.h"
 #include "engine/world/space/ISpaceNode.h"
+#include "engine/world/space/Transform.h"
 
 namespace kivo::collision {
 
@@ -13,6 +14,8 @@ namespace {
 
 // Of a node's flags.
 constexpr uint32_t kCollidesUnseen = 0x1, kCollides = 0x10;
+
+constexpr Matrix kWorld = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}};
 
 // A character without a shape for collisions gives what is drawn, as it is bound; any other model nothing.
 Triangles GetTriangles(const world::IModel &model) {
@@ -23,7 +26,28 @@ Triangles GetTriangles(const world::IModel &model) {
     return {drawn.GetPositions(), drawn.indices};
 }
 
-class ModelNeedCollision final : public world::ISpaceNode::IQueryChild, public world::IObjectQuery {
+// From the world's space to that of an object which has the node's position and rotation.
+Matrix GetInversePose(const world::ISpaceNode &node) {
+    world::Transform pose = node.GetWorldTransform();
+    pose.scale = {1, 1, 1};
+    pose.Invert();
+    Matrix inverse;
+    pose.ToMatrix(inverse);
+    return inverse;
+}
+
+// At every place where it is drawn.
+void AddModelTriangles(IColMesh &mesh, const world::IModel &model, const Matrix &fromWorld) {
+    const Triangles own = GetTriangles(model);
+    const auto add = [&](Matrix place) {
+        place.PostMultiply(fromWorld);
+        mesh.AddTriangles({own.vertices, own.indices, own.colors, &place});
+    };
+    if (model.GetInstanceCount() == 0) add(model.GetSpaceNode()->GetWorldMatrix());
+    for (int i = 0; i < model.GetInstanceCount(); ++i) add(model.GetInstanceMatrix(i));
+}
+
+class ModelsThatCollide final : public world::ISpaceNode::IQueryChild, public world::IObjectQuery {
 public:
     bool Visit(world::ISpaceNode &child) override { return !child.GetObject() || Visit(*child.GetObject(), -1); }
 
@@ -36,8 +60,7 @@ public:
         return true;
     }
 
-    // In the space of `frame`; null is the world's.
-    void AddTo(IColMesh &mesh, const world::ISpaceNode *frame) const {
+    void AddTo(IColMesh &mesh, const Matrix &fromWorld) const {
         size_t vertexCount = 0, triangleCount = 0;
         for (const world::IModel *model : models_) {
             const auto copies = size_t(std::max(model->GetInstanceCount(), 1));
@@ -45,22 +68,7 @@ public:
             triangleCount += copies * (GetTriangles(*model).indices.size() / 3);
         }
         mesh.Reserve(vertexCount, triangleCount);
-        for (const world::IModel *model : models_) {
-            const Triangles own = GetTriangles(*model);
-            const auto add = [&](const Matrix &place) {
-                mesh.AddTriangles({own.vertices, own.indices, own.colors, &place});
-            };
-            if (model->GetInstanceCount() == 0) {
-                Matrix place = model->GetSpaceNode()->GetWorldMatrix();
-                if (frame) model->GetSpaceNode()->GetLocalMatrix(place);
-                add(place);
-            }
-            for (int i = 0; i < model->GetInstanceCount(); ++i) {
-                Matrix place = model->GetInstanceMatrix(i);
-                if (frame) place.PostMultiply(frame->GetInverseWorldMatrix());
-                add(place);
-            }
-        }
+        for (const world::IModel *model : models_) AddModelTriangles(mesh, *model, fromWorld);
     }
 
 private:
@@ -70,15 +78,21 @@ private:
 } // namespace
 
 void ColMesh::AddSceneModels(world::IScene &scene) {
-    ModelNeedCollision collector;
-    if (world::IObjectMgr *models = scene.GetObjectMgr(world::TypeId::kModel)) models->QueryObjects(collector);
-    collector.AddTo(*this, nullptr);
+    ModelsThatCollide models;
+    if (world::IObjectMgr *all = scene.GetObjectMgr(world::TypeId::kModel)) all->QueryObjects(models);
+    models.AddTo(*this, kWorld);
 }
 
 void ColMesh::AddNodeModels(world::ISpaceNode &node) {
-    ModelNeedCollision collector;
-    node.QueryChildren(collector);
-    collector.AddTo(*this, &node);
+    ModelsThatCollide models;
+    node.QueryChildren(models);
+    models.AddTo(*this, GetInversePose(node));
+}
+
+void ColMesh::AddModel(const world::IModel &model) {
+    if (const world::ISpaceNode *node = model.GetSpaceNode())
+        return AddModelTriangles(*this, model, GetInversePose(*node));
+    AddTriangles(GetTriangles(model));
 }
 
 } // namespace kivo::collision

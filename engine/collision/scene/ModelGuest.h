@@ -18,7 +18,7 @@ public:
         Bind(nullptr);
         delete this;
     }
-    void OnEnterScene(world::IScene &scene) final { Bind(static_cast<SceneCol *>(scene.GetColScene(false))); }
+    void OnEnterScene(world::IScene &scene) final { Bind(static_cast<SceneCol *>(scene.GetColScene(isActive_))); }
     void OnLeaveScene(world::IScene &) final { Simulate(false); }
     void SetPhysicsActive(bool active) final {
         isActive_ = active;
@@ -46,7 +46,7 @@ protected:
     virtual void Deactivate() = 0;
 
     bool IsSimulated() const { return isSimulated_; }
-    btDiscreteDynamicsWorld &GetWorld() const { return scene_->GetDynamicsWorld(); }
+    PhysicsWorld &GetWorld() const { return scene_->GetDynamicsWorld(); }
 
     world::IModel &model_;
     SceneCol *scene_ = nullptr;

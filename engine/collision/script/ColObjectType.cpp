@@ -5,7 +5,6 @@
 #include "engine/collision/script/ScriptTypes.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/common/memory/Held.h"
-#include "engine/world/mesh/MeshArrays.h"
 #include "engine/world/script/PyModel.h"
 
 namespace kivo::collision {
@@ -46,16 +45,13 @@ IColObject *CreateShape(ShapeKind kind, const Vector3 &size) {
 
 // At the scale of the model's node, but not in its place.
 IColObject *CreateMesh(const world::IModel &model) {
-    const world::MeshGeometryPart *part = model.GetCollisionMesh();
-    if (!part) {
+    if (!model.GetCollisionMesh()) {
         common::LogError("model doesn't has collider buffer %s", model.GetResName().c_str());
         return nullptr;
     }
-    const Vector3 scale = model.GetSpaceNode() ? model.GetSpaceNode()->GetScale() : Vector3{1, 1, 1};
-    const Matrix scaling = {{{scale.x, 0, 0, 0}, {0, scale.y, 0, 0}, {0, 0, scale.z, 0}, {0, 0, 0, 1}}};
     common::Held<IColMesh> mesh(GetColSystem().CreateColMesh());
-    mesh->Reserve(part->positions.size(), part->indices.size() / 3);
-    if (!mesh->AddTriangles({part->positions, part->indices, part->colors, &scaling})) {
+    mesh->AddModel(model);
+    if (mesh->GetVertexCount() == 0) {
         common::LogError("invalid collider buffer %s", model.GetResName().c_str());
         return nullptr;
     }

@@ -99,7 +99,7 @@ void Model::ApplySceneMacros() {
 void Model::OnMoved() {
     renderer_.InvalidatePlace();
     UpdateMirroring();
-    if (collision_) PlaceCollisionMesh();
+    PlaceCollisionMesh();
     if (extras_ && extras_->hitter) extras_->hitter->SetPosition(GetSpaceNode()->GetWorldPosition());
 }
 

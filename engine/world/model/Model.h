@@ -329,6 +329,7 @@ private:
     void AddBoundObject(collision::IColObject &object);
     // Puts it into the collision scene or takes it out, as is due.
     void ShowCollisionMesh();
+    void BuildCollisionMesh();
     void PlaceCollisionMesh();
 
     void EnterSurroundings(IScene &scene);

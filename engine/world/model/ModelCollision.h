@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/collision/IColMesh.h"
 #include "engine/collision/IColObject.h"
 #include "engine/common/memory/Held.h"
 #include "engine/world/model/Model.h"
@@ -17,7 +18,8 @@ struct Model::Collision {
         std::string boneName;
     };
 
-    common::Held<collision::IColObject> mesh; // from the first time that it is active
+    common::Held<collision::IColMesh> mesh; // from the first time that it is active
+    math3d::Vector3 meshScale;              // of the node when it was built
     bool isActive = false;
     std::vector<Bound> bound;
     std::optional<PhysicsBones> bones;

@@ -1,6 +1,7 @@
 #include "engine/render/material/IShaderMacro.h"
 #include "engine/world/WorldState.h"
 #include "engine/world/model/MeshSegment.h"
+#include "engine/world/model/ModelCollision.h"
 #include "engine/world/model/ModelExtras.h"
 #include "engine/world/space/SpaceNode.h"
 
@@ -24,6 +25,7 @@ void Model::SetInstances(std::span<const InstanceRecord> records) {
     UpdateMirroring();
     renderer_.InvalidateStates();
     if (node) node->EnableVisibilityEntry(true);
+    if (collision_ && collision_->mesh) BuildCollisionMesh();
 }
 
 void Model::SetInstanceType(InstanceType type) {

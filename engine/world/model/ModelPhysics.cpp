@@ -1,4 +1,3 @@
-#include "engine/collision/IColMesh.h"
 #include "engine/collision/IColSystem.h"
 #include "engine/collision/ISceneCol.h"
 #include "engine/collision/IVehicle.h"
@@ -15,6 +14,7 @@ namespace kivo::world {
 using collision::IColObject;
 using common::g_interfaces;
 using common::LogError;
+using math3d::Vector3;
 
 namespace {
 
@@ -22,6 +22,11 @@ void Place(IColObject &object, math3d::Matrix matrix) {
     matrix.RemoveScale();
     object.SetPosition(matrix.GetRow(3));
     object.SetRotation(matrix.GetAxes());
+}
+
+void Place(IColObject &object, const ISpaceNode &node) {
+    object.SetRotation(node.GetWorldRotation());
+    object.SetPosition(node.GetWorldPosition());
 }
 
 // Its wrapper, which the scene has kept alive, outlasts the operation on the graph.
@@ -60,7 +65,7 @@ void Model::LeaveColScene(IScene &scene) {
     if (!collision_) return;
     if (auto *ragdoll = collision::IRagdoll::Of(*this)) ragdoll->StopRecorder();
     for (const Collision::Bound &bound : collision_->bound) TakeOut(*bound.object, scene);
-    if (collision_->mesh) TakeOut(*collision_->mesh, scene);
+    if (collision_->mesh) TakeOut(*collision_->mesh->GetColObject(), scene);
 }
 
 // --- Its own mesh
@@ -75,27 +80,39 @@ void Model::ActiveCollision(bool active) {
     if (!GetSpaceNode()) return LogError("Model::ActiveCollision failed: model does not have node!");
     Collision &own = GetCollision();
     own.isActive = active;
-    if (const MeshGeometryPart *part = GetCollisionMesh(); active && !own.mesh && part && g_interfaces.collision) {
-        collision::IColMesh &mesh = *g_interfaces.collision->CreateColMesh();
-        own.mesh.reset(mesh.GetColObject());
-        mesh.AddTriangles({part->positions, part->indices, part->colors});
-        mesh.Finalize();
+    if (active && !own.mesh && GetCollisionMesh() && g_interfaces.collision) {
+        own.mesh.reset(g_interfaces.collision->CreateColMesh());
+        BuildCollisionMesh();
     }
     ShowCollisionMesh();
+}
+
+void Model::BuildCollisionMesh() {
+    const ISpaceNode &node = *GetSpaceNode();
+    collision::IColMesh &mesh = *collision_->mesh;
+    collision_->meshScale = node.GetWorldScale();
+    mesh.Clear();
+    mesh.AddModel(*this);
+    mesh.Finalize();
+    Place(*mesh.GetColObject(), node);
 }
 
 void Model::ShowCollisionMesh() {
     IScene *scene = GetScene();
     if (!scene || !collision_ || !collision_->mesh) return;
-    if (!collision_->isActive || IsPhysicsEnable()) return TakeOut(*collision_->mesh, *scene);
+    IColObject &object = *collision_->mesh->GetColObject();
+    if (!collision_->isActive || IsPhysicsEnable()) return TakeOut(object, *scene);
     PlaceCollisionMesh();
-    if (collision::ISceneCol *into = scene->GetColScene(false)) into->AddColObject(collision_->mesh.get());
+    scene->GetColScene(true)->AddColObject(&object);
 }
 
+// Instances stay where they are when the node moves.
 void Model::PlaceCollisionMesh() {
-    if (!collision_->mesh || !GetSpaceNode()) return;
-    collision_->mesh->SetRotation(GetSpaceNode()->GetWorldRotation());
-    collision_->mesh->SetPosition(GetSpaceNode()->GetWorldPosition());
+    if (!IsCollisionActive() || !collision_->mesh || !GetSpaceNode() || GetInstanceCount() > 0) return;
+    const ISpaceNode &node = *GetSpaceNode();
+    const Vector3 &scale = node.GetWorldScale();
+    if ((scale - collision_->meshScale).Length() > math3d::kTolerance * scale.Length()) return BuildCollisionMesh();
+    Place(*collision_->mesh->GetColObject(), node);
 }
 
 // --- Bound objects

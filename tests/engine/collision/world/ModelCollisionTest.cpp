@@ -9,7 +9,7 @@ using collision::IColObject;
 
 class ModelCollision : public PhysicsStage {
 protected:
-    ModelCollision() { crate.mesh.parts = {{.shape = Shape::Box({1, 1, 1}).Colored(0xFF404040), .hasColors = true}}; }
+    ModelCollision() { crate.mesh.parts = {{.shape = Shape::Box({1, 1, 1}).Colored(0xFF000007), .hasColors = true}}; }
 
     const collision::IColResult &CastDown(float x, float z) { return *physics->HitByRay({x, 50, z}, {x, -50, z}, {}); }
 
@@ -20,7 +20,7 @@ INSTANTIATE_TEST_SUITE_P(Thread, ModelCollision, testing::Bool());
 TEST_P(ModelCollision, ItsMeshFollowsItThroughPlacesAndScenes) {
     Model &model = Add(crate, {5, 0, 0});
     model.ActiveCollision(true);
-    EXPECT_EQ(CastDown(5, 0.5f).GetColor(), 0x404040u);
+    EXPECT_EQ(CastDown(5, 0.5f).GetColor(), 7u);
     model.GetSpaceNode()->SetPosition({9, 2, 0});
     Run(1);
     EXPECT_THAT(CastDown(9, 0.5f).GetPoint(), IsNear({9, 3, 0.5f}));
@@ -32,6 +32,48 @@ TEST_P(ModelCollision, ItsMeshFollowsItThroughPlacesAndScenes) {
     model.ActiveCollision(false);
     Add(ModelFile::Of(Shape::Square())).ActiveCollision(true); // it has no shape for that
     EXPECT_EQ(physics->GetRigidBodyCount(), 0);
+}
+
+TEST_P(ModelCollision, ItIsSolidWhereItIsDrawn) {
+    Model &model = Add(crate, {0, 0, 0});
+    ISpaceNode &node = *model.GetSpaceNode(), &parent = *node.GetParent();
+    const auto isSolid = [&](float x, float z) { return Run(1), CastDown(x, z).IsHit(); };
+    model.ActiveCollision(true);
+    const IColObject *object = physics->GetColObject(0);
+    node.SetScale({4, 1, 1});
+    EXPECT_TRUE(isSolid(3.5f, 0) && !isSolid(0, 1.5f));
+    node.SetRotation({{{0, 0, 1}, {0, 1, 0}, {-1, 0, 0}}});
+    EXPECT_TRUE(isSolid(0, 3.5f) && !isSolid(1.5f, 0));
+    parent.SetScale({1, 1, -2});
+    EXPECT_TRUE(isSolid(1.5f, 0) && !isSolid(0, 4.5f)) << "a parent's scale is along the model's own axes";
+    EXPECT_EQ(physics->GetColObject(0), object);
+    parent.SetScale({1, 1, 1});
+
+    // Instances are where they are, whatever becomes of the node.
+    render::InstanceRecord instances[2];
+    instances[0].world.MakeTranslation(10, 0, 0);
+    instances[1].world = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 5, 0}, {20, 0, 0, 1}}};
+    model.SetInstances(instances);
+    node.SetPosition({0, 9, 0});
+    EXPECT_TRUE(!isSolid(0, 0) && isSolid(10, 0) && !isSolid(10, 4) && isSolid(20, 4));
+}
+
+TEST_P(ModelCollision, ABodyStandsOnAModelThatGrowsAndFallsWhenItShrinks) {
+    system.SetDefaultMargin(0.04f);
+    Model &model = Add(crate, {0, 0, 0});
+    model.ActiveCollision(true);
+    const common::Held<IColObject> ball(system.CreateSphere(0.5f));
+    ball->SetMass(1);
+    ball->SetPosition({0, 1.6f, 0});
+    physics->AddColObject(ball.get());
+    Run(200);
+    const auto grow = [&](float height) { model.GetSpaceNode()->SetScale({1, height, 1}); };
+    for (float height = 1; height < 2; height += 0.05f) grow(height), Run(1);
+    Run(200);
+    EXPECT_NEAR(ball->GetPosition().y, 2.5f, 0.1f);
+    grow(1);
+    Run(200);
+    EXPECT_NEAR(ball->GetPosition().y, 1.5f, 0.1f);
 }
 
 TEST_P(ModelCollision, OneMeshIsMadeOfAllModelsThatAskForIt) {

@@ -129,6 +129,18 @@ TEST_P(Ragdolls, JointsHoldWithinTheirLimitsAtAnyScale) {
         }
 }
 
+TEST_P(Ragdolls, GiveTheirSceneItsPhysics) {
+    AddBalls();
+    ModelSkeletal &hero = AddHero();
+    scene->RemoveObject(&hero);
+    IScene &other = *world.CreateScene({});
+    other.AddObject(&hero);
+    EXPECT_FALSE(other.GetColScene(false));
+    hero.SetPhysicsEnable(true);
+    EXPECT_TRUE(other.GetColScene(false) && other.GetColScene(false)->GetRigidBodyCount() == 2);
+    other.Release();
+}
+
 TEST_P(Ragdolls, HitOrdinaryBodiesAndPassThroughEachOther) {
     AddBalls({{"Static", true}}, {{"Static", true}});
     AddLooseHero();

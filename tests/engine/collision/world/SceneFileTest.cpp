@@ -32,6 +32,14 @@ TEST_P(SceneFileCollision, ALayerIsSolidWhereItsModelsStand) {
     EXPECT_EQ(physics->GetColObjectCount(), 0u);
 }
 
+TEST_P(SceneFileCollision, AScaledLayerIsSolidWhereItIsDrawn) {
+    rig.folder.Write("town.scn", town.Bytes());
+    const math3d::Matrix scaled = {{{0.5f, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 2, 0}, {100, 0, 0, 1}}};
+    ASSERT_TRUE(files.LoadFile("town.scn", nullptr, &scaled));
+    EXPECT_TRUE(IsSolid(100.4f, 1.5f) && IsSolid(105.4f, 1.5f));
+    EXPECT_FALSE(IsSolid(100.8f, 0) || IsSolid(110, 0));
+}
+
 TEST_P(SceneFileCollision, AChunkIsSolidWhileItIsInUse) {
     for (const auto &[path, bytes] : ChunkedWorld{.chunks = {{{1, 0}, town}}}.Files("world.scn"))
         rig.folder.Write(path, bytes);

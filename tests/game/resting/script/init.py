@@ -1,0 +1,78 @@
+# Crates that have long lain still. The physics lets them sleep, and they have to notice what becomes of their
+# surroundings. The colours by which scripts know triangles are the same on every device.
+import game3d
+import playing
+from math3d import vector
+
+HALF = vector(0.5, 0.5, 0.5)
+
+
+def init(argument):
+    game3d.load_plugin("world.dll")
+    game3d.load_plugin("collision.dll")
+
+
+def start():
+    playing.play(story())
+
+
+def until(what, condition):
+    while not condition():
+        yield
+    print what
+
+
+def story():
+    import collision
+    import world
+    collision.set_default_margin(0.04)
+    scene = world.scene()
+    camera = scene.create_camera(True)
+    camera.position = vector(4, 5, -16)
+    world.set_active_scene(scene)
+
+    def put(kind, size, x, y, mass=1):
+        body = collision.col_object(kind, size)
+        body.mass, body.position = mass, vector(x, y, 0)
+        scene.scene_col.add_object(body)
+        return body
+
+    def rest():
+        """Four seconds of the physics' time, as a falling pebble tells them."""
+        pebble = put(collision.SPHERE, HALF, 100, 0)
+        yield until("nothing has stirred for long", lambda: pebble.position.y < -80)
+        scene.scene_col.remove_object(pebble)
+
+    lift = world.model("yard/crate.gim", scene)
+    lift.scale, lift.active_collision = vector(4, 1, 1), True
+    for frame in range(2):
+        yield
+    hit = scene.scene_col.hit_by_ray(vector(3.5, 9, 0), vector(3.5, -9, 0))
+    print "a crate of four times the width is solid 3.5 to its side:", hit[0], hit[4]
+
+    load = put(collision.BOX, HALF, 3.5, 1.5)
+    trapdoor, dropped = put(collision.BOX, HALF, 7, 0.5, 0), put(collision.BOX, HALF, 7, 1.5)
+    put(collision.BOX, vector(9, 0.5, 1), 20, 0.5, 0)
+    lifted, pushed = put(collision.BOX, HALF, 14, 1.5), put(collision.BOX, HALF, 18, 1.5)
+    robot, hand = world.model("yard/crate.gim", scene), collision.col_object(collision.SPHERE, HALF)
+    robot.position = vector(16, 1.5, 0)
+    robot.bind_col_obj(hand, "")
+    yield rest()
+
+    while lift.position.y > -3:
+        lift.position -= vector(0, 0.05, 0)
+        yield
+    yield until("the lift sinks, and its load with it", lambda: abs(load.position.y + 1.5) < 0.1)
+    scene.scene_col.remove_object(trapdoor)
+    yield until("the trapdoor opens, and its load falls", lambda: dropped.position.y < -1)
+    lifted.position = vector(14, 5, 0)
+    yield until("a crate is put into the air, and falls", lambda: lifted.position.y < 2)
+    while robot.position.x < 18.5:
+        robot.position += vector(0.05, 0, 0)
+        yield
+    yield until("the robot walks on, and pushes what lies in its way", lambda: pushed.position.x > 19)
+
+    yield rest()
+    yield until("the load still lies on its lift", lambda: abs(load.position.y + 1.5) < 0.1)
+    scene.scene_col.gravity = vector(0, 10, 0)
+    yield until("gravity turns, and it falls up", lambda: load.position.y > 0)
