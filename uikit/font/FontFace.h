@@ -13,7 +13,8 @@ namespace cocos2d {
 // An open font file, which the fonts of all its sizes share. Main thread only.
 class FontFace {
 public:
-    // A file of the game or of the machine, or exactly an installed family; the empty name is the system's default.
+    // A file of the game or of the machine, or an installed family by any of its names; the empty name is the system's
+    // default.
     // Null, with a line in the log, when it is missing, broken or cannot be scaled.
     static std::shared_ptr<FontFace> open(const std::string &name);
     // The same, but the nearest installed font stands in for one that cannot be had.

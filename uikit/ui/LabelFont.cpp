@@ -11,7 +11,10 @@ void LabelFont::setName(const std::string &name) {
     FileUtils &files = *FileUtils::getInstance();
     _name = name;
     std::string found;
-    _path = !name.empty() && files.getFontPathByName(name, found) ? files.fullPathForFilename(found) : "";
+    // A family goes by its name, for a file may hold several.
+    _path = name.empty() || !files.getFontPathByName(name, found) ? ""
+            : found == name                                       ? files.fullPathForFilename(name)
+                                                                  : name;
 }
 
 void LabelFont::applyTo(Label &label) const {

@@ -26,7 +26,7 @@ public:
 
 private:
     std::string _name;
-    std::string _path; // empty: there is no such file
+    std::string _path; // or the family; empty: there is no such font
     float _size;
 };
 
