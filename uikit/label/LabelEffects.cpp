@@ -1,5 +1,6 @@
 #include "uikit/label/LabelEffects.h"
 
+#include "uikit/font/FontDefinition.h"
 #include "uikit/shader/GLProgramCache.h"
 #include "uikit/shader/GLProgramState.h"
 #include "uikit/sprite/RenderTexture.h"
@@ -91,19 +92,18 @@ void LabelEffects::draw(LetterBatches &letters, const Node &label, IRenderer &re
 
 void LabelEffects::drawFaded(LetterBatches &letters, bool haveChanged, const Node &label, IRenderer &renderer,
                              const Mat4 &transform, uint32_t flags) {
-    // On whole points, so that its texels are those of the letters.
     const Rect &bounds = letters.getBounds();
+    if (haveChanged) _picture = nullptr;
+    if (label.getDisplayedOpacity() == 0 || bounds.size.isEmpty()) return;
+    // On whole points, so that its texels are those of the letters.
     const Vec2 corner{std::floor(bounds.getMinX()), std::floor(bounds.getMinY())};
-    if (haveChanged || !_picture) {
-        RenderTexture *picture = RenderTexture::create(int(std::ceil(bounds.getMaxX() - corner.x)),
-                                                       int(std::ceil(bounds.getMaxY() - corner.y)));
+    if (!_picture) {
+        const RefPtr picture(RenderTexture::create(truncateLength(std::ceil(bounds.getMaxX() - corner.x)),
+                                                   truncateLength(std::ceil(bounds.getMaxY() - corner.y))));
         if (!picture) return;
-        Mat4 fromCorner = Mat4::IDENTITY;
-        fromCorner.m[12] = -corner.x;
-        fromCorner.m[13] = -corner.y;
         picture->setGlobalZOrder(label.getGlobalZOrder());
         picture->begin();
-        draw(letters, *picture, renderer, fromCorner, flags);
+        draw(letters, *picture, renderer, Mat4::createTranslation(-corner.x, -corner.y, 0), flags);
         picture->end();
         picture->getSprite()->getTexture()->setAntiAliasTexParameters();
         picture->getSprite()->setAnchorPoint(Vec2::ZERO);

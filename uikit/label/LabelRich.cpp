@@ -20,6 +20,15 @@ float getInkBottom(std::span<const Atom> atoms) {
     return bottom;
 }
 
+Color3B getColorOfFirst(std::span<const Atom> atoms) {
+    Color3B color;
+    for (const Atom &atom : atoms) {
+        if (atom.kind == AtomKind::Char) break;
+        if (atom.kind == AtomKind::Color) color = atom.color;
+    }
+    return color;
+}
+
 } // namespace
 
 LabelRich *LabelRich::create() {
@@ -89,7 +98,9 @@ RefPtr<Texture2D> LabelRich::buildTexture() {
     const Extent lines = layOutForTexture(_markup.atoms, font->getFontMaxHeight(), box);
     const float withDescenders = getFontSize() * _scale / 10 + 1 + float(lines.height);
     const float height = std::max({withDescenders, getInkBottom(_markup.atoms), box.height});
-    TextPicture picture = TextPicture::create(lines.width, truncateLength(height), {});
+    // In the letters' colour where it is clear, too, or filtering would darken their edges.
+    TextPicture picture =
+        TextPicture::create(lines.width, truncateLength(height), Color4B(getColorOfFirst(_markup.atoms), 0));
     if (picture.isEmpty()) return nullptr;
     drawGlyphs(*font, picture);
     const RefPtr texture = makeRef<Texture2D>();
@@ -122,7 +133,7 @@ void LabelRich::drawGlyphs(FontFreeType &font, TextPicture &picture) {
         const Vec2 corner = atom.position + Vec2{(atom.size.width - float(glyph.width)) / 2, atom.glyphOffset.y};
         picture.drawGlyph(glyph, truncateLength(corner.x), truncateLength(corner.y),
                           [this](Color4B &pixel, uint8_t coverage) {
-                              if (coverage > pixel.a) pixel = Color4B(_textFillColor, coverage);
+                              if (coverage >= pixel.a) pixel = Color4B(_textFillColor, coverage);
                           });
     }
 }

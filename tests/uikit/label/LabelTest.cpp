@@ -394,6 +394,12 @@ TEST_F(Labels, LabelRichDrawsLettersAsWideAsTheirInk) {
     auto at = [&](int x, int y) { return reinterpret_cast<const Color4B *>(texture.pixels.data())[y * 30 + x]; };
     EXPECT_EQ(std::vector({at(4, 22), at(24, 22), at(24, 23), at(15, 15)}),
               std::vector({Color4B::BLACK, kRed, Color4B(), Color4B()}));
+    Director::getInstance()->setContentScaleFactor(2);
+    auto *twice = static_cast<LabelRich *>(label->clone());
+    EXPECT_NEAR(twice->getContentSize().width, 30, 1);
+    EXPECT_EQ(twice->getLastCharPosition(), (Vec2{30, 23.5f}));
+    EXPECT_EQ(twice->getClickEvent({25, 4}) + "," + twice->getClickEvent({25, 2}), "run,");
+    Director::getInstance()->setContentScaleFactor(1);
     EXPECT_EQ(label->getTextDefinition().fontFillColor, kRed.toColor3B());
 
     label->setFontName("none.ttf");

@@ -198,6 +198,26 @@ TEST_F(Texts, StayWhereTheyAreInRichMode) {
     }
 }
 
+TEST_F(Texts, HaveNoDarkEdgesBetweenPixels) {
+    const Picture white = See(Node::create());
+    const Row rows[] = {
+        {"LabelRich",
+         [] {
+             LabelRich *label = LabelRich::create();
+             label->initWithString("#WMg, Io", kSans, 20);
+             return label;
+         }},
+        {"LabelNew", [] { return LabelNew::create("Mg, Io", kSans, 20); }},
+        {"system", [] { return Label::createWithSystemFont("Mg, Io", kSans, 20); }},
+        {"TrueType", [] { return Label::createWithTTF("Mg, Io", kSans, 20); }},
+    };
+    for (const auto &[name, make] : rows) {
+        Node *label = Put(make());
+        label->setPosition(10.5f, kHeight - 10.5f);
+        EXPECT_LE(Compare(See(label), white), 1) << name;
+    }
+}
+
 TEST_F(Texts, OfALayoutLookAsTheyDoByThemselves) {
     rig.folder.Write("ui/red.png", PictureFile("rrrr rrrr rrrr rrrr"));
     rig.folder.Write("ui/text.json", R"json({"nodeTree": {"classname": "Text", "x": 60, "y": 30, "fontSize": 10,
