@@ -88,7 +88,7 @@ private:
     }
     // The game's starter stands one folder above the sender.
     void OnRestart() {
-        platform::StartProgram({ParentDirectory(PathDirectory(platform::ProgramPath())) + "startgate"});
+        platform::StartChild({ParentDirectory(PathDirectory(platform::ProgramPath())) + "startgate"});
         dialog_.Close();
     }
 

@@ -8,15 +8,11 @@ namespace platform {
 
 class NamedEvent;
 
-// Starts the program of the first argument, found in PATH when it has no '/', without a shell. It gets this process's
-// folder and environment and none of its files. False when it cannot be started.
-bool StartProgram(const std::vector<std::string> &arguments);
-
 struct Child {
     int id = 0;    // 0: not started
     int error = 0; // of the system, then
 };
-// Starts the program file of the first argument in a working folder (empty: this process's), with this process's
+// Starts the program whose path is the first argument in a working folder (empty: this process's), with this process's
 // environment and its standard files only. It is reaped when it ends, and may outlive this process.
 Child StartChild(const std::vector<std::string> &arguments, const std::string &folder = {});
 // False as soon as it has ended, reaped or not.
@@ -45,12 +41,8 @@ HelperResult RunHelper(const char *const arguments[], NamedEvent &event);
 [[noreturn]] void EndProcess(int exitCode); // at once, without destructors
 // Lets the system end the process after that time; 0 takes it back. For a step that may hang.
 void EndProcessAfter(unsigned seconds);
-// From now on SIGTERM and SIGINT end the process at once, with code 0, and its message boxes with it. For a last wait
-// in which nobody takes messages.
+// From now on SIGTERM and SIGINT end the process at once, with code 0. For a last wait in which nobody takes messages.
 void EndProcessWhenTold();
-
-// True for the first process of this user that claims the name. It keeps the name until it ends, however it ends.
-bool ClaimName(const std::string &name);
 
 int OwnProcess(); // the id of this process
 // The id of the process that started this one; 0 when the system does not tell.

@@ -1,27 +1,14 @@
 #include "platform/TetheredChild.h"
 
+#include "platform/Spawn.h"
+
 #include <cerrno>
 #include <csignal>
 #include <fcntl.h>
-#include <spawn.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 namespace platform {
-
-// 0, or the system's error.
-static int SpawnReading(int input, std::vector<std::string> arguments, pid_t &child) {
-    std::vector<char *> pointers;
-    for (std::string &argument : arguments) pointers.push_back(argument.data());
-    pointers.push_back(nullptr);
-    posix_spawn_file_actions_t files;
-    posix_spawn_file_actions_init(&files);
-    posix_spawn_file_actions_adddup2(&files, input, STDIN_FILENO);
-    posix_spawn_file_actions_addclosefrom_np(&files, STDERR_FILENO + 1);
-    const int error = posix_spawn(&child, pointers.front(), &files, nullptr, pointers.data(), environ);
-    posix_spawn_file_actions_destroy(&files);
-    return error;
-}
 
 TetheredChild::TetheredChild(const std::vector<std::string> &arguments, std::function<void(int)> onEnd) {
     int ends[2];
@@ -30,7 +17,7 @@ TetheredChild::TetheredChild(const std::vector<std::string> &arguments, std::fun
         return;
     }
     pipe_ = ends[1];
-    startError_ = SpawnReading(ends[0], arguments, id_);
+    startError_ = detail::Spawn(arguments, {.input = ends[0]}, id_);
     close(ends[0]);
     if (startError_) return;
     isRunning_ = true;

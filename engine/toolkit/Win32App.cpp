@@ -134,7 +134,7 @@ bool Win32App::GetClipboardText(std::string &text) {
 }
 
 bool Win32App::Restart() {
-    if (!platform::StartProgram({framework::GetExecutablePath().ToString(), "--Restart"})) return false;
+    if (!platform::StartChild({framework::GetExecutablePath().ToString(), "--Restart"}).id) return false;
     Quit();
     return true;
 }

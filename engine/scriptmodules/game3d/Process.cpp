@@ -1,4 +1,3 @@
-#include "platform/Process.h"
 #include "engine/common/log/ILog.h"
 #include "engine/common/module/IClient.h"
 #include "engine/game/IGame.h"
@@ -6,6 +5,7 @@
 #include "engine/script/Services.h"
 #include "engine/scriptmodules/game3d/Functions.h"
 #include "engine/world/IWorld.h"
+#include "platform/NameClaim.h"
 
 namespace kivo::python::game3d {
 
