@@ -41,7 +41,13 @@ private:
 
 namespace {
 
-CursorPtr s_shown;
+CursorPtr s_wanted;   // by the program
+CursorPtr s_borrowed; // by a dialog
+
+void Show() {
+    SDL_ShowCursor(s_borrowed || s_wanted ? SDL_ENABLE : SDL_DISABLE);
+    detail::AnimateCursor();
+}
 
 } // namespace
 
@@ -73,14 +79,20 @@ CursorPtr ArrowCursor() {
 
 void SetCursor(const CursorPtr &cursor) {
     if (!detail::StartVideo()) return;
-    s_shown = cursor;
-    SDL_ShowCursor(cursor ? SDL_ENABLE : SDL_DISABLE);
-    detail::AnimateCursor();
+    s_wanted = cursor;
+    Show();
+}
+
+void detail::BorrowCursor(bool borrow) {
+    if (borrow == (s_borrowed != nullptr)) return;
+    s_borrowed = borrow ? ArrowCursor() : nullptr;
+    Show();
 }
 
 void detail::AnimateCursor() {
-    if (!s_shown) return;
-    SDL_Cursor *frame = s_shown->At(SDL_GetTicks());
+    const CursorPtr &shown = s_borrowed ? s_borrowed : s_wanted;
+    if (!shown) return;
+    SDL_Cursor *frame = shown->At(SDL_GetTicks());
     if (frame && frame != SDL_GetCursor()) SDL_SetCursor(frame);
 }
 

@@ -5,11 +5,45 @@
 
 #include <SDL.h>
 
+#include <atomic>
+#include <csignal>
+#include <new>
+#include <pthread.h>
+#include <sys/mman.h>
+#include <sys/prctl.h>
+#include <unistd.h>
+#include <utility>
 #include <vector>
 
 namespace platform {
 
 namespace {
+
+// SDL shows a box from a forked copy of this process and waits for that. Both see this.
+struct Box {
+    std::atomic<pid_t> process = 0; // of the copy; 0 when no box is open
+    std::atomic<bool> isToldToEnd = false;
+};
+Box &s_box =
+    *new (mmap(nullptr, sizeof(Box), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0)) Box; // never unmapped
+thread_local bool t_opens = false;
+
+// In the copy: the box goes with its process.
+void OnFork() {
+    if (!t_opens) return;
+    prctl(PR_SET_PDEATHSIG, SIGKILL);
+    s_box.process = getpid();
+    if (s_box.isToldToEnd) _exit(1);
+}
+
+using SignalHandler = void (*)(int);
+SignalHandler s_onTerminate, s_onInterrupt; // SDL's
+
+void OnToldToEnd(int number) {
+    s_box.isToldToEnd = true;
+    if (const pid_t box = s_box.process) kill(box, SIGKILL);
+    (number == SIGTERM ? s_onTerminate : s_onInterrupt)(number);
+}
 
 struct ButtonSet {
     std::vector<MessageBoxAnswer> answers; // from the left
@@ -46,17 +80,33 @@ int AskUser(SDL_Window *owner, const std::string &text, const std::string &capti
                            static_cast<int>(buttons.size()),
                            buttons.data(),
                            nullptr};
+    static const int isReady = pthread_atfork(nullptr, nullptr, OnFork);
     int chosen = -1;
-    return SDL_ShowMessageBox(&box, &chosen) == 0 ? chosen : -1;
+    t_opens = isReady == 0;
+    const bool isAnswered = SDL_ShowMessageBox(&box, &chosen) == 0;
+    t_opens = false;
+    s_box.process = 0;
+    return isAnswered ? chosen : -1;
 }
 
 } // namespace
+
+void detail::CloseMessageBoxesWhenTold() {
+    for (const auto &[number, known] : {std::pair(SIGTERM, &s_onTerminate), {SIGINT, &s_onInterrupt}}) {
+        const SignalHandler before = std::signal(number, OnToldToEnd);
+        if (before == SIG_DFL || before == SIG_IGN)
+            std::signal(number, before); // whoever has started the program wants it so
+        else if (before != OnToldToEnd)
+            *known = before;
+    }
+}
 
 MessageBoxAnswer ShowMessageBox(WindowHandle owner, const std::string &text, const std::string &caption,
                                 MessageBoxButtons buttons) {
     const ButtonSet &set = ButtonsOf(buttons);
     const auto *record = detail::FindWindow(owner);
-    int chosen = detail::IsHeadless() ? -1 : AskUser(record ? record->sdl : nullptr, text, caption, set);
+    const bool canAsk = !detail::IsHeadless() && !s_box.isToldToEnd;
+    int chosen = !canAsk ? -1 : AskUser(record ? record->sdl : nullptr, text, caption, set);
     if (chosen >= 0) return static_cast<MessageBoxAnswer>(chosen);
     std::string line = caption + ": " + text + " [" + LabelOf(set.leave) + "]\n";
     DebugOutput(line.c_str());

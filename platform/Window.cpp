@@ -120,6 +120,7 @@ bool StartVideo() {
         SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, driver, SDL_HINT_OVERRIDE);
         if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) continue;
         SDL_SetEventFilter(detail::KeepKeysFromInputMethod, nullptr);
+        detail::CloseMessageBoxesWhenTold();
         return true;
     }
     Report("No video");
@@ -311,9 +312,11 @@ Size GetScreenSize() {
 }
 
 Size GetWindowDpi(WindowHandle window) {
-    float across = 96, down = 96; // what a screen counts as that does not know
+    float across = 0, down = 0;
     const auto *record = detail::FindWindow(window);
-    if (record) SDL_GetDisplayDPI(SDL_GetWindowDisplayIndex(record->sdl), nullptr, &across, &down);
+    const bool isKnown =
+        record && SDL_GetDisplayDPI(SDL_GetWindowDisplayIndex(record->sdl), nullptr, &across, &down) == 0;
+    if (!isKnown || across < 1 || down < 1) return {96, 96}; // as a screen counts that does not know
     return {static_cast<int>(std::lround(across)), static_cast<int>(std::lround(down))};
 }
 

@@ -75,5 +75,12 @@ std::unique_ptr<SDL_Surface, void (*)(SDL_Surface *)> SurfaceOf(const CursorFram
 
 // Shows the picture that the cursor's animation has reached.
 void AnimateCursor();
+// The cursor, too, is one for the whole process. While a dialog borrows it, it is the arrow; afterwards it is as the
+// program has last asked.
+void BorrowCursor(bool borrow);
+
+// A message box that is open when the process is told to end closes unanswered, and none opens after that. Follows the
+// start of SDL, whose handler the signals still reach.
+void CloseMessageBoxesWhenTold();
 
 } // namespace platform::detail

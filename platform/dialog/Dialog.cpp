@@ -187,16 +187,26 @@ void Dialog::Paint() {
     paintedAt_ = SDL_GetTicks64();
 }
 
+bool Dialog::IsUnderMouse() const {
+    SDL_Window *window = SDL_GetMouseFocus();
+    Point place;
+    SDL_GetMouseState(&place.x, &place.y);
+    return window && SDL_GetWindowID(window) == windowId_ && (window_ || Contains(inside_, place));
+}
+
 void Dialog::UpdateAll() {
     constexpr uint64_t kScreenFrame = 16; // milliseconds
     static std::optional<Rect> toldCaret;
     std::optional<Rect> caret;
     SDL_Window *active = SDL_GetKeyboardFocus();
+    bool hasMouse = false;
     for (const auto &[id, dialog] : s_open) {
+        hasMouse |= dialog->IsUnderMouse();
         if (dialog->isStale_ && SDL_GetTicks64() - dialog->paintedAt_ >= kScreenFrame) dialog->Paint();
         if (dialog->overlay_) dialog->overlay_->Update();
         if (active && SDL_GetWindowID(active) == id) caret = dialog->caret_;
     }
+    detail::BorrowCursor(hasMouse);
     if (std::exchange(toldCaret, caret) == caret) return;
     detail::BorrowInputMethod(caret.has_value());
     if (!caret) return;

@@ -77,6 +77,7 @@ private:
     void HearKey(const SDL_KeyboardEvent &event);
     void HearButton(const SDL_MouseButtonEvent &event);
     Widget *FindWidget(Point place) const;
+    bool IsUnderMouse() const;
     void FocusNext(bool backwards);
     void Activate(Widget *widget);
 

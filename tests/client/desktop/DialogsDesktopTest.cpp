@@ -156,8 +156,8 @@ TEST_F(DialogsDesktopTest, TheInputStripAnswersOnceHoweverItEnds) {
     EXPECT_EQ(Cause("mouseup 1 key z Return"), "z+");
     Act("key w");
     EXPECT_TRUE(RunUntil([&] { return gameHeard.size() >= 5; }));
-    EXPECT_THAT(gameHeard, ElementsAre(message::LeftButtonDown, message::LeftButtonUp, message::KeyDown, message::Char,
-                                       message::KeyUp));
+    EXPECT_THAT(gameHeard, ElementsAre(message::LeftButtonDown, message::LeftButtonUp, message::KeyDown,
+                                       message::UniChar, message::KeyUp));
     EXPECT_THAT(answers->all, IsEmpty());
 }
 
@@ -203,6 +203,30 @@ TEST_F(DialogsDesktopTest, ThePickerWritesCopiesAndACancelledPickReportsThemAgai
     ASSERT_TRUE(GetsKeyboard("Open"));
     EXPECT_EQ(Cause("key Escape"), "2" + copy);
     EXPECT_THAT(gameHeard, IsEmpty());
+}
+
+TEST_F(DialogsDesktopTest, TheyShowTheArrowOverAGameWithoutOne) {
+    const auto isShown = [] { return SDL_ShowCursor(SDL_QUERY) == SDL_ENABLE; };
+    const auto isHidden = [&] { return !isShown(); };
+    window.ShowSysMouse(false);
+    Act(At("Game", 200, 200));
+    ASSERT_TRUE(RunUntil(isHidden));
+    window.ShowInputView({.callback = answers});
+    Act(At("Game", 200, 12));
+    EXPECT_TRUE(RunUntil(isShown));
+    window.ShowSysMouse(false); // as some games say in every frame
+    RunUntil([] { return true; });
+    EXPECT_TRUE(isShown());
+    Act(At("Game", 200, 200));
+    EXPECT_TRUE(RunUntil(isHidden));
+    ASSERT_TRUE(window.PickImageEx({}, answers));
+    ASSERT_TRUE(GetsKeyboard("Open"));
+    Act(At("Open", 50, 50));
+    EXPECT_TRUE(RunUntil(isShown));
+    Cause("key Escape");
+    Act(At("Game", 200, 200));
+    EXPECT_TRUE(RunUntil(isHidden));
+    window.ShowSysMouse(true);
 }
 
 TEST_F(DialogsDesktopTest, TheLogWindowTakesCommandsZoomsAndCloses) {

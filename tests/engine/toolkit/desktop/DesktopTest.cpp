@@ -12,6 +12,7 @@
 #include <chrono>
 #include <memory>
 #include <thread>
+#include <unistd.h>
 
 // A real window on a real desktop, used as a player uses it.
 
@@ -128,7 +129,9 @@ TEST_F(DesktopTest, KeysPassTheInputMethodByWhileItIsOff) {
     SDL_SetEventFilter(
         [](void *, SDL_Event *event) {
             const int isKept = s_filter(nullptr, event);
-            if (event->type == SDL_SYSWMEVENT && event->syswm.msg->msg.x11.event.xany.type == KeyPress)
+            const bool isNative = event->type == SDL_SYSWMEVENT;
+            const XKeyEvent *key = isNative ? &event->syswm.msg->msg.x11.event.xkey : nullptr;
+            if (key && key->type == KeyPress && key->keycode) // without a code it is what others have composed
                 ++(SDL_EventState(SDL_TEXTINPUT, SDL_QUERY) == SDL_ENABLE ? s_asked : s_notAsked);
             return isKept;
         },
@@ -136,6 +139,7 @@ TEST_F(DesktopTest, KeysPassTheInputMethodByWhileItIsOff) {
     platform::EnableInputMethod(false);
     ASSERT_EQ(std::system("xdotool key w shift+a Return"), 0); // at once, so that each is followed by the next
     EXPECT_TRUE(Hears({"key down 87 0 0", "char 119", "key up 87 0", "key down 65 1 0", "char 65", "char 13"}));
+    EXPECT_TRUE(Hears("xdotool key --delay 2000 dead_acute e", {"char 233"}));
     EXPECT_EQ(s_asked, 0);
     EXPECT_EQ(s_notAsked, 4);
     platform::EnableInputMethod(true);
@@ -197,19 +201,30 @@ TEST_F(DesktopTest, FollowsWhatTheUserDoesToTheWindow) {
     EXPECT_TRUE(platform::IsWindow(handle_));
 }
 
+TEST_F(DesktopTest, AScreenThatDoesNotTellItsSizeHas96DotsAnInch) {
+    EXPECT_EQ(platform::GetWindowDpi(handle_), (platform::Size{96, 96}));
+}
+
 TEST_F(DesktopTest, WaitsForAnAnswerToItsMessageBox) {
-    auto answer = [&](const char *key) {
+    auto answer = [&](const std::string &act) {
         std::string command = "for try in $(seq 300); do sleep 0.1; "
-                              "[ \"$(xdotool getwindowfocus getwindowname)\" = Question ] && break; done; xdotool key ";
-        command += key;
+                              "[ \"$(xdotool getwindowfocus getwindowname)\" = Question ] && break; done; ";
+        command += act;
         std::thread user([&] { EXPECT_EQ(std::system(command.c_str()), 0); });
         int result = window_.ShowMessageBox(
             {.text = "Again?", .caption = "Question", .buttons = platform::MessageBoxButtons::RetryCancel});
         user.join();
         return result;
     };
-    EXPECT_EQ(answer("Return"), 4);
-    EXPECT_EQ(answer("Escape"), 1);
+    EXPECT_EQ(answer("xdotool key Return"), 4);
+    EXPECT_EQ(answer("xdotool key Escape"), 1);
+
+    // Whoever logs out need not answer, now or later.
+    EXPECT_EQ(answer("kill -TERM " + std::to_string(getpid())), 1);
+    EXPECT_EQ(window_.ShowMessageBox({.buttons = platform::MessageBoxButtons::YesNo}), 0);
+    std::optional<platform::Message> last;
+    EXPECT_TRUE(
+        tests::Eventually([&] { return (last = platform::TakeMessage()) && last->id == platform::message::Quit; }));
 }
 
 TEST_F(DesktopTest, SharesTheClipboard) {
