@@ -1,6 +1,8 @@
 #include "platform/Descriptor.h"
 
+#include <algorithm>
 #include <fcntl.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -20,5 +22,21 @@ int64_t GetDescriptorSize(int descriptor) {
 bool CloseDescriptor(int descriptor) { return close(descriptor) == 0; }
 
 void KeepFromChildren(int descriptor) { fcntl(descriptor, F_SETFD, FD_CLOEXEC); }
+
+// A process may raise its own limit as far as the system's.
+void KeepDescriptorsBack() {
+    constexpr rlim_t enoughForACrash = 32;
+    rlimit limit;
+    if (getrlimit(RLIMIT_NOFILE, &limit) != 0 || limit.rlim_max < 2 * enoughForACrash) return;
+    limit.rlim_cur = std::min(limit.rlim_cur, limit.rlim_max - enoughForACrash);
+    setrlimit(RLIMIT_NOFILE, &limit);
+}
+
+void UseKeptDescriptors() {
+    rlimit limit;
+    if (getrlimit(RLIMIT_NOFILE, &limit) != 0) return;
+    limit.rlim_cur = limit.rlim_max;
+    setrlimit(RLIMIT_NOFILE, &limit);
+}
 
 } // namespace platform

@@ -15,4 +15,8 @@ bool CloseDescriptor(int descriptor);
 // For one that a library has made: programs that this one starts do not get it.
 void KeepFromChildren(int descriptor);
 
+// Some of the descriptors that the system grants are kept back until they are needed. Both work in a crash handler.
+void KeepDescriptorsBack();
+void UseKeptDescriptors();
+
 } // namespace platform

@@ -1,5 +1,6 @@
 #include "platform/Files.h"
 
+#include <climits>
 #include <fcntl.h>
 #include <filesystem>
 #include <string_view>
@@ -32,6 +33,17 @@ bool IsTaken(const char *path) {
 }
 
 bool MakeFolder(const char *path) { return mkdir(path, 0777) == 0; }
+
+bool MakeWritableFolder(const char *path) {
+    char level[PATH_MAX];
+    for (size_t i = 0; i < sizeof level; ++i) {
+        level[i] = '\0';
+        if (i > 0 && (path[i] == '/' || !path[i])) mkdir(level, 0777);
+        if (!path[i]) return access(path, W_OK | X_OK) == 0;
+        level[i] = path[i];
+    }
+    return false;
+}
 
 FileLock::FileLock(const std::string &path) : descriptor_(open(path.c_str(), O_RDONLY | O_CLOEXEC)) {
     if (descriptor_ >= 0 && flock(descriptor_, LOCK_EX | LOCK_NB) != 0) {

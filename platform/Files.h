@@ -22,9 +22,11 @@ struct FileStatus {
 // Follows links. False when nothing has that name.
 bool GetFileStatus(const std::string &path, FileStatus &status);
 
-// For a crash handler: neither uses the heap.
+// For a crash handler: none uses the heap.
 bool IsTaken(const char *path);    // whether anything has that name
 bool MakeFolder(const char *path); // one level; false when it can't be made or is there already
+// With all levels above it that are missing. Whether files can be written there.
+bool MakeWritableFolder(const char *path);
 
 // Marks a file as in use until the object goes or the process ends. Whoever asks for the mark of a file that another
 // object or process has marked gets none. The mark stays with the file when it is renamed.

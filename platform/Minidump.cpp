@@ -319,10 +319,12 @@ Location WriteModuleList(DumpFile &dump, const DumpedProcess &memory) {
 
 Location WriteException(DumpFile &dump, const Thread &thread, const ExceptionPointers &exception) {
     dump.Align();
+    // Of a signal that a program has sent, the address says who.
+    const auto &signal = *static_cast<const siginfo_t *>(exception.record);
+    const uint64_t address = signal.si_code > 0 ? uint64_t(signal.si_addr) : GetExceptionAddress(exception);
     Fields<168> record;
-    record.U32(thread.id).U32(0).U32(uint32_t(GetExceptionCode(exception))).U32(0).U64(0);
-    record.U64(GetExceptionAddress(exception));
-    record.U32(1).U32(0).U64(uint64_t(static_cast<const siginfo_t *>(exception.record)->si_addr)).Zeros(14 * 8);
+    record.U32(thread.id).U32(0).U32(uint32_t(signal.si_signo)).U32(uint32_t(signal.si_code)).U64(0).U64(address);
+    record.Zeros(8 + 15 * 8); // further parameters
     return dump.Append(record.Place(thread.registers));
 }
 

@@ -155,6 +155,27 @@ TEST(MinidumpTest, ADebuggerFindsThreadsModulesAndMemory) {
     EXPECT_EQ(exception.Read<uint64_t>(), request.address);
 }
 
+TEST(MinidumpTest, TellsWhatAFaultHasTouched) {
+    kivo::tests::TempFolder folder;
+    auto write = [](const ExceptionPointers &pointers, void *error) {
+        siginfo_t fault = {};
+        fault.si_signo = SIGSEGV;
+        fault.si_code = SEGV_MAPERR;
+        fault.si_addr = reinterpret_cast<void *>(0x10);
+        *static_cast<int *>(error) = WriteMinidump("test.dmp", 0, {&fault, pointers.context}, {});
+    };
+    int error = -1;
+    DescribeCaller(write, &error);
+    ASSERT_EQ(error, 0);
+    const std::string bytes = folder.Read("test.dmp");
+    ByteReader exception = Dump(bytes).Stream(6);
+    exception.Skip(8);
+    EXPECT_EQ(exception.Read<uint32_t>(), uint32_t(SIGSEGV));
+    EXPECT_EQ(exception.Read<uint32_t>(), uint32_t(SEGV_MAPERR));
+    exception.Skip(8);
+    EXPECT_EQ(exception.Read<uint64_t>(), 0x10u);
+}
+
 TEST(MinidumpTest, AFullDumpHasAllMemoryButWhatIsMarked) {
     static const char text[] = "far from any stack";
     constexpr size_t markedSize = 1 << 16;

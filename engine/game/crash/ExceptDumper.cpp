@@ -9,6 +9,7 @@
 #include "engine/game/IGame.h"
 #include "engine/game/modules/InterfaceMgr.h"
 #include "platform/Debug.h"
+#include "platform/Descriptor.h"
 #include "platform/Files.h"
 #include "platform/MessageBox.h"
 #include "platform/Minidump.h"
@@ -132,13 +133,15 @@ ExceptDumper::ExceptDumper() {
 
 void ExceptDumper::Configure(const DumpSettings &settings) {
     settings_ = settings;
-    const framework::Path folder(settings.folder);
-    dumpFolder_ = (folder.IsAbsolute() ? folder : framework::JoinFolder(framework::GetCurrentDir(), folder)).ToString();
+    const framework::Path folder(settings.folder), here = framework::GetCurrentDir();
+    workingFolder_ = here.ToString();
+    dumpFolder_ = (folder.IsAbsolute() ? folder : framework::JoinFolder(here, folder)).ToString();
     sys::LocalTime now;
     sys::GetLocalTime(now); // learns the time zone
 }
 
 void ExceptDumper::InstallFilter() {
+    platform::KeepDescriptorsBack();
     common::ExceptHandlers &handlers = common::ExceptHandlers::Instance();
     handlers.SetDumper(this);
     handlers.InstallThreadHandlers();
@@ -195,9 +198,10 @@ void ExceptDumper::EndDescribed(const CrashRecord &record, const char *text, std
 
 bool ExceptDumper::Keep(const CrashRecord &record, const char *text, std::span<char> message) {
     if (g_interfaces.log) g_interfaces.log->EnterCrash();
+    platform::UseKeptDescriptors();
     char dumpPath[kLongestPath];
-    platform::MakeFolder(dumpFolder_.c_str());
-    ChooseDumpPath(dumpPath, dumpFolder_.c_str());
+    const bool hasFolder = platform::MakeWritableFolder(dumpFolder_.c_str());
+    ChooseDumpPath(dumpPath, (hasFolder ? dumpFolder_ : workingFolder_).c_str());
     FormatMessage(message, text, dumpPath, *record.exceptionPointers);
     common::LogError("%s", message.data());
 

@@ -13,7 +13,7 @@ class CrashHandover;
 struct DumpSettings {
     static constexpr int32_t kDefaultType = 0x60;
     int32_t type = kDefaultType; // flags of the minidump; a negative one means no dumps
-    std::string folder;          // absolute, or below the working folder; empty: that folder itself
+    std::string folder;          // absolute, or below the working folder; empty: that folder itself. Made when needed
     bool showDialog = true;      // let the crash reporter take the crash, and show messages
     std::string logFile;         // what the reporter sends along
 };
@@ -50,6 +50,7 @@ private:
     DumpSettings settings_;
     // Made ahead, while there is a heap.
     std::string dumpFolder_;
+    std::string workingFolder_; // takes the dumps when that folder cannot
     std::string dumpLibrary_;
     std::string reporters_[2]; // where the program may be
     std::string eventName_;

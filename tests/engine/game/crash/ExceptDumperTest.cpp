@@ -132,7 +132,7 @@ TEST(ExceptDumperDeathTest, TellsAnIllegalInstructionAndAFolderThatCannotBe) {
     EXPECT_THAT(folder.Read("log.txt"), HasSubstr("Exception Code: 4,"));
 
     EXPECT_EXIT(CrashWith({.folder = "/proc/none", .showDialog = false}, std::abort), testing::ExitedWithCode(0), "");
-    EXPECT_THAT(folder.Read("log.txt"), HasSubstr("dump file create failed"));
+    EXPECT_THAT(DumpsIn("."), testing::Contains(testing::EndsWith(".dmp")));
 }
 
 TEST(CrashHandoverTest, TextsFollowTheHeaderWithTheirLengths) {

@@ -6,4 +6,9 @@ def init(argument):
 
 
 def start():
-    game3d.crash()
+    files = []
+    try:
+        while True:
+            files.append(open("/dev/null"))
+    except IOError:
+        game3d.crash()
