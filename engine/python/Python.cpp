@@ -362,11 +362,25 @@ void Python::Prerelease() {
     ReportGarbage();
 }
 
+// The interpreter ends when the scripts' threads have ended. Whoever has waited for some seconds learns for which.
+static void NameLastingThreads() {
+    PyObject *module = PyDict_GetItemString(PyImport_GetModuleDict(), "threading");
+    if (!module) return;
+    constexpr char lasting[] = "[thread.name for thread in enumerate() if not thread.daemon and "
+                               "thread is not currentThread() and (thread.join(3) or thread.isAlive())]";
+    PyObject *names = PyModule_GetDict(module);
+    const Ref found = Ref::Take(PyRun_String(lasting, Py_eval_input, names, names));
+    const Ref text = found && PyList_Size(found.Get()) > 0 ? Ref::Take(PyObject_Repr(found.Get())) : Ref();
+    if (text) common::LogWarning("The scripts' threads still run: %s", PyString_AsString(text.Get()));
+    PyErr_Clear();
+}
+
 void Python::Release() {
     if (!Py_IsInitialized()) return;
     LockInterpreter(); // for good
     LeaveSandbox();
     isStarted_ = hasThreads_ = false;
+    NameLastingThreads();
     Py_Finalize();
     g_interpreterEnded = true;
 }

@@ -14,9 +14,14 @@ def work():
     done.append("worker")
 
 
+def work_on():
+    while "still run: ['Builder']" not in open("log.txt").read():  # which ends nobody else
+        pass
+
+
 def init(argument):
-    thread = threading.Thread(target=work)
-    thread.start()
+    threading.Thread(target=work).start()
+    threading.Thread(target=work_on, name="Builder").start()
 
 
 def start():
