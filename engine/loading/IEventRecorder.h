@@ -72,4 +72,10 @@ inline IEventRecorder *GetActiveRecorder() {
     return recorder && recorder->GetMode() == RecordMode::Recording ? recorder : nullptr;
 }
 
+// Null unless this run is a replay.
+inline IEventRecorder *GetActiveReplay() {
+    IEventRecorder *recorder = common::g_interfaces.eventRecorder;
+    return recorder && recorder->GetMode() == RecordMode::Replaying ? recorder : nullptr;
+}
+
 } // namespace kivo::game

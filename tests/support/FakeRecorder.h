@@ -22,6 +22,7 @@ public:
     }
 
     game::RecordMode GetMode() const override { return mode; }
+    bool IsCatchUp() const override { return isCatchUp; }
     void RegisterKind(const game::RecordKind &kind) override { readers_[kind.kind] = kind.reader; }
     void Record(uint32_t kind, common::IRecordData *record, void *out) override {
         record->Apply(out);
@@ -42,6 +43,7 @@ public:
     }
 
     game::RecordMode mode = game::RecordMode::None;
+    bool isCatchUp = false;
     RecordBytes bytes;
     std::vector<uint32_t> recorded; // kinds
 

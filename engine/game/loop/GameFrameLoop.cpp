@@ -4,6 +4,7 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/device/RenderThread.h"
 #include "engine/game/record/RenderRecordData.h"
+#include "engine/loading/IEventRecorder.h"
 #include "engine/utils/profiling/PerfScope.h"
 #include "engine/utils/xml/XmlDoc.h"
 
@@ -15,6 +16,7 @@ using common::LogLevel;
 using common::LogPrint;
 
 static constexpr float kMaxFrameLength = 500; // ms; what a measured frame counts at most
+static constexpr uint32_t kLongestSleep = 10; // ms; nobody notices that a message has waited so long
 
 GameFrameLoop::GameFrameLoop(Stage &stage, FrameTime time) : stage_(stage), time_(time) {
     SetFrameRate(30);
@@ -99,7 +101,8 @@ void GameFrameLoop::RunOneFrame() {
         return;
     }
     LogPrint(LogLevel::FrameTrace, "Frame [%d] Begin", logicFrames_.load());
-    uint32_t elapsed = Now() - lastPaced_;
+    const IEventRecorder *replay = GetActiveReplay();
+    uint32_t elapsed = replay && replay->IsCatchUp() ? FrameLimit() : Now() - lastPaced_;
     if (elapsed < FrameLimit()) {
         WaitForFrame(FrameLimit() - elapsed);
         return;
@@ -118,12 +121,12 @@ void GameFrameLoop::RunOneFrame() {
 
 void GameFrameLoop::WaitForFrame(uint32_t remaining) {
     if (!fixedLogicRate_) {
-        time_.sleep(remaining / 2);
+        time_.sleep(std::min(remaining / 2, kLongestSleep));
         return;
     }
     lateFrames_ = 0;
-    if (limitDisplayRate_) {
-        time_.sleep(smoothLevel_ == 0 ? 0 : remaining);
+    if (limitDisplayRate_ || GetActiveReplay()) {
+        time_.sleep(smoothLevel_ == 0 ? 0 : 1); // messages and what is drawn between frames have their turns
         return;
     }
     // The time until the next logic frame is spent drawing.
@@ -147,10 +150,17 @@ void GameFrameLoop::RunLogicFrame() {
 }
 
 void GameFrameLoop::Display() {
+    if (GetActiveReplay() && fixedLogicRate_) { // some things move as they are drawn
+        while (CountReplayedTimes() > 1) Draw();
+        return;
+    }
     bool draw = !fixedLogicRate_ || forceDisplay_ || lateFrames_ % kLateDisplayInterval == 0;
     if (displayInterval_ != 0) draw &= displayCounter_++ % displayInterval_ == 0;
     forceDisplay_ = false;
-    if (!draw) return;
+    if (draw) Draw();
+}
+
+void GameFrameLoop::Draw() {
     ++drawnFrames_;
     LogPrint(LogLevel::Trace, "CppGame::Display()---->Render");
     stage_.Render(fixedLogicRate_ ? Measure() : 0);
@@ -161,6 +171,7 @@ float GameFrameLoop::Measure() {
     double now = time_.now();
     double passed = lastMeasured_ < 0 ? 0 : now - lastMeasured_;
     lastMeasured_ = now;
+    if (GetActiveReplay()) return TakeReplayedTime();
     RenderTimeRecordData::Record(static_cast<float>(passed));
     return static_cast<float>(passed);
 }

@@ -79,6 +79,7 @@ private:
     void WaitForFrame(uint32_t remaining);
     void RunLogicFrame();
     void Display();
+    void Draw();
     float Measure();
 
     Stage &stage_;

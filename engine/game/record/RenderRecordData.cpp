@@ -1,9 +1,11 @@
 #include "engine/game/record/RenderRecordData.h"
 
 #include "engine/common/ByteWriter.h"
+#include "engine/common/log/LogPrint.h"
 #include "engine/loading/IEventRecorder.h"
 
 #include <cstdio>
+#include <deque>
 
 namespace kivo::game {
 
@@ -23,6 +25,28 @@ bool RenderRecordData<Value>::Write(common::IRecordSerializer &out) {
     uint8_t bytes[sizeof(Value)];
     common::StoreNumber(bytes, value_);
     return out.Write(bytes, sizeof bytes);
+}
+
+template <>
+void RenderFrameRecordData::Apply(void *) {}
+
+// While the game records, a record has somewhere to put its result; a replay has none.
+static std::deque<float> s_replayedTimes;
+template <>
+void RenderTimeRecordData::Apply(void *out) {
+    if (!out) s_replayedTimes.push_back(value_);
+}
+
+size_t CountReplayedTimes() { return s_replayedTimes.size(); }
+
+float TakeReplayedTime() {
+    if (s_replayedTimes.empty()) {
+        common::LogError("data[RenderTimeRecord] miss in RenderFrameRec Replay.\n");
+        return 0;
+    }
+    const float time = s_replayedTimes.front();
+    s_replayedTimes.pop_front();
+    return time;
 }
 
 template <>

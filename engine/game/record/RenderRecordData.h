@@ -4,8 +4,8 @@
 
 namespace kivo::game {
 
-// How fast a recorded run went, for those who read the recording: a replay has a pace of its own.
-// Value: uint32_t, the frames drawn since the last logic frame; float, the milliseconds since the last frame.
+// How a recorded run went. Value: uint32_t, the frames drawn since the last logic frame; float, the milliseconds since
+// the last frame of either kind.
 template <class Value>
 class RenderRecordData final : public common::IRecordData {
 public:
@@ -17,7 +17,7 @@ public:
     explicit RenderRecordData(Value value) : value_(value) {}
     void Release() override { delete this; }
     bool Write(common::IRecordSerializer &out) override;
-    void Apply(void *) override {}
+    void Apply(void *out) override;
     std::string ToString() const override;
 
 private:
@@ -30,5 +30,11 @@ template <>
 inline constexpr uint32_t RenderFrameRecordData::kKind = 0x500;
 template <>
 inline constexpr uint32_t RenderTimeRecordData::kKind = 0x501;
+
+// The times that the replayed run has recorded up to the end of the next logic frame's: one for each frame that is
+// still to be drawn before that, and its own.
+size_t CountReplayedTimes();
+// The first of them. When there is none that is an error in the log, and 0.
+float TakeReplayedTime();
 
 } // namespace kivo::game

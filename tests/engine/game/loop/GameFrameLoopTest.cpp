@@ -1,8 +1,10 @@
 #include "engine/game/loop/GameFrameLoop.h"
 
 #include "engine/common/IFrameTimeControl.h"
+#include "engine/game/record/RenderRecordData.h"
 #include "engine/utils/xml/XmlDoc.h"
 #include "tests/support/CapturedLog.h"
+#include "tests/support/FakeRecorder.h"
 
 #include <gmock/gmock.h>
 
@@ -14,6 +16,7 @@ namespace {
 using testing::ElementsAre;
 
 double s_now; // ms
+uint32_t s_longestSleep;
 
 struct GameFrameLoopTest : testing::Test, GameFrameLoop::Stage {
     GameFrameLoopTest() { s_now = 1000.25; }
@@ -22,6 +25,7 @@ struct GameFrameLoopTest : testing::Test, GameFrameLoop::Stage {
     void Tick(float milliseconds) override {
         ticks.push_back(milliseconds);
         s_now += tickLength;
+        RecordNextFrame();
     }
     void Render(float milliseconds) override {
         renders.push_back(milliseconds);
@@ -42,10 +46,19 @@ struct GameFrameLoopTest : testing::Test, GameFrameLoop::Stage {
             if (s_now == before) s_now += 0.1; // the pass itself
         }
     }
-    static void Sleep(uint32_t milliseconds) { s_now += milliseconds; }
+    static void Sleep(uint32_t milliseconds) {
+        s_now += milliseconds;
+        s_longestSleep = std::max(s_longestSleep, milliseconds);
+    }
+    void RecordNextFrame() {
+        if (recorded.empty()) return;
+        for (const float time : recorded.front()) RenderTimeRecordData(time).Apply(nullptr);
+        recorded.pop_front();
+    }
 
     std::vector<float> ticks;
     std::vector<float> renders;
+    std::deque<std::vector<float>> recorded; // for a replay: the times of each logic frame and of the draws before it
     double tickLength = 0;
     double renderLength = 0;
     int pausedPasses = 0;
@@ -138,6 +151,38 @@ TEST_F(GameFrameLoopTest, WithoutAFixedRateFramesHaveTheirRealLength) {
     loop.RunOneFrame();
     EXPECT_THAT(ticks, ElementsAre(0, 40, 500));
     EXPECT_EQ(control.frame, 500);
+}
+
+TEST_F(GameFrameLoopTest, BetweenSlowFramesMessagesHaveTheirTurn) {
+    for (const char *mode : {"LimitDisplayRate='true'", "PCFixedLogicRate='false'"}) {
+        Configure((std::string("FrameRate='1' ") + mode).c_str());
+        loop.Start();
+        s_longestSleep = 0;
+        RunUntil(s_now + 1500);
+        EXPECT_GT(s_longestSleep, 0u) << mode;
+        EXPECT_LE(s_longestSleep, 10u) << mode;
+    }
+}
+
+TEST_F(GameFrameLoopTest, AReplayRepeatsTheTimesOfAllFrames) {
+    tests::FakeRecorder recorder;
+    recorder.mode = RecordMode::Replaying;
+    common::g_interfaces.eventRecorder = &recorder;
+    for (const bool isCatchUp : {false, true}) {
+        SCOPED_TRACE(isCatchUp);
+        recorder.isCatchUp = isCatchUp;
+        recorded = {{0}, {5, 6, 20}, {900}, {7, 1}, {2}};
+        ticks.clear();
+        renders.clear();
+        RecordNextFrame();
+        loop.Start();
+        const double start = s_now;
+        while (ticks.size() < 5) loop.RunOneFrame();
+        EXPECT_THAT(ticks, ElementsAre(0, 20, 900, 1, 2));
+        EXPECT_THAT(renders, ElementsAre(5, 6, 7));
+        EXPECT_NEAR(s_now - start, isCatchUp ? 0 : 4 * 1000 / 30, 2);
+    }
+    common::g_interfaces.eventRecorder = nullptr;
 }
 
 TEST_F(GameFrameLoopTest, DrawsOnlyEachNthFrameWhenAsked) {

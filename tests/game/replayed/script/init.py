@@ -6,6 +6,7 @@ import time
 import game3d
 import profiling
 import render
+from math3d import vector
 
 report = open("report.txt", "w", 0)
 dice = random.Random()
@@ -40,6 +41,8 @@ look("import")
 
 
 def init(argument):
+    game3d.load_plugin("world.dll")
+    game3d.load_plugin("collision.dll")
     look("init")
     with open("options.txt", mode="r+") as options:
         print >> report, repr(options.read())
@@ -51,6 +54,21 @@ def start():
     look("start")
     open("saved.txt", "w").write("level 2")
     render.logic = frame
+    move_things()
+
+
+# What falls and moves follows the time that frames take, which is never the same twice.
+def move_things():
+    import collision
+    import world
+    global ball, walker
+    scene = world.scene()
+    walker = scene.create_camera(True)
+    world.set_active_scene(scene)
+    ball = collision.col_object(collision.SPHERE, vector(1, 0, 0))
+    ball.mass = 1
+    scene.scene_col.add_object(ball)
+    walker.move_to(vector(100, 0, 0), 0.01)
 
 
 def frame():
@@ -59,5 +77,9 @@ def frame():
     if frames <= 3:
         look(frames)
         print >> report, repr(open("options.txt").read()), open("saved.txt").read()
-    if frames == 6:
+    if frames < 30:  # the last one is not replayed
+        print >> report, repr(ball.position.y), repr(walker.position.x)
+    if frames == 29:
+        print "moved:", ball.position.y < -0.5, walker.position.x > 1
+    if frames == 30:
         game3d.exit()
