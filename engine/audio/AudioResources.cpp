@@ -6,6 +6,7 @@
 #include "engine/audio/Sound.h"
 #include "engine/common/Hash.h"
 #include "engine/common/log/LogPrint.h"
+#include "engine/framework/Path.h"
 #include "engine/framework/Text.h"
 #include "engine/game/IResFileSystem.h"
 
@@ -135,8 +136,7 @@ void Audio::FreeAllEventData() {
 EventProject *Audio::FindProjectForPath(const char *path, std::string &innerPath) const {
     const char *separator = path ? std::strpbrk(path, "\\/") : nullptr;
     if (!separator) return nullptr;
-    innerPath = separator + 1;
-    std::ranges::replace(innerPath, '\\', '/');
+    innerPath = framework::ToMachinePath(separator + 1);
     for (const auto &[key, project] : projects_)
         if (sys::EqualsNoCase({path, separator}, project->GetName())) return project.get();
     return nullptr;

@@ -1,5 +1,7 @@
 #include "engine/filesystem/PathRules.h"
 
+#include "engine/framework/Path.h"
+
 #include <algorithm>
 #include <array>
 
@@ -20,18 +22,10 @@ bool IsInvalidPathChar(char c) { return kInvalid[uint8_t(c)]; }
 std::optional<std::vector<std::string_view>> SplitPath(std::string_view path) {
     if (std::any_of(path.begin(), path.end(), IsInvalidPathChar)) return {};
     std::vector<std::string_view> parts;
-    for (size_t begin = 0; begin < path.size();) {
-        size_t end = std::min(path.find_first_of(kSeparators, begin), path.size());
-        std::string_view part = path.substr(begin, end - begin);
-        bool last = end == path.size();
-        begin = end + 1;
-        if (part == "..") {
-            if (parts.empty()) return {};
-            parts.pop_back();
-        } else if (!part.empty() && (part != "." || last)) {
-            parts.push_back(part); // a "." at the very end stays, and names no file
-        }
-    }
+    if (!framework::WalkPath(path, parts)) return {};
+    // A "." at the very end stays, and names no file.
+    const size_t last = path.find_last_of(kSeparators) + 1;
+    if (path.substr(last) == ".") parts.push_back(path.substr(last));
     return parts;
 }
 

@@ -17,20 +17,6 @@ bool IsExtension(const std::string &text) {
     return text.starts_with('.') && !isStep;
 }
 
-// Walks the path's steps from where `elements` is. A climb above the root ends the walk.
-void Walk(std::string_view path, Elements &elements) {
-    while (!path.empty()) {
-        std::string_view element = path.substr(0, path.find('/'));
-        path.remove_prefix(std::min(path.size(), element.size() + 1));
-        if (element == "..") {
-            if (elements.empty()) return;
-            elements.pop_back();
-        } else if (!element.empty() && element != ".") {
-            elements.push_back(element);
-        }
-    }
-}
-
 std::string Join(const Elements &elements) {
     std::string text;
     for (std::string_view element : elements) {
@@ -73,8 +59,31 @@ bool MatchesPattern(std::string_view name, std::string_view pattern) {
 
 } // namespace
 
-Path::Path(std::string text) : text_(std::move(text)) {
-    std::ranges::replace(text_, '\\', '/');
+std::string ToMachinePath(std::string path) {
+    std::ranges::replace(path, '\\', '/');
+    return path;
+}
+
+std::string ToEnginePath(std::string path) {
+    std::ranges::replace(path, '/', '\\');
+    return path;
+}
+
+bool WalkPath(std::string_view path, std::vector<std::string_view> &elements) {
+    while (!path.empty()) {
+        const std::string_view element = path.substr(0, path.find_first_of("/\\"));
+        path.remove_prefix(std::min(path.size(), element.size() + 1));
+        if (element == "..") {
+            if (elements.empty()) return false;
+            elements.pop_back();
+        } else if (!element.empty() && element != ".") {
+            elements.push_back(element);
+        }
+    }
+    return true;
+}
+
+Path::Path(std::string text) : text_(ToMachinePath(std::move(text))) {
     if (text_.size() > 1 && text_.ends_with('/')) text_.pop_back();
 }
 
@@ -121,9 +130,9 @@ Path MakeAbsolutePath(const Path &path) {
     if (!path.IsAbsolute()) {
         current = GetCurrentDir();
         if (current.Empty()) return path;
-        Walk(current.ToString(), elements);
+        WalkPath(current.ToString(), elements);
     }
-    Walk(path.ToString(), elements);
+    WalkPath(path.ToString(), elements);
     return '/' + Join(elements);
 }
 
@@ -140,8 +149,8 @@ bool MakeRelativeTo(const Path &base, const Path &target, Path &result) {
     Path from = MakeAbsolutePath(base), to = MakeAbsolutePath(target);
     if (!from.IsAbsolute() || !to.IsAbsolute()) return false;
     Elements fromElements, toElements;
-    Walk(from.ToString(), fromElements);
-    Walk(to.ToString(), toElements);
+    WalkPath(from.ToString(), fromElements);
+    WalkPath(to.ToString(), toElements);
     auto [fromRest, toRest] = std::ranges::mismatch(fromElements, toElements);
     Elements way(size_t(fromElements.end() - fromRest), "..");
     way.insert(way.end(), toRest, toElements.end());

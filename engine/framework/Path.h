@@ -9,6 +9,14 @@
 
 namespace kivo::framework {
 
+// Inside the engine, in its file systems and archives, '\' parts a path; on the machine '/' does.
+std::string ToMachinePath(std::string path);
+std::string ToEnginePath(std::string path);
+
+// The elements of a path, whichever separator parts them: without empty ones and ".", and each ".." taken back. They
+// are added to those that are there. False where ".." climbs above the top, with which the walk ends.
+bool WalkPath(std::string_view path, std::vector<std::string_view> &elements);
+
 // A path of the machine's own files, parted by '/'. It takes '\' as well, so a text that comes from inside the engine
 // becomes one that the system can open. Names that differ in letter case are different files.
 class Path {

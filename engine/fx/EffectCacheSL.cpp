@@ -1,9 +1,9 @@
 #include "engine/fx/EffectCacheSL.h"
 
 #include "engine/common/WholeFile.h"
+#include "engine/framework/Path.h"
 #include "engine/fx/SharedBytes.h"
 
-#include <algorithm>
 #include <cstdio>
 #include <filesystem>
 #include <limits>
@@ -23,9 +23,8 @@ std::string NumberedKeyText(uint64_t key, uint32_t technique, uint32_t pass) {
     return KeyText(key) + '_' + std::to_string(technique) + '_' + std::to_string(pass);
 }
 
-std::string EffectFolder(const std::string &folder, std::string effect) {
-    std::replace(effect.begin(), effect.end(), '\\', '/');
-    return folder + '/' + effect + '/';
+std::string EffectFolder(const std::string &folder, const std::string &effect) {
+    return folder + '/' + framework::ToMachinePath(effect) + '/';
 }
 
 // An effect's path may hold "..": such an entry must not reach outside the cache.

@@ -15,7 +15,7 @@ using package::KpkRawWriter;
 
 // Archives name their members with '\'.
 std::string GetMemberName(const char *path) {
-    return sys::ReplaceAllCopy(framework::MakeRelativePath(path).ToString(), "/", "\\");
+    return framework::ToEnginePath(framework::MakeRelativePath(path).ToString());
 }
 std::span<const uint8_t> GetBytes(std::string_view text) {
     return {reinterpret_cast<const uint8_t *>(text.data()), text.size()};

@@ -1,6 +1,7 @@
 #include "engine/zidaruz/CocosFileProxy.h"
 
 #include "engine/common/log/LogPrint.h"
+#include "engine/framework/Path.h"
 #include "engine/game/IResFileSystem.h"
 #include "uikit/base/Log.h"
 
@@ -18,11 +19,6 @@ std::string FindStandIn(const std::string &path) {
     if (point == path.npos || !std::ranges::count(kPictureExtensions, std::string_view(path).substr(point))) return {};
     std::string standIn = path.substr(0, point) + ".cbk";
     return Resources().Exists(standIn) ? standIn : std::string();
-}
-
-std::string WithSlashes(std::string path) {
-    std::ranges::replace(path, '\\', '/');
-    return path;
 }
 
 } // namespace
@@ -52,13 +48,15 @@ bool CocosFileProxy::isFileExistInternal(const std::string &fullPath) const {
 
 std::string CocosFileProxy::getPathForFilename(const std::string &filename, const std::string &resolutionDirectory,
                                                const std::string &searchPath) const {
-    return FileUtils::getPathForFilename(WithSlashes(filename), WithSlashes(resolutionDirectory),
-                                         WithSlashes(searchPath));
+    return FileUtils::getPathForFilename(framework::ToMachinePath(filename),
+                                         framework::ToMachinePath(resolutionDirectory),
+                                         framework::ToMachinePath(searchPath));
 }
 
 std::string CocosFileProxy::getFullPathForDirectoryAndFilename(const std::string &directory,
                                                                const std::string &filename) const {
-    return FileUtils::getFullPathForDirectoryAndFilename(WithSlashes(directory), WithSlashes(filename));
+    return FileUtils::getFullPathForDirectoryAndFilename(framework::ToMachinePath(directory),
+                                                         framework::ToMachinePath(filename));
 }
 
 } // namespace kivo::zidaruz

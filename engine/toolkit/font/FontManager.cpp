@@ -1,6 +1,7 @@
 #include "engine/toolkit/font/FontManager.h"
 
 #include "engine/common/log/DebugPrintf.h"
+#include "engine/framework/Path.h"
 #include "engine/toolkit/font/FreeTypeFont.h"
 #include "engine/toolkit/font/Win32FontContext.h"
 
@@ -59,8 +60,7 @@ void FontManager::Enable(bool on) {
 // --- files
 
 int FontManager::AddFontFile(const char *path) {
-    std::string file = path;
-    std::replace(file.begin(), file.end(), '\\', '/');
+    const std::string file = framework::ToMachinePath(path);
     if (!faces_) return 0;
     int added = 0, count = 1;
     for (int index = 0; index < count; ++index) added += AddFace(file, index, count);

@@ -1,5 +1,6 @@
 #include "engine/toolkit/font/Win32FontContext.h"
 
+#include "engine/framework/Path.h"
 #include "platform/Fonts.h"
 
 #include <algorithm>
@@ -52,7 +53,7 @@ int Win32FontContext::GetFaceId(const FreeTypeStub &file) {
 }
 
 std::optional<FreeTypeStub> Win32FontContext::FindInFile(std::string path, const std::string &family) {
-    std::ranges::replace(path, '\\', '/');
+    path = framework::ToMachinePath(std::move(path));
     const FacePtr first = faces_ ? faces_->Open({path}) : nullptr;
     if (!first) return {};
     for (int index = 0; first->num_faces > 1 && index < first->num_faces; ++index) {
