@@ -1,29 +1,62 @@
 #include "engine/package/KivoPackage.h"
 
+#include "engine/filesystem/KVFile.h"
+#include "engine/filesystem/KVRealFile.h"
 #include "engine/filesystem/archive/FindByName.h"
 #include "engine/framework/Path.h"
 
-namespace kivo::package {
+#include <algorithm>
+#include <limits>
+#include <mutex>
 
+namespace kivo::package {
+namespace {
+
+using filesystem::ArchiveFile;
 using filesystem::FindByName;
 using filesystem::KpkHeader;
 using filesystem::KpkIndexEntry;
 
-std::optional<std::vector<KpkIndexEntry>> ReadKpkIndex(std::span<const uint8_t> bytes) {
-    if (bytes.size() % KpkIndexEntry::kSize != 0) return {};
-    std::vector<KpkIndexEntry> index(bytes.size() / KpkIndexEntry::kSize);
-    common::ByteReader in(bytes);
-    for (KpkIndexEntry &entry : index) Read(in, entry);
-    return index;
-}
+// The file behind an IOProc's descriptor, which has one position for all who read.
+class ProcFile final : public filesystem::KVRealFile {
+public:
+    ProcFile(IOProc &io, int32_t descriptor, std::string path)
+        : io_(io), descriptor_(descriptor), path_(std::move(path)),
+          size_(uint32_t(std::clamp<int64_t>(io.Size(descriptor), 0, std::numeric_limits<uint32_t>::max()))) {}
+    ~ProcFile() override { Close(); }
 
-KivoPackage::~KivoPackage() { Close(); }
+    uint32_t ReadAt(uint64_t offset, void *buffer, uint32_t size) const override {
+        std::lock_guard lock(mutex_);
+        if (IsClosed() || io_.Seek(descriptor_, int64_t(offset), SeekOrigin::Start) < 0) return 0;
+        uint32_t total = 0;
+        while (total < size) {
+            const int32_t count = io_.Read(descriptor_, static_cast<char *>(buffer) + total, size - total);
+            if (count <= 0) break;
+            total += uint32_t(count);
+        }
+        return total;
+    }
+    uint32_t GetSize() const override { return size_; }
+    void Close() override {
+        if (!IsClosed()) io_.Close(std::exchange(descriptor_, -1));
+    }
+    bool IsClosed() const override { return descriptor_ == -1; }
+    std::string GetPath() const override { return path_; }
+    std::string GetOpenerTag() const override { return {}; }
+
+private:
+    IOProc &io_;
+    int32_t descriptor_;
+    const std::string path_;
+    const uint32_t size_;
+    mutable std::mutex mutex_;
+};
+
+} // namespace
 
 void KivoPackage::Close() {
-    if (descriptor_ != -1) io_->Close(descriptor_);
-    descriptor_ = -1;
+    archive_.reset();
     index_.clear();
-    ReleaseMemory();
 }
 
 void KivoPackage::SetIOProc(IOProc *io) {
@@ -32,34 +65,31 @@ void KivoPackage::SetIOProc(IOProc *io) {
     io_ = io;
 }
 
-bool KivoPackage::OpenFile(const std::string &name, KpkHeader &header) {
+bool KivoPackage::OpenFile(const std::string &name) {
     Close();
-    descriptor_ = io_->Open(framework::Path(name + ".kpk").c_str());
-    uint8_t bytes[KpkHeader::kSize];
-    if (descriptor_ == -1 || !ReadAt(0, bytes)) return false;
-    common::ByteReader in(bytes);
-    return Read(in, header);
+    const std::string path = framework::Path(name + ".kpk").ToString();
+    const int32_t descriptor = io_->Open(path.c_str());
+    if (descriptor != -1) archive_.emplace(std::make_shared<ProcFile>(*io_, descriptor, path));
+    return bool(archive_);
 }
 
 int32_t KivoPackage::Open(const std::string &name) {
     KpkHeader header;
-    if (OpenFile(name, header) && header.count > 0) {
-        uint64_t size = uint64_t(header.count) * KpkIndexEntry::kSize;
-        bool inside = int64_t(header.indexOffset + size) <= io_->Size(descriptor_);
-        ByteBuffer bytes(inside ? size : 0);
-        if (inside && ReadAt(header.indexOffset, bytes)) {
-            index_ = *ReadKpkIndex(bytes);
-            return header.count;
-        }
+    auto index = OpenFile(name) ? ReadKpkIndex(*archive_, header) : std::nullopt;
+    if (!index) {
+        Close();
+        return 0;
     }
-    Close();
-    return 0;
+    index_ = std::move(*index);
+    return header.count;
 }
 
 bool KivoPackage::OpenWithIndex(const std::string &name, std::span<const uint8_t> index) {
     KpkHeader header;
-    auto entries = ReadKpkIndex(index);
-    if (!OpenFile(name, header) || !entries) {
+    auto entries = filesystem::ReadKpkIndex(index);
+    const std::vector<uint8_t> head = OpenFile(name) ? archive_->Read(0, KpkHeader::kSize) : std::vector<uint8_t>();
+    common::ByteReader in(head);
+    if (!entries || !Read(in, header)) {
         Close();
         return false;
     }
@@ -67,50 +97,14 @@ bool KivoPackage::OpenWithIndex(const std::string &name, std::span<const uint8_t
     return true;
 }
 
-bool KivoPackage::ReadAt(uint64_t offset, std::span<uint8_t> out) {
-    std::lock_guard lock(mutex_);
-    if (io_->Seek(descriptor_, int64_t(offset), SeekOrigin::Start) < 0) return false;
-    while (!out.empty()) {
-        int32_t count = io_->Read(descriptor_, out.data(), uint32_t(out.size()));
-        if (count <= 0) return false;
-        out = out.subspan(size_t(count));
-    }
-    return true;
-}
-
-bool KivoPackage::ReadPacked(const KpkIndexEntry &entry, ByteBuffer &packed) {
-    std::shared_ptr<const ByteBuffer> image;
-    {
-        std::lock_guard lock(mutex_);
-        image = image_;
-    }
-    uint64_t end = uint64_t(entry.offset) + entry.packedSize;
-    if (image && end <= image->size()) {
-        packed.assign(image->begin() + entry.offset, image->begin() + ptrdiff_t(end));
-        return true;
-    }
-    if (descriptor_ == -1 || int64_t(end) > io_->Size(descriptor_)) return false;
-    packed.resize(entry.packedSize);
-    return ReadAt(entry.offset, packed);
-}
-
-bool KivoPackage::ReadRawFile(const std::string &name, ByteBuffer &buffer) {
+bool KivoPackage::ReadMember(const std::string &name, bool unpack, ByteBuffer &buffer) const {
     const KpkIndexEntry *entry = FindByName(index_, name);
-    ByteBuffer packed;
-    if (!entry || !ReadPacked(*entry, packed)) return false;
-    buffer = std::move(packed);
-    return true;
-}
-
-bool KivoPackage::ReadFile(const std::string &name, ByteBuffer &buffer) {
-    const KpkIndexEntry *entry = FindByName(index_, name);
-    if (!entry || entry->packedSize == entry->size) return ReadRawFile(name, buffer);
-    ByteBuffer packed;
-    if (!filesystem::IsPlausibleSize(entry->packedSize, entry->size) || !ReadPacked(*entry, packed)) return false;
-    ByteBuffer unpacked(entry->size);
-    if (!filesystem::Decompress(filesystem::Compression::Zlib, packed, unpacked).complete) return false;
-    buffer = std::move(unpacked);
-    return true;
+    if (!entry) return false;
+    filesystem::Member member = {entry->offset, entry->packedSize, entry->size, GetUncodedCompression(*entry)};
+    if (!unpack) member = {entry->offset, entry->packedSize, entry->packedSize, filesystem::Compression::Stored};
+    const std::shared_ptr<filesystem::KVFile> file = archive_->Open(member, false).file;
+    if (file) buffer.assign(file->GetBuffer(), file->GetBuffer() + file->GetSize());
+    return bool(file);
 }
 
 bool KivoPackage::Exists(const std::string &name) const { return FindByName(index_, name) != nullptr; }
@@ -122,21 +116,14 @@ std::optional<KivoPackage::Info> KivoPackage::GetInfo(const std::string &name) c
 }
 
 bool KivoPackage::LoadIntoMemory() {
-    constexpr int64_t kLargestImage = 20 << 20;
-    if (descriptor_ == -1) return false;
-    if (image_) return true;
-    int64_t size = io_->Size(descriptor_);
-    if (size < 0 || size > kLargestImage) return false;
-    auto image = std::make_shared<ByteBuffer>(size_t(size));
-    if (!ReadAt(0, *image)) return false;
-    std::lock_guard lock(mutex_);
-    image_ = std::move(image);
-    return true;
+    constexpr uint32_t kLargestImage = 20 << 20;
+    if (!archive_ || archive_->GetSize() > kLargestImage) return false;
+    archive_->HoldInMemory(true);
+    return archive_->IsHeldInMemory();
 }
 
 void KivoPackage::ReleaseMemory() {
-    std::lock_guard lock(mutex_);
-    image_.reset();
+    if (archive_) archive_->HoldInMemory(false);
 }
 
 } // namespace kivo::package

@@ -2,8 +2,8 @@
 
 #include "engine/common/log/LogPrint.h"
 #include "engine/filesystem/archive/FindByName.h"
+#include "engine/filesystem/archive/KVKpk.h"
 #include "engine/framework/Path.h"
-#include "engine/package/KivoPackage.h"
 
 #include <limits>
 
@@ -27,7 +27,7 @@ bool KpkRawWriter::Open(const std::string &path, std::span<const uint8_t> index)
         common::LogWarning("try to open a KpkRawWriter which is already open! path: %s", path.c_str());
         return false;
     }
-    auto entries = ReadKpkIndex(index);
+    auto entries = filesystem::ReadKpkIndex(index);
     if (!entries) {
         LogError("try to open a kpkrawwriter with invalid index len! index len: %d", int(index.size()));
         return false;

@@ -27,7 +27,7 @@ void OpenPackage(KivoPackage &self, Opt<const char *> path, Opt<bool> /*fromAsse
         Raise(PyExc_TypeError, "Invalid kpk file %s!", path.value);
 }
 
-template <bool (KivoPackage::*read)(const std::string &, package::ByteBuffer &)>
+template <bool (KivoPackage::*read)(const std::string &, package::ByteBuffer &) const>
 Ref ReadMember(KivoPackage &self, const char *path) {
     package::ByteBuffer bytes;
     if (!(self.*read)(GetMemberName(path), bytes)) return Ref::Share(Py_None);

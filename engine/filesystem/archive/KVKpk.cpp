@@ -6,27 +6,32 @@
 
 namespace kivo::filesystem {
 
-bool KVKpk::DoLoad() {
-    if (ReadIndex()) return true;
-    FsLogError("Kpk file %s is damaged!", GetArchive().GetRealFile().GetPath().c_str());
-    return false;
+std::optional<std::vector<KpkIndexEntry>> ReadKpkIndex(std::span<const uint8_t> bytes) {
+    if (bytes.size() % KpkIndexEntry::kSize != 0) return {};
+    std::vector<KpkIndexEntry> index(bytes.size() / KpkIndexEntry::kSize);
+    common::ByteReader in(bytes);
+    for (KpkIndexEntry &entry : index) Read(in, entry);
+    return index;
 }
 
-bool KVKpk::ReadIndex() {
-    KpkHeader header;
-    std::vector<uint8_t> head = GetArchive().Read(0, KpkHeader::kSize);
-    common::ByteReader headReader(head);
-    if (!Read(headReader, header) || header.count <= 0) return false;
+std::optional<std::vector<KpkIndexEntry>> ReadKpkIndex(const ArchiveFile &archive, KpkHeader &header) {
+    const std::vector<uint8_t> head = archive.Read(0, KpkHeader::kSize);
+    common::ByteReader in(head);
+    if (!Read(in, header) || header.count <= 0) return {};
+    const std::vector<uint8_t> bytes = archive.Read(header.indexOffset, uint64_t(header.count) * KpkIndexEntry::kSize);
+    return bytes.empty() ? std::nullopt : ReadKpkIndex(bytes);
+}
 
-    std::vector<uint8_t> bytes = GetArchive().Read(header.indexOffset, uint64_t(header.count) * KpkIndexEntry::kSize);
-    if (bytes.empty()) return false;
-    common::ByteReader in(bytes);
-    index_.resize(size_t(header.count));
-    for (KpkIndexEntry &entry : index_) {
-        Read(in, entry);
-        if (header.coded == 0)
-            entry.compression = entry.packedSize == entry.size ? Compression::Stored : Compression::Zlib;
+bool KVKpk::DoLoad() {
+    KpkHeader header;
+    auto index = ReadKpkIndex(GetArchive(), header);
+    if (!index) {
+        FsLogError("Kpk file %s is damaged!", GetArchive().GetRealFile().GetPath().c_str());
+        return false;
     }
+    index_ = std::move(*index);
+    if (header.coded == 0)
+        for (KpkIndexEntry &entry : index_) entry.compression = GetUncodedCompression(entry);
     return true;
 }
 

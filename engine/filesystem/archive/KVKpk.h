@@ -5,6 +5,16 @@
 
 namespace kivo::filesystem {
 
+// The entries of an index, one after another; no value when the bytes are no whole number of them.
+std::optional<std::vector<KpkIndexEntry>> ReadKpkIndex(std::span<const uint8_t> bytes);
+// Of a whole archive; no value when it is damaged or holds nothing.
+std::optional<std::vector<KpkIndexEntry>> ReadKpkIndex(const ArchiveFile &archive, KpkHeader &header);
+
+// Archives from before the codes tell by its sizes how a member is packed.
+inline Compression GetUncodedCompression(const KpkIndexEntry &entry) {
+    return entry.packedSize == entry.size ? Compression::Stored : Compression::Zlib;
+}
+
 // The engine's own archive, see KpkFormat.h.
 class KVKpk final : public KVPackage {
 public:
@@ -15,8 +25,6 @@ protected:
     bool DoLoad() override;
 
 private:
-    bool ReadIndex();
-
     std::vector<KpkIndexEntry> index_;
 };
 

@@ -180,10 +180,11 @@ TEST_F(PackageTest, RefusesDamagedArchivesAndTakesAnIndexFromOutside) {
     ASSERT_TRUE(package.OpenWithIndex("pack", AsBytes(damaged)));
     EXPECT_FALSE(package.ReadFile("zipped", buffer) || package.ReadRawFile("zipped", buffer));
 
-    std::filesystem::resize_file("pack.kpk", (20 << 20) + 1);
-    EXPECT_FALSE(package.LoadIntoMemory());
-    std::filesystem::resize_file("pack.kpk", 20 << 20);
-    EXPECT_TRUE(package.LoadIntoMemory());
+    for (const auto &[size, isHeld] : {std::pair((20 << 20) + 1, false), std::pair(20 << 20, true)}) {
+        std::filesystem::resize_file("pack.kpk", size);
+        ASSERT_TRUE(package.OpenWithIndex("pack", AsBytes(index_)));
+        EXPECT_EQ(package.LoadIntoMemory(), isHeld) << size;
+    }
 }
 
 } // namespace
