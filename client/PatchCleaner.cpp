@@ -2,6 +2,7 @@
 
 #include "engine/framework/Path.h"
 #include "engine/utils/xml/XmlDoc.h"
+#include "platform/Files.h"
 
 #include <cstdio>
 #include <fstream>
@@ -19,18 +20,20 @@ std::string GetText(const XmlDoc &entry, std::string_view child, const char *nam
     return text;
 }
 
-void Delete(const std::string &path) { std::remove(Path(path).c_str()); }
+void Delete(const std::string &path) {
+    for (const std::string &found : platform::FindPathsNoCase(Path(path).ToString())) std::remove(found.c_str());
+}
 
 // A file that cannot be read, or is empty, holds no version at all.
 bool HoldsVersion(const std::string &path, const std::string &version) {
     std::string line;
-    std::ifstream file(Path(path).c_str());
+    std::ifstream file(platform::FindPathNoCase(Path(path).ToString()));
     return std::getline(file, line) && line.starts_with(version);
 }
 
 void CleanEntry(const XmlDoc &entry, const std::function<std::string(const char *key)> &getVersion) {
     std::string lock = GetText(entry, {}, "lock");
-    bool isLocked = !lock.empty() && sys::FileExists(lock);
+    bool isLocked = !platform::FindPathNoCase(Path(lock).ToString()).empty();
     std::string key = GetText(entry, {}, "VersionKey");
     std::string versionFile = GetText(entry, {}, "VersionFile");
     std::string version;
@@ -46,7 +49,7 @@ void CleanEntry(const XmlDoc &entry, const std::function<std::string(const char 
         Delete(path);
     }
     if (isLocked) Delete(lock);
-    if (isNew) std::ofstream(Path(versionFile).c_str()) << version;
+    if (isNew) std::ofstream(platform::FindPathToWrite(Path(versionFile).ToString())) << version;
 }
 
 } // namespace

@@ -2,17 +2,29 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
 #include <utility>
+#include <vector>
 
 namespace platform {
 
 // Full path of the running program.
 std::string ProgramPath();
 
-// The path as it is when something has that name; else an existing path that differs from it only in the case of ASCII
-// letters; else empty. A folder in which a part is not found as it is written is read once and remembered until it
-// changes, so that asking for what is not there stays cheap.
+// Names are found as on Windows, where games are made: letter case does not count, and folders whose names differ in it
+// alone are one folder. Whoever reads a game's files finds them by the first of these, and whoever writes them writes
+// where the last one says, so that the next reader gets what was written.
+
+// The path as it is when something has that name, which costs one look at the disk; else one that differs from it in
+// letter case alone; else empty. The folders on the way are read once and remembered until they change, so that asking
+// for what is not there stays cheap.
 std::string FindPathNoCase(const std::string &path);
+// Whether both name one file to whoever does not regard letter case.
+bool AreSameNoCase(std::string_view first, std::string_view second);
+// Every such path, the one as it is written first.
+std::vector<std::string> FindPathsNoCase(const std::string &path);
+// The path of the file that stands there already; where there is none, the path with its folders as they are there.
+std::string FindPathToWrite(const std::string &path);
 
 struct FileStatus {
     uint64_t size;    // bytes

@@ -1,8 +1,10 @@
 #include "platform/Files.h"
+#include "platform/Utf8.h"
 
 #include <algorithm>
 #include <chrono>
 #include <cstdlib>
+#include <cwctype>
 #include <dirent.h>
 #include <memory>
 #include <mutex>
@@ -15,28 +17,47 @@ namespace {
 
 using Nanoseconds = int64_t; // since 1970
 
-struct Folder {
-    Nanoseconds changed;
-    std::unordered_map<std::string, std::string> names; // lower case to the disk's spelling
+// Takes a character off the front, equal for all letters that Windows takes for one. A byte that is no UTF-8, as in
+// names of an old code page, stays one.
+char32_t TakeFolded(std::string_view &name) {
+    constexpr char32_t kByte = 0x80000000; // above every character
+    static const locale_t unicode = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
+    const std::string_view before = name;
+    const char32_t character = TakeUtf8Character(name);
+    if (character < 0x80) return character >= 'a' && character <= 'z' ? character - ('a' - 'A') : character;
+    if (before.size() - name.size() == 1) return kByte | uint8_t(before[0]);
+    return unicode ? char32_t(towupper_l(wint_t(character), unicode)) : character;
+}
+
+std::u32string FoldCase(std::string_view name) {
+    std::u32string folded;
+    folded.reserve(name.size());
+    while (!name.empty()) folded += TakeFolded(name);
+    return folded;
+}
+
+struct Entry {
+    std::u32string folded;
+    std::string name; // as the disk has it
+    auto operator<=>(const Entry &) const = default;
 };
 
-std::string ToLower(std::string text) {
-    for (char &c : text)
-        if (c >= 'A' && c <= 'Z') c = char(c + ('a' - 'A'));
-    return text;
-}
+struct Folder {
+    Nanoseconds changed;
+    bool isReadable = false;
+    // Of several spellings the first in byte order comes first, so that every run takes the same.
+    std::vector<Entry> entries;
+};
 
 std::shared_ptr<const Folder> ReadFolder(const char *path, Nanoseconds changed) {
     auto folder = std::make_shared<Folder>();
     folder->changed = changed;
     DIR *entries = opendir(path);
     if (!entries) return folder;
-    while (const dirent *entry = readdir(entries)) {
-        std::string &spelling = folder->names[ToLower(entry->d_name)];
-        // Of several candidates the first in byte order, so that every run takes the same.
-        if (spelling.empty() || entry->d_name < spelling) spelling = entry->d_name;
-    }
+    folder->isReadable = true;
+    while (const dirent *entry = readdir(entries)) folder->entries.push_back({FoldCase(entry->d_name), entry->d_name});
     closedir(entries);
+    std::ranges::sort(folder->entries);
     return folder;
 }
 
@@ -70,34 +91,66 @@ private:
 };
 
 constexpr size_t kLongestPath = 4096; // the system refuses longer ones
+constexpr size_t kMostSpellings = 64; // links that lead back could make endless many
+
+bool Exists(const std::string &path) { return access(path.c_str(), F_OK) == 0; }
+
+// How much of a path is taken as it is written: the current folder, where a game lies, for what is in it. The folders
+// above a game are the machine's own, and some change all the time.
+size_t GetTopLength(const std::string &path) {
+    if (!path.starts_with('/')) return 0;
+    char current[kLongestPath];
+    const std::string_view top = getcwd(current, sizeof current) ? current : "";
+    return path.starts_with(top) && path.size() > top.size() && path[top.size()] == '/' ? top.size() + 1 : 1;
+}
 
 } // namespace
 
-std::string FindPathNoCase(const std::string &path) {
+bool AreSameNoCase(std::string_view first, std::string_view second) {
+    while (!first.empty() && !second.empty())
+        if (TakeFolded(first) != TakeFolded(second)) return false;
+    return first.empty() && second.empty();
+}
+
+std::vector<std::string> FindPathsNoCase(const std::string &path) {
     static FolderListings listings;
     if (path.empty() || path.size() > kLongestPath) return {};
-    if (access(path.c_str(), F_OK) == 0) return path;
+    size_t begin = GetTopLength(path);
+    std::vector<std::string> found = {path.substr(0, begin)}; // each ends with '/', but for the current folder
+    for (size_t end; begin < path.size(); begin = end + 1) {
+        end = std::min(path.find('/', begin), path.size());
+        const std::string part = path.substr(begin, end - begin);
+        if (part.empty()) continue;
+        const std::u32string folded = FoldCase(part);
+        std::vector<std::string> next;
+        for (const std::string &parent : found) {
+            const std::shared_ptr<const Folder> folder = listings.Get(parent.empty() ? "." : parent);
+            if (!folder) continue;
+            const size_t first = next.size();
+            for (const Entry &entry : std::ranges::equal_range(folder->entries, folded, {}, &Entry::folded))
+                next.insert(entry.name == part ? next.begin() + ptrdiff_t(first) : next.end(), parent + entry.name);
+            if (!folder->isReadable && Exists(parent + part)) next.push_back(parent + part);
+        }
+        if (next.size() > kMostSpellings) next.resize(kMostSpellings);
+        if (end < path.size())
+            for (std::string &folder : next) folder += '/';
+        found = std::move(next);
+    }
+    return found;
+}
 
-    // Up to the nearest folder that is there as it is written, nearly always the file's own.
-    std::string found;              // ends with '/' unless it is the current folder
-    size_t begin = path.size() + 1; // of what is still to be found
-    std::shared_ptr<const Folder> folder;
-    while (!folder && begin > 0) {
-        begin = begin < 2 ? 0 : path.rfind('/', begin - 2) + 1;
-        found = path.substr(0, begin);
-        folder = listings.Get(found.empty() ? "." : found);
+std::string FindPathNoCase(const std::string &path) {
+    if (!path.empty() && Exists(path)) return path;
+    std::vector<std::string> found = FindPathsNoCase(path);
+    return found.empty() ? std::string() : std::move(found.front());
+}
+
+std::string FindPathToWrite(const std::string &path) {
+    for (size_t end = path.size(); end != std::string::npos && end > 0; end = path.rfind('/', end - 1)) {
+        std::string found = FindPathNoCase(path.substr(0, end));
+        if (!found.empty()) return found + path.substr(end);
     }
-    while (folder) {
-        size_t end = std::min(path.find('/', begin), path.size());
-        auto entry = folder->names.find(ToLower(path.substr(begin, end - begin)));
-        if (entry == folder->names.end()) break;
-        found += entry->second;
-        if (end == path.size()) return found;
-        found += '/';
-        begin = end + 1;
-        folder = listings.Get(found);
-    }
-    return {};
+    return path;
 }
 
 } // namespace platform

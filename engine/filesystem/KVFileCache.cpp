@@ -2,6 +2,7 @@
 
 #include "engine/filesystem/FileSystemLog.h"
 #include "engine/filesystem/KVMemoryFile.h"
+#include "platform/Files.h"
 
 #include <algorithm>
 #include <functional>
@@ -57,9 +58,13 @@ std::shared_ptr<KVMemoryFile> KVFileCache::Find(const std::string &path) {
 }
 
 bool KVFileCache::Remove(const std::string &path) {
-    Shelf &shelf = GetShelf(path);
-    std::lock_guard lock(shelf.mutex);
-    return shelf.entries.erase(path) != 0;
+    size_t removed = 0;
+    for (Shelf &shelf : shelves_) {
+        std::lock_guard lock(shelf.mutex);
+        removed +=
+            std::erase_if(shelf.entries, [&](const auto &entry) { return platform::AreSameNoCase(entry.first, path); });
+    }
+    return removed != 0;
 }
 
 void KVFileCache::Rearrange(std::chrono::duration<double> maxAge, int32_t megabytes) {

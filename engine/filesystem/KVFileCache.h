@@ -37,6 +37,7 @@ public:
     bool Add(const std::string &path, const std::shared_ptr<KVFile> &file, Epoch epoch);
     // The cached object itself, for cloning.
     std::shared_ptr<KVMemoryFile> Find(const std::string &path);
+    // Under every spelling: a loose file may have been read by several. Looks at all entries.
     bool Remove(const std::string &path);
 
     // Drops unlocked files that were last used longer ago than `maxAge`, then the least recently used ones until the

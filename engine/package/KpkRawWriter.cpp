@@ -16,8 +16,8 @@ using filesystem::KpkIndexEntry;
 
 namespace {
 
-std::span<const uint8_t> AsBytes(const common::ByteWriter &writer) {
-    return {reinterpret_cast<const uint8_t *>(writer.Bytes().data()), writer.Size()};
+bool Write(common::WholeFileWriter &file, const common::ByteWriter &bytes) {
+    return file.Write(bytes.Bytes().data(), bytes.Size());
 }
 
 } // namespace
@@ -32,17 +32,15 @@ bool KpkRawWriter::Open(const std::string &path, std::span<const uint8_t> index)
         LogError("try to open a kpkrawwriter with invalid index len! index len: %d", int(index.size()));
         return false;
     }
-    path_ = framework::Path(path).ToString();
-    std::string temporaryPath = path_ + ".tmp";
-    file_.reset(std::fopen(temporaryPath.c_str(), "wbe"));
-    if (!file_) {
-        LogError("can not open a kpkrawwriter, os error! path: %s", path.c_str());
-        return false;
-    }
-    temporaryPath_ = std::move(temporaryPath);                 // from here on ours to remove
+    file_.emplace(framework::Path(path).ToString());
     static constexpr uint8_t kNoHeader[KpkHeader::kSize] = {}; // Flush fills it in
-    if (!Write(kNoHeader)) {
-        LogError("write header to kpk os error! path: %s", path.c_str());
+    const char *failure = nullptr;
+    if (!file_->IsOpen())
+        failure = "can not open a kpkrawwriter, os error! path: %s";
+    else if (!file_->Write(kNoHeader, sizeof kNoHeader))
+        failure = "write header to kpk os error! path: %s";
+    if (failure) {
+        LogError(failure, path.c_str());
         Close();
         return false;
     }
@@ -50,10 +48,6 @@ bool KpkRawWriter::Open(const std::string &path, std::span<const uint8_t> index)
     added_.clear();
     offset_ = KpkHeader::kSize;
     return true;
-}
-
-bool KpkRawWriter::Write(std::span<const uint8_t> bytes) {
-    return std::fwrite(bytes.data(), 1, bytes.size(), file_.get()) == bytes.size();
 }
 
 bool KpkRawWriter::Add(const std::string &name, std::span<const uint8_t> data) {
@@ -74,7 +68,7 @@ bool KpkRawWriter::Add(const std::string &name, std::span<const uint8_t> data) {
     uint64_t end = (offset_ + uint64_t(data.size()) + 3) / 4 * 4;
     size_t fill = end - offset_ - data.size();
     bool fits = end <= std::numeric_limits<uint32_t>::max();
-    if (!fits || !Write(data) || !Write({kFill, fill})) {
+    if (!fits || !file_->Write(data.data(), data.size()) || !file_->Write(kFill, fill)) {
         LogError("io error when write file to KpkRawWriter! file: %s", name.c_str());
         Close();
         return false;
@@ -96,25 +90,13 @@ bool KpkRawWriter::Flush() {
     filesystem::Write(header, KpkHeader{.count = int32_t(added_.size()), .coded = 1, .indexOffset = offset_});
 
     const char *failure = nullptr;
-    if (!Write(AsBytes(index)))
+    if (!Write(*file_, index))
         failure = "flush kpk indices error!";
-    else if (std::fseek(file_.get(), 0, SEEK_SET) != 0 || !Write(AsBytes(header)) ||
-             std::fclose(file_.release()) != 0 || std::rename(temporaryPath_.c_str(), path_.c_str()) != 0)
+    else if (!file_->Rewind() || !Write(*file_, header) || !file_->Finish())
         failure = "flush kpk header error!";
-    if (failure) {
-        LogError("%s", failure);
-        Close();
-        return false;
-    }
-    temporaryPath_.clear();
-    return true;
-}
-
-void KpkRawWriter::Close() {
-    if (temporaryPath_.empty()) return;
-    file_.reset();
-    std::remove(temporaryPath_.c_str());
-    temporaryPath_.clear();
+    if (failure) LogError("%s", failure);
+    Close();
+    return !failure;
 }
 
 std::optional<KpkRawWriter::Place> KpkRawWriter::GetInfoFromIndex(const std::string &name) const {

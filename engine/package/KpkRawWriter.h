@@ -1,9 +1,8 @@
 #pragma once
 
+#include "engine/common/WholeFile.h"
 #include "engine/filesystem/archive/KpkFormat.h"
 
-#include <cstdio>
-#include <memory>
 #include <optional>
 #include <span>
 #include <string>
@@ -16,11 +15,6 @@ namespace kivo::package {
 // then the old one stays. One thread uses a writer.
 class KpkRawWriter {
 public:
-    KpkRawWriter() = default;
-    ~KpkRawWriter() { Close(); }
-    KpkRawWriter(const KpkRawWriter &) = delete;
-    KpkRawWriter &operator=(const KpkRawWriter &) = delete;
-
     // The index is laid out as in an archive and ordered by name hash; the offsets in it do not matter.
     bool Open(const std::string &path, std::span<const uint8_t> index);
     // Takes a member's bytes in the form that the index describes. A write that fails closes the writer.
@@ -28,7 +22,7 @@ public:
     // Completes the archive with the members that were added, and closes the writer in every case.
     bool Flush();
     // Gives up what is not flushed.
-    void Close();
+    void Close() { file_.reset(); }
 
     struct Place {
         uint32_t offset; // where Add has put it; before that, what the index said
@@ -37,14 +31,7 @@ public:
     std::optional<Place> GetInfoFromIndex(const std::string &name) const;
 
 private:
-    struct FileCloser {
-        void operator()(FILE *file) const { std::fclose(file); }
-    };
-    bool Write(std::span<const uint8_t> bytes);
-
-    std::string path_;
-    std::string temporaryPath_;
-    std::unique_ptr<FILE, FileCloser> file_;
+    std::optional<common::WholeFileWriter> file_;
     std::vector<filesystem::KpkIndexEntry> index_; // as handed to Open
     std::vector<filesystem::KpkIndexEntry> added_;
     uint32_t offset_ = 0; // in the file, where the next member goes

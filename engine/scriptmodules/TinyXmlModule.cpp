@@ -1,6 +1,7 @@
 #include "engine/scriptmodules/TinyXmlModule.h"
 
 #include "engine/common/WholeFile.h"
+#include "engine/framework/Path.h"
 #include "engine/framework/Text.h"
 #include "engine/script/Module.h"
 #include "engine/utils/xml/TextXmlTree.h"
@@ -34,7 +35,17 @@ bool LoadFile(Document &self, const char *path) {
     sys::ReplaceAll(text, "\r\n", "\n");
     return self.ParseText(text);
 }
-bool SaveFile(const Document &self, const char *path) { return self.SaveFile(path); }
+bool SaveFile(const Document &self, const char *path) {
+    char *text = nullptr;
+    size_t size = 0;
+    std::FILE *memory = open_memstream(&text, &size);
+    if (!memory) return false;
+    const bool isPrinted = self.TiXmlDocument::SaveFile(memory);
+    const bool isSaved =
+        std::fclose(memory) == 0 && isPrinted && common::WriteWholeFile(framework::Path(path).ToString(), text, size);
+    std::free(text);
+    return isSaved;
+}
 bool Parse(Document &self, const char *text) { return self.ParseText(text); }
 const char *GetError(const Document &self) { return self.ErrorDesc(); }
 std::string PrintDocument(const Document &self) {

@@ -3,6 +3,7 @@
 #include "engine/audio/IAudio.h"
 #include "engine/audio/IAudioEncoder.h"
 #include "engine/common/log/LogPrint.h"
+#include "platform/Files.h"
 
 namespace kivo::voice {
 
@@ -19,7 +20,7 @@ static int WriteEncodedData(const void *data, int32_t byteCount, int32_t, void *
 }
 
 std::unique_ptr<Recording> Recording::Start(audio::IAudio *audio, const char *filename, const Settings &settings) {
-    std::FILE *file = std::fopen(filename, "wbe");
+    std::FILE *file = std::fopen(platform::FindPathToWrite(filename).c_str(), "wbe");
     if (!file) return nullptr;
     std::setbuf(file, nullptr); // a write fails when it is made, and not at the close
     std::unique_ptr<Recording> recording(new Recording(file));

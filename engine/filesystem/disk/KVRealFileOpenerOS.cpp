@@ -1,6 +1,7 @@
 #include "engine/filesystem/disk/KVRealFileOpenerOS.h"
 
 #include "engine/filesystem/FileSystemLog.h"
+#include "engine/framework/Path.h"
 #include "platform/Files.h"
 #include "platform/InputFile.h"
 
@@ -8,37 +9,21 @@
 #include <filesystem>
 #include <limits>
 #include <optional>
+#include <unordered_set>
 
 namespace kivo::filesystem {
 namespace {
 
 namespace fs = std::filesystem;
+using framework::ToEnginePath;
+using framework::ToMachinePath;
 
 constexpr uint64_t kLargestFile = std::numeric_limits<uint32_t>::max(); // sizes and offsets have 32 bits
-
-std::string ToMachinePath(std::string path) {
-    std::replace(path.begin(), path.end(), '\\', '/');
-    return path;
-}
-
-std::string ToEnginePath(std::string path) {
-    std::replace(path.begin(), path.end(), '/', '\\');
-    return path;
-}
 
 std::string MakeAbsolute(std::string machinePath) {
     if (machinePath.starts_with('/')) return machinePath;
     std::error_code error;
     return fs::current_path(error).string() + '/' + machinePath;
-}
-
-// The path with those of its folders that exist spelled as the disk has them.
-std::string SpellExisting(const std::string &path) {
-    for (size_t end = path.size(); end != std::string::npos && end > 0; end = path.rfind('/', end - 1)) {
-        std::string existing = platform::FindPathNoCase(path.substr(0, end));
-        if (!existing.empty()) return existing + path.substr(end);
-    }
-    return path;
 }
 
 std::optional<platform::FileStatus> GetStatus(const std::string &path) {
@@ -85,33 +70,28 @@ bool KVRealFileOpenerOS::IsDirectory(const std::string &path) const {
 
 std::vector<std::string> KVRealFileOpenerOS::ListDirectory(const std::string &path) const {
     std::vector<std::string> entries;
+    std::unordered_set<std::string> seen; // one file is enough of those that only their folders' spelling tells apart
     std::string folder = MakeAbsolute(ToMachinePath(path));
-    std::error_code error;
-    auto entry = fs::directory_iterator(platform::FindPathNoCase(folder), error);
-    for (; !error && entry != fs::directory_iterator(); entry.increment(error)) {
-        // The folder stays as the caller wrote it, so that it can be cut off again.
-        entries.push_back(ToEnginePath(folder + '/' + entry->path().filename().string()));
+    for (const std::string &spelling : platform::FindPathsNoCase(folder)) {
+        std::error_code error;
+        for (fs::directory_iterator entry(spelling, error), end; !error && entry != end; entry.increment(error)) {
+            const std::string name = entry->path().filename().string();
+            // The folder stays as the caller wrote it, so that it can be cut off again.
+            if (seen.insert(name).second) entries.push_back(ToEnginePath(folder + '/' + name));
+        }
     }
     return entries;
 }
 
 std::string KVRealFileOpenerOS::GetAbsolutePath(const std::string &path) const {
     std::string absolute = MakeAbsolute(ToMachinePath(path));
-    std::string normal;
-    for (size_t begin = 1; begin <= absolute.size();) {
-        size_t end = std::min(absolute.find('/', begin), absolute.size());
-        std::string_view part = std::string_view(absolute).substr(begin, end - begin);
-        begin = end + 1;
-        if (part == "..") {
-            if (normal.empty()) {
-                FsLogError("Invalid path %s!", absolute.c_str());
-                return {};
-            }
-            normal.resize(normal.rfind('\\'));
-        } else if (!part.empty() && part != ".") {
-            normal.append("\\").append(part);
-        }
+    std::vector<std::string_view> elements;
+    if (!framework::WalkPath(absolute, elements)) {
+        FsLogError("Invalid path %s!", absolute.c_str());
+        return {};
     }
+    std::string normal;
+    for (std::string_view element : elements) normal.append("\\").append(element);
     return normal.empty() ? "\\" : normal;
 }
 
@@ -122,7 +102,7 @@ int64_t KVRealFileOpenerOS::GetLastWriteTime(const std::string &path) const {
 
 bool KVRealFileOpenerOS::CreateDirectories(const std::string &path) const {
     std::error_code error;
-    if (fs::create_directories(SpellExisting(MakeAbsolute(ToMachinePath(path))), error)) return true;
+    if (fs::create_directories(platform::FindPathToWrite(MakeAbsolute(ToMachinePath(path))), error)) return true;
     FsLogWarning("Failed to create directories %s, reason %s", path.c_str(), error.message().c_str());
     return false;
 }

@@ -4,6 +4,7 @@
 #include "engine/framework/Clock.h"
 #include "engine/framework/Path.h"
 #include "engine/game/IGame.h"
+#include "platform/Files.h"
 
 namespace kivo::game {
 
@@ -36,7 +37,7 @@ bool EventRecorder::Open(const char *path) {
         framework::CreateDirectories("./record");
         name = MakeFileName();
     }
-    file_.reset(std::fopen(name.c_str(), "wbe")); // e: started programs do not get it
+    file_.reset(std::fopen(platform::FindPathToWrite(name).c_str(), "wbe")); // e: started programs do not get it
     header_.tableOffset = 0;
     if (!file_ || !WriteHeader()) {
         LogError("Failed to open record file \"%s\"", path ? path : "");

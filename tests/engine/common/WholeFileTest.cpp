@@ -1,30 +1,14 @@
 #include "engine/common/WholeFile.h"
 
+#include "tests/support/DiskLimit.h"
 #include "tests/support/TempFolder.h"
 
 #include <gtest/gtest.h>
 
-#include <csignal>
 #include <iterator>
-#include <sys/resource.h>
 
 namespace kivo::common {
 namespace {
-
-// Lets no file grow beyond some bytes, as a full disk does.
-class DiskLimit {
-public:
-    explicit DiskLimit(rlim_t size) {
-        std::signal(SIGXFSZ, SIG_IGN);
-        getrlimit(RLIMIT_FSIZE, &before_);
-        const rlimit limit = {size, before_.rlim_max};
-        setrlimit(RLIMIT_FSIZE, &limit);
-    }
-    ~DiskLimit() { setrlimit(RLIMIT_FSIZE, &before_); }
-
-private:
-    rlimit before_;
-};
 
 bool Save(const std::string &path, const std::string &text) { return WriteWholeFile(path, text.data(), text.size()); }
 
@@ -36,7 +20,7 @@ TEST(WholeFile, AFailedSaveLeavesTheOldFile) {
     EXPECT_FALSE(ReadWholeFile(folder, bytes));
     EXPECT_TRUE(Save(path, "old"));
     {
-        const DiskLimit limit(1000);
+        const tests::DiskLimit limit(1000);
         EXPECT_FALSE(Save(path, std::string(1001, 'x'))); // fails when the file is closed
         EXPECT_FALSE(Save(path, std::string(100000, 'x')));
     }
@@ -46,6 +30,9 @@ TEST(WholeFile, AFailedSaveLeavesTheOldFile) {
     EXPECT_TRUE(Save(path, "new text"));
     EXPECT_TRUE(ReadWholeFile(path, bytes));
     EXPECT_EQ(bytes, "new text");
+    EXPECT_TRUE(Save(folder + "/A.XML", "under another spelling"));
+    EXPECT_TRUE(ReadWholeFile(path, bytes));
+    EXPECT_EQ(bytes, "under another spelling");
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder), {}), 1); // no temporary file is left
 }
 

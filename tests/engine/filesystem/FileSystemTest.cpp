@@ -93,9 +93,11 @@ TEST_F(FileSystemTest, CacheAnswersWithoutTheDisk) {
     EXPECT_EQ(second->GetBuffer(), first->GetBuffer());
     EXPECT_EQ(second->Tell(), 0u);
 
+    files_.Open("F", false);
+    folder_.Write("res/f", "newest");
     EXPECT_TRUE(files_.RemoveCacheEntry("f"));
     EXPECT_FALSE(files_.RemoveCacheEntry("f"));
-    EXPECT_EQ(Content(files_.Open("f", false)), "newer");
+    for (const char *spelling : {"f", "F"}) EXPECT_EQ(Content(files_.Open(spelling, false)), "newest");
     files_.EnableFileCache(false);
     std::filesystem::remove("res/f");
     EXPECT_FALSE(files_.Exists("f"));

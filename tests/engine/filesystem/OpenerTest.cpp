@@ -61,6 +61,13 @@ TEST(Openers, AnswerQuestionsAboutFilesAndFolders) {
     EXPECT_THAT(opener->ListDirectory("link"), UnorderedElementsAre(link + "\\file", link + "\\broken"));
     EXPECT_THAT(opener->ListDirectory("Dir/file"), IsEmpty());
 
+    folder.Write("dir/other", "");
+    folder.Write("dir/file", "y");
+    EXPECT_THAT(opener->ListDirectory("DIR"),
+                UnorderedElementsAre(EnginePath(folder.Path() / "DIR\\file"), EnginePath(folder.Path() / "DIR\\broken"),
+                                     EnginePath(folder.Path() / "DIR\\other")));
+    std::filesystem::remove_all("dir");
+
     EXPECT_TRUE(opener->CreateDirectories("dir\\new\\deep"));
     EXPECT_TRUE(std::filesystem::is_directory("Dir/new/deep"));
     EXPECT_THAT(lines.Take(), IsEmpty());

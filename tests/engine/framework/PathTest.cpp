@@ -203,14 +203,40 @@ TEST_F(PathInFolder, ScansWhatMatches) {
     EXPECT_EQ(ScanDirectory("none", Scan::See, &stopped, true, "*"), 0);
 }
 
-TEST_F(PathInFolder, FindsFilesWithoutRegardToCase) {
-    for (const char *name : {"Data/Tree.MTL", "Data/TREE.mtl", "data2/x"}) Touch(name);
-    using platform::FindPathNoCase;
-    EXPECT_EQ(FindPathNoCase("Data/Tree.MTL"), "Data/Tree.MTL");
-    EXPECT_EQ(FindPathNoCase("data/tree.mtl"), "Data/TREE.mtl");
-    EXPECT_EQ(FindPathNoCase(folder_.string() + "/DATA2/X"), folder_.string() + "/data2/x");
-    EXPECT_EQ(FindPathNoCase("data/none"), "");
-    EXPECT_EQ(FindPathNoCase("none/x"), "");
+TEST_F(PathInFolder, NamesAreFoundAsOnWindows) {
+    for (const char *name : {"Data/Tree.MTL", "Data/TREE.mtl", "data2/x", "Map/Old.txt", "map/Inner/b.txt",
+                             "map/new.txt", "Карта.txt", "É.txt", "\xC4\xC9.Txt"})
+        Touch(name);
+    fs::create_directory_symlink(".", "Loop");
+    fs::create_directory_symlink(".", "loop");
+    struct Case {
+        std::string path, found, written;
+    };
+    const Case cases[] = {
+        {"Data/Tree.MTL", "Data/Tree.MTL", "Data/Tree.MTL"},
+        {"data/tree.mtl", "Data/TREE.mtl", "Data/TREE.mtl"},
+        {folder_.string() + "/DATA2/X", folder_.string() + "/data2/x", folder_.string() + "/data2/x"},
+        {"data/none", "", "Data/none"},
+        {"none/x", "", "none/x"},
+        // One folder in two spellings.
+        {"map/old.txt", "Map/Old.txt", "Map/Old.txt"},
+        {"Map/new.txt", "map/new.txt", "map/new.txt"},
+        {"MAP//inner/B.txt", "map/Inner/b.txt", "map/Inner/b.txt"},
+        {"Map/inner/c.txt", "", "map/Inner/c.txt"},
+        // Letters beyond ASCII, and bytes of an old code page.
+        {"карта.TXT", "Карта.txt", "Карта.txt"},
+        {"é.txt", "É.txt", "É.txt"},
+        {"\xC4\xC9.txt", "\xC4\xC9.Txt", "\xC4\xC9.Txt"},
+        {"\xE4\xC9.txt", "", "\xE4\xC9.txt"},
+    };
+    for (const auto &[path, found, written] : cases) {
+        EXPECT_EQ(platform::FindPathNoCase(path), found) << path;
+        EXPECT_EQ(platform::FindPathToWrite(path), written) << path;
+    }
+    EXPECT_THAT(platform::FindPathsNoCase("map"), ElementsAre("map", "Map"));
+    std::string deep = "none";
+    for (int i = 0; i < 200; ++i) deep.insert(0, "loop/");
+    EXPECT_EQ(platform::FindPathNoCase(deep), "") << "each step has two ways to go on";
 }
 
 TEST_F(PathInFolder, AFileLockStaysWithTheRenamedFile) {

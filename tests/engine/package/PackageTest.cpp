@@ -24,6 +24,8 @@ std::string GetIndex(const std::string &kpk) {
     return kpk.substr(common::LoadNumber<uint32_t>(reinterpret_cast<const uint8_t *>(&kpk[20])));
 }
 
+int64_t CountFiles() { return std::distance(std::filesystem::directory_iterator("."), {}); }
+
 class PackageTest : public testing::Test {
 protected:
     tests::TempFolder folder_;
@@ -72,7 +74,7 @@ TEST_F(PackageTest, WritesEveryByteAsTheFormatHasIt) {
     describe(zipped, packed, 32);
     for (const auto &[hash, entry] : entries) expected.WriteText(entry);
     EXPECT_EQ(folder_.Read("new.kpk"), expected.Bytes());
-    EXPECT_FALSE(std::filesystem::exists("new.kpk.tmp"));
+    EXPECT_EQ(CountFiles(), 1); // no temporary file is left
 
     filesystem::KVFileSystem files;
     files.Init({{.loader = "kpk", .root = "new"}});
@@ -88,10 +90,7 @@ TEST_F(PackageTest, WriterTakesOnlyWhatTheIndexDescribes) {
     EXPECT_FALSE(writer.Open("new.kpk", AsBytes(std::string(30, 0))));
     EXPECT_TRUE(log_.Has("invalid index len! index len: 30"));
     EXPECT_FALSE(writer.Open("no/folder/new.kpk", AsBytes(index_)));
-    std::filesystem::create_directory("theirs.kpk.tmp");
-    EXPECT_FALSE(writer.Open("theirs.kpk", AsBytes(index_)));
     writer.Close();
-    EXPECT_TRUE(std::filesystem::remove("theirs.kpk.tmp"));
     ASSERT_TRUE(writer.Open("new.kpk", AsBytes(index_)));
     EXPECT_FALSE(writer.Open("new.kpk", AsBytes(index_)));
     EXPECT_FALSE(writer.Add("unknown", AsBytes("12345")));
@@ -109,6 +108,21 @@ TEST_F(PackageTest, WriterTakesOnlyWhatTheIndexDescribes) {
     ASSERT_TRUE(writer.Open("new.kpk", {}));
     EXPECT_TRUE(writer.Flush());
     EXPECT_EQ(folder_.Read("new.kpk").size(), 24u);
+}
+
+TEST_F(PackageTest, TheArchiveThatStandsThereIsReplacedWhateverItsSpelling) {
+    folder_.Write("Patches/Town.kpk", "old");
+    KpkRawWriter writer, other;
+    ASSERT_TRUE(writer.Open("patches/town.KPK", AsBytes(index_)));
+    ASSERT_TRUE(other.Open("patches/town.KPK", AsBytes(index_))); // neither writes into the other's file
+    EXPECT_TRUE(writer.Add("dir\\five", AsBytes("12345")));
+    EXPECT_EQ(folder_.Read("Patches/Town.kpk"), "old");
+    EXPECT_TRUE(writer.Flush());
+    other.Close();
+    filesystem::KVFileSystem files;
+    files.Init({{.loader = "kpk", .root = "Patches/town"}});
+    EXPECT_EQ(Content(files.Open("dir\\five", false)), "12345");
+    EXPECT_EQ(CountFiles(), 1);
 }
 
 TEST_F(PackageTest, FullDiskNeverLeavesABrokenArchive) {
@@ -132,7 +146,7 @@ TEST_F(PackageTest, FullDiskNeverLeavesABrokenArchive) {
         EXPECT_EQ(addedMore, added);
         EXPECT_FALSE(flushed);
         EXPECT_EQ(folder_.Read("new.kpk"), "old");
-        EXPECT_FALSE(std::filesystem::exists("new.kpk.tmp"));
+        EXPECT_EQ(CountFiles(), 1); // no temporary file is left
     }
 }
 

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <csignal>
+#include <sys/resource.h>
+
+namespace kivo::tests {
+
+// Lets no file grow beyond some bytes, as a full disk does.
+class DiskLimit {
+public:
+    explicit DiskLimit(rlim_t size) {
+        std::signal(SIGXFSZ, SIG_IGN);
+        getrlimit(RLIMIT_FSIZE, &before_);
+        const rlimit limit = {size, before_.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &limit);
+    }
+    ~DiskLimit() { setrlimit(RLIMIT_FSIZE, &before_); }
+
+private:
+    rlimit before_;
+};
+
+} // namespace kivo::tests
