@@ -15,6 +15,7 @@ std::shared_ptr<const InputFile> InputFile::Open(const std::string &path) {
     struct stat status;
     if (fstat(descriptor, &status) != 0 || !S_ISREG(status.st_mode)) {
         close(descriptor);
+        errno = EINVAL;
         return {};
     }
     FileIdentity identity = {.device = status.st_dev,

@@ -19,7 +19,7 @@ struct FileIdentity {
 // An ordinary file, open for reading. It has no position of its own, so any number of threads may read at once.
 class InputFile {
 public:
-    // Empty when the path does not name an ordinary file or it may not be read.
+    // Empty when the path does not name an ordinary file or it may not be read; errno tells why.
     static std::shared_ptr<const InputFile> Open(const std::string &path);
     InputFile(int descriptor, const FileIdentity &identity) : descriptor_(descriptor), identity_(identity) {}
     ~InputFile();

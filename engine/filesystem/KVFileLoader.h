@@ -27,6 +27,10 @@ public:
     virtual void Reload() = 0;
     // Answers nothing until the next Reload.
     virtual void Unload() = 0;
+    // The same for one archive that is found below the root; its path is absolute and has no extension. False when the
+    // loader neither has nor had such an archive.
+    virtual bool ReloadArchive(const std::string &) { return false; }
+    virtual bool UnloadArchive(const std::string &) { return false; }
     // Holds the archive at that path in memory, or lets go of it.
     virtual void EnableCache(const std::string &packagePath, bool enable) = 0;
 

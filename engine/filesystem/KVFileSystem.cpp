@@ -6,6 +6,7 @@
 #include "engine/filesystem/KVFileLoaderCreatorRegistry.h"
 #include "engine/filesystem/KVMemoryFile.h"
 #include "engine/filesystem/KVRealFileOpenerRegistry.h"
+#include "platform/Files.h"
 
 #include <cmath>
 
@@ -84,24 +85,26 @@ void KVFileSystem::RearrangeCache(float minutes, int32_t megabytes) {
     if (cache_->GetEpoch() != 0) cache_->Rearrange(seconds, megabytes);
 }
 
-std::vector<std::shared_ptr<KVFileLoader>> KVFileSystem::LoadersAt(const std::string &path) const {
-    std::vector<std::shared_ptr<KVFileLoader>> found;
-    for (const auto &loader : loaders_)
-        if (loader->GetOpener()->GetAbsolutePath(path) == loader->GetRoot()) found.push_back(loader);
-    return found;
+bool KVFileSystem::Change(const std::string &path, void (KVFileLoader::*changeRoot)(),
+                          bool (KVFileLoader::*changeArchive)(const std::string &)) {
+    bool isKnown = false;
+    for (const auto &loader : loaders_) {
+        const std::string absolute = loader->GetOpener()->GetAbsolutePath(path);
+        const bool isRoot = platform::AreSameNoCase(absolute, loader->GetRoot());
+        if (isRoot) (loader.get()->*changeRoot)();
+        isKnown |= isRoot || (loader.get()->*changeArchive)(absolute);
+    }
+    return isKnown;
 }
 
 bool KVFileSystem::Reload(const std::string &path) {
-    auto loaders = LoadersAt(path);
-    for (const auto &loader : loaders) loader->Reload();
+    const bool isKnown = Change(path, &KVFileLoader::Reload, &KVFileLoader::ReloadArchive);
     cache_->Clear();
-    return !loaders.empty();
+    return isKnown;
 }
 
 bool KVFileSystem::Unload(const std::string &path) {
-    auto loaders = LoadersAt(path);
-    for (const auto &loader : loaders) loader->Unload();
-    return !loaders.empty();
+    return Change(path, &KVFileLoader::Unload, &KVFileLoader::UnloadArchive);
 }
 
 void KVFileSystem::ReloadLoader(size_t index) {

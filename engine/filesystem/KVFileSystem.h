@@ -43,8 +43,8 @@ public:
     // See KVFileCache::Rearrange.
     void RearrangeCache(float minutes, int32_t megabytes);
 
-    // The loaders whose root is that path look at it anew, or answer nothing until they are reloaded. False when there
-    // is none.
+    // The loaders whose root is that path look at it anew, or answer nothing until they are reloaded; so does the
+    // single archive that is found there below a root. Letter case does not count. False when there is neither.
     bool Reload(const std::string &path);
     bool Unload(const std::string &path);
     void ReloadLoader(size_t index);
@@ -58,7 +58,9 @@ public:
     std::shared_ptr<KVFileLoader> GetLoader(size_t index) const; // empty past the end
 
 private:
-    std::vector<std::shared_ptr<KVFileLoader>> LoadersAt(const std::string &path) const;
+    // Of the loaders whose root is that path, or of the archive there.
+    bool Change(const std::string &path, void (KVFileLoader::*changeRoot)(),
+                bool (KVFileLoader::*changeArchive)(const std::string &));
     std::vector<std::shared_ptr<KVFileLoader>> loaders_; // fixed by Init
     std::unique_ptr<KVFileCache> cache_;
 };

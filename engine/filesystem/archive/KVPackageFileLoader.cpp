@@ -6,7 +6,9 @@
 #include "engine/filesystem/PathHash.h"
 #include "engine/filesystem/PathRules.h"
 #include "engine/filesystem/archive/KVPackage.h"
+#include "platform/Files.h"
 
+#include <algorithm>
 #include <deque>
 #include <type_traits>
 #include <unordered_map>
@@ -55,6 +57,9 @@ KVPackageFileLoader::FindMounts(const KVRealFileOpener &opener, const std::strin
             }
         }
     }
+    if (mounts->packages.empty())
+        FsLog(0, "No archive is mounted for root %s, depth %d: its own would be %s%s", root.c_str(), depth,
+              root.c_str(), extension.c_str());
     return mounts;
 }
 
@@ -69,6 +74,33 @@ void KVPackageFileLoader::Reload() {
 }
 
 void KVPackageFileLoader::Unload() { mounts_.Set(nullptr); }
+
+bool KVPackageFileLoader::HasArchive(const std::string &path) const {
+    std::shared_ptr<const Mounts> mounts = mounts_.Get();
+    return mounts && std::ranges::any_of(mounts->packages, [&](const auto &mount) { return IsAt(mount.first, path); });
+}
+
+// Whether that is where the archive lies that is mounted there.
+bool KVPackageFileLoader::IsAt(const std::string &mountPath, const std::string &path) const {
+    return platform::AreSameNoCase(mountPath.empty() ? GetRoot() : GetRoot() + '\\' + mountPath, path);
+}
+
+bool KVPackageFileLoader::ReloadArchive(const std::string &path) {
+    const size_t top = GetRoot().size() + 1;
+    const bool isBelow = path.size() > top && IsAt(path.substr(top), path);
+    if (!isBelow || std::ranges::count(path.substr(top), '\\') >= GetDepth()) return false;
+    const bool wasThere = HasArchive(path);
+    Reload(); // also finds one that has come, under the name that the disk has for it
+    return wasThere || HasArchive(path);
+}
+
+bool KVPackageFileLoader::UnloadArchive(const std::string &path) {
+    std::shared_ptr<const Mounts> before = mounts_.Get();
+    auto mounts = before ? std::make_shared<Mounts>(*before) : std::make_shared<Mounts>();
+    if (std::erase_if(mounts->packages, [&](const auto &mount) { return IsAt(mount.first, path); }) == 0) return false;
+    mounts_.Set(std::move(mounts));
+    return true;
+}
 
 // Calls ask(package, path inside it) until one has an answer.
 template <class Ask>

@@ -26,6 +26,8 @@ public:
     int64_t GetLastWriteTime(const std::string &) override { return -1; } // members have no times
     void Reload() override;
     void Unload() override;
+    bool ReloadArchive(const std::string &path) override;
+    bool UnloadArchive(const std::string &path) override;
     void EnableCache(const std::string &packagePath, bool enable) override;
 
 protected:
@@ -36,6 +38,8 @@ private:
     struct Mounts;
     std::shared_ptr<const Mounts> FindMounts(const KVRealFileOpener &opener, const std::string &root,
                                              int32_t depth) const;
+    bool HasArchive(const std::string &path) const;
+    bool IsAt(const std::string &mountPath, const std::string &path) const;
     template <class Ask>
     auto AskPackages(const std::string &path, Ask ask) const;
 

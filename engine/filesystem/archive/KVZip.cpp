@@ -3,6 +3,7 @@
 #include "engine/common/ByteReader.h"
 #include "engine/filesystem/FileSystemLog.h"
 #include "engine/filesystem/KVFile.h"
+#include "engine/framework/Path.h"
 
 #include <algorithm>
 
@@ -11,27 +12,52 @@ namespace {
 
 constexpr uint32_t kHeaderSize = 30;
 constexpr std::string_view kHeaderMagic = "PK\x03\x04";
-constexpr uint16_t kEncrypted = 1;             // flag
-constexpr uint16_t kStored = 0, kDeflated = 8; // methods
-
-// For messages: as the archive has it.
-std::string GetMemberName(std::string_view path) {
-    std::string name(path);
-    std::ranges::replace(name, '\\', '/');
-    return name;
-}
+constexpr uint16_t kEncrypted = 1, kSizesBehind = 8; // flags
+constexpr uint16_t kStored = 0, kDeflated = 8;       // methods
 
 } // namespace
 
 bool KVZip::DoLoad() {
-    for (uint64_t position = 0; (position = ReadMember(position)) != 0;) {
+    Directory directory;
+    for (uint64_t position = 0; (position = ReadMember(position, directory)) != 0;) {
     }
     if (!index_.empty()) return true;
     FsLogError("Zip file %s holds no files!", GetArchive().GetRealFile().GetPath().c_str());
     return false;
 }
 
-uint64_t KVZip::ReadMember(uint64_t position) {
+// Ends with a record of 22 bytes, behind which there may be a remark: the magic, 6 bytes, the count of members, the
+// directory's size and offset, the remark's length.
+KVZip::Directory KVZip::ReadDirectory() const {
+    constexpr uint32_t kEndSize = 22, kLongestRemark = 65535;
+    const uint32_t tailSize = std::min(GetArchive().GetSize(), kEndSize + kLongestRemark);
+    const std::vector<uint8_t> tail = GetArchive().Read(GetArchive().GetSize() - tailSize, tailSize);
+    const size_t end = std::string_view(reinterpret_cast<const char *>(tail.data()), tail.size()).rfind("PK\x05\x06");
+    if (end == std::string_view::npos) return {};
+    common::ByteReader record(tail);
+    record.Seek(end);
+    record.Skip(10);
+    auto count = record.Read<uint16_t>();
+    auto size = record.Read<uint32_t>();
+    const std::vector<uint8_t> bytes = GetArchive().Read(record.Read<uint32_t>(), size);
+
+    Directory directory;
+    for (common::ByteReader in(bytes); count > 0 && in.ReadText(4) == "PK\x01\x02"; --count) {
+        in.Skip(16); // versions, flags, method, time and checksum
+        Sizes sizes;
+        in.Read(sizes.packed);
+        in.Read(sizes.unpacked);
+        uint32_t texts = in.Read<uint16_t>(); // name, extra field and remark
+        texts += in.Read<uint16_t>();
+        texts += in.Read<uint16_t>();
+        in.Skip(8); // disk and attributes
+        auto position = in.Read<uint32_t>();
+        if (in.Skip(texts)) directory[position] = sizes;
+    }
+    return directory;
+}
+
+uint64_t KVZip::ReadMember(uint64_t position, Directory &directory) {
     std::vector<uint8_t> head = GetArchive().Read(position, kHeaderSize);
     common::ByteReader in(head);
     if (in.ReadText(4) != kHeaderMagic) return 0; // also the end of a sound archive: its directory
@@ -49,6 +75,20 @@ uint64_t KVZip::ReadMember(uint64_t position) {
     if (nameBytes.size() != nameLength) return 0;
     std::string name(nameBytes.begin(), std::ranges::find(nameBytes, 0));
     uint64_t data = position + kHeaderSize + nameLength + extraLength;
+    uint64_t next = 0;
+    if (entry.packedSize == 0 && (entry.flags & kSizesBehind)) {
+        if (directory.empty()) directory = ReadDirectory();
+        auto member = directory.find(position);
+        if (member == directory.end()) {
+            FsLogError("Zip file %s does not tell the size of %s: what follows is missing",
+                       GetArchive().GetRealFile().GetPath().c_str(), name.c_str());
+            return 0;
+        }
+        entry.packedSize = member->second.packed;
+        entry.size = member->second.unpacked;
+        if (++member != directory.end()) next = member->first;
+        if (entry.packedSize == 0) return next;
+    }
     if (entry.packedSize == 0) return data;
     if (!GetArchive().Contains(data, entry.packedSize)) return 0;
 
@@ -57,10 +97,9 @@ uint64_t KVZip::ReadMember(uint64_t position) {
           name.c_str(), entry.method, int(entry.packedSize), int(entry.size), entry.flags, int(entry.offset));
     // Members are named with '/'; nobody can ask for one whose name holds a '\'.
     if (name.find('\\') == std::string::npos) {
-        std::ranges::replace(name, '/', '\\');
-        index_.try_emplace(std::move(name), entry);
+        index_.try_emplace(framework::ToEnginePath(std::move(name)), entry);
     }
-    return data + entry.packedSize;
+    return next ? next : data + entry.packedSize;
 }
 
 bool KVZip::Exists(std::string_view path) const { return index_.contains(path); }
@@ -70,18 +109,19 @@ std::shared_ptr<KVFile> KVZip::Open(std::string_view path, bool stream) const {
     if (found == index_.end()) return {};
     const Entry &entry = found->second;
     const KVRealFile &file = GetArchive().GetRealFile();
+    const std::string name = framework::ToMachinePath(std::string(path)); // as the archive has it
     if (entry.flags & kEncrypted) {
-        FsLogError("File %s in package %s opener %s is encrypted!", GetMemberName(path).c_str(), file.GetPath().c_str(),
+        FsLogError("File %s in package %s opener %s is encrypted!", name.c_str(), file.GetPath().c_str(),
                    file.GetOpenerTag().c_str());
         return {};
     }
     if (entry.method != kStored && entry.method != kDeflated) {
-        FsLogError("Compress method %d is not available for file %s", entry.method, GetMemberName(path).c_str());
+        FsLogError("Compress method %d is not available for file %s", entry.method, name.c_str());
         return {};
     }
     Compression compression = entry.method == kStored ? Compression::Stored : Compression::Deflate;
     OpenedMember opened = GetArchive().Open({entry.offset, entry.packedSize, entry.size, compression}, stream);
-    if (!opened.file) FsLogError("Failed to inflate file %s", GetMemberName(path).c_str());
+    if (!opened.file) FsLogError("Failed to inflate file %s", name.c_str());
     return std::move(opened.file);
 }
 

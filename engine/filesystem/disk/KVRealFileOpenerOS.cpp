@@ -6,6 +6,8 @@
 #include "platform/InputFile.h"
 
 #include <algorithm>
+#include <cerrno>
+#include <cstring>
 #include <filesystem>
 #include <limits>
 #include <optional>
@@ -44,6 +46,10 @@ OpenedFile KVRealFileOpenerOS::OpenOnDisk(const std::string &path) {
         machinePath = platform::FindPathNoCase(machinePath);
         if (machinePath.empty()) return {};
         file = platform::InputFile::Open(machinePath);
+        const int reason = errno;
+        platform::FileStatus status;
+        if (!file && platform::GetFileStatus(machinePath, status) && !status.isFolder)
+            FsLogError("File %s does not open: %s", machinePath.c_str(), std::strerror(reason));
     }
     if (file && file->GetSize() > kLargestFile) {
         FsLogError("File %s is too large!", machinePath.c_str());

@@ -1,6 +1,7 @@
 #include "engine/game/files/FileSystemMgr.h"
 
 #include "engine/common/log/LibraryMessages.h"
+#include "engine/common/log/LogPrint.h"
 #include "engine/filesystem/FileSystemLog.h"
 
 namespace kivo::game {
@@ -20,6 +21,9 @@ FilePtr FileSystemMgr::Open(std::string_view name, std::string_view path, bool s
 bool FileSystemMgr::ReloadPackage(std::string_view path) {
     bool found = false;
     for (auto &[name, files] : fileSystems_) found |= files.ReloadPackage(path);
+    if (!found)
+        common::LogWarning("Package %.*s is not loaded: no file system looks for it there", int(path.size()),
+                           path.data());
     return found;
 }
 

@@ -107,6 +107,7 @@ inline std::string BuildWdf(const TestMembers &members) {
     return out.Take();
 }
 
+// With the flag 8 each member's checksum and sizes stand behind it.
 inline std::string BuildZip(const TestMembers &members, uint16_t flags = 0) {
     common::ByteWriter out, directory;
     for (const TestMember &member : members) {
@@ -115,14 +116,18 @@ inline std::string BuildZip(const TestMembers &members, uint16_t flags = 0) {
         std::string name = member.path;
         for (char &c : name)
             if (c == '\\') c = '/';
-        common::ByteWriter facts;  // stand before the member and again in the directory
+        common::ByteWriter facts; // stand before the member and again in the directory
+        const bool isStreamed = flags & 8;
         facts.Write<uint16_t>(20); // version
         facts.Write<uint16_t>(flags);
         facts.Write<uint16_t>(stored ? 0 : member.compression == Compression::Deflate ? 8 : 12);
         facts.WriteZeros(4); // time
-        facts.Write<uint32_t>(libdeflate_crc32(0, member.data.data(), member.data.size()));
-        facts.Write<uint32_t>(uint32_t(packed.size()));
-        facts.Write<uint32_t>(uint32_t(member.data.size()));
+        common::ByteWriter sizes;
+        sizes.Write<uint32_t>(libdeflate_crc32(0, member.data.data(), member.data.size()));
+        sizes.Write<uint32_t>(uint32_t(packed.size()));
+        sizes.Write<uint32_t>(uint32_t(member.data.size()));
+        const size_t sizesStart = facts.Size();
+        facts.WriteText(sizes.Bytes());
         facts.Write<uint16_t>(uint16_t(name.size()));
         facts.Write<uint16_t>(3);
 
@@ -134,9 +139,12 @@ inline std::string BuildZip(const TestMembers &members, uint16_t flags = 0) {
         directory.WriteText(name + "ext");
 
         out.WriteText("PK\x03\x04");
-        out.WriteText(facts.Bytes());
+        std::string header = facts.Take();
+        if (isStreamed) std::fill_n(&header[sizesStart], sizes.Size(), '\0');
+        out.WriteText(header);
         out.WriteText(name + "ext");
         out.WriteText(packed);
+        if (isStreamed) out.WriteText("PK\x07\x08" + sizes.Take());
     }
     auto start = uint32_t(out.Size());
     out.WriteText(directory.Bytes());

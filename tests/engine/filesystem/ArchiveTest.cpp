@@ -144,6 +144,23 @@ TEST_F(ArchiveTest, ReloadSeesTheNewArchive) {
     }
 }
 
+TEST_F(ArchiveTest, OneOfManyArchivesIsReloadedAndUnloaded) {
+    folder_.Write("res/Maps/Town.kpk", BuildKpk({{"a", "old"}}));
+    folder_.Write("res/other.kpk", BuildKpk({{"a", "other"}}));
+    auto files = Mount("kpk", 2);
+    folder_.Write("res/Maps/Town.kpk", BuildKpk({{"a", "new!"}}));
+    folder_.Write("res/Maps/Came.kpk", BuildKpk({{"a", "came"}}));
+    for (const char *path : {"res/maps/town", "res/maps/came"}) EXPECT_TRUE(files->Reload(path)) << path;
+    EXPECT_EQ(Content(files->Open("Maps\\Town\\a", false)), "new!");
+    EXPECT_EQ(Content(files->Open("Maps\\Came\\a", false)), "came");
+    EXPECT_TRUE(files->Unload("res/maps/town"));
+    EXPECT_FALSE(files->Unload("res/maps/town"));
+    EXPECT_FALSE(files->Exists("Maps\\Town\\a"));
+    EXPECT_TRUE(files->Exists("other\\a"));
+    for (const char *path : {"res/maps/none", "res/too/deep/town", "elsewhere"})
+        EXPECT_FALSE(files->Reload(path)) << path;
+}
+
 TEST_F(ArchiveTest, KpkUnpacksEveryCompression) {
     std::string noise;
     for (uint32_t i = 0, x = 1; i < 3000; ++i) noise += char((x = x * 1664525 + 1013904223) >> 24);
@@ -172,6 +189,21 @@ TEST_F(ArchiveTest, UncodedKpkGoesByTheSizes) {
     auto files = Mount("kpk");
     EXPECT_EQ(Content(files->Open("z", false)), text);
     EXPECT_EQ(Content(files->Open("s", false)), text);
+}
+
+TEST_F(ArchiveTest, ZipsThatWerePackedAsStreamsAreRead) {
+    const std::string text = Repeat("text ", 99);
+    const std::string zip = BuildZip({{"folder/", ""}, {"a", text, Compression::Deflate}, {"b", "stored"}}, 8);
+    folder_.Write("res.zip", zip);
+    auto files = Mount("zip", 0);
+    EXPECT_EQ(Content(files->Open("a", false)), text);
+    EXPECT_EQ(Content(files->Open("b", true)), "stored");
+
+    lines_.Take();
+    folder_.Write("res.zip", BuildZip({{"whole", "x"}}).substr(0, 39) + zip.substr(0, zip.size() - 22)); // cut short
+    files->Reload("res");
+    EXPECT_THAT(lines_.Take(), Contains(HasSubstr("does not tell the size of folder/")));
+    EXPECT_TRUE(files->Exists("whole"));
 }
 
 TEST_F(ArchiveTest, ZipRefusesWhatItCannotRead) {
