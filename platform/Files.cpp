@@ -37,6 +37,22 @@ bool GetFileStatus(const std::string &path, FileStatus &status) {
     return true;
 }
 
+bool IsPlainFile(const std::string &path) {
+    struct stat found;
+    return lstat(path.c_str(), &found) == 0 && S_ISREG(found.st_mode);
+}
+
+std::FILE *OpenToAppend(const std::string &path) {
+    struct stat found;
+    // A pipe that is open for reading too is never without a reader, which would end this process as it writes.
+    const bool isPipe = stat(path.c_str(), &found) == 0 && S_ISFIFO(found.st_mode);
+    const int descriptor =
+        open(path.c_str(), (isPipe ? O_RDWR : O_WRONLY) | O_APPEND | O_CREAT | O_CLOEXEC | O_NONBLOCK, 0666);
+    std::FILE *file = descriptor < 0 ? nullptr : fdopen(descriptor, "ae");
+    if (!file && descriptor >= 0) close(descriptor);
+    return file;
+}
+
 bool IsTaken(const char *path) {
     struct stat found;
     return lstat(path, &found) == 0;
@@ -55,7 +71,7 @@ bool MakeWritableFolder(const char *path) {
     return false;
 }
 
-FileLock::FileLock(const std::string &path) : descriptor_(open(path.c_str(), O_RDONLY | O_CLOEXEC)) {
+FileLock::FileLock(const std::string &path) : descriptor_(open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK)) {
     if (descriptor_ >= 0 && flock(descriptor_, LOCK_EX | LOCK_NB) != 0) {
         close(descriptor_);
         descriptor_ = -1;

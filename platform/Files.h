@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <cstdio>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -37,6 +38,12 @@ struct FileStatus {
 };
 // Follows links. False when nothing has that name.
 bool GetFileStatus(const std::string &path, FileStatus &status);
+
+// Whether the name itself is that of an ordinary file: no link, pipe or device.
+bool IsPlainFile(const std::string &path);
+// To write at the end of a file, which is made when it is missing. Nobody is waited for: what a pipe has no room for is
+// lost, and it may have no reader yet. Null when it fails. Programs that this one starts do not get it.
+std::FILE *OpenToAppend(const std::string &path);
 
 // For a crash handler: none uses the heap.
 bool IsTaken(const char *path);    // whether anything has that name

@@ -55,41 +55,6 @@ std::string ResolveName(std::string name, int instance) {
     return Path(std::move(name)).ToString();
 }
 
-// Hands the file a whole line at once, so that lines of several writers don't
-// mix; only what is longer than any message goes in parts.
-class LineWriter {
-public:
-    explicit LineWriter(std::FILE *file) : file_(file) {}
-    ~LineWriter() { Flush(); }
-
-    // Every line feed becomes a carriage return and a line feed.
-    void Append(std::string_view text) {
-        for (size_t end; (end = text.find('\n')) != std::string_view::npos; text.remove_prefix(end + 1)) {
-            Put(text.substr(0, end));
-            Put("\r\n");
-        }
-        Put(text);
-    }
-
-private:
-    void Put(std::string_view text) {
-        while (!text.empty()) {
-            size_t count = text.copy(buffer_ + size_, sizeof buffer_ - size_);
-            text.remove_prefix(count);
-            size_ += count;
-            if (size_ == sizeof buffer_) Flush();
-        }
-    }
-    void Flush() {
-        std::fwrite(buffer_, 1, size_, file_);
-        size_ = 0;
-    }
-
-    std::FILE *file_;
-    size_t size_ = 0;
-    char buffer_[10000];
-};
-
 bool Rename(const std::string &from, const std::string &to) { return std::rename(from.c_str(), to.c_str()) == 0; }
 
 std::string NumberedName(std::string oldName, int number) {
@@ -134,17 +99,20 @@ void LogFile::Open() {
     CloseFile();
     int instance = CountInstance(instanceCounter_);
     path_ = ResolveName(name_, instance);
-    WaitUntilUnused(path_, patienceMs_);
-    if (sys::FileExists(path_)) {
-        if (!PutAside(path_, ResolveName(oldName_, instance))) return;
-    } else {
+    // A pipe, a device or a link to somewhere else is written as it is, by any number of programs.
+    const bool isOwn = !sys::FileExists(path_) || platform::IsPlainFile(path_);
+    if (isOwn) WaitUntilUnused(path_, patienceMs_);
+    if (!sys::FileExists(path_))
         framework::CreateDirectories(Path(path_).GetParent());
-    }
-    file_ = std::fopen(path_.c_str(), "abe"); // e: started programs do not get it
+    else if (isOwn && !PutAside(path_, ResolveName(oldName_, instance)))
+        return;
+    file_ = platform::OpenToAppend(path_);
     if (!file_) return;
     std::setvbuf(file_, nullptr, _IONBF, 0);
-    inUse_ = platform::FileLock(path_);
-    if (!inUse_) CloseFile(); // another copy of the program was faster
+    isLineOpen_ = false;
+    isOwn_ = isOwn;
+    if (isOwn) inUse_ = platform::FileLock(path_);
+    if (isOwn && !inUse_) CloseFile(); // another copy of the program was faster
 }
 
 void LogFile::CloseFile() {
@@ -155,17 +123,42 @@ void LogFile::CloseFile() {
 }
 
 void LogFile::Close() {
-    const bool isOurs = file_; // else another copy of the program may write it
+    const bool isOurs = file_ && isOwn_; // else another copy of the program may write it
     CloseFile();
     if (isOurs) std::remove(path_.c_str());
 }
 
 void LogFile::Write(int, std::string_view prefix, std::string_view text) {
     if (!file_) return;
-    LineWriter line(file_);
-    line.Append(prefix);
-    line.Append(text);
-    if (!text.ends_with('\n')) line.Append("\n");
+    Line line;
+    if (isLineOpen_) Append(line, "\n"); // the disk was full in the middle of the last one
+    Append(line, prefix);
+    Append(line, text);
+    if (!text.ends_with('\n')) Append(line, "\n");
+    Flush(line);
+}
+
+void LogFile::Append(Line &line, std::string_view text) {
+    auto put = [&](std::string_view part) {
+        while (!part.empty()) {
+            const size_t count = part.copy(line.buffer + line.size, sizeof line.buffer - line.size);
+            part.remove_prefix(count);
+            line.size += count;
+            if (line.size == sizeof line.buffer) Flush(line);
+        }
+    };
+    for (size_t end; (end = text.find('\n')) != std::string_view::npos; text.remove_prefix(end + 1)) {
+        put(text.substr(0, end));
+        put("\r\n");
+    }
+    put(text);
+}
+
+void LogFile::Flush(Line &line) {
+    const size_t written = line.isCut ? 0 : std::fwrite(line.buffer, 1, line.size, file_);
+    if (written > 0) isLineOpen_ = line.buffer[written - 1] != '\n';
+    line.isCut |= written < line.size;
+    line.size = 0;
 }
 
 } // namespace kivo::common

@@ -37,6 +37,15 @@ public:
     const std::string &GetPath() const { return path_; }
 
 private:
+    // Reaches the file at once, so that lines of several writers don't mix; only what is longer than any message goes
+    // in parts.
+    struct Line {
+        size_t size = 0;
+        bool isCut = false; // a part has not found room, so that no later one may follow
+        char buffer[10000];
+    };
+    void Append(Line &line, std::string_view text); // every line feed becomes a carriage return and a line feed
+    void Flush(Line &line);
     void CloseFile();
 
     std::string name_ = "%WORKDIR%/log.txt";
@@ -44,6 +53,8 @@ private:
     int patienceMs_ = 0;
     std::string path_;
     std::FILE *file_ = nullptr;
+    bool isOwn_ = false;      // an ordinary file, which this program alone writes
+    bool isLineOpen_ = false; // what was written last does not end with a line feed
     platform::FileLock inUse_;
     SharedMemory instanceCounter_; // held while the file is open, so that the count lasts as long as any copy runs
 };

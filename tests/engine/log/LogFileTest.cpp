@@ -1,10 +1,13 @@
 #include "engine/log/LogFile.h"
 
 #include "engine/framework/Path.h"
+#include "tests/support/DiskLimit.h"
 #include "tests/support/TempFolder.h"
 
 #include <gmock/gmock.h>
 
+#include <fcntl.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 namespace kivo::common {
@@ -81,6 +84,45 @@ TEST_F(LogFileTest, AFixedOldNameIsReplaced) {
     }
     EXPECT_EQ(folder.Read("log.txt"), "3\r\n");
     EXPECT_EQ(folder.Read("old/previous.txt"), "2\r\n");
+}
+
+TEST_F(LogFileTest, APipeIsWrittenAsItIs) {
+    ASSERT_EQ(mkfifo("log.txt", 0600), 0);
+    LogFile file, other;
+    file.Open(); // nobody reads yet
+    file.Write(0, {}, "early");
+    const int reader = open("log.txt", O_RDONLY | O_NONBLOCK);
+    other.Open();
+    other.Write(0, {}, "late");
+    char text[100] = "";
+    EXPECT_EQ(read(reader, text, sizeof text), 13);
+    EXPECT_STREQ(text, "early\r\nlate\r\n");
+    for (int i = 0; i < 100; ++i) file.Write(0, {}, std::string(5000, 'x')); // more than fits
+    close(reader);
+    file.Write(0, {}, "nobody reads any more");
+    file.Close();
+    EXPECT_TRUE(fs::is_fifo("log.txt")) << "it is not ours to delete";
+}
+
+TEST_F(LogFileTest, ALinkIsNotPutAside) {
+    folder.Write("elsewhere", "before\r\n");
+    fs::create_symlink("elsewhere", "log.txt");
+    RunOnce("after");
+    EXPECT_TRUE(fs::is_symlink("log.txt"));
+    EXPECT_EQ(folder.Read("elsewhere"), "before\r\nafter\r\n");
+}
+
+TEST_F(LogFileTest, ALineThatFoundNoRoomDoesNotSpoilTheNext) {
+    LogFile file;
+    file.Open();
+    file.Write(0, {}, "whole");
+    {
+        const tests::DiskLimit limit(10);
+        for (const char *text : {"cut", "none of it", "nor of this"}) file.Write(0, "[time] ", text);
+    }
+    file.Write(0, {}, "fits again");
+    file.Write(0, {}, "and this");
+    EXPECT_EQ(folder.Read("log.txt"), "whole\r\n[ti\r\nfits again\r\nand this\r\n");
 }
 
 TEST_F(LogFileTest, NamesFollowTimeAndInstance) {
