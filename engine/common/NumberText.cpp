@@ -65,8 +65,12 @@ NumberText::NumberText(int32_t value)
 NumberText::NumberText(uint32_t value)
     : length_(size_t(std::to_chars(std::begin(text_), std::end(text_), value).ptr - text_)) {}
 
-NumberText::NumberText(float value)
-    : length_(
-          size_t(std::to_chars(std::begin(text_), std::end(text_), value, std::chars_format::fixed, 6).ptr - text_)) {}
+NumberText::NumberText(double value, int decimals) {
+    char *const end = std::end(text_) - 1;
+    std::to_chars_result result = std::to_chars(text_, end, value, std::chars_format::fixed, decimals);
+    if (result.ec != std::errc()) result = std::to_chars(text_, end, value);
+    *result.ptr = 0;
+    length_ = size_t(result.ptr - text_);
+}
 
 } // namespace kivo::common

@@ -21,13 +21,15 @@ class NumberText {
 public:
     explicit NumberText(int32_t value);
     explicit NumberText(uint32_t value);
-    explicit NumberText(float value);
+    explicit NumberText(float value) : NumberText(value, 6) {}
+    NumberText(double value, int decimals); // one of more than 40 digits as 1e+50
 
     std::string_view View() const { return {text_, length_}; }
+    const char *CStr() const { return text_; }
 
 private:
+    char text_[48] = ""; // the largest float has 39 digits before the point
     size_t length_;
-    char text_[48]; // the largest float has 39 digits before the point
 };
 
 } // namespace kivo::common

@@ -1,11 +1,14 @@
 #include "engine/utils/profiling/PerfLogger.h"
 
+#include "engine/common/NumberText.h"
 #include "engine/common/log/LogPrint.h"
 
 #include <algorithm>
 #include <cstdio>
 
 namespace kivo::utils {
+
+using common::NumberText;
 
 static constexpr int kLogLevel = 10;
 static constexpr double kSlow = 60; // milliseconds
@@ -26,11 +29,12 @@ void PerfLogger::OnTimer(const IPerfTimer &timer) {
 void PerfLogger::OnNode(const IPerfTimer *timer, double time, double childTime) {
     ++level_;
     if (!isSlow_ || !timer || time == 0) return;
-    char numbers[64];
+    char numbers[100];
     if (childTime != 0)
-        std::snprintf(numbers, sizeof numbers, "%6.3f %6.3f", time - childTime, time);
+        std::snprintf(numbers, sizeof numbers, "%6s %6s", NumberText(time - childTime, 3).CStr(),
+                      NumberText(time, 3).CStr());
     else
-        std::snprintf(numbers, sizeof numbers, "%6.3f", time);
+        std::snprintf(numbers, sizeof numbers, "%6s", NumberText(time, 3).CStr());
     constexpr int deepestIndent = 62;
     const int indent = std::min(2 * (level_ - 2), deepestIndent);
     common::LogPrint(kLogLevel, "%*s[%s] %s", indent, "", timer->GetName(), numbers);

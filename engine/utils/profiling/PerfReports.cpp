@@ -1,5 +1,6 @@
 #include "engine/utils/profiling/PerfReports.h"
 
+#include "engine/common/NumberText.h"
 #include "engine/utils/profiling/PerfSystem.h"
 
 #include <algorithm>
@@ -47,9 +48,7 @@ static std::string FormatCount(const IPerfCounter *counter) {
 }
 
 static std::string FormatTime(const IPerfTimer *timer) {
-    char text[32] = "";
-    if (timer) std::snprintf(text, sizeof text, "%.4f", timer->GetLastValue().first);
-    return text;
+    return timer ? common::NumberText(timer->GetLastValue().first, 4).CStr() : "";
 }
 
 void PerfReports::WriteCounters() {

@@ -1,5 +1,6 @@
 #include "engine/utils/profiling/PerfSender.h"
 
+#include "engine/common/NumberText.h"
 #include "engine/common/log/DebugPrintf.h"
 #include "engine/common/log/LogPrint.h"
 #include "platform/Library.h"
@@ -8,6 +9,8 @@
 #include <cstdarg>
 
 namespace kivo::utils {
+
+using common::NumberText;
 
 bool PerfMarkApi::Bind(const char *name) {
     const platform::Library library = platform::LoadLibrary(name);
@@ -43,11 +46,12 @@ void PerfSender::OnBeginFrame(int frame, int openFrames) {
 
 void PerfSender::OnTimer(const IPerfTimer &timer) {
     if (!timer.GetParent())
-        Mark(6, "%s %d %d %6.3f", timer.GetName(), frame_, openFrames_, float(timer.GetValue().first));
+        Mark(6, "%s %d %d %6s", timer.GetName(), frame_, openFrames_, NumberText(timer.GetValue().first, 3).CStr());
 }
 
 void PerfSender::OnNode(const IPerfTimer *timer, double time, double childTime) {
-    if (timer) Mark(9, "%s %d %6.3f %6.3f", timer->GetName(), depth_, time, childTime);
+    if (timer)
+        Mark(9, "%s %d %6s %6s", timer->GetName(), depth_, NumberText(time, 3).CStr(), NumberText(childTime, 3).CStr());
     ++depth_;
 }
 

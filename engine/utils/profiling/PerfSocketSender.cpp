@@ -1,5 +1,6 @@
 #include "engine/utils/profiling/PerfSocketSender.h"
 
+#include "engine/common/NumberText.h"
 #include "engine/common/module/GlobalInterfaces.h"
 #include "engine/utils/IUtils.h"
 #include "engine/utils/profiling/ICharts.h"
@@ -11,6 +12,7 @@
 
 namespace kivo::utils {
 
+using common::NumberText;
 using State = common::SocketDebugger::State;
 
 PerfSocketSender &PerfSocketSender::Instance() {
@@ -50,7 +52,8 @@ void PerfSocketSender::OnBeginFrame(int frame, int openFrames) {
     Send(1, "%d %d", frame, openFrames);
 }
 void PerfSocketSender::OnNode(const IPerfTimer *timer, double time, double childTime) {
-    if (timer) Send(2, "%s %d %6.3f %6.3f", timer->GetName(), depth_, time, childTime);
+    if (timer)
+        Send(2, "%s %d %6s %6s", timer->GetName(), depth_, NumberText(time, 3).CStr(), NumberText(childTime, 3).CStr());
     ++depth_;
 }
 void PerfSocketSender::OnTreeEnd() { SendMark(3); }

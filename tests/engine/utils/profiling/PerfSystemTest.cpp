@@ -3,6 +3,7 @@
 #include "engine/framework/Thread.h"
 #include "engine/utils/profiling/PerfLogger.h"
 #include "tests/support/CapturedLog.h"
+#include "tests/support/GermanNumbers.h"
 #include "tests/support/TempFolder.h"
 
 #include <gtest/gtest.h>
@@ -55,6 +56,7 @@ protected:
 };
 
 TEST_F(PerfSystemTest, MarksGoToTheLibraryThatTakesThem) {
+    const tests::GermanNumbers german;
     tests::TempFolder folder;
     tests::CapturedLog log;
     system.StartMarks("NotThere.dll");
@@ -153,6 +155,7 @@ TEST_F(PerfSystemTest, OtherThreadsCountButDoNotMeasure) {
 }
 
 TEST_F(PerfSystemTest, LogsSlowFrames) {
+    const tests::GermanNumbers german;
     tests::CapturedLog log;
     PerfLogger logger;
     system.AddListener(&logger);
@@ -175,7 +178,8 @@ TEST_F(PerfSystemTest, TimersOutliveTheRelease) {
     EXPECT_STREQ(timer->GetName(), "Render");
 }
 
-TEST_F(PerfSystemTest, WritesReports) {
+TEST_F(PerfSystemTest, WritesReportsThatDoNotGoByTheLocale) {
+    const tests::GermanNumbers german;
     tests::TempFolder folder;
     folder.Write("counter_info.csv", "of an earlier run");
     folder.Write("output_setting.ini", "[Items]\nRender=1\nUpdate=0"); // its last line is open
