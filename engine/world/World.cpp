@@ -170,7 +170,8 @@ void World::EnableGpuSkin(bool enable) {
 void World::Update(float milliseconds) {
     GisLoader::Instance().ApplyCompleted();
     g_interfaces.renderer->UpdateFrameTime();
-    g_worldCounters.totalParticles = 0;
+    // Those of the frame before: most move only when they are drawn.
+    ReportCounter<"FrameProfile_TotalParticleCount">(std::exchange(g_worldCounters.totalParticles, 0));
     SfxFactory::Instance().BeginFrame();
     if (Scene *scene = SceneFactory::Instance().GetActiveScene()) {
         GraphOperation operation;
@@ -180,7 +181,6 @@ void World::Update(float milliseconds) {
     }
     CallDueExitCallbacks();
     SfxFactory::Instance().EndFrame();
-    ReportCounter<"FrameProfile_TotalParticleCount">(g_worldCounters.totalParticles);
     const MeshDataMgr::Totals meshes = MeshDataMgr::Instance().GetTotals();
     ReportCounter<"Resource_MeshData_Count">(double(meshes.count));
     ReportCounter<"Resource_MeshData_AllocSize">(double(meshes.bytes));

@@ -1,5 +1,6 @@
 // When and where particles are born, and how they move. ParticleTest.cpp looks at them.
 #include "engine/world/sfx/particles/Emitter.h"
+#include "engine/utils/profiling/PerfSystem.h"
 #include "engine/world/sfx/SfxRandom.h"
 #include "engine/world/sfx/data/ParticleFxData.h"
 #include "tests/support/AnimFile.h"
@@ -130,6 +131,16 @@ TEST_F(Emitters, PreEmitInAFirstFrameThatTakesNoTime) {
     SfxGroup &effect = Play(Only(Quads(Steady(10, {{"PreEmitTime", 3.f}}))));
     Run();
     EXPECT_NEAR(Of(effect).count, 30, 1);
+}
+
+TEST_F(Emitters, AreCountedInTheFrameProfileThoughTheyMoveWhenDrawn) {
+    Play(Only(Quads(Steady(8, {{"SpriteLifespan", 1.f}}))));
+    Run(4);
+    utils::IPerfSystem &profile = utils::PerfSystem::Instance();
+    utils::IPerfSystem *const before = std::exchange(common::g_interfaces.perfSystem, &profile);
+    world.Update(0);
+    common::g_interfaces.perfSystem = before;
+    EXPECT_EQ(profile.GetCounter("FrameProfile_TotalParticleCount")->GetValue().first, 4);
 }
 
 TEST_F(Emitters, EndWithTheirLastParticleAlsoWhenNobodySeesIt) {
