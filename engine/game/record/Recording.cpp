@@ -37,11 +37,18 @@ std::string Recording::GetTemporaryName(const std::string &path) {
 }
 
 void Recording::ReplaceConfigFiles(bool useNamed) {
-    for (int i = 0; utils::XmlDoc file = config_.GetChild("configfiles", i); ++i) {
+    auto replace = [&](const utils::XmlDoc &file) {
         std::string path, replacement;
         file->GetAttributeString("", "Path", path, "");
         if (useNamed) file->GetAttributeString("", "Replace", replacement, "");
         if (!path.empty()) replacedPaths_[path] = replacement.empty() ? GetTemporaryName(path) : replacement;
+    };
+    for (int i = 0; utils::XmlDoc element = config_.GetChild("", i); ++i) {
+        char name[16];
+        element->GetName(name, "");
+        if (name != std::string_view("configfiles")) continue;
+        replace(element);
+        for (int k = 0; utils::XmlDoc file = element.GetChild("", k); ++k) replace(file);
     }
 }
 

@@ -32,8 +32,8 @@ protected:
     static int32_t GetKey(const std::string &path) { return int32_t(common::HashString(path.c_str())); }
     static ContentHash HashContent(const IFile *file);
 
-    // For each entry of the configuration's section "configfiles". Where it names no replacement, or none is wanted,
-    // the file's temporary name is it: "a/b_temp.xml" for "a/b.xml".
+    // For each file that the configuration names in an element "configfiles" or in a child of one. Where it names no
+    // replacement, or none is wanted, the file's temporary name is it: "a/b_temp.xml" for "a/b.xml".
     void ReplaceConfigFiles(bool useNamed);
     static std::string GetTemporaryName(const std::string &path);
 

@@ -68,7 +68,8 @@ TEST_F(RecordingTest, EachRecordComesBackBeforeItsFrame) {
     MakeRecording("test.rec");
 
     EventReplayer replayer;
-    config_.LoadFromMemory(R"(<kivo><configfiles><file Path="a/b.xml" Replace="c.xml"/></configfiles></kivo>)");
+    config_.LoadFromMemory(R"(<kivo><configfiles Path="alone.cfg"/><configfiles Path="d.cfg" Replace="e.cfg"/>
+                              <configfiles><file Path="a/b.xml" Replace="c.xml"/></configfiles></kivo>)");
     replayer.SetConfig(&config_, "kivo.xml");
     replayer.RegisterKind({DwordRecordData::kKind, DwordRecordData::Create});
     ASSERT_TRUE(replayer.Open("test.rec"));
@@ -77,6 +78,8 @@ TEST_F(RecordingTest, EachRecordComesBackBeforeItsFrame) {
     EXPECT_EQ(std::pair(width, height), std::pair(320, 240));
     EXPECT_TRUE(replayer.IsRecordDebug());
     EXPECT_STREQ(replayer.GetReplacedPath("a/b.xml"), "c.xml");
+    EXPECT_STREQ(replayer.GetReplacedPath("alone.cfg"), "alone_temp.cfg");
+    EXPECT_STREQ(replayer.GetReplacedPath("d.cfg"), "e.cfg");
 
     EndFrame(replayer, 0);
     EXPECT_EQ(common::ReplayPopDword(), 0u);
