@@ -23,6 +23,8 @@ public:
     virtual bool Exists(const std::string &path) = 0;
     // Seconds since 1970, -1 when unknown.
     virtual int64_t GetLastWriteTime(const std::string &path) = 0;
+    // Whether a file that is written below the root can be opened.
+    virtual bool ServesFolder() const { return false; }
     // Looks at the root anew.
     virtual void Reload() = 0;
     // Answers nothing until the next Reload.

@@ -26,6 +26,9 @@ public:
     virtual bool MakeRelativePath(std::string &out, std::string_view path) const = 0;
     // A path of the machine, with '/' and without "." and "..". A relative path is taken from the resource root.
     virtual bool GetAbsolutePath(std::string &out, std::string_view path) const = 0;
+    // Where a resource of that name is to be written, as a path of the machine: in the resource root, else in the first
+    // of the game's folders that resources are read from, else in the current folder.
+    virtual std::string GetWritePath(std::string_view name) const = 0;
     virtual bool IsRelativePath(std::string_view path) const = 0;
     // The form under which files are found and cached; a path without one comes back unchanged.
     virtual void NormalizePath(std::string &out, std::string_view path) const = 0;

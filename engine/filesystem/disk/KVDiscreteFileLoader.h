@@ -13,6 +13,7 @@ public:
     std::shared_ptr<KVFile> Open(const std::string &path, bool stream) override;
     bool Exists(const std::string &path) override;
     int64_t GetLastWriteTime(const std::string &path) override;
+    bool ServesFolder() const override { return available_; }
     void Reload() override;
     void Unload() override { available_ = false; }
     void EnableCache(const std::string &, bool) override {}

@@ -42,8 +42,7 @@ bool ResFileSystem::MakeRelativePath(std::string &out, std::string_view path) co
     if (IsRelativePath(path)) return true;
     Path relative;
     if (!framework::MakeRelativeTo(GetRoot(), path, relative)) return false;
-    out = relative.ToString();
-    std::ranges::replace(out, '/', '\\');
+    out = framework::ToEnginePath(relative.ToString());
     return true;
 }
 
@@ -53,6 +52,19 @@ bool ResFileSystem::GetAbsolutePath(std::string &out, std::string_view path) con
     if (IsRelativePath(path) && !root.empty()) absolute = root + '/' + absolute;
     out = framework::MakeAbsolutePath(absolute).ToString();
     return true;
+}
+
+// A folder beside the game, such as the engine's own resources, is shared with others.
+std::string ResFileSystem::GetWritePath(std::string_view name) const {
+    std::string folder = GetRoot();
+    const std::string gameFolder = files_.GetWorkDir() + '/';
+    for (size_t i = 0; folder.empty() && i < files_.GetFiles().GetLoaderCount(); ++i) {
+        const filesystem::KVFileLoader &loader = *files_.GetFiles().GetLoader(i);
+        const Path root(loader.GetRoot());
+        if (loader.ServesFolder() && (root.ToString() + '/').starts_with(gameFolder)) folder = root.ToString();
+    }
+    return framework::MakeAbsolutePath(folder.empty() ? std::string(name) : folder + '/' + std::string(name))
+        .ToString();
 }
 
 bool ResFileSystem::IsRelativePath(std::string_view path) const { return framework::IsRelativePath(path); }

@@ -17,6 +17,7 @@ public:
     void SetResourceRoot(std::string_view folder) override;
     bool MakeRelativePath(std::string &out, std::string_view path) const override;
     bool GetAbsolutePath(std::string &out, std::string_view path) const override;
+    std::string GetWritePath(std::string_view name) const override;
     bool IsRelativePath(std::string_view path) const override;
     void NormalizePath(std::string &out, std::string_view path) const override;
     bool IsInResourceRoot(std::string_view path) const override;

@@ -6,6 +6,7 @@
 #include "engine/render/cache/EffectCacheIndex.h"
 #include "engine/render/material/EffectMgr.h"
 #include "engine/render/material/ShaderMacroMgr.h"
+#include "platform/Files.h"
 
 namespace kivo::render {
 namespace {
@@ -21,8 +22,7 @@ struct MacroValues {
 };
 
 void CreateCacheFolder(const std::string &folder) {
-    std::string path;
-    if (common::g_interfaces.resFileSystem->GetAbsolutePath(path, folder)) framework::CreateDirectories(path);
+    framework::CreateDirectories(platform::FindPathToWrite(common::g_interfaces.resFileSystem->GetWritePath(folder)));
 }
 
 // The combination of that number, the last macro varying fastest.

@@ -20,8 +20,14 @@ game::FilePtr OpenListedFile(const std::string &name) {
 }
 
 bool SaveDocument(const std::string &name, const XmlDoc &document) {
-    std::string path;
-    return g_interfaces.resFileSystem->GetAbsolutePath(path, name) && document->SaveFile(path);
+    return document->SaveFile(g_interfaces.resFileSystem->GetWritePath(name));
+}
+
+// A game whose resources are all in archives does not find there what SaveDocument has written.
+XmlDoc LoadDocument(const std::string &name) {
+    XmlDoc document = game::LoadXmlDocument(name);
+    if (!document) document.LoadFile(g_interfaces.resFileSystem->GetWritePath(name));
+    return document;
 }
 
 // Hashes and ids stand in the files as signed numbers.
@@ -51,7 +57,7 @@ EffectCacheIndex &EffectCacheIndex::Instance() {
 }
 
 bool EffectCacheIndex::LoadIdentity(const std::string &file, std::set<std::string> &cacheNames) {
-    const XmlDoc document = game::LoadXmlDocument(file);
+    const XmlDoc document = LoadDocument(file);
     if (!document) return false;
     ForEachEntry(document, "Effects", "Name", [&](const std::string &name, const XmlDoc &entry) {
         effects_.push_back(name);
@@ -120,7 +126,7 @@ std::vector<std::string> EffectCacheIndex::SplitMacroList(std::string_view text)
 }
 
 bool EffectCacheIndex::LoadPreloadList(const std::string &file) {
-    const XmlDoc document = game::LoadXmlDocument(file);
+    const XmlDoc document = LoadDocument(file);
     if (!document) return false;
     ForEachEntry(document, "Caches", "EffectName", [&](const std::string &name, const XmlDoc &entry) {
         preloads_[{GetId(entry, "FileId"), GetId(entry, "MacroId")}] = name;

@@ -12,7 +12,7 @@
 namespace kivo::render {
 
 // What a prepared effect cache was built from, so that a stale one is recognised, and which variants the game has used.
-// Its files lie under the resource root. Main thread only, but for RemoveCacheRecord.
+// Its files lie where IResFileSystem::GetWritePath says. Main thread only, but for RemoveCacheRecord.
 //
 //     cache_identity, and the list from which it is built          the preload list
 //     <Kivo>                                                       <Kivo>

@@ -4,9 +4,12 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/device/KivoDevice.h"
 #include "engine/framework/FolderMacros.h"
+#include "engine/framework/Path.h"
+#include "engine/fx/SharedBytes.h"
 #include "engine/game/IGame.h"
 #include "engine/game/IResFileSystem.h"
 #include "engine/utils/xml/XmlDoc.h"
+#include "platform/Files.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -17,11 +20,6 @@ namespace kivo::render {
 namespace {
 
 constexpr const char *kReadFolder = "effect_cache\\";
-
-std::string WithSlashes(std::string path) {
-    std::ranges::replace(path, '\\', '/');
-    return path;
-}
 
 std::string GetStem(const std::string &effect, uint64_t key) {
     char digits[17];
@@ -64,7 +62,7 @@ bool DeleteWrittenFiles(const fs::path &folder, std::error_code &firstError) {
 } // namespace
 
 EffectCacheSL::EffectCacheSL(const std::string &writeFolder)
-    : writeFolder_(WithSlashes(framework::ExpandFolderMacros(writeFolder))) {}
+    : writeFolder_(framework::ToMachinePath(framework::ExpandFolderMacros(writeFolder))) {}
 
 std::string EffectCacheSL::GetEffectPath(const std::string &effect, uint64_t key) {
     return GetStem(effect, key) + ".kfxo";
@@ -79,7 +77,15 @@ std::string EffectCacheSL::GetPipelinePath(const std::string &effect, uint64_t k
     return GetPassStem(effect, key, technique, pass) + ".pipe";
 }
 
+std::string EffectCacheSL::GetWrittenPath(const std::string &path) const {
+    const fs::path below = fs::path(framework::ToMachinePath(path)).relative_path().lexically_normal();
+    return below.empty() || *below.begin() == ".." ? std::string() : (fs::path(writeFolder_) / below).string();
+}
+
 std::shared_ptr<char> EffectCacheSL::Load(const std::string &path, uint32_t *size) {
+    // First what the game has written: it did so because it found nothing among its resources, or nothing of use.
+    std::string written;
+    if (common::ReadWholeFile(GetWrittenPath(path), written)) return fx::ShareBytes(std::move(written), size);
     const game::FilePtr file = common::g_interfaces.resFileSystem->Open(kReadFolder + path);
     if (!file) return nullptr;
     *size = file->GetSize();
@@ -87,10 +93,8 @@ std::shared_ptr<char> EffectCacheSL::Load(const std::string &path, uint32_t *siz
 }
 
 bool EffectCacheSL::Save(const std::string &path, const char *data, uint32_t size) {
-    // Material files name the effect, and its path may hold "..".
-    const fs::path below = fs::path(WithSlashes(path)).relative_path().lexically_normal();
-    if (below.empty() || *below.begin() == "..") return false;
-    const fs::path file = fs::path(writeFolder_) / below;
+    const fs::path file = platform::FindPathToWrite(GetWrittenPath(path));
+    if (file.empty()) return false;
     std::error_code error;
     fs::create_directories(file.parent_path(), error);
     if (!error) return common::WriteWholeFile(file.string(), data, size);

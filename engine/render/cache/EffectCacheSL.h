@@ -4,8 +4,9 @@
 
 namespace kivo::render {
 
-// The files of compiled effects and programs, each effect's in a folder named after it. They are read among the game's
-// resources, below "effect_cache", so that a game can ship them in its packages, and written to a folder on the disk.
+// The files of compiled effects and programs, each effect's in a folder named after it. They are written to a folder on
+// the disk. What is not there is read among the game's resources, below "effect_cache", so that a game can ship them in
+// its packages.
 // Keeps no state: any thread that compiles may call.
 class EffectCacheSL final : public fx::EffectCacheSL {
 public:
@@ -25,6 +26,9 @@ public:
     void Clear() override;
 
 private:
+    // Empty for a path that leads out of the folder: material files name the effect, and its path may hold "..".
+    std::string GetWrittenPath(const std::string &path) const;
+
     std::string writeFolder_; // the machine's, with '/'
 };
 

@@ -74,11 +74,21 @@ TEST_F(EffectCacheTest, FilesAreNamedByEffectKeyPassAndDevice) {
 
     EXPECT_TRUE(cache.Save("fx\\a.kfx\\1.kfxo", "abc", 3));
     EXPECT_EQ(files.folder.Read("Documents/cache/fx/a.kfx/1.kfxo"), "abc");
-    uint32_t size = 0;
-    EXPECT_EQ(cache.Load("fx\\a.kfx\\1.kfxo", &size), nullptr); // they are read among the resources
-    files.folder.Write("effect_cache/b/1.pipe", "xy");
-    const auto bytes = cache.Load("b\\1.pipe", &size);
-    EXPECT_EQ(std::string(bytes.get(), size), "xy");
+}
+
+TEST_F(EffectCacheTest, WhatTheGameHasWrittenServesBeforeWhatItCameWith) {
+    EffectCacheSL cache("deep/cache");
+    auto load = [&cache](const char *path) {
+        uint32_t size = 0;
+        const auto bytes = cache.Load(path, &size);
+        return bytes ? std::string(bytes.get(), size) : "none";
+    };
+    files.folder.Write("effect_cache/b/1.pipe", "shipped");
+    EXPECT_EQ(load("b\\1.pipe"), "shipped");
+    EXPECT_TRUE(cache.Save("B\\1.pipe", "written", 7));
+    EXPECT_EQ(load("b\\1.pipe"), "written");
+    files.folder.Write("deep/outside", "x");
+    EXPECT_EQ(load("..\\outside"), "none");
 }
 
 TEST_F(EffectCacheTest, WhatCannotBeWrittenIsAFailure) {
