@@ -7,6 +7,8 @@
 #include "engine/fx/DefineEvaluator.h"
 #include "engine/fx/DefineMap.h"
 #include "engine/fx/IncludeOpener.h"
+#include "engine/fx/PreprocessorLimits.h"
+#include "engine/fx/SourceCode.h"
 
 #include <boost/algorithm/string/replace.hpp>
 #include <boost/wave.hpp>
@@ -54,36 +56,6 @@ constexpr char kMainFile[] = "<Unknown>";
 
 std::string_view View(const BOOST_WAVE_STRINGTYPE &text) { return {text.data(), text.size()}; }
 
-// Ends the input of a source that would use up the stack or the memory, for which the library has no bounds: each
-// parenthesis around a macro's argument takes stack, and thirty macros that each name the one before twice make a
-// billion tokens. Sources stay far below all of these.
-class Limits {
-public:
-    void EnterFile(std::string_view text) {
-        Check(++files_ <= 500, "too many includes");
-        int depth = 0;
-        for (char character : text) {
-            if (character == '(') Check(++depth <= 200, "parentheses nested too deep");
-            if (character == ')' && depth) --depth;
-        }
-    }
-    void EnterMacro() { Check(++macroDepth_ <= 200, "macros nested too deep"); }
-    void LeaveMacro(size_t tokens) {
-        --macroDepth_;
-        expandedTokens_ += tokens;
-        Check(expandedTokens_ <= 1'000'000, "macros stand for too much text");
-    }
-
-private:
-    static void Check(bool isWithin, const char *complaint) {
-        if (!isWithin) throw std::length_error(complaint);
-    }
-
-    int files_ = 0;
-    int macroDepth_ = 0;
-    size_t expandedTokens_ = 0; // counted again for every macro around them
-};
-
 // Takes away the byte-order mark that some editors put before UTF-8 text: to the library it is a symbol of the first
 // line. Ends the last line: the library warns of one without a line break by ending the input there.
 std::string CleanText(std::string text) {
@@ -91,22 +63,6 @@ std::string CleanText(std::string text) {
     if (text.starts_with(kByteOrderMark)) text.erase(0, kByteOrderMark.size());
     if (!text.ends_with('\n')) text += '\n';
     return text;
-}
-
-// Whether a line of the text is "#pragma once".
-bool IsIncludedOnce(std::string_view text) {
-    auto take = [&text](std::string_view word) {
-        text.remove_prefix(std::min(text.find_first_not_of(" \t"), text.size()));
-        bool isNext = text.starts_with(word);
-        if (isNext) text.remove_prefix(word.size());
-        return isNext;
-    };
-    for (size_t lineEnd = 0; lineEnd != text.npos; lineEnd = text.find('\n')) {
-        text.remove_prefix(lineEnd);
-        take("\n");
-        if (take("#") && take("pragma") && take("once")) return true;
-    }
-    return false;
 }
 
 // What the library's hooks and its file reader work with.
@@ -118,7 +74,7 @@ struct Host {
     // that it comes back in the end when the source only removes it.
     bool isSetUp = false;
     std::map<std::string, DefineEvaluator> pending;
-    Limits limits;
+    PreprocessorLimits limits;
 
     template <class Tokens>
     void DefineMacro(const std::string &name, const Tokens &definition) {
@@ -195,8 +151,9 @@ struct PreprocessIncluder {
                 BOOST_WAVE_THROW_CTX(file.ctx, wave::preprocess_exception, bad_include_file, file.filename.c_str(),
                                      directive);
             file.text_ = CleanText(std::move(text));
-            host.limits.EnterFile(file.text_);
-            if (IsIncludedOnce(file.text_)) file.ctx.add_pragma_once_header(file.filename.c_str(), "");
+            const std::string code = KeepCode(file.text_);
+            host.limits.EnterFile(CountNestedParentheses(code));
+            if (HasPragmaOnce(code)) file.ctx.add_pragma_once_header(file.filename.c_str(), "");
             const char *start = file.text_.data();
             file.first = {start, start + file.text_.size(), Position(file.filename), language};
             file.last = {};
@@ -223,7 +180,7 @@ class Preprocessor::Input {
 public:
     Input(std::string_view text, const char *file, DefineMap &defines, IncludeOpener &opener)
         : host_{file, defines, opener}, text_(CleanText(std::string(text))), context_(MakeContext(text_, &host_)) {
-        host_.limits.EnterFile(text_);
+        host_.limits.EnterFile(CountNestedParentheses(KeepCode(text_)));
         for (const auto &[name, value] : defines) AddMacro(name, value);
         host_.isSetUp = true;
         next_ = context_.begin();

@@ -348,7 +348,7 @@ TEST_F(EffectCompilerTest, IsNotOverwhelmedByASource) {
     const std::pair<std::string, const char *> cases[] = {
         {condition("1?1:", 20000), "condition nested too deep"},
         {condition("!", 100000), "condition nested too deep"},
-        {condition("(/*)*/", 3000), "condition nested too deep"},
+        {condition("(/*)*/", 3000), "parentheses nested too deep"},
         {condition("(-9223372036854775807-1)/-", 1), "integer overflow"},
         {condition("(-9223372036854775807-1)%-", 1), "integer overflow"},
         {condition("1/0+", 1), "division by zero"},
@@ -450,12 +450,24 @@ TEST_F(EffectCompilerTest, LetsASourceRepeatADefine) {
 
 TEST_F(EffectCompilerTest, KnowsOnlyOnePragma) {
     opener_->files["once.h"] = "// Twice is too much.\n # pragma once\nfloat a;";
-    opener_->files["more.h"] = "//#pragma once\n#pragma warning(disable: 1)\n#pragma\n#undef N\n#define N 2\n";
+    opener_->files["more.h"] =
+        "/*\n#pragma once\n*/\n//#pragma once\n#pragma warning(disable: 1)\n#pragma\n#undef N\n#define N 2\n";
     auto effect = Compile("#include \"once.h\"\n#include \"once.h\"\n#define N 1\n#include \"more.h\"\n#undef N\n"
                           "#define N 1\n#include \"more.h\"\nint b = N;");
     ASSERT_TRUE(effect) << testing::PrintToString(log_.Take());
     EXPECT_FALSE(effect->IsCutShort());
     EXPECT_EQ(*effect->GetParamIntData(2), 2);
+}
+
+TEST_F(EffectCompilerTest, BracketsInRemarksAndTextsDoNotCount) {
+    std::string source;
+    for (int i = 0; i < 250; ++i)
+        source +=
+            "float a" + std::to_string(i) + "; // 1 (of \\\n (many\nfloat b" + std::to_string(i) + "; /* \" ( \n(*/";
+    auto effect = Compile(source + "string c = \"(\\\"((\";");
+    ASSERT_TRUE(effect) << testing::PrintToString(log_.Take());
+    EXPECT_FALSE(effect->IsCutShort());
+    EXPECT_EQ(effect->GetParamCount(), 501u);
 }
 
 TEST_F(EffectCompilerTest, SkipsByteOrderMarks) {
