@@ -31,7 +31,7 @@ FREE_IMAGE_FORMAT ToFreeImageFormat(ImageFileType type) {
     }
 }
 
-// FreeImage does not read a GIF's header alone. 0 when there is no picture.
+// FreeImage 3.18 does not read a GIF's header alone. 0 when there is no picture.
 uint64_t GetGifPixelCount(std::span<const uint8_t> file) {
     constexpr uint8_t kExtension = 0x21, kPicture = 0x2C;
     common::ByteReader reader(file);
@@ -63,7 +63,8 @@ bool HasWholePngChunks(std::span<const uint8_t> file) {
     return reader.Ok();
 }
 
-// FreeImage leaves black what a BMP file lacks. Run lengths may leave out pixels; the last row's padding is no loss.
+// FreeImage 3.18 leaves black what a BMP file lacks. Run lengths may leave out pixels; the last row's padding is no
+// loss.
 bool HasAllBmpPixels(std::span<const uint8_t> file, FIBITMAP *header) {
     constexpr uint32_t kOldHeaderSize = 12, kRunLengths8 = 1, kRunLengths4 = 2;
     common::ByteReader reader(file);
@@ -95,7 +96,7 @@ bool HoldsWhatItClaims(FREE_IMAGE_FORMAT format, FIMEMORY *memory, std::span<con
     return IsReasonableSize(pixels, FreeImage_GetBPP(header.get()), file.size());
 }
 
-// FreeImage does not look itself: it crashes, or writes the bytes of one layout as another.
+// FreeImage 3.18 does not look itself: it crashes, or writes the bytes of one layout as another.
 bool CanWrite(FREE_IMAGE_FORMAT format, FIBITMAP *bitmap) {
     FREE_IMAGE_TYPE type = FreeImage_GetImageType(bitmap);
     if (type != FIT_BITMAP) return FreeImage_FIFSupportsExportType(format, type);

@@ -20,7 +20,7 @@ SharedBytes WriteBitmapFile(BitmapPtr bitmap, ImageFileType type, uint32_t &size
 // it refuses.
 bool IsReasonableSize(uint64_t pixels, uint32_t bitsPerPixel, size_t fileSize);
 
-// TGA has a reader of our own: FreeImage's one crashes on broken files.
+// TGA has a reader of our own: that of FreeImage 3.18 crashes on broken files.
 BitmapPtr ReadTarga(std::span<const uint8_t> file);
 
 } // namespace kivo::image

@@ -18,7 +18,8 @@ void Store32(std::string &file, size_t offset, uint64_t value) {
     for (size_t i = 0; i < 4; ++i) file[offset + i] = char(value >> 8 * i);
 }
 
-// --- JPEG: a marker is FF and a code; most are followed by a length that counts itself. They also stand between scans.
+// --- JPEG. FreeImage 3.18 follows the offsets in Exif data out of the file, and crashes. The engine uses no metadata.
+// A marker is FF and a code; most are followed by a length that counts itself. They also stand between scans.
 
 Mended WithoutJpegMetadata(std::string_view file) {
     constexpr uint8_t kJfif = 0xE0, kAdobe = 0xEE, kLastApplication = 0xEF, kComment = 0xFE, kEnd = 0xD9;
@@ -45,7 +46,8 @@ Mended WithoutJpegMetadata(std::string_view file) {
     return copied ? Mended(kept += file.substr(copied)) : std::nullopt;
 }
 
-// --- WebP: "RIFF", size, "WEBP", then chunks of a name, a size and so many bytes, padded to an even count.
+// --- WebP. FreeImage 3.18 reads its Exif data as it does a JPEG's. The file: "RIFF", size, "WEBP", then chunks of a
+// name, a size and so many bytes, padded to an even count.
 
 Mended WithoutWebpMetadata(std::string_view file, ByteReader reader) {
     constexpr size_t kHeaderSize = 12, kChunkHeaderSize = 8;
@@ -70,7 +72,8 @@ Mended WithoutWebpMetadata(std::string_view file, ByteReader reader) {
     return kept;
 }
 
-// --- BMP
+// --- BMP. FreeImage 3.18 looks for the colours and pixels of a longer header where a plain one has them, knows no
+// masks but those of 5-5-5, 5-6-5 and 8-8-8 bits, and fails at run lengths that end with a line.
 
 struct Bmp {
     using Masks = std::array<uint32_t, 4>; // red, green, blue, alpha
@@ -94,7 +97,7 @@ struct Bmp {
         for (size_t i = 0; i < maskCount; ++i) masks[i] = reader.Read<uint32_t>();
         return reader.Seek(start) && headerSize >= kPlainHeader && start >= kHeaderSize + uint64_t(headerSize);
     }
-    // FreeImage reads 5-5-5 too, but the spare bit would then pass for alpha.
+    // FreeImage 3.18 reads 5-5-5 too, but the spare bit would then pass for alpha.
     bool NeedsUnmasking() const {
         if (bits == 16 && masks == Masks{0xF800, 0x7E0, 0x1F}) return false;
         return compression == kMasked ? bits == 16 || bits == 32 : compression == kUncompressed && bits == 16;

@@ -8,9 +8,8 @@
 
 namespace kivo::image {
 
-// The same picture in the form that FreeImage reads safely and rightly; nothing when the file has that form already.
-// JPEG and WebP lose their metadata, which the engine never uses and the library trusts blindly. BMP gets the one
-// header, the colour masks and the end of run lengths that the library knows.
+// The same picture in the form that FreeImage 3.18 reads safely and rightly; nothing when the file has that form
+// already. Each mend names the fault that it is for, so that it can go when a later version has none.
 std::optional<std::string> MendBitmapFile(ImageFileType type, std::span<const uint8_t> file);
 
 } // namespace kivo::image
