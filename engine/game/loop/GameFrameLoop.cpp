@@ -18,10 +18,7 @@ using common::LogPrint;
 static constexpr float kMaxFrameLength = 500; // ms; what a measured frame counts at most
 static constexpr uint32_t kLongestSleep = 10; // ms; nobody notices that a message has waited so long
 
-GameFrameLoop::GameFrameLoop(Stage &stage, FrameTime time) : stage_(stage), time_(time) {
-    SetFrameRate(30);
-    frameLength_ = 1000.0f / frameRate_;
-}
+GameFrameLoop::GameFrameLoop(Stage &stage, FrameTime time) : stage_(stage), time_(time) { SetFrameRate(30); }
 
 void GameFrameLoop::LoadConfig(const utils::XmlDoc &config) {
     int frameRate;
@@ -66,7 +63,8 @@ bool GameFrameLoop::SetFrameRate(int framesPerSecond) {
     frameRate_ = std::min(framesPerSecond, kMaxFrameRate);
     for (int i = 0; i < frameRate_; ++i) lengths_[i] = 1000 * (i + 1) / frameRate_ - 1000 * i / frameRate_;
     if (frameIndex_ >= frameRate_) frameIndex_ = 0;
-    for (IFrameTimeControl *control : controls_) control->SetFrameTime(1000.0f / frameRate_);
+    frameLength_ = 1000.0f / frameRate_;
+    for (IFrameTimeControl *control : controls_) control->SetFrameTime(frameLength_);
     return true;
 }
 
@@ -77,8 +75,9 @@ void GameFrameLoop::SetDisplayInterval(int n) {
 
 void GameFrameLoop::AddFrameTimeControl(IFrameTimeControl *control) {
     if (std::find(controls_.begin(), controls_.end(), control) == controls_.end()) controls_.push_back(control);
-    control->SetFrameTime(1000.0f / frameRate_);
+    control->SetFrameTime(GetFrameLength());
     for (int i = 0; i < 3; ++i) control->SetSpeedRate(speedRates_[i], i);
+    control->SetFixedFrameTime(sceneDeltaTime_);
 }
 
 void GameFrameLoop::SetSpeedRate(float rate, int index) {
@@ -88,6 +87,7 @@ void GameFrameLoop::SetSpeedRate(float rate, int index) {
 }
 
 void GameFrameLoop::SetSceneDeltaTime(float milliseconds) {
+    sceneDeltaTime_ = milliseconds;
     for (IFrameTimeControl *control : controls_) control->SetFixedFrameTime(milliseconds);
 }
 

@@ -57,10 +57,11 @@ public:
     // The next pass draws, whatever the rules say.
     void ForceDisplay() { forceDisplay_ = true; }
 
+    // Learns at once all that the others have been told.
     void AddFrameTimeControl(IFrameTimeControl *control);
     void SetSpeedRate(float rate, int index);
     float GetSpeedRate() const { return speedRates_[0] * speedRates_[1] * speedRates_[2]; }
-    void SetSceneDeltaTime(float milliseconds);
+    void SetSceneDeltaTime(float milliseconds); // 0: the frame's own length
 
     double GetFrameClock() const { return lastPaced_; } // ms: when the current frame was due
     float GetFrameLength() const;
@@ -110,6 +111,7 @@ private:
     int drawnBeforeTick_ = 0; // until the newest logic frame
 
     float speedRates_[3] = {1, 1, 1};
+    float sceneDeltaTime_ = 0;
     std::vector<IFrameTimeControl *> controls_;
 };
 

@@ -130,15 +130,17 @@ TEST_F(GameFrameLoopTest, WithoutAFixedRateFramesHaveTheirRealLength) {
     struct Control final : IFrameTimeControl {
         void SetFrameTime(float milliseconds) override { frame = milliseconds; }
         void SetSpeedRate(float rate, int index) override { rates[index] = rate; }
-        void SetFixedFrameTime(float) override {}
-        float frame = 0;
+        void SetFixedFrameTime(float milliseconds) override { fixed = milliseconds; }
+        float frame = 0, fixed = 0;
         float rates[3] = {};
     } control;
     Configure("PCFixedLogicRate='false' FrameRate='50'");
     loop.SetSpeedRate(2, 1);
     loop.SetSpeedRate(3, 3);
-    loop.AddFrameTimeControl(&control);
+    loop.SetSceneDeltaTime(100);
+    loop.AddFrameTimeControl(&control); // which learns all that has been set before
     EXPECT_EQ(control.frame, 20);
+    EXPECT_EQ(control.fixed, 100);
     EXPECT_THAT(control.rates, ElementsAre(1, 2, 1));
     EXPECT_EQ(loop.GetSpeedRate(), 2);
 

@@ -7,6 +7,7 @@ kept = []  # alive when the game ends
 
 def init(argument):
     game3d.load_plugin("world.dll")
+    game3d.set_scene_delta_time(2400.0)
 
 
 def start():
@@ -30,6 +31,11 @@ def story():
     yield
     start = camera.world_position
     print "the camera starts at %.1f, %.1f, %.1f" % (start.x, start.y, start.z)
+
+    yield
+    print "it has flown a tenth of the round in one frame: %s" % (
+        (camera.world_position - world.track("round.trk").get_position(2400)).length < 1e-3)
+    game3d.set_scene_delta_time(0)
 
     yield frames(20)
     ahead = camera.world_to_camera(vector(0, 0.6, 0))
