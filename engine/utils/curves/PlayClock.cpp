@@ -28,12 +28,13 @@ bool PlayClock::Play() {
 
 bool PlayClock::Update() {
     if (!playing_) return false;
-    const double step = FrameTimeControl::GetFrameTime() * speed_;
-    if (!std::isfinite(step) || (length_ >= 0 && (std::abs(step) > length_ || length_ < kEpsilon))) return false;
+    double step = FrameTimeControl::GetFrameTime() * speed_;
+    if (step == 0 || !std::isfinite(step) || (length_ >= 0 && length_ < kEpsilon)) return false;
     if (length_ < 0) {
         position_ = std::max(position_ + step, rangeStart_);
         return true;
     }
+    step = std::clamp(step, -length_ / 2, length_ / 2);
     BeginStep();
     const double direction = reverse ? -1 : 1;
     const double from = reverse ? rangeEnd_ : rangeStart_;
@@ -97,13 +98,6 @@ void PlayClock::SetRange(float start, float end) {
         position_ = reverse ? rangeEnd_ : rangeStart_;
         event_ = Event::RangeStart;
     }
-}
-
-void PlayClock::SetSpeed(float speed) {
-    if (!std::isfinite(speed)) return;
-    const double frame = FrameTimeControl::GetFrameTime();
-    const double half = static_cast<float>(length_) * 0.5;
-    speed_ = length_ > 0 && frame * speed > half ? static_cast<float>(half / frame) : speed;
 }
 
 void PlayClock::ResetUnbounded() {

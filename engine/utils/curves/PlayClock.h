@@ -1,12 +1,14 @@
 #pragma once
 
+#include <cmath>
 #include <cstdint>
 
 namespace kivo::utils {
 
 // The position of something that plays: an animation, a track, a sprite. Each Update moves it by the frame's time step
-// (FrameTimeControl) times its speed, inside a range, once or in a loop, forwards or backwards. Times are milliseconds.
-// It never leaves the range, and ignores numbers that are not finite. Main thread only; hot.
+// (FrameTimeControl) times its speed, inside a range, once or in a loop, forwards or backwards. In a long frame it
+// moves by half its length at most. Times are milliseconds. It never leaves the range, and ignores numbers that are not
+// finite. Main thread only; hot.
 class PlayClock {
 public:
     enum class Event : int16_t {
@@ -23,7 +25,7 @@ public:
     // From where it stands, or anew when it has finished. False without a length.
     bool Play();
     void Stop() { playing_ = false; }
-    // False when it did not move: it stands, has no length, or the step is longer than all of it.
+    // False when it did not move: it or the time stands still, or it has no length.
     bool Update();
     // The usual case of that without a call, for a clock that plays: a step that leaves room for another like it.
     // False, with nothing changed, in any other case.
@@ -43,8 +45,9 @@ public:
     void SetLength(float length);
     // Ignored without a length. Cut to fit it, and never shorter than kShortestRange.
     void SetRange(float start, float end);
-    // At most half the length a frame.
-    void SetSpeed(float speed);
+    void SetSpeed(float speed) {
+        if (std::isfinite(speed)) speed_ = speed;
+    }
 
     void ResetUnbounded(); // runs on for ever
     void Clear();          // nothing to play

@@ -50,9 +50,6 @@ TEST(PlayClockTest, WrapsStopsAndForetellsTheWrap) {
     back.Update();
     EXPECT_NEAR(back.GetPosition(), 76.667, 1e-3);
     EXPECT_EQ(back.GetEvent(), Event::RangeStart);
-
-    SetFrameTime(500);
-    EXPECT_FALSE(looping.Update()) << "a step longer than the whole";
 }
 
 TEST(PlayClockTest, KeepsRangeAndPositionTogether) {
@@ -78,13 +75,26 @@ TEST(PlayClockTest, KeepsRangeAndPositionTogether) {
     }
 }
 
-TEST(PlayClockTest, LimitsItsSpeedToHalfTheLengthAFrame) {
-    SetFrameTime(20);
+TEST(PlayClockTest, ALongFrameMovesItByHalfItsLengthAndTheNextByItsOwnSpeed) {
+    SetFrameTime(500);
     PlayClock clock = MakeClock(100, 0);
     clock.SetSpeed(2);
-    EXPECT_EQ(clock.GetSpeed(), 2);
-    clock.SetSpeed(10);
-    EXPECT_EQ(clock.GetSpeed(), 2.5f);
+    EXPECT_TRUE(clock.Update());
+    EXPECT_EQ(clock.GetPosition(), 50);
+    SetFrameTime(10);
+    clock.Update();
+    EXPECT_EQ(clock.GetPosition(), 70);
+}
+
+TEST(PlayClockTest, StandsWhereverItIsWhileTimeDoes) {
+    SetFrameTime(20);
+    PlayClock clock = MakeClock(100, 100);
+    clock.SetSpeed(0);
+    EXPECT_FALSE(clock.Update());
+    EXPECT_EQ(clock.GetPosition(), 100);
+    clock.SetSpeed(1);
+    clock.Update();
+    EXPECT_EQ(clock.GetPosition(), 20);
 }
 
 TEST(PlayClockTest, NoNumberTakesItOutOfItsRange) {
@@ -93,7 +103,7 @@ TEST(PlayClockTest, NoNumberTakesItOutOfItsRange) {
         float speed;
         bool loop;
         double position;
-    } cases[] = {{-1, true, 90}, {-1, false, 0}, {-1e30f, true, 10}, {NAN, true, 30}, {-INFINITY, true, 30}};
+    } cases[] = {{-1, true, 90}, {-1, false, 0}, {-1e30f, true, 60}, {NAN, true, 30}, {-INFINITY, true, 30}};
     for (const auto &[speed, loop, position] : cases) {
         PlayClock clock = MakeClock(100, 10);
         clock.loop = loop;
