@@ -42,9 +42,9 @@ struct AnimTriggerContainer {
     // The length has to be set. The version is that of "AnimationEventTracks".
     void ReadXml(const utils::XmlDoc &element, int version);
 
-    // Calls back, in their order, with the events that the clock's last step has passed; it stood at `from`. Hot.
+    // Calls back, in their order, with the events that a clock has passed in one step. Hot.
     template <class Visit>
-    void CollectPassedEvents(float from, const utils::PlayClock &clock, Visit visit) const;
+    void CollectPassedEvents(const utils::PlayClock &before, const utils::PlayClock &now, Visit visit) const;
     // Null when there is none.
     const AnimEvent *FindEvent(std::string_view name) const;
     // The morph trigger that a clock on that key has passed last; -1 without any.
@@ -57,26 +57,41 @@ struct AnimTriggerContainer {
 };
 
 template <class Visit>
-void AnimTriggerContainer::CollectPassedEvents(float from, const utils::PlayClock &clock, Visit visit) const {
+void AnimTriggerContainer::CollectPassedEvents(const utils::PlayClock &before, const utils::PlayClock &now,
+                                               Visit visit) const {
+    // A position that is so little behind an event has not passed it. What one step leaves out the next one takes, so
+    // no rounding brings an event twice.
     constexpr float kNear = 1e-4f;
-    const float to = float(clock.GetPosition()), start = float(clock.GetRangeStart()), end = float(clock.GetRangeEnd());
+    const auto isBehind = [](float time, float position) { return time + kNear < position; };
     const auto visitIf = [&](auto isPassed) {
         for (const AnimEvent &event : events)
             if (isPassed(event.time)) visit(event);
     };
-    const bool hasEnded = !clock.loop && clock.GetEvent() == utils::PlayClock::Event::RangeEnd;
-    const auto isLast = [&](float time) { return hasEnded && time >= end - kNear && time <= end + kNear; };
-
-    if (clock.reverse && to > from) {
-        visitIf([&](float time) { return start <= time && time < from; });
-        visitIf([&](float time) { return to <= time && time <= end; });
-    } else if (clock.reverse) {
-        visitIf([&](float time) { return (to <= time && time < from) || isLast(time); });
-    } else if (to < from) {
-        visitIf([&](float time) { return from <= time && time <= end; });
-        visitIf([&](float time) { return start <= time && time < to; });
+    const float from = float(before.GetPosition()), to = float(now.GetPosition());
+    const float start = float(now.GetRangeStart()), end = float(now.GetRangeEnd());
+    const int32_t loops = now.GetLoopCount() - before.GetLoopCount();
+    if (loops == 0) {
+        const bool hasEnded = !now.loop && now.GetEvent() == utils::PlayClock::Event::RangeEnd;
+        return visitIf([&](float time) {
+            const bool isLast = hasEnded && !isBehind(time, end) && time <= end + kNear;
+            return isLast || isBehind(time, from) != isBehind(time, to);
+        });
+    }
+    // A step of a whole loop or more brings each event once.
+    const bool passedAll = loops > 1 || (now.reverse ? to <= from : to >= from);
+    const float upTo = passedAll ? from : to;
+    const auto visitFirstPart = [&](float position) {
+        visitIf([&](float time) { return start <= time && isBehind(time, position); });
+    };
+    const auto visitLastPart = [&](float position) {
+        visitIf([&](float time) { return time <= end && !isBehind(time, position); });
+    };
+    if (now.reverse) {
+        visitFirstPart(from);
+        visitLastPart(upTo);
     } else {
-        visitIf([&](float time) { return (from <= time + kNear && time < to) || isLast(time); });
+        visitLastPart(from);
+        visitFirstPart(upTo);
     }
 }
 

@@ -125,8 +125,8 @@ public:
     void TouchAnim(AnimPlace place, bool async = true) const;
     // Writes the bones that it drives at its clock's time; false, and none, while its keys are not there.
     bool SampleState(SkelPlayState &state, std::span<TransInfo> pose) const;
-    // Those that the last step of its clock has passed; the clock stood at `from`.
-    void QueueEvents(const SkelPlayState &state, float from);
+    // Those that the last step of its clock has passed.
+    void QueueEvents(const SkelPlayState &state, const utils::PlayClock &before);
     void ClearEvents() { events_.clear(); }
     // A pose of at least as many bones takes the place of the player's own.
     void SetBasePose(std::span<const TransInfo> pose);

@@ -71,7 +71,6 @@ void SkeletalAnim::SetTime(float milliseconds) {
 
 // --- Time
 
-// The speed is set anew, since the clock cuts it to what this frame's length allows.
 bool SkeletalAnim::Step(SkelPlayState &state) const {
     state.clock.SetSpeed(state.speedFactor * rate_);
     return state.clock.Update();
@@ -79,34 +78,33 @@ bool SkeletalAnim::Step(SkelPlayState &state) const {
 
 void SkeletalAnim::StepCurrent() {
     SkelPlayState &state = current_.main;
-    const float from = state.GetTime();
-    const int32_t loops = state.clock.GetLoopCount();
+    const utils::PlayClock before = state.clock;
     isEndPending_ = false;
     if (!Step(state)) return;
-    QueueEvents(state, from);
+    QueueEvents(state, before);
     if (transitType_ == TransitType::Morph && transitLeft_ > 0 && previous_.main.clock.IsPlaying())
-        ContinueSync(*rig_, state, from, previous_.main);
+        ContinueSync(*rig_, state, float(before.GetPosition()), previous_.main);
 
     // The clock foretells the end of a loop by this frame's length, and the next one may be longer or shorter.
-    if (state.clock.GetLoopCount() != loops) isEndPending_ = !std::exchange(isEndOfLoopTold_, false);
+    if (state.clock.GetLoopCount() != before.GetLoopCount()) isEndPending_ = !std::exchange(isEndOfLoopTold_, false);
     if (state.IsAtEnd() && !std::exchange(isEndOfLoopTold_, true)) isEndPending_ = true;
 }
 
 void SkeletalAnim::AdvanceLayers(Play &play) {
     if (play.layers.empty()) return;
     for (SkelPlayState &layer : play.layers) {
-        const float from = layer.GetTime();
+        const utils::PlayClock before = layer.clock;
         if (!layer.clock.IsPlaying())
             layer.fade -= float(FrameTimeControl::GetFrameTime()) * kFadePerMillisecond;
         else if (Step(layer))
-            QueueEvents(layer, from);
+            QueueEvents(layer, before);
     }
     std::erase_if(play.layers, [](const SkelPlayState &layer) { return layer.fade <= 0; });
 }
 
-void SkeletalAnim::QueueEvents(const SkelPlayState &state, float from) {
+void SkeletalAnim::QueueEvents(const SkelPlayState &state, const utils::PlayClock &before) {
     const SkelAnimsData &set = rig_->GetSet(state.place.set);
-    set.GetAnimEvents(state.place.anim).CollectPassedEvents(from, state.clock, [&](const AnimEvent &event) {
+    set.GetAnimEvents(state.place.anim).CollectPassedEvents(before, state.clock, [&](const AnimEvent &event) {
         AnimEventRecord &record = events_.emplace_back(AnimEventRecord{rig_->GetGlobalIndex(state.place),
                                                                        set.GetAnim(state.place.anim).nameHash,
                                                                        event.nameHash, event.groupHash});

@@ -42,11 +42,12 @@ void SourceNode::Update(float rate) {
     player->TouchAnim(playState_.place, false);
     utils::PlayClock &clock = playState_.clock;
     if (!clock.IsPlaying()) return;
-    const float speed = timeScale_ * rate, time = playState_.GetTime(), phase = GetPhase();
+    const float speed = timeScale_ * rate, phase = GetPhase();
     clock.reverse = speed < 0;
     clock.SetSpeed(std::abs(speed));
+    const utils::PlayClock before = clock;
     // In another model's tree nobody would ever take its events.
-    if (clock.Update() && !ignoreEvent && player->IsUpdating()) player->QueueEvents(playState_, time);
+    if (clock.Update() && !ignoreEvent && player->IsUpdating()) player->QueueEvents(playState_, before);
     OnPhaseMoved(phase, GetPhase(), clock.reverse);
     if (std::exchange(clock.reverse, false)) clock.Play(); // at its start it has not finished
 }
