@@ -105,41 +105,36 @@ private:
     float elapsed_ = 0;
 };
 
-// Fires again and again while it runs, on whole frames and on average once an interval.
+// Fires again and again while it runs, at most once a frame and on average once an interval.
 template <class Callback>
 class TimerEvent final : public game::CallbackEvent<Callback> {
 public:
     TimerEvent(float interval, Callback callback)
-        : game::CallbackEvent<Callback>(std::move(callback)), interval_(std::fmin(std::fmax(interval, 0), kLongest)),
-          frameTime_(1000.0f / float(common::g_interfaces.game->GetFrameRate())) {}
+        : game::CallbackEvent<Callback>(std::move(callback)), interval_(std::fmax(interval, 0)) {}
     const char *GetTypeName() const override { return "TimerEvent"; }
     bool IsOnce() const override { return false; }
     bool IsReady() override {
-        if (!isRunning_ || common::g_interfaces.game->GetFrameCount() < nextFrame_) return false;
-        Schedule();
+        const game::IGame &game = *common::g_interfaces.game;
+        if (!isRunning_ || game.GetFrameCount() == startFrame_) return false;
+        remaining_ -= game.GetFrameDelta();
+        if (remaining_ > kNear) return false;
+        // A frame that is longer than the interval fires once.
+        remaining_ = std::fmax(remaining_ + interval_, 0);
         return true;
     }
     void SetRunning(bool run) {
         isRunning_ = run;
-        if (run) Schedule();
+        remaining_ = interval_;
+        startFrame_ = common::g_interfaces.game->GetFrameCount();
     }
 
 private:
-    static constexpr float kLongest = 1e9f; // ms; the frames until then can be counted
-
-    void Schedule() {
-        const float wait = interval_ + carry_;
-        int frames = int(wait / frameTime_);
-        if (wait > float(frames) * frameTime_) ++frames;
-        nextFrame_ = common::g_interfaces.game->GetFrameCount() + frames;
-        carry_ = wait - float(frames) * frameTime_;
-    }
+    static constexpr double kNear = 0.01; // ms; six frames of a sixtieth second are a tenth
 
     bool isRunning_ = false;
-    float interval_;  // ms
-    float frameTime_; // ms
-    float carry_ = 0; // by how much the next firing is late, as a negative number of ms
-    int nextFrame_ = 0;
+    double interval_; // ms
+    double remaining_ = 0;
+    int startFrame_ = 0; // whose own length does not count
 };
 
 } // namespace kivo::utils

@@ -71,13 +71,16 @@ TEST_F(PythonFactory, DelaysPassWithTheGame) {
 }
 
 TEST_F(PythonFactory, TimersFireOnceAnIntervalOnAverage) {
-    common::IEvent *timer = factory.NewTimerEvent(50, call); // at 30 frames a second
+    host.game.delta = 1000.f / 30;
+    common::IEvent *timer = factory.NewTimerEvent(50, call);
     host.game.RegisterEvent(timer);
     EXPECT_EQ(RunFrames(10), "0");
     factory.SetTimerRunning(timer, true);
     EXPECT_EQ(RunFrames(1), "0");
     EXPECT_EQ(RunFrames(1), "1");
     EXPECT_EQ(RunFrames(300), "200");
+    host.game.delta = 1000.f / 60; // now the game makes more frames a second
+    EXPECT_EQ(RunFrames(300), "100");
     factory.SetTimerRunning(timer, false);
     EXPECT_EQ(RunFrames(10), "0");
 }
