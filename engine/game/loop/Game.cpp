@@ -86,6 +86,7 @@ void Game::OnStarted() {
     PostToWindow(GameMessage::StartResult, std::make_shared<bool>(true));
     InterfaceMgr::Instance().Register("Config", nullptr);
     params_.config.reset();
+    recorder_->EndFrame(); // what the scripts' start has read belongs to frame 0
     loop_.Start();
 }
 

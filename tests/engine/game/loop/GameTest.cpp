@@ -442,6 +442,16 @@ TEST(RecordedGameTest, RunsAgainAsItRan) {
     EXPECT_TRUE(replay.exited);
 }
 
+TEST(RecordedGameTest, WhatTheScriptsStartReadsBelongsToFrame0) {
+    struct Ends final : EventRecorderNull {
+        void EndFrame() override { frames.push_back(common::g_interfaces.game->GetLogicFrameCount()); }
+        std::vector<int> frames;
+    } ends;
+    TimedRun run(ends);
+    EXPECT_THAT(ends.frames,
+                ElementsAre(0, 0, 1, 2, 3, 4, 5)); // the modules' start, that of the scripts, and each frame
+}
+
 TEST_F(GameTest, KeepsWhatAnyThreadReports) {
     std::thread([&] { game.PostError("from a thread"); }).join();
     game.PostWarning("careful");
