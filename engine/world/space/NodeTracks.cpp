@@ -63,8 +63,7 @@ bool NodeTracks::Attach(ITrack *newTrack, const ISpaceNode::TrackOptions &option
 }
 
 void NodeTracks::Start(TrackBase &track, const ISpaceNode::TrackOptions &options) {
-    track.Play();
-    track.SetTime(options.startPosition);
+    track.Start(options.startPosition);
     if (!isRelative_) return;
     shown_ = track.GetTransform();
     SyncOrigin();
@@ -89,7 +88,7 @@ void NodeTracks::SyncOrigin() {
     shown_.CombineInverse(current_.track->GetOffset());
     const Transform origin = Transform::GetFrame(Kept(shown_, current_.channels), local_);
     shown_.Combine(origin);
-    current_.track->SetOffset(origin);
+    current_.track->CarryTo(origin);
 }
 
 bool NodeTracks::Update() {

@@ -75,7 +75,7 @@ bool TrackBase::Step() {
     if (accumulate_ && clock_.GetLoopCount() != loops) {
         Transform next = loopDelta_;
         next.Combine(offset_);
-        SetOffset(next);
+        CarryTo(next);
     }
     if (orientation_.facesForward) FaceForward(current_.position - before);
     return true;
@@ -95,6 +95,12 @@ bool TrackBase::Play() {
     if (!clock_.Play()) return false;
     if (TrackBase *link = GetChainLink()) link->Play();
     return true;
+}
+
+void TrackBase::Start(float time) {
+    offset_ = givenOffset_;
+    Play();
+    SetTime(time);
 }
 
 void TrackBase::Pause() {
@@ -180,6 +186,11 @@ bool TrackBase::GetMatrix(math3d::Matrix &out, bool withoutOffset) const {
 }
 
 void TrackBase::SetOffset(const Transform &offset) {
+    givenOffset_ = offset;
+    CarryTo(offset);
+}
+
+void TrackBase::CarryTo(const Transform &offset) {
     offset_ = offset;
     hasOffset_ = true;
     Recompute();
@@ -199,6 +210,7 @@ void TrackBase::SetTransformParts(const Vector3 *position, const Matrix3 *rotati
 
 void TrackBase::ScaleOffset(float factor) {
     offset_.position *= factor;
+    givenOffset_.position *= factor;
     if (parent_) parent_->ScaleOffset(factor);
 }
 

@@ -31,6 +31,10 @@ public:
         isFresh_ = (clock_.IsPlaying() || parent_ || isDirty_) && Step();
         return isFresh_;
     }
+    // Plays from there, inside the offset that it was given.
+    void Start(float time);
+    // An offset until it is next started.
+    void CarryTo(const Transform &offset);
     // What GetTransformParts answers.
     bool IsFresh() const { return isFresh_; }
     int GetRefCount() const { return references_; }
@@ -134,6 +138,7 @@ private:
     Transform current_;
 
     Transform offset_;
+    Transform givenOffset_; // where each start begins, however far loops or a rider have carried it
     Transform loopDelta_;
     math3d::Vector3 forward_ = {0, 0, 1};
     int references_ = 1;

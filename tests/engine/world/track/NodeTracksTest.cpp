@@ -91,6 +91,19 @@ TEST_F(NodeTracksTest, ATrackHasOnePlayer) {
     EXPECT_EQ(track->GetRefCount(), 1);
 }
 
+TEST_F(NodeTracksTest, ATrackBeginsAnewForItsNextRider) {
+    TrackFile file = Way({}, kX * 10);
+    file.accumulate = Accumulate::kX;
+    const Track track = Load(file);
+    for (const bool relative : {false, true, false}) {
+        const Vector3 start = relative ? kY : Vector3{};
+        node.SetPosition(start);
+        node.AttachToTrack(track.get(), {.relative = relative});
+        EXPECT_THAT(Frames(36), IsNear(start + kX * 35));
+        node.DetachFromTrack();
+    }
+}
+
 TEST_F(NodeTracksTest, ABlendLeadsFromOneTrackToTheNextWithoutAJump) {
     node.SetPosition(kZ);
     const Track first = Along(kX), second = Along(kY, {0, 8, 0});
