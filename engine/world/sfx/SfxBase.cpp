@@ -190,6 +190,7 @@ void SfxBase::SetState(SfxState state) {
 }
 
 void SfxBase::Restart() {
+    isDisabled_ = false;
     curTime_ = 0;
     SeekNodeTrack(0, false);
     ChangeState(Inactive);
@@ -197,6 +198,7 @@ void SfxBase::Restart() {
 
 void SfxBase::SetCurTime(float time) {
     curTime_ = time;
+    if (isDisabled_) return;
     const SfxState state = time == 0 ? Inactive : time < lifeSpan_ || isEndless_ ? Active : state_;
     SeekNodeTrack(time, state == Active);
     if (state != state_) ChangeState(state);

@@ -133,6 +133,7 @@ protected:
     bool is2D_ = false;
     bool mayMerge_ = true;
     bool isReleased_ = false;
+    bool isDisabled_ = false; // stays shut down until it is restarted
     float alphaPercent_ = 1;
     SfxGroup *root_ = nullptr;
 

@@ -148,7 +148,7 @@ void SfxGroup::OnLeaveScene(IScene &scene) {
     if (state_ == SfxState::ShuttingDown)
         Shutdown();
     else
-        DisableSubSfxByType(SfxType::CameraShake);
+        ShutdownByType(SfxType::CameraShake, false);
     PassOn(kAll, &SfxBase::DetachTargetsAtExit);
 }
 
@@ -252,9 +252,13 @@ ISfxBase *SfxGroup::GetSubSfxByName(const char *name) const {
     return nullptr;
 }
 
-void SfxGroup::DisableSubSfxByType(SfxType type) {
+void SfxGroup::DisableSubSfxByType(SfxType type) { ShutdownByType(type, true); }
+
+void SfxGroup::ShutdownByType(SfxType type, bool disables) const {
     PassOn(kAll, [&](SfxBase &effect) {
-        if (effect.GetSfxType() == type) effect.Shutdown();
+        if (effect.GetSfxType() != type) return;
+        effect.isDisabled_ |= disables;
+        effect.Shutdown();
     });
 }
 

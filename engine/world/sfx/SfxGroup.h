@@ -115,6 +115,7 @@ private:
     void PassOn(int reach, Operation operation, const Arguments &...arguments) const;
     template <class Test>
     SfxBase *FindAttached(Test test) const;
+    void ShutdownByType(SfxType type, bool disables) const; // the next round of a loop revives what is not disabled
     bool DrawDisplayChance() const;
     void UpdateVelocity();
     void DetachChildNodes();
