@@ -50,13 +50,18 @@ ISfxBase *SfxCache::Get(const char *path, int level) {
 void SfxCache::Put(ISfxBase *effect, int level) {
     ISpaceNode *node = effect ? effect->GetSpaceNode() : nullptr;
     if (!node) return;
-    // Within it the wrapper, which owns an effect without a parent, does not end.
-    GraphOperation operation;
+    const GraphOperation operation;
+    if (effect->GetScriptObject()) {
+        const common::SharedString path = effect->GetResName();
+        SafeReleaseWithChildren(*effect);
+        return Prefetch(path.c_str(), level);
+    }
     node->RemoveFromParent();
     // Somebody who heard of that may have destroyed it, or given it a new home.
     if (node->GetObject() != effect || node->GetParent()) return;
-    effect->GetScriptLink().Detach();
     SfxBase::Of(effect)->DropEvents();
+    effect->SetPlayRate(1);
+    effect->SetAlphaPercent(1);
     KeepNewest(capacity_);
     entries_.push_back({GetKey(effect->GetResName().c_str(), level), effect});
 }

@@ -24,7 +24,8 @@ public:
     // The caller owns it; it stands at the origin, in the state in which it was put. Null when there is none: then one
     // is made in the background, for the next time.
     ISfxBase *Get(const char *path, int level);
-    // Takes the effect from its parent, and from scripts.
+    // Takes the effect from its parent. One that a script knows is destroyed, for that may have done anything to it,
+    // and another is made in the background.
     void Put(ISfxBase *effect, int level);
     void Prefetch(const char *path, int level);
     bool Contains(uint32_t key) const;

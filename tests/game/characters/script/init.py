@@ -106,6 +106,14 @@ def story():
         yield
     glow, = robot.get_socket_objects("hand")
     show("type(glow), glow.valid")
+    glow.frame_rate = 3
+    robot.play_animation("wave", 0)
+    yield
+    yield
+    robot.play_animation("walk", 0, 0, 200)
+    while not robot.get_socket_objects("hand"):
+        yield
+    show("glow.valid, robot.get_socket_objects('hand')[0].frame_rate")
     robot.play_animation("wave", 0)
     yield
     yield
