@@ -1,6 +1,7 @@
 #include "engine/world/model/TriggerEx.h"
 
 #include "engine/audio/IAudio.h"
+#include "engine/common/FrameTimeControl.h"
 #include "engine/common/memory/ObjectPool.h"
 #include "engine/world/model/Model.h"
 #include "engine/world/model/SocketTriggers.h"
@@ -14,7 +15,7 @@ namespace kivo::world {
 
 namespace {
 
-constexpr int kLastFadeStep = 7;
+constexpr float kFadeTime = 7 * 1000.f / 30, kNear = 1; // milliseconds
 constexpr uint32_t kChosenInheritance = Inherit::kPlacement | Inherit::kAnimation;
 
 auto &g_pool = *new common::ObjectPool<TriggerEx, 300>;
@@ -46,7 +47,7 @@ void TriggerEx::Fire() {
     }
     if (!node->GetScene() || (!GetEffect() && !CreateEffect())) return;
     if (!Follows()) PlaceEffect();
-    fadeStep_ = -1;
+    fadeTime_ = -1;
     effect_->SetAlphaPercent(1);
     effect_->Restart();
 }
@@ -86,20 +87,20 @@ void TriggerEx::PlaceEffect() {
 void TriggerEx::KeepAlive() {
     if (!GetEffect()) return;
     const bool hasEnded = effect_->GetState() == SfxState::Shutdown;
-    if (hasEnded || fadeStep_ > kLastFadeStep)
-        DropEffect();
-    else if (fadeStep_ >= 0 && effect_->GetState() != SfxState::ShuttingDown)
-        effect_->SetAlphaPercent(1 - float(fadeStep_++) / kLastFadeStep);
+    if (hasEnded || fadeTime_ > kFadeTime + kNear) return DropEffect();
+    if (fadeTime_ < 0 || effect_->GetState() == SfxState::ShuttingDown) return;
+    effect_->SetAlphaPercent(std::max(1 - fadeTime_ / kFadeTime, 0.f));
+    fadeTime_ += float(FrameTimeControl::GetFrameTime());
 }
 
 void TriggerEx::StopOnSwitch() {
-    if (!GetEffect() || effect_->GetState() == SfxState::Shutdown || fadeStep_ >= 0) return;
+    if (!GetEffect() || effect_->GetState() == SfxState::Shutdown || fadeTime_ >= 0) return;
     if (order.flags & TriggerOrder::kSmoothStop) {
         if (!effect_->IsLoop()) return effect_->SetState(SfxState::ShuttingDown);
         common::LogWarning("Can not use TRIGGER_SMOOTH_STOP for sfx trigger which is looping!");
         effect_->Shutdown();
     } else if (order.flags & TriggerOrder::kFadeOutStop) {
-        fadeStep_ = 0;
+        fadeTime_ = 0;
     } else if (!(order.flags & TriggerOrder::kAutoStop)) {
         effect_->Shutdown();
     }
@@ -110,7 +111,6 @@ void TriggerEx::DropEffect() {
     if (!effect) return;
     Forget();
     effect->Shutdown();
-    effect->SetAlphaPercent(1);
     SfxCache::Instance().Put(effect, effectLevel_);
 }
 

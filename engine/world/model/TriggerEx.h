@@ -67,7 +67,7 @@ private:
     const int effectLevel_;
     ISfxBase *effect_ = nullptr;
     const ISpaceNode *effectParent_ = nullptr; // never followed
-    int fadeStep_ = -1;
+    float fadeTime_ = -1;                      // milliseconds since the fade began; negative without one
 };
 
 } // namespace kivo::world

@@ -278,7 +278,7 @@ TEST_F(Triggers, CachingAnAnimationMakesItsObjectsAheadAndTheCacheHoldsOneMoreTh
 TEST_F(Triggers, AChangeOfAnimationEndsAScriptsEffectAsItsFlagsSay) {
     const struct {
         uint32_t flags;
-        const char *alphas; // in sevenths, frame after frame
+        const char *alphas; // in sevenths, each thirtieth of a second
     } cases[] = {{0, "-"},
                  {TriggerOrder::kAutoStop, "7777777777"},
                  {TriggerOrder::kFadeOutStop, "76543210-"},
@@ -290,12 +290,14 @@ TEST_F(Triggers, AChangeOfAnimationEndsAScriptsEffectAsItsFlagsSay) {
         ASSERT_TRUE(Carried(hero));
         EXPECT_EQ(X(Carried(hero)), 3);
         hero.PlayAnimation(kSwing, {.flags = PlayFlag::kLoop});
+        SetFrameTime(1.f / 30);
         std::string seen;
         while (seen.size() < 10 && !seen.ends_with('-')) {
             Frames(1);
             seen += Carried(hero) ? char('0' + std::lround(Carried(hero)->GetAlphaPercent() * 7)) : '-';
         }
         EXPECT_EQ(seen, alphas);
+        SetFrameTime(0.1f);
 
         hero.PlayAnimation(kReach, {{0}});
         Frames(2);
