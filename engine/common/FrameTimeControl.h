@@ -14,7 +14,9 @@ public:
 
     double Get() const { return fixedTime_ != 0 ? fixedTime_ : scaledTime_; }
     // For whoever sets that rate, and cannot run by it.
-    double GetWithoutRate(int index) const { return frameTime_ * rates_[(index + 1) % 3] * rates_[(index + 2) % 3]; }
+    double GetWithoutRate(int index) const {
+        return fixedTime_ != 0 ? fixedTime_ : frameTime_ * rates_[(index + 1) % 3] * rates_[(index + 2) % 3];
+    }
 
     void SetFrameTime(float milliseconds) override;
     void SetSpeedRate(float rate, int index) override;

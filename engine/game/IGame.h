@@ -55,7 +55,9 @@ public:
     virtual void SetSceneDeltaTime(float milliseconds) = 0;
     // One of three factors, index 0 to 2; another index is refused.
     virtual void SetGlobalSpeedRate(float rate, int index) = 0;
-    virtual float GetGlobalSpeedRate() const = 0; // their product
+    // The effects' own factor.
+    virtual void SetSlowMotion(float rate) = 0;
+    virtual float GetGlobalSpeedRate() const = 0; // the product of all
     virtual void SetDelayExecSpeedRate(float rate) = 0;
     virtual float GetDelayExecSpeedRate() const = 0;
 

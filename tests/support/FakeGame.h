@@ -21,6 +21,7 @@ public:
     void SetSceneDeltaTime(float) override {}
     void AddFrameTimeControl(IFrameTimeControl *) override {}
     void SetGlobalSpeedRate(float, int) override {}
+    void SetSlowMotion(float) override {}
     float GetGlobalSpeedRate() const override { return 1; }
     void SetDelayExecSpeedRate(float) override {}
     float GetDelayExecSpeedRate() const override { return 1; }

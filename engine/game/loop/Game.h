@@ -77,6 +77,7 @@ public:
     void SetSceneDeltaTime(float milliseconds) override { loop_.SetSceneDeltaTime(milliseconds); }
     void AddFrameTimeControl(IFrameTimeControl *control) override { loop_.AddFrameTimeControl(control); }
     void SetGlobalSpeedRate(float rate, int index) override { loop_.SetSpeedRate(rate, index); }
+    void SetSlowMotion(float rate) override { loop_.SetSlowMotion(rate); }
     float GetGlobalSpeedRate() const override { return loop_.GetSpeedRate(); }
     void SetDelayExecSpeedRate(float rate) override { delayExecSpeedRate_ = rate; }
     float GetDelayExecSpeedRate() const override { return delayExecSpeedRate_; }

@@ -9,6 +9,7 @@
 #include "engine/utils/xml/XmlDoc.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace kivo::game {
 
@@ -76,14 +77,23 @@ void GameFrameLoop::SetDisplayInterval(int n) {
 void GameFrameLoop::AddFrameTimeControl(IFrameTimeControl *control) {
     if (std::find(controls_.begin(), controls_.end(), control) == controls_.end()) controls_.push_back(control);
     control->SetFrameTime(GetFrameLength());
-    for (int i = 0; i < 3; ++i) control->SetSpeedRate(speedRates_[i], i);
+    for (int i = 0; i < 3; ++i) TellSpeedRate(*control, i);
     control->SetFixedFrameTime(sceneDeltaTime_);
 }
 
 void GameFrameLoop::SetSpeedRate(float rate, int index) {
     if (index < 0 || index > 2) return;
     speedRates_[index] = rate;
-    for (IFrameTimeControl *control : controls_) control->SetSpeedRate(rate, index);
+    for (IFrameTimeControl *control : controls_) TellSpeedRate(*control, index);
+}
+
+void GameFrameLoop::SetSlowMotion(float rate) {
+    if (std::exchange(slowMotion_, rate) == rate) return;
+    for (IFrameTimeControl *control : controls_) TellSpeedRate(*control, 0);
+}
+
+void GameFrameLoop::TellSpeedRate(IFrameTimeControl &control, int index) const {
+    control.SetSpeedRate(index == 0 ? speedRates_[0] * slowMotion_ : speedRates_[index], index);
 }
 
 void GameFrameLoop::SetSceneDeltaTime(float milliseconds) {

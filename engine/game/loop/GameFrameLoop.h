@@ -60,7 +60,8 @@ public:
     // Learns at once all that the others have been told.
     void AddFrameTimeControl(IFrameTimeControl *control);
     void SetSpeedRate(float rate, int index);
-    float GetSpeedRate() const { return speedRates_[0] * speedRates_[1] * speedRates_[2]; }
+    void SetSlowMotion(float rate); // which the controls learn as a part of the first factor
+    float GetSpeedRate() const { return slowMotion_ * speedRates_[0] * speedRates_[1] * speedRates_[2]; }
     void SetSceneDeltaTime(float milliseconds); // 0: the frame's own length
 
     double GetFrameClock() const { return lastPaced_; } // ms: when the current frame was due
@@ -77,6 +78,7 @@ private:
 
     uint32_t Now() const { return static_cast<uint32_t>(static_cast<int64_t>(time_.now())); }
     uint32_t FrameLimit() const { return lengths_[frameIndex_]; }
+    void TellSpeedRate(IFrameTimeControl &control, int index) const;
     void WaitForFrame(uint32_t remaining);
     void RunLogicFrame();
     void Display();
@@ -110,7 +112,8 @@ private:
     int drawnFrames_ = 0;
     int drawnBeforeTick_ = 0; // until the newest logic frame
 
-    float speedRates_[3] = {1, 1, 1};
+    float speedRates_[3] = {1, 1, 1}; // as scripts have set them
+    float slowMotion_ = 1;
     float sceneDeltaTime_ = 0;
     std::vector<IFrameTimeControl *> controls_;
 };

@@ -19,7 +19,7 @@ void Animator::Update(bool withPose, const math3d::Matrix &world) {
     if (!tree_) return Tick(withPose, world);
     ClearEvents();
     isUpdating_ = true;
-    if (tree_->IsActive()) tree_->Update(1);
+    if (tree_->IsActive()) tree_->Update(GetPace());
     isUpdating_ = false;
     if (!withPose) return;
     if (tree_->IsActive()) {

@@ -1,7 +1,6 @@
 #include "engine/world/anim/SkeletalAnim.h"
 
 #include "engine/framework/Text.h"
-#include "engine/game/IGame.h"
 
 namespace kivo::world {
 
@@ -142,7 +141,7 @@ void SkeletalAnim::Compose(std::span<const uint8_t> bones, const Matrix *world) 
                 math3d::Multiply(parentOf(bone), *world, parentWorld);
                 local =
                     state.dynamic->Update(local, parentWorld, parent.isDisconnected ? nullptr : parent.dynamic.get(),
-                                          common::g_interfaces.game->GetFrameDelta() / 1000);
+                                          GetFrameTime() / 1000);
             } else {
                 local = state.dynamic->Repeat(local);
             }

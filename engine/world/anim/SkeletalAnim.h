@@ -57,6 +57,11 @@ public:
     // With kNoAnim the player's own, by which all others are multiplied. Rates of 0 and below are ignored.
     void SetAnimRate(float rate, AnimIndex anim = kNoAnim);
     float GetAnimRate(AnimIndex anim = kNoAnim) const;
+    // How fast time itself passes for this player; at 0 it stands still.
+    void SetPace(float pace) { pace_ = pace; }
+    float GetPace() const { return pace_; }
+    // By which the state's clock runs.
+    float GetSpeed(const SkelPlayState &state) const { return state.speedFactor * rate_ * pace_; }
     // Of the current animation.
     void SetAnimLoop(bool loop) { current_.main.clock.loop = loop; }
 
@@ -150,6 +155,7 @@ private:
         std::string name; // in lower case; empty for the skeleton's
     };
 
+    float GetFrameTime() const;
     bool Step(SkelPlayState &state) const;
     void StepCurrent();
     void AdvanceLayers(Play &play);
@@ -186,7 +192,7 @@ private:
     std::vector<BoneState> boneStates_; // empty until one is special
     std::vector<AnimEventRecord> events_;
 
-    float rate_ = 1;
+    float rate_ = 1, pace_ = 1;
     TransitType transitType_ = TransitType::None;
     float transitLength_ = 0, transitLeft_ = 0;
     bool isReverse_ = false;

@@ -39,7 +39,7 @@ void SkeletalAnim::Tick(bool withPose, const math3d::Matrix &world) {
         isNotReady_ = withPose ? !Evaluate(current_) : !current_.main.clock.IsPlaying();
         if (transitLeft_ > 0) {
             if (withPose) CrossFade();
-            transitLeft_ = std::max(transitLeft_ - float(FrameTimeControl::GetFrameTime()) * rate_, 0.f);
+            transitLeft_ = std::max(transitLeft_ - GetFrameTime() * rate_, 0.f);
         }
         if (withPose) ShowCurrentPose(world);
     } else if (withPose && isNotReady_ && Evaluate(current_)) {
@@ -71,8 +71,11 @@ void SkeletalAnim::SetTime(float milliseconds) {
 
 // --- Time
 
+// Of this player, in milliseconds.
+float SkeletalAnim::GetFrameTime() const { return float(FrameTimeControl::GetFrameTime()) * pace_; }
+
 bool SkeletalAnim::Step(SkelPlayState &state) const {
-    state.clock.SetSpeed(state.speedFactor * rate_);
+    state.clock.SetSpeed(GetSpeed(state));
     return state.clock.Update();
 }
 
@@ -95,7 +98,7 @@ void SkeletalAnim::AdvanceLayers(Play &play) {
     for (SkelPlayState &layer : play.layers) {
         const utils::PlayClock before = layer.clock;
         if (!layer.clock.IsPlaying())
-            layer.fade -= float(FrameTimeControl::GetFrameTime()) * kFadePerMillisecond;
+            layer.fade -= GetFrameTime() * kFadePerMillisecond;
         else if (Step(layer))
             QueueEvents(layer, before);
     }

@@ -284,7 +284,7 @@ protected:
     ISpaceNode *Carry(ISpaceObject &object, const ModelBinding &binding, uint32_t inheritFlags);
     // When its sockets or bones have moved.
     void PlaceCarriedObjects();
-    static void PassOnAnimRate(ISpaceObject *object, float rate);
+    static void PassOnSpeed(ISpaceObject *object, float animRate, float pace);
 
     // Around all meshes.
     AABB GetLocalBox() const;

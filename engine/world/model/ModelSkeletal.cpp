@@ -119,6 +119,7 @@ void ModelSkeletal::OnEnterScene(IScene &scene) {
 
 void ModelSkeletal::Update() {
     if (!GetSpaceNode()) return;
+    SetPace(playRate_ * speedRequests_.Take());
     const auto isDue = [&] {
         return updateFrequency_ == 1 ||
                (int64_t(common::g_interfaces.game->GetFrameCount()) + GetSerial()) % updateFrequency_ == 0;

@@ -3,6 +3,7 @@
 #include "engine/world/anim/AnimTypes.h"
 #include "engine/world/model/Model.h"
 #include "engine/world/model/TriggerEx.h"
+#include "engine/world/sfx/control/SpeedRequests.h"
 #include "engine/world/track/ITrack.h"
 
 namespace kivo::world {
@@ -37,6 +38,10 @@ public:
     void StopAnimation(AnimIndex anim = kNoAnim);
     void SetAnimTime(float milliseconds);
     void SetAnimRate(float rate, AnimIndex anim = kNoAnim);
+    // Beside that rate, which is the scripts': the effect that shows this model runs so fast. At 0 it stands still.
+    void SetPlayRate(float rate) { playRate_ = std::max(rate, 0.f); }
+    // For this model's next frame.
+    SpeedRequests &GetSpeedRequests() { return speedRequests_; }
     void SetAnimLoop(bool loop);
     // Where one cycle of its pivot track leads; false without one.
     bool GetAccumMatrix(AnimIndex anim, math3d::Matrix &out) const;
@@ -124,7 +129,12 @@ private:
     template <class Visit>
     void ForEachRuntimeTrigger(Visit visit);
 
+    void SetPace(float pace);
+    void OnSpeedChanged(float rate);
+
     std::shared_ptr<Animator> animator_;
+    float playRate_ = 1;
+    SpeedRequests speedRequests_;
     int updateFrequency_ = 1;
     bool isDirty_ = true;
     bool updatesNormals_;

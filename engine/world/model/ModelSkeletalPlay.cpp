@@ -101,11 +101,21 @@ void ModelSkeletal::SetAnimTime(float milliseconds) {
 
 void ModelSkeletal::SetAnimRate(float rate, AnimIndex anim) {
     animator_->SetAnimRate(rate, anim);
-    if (rootTrack_) rootTrack_->SetSpeed(animator_->GetCurrentState().speedFactor * animator_->GetAnimRate());
+    OnSpeedChanged(rate);
+}
+
+void ModelSkeletal::SetPace(float pace) {
+    if (pace == animator_->GetPace()) return;
+    animator_->SetPace(pace);
+    OnSpeedChanged(animator_->GetAnimRate());
+}
+
+void ModelSkeletal::OnSpeedChanged(float rate) {
+    if (rootTrack_) rootTrack_->SetSpeed(animator_->GetSpeed(animator_->GetCurrentState()));
     if (!g_worldSettings.inheritSpeedRate) return;
     const SpaceNode *node = SpaceNode::Of(GetSpaceNode());
     for (uint32_t i = 0; const SpaceNode *child = node ? node->GetChild(i) : nullptr; ++i)
-        if (child->GetAttachment().model) PassOnAnimRate(child->GetObject(), rate);
+        if (child->GetAttachment().model) PassOnSpeed(child->GetObject(), rate, animator_->GetPace());
 }
 
 void ModelSkeletal::SetAnimLoop(bool loop) {
@@ -130,7 +140,7 @@ void ModelSkeletal::PlayRootTrack() {
     track->SetRange(float(state.clock.GetRangeStart()), float(state.clock.GetRangeEnd()));
     track->SetLoop(state.clock.loop);
     track->SetReverse(state.clock.reverse);
-    track->SetSpeed(state.speedFactor * animator_->GetAnimRate());
+    track->SetSpeed(animator_->GetSpeed(state));
     // A node counts its blend at the track's speed, and the player at the model's.
     const float blendTime = animator_->GetRunningTransition().time * state.speedFactor;
     if (node->AttachToTrack(track.get(), {.blendTime = blendTime, .relative = true, .startPosition = state.GetTime()}))
@@ -181,7 +191,7 @@ void ModelSkeletal::StepSequence() {
     hasSeqEnded_ = false;
     if (!seq_) return;
     const float duration = seq_->items[nextSeqItem_ - 1].duration;
-    seqItemTime_ += float(FrameTimeControl::GetFrameTime());
+    seqItemTime_ += float(FrameTimeControl::GetFrameTime()) * animator_->GetPace();
     const bool isOver = duration < -math3d::kTolerance
                             ? animator_->IsEndPending() || animator_->GetCurrentState().IsAtEnd()
                             : seqItemTime_ >= duration;

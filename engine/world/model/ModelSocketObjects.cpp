@@ -54,14 +54,17 @@ ISpaceObject *Model::PutOnSocket(ISpaceObject *object, uint32_t socket, uint16_t
         return nullptr;
     }
     if (const ModelSkeletal *character = ModelSkeletal::Of(this); character && g_worldSettings.inheritSpeedRate)
-        PassOnAnimRate(object, character->GetAnimPlayer().GetAnimRate());
+        PassOnSpeed(object, character->GetAnimPlayer().GetAnimRate(), character->GetAnimPlayer().GetPace());
     if (passesPostProcess_) PassOnPostProcess(object, hasPostProcess_);
     return object;
 }
 
-void Model::PassOnAnimRate(ISpaceObject *object, float rate) {
-    if (ModelSkeletal *character = ModelSkeletal::Of(object)) character->SetAnimRate(rate);
-    if (ISfxBase *effect = AsSfx(object); effect && rate > 0) effect->SetPlayRate(rate);
+void Model::PassOnSpeed(ISpaceObject *object, float animRate, float pace) {
+    if (ModelSkeletal *character = ModelSkeletal::Of(object)) {
+        character->SetAnimRate(animRate);
+        character->SetPlayRate(pace);
+    }
+    if (ISfxBase *effect = AsSfx(object); effect && animRate > 0) effect->SetPlayRate(animRate * pace);
 }
 
 ISpaceObject *Model::GetSocketObj(uint32_t socket, uint16_t slot, bool make) {

@@ -13,6 +13,7 @@
 #include "engine/world/sfx/SfxFrame.h"
 #include "engine/world/sfx/SfxGroup.h"
 #include "engine/world/sfx/SfxKinds.h"
+#include "engine/world/sfx/control/SpeedRateFx.h"
 #include "engine/world/sfx/draw/SfxGeometryPool.h"
 #include "engine/world/sfx/draw/SfxSharedRes.h"
 #include "engine/world/sfx/particles/GpuParticlePoly.h"
@@ -152,6 +153,7 @@ void SfxFactory::BeginFrame() {
 
 void SfxFactory::EndFrame() {
     UpdateCamera();
+    SpeedRateFx::ApplyToGame();
     PostProcessSwitches::Instance().Apply();
     LensFlareList::Instance().Submit();
 }

@@ -4,51 +4,39 @@
 #include "engine/game/IGame.h"
 #include "engine/world/model/ModelSkeletal.h"
 #include "engine/world/sfx/SfxGroup.h"
+#include "engine/world/sfx/control/SpeedRequests.h"
 #include "engine/world/sfx/data/ControlFxData.h"
 
 namespace kivo::world {
 
 namespace {
 
-// Of the game's three factors: the one that it sets, and the one that its clock does not heed.
+// Of the game's three factors: the one that it changes, and the one that its clock does not heed.
 constexpr int kOwnFactor = 0, kUnheededFactor = 1;
 // Its clock runs at the rate that it sets. Below this one it would never come to its end.
 constexpr float kStandstill = 0.001f;
 
-void SetGameRate(float rate) {
-    if (game::IGame *game = common::g_interfaces.game) game->SetGlobalSpeedRate(rate, kOwnFactor);
-}
+SpeedRequests g_ofGame;
 
 } // namespace
 
-void SpeedRateFx::SetAnimRate(Model &model, float rate) {
-    if (ModelSkeletal *character = ModelSkeletal::Of(&model)) character->SetAnimRate(rate);
+void SpeedRateFx::ApplyToGame() {
+    if (game::IGame *game = common::g_interfaces.game) game->SetSlowMotion(g_ofGame.Take());
 }
 
 void SpeedRateFx::AdvanceTime() {
     if (state_ == SfxState::Inactive && root_->GetClock() < startTime_) return;
-    const bool hasStoppedTime = gameRate_ && *gameRate_ < kStandstill;
+    const auto &record = GetRecord<SpeedFxData>();
+    const bool hasStoppedTime = record.globalCtrl && rate_ < kStandstill;
     curTime_ +=
         float(FrameTimeControl::Instance().GetWithoutRate(hasStoppedTime ? kOwnFactor : kUnheededFactor) / 1000);
-
-    const auto &record = GetRecord<SpeedFxData>();
-    const float rate = record.speedRateFrame.GetKeyCount() > 0 ? record.speedRateFrame.Sample(LifeFraction()) : 1;
-    if (record.globalCtrl) {
-        SetGameRate(gameRate_.emplace(rate));
-    } else {
-        model_.Watch(Model::Of(GetParentModel()));
-        if (model_) SetAnimRate(*model_.Get(), rate);
-    }
+    rate_ = record.speedRateFrame.GetKeyCount() > 0 ? record.speedRateFrame.Sample(LifeFraction()) : 1;
     StepState();
-}
-
-void SpeedRateFx::OnStateChanged(SfxState) {
-    if (!IsPlaying()) DetachTargets();
-}
-
-void SpeedRateFx::DetachTargets() {
-    if (std::exchange(gameRate_, std::nullopt)) SetGameRate(1);
-    model_.Drop();
+    if (!IsPlaying()) return;
+    if (record.globalCtrl)
+        g_ofGame.Ask(rate_);
+    else if (ModelSkeletal *character = ModelSkeletal::Of(GetParentModel()))
+        character->GetSpeedRequests().Ask(rate_);
 }
 
 } // namespace kivo::world

@@ -1,27 +1,22 @@
 #pragma once
 
-#include "engine/world/model/Model.h"
 #include "engine/world/sfx/ControlSfxBase.h"
-#include "engine/world/space/ObjectWatch.h"
 
 namespace kivo::world {
 
-// Sets the speed of the game, or of the animations of the model that it hangs under, and gives the time back when it
-// ends or leaves its scene. From its start on it keeps a clock of its own, which the group's play rate does not touch.
+// Asks the game for another speed while it plays, or the model that it hangs under for its animations. From its start
+// on it keeps a clock of its own, which the group's play rate does not touch.
 class SpeedRateFx final : public ControlSfxBase {
 public:
     SpeedRateFx() : ControlSfxBase(SfxType::SpeedRate) {}
 
-    void DetachTargets() override;
-    void ReleaseResources() override { DetachTargets(); }
+    // Once a frame, after all effects have been updated: gives the game the speed that they have asked for.
+    static void ApplyToGame();
 
 private:
     void AdvanceTime() override;
-    void OnStateChanged(SfxState old) override;
-    static void SetAnimRate(Model &model, float rate);
 
-    std::optional<float> gameRate_; // that it has set
-    ObjectWatch<Model> model_{[](Model &model) { SetAnimRate(model, 1); }};
+    float rate_ = 1; // that it has asked for
 };
 
 } // namespace kivo::world

@@ -89,7 +89,7 @@ void ClusterSfxBase::SetVisible(bool visible) {
 void ClusterSfxBase::SetPlayRate(float rate) {
     SfxBase::SetPlayRate(rate);
     for (size_t i = 0; i < members_.size(); ++i)
-        if (ModelSkeletal *character = ModelSkeletal::Of(models_[i].Get())) character->SetAnimRate(rate);
+        if (ModelSkeletal *character = ModelSkeletal::Of(models_[i].Get())) character->SetPlayRate(rate);
 }
 
 // --- Its region

@@ -113,7 +113,7 @@ void ModelFx::Set2D(bool is2D) {
 void ModelFx::SetPlayRate(float rate) {
     SfxBase::SetPlayRate(rate);
     if (!model_) return;
-    if (ModelSkeletal *character = ModelSkeletal::Of(model_.Get())) character->SetAnimRate(rate);
+    if (ModelSkeletal *character = ModelSkeletal::Of(model_.Get())) character->SetPlayRate(rate);
     ForEachClock(*model_.Get(), [&](utils::PlayClock &clock) { clock.SetSpeed(rate); });
 }
 

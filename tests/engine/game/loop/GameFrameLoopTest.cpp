@@ -143,6 +143,12 @@ TEST_F(GameFrameLoopTest, WithoutAFixedRateFramesHaveTheirRealLength) {
     EXPECT_EQ(control.fixed, 100);
     EXPECT_THAT(control.rates, ElementsAre(1, 2, 1));
     EXPECT_EQ(loop.GetSpeedRate(), 2);
+    loop.SetSlowMotion(0.5f);
+    loop.SetSpeedRate(3, 0);
+    EXPECT_EQ(control.rates[0], 1.5f);
+    EXPECT_EQ(loop.GetSpeedRate(), 3);
+    loop.SetSlowMotion(1);
+    EXPECT_EQ(control.rates[0], 3);
 
     loop.Start();
     loop.RunOneFrame();

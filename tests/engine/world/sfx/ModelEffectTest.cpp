@@ -91,6 +91,10 @@ TEST_F(ModelEffects, AModelIsAnimatedAtItsEffectsRateAndTime) {
     EXPECT_EQ(Top(2), "...g...g");
     effect.SetCurTime(3.25f);
     EXPECT_EQ(Top(), "..g....g");
+    effect.SetPlayRate(0);
+    EXPECT_EQ(Top(4), "..g....g");
+    effect.SetPlayRate(2);
+    EXPECT_EQ(Top(), "...g...g");
 }
 
 TEST_F(ModelEffects, AModelThatIsWoundOnOutsideTheSceneMovesOnceItIsInThere) {

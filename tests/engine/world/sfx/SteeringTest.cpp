@@ -60,16 +60,14 @@ protected:
 class Speeds : public Steering {
 protected:
     struct Game : FakeGame {
-        void SetGlobalSpeedRate(float value, int index) override {
-            FrameTimeControl::Instance().SetSpeedRate(rate = value, index);
-        }
+        void SetSlowMotion(float value) override { FrameTimeControl::Instance().SetSpeedRate(rate = value, 0); }
         float rate = 1;
     };
 
     Speeds() {
         common::g_interfaces.game = &game;
         FrameTimeControl::Instance().SetFrameTime(kFrame * 1000);
-        game.SetGlobalSpeedRate(1, 0);
+        game.SetSlowMotion(1);
         SetFrameTime(0);
     }
     ~Speeds() override { common::g_interfaces.game = former; }
@@ -98,17 +96,40 @@ TEST_F(Speeds, TheGameIsSlowedAndGetsItsTimeBack) {
     Step();
     EXPECT_EQ(game.rate, 0.5f);
     scene->RemoveObject(&late);
+    Step();
     EXPECT_EQ(game.rate, 1);
     SafeReleaseWithChildren(late);
 }
 
+TEST_F(Speeds, OfTwoTheLowestHoldsWhileTheirSceneIsActive) {
+    const auto slow = [&](float seconds, float rate) -> SfxGroup & {
+        return Play(Lasting(seconds, "SpeedRate", {}, {SfxCurve("SpeedRateFrame", {{0, rate}})}));
+    };
+    slow(60, 0.5f);
+    const SfxGroup &shorter = slow(0.5f, 0.25f);
+    for (int frame = 0; frame < 40; ++frame) {
+        Step();
+        ASSERT_EQ(game.rate, shorter.GetSubSfxState(0) == SfxState::Shutdown ? 0.5f : 0.25f) << frame;
+    }
+    EXPECT_EQ(game.rate, 0.5f);
+    Scene &menu = *NewScene();
+    for (Scene *active : {&menu, scene}) {
+        world.SetActiveScene(active);
+        Step();
+        EXPECT_EQ(game.rate, active == scene ? 0.5f : 1);
+    }
+    menu.Release();
+}
+
 TEST_F(Speeds, OrOnlyItsModel) {
     ModelSkeletal &hero = AddHero();
+    hero.SetAnimRate(2);
     PlayUnder(hero, Lasting(0.2f, "SpeedRate", {{"GlobalCtrl", false}}, {SfxCurve("SpeedRateFrame", {{0, 0.25f}})}));
+    Step(2);
+    EXPECT_TRUE(hero.GetAnimPlayer().GetPace() == 0.25f && game.rate == 1);
     Step();
-    EXPECT_TRUE(hero.GetAnimPlayer().GetAnimRate() == 0.25f && game.rate == 1);
-    Step();
-    EXPECT_EQ(hero.GetAnimPlayer().GetAnimRate(), 1);
+    EXPECT_EQ(hero.GetAnimPlayer().GetPace(), 1);
+    EXPECT_EQ(hero.GetAnimPlayer().GetAnimRate(), 2) << "the scripts' rate";
 }
 
 // --- Materials
