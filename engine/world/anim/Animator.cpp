@@ -22,11 +22,11 @@ void Animator::Update(bool withPose, const math3d::Matrix &world) {
     if (tree_->IsActive()) tree_->Update(GetPace());
     isUpdating_ = false;
     if (!withPose) return;
-    if (tree_->IsActive()) {
-        tree_->Evaluate(*poseBuffer_, nullptr);
-        SetBasePose(poseBuffer_->bones);
-    }
-    UpdateBoneMatrices(world);
+    const FrameStep step = GetFrameStep(world);
+    if (!tree_->IsActive()) return TakeStep(step);
+    tree_->Evaluate(*poseBuffer_, nullptr);
+    std::copy_n(poseBuffer_->bones.begin(), GetBoneCount(), EditPose().begin());
+    ShowPose(&step);
 }
 
 bool Animator::IsAnimating() const {

@@ -60,6 +60,15 @@ public:
     // Letter case does not count. kNoBone when there is none.
     uint8_t FindBone(std::string_view name) const;
     uint8_t FindBoneByHash(uint32_t hash) const;
+    // Makes a list by another skeleton's bones one by these. Those that it lacks keep what `fresh` has for them.
+    template <class Item>
+    std::vector<Item> CarryOver(const Skeleton &from, std::vector<Item> items, std::vector<Item> fresh) const {
+        for (size_t bone = 0; bone < items.size(); ++bone) {
+            const uint8_t now = FindBoneByHash(from.nameHashes[bone]);
+            if (now < fresh.size()) fresh[now] = std::move(items[bone]);
+        }
+        return fresh;
+    }
 
     // --- Animations
 

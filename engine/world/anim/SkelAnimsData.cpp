@@ -1,6 +1,5 @@
 #include "engine/world/anim/SkelAnimsData.h"
 
-#include "engine/common/Hash.h"
 #include "engine/common/IFrameClock.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/game/ResourceFiles.h"
@@ -42,7 +41,6 @@ int32_t SkelAnimsData::Load() {
         return -1;
     }
     if (!file_.Read(game::GetBytes(*file), GetName().c_str()) || !ReadExtraFile()) return -1;
-    contentHash_ = common::HashBytes(file->GetData(), file->GetSize());
     memorySize_ = uint32_t(file->GetSize());
 
     events_ = decltype(events_)(GetAnimCount());

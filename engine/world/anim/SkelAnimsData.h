@@ -21,7 +21,6 @@ public:
     // --- Any thread
 
     uint32_t GetVersion() const { return file_.version.Number(); }
-    uint32_t GetContentHash() const { return contentHash_; }
     uint32_t GetMemorySize() const { return memorySize_; }
     // Tells it from another one of its name.
     uint32_t GetSerial() const { return serial_; }
@@ -68,7 +67,7 @@ private:
 
     GisFile file_;
     AgsFile extras_;
-    uint32_t contentHash_ = 0, memorySize_ = 0;
+    uint32_t memorySize_ = 0;
     const uint32_t serial_;
     double lastEvictCheck_ = -1;
 

@@ -1,336 +1,233 @@
 #include "engine/world/anim/SkeletalAnim.h"
 
-#include "engine/framework/Text.h"
+#include "engine/common/FrameTimeControl.h"
+#include "engine/world/anim/AnimSync.h"
 
 namespace kivo::world {
 
-using math3d::Matrix;
 using math3d::Vector3;
 
 namespace {
 
-constexpr float kBoundsMargin = 0.1f;
+constexpr float kFadePerMillisecond = 0.003f;
 
-const std::shared_ptr<const Rig> &GetEmptyRig() {
-    static const auto rig = std::make_shared<const Rig>(Skeleton{}, AnimSets{});
-    return rig;
+// The weight for each channel of the mask, in the order that Lerp3 takes.
+Vector3 ByChannel(float weight, uint16_t mask) {
+    return {mask & TransChannel::kPosition ? weight : 0, mask & TransChannel::kRotation ? weight : 0,
+            mask & TransChannel::kScale ? weight : 0};
 }
 
-// out = local * parent. The local matrix is never stored. Hot.
-inline void PlaceUnder(const TransInfo &local, const Matrix &parent, Matrix &out) {
-    using namespace math3d::detail;
-    const Float4 p0 = LoadRow(parent.m[0]), p1 = LoadRow(parent.m[1]), p2 = LoadRow(parent.m[2]),
-                 p3 = LoadRow(parent.m[3]);
-    const auto [x, y, z, w] = local.eulerOrder ? local.GetQuaternion() : local.rotation;
-    const float x2 = x + x, y2 = y + y, z2 = z + z;
-    const float xx = x * x2, yy = y * y2, zz = z * z2, xy = x * y2, xz = x * z2, yz = y * z2;
-    const float wx = w * x2, wy = w * y2, wz = w * z2;
-    const Vector3 scale = local.scale, position = local.position;
-    StoreRow(((1 - yy - zz) * p0 + (xy + wz) * p1 + (xz - wy) * p2) * scale.x, out.m[0]);
-    StoreRow(((xy - wz) * p0 + (1 - xx - zz) * p1 + (yz + wx) * p2) * scale.y, out.m[1]);
-    StoreRow(((xz + wy) * p0 + (yz - wx) * p1 + (1 - xx - yy) * p2) * scale.z, out.m[2]);
-    StoreRow(position.x * p0 + position.y * p1 + position.z * p2 + p3, out.m[3]);
-}
-
-constexpr Matrix kIdentity = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}};
+float Share(float weight, float sum) { return sum > 0 ? weight / sum : 0; }
 
 } // namespace
 
-SkeletalAnim::SkeletalAnim() : rig_(GetEmptyRig()) {}
+SkeletalAnim::SkeletalAnim() = default;
 SkeletalAnim::~SkeletalAnim() = default;
 
 void SkeletalAnim::SetRig(std::shared_ptr<const Rig> rig) {
-    ComposePose();
-    const std::shared_ptr<const Rig> old = std::exchange(rig_, std::move(rig));
-    const bool playsOn = old->GetSetCount() > 0 && old->GetSets().files == rig_->GetSets().files;
+    const bool playsOn = GetRig().GetSetCount() > 0 && GetRig().GetSets().files == rig->GetSets().files;
+    const std::shared_ptr<const Rig> old = ChangeRig(std::move(rig), playsOn);
     if (!playsOn) {
         current_ = previous_ = {};
+        previousPose_.clear();
         events_.clear();
         animRates_.clear();
         additiveDeltas_.clear();
-        ik_.reset();
         transitLeft_ = 0;
         isEndPending_ = false;
     }
-    // Makes a list by the old bones one by the new; those that have come keep what `fresh` has for them.
-    const auto carry = [&]<class Item>(std::vector<Item> &items, std::vector<Item> fresh) {
-        for (size_t bone = 0; playsOn && bone < items.size(); ++bone) {
-            const uint8_t now = rig_->FindBoneByHash(old->GetSkeleton().nameHashes[bone]);
-            if (now < fresh.size()) fresh[now] = std::move(items[bone]);
-        }
-        items = std::move(fresh);
-    };
-    const std::span reference = rig_->GetReferencePose();
-    for (Play *play : {&current_, &previous_}) carry(play->pose, {reference.begin(), reference.end()});
-    for (auto &[name, delta] : additiveDeltas_) carry(delta, std::vector(reference.size(), TransInfo{.scale = {}}));
-    if (!boneStates_.empty()) carry(boneStates_, std::vector<BoneState>(playsOn ? reference.size() : 0));
-    carry(matrices_, rig_->GetSkeleton().bindMatrices);
-    skinMatrices_.resize(matrices_.size());
-    overridePose_.clear();
-    OnMatricesSet();
+    const Skeleton &from = old->GetSkeleton();
+    const std::span reference = GetRig().GetReferencePose();
+    previousPose_ = GetRig().CarryOver(from, std::move(previousPose_), {reference.begin(), reference.end()});
+    for (auto &[name, delta] : additiveDeltas_)
+        delta = GetRig().CarryOver(from, std::move(delta), std::vector(reference.size(), TransInfo{.scale = {}}));
     isNotReady_ = bool(current_.main.place); // so that new bones find their places, also while it stands
 }
 
 void SkeletalAnim::Clear() { SetRig(GetEmptyRig()); }
 
-// --- Composing
+// --- The frame
 
-TransInfo SkeletalAnim::GetLocal(uint8_t bone, std::span<const TransInfo> pose) const {
-    TransInfo local = pose[bone];
-    const uint8_t locked = boneStates_.empty() ? 0 : boneStates_[bone].lockedAxes;
-    const Vector3 &reference = rig_->GetReferencePose()[bone].position;
-    if (locked & kLockX) local.position.x = reference.x;
-    if (locked & kLockY) local.position.y = reference.y;
-    if (locked & kLockZ) local.position.z = reference.z;
-    return local;
-}
+void SkeletalAnim::Tick(bool withPose, const math3d::Matrix &world) {
+    const FrameStep step = GetFrameStep(world);
+    const bool hasChanges = TakeChanges();
+    events_.clear();
+    TouchAnim(current_.main.place);
+    for (const SkelPlayState &layer : current_.layers) TouchAnim(layer.place);
 
-uint32_t SkeletalAnim::MakeVersion() {
-    static uint32_t last = 0;
-    return ++last;
-}
-
-void SkeletalAnim::OnMatricesSet() {
-    poseVersion_ = MakeVersion();
-    isDue_ = false;
-}
-
-SkeletalAnim::BoneState &SkeletalAnim::GetBoneState(uint32_t bone) {
-    ComposePose();
-    boneStates_.resize(GetBoneCount());
-    return boneStates_[bone];
-}
-
-void SkeletalAnim::PlaceMatrices(std::span<const uint8_t> bones, std::span<const TransInfo> pose) const {
-    const uint8_t *parents = rig_->GetSkeleton().parents.data();
-    Matrix *matrices = matrices_.data();
-    for (const uint8_t bone : bones)
-        PlaceUnder(pose[bone], parents[bone] == kNoBone ? kIdentity : matrices[parents[bone]], matrices[bone]);
-}
-
-void SkeletalAnim::ComposePose() const {
-    if (std::exchange(isDue_, false)) PlaceMatrices(rig_->GetOrder(), current_.pose);
-}
-
-void SkeletalAnim::Compose(std::span<const uint8_t> bones, const Matrix *world) {
-    OnMatricesSet();
-    const std::span<const TransInfo> pose = overridePose_.empty() ? current_.pose : overridePose_;
-    if (boneStates_.empty()) [[likely]] {
-        // Mostly nobody asks for the matrices before the next pose.
-        isDue_ = overridePose_.empty() && bones.size() == GetBoneCount();
-        if (!isDue_) PlaceMatrices(bones, pose);
-        return;
+    if (current_.main.clock.IsPlaying()) {
+        if (transitLeft_ > 0 && previous_.main.clock.IsPlaying()) {
+            TouchAnim(previous_.main.place);
+            for (const SkelPlayState &layer : previous_.layers) TouchAnim(layer.place);
+            Step(previous_.main);
+            AdvanceLayers(previous_);
+            if (withPose) Evaluate(previous_, previousPose_);
+        }
+        AdvanceLayers(current_);
+        StepCurrent();
+        // What has stopped in a frame without a pose still has its last one to show.
+        isNotReady_ = withPose ? !Evaluate(current_, EditPose()) : !current_.main.clock.IsPlaying();
+        if (transitLeft_ > 0) {
+            if (withPose) CrossFade();
+            transitLeft_ = std::max(transitLeft_ - GetFrameTime() * rate_, 0.f);
+        }
+        if (withPose) ShowNewPose(step);
+    } else if (withPose && isNotReady_ && Evaluate(current_, EditPose())) {
+        isNotReady_ = false;
+        ShowNewPose(step);
+    } else if (withPose && hasChanges) {
+        ShowPose(&step);
     }
-    const uint8_t *parents = rig_->GetSkeleton().parents.data();
-    Matrix *matrices = matrices_.data();
-    const auto parentOf = [&](uint8_t bone) -> const Matrix & {
-        return parents[bone] == kNoBone ? kIdentity : matrices[parents[bone]];
+}
+
+void SkeletalAnim::SetTime(float milliseconds) {
+    if (!current_.main.place) return;
+    current_.main.clock.SetPosition(milliseconds);
+    transitLeft_ = 0;
+    isEndPending_ = isEndOfLoopTold_ = false;
+    TouchAnim(current_.main.place);
+    isNotReady_ = !Evaluate(current_, EditPose());
+    ShowPose(nullptr);
+}
+
+// --- Time
+
+// Of this player, in milliseconds.
+float SkeletalAnim::GetFrameTime() const { return float(FrameTimeControl::GetFrameTime()) * pace_; }
+
+bool SkeletalAnim::Step(SkelPlayState &state) const {
+    state.clock.SetSpeed(GetSpeed(state));
+    return state.clock.Update();
+}
+
+void SkeletalAnim::StepCurrent() {
+    SkelPlayState &state = current_.main;
+    const utils::PlayClock before = state.clock;
+    isEndPending_ = false;
+    if (!Step(state)) return;
+    QueueEvents(state, before);
+    if (transitType_ == TransitType::Morph && transitLeft_ > 0 && previous_.main.clock.IsPlaying())
+        ContinueSync(GetRig(), state, float(before.GetPosition()), previous_.main);
+
+    // The clock foretells the end of a loop by this frame's length, and the next one may be longer or shorter.
+    if (state.clock.GetLoopCount() != before.GetLoopCount()) isEndPending_ = !std::exchange(isEndOfLoopTold_, false);
+    if (state.IsAtEnd() && !std::exchange(isEndOfLoopTold_, true)) isEndPending_ = true;
+}
+
+void SkeletalAnim::AdvanceLayers(Play &play) {
+    if (play.layers.empty()) return;
+    for (SkelPlayState &layer : play.layers) {
+        const utils::PlayClock before = layer.clock;
+        if (!layer.clock.IsPlaying())
+            layer.fade -= GetFrameTime() * kFadePerMillisecond;
+        else if (Step(layer))
+            QueueEvents(layer, before);
+    }
+    std::erase_if(play.layers, [](const SkelPlayState &layer) { return layer.fade <= 0; });
+}
+
+void SkeletalAnim::QueueEvents(const SkelPlayState &state, const utils::PlayClock &before) {
+    const SkelAnimsData &set = GetRig().GetSet(state.place.set);
+    set.GetAnimEvents(state.place.anim).CollectPassedEvents(before, state.clock, [&](const AnimEvent &event) {
+        AnimEventRecord &record = events_.emplace_back(AnimEventRecord{GetRig().GetGlobalIndex(state.place),
+                                                                       set.GetAnim(state.place.anim).nameHash,
+                                                                       event.nameHash, event.groupHash});
+        event.name.copy(record.name, kAnimNameSize - 1);
+    });
+}
+
+void SkeletalAnim::TouchAnim(AnimPlace place, bool async) const {
+    if (place) GetRig().GetSet(place.set).EnsureAnimResident(place.anim, async);
+}
+
+// --- Poses
+
+bool SkeletalAnim::SampleState(SkelPlayState &state, std::span<TransInfo> pose) const {
+    if (!state.place) return false;
+    const SkelAnimation &anim = GetRig().GetAnim(state.place);
+    if (!anim.keys) return false;
+    const utils::KeyTimeList::Place key = anim.keyTimes.Locate(state.GetTime(), state.key);
+    state.key = key.key;
+    GetRig().Sample(state.place, key, GetRig().GetBinding(state.place).GetDriven(), pose);
+    return true;
+}
+
+bool SkeletalAnim::Evaluate(Play &play, std::span<TransInfo> pose) {
+    if (!SampleState(play.main, pose)) return false;
+    if (!play.layers.empty()) {
+        BlendLayers(play, pose);
+    } else if (play.additiveDelta) {
+        for (const auto [bone, track] : GetRig().GetBinding(play.main.place).GetDriven())
+            AddOrSubtract(pose[bone], (*play.additiveDelta)[bone], play.additiveType);
+    }
+    return true;
+}
+
+// Each layer takes its share of the weights so far, which leaves the weighted mean of all. One of a higher priority
+// begins the sums anew.
+void SkeletalAnim::BlendLayers(Play &play, std::span<TransInfo> pose) {
+    static std::vector<TransInfo> sampled(Rig::kMostBones);
+    static std::vector<Vector3> sums;
+    sums.assign(GetBoneCount(), {});
+    const auto weightsOf = [&](const SkelPlayState &state) {
+        return ByChannel(state.weight, GetRig().GetAnim(state.place).channelMask);
     };
-    for (size_t i = 0; i < bones.size(); ++i) {
-        const uint8_t bone = bones[i];
-        const BoneState &state = boneStates_[bone];
-        if (state.isDisconnected) {
-            if (!keepsDisconnectedChildren_) i += rig_->GetBranch(bone).size() - 1;
-        } else if (!state.dynamic) {
-            PlaceUnder(GetLocal(bone, pose), parentOf(bone), matrices[bone]);
-        } else {
-            Matrix local, parentWorld;
-            GetLocal(bone, pose).ToMatrix(local);
-            if (world) {
-                const BoneState &parent = boneStates_[parents[bone]];
-                math3d::Multiply(parentOf(bone), *world, parentWorld);
-                local =
-                    state.dynamic->Update(local, parentWorld, parent.isDisconnected ? nullptr : parent.dynamic.get(),
-                                          GetFrameTime() / 1000);
-            } else {
-                local = state.dynamic->Repeat(local);
-            }
-            math3d::Multiply(local, parentOf(bone), matrices[bone]);
+    for (const auto [bone, track] : GetRig().GetBinding(play.main.place).GetDriven()) sums[bone] = weightsOf(play.main);
+
+    int32_t priority = play.main.priority;
+    for (SkelPlayState &layer : play.layers) {
+        if (!SampleState(layer, sampled)) continue;
+        if (layer.priority > priority) {
+            priority = layer.priority;
+            std::ranges::fill(sums, Vector3{});
+        }
+        const Vector3 weights = weightsOf(layer), faded = weights * layer.fade;
+        for (const auto [bone, track] : GetRig().GetBinding(layer.place).GetDriven()) {
+            const Vector3 sum = sums[bone] += weights;
+            Lerp3(pose[bone], sampled[bone], {Share(faded.x, sum.x), Share(faded.y, sum.y), Share(faded.z, sum.z)});
         }
     }
 }
 
-void SkeletalAnim::SetBasePose(std::span<const TransInfo> pose) {
-    std::copy_n(pose.begin(), GetBoneCount(), current_.pose.begin());
-    overridePose_.clear();
-}
-
-void SkeletalAnim::UpdateBoneMatrices(const Matrix &world) { Compose(rig_->GetOrder(), &world); }
-
-std::span<const Matrix> SkeletalAnim::GetBoneMatrices() const {
-    ComposePose();
-    return matrices_;
-}
-
-Matrix SkeletalAnim::GetBoneMatrix(uint8_t bone) const {
-    if (!isDue_) return matrices_[bone];
-    uint8_t branch[Rig::kMostBones];
-    size_t depth = 0;
-    for (; bone != kNoBone; bone = rig_->GetLinks()[bone].parent) branch[depth++] = bone;
-    Matrix matrix = kIdentity;
-    while (depth > 0) PlaceUnder(current_.pose[branch[--depth]], matrix, matrix);
-    return matrix;
-}
-
-void SkeletalAnim::FillPalette(std::span<PaletteBone> palette, std::span<const PaletteSlot> slots) {
-    // Of the last pose that was asked for: the meshes of one model come one after the other, and what all models share
-    // stays in the processor's cache.
-    static std::array<PaletteBone, Rig::kMostBones> places;
-    static uint32_t version = 0;
-    static bool isEven = false;
-    const Skeleton &skeleton = rig_->GetSkeleton();
-    if (std::exchange(version, poseVersion_) != poseVersion_)
-        isEven = isDue_ && !rig_->GetInverseBinds().empty() &&
-                 PlaceBones(current_.pose, rig_->GetOrder(), skeleton.parents, places);
-    if (isEven)
-        world::FillPalette(palette, slots, rig_->GetInverseBinds(), places);
-    else
-        world::FillPalette(palette, slots, skeleton.inverseBindMatrices, GetBoneMatrices());
-}
-
-std::span<const Matrix> SkeletalAnim::GetSkinMatrices() {
-    ComposePose();
-    if (std::exchange(skinVersion_, poseVersion_) != poseVersion_) {
-        const std::vector<Matrix> &inverses = rig_->GetSkeleton().inverseBindMatrices;
-        for (size_t bone = 0; bone < matrices_.size(); ++bone)
-            math3d::Multiply(inverses[bone], matrices_[bone], skinMatrices_[bone]);
+void SkeletalAnim::CrossFade() {
+    const float t = transitLeft_ / transitLength_;
+    const Slerper slerp(t);
+    const std::span<TransInfo> pose = EditPose();
+    for (size_t bone = 0; bone < pose.size(); ++bone) {
+        TransInfo &to = pose[bone];
+        const TransInfo &from = previousPose_[bone];
+        if (to.eulerOrder | from.eulerOrder) [[unlikely]] {
+            Lerp(to, from, t);
+            continue;
+        }
+        to.position += (from.position - to.position) * t;
+        to.rotation = slerp(to.rotation, from.rotation);
+        to.scale += (from.scale - to.scale) * t;
     }
-    return skinMatrices_;
 }
 
-// --- Names
+// --- Bones at another time
 
-uint8_t SkeletalAnim::FindBone(std::string_view name) const {
-    for (size_t bone = 0; bone < boneStates_.size() && !name.empty(); ++bone)
-        if (sys::EqualsNoCase(boneStates_[bone].name, name)) return uint8_t(bone);
-    const uint8_t bone = rig_->FindBone(name);
-    return bone < boneStates_.size() && !boneStates_[bone].name.empty() ? kNoBone : bone;
-}
-
-const char *SkeletalAnim::GetBoneName(uint32_t bone) const {
-    if (bone < boneStates_.size() && !boneStates_[bone].name.empty()) return boneStates_[bone].name.c_str();
-    return bone < GetBoneCount() ? rig_->GetSkeleton().names[bone].c_str() : nullptr;
-}
-
-void SkeletalAnim::SetBoneName(uint32_t bone, std::string_view name) {
-    if (bone >= GetBoneCount()) return;
-    GetBoneState(bone).name = sys::ToLowerCopy(name.substr(0, kAnimNameSize));
-}
-
-// --- Asking
-
-void SkeletalAnim::GetBounds(Vector3 &center, Vector3 &half) const {
-    ComposePose();
-    Vector3 low = matrices_.empty() ? Vector3{} : matrices_[0].GetRow(3), high = low;
-    for (const Matrix &matrix : matrices_) {
-        const auto [x, y, z] = matrix.GetRow(3);
-        low = {std::min(low.x, x), std::min(low.y, y), std::min(low.z, z)};
-        high = {std::max(high.x, x), std::max(high.y, y), std::max(high.z, z)};
-    }
-    center = (high + low) * 0.5f;
-    half = (high - low) * 0.5f;
-    const float margin = std::max({half.x, half.y, half.z}) * kBoundsMargin;
-    half += {margin, margin, margin};
-}
-
-std::optional<TransInfo> SkeletalAnim::GetBonePrs(uint32_t bone) const {
-    if (bone >= GetBoneCount()) return {};
-    return GetLocal(uint8_t(bone), overridePose_.empty() ? current_.pose : overridePose_);
-}
-
-Matrix SkeletalAnim::GetBoneMatrixAt(uint8_t bone, float milliseconds) {
+math3d::Matrix SkeletalAnim::GetBoneMatrixAt(uint8_t bone, float milliseconds) {
     if (!current_.main.place) return GetBoneMatrix(bone);
     Play play = current_;
+    std::vector<TransInfo> pose(GetPose().begin(), GetPose().end());
     TouchAnim(play.main.place, false);
     play.main.clock.SetPosition(milliseconds);
-    Evaluate(play);
-    Matrix result = kIdentity, local;
-    for (; bone != kNoBone; bone = rig_->GetLinks()[bone].parent) {
-        GetLocal(bone, play.pose).ToMatrix(local);
-        result.PostMultiply(local);
-    }
-    return result;
+    Evaluate(play, pose);
+    return ComposeBone(bone, pose);
 }
 
 std::optional<TransInfo> SkeletalAnim::SampleBoneAt(AnimIndex anim, uint32_t bone, float milliseconds, bool async) {
-    const AnimPlace place = rig_->LocateAnim(anim);
+    const AnimPlace place = GetRig().LocateAnim(anim);
     if (!place) return {};
     TouchAnim(place, async);
-    const std::vector<BoneBinding::Pair> &pairs = rig_->GetBinding(place).pairs;
+    const std::vector<BoneBinding::Pair> &pairs = GetRig().GetBinding(place).pairs;
     const auto pair = std::ranges::find(pairs, bone, &BoneBinding::Pair::bone);
-    if (pair == pairs.end() || !rig_->GetAnim(place).keys) return {};
+    if (pair == pairs.end() || !GetRig().GetAnim(place).keys) return {};
     std::vector<TransInfo> pose(GetBoneCount());
-    rig_->Sample(place, rig_->GetAnim(place).keyTimes.Locate(milliseconds), {pair, 1}, pose);
+    GetRig().Sample(place, GetRig().GetAnim(place).keyTimes.Locate(milliseconds), {pair, 1}, pose);
     return pose[bone];
-}
-
-// --- Changing
-
-void SkeletalAnim::SetBonePrs(uint32_t bone, float weight, const Vector3 *position, const math3d::Quaternion *rotation,
-                              const Vector3 *scale) {
-    if (rig_->GetSetCount() == 0 || bone >= GetBoneCount() || !(weight >= math3d::kTolerance)) return;
-    ComposePose();
-    if (!std::exchange(isOverridden_, true) || overridePose_.empty()) overridePose_ = current_.pose;
-    TransInfo &local = overridePose_[bone];
-    TransInfo wanted = local;
-    if (position) wanted.position = *position;
-    if (rotation && !local.eulerOrder) wanted.rotation = *rotation;
-    if (scale) wanted.scale = *scale;
-    if (weight > 1 - math3d::kTolerance)
-        local = wanted;
-    else
-        Lerp(local, wanted, weight);
-    Compose(rig_->GetBranch(uint8_t(bone)), nullptr);
-}
-
-void SkeletalAnim::SetBoneMatrix(uint32_t bone, const Matrix &matrix) {
-    if (bone >= GetBoneCount()) return;
-    ComposePose();
-    matrices_[bone] = matrix;
-    isOverridden_ = true;
-    OnMatricesSet();
-}
-
-void SkeletalAnim::ResetBones(bool exceptDisconnected) {
-    ComposePose();
-    const Skeleton &skeleton = rig_->GetSkeleton();
-    for (uint32_t bone = 0; bone < GetBoneCount(); ++bone) {
-        if (exceptDisconnected && IsBoneDisconnected(bone)) continue;
-        Matrix local = matrices_[bone] = skeleton.bindMatrices[bone];
-        if (skeleton.parents[bone] != kNoBone) local.PostMultiply(skeleton.inverseBindMatrices[skeleton.parents[bone]]);
-        current_.pose[bone].SetFromMatrix(local);
-    }
-    overridePose_.clear();
-    OnMatricesSet();
-}
-
-void SkeletalAnim::SetBoneDisconnected(uint32_t bone, bool disconnected) {
-    if (bone >= GetBoneCount()) return;
-    GetBoneState(bone).isDisconnected = disconnected;
-}
-
-bool SkeletalAnim::IsBoneDisconnected(uint32_t bone) const {
-    return bone > 0 && bone < boneStates_.size() && boneStates_[bone].isDisconnected;
-}
-
-void SkeletalAnim::LockBone(uint32_t bone, uint32_t axes) {
-    if (bone >= GetBoneCount()) return;
-    GetBoneState(bone).lockedAxes = uint8_t(axes);
-}
-
-void SkeletalAnim::SetIk(std::span<const IKBone> joints, const Vector3 &endOffset) {
-    if (!ik_) ik_ = std::make_unique<IkChain>();
-    ik_->Set(joints, endOffset);
-}
-
-void SkeletalAnim::SetIkTarget(const Vector3 &target) {
-    if (ik_) ik_->SetTarget(target);
-}
-
-void SkeletalAnim::SetDynamicBone(uint32_t bone, const DynamicBoneParams &params) {
-    if (bone >= GetBoneCount() || rig_->GetLinks()[bone].parent == kNoBone) return;
-    BoneState &state = GetBoneState(bone);
-    if (!state.dynamic) state.dynamic = std::make_unique<DynamicBone>(params);
 }
 
 } // namespace kivo::world

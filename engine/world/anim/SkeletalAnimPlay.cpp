@@ -86,7 +86,7 @@ void Confine(utils::PlayClock &clock, const AnimSegment &segment, float time) {
 // --- Asking
 
 const SkelPlayState *SkeletalAnim::FindState(AnimIndex anim) const {
-    const AnimPlace place = anim == kNoAnim ? current_.main.place : rig_->LocateAnim(anim);
+    const AnimPlace place = anim == kNoAnim ? current_.main.place : GetRig().LocateAnim(anim);
     if (!place) return nullptr;
     if (place == current_.main.place) return &current_.main;
     const auto layer = std::ranges::find(current_.layers, place, &SkelPlayState::place);
@@ -94,26 +94,26 @@ const SkelPlayState *SkeletalAnim::FindState(AnimIndex anim) const {
 }
 
 const SkelAnimation *SkeletalAnim::GetAnim(AnimIndex anim) const {
-    const AnimPlace place = anim == kNoAnim ? current_.main.place : rig_->LocateAnim(anim);
-    return place ? &rig_->GetAnim(place) : nullptr;
+    const AnimPlace place = anim == kNoAnim ? current_.main.place : GetRig().LocateAnim(anim);
+    return place ? &GetRig().GetAnim(place) : nullptr;
 }
 
 AnimGroup *SkeletalAnim::FindAnimGroup(std::string_view name, uint16_t *set) const {
-    return FindInSets(*rig_, current_.main.place.set, set, [&](SkelAnimsData &data) {
+    return FindInSets(GetRig(), current_.main.place.set, set, [&](SkelAnimsData &data) {
         const int group = data.GetAgsFile().FindAnimGroup(name);
         return group < 0 ? nullptr : &data.GetAnimGroup(size_t(group));
     });
 }
 
 const AnimSeq *SkeletalAnim::FindAnimSeq(std::string_view name, uint16_t *set) const {
-    return FindInSets(*rig_, current_.main.place.set, set, [&](SkelAnimsData &data) {
+    return FindInSets(GetRig(), current_.main.place.set, set, [&](SkelAnimsData &data) {
         const int seq = data.GetAgsFile().FindAnimSeq(name);
         return seq < 0 ? nullptr : &data.GetAgsFile().seqs[size_t(seq)];
     });
 }
 
 const AnimSegment *SkeletalAnim::FindAnimSegment(std::string_view name, uint16_t *set) const {
-    return FindInSets(*rig_, current_.main.place.set, set,
+    return FindInSets(GetRig(), current_.main.place.set, set,
                       [&](SkelAnimsData &data) { return data.GetAgsFile().FindAnimSegment(name); });
 }
 
@@ -122,7 +122,7 @@ const AnimSegment *SkeletalAnim::FindAnimSegment(std::string_view name, uint16_t
 void SkeletalAnim::SetAnimRate(float rate, AnimIndex anim) {
     if (!(rate > 0)) return;
     if (anim != kNoAnim) {
-        if (!rig_->LocateAnim(anim) || !std::isfinite(rate)) return;
+        if (!GetRig().LocateAnim(anim) || !std::isfinite(rate)) return;
         animRates_[anim] = rate;
         if (const SkelPlayState *state = FindState(anim)) const_cast<SkelPlayState *>(state)->speedFactor = rate;
         return;
@@ -130,8 +130,8 @@ void SkeletalAnim::SetAnimRate(float rate, AnimIndex anim) {
     if (rate > kMostRate) {
         const AnimPlace place = current_.main.place;
         LogWarning("the speed rate of animation [%s : %s] exceed the limit of %f",
-                   rig_->GetSetCount() > 0 ? rig_->GetSet(place.set).GetName().c_str() : "",
-                   place ? rig_->GetAnim(place).name.c_str() : "", double(kMostRate));
+                   GetRig().GetSetCount() > 0 ? GetRig().GetSet(place.set).GetName().c_str() : "",
+                   place ? GetRig().GetAnim(place).name.c_str() : "", double(kMostRate));
     }
     rate_ = std::min(rate, kMostRate);
 }
@@ -139,13 +139,14 @@ void SkeletalAnim::SetAnimRate(float rate, AnimIndex anim) {
 float SkeletalAnim::GetAnimRate(AnimIndex anim) const {
     if (anim == kNoAnim) return rate_;
     const auto found = animRates_.find(anim);
-    return found != animRates_.end() ? found->second : rig_->LocateAnim(anim) ? 1 : 0;
+    return found != animRates_.end() ? found->second : GetRig().LocateAnim(anim) ? 1 : 0;
 }
 
 // --- The steps of every play
 
 void SkeletalAnim::BeginPlay() {
     previous_ = current_;
+    previousPose_.assign(GetPose().begin(), GetPose().end());
     current_.additiveType = 0;
     current_.additiveDelta = nullptr;
     events_.clear();
@@ -153,7 +154,7 @@ void SkeletalAnim::BeginPlay() {
 }
 
 void SkeletalAnim::Start(SkelPlayState &state, AnimPlace place, float startTime, bool loop, float rate) {
-    const SkelAnimation &anim = rig_->GetAnim(place);
+    const SkelAnimation &anim = GetRig().GetAnim(place);
     if (!(startTime >= -kTolerance)) {
         const auto layer = std::ranges::find(previous_.layers, place, &SkelPlayState::place);
         const SkelPlayState *old = previous_.main.place == place     ? &previous_.main
@@ -164,7 +165,7 @@ void SkeletalAnim::Start(SkelPlayState &state, AnimPlace place, float startTime,
     state = {};
     state.place = place;
     state.speedFactor = rate >= 0 && std::isfinite(rate) ? rate : 1;
-    animRates_[rig_->GetGlobalIndex(place)] = state.speedFactor;
+    animRates_[GetRig().GetGlobalIndex(place)] = state.speedFactor;
 
     utils::PlayClock &clock = state.clock;
     clock.SetLength(anim.length);
@@ -176,18 +177,19 @@ void SkeletalAnim::Start(SkelPlayState &state, AnimPlace place, float startTime,
     clock.SetPosition(isOver ? anim.length : clock.GetPosition());
 
     TouchAnim(place);
-    rig_->GetSet(place.set).ResetAnimResidency(place.anim);
+    GetRig().GetSet(place.set).ResetAnimResidency(place.anim);
 }
 
 void SkeletalAnim::SetupTransition(AnimTransit asked, bool isGroup) {
     SkelPlayState &now = current_.main, &before = previous_.main;
     const bool isSameAnim = now.place == before.place;
     AnimTransit transition = {0, TransitType::Default};
-    if (isGroup && isSameAnim)
+    if (isGroup && isSameAnim) {
         transition = kRegrouping;
-    else if (before.place && before.place.set == now.place.set)
-        transition =
-            rig_->GetSet(now.place.set).GetAgsFile().GetTransit(before.place.anim, now.place.anim).value_or(transition);
+    } else if (before.place && before.place.set == now.place.set) {
+        const AgsFile &extras = GetRig().GetSet(now.place.set).GetAgsFile();
+        transition = extras.GetTransit(before.place.anim, now.place.anim).value_or(transition);
+    }
     if (asked.type != TransitType::Default) transition.type = asked.type;
     if (asked.time > -kTolerance && std::isfinite(asked.time)) transition.time = asked.time;
 
@@ -202,7 +204,7 @@ void SkeletalAnim::SetupTransition(AnimTransit asked, bool isGroup) {
             current_.additiveDelta == previous_.additiveDelta)
             type = TransitType::None;
         else
-            type = wantsSync && BeginSync(*rig_, now, before) ? TransitType::Morph : TransitType::Cross;
+            type = wantsSync && BeginSync(GetRig(), now, before) ? TransitType::Morph : TransitType::Cross;
     }
     if (type < TransitType::Cross) before.clock.Stop();
     transitType_ = type;
@@ -214,13 +216,13 @@ void SkeletalAnim::SetupTransition(AnimTransit asked, bool isGroup) {
 // --- The plays
 
 bool SkeletalAnim::PlayAnimation(AnimIndex anim, const PlayOptions &options) {
-    const AnimPlace place = anim == kNoAnim ? current_.main.place : rig_->LocateAnim(anim);
+    const AnimPlace place = anim == kNoAnim ? current_.main.place : GetRig().LocateAnim(anim);
     return place && PlayAlone(place, options, 0, nullptr);
 }
 
 bool SkeletalAnim::PlayAlone(AnimPlace place, const PlayOptions &options, int additiveType,
                              const std::vector<TransInfo> *delta) {
-    const SkelAnimation &anim = rig_->GetAnim(place);
+    const SkelAnimation &anim = GetRig().GetAnim(place);
     const bool loop = options.flags & PlayFlag::kOwnLoop ? anim.loop : options.flags & PlayFlag::kLoop;
     BeginPlay();
     current_.layers.clear();
@@ -236,7 +238,7 @@ bool SkeletalAnim::PlaySegment(std::string_view name, AnimTransit transition, fl
     AnimPlace place;
     const AnimSegment *segment = FindAnimSegment(name, &place.set);
     if (segment) place.anim = segment->anim;
-    if (!rig_->LocateAnim(rig_->GetGlobalIndex(place))) return false;
+    if (!GetRig().LocateAnim(GetRig().GetGlobalIndex(place))) return false;
     BeginPlay();
     previous_.layers.clear();
     const float weight = current_.main.weight;
@@ -248,7 +250,7 @@ bool SkeletalAnim::PlaySegment(std::string_view name, AnimTransit transition, fl
 }
 
 bool SkeletalAnim::PlayRequests(std::span<const AnimPlayRequest> requests, AnimTransit transition, float rate) {
-    const std::vector<Member> members = ExpandRequests(*rig_, requests);
+    const std::vector<Member> members = ExpandRequests(GetRig(), requests);
     if (members.empty()) return false;
     BeginPlay();
     current_.layers.resize(members.size() - 1);
@@ -275,7 +277,7 @@ bool SkeletalAnim::PlayGroup(std::string_view name, AnimTransit transition, floa
     }
     if (group->addAnimType != 0) return PlayAdditiveGroup(*group, set, transition, rate);
     std::vector<AnimPlayRequest> requests = group->members;
-    for (AnimPlayRequest &request : requests) request.anim = rig_->GetGlobalIndex({set, request.anim});
+    for (AnimPlayRequest &request : requests) request.anim = GetRig().GetGlobalIndex({set, request.anim});
     return PlayRequests(requests, transition, rate);
 }
 
@@ -288,10 +290,10 @@ bool SkeletalAnim::PlayAdditiveGroup(const AnimGroup &group, uint16_t set, AnimT
     const AnimPlace places[] = {{set, group.members[0].anim}, {set, group.members[1].anim}};
     if (!additiveDeltas_.contains(group.name)) {
         // What the second does not drive stays as the first has it, and so gets no difference.
-        std::vector<TransInfo> poses[2] = {current_.pose};
+        std::vector<TransInfo> poses[2] = {{GetPose().begin(), GetPose().end()}};
         for (size_t i = 0; i < 2; ++i) {
             SkelPlayState state;
-            state.place = rig_->LocateAnim(rig_->GetGlobalIndex(places[i]));
+            state.place = GetRig().LocateAnim(GetRig().GetGlobalIndex(places[i]));
             TouchAnim(state.place, false);
             if (i == 1) poses[1] = poses[0];
             if (!SampleState(state, poses[i])) return false;

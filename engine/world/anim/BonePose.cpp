@@ -1,0 +1,308 @@
+#include "engine/world/anim/BonePose.h"
+
+#include "engine/framework/Text.h"
+
+namespace kivo::world {
+
+using math3d::Matrix;
+using math3d::Vector3;
+
+namespace {
+
+constexpr float kBoundsMargin = 0.1f;
+
+// out = local * parent. The local matrix is never stored. Hot.
+inline void PlaceUnder(const TransInfo &local, const Matrix &parent, Matrix &out) {
+    using namespace math3d::detail;
+    const Float4 p0 = LoadRow(parent.m[0]), p1 = LoadRow(parent.m[1]), p2 = LoadRow(parent.m[2]),
+                 p3 = LoadRow(parent.m[3]);
+    const auto [x, y, z, w] = local.eulerOrder ? local.GetQuaternion() : local.rotation;
+    const float x2 = x + x, y2 = y + y, z2 = z + z;
+    const float xx = x * x2, yy = y * y2, zz = z * z2, xy = x * y2, xz = x * z2, yz = y * z2;
+    const float wx = w * x2, wy = w * y2, wz = w * z2;
+    const Vector3 scale = local.scale, position = local.position;
+    StoreRow(((1 - yy - zz) * p0 + (xy + wz) * p1 + (xz - wy) * p2) * scale.x, out.m[0]);
+    StoreRow(((xy - wz) * p0 + (1 - xx - zz) * p1 + (yz + wx) * p2) * scale.y, out.m[1]);
+    StoreRow(((xz + wy) * p0 + (yz - wx) * p1 + (1 - xx - yy) * p2) * scale.z, out.m[2]);
+    StoreRow(position.x * p0 + position.y * p1 + position.z * p2 + p3, out.m[3]);
+}
+
+constexpr Matrix kIdentity = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}};
+
+} // namespace
+
+BonePose::BonePose() : rig_(GetEmptyRig()) {}
+BonePose::~BonePose() = default;
+
+const std::shared_ptr<const Rig> &BonePose::GetEmptyRig() {
+    static const auto rig = std::make_shared<const Rig>(Skeleton{}, AnimSets{});
+    return rig;
+}
+
+std::shared_ptr<const Rig> BonePose::ChangeRig(std::shared_ptr<const Rig> rig, bool keepsStates) {
+    ComposePose();
+    std::shared_ptr<const Rig> old = std::exchange(rig_, std::move(rig));
+    if (!keepsStates) {
+        pose_.clear();
+        matrices_.clear();
+        boneStates_.clear();
+        ik_.reset();
+    }
+    const Skeleton &from = old->GetSkeleton();
+    const std::span reference = rig_->GetReferencePose();
+    pose_ = rig_->CarryOver(from, std::move(pose_), {reference.begin(), reference.end()});
+    matrices_ = rig_->CarryOver(from, std::move(matrices_), rig_->GetSkeleton().bindMatrices);
+    if (!boneStates_.empty())
+        boneStates_ = rig_->CarryOver(from, std::move(boneStates_), std::vector<BoneState>(reference.size()));
+    skinMatrices_.resize(matrices_.size());
+    changedPose_.clear();
+    OnMatricesSet();
+    return old;
+}
+
+// --- Composing
+
+TransInfo BonePose::GetLocal(uint8_t bone, std::span<const TransInfo> pose) const {
+    TransInfo local = pose[bone];
+    const uint8_t locked = boneStates_.empty() ? 0 : boneStates_[bone].lockedAxes;
+    const Vector3 &reference = rig_->GetReferencePose()[bone].position;
+    if (locked & kLockX) local.position.x = reference.x;
+    if (locked & kLockY) local.position.y = reference.y;
+    if (locked & kLockZ) local.position.z = reference.z;
+    return local;
+}
+
+uint32_t BonePose::MakeVersion() {
+    static uint32_t last = 0;
+    return ++last;
+}
+
+void BonePose::OnMatricesSet() {
+    poseVersion_ = MakeVersion();
+    isDue_ = false;
+}
+
+BonePose::BoneState &BonePose::GetBoneState(uint32_t bone) {
+    ComposePose();
+    boneStates_.resize(GetBoneCount());
+    return boneStates_[bone];
+}
+
+void BonePose::PlaceMatrices(std::span<const uint8_t> bones, std::span<const TransInfo> pose) const {
+    const uint8_t *parents = rig_->GetSkeleton().parents.data();
+    Matrix *matrices = matrices_.data();
+    for (const uint8_t bone : bones)
+        PlaceUnder(pose[bone], parents[bone] == kNoBone ? kIdentity : matrices[parents[bone]], matrices[bone]);
+}
+
+void BonePose::ComposePose() const {
+    if (std::exchange(isDue_, false)) PlaceMatrices(rig_->GetOrder(), pose_);
+}
+
+void BonePose::Compose(std::span<const uint8_t> bones, const FrameStep *step) {
+    OnMatricesSet();
+    const std::span<const TransInfo> pose = changedPose_.empty() ? pose_ : changedPose_;
+    if (boneStates_.empty()) [[likely]] {
+        // Mostly nobody asks for the matrices before the next pose.
+        isDue_ = changedPose_.empty() && bones.size() == GetBoneCount();
+        if (!isDue_) PlaceMatrices(bones, pose);
+        return;
+    }
+    const uint8_t *parents = rig_->GetSkeleton().parents.data();
+    Matrix *matrices = matrices_.data();
+    const auto parentOf = [&](uint8_t bone) -> const Matrix & {
+        return parents[bone] == kNoBone ? kIdentity : matrices[parents[bone]];
+    };
+    for (size_t i = 0; i < bones.size(); ++i) {
+        const uint8_t bone = bones[i];
+        const BoneState &state = boneStates_[bone];
+        if (state.isDisconnected) {
+            if (!keepsDisconnectedChildren_) i += rig_->GetBranch(bone).size() - 1;
+        } else if (!state.dynamic) {
+            PlaceUnder(GetLocal(bone, pose), parentOf(bone), matrices[bone]);
+        } else {
+            Matrix local, parentWorld;
+            GetLocal(bone, pose).ToMatrix(local);
+            if (step) {
+                const BoneState &parent = boneStates_[parents[bone]];
+                math3d::Multiply(parentOf(bone), step->world, parentWorld);
+                local = state.dynamic->Update(local, parentWorld,
+                                              parent.isDisconnected ? nullptr : parent.dynamic.get(), step->seconds);
+            } else {
+                local = state.dynamic->Repeat(local);
+            }
+            math3d::Multiply(local, parentOf(bone), matrices[bone]);
+        }
+    }
+}
+
+void BonePose::ShowNewPose(const FrameStep &step) {
+    if (ik_) ik_->Solve(rig_->GetLinks(), pose_);
+    ShowPose(&step);
+}
+
+void BonePose::ShowPose(const FrameStep *step) {
+    changedPose_.clear();
+    Compose(rig_->GetOrder(), step);
+}
+
+Matrix BonePose::ComposeBone(uint8_t bone, std::span<const TransInfo> pose) const {
+    Matrix result = kIdentity, local;
+    for (; bone != kNoBone; bone = rig_->GetLinks()[bone].parent) {
+        GetLocal(bone, pose).ToMatrix(local);
+        result.PostMultiply(local);
+    }
+    return result;
+}
+
+std::span<const Matrix> BonePose::GetBoneMatrices() const {
+    ComposePose();
+    return matrices_;
+}
+
+Matrix BonePose::GetBoneMatrix(uint8_t bone) const {
+    if (!isDue_) return matrices_[bone];
+    uint8_t branch[Rig::kMostBones];
+    size_t depth = 0;
+    for (; bone != kNoBone; bone = rig_->GetLinks()[bone].parent) branch[depth++] = bone;
+    Matrix matrix = kIdentity;
+    while (depth > 0) PlaceUnder(pose_[branch[--depth]], matrix, matrix);
+    return matrix;
+}
+
+void BonePose::FillPalette(std::span<PaletteBone> palette, std::span<const PaletteSlot> slots) {
+    // Of the last pose that was asked for: the meshes of one model come one after the other, and what all models share
+    // stays in the processor's cache.
+    static std::array<PaletteBone, Rig::kMostBones> places;
+    static uint32_t version = 0;
+    static bool isEven = false;
+    const Skeleton &skeleton = rig_->GetSkeleton();
+    if (std::exchange(version, poseVersion_) != poseVersion_)
+        isEven =
+            isDue_ && !rig_->GetInverseBinds().empty() && PlaceBones(pose_, rig_->GetOrder(), skeleton.parents, places);
+    if (isEven)
+        world::FillPalette(palette, slots, rig_->GetInverseBinds(), places);
+    else
+        world::FillPalette(palette, slots, skeleton.inverseBindMatrices, GetBoneMatrices());
+}
+
+std::span<const Matrix> BonePose::GetSkinMatrices() {
+    ComposePose();
+    if (std::exchange(skinVersion_, poseVersion_) != poseVersion_) {
+        const std::vector<Matrix> &inverses = rig_->GetSkeleton().inverseBindMatrices;
+        for (size_t bone = 0; bone < matrices_.size(); ++bone)
+            math3d::Multiply(inverses[bone], matrices_[bone], skinMatrices_[bone]);
+    }
+    return skinMatrices_;
+}
+
+// --- Names
+
+uint8_t BonePose::FindBone(std::string_view name) const {
+    for (size_t bone = 0; bone < boneStates_.size() && !name.empty(); ++bone)
+        if (sys::EqualsNoCase(boneStates_[bone].name, name)) return uint8_t(bone);
+    const uint8_t bone = rig_->FindBone(name);
+    return bone < boneStates_.size() && !boneStates_[bone].name.empty() ? kNoBone : bone;
+}
+
+const char *BonePose::GetBoneName(uint32_t bone) const {
+    if (bone < boneStates_.size() && !boneStates_[bone].name.empty()) return boneStates_[bone].name.c_str();
+    return bone < GetBoneCount() ? rig_->GetSkeleton().names[bone].c_str() : nullptr;
+}
+
+void BonePose::SetBoneName(uint32_t bone, std::string_view name) {
+    if (bone >= GetBoneCount()) return;
+    GetBoneState(bone).name = sys::ToLowerCopy(name.substr(0, kAnimNameSize));
+}
+
+// --- Asking
+
+void BonePose::GetBounds(Vector3 &center, Vector3 &half) const {
+    ComposePose();
+    Vector3 low = matrices_.empty() ? Vector3{} : matrices_[0].GetRow(3), high = low;
+    for (const Matrix &matrix : matrices_) {
+        const auto [x, y, z] = matrix.GetRow(3);
+        low = {std::min(low.x, x), std::min(low.y, y), std::min(low.z, z)};
+        high = {std::max(high.x, x), std::max(high.y, y), std::max(high.z, z)};
+    }
+    center = (high + low) * 0.5f;
+    half = (high - low) * 0.5f;
+    const float margin = std::max({half.x, half.y, half.z}) * kBoundsMargin;
+    half += {margin, margin, margin};
+}
+
+std::optional<TransInfo> BonePose::GetBonePrs(uint32_t bone) const {
+    if (bone >= GetBoneCount()) return {};
+    return GetLocal(uint8_t(bone), changedPose_.empty() ? pose_ : changedPose_);
+}
+
+// --- Changing
+
+void BonePose::SetBonePrs(uint32_t bone, float weight, const Vector3 *position, const math3d::Quaternion *rotation,
+                          const Vector3 *scale) {
+    if (rig_->GetSetCount() == 0 || bone >= GetBoneCount() || !(weight >= math3d::kTolerance)) return;
+    ComposePose();
+    if (!std::exchange(isChanged_, true) || changedPose_.empty()) changedPose_ = pose_;
+    TransInfo &local = changedPose_[bone];
+    TransInfo wanted = local;
+    if (position) wanted.position = *position;
+    if (rotation && !local.eulerOrder) wanted.rotation = *rotation;
+    if (scale) wanted.scale = *scale;
+    if (weight > 1 - math3d::kTolerance)
+        local = wanted;
+    else
+        Lerp(local, wanted, weight);
+    Compose(rig_->GetBranch(uint8_t(bone)), nullptr);
+}
+
+void BonePose::SetBoneMatrix(uint32_t bone, const Matrix &matrix) {
+    if (bone >= GetBoneCount()) return;
+    ComposePose();
+    matrices_[bone] = matrix;
+    isChanged_ = true;
+    OnMatricesSet();
+}
+
+void BonePose::ResetBones(bool exceptDisconnected) {
+    ComposePose();
+    const Skeleton &skeleton = rig_->GetSkeleton();
+    for (uint32_t bone = 0; bone < GetBoneCount(); ++bone) {
+        if (exceptDisconnected && IsBoneDisconnected(bone)) continue;
+        Matrix local = matrices_[bone] = skeleton.bindMatrices[bone];
+        if (skeleton.parents[bone] != kNoBone) local.PostMultiply(skeleton.inverseBindMatrices[skeleton.parents[bone]]);
+        pose_[bone].SetFromMatrix(local);
+    }
+    changedPose_.clear();
+    OnMatricesSet();
+}
+
+void BonePose::SetBoneDisconnected(uint32_t bone, bool disconnected) {
+    if (bone >= GetBoneCount()) return;
+    GetBoneState(bone).isDisconnected = disconnected;
+}
+
+bool BonePose::IsBoneDisconnected(uint32_t bone) const {
+    return bone > 0 && bone < boneStates_.size() && boneStates_[bone].isDisconnected;
+}
+
+void BonePose::LockBone(uint32_t bone, uint32_t axes) {
+    if (bone >= GetBoneCount()) return;
+    GetBoneState(bone).lockedAxes = uint8_t(axes);
+}
+
+void BonePose::SetIk(std::span<const IKBone> joints, const Vector3 &endOffset) {
+    if (!ik_) ik_ = std::make_unique<IkChain>();
+    ik_->Set(joints, endOffset);
+}
+
+void BonePose::SetIkTarget(const Vector3 &target) {
+    if (ik_) ik_->SetTarget(target);
+}
+
+void BonePose::SetDynamicBone(uint32_t bone, const DynamicBoneParams &params) {
+    if (bone >= GetBoneCount() || rig_->GetLinks()[bone].parent == kNoBone) return;
+    BoneState &state = GetBoneState(bone);
+    if (!state.dynamic) state.dynamic = std::make_unique<DynamicBone>(params);
+}
+
+} // namespace kivo::world
