@@ -1,5 +1,6 @@
 #include "engine/world/World.h"
 
+#include "engine/common/FrameTimeControl.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/device/KivoDevice.h"
 #include "engine/game/IGame.h"
@@ -176,7 +177,7 @@ void World::Update(float milliseconds) {
     if (Scene *scene = SceneFactory::Instance().GetActiveScene()) {
         GraphOperation operation;
         scene->StepMovingNodes(milliseconds);
-        scene->Update(milliseconds);
+        scene->Update(float(FrameTimeControl::GetFrameTime())); // not the real time, part of which drawing has had
         scene->GetVegetation().UpdateHits(scene->GetActiveCamera());
     }
     CallDueExitCallbacks();

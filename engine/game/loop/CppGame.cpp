@@ -334,7 +334,8 @@ void CppGame::Render(float milliseconds) {
     overlays_.Draw();
     if (renderer) Draw(*renderer);
     collision::IColSystem *physics = g_interfaces.collision;
-    if (physics && physics->IsPhysicsThreadEnabled()) physics->StartSimulation(static_cast<float>(interval / 1000));
+    if (physics && physics->IsPhysicsThreadEnabled())
+        physics->StartSimulation(static_cast<float>(interval / 1000) * GetGlobalSpeedRate());
     Mark(FrameStep::RenderEnd);
     statistics_.CountRenderedFrame();
 }

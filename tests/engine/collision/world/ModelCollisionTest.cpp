@@ -118,7 +118,7 @@ TEST_P(ModelCollision, BoundObjectsFollowTheirBonesOrTheNode) {
                                                  testing::HasSubstr("col_obj not bound to this model!")));
     hero.PlayAnimation(kReach);
     plain.GetSpaceNode()->SetPosition({1, 2, 3});
-    Run(1);
+    Update(100);
     EXPECT_THAT(fist->GetPosition(), IsNear(Cell(1) + Vector3{6, 1, 0}));
     EXPECT_THAT(shell->GetPosition(), IsNear({1, 2, 3}));
 

@@ -39,6 +39,7 @@ protected:
     }
 
     void Update(float milliseconds) {
+        SetFrameTime(milliseconds / 1000);
         world.Update(milliseconds);
         system.StartSimulation(milliseconds * 0.001f);
         system.WaitSimulation();

@@ -95,6 +95,7 @@ TEST_P(Ragdolls, CollapsesIsDrawnWhereItLiesAndPlaysAgainAfterwards) {
 
     hero.SetPhysicsEnable(false);
     hero.PlayAnimation(kReach);
+    SetFrameTime(0.1f);
     EXPECT_EQ(Row(), ".r..g...");
     EXPECT_EQ(physics->GetRigidBodyCount(), 1);
 }
