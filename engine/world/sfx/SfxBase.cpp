@@ -163,7 +163,7 @@ void SfxBase::StepState() {
     } else if (state_ != SfxState::Shutdown && IsLifeOver()) {
         ChangeState(CanFinish() ? SfxState::Shutdown : ShuttingDown);
     } else if (state_ == Inactive && curTime_ > 0) {
-        SeekNodeTrack(0, true);
+        SeekNodeTrack(curTime_, true);
         ChangeState(Active);
     }
 }

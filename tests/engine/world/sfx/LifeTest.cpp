@@ -166,6 +166,15 @@ TEST_F(SfxLife, TheListsAreFlatWithControlEffectsLast) {
     EXPECT_EQ(StatesOf(effect), "0:3030");
 }
 
+TEST_F(SfxLife, ADisabledPartStaysOffThroughTheRoundsOfALoop) {
+    SfxGroup &effect = Play({{{"Loop", true}}, {Dummy("a", 0, 0.25f)}});
+    Step();
+    effect.DisableSubSfxByType(SfxType::Dummy);
+    EXPECT_EQ(Watch(effect, 6), "1:3 1:3 1:3 1:3 1:3 1:3");
+    effect.Restart();
+    EXPECT_EQ(Watch(effect, 2), "1:1 1:1");
+}
+
 TEST_F(SfxLife, ASubEffectMayLoseItsNode) {
     SfxGroup &effect = Play({{}, {Dummy("a", 0, 1, {}, {lingerer}), Dummy("b", 0, 1)}});
     Step();
@@ -212,19 +221,19 @@ TEST_F(SfxLife, ASubEffectMovesByEachKindOfTrack) {
     const Vector3 offset = {10, 20, 30};
     for (const auto &[track, start, later] : cases) {
         SCOPED_TRACE(track.name);
-        SfxGroup &effect = Play({{}, {WithTrack(Dummy("a", 0.3f, 5, {{"PosOffset", Xyz(10, 20, 30)}}), track)}}, {});
+        SfxGroup &effect = Play({{}, {WithTrack(Dummy("a", 0.25f, 5, {{"PosOffset", Xyz(10, 20, 30)}}), track)}}, {});
         const auto place = [&] { return NodeOf(effect, "a").GetWorldTransform().TransformPoint({0, 0, 1}) - offset; };
-        Step(3);
+        Step(2);
         EXPECT_THAT(place(), IsNear(start));
         Step(5); // a node shows its track's step in the next frame
         EXPECT_THAT(place(), IsNear(later));
         effect.Restart();
         EXPECT_THAT(place(), IsNear(start));
-        effect.SetCurTime(0.8f);
+        effect.SetCurTime(0.75f);
         EXPECT_THAT(place(), IsNear(later));
         effect.Restart();
-        effect.SetPlayRate(4);
-        Step(3);
+        effect.SetPlayRate(2);
+        Step(4);
         EXPECT_THAT(place(), IsNear(later));
     }
     EXPECT_EQ(NodeOf(Play({{}, {Dummy("a", 0, 1, {{"PosOffset", Xyz(1, 1, 1)}})}}), "a").GetPosition(), Vector3());
