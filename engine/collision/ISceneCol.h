@@ -4,7 +4,8 @@
 
 namespace kivo::python {
 class ScriptLink;
-}
+class Visitor;
+} // namespace kivo::python
 
 namespace kivo::collision {
 
@@ -24,6 +25,8 @@ public:
 
     virtual void Release() = 0;
     virtual python::ScriptLink &GetScriptLink() = 0;
+    // The wrappers of its objects, for whoever owns it.
+    virtual void VisitScripts(python::Visitor &visit) const = 0;
     // At most 8 substeps of 1/60 s. With the physics thread, the system steps all scenes itself.
     virtual void Update(float seconds) = 0;
     virtual void SetGravity(const math3d::Vector3 &gravity) = 0;

@@ -33,7 +33,7 @@ public:
     }
     void Prerelease() override { GetColSystem().Prerelease(); }
     void Release() override {
-        ReleaseScriptProperty();
+        ReleaseScriptObjects();
         GetColSystem().Release();
     }
 };

@@ -25,6 +25,7 @@ public:
         if (common::ILog *log = common::g_interfaces.log) log->SetChannelTag(KIVO_LOG_CHANNEL, "Physics2d");
         return true;
     }
+    void Release() override { ReleaseScriptObjects(); }
 };
 
 } // namespace

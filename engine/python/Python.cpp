@@ -93,6 +93,7 @@ bool Python::Start(game::RecordMode mode, const char *scriptRoot) {
     if (!ImportInit()) return false;
     if (useThreads) {
         hasThreads_ = true;
+        g_hostHooks.mainThread = thread_;
         PyEval_ReleaseThread(thread_);
     }
     return true;
@@ -138,6 +139,7 @@ bool Python::ImportInit() {
 void Python::Update() {
     if (!isStarted_) return;
     Scope scope(*this);
+    EndDroppedObjects();
     FollowProfiling();
     DetectBrokenObjects();
     {
@@ -359,6 +361,7 @@ void Python::Prerelease() {
     SetCycleDetection(false);
     PyGC_Collect();
     PyGC_Collect();
+    EndDroppedObjects();
     ReportGarbage();
 }
 
@@ -379,6 +382,7 @@ void Python::Release() {
     if (!Py_IsInitialized()) return;
     LockInterpreter(); // for good
     LeaveSandbox();
+    EndDroppedObjects();
     isStarted_ = hasThreads_ = false;
     NameLastingThreads();
     Py_Finalize();

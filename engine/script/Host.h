@@ -8,9 +8,15 @@ namespace kivo::python {
 struct HostHooks {
     // A script has raised SystemExit.
     void (*exit)() = nullptr;
+    // The thread on which script objects end. Without one, scripts have no other.
+    PyThreadState *mainThread = nullptr;
     // A copy of the type that lasts as long as the process.
     PyTypeObject *(*keepType)(const PyTypeObject &type) = nullptr;
 };
 inline HostHooks g_hostHooks;
+
+// Ends what other threads have dropped since the last time. The host calls it in every frame, under the interpreter's
+// lock.
+void EndDroppedObjects();
 
 } // namespace kivo::python

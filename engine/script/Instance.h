@@ -35,6 +35,12 @@ struct Instance {
     }
     // The way back, borrowed. Only for a value that lies in a script object, as the receiver of a method does.
     static PyObject *ObjectOf(const T &held) { return reinterpret_cast<PyObject *>(const_cast<T *>(&held)) - 1; }
+    // For engine code that has found the value by itself. Empty for an object that is on its way out: nobody may bring
+    // it back, and while it waits for the main thread it is still there.
+    static Ref ShareOf(const T &held) {
+        PyObject *object = ObjectOf(held);
+        return Py_REFCNT(object) > 0 ? Ref::Share(object) : Ref();
+    }
     // Of the type or one derived from it; null is not.
     static bool Check(PyObject *object) { return object && g_type<T> && PyObject_TypeCheck(object, g_type<T>); }
 

@@ -1,5 +1,7 @@
 #include "engine/script/Mortal.h"
 
+#include "engine/script/Type.h"
+
 namespace kivo::python {
 
 void Wrapper::Attach(ScriptLink *link) {
@@ -10,6 +12,19 @@ void Wrapper::Attach(ScriptLink *link) {
     link->wrapper_ = this;
     link_ = link;
     if (link->isRetained_) Py_INCREF(GetObject());
+}
+
+void Wrapper::EndAll(PyTypeObject *type) {
+    if (!type || g_interpreterEnded) return;
+    // The collector knows them all.
+    const Ref collector = Ref::Take(PyImport_ImportModule("gc"));
+    char list[] = "get_objects";
+    const Ref objects = Ref::Take(collector ? PyObject_CallMethod(collector.Get(), list, nullptr) : nullptr);
+    for (Py_ssize_t i = 0; objects && i < PyList_GET_SIZE(objects.Get()); ++i) {
+        PyObject *object = PyList_GET_ITEM(objects.Get(), i);
+        if (PyObject_TypeCheck(object, type)) Instance<Wrapper>::Of(object).End();
+    }
+    PyErr_Clear();
 }
 
 void Wrapper::Detach() {
@@ -46,6 +61,12 @@ PyObject *ScriptLink::Unretain() {
 }
 
 bool ScriptLink::IsOnlyHolder() const { return isRetained_ && wrapper_ && Py_REFCNT(wrapper_->GetObject()) == 1; }
+
+bool ScriptLink::ShowRetained(Visitor &visit) const {
+    PyObject *object = isRetained_ ? Get() : nullptr;
+    visit.Show(object);
+    return object;
+}
 
 PyObject *ScriptLink::Share() const {
     PyObject *object = Get();

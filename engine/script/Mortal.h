@@ -2,18 +2,18 @@
 
 #include "engine/script/Receiver.h"
 #include "engine/script/ScriptLink.h"
+#include "engine/script/Visitor.h"
 
 // The value of a script type whose native object can die before it (docs/bindings.md):
 //
-//     struct Model : Mortal<IModel> {
-//         ~Model() { if (IModel *model = Detach()) model->Release(); } // only where the wrapper owns it
+//     struct Model : Mortal<IModel> { // Owner<IModel> where the wrapper owns it
 //         void RaiseDead(Use) const { Raise(PyExc_RuntimeError, "Invalid model!"); }
 //         static Ref Wrap(IModel &model) { return FindOrWrap<Model>(model, model.GetScriptLink()); }
 //     };
 //     template <> struct Value<IModel> : NativeValue<Model> {};
 namespace kivo::python {
 
-// What all of them share. It lies in a script object, and nowhere else.
+// What all of them share. It lies in a script object, and nowhere else. Main thread, but for VisitScripts.
 class Wrapper {
 public:
     Wrapper() = default;
@@ -23,6 +23,16 @@ public:
 
     bool IsAlive() const { return isAlive_; }
     PyObject *GetObject() const { return Instance<Wrapper>::ObjectOf(*this); }
+
+    // Lets go of the native object, and ends it if it is the wrapper's. A destructor calls its own class's, for then
+    // the derived ones are gone.
+    virtual void End() { Detach(); }
+    // What the wrapper and its native object hold of scripts (Visitor.h). One that overrides it calls its base's.
+    virtual void VisitScripts(Visitor &) {}
+
+    // Ends those that are left of this type and the ones below it, for a module that goes: the interpreter may free
+    // them later, or never. Nothing without a type, or an interpreter.
+    static void EndAll(PyTypeObject *type);
 
 protected:
     void Attach(ScriptLink *link);
@@ -62,6 +72,16 @@ public:
 
 private:
     Native *native_ = nullptr;
+};
+
+// One that owns its native object, and ends it unless that has ended before.
+template <class Native, class Base = Wrapper>
+class Owner : public Mortal<Native, Base> {
+public:
+    ~Owner() override { Owner::End(); }
+    void End() override {
+        if (Native *native = this->Detach()) native->Release();
+    }
 };
 
 // The one wrapper of a native object: that which it has, or a new one of the type that holds T.

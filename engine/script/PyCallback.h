@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/script/Ref.h"
+#include "engine/script/Visitor.h"
 
 namespace kivo::python {
 
@@ -19,6 +19,7 @@ public:
     void Invoke(PyObject *arguments) const; // a tuple in place of its own
     // Whether this calls the script object. Two bound methods are the same when they bind one function to one instance.
     bool IsSame(const void *object) const;
+    void VisitScripts(Visitor &visit) { visit(callable_), visit(arguments_), visit(keepAlive_); }
 
 private:
     Ref callable_;

@@ -59,12 +59,14 @@ void PyObjectPlus::InitScriptObject() {
     ob_type = type_;
     ob_refcnt = 1;
     isLinked_ = true;
+    if (PyType_IS_GC(type_)) PyObject_GC_Track(static_cast<PyObject *>(this));
     type_->instanceCount = std::max(type_->instanceCount, 0) + 1;
 }
 
 void PyObjectPlus::ReleaseScriptObject() {
     if (!isLinked_) return;
     isLinked_ = false;
+    PyObject_GC_UnTrack(static_cast<PyObject *>(this));
     if (--type_->instanceCount == 0) type_->instanceCount = -1;
 }
 
@@ -75,7 +77,8 @@ Ref PyObjectPlus::Share() {
 
 std::string PyObjectPlus::ToString(const std::optional<std::string> &) const {
     char address[24];
-    std::snprintf(address, sizeof address, " at 0x%08" PRIXPTR, reinterpret_cast<uintptr_t>(this));
+    std::snprintf(address, sizeof address, " at 0x%08" PRIXPTR,
+                  reinterpret_cast<uintptr_t>(static_cast<const PyObject *>(this)));
     return std::string(type_->tp_name) + address;
 }
 

@@ -22,8 +22,15 @@
 //
 // Everything here runs under the interpreter's lock.
 
+namespace kivo::python::detail {
+// The collector of cycles looks for its notes right before the interpreter's header.
+struct CollectorNotes {
+    PyGC_Head notes{.gc = {nullptr, nullptr, _PyGC_REFS_UNTRACKED}};
+};
+} // namespace kivo::python::detail
+
 // Scripts compare and hash these objects by identity, and never make one.
-class PyObjectPlus : public PyObject {
+class PyObjectPlus : private kivo::python::detail::CollectorNotes, public PyObject {
 public:
     struct Type : PyTypeObject {
         // Living objects that scripts have seen: 0 before the first, -1 after the last.
@@ -92,8 +99,9 @@ void RegisterObjectType(PyObjectPlus::Type &type, const TypeLayout &layout);
 
 template <class T>
 void ObjectDeallocEntry(PyObject *self) {
+    PyObject_GC_UnTrack(self);
     if (!g_interpreterEnded) PyObject_ClearWeakRefs(self);
-    delete static_cast<T *>(self);
+    EndOnMainThread(self, [](PyObject *object) { delete static_cast<T *>(object); });
 }
 
 // A T that is read by Value<T>::Convert: as the argument with this number (from 1 on), or as an attribute.
@@ -187,6 +195,11 @@ void RegisterObjectType(const TypeSpec<T> &spec) {
     g_type<T> = &type;
     type.tp_basicsize = sizeof(T);
     type.tp_dealloc = detail::ObjectDeallocEntry<T>;
+    if constexpr (HoldsScripts<T>) {
+        type.tp_flags |= Py_TPFLAGS_HAVE_GC;
+        type.tp_traverse = detail::TraverseEntry<T>;
+        type.tp_clear = detail::ClearEntry<T>;
+    }
     type.tp_base = std::is_same_v<Base, PyObjectPlus> ? &PyObjectPlus::BaseType : &g_objectType<Base>;
     detail::RegisterObjectType(type, detail::GetLayout(spec));
 }

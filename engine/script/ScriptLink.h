@@ -4,6 +4,7 @@ struct _object; // the interpreter's PyObject
 
 namespace kivo::python {
 
+class Visitor;
 class Wrapper;
 
 // The native object's end of the tie to its script wrapper (engine/script/Mortal.h): a member of the native object,
@@ -24,6 +25,9 @@ public:
     void SetRetained(bool isRetained);
     // As SetRetained(false), but no script code runs: the reference, if there was one, is the caller's to drop.
     [[nodiscard]] _object *Unretain();
+    // Shows the collector of cycles the reference by which it retains the wrapper: for whoever owns the native object.
+    // False when there is none.
+    bool ShowRetained(Visitor &visit) const;
     // It retains the wrapper, and nobody else holds it.
     bool IsOnlyHolder() const;
 

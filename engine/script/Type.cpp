@@ -3,7 +3,9 @@
 #include "engine/script/Host.h"
 #include "engine/script/KeptTable.h"
 
+#include <cstring>
 #include <map>
+#include <vector>
 
 namespace kivo::python {
 
@@ -54,6 +56,20 @@ Py_ssize_t AddPointer(PyTypeObject &type) {
     return offset;
 }
 
+// As the interpreter makes objects that its collector of cycles knows, but no collection begins with it. That may run
+// any script, and whoever makes a wrapper has the native object in his hands.
+PyObject *AllocateCollectable(PyTypeObject *type, Py_ssize_t) {
+    auto *notes = static_cast<PyGC_Head *>(PyObject_MALLOC(sizeof(PyGC_Head) + size_t(type->tp_basicsize)));
+    if (!notes) return PyErr_NoMemory();
+    auto *object = reinterpret_cast<PyObject *>(notes + 1);
+    std::memset(object, 0, size_t(type->tp_basicsize));
+    notes->gc.gc_refs = _PyGC_REFS_UNTRACKED;
+    (void)PyObject_INIT(object, type);
+    _PyObject_GC_TRACK(object);
+    return object;
+}
+void FreeCollectable(void *object) { PyObject_FREE(static_cast<PyGC_Head *>(object) - 1); }
+
 void AddOptions(PyTypeObject &type, const detail::TypeLayout &layout) {
     const PyTypeObject &base = type.tp_base ? *type.tp_base : PyBaseObject_Type;
     if (layout.hasWeakReferences || base.tp_weaklistoffset) type.tp_weaklistoffset = AddPointer(type);
@@ -64,7 +80,8 @@ void AddOptions(PyTypeObject &type, const detail::TypeLayout &layout) {
     }
     if (type.tp_traverse) {
         type.tp_flags |= Py_TPFLAGS_HAVE_GC;
-        type.tp_free = PyObject_GC_Del;
+        type.tp_alloc = AllocateCollectable;
+        type.tp_free = FreeCollectable;
     }
 }
 
@@ -91,19 +108,46 @@ bool detail::RefuseKeywords(PyObject *self, PyObject *keywords) {
     return true;
 }
 
-static void DeallocNow(PyObject *self, void (*destroyValue)(PyObject *)) {
-    if (Py_TYPE(self)->tp_weaklistoffset) PyObject_ClearWeakRefs(self);
-    if (PyObject **dictionary = FindDictionary(self)) Py_CLEAR(*dictionary);
-    destroyValue(self);
-    Py_TYPE(self)->tp_free(self);
+namespace {
+
+// An object that nobody can reach any more, and what ends it.
+struct DroppedObject {
+    PyObject *object;
+    void (*end)(PyObject *);
+};
+auto &droppedObjects = *new std::vector<DroppedObject>; // under the interpreter's lock
+
+} // namespace
+
+void detail::EndOnMainThread(PyObject *self, void (*end)(PyObject *)) {
+    if (!g_hostHooks.mainThread || _PyThreadState_Current == g_hostHooks.mainThread) return end(self);
+    // The interpreter lets go of a script's class as soon as this returns.
+    if (Py_TYPE(self)->tp_flags & Py_TPFLAGS_HEAPTYPE) Py_INCREF(Py_TYPE(self));
+    droppedObjects.push_back({self, end});
 }
 
-void detail::Dealloc(PyObject *self, void (*destroyValue)(PyObject *)) {
-    if (!PyType_IS_GC(Py_TYPE(self))) return DeallocNow(self, destroyValue);
+void EndDroppedObjects() {
+    // Their ends may run scripts, which drop others.
+    while (!droppedObjects.empty())
+        for (const auto &[object, end] : std::exchange(droppedObjects, {})) {
+            PyTypeObject *type = Py_TYPE(object);
+            end(object);
+            if (type->tp_flags & Py_TPFLAGS_HEAPTYPE) Py_DECREF(type);
+        }
+}
+
+static void DeallocNow(PyObject *self, void (*end)(PyObject *), bool isPlain) {
+    if (Py_TYPE(self)->tp_weaklistoffset) PyObject_ClearWeakRefs(self);
+    if (PyObject **dictionary = FindDictionary(self)) Py_CLEAR(*dictionary);
+    isPlain ? end(self) : detail::EndOnMainThread(self, end);
+}
+
+void detail::Dealloc(PyObject *self, void (*end)(PyObject *), bool isPlain) {
+    if (!PyType_IS_GC(Py_TYPE(self))) return DeallocNow(self, end, isPlain);
     PyObject_GC_UnTrack(self);
     // What lies deep in a chain of containers is put off, so that the chain's length is not the stack's.
     Py_TRASHCAN_SAFE_BEGIN(self);
-    DeallocNow(self, destroyValue);
+    DeallocNow(self, end, isPlain);
     Py_TRASHCAN_SAFE_END(self);
 }
 

@@ -2,6 +2,7 @@
 
 #include "engine/script/Members.h"
 #include "engine/script/Slots.h"
+#include "engine/script/Visitor.h"
 
 #include <span>
 #include <vector>
@@ -14,29 +15,14 @@
 //
 // Each script object holds a T, made by its default constructor and destroyed with the object. A type that stands for
 // an engine object holds a pointer with the right release (Counted.h, Mortal.h); the engine class's own operations then
-// go into the tables as they are.
+// go into the tables as they are. What a T holds of scripts, it tells in VisitScripts (Visitor.h). It ends on the main
+// thread, whoever drops the object.
 namespace kivo::python {
 
 // The exception for scripts that try to make an object which only the engine makes.
 struct Refusal {
     PyObject *const *exception = nullptr;
     const char *text = nullptr;
-};
-
-// Shows the collector of cycles the script objects that a value holds. Null and empty ones are passed over.
-class Visitor {
-public:
-    Visitor(visitproc visit, void *argument) : visit_(visit), argument_(argument) {}
-    void operator()(PyObject *object) {
-        if (object && result_ == 0) result_ = visit_(object, argument_);
-    }
-    void operator()(const Ref &object) { (*this)(object.Get()); }
-    int GetResult() const { return result_; }
-
-private:
-    visitproc visit_;
-    void *argument_;
-    int result_ = 0;
 };
 
 class Wrapper;
@@ -91,12 +77,9 @@ struct TypeSpec {
     Refusal refusal{};        // {&PyExc_TypeError, "..."}: they make none
     detail::TextOf<T> text{}; // what str() and repr() give: a text, or Repr<...>
     bool isSubclassable = true;
-    // Derived types inherit these four.
+    // Derived types inherit these two.
     bool hasWeakReferences = false;
-    bool hasDictionary = false; // for attributes of the scripts' own
-    void (*traverse)(const T &self,
-                     Visitor &visit) = nullptr;   // for a T that holds script objects and may be in a cycle
-    void (*clear)(T &self) = nullptr;             // lets go of them, to break the cycle
+    bool hasDictionary = false;                   // for attributes of the scripts' own
     void (*finish)(PyTypeObject &type) = nullptr; // sets any other slot of the type before it is readied
 };
 
@@ -128,34 +111,52 @@ TypeLayout GetLayout(const TypeSpec<T> &spec) {
 void FillType(PyTypeObject &type, const TypeLayout &layout);
 PyTypeObject *CreateType(const TypeLayout &layout, PyTypeObject slots);
 
-// What every object has beside its value.
-void Dealloc(PyObject *self, void (*destroyValue)(PyObject *self));
+// Calls `end` with the object at once, or, on another thread, leaves that to EndDroppedObjects (Host.h).
+void EndOnMainThread(PyObject *self, void (*end)(PyObject *));
+// What every object has beside its value. A plain value can end on any thread.
+void Dealloc(PyObject *self, void (*end)(PyObject *), bool isPlain);
 int TraverseDictionary(PyObject *self, visitproc visit, void *argument);
 
 template <class T>
+void EndObject(PyObject *self) {
+    const freefunc free = Py_TYPE(self)->tp_free;
+    Instance<T>::Of(self).~T();
+    free(self);
+}
+template <class T>
 void DeallocEntry(PyObject *self) {
-    Dealloc(self, [](PyObject *object) { Instance<T>::Of(object).~T(); });
+    Dealloc(self, EndObject<T>, std::is_trivially_destructible_v<T>);
 }
 
-template <class T>
-struct Collection {
-    static inline void (*traverse)(const T &, Visitor &);
-    static inline void (*clear)(T &);
+// Down to the dictionary. A base's value is a part of the T, so its references are visited with the T's.
+template <HoldsScripts T>
+int TraverseEntry(PyObject *self, visitproc visit, void *argument) {
+    if (const int result = TraverseDictionary(self, visit, argument)) return result;
+    Visitor visitor(visit, argument);
+    Instance<T>::Of(self).VisitScripts(visitor);
+    return visitor.GetResult();
+}
+template <HoldsScripts T>
+int ClearEntry(PyObject *self) {
+    Visitor visitor;
+    Instance<T>::Of(self).VisitScripts(visitor);
+    return 0;
+}
 
-    // Through all bases down to the dictionary.
-    static int Traverse(PyObject *self, visitproc visit, void *argument) {
-        const traverseproc inherited = g_type<T>->tp_base->tp_traverse;
-        if (int result = (inherited ? inherited : TraverseDictionary)(self, visit, argument)) return result;
-        Visitor visitor(visit, argument);
-        traverse(Instance<T>::Of(self), visitor);
-        return visitor.GetResult();
+// What all types over a T have in common.
+template <class T>
+PyTypeObject MakeSlots() {
+    PyTypeObject slots{PyObject_HEAD_INIT(nullptr)};
+    slots.tp_basicsize = sizeof(PyObject) + sizeof(T);
+    slots.tp_new = NewEntry<T>;
+    slots.tp_dealloc = DeallocEntry<T>;
+    using Visited = std::conditional_t<std::is_base_of_v<Wrapper, T>, Wrapper, T>; // theirs is virtual
+    if constexpr (HoldsScripts<Visited>) {
+        slots.tp_traverse = TraverseEntry<Visited>;
+        slots.tp_clear = ClearEntry<Visited>;
     }
-    static int Clear(PyObject *self) {
-        if (clear) clear(Instance<T>::Of(self));
-        const inquiry inherited = g_type<T>->tp_base->tp_clear;
-        return inherited ? inherited(self) : 0;
-    }
-};
+    return slots;
+}
 
 // Whether the Base of a T lies at its very address.
 template <class T, class Base>
@@ -181,10 +182,7 @@ PyTypeObject *RegisterType(const TypeSpec<T> &spec) {
     static_assert(alignof(T) <= 8, "The interpreter's objects lie at multiples of 8; hold a pointer instead");
     if constexpr (std::is_base_of_v<Wrapper, T>)
         static_assert(detail::BeginsWith<T, Wrapper>(), "A Mortal is the first base of its value");
-    PyTypeObject slots{PyObject_HEAD_INIT(nullptr)};
-    slots.tp_basicsize = sizeof(PyObject) + sizeof(T);
-    slots.tp_new = detail::NewEntry<T>;
-    slots.tp_dealloc = detail::DeallocEntry<T>;
+    PyTypeObject slots = detail::MakeSlots<T>();
     if constexpr (!std::is_void_v<Base>) {
         static_assert(detail::BeginsWith<T, Base>(),
                       "The base type's methods expect its value at the front of this one");
@@ -194,12 +192,6 @@ PyTypeObject *RegisterType(const TypeSpec<T> &spec) {
             return nullptr;
         }
     }
-    if (spec.traverse) {
-        detail::Collection<T>::traverse = spec.traverse;
-        detail::Collection<T>::clear = spec.clear;
-        slots.tp_traverse = detail::Collection<T>::Traverse;
-        slots.tp_clear = detail::Collection<T>::Clear;
-    }
     return g_type<T> = detail::CreateType(detail::GetLayout(spec), slots);
 }
 
@@ -207,10 +199,7 @@ PyTypeObject *RegisterType(const TypeSpec<T> &spec) {
 // that one wrapper serves.
 template <class T>
 PyTypeObject *DeriveType(PyTypeObject &base, const TypeSpec<T> &spec) {
-    PyTypeObject slots{PyObject_HEAD_INIT(nullptr)};
-    slots.tp_basicsize = sizeof(PyObject) + sizeof(T);
-    slots.tp_new = detail::NewEntry<T>;
-    slots.tp_dealloc = detail::DeallocEntry<T>;
+    PyTypeObject slots = detail::MakeSlots<T>();
     slots.tp_base = &base;
     return detail::CreateType(detail::GetLayout(spec), slots);
 }

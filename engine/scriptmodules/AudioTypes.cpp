@@ -82,16 +82,11 @@ constexpr Attributes<Sound> kSoundAttributes = {
     ReadOnly<Ask<&ISound::IsPlaying, false>>("is_playing"),
 };
 
-struct Event : Mortal<IAudioEvent> {
-    ~Event() override { Drop(); }
-    void Drop() {
-        if (IAudioEvent *event = Detach()) event->Release();
-    }
-};
+struct Event : Owner<IAudioEvent> {};
 
 void CreateEvent(Event &self, const char *path) {
     const utils::ScopedMemMonitor monitor("Create FMOD event \"%s\"", path);
-    self.Drop();
+    self.End();
     if (IAudioEvent *event = GetAudio().CreateEvent(path))
         self.Attach(*event, &event->GetScriptLink());
     else

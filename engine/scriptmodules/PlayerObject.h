@@ -22,6 +22,8 @@ struct PlayerObject {
     Player *Get() const { return player.get(); }
     void RaiseDead(Use) const { Raise(PyExc_RuntimeError, "The video player has not been initialized!"); }
 
+    void VisitScripts(Visitor &visit) { visit(callbacks), visit(provider); }
+
     // In place of the one that it had.
     void Adopt(std::shared_ptr<Player> next) {
         if (player) s_objects.erase(player->GetId());
@@ -44,8 +46,8 @@ struct PlayerObject {
     template <class... Values>
     static void Call(uint64_t id, size_t kind, const Values &...values) {
         const auto found = s_objects.find(id);
-        if (found == s_objects.end()) return;
-        const Ref object = Ref::Share(Instance<PlayerObject>::ObjectOf(*found->second));
+        const Ref object = found == s_objects.end() ? Ref() : Instance<PlayerObject>::ShareOf(*found->second);
+        if (!object) return;
         const Ref callback = found->second->callbacks[kind];
         PyCallback(callback.Get(), MakeTuple(object, values...).Get()).Invoke();
     }
@@ -54,8 +56,7 @@ struct PlayerObject {
     static void DropAllCallbacks() {
         while (!s_objects.empty()) {
             PlayerObject &held = *s_objects.extract(s_objects.begin()).mapped();
-            const Ref object =
-                Ref::Share(Instance<PlayerObject>::ObjectOf(held)); // a callback may be all that keeps it
+            const Ref object = Instance<PlayerObject>::ShareOf(held); // a callback may be all that keeps it
             held.DropScriptObjects();
         }
     }

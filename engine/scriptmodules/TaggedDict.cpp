@@ -168,6 +168,11 @@ PyObject *Entries::Find(PyObject *key) const {
 }
 
 struct TaggedDict {
+    void VisitScripts(Visitor &visit) {
+        if (visit.IsTaking()) return void(entries = {});
+        for (const Cell &cell : entries.Cells()) visit.Show(cell.Key()), visit.Show(cell.Value());
+    }
+
     Entries entries;
 };
 
@@ -349,6 +354,8 @@ Ref MakeList(const TaggedDict &self) {
 
 template <Part part>
 struct Iterator {
+    void VisitScripts(Visitor &visit) { visit(dict); }
+
     Ref dict; // none at the end
     int64_t used = 0;
     size_t position = 0;
@@ -390,13 +397,6 @@ int32_t GetLengthHint(const Iterator<part> &self) {
     return isSame ? self.remaining : 0;
 }
 
-void TraverseDict(const TaggedDict &self, Visitor &visit) {
-    for (const Cell &cell : self.entries.Cells()) {
-        visit(cell.Key());
-        visit(cell.Value());
-    }
-}
-
 template <Part part>
 void FinishIterator(PyTypeObject &type) {
     type.tp_iter = PyObject_SelfIter;
@@ -407,11 +407,8 @@ void RegisterIterator(const char *name) {
     constexpr Methods<Iterator<part>> methods = {
         Method<GetLengthHint<part>>("__length_hint__", "Private method returning an estimate of len(list(it))."),
     };
-    RegisterType<Iterator<part>>({.name = name,
-                                  .methods = methods,
-                                  .isSubclassable = false,
-                                  .traverse = [](const Iterator<part> &self, Visitor &visit) { visit(self.dict); },
-                                  .finish = FinishIterator<part>});
+    RegisterType<Iterator<part>>(
+        {.name = name, .methods = methods, .isSubclassable = false, .finish = FinishIterator<part>});
 }
 
 void FinishDict(PyTypeObject &type) {
@@ -474,8 +471,6 @@ void CreateTaggedDictModule() {
                                  .init = InitDict,
                                  .text = Repr<PrintDict>,
                                  .isSubclassable = false,
-                                 .traverse = TraverseDict,
-                                 .clear = Clear,
                                  .finish = FinishDict});
 }
 

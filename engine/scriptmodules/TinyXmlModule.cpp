@@ -16,6 +16,8 @@ using Document = utils::TextXmlTree;
 constexpr int kDeepest = 500;
 
 struct Element {
+    void VisitScripts(Visitor &visit) { visit.Show(document.Get()); }
+
     Ref document; // keeps the node
     TiXmlElement *node = nullptr;
 };

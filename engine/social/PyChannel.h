@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/script/Ref.h"
+#include "engine/script/Visitor.h"
 
 #include <string>
 #include <vector>
@@ -20,6 +20,12 @@ struct PyChannel {
     PyChannel() = default;
     PyChannel(const PyChannel &) = delete;
     ~PyChannel();
+    void VisitScripts(python::Visitor &visit) {
+        for (python::Ref *callback :
+             {&init_sdk_callback, &leave_sdk_callback, &login_callback, &logout_callback, &order_callback,
+              &is_tovel_updated_callback, &web_view_callback, &code_scanner_callback})
+            visit(*callback);
+    }
 
     Channel *channel = nullptr; // none in an object that a script has made itself
     python::Ref init_sdk_callback, leave_sdk_callback, login_callback, logout_callback, order_callback,

@@ -58,6 +58,10 @@ void SceneCol::Release() {
     python::ScriptLink::Drop(wrapper);
 }
 
+void SceneCol::VisitScripts(python::Visitor &visit) const {
+    for (ColObject *object : objects_) object->GetScriptLink().ShowRetained(visit);
+}
+
 bool SceneCol::Claim(const char *error) const {
     if (isSimulating_) {
         common::LogError("%s", error);

@@ -59,6 +59,7 @@ public:
 
     void Release() override;
     python::ScriptLink &GetScriptLink() override { return link_; }
+    void VisitScripts(python::Visitor &visit) const override;
     void Update(float seconds) override;
     void SetGravity(const Vector3 &gravity) override;
     Vector3 GetGravity() const override { return ToWorld(world_.getGravity()); }

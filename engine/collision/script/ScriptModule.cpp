@@ -76,6 +76,9 @@ IPyCollision &GetPyCollision() {
     return instance;
 }
 
-void ReleaseScriptProperty() { Ownership::ReleaseAll(); }
+void ReleaseScriptObjects() {
+    Wrapper::EndAll(g_type<PyColObject>);
+    Wrapper::EndAll(g_type<PySceneCol>);
+}
 
 } // namespace kivo::collision

@@ -3,48 +3,23 @@
 #include "engine/collision/IColObject.h"
 #include "engine/collision/ISceneCol.h"
 #include "engine/collision/script/Numbers.h"
+#include "engine/common/memory/Held.h"
 #include "engine/script/As.h"
 #include "engine/script/Module.h"
 #include "engine/script/Mortal.h"
 
-#include <list>
-
 // What the files of the script types share.
 namespace kivo::collision {
 
-// The reference that a wrapper has on what its script has made. One that only stands for a found object has none.
-class Ownership {
-public:
-    Ownership() = default;
-    Ownership(const Ownership &) = delete;
-    ~Ownership() { Release(); }
-
-    template <class T>
-    void Take(T &owned) {
-        release_ = [&owned] { owned.Release(); };
-        place_ = s_all.insert(s_all.end(), this);
-    }
-    // May run script code.
-    void Release() {
-        if (!release_) return;
-        s_all.erase(place_);
-        std::exchange(release_, nullptr)();
-    }
-    static void ReleaseAll() {
-        while (!s_all.empty()) s_all.front()->Release();
-    }
-
-private:
-    static inline std::list<Ownership *> s_all;
-
-    std::function<void()> release_;
-    std::list<Ownership *>::iterator place_;
-};
-
+// One whose native object a script has made has a reference on it; one that only stands for a found object has none.
 template <class Native, python::Literal deadError>
 struct OwningWrapper : python::Mortal<Native> {
-    // Its end may end the native object, which must not find it any more.
-    ~OwningWrapper() override { this->Detach(); }
+    ~OwningWrapper() override { End(); }
+    // May run script code.
+    void End() override {
+        this->Detach(); // before the native object may end, which must not find it any more
+        own_.reset();
+    }
     void RaiseDead(python::Use) const { python::Raise(PyExc_RuntimeError, "%s", deadError.text); }
 
     // The first step of an initialiser, and its last.
@@ -53,12 +28,12 @@ struct OwningWrapper : python::Mortal<Native> {
     }
     void Own(Native &made) {
         isInitialised_ = true;
-        ownership_.Take(made);
+        own_.reset(&made);
         this->Attach(made, &made.GetScriptLink());
     }
 
 private:
-    Ownership ownership_;
+    common::Held<Native> own_;
     bool isInitialised_ = false;
 };
 
@@ -68,7 +43,11 @@ struct PyColObject : OwningWrapper<IColObject, "Invalid collision object which h
     }
 };
 
-struct PySceneCol : OwningWrapper<ISceneCol, "Invalid collision scene which has been destroyed!"> {};
+struct PySceneCol : OwningWrapper<ISceneCol, "Invalid collision scene which has been destroyed!"> {
+    void VisitScripts(python::Visitor &visit) override {
+        if (const ISceneCol *scene = Get()) scene->VisitScripts(visit);
+    }
+};
 
 bool AddColObjectType(PyObject *module);
 bool AddSceneColType(PyObject *module);

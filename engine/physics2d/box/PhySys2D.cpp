@@ -6,9 +6,8 @@
 
 namespace kivo::physics2d {
 
-// Never destroyed: what is left at the end has wrappers whose interpreter is gone.
 IColSys2D &GetSystem() {
-    static PhySys2D &system = *new PhySys2D;
+    static PhySys2D system;
     return system;
 }
 

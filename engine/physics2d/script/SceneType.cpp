@@ -1,5 +1,6 @@
 // physics2d.scene
 
+#include "engine/common/memory/Held.h"
 #include "engine/physics2d/script/ScriptTypes.h"
 #include "engine/script/Errors.h"
 
@@ -44,10 +45,10 @@ using Member = Arg<PyPhyObject2D, "physics2d.object is needed">;
 
 void Construct(Scene &self, Opt<PyObject *> gravity) {
     const Vector2 pull = gravity ? Value<Vector2>::Read(gravity, "math3d.vector2 is needed!") : Vector2{};
-    if (self.scene) Raise(PyExc_RuntimeError, "physics2d.scene.__init__ has run before");
-    self.scene = GetSystem().CreateScene();
-    if (!self.scene->SetGravity(pull)) std::exchange(self.scene, nullptr)->Release();
-    Require(self.scene);
+    if (self.IsAlive()) Raise(PyExc_RuntimeError, "physics2d.scene.__init__ has run before");
+    common::Held<IPhyScene2D> scene(GetSystem().CreateScene());
+    Require(scene->SetGravity(pull));
+    self.Attach(*scene.release());
 }
 
 bool AddObject(Scene &self, Member member) {
@@ -59,7 +60,7 @@ bool AddObject(Scene &self, Member member) {
 bool RemoveObject(Scene &self, Member member) {
     if (!self.GetScene().RemoveObject(member.value.Get())) return false;
     // A callback may have put it back.
-    if (const IPhyObject2D *object = member.value.Get(); object && !self.scene->Contains(*object))
+    if (const IPhyObject2D *object = member.value.Get(); object && !self.GetScene().Contains(*object))
         self.members.erase(object->GetId());
     return true;
 }
@@ -73,7 +74,7 @@ Ref GetObjects(Scene &self) {
 
 void Update(Scene &self, float seconds) {
     if (self.GetScene().IsStepping()) Raise(PyExc_RuntimeError, "You can not update a scene during its callbacks!");
-    Require(self.scene->Step(seconds));
+    Require(self.GetScene().Step(seconds));
 }
 
 // --- queries
@@ -150,32 +151,21 @@ constexpr Attributes<Scene> kAttributes = {
                                                                    "f(a, b) when they part"),
 };
 
-void Traverse(const Scene &self, Visitor &visit) {
-    for (const Ref *function : {&self.collided, &self.filter, &self.first, &self.last}) visit(*function);
-    for (const auto &[id, member] : self.members) visit(member);
-}
-
-void Clear(Scene &self) {
-    for (Ref *function : {&self.collided, &self.filter, &self.first, &self.last}) *function = {};
-    while (!self.members.empty()) self.members.extract(self.members.begin());
-}
-
 } // namespace
 
 // Objects that nobody else holds end by themselves, the others with the scene.
-PyPhyScene2D::~PyPhyScene2D() {
-    if (!scene) return;
+void PyPhyScene2D::End() {
+    if (!IsAlive()) return;
     PyObject *type, *value, *traceback; // callbacks may run while an exception is on its way
     PyErr_Fetch(&type, &value, &traceback);
     while (!members.empty()) members.extract(members.begin());
-    scene->Release();
-    scene = nullptr;
+    Detach()->Release();
     PyErr_Restore(type, value, traceback);
 }
 
 IPhyScene2D &PyPhyScene2D::GetScene() const {
-    if (!scene) Raise(PyExc_RuntimeError, "physics2d.scene.__init__ has not run");
-    return *scene;
+    if (!IsAlive()) Raise(PyExc_RuntimeError, "physics2d.scene.__init__ has not run");
+    return *Get();
 }
 
 bool PyPhyScene2D::ShouldCollide(IPhyObject2D &a, IPhyObject2D &b) { return Call(filter, a, b).Get() != Py_False; }
@@ -190,9 +180,7 @@ bool AddSceneType(PyObject *module) {
                                    .attributes = kAttributes,
                                    .init = Init<Construct>,
                                    .text = "physics2d.scene",
-                                   .hasWeakReferences = true,
-                                   .traverse = Traverse,
-                                   .clear = Clear});
+                                   .hasWeakReferences = true});
 }
 
 } // namespace kivo::physics2d

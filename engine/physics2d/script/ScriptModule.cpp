@@ -27,4 +27,9 @@ void CreateScriptModule() {
     if (!AddSceneType(module)) common::LogError("Unable to registered scene to physics2d module");
 }
 
+void ReleaseScriptObjects() {
+    python::Wrapper::EndAll(python::g_type<PyPhyScene2D>);
+    python::Wrapper::EndAll(python::g_type<PyPhyObject2D>);
+}
+
 } // namespace kivo::physics2d

@@ -11,18 +11,19 @@
 namespace kivo::physics2d {
 
 // It owns its object, which ends before it only together with a scene.
-struct PyPhyObject2D : python::Mortal<IPhyObject2D> {
-    ~PyPhyObject2D() override {
-        if (IPhyObject2D *object = Detach()) object->Release();
-    }
+struct PyPhyObject2D : python::Owner<IPhyObject2D> {
     [[noreturn]] void RaiseDead(python::Use = python::Use::Method) const;
 
     std::optional<uint32_t> id; // once it has had an object
 };
 
 // It owns its scene, holds the objects in it, and calls the scripts' four functions.
-struct PyPhyScene2D final : IPhyScene2D::IColCallback {
-    ~PyPhyScene2D();
+struct PyPhyScene2D final : python::Mortal<IPhyScene2D>, IPhyScene2D::IColCallback {
+    ~PyPhyScene2D() override { End(); }
+    void End() override;
+    void VisitScripts(python::Visitor &visit) override {
+        visit(members), visit(collided), visit(filter), visit(first), visit(last);
+    }
     // Raises when __init__ has not run.
     IPhyScene2D &GetScene() const;
 
@@ -31,7 +32,6 @@ struct PyPhyScene2D final : IPhyScene2D::IColCallback {
     void OnContact(IPhyObject2D &a, IPhyObject2D &b) override;
     void OnEndContact(IPhyObject2D &a, IPhyObject2D &b) override;
 
-    IPhyScene2D *scene = nullptr;
     std::map<uint32_t, python::Ref> members; // by id
     python::Ref collided, filter, first, last;
 };

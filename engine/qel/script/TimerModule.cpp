@@ -14,35 +14,46 @@ namespace {
 
 TimerQueue &Queue() { return TimerQueue::Instance(); }
 
+// A copy: the call may end the timer.
+void Call(Ref function) {
+    if (function && !Ref::Take(PyObject_CallObject(function.Get(), nullptr))) PrintScriptError(LastError::Leave);
+}
+
 // Its timer ends with it.
 struct Handle {
     ~Handle() { Queue().DeleteTimer(id); }
+    void VisitScripts(Visitor &visit) {
+        if (const std::shared_ptr<Ref> held = callable.lock()) visit(*held);
+    }
+
     uint32_t id = 0;
+    std::weak_ptr<Ref> callable; // the timer's
 };
 
-uint32_t Add(float seconds, PyObject *callable, bool isPersistent) {
+uint32_t Add(float seconds, std::function<void()> call, bool isPersistent) {
     if (!(seconds >= 0)) Raise(PyExc_TypeError, "Timer timeout invalid, negative");
     if (seconds == 0 && isPersistent) {
         common::LogWarning("Persist timer with 0 timeout");
         seconds = 0.001f;
     }
-    auto call = [function = Ref::Share(callable)] {
-        if (!Ref::Take(PyObject_CallObject(function.Get(), nullptr))) PrintScriptError(LastError::Leave);
-    };
-    return Queue().AddTimer(seconds, call, isPersistent);
+    return Queue().AddTimer(seconds, std::move(call), isPersistent);
 }
 
 template <bool isPersistent>
 long AddPlain(float seconds, PyObject *function) {
     if (!PyFunction_Check(function)) Raise(PyExc_TypeError, "callback must be function");
-    return Add(seconds, function, isPersistent);
+    return Add(
+        seconds, [function = Ref::Share(function)] { Call(function); }, isPersistent);
 }
 
 template <bool isPersistent>
 Ref AddWeak(float seconds, PyObject *callable) {
     if (!PyCallable_Check(callable)) Raise(PyExc_TypeError, "callback must be callable");
     Ref handle = Instance<Handle>::New();
-    Instance<Handle>::Of(handle.Get()).id = Add(seconds, callable, isPersistent);
+    const auto held = std::make_shared<Ref>(Ref::Share(callable));
+    Instance<Handle>::Of(handle.Get()).id = Add(
+        seconds, [held] { Call(*held); }, isPersistent);
+    Instance<Handle>::Of(handle.Get()).callable = held;
     return handle;
 }
 

@@ -51,6 +51,8 @@ void Animator::SetAnimationTree(NodeRef root, std::optional<bool> activate) {
     std::ranges::copy(GetRig().GetReferencePose(), poseBuffer_->bones.begin());
 }
 
+void Animator::VisitScripts(python::Visitor &visit) { visit.Show(tree_.Get()); }
+
 IAnimationNode &Animator::RequireTree() const {
     if (!tree_) python::Raise(PyExc_Exception, "There is no animation tree.");
     return *tree_.Get();

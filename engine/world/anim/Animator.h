@@ -30,6 +30,8 @@ public:
     void DeactivateAnimationTree(); // freezes the pose
     bool IsAnimationTreeActive() const;
 
+    void VisitScripts(python::Visitor &visit);
+
     // It expires with the animator.
     std::weak_ptr<Animator> GetWeakLink();
 

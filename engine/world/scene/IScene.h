@@ -160,6 +160,8 @@ public:
     // The scene retains its wrapper exactly while it is active.
     virtual python::ScriptLink &GetScriptLink() = 0;
     _object *GetScriptObject() { return GetScriptLink().Get(); }
+    // What it and all in it hold of scripts, for its wrapper.
+    virtual void VisitScripts(python::Visitor &visit) const = 0;
     // Borrowed. A second one is refused; null forgets the old one.
     virtual void SetListener(IListener *listener) = 0;
 

@@ -103,6 +103,11 @@ void Scene::Destroy() {
     delete this;
 }
 
+void Scene::VisitScripts(python::Visitor &visit) const {
+    root_->VisitScripts(visit);
+    if (colScene_ && !colScene_->GetScriptLink().ShowRetained(visit)) colScene_->VisitScripts(visit);
+}
+
 void Scene::SetActive(bool active) {
     if (std::exchange(isActive_, active) != active) EnableSound(active);
     if (active) RefreshLights(); // the renderer's lighting may have been switched since

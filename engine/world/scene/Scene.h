@@ -87,6 +87,7 @@ public:
     int GetSerial() const override { return serial_; }
     bool IsActive() const override { return isActive_; }
     python::ScriptLink &GetScriptLink() override { return link_; }
+    void VisitScripts(python::Visitor &visit) const override;
     void SetListener(IListener *listener) override;
 
     void Update(float milliseconds) override;

@@ -195,12 +195,14 @@ void ClearEvents(IModel &self) { g_interfaces.game->RemoveEvents(&self); }
 
 void SetLodCallback(Self<PyModel> self, PyObject *callable) {
     if (callable == Py_None) return self->SetLodCallback({});
-    // The model calls copies of it.
+    // The model calls copies of the function.
+    const auto callback = std::make_shared<PyCallback>(callable, nullptr);
     const auto last = std::make_shared<int>(-1);
-    self->SetLodCallback([callback = PyCallback(callable, nullptr), last](LodLevel level) {
+    self->SetLodCallback([callback, last](LodLevel level) {
         if (std::exchange(*last, int(level)) == int(level)) return;
-        PyCallback(callback).Invoke(Ref::Take(Py_BuildValue("(i)", int(level))).Get());
+        PyCallback(*callback).Invoke(Ref::Take(Py_BuildValue("(i)", int(level))).Get());
     });
+    self.Held().lodCallback = callback;
 }
 
 constexpr Methods<PyModel> kMethods = {

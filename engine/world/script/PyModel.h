@@ -1,5 +1,7 @@
 #pragma once
 
+#include "engine/script/PyCallback.h"
+#include "engine/world/anim/Animator.h"
 #include "engine/world/model/ModelSkeletal.h"
 #include "engine/world/script/LiveWrappers.h"
 #include "engine/world/script/PySpaceObject.h"
@@ -13,9 +15,15 @@ namespace kivo::world {
 struct PyModel : PyKind<PyModel, IModel, PyVisibleObject, "Invalid model which has beed destroy!"> {
     ~PyModel() override {
         listing.Leave();
-        Destroy();
+        End();
     }
     void OnAttach() override { listing.Enter(*this); }
+    void VisitScripts(python::Visitor &visit) override {
+        PyKind::VisitScripts(visit);
+        if (const auto callback = lodCallback.lock()) visit(*callback);
+        const ModelSkeletal *character = IsAlive() ? ModelSkeletal::Of(Get()) : nullptr;
+        if (character && character->GetAnimPlayer().IsLinked()) visit.Show(&character->GetAnimPlayer());
+    }
 
     // For the methods that only characters have; this comes before their arguments are read.
     ModelSkeletal &Reach(python::View<ModelSkeletal>, python::Use) const {
@@ -25,6 +33,7 @@ struct PyModel : PyKind<PyModel, IModel, PyVisibleObject, "Invalid model which h
     using PyKind::Reach;
 
     LiveWrappers<PyModel> listing;
+    std::weak_ptr<python::PyCallback> lodCallback;            // the model's
     std::unique_ptr<std::array<python::Ref, 4>> animControls; // each from the first question on
 };
 

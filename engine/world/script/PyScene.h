@@ -13,6 +13,7 @@ struct PyScene : python::Mortal<IScene> {
     public:
         // Clears `loadingListener`. What it holds of scripts goes when no operation on the graph runs.
         virtual void Drop() = 0;
+        virtual void VisitScripts(python::Visitor &visit) = 0;
 
     protected:
         ~ILoadingListener() = default;
@@ -20,7 +21,8 @@ struct PyScene : python::Mortal<IScene> {
 
     ILoadingListener *loadingListener = nullptr;
 
-    ~PyScene() override {
+    ~PyScene() override { End(); }
+    void End() override {
         GraphOperation operation;
         IScene *scene = Detach();
         if (!scene) return;
@@ -30,6 +32,10 @@ struct PyScene : python::Mortal<IScene> {
 
     void OnDetach() override {
         if (loadingListener) loadingListener->Drop();
+    }
+    void VisitScripts(python::Visitor &visit) override {
+        if (const IScene *scene = Get()) scene->VisitScripts(visit);
+        if (loadingListener) loadingListener->VisitScripts(visit);
     }
     ISceneFiles &Reach(python::View<ISceneFiles>, python::Use) const { return Get()->GetFiles(); }
 

@@ -34,8 +34,8 @@ void PySceneLoadingListener::Drop() {
 void PySceneLoadingListener::Fire() {
     isPending_ = false;
     IScene *scene = owner_ ? owner_->Get() : nullptr;
-    if (!scene) return;
-    const Ref callable = callable_, wrapper = Ref::Share(scene->GetScriptObject());
+    const Ref callable = callable_, wrapper = Ref::Share(scene ? scene->GetScriptObject() : nullptr);
+    if (!callable || !wrapper) return;
     if (PyObject *result = PyObject_CallFunctionObjArgs(callable.Get(), wrapper.Get(), nullptr))
         Py_DECREF(result);
     else

@@ -17,6 +17,7 @@ public:
     }
     static void Install(PyScene &owner);
     void Drop() override;
+    void VisitScripts(python::Visitor &visit) override { visit(callable_); }
 
     const python::Ref &GetCallable() const { return callable_; }
     void SetCallable(python::Ref callable) { std::swap(callable_, callable); }

@@ -10,7 +10,7 @@ namespace kivo::world {
 struct PySfx : PyKind<PySfx, ISfxBase, PyVisibleObject, "Invalid sfx which has been destroyed!"> {
     ~PySfx() override {
         listing.Leave();
-        Destroy();
+        End();
     }
     void OnAttach() override { listing.Enter(*this); }
 

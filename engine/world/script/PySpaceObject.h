@@ -15,15 +15,18 @@ namespace kivo::world {
 
 // world.space_object. Operations of ISpaceObject and of ISpaceNode stand as they are in the tables of all kinds.
 struct PySpaceObject : python::Mortal<ISpaceObject> {
-    ~PySpaceObject() override { Destroy(); }
+    ~PySpaceObject() override { End(); }
 
     // The wrapper that the object has, or a new one of its kind's type. Empty for a kind that scripts do not know.
     static python::Ref Wrap(ISpaceObject &object);
 
     // Takes the object, if there is one, and all below it out of the world. May run script code. A kind that
     // overrides OnDetach calls it in its own destructor.
-    void Destroy() {
+    void End() final {
         if (ISpaceObject *object = Detach()) SafeReleaseWithChildren(*object);
+    }
+    void VisitScripts(python::Visitor &visit) override {
+        if (const ISpaceNode *node = Get() ? Get()->GetSpaceNode() : nullptr) node->VisitScripts(visit);
     }
     // It has just got a native object. Runs no script code.
     virtual void OnAttach() {}

@@ -81,6 +81,7 @@ public:
             CheckScriptError();
     }
     bool IsSame(const void *callable) const override { return callback_.IsSame(callable); }
+    void VisitScripts(Visitor &visit) override { visit(callback_), visit(userData_); }
 
 private:
     PyCallback callback_;

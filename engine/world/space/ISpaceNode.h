@@ -9,6 +9,10 @@
 
 struct _object; // the interpreter's PyObject
 
+namespace kivo::python {
+class Visitor;
+}
+
 namespace kivo::world {
 
 class IAttribute;
@@ -233,6 +237,9 @@ public:
     virtual void SetLinkB(ISpaceNode *node) = 0;
     virtual ISpaceNode *GetLinkB() const = 0;
 
+    // What it and all below it hold of scripts, for whoever owns it (engine/script/Visitor.h). The wrapper of an object
+    // below speaks for itself.
+    virtual void VisitScripts(python::Visitor &visit) const = 0;
     // Drops the reference when the outermost operation on the graph has ended. Null is nothing.
     virtual void ReleaseLater(_object *reference) = 0;
 

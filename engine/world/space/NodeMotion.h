@@ -20,6 +20,8 @@ public:
     void StepMove(float milliseconds);
     void Stop();
     bool IsMoving() const { return length_ > 0; }
+    // Null once the arrival is posted.
+    IReachCallback *GetReachCallback() const { return onReach_; }
 
 private:
     friend class OnReachEvent;

@@ -74,6 +74,15 @@ void SpaceNode::Release() {
     GraphOperation::Later([](void *node) { delete static_cast<SpaceNode *>(node); }, this);
 }
 
+void SpaceNode::VisitScripts(python::Visitor &visit) const {
+    if (IReachCallback *callback = extras_ && extras_->motion ? extras_->motion->GetReachCallback() : nullptr)
+        callback->VisitScripts(visit);
+    for (const ChildEntry &child : children_) {
+        ISpaceObject *object = child.node->GetObject();
+        if (!object || !object->GetScriptLink().ShowRetained(visit)) child.node->VisitScripts(visit);
+    }
+}
+
 void SpaceNode::ReleaseLater(_object *reference) { GraphOperation::ReleaseLater(reference); }
 
 bool SpaceNode::AttachObject(ISpaceObject *object) {

@@ -156,6 +156,7 @@ public:
     void SetLinkB(ISpaceNode *node) final;
     ISpaceNode *GetLinkB() const final;
 
+    void VisitScripts(python::Visitor &visit) const final;
     void ReleaseLater(_object *reference) final;
 
     // Its slot in the scene's list of objects to update, which alone writes it; -1 when it has none.

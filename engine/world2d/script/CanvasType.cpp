@@ -18,6 +18,7 @@ namespace {
 struct PyCanvas {
     Canvas *Get() const { return canvas.get(); }
     void RaiseDead(Use) const { RaiseUninitialised(Instance<PyCanvas>::ObjectOf(*this)); }
+    void VisitScripts(Visitor &visit) { visit(held); }
 
     std::map<PyObject *, Ref> held; // ends after the canvas, for that may run script code
     common::Held<Canvas> canvas;

@@ -14,9 +14,6 @@ using namespace python;
 
 namespace {
 
-// All that have a 2D object, in no order.
-std::vector<PySpaceObject2D *> s_registry;
-
 template <class Object>
 Ref WrapAs(SpaceObject2D &object) {
     return FindOrWrap<PyObject2D<Object>>(static_cast<Object &>(object), object.GetScriptLink());
@@ -24,23 +21,7 @@ Ref WrapAs(SpaceObject2D &object) {
 
 } // namespace
 
-void PySpaceObject2D::Register(SpaceObject2D &object) {
-    reference_ = common::Hold(&object);
-    wasInitialised_ = true;
-    registryIndex_ = s_registry.size();
-    s_registry.push_back(this);
-}
-
-void PySpaceObject2D::OnDetach() {
-    s_registry.back()->registryIndex_ = registryIndex_;
-    s_registry[registryIndex_] = s_registry.back();
-    s_registry.pop_back();
-    reference_.reset();
-}
-
-void ReleaseScriptObjects() {
-    while (!s_registry.empty()) s_registry.back()->Detach();
-}
+void ReleaseScriptObjects() { Wrapper::EndAll(g_type<PySpaceObject2D>); }
 
 void PySpaceObject2D::RaiseDead(Use) const {
     if (!wasInitialised_) RaiseUninitialised(GetObject());

@@ -21,7 +21,8 @@ public:
     template <class Concrete>
     void Attach(Concrete &object, python::ScriptLink *link) {
         Mortal::Attach(object, link);
-        Register(object);
+        reference_ = common::Hold<SpaceObject2D>(&object);
+        wasInitialised_ = true;
     }
     // What its initialiser begins with.
     World2D &BeginInit() const { return world2d::BeginInit(GetObject(), wasInitialised_); }
@@ -30,11 +31,9 @@ public:
     static python::Ref Wrap(SpaceObject2D &object);
 
 private:
-    void Register(SpaceObject2D &object);
-    void OnDetach() override;
+    void OnDetach() override { reference_.reset(); }
 
     common::Held<SpaceObject2D> reference_;
-    size_t registryIndex_ = 0;
     bool wasInitialised_ = false;
 };
 

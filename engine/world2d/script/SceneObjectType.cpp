@@ -10,6 +10,10 @@ namespace {
 
 struct PySceneObject : PyObject2D<SceneObj2d> {
     ~PySceneObject() override { Detach(); } // before the scene goes, which may run script code
+    void VisitScripts(Visitor &visit) override {
+        PySpaceObject2D::VisitScripts(visit);
+        visit.Show(scene.Get()); // its object asks for it in every frame
+    }
 
     Ref scene; // a world.scene
 };

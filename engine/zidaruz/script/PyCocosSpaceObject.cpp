@@ -59,8 +59,6 @@ void AddCocosSpaceObjectType(PyObject *module, const world::IPyWorld *worldTypes
             .attributes = kAttributes,
             .init = Init<Create>,
             .text = Repr<[](const world::ISpaceObject &self) { return self.GetName().c_str(); }>,
-            .traverse = [](const PyCocosSpaceObject &self, Visitor &visit) { visit(self.bound); },
-            .clear = [](PyCocosSpaceObject &self) { self.bound = {}; },
         });
     if (!g_type<PyCocosSpaceObject> || !AddType(module, g_type<PyCocosSpaceObject>)) RaisePending();
 }

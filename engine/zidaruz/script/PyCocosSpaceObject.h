@@ -15,6 +15,7 @@ struct PyCocosSpaceObject : world::PyVisibleObject {
     void RaiseDead(python::Use) const {
         python::Raise(PyExc_RuntimeError, "Invalid cocos space object which has been destroyed!");
     }
+    void VisitScripts(python::Visitor &visit) override { PyVisibleObject::VisitScripts(visit), visit(bound); }
 
     python::Ref bound; // the wrapper of the node that follows, or empty
 };

@@ -12,10 +12,11 @@ struct Node {
     int height = 3;
 };
 struct Body {
-    virtual ~Body() = default;
+    virtual ~Body() { delete rider; }
     void SetMass(int value) { mass = value; }
     int mass = 1;
     Node *node = nullptr;
+    Body *rider = nullptr; // it ends with this
     ScriptLink link;
 };
 struct Glow {
@@ -36,12 +37,19 @@ struct Lamp final : Glow, Body {
 int detachCount = 0;
 
 struct BodyWrapper : Mortal<Body> {
-    ~BodyWrapper() override { delete Detach(); }
+    ~BodyWrapper() override { End(); }
+    void End() override { delete Detach(); }
+    void VisitScripts(Visitor &visit) override {
+        visit(callback);
+        if (Get() && Get()->rider) Get()->rider->link.ShowRetained(visit);
+    }
     void RaiseDead(Use use) const { Raise(PyExc_RuntimeError, "dead body %d", int(use)); }
     Node &Reach(View<Node>, Use) const {
         if (!Get()->node) Raise(PyExc_RuntimeError, "no node");
         return *Get()->node;
     }
+
+    Ref callback;
 };
 struct LampWrapper : Mortal<Lamp, BodyWrapper> {
     void RaiseDead(Use use) const { Raise(PyExc_ValueError, "dead lamp %d", int(use)); }
@@ -73,6 +81,7 @@ constexpr Methods<BodyWrapper> kBodyMethods = {
 constexpr Attributes<BodyWrapper> kBodyAttributes = {
     Property<&Body::mass, &Body::SetMass, Loose<int>>("mass"),
     ReadOnly<&Node::height>("height"),
+    Field<&BodyWrapper::callback>("callback"),
     ReadOnly<&Wrapper::IsAlive>("valid"),
 };
 constexpr Methods<LampWrapper> kLampMethods = {
@@ -170,4 +179,17 @@ TEST_F(MortalTest, ADyingWrapperIsNotHandedOut) {
                       "del a\na = found.pop()"),
               "");
     EXPECT_EQ(Evaluate("id(a) != old, a.valid, a.color"), "(True, True, 5)");
+}
+
+TEST_F(MortalTest, WhatAnObjectRetainsEndsWithItsOwner) {
+    EXPECT_EQ(Execute("class Level(object): pass\nlevel = Level()\nlevel.car = lamp()"), "");
+    Lamp &car = *g_lamp;
+    EXPECT_EQ(Execute("level.car.callback = level\nrider = lamp()\nrider.callback = level\nr = weakref.ref(level)"),
+              "");
+    car.rider = g_lamp;
+    g_lamp->link.SetRetained(true);
+    EXPECT_EQ(Execute("import gc\ndel level\ngc.collect()"), "");
+    EXPECT_EQ(Evaluate("r() is rider.callback, r().car.valid"), "(True, True)");
+    EXPECT_EQ(Execute("del rider\ngc.collect()"), "");
+    EXPECT_EQ(Evaluate("r()"), "None");
 }

@@ -1,4 +1,5 @@
 #include "engine/script/Counted.h"
+#include "engine/script/Host.h"
 #include "engine/script/Module.h"
 #include "tests/support/Script.h"
 
@@ -19,11 +20,15 @@ struct Named {
     int id = 7;
 };
 struct Thing : Tally, Named {
+    void VisitScripts(Visitor &visit) { visit(data); }
+
     double weight = 0;
     Ref data;
 };
 // Longer than its base, with a script object of its own.
 struct Crate : Thing {
+    void VisitScripts(Visitor &visit) { Thing::VisitScripts(visit), visit(content); }
+
     Ref content;
 };
 
@@ -58,13 +63,8 @@ void CreateThingsModule() {
                             .init = Init<[](Thing &self, Opt<int, 7> id) { self.id = id; }>,
                             .text = "a thing",
                             .hasWeakReferences = true,
-                            .hasDictionary = true,
-                            .traverse = [](const Thing &self, Visitor &visit) { visit(self.data); },
-                            .clear = [](Thing &self) { self.data = {}; }});
-    AddType<Crate, Thing>(module, {.name = "things.crate",
-                                   .attributes = kCrateAttributes,
-                                   .traverse = [](const Crate &self, Visitor &visit) { visit(self.content); },
-                                   .clear = [](Crate &self) { self.content = {}; }});
+                            .hasDictionary = true});
+    AddType<Crate, Thing>(module, {.name = "things.crate", .attributes = kCrateAttributes});
     AddType<Counted<Picture>>(module, {.name = "things.picture", .attributes = kPictureAttributes});
 }
 const bool usesScripts = UseInterpreter(CreateThingsModule);
@@ -112,6 +112,20 @@ TEST_F(Type, CyclesAreCollected) {
             EXPECT_EQ(Execute("del t\ngc.collect()"), "");
             EXPECT_EQ(living, 0);
         }
+}
+
+// With a thread of the scripts' own: the value outlasts the object until the main thread comes by.
+TEST_F(Type, ValuesEndOnTheMainThread) {
+    EXPECT_EQ(Execute("class child(thing): pass\nparent, orphan = thing(), child()\nparent.data = crate()\n"
+                      "orphan.data = orphan\nr = weakref.ref(orphan)"),
+              "");
+    PyThreadState other{};
+    g_hostHooks.mainThread = &other;
+    EXPECT_EQ(Execute("del parent, orphan\ngc.collect()\ndel child"), "");
+    EXPECT_EQ(Evaluate("r()"), "None");
+    EXPECT_EQ(living, 3);
+    g_hostHooks.mainThread = nullptr;
+    EndDroppedObjects();
 }
 
 TEST_F(Type, CountedObjectsAreReachedThroughTheirPointer) {

@@ -23,6 +23,8 @@ public:
     // The parent then has this child's duration and phase.
     void SetAsSyncMaster();
 
+    void VisitScripts(python::Visitor &visit) { visit.Show(node.Get()); }
+
     const python::ObjectRef<IAnimationNode> node;
     float weight = 0;
     BoneShares boneWeights;
@@ -52,6 +54,10 @@ public:
     void Activate() override { SetActive(true); }
     void Deactivate() override { SetActive(false); }
     Timing GetDurationAndPhase() const override { return timing_; }
+    void VisitScripts(python::Visitor &visit) override {
+        IAnimationNode::VisitScripts(visit);
+        for (const StateRef &child : children_) visit.Show(child.Get());
+    }
 
     // With a weight of 0. It raises for a child that holds this node, or that makes a tree too deep.
     StateRef AddChild(python::ObjectRef<IAnimationNode> child);

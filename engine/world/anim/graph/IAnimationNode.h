@@ -34,6 +34,8 @@ public:
     // Called each time the phase passes the mark. It raises for what is not callable, and the node then has none.
     void SetExitTimeCallback(float exitPhase, python::Ref callable);
 
+    virtual void VisitScripts(python::Visitor &visit) { visit(exitCallable_); }
+
     Animator *GetAnimator() const { return link_.expired() ? nullptr : animator_; }
 
     std::string nodeName;

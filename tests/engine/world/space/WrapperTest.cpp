@@ -66,6 +66,7 @@ public:
         EXPECT_TRUE(Ref::Take(PyObject_CallFunctionObjArgs(callable_.Get(), target, nullptr))) << TakeError();
     }
     bool IsSame(const void *callable) const override { return callable == callable_.Get(); }
+    void VisitScripts(Visitor &visit) override { visit(callable_); }
 
 private:
     Ref callable_;

@@ -127,6 +127,15 @@ def find_form(call, form):
             return None
 
 
+def find_forms(member, call):
+    for guesses in [documented(member)] + [[[ONE] * count] for count in range(7)]:
+        forms = [find_form(call, guess) for guess in guesses]
+        forms = [form for form in forms if form is not None]
+        if forms:
+            return forms
+    return []
+
+
 def extremes(make, victim):
     """What might stand in the place of that argument."""
     value = make()
@@ -162,11 +171,7 @@ def mistreat(title, member, owner, reach):
         return error
 
     probe = owner()
-    forms = []
-    for guesses in [documented(member)] + [[[ONE] * count] for count in range(7)]:
-        if not forms:
-            forms = [find_form(lambda form: call(form, probe), guess) for guess in guesses]
-            forms = [form for form in forms if form is not None]
+    forms = find_forms(member, lambda form: call(form, probe))
     reached.append(bool(forms))
     for form in forms or [[ONE]]:
         call(form, kill(owner()))
@@ -194,7 +199,7 @@ def discover(shown):
                         pass
 
 
-def walk(kind, owner):
+def walk(kind, owner, treat=mistreat):
     for name, member in surface.public(kind):
         title = surface.full_name(kind) + "." + name
         if surface.is_attribute(member):
@@ -205,9 +210,9 @@ def walk(kind, owner):
                 attempt(delattr, (victim, name))
                 setattr(victim, name, arguments[0])
                 getattr(victim, name)
-            mistreat(title, None, owner, reach)
+            treat(title, None, owner, reach)
         elif callable(getattr(kind, name)):
-            mistreat(title, getattr(kind, name), owner, lambda victim, arguments: getattr(victim, name)(*arguments))
+            treat(title, getattr(kind, name), owner, lambda victim, arguments: getattr(victim, name)(*arguments))
         else:
             continue
         yield title
@@ -243,7 +248,8 @@ def mistreat_what_is_heard():
     makers.update((kind, const(thing)) for kind, thing in heard.items())
 
 
-def story():
+def gather():
+    """Fills `makers`."""
     specimens.stage = specimens.Stage()
     yield specimens.load()
     found, shown = specimens.makers()
@@ -251,6 +257,10 @@ def story():
     discover(shown)
     usual = "vector vector2 matrix rotation texture model camera technique col_object object image2d track".split()
     USUAL.extend(makers[kind] for kind in sorted(makers, key=surface.full_name) if kind.__name__ in usual)
+
+
+def story():
+    yield gather()
     yield mistreat_what_is_heard()
 
     kinds, missed = surface.kinds(), []

@@ -1,0 +1,156 @@
+# A level keeps an object of the engine, and that leads back to the level. Once the game drops the level, both end: this
+# holds for every type, by whatever member the two are tied, and through whatever one puts into the other. What the
+# game's queue holds lives on, and docs/ownership.md says so: those members are listed in `expected`.
+import gc
+import weakref
+
+import careless
+import playing
+import specimens
+import surface
+from math3d import vector
+
+tied = []  # (how, a weak reference on the level)
+left = set()
+
+
+class Level(object):
+    def __init__(self, how, thing):
+        self.thing = thing
+        tied.append((how, weakref.ref(self)))
+
+    def hear(self, *arguments):
+        pass
+
+
+def init(argument):
+    surface.load_plugins()
+
+
+def start():
+    playing.play(story())
+
+
+def tie(title, member, owner, reach):
+    """Calls the member with a method of the level's in the place of each argument."""
+    if title in careless.LEFT_OUT or title.startswith("social.channel."):  # the game has but one
+        return
+    probe = owner()
+    forms = careless.find_forms(member, lambda form: careless.attempt(reach, (probe, [make() for make in form])))
+    for form in forms:
+        for place in range(len(form)):
+            level = Level(title, owner())
+            given = [make() for make in form]
+            given[place] = level.hear
+            if careless.attempt(reach, (level.thing, given)):
+                tied.pop()
+
+
+def own(kind, *arguments):
+    """An object of a script's class, which knows its level."""
+    return type(kind.__name__, (kind,), {})(*arguments)
+
+
+def contents():
+    """What holds another, and what it holds."""
+    import collision, physics2d, render, world, world2d
+    crate = "yard/crate.gim"
+    box = lambda: own(collision.col_object, collision.BOX, vector(1, 1, 1))
+    image = lambda: own(world2d.image2d, render.texture(specimens.PICTURE))
+
+    def room():
+        scene = world.scene()
+        return scene, own(world.model, crate, scene)
+
+    def hung():
+        bearer = world.model(crate, None)
+        child = own(world.model, crate, None)
+        child.set_parent(bearer)
+        return bearer, child
+
+    def shown():
+        scene, model = room()
+        return world2d.sceneobj2d(scene), model
+
+    def collided(scene, add):
+        thing = box()
+        add(scene).add_object(thing)
+        return scene, thing
+
+    def drawn():
+        canvas, thing = world2d.canvas(), image()
+        canvas.add_object(thing)
+        return canvas, thing
+
+    def simulated():
+        flat, thing = physics2d.scene(), own(physics2d.object, physics2d.SPHERE, 1)
+        flat.add_object(thing)
+        return flat, thing
+
+    return [room, hung, shown, drawn, simulated, lambda: collided(collision.scene_col(), lambda scene: scene),
+            lambda: collided(world.scene(), lambda scene: scene.scene_col)]
+
+
+def callbacks():
+    """What calls a method of its level's, where no member of its own type ties the two."""
+    import _timer, world
+
+    def moving(level):
+        scene, model = world.scene(), world.model("robot/robot.gim", None)
+        scene.add_object(model)
+        model.move_to(vector(9, 0, 0), 0.001, level.hear)
+        return scene
+
+    def animated(level):
+        model = world.model("robot/robot.gim", None)
+        tree = model.get_animator().CreateNode("Blend")
+        leaf = tree.AddChild(model.get_animator().CreateNode("Source"))
+        node = model.get_animator().CreateNode("Source")
+        node.SetExitTimeCallback(0.5, level.hear)
+        tree.AddChild(node)
+        model.get_animator().SetAnimationTree(tree)
+        return model, leaf
+
+    def outside(level):
+        model = world.model("robot/robot.gim", None)
+        model.lod_callback = level.hear
+        return model
+
+    def timed(level):
+        return _timer.WeakTimerPersist(9, level.hear)
+
+    return [moving, animated, outside, timed]
+
+
+def drop():
+    """Leaves the stage, and notes which levels do not end within some frames."""
+    specimens.stage = specimens.Stage()
+    for _ in range(60):
+        if any(level() for how, level in tied):
+            yield
+            gc.collect()
+    left.update(how for how, level in tied if level())
+    del tied[:]
+
+
+def story():
+    yield careless.gather()
+    for fill in contents():
+        holder, held = fill()
+        held.level = Level("%s in %s" % (type(held).__name__, type(holder).__name__), holder)
+        del holder, held
+    for make in callbacks():
+        level = Level(make.__name__, None)
+        level.thing = make(level)
+        del level
+    yield drop()
+
+    kinds, count = surface.kinds(), 0
+    for kind in kinds:
+        heirs = [made for made in kinds if made in careless.makers and issubclass(made, kind)]
+        for title in careless.walk(kind, careless.makers[heirs[0]], tie) if heirs else ():
+            careless.note(title)
+        count += len(tied)
+        yield drop()
+    print "Tied in many ways:", count > 100
+    print "Left: %s." % ", ".join(sorted(left))
