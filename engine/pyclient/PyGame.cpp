@@ -84,10 +84,29 @@ void PyGame::ShutdownScript() {
 
 // --- every frame
 
-void PyGame::Tick(float milliseconds) {
+// Whatever steps or walks the engine's objects has the interpreter's lock, for they hold script objects and call them.
+// Scripts' own threads run while the device draws and while the next frame is not due.
+template <class Step>
+void PyGame::Locked(Step step) {
     std::optional<python::ScopedGIL> lock;
     if (python_) lock.emplace(*python_);
-    CppGame::Tick(milliseconds);
+    step();
+}
+
+void PyGame::FinishLastFrame() {
+    Locked([this] { CppGame::FinishLastFrame(); });
+}
+
+void PyGame::Tick(float milliseconds) {
+    Locked([&] { CppGame::Tick(milliseconds); });
+}
+
+void PyGame::ComposeFrame(float milliseconds) {
+    Locked([&] { CppGame::ComposeFrame(milliseconds); });
+}
+
+void PyGame::SavePicture(render::IRenderer &renderer) {
+    Locked([&] { CppGame::SavePicture(renderer); });
 }
 
 // Only a plain function does; a game that wants to hear nothing sets a lambda.
@@ -139,13 +158,6 @@ void PyGame::PostLogic() {
 void PyGame::PreWorldRender() {
     utils::PerfScope<"ScriptRender"> scope;
     CallRender(python_, "render");
-}
-
-// Objects arrive and end while the world is drawn, and they hold script objects.
-void PyGame::RenderWorld(float milliseconds) {
-    std::optional<python::ScopedGIL> lock;
-    if (python_) lock.emplace(*python_);
-    CppGame::RenderWorld(milliseconds);
 }
 
 void PyGame::PostWorldRender() {

@@ -44,6 +44,7 @@ public:
 protected:
     bool InitGame() override;
     void OnStarted() override;
+    void FinishLastFrame() override;
     void Tick(float milliseconds) override;
     bool InitScript() override;
     void ShutdownScript() override;
@@ -51,7 +52,8 @@ protected:
     void UpdateScript() override;
     void PostLogic() override;
     void PreWorldRender() override;
-    void RenderWorld(float milliseconds) override;
+    void ComposeFrame(float milliseconds) override;
+    void SavePicture(render::IRenderer &renderer) override;
     void PostWorldRender() override;
     common::IEvent *MakeCaptureEvent(common::AsyncData &task) override;
 
@@ -71,6 +73,8 @@ private:
         if (IsStarted()) CallGame(python_, function, format, arguments...);
     }
 
+    template <class Step>
+    void Locked(Step step);
     void StartWatchdog();
     bool HearsErrors();
 

@@ -382,9 +382,9 @@ void Python::Release() {
     if (!Py_IsInitialized()) return;
     LockInterpreter(); // for good
     LeaveSandbox();
-    EndDroppedObjects();
     isStarted_ = hasThreads_ = false;
     NameLastingThreads();
+    EndDroppedObjects();
     Py_Finalize();
     g_interpreterEnded = true;
 }

@@ -324,14 +324,7 @@ void CppGame::Render(float milliseconds) {
     Mark(FrameStep::RenderBegin);
     render::IRenderer *renderer = g_interfaces.renderer;
     if (renderer && !renderer->BeginFrame()) return;
-    PreWorldRender();
-    if (renderer) renderer->SetRenderTarget(render::kBackBuffer);
-    RenderWorld(milliseconds);
-    PostWorldRender();
-    if (world2d_) world2d_->Draw();
-    if (renderer) renderer->DrawTexts();
-    RenderUi();
-    overlays_.Draw();
+    ComposeFrame(milliseconds);
     if (renderer) Draw(*renderer);
     collision::IColSystem *physics = g_interfaces.collision;
     if (physics && physics->IsPhysicsThreadEnabled())
@@ -340,8 +333,16 @@ void CppGame::Render(float milliseconds) {
     statistics_.CountRenderedFrame();
 }
 
-void CppGame::RenderWorld(float milliseconds) {
+void CppGame::ComposeFrame(float milliseconds) {
+    render::IRenderer *renderer = g_interfaces.renderer;
+    PreWorldRender();
+    if (renderer) renderer->SetRenderTarget(render::kBackBuffer);
     if (world_ && rendersWorld_) world_->Render(milliseconds);
+    PostWorldRender();
+    if (world2d_) world2d_->Draw();
+    if (renderer) renderer->DrawTexts();
+    RenderUi();
+    overlays_.Draw();
 }
 
 void CppGame::RenderUi() {

@@ -66,7 +66,9 @@ protected:
     virtual void UpdateScript() {}
     virtual void PostLogic() {}
     virtual void PreWorldRender() {}
-    virtual void RenderWorld(float milliseconds);
+    // All that happens to a drawn frame before the device gets it.
+    virtual void ComposeFrame(float milliseconds);
+    virtual void SavePicture(render::IRenderer &renderer);
     virtual void PostWorldRender() {}
     // Tells the scripts when the last picture of a capture is saved; null when nobody wants to know.
     virtual common::IEvent *MakeCaptureEvent(common::AsyncData &) { return nullptr; }
@@ -98,7 +100,6 @@ private:
     void UpdateModules(float milliseconds);
     void RenderUi();
     void Draw(render::IRenderer &renderer);
-    void SavePicture(render::IRenderer &renderer);
     void ShowCounts();
 
     Overlays overlays_;

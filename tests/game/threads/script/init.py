@@ -1,35 +1,109 @@
-# Scripts have threads of their own while the game runs.
+# Scripts have threads of their own while windows come and go. Whoever drops a window, or finds it with the collector of
+# cycles, it ends on the main thread: each of them is a circle, and is in the middle of being drawn.
+import collections
+import gc
+import os
 import sys
+import thread
 import threading
 import time
 
+import game3d
 import render
 
-done = []
+PICTURE = "yard/crate.png"
+PLAYED = float(os.environ.get("SECONDS_PLAYED", 4))
+
+windows = collections.deque()
+given = collections.deque()  # for a thread to drop
+work = collections.Counter()
+calls = []                   # whether each came on the main thread
+main = thread.get_ident()
+end = time.time() + PLAYED
 
 
-def work():
-    for _ in range(10):
-        time.sleep(0.01)
-    done.append("worker")
+class Window(object):
+    def __init__(self):
+        import world
+        import world2d
+        self.actions = {"close": self.close}
+        self.canvas = world2d.canvas()
+        self.title = render.text("A window that knows its way out")
+        self.room = world.scene()
+        self.room.create_camera(True)
+        self.crate = world.model("yard/crate.gim", self.room)
+        self.crate.lod_callback = self.close
 
+        class Picture(world2d.image2d):
+            window = self
+        self.canvas.add_object(Picture(render.texture(PICTURE)))
+        self.canvas.add_object(world2d.sceneobj2d(self.room))
 
-def work_on():
-    while "still run: ['Builder']" not in open("log.txt").read():  # which ends nobody else
+    def close(self, *arguments):
         pass
 
 
+def allocate():
+    circle = []
+    circle.append([circle] * 50)
+
+
+def read():
+    with open("script/init.py") as text:
+        assert len(text.read()) > 100
+
+
+def post():
+    game3d.delay_exec(0, lambda: calls.append(thread.get_ident() == main))
+    time.sleep(0.001)
+
+
+def drop():
+    if given:
+        given.popleft()
+    else:
+        time.sleep(0.001)
+
+
+def repeat(step):
+    while time.time() < end:
+        step()
+        work[step.__name__] += 1
+
+
+def build_on(wait=time.sleep):
+    while "still run: ['Builder']" not in open("log.txt").read():  # which ends nobody else
+        wait(0.01)
+
+
 def init(argument):
-    threading.Thread(target=work).start()
-    threading.Thread(target=work_on, name="Builder").start()
+    game3d.load_plugin("world.dll")
+    game3d.load_plugin("world2d.dll")
 
 
 def start():
-    render.logic = logic
+    threads = [threading.Thread(target=repeat, args=(step,)) for step in (allocate, allocate, read, post, drop)]
+    for each in threads:
+        each.start()
+    render.logic = lambda: play(threads)
 
 
-def logic():
-    if done:
-        print "the worker ran beside the frames"
-        render.logic = None
-        sys.exit()
+def play(threads):
+    import world
+    windows.append(Window())
+    given.append(Window())
+    if len(windows) > 5:
+        windows.popleft()
+    if not any(each.isAlive() for each in threads):
+        render.logic = lambda: finish(world)
+        windows.clear()
+        given.clear()
+        gc.collect()
+
+
+def finish(world):
+    print "All have worked beside the frames:", sorted(work) == ["allocate", "drop", "post", "read"]
+    print "Calls came on the main thread:", len(calls) > 0 and all(calls)
+    print "Windows left:", len(world.get_all_model())
+    threading.Thread(target=build_on, name="Builder").start()
+    sys.exit()
