@@ -56,7 +56,7 @@ public:
         if (!model || model->GetPhysicsListener()) return true;
         const uint32_t flags = model->GetSpaceNode()->GetFlag();
         if ((flags & world::NodeFlag::kFixedLod) || !(flags & kCollides)) return true;
-        if (model->IsVisible() || (flags & kCollidesUnseen)) models_.push_back(model);
+        if (!(model->GetHiddenBy() & ~world::HiddenBy::kLook) || (flags & kCollidesUnseen)) models_.push_back(model);
         return true;
     }
 

@@ -13,6 +13,7 @@ void Refresh(Material &copy, const Material &source) {
     if (copy.GetTechnique() != source.GetTechnique()) copy.CopyAll(source);
     copy.CopyFrom(source, true);
     copy.SetTransparentMode(source.GetTransparentMode());
+    copy.SetOpacity(source.GetOpacity());
     copy.SetDepthState(source.GetDepthState());
 }
 

@@ -74,6 +74,16 @@ void OutlineTechnique::OnValues(const ExtContext &, const IParamTable &given, IP
     values.SetFloat("FrameTime", float(g_frameParams.runningTime / 1000));
 }
 
+// The rim fades with its object.
+void OutlineTechnique::OnMaterial(const ExtContext &record, IParamTable &) {
+    if (sweep_ != Sweep::Rim) return;
+    constexpr BlendDesc kFading{
+        .enable = true, .source = fx::FactorOne, .sourceAlpha = fx::FactorOne, .writeMask = fx::ColorMaskRGB};
+    const bool isFading = std::abs(record.geometry->GetAlphaReference()) < 1;
+    const fx::States *blend = isFading ? StatesCache::Instance().GetBlendStates(kFading).get() : nullptr;
+    if (std::exchange(states_.blend, blend) != blend) RenderMethodEffect::Instance().SetPassStates(states_);
+}
+
 void OutlineTechnique::DrawRecord(const ExtContext &record) {
     if (sweep_ != Sweep::Rim) return VariantTechnique::DrawRecord(record);
     const float depth = std::max(camera_->WorldToCamera(record.world.GetRow(3)).z, 1.f);

@@ -23,6 +23,7 @@ private:
 
     void RenderObjects(const SceneContext &scene, RecordPass pass);
     void OnValues(const ExtContext &record, const IParamTable &given, IParamTable &values) override;
+    void OnMaterial(const ExtContext &record, IParamTable &values) override;
     void DrawRecord(const ExtContext &record) override;
 
     // While it draws.

@@ -21,7 +21,6 @@ void XRayTechnique::Render(SceneContext &scene) {
 void XRayTechnique::OnMaterial(const ExtContext &record, IParamTable &values) {
     if (!record.params) return values.CopyValuesFrom(*params_, true); // without what an earlier record has added
     TakeDiffuseMap(*record.geometry, values);
-    values.SetFloat(ShaderSemantic::AlphaMtl, record.geometry->GetAlphaReference());
 }
 
 EmphasizeTechnique &EmphasizeTechnique::Instance() {

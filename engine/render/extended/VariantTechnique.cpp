@@ -55,6 +55,7 @@ void VariantTechnique::DrawRecords(Records records, RecordPass pass) {
         }
         if (areValuesNew || record->geometry->GetMaterial() != last->geometry->GetMaterial()) {
             OnMaterial(*record, *variant->values);
+            variant->values->SetFloat(ShaderSemantic::AlphaMtl, record->geometry->GetAlphaReference());
             method.SetTechnique(variant->technique.get());
             method.ApplyParamTable(*variant->values);
         }

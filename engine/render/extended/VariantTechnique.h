@@ -31,7 +31,7 @@ protected:
 
     // When a record's values, `given`, differ from those of the one before it.
     virtual void OnValues(const ExtContext &, const IParamTable & /*given*/, IParamTable & /*values*/) {}
-    // Then, and when its material does.
+    // Then, and when its material does, whose alpha each technique gets as AlphaMtl.
     virtual void OnMaterial(const ExtContext &, IParamTable & /*values*/) {}
     // Technique and values are set.
     virtual void DrawRecord(const ExtContext &record);

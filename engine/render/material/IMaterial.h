@@ -136,6 +136,9 @@ public:
     virtual TransparentMode GetTransparentMode() const = 0;
     // Going to a mode that cuts out also switches the technique's ALPHA_TEST_ENABLE on, until the mode is left.
     virtual void SetTransparentMode(TransparentMode mode) = 0;
+    // How much of it fading leaves, beside its own alpha and mode: 0 to 1. Below 1, what is solid is drawn blended.
+    virtual void SetOpacity(float share) = 0;
+    virtual TransparentMode GetDrawnMode() const = 0;
     // The technique's first pass decides where it switches these on, else the mode.
     virtual bool IsTransparent() const = 0;
     virtual bool IsDepthWrite() const = 0;

@@ -44,6 +44,9 @@ public:
     // Made when it is first asked for; null outside 0 to 3.
     virtual IMaterialController *GetController(int32_t layer) = 0;
 
+    // What fading leaves of all that it draws: 0 to 1. No controller and no setter of a material touches it.
+    virtual void SetOpacity(float share) = 0;
+
     // The shader level by which techniques are swapped. Set it before the data is added: what has been looked up stays.
     virtual void SetLevel(int32_t level) = 0;
     virtual int32_t GetLevel() const = 0;

@@ -162,6 +162,22 @@ void Material::SetLightingMaterialColors(const LightingMaterialColors &colours) 
 // The transparent mode.
 
 void Material::SetTransparentMode(TransparentMode mode) {
+    ownMode_ = mode;
+    ChangeMode();
+}
+
+void Material::SetOpacity(float share) {
+    if (share == opacity_) return;
+    Set(opacity_, share);
+    ChangeMode();
+}
+
+// What is cut out keeps its holes while it fades.
+void Material::ChangeMode() {
+    const auto *own = FindTraits(ownMode_);
+    const bool isSolid = !own || !own->Blends();
+    const TransparentMode fading = CutsOut(ownMode_) ? TransparentMode::AlphaRWZTest : TransparentMode::AlphaRZ;
+    const TransparentMode mode = isSolid && opacity_ < 1 ? fading : ownMode_;
     const bool needsMacro = CutsOut(mode) && (modeNeedsMacro_ || !CutsOut(mode_));
     SelectMode(mode);
     if (std::exchange(modeNeedsMacro_, needsMacro) == needsMacro) return;
@@ -206,8 +222,10 @@ bool Material::IsDepthWrite() const {
 }
 
 void Material::ApplyAlphaParam() {
-    const auto *traits = FindTraits(mode_);
-    if (traits && table_) table_->SetFloat(ShaderSemantic::AlphaMtl, traits->Blends() ? states_.alpha / 255.f : 1);
+    if (!FindTraits(mode_) || !table_) return;
+    const auto *own = FindTraits(ownMode_);
+    const float alpha = own && own->Blends() ? states_.alpha / 255.f : 1;
+    table_->SetFloat(ShaderSemantic::AlphaMtl, alpha * opacity_);
 }
 
 bool Material::ApplyAlphaRefParam() {
@@ -294,7 +312,8 @@ void Material::CopyAll(const Material &other) {
     abilities_ = other.abilities_;
     states_ = other.states_;
     lighting_ = other.lighting_;
-    mode_ = other.mode_, modeNeedsMacro_ = other.modeNeedsMacro_;
+    ownMode_ = other.ownMode_, mode_ = other.mode_, modeNeedsMacro_ = other.modeNeedsMacro_;
+    opacity_ = other.opacity_;
     depthState_ = other.depthState_, blendState_ = other.blendState_;
     tag_ = other.tag_, blendOption_ = other.blendOption_;
     CopyTexTransFrom(other);

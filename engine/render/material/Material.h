@@ -68,8 +68,11 @@ public:
     bool GetAlphaRef(uint8_t &out) const override { return out = states_.alphaRef, isAlphaRefSet_; }
     void SetAlpha(uint8_t alpha) override { Set(states_.alpha, alpha), isAlphaSet_ = true; }
     void SetAlphaRef(uint8_t reference) override { Set(states_.alphaRef, reference), isAlphaRefSet_ = true; }
-    TransparentMode GetTransparentMode() const override { return mode_; }
+    TransparentMode GetTransparentMode() const override { return ownMode_; }
     void SetTransparentMode(TransparentMode mode) override;
+    void SetOpacity(float share) override;
+    float GetOpacity() const { return opacity_; }
+    TransparentMode GetDrawnMode() const override { return mode_; }
     bool IsTransparent() const override;
     bool IsDepthWrite() const override;
 
@@ -139,6 +142,7 @@ private:
     void AdvanceEpoch() const;
     void UpdateSeparateAlphaTex();
     void SelectMode(TransparentMode mode);
+    void ChangeMode();
     void RefreshBlendState();
     void CopyTexTransFrom(const Material &other);
     void OnTexTransChanged() override;
@@ -155,7 +159,8 @@ private:
     TechniquePtr technique_;
     ParamTablePtr table_;
     std::shared_ptr<const fx::States> depthState_, blendState_;
-    TransparentMode mode_ = TransparentMode::Unset;
+    TransparentMode mode_ = TransparentMode::Unset; // that it is drawn in
+    float opacity_ = 1;
     RenderStates states_;
     bool isTexTransOn_ = false;
     bool isChanged_ = false;
@@ -174,6 +179,7 @@ private:
     LightingMaterial lighting_;
     Abilities abilities_;
     bool isAlphaSet_ = false, isAlphaRefSet_ = false;
+    TransparentMode ownMode_ = TransparentMode::Unset;
     bool modeNeedsMacro_ = false; // the mode that cuts out was set, not loaded
     uint8_t blendOption_ = 0;
     int32_t tag_ = 0;

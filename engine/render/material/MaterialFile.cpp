@@ -177,7 +177,7 @@ void Material::LoadMode(const FileHead &head) {
     isAlphaRefSet_ |= head.hasAlphaRef;
     modeNeedsMacro_ = false;
     SelectMode(TransparentMode::Unset);
-    SelectMode(head.mode);
+    SelectMode(ownMode_ = head.mode);
     if (head.isLegacyAlpha) SetAlpha(GetLegacyAlpha(*table_));
     if (mode_ == TransparentMode::Opaque || mode_ == TransparentMode::AlphaTest) SetAlpha(255);
 }
@@ -243,7 +243,7 @@ bool Material::Save(ISerializer &out) const {
         out.WriteScalar(ParamValueType::UInt, "AlphaVal", states_.alpha);
         out.WriteBool("CullBack", states_.cullBack);
         ScopedChild mode(out, "TransparentMode");
-        out.WriteScalar(ParamValueType::UInt, "TransparentMode", uint32_t(mode_));
+        out.WriteScalar(ParamValueType::UInt, "TransparentMode", uint32_t(ownMode_));
     }
     if (!isTexTransOn_) return true;
     ScopedChild stages(out, "TextureStageState");

@@ -78,6 +78,13 @@ void MaterialGroup::Rebuild(bool copies) {
 void MaterialGroup::MakeCopy(Slot &slot) {
     slot.copy = MaterialMgr::Instance().CloneMaterial(*slot.source);
     ApplyControllers(slot);
+    slot.copy->SetOpacity(opacity_);
+}
+
+void MaterialGroup::SetOpacity(float share) {
+    if (std::exchange(opacity_, share) == share) return;
+    EnableCopy();
+    for (const Slot &slot : slots_) slot.copy->SetOpacity(share);
 }
 
 void MaterialGroup::ResetAll() {
@@ -86,7 +93,7 @@ void MaterialGroup::ResetAll() {
         controller.Clear();
         copies = true;
     });
-    Rebuild(copies || SwapsTechniques());
+    Rebuild(copies || opacity_ < 1 || SwapsTechniques());
 }
 
 void MaterialGroup::RebuildTechniques() {

@@ -25,6 +25,7 @@ public:
     void ResetAll() override;
     void RebuildTechniques() override;
     IMaterialController *GetController(int32_t layer) override;
+    void SetOpacity(float share) override;
     void SetLevel(int32_t level) override { level_ = level; }
     int32_t GetLevel() const override { return level_; }
 
@@ -97,6 +98,7 @@ private:
     IMaterialGroupCallback *callback_ = nullptr;
     int32_t refCount_ = 1;
     int32_t level_ = 0;
+    float opacity_ = 1;
     bool isCopyEnabled_ = false;
 };
 

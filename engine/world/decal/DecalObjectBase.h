@@ -4,6 +4,7 @@
 #include "engine/world/decal/DecalObjFactory.h"
 #include "engine/world/decal/IDecalObject.h"
 #include "engine/world/objects/RegisteredObject.h"
+#include "engine/world/sfx/draw/SfxVertex.h"
 #include "engine/world/shapes/OwnPrimitives.h"
 
 namespace kivo::world {
@@ -23,13 +24,23 @@ public:
     void SetTechnique(render::ITechnique *technique) override { technique_ = render::Hold(technique); }
     void SetTechniqueByName(const char *name) final;
     render::ITechnique *GetTechnique() const final { return technique_.get(); }
+    void SetColor(math3d::Color32 color) final {
+        color_ = color;
+        OnLookChanged();
+    }
+    math3d::Color32 GetColor() const final { return color_; }
     void EnableDebugDraw(bool on) final;
     bool IsDebugDrawEnabled() const final { return debugBox_ != nullptr; }
 
 protected:
+    // With what fading leaves of it.
+    virtual void SetDrawnColor(math3d::Color32 color) = 0;
     void RenderDebugBox();
 
 private:
+    void OnLookChanged() final { SetDrawnColor(WithAlphaTimes(color_, GetOpacity())); }
+
+    math3d::Color32 color_ = 0xFFFFFFFF;
     render::TechniquePtr technique_;
     PrimitivesPtr debugBox_;
     bool isQuad_ = true;

@@ -15,7 +15,6 @@ using namespace render;
 
 namespace {
 
-constexpr const char *kColorName = "DecalColor";
 constexpr int32_t kTriangleCount = 12;
 
 PrimitivesPtr CreateCube() {
@@ -57,14 +56,8 @@ PixelDecalObject::PixelDecalObject(ITexture *texture) : cube_(CreateCube()) {
     context_->SetStencilRef(ModelStencil::kNoDecals);
 }
 
-void PixelDecalObject::SetColor(math3d::Color32 color) {
-    material_->GetParamTable()->SetVector4(kColorName, math3d::ToChannels(color).data());
-}
-
-math3d::Color32 PixelDecalObject::GetColor() const {
-    float channels[] = {1, 1, 1, 1};
-    material_->GetParamTable()->GetVector4(kColorName, channels);
-    return math3d::Color{channels[0], channels[1], channels[2], channels[3]}.ToARGB32();
+void PixelDecalObject::SetDrawnColor(math3d::Color32 color) {
+    material_->GetParamTable()->SetVector4("DecalColor", math3d::ToChannels(color).data());
 }
 
 void PixelDecalObject::SetUV(const math3d::Vector2 &uv1, const math3d::Vector2 &uv2) {

@@ -20,14 +20,14 @@ public:
     void SetTexture(render::ITexture *texture) override { material_->SetTexture(kTextureName, texture); }
     render::ITexture *GetTexture() const override { return material_->GetTexture(kTextureName); }
     render::IMaterial *GetDrawMaterial() const override { return material_.get(); }
-    void SetColor(math3d::Color32 color) override;
-    math3d::Color32 GetColor() const override;
     void SetUV(const math3d::Vector2 &uv1, const math3d::Vector2 &uv2) override;
     void GetUV(math3d::Vector2 &uv1, math3d::Vector2 &uv2) const override { uv1 = uv1_, uv2 = uv2_; }
     void SetBlendMode(uint32_t mode) override;
     render::ICameraBase *GetProjector() const override { return nullptr; }
 
 private:
+    void SetDrawnColor(math3d::Color32 color) override;
+
     static constexpr const char *kTextureName = "decal_map";
 
     const PrimitivesPtr cube_; // null when the device has refused it

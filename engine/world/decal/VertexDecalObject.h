@@ -33,14 +33,13 @@ public:
     render::ITexture *GetTexture() const override { return decal_->GetTexture(); }
     void SetTechnique(render::ITechnique *technique) override;
     render::IMaterial *GetDrawMaterial() const override { return decal_->GetMaterial(); }
-    void SetColor(math3d::Color32 color) override { decal_->SetDrawTag(int32_t(color.value)); }
-    math3d::Color32 GetColor() const override { return uint32_t(decal_->GetDrawTag()); }
     void SetUV(const math3d::Vector2 &uv1, const math3d::Vector2 &uv2) override { decal_->SetUVRect(uv1, uv2); }
     void GetUV(math3d::Vector2 &uv1, math3d::Vector2 &uv2) const override { decal_->GetUVRect(uv1, uv2); }
     void SetBlendMode(uint32_t) override {}
     render::ICameraBase *GetProjector() const override { return &decal_->GetCamera(); }
 
 private:
+    void SetDrawnColor(math3d::Color32 color) override { decal_->SetDrawTag(int32_t(color.value)); }
     void BuildQuad();
 
     const std::unique_ptr<render::IDecal> decal_;

@@ -38,7 +38,7 @@ bool AreDrawnAlike(const RenderOrder &a, const RenderOrder &b) {
 
 // What does not write depth leaves the marks of what lies behind it.
 bool WritesStencil(const RenderOrder &record) {
-    const TransparentMode mode = record.material->GetTransparentMode();
+    const TransparentMode mode = record.material->GetDrawnMode();
     return !record.IsTransparent() || mode == TransparentMode::AlphaRWZ || mode == TransparentMode::AlphaRWZTest;
 }
 

@@ -66,6 +66,10 @@ public:
     // Made for the first who asks. Without it the materials are those of the meshes.
     render::IMaterialGroup &GetMaterialGroup();
     bool HasOwnMaterials() const { return group_ && group_->IsCopyEnabled(); }
+    // What fading leaves of it. That takes materials of its own.
+    void SetOpacity(float share) {
+        if (group_ || (share < 1 && !GetRenderRecords().empty())) GetMaterialGroup().SetOpacity(share);
+    }
     // Keeps sharing them, if it does, with the models that have the same macros.
     void SetMacro(const char *name, const char *value);
 

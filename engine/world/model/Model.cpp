@@ -90,6 +90,7 @@ void Model::OnLeaveScene(IScene &scene) {
     LeaveColScene(scene);
     LeaveSurroundings(scene);
     VisibleObject::OnLeaveScene(scene);
+    EndLod();
 }
 
 void Model::ApplySceneMacros() {
@@ -118,9 +119,10 @@ void Model::SetNodeFlag(uint32_t flag, bool on) {
 
 // --- When it is drawn
 
-void Model::SetVisible(bool visible) {
-    SetShadowVisible(visible);
-    VisibleObject::SetVisible(visible);
+void Model::OnLookChanged() {
+    renderer_.SetOpacity(GetOpacity());
+    // The coarse form stands in for this one, and does not inherit that it is hidden for that.
+    if (IModel *coarse = FindLodModel()) coarse->FollowBearer(GetHiddenBy() & ~HiddenBy::kLod, GetFading());
 }
 
 void Model::SetRenderLevel(int level) {

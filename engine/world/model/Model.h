@@ -97,7 +97,6 @@ public:
     void OnEnterScene(IScene &scene) override;
     void OnLeaveScene(IScene &scene) override;
     void OnMoved() override;
-    void SetVisible(bool visible) override;
     void SetRenderLevel(int level) override;
     void SetAffectByCamera(bool affected) override;
     void SetPostProcessEnable(bool enable) override;
@@ -270,6 +269,9 @@ public:
     bool asyncSocket = true; // counts if the world's switch is on too
 
 protected:
+    void OnShown(bool isVisible) override { SetShadowVisible(isVisible); }
+    void OnLookChanged() override;
+
     // --- What a model with a skeleton does otherwise
 
     virtual std::unique_ptr<MeshSegment> CreateSegment(MeshData &data);
@@ -339,6 +341,8 @@ private:
     void JoinLodGroup();
     IModel *FindLodModel() const;
     void ShowLodLevel(bool full, bool coarse);
+    // Nobody is going to ask it for its level any more.
+    void EndLod();
 
     uint32_t flags_ = 0;
     bool isBatched_ = false;     // one of the traits

@@ -35,8 +35,12 @@ void Model::SetLodConfig(std::optional<float> farAway, std::optional<float> maxV
         return;
     }
     if (scene) scene->GetLODGroup().RemoveModel(this);
-    // Nobody is going to ask it again.
-    if (std::exchange(lodLevel_, LodLevel::Full) != LodLevel::Full) ShowLodLevel(true, false);
+    EndLod();
+}
+
+void Model::EndLod() {
+    lodLevel_ = LodLevel::Full;
+    ShowLodLevel(true, false);
 }
 
 void Model::JoinLodGroup() {
@@ -69,16 +73,17 @@ void Model::SetLodModel(const char *path) {
         if (lod_.invisible >= 0) return;
         if (IScene *scene = GetScene()) scene->GetLODGroup().RemoveModel(this);
         lod_.farAway = -1;
-        return;
+        return EndLod();
     }
 
     Model *coarse = ModelFactory::Instance().CreateModelFromFile(path, {.naturalChildren = false});
     if (!coarse) return;
-    coarse->SetVisible(false);
+    coarse->SetHidden(HiddenBy::kLod, true);
     SpaceNode *child = NewSpaceNode(kCoarseNode);
     child->AttachObject(coarse);
     child->SetInheritFlags(child->GetInheritFlags() & ~Inherit::kVisible);
     if (!node->AddChild(child, false)) return child->Release();
+    OnLookChanged();
     if (IScene *scene = GetScene()) scene->GetLODGroup().AddModel(this);
 }
 
@@ -109,8 +114,8 @@ void Model::UpdateLod(const math3d::Vector3 &camera) {
 }
 
 void Model::ShowLodLevel(bool full, bool coarse) {
-    if (IsVisible() != full) SetVisible(full);
-    if (IModel *model = FindLodModel(); model && model->IsVisible() != coarse) model->SetVisible(coarse);
+    SetHidden(HiddenBy::kLod, !full);
+    if (IModel *model = FindLodModel()) model->SetHidden(HiddenBy::kLod, !coarse);
 }
 
 } // namespace kivo::world

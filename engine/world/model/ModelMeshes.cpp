@@ -100,6 +100,7 @@ bool Model::AddMeshData(MeshData &data) {
     if (HasNormalMap(GetSubMaterial(0)) && !base.storesTangents)
         LogError("%s need to save in shapebench.exe to enable tangent!", GetResName().c_str());
 
+    renderer_.SetOpacity(GetOpacity());
     UpdateLevels();
     ApplySceneMacros();
     if (IsReceiveShadow()) SetReceiveShadow(true);

@@ -58,7 +58,6 @@ bool TriggerEx::CreateEffect() {
         effect = SfxFactory::Instance().CreateFromFile(order.path.c_str(), {effectLevel_});
     if (!effect) return false;
     TuneEffect(*effect, owner_);
-    effect->SetVisible(!Follows() || owner_.IsVisible());
     ISpaceNode *node = Follows() ? owner_.AttachToSocket(effect, order.socket, ModelBinding::kNone, 0)
                                  : owner_.GetSpaceNode()->GetScene()->AddObject(effect);
     if (!node) {

@@ -19,14 +19,19 @@ bool ObjectGroup::AddObject(ISpaceObject *object) {
     const ISpaceNode *node = object ? object->GetSpaceNode() : nullptr;
     if (!node || node->GetScene() != &scene_ || !objects_.Add(object)) return false;
     object->SetGroupMask(object->GetGroupMask().With(GetMask()));
-    IVisibleObject *visible = object->GetVisibleObject();
-    if (visible && visibility_) visible->SetVisible(*visibility_);
+    if (visibility_) ImposeVisibility(*object);
+    if (IModel *model = AsModel(object)) model->SetOpacity(this, GetOpacity());
     return true;
 }
 
 bool ObjectGroup::RemoveObject(ISpaceObject *object) {
     if (!objects_.Remove(object)) return false;
     object->SetGroupMask(object->GetGroupMask().Without(GetMask()));
+    if (IVisibleObject *visible = object->GetVisibleObject()) {
+        visible->SetHidden(HiddenBy::kGroup, IsHiddenByGroups(*object));
+        visible->SetOpacity(this, 1);
+        visible->SetOpacity(&objects_, 1);
+    }
     return true;
 }
 
@@ -42,10 +47,25 @@ void ObjectGroup::ForEach(IObjectQuery &query) {
 void ObjectGroup::SetProperty(int index, uint8_t value) {
     if (index != kVisibility) return;
     visibility_ = value;
-    ObjectQuery impose([&](ISpaceObject &object, int) {
-        if (IVisibleObject *visible = object.GetVisibleObject()) visible->SetVisible(value);
-    });
+    ObjectQuery impose([&](ISpaceObject &object, int) { ImposeVisibility(object); });
     ForEach(impose);
+}
+
+// What a file has hidden waits for somebody to show it.
+void ObjectGroup::ImposeVisibility(ISpaceObject &object) const {
+    IVisibleObject *visible = object.GetVisibleObject();
+    if (!visible) return;
+    if (*visibility_) visible->SetHidden(HiddenBy::kScene, false);
+    visible->SetHidden(HiddenBy::kGroup, IsHiddenByGroups(object));
+}
+
+bool ObjectGroup::IsHiddenByGroups(const ISpaceObject &object) const {
+    bool isHidden = false;
+    object.GetGroupMask().ForEachGroup([&](uint32_t index) {
+        const IObjectGroup *group = scene_.GetObjectGroupAt(index);
+        isHidden |= group && group->HasProperty(kVisibility) && !group->GetProperty(kVisibility);
+    });
+    return isHidden;
 }
 
 IModel *ObjectGroup::GetFirstModel() {
@@ -64,39 +84,8 @@ AABB ObjectGroup::GetModelsBounds() {
     return bounds.value_or(AABB{.valid = 0});
 }
 
-void ObjectGroup::SetModelsAlpha(int alpha) {
-    ForEachModel([&](IModel &model) { model.SetAlpha(alpha); });
-}
-
-void ObjectGroup::HideModels() {
-    ForEachModel([](IModel &model) { model.SetVisible(false); });
-}
-
-void ObjectGroup::BeginFadeIn() {
-    ForEachModel([](IModel &model) {
-        model.SetAlpha(0);
-        model.SetVisible(true);
-    });
-}
-
-void ObjectGroup::EndFade() {
-    ForEachModel([](IModel &model) {
-        model.SetBlendMode(kBlendedMode);
-        model.SetAlpha(kFullAlpha);
-        model.SetInstancingEnable(false);
-    });
-}
-
-void ObjectGroup::BeginFade() {
-    ForEachModel([](IModel &model) {
-        model.SetBlendMode(kOpaqueMode);
-        model.SetInstancingEnable(true);
-    });
-}
-
-void ObjectGroup::ShowFading() {
-    ForEachModel([](IModel &model) { model.SetVisible(true); });
-    BeginFade();
+void ObjectGroup::SetOpacity(const void *by, float share) {
+    if (opacity_.Set(by, share)) ForEachModel([&](IModel &model) { model.SetOpacity(this, GetOpacity()); });
 }
 
 void RemoveFromObjectGroups(ISpaceObject &object, Scene &scene) {

@@ -4,6 +4,7 @@
 #include "engine/world/model/IModel.h"
 #include "engine/world/objects/OrderedSet.h"
 #include "engine/world/scene/IObjectGroup.h"
+#include "engine/world/space/Opacity.h"
 
 #include <optional>
 #include <string>
@@ -40,21 +41,23 @@ public:
     // Around their world boxes; all zeros without models.
     AABB GetModelsBounds();
 
-    void SetModelsAlpha(int alpha);
-    void HideModels();
-    // Shown, with alpha 0.
-    void BeginFadeIn();
-    // Blended, with alpha 255, and out of their batches: a fade out can follow.
-    void EndFade();
-    // Opaque, and back in their batches. The second also shows them.
-    void BeginFade();
-    void ShowFading();
+    // As a visible object's: all members fade, also those who join later.
+    void SetOpacity(const void *by, float share);
+    float GetOpacity(const void *by) const { return opacity_.Get(by); }
+    float GetOpacity() const { return opacity_.GetProduct(); }
+    // One member alone, until it leaves the group.
+    void SetMemberOpacity(IModel &model, float share) const { model.SetOpacity(&objects_, share); }
+    float GetMemberOpacity(const IModel &model) const { return model.GetFading().Get(&objects_); }
 
 private:
+    void ImposeVisibility(ISpaceObject &object) const;
+    bool IsHiddenByGroups(const ISpaceObject &object) const;
+
     Scene &scene_;
     std::string name_;
     uint32_t index_;
     std::optional<uint8_t> visibility_;
+    Opacity opacity_;
     OrderedSet<ISpaceObject> objects_;
 };
 

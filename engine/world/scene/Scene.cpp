@@ -154,7 +154,8 @@ void Scene::RemoveMovingNode(NodeMotion &motion) {
 void Scene::OnObjectEnter(ISpaceObject &object) {
     ISpaceNode &node = *object.GetSpaceNode();
     IVisibleObject *visible = object.GetVisibleObject();
-    if (visible && !g_worldSettings.sceneDetail && (node.GetFlag() & NodeFlag::kDetail)) visible->SetVisible(false);
+    if (visible && !g_worldSettings.sceneDetail && (node.GetFlag() & NodeFlag::kDetail))
+        visible->SetHidden(HiddenBy::kScene, true);
     node.EnableVisibilityEntry(true);
 
     IObjectMgr *manager = GetObjectMgr(object.GetTypeId());
@@ -174,10 +175,7 @@ bool Scene::OnObjectLeave(ISpaceObject &object) {
     RemoveFromObjectGroups(object, *this);
     cameras_->OnCameraLeave(object);
     if (view_) view_->Forget(object, isRendering_);
-    if (IModel *model = AsModel(&object)) {
-        lodGroup_.RemoveModel(model);
-        if (fader_) fader_->Restore(*model);
-    }
+    if (IModel *model = AsModel(&object)) lodGroup_.RemoveModel(model);
 
     if (IObjectMgr *manager = GetObjectMgr(object.GetTypeId())) return manager->RemoveObject(&object);
     if (listener_) listener_->OnObjectRemoved(object);

@@ -225,10 +225,13 @@ constexpr Attributes<PySpaceObject> kAttributes = {
     Property<GetName, SetName>("name", "Invalid value for space object name"),
 };
 
+// What scripts have set, whoever else hides it.
+bool IsSetVisible(const IVisibleObject &self) { return !(self.GetHiddenBy() & (HiddenBy::kOwner | HiddenBy::kScene)); }
+
 constexpr Attributes<PyVisibleObject> kVisibleAttributes = {
     Property<&IVisibleObject::GetRenderLevel, &IVisibleObject::SetRenderLevel, Loose<int>>("render_level"),
     Property<&IVisibleObject::GetSortBias, &IVisibleObject::SetSortBias, Loose<float>>("bias_offset"),
-    Property<&IVisibleObject::IsVisible, &IVisibleObject::SetVisible, IsTrue>("visible"),
+    Property<IsSetVisible, &IVisibleObject::SetVisible, IsTrue>("visible"),
     WriteOnly<&IVisibleObject::SetPostProcessEnable, IsTrue>("enable_postprocess"),
     Property<&IVisibleObject::IsAffectByCamera, &IVisibleObject::SetAffectByCamera, IsTrue>("affect_by_camera"),
 };

@@ -76,8 +76,11 @@ public:
     bool GetWorldBounds(math3d::Vector3 &min, math3d::Vector3 &max, const math3d::Matrix *transform) const override;
     IModel *GetParentModel() const final;
     void FreezeTransform(bool on) override;
-    void SetAlphaPercent(float share) override { alphaPercent_ = share; }
-    float GetAlphaPercent() const final { return alphaPercent_; }
+    void SetAlphaPercent(float share) override {
+        ownAlpha_ = share;
+        UpdateAlpha();
+    }
+    float GetAlphaPercent() const final { return ownAlpha_; }
     void SetCanMergeRender(bool canMerge) override { mayMerge_ = canMerge; }
     void Set2D(bool is2D) override { is2D_ = is2D; }
     bool Is2D() const final { return is2D_; }
@@ -110,6 +113,7 @@ protected:
     // False keeps it in ShuttingDown.
     virtual bool CanFinish() const { return true; }
     virtual void OnStateChanged(SfxState /*old*/) {}
+    virtual void OnAlphaChanged() {}
 
     // --- Hooks of the kinds that are drawn
 
@@ -117,6 +121,7 @@ protected:
     virtual void UpdateBounds() {}
     virtual void SetPassKind(int) {}
 
+    void OnLookChanged() final { UpdateAlpha(); }
     void Advance();
     // Takes the state from the time.
     void StepState();
@@ -134,7 +139,7 @@ protected:
     bool mayMerge_ = true;
     bool isReleased_ = false;
     bool isDisabled_ = false; // stays shut down until it is restarted
-    float alphaPercent_ = 1;
+    float alphaPercent_ = 1; // with what fading leaves of it
     SfxGroup *root_ = nullptr;
 
 private:
@@ -146,7 +151,12 @@ private:
     ITrack *GetNodeTrack() const;
     void SeekNodeTrack(float time, bool plays);
     void ChangeState(SfxState state);
+    void UpdateAlpha() {
+        const float alpha = ownAlpha_ * GetOpacity();
+        if (std::exchange(alphaPercent_, alpha) != alpha) OnAlphaChanged();
+    }
 
+    float ownAlpha_ = 1;
     const SfxType type_;
     bool hasEvents_ = false;
     const SfxBaseData *record_ = nullptr; // the top group holds its file

@@ -176,7 +176,7 @@ public:
     virtual void LocalToWorld(const math3d::Vector3 &point, math3d::Vector3 &out) const = 0;
     virtual void WorldToLocal(const math3d::Vector3 &point, math3d::Vector3 &out) const = 0;
 
-    // Bits of Inherit. They count from the next change of placement on.
+    // Bits of Inherit. What concerns the placement counts from its next change on.
     virtual void SetInheritFlags(uint32_t flags) = 0;
     virtual uint32_t GetInheritFlags() const = 0;
     virtual void SetBillboardType(BillboardType type) = 0;
@@ -187,6 +187,9 @@ public:
     virtual const AABB &GetBounding(BoundsSpace space) const = 0;
     // Whether the scene's searches, and so its drawing, find the object. Off and on takes a model's instances anew.
     virtual void EnableVisibilityEntry(bool enable) = 0;
+    // Its object is shown, hidden or faded: so are those of the children that inherit it. A node without an object
+    // stops that.
+    virtual void PassOnVisibility() = 0;
 
     // Sends a child of a scene node straight to a place in the world. The speed is in units a millisecond.
     struct Move {

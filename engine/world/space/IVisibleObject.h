@@ -2,6 +2,7 @@
 
 #include "engine/math3d/Forward.h"
 #include "engine/world/space/ISpaceObject.h"
+#include "engine/world/space/Opacity.h"
 
 namespace kivo::render {
 class ILightUsage;
@@ -12,17 +13,39 @@ namespace kivo::world {
 
 enum class RenderPass : int { Opaque = 0, Transparent = 1 };
 
+// Who can hide a visible object. It is seen while none of them does, and each takes only his own word back.
+struct HiddenBy {
+    static constexpr uint8_t kOwner = 1;   // whoever made it, mostly a script
+    static constexpr uint8_t kScene = 2;   // its file or a trigger, until its owner or a group shows it
+    static constexpr uint8_t kGroup = 4;   // any of its groups
+    static constexpr uint8_t kBearer = 8;  // what it hangs under, as far as it inherits that
+    static constexpr uint8_t kLod = 16;    // it is too far away
+    static constexpr uint8_t kFading = 32; // nothing is left of it
+    // By these it is in the way all the same.
+    static constexpr uint8_t kLook = kLod | kFading;
+};
+
 // A space object that can be shown and hidden. Kinds derive from VisibleObject<I>.
 class IVisibleObject : public ISpaceObject {
 public:
     static constexpr int kLowestRenderLevel = -8, kHighestRenderLevel = 7;
 
-    // These three reach the objects of the children, the first two as far as those inherit it. A node without an
-    // object stops them.
+    // The owner's word.
     virtual void SetVisible(bool visible) = 0;
+    virtual void SetHidden(uint8_t by, bool hidden) = 0;
+    virtual uint8_t GetHiddenBy() const = 0; // bits of HiddenBy
+    bool IsVisible() const { return GetHiddenBy() == 0; }
+    // As Opacity::Set. Leaving the scene ends it, too.
+    virtual void SetOpacity(const void *by, float share) = 0;
+    virtual const Opacity &GetFading() const = 0;
+    float GetOpacity() const { return GetFading().GetProduct(); }
+    // What it inherits, which its node tells it after each change.
+    virtual void FollowBearer(uint8_t hiddenBy, const Opacity &fading) = 0;
+
+    // These two reach the objects of the children, the first as far as those inherit it. A node without an object
+    // stops them.
     virtual void SetRenderLevel(int level) = 0; // one out of range is ignored
     virtual void SetAffectByCamera(bool affected) = 0;
-    virtual bool IsVisible() const = 0;
     virtual int GetRenderLevel() const = 0;
     virtual bool IsAffectByCamera() const = 0;
 

@@ -3,7 +3,7 @@
 #include "engine/common/Hash.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/world/space/GraphOperation.h"
-#include "engine/world/space/ISpaceObject.h"
+#include "engine/world/space/IVisibleObject.h"
 #include "engine/world/space/NodeTracks.h"
 #include "engine/world/space/SpaceNodeExtras.h"
 #include "engine/world/space/UniqueNameGenerator.h"
@@ -100,6 +100,7 @@ bool SpaceNode::AttachObject(ISpaceObject *object) {
     if (isReleased_) return false;
     object_ = object;
     object->OnAttach(*this);
+    FollowBearer();
     AddSceneObject();
     // A free node tells its object when it gets a parent.
     if (parent_ && object_) object_->OnMoved();
@@ -121,6 +122,7 @@ ISpaceObject *SpaceNode::DetachObject() {
     for (const ChildEntry &child : children_) child.node->Unbind();
     ISpaceObject *object = std::exchange(object_, nullptr);
     object->OnDetach(*this);
+    PassOnVisibility();
     return object;
 }
 
@@ -184,6 +186,7 @@ void SpaceNode::Link(SpaceNode &child) {
     child.parent_ = this;
     child.childIndex_ = int32_t(children_.size());
     children_.push_back({child.name_.GetHash(), &child});
+    child.FollowBearer();
 }
 
 bool SpaceNode::RemoveChild(ISpaceNode *node) {
@@ -212,6 +215,7 @@ void SpaceNode::Unlink(SpaceNode &child) {
     child.childIndex_ = -1;
     child.isLeaving_ = false;
     child.Unbind();
+    child.FollowBearer();
     if (child.object_) child.object_->OnUnlinked(*this);
 }
 
@@ -268,6 +272,29 @@ SpaceNode *SpaceNode::FindChildByBinding(uint16_t index, uint16_t slot) const {
         if (binding.index == index && binding.slot == slot) return child.node;
     }
     return nullptr;
+}
+
+void SpaceNode::SetInheritFlags(uint32_t flags) {
+    if ((std::exchange(inherit_, flags) ^ flags) & Inherit::kVisible) FollowBearer();
+}
+
+// The nearest object above that can be hidden is the bearer. Others, such as cameras, hand on what is above them.
+void SpaceNode::FollowBearer() {
+    if (!object_) return;
+    IVisibleObject *visible = object_->GetVisibleObject();
+    if (!visible) return PassOnVisibility();
+    const IVisibleObject *bearer = nullptr;
+    for (const SpaceNode *node = this; !bearer && node->parent_ && (node->inherit_ & Inherit::kVisible);) {
+        node = node->parent_;
+        if (!node->object_) break;
+        bearer = node->object_->GetVisibleObject();
+    }
+    bearer ? visible->FollowBearer(bearer->GetHiddenBy(), bearer->GetFading()) : visible->FollowBearer(0, {});
+}
+
+void SpaceNode::PassOnVisibility() {
+    for (size_t i = 0; i < children_.size(); ++i)
+        if (children_[i].node->inherit_ & Inherit::kVisible) children_[i].node->FollowBearer();
 }
 
 void SpaceNode::MoveTo(const math3d::Vector3 &target, const Move &move) {

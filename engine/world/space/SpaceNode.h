@@ -110,7 +110,7 @@ public:
     ModelBinding GetAttachment() const;
     SpaceNode *FindChildByBinding(uint16_t index, uint16_t slot) const;
 
-    void SetInheritFlags(uint32_t flags) final { inherit_ = flags; }
+    void SetInheritFlags(uint32_t flags) final;
     uint32_t GetInheritFlags() const final { return inherit_; }
     void SetBillboardType(BillboardType type) final;
     BillboardType GetBillboardType() const final { return billboard_; }
@@ -123,6 +123,7 @@ public:
     math3d::Vector3 GetWorldCenter() const { return world_.TransformPoint(localCenter_); }
     float GetWorldRadius() const { return localRadius_ * world_.GetLargestScale(); }
     void EnableVisibilityEntry(bool enable) final;
+    void PassOnVisibility() final;
     // What the scene's view has noted of its model's draw no longer holds.
     void ForgetDraw();
 
@@ -206,6 +207,7 @@ private:
     void Link(SpaceNode &child);
     void Unlink(SpaceNode &child);
     void Unbind();
+    void FollowBearer();
 
     Transform GetInheritedTransform() const;
     const Transform *GetTrackTransform() const;

@@ -4,6 +4,8 @@
 #include "engine/world/space/IVisibleObject.h"
 #include "engine/world/space/SpaceObject.h"
 
+#include <memory>
+
 namespace kivo::world {
 
 namespace detail {
@@ -43,10 +45,32 @@ class VisibleObject : public SpaceObject<I> {
 public:
     IVisibleObject *GetVisibleObject() final { return this; }
 
-    void SetVisible(bool visible) override {
-        visible_ = visible;
-        if (ISpaceNode *node = this->GetSpaceNode()) node->EnableVisibilityEntry(visible);
-        Propagate<bool>({&IVisibleObject::SetVisible, Inherit::kVisible, true}, visible);
+    void SetVisible(bool visible) final {
+        if (visible)
+            SetHidden(HiddenBy::kOwner | HiddenBy::kScene, false);
+        else
+            SetHidden(HiddenBy::kOwner, true);
+    }
+    void SetHidden(uint8_t by, bool hidden) final {
+        const uint8_t before = hiddenBy_;
+        hiddenBy_ = uint8_t(hidden ? before | by : before & ~by);
+        if (hiddenBy_ != before) TellOfLook(before);
+    }
+    uint8_t GetHiddenBy() const final { return hiddenBy_; }
+    void SetOpacity(const void *by, float share) final {
+        if ((fading_ || share < 1) && EnsureFading().Set(by, share > 0 ? std::min(share, 1.f) : 0)) OnOpacityChanged();
+    }
+    const Opacity &GetFading() const final {
+        static const Opacity &whole = *new Opacity;
+        return fading_ ? *fading_ : whole;
+    }
+    void FollowBearer(uint8_t hiddenBy, const Opacity &fading) final {
+        if ((fading_ || fading.GetProduct() < 1) && EnsureFading().Inherit(fading)) OnOpacityChanged();
+        SetHidden(HiddenBy::kBearer, hiddenBy);
+    }
+    void OnLeaveScene(IScene &scene) override {
+        SpaceObject<I>::OnLeaveScene(scene);
+        if (fading_ && fading_->End()) OnOpacityChanged();
     }
     void SetRenderLevel(int level) override {
         if (level < I::kLowestRenderLevel || level > I::kHighestRenderLevel) return;
@@ -57,7 +81,6 @@ public:
         affectByCamera_ = affected;
         Propagate<bool>({&IVisibleObject::SetAffectByCamera, 0, true}, affected);
     }
-    bool IsVisible() const override { return visible_; }
     int GetRenderLevel() const override { return renderLevel_; }
     bool IsAffectByCamera() const override { return affectByCamera_; }
 
@@ -83,17 +106,44 @@ public:
     void RenderExtra(render::ISceneContext &) override {}
     void SetPostProcessEnable(bool) override {}
 
+protected:
+    // It is seen, or no longer.
+    virtual void OnShown(bool /*isVisible*/) {}
+    // That, or another has hidden it too, or more or less is left of it.
+    virtual void OnLookChanged() {}
+
 private:
+    Opacity &EnsureFading() {
+        if (!fading_) fading_ = std::make_unique<Opacity>();
+        return *fading_;
+    }
+    void OnOpacityChanged() {
+        const uint8_t before = hiddenBy_;
+        constexpr float kLeast = 0.5f / 255; // that a picture can show
+        hiddenBy_ = uint8_t(this->GetOpacity() >= kLeast ? before & ~HiddenBy::kFading : before | HiddenBy::kFading);
+        TellOfLook(before);
+    }
+    void TellOfLook(uint8_t before) {
+        ISpaceNode *node = this->GetSpaceNode();
+        const bool isVisible = hiddenBy_ == 0;
+        if (isVisible != (before == 0)) {
+            if (node) node->EnableVisibilityEntry(isVisible);
+            OnShown(isVisible);
+        }
+        OnLookChanged();
+        if (node) node->PassOnVisibility();
+    }
     template <class Value>
     void Propagate(typename detail::PropagationQuery<Value>::Rule rule, Value value) {
         detail::PropagationQuery<Value> query(rule, value);
         if (ISpaceNode *node = this->GetSpaceNode()) node->QueryChildren(query);
     }
 
-    bool visible_ = true;
+    uint8_t hiddenBy_ = 0;
     bool affectByCamera_ = true;
     int8_t renderLevel_ = 0;
     float sortBias_ = 0;
+    std::unique_ptr<Opacity> fading_; // from the first fade on
 };
 
 } // namespace kivo::world

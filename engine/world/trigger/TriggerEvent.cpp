@@ -129,19 +129,19 @@ class SceneModelEvent final : public TriggerEvent {
         IModel *model = FindModel(scene, record.target);
         const ModelSkeletal *character = ModelSkeletal::Of(model);
         if (!model || (character && character->GetAnimPlayer().GetCurrentState().clock.IsPlaying())) return true;
-        model->SetVisible(false);
+        model->SetHidden(HiddenBy::kScene, true);
         return hasPlayed_ = false;
     }
     void Reset(Scene &scene, bool) override {
         hasPlayed_ = false;
         IModel *model = FindModel(scene, record.target);
-        if (model) model->SetVisible(true);
+        if (model) model->SetHidden(HiddenBy::kScene, false);
         if (ModelSkeletal *character = ModelSkeletal::Of(model)) character->StopAnimation();
     }
 
     bool Play(Scene &scene, uint32_t animation) const {
         IModel *model = FindModel(scene, record.target);
-        if (model) model->SetVisible(true);
+        if (model) model->SetHidden(HiddenBy::kScene, false);
         if (ModelSkeletal *character = ModelSkeletal::Of(model)) character->PlayAnimation(AnimIndex(animation));
         return model != nullptr;
     }
@@ -153,68 +153,32 @@ class SceneModelEvent final : public TriggerEvent {
 class SceneVisibilityEvent final : public TriggerEvent {
     static constexpr float kRate = 0.0037f; // a millisecond
 
-    void OnEnter(Scene &scene, double now) override {
-        Begin(-kRate, now);
-        if (IModel *model = FindModel(scene, record.target)) {
-            model->SetVisible(true);
-            if (model->GetBlendMode() != kOpaqueMode) return;
-            model->SetBlendMode(kBlendedMode);
-            model->SetAlpha(kFullAlpha);
-            model->SetInstancingEnable(false);
-        } else if (ISfxBase *effect = FindEffect(scene, record.target)) {
-            effect->SetVisible(true);
-        } else if (ObjectGroup *group = FindGroup(scene, record.target)) {
-            group->EndFade();
-        }
-    }
-    void OnLeave(Scene &scene, double now) override {
-        Begin(kRate, now);
-        if (IModel *model = FindModel(scene, record.target))
-            model->SetVisible(true);
-        else if (ISfxBase *effect = FindEffect(scene, record.target))
-            effect->SetVisible(true);
-        else if (ObjectGroup *group = FindGroup(scene, record.target))
-            group->BeginFadeIn();
-    }
+    void OnEnter(Scene &, double now) override { rate_ = -kRate, lastTime_ = now; }
+    void OnLeave(Scene &, double now) override { rate_ = kRate, lastTime_ = now; }
     bool Update(Scene &scene, double now) override {
         if (rate_ == 0) return false;
-        fade_ += float(now - std::exchange(lastTime_, now)) * rate_;
-        Show(scene);
-        if (fade_ >= 0 && fade_ <= 1) return true;
-        fade_ = std::clamp(fade_, 0.f, 1.f);
-        rate_ = 0;
-        return false;
+        const float wanted = opacity_ + float(now - std::exchange(lastTime_, now)) * rate_;
+        Show(scene, std::clamp(wanted, 0.f, 1.f));
+        if (opacity_ != wanted) rate_ = 0;
+        return rate_ != 0;
     }
     void Reset(Scene &scene, bool) override {
-        fade_ = 2;
-        Show(scene);
-        fade_ = 1;
+        Show(scene, 1);
         rate_ = 0;
     }
 
-    void Begin(float rate, double now) { rate_ = rate, lastTime_ = now; }
-    // Below 0 it is gone, and above 1 whole again.
-    void Show(Scene &scene) const {
-        const auto show = [&](IModel &model) {
-            if (fade_ < 0) return model.SetVisible(false);
-            model.SetAlpha(int(std::min(fade_, 1.f) * kFullAlpha));
-            if (fade_ <= 1) return;
-            model.SetBlendMode(kOpaqueMode);
-            model.SetInstancingEnable(true);
-            model.SetVisible(true);
-        };
-        if (IModel *model = FindModel(scene, record.target)) {
-            show(*model);
-        } else if (ISfxBase *effect = FindEffect(scene, record.target)) {
-            effect->SetAlphaPercent(std::clamp(fade_, 0.f, 1.f));
-            if (fade_ < 0 || fade_ > 1) effect->SetVisible(fade_ > 1);
-        } else if (ObjectGroup *group = FindGroup(scene, record.target)) {
-            group->ForEachModel(show);
-        }
+    void Show(Scene &scene, float opacity) {
+        opacity_ = opacity;
+        if (IModel *model = FindModel(scene, record.target))
+            model->SetOpacity(this, opacity);
+        else if (ISfxBase *effect = FindEffect(scene, record.target))
+            effect->SetOpacity(this, opacity);
+        else if (ObjectGroup *group = FindGroup(scene, record.target))
+            group->SetOpacity(this, opacity);
     }
 
     double lastTime_ = 0;
-    float fade_ = 1;
+    float opacity_ = 1;
     float rate_ = 0;
 };
 

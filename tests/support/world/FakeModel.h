@@ -26,7 +26,6 @@ public:
     std::vector<render::IRenderContext *> draws; // borrowed; submitted in the opaque pass
     bool isPickable = true;
     float preciseRadius = 1, coarseRadius = 2;
-    int blendMode = 1, alpha = 255;
     float farAway = -1, maxVisible = -1;
     std::string lodGroup;
     int lodChoices = 0;
@@ -71,11 +70,6 @@ public:
         triangle = kHitTriangle;
         return true;
     }
-
-    void SetBlendMode(int mode) override { blendMode = mode; }
-    std::optional<int> GetBlendMode() const override { return blendMode; }
-    void SetAlpha(int value) override { alpha = value; }
-    std::optional<int> GetAlpha() const override { return alpha; }
 
     void SetLodConfig(std::optional<float> far, std::optional<float> visible) override {
         farAway = far.value_or(farAway);

@@ -81,11 +81,6 @@ void ClusterSfxBase::ShowModels() {
     for (size_t i = 0; i < members_.size(); ++i) Show(models_[i].Get(), IsPlaying() && IsVisible());
 }
 
-void ClusterSfxBase::SetVisible(bool visible) {
-    SfxBase::SetVisible(visible);
-    ShowModels();
-}
-
 void ClusterSfxBase::SetPlayRate(float rate) {
     SfxBase::SetPlayRate(rate);
     for (size_t i = 0; i < members_.size(); ++i)

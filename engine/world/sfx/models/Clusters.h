@@ -20,7 +20,6 @@ public:
 
     bool InitFromData(const SfxBaseData &record, int level) override;
     void ReleaseResources() override { followed_.Drop(); }
-    void SetVisible(bool visible) override;
     void SetPlayRate(float rate) override;
     void SetClusterTarget(IModel *model, int socket) override;
 
@@ -32,6 +31,7 @@ protected:
     using SfxBase::SfxBase;
 
     void AdvanceTime() override;
+    void OnShown(bool) override { ShowModels(); }
     void OnStateChanged(SfxState) override { ShowModels(); }
     // It has a new place, direction and size.
     virtual void Reset(size_t index);

@@ -85,11 +85,6 @@ void ModelFx::ReleaseResources() {
 
 // --- What it passes on
 
-void ModelFx::SetVisible(bool visible) {
-    SfxBase::SetVisible(visible);
-    ShowModel();
-}
-
 void ModelFx::SetPostProcessEnable(bool enable) {
     hasPostProcess_ = enable;
     if (model_) model_->SetPostProcessEnable(enable && !is2D_);

@@ -18,7 +18,6 @@ public:
     // Null when a script has destroyed it.
     Model *GetModel() const { return model_.Get(); }
 
-    void SetVisible(bool visible) override;
     void SetPostProcessEnable(bool enable) override;
     void SetPlayRate(float rate) override;
     void SetCurTime(float time) override;
@@ -38,6 +37,7 @@ private:
 
     void AdvanceTime() override;
     void OnStateChanged(SfxState old) override;
+    void OnShown(bool) override { ShowModel(); }
     void UpdateBounds() override;
 
     void InitMaterials(int level);

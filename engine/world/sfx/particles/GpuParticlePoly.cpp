@@ -148,11 +148,6 @@ void GpuParticlePoly::ReleaseResources() {
 
 // --- Drawing
 
-void GpuParticlePoly::SetAlphaPercent(float share) {
-    ParticlePoly::SetAlphaPercent(share);
-    ForgetBatchKey();
-}
-
 // A batch has one set of tables, and one alpha.
 uint64_t GpuParticlePoly::GetOwnBatchKey() const {
     return IsOnGpu() ? uintptr_t(&GetRecord()) ^ uint64_t(std::bit_cast<uint32_t>(alphaPercent_)) << 32 : 0;

@@ -23,7 +23,6 @@ public:
     static void ReleaseUnitQuads();
 
     bool IsOnGpu() const { return technique_ != nullptr; }
-    void SetAlphaPercent(float share) override;
     void ReleaseResources() override;
 
     // Of the living particles from `first` on. Hot.
@@ -31,6 +30,7 @@ public:
 
 private:
     void PrepareDrawing() override;
+    void OnAlphaChanged() override { ForgetBatchKey(); }
     render::ITechnique *GetTechnique(SfxPassKind kind) override;
     uint64_t GetOwnBatchKey() const override;
     bool DrawShapes(render::ISceneContext &context, std::span<const SfxDraw> members, uint32_t count,

@@ -27,8 +27,7 @@ bool ObjectEmitter::Fill(uint32_t slot, IVisibleObject *object) {
     return true;
 }
 
-void ObjectEmitter::SetVisible(bool visible) {
-    Emitter::SetVisible(visible);
+void ObjectEmitter::OnShown(bool visible) {
     for (uint32_t i = 0; i < particles_.count; ++i) Show(GetObject(particles_.slot[i]), visible && IsPlaying());
 }
 

@@ -9,7 +9,6 @@ namespace kivo::world {
 // from one particle to the next. They hang below the emitter's node, and take nothing of its placement.
 class ObjectEmitter : public Emitter {
 public:
-    void SetVisible(bool visible) override;
     // Of a slot. Null when it has none, or a script has destroyed it.
     IVisibleObject *GetObject(uint32_t slot) const { return slots_[slot].object.Get(); }
 
@@ -35,6 +34,7 @@ protected:
     // Its particle has died.
     virtual void Retire(IVisibleObject &object);
 
+    void OnShown(bool visible) override;
     void OnStateChanged(SfxState old) override;
     void OnParticleDead(uint32_t index) override;
     void ClearParticles() override;

@@ -69,10 +69,9 @@ void ParticleRes::ReleaseResources() {
 
 // --- What it passes on
 
-void ParticleRes::SetAlphaPercent(float share) {
+void ParticleRes::OnAlphaChanged() {
     for (uint32_t slot = 0; slot < GetSlotCount(); ++slot)
-        if (ISfxBase *effect = GetEffect(slot)) effect->SetAlphaPercent(share);
-    ObjectEmitter::SetAlphaPercent(share);
+        if (ISfxBase *effect = GetEffect(slot)) effect->SetAlphaPercent(alphaPercent_);
 }
 
 void ParticleRes::SetControlFlag(bool forbidsShakes) {

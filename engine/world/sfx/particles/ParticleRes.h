@@ -14,12 +14,12 @@ public:
 
     bool InitFromData(const SfxBaseData &record, int level) override;
     void ReleaseResources() override;
-    void SetAlphaPercent(float share) override;
     void SetControlFlag(bool forbidsShakes) override;
 
 private:
     ~ParticleRes() override;
     void AdvanceTime() override;
+    void OnAlphaChanged() override;
     void InitParticle(uint32_t index) override;
     void Retire(IVisibleObject &object) override;
     ISfxBase *GetEffect(uint32_t slot) const { return AsSfx(GetObject(slot)); }

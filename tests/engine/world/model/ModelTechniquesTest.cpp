@@ -47,6 +47,21 @@ TEST_F(ModelTechniquesTest, AModelKeepsItsValuesWhileATechniqueIsOffAndMayEndInM
     EXPECT_EQ(without.Count(0), 128u * 64);
 }
 
+TEST_F(ModelTechniquesTest, AnOutlineFadesWithItsModel) {
+    Model &model = Square(kRed, Cell(2, 1));
+    ShowGreen(model, Outline);
+    model.SetOpacity(this, 0.5f);
+    Show();
+    const tests::Picture faded = Show();
+    EXPECT_EQ(faded.At(40, 24), tests::Rgb(0x800000, 2));
+    EXPECT_EQ(faded.At(31, 24), tests::Rgb(0x008000, 2));
+    model.SetOpacity(this, 1);
+    model.SetBlendMode(kBlendedMode);
+    model.SetAlpha(0);
+    Show();
+    EXPECT_EQ(Show().Count(0), 128u * 64);
+}
+
 TEST_F(ModelTechniquesTest, AModelWithAnXRayIsDrawnAfterItAndIsNotBatched) {
     ModelFile file = ModelFile::Of(Shape::Square().Add(Shape::Square().Moved({0, 0, 1})), Paint(kRed));
     Model &model = Add(file, {0, 0, 4});

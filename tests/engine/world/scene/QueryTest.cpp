@@ -141,53 +141,57 @@ protected:
             scene->Render();
         }
     }
-    static auto LookOf(const FakeModel &model) {
-        return std::tuple(model.IsVisible(), model.blendMode, model.alpha, model.isInstancingAllowed);
-    }
+    // Of 255.
+    static long Left(const FakeModel &model) { return std::lround(model.GetOpacity() * 255); }
 };
 
 TEST_F(FadingTest, WhatIsInTheWayFadesAndComesBackAsItWas) {
-    FakeModel &wall = Add("wall", {0, 0, 30}, "autohide"), &glass = Add("glass", {0, 0, 40}, "autohide");
-    wall.blendMode = 3;
-    glass.blendMode = 2, glass.alpha = 120;
+    FakeModel &wall = Add("wall", {0, 0, 30}, "autohide");
     const FakeModel *const spared[] = {&Add("beside", {10, 0, 30}, "autohide"), &Add("beyond", {0, 0, 80}, "autohide"),
                                        &Add("other", {0, 0, 30}, "autohider")};
     Hide({.minAlpha = 100});
     Pass(1, 20);
-    EXPECT_EQ(LookOf(wall), std::tuple(true, 2, 245, false));
+    EXPECT_EQ(Left(wall), 245);
     Pass(20, 20);
-    EXPECT_EQ(LookOf(wall), std::tuple(true, 2, 100, false));
-    for (const FakeModel *model : spared) EXPECT_EQ(LookOf(*model), std::tuple(true, 1, 255, true));
+    EXPECT_EQ(Left(wall), 100);
+    for (const FakeModel *model : spared) EXPECT_EQ(Left(*model), 255);
 
     Hide({.minAlpha = 0});
     Pass(10, 20);
     EXPECT_FALSE(wall.IsVisible());
     scene->TranslateAll({50, 0, 0});
     Pass(2, 20);
-    EXPECT_EQ(LookOf(wall), std::tuple(true, 2, 20, false));
+    EXPECT_EQ(Left(wall), 20);
     Pass(24, 20);
-    EXPECT_EQ(LookOf(wall), std::tuple(true, 3, 255, true));
-    EXPECT_EQ(LookOf(glass), std::tuple(true, 2, 120, true));
+    EXPECT_EQ(Left(wall), 255);
 }
 
 TEST_F(FadingTest, FadesAtAnyFrameRateAndStaysFadedWithoutRestore) {
     FakeModel &wall = Add("wall", {0, 0, 30}, "autohide");
     Hide({.speed = 0.125f, .restore = false});
     Pass(160, 1);
-    EXPECT_EQ(wall.alpha, 245);
+    EXPECT_EQ(Left(wall), 245);
     wall.GetSpaceNode()->SetPosition({50, 0, 30});
     Pass(10, 1000);
-    EXPECT_EQ(LookOf(wall), std::tuple(true, 2, 245, false));
+    EXPECT_EQ(Left(wall), 245);
 }
 
-TEST_F(FadingTest, WhatLeavesTheSceneHalfFadedLooksAsItDid) {
+TEST_F(FadingTest, WhatLeavesTheSceneOrTheGroupHalfFadedLooksAsItDid) {
     FakeModel &wall = Add("wall", {0, 0, 30}, "autohide");
-    Hide({.minAlpha = 100});
-    Pass(20, 20);
-    EXPECT_EQ(LookOf(wall), std::tuple(true, 2, 100, false));
+    const auto fade = [&] {
+        Hide({.minAlpha = 100});
+        Pass(20, 20);
+        EXPECT_EQ(Left(wall), 100);
+    };
+    fade();
     scene->RemoveObject(&wall);
     scene->AddObject(&wall);
-    EXPECT_EQ(LookOf(wall), std::tuple(true, 1, 255, true));
+    EXPECT_EQ(Left(wall), 255);
+    IObjectGroup &group = *scene->GetObjectGroup("autohide", false);
+    group.AddObject(&wall);
+    fade();
+    group.RemoveObject(&wall);
+    EXPECT_EQ(Left(wall), 255);
 }
 
 TEST_F(FadingTest, AWholeGroupFadesAsOne) {
@@ -196,14 +200,14 @@ TEST_F(FadingTest, AWholeGroupFadesAsOne) {
     scene->GetObjectGroup("autohide_empty", true);
     Hide({.minAlpha = 0});
     Pass(1, 100);
-    EXPECT_EQ(LookOf(right), std::tuple(true, 2, 205, false));
+    EXPECT_EQ(Left(right), 205);
     Pass(5, 100);
     EXPECT_FALSE(left.IsVisible() || right.IsVisible());
     left.GetSpaceNode()->SetPosition({12, 0, 30});
     Pass(1, 100);
-    EXPECT_EQ(LookOf(right), std::tuple(true, 2, 50, false));
+    EXPECT_EQ(Left(right), 50);
     Pass(5, 100);
-    EXPECT_EQ(LookOf(right), std::tuple(true, 1, 255, true));
+    EXPECT_EQ(Left(right), 255);
 
     scene->SetActiveCamera(nullptr);
     Hide({});

@@ -169,9 +169,9 @@ TEST_F(Triggers, AnEffectOfTheFileIsToggledAndFaded) {
 
     scene->UpdateTriggerPosition({200, 0, 0});
     Wait(135);
-    EXPECT_NEAR(fire.GetAlphaPercent(), 0.5f, 0.01f);
+    EXPECT_NEAR(fire.GetOpacity(), 0.5f, 0.01f);
     scene->ResetTriggers();
-    EXPECT_EQ(fire.GetAlphaPercent(), 1);
+    EXPECT_EQ(fire.GetOpacity(), 1);
 }
 
 TEST_F(Triggers, TheOneThatIsLeftRunsBeforeTheOneThatIsEntered) {

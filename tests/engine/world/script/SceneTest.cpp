@@ -1,6 +1,7 @@
 #include "engine/world/IPyWorld.h"
 #include "engine/world/WorldController.h"
 #include "engine/world/mesh/MeshDataMgr.h"
+#include "engine/world/scene/IObjectGroup.h"
 #include "engine/world/script/WorldModule.h"
 #include "engine/world/sfx/SfxDataMgr.h"
 #include "engine/world/sfx/SfxPathRecord.h"
@@ -76,11 +77,14 @@ TEST_F(ScriptScenes, GroupTheirObjects) {
         {"scene.get_objs_in_group('z') == [lamp, a], scene.get_models_in_group('z') == [a]", "(True, True)"},
         {"scene.get_sfxes_in_group('z'), scene.get_objs_in_group('none')", "([], [])"},
         {"scene.set_group_visible('none', 0); scene.set_group_visible('z', 0); scene.add_to_group(b, 'z')", ""},
-        {"a.visible, b.visible, scene.has_group('none')", "(False, False, False)"},
+        {"a.visible, b.visible, scene.has_group('none')", "(True, True, False)"}, // what they were told themselves
         {"scene.remove_from_group(a, 'z'); scene.remove_from_group(a, 'new')", ""},
         {"scene.get_models_in_group('z') == [b], scene.get_object_groups()", "(True, ['z', 'new'])"},
         {"sum(scene.add_to_group(a, str(n)) for n in range(200))", "126"},
     });
+    const world::IObjectGroup &group = *scene->GetObjectGroup("z", false);
+    EXPECT_TRUE(group.HasProperty(world::IObjectGroup::kVisibility) &&
+                !group.GetProperty(world::IObjectGroup::kVisibility));
 }
 
 TEST_F(ScriptScenes, KeepTheirEnvironment) {

@@ -73,11 +73,13 @@ def showing():
     yield tell("hidden")
     right.set_submesh_visible(0)
 
-    right.lod_config = 2, 5
-    for frame in range(61):
-        yield
-    yield tell("far")
-    right.lod_config = -1, -1
+    for levels, visible, moment in ((2, 5), True, "far"), ((9, 12), False, "near and hidden"):
+        right.lod_config, right.visible = levels, visible
+        for frame in range(61):
+            yield
+        yield tell(moment)
+        show("right.visible")
+    right.lod_config, right.visible = (-1, -1), True
     scene.set_macros({"KIVO_DEBUG_MODE": "KIVO_DEBUG_MODE_LIT"})
     show("scene.set_macros({'KIVO_DEBUG_MODE': 'KIVO_DEBUG_MODE_NONE', 'B': 1})")
     yield tell("unpainted")
