@@ -24,6 +24,12 @@ void Camera::Update() {
     if (!shakes_.IsShakeNeutral()) UpdateView();
 }
 
+// What shakes it may stay behind in a scene that rests.
+void Camera::OnLeaveScene(IScene &scene) {
+    shakes_.StopAllShakes();
+    SpaceObject::OnLeaveScene(scene);
+}
+
 void Camera::UpdateView() {
     if (!GetSpaceNode()) return;
     const CameraShakeState &shake = shakes_.GetState();

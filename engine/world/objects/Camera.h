@@ -20,6 +20,7 @@ public:
     bool NeedsUpdate() const override { return true; }
     void Update() override;
     void OnMoved() override { UpdateView(); }
+    void OnLeaveScene(IScene &scene) override;
 
     render::ICameraBase &GetRenderCamera() const override { return *camera_; }
     void SetPerspect(float fov, float aspect, float zNear, float zFar) override;

@@ -24,6 +24,9 @@ float Sine(float turns) { return std::sin(2 * std::numbers::pi_v<float> * (turns
 
 const CameraShakeSfxData &CameraShakeSfx::Record() const { return GetRecord<CameraShakeSfxData>(); }
 
+// Without a node of its own it inherits nothing.
+bool CameraShakeSfx::IsSeen() const { return IsVisible() && root_->IsVisible(); }
+
 bool CameraShakeSfx::InitFromData(const SfxBaseData &base, int level) {
     if (!SfxBase::InitFromData(base, level) || Record().moveDuration == 0) return false;
     const CameraShakeSfxData &record = Record();

@@ -25,12 +25,14 @@ private:
     void AdvanceTime() override;
     void OnStateChanged(SfxState old) override;
 
-    math3d::Vector3 GetShakeOffset() const override { return offset_; }
-    float GetFovFactor() const override { return fovFactor_; }
+    // Time stands still for what is not seen, but the camera must not.
+    math3d::Vector3 GetShakeOffset() const override { return IsSeen() ? offset_ : math3d::Vector3(); }
+    float GetFovFactor() const override { return IsSeen() ? fovFactor_ : 1; }
     float GetShakeStrength() const override;
     void Stop() override;
 
     const CameraShakeSfxData &Record() const;
+    bool IsSeen() const;
     void Start();
     void ComputeShake();
     math3d::Vector3 ComputeOffset();

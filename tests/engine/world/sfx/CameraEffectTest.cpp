@@ -77,6 +77,35 @@ TEST_F(SfxShakes, ThePictureMoves) {
     SafeReleaseWithChildren(effect);
 }
 
+TEST_F(SfxShakes, TheCameraComesBackFromWhatIsHiddenOrLeftBehind) {
+    WorldController::Instance().SetShakeWorkDist(20);
+    Model &foe = Add(ModelFile::Of(Shape::Square(), Paint(kRed)), {0, 0, -9});
+    for (const XmlAttributes &fields : {XmlAttributes{}, {{"IsAttenuated", true}, {"Attenuation", Xyz(1, 0, 0)}}}) {
+        SfxGroup &effect = Push(4, fields);
+        effect.GetSpaceNode()->RemoveFromParent();
+        foe.GetSpaceNode()->AddChild(&effect, false);
+        effect.Restart();
+        Step();
+        EXPECT_THAT(Eye(), IsNear({4, 0, 0}));
+        foe.SetVisible(false);
+        EXPECT_THAT(Eye(), IsNear({}));
+        foe.SetVisible(true);
+        EXPECT_THAT(Eye(), IsNear({4, 0, 0}));
+        SafeReleaseWithChildren(effect);
+    }
+    Push(4);
+    EXPECT_THAT(Eye(), IsNear({4, 0, 0}));
+    Scene &next = *Scene::Of(world.CreateScene({}));
+    scene->RemoveObject(camera);
+    next.AddObject(camera);
+    next.SetActiveCamera(camera);
+    for (int i = 0; i < 2; ++i) next.Update(100);
+    math3d::Matrix place = camera->GetRenderCamera().GetViewMatrix();
+    place.Inverse();
+    EXPECT_THAT(place.GetRow(3), IsNear({}));
+    next.Release();
+}
+
 TEST_F(SfxShakes, TheyAddUpOrYieldToTheStrongest) {
     const std::pair<float, float> cases[] = {{2, 2 + 3 + 0.25f}, {1, 9}, {0, 2}, {-1, 6}};
     for (const auto &[base, sum] : cases) {
