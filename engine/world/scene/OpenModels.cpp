@@ -25,7 +25,9 @@ void Open(Model &model) {
     }
 }
 
+// Who has got up again is left alone.
 void Close(Model &model) {
+    if (model.GetPhysicsListener() && !model.IsPhysicsEnable()) return;
     model.SetPhysicsEnable(false);
     if (auto *ragdoll = collision::IRagdoll::Of(model)) ragdoll->ClearBoneMatrices();
     ModelSkeletal *character = ModelSkeletal::Of(&model);

@@ -346,6 +346,17 @@ TEST_P(Ragdolls, AreHeardWhenSetLooseAndWhenTheyStrikeHard) {
     EXPECT_THAT(PlaceOf(hero, kRoot), IsNear(Cell(1)));
 }
 
+TEST_P(Ragdolls, WhoGetsUpAfterABlowIsNotClearedAway) {
+    AddBalls();
+    ModelSkeletal &hero = AddHero();
+    hero.SetFlag(IModel::kEnablePhysics);
+    scene->TriggerOpenModels({{9, 9, 9}, {-9, -9, -9}});
+    ASSERT_TRUE(hero.IsPhysicsEnable());
+    hero.SetPhysicsEnable(false);
+    scene->GetOpenModels().CloseDue(sys::GetTimeMs() + 7001);
+    EXPECT_THAT(PlaceOf(hero, kRoot), IsNear(Cell(1)));
+}
+
 TEST_P(Ragdolls, AreSetLooseAndThrownByAnExplodingEffect) {
     AddBalls();
     std::vector<float> speeds;
