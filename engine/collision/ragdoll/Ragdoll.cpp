@@ -119,13 +119,13 @@ void Ragdoll::Activate() {
         part->Wake();
     }
     for (const auto &joint : joints_) GetWorld().addConstraint(joint.get(), true);
-    scene_->AddRagdoll(*this);
+    scene_->GetGuests().Add(*this);
     isStuckCheckPending_ = true;
     UpdateBounds();
 }
 
 void Ragdoll::Deactivate() {
-    scene_->RemoveRagdoll(*this);
+    scene_->GetGuests().Remove(*this);
     if (world::IPhysicsBones *bones = model_.GetPhysicsBones()) bones->GiveBack();
     for (const auto &joint : joints_) GetWorld().removeConstraint(joint.get());
     for (const auto &pin : std::exchange(pins_, {})) GetWorld().removeConstraint(pin.get());
@@ -138,7 +138,7 @@ void Ragdoll::Deactivate() {
 }
 
 void Ragdoll::OnUnbind() {
-    scene_->RemoveCommands(*this);
+    scene_->GetCommands().Remove(*this);
     recorder_.Stop();
     isRecorderQueued_ = false;
 }

@@ -159,7 +159,7 @@ Vector3 Ragdoll::GetCenterOfMass() const {
 
 void Ragdoll::Explode(const Vector3 &center, float radius, float impulse) {
     if (scene_ && !parts_.empty() && AreSound(center, radius, impulse))
-        scene_->QueueCommand(ExplodeRagdollCommand{this, {center, radius, impulse}});
+        scene_->GetCommands().Add(ExplodeRagdollCommand{this, {center, radius, impulse}});
 }
 
 void Ragdoll::ExplodeSync(const Vector3 &center, float radius, float impulse) {
@@ -228,7 +228,7 @@ void Ragdoll::CheckStucking() {
 // --- The recorder
 
 void Ragdoll::QueueRecorder() {
-    if (scene_ && !std::exchange(isRecorderQueued_, true)) scene_->QueueCommand(RecorderCommand{this});
+    if (scene_ && !std::exchange(isRecorderQueued_, true)) scene_->GetCommands().Add(RecorderCommand{this});
 }
 
 void Ragdoll::StartRecord(float seconds) {

@@ -53,4 +53,25 @@ bool ExplodeRagdollCommand::Run(SceneCol &, float) const {
 
 bool RecorderCommand::Run(SceneCol &, float seconds) const { return ragdoll->RunRecorder(seconds); }
 
+// --- The queue
+
+void CommandQueue::Remove(const Ragdoll &ragdoll) {
+    const auto isItsOwn = [&](const auto &command) {
+        if constexpr (requires { command.ragdoll; }) return command.ragdoll == &ragdoll;
+        return false;
+    };
+    for (std::vector<Command> *commands : {&queued_, &running_})
+        std::erase_if(*commands, [&](const Command &command) { return std::visit(isItsOwn, command); });
+}
+
+void CommandQueue::BeginStep() {
+    running_.insert(running_.end(), queued_.begin(), queued_.end());
+    queued_.clear();
+}
+
+void CommandQueue::Run(SceneCol &scene, float seconds) {
+    const auto run = [&](const auto &command) { return command.Run(scene, seconds); };
+    std::erase_if(running_, [&](const Command &command) { return std::visit(run, command); });
+}
+
 } // namespace kivo::collision

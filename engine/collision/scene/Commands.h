@@ -3,6 +3,7 @@
 #include "engine/math3d/Vector.h"
 
 #include <variant>
+#include <vector>
 
 // What waits for the start of a scene's next step: plain values, which the main thread queues and the step runs.
 namespace kivo::collision {
@@ -38,5 +39,19 @@ struct RecorderCommand {
 };
 
 using Command = std::variant<ImpulseCommand, ExplodeCommand, ExplodeRagdollCommand, RecorderCommand>;
+
+class CommandQueue {
+public:
+    // The main thread's, also while a step runs.
+    void Add(const Command &command) { queued_.push_back(command); }
+    void Remove(const Ragdoll &ragdoll);
+    // Between two steps: hands them over.
+    void BeginStep();
+    // The step's.
+    void Run(SceneCol &scene, float seconds);
+
+private:
+    std::vector<Command> queued_, running_;
+};
 
 } // namespace kivo::collision

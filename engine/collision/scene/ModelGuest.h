@@ -12,7 +12,7 @@ namespace kivo::collision {
 // What ragdolls and vehicles share; I is the interface. It is bound to the collision scene of its model's scene, and is
 // simulated there while it is active. The model, the scene and it may end in any order.
 template <class I>
-class ModelGuest : public I, private SceneCol::IGuest {
+class ModelGuest : public I, private IGuest {
 public:
     void Release() final {
         Bind(nullptr);
@@ -60,10 +60,10 @@ private:
         if (scene_ && scene != scene_) {
             Simulate(false);
             OnUnbind();
-            std::exchange(scene_, nullptr)->RemoveGuest(*this);
+            std::exchange(scene_, nullptr)->GetGuests().Remove(*this);
         }
         if (scene && !scene_) {
-            (scene_ = scene)->AddGuest(*this);
+            (scene_ = scene)->GetGuests().Add(*this);
             OnBind();
         }
         Simulate(scene_ && isActive_);

@@ -2,9 +2,7 @@
 
 #include "engine/collision/ColSystem.h"
 #include "engine/collision/objects/ColObject.h"
-#include "engine/collision/ragdoll/Ragdoll.h"
 #include "engine/collision/scene/ColDebugDraw.h"
-#include "engine/collision/vehicle/BulletVehicle.h"
 #include "engine/common/log/LogPrint.h"
 
 namespace kivo::collision {
@@ -14,7 +12,6 @@ namespace {
 constexpr int kMostSubsteps = 8;
 constexpr float kSubstep = 1.f / 60;
 constexpr float kLongestUpdate = 1e6f; // so that its count of substeps is an int
-constexpr float kRestDistanceInMargins = 15;
 constexpr char kSimulating[] = "Physics is simulating!";
 
 } // namespace
@@ -50,8 +47,8 @@ void SceneCol::Release() {
     _object *wrapper = link_.Unretain();
     link_.Detach();
     BeginStep();
-    ProcessCommands(0);
-    while (!guests_.empty()) guests_.back()->LeaveSceneCol();
+    commands_.Run(*this, 0);
+    guests_.Dismiss();
     DestroyDebugDrawer();
     const Departed departed = TakeAllObjects();
     delete this;
@@ -106,7 +103,7 @@ SceneCol::Departed SceneCol::TakeAllObjects() {
     GetColSystem().JoinStep();
     Departed departed;
     for (ColObject *object : std::exchange(objects_, {})) departed.Take(*object, world_);
-    result_.Reset();
+    queries_.Clear();
     return departed;
 }
 
@@ -114,28 +111,36 @@ void SceneCol::RemoveAllColObjects() { TakeAllObjects(); }
 
 IColObject *SceneCol::GetColObject(unsigned index) const { return index < objects_.size() ? objects_[index] : nullptr; }
 
-// --- Commands
+// --- Queries
+
+bool SceneCol::ClaimForQuery() const { return Claim("Physics is updating! can not do any query!"); }
+
+IColResult *SceneCol::HitByRay(const Vector3 &start, const Vector3 &end, const Filter &filter) {
+    return ClaimForQuery() ? queries_.HitByRay(start, end, filter) : queries_.Clear();
+}
+
+IColResult *SceneCol::SweepTest(const IColObject &object, const Vector3 &start, const Vector3 &end,
+                                const Filter &filter) {
+    return ClaimForQuery() ? queries_.SweepTest(object, start, end, filter) : queries_.Clear();
+}
+
+IColResult *SceneCol::SweepIntersect(const IColObject &object, const Vector3 &start, const Vector3 &end,
+                                     const Filter &filter) {
+    return ClaimForQuery() ? queries_.SweepIntersect(object, start, end, filter) : queries_.Clear();
+}
+
+IColResult *SceneCol::StaticTest(const IColObject &object, const Filter &filter) {
+    return ClaimForQuery() ? queries_.StaticTest(object, filter) : queries_.Clear();
+}
+
+// --- Pushes
 
 void SceneCol::ApplyImpulse(const Vector3 &center, const Vector3 &half, const Vector3 &impulse) {
-    if (AreSound(center, half, impulse)) QueueCommand(ImpulseCommand{center, half, impulse});
+    if (AreSound(center, half, impulse)) commands_.Add(ImpulseCommand{center, half, impulse});
 }
 
 void SceneCol::Explode(const Vector3 &center, float radius, float impulse) {
-    if (AreSound(center, radius, impulse)) QueueCommand(ExplodeCommand{center, radius, impulse});
-}
-
-void SceneCol::RemoveCommands(const Ragdoll &ragdoll) {
-    const auto isItsOwn = [&](const auto &command) {
-        if constexpr (requires { command.ragdoll; }) return command.ragdoll == &ragdoll;
-        return false;
-    };
-    for (std::vector<Command> *commands : {&queued_, &running_})
-        std::erase_if(*commands, [&](const Command &command) { return std::visit(isItsOwn, command); });
-}
-
-void SceneCol::ProcessCommands(float seconds) {
-    const auto run = [&](const auto &command) { return command.Run(*this, seconds); };
-    std::erase_if(running_, [&](const Command &command) { return std::visit(run, command); });
+    if (AreSound(center, radius, impulse)) commands_.Add(ExplodeCommand{center, radius, impulse});
 }
 
 // --- An update. Hot
@@ -148,33 +153,19 @@ void SceneCol::Update(float seconds) {
     FinishStep();
 }
 
-void SceneCol::BeginStep() {
-    running_.insert(running_.end(), queued_.begin(), queued_.end());
-    queued_.clear();
-}
-
 void SceneCol::Step(float seconds) {
-    for (Ragdoll *ragdoll : ragdolls_) ragdoll->BeforeCommands();
-    ProcessCommands(seconds);
-    if (!ragdolls_.empty()) {
-        RagdollPart::FindSupport(*world_.getDispatcher(), simulatedTime_);
-        const float restDistance = kRestDistanceInMargins * GetColSystem().GetDefaults().margin;
-        for (Ragdoll *ragdoll : ragdolls_) ragdoll->CheckRest(simulatedTime_, restDistance);
-        impacts_.Gather(*world_.getDispatcher());
-    }
+    guests_.BeforeCommands();
+    commands_.Run(*this, seconds);
+    guests_.BeforeSimulation(*world_.getDispatcher());
     isSimulating_ = true;
     const int due = world_.stepSimulation(std::min(seconds, kLongestUpdate), kMostSubsteps, kSubstep);
     isSimulating_ = false;
-    simulatedTime_ += 1000 * kSubstep * std::min(due, kMostSubsteps);
-    for (Ragdoll *ragdoll : ragdolls_) ragdoll->UpdateBounds();
+    guests_.AfterSimulation(1000 * kSubstep * std::min(due, kMostSubsteps));
     hasResults_ = true;
 }
 
 void SceneCol::FinishStep() {
-    if (!std::exchange(hasResults_, false)) return;
-    for (size_t i = 0; i < ragdolls_.size(); ++i) ragdolls_[i]->PostStepUpdate();
-    for (size_t i = 0; i < vehicles_.size(); ++i) vehicles_[i]->PostStepUpdate();
-    impacts_.Play();
+    if (std::exchange(hasResults_, false)) guests_.FinishStep();
 }
 
 // --- Outlines

@@ -92,11 +92,11 @@ void BulletVehicle::Activate() {
     chassis_.forceActivationState(DISABLE_DEACTIVATION);
     for (int i = 0; i < GetNumWheels(); ++i) vehicle_->updateWheelTransform(i, false);
     GetWorld().addAction(vehicle_.get());
-    scene_->AddVehicle(*this);
+    scene_->GetGuests().Add(*this);
 }
 
 void BulletVehicle::Deactivate() {
-    scene_->RemoveVehicle(*this);
+    scene_->GetGuests().Remove(*this);
     GetWorld().removeAction(vehicle_.get());
     GetWorld().removeRigidBody(&chassis_);
 }

@@ -1,8 +1,9 @@
-// Collision files: a run of records, each a 32-bit tag and its body. docs/collision.md has the layout.
+// A run of records, each a 32-bit tag and its body.
 
-#include "engine/collision/ColSystem.h"
+#include "engine/collision/scene/CollisionFile.h"
+
+#include "engine/collision/ISceneCol.h"
 #include "engine/collision/objects/ColMesh.h"
-#include "engine/collision/scene/SceneCol.h"
 #include "engine/common/ByteWriter.h"
 #include "engine/common/WholeFile.h"
 #include "engine/common/log/LogPrint.h"
@@ -86,7 +87,7 @@ bool ReadPlacement(ByteReader &reader, Tag tag, CachedMesh &entry) {
     return reader.Ok() && AreSound(entry.position, entry.rotation);
 }
 
-bool ReadFile(ByteReader reader, SceneCol &scene, const Vector3 &offset, CachedFile &entries) {
+bool ReadFile(ByteReader reader, ISceneCol &scene, const Vector3 &offset, CachedFile &entries) {
     MeshPtr mesh;
     // A tag that ends the file has no effect.
     while (reader.Remaining() > sizeof(Tag)) {
@@ -132,7 +133,7 @@ void WriteMesh(ByteWriter &writer, const ColMesh &mesh) {
 
 } // namespace
 
-bool SceneCol::Load(const char *path, const Vector3 &offset) {
+bool LoadCollisionFile(ISceneCol &scene, const char *path, const Vector3 &offset) {
     game::IResFileSystem *files = common::g_interfaces.resFileSystem;
     if (!path || !*path || !files || !IsSound(offset)) return false;
     const std::string name = game::NormalizeResourcePath(path);
@@ -142,19 +143,19 @@ bool SceneCol::Load(const char *path, const Vector3 &offset) {
         for (const CachedMesh &entry : known->second) {
             const MeshPtr mesh(new ColMesh(entry.data.lock(), kSharedMeshFriction));
             Place(*mesh, entry, offset);
-            if (!AddColObject(mesh.get())) return false;
+            if (!scene.AddColObject(mesh.get())) return false;
         }
         return true;
     }
     const game::FilePtr file = files->Open(path);
     CachedFile entries;
-    if (!file || !ReadFile(ByteReader(file->GetData(), file->GetSize()), *this, offset, entries)) return false;
+    if (!file || !ReadFile(ByteReader(file->GetData(), file->GetSize()), scene, offset, entries)) return false;
     if (!entries.empty()) cache.emplace(std::move(name), std::move(entries));
     return true;
 }
 
-bool SceneCol::Save(const char *path, bool append) {
-    if (objects_.empty()) return true;
+bool SaveCollisionFile(std::span<ColObject *const> objects, const char *path, bool append) {
+    if (objects.empty()) return true;
     if (!path) return false;
     ByteWriter writer;
     if (std::error_code error; append && std::filesystem::exists(path, error)) {
@@ -162,7 +163,7 @@ bool SceneCol::Save(const char *path, bool append) {
         if (!common::ReadWholeFile(path, before)) return false;
         writer.WriteText(before);
     }
-    for (const ColObject *object : objects_)
+    for (const ColObject *object : objects)
         if (const ColMesh *mesh = ColMesh::Of(*object)) WriteMesh(writer, *mesh);
     return common::WriteWholeFile(path, writer.Bytes().data(), writer.Size());
 }

@@ -1,8 +1,9 @@
-// Rays, sweeps and overlaps. The filter lives in each query's callback, so wheels and contacts never meet it.
+// The filter lives in each query's callback, so wheels and contacts never meet it.
+
+#include "engine/collision/scene/Queries.h"
 
 #include "engine/collision/objects/ColMesh.h"
 #include "engine/collision/scene/BroadphaseBox.h"
-#include "engine/collision/scene/SceneCol.h"
 #include "engine/common/log/LogPrint.h"
 
 #include <BulletCollision/BroadphaseCollision/btCollisionAlgorithm.h>
@@ -146,14 +147,13 @@ bool Touch(btCollisionWorld &world, const btCollisionObject &a, const btCollisio
 
 } // namespace
 
-bool SceneCol::BeginQuery() {
+IColResult *Queries::Clear() {
     result_.Reset();
-    return Claim("Physics is updating! can not do any query!");
+    return &result_;
 }
 
-// Hot.
-IColResult *SceneCol::HitByRay(const Vector3 &start, const Vector3 &end, const Filter &filter) {
-    if (!BeginQuery()) return &result_;
+IColResult *Queries::HitByRay(const Vector3 &start, const Vector3 &end, const Filter &filter) {
+    Clear();
     g_lastColorFilter = {filter.color, filter.type};
     RayColorCallback callback(ToPhysics(start), ToPhysics(end));
     callback.filter = filter;
@@ -163,9 +163,9 @@ IColResult *SceneCol::HitByRay(const Vector3 &start, const Vector3 &end, const F
     return &result_;
 }
 
-IColResult *SceneCol::SweepTest(const IColObject &object, const Vector3 &start, const Vector3 &end,
-                                const Filter &filter) {
-    if (!BeginQuery()) return &result_;
+IColResult *Queries::SweepTest(const IColObject &object, const Vector3 &start, const Vector3 &end,
+                               const Filter &filter) {
+    Clear();
     ConvexColorCallback callback(ToPhysics(start), ToPhysics(end));
     callback.colors = {filter.color, filter.type};
     if (!Sweep(world_, object, start, end, filter, callback)) return nullptr;
@@ -174,9 +174,9 @@ IColResult *SceneCol::SweepTest(const IColObject &object, const Vector3 &start, 
     return &result_;
 }
 
-IColResult *SceneCol::SweepIntersect(const IColObject &object, const Vector3 &start, const Vector3 &end,
-                                     const Filter &filter) {
-    if (!BeginQuery()) return &result_;
+IColResult *Queries::SweepIntersect(const IColObject &object, const Vector3 &start, const Vector3 &end,
+                                    const Filter &filter) {
+    Clear();
     LocalIntersectCallback callback;
     if (!Sweep(world_, object, start, end, filter, callback)) return nullptr;
     std::ranges::stable_sort(callback.hits, {}, &LocalIntersectCallback::Hit::first);
@@ -184,9 +184,10 @@ IColResult *SceneCol::SweepIntersect(const IColObject &object, const Vector3 &st
     return &result_;
 }
 
-IColResult *SceneCol::StaticTest(const IColObject &tested, const Filter &filter) {
+IColResult *Queries::StaticTest(const IColObject &tested, const Filter &filter) {
     const auto &object = static_cast<const ColObject &>(tested);
-    if (!BeginQuery() || !object.getCollisionShape()) return &result_;
+    Clear();
+    if (!object.getCollisionShape()) return &result_;
     btVector3 min, max;
     object.getAabb(min, max);
     ForEachInBox(world_, min, max, [&](const btCollisionObject &body) {

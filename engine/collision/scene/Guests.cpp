@@ -1,0 +1,38 @@
+#include "engine/collision/scene/Guests.h"
+
+#include "engine/collision/ColSystem.h"
+#include "engine/collision/ragdoll/Ragdoll.h"
+#include "engine/collision/vehicle/BulletVehicle.h"
+
+namespace kivo::collision {
+
+constexpr float kRestDistanceInMargins = 15;
+
+void Guests::Dismiss() {
+    while (!all_.empty()) all_.back()->LeaveSceneCol();
+}
+
+void Guests::BeforeCommands() {
+    for (Ragdoll *ragdoll : ragdolls_) ragdoll->BeforeCommands();
+}
+
+void Guests::BeforeSimulation(btDispatcher &dispatcher) {
+    if (ragdolls_.empty()) return;
+    RagdollPart::FindSupport(dispatcher, simulatedTime_);
+    const float restDistance = kRestDistanceInMargins * GetColSystem().GetDefaults().margin;
+    for (Ragdoll *ragdoll : ragdolls_) ragdoll->CheckRest(simulatedTime_, restDistance);
+    impacts_.Gather(dispatcher);
+}
+
+void Guests::AfterSimulation(double time) {
+    simulatedTime_ += time;
+    for (Ragdoll *ragdoll : ragdolls_) ragdoll->UpdateBounds();
+}
+
+void Guests::FinishStep() {
+    for (size_t i = 0; i < ragdolls_.size(); ++i) ragdolls_[i]->PostStepUpdate();
+    for (size_t i = 0; i < vehicles_.size(); ++i) vehicles_[i]->PostStepUpdate();
+    impacts_.Play();
+}
+
+} // namespace kivo::collision
