@@ -41,7 +41,8 @@ public:
     SpaceNode2D *GetParent() const { return parent_; }
     // It is the other, or hangs below it.
     bool IsWithin(const SpaceNode2D &other) const;
-    // Parents before their children. Where `visit` answers false, what hangs below that node is passed over.
+    // Parents before their children. Where `visit` answers false, what hangs below that node is passed over. It may
+    // walk again.
     template <class Visit>
     void ForEachDescendant(Visit visit);
 
@@ -104,6 +105,10 @@ private:
     void RefreshWorldMatrix();
     void UpdateWorldMatrix();
 
+    // The nodes that walks have yet to visit; one within another keeps its own on top. It stays from call to call, so a
+    // steady frame allocates nothing.
+    static inline std::vector<SpaceNode2D *> s_waiting;
+
     math3d::Matrix world_ = kIdentity;
     Transform2D local_;
     uint8_t dirty_ = Reshaped; // if it is, so is all that hangs below
@@ -120,14 +125,12 @@ private:
 
 template <class Visit>
 void SpaceNode2D::ForEachDescendant(Visit visit) {
-    if (children_.empty()) return;
-    // One for each visitor, kept from call to call: a steady frame allocates nothing.
-    static std::vector<SpaceNode2D *> waiting;
-    waiting.assign(children_.rbegin(), children_.rend());
-    while (!waiting.empty()) {
-        SpaceNode2D &node = *waiting.back();
-        waiting.pop_back();
-        if (visit(node)) waiting.insert(waiting.end(), node.children_.rbegin(), node.children_.rend());
+    const size_t bottom = s_waiting.size();
+    s_waiting.insert(s_waiting.end(), children_.rbegin(), children_.rend());
+    while (s_waiting.size() > bottom) {
+        SpaceNode2D &node = *s_waiting.back();
+        s_waiting.pop_back();
+        if (visit(node)) s_waiting.insert(s_waiting.end(), node.children_.rbegin(), node.children_.rend());
     }
 }
 

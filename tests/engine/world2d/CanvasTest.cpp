@@ -20,6 +20,11 @@ using tests::Rgb;
 
 class CanvasTest : public testing::Test, protected World2DRig {
 protected:
+    SpaceObject2D &AddBelow(SpaceObject2D &parent) {
+        const common::Held<SpaceObject2D> child(new SpaceObject2D(nullptr));
+        EXPECT_TRUE(canvas->AddObjectAsChild(*child, parent));
+        return *child;
+    }
     int CountDraws() {
         ShowFrame();
         return render::g_frameCounters.drawCalls;
@@ -138,6 +143,25 @@ TEST_F(CanvasTest, AGuiCanvasOutlivesASceneThatFollowsIt) {
     EXPECT_EQ(picture.At(1, 1), Rgb(0x00ff00));
 }
 
+TEST_F(CanvasTest, AWalkOverTheTreeMayWalkAgain) {
+    struct Visitor {
+        bool operator()(SpaceNode2D &node) const {
+            ++count;
+            node.ForEachDescendant(*this);
+            return true;
+        }
+        int &count;
+    };
+    SpaceObject2D &root = Add(new SpaceObject2D(nullptr));
+    for (int branch = 0; branch < 2; ++branch) {
+        SpaceObject2D &parent = AddBelow(root);
+        for (int leaf = 0; leaf < 3; ++leaf) AddBelow(parent);
+    }
+    int count = 0;
+    root.GetNode()->ForEachDescendant(Visitor{count});
+    EXPECT_EQ(count, 2 + 2 * 3 * 2);
+}
+
 TEST_F(CanvasTest, ATreeMayBeAsDeepAsScriptsLike) {
     constexpr int kDepth = 200000;
     SpaceObject2D &root = Add(new SpaceObject2D(nullptr)), *leaf = &root;
@@ -159,12 +183,7 @@ TEST_F(CanvasTest, ATreeMayBeAsDeepAsScriptsLike) {
 
 TEST_F(CanvasTest, AnObjectTakesFromItsParentWhatItsFlagsSay) {
     SpaceObject2D &squashed = Add(new SpaceObject2D(nullptr));
-    const auto addBelow = [this](SpaceObject2D &parent) -> SpaceObject2D & {
-        const common::Held<SpaceObject2D> child(new SpaceObject2D(nullptr));
-        EXPECT_TRUE(canvas->AddObjectAsChild(*child, parent));
-        return *child;
-    };
-    SpaceObject2D &turned = addBelow(squashed), &leaf = addBelow(turned);
+    SpaceObject2D &turned = AddBelow(squashed), &leaf = AddBelow(turned);
     squashed.SetPosition({10, 0, 0}), squashed.SetScale({2, 1, 1});
     turned.GetNode()->SetRotation(TurnAboutZ(std::numbers::pi_v<float> / 4));
     leaf.SetPosition({0, 100, 0});
