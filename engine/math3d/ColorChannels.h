@@ -24,4 +24,16 @@ constexpr Color32 TruncateColor(const Color &color) {
     return {toByte(color.a), toByte(color.r), toByte(color.g), toByte(color.b)};
 }
 
+// As Color32::Lerp, for a share from 0 to 1 and bytes in any order, and all channels at once. Hot.
+inline uint32_t MixColors(uint32_t from, uint32_t to, float share) {
+    typedef uint32_t Bits4 __attribute__((vector_size(16)));
+    typedef int32_t Int4 __attribute__((vector_size(16)));
+    typedef float Float4 __attribute__((vector_size(16)));
+    const auto spread = [](uint32_t c) {
+        return __builtin_convertvector(Int4(Bits4{c, c >> 8, c >> 16, c >> 24} & 255), Float4);
+    };
+    const auto mixed = Bits4(__builtin_convertvector(spread(from) + (spread(to) - spread(from)) * share, Int4));
+    return mixed[0] | mixed[1] << 8 | mixed[2] << 16 | mixed[3] << 24;
+}
+
 } // namespace kivo::math3d

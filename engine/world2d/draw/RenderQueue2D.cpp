@@ -1,6 +1,7 @@
 #include "engine/world2d/draw/RenderQueue2D.h"
 
 #include "engine/device/KivoDevice.h"
+#include "engine/math3d/Affine.h"
 #include "engine/render/IRenderer.h"
 #include "engine/render/geometry/IVertexPool.h"
 #include "engine/render/geometry/IVertexPoolDynamic.h"
@@ -37,22 +38,13 @@ void WriteIndices(uint16_t *draw, size_t first, size_t count) {
 }
 
 void WriteVertices(const Quad &quad, Vertex2D *out) {
-    using math3d::detail::Float4, math3d::detail::LoadRow;
-    const Float4 x = LoadRow(quad.world->m[0]), y = LoadRow(quad.world->m[1]), origin = LoadRow(quad.world->m[3]);
-    const Float4 left = origin + quad.corners.left * x, right = origin + quad.corners.right * x;
-    const Float4 top = quad.corners.top * y, bottom = quad.corners.bottom * y;
     const math3d::Rect uv = quad.uv;
-    const auto write = [&](size_t corner, Float4 position, float u, float v) {
-        std::memcpy(static_cast<void *>(out + corner), &position,
-                    sizeof position); // the colour covers its fourth float
+    math3d::TransformCorners(quad.corners, *quad.world, [&](size_t corner, const auto &point) {
+        std::memcpy(static_cast<void *>(out + corner), &point, sizeof point); // the colour covers its fourth float
         out[corner].color = quad.colors[corner];
-        out[corner].u = u;
-        out[corner].v = v;
-    };
-    write(0, left + top, uv.left, uv.top);
-    write(1, left + bottom, uv.left, uv.bottom);
-    write(2, right + bottom, uv.right, uv.bottom);
-    write(3, right + top, uv.right, uv.top);
+        out[corner].u = corner < 2 ? uv.left : uv.right;
+        out[corner].v = corner == 0 || corner == 3 ? uv.top : uv.bottom;
+    });
 }
 
 device::KivoDevice *FindDevice() { return g_interfaces.d3dDevice ? g_interfaces.d3dDevice->GetDevice() : nullptr; }

@@ -1,5 +1,6 @@
 #include "engine/world2d/objects/ImageQuad2D.h"
 
+#include "engine/math3d/Affine.h"
 #include "engine/render/material/IMaterial.h"
 
 #include <cmath>
@@ -47,7 +48,7 @@ void ImageQuad2D::RebuildCorners() {
 
 [[gnu::always_inline]] inline void ImageQuad2D::UpdateBounds() {
     quad_.world = &GetNode()->GetWorldMatrix();
-    SetBounds(TransformBounds(quad_.corners, *quad_.world));
+    SetBounds(math3d::TransformBounds(quad_.corners, *quad_.world));
 }
 
 void ImageQuad2D::OnFlush() { UpdateBounds(); }

@@ -1,5 +1,7 @@
 #include "engine/world2d/particle/Emitter2D.h"
 
+#include "engine/math3d/Affine.h"
+#include "engine/math3d/ColorChannels.h"
 #include "engine/utils/profiling/IMemMonitor.h"
 #include "engine/world2d/anim/Periods.h"
 #include "engine/world2d/draw/RenderQueue2D.h"
@@ -36,21 +38,9 @@ void Move(Particle2D &particle, float time, Vector2 origin, Vector2 gravityDir) 
     particle.position = particle.position + particle.velocity * time;
 }
 
-// As Color32::Lerp, for a share from 0 to 1, and all channels at once.
-uint32_t MixColors(uint32_t from, uint32_t to, float share) {
-    using math3d::detail::Float4;
-    typedef uint32_t Bits4 __attribute__((vector_size(16)));
-    typedef int32_t Int4 __attribute__((vector_size(16)));
-    const auto spread = [](uint32_t c) {
-        return __builtin_convertvector(Int4(Bits4{c, c >> 8, c >> 16, c >> 24} & 255), Float4);
-    };
-    const auto mixed = Bits4(__builtin_convertvector(spread(from) + (spread(to) - spread(from)) * share, Int4));
-    return mixed[0] | mixed[1] << 8 | mixed[2] << 16 | mixed[3] << 24;
-}
-
 void WriteVertices(const Particle2D &particle, uint32_t endColor, Vertex2D *out) {
     const float share = particle.age > 0 ? particle.age / particle.life : 0;
-    const uint32_t color = MixColors(particle.birthColor, endColor, share);
+    const uint32_t color = math3d::MixColors(particle.birthColor, endColor, share);
     const Vector2 across = particle.xAxis * particle.scale.x, down = particle.yAxis * particle.scale.y;
     const Vector2 left = particle.position - across, right = particle.position + across;
     const auto make = [color](Vector2 at, float u, float v) { return Vertex2D{{at.x, at.y, 0}, color, u, v}; };
@@ -173,7 +163,7 @@ void Emitter2D::UpdateParticles(float time) {
 
 void Emitter2D::OnFlush() {
     if (particles_.empty()) return SetBounds({});
-    SetBounds(Follows() ? TransformBounds(reach_, GetNode()->GetWorldMatrix()) : reach_);
+    SetBounds(Follows() ? math3d::TransformBounds(reach_, GetNode()->GetWorldMatrix()) : reach_);
 }
 
 // The youngest first, so that the older ones cover them.

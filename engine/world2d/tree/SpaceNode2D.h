@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/common/memory/Held.h"
+#include "engine/math3d/Affine.h"
 #include "engine/world2d/tree/Transform2D.h"
 
 #include <utility>
@@ -59,8 +60,7 @@ public:
     // Always up to date.
     const math3d::Matrix &GetWorldMatrix() {
         if (dirty_ == Moved && !parent_) {
-            const auto [x, y, z] = local_.position;
-            math3d::detail::StoreRow(math3d::detail::Float4{x, y, z, 1}, world_.m[3]); // it is read in one piece
+            SetTranslation(world_, local_.position);
             dirty_ = 0;
         }
         if (dirty_) RefreshWorldMatrix();
