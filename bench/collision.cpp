@@ -54,7 +54,7 @@ struct Stage : tests::ModelStage {
 
 // Copies of all bodies and joints of a world, in one that the engine has no hand in.
 struct Bare {
-    explicit Bare(btDiscreteDynamicsWorld &model) {
+    explicit Bare(btDiscreteDynamicsWorld &model, bool maySleep = false) {
         world.setLatencyMotionStateInterpolation(false);
         std::map<const btCollisionObject *, btRigidBody *> copies;
         for (int i = 0; i < model.getNumCollisionObjects(); ++i) {
@@ -66,8 +66,7 @@ struct Bare {
             body.setDamping(from.getLinearDamping(), from.getAngularDamping());
             body.setFriction(from.getFriction());
             world.addRigidBody(copies[&from] = &body);
-            // Neither side may sleep or freeze.
-            if (!from.isStaticObject())
+            if (!maySleep && !from.isStaticObject())
                 from.forceActivationState(DISABLE_DEACTIVATION), body.forceActivationState(DISABLE_DEACTIVATION);
         }
         for (int i = 0; i < model.getNumConstraints(); ++i) {
@@ -132,6 +131,16 @@ void ThousandBodies(benchmark::State &state) {
         state, [&] { stage.physics->Update(kFrame); }, [&] { bare.Step(); });
 }
 BENCHMARK(ThousandBodies)->Iterations(300);
+
+void ThousandBodiesAtRest(benchmark::State &state) {
+    Stage stage;
+    AddThousandBodies(stage);
+    Bare bare(stage.physics->GetDynamicsWorld(), true);
+    for (int frame = 0; frame < 600; ++frame) stage.physics->Update(kFrame), bare.Step();
+    Compare(
+        state, [&] { stage.physics->Update(kFrame); }, [&] { bare.Step(); });
+}
+BENCHMARK(ThousandBodiesAtRest)->Iterations(3000);
 
 // What the main thread pays, beside a step of its own.
 void ThousandBodiesOnTheThread(benchmark::State &state) {
