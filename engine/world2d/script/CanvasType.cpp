@@ -20,7 +20,8 @@ struct PyCanvas {
     void RaiseDead(Use) const { RaiseUninitialised(Instance<PyCanvas>::ObjectOf(*this)); }
     void VisitScripts(Visitor &visit) { visit(held); }
 
-    std::map<PyObject *, Ref> held; // ends after the canvas, for that may run script code
+    using Held = std::map<PyObject *, Ref>;
+    Held held; // ends after the canvas, for that may run script code
     common::Held<Canvas> canvas;
 };
 
@@ -91,9 +92,13 @@ bool RemoveObject(Self<PyCanvas> self, Arguments arguments) {
     if (arguments.Count() != 1) Raise(PyExc_TypeError, "remove object type error");
     SpaceObject2D *object = arguments.TryParse("s", &name) ? self->GetObject(name) : ReadObject(arguments[0]);
     if (!object) return false;
-    PyObject *wrapper = object->GetScriptLink().Get();
+    std::vector<PyObject *> leaving = {object->GetScriptLink().Get()}; // it takes along all that hangs below
+    if (self->Has(*object))
+        object->GetNode()->ForEachDescendant(
+            [&](SpaceNode2D &node) { return leaving.push_back(node.GetObject().GetScriptLink().Get()), true; });
     if (!self->RemoveObject(*object)) return false;
-    const auto dropped = self.Held().held.extract(wrapper); // its script code finds the set in order
+    std::vector<PyCanvas::Held::node_type> dropped; // their script code finds the set in order
+    for (PyObject *wrapper : leaving) dropped.push_back(self.Held().held.extract(wrapper));
     return true;
 }
 

@@ -8,7 +8,8 @@
 //
 //     a script object     its 2D object      until it ends, world2d.release is called, or the 2D world ends
 //     a canvas            the 2D object      while that is in it
-//     a world2d.canvas    the script object  from add_object until remove_object names it, or its own end
+//     a world2d.canvas    the script object  from add_object until remove_object takes it out, alone or with what it
+//                                            hangs below, or its own end
 //
 // A 2D object knows its script object without holding it, and is given a new one when it is asked for and has none.
 namespace kivo::world2d {

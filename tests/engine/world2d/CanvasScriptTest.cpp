@@ -123,7 +123,7 @@ TEST_F(CanvasScripts, EachHolderHasOneReference) {
     ExpectResults({
         {"c.add_object(a), c.add_object(a), held()", "(True, False, (1, 0))"},
         {"c.remove_object('a'), held()", "(True, (0, 0))"},
-        {"c.add_object(a), c.add_object_as_child(b, a), c.remove_object(a), held()", "(True, True, True, (0, 1))"},
+        {"c.add_object(a), c.add_object_as_child(b, a), c.remove_object(a), held()", "(True, True, True, (0, 0))"},
         {"c.add_object(a), c.add_object(b), c.clear(), held()", "(True, True, None, (1, 1))"},
         {"c.add_object(a), c.add_object(b), release(a), c.get_object('a'), held()", "(True, True, True, None, (1, 1))"},
         {"do('c = canvas()'), held(), c.add_object(b), c.add_object(a)", "(None, (0, 0), True, False)"},
