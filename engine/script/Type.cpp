@@ -43,9 +43,7 @@ PyObject *GetFixedText(PyObject *self) {
 
 // Null without one, and for one that a script's class has added and sees to itself.
 PyObject **FindDictionary(PyObject *self) {
-    const PyTypeObject *type = Py_TYPE(self);
-    while (type->tp_flags & Py_TPFLAGS_HEAPTYPE) type = type->tp_base;
-    return type->tp_dictoffset ? _PyObject_GetDictPtr(self) : nullptr;
+    return GetOwnType(Py_TYPE(self))->tp_dictoffset ? _PyObject_GetDictPtr(self) : nullptr;
 }
 
 // The offset of one more pointer behind the value. A derived type's value is longer, so each type has its own.
@@ -163,7 +161,9 @@ void detail::FillType(PyTypeObject &type, const TypeLayout &layout) {
     // Whoever writes into the dictionary of a type that is ready calls PyType_Modified.
     type.tp_flags |=
         Py_TPFLAGS_DEFAULT | Py_TPFLAGS_HAVE_VERSION_TAG | (layout.isSubclassable ? Py_TPFLAGS_BASETYPE : 0);
-    type.tp_methods = KeepTable(layout.methods);
+    std::vector<PyMethodDef> methods(layout.methods.begin(), layout.methods.end());
+    methods.push_back(kReduceMethod);
+    type.tp_methods = KeepTable<PyMethodDef>(methods);
     type.tp_getset = KeepTable(layout.attributes);
     type.tp_init = layout.init;
     type.tp_repr = type.tp_str = layout.fixedText ? GetFixedText : layout.text;
@@ -178,12 +178,18 @@ PyTypeObject *detail::CreateType(const TypeLayout &layout, PyTypeObject slots) {
     PyTypeObject *type = g_hostHooks.keepType ? g_hostHooks.keepType(slots) : KeepTable<PyTypeObject>({&slots, 1});
     if (PyType_Ready(type) != 0) return nullptr;
     types[type->tp_name] = {type, make, layout.refusal, layout.fixedText};
+    if (layout.parts.get) AddValueType(type, make, layout.parts);
     return type;
 }
 
 PyTypeObject *FindType(const char *name) {
     auto found = types.find(name);
     return found == types.end() ? nullptr : found->second.type;
+}
+
+const PyTypeObject *GetOwnType(const PyTypeObject *type) {
+    while (type->tp_flags & Py_TPFLAGS_HEAPTYPE) type = type->tp_base;
+    return type;
 }
 
 PyObject *NewObject(const char *typeName) {

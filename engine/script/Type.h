@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/script/Copying.h"
 #include "engine/script/Members.h"
 #include "engine/script/Slots.h"
 #include "engine/script/Visitor.h"
@@ -73,9 +74,10 @@ struct TypeSpec {
     const char *doc = nullptr;
     detail::Tables<MethodOf<T>, PyMethodDef> methods{};
     detail::Tables<AttributeOf<T>, PyGetSetDef> attributes{};
-    detail::InitOf<T> init{}; // Init<...>; without one scripts make objects with T's defaults
-    Refusal refusal{};        // {&PyExc_TypeError, "..."}: they make none
-    detail::TextOf<T> text{}; // what str() and repr() give: a text, or Repr<...>
+    detail::InitOf<T> init{};   // Init<...>; without one scripts make objects with T's defaults
+    Refusal refusal{};          // {&PyExc_TypeError, "..."}: they make none
+    detail::TextOf<T> text{};   // what str() and repr() give: a text, or Repr<...>
+    detail::PartsOf<T> parts{}; // Parts<...> of a plain value, which copy and pickle take whole; others refuse
     bool isSubclassable = true;
     // Derived types inherit these two.
     bool hasWeakReferences = false;
@@ -86,6 +88,8 @@ struct TypeSpec {
 // By a type's name ("math3d.vector"): the type, or null; a new object with the type's defaults, or null with an error.
 PyTypeObject *FindType(const char *name);
 PyObject *NewObject(const char *typeName);
+// The type itself, or that of ours which a script's class stems from.
+const PyTypeObject *GetOwnType(const PyTypeObject *type);
 
 namespace detail {
 
@@ -100,12 +104,13 @@ struct TypeLayout {
     reprfunc text;
     bool isSubclassable, hasWeakReferences, hasDictionary;
     void (*finish)(PyTypeObject &type);
+    PartsEntries parts;
 };
 template <class T>
 TypeLayout GetLayout(const TypeSpec<T> &spec) {
     return {spec.name,          spec.doc,        spec.methods.entries, spec.attributes.entries, spec.init.entry,
             spec.refusal,       spec.text.fixed, spec.text.entry,      spec.isSubclassable,     spec.hasWeakReferences,
-            spec.hasDictionary, spec.finish};
+            spec.hasDictionary, spec.finish,     spec.parts.entries};
 }
 
 void FillType(PyTypeObject &type, const TypeLayout &layout);

@@ -256,6 +256,7 @@ float &At(Matrix &self, int row, int column) {
 float GetElement(Matrix &self, int row, int column) { return At(self, row, column); }
 void SetElement(Matrix &self, int row, int column, float value) { At(self, row, column) = value; }
 
+Ref GetAll(const Matrix &self) { return TupleOf(std::span(&self.m[0][0], 16)); }
 void SetAll(Matrix &self, Arguments arguments) {
     Matrix m;
     auto parse = [&](const char *format) {
@@ -439,6 +440,7 @@ void FinishMatrix(PyTypeObject &type) {
 
 // rotation
 
+Ref GetRotationParts(const Quaternion &q) { return MakeTuple(q.x, q.y, q.z, q.w); }
 void SetRotationParts(Quaternion &self, float x, float y, float z, float w) { self = {x, y, z, w}; }
 void SetAxisAngle(Quaternion &self, const Vector3 &axis, float angle) { self.SetAxisAngle(axis, angle); }
 void Slerp(Quaternion &self, const Quaternion &from, const Quaternion &to, float t, Opt<bool, true> shortestPath) {
@@ -520,6 +522,7 @@ void CreateMath3dModule() {
                               .attributes = kVectorAttributes,
                               .init = Init<InitVector>,
                               .text = Repr<PrintVector>,
+                              .parts = Parts<[](const Vector3 &v) { return MakeTuple(v.x, v.y, v.z); }, SetVector>,
                               .finish = FinishVector});
     AddType<Vector2>(module, {.name = "math3d.vector2",
                               .doc = "vector2(x, y) or vector2(v)",
@@ -527,6 +530,7 @@ void CreateMath3dModule() {
                               .attributes = kVector2Attributes,
                               .init = Init<InitVector2>,
                               .text = Repr<PrintVector2>,
+                              .parts = Parts<[](const Vector2 &v) { return MakeTuple(v.x, v.y); }, SetVector2>,
                               .isSubclassable = false,
                               .finish = FinishVector2});
     AddType<Matrix>(module, {.name = "math3d.matrix",
@@ -535,6 +539,7 @@ void CreateMath3dModule() {
                              .attributes = kMatrixAttributes,
                              .init = Init<InitMatrix>,
                              .text = Repr<PrintMatrix>,
+                             .parts = Parts<GetAll, SetAll>,
                              .finish = FinishMatrix});
     AddType<Quaternion>(module, {.name = "math3d.rotation",
                                  .doc = "rotation(x, y, z, w)",
@@ -542,6 +547,7 @@ void CreateMath3dModule() {
                                  .attributes = kRotationAttributes,
                                  .init = Init<SetRotationParts>,
                                  .text = Repr<PrintRotation>,
+                                 .parts = Parts<GetRotationParts, SetRotationParts>,
                                  .isSubclassable = false,
                                  .finish = FinishRotation});
 }

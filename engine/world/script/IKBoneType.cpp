@@ -7,6 +7,8 @@
 namespace kivo::world {
 
 using namespace python;
+using math3d::Quaternion;
+using math3d::Vector3;
 
 namespace {
 
@@ -14,6 +16,15 @@ using Limit = Opt<float, IKBone::kNoLimit>;
 
 void Create(IKBone &self, uint16_t index, Limit minX, Limit maxX, Limit minY, Limit maxY, Limit minZ, Limit maxZ) {
     self = {.minAngles = {minX, minY, minZ}, .maxAngles = {maxX, maxY, maxZ}, .boneIndex = index};
+}
+
+Ref GetParts(const IKBone &bone) {
+    return MakeTuple(bone.rotation, bone.position, bone.localRotation, bone.localPosition, bone.minAngles,
+                     bone.maxAngles, bone.boneIndex);
+}
+void SetParts(IKBone &self, const Quaternion &rotation, const Vector3 &position, const Quaternion &localRotation,
+              const Vector3 &localPosition, const Vector3 &minAngles, const Vector3 &maxAngles, uint16_t boneIndex) {
+    self = {rotation, position, localRotation, localPosition, minAngles, maxAngles, boneIndex};
 }
 
 constexpr Attributes<IKBone> kAttributes = {
@@ -32,7 +43,8 @@ bool AddIKBoneType(PyObject *module) {
          .doc = "ikbone(bone_idx, min_x, max_x, min_y, max_y, min_z, max_z); degrees, and no limit where left out",
          .attributes = kAttributes,
          .init = Init<Create, "bone_idx", "min_x", "max_x", "min_y", "max_y", "min_z", "max_z">,
-         .text = "ikbone"});
+         .text = "ikbone",
+         .parts = Parts<GetParts, SetParts>});
 }
 
 } // namespace kivo::world

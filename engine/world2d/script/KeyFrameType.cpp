@@ -8,7 +8,9 @@
 namespace kivo::world2d {
 
 using namespace python;
+using math3d::Quaternion;
 using math3d::Vector2;
+using math3d::Vector3;
 
 namespace {
 
@@ -55,18 +57,18 @@ void SetTime(PyKeyFrame &self, PyObject *value) {
 
 template <auto part, Literal name>
 Vector2 GetPair(PyKeyFrame &self) {
-    const math3d::Vector3 &vector = TransformOf(self, name.text).*part;
+    const Vector3 &vector = TransformOf(self, name.text).*part;
     return {vector.x, vector.y};
 }
 template <auto part, Literal name>
 void SetPair(PyKeyFrame &self, PyObject *value) {
-    math3d::Vector3 &vector = TransformOf(self, name.text).*part;
+    Vector3 &vector = TransformOf(self, name.text).*part;
     const Vector2 &pair = ReadValue<Vector2>(value);
     vector = {pair.x, pair.y, vector.z};
 }
 
 float GetAngle(PyKeyFrame &self) {
-    const math3d::Quaternion &turn = TransformOf(self, "Rotation").rotation; // about z, as SetAngle makes it
+    const Quaternion &turn = TransformOf(self, "Rotation").rotation; // about z, as SetAngle makes it
     const float angle = 2 * std::atan2(turn.z, turn.w);
     // A half turn keeps its sign, although it is a little more than that once it has been rounded.
     return std::abs(angle) > kHalfTurn + math3d::kTolerance ? std::remainder(angle, 2 * kHalfTurn) : angle;
@@ -92,6 +94,26 @@ void SetColor(PyKeyFrame &self, PyObject *value) {
     color = ReadValue<uint32_t>(value, "a long or int is required!");
 }
 
+template <class Key>
+Key GetKey(const PyKeyFrame &self) {
+    const auto *key = std::get_if<Key>(&self.key);
+    return key ? *key : Key();
+}
+// Those of both kinds, of which one has its defaults.
+Ref GetParts(const PyKeyFrame &self) {
+    const auto track = GetKey<TrackKeyFrame>(self);
+    const auto color = GetKey<ColorKeyFrame>(self);
+    const Transform2D &place = track.transform;
+    return MakeTuple(self.key.index(), track.time, place.position, place.rotation, place.scale, place.shear, color.time,
+                     color.color.value);
+}
+void SetParts(PyKeyFrame &self, int kind, float trackTime, const Vector3 &position, const Quaternion &rotation,
+              const Vector3 &scale, float shear, float colorTime, uint32_t color) {
+    self.wasInitialised = true;
+    if (kind == PyKeyFrame::TrackKind) self.key = TrackKeyFrame{trackTime, {position, rotation, scale, shear}};
+    if (kind == PyKeyFrame::ColorKind) self.key = ColorKeyFrame{colorTime, color};
+}
+
 constexpr Attributes<PyKeyFrame> kAttributes = {
     Property<TimeOf, SetTime>("time", nullptr, "ms"),
     Property<GetPair<&Transform2D::position, "pos">, SetPair<&Transform2D::position, "pos">>("pos"),
@@ -108,7 +130,8 @@ bool AddKeyFrameType(PyObject *module) {
                                         .doc = "keyframe(KEYFRAME_TRACK or KEYFRAME_SFXCOLOR): add_frame copies it",
                                         .attributes = kAttributes,
                                         .init = Init<Create>,
-                                        .text = "world2d.keyframe"});
+                                        .text = "world2d.keyframe",
+                                        .parts = Parts<GetParts, SetParts>});
 }
 
 } // namespace kivo::world2d

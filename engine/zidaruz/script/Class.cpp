@@ -9,6 +9,7 @@ namespace kivo::zidaruz {
 
 namespace {
 
+using python::GetOwnType;
 using python::Raise;
 
 // The interpreter keeps the texts of types for good.
@@ -35,12 +36,6 @@ ScriptClass Publish(const detail::ClassSpec &spec, PyTypeObject *type) {
     if (!type) python::RaisePending();
     AddToModule(spec.package, *type);
     return {type, Keep(std::string(spec.package.prefix) + spec.name + "_")};
-}
-
-// The type itself, or that of ours which a script's class stems from.
-const PyTypeObject *GetOwnType(const PyTypeObject *type) {
-    while (type->tp_flags & Py_TPFLAGS_HEAPTYPE) type = type->tp_base;
-    return type;
 }
 
 // --- Counted classes
@@ -117,6 +112,13 @@ int SetField(PyObject *self, PyObject *value, void *closure) {
     }
 }
 
+PyObject *GetFields(PyObject *self) {
+    std::vector<python::Ref> fields;
+    for (const PlacedField &field : GetValueType(Py_TYPE(self)).placed)
+        fields.push_back(python::Ref::Take(field.get(GetBytes(self) + field.offset)));
+    return python::TupleOf(fields).Release();
+}
+
 PyObject *CompareValues(PyObject *self, PyObject *other, int operation) {
     const PyTypeObject *own = GetOwnType(Py_TYPE(self));
     if ((operation != Py_EQ && operation != Py_NE) || GetOwnType(Py_TYPE(other)) != own)
@@ -180,6 +182,7 @@ ScriptClass detail::AddValueClass(const ClassSpec &spec, ValueSpec value) {
     type.doc = Keep(call + ")");
     type.init = InitValue;
     type.text.entry = ValueToText;
+    type.parts.entries = {GetFields, InitValue};
 
     PyTypeObject slots{PyObject_HEAD_INIT(nullptr)};
     slots.tp_basicsize = Py_ssize_t(sizeof(PyObject) + (own.size + 7) / 8 * 8);

@@ -32,6 +32,11 @@ struct Crate : Thing {
     Ref content;
 };
 
+struct Weight {
+    double kilos = 0;
+};
+void SetWeight(Weight &self, double kilos) { self.kilos = kilos; }
+
 struct Picture {
     void AddRef() { ++references; }
     void Release() { --references; }
@@ -65,6 +70,10 @@ void CreateThingsModule() {
                             .hasWeakReferences = true,
                             .hasDictionary = true});
     AddType<Crate, Thing>(module, {.name = "things.crate", .attributes = kCrateAttributes});
+    AddType<Weight>(module, {.name = "things.weight",
+                             .init = Init<SetWeight>,
+                             .text = Repr<[](const Weight &self) { return std::to_string(self.kilos); }>,
+                             .parts = Parts<[](const Weight &self) { return MakeTuple(self.kilos); }, SetWeight>});
     AddType<Counted<Picture>>(module, {.name = "things.picture", .attributes = kPictureAttributes});
 }
 const bool usesScripts = UseInterpreter(CreateThingsModule);
@@ -132,4 +141,59 @@ TEST_F(Type, CountedObjectsAreReachedThroughTheirPointer) {
     EXPECT_EQ(Evaluate("thing.picture().references"), "2");
     EXPECT_EQ(g_picture.references, 1);
     EXPECT_EQ(Evaluate("picture().references"), "RuntimeError: This things.picture object has been released!");
+}
+
+class Copying : public Type {
+    void SetUp() override {
+        Type::SetUp();
+        ASSERT_EQ(Execute(R"(
+import copy, cPickle, pickle
+ways = [copy.copy, copy.deepcopy] + [lambda it, module=module, protocol=protocol:
+    module.loads(module.dumps(it, protocol)) for module in (pickle, cPickle) for protocol in 0, 1, 2]
+def copies(thing, tell): return set(tell(way(thing)) for way in ways)
+
+class load(weight):
+    __slots__ = "place", "__dict__"
+    def __init__(self, place):
+        weight.__init__(self, 3)
+        self.place = place
+        self.name = "n"
+
+class told(weight):
+    def __getstate__(self): return "state"
+    def __setstate__(self, state): self.state = state
+
+class named(crate):
+    def __getstate__(self): return self.name
+    def __setstate__(self, name): self.name = name
+
+class numbered(crate):
+    def __reduce__(self): return numbered, (self.id,)
+)"),
+                  "");
+    }
+};
+
+TEST_F(Copying, TakesValuesWhole) {
+    ExpectResults({
+        {"copies(weight(0.1), lambda it: (type(it), str(it)))", "set([(<type 'things.weight'>, '0.100000')])"},
+        {"copies([weight(2)], str)", "set(['[2.000000]'])"},
+        {"copies(load('here'), lambda it: (type(it), str(it), it.place, it.name))",
+         "set([(<class '__main__.load'>, '3.000000', 'here', 'n')])"},
+        {"copies(told(4), lambda it: (str(it), it.state))", "set([('4.000000', 'state')])"},
+        {"weight(1).__reduce_ex__(2)[0](int, ())", "TypeError: a type of values and a tuple are required!"},
+        {"weight(1).__reduce_ex__(2)[0](weight, ('heavy',))", "TypeError: a float is required"},
+    });
+}
+
+// A copy without its native object would fail later, and elsewhere.
+TEST_F(Copying, TakesAllElseByItsOwnRulesAlone) {
+    for (const char *way : {"copy.copy", "copy.deepcopy", "pickle.dumps", "cPickle.dumps"})
+        EXPECT_EQ(Evaluate(std::string(way) + "(own())"), "TypeError: own objects cannot be copied or pickled") << way;
+    EXPECT_EQ(Execute("n = named()\nn.name = 'n'"), "");
+    ExpectResults({
+        {"copy.copy(picture())", "TypeError: things.picture objects cannot be copied or pickled"},
+        {"copies(n, lambda it: it.name), copies(numbered(5), lambda it: it.id)", "(set(['n']), set([5]))"},
+    });
+    EXPECT_EQ(Execute("del n"), "");
 }

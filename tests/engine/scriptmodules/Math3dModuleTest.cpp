@@ -124,3 +124,13 @@ TEST_F(Math3dModule, Rotations) {
         {"q.to_string()", "'0.000000,0.707107,0.000000,0.707107'"},
     });
 }
+
+TEST_F(Math3dModule, ValuesAreCopiedAndPickledWhole) {
+    EXPECT_EQ(Execute("import copy, pickle\n"
+                      "m = matrix()\nm.set_all(range(16))\n"
+                      "values = {'v': vector(1, 2, 3), 'p': vector2(4, 5), 'r': rotation(0, 1, 2, 3), 'm': m}"),
+              "");
+    for (const char *copied : {"copy.deepcopy(values)", "dict((name, copy.copy(values[name])) for name in values)",
+                               "pickle.loads(pickle.dumps(values))", "pickle.loads(pickle.dumps(values, 2))"})
+        EXPECT_EQ(Evaluate(copied), Evaluate("values")) << copied;
+}

@@ -1,6 +1,8 @@
 # Calls every function, method and attribute of every script module with wrong, dead and extreme arguments. Errors are
 # welcome; the client has to live through it, and through the frames that follow. If it does not, `last_call.txt` tells.
+import copy
 import os
+import pickle
 import re
 
 import desktop
@@ -199,6 +201,32 @@ def discover(shown):
                         pass
 
 
+def attributes(kind):
+    return [name for name, member in surface.public(kind) if surface.is_attribute(member)]
+
+
+def copies_badly(thing):
+    """Whether a copy is another thing than the original, or a dead one."""
+    ways = [copy.copy, copy.deepcopy] + [lambda it, protocol=protocol: pickle.loads(pickle.dumps(it, protocol))
+                                         for protocol in range(3)]
+    errors = [attempt(way, (thing,)) for way in ways]
+    if any(errors):
+        return not all(isinstance(error, TypeError) and "cannot be copied" in str(error) for error in errors)
+    for name in attributes(type(thing)):
+        for value in 2, specimens.vector2(2, 3), specimens.vector(2, 3, 4), specimens.rotation(2, 3, 4, 5):
+            attempt(setattr, (thing, name, value))
+
+    def read(thing, name):
+        try:
+            return getattr(thing, name)
+        except RuntimeError, error:  # what is no part of this kind
+            return str(error)
+
+    def tell(thing):
+        return [str(thing)] + [read(thing, name) for name in attributes(type(thing))]
+    return any(tell(way(thing)) != tell(thing) for way in ways)
+
+
 def walk(kind, owner, treat=mistreat):
     for name, member in surface.public(kind):
         title = surface.full_name(kind) + "." + name
@@ -262,6 +290,8 @@ def gather():
 def story():
     yield gather()
     yield mistreat_what_is_heard()
+
+    print "Copied badly: %s." % ", ".join(surface.full_name(kind) for kind in makers if copies_badly(makers[kind]()))
 
     kinds, missed = surface.kinds(), []
     for kind in kinds:
