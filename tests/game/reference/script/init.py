@@ -3,6 +3,7 @@ import os
 import re
 import sys
 
+import english
 import surface
 
 HEAD = "<!-- Made by docs/make-reference from the client's own texts. -->\n"
@@ -13,13 +14,10 @@ def init(argument):
 
 
 def tell(thing):
-    """Its documentation as lines of UTF-8. Some of it is GBK."""
-    text = thing.__doc__ or ""
-    try:
-        text.decode("utf-8")
-    except UnicodeError:
-        text = text.decode("gbk", "replace").encode("utf-8")
-    return filter(None, (" ".join(line.split()) for line in text.splitlines()))
+    """Its documentation as lines. Raises for one that is not English."""
+    text = (thing.__doc__ or "").decode("gbk").encode("utf-8")
+    lines = filter(None, (" ".join(line.split()) for line in text.splitlines()))
+    return [english.LINES.get(line, line).decode("ascii") for line in lines]
 
 
 def block(lines):
@@ -32,7 +30,8 @@ def entries(members):
         told = tell(member)
         if not told or not re.search(r"\b%s ?\(" % name, told[0]):
             told.insert(0, name)
-        lines += [line if re.match(r"([\w:<>*, ]+ )?%s\b" % name, line) else "    " + line for line in told]
+        call = r"([\w:<>*, ]+ )?%s\b|\w+\.%s ?\(" % (name, name)
+        lines += [line if re.match(call, line) else "    " + line for line in told]
     return block(lines)
 
 
