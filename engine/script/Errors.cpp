@@ -64,6 +64,9 @@ void PrintScriptError(LastError last) {
 bool CheckScriptError() {
     if (!PyErr_Occurred()) return false;
     if (TakeSystemExit()) return true;
+    // What C++ has raised comes without a place: that is where a script has called it.
+    const PyThreadState *thread = _PyThreadState_Current;
+    if (thread->frame && !thread->curexc_traceback) PyTraceBack_Here(thread->frame);
     if (common::ILog *log = g_interfaces.log) {
         constexpr int level = 50;
         log->WriteRaw(kScriptChannel, level, "\n");
