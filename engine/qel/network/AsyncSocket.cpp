@@ -71,7 +71,7 @@ private:
     void HandleResolve(const Error &error, const tcp::resolver::results_type &endpoints) {
         if (error) {
             owner_.NetLog("[NET_ERROR]:AS, connect fail, name=%s, msg=%s", owner_.GetName(), error.message().c_str());
-            return owner_.Lose(SocketStatus::Failed);
+            return owner_.Fail("connect failed, msg=" + error.message());
         }
         ArmTimer();
         owner_.NetLog("[NET_TRACE]:AS, _HandleResolve, name=%s, socket_is_open=%d", owner_.GetName(), socket.is_open());
@@ -89,13 +89,13 @@ private:
             return socket.async_connect(endpoint_, Weakly(&Attempt::HandleConnect));
         }
         owner_.NetLog("[NET_ERROR]:AS, connect fail, name=%s, error=%s", owner_.GetName(), error.message().c_str());
-        owner_.Lose(SocketStatus::Failed);
+        owner_.Fail("connect failed, msg=" + error.message());
     }
 
     void HandleConnect(const Error &error) {
         if (!socket.is_open()) { // the time is up
             untried_.clear();
-            return TryNext(asio::error::operation_aborted);
+            return TryNext(asio::error::timed_out);
         }
         if (error) return TryNext(error);
         timer_.cancel();
@@ -143,6 +143,11 @@ void AsyncSocket::Lose(SocketStatus status) {
     SetSocketStatus(status);
 }
 
+void AsyncSocket::Fail(const std::string &why, SocketStatus status) {
+    reason_ = "Reason=" + why;
+    Lose(status);
+}
+
 void AsyncSocket::Close() {
     received_.Reset();
     Lose(SocketStatus::Closed);
@@ -150,9 +155,7 @@ void AsyncSocket::Close() {
 
 void AsyncSocket::Abandon(const char *why) {
     received_.Reset();
-    if (!IsConnected()) return;
-    reason_ = std::string("Reason=recv failed,, msg=") + why;
-    Lose(SocketStatus::Failed);
+    if (IsConnected()) Fail(std::string("recv failed,, msg=") + why);
 }
 
 void AsyncSocket::Connect(const char *host, const char *port) {
@@ -210,12 +213,10 @@ void AsyncSocket::StartReceive() {
     const std::string message = error.message();
     if (error == asio::error::eof) {
         NetLog("[NET_TRACE]:AS, connection closed by server, name=%s, msg=%s", GetName(), message.c_str());
-        reason_ = "Reason=server gracefully close,Error, msg=" + message;
-        return Lose(SocketStatus::ClosedByServer);
+        return Fail("server gracefully close,Error, msg=" + message, SocketStatus::ClosedByServer);
     }
     NetLog("[NET_TRACE]:AS, connection has been reset, name=%s, error=%s", GetName(), message.c_str());
-    reason_ = "Reason=recv failed,, msg=" + message;
-    Lose(SocketStatus::Failed);
+    Fail("recv failed,, msg=" + message);
 }
 
 std::span<uint8_t> AsyncSocket::Send(std::string_view bytes) {
@@ -233,8 +234,7 @@ void AsyncSocket::FlushSend() {
     if (error == asio::error::would_block) return;
     if (error) {
         NetLog("[NET_ERROR]:AS, send fail, name=%s, error=%s", GetName(), error.message().c_str());
-        reason_ = "Reason=send failed, msg=" + error.message();
-        return Lose(SocketStatus::Failed);
+        return Fail("send failed, msg=" + error.message());
     }
     lastSendTime_ = std::time(nullptr);
     if (sent_ == queue_.size()) queuedRecords_ = 0;

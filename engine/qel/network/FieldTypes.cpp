@@ -1,10 +1,11 @@
 #include "engine/qel/network/FieldTypes.h"
 
-#include "engine/common/log/LogPrint.h"
+#include "engine/script/Raise.h"
 #include "engine/scriptmodules/MathValues.h"
 
 namespace kivo::qel::network {
 
+using python::Raise;
 using python::Ref;
 
 namespace {
@@ -69,14 +70,15 @@ Ref MakeString(std::string_view bytes) {
     return Ref::Take(PyString_FromStringAndSize(bytes.data(), Py_ssize_t(bytes.size())));
 }
 
-// Up to its first zero byte, and with it.
+// Up to its first zero byte, and with it. Unicode is sent as UTF-8.
 class CStringField final : public CBaseField {
     bool Encode(PyObject *value, WriteBuffer &out) const override {
-        if (!PyString_Check(value) && !PyUnicode_Check(value))
-            return Refuse("[QEL_ERROR]:StringField need string argument");
-        const char *text = PyString_AsString(value);
-        if (text) WriteCounted(out, text, std::strlen(text) + 1);
-        return text;
+        const Ref text = PyUnicode_Check(value) ? Ref::Take(PyUnicode_AsUTF8String(value)) : Ref::Share(value);
+        if (!text) return false;
+        if (!PyString_Check(text.Get())) return Refuse("[QEL_ERROR]:StringField need string argument");
+        const char *bytes = PyString_AS_STRING(text.Get());
+        WriteCounted(out, bytes, std::strlen(bytes) + 1);
+        return true;
     }
     Ref Decode(ReadBuffer &in) const override {
         const auto bytes = ReadCounted(in);
@@ -242,28 +244,30 @@ const CBaseField *FieldTypes::LookupArrayType(std::string_view elementName) {
     return element ? Register(arrays_, elementName, std::make_unique<CArrayField>(*element)) : nullptr;
 }
 
-FieldDescriptor FieldTypes::ReadDescriptor(PyObject *descriptor) {
-    using Fault = FieldDescriptor::Fault;
-    if (!PyTuple_Check(descriptor)) return {Fault::NoTuple};
-    if (PyTuple_GET_SIZE(descriptor) < 2) return {Fault::TooShort};
+Field FieldTypes::ReadField(PyObject *descriptor, const char *owner) {
+    if (!PyTuple_Check(descriptor)) Raise(PyExc_TypeError, "[QEL_ERROR]:field not tuple, proto=%s", owner);
+    if (PyTuple_GET_SIZE(descriptor) < 2) Raise(PyExc_TypeError, "[QEL_ERROR]:field desc wrong, proto=%s", owner);
     PyObject *name = PyTuple_GET_ITEM(descriptor, 0), *typeName = PyTuple_GET_ITEM(descriptor, 1);
-    if (!PyString_Check(name) || !PyString_Check(typeName)) return {Fault::NoText};
+    if (!PyString_Check(name) || !PyString_Check(typeName))
+        Raise(PyExc_TypeError, "[QEL_ERROR]:field or name not string, proto=%s", owner);
     const char *type = PyString_AS_STRING(typeName);
     const CBaseField *codec = PyTuple_GET_SIZE(descriptor) > 2 ? LookupArrayType(type) : LookupFieldType(type);
-    return {codec ? Fault::None : Fault::UnknownType, name, type, codec};
+    if (!codec) Raise(PyExc_TypeError, "[QEL_ERROR]:unknown protocol field, proto=%s, field=%s", owner, type);
+    return {PyString_AS_STRING(name), *codec};
 }
 
-void FieldTypes::RegisterTableType(const char *name, PyObject *descriptors) {
-    std::vector<CTableField::Entry> entries;
-    for (Py_ssize_t i = 0; i < PyTuple_GET_SIZE(descriptors); ++i) {
-        const FieldDescriptor entry = ReadDescriptor(PyTuple_GET_ITEM(descriptors, i));
-        if (!entry.codec) {
-            common::LogPrint(kErrorLevel, "[QEL_ERROR]:parse protocol table error, table=%s", name);
-            break;
-        }
-        entries.push_back({Ref::Take(PyString_InternFromString(PyString_AS_STRING(entry.name))), entry.codec});
-    }
-    Register(fields_, name, std::make_unique<CTableField>(std::move(entries)));
+std::vector<Field> FieldTypes::ReadFields(PyObject *descriptors, const char *owner) {
+    std::vector<Field> fields;
+    for (Py_ssize_t i = 0; i < PyTuple_GET_SIZE(descriptors); ++i)
+        fields.push_back(ReadField(PyTuple_GET_ITEM(descriptors, i), owner));
+    return fields;
+}
+
+void FieldTypes::RegisterTableType(const char *name, PyObject *entries) {
+    std::vector<CTableField::Entry> known;
+    for (const Field &field : ReadFields(entries, name))
+        known.push_back({python::Checked(PyString_InternFromString(field.name.c_str())), &field.codec});
+    Register(fields_, name, std::make_unique<CTableField>(std::move(known)));
 }
 
 } // namespace kivo::qel::network

@@ -22,13 +22,9 @@ public:
 };
 
 // A field as scripts declare it: (name, type), or with any third item for an array of that type.
-struct FieldDescriptor {
-    enum class Fault { None, NoTuple, TooShort, NoText, UnknownType };
-
-    Fault fault;
-    PyObject *name = nullptr; // borrowed
-    const char *type = "";
-    const CBaseField *codec = nullptr;
+struct Field {
+    std::string name;
+    const CBaseField &codec;
 };
 
 // All codecs by the names of their types. One that is replaced lives on for those who were declared with it.
@@ -39,13 +35,15 @@ public:
 
     const CBaseField *LookupFieldType(std::string_view name) const;
     const CBaseField *LookupArrayType(std::string_view elementName);
-    FieldDescriptor ReadDescriptor(PyObject *descriptor);
-    // Of a tuple of descriptors. The table has those before the first bad one, which is logged.
+    // Of a tuple of them. Raises at the first bad one, with the name of what they belong to.
+    std::vector<Field> ReadFields(PyObject *descriptors, const char *owner);
+    // A type whose values are dicts with these entries. Raises, too.
     void RegisterTableType(const char *name, PyObject *entries);
 
 private:
     using Names = std::map<std::string, const CBaseField *, std::less<>>;
 
+    Field ReadField(PyObject *descriptor, const char *owner);
     const CBaseField *Register(Names &names, std::string_view name, std::unique_ptr<CBaseField> codec);
 
     std::vector<std::unique_ptr<CBaseField>> codecs_;

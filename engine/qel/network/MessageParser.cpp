@@ -1,7 +1,6 @@
 #include "engine/qel/network/MessageParser.h"
 
 #include "engine/common/log/LogPrint.h"
-#include "platform/Process.h"
 
 namespace kivo::qel::network {
 
@@ -9,16 +8,6 @@ using common::LogPrint;
 using python::Ref;
 
 namespace {
-
-[[noreturn]] void EndForBadField(const char *protocol, const FieldDescriptor &field) {
-    using enum FieldDescriptor::Fault;
-    if (field.fault == NoTuple) LogPrint(kErrorLevel, "[QEL_ERROR]:field not tuple, proto=%s", protocol);
-    if (field.fault == TooShort) LogPrint(kErrorLevel, "[QEL_ERROR]:field desc wrong, proto=%s", protocol);
-    if (field.fault == NoText) LogPrint(kErrorLevel, "[QEL_ERROR]:field or name not string, proto=%s", protocol);
-    if (field.fault == UnknownType)
-        LogPrint(kErrorLevel, "[QEL_ERROR]:unknown protocol field, proto=%s, field=%s", protocol, field.type);
-    platform::EndProcess(1);
-}
 
 void LogMessage(const char *direction, const Protocol &protocol, PyObject *arguments) {
     if (!g_logMessage || protocol.isQuiet) return;
@@ -31,11 +20,7 @@ void LogMessage(const char *direction, const Protocol &protocol, PyObject *argum
 
 Protocol Protocol::Declare(uint16_t id, const char *name, PyObject *descriptors, FieldTypes &types, bool isQuiet) {
     Protocol protocol{id, name, {}, isQuiet};
-    for (Py_ssize_t i = 0; i < PyTuple_GET_SIZE(descriptors); ++i) {
-        const FieldDescriptor field = types.ReadDescriptor(PyTuple_GET_ITEM(descriptors, i));
-        if (!field.codec) EndForBadField(name, field);
-        protocol.fields.push_back(field.codec);
-    }
+    for (const Field &field : types.ReadFields(descriptors, name)) protocol.fields.push_back(&field.codec);
     return protocol;
 }
 

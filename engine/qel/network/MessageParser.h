@@ -12,7 +12,7 @@ class NetClient;
 inline bool g_logMessage = false;
 
 struct Protocol {
-    // A bad descriptor is logged and ends the program with status 1.
+    // Raises for a bad descriptor.
     static Protocol Declare(uint16_t id, const char *name, PyObject *descriptors, FieldTypes &types, bool isQuiet);
 
     // The payload. False, with the interpreter's error set.

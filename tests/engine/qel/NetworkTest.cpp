@@ -146,8 +146,8 @@ def both(type, value):
         {"both('int32', -3), both('uint32', -1)", "(('fffffffd', -3), ('ffffffff', 4294967295L))"},
         {"both('uint64', 2 ** 64 - 2)", "('fffffffffffffffe', 18446744073709551614L)"},
         {"both('float', 10), both('double', 0.5)", "(('41200000', 10.0), ('3fe0000000000000', 0.5))"},
-        {"both('string', 'a\\0b'), both('string', u'c'), both('bytes', 'a\\0b')",
-         "(('026100', 'a'), ('026300', 'c'), ('03610062', 'a\\x00b'))"},
+        {"both('string', 'a\\0b'), both('string', u'\\xe4'), both('bytes', 'a\\0b')",
+         "(('026100', 'a'), ('03c3a400', '\\xc3\\xa4'), ('03610062', 'a\\x00b'))"},
         {"both('vector3', vector(1, 2, 3))", "('3f8000004000000040400000', (1.0, 2.0, 3.0))"},
         {"both('vector2', vector(1, 2, 3))", "('3f80000040400000', (1.0, 0.0, 3.0))"},
         {"both('uint8 []', xrange(130))[0][:8]", "'82010001'"},
@@ -158,7 +158,7 @@ def both(type, value):
 TEST_F(Network, WhatCannotBeSentIsFalseAndReported) {
     ASSERT_EQ(
         Execute("import sys\nsys.excepthook = lambda kind, value, trace: heard.append(str(value))\n"
-                "regist_one_table('item', (('id', 'uint8'), ('bad', 'none'), ('late', 'uint8')))\n"
+                "regist_one_table('item', (('id', 'uint8'),))\n"
                 "for id, type in enumerate(('uint32', 'float', 'item []', 'item', 'bytes'), 2): declare(id, type)\n"
                 "def why(sent): return sent, heard.pop()"),
         "");
@@ -176,12 +176,15 @@ TEST_F(Network, WhatCannotBeSentIsFalseAndReported) {
         {"is_pause('none')", "RuntimeError: is_pause, no net found, name=none"},
         {"new_net('other', 1, -1)", "TypeError: args must be (string, int, int)"},
         {"declare(65537, 'uint8')", "RuntimeError: protoid overflow or conflict, proto_id=1"},
+        {"declare(9, 'int64')", "TypeError: [QEL_ERROR]:unknown protocol field, proto=in9, field=int64"},
+        {"regist_one_table('cut', (('a', 'int8'), ('b', 'bool'), ('c', 'int8')))",
+         "TypeError: [QEL_ERROR]:unknown protocol field, proto=cut, field=bool"},
+        {"declare(9, 'cut')", "TypeError: [QEL_ERROR]:unknown protocol field, proto=in9, field=cut"},
+        {"regist_one_table('cut', (('a', 8),))", "TypeError: [QEL_ERROR]:field or name not string, proto=cut"},
         {"rsa_decrypt('x')", "RuntimeError: [QEL_ERROR]:rsa decrypt failed!"},
     });
     EXPECT_EQ(Execute("sys.excepthook = sys.__excepthook__"), "");
-    EXPECT_TRUE(log_.Has("[QEL_ERROR]:parse protocol table error, table=item"));
     EXPECT_TRUE(log_.Has("NC, \xCD\xF8\xC2\xE7\xB7\xE2\xB0\xFC"));
-    EXPECT_EXIT(Execute("declare(9, 'int64')"), testing::ExitedWithCode(1), "");
     qel::NetworkLayer::Instance().Shutdown();
     EXPECT_EQ(Evaluate("losses"), "[1]");
     EXPECT_EQ(Evaluate("out1(1)"), "RuntimeError: send protocol call fail");
@@ -261,6 +264,15 @@ TEST_F(Network, AnEarlierAttemptHasNoSay) {
             "frames(), pause_net('net', 0), frames(), losses"),
         "(None, True, True, True, None, None, None, [1, 1, -1])");
     EXPECT_TRUE(log_.Has("[NET_ERROR]:AS, connect fail, name=net, error="));
+}
+
+TEST_F(Network, EachLossIsToldWithItsOwnReason) {
+    EXPECT_EQ(Execute("set_disconnect_func('net', lambda *told: losses.append(told[4]))\n"
+                      "hang_up()\nframes()\nlisten()\nreconnect('net', '127.0.0.1', port)\n"
+                      "while len(losses) < 2: pump()"),
+              "");
+    EXPECT_EQ(Evaluate("losses"), "['Reason=server gracefully close,Error, msg=End of file', "
+                                  "'Reason=connect failed, msg=Connection refused']");
 }
 
 TEST_F(Network, AServerThatDoesNotReadHoldsUpNoFrameAndNoEnd) {
