@@ -4,6 +4,7 @@
 #include "client/PatchCleaner.h"
 #include "client/WindowDelegate.h"
 #include "engine/common/ToolLink.h"
+#include "engine/common/log/DebugPrintf.h"
 #include "engine/common/log/LogCache.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/framework/Path.h"
@@ -165,6 +166,10 @@ void Client2::InitLog(const XmlDoc &config) {
     config->GetAttributeInt("log", "Level", level, 0);
     log->SetLevel(std::clamp(level, -100, 100));
     log->AddOutput(log->GetOutput(LogOutputIndex::File));
+    if (const std::string path = log->GetLogFilePath(); !path.empty())
+        common::DebugPrintf("The log is %s", path.c_str()); // ./run looks for this line
+    else
+        log->AddOutput(log->GetOutput(LogOutputIndex::Console));
     SetUpLog(*log);
     auto replay = [](std::string_view line, void *to) {
         static_cast<ILog *>(to)->WriteRaw(KIVO_LOG_CHANNEL, LogLevel::CacheReplay, line);

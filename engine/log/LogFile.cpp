@@ -99,20 +99,32 @@ void LogFile::Open() {
     CloseFile();
     int instance = CountInstance(instanceCounter_);
     path_ = ResolveName(name_, instance);
+    if (TakeFile(ResolveName(oldName_, instance))) return;
+    if (sys::FileExists(path_))
+        DebugPrintf("Another copy of the program writes the log %s. With %%INST%% in its name, as in "
+                    "<log FileName=\"%%WORKDIR%%/log%%INST%%.txt\"/>, each copy has one of its own.",
+                    path_.c_str());
+    else
+        DebugPrintf("The log %s cannot be written (%d).", path_.c_str(), errno);
+    path_.clear();
+}
+
+bool LogFile::TakeFile(const std::string &oldName) {
     // A pipe, a device or a link to somewhere else is written as it is, by any number of programs.
     const bool isOwn = !sys::FileExists(path_) || platform::IsPlainFile(path_);
     if (isOwn) WaitUntilUnused(path_, patienceMs_);
     if (!sys::FileExists(path_))
         framework::CreateDirectories(Path(path_).GetParent());
-    else if (isOwn && !PutAside(path_, ResolveName(oldName_, instance)))
-        return;
+    else if (isOwn && !PutAside(path_, oldName))
+        return false;
     file_ = platform::OpenToAppend(path_);
-    if (!file_) return;
+    if (!file_) return false;
     std::setvbuf(file_, nullptr, _IONBF, 0);
     isLineOpen_ = false;
     isOwn_ = isOwn;
     if (isOwn) inUse_ = platform::FileLock(path_);
     if (isOwn && !inUse_) CloseFile(); // another copy of the program was faster
+    return file_;
 }
 
 void LogFile::CloseFile() {

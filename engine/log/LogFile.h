@@ -24,7 +24,7 @@ public:
     void Write(int channel, std::string_view prefix, std::string_view text) override;
     void SetOption(std::string_view key, std::string_view value) override;
     // When the earlier file cannot be put aside, because another copy of the program still writes it, this run has no
-    // log file.
+    // log file, and the terminal says so.
     void Open() override;
     // Deletes the file, too.
     void Close() override;
@@ -33,7 +33,7 @@ public:
     // For a log that stays open to the very end: the system would keep the counter of copies for ever.
     void ReleaseCounter() { instanceCounter_.Close(); }
 
-    // Of the file last opened; empty before that.
+    // Of the file last opened; empty before that, and when there is none.
     const std::string &GetPath() const { return path_; }
 
 private:
@@ -46,6 +46,8 @@ private:
     };
     void Append(Line &line, std::string_view text); // every line feed becomes a carriage return and a line feed
     void Flush(Line &line);
+    // False when another copy of the program has it.
+    bool TakeFile(const std::string &oldName);
     void CloseFile();
 
     std::string name_ = "%WORKDIR%/log.txt";

@@ -152,7 +152,10 @@ TEST_F(LogFileTest, ASecondCopyLeavesTheFirstOnesFilesAlone) {
     folder.Write("log_old_0.txt", "old");
     LogFile first, second;
     first.Open();
+    testing::internal::CaptureStderr();
     second.Open();
+    EXPECT_THAT(testing::internal::GetCapturedStderr(), testing::HasSubstr("%WORKDIR%/log%INST%.txt"));
+    EXPECT_EQ(second.GetPath(), "");
     first.Write(0, {}, "first");
     second.Write(0, {}, "second");
     second.Close();
