@@ -99,6 +99,7 @@ private:
     std::atomic<bool> isShuttingDown_ = false;
     bool isButtonHeld_ = false;
     bool isPressHandled_ = false;
+    int gameKey_ = 0; // held, and pressed while nobody typed: the field that it opens does not get its characters
 };
 
 } // namespace kivo::zidaruz

@@ -67,13 +67,16 @@ bool ZidarUZ::Dispatch(cocos2d::Event &event) {
 // --- Keys
 
 bool ZidarUZ::OnKeyDown(int key, int, bool repeat) {
-    if (key == kBackspace) IMEDispatcher::getInstance()->dispatchDeleteBackward();
+    IMEDispatcher &typing = *IMEDispatcher::getInstance();
+    if (key == kBackspace) typing.dispatchDeleteBackward();
     if (repeat) return false;
+    gameKey_ = typing.hasDelegate() ? 0 : key;
     EventKeyboard event(ToKeyCode(key), true);
     return Dispatch(event);
 }
 
 bool ZidarUZ::OnKeyUp(int key, int) {
+    if (key == gameKey_) gameKey_ = 0;
     EventKeyboard event(ToKeyCode(key), false);
     return Dispatch(event);
 }
@@ -81,12 +84,14 @@ bool ZidarUZ::OnKeyUp(int key, int) {
 // Half a surrogate pair converts to nothing.
 bool ZidarUZ::OnChar(const std::shared_ptr<toolkit::CharEvent> &event) {
     IMEDispatcher &typing = *IMEDispatcher::getInstance();
-    const bool isTaken = typing.hasDelegate(); // before: Return ends the typing, and is no key for the game
+    // Asked before: Return ends the typing, and is no key for the game.
+    const bool isTaken = !gameKey_ && typing.hasDelegate();
+    if (!isTaken) return false;
     const auto unit = char16_t(event->character);
     if (std::string text;
         unit == event->character && unit != kBackspace && cocos2d::StringUtils::UTF16ToUTF8({&unit, 1}, text))
         typing.dispatchInsertText(text);
-    return isTaken;
+    return true;
 }
 
 // --- The mouse
