@@ -362,6 +362,7 @@ void Python::Prerelease() {
     PyGC_Collect();
     PyGC_Collect();
     EndDroppedObjects();
+    if (g_interfaces.game) g_interfaces.game->CancelAllDelayExec(); // what scripts have queued as they went
     ReportGarbage();
 }
 

@@ -49,7 +49,10 @@ void EventQueue::Remove(uint32_t id) {
 }
 
 void EventQueue::RemoveAll() {
-    while (!waiting_.empty()) Remove(waiting_.begin()->second);
+    std::vector<uint32_t> ids;
+    for (const auto &[id, event] : waiting_) ids.push_back(id);
+    for (uint32_t id : ids)
+        if (IEvent *event = Get(id)) Remove(event);
 }
 
 void EventQueue::Process() {

@@ -25,6 +25,7 @@ public:
     IEvent *Get(uint32_t id) const;
     void Remove(IEvent *event);
     void Remove(uint32_t id);
+    // Those that wait now: their ends may run scripts, which register others.
     void RemoveAll();
 
     // Fires what is ready, in the order of the ids. What is registered meanwhile waits for the next call.

@@ -22,6 +22,7 @@ struct TestEvent final : common::EventBase {
     ~TestEvent() override {
         EXPECT_FALSE(firing_) << name_ << " is released while it fires";
         s_released.push_back(name_);
+        if (onRelease) onRelease();
     }
     const char *GetTypeName() const override { return "TestEvent"; }
     bool IsReady() override { return ready; }
@@ -36,7 +37,7 @@ struct TestEvent final : common::EventBase {
     bool Find(const void *) const override { return false; }
 
     bool ready = true;
-    std::function<void()> onFire;
+    std::function<void()> onFire, onRelease;
 
 private:
     std::string name_;
@@ -121,6 +122,15 @@ TEST_F(EventQueueTest, EventsCancelEachOther) {
         queue.RemoveAll();
         EXPECT_THAT(s_released, UnorderedElementsAre("1", "2"));
     }
+}
+
+TEST_F(EventQueueTest, RemovingAllEndsThoughEachBringsAnother) {
+    Add("a")->onRelease = [this] { Add("b")->onRelease = [this] { Add("c"); }; };
+    queue.RemoveAll();
+    EXPECT_THAT(s_released, ElementsAre("a"));
+    queue.RemoveAll();
+    queue.RemoveAll();
+    EXPECT_THAT(s_released, ElementsAre("a", "b", "c"));
 }
 
 TEST_F(EventQueueTest, RefusesAnEventThatIsQueued) {

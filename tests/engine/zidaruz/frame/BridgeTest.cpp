@@ -184,6 +184,16 @@ TEST_F(Input, CharactersGoToTheFieldThatIsAttached) {
     EXPECT_TRUE(type('\r'));
     EXPECT_FALSE(type('x'));
     EXPECT_EQ(field.text, "aé中<<");
+
+    // The key that opens a field types nothing into it, however long it is held.
+    ui.OnKeyDown('T', 0, false);
+    field.attachWithIME();
+    EXPECT_FALSE(type('t'));
+    ui.OnKeyDown('T', 0, true);
+    EXPECT_FALSE(type('t'));
+    ui.OnKeyUp('T', 0);
+    EXPECT_TRUE(type('u'));
+    EXPECT_EQ(field.text, "aé中<<u");
 }
 
 TEST_F(Input, WhatIsStoppedReachesTheGameOnlyThroughAPassingUi) {

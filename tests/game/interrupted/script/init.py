@@ -45,6 +45,7 @@ def story():
     yield
     scenes = stream_scenes()
     play_film(), play_stream()
+    kept.extend(world.create_res_object("yard/crate.gim", world.RES_TYPE_UNKNOWN, game3d.ASYNC_LOW) for _ in range(99))
     list_named_objects()
     show("film.playing, voice.is_recording(), len(programs()) >= 2")
     show("[scene.get_progress() < 1 for scene in scenes]")
