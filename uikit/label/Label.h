@@ -4,6 +4,7 @@
 #include "uikit/font/FontAtlas.h"
 #include "uikit/font/TextLayout.h"
 #include "uikit/label/LabelEffects.h"
+#include "uikit/label/LetterLayout.h"
 #include "uikit/label/RichImages.h"
 
 namespace cocos2d {
@@ -156,19 +157,6 @@ private:
         RefPtr<GLProgramState> customState;
     };
 
-    // One for each code unit that is shown. The layout's units are the atlas's points: see getFontScale.
-    struct Letter {
-        Texture2D *texture = nullptr; // null: nothing to draw. The atlas or _systemText holds it
-        Rect source;                  // in pixels
-        Vec2 position;                // of its top left corner
-        Size size;
-        Vec2 offset; // from the pen and the line's top, y down
-        float advance = 0;
-        bool valid = false;
-        Color3B color = Color3B::WHITE; // of the markup
-        Vec2 pen;                       // at the top of its line; not of markup
-    };
-
     template <class T>
     void change(T &setting, const T &value) {
         if (setting == value) return;
@@ -185,7 +173,8 @@ private:
     // From the layout's units to the label's space: 1 unless the font is a distance field, which has one size for all.
     float getFontScale() const;
 
-    void prepareLetters(const std::u16string &text);
+    // Into _letters, without their places.
+    void borrowLetters(const std::u16string &text);
     Size layOutPlain(const std::u16string &text);
     Size layOutRich(const std::u16string &text);
     Size layOutSystemText();
@@ -198,7 +187,7 @@ private:
     void updateLooks();
     void updateQuads();
     bool fadesAsPicture() const;
-    Color4B getLetterColor(const Letter &letter) const;
+    Color4B getLetterColor(const LabelLetter &letter) const;
 
     static inline std::string s_defaultFont;
     static inline bool s_distanceFieldWanted = false;
@@ -212,7 +201,7 @@ private:
     bool _statesDirty = true;
     LayoutTurn<Label> _turn{*this};
     bool _missedVisit = false;
-    std::vector<Letter> _letters;
+    std::vector<LabelLetter> _letters; // see getFontScale
     RefPtr<Texture2D> _systemText;
     std::map<int, RefPtr<Sprite>> _letterSprites;
     RichDetail::Markup _markup;

@@ -52,7 +52,7 @@ bool Label::fadesAsPicture() const {
 }
 
 // Markup took the node's colour when it was read, and a program with an effect has the text colour as a uniform.
-Color4B Label::getLetterColor(const Letter &letter) const {
+Color4B Label::getLetterColor(const LabelLetter &letter) const {
     if (!_markup.atoms.empty()) return Color4B(letter.color, _quadsTint.a);
     return _effects.hasTextColor() ? _quadsTint : _quadsTint.tinted(_settings.textColor);
 }
@@ -62,7 +62,7 @@ void Label::updateQuads() {
     auto sprite = _letterSprites.begin();
     _batches.begin();
     for (int index = 0; index < int(_letters.size()); ++index) {
-        const Letter &letter = _letters[size_t(index)];
+        const LabelLetter &letter = _letters[size_t(index)];
         if (!letter.texture) continue;
         const Size whole = letter.texture->getContentSizeInPixels();
         V3F_C4B_T2F_Quad quad;

@@ -4,7 +4,6 @@
 #include "uikit/file/NodeRelativePath.h"
 #include "uikit/font/Device.h"
 #include "uikit/label/Label.h"
-#include "uikit/label/RichLayout.h"
 
 // From a label's text to the places of its letters, and what can be asked about them.
 
@@ -38,91 +37,39 @@ void Label::updateContent() {
     for (Node *child : oldChildren) removeChild(child);
 }
 
-// Borrows the letters from the atlas, and fills _letters with all but their places.
-void Label::prepareLetters(const std::u16string &text) {
+void Label::borrowLetters(const std::u16string &text) {
     _fontAtlas->prepareLetterDefinitions(text);
     if (g_kitSettings.labelUndoPrepare) _preparedString = text;
-
-    const float scale = _fontAtlas->getScaleFactor();
-    // A letter's offset counts its left margin to the right; the line's height has an outline above and below.
-    const float outline = (_fontAtlas->getCommonLineHeight() - float(_fontAtlas->getFont()->getFontMaxHeight())) / 2;
-    const Vec2 correction{float(-_fontAtlas->getLetterPadding()), outline};
-    _letters.reserve(text.size());
-    for (const char16_t code : text) {
-        FontLetterDefinition definition;
-        _fontAtlas->getLetterDefinitionForChar(code, definition);
-        const Size size{definition.width, definition.height};
-        _letters.push_back({.texture = size.isEmpty() ? nullptr : _fontAtlas->getTexture(definition.textureID),
-                            .source = {Vec2{definition.U, definition.V} * scale, size * scale},
-                            .size = size,
-                            .offset = (Vec2{definition.offsetX, definition.offsetY} + correction) / scale,
-                            .advance = float(definition.xAdvance) / scale,
-                            .valid = definition.validDefinition});
-    }
+    listLetters(*_fontAtlas, text, _letters);
 }
 
 Size Label::layOutPlain(const std::u16string &text) {
-    prepareLetters(text);
-    const float scale = _fontAtlas->getScaleFactor(), fontScale = getFontScale();
-    Font &font = *_fontAtlas->getFont();
-    std::vector<TextCell> cells(text.size());
-    for (size_t i = 0; i < text.size(); ++i) {
-        if (text[i] == '\n') _letters[i] = {}; // whatever a font has for it
-        cells[i] = {text[i], _letters[i].advance};
-        if (i > 0 && _letters[i].valid)
-            cells[i].kerning =
-                float(font.getKerning(text[i - 1], text[i])) / scale + _settings.additionalKerning / fontScale;
-    }
-    const Size size =
-        layOutText(cells, {getLineHeight() / fontScale, _settings.dimensions / fontScale,
-                           _settings.maxLineWidth / fontScale, _settings.hAlignment, _settings.vAlignment});
-
-    for (size_t i = 0; i < text.size(); ++i) {
-        const Vec2 corner = cells[i].pen + _letters[i].offset;
-        _letters[i].position = {corner.x, size.height - corner.y};
-        _letters[i].pen = {cells[i].pen.x, size.height - cells[i].pen.y};
-    }
-    return size;
+    const float fontScale = getFontScale();
+    borrowLetters(text);
+    return placeLetters(_letters, text, *_fontAtlas, _settings.additionalKerning / fontScale,
+                        {getLineHeight() / fontScale, _settings.dimensions / fontScale,
+                         _settings.maxLineWidth / fontScale, _settings.hAlignment, _settings.vAlignment});
 }
 
 Size Label::layOutRich(const std::u16string &text) {
     const float fontScale = getFontScale();
-    const float lineHeight = _fontAtlas->getCommonLineHeight() / _fontAtlas->getScaleFactor();
     _markup = parseMarkup(text, Dialect::Atlas, getDisplayedColor(), _settings.pen);
     {
         std::optional<NodeRelativePath> beside;
         if (!_settings.layoutFolder.empty()) beside.emplace(_settings.layoutFolder);
         _images.load(_markup, kTextScaleFactor / fontScale);
     }
-
-    std::vector<Atom *> characters;
     std::u16string shown;
-    for (Color3B color; Atom & atom : _markup.atoms) {
-        if (atom.kind == AtomKind::Color) color = atom.color;
-        if (atom.kind != AtomKind::Char) continue;
-        atom.color = color;
-        characters.push_back(&atom);
-        shown += atom.code;
-    }
-    prepareLetters(shown);
-    for (size_t i = 0; Atom * atom : characters) {
-        const Letter &letter = _letters[i++];
-        atom->isMissing = !letter.valid;
-        atom->glyphOffset = letter.offset;
-        atom->size = {letter.advance != 0 ? letter.advance : lineHeight / 2, letter.size.height + letter.offset.y};
-    }
-
-    const Extent extent =
-        layOutForAtlas(_markup.atoms, {lineHeight, _settings.dimensions / fontScale, _settings.additionalKerning,
-                                       _settings.richtextHeightKerning, _settings.extraLineHeight});
-    for (size_t i = 0; const Atom *atom : characters) {
-        Letter &letter = _letters[i++];
-        letter.position = atom->position + Vec2{atom->glyphOffset.x, 0};
-        letter.color = atom->color;
-    }
+    for (const Atom &atom : _markup.atoms)
+        if (atom.kind == AtomKind::Char) shown += atom.code;
+    borrowLetters(shown);
+    const Size size = placeLetters(_letters, _markup.atoms,
+                                   {_fontAtlas->getCommonLineHeight() / _fontAtlas->getScaleFactor(),
+                                    _settings.dimensions / fontScale, _settings.additionalKerning,
+                                    _settings.richtextHeightKerning, _settings.extraLineHeight});
     _images.show(_markup, *this, getLocalZOrder(), kTextScaleFactor, fontScale);
     updateColor();
-    return {float(extent.width), float(extent.height)};
+    return size;
 }
 
 FontDefinition Label::describeSystemText() const {
@@ -151,7 +98,7 @@ const Size &Label::getContentSize() const {
 Sprite *Label::getLetter(int index) {
     if (_contentDirty) updateContent();
     if (_contentDirty || !_fontAtlas || size_t(index) >= _letters.size()) return nullptr;
-    const Letter &letter = _letters[size_t(index)];
+    const LabelLetter &letter = _letters[size_t(index)];
     if (!letter.texture) return nullptr;
     RefPtr<Sprite> &sprite = _letterSprites[index];
     if (sprite) return sprite;
@@ -172,7 +119,7 @@ std::vector<LetterPlace> Label::getLetterPlaces() {
         if (_contentDirty) updateContent();
         const float lineHeight = getLineHeight() / getFontScale();
         places.reserve(_letters.size());
-        for (const Letter &letter : _letters)
+        for (const LabelLetter &letter : _letters)
             places.push_back({{letter.pen.x, letter.pen.y - lineHeight, letter.advance, lineHeight},
                               letter.texture ? std::optional(letter.position.x + letter.size.width) : std::nullopt});
     }
@@ -193,7 +140,8 @@ Vec2 Label::getLastCharPosition() const {
     if (!_markup.atoms.empty()) return getEndOf(_markup.atoms.back()) * getFontScale();
     if (_settings.richMode || _letters.empty() || _systemText)
         return {0, usesDistanceField() ? 25 : _settings.systemFontSize * 2.2f};
-    const Letter &last = *std::find_if(_letters.rbegin(), _letters.rend() - 1, [](const Letter &l) { return l.valid; });
+    const LabelLetter &last =
+        *std::find_if(_letters.rbegin(), _letters.rend() - 1, [](const LabelLetter &l) { return l.valid; });
     return (last.position + Vec2{last.size.width, last.offset.y + (usesDistanceField() ? 5 : 0)}) * getFontScale();
 }
 
