@@ -93,7 +93,7 @@ std::vector<std::string> FuzzSeeds() {
         seeds.push_back(BuildKpk(members));
     }
     TestMembers members = {{"a", text}, {"ui\\b", text, Compression::Deflate}, {"c", ""}};
-    seeds.push_back(BuildZip(members));
+    for (uint16_t flags : {0, 8}) seeds.push_back(BuildZip(members, flags)); // 8: packed as a stream
     seeds.push_back(BuildWdf({{"a", text}, {"c", ""}}));
     seeds.push_back(BuildPpkSubFile({{"a", text}, {"ui\\b", text, Compression::Zlib}}));
     seeds.push_back(BuildPpkHead({1, 2}));

@@ -101,6 +101,7 @@ TEST(XmlSerializerTest, TheCursorFindsItsElementAsRootOrAsChild) {
 
 TEST(XmlSerializerTest, BothKindsSaveFilesAndOpenThem) {
     tests::TempFolder folder;
+    folder.Write("file", "replaced in whatever spelling");
     EXPECT_EQ(CreateSerializer(SerializerKind(3)), nullptr);
     for (SerializerKind kind : {SerializerKind::Xml, SerializerKind::XmlZLib}) {
         const auto serializer = CreateSerializer(kind);
@@ -110,7 +111,7 @@ TEST(XmlSerializerTest, BothKindsSaveFilesAndOpenThem) {
             ScopedChild child(*serializer, "Child");
             serializer->WriteText("a", "<&>");
         }
-        ASSERT_TRUE(serializer->SaveFile("file"));
+        ASSERT_TRUE(serializer->SaveFile("FILE"));
         EXPECT_FALSE(serializer->SaveFile("file/below"));
         const std::string file = folder.Read("file");
         if (kind == SerializerKind::Xml) {
