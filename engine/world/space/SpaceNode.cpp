@@ -3,6 +3,7 @@
 #include "engine/common/Hash.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/world/space/GraphOperation.h"
+#include "engine/world/space/IReachCallback.h"
 #include "engine/world/space/IVisibleObject.h"
 #include "engine/world/space/NodeTracks.h"
 #include "engine/world/space/SpaceNodeExtras.h"
