@@ -6,14 +6,14 @@
 #include "engine/kvapp/KVAppPlugin.h"
 #include "engine/kvmedia/KVMediaPlugin.h"
 #include "engine/kvruvolive/KVRuvoLivePlugin.h"
-#include "platform/Files.h"
+#include "platform/Descriptor.h"
 
 namespace kivo::client {
 
 int RunClient(std::span<char *const> arguments) {
     game::ExceptDumper &dumper = game::ExceptDumper::Instance();
     dumper.InstallFilter(); // before anything that may fail
-    platform::AllowManyFiles();
+    platform::AllowManyDescriptors();
     constexpr int width = 1024;
     constexpr int height = 768;
     platform::Size screen = platform::GetScreenSize();

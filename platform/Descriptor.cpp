@@ -24,11 +24,11 @@ bool CloseDescriptor(int descriptor) { return close(descriptor) == 0; }
 void KeepFromChildren(int descriptor) { fcntl(descriptor, F_SETFD, FD_CLOEXEC); }
 
 // A process may raise its own limit as far as the system's.
-void KeepDescriptorsBack() {
-    constexpr rlim_t enoughForACrash = 32;
+void AllowManyDescriptors() {
+    constexpr rlim_t many = 65536, enoughForACrash = 32;
     rlimit limit;
     if (getrlimit(RLIMIT_NOFILE, &limit) != 0 || limit.rlim_max < 2 * enoughForACrash) return;
-    limit.rlim_cur = std::min(limit.rlim_cur, limit.rlim_max - enoughForACrash);
+    limit.rlim_cur = std::min(std::max(limit.rlim_cur, many), limit.rlim_max - enoughForACrash);
     setrlimit(RLIMIT_NOFILE, &limit);
 }
 

@@ -15,8 +15,10 @@ bool CloseDescriptor(int descriptor);
 // For one that a library has made: programs that this one starts do not get it.
 void KeepFromChildren(int descriptor);
 
-// Some of the descriptors that the system grants are kept back until they are needed. Both work in a crash handler.
-void KeepDescriptorsBack();
+// Lets this process have many files open, where the system would let it have more than it gives at first: a game may
+// come in thousands of archives. Not without bound, for what starts programs closes each number that could be open.
+void AllowManyDescriptors();
+// Some were kept back for a crash, whose handler may call this.
 void UseKeptDescriptors();
 
 } // namespace platform

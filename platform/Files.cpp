@@ -1,12 +1,10 @@
 #include "platform/Files.h"
 
-#include <algorithm>
 #include <climits>
 #include <fcntl.h>
 #include <filesystem>
 #include <string_view>
 #include <sys/file.h>
-#include <sys/resource.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -20,14 +18,6 @@ std::string ProgramPath() {
     constexpr std::string_view replaced = " (deleted)";
     if (path.ends_with(replaced)) path.resize(path.size() - replaced.size());
     return path;
-}
-
-void AllowManyFiles() {
-    constexpr rlim_t kMany = 65536;
-    rlimit limit;
-    if (getrlimit(RLIMIT_NOFILE, &limit) != 0 || limit.rlim_cur >= kMany) return;
-    limit.rlim_cur = std::min(limit.rlim_max, kMany);
-    setrlimit(RLIMIT_NOFILE, &limit);
 }
 
 bool GetFileStatus(const std::string &path, FileStatus &status) {

@@ -27,10 +27,6 @@ std::vector<std::string> FindPathsNoCase(const std::string &path);
 // The path of the file that stands there already; where there is none, the path with its folders as they are there.
 std::string FindPathToWrite(const std::string &path);
 
-// Lets this process hold many files open, where the system would let it have more than it gives at first: a game may
-// come in thousands of archives. Not without bound, for what starts programs closes each number that could be open.
-void AllowManyFiles();
-
 struct FileStatus {
     uint64_t size;    // bytes
     int64_t modified; // seconds since 1970, UTC

@@ -141,7 +141,6 @@ void ExceptDumper::Configure(const DumpSettings &settings) {
 }
 
 void ExceptDumper::InstallFilter() {
-    platform::KeepDescriptorsBack();
     common::ExceptHandlers &handlers = common::ExceptHandlers::Instance();
     handlers.SetDumper(this);
     handlers.InstallThreadHandlers();

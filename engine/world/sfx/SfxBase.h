@@ -139,7 +139,7 @@ protected:
     bool mayMerge_ = true;
     bool isReleased_ = false;
     bool isDisabled_ = false; // stays shut down until it is restarted
-    float alphaPercent_ = 1; // with what fading leaves of it
+    float alphaPercent_ = 1;  // with what fading leaves of it
     SfxGroup *root_ = nullptr;
 
 private:

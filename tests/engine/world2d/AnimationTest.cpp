@@ -57,7 +57,8 @@ TEST_F(Animations, EachEndIsToldOnceHoweverLongTheFramesAre) {
         {"slide(cycle_type=1), run(8), run(1, 40), xs(1), len(told())", "(None, None, None, [30], 1)"},
         // A short one announces it again.
         {"slide(cycle_type=1), run(9), run(1, 6), xs(1), len(told())", "(None, None, None, [6], 1)"},
-        {"slide(cycle_type=2), run(9), run(5, 1000), len(told())", "(None, None, None, 1)"},
+        // Each turns it round.
+        {"slide(cycle_type=2), run(9), run(5, 1000), len(told())", "(None, None, None, 6)"},
     });
 }
 
