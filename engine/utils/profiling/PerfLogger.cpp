@@ -29,7 +29,7 @@ void PerfLogger::OnTimer(const IPerfTimer &timer) {
 void PerfLogger::OnNode(const IPerfTimer *timer, double time, double childTime) {
     ++level_;
     if (!isSlow_ || !timer || time == 0) return;
-    char numbers[100];
+    char numbers[128];
     if (childTime != 0)
         std::snprintf(numbers, sizeof numbers, "%6s %6s", NumberText(time - childTime, 3).CStr(),
                       NumberText(time, 3).CStr());
