@@ -50,8 +50,9 @@ Ref Protocol::Unpack(ReadBuffer &in) const {
         else
             arguments = {};
     }
-    if (!arguments) LogPrint(kErrorLevel, "protocol unpack fail, proto_id=%d", id);
-    return arguments;
+    if (arguments && in.Ok() && !in.Remaining()) return arguments;
+    LogPrint(kErrorLevel, "protocol unpack fail, proto_id=%d", id);
+    return {};
 }
 
 Ref Protocol::Call(PyObject *arguments) const {
@@ -75,7 +76,7 @@ std::optional<ReceivedMessage> MessageParser::Unpack(std::span<const uint8_t> pa
     }
     const Protocol &protocol = found->second;
     Ref arguments = protocol.Unpack(in);
-    if (!arguments || !in.Ok() || in.Remaining()) return std::nullopt;
+    if (!arguments) return std::nullopt;
     return ReceivedMessage{&protocol, std::move(arguments)};
 }
 

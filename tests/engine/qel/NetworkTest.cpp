@@ -218,6 +218,9 @@ TEST_F(Network, ABadMessageIsLostAndTheNextDelivered) {
         EXPECT_EQ(Evaluate("say(packet(0, " + body + ") + packet(0, '\\1z')), frames(), heard.pop(), heard, losses"),
                   "(None, None, 122, [], [])")
             << body;
+    log_.Clear();
+    EXPECT_EQ(Evaluate(R"(say(packet(0, '\1ab')), frames())"), "(None, None)");
+    EXPECT_TRUE(log_.Has("protocol unpack fail, proto_id=1"));
     // A buffer that is full to its last byte goes on; a packet that could never fit ends the connection.
     EXPECT_EQ(Evaluate(R"(say(''.join(packet(0, '\3\xe5\7' + 997 * 'x') for i in range(5))), frames(9), len(heard))"),
               "(None, None, 5)");
