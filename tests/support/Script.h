@@ -9,6 +9,8 @@
 
 namespace kivo::tests {
 
+inline PyObject *Globals() { return PyModule_GetDict(PyImport_AddModule("__main__")); }
+
 // The interpreter by itself, for tests of script modules that need no game:
 //
 //     static const bool usesScripts = UseInterpreter(CreateMath3dModule);
@@ -24,6 +26,8 @@ public:
         for (auto create : modules) create();
     }
     void TearDown() override {
+        PyDict_Clear(Globals());
+        PyGC_Collect(); // its own end leaves cycles behind
         Py_Finalize();
         python::g_interpreterEnded = true;
     }
@@ -49,8 +53,6 @@ inline std::string TakeError() {
     return std::string(PyExceptionClass_Name(type)).substr(sizeof "exceptions." - 1) + ": " +
            (text ? PyString_AsString(text.Get()) : "?");
 }
-
-inline PyObject *Globals() { return PyModule_GetDict(PyImport_AddModule("__main__")); }
 
 // Runs statements in __main__; the exception's text when they raise.
 inline std::string Execute(const std::string &code) {
