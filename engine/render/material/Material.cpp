@@ -169,6 +169,7 @@ void Material::SetTransparentMode(TransparentMode mode) {
 void Material::SetOpacity(float share) {
     if (share == opacity_) return;
     Set(opacity_, share);
+    ApplyAlphaParam(); // outlines read it before the next draw
     ChangeMode();
 }
 

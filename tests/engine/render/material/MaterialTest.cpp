@@ -199,6 +199,21 @@ TEST_F(MaterialTest, ModesSelectStatesAndAlphaValues) {
     EXPECT_TRUE(Make("fx/rich.fx::TBlend")->IsTransparent());
 }
 
+TEST_F(MaterialTest, WhatFadingLeavesIsKnownBeforeTheNextDraw) {
+    for (const TransparentMode mode : {Unset, Opaque, AlphaRZ}) {
+        SCOPED_TRACE(int(mode));
+        const auto material = Make();
+        material->GetParamTable()->SetFloat("AlphaMtl", 1);
+        material->SetTransparentMode(mode);
+        material->SetOpacity(0.5f);
+        material->ApplyAlphaParam(); // it is drawn
+        for (const float share : {0.25f, 1.f}) {
+            material->SetOpacity(share);
+            EXPECT_EQ(Value(*material, "AlphaMtl"), Floats({share}));
+        }
+    }
+}
+
 TEST_F(MaterialTest, AModeThatCutsOutTakesTheShaderThatDoes) {
     const auto material = Make(), other = Make();
     material->SetTransparentMode(AlphaTest);
