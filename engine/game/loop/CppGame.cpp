@@ -3,6 +3,7 @@
 #include "engine/audio/IAudio.h"
 #include "engine/collision/IColSystem.h"
 #include "engine/common/ExceptHandlers.h"
+#include "engine/common/FrameTimeControl.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/framework/DriverService.h"
 #include "engine/framework/Path.h"
@@ -242,9 +243,25 @@ static void Mark(FrameStep step) {
     if (g_interfaces.perfSystem) g_interfaces.perfSystem->Mark(int(step), 0, u"");
 }
 
-void CppGame::FinishLastFrame() {
+// Null unless it has a thread; else scenes step it.
+static collision::IColSystem *GetThreadedPhysics() {
     collision::IColSystem *physics = g_interfaces.collision;
-    if (physics && physics->IsPhysicsThreadEnabled()) physics->WaitSimulation();
+    return physics && physics->IsPhysicsThreadEnabled() ? physics : nullptr;
+}
+
+static void WaitForPhysics() {
+    if (collision::IColSystem *physics = GetThreadedPhysics()) physics->WaitSimulation();
+}
+
+void CppGame::StartPhysics() {
+    const float milliseconds = std::exchange(physicsTime_, 0.f);
+    collision::IColSystem *physics = GetThreadedPhysics();
+    if (physics && milliseconds != 0) physics->StartSimulation(milliseconds / 1000);
+}
+
+void CppGame::FinishLastFrame() {
+    StartPhysics(); // which has not happened when the frame was not drawn
+    WaitForPhysics();
 }
 
 void CppGame::Tick(float milliseconds) {
@@ -262,6 +279,7 @@ void CppGame::Tick(float milliseconds) {
     if (g_interfaces.driverService) g_interfaces.driverService->Update();
     UpdateModules(milliseconds);
     PostLogic();
+    physicsTime_ = float(FrameTimeControl::GetFrameTime());
     statistics_.CountLogicFrame();
     Mark(FrameStep::TickEnd);
     savesPicture_ = snapshots_.IsDue(GetLogicFrameCount());
@@ -314,7 +332,7 @@ void CppGame::ShowCounts() {
 void CppGame::Render(float milliseconds) {
     constexpr double firstInterval = 16;
     constexpr double longInterval = 30; // sound would falter
-    FinishLastFrame();                  // also between two logic frames, for every drawn frame asks for a step
+    WaitForPhysics();                   // whose step may have begun with a frame drawn since the newest logic frame
     double now = sys::GetTimeMs();
     double interval = lastRender_ < 0 ? firstInterval : now - lastRender_;
     lastRender_ = now;
@@ -326,9 +344,7 @@ void CppGame::Render(float milliseconds) {
     if (renderer && !renderer->BeginFrame()) return;
     ComposeFrame(milliseconds);
     if (renderer) Draw(*renderer);
-    collision::IColSystem *physics = g_interfaces.collision;
-    if (physics && physics->IsPhysicsThreadEnabled())
-        physics->StartSimulation(static_cast<float>(interval / 1000) * GetGlobalSpeedRate());
+    StartPhysics();
     Mark(FrameStep::RenderEnd);
     statistics_.CountRenderedFrame();
 }

@@ -98,6 +98,7 @@ private:
     void OrderUis();
     void UpdateAudio();
     void UpdateModules(float milliseconds);
+    void StartPhysics();
     void RenderUi();
     void Draw(render::IRenderer &renderer);
     void ShowCounts();
@@ -112,6 +113,7 @@ private:
     world2d::IWorld2D *world2d_ = nullptr;
     WorldClock worldClock_;
     double lastRender_ = -1; // ms; negative: none yet
+    float physicsTime_ = 0;  // ms; the newest logic frame's, until the physics thread has it
     FrameStatistics statistics_;
 
     std::mutex reportLock_;

@@ -1,5 +1,6 @@
 #include "engine/game/loop/CppGame.h"
 
+#include "engine/common/FrameTimeControl.h"
 #include "engine/common/IEvent.h"
 #include "engine/common/module/GlobalInterfaces.h"
 #include "engine/game/input/InputHandler2.h"
@@ -25,6 +26,7 @@
 
 #include <gmock/gmock.h>
 
+#include <cmath>
 #include <list>
 #include <map>
 #include <thread>
@@ -48,6 +50,7 @@ struct Loader final : GameLoader {
 
 // Writes down the steps that scripts have.
 struct ScriptedGame final : CppGame {
+    using CppGame::FinishLastFrame;
     using CppGame::input_;
     using CppGame::TakeReports;
 
@@ -123,8 +126,12 @@ struct ZidarUZ final : PassiveUI<zidaruz::IZidarUZ> {
 };
 struct Physics final : tests::FakeColSystem {
     bool IsPhysicsThreadEnabled() const override { return true; }
-    void StartSimulation(float) override { Step("physics start"); }
+    void StartSimulation(float seconds) override {
+        Step("physics start");
+        times.push_back(std::lround(seconds * 1000));
+    }
     void WaitSimulation() override { Step("physics wait"); }
+    std::vector<long> times; // ms
 };
 
 struct Renderer final : tests::FakeRenderer {
@@ -258,6 +265,25 @@ TEST_F(GameWithModulesTest, StepsThemInOrder) {
                                          "ui before render", "ui render", "ui after render", "physics start"));
     game.SetFrameRate(100);
     EXPECT_EQ(world.frame, 10);
+}
+
+TEST_F(GameWithModulesTest, ThePhysicsThreadGetsTheStepOfEachLogicFrame) {
+    ASSERT_TRUE(game.Startup());
+    game.AddFrameTimeControl(&FrameTimeControl::Instance());
+    const auto run = [&] {
+        const int end = game.GetLogicFrameCount() + 3;
+        while (game.GetLogicFrameCount() < end) game.GetFrameLoop().RunOneFrame(); // draws whenever no frame is due
+        game.FinishLastFrame();
+        return std::exchange(physics.times, {});
+    };
+    EXPECT_THAT(run(), ElementsAre(20, 20, 20));
+    game.SetGlobalSpeedRate(0.5f, 1);
+    EXPECT_THAT(run(), ElementsAre(10, 10, 10));
+    game.SetSceneDeltaTime(8);
+    EXPECT_THAT(run(), ElementsAre(8, 8, 8));
+    game.SetSleepFrame(100); // draws one of them
+    EXPECT_THAT(run(), ElementsAre(8, 8, 8));
+    game.SetSceneDeltaTime(0);
 }
 
 TEST_F(GameWithModulesTest, AFramesTimeIsMeasured) {
