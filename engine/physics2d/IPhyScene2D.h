@@ -122,7 +122,8 @@ public:
     virtual IColResult2D *SweepTest(IPhyObject2D &object, const Vector2 &from, const Vector2 &to, uint16_t filter,
                                     uint16_t group) = 0;
 
-    // Outlines of shapes and joints at z = 0, into the render step that was queued last.
+    // Outlines of shapes and joints at z = 0, into the render step that was queued last; in a frame that has none yet,
+    // over the first scene that it draws, which may be a canvas.
     virtual void DrawDebug() = 0;
 
 protected:

@@ -14,6 +14,7 @@
 #include "engine/render/font/TextManager.h"
 #include "engine/render/geometry/InstanceInfoList.h"
 #include "engine/render/geometry/InstanceStreamPool.h"
+#include "engine/render/geometry/PrimitivesMgr.h"
 #include "engine/render/geometry/VertexBufferMgr.h"
 #include "engine/render/material/MaterialMgr.h"
 #include "engine/render/pipeline/EngineParams.h"
@@ -71,6 +72,7 @@ bool Renderer::Render() {
     D3DDevice::Instance().BeginRender();
     if (std::exchange(wantsStepReport_, false)) WriteStepReport();
     if (showsVideo_) video_->Queue(*steps_);
+    PrimitivesMgr::Instance().DrawWaiting(*steps_);
     TextManager::Instance().Commit();
     VertexBufferMgr::Instance().CommitAll();
     InstanceStreamPool::Instance().CommitAll();

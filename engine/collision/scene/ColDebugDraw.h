@@ -1,28 +1,16 @@
 #pragma once
 
-#include "engine/math3d/Vector.h"
+#include "engine/render/geometry/LineDrawer.h"
 
 #include <LinearMath/btIDebugDraw.h>
 
-#include <cstdint>
-#include <vector>
-
 class btCollisionWorld;
-
-namespace kivo::render {
-class IPrimitives;
-}
 
 namespace kivo::collision {
 
-// Gathers the outlines of a world's shapes and joints that come near a point, and draws them as one batch of lines,
-// which grows as they need. There has to be a renderer for as long as it lives.
+// Draws the outlines of a world's shapes and joints that come near a point.
 class ColDebugDraw final : public btIDebugDraw {
 public:
-    static constexpr size_t kMostLines = 400000;
-
-    ~ColDebugDraw() override;
-
     void Draw(btCollisionWorld &world);
 
     void drawLine(const btVector3 &from, const btVector3 &to, const btVector3 &color) override;
@@ -36,17 +24,10 @@ public:
     float radius = 200;
 
 private:
-    struct Line {
-        math3d::Vector3 from, to;
-        uint32_t color;
-    };
-
-    bool MakeRoom();
+    static constexpr size_t kMostLines = 400000;
 
     int mode_ = DBG_DrawWireframe | DBG_DrawConstraints | DBG_DrawConstraintLimits;
-    std::vector<Line> lines_;
-    render::IPrimitives *batch_ = nullptr;
-    size_t room_ = 0; // of the batch
+    render::LineDrawer lines_{kMostLines};
 };
 
 } // namespace kivo::collision

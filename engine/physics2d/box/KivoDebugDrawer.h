@@ -1,25 +1,19 @@
 #pragma once
 
+#include "engine/render/geometry/LineDrawer.h"
+
 #include <box2d/b2_draw.h>
 
-namespace kivo::render {
-class IPrimitives;
-}
+class b2World;
 
 namespace kivo::physics2d {
 
-// Gathers the library's outlines in one batch of lines, which is made when it is first wanted. A shape that no longer
-// fits is left out whole.
+// Draws the library's outlines. A shape that no longer fits is left out whole.
 class KivoDebugDrawer final : public b2Draw {
 public:
-    static constexpr int kMostLines = 20000;
-
     KivoDebugDrawer() { SetFlags(e_shapeBit | e_jointBit); }
-    ~KivoDebugDrawer() override;
 
-    // False when there is nothing to draw with.
-    bool Begin();
-    void End();
+    void Draw(b2World &world);
 
     void DrawPolygon(const b2Vec2 *vertices, int32 count, const b2Color &color) override;
     void DrawSolidPolygon(const b2Vec2 *vertices, int32 count, const b2Color &color) override {
@@ -35,8 +29,9 @@ public:
     void DrawPoint(const b2Vec2 &, float, const b2Color &) override {}
 
 private:
-    render::IPrimitives *lines_ = nullptr;
-    int count_ = 0;
+    static constexpr size_t kMostLines = 20000;
+
+    render::LineDrawer lines_{kMostLines};
 };
 
 } // namespace kivo::physics2d

@@ -104,9 +104,7 @@ IColResult2D *PhyScene2D::SweepTest(IPhyObject2D &object, const Vector2 &from, c
 }
 
 void PhyScene2D::DrawDebug() {
-    if (!drawer_ || !drawer_->Begin()) return;
-    world_.DebugDraw();
-    drawer_->End();
+    if (drawer_) drawer_->Draw(world_);
 }
 
 // --- a step

@@ -3,6 +3,7 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/render/IRenderer.h"
 #include "engine/render/geometry/PrimitiveCounts.h"
+#include "engine/render/geometry/PrimitivesMgr.h"
 #include "engine/render/geometry/VertexBufferMgr.h"
 #include "engine/render/material/ITechnique.h"
 
@@ -211,6 +212,8 @@ void Primitives::Render(int32_t first, int32_t count) {
     for (uint32_t stage = 0; stage < kSamplersDrawn; ++stage) context_->SetSamplerStates(stage, &samplers_[stage]);
     renderer_.SubmitRenderContext(*context_);
 }
+
+void Primitives::RenderOverFirstScene() { PrimitivesMgr::Instance().AwaitFirstScene(*this); }
 
 // --- How
 

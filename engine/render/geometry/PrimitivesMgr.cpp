@@ -3,6 +3,7 @@
 #include "engine/device/KivoDevice.h"
 #include "engine/render/IRenderer.h"
 #include "engine/render/geometry/Primitives.h"
+#include "engine/render/pipeline/StepQueue.h"
 
 namespace kivo::render {
 
@@ -28,12 +29,14 @@ IPrimitives *PrimitivesMgr::Create(PrimitiveKind kind, uint32_t mask) {
 void PrimitivesMgr::Destroy(IPrimitives *primitives) {
     decltype(all_)::node_type doomed;
     std::lock_guard lock(mutex_);
+    std::erase(waiting_, primitives);
     doomed = (orphans_.contains(primitives) ? orphans_ : all_).extract(primitives);
 }
 
 void PrimitivesMgr::DestroyAll() {
     if (!device::KivoDevice::Current()) return;
     std::lock_guard lock(mutex_);
+    waiting_.clear();
     for (const auto &[key, primitives] : all_) {
         if (IRenderContext *context = primitives->GetRenderContext()) context->Reset();
         primitives->SetTechnique(nullptr);
@@ -47,6 +50,25 @@ bool PrimitivesMgr::RecreateDeviceObjects() {
     bool all = true;
     for (const auto &[key, primitives] : all_) all &= primitives->RestoreBuffers();
     return all;
+}
+
+void PrimitivesMgr::AwaitFirstScene(Primitives &primitives) {
+    std::lock_guard lock(mutex_);
+    if (!std::ranges::count(waiting_, &primitives)) waiting_.push_back(&primitives);
+}
+
+void PrimitivesMgr::DrawWaiting(StepQueue &steps) {
+    constexpr uint8_t kHighest = 7; // of a band of layers, from its middle
+    std::lock_guard lock(mutex_);
+    if (waiting_.empty()) return;
+    steps.VisitFirstOnBackBuffer([&](StepType type) {
+        for (Primitives *primitives : waiting_) {
+            const uint8_t band = type == StepType::UI ? layer::TopGui : layer::Scene2D;
+            primitives->GetRenderContext()->SetSortLayer(band + kHighest);
+            primitives->Render(-1, -1);
+        }
+    });
+    waiting_.clear();
 }
 
 } // namespace kivo::render

@@ -5,10 +5,12 @@
 #include <memory>
 #include <mutex>
 #include <unordered_map>
+#include <vector>
 
 namespace kivo::render {
 
 class Primitives;
+class StepQueue;
 
 // Owns all immediate primitives. They draw through the published renderer.
 class PrimitivesMgr {
@@ -25,12 +27,19 @@ public:
     // After a reset of the device; a loss changes nothing. False when a buffer is still missing.
     bool RecreateDeviceObjects();
 
+    // --- IPrimitives::RenderOverFirstScene. Main thread
+
+    void AwaitFirstScene(Primitives &primitives);
+    // When all steps of the frame have been queued.
+    void DrawWaiting(StepQueue &steps);
+
 private:
     PrimitivesMgr();
     ~PrimitivesMgr() = delete; // lives as long as the process
 
     std::mutex mutex_;
     std::unordered_map<const IPrimitives *, std::unique_ptr<Primitives>> all_, orphans_;
+    std::vector<Primitives *> waiting_;
 };
 
 } // namespace kivo::render

@@ -160,6 +160,12 @@ def physics():
     put(canvas, world2d.rectangle(), crate.position.x, crate.position.y).rotate_to(crate.rotation)
     yield tell("where physics has put it")
 
+    render.post_world_render = scene.draw
+    seen = yield playing.look()
+    del render.post_world_render
+    rows = [y for y in range(15, 24) if seen.at(30, y)]
+    print "the outline of the floor, on the canvas:", len(rows) == 2 and abs(rows[0] - 20) <= 1 and abs(rows[1] - 22) <= 1
+
 
 def by_the_clock():
     canvas = world2d.canvas()

@@ -1,0 +1,78 @@
+#pragma once
+
+#include "engine/common/module/GlobalInterfaces.h"
+#include "engine/math3d/ColorChannels.h"
+#include "engine/math3d/Matrix.h"
+#include "engine/render/IRenderer.h"
+#include "engine/render/geometry/IPrimitives.h"
+#include "engine/render/material/ITechnique.h"
+#include "engine/render/pipeline/IRenderContext.h"
+
+#include <algorithm>
+#include <bit>
+#include <vector>
+
+namespace kivo::render {
+
+// Outlines for debugging: lines that are gathered anew for each frame and drawn as one batch, which grows as they need.
+// Main thread.
+class LineDrawer {
+public:
+    explicit LineDrawer(size_t mostLines) : most_(mostLines) {}
+    LineDrawer(const LineDrawer &) = delete;
+    ~LineDrawer() {
+        if (batch_ && common::g_interfaces.renderer) common::g_interfaces.renderer->ReleasePrimitives(batch_);
+    }
+
+    size_t GetRoom() const { return most_ - lines_.size(); }
+    // Nothing when there is no room.
+    void Add(const math3d::Vector3 &from, const math3d::Vector3 &to, const math3d::Color &color) {
+        if (GetRoom() > 0) lines_.push_back({from, to, math3d::TruncateColor(color)});
+    }
+    // What has been added since the last time, into the current render step. While there is none, as before the
+    // canvases of a game without a world, it goes over the first picture that the frame brings.
+    void Draw() {
+        IRenderer *renderer = common::g_interfaces.renderer;
+        if (renderer && !lines_.empty() && MakeRoom(*renderer)) {
+            for (int index = 0; const Line &line : lines_) batch_->SetLine(index++, line.from, line.to, line.color);
+            batch_->SetPrimitiveCount(int(lines_.size()));
+            batch_->UnlockStreamVertices(0);
+            if (renderer->GetCurrentSceneContext()) {
+                batch_->GetRenderContext()->SetSortLayer(layer::Opaque);
+                batch_->Render();
+            } else {
+                batch_->RenderOverFirstScene();
+            }
+        }
+        lines_.clear();
+    }
+
+private:
+    struct Line {
+        math3d::Vector3 from, to;
+        math3d::Color32 color;
+    };
+
+    bool MakeRoom(IRenderer &renderer) {
+        constexpr size_t kLeastRoom = 1024;
+        if (lines_.size() <= room_) return true;
+        if (!batch_) {
+            batch_ = renderer.CreatePrimitives(PrimitiveKind::LineList, MaskPosition | MaskColor);
+            if (!batch_) return false;
+            batch_->SetTechnique(renderer.GetSimpleTechnique(SimplePosition::World, SimpleColor::Vertex).get());
+            math3d::Matrix identity;
+            identity.SetIdentity();
+            batch_->SetWorldMatrix(identity);
+        }
+        const size_t room = std::min(std::max(std::bit_ceil(lines_.size()), kLeastRoom), most_);
+        room_ = batch_->Create(int(room), -1) ? room : 0;
+        return room_ != 0;
+    }
+
+    const size_t most_;
+    std::vector<Line> lines_;
+    IPrimitives *batch_ = nullptr;
+    size_t room_ = 0; // of the batch
+};
+
+} // namespace kivo::render
