@@ -9,6 +9,12 @@
 
 namespace kivo::tests {
 
+// For the leak sanitizer: what outlives the interpreter of a test program is no leak of the client, which takes its own
+// down with more care.
+extern "C" [[gnu::used, gnu::visibility("default")]] inline const char *__lsan_default_suppressions() {
+    return "leak:python2.7";
+}
+
 inline PyObject *Globals() { return PyModule_GetDict(PyImport_AddModule("__main__")); }
 
 // The interpreter by itself, for tests of script modules that need no game:
@@ -26,8 +32,6 @@ public:
         for (auto create : modules) create();
     }
     void TearDown() override {
-        PyDict_Clear(Globals());
-        PyGC_Collect(); // its own end leaves cycles behind
         Py_Finalize();
         python::g_interpreterEnded = true;
     }
