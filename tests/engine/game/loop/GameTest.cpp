@@ -243,6 +243,10 @@ struct GameWithModulesTest : GameTest {
         directory.Register("IZIDARUZ_3.1.1", static_cast<zidaruz::IZidarUZ *>(&ui));
         directory.Register("ICollision_1_9", static_cast<collision::IColSystem *>(&physics));
     }
+    void TearDown() override { // while the modules are there
+        game.Shutdown();
+        common::g_interfaces = {.log = common::g_interfaces.log};
+    }
     Audio audio;
     World world;
     World2D world2d;
