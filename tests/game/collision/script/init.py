@@ -4,7 +4,7 @@ import time
 import game3d
 import playing
 from math3d import vector
-from playing import look, show
+from playing import look, show, until
 
 kept = []
 
@@ -15,12 +15,6 @@ def init(argument):
 
 def start():
     playing.play(story())
-
-
-def until(what, condition):
-    while not condition():
-        yield
-    print what
 
 
 def story():
@@ -50,17 +44,17 @@ def story():
     scene.scene_col.add_object(ground)
     scene.scene_col.add_object(crate)
     scene.scene_col.drawing = True
-    yield until("the crate has landed", lambda: abs(crate.position.y - 0.5) < 0.02)
+    yield until(lambda: abs(crate.position.y - 0.5) < 0.02, "the crate has landed")
     scene.explode(vector(-3, 0, 0), 1, 6)
-    yield until("the crate flies", lambda: crate.position.y > 1.5)
+    yield until(lambda: crate.position.y > 1.5, "the crate flies")
 
     robot = world.model("robot/robot.gim", scene)
     robot.flag = world.ENABLE_PHYSICS
     scene.explode(vector(0, 0.5, 1), 1, 1001)
-    yield until("the robot is blown away", lambda: robot.get_center_of_mass().length > 2)
+    yield until(lambda: robot.get_center_of_mass().length > 2, "the robot is blown away")
     robot.phy_scale_linear_speed(vector(0.01, 0.01, 0.01))
     robot.apply_linear_velocity(vector(0, -20, 0))  # a slow frame has thrown it high, and it is cleared away after 7 s
-    yield until("the robot lies", lambda: robot.physics_enable and robot.get_bone_matrix("head", 1).translation.y < 0.6)
+    yield until(lambda: robot.physics_enable and robot.get_bone_matrix("head", 1).translation.y < 0.6, "the robot lies")
 
     cart = world.model("cart/cart.gim", scene)
     cart.position, cart.physics_enable = vector(5, 0.3, 0), True
@@ -70,7 +64,7 @@ def story():
     for index, wheel in enumerate(wheels):
         vehicle.create_wheel(wheel, vector(index % 2 - 0.5, 0, index // 2 - 0.5), 0.14, 0.24, False)
         vehicle.apply_engine_force(30, index)
-    yield until("the cart drives", lambda: cart.position.z < -1.5 and wheels[0].position.z < -1)
+    yield until(lambda: cart.position.z < -1.5 and wheels[0].position.z < -1, "the cart drives")
 
     # A cycle, which the interpreter's end does not free.
     kept.extend([kept, own, pebble, vehicle, collision.col_object(collision.SPHERE, vector(1, 0, 0))])

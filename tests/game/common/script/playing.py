@@ -89,6 +89,14 @@ def show(expression):
     print expression, "->", value
 
 
+def until(condition, text=None):
+    """To be yielded: until that holds, which the text then tells the log."""
+    while not condition():
+        yield
+    if text:
+        print text
+
+
 def play(story):
     """Runs it from logic frame to logic frame, without the line of statistics, and ends the game behind it."""
     game3d.show_render_info(False)

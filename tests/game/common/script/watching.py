@@ -3,15 +3,10 @@ import os
 
 import playing
 from math3d import vector
+from playing import until
 
 # The top and the bottom of what `put_up` shows, in a window of 48 x 24.
 ON_MODEL, ON_SPRITE = ((24, 6), (24, 18)), ((40, 13), (40, 18))
-
-
-def until(condition):
-    """To be yielded."""
-    while not condition():
-        yield
 
 
 def programs():

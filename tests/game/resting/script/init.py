@@ -3,6 +3,7 @@
 import game3d
 import playing
 from math3d import vector
+from playing import until
 
 HALF = vector(0.5, 0.5, 0.5)
 
@@ -14,12 +15,6 @@ def init(argument):
 
 def start():
     playing.play(story())
-
-
-def until(what, condition):
-    while not condition():
-        yield
-    print what
 
 
 def story():
@@ -40,7 +35,7 @@ def story():
     def rest():
         """Four seconds of the physics' time, as a falling pebble tells them."""
         pebble = put(collision.SPHERE, HALF, 100, 0)
-        yield until("nothing has stirred for long", lambda: pebble.position.y < -80)
+        yield until(lambda: pebble.position.y < -80, "nothing has stirred for long")
         scene.scene_col.remove_object(pebble)
 
     lift = world.model("yard/crate.gim", scene)
@@ -62,17 +57,17 @@ def story():
     while lift.position.y > -3:
         lift.position -= vector(0, 0.05, 0)
         yield
-    yield until("the lift sinks, and its load with it", lambda: abs(load.position.y + 1.5) < 0.1)
+    yield until(lambda: abs(load.position.y + 1.5) < 0.1, "the lift sinks, and its load with it")
     scene.scene_col.remove_object(trapdoor)
-    yield until("the trapdoor opens, and its load falls", lambda: dropped.position.y < -1)
+    yield until(lambda: dropped.position.y < -1, "the trapdoor opens, and its load falls")
     lifted.position = vector(14, 5, 0)
-    yield until("a crate is put into the air, and falls", lambda: lifted.position.y < 2)
+    yield until(lambda: lifted.position.y < 2, "a crate is put into the air, and falls")
     while robot.position.x < 18.5:
         robot.position += vector(0.05, 0, 0)
         yield
-    yield until("the robot walks on, and pushes what lies in its way", lambda: pushed.position.x > 19)
+    yield until(lambda: pushed.position.x > 19, "the robot walks on, and pushes what lies in its way")
 
     yield rest()
-    yield until("the load still lies on its lift", lambda: abs(load.position.y + 1.5) < 0.1)
+    yield until(lambda: abs(load.position.y + 1.5) < 0.1, "the load still lies on its lift")
     scene.scene_col.gravity = vector(0, 10, 0)
-    yield until("gravity turns, and it falls up", lambda: load.position.y > 0)
+    yield until(lambda: load.position.y > 0, "gravity turns, and it falls up")
