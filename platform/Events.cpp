@@ -229,6 +229,7 @@ void TellSize(WindowRecord &record) {
 void PumpEvents() {
     if (!SDL_WasInit(SDL_INIT_VIDEO)) return;
     SDL_PumpEvents();
+    TellPlainText();
     SDL_Event event;
     while (SDL_PeepEvents(&event, 1, SDL_GETEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) > 0) {
         if (event.type == kPlainText) event.type = SDL_TEXTINPUT;

@@ -66,6 +66,8 @@ void BorrowInputMethod(bool borrow);
 inline constexpr uint32_t kPlainText = 0x8001; // one of SDL's user events
 // Sees SDL's events before they are queued.
 int KeepKeysFromInputMethod(void *, SDL_Event *event);
+// Queues the text of the key that SDL has told of last.
+void TellPlainText();
 
 // Turns what SDL has gathered into messages. Does nothing before the video is started.
 void PumpEvents();

@@ -95,6 +95,17 @@ protected:
         return result;
     }
 
+    // Characters that no key has come on one that SDL has no code for. They are on the keyboard only for the delay, and
+    // a busy machine may read their keys later.
+    void ExpectToHearNewKeys() {
+        for (const char *delay : {"200", "1000", "4000", "8000"}) {
+            ASSERT_TRUE(
+                Hears(std::string("xdotool type --delay ") + delay + " 中ñ€ && xdotool key Return", {"char 13"}));
+            if (AppearsIn(told_, {"char 20013", "char 241", "char 8364"})) return;
+        }
+        ADD_FAILURE() << testing::PrintToString(told_);
+    }
+
     static inline std::unique_ptr<VirtualDisplay> s_display;
     Win32App app_{""};
     HostedWindow host_;
@@ -111,13 +122,7 @@ TEST_F(DesktopTest, HearsThePlayerType) {
     EXPECT_TRUE(Hears("xdotool key alt+x F5", {"key down 88 256 0", "key down 116 0 0"}));
     EXPECT_TRUE(Hears("xdotool key Caps_Lock b Caps_Lock c",
                       {"key down 66 8192 0", "char 66", "key up 66 8192", "key down 67 0 0", "char 99"}));
-    // The new characters are on the keyboard only for the delay, and a busy machine may read their keys later.
-    bool typed = false;
-    for (const char *delay : {"200", "1000", "4000", "8000"}) {
-        ASSERT_TRUE(Hears(std::string("xdotool type --delay ") + delay + " 中ñ€ && xdotool key Return", {"char 13"}));
-        if ((typed = AppearsIn(told_, {"char 20013", "char 241", "char 8364"}))) break;
-    }
-    EXPECT_TRUE(typed) << testing::PrintToString(told_);
+    ExpectToHearNewKeys();
 }
 
 // SDL asks the input method about a key if text events are enabled when it has passed on X's own event.
@@ -140,8 +145,11 @@ TEST_F(DesktopTest, KeysPassTheInputMethodByWhileItIsOff) {
     ASSERT_EQ(std::system("xdotool key w shift+a Return"), 0); // at once, so that each is followed by the next
     EXPECT_TRUE(Hears({"key down 87 0 0", "char 119", "key up 87 0", "key down 65 1 0", "char 65", "char 13"}));
     EXPECT_TRUE(Hears("xdotool key --delay 2000 dead_acute e", {"char 233"}));
-    EXPECT_EQ(s_asked, 0);
     EXPECT_EQ(s_notAsked, 4);
+    EXPECT_TRUE(Hears("xdotool key ctrl+c KP_Add alt+x Escape", {"char 3", "char 43", "key down 88 256 0", "char 27"}));
+    EXPECT_FALSE(AppearsIn(told_, {"char 99"}) || AppearsIn(told_, {"char 120"})) << "a shortcut types nothing";
+    ExpectToHearNewKeys();
+    EXPECT_EQ(s_asked, 0);
     platform::EnableInputMethod(true);
     EXPECT_TRUE(Hears("xdotool key w", {"key down 87 0 0", "char 119", "key up 87 0"}));
     SDL_SetEventFilter(s_filter, nullptr);
