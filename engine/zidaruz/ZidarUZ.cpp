@@ -62,7 +62,8 @@ bool ZidarUZ::Init() {
     }
     const utils::XmlDoc *config = g_interfaces.game->GetConfig();
     settings_ = config ? UiSettings::Read(*config) : UiSettings();
-    isShuttingDown_ = isButtonHeld_ = isPressHandled_ = false;
+    isShuttingDown_ = isTouchTaken_ = isPressHandled_ = false;
+    touchingButton_.reset();
     if (!std::exchange(renderStep_, std::make_shared<ZidarUZRenderStep>()))
         g_interfaces.d3dDevice->AddDeviceCallback(this);
     StartKit();

@@ -7,6 +7,7 @@
 #include "engine/zidaruz/UiSettings.h"
 
 #include <atomic>
+#include <optional>
 
 namespace cocos2d {
 class Director;
@@ -63,7 +64,8 @@ public:
     bool OnKeyDown(int key, int modifiers, bool repeat) override;
     bool OnChar(const std::shared_ptr<toolkit::CharEvent> &event) override;
 
-    // Every button is touch 0, too.
+    // Every button is touch 0, too, one at a time. While that touch is taken, so are the presses of the other buttons;
+    // else the newest press takes it over.
     bool OnMouseDown(int button, int modifiers, const Point &point) override;
     bool OnMouseUp(int button, int modifiers, const Point &point) override;
     bool OnMouseMove(int modifiers, const Point &point) override;
@@ -97,7 +99,8 @@ private:
     AttachedScenes scenesBefore_;
     AttachedScenes scenesAfter_;
     std::atomic<bool> isShuttingDown_ = false;
-    bool isButtonHeld_ = false;
+    std::optional<int> touchingButton_;
+    bool isTouchTaken_ = false; // that button's
     bool isPressHandled_ = false;
     int gameKey_ = 0; // held, and pressed while nobody typed: the field that it opens does not get its characters
 };

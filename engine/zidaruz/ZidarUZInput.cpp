@@ -99,21 +99,26 @@ bool ZidarUZ::OnChar(const std::shared_ptr<toolkit::CharEvent> &event) {
 bool ZidarUZ::OnMouseDown(int button, int, const Point &point) {
     MouseEventAt event(MOUSE_DOWN, point, button);
     const bool isStopped = Dispatch(event);
-    isButtonHeld_ = true;
-    return isPressHandled_ = Feed(TouchPhase::Began, AsTouch(point)) || isStopped;
+    if (isTouchTaken_ && touchingButton_ != button) return true;
+    if (touchingButton_) Feed(TouchPhase::Cancelled, AsTouch(point));
+    touchingButton_ = button;
+    isTouchTaken_ = Feed(TouchPhase::Began, AsTouch(point));
+    return isPressHandled_ = isTouchTaken_ || isStopped;
 }
 
 bool ZidarUZ::OnMouseUp(int button, int, const Point &point) {
     MouseEventAt event(MOUSE_UP, point, button);
     const bool isStopped = Dispatch(event);
-    isButtonHeld_ = false;
+    if (touchingButton_ != button) return isStopped;
+    touchingButton_.reset();
+    isTouchTaken_ = false;
     return Feed(TouchPhase::Ended, AsTouch(point)) || isStopped;
 }
 
 bool ZidarUZ::OnMouseMove(int, const Point &point) {
     MouseEventAt event(MOUSE_MOVE, point);
     const bool isStopped = Dispatch(event);
-    return (isButtonHeld_ && Feed(TouchPhase::Moved, AsTouch(point))) || isStopped;
+    return (touchingButton_ && Feed(TouchPhase::Moved, AsTouch(point))) || isStopped;
 }
 
 // Scripts read the wheel from X.

@@ -10,6 +10,7 @@
 namespace kivo::game {
 
 using toolkit::KeyboardCorner;
+namespace MouseButton = toolkit::MouseButton;
 
 // --- the layers
 
@@ -48,6 +49,17 @@ size_t InputHandler2::Offer(const char *event, Operation operation, const Argume
     return static_cast<size_t>(std::find_if(uis_.begin(), uis_.end(), keeps) - uis_.begin());
 }
 
+// As far as the press went. Without a press that is known it is offered.
+template <class Operation, class... Arguments>
+size_t InputHandler2::Follow(const Presses &presses, int pressed, const char *event, Operation operation,
+                             const Arguments &...arguments) {
+    const auto press = presses.find(pressed);
+    if (press == presses.end()) return Offer(event, operation, arguments...);
+    const size_t taker = press->second;
+    for (size_t i = 0; i < uis_.size() && i <= taker; ++i) Ask(*uis_[i], event, operation, arguments...);
+    return taker;
+}
+
 template <class Operation, class... Arguments>
 void InputHandler2::TellAll(Operation operation, const Arguments &...arguments) {
     for (ICustomUI *ui : uis_) (ui->*operation)(arguments...);
@@ -73,12 +85,15 @@ static void RecordKey(InputRecordData::Type type, int value) {
 
 void InputHandler2::OnKeyUp(int key, int modifiers) {
     RecordKey(InputRecordData::Type::KeyUp, key);
-    Offer("OnKeyUp", &ICustomUI::OnKeyUp, key, modifiers);
+    Follow(keys_, key, "OnKeyUp", &ICustomUI::OnKeyUp, key, modifiers);
 }
 
 void InputHandler2::OnKeyDown(int key, int modifiers, bool repeat) {
     RecordKey(InputRecordData::Type::KeyDown, key);
-    Offer("OnKeyDown", &ICustomUI::OnKeyDown, key, modifiers, repeat);
+    if (repeat)
+        Follow(keys_, key, "OnKeyDown", &ICustomUI::OnKeyDown, key, modifiers, repeat);
+    else
+        keys_[key] = Offer("OnKeyDown", &ICustomUI::OnKeyDown, key, modifiers, repeat);
 }
 
 void InputHandler2::OnChar(const std::shared_ptr<toolkit::CharEvent> &event) {
@@ -99,6 +114,9 @@ static void RecordMouse(InputRecordData::Type type, int button, int modifiers, c
 }
 
 void InputHandler2::OnMouseMove(int modifiers, const Point &point) {
+    // With a button down it would be a drag. The release went elsewhere, say to a dialog that opened at the press.
+    for (const int button : {MouseButton::Left, MouseButton::Right, MouseButton::Middle})
+        if (heldButtons_ & button) OnMouseUp(button, modifiers, point);
     RecordMouse(InputRecordData::Type::MouseMove, 0, modifiers, point);
     TellAll(&ICustomUI::OnGlobalMouseMove, modifiers, point);
     PlacePointerBehind(Offer("OnMouseMove", &ICustomUI::OnMouseMove, modifiers, point), point);
@@ -107,25 +125,27 @@ void InputHandler2::OnMouseMove(int modifiers, const Point &point) {
 void InputHandler2::OnMouseClick(int button, int modifiers, const Point &point, int clickCount) {
     if (clickCount == 2) RecordMouse(InputRecordData::Type::DoubleClick, button, modifiers, point);
     TellAll(&ICustomUI::OnGlobalMouseClick, button, modifiers, point, clickCount);
-    Offer("OnMouseClick", &ICustomUI::OnMouseClick, button, modifiers, point, clickCount);
+    Follow(buttons_, button, "OnMouseClick", &ICustomUI::OnMouseClick, button, modifiers, point, clickCount);
 }
 
 void InputHandler2::OnMouseDown(int button, int modifiers, const Point &point) {
     RecordMouse(InputRecordData::Type::MouseDown, button, modifiers, point);
+    heldButtons_ |= button;
     TellAll(&ICustomUI::OnGlobalMouseDown, button, modifiers, point);
-    Offer("OnMouseDown", &ICustomUI::OnMouseDown, button, modifiers, point);
+    buttons_[button] = Offer("OnMouseDown", &ICustomUI::OnMouseDown, button, modifiers, point);
 }
 
 void InputHandler2::OnMouseUp(int button, int modifiers, const Point &point) {
     RecordMouse(InputRecordData::Type::MouseUp, button, modifiers, point);
+    heldButtons_ &= ~button;
     TellAll(&ICustomUI::OnGlobalMouseUp, button, modifiers, point);
-    Offer("OnMouseUp", &ICustomUI::OnMouseUp, button, modifiers, point);
+    Follow(buttons_, button, "OnMouseUp", &ICustomUI::OnMouseUp, button, modifiers, point);
 }
 
 void InputHandler2::OnMouseDrag(int button, int modifiers, const Point &point) {
     RecordMouse(InputRecordData::Type::MouseMove, button, modifiers, point);
     TellAll(&ICustomUI::OnGlobalMouseDrag, button, modifiers, point);
-    const size_t taker = Offer("OnMouseDrag", &ICustomUI::OnMouseDrag, button, modifiers, point);
+    const size_t taker = Follow(buttons_, button, "OnMouseDrag", &ICustomUI::OnMouseDrag, button, modifiers, point);
     PlacePointerBehind(taker, point);
     HandOver(taker, &ICustomUI::OnMouseDragLost, button, modifiers, point);
 }
@@ -144,25 +164,46 @@ bool InputHandler2::IsSingleTouch(const TouchList &touches) const {
     return !touches.empty() && touches.front()->id == singleTouch_;
 }
 
+// One event may tell of fingers that several layers have taken, and each hears of its own. Answers who has the first.
+template <class Operation>
+size_t InputHandler2::FollowFingers(const char *event, Operation operation, const TouchList &first,
+                                    const TouchList &second) {
+    if (first.empty()) return Offer(event, operation, first, second);
+    std::map<size_t, TouchList> byTaker;
+    for (const auto &touch : first) {
+        const auto press = fingers_.find(touch->id);
+        byTaker[press == fingers_.end() ? kNobody : press->second].push_back(touch);
+    }
+    size_t firstTaker = kNobody;
+    for (const auto &[known, own] : byTaker) {
+        const size_t taker = Follow(fingers_, own.front()->id, event, operation, own, second);
+        if (own.front() == first.front()) firstTaker = taker;
+    }
+    return firstTaker;
+}
+
 void InputHandler2::OnTouchesBegan(const TouchList &first, const TouchList &second) {
     if (second.size() == 1) singleTouch_ = second.front()->id;
     const size_t taker = Offer("OnTouchesBegan", &ICustomUI::OnTouchesBegan, first, second);
+    for (const auto &touch : first) fingers_[touch->id] = taker;
     if (second.size() == 1) PlacePointerBehind(taker, PositionOf(*second.front()));
 }
 
 void InputHandler2::OnTouchesMoved(const TouchList &first, const TouchList &second) {
-    const size_t taker = Offer("OnTouchesMoved", &ICustomUI::OnTouchesMoved, first, second);
+    const size_t taker = FollowFingers("OnTouchesMoved", &ICustomUI::OnTouchesMoved, first, second);
     if (IsSingleTouch(first)) PlacePointerBehind(taker, PositionOf(*first.front()));
     HandOver(taker, &ICustomUI::OnTouchMoveLost, first, second);
 }
 
 void InputHandler2::OnTouchesEnded(const TouchList &first, const TouchList &second) {
     if (IsSingleTouch(first)) singleTouch_.reset();
-    Offer("OnTouchesEnded", &ICustomUI::OnTouchesEnded, first, second);
+    FollowFingers("OnTouchesEnded", &ICustomUI::OnTouchesEnded, first, second);
+    for (const auto &touch : first) fingers_.erase(touch->id);
 }
 
 void InputHandler2::OnTouchesCancelled(const TouchList &first, const TouchList &second) {
     singleTouch_.reset();
+    fingers_.clear();
     for (ICustomUI *ui : uis_) Ask(*ui, "OnTouchesCancelled", &ICustomUI::OnTouchesCancelled, first, second);
 }
 

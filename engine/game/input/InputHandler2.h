@@ -3,6 +3,7 @@
 #include "engine/toolkit/IEventListeners.h"
 
 #include <cstddef>
+#include <map>
 #include <optional>
 #include <vector>
 
@@ -11,7 +12,9 @@ namespace kivo::game {
 class ICustomUI;
 
 // Where the player's input enters the game. Each event is offered to the UI layers in their order until one takes it;
-// a passing layer lets it go on. The mouse is told to every layer before it is offered. Main thread only.
+// a passing layer lets it go on. What follows from a press, up to its release and its click, goes to the layers that
+// were asked of the press, whatever they would answer by then. The mouse is told to every layer before it is offered.
+// Main thread only.
 class InputHandler2 final
     : public foundation::Implements<InputHandler2, foundation::IBase, toolkit::IKeyEventListener,
                                     toolkit::IMouseEventListener, toolkit::ITouchEventListener,
@@ -58,9 +61,15 @@ public:
 
 private:
     static constexpr size_t kNobody = ~size_t{0};
+    using Presses = std::map<int, size_t>; // who took the latest press of each key, button or finger: see Offer
 
     template <class Operation, class... Arguments>
     size_t Offer(const char *event, Operation operation, const Arguments &...arguments);
+    template <class Operation, class... Arguments>
+    size_t Follow(const Presses &presses, int pressed, const char *event, Operation operation,
+                  const Arguments &...arguments);
+    template <class Operation>
+    size_t FollowFingers(const char *event, Operation operation, const TouchList &first, const TouchList &second);
     template <class Operation, class... Arguments>
     void TellAll(Operation operation, const Arguments &...arguments);
     template <class Operation, class... Arguments>
@@ -69,6 +78,8 @@ private:
     bool IsSingleTouch(const TouchList &touches) const;
 
     std::vector<ICustomUI *> uis_;
+    Presses keys_, buttons_, fingers_;
+    int heldButtons_ = 0;            // MouseButton is a bit each
     size_t pointerOwner_ = kNobody;  // who had the last drag or touch move, by position
     std::optional<int> singleTouch_; // the id of the finger that came down alone
 };

@@ -141,6 +141,69 @@ TEST_F(InputHandler2Test, TellsALayerThatItLostTheDrag) {
     EXPECT_EQ(Take().back(), "a drag");
 }
 
+// Who is asked, of each event that follows from a press of a key, a button and a finger.
+TEST_F(InputHandler2Test, WhatFollowsFromAPressGoesToThoseWhoWereAskedOfIt) {
+    const std::function<void()> followers[] = {
+        [&] { input.OnKeyDown(65, 0, true); },       [&] { input.OnKeyUp(65, 0); },
+        [&] { input.OnMouseDrag(1, 0, point); },     [&] { input.OnMouseUp(1, 0, point); },
+        [&] { input.OnMouseClick(1, 0, point, 1); }, [&] { input.OnTouchesMoved(touch, touch); },
+        [&] { input.OnTouchesEnded(touch, touch); },
+    };
+    const auto press = [&] {
+        input.OnKeyDown(65, 0, false);
+        input.OnMouseDown(1, 0, point);
+        input.OnTouchesBegan(touch, touch);
+    };
+    const auto follow = [&](const std::string &asked) {
+        for (const auto &event : followers) {
+            Take();
+            event();
+            std::string layers;
+            for (const std::string &line : Take())
+                if (line[1] == ' ' && !line.ends_with("lost the drag") && !line.ends_with("lost the touch"))
+                    layers += line[0];
+            EXPECT_EQ(layers, asked) << "event " << &event - followers;
+        }
+    };
+    b.takes = true;
+    press();
+    b.takes = false;
+    a.takes = true;
+    follow("ab");
+    a.takes = false;
+    press();
+    a.takes = true;
+    follow("abc");
+    press();
+    a.takes = false;
+    follow("a");
+}
+
+TEST_F(InputHandler2Test, EachLayerHearsOfItsOwnFingers) {
+    const TouchList second = Touches({{.id = 8}}), both = {touch[0], second[0]};
+    a.takes = true;
+    input.OnTouchesBegan(touch, touch);
+    a.takes = false;
+    input.OnTouchesBegan(second, both);
+    Take();
+    input.OnTouchesEnded(both, both);
+    EXPECT_THAT(Take(), ElementsAre("a touch end", "a touch end", "b touch end", "c touch end"));
+}
+
+TEST_F(InputHandler2Test, AReleaseThatWentElsewhereIsMadeUpForWhenTheMouseMovesFreely) {
+    a.takes = true;
+    input.OnMouseDown(1, 0, point);
+    a.takes = false;
+    input.OnMouseDown(4, 0, point);
+    input.OnMouseDrag(1, 0, point);
+    Take();
+    input.OnMouseMove(0, point);
+    input.OnMouseMove(0, point);
+    Lines heard = Take();
+    std::erase_if(heard, [](const std::string &line) { return !line.ends_with(" up"); });
+    EXPECT_THAT(heard, ElementsAre("a up", "a up", "b up", "c up"));
+}
+
 TEST_F(InputHandler2Test, TheFirstFingerMovesThePointerUntilItIsLifted) {
     const TouchList second = Touches({{.id = 8}});
     const TouchList both = {touch[0], second[0]};

@@ -136,11 +136,29 @@ TEST_F(Input, KeysHaveTheKitsCodesAndDoNotRepeat) {
 }
 
 TEST_F(Input, EveryButtonIsTouchZeroToo) {
-    EXPECT_FALSE(ui.OnMouseMove(0, {1, 1}) || ui.OnMouseDown(2, 0, {5, 2}) || ui.OnMouseDown(4, 0, {5, 2}) ||
-                 ui.OnMouseDrag(2, 0, {7, 2}) || ui.OnMouseUp(1, 0, {}) || ui.OnMouseMove(0, {9, 1}) ||
-                 ui.OnMouseWheel(0, {}, -120) || ui.OnMouseClick(1, 0, {}, 1) || ui.OnGesture(Gesture(16)));
-    EXPECT_EQ(Heard(),
-              "move 1, press 1 2, began 30, press 2 2, move 7, moved 0 0, release 0, ended 0, move 9, wheel -120 0");
+    EXPECT_FALSE(ui.OnMouseMove(0, {1, 1}) || ui.OnMouseDown(2, 0, {5, 2}) || ui.OnMouseDrag(2, 0, {7, 2}) ||
+                 ui.OnMouseUp(2, 0, {}) || ui.OnMouseMove(0, {9, 1}) || ui.OnMouseWheel(0, {}, -120) ||
+                 ui.OnMouseClick(1, 0, {}, 1) || ui.OnGesture(Gesture(16)));
+    EXPECT_EQ(Heard(), "move 1, press 1 2, began 30, move 7, moved 0 0, release 1, ended 0, move 9, wheel -120 0");
+}
+
+TEST_F(Input, TouchZeroBelongsToOneButtonAtATime) {
+    const auto both = [this] {
+        const bool isFirstTaken = ui.OnMouseDown(2, 0, {5, 2}), isSecondTaken = ui.OnMouseDown(1, 0, {5, 3});
+        ui.OnMouseUp(2, 0, {});
+        ui.OnMouseDrag(1, 0, {7, 2});
+        ui.OnMouseUp(1, 0, {});
+        return std::pair(isFirstTaken, isSecondTaken);
+    };
+    for (const bool isPressStopped : {false, true}) {
+        stops = isPressStopped ? "press" : "";
+        EXPECT_EQ(both(), std::pair(isPressStopped, isPressStopped));
+        EXPECT_EQ(Heard(), "press 1 2, began 30, press 0 3, cancelled 0, began 29, release 1, move 7, moved 0 0, "
+                           "release 0, ended 0");
+    }
+    stops = "began";
+    EXPECT_EQ(both(), std::pair(true, true)) << "whoever drags keeps the mouse to the UI";
+    EXPECT_EQ(Heard(), "press 1 2, began 30, press 0 3, release 1, ended 0, move 7, release 0");
 }
 
 TEST_F(Input, APressThatIsStoppedTakesItsClickAndItsTaps) {

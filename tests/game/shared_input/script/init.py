@@ -1,0 +1,146 @@
+"""A window over a world. Two buttons and keys go down and up at random, while the window opens, closes, is switched off and
+gets a new list. One side hears each press, and it alone what follows from that."""
+import random
+
+import game
+import game3d
+import playing
+from desktop import post, words
+from game import LETTER
+
+game3d.load_plugin("zidaruz.dll")
+from zidaruz import cc, ccui
+
+LEFT, RIGHT, ESCAPE = 1, 2, 27
+ACTIONS = [LEFT, RIGHT, LETTER, "move"] * 3 + [ESCAPE, "open"] * 2 + ["refill", "switch"]
+MOVE, DOWN = 512, {LEFT: (513, 1), RIGHT: (516, 1), ESCAPE: (256, 4)}  # the window's message, and the game's; ups follow
+SCREEN_HEIGHT = 240
+X, Y, WIDTH, HEIGHT = 60, 40, 200, 160  # of the window, from the bottom left
+dice = random.Random(7)
+touched = []  # the widgets that have heard of a touch
+
+
+def hear(widget, kind):
+    touched.append(widget)
+    if kind == 0 and isinstance(widget, ccui.Button):  # a menu that closes at the press
+        window.setVisible(dice.random() < 0.7)
+
+
+def listen(widget, width, height):
+    widget.ignoreContentAdaptWithSize(False)
+    widget.setContentSize(cc.Size(width, height))
+    widget.setTouchEnabled(True)
+    widget.addTouchEventListener(hear)
+    return widget
+
+
+def refill():
+    rows.removeAllItems()
+    for number in range(6):
+        rows.pushBackCustomItem(listen(ccui.Button.create(), 180, 40))
+
+
+def close(code, event):
+    if code == cc.KEYCODE_KEY_ESCAPE and window.isVisible():
+        window.setVisible(False)
+        event.stopPropagation()
+
+
+def build():
+    global window, rows, field
+    window = listen(ccui.Layout.create(), WIDTH, HEIGHT)
+    window.setPosition(X, Y)
+    rows = listen(ccui.ListView.create(), WIDTH, HEIGHT / 2)
+    field = listen(ccui.TextField.create("Search", "DejaVu Sans", 12), WIDTH, HEIGHT / 2)
+    field.setAnchorPoint(cc.Vec2(0, 0))
+    field.setPosition(0, HEIGHT / 2)
+    for widget in rows, field:
+        window.addChild(widget)
+    refill()
+    scene = cc.Scene.create()
+    scene.addChild(window)
+    cc.Director.getInstance().replaceScene(scene)
+    keys = cc.EventListenerKeyboard.create()
+    keys.setOnKeyPressedCallback(close)
+    cc.EventDispatcher.getInstance().addEventListenerWithFixedPriority(keys, 1)
+    game.is_typing = field.isAttachedWithIME
+
+
+def send(message, place, held):
+    if message < 512:
+        return post((message, ESCAPE, 1 | (ESCAPE in held) << 30))  # it repeats
+    buttons = sum(button for button in (LEFT, RIGHT) if button in held)
+    post((message, buttons, words(place[0], SCREEN_HEIGHT - place[1])))
+
+
+def story():
+    build()
+    place, held = (5, 5), {}  # what is down, and whether the UI has taken it
+    dragging, dragged = None, []  # the button whose touch is the UI's, and the widget that has it while that is there
+    wrong, seen = [], set()
+    yield
+    yield
+    for turn in range(1000):
+        del game.heard[:], touched[:]
+        text = field.getString()
+        is_open = window.isVisible() and window.isEnabled()
+        world, widgets, begins = [], [], False  # who is to hear of it; the first widget to hear of a touch keeps it
+        what = dice.choice(ACTIONS)
+        if what == "move":
+            place = dice.randrange(5, 320, 10), dice.randrange(5, 240, 10)
+            send(MOVE, place, held)
+            widgets = dragged
+        elif what == "open":
+            window.setVisible(True)
+            window.setEnabled(True)
+        elif what == "switch":
+            window.setEnabled(not window.isEnabled())
+        elif what == "refill":
+            refill()
+            dragged = [widget for widget in dragged if widget in (window, rows, field)]
+        elif what == LETTER:
+            post((256, LETTER, 1), (258, ord("a"), 1), (257, LETTER, 1))
+        elif what in held:
+            message, heard_as = DOWN[what]
+            if what == ESCAPE and dice.random() < 0.5:
+                is_taken = held[what]
+            else:
+                message, heard_as, is_taken = message + 1, heard_as + 1, held.pop(what)
+            send(message, place, held)
+            world = [] if is_taken else [(heard_as, what)]
+            if what == dragging:
+                widgets, dragging, dragged = dragged, None, []
+        else:
+            message, heard_as = DOWN[what]
+            if what == ESCAPE:
+                is_taken = window.isVisible()
+            else:
+                is_over = is_open and X < place[0] < X + WIDTH and Y < place[1] < Y + HEIGHT
+                begins = is_over and not dragging
+                dragging = what if begins else dragging
+                is_taken = dragging is not None
+            send(message, place, held)
+            held[what] = is_taken
+            world = [] if is_taken else [(heard_as, what)]
+        yield
+        yield
+        if begins:
+            widgets = dragged = touched[:1] or ["some widget"]
+        if what == LETTER:
+            is_taken = is_open and field.getString() == text + "a"
+            world = [] if is_taken else [(4, LETTER), (5, LETTER)]
+        if (game.heard, touched) != (world, widgets):
+            wrong.append((turn, what, place, held, game.heard, world, touched, widgets))
+            break
+        if what in (LEFT, RIGHT, ESCAPE, LETTER):
+            seen.add((what, is_taken))
+    print "who was wrong:", wrong
+    print "all has happened:", len(seen) == 8
+
+
+def init(argument):
+    pass
+
+
+def start():
+    playing.play(story())
