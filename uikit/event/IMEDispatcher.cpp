@@ -5,12 +5,13 @@
 namespace cocos2d {
 
 IMEDelegate::~IMEDelegate() {
-    if (isAttachedWithIME()) IMEDispatcher::getInstance()->_attached = nullptr;
+    IMEDispatcher &dispatcher = *IMEDispatcher::getInstance();
+    if (dispatcher._attached == this) dispatcher._attached = nullptr;
 }
 
 bool IMEDelegate::attachWithIME() { return IMEDispatcher::getInstance()->attach(this); }
 bool IMEDelegate::detachWithIME() { return IMEDispatcher::getInstance()->detach(this); }
-bool IMEDelegate::isAttachedWithIME() const { return IMEDispatcher::getInstance()->_attached == this; }
+bool IMEDelegate::isAttachedWithIME() const { return IMEDispatcher::getInstance()->getListening() == this; }
 
 IMEDispatcher *IMEDispatcher::getInstance() {
     static constinit IMEDispatcher dispatcher;
@@ -18,11 +19,11 @@ IMEDispatcher *IMEDispatcher::getInstance() {
 }
 
 void IMEDispatcher::dispatchInsertText(std::string_view text) {
-    if (_attached && !text.empty()) _attached->insertText(text);
+    if (IMEDelegate *delegate = getListening(); delegate && !text.empty()) delegate->insertText(text);
 }
 
 void IMEDispatcher::dispatchDeleteBackward() {
-    if (_attached) _attached->deleteBackward();
+    if (IMEDelegate *delegate = getListening()) delegate->deleteBackward();
 }
 
 bool IMEDispatcher::attach(IMEDelegate *delegate) {

@@ -14,6 +14,7 @@ public:
     virtual bool attachWithIME();
     // False when it is not attached, or refuses.
     virtual bool detachWithIME();
+    // False also while it cannot be typed into.
     bool isAttachedWithIME() const;
 
 protected:
@@ -21,6 +22,8 @@ protected:
 
     virtual bool canAttachWithIME() { return true; }
     virtual bool canDetachWithIME() { return true; }
+    // Whether the player can see and use it. While not, nothing reaches it.
+    virtual bool canBeTypedInto() const { return true; }
     virtual void didAttachWithIME() {}
     virtual void didDetachWithIME() {}
     // UTF-8, never empty.
@@ -35,13 +38,14 @@ public:
     static IMEDispatcher *getInstance();
 
     // Whether typed text has somewhere to go.
-    bool hasDelegate() const { return _attached; }
+    bool hasDelegate() const { return getListening(); }
     void dispatchInsertText(std::string_view text);
     void dispatchDeleteBackward();
 
 private:
     friend class IMEDelegate;
 
+    IMEDelegate *getListening() const { return _attached && _attached->canBeTypedInto() ? _attached : nullptr; }
     bool attach(IMEDelegate *delegate);
     bool detach(IMEDelegate *delegate);
 

@@ -5,6 +5,8 @@
 
 namespace cocos2d {
 
+static const std::string kWatchKey = "watch";
+
 TextFieldTTF *TextFieldTTF::create(const std::string &placeholder, const std::string &fontName, float fontSize) {
     auto *field = makeAutoreleased<TextFieldTTF>();
     return field->initWithPlaceHolder(placeholder, fontName, fontSize) ? field : nullptr;
@@ -52,6 +54,24 @@ void TextFieldTTF::deleteBackward() {
     StringUtils::eraseLastUTF8Character(text);
     setString(text);
 }
+
+bool TextFieldTTF::canBeTypedInto() const {
+    const Node *node = this;
+    while (node && node->isVisible()) node = node->getParent();
+    return !node;
+}
+
+// Nobody tells it that something above it has been hidden or disabled.
+void TextFieldTTF::didAttachWithIME() {
+    schedule(
+        [this](float) {
+            const RefPtr self(this);
+            if (!canBeTypedInto()) detachWithIME();
+        },
+        0, kWatchKey);
+}
+
+void TextFieldTTF::didDetachWithIME() { unschedule(kWatchKey); }
 
 void TextFieldTTF::onExit() {
     const RefPtr self(this);

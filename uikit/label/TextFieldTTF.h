@@ -6,7 +6,7 @@
 namespace cocos2d {
 
 // A label that takes what the player types while it is attached, and shows a placeholder while it is empty. Return
-// detaches it, and so does leaving the scene.
+// detaches it, and so do leaving the scene and being hidden.
 class TextFieldTTF : public Label, public IMEDelegate {
 public:
     // The font is a file or a family. Null, with a line in the log, for a file that is missing or broken.
@@ -36,6 +36,9 @@ protected:
     virtual void appendTyped(const std::string &characters) { setString(_field.text + characters); }
     void insertText(std::string_view text) override;
     void deleteBackward() override;
+    bool canBeTypedInto() const override;
+    void didAttachWithIME() override;
+    void didDetachWithIME() override;
     Node *createCloneInstance() const override { return makeAutoreleased<TextFieldTTF>(); }
     void copyProperties(const Node &source) override;
 

@@ -22,10 +22,13 @@ public:
     TextField *field = nullptr;
 
 protected:
+    bool canBeTypedInto() const override { return field && field->isOpen(); }
     void didAttachWithIME() override {
+        TextFieldTTF::didAttachWithIME();
         if (field) field->onAttached();
     }
     void didDetachWithIME() override {
+        TextFieldTTF::didDetachWithIME();
         if (field) field->onDetached();
     }
     void appendTyped(const std::string &characters) override {
@@ -109,6 +112,10 @@ void TextField::setEnabled(bool enabled) {
     if (!enabled) detachWithIME();
 }
 
+bool TextField::onTouchBegan(Touch *touch, Event *event) {
+    return _isTouched = LabelWidget::onTouchBegan(touch, event);
+}
+
 void TextField::reportTouch(TouchEventType type) {
     if (type == TouchEventType::ENDED && isRunning()) attachWithIME();
     Widget::reportTouch(type);
@@ -117,9 +124,17 @@ void TextField::reportTouch(TouchEventType type) {
 void TextField::onAttached() {
     _elsewhereListener = makeRef<EventListenerTouchOneByOne>();
     _elsewhereListener->setOnTouchBeganCallback([this](Touch *touch, Event *) {
-        if (!hitTest(touch->getLocation()) || !isOpenAt(touch->getLocation())) detachWithIME();
+        _isTouched = false;
+        if (hitTest(touch->getLocation()) && isOpenAt(touch->getLocation())) return isTouchEnabled();
+        detachWithIME();
         return false;
     });
+    // By then it is known whether something that lies over the field has got the touch.
+    const auto end = [this](Touch *, Event *) {
+        if (!_isTouched) detachWithIME();
+    };
+    _elsewhereListener->setOnTouchEndedCallback(end);
+    _elsewhereListener->setOnTouchCancelledCallback(end);
     EventDispatcher::getInstance()->addEventListenerWithFixedPriority(_elsewhereListener, kBeforeAllNodes);
     addProtectedChild(_caret = LayerColor::create());
     _caret->setCameraMask(getCameraMask());

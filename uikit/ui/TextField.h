@@ -8,8 +8,9 @@ class LayerColor;
 
 namespace cocos2d::ui {
 
-// A text that the player types. A click attaches it to the keyboard; a touch elsewhere detaches it, and so do Return,
-// being disabled and leaving the scene. Meanwhile a caret blinks behind the text.
+// A text that the player types. A click attaches it to the keyboard; a touch of anything else detaches it, and so do
+// Return, leaving the scene and being hidden or disabled, also with what it lies in. Meanwhile a caret blinks behind
+// the text.
 class TextField : public LabelWidget {
 public:
     // The last two are of what the player does, not of setString.
@@ -39,6 +40,7 @@ public:
     void setEnabled(bool enabled) override;
 
 protected:
+    bool onTouchBegan(Touch *touch, Event *event) override;
     void reportTouch(TouchEventType type) override;
     void onSizeChanged() override;
     Node *createCloneInstance() const override;
@@ -55,7 +57,8 @@ private:
 
     int _maxLength = 0;
     EventCallback _listener;
-    // Both only while it is attached.
+    // All of it only while it is attached.
+    bool _isTouched = false; // the latest touch that began over it has come here
     RefPtr<EventListenerTouchOneByOne> _elsewhereListener;
     RefPtr<LayerColor> _caret;
 };

@@ -152,13 +152,18 @@ bool Widget::hitTest(const Vec2 &worldPoint) const {
            Rect(Vec2::ZERO, getContentSize()).containsPoint(convertToNodeSpace(worldPoint));
 }
 
-bool Widget::isOpenAt(const Vec2 &worldPoint) const {
+bool Widget::isOpen() const {
     for (const Node *node = this; node; node = node->getParent()) {
         const auto *widget = dynamic_cast<const Widget *>(node);
-        const auto *clip = dynamic_cast<const TouchClip *>(node);
-        if (!node->isVisible() || (widget && !widget->_enabled) || (clip && clip->clipsAway(worldPoint))) return false;
+        if (!node->isVisible() || (widget && !widget->_enabled)) return false;
     }
     return true;
+}
+
+bool Widget::isOpenAt(const Vec2 &worldPoint) const {
+    for (const Node *node = this; node; node = node->getParent())
+        if (const auto *clip = dynamic_cast<const TouchClip *>(node); clip && clip->clipsAway(worldPoint)) return false;
+    return isOpen();
 }
 
 bool Widget::onTouchBegan(Touch *touch, Event *) {

@@ -117,7 +117,9 @@ protected:
     virtual void reportTouch(TouchEventType type);
     // Tells the class's own listener, then the generic one. A copy, for a listener may replace itself.
     void reportEvent(EventCallback listener, int number);
-    // It and all above it are visible and enabled, and none has clipped that point of the world away.
+    // It and all above it are visible and enabled.
+    bool isOpen() const;
+    // And none has clipped that point of the world away.
     bool isOpenAt(const Vec2 &worldPoint) const;
     void propagateTouchEvent(TouchEventType type, Touch *touch);
 

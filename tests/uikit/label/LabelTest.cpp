@@ -445,9 +445,15 @@ TEST_F(Labels, AFieldTakesWholeCharactersWhileItIsAttached) {
     field->setSecureTextEntry(true);
     EXPECT_EQ(field->getContentSize(), Label::createWithTTF("•••", kSans, 20)->getContentSize());
     EXPECT_EQ(static_cast<Label *>(field->clone())->getString(), "aéb");
-    field->attachWithIME();
-    field->removeFromParent();
-    EXPECT_FALSE(player.hasDelegate());
+    for (const auto &leave : std::initializer_list<std::function<void()>>{[&] { scene->setVisible(false); },
+                                                                          [&] { field->removeFromParent(); }}) {
+        field->attachWithIME();
+        leave();
+        EXPECT_FALSE(player.hasDelegate());
+        tick(0);
+        scene->setVisible(true);
+        EXPECT_FALSE(player.hasDelegate());
+    }
 }
 
 } // namespace

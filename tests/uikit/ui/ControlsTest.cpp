@@ -4,6 +4,7 @@
 #include "uikit/ui/Button.h"
 #include "uikit/ui/CheckBox.h"
 #include "uikit/ui/ImageView.h"
+#include "uikit/ui/Layout.h"
 #include "uikit/ui/ObjectFactory.h"
 #include "uikit/ui/Slider.h"
 #include "uikit/ui/Text.h"
@@ -145,6 +146,44 @@ TEST_F(ControlsTest, APictureKeepsItsSizeWhenItIsNoLongerToFollowIt) {
     late->ignoreContentAdaptWithSize(false);
     for (const char *name : {"square.png", "wide.png"}) late->loadTexture(name);
     EXPECT_EQ(late->getContentSize(), (Size{4, 4}));
+}
+
+TEST_F(ControlsTest, OnlyAFieldThatCanBeSeenAndUsedKeepsTheKeyboard) {
+    IMEDispatcher &keyboard = *IMEDispatcher::getInstance();
+    Layout *window = show(Layout::create(), {200, 100});
+    TextField *field = TextField::create("Name", kSans, 12);
+    field->setAnchorPoint(Vec2::ZERO);
+    window->addChild(field);
+    field->addEventListener(note());
+    const std::function<void(bool)> ways[] = {[&](bool on) { window->setVisible(on); },
+                                              [&](bool on) { window->setEnabled(on); },
+                                              [&](bool on) { field->setVisible(on); }};
+    for (const auto &open : ways) {
+        click({5, 5});
+        keyboard.dispatchInsertText("a");
+        open(false);
+        EXPECT_FALSE(field->isAttachedWithIME() || keyboard.hasDelegate());
+        keyboard.dispatchInsertText("b");
+        pass(1);
+        open(true);
+        keyboard.dispatchInsertText("c");
+        EXPECT_EQ(takeHeard(), "021");
+    }
+    EXPECT_EQ(field->getString(), "aaa");
+}
+
+TEST_F(ControlsTest, AClickOnWhatLiesOverAFieldEndsTheTyping) {
+    TextField *field = show(TextField::create("Name", kSans, 12));
+    field->addEventListener(note());
+    click({5, 5});
+    click({5, 5});
+    EXPECT_EQ(takeHeard(), "0");
+    Button *button = show(Button::create(), {50, 50});
+    button->addTouchEventListener([&](Widget *, Widget::TouchEventType type) {
+        if (type == Widget::TouchEventType::ENDED) heard += field->isAttachedWithIME() ? " typing" : " over";
+    });
+    click({5, 5});
+    EXPECT_EQ(takeHeard(), "1 over");
 }
 
 TEST_F(ControlsTest, AFieldMayBeDestroyedByEachOfItsEvents) {
