@@ -9,20 +9,18 @@ LabelFont::LabelFont(float size) : LabelFont(Label::getDefaultFont(), size) {}
 
 void LabelFont::setName(const std::string &name) {
     FileUtils &files = *FileUtils::getInstance();
-    _name = name;
     std::string found;
+    _isFound = !name.empty() && files.getFontPathByName(name, found);
     // A family goes by its name, for a file may hold several.
-    _path = name.empty() || !files.getFontPathByName(name, found) ? ""
-            : found == name                                       ? files.fullPathForFilename(name)
-                                                                  : name;
+    _name = _isFound && found == name ? files.fullPathForFilename(name) : name;
 }
 
 void LabelFont::applyTo(Label &label) const {
     TTFConfig config = label.getTTFConfig();
-    config.fontFilePath = _path;
+    config.fontFilePath = _name;
     config.fontSize = _size;
     config.outlineSize = label.getOutlineSize();
-    if (!_path.empty() && label.setTTFConfig(config)) return;
+    if (_isFound && label.setTTFConfig(config)) return;
     label.setSystemFontName(_name);
     label.setSystemFontSize(_size);
     label.requestSystemFontRefresh();

@@ -9,7 +9,7 @@ class Label;
 namespace cocos2d::ui {
 
 // A widget's font. A name that is a file or an installed family makes a TrueType label; any other, and a file that is
-// broken, a system-font label. The file is looked for when the name is given, so that one beside a layout stays found.
+// broken, a system-font label.
 class LabelFont {
 public:
     // With Label's default font.
@@ -17,6 +17,7 @@ public:
     LabelFont(const std::string &name, float size) : _size(size) { setName(name); }
 
     void setName(const std::string &name);
+    // Of a file the path under which it was found: it can be given again, wherever files are looked for by then.
     const std::string &getName() const { return _name; }
     void setSize(float size) { _size = size; }
     float getSize() const { return _size; }
@@ -26,7 +27,7 @@ public:
 
 private:
     std::string _name;
-    std::string _path; // or the family; empty: there is no such font
+    bool _isFound = false; // there is such a file or family
     float _size;
 };
 

@@ -93,6 +93,19 @@ void LoaderTest::expectEverything(Node *root) {
     EventDispatcher::getInstance()->removeEventListener(listener);
 }
 
+TEST_F(LoaderTest, AFontThatLiesBesideItsLayoutCanBeSetAgain) {
+    std::string sans;
+    ASSERT_TRUE(FileUtils::getInstance()->getFontPathByName(kSans, sans));
+    std::filesystem::copy_file(sans, "ui/mono.ttf");
+    writeTree("ui/text.json", R"({"children": [{"classname": "Text", "name": "text", "text": "a", "font": "mono.ttf"},
+        {"classname": "Button", "name": "button", "text": "b", "font": "mono.ttf"}]})");
+    Node *root = showLayout("ui/text.json");
+    Text *text = find<Text>(root, "text");
+    text->setFontName(text->getFontName());
+    EXPECT_TRUE(text->getVirtualRenderer()->getTTFConfig().fontFilePath.ends_with("ui/mono.ttf"));
+    EXPECT_EQ(find<Button>(root, "button")->getTitleFontName(), text->getFontName());
+}
+
 TEST_F(LoaderTest, EveryFieldArrivesFromBothFormsAndFromTheNodeCacheAndDrawsTheSame) {
     writeLayout("ui/all.csb", kivo::tests::kLayoutWithEverything);
     writeLayout("ui/all.ExportJson", kivo::tests::kLayoutWithEverything);
