@@ -193,11 +193,25 @@ bool DrawNode::drawsAt(const Vec2 &nodePoint) const {
     return false;
 }
 
+// The shapes' program multiplies their colours by the alpha; that of the points takes them as they are.
+std::span<const V2F_C4B_T2F> DrawNode::fade(const Batch &batch) const {
+    const int opacity = getDisplayedOpacity();
+    if (opacity == 255) return batch.vertices;
+    static std::vector<V2F_C4B_T2F> faded;
+    faded.assign(batch.vertices.begin(), batch.vertices.begin() + ptrdiff_t(batch.count));
+    const auto scale = [=](uint8_t channel) { return uint8_t(channel * opacity / 255); };
+    for (auto &[place, color, texture] : faded) {
+        if (batch.type == hal::PrimitiveType::POINTS) color = {scale(color.r), scale(color.g), scale(color.b), color.a};
+        color.a = scale(color.a);
+    }
+    return faded;
+}
+
 // A program of the game's own is for what is filled.
 void DrawNode::onDraw(Batch &batch) {
     static const std::string kPointProgram = GLProgram::SHADER_NAME_POSITION_COLOR_TEXASPOINTSIZE;
     static const std::string kLineProgram = GLProgram::SHADER_NAME_POSITION_LENGTH_TEXTURE_COLOR;
-    if (!batch.count || !batch.stream.upload(batch.vertices)) return;
+    if (!batch.count || !batch.stream.upload(fade(batch))) return;
     GLProgramState *state = getGLProgramState();
     if (batch.type != hal::PrimitiveType::TRIANGLES)
         state = GLProgramState::getOrCreateWithGLProgramName(batch.type == hal::PrimitiveType::POINTS ? kPointProgram

@@ -9,7 +9,7 @@
 namespace cocos2d {
 
 // Shapes, which stay until `clear`. Whatever the order of the calls, all that is filled is drawn first, then the
-// points, then the lines, which are one pixel wide. The node's own colour and opacity do not count.
+// points, then the lines, which are one pixel wide. The node's own colour does not count.
 class DrawNode : public Node {
 public:
     // Of one circle or curve; more are cut to this.
@@ -76,6 +76,7 @@ private:
     void add(int kind, std::initializer_list<V2F_C4B_T2F> vertices);
     void addQuad(const V2F_C4B_T2F &a, const V2F_C4B_T2F &b, const V2F_C4B_T2F &c, const V2F_C4B_T2F &d);
     void addBorder(std::span<const Vec2> corners, float width, const Color4B &color);
+    std::span<const V2F_C4B_T2F> fade(const Batch &batch) const; // as opaque as the node
     void onDraw(Batch &batch);
 
     std::array<Batch, 3> _batches;

@@ -58,6 +58,18 @@ def story():
     yield saved
     print "saved:", open(saved.calls[0][1], "rb").read(4)[1:]
 
+    panel, shapes, seen = ccui.Layout.create(), cc.DrawNode.create(), []
+    shapes.drawSolidRect(cc.Vec2(10, 10), cc.Vec2(50, 50), cc.Color4F(1, 0, 0, 1))
+    shapes.drawPoint(cc.Vec2(80, 30), 20, cc.Color4F(0, 1, 0, 1))
+    panel.addChild(shapes)
+    scene.removeAllChildren()
+    scene.addChild(panel)
+    for opacity in 255, 128, 0:
+        panel.setOpacity(opacity)
+        picture = yield look()
+        seen += ["%06x" % picture.at(x, 370) for x in (30, 80)]
+    print "fading:", " ".join(seen)
+
 
 def init(argument):
     pass
