@@ -3,18 +3,41 @@
 #include "engine/scriptmodules/render/Shared.h"
 #include "engine/utils/profiling/IMemMonitor.h"
 
+namespace kivo::python {
+
+using foundation::Encoding;
+
+// A string, whose encoding is told beside it, or a unicode object, which needs none. It may hold zero bytes, as the
+// wide encodings do.
+struct WrittenText {
+    std::string bytes;
+    bool isUnicode = false;
+
+    Encoding GetEncoding(Encoding told) const { return isUnicode ? Encoding::Utf8 : told; }
+};
+template <>
+struct Value<WrittenText> {
+    static constexpr char kFormat[] = "O";
+    using Slot = detail::ObjectSlot<Value, WrittenText>;
+    static WrittenText Read(PyObject *value, const char *error) {
+        if (!PyUnicode_Check(value)) return {std::string(detail::ReadString(value, error))};
+        const Ref utf8 = Checked(PyUnicode_AsUTF8String(value));
+        return {std::string(detail::ReadString(utf8.Get(), error)), true};
+    }
+};
+
+} // namespace kivo::python
+
 namespace kivo::python::render_module {
 
 namespace {
 
-using foundation::Encoding;
+// --- Texts
 
-// --- Texts. Their strings may hold zero bytes, as those of the wide encodings do
-
-void CreateText(TextPtr &self, Opt<std::string_view> text, Opt<uint32_t, 0xffffffff> color, Opt<float> x, Opt<float> y,
+void CreateText(TextPtr &self, Opt<WrittenText> text, Opt<uint32_t, 0xffffffff> color, Opt<float> x, Opt<float> y,
                 Opt<bool, true> isVisible, Opt<Encoding, Encoding::Utf8> encoding) {
     utils::ScopedMemMonitor monitor("Create text");
-    self = Renderer().CreateText(text, color, x, y, isVisible, encoding);
+    self = Renderer().CreateText(text.value.bytes, color, x, y, isVisible, text.value.GetEncoding(encoding));
 }
 
 std::pair<float, float> GetSize(TextItem &self) {
@@ -22,9 +45,9 @@ std::pair<float, float> GetSize(TextItem &self) {
     return {font.GetTextWidth(self.text, 1, self.encoding), font.GetHeight(1)};
 }
 
-void SetText(TextItem &self, std::string_view text, Opt<Encoding, Encoding::Utf8> encoding) {
-    self.text = text;
-    self.encoding = encoding;
+void SetText(TextItem &self, WrittenText text, Opt<Encoding, Encoding::Utf8> encoding) {
+    self.encoding = text.GetEncoding(encoding);
+    self.text = std::move(text.bytes);
 }
 
 void SetCoord(TextItem &self, std::pair<float, float> place) { std::tie(self.x, self.y) = place; }

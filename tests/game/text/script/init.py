@@ -39,6 +39,11 @@ def places():
     print "two lines:", lines[:3] == line[:3], lines[3] - line[3] >= height
     text.visible = False
     print "hidden:", (yield look()).box()
+    sizes = [render.text(written).size for written in (u"ä", "ä", "")]
+    for written in u"ä", "ä", "":
+        text.set_text(written)
+        sizes.append(text.size)
+    print "unicode:", [sizes[i] == sizes[i + 1] for i in (0, 1, 3, 4)]
     late = render.text("L", 0xffffffff, 0, 0, False)
     print "made hidden:", (yield look()).box()
     late.visible = True
