@@ -26,6 +26,7 @@ ColObject::ColObject(ColKind kind, float friction) : btRigidBody(0, nullptr, nul
     setFriction(friction);
     setCollisionFlags(CF_STATIC_OBJECT);
     setUserPointer(&userData_);
+    setMotionState(&state_);
     boneMatrix_.SetIdentity();
     ++g_liveCount;
 }
@@ -80,6 +81,7 @@ void ColObject::SetRotation(const Matrix3 &rotation) {
 
 // Models place what is bound to them in every frame, whether it has moved or not.
 void ColObject::Place(const btTransform &pose) {
+    state_.pose = pose; // from which Bullet also takes a kinematic body's
     if (pose == getWorldTransform()) return;
     WakeAround();
     setWorldTransform(pose);
@@ -103,12 +105,12 @@ void ColObject::WakeAround() {
 
 Vector3 ColObject::GetPosition() const {
     JoinStep();
-    return ToWorld(getWorldTransform().getOrigin());
+    return ToWorld(state_.pose.getOrigin());
 }
 
 Matrix3 ColObject::GetRotation() const {
     JoinStep();
-    return ToWorld(getWorldTransform().getBasis());
+    return ToWorld(state_.pose.getBasis());
 }
 
 void ColObject::SetBoneMatrix(const Matrix &matrix) {
@@ -137,7 +139,7 @@ void ColObject::SetMass(float mass) {
     if (convexShape_) convexShape_->calculateLocalInertia(mass, inertia);
     setMassProps(mass, inertia);
     updateInertiaTensor();
-    WakeAround();
+    OnKindChanged();
 }
 
 void ColObject::SetFlags(int flags) {
@@ -146,6 +148,12 @@ void ColObject::SetFlags(int flags) {
     setCollisionFlags(flags);
     // Bullet moves none that has fallen asleep, and what it would push stays asleep with it.
     if (isKinematicObject() != wasKinematic) forceActivationState(wasKinematic ? ACTIVE_TAG : DISABLE_DEACTIVATION);
+    OnKindChanged();
+}
+
+// A body that no longer moves by itself stands where its last substep has left it.
+void ColObject::OnKindChanged() {
+    if (isStaticOrKinematicObject()) state_.pose = getWorldTransform();
     WakeAround();
 }
 

@@ -2,6 +2,7 @@
 
 #include "engine/collision/IColObject.h"
 #include "engine/collision/PhysicsSpace.h"
+#include "engine/collision/objects/BoneMotionState.h"
 #include "engine/collision/objects/ColUserData.h"
 #include "engine/script/ScriptLink.h"
 
@@ -71,9 +72,11 @@ protected:
 
 private:
     void Place(const btTransform &pose);
+    void OnKindChanged();
     void WakeAround();
 
     ColUserData userData_;
+    BoneMotionState state_; // where scripts find it
     std::unique_ptr<btConvexShape> convexShape_;
     SceneCol *scene_ = nullptr;
     python::ScriptLink link_;

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "engine/collision/PhysicsSpace.h"
+#include "engine/collision/objects/BoneMotionState.h"
 #include "engine/collision/objects/ColUserData.h"
-#include "engine/collision/ragdoll/BoneMotionState.h"
 #include "engine/collision/ragdoll/RagdollConstructInfo.h"
 #include "engine/world/mesh/MeshArrays.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/collision/IVehicle.h"
-#include "engine/collision/ragdoll/BoneMotionState.h"
+#include "engine/collision/objects/BoneMotionState.h"
 #include "engine/collision/scene/ModelGuest.h"
 
 #include <BulletCollision/CollisionShapes/btCompoundShape.h>

@@ -12,9 +12,9 @@ protected:
     Steps() {
         if (GetParam()) system.StartPhysicsThread();
     }
-    void Run(int frames) {
+    void Run(int frames, float seconds = 1.f / 60) {
         while (frames-- > 0) {
-            GetParam() ? system.StartSimulation(1.f / 60) : scene->Update(1.f / 60);
+            GetParam() ? system.StartSimulation(seconds) : scene->Update(seconds);
             system.WaitSimulation();
         }
     }
@@ -38,6 +38,32 @@ TEST_P(Steps, BodiesFallStackAndComeToRest) {
     scene->ApplyImpulse({}, {50, 0.1f, 50}, {});
     Run(30);
     EXPECT_THAT(upper.GetPosition(), IsNear({0.2f, 3 + 4 - 1.25f, 1.5f}, 0.15f));
+}
+
+TEST_P(Steps, ABodyMovesAsFarInEachFrameAndStopsWhereItIs) {
+    scene->SetGravity({});
+    IColObject &crate = AddBox({}, 1);
+    scene->ApplyImpulse({}, {1, 1, 1}, {0, 0, 12});
+    for (int frame = 1; frame <= 20; ++frame) {
+        Run(1, 1.f / 40); // one and a half substeps
+        EXPECT_NEAR(crate.GetPosition().z, 0.3f * float(frame), 1e-3);
+    }
+    const std::pair<const char *, void (*)(IColObject &)> cases[] = {
+        {"still", [](IColObject &body) { body.SetMass(0); }},
+        {"pushing", [](IColObject &body) { body.SetFlags(ColFlag::kKinematic); }},
+    };
+    for (const auto &[what, stop] : cases) {
+        crate.SetFlags(0);
+        crate.SetMass(1);
+        static_cast<ColObject &>(crate).setLinearVelocity({12, 0, 0});
+        Run(3, 1.f / 40);
+        stop(crate);
+        const float place = crate.GetPosition().x;
+        Run(3, 1.f / 40);
+        EXPECT_EQ(crate.GetPosition().x, place) << what;
+        EXPECT_TRUE(CastDown(place + 0.95f, crate.GetPosition().z).IsHit()) << what;
+        EXPECT_FALSE(CastDown(place + 1.05f, crate.GetPosition().z).IsHit()) << what;
+    }
 }
 
 TEST_P(Steps, ABodyAtRestNoticesWhatBecomesOfItsSurroundings) {
