@@ -19,18 +19,18 @@ void Animator::Update(bool withPose, const math3d::Matrix &world) {
     if (!tree_) return Tick(withPose, world);
     ClearEvents();
     isUpdating_ = true;
-    if (tree_->IsActive()) tree_->Update(GetPace());
+    if (IsTreeRunning()) tree_->Update(GetPace());
     isUpdating_ = false;
     if (!withPose) return;
     const FrameStep step = GetFrameStep(world);
-    if (!tree_->IsActive()) return TakeStep(step);
+    if (!IsTreeRunning()) return TakeStep(step);
     tree_->Evaluate(*poseBuffer_, nullptr);
     std::copy_n(poseBuffer_->bones.begin(), GetBoneCount(), EditPose().begin());
     ShowPose(&step);
 }
 
 bool Animator::IsAnimating() const {
-    return tree_ ? tree_->IsActive() : GetCurrentState().clock.IsPlaying() || IsWaitingForKeys();
+    return tree_ ? IsTreeRunning() : GetCurrentState().clock.IsPlaying() || IsWaitingForKeys();
 }
 
 Animator::NodeRef Animator::CreateNode(const std::string &type) {
@@ -41,6 +41,7 @@ Animator::NodeRef Animator::CreateNode(const std::string &type) {
 }
 
 void Animator::SetAnimationTree(NodeRef root, std::optional<bool> activate) {
+    if (root && !tree_ && onTreeTakesOver) onTreeTakesOver();
     if (tree_) tree_->Deactivate();
     const NodeRef old = std::exchange(tree_, std::move(root)); // goes last: its end may run scripts
     if (!tree_) return;
@@ -60,6 +61,7 @@ IAnimationNode &Animator::RequireTree() const {
 
 void Animator::ActivateAnimationTree() { RequireTree().Activate(); }
 void Animator::DeactivateAnimationTree() { RequireTree().Deactivate(); }
+bool Animator::IsTreeRunning() const { return tree_->IsActive() && !isTreeResting_; }
 bool Animator::IsAnimationTreeActive() const { return tree_ && tree_->IsActive(); }
 
 } // namespace kivo::world

@@ -19,13 +19,17 @@ public:
 
     // Hot. It runs no script: see CallDueExitCallbacks.
     void Update(bool withPose, const math3d::Matrix &world);
+    // While something else moves the bones the tree stands still, and plays no events.
+    void SetTreeResting(bool rests) { isTreeResting_ = rests; }
     bool IsUpdating() const { return isUpdating_; }
     // Whether the next Update may change the pose.
     bool IsAnimating() const;
 
     // These raise for scripts.
     NodeRef CreateNode(const std::string &type);
+    // Null gives the pose back to the player.
     void SetAnimationTree(NodeRef root, std::optional<bool> activate = true);
+    bool HasAnimationTree() const { return bool(tree_); }
     void ActivateAnimationTree();
     void DeactivateAnimationTree(); // freezes the pose
     bool IsAnimationTreeActive() const;
@@ -35,13 +39,17 @@ public:
     // It expires with the animator.
     std::weak_ptr<Animator> GetWeakLink();
 
+    // Called before a tree takes over from the player.
+    std::function<void()> onTreeTakesOver;
+
 private:
     IAnimationNode &RequireTree() const;
+    bool IsTreeRunning() const;
 
     NodeRef tree_;
     std::unique_ptr<PoseBuffer> poseBuffer_;
     std::shared_ptr<Animator> link_; // owns nothing
-    bool isUpdating_ = false;
+    bool isUpdating_ = false, isTreeResting_ = false;
 };
 
 } // namespace kivo::world

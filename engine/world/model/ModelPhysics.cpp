@@ -189,7 +189,7 @@ void Model::SetPhysicsEnable(bool enable) {
     // Stopping an animation may destroy what its triggers have made.
     const GraphOperation operation;
     if (!GetPhysicsListener()) return;
-    if (ModelSkeletal *character = ModelSkeletal::Of(this); character && enable) character->StopAnimation();
+    if (ModelSkeletal *character = ModelSkeletal::Of(this)) character->OnPhysicsEnable(enable);
     GetPhysicsListener()->SetPhysicsActive(enable);
     ShowCollisionMesh();
 }

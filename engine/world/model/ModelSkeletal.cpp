@@ -30,8 +30,10 @@ std::string_view GetGisName(const MeshSkeletalData &data) {
 
 ModelSkeletal::ModelSkeletal(const ModelOptions &options)
     : Model(options), animator_(new Animator, python::ObjectDeleter()), updatesNormals_(g_worldSettings.updateNormals) {
+    animator_->onTreeTakesOver = [this] { StopAnimation(); };
 }
-ModelSkeletal::~ModelSkeletal() = default;
+// Scripts may keep the animator.
+ModelSkeletal::~ModelSkeletal() { animator_->onTreeTakesOver = nullptr; }
 
 void ModelSkeletal::ReleaseResources() {
     ClearAllTriggers();
@@ -112,7 +114,7 @@ void ModelSkeletal::OnEnterScene(IScene &scene) {
     const Rig &rig = animator_->GetRig();
     if (!g_worldSettings.autoAnim || rig.GetSetCount() == 0 || (GetSpaceNode()->GetFlag() & kNoAutoAnim)) return;
     const AnimIndex first = rig.GetSet(0).GetAgsFile().initAnim;
-    if (first != kNoAnim) PlayAnimation(first, {{kAutoAnimBlendTime}});
+    if (first != kNoAnim && GetMover() == Mover::Clip) PlayAnimation(first, {{kAutoAnimBlendTime}});
 }
 
 // --- A frame. Hot

@@ -26,6 +26,13 @@ public:
     // After a change through the player: the next update evaluates the bones, seen or not.
     void MarkDirty() { isDirty_ = true; }
 
+    // What moves its bones, one at a time. A clip and a graph end each other. Physics ends the clip and lets none
+    // begin; the graph rests meanwhile, and then goes on.
+    enum class Mover { Clip, Graph, Physics };
+    Mover GetMover() const;
+    // Told before physics takes the bones, and before it gives them back.
+    void OnPhysicsEnable(bool enable);
+
     // --- Playing. Each ends a running sequence
 
     // It has to be in a scene. A negative rate plays backwards.
@@ -113,6 +120,7 @@ private:
 
     template <class Start>
     bool Play(Start start);
+    bool IsHeldByPhysics() const;
     void PlayRootTrack();
     void StopRootTrack();
     void PlayInChildren(PlayOptions options);

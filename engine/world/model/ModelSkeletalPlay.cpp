@@ -1,6 +1,7 @@
 #include "engine/common/FrameTimeControl.h"
 #include "engine/world/WorldState.h"
 #include "engine/world/anim/Animator.h"
+#include "engine/world/anim/graph/IAnimationNode.h"
 #include "engine/world/mesh/MeshSkeletalData.h"
 #include "engine/world/model/ModelSkeletal.h"
 #include "engine/world/space/GraphOperation.h"
@@ -24,10 +25,29 @@ void ForEachChildCharacter(const ISpaceNode *node, Visit visit) {
 
 } // namespace
 
+// --- Who moves it
+
+ModelSkeletal::Mover ModelSkeletal::GetMover() const {
+    if (IsPhysicsEnable()) return Mover::Physics;
+    return animator_->HasAnimationTree() ? Mover::Graph : Mover::Clip;
+}
+
+void ModelSkeletal::OnPhysicsEnable(bool enable) {
+    if (enable) StopAnimation();
+    animator_->SetTreeResting(enable);
+}
+
+bool ModelSkeletal::IsHeldByPhysics() const {
+    if (GetMover() != Mover::Physics) return false;
+    common::LogWarning("playing animation when physics is active may cause error!");
+    return true;
+}
+
 // --- Plays
 
 template <class Start>
 bool ModelSkeletal::Play(Start start) {
+    if (IsHeldByPhysics()) return true;
     const GraphOperation operation;
     const AnimIndex previous = animator_->GetCurrentAnim();
     if (!start()) return false;
@@ -36,6 +56,7 @@ bool ModelSkeletal::Play(Start start) {
     if (!GetSpaceNode()) LogError("Model::OnAnimChanged failed: model has no space node!");
     PlayRootTrack();
     if (previous != animator_->GetCurrentAnim()) OnAnimChanged(previous);
+    animator_->SetAnimationTree({});
     return true;
 }
 
@@ -44,10 +65,7 @@ bool ModelSkeletal::PlayAnimation(AnimIndex anim, PlayOptions options) {
         LogError("%s play animation %d failed, model not in scene!", GetResName().c_str(), anim);
         return false;
     }
-    if (IsPhysicsEnable()) {
-        common::LogWarning("playing animation when physics is active may cause error!");
-        return true;
-    }
+    if (IsHeldByPhysics()) return true;
     if (!animator_->GetAnim(anim)) return false;
     const GraphOperation operation;
     if (options.rate != 0) animator_->SetReverse(options.rate < 0);
@@ -63,6 +81,7 @@ void ModelSkeletal::PlayInChildren(PlayOptions options) {
         const Rig &rig = child.animator_->GetRig();
         const SkelAnimation *own = animator_->GetAnim(kNoAnim);
         if (!own || !(node.GetInheritFlags() & Inherit::kAnimation) || !node.GetScene() || !rig.GetSetCount()) return;
+        if (child.GetMover() != Mover::Clip) return;
         AnimIndex anim = rig.FindAnim(own->name.c_str());
         if (anim == kNoAnim) anim = rig.GetSet(0).GetAgsFile().initAnim;
         if (anim == kNoAnim) return;
@@ -157,6 +176,7 @@ bool ModelSkeletal::GetAccumMatrix(AnimIndex index, math3d::Matrix &out) const {
 // --- Sequences
 
 bool ModelSkeletal::PlayAnimSeq(const char *name) {
+    if (IsHeldByPhysics()) return true;
     const AnimSeq *seq = animator_->FindAnimSeq(name, &seqSet_);
     if (!seq || seq->items.empty()) {
         if (seq)

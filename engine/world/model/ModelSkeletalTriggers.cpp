@@ -47,7 +47,8 @@ void ModelSkeletal::StepTriggers() {
         });
 
     const SkelAnimation *anim = animator_->GetAnim(kNoAnim);
-    if (anim && !anim->loop && animator_->GetCurrentState().IsAtEnd()) OnAnimStopped(animator_->GetCurrentAnim());
+    if (GetMover() == Mover::Clip && anim && !anim->loop && animator_->GetCurrentState().IsAtEnd())
+        OnAnimStopped(animator_->GetCurrentAnim());
 
     ForEachRuntimeTrigger([](TriggerEx &trigger) { trigger.KeepAlive(); });
     std::erase_if(runtimeTriggers_, [](const TriggerEx::Pointer &trigger) { return trigger->IsSpent(); });

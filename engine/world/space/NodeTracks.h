@@ -23,7 +23,7 @@ public:
     ITrack *GetCurrent() const { return current_.track.get(); }
     ITrack *GetPrevious() const { return previous_.track.get(); }
 
-    // One frame. True when the track has moved. Hot.
+    // One frame. True when the track has moved. Both rest while physics moves the node's object. Hot.
     bool Update();
     // The placement inside the local one; null for none.
     const Transform *GetTrackTransform() const { return current_.track && !isRelative_ ? &shown_ : nullptr; }
@@ -44,6 +44,7 @@ private:
         Transform GetAbsoluteResult() const;
     };
 
+    bool IsResting() const;
     bool IsBlending() const { return blendRemaining_ > 0; }
     void Start(TrackBase &track, const ISpaceNode::TrackOptions &options);
     void EndBlend();

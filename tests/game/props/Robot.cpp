@@ -53,7 +53,7 @@ PhysicsElement MakeRagdoll() {
     return ragdoll;
 }
 
-ModelFile MakeRobot() {
+ModelFile MakeRobot(const std::string &animations = "robot/robot.gis") {
     Shape shell = On(kHip, Shape::Box({0.26f, 0.28f, 0.17f}), {0, 0.28f});
     shell.Add(On(kHead, Shape::Box({0.2f, 0.16f, 0.17f}), {0, 0.18f}));
     Shape steel, eyes;
@@ -73,7 +73,7 @@ ModelFile MakeRobot() {
     robot.mesh.bones = kBones;
     robot.physics = MakeRagdoll();
     const std::vector<float> palm = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, -0.52f, 0, 1};
-    robot.sections = {{"GisFiles", {}, {}, {{"Gis", {{"value", "robot/robot.gis"}}}}},
+    robot.sections = {{"GisFiles", {}, {}, {{"Gis", {{"value", animations}}}}},
                       {"Sockets",
                        {{"Version", 4}},
                        {},
@@ -131,6 +131,14 @@ void AddRobot(Assets &assets) {
     const AnimFile animations = MakeAnimations();
     assets["robot/robot.gis"] = animations.Bytes();
     assets["robot/robot.ags"] = EncodeTextXml(animations.extras);
+
+    // The same, whose walk moves him.
+    Add(assets, "robot/walker", MakeRobot("robot/walker.gis"));
+    AnimFile walking = MakeAnimations();
+    walking.version = 0x40005;
+    walking.clips[0].pivotTrack = TrackFile{.times = {0, 1000}, .segments = {{.positions = {{}, {0, 0, 1}}}}};
+    assets["robot/walker.gis"] = walking.Bytes();
+    assets["robot/walker.ags"] = EncodeTextXml(walking.extras);
 }
 
 } // namespace kivo::props

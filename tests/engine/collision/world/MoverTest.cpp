@@ -1,0 +1,126 @@
+#include "engine/scriptmodules/MathValues.h"
+#include "engine/world/anim/graph/SourceNode.h"
+#include "engine/world/script/WorldModule.h"
+#include "tests/engine/collision/world/PhysicsStage.h"
+#include "tests/support/Script.h"
+
+namespace kivo::tests {
+namespace {
+
+using namespace world;
+
+const bool kUsesScripts = UseInterpreter([] {
+    python::CreateMath3dModule();
+    CreateWorldModule();
+});
+
+// His root has a body, and his hand and finger have none.
+class Movers : public PhysicsStage {
+protected:
+    using Take = void (*)(ModelSkeletal &);
+
+    Movers() {
+        const auto clip = [](const char *name, float reach) {
+            return Clip{name, {0, 400}, {{"hand", {.positions = {{4, 0, 0}, {reach, 0, 0}}}}}};
+        };
+        anims.clips = {clip("walk", 10), clip("wave", 6), clip("hit", 8)};
+        anims.version = 0x40005;
+        anims.clips[0].pivotTrack = TrackFile{.times = {0, 400}, .segments = {{.positions = {{}, {0, 0, 3}}}}};
+        anims.clips[2].loop = false;
+        anims.AddEvents("walk", {{"step", 200}}).AddEvents("wave", {{"swish", 100}, {"swish", 300}});
+        file.physics.AddBody("root", "Sphere", {1, 0, 0});
+    }
+
+    static void Walk(ModelSkeletal &hero) { hero.PlayAnimation(0, {{0, TransitType::None}}); }
+    static void Hit(ModelSkeletal &hero) { hero.PlayAnimation(2, {{0, TransitType::None}}); }
+    static void Wave(ModelSkeletal &hero) {
+        Animator &animator = hero.GetAnimPlayer();
+        Animator::NodeRef node = animator.CreateNode("Source");
+        auto &source = static_cast<SourceNode &>(*node.Get());
+        source.clipName = "wave";
+        source.BindClip();
+        animator.SetAnimationTree(std::move(node));
+    }
+    static void Fall(ModelSkeletal &hero) { hero.SetPhysicsEnable(true); }
+
+    // How far his node goes in so many frames.
+    Vector3 Go(const ModelSkeletal &hero, int frames) {
+        const Vector3 start = hero.GetSpaceNode()->GetWorldPosition();
+        Run(frames);
+        return hero.GetSpaceNode()->GetWorldPosition() - start;
+    }
+
+    // In the next half second: how far his node goes, where his hand comes from his root, and his events.
+    std::vector<float> Watch(ModelSkeletal &hero) {
+        const Vector3 start = hero.GetSpaceNode()->GetPosition();
+        std::vector<float> seen;
+        size_t events = 0;
+        for (int i = 0; i < 30; ++i) {
+            Run(1);
+            events += hero.GetAnimPlayer().GetEvents().size();
+            if (i % 10 == 9) seen.push_back(PlaceOf(hero, kHand).x - PlaceOf(hero, kRoot).x);
+        }
+        const Vector3 way = hero.GetSpaceNode()->GetPosition() - start;
+        seen.insert(seen.end(), {way.x, way.y, way.z, float(events)});
+        return seen;
+    }
+};
+INSTANTIATE_TEST_SUITE_P(Thread, Movers, testing::Values(false));
+
+TEST_P(Movers, MoveACharacterOneAtATime) {
+    const std::pair<const char *, Take> movers[] = {{"walk", Walk}, {"hit", Hit}, {"wave", Wave}, {"fall", Fall}};
+    for (const auto &[last, takeOver] : movers) {
+        ModelSkeletal &twin = AddHero();
+        takeOver(twin);
+        const std::vector<float> expected = Watch(twin);
+        twin.SetPhysicsEnable(false);
+        for (const auto &[first, begin] : movers) {
+            ModelSkeletal &hero = AddHero();
+            begin(hero);
+            Run(40);
+            if (begin == Fall) hero.SetPhysicsEnable(false);
+            takeOver(hero);
+            EXPECT_THAT(Watch(hero), testing::Pointwise(testing::FloatNear(0.01f), expected)) << first << ", " << last;
+            hero.SetPhysicsEnable(false);
+        }
+    }
+}
+
+TEST_P(Movers, PhysicsLetsTheGraphGoOnAndNoClipBegin) {
+    ModelSkeletal &hero = AddHero();
+    Wave(hero);
+    Run(6);
+    const float reach = PlaceOf(hero, kHand).x;
+    Fall(hero);
+    hero.PlayAnimSegment("walk");
+    hero.PlayAnimGroupList(std::vector<AnimPlayRequest>{{.anim = 0}});
+    hero.UpdateBone();
+    EXPECT_EQ(Watch(hero).back(), 0);
+    EXPECT_TRUE(hero.GetAnimPlayer().IsAnimationTreeActive());
+    hero.SetPhysicsEnable(false);
+    Run(1);
+    EXPECT_NEAR(PlaceOf(hero, kHand).x, reach, 0.2f);
+    EXPECT_THAT(TakeComplaints(), testing::HasSubstr("playing animation when physics is active"));
+}
+
+TEST_P(Movers, HisTrackRestsWhileHeLiesAndEndsWhenHeWalks) {
+    rig.folder.Write("way.trk", TrackFile{.times = {0, 1000}, .segments = {{.positions = {{}, {6, 0, 0}}}}}.Bytes());
+    ModelSkeletal &hero = AddHero();
+    Walk(hero);
+    Run(10);
+    ASSERT_TRUE(hero.GetSpaceNode()->AttachToTrack(world.LoadTrack("way.trk").get(), {.relative = true}));
+    Run(2);
+    EXPECT_THAT(Go(hero, 10), IsNear({1, 0, 0}));
+    Fall(hero);
+    EXPECT_EQ(Go(hero, 10), Vector3{});
+    hero.SetPhysicsEnable(false);
+    EXPECT_THAT(Go(hero, 10), IsNear({1, 0, 0}));
+    Wave(hero);
+    EXPECT_THAT(Go(hero, 10), IsNear({1, 0, 0})) << "it moves only his bones";
+    Walk(hero);
+    Run(2);
+    EXPECT_THAT(Go(hero, 8), IsNear({0, 0, 1}));
+}
+
+} // namespace
+} // namespace kivo::tests
