@@ -127,6 +127,7 @@ bool Python::ImportInit() {
     PyObject *module;
     for (Py_ssize_t position = 0; PyDict_Next(PyImport_GetModuleDict(), &position, nullptr, &module);)
         startupModules_.insert(module);
+    startupModules_.erase(PyImport_AddModule("__main__")); // the console's lines leave their names there
     initModule_ = Ref::Take(PyImport_ImportModule("init"));
     if (initModule_) return true;
     LogError("Load init module failed!");

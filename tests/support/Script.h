@@ -9,12 +9,6 @@
 
 namespace kivo::tests {
 
-// For the leak sanitizer: what outlives the interpreter of a test program is no leak of the client, which takes its own
-// down with more care.
-extern "C" [[gnu::used, gnu::visibility("default")]] inline const char *__lsan_default_suppressions() {
-    return "leak:python2.7";
-}
-
 inline PyObject *Globals() { return PyModule_GetDict(PyImport_AddModule("__main__")); }
 
 // The interpreter by itself, for tests of script modules that need no game:
@@ -32,6 +26,10 @@ public:
         for (auto create : modules) create();
     }
     void TearDown() override {
+        _PyModule_Clear(PyImport_AddModule("__main__"));
+        char lastTraceback[] = "last_traceback";
+        PySys_SetObject(lastTraceback, Py_None);
+        PyGC_Collect(); // the interpreter itself would not, once the names are gone
         Py_Finalize();
         python::g_interpreterEnded = true;
     }
