@@ -68,10 +68,17 @@ void ClippingNode::copyProperties(const Node &source) {
 
 // --- The stencil's life
 
+bool ClippingNode::refuses(const Node *stencil) const {
+    for (const Node *ancestor = this; ancestor; ancestor = ancestor->getParent()) {
+        if (ancestor != stencil) continue;
+        logWithLevel(kLogError, "cocos2d: ClippingNode: the stencil holds the node itself");
+        return true;
+    }
+    return false;
+}
+
 void ClippingNode::setStencil(Node *stencil) {
-    for (const Node *ancestor = this; ancestor; ancestor = ancestor->getParent())
-        if (ancestor == stencil)
-            return logWithLevel(kLogError, "cocos2d: ClippingNode: the stencil holds the node itself");
+    if (refuses(stencil)) return;
     const RefPtr self(this);
     const RefPtr held(stencil);
     stopStencil();
@@ -92,6 +99,7 @@ void ClippingNode::stopStencil() {
 
 void ClippingNode::onEnter() {
     const RefPtr self(this);
+    if (refuses(_stencil)) setStencil(nullptr); // it was put into its stencil since, and they would hold each other
     Node::onEnter();
     if (!_stencil) logWithLevel(kLogDetail, "ClippingNode warning: _stencil is nil.");
     startStencil();

@@ -14,7 +14,8 @@ public:
     ClippingNode();
     ~ClippingNode() override;
 
-    // May be null. This node and its ancestors are refused, with a line in the log.
+    // May be null. This node and its ancestors are refused, with a line in the log; a stencil that comes to be one
+    // later is let go when this node enters.
     void setStencil(Node *stencil);
     Node *getStencil() const { return _stencil; }
     // Only where the stencil does not draw.
@@ -43,6 +44,7 @@ protected:
     void copyProperties(const Node &source) override;
 
 private:
+    bool refuses(const Node *stencil) const;
     void startStencil();
     void stopStencil();
     void applyAlphaThreshold();

@@ -227,6 +227,12 @@ image::PixelFormat Texture2D::getSeparateAlphaHalPixelFormat() const {
     return _separateAlphaTexture ? _separateAlphaTexture->getHalPixelFormat() : image::PixelFormat();
 }
 
+void Texture2D::setSeparateAlphaTexture(Texture2D *texture) {
+    for (const Texture2D *each = texture; each; each = each->_separateAlphaTexture)
+        if (each == this) return logWithLevel(kLogError, "cocos2d: a texture cannot hold its own alpha");
+    _separateAlphaTexture = texture;
+}
+
 // --- Sampling
 
 void Texture2D::setTexParameters(const TexParams &params) {

@@ -108,7 +108,8 @@ public:
     // --- The alpha channel in a texture of its own, as its red
 
     Texture2D *getSeparateAlphaTexture() const { return _separateAlphaTexture; }
-    void setSeparateAlphaTexture(Texture2D *texture) { _separateAlphaTexture = texture; }
+    // Refuses one whose own alpha leads back here: they would hold each other for good.
+    void setSeparateAlphaTexture(Texture2D *texture);
     bool hasAlphaAtlas() const { return _separateAlphaTexture; }
 
     // --- Sampling

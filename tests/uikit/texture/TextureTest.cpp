@@ -137,6 +137,16 @@ TEST_F(TextureTest, BadDataChangesNothing) {
     EXPECT_FALSE(texture.updateWithData(pixels.data(), 0, 0, 1, 1) || texture.getHalPixelFormat());
 }
 
+TEST_F(TextureTest, NoneHoldsItsOwnAlpha) {
+    const RefPtr colors = makeRef<Texture2D>(), alpha = makeRef<Texture2D>();
+    colors->setSeparateAlphaTexture(colors);
+    EXPECT_FALSE(colors->hasAlphaAtlas());
+    colors->setSeparateAlphaTexture(alpha);
+    alpha->setSeparateAlphaTexture(colors);
+    EXPECT_FALSE(alpha->hasAlphaAtlas());
+    EXPECT_EQ(colors->getSeparateAlphaTexture(), alpha);
+}
+
 TEST_F(TextureTest, AnAdoptedTextureReportsAKitFormat) {
     for (auto [layout, format] : {std::pair(PF_A8R8G8B8, KitFormat::BGRA8888),
                                   {PF_A8B8G8R8, KitFormat::RGBA8888},

@@ -123,6 +123,9 @@ TEST_F(Shapes, StencilsNestInvertAndEnd) {
     EXPECT_EQ(Cells(), "...r bgg. g... ggg.");
     inner->setStencil(nullptr);
     EXPECT_EQ(Cells(), "...r bgg. ggg. ggg.");
+    // Each would hold the other for good.
+    Node *ring = Box({0, 0}, {16, 16});
+    EXPECT_FALSE(Add(ClippingNode::create(ring), Add(ring))->getStencil());
 }
 
 TEST_F(Shapes, TheNinthStencilDoesNotClip) {

@@ -121,6 +121,13 @@ def _is_alive(value):
         return False
 
 
+def _untie(node):
+    """A node and a user object that leads back to it would hold each other."""
+    node.setUserObject(cc.Node.create())
+    for child in node.getChildren():
+        _untie(child)
+
+
 class Unfillable(Exception):
     pass
 
@@ -280,6 +287,7 @@ class Walk(object):
             kit.press(cc.KEYCODE_KEY_A)
             kit.click(1, 1)
             cc.Director.getInstance().updateLogic()
+        _untie(self.scene)
         self.scene.release()
         self.restart()
 
