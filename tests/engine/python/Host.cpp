@@ -55,7 +55,7 @@ public:
                     "game.last = Last()\n");
             python::GetModule()->Prerelease();
             EXPECT_TRUE(log.Has("Clear module \"game\""));
-            EXPECT_EQ(Evaluate("Last"), "NameError: name 'Last' is not defined"); // as what the console has made
+            EXPECT_EQ(Evaluate("Last"), "None"); // as what the console has made
             EXPECT_FALSE(log.Has("Clear module \"math3d\""));
             python::GetModule()->Release();
         }
