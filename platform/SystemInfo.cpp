@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <fstream>
 #include <sched.h>
+#include <sstream>
 #include <sys/utsname.h>
 #include <thread>
 #include <unistd.h>
@@ -23,7 +24,7 @@ ProcessorFacts ReadProcessorFacts() {
         size_t colon = line.find(':');
         std::string value = colon == line.npos ? "" : line.substr(colon + 1);
         if (line.starts_with("model name")) facts.name = value;
-        if (line.starts_with("cpu MHz")) facts.mhz = std::strtod(value.c_str(), nullptr);
+        if (line.starts_with("cpu MHz")) std::istringstream(value) >> facts.mhz; // in any locale
     }
     return facts;
 }

@@ -1,8 +1,8 @@
 #include "ruvoipc/EventWindow.h"
 
 #include "engine/common/ByteWriter.h"
+#include "engine/common/Json.h"
 #include "ruvoipc/IdText.h"
-#include "ruvoipc/Json.h"
 
 #include <utility>
 
@@ -12,13 +12,6 @@ namespace {
 
 constexpr int kMaxListCount = 65535;
 constexpr size_t kMaxTextSize = 65535;
-
-// Of these the parameter is the address of their values. All others have two numbers.
-bool CarriesValues(Event event) {
-    using enum Event;
-    return event == OwnRooms || event == RoomIdChecked || event == GameUsers || event == GameRooms ||
-           (event >= ChannelSet && event <= WeiboRelationCreated);
-}
 
 // The entries follow a request and their count. A letter for each of an entry's values: a number, a text, a channel.
 std::string PackList(XmlRpcValue &values, std::string_view entry) {
@@ -78,27 +71,13 @@ void EventWindow::Close(bool isForGood) {
     sink_ = nullptr;
 }
 
-void EventWindow::Post(Event event, int first, int second) {
-    std::lock_guard lock(mutex_);
-    if (window_) platform::PostMessage(window_, uint32_t(event), uintptr_t(first), second);
-}
-
 void EventWindow::PostValues(Event event, XmlRpcValue values) {
+    auto carried = std::make_unique<XmlRpcValue>(std::move(values));
+    const auto address = uintptr_t(carried.get());
     std::lock_guard lock(mutex_);
-    if (window_) platform::PostMessage(window_, uint32_t(event), Carry(std::move(values)));
-}
-
-void EventWindow::PostMember(int member, const std::string &nick) {
-    std::lock_guard lock(mutex_);
-    if (window_)
-        platform::PostMessage(window_, uint32_t(Event::MemberChanged), uintptr_t(member), intptr_t(Carry(nick)));
-}
-
-uintptr_t EventWindow::Carry(XmlRpcValue value) {
-    auto owned = std::make_unique<XmlRpcValue>(std::move(value));
-    const auto address = uintptr_t(owned.get());
-    carried_[address] = std::move(owned);
-    return address;
+    if (!window_) return;
+    carried_[address] = std::move(carried);
+    platform::PostMessage(window_, uint32_t(event), address);
 }
 
 void EventWindow::SignOutOfWeibo(int request) {
@@ -109,21 +88,14 @@ void EventWindow::SignOutOfWeibo(int request) {
 }
 
 void EventWindow::Dispatch(const platform::Message &message) {
-    const auto event = Event(message.id);
-    const auto take = [&](uintptr_t address) {
-        const auto entry = carried_.extract(address);
-        return entry ? std::move(*entry.mapped()) : XmlRpcValue();
-    };
     std::unique_lock lock(mutex_);
     if (message.window != window_) return; // it was taken from the queue just before the close
-    XmlRpcValue values = CarriesValues(event) ? take(message.wParam)
-                         : event == Event::MemberChanged
-                             ? XmlRpcValue::arrayOf(int(message.wParam), take(message.lParam))
-                             : XmlRpcValue::arrayOf(int(message.wParam), int(message.lParam));
+    const auto carried = carried_.extract(message.wParam);
+    if (!carried) return; // one of the system's
     IRuvoEventSink *sink = sink_;
     lock.unlock();
     try {
-        if (const Turn turn(isHandling_); turn) Handle(event, values, sink);
+        if (const Turn turn(isHandling_); turn) Handle(Event(message.id), *carried.mapped(), sink);
     } catch (const XmlRpc::XmlRpcException &) {
         // A value of the wrong kind: the event is skipped. All are read before anything changes.
     }
@@ -142,8 +114,7 @@ void EventWindow::Handle(Event event, XmlRpcValue &values, IRuvoEventSink *sink)
         return answer_(Answer::NotTaken, number(0), text(1));
     case Event::WeiboRolesAsked: {
         if (number(1) != 0) return PostValues(Event::WeiboRelationCreated, std::move(values));
-        const std::string roles =
-            "{\"roleid\":" + JsonQuote(text(2)) + ",\"roleid2\":" + JsonQuote(text(3)) + ",\"msg\":1291}";
+        const std::string roles = common::JsonWrite({{"roleid", text(2)}, {"roleid2", text(3)}, {"msg", 1291}});
         return answer_(Answer::Send, number(0), roles.substr(0, 1023));
     }
     default:
@@ -214,9 +185,10 @@ void EventWindow::Tell(IRuvoEventSink &sink, Event event, XmlRpcValue &values) {
         channel = 0;
         return sink.OnRuvoReset(number(0));
     case Event::StatusChanged:
-        return sink.OnRuvoStatusChanged(("{\"type\": \"RuvoStatusChanged\", \"status\": " + std::to_string(number(0)) +
-                                         ", \"pre_status\": " + std::to_string(number(1)) + "}")
-                                            .c_str());
+        return sink.OnRuvoStatusChanged(
+            common::JsonWrite({{"type", "RuvoStatusChanged"}, {"status", number(0)}, {"pre_status", number(1)}},
+                              common::kJsonSpaced)
+                .c_str());
     default:
         return;
     }

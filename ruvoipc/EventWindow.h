@@ -50,9 +50,8 @@ public:
     // Drops what still waits and forgets the sink. A call that is under way keeps what it needs, and is not waited for.
     void Close(bool isForGood = false);
 
-    void Post(Event event, int first = 0, int second = 0);
+    void Post(Event event, int first = 0, int second = 0) { PostValues(event, XmlRpcValue::arrayOf(first, second)); }
     void PostValues(Event event, XmlRpcValue values);
-    void PostMember(int member, const std::string &nick);
     // On the calling thread, unless a sink call is under way.
     void SignOutOfWeibo(int request);
 
@@ -60,7 +59,6 @@ public:
     Weibo weibo;
 
 private:
-    uintptr_t Carry(XmlRpcValue value);
     void Dispatch(const platform::Message &message);
     void Handle(Event event, XmlRpcValue &values, IRuvoEventSink *sink);
     void Tell(IRuvoEventSink &sink, Event event, XmlRpcValue &values);

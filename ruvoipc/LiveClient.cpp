@@ -1,11 +1,11 @@
 #include "ruvoipc/LiveClient.h"
 
+#include "engine/common/Json.h"
 #include "engine/common/TraceLog.h"
 #include "engine/framework/Clock.h"
 #include "platform/Clock.h"
 #include "platform/Files.h"
 #include "ruvoipc/Installation.h"
-#include "ruvoipc/Json.h"
 #include "ruvoipc/xmlrpc/Log.h"
 
 #include <cstdio>
@@ -190,7 +190,7 @@ void LiveClient::AskLoginStatus(XmlRpcValue &arguments) {
         link_.Call("GetRuvoLoginStatus", arguments, &result) && result.is<XmlRpcValue::Array>() && result[0].is<int>();
     const int loginStatus = isTold ? result[0].as<int>() : 0, request = arguments[2].as<int>();
     window.Post(Event::LoginStatus, loginStatus, request);
-    events.Push(EventText("login-status", {{"status", loginStatus}}), request);
+    events.Push(common::JsonWrite({{"type", "login-status"}, {"status", loginStatus}}, common::kJsonLines), request);
 }
 
 // A value is a file, and no app's name may lead out of the key's folder.
@@ -240,7 +240,8 @@ void LiveClient::TellStatus(int now) {
     if (now == record_.status) return;
     status = now; // for a sink that asks before the record is kept
     window.Post(Event::StatusChanged, now, record_.status);
-    events.Push(EventText("status-changed", {{"status", now}, {"prestatus", record_.status}}));
+    events.Push(common::JsonWrite({{"type", "status-changed"}, {"status", now}, {"prestatus", record_.status}},
+                                  common::kJsonLines));
 }
 
 void LiveClient::Record(const RuvoStatusBlock &block) {

@@ -1,10 +1,13 @@
 #include "ruvoipc/LiveClient.h"
 
-#include "ruvoipc/Json.h"
+#include "engine/common/Json.h"
 
 #include <cstdio>
 
 namespace kivo::ruvoipc {
+
+using common::JsonWrite;
+using common::kJsonLines;
 
 namespace {
 
@@ -58,7 +61,7 @@ void LiveClient::RegisterMethods(XmlRpc::XmlRpcServer &server) {
             }
             const int first = parameters[0].as<int>(), second = method.numbers > 1 ? parameters[1].as<int>() : 0;
             window.Post(method.event, first, second);
-            if (method.type) events.Push(EventText(method.type, {{"res", first}}), second);
+            if (method.type) events.Push(JsonWrite({{"type", method.type}, {"res", first}}, kJsonLines), second);
         });
     }
     for (const auto &[name, event] : kValueMethods)
@@ -69,19 +72,19 @@ void LiveClient::RegisterMethods(XmlRpc::XmlRpcServer &server) {
     serve("OnRoomMemberChange", [this](XmlRpcValue &parameters) {
         const int member = parameters[0].as<int>();
         const std::string nick = parameters[1].as<std::string>();
-        window.PostMember(member, nick);
-        events.Push(EventText("room-member-change", {{"nrid", member}, {"nick", nick}}));
+        window.PostValues(Event::MemberChanged, XmlRpcValue::arrayOf(member, nick));
+        events.Push(JsonWrite({{"type", "room-member-change"}, {"nrid", member}, {"nick", nick}}, kJsonLines));
     });
     serve("OnRuvoControl", [this](XmlRpcValue &parameters) {
         const int request = parameters[0].as<int>(), result = parameters[1].as<int>();
-        events.Push(EventText("control-ruvo", {{"res", result}}), request);
+        events.Push(JsonWrite({{"type", "control-ruvo"}, {"res", result}}, kJsonLines), request);
         window.PostValues(Event::Controlled, parameters);
     });
     serve("OnRoomConfig", [this](XmlRpcValue &parameters) {
         window.PostValues(Event::RoomConfigured, parameters);
         const int result = parameters[0].as<int>();
         const std::string data = parameters[1].as<std::string>();
-        events.Push(EventText("room-config", {{"res", result}, {"data", data}}));
+        events.Push(JsonWrite({{"type", "room-config"}, {"res", result}, {"data", data}}, kJsonLines));
     });
 
     server.onConnectionLost = [=, this] {
@@ -98,7 +101,7 @@ XmlRpcValue LiveClient::OnStartRuvo(XmlRpcValue &parameters) {
     if (port != 0) link_.Connect(port);
     started = port != 0 ? 2 : 0;
     window.Post(Event::Started, port, channel);
-    events.Push(EventText("start-ruvo", {{"port", port}, {"rid", channel}}));
+    events.Push(JsonWrite({{"type", "start-ruvo"}, {"port", port}, {"rid", channel}}, kJsonLines));
     return 1;
 }
 

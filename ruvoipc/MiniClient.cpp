@@ -1,7 +1,7 @@
 #include "ruvoipc/MiniClient.h"
 
+#include "engine/common/Json.h"
 #include "ruvoipc/Installation.h"
-#include "ruvoipc/Json.h"
 #include "ruvoipc/xmlrpc/Log.h"
 
 #include <cstdio>
@@ -53,8 +53,8 @@ void MiniClient::Run(RuvoCommand &command) {
     case kControl:
         if (!link_.Connection() || link_.Call("ControlMini", arguments)) return;
         const std::string &text = arguments[0].as<std::string>();
-        const Json json = JsonParse(text);
-        return Tell(json ? JsonGetString(json, "type") : text, -1, "ipc execute error");
+        const common::Json json = common::JsonParse(text);
+        return Tell(json ? common::JsonGetString(json.get(), "type") : text, -1, "ipc execute error");
     }
 }
 
@@ -95,11 +95,11 @@ void MiniClient::RunClose(bool dropsTexts) {
 
 // A text of the bridge's own comes last: the game may act on it at once.
 void MiniClient::OnGetJson(const std::string &text, int code) {
-    const Json json = JsonParse(text);
-    if (JsonGetString(json, "type") != kStartType) return events.Push(text, code);
-    const int port = JsonGetInt(json, "port");
+    const common::Json json = common::JsonParse(text);
+    if (common::JsonGetString(json.get(), "type") != kStartType) return events.Push(text, code);
+    const int port = common::JsonGetInt(json.get(), "port");
     std::printf("OnReturnRuvoPort : RuvoMini port = %d\n", port);
-    if (JsonGetInt(json, "result") != 0) return GiveUp(kStartType, -3, "ruvomini init fail");
+    if (common::JsonGetInt(json.get(), "result") != 0) return GiveUp(kStartType, -3, "ruvomini init fail");
     XmlRpc::setVerbosity(0);
     link_.Connect(port);
     worker_.Push({kControl, XmlRpcValue::arrayOf("client-ready")});
@@ -114,8 +114,7 @@ void MiniClient::GiveUp(const char *type, int result, const char *reason) {
 }
 
 void MiniClient::Tell(const std::string &type, int result, const char *reason) {
-    events.Push("{\"type\": " + JsonQuote(type) + ", \"result\": " + std::to_string(result) +
-                ", \"reason\": " + JsonQuote(reason) + "}");
+    events.Push(common::JsonWrite({{"type", type}, {"result", result}, {"reason", reason}}, common::kJsonSpaced));
 }
 
 } // namespace kivo::ruvoipc

@@ -1,13 +1,17 @@
 #pragma once
 
+#include "engine/common/NumberText.h"
+
 #include <cjson/cJSON.h>
 
+#include <concepts>
+#include <initializer_list>
 #include <memory>
 #include <string>
 #include <vector>
 
-// cJSON with an owner, and readers for documents from outside: whatever is null, missing or of another type gives the
-// default. Names match in any letter case. Whoever includes this links cjson.
+// cJSON with an owner; readers for documents from outside, to which whatever is null, missing or of another type gives
+// the default, and names match in any letter case; and a writer for messages. Whoever includes this links cjson.
 namespace kivo::common {
 
 struct JsonDeleter {
@@ -26,6 +30,34 @@ inline std::string JsonPrint(const cJSON *value) {
 // A text as it stands in a document, with its quotes.
 inline std::string JsonQuote(const std::string &text) {
     return JsonPrint(Json(cJSON_CreateString(text.c_str())).get());
+}
+
+// A value as it stands in a document, the same in every locale.
+struct JsonValue {
+    JsonValue(const std::string &value) : text(JsonQuote(value)) {}
+    JsonValue(const char *value) : JsonValue(std::string(value ? value : "")) {}
+    JsonValue(std::integral auto number) : text(std::to_string(number)) {}
+    JsonValue(double number, int decimals) : text(NumberText(number, decimals).View()) {}
+    JsonValue(const std::vector<std::string> &list) : text("[") {
+        for (const std::string &item : list) text += (&item == list.data() ? "" : ",") + JsonQuote(item);
+        text += ']';
+    }
+    std::string text;
+};
+struct JsonLayout {
+    const char *start, *colon, *comma, *end;
+};
+inline constexpr JsonLayout kJsonTight{"{", ":", ",", "}"}, kJsonSpaced{"{", ": ", ", ", "}"},
+    kJsonLines{"{\n\t", ":\t", ",\n\t", "\n}"};
+
+// An object with these members.
+inline std::string JsonWrite(std::initializer_list<std::pair<const char *, JsonValue>> members,
+                             const JsonLayout &layout = kJsonTight) {
+    std::string text = layout.start;
+    for (const auto &member : members)
+        text += (&member == members.begin() ? "" : layout.comma) + JsonQuote(member.first) + layout.colon +
+                member.second.text;
+    return text + layout.end;
 }
 
 inline std::string JsonGetString(const cJSON *object, const char *name, const std::string &otherwise = {}) {

@@ -1,6 +1,7 @@
 #include "engine/common/TraceLog.h"
 
 #include "engine/framework/Clock.h"
+#include "engine/framework/Format.h"
 #include "platform/Process.h"
 #include "platform/Thread.h"
 
@@ -79,7 +80,7 @@ bool TracePrintf(int level, bool, const char *format, ...) {
     char text[1024];
     va_list arguments;
     va_start(arguments, format);
-    const int length = std::vsnprintf(text, sizeof text, format, arguments);
+    const int length = sys::FormatInto(text, sizeof text, format, arguments);
     va_end(arguments);
     if (size_t(length) >= sizeof text) return false;
     std::lock_guard lock(s_lock);

@@ -1,5 +1,7 @@
 #include "engine/framework/SharedString.h"
 
+#include "engine/framework/Format.h"
+
 #include <cstdio>
 #include <cstring>
 
@@ -9,7 +11,7 @@ SharedString::StringData::StringData(std::string_view text) { Copy(text); }
 
 SharedString::StringData::StringData(const char *format, va_list arguments) {
     char buffer[kMaxFormatted + 1];
-    int length = std::vsnprintf(buffer, sizeof buffer, format, arguments);
+    int length = sys::FormatInto(buffer, sizeof buffer, format, arguments);
     if (length > 0 && length <= kMaxFormatted) Copy({buffer, size_t(length)});
 }
 

@@ -2,6 +2,7 @@
 
 #include "engine/common/log/DebugPrintf.h"
 #include "engine/common/log/LogPrint.h"
+#include "engine/framework/Format.h"
 #include "engine/gles2device/GLES2Buffers.h"
 #include "engine/gles2device/GLES2Pipeline.h"
 #include "engine/gles2device/GLES2Texture.h"
@@ -168,7 +169,7 @@ void GLES2DrawResolver::WarnOnce(const char *format, ...) {
     char text[1024];
     va_list arguments;
     va_start(arguments, format);
-    std::vsnprintf(text, sizeof text, format, arguments);
+    sys::FormatInto(text, sizeof text, format, arguments);
     va_end(arguments);
     if (warnings_.size() == kMostWarnings) warnings_.clear();
     if (warnings_.insert(text).second) common::LogWarning("%s", text);

@@ -1,5 +1,7 @@
 #include "engine/script/Raise.h"
 
+#include "engine/framework/Format.h"
+
 #include <cstdarg>
 #include <cstdio>
 #include <exception>
@@ -8,12 +10,9 @@
 namespace kivo::python {
 
 void Raise(PyObject *type, const char *format, ...) {
-    va_list arguments, again;
+    va_list arguments;
     va_start(arguments, format);
-    va_copy(again, arguments);
-    std::string text(size_t(std::vsnprintf(nullptr, 0, format, arguments)), '\0');
-    std::vsnprintf(text.data(), text.size() + 1, format, again);
-    va_end(again);
+    const std::string text = sys::FormatList(format, arguments);
     va_end(arguments);
     PyErr_SetString(type, text.c_str());
     throw ScriptException();

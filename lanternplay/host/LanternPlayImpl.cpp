@@ -6,11 +6,13 @@
 #include "lanternplay/util/TaskService.h"
 #include "platform/Process.h"
 
+#include <cmath>
 #include <ctime>
 
 namespace kivo::lanternplay {
 
 using common::Json;
+using common::JsonWrite;
 using OSTREL_RUVO::LanternPlayCallback;
 
 namespace {
@@ -24,12 +26,6 @@ TaskService &LanternPlayTaskService() {
 
 const char *OrEmpty(const char *text) { return text ? text : ""; }
 
-Json MakeObject(std::initializer_list<std::pair<const char *, const char *>> members) {
-    Json object = common::JsonObject();
-    for (const auto &[name, text] : members) cJSON_AddStringToObject(object.get(), name, OrEmpty(text));
-    return object;
-}
-
 // The host holds it, and so does a play that goes on.
 class LanternPlayImpl final : public OSTREL_RUVO::LanternPlay, public LanternPlayIPC::Listener {
 public:
@@ -39,10 +35,10 @@ public:
     }
 
     void Play(int32_t file, const char *json) override;
-    void PlayVideoUrl(const char *url) override { Start("RuvoVideoPlayer", MakeObject({{"videourl", url}})); }
+    void PlayVideoUrl(const char *url) override { Start("RuvoVideoPlayer", JsonWrite({{"videourl", url}})); }
     void PlayUrl(const char *playurl, const char *src, const char *vrn, const char *uid, const char *sid,
                  const char *vbrname) override {
-        StartLive(MakeObject(
+        StartLive(JsonWrite(
             {{"playurl", playurl}, {"src", src}, {"vrn", vrn}, {"uid", uid}, {"sid", sid}, {"vbrname", vbrname}}));
     }
     void Stop() override;
@@ -53,9 +49,7 @@ public:
     void Seek(float value) override { SendValue("Seek", value); }
     void Pause() override { SendCommand("Pause", ""); }
     void Resume() override { SendCommand("Resume", ""); }
-    void SetVbr(const char *name) override {
-        SendCommand("SetVbr", common::JsonPrint(MakeObject({{"vbr", name}}).get()).c_str());
-    }
+    void SetVbr(const char *name) override { SendCommand("SetVbr", JsonWrite({{"vbr", name}}).c_str()); }
     void Refresh() override { SendCommand("Refresh", ""); }
 
 private:
@@ -67,10 +61,11 @@ private:
     LanternPlayImpl(LanternPlayCallback *callback, std::string folder)
         : callback_(callback), folder_(std::move(folder)) {}
 
-    void StartLive(const Json &videoInfo) { Start("LanternPlayApp", videoInfo); }
-    void Start(const char *program, const Json &videoInfo);
+    // With a JSON object.
+    void StartLive(const std::string &videoInfo) { Start("LanternPlayApp", videoInfo); }
+    void Start(const char *program, const std::string &videoInfo);
     void SendValue(const char *command, float value) {
-        SendCommand(command, Format("{\"value\": %.2f}", value).c_str());
+        if (std::isfinite(value)) SendCommand(command, JsonWrite({{"value", {value, 2}}}, common::kJsonSpaced).c_str());
     }
     Attachment Attach(Attachment next); // answers the one before
     bool IsCurrent(const LanternPlayIPC &child) const { return current_.child.get() == &child; }
@@ -118,17 +113,17 @@ void LanternPlayImpl::Play(int32_t file, const char *json) {
     // Every user of the machine can read a command line, and no program has a use for it.
     while (cJSON_HasObjectItem(info.get(), "password")) cJSON_DeleteItemFromObject(info.get(), "password");
     cJSON_AddNumberToObject(info.get(), "file", file);
-    StartLive(info);
+    StartLive(common::JsonPrint(info.get()));
 }
 
-void LanternPlayImpl::Start(const char *program, const Json &videoInfo) {
+void LanternPlayImpl::Start(const char *program, const std::string &videoInfo) {
     std::lock_guard lock(callbackMutex_);
     if (current_.child) return;
     const auto child = std::make_shared<LanternPlayIPC>(Format("LANTERNPLAYIPC%08X%08X%04X%04X", platform::OwnProcess(),
                                                                uint32_t(std::time(nullptr)), instance_, s_nextPlay++),
                                                         self_);
     Attach({self_.lock(), child});
-    child->StartPlayer(folder_ + '/' + program, common::JsonPrint(videoInfo.get()));
+    child->StartPlayer(folder_ + '/' + program, videoInfo);
 }
 
 LanternPlayImpl::Attachment LanternPlayImpl::Attach(Attachment next) {

@@ -12,22 +12,6 @@ using foundation::Encoding;
 
 static constexpr const char *kSeparators = "\\/";
 
-std::string Format(const char *format, ...) {
-    va_list arguments;
-    va_start(arguments, format);
-    std::string text = FormatList(format, arguments);
-    va_end(arguments);
-    return text;
-}
-
-std::string FormatList(const char *format, va_list arguments) {
-    char *made = nullptr;
-    const int length = vasprintf(&made, format, arguments);
-    if (length < 0) return {};
-    const std::unique_ptr<char, decltype(&std::free)> owner(made, std::free);
-    return {made, size_t(length)};
-}
-
 std::string GetDirPart(std::string_view path) { return std::string(path.substr(0, path.find_last_of(kSeparators))); }
 
 std::string GetFileNamePart(std::string_view path) {

@@ -1,6 +1,7 @@
 #pragma once
 
-#include <cstdarg>
+#include "engine/framework/Format.h"
+
 #include <map>
 #include <string>
 #include <string_view>
@@ -9,8 +10,8 @@
 // The players' helpers on texts. These are UTF-8; wide ones exist only on the pipes.
 namespace kivo::lanternplay {
 
-[[gnu::format(printf, 1, 2)]] std::string Format(const char *format, ...);
-std::string FormatList(const char *format, va_list arguments);
+using sys::Format;
+using sys::FormatList;
 
 // A separator is '\' or '/'. Without one, each of the first two is the whole path.
 std::string GetDirPart(std::string_view path);

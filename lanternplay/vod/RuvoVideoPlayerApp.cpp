@@ -31,9 +31,11 @@ int OnFrame(void *host, const void *pixels, int width, int height) {
 
 int OnProgress(void *host, int, uint8_t isPaused, double current, double whole) {
     if (host && current >= 0 && current <= whole)
-        static_cast<IPlayerHost *>(host)->SendEvent(
-            Format(R"({"type":"onPlayProgress", "curTime": %.2f, "wholeTime": %.2f, "isPause": %d})", float(current),
-                   float(whole), isPaused != 0));
+        static_cast<IPlayerHost *>(host)->SendEvent(common::JsonWrite({{"type", "onPlayProgress"},
+                                                                       {"curTime", {current, 2}},
+                                                                       {"wholeTime", {whole, 2}},
+                                                                       {"isPause", int(isPaused != 0)}},
+                                                                      common::kJsonSpaced));
     return 0;
 }
 

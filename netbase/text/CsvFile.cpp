@@ -1,5 +1,6 @@
 #include "netbase/text/CsvFile.h"
 
+#include "engine/common/NumberText.h"
 #include "netbase/Inside.h"
 #include "netbase/text/Numbers.h"
 #include "netbase/text/Texts.h"
@@ -45,7 +46,11 @@ int GetNumber(const CsvReader *reader, int index, Number *number, Parse parse) {
     return field ? 0 : -1;
 }
 
-float ParseFloat(const char *text, char **end, int) { return std::strtof(text, end); }
+float ParseFloat(const char *text, char **, int) {
+    float number = 0;
+    common::ReadNumber(text, number);
+    return number;
+}
 
 int WriteInteger(CsvWriter *writer, int64_t number, int base) {
     char text[24] = "";

@@ -1,9 +1,11 @@
 #include "ruvoipc/xmlrpc/XmlRpcValue.h"
 
 #include "engine/common/ByteText.h"
+#include "engine/common/NumberText.h"
 #include "ruvoipc/xmlrpc/Tags.h"
 
 #include <algorithm>
+#include <charconv>
 #include <climits>
 #include <cstdio>
 #include <cstdlib>
@@ -23,7 +25,9 @@ struct ContentWriter {
     std::string operator()(std::monostate) const { return {}; }
     std::string operator()(bool truth) const { return Tagged("boolean", truth ? "1" : "0"); }
     std::string operator()(int number) const { return Tagged("int", std::to_string(number)); }
-    std::string operator()(double number) const { return Tagged("double", std::to_string(number).substr(0, 255)); }
+    std::string operator()(double number) const {
+        return Tagged("double", std::string(kivo::common::NumberText(number, 6).View()));
+    }
     std::string operator()(const std::string &text) const { return encodeEntities(text); }
 
     std::string operator()(const XmlRpcValue::DateTime &time) const {
@@ -126,9 +130,10 @@ bool ValueReader::readContent(XmlRpcValue &value, int depth) {
         return true;
     }
     if (tag == "<double>") {
-        char *end;
-        value.as<double>() = std::strtod(&xml_[position_], &end);
-        return std::exchange(position_, size_t(end - xml_.data())) != size_t(end - xml_.data());
+        const size_t start = std::min(xml_.find_first_not_of(" \t\r\n+", position_), xml_.size());
+        const auto [end, error] = std::from_chars(&xml_[start], xml_.data() + xml_.size(), value.as<double>());
+        position_ = size_t(end - xml_.data());
+        return error != std::errc::invalid_argument;
     }
 
     if (tag == "</value>") position_ = start;

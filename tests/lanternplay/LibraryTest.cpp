@@ -184,7 +184,7 @@ TEST_F(LibraryTest, TheVideoProgramDrivesItsDeck) {
     player->Seek(0.25);
     for (const char *command : {"Resume", "Pause", "Pause", "resume", "Resume"}) player->SendCommand(command, "");
     EXPECT_EQ(Next(), "frame 2x1 7");
-    EXPECT_EQ(Next(), R"({"type":"onPlayProgress", "curTime": 12.50, "wholeTime": 60.00, "isPause": 0})");
+    EXPECT_EQ(Next(), R"({"type": "onPlayProgress", "curTime": 12.50, "wholeTime": 60.00, "isPause": 0})");
     EXPECT_EQ(Next(), R"({"type":"onPlayCompleted"})");
     player->Stop();
     EXPECT_TRUE(Eventually([&] { return folder.Read("calls.txt").ends_with("uninit;"); }));

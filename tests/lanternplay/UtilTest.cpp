@@ -4,6 +4,7 @@
 #include "lanternplay/util/TraceLog.h"
 #include "platform/MessageWindow.h"
 #include "tests/support/Eventually.h"
+#include "tests/support/GermanNumbers.h"
 #include "tests/support/TempFolder.h"
 
 #include <gmock/gmock.h>
@@ -42,6 +43,20 @@ TEST(PlayerText, CutsJoinsAndCodes) {
     EXPECT_THAT(SplitString("&", "a=1&&b=2&"), ElementsAre("a=1", "", "b=2"));
     EXPECT_EQ(ParseQuery("p?q=0?x=0&x=1&y&z=a=b"), (TextMap{{"x", "1"}, {"y", ""}, {"z", "a=b"}}));
     EXPECT_THAT(ParseQuery("x=1"), IsEmpty());
+}
+
+TEST(Json, WritesTheSameInEveryLocale) {
+    const tests::GermanNumbers chosen;
+    const auto write = [](const common::JsonLayout &layout) {
+        return common::JsonWrite(
+            {{"type", "a\"b"}, {"value", {0.5, 2}}, {"count", -3}, {"list", std::vector<std::string>{"x", "\n"}}},
+            layout);
+    };
+    EXPECT_EQ(write(common::kJsonTight), R"({"type":"a\"b","value":0.50,"count":-3,"list":["x","\n"]})");
+    EXPECT_EQ(write(common::kJsonSpaced), R"({"type": "a\"b", "value": 0.50, "count": -3, "list": ["x","\n"]})");
+    EXPECT_EQ(common::JsonWrite({{"a", 1}, {"b", ""}}, common::kJsonLines), "{\n\t\"a\":\t1,\n\t\"b\":\t\"\"\n}");
+    EXPECT_EQ(common::JsonGetNumber(common::JsonParse(write(common::kJsonLines)).get(), "value"), 0.5);
+    EXPECT_EQ(Format("%.1f", 0.5), "0.5");
 }
 
 TEST(PlayerApp, ReadsSwitches) {

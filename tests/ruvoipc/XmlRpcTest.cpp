@@ -1,5 +1,4 @@
 #include "ruvoipc/IdText.h"
-#include "ruvoipc/Json.h"
 #include "ruvoipc/xmlrpc/Log.h"
 #include "ruvoipc/xmlrpc/XmlRpcClient.h"
 #include "ruvoipc/xmlrpc/XmlRpcServer.h"
@@ -238,7 +237,7 @@ TEST(XmlRpcClient, SendsItsRequestAndConnectsAnewAfterEachFailure) {
     }
 }
 
-TEST(BridgeTexts, ChannelsAndEventsHaveTheirForm) {
+TEST(BridgeTexts, ChannelsHaveTheirForm) {
     using namespace kivo::ruvoipc;
     EXPECT_EQ(IntToIdText(INT_MIN), "T2147483648");
     for (auto [text, number, first, second] : {std::tuple("T15", -15, -15, 0),
@@ -251,7 +250,6 @@ TEST(BridgeTexts, ChannelsAndEventsHaveTheirForm) {
         EXPECT_EQ(ParseIdPair(text, room, channel), first == 0) << text;
         EXPECT_EQ(std::tuple(IdTextToInt(text), room, channel), std::tuple(number, first, second)) << text;
     }
-    EXPECT_EQ(EventText("login-ruvo", {{"res", 5}}), "{\n\t\"type\":\t\"login-ruvo\",\n\t\"res\":\t5\n}");
 }
 
 } // namespace

@@ -1,5 +1,7 @@
 #include "uikit/base/Log.h"
 
+#include "engine/framework/Format.h"
+
 #include <atomic>
 #include <cstdarg>
 #include <cstdio>
@@ -25,7 +27,7 @@ void logWithLevel(int level, const char *format, ...) {
     char text[kLongestLine + 1];
     va_list arguments;
     va_start(arguments, format);
-    std::vsnprintf(text, sizeof text, format, arguments);
+    kivo::sys::FormatInto(text, sizeof text, format, arguments);
     va_end(arguments);
     hook(text);
 }

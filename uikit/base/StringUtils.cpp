@@ -1,5 +1,7 @@
 #include "uikit/base/StringUtils.h"
 
+#include "engine/framework/Format.h"
+
 #include <algorithm>
 #include <bit>
 #include <cstdint>
@@ -75,18 +77,11 @@ bool convert(auto from, auto &to) {
 
 } // namespace
 
-// A script may have chosen a locale that writes "0,5".
 std::string format(const char *pattern, ...) {
-    static const locale_t classic = newlocale(LC_ALL_MASK, "C", nullptr);
-    const locale_t chosen = uselocale(classic);
-    va_list arguments, again;
+    va_list arguments;
     va_start(arguments, pattern);
-    va_copy(again, arguments);
-    std::string text(size_t(std::max(0, std::vsnprintf(nullptr, 0, pattern, arguments))), '\0');
-    std::vsnprintf(text.data(), text.size() + 1, pattern, again);
-    va_end(again);
+    std::string text = kivo::sys::FormatList(pattern, arguments);
     va_end(arguments);
-    uselocale(chosen);
     return text;
 }
 

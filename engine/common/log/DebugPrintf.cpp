@@ -1,5 +1,6 @@
 #include "engine/common/log/DebugPrintf.h"
 
+#include "engine/framework/Format.h"
 #include "platform/Debug.h"
 
 #include <cstdarg>
@@ -13,7 +14,7 @@ void DebugPrintf(const char *format, ...) {
     char line[2048 + sizeof kLineEnd];
     va_list arguments;
     va_start(arguments, format);
-    std::vsnprintf(line, 2048, format, arguments);
+    sys::FormatInto(line, 2048, format, arguments);
     va_end(arguments);
     platform::DebugOutput(std::strcat(line, kLineEnd)); // in one piece, so that lines of two threads do not mix
 }

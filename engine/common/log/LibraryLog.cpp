@@ -1,5 +1,7 @@
 #include "engine/common/log/LibraryLog.h"
 
+#include "engine/framework/Format.h"
+
 #include <cstdarg>
 #include <cstdio>
 
@@ -7,7 +9,7 @@ namespace kivo::common {
 namespace {
 
 struct Text {
-    Text(const char *format, va_list arguments) { std::vsnprintf(characters, sizeof(characters), format, arguments); }
+    Text(const char *format, va_list arguments) { sys::FormatInto(characters, sizeof(characters), format, arguments); }
     char characters[1024];
 };
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "engine/framework/Format.h"
+
 #include <algorithm>
 #include <cstdarg>
 #include <cstdio>
@@ -25,7 +27,7 @@ private:
     static constexpr size_t kCapacity = 4096;
 
     void Append(const char *format, va_list arguments) {
-        int wanted = std::vsnprintf(text_ + length_, kCapacity - length_, format, arguments);
+        int wanted = sys::FormatInto(text_ + length_, kCapacity - length_, format, arguments);
         if (wanted > 0) length_ = std::min(length_ + size_t(wanted), kCapacity - 1);
         text_[length_] = 0;
     }

@@ -1,6 +1,7 @@
 #include "engine/game/loop/Overlays.h"
 
 #include "engine/common/log/LogPrint.h"
+#include "engine/framework/Format.h"
 #include "engine/game/IGame.h"
 #include "engine/game/IResFileSystem.h"
 #include "engine/game/loop/AsyncTaskChart.h"
@@ -57,7 +58,7 @@ void Overlays::Write(Line &line, const char *format, ...) {
     char text[256];
     va_list arguments;
     va_start(arguments, format);
-    std::vsnprintf(text, sizeof text, format, arguments);
+    sys::FormatInto(text, sizeof text, format, arguments);
     va_end(arguments);
     line.text->text = text;
     line.text->x = float(line.x);

@@ -2,6 +2,7 @@
 
 #include "engine/common/ByteWriter.h"
 #include "engine/common/log/LogPrint.h"
+#include "engine/framework/Format.h"
 #include "engine/loading/IEventRecorder.h"
 
 #include <cstdio>
@@ -56,9 +57,7 @@ std::string RenderFrameRecordData::ToString() const {
 
 template <>
 std::string RenderTimeRecordData::ToString() const {
-    char text[80];
-    std::snprintf(text, sizeof text, "RenderTimeRecordData: %.2f", double(value_));
-    return text;
+    return sys::Format("RenderTimeRecordData: %.2f", double(value_));
 }
 
 template class RenderRecordData<uint32_t>;

@@ -1,5 +1,7 @@
 #include "engine/python/replay/InputValues.h"
 
+#include "engine/framework/Format.h"
+
 #include <algorithm>
 #include <ctime>
 
@@ -103,11 +105,7 @@ PyObject *ToScript(const BrokenDownTime &time) {
                   : nullptr;
 }
 
-std::string ToText(double value) {
-    char text[400]; // the largest has 309 digits
-    std::snprintf(text, sizeof text, "%.2lf", value);
-    return text;
-}
+std::string ToText(double value) { return sys::Format("%.2f", value); }
 
 // As asctime writes it, which trusts its fields.
 std::string ToText(const BrokenDownTime &time) {

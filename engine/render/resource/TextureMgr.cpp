@@ -3,6 +3,7 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/device/KivoDevice.h"
 #include "engine/device/RenderThread.h"
+#include "engine/framework/Format.h"
 #include "engine/framework/Text.h"
 #include "engine/framework/Thread.h"
 #include "engine/game/IGame.h"
@@ -27,6 +28,7 @@ namespace kivo::render {
 
 using common::g_interfaces;
 using common::ScopedLock;
+using sys::Format;
 
 namespace {
 
@@ -52,15 +54,6 @@ TextureKind FindKind(std::string_view name) {
 bool IsFromImage(TextureKind kind) {
     return kind == TextureKind::Normal || kind == TextureKind::Cube || kind == TextureKind::Volume ||
            kind == TextureKind::LUT;
-}
-
-[[gnu::format(printf, 1, 2)]] std::string Format(const char *format, ...) {
-    char text[256];
-    va_list arguments;
-    va_start(arguments, format);
-    std::vsnprintf(text, sizeof text, format, arguments);
-    va_end(arguments);
-    return text;
 }
 
 std::string MakeKeyText(const std::string &path, const TextureRequest &request) {

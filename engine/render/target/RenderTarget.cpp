@@ -2,6 +2,7 @@
 
 #include "engine/common/Truncate.h"
 #include "engine/device/KivoDevice.h"
+#include "engine/framework/Format.h"
 #include "engine/render/RenderSwitches.h"
 #include "engine/render/resource/TextureMgr.h"
 #include "engine/render/target/RenderTargetMgr.h"
@@ -256,7 +257,7 @@ uint64_t RenderTarget::GetMemorySize() const {
 
 void RenderTarget::WriteReport(const utils::XmlDoc &entry) const {
     entry->SetAttributeString("", "name", name_);
-    entry->SetAttributeString("", "size", std::to_string(double(GetMemorySize()) / 1024) + " (KB)");
+    entry->SetAttributeString("", "size", sys::Format("%f (KB)", double(GetMemorySize()) / 1024));
     entry->SetAttributeInt("", "id", id_);
     entry->SetAttributeString("", "type", GetTypeName());
     if (!colors_.empty()) entry->SetAttributeString("", "format", GetFormat(*colors_[0]).ToString());

@@ -1,6 +1,7 @@
 #include "engine/utils/profiling/MemMonitor.h"
 
 #include "engine/common/log/LogPrint.h"
+#include "engine/framework/Format.h"
 #include "engine/framework/SystemInfo.h"
 #include "engine/utils/IUtils.h"
 
@@ -20,7 +21,7 @@ ScopedMemMonitor::ScopedMemMonitor(const char *format, ...) {
     char name[256];
     va_list arguments;
     va_start(arguments, format);
-    std::vsnprintf(name, sizeof name, format, arguments);
+    sys::FormatInto(name, sizeof name, format, arguments);
     va_end(arguments);
     monitor_ = g_interfaces.utils->CreateMemMonitor(name);
     if (monitor_) monitor_->Start();

@@ -3,6 +3,7 @@
 #include "engine/common/NumberText.h"
 #include "engine/common/log/DebugPrintf.h"
 #include "engine/common/log/LogPrint.h"
+#include "engine/framework/Format.h"
 #include "platform/Library.h"
 #include "platform/Utf8.h"
 
@@ -26,7 +27,7 @@ void PerfSender::Mark(int kind, const char *format, ...) {
     char text[128]; // a longer one is cut
     va_list arguments;
     va_start(arguments, format);
-    std::vsnprintf(text, sizeof text, format, arguments);
+    sys::FormatInto(text, sizeof text, format, arguments);
     va_end(arguments);
     char16_t wide[sizeof text], *next = wide;
     for (std::string_view rest = text; !rest.empty();) {

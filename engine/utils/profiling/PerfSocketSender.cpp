@@ -2,6 +2,7 @@
 
 #include "engine/common/NumberText.h"
 #include "engine/common/module/GlobalInterfaces.h"
+#include "engine/framework/Format.h"
 #include "engine/utils/IUtils.h"
 #include "engine/utils/profiling/ICharts.h"
 
@@ -34,7 +35,7 @@ void PerfSocketSender::Send(uint8_t kind, const char *format, ...) {
     char text[128]; // a longer one is cut
     va_list arguments;
     va_start(arguments, format);
-    const int wanted = std::vsnprintf(text, sizeof text, format, arguments);
+    const int wanted = sys::FormatInto(text, sizeof text, format, arguments);
     va_end(arguments);
     const auto length = uint8_t(std::clamp(wanted, 0, int(sizeof text) - 1));
     const uint8_t header[] = {kind, length, 0, 0, 0};

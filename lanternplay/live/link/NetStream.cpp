@@ -127,7 +127,7 @@ void NetStream::StepConnecting(Duration now) {
     if (state == CTcpClient::State::Connecting && now < deadline_) return;
     if (state != CTcpClient::State::Connected) return Abandon(now);
     ReportState("CONNECTED", true);
-    client_.Send(Format("{\"context\": 0, \"cmd\": %d}", kKeyExchange));
+    client_.Send(JsonWrite({{"context", 0}, {"cmd", int(kKeyExchange)}}, kJsonSpaced));
     Enter(Phase::ExchangingKey, now + kAnswerLimit);
 }
 
@@ -149,8 +149,12 @@ bool NetStream::OnKeyAnswer(const std::string &reply, Duration now) {
     for (const char byte : exchange) key.push_back(uint8_t(byte + service_.config.linkKeyOffset));
     client_.SetRecvKey(key);
     client_.SetSendKey(key);
-    client_.Send(Format("{\"context\": 0, \"cmd\": %d, \"identity\": \"%s\", \"sid\": %s, \"ruvoid\": %d}",
-                        kIdentityCheck, "player", JsonQuote(service_.sid).c_str(), service_.cuteid));
+    client_.Send(JsonWrite({{"context", 0},
+                            {"cmd", int(kIdentityCheck)},
+                            {"identity", "player"},
+                            {"sid", service_.sid},
+                            {"ruvoid", service_.cuteid}},
+                           kJsonSpaced));
     Enter(Phase::CheckingIdentity, now + kAnswerLimit);
     return true;
 }
@@ -238,8 +242,9 @@ void NetStream::SendOrKeep(int command, const std::string &report) {
 }
 
 std::string NetStream::MakeMessage(int command, const std::string *report) const {
-    const std::string head = Format(R"({"cmd":%d,"context":%d)", command, service_.table.NewCallbackId());
-    return head + (report ? Format(R"(,"serviceid":%d,"data":%s})", kReportService, JsonQuote(*report).c_str()) : "}");
+    const CallbackId context = service_.table.NewCallbackId();
+    if (!report) return JsonWrite({{"cmd", command}, {"context", context}});
+    return JsonWrite({{"cmd", command}, {"context", context}, {"serviceid", kReportService}, {"data", *report}});
 }
 
 void NetStream::ReportState(const char *type, bool withFlags) {

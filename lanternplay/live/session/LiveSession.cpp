@@ -96,10 +96,7 @@ void LiveSession::AsyncCallback_OnGetVideoPlayUrl(CallbackId context, const Http
 }
 
 void LiveSession::SendVbrList(const std::vector<std::string> &names) {
-    std::string list;
-    for (const std::string &name : names) list += (list.empty() ? "" : ",") + common::JsonQuote(name);
-    host_.SendEvent(
-        Format(R"({"type":"onGetVbr","current":%s,"list":[%s]})", common::JsonQuote(vbrname_).c_str(), list.c_str()));
+    host_.SendEvent(common::JsonWrite({{"type", "onGetVbr"}, {"current", vbrname_}, {"list", names}}));
 }
 
 // The pull host names the machines that have the stream.

@@ -41,8 +41,8 @@ void LiveSession::SendVisitorHeartbeat() {
 }
 
 void LiveSession::SendLiveInfo() {
-    const std::string info = common::JsonQuote(MakeLiveInfo(facts_, player_.GetVersion()));
-    host_.SendEvent(Format(R"({"type":"showLiveInfo","info":%s})", info.c_str()));
+    host_.SendEvent(
+        common::JsonWrite({{"type", "showLiveInfo"}, {"info", MakeLiveInfo(facts_, player_.GetVersion())}}));
 }
 
 } // namespace kivo::lanternplay

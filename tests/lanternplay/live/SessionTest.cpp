@@ -271,11 +271,10 @@ TEST_F(SessionTest, ThePeerToPeerLayerFeedsThePlayerWithOneStream) {
     s_layer.closeStream(user, 1, 2);
     s_layer.notify(user, 1, "");
     EXPECT_THAT(s_calls, IsEmpty()) << "not on the layer's thread";
-    Dispatch();
-    EXPECT_THAT(TakeCalls(), ElementsAre("destroy", "close"));
     ASSERT_TRUE(Opens());
     EXPECT_THAT(Wishes(), ElementsAre("", "&vbrname=lo&cdn=a"));
-    EXPECT_THAT(s_calls, Contains("create"));
+    EXPECT_THAT(s_calls, ElementsAre("destroy", "close", "open file", "volume 255", "low delay 0", "create",
+                                     "subscribe http://relay/s.flv 7", "delay mode 0", "low delay 0"));
 }
 
 TEST_F(SessionTest, ItJoinsALayerThatOthersKeepWithoutSubscribing) {
