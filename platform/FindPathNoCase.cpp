@@ -95,6 +95,11 @@ constexpr size_t kMostSpellings = 64; // links that lead back could make endless
 
 bool Exists(const std::string &path) { return access(path.c_str(), F_OK) == 0; }
 
+std::string WithSlashes(std::string path) {
+    std::ranges::replace(path, '\\', '/');
+    return path;
+}
+
 // How much of a path is taken as it is written: the current folder, where a game lies, for what is in it. The folders
 // above a game are the machine's own, and some change all the time.
 size_t GetTopLength(const std::string &path) {
@@ -112,8 +117,9 @@ bool AreSameNoCase(std::string_view first, std::string_view second) {
     return first.empty() && second.empty();
 }
 
-std::vector<std::string> FindPathsNoCase(const std::string &path) {
+std::vector<std::string> FindPathsNoCase(const std::string &written) {
     static FolderListings listings;
+    const std::string path = WithSlashes(written);
     if (path.empty() || path.size() > kLongestPath) return {};
     size_t begin = GetTopLength(path);
     std::vector<std::string> found = {path.substr(0, begin)}; // each ends with '/', but for the current folder
@@ -145,7 +151,8 @@ std::string FindPathNoCase(const std::string &path) {
     return found.empty() ? std::string() : std::move(found.front());
 }
 
-std::string FindPathToWrite(const std::string &path) {
+std::string FindPathToWrite(const std::string &written) {
+    const std::string path = Exists(written) ? written : WithSlashes(written);
     for (size_t end = path.size(); end != std::string::npos && end > 0; end = path.rfind('/', end - 1)) {
         std::string found = FindPathNoCase(path.substr(0, end));
         if (!found.empty()) return found + path.substr(end);

@@ -7,8 +7,8 @@
 
 namespace kivo::common {
 
-// Real files, read and written whole. Paths are the machine's, with '/'. A file that is not there as it is written is
-// looked for without regard to letter case, by those who write as by those who read.
+// Real files, read and written whole. A file that is not there as it is written is looked for as on Windows, by those
+// who write as by those who read (platform/Files.h).
 
 // False, with `content` unchanged, when there is no such regular file or it can't be read to its end.
 bool ReadWholeFile(const std::string &path, std::string &content);

@@ -7,6 +7,7 @@
 #include "engine/toolkit/IDialogs.h"
 #include "engine/toolkit/Win32Window.h"
 #include "platform/Desktop.h"
+#include "platform/Files.h"
 #include "platform/Network.h"
 #include "platform/Process.h"
 
@@ -143,9 +144,9 @@ int Win32App::SaveImageToAlbum(const char *path) {
     namespace fs = std::filesystem;
     std::string album = platform::PicturesFolder();
     if (album.empty()) return EACCES;
-    framework::Path image(path);
+    const fs::path image = platform::FindPathNoCase(path);
     std::error_code error;
-    fs::copy_file(image.ToString(), fs::path(album) / image.GetFileName(), fs::copy_options::overwrite_existing, error);
+    fs::copy_file(image, fs::path(album) / image.filename(), fs::copy_options::overwrite_existing, error);
     return error.value();
 }
 

@@ -9,8 +9,8 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/common/memory/Held.h"
 #include "engine/game/ResourceFiles.h"
+#include "platform/Files.h"
 
-#include <filesystem>
 #include <map>
 
 namespace kivo::collision {
@@ -158,7 +158,7 @@ bool SaveCollisionFile(std::span<ColObject *const> objects, const char *path, bo
     if (objects.empty()) return true;
     if (!path) return false;
     ByteWriter writer;
-    if (std::error_code error; append && std::filesystem::exists(path, error)) {
+    if (append && !platform::FindPathNoCase(path).empty()) {
         std::string before;
         if (!common::ReadWholeFile(path, before)) return false;
         writer.WriteText(before);

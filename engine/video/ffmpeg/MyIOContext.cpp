@@ -1,6 +1,7 @@
 #include "engine/video/ffmpeg/MyIOContext.h"
 
 #include "engine/video/VideoLog.h"
+#include "platform/Files.h"
 
 extern "C" {
 #include <libavformat/avio.h>
@@ -12,7 +13,7 @@ namespace kivo::media {
 static constexpr int kBufferSize = 65536;
 
 std::unique_ptr<MyIOContext> MyIOContext::Open(const std::string &path) {
-    auto file = platform::InputFile::Open(path);
+    auto file = platform::InputFile::Open(platform::FindPathNoCase(path));
     std::unique_ptr<MyIOContext> opened(file ? new MyIOContext(std::move(file)) : nullptr);
     if (opened && opened->context_) return opened;
     LogError("MyIOContext: failed to open file %s", path.c_str());

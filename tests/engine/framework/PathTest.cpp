@@ -216,6 +216,8 @@ TEST_F(PathInFolder, NamesAreFoundAsOnWindows) {
         {"Data/Tree.MTL", "Data/Tree.MTL", "Data/Tree.MTL"},
         {"data/tree.mtl", "Data/TREE.mtl", "Data/TREE.mtl"},
         {folder_.string() + "/DATA2/X", folder_.string() + "/data2/x", folder_.string() + "/data2/x"},
+        {"data\\tree.mtl", "Data/TREE.mtl", "Data/TREE.mtl"},
+        {folder_.string() + "\\DATA2/new\\x", "", folder_.string() + "/data2/new/x"},
         {"data/none", "", "Data/none"},
         {"none/x", "", "none/x"},
         // One folder in two spellings.

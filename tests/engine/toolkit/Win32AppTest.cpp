@@ -88,7 +88,7 @@ TEST(Win32App, CopiesImagesToTheUsersPictures) {
     unsetenv("XDG_CONFIG_HOME");
 
     Win32App app("");
-    EXPECT_EQ(app.SaveImageToAlbum((home / "shot.png").c_str()), 0);
+    EXPECT_EQ(app.SaveImageToAlbum((home.string() + "\\Shot.PNG").c_str()), 0);
     EXPECT_EQ(fs::file_size(home / "Bilder/shot.png"), 6u);
     EXPECT_EQ(app.SaveImageToAlbum((home / "none.png").c_str()), ENOENT);
 }
