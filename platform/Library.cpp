@@ -20,11 +20,12 @@ std::string LibraryFile(const std::string &name) {
 Library LoadLibrary(const std::string &name) {
     if (name.empty()) return nullptr;
     const std::string file = LibraryFile(name);
-    if (file.find('/') == file.npos) {
-        const std::string program = ProgramPath();
-        if (Library beside = dlopen((program.substr(0, program.rfind('/') + 1) + file).c_str(), RTLD_NOW))
-            return beside;
-    }
+    // Beside the program, and beside this layer: a program of the build's may lie elsewhere.
+    if (file.find('/') == file.npos)
+        for (const std::string &neighbour :
+             {ProgramPath(), LibraryPathOf(reinterpret_cast<const void *>(&LoadLibrary))})
+            if (Library beside = dlopen((neighbour.substr(0, neighbour.rfind('/') + 1) + file).c_str(), RTLD_NOW))
+                return beside;
     return dlopen(file.c_str(), RTLD_NOW);
 }
 

@@ -18,14 +18,12 @@ public:
 
 private:
     bool Bind(const std::shared_ptr<IDataProvider> &provider) override;
-    bool CreateTexture(int32_t width, int32_t height);
+    bool CreateTexture(Size size);
 
     IDataProviderDX9 *source_ = nullptr;
     platform::d3d9::IDirect3DDevice9 &device_;
     platform::d3d9::Ref<platform::d3d9::IDirect3DBaseTexture9> texture_;
     platform::d3d9::D3DFORMAT format_ = platform::d3d9::D3DFMT_UNKNOWN;
-    int32_t width_ = 0;
-    int32_t height_ = 0;
     uint64_t shownSerial_ = 0;
 };
 

@@ -38,9 +38,8 @@ bool DynamicTextureGLPBO::Bind(const std::shared_ptr<IDataProvider> &provider) {
         return false;
     }
     source_ = source;
-    width_ = source->GetWidth();
-    height_ = source->GetHeight();
-    const uint32_t pitch = format.GetPitch(uint32_t(width_), 0);
+    size_ = {source->GetWidth(), source->GetHeight()};
+    const uint32_t pitch = format.GetPitch(uint32_t(GetSize().width), 0);
     for (alignment_ = 8; pitch % uint32_t(alignment_);) alignment_ /= 2;
     CreateObjects();
     return true;
@@ -56,7 +55,7 @@ void DynamicTextureGLPBO::CreateObjects() {
     GLenum internal, sized;
     GetInternalFormat(format_, type_, internal, sized);
     glBindTexture(GL_TEXTURE_2D, texture_);
-    glTexImage2D(GL_TEXTURE_2D, 0, GLint(internal), width_, height_, 0, format_, type_, nullptr);
+    glTexImage2D(GL_TEXTURE_2D, 0, GLint(internal), GetSize().width, GetSize().height, 0, format_, type_, nullptr);
     // There is one level, and the default filter asks for more.
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, 0);
     glBindTexture(GL_TEXTURE_2D, 0);
@@ -83,14 +82,15 @@ void DynamicTextureGLPBO::Update() {
     if (!source_) return;
     const uint64_t serial = source_->GetFrameSerial();
     if ((serial && serial == shownSerial_) || !source_->HasData()) return;
-    if ((source_->GetWidth() != width_ || source_->GetHeight() != height_) && !Bind(GetDataProvider())) return;
+    const bool isAsBefore = GetSize() == Size{source_->GetWidth(), source_->GetHeight()};
+    if (!isAsBefore && !Bind(GetDataProvider())) return;
 
     glBindTexture(GL_TEXTURE_2D, texture_);
     glBindBuffer(GL_PIXEL_UNPACK_BUFFER, buffers_[next_]);
     glPixelStorei(GL_UNPACK_ALIGNMENT, alignment_);
     // A frame that is copied only once shows at once; others wait a turn in their buffer.
     if (serial) Refill();
-    glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, width_, height_, format_, type_, nullptr);
+    glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, GetSize().width, GetSize().height, format_, type_, nullptr);
     if (!serial) Refill();
     next_ = 1 - next_;
     shownSerial_ = serial;

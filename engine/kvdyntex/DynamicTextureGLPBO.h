@@ -27,8 +27,6 @@ private:
     uint32_t format_ = 0; // OpenGL's, with its type
     uint32_t type_ = 0;
     int32_t alignment_ = 4; // of the rows
-    int32_t width_ = 0;
-    int32_t height_ = 0;
     uint64_t shownSerial_ = 0;
 };
 

@@ -2,6 +2,7 @@
 
 #include "engine/kvdyntex/IDataProvider.h"
 
+#include <atomic>
 #include <memory>
 
 namespace kivo::dyntex {
@@ -24,8 +25,17 @@ public:
     }
     const std::shared_ptr<IDataProvider> &GetDataProvider() const { return provider_; }
 
+    struct Size {
+        int32_t width, height;
+        bool operator==(const Size &) const = default;
+    };
+    // Of the frame that it shows, or is about to. Any thread.
+    Size GetSize() const { return size_; }
+
 protected:
     virtual bool Bind(const std::shared_ptr<IDataProvider> &provider) = 0;
+
+    std::atomic<Size> size_{};
 
 private:
     std::shared_ptr<IDataProvider> provider_;

@@ -40,9 +40,15 @@ std::optional<std::string> RunTool(const char *task, const std::string &tool, st
     return std::nullopt;
 }
 
-std::string AbsolutePath(const std::string &path) {
+std::string GetInputPath(const std::string &path) {
+    const std::string found = platform::FindPathNoCase(path);
     std::error_code ignored;
-    return fs::absolute(path, ignored);
+    return fs::absolute(found.empty() ? path : found, ignored);
+}
+
+std::string GetOutputPath(const std::string &path) {
+    std::error_code ignored;
+    return fs::absolute(platform::FindPathToWrite(path), ignored);
 }
 
 } // namespace kivo::media

@@ -15,7 +15,8 @@ std::string FindTool(const std::string &name);
 std::optional<std::string> RunTool(const char *task, const std::string &tool, std::vector<std::string> arguments,
                                    std::stop_token stop);
 
-// From the root, so that no tool takes it for an option or an address.
-std::string AbsolutePath(const std::string &path);
+// The file that a script names so, from the root: no tool takes it for an option or an address.
+std::string GetInputPath(const std::string &path);
+std::string GetOutputPath(const std::string &path);
 
 } // namespace kivo::media

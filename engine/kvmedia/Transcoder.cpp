@@ -64,8 +64,9 @@ bool FitTaskToInput(TranscodeVideoParam &task, const VideoInfo &input) {
     }
     const int32_t rest = input.duration - task.start_time;
     if (task.duration_limit <= 0 || task.duration_limit > rest) task.duration_limit = rest;
-    if (task.output_width == 0) task.output_width = input.width;
-    if (task.output_height == 0) task.output_height = input.height;
+    const auto makeEven = [](int32_t side) { return std::max(side / 2 * 2, 2); }; // H.264 takes no other
+    if (task.output_width == 0) task.output_width = makeEven(input.width);
+    if (task.output_height == 0) task.output_height = makeEven(input.height);
     return true;
 }
 
@@ -94,11 +95,11 @@ int32_t StartTranscode(TranscodeVideoParam task) {
         LogError("Input path or output path can't be empty");
         return 0;
     }
-    task.input_path = AbsolutePath(task.input_path);
-    task.output_path = AbsolutePath(task.output_path);
+    task.input_path = GetInputPath(task.input_path);
+    task.output_path = GetOutputPath(task.output_path);
     if (!MakeFolderOf(task.output_path, "video")) return 0;
     if (!task.thumbnail_path.empty()) {
-        task.thumbnail_path = AbsolutePath(task.thumbnail_path);
+        task.thumbnail_path = GetOutputPath(task.thumbnail_path);
         if (!MakeFolderOf(task.thumbnail_path, "thumb")) task.thumbnail_path.clear();
     }
     if (std::error_code ignored; !fs::exists(task.input_path, ignored)) {

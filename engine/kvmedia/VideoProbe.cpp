@@ -1,18 +1,18 @@
 #include "engine/kvmedia/VideoProbe.h"
 
+#include "engine/common/Json.h"
 #include "engine/kvmedia/FFmpegTools.h"
 #include "engine/video/VideoLog.h"
-
-#include <cjson/cJSON.h>
 
 #include <charconv>
 
 namespace kivo::media {
 
-namespace {
+using common::JsonGetInt;
+using common::JsonGetString;
+using namespace std::string_view_literals;
 
-std::string_view NameOf(const cJSON &member) { return member.string ? member.string : ""; }
-std::string_view TextOf(const cJSON &member) { return cJSON_IsString(&member) ? member.valuestring : ""; }
+namespace {
 
 template <class Number>
 std::optional<Number> ReadNumber(std::string_view text) {
@@ -40,31 +40,41 @@ int32_t ReadTimeLength(std::string_view text) {
     return Truncate(isNegative ? -total : total);
 }
 
-void ReadMember(const cJSON &member, VideoInfo &info) {
-    const std::string_view name = NameOf(member);
-    if (name == "width") info.width = member.valueint;
-    if (name == "height") info.height = member.valueint;
-    if (name == "bit_rate") info.bitrate = Truncate(double(ReadNumber<uint64_t>(TextOf(member)).value_or(0) / 1000));
-    if (name == "duration" && !info.duration)
-        info.duration = Truncate(ReadNumber<float>(TextOf(member)).value_or(0) * 1000);
-    if (name == "tags" && !info.duration && cJSON_IsObject(&member))
-        for (const cJSON *tag = member.child; tag; tag = tag->next)
-            if (NameOf(*tag) == "DURATION") info.duration = ReadTimeLength(TextOf(*tag));
+int32_t ReadMilliseconds(std::string_view seconds) { return Truncate(ReadNumber<float>(seconds).value_or(0) * 1000); }
+
+// Phones film upright by telling that the picture is to be turned.
+bool IsTurned(const cJSON &stream) {
+    const cJSON *const list = cJSON_GetObjectItem(&stream, "side_data_list");
+    for (const cJSON *entry = cJSON_IsArray(list) ? list->child : nullptr; entry; entry = entry->next)
+        if (std::abs(JsonGetInt(entry, "rotation")) % 180 == 90) return true;
+    return false;
+}
+
+VideoInfo ReadStream(const cJSON &stream) {
+    VideoInfo info{.width = JsonGetInt(&stream, "width"), .height = JsonGetInt(&stream, "height")};
+    if (IsTurned(stream)) std::swap(info.width, info.height);
+    info.bitrate = Truncate(double(ReadNumber<uint64_t>(JsonGetString(&stream, "bit_rate")).value_or(0) / 1000));
+    info.duration = ReadMilliseconds(JsonGetString(&stream, "duration"));
+    if (info.duration) return info;
+    // Matroska's tag tells when the stream ends.
+    const int32_t end = ReadTimeLength(JsonGetString(cJSON_GetObjectItem(&stream, "tags"), "DURATION"));
+    const int32_t start = ReadMilliseconds(JsonGetString(&stream, "start_time"));
+    info.duration = start > 0 && start < end ? end - start : end;
+    return info;
 }
 
 } // namespace
 
 std::optional<VideoInfo> ReadProbeReport(const std::string &json) {
-    const std::unique_ptr<cJSON, decltype(&cJSON_Delete)> report(cJSON_Parse(json.c_str()), cJSON_Delete);
+    const common::Json report = common::JsonParse(json);
     if (!report) {
         LogError("Json parse error: %s", json.c_str());
         return std::nullopt;
     }
-    VideoInfo info;
     const cJSON *streams = report->child;
-    if (cJSON_IsArray(streams) && NameOf(*streams) == "streams" && streams->child)
-        for (const cJSON *member = streams->child->child; member; member = member->next) ReadMember(*member, info);
-    return info;
+    const bool hasStream =
+        cJSON_IsArray(streams) && streams->string && streams->string == "streams"sv && streams->child;
+    return hasStream ? ReadStream(*streams->child) : VideoInfo();
 }
 
 std::optional<VideoInfo> RunVideoProbe(const std::string &path, std::stop_token stop) {
@@ -73,10 +83,12 @@ std::optional<VideoInfo> RunVideoProbe(const std::string &path, std::stop_token 
         LogError("Can't find ffprobe.exe");
         return std::nullopt;
     }
-    const std::optional<std::string> report = RunTool(
-        "ffprobe", tool,
-        {"-v", "quiet", "-print_format", "json", "-show_streams", "-select_streams", "v:0", "-i", AbsolutePath(path)},
-        stop);
+    std::vector<std::string> arguments{"-v", "quiet", "-print_format", "json", "-show_streams", "-select_streams",
+                                       "v:0"};
+    const bool isAddress = path.starts_with("http://") || path.starts_with("https://");
+    if (isAddress) arguments.insert(arguments.end(), {"-rw_timeout", "5000000"}); // microseconds of a silent server
+    arguments.insert(arguments.end(), {"-i", isAddress ? path : GetInputPath(path)});
+    const std::optional<std::string> report = RunTool("ffprobe", tool, arguments, stop);
     if (!report) return std::nullopt;
     if (!report->empty()) return ReadProbeReport(*report);
     LogError("PeekNamedPipe error or pipeline empty.");

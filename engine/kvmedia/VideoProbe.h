@@ -5,13 +5,13 @@
 #include <stop_token>
 #include <string>
 
-// What ffprobe knows of a file's first video stream. Any thread; it waits for the program.
+// What ffprobe knows of the first video stream of a file or an "http" address. Any thread; it waits for the program.
 namespace kivo::media {
 
 struct VideoInfo {
-    int32_t width = 0, height = 0;
-    int32_t duration = 0; // milliseconds
-    int32_t bitrate = 0;  // kbit/s
+    int32_t width = 0, height = 0; // as it is shown: upright
+    int32_t duration = 0;          // milliseconds
+    int32_t bitrate = 0;           // kbit/s
 
     bool IsComplete() const { return width > 0 && height > 0 && duration != 0; }
     bool operator==(const VideoInfo &) const = default;

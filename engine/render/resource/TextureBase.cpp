@@ -2,7 +2,7 @@
 
 #include "engine/common/log/LogPrint.h"
 #include "engine/device/KivoDevice.h"
-#include "engine/kvdyntex/IDataProvider.h"
+#include "engine/kvdyntex/IDynamicTexture.h"
 #include "engine/kvimage/Pyramid.h"
 #include "engine/kvimage/Surface.h"
 #include "engine/render/resource/LookupTable.h"
@@ -251,11 +251,18 @@ bool TextureBase::IsPlain() const {
 }
 
 TextureSize TextureBase::GetSize() const {
-    return {request_.width ? request_.width : int32_t(GetPicture().width),
-            request_.height ? request_.height : int32_t(GetPicture().height)};
+    const TextureSize size = GetSurfaceSize();
+    return {request_.width ? request_.width : size.width, request_.height ? request_.height : size.height};
 }
 
-TextureSize TextureBase::GetSurfaceSize() const { return {int32_t(GetPicture().width), int32_t(GetPicture().height)}; }
+TextureSize TextureBase::GetSurfaceSize() const {
+    const Picture &picture = GetPicture();
+    if (picture.desc.type == rm::TextureType::Dynamic && picture.texture) { // a film's pictures may change their size
+        const auto [width, height] = picture.texture->GetTextureImpl()->GetDynamicTexture()->GetSize();
+        return {width, height};
+    }
+    return {int32_t(picture.width), int32_t(picture.height)};
+}
 
 int32_t TextureBase::GetBitsPerPixel() const {
     uint32_t pixels = 1;

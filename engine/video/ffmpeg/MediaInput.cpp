@@ -14,6 +14,19 @@ namespace {
 // A start and a length of this size can still be added.
 constexpr int64_t kFarthest = int64_t{1} << 61;
 
+// Quarter turns and mirrors. Whatever else the matrix may ask for, the picture stays as it is.
+Orientation ReadOrientation(const AVStream &stream) {
+    size_t size = 0;
+    const uint8_t *data = av_stream_get_side_data(&stream, AV_PKT_DATA_DISPLAYMATRIX, &size);
+    int32_t matrix[9]; // by rows: where the decoded picture's right and lower neighbours are shown
+    if (!data || size < sizeof matrix) return {};
+    std::memcpy(matrix, data, sizeof matrix);
+    const auto sign = [&](int i) { return (matrix[i] > 0) - (matrix[i] < 0); };
+    const Orientation orientation{.right = {sign(0), sign(3)}, .down = {sign(1), sign(4)}};
+    const bool isStraight = !matrix[0] == !matrix[4] && !matrix[1] == !matrix[3] && !matrix[0] != !matrix[1];
+    return isStraight ? orientation : Orientation{};
+}
+
 Track Describe(AVFormatContext &format, AVStream &stream) {
     Track track{.index = stream.index, .timeBase = stream.time_base};
     if (track.timeBase.num <= 0 || track.timeBase.den <= 0) track.timeBase = {1, AV_TIME_BASE};
@@ -21,6 +34,7 @@ Track Describe(AVFormatContext &format, AVStream &stream) {
     avcodec_parameters_copy(track.parameters.get(), stream.codecpar);
     const AVRational rate = av_guess_frame_rate(&format, &stream, nullptr);
     track.pictureSeconds = rate.num > 0 && rate.den > 0 ? 1 / av_q2d(rate) : 1 / 25.0;
+    track.orientation = ReadOrientation(stream);
     return track;
 }
 
@@ -108,6 +122,9 @@ void MediaInput::FindTimes() {
     };
     start_ = choose(stream.start_time, format_->start_time);
     duration_ = choose(stream.duration, format_->duration);
+    // Matroska's header tells when the film ends.
+    if (stream.duration <= 0 && av_match_name("matroska", format_->iformat->name) && duration_ > start_)
+        duration_ -= start_;
 }
 
 void MediaInput::FindDuration() {

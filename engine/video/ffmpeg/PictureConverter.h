@@ -11,10 +11,10 @@ extern "C" {
 
 namespace kivo::media {
 
-// Decoded pictures into the owner's format, by the colours that they name. The pixels' memory goes round.
+// Decoded pictures into the owner's format, by the colours that they name, and upright. The pixels' memory goes round.
 class PictureConverter {
 public:
-    std::optional<FrameRecord> Convert(const AVFrame &decoded, PictureFormat format);
+    std::optional<FrameRecord> Convert(const AVFrame &decoded, PictureFormat format, const Orientation &orientation);
 
 private:
     struct Setup {
@@ -23,9 +23,10 @@ private:
     };
     bool Prepare(const Setup &setup);
     Frame Scale(const AVFrame &decoded, AVPixelFormat format);
+    Frame Turn(const AVFrame &picture, const Orientation &orientation);
+    Frame MakePicture(int width, int height, int format) const;
 
     Setup setup_{};
-    int linesize_ = 0;
     Owned<SwsContext, sws_freeContext> scaler_;
     Owned<AVBufferPool, av_buffer_pool_uninit> pool_; // lasts until its last picture has gone
 };

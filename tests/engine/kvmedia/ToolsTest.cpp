@@ -1,5 +1,6 @@
 #include "engine/kvmedia/Transcoder.h"
 #include "tests/engine/video/VideoFolder.h"
+#include "tests/support/HttpServer.h"
 
 #include <sys/stat.h>
 
@@ -27,6 +28,10 @@ TEST_F(ToolsTest, ReadsAReport) {
         {R"("duration":"0.7","tags":{"DURATION":"00:00:09.0"})", {.duration = 700}},
         {R"("duration":"N/A","bit_rate":"-5","tags":{"DURATION":"00:01:23.456900000"})", {.duration = 83456}},
         {R"("tags":{"DURATION":"-1:00,02.5"})", {.duration = -3602500}},
+        {R"("start_time":"5.0","tags":{"DURATION":"00:00:06.0"})", {.duration = 1000}},
+        {R"("start_time":"5.0","duration":"6.0")", {.duration = 6000}},
+        {R"("width":64,"height":48,"side_data_list":[{},{"rotation":-90}])", {48, 64}},
+        {R"("width":64,"height":48,"side_data_list":[{"rotation":180}])", {64, 48}},
         {R"("duration":7,"tags":{"DURATION":"1:2:3.x"})", {}},
         {R"("duration":"1e30","tags":["DURATION"],"width":"9")", {}},
     };
@@ -43,6 +48,8 @@ TEST_F(ToolsTest, ProbesFiles) {
         ASSERT_TRUE(info) << name;
         EXPECT_EQ(std::tuple(info->width, info->height, info->duration), std::tuple(64, 48, 1000));
     }
+    const HttpServer server(200, folder.Read("http:x.mkv"));
+    EXPECT_EQ(RetrieveVideoInfo(server.Url() + "/x.mkv"), RetrieveVideoInfo("HTTP:x.MKV"));
     EXPECT_FALSE(RetrieveVideoInfo(MakeClip("a.wav", Sound("0", 1))));
     EXPECT_FALSE(log.Has("[ERROR]"));
     EXPECT_FALSE(RetrieveVideoInfo("none.mp4"));
@@ -94,6 +101,32 @@ TEST_F(ToolsTest, TranscodesACutAndItsThumbnail) {
     EXPECT_THAT(folder.Read("new/out.mp4"), testing::HasSubstr("avc1"));
     const std::string picture = folder.Read("other/first.ppm");
     EXPECT_EQ(NumberOfPicture(reinterpret_cast<const uint8_t *>(&picture.at(picture.size() - 3))), 10);
+}
+
+TEST_F(ToolsTest, APhonesClipStaysUprightAndInItsShape) {
+    // Upright it is 47 x 64: white above black.
+    MakeClip("lying.mp4", "-f lavfi -i color=white:s=32x47:d=0.2,format=yuv444p,pad=64:47:32 -c:v mpeg4");
+    std::filesystem::create_directory("Phone");
+    MakeClip("Phone/Clip.mp4", "-i lying.mp4 -c copy -metadata:s:v rotate=90");
+    EXPECT_EQ(RetrieveVideoInfo("phone\\clip.MP4").value().width, 47);
+    struct Case {
+        int32_t width, height;
+        std::string header;
+    };
+    for (const auto &[width, height, header] : {Case{0, 0, "P6\n46 64\n255\n"}, {32, 32, "P6\n32 32\n255\n"}}) {
+        const auto made = Transcode({.input_path = "phone\\clip.MP4",
+                                     .output_path = "PHONE\\new\\out.mp4",
+                                     .thumbnail_path = "phone\\first.ppm",
+                                     .output_width = width,
+                                     .output_height = height,
+                                     .keep_aspect = true});
+        ASSERT_TRUE(made.is_successful);
+        EXPECT_EQ(made.output_path, folder.Path() / "Phone/new/out.mp4");
+        const std::string picture = folder.Read("Phone/first.ppm");
+        ASSERT_TRUE(picture.starts_with(header)) << picture.substr(0, 15);
+        EXPECT_GT(uint8_t(picture[header.size()]), 200);
+        EXPECT_LT(uint8_t(picture.back()), 50);
+    }
 }
 
 TEST_F(ToolsTest, TellsWhyATranscodeFails) {

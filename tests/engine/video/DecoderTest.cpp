@@ -239,6 +239,49 @@ TEST_F(DecoderTest, APauseHoldsTimeAndASeekInItShowsOnePicture) {
     EXPECT_EQ(shown, Numbers(20, 22));
 }
 
+TEST_F(DecoderTest, ShowsAPhonesClipUpright) {
+    std::string clip = folder.Read(MakeClip("lying.mp4", "-f lavfi -i testsrc2=d=0.04:s=64x48 -pix_fmt yuv420p"));
+    const size_t track = clip.find("tkhd"), matrix = track + 44;
+    ASSERT_NE(track, clip.npos);
+    struct Case {
+        int a, b, c, d; // a decoded pixel at (x, y) is shown at (ax + cy, bx + dy)
+        int width;
+    };
+    for (const auto &[a, b, c, d, width] : {Case{1, 0, 0, 1, 64},
+                                            {0, 1, -1, 0, 48},
+                                            {-1, 0, 0, -1, 64},
+                                            {0, -1, 1, 0, 48},
+                                            {-1, 0, 0, 1, 64},
+                                            {1, 0, 0, -1, 64},
+                                            {0, 1, 1, 0, 48},
+                                            {0, -1, -1, 0, 48}}) {
+        SCOPED_TRACE(testing::Message() << a << b << c << d);
+        const int elements[] = {a, b, 0, c, d};
+        for (size_t i = 0; i < 5; ++i)
+            clip.replace(matrix + 4 * i, 2, elements[i] < 0 ? "\xFF\xFF" : std::string{'\0', char(elements[i])});
+        folder.Write("turned.mp4", clip);
+        Start("TURNED.mp4");
+        ASSERT_TRUE(Watch(1));
+        ASSERT_EQ(std::pair(frame.width, frame.height), std::pair(width, 64 + 48 - width));
+        const std::string upright = folder.Read(MakeClip("upright.rgb", "-i turned.mp4 -pix_fmt bgra -f rawvideo"));
+        ASSERT_EQ(upright.size(), 64u * 48 * 4);
+        std::vector<uint8_t> room;
+        const uint8_t *pixels = frame.PackRows(room);
+        int worst = 0;
+        for (size_t i = 0; i < upright.size(); ++i) worst = std::max(worst, std::abs(pixels[i] - uint8_t(upright[i])));
+        EXPECT_LT(worst, 64) << "colours are scaled in another way, but no pixel lies elsewhere";
+        decoder->Close();
+    }
+}
+
+TEST_F(DecoderTest, AMatroskaFileThatBeginsLateIsNoLonger) {
+    Start(MakeClip("late.mkv", CountingPictures(25) + "-g 5 -output_ts_offset 5"));
+    EXPECT_NEAR(duration, 1, 0.001);
+    decoder->SeekToFraction(0.6);
+    ASSERT_TRUE(Watch(1));
+    EXPECT_EQ(shown[0], 15);
+}
+
 TEST_F(DecoderTest, LatePicturesAreDroppedButNeverTheLast) {
     Start(MakeClip("a.mp4", CountingPictures(20)));
     ASSERT_TRUE(Watch(1));
