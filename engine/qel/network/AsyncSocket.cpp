@@ -2,10 +2,14 @@
 
 #include "engine/common/log/LogPrint.h"
 #include "engine/framework/Clock.h"
+#include "engine/framework/Format.h"
 #include "engine/framework/Socket.h"
 #include "platform/Descriptor.h"
+#include "platform/Worker.h"
 
+#include <charconv>
 #include <cstdarg>
+#include <map>
 #include <utility>
 
 // The only file that includes Boost.Asio, which takes long to compile.
@@ -19,11 +23,60 @@ namespace asio = boost::asio;
 using asio::ip::tcp;
 using Error = boost::system::error_code;
 
-// Never destroyed: that would wait for a name server that does not answer.
-static asio::io_context &Service() {
+namespace {
+
+// Never destroyed: a thread that still looks a name up will leave its answer here.
+asio::io_context &Service() {
     static auto &service = *new asio::io_context;
     return service;
 }
+
+using Endpoints = std::vector<tcp::endpoint>;
+using Answer = std::function<void(const Error &, const Endpoints &)>;
+
+bool IsTooLarge(const std::string &port) {
+    uint64_t number = 0;
+    const auto [end, error] = std::from_chars(port.data(), port.data() + port.size(), number);
+    return error == std::errc::result_out_of_range || number > UINT16_MAX;
+}
+
+Endpoints AskSystem(const std::string &host, const std::string &port, tcp::resolver::flags flags, Error &error) {
+    const auto found = tcp::resolver(Service()).resolve(host, port, flags, error);
+    return {found.begin(), found.end()};
+}
+
+// Answers in a later Poll. A name server that is silent holds up only those that ask it for the same name: each name
+// has a thread, for the system's look-up cannot be told to stop. An address needs nobody.
+void Resolve(const std::string &host, const std::string &port, Answer answer) {
+    Error error;
+    if (IsTooLarge(port)) { // the system would cut it
+        error = asio::error::service_not_found;
+        return asio::post(Service(), [=] { answer(error, {}); });
+    }
+    if (asio::ip::make_address(host, error); !error) {
+        const Endpoints found = AskSystem(host, port, tcp::resolver::numeric_host, error);
+        return asio::post(Service(), [=] { answer(error, found); });
+    }
+
+    using Name = std::pair<std::string, std::string>;
+    static auto &asked = *new std::map<Name, std::vector<Answer>>;
+    const Name name(host, port);
+    asked[name].push_back(std::move(answer));
+    if (asked[name].size() > 1) return;
+    const auto tellAll = [name](const Error &result, const Endpoints &found) {
+        const auto askers = asked.extract(name);
+        for (const Answer &each : askers.mapped()) each(result, found);
+    };
+    const bool isAsked = platform::StartAlone([=] {
+        Error result;
+        // Only the kinds of address that this machine has.
+        const Endpoints found = AskSystem(name.first, name.second, tcp::resolver::address_configured, result);
+        asio::post(Service(), [=] { tellAll(result, found); });
+    });
+    if (!isAsked) asio::post(Service(), [=] { tellAll(asio::error::host_not_found_try_again, {}); });
+}
+
+} // namespace
 
 void AsyncSocket::Poll() {
     Service().poll();
@@ -35,13 +88,9 @@ class AsyncSocket::Attempt : public std::enable_shared_from_this<Attempt> {
 public:
     explicit Attempt(AsyncSocket &owner) : owner_(owner) {}
 
-    void Resolve(const char *host, const char *port) {
-        // Of a name, only the kinds of address that this machine has; an address is taken at its word.
-        Error isName;
-        asio::ip::make_address(host, isName);
+    void Start(const char *host, const char *port) {
         ArmTimer();
-        resolver_.async_resolve(host, port, isName ? tcp::resolver::address_configured : tcp::resolver::numeric_host,
-                                Weakly(&Attempt::HandleResolve));
+        Resolve(host, port, Weakly(&Attempt::HandleResolve));
     }
 
     tcp::socket socket{Service()};
@@ -68,14 +117,14 @@ private:
         socket.close(ignored);
     }
 
-    void HandleResolve(const Error &error, const tcp::resolver::results_type &endpoints) {
+    void HandleResolve(const Error &error, const Endpoints &endpoints) {
         if (error) {
             owner_.NetLog("[NET_ERROR]:AS, connect fail, name=%s, msg=%s", owner_.GetName(), error.message().c_str());
             return owner_.Fail("connect failed, msg=" + error.message());
         }
         ArmTimer();
         owner_.NetLog("[NET_TRACE]:AS, _HandleResolve, name=%s, socket_is_open=%d", owner_.GetName(), socket.is_open());
-        untried_.assign(endpoints.begin(), endpoints.end());
+        untried_ = endpoints;
         TryNext(asio::error::host_not_found);
     }
 
@@ -103,15 +152,13 @@ private:
     }
 
     AsyncSocket &owner_;
-    tcp::resolver resolver_{Service()};
     asio::steady_timer timer_{Service()};
-    std::vector<tcp::endpoint> untried_;
+    Endpoints untried_;
     tcp::endpoint endpoint_;
 };
 
-AsyncSocket::AsyncSocket(std::string name, int connectTimeout, size_t maxPacketSize)
-    : maxPacketSize_(maxPacketSize), received_(maxPacketSize + 8), name_(std::move(name)),
-      connectTimeout_(connectTimeout) {}
+AsyncSocket::AsyncSocket(std::string name, int connectTimeout, size_t receiveCapacity)
+    : name_(std::move(name)), connectTimeout_(connectTimeout), received_(receiveCapacity) {}
 
 AsyncSocket::~AsyncSocket() = default;
 
@@ -119,11 +166,11 @@ void AsyncSocket::NetLog(const char *format, ...) const {
     char message[4096];
     va_list arguments;
     va_start(arguments, format);
-    std::vsnprintf(message, sizeof message, format, arguments);
+    sys::FormatInto(message, sizeof message, format, arguments);
     va_end(arguments);
     sys::LocalTime now;
     sys::GetLocalTime(now);
-    common::LogPrint(0, "[NET %s][%04d-%02d-%02d %02d:%02d:%02d] %s", peerAddress_.c_str(), now.year, now.month,
+    common::LogPrint(0, "[NET %s][%04d-%02d-%02d %02d:%02d:%02d] %s", record_.peerAddress.c_str(), now.year, now.month,
                      now.day, now.hour, now.minute, now.second, message);
 }
 
@@ -144,7 +191,7 @@ void AsyncSocket::Lose(SocketStatus status) {
 }
 
 void AsyncSocket::Fail(const std::string &why, SocketStatus status) {
-    reason_ = "Reason=" + why;
+    record_.reason = "Reason=" + why;
     Lose(status);
 }
 
@@ -162,18 +209,17 @@ void AsyncSocket::Connect(const char *host, const char *port) {
     Close();
     attempt_ = std::make_shared<Attempt>(*this);
     NetLog("[NET_TRACE]:AS, Connect, name=%s, socket_is_open=%d", GetName(), attempt_->socket.is_open());
-    attempt_->Resolve(host, port);
+    attempt_->Start(host, port);
     SetSocketStatus(SocketStatus::Connecting);
 }
 
 void AsyncSocket::OnConnected(std::string peerAddress) {
     SetSocketStatus(SocketStatus::Connected);
-    lastReceiveTime_ = lastSendTime_ = -1;
-    peerAddress_ = std::move(peerAddress);
-    reason_.clear();
+    record_ = {.peerAddress = std::move(peerAddress), .reason = {}};
 }
 
-void AsyncSocket::Disconnect() {
+void AsyncSocket::Disconnect(std::string reason) {
+    record_.reason = std::move(reason);
     NetLog("[NET_TRACE]:AS, Disconnect, name=%s, status=%d", GetName(), int(status_));
     if (IsConnected()) {
         SetSocketStatus(SocketStatus::Disconnecting);
@@ -208,7 +254,7 @@ void AsyncSocket::StartReceive() {
     if (room.empty()) return;
     Error error;
     received_.Commit(attempt_->socket.read_some(asio::buffer(room.data(), room.size()), error));
-    if (!error) lastReceiveTime_ = std::time(nullptr);
+    if (!error) record_.lastReceiveTime = std::time(nullptr);
     if (!error || error == asio::error::would_block) return;
     const std::string message = error.message();
     if (error == asio::error::eof) {
@@ -236,7 +282,7 @@ void AsyncSocket::FlushSend() {
         NetLog("[NET_ERROR]:AS, send fail, name=%s, error=%s", GetName(), error.message().c_str());
         return Fail("send failed, msg=" + error.message());
     }
-    lastSendTime_ = std::time(nullptr);
+    record_.lastSendTime = std::time(nullptr);
     if (sent_ == queue_.size()) queuedRecords_ = 0;
     // Not before half is gone, so that a slow server costs each byte one move at most.
     if (sent_ >= queue_.size() / 2) queue_.erase(queue_.begin(), queue_.begin() + long(std::exchange(sent_, 0)));

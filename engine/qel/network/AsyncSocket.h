@@ -11,6 +11,14 @@ namespace kivo::qel::network {
 // The log has the numbers.
 enum class SocketStatus { Connected, Closed, Connecting, Failed, ClosedByServer, Disconnecting };
 
+// What there is to tell of a connection, also when it has ended.
+struct ConnectionRecord {
+    std::string peerAddress;          // outlasts the connection, until there is another
+    std::string reason;               // why it ended
+    std::time_t lastReceiveTime = -1; // -1: not on this connection
+    std::time_t lastSendTime = -1;
+};
+
 // The TCP connection of one network; it knows nothing of packets. Only Disconnect ever waits, and for a second at most.
 // Main thread only.
 class AsyncSocket {
@@ -18,37 +26,36 @@ public:
     // Lets the sockets of all networks hear how their names resolved and their connections were taken.
     static void Poll();
 
-    // The time-out is in microseconds, and holds once for the name and once for the connection.
-    AsyncSocket(std::string name, int connectTimeout, size_t maxPacketSize);
+    // The time-out is in microseconds, and holds once for the name and once for the connection. So many bytes may wait
+    // to be read.
+    AsyncSocket(std::string name, int connectTimeout, size_t receiveCapacity);
     ~AsyncSocket();
 
-    bool IsConnected() const { return status_ == SocketStatus::Connected; }
+    // Drops whatever the last connection had. The port is a number or a service's name.
+    void Connect(const char *host, const char *port);
+    // Sends what is queued first.
+    void Disconnect(std::string reason);
+    // Ends it as Failed, with nothing left to read.
+    void Abandon(const char *why);
+
     // Once a frame each: one call of the system takes what has arrived, and one gives it all that it takes of the
     // queue.
     void StartReceive();
     void FlushSend();
 
-protected:
-    // Drops whatever the last connection had.
-    void Connect(const char *host, const char *port);
-    // Sends what is queued first.
-    void Disconnect();
-    // Ends it as Failed, with nothing left to read.
-    void Abandon(const char *why);
-    SocketStatus GetStatus() const { return status_; }
+    // What has arrived outlasts a connection that is lost.
+    std::span<uint8_t> Unread() { return received_.Unread(); }
+    void Consume(size_t count) { received_.Consume(count); }
+    void DropUnread() { received_.Reset(); }
     // A copy goes into the queue, where the caller may still change it. Empty, and dropped, while it is not connected.
     std::span<uint8_t> Send(std::string_view bytes);
 
+    bool IsConnected() const { return status_ == SocketStatus::Connected; }
+    SocketStatus GetStatus() const { return status_; }
+    const ConnectionRecord &GetRecord() const { return record_; }
+    const char *GetName() const { return name_.c_str(); }
     // With the peer's address and the time before it.
     [[gnu::format(printf, 2, 3)]] void NetLog(const char *format, ...) const;
-    const char *GetName() const { return name_.c_str(); }
-
-    const size_t maxPacketSize_;
-    NetBuffer received_; // outlasts a connection that is lost
-    std::string peerAddress_;
-    std::string reason_;               // why the last connection ended
-    std::time_t lastReceiveTime_ = -1; // -1: not on this connection
-    std::time_t lastSendTime_ = -1;
 
 private:
     class Attempt;
@@ -63,7 +70,9 @@ private:
     const std::string name_;
     const int connectTimeout_;
     SocketStatus status_ = SocketStatus::Closed;
+    ConnectionRecord record_;
     std::shared_ptr<Attempt> attempt_; // its completions hold it weakly: those of an earlier one do nothing
+    NetBuffer received_;
     std::vector<uint8_t> queue_;
     size_t sent_ = 0; // bytes at the queue's front
     int queuedRecords_ = 0;

@@ -13,6 +13,7 @@ using python::Ref;
 
 namespace {
 
+constexpr size_t kLongestHeader = 8; // bytes before a packet's body
 constexpr size_t kKeptLimit = 1000;
 constexpr int32_t kConfirmInterval = 10; // of the server's packets
 
@@ -29,15 +30,19 @@ double SecondsSince(std::time_t moment) { return moment < 0 ? -1 : std::difftime
 
 } // namespace
 
+NetClient::NetClient(std::string name, int connectTimeout, size_t maxPacketSize)
+    : socket_(std::move(name), connectTimeout, maxPacketSize + kLongestHeader), maxPacketSize_(maxPacketSize) {}
+
 // --- switches
 
 void NetClient::Switch(const char *operation, const char *name, bool &flag, bool on) {
     flag = on;
-    NetLog("[NET_TRACE]:NC, %s, name=%s, %s=%d", operation, GetName(), name, on);
+    socket_.NetLog("[NET_TRACE]:NC, %s, name=%s, %s=%d", operation, socket_.GetName(), name, on);
 }
 
 void NetClient::SetNetMode(NetMode mode) {
-    NetLog("[NET_TRACE]:NC, SetNetMode, name=%s, old_mode=%d, new_mode=%d\n", GetName(), int(mode_), int(mode));
+    socket_.NetLog("[NET_TRACE]:NC, SetNetMode, name=%s, old_mode=%d, new_mode=%d\n", socket_.GetName(), int(mode_),
+                   int(mode));
     mode_ = mode;
 }
 
@@ -56,14 +61,15 @@ void NetClient::SetRc4Key(std::span<const uint8_t> key) {
 // --- beginning and end
 
 bool NetClient::Connect(const char *host, const char *port) {
-    NetLog("[NET_TRACE]:NC, Connect, name=%s", GetName());
+    socket_.NetLog("[NET_TRACE]:NC, Connect, name=%s", socket_.GetName());
     if (mode_ == NetMode::Stopped) ResetConnection();
     return StartConnect(host, port);
 }
 
 bool NetClient::Reconnect(const char *host, const char *port) {
-    if (g_netDebug) NetLog("[NET_DEBUG]:NC, Reconnect, name=%s, _enable_reconnect=%d", GetName(), canReconnect_);
-    if (!canReconnect_) NetLog("[NET_TRACE]:NC, Reconnect unable now, name=%s", GetName());
+    if (g_netDebug)
+        socket_.NetLog("[NET_DEBUG]:NC, Reconnect, name=%s, _enable_reconnect=%d", socket_.GetName(), canReconnect_);
+    if (!canReconnect_) socket_.NetLog("[NET_TRACE]:NC, Reconnect unable now, name=%s", socket_.GetName());
     return canReconnect_ && StartConnect(host, port);
 }
 
@@ -71,46 +77,46 @@ bool NetClient::StartConnect(const char *host, const char *port) {
     if (mode_ != NetMode::Stopped) return false;
     SetNetMode(NetMode::Starting);
     isLossTold_ = false;
-    AsyncSocket::Connect(host, port);
+    socket_.Connect(host, port);
     return true;
 }
 
 void NetClient::ResetConnection() {
-    NetLog("[NET_TRACE]:NC, ResetConnection, name=%s, save_proto_cnt=%d\n", GetName(), int(session_.kept.size()));
+    socket_.NetLog("[NET_TRACE]:NC, ResetConnection, name=%s, save_proto_cnt=%d\n", socket_.GetName(),
+                   int(session_.kept.size()));
     isCompressed_ = keepsPackets_ = sendsPackets_ = canReconnect_ = false;
     session_ = {};
 }
 
 void NetClient::Disconnect(DisconnectReason reason) {
-    NetLog("[NET_TRACE]:NC, Disconnect, name=%s, reason=%d", GetName(), int(reason));
+    socket_.NetLog("[NET_TRACE]:NC, Disconnect, name=%s, reason=%d", socket_.GetName(), int(reason));
     const bool mustTell = (mode_ == NetMode::Running || mode_ == NetMode::Paused) && !isLossTold_;
-    if (mustTell)
-        reason_ = "Reason=" + std::to_string(int(reason)) + ", enable_reconnect=" + std::to_string(canReconnect_);
     SetNetMode(NetMode::Stopped);
-    AsyncSocket::Disconnect();
+    socket_.Disconnect("Reason=" + std::to_string(int(reason)) + ", enable_reconnect=" + std::to_string(canReconnect_));
     if (mustTell) DisconnectCallback(reason);
 }
 
 void NetClient::DisconnectCallback(DisconnectReason reason) {
     isCompressed_ = isEncrypted_ = false;
     isLossTold_ = true;
-    NetLog("[NET_TRACE]:NC, DisconnectCallback, name=%s, reason=%d", GetName(), int(reason));
+    socket_.NetLog("[NET_TRACE]:NC, DisconnectCallback, name=%s, reason=%d", socket_.GetName(), int(reason));
     const Ref function = disconnectFunc_; // it may replace itself
-    if (function && !Ref::Take(PyObject_CallFunction(function.Get(), const_cast<char *>("iddss"), int(reason),
-                                                     SecondsSince(lastReceiveTime_), SecondsSince(lastSendTime_),
-                                                     peerAddress_.c_str(), reason_.c_str())))
+    const ConnectionRecord &record = socket_.GetRecord();
+    if (function && !Ref::Take(PyObject_CallFunction(
+                        function.Get(), const_cast<char *>("iddss"), int(reason), SecondsSince(record.lastReceiveTime),
+                        SecondsSince(record.lastSendTime), record.peerAddress.c_str(), record.reason.c_str())))
         CheckScriptError();
 }
 
 bool NetClient::IsLost() const {
-    return GetStatus() == SocketStatus::Failed || GetStatus() == SocketStatus::ClosedByServer;
+    return socket_.GetStatus() == SocketStatus::Failed || socket_.GetStatus() == SocketStatus::ClosedByServer;
 }
 
 void NetClient::ReportLoss() {
-    received_.Reset(); // what is left is no whole packet
+    socket_.DropUnread(); // what is left is no whole packet
     if (!isLossTold_)
-        DisconnectCallback(GetStatus() == SocketStatus::Failed ? DisconnectReason::Error
-                                                               : DisconnectReason::ServerClose);
+        DisconnectCallback(socket_.GetStatus() == SocketStatus::Failed ? DisconnectReason::Error
+                                                                       : DisconnectReason::ServerClose);
     if (IsLost()) SetNetMode(NetMode::Stopped); // else the script has disconnected, and may have begun anew
 }
 
@@ -118,17 +124,17 @@ void NetClient::ReportLoss() {
 
 NetClient::SendMode NetClient::GetSendMode(uint16_t id) const {
     const Protocol *protocol = parser_->FindCall(id);
-    return {IsConnected() && isEncrypted_ && (sendsPackets_ || (protocol && protocol->isAlwaysSent)),
+    return {socket_.IsConnected() && isEncrypted_ && (sendsPackets_ || (protocol && protocol->isAlwaysSent)),
             keepsPackets_ && !(protocol && protocol->isNeverKept)};
 }
 
 bool NetClient::SendProtocol(uint16_t id, PyObject *arguments) {
     if (!parser_) {
-        NetLog("[NET_ERROR]:NC, SendProtocol without a parser, name=%s, proto_id=%d", GetName(), id);
+        socket_.NetLog("[NET_ERROR]:NC, SendProtocol without a parser, name=%s, proto_id=%d", socket_.GetName(), id);
         return false;
     }
     if (const SendMode mode = GetSendMode(id); !mode.sends && !mode.keeps) {
-        NetLog("[NET_TRACE]:NC, drop packet, name=%s, proto_id=%d", GetName(), id);
+        socket_.NetLog("[NET_TRACE]:NC, drop packet, name=%s, proto_id=%d", socket_.GetName(), id);
         return false;
     }
     // Packing may run script code, which may send in turn, and change the mode.
@@ -137,7 +143,7 @@ bool NetClient::SendProtocol(uint16_t id, PyObject *arguments) {
     const Protocol *protocol = parser_->FindCall(id);
     const bool isPacked = protocol && protocol->Pack(arguments, payload);
     if (!isPacked) {
-        NetLog("[NET_ERROR]:NC, SendProtocol fail, name=%s,proto_id=%d", GetName(), id);
+        socket_.NetLog("[NET_ERROR]:NC, SendProtocol fail, name=%s,proto_id=%d", socket_.GetName(), id);
         CheckScriptError();
     }
     const bool isTaken = isPacked && SendPayload(GetSendMode(id), payload.Bytes());
@@ -151,8 +157,8 @@ bool NetClient::SendPayload(SendMode mode, const std::string &payload) {
     if (!mode.keeps) return mode.sends;
     session_.kept.push_back({session_.nextSerializeId++, payload});
     if (g_netDebug)
-        NetLog("[NET_DEBUG]:NC, %s, name=%s, size=%d, serialize_id=%d", Gbk("已缓存协议条数").c_str(), GetName(),
-               int(session_.kept.size()), id);
+        socket_.NetLog("[NET_DEBUG]:NC, %s, name=%s, size=%d, serialize_id=%d", Gbk("已缓存协议条数").c_str(),
+                       socket_.GetName(), int(session_.kept.size()), id);
     if (session_.kept.size() >= kKeptLimit) {
         ResetConnection();
         Disconnect(DisconnectReason::ProtoBufferFull);
@@ -163,9 +169,11 @@ bool NetClient::SendPayload(SendMode mode, const std::string &payload) {
 bool NetClient::FitsHeader(int32_t serializeId, size_t size) const {
     static_assert(kLargestSentBody <= kLargestHeaderField);
     if (size > kLargestSentBody)
-        NetLog("[NET_ERROR]:NC, %s, name=%s, data_size=%d", Gbk("网络封包超过警戒值").c_str(), GetName(), int(size));
+        socket_.NetLog("[NET_ERROR]:NC, %s, name=%s, data_size=%d", Gbk("网络封包超过警戒值").c_str(),
+                       socket_.GetName(), int(size));
     else if (uint32_t(serializeId) > kLargestHeaderField)
-        NetLog("[NET_ERROR]:NC, %s, name=%s, serialize_id=%d", Gbk("序列号过长").c_str(), GetName(), serializeId);
+        socket_.NetLog("[NET_ERROR]:NC, %s, name=%s, serialize_id=%d", Gbk("序列号过长").c_str(), socket_.GetName(),
+                       serializeId);
     else
         return true;
     return false;
@@ -174,21 +182,21 @@ bool NetClient::FitsHeader(int32_t serializeId, size_t size) const {
 bool NetClient::SendPacket(int32_t serializeId, const std::string &payload) {
     if (!FitsHeader(serializeId, payload.size())) return false;
     if (isEncrypted_ && !sendCipher_.HasKey()) {
-        NetLog("[NET_ERROR]:NC, no seed to encrypt with, name=%s", GetName());
+        socket_.NetLog("[NET_ERROR]:NC, no seed to encrypt with, name=%s", socket_.GetName());
         return false;
     }
     WriteBuffer header;
     header.WriteVarint(uint32_t(serializeId));
     header.WriteVarint(uint32_t(payload.size()));
-    Send(header.Bytes());
-    const std::span<uint8_t> body = Send(payload);
+    socket_.Send(header.Bytes());
+    const std::span<uint8_t> body = socket_.Send(payload);
     if (isEncrypted_) sendCipher_.Apply(body);
     return true;
 }
 
 void NetClient::SendAllSaveProtocols() {
-    NetLog("[NET_TRACE]:NC, SendAllSaveProtocols, name=%s, protocol_buffer_size=%d", GetName(),
-           int(session_.kept.size()));
+    socket_.NetLog("[NET_TRACE]:NC, SendAllSaveProtocols, name=%s, protocol_buffer_size=%d", socket_.GetName(),
+                   int(session_.kept.size()));
     for (const KeptPacket &packet : session_.kept) SendPacket(packet.serializeId, packet.payload);
 }
 
@@ -200,11 +208,12 @@ void NetClient::ProcessPackets() {
         canReconnect_ = true;
     }
     if (mode_ != NetMode::Running) return;
-    const size_t unread = received_.Unread().size();
+    const size_t unread = socket_.Unread().size();
     if (unread && IsLost())
-        NetLog("[NET_TRACE]:NC, Has data in receive buffer, name=%s, data_size=%d", GetName(), int(unread));
+        socket_.NetLog("[NET_TRACE]:NC, Has data in receive buffer, name=%s, data_size=%d", socket_.GetName(),
+                       int(unread));
     if (unread && !DeliverPackets()) return;
-    if (IsLost() && Packet::Extract(received_.Unread(), maxPacketSize_).state != Packet::State::Whole)
+    if (IsLost() && Packet::Extract(socket_.Unread(), maxPacketSize_).state != Packet::State::Whole)
         return ReportLoss();
     if (unread) SyncConfirmSerializeIdToServer();
 }
@@ -213,13 +222,14 @@ bool NetClient::DeliverPackets() {
     const uint32_t start = Now();
     uint32_t now = start;
     for (int count = 0; count < batch_.count || int64_t(now - start) <= batch_.milliseconds; ++count) {
-        const Packet packet = Packet::Extract(received_.Unread(), maxPacketSize_);
+        const Packet packet = Packet::Extract(socket_.Unread(), maxPacketSize_);
         if (packet.state == Packet::State::TooLong) {
-            NetLog("[NET_ERROR]:NC, packet too long, name=%s, max_packet_size=%d", GetName(), int(maxPacketSize_));
-            Abandon("packet too long");
+            socket_.NetLog("[NET_ERROR]:NC, packet too long, name=%s, max_packet_size=%d", socket_.GetName(),
+                           int(maxPacketSize_));
+            socket_.Abandon("packet too long");
         }
         if (packet.state != Packet::State::Whole) break;
-        received_.Consume(packet.size);
+        socket_.Consume(packet.size);
         // Also one that is dropped: the stream has to stay in step with the server's.
         if (isEncrypted_ && receiveCipher_.HasKey()) receiveCipher_.Apply(packet.body);
         if (!IsNew(packet.serializeId)) continue;
@@ -233,27 +243,29 @@ bool NetClient::IsNew(int32_t id) {
     int32_t &last = session_.lastServerSerializeId;
     if (id == 0) {
         if (g_netDebug)
-            NetLog("[NET_DEBUG]:NC, packet no need serialize_id, name=%s, last_server_serialize_id=%d", GetName(),
-                   last);
+            socket_.NetLog("[NET_DEBUG]:NC, packet no need serialize_id, name=%s, last_server_serialize_id=%d",
+                           socket_.GetName(), last);
         return true;
     }
     if (id <= last) {
-        NetLog("[NET_TRACE]:NC, duplicate packet, name=%s, serialize_id=%d, last_server_serialize_id=%d", GetName(), id,
-               last);
+        socket_.NetLog("[NET_TRACE]:NC, duplicate packet, name=%s, serialize_id=%d, last_server_serialize_id=%d",
+                       socket_.GetName(), id, last);
         return false;
     }
     if (id != last + 1)
-        NetLog("[NET_ERROR]:NC, packet miss, name=%s, serialize_id=%d, last_server_serialize_id=%d", GetName(), id,
-               last);
+        socket_.NetLog("[NET_ERROR]:NC, packet miss, name=%s, serialize_id=%d, last_server_serialize_id=%d",
+                       socket_.GetName(), id, last);
     last = id;
     if (g_netDebug)
-        NetLog("[NET_DEBUG]:NC, packet new serialize_id, name=%s, last_server_serialize_id=%d", GetName(), last);
+        socket_.NetLog("[NET_DEBUG]:NC, packet new serialize_id, name=%s, last_server_serialize_id=%d",
+                       socket_.GetName(), last);
     return true;
 }
 
 bool NetClient::Deliver(std::span<uint8_t> body) {
     if (!parser_ || (isEncrypted_ && !receiveCipher_.HasKey())) {
-        NetLog("[NET_ERROR]:NC, packet dropped for want of a %s, name=%s", parser_ ? "seed" : "parser", GetName());
+        socket_.NetLog("[NET_ERROR]:NC, packet dropped for want of a %s, name=%s", parser_ ? "seed" : "parser",
+                       socket_.GetName());
         return true;
     }
     const std::optional<ReceivedMessage> message = parser_->Unpack(body);
@@ -267,8 +279,8 @@ bool NetClient::Deliver(std::span<uint8_t> body) {
         return true;
     }
     if (protocol.Call(message->arguments.Get())) return true;
-    NetLog("[NET_ERROR]:NC, DoProtocolCallback fail, name=%s, proto_name=%s, proto_id=%d", GetName(),
-           protocol.name.c_str(), protocol.id);
+    socket_.NetLog("[NET_ERROR]:NC, DoProtocolCallback fail, name=%s, proto_name=%s, proto_id=%d", socket_.GetName(),
+                   protocol.name.c_str(), protocol.id);
     CheckScriptError();
     return false;
 }
@@ -277,28 +289,29 @@ void NetClient::HandleServerConfirm(PyObject *arguments) {
     int id;
     if (!PyArg_ParseTuple(arguments, "i", &id)) {
         PyErr_Clear();
-        return NetLog("[NET_ERROR]:NC, c_confirm_serialize_id, args invalid, name=%s", GetName());
+        return socket_.NetLog("[NET_ERROR]:NC, c_confirm_serialize_id, args invalid, name=%s", socket_.GetName());
     }
     if (id <= session_.lastServerConfirmId) return;
     session_.lastServerConfirmId = id;
     int count = 0;
     for (; !session_.kept.empty() && session_.kept.front().serializeId <= id; ++count) session_.kept.pop_front();
     if (g_netDebug && session_.kept.empty())
-        NetLog("[NET_DEBUG]:NC, _ClearConfirmProtocol, name=%s, clear_count=%d, last_server_confirm_id=%d, "
-               "protocol_buffer_size=%d",
-               GetName(), count, id, 0);
+        socket_.NetLog("[NET_DEBUG]:NC, _ClearConfirmProtocol, name=%s, clear_count=%d, last_server_confirm_id=%d, "
+                       "protocol_buffer_size=%d",
+                       socket_.GetName(), count, id, 0);
 }
 
 void NetClient::SyncConfirmSerializeIdToServer() {
     if (session_.lastServerSerializeId - session_.lastSyncedSerializeId < kConfirmInterval) return;
-    if (!clientConfirmId_) return NetLog("[NET_ERROR]:NC, SyncConfirmSerializeIdToServer fail, name=%s", GetName());
+    if (!clientConfirmId_)
+        return socket_.NetLog("[NET_ERROR]:NC, SyncConfirmSerializeIdToServer fail, name=%s", socket_.GetName());
     if (const Ref arguments = Ref::Take(Py_BuildValue("(i)", session_.lastServerSerializeId)))
         SendProtocol(clientConfirmId_, arguments.Get());
     session_.lastSyncedSerializeId = session_.lastServerSerializeId;
     if (g_netDebug)
-        NetLog(
+        socket_.NetLog(
             "[NET_DEBUG]:NC, _SyncConfirmSerializeIdToServer, name=%s, last_server_serialize_id=%d, protocol_size=%d",
-            GetName(), session_.lastServerSerializeId, int(session_.kept.size()));
+            socket_.GetName(), session_.lastServerSerializeId, int(session_.kept.size()));
 }
 
 } // namespace kivo::qel::network

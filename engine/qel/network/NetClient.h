@@ -20,14 +20,16 @@ enum class NetMode { Stopped, Paused, Starting, Running };
 // One named connection to a game server: packets on top of the socket, and a session that outlasts it. In a session
 // both sides number their packets, and the client keeps its own until the server has confirmed them. Scripts are called
 // from here, and may call anything here in turn.
-class NetClient : public AsyncSocket {
+class NetClient {
 public:
-    using AsyncSocket::AsyncSocket;
+    // The time-out is the socket's.
+    NetClient(std::string name, int connectTimeout, size_t maxPacketSize);
 
     // A new session, and the old one on a new connection. Both are refused unless it is stopped.
     bool Connect(const char *host, const char *port);
     bool Reconnect(const char *host, const char *port);
     void Disconnect(DisconnectReason reason);
+    bool IsConnected() const { return socket_.IsConnected(); }
     bool CanReconnect() const { return canReconnect_; }
     // While it is paused, what arrives waits.
     void Pause(bool paused) { SetNetMode(paused ? NetMode::Paused : NetMode::Running); }
@@ -51,8 +53,11 @@ public:
     // True when it was queued or kept. A script's error is reported here.
     bool SendProtocol(uint16_t id, PyObject *arguments);
     void SendAllSaveProtocols();
-    // Between StartReceive and FlushSend.
+
+    // Once a frame, in this order.
+    void StartReceive() { socket_.StartReceive(); }
     void ProcessPackets();
+    void FlushSend() { socket_.FlushSend(); }
 
 private:
     struct SendMode {
@@ -95,6 +100,8 @@ private:
     void HandleServerConfirm(PyObject *arguments);
     void SyncConfirmSerializeIdToServer();
 
+    AsyncSocket socket_;
+    const size_t maxPacketSize_;
     MessageParser *parser_ = nullptr;
     uint16_t serverConfirmId_ = 0;
     uint16_t clientConfirmId_ = 0;

@@ -8,9 +8,23 @@
 #include "tests/support/Script.h"
 #include "tests/support/heap/HeapCalls.h"
 
+#include <dlfcn.h>
+#include <netdb.h>
+
+#include <semaphore>
+
 using namespace kivo;
 using namespace kivo::tests;
 using namespace std::chrono_literals;
+
+// The system's look-up, but for the name "silent": that one waits for its name server.
+static std::binary_semaphore nameServer{0};
+extern "C" int getaddrinfo(const char *name, const char *service, const addrinfo *wanted, addrinfo **found) {
+    static const auto ask = reinterpret_cast<decltype(&getaddrinfo)>(dlsym(RTLD_NEXT, "getaddrinfo"));
+    const bool isSilent = name && std::string_view(name) == "silent";
+    if (isSilent) nameServer.acquire();
+    return ask(isSilent ? "127.0.0.1" : name, service, wanted, found);
+}
 
 // The module `server`: the other end of one connection, in bare bytes, and the game's frames.
 namespace server {
@@ -267,6 +281,24 @@ TEST_F(Network, AnEarlierAttemptHasNoSay) {
             "frames(), pause_net('net', 0), frames(), losses"),
         "(None, True, True, True, None, None, None, [1, 1, -1])");
     EXPECT_TRUE(log_.Has("[NET_ERROR]:AS, connect fail, name=net, error="));
+}
+
+TEST_F(Network, ASilentNameServerHoldsUpOnlyThoseWhoAskIt) {
+    ASSERT_EQ(Execute("for name in 'chat', 'voice': new_net(name, 100000, 1000); connect(name, 'silent', port)\n"
+                      "for host in '127.0.0.1', 'localhost':\n"
+                      "    disconnect('net', 1)\n    connect('net', host, port)\n    accept()\n    frames()\n"
+                      "    assert is_connected('net') and not is_connected('chat')"),
+              "");
+    nameServer.release();
+    EXPECT_EQ(Execute("accept()\nfor name in 'chat', 'voice':\n    while not is_connected(name): pump()"), "");
+}
+
+TEST_F(Network, APortThatIsNoneIsRefused) {
+    EXPECT_EQ(Execute("set_disconnect_func('net', lambda *told: losses.append(told[4]))\n"
+                      "for number in int(port) + 65536, 2 ** 64 + int(port):\n    disconnect('net', 1)\n"
+                      "    losses = []\n    connect('net', '127.0.0.1', str(number))\n    while not losses: pump()\n"
+                      "    assert losses == ['Reason=connect failed, msg=Service not found'], losses"),
+              "");
 }
 
 TEST_F(Network, EachLossIsToldWithItsOwnReason) {

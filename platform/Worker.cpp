@@ -1,0 +1,29 @@
+#include "platform/Worker.h"
+
+#include <memory>
+
+namespace platform {
+
+static ThreadHandle StartWork(std::function<void()> work) {
+    auto moved = std::make_unique<std::function<void()>>(std::move(work));
+    const auto run = [](void *argument) {
+        const std::unique_ptr<std::function<void()>> own(static_cast<std::function<void()> *>(argument));
+        (*own)();
+        return int32_t(0);
+    };
+    const ThreadHandle thread = StartThread(run, moved.get()).handle;
+    if (thread) moved.release(); // the new thread's now
+    return thread;
+}
+
+Worker::Worker(Work work) : stop_() {
+    thread_ = StartWork([work = std::move(work), stop = stop_.get_token()] { work(stop); });
+}
+
+void Worker::Join() {
+    if (JoinThread(thread_)) thread_ = 0;
+}
+
+bool StartAlone(std::function<void()> work) { return DetachThread(StartWork(std::move(work))); }
+
+} // namespace platform
