@@ -5,18 +5,26 @@
 #include "engine/framework/EncodingConverter.h"
 #include "netbase/net/Url.h"
 #include "platform/Files.h"
+#include "platform/LateFunction.h"
 #include "platform/Library.h"
+#include "platform/Worker.h"
 #include "ruvoipc/Installation.h"
 
 #include <cerrno>
 #include <cstring>
 #include <filesystem>
 #include <mutex>
-#include <thread>
 
 namespace kivo::ruvolaunch {
 
 namespace {
+
+// Loaded with the first fetch: few games have one.
+#define KIVO_NETBASE(name) constinit platform::LateFunction<decltype(netbase::name)> name("netbase.dll", #name)
+KIVO_NETBASE(netbase_url_fetch);
+KIVO_NETBASE(netbase_val_clear);
+KIVO_NETBASE(netbase_val_init);
+#undef KIVO_NETBASE
 
 constexpr char kStarter[] = "Onset";
 constexpr int kFetchTimeMs = 15000;
@@ -91,13 +99,12 @@ bool RuvoLibIsUpdating(const std::string &path) {
 }
 
 bool RuvoLibFetchVersionInfo() {
-    using namespace netbase;
     RuvoLibVersionInfo &info = VersionInfo();
     std::lock_guard lock(info.mutex);
     const std::string url = platform::ReadSetting(ruvoipc::kSettingsKey, "VersionUrl").value_or("");
     if (info.isFetched || url.empty()) return info.isFetched;
-    Value body;
-    netbase_val_init(&body, kString);
+    netbase::Value body;
+    netbase_val_init(&body, netbase::kString);
     int status = 0;
     netbase_url_fetch(url.c_str(), &body, "", kFetchTimeMs, &status);
     info.isFetched = status == 200;
@@ -112,10 +119,10 @@ std::string GetVersionText() {
 }
 
 int RuvoLibPreStartRuvo(const std::string &path) {
-    std::thread([path] {
+    platform::StartAlone([path] {
         RuvoLibFetchVersionInfo();
         ruvoipc::PreStartClient(path);
-    }).detach();
+    });
     return 0;
 }
 

@@ -192,9 +192,12 @@ int RuvoLibGetMiniStartStatus() { return Mini<decltype(IPCGetMiniStartStatus)>("
 int RuvoLibGetMiniJson(std::string &text, int &code) {
     const auto take = Mini<decltype(IPCGetJsonData)>("IPCGetJsonData");
     if (!FindBound(take.name)) return -1;
-    char buffer[8192] = "";
-    const int result = take(buffer, sizeof buffer, &code);
-    text = buffer;
+    // The library cuts a text to the room that it is given. Pages that no text reaches cost nothing.
+    constexpr int kRoom = 64 << 20;
+    const auto room = std::make_unique_for_overwrite<char[]>(kRoom);
+    room[0] = '\0';
+    const int result = take(room.get(), kRoom, &code);
+    text = room.get();
     return result;
 }
 

@@ -36,6 +36,12 @@ def story():
     ruvomini.start()
     ruvomini.control(json.dumps({"do": "report(type='echo', switch=ARGUMENTS[0])"}), 7)
     yield hear("echo")
+    ruvomini.control(json.dumps({"do": "report(players=['player %d' % i for i in range(3000)])"}), 7)
+    message = ""
+    while not message:
+        yield
+        message = ruvomini.get_message()
+    print "players in one text:", len(json.loads(message)["players"])
 
     ruvomini.close()
     ruvomini.start()
