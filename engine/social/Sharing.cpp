@@ -7,6 +7,7 @@
 #include "engine/kvimage/Surface.h"
 #include "engine/social/farrowsdk/Bridge.h"
 #include "engine/social/farrowsdk/Names.h"
+#include "platform/Files.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -15,7 +16,6 @@ namespace kivo::social {
 
 namespace {
 
-constexpr uint32_t kThumbnailSide = 120;
 constexpr uintmax_t kLargestImageFile = 64 << 20;
 
 struct ShareApp {
@@ -38,9 +38,10 @@ SharePlatform FindSharePlatform(std::string_view name) {
 }
 
 std::shared_ptr<image::Surface> LoadImageFile(std::string_view path) {
+    const std::string found = platform::FindPathNoCase(std::string(path));
     std::error_code error; // also for what is no ordinary file
     std::string file;
-    if (std::filesystem::file_size(path, error) > kLargestImageFile || !common::ReadWholeFile(std::string(path), file))
+    if (std::filesystem::file_size(found, error) > kLargestImageFile || !common::ReadWholeFile(found, file))
         return nullptr;
     const auto loaded = image::ImageLoader::Instance().Load(file.data(), uint32_t(file.size()));
     const auto levels = loaded ? loaded->GetPyramid() : nullptr;
@@ -61,10 +62,9 @@ void ShareToFriend(const ShareRequest &request) {
     if (app == std::end(kApps)) return;
     const auto share = farrowsdk::CreateShareInfo();
     share->setShareChannel(request.toCircle ? app->toCircle : app->toUser);
-    if (!request.imagePath.empty()) {
-        share->setImage(request.imagePath);
-        if (auto picture = LoadImageFile(request.imagePath))
-            share->setThumbnail(FitSurface(std::move(picture), kThumbnailSide));
+    if (!request.imagePath.empty()) { // without a thumbnail, for which the desktop's library has no field
+        const std::string found = platform::FindPathNoCase(std::string(request.imagePath));
+        share->setImage(found.empty() ? request.imagePath : found);
     }
     if (!request.link.empty()) share->setLink(request.link);
     if (!request.title.empty()) share->setTitle(request.title);

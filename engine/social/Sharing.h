@@ -21,10 +21,10 @@ struct ShareRequest {
     std::string_view title, message, link, imagePath;
     bool toCircle; // of friends, and not to one of them
 };
-// Nothing for a platform that is not known. A picture that can't be read costs only its thumbnail.
+// Nothing for a platform that is not known.
 void ShareToFriend(const ShareRequest &request);
 
-// Top row first; empty when that fails.
+// For a library that takes a thumbnail. Top row first; empty when that fails.
 std::shared_ptr<image::Surface> LoadImageFile(std::string_view path);
 // Shrunk into a square, if it is larger.
 std::shared_ptr<image::Surface> FitSurface(std::shared_ptr<image::Surface> surface, uint32_t side);
