@@ -59,6 +59,14 @@ std::optional<size_t> FormBody::Take(std::span<char> out) {
     return filled;
 }
 
+void FormBody::Rewind() {
+    taken_ = current_ = takenOfCurrent_ = 0;
+    for (Piece &piece : pieces_) {
+        piece.file.clear();
+        piece.file.seekg(0);
+    }
+}
+
 const char *FormBody::GetComplaint() const { return pieces_[current_].complaint; }
 
 } // namespace kivo::faultpost

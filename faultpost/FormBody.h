@@ -36,6 +36,8 @@ public:
     uint64_t GetTaken() const { return taken_; }
     // The next bytes; 0 at the end. Nothing when a file has become shorter.
     std::optional<size_t> Take(std::span<char> out);
+    // All is to be taken once more.
+    void Rewind();
     // What to say when the bytes in hand do not get through.
     const char *GetComplaint() const;
 

@@ -16,6 +16,7 @@ namespace {
 using Clock = std::chrono::steady_clock;
 
 constexpr size_t kLongestAnswer = 4095; // bytes that are looked at
+constexpr long kMostMoves = 5;          // of the service, from one address to the next
 
 struct Cleanup {
     void operator()(CURL *handle) const { curl_easy_cleanup(handle); }
@@ -39,6 +40,11 @@ struct Transfer {
     }
     static size_t Give(char *out, size_t, size_t room, void *self) {
         return static_cast<Transfer *>(self)->body.Take({out, room}).value_or(CURL_READFUNC_ABORT);
+    }
+    // The service has moved, and gets the form once more from the start.
+    static int Rewind(void *self, curl_off_t, int) {
+        static_cast<Transfer *>(self)->body.Rewind();
+        return CURL_SEEKFUNC_OK;
     }
     // Taking less than is offered ends the transfer.
     static size_t Hear(char *bytes, size_t, size_t count, void *self) {
@@ -79,6 +85,13 @@ struct Transfer {
         curl_easy_setopt(handle, CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(body.GetSize()));
         curl_easy_setopt(handle, CURLOPT_READFUNCTION, Give);
         curl_easy_setopt(handle, CURLOPT_READDATA, this);
+        curl_easy_setopt(handle, CURLOPT_SEEKFUNCTION, Rewind);
+        curl_easy_setopt(handle, CURLOPT_SEEKDATA, this);
+        curl_easy_setopt(handle, CURLOPT_FOLLOWLOCATION, 1L);
+        curl_easy_setopt(handle, CURLOPT_MAXREDIRS, kMostMoves);
+        curl_easy_setopt(handle, CURLOPT_POSTREDIR, long(CURL_REDIR_POST_ALL));
+        // A report that is to be sent in secret stays secret.
+        curl_easy_setopt(handle, CURLOPT_REDIR_PROTOCOLS_STR, url.starts_with("https") ? "https" : "http,https");
         curl_easy_setopt(handle, CURLOPT_WRITEFUNCTION, Hear);
         curl_easy_setopt(handle, CURLOPT_WRITEDATA, this);
         curl_easy_setopt(handle, CURLOPT_XFERINFOFUNCTION, Watch);

@@ -103,6 +103,19 @@ TEST_F(Upload, ABodyThatBeginsWithADigitOutranksTheStatus) {
     }
 }
 
+TEST_F(Upload, AServiceThatHasMovedGetsAllOfIt) {
+    folder.Write("dump", std::string(100'000, 'x'));
+    for (const int status : {301, 302, 307}) {
+        auto sent = std::async([&] {
+            return HttpFormSender{kPatient}.Send({service.Url(), {}, {{"f", {"dump"}}}}, notifier);
+        });
+        const auto first = service.Serve(status, "moved", "Location: /new\r\n"), second = service.Serve();
+        EXPECT_THAT(second.head, testing::StartsWith("POST /new HTTP/1.1\r\n"));
+        EXPECT_TRUE(first.body.size() > 100'000 && first.body == second.body);
+        EXPECT_TRUE(sent.get());
+    }
+}
+
 TEST_F(Upload, TheTimeForTheAnswerBeginsWhenTheLastByteIsAcross) {
     folder.Write("dump", std::string(200'000, 'x')); // the system takes that at once
     const HttpFormSender sender{{.answer = 1ms, .progress = 60s}};

@@ -31,7 +31,7 @@ public:
 
     // Empty when none comes. The status goes out ahead of the request's last byte, after which the real sender waits
     // for one second only: no busy machine makes it come late.
-    Request Serve(int status = 200, const std::string &answer = "") {
+    Request Serve(int status = 200, const std::string &answer = "", const std::string &headers = "") {
         std::vector<sys::Socket> waiting = {listener_};
         if (sys::Select(&waiting, nullptr, nullptr, std::chrono::seconds(60)) <= 0) return {};
         sys::CloseSocket(std::exchange(peer_, sys::Accept(listener_)));
@@ -44,7 +44,7 @@ public:
             if (count <= 0) return {};
             at += size_t(count);
         }
-        Say("Connection: close\r\nContent-Length: " + std::to_string(answer.size()) + "\r\n\r\n" + answer);
+        Say(headers + "Connection: close\r\nContent-Length: " + std::to_string(answer.size()) + "\r\n\r\n" + answer);
         return request;
     }
 
