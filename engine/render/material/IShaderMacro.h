@@ -12,6 +12,10 @@ class IShaderMacro;
 
 using ShaderMacroPtr = common::Held<IShaderMacro>;
 
+// Whose choice a macro's value is. The macro definitions limit that of the game's files and scripts; what the engine
+// decides by itself is no matter of them.
+enum class MacroChoice { Engines, Games };
+
 // The macros under which somebody wants an effect compiled. Values are texts: whole numbers, or the names that
 // common\shader\macro_const.xml gives to numbers ("TRUE", "FOG_TYPE_HEIGHT"). One thread at a time uses a set; the
 // texts of names and values that it hands out live as long as the process.
@@ -21,12 +25,13 @@ public:
     // Without the extra macros.
     virtual ShaderMacroPtr Clone() const = 0;
 
-    // These three refuse a pair that the macro definitions, if there are any, do not allow. Only AddMacro declares a
-    // name, and it refuses one that is declared already.
-    virtual bool AddMacro(std::string_view name, std::string_view value) = 0;
-    virtual bool SetMacro(std::string_view name, std::string_view value) = 0;
+    // These three refuse a game's choice that the macro definitions, if there are any, do not allow. Only AddMacro
+    // declares a name, and it refuses one that is declared already.
+    virtual bool AddMacro(std::string_view name, std::string_view value, MacroChoice choice = MacroChoice::Engines) = 0;
+    virtual bool SetMacro(std::string_view name, std::string_view value, MacroChoice choice = MacroChoice::Engines) = 0;
     // Hides the declared value until the override is removed.
-    virtual bool OverrideMacro(std::string_view name, std::string_view value) = 0;
+    virtual bool OverrideMacro(std::string_view name, std::string_view value,
+                               MacroChoice choice = MacroChoice::Engines) = 0;
     virtual void RemoveOverride(std::string_view name) = 0;
     // The override, else the declared value, else null.
     virtual const char *GetMacro(std::string_view name) const = 0;

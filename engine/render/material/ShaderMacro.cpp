@@ -30,7 +30,9 @@ auto *Find(Entries &entries, std::string_view name) {
     return found == entries.end() ? nullptr : &*found;
 }
 
-bool IsValid(std::string_view name, std::string_view value) { return ShaderMacroMgr::Instance().IsValid(name, value); }
+bool IsAllowed(std::string_view name, std::string_view value, MacroChoice choice) {
+    return choice == MacroChoice::Engines || ShaderMacroMgr::Instance().IsValid(name, value);
+}
 
 } // namespace
 
@@ -64,26 +66,22 @@ void ShaderMacro::Remove(Entries &entries, std::string_view name) {
     if (std::erase_if(entries, [&](const MacroEntry &entry) { return *entry.name == name; })) dirty_ = true;
 }
 
-void ShaderMacro::Declare(std::string_view name, std::string_view value) {
+bool ShaderMacro::AddMacro(std::string_view name, std::string_view value, MacroChoice choice) {
+    if (Find(declared_, name) || !IsAllowed(name, value, choice)) return false;
     Put(declared_, {Intern(name), Intern(value)});
-}
-
-bool ShaderMacro::AddMacro(std::string_view name, std::string_view value) {
-    if (Find(declared_, name) || !IsValid(name, value)) return false;
-    Declare(name, value);
     return true;
 }
 
-bool ShaderMacro::SetMacro(std::string_view name, std::string_view value) {
+bool ShaderMacro::SetMacro(std::string_view name, std::string_view value, MacroChoice choice) {
     const MacroEntry *declared = Find(declared_, name);
-    if (!declared || !IsValid(name, value)) return false;
+    if (!declared || !IsAllowed(name, value, choice)) return false;
     if (*declared->value != value) Put(declared_, {declared->name, Intern(value)});
     return true;
 }
 
-bool ShaderMacro::OverrideMacro(std::string_view name, std::string_view value) {
+bool ShaderMacro::OverrideMacro(std::string_view name, std::string_view value, MacroChoice choice) {
     const MacroEntry *declared = Find(declared_, name);
-    if (!declared || !IsValid(name, value)) return false;
+    if (!declared || !IsAllowed(name, value, choice)) return false;
     Put(overrides_, {declared->name, Intern(value)});
     return true;
 }

@@ -18,9 +18,9 @@ public:
 
     void Release() override { delete this; }
     ShaderMacroPtr Clone() const override;
-    bool AddMacro(std::string_view name, std::string_view value) override;
-    bool SetMacro(std::string_view name, std::string_view value) override;
-    bool OverrideMacro(std::string_view name, std::string_view value) override;
+    bool AddMacro(std::string_view name, std::string_view value, MacroChoice choice) override;
+    bool SetMacro(std::string_view name, std::string_view value, MacroChoice choice) override;
+    bool OverrideMacro(std::string_view name, std::string_view value, MacroChoice choice) override;
     void RemoveOverride(std::string_view name) override { Remove(overrides_, name); }
     const char *GetMacro(std::string_view name) const override;
     bool SetExtraMacro(std::string_view name, std::string_view value) override;
@@ -31,8 +31,6 @@ public:
     const std::string &GetText() const override;
     uint32_t GetKey() const override;
 
-    // Declares or sets a macro, whatever the definitions say.
-    void Declare(std::string_view name, std::string_view value);
     // The values with which the other set compiles an effect, for the macros that both declare, and its extras. Its
     // overrides arrive as plain values.
     void TakeValuesFrom(const ShaderMacro &other);

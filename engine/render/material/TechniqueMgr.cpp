@@ -10,6 +10,7 @@
 #include "engine/render/material/EffectTechnique.h"
 #include "engine/render/material/ShaderConfig.h"
 #include "engine/render/material/ShaderMacro.h"
+#include "engine/render/material/ShaderMacroMgr.h"
 #include "engine/render/resource/TextureMgr.h"
 #include "engine/utils/profiling/IMemMonitor.h"
 #include "engine/utils/xml/XmlDoc.h"
@@ -153,11 +154,10 @@ TechniquePtr TechniqueMgr::GetSimpleTechnique(SimplePosition position, SimpleCol
     const uint32_t on =
         GetRow(kPositionMacros, int32_t(position)) |
         (mode < separate ? GetRow(kColorMacros, mode) : GetRow(kColorMacros, mode - separate) | SeparateAlphaTex);
-    // The engine's own shapes and texts do not depend on a game's macro definitions.
-    ShaderMacro macros;
+    const ShaderMacroPtr macros = ShaderMacroMgr::CreateMacroSet();
     for (size_t i = 0; i < std::size(kSimpleMacros); ++i)
-        macros.Declare(kSimpleMacros[i], on >> i & 1 ? "TRUE" : "FALSE");
-    return CreateTechniqueByName("common\\shader\\simpletech.fx::TShader", &macros, true);
+        macros->AddMacro(kSimpleMacros[i], on >> i & 1 ? "TRUE" : "FALSE");
+    return CreateTechniqueByName("common\\shader\\simpletech.fx::TShader", macros.get(), true);
 }
 
 // --- Loading

@@ -66,10 +66,14 @@ TEST_F(ShaderMacros, DefinitionsLimitThemAndSurviveAWrongFile) {
     EXPECT_FALSE(manager.LoadMacros("missing.xml"));
     EXPECT_FALSE(manager.LoadMacros("broken.xml"));
 
-    const ShaderMacroPtr set = MakeMacros({{"A", "0"}, {"B", "0"}});
-    EXPECT_FALSE(set->SetMacro("A", "2"));
-    EXPECT_FALSE(set->OverrideMacro("A", "2"));
+    using enum MacroChoice;
+    const ShaderMacroPtr set = MakeMacros({});
+    EXPECT_TRUE(set->AddMacro("A", "0", Games));
+    EXPECT_FALSE(set->AddMacro("B", "0", Games) || set->SetMacro("A", "2", Games) ||
+                 set->OverrideMacro("A", "2", Games));
     EXPECT_EQ(set->GetText(), "(A, 0),");
+    EXPECT_TRUE(set->AddMacro("B", "0", Engines) && set->SetMacro("B", "7", Engines));
+    EXPECT_EQ(set->GetText(), "(A, 0),(B, 7),");
     std::vector<std::string> values;
     EXPECT_EQ(manager.GetMacroValues("B", values), -1);
     EXPECT_EQ(manager.GetMacroValues("A", values), 2);
