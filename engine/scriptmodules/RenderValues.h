@@ -89,8 +89,8 @@ void SetTableParam(GetTable getTable, const char *name, PyObject *value) {
         }
         // An effect's `bool` is a whole number.
         bool SetBool(const char *key, bool on) const { return Find(key).SetBool(on) || Find(key).SetInt(on); }
-        bool SetInt(const char *key, int32_t number) const { return Find(key).SetInt(number); }
-        bool SetFloat(const char *key, float number) const { return Find(key).SetFloat(number); }
+        bool SetInt(const char *key, int32_t number) const { return render::SetNumber(Find(key), number); }
+        bool SetFloat(const char *key, float number) const { return render::SetNumber(Find(key), double(number)); }
         bool SetFloatArray(const char *key, std::span<const float> floats) const {
             return Find(key).SetFloats(floats.data(), uint32_t(floats.size()));
         }

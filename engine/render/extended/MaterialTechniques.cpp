@@ -65,20 +65,18 @@ void BloomTechnique::Render(SceneContext &scene) {
 
 void BloomTechnique::DrawRecords(SceneContext &scene) {
     const RenderMethodEffect::Batch batch;
-    const IMaterial *switched = nullptr;
-    ParamValue bloomSwitch; // of that material
-    float before = 0;
+    IParamTable *switched = nullptr;
     for (const ExtContext *record : scene.GetExtItems(GetKind())) {
         const IMaterial *material = record->geometry->GetMaterial();
-        if (std::exchange(switched, material) != material) {
-            bloomSwitch.SetFloat(before);
-            bloomSwitch =
-                material && material->GetParamTable() ? (*material->GetParamTable())["bloom_switch"] : ParamValue();
-            if (bloomSwitch.GetFloat(before)) bloomSwitch.SetFloat(1);
+        IParamTable *table = material ? material->GetParamTable() : nullptr;
+        if (!table || (*table)["bloom_switch"].GetType() != ParamValueType::Float) continue;
+        if (table != switched) {
+            if (switched) switched->DetachValue(bloomSwitch_.get());
+            (switched = table)->AttachValue(bloomSwitch_); // over all that a script has set
         }
-        if (bloomSwitch.GetType() == ParamValueType::Float) Draw(*record, scene);
+        Draw(*record, scene);
     }
-    bloomSwitch.SetFloat(before);
+    if (switched) switched->DetachValue(bloomSwitch_.get());
     EndDraws();
 }
 

@@ -36,9 +36,12 @@ public:
     void Render(SceneContext &scene) override;
 
 private:
-    BloomTechnique() : MaterialTechnique(ext::Bloom, "<Bloom>", "bloom") {}
+    BloomTechnique() : MaterialTechnique(ext::Bloom, "<Bloom>", "bloom") { bloomSwitch_->SetFloat(1); }
 
     void DrawRecords(SceneContext &scene);
+
+    const RuntimeParamValuePtr bloomSwitch_ =
+        std::make_shared<RuntimeParamValue>("bloom_switch", ParamValueType::Float, 1);
 };
 
 // Draws objects upside down, each about the height of its own origin, into a texture of a quarter of the window's size.

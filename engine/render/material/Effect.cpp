@@ -127,6 +127,7 @@ bool Effect::Compile(std::string_view source, const fx::DefineMap &defines) {
 void Effect::BuildParamTable() {
     const std::shared_ptr<const InitialValues> initialValues = GetInitialValues(fxEffect_);
     const bool hasDiffuseMap = fxEffect_->FindParamBySemantic("DiffuseMap");
+    std::vector<ParamItem> items;
     for (uint32_t number = 1; number <= fxEffect_->GetParamCount(); ++number) {
         const fx::Param &param = *fxEffect_->GetParams()[number - 1];
         const fx::Annotation *annotations = param.GetAnnotations().get();
@@ -140,11 +141,16 @@ void Effect::BuildParamTable() {
         // Effects from before there were semantics.
         if (!hasDiffuseMap && item.name == "Tex0" && !IsEngineSemantic(item.semantic))
             item.semantic = ShaderSemantic::DiffuseMap;
+        items.push_back(std::move(item));
+    }
+    paramTable_->AddParams(std::move(items));
 
-        ParamValue value = paramTable_->GetValue(paramTable_->AddParam(std::move(item)));
-        const std::vector<float> &numbers = (*initialValues)[number - 1];
+    for (int32_t position = 0; position < paramTable_->GetCount(); ++position) {
+        const uint32_t index = paramTable_->GetItem(position)->id - 1;
+        const std::vector<float> &numbers = (*initialValues)[index];
+        ParamValue value = paramTable_->GetValue(position);
         if (value.GetType() == ParamValueType::Texture)
-            value.SetTexture(LoadInitialTexture(annotations).get());
+            value.SetTexture(LoadInitialTexture(fxEffect_->GetParams()[index]->GetAnnotations().get()).get());
         else if (value.GetType() == ParamValueType::Int)
             value.SetInt(std::bit_cast<int32_t>(numbers[0]));
         else

@@ -110,6 +110,7 @@ void EffectTechnique::BuildSamplerTable() {
         const fx::Param *param = GetParam(*fxEffect_, numbers[stage]);
         if (!param || param->GetType() != fx::ParamType::Texture) continue;
         fedStages_ |= 1u << stage;
+        if (param == GetSlot(ShaderSemantic::DiffuseMap) || param == separateAlpha_) pictureStages_ |= 1u << stage;
         samplerParams_[stage] = paramTable_->Find(param->GetName());
     }
     alphaBlend_ = IsSwitchedOn(pass.GetRenderStates(), fx::RS_Blend);
@@ -204,10 +205,10 @@ void EffectTechnique::ApplyTexture(uint32_t number, ITexture *texture) {
     BindTexture(param, texture ? texture : fallbacks_[number]);
 }
 
-void EffectTechnique::ApplyParamValue(const ParamItem &item, const ParamValue &value, bool byName) {
-    const uint32_t number = byName ? fxEffect_->FindParam(item.name) : item.id;
+void EffectTechnique::ApplyByName(const ParamItem &item, const ParamValue &value) {
+    const uint32_t number = fxEffect_->FindParam(item.name);
     fx::Param *param = GetParam(*fxEffect_, number);
-    if (!param || IsEngineSemantic(item.semantic)) return;
+    if (!param || !item.committed || IsEngineSemantic(item.semantic)) return;
     if (value.GetType() == ParamValueType::Texture)
         ApplyTexture(number, value.GetTexture());
     else if (AreOfOneKind(value.GetType(), param->GetType()))
@@ -217,25 +218,21 @@ void EffectTechnique::ApplyParamValue(const ParamItem &item, const ParamValue &v
 void EffectTechnique::ApplyParamTable(const IParamTable &given) {
     if (!fxEffect_) return;
     const auto &table = static_cast<const ParamTable &>(given);
-    const bool byName = !IsOwnTable(table);
-    if (byName) {
+    if (!IsOwnTable(table)) {
         for (int32_t position = 0; position < table.GetCount(); ++position)
-            if (const ParamItem &item = *table.GetItem(position); item.committed)
-                ApplyParamValue(item, table.GetValue(position), true);
-    } else {
-        for (const auto &[param, number, offset, size] : bindings_) {
-            const std::byte *value = table.GetValueBlock() + offset;
-            if (size) {
-                std::memcpy(param->GetData().get(), value, size);
-            } else {
-                ITexture *texture;
-                std::memcpy(&texture, value, sizeof texture);
-                ApplyTexture(number, texture);
-            }
+            ApplyByName(*table.GetItem(position), table.GetShown(position));
+        return;
+    }
+    const std::byte *values = table.GetShownBlock();
+    for (const auto &[param, number, offset, size] : bindings_) {
+        if (size) {
+            std::memcpy(param->GetData().get(), values + offset, size);
+        } else {
+            ITexture *texture;
+            std::memcpy(&texture, values + offset, sizeof texture);
+            ApplyTexture(number, texture);
         }
     }
-    for (const RuntimeParamValuePtr &value : table.GetAttached())
-        if (const ParamItem *item = table.GetItem(table.Find(value->GetKey()))) ApplyParamValue(*item, *value, byName);
 }
 
 bool EffectTechnique::CanDraw() const {

@@ -41,6 +41,8 @@ public:
     bool UsesTransforms() const { return usesTransforms_; }
     // A bit for each sampler stage that a parameter of the effect feeds, the engine's textures included.
     uint32_t GetFedStages() const { return fedStages_; }
+    // Those of them that show the diffuse map or its separate alpha, and so repeat alike.
+    uint32_t GetPictureStages() const { return pictureStages_; }
     // Null without an effect.
     fx::Effect *GetFxEffect() const { return fxEffect_; }
 
@@ -70,7 +72,7 @@ public:
 
     // Whether the table is a copy of this effect's. That of another one is matched by names, which is slow.
     bool IsOwnTable(const IParamTable &table) const;
-    // The table's values, then those attached to it.
+    // What shows of the table's values.
     void ApplyParamTable(const IParamTable &table);
     // The draw's own textures, by stage, for the stages that no parameter feeds. Those behind the list are unbound.
     void SetTextures(std::span<ITexture *const> textures);
@@ -99,7 +101,7 @@ private:
     // Lets go of the effect and the textures. What is left draws nothing.
     void Unload();
 
-    void ApplyParamValue(const ParamItem &item, const ParamValue &value, bool byName);
+    void ApplyByName(const ParamItem &item, const ParamValue &value);
     void ApplyTexture(uint32_t number, ITexture *texture);
     void BindTexture(fx::Param *param, ITexture *texture);
     void BindSeparateAlpha(std::shared_ptr<rm::KVResource> picture);
@@ -121,7 +123,7 @@ private:
     const fx::Pass *firstPass_ = nullptr;
     uint32_t passCount_ = 0;
     std::array<int32_t, kStageCount> samplerParams_;
-    uint32_t fedStages_ = 0;
+    uint32_t fedStages_ = 0, pictureStages_ = 0;
     bool usesTransforms_ = false;
     bool alphaBlend_ = false;
     bool depthWrite_ = false;

@@ -4,6 +4,7 @@
 #include "engine/render/material/IParamValue.h"
 
 #include <cfloat>
+#include <optional>
 
 namespace kivo::render {
 
@@ -11,6 +12,20 @@ class IParamTable;
 class ISerializer;
 
 using ParamTablePtr = common::Held<IParamTable>;
+
+// Any single number, whatever its kind: 16 is one for a Float, too. A whole one drops the fraction.
+inline bool SetNumber(ParamValue value, double number) {
+    const bool fits = number > -2147483649.0 && number < 2147483648.0;
+    return value.SetFloat(float(number)) || value.SetBool(number != 0) || (fits && value.SetInt(int32_t(number)));
+}
+inline std::optional<double> GetNumber(const ParamValue &value) {
+    bool flag;
+    int32_t whole;
+    float number;
+    if (value.GetFloat(number)) return number;
+    if (value.GetInt(whole)) return whole;
+    return value.GetBool(flag) ? std::optional<double>(flag) : std::nullopt;
+}
 
 // How an editor shows a parameter, from its "SasUi..." annotations.
 struct ParamUiDesc {
@@ -58,6 +73,10 @@ public:
     virtual const ParamItem *GetItem(int32_t position) const = 0;
     virtual ParamValue GetValue(int32_t position) = 0;
     const ParamValue GetValue(int32_t position) const { return const_cast<IParamTable *>(this)->GetValue(position); }
+    // What draws take: the last attached value for the parameter, as far as it fits, else the table's own. Good until
+    // the next change of either.
+    virtual const ParamValue GetShown(int32_t position) const = 0;
+    const ParamValue GetShown(ParamKey key) const { return GetShown(Find(key)); }
     // As a material file has it.
     virtual std::string ToString(int32_t position) const = 0;
 
@@ -66,28 +85,29 @@ public:
     ParamValue operator[](ParamKey key) { return GetValue(Find(key)); }
     const ParamValue operator[](ParamKey key) const { return GetValue(Find(key)); }
 
-    // As those of ParamValue: false when the parameter is missing or of another type.
+    // As those of ParamValue: false when the parameter is missing or of another type. The setters write the table's own
+    // value, the getters read what shows.
     bool SetBool(ParamKey key, bool value) { return (*this)[key].SetBool(value); }
-    bool GetBool(ParamKey key, bool &out) const { return (*this)[key].GetBool(out); }
+    bool GetBool(ParamKey key, bool &out) const { return GetShown(key).GetBool(out); }
     bool SetInt(ParamKey key, int32_t value) { return (*this)[key].SetInt(value); }
-    bool GetInt(ParamKey key, int32_t &out) const { return (*this)[key].GetInt(out); }
+    bool GetInt(ParamKey key, int32_t &out) const { return GetShown(key).GetInt(out); }
     bool SetFloat(ParamKey key, float value) { return (*this)[key].SetFloat(value); }
-    bool GetFloat(ParamKey key, float &out) const { return (*this)[key].GetFloat(out); }
+    bool GetFloat(ParamKey key, float &out) const { return GetShown(key).GetFloat(out); }
     bool SetFloats(ParamKey key, const float *values, uint32_t count) { return (*this)[key].SetFloats(values, count); }
-    bool GetFloats(ParamKey key, float *out, uint32_t count) const { return (*this)[key].GetFloats(out, count); }
+    bool GetFloats(ParamKey key, float *out, uint32_t count) const { return GetShown(key).GetFloats(out, count); }
     bool SetVector3(ParamKey key, const float *values) { return SetFloats(key, values, 3); }
     bool GetVector3(ParamKey key, float *out) const { return GetFloats(key, out, 3); }
     bool SetVector4(ParamKey key, const float *values) { return SetFloats(key, values, 4); }
     bool GetVector4(ParamKey key, float *out) const { return GetFloats(key, out, 4); }
     bool SetMatrix(ParamKey key, const float *values) { return (*this)[key].SetMatrix(values); }
-    bool GetMatrix(ParamKey key, float *out) const { return (*this)[key].GetMatrix(out); }
+    bool GetMatrix(ParamKey key, float *out) const { return GetShown(key).GetMatrix(out); }
     bool SetTexture(ParamKey key, ITexture *texture) { return (*this)[key].SetTexture(texture); }
-    ITexture *GetTexture(ParamKey key) const { return (*this)[key].GetTexture(); }
+    ITexture *GetTexture(ParamKey key) const { return GetShown(key).GetTexture(); }
     bool SetVector4Array(ParamKey key, const float *values, uint32_t rows) {
         return (*this)[key].SetVector4Array(values, rows);
     }
     bool GetVector4Array(ParamKey key, float *out, uint32_t rows) const {
-        return (*this)[key].GetVector4Array(out, rows);
+        return GetShown(key).GetVector4Array(out, rows);
     }
 
     // Makes this table a copy of the source, without its attached values. Each copy draws its own "MaterialSeed".

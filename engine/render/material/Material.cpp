@@ -8,12 +8,15 @@
 #include "engine/render/material/TransparentModes.h"
 #include "engine/render/resource/TextureMgr.h"
 
+#include <cmath>
+
 namespace kivo::render {
 namespace {
 
 constexpr const char *kSeparateAlphaMacro = "SEPARATE_ALPHA_TEX";
 
 bool Is(const char *text, std::string_view wanted) { return text && text == wanted; }
+const char *ToText(bool on) { return on ? "TRUE" : "FALSE"; }
 
 } // namespace
 
@@ -71,13 +74,13 @@ bool Material::Bind(ITechnique *technique, const IParamTable *table, const IShad
     if (table) values->CopyValuesFrom(*table, true);
     if (table_) values->CopyValuesFrom(*table_, true);
     ShaderMacroPtr macroValues = technique->GetMacroSet()->Clone();
+    macroValues->SetMacro(kAlphaTestMacro, ToText(CutsOut(ownMode_)));
     if (macros) macroValues->CopyFrom(*macros);
     if (macros_) macroValues->CopyFrom(*macros_);
 
     SetTable(std::move(values));
     macros_ = std::move(macroValues);
     technique_ = Hold(technique);
-    if (modeNeedsMacro_) UpdateAlphaTestMacro();
     UpdateMacroFlags();
     if (!isLoading_) isReady_.store(true, std::memory_order_release);
     return true;
@@ -87,12 +90,14 @@ void Material::SetTable(ParamTablePtr table) {
     AdvanceEpoch();
     table_ = std::move(table);
     alphaRefPosition_ = table_ ? table_->Find("alphaRef") : -1;
-    sortKeyVersion_ = materialKeyVersion_ = 0;
+    sortKeyVersion_ = 0;
     isChanged_ = true;
 }
 
 bool Material::SetTechniqueByName(int32_t kind, const char *name) {
-    return kind == ITechnique::kEffectKind && name && ChangeTechnique(name, true);
+    if (kind != ITechnique::kEffectKind || !name || !ChangeTechnique(name, true)) return false;
+    UpdateTechniqueForMacros(); // it may know macros that the one before did not
+    return true;
 }
 
 bool Material::ChangeTechnique(std::string_view name, bool levelLookup) {
@@ -103,6 +108,7 @@ bool Material::ChangeTechnique(std::string_view name, bool levelLookup) {
 // A technique that was asked for with other macros, or none, may be compiled for these values all the same.
 void Material::UpdateTechniqueForMacros() {
     if (!technique_) return;
+    macros_->SetMacro(kSeparateAlphaMacro, ToText(HasSeparateAlpha()));
     const std::string &wanted = macros_->GetText();
     if (wanted == technique_->GetMacroText() || wanted == technique_->GetMacroSet()->GetText()) return;
     ChangeTechnique(technique_->GetKeyText(), false);
@@ -118,16 +124,17 @@ void Material::UpdateMacroFlags() {
                   .mipmaps = !Is(technique_->GetAttribute("MIPMAP_ENABLE"), "FALSE"),
                   .dynamicGI = Is(macros.GetMacro("DYNAMIC_GI_ENABLE"), "TRUE"),
                   .cubeLight = Is(macros.GetMacro("CUBELIGHT_ENABLE"), "TRUE")};
+    if (const char *alphaTest = macros.GetMacro(kAlphaTestMacro)) abilities_.alphaTest = Is(alphaTest, "TRUE");
+}
+
+bool Material::HasSeparateAlpha() const {
+    const ITexture *texture = table_->GetTexture(ShaderSemantic::DiffuseMap);
+    return texture && texture->HasAlphaTexture();
 }
 
 void Material::UpdateSeparateAlphaTex() {
     const char *current = technique_ ? macros_->GetMacro(kSeparateAlphaMacro) : nullptr;
-    if (!current) return;
-    const ITexture *texture = table_->GetTexture(ShaderSemantic::DiffuseMap);
-    const bool wanted = texture && texture->HasAlphaTexture();
-    if (wanted == Is(current, "TRUE")) return;
-    macros_->SetMacro(kSeparateAlphaMacro, wanted ? "TRUE" : "FALSE");
-    ChangeTechnique(technique_->GetKeyText(), false);
+    if (current && HasSeparateAlpha() != Is(current, "TRUE")) UpdateTechniqueForMacros();
 }
 
 bool Material::SetTexture(const char *parameter, ITexture *texture) {
@@ -162,8 +169,20 @@ void Material::SetLightingMaterialColors(const LightingMaterialColors &colours) 
 // The transparent mode.
 
 void Material::SetTransparentMode(TransparentMode mode) {
-    ownMode_ = mode;
+    const TransparentMode before = std::exchange(ownMode_, mode);
     ChangeMode();
+    if (mode == before) return;
+    if (CutsOut(before) && !CutsOut(mode) && table_) // that mode has written it
+        table_->GetValue(alphaRefPosition_).Assign(technique_->GetParamTable()->GetValue(alphaRefPosition_));
+    if (!macros_) return;
+    macros_->SetMacro(kAlphaTestMacro, ToText(CutsOut(mode)));
+    UpdateTechniqueForMacros();
+}
+
+void Material::TakeAlphaTestFrom(const Material &source) {
+    const bool isTheSame = source.macros_ && source.ownMode_ == ownMode_;
+    const char *value = isTheSame ? source.macros_->GetMacro(kAlphaTestMacro) : ToText(CutsOut(ownMode_));
+    if (macros_ && value) macros_->SetMacro(kAlphaTestMacro, value);
 }
 
 void Material::SetOpacity(float share) {
@@ -178,20 +197,7 @@ void Material::ChangeMode() {
     const auto *own = FindTraits(ownMode_);
     const bool isSolid = !own || !own->Blends();
     const TransparentMode fading = CutsOut(ownMode_) ? TransparentMode::AlphaRWZTest : TransparentMode::AlphaRZ;
-    const TransparentMode mode = isSolid && opacity_ < 1 ? fading : ownMode_;
-    const bool needsMacro = CutsOut(mode) && (modeNeedsMacro_ || !CutsOut(mode_));
-    SelectMode(mode);
-    if (std::exchange(modeNeedsMacro_, needsMacro) == needsMacro) return;
-    UpdateAlphaTestMacro();
-    UpdateTechniqueForMacros();
-}
-
-void Material::UpdateAlphaTestMacro() {
-    if (!macros_) return;
-    if (modeNeedsMacro_)
-        macros_->OverrideMacro(kAlphaTestMacro, "TRUE");
-    else
-        macros_->RemoveOverride(kAlphaTestMacro);
+    SelectMode(isSolid && opacity_ < 1 ? fading : ownMode_);
 }
 
 void Material::SelectMode(TransparentMode mode) {
@@ -235,7 +241,40 @@ bool Material::ApplyAlphaRefParam() {
     return traits != nullptr;
 }
 
+uint8_t Material::GetAlphaTest() {
+    switch (ownMode_) {
+    case TransparentMode::AlphaRZ:
+    case TransparentMode::BlendAdd:
+        return 255;
+    case TransparentMode::AlphaRWZ:
+        return 1;
+    default:
+        break;
+    }
+    if (!abilities_.alphaTest.value_or(CutsOut(ownMode_))) return 0;
+    ApplyAlphaRefParam();
+    float reference = states_.alphaRef / 255.f;
+    if (table_) table_->GetShown(alphaRefPosition_).GetFloat(reference);
+    return uint8_t(std::lround(std::clamp(reference, 0.f, 1.f) * 255));
+}
+
 // Texture transforms.
+
+std::optional<math3d::Matrix> Material::GetPart(const ITexture *texture) {
+    const bool isPart = texture && (texture->GetUVRect() != kWholeTexture || texture->GetType() == TextureKind::Sprite);
+    if (!isPart) return {};
+    math3d::Matrix part;
+    part.SetIdentity();
+    texture->ApplyUVTransform(part);
+    return part;
+}
+
+std::optional<math3d::Matrix> Material::GetTextureMatrix(uint32_t stage) const {
+    if (table_)
+        if (auto part = GetPart(table_->GetShown(technique_->GetSamplerParam(stage)).GetTexture())) return part;
+    if (IMaterialTexTrans *transform = GetActiveTexTrans(stage)) return transform->GetMatrix();
+    return {};
+}
 
 void Material::EnableTexTrans(bool on) {
     if (on && !transforms_) {
@@ -313,7 +352,7 @@ void Material::CopyAll(const Material &other) {
     abilities_ = other.abilities_;
     states_ = other.states_;
     lighting_ = other.lighting_;
-    ownMode_ = other.ownMode_, mode_ = other.mode_, modeNeedsMacro_ = other.modeNeedsMacro_;
+    ownMode_ = other.ownMode_, mode_ = other.mode_;
     opacity_ = other.opacity_;
     depthState_ = other.depthState_, blendState_ = other.blendState_;
     tag_ = other.tag_, blendOption_ = other.blendOption_;

@@ -8,6 +8,7 @@
 #include "engine/render/material/MaterialTexTrans.h"
 
 #include <array>
+#include <optional>
 
 namespace kivo::render {
 
@@ -86,6 +87,12 @@ public:
     void ApplyAlphaParam() override;
     bool ApplyAlphaRefParam() override;
     IMaterialTexTrans *GetActiveTexTrans(uint32_t stage) const override;
+    // Pixels with less alpha, of 255, are no part of the surface's shape; 0: all are.
+    uint8_t GetAlphaTest();
+    // Of a stage's texture coordinates: to the part that a clip or sprite is, else the stage's transform. Nothing for
+    // the identity.
+    std::optional<math3d::Matrix> GetTextureMatrix(uint32_t stage) const;
+    static std::optional<math3d::Matrix> GetPart(const ITexture *texture);
     uint32_t GetMirroredStages() const override { return mirroredStages_; }
     uint32_t GetSortKey() override;
     // Counts up with every material that is made.
@@ -107,8 +114,11 @@ public:
     void CopyMacrosFrom(const Material &other);
     // As SetTechnique; values and macros that the old technique lacked come from the source.
     bool SetTechniqueOver(ITechnique *technique, const Material &source);
-    // Brings the override of ALPHA_TEST_ENABLE in line with the transparent mode.
-    void UpdateAlphaTestMacro();
+    // ALPHA_TEST_ENABLE is what the transparent mode says, or the source where it has the same mode: a file may know
+    // better.
+    void TakeAlphaTestFrom(const Material &source);
+    // SEPARATE_ALPHA_TEX follows the diffuse map that shows, and the technique follows both.
+    void UpdateSeparateAlphaTex();
     void UpdateTexTransAnimations();
 
 private:
@@ -120,6 +130,7 @@ private:
     };
     struct Abilities {
         bool instancing = false, sh = false, deferred = false, mipmaps = true, dynamicGI = false, cubeLight = false;
+        std::optional<bool> alphaTest = {}; // nothing: the shader knows no such macro
     };
     using Transforms = std::array<MaterialTexTrans, kTexTransStages>;
     struct FileHead;
@@ -139,8 +150,8 @@ private:
     bool ChangeTechnique(std::string_view name, bool levelLookup);
     void SetTable(ParamTablePtr table);
     void UpdateMacroFlags();
+    bool HasSeparateAlpha() const;
     void AdvanceEpoch() const;
-    void UpdateSeparateAlphaTex();
     void SelectMode(TransparentMode mode);
     void ChangeMode();
     void RefreshBlendState();
@@ -168,19 +179,16 @@ private:
     std::unique_ptr<Transforms> transforms_;
     int32_t alphaRefPosition_ = -1; // in the table
 
-    // The table's versions that the keys and the last TakeChanged have seen; 0 is none.
-    uint64_t sortKeyVersion_ = 0, materialKeyVersion_ = 0, takenVersion_ = 0;
+    // The table's versions that the sort key and the last TakeChanged have seen; 0 is none.
+    uint64_t sortKeyVersion_ = 0, takenVersion_ = 0;
     uint32_t takenMacroKey_ = 0;
-    uint32_t lightMapId_ = 0, diffuseMapId_ = 0;
     uint32_t sortKeyOfTextures_ = 0;
-    uint64_t contentKey_ = 0;
 
     ShaderMacroPtr macros_;
     LightingMaterial lighting_;
     Abilities abilities_;
     bool isAlphaSet_ = false, isAlphaRefSet_ = false;
     TransparentMode ownMode_ = TransparentMode::Unset;
-    bool modeNeedsMacro_ = false; // the mode that cuts out was set, not loaded
     uint8_t blendOption_ = 0;
     int32_t tag_ = 0;
     char displayName_[kMaxNameLength + 1] = {};

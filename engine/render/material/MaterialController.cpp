@@ -75,6 +75,15 @@ bool MaterialController::SetFloats(ParamKey key, ParamValueType type, std::span<
     return values.size() <= RuntimeParamValue::kMaxCount && GetValue(key, type, count).SetFloats(values.data(), count);
 }
 
+// The materials' shader may depend on it.
+bool MaterialController::SetTextureValue(ParamKey key, ITexture *texture) {
+    ParamValue &value = GetValue(key, Texture);
+    if (value.GetTexture() == texture) return true;
+    value.SetTexture(texture);
+    group_.ApplyTextures();
+    return true;
+}
+
 bool MaterialController::SetBool(const char *name, bool value) { return GetValue(name, Bool).SetBool(value); }
 bool MaterialController::SetInt(const char *name, int32_t value) { return GetValue(name, Int).SetInt(value); }
 bool MaterialController::SetFloat(const char *name, float value) { return GetValue(name, Float).SetFloat(value); }
@@ -107,12 +116,10 @@ bool MaterialController::SetVector4Array(const char *name, std::span<const float
     return SetFloats(name, Vector4Array, values);
 }
 
-bool MaterialController::SetTexture(const char *name, ITexture *texture) {
-    return GetValue(name, Texture).SetTexture(texture);
-}
+bool MaterialController::SetTexture(const char *name, ITexture *texture) { return SetTextureValue(name, texture); }
 
 bool MaterialController::SetTextureBySemantic(ShaderSemantic semantic, ITexture *texture) {
-    return GetValue(semantic, Texture).SetTexture(texture);
+    return SetTextureValue(semantic, texture);
 }
 
 bool MaterialController::SetTextureByPath(const char *name, const char *path) {

@@ -63,6 +63,7 @@ private:
     RuntimeParamValue *Find(ParamKey key) const;
     ParamValue &GetValue(ParamKey key, ParamValueType type, uint32_t count = 1);
     bool SetFloats(ParamKey key, ParamValueType type, std::span<const float> values);
+    bool SetTextureValue(ParamKey key, ITexture *texture);
 
     MaterialGroup &group_;
     TechniquePtr technique_;

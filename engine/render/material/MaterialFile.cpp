@@ -64,7 +64,7 @@ bool ReadMacros(ISerializer &in, IShaderMacro &macros) {
     ScopedChild element(in, "ShaderMacro");
     for (int32_t i = 0, count = in.GetChildCount(); i < count; ++i) {
         ScopedChild macro(in, i);
-        macros.SetMacro(in.ReadText("Key"), in.ReadText("Val"));
+        macros.SetMacro(in.ReadText("Key"), in.ReadText("Val"), MacroChoice::Games);
     }
     return true;
 }
@@ -135,13 +135,14 @@ bool Material::ReadHead(ISerializer &in, FileHead &head) const {
     // The first technique tells which macros there are; the second is compiled for the file's values of them. The
     // material keeps the set that it has asked with.
     const bool levelLookup = MaterialMgr::Instance().DoFilesFollowLevel();
-    const ShaderMacroPtr before = macros_ ? macros_->Clone() : nullptr;
-    if (modeNeedsMacro_ && before) before->RemoveOverride(kAlphaTestMacro);
-    head.technique = MaterialMgr::FindTechnique(head.techniqueName, before.get(), levelLookup);
+    const ShaderMacroPtr asked = macros_ ? macros_->Clone() : nullptr;
+    head.technique = MaterialMgr::FindTechnique(head.techniqueName, asked.get(), levelLookup);
     if (!head.technique) return false;
     head.macros = head.technique->GetMacroSet()->Clone();
-    const bool cutsOut = CutsOut(head.mode) && head.macros->SetMacro(kAlphaTestMacro, "TRUE");
-    if (ReadMacros(in, *head.macros) || cutsOut)
+    const char *alphaTest = CutsOut(head.mode) ? "TRUE" : "FALSE", *before = head.macros->GetMacro(kAlphaTestMacro);
+    const bool isOther = before && std::string_view(before) != alphaTest;
+    if (isOther) head.macros->SetMacro(kAlphaTestMacro, alphaTest);
+    if (ReadMacros(in, *head.macros) || isOther)
         head.technique = MaterialMgr::FindTechnique(head.techniqueName, head.macros.get(), levelLookup);
     return head.technique != nullptr;
 }
@@ -175,7 +176,6 @@ void Material::LoadMode(const FileHead &head) {
     states_ = head.states;
     isAlphaSet_ |= head.hasAlpha;
     isAlphaRefSet_ |= head.hasAlphaRef;
-    modeNeedsMacro_ = false;
     SelectMode(TransparentMode::Unset);
     SelectMode(ownMode_ = head.mode);
     if (head.isLegacyAlpha) SetAlpha(GetLegacyAlpha(*table_));

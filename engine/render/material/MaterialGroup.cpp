@@ -131,11 +131,13 @@ void MaterialGroup::ApplyTechniques() {
     if (ApplyToAll(&MaterialGroup::ApplyTechniqueTo)) TellCallback();
 }
 
-// A mode that cuts out shares its macro with the layers: when it goes, theirs must hold again.
 void MaterialGroup::ApplyTransparentModes() {
-    if (!ApplyToAll(&MaterialGroup::ApplyModeTo)) return;
-    ApplyMacros();
-    RebuildTechniques();
+    if (ApplyToAll(&MaterialGroup::ApplyModeTo)) RebuildTechniques();
+}
+
+void MaterialGroup::ApplyTextures() {
+    for (const Slot &slot : slots_)
+        if (slot.copy) slot.copy->UpdateSeparateAlphaTex();
 }
 
 void MaterialGroup::ApplyAll() {
@@ -147,6 +149,7 @@ void MaterialGroup::ApplyControllers(const Slot &slot) {
     ApplyTechniqueTo(slot);
     ApplyAlphaTo(slot);
     ApplyValuesTo(slot);
+    slot.copy->UpdateSeparateAlphaTex();
 }
 
 void MaterialGroup::ApplyTechniqueTo(const Slot &slot) {
@@ -156,7 +159,7 @@ void MaterialGroup::ApplyTechniqueTo(const Slot &slot) {
     });
     if (technique == slot.source->GetTechnique()) slot.copy->CopyMacrosFrom(*slot.source);
     slot.copy->SetTechniqueOver(technique, *slot.source);
-    slot.copy->UpdateAlphaTestMacro();
+    slot.copy->TakeAlphaTestFrom(*slot.source);
     ApplyMacrosTo(slot);
     slot.copy->UpdateTechniqueForMacros();
 }
@@ -164,9 +167,11 @@ void MaterialGroup::ApplyTechniqueTo(const Slot &slot) {
 void MaterialGroup::ApplyMacrosTo(const Slot &slot) {
     IShaderMacro *macros = slot.copy->GetShaderMacro();
     if (!macros) return;
-    ForEachLayer([&](const MaterialController &layer) {
-        for (const auto &[name, value] : layer.GetMacros()) macros->OverrideMacro(name, value);
-    });
+    for (int32_t layer = 0; layer < kControllerCount; ++layer) {
+        if (!controllers_[layer]) continue;
+        const MacroChoice choice = layer == kEngineController ? MacroChoice::Engines : MacroChoice::Games;
+        for (const auto &[name, value] : controllers_[layer]->GetMacros()) macros->OverrideMacro(name, value, choice);
+    }
 }
 
 // The value that is attached last wins.
@@ -187,6 +192,7 @@ void MaterialGroup::ApplyModeTo(const Slot &slot) {
         if (layer.GetTransparentMode() != TransparentMode::Unset) mode = layer.GetTransparentMode();
     });
     slot.copy->SetTransparentMode(mode);
+    slot.copy->TakeAlphaTestFrom(*slot.source);
 }
 
 void MaterialGroup::ApplyAlphaTo(const Slot &slot) {

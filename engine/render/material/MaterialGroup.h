@@ -45,6 +45,8 @@ public:
     void ApplyTechniques();
     void ApplyMacros() { ApplyToAll(&MaterialGroup::ApplyMacrosTo); }
     void ApplyValues() { ApplyToAll(&MaterialGroup::ApplyValuesTo); }
+    // After a change of a texture that they have already.
+    void ApplyTextures();
     void ApplyTransparentModes();
     void ApplyAlpha() { ApplyToAll(&MaterialGroup::ApplyAlphaTo); }
     void ApplyAll();
@@ -52,6 +54,8 @@ public:
     void DetachValue(const RuntimeParamValue &value);
 
 private:
+    static constexpr int32_t kEngineController = 0; // all other layers are the game's
+
     struct Slot {
         common::Held<Material> source;
         common::Held<Material> copy; // while copying is on

@@ -1,4 +1,5 @@
-// The keys by which draws are sorted and batched. Both follow the table's version: unchanged, they cost a comparison.
+// The keys by which draws are sorted and batched. Every draw asks for the first, which costs a comparison while the
+// table is unchanged.
 #include "engine/common/Hash.h"
 #include "engine/render/material/Material.h"
 
@@ -30,7 +31,7 @@ uint8_t GetSortByte(const ITexture *texture) {
 uint64_t HashTextureNames(const IParamTable &table) {
     std::string names;
     for (int32_t i = 0; i < table.GetCount(); ++i)
-        if (const ITexture *texture = table.GetValue(i).GetTexture()) names += texture->GetName();
+        if (const ITexture *texture = table.GetShown(i).GetTexture()) names += texture->GetName();
     const size_t half = names.size() / 2;
     // A low word with its top bit set would fill the high word with ones, and hide the first half of the names.
     return uint64_t(common::HashBytes(names.data(), half)) << 32 |
@@ -42,12 +43,9 @@ uint64_t HashTextureNames(const IParamTable &table) {
 uint32_t Material::GetSortKey() {
     if (!table_) return 0;
     if (const uint64_t version = table_->GetVersion(); std::exchange(sortKeyVersion_, version) != version) {
-        const ITexture *lightMap = table_->GetTexture(ShaderSemantic::LightMap);
-        const ITexture *diffuseMap = table_->GetTexture(ShaderSemantic::DiffuseMap);
-        lightMapId_ = GetIdentity(lightMap);
-        diffuseMapId_ = GetIdentity(diffuseMap);
-        sortKeyOfTextures_ = uint32_t(technique_->GetSortByte()) << 24 | GetSortByte(lightMap) << 16 |
-                             (GetSortByte(diffuseMap) & ~1) << 8;
+        const uint8_t lightMap = GetSortByte(table_->GetTexture(ShaderSemantic::LightMap));
+        const uint8_t diffuseMap = GetSortByte(table_->GetTexture(ShaderSemantic::DiffuseMap));
+        sortKeyOfTextures_ = uint32_t(technique_->GetSortByte()) << 24 | lightMap << 16 | (diffuseMap & ~1) << 8;
     }
     constexpr uint32_t uncut = 1 << 8;
     return sortKeyOfTextures_ | (mode_ == TransparentMode::AlphaTest ? states_.alphaRef : uncut);
@@ -56,9 +54,9 @@ uint32_t Material::GetSortKey() {
 MaterialKey Material::GetMaterialKey() {
     if (!table_) return {};
     const uint64_t reference = GetSortKey() & 0xff;
-    if (std::exchange(materialKeyVersion_, sortKeyVersion_) != sortKeyVersion_)
-        contentKey_ = HashTextureNames(*table_) ^ table_->GetHash();
-    return {contentKey_, (reference << 32 | diffuseMapId_) << 24 ^ lightMapId_};
+    const uint32_t diffuseMap = GetIdentity(table_->GetTexture(ShaderSemantic::DiffuseMap));
+    return {HashTextureNames(*table_) ^ table_->GetHash(),
+            (reference << 32 | diffuseMap) << 24 ^ GetIdentity(table_->GetTexture(ShaderSemantic::LightMap))};
 }
 
 } // namespace kivo::render

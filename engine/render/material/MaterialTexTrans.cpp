@@ -195,8 +195,6 @@ void MaterialTexTrans::CopyFrom(const MaterialTexTrans &other) {
     angle_ = other.angle_, rotateSpeed_ = other.rotateSpeed_, centre_ = other.centre_;
     rotateClock_ = other.rotateClock_;
     curve_ = other.curve_, curvePath_ = other.curvePath_, curveName_ = other.curveName_;
-    u_.StartByItself();
-    v_.StartByItself();
     UpdateMatrix();
 }
 

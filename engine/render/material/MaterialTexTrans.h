@@ -24,7 +24,7 @@ public:
     MaterialTexTrans(const MaterialTexTrans &) = delete;
 
     void Bind(Owner *owner, int32_t stage) { owner_ = owner, stage_ = stage; }
-    // The clocks stand where the other's do, and play if they start by themselves.
+    // The clocks stand where the other's do, and play if those do.
     void CopyFrom(const MaterialTexTrans &other);
     // Once a frame.
     void UpdateClocks();

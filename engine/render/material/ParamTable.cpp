@@ -38,6 +38,19 @@ uint32_t HashSigned(std::span<const std::byte> bytes, uint32_t hash, uint32_t fa
 uint32_t Djb2(std::span<const std::byte> bytes) { return HashSigned(bytes, 5381, 33); }
 uint32_t Sdbm(std::span<const std::byte> bytes) { return HashSigned(bytes, 0, 65599); }
 
+// A value that does not fit leaves what there is; a longer one is cut.
+void LayOver(const ParamValue &value, const ParamItem &item, std::byte *place) {
+    using enum ParamValueType;
+    const ParamValueType from = value.GetType(), to = item.type;
+    const std::span<const std::byte> bytes = value.GetBytes();
+    if ((HoldsFloats(from) && HoldsFloats(to)) || (from == Texture && to == Texture)) {
+        std::memcpy(place, bytes.data(), std::min<size_t>(bytes.size(), GetStorageSize(to, item.count)));
+    } else if (const std::optional<double> number = GetNumber(value); number && !(from == Bool && to == Float)) {
+        uint64_t version = 0;
+        SetNumber({to, item.count, place, &version}, *number);
+    }
+}
+
 // Objects that differ only in their place on a light map are drawn together.
 bool CountsInHash(const ParamItem &item) {
     using enum ParamValueType;
@@ -95,6 +108,19 @@ int32_t ParamTable::AddParam(ParamItem item) {
     return position;
 }
 
+// Those in front first, so that none of them moves the ones behind.
+void ParamTable::AddParams(std::vector<ParamItem> items) {
+    std::ranges::stable_partition(items, [](const ParamItem &item) { return !IsEngineSemantic(item.semantic); });
+    auto schema = std::make_shared<ParamSchema>();
+    for (ParamItem &item : items)
+        if (item.count <= RuntimeParamValue::kMaxCount) schema->Add(std::move(item));
+    values_ = ResizeBlock(nullptr, schema->size);
+    std::memset(values_, 0, schema->size);
+    count_ = int32_t(schema->entries.size());
+    schema_ = std::move(schema);
+    ++version_;
+}
+
 void ParamTable::Clear() {
     ReleaseTextures();
     std::free(std::exchange(values_, nullptr));
@@ -123,10 +149,17 @@ ParamValue ParamTable::GetValue(int32_t position) {
     return {item->type, item->count, values_ + schema_->entries[position].offset, &version_};
 }
 
+const ParamValue ParamTable::GetShown(int32_t position) const {
+    const ParamItem *item = GetItem(position);
+    if (!item) return {};
+    std::byte *place = const_cast<std::byte *>(GetShownBlock()) + schema_->entries[position].offset;
+    return {item->type, item->count, place, const_cast<uint64_t *>(&version_)};
+}
+
 float ParamTable::GetFloatOr(ShaderSemantic semantic, float absent) const {
     const int32_t position = Find(semantic);
     if (position >= 0 && schema_->entries[position].item.type == ParamValueType::Float)
-        std::memcpy(&absent, values_ + schema_->entries[position].offset, sizeof absent);
+        std::memcpy(&absent, GetShownBlock() + schema_->entries[position].offset, sizeof absent);
     return absent;
 }
 
@@ -191,6 +224,16 @@ void ParamTable::DetachValue(const RuntimeParamValue *value) {
     if (found == attached_.end()) return;
     version_ += value->GetVersion() + 1;
     attached_.erase(found);
+}
+
+const std::byte *ParamTable::LayAttachedOver() const {
+    const uint64_t version = GetVersion();
+    if (std::exchange(shownVersion_, version) == version) return shown_.data();
+    shown_.assign(values_, values_ + (schema_ ? schema_->GetBlockSize(count_) : 0));
+    for (const RuntimeParamValuePtr &value : attached_)
+        if (const int32_t position = Find(value->GetKey()); position >= 0)
+            LayOver(*value, schema_->entries[position].item, &shown_[schema_->entries[position].offset]);
+    return shown_.data();
 }
 
 uint64_t ParamTable::GetVersion() const {

@@ -22,12 +22,16 @@ public:
 
     void Release() override;
     int32_t AddParam(ParamItem item) override;
+    // All at once, into an empty owner.
+    void AddParams(std::vector<ParamItem> items);
     void Clear() override;
     int32_t GetCount() const override { return count_; }
     int32_t Find(ParamKey key) const override;
     const ParamItem *GetItem(int32_t position) const override;
     using IParamTable::GetValue;
     ParamValue GetValue(int32_t position) override;
+    using IParamTable::GetShown;
+    const ParamValue GetShown(int32_t position) const override;
     std::string ToString(int32_t position) const override;
     void CopyFrom(const IParamTable &source) override;
     ParamTablePtr Clone() const override;
@@ -51,6 +55,8 @@ public:
     // Null while the table is empty. Tables with one schema have their values at the same places.
     const ParamSchema *GetSchema() const { return schema_.get(); }
     const std::byte *GetValueBlock() const { return values_; }
+    // With the attached values laid over it.
+    const std::byte *GetShownBlock() const { return attached_.empty() ? values_ : LayAttachedOver(); }
     float GetFloatOr(ShaderSemantic semantic, float absent) const;
     const std::vector<RuntimeParamValuePtr> &GetAttached() const { return attached_; }
 
@@ -58,6 +64,7 @@ private:
     template <class Action>
     void ForEachTexture(Action action) const;
     void SetAttached(std::vector<RuntimeParamValuePtr> attached);
+    const std::byte *LayAttachedOver() const;
     uint64_t ComputeHash() const;
 
     std::shared_ptr<const ParamSchema> schema_;
@@ -68,6 +75,9 @@ private:
     uint64_t hashedVersion_ = 0;
     uint64_t hash_ = 0;
     std::vector<RuntimeParamValuePtr> attached_;
+    // Made when somebody looks after a change; textures are borrowed.
+    mutable std::vector<std::byte> shown_;
+    mutable uint64_t shownVersion_ = 0;
 };
 
 // Floats may differ by 0.0001. A matrix or an array of vectors equals nothing, so that it is always saved.

@@ -38,10 +38,6 @@ bool IsInstancing(const ITechnique *technique) {
     return type && std::string_view(type) != "INSTANCE_TYPE_NONE";
 }
 
-bool IsPartOfTexture(const ITexture *texture) {
-    return texture && (texture->GetUVRect() != kWholeTexture || texture->GetType() == TextureKind::Sprite);
-}
-
 uint16_t WithBit(uint16_t mask, uint32_t bit, bool on) { return uint16_t((mask & ~(1u << bit)) | uint32_t(on) << bit); }
 
 } // namespace
@@ -183,17 +179,10 @@ void RenderContext::SetMatrixSlot(uint32_t stage, const Matrix *matrix) {
 }
 
 Matrix RenderContext::GetTextureMatrix(uint32_t stage) const {
-    const IMaterial *material = GetMaterial();
-    const ITexture *texture = stage < GetTextures().size() ? GetTextures()[stage] : nullptr;
-    if (!IsPartOfTexture(texture) && material && material->GetParamTable())
-        texture = material->GetParamTable()->GetValue(GetTechnique()->GetSamplerParam(stage)).GetTexture();
-    if (IsPartOfTexture(texture)) {
-        Matrix part = kIdentity;
-        texture->ApplyUVTransform(part);
-        return part;
-    }
-    if (IMaterialTexTrans *transform = material ? material->GetActiveTexTrans(stage) : nullptr)
-        return transform->GetMatrix();
+    if (const auto part = Material::GetPart(stage < GetTextures().size() ? GetTextures()[stage] : nullptr))
+        return *part;
+    if (const auto *material = static_cast<const Material *>(GetMaterial()))
+        if (const auto matrix = material->GetTextureMatrix(stage)) return *matrix;
     return uses_ & Matrices && stage < extras_->matrices.size() ? extras_->matrices[stage] : kIdentity;
 }
 

@@ -25,25 +25,12 @@ void RenderGeometry::Release() {
 }
 
 uint8_t RenderGeometry::GetAlphaTest() const {
-    switch (material_ ? static_cast<const Material *>(material_)->GetTransparentMode() : TransparentMode::Unset) {
-    case TransparentMode::AlphaRZ:
-    case TransparentMode::BlendAdd:
-        return 255;
-    case TransparentMode::AlphaTest:
-    case TransparentMode::AlphaRWZTest: {
-        uint8_t reference;
-        material_->GetAlphaRef(reference);
-        return reference;
-    }
-    case TransparentMode::AlphaRWZ:
-        return 1;
-    default:
-        return 0;
-    }
+    return material_ ? static_cast<Material *>(material_)->GetAlphaTest() : 0;
 }
 
 float RenderGeometry::GetAlphaReference() const {
     if (!material_) return -1;
+    static_cast<Material *>(material_)->ApplyAlphaParam();
     const auto *table = static_cast<const ParamTable *>(static_cast<const Material *>(material_)->GetParamTable());
     return table ? table->GetFloatOr(ShaderSemantic::AlphaMtl, 1) : 1;
 }

@@ -6,7 +6,7 @@
 #include "engine/render/FrameCounters.h"
 #include "engine/render/IRenderer.h"
 #include "engine/render/RenderSwitches.h"
-#include "engine/render/material/IMaterialTexTrans.h"
+#include "engine/render/material/Material.h"
 #include "engine/render/material/StatesCache.h"
 #include "engine/render/material/TechniqueMgr.h"
 #include "engine/render/pipeline/RenderContext.h"
@@ -41,6 +41,12 @@ uint32_t RunPasses(EffectTechnique &technique, IVertexSource &source, const Draw
 void SetStencilRef(device::KivoDevice &device, uint32_t reference) {
     device.ApplyRenderState(fx::RS_StencilRef, reference);
     device.ApplyRenderState(fx::RS_BackStencilRef, reference);
+}
+
+// Over the sampler states that the stage has.
+void MirrorStage(device::KivoDevice &device, uint32_t stage, uint32_t axes) {
+    if (axes & kMirrorU) device.ApplySamplerState(stage, fx::SS_AddressU, fx::AddressMirror);
+    if (axes & kMirrorV) device.ApplySamplerState(stage, fx::SS_AddressV, fx::AddressMirror);
 }
 
 const IParamTable &GetValues(const RenderContext &context) {
@@ -252,9 +258,8 @@ void RenderMethodEffect::TakeStages(const RenderContext &context) {
         const auto stage = uint32_t(std::countr_zero(used));
         const fx::States *own = context.GetSamplerStates(stage);
         device_->SetSamplerStateBlock(stage, own ? own : StatesCache::Instance().GetSamplerPreset().get());
-        const uint32_t mirrors = last_.materialMirrors >> 2 * stage;
-        if (mirrors & kMirrorU) device_->ApplySamplerState(stage, fx::SS_AddressU, fx::AddressMirror);
-        if (mirrors & kMirrorV) device_->ApplySamplerState(stage, fx::SS_AddressV, fx::AddressMirror);
+        const bool isPicture = last_.technique->GetPictureStages() >> stage & 1;
+        MirrorStage(*device_, stage, last_.materialMirrors >> (isPicture ? 0 : 2 * stage));
     }
     last_.technique->SetTextures(context.GetTextures());
 }
@@ -396,8 +401,28 @@ void RenderMethodEffect::TakeMaterial(const RenderGeometry &geometry) {
         ITexture *picture = geometry.GetMaterialTexture(DiffuseMap);
         technique.SetSlotTexture(
             DiffuseMap, picture ? picture : TextureMgr::Instance().GetDefaultTexture(~0u, TextureKind::Normal));
-        IMaterialTexTrans *moving = material->GetActiveTexTrans(0);
-        write(TexTransform0, moving ? moving->GetMatrix() : DrawTransform().world);
+    }
+    if (write.Wants(TexTransform0)) TakePicturePlace(static_cast<const Material *>(material));
+}
+
+// Where the picture lies on the surface, and how it repeats.
+void RenderMethodEffect::TakePicturePlace(const Material *material) {
+    LastGeometry &last = lastGeometry_;
+    const std::optional<math3d::Matrix> matrix = material ? material->GetTextureMatrix(0) : std::nullopt;
+    if (matrix || last.ownTextureMatrix) {
+        last.passApplied = false;
+        const SlotWriter write(*technique_);
+        write(TexTransform0, matrix.value_or(DrawTransform().world));
+    }
+    last.ownTextureMatrix = matrix.has_value();
+
+    const uint32_t mirrors = material ? material->GetMirroredStages() & (kMirrorU | kMirrorV) : 0;
+    if (std::exchange(last.mirrors, mirrors) == mirrors) return;
+    last.passApplied = false;
+    for (uint32_t stages = technique_->GetPictureStages(); stages; stages &= stages - 1) {
+        const auto stage = uint32_t(std::countr_zero(stages));
+        device_->SetSamplerStateBlock(stage, StatesCache::Instance().GetSamplerPreset().get());
+        MirrorStage(*device_, stage, mirrors);
     }
 }
 

@@ -10,6 +10,7 @@ class KivoDevice;
 
 namespace kivo::render {
 
+class Material;
 class RenderContext;
 class RenderGeometry;
 class SceneContext;
@@ -131,6 +132,8 @@ private:
         const ICameraBase *camera = nullptr;
         bool affectedByCamera = false;
         const IMaterial *material = nullptr;
+        bool ownTextureMatrix = true; // what the effect holds is unknown at first
+        uint32_t mirrors = 0;         // of the picture's stages
         const fx::States *rasterizer = nullptr;
         uint8_t stencilRef = 0;
         const IVertexSource *source = nullptr;
@@ -153,6 +156,7 @@ private:
                 bool onlyPlace = false);
     void BeginGeometries(const DrawTransform &transform);
     void TakeMaterial(const RenderGeometry &geometry);
+    void TakePicturePlace(const Material *material);
     void TakeStates(const RenderGeometry &geometry);
     void TakePlace(const math3d::Matrix &world, const math3d::Vector3 *clipShift);
 

@@ -24,9 +24,11 @@ void SetAlphaTest(PyObject *, PyObject *) { WarnOfAlphaTest(); }
 
 Ref ToScript(const ParamValue *value) {
     bool flag;
+    int32_t whole;
     float number;
     if (!value || !*value) return {};
     if (value->GetBool(flag)) return MakeValue(flag);
+    if (value->GetInt(whole)) return MakeValue(whole);
     if (value->GetFloat(number)) return MakeValue(number);
     if (value->GetType() == ParamValueType::Texture) return MakeValue(value->GetTexture());
     common::LogError("not support the param type, contact the developer");
@@ -88,11 +90,12 @@ std::string GetTechniqueName(const IMaterial &self) {
 }
 
 void SetVar(Self<Material> self, const char *name, PyObject *value) {
+    if (ITexture *texture = Find<ITexture>(value)) return void(self->SetTexture(name, texture));
     SetTableParam([&] { return self->GetParamTable(); }, name, value);
 }
 
 Ref GetVar(const IMaterial &self, const char *name) {
-    const ParamValue value = self.GetParamTable() ? (*self.GetParamTable())[name] : ParamValue();
+    const ParamValue value = self.GetParamTable() ? self.GetParamTable()->GetShown(name) : ParamValue();
     return ToScript(&value);
 }
 
@@ -104,7 +107,7 @@ constexpr Methods<Material> kMaterialMethods = {
     Method<GetTechniqueName>("get_technique_name", "get_technique_name() -> 'file::technique'"),
     Method<&IMaterial::SetTechniqueByName>("set_technique", "set_technique(tech_type, tech_name) -> bool"),
     Method<SetVar>("set_var", "set_var(var_name, value); a bool, a number, a tuple of floats or a texture"),
-    Method<GetVar>("get_var", "get_var(var_name) -> a bool, a float, a texture or None"),
+    Method<GetVar>("get_var", "get_var(var_name) -> a bool, a number, a texture or None"),
 };
 
 constexpr Attributes<Material> kMaterialAttributes = {
@@ -179,7 +182,7 @@ constexpr Methods<Group> kGroupMethods = {
     Method<SetTargetTexture>("set_rendertarget_texture",
                              "set_rendertarget_texture(tex_name, rendertarget_name, clear_type = 1)"),
     Method<SetGroupVar>("set_var", "set_var(var_name, value); a bool, a number or a tuple of floats"),
-    Method<GetGroupVar>("get_var", "get_var(var_name) -> a bool, a float, a texture or None"),
+    Method<GetGroupVar>("get_var", "get_var(var_name) -> a bool, a number, a texture or None"),
     Method<Reset>("reset", "reset(all = False, reset_mtl = False); takes back what scripts, or all, have changed"),
     Method<&IMaterialGroup::EnableCopy>("enable_copy", "enable_copy(); the materials are shared no longer"),
     Method<SetMacro>("set_macro", "set_macro(key, val); shows after rebuild_tech"),

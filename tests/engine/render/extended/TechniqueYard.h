@@ -21,7 +21,7 @@ protected:
         std::optional<AABB> bounds;
     };
 
-    TechniqueYard() { AddSun({1, -2, 1}); }
+    explicit TechniqueYard(const std::string &settings = {}) : Yard(settings) { AddSun({1, -2, 1}); }
 
     IExtTechnique &Get(ext::Kind kind) { return *renderer.GetExtTechnique(kind, CapsCheck::Refuse); }
     Shown &ShowOn(IRenderContext &object, ext::Kind kind, std::array<float, 4> color = {0, 1, 0, 1}) {

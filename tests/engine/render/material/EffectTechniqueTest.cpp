@@ -89,7 +89,6 @@ TEST_F(EffectTechniques, ATableAndThenItsAttachedValuesReachTheEffect) {
     attach(ShaderSemantic::DiffuseMtl, ParamValueType::FloatArray, 1); // too short
     attach("pair", ParamValueType::Vector4, 4);                        // too long
     attach("gloss", ParamValueType::Texture, 1);                       // of the wrong kinds
-    attach("gloss", ParamValueType::Int, 1);
     attach("map", ParamValueType::Float, 1);
     attach("world", ParamValueType::Vector4, 4); // the engine's
     attach("missing", ParamValueType::Float, 1);
@@ -99,6 +98,18 @@ TEST_F(EffectTechniques, ATableAndThenItsAttachedValuesReachTheEffect) {
     EXPECT_THAT(Floats("gloss"), ElementsAre(7));
     EXPECT_THAT(Floats("world"), testing::Each(0));
     EXPECT_EQ(Param("map").GetData(), texture->GetDeviceTexture());
+
+    // What shows is what whoever asks is told; the table's own value waits below.
+    const auto whole = std::make_shared<RuntimeParamValue>("gloss", ParamValueType::Int, 1);
+    values->AttachValue(whole);
+    for (const int32_t number : {16, 4}) {
+        whole->SetInt(number);
+        float shown = 0, own = 0;
+        EXPECT_TRUE(values->GetFloat("gloss", shown) && (*values)["gloss"].GetFloat(own));
+        EXPECT_EQ(std::pair(shown, own), std::pair(float(number), 7.f));
+        technique->ApplyParamTable(*values);
+        EXPECT_THAT(Floats("gloss"), ElementsAre(shown));
+    }
 
     technique->ApplyParamTable(*technique->GetParamTable());
     EXPECT_THAT(Floats("colour"), testing::Each(9));

@@ -192,6 +192,35 @@ TEST_F(MaterialGroupTest, AModeThatCutsOutLeavesALayersOwnMacroBehind) {
     EXPECT_EQ(Compiled(First(), "ALPHA_TEST_ENABLE"), "TRUE");
 }
 
+TEST_F(MaterialGroupTest, AGamesListOfMacrosLimitsItsOwnChoicesAlone) {
+    ShaderMacroMgr::Instance().SetDefinitions({{"OTHER", {"1"}}});
+    TechniqueMgr::Instance().PurgeUnreferenced(); // as if the effects were loaded after the list
+    Layer(IMaterialGroup::kScriptController).SetMacro("WIND", "2");
+    group->RebuildTechniques();
+    EXPECT_EQ(Compiled(First(), "WIND"), "0");
+    Layer(0).SetMacro("WIND", "3");
+    Layer(IMaterialGroup::kScriptController).SetTransparentMode(AlphaTest);
+    EXPECT_EQ(Compiled(First(), "WIND"), "3");
+    EXPECT_EQ(Compiled(First(), "ALPHA_TEST_ENABLE"), "TRUE");
+    const auto later = Load(MaterialFile{.technique = kPlain, .macros = {{"WIND", "2"}}, .mode = 3}.Text());
+    EXPECT_EQ(Compiled(*later, "WIND"), "0");
+    EXPECT_EQ(Compiled(*later, "ALPHA_TEST_ENABLE"), "TRUE");
+}
+
+TEST_F(MaterialGroupTest, ATextureInMotionMovesOnInACopy) {
+    First().EnableTexTrans(true);
+    First().SetTexTransUSpeed(0, 1);
+    First().GetTexTrans(0)->PlayU();
+    Play(30);
+    const float position = First().GetTexTrans(0)->GetUPosition();
+    EXPECT_GT(position, 0);
+    First().GetTexTrans(0)->SetUAutoPlay(false);
+    group->EnableCopy();
+    EXPECT_EQ(First().GetTexTrans(0)->GetUPosition(), position);
+    Play(10);
+    EXPECT_GT(First().GetTexTrans(0)->GetUPosition(), position);
+}
+
 TEST_F(MaterialGroupTest, ValuesReachLaterMaterialsAndOutliveTheirController) {
     Layer(1).SetFloat("Gloss", 5);
     Layer(1).SetMacro("WIND", "2");

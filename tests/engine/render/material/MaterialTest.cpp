@@ -230,10 +230,16 @@ TEST_F(MaterialTest, AModeThatCutsOutTakesTheShaderThatDoes) {
         EXPECT_EQ(Compiled(*other, "ALPHA_TEST_ENABLE"), value);
     }
 
-    // Leaves that fade stay leaves.
-    const auto leaves = Load(MaterialFile{.technique = kRich, .mode = 3}.Text());
-    leaves->SetTransparentMode(AlphaRZ);
-    EXPECT_EQ(Compiled(*leaves, "ALPHA_TEST_ENABLE"), "TRUE");
+    // Leaves that fade stay leaves; those that are told to be solid do not, whether they have been drawn or not.
+    for (const bool isDrawn : {false, true}) {
+        const auto leaves = Load(MaterialFile{.technique = kRich, .mode = 3, .states = {{"AlphaRef", 128}}}.Text());
+        if (isDrawn) leaves->ApplyAlphaRefParam();
+        leaves->SetOpacity(0.5f);
+        EXPECT_EQ(Compiled(*leaves, "ALPHA_TEST_ENABLE"), "TRUE");
+        leaves->SetTransparentMode(Opaque);
+        EXPECT_EQ(Compiled(*leaves, "ALPHA_TEST_ENABLE"), "FALSE");
+        EXPECT_EQ(Value(*leaves, "alphaRef"), Floats({0.125f}));
+    }
 }
 
 TEST_F(MaterialTest, ValuesAndMacrosSurviveAChangeOfTechnique) {
