@@ -18,6 +18,8 @@ namespace {
 constexpr uint32_t kUniformsPerBone = 2;
 constexpr int kMostPreloadedAnims = 4;
 
+} // namespace
+
 // By the number at the end of "MAX_BONE_UNIFORM_COUNT_180".
 std::optional<uint32_t> GetBoneLimit(const render::IMaterial *material) {
     const render::IShaderMacro *macros = material ? material->GetShaderMacro() : nullptr;
@@ -28,8 +30,6 @@ std::optional<uint32_t> GetBoneLimit(const render::IMaterial *material) {
     if (separator == text.npos || !common::ReadNumber(text.substr(separator + 1), uniforms) || uniforms < 0) return {};
     return uint32_t(uniforms) / kUniformsPerBone;
 }
-
-} // namespace
 
 math3d::Matrix MeshSkeletalData::GetRootBoneMatrix() const {
     const Skeleton &skeleton = GetSkeleton();

@@ -5,6 +5,9 @@
 
 namespace kivo::world {
 
+// How many bones the material's shader can hold. Nothing when it knows none.
+std::optional<uint32_t> GetBoneLimit(const render::IMaterial *material);
+
 // The mesh data of a model with bones.
 class MeshSkeletalData final : public MeshData {
 public:

@@ -172,6 +172,8 @@ void MeshRenderer::TellNode() {
 }
 
 void MeshRenderer::UpdateTraits() {
+    for (MeshSegment *segment : segments_.View())
+        if (segment->ChooseSkinning()) Invalidate(kBatches);
     traitsEpoch_ = render::MaterialEpoch::Get();
     isTransparent_ = std::ranges::any_of(GetRenderRecords(), &RenderOrder::IsTransparent);
     isInstancing_ = std::ranges::all_of(GetRenderRecords(), [](const RenderOrder *record) {

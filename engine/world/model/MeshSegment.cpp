@@ -1,10 +1,14 @@
 #include "engine/world/model/MeshSegment.h"
 
+#include "engine/render/material/IShaderMacro.h"
+#include "engine/world/mesh/MeshSkeletalData.h"
 #include "engine/world/mesh/PointBounds.h"
 
 namespace kivo::world {
 
 using math3d::Vector3;
+
+static constexpr const char *kSkinMacro = "GPU_SKIN_ENABLE";
 
 struct MeshSegment::Own {
     explicit Own(const MeshVertexData &from)
@@ -28,7 +32,7 @@ MeshSegment::MeshSegment(MeshData &data)
     else
         own_ = std::make_unique<Own>(data.GetVertexData());
     palette_.assign(data.GetGpuBones().size(), {0, 0, 0, 1, 0, 0, 0, 1});
-    if (!palette_.empty()) SetMacro("GPU_SKIN_ENABLE", "TRUE");
+    if (!palette_.empty()) SetMacro(kSkinMacro, "TRUE");
 }
 
 MeshSegment::~MeshSegment() = default;
@@ -37,6 +41,31 @@ bool MeshSegment::SetMacro(const char *name, const char *value) {
     const MaterialVariants::Variant *before = materials_;
     materials_ = &data_->GetMaterialVariants().WithMacro(*before, name, value);
     return materials_ != before;
+}
+
+// The sub-meshes share their vertices: a shader that knows no bones keeps the others from using them.
+static void AllowShaderSkinning(render::IMaterial &material, bool allows) {
+    render::IShaderMacro *macros = material.GetShaderMacro();
+    const char *value = macros ? macros->GetMacro(kSkinMacro) : nullptr;
+    if (!value || (std::string_view(value) == "TRUE") == allows) return;
+    if (allows)
+        macros->RemoveOverride(kSkinMacro), macros->SetMacro(kSkinMacro, "TRUE");
+    else
+        macros->OverrideMacro(kSkinMacro, "FALSE");
+    material.UpdateTechniqueForMacros();
+}
+
+bool MeshSegment::ChooseSkinning() {
+    if (palette_.empty()) return false;
+    const bool byShader = std::ranges::all_of(GetSubMeshes(), [&](const RenderOrder &record) {
+        return GetBoneLimit(record.material.get()) >= palette_.size();
+    });
+    for (const RenderOrder &record : GetSubMeshes())
+        if (record.material) AllowShaderSkinning(*record.material, byShader);
+    if (byShader == SharesVertices()) return false;
+    own_ = own_ ? nullptr : std::make_unique<Own>(data_->GetVertexData());
+    OnVerticesReplaced();
+    return true;
 }
 
 std::span<const Vector3> MeshSegment::GetPositions() const {
@@ -66,7 +95,8 @@ void MeshSegment::AddVertexBounds(PointBounds &bounds, const math3d::Matrix *mat
 }
 
 bool MeshSegment::Bind(render::IRenderContext &item, std::span<const uint32_t> subMeshes) {
-    item.GetGeometry().SetSkinConst(palette_.empty() ? nullptr : palette_[0].data(), 2 * uint32_t(palette_.size()));
+    const auto palette = GetBonePalette();
+    item.GetGeometry().SetSkinConst(palette.empty() ? nullptr : palette[0].data(), 2 * uint32_t(palette.size()));
     return own_ ? own_->buffer.Bind(item, subMeshes.front()) : shared_->Bind(item, subMeshes);
 }
 

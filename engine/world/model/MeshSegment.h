@@ -15,7 +15,8 @@ struct SegmentHit {
     uint32_t subMesh = 0, triangle = 0;
 };
 
-// One mesh of one model. It holds the mesh data, and has vertices of its own only if it deforms them. Its rays are in
+// One mesh of one model. It holds the mesh data, and has vertices of its own only if it deforms them, which is when no
+// shader does. Its rays are in
 // MeshSegmentPicking.cpp, and lie in the model's space. Main thread only.
 class MeshSegment : public SceneMemory {
 public:
@@ -51,7 +52,12 @@ public:
     // Its own become those of the mesh, so moved.
     void TransformVertices(const math3d::Matrix &matrix);
     // For each of the mesh data's GPU bones a quaternion, a translation and a scale; at first those of the bind pose.
-    std::span<std::array<float, 8>> GetBonePalette() { return palette_; }
+    // Empty when no shader skins it.
+    std::span<std::array<float, 8>> GetBonePalette() {
+        return own_ ? std::span<std::array<float, 8>>() : std::span(palette_);
+    }
+    // By what its materials' shaders can do now. True when that has changed, and so its vertices.
+    bool ChooseSkinning();
     // Before every look at its positions, and at its picker.
     virtual void UpdateDeformation() {}
     virtual void UpdatePicker() {}
@@ -88,6 +94,9 @@ protected:
         if (!pose_) pose_ = std::make_unique<Pose>();
         return *pose_;
     }
+
+    // Nothing of the pose is in them yet.
+    virtual void OnVerticesReplaced() {}
 
 private:
     struct Own;

@@ -30,6 +30,7 @@ public:
     void UpdatePicker() override;
 
 private:
+    void OnVerticesReplaced() override { drawnPose_ = pickedPose_ = 0; }
     // True when the pose is another than that of the version, which then becomes the pose's.
     bool Catch(uint32_t &version) const;
     void SkinVertices(bool withNormals);

@@ -24,6 +24,29 @@ TEST_F(Character, BothWaysOfSkinningShowThePose) {
     }
 }
 
+TEST_F(Character, MovesOnUnderATechniqueThatKnowsNoBones) {
+    world.EnableGpuSkin(true);
+    ModelSkeletal &hero = AddHero();
+    EXPECT_EQ(Row(), ".r.g....");
+    hero.PlayAnimation(kReach);
+    render::IMaterialController &script = *hero.GetMaterialGroup().GetController(1);
+    ASSERT_TRUE(script.LoadTechnique(1, "<ModelNormalTech>::TNoShader")); // which is white
+    EXPECT_EQ(Row(), ".w..w...");
+    EXPECT_EQ(Row(), ".w...w..");
+    script.Reset();
+    hero.PlayAnimation(kSwing, {.startTime = 50});
+    EXPECT_EQ(Row(), "gr......");
+    SafeReleaseWithChildren(hero);
+
+    // The others that share the vertices go with the one.
+    ModelSkeletal &half = AddHero();
+    half.GetMaterialGroup().EnableCopy();
+    ASSERT_TRUE(half.GetSubMaterial(0)->SetTechniqueByName(1, "<ModelNormalTech>::TNoShader"));
+    half.PlayAnimation(kReach);
+    EXPECT_EQ(Row(), ".w..g...");
+    EXPECT_EQ(Row(), ".w...g..");
+}
+
 TEST_F(Character, WhatItCarriesFollowsInTheSameFrame) {
     AddSocket(true);
     ModelSkeletal &hero = AddHero();
