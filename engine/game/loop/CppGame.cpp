@@ -65,6 +65,9 @@ bool CppGame::InitGame() {
     config->GetAttributeInt("render", "Depth", settings_.colorDepth, 32);
     config->GetAttributeInt("render", "MultiSample", settings_.multiSample, 0);
     config->GetAttributeBool("render", "VSync", settings_.verticalSync, false);
+    std::string root;
+    config->GetAttributeString("client", "ResourceRoot", root, "");
+    if (!root.empty()) g_interfaces.resFileSystem->SetResourceRoot(root);
 
     if (!InitRenderer()) return FailInit("Failed to init Render module!");
     framework::DriverService *services = g_interfaces.driverService;
