@@ -80,6 +80,19 @@ TEST_F(ModelEffect, EveryKindOfLightGivesItsCosine) {
     EXPECT_EQ(ShowMiddle(), Rgb(0)) << "what the last draw left in the list does not shine";
 }
 
+// Above the wall's middle it shines to the left, with half of its cone's edge on either side of 45 degrees.
+TEST_F(ModelEffect, ASpotLightShinesInItsCone) {
+    UseModel();
+    const float slope = 1 / (std::cos(0.7f) - std::cos(0.9f)), side = std::sqrt(0.5f);
+    scene.points = {{.unused = {-side * slope, 0, side * slope, -std::cos(0.9f) * slope},
+                     .colour = {1, 0, 0, 2},
+                     .place = {0, 0, -0.5f, 100}}};
+    const tests::Picture wall = Show(MakeWall());
+    EXPECT_GT(wall.At(16, 32).value, 0xa00000u) << "along its axis";
+    EXPECT_EQ(wall.At(48, 32), Rgb(0));
+    EXPECT_THAT(wall.At(32, 32).value >> 16, testing::AllOf(testing::Gt(60u), testing::Lt(200u))) << "at its edge";
+}
+
 TEST_F(ModelEffect, NormalsStaySquareToAStretchedOrMirroredSurface) {
     UseModel();
     scene.directional = {.colour = kWhite, .place = {0, 0, 1}};
@@ -111,6 +124,10 @@ TEST_F(ModelEffect, ANormalMapTurnsTheSurface) {
     scene.directional = {.colour = {1.74f, 0, 0}, .place = {-1, 0, 0}};
     scene.shadowCasting = {.colour = {0, 1.74f, 0}, .place = {0, -1, 0}};
     EXPECT_EQ(Show(MakeWall()).Letters(2, 1), "rg");
+
+    values->SetTexture("NormalMap", nullptr);
+    scene.directional.place = {0, 0, 1};
+    EXPECT_EQ(ShowMiddle(), Rgb(0xff0000)) << "without a picture it is flat";
 }
 
 TEST_F(ModelEffect, IsCutOutByItsPictureAndFadedByItsAlpha) {
@@ -238,6 +255,24 @@ TEST_F(ModelEffect, HeightFogLiesOnTheGround) {
     EXPECT_EQ(wall.At(32, 4), Rgb(0xff0000));
     EXPECT_EQ(wall.At(32, 32), Near(std::exp(-0.5f), 0, 1 - std::exp(-0.5f)));
     EXPECT_EQ(wall.At(32, 60), Near(std::exp(-1.f), 0, 1 - std::exp(-1.f)));
+}
+
+TEST_F(ModelEffect, ExponentialFogGoesByItsDensity) {
+    for (const auto &[type, power] : {std::pair("FOG_TYPE_EXP", 1), {"FOG_TYPE_EXP2", 2}}) {
+        UseModel({{"FOG_TYPE", type}});
+        scene = {.ambient = {1, 0, 0}, .fogEnable = 1, .fogColour = {0, 0, 1, 0.2f}, .fogInfo = {0, 1}};
+        for (const float z : {-4.f, 0.f, 4.f}) {
+            const float left = std::exp(-std::pow(0.2f * (z + 5), float(power)));
+            EXPECT_EQ(ShowMiddle(MakeWall(), Place(0, 0, z)), Near(left, 0, 1 - left)) << type << z;
+        }
+    }
+}
+
+TEST_F(ModelEffect, WhatIsAddedFadesAwayInFog) {
+    UseModel();
+    scene = {.ambient = {1, 0, 0}, .fogEnable = 1, .fogColour = {0, 0, 1}, .fogInfo = {4, 8}};
+    values->SetFloat("isAdded", 1);
+    EXPECT_EQ(ShowMiddle(), Near(0.75f, 0, 0));
 }
 
 TEST_F(ModelEffect, DebugModesShowColourLightOrMaterial) {

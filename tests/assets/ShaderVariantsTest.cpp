@@ -73,7 +73,7 @@ const Choice kInstanceType{
 const Choice kInstanced{"INSTANCE_TYPE", {"INSTANCE_TYPE_NONE", "INSTANCE_TYPE_PRS"}};
 const Choice kBoneCount{"MAX_BONE_UNIFORM_COUNT",
                         {"MAX_BONE_UNIFORM_COUNT_60", "MAX_BONE_UNIFORM_COUNT_120", "MAX_BONE_UNIFORM_COUNT_180"}};
-const Choice kFogType{"FOG_TYPE", {"FOG_TYPE_LINEAR", "FOG_TYPE_HEIGHT"}};
+const Choice kFogType{"FOG_TYPE", {"FOG_TYPE_LINEAR", "FOG_TYPE_HEIGHT", "FOG_TYPE_EXP", "FOG_TYPE_EXP2"}};
 const Choice kDebugMode{
     "KIVO_DEBUG_MODE", {"KIVO_DEBUG_MODE_NONE", "KIVO_DEBUG_MODE_MTL", "KIVO_DEBUG_MODE_LIT", "KIVO_DEBUG_MODE_BATCH"}};
 

@@ -81,6 +81,7 @@ void EffectTechnique::InitBindings() {
     const ParamTable &all = effect_->GetParamTable();
     paramTable_->CopyFrom(all);
     alphaRef_ = GetParam(*fxEffect_, fxEffect_->FindParam("alphaRef"));
+    isAdded_ = GetParam(*fxEffect_, fxEffect_->FindParam("isAdded"));
     lightMapOfRecord_ = GetParam(*fxEffect_, fxEffect_->FindParam("lightMapOfRecord"));
     separateAlpha_ = GetParam(*fxEffect_, fxEffect_->FindParam("sepAlphaTex"));
     separateAlphaChannel_ = GetParam(*fxEffect_, fxEffect_->FindParam("sepAlphaChannel"));
@@ -121,7 +122,7 @@ void EffectTechnique::Unload() {
     passCount_ = 0;
     firstPass_ = nullptr;
     bySemantic_ = {};
-    alphaRef_ = lightMapOfRecord_ = separateAlpha_ = separateAlphaChannel_ = nullptr;
+    alphaRef_ = isAdded_ = lightMapOfRecord_ = separateAlpha_ = separateAlphaChannel_ = nullptr;
     bindings_.clear();
     static_cast<ParamTable &>(*paramTable_).ReleaseTextures();
     fxEffect_ = nullptr;

@@ -61,6 +61,11 @@ public:
     void SetSlotResource(ShaderSemantic semantic, std::shared_ptr<rm::KVResource> texture);
     // The parameter "alphaRef", from 0 to 1.
     void SetAlphaRef(float value) { Write(alphaRef_, &value, sizeof value); }
+    // The parameter "isAdded": 1 for a surface that is added to what lies behind it.
+    void SetAdded(bool on) {
+        const auto value = float(on);
+        Write(isAdded_, &value, sizeof value);
+    }
     // The parameter "lightMapOfRecord" is 1 until the next table: no shader can tell the two forms of LightMapScale
     // apart by their numbers.
     void MarkLightMapOfRecord() {
@@ -113,6 +118,7 @@ private:
 
     std::array<fx::Param *, kSemanticCount> bySemantic_{};
     fx::Param *alphaRef_ = nullptr;
+    fx::Param *isAdded_ = nullptr;
     fx::Param *lightMapOfRecord_ = nullptr;
     fx::Param *separateAlpha_ = nullptr;
     fx::Param *separateAlphaChannel_ = nullptr;

@@ -2,8 +2,8 @@
 
 #include "engine/render/material/IParamTable.h"
 #include "engine/render/pipeline/ICameraBase.h"
-#include "engine/render/pipeline/ILightBase.h"
 #include "engine/render/pipeline/ISceneContext.h"
+#include "engine/render/pipeline/SpotCone.h"
 
 namespace kivo::render {
 
@@ -14,7 +14,8 @@ namespace {
 
 using Four = std::array<float, 4>;
 
-constexpr int32_t kMostPointLights = 20;
+constexpr int32_t kMostPointLights = 20; // and spot lights
+constexpr Four kNoCone{0, 0, 0, 1};
 constexpr Four kNoFog{10000000, 10000010, -10000000, -10000010};
 
 Vector3 Turned(const Vector3 &direction, const Matrix &view) {
@@ -39,17 +40,19 @@ void SetLights(IParamTable &values, const ILightUsage &lights, const Matrix &vie
 
     Vector3 toSun;
     Four sunColor{0, 0, 0, 1};
-    std::array<Four, kMostPointLights> colors, places;
+    std::array<Four, kMostPointLights> colors, places, cones;
     std::array<float, kMostPointLights> cutoffs;
     for (uint32_t index = 0; const ILightBase *light = lights.GetLight(index); ++index) {
         if (!light->IsLitEnabled()) continue;
         if (light->GetType() == LightType::Directional) {
             toSun = Turned(light->GetDirection() * -1, view);
             sunColor = GetColor(*light, 1);
-        } else if (light->GetType() == LightType::Point && count < most) {
+        } else if (count < most) {
             const Vector3 place = Moved(light->GetPosition(), view);
             colors[size_t(count)] = GetColor(*light, light->GetDiffuse().a);
             places[size_t(count)] = {place.x, place.y, place.z, light->GetRange()};
+            const bool isSpot = light->GetType() == LightType::Spot;
+            cones[size_t(count)] = isSpot ? GetSpotCone(*light, Turned(light->GetDirection(), view)) : kNoCone;
             cutoffs[size_t(count++)] = light->GetCutoffAndBias()[0];
         }
     }
@@ -57,6 +60,7 @@ void SetLights(IParamTable &values, const ILightUsage &lights, const Matrix &vie
     values.SetVector4("DirLightColor", sunColor.data());
     values.SetFloats("PointLightColor", colors[0].data(), 4 * uint32_t(count));
     values.SetFloats("PointLightPosition", places[0].data(), 4 * uint32_t(count));
+    values.SetFloats("PointLightCone", cones[0].data(), 4 * uint32_t(count));
     values.SetFloats("PointLightCutoff", cutoffs.data(), uint32_t(count));
     values.SetInt("PointLightCount", count);
 }

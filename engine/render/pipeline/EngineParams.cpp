@@ -55,8 +55,11 @@ ITexture *OrPlain(ITexture *texture, uint32_t color) {
 void WriteFog(const SlotWriter &write, const SceneEnvironment::Fog &fog) {
     const bool isOn = fog.mode != fog.kNone, byHeight = fog.mode == fog.kHeight;
     write(FogEnable, int32_t(isOn));
-    write(FogColor,
-          Four{Quantized(fog.color.r), Quantized(fog.color.g), Quantized(fog.color.b), Quantized(fog.density)});
+    // A byte would round the density of a wide landscape's fog to nothing.
+    constexpr int32_t exponential = 2, squared = 3;
+    const bool isExponential = fog.mode == exponential || fog.mode == squared;
+    write(FogColor, Four{Quantized(fog.color.r), Quantized(fog.color.g), Quantized(fog.color.b),
+                         isExponential ? fog.density : Quantized(fog.density)});
     write(FogInfo,
           Four{byHeight ? fog.density : fog.start, byHeight ? fog.power : fog.end, fog.minHeight, fog.maxHeight});
     write(FogInfoEX, fog.extra);

@@ -1,9 +1,13 @@
 #include "engine/common/log/LogPrint.h"
+#include "engine/render/FrameCounters.h"
 #include "engine/render/RenderSwitches.h"
 #include "engine/render/pipeline/EngineParams.h"
 #include "engine/render/pipeline/LightBase.h"
 #include "engine/render/pipeline/SlotWriter.h"
+#include "engine/render/pipeline/SpotCone.h"
 #include "engine/render/shadow/ShadowMapMgr.h"
+
+#include <optional>
 
 // From a light usage to the shaders' light records.
 
@@ -16,11 +20,11 @@ namespace {
 
 // Five rows of four floats. A new one gives no light, and nothing to divide by zero.
 struct LightRecord {
-    SlotWriter::Four unused{};
+    SlotWriter::Four cone{}; // of a spot light
     Vector3 color;
     float type = 0;
     SlotWriter::Four shaderParam{};
-    Vector3 place{std::bit_cast<float>(0x43071a5e), 0, 0}; // position of a point light, else direction
+    Vector3 place{std::bit_cast<float>(0x43071a5e), 0, 0}; // position of a point or spot light, else direction
     float range = 0.001f;
     SlotWriter::Four cutoffAndBias{1, 0, 0, 0};
 };
@@ -28,7 +32,7 @@ static_assert(sizeof(LightRecord) == 80);
 
 struct LightRecords {
     LightRecord main, directional;
-    std::array<LightRecord, 4> points;
+    std::array<LightRecord, 4> points; // and spot lights
     int32_t pointCount = 0;
     bool hasDirectional = false;
 
@@ -44,31 +48,44 @@ LightRecord MakeRecord(const LightBase &light) {
                        .shaderParam = light.GetShaderParam(),
                        .place = light.GetDirection(),
                        .cutoffAndBias = light.GetCutoffAndBias()};
-    if (light.GetType() == LightType::Point) {
+    if (light.GetType() != LightType::Directional) {
         record.place = light.GetPosition();
         record.range = light.GetRange();
     }
+    if (light.GetType() == LightType::Spot) record.cone = GetSpotCone(light, light.GetDirection());
     return record;
 }
 
-// One that lights nothing still throws its shadows in its direction. A point light that throws shadows has to shine
-// from here, for no other record has it.
+// The shadows of one that lights nothing still need its direction.
 void LightRecords::SetMain(const LightBase &light) {
-    if (light.GetType() == LightType::Point && light.GetShadowMap() && light.IsLitEnabled()) main = MakeRecord(light);
-    if (light.GetType() != LightType::Directional) return;
     if (light.IsLitEnabled()) main = MakeRecord(light);
-    main.place = light.GetDirection();
+    if (light.GetType() == LightType::Directional) main.place = light.GetDirection();
+}
+
+// Each frame has many draws that meet it: one line is enough until a frame has gone by without.
+void ReportSecondSun() {
+    static std::optional<uint32_t> last;
+    const bool isKnown = last && g_frameNumber - *last <= 1;
+    last = g_frameNumber;
+    if (!isKnown) common::LogError("more than one realtime dir light in the scene");
 }
 
 void LightRecords::Add(const LightBase &light) {
     if (!light.IsLitEnabled()) return;
-    if (light.GetType() == LightType::Point) {
+    if (light.GetType() != LightType::Directional) {
         if (size_t(pointCount) < points.size()) points[size_t(pointCount++)] = MakeRecord(light);
     } else if (std::exchange(hasDirectional, true)) {
-        common::LogError("more than one realtime dir light in the scene");
+        ReportSecondSun();
     } else {
         directional = MakeRecord(light);
     }
+}
+
+// It has the record that shaders shadow. Only a sun has it without a shadow map, where a scene is to have one such
+// light at most.
+bool IsMain(const LightBase &light) {
+    if (light.GetType() == LightType::Spot) return false;
+    return light.GetShadowMap() || (light.GetType() == LightType::Directional && g_renderSwitches.oneLight);
 }
 
 const LightBase *FindLight(const ILightUsage *lights, uint32_t index) {
@@ -82,7 +99,7 @@ LightRecords MakeRecords(const ILightUsage *lights, const LightOrder *order) {
         const LightBase *light = FindLight(lights, index);
         if (!light) break;
         // Wherever the order has the set's first light, and only if it has it: a channel may have left it out.
-        if (index == 0 && (light->GetShadowMap() || g_renderSwitches.oneLight))
+        if (index == 0 && IsMain(*light))
             records.SetMain(*light);
         else
             records.Add(*light);

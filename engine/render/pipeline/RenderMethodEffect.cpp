@@ -198,6 +198,7 @@ void RenderMethodEffect::TakeValues(const RenderContext &context) {
         common::LogError("Fatal error: %s, %s", technique.GetEffectPath(), context.GetName());
     technique.SetAlphaRef(0);
     technique.ApplyParamTable(values);
+    technique.SetAdded(material && material->GetDrawnMode() == TransparentMode::BlendAdd);
     if (!material)
         technique.SetAlphaRef(0);
     else if (g_renderSwitches.debugMode == DebugMode::Mipmaps)

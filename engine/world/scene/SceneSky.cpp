@@ -20,11 +20,24 @@ void Scene::SetMacros(std::span<const SceneMacro> macros) {
     if (sky_) ApplyMacros(*sky_->GetModel());
 }
 
-// Height fog has a formula of its own, and either would read the other's numbers as something else.
+// Each kind of fog has a formula of its own, and would read another's numbers as something else.
+static const char *GetFogType(int32_t mode) {
+    switch (mode) {
+    case FogDesc::kExponential:
+        return "FOG_TYPE_EXP";
+    case FogDesc::kExponentialSquared:
+        return "FOG_TYPE_EXP2";
+    case FogDesc::kHeight:
+        return "FOG_TYPE_HEIGHT";
+    default:
+        return "FOG_TYPE_LINEAR";
+    }
+}
+
 void Scene::SelectFogShaders(int32_t modeBefore) {
-    const bool isHeight = environment_.fog.mode == FogDesc::kHeight;
-    if (isHeight == (modeBefore == FogDesc::kHeight)) return;
-    const SceneMacro macro = {"FOG_TYPE", isHeight ? "FOG_TYPE_HEIGHT" : "FOG_TYPE_LINEAR"};
+    const std::string type = GetFogType(environment_.fog.mode);
+    if (type == GetFogType(modeBefore)) return;
+    const SceneMacro macro = {"FOG_TYPE", type};
     SetMacros({&macro, 1});
 }
 

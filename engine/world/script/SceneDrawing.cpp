@@ -101,7 +101,7 @@ constexpr Methods<PyScene> kMethods = {
                               "Modes: 1 none, 2 exponential, 3 squared exponential, 4 linear, 5 by height."),
     Method<GetFog>("get_fog", "get_fog() -> the nine values of set_fog"),
     Method<GetWeather>("get_weather_info", "get_weather_info() -> (rain, ripple, snow)"),
-    Method<SetWeather>("set_weather_info", "set_weather_info(rain, ripple, snow)"),
+    Method<SetWeather>("set_weather_info", "set_weather_info(rain, ripple, snow); for a game's own shaders"),
     Method<SetTimeInfo>("set_time_info", "set_time_info(four times, color)"),
     Method<Update>("update", "update(); the active scene is updated without it"),
     Method<Render>("render", "render(rt_id = 0, viewport = None, clear = False); from render.render\n"

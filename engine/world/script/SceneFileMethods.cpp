@@ -186,7 +186,9 @@ constexpr Methods<PyScene> kMethods = {
     Method<SetViewRange>("set_view_range", "set_view_range(lod, range)"),
 
     Method<LoadEnv>("load_env", "load_env(file) -> bool"),
-    Method<BlendEnv>("blend_env", "blend_env(file, four lightmap weights, shadow_color, ms) -> bool"),
+    Method<BlendEnv>("blend_env",
+                     "blend_env(file, four lightmap weights, shadow_color, ms) -> bool\n"
+                     "Of what it blends, the engine's shaders read the fog; the rest is for a game's own."),
     Method<&IScene::LoadPostProcess>("load_postprocess", "load_postprocess(file)"),
     Method<SetBackground>("set_background", "set_background(tex0, tex1, rate); rate 0 shows the first"),
     Method<&IScene::SetBackgroundVisible>("set_background_visible", "set_background_visible(visible)"),

@@ -330,10 +330,22 @@ void GeometrySfxBase::SubmitRenderItem(render::ISceneContext &context, render::I
 }
 
 void GeometrySfxBase::UpdateFog() {
-    enum { kNone, kByDepth, kByHeight };
+    const auto number = [](int32_t mode) -> float { // as lib/sfx.kfx counts them
+        switch (mode) {
+        case FogDesc::kNone:
+            return 0;
+        case FogDesc::kHeight:
+            return 2;
+        case FogDesc::kExponential:
+            return 3;
+        case FogDesc::kExponentialSquared:
+            return 4;
+        default:
+            return 1;
+        }
+    };
     const IScene *scene = hasFog_ && !is2D_ ? GetScene() : nullptr;
-    const int32_t mode = scene ? scene->GetFog().mode : FogDesc::kNone;
-    const float fog = mode == FogDesc::kNone ? kNone : mode == FogDesc::kHeight ? kByHeight : kByDepth;
+    const float fog = number(scene ? scene->GetFog().mode : FogDesc::kNone);
     if (std::exchange(shownFog_, fog) != fog) GetParams().SetFloat("sfx_fog", fog);
 }
 

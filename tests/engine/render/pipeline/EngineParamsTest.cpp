@@ -163,7 +163,7 @@ TEST_F(EngineParamsTest, Scene) {
         {"EnvSHGreen", Numbers(16, 32)},
         {"EnvSHBlue", Numbers(16, 33)},
         {"StaticEnv", {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 0}},
-        {"FogColor", {127 / 255.f, 1, 254 / 255.f, 63 / 255.f}},
+        {"FogColor", {127 / 255.f, 1, 254 / 255.f, 0.25f}}, // exponential fog needs its density as it is
         {"FogInfo", {10, 20, 30, 40}},
         {"FogInfoEX", {4, 3, 2, 1}},
         {"HeightFogDensity", {0.125f}},
@@ -171,7 +171,7 @@ TEST_F(EngineParamsTest, Scene) {
     });
     ExpectNumbers("FogEnable", {1}, true);
     environment.fog.mode = SceneEnvironment::Fog::kHeight;
-    ExpectNumbers("FogInfo", {0.25f, 3, 30, 40});
+    ExpectNumbers({{"FogInfo", {0.25f, 3, 30, 40}}, {"FogColor", {127 / 255.f, 1, 254 / 255.f, 63 / 255.f}}});
     environment.fog.mode = SceneEnvironment::Fog::kNone;
     ExpectNumbers("FogEnable", {0}, true);
     ExpectNumbers("DistantFog", {1, 128 / 255.f, 0, 1e7f});
@@ -273,12 +273,10 @@ TEST_F(EngineParamsTest, FourPointLightsAndOneDirectionalOne) {
     for (float red : {1, 2, 3, 4, 5, 6}) AddLight(LightType::Point, red);
     lights[0]->SetPointLightRef({0.25f, 0.25f, 0, 0});
     lights[1]->SetLitEnable(false);
-    AddLight(LightType::Spot, 7).SetShaderParam({1, 2, 3, 4});
-    lights.back()->SetCutoffAndBias({5, 6, 7, 8});
     const auto point = [](float red) { return Record({2 * red, 1, 0}, 1, {red, 2, 3}, 40); };
     ExpectNumbers({
         {"PointLightAttrs", Record({1.5f, 0.5f, 0}, 1, {1, 2, 3}, 40) + point(3) + point(4) + point(5)},
-        {"DirLightAttr", {0, 0, 0, 0, 14, 1, 0, 2, 1, 2, 3, 4, 0, 0.6f, 0.8f, 0.001f, 5, 6, 7, 8}},
+        {"DirLightAttr", kNoLight},
         {"ShadowLightAttr", kNoLight},
         {"LightPosition", {1, 2, 3}},
     });
@@ -290,9 +288,29 @@ TEST_F(EngineParamsTest, FourPointLightsAndOneDirectionalOne) {
     EXPECT_EQ(GetComplaints(), "");
 
     square.SetLightUsage(&scene->GetLightUsage());
+    AddLight(LightType::Directional, 7).SetShaderParam({1, 2, 3, 4});
+    lights.back()->SetCutoffAndBias({5, 6, 7, 8});
+    ExpectNumbers("DirLightAttr", {0, 0, 0, 0, 14, 1, 0, 3, 1, 2, 3, 4, 0, 0.6f, 0.8f, 0.001f, 5, 6, 7, 8});
+    EXPECT_EQ(GetComplaints(), "");
     AddLight(LightType::Directional, 8);
     ExpectNumbers("DirLightAttr", {0, 0, 0, 0, 14});
-    EXPECT_EQ(GetComplaints(), "[ERROR] more than one realtime dir light in the scene\n");
+    ExpectNumbers("DirLightAttr", {0, 0, 0, 0, 14});
+    EXPECT_EQ(GetComplaints(), "[ERROR] more than one realtime dir light in the scene\n") << "not in each frame";
+}
+
+// Its cone of 90 degrees fades from the middle on: the cosine of 45 degrees stands for its edge.
+TEST_F(EngineParamsTest, ASpotLightStandsAmongThePointLightsWithItsCone) {
+    LightBase &spot = AddLight(LightType::Spot, 1);
+    spot.SetInnerConeAngle(0);
+    spot.SetOuterConeAngle(std::numbers::pi_v<float> / 2);
+    const float slope = 1 / (1 - std::numbers::sqrt2_v<float> / 2);
+    ExpectNumbers({
+        {"PointLightAttrs",
+         {0, 0.6f * slope, 0.8f * slope, 1 - slope, 2, 1, 0, 2, 0, 0, 0, 0, 1, 2, 3, 40, 1, 0, 0, 0}},
+        {"DirLightAttr", kNoLight},
+        {"ShadowLightAttr", kNoLight},
+    });
+    ExpectNumbers("LightNum", {1}, true);
 }
 
 TEST_F(EngineParamsTest, TheFirstLightWithAShadowMapIsTheMainLight) {
@@ -323,6 +341,11 @@ struct OneLightTest : EngineParamsTest {
 TEST_F(OneLightTest, TheFirstLightIsTheMainLightWithoutOneToo) {
     AddLight(LightType::Directional, 1);
     ExpectNumbers({{"ShadowLightAttr", Record({2, 1, 0}, 3, {0, 0.6f, 0.8f})}, {"DirLightAttr", kNoLight}});
+}
+
+TEST_F(OneLightTest, ALampShinesWhereItIsTheFirst) {
+    AddLight(LightType::Point, 1);
+    ExpectNumbers({{"ShadowLightAttr", kNoLight}, {"PointLightAttrs", Record({2, 1, 0}, 1, {1, 2, 3}, 40)}});
 }
 
 } // namespace

@@ -48,6 +48,9 @@ TEST_F(LightPrepass, ASceneLooksAsItDoesWithout) {
     ILightBase &lamp = AddLight(LightType::Point, {1, 2, -2}, {1, 0.6f, 0.2f, 1});
     lamp.SetRange(6);
     lamp.SetCutoffAndBias({2, 0, 0, 0});
+    ILightBase &spot = AddLight(LightType::Spot, {-3, 3, -2}, {0.3f, 1, 1, 1});
+    spot.SetDirection({0.5f, -1, 0.3f});
+    spot.SetRange(12);
     AddLight(LightType::Point, {0, 1, 0}, {1, 1, 1, 1}).SetLitEnable(false);
     ExpectAlike("lights");
     sun.SetShadowQuality(0);
@@ -67,19 +70,21 @@ TEST_F(LightPrepass, ASceneLooksAsItDoesWithout) {
     ExpectAlike("no_environment");
 }
 
-TEST_F(LightPrepass, SoDoHeightFogAndAPointLightsShadow) {
+TEST_F(LightPrepass, SoDoFogsOfADensityAndAPointLightsShadow) {
     ILightBase &lamp = AddLight(LightType::Point, {0, 4, 0}, {1, 1, 1, 1});
     lamp.SetRange(15);
     lamp.SetShadowQuality(0);
     lamp.EnableShadow(true);
     AddSun().SetIntensity(0.3f);
-    for (const auto &context : contexts) {
-        context->GetMaterial()->GetShaderMacro()->SetMacro("FOG_TYPE", "FOG_TYPE_HEIGHT");
-        context->GetMaterial()->UpdateTechniqueForMacros();
+    environment.fog = {.color = {1, 1, 1, 1}, .density = 0.1f, .minHeight = 0.5f, .maxHeight = 3, .power = 2};
+    for (const auto &[mode, type] : {std::pair(5, "FOG_TYPE_HEIGHT"), {2, "FOG_TYPE_EXP"}, {3, "FOG_TYPE_EXP2"}}) {
+        environment.fog.mode = mode;
+        for (const auto &context : contexts) {
+            context->GetMaterial()->GetShaderMacro()->SetMacro("FOG_TYPE", type);
+            context->GetMaterial()->UpdateTechniqueForMacros();
+        }
+        ExpectAlike(type);
     }
-    environment.fog = {
-        .mode = 5, .color = {1, 1, 1, 1}, .density = 0.1f, .minHeight = 0.5f, .maxHeight = 3, .power = 2};
-    ExpectAlike("height_fog");
 }
 
 TEST_F(LightPrepass, WhatCannotBeDeferredIsDrawnAgainstTheSameDepth) {

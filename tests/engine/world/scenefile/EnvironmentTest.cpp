@@ -48,7 +48,7 @@ TEST_F(Environment, FogIsReadOnlyBesideTheAmbientLight) {
 }
 
 // With that of another kind, height fog shows nothing and linear fog hides everything.
-TEST_F(Environment, HeightFogHasShadersOfItsOwn) {
+TEST_F(Environment, EachKindOfFogHasShadersOfItsOwn) {
     const auto getShaders = [&] {
         const auto macros = scene->GetMacros();
         return macros.empty() ? std::string() : macros.back().value;
@@ -59,6 +59,11 @@ TEST_F(Environment, HeightFogHasShadersOfItsOwn) {
     EXPECT_EQ(getShaders(), "FOG_TYPE_HEIGHT");
     scene->SetFogParams({.mode = FogDesc::kLinear, .end = 40});
     EXPECT_EQ(getShaders(), "FOG_TYPE_LINEAR");
+    for (const auto &[mode, shaders] :
+         {std::pair(FogDesc::kExponential, "FOG_TYPE_EXP"), {FogDesc::kExponentialSquared, "FOG_TYPE_EXP2"}}) {
+        scene->SetFogParams({.mode = mode, .density = 0.01f});
+        EXPECT_EQ(getShaders(), shaders);
+    }
     LoadEnv("<AmbientLight/>", R"(FogMode="5")");
     EXPECT_EQ(getShaders(), "FOG_TYPE_HEIGHT");
     LoadEnv(R"(<AmbientLight/><Fog Mode="1"/>)");
