@@ -1,13 +1,10 @@
-// A scene's environment and its post-process stages, from the elements of scene files and environment files.
+// A scene's environment, from the elements of scene files and environment files.
 
 #include "engine/world/scene/EnvironmentXml.h"
 
-#include "engine/common/NumberText.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/game/ResourceFiles.h"
 #include "engine/render/IRenderer.h"
-#include "engine/render/material/IMaterial.h"
-#include "engine/render/material/IParamTable.h"
 #include "engine/utils/xml/XmlFields.h"
 #include "engine/world/WorldClock.h"
 #include "engine/world/lighting/DynamicGiMap.h"
@@ -18,7 +15,6 @@
 #include "engine/world/objects/IObjectMgr.h"
 #include "engine/world/scene/EnvBlend.h"
 #include "engine/world/scene/Scene.h"
-#include "engine/world/scene/SceneBackground.h"
 #include "engine/world/space/GraphOperation.h"
 #include "engine/world/space/Transform.h"
 
@@ -165,31 +161,6 @@ void ChangeLight(ILight &light, const XmlDoc &element) {
     light.SetRange(xml::Float(element, "Range"));
 }
 
-void SetStageParam(render::IMaterial &material, const std::string &key, const std::string &text) {
-    using enum render::ParamValueType;
-    constexpr std::string_view kTrue = "\xD5\xE6"; // the editor's word for it, in GBK
-    if (!material.GetParamTable()) return;
-    render::ParamValue value = (*material.GetParamTable())[key];
-    int32_t whole = text == kTrue; // the bools of effects are ints
-    float number = 0;
-    switch (value.GetType()) {
-    case Bool:
-        value.SetBool(text == kTrue);
-        break;
-    case Int:
-        common::ReadNumber(text, whole), value.SetInt(whole);
-        break;
-    case Float:
-        common::ReadNumber(text, number), value.SetFloat(number);
-        break;
-    case Texture:
-        material.SetTextureFile(key.c_str(), text.c_str());
-        break;
-    default:
-        break;
-    }
-}
-
 } // namespace
 
 Four ReadWeather(const XmlDoc &environment) {
@@ -255,43 +226,6 @@ void Scene::BlendEnv(const XmlDoc &target, const EnvBlendOptions &options) {
 void Scene::StepEnvironment(double now) {
     if (blend_ && !blend_->Step(now)) blend_.reset();
     environment_.ambientColor.Advance(now);
-}
-
-void Scene::LoadPostProcess(const char *path) {
-    XmlDoc stages = game::LoadXmlDocument(path);
-    if (!stages) return common::LogError("load postprocess error %s", path);
-    render::IRenderer &renderer = *g_interfaces.renderer;
-    // They may stand in the root, or in an element of their own there.
-    if (const XmlDoc first = stages.GetChild({}, 0);
-        first && !first->HasAttribute({}, "active") && !renderer.IsSupportPostProcess(xml::Name(first)))
-        stages = first;
-
-    xml::ForEachChild(stages, {}, [&](const XmlDoc &element) {
-        const std::string stage = xml::Name(element);
-        renderer.SetPostProcessActive(stage, xml::Bool(element, "active"), 1);
-        xml::ForEachChild(element, {}, [&](const XmlDoc &param) {
-            for (int32_t i = 0; i < renderer.GetPostProcessMaterialCount(stage); ++i)
-                if (render::IMaterial *material = renderer.GetPostProcessMaterial(stage, i))
-                    SetStageParam(*material, xml::String(param, "Key"), xml::String(param, "Val"));
-        });
-    });
-}
-
-bool Scene::SetBackground(const char *first, const char *second, float mix) {
-    return background_->Set(first, second, mix);
-}
-
-const char *Scene::GetBackgroundPath() const { return background_->GetPath().c_str(); }
-
-void Scene::SetBackgroundVisible(bool visible) { background_->isVisible = visible; }
-
-void Scene::SetUserProperty(const char *key, const UserProperty &value) {
-    if (key) userProperties_.insert_or_assign(key, value);
-}
-
-const UserProperty *Scene::GetUserProperty(const char *key) const {
-    const auto found = key ? userProperties_.find(key) : userProperties_.end();
-    return found == userProperties_.end() ? nullptr : &found->second;
 }
 
 } // namespace kivo::world

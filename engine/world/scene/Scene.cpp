@@ -327,6 +327,15 @@ IObjectGroup *Scene::GetObjectGroupAt(uint32_t index) const {
     return index < groups_.size() ? groups_[index] : nullptr;
 }
 
+void Scene::SetUserProperty(const char *key, const UserProperty &value) {
+    if (key) userProperties_.insert_or_assign(key, value);
+}
+
+const UserProperty *Scene::GetUserProperty(const char *key) const {
+    const auto found = key ? userProperties_.find(key) : userProperties_.end();
+    return found == userProperties_.end() ? nullptr : &found->second;
+}
+
 void Scene::SetFog(const FogDesc &fog) {
     const int32_t modeBefore = std::exchange(environment_.fog, fog).mode;
     SelectFogShaders(modeBefore);

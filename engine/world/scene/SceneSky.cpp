@@ -1,10 +1,11 @@
-// A scene's sky, and the shader macros that it gives to its models.
+// A scene's sky and background, and the shader macros that it gives to its models.
 #include "engine/terrain/ITerrain.h"
 #include "engine/world/mesh/IMeshData.h"
 #include "engine/world/model/Model.h"
 #include "engine/world/model/SkyBox.h"
 #include "engine/world/objects/IObjectMgr.h"
 #include "engine/world/scene/Scene.h"
+#include "engine/world/scene/SceneBackground.h"
 
 namespace kivo::world {
 
@@ -60,5 +61,13 @@ const char *Scene::GetSkyBoxFile() const {
 }
 
 render::IMaterial *Scene::GetSkyMaterial(uint32_t submesh) const { return sky_ ? sky_->GetMaterial(submesh) : nullptr; }
+
+bool Scene::SetBackground(const char *first, const char *second, float mix) {
+    return background_->Set(first, second, mix);
+}
+
+const char *Scene::GetBackgroundPath() const { return background_->GetPath().c_str(); }
+
+void Scene::SetBackgroundVisible(bool visible) { background_->isVisible = visible; }
 
 } // namespace kivo::world
