@@ -214,7 +214,8 @@ public:
     virtual IObjectMgr *GetObjectMgr(uint32_t typeId) const = 0;
     virtual void PrintStatistics() const = 0;
 
-    // Null when there is none of that name and, with `create`, all 128 places are taken.
+    // Null when there is none of that name; with `create` only when all 128 places are taken, which is logged. A group
+    // without members and without a visibility of its own gives its place to a new one when no other is left.
     virtual IObjectGroup *GetObjectGroup(const char *name, bool create) = 0;
     virtual IObjectGroup *GetObjectGroupAt(uint32_t index) const = 0;
     virtual ILODGroup &GetLODGroup() = 0;

@@ -68,22 +68,6 @@ bool ObjectGroup::IsHiddenByGroups(const ISpaceObject &object) const {
     return isHidden;
 }
 
-IModel *ObjectGroup::GetFirstModel() {
-    return AsModel(objects_.FindIf([](ISpaceObject &object) { return AsModel(&object); }));
-}
-
-AABB ObjectGroup::GetModelsBounds() {
-    std::optional<AABB> bounds;
-    ForEachModel([&](IModel &model) {
-        const AABB &box = model.GetSpaceNode()->GetBounding(BoundsSpace::World);
-        if (bounds)
-            bounds->SetMinMax(Min(bounds->min, box.min), Max(bounds->max, box.max));
-        else
-            bounds = box;
-    });
-    return bounds.value_or(AABB{.valid = 0});
-}
-
 void ObjectGroup::SetOpacity(const void *by, float share) {
     if (opacity_.Set(by, share)) ForEachModel([&](IModel &model) { model.SetOpacity(this, GetOpacity()); });
 }

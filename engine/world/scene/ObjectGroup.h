@@ -1,6 +1,5 @@
 #pragma once
 
-#include "engine/math3d/AABB.h"
 #include "engine/world/model/IModel.h"
 #include "engine/world/objects/OrderedSet.h"
 #include "engine/world/scene/IObjectGroup.h"
@@ -29,6 +28,9 @@ public:
     uint8_t GetProperty(int index) const override { return HasProperty(index) ? *visibility_ : 0; }
     bool HasProperty(int index) const override { return index == kVisibility && visibility_; }
 
+    // Nobody would miss it: it has neither members nor anything to impose on those who join.
+    bool IsUnused() const { return GetCount() == 0 && !visibility_ && GetOpacity() == 1; }
+
     // The rest concerns only the members that are models.
 
     template <class Visit>
@@ -37,9 +39,6 @@ public:
             if (IModel *model = AsModel(&object)) visit(*model);
         });
     }
-    IModel *GetFirstModel();
-    // Around their world boxes; all zeros without models.
-    AABB GetModelsBounds();
 
     // As a visible object's: all members fade, also those who join later.
     void SetOpacity(const void *by, float share);

@@ -318,8 +318,14 @@ IObjectGroup *Scene::GetObjectGroup(const char *name, bool create) {
     if (!name) return nullptr;
     for (ObjectGroup *group : groups_)
         if (group && std::strcmp(group->GetName(), name) == 0) return group;
-    const auto place = std::ranges::find(groups_, nullptr);
-    if (!create || place == groups_.end()) return nullptr;
+    if (!create) return nullptr;
+    auto place = std::ranges::find(groups_, nullptr);
+    if (place == groups_.end()) place = std::ranges::find_if(groups_, &ObjectGroup::IsUnused);
+    if (place == groups_.end()) {
+        LogError("No place for the object group %s: the scene has %d already!", name, int(groups_.size()));
+        return nullptr;
+    }
+    if (*place) (*place)->Release();
     return *place = new ObjectGroup(*this, name, uint32_t(place - groups_.begin()));
 }
 

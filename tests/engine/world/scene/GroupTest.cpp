@@ -1,5 +1,5 @@
 #include "engine/world/objects/IObjectMgr.h"
-#include "engine/world/scene/IObjectGroup.h"
+#include "engine/world/scene/ObjectGroup.h"
 #include "tests/support/world/FakeModel.h"
 #include "tests/support/world/WorldFixture.h"
 
@@ -10,8 +10,12 @@ using namespace tests;
 using GroupTest = WorldTest;
 
 TEST_F(GroupTest, ASceneHas128EachWithABitOfItsOwn) {
-    for (int i = 0; i < 128; ++i) ASSERT_TRUE(scene->GetObjectGroup(std::to_string(i).c_str(), true));
+    Probe &everywhere = Place(*scene, new Probe, {});
+    for (int i = 0; i < 128; ++i)
+        ASSERT_TRUE(scene->GetObjectGroup(std::to_string(i).c_str(), true)->AddObject(&everywhere));
     EXPECT_EQ(scene->GetObjectGroup("128", true), nullptr);
+    EXPECT_TRUE(log.Has("No place for the object group 128: the scene has 128 already!"));
+    log.Clear();
     EXPECT_EQ(scene->GetObjectGroupAt(128), nullptr);
     EXPECT_EQ(scene->GetObjectGroup("0", true)->GetMask(), (GroupMask{{0x80000000, 0, 0, 0}}));
     EXPECT_EQ(scene->GetObjectGroup("33", false)->GetMask(), (GroupMask{{0, 0x40000000, 0, 0}}));
@@ -25,10 +29,20 @@ TEST_F(GroupTest, ASceneHas128EachWithABitOfItsOwn) {
 
     scene->RemoveObject(&probe);
     EXPECT_EQ(probe.GetGroupMask(), GroupMask{});
-    for (uint32_t i : {0, 5, 127}) EXPECT_EQ(scene->GetObjectGroupAt(i)->GetCount(), 0);
+    for (uint32_t i : {0, 5, 127}) EXPECT_EQ(scene->GetObjectGroupAt(i)->GetCount(), 1);
     EXPECT_FALSE(scene->GetObjectGroupAt(0)->AddObject(&probe));
     EXPECT_TRUE(log.Lines().empty());
     SafeReleaseWithChildren(probe);
+}
+
+TEST_F(GroupTest, AnEmptyOneGivesItsPlaceUnlessItWouldHideOrFadeWhoJoins) {
+    for (int i = 0; i < 128; ++i) scene->GetObjectGroup(std::to_string(i).c_str(), true);
+    for (int i = 0; i < 126; ++i) scene->GetObjectGroupAt(uint32_t(i))->SetProperty(IObjectGroup::kVisibility, 1);
+    static_cast<ObjectGroup *>(scene->GetObjectGroupAt(126))->SetOpacity(this, 0.5f);
+    EXPECT_EQ(scene->GetObjectGroup("a", true)->GetMask(), GroupMask::Of(127));
+    EXPECT_EQ(scene->GetObjectGroup("b", true)->GetMask(), GroupMask::Of(127));
+    EXPECT_EQ(scene->GetObjectGroup("a", false), nullptr);
+    EXPECT_TRUE(log.Lines().empty());
 }
 
 TEST_F(GroupTest, HidesItsMembersAndThoseWhoJoinLater) {
