@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/math3d/ColorChannels.h"
+#include "engine/world/objects/Wishes.h"
 
 namespace kivo::world {
 
@@ -13,13 +14,14 @@ constexpr math3d::Color Mix(const math3d::Color &from, const math3d::Color &to, 
     return {Mix(from.r, to.r, t), Mix(from.g, to.g, t), Mix(from.b, to.b, t), Mix(from.a, to.a, t)};
 }
 
-// A value that somebody may be fading over time. `target` is what was last set; a fade goes from `from` to `to`, and
-// `current` is what shows. Times are the milliseconds of IUtils.
+// A value that somebody may be fading over time. `target` is what was last set, and stays when somebody wishes for
+// another value; a fade goes from `from` to `to`, and `current` is what shows. Times are the milliseconds of IUtils.
 template <class Value>
 struct Transition {
     double start = 0;
     float duration = -1; // a fade runs while it is above 0
     Value target{}, from{}, to{}, current{};
+    Wishes<Value> wishes;
 
     constexpr bool IsFading() const { return duration > 0; }
     // Shows at once, unless a fade runs.
@@ -34,7 +36,20 @@ struct Transition {
         start = now, duration = milliseconds;
         if (!IsFading()) current = to;
     }
-    constexpr void FadeBack(double now, float milliseconds) { FadeTo(target, now, milliseconds); }
+    constexpr void Wish(const void *by, const Value &value, double now, float milliseconds) {
+        wishes.Add(by, value);
+        FadeTo(value, now, milliseconds);
+    }
+    // Back to the wish before his, or to the target. Nothing fades when somebody else's is heard.
+    constexpr void Withdraw(const void *by, double now, float milliseconds) {
+        if (wishes.Remove(by)) FadeTo(wishes.Hear(target), now, milliseconds);
+    }
+    // The same at once, whatever fades.
+    constexpr void Withdraw(const void *by) {
+        wishes.Remove(by);
+        duration = -1;
+        from = to = current = wishes.Hear(target);
+    }
     // False when no fade runs any more; one that ends leaves its last value showing.
     constexpr bool Advance(double now) {
         if (!IsFading()) return false;
@@ -42,11 +57,6 @@ struct Transition {
         current = share < 1 ? Mix(from, to, share > 0 ? share : 0) : to;
         if (share >= 1) duration = -1;
         return IsFading();
-    }
-    // Back at the target, at once.
-    constexpr void Settle() {
-        duration = -1;
-        SetTarget(target);
     }
 };
 

@@ -2,6 +2,7 @@
 
 #include "engine/world/objects/ICamera.h"
 #include "engine/world/scene/ObjectGroup.h"
+#include "engine/world/scene/SceneNode.h"
 #include "engine/world/space/ISpaceNode.h"
 
 #include <algorithm>
@@ -35,6 +36,24 @@ bool ModelFader::IsInTheWay(const AABB &box) const {
     return std::isfinite(frustum_.corners[7].x) && !frustum_.CullBox(box.GetCenter(), box.half, true);
 }
 
+const SceneNode *ModelFader::GetLayer(const IModel &model) {
+    const SceneNode *layer = SceneNode::GetLayer(model);
+    return layer && layer->IsChunk() ? nullptr : layer;
+}
+
+void ModelFader::CollectParts(ObjectGroup &group) {
+    parts_.clear();
+    group.ForEachModel([&](IModel &model) {
+        const SceneNode *layer = GetLayer(model);
+        const AABB &box = model.GetSpaceNode()->GetBounding(BoundsSpace::World);
+        const auto known = std::ranges::find(parts_, layer, &Part::layer);
+        if (known == parts_.end())
+            parts_.push_back({layer, box, group.GetMemberOpacity(model)});
+        else
+            known->box.SetMinMax(Min(known->box.min, box.min), Max(known->box.max, box.max));
+    });
+}
+
 void ModelFader::Step(std::span<ObjectGroup *const> groups, double now) {
     const double passed = now - lastTime_.value_or(now);
     lastTime_ = now;
@@ -51,8 +70,12 @@ void ModelFader::Step(std::span<ObjectGroup *const> groups, double now) {
                 const AABB &box = model.GetSpaceNode()->GetBounding(BoundsSpace::World);
                 group->SetMemberOpacity(model, fade(group->GetMemberOpacity(model), box));
             });
-        else if (name.starts_with("autohide_") && group->GetFirstModel())
-            group->SetOpacity(this, fade(group->GetOpacity(this), group->GetModelsBounds()));
+        if (!name.starts_with("autohide_")) continue;
+        CollectParts(*group);
+        for (Part &part : parts_) part.opacity = fade(part.opacity, part.box);
+        group->ForEachModel([&](IModel &model) {
+            group->SetMemberOpacity(model, std::ranges::find(parts_, GetLayer(model), &Part::layer)->opacity);
+        });
     }
 }
 

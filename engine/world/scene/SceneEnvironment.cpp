@@ -6,6 +6,16 @@
 
 namespace kivo::world {
 
+void SceneEnvironment::WishForBackground(const void *by, std::optional<math3d::Color32> color) {
+    // Whoever has set it since the last wish has set the scene's own.
+    if (backgroundColor != backgroundWishes.Hear(backgroundBelowWishes)) backgroundBelowWishes = backgroundColor;
+    if (color)
+        backgroundWishes.Add(by, *color);
+    else
+        backgroundWishes.Remove(by);
+    backgroundColor = backgroundWishes.Hear(backgroundBelowWishes);
+}
+
 std::optional<float> SceneEnvironment::GetFogCullingDepth() const {
     // Where e^-5 of a colour is left.
     constexpr float kThickness = 5;

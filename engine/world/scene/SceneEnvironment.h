@@ -58,6 +58,8 @@ struct SceneEnvironment {
     bool giEnabled = true;
     math3d::Color skyLightColor, globalAmbientColor; // what the light maps were baked with
     math3d::Color32 backgroundColor = 0xFFAAAA4A;
+    math3d::Color32 backgroundBelowWishes; // good while there are any
+    Wishes<math3d::Color32> backgroundWishes;
     ColorTransition ambientColor{0u};
     TextureRef illuminationTexture;
     Four illuminationParams = {};
@@ -86,6 +88,8 @@ struct SceneEnvironment {
     math3d::Matrix3 reflectionRotation = {{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}};
     std::array<float, 16> shRed = {}, shGreen = {}, shBlue = {}; // spherical harmonics
 
+    // Without a colour he withdraws his wish.
+    void WishForBackground(const void *by, std::optional<math3d::Color32> color);
     // The depth from which the fog hides everything, if models are to be culled by it.
     std::optional<float> GetFogCullingDepth() const;
     // As it shows now. The textures are borrowed from this record.

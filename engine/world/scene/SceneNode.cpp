@@ -31,6 +31,13 @@ SceneNode::SceneNode(const char *name) : SpaceNode(g_names.NextName()) {
 
 SceneNode::~SceneNode() = default;
 
+const SceneNode *SceneNode::GetLayer(const ISpaceObject &object) {
+    ISpaceNode *node = object.GetSpaceNode();
+    while (node && node->GetParent() && node->GetParent()->GetNodeType() != NodeType::SceneRoot)
+        node = node->GetParent();
+    return node && node->GetParent() ? Of(node) : nullptr;
+}
+
 void SceneNode::Release() {
     GraphOperation operation;
     SpaceNode::Release();

@@ -31,11 +31,15 @@ public:
         return node && node->GetNodeType() == NodeType::SceneNode ? static_cast<SceneNode *>(node) : nullptr;
     }
 
+    // The one whose file has brought the object, or that scripts have added it to. Null outside a scene.
+    static const SceneNode *GetLayer(const ISpaceObject &object);
+
     // Free, and its maker's. Without a name it gets the next of "SceneNode_0", "SceneNode_1", and so on.
     explicit SceneNode(const char *name = nullptr);
 
     int32_t fileId = -1; // by which its scene unloads it
     int32_t chunkX = kNoChunk, chunkZ = kNoChunk;
+    bool IsChunk() const { return chunkX != kNoChunk; }
     int32_t lod = 0;
 
     // --- While it is outside a scene

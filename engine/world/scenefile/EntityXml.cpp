@@ -117,15 +117,15 @@ std::optional<GroupMask> ReadUuid(const XmlDoc &element) {
 }
 
 EntityRecord ReadEntity(const XmlDoc &element) {
-    EntityRecord entity = {.file = xml::UInt(element, "FilePathIndex", kNoIndex),
-                           .flags = xml::UInt(element, "Flag"),
-                           .name = xml::String(element, "Name"),
-                           .transform = LoadTransform(element),
-                           .uuid = ReadUuid(element),
-                           .billboard = BillboardType(xml::Int(element, "BillboardType")),
-                           .renderLevel = xml::Int(element, "RenderLevel"),
-                           .modelFlags = uint32_t(xml::Int(element, "ModelFlag")),
-                           .lightChannel = int32_t(xml::UInt(element, "LightChannel", ~0u))};
+    EntityRecord entity = {{.file = xml::UInt(element, "FilePathIndex", kNoIndex),
+                            .flags = xml::UInt(element, "Flag"),
+                            .name = xml::String(element, "Name"),
+                            .renderLevel = xml::Int(element, "RenderLevel"),
+                            .modelFlags = uint32_t(xml::Int(element, "ModelFlag")),
+                            .lightChannel = int32_t(xml::UInt(element, "LightChannel", ~0u))},
+                           {.billboard = BillboardType(xml::Int(element, "BillboardType"))},
+                           LoadTransform(element),
+                           ReadUuid(element)};
     if (entity.flags & NodeFlag::kDetour) {
         entity.detourType = int32_t(xml::UInt(element, "DetourModelType"));
         entity.detourArea = int32_t(xml::UInt(element, "DetourAreaType", 1));

@@ -4,7 +4,8 @@
 #include "engine/render/material/IMaterial.h"
 #include "engine/world/WorldClock.h"
 #include "engine/world/WorldState.h"
-#include "engine/world/model/IModel.h"
+#include "engine/world/mesh/MeshSkeletalData.h"
+#include "engine/world/model/Model.h"
 #include "engine/world/scene/PointCloudData.h"
 #include "engine/world/scene/SceneNode.h"
 #include "engine/world/scenefile/NodeCollision.h"
@@ -15,22 +16,25 @@
 #include "engine/world/trigger/SceneTrigger.h"
 #include "engine/world/vegetation/VegetationSet.h"
 
+#include <set>
+
 namespace kivo::world {
 
 using common::LogError;
 
 namespace {
 
-// In place of the index of a model's object group.
-constexpr uint32_t kNoGroup = ~0u, kFadesAlone = ~1u;
-
-bool CanBeInstanced(const IModel &model) {
+// Whatever a model has beside that, it has only once.
+bool IsOnlyAPicture(const Model &model) {
     for (uint32_t i = 0; i < model.GetSubmeshCount(); ++i) {
         const render::IMaterial *material = model.GetSubMaterial(i);
         const int mode = material ? int(material->GetTransparentMode()) : 0;
         if (mode != kOpaqueMode && mode != kAlphaTestMode) return false;
     }
-    return true;
+    for (uint32_t i = 0; const SocketData *socket = model.GetSocket(i); ++i)
+        if (!socket->boundObjects.empty()) return false;
+    const auto *character = dynamic_cast<const MeshSkeletalData *>(model.GetMeshData(0));
+    return !model.IsPickable() && !model.HasPhysics() && (!character || character->GetAnimEntries().triggers.empty());
 }
 
 bool HasLevels(const LodRecord &lod) {
@@ -49,7 +53,7 @@ SceneBuilder::SceneBuilder(SceneUnserializer &file, const math3d::Matrix &placem
     node_->SetWorldMatrix(placement);
     if (records_.bounds) node_->SetBounding(*records_.bounds, BoundsSpace::Local);
     node_->SetPointCloudData(file.TakePointCloud());
-    if (g_worldSettings.modelClone) AssignCloneGroups();
+    if (g_worldSettings.modelClone) SortIntoGroups();
 
     const AudioRecord silence, &audio = GetReadyAudio() ? records_.audio : silence;
     stages_ = {
@@ -153,8 +157,8 @@ bool SceneBuilder::MakeModel(size_t index) {
         ++cloneCount_;
         return true;
     }
-    IModel *model = AsModel(models_.emplace_back(CreateEntity(entity)));
-    if (likeness && model && CanBeInstanced(*model)) {
+    Model *model = Model::Of(models_.emplace_back(CreateEntity(entity)));
+    if (likeness && model && IsOnlyAPicture(*model)) {
         clonesByLikeness_[*likeness] = clones_.size();
         clones_.push_back({model, {ReadClonePlacement(entity)}});
     }
@@ -191,26 +195,33 @@ bool SceneBuilder::MakeObjectGroup(size_t index) {
 
 // --- Instances
 
-void SceneBuilder::AssignCloneGroups() {
-    cloneGroups_.assign(records_.models.size(), kNoGroup);
+// What fades or moves as one may be one model. A model that does so alone is in a group of its own.
+void SceneBuilder::SortIntoGroups() {
+    groupsOf_.resize(records_.models.size());
     for (uint32_t index = 0; const ObjectGroupRecord &group : records_.groups) {
-        const uint32_t value = group.name.starts_with("autohide") ? kFadesAlone : index++;
+        const bool isEachAlone = group.name.starts_with("autohide");
         for (const auto [isEffect, member] : group.members)
-            if (!isEffect && member < cloneGroups_.size() && cloneGroups_[member] != kFadesAlone)
-                cloneGroups_[member] = value;
+            if (!isEffect && member < groupsOf_.size()) groupsOf_[member].push_back(isEachAlone ? ~member : index);
+        ++index;
     }
+    std::set<std::string_view> targets;
+    for (const TriggerRecord &trigger : records_.triggers)
+        for (const TriggerEventRecord &event : trigger.events) targets.insert(event.target);
+    for (uint32_t i = 0; i < groupsOf_.size(); ++i)
+        if (const std::string &name = records_.models[i].name; !name.empty() && targets.contains(name))
+            groupsOf_[i].push_back(~i);
 }
 
-// Nothing for one that needs a model of its own. Instances have one level of detail between them, and one light map
-// each.
+// Nothing for one that needs a model of its own.
 std::optional<SceneBuilder::Likeness> SceneBuilder::GetLikeness(size_t model) const {
     const EntityRecord &entity = records_.models[model];
+    const OwnTraits &own = entity, usual = {.lod = entity.lod && !HasLevels(*entity.lod) ? entity.lod : std::nullopt};
     const size_t lightMapCount = entity.lightMaps ? entity.lightMaps->size() : 0;
-    if (cloneGroups_.empty() || cloneGroups_[model] == kFadesAlone || (entity.flags & EntityFlag::kUnique) ||
-        (entity.modelFlags & (IModel::kEnablePhysics | IModel::kCollected)) || lightMapCount > 1 ||
-        !entity.mirror.empty() || entity.IsPlant() || (entity.lod && HasLevels(*entity.lod)))
+    if (groupsOf_.empty() || own != usual || lightMapCount > 1 ||
+        (entity.flags & (EntityFlag::kUnique | EntityFlag::kPlant)) ||
+        (entity.modelFlags & (IModel::kEnablePhysics | IModel::kCollected)))
         return {};
-    return Likeness{entity.file, entity.flags, cloneGroups_[model], entity.transform.IsMirrored(),
+    return Likeness{entity, groupsOf_[model], entity.transform.IsMirrored(),
                     lightMapCount == 1 && file_.GetLightmapTexture(entity.lightMaps->front().texture)};
 }
 
@@ -272,7 +283,8 @@ bool SceneBuilder::MakeTrack(size_t index) {
 }
 
 bool SceneBuilder::MakeTrigger(size_t index) {
-    node_->AddTrigger(std::make_unique<SceneTrigger>(records_.triggers[index], node_->GetWorldTransform()));
+    node_->AddTrigger(
+        std::make_unique<SceneTrigger>(records_.triggers[index], node_->GetWorldTransform(), node_.get()));
     return true;
 }
 

@@ -9,6 +9,7 @@
 namespace kivo::world {
 
 class IModel;
+class Model;
 class NodeCollision;
 class SceneNode;
 class VegetationSet;
@@ -37,12 +38,13 @@ private:
     };
     // What models must share to be instances of one.
     struct Likeness {
-        uint32_t file, flags, group;
+        SharedTraits traits;
+        std::vector<uint32_t> groups;
         bool isMirrored, hasLightMap;
         auto operator<=>(const Likeness &) const = default;
     };
     struct Clones {
-        IModel *model;
+        Model *model;
         std::vector<render::InstanceRecord> instances;
     };
 
@@ -65,7 +67,7 @@ private:
     ISpaceObject *CreateObject(const EntityRecord &entity, ISpaceNode &parent);
     void ApplyModelLightmaps(IModel &model, const EntityRecord &entity) const;
     void ApplyModelLod(IModel &model, const LodRecord &lod) const;
-    void AssignCloneGroups();
+    void SortIntoGroups();
     std::optional<Likeness> GetLikeness(size_t model) const;
     render::InstanceRecord ReadClonePlacement(const EntityRecord &entity) const;
 
@@ -78,7 +80,7 @@ private:
     size_t stage_ = 0, next_ = 0;
 
     std::vector<ISpaceObject *> models_, effects_; // null where a record has given none
-    std::vector<uint32_t> cloneGroups_;            // of each model; empty while the world clones none
+    std::vector<std::vector<uint32_t>> groupsOf_;  // each model; empty while the world merges none
     std::map<Likeness, size_t> clonesByLikeness_;
     std::vector<Clones> clones_;
     int cloneCount_ = 0;

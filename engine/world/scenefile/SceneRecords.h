@@ -38,25 +38,38 @@ struct LodRecord {
     std::string preset; // wins over the distances
     LodDistances distances = {-1, -1};
     uint32_t coarseFile = kNoIndex;
+
+    bool operator==(const LodRecord &) const = default;
 };
 
-struct EntityRecord {
+// What many models can have in common and still be the instances of one, each with a place and a light map of its own.
+struct SharedTraits {
     uint32_t file = kNoIndex; // of SceneRecords::files
     uint32_t flags = 0;
     std::string name;
-    Transform transform;
-    std::optional<GroupMask> uuid;
-    BillboardType billboard = BillboardType::None;
     int32_t renderLevel = 0;
-    std::vector<std::pair<std::string, std::string>> attributes;
-
-    // For models alone.
     uint32_t modelFlags = 0;
     int32_t lightChannel = IModelLighting::kAllChannels;
     int32_t detourType = 0, detourArea = 1;
-    std::optional<std::vector<LightMapRecord>> lightMaps;
+
+    auto operator<=>(const SharedTraits &) const = default;
+};
+
+// What no instance can have. A model for which any of this is not as usual is a model of its own.
+struct OwnTraits {
+    BillboardType billboard = BillboardType::None;
+    std::vector<std::pair<std::string, std::string>> attributes;
     std::optional<LodRecord> lod;
     std::string mirror; // its UUID
+
+    bool operator==(const OwnTraits &) const = default;
+};
+
+// A model or an effect. What a new attribute does decides which of the traits it joins.
+struct EntityRecord : SharedTraits, OwnTraits {
+    Transform transform;
+    std::optional<GroupMask> uuid;
+    std::optional<std::vector<LightMapRecord>> lightMaps;
 
     bool IsPlant() const { return (flags & EntityFlag::kModel) && (flags & EntityFlag::kPlant); }
 };

@@ -4,11 +4,27 @@
 
 namespace kivo::world {
 
-SceneTrigger::SceneTrigger(const TriggerRecord &record, const Transform &placement)
-    : name_(record.name), transform_(record.transform) {
+namespace {
+
+// It takes as long as it would where it stands in the file.
+void PlaceRoute(TriggerEventRecord &route, const Transform &placement) {
+    const float length = (route.end - route.start).Length();
+    for (math3d::Vector3 *point : {&route.start, &route.end}) *point = placement.TransformPoint(*point);
+    if (!placement.IsScaled() || length == 0) return;
+    const float speed = std::bit_cast<float>(route.values[0]) * (route.end - route.start).Length() / length;
+    route.values[0] = std::bit_cast<uint32_t>(speed);
+}
+
+} // namespace
+
+SceneTrigger::SceneTrigger(const TriggerRecord &record, const Transform &placement, const SceneNode *layer)
+    : name_(record.name), layer_(layer), transform_(record.transform) {
     transform_.Combine(placement);
     for (const TriggerEventRecord &event : record.events)
-        if (TriggerEventRecord *added = AddEvent(event.kind)) *added = event;
+        if (TriggerEventRecord *added = AddEvent(event.kind)) {
+            *added = event;
+            if (event.kind == TriggerEventKind::Route) PlaceRoute(*added, placement);
+        }
 }
 
 bool SceneTrigger::Contains(const math3d::Vector3 &point) const {
@@ -25,6 +41,7 @@ bool SceneTrigger::TakesPart(const TriggerEvent &event) const {
 void SceneTrigger::OnEnter(Scene &scene, double now) {
     constexpr double kLongAfter = 60000; // milliseconds
     isInside_ = isRunning_ = true;
+    scene_ = &scene;
     // An event of the first visit that is still fading would stay half way.
     if (visits_ == 1)
         for (const auto &event : events_)
@@ -58,12 +75,13 @@ TriggerEventRecord *SceneTrigger::GetEvent(uint32_t index) {
 }
 
 TriggerEventRecord *SceneTrigger::AddEvent(TriggerEventKind kind) {
-    std::unique_ptr<TriggerEvent> event = TriggerEvent::Create(kind);
+    std::unique_ptr<TriggerEvent> event = TriggerEvent::Create(kind, layer_);
     return event ? &events_.emplace_back(std::move(event))->record : nullptr;
 }
 
 bool SceneTrigger::RemoveEvent(uint32_t index) {
     if (index >= events_.size()) return false;
+    if (isInside_ || isRunning_) events_[index]->Reset(*scene_, isInside_ && TakesPart(*events_[index]));
     std::swap(events_[index], events_.back());
     events_.pop_back();
     return true;

@@ -9,8 +9,9 @@ namespace kivo::world {
 class SceneTrigger final : public ISceneTrigger {
 public:
     SceneTrigger() = default;
-    // Where the file that holds it has been placed. Events of unknown kinds are left out.
-    SceneTrigger(const TriggerRecord &record, const Transform &placement);
+    // Where the file that holds it has been placed, and the node that carries the file, if one does. Events of unknown
+    // kinds are left out.
+    SceneTrigger(const TriggerRecord &record, const Transform &placement, const SceneNode *layer = nullptr);
 
     void SetName(std::string name) { name_ = std::move(name); }
     const std::string &GetName() const { return name_; }
@@ -37,8 +38,10 @@ private:
 
     std::vector<std::unique_ptr<TriggerEvent>> events_;
     std::string name_;
+    const SceneNode *layer_ = nullptr;
     Transform transform_;
-    uint32_t visits_ = 0; // since the last reset
+    Scene *scene_ = nullptr; // that it has last changed; good while it is inside or running
+    uint32_t visits_ = 0;    // since the last reset
     bool isInside_ = false;
     bool isRunning_ = false; // some event wants updates
 };

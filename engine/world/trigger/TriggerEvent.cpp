@@ -7,6 +7,7 @@
 #include "engine/world/objects/Light.h"
 #include "engine/world/scene/ObjectGroup.h"
 #include "engine/world/scene/Scene.h"
+#include "engine/world/scene/SceneNode.h"
 #include "engine/world/sfx/ISfxBase.h"
 
 namespace kivo::world {
@@ -18,15 +19,45 @@ namespace {
 
 constexpr float kBlendTime = 2000; // milliseconds
 
-ISpaceObject *Find(const Scene &scene, uint32_t typeId, const std::string &name) {
-    const IObjectMgr *manager = scene.GetObjectMgr(typeId);
-    return manager ? manager->FindObject(name.c_str()) : nullptr;
-}
-IModel *FindModel(const Scene &scene, const std::string &name) { return AsModel(Find(scene, TypeId::kModel, name)); }
-ISfxBase *FindEffect(const Scene &scene, const std::string &name) { return AsSfx(Find(scene, TypeId::kSfx, name)); }
-ObjectGroup *FindGroup(Scene &scene, const std::string &name) {
-    return static_cast<ObjectGroup *>(scene.GetObjectGroup(name.c_str(), false));
-}
+// An event with a target, which is one of the trigger's own file before it is any other of that name: a file may be
+// loaded twice.
+class TargetEvent : public TriggerEvent {
+protected:
+    ISpaceObject *Find(const Scene &scene, uint32_t typeId) const {
+        ISpaceObject *found = nullptr;
+        ObjectQuery query([&](ISpaceObject &object, int) {
+            const bool isOwn = IsOwn(object);
+            if (isOwn || !found) found = &object;
+            return !isOwn;
+        });
+        if (IObjectMgr *manager = record.target.empty() ? nullptr : scene.GetObjectMgr(typeId))
+            manager->QueryObjects(query, record.target.c_str());
+        return found;
+    }
+    IModel *FindModel(const Scene &scene) const { return AsModel(Find(scene, TypeId::kModel)); }
+    ISfxBase *FindEffect(const Scene &scene) const { return AsSfx(Find(scene, TypeId::kSfx)); }
+
+    static ObjectGroup *FindGroup(Scene &scene, const std::string &name) {
+        return static_cast<ObjectGroup *>(scene.GetObjectGroup(name.c_str(), false));
+    }
+    // A chunk has only a part of its land's groups.
+    bool HasOwnMembers(ObjectGroup &group) const {
+        bool hasAny = false;
+        ObjectQuery query([&](ISpaceObject &object, int) { return !(hasAny = IsOwn(object)); });
+        if (layer_ && !layer_->IsChunk()) group.ForEach(query);
+        return hasAny;
+    }
+    void ForEachTarget(ObjectGroup &group, auto visit) const {
+        const bool onlyOwn = HasOwnMembers(group);
+        ObjectQuery query([&](ISpaceObject &object, int) {
+            if (!onlyOwn || IsOwn(object)) visit(object);
+        });
+        group.ForEach(query);
+    }
+
+private:
+    bool IsOwn(const ISpaceObject &object) const { return layer_ && SceneNode::GetLayer(object) == layer_; }
+};
 
 // --- Light and air
 
@@ -34,31 +65,29 @@ ObjectGroup *FindGroup(Scene &scene, const std::string &name) {
 class SceneAmbientEvent final : public TriggerEvent {
     void OnEnter(Scene &scene, double now) override {
         SceneEnvironment &environment = scene.GetEnvironment();
-        environment.ambientColor.FadeTo(ToColor(record.values[0]), now, kBlendTime);
-        background_ = std::exchange(environment.backgroundColor, record.values[0]);
+        environment.ambientColor.Wish(this, ToColor(record.values[0]), now, kBlendTime);
+        environment.WishForBackground(this, record.values[0]);
     }
     void OnLeave(Scene &scene, double now) override {
-        scene.GetEnvironment().ambientColor.FadeBack(now, kBlendTime);
-        scene.GetEnvironment().backgroundColor = background_;
+        scene.GetEnvironment().ambientColor.Withdraw(this, now, kBlendTime);
+        scene.GetEnvironment().WishForBackground(this, {});
     }
-    void Reset(Scene &scene, bool wasInside) override {
-        scene.GetEnvironment().ambientColor.Settle();
-        if (wasInside) scene.GetEnvironment().backgroundColor = background_;
+    void Reset(Scene &scene, bool) override {
+        scene.GetEnvironment().ambientColor.Withdraw(this);
+        scene.GetEnvironment().WishForBackground(this, {});
     }
-
-    Color32 background_;
 };
 
 class SceneFogEvent final : public TriggerEvent {
     void OnEnter(Scene &scene, double now) override {
         FogDesc &fog = scene.GetEnvironment().fog;
         const auto [color, start, height, unused] = record.values;
-        fog.color.FadeTo(ToColor(color), now, kBlendTime);
-        if (start != record.kNoValue) fog.start.FadeTo(float(start), now, kBlendTime);
-        if (height != record.kNoValue) fog.custom0.FadeTo(float(height), now, kBlendTime);
+        fog.color.Wish(this, ToColor(color), now, kBlendTime);
+        if (start != record.kNoValue) fog.start.Wish(this, float(start), now, kBlendTime);
+        if (height != record.kNoValue) fog.custom0.Wish(this, float(height), now, kBlendTime);
     }
     void OnLeave(Scene &scene, double now) override {
-        ForEachValue(scene, [&](auto &value) { value.FadeBack(now, kBlendTime); });
+        ForEachValue(scene, [&](auto &value) { value.Withdraw(this, now, kBlendTime); });
     }
     bool Update(Scene &scene, double now) override {
         bool isFading = false;
@@ -66,7 +95,7 @@ class SceneFogEvent final : public TriggerEvent {
         return isFading;
     }
     void Reset(Scene &scene, bool) override {
-        ForEachValue(scene, [](auto &value) { value.Settle(); });
+        ForEachValue(scene, [&](auto &value) { value.Withdraw(this); });
     }
 
     static void ForEachValue(Scene &scene, auto visit) {
@@ -75,12 +104,12 @@ class SceneFogEvent final : public TriggerEvent {
     }
 };
 
-class SceneLightEvent final : public TriggerEvent {
+class SceneLightEvent final : public TargetEvent {
     void OnEnter(Scene &scene, double now) override {
-        Change(scene, [&](ColorTransition &color) { color.FadeTo(ToColor(record.values[0]), now, kBlendTime); });
+        Change(scene, [&](ColorTransition &color) { color.Wish(this, ToColor(record.values[0]), now, kBlendTime); });
     }
     void OnLeave(Scene &scene, double now) override {
-        Change(scene, [&](ColorTransition &color) { color.FadeBack(now, kBlendTime); });
+        Change(scene, [&](ColorTransition &color) { color.Withdraw(this, now, kBlendTime); });
     }
     bool Update(Scene &scene, double now) override {
         bool isFading = false;
@@ -88,11 +117,11 @@ class SceneLightEvent final : public TriggerEvent {
         return isFading;
     }
     void Reset(Scene &scene, bool) override {
-        Change(scene, [](ColorTransition &color) { color.Settle(); });
+        Change(scene, [&](ColorTransition &color) { color.Withdraw(this); });
     }
 
     void Change(Scene &scene, auto change) const {
-        ISpaceObject *light = Find(scene, TypeId::kLight, record.target);
+        ISpaceObject *light = Find(scene, TypeId::kLight);
         if (!light) return;
         change(Light::Of(*light).GetDiffuseTransition());
         Light::Of(*light).CommitDiffuse();
@@ -102,15 +131,15 @@ class SceneLightEvent final : public TriggerEvent {
 // --- Objects
 
 // Stops an effect that plays and starts one that does not, until the leave.
-class SceneSfxEvent final : public TriggerEvent {
+class SceneSfxEvent final : public TargetEvent {
     void OnEnter(Scene &scene, double) override {
-        ISfxBase *effect = FindEffect(scene, record.target);
+        ISfxBase *effect = FindEffect(scene);
         if (!effect) return;
         hasStarted_ = effect->GetState() != SfxState::Active;
         hasStarted_ ? effect->Restart() : effect->Shutdown();
     }
     void OnLeave(Scene &scene, double) override {
-        if (ISfxBase *effect = FindEffect(scene, record.target)) hasStarted_ ? effect->Shutdown() : effect->Restart();
+        if (ISfxBase *effect = FindEffect(scene)) hasStarted_ ? effect->Shutdown() : effect->Restart();
     }
     void Reset(Scene &scene, bool wasInside) override {
         if (wasInside) OnLeave(scene, 0);
@@ -119,14 +148,14 @@ class SceneSfxEvent final : public TriggerEvent {
     bool hasStarted_ = false;
 };
 
-class SceneModelEvent final : public TriggerEvent {
+class SceneModelEvent final : public TargetEvent {
     void OnEnter(Scene &scene, double) override { hasPlayed_ |= Play(scene, record.values[0]); }
     void OnLeave(Scene &scene, double) override {
         if (record.values[1] < kNoAnim) Play(scene, record.values[1]);
     }
     bool Update(Scene &scene, double) override {
         if (!hasPlayed_ || !(record.function & record.kHideAtEnd)) return false;
-        IModel *model = FindModel(scene, record.target);
+        IModel *model = FindModel(scene);
         const ModelSkeletal *character = ModelSkeletal::Of(model);
         if (!model || (character && character->GetAnimPlayer().GetCurrentState().clock.IsPlaying())) return true;
         model->SetHidden(HiddenBy::kScene, true);
@@ -134,13 +163,13 @@ class SceneModelEvent final : public TriggerEvent {
     }
     void Reset(Scene &scene, bool) override {
         hasPlayed_ = false;
-        IModel *model = FindModel(scene, record.target);
+        IModel *model = FindModel(scene);
         if (model) model->SetHidden(HiddenBy::kScene, false);
         if (ModelSkeletal *character = ModelSkeletal::Of(model)) character->StopAnimation();
     }
 
     bool Play(Scene &scene, uint32_t animation) const {
-        IModel *model = FindModel(scene, record.target);
+        IModel *model = FindModel(scene);
         if (model) model->SetHidden(HiddenBy::kScene, false);
         if (ModelSkeletal *character = ModelSkeletal::Of(model)) character->PlayAnimation(AnimIndex(animation));
         return model != nullptr;
@@ -150,7 +179,7 @@ class SceneModelEvent final : public TriggerEvent {
 };
 
 // Fades a model, an effect or the models of a group out while the position is inside.
-class SceneVisibilityEvent final : public TriggerEvent {
+class SceneVisibilityEvent final : public TargetEvent {
     static constexpr float kRate = 0.0037f; // a millisecond
 
     void OnEnter(Scene &, double now) override { rate_ = -kRate, lastTime_ = now; }
@@ -169,12 +198,19 @@ class SceneVisibilityEvent final : public TriggerEvent {
 
     void Show(Scene &scene, float opacity) {
         opacity_ = opacity;
-        if (IModel *model = FindModel(scene, record.target))
+        if (IModel *model = FindModel(scene))
             model->SetOpacity(this, opacity);
-        else if (ISfxBase *effect = FindEffect(scene, record.target))
+        else if (ISfxBase *effect = FindEffect(scene))
             effect->SetOpacity(this, opacity);
         else if (ObjectGroup *group = FindGroup(scene, record.target))
-            group->SetOpacity(this, opacity);
+            FadeGroup(*group, opacity);
+    }
+
+    void FadeGroup(ObjectGroup &group, float opacity) {
+        if (!HasOwnMembers(group)) return group.SetOpacity(this, opacity);
+        ForEachTarget(group, [&](ISpaceObject &object) {
+            if (IModel *model = AsModel(&object)) model->SetOpacity(this, opacity);
+        });
     }
 
     double lastTime_ = 0;
@@ -183,7 +219,7 @@ class SceneVisibilityEvent final : public TriggerEvent {
 };
 
 // Carries a model or the objects of a group along a line, round and round, while the position is inside.
-class SceneRouteEvent final : public TriggerEvent {
+class SceneRouteEvent final : public TargetEvent {
     void OnEnter(Scene &, double) override { isRunning_ = true; }
     void OnLeave(Scene &, double) override { isRunning_ = false; }
     void Reset(Scene &, bool) override {
@@ -197,11 +233,10 @@ class SceneRouteEvent final : public TriggerEvent {
         length_ = (record.end - record.start).Length();
         if (!before || !std::isfinite(step_) || !std::isnormal(length_)) return true;
 
-        ObjectQuery move([&](ISpaceObject &object, int) { Move(object); });
-        if (IModel *model = FindModel(scene, record.target))
+        if (IModel *model = FindModel(scene))
             Move(*model);
         else if (ObjectGroup *group = FindGroup(scene, record.target))
-            group->ForEach(move);
+            ForEachTarget(*group, [&](ISpaceObject &object) { Move(object); });
         return true;
     }
 
@@ -268,9 +303,9 @@ std::unique_ptr<TriggerEvent> NewEvent(TriggerEventKind kind) {
 
 } // namespace
 
-std::unique_ptr<TriggerEvent> TriggerEvent::Create(TriggerEventKind kind) {
+std::unique_ptr<TriggerEvent> TriggerEvent::Create(TriggerEventKind kind, const SceneNode *layer) {
     std::unique_ptr<TriggerEvent> event = NewEvent(kind);
-    if (event) event->record.kind = kind;
+    if (event) event->record.kind = kind, event->layer_ = layer;
     return event;
 }
 

@@ -7,13 +7,14 @@
 namespace kivo::world {
 
 class Scene;
+class SceneNode;
 
 // One deed of a trigger; as it stands it does nothing. It finds its target anew in every step, for that may come and
 // go. `now` is in the milliseconds of IUtils.
 class TriggerEvent {
 public:
     // Null for a kind that there is not.
-    static std::unique_ptr<TriggerEvent> Create(TriggerEventKind kind);
+    static std::unique_ptr<TriggerEvent> Create(TriggerEventKind kind, const SceneNode *layer);
     virtual ~TriggerEvent() = default;
 
     virtual void OnEnter(Scene &, double /*now*/) {}
@@ -24,6 +25,9 @@ public:
     virtual void Reset(Scene &, bool /*wasInside*/) {}
 
     TriggerEventRecord record;
+
+protected:
+    const SceneNode *layer_ = nullptr; // of the file that has its trigger; null for a trigger of the scene
 };
 
 } // namespace kivo::world

@@ -208,6 +208,19 @@ TEST_F(FadingTest, AWholeGroupFadesAsOne) {
     EXPECT_EQ(Left(right), 50);
     Pass(5, 100);
     EXPECT_EQ(Left(right), 255);
+}
+
+// Of a file that is loaded twice, say.
+TEST_F(FadingTest, EachLayersPartOfAGroupFadesByItself) {
+    FakeModel &near = Add("near", {0, 0, 30}, "autohide_house"), &far = Add("far", {0, 0, 80}, "autohide_house");
+    auto *layer = new SceneNode;
+    scene->GetRootNode()->AddChild(layer, false);
+    scene->RemoveObject(&far);
+    layer->AddChild(far.GetSpaceNode(), false);
+    scene->GetObjectGroup("autohide_house", false)->AddObject(&far);
+    Hide({.minAlpha = 100});
+    Pass(20, 20);
+    EXPECT_EQ(std::pair(Left(near), Left(far)), std::pair(100l, 255l));
 
     scene->SetActiveCamera(nullptr);
     Hide({});

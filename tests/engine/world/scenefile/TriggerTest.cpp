@@ -174,6 +174,47 @@ TEST_F(Triggers, AnEffectOfTheFileIsToggledAndFaded) {
     EXPECT_EQ(fire.GetOpacity(), 1);
 }
 
+// They need not be left in the order in which they were entered.
+TEST_F(Triggers, OfSeveralWishesTheLastIsHeardAndTheScenesOwnComesBack) {
+    scene->SetFogParams({.color = kWhite});
+    file.AddLight("Scene", {{"Name", "lamp"}}, {1, 1, 1, 1});
+    for (const auto &[x, color] : {std::pair(10.f, kRed), {13.f, kGreen}}) {
+        const auto event = [value = color](Kind kind) {
+            return XmlAttributes{{"type", int32_t(kind)}, {"value0", value}, {"target", "lamp"}};
+        };
+        file.AddTrigger({x, 0, 0}, 4, {event(Kind::Ambient), event(Kind::Fog), event(Kind::Light)});
+    }
+    Load(file);
+    const math3d::Color32 own = environment.backgroundColor;
+    const auto colorsAt = [&](float x) {
+        scene->UpdateTriggerPosition({x, 0, 0});
+        Wait(2000);
+        const ILight &lamp = *Find<ILight>("lamp", TypeId::kLight);
+        return std::vector<uint32_t>{environment.backgroundColor.value, scene->GetAmbientColor().value,
+                                     TruncateColor(environment.fog.color.current).value,
+                                     TruncateColor(lamp.GetRenderLight().GetDiffuse()).value};
+    };
+    const auto all = [](uint32_t color) { return std::vector<uint32_t>(4, color); };
+    const std::vector<uint32_t> outside = {own.value, kWhite, kWhite, kWhite};
+    EXPECT_EQ(colorsAt(10), all(kRed));
+    EXPECT_EQ(colorsAt(11.5f), all(kGreen));
+    EXPECT_EQ(colorsAt(14), all(kGreen));
+    EXPECT_EQ(colorsAt(0), outside);
+    EXPECT_EQ(colorsAt(14), all(kGreen));
+    EXPECT_EQ(colorsAt(11.5f), all(kRed));
+    EXPECT_EQ(colorsAt(14), all(kGreen));
+
+    // What a script sets meanwhile is the scene's own from then on.
+    environment.backgroundColor = kBlue;
+    scene->SetAmbientColor(kBlue);
+    EXPECT_EQ(colorsAt(0), (std::vector<uint32_t>{kBlue, kBlue, kWhite, kWhite}));
+    colorsAt(11.5f);
+    for (int left = 3; left > 0; --left) scene->GetTrigger(1)->RemoveEvent(0);
+    EXPECT_EQ(colorsAt(11.5f), all(kRed));
+    files.Unload(0);
+    EXPECT_EQ(environment.backgroundColor, kBlue);
+}
+
 TEST_F(Triggers, TheOneThatIsLeftRunsBeforeTheOneThatIsEntered) {
     for (const auto &[x, color] : {std::pair(0.f, kGreen), {3.f, kBlue}}) {
         ISceneTrigger &trigger = *scene->CreateTrigger();
