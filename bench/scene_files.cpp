@@ -87,6 +87,27 @@ void Make(benchmark::State &state) {
 }
 BENCHMARK(Make)->ArgName("factory_nodes_builder")->DenseRange(0, 2)->Unit(benchmark::kMillisecond);
 
+// 10,000 plain trees. The counter tells how many models they are.
+void Merge(benchmark::State &state) {
+    const Stage stage;
+    SceneFile forest;
+    for (int i = 0; i < 10000; ++i) forest.AddModel("house.gim", {float(i % 100), 0, float(i / 100)});
+    stage.rig.folder.Write("forest.scn", forest.Bytes());
+    world::SceneUnserializer file;
+    file.Load("forest.scn", {});
+    math3d::Matrix here;
+    here.SetIdentity();
+    for (auto _ : state) {
+        world::SceneBuilder builder(file, here);
+        builder.Build();
+        state.PauseTiming();
+        state.counters["models"] = builder.TakeNode()->GetChildCount();
+        stage.world.ClearGarbage();
+        state.ResumeTiming();
+    }
+}
+BENCHMARK(Merge)->Unit(benchmark::kMillisecond);
+
 double GetThreadMs() {
     timespec time;
     clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);

@@ -311,7 +311,8 @@ private:
     ISpaceObject *PutOnSocket(ISpaceObject *object, uint32_t socket, uint16_t slot);
     void SetNodeFlag(uint32_t flag, bool on);
     bool HasNodeFlag(uint32_t flag) const { return GetSpaceNode() && (GetSpaceNode()->GetFlag() & flag); }
-    math3d::Line3 ToLocal(const math3d::Line3 &ray, const math3d::Vector3 *scale) const;
+    template <class Test>
+    bool TestPlaces(const math3d::Line3 &ray, const math3d::Vector3 *scale, Test test) const;
 
     void RefreshTraits() {
         if (!renderer_.AreTraitsFresh()) UpdateTraits();

@@ -31,55 +31,62 @@ void Model::SetSubmeshHitMask(uint32_t submesh, HitMask mask) {
     if (RenderOrder *record = renderer_.GetRenderRecord(submesh)) record->hitMask = mask;
 }
 
-Line3 Model::ToLocal(const Line3 &ray, const Vector3 *scale) const {
-    Line3 local = ray;
-    if (const ISpaceNode *node = GetSpaceNode()) {
-        const Transform &world = node->GetWorldTransform();
-        local = {world.InverseTransformPoint(ray.start), Unscaled(TurnedBack(ray.vector, world.rotation), world.scale)};
-    }
-    return scale ? Line3{Unscaled(local.start, *scale), Unscaled(local.vector, *scale)} : local;
+// Calls test(ray in the model's space) for each place where the model stands, until it has tested them all.
+template <class Test>
+bool Model::TestPlaces(const Line3 &ray, const Vector3 *scale, Test test) const {
+    const auto testAt = [&](const Transform &place) {
+        const Line3 local = {place.InverseTransformPoint(ray.start),
+                             Unscaled(TurnedBack(ray.vector, place.rotation), place.scale)};
+        return test(scale ? Line3{Unscaled(local.start, *scale), Unscaled(local.vector, *scale)} : local);
+    };
+    const int count = GetInstanceCount();
+    if (count == 0) return testAt(GetSpaceNode() ? GetSpaceNode()->GetWorldTransform() : Transform());
+    bool isHit = false;
+    for (int i = 0; i < count; ++i) isHit |= testAt(Transform::FromMatrix(GetInstanceMatrix(i)));
+    return isHit;
 }
 
 bool Model::HitByRay(const Line3 &ray, float &distance, bool precise, const Vector3 *scale) {
     if (segments_.empty()) return false;
-    const Line3 local = ToLocal(ray, scale);
     const bool byPicker = pickType_ == PickType::Picker;
     if (!byPicker && !(precise && pickType_ == PickType::Triangles)) {
         const AABB box = GetSpaceNode() ? GetSpaceNode()->GetBounding(BoundsSpace::Local) : GetLocalBox();
-        return RayHitBox(local, box.min, box.max, distance);
+        return TestPlaces(ray, scale, [&](const Line3 &local) { return RayHitBox(local, box.min, box.max, distance); });
     }
     if (!byPicker && !segments_[0]->GetBonePalette().empty())
         common::LogWarning("[HitByRay]:Face hit test for gpu skinning mesh is invalid!");
-    return std::ranges::any_of(segments_, [&](const auto &segment) {
-        byPicker ? segment->UpdatePicker() : segment->UpdateDeformation();
-        if (byPicker) return segment->HitPicker(local, distance);
-        SegmentHit hit = {distance};
-        const bool isHit = segment->HitByRayAny(local, hit);
-        distance = hit.distance;
-        return isHit;
+    return TestPlaces(ray, scale, [&](const Line3 &local) {
+        return std::ranges::any_of(segments_, [&](const auto &segment) {
+            byPicker ? segment->UpdatePicker() : segment->UpdateDeformation();
+            if (byPicker) return segment->HitPicker(local, distance);
+            SegmentHit hit = {distance};
+            const bool isHit = segment->HitByRayAny(local, hit);
+            distance = hit.distance;
+            return isHit;
+        });
     });
 }
 
 bool Model::HitByRayDetail(const Line3 &ray, float &distance, uint32_t &submesh, uint32_t &triangle,
                            const Vector3 *scale) {
     if (!GetSpaceNode()) return false;
-    const Line3 local = ToLocal(ray, scale);
-    const AABB &box = GetSpaceNode()->GetBounding(BoundsSpace::Local);
-    if (!RayNearsBox(local, box.GetCenter(), box.half)) return false;
-
-    bool isHit = false;
-    uint32_t firstSubmesh = 0;
-    for (const auto &segment : segments_) {
-        segment->UpdateDeformation();
-        if (SegmentHit hit = {distance}; segment->HitByRay(local, hit)) {
-            distance = hit.distance;
-            submesh = firstSubmesh + hit.subMesh;
-            triangle = hit.triangle;
-            isHit = true;
+    const AABB box = GetSpaceNode()->GetBounding(BoundsSpace::Local);
+    return TestPlaces(ray, scale, [&](const Line3 &local) {
+        if (!RayNearsBox(local, box.GetCenter(), box.half)) return false;
+        bool isHit = false;
+        uint32_t firstSubmesh = 0;
+        for (const auto &segment : segments_) {
+            segment->UpdateDeformation();
+            if (SegmentHit hit = {distance}; segment->HitByRay(local, hit)) {
+                distance = hit.distance;
+                submesh = firstSubmesh + hit.subMesh;
+                triangle = hit.triangle;
+                isHit = true;
+            }
+            firstSubmesh += uint32_t(segment->GetSubMeshes().size());
         }
-        firstSubmesh += uint32_t(segment->GetSubMeshes().size());
-    }
-    return isHit;
+        return isHit;
+    });
 }
 
 bool Model::IsCulledByFrustum(const ViewFrustum *frustum) {
