@@ -24,8 +24,10 @@ public:
     // Of a loaded resource of the type ResType::Scene.
     virtual ISpaceNode *Load(SharedObject *data, int32_t *id, const math3d::Matrix *placement) = 0;
     virtual ISpaceNode *LoadFile(const char *path, int32_t *id, const math3d::Matrix *placement) = 0;
-    // To be streamed: a file with bounds, or the header of a chunked scene, which gets no id.
+    // To be streamed: a file with bounds, or the header of a chunked scene, which takes the place of another.
     virtual bool AddSceneFile(const char *path, int32_t *id, const math3d::Matrix *placement) = 0;
+    // With all that it has brought, its terrain too. What the first layer has set for the whole scene stays until the
+    // next first one comes.
     virtual void Unload(int32_t id) = 0;
     // Of all that ever came; null behind the last.
     virtual const char *GetSceneFileName(uint32_t index) const = 0;

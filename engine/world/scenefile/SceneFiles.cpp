@@ -22,6 +22,9 @@ using math3d::Vector3;
 
 namespace {
 
+// Below the default node. It has a child for each file that has brought lights and mirrors for the whole scene.
+constexpr const char *kSettingsName = "Settings";
+
 Matrix OrIdentity(const Matrix *placement) {
     Matrix identity;
     identity.SetIdentity();
@@ -41,7 +44,12 @@ void SceneFiles::NeedLoader() {
 
 void SceneFiles::StopStreaming() { loader_.reset(); }
 
-const ChunkGrid *SceneFiles::GetGrid() const { return loader_ && streamsFiles_ ? &loader_->GetGrid() : nullptr; }
+const ChunkGrid *SceneFiles::GetGrid() const { return loader_ && loader_->HasFiles() ? &loader_->GetGrid() : nullptr; }
+
+bool SceneFiles::HasNodes() const {
+    constexpr int kOwnNodes = 2; // "DefaultScene" and "Preload"
+    return scene_.GetRootNode()->GetChildCount() > kOwnNodes;
+}
 
 // --- Layers
 
@@ -56,16 +64,14 @@ ISpaceNode *SceneFiles::Load(SharedObject *data, int32_t *id, const Matrix *plac
     if (builder.Build() == SceneBuilder::Result::Failed) return nullptr;
     common::Held<SceneNode> node = builder.TakeNode();
 
-    constexpr int kOwnNodes = 2; // "DefaultScene" and "Preload"
-    ISpaceNode &root = *scene_.GetRootNode();
-    if (root.GetChildCount() <= kOwnNodes) {
+    node->fileId = TakeId();
+    if (!HasNodes()) {
         const SceneSettings &settings = file->GetSettings();
         SetContentPath(settings.contentPath.c_str());
-        if (settings.terrain) MakeTerrain(*settings.terrain);
-        ApplySettings(settings, file->GetPath().c_str());
+        if (settings.terrain) MakeTerrain(*settings.terrain, node->fileId);
+        ApplySettings(settings, file->GetPath().c_str(), OrIdentity(placement));
     }
-    node->fileId = TakeId();
-    if (!root.AddChild(node.get(), false))
+    if (!scene_.GetRootNode()->AddChild(node.get(), false))
         return LogError("Unable add loaded data to scene! [%s]", file->GetPath().c_str()), nullptr;
     if (id) *id = node->fileId;
     paths_.push_back(file->GetPath());
@@ -84,7 +90,6 @@ bool SceneFiles::AddSceneFile(const char *path, int32_t *id, const Matrix *place
     if (!path) return false;
     GraphOperation operation;
     NeedLoader();
-    streamsFiles_ = true;
     if (!loader_->AddSceneFile(path, id, OrIdentity(placement))) return false;
     paths_.push_back(path);
     return true;
@@ -100,6 +105,10 @@ void SceneFiles::Unload(int32_t id) {
         child->Release();
         break;
     }
+    if (id == groundLayer_) {
+        groundLayer_ = -1;
+        if (terrain::ITerrain *ground = scene_.GetTerrain()) ground->Release();
+    }
     ModelFactory::Instance().OnSceneUnload();
 }
 
@@ -109,15 +118,37 @@ const char *SceneFiles::GetSceneFileName(uint32_t index) const {
 
 // --- Settings
 
-void SceneFiles::ApplySettings(const SceneSettings &settings, const char *path) {
+void SceneFiles::AddSettingsNode(ISpaceNode &node) {
+    ISpaceNode *all = scene_.GetDefaultNode().FindChild(kSettingsName);
+    if (!all) {
+        all = NewSpaceNode();
+        all->SetName(kSettingsName);
+        scene_.GetDefaultNode().AddChild(all, false);
+    }
+    all->AddChild(&node, false);
+}
+
+void SceneFiles::ApplySettings(const SceneSettings &settings, const char *path, const Matrix &placement) {
+    const bool isOnlyFile = !HasNodes() && !GetGrid();
+    if (isOnlyFile) {
+        if (ISpaceNode *old = scene_.GetDefaultNode().FindChild(kSettingsName)) old->Release();
+        scene_.GetEnvironment().defaultLightsEnabled = false;
+        presetCameras_.clear();
+    }
     if (settings.environment) scene_.LoadEnv(settings.environment, path, false);
+
+    SpaceNode *node = NewSpaceNode();
+    node->SetLocalTransform(Transform::FromMatrix(placement));
+    AddSettingsNode(*node);
     for (const LightRecord &record : settings.lights)
-        if (const ILight *light = CreateLight(record, &scene_.GetDefaultNode()); light && light->IsEnable())
+        if (const ILight *light = CreateLight(record, node); light && light->IsEnable())
             scene_.GetEnvironment().defaultLightsEnabled = true;
-    for (const MirrorRecord &mirror : settings.mirrors) CreateMirror(mirror, scene_.GetDefaultNode());
-    for (const auto &[name, distances] : settings.lodLevels) scene_.GetLODGroup().AddLevel(name.c_str(), distances);
-    for (const auto &[name, matrix] : settings.cameras)
+    for (const MirrorRecord &mirror : settings.mirrors) CreateMirror(mirror, *node);
+    ApplyLodLevels(settings, isOnlyFile);
+    for (auto [name, matrix] : settings.cameras) {
+        matrix.PostMultiply(placement);
         presetCameras_.emplace(common::HashString(name.c_str()), matrix);
+    }
     // "TerrainDetour" alone asks for nothing.
     if (settings.hasDetour && !common::g_interfaces.detour)
         LogError("Detour module is required!");
@@ -127,9 +158,24 @@ void SceneFiles::ApplySettings(const SceneSettings &settings, const char *path) 
     if (settings.hasCollision) scene_.GetColScene(true);
 }
 
-bool SceneFiles::MakeTerrain(const TerrainRecord &record) {
+// One that is still there keeps its users, who need not come from files.
+void SceneFiles::ApplyLodLevels(const SceneSettings &settings, bool replace) {
+    ILODGroup &levels = scene_.GetLODGroup();
+    const std::set<std::string> old = replace ? std::exchange(lodLevels_, {}) : std::set<std::string>();
+    for (const auto &[name, distances] : settings.lodLevels)
+        if (old.contains(name) && !lodLevels_.contains(name) ? levels.SetLevel(name.c_str(), distances)
+                                                             : levels.AddLevel(name.c_str(), distances))
+            lodLevels_.insert(name);
+    for (const std::string &name : old)
+        if (!lodLevels_.contains(name)) levels.RemoveLevel(name.c_str());
+}
+
+bool SceneFiles::MakeTerrain(const TerrainRecord &record, int32_t layer) {
     if (!common::g_interfaces.terrain) return LogError("No terrain module was loaded, unable to load terrain!"), false;
-    if (!scene_.GetTerrain()) common::g_interfaces.terrain->CreateTerrain(record.file.c_str(), &scene_);
+    if (!scene_.GetTerrain()) {
+        common::g_interfaces.terrain->CreateTerrain(record.file.c_str(), &scene_);
+        groundLayer_ = layer;
+    }
     terrain::ITerrain *terrain = scene_.GetTerrain();
     if (!terrain) return LogError("Failed to load terrain file %s!", record.file.c_str()), false;
     scene_.SetDetourColor(record.detourColor);

@@ -5,6 +5,8 @@
 
 #include <map>
 #include <memory>
+#include <set>
+#include <string>
 #include <vector>
 
 namespace kivo::world {
@@ -24,10 +26,12 @@ public:
 
     void StopStreaming();
     int32_t TakeId() { return nextId_++; }
-    // All but the terrain. The path is for messages.
-    void ApplySettings(const SceneSettings &settings, const char *path);
-    // False without its module. A terrain whose file is refused is an empty one, and fails nothing.
-    bool MakeTerrain(const TerrainRecord &record);
+    // All but the terrain. Those of a scene's only file take the place of what a file before it has left; further ones
+    // are added. The path is for messages.
+    void ApplySettings(const SceneSettings &settings, const char *path, const math3d::Matrix &placement);
+    // It goes with that layer. False without its module. A terrain whose file is refused is an empty one, and fails
+    // nothing.
+    bool MakeTerrain(const TerrainRecord &record, int32_t layer);
     // Null unless a file is streamed.
     const ChunkGrid *GetGrid() const;
     IStreamedTerrain *GetStreamedTerrain() const { return terrain_; }
@@ -69,16 +73,20 @@ public:
 
 private:
     void NeedLoader();
+    bool HasNodes() const; // of files
+    void AddSettingsNode(ISpaceNode &node);
+    void ApplyLodLevels(const SceneSettings &settings, bool replace);
     void ApplyDefaultSounds(const SceneSettings &settings);
 
     Scene &scene_;
     std::unique_ptr<SceneLoader> loader_; // from the first thing on that streams
-    bool streamsFiles_ = false;
     IStreamedTerrain *terrain_ = nullptr;
     IStreamedNavigation *navigation_ = nullptr;
     std::vector<std::string> paths_;
     std::string contentPath_;
     std::map<uint32_t, math3d::Matrix> presetCameras_; // by the hash of the name
+    std::set<std::string> lodLevels_;                  // that files have named
+    int32_t groundLayer_ = -1;                         // whose terrain the scene has
     int32_t nextId_ = 0;
     int32_t cacheSize_ = 1;
 };

@@ -47,22 +47,22 @@ SceneLoader::~SceneLoader() = default;
 bool SceneLoader::AddSceneFile(const std::string &path, int32_t *id, const Matrix &placement) {
     const XmlDoc root = game::LoadXmlDocument(path);
     if (!root) return LogError("Unable to open file %s", path.c_str()), false;
-    if (root.FindChild("SceneHeader")) return AddHeader(root, path, placement);
+    if (root.FindChild("SceneHeader")) return AddHeader(root, path, id, placement);
 
     const XmlDoc element = root.FindChild("Scene"), bounding = element.FindChild("Bounding");
     if (!element) return LogError("Invalid scene file: %s", path.c_str()), false;
     const std::optional<AABB> bounds = ReadBounding(bounding);
     if (bounding && !bounds) return LogError("Invalid scene bounding: %s!", path.c_str()), false;
 
+    const int32_t fileId = files_.TakeId();
+    if (id) *id = fileId;
     if (sceneFiles_.empty() && environmentFiles_.empty()) {
         if (element.FindChild("Global")) files_.SetContentPath(ReadContentPath(element, path).value_or(path).c_str());
-        if (const auto terrain = ReadTerrain(element)) files_.MakeTerrain(*terrain);
-        ReadGlobal(element, path);
+        if (const auto terrain = ReadTerrain(element)) files_.MakeTerrain(*terrain, fileId);
+        ReadGlobal(element, path, placement);
     } else if (!bounds) {
         LogError("Invalid scene which has no bounding attribute: %s!", path.c_str());
     }
-    const int32_t fileId = files_.TakeId();
-    if (id) *id = fileId;
     if (!bounds) {
         environmentFiles_.push_back(fileId);
         return true;
@@ -75,41 +75,52 @@ bool SceneLoader::AddSceneFile(const std::string &path, int32_t *id, const Matri
     return true;
 }
 
-bool SceneLoader::AddHeader(const XmlDoc &root, const std::string &path, const Matrix &placement) {
+bool SceneLoader::AddHeader(const XmlDoc &root, const std::string &path, int32_t *id, const Matrix &placement) {
     if (streamsSceneFiles_) return LogError("can not add two \"big scene file\" into one scene!"), false;
     const XmlDoc header = root.FindChild("SceneHeader");
     const std::string contentPath = xml::String(header, "ContentPath");
     if (contentPath.empty()) return LogError("No scene contect output path was found!"), false;
+    if (header_) files_.Unload(*header_);
+    const int32_t fileId = files_.TakeId();
     files_.SetContentPath(contentPath.c_str());
     grid_.Read(header);
-    if (const auto terrain = ReadTerrain(header); terrain && !files_.MakeTerrain(*terrain)) return false;
+    if (const auto terrain = ReadTerrain(header); terrain && !files_.MakeTerrain(*terrain, fileId)) return false;
 
     if (const std::string named = xml::String(root.FindChild("Global"), "ContentPath"); !named.empty())
         files_.SetContentPath(named.c_str());
-    ReadGlobal(root, path);
+    Matrix unmoved;
+    unmoved.SetIdentity();
+    ReadGlobal(root, path, unmoved);
+    common::Held<SceneNode> preload = LoadPreload();
     for (const TriggerRecord &trigger : ReadTriggers(root))
-        scene_.KeepTrigger(std::make_unique<SceneTrigger>(trigger, Transform{placement.GetRow(3)}));
-    LoadPreload();
+        preload->AddTrigger(std::make_unique<SceneTrigger>(trigger, Transform{placement.GetRow(3)}));
+    ReplacePreload(std::move(preload));
+    header_ = fileId;
+    if (id) *id = fileId;
     RefreshViewers();
     return true;
 }
 
-void SceneLoader::ReadGlobal(const XmlDoc &element, const std::string &path) {
+void SceneLoader::ReadGlobal(const XmlDoc &element, const std::string &path, const Matrix &placement) {
     SceneSettings settings = {.audio = ReadAudio(element, files_.GetContentPath(), {})};
     ReadSettings(element, settings);
-    files_.ApplySettings(settings, path.c_str());
+    files_.ApplySettings(settings, path.c_str(), placement);
 }
 
-void SceneLoader::LoadPreload() {
+// An empty node when there is no such file.
+common::Held<SceneNode> SceneLoader::LoadPreload() const {
     const std::string path = JoinPath(files_.GetContentPath(), "preload.scn");
     SceneUnserializer file;
-    if (!common::g_interfaces.resFileSystem->Exists(path) || !file.Load(path, {}) || !file.HasContent()) return;
-    SceneBuilder builder(file, DescribeChunk({}).placement);
-    if (builder.Build() == SceneBuilder::Result::Failed) return;
+    if (common::g_interfaces.resFileSystem->Exists(path) && file.Load(path, {}) && file.HasContent()) {
+        SceneBuilder builder(file, DescribeChunk({}).placement);
+        if (builder.Build() == SceneBuilder::Result::Whole) return builder.TakeNode();
+    }
+    return common::Held<SceneNode>(new SceneNode);
+}
 
+void SceneLoader::ReplacePreload(common::Held<SceneNode> node) {
     ISpaceNode &root = *scene_.GetRootNode();
     if (ISpaceNode *old = root.FindChild(SceneNode::kPreloadName)) old->Release();
-    common::Held<SceneNode> node = builder.TakeNode();
     node->SetName(SceneNode::kPreloadName);
     if (root.AddChild(node.get(), false)) node.release();
 }
@@ -118,6 +129,13 @@ void SceneLoader::RemoveSceneFile(int32_t id) {
     std::erase(environmentFiles_, id);
     std::erase_if(sceneFiles_, [&](const NodeSource &file) { return file.fileId == id; });
     nodes_.Forget(GetSceneFileName(id));
+    if (id == header_) {
+        header_.reset();
+        grid_ = {};
+        nodes_.ClearChunks();
+        ReplacePreload(common::Held<SceneNode>(new SceneNode));
+    }
+    if (!HasFiles()) streamsSceneFiles_ = false;
 }
 
 // --- Viewers

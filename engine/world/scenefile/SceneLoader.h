@@ -16,6 +16,8 @@ public:
 
     bool AddSceneFile(const std::string &path, int32_t *id, const math3d::Matrix &placement);
     void RemoveSceneFile(int32_t id);
+    // A scene file, a header, or one that has only given its settings.
+    bool HasFiles() const { return header_ || !sceneFiles_.empty() || !environmentFiles_.empty(); }
 
     int32_t AddViewer();
     bool RemoveViewer(int32_t id);
@@ -47,9 +49,10 @@ private:
         uint32_t terrainViewer = 0, navigationViewer = 0;
     };
 
-    bool AddHeader(const utils::XmlDoc &root, const std::string &path, const math3d::Matrix &placement);
-    void ReadGlobal(const utils::XmlDoc &element, const std::string &path);
-    void LoadPreload();
+    bool AddHeader(const utils::XmlDoc &root, const std::string &path, int32_t *id, const math3d::Matrix &placement);
+    void ReadGlobal(const utils::XmlDoc &element, const std::string &path, const math3d::Matrix &placement);
+    common::Held<SceneNode> LoadPreload() const;
+    void ReplacePreload(common::Held<SceneNode> node);
 
     Viewer *FindViewer(int32_t id);
     void NewViewer(int32_t id);
@@ -65,6 +68,7 @@ private:
     ChunkGrid grid_;
     std::vector<NodeSource> sceneFiles_;
     std::vector<int32_t> environmentFiles_; // the ids of those without bounds, which have only given their settings
+    std::optional<int32_t> header_;         // the id of the chunked scene, which is one layer
     bool streamsSceneFiles_ = false;
     std::vector<Viewer> viewers_;
     float coarseRange_ = 6000;

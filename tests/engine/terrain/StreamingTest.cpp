@@ -181,6 +181,42 @@ TEST_F(TerrainStreaming, ACutFileCostsOneLine) {
     EXPECT_FALSE(terrain.GetRange() || terrain.GetViewRange());
 }
 
+TEST_F(TerrainStreaming, TheGroundGoesWithItsLayerAndTheNextOneBringsItsOwn) {
+    land.AddChunks(0, 0);
+    for (const auto &[name, height] : {std::pair("low", 1.f), {"high", 5.f}}) {
+        land.height = [height = height](float, float) { return height; };
+        for (const auto &[path, bytes] : land.Files(name)) Write(path, bytes);
+        tests::SceneFile file = WithEnvironment();
+        file.Add("Scene/Terrain", {{"File", name}});
+        Write(name + std::string(".scn"), file.Bytes());
+        tests::ChunkedWorld world = {.chunks = {{{0, 0}, {}}}};
+        world.header.Add("Global/BakeInfoTex");
+        world.header.Add("SceneHeader/Terrain", {{"File", name}});
+        for (const auto &[path, bytes] : world.Files(std::string("chunked_") + name + ".scn")) Write(path, bytes);
+    }
+    const auto load = [&](const char *path, bool isStreamed) {
+        int32_t id = -1;
+        isStreamed ? void(files.AddSceneFile(path, &id, nullptr)) : void(files.LoadFile(path, &id, nullptr));
+        files.SetTerrainRange(0, 10);
+        GoTo(0), Settle();
+        return id;
+    };
+    for (const auto &[path, isStreamed, height] : {std::tuple("low.scn", false, 1.f),
+                                                   {"high.scn", false, 5.f},
+                                                   {"low.scn", true, 1.f},
+                                                   {"high.scn", true, 5.f},
+                                                   {"chunked_low.scn", true, 1.f},
+                                                   {"chunked_high.scn", true, 5.f}}) {
+        const int32_t id = load(path, isStreamed);
+        float found = 0;
+        EXPECT_TRUE(scene->GetTerrain() && scene->GetTerrain()->GetHeight({}, &found)) << path;
+        EXPECT_EQ(found, height) << path;
+        files.Unload(id);
+        EXPECT_EQ(scene->GetTerrain(), nullptr) << path;
+        Settle();
+    }
+}
+
 TEST_F(TerrainStreaming, AChunkedSceneReachesAsFarAsItsTerrainAndMayEndWhileChunksAreOnTheirWay) {
     land.AddChunks(-1, 2);
     WriteLand(land);

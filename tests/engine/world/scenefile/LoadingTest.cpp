@@ -177,6 +177,32 @@ TEST_P(SceneLoading, OnlyTheFirstLayerGivesTheSettings) {
     EXPECT_THAT(files.GetContentPath(), testing::EndsWith("town0_content"));
 }
 
+TEST_P(SceneLoading, TheNextFirstLayerGivesAllTheSettingsAnew) {
+    const auto load = [&](float x, const char *light, const math3d::Matrix *placement = nullptr) {
+        SceneFile town = WithEnvironment();
+        town.AddLight("Scene/Global", {{"Name", light}, {"Type", 1}, {"Position", Floats{x, 0, 0}}}, {1, 1, 1, 1});
+        town.Add("Scene/PresetCameras/Camera", {{"Name", "start"}, {"Transform", SceneFile::Placed({x, 0, 0})}});
+        town.Add("Scene/LODConfig/Level", {{"InvisibleDistance", x}}).value = "small";
+        town.Add("Scene/LODConfig/Level", {{"InvisibleDistance", x}}).value = light;
+        return Load(town, placement);
+    };
+    scene->GetLODGroup().AddLevel("hero", {50, 40});
+    files.Unload(load(1, "sun"));
+    math3d::Matrix placement, start;
+    placement.MakeTranslation(0, 7, 0);
+    load(2, "moon", &placement);
+
+    ASSERT_TRUE(files.GetPresetCamera("start", start));
+    EXPECT_EQ(start.GetRow(3), Vector3(2, 7, 0));
+    EXPECT_EQ(Find<ILight>("sun", TypeId::kLight), nullptr);
+    EXPECT_EQ(Find<ILight>("moon", TypeId::kLight)->GetSpaceNode()->GetWorldPosition(), Vector3(2, 7, 0));
+    LodDistances distances;
+    ASSERT_TRUE(scene->GetLODGroup().GetLevelByName("small", distances));
+    EXPECT_EQ(distances.invisible, 2);
+    EXPECT_TRUE(scene->GetLODGroup().GetLevelByName("hero", distances));
+    EXPECT_FALSE(scene->GetLODGroup().GetLevelByName("sun", distances));
+}
+
 TEST_P(SceneLoading, WhatIsBrokenLeavesTheSceneAsItWas) {
     audio.missing = {"gone.wav", "nowhere"};
     const std::pair<std::function<void(SceneFile &)>, const char *> cases[] = {

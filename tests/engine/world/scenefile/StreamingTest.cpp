@@ -36,9 +36,11 @@ protected:
     Streaming() {
         for (int x = -8; x <= 8; ++x) land.chunks[{x, 0}].AddModel("red.gim", {}, {{"Name", std::to_string(x)}});
     }
-    void Open() {
+    int32_t Open() {
         for (const auto &[path, bytes] : land.Files("world.scn")) Write(path, bytes);
-        ASSERT_TRUE(files.AddSceneFile("world.scn", nullptr, nullptr));
+        int32_t id = -1;
+        EXPECT_TRUE(files.AddSceneFile("world.scn", &id, nullptr));
+        return id;
     }
     // Gives the frames that it took.
     int Settle() {
@@ -201,6 +203,24 @@ TEST_F(Streaming, ANodeIsBuiltOverFramesAndEntersWhole) {
     EXPECT_EQ(CountModels(), 0);
     EXPECT_GT(Settle(), 4);
     EXPECT_EQ(CountModels(), 51);
+}
+
+TEST_F(Streaming, ALandGoesWithAllThatItHasBrought) {
+    land.preload.emplace().AddModel("green.gim", Cell(0));
+    land.header.Add("Global/BakeInfoTex");
+    land.header.AddTrigger({}, 1, {});
+    land.coarseChunks[{0, 0}] = {};
+    for (int time = 0; time < 2; ++time) {
+        const int32_t id = Open();
+        Go(0);
+        EXPECT_EQ(Nodes(), "-1_0 0_0 1_0 l1_0_0 ");
+        EXPECT_EQ(std::pair(CountModels(), scene->GetTriggerCount()), std::pair(4, 1));
+        files.Unload(id);
+        Go(1), Go(0);
+        EXPECT_EQ(Nodes(), "");
+        EXPECT_EQ(std::pair(CountModels(), scene->GetTriggerCount()), std::pair(0, 0));
+        EXPECT_TRUE(files.IsPositionLoaded({}));
+    }
 }
 
 TEST_F(Streaming, ABrokenChunkIsAskedForAgain) {
