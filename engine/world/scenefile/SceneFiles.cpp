@@ -162,10 +162,11 @@ void SceneFiles::ApplySettings(const SceneSettings &settings, const char *path, 
 void SceneFiles::ApplyLodLevels(const SceneSettings &settings, bool replace) {
     ILODGroup &levels = scene_.GetLODGroup();
     const std::set<std::string> old = replace ? std::exchange(lodLevels_, {}) : std::set<std::string>();
-    for (const auto &[name, distances] : settings.lodLevels)
-        if (old.contains(name) && !lodLevels_.contains(name) ? levels.SetLevel(name.c_str(), distances)
-                                                             : levels.AddLevel(name.c_str(), distances))
+    for (const auto &[name, distances] : settings.lodLevels) {
+        const bool isOld = old.contains(name) && !lodLevels_.contains(name);
+        if ((isOld && levels.SetLevel(name.c_str(), distances)) || levels.AddLevel(name.c_str(), distances))
             lodLevels_.insert(name);
+    }
     for (const std::string &name : old)
         if (!lodLevels_.contains(name)) levels.RemoveLevel(name.c_str());
 }
