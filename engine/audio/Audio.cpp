@@ -15,7 +15,6 @@ namespace kivo::audio {
 using common::LogError;
 using common::LogPrint;
 
-static constexpr uint32_t kOldestLayer = 0x00044457;
 static constexpr int kSuspendedUpdates = 20;
 static constexpr int kReportLevel = 0x20000; // passes every filter
 
@@ -44,12 +43,7 @@ bool Audio::Start() {
     system_->GetBufferSize(bufferLength, bufferCount);
     LogPrint(kNoteLevel, "Audio::Init - getDSPBufferSize: buffer_length = %u, num_buffers = %d", bufferLength,
              bufferCount);
-    const uint32_t version = sound::System::GetVersion();
-    if (version < kOldestLayer) {
-        LogError("You are using an old version of FMOD %08x. This program requires %08x", version, kOldestLayer);
-        return false;
-    }
-    LogPrint(kNoteLevel, "Init audio system, FMOD version %08x.", version);
+    LogPrint(kNoteLevel, "Init audio system, FMOD version %08x.", sound::System::GetVersion());
 
     events_ = std::make_unique<sound::EventSystem>(*system_);
     mainGroup_ = &system_->CreateChannelGroup(nullptr, true);

@@ -9,9 +9,9 @@ namespace kivo::audio {
 
 using common::LogError;
 
-AudioEvent::AudioEvent(Audio &service, EventProject &project, sound::Event &info, bool oneShot)
+AudioEvent::AudioEvent(Audio &service, EventProject &project, sound::Event &info, const char *path, bool oneShot)
     : service_(service), project_(project), info_(info), oneShot_(oneShot),
-      fullName_(project.GetName() + ('/' + info.GetData().name)), hash_(common::HashString(fullName_.c_str())) {}
+      fullName_(std::string(project.GetName()) + '/' + path), hash_(common::HashString(fullName_.c_str())) {}
 
 void AudioEvent::Release() {
     const EndEvent unposted = TakeEndEvent(); // goes last: its end may run script code

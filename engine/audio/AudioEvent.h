@@ -16,7 +16,8 @@ class AudioEvent final : public IAudioEvent {
 public:
     using EndEvent = std::unique_ptr<common::IEvent, Releaser>;
 
-    AudioEvent(Audio &service, EventProject &project, platform::sound::Event &info, bool oneShot);
+    // Its path is the one that was asked for: a silent event stands for many.
+    AudioEvent(Audio &service, EventProject &project, platform::sound::Event &info, const char *path, bool oneShot);
     ~AudioEvent() override = default;
 
     void Release() override;

@@ -12,6 +12,7 @@ void CueMusic::Release() {
 void CueMusic::SetActive(bool active) {
     sound::Cue *cue = service_.FindCue(name_);
     if (!cue) return;
+    isSet_ = active;
     if (active)
         CheckFModResult("CueMusic::SetActive(true)", cue->Begin());
     else
@@ -20,7 +21,7 @@ void CueMusic::SetActive(bool active) {
 
 bool CueMusic::IsActive() const {
     const sound::Cue *cue = service_.FindCue(name_);
-    return cue && cue->IsActive();
+    return cue && (cue->IsSilent() ? isSet_ : cue->IsPlaying());
 }
 
 } // namespace kivo::audio

@@ -26,6 +26,7 @@ private:
     Audio &service_;
     const std::string name_;
     int32_t refCount_ = 1;
+    bool isSet_ = false; // all there is to tell of a silent one
 };
 
 } // namespace kivo::audio

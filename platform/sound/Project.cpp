@@ -8,45 +8,36 @@ namespace platform::sound {
 
 bool IsBank(std::string_view name) { return name.size() > 4 && strncasecmp(&name[name.size() - 3], "fsb", 3) == 0; }
 
-Result Cue::Begin() {
-    hasBegun_ = true;
-    return instance_.Start();
-}
-
-void Cue::End() {
-    hasBegun_ = false;
-    instance_.Stop();
-}
-
 Project::Project(EventSystem &events, ProjectData data, std::string_view folder, bool isForeign)
     : system_(events), name_(std::move(data.name)), isForeign_(isForeign), reverbs_(std::move(data.reverbs)) {
     for (auto *clips : {&data.events, &data.cues})
         for (ClipData &clip : *clips) clip.file.name.insert(0, folder);
     for (ClipData &event : data.events) AddEvent(std::move(event));
     for (ClipData &cue : data.cues) AddCue(std::move(cue));
+    if (!isForeign) return;
+    AddEvent({});
+    AddCue({});
 }
 
-Event &Project::AddEvent(ClipData data) {
+void Project::AddEvent(ClipData data) {
     const ChannelGroup &category = system_.NameCategory(data.category);
     const bool isStreamed = IsBank(data.file.name);
     Event &event = events_.emplace_back(system_.GetSystem(), std::move(data), category, isStreamed);
     eventsByPath_.emplace(event.GetData().name, &event);
-    return event;
 }
 
-Cue &Project::AddCue(ClipData data) {
-    return cues_.emplace_back(system_.GetSystem(), std::move(data), system_.GetMusic());
-}
+void Project::AddCue(ClipData data) { cues_.emplace_back(system_.GetSystem(), std::move(data), system_.GetMusic()); }
 
 Event *Project::FindEvent(std::string_view path) {
-    if (auto found = eventsByPath_.find(path); found != eventsByPath_.end()) return found->second;
-    return isForeign_ ? &AddEvent({.name = std::string(path)}) : nullptr;
+    if (isForeign_) return &events_.front();
+    const auto found = eventsByPath_.find(path);
+    return found == eventsByPath_.end() ? nullptr : found->second;
 }
 
 Cue *Project::FindCue(std::string_view name) {
     for (Cue &cue : cues_)
-        if (cue.GetData().name == name) return &cue;
-    return isForeign_ ? &AddCue({.name = std::string(name)}) : nullptr;
+        if (isForeign_ || cue.GetData().name == name) return &cue;
+    return nullptr;
 }
 
 void Project::FreeUnusedData() {

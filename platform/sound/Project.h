@@ -10,29 +10,29 @@ namespace platform::sound {
 
 class EventSystem;
 
-// A piece of music, which plays once at a time.
+// A piece of music, which plays once at a time. One that is silent has ended at once.
 class Cue {
 public:
     Cue(System &system, ClipData data, const ChannelGroup &music)
         : event_(system, std::move(data), music, true), instance_(event_, false) {}
 
     // One that plays goes on.
-    Result Begin();
-    void End();
-    bool IsActive() const { return event_.IsSilent() ? hasBegun_ : instance_.IsPlaying(); }
+    Result Begin() { return instance_.Start(); }
+    void End() { instance_.Stop(); }
+    bool IsPlaying() const { return instance_.IsPlaying(); }
+    bool IsSilent() const { return event_.IsSilent(); }
     const ClipData &GetData() const { return event_.GetData(); }
     void SetParameter(std::string_view name, float value) { instance_.SetParameter(name, value); }
 
 private:
     Event event_;
     EventInstance instance_;
-    bool hasBegun_ = false;
 };
 
 // The events, cues and reverbs of one file. Owned by the EventSystem.
 class Project {
 public:
-    // Foreign: the file is another tool's. Every event and cue that is asked for exists then, and is silent.
+    // Foreign: the file is another tool's. One event and one cue, both silent, then stand for all that are asked for.
     Project(EventSystem &events, ProjectData data, std::string_view folder, bool isForeign);
 
     const std::string &GetName() const { return name_; }
@@ -50,8 +50,8 @@ public:
     size_t GetMemorySize() const;
 
 private:
-    Event &AddEvent(ClipData data);
-    Cue &AddCue(ClipData data);
+    void AddEvent(ClipData data);
+    void AddCue(ClipData data);
 
     EventSystem &system_;
     const std::string name_;
