@@ -1,10 +1,12 @@
 #include "faultpost/ReportCollector.h"
 
+#include "engine/common/ByteText.h"
 #include "engine/common/WholeFile.h"
 #include "engine/framework/Clock.h"
+#include "engine/framework/Path.h"
+#include "engine/framework/SplitPieces.h"
 #include "faultpost/Attachments.h"
 #include "faultpost/Handover.h"
-#include "faultpost/Paths.h"
 #include "platform/AddressSpace.h"
 #include "platform/CommandLine.h"
 #include "platform/Files.h"
@@ -44,11 +46,13 @@ bool MoveLog(const std::string &from, const std::string &to) {
     return fs::copy_file(from, to, fs::copy_options::overwrite_existing, error);
 }
 
-std::string EncodeBlanks(const std::string &text) {
-    std::string encoded;
-    for (unsigned char byte : text)
-        encoded += byte <= ' ' || byte == 0x7F ? '%' + Hex(byte, 2) : std::string(1, char(byte));
-    return encoded;
+std::string ExtensionOf(const framework::Path &path) {
+    const std::string extension = path.GetExtension();
+    return extension.empty() ? "unknown" : extension.substr(1);
+}
+
+std::string BesideOf(const framework::Path &path, const std::string &name) {
+    return framework::JoinFolder(path.GetParent(), name).ToString();
 }
 
 } // namespace
@@ -115,20 +119,21 @@ void ReportCollector::RenameLogAfterDump() {
     sys::Sleep(1000); // the client's other threads may have last lines to write
     if (report_.attachments.size() != 2) return;
     std::string &log = report_.attachments[1];
-    const std::string name =
-        PathDirectory(log) + PathTitle(PathFileName(report_.attachments[0])) + '.' + PathExtension(log);
+    const std::string dump = framework::Path(report_.attachments[0]).GetFileName();
+    const std::string name = BesideOf(log, dump.substr(0, dump.rfind('.')) + '.' + ExtensionOf(log));
     if (MoveLog(log, name)) log = name;
 }
 
 void ReportCollector::AttachConfigFiles() {
-    const std::string folder = ParentDirectory(PathDirectory(report_.attachments[0]));
+    const framework::Path dumps = framework::Path(report_.attachments[0]).GetParent();
     for (const char *name : {"config.ini", "benchmark.ini"})
-        if (platform::IsTaken((folder + name).c_str())) report_.attachments.push_back(folder + name);
+        if (const std::string path = BesideOf(dumps, name); platform::IsTaken(path.c_str()))
+            report_.attachments.push_back(path);
 }
 
 // Beside the dump.
 void ReportCollector::AttachNew(const char *name, const std::string &content) {
-    const std::string path = PathDirectory(report_.attachments[0]) + name;
+    const std::string path = BesideOf(report_.attachments[0], name);
     if (common::WriteWholeFile(path, content.data(), content.size())) report_.attachments.push_back(path);
 }
 
@@ -137,7 +142,7 @@ void ReportCollector::CollectFromArguments(const Arguments &arguments) {
                .project = arguments.project,
                .info =
                    "vrn:0,dump_indentify:" + (arguments.identifier.empty() ? "startgate_error" : arguments.identifier),
-               .attachments = SplitString(arguments.attachments, '|'),
+               .attachments = sys::SplitPieces(arguments.attachments, "|"),
                .isFromArguments = true};
 }
 
@@ -182,8 +187,9 @@ bool ReportCollector::SendReport(std::stop_token stop) {
     notifier_.SetProgress("Preparing HTTP request data...");
     HttpFormRequest request{report_.address, {{"encode", "utf8"}}};
     for (const std::string &path : report_.attachments)
-        request.files.emplace("file" + std::to_string(request.files.size() + 1),
-                              HttpFormRequest::File{path, PathFileName(path), "application/" + PathExtension(path)});
+        request.files.emplace(
+            "file" + std::to_string(request.files.size() + 1),
+            HttpFormRequest::File{path, framework::Path(path).GetFileName(), "application/" + ExtensionOf(path)});
     if (report_.project == kHdEdition)
         FillProjectFields(request);
     else
@@ -192,13 +198,13 @@ bool ReportCollector::SendReport(std::stop_token stop) {
 }
 
 void ReportCollector::FillProjectFields(HttpFormRequest &request) {
-    for (const std::string &item : SplitString(report_.info, ','))
-        if (const auto pair = SplitString(item, ':'); pair.size() == 2 && pair[0] != "encode")
+    for (const std::string &item : sys::SplitPieces(report_.info, ","))
+        if (const auto pair = sys::SplitPieces(item, ":"); pair.size() == 2 && pair[0] != "encode")
             request.texts[pair[0]] = pair[1];
     if (report_.attachments.size() < 2) return;
     // The service knows the log by this name, wherever it has to stay.
     std::string &log = report_.attachments[1];
-    if (const std::string name = PathDirectory(log) + "log.txt"; MoveLog(log, name)) log = name;
+    if (const std::string name = BesideOf(log, "log.txt"); MoveLog(log, name)) log = name;
     request.files["file2"] = {log, "log.txt", "application/txt"};
 }
 
@@ -206,7 +212,7 @@ void ReportCollector::SendCrashLogQuery(std::stop_token stop) {
     const std::string address = GetSetting("QueryUrl");
     if (address.empty()) return;
     notifier_.SetProgress("Preparing HTTP request data...");
-    sender_.Send({address + EncodeBlanks(report_.ExtractUid())}, notifier_, stop);
+    sender_.Send({address + common::EncodeBlanks(report_.ExtractUid())}, notifier_, stop);
 }
 
 } // namespace kivo::faultpost

@@ -1,7 +1,7 @@
 #include "faultpost/ReportDialog.h"
 
 #include "engine/framework/Clock.h"
-#include "faultpost/Paths.h"
+#include "engine/framework/Path.h"
 #include "faultpost/ReportCollector.h"
 #include "platform/Desktop.h"
 #include "platform/Files.h"
@@ -88,7 +88,7 @@ private:
     }
     // The game's starter stands one folder above the sender.
     void OnRestart() {
-        platform::StartChild({ParentDirectory(PathDirectory(platform::ProgramPath())) + "startgate"});
+        platform::StartChild({framework::JoinPath(framework::GetExecutableDir().GetParent(), "startgate").ToString()});
         dialog_.Close();
     }
 

@@ -31,6 +31,24 @@ std::string DecodeHex(std::string_view text) {
     return bytes;
 }
 
+static std::string EncodePercentWhere(std::string_view text, bool (*isEncoded)(unsigned char byte)) {
+    std::string encoded;
+    for (const char byte : text)
+        encoded += isEncoded(uint8_t(byte)) ? '%' + EncodeHex({&byte, 1}, LetterCase::Upper) : std::string(1, byte);
+    return encoded;
+}
+
+std::string EncodePercent(std::string_view text) {
+    return EncodePercentWhere(text, [](unsigned char byte) {
+        const int letter = byte | 0x20;
+        return !(byte >= '0' && byte <= '9') && !(letter >= 'a' && letter <= 'z');
+    });
+}
+
+std::string EncodeBlanks(std::string_view address) {
+    return EncodePercentWhere(address, [](unsigned char byte) { return byte <= ' ' || byte == 0x7F; });
+}
+
 std::string EncodeBase64(std::string_view bytes) {
     std::string text;
     for (size_t at = 0; at < bytes.size(); at += 3) {

@@ -1,5 +1,4 @@
 #include "lanternplay/host/LanternPlayImpl.h"
-#include "lanternplay/util/PlayerText.h"
 #include "platform/Library.h"
 
 #include <filesystem>
@@ -9,8 +8,7 @@ namespace OSTREL_RUVO {
 // Taken while the library is loaded: the host may change its folder later.
 static const std::string s_folder = [] {
     std::error_code ignored;
-    return kivo::lanternplay::GetDirPart(
-        std::filesystem::absolute(platform::LibraryPathOf(&s_folder), ignored).native());
+    return std::filesystem::absolute(platform::LibraryPathOf(&s_folder), ignored).parent_path().string();
 }();
 
 LanternPlay *CreateLanternPlay(LanternPlayCallback *callback) {

@@ -1,3 +1,4 @@
+#include "engine/common/ByteText.h"
 #include "engine/common/Json.h"
 #include "lanternplay/app/PlayerApp.h"
 #include "lanternplay/util/TaskService.h"
@@ -24,11 +25,10 @@ TEST(PlayerText, CutsJoinsAndCodes) {
     const std::pair<std::string, std::string> cases[] = {
         {GetFileTitle("C:\\x/player.app.exe"), "player.app"},
         {GetFileTitle("/a.b/c"), "c"},
-        {GetDirPart("player.exe"), "player.exe"},
-        {GetDirPart("/a\\b/c"), "/a\\b"},
         {TrimChars(" a b\n", " \n"), "a b"},
         {TrimChars("   ", " "), ""},
-        {UrlEncode("a b-9\xFF"), "a%20b%2D9%FF"},
+        {common::EncodePercent("a b-9\xFF"), "a%20b%2D9%FF"},
+        {common::EncodeBlanks("a b-9\xFF\n"), "a%20b-9\xFF%0A"},
         {Base64Decode("YW\r\nI="), "ab"},
         {Base64Decode("YW=JjYQ"), "abca"},
         {Base64Decode("YWJjY"), "abc"},
@@ -40,7 +40,7 @@ TEST(PlayerText, CutsJoinsAndCodes) {
     };
     for (const auto &[result, expected] : cases) EXPECT_EQ(result, expected);
     EXPECT_EQ(Utf8ToWide("é"), u"é");
-    EXPECT_THAT(SplitString("&", "a=1&&b=2&"), ElementsAre("a=1", "", "b=2"));
+    EXPECT_THAT(SplitPieces("a=1&&b=2&", "&"), ElementsAre("a=1", "", "b=2"));
     EXPECT_EQ(ParseQuery("p?q=0?x=0&x=1&y&z=a=b"), (TextMap{{"x", "1"}, {"y", ""}, {"z", "a=b"}}));
     EXPECT_THAT(ParseQuery("x=1"), IsEmpty());
 }
@@ -61,7 +61,7 @@ TEST(Json, WritesTheSameInEveryLocale) {
 
 TEST(PlayerApp, ReadsSwitches) {
     const std::vector<std::string> arguments =
-        SplitString(" ", "early /ipc M N /pid 12 -v 13 /again 1 -again /Info e30=");
+        SplitPieces("early /ipc M N /pid 12 -v 13 /again 1 -again /Info e30=", " ");
     EXPECT_EQ(ParseSwitches(arguments), (TextMap{{"ipc", "N"}, {"pid", "13"}, {"again", ""}, {"Info", "e30="}}));
 }
 

@@ -1,5 +1,6 @@
 #include "lanternplay/live/service/HttpTask.h"
 
+#include "engine/common/ByteText.h"
 #include "engine/http/Transfer.h"
 #include "lanternplay/util/PlayerText.h"
 
@@ -9,14 +10,6 @@ namespace {
 
 constexpr std::chrono::seconds kTimeLimit{20};
 constexpr size_t kLargestBody = 16 << 20;
-
-// Ids and names stand in an address as they came, and libcurl refuses one with such a byte.
-std::string EncodeBlanksAndControls(std::string_view url) {
-    std::string encoded;
-    for (const unsigned char byte : url)
-        encoded += byte <= ' ' || byte == 0x7F ? Format("%%%02X", byte) : std::string(1, char(byte));
-    return encoded;
-}
 
 } // namespace
 
@@ -35,7 +28,8 @@ HttpTask::HttpTask(const LiveService &service, const std::string &url, CallbackI
 }
 
 void HttpTask::Perform(const std::string &url, std::stop_token stop) {
-    http::Response response = http::Transfer({.url = EncodeBlanksAndControls(url),
+    // Ids and names stand in an address as they came, and libcurl refuses one with such a byte.
+    http::Response response = http::Transfer({.url = common::EncodeBlanks(url),
                                               .sizeLimit = kLargestBody,
                                               .timeLimit = kTimeLimit,
                                               .connectLimit = kTimeLimit,
@@ -52,7 +46,7 @@ void HttpTask::OnDone() {
 
 void SendSimpleLogTask::Run(std::stop_token stop) {
     Perform(Format("http://%s?type=video&t=%d&content=", service_.config.querycgi.c_str(), int(service_.unixTime())) +
-                UrlEncode(text_),
+                common::EncodePercent(text_),
             stop);
 }
 

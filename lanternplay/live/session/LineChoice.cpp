@@ -24,7 +24,7 @@ std::string LineChoice::PickRetryCdn(const std::string &current, int64_t unixTim
 
 void AddressChoice::SplitMultiIpUrl(const std::string &url) {
     if (!url.starts_with(kHttp)) return;
-    std::vector<std::string> pieces = SplitString("/", std::string_view(url).substr(kHttp.size()));
+    std::vector<std::string> pieces = SplitPieces(std::string_view(url).substr(kHttp.size()), "/");
     std::erase(pieces, "");
     const auto host = std::ranges::find_if_not(pieces, IsDottedIPv4);
     rest_ = url.substr(host == pieces.end() ? 0 : url.find(*host));
@@ -55,7 +55,7 @@ void AppendFlagParam(std::string &url, const char *name) {
 }
 
 bool IsDottedIPv4(const std::string &text) {
-    const std::vector<std::string> numbers = SplitString(".", text);
+    const std::vector<std::string> numbers = SplitPieces(text, ".");
     return numbers.size() == 4 && std::ranges::all_of(numbers, [](const std::string &number) {
                return number.find_first_not_of("0123456789") == number.npos &&
                       std::strtoll(number.c_str(), nullptr, 10) <= 255;

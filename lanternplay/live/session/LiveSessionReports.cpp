@@ -1,3 +1,4 @@
+#include "engine/common/ByteText.h"
 #include "engine/common/Json.h"
 #include "lanternplay/live/session/LiveSession.h"
 #include "lanternplay/util/PlayerText.h"
@@ -23,7 +24,7 @@ void LiveSession::StartIntervalTimer() {
 void LiveSession::SendTrace(const std::string &report) {
     const std::string url =
         Format("http://%s?t=%d&content=", service_.config.querycgi.c_str(), int(service_.unixTime()));
-    service_.worker.AddTask(std::make_shared<HttpTask>(service_, url + UrlEncode(report)));
+    service_.worker.AddTask(std::make_shared<HttpTask>(service_, url + common::EncodePercent(report)));
 }
 
 void LiveSession::SendIntervalReport() {
