@@ -12,7 +12,7 @@ ADDRESS = open("address").read()
 
 def record():
     show("voice.start_recording('none.wav', 'wav', 1, 100), voice.is_recording()")
-    show("voice.start_recording('res/said.amr', 'amr', 5, 8000), voice.is_recording()")
+    show(r"voice.start_recording('Res\said.amr', 'amr', 5, 8000), voice.is_recording()")
     while os.path.getsize("res/said.amr") < 6 + 30 * 21:  # 0.6 s
         yield
     show("voice.stop_recording(), voice.is_recording()")
@@ -61,7 +61,7 @@ def recognize():
     show("empty.recognize('a', 'amr', 8000, 1, '', None)")
 
     def ask(service, wait):
-        return service.recognize("res/said.amr", "amr", 8000, 1, "english", wait)
+        return service.recognize(r"res\Said.amr", "amr", 8000, 1, "english", wait)
 
     wait = playing.Wait()
     first = ask(baidu, wait)
