@@ -157,12 +157,9 @@ void ReportCollector::AppendUserDescription(const std::string &text) {
 
 void ReportCollector::StartUpload() {
     state_ = State::Sending;
-    try {
-        upload_ =
-            std::jthread([this](std::stop_token stop) { state_ = Upload(stop) ? State::Arrived : State::Failed; });
-    } catch (const std::system_error &) {
-        state_ = State::Failed;
-    }
+    const bool isStarted =
+        upload_.Start([this](std::stop_token stop) { state_ = Upload(stop) ? State::Arrived : State::Failed; });
+    if (!isStarted) state_ = State::Failed;
 }
 
 bool ReportCollector::Upload(std::stop_token stop) {

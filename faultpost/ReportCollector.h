@@ -2,10 +2,10 @@
 
 #include "faultpost/HttpFormSender.h"
 #include "faultpost/ProgressNotifier.h"
+#include "platform/Worker.h"
 
 #include <atomic>
 #include <string>
-#include <thread>
 #include <vector>
 
 namespace kivo::faultpost {
@@ -77,7 +77,7 @@ private:
     std::atomic<State> state_ = State::Collecting;
     ProgressNotifier notifier_;
     HttpFormSender sender_;
-    std::jthread upload_; // last: it is told to stop, and waited for, before the rest goes
+    platform::Worker upload_; // last: it is told to stop, and waited for, before the rest goes
 };
 
 } // namespace kivo::faultpost

@@ -2,6 +2,7 @@
 
 #include "platform/NamedEvent.h"
 #include "platform/Spawn.h"
+#include "platform/Worker.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -57,7 +58,7 @@ Child StartChild(const std::vector<std::string> &arguments, const std::string &f
     Child child;
     child.error = detail::Spawn(arguments, {.folder = folder}, child.id);
     if (child.error) return {.error = child.error};
-    std::thread([id = child.id] { TEMP_FAILURE_RETRY(waitpid(id, nullptr, 0)); }).detach();
+    StartAlone([id = child.id] { TEMP_FAILURE_RETRY(waitpid(id, nullptr, 0)); });
     return child;
 }
 

@@ -33,22 +33,6 @@ void OnSignal(int number, siginfo_t *info, void *context) {
     if (info->si_code <= 0) raise(number);
 }
 
-class SignalStack {
-public:
-    SignalStack() {
-        stack_t stack = {.ss_sp = memory_.get(), .ss_flags = 0, .ss_size = kSize};
-        sigaltstack(&stack, nullptr);
-    }
-    ~SignalStack() {
-        stack_t none = {.ss_sp = nullptr, .ss_flags = SS_DISABLE, .ss_size = 0};
-        sigaltstack(&none, nullptr);
-    }
-
-private:
-    static constexpr size_t kSize = 256 * 1024; // a crash report formats log lines and writes files
-    std::unique_ptr<char[]> memory_{new char[kSize]};
-};
-
 } // namespace
 
 void CatchCrashSignal(CrashSignal signal, CrashHandler handler) {
@@ -101,6 +85,18 @@ void DescribeCaller(void (*use)(const ExceptionPointers &, void *), void *contex
     ucontext_t state;
     getcontext(&state);
     use({&record, &state}, context);
+}
+
+static constexpr size_t kSignalStackSize = 256 * 1024; // a crash report formats log lines and writes files
+
+SignalStack::SignalStack() : memory_(new char[kSignalStackSize]) {
+    stack_t stack = {.ss_sp = memory_.get(), .ss_flags = 0, .ss_size = kSignalStackSize};
+    sigaltstack(&stack, nullptr);
+}
+
+SignalStack::~SignalStack() {
+    stack_t none = {.ss_sp = nullptr, .ss_flags = SS_DISABLE, .ss_size = 0};
+    sigaltstack(&none, nullptr);
 }
 
 void UseSignalStack() { thread_local SignalStack stack; }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 
 namespace platform {
 
@@ -31,7 +32,18 @@ void CatchCrashSignal(CrashSignal signal, CrashHandler handler);
 // Puts back what handled the signal before it was caught.
 void ReleaseCrashSignal(CrashSignal signal);
 
-// Gives the calling thread a stack for its signal handlers until it ends.
+// A stack for the signal handlers of the thread that makes it, and ends it.
+class SignalStack {
+public:
+    SignalStack();
+    ~SignalStack();
+    SignalStack(const SignalStack &) = delete;
+    SignalStack &operator=(const SignalStack &) = delete;
+
+private:
+    const std::unique_ptr<char[]> memory_;
+};
+// Gives the calling thread such a stack until it ends.
 void UseSignalStack();
 
 } // namespace platform

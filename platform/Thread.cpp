@@ -25,7 +25,9 @@ void *RunThread(void *parameter) {
     std::unique_ptr<ThreadStart> start(static_cast<ThreadStart *>(parameter));
     ThreadEntry entry = start->entry;
     void *argument = start->argument;
-    UseSignalStack(); // the overflow of its stack is to be reported, too
+    // The overflow of its stack is to be reported, too. Not by UseSignalStack: what a thread keeps until its end waits
+    // for the loader, and so would a thread of a library that is being unloaded, which waits for it.
+    const SignalStack signalStack;
     start->id.set_value(CurrentThreadId());
     start.reset();
     return reinterpret_cast<void *>(intptr_t(entry(argument)));

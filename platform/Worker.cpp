@@ -1,6 +1,7 @@
 #include "platform/Worker.h"
 
 #include <memory>
+#include <utility>
 
 namespace platform {
 
@@ -16,13 +17,13 @@ static ThreadHandle StartWork(std::function<void()> work) {
     return thread;
 }
 
-Worker::Worker(Work work) : stop_() {
+bool Worker::Start(Work work) {
+    stop_ = {};
     thread_ = StartWork([work = std::move(work), stop = stop_.get_token()] { work(stop); });
+    return thread_ != 0;
 }
 
-void Worker::Join() {
-    if (JoinThread(thread_)) thread_ = 0;
-}
+bool Worker::Join() { return JoinThread(thread_) && std::exchange(thread_, 0); }
 
 bool StartAlone(std::function<void()> work) { return DetachThread(StartWork(std::move(work))); }
 

@@ -7,15 +7,15 @@
 
 namespace platform {
 
-// A piece of work on a thread of its own, and who waits for it. Its end tells the work to stop, and waits: so the work
-// never waits for a lock that its owner may hold then. One thread uses the object; any may ask for the stop.
+// A piece of work on a thread of its own. Its end tells the work to stop, and waits: so the work never waits for a lock
+// that its owner may hold then. Only when it ends on that very thread, as in a callback, the work is left to itself: it
+// then owns all that it uses. One thread uses the object; any may ask for the stop.
 class Worker {
 public:
     using Work = std::function<void(std::stop_token)>;
 
     Worker() = default;
-    // Where the system has no thread left, it is as if it had no work.
-    explicit Worker(Work work);
+    explicit Worker(Work work) { Start(std::move(work)); }
     Worker(Worker &&other) noexcept { Swap(other); }
     // Ends the work that it had.
     Worker &operator=(Worker &&other) noexcept {
@@ -24,13 +24,15 @@ public:
     }
     ~Worker() {
         RequestStop();
-        Join();
+        if (!Join()) DetachThread(thread_);
     }
 
+    // Only while there is none to wait for. False when the system has no thread left.
+    bool Start(Work work);
     // Whether there is work to wait for. It may have ended.
-    explicit operator bool() const { return thread_ != 0; }
+    bool IsStarted() const { return thread_ != 0; }
     void RequestStop() { stop_.request_stop(); }
-    void Join();
+    bool Join(); // false without work, and on its own thread
 
 private:
     void Swap(Worker &other) noexcept {

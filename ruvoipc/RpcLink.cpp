@@ -25,14 +25,14 @@ int RpcLink::Serve(int port, const std::function<void(XmlRpcServer &)> &setUp) {
     server->setIntrospection(true);
     if (!server->bindAndListen(port, 5)) return -1;
     server_ = std::move(server);
-    serverThread_ = std::thread(&XmlRpcServer::work, server_.get(), -1);
+    serverThread_.Start([serving = server_.get()](std::stop_token) { serving->work(-1); });
     return server_->port();
 }
 
 void RpcLink::Stop() {
     if (server_) {
         server_->exit();
-        serverThread_.join();
+        serverThread_.Join();
         server_.reset();
     }
     Disconnect(Connection());

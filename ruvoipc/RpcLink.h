@@ -1,10 +1,10 @@
 #pragma once
 
+#include "platform/Worker.h"
 #include "ruvoipc/xmlrpc/XmlRpcClient.h"
 #include "ruvoipc/xmlrpc/XmlRpcServer.h"
 
 #include <mutex>
-#include <thread>
 
 namespace kivo::ruvoipc {
 
@@ -35,7 +35,7 @@ public:
 
 private:
     std::unique_ptr<XmlRpc::XmlRpcServer> server_;
-    std::thread serverThread_;
+    platform::Worker serverThread_;
 
     mutable std::mutex mutex_;
     std::shared_ptr<XmlRpc::XmlRpcClient> client_;

@@ -9,7 +9,7 @@ void Worker::Push(RuvoCommand command) {
     if (isEnding_) return;
     commands_.push_back(std::move(command));
     if (commands_.size() > options_.maxWaiting) commands_.pop_front();
-    if (!std::exchange(isRunning_, true)) thread_ = std::thread(&Worker::Run, this);
+    if (!std::exchange(isRunning_, true)) thread_ = platform::Worker([this](std::stop_token) { Run(); });
     changed_.notify_all();
 }
 
@@ -22,7 +22,7 @@ void Worker::End(Time deadline, const std::function<void()> &abort) {
         commands_.clear();
     }
     abort();
-    if (thread_.joinable()) thread_.join();
+    thread_.Join();
 }
 
 void Worker::Run() {

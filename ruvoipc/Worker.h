@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/Worker.h"
 #include "ruvoipc/xmlrpc/XmlRpcValue.h"
 
 #include <chrono>
@@ -7,7 +8,6 @@
 #include <deque>
 #include <functional>
 #include <mutex>
-#include <thread>
 
 namespace kivo::ruvoipc {
 
@@ -43,7 +43,7 @@ private:
     std::condition_variable changed_;
     std::deque<RuvoCommand> commands_;
     bool isEnding_ = false, isRunning_ = false;
-    std::thread thread_;
+    platform::Worker thread_;
 };
 
 } // namespace kivo::ruvoipc

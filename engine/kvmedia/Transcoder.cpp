@@ -2,6 +2,7 @@
 
 #include "engine/kvmedia/FFmpegTools.h"
 #include "engine/video/VideoLog.h"
+#include "platform/Worker.h"
 
 #include <filesystem>
 #include <list>
@@ -15,7 +16,7 @@ namespace {
 
 struct Worker {
     std::atomic<bool> isDone = false;
-    std::jthread thread;
+    platform::Worker thread;
 };
 
 std::list<Worker> s_workers;
@@ -111,7 +112,7 @@ int32_t StartTranscode(TranscodeVideoParam task) {
 
     s_workers.remove_if([](const Worker &worker) { return worker.isDone.load(); });
     Worker &worker = s_workers.emplace_back();
-    worker.thread = std::jthread([task, tool, &worker](std::stop_token stop) mutable {
+    worker.thread.Start([task, tool, &worker](std::stop_token stop) mutable {
         RunTranscode(task, tool, stop);
         if (!MakeThumbnail(task, tool, stop)) task.thumbnail_path.clear();
         PostMediaEvent(MEDIA_EVENT_TRANSCODE_VIDEO_FINISHED, std::move(task));

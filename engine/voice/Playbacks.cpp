@@ -2,7 +2,7 @@
 
 #include "engine/common/log/LogPrint.h"
 #include "engine/voice/VoiceFile.h"
-#include "engine/voice/Worker.h"
+#include "platform/Worker.h"
 #include "platform/sound/System.h"
 
 namespace kivo::voice {
@@ -25,7 +25,7 @@ public:
         isStopped_ = true;
         wake_.notify_one();
     }
-    void Abort() { worker_.Abort(); }
+    void Abort() { worker_.RequestStop(); }
 
 private:
     sound::SoundPtr Load(const std::string &path, float volume, std::stop_token abort) const {
@@ -64,7 +64,7 @@ private:
     std::mutex mutex_;
     std::condition_variable wake_;
     bool isStopped_ = false;
-    Worker worker_; // ends first
+    platform::Worker worker_; // ends first
 };
 
 Playbacks::Playbacks() = default;

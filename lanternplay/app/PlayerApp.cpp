@@ -5,6 +5,7 @@
 #include "platform/Files.h"
 #include "platform/MessageWindow.h"
 #include "platform/Process.h"
+#include "platform/Worker.h"
 
 #include <ctime>
 
@@ -38,7 +39,7 @@ int PlayerApp::Run(int argc, char *const *argv) {
     switches_ = ParseSwitches(arguments);
     if (GetArg("ipc").empty() || !pipes_.emplace(GetArg("ipc"), IPCService::Role::Client).HasPipes()) return 0;
     frames_.emplace(*pipes_);
-    std::thread([this] { ReaderMain(); }).detach();
+    platform::StartAlone([this] { ReaderMain(); });
     OnStart();
     RunLoop();
     OnExit();

@@ -1,7 +1,6 @@
 #include "lanternplay/clipdeck/Deck.h"
-#include "lanternplay/util/CallbackThread.h"
+#include "platform/Worker.h"
 
-using kivo::lanternplay::CallbackThread;
 using kivo::lanternplay::Deck;
 
 namespace {
@@ -10,7 +9,7 @@ constexpr int kFullVolume = 128;
 
 struct Player {
     std::shared_ptr<Deck> deck;
-    CallbackThread thread;
+    platform::Worker thread;
 };
 
 // A handle is a number that is never given twice. Players end after the lock: their callbacks may be waiting for it.
@@ -47,7 +46,7 @@ ClipdeckPlayer *clipdeck_getplayer(const char *url, int, ClipdeckFrameFn *onFram
     auto *handle = reinterpret_cast<ClipdeckPlayer *>(++s_library.lastHandle);
     Player &player = s_library.players[handle];
     player.deck = deck;
-    player.thread = CallbackThread(deck);
+    player.thread = platform::Worker([deck](std::stop_token stop) { deck->Run(stop); });
     return handle;
 }
 

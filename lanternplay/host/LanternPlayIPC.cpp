@@ -2,6 +2,7 @@
 
 #include "engine/common/ByteText.h"
 #include "platform/Process.h"
+#include "platform/Worker.h"
 
 namespace kivo::lanternplay {
 
@@ -10,7 +11,7 @@ void LanternPlayIPC::StartPlayer(const std::string &program, const std::string &
     if (pipes_.HasPipes())
         child = platform::StartChild({program, "/ipc", name_, "/pid", std::to_string(platform::OwnProcess()),
                                       "/videoinfo", common::EncodeBase64(videoInfo)});
-    std::thread([self = shared_from_this(), child] { self->ReaderMain(child.id); }).detach();
+    platform::StartAlone([self = shared_from_this(), child] { self->ReaderMain(child.id); });
 }
 
 void LanternPlayIPC::ReaderMain(int process) {

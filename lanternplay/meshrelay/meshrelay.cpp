@@ -1,6 +1,6 @@
 #include "lanternplay/meshrelay/meshrelay.h"
 
-#include "lanternplay/util/CallbackThread.h"
+#include "platform/Worker.h"
 
 namespace {
 
@@ -35,12 +35,12 @@ private:
 
 struct MeshRelay {
     std::shared_ptr<Refuser> refuser;
-    kivo::lanternplay::CallbackThread thread;
+    platform::Worker thread;
 };
 
 MeshRelay *MeshRelayCreate(MeshRelayParams params) {
     const auto refuser = std::make_shared<Refuser>(params);
-    return new MeshRelay{refuser, kivo::lanternplay::CallbackThread(refuser)};
+    return new MeshRelay{refuser, platform::Worker([refuser](std::stop_token stop) { refuser->Run(stop); })};
 }
 
 void MeshRelayDestroy(MeshRelay *layer) { delete layer; }

@@ -1,20 +1,21 @@
 #include "lanternplay/tessplay/LiveStream.h"
-#include "lanternplay/util/CallbackThread.h"
+#include "platform/Worker.h"
 
-using kivo::lanternplay::CallbackThread;
 using kivo::lanternplay::LiveStream;
 
 static constexpr int kFullVolume = 255;
 
 struct TessPlayer {
     std::shared_ptr<LiveStream> stream;
-    CallbackThread thread;
+    platform::Worker thread;
 };
 
 TessPlayer *ff_open(const PlayerOpenParams *params) {
     if (!params) return nullptr;
     const auto stream = std::make_shared<LiveStream>(*params);
-    return params->p2p_input ? new TessPlayer{stream} : new TessPlayer{stream, CallbackThread(stream)};
+    return params->p2p_input
+               ? new TessPlayer{stream}
+               : new TessPlayer{stream, platform::Worker([stream](std::stop_token stop) { stream->Run(stop); })};
 }
 
 void ff_close(TessPlayer *player) { delete player; }

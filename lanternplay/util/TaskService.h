@@ -1,12 +1,12 @@
 #pragma once
 
 #include "platform/Message.h"
+#include "platform/Worker.h"
 
 #include <condition_variable>
 #include <deque>
 #include <memory>
 #include <mutex>
-#include <thread>
 
 namespace kivo::lanternplay {
 
@@ -40,7 +40,7 @@ private:
     std::condition_variable_any added_;
     std::deque<std::shared_ptr<Task>> tasks_;
     const platform::WindowHandle window_;
-    std::jthread worker_;
+    platform::Worker worker_;
 };
 
 } // namespace kivo::lanternplay

@@ -14,12 +14,7 @@ void ChannelTable::Open(uint32_t reverb) {
 }
 
 ChannelTable::~ChannelTable() {
-    {
-        std::lock_guard lock(mutex_);
-        isClosing_ = true;
-    }
-    wake_.notify_one();
-    if (feeder_) JoinThread(feeder_);
+    feeder_ = {};
     for (Slot &slot : slots_) {
         if (!slot.source) continue;
         Free(slot);
@@ -144,22 +139,18 @@ void ChannelTable::EndWithRound(Slot &slot) {
 }
 
 bool ChannelTable::StartFeeder() {
-    auto feed = [](void *self) {
-        static_cast<ChannelTable *>(self)->FeedUntilClosed();
-        return 0;
-    };
-    feeder_ = StartThread(feed, this).handle;
-    return feeder_ != 0;
+    return feeder_.Start([this](std::stop_token stop) { FeedUntil(stop); });
 }
 
-void ChannelTable::FeedUntilClosed() {
-    for (;;) {
-        {
-            std::unique_lock lock(mutex_);
-            wake_.wait(lock, [&] { return isClosing_ || isFeedingDue_.exchange(false); });
-            if (isClosing_) return;
-        }
-        FeedStreams();
+void ChannelTable::FeedUntil(std::stop_token stop) {
+    const std::stop_callback wakeToo(stop, [this] {
+        std::lock_guard lock(mutex_);
+        wake_.notify_one();
+    });
+    while (!stop.stop_requested()) {
+        FeedStreams(stop);
+        std::unique_lock lock(mutex_);
+        wake_.wait(lock, [&] { return stop.stop_requested() || isFeedingDue_.exchange(false); });
     }
 }
 
@@ -171,9 +162,9 @@ void ChannelTable::OnRendered() {
 }
 
 // A block for each in turn, so that a new stream starves no other.
-void ChannelTable::FeedStreams() {
+void ChannelTable::FeedStreams(std::stop_token stop) {
     std::unique_lock lock(mutex_);
-    for (bool hasFed = true; hasFed && !isClosing_;) {
+    for (bool hasFed = true; hasFed && !stop.stop_requested();) {
         hasFed = false;
         for (Slot &slot : slots_) hasFed |= FeedBlock(slot, lock);
     }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/Thread.h"
+#include "platform/Worker.h"
 #include "platform/sound/Channel.h"
 #include "platform/sound/Sound.h"
 
@@ -41,7 +41,7 @@ public:
     // For the audio thread, which waits for nothing here: streams may have room again.
     void OnRendered();
     // What the feeder does; without one, whoever renders calls it.
-    void FeedStreams();
+    void FeedStreams(std::stop_token stop = {});
 
     // Runs the action under the lock, if the channel still plays.
     bool Use(const Channel &channel, auto action) {
@@ -69,7 +69,7 @@ private:
     bool IsBusy(Slot &slot);
     Slot &Take();
     void RunOrHold(Slot &slot);
-    void FeedUntilClosed();
+    void FeedUntil(std::stop_token stop);
     bool FeedBlock(Slot &slot, std::unique_lock<std::mutex> &lock);
 
     const FileCallbacks files_;
@@ -81,9 +81,8 @@ private:
 
     std::atomic<int> streamCount_ = 0;
     std::atomic<bool> isFeedingDue_ = false;
-    bool isClosing_ = false;
     std::condition_variable wake_;
-    ThreadHandle feeder_ = 0;
+    Worker feeder_;
 };
 
 } // namespace platform::sound

@@ -35,7 +35,7 @@ void AudioPlayback::Start(double time) {
     audioClock_ = time;
     hasClock_ = false;
     resampler_.emplace();
-    thread_ = std::jthread([this](std::stop_token stop) { Run(stop); });
+    thread_.Start([this](std::stop_token stop) { Run(stop); });
 }
 
 void AudioPlayback::Stop() {

@@ -3,9 +3,9 @@
 #include "engine/video/ffmpeg/PacketQueue.h"
 #include "engine/video/ffmpeg/Resampler.h"
 #include "engine/video/ffmpeg/Timeline.h"
+#include "platform/Worker.h"
 
 #include <atomic>
-#include <thread>
 
 namespace kivo::media {
 
@@ -56,7 +56,7 @@ private:
     std::optional<Resampler> resampler_;
     bool hasClock_ = false;
 
-    std::jthread thread_;
+    platform::Worker thread_;
 };
 
 } // namespace kivo::media

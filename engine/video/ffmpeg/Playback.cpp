@@ -34,7 +34,7 @@ bool Playback::OpenCodecs(bool needsDevice) {
 
 void Playback::Start(PictureFormat format) {
     format_ = format;
-    thread_ = std::jthread([this](std::stop_token stop) { Run(stop); });
+    thread_.Start([this](std::stop_token stop) { Run(stop); });
 }
 
 void Playback::SetPaused(bool isPaused) {

@@ -2,6 +2,7 @@
 
 #include "engine/video/ffmpeg/AudioPlayback.h"
 #include "engine/video/ffmpeg/VideoPlayback.h"
+#include "platform/Worker.h"
 
 namespace kivo::media {
 
@@ -19,7 +20,7 @@ public:
 
     bool OpenCodecs(bool needsDevice);
     void Start(PictureFormat format);
-    bool IsStarted() const { return thread_.joinable(); }
+    bool IsStarted() const { return thread_.IsStarted(); }
     void SetPaused(bool isPaused);
     // The pictures follow the sound.
     void SkipAhead(double seconds) { audio_ ? audio_->SkipAhead(seconds) : timeline_.FallBack(-seconds); }
@@ -58,7 +59,7 @@ private:
     std::stop_source interruption_; // ends the parse thread's wait; a new one after each seek
 
     Packet held_; // the parse thread's: read, and not yet queued
-    std::jthread thread_;
+    platform::Worker thread_;
 };
 
 } // namespace kivo::media

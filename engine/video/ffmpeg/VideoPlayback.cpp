@@ -33,7 +33,7 @@ bool VideoPlayback::OpenCodec() {
 void VideoPlayback::Start(PictureFormat format, double time) {
     format_ = format;
     newestTime_ = predictedTime_ = time;
-    thread_ = std::jthread([this](std::stop_token stop) { Run(stop); });
+    thread_.Start([this](std::stop_token stop) { Run(stop); });
 }
 
 void VideoPlayback::Stop() {

@@ -4,8 +4,7 @@
 #include "engine/video/ffmpeg/PacketQueue.h"
 #include "engine/video/ffmpeg/PictureConverter.h"
 #include "engine/video/ffmpeg/Timeline.h"
-
-#include <thread>
+#include "platform/Worker.h"
 
 namespace kivo::media {
 
@@ -48,7 +47,7 @@ private:
     double newestTime_ = 0, predictedTime_ = 0;
     std::optional<double> queuedTime_; // of the last one that was not dropped
 
-    std::jthread thread_;
+    platform::Worker thread_;
 };
 
 } // namespace kivo::media

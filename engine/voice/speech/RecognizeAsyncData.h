@@ -2,8 +2,8 @@
 
 #include "engine/loading/AsyncData.h"
 #include "engine/loading/IAsyncLoader.h"
-#include "engine/voice/Worker.h"
 #include "engine/voice/speech/SpeechProtocol.h"
+#include "platform/Worker.h"
 
 namespace kivo::voice {
 
@@ -42,7 +42,7 @@ private:
     const common::SharedString name_;
     RecognizeResult result_;
     std::atomic<int32_t> pending_ = 1;
-    Worker worker_; // ends first
+    platform::Worker worker_; // ends first
 };
 
 } // namespace kivo::voice

@@ -1,5 +1,7 @@
 #include "lanternplay/live/link/CTcpClient.h"
 
+#include "platform/Worker.h"
+
 #include <cerrno>
 
 namespace kivo::lanternplay {
@@ -15,12 +17,12 @@ std::optional<uint32_t> ResolveAddress(const std::string &host, std::stop_token 
         std::optional<std::vector<uint32_t>> found;
     };
     const auto lookUp = std::make_shared<LookUp>();
-    std::thread([lookUp, host] {
+    platform::StartAlone([lookUp, host] {
         std::vector<uint32_t> found = platform::LookUpHost(host);
         std::lock_guard lock(lookUp->mutex);
         lookUp->found = std::move(found);
         lookUp->done.notify_one();
-    }).detach();
+    });
     std::unique_lock lock(lookUp->mutex);
     if (!lookUp->done.wait(lock, stop, [&] { return lookUp->found.has_value(); }) || lookUp->found->empty())
         return std::nullopt;

@@ -57,7 +57,7 @@ void NetStream::Open() {
 
 void NetStream::Start() {
     Open();
-    if (!thread_.joinable()) thread_ = std::jthread([this](std::stop_token stop) { Run(stop); });
+    if (!thread_.IsStarted()) thread_.Start([this](std::stop_token stop) { Run(stop); });
 }
 
 void NetStream::Stop() {

@@ -3,6 +3,7 @@
 #include "lanternplay/live/link/CTcpClient.h"
 #include "lanternplay/live/service/Answers.h"
 #include "lanternplay/live/service/LiveService.h"
+#include "platform/Worker.h"
 
 namespace kivo::lanternplay {
 
@@ -82,7 +83,7 @@ private:
     std::vector<VideoLinkServer> servers_;
     Duration deadline_ = Duration::min();    // of the phase
     Duration lastStep_{}, sinceHeartbeat_{}; // only verified time counts
-    std::jthread thread_;
+    platform::Worker thread_;
 };
 
 } // namespace kivo::lanternplay
