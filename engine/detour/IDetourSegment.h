@@ -19,7 +19,8 @@ struct RecastConfig;
 class IDetourSegment {
 public:
     virtual void Release() = 0;
-    // The tiles that it touches are built; without one, those around all that is gathered.
+    // The tiles that it touches are built, or go where nothing has been gathered; without one, those around all that
+    // is gathered.
     virtual void SetBuildBox(const AABB &box) = 0;
     // Both add to what it has. Of the terrain it takes the triangles whose three user masks each share a bit with
     // `mask`.

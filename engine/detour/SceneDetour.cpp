@@ -107,6 +107,7 @@ bool SceneDetour::Rebuild(const std::string &name) {
     const DetourMesh *mesh = FindMesh(name);
     if (!mesh || !scene_) return false;
     DetourSegment segment;
+    segment.SetBuildBox(kEverywhere); // where nothing is left, the old tiles go too
     segment.CollectTriangles(kEverywhere, *scene_, scene_->GetDetourColor());
     if (!segment.BuildTiles(name, mesh->GetBuildConfig())) return false;
     AddSegment(segment);

@@ -162,13 +162,19 @@ void ChunkStream::DropUncovered() {
             ++i;
             continue;
         }
-        world::ISpaceNode *node = chunk->GetSpaceNode();
-        node->DetachObject();
-        Cache(Held<ChunkLod>(chunk));
-        node->Release();
+        Cache(Deactivate(*chunk));
     }
     // This also takes a cancel back. One that has begun runs to its end.
     for (const Held<AsyncChunkLoading> &load : loads_) load->cancelled = !IsCovered(load->GetChunk(), 1);
+}
+
+Held<ChunkLod> ChunkStream::Deactivate(ChunkLod &chunk) {
+    world::ISpaceNode &node = *chunk.GetSpaceNode();
+    const AABB ground = node.GetBounding(world::BoundsSpace::World);
+    node.DetachObject();
+    node.Release();
+    scene_.GetFiles().RebuildDetourArea(ground);
+    return Held<ChunkLod>(&chunk);
 }
 
 void ChunkStream::Cache(Held<ChunkLod> chunk) {
@@ -181,7 +187,7 @@ void ChunkStream::Cache(Held<ChunkLod> chunk) {
 }
 
 void ChunkStream::UnloadAll() {
-    while (!active_.empty()) world::SafeReleaseWithChildren(*active_.back());
+    while (!active_.empty()) Deactivate(*active_.back());
     cache_.clear();
     std::ranges::replace(states_, State::Cached, State::Absent);
     isStale_ = true;

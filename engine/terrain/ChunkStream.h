@@ -69,7 +69,9 @@ private:
     void RequestAround(const Viewer &viewer);
     void Request(ChunkId chunk, common::AsyncPriority priority);
     void DropUncovered();
+    // Both tell the scene that ways have come or gone with the ground.
     void Activate(common::Held<ChunkLod> chunk);
+    common::Held<ChunkLod> Deactivate(ChunkLod &chunk);
     void Cache(common::Held<ChunkLod> chunk);
 
     world::IScene &scene_;

@@ -50,7 +50,7 @@ std::optional<std::vector<Cell>> DetourSegment::ListReachedCells(const CellRange
 
 bool DetourSegment::BuildTiles(const std::string &meshName, const RecastConfig &config) {
     if (!CanBuildWith(config)) return false;
-    if (geometry_.triangles.empty()) return true;
+    if (geometry_.triangles.empty() && !buildBox_) return true;
     const float size = config.GetTileWorldSize();
     const CellRange region = buildBox_ ? CellRange::Under(buildBox_->min, buildBox_->max, size)
                                        : CellRange::Under(geometry_.min, geometry_.max, size);
@@ -58,7 +58,7 @@ bool DetourSegment::BuildTiles(const std::string &meshName, const RecastConfig &
     if (!cells)
         return common::LogError("detour: mesh %s would have more than %d tiles", meshName.c_str(), kMostCells), false;
 
-    if (!chunks_) chunks_.emplace(geometry_);
+    if (!chunks_ && !cells->empty()) chunks_.emplace(geometry_);
     BuiltTiles &built = built_[meshName] = {size, region};
     for (const Cell cell : *cells) {
         NavBuildResults results;

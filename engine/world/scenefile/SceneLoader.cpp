@@ -36,7 +36,9 @@ bool Differs(float a, float b) { return !(std::abs(a - b) < math3d::kTolerance);
 } // namespace
 
 SceneLoader::SceneLoader(Scene &scene, SceneFiles &files)
-    : scene_(scene), files_(files), nodes_(scene, [this](SceneNode &node) { OnAttached(node); }) {
+    : scene_(scene), files_(files),
+      nodes_(
+          scene, [this](SceneNode &node) { OnAttached(node); }, [this](const AABB &box) { RebuildNavigation(box); }) {
     NewViewer(0);
 }
 

@@ -19,8 +19,9 @@ constexpr double kSlice = 1;
 
 } // namespace
 
-StreamedNodes::StreamedNodes(Scene &scene, std::function<void(SceneNode &)> onAttached)
-    : scene_(scene), onAttached_(std::move(onAttached)) {}
+StreamedNodes::StreamedNodes(Scene &scene, std::function<void(SceneNode &)> onAttached,
+                             std::function<void(const AABB &)> onLeft)
+    : scene_(scene), onAttached_(std::move(onAttached)), onLeft_(std::move(onLeft)) {}
 
 StreamedNodes::~StreamedNodes() {
     for (const auto &task : tasks_) task->cancelled = true;
@@ -138,10 +139,12 @@ void StreamedNodes::Keep(const IsNeeded &isNeeded) {
 void StreamedNodes::ReleaseChunkNode(const std::string &name) {
     if (scene_.GetFiles().GetCacheSize() <= 0) return Forget(name);
     Entry &entry = entries_.at(name);
+    const AABB box = entry.node->GetBounding(BoundsSpace::World);
     entry.state = State::Cached;
     cached_.push_back(name);
     entry.node->RemoveFromParent();
     TrimCache();
+    onLeft_(box);
 }
 
 void StreamedNodes::TrimCache() {
@@ -167,7 +170,13 @@ void StreamedNodes::DestroySome(double deadline) {
 void StreamedNodes::Forget(const std::string &name) {
     const auto found = entries_.find(name);
     if (found == entries_.end()) return;
-    if (found->second.node) return found->second.node->Release();
+    if (SceneNode *node = found->second.node) {
+        const bool isInUse = found->second.state == State::InUse;
+        const AABB box = node->GetBounding(BoundsSpace::World);
+        node->Release();
+        if (isInUse) onLeft_(box);
+        return;
+    }
     found->second.task->cancelled = true;
     entries_.erase(found);
 }

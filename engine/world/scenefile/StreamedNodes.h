@@ -29,8 +29,8 @@ public:
     // Whether some viewer wants what has that box in the world, on that level.
     using IsNeeded = std::function<bool(const AABB &box, int32_t lod)>;
 
-    // `onAttached` hears of each node that comes into use.
-    StreamedNodes(Scene &scene, std::function<void(SceneNode &)> onAttached);
+    // `onAttached` hears of each node that comes into use, and `onLeft` of the box of each that was.
+    StreamedNodes(Scene &scene, std::function<void(SceneNode &)> onAttached, std::function<void(const AABB &)> onLeft);
     // Nodes in use stay the scene's.
     ~StreamedNodes();
 
@@ -74,6 +74,7 @@ private:
 
     Scene &scene_;
     std::function<void(SceneNode &)> onAttached_;
+    std::function<void(const AABB &)> onLeft_;
     std::map<std::string, Entry> entries_;
     std::deque<std::string> cached_;               // the oldest first
     std::vector<common::Held<SceneNode>> evicted_; // to be destroyed

@@ -96,6 +96,16 @@ TEST_F(NavBuilding, ARebuildClearsWhatHasGoneAndCostsNothingForTheWayToAFarModel
     EXPECT_THAT(TakeComplaints(), HasSubstr("impossible"));
 }
 
+TEST_F(NavBuilding, ARebuildLeavesNoWaysWhereNothingIsLeft) {
+    world::Model &shore = AddBlock({4, 0, 4}, {3, 0, 3}), &bridge = AddBlock({68, 0, 4}, {3, 0, 3});
+    const auto rebuild = [&] { return navigation.Rebuild("main") ? ListTiles() : "refused"; };
+    EXPECT_EQ(rebuild(), "0,0 8,0");
+    world::SafeReleaseWithChildren(bridge);
+    EXPECT_EQ(rebuild(), "0,0");
+    world::SafeReleaseWithChildren(shore);
+    EXPECT_EQ(rebuild(), "");
+}
+
 TEST_F(NavBuilding, TheHeightIsThatOfTheUpperOfTwoFloorsAlsoWhenTheyAreInstances) {
     Save("floor", MakeBlock({3, 0.1f, 3}));
     SceneFile file;
@@ -125,6 +135,26 @@ TEST_F(NavBuilding, StreamedChunksGetTheirTilesOnTheLoaderThread) {
     Settle();
     EXPECT_THAT(TakeComplaints(), HasSubstr("Add detour segment failed: invalid nav mesh"));
     files.RebuildDetourArea({{1, 1, 1}, {-1, -1, -1}});
+}
+
+TEST_F(NavBuilding, WaysGoWithTheirGroundSoThatNewLandHasRoomForItsOwn) {
+    ASSERT_TRUE(Configure({.maxTiles = 16}));
+    scene->SetDetourAutoBuild(true);
+    for (int column = 0; column < 12; ++column) land.chunks.insert({column, 0});
+    WriteLand(land);
+    OpenLand();
+    files.SetTerrainRange(0, 1);
+    // On the way back some chunks come from the cache.
+    for (int step = 0; step < 24; ++step) {
+        const float x = 8 * float(std::min(step, 23 - step));
+        files.SetViewerPosition(0, {x, 0, 0});
+        Settle();
+        EXPECT_TRUE(mesh.GetHeight(x, 1)) << step;
+        EXPECT_EQ(mesh.GetTiles()->GetTiles().size(), 4) << ListTiles();
+    }
+    scene->GetTerrain()->UnloadAll();
+    Settle();
+    EXPECT_EQ(ListTiles(), "");
 }
 
 TEST_F(NavBuilding, StreamedChunksAreJoinedWhereTheirTilesEndWithThem) {
