@@ -38,6 +38,8 @@ public:
     virtual bool AddColObject(IColObject *object) = 0;
     // False for one that is not in this scene.
     virtual bool RemoveColObject(IColObject *object) = 0;
+    // With the scene, all at once: what rests goes on resting, and what falls goes on falling.
+    virtual void MoveWithScene(const math3d::Vector3 &offset) = 0;
     virtual void RemoveAllColObjects() = 0;
     virtual unsigned GetColObjectCount() const = 0;
     virtual IColObject *GetColObject(unsigned index) const = 0;

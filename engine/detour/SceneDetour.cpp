@@ -140,7 +140,9 @@ void SceneDetour::BuildTileAt(std::string_view name, const Vector3 &position) {
 void SceneDetour::RemoveTilesOutside(const AABB &box) {
     for (const auto &[name, mesh] : meshes_) {
         if (!mesh->GetTiles()) continue;
-        CellRange kept = CellRange::Under(box.min, box.max, mesh->GetBuildConfig().GetTileWorldSize());
+        const Vector3 origin = mesh->GetOrigin();
+        CellRange kept =
+            CellRange::Under(box.min - origin, box.max - origin, mesh->GetBuildConfig().GetTileWorldSize());
         ++kept.last.x, ++kept.last.y;
         mesh->GetTiles()->RemoveIf([&](const TileSet::Entry &entry) { return !kept.Contains(entry.GetCell()); });
     }
@@ -194,6 +196,8 @@ void SceneDetour::DrawTiles(std::string_view name, std::span<const Cell> marked)
 }
 
 void SceneDetour::DrawMeshes() {
+    const Vector3 origin = GetNavOrigin(scene_);
+    isDebugStale_ |= std::exchange(shownOrigin_, origin) != origin;
     if (!std::exchange(isDebugStale_, false)) return;
     debug_.BeginGeometry();
     for (size_t kind = 0; kind < shown_.size(); ++kind)
@@ -230,11 +234,12 @@ void SceneDetour::RemoveViewer(uint32_t viewer) {
 }
 
 void SceneDetour::MoveViewer(uint32_t viewer, const Vector3 &position, float range) {
+    const Vector3 place = position - GetNavOrigin(scene_);
     const auto known = viewers_.find(viewer);
-    if (known != viewers_.end()) known->second = {position, range};
+    if (known != viewers_.end()) known->second = {place, range};
     ForEachStream([&](TileStream &stream, const std::string &name) {
         if (known == viewers_.end()) return LogError("can't find viewer %d in mesh %s", int(viewer), name.c_str());
-        stream.UpdateViewer(viewer, position, range);
+        stream.UpdateViewer(viewer, place, range);
     });
 }
 

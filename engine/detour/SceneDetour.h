@@ -73,7 +73,7 @@ public:
 
 private:
     struct NavViewer {
-        Vector3 position;
+        Vector3 position; // from the origin
         float range;
     };
 
@@ -90,6 +90,7 @@ private:
 
     DetourDebugRenderer debug_;
     std::array<std::vector<std::string>, 3> shown_; // by DrawKind
+    Vector3 shownOrigin_;
     bool isDrawing_ = false, isDebugStale_ = false;
     python::ScriptLink link_;
 };

@@ -184,20 +184,23 @@ void ChunkLod::OnAttach(world::ISpaceNode &node) {
 
 void ChunkLod::OnMoved() {
     const math3d::Matrix &world = GetSpaceNode()->GetWorldMatrix();
+    middle_ = GetSpaceNode()->GetWorldPosition();
     // With room for a hit on the very rim.
     const Vector3 slack = Vector3{1, 1, 1} * (0.01f * data_.ground.GetUnitSize());
     worldBox_.SetMinMax(data_.bounds.min - slack, data_.bounds.max + slack);
     worldBox_.Transform(world);
     if (ground_) ground_->SetWorldMatrix(world);
+    if (data_.collision) {
+        data_.collision->GetColObject()->SetPosition(middle_);
+        data_.collision->GetColObject()->ForceUpdate();
+    }
 }
 
 void ChunkLod::OnEnterScene(world::IScene &scene) {
     VisibleObject::OnEnterScene(scene);
     OnMoved();
-    collision::ISceneCol *colScene = data_.collision ? scene.GetColScene(true) : nullptr;
-    if (!colScene) return;
-    data_.collision->GetColObject()->SetPosition(GetSpaceNode()->GetWorldPosition());
-    colScene->AddColObject(data_.collision->GetColObject());
+    if (collision::ISceneCol *colScene = data_.collision ? scene.GetColScene(true) : nullptr)
+        colScene->AddColObject(data_.collision->GetColObject());
 }
 
 void ChunkLod::OnLeaveScene(world::IScene &scene) {

@@ -20,10 +20,11 @@ public:
     static std::string GetNameOf(ChunkId id);
 
     ChunkId GetId() const { return id_; }
-    // Of its middle, at the height 0.
+    // The way to its middle, at the height 0, from the terrain's origin.
     const math3d::Vector3 &GetHome() const { return home_; }
     const ChunkData &GetData() const { return data_; }
-    // While it has a node. Hot.
+    // In the world, while it has a node. Both are hot.
+    const math3d::Vector3 &GetMiddle() const { return middle_; }
     const AABB &GetWorldBox() const { return worldBox_; }
 
     // Does nothing the second time. False when the device refuses.
@@ -69,6 +70,7 @@ private:
     void RenderWater(render::ISceneContext &context);
 
     const ChunkId id_;
+    math3d::Vector3 middle_;
     AABB worldBox_;
     const math3d::Vector3 home_;
     ChunkData data_;

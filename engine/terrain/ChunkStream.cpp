@@ -147,8 +147,9 @@ void ChunkStream::Activate(Held<ChunkLod> chunk) {
     if (!chunk->InitRenderResources(style_))
         return common::LogError("Unable to init chunk(%d, %d) rendering resource", id.column, id.row);
     chunk->Restyle();
-    const world::ISpaceNode *node = scene_.AddObject(chunk.get());
+    world::ISpaceNode *node = scene_.AddObject(chunk.get());
     if (!node) return;
+    node->SetWorldPosition(origin_ + chunk->GetHome());
     chunk.release();
     scene_.GetFiles().RebuildDetourArea(node->GetBounding(world::BoundsSpace::World));
 }

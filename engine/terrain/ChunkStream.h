@@ -24,6 +24,9 @@ public:
     ChunkStream(world::IScene &scene, const TerrainFile &file) : scene_(scene), file_(file) {}
     // `path` is the terrain's, without an extension.
     void Open(const std::string &path, std::shared_ptr<TerrainStyle> style);
+    // Where the middle of chunk (0, 0) lies. Those that are there stay.
+    void SetOrigin(const math3d::Vector3 &origin) { origin_ = origin; }
+    const math3d::Vector3 &GetOrigin() const { return origin_; }
 
     // Hot.
     ChunkLod *FindActive(ChunkId chunk) const {
@@ -32,7 +35,8 @@ public:
     }
     // Under the world's (x, z). Hot.
     ChunkLod *FindActiveAt(const math3d::Vector2 &place) const {
-        const float column = place.x * slotsPerUnit_ + originSlot_, row = place.y * slotsPerUnit_ + originSlot_;
+        const float column = (place.x - origin_.x) * slotsPerUnit_ + originSlot_,
+                    row = (place.y - origin_.z) * slotsPerUnit_ + originSlot_;
         const auto side = float(int(side_));
         return column >= 0 && column < side && row >= 0 && row < side
                    ? activeGrid_[uint32_t(int(row)) * side_ + uint32_t(int(column))]
@@ -79,6 +83,7 @@ private:
     std::string path_;
     std::shared_ptr<TerrainStyle> style_;
 
+    math3d::Vector3 origin_;
     float slotsPerUnit_ = 0, originSlot_ = 0;
     uint32_t side_ = 0; // of these two
     std::vector<ChunkLod *> activeGrid_;

@@ -124,10 +124,11 @@ void Terrain::SelectLevels() {
 // --- The grid
 
 ChunkId Terrain::InWhichChunk(const Vector2 &place) const {
-    const auto number = [&](float at) {
-        return common::Truncate<int32_t>(std::floor(at / file_.GetChunkSize() + 0.5f));
+    const Vector3 &origin = stream_.GetOrigin();
+    const auto number = [&](float way) {
+        return common::Truncate<int32_t>(std::floor(way / file_.GetChunkSize() + 0.5f));
     };
-    return {number(place.x), number(place.y)};
+    return {number(place.x - origin.x), number(place.y - origin.z)};
 }
 
 std::optional<ChunkId> Terrain::FindCell(const Vector2 &place) const {
@@ -157,9 +158,10 @@ bool Terrain::GetHeight(const Vector2 &place, float *height, Vector3 *normal, ui
     const ChunkLod *chunk = stream_.FindActiveAt(place);
     if (!chunk) return false;
     const HeightField &ground = chunk->GetData().ground;
+    const Vector3 &middle = chunk->GetMiddle();
     HeightField::Spot spot;
-    if (!ground.Locate(place.x - chunk->GetHome().x, place.y - chunk->GetHome().z, spot)) return false;
-    const float found = ground.GetHeight(spot, normal);
+    if (!ground.Locate(place.x - middle.x, place.y - middle.z, spot)) return false;
+    const float found = middle.y + ground.GetHeight(spot, normal);
     if (height) *height = found;
     if (userData) *userData = ground.GetMask(spot.cell);
     return true;
@@ -174,7 +176,7 @@ bool Terrain::GetWaterHeight(const Vector2 &place, float *height) const {
     HeightField::Spot spot;
     const ChunkLod *chunk = Locate(place, spot);
     if (!chunk || !chunk->GetData().IsWater(spot.cell)) return false;
-    if (height) *height = chunk->GetData().water->height;
+    if (height) *height = chunk->GetMiddle().y + chunk->GetData().water->height;
     return true;
 }
 

@@ -82,6 +82,7 @@ private:
         bool HasChunk(int32_t x, int32_t z) const override { return terrain_.IsChunkPresent({x, z}); }
         std::optional<AABB> GetChunkBox(int32_t x, int32_t z) const override;
         void Refresh() override;
+        void SetOrigin(const math3d::Vector3 &origin) override { terrain_.stream_.SetOrigin(origin); }
 
     private:
         Terrain &terrain_;

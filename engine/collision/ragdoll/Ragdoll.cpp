@@ -143,6 +143,14 @@ void Ragdoll::OnUnbind() {
     isRecorderQueued_ = false;
 }
 
+void Ragdoll::MoveWithScene(const Vector3 &offset) {
+    ModelGuest::MoveWithScene(offset);
+    const btVector3 step = ToPhysics(offset);
+    for (const auto &part : parts_) part->MoveRest(step);
+    for (const auto &pin : pins_) pin->getFrameOffsetA().getOrigin() += step;
+    recorder_.Move(step);
+}
+
 const Ragdoll::Parts &Ragdoll::JoinParts() const {
     GetColSystem().JoinStep();
     return parts_;

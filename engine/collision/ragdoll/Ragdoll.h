@@ -67,6 +67,7 @@ private:
     bool PlaceOnBones();
 
     void OnUnbind() override;
+    void MoveWithScene(const Vector3 &offset) override;
     void Activate() override;
     void Deactivate() override;
 

@@ -56,6 +56,8 @@ public:
     void SetSupported(double when) { supportedAt_ = std::max(supportedAt_, when); }
     double GetSupportTime() const { return supportedAt_; }
     bool IsSupported(double now) const;
+    // It has been moved, and that is no unrest.
+    void MoveRest(const btVector3 &step) { restAnchor_ += step; }
     // True when it has been supported and within the distance for a second.
     bool IsDueToRest(double now, float distance);
 

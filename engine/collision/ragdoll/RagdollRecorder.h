@@ -16,6 +16,9 @@ public:
     void StartRecord(float seconds);
     void Rewind() { mode_ = Mode::Replaying; }
     void Stop() { mode_ = Mode::Idle; }
+    void Move(const btVector3 &step) {
+        for (btTransform &pose : poses_) pose.getOrigin() += step;
+    }
     // True when it has nothing more to do.
     bool Run(std::span<const std::unique_ptr<RagdollPart>> parts, float seconds);
 

@@ -64,6 +64,15 @@ void CommandQueue::Remove(const Ragdoll &ragdoll) {
         std::erase_if(*commands, [&](const Command &command) { return std::visit(isItsOwn, command); });
 }
 
+void CommandQueue::MoveWithScene(const math3d::Vector3 &offset) {
+    const auto move = [&](auto &command) {
+        if constexpr (requires { command.center; }) command.center += offset;
+        if constexpr (requires { command.explosion; }) command.explosion.center += offset;
+    };
+    for (std::vector<Command> *commands : {&queued_, &running_})
+        for (Command &command : *commands) std::visit(move, command);
+}
+
 void CommandQueue::BeginStep() {
     running_.insert(running_.end(), queued_.begin(), queued_.end());
     queued_.clear();

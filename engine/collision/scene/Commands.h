@@ -45,6 +45,7 @@ public:
     // The main thread's, also while a step runs.
     void Add(const Command &command) { queued_.push_back(command); }
     void Remove(const Ragdoll &ragdoll);
+    void MoveWithScene(const math3d::Vector3 &offset);
     // Between two steps: hands them over.
     void BeginStep();
     // The step's.

@@ -16,6 +16,8 @@ class IGuest {
 public:
     // It takes its bodies out and leaves the list.
     virtual void LeaveSceneCol() = 0;
+    // Its bodies have been moved.
+    virtual void MoveWithScene(const math3d::Vector3 &offset) = 0;
 
 protected:
     ~IGuest() = default;
@@ -27,6 +29,9 @@ public:
     void Add(IGuest &guest) { all_.push_back(&guest); }
     void Remove(IGuest &guest) { std::erase(all_, &guest); }
     void Dismiss();
+    void MoveWithScene(const math3d::Vector3 &offset) {
+        for (IGuest *guest : all_) guest->MoveWithScene(offset);
+    }
     // Those that are simulated.
     void Add(Ragdoll &ragdoll) { ragdolls_.push_back(&ragdoll); }
     void Remove(Ragdoll &ragdoll) { std::erase(ragdolls_, &ragdoll); }

@@ -3,6 +3,7 @@
 #include "engine/collision/ColSystem.h"
 #include "engine/collision/scene/SceneCol.h"
 #include "engine/common/log/LogPrint.h"
+#include "engine/math3d/MovedBox.h"
 #include "engine/world/model/IModel.h"
 #include "engine/world/scene/IScene.h"
 #include "engine/world/space/ISpaceNode.h"
@@ -44,6 +45,7 @@ protected:
     virtual void OnUnbind() {}
     virtual void Activate() = 0;
     virtual void Deactivate() = 0;
+    void MoveWithScene(const Vector3 &offset) override { bounds_ = Moved(bounds_, offset); }
 
     bool IsSimulated() const { return isSimulated_; }
     PhysicsWorld &GetWorld() const { return scene_->GetDynamicsWorld(); }

@@ -36,6 +36,22 @@ void PhysicsWorld::WakeAround(btRigidBody &body) {
     ForEachInBox(*this, min - reach, max + reach, Wake);
 }
 
+void PhysicsWorld::MoveAll(const btVector3 &offset) {
+    for (int i = 0; i < getNumCollisionObjects(); ++i) {
+        btCollisionObject &object = *getCollisionObjectArray()[i];
+        object.getWorldTransform().getOrigin() += offset;
+        object.getInterpolationWorldTransform().getOrigin() += offset;
+        btRigidBody *body = btRigidBody::upcast(&object);
+        btMotionState *shown = body ? body->getMotionState() : nullptr;
+        if (!shown) continue;
+        btTransform pose;
+        shown->getWorldTransform(pose);
+        pose.getOrigin() += offset;
+        shown->setWorldTransform(pose);
+    }
+    updateAabbs();
+}
+
 void PhysicsWorld::addRigidBody(btRigidBody *body) {
     btDiscreteDynamicsWorld::addRigidBody(body);
     WakeAround(*body);

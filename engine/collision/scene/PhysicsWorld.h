@@ -28,6 +28,8 @@ public:
 
     // The body, and all whose boxes meet its own. To be called before and after it is placed or given another shape.
     void WakeAround(btRigidBody &body);
+    // Wakes nobody, for their surroundings come along.
+    void MoveAll(const btVector3 &offset);
 
     using btDiscreteDynamicsWorld::addRigidBody;
     void addRigidBody(btRigidBody *body) override;

@@ -99,6 +99,15 @@ bool SceneCol::RemoveColObject(IColObject *removed) {
     return true;
 }
 
+void SceneCol::MoveWithScene(const Vector3 &offset) {
+    if (!IsSound(offset)) return;
+    GetColSystem().JoinStep();
+    world_.MoveAll(ToPhysics(offset));
+    guests_.MoveWithScene(offset);
+    commands_.MoveWithScene(offset);
+    if (drawer_) drawer_->center += offset;
+}
+
 SceneCol::Departed SceneCol::TakeAllObjects() {
     GetColSystem().JoinStep();
     Departed departed;

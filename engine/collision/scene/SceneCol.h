@@ -47,6 +47,7 @@ public:
 
     bool AddColObject(IColObject *object) override;
     bool RemoveColObject(IColObject *object) override;
+    void MoveWithScene(const Vector3 &offset) override;
     void RemoveAllColObjects() override;
     unsigned GetColObjectCount() const override { return unsigned(objects_.size()); }
     IColObject *GetColObject(unsigned index) const override;

@@ -101,6 +101,11 @@ void BulletVehicle::Deactivate() {
     GetWorld().removeRigidBody(&chassis_);
 }
 
+void BulletVehicle::MoveWithScene(const Vector3 &offset) {
+    ModelGuest::MoveWithScene(offset);
+    for (int i = 0; i < GetNumWheels(); ++i) vehicle_->m_wheelInfo[i].m_worldTransform.getOrigin() += ToPhysics(offset);
+}
+
 // --- A frame. Hot
 
 void BulletVehicle::PostStepUpdate() {

@@ -67,6 +67,7 @@ private:
     void OnUnbind() override;
     void Activate() override;
     void Deactivate() override;
+    void MoveWithScene(const Vector3 &offset) override;
 
     // Both wait for a step that runs, and give null without a scene; the second also, logged, for a wrong index.
     RaycastVehicle *JoinVehicle() const;

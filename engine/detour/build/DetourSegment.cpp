@@ -2,6 +2,8 @@
 
 #include "engine/common/log/LogPrint.h"
 #include "engine/detour/build/DetourTriQuery.h"
+#include "engine/world/space/ISpaceNode.h"
+#include "engine/world/space/ISpaceObject.h"
 
 #include <set>
 
@@ -14,12 +16,15 @@ constexpr int kMostCells = 1 << 16;
 } // namespace
 
 void DetourSegment::CollectFromObject(world::ISpaceObject &object) {
-    DetourTriQuery(geometry_, kEverywhere, -1).Visit(object, -1);
+    const world::ISpaceNode *node = object.GetSpaceNode();
+    origin_ = GetNavOrigin(node ? node->GetScene() : nullptr);
+    DetourTriQuery(geometry_, kEverywhere, -1, origin_).Visit(object, -1);
     OnCollected();
 }
 
 void DetourSegment::CollectTriangles(const AABB &box, world::IScene &scene, int32_t mask) {
-    DetourTriQuery(geometry_, box, mask).Collect(scene);
+    origin_ = GetNavOrigin(&scene);
+    DetourTriQuery(geometry_, box, mask, origin_).Collect(scene);
     OnCollected();
 }
 
@@ -52,7 +57,7 @@ bool DetourSegment::BuildTiles(const std::string &meshName, const RecastConfig &
     if (!CanBuildWith(config)) return false;
     if (geometry_.triangles.empty() && !buildBox_) return true;
     const float size = config.GetTileWorldSize();
-    const CellRange region = buildBox_ ? CellRange::Under(buildBox_->min, buildBox_->max, size)
+    const CellRange region = buildBox_ ? CellRange::Under(buildBox_->min - origin_, buildBox_->max - origin_, size)
                                        : CellRange::Under(geometry_.min, geometry_.max, size);
     const std::optional<std::vector<Cell>> cells = ListReachedCells(region, size);
     if (!cells)

@@ -32,6 +32,7 @@ private:
     std::optional<std::vector<Cell>> ListReachedCells(const CellRange &region, float tileSize) const;
 
     NavGeometry geometry_;
+    Vector3 origin_; // as it was when that was gathered
     std::optional<AABB> buildBox_;
     std::optional<ChunkyTriMesh> chunks_; // from the first build on
     std::map<std::string, BuiltTiles> built_;

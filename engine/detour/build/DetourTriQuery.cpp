@@ -3,6 +3,7 @@
 #include "engine/world/mesh/IMeshData.h"
 #include "engine/world/model/IModel.h"
 #include "engine/world/scene/IScene.h"
+#include "engine/world/scenefile/ISceneFiles.h"
 #include "engine/world/space/ISpaceNode.h"
 #include "engine/world/space/Transform.h"
 
@@ -31,13 +32,16 @@ Shape GetShape(const IModel &model) {
 
 } // namespace
 
+Vector3 GetNavOrigin(world::IScene *scene) { return scene ? scene->GetFiles().GetOrigin() : Vector3(); }
+
 void DetourTriQuery::Collect(world::IScene &scene) {
     if (const terrain::ITerrain *terrain = scene.GetTerrain()) terrain->AABBCast(box_, *this);
     if (world::IObjectMgr *models = scene.GetObjectMgr(world::TypeId::kModel)) models->QueryObjects(*this);
 }
 
 bool DetourTriQuery::OnTriangle(const float vertices[9], const uint32_t userData[3]) {
-    const Vector3 corners[] = {ToVector(vertices), ToVector(vertices + 3), ToVector(vertices + 6)};
+    const Vector3 corners[] = {ToVector(vertices) - origin_, ToVector(vertices + 3) - origin_,
+                               ToVector(vertices + 6) - origin_};
     for (int i = 0; i < 3; ++i)
         if (!IsSound(corners[i]) || (mask_ != kAll && !(userData[i] & mask_))) return true;
     out_.triangles.push_back({ShareVertex(corners[0]), ShareVertex(corners[1]), ShareVertex(corners[2])});
@@ -77,12 +81,13 @@ void DetourTriQuery::AddModel(const IModel &model, const math3d::Matrix &world) 
         bounds.min = world::Min(bounds.min, vertex), bounds.max = world::Max(bounds.max, vertex);
     }
     if (!bounds.Intersects(box_)) return;
+    for (Vector3 &vertex : placed_) vertex -= origin_;
 
     const int first = int(out_.vertices.size());
     for (const Vector3 &vertex : placed_) out_.AddVertex(vertex);
     if (role == kArea)
-        return out_.volumes.push_back(
-            {FindConvexHull(placed_), bounds.min.y, bounds.max.y, uint8_t(model.GetDetourFlag())});
+        return out_.volumes.push_back({FindConvexHull(placed_), bounds.min.y - origin_.y, bounds.max.y - origin_.y,
+                                       uint8_t(model.GetDetourFlag())});
     const size_t isMirrored = world.GetRow(0).Cross(world.GetRow(1)).Dot(world.GetRow(2)) < 0;
     for (size_t i = 0; i + 2 < shape.indices.size(); i += 3)
         out_.triangles.push_back({first + shape.indices[i], first + shape.indices[i + 1 + isMirrored],

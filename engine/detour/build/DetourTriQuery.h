@@ -11,13 +11,17 @@ class IScene;
 
 namespace kivo::detour {
 
-// Adds what counts for navigation in a box to a geometry: the terrain's triangles, and the models whose nodes ask for
-// it, as triangles or as volumes. Main thread only.
+// Where the zero of all places in a navigation lies in the world. It moves with the scene, and the tiles stay as they
+// are. Without a scene it is the world's own.
+math3d::Vector3 GetNavOrigin(world::IScene *scene);
+
+// Adds what counts for navigation in a box of the world to a geometry, whose places count from the origin: the
+// terrain's triangles, and the models whose nodes ask for it, as triangles or as volumes. Main thread only.
 class DetourTriQuery final : public terrain::ITerrain::IntersectCallback, public world::IObjectQuery {
 public:
     // Only the low 24 bits of the mask count; all of them take every triangle.
-    DetourTriQuery(NavGeometry &out, const AABB &box, int32_t mask)
-        : out_(out), box_(box), mask_(uint32_t(mask) & kAll) {}
+    DetourTriQuery(NavGeometry &out, const AABB &box, int32_t mask, const Vector3 &origin = {})
+        : out_(out), box_(box), mask_(uint32_t(mask) & kAll), origin_(origin) {}
 
     void Collect(world::IScene &scene);
     bool OnTriangle(const float vertices[9], const uint32_t userData[3]) override;
@@ -32,6 +36,7 @@ private:
     NavGeometry &out_;
     const AABB box_;
     const uint32_t mask_;
+    const Vector3 origin_;
     std::vector<Vector3> placed_; // of one model
 };
 

@@ -66,7 +66,7 @@ void DebugDrawKivo::vertex(const float *position, unsigned color) { Add(ToVector
 
 void DebugDrawKivo::Add(const Vector3 &position, unsigned color) {
     if (count_ == 0) color_ = (color & 0xFF) << 16 | (color >> 8 & 0xFFFF) | (color & 0xFF000000);
-    corners_[count_++] = position;
+    corners_[count_++] = position + origin;
     const auto &[a, b, c, d] = corners_;
     if (kind_ == DU_DRAW_POINTS) {
         constexpr Vector3 kAcross = {1, 0, 1}, kBack = {-1, 0, 1};

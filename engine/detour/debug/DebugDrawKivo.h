@@ -46,6 +46,7 @@ private:
 class DebugDrawKivo final : public duDebugDraw {
 public:
     bool hidesLinesAndPoints = false;
+    Vector3 origin; // from which the places of the next ones count
 
     void Clear();
     void ClearTriangles() { triangles_.Clear(); }

@@ -44,6 +44,7 @@ void AddBox(Sketch &lines, const Vector3 &center, const Vector3 &half) {
 } // namespace
 
 void DetourDebugRenderer::DrawMesh(const DetourMesh &mesh, DrawKind kind) {
+    draw_.origin = mesh.GetOrigin();
     const NavBuildResults &build = mesh.GetLastBuild();
     if (kind == DrawKind::Voxels && build.solid) duDebugDrawHeightfieldWalkable(&draw_, *build.solid);
     if (kind == DrawKind::DetailMesh && build.details) duDebugDrawPolyMeshDetail(&draw_, *build.details);
@@ -54,6 +55,7 @@ void DetourDebugRenderer::DrawMesh(const DetourMesh &mesh, DrawKind kind) {
 
 void DetourDebugRenderer::DrawTiles(const DetourMesh &mesh, std::span<const Cell> marked) {
     draw_.ClearTriangles();
+    draw_.origin = mesh.GetOrigin();
     draw_.begin(DU_DRAW_TRIS, 1);
     mesh.ForEachTriangle([&](const Triangle &triangle, uint16_t flags, Cell cell) {
         if (flags == 0) return;

@@ -2,6 +2,7 @@
 
 #include "engine/common/log/LogPrint.h"
 #include "engine/detour/build/DetourTriQuery.h"
+#include "engine/math3d/MovedBox.h"
 #include "engine/world/scene/IScene.h"
 
 namespace kivo::detour {
@@ -53,38 +54,55 @@ bool DetourMesh::IsReady() const {
     return bool(query_);
 }
 
+Vector3 DetourMesh::GetOrigin() const { return GetNavOrigin(scene_); }
+
+std::optional<Vector3> DetourMesh::InWorld(std::optional<Vector3> place) const {
+    if (place) *place += GetOrigin();
+    return place;
+}
+
 std::optional<Vector3> DetourMesh::FindNearestPoly(const Vector3 &center, const Vector3 &half) const {
     if (!query_) return LogError("mesh %s is not initialized!", name_.c_str()), std::nullopt;
-    return query_->FindNearestPoly(center, half);
+    return InWorld(query_->FindNearestPoly(center - GetOrigin(), half));
 }
 
 std::span<const Vector3> DetourMesh::FindPath(const Vector3 &start, const Vector3 &end, int budget) {
     path_.start = start, path_.end = end;
-    path_.count = IsReady() ? query_->FindPath(start, end, path_.corners, budget) : 0;
-    return std::span(path_.corners).first(path_.count);
+    const Vector3 origin = GetOrigin();
+    path_.count = IsReady() ? query_->FindPath(start - origin, end - origin, path_.corners, budget) : 0;
+    const std::span found = std::span(path_.corners).first(path_.count);
+    for (Vector3 &corner : found) corner += origin;
+    return found;
 }
 
 std::optional<NavQuery::RayHit> DetourMesh::Raycast(const Vector3 &start, const Vector3 &end) {
     path_.start = start, path_.end = end;
-    return IsReady() ? query_->Raycast(start, end) : std::nullopt;
+    const Vector3 origin = GetOrigin();
+    std::optional<NavQuery::RayHit> hit = IsReady() ? query_->Raycast(start - origin, end - origin) : std::nullopt;
+    if (hit) hit->point += origin;
+    return hit;
 }
 
 std::optional<Vector3> DetourMesh::HitByRay(const Vector3 &start, const Vector3 &end, float reach) const {
-    return IsReady() ? query_->HitByRay(start, end, reach) : std::nullopt;
+    return IsReady() ? InWorld(query_->HitByRay(start - GetOrigin(), end - GetOrigin(), reach)) : std::nullopt;
 }
 
 std::optional<float> DetourMesh::GetHeight(float x, float z) const {
     if (!query_) return LogError("Getheight() failed! Detour mesh %s is not inited!", name_.c_str()), std::nullopt;
-    return query_->GetHeight(x, z);
+    const Vector3 origin = GetOrigin();
+    std::optional<float> height = query_->GetHeight(x - origin.x, z - origin.z);
+    if (height) *height += origin.y;
+    return height;
 }
 
 std::optional<Vector3> DetourMesh::FindRandomReachablePoint(const Vector3 &position) const {
-    return IsReady() ? query_->FindRandomReachablePoint(position) : std::nullopt;
+    return IsReady() ? InWorld(query_->FindRandomReachablePoint(position - GetOrigin())) : std::nullopt;
 }
 
 std::vector<dtPolyRef> DetourMesh::QueryPolys(const Vector3 &min, const Vector3 &max, uint16_t flags,
                                               size_t most) const {
-    return IsReady() ? query_->QueryPolys(min, max, flags, most) : std::vector<dtPolyRef>();
+    const Vector3 origin = GetOrigin();
+    return IsReady() ? query_->QueryPolys(min - origin, max - origin, flags, most) : std::vector<dtPolyRef>();
 }
 
 // --- Polygons
@@ -117,7 +135,8 @@ std::vector<dtPolyRef> DetourMesh::GetPolyNeighbours(dtPolyRef reference) const 
 std::vector<Vector3> DetourMesh::GetPolyVerts(dtPolyRef reference) const {
     const auto [tile, poly] = FindPoly(reference);
     std::vector<Vector3> corners;
-    for (int corner = 0; poly && corner < poly->vertCount; ++corner) corners.push_back(GetCorner(*tile, *poly, corner));
+    for (int corner = 0; poly && corner < poly->vertCount; ++corner)
+        corners.push_back(GetCorner(*tile, *poly, corner) + GetOrigin());
     return corners;
 }
 
@@ -139,7 +158,8 @@ bool DetourMesh::BuildTile(Cell cell) {
     if (!scene_ || !tiles_ || !CanBuildWith(config_.recast)) return false;
     NavGeometry geometry;
     // With its border, or it would end short of its neighbours.
-    DetourTriQuery(geometry, GetTileColumn(cell, config_.recast), scene_->GetDetourColor()).Collect(*scene_);
+    const AABB column = Moved(GetTileColumn(cell, config_.recast), GetOrigin());
+    DetourTriQuery(geometry, column, scene_->GetDetourColor(), GetOrigin()).Collect(*scene_);
     if (geometry.triangles.empty()) return true;
     lastBuild_ = {.keepsSteps = true};
     std::optional<TileData> tile =
@@ -150,7 +170,7 @@ bool DetourMesh::BuildTile(Cell cell) {
 }
 
 void DetourMesh::BuildTileAt(const Vector3 &position) {
-    if (tiles_ && IsSound(position)) BuildTile(Cell::At(position, config_.recast.GetTileWorldSize()));
+    if (tiles_ && IsSound(position)) BuildTile(Cell::At(position - GetOrigin(), config_.recast.GetTileWorldSize()));
 }
 
 } // namespace kivo::detour

@@ -13,7 +13,8 @@ namespace kivo::detour {
 struct NavFile;
 
 // One named navigation mesh: its settings, its tiles and where they come from. It is initialised by its settings or
-// by a file; until then its queries find nothing, and say so in the log. Main thread only.
+// by a file; until then its queries find nothing, and say so in the log. Its tiles count from the scene's navigation
+// origin; whoever asks speaks of the world. Main thread only.
 class DetourMesh {
 public:
     // What was last asked for, and found.
@@ -29,6 +30,7 @@ public:
     // Both are null until it is initialised; the second also unless it streams.
     TileSet *GetTiles() const { return tiles_.get(); }
     TileStream *GetStream() const { return stream_.get(); }
+    Vector3 GetOrigin() const;
 
     // --- Settings
 
@@ -60,7 +62,7 @@ public:
     std::vector<Vector3> GetPolyVerts(dtPolyRef reference) const;
     // Takes the flags from all that cannot be reached from these.
     void MarkUnwalkable(std::span<const dtPolyRef> seeds);
-    // `visit(triangle, flags, cell)`, for the detail meshes.
+    // `visit(triangle, flags, cell)`, for the detail meshes; from the origin.
     template <class Visit>
     void ForEachTriangle(Visit visit) const {
         for (const TileSet::Entry &entry : tiles_ ? tiles_->GetTiles() : std::span<const TileSet::Entry>())
@@ -93,6 +95,7 @@ private:
     void Clear();
     // With an error line if it is not.
     bool IsReady() const;
+    std::optional<Vector3> InWorld(std::optional<Vector3> place) const;
     std::pair<const dtMeshTile *, const dtPoly *> FindPoly(dtPolyRef reference) const;
     bool LoadTiles(const NavFile &file, const std::string &path, const Vector3 &offset);
     bool LoadTileFiles(const std::string &folder, std::span<const std::string> names, const Vector3 &offset);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/math3d/AABB.h"
+#include "engine/math3d/MovedBox.h"
 
 #include <array>
 #include <span>
@@ -24,6 +24,10 @@ public:
     bool Load(std::span<const uint8_t> bytes, Colors colors = Colors::Halves);
     // For what lies outside all volumes.
     void SetDefaultRadiance(const Cube &radiance) { defaultRadiance_ = radiance; }
+
+    void MoveWithScene(const math3d::Vector3 &offset) {
+        for (Volume &volume : volumes_) volume.bounds = Moved(volume.bounds, offset);
+    }
 
     // The mean of the cells in the box's middle, from the first volume that meets it. Hot.
     Cube Sample(const AABB &box) const;

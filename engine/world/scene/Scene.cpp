@@ -28,6 +28,7 @@
 #include "engine/world/scene/PointCloudMgr.h"
 #include "engine/world/scene/SceneBackground.h"
 #include "engine/world/scene/SceneFactory.h"
+#include "engine/world/scene/SceneFollowers.h"
 #include "engine/world/scene/SceneNode.h"
 #include "engine/world/scene/SceneView.h"
 #include "engine/world/scenefile/SceneFiles.h"
@@ -39,6 +40,7 @@
 #include "engine/world/trigger/SceneTrigger.h"
 #include "engine/world/vegetation/VegetationMgr.h"
 
+#include <cmath>
 #include <cstring>
 
 namespace kivo::world {
@@ -48,6 +50,13 @@ using common::LogError;
 namespace {
 
 uint16_t g_lastSerial = 0;
+
+// With the ground on which it lies.
+void RaiseHeightFog(FogDesc &fog, float height) {
+    if (fog.mode != FogDesc::kHeight) return;
+    FloatTransition &lowest = fog.custom0;
+    for (float *value : {&lowest.target, &lowest.from, &lowest.to, &lowest.current, &fog.custom1}) *value += height;
+}
 
 int32_t KeyOf(const IObjectMgr &manager) { return int32_t(common::HashString(manager.GetObjType())); }
 
@@ -109,7 +118,10 @@ void Scene::VisitScripts(python::Visitor &visit) const {
 }
 
 void Scene::SetActive(bool active) {
-    if (std::exchange(isActive_, active) != active) EnableSound(active);
+    if (std::exchange(isActive_, active) != active) {
+        EnableSound(active);
+        TellSceneActive(*root_, active);
+    }
     if (active) RefreshLights(); // the renderer's lighting may have been switched since
     if (active)
         link_.SetRetained(true);
@@ -221,8 +233,17 @@ bool Scene::RemoveObject(ISpaceObject *object) {
 }
 
 void Scene::TranslateAll(const math3d::Vector3 &offset) {
+    if (!std::isfinite(offset.Dot(offset))) return LogError("Scene::TranslateAll failed: invalid offset!");
     GraphOperation operation;
-    for (uint32_t i = 0; SpaceNode *child = root_->GetChild(i); ++i) child->SetPosition(child->GetPosition() + offset);
+    // Those that follow nodes come first. They find their nodes where they are, and take that for no step.
+    if (colScene_) colScene_->MoveWithScene(offset);
+    vegetation_->MoveHitters(offset);
+    files_->MoveWithScene(offset);
+    for (uint32_t i = 0; SpaceNode *child = root_->GetChild(i); ++i) MoveWithScene(*child, offset);
+    for (const auto &trigger : ownTriggers_) trigger->MoveWithScene(offset);
+    mirrors_->cullCenter += offset;
+    dynamicGi_->MoveWithScene(offset);
+    RaiseHeightFog(environment_.fog, offset.y);
 }
 
 template <class Object>

@@ -92,6 +92,11 @@ void SceneNode::SetWorldPosition(const math3d::Vector3 &position) {
     OnMoved();
 }
 
+void SceneNode::OnSceneMoved(const math3d::Vector3 &offset) {
+    for (const auto &trigger : triggers_) trigger->MoveWithScene(offset);
+    for (const auto &part : parts_) part->OnSceneMoved(offset);
+}
+
 void SceneNode::OnMoved() {
     if (pointCloud_) pointCloud_->origin = GetPosition();
     for (const auto &part : parts_) part->OnNodeMoved(GetPosition());

@@ -17,6 +17,8 @@ public:
     virtual void OnAddToScene(Scene &scene, const math3d::Vector3 &position) = 0;
     virtual void OnRemoveFromScene(Scene &scene) = 0;
     virtual void OnNodeMoved(const math3d::Vector3 & /*position*/) {}
+    // After that, when it was the whole scene.
+    virtual void OnSceneMoved(const math3d::Vector3 & /*offset*/) {}
 };
 
 // What stands right below a scene's root: a scene file, a chunk, or the home of the objects that scripts add. All that
@@ -57,6 +59,8 @@ public:
     void SetPointCloudData(std::unique_ptr<PointCloudData> data);
     // Those among its children.
     void EnableReverbs(bool enable);
+    // For MoveWithScene, when the node and all below it are in their new place.
+    void OnSceneMoved(const math3d::Vector3 &offset);
 
     NodeType GetNodeType() const override { return NodeType::SceneNode; }
     void Release() override;

@@ -80,13 +80,14 @@ void ChunkGrid::SetChunkFlag(const ChunkId &chunk, bool on) {
 }
 
 std::optional<ChunkId> ChunkGrid::WorldToChunk(const Vector3 &position, int32_t lod) const {
-    const float x = std::floor(position.x / GetSize(lod) + 0.5f), z = std::floor(position.z / GetSize(lod) + 0.5f);
+    const Vector3 place = (position - origin) / GetSize(lod);
+    const float x = std::floor(place.x + 0.5f), z = std::floor(place.z + 0.5f);
     if (!(std::abs(x) <= kFarthest && std::abs(z) <= kFarthest)) return {};
     return ChunkId{int32_t(x), int32_t(z), lod};
 }
 
 Vector3 ChunkGrid::GetCenter(const ChunkId &chunk) const {
-    return Vector3{float(chunk.x), 0, float(chunk.z)} * GetSize(chunk.lod);
+    return origin + Vector3{float(chunk.x), 0, float(chunk.z)} * GetSize(chunk.lod);
 }
 
 // The viewer's own chunk is the first ring. On level 0 it is needed at any range.

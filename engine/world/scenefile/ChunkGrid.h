@@ -25,10 +25,13 @@ struct ChunkId {
     static std::optional<ChunkId> ParseChunkName(std::string_view name);
 };
 
-// Which squares of a chunked scene have content, on its two levels. A chunk's middle is a multiple of its level's size.
+// Which squares of a chunked scene have content, on its two levels. From the origin to a chunk's middle it is a
+// multiple of its level's size.
 class ChunkGrid {
 public:
     static constexpr int32_t kReach = 160; // level 0 goes from -kReach to kReach - 1
+
+    math3d::Vector3 origin; // in the world
 
     // From the element "SceneHeader". The coarse chunks are added to those that it has.
     void Read(const utils::XmlDoc &header);

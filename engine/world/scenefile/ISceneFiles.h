@@ -37,6 +37,9 @@ public:
     virtual const std::string &GetContentPath() const = 0;
     virtual bool GetPresetCamera(const char *name, math3d::Matrix &out) const = 0;
 
+    // The world's place from which chunks, terrain and navigation count. It moves with the scene.
+    virtual const math3d::Vector3 &GetOrigin() const = 0;
+
     // --- Viewers. Number 0 comes with the first streamed file, terrain or navigation; until then all of this does
     // nothing
 

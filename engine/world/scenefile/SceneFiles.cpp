@@ -44,6 +44,13 @@ void SceneFiles::NeedLoader() {
 
 void SceneFiles::StopStreaming() { loader_.reset(); }
 
+void SceneFiles::MoveWithScene(const Vector3 &offset) {
+    origin_ += offset;
+    for (auto &[name, matrix] : presetCameras_) matrix.SetRow(3, matrix.GetRow(3) + offset);
+    if (terrain_) terrain_->SetOrigin(origin_);
+    if (loader_) loader_->MoveWithScene(offset);
+}
+
 const ChunkGrid *SceneFiles::GetGrid() const { return loader_ && loader_->HasFiles() ? &loader_->GetGrid() : nullptr; }
 
 bool SceneFiles::HasNodes() const {
@@ -281,7 +288,7 @@ void SceneFiles::RebuildDetourArea(const AABB &box) {
 }
 
 void SceneFiles::SetStreamedTerrain(IStreamedTerrain *terrain) {
-    if (terrain) NeedLoader();
+    if (terrain) NeedLoader(), terrain->SetOrigin(origin_);
     if (std::exchange(terrain_, terrain) != terrain && loader_) loader_->RegisterTerrainViewers();
 }
 

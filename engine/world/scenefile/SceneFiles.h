@@ -25,6 +25,7 @@ public:
     // --- For the scene and its loader
 
     void StopStreaming();
+    void MoveWithScene(const math3d::Vector3 &offset);
     int32_t TakeId() { return nextId_++; }
     // All but the terrain. Those of a scene's only file take the place of what a file before it has left; further ones
     // are added. The path is for messages.
@@ -47,6 +48,7 @@ public:
     void SetContentPath(const char *path) override;
     const std::string &GetContentPath() const override { return contentPath_; }
     bool GetPresetCamera(const char *name, math3d::Matrix &out) const override;
+    const math3d::Vector3 &GetOrigin() const override { return origin_; }
 
     int32_t AddViewer() override;
     bool RemoveViewer(int32_t viewer) override;
@@ -84,6 +86,7 @@ private:
     IStreamedNavigation *navigation_ = nullptr;
     std::vector<std::string> paths_;
     std::string contentPath_;
+    math3d::Vector3 origin_;
     std::map<uint32_t, math3d::Matrix> presetCameras_; // by the hash of the name
     std::set<std::string> lodLevels_;                  // that files have named
     int32_t groundLayer_ = -1;                         // whose terrain the scene has

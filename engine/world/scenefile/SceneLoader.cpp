@@ -39,10 +39,21 @@ SceneLoader::SceneLoader(Scene &scene, SceneFiles &files)
     : scene_(scene), files_(files),
       nodes_(
           scene, [this](SceneNode &node) { OnAttached(node); }, [this](const AABB &box) { RebuildNavigation(box); }) {
+    grid_.origin = files_.GetOrigin();
     NewViewer(0);
 }
 
 SceneLoader::~SceneLoader() = default;
+
+void SceneLoader::MoveWithScene(const Vector3 &offset) {
+    grid_.origin = files_.GetOrigin();
+    for (NodeSource &file : sceneFiles_) file.placement.SetRow(3, file.placement.GetRow(3) + offset);
+    for (Viewer &viewer : viewers_) {
+        if (viewer.position) *viewer.position += offset;
+        for (AABB &region : viewer.kept) region = Moved(region, offset);
+    }
+    nodes_.MoveWithScene(offset);
+}
 
 // --- Files
 
@@ -95,7 +106,7 @@ bool SceneLoader::AddHeader(const XmlDoc &root, const std::string &path, int32_t
     ReadGlobal(root, path, unmoved);
     common::Held<SceneNode> preload = LoadPreload();
     for (const TriggerRecord &trigger : ReadTriggers(root))
-        preload->AddTrigger(std::make_unique<SceneTrigger>(trigger, Transform{placement.GetRow(3)}));
+        preload->AddTrigger(std::make_unique<SceneTrigger>(trigger, Transform{placement.GetRow(3) + grid_.origin}));
     ReplacePreload(std::move(preload));
     header_ = fileId;
     if (id) *id = fileId;
@@ -134,6 +145,7 @@ void SceneLoader::RemoveSceneFile(int32_t id) {
     if (id == header_) {
         header_.reset();
         grid_ = {};
+        grid_.origin = files_.GetOrigin();
         nodes_.ClearChunks();
         ReplacePreload(common::Held<SceneNode>(new SceneNode));
     }
@@ -346,7 +358,8 @@ void SceneLoader::UpdateLodParts() {
 void SceneLoader::RebuildNavigation(const AABB &box) {
     IStreamedNavigation *navigation = files_.GetStreamedNavigation();
     if (!navigation || !scene_.GetDetourAutoBuild()) return;
-    if (DetourBuildingTask *task = DetourBuildingTask::Create(*navigation, box, scene_.GetDetourColor()))
+    if (DetourBuildingTask *task =
+            DetourBuildingTask::Create(*navigation, box, files_.GetOrigin(), scene_.GetDetourColor()))
         nodes_.SubmitTask(common::Held<SceneAsyncTask>(task));
 }
 

@@ -29,6 +29,8 @@ public:
     float GetTerrainRange(int32_t id);
     // As if all had just arrived where they stand.
     void RefreshViewers();
+    // Viewers and all: nothing comes or goes.
+    void MoveWithScene(const math3d::Vector3 &offset);
     // When the scene has got another one, or none.
     void RegisterTerrainViewers();
     void RegisterNavigationViewers();

@@ -2,6 +2,8 @@
 
 #include "engine/common/log/LogPrint.h"
 #include "engine/framework/Clock.h"
+#include "engine/world/scene/SceneFollowers.h"
+#include "engine/world/scene/SceneNode.h"
 #include "engine/world/scenefile/NodeCollision.h"
 
 namespace kivo::world {
@@ -14,13 +16,14 @@ constexpr int32_t kSceneRecord = 7;
 
 AABB Grown(const AABB &box, const Vector3 &margin) { return {box.max + margin, box.min - margin, box.half + margin}; }
 
-// Whole tiles, of any height.
-AABB SnapToNavTiles(const AABB &box, float tile) {
+// Whole tiles, which count from the origin, of any height.
+AABB SnapToNavTiles(const AABB &box, const Vector3 &origin, float tile) {
     const float sky = AABB().SetEmpty().half.y;
+    const Vector3 min = (box.min - origin) / tile, max = (box.max - origin) / tile;
     AABB snapped;
-    snapped.SetMinMax({std::floor(box.min.x / tile) * tile, -sky, std::floor(box.min.z / tile) * tile},
-                      {std::ceil(box.max.x / tile) * tile, sky, std::ceil(box.max.z / tile) * tile});
-    return snapped;
+    snapped.SetMinMax({std::floor(min.x) * tile, -sky, std::floor(min.z) * tile},
+                      {std::ceil(max.x) * tile, sky, std::ceil(max.z) * tile});
+    return Moved(snapped, origin);
 }
 
 } // namespace
@@ -73,6 +76,7 @@ bool SceneLoadingTask::Finish(double deadline) {
 common::Held<SceneNode> SceneLoadingTask::TakeNode() {
     common::Held<SceneNode> node = builder_ ? builder_->TakeNode() : nullptr;
     if (!node) return nullptr;
+    if (!movedBy_.IsZero()) world::MoveWithScene(*node, movedBy_);
     node->SetName(source_.name.c_str());
     node->fileId = source_.fileId;
     node->lod = lod;
@@ -81,11 +85,17 @@ common::Held<SceneNode> SceneLoadingTask::TakeNode() {
     return node;
 }
 
+void SceneLoadingTask::MoveWithScene(const Vector3 &offset) {
+    SceneAsyncTask::MoveWithScene(offset);
+    movedBy_ += offset;
+}
+
 void SceneLoadingTask::ReportFailure() const { common::LogError("Failed to load scene file: %s", path_.c_str()); }
 
 // --- Navigation
 
-DetourBuildingTask *DetourBuildingTask::Create(IStreamedNavigation &navigation, const AABB &box, int32_t detourColor) {
+DetourBuildingTask *DetourBuildingTask::Create(IStreamedNavigation &navigation, const AABB &box, const Vector3 &origin,
+                                               int32_t detourColor) {
     const std::vector<float> tiles = navigation.GetTileSizes();
     if (tiles.empty()) return nullptr;
     const double start = sys::GetTimeMs();
@@ -94,7 +104,7 @@ DetourBuildingTask *DetourBuildingTask::Create(IStreamedNavigation &navigation, 
     const AABB reached = Grown(box, {border, 0, border});
     AABB bounds = reached;
     for (const float tile : tiles) {
-        const AABB snapped = tile > 0 ? SnapToNavTiles(reached, tile) : reached;
+        const AABB snapped = tile > 0 ? SnapToNavTiles(reached, origin, tile) : reached;
         bounds.SetMinMax(Min(bounds.min, snapped.min), Max(bounds.max, snapped.max));
     }
     auto *task = new DetourBuildingTask;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/loading/AsyncRecordTask.h"
+#include "engine/math3d/MovedBox.h"
 #include "engine/world/scenefile/ChunkGrid.h"
 #include "engine/world/scenefile/SceneBuilder.h"
 #include "engine/world/scenefile/StreamedContent.h"
@@ -17,6 +18,8 @@ public:
     // Main thread, when it has run well. False wants another call in the next frame; see SceneBuilder::Build.
     virtual bool Finish(double deadline) = 0;
     virtual void ReportFailure() const = 0;
+    // Main thread.
+    virtual void MoveWithScene(const math3d::Vector3 &offset) { worldBox = Moved(worldBox, offset); }
     bool IsFor(const void *) const final { return false; }
 
 protected:
@@ -46,10 +49,12 @@ public:
     void Execute() override;
     bool Finish(double deadline) override;
     void ReportFailure() const override;
+    void MoveWithScene(const math3d::Vector3 &offset) override;
     common::SharedString GetName() const override { return path_; }
 
 private:
     const NodeSource source_;
+    math3d::Vector3 movedBy_; // since then
     const common::SharedString path_;
     const bool collectCollision_;
     SceneUnserializer file_;
@@ -60,7 +65,8 @@ private:
 class DetourBuildingTask final : public SceneAsyncTask {
 public:
     // Null when the navigation has no mesh.
-    static DetourBuildingTask *Create(IStreamedNavigation &navigation, const AABB &box, int32_t detourColor);
+    static DetourBuildingTask *Create(IStreamedNavigation &navigation, const AABB &box, const math3d::Vector3 &origin,
+                                      int32_t detourColor);
 
     void Execute() override;
     bool Finish(double deadline) override;

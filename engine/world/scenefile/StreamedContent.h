@@ -29,6 +29,8 @@ public:
     // In the world; nothing while the chunk is not loaded.
     virtual std::optional<AABB> GetChunkBox(int32_t x, int32_t z) const = 0;
     virtual void Refresh() = 0;
+    // That of the scene's files. The chunks that are there are moved by the scene.
+    virtual void SetOrigin(const math3d::Vector3 &origin) = 0;
 
 protected:
     ~IStreamedTerrain() = default;

@@ -3,6 +3,7 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/world/WorldClock.h"
 #include "engine/world/scene/Scene.h"
+#include "engine/world/scene/SceneFollowers.h"
 #include "engine/world/scene/SceneNode.h"
 #include "engine/world/scenefile/ISceneFiles.h"
 #include "engine/world/scenefile/SceneTasks.h"
@@ -134,6 +135,11 @@ void StreamedNodes::Keep(const IsNeeded &isNeeded) {
         if (const SceneNode *node = FindInUse(name);
             node && !isNeeded(node->GetBounding(BoundsSpace::World), node->lod))
             ReleaseChunkNode(name);
+}
+
+void StreamedNodes::MoveWithScene(const math3d::Vector3 &offset) {
+    for (const std::string &name : cached_) world::MoveWithScene(*entries_.at(name).node, offset);
+    for (const auto &task : tasks_) task->MoveWithScene(offset);
 }
 
 void StreamedNodes::ReleaseChunkNode(const std::string &name) {

@@ -45,6 +45,8 @@ public:
 
     // Caches the nodes in use that are not needed, and cancels such tasks.
     void Keep(const IsNeeded &isNeeded);
+    // What is not in the scene, and what is on its way.
+    void MoveWithScene(const math3d::Vector3 &offset);
     // Both leave it absent, whatever its state.
     void Forget(const std::string &name);
     void ClearChunks();

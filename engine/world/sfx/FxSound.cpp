@@ -68,6 +68,10 @@ void FxSoundWav::OnLeaveScene(IScene &scene) {
     FxSound::OnLeaveScene(scene);
 }
 
+void FxSoundWav::OnSceneActive(bool isActive) {
+    if (sound_ && sound_->IsPlaying()) sound_->SetPaused(!isActive);
+}
+
 void FxSoundWav::AdvanceTime() {
     FxSound::AdvanceTime();
     if (sound_ && sound_->IsPlaying()) Place(*sound_);
@@ -87,6 +91,10 @@ void FxSoundFmod::ReleaseResources() {
 void FxSoundFmod::OnLeaveScene(IScene &scene) {
     ReleaseResources();
     FxSound::OnLeaveScene(scene);
+}
+
+void FxSoundFmod::OnSceneActive(bool isActive) {
+    if (event_ && event_->IsPlaying()) isActive ? event_->Resume() : event_->Pause();
 }
 
 void FxSoundFmod::CreateEvent() {

@@ -4,13 +4,14 @@
 #include "engine/audio/IEventProject.h"
 #include "engine/audio/ISound.h"
 #include "engine/world/sfx/SfxBase.h"
+#include "engine/world/space/ISceneFollower.h"
 
 #include <memory>
 
 namespace kivo::world {
 
-// What is heard at its node while it plays in a scene. Without audio it lives in silence.
-class FxSound : public SfxBase {
+// What is heard at its node while it plays in a scene, and waits while that rests. Without audio it lives in silence.
+class FxSound : public SfxBase, public ISceneFollower {
 public:
     bool InitFromData(const SfxBaseData &record, int level) override;
 
@@ -32,6 +33,7 @@ public:
     void ReleaseResources() override { sound_.reset(); }
     void OnEnterScene(IScene &scene) override;
     void OnLeaveScene(IScene &scene) override;
+    void OnSceneActive(bool isActive) override;
 
 private:
     void AdvanceTime() override;
@@ -49,6 +51,7 @@ public:
     bool InitFromData(const SfxBaseData &record, int level) override;
     void ReleaseResources() override;
     void OnLeaveScene(IScene &scene) override;
+    void OnSceneActive(bool isActive) override;
     void SetSoundPriority(int priority) override { priority_ = priority; }
     void SetVolume(float volume) override { volume_ = volume; }
     float GetVolume() const override { return volume_; }

@@ -2,6 +2,7 @@
 
 #include "engine/common/Random.h"
 #include "engine/world/sfx/SfxBase.h"
+#include "engine/world/space/ISceneFollower.h"
 
 #include <span>
 #include <vector>
@@ -13,7 +14,7 @@ class SfxFileData;
 // The effect of a file's root record: it keeps the clock, and owns the effects of all other records in two flat lists.
 // Those with a node are updated by the scene, the control effects by the group. A group within a file is a sub-effect
 // like any other, whose own lists stay empty.
-class SfxGroup final : public SfxBase {
+class SfxGroup final : public SfxBase, public ISceneFollower {
 public:
     SfxGroup();
 
@@ -48,6 +49,7 @@ public:
     void OnUnlinked(ISpaceNode &parent) override;
     void OnEnterScene(IScene &scene) override;
     void OnLeaveScene(IScene &scene) override;
+    void OnSceneMoved(const math3d::Vector3 &offset) override { lastPosition_ += offset; }
 
     int GetLevel() const override { return options_.level; }
     void Restart() override;

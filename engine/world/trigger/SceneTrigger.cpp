@@ -70,6 +70,11 @@ void SceneTrigger::Reset(Scene &scene) {
     isInside_ = isRunning_ = false;
 }
 
+void SceneTrigger::MoveWithScene(const math3d::Vector3 &offset) {
+    transform_.position += offset;
+    for (const auto &event : events_) event->record.start += offset, event->record.end += offset;
+}
+
 TriggerEventRecord *SceneTrigger::GetEvent(uint32_t index) {
     return index < events_.size() ? &events_[index]->record : nullptr;
 }

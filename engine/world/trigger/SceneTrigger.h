@@ -24,6 +24,7 @@ public:
     void OnLeave(Scene &scene, double now);
     void Update(Scene &scene, double now);
     void Reset(Scene &scene);
+    void MoveWithScene(const math3d::Vector3 &offset);
 
     uint32_t GetEventCount() const override { return uint32_t(events_.size()); }
     TriggerEventRecord *GetEvent(uint32_t index) override;

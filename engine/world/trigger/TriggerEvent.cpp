@@ -1,7 +1,7 @@
 #include "engine/world/trigger/TriggerEvent.h"
 
-#include "engine/render/pipeline/IRenderContext.h"
 #include "engine/world/anim/Animator.h"
+#include "engine/world/model/InstanceMover.h"
 #include "engine/world/model/ModelSkeletal.h"
 #include "engine/world/objects/IObjectMgr.h"
 #include "engine/world/objects/Light.h"
@@ -253,27 +253,17 @@ class SceneRouteEvent final : public TargetEvent {
         node.SetWorldPosition(Advance(node.GetWorldPosition()));
     }
     void MoveInstances(IModel &model) {
-        const int count = model.GetInstanceCount();
-        instances_.resize(size_t(count));
-        nodes_.resize(size_t(count));
-        for (int i = 0; i < count; ++i) {
-            model.GetInstanceRecord(i, instances_[i]);
-            instances_[i].world.SetRow(3, Advance(instances_[i].world.GetRow(3)));
-            nodes_[i] = model.GetCloneNode(uint32_t(i));
-        }
-        model.SetInstances(instances_);
-        for (int i = 0; i < count; ++i) {
-            model.SetCloneNode(uint32_t(i), nodes_[i]);
-            if (nodes_[i]) nodes_[i]->SetWorldPosition(instances_[i].world.GetRow(3));
-        }
+        instances_.Move(model, [this](const Vector3 &place) { return Advance(place); });
+        for (int i = 0; i < model.GetInstanceCount(); ++i)
+            if (ISpaceNode *node = model.GetCloneNode(uint32_t(i)))
+                node->SetWorldPosition(model.GetInstanceMatrix(i).GetRow(3));
     }
 
     std::optional<double> lastTime_;
     bool isRunning_ = false;
     // Of the update that runs.
     float step_ = 0, length_ = 0;
-    std::vector<render::InstanceRecord> instances_;
-    std::vector<ISpaceNode *> nodes_;
+    InstanceMover instances_;
 };
 
 std::unique_ptr<TriggerEvent> NewEvent(TriggerEventKind kind) {

@@ -43,6 +43,10 @@ void VegetationMgr::RemoveHitter(VegHitter &hitter) {
     if (hitter.hasMoved_) std::erase(moved_, &hitter);
 }
 
+void VegetationMgr::MoveHitters(const math3d::Vector3 &offset) {
+    hitters_.ForEach([&](VegHitter &hitter) { hitter.position_ += offset; });
+}
+
 void VegetationMgr::UpdateHits(const ICamera *camera) {
     if (!isEnabled || !isHitterEnabled || moved_.empty()) return;
     const utils::PerfScope<"VegHitter"> scope;

@@ -29,6 +29,8 @@ public:
     void AddHitter(VegHitter &hitter);
     void RemoveHitter(VegHitter &hitter);
     void OnHitterMoved(VegHitter &hitter) { moved_.push_back(&hitter); }
+    // With the whole scene, so that they push nothing.
+    void MoveHitters(const math3d::Vector3 &offset);
 
     // --- A frame. Hot
 

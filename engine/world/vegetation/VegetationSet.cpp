@@ -78,14 +78,24 @@ void VegetationSet::OnAddToScene(Scene &scene, const Vector3 &) { scene.GetVeget
 
 void VegetationSet::OnRemoveFromScene(Scene &scene) { scene.GetVegetation().RemoveSet(*this); }
 
+void VegetationSet::OnSceneMoved(const Vector3 &offset) {
+    math3d::Matrix step;
+    step.MakeTranslation(offset.x, offset.y, offset.z);
+    for (VegetationBatch &batch : batches_) {
+        batch.plants.Place(step);
+        if (auto instances = MakeInstances(batch.plants.vertices)) batch.instances = std::move(instances);
+    }
+}
+
 void VegetationSet::AddBatch(PlantGroup group) {
-    VegetationBatch batch = {.bounds = group.bounds, .boxes = std::move(group.boxes)};
+    VegetationBatch batch;
     // A plant's vertex takes the bone numbers, and the texture coordinates from the fourth on.
     if (!group.mesh->IsSkeletal() && group.mesh->GetVertexData().uvChannelCount <= 3) batch.model = MakeModel(group);
     if (!batch.model || !(batch.instances = MakeInstances(group.vertices)))
         return common::LogError("%s cannot be drawn as vegetation.", group.mesh->GetName().c_str());
     batch.windPeriod = GetWindPeriod(*batch.model);
-    batch.hits.resize(batch.boxes.size());
+    batch.plants = std::move(group);
+    batch.hits.resize(batch.plants.boxes.size());
     batches_.push_back(std::move(batch));
 }
 
@@ -95,9 +105,9 @@ void VegetationSet::HitTest(const VegHitter &hitter, float now) {
     const Vector3 half = {radius, radius, radius};
     const AABB reach = {place + half, place - half, half};
     for (VegetationBatch &batch : batches_) {
-        if (!batch.bounds.Intersects(reach)) continue;
-        for (size_t i = 0; i < batch.boxes.size(); ++i) {
-            const AABB &box = batch.boxes[i];
+        if (!batch.plants.bounds.Intersects(reach)) continue;
+        for (size_t i = 0; i < batch.plants.boxes.size(); ++i) {
+            const AABB &box = batch.plants.boxes[i];
             if (!box.Intersects(reach)) continue;
             const Vector3 away = box.GetCenter() - place;
             const float distance = std::hypot(away.x, away.z);
@@ -114,7 +124,7 @@ void VegetationSet::HitTest(const VegHitter &hitter, float now) {
 void VegetationSet::Render(render::ISceneContext &context, render::ILightUsage *lights, float now) {
     const ViewFrustum &view = context.GetCamera()->GetFrustum();
     for (VegetationBatch &batch : batches_) {
-        if (view.CullBox(batch.bounds.GetCenter(), batch.bounds.half, true)) continue;
+        if (view.CullBox(batch.plants.bounds.GetCenter(), batch.plants.bounds.half, true)) continue;
         Model &model = *batch.model;
         render::IMaterialController &values = *model.GetMaterialGroup().GetController(kHitController);
         if (std::exchange(batch.hasNewHits, false)) WriteHits(values, batch.hits);

@@ -23,16 +23,15 @@ struct PlantHit {
 
 // One model that is drawn in up to 200 places at once.
 struct VegetationBatch {
-    AABB bounds;
-    bool hasNewHits = true; // that its materials have not got
-    float windPeriod = 0;   // of one sway, in seconds
-    std::vector<AABB> boxes;
-    std::vector<PlantHit> hits; // one for each box
+    PlantGroup plants;
+    bool hasNewHits = true;     // that its materials have not got
+    float windPeriod = 0;       // of one sway, in seconds
+    std::vector<PlantHit> hits; // one for each plant
     common::Held<render::IInstanceInfo> instances;
     common::Held<Model> model;
 };
 
-// The plants of one scene file. They are no space objects and stay where they were made; they count in a scene while
+// The plants of one scene file. They are no space objects, and move only with the whole scene; they count in it while
 // the file's node is there. Main thread only.
 class VegetationSet final : public ISceneNodePart {
 public:
@@ -51,6 +50,7 @@ public:
 
     void OnAddToScene(Scene &scene, const math3d::Vector3 &) override;
     void OnRemoveFromScene(Scene &) override;
+    void OnSceneMoved(const math3d::Vector3 &offset) override;
 
 private:
     friend class VegetationMgr;

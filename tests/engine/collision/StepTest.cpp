@@ -66,6 +66,29 @@ TEST_P(Steps, ABodyMovesAsFarInEachFrameAndStopsWhereItIs) {
     }
 }
 
+TEST_P(Steps, AMovedSceneFallsAndRestsAsBefore) {
+    const Vector3 way = {100.5f, 8, -30};
+    AddMesh(Floor(20));
+    IColObject &crate = AddBox({0, 1.1f, 0}, 1);
+    Run(300);
+    IColObject &falling = AddBox({8, 9, 0}, 1);
+    Run(20);
+    const Vector3 rest = crate.GetPosition(), place = falling.GetPosition(), speed = VelocityOf(falling);
+    ASSERT_FALSE(static_cast<ColObject &>(crate).isActive());
+
+    scene->ApplyImpulse(place, {0.1f, 0.1f, 0.1f}, {0, 0, 3}); // waits for the next step
+    scene->MoveWithScene(way);
+    EXPECT_THAT(falling.GetPosition(), IsNear(place + way));
+    EXPECT_EQ(VelocityOf(falling), speed);
+    EXPECT_TRUE(CastDown(way.x, way.z).IsHit() && !CastDown(0, 0).IsHit());
+    Run(1);
+    EXPECT_NEAR(VelocityOf(falling).z, 3, 0.01f);
+    Run(300);
+    EXPECT_NEAR(falling.GetPosition().y, way.y + 1, 0.1f);
+    EXPECT_THAT(crate.GetPosition(), IsNear(rest + way));
+    EXPECT_FALSE(static_cast<ColObject &>(crate).isActive());
+}
+
 TEST_P(Steps, ABodyAtRestNoticesWhatBecomesOfItsSurroundings) {
     struct Stage {
         ISceneCol &scene;

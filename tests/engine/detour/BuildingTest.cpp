@@ -157,6 +157,36 @@ TEST_F(NavBuilding, WaysGoWithTheirGroundSoThatNewLandHasRoomForItsOwn) {
     EXPECT_EQ(ListTiles(), "");
 }
 
+TEST_F(NavBuilding, AMovedWorldKeepsItsWaysAndJoinsNewOnesToThem) {
+    const Vector3 way = {100.3f, 5, -77.7f};
+    scene->SetDetourAutoBuild(true);
+    WriteLand(land);
+    OpenLand();
+    files.SetTerrainRange(0, 1);
+    files.SetViewerPosition(0, {});
+    Settle();
+    const std::vector<dtPolyRef> polys = mesh.QueryPolys({-4, -1, -4}, {4, 1, 4}, 1, 99);
+    const Vector3 corner = mesh.GetPolyVerts(polys.at(0))[0];
+
+    scene->TranslateAll(way);
+    EXPECT_EQ(mesh.QueryPolys(way - Vector3{4, 1, 4}, way + Vector3{4, 1, 4}, 1, 99), polys);
+    EXPECT_EQ(mesh.GetPolyVerts(polys[0])[0], corner + way);
+    files.SetTerrainRange(0, 9);
+    Settle();
+    const std::span<const Vector3> path =
+        navigation.FindPath("main", way + Vector3{-3, 0, 0}, way + Vector3{11, 0, 2}, 0);
+    ASSERT_FALSE(path.empty());
+    EXPECT_NEAR(path.back().x, way.x + 11, 1e-3f);
+    EXPECT_NEAR(mesh.GetHeight(way.x, way.z + 1).value(), way.y, 0.5f);
+    EXPECT_FALSE(mesh.GetHeight(0, 1));
+    EXPECT_EQ(mesh.FindNearestPoly(way, {1, 1, 1}).value().x, way.x);
+    EXPECT_NEAR(mesh.HitByRay(way + Vector3{0, 3, 0}, way - Vector3{0, 3, 0}, 0).value().y, way.y, 0.5f);
+    EXPECT_NEAR(mesh.Raycast(way, way + Vector3{0, 0, 99}).value().point.z, way.z + 3.5f, 0.5f);
+    const std::string tiles = ListTiles();
+    ASSERT_TRUE(navigation.Rebuild("main"));
+    EXPECT_EQ(ListTiles(), tiles);
+}
+
 TEST_F(NavBuilding, StreamedChunksAreJoinedWhereTheirTilesEndWithThem) {
     ASSERT_TRUE(Configure({.squares = 2}));
     scene->SetDetourAutoBuild(true);

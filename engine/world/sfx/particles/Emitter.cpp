@@ -117,6 +117,13 @@ utils::XmlDoc Emitter::WriteDebugInfo(const utils::XmlDoc &parent) const {
     return element;
 }
 
+void Emitter::OnSceneMoved(const Vector3 &offset) {
+    if (space_ != EmitterSpace::World) return;
+    planeHeight_ += offset.y;
+    for (std::vector<Vector3> *places : {&particles_.position, &particles_.previous, &particles_.drawnPosition})
+        for (Vector3 &place : *places) place += offset;
+}
+
 // --- Where they are
 
 const Vector3 *Emitter::GetDrawnPositions() const {

@@ -4,6 +4,7 @@
 #include "engine/world/sfx/particles/EmissionSchedule.h"
 #include "engine/world/sfx/particles/EmissionShape.h"
 #include "engine/world/sfx/particles/Particles.h"
+#include "engine/world/space/ISceneFollower.h"
 #include "engine/world/space/Transform.h"
 
 namespace kivo::world {
@@ -17,13 +18,14 @@ enum class EmitterSpace : uint8_t { World, Local, Group };
 // The base of the four kinds of particles: it bears them, moves them and lets them die. The kind calls Step once a
 // frame and shows them. Only an emitter that the camera has seen since its last births has any. Its record is an
 // EmitterData.
-class Emitter : public GeometrySfxBase {
+class Emitter : public GeometrySfxBase, public ISceneFollower {
 public:
     static constexpr uint32_t kMostParticles = 100'000;
 
     bool InitFromData(const SfxBaseData &record, int level) override;
     void ReleaseResources() override;
     bool PrepareRender() override { return mayEmit_ = true; }
+    void OnSceneMoved(const math3d::Vector3 &offset) override;
 
     void Restart() override;
     void SetCurTime(float time) override;

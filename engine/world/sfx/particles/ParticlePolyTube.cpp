@@ -76,6 +76,12 @@ void ParticlePolyTube::AdvanceTime() {
         if ((trails_[particles_.slot[i]].timer += step) > stepTime_) RecordPoint(i);
 }
 
+void ParticlePolyTube::OnSceneMoved(const Vector3 &offset) {
+    Emitter::OnSceneMoved(offset);
+    if (IsInWorldSpace())
+        for (Point &point : points_) point.position += offset;
+}
+
 void ParticlePolyTube::RecordPoint(uint32_t index) {
     const uint32_t slot = particles_.slot[index];
     const float length = (particles_.position[index] - GetPoint(slot, 0).position).Length();

@@ -34,6 +34,7 @@ private:
     };
 
     void InitParticle(uint32_t index) override;
+    void OnSceneMoved(const math3d::Vector3 &offset) override;
     void AdvanceTime() override;
     bool CanMergeRender() const override { return false; }
     void Draw(render::ISceneContext &context) override;

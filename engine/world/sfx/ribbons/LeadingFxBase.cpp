@@ -103,6 +103,12 @@ Vector3 LeadingFxBase::FindEnd() const {
     }
 }
 
+void LeadingFxBase::OnSceneMoved(const Vector3 &offset) {
+    end_ += offset;
+    const bool isPlaceOfItsOwn = !target_ && GetRecord<LeadingFxBaseData>().endPosType == kInWorld;
+    if (isPlaceOfItsOwn && !endOffset_.IsZero()) endOffset_ += offset;
+}
+
 void LeadingFxBase::FindEnds() {
     start_ = FindBone(startBone_).value_or(GetSpaceNode()->GetWorldPosition());
     end_ = FindEnd();

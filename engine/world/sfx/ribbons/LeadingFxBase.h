@@ -2,17 +2,19 @@
 
 #include "engine/world/model/Model.h"
 #include "engine/world/sfx/ribbons/RibbonFxBase.h"
+#include "engine/world/space/ISceneFollower.h"
 #include "engine/world/space/ObjectWatch.h"
 
 namespace kivo::world {
 
 // What runs from its node, or from a bone, to an end point: a place, or a socket or bone of a model that it follows for
 // as long as that stays in its scene. Another effect may play at the end. Its record is a LeadingFxBaseData.
-class LeadingFxBase : public RibbonFxBase {
+class LeadingFxBase : public RibbonFxBase, public ISceneFollower {
 public:
     bool InitFromData(const SfxBaseData &record, int level) override;
     void ReleaseResources() override;
     void Restart() override;
+    void OnSceneMoved(const math3d::Vector3 &offset) override;
 
     void SetEndPos(const math3d::Vector3 &position) override { endOffset_ = position; }
     void GetEndPos(math3d::Vector3 &out) const override { out = endOffset_; }

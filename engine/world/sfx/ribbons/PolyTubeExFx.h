@@ -15,6 +15,9 @@ public:
     bool InitFromData(const SfxBaseData &record, int level) override;
     void Restart() override;
     void OnEnterScene(IScene &scene) override;
+    void OnSceneMoved(const math3d::Vector3 &offset) override {
+        if (FollowScene(nodes_, offset)) lastPlacement_.position += offset;
+    }
     void UpdateGeometry(const math3d::Matrix &view, const math3d::Matrix &cameraWorld) override;
     uint32_t FillVertices(std::span<std::byte> out, uint32_t first) override;
 

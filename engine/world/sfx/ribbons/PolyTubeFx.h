@@ -13,6 +13,7 @@ public:
     bool InitFromData(const SfxBaseData &record, int level) override;
     void Restart() override;
     void SetCurTime(float time) override;
+    void OnSceneMoved(const math3d::Vector3 &offset) override { FollowScene(nodes_, offset); }
     void UpdateGeometry(const math3d::Matrix &view, const math3d::Matrix &cameraWorld) override;
     uint32_t FillVertices(std::span<std::byte> out, uint32_t first) override;
 

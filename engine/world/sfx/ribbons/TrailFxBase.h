@@ -3,12 +3,13 @@
 #include "engine/world/sfx/ribbons/ColorTable.h"
 #include "engine/world/sfx/ribbons/RibbonFxBase.h"
 #include "engine/world/sfx/ribbons/Ring.h"
+#include "engine/world/space/ISceneFollower.h"
 #include "engine/world/space/Transform.h"
 
 namespace kivo::world {
 
 // What both kinds of trails share. A trail's space is the world, or that of its group's node, which then carries it.
-class TrailFxBase : public RibbonFxBase {
+class TrailFxBase : public RibbonFxBase, public ISceneFollower {
 public:
     void OnEnterScene(IScene &scene) override;
 
@@ -32,6 +33,9 @@ protected:
     math3d::Vector3 GetViewDirection(const math3d::Matrix &cameraWorld) const;
     template <class Node>
     void SetReachOf(Ring<Node> &nodes, float margin);
+    // True for nodes in the world's space, which had to follow.
+    template <class Node>
+    bool FollowScene(Ring<Node> &nodes, const math3d::Vector3 &offset);
 
     bool CanMergeRender() const override { return !isInGroup_ && RibbonFxBase::CanMergeRender(); }
     void Draw(render::ISceneContext &context) override;
@@ -56,6 +60,13 @@ void TrailFxBase::SetReachOf(Ring<Node> &nodes, float margin) {
     }
     const ISpaceNode *carrier = GetCarrier();
     SetReach(min, max, std::abs(margin) + std::sqrt(longest) / 2, carrier ? &carrier->GetWorldMatrix() : nullptr);
+}
+
+template <class Node>
+bool TrailFxBase::FollowScene(Ring<Node> &nodes, const math3d::Vector3 &offset) {
+    if (isInGroup_) return false;
+    for (uint32_t i = 0; i < nodes.GetCount(); ++i) nodes[i].position += offset;
+    return true;
 }
 
 } // namespace kivo::world

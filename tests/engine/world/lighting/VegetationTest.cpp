@@ -40,7 +40,7 @@ protected:
     VegetationSet &GetSet() const { return *scene->GetVegetation().GetSets()[0]; }
     std::vector<size_t> GetCounts() const {
         std::vector<size_t> counts;
-        for (const VegetationBatch &batch : GetSet().GetBatches()) counts.push_back(batch.boxes.size());
+        for (const VegetationBatch &batch : GetSet().GetBatches()) counts.push_back(batch.plants.boxes.size());
         return counts;
     }
     // 2 above the ground: over the roots in columns 1 and 5, and 2 to the right of each.

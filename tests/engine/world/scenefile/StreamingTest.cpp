@@ -2,6 +2,7 @@
 #include "engine/world/scene/SceneNode.h"
 #include "engine/world/scenefile/ChunkGrid.h"
 #include "engine/world/scenefile/StreamedContent.h"
+#include "engine/world/trigger/SceneTrigger.h"
 #include "tests/support/world/SceneStage.h"
 
 namespace kivo::tests {
@@ -104,6 +105,41 @@ TEST_F(Streaming, ChunksComeAndGoAroundSeveralViewers) {
     EXPECT_FALSE(files.RemoveViewer(0) || files.RemoveViewer(second));
     EXPECT_THAT(TakeComplaints(),
                 testing::AllOf(HasSubstr("unable to remove viewer 0"), HasSubstr("viewer not found")));
+}
+
+TEST_F(Streaming, AMovedWorldTakesAlongWhatIsCachedAndWhatIsOnItsWay) {
+    Save("bush", ModelFile::Of(Shape::Square(), Paint(kGreen)));
+    for (const int x : {0, 1, 2}) {
+        SceneFile &chunk = land.chunks[{x, 0}];
+        const auto place = [&](int column) { return Cell(column) - Vector3{640.f * float(x), 0, 0}; };
+        chunk.AdmitPlants("bush.gim", 1);
+        chunk.AddPlant("bush.gim", place(x));
+        for (const int column : {4, 5}) chunk.AddModel("blue.gim", place(column)); // the instances of one
+        chunk.AddTrigger({}, 2, {});
+    }
+    scene->EnableVegetation(true);
+    Open();
+    files.SetViewRange(0, 1, 0);
+    for (const float chunk : {1, 0}) Go(chunk), Settle();
+    EXPECT_EQ(Row(), "g...bb..");
+
+    const Vector3 way = {1000.5f, 3, -70};
+    const auto go = [&](int chunk) { files.SetViewerPosition(0, way + Vector3{640.f * float(chunk), 0, 0}); };
+    {
+        const Jam jam;
+        Go(2);
+        scene->TranslateAll(way); // the camera too
+    }
+    Settle();
+    EXPECT_EQ(Row(), "..g.bb..") << "on its way";
+    EXPECT_TRUE(static_cast<SceneTrigger *>(scene->GetTrigger(0))->Contains(way + Vector3{1280, 0, 0}));
+    go(0);
+    EXPECT_EQ(Row(), "g...bb..") << "cached";
+    go(1), Settle();
+    EXPECT_EQ(Row(), ".g..bb..") << "new";
+    EXPECT_EQ(Find("1")->GetSpaceNode()->GetWorldPosition(), way + Vector3(640, 0, 0));
+    int32_t x = 0, z = 0;
+    EXPECT_TRUE(files.GetChunkAt(way + Vector3{1000, 0, 0}, x, z) && x == 2 && z == 0);
 }
 
 TEST_F(Streaming, PlantsComeAndGoWithTheirChunk) {
@@ -287,6 +323,7 @@ TEST_F(Streaming, TerrainAndNavigationFollowTheViewersAlsoWhenTheyComeLater) {
         bool HasChunk(int32_t, int32_t) const override { return false; }
         std::optional<AABB> GetChunkBox(int32_t, int32_t) const override { return {}; }
         void Refresh() override {}
+        void SetOrigin(const Vector3 &) override {}
         float progress = 1;
     } terrain;
     struct Navigation final : FakeContent<IStreamedNavigation> {
@@ -319,7 +356,7 @@ TEST_F(Streaming, TerrainAndNavigationFollowTheViewersAlsoWhenTheyComeLater) {
 
     scene->SetDetourAutoBuild(true);
     Go(1), Settle();
-    EXPECT_EQ(navigation.merged, 1);
+    EXPECT_EQ(navigation.merged, 2) << "what has gone, and what has come";
     EXPECT_EQ(std::pair(navigation.bounds.min.x, navigation.bounds.max.x), std::pair(-30.f, 1230.f));
     EXPECT_FALSE(files.IsPositionLoaded({1280, 0, 0}));
     EXPECT_TRUE(files.IsPositionLoaded({}));

@@ -420,6 +420,22 @@ TEST_F(Sounds, ALoopingEventIsStoppedAndAMutedOneNeverMade) {
     EXPECT_THAT(audio.TakeCalls(), ElementsAre());
 }
 
+TEST_F(Sounds, WaitWhileTheirSceneRests) {
+    audio.pattern.isLooped = true;
+    SfxFile hum = Lasting(1, "FxSound", {{"FileName", "hum.wav"}});
+    hum.root.attributes["Loop"] = true;
+    Play(hum), Play(Event());
+    Step();
+    Scene &menu = *NewScene();
+    const auto paused = [&](Scene &active) {
+        world.SetActiveScene(&active);
+        return std::pair(audio.sounds.at(0).isPaused, audio.events.at(0).isPaused);
+    };
+    EXPECT_EQ(paused(menu), std::pair(true, true));
+    EXPECT_EQ(paused(*scene), std::pair(false, false));
+    menu.Release();
+}
+
 TEST_F(Sounds, WithoutAudioTheyAreSilentAndWithoutAFileRefused) {
     SfxDataMgr::Instance().SetReplacement(SaveSfx({}));
     const SfxFile hum = Lasting(1, "FxSound", {{"FileName", "hum.wav"}});
