@@ -13,6 +13,7 @@
 #include "engine/world/sfx/SfxFrame.h"
 #include "engine/world/sfx/SfxGroup.h"
 #include "engine/world/sfx/SfxKinds.h"
+#include "engine/world/sfx/control/MtlCtrlSfx.h"
 #include "engine/world/sfx/control/SpeedRateFx.h"
 #include "engine/world/sfx/draw/SfxGeometryPool.h"
 #include "engine/world/sfx/draw/SfxSharedRes.h"
@@ -154,6 +155,7 @@ void SfxFactory::BeginFrame() {
 void SfxFactory::EndFrame() {
     UpdateCamera();
     SpeedRateFx::ApplyToGame();
+    MtlCtrlSfx::ApplyTints();
     PostProcessSwitches::Instance().Apply();
     LensFlareList::Instance().Submit();
 }

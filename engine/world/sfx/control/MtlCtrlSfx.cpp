@@ -12,6 +12,19 @@ namespace kivo::world {
 
 using Record = MtlCtrlFxData;
 
+namespace {
+
+// One that a frame has asked for. Many effects may hang under one model, each with models of its own: if every effect
+// went over all of them, that would be quadratic.
+struct TintOrder {
+    const Model *host; // never followed
+    size_t number;
+    MtlCtrlSfx *effect;
+};
+std::vector<TintOrder> g_tints;
+
+} // namespace
+
 bool MtlCtrlSfx::InitFromData(const SfxBaseData &base, int level) {
     if (!ModelCtrlSfx::InitFromData(base, level)) return false;
     const Record &record = GetRecord<Record>();
@@ -25,6 +38,7 @@ bool MtlCtrlSfx::InitFromData(const SfxBaseData &base, int level) {
 void MtlCtrlSfx::ReleaseResources() {
     ModelCtrlSfx::ReleaseResources();
     technique_.reset();
+    std::erase_if(g_tints, [this](const TintOrder &tint) { return tint.effect == this; });
 }
 
 void MtlCtrlSfx::AdvanceTime() {
@@ -34,8 +48,21 @@ void MtlCtrlSfx::AdvanceTime() {
     const Record &record = GetRecord<Record>();
     Claim(*model);
     glowing_ = model;
-    if (record.enableModelCtrl) Tint(*model->GetSpaceNode(), record.colorFrame.SampleNormalized(LifeFraction()));
+    if (record.enableModelCtrl) g_tints.push_back({model, g_tints.size(), this});
     ApplyGlowAndHalo(*model, LifeFraction());
+}
+
+// The last one on a model covers those before it, but leaves them their techniques.
+void MtlCtrlSfx::ApplyTints() {
+    std::ranges::sort(g_tints, {}, [](const TintOrder &tint) { return std::pair(tint.host, tint.number); });
+    for (size_t i = 0; i + 1 < g_tints.size(); ++i)
+        if (g_tints[i].host == g_tints[i + 1].host && !g_tints[i].effect->technique_) g_tints[i].effect = nullptr;
+    std::ranges::sort(g_tints, {}, &TintOrder::number);
+    for (const TintOrder &tint : g_tints)
+        if (Model *model = tint.effect && tint.effect->IsPlaying() ? tint.effect->FindHost() : nullptr)
+            tint.effect->Tint(*model->GetSpaceNode(), tint.effect->GetRecord<Record>().colorFrame.SampleNormalized(
+                                                          tint.effect->LifeFraction()));
+    g_tints.clear();
 }
 
 void MtlCtrlSfx::Tint(const ISpaceNode &node, math3d::Color32 color) {

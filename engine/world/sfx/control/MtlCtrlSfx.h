@@ -10,6 +10,9 @@ class MtlCtrlSfx final : public ModelCtrlSfx {
 public:
     MtlCtrlSfx() : ModelCtrlSfx(SfxType::MtlCtrl) {}
 
+    // Once a frame, after all effects have been updated.
+    static void ApplyTints();
+
     bool InitFromData(const SfxBaseData &record, int level) override;
     void ReleaseResources() override;
     // Counts where the record asks for a glow.

@@ -152,6 +152,18 @@ TEST_F(Steering, MaterialControlTintsItsModelAndWhatThatCarries) {
     EXPECT_FALSE(model.IsTransparent());
 }
 
+TEST_F(Steering, OfSeveralMaterialControlsOnOneModelTheLastShowsUntilItEnds) {
+    Model &model = Add("tile.gim", Cell(0));
+    AddChild(model, 1);
+    const auto tint = [&](float seconds, math3d::Color32 color) {
+        PlayUnder(model, Lasting(seconds, "MtlCtrl", {}, {SfxColorCurve("ColorFrame", {{0, color}})}));
+    };
+    tint(9, kRed), tint(0.3f, kBlue);
+    TakeComplaints();
+    EXPECT_EQ(Rows(2), "bb......");
+    EXPECT_EQ(Rows(3), "rr......");
+}
+
 TEST_F(Steering, MaterialControlSteersGlowAndHalo) {
     Model &model = Add("tile.gim");
     SfxGroup &effect =
