@@ -53,7 +53,8 @@ StartedThread StartThread(ThreadEntry entry, void *argument, size_t stackSize) {
 
 bool JoinThread(ThreadHandle thread, int32_t *exitCode) {
     void *result;
-    if (!thread || pthread_join(pthread_t(thread), &result)) return false;
+    if (!thread || pthread_equal(pthread_t(thread), pthread_self()) || pthread_join(pthread_t(thread), &result))
+        return false;
     if (exitCode) *exitCode = int32_t(reinterpret_cast<intptr_t>(result));
     return true;
 }
