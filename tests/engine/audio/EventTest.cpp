@@ -132,6 +132,10 @@ TEST_F(EventTest, AnotherToolsProjectHasEverythingAndIsSilent) {
     audio.LoadEvents("old/Alien.fev");
     IAudioEvent *event = audio.CreateEvent("alien/any/thing");
     EXPECT_TRUE(event->Play() && event->SetParameter("any", 55));
+    EXPECT_STREQ(event->GetFullName(), "Alien/any/thing");
+    ICueMusic *other = audio.GetCue("other");
+    other->SetActive(true);
+    EXPECT_TRUE(other->IsActive() && !audio.GetCue("any")->IsActive());
     EXPECT_TRUE(audio.PlayCue("any") && audio.SetGlobalReverb("any"));
     audio.CreateReverb("any")->Release();
     EXPECT_EQ(Hear(0.1).Peak(), 0);

@@ -84,10 +84,12 @@ def textured():
     del canvas, image
     put_up(texture)
     yield until_seen(ON_MODEL + ON_SPRITE, "gbgb")
+    first_size = texture.size
     player.reset()
     player.open("short.mp4")
     player.start()
     yield until_seen(ON_MODEL + ON_SPRITE, "wwww")
+    print "the texture is as large as its film:", first_size, texture.size
     del player
     locals()  # `show` has left a copy of them
     yield until_seen(ON_MODEL + ON_SPRITE, "wwww")
