@@ -146,7 +146,10 @@ const EffectRow kEffects[] = {
     {"common/pipeline/smooth_shadow.kfx"},
     {"common/pipeline/spill.kfx"},
     {"common/pipeline/volumetric_fog.kfx"},
-    {"common/shader/Water.kfx", [] { return EveryCombination({{"WATER_MIRRORS"}}); }},
+    {"common/shader/Water.kfx",
+     [] {
+         return EveryCombination({{"WATER_MIRRORS"}, kFogType});
+     }},
     {"common/shader/mirror.kfx", MeshVariants},
     {"common/shader/blendadd.kfx"},
     {"common/shader/model.kfx", ModelVariants},
