@@ -134,7 +134,7 @@ public:
     virtual void SetAlphaRef(uint8_t reference) = 0;
 
     virtual TransparentMode GetTransparentMode() const = 0;
-    // Going to a mode that cuts out also switches the technique's ALPHA_TEST_ENABLE on, until the mode is left.
+    // The technique's ALPHA_TEST_ENABLE says from then on whether the mode cuts out.
     virtual void SetTransparentMode(TransparentMode mode) = 0;
     // How much of it fading leaves, beside its own alpha and mode: 0 to 1. Below 1, what is solid is drawn blended.
     virtual void SetOpacity(float share) = 0;

@@ -17,6 +17,7 @@ public:
 class IMaterialGroup {
 public:
     static constexpr int32_t kControllerCount = 4;
+    static constexpr int32_t kEngineController = 0; // those above it are the game's
     static constexpr int32_t kScriptController = 1;
     static constexpr int32_t kEffectController = 2;
 

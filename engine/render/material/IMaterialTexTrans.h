@@ -62,7 +62,7 @@ public:
     virtual void StopV() = 0;
     virtual bool IsUPlaying() const = 0;
     virtual bool IsVPlaying() const = 0;
-    // Whether the clock starts when the material is loaded or copied.
+    // Whether the clock starts when the material is loaded.
     virtual void SetUAutoPlay(bool on) = 0;
     virtual void SetVAutoPlay(bool on) = 0;
     virtual bool GetUAutoPlay() const = 0;

@@ -13,18 +13,16 @@ class ISerializer;
 
 using ParamTablePtr = common::Held<IParamTable>;
 
-// Any single number, whatever its kind: 16 is one for a Float, too. A whole one drops the fraction.
+// A single number, whole or not: 16 is one for a Float, too, and a whole one drops the fraction.
 inline bool SetNumber(ParamValue value, double number) {
     const bool fits = number > -2147483649.0 && number < 2147483648.0;
-    return value.SetFloat(float(number)) || value.SetBool(number != 0) || (fits && value.SetInt(int32_t(number)));
+    return value.SetFloat(float(number)) || (fits && value.SetInt(int32_t(number)));
 }
 inline std::optional<double> GetNumber(const ParamValue &value) {
-    bool flag;
     int32_t whole;
     float number;
-    if (value.GetFloat(number)) return number;
     if (value.GetInt(whole)) return whole;
-    return value.GetBool(flag) ? std::optional<double>(flag) : std::nullopt;
+    return value.GetFloat(number) ? std::optional<double>(number) : std::nullopt;
 }
 
 // How an editor shows a parameter, from its "SasUi..." annotations.

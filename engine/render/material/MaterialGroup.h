@@ -54,8 +54,6 @@ public:
     void DetachValue(const RuntimeParamValue &value);
 
 private:
-    static constexpr int32_t kEngineController = 0; // all other layers are the game's
-
     struct Slot {
         common::Held<Material> source;
         common::Held<Material> copy; // while copying is on

@@ -40,14 +40,16 @@ uint32_t Sdbm(std::span<const std::byte> bytes) { return HashSigned(bytes, 0, 65
 
 // A value that does not fit leaves what there is; a longer one is cut.
 void LayOver(const ParamValue &value, const ParamItem &item, std::byte *place) {
-    using enum ParamValueType;
-    const ParamValueType from = value.GetType(), to = item.type;
+    uint64_t version = 0;
+    ParamValue parameter(item.type, item.count, place, &version);
     const std::span<const std::byte> bytes = value.GetBytes();
-    if ((HoldsFloats(from) && HoldsFloats(to)) || (from == Texture && to == Texture)) {
-        std::memcpy(place, bytes.data(), std::min<size_t>(bytes.size(), GetStorageSize(to, item.count)));
-    } else if (const std::optional<double> number = GetNumber(value); number && !(from == Bool && to == Float)) {
-        uint64_t version = 0;
-        SetNumber({to, item.count, place, &version}, *number);
+    const bool areTextures = value.GetType() == ParamValueType::Texture && item.type == ParamValueType::Texture;
+    if (areTextures || (HoldsFloats(value.GetType()) && HoldsFloats(item.type))) {
+        std::memcpy(place, bytes.data(), std::min(bytes.size(), parameter.GetBytes().size()));
+    } else if (bool flag; value.GetBool(flag)) {
+        if (!parameter.SetBool(flag)) parameter.SetInt(flag); // an effect's `bool` is a whole number
+    } else if (const std::optional<double> number = GetNumber(value)) {
+        SetNumber(parameter, *number);
     }
 }
 

@@ -56,8 +56,7 @@ void WriteFog(const SlotWriter &write, const SceneEnvironment::Fog &fog) {
     const bool isOn = fog.mode != fog.kNone, byHeight = fog.mode == fog.kHeight;
     write(FogEnable, int32_t(isOn));
     // A byte would round the density of a wide landscape's fog to nothing.
-    constexpr int32_t exponential = 2, squared = 3;
-    const bool isExponential = fog.mode == exponential || fog.mode == squared;
+    const bool isExponential = fog.mode == fog.kExponential || fog.mode == fog.kExponentialSquared;
     write(FogColor, Four{Quantized(fog.color.r), Quantized(fog.color.g), Quantized(fog.color.b),
                          isExponential ? fog.density : Quantized(fog.density)});
     write(FogInfo,

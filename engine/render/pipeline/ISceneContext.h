@@ -21,7 +21,7 @@ struct SceneEnvironment {
     using Four = std::array<float, 4>;
 
     struct Fog {
-        static constexpr int32_t kNone = 1, kHeight = 5; // of the modes
+        static constexpr int32_t kNone = 1, kExponential = 2, kExponentialSquared = 3, kHeight = 5; // of the modes
 
         int32_t mode = kNone;
         math3d::Color color;

@@ -16,9 +16,6 @@ using render::TransparentMode;
 
 namespace {
 
-// Scripts and effects have the controllers above it.
-constexpr int32_t kEngineController = 0;
-
 // By the technique that is compiled, whatever its macros have been told since.
 bool HasInstancingShader(const render::IMaterial *material) {
     const render::ITechnique *technique = material ? material->GetTechnique() : nullptr;
@@ -144,7 +141,7 @@ void MeshRenderer::SetMacro(const char *name, const char *value) {
             return DiffersInMacro(record->material.get(), name, value);
         };
         if (std::ranges::none_of(GetRenderRecords(), differs)) return;
-        group_->GetController(kEngineController)->SetMacro(name, value);
+        group_->GetController(render::IMaterialGroup::kEngineController)->SetMacro(name, value);
         return group_->RebuildTechniques();
     }
     bool isChanged = false;

@@ -108,6 +108,13 @@ TEST_F(MaterialDrawTest, EveryTransparentModeShowsAsItSays) {
     EXPECT_EQ(rig.GetComplaints(), "");
 }
 
+TEST_F(MaterialDrawTest, FogHidesWhatIsAddedAndPutsNothingInItsPlace) {
+    environment.fog = {.mode = 4, .color = {1, 1, 1, 1}, .start = 1, .end = 2};
+    const MaterialPtr flare = Load({.values = {{"Tex0", "red.png"}}, .mode = 5});
+    const MaterialPtr wall = Load({.values = {{"Tex0", "red.png"}}});
+    EXPECT_EQ(Show({{flare.get(), -1, 0}, {wall.get(), 0, 1}}).Letters(2, 1), "bw");
+}
+
 TEST_F(MaterialDrawTest, TexturesShiftTurnScaleMirrorAndScroll) {
     const struct {
         tests::XmlAttributes stage;
