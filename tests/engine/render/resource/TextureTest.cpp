@@ -363,7 +363,10 @@ TEST_F(TextureTest, FilmsPlayOnDynamicTextures) {
     };
     struct Screen final : dyntex::IDynamicTexture {
         void Update() override { ++updates; }
-        bool Bind(const std::shared_ptr<dyntex::IDataProvider> &) override { return true; }
+        bool Bind(const std::shared_ptr<dyntex::IDataProvider> &film) override {
+            size_ = Size{film->GetWidth(), film->GetHeight()};
+            return true;
+        }
         int updates = 0;
     };
     const auto screen = std::make_shared<Screen>();
