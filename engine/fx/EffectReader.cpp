@@ -207,11 +207,7 @@ private:
             factory.FetchShaderSourceByKey(supply_.path, key, technique, pass, stage, checkCode_, &source.locatedPath,
                                            &source.text);
         if (!source.text.empty()) return true;
-        if (!supply_.opener->Locate(supply_.path, source.fileName, source.locatedPath))
-            LogError("Failed to locate shader file %s", source.fileName.c_str());
-        else if (!supply_.opener->Open(source.locatedPath, source.text))
-            LogError("Failed to open shader file %s", source.locatedPath.c_str());
-        else if (source.text.empty())
+        if (ReadShaderFile(*supply_.opener, supply_.path, source) && source.text.empty())
             LogError("LoadBinary failed: Shader Source Code is empty");
         return !source.text.empty();
     }

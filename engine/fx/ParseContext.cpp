@@ -72,16 +72,7 @@ bool ParseContext::LoadShader(ShaderStage stage, std::string fileName, std::stri
     source->defines = defines_;
     pass->SetShaderSource(stage, source);
     if (pass->GetPipeline() || ReadCachedShader(*pass, stage, source.get())) return true;
-
-    if (!opener_->Locate(effect_.GetPath(), source->fileName, source->locatedPath)) {
-        LogError("Failed to locate shader file %s", source->fileName.c_str());
-        return false;
-    }
-    if (!opener_->Open(source->locatedPath, source->text)) {
-        LogError("Failed to open shader file %s", source->locatedPath.c_str());
-        return false;
-    }
-    return true;
+    return ReadShaderFile(*opener_, effect_.GetPath(), *source);
 }
 
 bool ParseContext::ReadCachedShader(const Pass &pass, ShaderStage stage, ShaderSource *source) const {

@@ -56,11 +56,9 @@ constexpr char kMainFile[] = "<Unknown>";
 
 std::string_view View(const BOOST_WAVE_STRINGTYPE &text) { return {text.data(), text.size()}; }
 
-// Takes away the byte-order mark that some editors put before UTF-8 text: to the library it is a symbol of the first
-// line. Ends the last line: the library warns of one without a line break by ending the input there.
+// Ends the last line, too: the library warns of one without a line break by ending the input there.
 std::string CleanText(std::string text) {
-    constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
-    if (text.starts_with(kByteOrderMark)) text.erase(0, kByteOrderMark.size());
+    RemoveByteOrderMark(text);
     if (!text.ends_with('\n')) text += '\n';
     return text;
 }

@@ -1,7 +1,7 @@
 #include "platform/d3d9/D3DX.h"
 
-#include "platform/Library.h"
-#include "platform/d3d9/hlsl/Compiler.h"
+#include "platform/d3d9/ByteCode.h"
+#include "platform/d3d9/CompilerProcess.h"
 
 #include <atomic>
 #include <mutex>
@@ -11,13 +11,6 @@ namespace platform::d3d9 {
 namespace {
 
 std::atomic<uint32_t> s_translations = 0;
-
-// It lies beside the platform's own library, wherever the program does.
-decltype(&TranslateHlsl) LoadCompiler() {
-    std::string path = LibraryPathOf(reinterpret_cast<const void *>(&LibraryPathOf));
-    path.erase(path.rfind('/') + 1);
-    return reinterpret_cast<decltype(&TranslateHlsl)>(FindExport(path + "D3DCompiler.dll", "TranslateHlsl"));
-}
 
 // The byte code of the latest shaders, by all that went into them. Pipelines share stages: the UI's hundreds have a few
 // dozen between them.
@@ -48,29 +41,29 @@ HRESULT D3DXCompileShader(std::string_view text, std::span<const D3DXMACRO> macr
                           std::string_view profile, uint32_t flags, ID3DXBuffer *byteCode, ID3DXBuffer *errors,
                           ID3DXConstantTable *table) {
     if (!profile.starts_with("vs_") && !profile.starts_with("ps_")) return D3DERR_INVALIDCALL;
-    static const auto translate = LoadCompiler();
-    if (!translate) {
-        *errors = "the library D3DCompiler cannot be loaded";
-        return D3DERR_NOTAVAILABLE;
-    }
     ++s_translations;
 
-    HlslShader shader{.stage = profile.starts_with("vs_") ? Stage::Vertex : Stage::Pixel,
-                      .rowMajor = bool(flags & D3DXSHADER_PACKMATRIX_ROWMAJOR),
-                      .text = text.substr(0, text.find('\0')),
-                      .entryPoint = function};
-    for (const auto &[name, definition] : macros) shader.macros += "#define " + name + " " + definition + "\n";
-
     static RecentShaders &recent = *new RecentShaders; // the loader may compile to the very end
-    std::string key = std::string(profile) + std::to_string(flags) + '\0' + function + '\0' + shader.macros + '\0';
-    key += shader.text;
-    *byteCode = recent.Find(key);
-    if (byteCode->empty()) {
-        ShaderCode code;
-        if (!translate(shader, code, *errors)) return D3DXERR_INVALIDDATA;
-        recent.Add(std::move(key), *byteCode = WriteByteCode(code));
+    static CompilerProcess &compiler = *new CompilerProcess;
+    const bool isRowMajor = flags & D3DXSHADER_PACKMATRIX_ROWMAJOR;
+    std::string request = std::string(profile) + '\0' + (isRowMajor ? "row_major" : "column_major") + '\0';
+    request += function + '\0';
+    for (const auto &[name, definition] : macros) request += "#define " + name + " " + definition + "\n";
+    request += '\0';
+    const size_t textBegin = request.size();
+    request += text.substr(0, text.find('\0'));
+
+    if (std::string known = recent.Find(request); !known.empty()) {
+        *byteCode = std::move(known);
+        return D3DXGetShaderConstantTable(*byteCode, table);
     }
-    return D3DXGetShaderConstantTable(*byteCode, table);
+    std::string answer = compiler.Translate(request, textBegin);
+    if (D3DXGetShaderConstantTable(answer, table) != D3D_OK) {
+        *errors = std::move(answer);
+        return D3DXERR_INVALIDDATA;
+    }
+    recent.Add(std::move(request), *byteCode = std::move(answer));
+    return D3D_OK;
 }
 
 HRESULT D3DXGetShaderConstantTable(std::string_view byteCode, ID3DXConstantTable *table) {

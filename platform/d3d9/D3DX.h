@@ -6,7 +6,8 @@
 #include <string_view>
 #include <vector>
 
-// The shader compiler, for the HLSL of shader model 3. Any thread; the translator is loaded with the first shader.
+// The shader compiler, for the HLSL of shader model 3. Any thread; a process of its own translates, and starts with the
+// first shader.
 
 namespace platform::d3d9 {
 

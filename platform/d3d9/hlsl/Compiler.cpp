@@ -12,8 +12,8 @@ bool TranslateHlsl(const HlslShader &shader, ShaderCode &code, std::string &erro
     if (!ExpandMacros(shader.stage, shader.macros, shader.text, text, errors)) return false;
     const char *packing = shader.rowMajor ? "#pragma pack_matrix(row_major)\n" : "";
     const std::vector<uint32_t> words =
-        CompileToSpirV(shader.stage, std::string(packing) + kOldSyntaxPreamble,
-                       RewriteOldSyntax(text, shader.entryPoint), shader.entryPoint, errors);
+        CompileToSpirV(shader.stage, packing + GetOldSyntaxPreamble(text), RewriteOldSyntax(text, shader.entryPoint),
+                       shader.entryPoint, errors);
     if (words.empty()) return false;
     std::optional<ShaderCode> translated = TranslateToGlsl(shader.stage, words, errors);
     if (translated) code = std::move(*translated);

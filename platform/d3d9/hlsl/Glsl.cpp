@@ -134,10 +134,10 @@ private:
         assign("target" + index);
     }
 
-    // The first line with the name is its declaration.
     static void MakeGlobal(std::string &text, const std::string &name, const std::string &declaration) {
-        const size_t at = std::min(text.find(" " + name + ";"), text.find(" " + name + "["));
-        if (at == text.npos) throw TranslationError{"an input or output cannot be translated"};
+        const std::string_view declarations(text.data(), Module::FindOnly(text, std::string("\nvoid ") + kBody));
+        const bool isArray = declarations.find(" " + name + "[") != text.npos;
+        const size_t at = Module::FindOnly(declarations, " " + name + (isArray ? "[" : ";"));
         const size_t begin = text.rfind('\n', at) + 1;
         text.replace(begin, text.find('\n', at) - begin, declaration);
     }

@@ -48,12 +48,19 @@ uint32_t Module::GetElementCount(spvc_type type) {
     return dimensions ? spvc_type_get_array_dimension(type, 0) : 1;
 }
 
+size_t Module::FindOnly(std::string_view text, std::string_view what) {
+    const size_t at = text.find(what);
+    if (at == text.npos || text.find(what, at + 1) != text.npos)
+        throw TranslationError{"the translation does not have one \"" + std::string(what) + "\""};
+    return at;
+}
+
 std::string Module::Compile(const char *function) {
     const char *source = nullptr;
     Check(spvc_compiler_compile(compiler_, &source));
     constexpr std::string_view head = "\nvoid main()";
     std::string text = source;
-    return text.replace(text.rfind(head), head.size(), std::string("\nvoid ") + function + "()");
+    return text.replace(FindOnly(text, head), head.size(), std::string("\nvoid ") + function + "()");
 }
 
 void Module::Check(spvc_result result) const {

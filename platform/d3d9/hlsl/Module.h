@@ -25,6 +25,8 @@ public:
     // 1 for what is no array.
     static uint32_t GetElementCount(spvc_type type);
 
+    // Where that stands in a translated text. Throws unless there is exactly one such place.
+    static size_t FindOnly(std::string_view text, std::string_view what);
     // The entry point becomes a function of that name.
     std::string Compile(const char *function);
     // Throws SPIRV-Cross's own message.

@@ -6,7 +6,9 @@
 
 namespace platform::d3d9 {
 
-const char *const kOldSyntaxPreamble = R"(
+namespace {
+
+constexpr const char kOldTypes[] = R"(
 #define uint int
 #define sampler1D Texture2D
 #define sampler2D Texture2D
@@ -41,9 +43,51 @@ _READERS(_texCUBE, TextureCube, float3, xyz)
 #define texCUBEproj _texCUBEproj
 #define texCUBElod _texCUBElod
 #define texCUBEbias _texCUBEbias
+
+#define _OF_EACH_SIZE(FUNCTION) FUNCTION(float) FUNCTION(float2) FUNCTION(float3) FUNCTION(float4)
+#define _OF_MATRICES(name, and) \
+    bool name(float2x2 m) { return name(m[0]) and name(m[1]); } \
+    bool name(float3x3 m) { return name(m[0]) and name(m[1]) and name(m[2]); } \
+    bool name(float4x4 m) { return name(m[0]) and name(m[1]) and name(m[2]) and name(m[3]); }
 )";
 
-namespace {
+// Those of glslang give wrong numbers, or GLSL that no driver takes. Each name becomes that of ours.
+struct Function {
+    std::string_view name, definition;
+};
+constexpr Function kOwnFunctions[] = {
+    {"any", R"(
+#define _ANY(T) bool _any(T x) { return dot(x != 0 ? (T)1 : (T)0, (T)1) != 0; }
+_OF_EACH_SIZE(_ANY)
+_OF_MATRICES(_any, ||)
+)"},
+    {"all", R"(
+#define _ALL(T) bool _all(T x) { return dot(x == 0 ? (T)1 : (T)0, (T)1) == 0; }
+_OF_EACH_SIZE(_ALL)
+_OF_MATRICES(_all, &&)
+)"},
+    {"fmod", R"(
+#define _FMOD(T) T _fmod(T x, T y) { return x % y; }
+_OF_EACH_SIZE(_FMOD)
+)"},
+    {"ldexp", R"(
+#define _LDEXP(T) T _ldexp(T x, T exponent) { return x * exp2(exponent); }
+_OF_EACH_SIZE(_LDEXP)
+)"},
+    {"frexp", R"(
+#define _FREXP(T) \
+    T _frexp(T x, out T exponent) { \
+        exponent = x == 0 ? 0 : ((asint(x) >> 23) & 255) - 126; \
+        return x == 0 ? x : asfloat((asint(x) & 0x807fffff) | 0x3f000000); \
+    }
+_OF_EACH_SIZE(_FREXP)
+)"},
+    {"lit", R"(
+float4 _lit(float diffuse, float specular, float power) {
+    return float4(1, max(diffuse, 0), min(diffuse, specular) < 0 ? 0 : pow(specular, power), 1);
+}
+)"},
+};
 
 using Token = std::string_view; // into the text
 
@@ -129,9 +173,17 @@ private:
     std::string result_;
 };
 
-// The `uniform` parameters of the entry point are constants like any other, but glslang cannot take them there: they
-// move in front of the function.
-std::string HoistUniformParameters(std::string_view text, Token entryPoint) {
+// Where a name is missing between a parameter's type and what follows it; nothing when it has one.
+const char *FindMissingName(const Token *first, const Token *end) {
+    constexpr Token modifiers[] = {"in", "out", "inout", "const", "linear", "centroid", "nointerpolation"};
+    first = std::find_if(first, end, [&](Token token) { return !std::ranges::count(modifiers, token); });
+    if (first == end || !IsWordLetter((*first)[0]) || (first + 1 != end && IsWordLetter(first[1][0]))) return nullptr;
+    return first->data() + first->size();
+}
+
+// glslang cannot take two things in the entry point's parameters. Those that are `uniform` are constants like any
+// other, and move in front of the function; those without a name get one.
+std::string MendParameters(std::string_view text, Token entryPoint) {
     const std::vector<Token> tokens = Split(text);
     const auto place = [&](size_t index) { return size_t(tokens[index].data() - text.data()); };
     size_t name = 1;
@@ -140,6 +192,7 @@ std::string HoistUniformParameters(std::string_view text, Token entryPoint) {
         ++name;
 
     std::string result(text), globals;
+    std::vector<size_t> missingNames;
     bool hasKept = false;
     int depth = 1;
     for (size_t first = name + 2, at = first; at < tokens.size() && depth; ++at) {
@@ -150,18 +203,44 @@ std::string HoistUniformParameters(std::string_view text, Token entryPoint) {
             const size_t length = place(at) - place(first);
             globals.append(text, place(first), length) += ';';
             result.replace(place(first), length, length, ' ');
+        } else if (const char *missing = FindMissingName(&tokens[first], &tokens[at])) {
+            missingNames.push_back(size_t(missing - text.data()));
         }
         if (tokens[first - 1] == "," && (isUniform || !hasKept)) result[place(first - 1)] = ' ';
         hasKept |= !isUniform;
         first = at + 1;
     }
+    for (; !missingNames.empty(); missingNames.pop_back())
+        result.insert(missingNames.back(), " _unnamed" + std::to_string(missingNames.size()));
     return globals.empty() ? result : result.insert(place(name - 1), globals);
 }
 
 } // namespace
 
+std::string GetOldSyntaxPreamble(std::string_view text) {
+    constexpr Token statements[] = {"return", "else", "do"};
+    const std::vector<Token> tokens = Split(text);
+    // A type stands in front where a function is declared.
+    const auto isDeclared = [&](size_t at) {
+        return at > 0 && at + 1 < tokens.size() && tokens[at + 1] == "(" && IsWordLetter(tokens[at - 1][0]) &&
+               !std::ranges::count(statements, tokens[at - 1]);
+    };
+    std::string preamble = kOldTypes;
+    for (const auto &[name, definition] : kOwnFunctions) {
+        bool isUsed = false, isShaders = false;
+        for (size_t at = 0; at < tokens.size(); ++at) {
+            if (tokens[at] != name) continue;
+            isUsed = true;
+            isShaders |= isDeclared(at);
+        }
+        if (!isUsed || isShaders) continue;
+        preamble.append(definition).append("#define ").append(name).append(" _").append(name) += '\n';
+    }
+    return preamble;
+}
+
 std::string RewriteOldSyntax(std::string_view text, std::string_view entryPoint) {
-    return Rewriter(HoistUniformParameters(text, entryPoint)).Run();
+    return Rewriter(MendParameters(text, entryPoint)).Run();
 }
 
 } // namespace platform::d3d9

@@ -8,12 +8,14 @@
 
 namespace platform::d3d9 {
 
-// To stand in front of a shader: the old sampler types, and tex2D with its kin.
-extern const char *const kOldSyntaxPreamble;
+// To stand in front of a shader: the old sampler types, tex2D with its kin, and the functions that glslang has wrong,
+// unless the shader has its own of that name.
+std::string GetOldSyntaxPreamble(std::string_view text);
 
 // For a text without macros and comments. Takes out what only effect files of Direct3D care for (`texture`
 // declarations, `sampler_state` blocks, techniques) and the registers of constants, and gives each plain `sampler` the
-// type that it is read as. The entry point's `uniform` parameters become globals. Lines keep their numbers.
+// type that it is read as. The entry point's `uniform` parameters become globals, and those without a name get one.
+// Lines keep their numbers.
 std::string RewriteOldSyntax(std::string_view text, std::string_view entryPoint);
 
 } // namespace platform::d3d9

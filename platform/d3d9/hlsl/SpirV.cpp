@@ -1,5 +1,7 @@
 #include "platform/d3d9/hlsl/SpirV.h"
 
+#include "platform/d3d9/hlsl/TreeMends.h"
+
 #include <glslang/Public/ResourceLimits.h>
 #include <glslang/Public/ShaderLang.h>
 #include <glslang/SPIRV/GlslangToSpv.h>
@@ -26,8 +28,17 @@ std::unique_ptr<glslang::TShader> MakeShader(Stage stage, const std::string &pre
     return shader;
 }
 
+// The shader that is being compiled.
+glslang::TShader *s_current = nullptr;
+struct Current {
+    explicit Current(glslang::TShader &shader) { s_current = &shader; }
+    ~Current() { s_current = nullptr; }
+};
+
+// The parser's own last word, "(3): error at column 7, HLSL parsing failed.", gets the form of all others.
 std::vector<uint32_t> Refuse(std::string messages, std::string &errors) {
     errors = messages.erase(messages.find_last_not_of(" \n") + 1);
+    if (errors.starts_with('(')) errors.replace(0, 1, "ERROR: 0:").erase(errors.find(')'), 1);
     return {};
 }
 
@@ -35,8 +46,6 @@ std::vector<uint32_t> Refuse(std::string messages, std::string &errors) {
 
 bool ExpandMacros(Stage stage, const std::string &macros, std::string_view text, std::string &expanded,
                   std::string &errors) {
-    constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
-    if (text.starts_with(byteOrderMark)) text.remove_prefix(byteOrderMark.size());
     const char *source = text.data();
     const int length = int(text.size());
     const auto shader = MakeShader(stage, macros);
@@ -53,6 +62,7 @@ std::vector<uint32_t> CompileToSpirV(Stage stage, const std::string &preamble, c
     const char *source = text.c_str();
     const auto made = MakeShader(stage, preamble);
     glslang::TShader &shader = *made;
+    const Current current(shader);
     shader.setStrings(&source, 1);
     shader.setEntryPoint(entryPoint.c_str());
     shader.setEnvTargetHlslFunctionality1();
@@ -62,6 +72,7 @@ std::vector<uint32_t> CompileToSpirV(Stage stage, const std::string &preamble, c
     shader.setShiftBinding(glslang::EResSampler, kFirstOtherBinding);
     shader.setShiftBinding(glslang::EResUbo, 2 * kFirstOtherBinding);
     if (!shader.parse(GetDefaultResources(), kVersion, false, kRules)) return Refuse(shader.getInfoLog(), errors);
+    MendTree(*shader.getIntermediate(), text);
 
     glslang::TProgram program;
     program.addShader(&shader);
@@ -77,5 +88,7 @@ std::vector<uint32_t> CompileToSpirV(Stage stage, const std::string &preamble, c
     glslang::GlslangToSpv(*program.getIntermediate(ToLanguage(stage)), words, &options);
     return words;
 }
+
+std::string_view GetMessagesSoFar() { return s_current ? s_current->getInfoLog() : ""; }
 
 } // namespace platform::d3d9

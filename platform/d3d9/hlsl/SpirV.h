@@ -14,4 +14,7 @@ bool ExpandMacros(Stage stage, const std::string &macros, std::string_view text,
 std::vector<uint32_t> CompileToSpirV(Stage stage, const std::string &preamble, const std::string &text,
                                      const std::string &entryPoint, std::string &errors);
 
+// Those of the shader that is being compiled. For a crash handler.
+std::string_view GetMessagesSoFar();
+
 } // namespace platform::d3d9

@@ -50,7 +50,7 @@ def story():
     yield
     yield tell("At first")
     files = [name for folder, _, names in os.walk("res/effect_cache") if "own" in folder for name in names]
-    print "Cached:", [name[-5:] for name in files], "by a translator:", "D3DCompiler" in open("/proc/self/maps").read()
+    print "Cached:", [name[-5:] for name in files], "by a translator:", device_rig.count_translations() > 0
 
     restored = playing.Wait()
     render.on_device_restored = restored
@@ -68,3 +68,10 @@ def story():
     before = device_rig.count_translations()
     yield playing.look()
     print "The broken shader was tried", device_rig.count_translations() - before, "more times"
+
+    open("res/broken.ps", "w").write("float4 Paint() : COLOR { return float4(0, 0, 1, 1); }")
+    render.enable_technique_cache(False)
+    canvas.remove_object(images.pop())
+    yield playing.look()  # a drawn frame lets go of it, too
+    images.append(put(canvas, "broken.kfx", 10))
+    print "Mended, and read again once nobody used it:", (yield playing.look()).count(0x0000ff), "blue"

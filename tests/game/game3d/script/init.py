@@ -55,6 +55,10 @@ def full_screen():
 
 def windowed():
     show("game3d.get_window_size()")
+    # Direct3D gives the samples, OpenGL keeps those that its window was made with; either is told.
+    game3d.set_window_size(640, 480, 32, game3d.WINDOW_TYPE_NORMAL, 4)
+    show("game3d.get_window_size()[4] == (0 if game3d.get_render_device() else 4)")
+    game3d.set_window_size(640, 480, 32, game3d.WINDOW_TYPE_NORMAL)
 
 
 def desktop():
@@ -93,7 +97,6 @@ def dialogs():
 
 def measured():
     show("game3d.get_platform()")
-    # The number, the driver's name, and whether the translator of HLSL has been loaded.
-    device = game3d.get_render_device(), render.get_adapter_info()[5], "D3DCompiler" in open("/proc/self/maps").read()
-    print device, "is a known device:", device in ((game3d.DEVICE_GL, "GL", False), (0, "DirectX 9", device[2]))
+    device = game3d.get_render_device(), render.get_adapter_info()[5]
+    print device, "is a known device:", device in ((game3d.DEVICE_GL, "GL"), (0, "DirectX 9"))
     show("profiling.get_logic_rate() > 0, profiling.get_process_mem_used() > 1 << 20")

@@ -1,0 +1,28 @@
+#include "engine/device/ShaderMessages.h"
+
+#include <string_view>
+
+namespace kivo::device {
+
+std::string NameShaderFile(const std::string &messages, const std::string &file) {
+    std::string named;
+    bool hasPlace = false;
+    for (size_t begin = 0, end; begin < messages.size(); begin = end) {
+        end = std::min(messages.find('\n', begin), messages.size() - 1) + 1;
+        std::string_view line(messages.data() + begin, end - begin);
+        for (const std::string_view kind : {"ERROR: ", "WARNING: "}) {
+            if (!line.starts_with(kind)) continue;
+            named += kind;
+            line.remove_prefix(kind.size());
+        }
+        if (line.starts_with("0:") || line.starts_with("0(")) {
+            hasPlace = true;
+            named += file;
+            line.remove_prefix(1);
+        }
+        named += line;
+    }
+    return hasPlace || file.empty() ? named : file + ": " + named;
+}
+
+} // namespace kivo::device

@@ -1,0 +1,124 @@
+#include "platform/d3d9/hlsl/TreeMends.h"
+
+#include <glslang/MachineIndependent/localintermediate.h>
+
+#include <algorithm>
+#include <vector>
+
+namespace platform::d3d9 {
+namespace {
+
+using namespace glslang;
+
+// Changes nodes where they stand, each before its operands. What is made anew lies in the shader's own memory.
+class Mender : public TIntermTraverser {
+public:
+    Mender(TIntermediate &tree, std::string_view text) : tree_(tree) {
+        for (size_t end = 0; end != text.npos; text.remove_prefix(std::min(end, text.size() - 1) + 1)) {
+            end = text.find('\n');
+            lines_.push_back(text.substr(0, end));
+            if (text.empty()) break;
+        }
+    }
+
+    bool visitBinary(TVisit, TIntermBinary *node) override {
+        const TOperator op = node->getOp();
+        if (IsElementwiseProduct(*node))
+            BecomeMatrix(*node);
+        else if (op == EOpMatrixTimesMatrixAssign)
+            BecomeAssignment(*node);
+        else if (op == EOpMatrixSwizzle)
+            BecomeVector(*node);
+        else if (op == EOpMod || op == EOpModAssign)
+            BecomeRemainder(*node);
+        return true;
+    }
+
+private:
+    // `mul` makes the same node. They differ in the place that the node names.
+    bool IsElementwiseProduct(const TIntermBinary &node) const {
+        const TSourceLoc &place = node.getLoc();
+        if (node.getOp() != EOpMatrixTimesMatrix || size_t(place.line) > lines_.size()) return false;
+        const std::string_view line = lines_[size_t(place.line) - 1];
+        return place.column > 0 && size_t(place.column) <= line.size() && line[size_t(place.column) - 1] == '*';
+    }
+
+    // A row of a matrix, or an element of a row.
+    TIntermTyped *Take(TIntermTyped *whole, int index) {
+        if (TIntermBinary *node = whole->getAsBinaryNode(); node && IsElementwiseProduct(*node))
+            return TakeOfProduct(*node, index);
+        const TSourceLoc &place = whole->getLoc();
+        TIntermTyped *part = tree_.addIndex(EOpIndexDirect, whole, tree_.addConstantUnion(index, place), place);
+        part->setType(TType(whole->getType(), 0));
+        return part;
+    }
+    TIntermTyped *TakeOfProduct(const TIntermBinary &product, int index) {
+        return tree_.addBinaryMath(EOpMul, Take(product.getLeft(), index), Take(product.getRight(), index),
+                                   product.getLoc());
+    }
+
+    TIntermTyped *Join(const TVector<TIntermNode *> &parts, const TIntermTyped &like) const {
+        TType type;
+        type.shallowCopy(like.getType());
+        type.getQualifier().makeTemporary();
+        auto *whole = new TIntermAggregate(tree_.mapTypeToConstructorOp(type));
+        whole->getSequence().assign(parts.begin(), parts.end());
+        whole->setType(type);
+        whole->setLoc(like.getLoc());
+        return whole;
+    }
+    TIntermTyped *MultiplyElements(const TIntermBinary &node) {
+        TVector<TIntermNode *> rows;
+        for (int row = 0; row < node.getType().getMatrixCols(); ++row) rows.push_back(TakeOfProduct(node, row));
+        return Join(rows, node);
+    }
+
+    // Both stand for their left side alone: a node cannot become one of another class.
+    void BecomeMatrix(TIntermBinary &node) {
+        node.setLeft(MultiplyElements(node));
+        node.setRight(tree_.addConstantUnion(1, EbtFloat, node.getLoc()));
+        node.setOp(EOpMatrixTimesScalar);
+    }
+    void BecomeVector(TIntermBinary &node) {
+        const TIntermSequence &places = node.getRight()->getAsAggregate()->getSequence(); // row and column in turn
+        const auto number = [&](size_t index) {
+            return places[index]->getAsConstantUnion()->getConstArray()[0].getIConst();
+        };
+        TVector<TIntermNode *> elements;
+        TSwizzleSelectors<TVectorSelector> inOrder;
+        for (size_t index = 0; index + 1 < places.size(); index += 2) {
+            elements.push_back(Take(Take(node.getLeft(), number(index)), number(index + 1)));
+            inOrder.push_back(int(index / 2));
+        }
+        node.setLeft(Join(elements, node));
+        node.setRight(tree_.addSwizzle(inOrder, node.getLoc()));
+        node.setOp(EOpVectorSwizzle);
+    }
+
+    void BecomeAssignment(TIntermBinary &node) {
+        node.setRight(MultiplyElements(node));
+        node.setOp(EOpAssign);
+    }
+
+    void BecomeRemainder(TIntermBinary &node) {
+        const TSourceLoc &place = node.getLoc();
+        TIntermTyped *quotient = tree_.addBinaryMath(EOpDiv, node.getLeft(), node.getRight(), place);
+        TIntermTyped *whole = quotient; // of integers
+        if (node.getBasicType() == EbtFloat)
+            whole = tree_.addBuiltInFunctionCall(place, EOpTrunc, true, quotient, quotient->getType());
+        node.setRight(tree_.addBinaryMath(EOpMul, node.getRight(), whole, place));
+        node.setOp(node.getOp() == EOpMod ? EOpSub : EOpSubAssign);
+    }
+
+    TIntermediate &tree_;
+    std::vector<std::string_view> lines_;
+};
+
+} // namespace
+
+void MendTree(TIntermediate &tree, std::string_view text) {
+    Mender mender(tree, text);
+    if (tree.getTreeRoot()) tree.getTreeRoot()->traverse(&mender);
+}
+
+} // namespace platform::d3d9
