@@ -3,13 +3,13 @@
 #include "engine/common/ByteWriter.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/device/KivoDevice.h"
+#include "engine/device/ParamNumbers.h"
+#include "engine/device/ShaderMessages.h"
 #include "engine/fx/DefineMap.h"
 #include "engine/fx/Effect.h"
 #include "engine/rm/KVResource.h"
 
 #include <algorithm>
-#include <bit>
-#include <cmath>
 
 namespace kivo::device {
 
@@ -25,22 +25,6 @@ constexpr uint32_t kRegisterWidth = 4; // numbers
 
 // By register set.
 constexpr ParamType kParamTypes[] = {ParamType::Bool, ParamType::Int, ParamType::Float};
-
-bool HoldsNumbers(const fx::Param &param) { return std::ranges::count(kParamTypes, param.GetType()); }
-
-// Every bool, int and float is a double.
-double GetNumber(const fx::Param &param, uint32_t index) {
-    const void *values = param.GetData().get();
-    if (param.GetType() == ParamType::Bool) return static_cast<const uint8_t *>(values)[index];
-    if (param.GetType() == ParamType::Int) return static_cast<const int32_t *>(values)[index];
-    return static_cast<const float *>(values)[index];
-}
-
-int32_t ToRegister(double number, D3DXREGISTER_SET set) {
-    if (set == D3DXRS_FLOAT4) return std::bit_cast<int32_t>(float(number));
-    if (set == D3DXRS_BOOL) return number != 0;
-    return std::isnan(number) ? 0 : int32_t(std::clamp<double>(number, INT32_MIN, INT32_MAX));
-}
 
 } // namespace
 
@@ -62,7 +46,8 @@ bool D3D9Pipeline::Compile(ShaderStage stage, const fx::ShaderSource &source) {
     if (Check(D3DXCompileShader(source.text, macros, source.entryPoint, profile, D3DXSHADER_PACKMATRIX_ROWMAJOR,
                                 &byteCode, &errors, &tables_[size_t(stage)])))
         return CreateShader(stage, byteCode);
-    LogError("[D3D9Pipeline::Compile]Compile %s shader failed: %s.", isVertex ? "vertex" : "pixel", errors.c_str());
+    LogError("[D3D9Pipeline::Compile]Compile %s shader failed: %s.", isVertex ? "vertex" : "pixel",
+             NameShaderFile(errors, source.fileName).c_str());
     return false;
 }
 
@@ -168,7 +153,7 @@ void D3D9Pipeline::Upload(const Binding &binding, const fx::Param &param) {
             if (isSameType)
                 std::memcpy(&values[column], &numbers[index], sizeof(int32_t));
             else
-                values[column] = ToRegister(GetNumber(param, index), binding.set);
+                values[column] = ToConstant(GetNumber(param, index), kParamTypes[binding.set]);
         }
         Send(binding, row, values, 1);
     }

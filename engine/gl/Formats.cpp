@@ -2,6 +2,7 @@
 
 #include "engine/gl/GLEnumName.h"
 #include "engine/gl/GLLog.h"
+#include "engine/gl/MobileDevices.h"
 #include "engine/kvimage/FormatTables.h"
 
 #include <algorithm>
@@ -84,26 +85,6 @@ constexpr InternalFormat kInternalFormats[] = {
     {GL_STENCIL_INDEX8, GL_STENCIL_INDEX, GL_UNSIGNED_BYTE},
 };
 
-bool IsOldMobile(GLInterface kind) { return kind == GLInterface::GLES1 || kind == GLInterface::GLES2; }
-
-// The first entry for a key stays.
-void Add(FormatTable &table, GLenum format, GLenum type, GLenum internal, GLenum sized) {
-    table.emplace(FormatKey{format, type}, InternalFormatPair{internal, sized});
-}
-
-void AddBlueFirst(FormatTable &table, GLInterface kind, const GLCaps &caps) {
-    if (kind == GLInterface::GL) {
-        Add(table, GL_BGRA, GL_UNSIGNED_BYTE, GL_RGBA, GL_RGBA8);
-        Add(table, GL_BGR, GL_UNSIGNED_BYTE, GL_RGB, GL_RGB8);
-        return;
-    }
-    if (caps.APPLE_texture_format_BGRA8888)
-        Add(table, GL_BGRA, GL_UNSIGNED_BYTE, GL_RGBA, 0);
-    else if (caps.EXT_texture_format_BGRA8888)
-        Add(table, GL_BGRA, GL_UNSIGNED_BYTE, GL_BGRA, 0);
-    if (caps.NV_bgr) Add(table, GL_BGR, GL_UNSIGNED_BYTE, GL_BGR, 0);
-}
-
 void AddDepth(FormatTable &table) {
     auto add = [&](GLenum format, GLenum type, GLenum internal) { Add(table, format, type, internal, internal); };
     add(GL_DEPTH_COMPONENT, GL_UNSIGNED_SHORT, GL_DEPTH_COMPONENT16);
@@ -114,40 +95,30 @@ void AddDepth(FormatTable &table) {
     add(GL_DEPTH_STENCIL, GL_FLOAT_32_UNSIGNED_INT_24_8_REV, GL_DEPTH32F_STENCIL8);
 }
 
-void AddMobileDepth(FormatTable &table, const GLCaps &caps) {
-    auto ifStorage = [&](GLenum sized) { return caps.EXT_texture_storage ? sized : 0; };
-    if (caps.OES_depth_texture) {
-        Add(table, GL_DEPTH_COMPONENT, GL_UNSIGNED_SHORT, GL_DEPTH_COMPONENT, ifStorage(GL_DEPTH_COMPONENT16));
-        Add(table, GL_DEPTH_COMPONENT, GL_UNSIGNED_INT, GL_DEPTH_COMPONENT, ifStorage(GL_DEPTH_COMPONENT32));
-    }
-    if (caps.OES_packed_depth_stencil)
-        Add(table, GL_DEPTH_STENCIL, GL_UNSIGNED_INT_24_8, GL_DEPTH_STENCIL, GL_DEPTH24_STENCIL8);
-    if (caps.OES_depth24)
-        Add(table, GL_DEPTH_COMPONENT, GL_UNSIGNED_INT_24_8, GL_DEPTH_COMPONENT, GL_DEPTH_COMPONENT24);
-    if (caps.OES_depth32) Add(table, GL_DEPTH_COMPONENT, GL_UNSIGNED_INT, GL_DEPTH_COMPONENT, GL_DEPTH_COMPONENT32);
-}
-
 } // namespace
 
 FormatTable BuildFormatTable(GLInterface kind, const GLCaps &caps, bool sizedStorage) {
     FormatTable table;
-    const GLenum halfFloat = IsOldMobile(kind) ? GL_HALF_FLOAT_OES : GL_HALF_FLOAT;
+    const GLenum halfFloat = IsFirstES(kind) ? GL_HALF_FLOAT_OES : GL_HALF_FLOAT;
     for (GLenum format : {GL_ALPHA, GL_LUMINANCE, GL_LUMINANCE_ALPHA}) Add(table, format, GL_UNSIGNED_BYTE, format, 0);
     Add(table, GL_RGB, GL_UNSIGNED_BYTE, GL_RGB, GL_RGB8);
     Add(table, GL_RGB, GL_UNSIGNED_SHORT_5_6_5, GL_RGB, GL_RGB565);
     Add(table, GL_RGBA, GL_UNSIGNED_BYTE, GL_RGBA, GL_RGBA8);
     Add(table, GL_RGBA, GL_UNSIGNED_SHORT_4_4_4_4, GL_RGBA, GL_RGBA4);
     Add(table, GL_RGBA, GL_UNSIGNED_SHORT_5_5_5_1, GL_RGBA, GL_RGB5_A1);
-    AddBlueFirst(table, kind, caps);
+    if (kind == GLInterface::GL) {
+        Add(table, GL_BGRA, GL_UNSIGNED_BYTE, GL_RGBA, GL_RGBA8);
+        Add(table, GL_BGR, GL_UNSIGNED_BYTE, GL_RGB, GL_RGB8);
+    } else {
+        AddMobileFormats(table, kind, caps);
+    }
     if (caps.OES_texture_float) {
         Add(table, GL_RGBA, GL_FLOAT, GL_RGBA, GL_RGBA32F);
         Add(table, GL_RGB, GL_FLOAT, GL_RGB, GL_RGB32F);
         Add(table, GL_RGBA, halfFloat, GL_RGBA, GL_RGBA16F);
         Add(table, GL_RGB, halfFloat, GL_RGB, GL_RGB16F);
     }
-    if (IsOldMobile(kind)) {
-        AddMobileDepth(table, caps);
-    } else {
+    if (!IsFirstES(kind)) {
         Add(table, GL_RED, GL_FLOAT, GL_R32F, GL_R32F);
         Add(table, GL_RG, GL_FLOAT, GL_RG32F, GL_RG32F);
         Add(table, GL_RED, GL_HALF_FLOAT, GL_R16F, GL_R16F);
@@ -157,8 +128,8 @@ FormatTable BuildFormatTable(GLInterface kind, const GLCaps &caps, bool sizedSto
     if (caps.OES_texture_stencil8) Add(table, GL_STENCIL_INDEX, GL_UNSIGNED_BYTE, GL_STENCIL_INDEX8, GL_STENCIL_INDEX8);
 
     for (auto &[key, formats] : table) {
-        if (IsOldMobile(kind) && !sizedStorage) formats.sized = 0;
-        if (!IsOldMobile(kind) && formats.sized) formats.internal = formats.sized;
+        if (IsFirstES(kind) && !sizedStorage) formats.sized = 0;
+        if (!IsFirstES(kind) && formats.sized) formats.internal = formats.sized;
     }
     return table;
 }
@@ -185,7 +156,7 @@ void SetUpFormats(GLInterface kind, const GLCaps &caps) {
     for (GLenum format : s_compressedFormats)
         GLLogInfo(0, "Supported Compress Format 0x%04x(%s)", format, GLEnumName(format));
 
-    image::UseGLESHalfFloat(IsOldMobile(kind));
+    image::UseGLESHalfFloat(IsFirstES(kind));
     s_formats = BuildFormatTable(kind, caps, glTexStorage2D || glTexStorage2DEXT || glRenderbufferStorage);
 }
 

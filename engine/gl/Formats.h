@@ -33,6 +33,10 @@ bool GetFormatOfInternalFormat(GLenum internal, GLenum &format, GLenum &type);
 // --- For the interface's own set-up.
 
 using FormatTable = std::map<FormatKey, InternalFormatPair>;
+// The first entry for a key stays.
+inline void Add(FormatTable &table, GLenum format, GLenum type, GLenum internal, GLenum sized) {
+    table.emplace(FormatKey{format, type}, InternalFormatPair{internal, sized});
+}
 // `sizedStorage`: the driver has commands that want sized formats.
 FormatTable BuildFormatTable(GLInterface kind, const GLCaps &caps, bool sizedStorage);
 // The usable part of what the driver lists, and what it has without listing it.

@@ -3,6 +3,7 @@
 #include "engine/common/log/DebugPrintf.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/gl/GLInterface.h"
+#include "platform/Window.h"
 
 #include <cstdio>
 #include <string_view>
@@ -112,13 +113,19 @@ void QueryCaps(DeviceCaps &caps) {
 }
 
 AdapterInfoList QueryAdapters() {
+    const platform::Size screen = platform::GetScreenSize();
+    const DisplayMode desktop{.width = screen.width ? uint32_t(screen.width) : 640,
+                              .height = screen.height ? uint32_t(screen.height) : 480,
+                              .flags = DisplayMode::kWindowed | DisplayMode::kFullScreen,
+                              .refreshRate = 60,
+                              .format = PixelFormat::X8R8G8B8()};
     AdapterInfoList list;
     list.adapters.push_back({.driverProduct = 1,
                              .driverVersion = 1,
                              .driverVersionText = GetText(GL_VERSION),
                              .vendorName = GetText(GL_VENDOR),
                              .description = GetText(GL_RENDERER),
-                             .modes = {DisplayMode{}}});
+                             .modes = {desktop}});
     for (const ApiName &api : kApiNames) {
         if (api.interface != GetGLInterface()) continue;
         list.apiKind = api.kind;

@@ -3,7 +3,7 @@
 #include "engine/common/log/DebugPrintf.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/fx/DefineMap.h"
-#include "engine/gl/Formats.h"
+#include "engine/gl/MobileDevices.h"
 #include "engine/gl/StateTracking.h"
 #include "engine/gles2device/GLES2Buffers.h"
 #include "engine/gles2device/GLES2Caps.h"
@@ -11,11 +11,11 @@
 #include "engine/gles2device/GLES2RenderSurface.h"
 #include "engine/gles2device/GLES2RenderTarget.h"
 #include "engine/gles2device/GLES2SwapChain.h"
+#include "engine/gles2device/GLES2Texture.h"
 #include "engine/gles2device/GLES2VertexFormat.h"
 #include "engine/gles2device/GLStorage.h"
 #include "engine/gles2device/GLThread.h"
 #include "engine/kvdyntex/DynamicTextureGLPBO.h"
-#include "engine/kvimage/FormatTables.h"
 #include "engine/kvimage/PixelFormats.h"
 #include "engine/kvimage/Surface.h"
 
@@ -54,7 +54,7 @@ bool GLES2Device::Initialize(SwapChainParam &param) {
 
     adapters_ = QueryAdapters();
     driver_ = {.windowFramebuffer = swapChain_->GetDefaultFramebuffer(),
-               .gathersBlendedDraws = adapters_.GetAdapter(0).description.find("Adreno") != std::string::npos};
+               .gathersBlendedDraws = gl::GathersBlendedDraws(adapters_.GetAdapter(0).description.c_str())};
     QueryCaps(caps_);
     SetInitialized(swapChain_);
     ResetStates();
@@ -92,7 +92,8 @@ DeviceState GLES2Device::DoResetDevice() {
 
 void GLES2Device::ResetStates() {
     if (!GLContextMgr::GetCurrentContextId()) return;
-    resolver_.Reset(std::min(caps_.textureUnits, GLES2Player::kMostUnits));
+    driver_.units = std::min(caps_.textureUnits, GLES2Player::kMostUnits);
+    resolver_.Reset(driver_.units);
     pipeline_.reset();
     Play("ResetDeviceStates", [driver = driver_](GLES2Player &player) { player.Reset(driver); });
     DoSetRenderTarget(GetRenderTarget() ? GetRenderTarget()->GetImpl() : nullptr);
@@ -305,11 +306,7 @@ std::unique_ptr<rm::RenderSurfaceImpl> GLES2Device::CreateTextureSurfaceImpl(rm:
 // --- facts
 
 bool GLES2Device::IsTextureFormatSupported(image::PixelFormat format) const {
-    if (format.IsCompressed()) {
-        const uint32_t internal = image::ToGLInternalFormat(format);
-        return gl::IsCompressedFormatSupported(internal) ||
-               (internal == gl::GL_ETC1_RGB8_OES && gl::IsCompressedFormatSupported(gl::GL_COMPRESSED_RGB8_ETC2));
-    }
+    if (format.IsCompressed()) return FindCompressedFormat(format);
     PixelLayout layout;
     return GetPixelLayout(format, layout) && layout.internal;
 }
@@ -322,13 +319,7 @@ uint32_t GLES2Device::ConvertColor(uint32_t argb) const {
     return (argb & 0xff00ff00) | (argb & 0xff) << 16 | (argb >> 16 & 0xff);
 }
 
-namespace {
-bool IsFirstES() {
-    return gl::GetGLInterface() == gl::GLInterface::GLES1 || gl::GetGLInterface() == gl::GLInterface::GLES2;
-}
-} // namespace
-
-const char *GLES2Device::GetShaderSuffix() const { return IsFirstES() ? "_gl2" : "_gl"; }
-const char *GLES2Device::GetShaderFileInfix() const { return IsFirstES() ? "_gl2." : "_gl."; }
+const char *GLES2Device::GetShaderSuffix() const { return gl::IsFirstES() ? "_gl2" : "_gl"; }
+const char *GLES2Device::GetShaderFileInfix() const { return gl::IsFirstES() ? "_gl2." : "_gl."; }
 
 } // namespace kivo::device

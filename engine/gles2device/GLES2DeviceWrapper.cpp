@@ -5,6 +5,7 @@
 #include "engine/gles2device/GLES2BufferWrapper.h"
 #include "engine/gles2device/GLES2PipelineWrapper.h"
 #include "engine/gles2device/GLES2SwapChain.h"
+#include "engine/gles2device/GLES2Texture.h"
 #include "engine/gles2device/GLThread.h"
 
 #include <algorithm>

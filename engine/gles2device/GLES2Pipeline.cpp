@@ -3,6 +3,8 @@
 #include "engine/common/ByteReader.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/device/KivoDevice.h"
+#include "engine/device/ParamNumbers.h"
+#include "engine/device/ShaderMessages.h"
 #include "engine/fx/DefineMap.h"
 #include "engine/fx/Effect.h"
 #include "engine/gl/GLContextMgr.h"
@@ -69,7 +71,8 @@ std::string GetDefines(const fx::ShaderSource &source) {
         for (const auto &[name, value] : *source.defines)
             text += "#define " + name + " " + std::to_string(value) + "\t\n";
     if (source.entryPoint != "main") text += "#define " + source.entryPoint + " main\t\n";
-    return text;
+    // The compiler's messages count from here. Older versions give the number to the directive itself.
+    return text + (GetGLInterface() == GLInterface::GL ? "#line 1\n" : "#line 0\n");
 }
 
 std::string ReadInfoLog(GLuint object, decltype(glGetShaderiv) get, decltype(glGetShaderInfoLog) getLog) {
@@ -150,6 +153,13 @@ inline bool Replace(uint8_t *held, const void *value, uint32_t size) {
     return difference[0] | difference[1];
 }
 
+// Otherwise the parameter's bytes are those that the program takes. A bool has one byte there and four here.
+bool MustConvert(const fx::Param &param, const UniformType &type) {
+    const bool isSame = param.GetType() == type.paramType && param.GetType() != fx::ParamType::Bool &&
+                        param.GetDimension1() == type.dimension1;
+    return HoldsNumbers(param) && !isSame;
+}
+
 // --- samplers
 
 // "diffuse0" reads unit 0, "tex12" unit 12.
@@ -200,7 +210,7 @@ bool GLES2Pipeline::Compile(fx::ShaderStage stage, const fx::ShaderSource *sourc
     glGetShaderiv(shader, GL_COMPILE_STATUS, &compiled);
     if (compiled) return true;
     LogError("Compile %s Shader Error %s", vertex ? "Vertex" : "Pixel",
-             ReadInfoLog(shader, glGetShaderiv, glGetShaderInfoLog).c_str());
+             NameShaderFile(ReadInfoLog(shader, glGetShaderiv, glGetShaderInfoLog), source->fileName).c_str());
     DeleteGLObject(GLObject::Shader, std::exchange(shader, 0));
     return false;
 }
@@ -298,15 +308,15 @@ void GLES2Pipeline::ReadUniforms() {
 }
 
 void GLES2Pipeline::AddUniform(std::string name, GLenum type, GLint location, uint32_t count) {
-    if (IsSampler(type)) {
-        samplerUniforms_.push_back({std::move(name), location, IsShadowSampler(type)});
+    if (const SamplerType *sampler = FindSamplerType(type)) {
+        samplerUniforms_.push_back({std::move(name), location, sampler});
         return;
     }
     const UniformType *uniformType = FindUniformType(type);
     if (!uniformType) return;
     const auto offset = uint32_t(shadow_.size());
-    const uint32_t size = uniformType->size * count;
-    shadow_.resize(offset + (size + 3) / 4 * 4);
+    const uint32_t size = uniformType->GetSize() * count;
+    shadow_.resize(offset + size);
     uniforms_.push_back({std::move(name), uniformType, location, count, offset, size});
 }
 
@@ -357,7 +367,10 @@ void GLES2Pipeline::BindParams(const fx::ParamVector &params, const fx::SamplerT
     for (Uniform &uniform : uniforms_) {
         uniform.param = find(uniform.name);
         uniformsByParam_[uniform.param] = int32_t(&uniform - uniforms_.data());
-        if (uniform.param && params[uniform.param - 1]->GetSize() < uniform.size)
+        if (!uniform.param) continue;
+        const fx::Param &param = *params[uniform.param - 1];
+        uniform.isConverted = MustConvert(param, *uniform.type);
+        if (param.GetDimension1() * param.GetDimension2() < uniform.size / sizeof(float))
             LogError("Uniform %s buffersize greater than fx buffer size.", uniform.name.c_str());
     }
     samplers_.clear();
@@ -372,7 +385,7 @@ void GLES2Pipeline::BindParams(const fx::ParamVector &params, const fx::SamplerT
 }
 
 void GLES2Pipeline::BindSampler(const SamplerUniform &sampler, uint32_t unit) {
-    samplers_.push_back({sampler.name, sampler.location, unit, sampler.compare});
+    samplers_.push_back({sampler.name, sampler.location, unit, sampler.type->target, sampler.type->compares});
     knowsUnits_ = false;
 }
 
@@ -380,8 +393,9 @@ void GLES2Pipeline::ExportParams(fx::Effect *effect) {
     for (Uniform &uniform : uniforms_) {
         const UniformType &type = *uniform.type;
         auto param = std::make_shared<fx::Param>(uniform.name);
-        if (param->SetType(type.paramType, type.dimension1, uint64_t(type.dimension2) * uniform.count))
-            uniform.param = effect->AddParam(std::move(param));
+        if (!param->SetType(type.paramType, type.dimension1, uint64_t(type.dimension2) * uniform.count)) continue;
+        uniform.isConverted = MustConvert(*param, type);
+        uniform.param = effect->AddParam(std::move(param));
     }
     samplers_.clear();
     for (const SamplerUniform &sampler : samplerUniforms_)
@@ -409,11 +423,22 @@ inline void GLES2Pipeline::CommitUniform(uint32_t index, const fx::ParamVector &
     Uniform &uniform = uniforms_[index];
     if (!uniform.param) return;
     const fx::Param &param = *params[uniform.param - 1];
-    const uint32_t size = std::min(param.GetSize(), uniform.size);
+    const void *value = uniform.isConverted ? Convert(param, uniform) : param.GetData().get();
+    const uint32_t size = uniform.isConverted ? uniform.size : std::min(param.GetSize(), uniform.size);
     uint8_t *shadow = shadow_.data() + uniform.offset;
-    if (!size || (!Replace(shadow, param.GetData().get(), size) && uniform.known)) return;
+    if (!size || (!Replace(shadow, value, size) && uniform.known)) return;
     if (!uniform.known) uniform.known = true; // a render thread reads the rest of this cache line
     SendUniform(index);
+}
+
+const void *GLES2Pipeline::Convert(const fx::Param &param, const Uniform &uniform) {
+    const uint32_t from = param.GetDimension1(), to = uniform.type->dimension1;
+    const uint32_t rows = std::min(param.GetDimension2(), uniform.type->dimension2 * uniform.count);
+    converted_.assign(uniform.size / sizeof(int32_t), 0);
+    for (uint32_t row = 0; row < rows; ++row)
+        for (uint32_t column = 0; column < std::min(from, to); ++column)
+            converted_[row * to + column] = ToConstant(GetNumber(param, row * from + column), uniform.type->paramType);
+    return converted_.data();
 }
 
 void GLES2Pipeline::SendUniform(uint32_t index) {

@@ -12,6 +12,7 @@
 namespace kivo::device {
 
 class KivoDevice;
+struct SamplerType;
 struct UniformType;
 
 // A GLSL program, and the parameters of an effect that feed its uniforms. Made on any thread with a context; from then
@@ -25,7 +26,8 @@ public:
         std::string name;
         gl::GLint location;
         uint32_t unit;
-        bool compare; // reads depths and compares them
+        gl::GLenum target; // of the textures that it reads
+        bool compare;      // reads depths and compares them
     };
 
     explicit GLES2Pipeline(KivoDevice &device) : device_(device) {}
@@ -66,8 +68,9 @@ protected:
         uint32_t count;  // elements of an array, else 1
         uint32_t offset; // bytes, in a block of all values
         uint32_t size;
-        uint32_t param = 0; // 1-based; 0: nobody sets it
-        bool known = false; // the shadow holds a value
+        uint32_t param = 0;       // 1-based; 0: nobody sets it
+        bool isConverted = false; // the parameter has another type or other rows
+        bool known = false;       // the shadow holds a value
     };
 
     // The shadow has a new value for it. Hot.
@@ -80,7 +83,7 @@ private:
     struct SamplerUniform {
         std::string name;
         gl::GLint location;
-        bool compare;
+        const SamplerType *type;
     };
 
     bool BindAttribLocations(const Attributes &attributes) const;
@@ -92,6 +95,8 @@ private:
     void DeleteShaders();
     // Takes the parameter's value into the shadow, and sends it if that is news; what it lacks in size is zero. Hot.
     void CommitUniform(uint32_t index, const fx::ParamVector &params);
+    // Each row of the parameter goes into one of the uniform, as far as both reach.
+    const void *Convert(const fx::Param &param, const Uniform &uniform);
 
     KivoDevice &device_;
     std::array<gl::GLuint, fx::kShaderStageCount> shaders_{}; // until they are linked
@@ -99,6 +104,7 @@ private:
     std::array<int8_t, 32> locations_ = NoLocations(); // by Semantic
     uint64_t attribMask_ = 0;
     std::vector<int32_t> uniformsByParam_; // by its number; -1: it feeds none
+    std::vector<int32_t> converted_;       // the last value that was
     std::vector<SamplerUniform> samplerUniforms_;
     std::vector<Sampler> samplers_;
     bool knowsUnits_ = false; // the program has been told those of the samplers

@@ -5,14 +5,14 @@
 
 #include <cstring>
 
-// The data of a draw: for each uniform its index in 4 bytes, then its value, filled up to whole words.
+// The data of a draw: for each uniform its index in 4 bytes, then its value.
 
 namespace kivo::device {
 namespace {
 
 constexpr size_t kIndexSize = sizeof(uint32_t);
 
-size_t GetEntrySize(uint32_t valueSize) { return kIndexSize + (valueSize + 3) / 4 * 4; }
+size_t GetEntrySize(uint32_t valueSize) { return kIndexSize + valueSize; }
 
 } // namespace
 

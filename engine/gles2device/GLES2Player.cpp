@@ -3,6 +3,7 @@
 #include "engine/gles2device/BufferHolder.h"
 #include "engine/gles2device/GLBindings.h"
 #include "engine/gles2device/GLES2Pipeline.h"
+#include "engine/gles2device/GLES2Texture.h"
 #include "engine/gles2device/GLFramebuffer.h"
 #include "engine/gles2device/GLThread.h"
 
@@ -12,7 +13,10 @@ using namespace gl;
 
 namespace {
 
-constexpr uint32_t kMostGatheredVertices = 10000;
+// The effect language numbers states, filters and addresses like the samplers.
+static_assert(fx::SS_BorderColor == uint32_t(platform::gl::SamplerState::BorderColor) &&
+              fx::FilterNone == uint32_t(platform::gl::Filter::None) &&
+              fx::AddressBorder == uint32_t(platform::gl::Address::Border));
 
 void BindAttributes(std::span<const GLES2Draw::Attribute> attributes) {
     uint64_t locations = 0;
@@ -46,6 +50,7 @@ void GLES2Player::Reset(const Driver &driver) {
     driver_ = driver;
     UseProgram(0);
     states_.Forget();
+    samplers_.Create(driver.units);
 }
 
 void GLES2Player::SetTarget(GLFramebuffer *framebuffer, uint32_t width, uint32_t height) {
@@ -75,23 +80,18 @@ void GLES2Player::Draw(const GLES2Draw &draw) {
         DrawElements(draw);
     else
         glDrawArrays(draw.mode, 0, GLsizei(draw.count));
-    if (driver_.gathersBlendedDraws) CountBlendedVertices(draw.count);
+    if (driver_.gathersBlendedDraws && states_.Get(fx::RS_Blend)) blendedVertices_.Add(draw.count);
 }
 
 void GLES2Player::ApplyTextures(const GLES2Draw &draw) {
     const GLES2Pipeline::Sampler *sampler = draw.pipeline->GetSamplers().data();
-    for (GLES2Texture *texture : draw.textures) {
-        if (texture) texture->ApplySamplerStates(sampler->unit, units_[sampler->unit], sampler->compare);
+    for (const GLES2Texture *texture : draw.textures) {
+        // One of another kind is none: OpenGL would read whatever the unit had of this kind.
+        const bool fits = texture && texture->GetTarget() == sampler->target;
+        BindTexture(sampler->unit, sampler->target, fits ? texture->GetName() : 0);
+        samplers_.Apply(sampler->unit, sampler->compare);
         ++sampler;
     }
-}
-
-void GLES2Player::CountBlendedVertices(uint32_t count) {
-    if (!states_.Get(fx::RS_Blend)) return;
-    blendedVertices_ += count;
-    if (blendedVertices_ <= kMostGatheredVertices) return;
-    glFlush();
-    blendedVertices_ = 0;
 }
 
 } // namespace kivo::device

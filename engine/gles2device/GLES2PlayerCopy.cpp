@@ -3,6 +3,7 @@
 #include "engine/gles2device/GLBindings.h"
 #include "engine/gles2device/GLES2Player.h"
 #include "engine/gles2device/GLES2RenderSurface.h"
+#include "engine/gles2device/GLES2Texture.h"
 #include "engine/gles2device/GLFramebuffer.h"
 #include "engine/gles2device/GLThread.h"
 #include "engine/kvimage/SurfaceData.h"

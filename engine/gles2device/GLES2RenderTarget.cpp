@@ -2,8 +2,8 @@
 
 #include "engine/common/log/LogPrint.h"
 #include "engine/device/RenderThread.h"
-#include "engine/gl/Formats.h"
 #include "engine/gl/GLEnumName.h"
+#include "engine/gl/MobileDevices.h"
 #include "engine/gles2device/GLES2RenderSurface.h"
 #include "engine/gles2device/GLES2Texture.h"
 #include "engine/gles2device/GLThread.h"
@@ -14,10 +14,8 @@ using namespace gl;
 
 namespace {
 
-bool HasES3Framebuffers() { return GetGLInterface() == GLInterface::GL || GetGLInterface() == GLInterface::GLES3; }
-
 uint32_t GetMaxColours() {
-    if (!HasES3Framebuffers()) return 1;
+    if (IsFirstES()) return 1;
     GLint attachments = 8, outputs = 8; // what every driver has, for a thread that cannot ask
     if (GLContextMgr::GetCurrentContextId()) {
         glGetIntegerv(GL_MAX_COLOR_ATTACHMENTS, &attachments);
@@ -96,7 +94,7 @@ bool GLES2RenderTarget::AttachDepth(const GLES2RenderSurface &surface) {
             common::LogError("Don't support PackedDepthStencil");
             return false;
         }
-        if (HasES3Framebuffers()) return Attach(GL_DEPTH_STENCIL_ATTACHMENT, surface, "rendertexture");
+        if (!IsFirstES()) return Attach(GL_DEPTH_STENCIL_ATTACHMENT, surface, "rendertexture");
         return Attach(GL_DEPTH_ATTACHMENT, surface, "rendertexture") &&
                Attach(GL_STENCIL_ATTACHMENT, surface, "rendertexture");
     default:

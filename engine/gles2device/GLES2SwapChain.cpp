@@ -3,6 +3,7 @@
 #include "engine/common/log/LibraryMessages.h"
 #include "engine/device/KivoDevice.h"
 #include "engine/gl/GLLog.h"
+#include "engine/gl/MobileDevices.h"
 #include "engine/gles2device/CommitDoneThread.h"
 #include "engine/gles2device/GLThread.h"
 #include "engine/gles2device/GPUFrames.h"
@@ -25,18 +26,14 @@ struct MyCapture final : ICapture {
 };
 
 uint32_t CreateMainContext(const SwapChainParam &param) {
-    GLContextParams wanted{.type = GLInterface::GL,
-                           .window = param.window,
-                           .swapInterval = param.vsync,
-                           .depthBits = param.depthBits,
-                           .stencilBits = param.stencilBits,
-                           .samples = std::max<uint8_t>(param.samples, 1)};
-    if (const uint32_t context = Contexts().CreateMainContext(wanted)) return context;
-    common::LogError("Create GLES30 Device Failed! Try to Create GLES20");
-    wanted.type = GLInterface::GLES2;
-    if (const uint32_t context = Contexts().CreateMainContext(wanted)) return context;
-    common::LogError("Create GLES20 Device Failed! ");
-    return 0;
+    const GLContextParams wanted{.type = GLInterface::GL,
+                                 .window = param.window,
+                                 .swapInterval = param.vsync,
+                                 .depthBits = param.depthBits,
+                                 .stencilBits = param.stencilBits,
+                                 .samples = std::max<uint8_t>(param.samples, 1)};
+    const uint32_t context = Contexts().CreateMainContext(wanted);
+    return context ? context : CreateFirstESContext(wanted);
 }
 
 // Null when no format is like that.

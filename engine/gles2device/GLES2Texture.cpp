@@ -2,8 +2,8 @@
 
 #include "engine/common/log/LogPrint.h"
 #include "engine/device/RenderThread.h"
-#include "engine/gl/Formats.h"
 #include "engine/gl/GLEnumName.h"
+#include "engine/gl/MobileDevices.h"
 #include "engine/gles2device/GLBindings.h"
 #include "engine/gles2device/GLThread.h"
 #include "engine/kvdyntex/IDynamicTexture.h"
@@ -11,7 +11,6 @@
 #include "engine/kvimage/Pyramid.h"
 #include "engine/kvimage/SlicedMipmap.h"
 #include "engine/kvimage/Surface.h"
-#include "engine/math3d/ColorChannels.h"
 
 #include <algorithm>
 #include <bit>
@@ -67,22 +66,6 @@ public:
     RowsInMemory &operator=(const RowsInMemory &) = delete;
 };
 
-GLenum ToMinFilter(uint32_t filter, uint32_t mipFilter) {
-    const bool linear = filter == fx::FilterLinear;
-    switch (mipFilter) {
-    case fx::FilterNone:
-        return linear ? GL_LINEAR : GL_NEAREST;
-    case fx::FilterLinear:
-        return linear ? GL_LINEAR_MIPMAP_LINEAR : GL_NEAREST_MIPMAP_LINEAR;
-    default:
-        return linear ? GL_LINEAR_MIPMAP_NEAREST : GL_NEAREST_MIPMAP_NEAREST;
-    }
-}
-
-bool HasBorders(const GLCaps &caps) {
-    return caps.NV_texture_border_clamp || caps.EXT_texture_border_clamp || caps.OES_texture_border_clamp;
-}
-
 } // namespace
 
 // A picture, or a piece of one, for an upload.
@@ -135,7 +118,8 @@ bool GLES2Texture::DoInitialize(rm::ResourceUsage, const rm::TextureDesc &desc) 
     else
         TakeShape(desc);
     target_ = kTargets[uint32_t(type_)];
-    if (!IsTypeSupported() || !FindFormat(bool(desc.levels)) || !IsSizeSupported()) return false;
+    if (!IsTypeSupported() || !FindFormat(bool(desc.levels)) || !IsTextureSizeSupported(width_, height_, levelCount_))
+        return false;
 
     glGenTextures(1, &name_);
     BindTexture(kUploadUnit, target_, name_);
@@ -158,8 +142,6 @@ void GLES2Texture::DoRelease() {
     if (!dynamic_) DeleteGLObject(GLObject::Texture, name_);
     name_ = 0;
     dynamic_ = nullptr;
-    appliedStates_.reset();
-    appliedCompare_ = false;
 }
 
 void GLES2Texture::TakeShape(const rm::TextureDesc &desc) {
@@ -252,27 +234,13 @@ bool GLES2Texture::FindCompressedFormat(bool hasPixels) {
         common::LogError("Compress texture format cannot be used as renderable");
         return false;
     }
-    GLenum internal = image::ToGLInternalFormat(format_);
-    // Whoever reads the newer format reads the older one.
-    if (internal == GL_ETC1_RGB8_OES && !IsCompressedFormatSupported(internal)) internal = GL_COMPRESSED_RGB8_ETC2;
-    if (!IsCompressedFormatSupported(internal)) {
+    layout_ = {.internal = device::FindCompressedFormat(format_)};
+    if (!layout_.internal) {
         common::LogError("Don't supprt compress format %s", format_.ToString().c_str());
         return false;
     }
-    layout_ = {.internal = internal};
     if (!hasPixels) common::LogError("Cannot create empty compress format texture");
     return hasPixels;
-}
-
-bool GLES2Texture::IsSizeSupported() const {
-    const GLCaps &caps = GetGLCaps();
-    const bool isPowerOfTwo = !(width_ & (width_ - 1)) && !(height_ & (height_ - 1));
-    if (isPowerOfTwo || caps.OES_texture_npot || caps.NV_texture_npot_2D_mipmap ||
-        (levelCount_ == 1 && caps.APPLE_texture_2D_limited_npot))
-        return true;
-    common::LogError("Width %u height %u mip count %u not satisfy npot support level %u", width_, height_, levelCount_,
-                     caps.NpotLevel());
-    return false;
 }
 
 void GLES2Texture::Allocate() {
@@ -389,64 +357,5 @@ bool GLES2Texture::InitFromDynamicTexture(const std::shared_ptr<dyntex::IDynamic
 
 GLuint GLES2Texture::GetName() const { return dynamic_ ? dynamic_->GetTexture().name : name_; }
 GLenum GLES2Texture::GetTarget() const { return dynamic_ ? dynamic_->GetTexture().target : target_; }
-
-// --- Drawing
-
-void GLES2Texture::ApplySamplerStates(uint32_t unit, const SamplerStates &states, bool compare) {
-    if (dynamic_) {
-        // It may be another object by now.
-        target_ = GetTarget();
-        appliedStates_.reset();
-    }
-    BindTexture(unit, target_, GetName());
-    if (compare != appliedCompare_) SendCompare(compare);
-    if (appliedStates_ != states) SendSamplerStates(states);
-}
-
-void GLES2Texture::SendCompare(bool on) {
-    appliedCompare_ = on;
-    glTexParameteri(target_, GL_TEXTURE_COMPARE_MODE, on ? GLint(GL_COMPARE_R_TO_TEXTURE) : GLint(GL_NONE));
-    if (on) glTexParameteri(target_, GL_TEXTURE_COMPARE_FUNC, GL_LEQUAL);
-}
-
-void GLES2Texture::SendSamplerStates(const SamplerStates &states) {
-    auto changed = [&](fx::SamplerStateId id) { return !appliedStates_ || (*appliedStates_)[id] != states[id]; };
-    auto send = [&](GLenum parameter, GLenum value) { glTexParameteri(target_, parameter, GLint(value)); };
-    const GLCaps &caps = GetGLCaps();
-
-    if (changed(fx::SS_MinFilter) || changed(fx::SS_MipFilter))
-        send(GL_TEXTURE_MIN_FILTER,
-             ToMinFilter(states[fx::SS_MinFilter], levelCount_ > 1 ? states[fx::SS_MipFilter] : fx::FilterNone));
-    if (changed(fx::SS_MagFilter))
-        send(GL_TEXTURE_MAG_FILTER, states[fx::SS_MagFilter] == fx::FilterLinear ? GL_LINEAR : GL_NEAREST);
-    if (changed(fx::SS_LodBias) && caps.EXT_texture_lod_bias)
-        glTexParameterf(target_, GL_TEXTURE_LOD_BIAS, std::bit_cast<float>(states[fx::SS_LodBias]));
-    if (changed(fx::SS_AddressU)) send(GL_TEXTURE_WRAP_S, ToWrapMode(states[fx::SS_AddressU]));
-    if (changed(fx::SS_AddressV)) send(GL_TEXTURE_WRAP_T, ToWrapMode(states[fx::SS_AddressV]));
-    if (changed(fx::SS_AddressW) && type_ == TextureType::Volume)
-        send(GL_TEXTURE_WRAP_R, ToWrapMode(states[fx::SS_AddressW]));
-    if (changed(fx::SS_Anisotropy) && caps.EXT_texture_filter_anisotropic)
-        send(GL_TEXTURE_MAX_ANISOTROPY_EXT, states[fx::SS_Anisotropy] + 1);
-    if (changed(fx::SS_BorderColor) && HasBorders(caps))
-        glTexParameterfv(target_, GL_TEXTURE_BORDER_COLOR, math3d::ToChannels(states[fx::SS_BorderColor]).data());
-    appliedStates_ = states;
-}
-
-GLenum GLES2Texture::ToWrapMode(uint32_t address) const {
-    const GLCaps &caps = GetGLCaps();
-    const bool isPowerOfTwo = std::has_single_bit(width_) && std::has_single_bit(height_);
-    if (!isPowerOfTwo && caps.NpotLevel() < 3) return GL_CLAMP_TO_EDGE;
-    switch (address) {
-    case fx::AddressWrap:
-        return GL_REPEAT;
-    case fx::AddressMirror:
-        return GL_MIRRORED_REPEAT;
-    case fx::AddressBorder:
-        if (!HasBorders(caps)) common::LogError("Don't support texture_border_clamp");
-        return GL_CLAMP_TO_BORDER;
-    default:
-        return GL_CLAMP_TO_EDGE;
-    }
-}
 
 } // namespace kivo::device

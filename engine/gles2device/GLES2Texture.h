@@ -1,20 +1,13 @@
 #pragma once
 
-#include "engine/fx/States.h"
 #include "engine/gles2device/GLStorage.h"
 #include "engine/rm/TextureImpl.h"
-
-#include <array>
-#include <optional>
 
 namespace kivo::dyntex {
 class IDynamicTextureGL;
 }
 
 namespace kivo::device {
-
-// The values of a texture unit, by fx::SamplerStateId.
-using SamplerStates = std::array<uint32_t, fx::kSamplerStateCount>;
 
 class GLES2Texture final : public rm::TextureImpl {
 public:
@@ -34,10 +27,6 @@ public:
     bool IsRenderable() const override { return renderable_; }
 
     // --- For the thread that draws.
-
-    // Binds the texture to the unit, filtered and addressed as the unit says. `compare`: a shadow sampler reads it.
-    // Hot.
-    void ApplySamplerStates(uint32_t unit, const SamplerStates &states, bool compare);
 
     // A dynamic texture may change both from frame to frame.
     gl::GLuint GetName() const;
@@ -68,7 +57,6 @@ private:
     uint32_t CountLevels(const image::Pyramid &levels) const;
     uint32_t GetFullLevelCount() const;
     bool IsTypeSupported() const;
-    bool IsSizeSupported() const;
     bool FindFormat(bool hasPixels);
     bool FindCompressedFormat(bool hasPixels);
 
@@ -77,10 +65,6 @@ private:
     Block GetLevelBlock(uint32_t level) const;
     Object GetObject() const;
     void Write(uint32_t level, uint32_t face, Position to, const Block &block);
-
-    void SendCompare(bool on);
-    void SendSamplerStates(const SamplerStates &states);
-    gl::GLenum ToWrapMode(uint32_t address) const;
 
     const bool recorded_;
     gl::GLuint name_ = 0;
@@ -95,10 +79,6 @@ private:
     image::PixelFormat format_;
     bool renderable_ = false;
     const dyntex::IDynamicTextureGL *dynamic_ = nullptr; // the base keeps it
-
-    // What the texture object has; empty when that is not known.
-    std::optional<SamplerStates> appliedStates_;
-    bool appliedCompare_ = false;
 };
 
 } // namespace kivo::device

@@ -4,18 +4,29 @@
 #include "engine/gl/Formats.h"
 #include "engine/kvimage/FormatTables.h"
 #include "engine/kvimage/PixelFormats.h"
+#include "platform/gl/Formats.h"
 
 namespace kivo::device {
 
 bool GetPixelLayout(image::PixelFormat format, PixelLayout &layout) {
-    if (format == image::PF_G32fR32f) { // of post-process targets; the image library's table is that of files
-        layout.format = gl::GL_RG;
-        layout.type = gl::GL_FLOAT;
-    } else if (!image::GetGLFormat(format, layout.format, layout.type)) {
-        return false;
+    // The colours that Direct3D has, too, are kept as they are there.
+    const platform::gl::Format *known = platform::gl::FindFormat(image::ToD3DFormat(format));
+    if (known && !known->IsDepth() && gl::GetGLInterface() == gl::GLInterface::GL) {
+        layout = {known->channels, known->type, known->internal, known->kind == known->Drawable ? known->internal : 0};
+        return true;
     }
+    if (!image::GetGLFormat(format, layout.format, layout.type)) return false;
     gl::GetInternalFormat(layout.format, layout.type, layout.internal, layout.sized);
     return true;
+}
+
+gl::GLenum FindCompressedFormat(image::PixelFormat format) {
+    const platform::gl::Format *known = platform::gl::FindFormat(image::ToD3DFormat(format));
+    const gl::GLenum internal = known ? known->internal : image::ToGLInternalFormat(format);
+    if (gl::IsCompressedFormatSupported(internal)) return internal;
+    // Whoever reads the newer format reads the older one.
+    const bool isOlder = internal == gl::GL_ETC1_RGB8_OES;
+    return isOlder && gl::IsCompressedFormatSupported(gl::GL_COMPRESSED_RGB8_ETC2) ? gl::GL_COMPRESSED_RGB8_ETC2 : 0;
 }
 
 bool FallBackFromD24S8(image::PixelFormat &format, PixelLayout &layout) {

@@ -17,6 +17,8 @@ struct PixelLayout {
 
 // False when OpenGL has no such pixels at all.
 bool GetPixelLayout(image::PixelFormat format, PixelLayout &layout);
+// What the driver keeps the pixels of a compressed format as; 0 when it does not take them.
+gl::GLenum FindCompressedFormat(image::PixelFormat format);
 // For a driver that does not keep D24S8: the best depth that it does keep. False for all other formats, and when there
 // is none.
 bool FallBackFromD24S8(image::PixelFormat &format, PixelLayout &layout);

@@ -60,8 +60,8 @@ public:
     HRESULT CheckDeviceMultiSampleType(uint32_t adapter, D3DFORMAT format, bool, uint32_t samples,
                                        uint32_t *qualityLevels) override {
         *qualityLevels = 1;
-        const Format *known = FindFormat(format);
-        return Offer(adapter == 0 && known && (known->kind == Format::Drawable || known->IsDepth()) &&
+        const gl::Format *known = gl::FindFormat(format);
+        return Offer(adapter == 0 && known && (known->kind == gl::Format::Drawable || known->IsDepth()) &&
                      (samples < 2 || driver_.FitSamples(samples) == samples));
     }
 

@@ -34,7 +34,7 @@ IDirect3DIndexBuffer9::IDirect3DIndexBuffer9(std::unique_ptr<Buffer> buffer, D3D
 
 D3DSURFACE_DESC IDirect3DSurface9::GetDesc() const {
     const D3DBOX whole = image_->GetBox(level);
-    return {whole.Right, whole.Bottom, image_->shape.format->code, image_->shape.samples};
+    return {whole.Right, whole.Bottom, D3DFORMAT(image_->shape.format->code), image_->shape.samples};
 }
 
 HRESULT IDirect3DSurface9::LockRect(D3DLOCKED_RECT *locked, const RECT *rect, uint32_t flags) {

@@ -7,8 +7,7 @@ namespace platform::d3d9 {
 Context::Context() {
     glGenFramebuffers(1, &drawFramebuffer);
     glGenFramebuffers(GLsizei(copyFramebuffers.size()), copyFramebuffers.data());
-    glGenSamplers(kSamplerCount, samplers.data());
-    for (uint32_t unit = 0; unit < kSamplerCount; ++unit) glBindSampler(unit, samplers[unit]);
+    samplers.Create(kSamplerCount);
     GLuint attributes = 0;
     glGenVertexArrays(1, &attributes);
     glBindVertexArray(attributes);

@@ -4,12 +4,16 @@
 #include <GL/gl.h>
 
 #include "platform/d3d9/Types.h"
+#include "platform/gl/Formats.h"
+#include "platform/gl/SamplerSet.h"
 
 #include <array>
 #include <mutex>
 #include <vector>
 
 namespace platform::d3d9 {
+
+using gl::Format;
 
 enum class NameKind { Buffer, Texture, Renderbuffer, Program };
 
@@ -34,7 +38,7 @@ public:
 
     GLuint drawFramebuffer = 0;
     std::array<GLuint, 2> copyFramebuffers{}; // from, to
-    std::array<GLuint, kSamplerCount> samplers{};
+    gl::SamplerSet samplers;
 
 private:
     uint32_t unit_ = 0;

@@ -75,7 +75,7 @@ const Driver *Driver::Get() {
 }
 
 const Format *Driver::FindFormat(D3DFORMAT code, uint32_t usage, D3DRESOURCETYPE type) const {
-    const Format *format = d3d9::FindFormat(code);
+    const Format *format = gl::FindFormat(code);
     if (!format || format->IsDepth() != bool(usage & D3DUSAGE_DEPTHSTENCIL)) return nullptr;
     if (usage & D3DUSAGE_RENDERTARGET && format->kind != Format::Drawable) return nullptr;
     if (format->kind == Format::Compressed && (!hasCompression || type != D3DRTYPE_TEXTURE)) return nullptr;

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/d3d9/Direct3D9.h"
-#include "platform/d3d9/gl/Formats.h"
+#include "platform/d3d9/gl/Context.h"
 
 namespace platform::d3d9 {
 

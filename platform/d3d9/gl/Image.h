@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/d3d9/gl/Formats.h"
+#include "platform/d3d9/gl/Context.h"
 #include "platform/d3d9/gl/Memory.h"
 
 namespace platform::d3d9 {

@@ -16,15 +16,21 @@ public:
     void ForgetBindings();
 
 private:
+    static constexpr gl::SamplerStates kFirstStates = [] {
+        gl::SamplerStates states{};
+        states[D3DSAMP_MIPFILTER] = uint32_t(gl::Filter::None);
+        for (const auto direction : {D3DSAMP_ADDRESSU, D3DSAMP_ADDRESSV, D3DSAMP_ADDRESSW})
+            states[direction] = uint32_t(gl::Address::Repeat);
+        return states;
+    }();
+
     struct Unit {
         Ref<IDirect3DBaseTexture9> texture;
         GLenum boundTarget = 0; // none: not known
         GLuint boundName = 0;
         bool areStatesDue = true;
-        std::array<uint32_t, kSamplerStateTypeCount> states{D3DTEXF_POINT, D3DTEXF_POINT};
+        gl::SamplerStates states = kFirstStates;
     };
-
-    static void SendStates(GLuint sampler, const Unit &unit);
 
     std::array<Unit, kSamplerCount> units_;
 };

@@ -29,7 +29,8 @@ protected:
                     static_cast<float *>(param->GetData().get())[index] = float(next);
     }
     static std::shared_ptr<fx::ShaderSource> Source(const std::string &text, const char *entryPoint = "main") {
-        return std::make_shared<fx::ShaderSource>(fx::ShaderSource{.text = text, .entryPoint = entryPoint});
+        return std::make_shared<fx::ShaderSource>(
+            fx::ShaderSource{.fileName = "own.ps", .text = text, .entryPoint = entryPoint});
     }
 };
 
@@ -69,6 +70,67 @@ TEST_F(D3D9Pipelines, ParametersReachConstantsOfEveryShapeInBothStages) {
             Count(*effect);
             EXPECT_EQ(Shade(*effect), Rgb(expected));
         }
+    }
+}
+
+TEST(D3D9Parameters, BecomeWhatTheShaderDeclaresAsOnOpenGL) {
+    const struct {
+        const char *param, *global, *expression; // of three numbers
+        uint32_t expected;
+    } cases[] = {
+        {"int i = 2;", "uniform float i;", "i / 4, i, 0", 0x80ff00},
+        {"float f = 2.75;", "uniform int f;", "f == 2, f, 0", 0xffff00},
+        {"bool on[3] = (true, false, true);", "uniform bool on[3];", "on[0], on[1], on[2]", 0xff00ff},
+        {"int many = 256;", "uniform bool many;", "many, 0, 0", 0xff0000},
+        {"float4 v[2] = (0, 0, 0, 1, 0, 1, 0, 0);", "uniform float3 v[2];", "v[1]", 0x00ff00},
+        {"matrix4 m = (0, 0, 0, 1, 0, 1, 0, 0, 1, 0, 0, 0, 0, 0, 0, 0);", "uniform float3x3 m;", "m[1]", 0x00ff00},
+        {"float2 v = (1, 1);", "uniform float4 v;", "v.yzx", 0xff00ff},
+    };
+    for (const Drawing drawing : {Drawing::AtOnce, Drawing::OnRenderThread, Drawing::Direct3D9}) {
+        Rig rig(drawing);
+        const std::string language =
+            drawing == Drawing::Direct3D9 ? "" : "#define float3 vec3\n#define float4 vec4\n#define float3x3 mat3\n";
+        for (const auto &[param, global, expression, expected] : cases) {
+            const auto effect =
+                rig.Fill("float4(float3(" + std::string(expression) + "), 1)", language + global, param);
+            const Picture picture = rig.gpu.Show([&] { rig.Draw(*effect); });
+            EXPECT_EQ(picture.At(0, 0), Rgb(expected, 1)) << param << " on " << int(drawing);
+            rig.log.Clear(); // a constant that is larger than its parameter is told
+        }
+    }
+}
+
+// The parameters are the numbers 1 to 16, and 17.
+TEST_F(D3D9Pipelines, OperatorsAndFunctionsDoWhatHlslSays) {
+    const struct {
+        const char *expression; // of three numbers
+        uint32_t expected;
+        const char *globals = "";
+    } cases[] = {
+        {"m._41_42_43", 0x0d0e0f},
+        {"(-m._43_42_41).zyx + 16", 0x030201},
+        {"float3(1, 2, 3) + m._11_22_33 * 2", 0x030e19},
+        {"Turn(m)", 0x020103, "float3 Turn(float4x4 a) { a._11_12 = a._12_11; return a[0].xyz; }"},
+        {"(m * m)[1].xyz", 0x192431},
+        {"Square(m)", 0x192431, "float3 Square(float4x4 a) { a *= a; return a[1].xyz; }"},
+        {"(m * m * m)[0].xyz", 0x01081b},
+        {"mul(m, m)[0].xy, 0", 0x5a6400},
+        {"fmod(float3(-x, x, -7), 4) + 4", 0x030501},
+        {"-x % 4 + 4, x % 4, 0", 0x030100},
+        {"fmod(-2.75, 1.5) * -4, 0, 0", 0x050000},
+        {"(int)x % 4, (int)-x % 4 + 4, Rest(-x) + 4", 0x010303, "float Rest(float a) { a %= 4; return a; }"},
+        {"lit(0.5, 0.5, 4).xyz * float3(1, 2, 32)", 0x010102},
+        {"any(float3(0, 0, 1)), any(x), all(float3(1, 0, 1))", 0x010100},
+        {"any(m), all(x - 17), !any(x > 20)", 0x010001},
+        {"ldexp(x, 2), Split(x), Split(0)", 0x441600,
+         "float Split(float v) { float power; return frexp(v, power) * 32 + power; }"},
+        {"lit(1, 1, 1).xyz", 0x090909, "float4 lit(float a, float b, float c) { return 9; }"},
+    };
+    for (const auto &[expression, expected, globals] : cases) {
+        const auto effect = Fill("float4(float3(" + std::string(expression) + ") / 255, 1)",
+                                 std::string("float4x4 m; float x;") + globals, "matrix4 m; float x;");
+        Count(*effect);
+        EXPECT_EQ(Shade(*effect), Rgb(expected)) << expression;
     }
 }
 
@@ -146,6 +208,7 @@ TEST_F(D3D9Pipelines, EntryPointsMayBeWrittenInTheOldWays) {
         "float4 main(uniform float a, uniform float b[1], float c : TEXCOORD1)",
         "float a, b[1]; float4 main(float c : TEXCOORD1_centroid)",
         "\xEF\xBB\xBF float a, b[1]; float4 main(float c : TEXCOORD1)",
+        "float a, b[1]; float4 main(float2 : TEXCOORD3, in float c : TEXCOORD1, float[2] : TEXCOORD4)",
     };
     for (const char *head : heads) {
         SCOPED_TRACE(head);
@@ -165,13 +228,18 @@ TEST_F(D3D9Pipelines, MacrosAndEntryPointsArriveAndErrorsNameTheirLine) {
 
     const std::tuple<const char *, const char *, const char *> cases[] = {
         {kVertexShader, "\n\nfloat4 main() : COLOR { return nothing; }",
-         "Compile pixel shader failed: ERROR: 0:3: 'nothing'"},
+         "Compile pixel shader failed: ERROR: own.ps:3: 'nothing'"},
+        // The compiler falls over these.
+        {kVertexShader, "float a;\nfloat4 main() : COLOR { return 1 + (a > 0 ? 1 : nope); }", "own.ps:2: 'nope'"},
+        {kVertexShader, "float4 a a[6];\nfloat4 main() : COLOR { return a; }", "ERROR: own.ps:1: "},
+        {kVertexShader, "\nsampler s[3;\nfloat4 main() : COLOR { return 1; }", "ERROR: own.ps:2: "},
         {kVertexShader, "float4 other() : COLOR { return 1; }", "there is no function 'main'"},
         {kVertexShader, "float4 main() : NORMAL { return 1; }", "a pixel shader cannot write NORMAL0"},
         {kVertexShader, "float4 a[2000]; float4 main() : COLOR { return a[1]; }", "too many constants"},
         {kVertexShader, "sampler2D s : register(s16); float4 main() : COLOR { return tex2D(s, 0); }",
          "no sampler for s"},
-        {"float4 main() : COLOR { return 1; }", "", "Compile vertex shader failed: ERROR: a vertex shader must write"},
+        {"float4 main() : COLOR { return 1; }", "",
+         "Compile vertex shader failed: own.ps: ERROR: a vertex shader must write"},
         {"", "", "Compile vertex shader failed"},
     };
     for (const auto &[vertex, other, message] : cases) {

@@ -22,16 +22,17 @@ protected:
     static void Update(const Resource &texture, const rm::TextureUpdate &update) {
         texture->Update(rm::UpdateTextureCommand::Create(update));
     }
-    // Of one pixel, or one block.
-    static std::shared_ptr<Surface> MakeRaw(PixelFormat format, const std::string &bytes) {
-        const uint32_t side = format.IsCompressed() ? 4 : 1;
-        SharedBytes memory(new uint8_t[16]());
-        std::ranges::copy(bytes, memory.get());
-        return std::make_shared<Surface>(VolumeData::Create(memory, 0, format, side, side, 1, 2)->GetSlice(0));
-    }
 };
 
-TEST_F(D3D9Resources, EveryFormatThatIsReportedShowsItsColours) {
+// Of one pixel, or one block.
+std::shared_ptr<Surface> MakeRaw(PixelFormat format, const std::string &bytes) {
+    const uint32_t side = format.IsCompressed() ? 4 : 1;
+    SharedBytes memory(new uint8_t[16]());
+    std::ranges::copy(bytes, memory.get());
+    return std::make_shared<Surface>(VolumeData::Create(memory, 0, format, side, side, 1, 2)->GetSlice(0));
+}
+
+TEST(D3D9Formats, EachShowsItsColoursAsOnOpenGL) {
     using namespace std::string_literals;
     const std::string block = "\x00\xfc\x00\xfc\0\0\0\0"s, explicitAlpha(8, '\x88'),
                       smoothAlpha = "\x88\x88\0\0\0\0\0\0"s;
@@ -67,17 +68,23 @@ TEST_F(D3D9Resources, EveryFormatThatIsReportedShowsItsColours) {
         {ToD3DFormat(PF_DXT4), {smoothAlpha + block, 0x88ff8200}},
         {ToD3DFormat(PF_DXT5), {smoothAlpha + block, 0x88ff8200}},
     };
-    for (uint32_t code = 0; code < 128; ++code)
-        EXPECT_EQ(gpu->IsTextureFormatSupported(FromD3DFormat(code)), known.contains(code)) << code;
-    for (const auto &[code, sample] : known) {
-        const PixelFormat format = FromD3DFormat(code);
-        SCOPED_TRACE(format.ToString());
-        const Picture picture = gpu.Show([&] {
-            DrawTexture(MakeTexture({MakeRaw(format, sample.first)}),
-                        "uv.x < 0.5 ? tex2D(picture, uv) : tex2D(picture, uv).aaaa");
-        });
-        EXPECT_EQ(picture.At(0, 0), Rgb(sample.second, 1));
-        EXPECT_EQ(picture.At(15, 0), Rgb((sample.second >> 24) * 0x010101, 1));
+    for (const Drawing drawing : {Drawing::AtOnce, Drawing::Direct3D9}) {
+        Rig rig(drawing);
+        for (uint32_t code = 0; code < 128; ++code) {
+            const PixelFormat format = FromD3DFormat(code);
+            if (format.IsDepth()) continue;
+            EXPECT_EQ(rig.gpu->IsTextureFormatSupported(format), known.contains(code)) << code;
+        }
+        for (const auto &[code, sample] : known) {
+            const PixelFormat format = FromD3DFormat(code);
+            SCOPED_TRACE(format.ToString());
+            const Picture picture = rig.gpu.Show([&] {
+                rig.DrawTexture(Rig::MakeTexture({MakeRaw(format, sample.first)}),
+                                "uv.x < 0.5 ? tex2D(picture, uv) : tex2D(picture, uv).aaaa");
+            });
+            EXPECT_EQ(picture.At(0, 0), Rgb(sample.second, 1)) << int(drawing);
+            EXPECT_EQ(picture.At(15, 0), Rgb((sample.second >> 24) * 0x010101, 1)) << int(drawing);
+        }
     }
 }
 
@@ -218,6 +225,8 @@ TEST_F(D3D9Resources, ADynamicTextureFollowsItsFrames) {
     EXPECT_EQ(show({kGreen}), "gggg gggg");
     EXPECT_EQ(show({kBlue, kWhite}), "bbww bbww");
     EXPECT_EQ(show({}), "bbww bbww");
+    dynamic.ReleaseTexture();
+    EXPECT_EQ(show({}), "bbww bbww"); // the player has gone, the picture stays
     dynamic.ReleaseTexture();
     EXPECT_EQ(show({kRed, kBlue}), "rrbb rrbb");
 

@@ -143,6 +143,37 @@ TEST(D3D9States, Samplers) {
     });
 }
 
+TEST(D3D9States, TwoUnitsReadOneTextureEachInItsWay) {
+    ExpectSamePictures({{{SS_AddressU, AddressWrap}}, {{SS_AddressU, AddressMirror}}, {{SS_MagFilter, FilterLinear}}},
+                       3, [](Rig &rig, const States &states) {
+                           const auto effect = rig.Fill("uv.y < 0.5 ? tex2D(map0, uv * 2) : tex2D(map1, uv * 2)",
+                                                        "uniform sampler2D map0; uniform sampler2D map1;");
+                           const Resource texture = Rig::MakeTexture({Rig::MakeSurface(2, 1, {kRed, kBlue})});
+                           for (const uint32_t unit : {0, 1}) {
+                               rig.gpu->SetTexture(unit, texture);
+                               rig.gpu->ApplySamplerState(unit, SS_MagFilter, FilterNearest);
+                               rig.gpu->ApplySamplerState(unit, SS_AddressU, AddressClamp);
+                           }
+                           rig.gpu->ApplySamplerState(0, states[0].first, states[0].second);
+                           rig.Draw(*effect);
+                       });
+}
+
+// Eight texels lie side by side in each pixel, and one above the other.
+TEST(D3D9States, AnisotropyKeepsWhatIsSharpInOneDirection) {
+    ExpectSamePictures({{{SS_Anisotropy, 0}}, {{SS_Anisotropy, 15}}}, 2, [](Rig &rig, const States &states) {
+        const auto effect = rig.Fill("tex2D(picture0, uv)", "uniform sampler2D picture0;");
+        std::vector<std::shared_ptr<image::Mipmap>> levels;
+        for (uint32_t side = 128; side; side /= 2)
+            levels.push_back(Rig::MakeSurface(side, std::max(side / 16, 1u), {side == 128 ? kRed : kBlue}));
+        rig.gpu->SetTexture(0, Rig::MakeTexture(levels));
+        for (const uint32_t filter : {SS_MinFilter, SS_MagFilter, SS_MipFilter})
+            rig.gpu->ApplySamplerState(0, filter, FilterLinear);
+        for (const auto &[id, value] : states) rig.gpu->ApplySamplerState(0, id, value);
+        rig.Draw(*effect);
+    });
+}
+
 using D3D9StatesTest = RigTest;
 
 TEST_F(D3D9StatesTest, LinesFillNothing) {

@@ -1,9 +1,12 @@
 #pragma once
 
 #include "engine/gl/StateTracking.h"
+#include "engine/gles2device/GLBindings.h"
 #include "engine/gles2device/GLES2SwapChain.h"
+#include "engine/gles2device/GLES2Texture.h"
 #include "engine/gles2device/GLThread.h"
 #include "platform/Window.h"
+#include "platform/gl/SamplerSet.h"
 #include "tests/support/CapturedLog.h"
 
 #include <gmock/gmock.h>
@@ -24,6 +27,7 @@ protected:
         chain = std::make_unique<GLES2SwapChain>(true);
         EXPECT_TRUE(chain->Initialize(param));
         gl::EnableStateTracking(true);
+        samplers_.Create(1);
         log.Clear();
     }
     ~GLWindow() override {
@@ -32,6 +36,14 @@ protected:
         chain.reset();
         platform::DestroyWindow(param.window);
         platform::UnregisterWindowClass("GL");
+    }
+
+    // Binds the texture to unit 0: to its nearest texel, unless the states say otherwise.
+    void Read(const GLES2Texture &texture, const platform::gl::SamplerStates &states = {},
+              bool comparesDepths = false) {
+        BindTexture(0, texture.GetTarget(), texture.GetName());
+        samplers_.Set(0, states);
+        samplers_.Apply(0, comparesDepths);
     }
 
     // Evaluates a GLSL expression for each pixel of a picture and answers the pixels as 0xAARRGGBB, from the bottom
@@ -91,6 +103,8 @@ protected:
     std::unique_ptr<GLES2SwapChain> chain;
 
 private:
+    platform::gl::SamplerSet samplers_;
+
     // A plain picture to draw to.
     class Target {
     public:

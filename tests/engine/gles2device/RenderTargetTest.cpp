@@ -56,8 +56,6 @@ private:
     std::deque<GLES2RenderSurface> surfaces_;
 };
 
-const SamplerStates kNearest{};
-
 TEST_F(RenderTargetTest, DrawsToSeveralTexturesAtOnce) {
     std::vector<GLES2Texture *> textures;
     std::vector<rm::RenderSurfaceImpl *> colours;
@@ -72,7 +70,7 @@ TEST_F(RenderTargetTest, DrawsToSeveralTexturesAtOnce) {
     glBindFramebuffer(GL_FRAMEBUFFER, 0);
     const uint32_t expected[] = {kRed, kGreen, 0xFF0000FF, 0xFF000000};
     for (int i = 0; i < 4; ++i) {
-        textures[size_t(i)]->ApplySamplerStates(0, kNearest, false);
+        Read(*textures[size_t(i)]);
         EXPECT_THAT(Shade("sampler2D", "texture(t, uv)", 8, 8), Each(expected[i])) << i;
     }
 }
@@ -88,10 +86,10 @@ TEST_F(RenderTargetTest, DrawsDepthAloneForShadows) {
         RunShader("void main() { gl_FragDepth = 0.5; }");
         glDisable(GL_DEPTH_TEST);
         glBindFramebuffer(GL_FRAMEBUFFER, 0);
-        depth.ApplySamplerStates(0, kNearest, true);
+        Read(depth, {}, true);
         EXPECT_EQ(ShadeOne("sampler2DShadow", "vec4(texture(t, vec3(uv, 0.4)), texture(t, vec3(uv, 0.6)), 0, 1)"),
                   kRed);
-        depth.ApplySamplerStates(0, kNearest, false);
+        Read(depth);
         EXPECT_EQ(ShadeOne("sampler2D", "vec4(abs(texture(t, uv).r - 0.5) < 0.01, 0, 0, 1)"), kRed);
     }
 }
@@ -122,10 +120,10 @@ TEST_F(RenderTargetTest, DrawsToOneLevelAndSide) {
         glClear(GL_COLOR_BUFFER_BIT);
     }
     glBindFramebuffer(GL_FRAMEBUFFER, 0);
-    plain.ApplySamplerStates(0, kNearest, false);
+    Read(plain);
     EXPECT_EQ(ShadeOne("sampler2D", "textureLod(t, uv, 1)"), kRed);
     EXPECT_NE(ShadeOne("sampler2D", "textureLod(t, uv, 0)"), kRed);
-    cube.ApplySamplerStates(0, kNearest, false);
+    Read(cube);
     EXPECT_EQ(ShadeOne("samplerCube", "textureLod(t, vec3(0, -1, 0), 1)"), kRed);
     EXPECT_NE(ShadeOne("samplerCube", "textureLod(t, vec3(0, 1, 0), 1)"), kRed);
 }
@@ -212,7 +210,7 @@ TEST_F(RenderTargetTest, SaysWhyItCannotBeMade) {
     const std::pair<rm::RenderSurfaceDesc, const char *> surfaces[] = {
         {{8, 8, image::PF_DXT1}, "Can't init RenderSurface with compress texture format."},
         {{8, 8, image::PF_P8}, "Can't convert format P8 to gl format!"},
-        {{8, 8, image::PF_A4R4G4B4}, "Don't support Format GL_BGRA, Type GL_UNSIGNED_SHORT_4_4_4_4_REV"},
+        {{8, 8, image::PF_R16G16B16}, "Don't support Format GL_BGR, Type GL_UNSIGNED_SHORT"},
         {{1 << 20, 8, image::PF_A8R8G8B8}, "RenderbufferStorage failed: 0x0501(GL_INVALID_VALUE)"},
     };
     for (const auto &[desc, message] : surfaces) {

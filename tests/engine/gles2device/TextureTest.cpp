@@ -1,5 +1,6 @@
 #include "GLWindow.h"
 
+#include "engine/fx/States.h"
 #include "engine/gl/Formats.h"
 #include "engine/gles2device/GLES2Texture.h"
 #include "engine/kvdyntex/IDynamicTexture.h"
@@ -11,7 +12,6 @@
 #include "engine/kvimage/SurfaceDataBitmap.h"
 #include "engine/kvimage/SurfaceDataSharedMemory.h"
 #include "engine/kvimage/Volume.h"
-#include "tests/support/RecordedCommands.h"
 
 #include <cstring>
 #include <thread>
@@ -26,19 +26,17 @@ using rm::TextureDesc;
 using rm::TextureType;
 using testing::Each;
 using testing::ElementsAre;
-using tests::Call;
 
 constexpr uint32_t kRed = 0xFFFF0000, kGreen = 0xFF00FF00, kBlue = 0xFF0000FF, kWhite = 0xFFFFFFFF;
 constexpr uint32_t kColours[] = {kRed, kGreen, kBlue, kWhite, 0xFFFFFF00, 0xFF00FFFF};
 
-SamplerStates States(uint32_t filter, uint32_t mipFilter, uint32_t address) {
-    SamplerStates states{};
+platform::gl::SamplerStates States(uint32_t filter, uint32_t mipFilter, uint32_t address) {
+    platform::gl::SamplerStates states{};
     states[fx::SS_MinFilter] = states[fx::SS_MagFilter] = filter;
     states[fx::SS_MipFilter] = mipFilter;
     states[fx::SS_AddressU] = states[fx::SS_AddressV] = states[fx::SS_AddressW] = address;
     return states;
 }
-const SamplerStates kNearest = States(fx::FilterNearest, fx::FilterNearest, fx::AddressClamp);
 
 std::shared_ptr<image::Surface> Plain(uint32_t width, uint32_t height, uint32_t colour) {
     auto surface = std::make_shared<image::Surface>(width, height, image::PF_A8R8G8B8, 2);
@@ -93,7 +91,7 @@ TEST_F(TextureTest, ShowsPixelsOfEveryFormat) {
             std::ranges::copy(row, surface->GetData()->GetData() + y * int(surface->GetData()->GetPitch()));
         ASSERT_TRUE(Make({.levels = Pyramid::Create(surface, false)})) << format.ToString();
         EXPECT_EQ(texture.GetPixelFormat(), format);
-        texture.ApplySamplerStates(0, kNearest, false);
+        Read(texture);
         EXPECT_THAT(Shade("sampler2D", "texture(t, uv)", 2, 2), ElementsAre(first, second, first, second))
             << format.ToString();
     }
@@ -119,13 +117,13 @@ TEST_F(TextureTest, ShowsCompressedPixels) {
         ASSERT_TRUE(data);
         auto picture = std::make_shared<image::Surface>(data->GetSlice(0));
         ASSERT_TRUE(Make({.levels = Pyramid::Create(picture, false)}));
-        texture.ApplySamplerStates(0, kNearest, false);
+        Read(texture);
         EXPECT_EQ(ShadeOne("sampler2D", "texture(t, vec2(0))"), first);
         EXPECT_EQ(ShadeOne("sampler2D", "texture(t, vec2(0.99))"), last);
 
         ASSERT_TRUE(Make({.levels = Pyramid::Create(std::make_shared<image::SurfaceArray>(data), false)}));
         EXPECT_EQ(texture.GetArraySize(), 2u);
-        texture.ApplySamplerStates(0, kNearest, false);
+        Read(texture);
         EXPECT_EQ(ShadeOne("sampler2DArray", "texture(t, vec3(0, 0, 1))"), first);
     }
 }
@@ -136,14 +134,14 @@ TEST_F(TextureTest, TakesTheLevelsThatThereAre) {
         ASSERT_TRUE(Make({.levels = Levels(count)}));
         EXPECT_EQ(texture.GetLevelCount(), count);
         EXPECT_EQ(log.Has("Pyramid mipmap level is not completed!"), count == 2 || count == 3);
-        texture.ApplySamplerStates(0, kNearest, false);
+        Read(texture);
         EXPECT_EQ(ShadeOne("sampler2D", "textureLod(t, uv, 0)"), kRed);
         EXPECT_EQ(ShadeOne("sampler2D", "textureLod(t, uv, 9)"), kColours[count - 1]);
     }
     // One that does not fit ends the chain.
     ASSERT_TRUE(Make({.levels = Pyramid::Create({Plain(8, 8, kRed), Plain(4, 4, kGreen), Plain(4, 2, kBlue)}, false)}));
     EXPECT_EQ(texture.GetLevelCount(), 2u);
-    texture.ApplySamplerStates(0, kNearest, false);
+    Read(texture);
     EXPECT_EQ(ShadeOne("sampler2D", "textureLod(t, uv, 9)"), kGreen);
 }
 
@@ -175,7 +173,7 @@ TEST_F(TextureTest, HasSidesSlicesAndLayers) {
     for (const auto &[type, level, sampler, places] : cases) {
         auto check = [&, &type = type, &sampler = sampler, &places = places] {
             EXPECT_EQ(texture.GetTextureType(), type);
-            texture.ApplySamplerStates(0, kNearest, false);
+            Read(texture);
             for (size_t i = 0; i < places.size(); ++i)
                 EXPECT_EQ(ShadeOne(sampler, "texture(t, " + places[i] + ")"), kColours[i]) << sampler << i;
         };
@@ -213,7 +211,7 @@ TEST_F(TextureTest, UpdatesRegionsFromRowsOfAnyPitch) {
         std::memset(spot->GetData(), 0x80, spot->GetSize());
         for (uint32_t y = 0; y < 2; ++y) spot->GetData()[y * spot->GetPitch()] = 0x70;
         Update({.x = 2, .y = 1, .surface = spot.get()});
-        texture.ApplySamplerStates(0, kNearest, false);
+        Read(texture);
         std::vector<uint32_t> expected(16, 0xFF000000 | alignShift * 0x010101);
         expected[4 + 2] = expected[8 + 2] = 0xFF808070;
         EXPECT_EQ(Shade("sampler2D", "texture(t, uv)", 4, 4), expected) << alignShift;
@@ -232,7 +230,7 @@ TEST_F(TextureTest, SaysWhyItCannotBeMade) {
         {{.levels = Pyramid::Create(std::vector<std::shared_ptr<image::Mipmap>>{}, false)},
          "Unknown GL texture target 0!"},
         {{.width = 4, .height = 4, .format = image::PF_P8}, "Failed to map format P8 to gl format"},
-        {{.width = 4, .height = 4, .format = image::PF_A4R4G4B4}, "Don't support format A4R4G4B4"},
+        {{.width = 4, .height = 4, .format = image::PF_R16G16B16}, "Don't support format R16G16B16"},
         {{.width = 4, .height = 4, .format = image::PF_D24S8}, "Format D24S8 can only be initialized as renderable"},
         {{.width = 4, .height = 4, .format = image::PF_DXT1}, "Cannot create empty compress format texture"},
         {{.width = 4, .height = 4, .format = image::PF_DXT1, .renderable = true},
@@ -253,10 +251,10 @@ TEST_F(TextureTest, FiltersAndRepeatsAsTheUnitSays) {
     auto picture = Plain(2, 1, kRed);
     reinterpret_cast<uint32_t *>(picture->GetData()->GetData())[1] = kBlue;
     ASSERT_TRUE(Make({.levels = Pyramid::Create(picture, false)}));
-    SamplerStates border = States(fx::FilterNearest, fx::FilterNone, fx::AddressBorder);
+    platform::gl::SamplerStates border = States(fx::FilterNearest, fx::FilterNone, fx::AddressBorder);
     border[fx::SS_BorderColor] = 0x80FF0000;
     const struct {
-        SamplerStates states;
+        platform::gl::SamplerStates states;
         std::vector<uint32_t> pixels; // of twice the width
     } cases[] = {
         {States(fx::FilterNearest, fx::FilterNone, fx::AddressClamp), {kRed, kBlue, kBlue, kBlue}},
@@ -265,28 +263,11 @@ TEST_F(TextureTest, FiltersAndRepeatsAsTheUnitSays) {
         {border, {kRed, kBlue, 0x80FF0000, 0x80FF0000}},
     };
     for (const auto &[states, pixels] : cases) {
-        texture.ApplySamplerStates(0, states, false);
+        Read(texture, states);
         EXPECT_EQ(Shade("sampler2D", "texture(t, uv * vec2(2, 1))", 4, 1), pixels);
     }
-    texture.ApplySamplerStates(0, States(fx::FilterLinear, fx::FilterNone, fx::AddressClamp), false);
+    Read(texture, States(fx::FilterLinear, fx::FilterNone, fx::AddressClamp));
     EXPECT_THAT(ShadeOne("sampler2D", "texture(t, vec2(0.5))"), testing::AnyOf(0xFF7F007F, 0xFF800080));
-}
-
-TEST_F(TextureTest, TellsOpenGLOnlyWhatChanges) {
-    ASSERT_TRUE(Make({.levels = Levels(4)}));
-    SamplerStates states = States(fx::FilterLinear, fx::FilterLinear, fx::AddressWrap);
-    texture.ApplySamplerStates(3, states, false);
-    tests::RecordedCommands<&glTexParameteri, &glBindTexture, &glActiveTexture> commands;
-    texture.ApplySamplerStates(3, states, false);
-    EXPECT_THAT(commands.Take(), ElementsAre());
-    states[fx::SS_AddressV] = fx::AddressClamp;
-    texture.ApplySamplerStates(3, states, false);
-    EXPECT_THAT(commands.Take(),
-                ElementsAre(Call("glTexParameteri", GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE)));
-    texture.ApplySamplerStates(3, states, true);
-    EXPECT_THAT(commands.Take(),
-                ElementsAre(Call("glTexParameteri", GL_TEXTURE_2D, GL_TEXTURE_COMPARE_MODE, GL_COMPARE_R_TO_TEXTURE),
-                            Call("glTexParameteri", GL_TEXTURE_2D, GL_TEXTURE_COMPARE_FUNC, GL_LEQUAL)));
 }
 
 // Frames of one colour each, in textures that come and go.
@@ -331,7 +312,7 @@ TEST_F(TextureTest, FollowsADynamicTexture) {
     EXPECT_EQ(texture.GetTextureType(), TextureType::Dynamic);
     for (uint32_t frame = 0; frame < 3; ++frame) {
         film->Update();
-        texture.ApplySamplerStates(0, kNearest, false);
+        Read(texture);
         EXPECT_EQ(ShadeOne("sampler2D", "texture(t, uv)"), kColours[frame]);
     }
 }
@@ -344,7 +325,7 @@ TEST_F(TextureTest, IsMadeOnAnotherThread) {
         chain->ReleaseContext();
     }).join();
     AwaitPublishedGLWork();
-    texture.ApplySamplerStates(0, kNearest, false);
+    Read(texture);
     EXPECT_EQ(ShadeOne("sampler2D", "textureLod(t, uv, 3)"), kWhite);
 }
 

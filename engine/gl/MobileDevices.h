@@ -1,0 +1,36 @@
+#pragma once
+
+#include "engine/gl/Formats.h"
+
+// What phones and tablets need and desktops do not: OpenGL ES with its extensions, and drivers with limits of their
+// own. No such device can come up here. All of this waits for one, and for entry points (LoadGLES2EntryPoints).
+
+namespace kivo::gl {
+
+struct GLContextParams;
+
+// OpenGL ES 1 and 2, which lack most of what came with 3.
+inline bool IsFirstES(GLInterface kind) { return kind == GLInterface::GLES1 || kind == GLInterface::GLES2; }
+inline bool IsFirstES() { return IsFirstES(GetGLInterface()); }
+
+// The main context of a device that has no other; 0, with errors in the log, when there is none either.
+uint32_t CreateFirstESContext(GLContextParams params);
+
+// Blue first, and depths, as far as there are extensions for them.
+void AddMobileFormats(FormatTable &table, GLInterface kind, const GLCaps &caps);
+
+// Old ones want powers of two. False, with an error in the log, when the driver takes no texture of this size.
+bool IsTextureSizeSupported(uint32_t width, uint32_t height, uint32_t levelCount);
+
+// Such a driver keeps all blended triangles of a frame, until it runs out of memory.
+bool GathersBlendedDraws(const char *renderer);
+class BlendedVertices {
+public:
+    // After each blended draw. Sends them off before they are too many.
+    void Add(uint32_t count);
+
+private:
+    uint32_t count_ = 0; // since the last flush
+};
+
+} // namespace kivo::gl
