@@ -94,28 +94,23 @@ void *KVResource::Lock(LockRange range, WriteOptions options) {
     auto lock = Own();
     // With several shadows the next one takes the write, and nothing need be thrown away.
     if (shadows_.size() > 1) options.discard = false;
-    OpenLock open{nullptr, options};
-    void *data;
-    if (memory_ && options.history) {
-        data = memory_->Dolock(range);
-    } else {
+    KVResourceImpl *impl = nullptr;
+    if (!memory_ || !options.history) {
         LeaveCommittedShadow();
-        open.impl = &GetImpl();
-        data = open.impl->Lock(range, options.discard);
+        impl = &GetImpl();
     }
+    void *data = impl ? impl->Lock(range, options.discard) : memory_->Dolock(range);
     if (!data) return nullptr;
-    lock_ = open;
     lockedBy_.store(std::this_thread::get_id(), std::memory_order_relaxed);
-    lock.release();
+    lock_.emplace(OpenLock{std::move(lock), impl, options});
     return data;
 }
 
 void KVResource::Unlock() {
     if (lockedBy_.load(std::memory_order_relaxed) != std::this_thread::get_id()) return;
-    std::unique_lock lock(mutex_, std::adopt_lock);
-    lockedBy_.store({}, std::memory_order_relaxed);
-    auto [impl, options] = *lock_;
+    auto [owner, impl, options] = std::move(*lock_);
     lock_.reset();
+    lockedBy_.store({}, std::memory_order_relaxed);
 
     std::shared_ptr<IUpdateCommand> command;
     if (impl) {

@@ -74,8 +74,10 @@ private:
         std::shared_ptr<IUpdateCommand> command;
         bool discard;
     };
+    // Keeps the resource for the thread that fills it.
     struct OpenLock {
-        KVResourceImpl *impl = nullptr; // null: the lock went to memory_
+        std::unique_lock<std::mutex> owner;
+        KVResourceImpl *impl; // null: the lock went to memory_
         WriteOptions options;
     };
 

@@ -86,7 +86,12 @@ void KVResourceImpl::Release() {
     SetState(ResourceState::Released);
 }
 
-bool KVResourceImpl::Begin(ResourceState work, const char *verb) {
+KVResourceImpl::Work::Work(KVResourceImpl &impl, ResourceState state, std::unique_lock<std::mutex> lock)
+    : impl_(&impl), before_(impl.GetState()), lock_(std::move(lock)) {
+    impl.SetState(state);
+}
+
+KVResourceImpl::Work KVResourceImpl::Begin(ResourceState work, const char *verb) {
     ResourceManager &manager = ResourceManager::Instance();
     const bool isOrdered = IsWriteRecorded();
     // What the current frame has drawn from here is no reason to wait for the end of the frame, which may be up to the
@@ -98,25 +103,17 @@ bool KVResourceImpl::Begin(ResourceState work, const char *verb) {
     std::unique_lock lock(mutex_);
     done_.wait(
         lock, [&] { return isOrdered || GetState() != ResourceState::Committed || IsCommittedIn(manager.GetFrame()); });
-    before_ = GetState();
-    if (before_ != ResourceState::Ready && before_ != ResourceState::Committed) {
-        Refuse(verb);
-        return false;
-    }
-    SetState(work);
-    lock.release();
-    return true;
-}
-
-void KVResourceImpl::End() {
-    SetState(before_);
-    mutex_.unlock();
+    if (GetState() == ResourceState::Ready || GetState() == ResourceState::Committed)
+        return Work(*this, work, std::move(lock));
+    Refuse(verb);
+    return {};
 }
 
 void *KVResourceImpl::Lock(LockRange range, bool discard) {
-    if (!Begin(ResourceState::Updating, "Lock")) return nullptr;
+    Work work = Begin(ResourceState::Updating, "Lock");
+    if (!work) return nullptr;
     void *data = memory_ ? memory_->Dolock(range) : DoLockWrite(range, discard);
-    if (!data) End();
+    if (data) locked_.emplace(std::move(work));
     return data;
 }
 
@@ -125,32 +122,23 @@ std::shared_ptr<IUpdateCommand> KVResourceImpl::Unlock() {
         LogError("Unlock resource not in UPDATING state");
         return {};
     }
-    std::shared_ptr<IUpdateCommand> command;
-    if (memory_)
-        command = memory_->Unlock();
-    else
-        DoUnlock();
-    End();
-    return command;
+    const std::optional<Work> work = std::exchange(locked_, std::nullopt);
+    if (memory_) return memory_->Unlock();
+    DoUnlock();
+    return {};
 }
 
 std::shared_ptr<IUpdateCommand> KVResourceImpl::Merge(const std::shared_ptr<IUpdateCommand> &command) {
-    if (!Begin(ResourceState::Updating, "update")) return {};
-    std::shared_ptr<IUpdateCommand> merged = memory_->Merge(command);
-    End();
-    return merged;
+    const Work work = Begin(ResourceState::Updating, "update");
+    return work ? memory_->Merge(command) : nullptr;
 }
 
 void KVResourceImpl::Update(IUpdateCommand &command, bool discard) {
-    if (!Begin(ResourceState::Updating, "update")) return;
-    command.Execute(*this, discard);
-    End();
+    if (const Work work = Begin(ResourceState::Updating, "update")) command.Execute(*this, discard);
 }
 
 void KVResourceImpl::Readback(IReadback &reader) {
-    if (!Begin(ResourceState::ReadingBack, "readback")) return;
-    reader.Read(*this);
-    End();
+    if (const Work work = Begin(ResourceState::ReadingBack, "readback")) reader.Read(*this);
 }
 
 } // namespace kivo::rm

@@ -5,6 +5,7 @@
 #include <atomic>
 #include <condition_variable>
 #include <mutex>
+#include <optional>
 
 namespace kivo::rm {
 
@@ -93,17 +94,32 @@ private:
 
     bool IsCommitEndedBy(uint32_t frame) const { return int32_t(frame - GetCommitFrame()) >= 0; } // the numbers wrap
 
-    // Waits until this object may be touched. True: the lock is held until End.
-    bool Begin(ResourceState work, const char *verb);
-    void End();
+    // Somebody works on this object, which is locked for all others until then.
+    class Work {
+    public:
+        Work() = default; // refused
+        Work(KVResourceImpl &impl, ResourceState state, std::unique_lock<std::mutex> lock);
+        Work(Work &&other) noexcept = default;
+        ~Work() {
+            if (lock_) impl_->SetState(before_);
+        }
+        explicit operator bool() const { return bool(lock_); }
+
+    private:
+        KVResourceImpl *impl_ = nullptr;
+        ResourceState before_ = ResourceState::Unknown;
+        std::unique_lock<std::mutex> lock_;
+    };
+    // Waits until this object may be touched.
+    Work Begin(ResourceState state, const char *verb);
     bool FinishCommit();
     void Refuse(const char *verb) const;
 
     std::atomic<uint64_t> word_ = 0;
     ResourceUsage usage_ = ResourceUsage::Default;
-    ResourceState before_ = ResourceState::Unknown; // what End goes back to
-    uint32_t countedSize_ = 0;                      // what it added to the memory counters
+    uint32_t countedSize_ = 0; // what it added to the memory counters
     std::mutex mutex_;
+    std::optional<Work> locked_;   // between Lock and Unlock
     std::condition_variable done_; // the committed frame is
     std::unique_ptr<KVMemoryImpl> memory_;
 };
