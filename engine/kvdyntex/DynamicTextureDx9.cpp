@@ -3,6 +3,8 @@
 #include "engine/kvdyntex/DynTexLog.h"
 #include "engine/kvimage/FormatTables.h"
 
+#include <algorithm>
+
 namespace kivo::dyntex {
 
 using namespace platform::d3d9;
@@ -33,19 +35,33 @@ bool DynamicTextureDx9::CreateTexture(Size size) {
     return texture_ != nullptr;
 }
 
+void DynamicTextureDx9::ReleaseTexture() {
+    D3DLOCKED_RECT locked;
+    if (texture_ && !Failed(GetFlat().LockRect(0, &locked, nullptr, D3DLOCK_READONLY))) {
+        released_.assign(locked.pBits, locked.pBits + size_t(locked.Pitch) * size_t(GetSize().height));
+        GetFlat().UnlockRect(0);
+    }
+    texture_.reset();
+}
+
 void DynamicTextureDx9::Update() {
     if (!source_) return;
     const uint64_t serial = source_->GetFrameSerial();
-    if ((texture_ && serial && serial == shownSerial_) || !source_->HasData()) return;
-    const Size size{source_->GetWidth(), source_->GetHeight()};
+    if (texture_ && serial && serial == shownSerial_) return;
+    const bool hasFrame = source_->HasData();
+    if (!hasFrame && (texture_ || released_.empty())) return;
+    const Size size = hasFrame ? Size{source_->GetWidth(), source_->GetHeight()} : GetSize();
     if ((!texture_ || size != GetSize()) && !CreateTexture(size)) return;
 
-    auto &texture = static_cast<IDirect3DTexture9 &>(*texture_);
     D3DLOCKED_RECT locked;
-    if (Failed(texture.LockRect(0, &locked, nullptr, D3DLOCK_DISCARD)))
+    if (Failed(GetFlat().LockRect(0, &locked, nullptr, D3DLOCK_DISCARD)))
         return g_log.Error("(%s:%d): LockRect Failed", __FILE__, __LINE__);
-    source_->CopyTo(locked.pBits, int32_t(locked.Pitch), size.width, size.height);
-    texture.UnlockRect(0);
+    if (hasFrame)
+        source_->CopyTo(locked.pBits, int32_t(locked.Pitch), size.width, size.height);
+    else
+        std::ranges::copy(released_, locked.pBits);
+    GetFlat().UnlockRect(0);
+    released_ = {};
     shownSerial_ = serial;
 }
 

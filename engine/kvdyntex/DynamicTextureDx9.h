@@ -12,17 +12,22 @@ public:
     explicit DynamicTextureDx9(platform::d3d9::IDirect3DDevice9 &device) : device_(device) {}
 
     void Update() override;
-    void ReleaseTexture() override { texture_.reset(); }
+    // Keeps the picture: the provider may have none any more.
+    void ReleaseTexture() override;
     // Null until the first frame, and another one when the frames change their size.
     const platform::d3d9::Ref<platform::d3d9::IDirect3DBaseTexture9> &GetTexture() const { return texture_; }
 
 private:
     bool Bind(const std::shared_ptr<IDataProvider> &provider) override;
     bool CreateTexture(Size size);
+    platform::d3d9::IDirect3DTexture9 &GetFlat() const {
+        return static_cast<platform::d3d9::IDirect3DTexture9 &>(*texture_);
+    }
 
     IDataProviderDX9 *source_ = nullptr;
     platform::d3d9::IDirect3DDevice9 &device_;
     platform::d3d9::Ref<platform::d3d9::IDirect3DBaseTexture9> texture_;
+    std::vector<std::byte> released_; // the rows of the texture that was there
     platform::d3d9::D3DFORMAT format_ = platform::d3d9::D3DFMT_UNKNOWN;
     uint64_t shownSerial_ = 0;
 };

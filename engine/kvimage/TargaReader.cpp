@@ -17,7 +17,15 @@ namespace {
 //   2 picture type          7 bits a colour          14 height (2)       18 comment, palette, pixels
 constexpr uint8_t kMapped = 1, kColours = 2, kGrey = 3;
 constexpr uint8_t kRunLengths = 8; // added to the type
-constexpr uint8_t kRightToLeft = 0x10, kTopToBottom = 0x20;
+constexpr uint8_t kAlphaBits = 0x0F, kRightToLeft = 0x10, kTopToBottom = 0x20;
+
+// The spare bit of 5-5-5 pixels, which would pass for alpha.
+void FillSpareBits(FIBITMAP *bitmap) {
+    for (uint32_t y = 0; y < FreeImage_GetHeight(bitmap); ++y) {
+        BYTE *line = FreeImage_GetScanLine(bitmap, int(y));
+        for (uint32_t x = 0; x < FreeImage_GetWidth(bitmap); ++x) line[2 * x + 1] |= 0x80;
+    }
+}
 
 void ReadPalette(common::ByteReader &reader, size_t first, uint32_t bits, FIBITMAP *bitmap) {
     RGBQUAD *palette = FreeImage_GetPalette(bitmap);
@@ -113,6 +121,7 @@ BitmapPtr ReadTarga(std::span<const uint8_t> file) {
         return nullptr;
     }
     if (directions & kRightToLeft) FreeImage_FlipHorizontal(bitmap.get());
+    if (bits == 16 && !(directions & kAlphaBits)) FillSpareBits(bitmap.get());
     if (bits == 8 && hasPalette) ReadPalette(paletteReader, firstColour, colourBits, bitmap.get());
     return bitmap;
 }

@@ -24,6 +24,7 @@ using device::PixelFormat;
 
 constexpr int kFactLevel = 30; // of the log
 constexpr size_t kLongestDescription = 255;
+constexpr int32_t kMostShadows = 16; // far more than frames are ever under way
 
 device::SwapChainParam BuildSwapChainParam(int32_t window, const DeviceMode &mode) {
     return {.window = window,
@@ -67,22 +68,23 @@ void D3DDevice::ChooseDevice(const utils::XmlDoc &config) {
         device_ = std::make_unique<device::GLES2DeviceWrapper>();
     else
         device_ = std::make_unique<device::GLES2Device>();
-    device_->SetShadowCount(uint32_t(std::max(shadowCount, 0)));
+    device_->SetShadowCount(uint32_t(std::clamp(shadowCount, 0, kMostShadows)));
 }
 
 void D3DDevice::AdoptDevice(std::unique_ptr<device::KivoDevice> device) { device_ = std::move(device); }
 
 bool D3DDevice::CreateDevice(int32_t window, const DeviceMode &mode) {
     window_ = window;
-    mode_ = mode;
+    mode_ = wanted_ = mode;
     if (!device_) return false;
-    device::SwapChainParam param = BuildSwapChainParam(window_, mode_);
+    device::SwapChainParam param = BuildSwapChainParam(window_, wanted_);
     if (!device_->Initialize(param)) {
         LogError("Failed to create KivoDevice");
         DestroyDevice();
         return false;
     }
     FillDeviceInfo();
+    ReadSamples();
     lost_ = false;
     device_->SetupThreads(GetLoaderThread());
     return true;
@@ -91,6 +93,11 @@ bool D3DDevice::CreateDevice(int32_t window, const DeviceMode &mode) {
 void D3DDevice::FillDeviceInfo() {
     info_ = {.initialized = true, .caps = device_->GetCaps()};
     std::fill_n(info_.multiSamples.begin(), std::min(info_.caps.maxSamples, 16u), true);
+}
+
+// A device has its own idea of them, and one on OpenGL keeps those that its window was made with.
+void D3DDevice::ReadSamples() {
+    if (const auto &chain = device_->GetCurrentSwapChain()) mode_.multiSample = chain->GetSampleCount();
 }
 
 void D3DDevice::DestroyDevice() {
@@ -122,8 +129,8 @@ bool D3DDevice::CheckMode(const DeviceMode &mode) const {
 
 bool D3DDevice::SetMode(const DeviceMode &mode) {
     if (!device_ || resetting_) return false;
-    if (mode == mode_ && !lost_) return true;
-    mode_ = mode;
+    if (mode == wanted_ && !lost_) return true;
+    mode_ = wanted_ = mode;
     if (Reset()) return true;
     LogError("Failed to change d3d-device mode to (%d %d %d %d %d)!", mode.width, mode.height, mode.colorDepth,
              mode.windowed, mode.multiSample);
@@ -143,9 +150,10 @@ bool D3DDevice::Reset() {
     resetting_ = true; // the callbacks run scripts, which may ask for another mode
     lost_ = true;
     if (!std::exchange(toldOfLoss_, true)) NotifyDeviceLost();
-    device::SwapChainParam param = BuildSwapChainParam(window_, mode_);
+    device::SwapChainParam param = BuildSwapChainParam(window_, wanted_);
     if (device_->Reset(param) == DeviceState::Ok) {
         toldOfLoss_ = false;
+        ReadSamples();
         NotifyDeviceReset();
         lost_ = false;
     } else {

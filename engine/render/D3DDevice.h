@@ -62,6 +62,7 @@ public:
 
 private:
     void FillDeviceInfo();
+    void ReadSamples();
     void NotifyDeviceLost();
     void NotifyDeviceReset();
     std::vector<IDeviceCallback *> CopyCallbacks();
@@ -69,7 +70,8 @@ private:
 
     std::unique_ptr<device::KivoDevice> device_;
     int32_t window_ = 0;
-    DeviceMode mode_;
+    DeviceMode wanted_;
+    DeviceMode mode_; // with the samples that the device gives
     bool lost_ = true;
     bool toldOfLoss_ = false; // and not yet of a reset
     bool resetting_ = false;

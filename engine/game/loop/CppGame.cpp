@@ -109,6 +109,12 @@ static render::DeviceMode ToDeviceMode(const RenderSettings &settings) {
             .renderHeight = settings.height};
 }
 
+// A device need not have as many as it was asked for.
+static int32_t GetSamplesGiven(int32_t asked) {
+    const render::ID3DDevice *device = g_interfaces.d3dDevice;
+    return device ? device->GetMode().multiSample : asked;
+}
+
 bool CppGame::InitRenderer() {
     render::IRenderer *renderer = g_interfaces.renderer;
     if (!renderer) return true;
@@ -116,6 +122,7 @@ bool CppGame::InitRenderer() {
         utils::ScopedMemMonitor monitor("Init render");
         if (!renderer->Initialize(params_.window->GetNativeHandle(), ToDeviceMode(settings_))) return false;
         renderer->SetRenderMode(ToDeviceMode(settings_));
+        settings_.multiSample = GetSamplesGiven(settings_.multiSample);
         overlays_.Start(*renderer);
     }
     renderer->InitPostProcess();
@@ -209,6 +216,7 @@ bool CppGame::ApplyResolution(RenderSettings mode) {
         settings_ = before; // the renderer has gone back to it
         return false;
     }
+    settings_.multiSample = GetSamplesGiven(mode.multiSample);
     if (params_.onResolution) params_.onResolution(mode.width, mode.height, !mode.windowed);
     return true;
 }

@@ -27,11 +27,14 @@ std::string GetStem(const std::string &effect, uint64_t key) {
     return effect + '\\' + digits;
 }
 
-// What differs from device to device bears the device's suffix.
-std::string GetPassStem(const std::string &effect, uint64_t key, uint32_t technique, uint32_t pass) {
+// An effect may ask for which device it is compiled, so all of it bears the device's suffix.
+std::string GetSuffix() {
     const device::KivoDevice *device = device::KivoDevice::Current();
-    return GetStem(effect, key) + '_' + std::to_string(technique) + '_' + std::to_string(pass) +
-           (device ? device->GetShaderSuffix() : "");
+    return device ? device->GetShaderSuffix() : "";
+}
+
+std::string GetPassStem(const std::string &effect, uint64_t key, uint32_t technique, uint32_t pass) {
+    return GetStem(effect, key) + '_' + std::to_string(technique) + '_' + std::to_string(pass) + GetSuffix();
 }
 
 // True when something was deleted. Links are not followed.
@@ -65,7 +68,7 @@ EffectCacheSL::EffectCacheSL(const std::string &writeFolder)
     : writeFolder_(framework::ToMachinePath(framework::ExpandFolderMacros(writeFolder))) {}
 
 std::string EffectCacheSL::GetEffectPath(const std::string &effect, uint64_t key) {
-    return GetStem(effect, key) + ".kfxo";
+    return GetStem(effect, key) + GetSuffix() + ".kfxo";
 }
 
 std::string EffectCacheSL::GetShaderPath(const std::string &effect, uint64_t key, uint32_t technique, uint32_t pass,

@@ -83,19 +83,27 @@ void TextureBase::Abandon() {
 
 // --- Its picture
 
-const TextureBase::Picture &TextureBase::GetPicture() const {
-    static const Picture &nothing = *new Picture;
-    const Picture *picture = picture_.load(std::memory_order_acquire);
-    return picture ? *picture : nothing;
+const std::shared_ptr<TextureBase::Picture> &TextureBase::GetNoPicture() {
+    static const auto &nothing = *new std::shared_ptr<Picture>(new Picture);
+    return nothing;
+}
+
+std::shared_ptr<TextureBase::Picture> TextureBase::GetPicture() const {
+    std::lock_guard lock(pictureMutex_);
+    return picture_;
 }
 
 void TextureBase::Publish(Picture picture) {
-    pictures_.push_back(std::make_unique<Picture>(std::move(picture)));
     if (IsReady()) ReleaseDeviceTexture();
-    picture_.store(pictures_.back().get(), std::memory_order_release);
+    auto published = std::make_shared<Picture>(std::move(picture));
+    {
+        std::lock_guard lock(pictureMutex_);
+        picture_.swap(published);
+    }
+    isReady_.store(true, std::memory_order_release);
 }
 
-bool TextureBase::HasFile() const { return !GetPicture().isBorrowed && GetName()[0] != '<' && GetName()[0]; }
+bool TextureBase::HasFile() const { return !GetPicture()->isBorrowed && GetName()[0] != '<' && GetName()[0]; }
 
 int32_t TextureBase::Load() {
     if (IsReady()) return 0; // not from a file
@@ -208,7 +216,7 @@ void TextureBase::Reload() {
 
 bool TextureBase::CreateDeviceTexture() {
     std::lock_guard lock(deviceMutex_);
-    return PutOnDevice(*picture_);
+    return PutOnDevice(*GetPicture());
 }
 
 bool TextureBase::PutOnDevice(Picture &picture) const {
@@ -230,14 +238,14 @@ bool TextureBase::PutOnDevice(Picture &picture) const {
 
 void TextureBase::ReleaseDeviceTexture() {
     std::lock_guard lock(deviceMutex_);
-    Picture &picture = *picture_;
-    picture.texture.reset();
-    picture.alphaTexture.reset();
+    const std::shared_ptr<Picture> picture = GetPicture();
+    picture->texture.reset();
+    picture->alphaTexture.reset();
 }
 
 void TextureBase::Restore() {
     if (!IsReady() || HasDeviceTexture()) return;
-    if (HasFile() && !GetPicture().desc.levels)
+    if (HasFile() && !GetPicture()->desc.levels)
         Reload();
     else
         CreateDeviceTexture();
@@ -256,12 +264,12 @@ TextureSize TextureBase::GetSize() const {
 }
 
 TextureSize TextureBase::GetSurfaceSize() const {
-    const Picture &picture = GetPicture();
-    if (picture.desc.type == rm::TextureType::Dynamic && picture.texture) { // a film's pictures may change their size
-        const auto [width, height] = picture.texture->GetTextureImpl()->GetDynamicTexture()->GetSize();
+    const auto picture = GetPicture();
+    if (picture->desc.type == rm::TextureType::Dynamic && picture->texture) { // a film's pictures may change their size
+        const auto [width, height] = picture->texture->GetTextureImpl()->GetDynamicTexture()->GetSize();
         return {width, height};
     }
-    return {int32_t(picture.width), int32_t(picture.height)};
+    return {int32_t(picture->width), int32_t(picture->height)};
 }
 
 int32_t TextureBase::GetBitsPerPixel() const {
@@ -271,28 +279,28 @@ int32_t TextureBase::GetBitsPerPixel() const {
 }
 
 uint32_t TextureBase::GetMemorySize() const {
-    const Picture &picture = GetPicture();
-    if (picture.isLost || picture.isBorrowed) return 0;
-    return GetSizeOnDevice(picture.texture) + GetSizeOnDevice(picture.alphaTexture);
+    const auto picture = GetPicture();
+    if (picture->isLost || picture->isBorrowed) return 0;
+    return GetSizeOnDevice(picture->texture) + GetSizeOnDevice(picture->alphaTexture);
 }
 
 // --- Its pixels
 
 bool TextureBase::CanWrite() const {
-    const Picture &picture = GetPicture();
-    const bool hasFaces = picture.desc.type == rm::TextureType::Plain || picture.desc.type == rm::TextureType::Cube;
-    return hasFaces && picture.format && GetBitsPerPixel() % 8 == 0 && !picture.format.IsCompressed() &&
-           !picture.isLost && !picture.isBorrowed && !picture.desc.renderable;
+    const auto picture = GetPicture();
+    const bool hasFaces = picture->desc.type == rm::TextureType::Plain || picture->desc.type == rm::TextureType::Cube;
+    return hasFaces && picture->format && GetBitsPerPixel() % 8 == 0 && !picture->format.IsCompressed() &&
+           !picture->isLost && !picture->isBorrowed && !picture->desc.renderable;
 }
 
 IntRect TextureBase::GetLevelRect(int32_t level) const {
     auto size = [level](uint32_t whole) { return int32_t(std::max(whole >> level, 1u)); };
-    return {0, 0, size(GetPicture().width), size(GetPicture().height)};
+    return {0, 0, size(GetPicture()->width), size(GetPicture()->height)};
 }
 
 bool TextureBase::Lock(LockedPixels &out, bool read, int32_t level, int32_t face, const IntRect *rect) {
     if (!CanWrite() || level < 0 || level >= GetSurfaceMipLevels() || face < 0 || face >= GetFaceCount()) {
-        if (read && GetPicture().desc.renderable) common::LogWarning("Texture Readback not implemented!");
+        if (read && GetPicture()->desc.renderable) common::LogWarning("Texture Readback not implemented!");
         return false;
     }
     const IntRect whole = GetLevelRect(level);
@@ -323,7 +331,7 @@ TexturePixels::Pixels TextureBase::ReadPixels(TexturePixels::Place place) const 
 
 void TextureBase::Upload(const TexturePixels::Change &change) {
     if (!change.pixels) return;
-    const rm::TextureUpdate update{.type = GetPicture().desc.type,
+    const rm::TextureUpdate update{.type = GetPicture()->desc.type,
                                    .level = uint32_t(change.place.level),
                                    .x = uint32_t(change.rect.left),
                                    .y = uint32_t(change.rect.top),

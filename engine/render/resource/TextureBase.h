@@ -6,7 +6,6 @@
 #include "engine/rm/ResourceTypes.h"
 
 #include <mutex>
-#include <vector>
 
 namespace kivo::dyntex {
 class IDataProvider;
@@ -47,8 +46,8 @@ public:
     void Restore();
 
     // False while the file is being read.
-    bool IsReady() const { return picture_.load(std::memory_order_acquire) != nullptr; }
-    bool IsLost() const { return GetPicture().isLost; }
+    bool IsReady() const { return isReady_.load(std::memory_order_acquire); }
+    bool IsLost() const { return GetPicture()->isLost; }
     const TextureRequest &GetRequest() const { return request_; }
     int32_t GetFrameMark() const { return frameMark_; }
     uint32_t GetMemorySize() const; // bytes on the device
@@ -62,13 +61,13 @@ public:
     const char *GetId() const override { return id_.c_str(); }
     TextureSize GetSize() const override;
     TextureSize GetSurfaceSize() const override;
-    int32_t GetSurfaceMipLevels() const override { return GetPicture().mipLevels; }
-    image::PixelFormat GetFormat() const override { return GetPicture().format; }
+    int32_t GetSurfaceMipLevels() const override { return GetPicture()->mipLevels; }
+    image::PixelFormat GetFormat() const override { return GetPicture()->format; }
     int32_t GetBitsPerPixel() const override;
     bool IsPlain() const override;
-    std::shared_ptr<rm::KVResource> GetDeviceTexture() const override { return GetPicture().texture; }
-    std::shared_ptr<rm::KVResource> GetAlphaDeviceTexture() const override { return GetPicture().alphaTexture; }
-    bool HasAlphaTexture() const override { return GetPicture().alphaTexture || GetPicture().alphaLevels; }
+    std::shared_ptr<rm::KVResource> GetDeviceTexture() const override { return GetPicture()->texture; }
+    std::shared_ptr<rm::KVResource> GetAlphaDeviceTexture() const override { return GetPicture()->alphaTexture; }
+    bool HasAlphaTexture() const override { return GetPicture()->alphaTexture || GetPicture()->alphaLevels; }
     TextureBase *GetTextureBase() override { return this; }
     void SetFrameMark(int32_t frame) override { frameMark_ = frame; }
     bool CanLock() const override { return IsPlain() && CanWrite(); }
@@ -97,21 +96,23 @@ private:
         bool isBorrowed = false; // others show the same device texture
     };
 
-    const Picture &GetPicture() const;
+    // Never null. Whoever reads one keeps it, whatever the main thread publishes meanwhile.
+    std::shared_ptr<Picture> GetPicture() const;
+    static const std::shared_ptr<Picture> &GetNoPicture();
     void Publish(Picture picture);
     bool ReadFile(Picture &out) const;
     bool PutOnDevice(Picture &picture) const;
     bool HasFile() const;
     bool CanWrite() const;
-    int32_t GetFaceCount() const { return GetPicture().desc.type == rm::TextureType::Cube ? 6 : 1; }
+    int32_t GetFaceCount() const { return GetPicture()->desc.type == rm::TextureType::Cube ? 6 : 1; }
     math3d::IntRect GetLevelRect(int32_t level) const;
     TexturePixels::Pixels ReadPixels(TexturePixels::Place place) const;
     void Upload(const TexturePixels::Change &change);
 
     const TextureRequest request_;
-    std::atomic<Picture *> picture_ = nullptr; // null while the file is being read
-    // All that it had: the loader thread may still look at the size of the one before.
-    std::vector<std::unique_ptr<Picture>> pictures_;
+    std::atomic<bool> isReady_ = false; // it has a picture
+    mutable std::mutex pictureMutex_;   // for the pointer alone
+    std::shared_ptr<Picture> picture_ = GetNoPicture();
     std::atomic<bool> isAbandoned_ = false;
     std::string id_;
     int32_t frameMark_ = 0;

@@ -169,8 +169,10 @@ TexturePtr TextureMgr::AddGenerated(TextureBase *texture) {
 TexturePtr TextureMgr::CreateEmptyTexture(const char *prefix, TextureRequest request) {
     if (request.kind == TextureKind::Unknown) request.kind = TextureKind::Normal;
     if (request.kind != TextureKind::Normal && request.kind != TextureKind::Cube) return nullptr;
-    if (!request.format && device::KivoDevice::Current())
-        request.format = device::KivoDevice::Current()->GetColorFormat(true);
+    const device::KivoDevice *device = device::KivoDevice::Current();
+    const bool isServed =
+        request.format && (request.format.IsDepth() || !device || device->IsTextureFormatSupported(request.format));
+    if (!isServed && device) request.format = device->GetColorFormat(true);
     auto *texture = new TextureBase(Format("<%.200s_empty_tex_%06d>", prefix, emptyCount_++), request);
     if (texture->CreateEmpty()) return AddGenerated(texture);
     texture->Destroy();

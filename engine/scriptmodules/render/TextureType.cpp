@@ -50,8 +50,9 @@ void Create(Texture &self, const char *file, Opt<bool> /*renderTarget*/, Opt<boo
 Ref CreateEmpty(int width, int height, int format, Opt<bool> isTarget, Opt<int, 1> mipLevels) {
     utils::ScopedMemMonitor monitor("Create empty texture");
     const TextureUsage usage = isTarget ? TextureUsage::RenderTarget : TextureUsage::Plain;
-    return MakeValue(
-        Renderer().CreateEmptyTexture("py", {ToColorFormat(format), width, height, usage, mipLevels}).get());
+    // What a script reads and writes has the bytes of the format that it names, on every device.
+    const image::PixelFormat pixels = isTarget ? ToColorFormat(format) : image::PixelFormatFromId(format);
+    return MakeValue(Renderer().CreateEmptyTexture("py", {pixels, width, height, usage, mipLevels}).get());
 }
 
 Ref CreateNormalMap(int seed, float frequency, int width, int height, Opt<bool>, Opt<int>) {

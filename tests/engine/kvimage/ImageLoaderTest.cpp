@@ -150,7 +150,12 @@ TEST(Targa, ReadsAllKindsInAllDirections) {
         {2, 24, 0x20, "aaabbbcccddd", PF_R8G8B8, "cccdddaaabbb"},
         {2, 24, 0x10, "aaabbbcccddd", PF_R8G8B8, "bbbaaadddccc"},
         {2, 32, 0, "aaaabbbbccccdddd", PF_A8R8G8B8, "aaaabbbbccccdddd"},
-        {2, 16, 0, "a1b2c3d4", PF_A1R5G5B5, "a1b2c3d4"},
+        {2, 16, 1, "a1b2c3d4", PF_A1R5G5B5, "a1b2c3d4"},
+        {2, 16, 0, "a1b2c3d4", PF_A1R5G5B5,
+         "a\xB1"
+         "b\xB2"
+         "c\xB3"
+         "d\xB4"}, // no bit of alpha: opaque
         // Three times the same and one more, across the rows.
         {10, 24, 0,
          "\x82"

@@ -68,7 +68,7 @@ struct EffectCacheTest : testing::Test, MaterialWorld {
 
 TEST_F(EffectCacheTest, FilesAreNamedByEffectKeyPassAndDevice) {
     EffectCacheSL cache("%DOC_DIR%\\cache");
-    EXPECT_EQ(cache.GetEffectPath("fx\\a.kfx", 0x2a), "fx\\a.kfx\\000000000000002a.kfxo");
+    EXPECT_EQ(cache.GetEffectPath("fx\\a.kfx", 0x2a), "fx\\a.kfx\\000000000000002a_gl.kfxo");
     EXPECT_EQ(cache.GetShaderPath("a", 0x2a, 1, 2, false), "a\\000000000000002a_1_2_gl.vs");
     EXPECT_EQ(cache.GetPipelinePath("a", ~0ull, 3, 1), "a\\ffffffffffffffff_3_1_gl.pipe");
 
@@ -139,7 +139,7 @@ TEST_F(EffectCacheTest, ThePreloadBuildsOneKeyAtATimeAndTellsHowFarItIs) {
     files.loader.SetTaskListener(nullptr);
     EXPECT_THAT(watch.done, ElementsAre(1, 2, 3, 4, 0));
     EXPECT_THAT(List("effect_cache/fx/rich.kfx"),
-                ElementsAre("0000000000000002.kfxo", "0000000000000010.kfxo", "00000000000000f0.kfxo"));
+                ElementsAre("0000000000000002_gl.kfxo", "0000000000000010_gl.kfxo", "00000000000000f0_gl.kfxo"));
 
     // The game finds the variant in memory.
     fs::remove("fx/a_gl.vs");

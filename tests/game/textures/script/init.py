@@ -95,7 +95,9 @@ def pixels():
     data = texture.get_data(True)
     data[0] = 0
     show("texture.flush_data(data), len(data), words(texture)")
+    show("texture.fill_color(0xffff0000), words(texture)")
     show("render.texture.create_empty(2, 2, render.PIXEL_FMT_R5G6B5).get_data()")
+    show("None in [render.texture.create_empty(2, 2, format) for format in range(1, 12)]")
     show("render.texture.create_empty(2, 2, 0, True).get_data()")
     show("[render.texture.create_empty(side, side, 0) for side in 0, -1, 2 ** 31 - 1]")
     show("len(set(render.texture.create_normalmap(1, .2, 32, 32).get_data())) > 2")
