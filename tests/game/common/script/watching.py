@@ -10,10 +10,11 @@ ON_MODEL, ON_SPRITE = ((24, 6), (24, 18)), ((40, 13), (40, 18))
 
 
 def programs():
-    """The ids of this client's children."""
+    """The ids of this client's children, but for the compiler of Direct3D's shaders, which stays."""
     def parent(id):
         try:
-            return int(open("/proc/%s/stat" % id).read().rsplit(")")[-1].split()[1])
+            name, facts = open("/proc/%s/stat" % id).read().split("(", 1)[1].rsplit(")", 1)
+            return 0 if name == "D3DCompiler" else int(facts.split()[1])
         except (IOError, IndexError):
             return 0
     return [int(id) for id in os.listdir("/proc") if id.isdigit() and parent(id) == os.getpid()]
