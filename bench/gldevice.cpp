@@ -14,6 +14,7 @@
 #include "engine/gl/StateTracking.h"
 #include "engine/gles2device/GLES2Buffers.h"
 #include "engine/gles2device/GLES2DeviceWrapper.h"
+#include "engine/gles2device/GLES2Texture.h"
 #include "engine/kvimage/PixelFormats.h"
 #include "engine/rm/KVResource.h"
 #include "engine/rm/ResourceManager.h"
