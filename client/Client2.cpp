@@ -1,5 +1,6 @@
 #include "client/Client2.h"
 
+#include "client/LogTerminal.h"
 #include "client/MobileLoader.h"
 #include "client/PatchCleaner.h"
 #include "client/WindowDelegate.h"
@@ -58,7 +59,10 @@ static void WriteStartUpLog() {
         LogPrint(LogLevel::Info, "Succeeded to create or open log.txt to write");
     else
         common::LogError("Failed to create or open log.txt to write");
-    auto write = [](std::string_view line, void *out) { *static_cast<std::ofstream *>(out) << line << '\n'; };
+    auto write = [](std::string_view line, void *out) {
+        *static_cast<std::ofstream *>(out) << line << '\n';
+        LogTerminal::Instance().Write(KIVO_LOG_CHANNEL, {}, line);
+    };
     common::LogCache::Instance().GetRecentLines(100, write, &file);
 }
 
@@ -166,10 +170,12 @@ void Client2::InitLog(const XmlDoc &config) {
     config->GetAttributeInt("log", "Level", level, 0);
     log->SetLevel(std::clamp(level, -100, 100));
     log->AddOutput(log->GetOutput(LogOutputIndex::File));
-    if (const std::string path = log->GetLogFilePath(); !path.empty())
+    if (const std::string path = log->GetLogFilePath(); !path.empty()) {
         common::DebugPrintf("The log is %s", path.c_str()); // ./run looks for this line
-    else
+        log->AddOutput(&LogTerminal::Instance());
+    } else {
         log->AddOutput(log->GetOutput(LogOutputIndex::Console));
+    }
     SetUpLog(*log);
     auto replay = [](std::string_view line, void *to) {
         static_cast<ILog *>(to)->WriteRaw(KIVO_LOG_CHANNEL, LogLevel::CacheReplay, line);

@@ -1,15 +1,23 @@
 #include "platform/Debug.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <cstring>
 #include <fcntl.h>
+#include <limits.h>
+#include <poll.h>
 #include <signal.h>
 #include <unistd.h>
 
 namespace platform {
 
-void DebugOutput(const char *text) { std::fputs(text, stderr); }
+void DebugOutput(std::string_view text) {
+    pollfd out{.fd = STDERR_FILENO, .events = POLLOUT};
+    while (!text.empty() && poll(&out, 1, 0) > 0 && out.revents == POLLOUT) {
+        const ssize_t size = write(out.fd, text.data(), std::min<size_t>(text.size(), PIPE_BUF));
+        if (size <= 0) return;
+        text.remove_prefix(size_t(size));
+    }
+}
 
 bool IsDebuggerAttached() {
     char status[4096];

@@ -104,15 +104,16 @@ ExceptHandlers::Result ExceptHandlers::RemoveThreadHandlers() {
     return Result::Done;
 }
 
-void ExceptHandlers::ReportInitError(const char *message) {
+void ExceptHandlers::ReportInitError(const char *message, std::string_view details) {
     LogError("[Init Error] %s", message);
-    constexpr size_t longestText = 255; // bytes, as much as the message box of the crash service shows
-    std::string text = std::string("引擎初始化错误！\n原因：") + message;
+    constexpr size_t longestText = 255; // bytes
+    std::string text = std::string("The game cannot start.\nReason: ") + message;
     if (text.size() > longestText) {
         size_t end = longestText;
         while ((text[end] & 0xC0) == 0x80) --end; // not within a character
         text.resize(end);
     }
+    if (!details.empty()) text.append("\n\n").append(details);
     if (IExceptDumper *dumper = dumper_) dumper->HandleException({.kind = CrashKind::InitError}, text.c_str());
 }
 

@@ -6,6 +6,7 @@
 #include <atomic>
 #include <exception>
 #include <new>
+#include <string_view>
 
 namespace kivo::common {
 
@@ -28,7 +29,8 @@ public:
     Result RemoveThreadHandlers();
 
     // For a start-up step that failed: logs the message and, with a service, does not return.
-    void ReportInitError(const char *message);
+    // The details are for the player's eyes: the log has them already.
+    void ReportInitError(const char *message, std::string_view details = {});
 
     // For the handlers themselves; does nothing without a service.
     void Report(const CrashRecord &record);

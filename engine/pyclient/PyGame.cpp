@@ -22,7 +22,7 @@ using common::LogLevel;
 using common::LogPrint;
 
 static bool FailInit(const char *message) {
-    common::ExceptHandlers::Instance().ReportInitError(message);
+    common::ExceptHandlers::Instance().ReportInitError(message, g_interfaces.python->DescribeLastError());
     return false;
 }
 

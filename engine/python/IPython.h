@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 // The interpreter's own names for its objects and types, so that callers of scripts need no header of it.
 struct _object;
@@ -75,6 +76,8 @@ public:
     virtual void *GetApi(const char *version) = 0;
     // Reports the exception that the caller's own use of the interpreter left behind.
     virtual void CheckError() = 0;
+    // The newest exception that was reported, with its last calls. Empty when there has been none.
+    virtual std::string DescribeLastError() = 0;
     // Calls `game.<function>` with the game's next events, if there is one.
     virtual void AddGameEvent(const char *function, const char *format, ...) = 0;
     // A copy that lives as long as the process: modules released after the interpreter may still hold instances.

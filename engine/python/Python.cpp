@@ -72,6 +72,10 @@ bool Python::Start(game::RecordMode mode, const char *scriptRoot) {
     scriptRoot_ = scriptRoot;
     SetUpInterpreter(useThreads);
     if (!Py_IsInitialized()) return false;
+    // What the client was called with goes to init.init: it is not made for scripts that read options of their own.
+    std::string program = scriptRoot_ + "/init.py";
+    char *arguments[] = {program.data()};
+    PySys_SetArgvEx(1, arguments, 0);
     thread_ = PyThreadState_Get();
     threadId_ = sys::CurrentThreadId();
     g_hostHooks.exit = [] {
@@ -84,6 +88,8 @@ bool Python::Start(game::RecordMode mode, const char *scriptRoot) {
     const bool hasRedirect = LoadRedirect();
     Py_OptimizeFlag = hasOptimize ? optimize : hasRedirect;
     SetSearchPath(hasRedirect);
+    // The interpreter has asked for them when it began, without the game's own library.
+    if (!Ref::Take(PyImport_ImportModule("encodings"))) PyErr_Clear();
     CreateTinyXmlModule();
     CreateTaggedDictModule();
     ReplaceClock();
@@ -211,6 +217,12 @@ bool Python::LoadPlugin(const char *name) {
 void *Python::GetApi(const char *version) { return GetPythonApi(version); }
 
 void Python::CheckError() { CheckScriptError(); }
+
+std::string Python::DescribeLastError() {
+    if (!Py_IsInitialized()) return {};
+    Scope scope(*this);
+    return python::DescribeLastError();
+}
 
 namespace {
 

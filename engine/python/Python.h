@@ -49,6 +49,7 @@ public:
     bool LoadPlugin(const char *name) override;
     void *GetApi(const char *version) override;
     void CheckError() override;
+    std::string DescribeLastError() override;
     void AddGameEvent(const char *function, const char *format, ...) override;
     PyTypeObject *NewType(const PyTypeObject *type) override;
     void AddDebugInput(const common::SharedString &line) override;

@@ -25,16 +25,23 @@ struct Exception {
     Ref type, value, traceback;
 };
 
-// The interpreter's answer to SystemExit is to end the process on the spot.
+PyObject *GetSystemObject(const char *name) { return PySys_GetObject(const_cast<char *>(name)); }
+void SetSystemObject(const char *name, const Ref &value) { PySys_SetObject(const_cast<char *>(name), value.Get()); }
+
+// The interpreter's answer to SystemExit is to end the process on the spot. Like there, a reason that is no number is
+// told.
 bool TakeSystemExit() {
     if (!PyErr_ExceptionMatches(PyExc_SystemExit)) return false;
+    const Exception exit = Exception::Fetch();
+    const Ref reason = Ref::Take(PyObject_GetAttrString(exit.value.Get(), "code"));
+    if (reason && reason.Get() != Py_None && !PyInt_Check(reason.Get()) && !PyLong_Check(reason.Get())) {
+        PyObject *out = GetSystemObject("stderr");
+        if (out && PyFile_WriteObject(reason.Get(), out, Py_PRINT_RAW) == 0) PySys_WriteStderr("\n");
+    }
     PyErr_Clear();
     if (g_hostHooks.exit) g_hostHooks.exit();
     return true;
 }
-
-PyObject *GetSystemObject(const char *name) { return PySys_GetObject(const_cast<char *>(name)); }
-void SetSystemObject(const char *name, const Ref &value) { PySys_SetObject(const_cast<char *>(name), value.Get()); }
 
 } // namespace
 
@@ -75,6 +82,28 @@ bool CheckScriptError() {
     PrintScriptError(); // through sys.stderr, which leads to the log
     ++g_scriptErrorCount;
     return true;
+}
+
+std::string DescribeLastError() {
+    auto last = [](const char *name) { return Ref::Share(GetSystemObject(name)); };
+    const Exception error{last("last_type"), last("last_value"), last("last_traceback")};
+    const Ref parts = Ref::Take(PyList_New(0)), collector = Ref::Take(PyModule_New("collector"));
+    const Ref append = Ref::Take(parts ? PyObject_GetAttrString(parts.Get(), "append") : nullptr);
+    if (!error.type || !collector || PyObject_SetAttrString(collector.Get(), "write", append.Get()) < 0) return {};
+    const Ref before = Ref::Share(GetSystemObject("stderr"));
+    SetSystemObject("stderr", collector);
+    error.Display();
+    SetSystemObject("stderr", before);
+
+    std::string text;
+    for (Py_ssize_t i = 0; i < PyList_GET_SIZE(parts.Get()); ++i)
+        if (const char *part = PyString_AsString(PyList_GET_ITEM(parts.Get(), i))) text += part;
+    PyErr_Clear();
+    constexpr int longest = 20; // lines
+    size_t begin = text.size();
+    for (int line = 0; line <= longest && begin != text.npos; ++line)
+        begin = begin ? text.rfind('\n', begin - 1) : text.npos;
+    return begin == text.npos ? text : text.substr(begin + 1);
 }
 
 template <class Visit>

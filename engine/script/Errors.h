@@ -18,6 +18,8 @@ inline int g_scriptErrorCount = 0;
 bool CheckScriptError();
 // Whether an exception becomes sys.last_value, or that stays as it is.
 enum class LastError { Keep, Leave };
+// The newest exception that has become sys.last_value, as the interpreter tells of it; the last lines when it is long.
+std::string DescribeLastError();
 // Hands the pending exception to sys.excepthook. SystemExit, also the hook's own, asks the game to end.
 void PrintScriptError(LastError last = LastError::Keep);
 

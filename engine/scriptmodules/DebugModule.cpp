@@ -27,7 +27,7 @@ struct LogOutput {
     int softspace = 0; // the print statement's own mark
 };
 
-void Write(LogOutput &self, std::string_view text) {
+void Add(LogOutput &self, std::string_view text) {
     for (size_t end; (end = text.find('\n')) != text.npos; text.remove_prefix(end + 1)) {
         self.line += text.substr(0, end);
         WriteLine(40, self.line);
@@ -36,10 +36,36 @@ void Write(LogOutput &self, std::string_view text) {
     self.line += text;
 }
 
+void Write(LogOutput &self, PyObject *text) {
+    const Ref bytes = PyUnicode_Check(text) ? Checked(PyUnicode_AsUTF8String(text)) : Ref::Share(text);
+    const char *data;
+    Py_ssize_t size;
+    Checked(PyObject_AsCharBuffer(bytes.Get(), &data, &size));
+    Add(self, {data, size_t(size)});
+}
+
+void WriteLines(LogOutput &self, PyObject *lines) {
+    const Ref iterator = Checked(PyObject_GetIter(lines));
+    while (const Ref line = Ref::Take(PyIter_Next(iterator.Get()))) Write(self, line.Get());
+    if (PyErr_Occurred()) RaisePending();
+}
+
+void Flush(const LogOutput &) {} // a line that has only begun waits for its end
+bool IsTerminal(const LogOutput &) { return false; }
+const char *GetEncoding(const LogOutput &) { return "UTF-8"; }
+
 void IgnoreArguments(LogOutput &, Arguments) {}
 
-constexpr Methods<LogOutput> kOutputMethods = {Method<Write>("write", "write(s)")};
-constexpr Attributes<LogOutput> kOutputAttributes = {Field<&LogOutput::softspace>("softspace")};
+constexpr Methods<LogOutput> kOutputMethods = {
+    Method<Write>("write", "write(s)"),
+    Method<WriteLines>("writelines", "writelines(sequence)"),
+    Method<Flush>("flush", "flush()"),
+    Method<IsTerminal>("isatty", "isatty() -> False"),
+};
+constexpr Attributes<LogOutput> kOutputAttributes = {
+    Field<&LogOutput::softspace>("softspace"),
+    ReadOnly<GetEncoding>("encoding"),
+};
 
 void Message(std::string_view text, Opt<int, 40> level) { WriteLine(level, text); }
 

@@ -11,6 +11,7 @@
 #include "platform/Debug.h"
 #include "platform/Descriptor.h"
 #include "platform/Files.h"
+#include "platform/Message.h"
 #include "platform/MessageBox.h"
 #include "platform/Minidump.h"
 #include "platform/NamedEvent.h"
@@ -162,7 +163,7 @@ void ExceptDumper::HandleException(const CrashRecord &record, const char *text) 
     if (IsDisabled()) return platform::Break();
     if (record.kind == CrashKind::InitError && !reportStartupErrors_) {
         platform::EndProcessWhenTold();
-        platform::ShowMessageBox(0, text ? text : "", "启动错误");
+        if (!platform::IsQuitPending()) platform::ShowMessageBox(0, text ? text : "", "Start-up error");
         platform::EndProcess(0);
     }
     EnterOnce();

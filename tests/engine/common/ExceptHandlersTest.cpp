@@ -111,11 +111,13 @@ TEST(ExceptHandlersTest, AnInitErrorIsLoggedWholeAndReportedCut) {
     handlers.SetDumper(&listener);
     std::string message;
     while (message.size() < 600) message += "错误";
-    handlers.ReportInitError(message.c_str());
+    handlers.ReportInitError(message.c_str(), "script/init.py, line 3");
     EXPECT_TRUE(log.Has("[ERROR] [Init Error] " + message));
     EXPECT_EQ(listener.kind, CrashKind::InitError);
-    EXPECT_THAT(listener.text, testing::StartsWith("引擎初始化错误！\n原因：错误"));
-    EXPECT_LE(listener.text.size(), 255u);
+    EXPECT_THAT(listener.text, testing::StartsWith("The game cannot start.\nReason: 错误"));
+    const size_t end = listener.text.find("\n\nscript/init.py, line 3");
+    ASSERT_LE(end, 255u);
+    listener.text.resize(end);
     EXPECT_TRUE(listener.text.ends_with("错") || listener.text.ends_with("误"));
     handlers.RestoreProcessHandlers();
     handlers.SetDumper(nullptr);
