@@ -4,6 +4,7 @@
 #include "engine/detour/DetourSystem.h"
 #include "engine/detour/SceneDetour.h"
 #include "engine/framework/Path.h"
+#include "engine/script/Mistakes.h"
 #include "engine/script/Module.h"
 #include "engine/script/Mortal.h"
 #include "engine/scriptmodules/MathValues.h"
@@ -46,6 +47,13 @@ Ref MakeReferences(const std::vector<dtPolyRef> &references) {
     return references.empty() ? Ref() : TupleOf(std::vector<int32_t>(references.begin(), references.end()));
 }
 
+// Null, and the author is told, for a name that no mesh has.
+DetourMesh *Find(const SceneDetour &self, Name name) {
+    DetourMesh *mesh = self.FindMesh(name);
+    if (!mesh) WarnAuthor("detour mesh %s is not found!", name);
+    return mesh;
+}
+
 // --- Meshes and their files
 
 bool Rebuild(SceneDetour &self, Name name) {
@@ -65,7 +73,7 @@ bool LoadMesh(SceneDetour &self, Name name, const char *path, Opt<PyObject *> of
 bool Save(SceneDetour &self, Name name, const char *path, Opt<PyObject *> /*timeMark*/) {
     if (std::strlen(path) > 2 && !framework::Path(path).IsAbsolute())
         Raise(PyExc_RuntimeError, "saving path is not a absolute path");
-    const DetourMesh *mesh = self.FindMesh(name);
+    const DetourMesh *mesh = Find(self, name);
     return mesh && mesh->Save(path);
 }
 
@@ -73,7 +81,7 @@ void MarkUnwalkable(SceneDetour &self, Name name, PyObject *positions) {
     const bool isTuple = PyTuple_Check(positions);
     if (!isTuple && !Instance<Vector3>::Check(positions))
         Raise(PyExc_TypeError, "invalid parameter for walkable_ref_position!");
-    const DetourMesh *mesh = self.FindMesh(name);
+    const DetourMesh *mesh = Find(self, name);
     std::vector<dtPolyRef> seeds;
     for (Py_ssize_t i = 0; mesh && i < (isTuple ? PyTuple_GET_SIZE(positions) : 1); ++i) {
         PyObject *item = isTuple ? PyTuple_GET_ITEM(positions, i) : positions;
@@ -91,7 +99,7 @@ void MarkUnwalkable(SceneDetour &self, Name name, PyObject *positions) {
 
 template <class Change>
 bool Configure(SceneDetour &self, Name name, Change change) {
-    DetourMesh *mesh = self.FindMesh(name);
+    DetourMesh *mesh = Find(self, name);
     if (!mesh) return false;
     DetourConfig config = mesh->GetDetourConfig();
     change(config);
@@ -121,12 +129,12 @@ int GetFlag(SceneDetour &self, Name name) {
 // --- Queries
 
 Ref GetPath(SceneDetour &self, Name name, PathPoint start, PathPoint end, Opt<int, 256> budget) {
-    return MakePoints(self.FindPath(name, start, end, budget));
+    return Find(self, name) ? MakePoints(self.FindPath(name, start, end, budget)) : Ref();
 }
 
 template <bool withNormal>
 Ref RayCast(SceneDetour &self, Name name, PathPoint start, PathPoint end) {
-    DetourMesh *mesh = self.FindMesh(name);
+    DetourMesh *mesh = Find(self, name);
     const std::optional<NavQuery::RayHit> hit = mesh ? mesh->Raycast(start, end) : std::nullopt;
     if (!hit) return {};
     return withNormal ? MakeTuple(hit->normal, start.value, hit->point) : MakeTuple(start.value, hit->point);
@@ -135,7 +143,7 @@ Ref RayCast(SceneDetour &self, Name name, PathPoint start, PathPoint end) {
 std::optional<Vector3> HitByRay(SceneDetour &self, Name name, Point<"math3d.vector expected"> start,
                                 Point<"math3d.vector expected"> end, float reach) {
     if (reach < 0) Raise(PyExc_TypeError, "invalid error range !");
-    const DetourMesh *mesh = self.FindMesh(name);
+    const DetourMesh *mesh = Find(self, name);
     return mesh ? mesh->HitByRay(start, end, reach) : std::nullopt;
 }
 
@@ -155,7 +163,7 @@ std::optional<float> GetHeight(SceneDetour &self, Name name, float x, float z) {
 using Corner = Point<"Check GetPolyRef input parameters: bmin, bmax, vector3 required please!">;
 
 Ref GetPolyRef(SceneDetour &self, Name name, Corner min, Corner max, int flags) {
-    const DetourMesh *mesh = self.FindMesh(name);
+    const DetourMesh *mesh = Find(self, name);
     return mesh ? MakeReferences(mesh->QueryPolys(min, max, uint16_t(flags), kMostPolys)) : Ref();
 }
 
@@ -164,17 +172,17 @@ bool SetPolyArea(SceneDetour &self, Name name, int reference, int area) {
 }
 
 std::optional<int> GetPolyArea(SceneDetour &self, Name name, int reference) {
-    const DetourMesh *mesh = self.FindMesh(name);
+    const DetourMesh *mesh = Find(self, name);
     return mesh ? mesh->GetPolyArea(dtPolyRef(reference)) : std::nullopt;
 }
 
 Ref GetPolyNeighbours(SceneDetour &self, Name name, int reference) {
-    const DetourMesh *mesh = self.FindMesh(name);
+    const DetourMesh *mesh = Find(self, name);
     return mesh ? MakeReferences(mesh->GetPolyNeighbours(dtPolyRef(reference))) : Ref();
 }
 
 Ref GetPolyVerts(SceneDetour &self, Name name, int reference) {
-    const DetourMesh *mesh = self.FindMesh(name);
+    const DetourMesh *mesh = Find(self, name);
     return mesh ? MakePoints(mesh->GetPolyVerts(dtPolyRef(reference))) : Ref();
 }
 

@@ -36,9 +36,9 @@ IModule *GetModule() {
 }
 
 python::PluginEntry *InitPlugin(game::PythonApiLookup) {
-    common::LogWarning("phy2d init_plugin");
+    common::LogPrint(common::LogLevel::Info, "phy2d init_plugin");
     if (!s_isInitialised) return nullptr;
-    common::LogWarning("phy2d InitPythonModule");
+    common::LogPrint(common::LogLevel::Info, "phy2d InitPythonModule");
     CreateScriptModule();
     static python::PluginEntry entry;
     return &entry;

@@ -43,7 +43,7 @@ std::string DeclareParameters(const Form &form) {
 
 PyObject *Overloads::Call(const char *prefix, void *receiver, PyObject *arguments) const {
     try {
-        if (!receiver && !isStatic) Raise(PyExc_RuntimeError, "self == NULL in %s%s", prefix, name);
+        if (!receiver && !isStatic) Raise(PyExc_RuntimeError, kDeadReceiver, prefix, name);
         const std::span<PyObject *const> given(PySequence_Fast_ITEMS(arguments), size_t(PyTuple_GET_SIZE(arguments)));
         size_t misfit = 0;
         for (const Form &form : forms) {
@@ -53,13 +53,20 @@ PyObject *Overloads::Call(const char *prefix, void *receiver, PyObject *argument
                                                                : AttemptWithDefaults(form, receiver, given, misfit);
             if (!misfit) return result;
         }
-        if (forms.size() > 1) Raise(PyExc_RuntimeError, "cannot resolve overload function in %s%s", prefix, name);
+        if (forms.size() > 1) RaiseMisfits(prefix, given);
         if (misfit) RaiseMisfit(misfit, forms[0].types[misfit]);
         RaiseWrongCount(forms[0], given.size());
     } catch (...) {
         SetCaughtError();
         return nullptr;
     }
+}
+
+void Overloads::RaiseMisfits(const char *prefix, std::span<PyObject *const> given) const {
+    std::string types;
+    for (PyObject *value : given) types += (types.empty() ? "" : ", ") + std::string(Py_TYPE(value)->tp_name);
+    Raise(PyExc_RuntimeError, "cannot resolve overload function in %s%s: it does not take (%s), but\n%s", prefix, name,
+          types.c_str(), Declare().c_str());
 }
 
 std::string Overloads::Declare() const {

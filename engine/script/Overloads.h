@@ -57,6 +57,9 @@ struct Form {
     constexpr size_t GetCount() const { return types.size() - 1; }
 };
 
+// The error of a call on an object that is gone; it takes the prefix and the name.
+inline constexpr char kDeadReceiver[] = "self == NULL in %s%s: the object is gone, no parent and no retain() holds it";
+
 struct Overloads {
     const char *name;
     std::span<const Form> forms;
@@ -67,6 +70,9 @@ struct Overloads {
     PyObject *Call(const char *prefix, void *receiver, PyObject *arguments) const;
     // A line a form: "void removeChild ( cocos2d::Node* , bool = True ) ;".
     std::string Declare() const;
+
+private:
+    [[noreturn]] void RaiseMisfits(const char *prefix, std::span<PyObject *const> given) const;
 };
 
 namespace detail {

@@ -7,6 +7,8 @@
 #include "engine/game/IGame.h"
 #include "engine/python/IPython.h"
 #include "engine/python/IScriptFactory.h"
+#include "engine/script/Flag.h"
+#include "engine/script/Mistakes.h"
 #include "engine/script/Module.h"
 #include "engine/script/PyCallback.h"
 #include "engine/script/Services.h"
@@ -66,7 +68,7 @@ void SetListener(VectorArg position, VectorArg forward, VectorArg up) {
 void LoadEvents(const char *file) {
     if (!g_interfaces.audio) return;
     const utils::ScopedMemMonitor monitor("Load events \"%s\"", file);
-    if (!g_interfaces.audio->LoadEvents(file)) common::LogPrint(kAudioMissLevel, "Failed to load fev %s", file);
+    if (!g_interfaces.audio->LoadEvents(file)) WarnAuthor("Failed to load fev %s", file);
 }
 
 void LimitEvents(Arguments arguments) {
@@ -110,7 +112,7 @@ bool PlaySound(const char *file, Opt<int, audio::kSound2D> type) {
     script::IScriptFactory &factory = Require(ScriptFactory);
     audio::ISound *sound = GetAudio().CreateSound(file, uint32_t(type.value) & ~audio::kSoundLooped, GroupType::Scene);
     if (!sound) {
-        common::LogPrint(kAudioMissLevel, "%s not found", file);
+        WarnAuthor("%s not found", file);
         return false;
     }
     sound->PlaySound();
@@ -127,14 +129,21 @@ bool PlayEvent(const char *name, Opt<float, 1.0f> volume,
     common::IEvent *end = callable ? new AudioEndEvent(callable) : nullptr;
     const bool exists = g_interfaces.audio->PlayEvent(name, volume, place ? *place : Vector3{}, nullptr, end);
     if (!exists && end) end->Release();
+    if (!exists && g_interfaces.audio->IsInitialized()) WarnAuthor("audio event %s not found", name);
     return exists;
+}
+
+void SetMusicVolume(float volume) {
+    const float possible = std::clamp(volume, 0.f, 1.f);
+    if (possible != volume) WarnAuthor("the volume %g is taken for %g: it goes from 0 to 1", volume, possible);
+    GetAudio().SetMusicVolume(possible);
 }
 
 bool IsMute() { return !g_interfaces.audio || g_interfaces.audio->IsMute(); }
 
 bool s_recordsPaths = false;
 
-void RecordPaths(IsTrue enable) { GetAudio().RecordSoundPath(s_recordsPaths = enable); }
+void RecordPaths(Flag enable) { GetAudio().RecordSoundPath(s_recordsPaths = enable); }
 
 Ref TakePlayedPaths() {
     std::vector<std::string> paths;
@@ -176,9 +185,9 @@ constexpr PyMethodDef kFunctions[] = {
     Function<&IAudio::StopCue>("stop_cue", "stop_cue(name)"),
     Function<&IAudio::StopAllCues>("stop_all_cue", "stop_all_cue()"),
     Function<IfAny<&IAudio::GetMusicVolume, 1>::Call>("get_music_volume", "get_music_volume() -> float"),
-    Function<&IAudio::SetMusicVolume>("set_music_volume", "set_music_volume(volume)"),
+    Function<SetMusicVolume>("set_music_volume", "set_music_volume(volume); from 0 to 1"),
     Function<&IAudio::PreloadGroup>("preload_group", "preload_group(event_group_name) -> bool"),
-    Function<&IAudio::SetMute, IsTrue>("set_mute", "set_mute(mute): only True itself mutes"),
+    Function<&IAudio::SetMute, Flag>("set_mute", "set_mute(mute)"),
     Function<IsMute>("is_mute", "is_mute() -> bool"),
     Function<&IAudio::PrintMemoryStatus>("print_memory_status", "print_memory_status()"),
     Function<IfAny<&IAudio::GetMusicParameter>::Call>("get_music_parameter", "get_music_parameter(name) -> float"),

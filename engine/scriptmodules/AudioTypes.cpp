@@ -9,6 +9,7 @@
 #include "engine/loading/IEventRecorder.h"
 #include "engine/loading/ITaskHost.h"
 #include "engine/loading/RecordData.h"
+#include "engine/script/Mistakes.h"
 #include "engine/script/Module.h"
 #include "engine/script/Mortal.h"
 #include "engine/script/Services.h"
@@ -34,7 +35,7 @@ void CreateSound(Sound &self, Opt<const char *> file, Opt<int, audio::kSound2D> 
     if (!file.value) return;
     const utils::ScopedMemMonitor monitor("Create sound \"%s\"", file.value);
     self.sound.reset(GetAudio().CreateSound(file, uint32_t(type.value), audio::GroupType::Scene));
-    if (!self.sound) common::LogPrint(kAudioMissLevel, "%s not found", file.value);
+    if (!self.sound) WarnAuthor("%s not found", file.value);
 }
 
 bool InitFromRaw(Sound &self, Arguments arguments) {
@@ -90,7 +91,7 @@ void CreateEvent(Event &self, const char *path) {
     if (IAudioEvent *event = GetAudio().CreateEvent(path))
         self.Attach(*event, &event->GetScriptLink());
     else
-        common::LogPrint(kAudioMissLevel, "audio event %s not found", path);
+        WarnAuthor("audio event %s not found", path);
 }
 
 // Makes a method of a function of the event. Without an event it warns, and answers False.

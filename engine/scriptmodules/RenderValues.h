@@ -7,6 +7,7 @@
 #include "engine/render/material/ITechnique.h"
 #include "engine/render/resource/ITextureGroup.h"
 #include "engine/script/Counted.h"
+#include "engine/script/Mistakes.h"
 #include "engine/script/Receiver.h"
 
 // The renderer's resources in scripts. With this header, bound functions take and return ITexture, ITextureGroup,
@@ -77,8 +78,8 @@ const char *SetNumberParam(Target &&target, const char *name, PyObject *value) {
     return target.SetFloatArray(name, floats) ? nullptr : "float";
 }
 
-// The same, or a render.texture, into a table; what it has no place for is passed over. Reading a tuple runs script
-// code, so the table is asked for afterwards: `getTable` answers it, or null.
+// The same, or a render.texture, into a table; what it has no place for is told to the author. Reading a tuple runs
+// script code, so the table is asked for afterwards: `getTable` answers it, or null.
 template <class GetTable>
 void SetTableParam(GetTable getTable, const char *name, PyObject *value) {
     struct Target {
@@ -95,10 +96,10 @@ void SetTableParam(GetTable getTable, const char *name, PyObject *value) {
             return Find(key).SetFloats(floats.data(), uint32_t(floats.size()));
         }
     } target{getTable};
-    if (Instance<Texture>::Check(value))
-        target.Find(name).SetTexture(&ReadValue<render::ITexture>(value));
-    else
-        SetNumberParam(target, name, value);
+    const bool isTaken = Instance<Texture>::Check(value)
+                             ? target.Find(name).SetTexture(&ReadValue<render::ITexture>(value))
+                             : !SetNumberParam(target, name, value);
+    if (!isTaken && getTable()) WarnAuthor("there is no variable %s for such a value", name);
 }
 
 } // namespace kivo::python

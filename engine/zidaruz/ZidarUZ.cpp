@@ -24,10 +24,15 @@ using common::g_interfaces;
 
 namespace {
 
-constexpr int kLevelOfKitLines = 20;
-
-void ForwardKitLine(const char *text) {
-    if (!ZidarUZ::Instance().IsShuttingDown()) common::LogPrint(kLevelOfKitLines, "%s", text);
+void ForwardKitLine(int level, const char *text) {
+    constexpr int levelOfOtherLines = 20;
+    if (ZidarUZ::Instance().IsShuttingDown()) return;
+    if (level >= cocos2d::kLogError)
+        common::LogError("%s", text);
+    else if (level >= cocos2d::kLogWarning)
+        common::LogWarning("%s", text);
+    else
+        common::LogPrint(levelOfOtherLines, "%s", text);
 }
 
 cocos2d::Size GetWindowSize() {

@@ -113,7 +113,7 @@ SfxFile MakeMotes() {
                    SfxCurve("SpriteScaleFrame", {{0, 1}})})}};
 }
 
-// Where the player has clicked: a ring that runs outwards over the ground.
+// Where the player has clicked: a ring that lights up on the ground.
 SfxFile MakeGoal() {
     return {{},
             {SfxRecord("Sprite", "ring",
@@ -122,8 +122,7 @@ SfxFile MakeGoal() {
                         {"Radius", 0.55f},
                         {"IsDecal", true},
                         {"FxLifeSpan", 0.8f}},
-                       {SfxColorCurve("ColorFrame", {{0, 0x00FFF0C8}, {0.2f, 0xE0FFF0C8}, {1, 0x00FFD890}}),
-                        SfxCurve("ScaleFrame", {{0, 0.3f}, {1, 1}})})}};
+                       {SfxColorCurve("ColorFrame", {{0, 0x00FFF0C8}, {0.2f, 0xE0FFF0C8}, {1, 0x00FFD890}})})}};
 }
 
 } // namespace

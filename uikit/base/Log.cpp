@@ -29,7 +29,7 @@ void logWithLevel(int level, const char *format, ...) {
     va_start(arguments, format);
     kivo::sys::FormatInto(text, sizeof text, format, arguments);
     va_end(arguments);
-    hook(text);
+    hook(level, text);
 }
 
 } // namespace cocos2d

@@ -5,8 +5,8 @@ namespace cocos2d {
 // The levels in use.
 enum : int { kLogDetail = 0, kLogTrace = 10, kLogNotice = 20, kLogWarning = 30, kLogError = 40 };
 
-// Takes the text of one line, on the thread that wrote it.
-using LogHook = void (*)(const char *text);
+// Takes the text of one line and its level, on the thread that wrote it.
+using LogHook = void (*)(int level, const char *text);
 
 // Without a hook the kit is silent.
 void setLogHook(LogHook hook);

@@ -78,7 +78,11 @@ PyramidPtr MakeFit(PyramidPtr levels, const std::string &name, const std::string
 TextureFile ReadTextureFile(const std::string &name) {
     TextureFile result{.path = TextureMgr::Instance().ResolveTextureName(name)};
     const game::FilePtr file = common::g_interfaces.resFileSystem->Open(result.path);
-    if (!file) return result;
+    if (!file) {
+        common::DumpTraceLog();
+        common::LogError("Texture file %s is not found!", result.path.c_str());
+        return result;
+    }
     const auto image = image::ImageLoader::Instance().Load(file->GetSharedData(), file->GetSize());
     const PyramidPtr levels = image ? image->GetPyramid() : nullptr;
     if (!levels || !levels->GetLevel(0)) {

@@ -6,6 +6,11 @@ namespace kivo::python::render_module {
 
 namespace {
 
+void SetActive(const char *stage, bool on, Opt<int, 1> flag) {
+    if (on && !Renderer().IsSupportPostProcess(stage)) WarnAuthor("there is no post-process stage %s here", stage);
+    Renderer().SetPostProcessActive(stage, on, flag);
+}
+
 int IsSupported(const char *stage) { return Renderer().IsSupportPostProcess(stage); }
 
 bool InsertTarget(const char *name, int id) {
@@ -32,8 +37,7 @@ void SetExtTechniqueParam(uint32_t kind, const char *name, PyObject *value) {
 }
 
 constexpr PyMethodDef kFunctions[] = {
-    Function<&IRenderer::SetPostProcessActive, const char *, bool, Opt<int, 1>>(
-        "set_post_process_active", "set_post_process_active(name, active, flag = 1)"),
+    Function<SetActive>("set_post_process_active", "set_post_process_active(name, active, flag = 1)"),
     Function<IsSupported>("is_support_post_process", "is_support_post_process(name) -> 1 or 0"),
     Function<&IRenderer::GetPostProcessMaterial, const char *, int>(
         "get_post_process_material", "get_post_process_material(name, cmd_idx) -> material, or None"),

@@ -39,6 +39,21 @@ common::ObjectPool<TinyXmlDoc> &Handles() {
     return handles;
 }
 
+// What somebody has asked for bears a mark.
+void MarkRead(TiXmlBase &part) { part.SetUserData(&part); }
+bool IsRead(const TiXmlBase &part) { return part.GetUserData(); }
+
+void AddUnread(const TiXmlElement &element, std::vector<std::string> &out) {
+    for (const TiXmlAttribute *attribute = element.FirstAttribute(); attribute; attribute = attribute->Next())
+        if (!IsRead(*attribute)) out.push_back(element.ValueStr() + "." + attribute->NameTStr());
+    for (const TiXmlElement *child = element.FirstChildElement(); child; child = child->NextSiblingElement()) {
+        if (IsRead(*child))
+            AddUnread(*child, out);
+        else
+            out.push_back("<" + child->ValueStr() + ">");
+    }
+}
+
 bool IsInside(const TiXmlNode *node, const TiXmlNode *ancestor) {
     while (node && node != ancestor) node = node->Parent();
     return node != nullptr;
@@ -148,6 +163,13 @@ bool TinyXmlDoc::SaveFile(const std::string &path) const {
     return common::WriteWholeFile(framework::Path(path).ToString(), text.data(), text.size());
 }
 
+std::vector<std::string> TinyXmlDoc::ListUnread(const IXmlDoc &document) {
+    std::vector<std::string> names;
+    const auto *text = dynamic_cast<const TinyXmlDoc *>(&document);
+    if (text && text->element_) AddUnread(*text->element_, names);
+    return names;
+}
+
 std::string TinyXmlDoc::GetXmlText() const {
     TiXmlPrinter printer;
     printer.SetIndent("\t");
@@ -162,7 +184,9 @@ TiXmlElement *TinyXmlDoc::Find(const XmlPlace &place) const {
 }
 
 XmlDoc TinyXmlDoc::MakeHandle(TiXmlElement *element) const {
-    return element ? XmlDoc(Handles().Alloc(tree_, element)) : XmlDoc();
+    if (!element) return {};
+    MarkRead(*element);
+    return XmlDoc(Handles().Alloc(tree_, element));
 }
 
 XmlDoc TinyXmlDoc::GetChild(std::string_view path, int index) const { return MakeHandle(Find({path, index})); }
@@ -217,8 +241,10 @@ XmlValue TinyXmlDoc::FindValue(const XmlPlace &place) const {
         const TiXmlText *text = FindText(element);
         return text ? XmlValue(text->ValueStr()) : XmlValue();
     }
-    const TiXmlAttribute *attribute = FindAttribute(element, *place.name);
-    return attribute ? XmlValue(attribute->ValueStr()) : XmlValue();
+    TiXmlAttribute *attribute = FindAttribute(element, *place.name);
+    if (!attribute) return {};
+    MarkRead(*attribute);
+    return XmlValue(attribute->ValueStr());
 }
 
 bool TinyXmlDoc::WriteText(const XmlPlace &place, std::string_view text) {

@@ -2,6 +2,8 @@
 
 #include "engine/utils/xml/IXmlDoc.h"
 
+#include <vector>
+
 class TiXmlElement;
 
 namespace kivo::utils {
@@ -18,6 +20,9 @@ public:
     // Handles come from a pool. Null when the heap has no more.
     static IXmlDoc *Make();
     void Release() override;
+    // What nobody has asked for, in the element and below: "Sprite.Txture" for an attribute, "<Sprit>" for an element
+    // with all that it holds. Empty for a binary document.
+    static std::vector<std::string> ListUnread(const IXmlDoc &document);
 
     bool LoadFromMemory(std::string_view bytes) override { return Parse(bytes); }
     bool Parse(std::string_view text) override;

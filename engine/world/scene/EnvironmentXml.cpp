@@ -74,7 +74,7 @@ void ReadColors(const XmlDoc &element, const char *path, SceneEnvironment &out) 
         out.skyLightColor = xml::Color(bake, "sky_light_color", out.skyLightColor);
         out.globalAmbientColor = xml::Color(bake, "globalAmbientColor", out.globalAmbientColor);
     } else {
-        common::LogWarning("env without bakeinfo, forget to update %s ?", path);
+        common::LogPrint(common::LogLevel::Info, "env without bakeinfo, forget to update %s ?", path);
     }
 }
 

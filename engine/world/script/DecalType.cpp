@@ -2,6 +2,7 @@
 
 #include "engine/render/pipeline/ICameraBase.h"
 #include "engine/script/Extend.h"
+#include "engine/script/Flag.h"
 #include "engine/scriptmodules/RenderValues.h"
 #include "engine/world/decal/DecalObjFactory.h"
 #include "engine/world/decal/IDecalObject.h"
@@ -52,7 +53,7 @@ void SetZRange(Projector &self, ZRange range) { self.SetZRange(range.zNear, rang
 int GetAlpha(const IDecalObject &self) { return self.GetColor().Alpha(); }
 void SetAlpha(IDecalObject &self, FlagWord alpha) { self.SetColor(WithAlpha(self.GetColor(), alpha.value)); }
 
-void IgnoreBlendMode(IDecalObject &, IsTrue) { common::LogWarning("decal.blend_mode property has been removed!!"); }
+void IgnoreBlendMode(IDecalObject &, Flag) { common::LogWarning("decal.blend_mode property has been removed!!"); }
 
 constexpr Methods<PyDecal> kMethods = {
     Method<&Projector::SetPerspective, float, float, Opt<float>, Opt<float>>(
@@ -66,7 +67,7 @@ constexpr Attributes<PyDecal> kAttributes = {
     Property<GetZRange, SetZRange>("z_range"),
     WriteOnly<IgnoreBlendMode>("blend_mode"),
     Property<GetAlpha, SetAlpha>("alpha"),
-    Property<&IDecalObject::IsDebugDrawEnabled, &IDecalObject::EnableDebugDraw, IsTrue>("debug_draw"),
+    Property<&IDecalObject::IsDebugDrawEnabled, &IDecalObject::EnableDebugDraw, Flag>("debug_draw"),
 };
 
 // --- Scenes and the module
@@ -82,7 +83,7 @@ constexpr Attributes<PyScene> kSceneAttributes = {
     Property<&IScene::IsDecalEnabled, &IScene::EnableDecal>("enable_decal", "bool value is needed!"),
 };
 constexpr PyMethodDef kFunctions[] = {
-    Function<[](IsTrue on) { DecalObjFactory::Instance().EnablePixelDecal(on); }>(
+    Function<[](Flag on) { DecalObjFactory::Instance().EnablePixelDecal(on); }>(
         "enable_pixel_decal", "enable_pixel_decal(enable); for new decals, where the renderer has them"),
 };
 

@@ -1,6 +1,7 @@
 // world.light, and a scene's lights.
 
 #include "engine/script/Extend.h"
+#include "engine/script/Flag.h"
 #include "engine/world/World.h"
 #include "engine/world/script/PyLight.h"
 #include "engine/world/script/PyScene.h"
@@ -56,11 +57,11 @@ void SetAttenuation(Self<PyLight> self, PyObject *factors) {
 
 void SetUse(ILight &self, int32_t use, bool on) { self.SetUsage(on ? self.GetUsage() | use : self.GetUsage() & ~use); }
 
-void EnableShadow(ILight &self, IsTrue on) {
+void EnableShadow(ILight &self, Flag on) {
     SetUse(self, LightUse::kShadow, on);
     self.SetShadowMapEnable(on);
 }
-void EnableLit(ILight &self, IsTrue on) { SetUse(self, LightUse::kUnlit, !on); }
+void EnableLit(ILight &self, Flag on) { SetUse(self, LightUse::kUnlit, !on); }
 
 // Scripts write alpha first, shaders last.
 ILight::Four GetShaderParam(const ILight &self) {
@@ -85,7 +86,7 @@ constexpr Methods<PyLight> kMethods = {
 using Number = Loose<float>;
 
 constexpr Attributes<PyLight> kAttributes = {
-    Property<&ILight::IsEnable, &ILight::SetEnable, IsTrue>("enable"),
+    Property<&ILight::IsEnable, &ILight::SetEnable, Flag>("enable"),
     ReadOnly<&ILight::GetType>("type"),
     ReadOnly<GetIndex>("index"),
     ReadOnly<[](const ILight &self) { return self.GetName().c_str(); }>("name"),
@@ -96,7 +97,7 @@ constexpr Attributes<PyLight> kAttributes = {
     WriteOnly<SetAttenuation>("attenuation", nullptr, "(constant, linear, quadratic)"),
     Property<&ILight::GetCutoffPower, &ILight::SetCutoffPower, Number>("cutoff_power"),
     Property<&ILight::IsLit, EnableLit>("enable_lit"),
-    Property<&ILight::IsGlobal, &ILight::SetGlobal, IsTrue>("is_global"),
+    Property<&ILight::IsGlobal, &ILight::SetGlobal, Flag>("is_global"),
     Property<GetChannel, &ILight::SetLightChannel, Bits>("light_channel"),
     Property<GetShaderParam, SetShaderParam>("shader_param", nullptr, "(a, r, g, b), for the game's own shaders"),
     Property<&ILight::IsShadowEnabled, EnableShadow>("enable_shadow"),
@@ -104,7 +105,7 @@ constexpr Attributes<PyLight> kAttributes = {
     Property<&ILight::GetShadowQuality, &ILight::SetShadowQuality, Loose<int>>("shadow_quality"),
     Property<&ILight::GetShadowWidth, &ILight::SetShadowWidth, Number>("shadow_width"),
     Property<&ILight::GetShadowAlpha, &ILight::SetShadowAlpha, Number>("shadow_alpha"),
-    Property<&ILight::IsShadowBlendAll, &ILight::SetShadowBlendAll, IsTrue>("shadow_blend_all"),
+    Property<&ILight::IsShadowBlendAll, &ILight::SetShadowBlendAll, Flag>("shadow_blend_all"),
 };
 
 constexpr Constant kConstants[] = {

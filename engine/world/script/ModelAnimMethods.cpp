@@ -1,6 +1,7 @@
 // The methods of world.model that play its animations and ask about them, and world.anim_ctrl.
 
 #include "engine/script/Extend.h"
+#include "engine/script/Mistakes.h"
 #include "engine/world/script/ModelArguments.h"
 #include "engine/world/script/ScriptValues.h"
 #include "engine/world/space/GraphOperation.h"
@@ -42,6 +43,7 @@ bool PlayAnimation(IModel &self, PyObject *value, TransitTime time, TransitKind 
     if (!PyInt_Check(value) && !PyString_Check(value))
         Raise(PyExc_TypeError, "Invalid parameter, int or string for animation name!");
     const AnimIndex anim = FindAnimArg(self, value);
+    if (anim == kNoAnim) WarnAuthor("%s has no animation %s", self.GetResName().c_str(), PyString_AS_STRING(value));
     const PlayOptions options = {{time, TransitType(int(kind))}, start, uint32_t(int(loop)), rate};
     return (anim != kNoAnim || PyInt_Check(value)) && Ask<&ModelSkeletal::PlayAnimation>(self, anim, options);
 }

@@ -2,6 +2,7 @@
 
 #include "engine/common/Hash.h"
 #include "engine/script/Extend.h"
+#include "engine/script/Flag.h"
 #include "engine/world/WorldController.h"
 #include "engine/world/model/ModelCache.h"
 #include "engine/world/script/ModelArguments.h"
@@ -92,7 +93,7 @@ constexpr Methods<PyModel> kMethods = {
 };
 constexpr Attributes<PyModel> kAttributes = {
     Property<Get<&Model::volume>, Set<&Model::volume, float>>("volume"),
-    Property<Get<&Model::asyncSocket>, Set<&Model::asyncSocket, bool>, IsTrue>("async_socket"),
+    Property<Get<&Model::asyncSocket>, Set<&Model::asyncSocket, bool>, Flag>("async_socket"),
     Property<GetSfxLevel, SetSfxLevel>("sfx_level"),
 };
 constexpr PyMethodDef kFunctions[] = {

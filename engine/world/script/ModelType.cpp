@@ -5,6 +5,7 @@
 #include "engine/math3d/AABB.h"
 #include "engine/render/IRenderer.h"
 #include "engine/script/Extend.h"
+#include "engine/script/Flag.h"
 #include "engine/scriptmodules/RenderValues.h"
 #include "engine/scriptmodules/ResourceValues.h"
 #include "engine/world/WorldController.h"
@@ -177,10 +178,10 @@ constexpr Attributes<PyModel> kAttributes = {
     ReadOnly<GetCenter<BoundsSpace::World>>("center_w"),
     ReadOnly<GetRadius<BoundsSpace::World>>("bounding_radius_w"),
     ReadOnly<GetHalf<BoundsSpace::World>>("bounding_box_w"),
-    Property<&IModel::IsPickable, &IModel::SetPickable, IsTrue>("pickable"),
+    Property<&IModel::IsPickable, &IModel::SetPickable, Flag>("pickable"),
     Property<GetPickType, SetPickType>("pick_type"),
     ReadOnly<[](IModel &self) { return &self.GetMaterialGroup(); }>("all_materials"),
-    Property<&IModel::IsFogEnable, &IModel::SetFogEnable, IsTrue>("fog_enable"),
+    Property<&IModel::IsFogEnable, &IModel::SetFogEnable, Flag>("fog_enable"),
     WriteOnly<SetStencil>("stencil"),
     WriteOnly<SetStencilValue>("stencil_value"),
     Property<GetAlpha, SetAlpha>("alpha"),

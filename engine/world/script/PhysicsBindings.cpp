@@ -6,6 +6,7 @@
 #include "engine/collision/script/Numbers.h"
 #include "engine/math3d/AABB.h"
 #include "engine/script/Extend.h"
+#include "engine/script/Flag.h"
 #include "engine/world/WorldState.h"
 #include "engine/world/script/PyModel.h"
 #include "engine/world/script/PyScene.h"
@@ -137,7 +138,7 @@ constexpr Methods<PyModel> kModelMethods = {
 };
 
 constexpr Attributes<PyModel> kModelAttributes = {
-    Property<&IModel::IsCollisionActive, SetCollisionActive, IsTrue>("active_collision"),
+    Property<&IModel::IsCollisionActive, SetCollisionActive, Flag>("active_collision"),
     Property<&IModel::IsPhysicsEnable, &IModel::SetPhysicsEnable>("physics_enable",
                                                                   "model.enable_physcis = True/False !"),
     ReadOnly<&IModel::HasPhysics>("has_physics"),

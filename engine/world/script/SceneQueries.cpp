@@ -4,6 +4,7 @@
 #include "engine/math3d/Line.h"
 #include "engine/render/target/IRenderTarget.h"
 #include "engine/script/Extend.h"
+#include "engine/script/Flag.h"
 #include "engine/world/model/IModel.h"
 #include "engine/world/objects/ICamera.h"
 #include "engine/world/script/ObjectList.h"
@@ -84,8 +85,7 @@ Ref Pick(IScene &self, float x, float y, Opt<Ref> group, Opt<uint32_t> type, Sca
     Raise(PyExc_TypeError, "Invalid pick type!");
 }
 
-Ref PickRay(IScene &self, RayArg start, RayArg vector, OptText<""> group, Opt<IsTrue> includeInvisible,
-            ScaleArg scale) {
+Ref PickRay(IScene &self, RayArg start, RayArg vector, OptText<""> group, Opt<Flag> includeInvisible, ScaleArg scale) {
     const RayOptions options = {.group = *group.value ? group.value : nullptr,
                                 .includeInvisible = includeInvisible.value,
                                 .scale = ScaleOf(scale)};

@@ -1,6 +1,7 @@
 // world.scene: what older games and the editor's scripts still call.
 
 #include "engine/script/Extend.h"
+#include "engine/script/Flag.h"
 #include "engine/world/script/PyScene.h"
 
 namespace kivo::world {
@@ -43,8 +44,8 @@ bool GetUpdateExpansion(const IScene &) {
 
 constexpr Attributes<PyScene> kAttributes = {
     ReadOnly<GetBspTree>("bsp_tree"),
-    Property<GetUpdateExpansion, [](const IScene &self, IsTrue) { GetUpdateExpansion(self); }>("update_expansion"),
-    Property<[](const IScene &) { return false; }, [](const IScene &, IsTrue) {}>("frame_perf"),
+    Property<GetUpdateExpansion, [](const IScene &self, Flag) { GetUpdateExpansion(self); }>("update_expansion"),
+    Property<[](const IScene &) { return false; }, [](const IScene &, Flag) {}>("frame_perf"),
 };
 
 } // namespace

@@ -1,6 +1,7 @@
 // The functions of the module world that tune all scenes.
 
 #include "engine/render/IRenderer.h"
+#include "engine/script/Flag.h"
 #include "engine/script/Module.h"
 #include "engine/script/Services.h"
 #include "engine/utils/xml/XmlDoc.h"
@@ -34,9 +35,9 @@ void Set(std::remove_reference_t<decltype(g_worldSettings.*setting)> value) {
 
 // --- Drawing and models
 
-void EnableGpuSkin(IsTrue enable) { World::Instance().EnableGpuSkin(enable); }
+void EnableGpuSkin(Flag enable) { World::Instance().EnableGpuSkin(enable); }
 
-void EnableShadowMapShader(IsTrue enable) {
+void EnableShadowMapShader(Flag enable) {
     g_worldSettings.shadowMapShader = enable && Service<render::IRenderer>::Get().IsShadowMapEnabled();
 }
 
@@ -70,8 +71,8 @@ void SetShakeWorkDist(double distance) {
     WorldController::Instance().SetShakeWorkDist(float(distance));
 }
 
-void EnableGpuParticles(IsTrue enable) { g_worldSettings.gpuParticles = enable; }
-void EnableGpuPolyTubes(IsTrue enable) { g_worldSettings.gpuPolyTubes = enable; }
+void EnableGpuParticles(Flag enable) { g_worldSettings.gpuParticles = enable; }
+void EnableGpuPolyTubes(Flag enable) { g_worldSettings.gpuPolyTubes = enable; }
 void SetSfxLevel(int level, Opt<PyObject *>) { WorldController::Instance().SetSfxLevel(level); }
 
 Ref TakePlayedPaths() {
@@ -101,7 +102,7 @@ Ref GetHighPriorityNames() { return TupleOf(std::vector(g_worldSettings.highPrio
 constexpr PyMethodDef kFunctions[] = {
     Function<EnableGpuSkin>("enable_gpu_skin", "enable_gpu_skin(enable); where the device can"),
     Function<[] { return g_worldSettings.gpuSkin; }>("is_gpu_skin_enable", "is_gpu_skin_enable() -> bool"),
-    Function<&render::IRenderer::EnableShadowMap, IsTrue>("enable_shadowmap", "enable_shadowmap(enable)"),
+    Function<&render::IRenderer::EnableShadowMap, Flag>("enable_shadowmap", "enable_shadowmap(enable)"),
     Function<EnableShadowMapShader>("enable_shadowmap_shader", "enable_shadowmap_shader(enable)"),
     Function<Set<&Settings::updateNormals>, Unreadable, Opt<bool, true>>("enable_update_normal",
                                                                          "enable_update_normal(flag = True)"),
@@ -138,10 +139,10 @@ constexpr PyMethodDef kFunctions[] = {
         "set_sfx_shake_atte_base", "set_sfx_shake_atte_base(base); shake i weighs base ** -i"),
     Function<&Controller::GetSfxLevel>("get_sfx_level", "get_sfx_level() -> int"),
     Function<SetSfxLevel>("set_sfx_level", "set_sfx_level(level, immediate = True); 0 to 4"),
-    Function<[](IsTrue enable) { g_sfxPathRecord.Enable(enable); }>("record_sfx_path", "record_sfx_path(enable)"),
+    Function<[](Flag enable) { g_sfxPathRecord.Enable(enable); }>("record_sfx_path", "record_sfx_path(enable)"),
     Function<TakePlayedPaths>("get_sfx_path_played", "get_sfx_path_played() -> tuple; since the last call"),
 
-    Function<Set<&Settings::autoAnim>, IsTrue>("enable_auto_anim", "enable_auto_anim(enable)"),
+    Function<Set<&Settings::autoAnim>, Flag>("enable_auto_anim", "enable_auto_anim(enable)"),
     Function<Set<&Settings::inheritSpeedRate>>("enable_inherit_speed_rate", "enable_inherit_speed_rate(value)"),
     Function<SetSkeletonDistances>("set_skeleton_distances", "set_skeleton_distances(near, far = 2 * near)"),
     Function<Set<&Settings::asyncAnimationLoading>, Opt<bool, true>>("enable_async_animation_loading",

@@ -4,6 +4,7 @@
 #include "engine/game/IGame.h"
 #include "engine/loading/IAsyncLoader.h"
 #include "engine/render/IRenderer.h"
+#include "engine/script/Flag.h"
 #include "engine/script/PyCallback.h"
 #include "engine/script/Services.h"
 #include "engine/scriptmodules/ResourceValues.h"
@@ -41,11 +42,12 @@ common::Held<SharedObject> ReadSource(PyObject *source) {
     Raise(PyExc_TypeError, "a path or a shared_object is required!");
 }
 
-void Create(PySfx &self, PyObject *source, Opt<PyObject *> /*loop*/, Opt<bool> /*isShutDown*/,
-            Opt<bool, true> isVisible, Opt<bool> /*showsWhenShutDown*/, Opt<PyObject *> place,
-            std::optional<int> level) {
+void Create(PySfx &self, PyObject *source, Opt<PyObject *> loop, Opt<bool> /*isShutDown*/, Opt<bool, true> isVisible,
+            Opt<bool> /*showsWhenShutDown*/, Opt<PyObject *> place, std::optional<int> level) {
     RequireWorld();
     if (self.listing.HasEntered()) Raise(PyExc_RuntimeError, "An sfx is initialised only once!");
+    if (loop.value && loop.value != Py_None && !PyInt_Check(loop.value))
+        Raise(PyExc_TypeError, "loop must be True or False. A scene has a name: sfx(path, scene = scene)");
     const bool hasScene = place.value && place.value != Py_None;
     if (hasScene && !Instance<PyScene>::Check(place.value)) Raise(PyExc_TypeError, "Invalid scene!");
     IScene *scene = hasScene ? &ReadValue<IScene>(place.value) : nullptr;
@@ -267,7 +269,7 @@ constexpr Attributes<PySfx> kAttributes = {
     ReadOnly<&ISfxBase::GetLifeSpan>("life_span", "seconds"),
     ReadOnly<&ISfxBase::GetCurTime>("cur_time", "seconds"),
     Property<&ISfxBase::GetPlayRate, &ISfxBase::SetPlayRate, Loose<float>>("frame_rate"),
-    Property<&ISfxBase::IsFogEnable, &ISfxBase::SetFogEnable, IsTrue>("fog_enable"),
+    Property<&ISfxBase::IsFogEnable, &ISfxBase::SetFogEnable, Flag>("fog_enable"),
     WriteOnly<&ISfxBase::SetEmitterSpeed>("emitter_speed", kNoVector),
     Property<GetEndPos, &ISfxBase::SetEndPos>("end_pos", kNoVector),
     WriteOnly<&ISfxBase::SetShakePercent, Loose<float>>("shake_percent"),
@@ -275,7 +277,7 @@ constexpr Attributes<PySfx> kAttributes = {
     Property<&ISfxBase::GetAlphaPercent, &ISfxBase::SetAlphaPercent, Loose<float>>("alpha_percent"),
     Property<&ISfxBase::GetSpritePercent, &ISfxBase::SetSpritePercent, Loose<float>>("sprite_percent"),
     Property<&ISfxBase::GetVolume, &ISfxBase::SetVolume, Loose<float>>("volume"),
-    Property<&ISfxBase::IsLoop, &ISfxBase::SetLoop, IsTrue>("loop"),
+    Property<&ISfxBase::IsLoop, &ISfxBase::SetLoop, Flag>("loop"),
     ReadOnly<&ISfxBase::GetLevel>("level"),
     ReadOnly<&ISfxBase::IsEndless>("endless"),
 };

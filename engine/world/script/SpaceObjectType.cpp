@@ -3,6 +3,7 @@
 #include "engine/common/memory/Held.h"
 #include "engine/math3d/Line.h"
 #include "engine/script/Errors.h"
+#include "engine/script/Flag.h"
 #include "engine/script/PyCallback.h"
 #include "engine/world/script/PyScene.h"
 #include "engine/world/script/PySpaceObject.h"
@@ -231,9 +232,9 @@ bool IsSetVisible(const IVisibleObject &self) { return !(self.GetHiddenBy() & (H
 constexpr Attributes<PyVisibleObject> kVisibleAttributes = {
     Property<&IVisibleObject::GetRenderLevel, &IVisibleObject::SetRenderLevel, Loose<int>>("render_level"),
     Property<&IVisibleObject::GetSortBias, &IVisibleObject::SetSortBias, Loose<float>>("bias_offset"),
-    Property<IsSetVisible, &IVisibleObject::SetVisible, IsTrue>("visible"),
-    WriteOnly<&IVisibleObject::SetPostProcessEnable, IsTrue>("enable_postprocess"),
-    Property<&IVisibleObject::IsAffectByCamera, &IVisibleObject::SetAffectByCamera, IsTrue>("affect_by_camera"),
+    Property<IsSetVisible, &IVisibleObject::SetVisible, Flag>("visible"),
+    WriteOnly<&IVisibleObject::SetPostProcessEnable, Flag>("enable_postprocess"),
+    Property<&IVisibleObject::IsAffectByCamera, &IVisibleObject::SetAffectByCamera, Flag>("affect_by_camera"),
 };
 
 template <Literal error>

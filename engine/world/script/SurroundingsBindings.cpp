@@ -1,6 +1,7 @@
 // Mirrors, vegetation and planar shadows: what the module, scenes and models have of them.
 
 #include "engine/script/Extend.h"
+#include "engine/script/Flag.h"
 #include "engine/world/World.h"
 #include "engine/world/script/PyLight.h"
 #include "engine/world/script/PyModel.h"
@@ -15,7 +16,7 @@ using math3d::Vector3;
 namespace {
 
 constexpr PyMethodDef kFunctions[] = {
-    Function<[](IsTrue enable) { World::Instance().SetVegHitterEnable(enable); }>(
+    Function<[](Flag enable) { World::Instance().SetVegHitterEnable(enable); }>(
         "set_veg_hitter_enable", "set_veg_hitter_enable(enable); whether anything pushes the active scene's plants"),
     Function<[] { return World::Instance().GetVegHitterEnable(); }>("get_veg_hitter_enable",
                                                                     "get_veg_hitter_enable() -> bool"),
@@ -28,7 +29,7 @@ constexpr Attributes<PyScene> kSceneAttributes = {
     Property<&IScene::GetMirrorCullCenter, &IScene::SetMirrorCullCenter,
              Arg<Vector3, "math3d.vector is needed!", &PyExc_RuntimeError>>("mirror_cull_center"),
     Property<&IScene::GetMirrorCullRadius, &IScene::SetMirrorCullRadius, Loose<float>>("mirror_cull_radius"),
-    Property<&IScene::IsVegetationEnabled, &IScene::EnableVegetation, IsTrue>("vegetation_enable"),
+    Property<&IScene::IsVegetationEnabled, &IScene::EnableVegetation, Flag>("vegetation_enable"),
     Property<&IScene::GetVegetationDensity, &IScene::SetVegetationDensity, Loose<float>>("vegetation_density"),
 };
 
@@ -59,7 +60,7 @@ constexpr Methods<PyModel> kModelMethods = {
 };
 
 constexpr Attributes<PyModel> kModelAttributes = {
-    WriteOnly<&IModel::SetShadowVisible, IsTrue>("shadow_visible"),
+    WriteOnly<&IModel::SetShadowVisible, Flag>("shadow_visible"),
     Property<&IModel::GetShadowType, &IModel::SetShadowType, Loose<int>>("shadow_type"),
     WriteOnly<&IModel::SetVegHitterEnable>("veg_hitter_enable", "a bool is required!"),
     WriteOnly<&IModel::SetVegHitterRadius, Loose<float>>("veg_hitter_radius"),

@@ -35,6 +35,9 @@ public:
         return true;
     }
 
+    // The file that this thread is at; empty for none.
+    static const char *GetInnermost(Work work) { return t_innermost[work] ? t_innermost[work]->name_ : ""; }
+
     // The counts of a file multiply with those of the files that it names, so all that one request makes is counted:
     // sub-effects, models, and what takes as much memory. False, with one error in the log, when that is too much.
     static bool Affords(uint32_t parts) {

@@ -144,6 +144,19 @@ PyObject *ValueToText(PyObject *self) {
 
 PyObject *detail::RefuseWhileStopped() { return PyErr_Format(PyExc_RuntimeError, "The UI is not running"); }
 
+PyObject *detail::NameDeadArgument(PyObject *arguments) {
+    PyObject *type, *text, *traceback;
+    PyErr_Fetch(&type, &text, &traceback);
+    for (Py_ssize_t i = 0; text && PyString_Check(text) && i < PyTuple_GET_SIZE(arguments); ++i) {
+        PyObject *value = PyTuple_GET_ITEM(arguments, i);
+        if (!PyObject_TypeCheck(value, g_class<cocos2d::Ref>.type) || KitObject::Of(value).Get()) continue;
+        constexpr char remark[] = "\nArgument %d, a %s, is gone: no parent and no retain() holds it";
+        PyString_ConcatAndDel(&text, PyString_FromFormat(remark, int(i) + 1, Py_TYPE(value)->tp_name));
+    }
+    PyErr_Restore(type, text, traceback);
+    return nullptr;
+}
+
 ScriptClass detail::AddCountedClass(const ClassSpec &spec, const std::type_info &kitClass, const ScriptClass *base,
                                     std::span<const PyGetSetDef> attributes) {
     if (base && !base->type) Raise(PyExc_SystemError, "The base of %s is not bound before it", spec.name);

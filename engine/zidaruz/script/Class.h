@@ -53,9 +53,12 @@ struct MethodRow {
 // Sets the error; always null.
 PyObject *RefuseWhileStopped();
 
+// For a call that has failed: its error tells of an object among the arguments that is gone. Always null.
+PyObject *NameDeadArgument(PyObject *arguments);
+
 // Hot.
 template <class T>
-[[gnu::noinline]] PyObject *CallMethod(const python::Overloads &method, PyObject *self, PyObject *arguments) {
+PyObject *CallUnexplained(const python::Overloads &method, PyObject *self, PyObject *arguments) {
     const char *prefix = g_class<T>.prefix;
     if constexpr (Counted<T>) {
         if (!PythonEngine::IsRunning()) return RefuseWhileStopped();
@@ -67,6 +70,12 @@ template <class T>
     } else {
         return method.Call(prefix, method.isStatic ? nullptr : &python::Instance<T>::Of(self), arguments);
     }
+}
+
+template <class T>
+[[gnu::noinline]] PyObject *CallMethod(const python::Overloads &method, PyObject *self, PyObject *arguments) {
+    PyObject *result = CallUnexplained<T>(method, self, arguments);
+    return result ? result : NameDeadArgument(arguments);
 }
 
 template <class T, const python::Overloads &method>

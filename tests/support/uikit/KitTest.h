@@ -26,7 +26,7 @@ MATCHER_P2(IsNear, x, y, "") { return std::abs(arg.x - float(x)) < 1e-3f && std:
 class KitTest : public testing::Test {
 protected:
     KitTest() {
-        setLogHook([](const char *text) { log.push_back(text); });
+        setLogHook([](int, const char *text) { log.push_back(text); });
         Director::getInstance()->setOpenGLView(view);
         view->setFrameSize(640, 480);
         view->setDesignResolutionSize(0, 0, ResolutionPolicy::EXACT_FIT);

@@ -112,7 +112,7 @@ constexpr Methods<ProtectedNode> kProtectedNode = {
 // Null, with the error set, for a dead one.
 Node *GetNodeForData(PyObject *self) {
     Node *node = KitObject::Unwrap<Node>(self);
-    if (!node) PyErr_Format(PyExc_RuntimeError, "self == NULL in %sdata", g_class<Node>.prefix);
+    if (!node) PyErr_Format(PyExc_RuntimeError, python::kDeadReceiver, g_class<Node>.prefix, "data");
     return node;
 }
 

@@ -26,7 +26,7 @@ for call, words in [
     try:
         seen.append(call())
     except Exception as error:
-        assert str(error) == words, error
+        assert str(error).split(': the object')[0] == words, error
 assert not seen
 steps.setAutoScrollSpeedLastAverage(True)
 assert type(ccui.CircleListView.createInstance()) is ccui.CircleListView

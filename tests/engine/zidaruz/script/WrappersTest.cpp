@@ -10,9 +10,12 @@ namespace kivo::zidaruz {
 namespace {
 
 using testing::HasSubstr;
+using testing::StartsWith;
 using tests::Evaluate;
 using tests::Execute;
 using tests::ExpectResults;
+
+#define IS_GONE ": the object is gone, no parent and no retain() holds it"
 
 using Wrappers = KitScriptTest;
 using Arguments = KitScriptTest;
@@ -39,11 +42,13 @@ TEST_F(Wrappers, AClassThatIsNotBoundComesAsTheDeclaredOne) {
 TEST_F(Wrappers, WhatWasOnlyCreatedIsGoneAtTheNextTick) {
     Run("import ccui; node, widget = cc.Layer.create(), ccui.Widget.create(); node.setTag(1); kit.tick(0)");
     ExpectResults({
-        {"node.addChild(scene)", "RuntimeError: self == NULL in pycocos_cocos2dx_Node_addChild"},
-        {"node.setTag('wrong too')", "RuntimeError: self == NULL in pycocos_cocos2dx_Node_setTag"},
-        {"node.data", "RuntimeError: self == NULL in pycocos_cocos2dx_Node_data"},
-        {"widget.isEnabled()", "RuntimeError: self == NULL in pycocos_cocos2dx_ui_Widget_isEnabled"},
-        {"scene.removeChild(node)", "RuntimeError: cannot convert argument 1 to cocos2d::Node*"},
+        {"node.addChild(scene)", "RuntimeError: self == NULL in pycocos_cocos2dx_Node_addChild" IS_GONE},
+        {"node.setTag('wrong too')", "RuntimeError: self == NULL in pycocos_cocos2dx_Node_setTag" IS_GONE},
+        {"node.data", "RuntimeError: self == NULL in pycocos_cocos2dx_Node_data" IS_GONE},
+        {"widget.isEnabled()", "RuntimeError: self == NULL in pycocos_cocos2dx_ui_Widget_isEnabled" IS_GONE},
+        {"scene.removeChild(node)",
+         "RuntimeError: cannot convert argument 1 to cocos2d::Node*\nArgument 1, a cc.Layer, is "
+         "gone: no parent and no retain() holds it"},
     });
 }
 
@@ -55,7 +60,7 @@ TEST_F(Wrappers, ScriptsMakeNoneThemselves) {
         {"cc.FileUtils()", "RuntimeError: Use FileUtils::getInstance() instead"},
         {"cc.FileUtils.getInstance() is cc.FileUtils.getInstance()", "True"},
         {"node.__init__()", "RuntimeError: Use Node::create() instead"},
-        {"node.getTag()", "RuntimeError: self == NULL in pycocos_cocos2dx_Node_getTag"},
+        {"node.getTag()", "RuntimeError: self == NULL in pycocos_cocos2dx_Node_getTag" IS_GONE},
         {"scene.getChildren()[0].getTag()", "-1"},
     });
 }
@@ -69,7 +74,7 @@ TEST_F(Wrappers, ScriptsReleaseOnlyWhatTheyRetained) {
         {"node.release()", "RuntimeError: release() without a retain() before it"},
         {"node.retain(), node.removeFromParent(), node.getReferenceCount()", "(None, None, 1)"},
         {"node.release()", "None"},
-        {"node.release()", "RuntimeError: self == NULL in pycocos_cocos2dx_Ref_release"},
+        {"node.release()", "RuntimeError: self == NULL in pycocos_cocos2dx_Ref_release" IS_GONE},
     });
 }
 
@@ -83,7 +88,7 @@ dispatcher = cc.EventDispatcher.getInstance()
 dispatcher.addCustomEventListener('a', keep)
 dispatcher.dispatchCustomEvent('a'))");
     EXPECT_THAT(TakePrinted(), HasSubstr("cannot convert argument 1 to cocos2d::Ref*"));
-    EXPECT_EQ(Evaluate("seen[0].release()"), "RuntimeError: self == NULL in pycocos_cocos2dx_Ref_release");
+    EXPECT_THAT(Evaluate("seen[0].release()"), HasSubstr("self == NULL in pycocos_cocos2dx_Ref_release"));
 }
 
 TEST_F(Wrappers, WhatIsOnItsWayOutIsNotHandedOver) {
@@ -127,7 +132,7 @@ kit.tick(0))");
     ExpectResults({
         {"seen", "['gone', 'gone', 'gone']"},
         {"scene.data", "None"},
-        {"node.data", "RuntimeError: self == NULL in pycocos_cocos2dx_Node_data"},
+        {"node.data", "RuntimeError: self == NULL in pycocos_cocos2dx_Node_data" IS_GONE},
         {"cc.Node.create()", "RuntimeError: The UI is not running"},
         {"cc.Vec2(3, 4).length()", "5.0"},
     });
@@ -147,18 +152,21 @@ TEST_F(Wrappers, ModulesThatAreMadeAgainKeepTheirTypes) {
 
 TEST_F(Arguments, AreTakenAsTheyAreOrNotAtAll) {
     Run("node = cc.Node.create(); files = cc.FileUtils.getInstance()");
+    constexpr char unresolved[] = "RuntimeError: cannot resolve overload function in pycocos_cocos2dx_";
+    EXPECT_THAT(Evaluate("node.addChild()"),
+                StartsWith(unresolved + std::string("Node_addChild: it does not take ()")));
+    EXPECT_THAT(Evaluate("cc.LabelRich.create().initWithString('', '', 1, cc.Size())"),
+                StartsWith(unresolved + std::string("LabelRich_initWithString")));
     ExpectResults({
         {"node.setPosition(1, 2L), node.getPosition()", "(None, cc.Vec2(1, 2))"},
         {"node.setPosition(cc.Vec2(0.1, -4)), node.getPosition()", "(None, cc.Vec2(0.1, -4))"},
-        {"node.setPosition((1, 2))",
-         "RuntimeError: cannot resolve overload function in pycocos_cocos2dx_Node_setPosition"},
-        {"node.addChild()", "RuntimeError: cannot resolve overload function in pycocos_cocos2dx_Node_addChild"},
+        {"node.setPosition((1, 2))", "RuntimeError: cannot resolve overload function in "
+                                     "pycocos_cocos2dx_Node_setPosition: it does not take (tuple), "
+                                     "but\nvoid setPosition ( cocos2d::Vec2 ) ;\nvoid setPosition ( float , float ) ;"},
         {"cc.LabelNew.create().setHorizontalAlignment('left')",
          "RuntimeError: cannot convert argument 1 to cocos2d::TextHAlignment"},
         {"cc.LabelRich.create().initWithStringAndTextDefinition('', {})",
          "RuntimeError: cannot convert argument 2 to cocos2d::FontDefinition"},
-        {"cc.LabelRich.create().initWithString('', '', 1, cc.Size())",
-         "RuntimeError: cannot resolve overload function in pycocos_cocos2dx_LabelRich_initWithString"},
         {"cc.Label.create().getClickEvent((1, 2))", "RuntimeError: cannot convert argument 1 to cocos2d::Vec2"},
         {"node.setTag(1.0)", "RuntimeError: cannot convert argument 1 to int"},
         {"node.setTag(2 ** 31)", "RuntimeError: cannot convert argument 1 to int"},

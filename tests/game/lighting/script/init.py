@@ -101,7 +101,7 @@ def garden():
     scene.vegetation_enable, scene.vegetation_density = True, 2
     grown = yield playing.look()
     show("grown != bare, scene.vegetation_density")
-    scene.vegetation_enable = 1
+    scene.vegetation_enable = False
     show("scene.vegetation_enable")
 
     water = camera.world_to_screen(pond)

@@ -99,7 +99,7 @@ def rays():
     start, way = vector(2.5, 0, 0), vector(0, 0, 14)
     show("right.hit_by_ray(start, way), right.hit_by_ray(start, way, False), left.hit_by_ray(start, way)")
     show("xyz(right.get_triangle_normal('crate', 0))")
-    left.pickable, right.pickable = 1, True
+    left.pickable, right.pickable = False, True
     show("[scene.pick(*camera.world_to_screen(place))[0] is model for place, model in (LEFT, left), (RIGHT, right)]")
     right.set_submesh_hitmask(0, world.HIT_SKIP)
     show("right.hit_by_ray(start, way)")

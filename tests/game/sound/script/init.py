@@ -38,7 +38,7 @@ def sounds():
     yield listen("raw samples")
     empty.play()
     audio.set_group_volume_by_type(audio.CHANNEL_GROUP_SCENE, 0.5)
-    audio.set_mute(1)
+    audio.set_mute(0)
     yield listen("in the scene group")
     audio.set_group_volume_by_type(audio.CHANNEL_GROUP_SCENE, 1)
     show("audio.get_group_volume_by_type(4)")

@@ -40,9 +40,12 @@ def story():
     for name in KINDS:
         kind = getattr(render, "EXT_TECH_" + name)
         robot.show_ext_technique(kind, True)
-        robot.set_ext_technique_var(kind, "Color", GOLD)
-        robot.set_ext_technique_var(kind, "Width", 2.0)
-        robot.set_ext_technique_var(kind, "UseSrcColor", False)
+        if name != "PLANE_SHADOW_SHADER":
+            robot.set_ext_technique_var(kind, "Color", GOLD)
+        if name == "OUTLINE":
+            robot.set_ext_technique_var(kind, "Width", 2.0)
+        if name in ("GLOW", "HALO"):
+            robot.set_ext_technique_var(kind, "UseSrcColor", False)
         changed = sum(a != b for a, b in zip(plain.pixels, (yield look()).pixels))
         yield playing.save(name.lower() + ".png")
         robot.show_ext_technique(kind, False)

@@ -325,7 +325,7 @@ class Walk(object):
     def walk_dead(self, cls):
         for name in bound.own_methods(cls):
             error = bound.forms_of(getattr(cls, name))[0].is_static or self.call(cls.__new__(cls), name, [])
-            if error is not True and not re.match(r'self == NULL in \w+_%s_%s$' % (cls.__name__, name), error or ''):
+            if error is not True and not re.match(r'self == NULL in \w+_%s_%s: ' % (cls.__name__, name), error or ''):
                 self.faults.append('a dead %s answers %s with %s' % (cls.__name__, name, error))
 
     def walk_class(self, cls, make_owner):
