@@ -1,0 +1,55 @@
+# Runs the documentation's examples one after the other. Those of a page share their names, as a reader takes them.
+import glob
+import itertools
+import re
+import traceback
+
+import game3d
+import playing
+import render
+
+import promises
+import stage
+
+# These are games of their own: first_game, two_players.
+ELSEWHERE = "first-game", "network"
+
+
+def init(argument):
+    stage.load_plugins()
+
+
+def start():
+    playing.play(story())
+
+
+def story():
+    paths = sorted(glob.glob("examples/*.python"))
+    for page, examples in itertools.groupby(paths, lambda path: re.match(r"examples/(.*)_", path).group(1)):
+        if page not in ELSEWHERE:
+            yield read(page, examples)
+    import world
+    for path in glob.glob("res/fx/effects_*.sfx"):
+        world.sfx(path[4:])  # tells of whatever it does not know
+    print "All examples have run."
+
+
+def read(page, examples):
+    names, step = stage.set_up(page), render.logic
+    for path in examples:
+        print "--", path
+        with open(path) as text:
+            example = text.read().replace("https://example.org", "http://127.0.0.1:9")  # where nobody answers
+        try:
+            exec compile(example, path, "exec") in names
+        except Exception:
+            traceback.print_exc()
+        if render.logic != step:
+            render.logic()
+            render.logic = step
+        for _ in range(3):
+            yield
+    for promise in promises.ALL if page == "how-do-i" else ():
+        print "--", promise.__name__
+        yield promise(**names)
+    render.render = None

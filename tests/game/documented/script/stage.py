@@ -1,0 +1,87 @@
+"""What the examples name without making it, as the page's own text introduces it."""
+import math
+import os
+
+import audio
+import game3d
+import math3d
+import render
+from math3d import matrix, vector, vector2
+
+PLUGINS = "world", "world2d", "collision", "detour", "physics2d", "zidaruz", "kvmedia", "kvruvolive"
+
+
+def load_plugins():
+    for plugin in PLUGINS:
+        game3d.load_plugin(plugin + ".dll")
+
+
+class Ware(object):
+    name = "sword"
+
+
+def set_up(page):
+    import collision
+    import media
+    import physics2d
+    import ruvolive
+    import world
+    import world2d
+    import zidaruz
+    from zidaruz import cc, ccui
+    scene = world.scene()
+    world.set_active_scene(scene)
+    crate = world.model("yard/crate.gim", scene)
+    names = dict(
+        locals(),
+        math=math, math3d=math3d, audio=audio, game3d=game3d, render=render,
+        matrix=matrix(), vector=vector, vector2=vector2,
+        hero=world.model("robot/robot.gim", scene), camera=scene.create_camera(True),
+        position=vector(0, 0, 0), place=vector(1, 0, 0), x=10, y=10,
+    )
+    for name in "enemy", "model", "tree", "ground", "screen", "player":
+        names[name] = crate
+    names.update(OWN.get(page, lambda **names: {})(**names))
+    return names
+
+
+def show_ui(cc, **names):
+    scene = cc.Scene.create()
+    cc.Director.getInstance().runWithScene(scene)
+    return {"scene": scene, "wares": [Ware()], "buy": ignore, "follow": ignore, "on_buy": ignore}
+
+
+def show_both(cc, scene, world, **names):
+    return {"name_plate": show_ui(cc)["scene"], "backdrop": world.scene(), "portrait": scene}
+
+
+def ignore(*arguments):
+    pass
+
+
+def save_ways(scene, **names):
+    """The file from which the example takes them."""
+    ways = scene.scene_detour
+    ways.add_mesh("old")
+    ways.load_config("old", "yard/robot_ways.xml")
+    names["crate"].set_detour_attr(names["world"].DETOUR_MODEL_GEOM, 0)
+    ways.rebuild("old")
+    ways.save("old", os.path.abspath("res/maps/town.nav"))
+    ways.remove_mesh("old")
+    return {"goal": vector(1, 0, 1)}
+
+
+OWN = {
+    "characters": lambda **names: {"on_step": ignore},
+    "collision": lambda **names: {"start": vector(0, 9, 0), "end": vector(0, -9, 0)},
+    "layouts": show_ui,
+    "marks": lambda **names: {"health": 0.5},
+    "navigation": save_ways,
+    "services": lambda **names: {"on_order": ignore},
+    "scene-files": lambda **names: {"on_change": ignore},
+    "sound": lambda **names: {"forward": vector(0, 0, 1), "up": vector(0, 1, 0), "on_end": ignore},
+    "ui-text": show_ui,
+    "voice": lambda **names: {"token": "token", "user_id": "user", "on_state": ignore, "on_texts": ignore},
+    "widgets": show_ui,
+    "README": show_both,
+}
