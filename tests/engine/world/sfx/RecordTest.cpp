@@ -90,6 +90,8 @@ TEST_F(SfxRecords, AFieldThatIsMalformedKeepsItsDefault) {
     EXPECT_EQ(group.posOffset, Vector3());
     EXPECT_EQ(group.name.Length(), 39);
     EXPECT_STREQ(Read("<Dummy/>").name.c_str(), "Unknown");
+    EXPECT_THAT(TakeComplaints(),
+                testing::AllOf(HasSubstr("CanMergeRender cannot be \"0\""), HasSubstr("RenderOrder cannot be \"x\"")));
 }
 
 TEST_F(SfxRecords, CurvesKeepTheirKeysInOrderOrHaveTheirDefault) {
