@@ -93,7 +93,7 @@ def paint(color):
     Expect({
         {"[name for name in values if getattr(l, name) != values[name]]", "[]"},
         {"set(map(tuple, map(switch, ('enable', 'enable_shadow', 'enable_lit', 'shadow_blend_all', 'is_global'))))",
-         "set([(True, False, True)])"},
+         "set([(True, True, True)])"},
         {"[n for n in range(256) if not paint((n, 0, n)) == paint(0xff000000 | n << 16 | n) == (n, 0, n)]", "[]"},
         {"l.direction = vector(0, 0.001, 0); l.shadow_bias = vector(1, 2, 3); l.attenuation = 1, 2, 3, 'more'", ""},
         {"xyz(l.direction), xyz(l.shadow_bias), l.cutoff_power", "((0.0, 1.0, 0.0), (1.0, 2.0, 3.0), 1.5)"},

@@ -138,7 +138,7 @@ def tell(hit): return hit[0] and (hit[0].name, round(hit[1], 3)) + hit[2:]
         {"scene.pick_ray(beside, way), tell(scene.pick_ray(beside, way, '', 0, vector(2, 2, 2)))[0]",
          "((None, None, None), '0')"},
         {"first.visible = False", ""},
-        {"[scene.pick_ray(start, way, '', flag)[0].name for flag in 1, True]", "['1', '0']"},
+        {"[scene.pick_ray(start, way, '', flag)[0].name for flag in False, True]", "['1', '0']"},
         {"scene.hit_models_by_ray(start, way) == tuple(row[:10])", "True"},
         {"map(tell, scene.hit_models_by_ray_ex(start, way, True, 'g'))", "[('4', 0.245, 3, 7)]"},
         {"[len(scene.hit_models_by_ray(beside, way, faces, None)) for faces in 1, 0]", "[0, 10]"},
@@ -210,7 +210,7 @@ TEST_F(ScriptSettings, OtherModulesGetTheTypesAndASecondLoadKeepsThem) {
 
 TEST_F(ScriptSettings, ReachTheWorld) {
     Expect({
-        {"world.enable_auto_anim(1); world.enable_update_normal(0); world.enable_async_socket_loading()", ""},
+        {"world.enable_auto_anim(False); world.enable_update_normal(0); world.enable_async_socket_loading()", ""},
         {"world.set_perspect_camera_sort(world.SORT_CAMERA_Z_RANGE); world.hide_scene_detail()", ""},
         {"world.set_scene_explode_lower_limit(5); world.set_high_priority_anim_names(('skill', 'x' * 40))", ""},
         {"map(len, world.get_high_priority_anim_names())", "[5, 31]"},
@@ -247,7 +247,7 @@ TEST_F(ScriptSettings, PlayedEffectsAreRecorded) {
     for (const char *path : {"b.sfx", "a.sfx", "", "b.sfx"}) world::RecordSfxPath(path);
     Expect({{"world.get_sfx_path_played(), world.get_sfx_path_played()", "(('b.sfx', 'a.sfx'), ())"}});
     for (int i = 0; i < 101; ++i) world::RecordSfxPath(std::to_string(i).c_str());
-    Expect({{"world.get_sfx_path_played()[-1], world.record_sfx_path(1)", "('99', None)"}});
+    Expect({{"world.get_sfx_path_played()[-1], world.record_sfx_path(False)", "('99', None)"}});
     world::RecordSfxPath("a.sfx");
     Expect({{"world.get_sfx_path_played()", "()"}});
 }

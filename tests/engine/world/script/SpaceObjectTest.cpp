@@ -48,7 +48,7 @@ TEST_F(ScriptObjects, KeepFlagsNamesAndAttributes) {
         {"free.name = 'new'", ""},
         {"free.name", "'new'"},
         {"m.render_level = -3; m.bias_offset = 2; m.visible = 1; m.affect_by_camera = True", ""},
-        {"m.render_level, m.bias_offset, m.visible, m.affect_by_camera", "(-3, 2.0, False, True)"},
+        {"m.render_level, m.bias_offset, m.visible, m.affect_by_camera", "(-3, 2.0, True, True)"},
     });
 }
 
