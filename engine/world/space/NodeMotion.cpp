@@ -100,6 +100,7 @@ void NodeMotion::MoveTo(math3d::Vector3 target, const ISpaceNode::Move &move) {
 
 void NodeMotion::StepMove(float milliseconds) {
     if (!IsMoving()) return LogError("space node self moving failed!");
+    if (node_.IsMovedByPhysics()) return;
     GraphOperation operation;
     double step = milliseconds > 0 ? speed_ * milliseconds : 0;
     const bool arrives = length_ < travelled_ + step;

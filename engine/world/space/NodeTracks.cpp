@@ -2,7 +2,6 @@
 
 #include "engine/common/FrameTimeControl.h"
 #include "engine/common/log/LogPrint.h"
-#include "engine/world/space/ISpaceObject.h"
 #include "engine/world/space/SpaceNode.h"
 
 #include <algorithm>
@@ -92,16 +91,9 @@ void NodeTracks::SyncOrigin() {
     current_.track->CarryTo(origin);
 }
 
-// A ragdoll lies where it has fallen, and a vehicle drives its own way.
-bool NodeTracks::IsResting() const {
-    const ISpaceObject *object = node_.GetObject();
-    const ISpaceObject::IPhysicsListener *physics = object ? object->GetPhysicsListener() : nullptr;
-    return physics && physics->IsPhysicsActive();
-}
-
 bool NodeTracks::Update() {
     TrackBase *track = current_.track.get();
-    if (!track || IsResting()) return false;
+    if (!track || node_.IsMovedByPhysics()) return false;
     const bool nodeMoved = IsBlending() ? StepBlend() : track->IsFresh() && Show();
     const bool trackMoved = track->Update();
     // Last, for whoever hears of it may change anything.

@@ -44,7 +44,6 @@ private:
         Transform GetAbsoluteResult() const;
     };
 
-    bool IsResting() const;
     bool IsBlending() const { return blendRemaining_ > 0; }
     void Start(TrackBase &track, const ISpaceNode::TrackOptions &options);
     void EndBlend();

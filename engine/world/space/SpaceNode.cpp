@@ -298,6 +298,11 @@ void SpaceNode::PassOnVisibility() {
         if (children_[i].node->inherit_ & Inherit::kVisible) children_[i].node->FollowBearer();
 }
 
+bool SpaceNode::IsMovedByPhysics() const {
+    const ISpaceObject::IPhysicsListener *physics = object_ ? object_->GetPhysicsListener() : nullptr;
+    return physics && physics->IsPhysicsActive();
+}
+
 void SpaceNode::MoveTo(const math3d::Vector3 &target, const Move &move) {
     std::optional<NodeMotion> &motion = GetExtras().motion;
     if (!motion) motion.emplace(*this);

@@ -127,6 +127,9 @@ public:
     // What the scene's view has noted of its model's draw no longer holds.
     void ForgetDraw();
 
+    // Its track and its way to a target rest meanwhile: a ragdoll lies where it has fallen, and a vehicle drives its
+    // own way.
+    bool IsMovedByPhysics() const;
     void MoveTo(const math3d::Vector3 &target, const Move &move) final;
     void StopMoving() final;
     bool IsMoving() const final;

@@ -122,5 +122,18 @@ TEST_P(Movers, HisTrackRestsWhileHeLiesAndEndsWhenHeWalks) {
     EXPECT_THAT(Go(hero, 8), IsNear({0, 0, 1}));
 }
 
+TEST_P(Movers, HisWayToATargetRestsWhileHeLies) {
+    ModelSkeletal &hero = AddHero();
+    ISpaceNode &node = *hero.GetSpaceNode();
+    const Vector3 start = node.GetWorldPosition();
+    node.MoveTo(start + Vector3{0, 0, 9}, {.speed = 0.01f});
+    Fall(hero);
+    scene->StepMovingNodes(1000);
+    EXPECT_EQ(node.GetWorldPosition(), start);
+    hero.SetPhysicsEnable(false);
+    scene->StepMovingNodes(300);
+    EXPECT_THAT(node.GetWorldPosition() - start, IsNear({0, 0, 3}));
+}
+
 } // namespace
 } // namespace kivo::tests
