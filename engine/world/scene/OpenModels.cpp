@@ -25,12 +25,14 @@ void Open(Model &model) {
     }
 }
 
-// Who has got up again is left alone.
+// Who has got up again is left alone. Who still lies there stays away until he is played anew.
 void Close(Model &model) {
     if (model.GetPhysicsListener() && !model.IsPhysicsEnable()) return;
+    ModelSkeletal *character = ModelSkeletal::Of(&model);
+    if (character && character->GetAnimPlayer().HasAnimationTree())
+        character->GetAnimPlayer().DeactivateAnimationTree();
     model.SetPhysicsEnable(false);
     if (auto *ragdoll = collision::IRagdoll::Of(model)) ragdoll->ClearBoneMatrices();
-    ModelSkeletal *character = ModelSkeletal::Of(&model);
     const AnimIndex opening = FindOpening(character);
     if (opening != kNoAnim && character->GetAnimPlayer().GetCurrentAnim() == opening) character->StopAnimation();
 }

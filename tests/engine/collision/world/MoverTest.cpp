@@ -1,3 +1,4 @@
+#include "engine/framework/Clock.h"
 #include "engine/scriptmodules/MathValues.h"
 #include "engine/world/anim/graph/SourceNode.h"
 #include "engine/world/script/WorldModule.h"
@@ -133,6 +134,22 @@ TEST_P(Movers, HisWayToATargetRestsWhileHeLies) {
     hero.SetPhysicsEnable(false);
     scene->StepMovingNodes(300);
     EXPECT_THAT(node.GetWorldPosition() - start, IsNear({0, 0, 3}));
+}
+
+TEST_P(Movers, NoGraphRaisesWhomABlowHasKilled) {
+    ModelSkeletal &hero = AddHero();
+    Wave(hero);
+    Run(1);
+    const Vector3 place = PlaceOf(hero, kRoot);
+    hero.SetFlag(IModel::kEnablePhysics);
+    scene->TriggerOpenModels({{9, 9, 9}, {-9, -9, -9}});
+    ASSERT_TRUE(hero.IsPhysicsEnable());
+    scene->GetOpenModels().CloseDue(sys::GetTimeMs() + 7001);
+    EXPECT_EQ(Watch(hero).back(), 0);
+    EXPECT_GT(PlaceOf(hero, kRoot).x, 1e30f);
+    Wave(hero);
+    Run(1);
+    EXPECT_THAT(PlaceOf(hero, kRoot), IsNear(place));
 }
 
 } // namespace
