@@ -80,7 +80,7 @@ TEST_F(ScriptScenes, GroupTheirObjects) {
         {"a.visible, b.visible, scene.has_group('none')", "(True, True, False)"}, // what they were told themselves
         {"scene.remove_from_group(a, 'z'); scene.remove_from_group(a, 'new')", ""},
         {"scene.get_models_in_group('z') == [b], scene.get_object_groups()", "(True, ['z', 'new'])"},
-        {"sum(scene.add_to_group(a, str(n)) for n in range(200))", "126"},
+        {"sum(scene.add_to_group(a, str(n)) for n in range(200))", "127"}, // "new" is empty, and gives its place
     });
     const world::IObjectGroup &group = *scene->GetObjectGroup("z", false);
     EXPECT_TRUE(group.HasProperty(world::IObjectGroup::kVisibility) &&
