@@ -4,7 +4,6 @@
 #include "engine/common/Truncate.h"
 #include "engine/game/ResourceFiles.h"
 #include "engine/math3d/BoxProbe.h"
-#include "engine/render/IRenderer.h"
 #include "engine/terrain/TerrainSystem.h"
 #include "engine/world/IWorld.h"
 #include "engine/world/objects/ICamera.h"
@@ -18,10 +17,6 @@ using math3d::Vector2;
 using math3d::Vector3;
 
 namespace {
-
-bool HasWorldShadows() {
-    return g_interfaces.world->IsShadowMapShaderEnabled() && g_interfaces.renderer->IsShadowMapEnabled();
-}
 
 void Widen(std::optional<ChunkRange> &range, ChunkId chunk) {
     const auto [left, right, near, far] = range.value_or(ChunkRange{chunk.column, chunk.column, chunk.row, chunk.row});
@@ -40,7 +35,7 @@ bool Answer(float hit, float *t) {
 
 Terrain::Terrain(world::IScene &scene, uint32_t waterKind) : scene_(scene) {
     style_->settings.waterKind = waterKind;
-    style_->settings.hasShadows = HasWorldShadows();
+    style_->settings.hasShadows = g_interfaces.world->IsShadowMapShaderEnabled();
     scene.RegisterObjectMgr(this);
     scene.SetTerrain(this);
 }
@@ -94,7 +89,8 @@ bool Terrain::RemoveObject(world::ISpaceObject *object) {
 }
 
 void Terrain::Update() {
-    if (const bool hasShadows = HasWorldShadows(); std::exchange(style_->settings.hasShadows, hasShadows) != hasShadows)
+    if (const bool hasShadows = g_interfaces.world->IsShadowMapShaderEnabled();
+        std::exchange(style_->settings.hasShadows, hasShadows) != hasShadows)
         Restyle();
     if (stream_.CompleteLoads())
         OnChunksChanged();

@@ -85,6 +85,7 @@ public:
     // --- Settings and facts
 
     virtual IWorldController &GetWorldController() = 0;
+    // Whether terrain takes shadows.
     virtual bool IsShadowMapShaderEnabled() const = 0;
     // Off: objects whose node has NodeFlag::kDetail enter scenes hidden.
     virtual void ShowSceneDetail(bool show) = 0;

@@ -54,7 +54,6 @@ struct Switch {
 
 constexpr Switch kSwitches[] = {
     {"world", "EnableUpdateNormal", &WorldSettings::updateNormals},
-    {"render", "EnableShadowMap", &WorldSettings::shadowMapShader},
     {"world", "IgnoreStaticLight", &WorldSettings::ignoreStaticLight},
     {"world", "PixelDecal", &WorldSettings::pixelDecal},
     {"world", "MergeStaticModel", &WorldSettings::mergeStaticModel},
@@ -168,6 +167,11 @@ void World::EnableGpuSkin(bool enable) {
     g_worldSettings.gpuSkin = enable && GetCaps().maxVertexShaderConstants >= kRegistersForGpuSkin;
 }
 
+void World::EnableShadowMap(bool enable) {
+    g_interfaces.renderer->EnableShadowMap(enable);
+    ModelFactory::Instance().UpdateShadowReceivers();
+}
+
 void World::Update(float milliseconds) {
     GisLoader::Instance().ApplyCompleted();
     g_interfaces.renderer->UpdateFrameTime();
@@ -238,7 +242,9 @@ IMirror *World::CreateMirror() { return new Mirror(nullptr, false); }
 bool World::ReloadSfxTechnique() { return SfxFactory::Instance().ReloadSharedResources(); }
 
 IWorldController &World::GetWorldController() { return WorldController::Instance(); }
-bool World::IsShadowMapShaderEnabled() const { return g_worldSettings.shadowMapShader; }
+bool World::IsShadowMapShaderEnabled() const {
+    return g_worldSettings.shadowMapShader && g_interfaces.renderer->IsShadowMapEnabled();
+}
 void World::ShowSceneDetail(bool show) { g_worldSettings.sceneDetail = show; }
 bool World::IsSceneDetailShown() const { return g_worldSettings.sceneDetail; }
 void World::SetNodeMoveCallback(void (*callback)(ISpaceNode &)) { g_worldSettings.nodeMoveCallback = callback; }

@@ -17,6 +17,8 @@ public:
 
     // Stays off on a device with too few registers for the bones.
     void EnableGpuSkin(bool enable);
+    // The renderer's switch, which also chooses the shaders of the models that receive shadows.
+    void EnableShadowMap(bool enable);
     // One white pixel, for draws that need some texture. Null before Init.
     render::ITexture *GetSharedTexture() const { return sharedTexture_.get(); }
 

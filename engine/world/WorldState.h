@@ -16,7 +16,7 @@ enum class TransparentSort : int32_t { ByDistance = 0, ByDepth = 1 }; // any oth
 // From the section "world" of kivo.xml, and from scripts.
 struct WorldSettings {
     bool updateNormals = true;
-    bool shadowMapShader = true;
+    bool shadowMapShader = true; // terrain takes shadows while the renderer has any
     bool ignoreStaticLight = true;
     bool pixelDecal = true;
     bool mergeStaticModel = true;

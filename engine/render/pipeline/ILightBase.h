@@ -67,10 +67,11 @@ public:
 
     // --- Shadows
 
-    // False while the renderer has no shadow maps. A spot answers true and stays without.
+    // False while the renderer's shadow maps are off; what is set counts when they are on. A spot answers true and
+    // stays without.
     virtual bool EnableShadow(bool on) = 0;
     virtual bool IsShadowEnabled() const = 0;
-    virtual IShadowMap *GetShadowMap() const = 0;
+    virtual IShadowMap *GetShadowMap() const = 0; // null while there is none to draw
     virtual void SetLightMatrix0(const math3d::Matrix &viewProjection) = 0;
     virtual void SetLightMatrix1(const math3d::Matrix &inverseView) = 0;
     virtual void SetShadowDuplex(bool on) = 0;

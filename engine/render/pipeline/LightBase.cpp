@@ -61,14 +61,17 @@ void LightBase::SetPointLightRef(const math3d::Color &color) {
 
 bool LightBase::EnableShadow(bool on) {
     if (type_ == LightType::Spot) return true;
-    ShadowMapMgr &maps = ShadowMapMgr::Instance();
-    if (!maps.IsEnabled()) return false;
     shadow_.enabled = on;
-    if (!on)
+    UpdateShadowMap();
+    return ShadowMapMgr::Instance().IsEnabled();
+}
+
+void LightBase::UpdateShadowMap() {
+    ShadowMapMgr &maps = ShadowMapMgr::Instance();
+    if (!shadow_.enabled || !maps.IsEnabled())
         DropShadowMap();
     else if (!shadow_.map)
         shadow_.map = maps.CreateShadowMap(*this);
-    return true;
 }
 
 void LightBase::SetShadowQuality(int32_t quality) {

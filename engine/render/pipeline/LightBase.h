@@ -52,6 +52,8 @@ public:
     const std::array<float, 4> &GetShaderParam() const final { return shaderParam_; }
 
     bool EnableShadow(bool on) final;
+    // It has a map while its own switch and the renderer's are on.
+    void UpdateShadowMap();
     bool IsShadowEnabled() const final { return shadow_.enabled; }
     IShadowMap *GetShadowMap() const final { return shadow_.map.get(); }
     void SetShadowMap(std::shared_ptr<IShadowMap> map) { shadow_.map = std::move(map); }

@@ -42,4 +42,9 @@ void LightRegistry::ClearPrepared() {
         if (light) light->ClearPrepared();
 }
 
+void LightRegistry::UpdateShadowMaps() {
+    for (LightBase *light : lights_)
+        if (light) light->UpdateShadowMap();
+}
+
 } // namespace kivo::render

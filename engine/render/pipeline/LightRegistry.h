@@ -22,6 +22,8 @@ public:
     // For the point lights that are made from now on.
     void SetPointLightRef(const math3d::Color &color) { pointLightRef_ = color; }
     void ClearPrepared();
+    // The renderer's switch for them has changed.
+    void UpdateShadowMaps();
 
 private:
     class Light;

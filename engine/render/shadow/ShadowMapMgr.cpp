@@ -3,6 +3,7 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/kvimage/PixelFormats.h"
 #include "engine/render/Renderer.h"
+#include "engine/render/pipeline/LightRegistry.h"
 #include "engine/render/pipeline/RenderStep.h"
 #include "engine/render/resource/TextureMgr.h"
 #include "engine/render/shadow/DirLightShadowMap.h"
@@ -26,6 +27,7 @@ ShadowMapMgr &ShadowMapMgr::Instance() {
 
 void ShadowMapMgr::SetEnabled(bool on) {
     enabled_ = on;
+    LightRegistry::Instance().UpdateShadowMaps();
     if (!on) DropCachedDepthTexture();
 }
 

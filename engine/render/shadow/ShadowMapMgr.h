@@ -21,6 +21,7 @@ class ShadowMapMgr {
 public:
     static ShadowMapMgr &Instance();
 
+    // Gives maps to the lights that want them, or takes them all.
     void SetEnabled(bool on);
     bool IsEnabled() const { return enabled_; }
     // Depth textures in place of depths packed into colours; and under that, exponential maps, whose edges are soft.

@@ -90,6 +90,12 @@ bool ModelFactory::DeleteReleased() {
     return MeshDataMgr::Instance().PurgePending() || !released.empty();
 }
 
+void ModelFactory::UpdateShadowReceivers() {
+    ForEachLive([](ISpaceObject &object) {
+        if (Model &model = *Model::Of(&object); model.IsReceiveShadow()) model.SetReceiveShadow(true);
+    });
+}
+
 void ModelFactory::OnSceneUnload() { RebuildMeshPools(); }
 
 void ModelFactory::ReportLeaks() { common::LogError("model leak, count: %d", GetLiveCount()); }

@@ -32,6 +32,8 @@ public:
     void Destroy(Model &model);
     // Also the mesh data that nobody holds any more.
     bool DeleteReleased() override;
+    // The renderer's shadow maps have been switched.
+    void UpdateShadowReceivers();
     // A scene has let go of its content.
     void OnSceneUnload();
 

@@ -147,7 +147,8 @@ void Light::UpdateShadowState() {
 }
 
 void Light::SetShadowMapEnable(bool on) {
-    if (on == light_->IsShadowEnabled() || !light_->EnableShadow(on)) return;
+    if (on == light_->IsShadowEnabled()) return;
+    light_->EnableShadow(on);
     if (on && !shadow_) {
         shadow_ = ShadowMapDependency::Create(*this);
         SetLispsmEnable(lispsmEnable_);

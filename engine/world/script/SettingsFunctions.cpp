@@ -37,9 +37,7 @@ void Set(std::remove_reference_t<decltype(g_worldSettings.*setting)> value) {
 
 void EnableGpuSkin(Flag enable) { World::Instance().EnableGpuSkin(enable); }
 
-void EnableShadowMapShader(Flag enable) {
-    g_worldSettings.shadowMapShader = enable && Service<render::IRenderer>::Get().IsShadowMapEnabled();
-}
+void EnableShadowMap(Flag enable) { World::Instance().EnableShadowMap(enable); }
 
 template <auto setting>
 void SetSort(uint32_t way) {
@@ -102,8 +100,9 @@ Ref GetHighPriorityNames() { return TupleOf(std::vector(g_worldSettings.highPrio
 constexpr PyMethodDef kFunctions[] = {
     Function<EnableGpuSkin>("enable_gpu_skin", "enable_gpu_skin(enable); where the device can"),
     Function<[] { return g_worldSettings.gpuSkin; }>("is_gpu_skin_enable", "is_gpu_skin_enable() -> bool"),
-    Function<&render::IRenderer::EnableShadowMap, Flag>("enable_shadowmap", "enable_shadowmap(enable)"),
-    Function<EnableShadowMapShader>("enable_shadowmap_shader", "enable_shadowmap_shader(enable)"),
+    Function<EnableShadowMap>("enable_shadowmap", "enable_shadowmap(enable)"),
+    Function<Set<&Settings::shadowMapShader>, Flag>("enable_shadowmap_shader",
+                                                      "enable_shadowmap_shader(enable); for terrain"),
     Function<Set<&Settings::updateNormals>, Unreadable, Opt<bool, true>>("enable_update_normal",
                                                                          "enable_update_normal(flag = True)"),
     Function<SetSort<&Settings::perspectCameraSort>, Unreadable>("set_perspect_camera_sort",

@@ -117,6 +117,10 @@ TEST_F(TerrainPicture, ItTakesShadowsAndThrowsThemIfItsFileSaysSo) {
     world::g_worldSettings.shadowMapShader = true;
     EXPECT_EQ(Middle(), Rgb(kBlue, 2));
     EXPECT_EQ(Show().At(90, 32), lit);
+    for (const bool on : {false, true}) {
+        rig.renderer.EnableShadowMap(on);
+        EXPECT_EQ(Middle(), on ? Rgb(kBlue, 2) : lit);
+    }
     terrain.SetFlagA(false);
     EXPECT_EQ(Middle(), lit);
     rig.renderer.EnableShadowMap(false);

@@ -25,15 +25,13 @@ TEST_F(WorldTest, TheModulePublishesItReadsItsSettingsAndNeedsThreeServices) {
     Directory directory;
     EXPECT_TRUE(GetModule()->Init(directory));
     EXPECT_EQ(directory.Get<IWorld>("IWorld_1.51"), &world);
-    EXPECT_TRUE(world.IsShadowMapShaderEnabled());
-
     utils::XmlDoc config;
-    ASSERT_TRUE(config.LoadFromMemory(R"(<kivo><render EnableShadowMap="false"/>
-        <world PerspectCameraSort="1" MergeStaticModel="false" HardwareInstancing="true"/></kivo>)"));
+    ASSERT_TRUE(config.LoadFromMemory(
+        R"(<kivo><world PerspectCameraSort="1" MergeStaticModel="false" HardwareInstancing="true"/></kivo>)"));
     directory.Register("Config", &config);
     EXPECT_TRUE(GetModule()->Init(directory));
     const WorldSettings &settings = g_worldSettings;
-    EXPECT_FALSE(world.IsShadowMapShaderEnabled() || settings.mergeStaticModel);
+    EXPECT_FALSE(settings.mergeStaticModel);
     EXPECT_TRUE(settings.hardwareInstancing && settings.subMeshBatching);
     EXPECT_EQ(settings.perspectCameraSort, TransparentSort::ByDepth);
     EXPECT_EQ(settings.orthoCameraSort, TransparentSort::ByDepth);

@@ -63,16 +63,28 @@ TEST(Light, IsPreparedUntilItChangesOrTheDeviceIsLost) {
     EXPECT_FALSE(light.IsPrepared());
 }
 
-TEST(Light, ShadowsNeedTheRenderersMaps) {
-    LightBase sun(LightType::Directional, 0), spot(LightType::Spot, 1);
-    ShadowMapMgr::Instance().SetEnabled(false);
-    EXPECT_FALSE(sun.EnableShadow(true));
-    EXPECT_FALSE(sun.IsShadowEnabled());
+TEST(Light, HasAShadowMapWhileItsOwnSwitchAndTheRenderersAreOn) {
+    const auto sun = LightRegistry::Instance().CreateLight(LightType::Directional);
+    ShadowMapMgr &maps = ShadowMapMgr::Instance();
+    maps.SetEnabled(false);
+    EXPECT_FALSE(sun->EnableShadow(true));
+    EXPECT_TRUE(sun->IsShadowEnabled());
+    EXPECT_EQ(sun->GetShadowMap(), nullptr);
+    maps.SetEnabled(true);
+    EXPECT_NE(sun->GetShadowMap(), nullptr);
+    maps.SetEnabled(false);
+    EXPECT_EQ(sun->GetShadowMap(), nullptr);
+    sun->EnableShadow(false);
+    maps.SetEnabled(true);
+    EXPECT_EQ(sun->GetShadowMap(), nullptr);
+    maps.SetEnabled(false);
+
+    LightBase spot(LightType::Spot, 1);
     EXPECT_TRUE(spot.EnableShadow(true));
     EXPECT_FALSE(spot.IsShadowEnabled());
-    sun.SetShadowQuality(2);
-    sun.SetShadowQuality(-1);
-    EXPECT_EQ(sun.GetShadowQuality(), 2);
+    sun->SetShadowQuality(2);
+    sun->SetShadowQuality(-1);
+    EXPECT_EQ(sun->GetShadowQuality(), 2);
 }
 
 TEST(LightUsage, TakesTwentyUntilItIsGivenMoreRoom) {

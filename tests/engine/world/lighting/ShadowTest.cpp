@@ -226,6 +226,34 @@ TEST_F(ShadowTest, ALampThrowsShadowsBesideASunAndFromOutOfView) {
     EXPECT_EQ(Show().Count(kGreen), 0);
 }
 
+TEST_F(ShadowTest, TheSwitchForAllHidesThemAndForgetsNoWish) {
+    AddLight(LightType::Directional).SetShadowCasterInfo(0, 0);
+    AddCaster(Before(3));
+    EXPECT_EQ(Shadows(), "yyygyyyy");
+    world.EnableShadowMap(false);
+    EXPECT_EQ(Shadows(), "yyyyyyyy");
+    world.EnableShadowMap(true);
+    EXPECT_EQ(Shadows(), "yyygyyyy");
+
+    // All that is made and asked for meanwhile.
+    world.EnableShadowMap(false);
+    scene->Release();
+    scene = NewScene();
+    world.SetActiveScene(scene);
+    scene->SetAmbientColor(kGreen);
+    wall = &Add(ModelFile::Of(Shape::Quad({}, {8, 0, 0}, {0, 4, 0}, 8), Paint(kWhite)));
+    wall->SetReceiveShadow(true);
+    ILight &sun = AddLight(LightType::Directional);
+    AddCaster(Before(6));
+    EXPECT_EQ(Shadows(), "yyyyyyyy");
+    world.EnableShadowMap(true);
+    EXPECT_EQ(Shadows(), "yyyyyygy");
+    world.EnableShadowMap(false);
+    sun.SetUsage(LightUse::kRealtime);
+    world.EnableShadowMap(true);
+    EXPECT_EQ(Shadows(), "yyyyyyyy");
+}
+
 TEST_F(ShadowTest, PlanarShadowsAreKept) {
     ILight &sun = AddLight(LightType::Directional), &other = *scene->CreateLight(LightType::Point);
     const int32_t gone = other.GetIndex();
