@@ -10,6 +10,7 @@
 #include "engine/render/target/IRenderTarget.h"
 
 #include <map>
+#include <optional>
 #include <span>
 
 namespace kivo {
@@ -103,6 +104,12 @@ struct RandomTextureDesc {
     float detail = 0.5f; // times 32: the radius of a spot, in pixels
     image::PixelFormat format;
     int32_t width = 0, height = 0;
+};
+
+// Who may speak in place of a post-process stage's switch 1. Of both, the effects are heard.
+enum class StageOverride {
+    Scene,  // what its files say, until the switch is set
+    Effects // that play
 };
 
 // Puts everything on the screen. Published as "IRenderer_1.49". Main thread only.
@@ -300,6 +307,8 @@ public:
     virtual void ClearBlurArea() = 0;
     // A stage runs while both of its switches, 0 and 1, are on.
     virtual void SetPostProcessActive(std::string_view stage, bool on, int32_t index) = 0;
+    // Speaks in place of switch 1, which stays as it is; with nullopt no longer.
+    virtual void OverridePostProcess(std::string_view stage, StageOverride by, std::optional<bool> on) = 0;
     // The first copies the window after the opaque layers of each main view; the second gives shaders that copy.
     virtual void SetCaptureScreenOpaqueMap(bool on) = 0;
     virtual void SetActiveScreenOpaqueMap(bool on) = 0;

@@ -170,6 +170,7 @@ public:
     void AddBlurArea(int32_t left, int32_t right, int32_t top, int32_t bottom) override;
     void ClearBlurArea() override;
     void SetPostProcessActive(std::string_view stage, bool on, int32_t index) override;
+    void OverridePostProcess(std::string_view stage, StageOverride by, std::optional<bool> on) override;
     bool QueryPostProcess(std::string_view stage) const override;
     int32_t GetPostProcessMaterialCount(std::string_view stage) const override;
     ISceneContext *GetPostProcessSceneContext(std::string_view target) const override;

@@ -55,6 +55,10 @@ void Renderer::SetPostProcessActive(std::string_view stage, bool on, int32_t ind
     Pipeline().SetStageActive(stage, on, index);
 }
 
+void Renderer::OverridePostProcess(std::string_view stage, StageOverride by, std::optional<bool> on) {
+    Pipeline().OverrideStage(stage, by, on);
+}
+
 int32_t Renderer::GetPostProcessMaterialCount(std::string_view stage) const {
     const PipelineStage *found = Pipeline().FindStage(stage);
     return found ? found->GetCommandCount() : 0;

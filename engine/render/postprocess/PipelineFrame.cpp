@@ -101,9 +101,9 @@ const PipelineTargetDesc *PostProcessPipeline::RunStages(const PipelineTargetDes
 
     chain_.clear();
     const PipelineTargetDesc *picture = first;
-    for (const auto &stage : stages_) {
-        if (!stage->IsReady() || !stage->BindStageTargets(*picture, pong)) continue;
-        chain_.push_back({stage.get(), picture});
+    for (PipelineStage *stage : running_) {
+        if (!stage->BindStageTargets(*picture, pong)) continue;
+        chain_.push_back({stage, picture});
         if (!stage->WritesOutput()) continue;
         picture = pong;
         std::swap(ping, pong);

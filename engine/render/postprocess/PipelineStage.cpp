@@ -189,15 +189,28 @@ void PipelineStage::SetParam(int32_t command, const char *name, std::span<const 
 // --- On and off
 
 bool PipelineStage::SetActive(bool active, int32_t index) {
-    if ((active && !Load()) || !supported_ || size_t(index) >= switches_.size()) return false;
+    if (!CanSwitch(active) || size_t(index) >= switches_.size()) return false;
     switches_[size_t(index)] = active;
+    if (index == 1) byScene_.reset();
+    OnSwitched();
+    return true;
+}
+
+void PipelineStage::Override(StageOverride by, std::optional<bool> on) {
+    std::optional<bool> &said = by == StageOverride::Effects ? byEffects_ : byScene_;
+    if (said == on || !CanSwitch(on.value_or(false))) return;
+    said = on;
+    OnSwitched();
+}
+
+void PipelineStage::OnSwitched() {
     if (IsReady()) {
         Activate();
         FitToWindow();
     } else {
+        Deactivate();
         ReleaseStageTargets();
     }
-    return true;
 }
 
 // What a script has made of the offsets stays for as long as the window's size does.

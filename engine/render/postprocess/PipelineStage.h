@@ -9,6 +9,7 @@ namespace kivo::render {
 
 class ISerializer;
 class RenderTarget;
+enum class StageOverride;
 struct PipelineTargetDesc;
 
 enum class PipelineCommandKind : int32_t {
@@ -66,8 +67,10 @@ public:
 
     // It is ready while both switches, 0 and 1, are on. False for another switch, and when it is not supported. Needs
     // no Load, and does it only to switch it on.
-    virtual bool SetActive(bool active, int32_t index);
-    bool IsReady() const { return switches_[0] && switches_[1]; }
+    bool SetActive(bool active, int32_t index);
+    // In place of switch 1. Setting that ends what the scene has said.
+    void Override(StageOverride by, std::optional<bool> on);
+    bool IsReady() const { return switches_[0] && byEffects_.value_or(byScene_.value_or(switches_[1])); }
 
     // After a change of the pipeline or the window.
     void Prepare();
@@ -82,8 +85,10 @@ protected:
     // For a command of the kind DrawGeometry.
     virtual std::unique_ptr<StageGeometry> CreateGeometry() const { return nullptr; }
     virtual void DrawGeometry(PipelineCommandDesc &) {}
-    // Each time that it becomes ready.
+    // Each time that it is switched and then ready.
     virtual void Activate() {}
+    // And when it is not.
+    virtual void Deactivate() {}
     // Then, and when the window has another size: the parameters that depend on it.
     virtual void SetOffsets(float /*width*/, float /*height*/) {}
     // A container that nothing was drawn into keeps the stages that read it from running.
@@ -100,6 +105,8 @@ protected:
     void DrawParts(PipelineCommandDesc &command, std::span<const math3d::Rect> parts) const;
 
 private:
+    bool CanSwitch(bool on) { return (!on || Load()) && supported_; }
+    void OnSwitched();
     void ReadCommand(ISerializer &element, uint32_t &slot);
     bool LoadMaterials();
     bool CheckSupport();
@@ -113,7 +120,8 @@ private:
     std::vector<PipelineCommandDesc> commands_;
     image::PixelFormat inputFormat_;
     std::array<bool, 2> switches_{};
-    std::optional<bool> loaded_; // as Load has answered
+    std::optional<bool> byScene_, byEffects_; // in place of switch 1
+    std::optional<bool> loaded_;              // as Load has answered
     bool supported_ = false;
     bool inPipeline_ = true;       // its targets are the pipeline's, and follow dynamic resolution
     bool missingReported_ = false; // since Prepare

@@ -43,7 +43,7 @@ PostProcessPipeline::PostProcessPipeline() = default;
 // --- Its life
 
 bool PostProcessPipeline::Build() {
-    if (!enabled_) return true;
+    if (!enabled_ && rate_ == 1) return true;
     if (!built_ && FindTarget(kRedirect) && !D3DDevice::Instance().IsLost()) {
         built_ = true;
         MaterialController::SetTargetFinder(LendTexture);
@@ -61,8 +61,7 @@ void PostProcessPipeline::UpdateTargets() {
                                 .rate = rate_,
                                 .samples = device::KivoDevice::Current()->GetCurrentSwapChain()->GetSampleCount()};
     targets_.Update(output, [this](std::string_view name) {
-        return int32_t(
-            std::ranges::count_if(stages_, [&](const auto &stage) { return stage->IsReady() && stage->Reads(name); }));
+        return int32_t(std::ranges::count_if(running_, [&](const auto *stage) { return stage->Reads(name); }));
     });
 }
 
@@ -95,11 +94,11 @@ void PostProcessPipeline::ReleaseTargets() {
 void PostProcessPipeline::ReleaseAll() {
     ReleaseTargets();
     MaterialController::SetTargetFinder(nullptr);
+    running_.clear();
     stages_.clear();
     copyStage_.reset();
     showStage_.reset();
     targets_.Clear();
-    anyStageReady_ = false;
 }
 
 void PostProcessPipeline::Shutdown() {
@@ -114,6 +113,7 @@ void PostProcessPipeline::Shutdown() {
 bool PostProcessPipeline::Enable(bool on) {
     enabled_ = on;
     ReleaseTargets();
+    UpdateRunning();
     return Build();
 }
 
@@ -121,10 +121,13 @@ bool PostProcessPipeline::SetRenderRate(float rate) {
     // More would show nothing more, and its targets could take all memory.
     constexpr float kMostRate = 4;
     rate_ = std::min(rate, kMostRate);
-    return Enable(true);
+    ReleaseTargets();
+    return Build();
 }
 
-bool PostProcessPipeline::IsActive() const { return enabled_ && (anyStageReady_ || redirectBackbuffer_ || rate_ != 1); }
+bool PostProcessPipeline::IsActive() const {
+    return rate_ != 1 || !running_.empty() || (enabled_ && redirectBackbuffer_);
+}
 
 // --- Stages
 
@@ -137,16 +140,29 @@ PipelineStage *PostProcessPipeline::FindStage(std::string_view id) const {
 AreaBlur *PostProcessPipeline::FindAreaBlur() const { return dynamic_cast<AreaBlur *>(FindStage("area_blur")); }
 
 void PostProcessPipeline::SetStageActive(std::string_view id, bool active, int32_t index) {
-    if (!enabled_) return;
+    SwitchStages(id, [&](PipelineStage &stage) { stage.SetActive(active, index); });
+}
+
+void PostProcessPipeline::OverrideStage(std::string_view id, StageOverride by, std::optional<bool> on) {
+    SwitchStages(id, [&](PipelineStage &stage) { stage.Override(by, on); });
+}
+
+void PostProcessPipeline::SwitchStages(std::string_view id, auto change) {
     for (const auto &stage : stages_)
-        if (stage->GetId() == id) stage->SetActive(active, index);
+        if (stage->GetId() == id) change(*stage);
 
     PipelineStage *dynamic = g_renderSwitches.dynamicResolution ? FindStage(kDynamicStage) : nullptr;
     const auto isOtherReady = [](const auto &stage) { return stage->IsReady() && stage->GetId() != kDynamicStage; };
     if (dynamic && std::ranges::any_of(stages_, isOtherReady))
         for (int32_t each : {0, 1}) dynamic->SetActive(false, each);
 
-    anyStageReady_ = std::ranges::any_of(stages_, &PipelineStage::IsReady);
+    UpdateRunning();
+}
+
+void PostProcessPipeline::UpdateRunning() {
+    running_.clear();
+    for (const auto &stage : stages_)
+        if (enabled_ && stage->IsReady()) running_.push_back(stage.get());
     UpdateTargets();
 }
 
@@ -184,7 +200,7 @@ bool PostProcessPipeline::RemoveTarget(std::string_view name) {
 // --- Before a frame
 
 void PostProcessPipeline::PrepareFrame() {
-    const bool scalesUp = g_renderSwitches.dynamicResolution && !anyStageReady_ && !redirectBackbuffer_;
+    const bool scalesUp = enabled_ && g_renderSwitches.dynamicResolution && running_.empty() && !redirectBackbuffer_;
     if (scalesUp && IsStageSupported(kDynamicStage))
         for (int32_t index : {0, 1}) SetStageActive(kDynamicStage, true, index);
     if (!Build() || !IsActive()) return;
@@ -196,8 +212,7 @@ void PostProcessPipeline::PrepareFrame() {
 
 void PostProcessPipeline::PrepareStages() {
     image::PixelFormat wanted;
-    for (const auto &stage : stages_) {
-        if (!stage->IsReady()) continue;
+    for (PipelineStage *stage : running_) {
         stage->Prepare();
         if (stage->GetInputFormat() == image::PF_A16fB16fG16fR16f) wanted = stage->GetInputFormat();
     }

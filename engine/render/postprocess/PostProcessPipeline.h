@@ -9,6 +9,7 @@ namespace kivo::render {
 class AreaBlur;
 class PipelineStage;
 class RenderStep;
+enum class StageOverride;
 struct StepView;
 
 // Turns the main view's picture into the window's. While it is active the view is drawn into the target "Redirect";
@@ -34,9 +35,9 @@ public:
 
     // --- Its switches
 
-    // While it is off it has no targets, and no stage can be switched.
+    // While it is off no stage runs. Their own switches stay, and may be set.
     bool Enable(bool on);
-    // Scenes are drawn at this share of their size. Switches it on.
+    // Scenes are drawn at this share of their size, whether stages run or not.
     bool SetRenderRate(float rate);
     float GetRenderRate() const { return rate_; }
     // Scenes are drawn into "Redirect" even while nothing else asks for that.
@@ -51,8 +52,9 @@ public:
     PipelineStage *FindStage(std::string_view id) const;
     // The stage "area_blur", if it is of that class.
     AreaBlur *FindAreaBlur() const;
-    // A stage runs while both of its switches, 0 and 1, are on.
+    // A stage is active while both of its switches, 0 and 1, are on.
     void SetStageActive(std::string_view id, bool active, int32_t index);
+    void OverrideStage(std::string_view id, StageOverride by, std::optional<bool> on);
     bool IsStageActive(std::string_view id) const;
     bool IsStageSupported(std::string_view id) const;
 
@@ -95,6 +97,8 @@ private:
     ~PostProcessPipeline() = delete; // lives as long as the process
 
     bool ParseConfig();
+    void SwitchStages(std::string_view id, auto change);
+    void UpdateRunning();
     void UpdateTargets();
     void ReleaseStageTargets();
     void PrepareStages();
@@ -108,6 +112,7 @@ private:
 
     PipelineTargets targets_;
     std::vector<std::unique_ptr<PipelineStage>> stages_;
+    std::vector<PipelineStage *> running_; // in the same order
     // Between targets, and to the back buffer: two, so that neither has to rewrite its quad in each frame.
     std::unique_ptr<PipelineStage> copyStage_, showStage_;
 
@@ -116,7 +121,6 @@ private:
     bool restoreSceneDepth_ = false;
     float rate_ = 1;
 
-    bool anyStageReady_ = false;
     bool built_ = false;                  // the targets follow the stages
     bool prepared_ = false;               // nothing has changed since PrepareStages
     RenderTarget *sceneTarget_ = nullptr; // from its binding until Render

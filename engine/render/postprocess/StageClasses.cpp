@@ -167,14 +167,8 @@ private:
         PipelineStage::Init(element);
     }
 
-    bool SetActive(bool active, int32_t index) override {
-        const bool done = PipelineStage::SetActive(active, index);
-        if (IsReady())
-            VolumetricFogStep::Instance().Enable(scalar_);
-        else
-            VolumetricFogStep::Instance().Disable();
-        return done;
-    }
+    void Activate() override { VolumetricFogStep::Instance().Enable(scalar_); }
+    void Deactivate() override { VolumetricFogStep::Instance().Disable(); }
 
     bool BindStageTargets(const PipelineTargetDesc &input, const PipelineTargetDesc *output) override {
         return VolumetricFogStep::Instance().GetVolumeCount() && PipelineStage::BindStageTargets(input, output);

@@ -15,6 +15,7 @@
 #include "engine/world/objects/IObjectMgr.h"
 #include "engine/world/scene/EnvBlend.h"
 #include "engine/world/scene/Scene.h"
+#include "engine/world/scene/ScenePostProcess.h"
 #include "engine/world/space/GraphOperation.h"
 #include "engine/world/space/Transform.h"
 
@@ -227,5 +228,7 @@ void Scene::StepEnvironment(double now) {
     if (blend_ && !blend_->Step(now)) blend_.reset();
     environment_.ambientColor.Advance(now);
 }
+
+void Scene::LoadPostProcess(const char *path) { postProcess_->Load(path); }
 
 } // namespace kivo::world

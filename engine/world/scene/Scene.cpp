@@ -30,6 +30,7 @@
 #include "engine/world/scene/SceneFactory.h"
 #include "engine/world/scene/SceneFollowers.h"
 #include "engine/world/scene/SceneNode.h"
+#include "engine/world/scene/ScenePostProcess.h"
 #include "engine/world/scene/SceneView.h"
 #include "engine/world/scenefile/SceneFiles.h"
 #include "engine/world/shapes/PrimObject.h"
@@ -64,8 +65,9 @@ int32_t KeyOf(const IObjectMgr &manager) { return int32_t(common::HashString(man
 
 Scene::Scene(const math3d::Vector3 &halfSize)
     : root_(new SceneRoot(*this)), background_(std::make_unique<SceneBackground>()),
-      files_(std::make_unique<SceneFiles>(*this)), pointClouds_(std::make_unique<PointCloudMgr>()),
-      dynamicGi_(std::make_unique<DynamicGiMap>()), serial_(++g_lastSerial), halfSize_(halfSize) {
+      postProcess_(std::make_unique<ScenePostProcess>()), files_(std::make_unique<SceneFiles>(*this)),
+      pointClouds_(std::make_unique<PointCloudMgr>()), dynamicGi_(std::make_unique<DynamicGiMap>()),
+      serial_(++g_lastSerial), halfSize_(halfSize) {
     root_->AddChild(new SceneNode(SceneNode::kDefaultName), false);
     root_->AddChild(new SceneNode(SceneNode::kPreloadName), false);
     for (const ObjectKind &kind : GetObjectKinds())
@@ -121,6 +123,7 @@ void Scene::SetActive(bool active) {
     if (std::exchange(isActive_, active) != active) {
         EnableSound(active);
         TellSceneActive(*root_, active);
+        postProcess_->Show(active);
     }
     if (active) RefreshLights(); // the renderer's lighting may have been switched since
     if (active)

@@ -29,6 +29,7 @@ class ObjectGroup;
 class PointCloudMgr;
 class SceneBackground;
 class SceneFiles;
+class ScenePostProcess;
 class SceneRoot;
 class SceneTrigger;
 class SceneView;
@@ -255,6 +256,7 @@ private:
     std::vector<SceneMacro> macros_;
     std::unique_ptr<SkyBox> sky_;
     std::unique_ptr<SceneBackground> background_;
+    std::unique_ptr<ScenePostProcess> postProcess_;
     std::unique_ptr<EnvBlend> blend_; // while one runs
     std::unique_ptr<SceneFiles> files_;
     std::unique_ptr<PointCloudMgr> pointClouds_;

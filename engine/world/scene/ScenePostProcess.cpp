@@ -1,26 +1,24 @@
-// The renderer's post-process stages, as a file sets them.
+#include "engine/world/scene/ScenePostProcess.h"
 
 #include "engine/common/NumberText.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/game/ResourceFiles.h"
 #include "engine/render/IRenderer.h"
-#include "engine/render/material/IMaterial.h"
 #include "engine/render/material/IParamTable.h"
 #include "engine/utils/xml/XmlFields.h"
-#include "engine/world/scene/Scene.h"
 
 namespace kivo::world {
 
 using common::g_interfaces;
+using render::IMaterial, render::ParamValue, render::RuntimeParamValue, render::StageOverride;
 using utils::XmlDoc;
 
 namespace {
 
-void SetStageParam(render::IMaterial &material, const std::string &key, const std::string &text) {
+void WriteParam(IMaterial &material, const std::string &key, const std::string &text) {
     using enum render::ParamValueType;
     constexpr std::string_view kTrue = "\xD5\xE6"; // the editor's word for it, in GBK
-    if (!material.GetParamTable()) return;
-    render::ParamValue value = (*material.GetParamTable())[key];
+    ParamValue value = (*material.GetParamTable())[key];
     int32_t whole = text == kTrue; // the bools of effects are ints
     float number = 0;
     switch (value.GetType()) {
@@ -41,6 +39,12 @@ void SetStageParam(render::IMaterial &material, const std::string &key, const st
     }
 }
 
+std::unique_ptr<RuntimeParamValue> Copy(const std::string &key, const ParamValue &value) {
+    auto copy = std::make_unique<RuntimeParamValue>(key, value.GetType(), value.GetCount());
+    copy->Assign(value);
+    return copy;
+}
+
 // The stages stand in the root, or in an element of their own there. What a stage has inside are its parameters, each
 // with a key.
 XmlDoc FindStages(const XmlDoc &root) {
@@ -50,19 +54,62 @@ XmlDoc FindStages(const XmlDoc &root) {
 
 } // namespace
 
-void Scene::LoadPostProcess(const char *path) {
+void ScenePostProcess::Load(const char *path) {
     const XmlDoc document = game::LoadXmlDocument(path);
     if (!document) return common::LogError("load postprocess error %s", path);
-    render::IRenderer &renderer = *g_interfaces.renderer;
     xml::ForEachChild(FindStages(document), {}, [&](const XmlDoc &element) {
-        const std::string stage = xml::Name(element);
-        renderer.SetPostProcessActive(stage, xml::Bool(element, "active"), 1);
+        const std::string name = xml::Name(element);
+        Stage &stage = stages_[name];
+        stage.isActive = xml::Bool(element, "active");
         xml::ForEachChild(element, {}, [&](const XmlDoc &param) {
-            for (int32_t i = 0; i < renderer.GetPostProcessMaterialCount(stage); ++i)
-                if (render::IMaterial *material = renderer.GetPostProcessMaterial(stage, i))
-                    SetStageParam(*material, xml::String(param, "Key"), xml::String(param, "Val"));
+            stage.params[xml::String(param, "Key")] = xml::String(param, "Val");
         });
+        if (isShown_) return Apply(name, stage);
+        // Its shaders are compiled with the scene, and not when that is shown.
+        if (stage.isActive) g_interfaces.renderer->IsSupportPostProcess(name);
     });
+}
+
+void ScenePostProcess::Show(bool on) {
+    isShown_ = on;
+    if (on) {
+        for (const auto &[name, stage] : stages_) Apply(name, stage);
+        return;
+    }
+    for (const Change &change : changes_) change.Undo();
+    changes_.clear();
+    for (const auto &[name, stage] : stages_)
+        g_interfaces.renderer->OverridePostProcess(name, StageOverride::Scene, {});
+}
+
+void ScenePostProcess::Apply(const std::string &name, const Stage &stage) {
+    render::IRenderer &renderer = *g_interfaces.renderer;
+    renderer.OverridePostProcess(name, StageOverride::Scene, stage.isActive);
+    for (int32_t i = 0; i < renderer.GetPostProcessMaterialCount(name); ++i)
+        if (IMaterial *material = renderer.GetPostProcessMaterial(name, i); material && material->GetParamTable())
+            for (const auto &[key, text] : stage.params) SetParam(*material, key, text);
+}
+
+void ScenePostProcess::SetParam(IMaterial &material, const std::string &key, const std::string &text) {
+    const ParamValue value = (*material.GetParamTable())[key];
+    if (!value) return;
+    auto change = std::ranges::find_if(changes_, [&](const Change &known) { return known.IsOf(material, key); });
+    if (change == changes_.end()) change = changes_.emplace(changes_.end(), material, key, value);
+    WriteParam(material, key, text);
+    change->after = Copy(key, (*material.GetParamTable())[key]);
+}
+
+ScenePostProcess::Change::Change(IMaterial &material, const std::string &key, const ParamValue &value)
+    : material(Hold(&material)), key(key), before(Copy(key, value)) {}
+
+void ScenePostProcess::Change::Undo() const {
+    if (!material->GetParamTable()) return;
+    ParamValue value = (*material->GetParamTable())[key];
+    if (!std::ranges::equal(value.GetBytes(), after->GetBytes())) return; // it is a script's now
+    if (value.GetType() == render::ParamValueType::Texture)
+        material->SetTexture(key.c_str(), before->GetTexture());
+    else
+        value.Assign(*before);
 }
 
 } // namespace kivo::world

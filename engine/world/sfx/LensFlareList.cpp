@@ -3,7 +3,6 @@
 #include "engine/render/IRenderer.h"
 #include "engine/render/material/IMaterial.h"
 #include "engine/render/material/IParamTable.h"
-#include "engine/world/sfx/PostProcessSwitches.h"
 
 namespace kivo::world {
 
@@ -31,7 +30,8 @@ void LensFlareList::Submit() {
     render::IRenderer &renderer = *common::g_interfaces.renderer;
     const int count = std::exchange(count_, 0);
     if (std::exchange(isStageOn_, count > 0) != (count > 0))
-        renderer.SetPostProcessActive(kStage, isStageOn_, PostProcessSwitches::kEffectsSwitch);
+        renderer.OverridePostProcess(kStage, render::StageOverride::Effects,
+                                     isStageOn_ ? std::optional(true) : std::nullopt);
     if (count == 0) return;
 
     for (int32_t i = 0, materials = renderer.GetPostProcessMaterialCount(kStage); i < materials; ++i) {

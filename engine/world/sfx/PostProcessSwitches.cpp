@@ -26,7 +26,8 @@ void PostProcessSwitches::Apply() {
     for (auto entry = stages_.begin(); entry != stages_.end();) {
         // A stage that is on stays listed, and so goes off in the first frame in which nobody asks for it.
         IUser *user = std::exchange(entry->second, nullptr);
-        common::g_interfaces.renderer->SetPostProcessActive(entry->first, user != nullptr, kEffectsSwitch);
+        common::g_interfaces.renderer->OverridePostProcess(entry->first, render::StageOverride::Effects,
+                                                           user ? std::optional(true) : std::nullopt);
         if (user) user->ApplyParameters();
         entry = user ? std::next(entry) : stages_.erase(entry);
     }

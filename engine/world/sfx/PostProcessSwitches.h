@@ -5,12 +5,10 @@
 
 namespace kivo::world {
 
-// Switches the renderer's post-process stages for the effects that want them: a stage is on for as long as an effect
-// asks for it in every frame. Main thread only.
+// Switches the renderer's post-process stages on for the effects that want them: each for as long as an effect asks for
+// it in every frame. Main thread only.
 class PostProcessSwitches {
 public:
-    static constexpr int kEffectsSwitch = 1; // of a stage's two; the other one is the scripts'
-
     class IUser {
     public:
         // Its stage has just been switched on for this frame.

@@ -374,7 +374,6 @@ TEST_P(SampledPipeline, NoRebuildChangesThePictureOrLeavesATargetBehind) {
         [&] { Switch("s", false), Frame(), Switch("s"); },
         [&] {
             renderer.EnablePostProcess(false);
-            Switch("s", false);
             EXPECT_EQ(Seen(), "rg.. .g..");
             EXPECT_EQ(CountObjects().first, targetsWithout);
             renderer.EnablePostProcess(true);
@@ -391,6 +390,41 @@ TEST_P(SampledPipeline, NoRebuildChangesThePictureOrLeavesATargetBehind) {
         EXPECT_EQ(CountObjects(), objects);
     }
     EXPECT_EQ(GetComplaints(), "");
+}
+
+TEST_F(Pipeline, AnOverrideSpeaksInPlaceOfTheSecondSwitchAndLeavesItAlone) {
+    using enum StageOverride;
+    Load({.stages = {{"s", {{turn}}}}});
+    renderer.SetPostProcessActive("s", true, 0);
+    const std::pair<std::function<void()>, bool> steps[] = {
+        {[&] { renderer.OverridePostProcess("s", Scene, true); }, true},
+        {[&] { renderer.OverridePostProcess("s", Scene, {}); }, false},
+        {[&] { renderer.SetPostProcessActive("s", true, 1); }, true},
+        {[&] { renderer.OverridePostProcess("s", Scene, false); }, false},
+        {[&] { renderer.OverridePostProcess("s", Effects, true); }, true},
+        {[&] { renderer.OverridePostProcess("s", Effects, {}); }, false},
+        {[&] { renderer.SetPostProcessActive("s", true, 1); }, true}, // ends what the scene has said
+    };
+    for (const auto &[change, isOn] : steps) {
+        change();
+        EXPECT_EQ(Seen(), isOn ? "gb.. .b.." : "rg.. .g..") << &change - &steps[0].first;
+    }
+}
+
+TEST_F(Pipeline, SwitchedOffItKeepsWhatItsStagesAreToldAndOnlyScalesTheScene) {
+    Load({.stages = {{"turn", {{turn}}}, {"again", {{turn}}}}});
+    Switch("turn");
+    renderer.EnablePostProcess(false);
+    Switch("turn", false), Switch("again");
+    for (float rate : {0.5f, 1.f}) {
+        renderer.SetRenderRate(rate);
+        EXPECT_EQ(Seen(), "rg.. .g..") << rate;
+        EXPECT_EQ(SizeOf("Redirect").width, rate == 1 ? 0 : 32);
+    }
+    renderer.EnablePostProcess(true);
+    EXPECT_TRUE(renderer.QueryPostProcess("again"));
+    EXPECT_FALSE(renderer.QueryPostProcess("turn"));
+    EXPECT_EQ(Seen(), "gb.. .b..");
 }
 
 TEST_F(Pipeline, WhatIsWrongInTheFileCostsALineAndItsStageButNeverTheScene) {

@@ -171,6 +171,36 @@ TEST_F(Environment, APostProcessFileSwitchesStagesAndSetsTheirParameters) {
     EXPECT_THAT(TakeComplaints(), HasSubstr("load postprocess error none.xml"));
 }
 
+TEST_F(Environment, APostProcessFileCountsWhileItsSceneIsShown) {
+    render::IRenderer &renderer = rig.renderer;
+    ASSERT_TRUE(renderer.InitPostProcess());
+    renderer.SetPostProcessActive("bloom", true, 0);
+    render::IParamTable &params = *renderer.GetPostProcessMaterial("bloom", 0)->GetParamTable();
+    const auto state = [&] {
+        float threshold = 0;
+        params.GetFloat("Threshold", threshold);
+        return std::pair(renderer.QueryPostProcess("bloom"), threshold);
+    };
+    const auto without = state();
+    Write("glow.xml", R"(<Stages><bloom active="true"><P Key="Threshold" Val="0.25"/></bloom></Stages>)");
+    Write("glare.xml", R"(<Stages><bloom active="true"><P Key="Threshold" Val="0.125"/></bloom></Stages>)");
+    Scene *next = NewScene();
+    next->LoadPostProcess("glow.xml");
+    EXPECT_EQ(state(), without);
+    world.SetActiveScene(next);
+    EXPECT_EQ(state(), std::pair(true, 0.25f));
+    next->LoadPostProcess("glare.xml");
+    EXPECT_EQ(state(), std::pair(true, 0.125f));
+    world.SetActiveScene(scene);
+    EXPECT_EQ(state(), without);
+
+    // What a script sets meanwhile stays.
+    world.SetActiveScene(next);
+    params.SetFloat("Threshold", 0.75f);
+    next->Release();
+    EXPECT_EQ(state(), std::pair(false, 0.75f));
+}
+
 // --- Point clouds
 
 const PointCloudFile kCube = {.levels = {0, 1, 2, 3, 4, 5, 6, 7}};

@@ -232,6 +232,11 @@ TEST_F(SfxFlares, AStageIsOnForAsLongAsAnEffectAsksInEveryFrame) {
     switches.Clear("bloom", wanting);
     EXPECT_FALSE(isOnNext());
     EXPECT_EQ(std::tuple(wanting.calls, resting.calls), std::tuple(1, 0));
+
+    rig.renderer.SetPostProcessActive("bloom", true, 1);
+    switches.Set("bloom", wanting, true);
+    EXPECT_TRUE(isOnNext());
+    EXPECT_TRUE(isOnNext()) << "a script wants it, too";
 }
 
 } // namespace
