@@ -59,11 +59,12 @@ void Shade(ITextureShader &self, Opt<Ref> callback, Opt<bool> isThreaded) {
 constexpr Methods<Shader> kMethods = {
     Method<AddStage>("add_stage", "add_stage(operator, (left, top, right, bottom))"),
     Method<&ITextureShader::ClearStages>("clear_stage", "clear_stage()"),
-    Method<SetTarget>("set_target", "set_target(texture)"),
+    Method<SetTarget>("set_target", "set_target(texture); all that show a file's texture show what is painted on it"),
     Method<SetParam>("set_param",
                      "set_param(stage_idx, param_idx, param, rect = None); a texture, a colour as a long or "
                      "as (r, g, b, a), (hue, saturation, lightness), a float or a matrix"),
-    Method<Shade>("shade", "shade(callback = None, threading = False)"),
+    Method<Shade>("shade", "shade(callback = None, threading = False); with threading it takes the target and the "
+                           "stages along. The callback comes after a failure, too"),
 };
 
 constexpr Constant kConstants[] = {

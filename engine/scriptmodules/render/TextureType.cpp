@@ -141,7 +141,8 @@ std::pair<int, int> GetAsPair(const ITexture &self) {
 }
 
 constexpr Methods<Texture> kMethods = {
-    Method<GetData>("get_data", "get_data(readonly = False) -> array; the pixels, row by row from the top"),
+    Method<GetData>("get_data",
+                    "get_data(readonly = False) -> array; the pixels of a picture with alpha, row by row from the top"),
     Method<FlushData>("flush_data", "flush_data(tex_data); hands back what get_data gave, and empties it"),
     Method<RegisterOnEndEvent>("register_on_end_event", "register_on_end_event(callback, multiple = True)"),
     Method<&ITexture::GenerateMipmap>("generate_mipmap", "generate_mipmap()"),

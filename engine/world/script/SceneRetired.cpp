@@ -24,7 +24,7 @@ constexpr Methods<PyScene> kMethods = {
     Retired<"call scene.add_object(object) instead!">("append_object"),
     Retired<"scene.move_object() is removed, call scene.add_object(), scene.remove_object()">("move_object"),
     Retired<"scene.clear() has been removed!">("clear"),
-    Retired<"scene.release_decal() has been removed, a decal goes with its last reference!">("release_decal"),
+    Retired<"scene.release_decal() has been removed, call decal.destroy() instead!">("release_decal"),
     Retired<"scene.get_lod_group() was deprecated", LogDeprecated<>>("get_lod_group"),
     Retired<"scene.add_model_to_group() is abandoned, call scene.add_to_group(obj, group_name) instead!">(
         "add_model_to_group"),

@@ -233,7 +233,9 @@ constexpr Attributes<PyVisibleObject> kVisibleAttributes = {
     Property<&IVisibleObject::GetRenderLevel, &IVisibleObject::SetRenderLevel, Loose<int>>("render_level"),
     Property<&IVisibleObject::GetSortBias, &IVisibleObject::SetSortBias, Loose<float>>("bias_offset"),
     Property<IsSetVisible, &IVisibleObject::SetVisible, Flag>("visible"),
-    WriteOnly<&IVisibleObject::SetPostProcessEnable, Flag>("enable_postprocess"),
+    WriteOnly<&IVisibleObject::SetPostProcessEnable, Flag>(
+        "enable_postprocess", nullptr,
+        "False draws a model or an effect after the post-processing, which so leaves it sharp"),
     Property<&IVisibleObject::IsAffectByCamera, &IVisibleObject::SetAffectByCamera, Flag>("affect_by_camera"),
 };
 
