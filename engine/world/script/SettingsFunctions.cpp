@@ -102,7 +102,7 @@ constexpr PyMethodDef kFunctions[] = {
     Function<[] { return g_worldSettings.gpuSkin; }>("is_gpu_skin_enable", "is_gpu_skin_enable() -> bool"),
     Function<EnableShadowMap>("enable_shadowmap", "enable_shadowmap(enable)"),
     Function<Set<&Settings::shadowMapShader>, Flag>("enable_shadowmap_shader",
-                                                      "enable_shadowmap_shader(enable); for terrain"),
+                                                    "enable_shadowmap_shader(enable); for terrain"),
     Function<Set<&Settings::updateNormals>, Unreadable, Opt<bool, true>>("enable_update_normal",
                                                                          "enable_update_normal(flag = True)"),
     Function<SetSort<&Settings::perspectCameraSort>, Unreadable>("set_perspect_camera_sort",
