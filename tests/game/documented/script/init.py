@@ -49,7 +49,7 @@ def read(page, examples):
             render.logic = step
         for _ in range(3):
             yield
-    for promise in promises.ALL if page == "how-do-i" else ():
+    for promise in promises.OF_PAGES.get(page, ()):
         print "--", promise.__name__
         yield promise(**names)
     render.render = None

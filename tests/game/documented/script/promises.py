@@ -1,4 +1,4 @@
-"""What the page "How do I ..." says of its examples. Each gets the names that they have left."""
+"""What pages say of their examples. Each gets the names that they have left."""
 from math3d import matrix, vector
 
 import playing
@@ -45,4 +45,20 @@ def ways(nav, crate, **names):
     assert way  # there is none off the mesh
 
 
-ALL = axes, pause, second_scene, ways
+def banner(scene, camera, vector, banner, **names):
+    scene.ambient_color = 0xffffffff
+    banner.position = vector(90, 0, 0)
+    camera.set_placement(vector(90, 1, -4), vector(0, 0, 1), vector(0, 1, 0))
+    boxes = []
+    for time in 0, 500:
+        assert banner.play_animation("sway", 0, 16, time, 2, 0.0001)
+        yield
+        seen = yield playing.look()
+        reds = [pixel >> 16 > 2 * (pixel & 0xff) for pixel in seen.pixels]
+        blues = [(pixel & 0xff) > 2 * (pixel >> 16) for pixel in seen.pixels]
+        assert sum(reds) > 20 and sum(blues) > 20, (sum(reds), sum(blues))
+        boxes.append(seen.box(seen.at(0, 0)))
+    assert boxes[0][0] > boxes[1][0], boxes  # its tip leans to the left
+
+
+OF_PAGES = {"how-do-i": (axes, pause, second_scene, ways), "your-models": (banner,)}
