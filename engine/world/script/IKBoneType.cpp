@@ -37,14 +37,14 @@ constexpr Attributes<IKBone> kAttributes = {
 } // namespace
 
 bool AddIKBoneType(PyObject *module) {
-    return AddType<IKBone>(
-        module,
-        {.name = "world.ikbone",
-         .doc = "ikbone(bone_idx, min_x, max_x, min_y, max_y, min_z, max_z); degrees, and no limit where left out",
-         .attributes = kAttributes,
-         .init = Init<Create, "bone_idx", "min_x", "max_x", "min_y", "max_y", "min_z", "max_z">,
-         .text = "ikbone",
-         .parts = Parts<GetParts, SetParts>});
+    return AddType<IKBone>(module,
+                           {.name = "world.ikbone",
+                            .doc = "ikbone(bone_idx, min_x, max_x, min_y, max_y, min_z, max_z); degrees. An axis "
+                                   "without limits does not turn",
+                            .attributes = kAttributes,
+                            .init = Init<Create, "bone_idx", "min_x", "max_x", "min_y", "max_y", "min_z", "max_z">,
+                            .text = "ikbone",
+                            .parts = Parts<GetParts, SetParts>});
 }
 
 } // namespace kivo::world
