@@ -1,9 +1,12 @@
 #pragma once
 
+#include "engine/framework/Path.h"
+#include "engine/framework/Text.h"
 #include "platform/CommandLine.h"
 #include "platform/Process.h"
 #include "platform/Settings.h"
 
+#include <algorithm>
 #include <string>
 
 namespace kivo::ruvoipc {
@@ -24,12 +27,9 @@ inline std::string FolderOrNothing(const std::string &path) { return path.substr
 
 // Each run of separators becomes one, and the letters A to Z small: so that two spellings of a folder compare equal.
 inline std::string Comparable(const std::string &path) {
-    std::string plain;
-    for (char letter : path) {
-        if (letter == '\\') letter = '/';
-        if (letter != '/' || !plain.ends_with('/'))
-            plain += letter >= 'A' && letter <= 'Z' ? char(letter - 'A' + 'a') : letter;
-    }
+    std::string plain = sys::ToLowerCopy(framework::ToMachinePath(path));
+    const auto repeated = std::ranges::unique(plain, [](char a, char b) { return a == '/' && b == '/'; });
+    plain.erase(repeated.begin(), repeated.end());
     return plain;
 }
 

@@ -3,6 +3,7 @@
 #include "engine/audio/AmrFormat.h"
 #include "engine/audio/Gain.h"
 #include "engine/common/WholeFile.h"
+#include "engine/framework/Path.h"
 #include "engine/game/IResFileSystem.h"
 #include "engine/http/Transfer.h"
 #include "platform/Files.h"
@@ -71,7 +72,7 @@ std::optional<std::string> ReadVoiceFile(const std::string &path) {
 std::string FetchVoice(const std::string &path, std::stop_token stop) {
     for (const char *scheme : {"http://", "file://", "https://"})
         if (path.starts_with(scheme)) return http::Transfer({.url = path, .sizeLimit = kLargestVoiceFile}, stop).body;
-    return path.starts_with('/') ? ReadVoiceFile(path).value_or("") : ReadResource(path);
+    return framework::Path(path).IsAbsolute() ? ReadVoiceFile(path).value_or("") : ReadResource(path);
 }
 
 VoiceSamples DecodeVoice(std::string_view file, float volume, std::stop_token stop) {

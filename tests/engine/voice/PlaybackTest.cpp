@@ -1,4 +1,5 @@
 #include "engine/audio/Gain.h"
+#include "engine/framework/Path.h"
 #include "engine/voice/Voice.h"
 #include "engine/voice/VoiceFile.h"
 #include "tests/support/HttpServer.h"
@@ -83,8 +84,9 @@ protected:
 TEST_F(PlaybackTest, FetchesFromEverySource) {
     const std::string bytes = folder.Read("short.amr"), root = folder.Path().string();
     const tests::HttpServer server(404, bytes), large(200, std::string(kLargestVoiceFile + 1, 'x'));
-    for (const std::string &path : {std::string("short.amr"), root + "/short.amr", root + "\\Short.AMR",
-                                    "file://" + root + "/short.amr", server.Url()})
+    for (const std::string &path :
+         {std::string("short.amr"), root + "/short.amr", root + "\\Short.AMR",
+          framework::ToEnginePath(root + "/short.amr"), "file://" + root + "/short.amr", server.Url()})
         EXPECT_EQ(FetchVoice(path), bytes) << path;
 
     folder.Write("large.amr", std::string(kLargestVoiceFile + 1, 'x'));
