@@ -268,6 +268,27 @@ PixelFormat ReadPixelFormat(common::ByteReader &reader, const PixelBlock &pixels
     return reader.Skip(4) ? format : PixelFormat();
 }
 
+// Top bits that no mask names count as alpha. Where a whole file has 0 in them they are only spare, and would hide it.
+SharedBytes FillSpareBits(SharedBytes data, uint32_t size, const PixelBlock &pixels) {
+    const uint32_t colours = pixels.red | pixels.green | pixels.blue, used = uint32_t(std::popcount(colours));
+    const bool namesAlpha = pixels.flags & (kFourCC | kAlphaOnly) || (pixels.flags & kAlphaPixels && pixels.alpha);
+    if (namesAlpha || !used || used >= pixels.bits || pixels.bits > 32) return data;
+    const uint32_t pixelSize = pixels.bits / 8;
+    const uint32_t spare = ~0u >> (32 - pixels.bits) & ~0u << used;
+    const auto forEachByte = [&](auto action) {
+        for (uint32_t byte = 0; byte < pixelSize; ++byte)
+            if (const auto bits = uint8_t(spare >> 8 * byte))
+                for (size_t place = kDataStart + byte; place < size; place += pixelSize)
+                    if (!action(place, bits)) return false;
+        return true;
+    };
+    if (!forEachByte([&](size_t place, uint8_t bits) { return !(data[place] & bits); })) return data;
+    SharedBytes filled(new uint8_t[size]); // the file's own bytes are the caller's
+    std::copy_n(data.get(), size, filled.get());
+    forEachByte([&](size_t place, uint8_t bits) { return bool(filled[place] |= bits); });
+    return filled;
+}
+
 } // namespace
 
 std::shared_ptr<ImageDDS> ImageDDS::Load(SharedBytes data, uint32_t size) {
@@ -295,7 +316,7 @@ std::shared_ptr<ImageDDS> ImageDDS::Load(SharedBytes data, uint32_t size) {
                                 .height = header.height,
                                 .depth = isVolume ? header.depth : elements,
                                 .levels = header.levels};
-    LevelReader levelReader(data, size, reader.Position());
+    LevelReader levelReader(FillSpareBits(data, size, header.pixels), size, reader.Position());
     auto levels = shape == ImageShape::Cube           ? ReadCube(levelReader, layout, header.caps2)
                   : shape == ImageShape::SurfaceArray ? ReadArray(levelReader, layout)
                                                       : levelReader.ReadLevels(layout, "DDS");

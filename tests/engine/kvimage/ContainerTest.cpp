@@ -126,6 +126,29 @@ TEST(DDS, FindsThePixelFormat) {
     }
 }
 
+TEST(DDS, ShowsPixelsWhoseSpareBitsAreZero) {
+    using namespace std::string_literals;
+    struct {
+        uint32_t bits, red, green, blue;
+        std::string file, shown;
+    } const cases[] = {
+        {16, 0x7C00, 0x3E0, 0x1F, "\x1F\x7C\0\0"s, "\x1F\xFC\0\x80"s},
+        {16, 0xF00, 0xF0, 0xF, "\x21\x03\0\0"s, "\x21\xF3\0\xF0"s},
+        {32, 0xFF0000, 0xFF00, 0xFF, "\1\2\3\0\4\5\6\0"s, "\1\2\3\xFF\4\5\6\xFF"s},
+        {32, 0xFF0000, 0xFF00, 0xFF, "\1\2\3\0\4\5\6\x80"s, "\1\2\3\0\4\5\6\x80"s}, // alpha that no mask names
+        {16, 0xF800, 0x7E0, 0x1F, "\1\2\3\4"s, "\1\2\3\4"s},
+    };
+    for (const auto &c : cases) {
+        DDSFile dds{.width = 2, .height = 1, .pixelFlags = 0x40, .fourCC = 0};
+        dds.bits = c.bits, dds.red = c.red, dds.green = c.green, dds.blue = c.blue;
+        dds.data = c.file;
+        const std::shared_ptr<Image> image = LoadBytes(dds.Bytes());
+        ASSERT_TRUE(image);
+        const uint8_t *pixels = image->GetPyramid()->GetSurface(0)->GetData()->GetData();
+        EXPECT_EQ(std::string(pixels, pixels + c.shown.size()), c.shown) << c.bits << " bits, green " << c.green;
+    }
+}
+
 TEST(DDS, RefusesWhatTheFileCannotHold) {
     struct {
         uint32_t width, height, depth, levels, caps2, elements;
