@@ -15,6 +15,8 @@
 #include "engine/scriptmodules/MathValues.h"
 #include "engine/utils/profiling/IMemMonitor.h"
 
+#include <cmath>
+
 namespace kivo::python {
 
 namespace {
@@ -134,7 +136,7 @@ bool PlayEvent(const char *name, Opt<float, 1.0f> volume,
 }
 
 void SetMusicVolume(float volume) {
-    const float possible = std::clamp(volume, 0.f, 1.f);
+    const float possible = std::fmin(std::fmax(volume, 0.f), 1.f); // 0 for what is no number
     if (possible != volume) WarnAuthor("the volume %g is taken for %g: it goes from 0 to 1", volume, possible);
     GetAudio().SetMusicVolume(possible);
 }

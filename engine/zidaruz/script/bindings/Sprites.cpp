@@ -1,3 +1,4 @@
+#include "engine/script/Mistakes.h"
 #include "engine/zidaruz/script/Class.h"
 #include "uikit/sprite/Animation.h"
 #include "uikit/sprite/LabelAtlas.h"
@@ -13,12 +14,21 @@ namespace {
 
 using Text = const std::string &;
 
+// Null, and the author is told, for a picture that does not load.
+template <auto create>
+Sprite *CreateShown(Text picture) {
+    Sprite *sprite = create(picture);
+    if (!sprite) python::WarnAuthor("the picture %s does not load", picture.c_str());
+    return sprite;
+}
+
 constexpr Methods<Sprite> kSprite = {
-    Static<"create", Pick<>(&Sprite::create), Pick<Text>(&Sprite::create), Pick<Text, const Rect &>(&Sprite::create)>,
+    Static<"create", Pick<>(&Sprite::create), CreateShown<Pick<Text>(&Sprite::create)>,
+           Pick<Text, const Rect &>(&Sprite::create)>,
     Static<"createWithTexture", Pick<Texture2D *>(&Sprite::createWithTexture),
            Defaults<Pick<Texture2D *, const Rect &, bool>(&Sprite::createWithTexture), false>>,
     Static<"createWithSpriteFrame", &Sprite::createWithSpriteFrame>,
-    Static<"createWithSpriteFrameName", &Sprite::createWithSpriteFrameName>,
+    Static<"createWithSpriteFrameName", CreateShown<&Sprite::createWithSpriteFrameName>>,
     Method<"setTexture", Pick<Text>(&Sprite::setTexture), Pick<Texture2D *>(&Sprite::setTexture)>,
     Method<"getTexture", &Sprite::getTexture>,
     Method<"setSpriteFrame", Pick<Text>(&Sprite::setSpriteFrame), Pick<SpriteFrame *>(&Sprite::setSpriteFrame)>,

@@ -52,6 +52,7 @@ def wrong_names():
 
 def wrong_numbers():
     audio.load_events("sounds/yard.fev")
+    audio.set_music_volume(float("nan"))
     for _ in 1, 2:
         audio.set_music_volume(70)
     print "loudness:", audio.get_music_volume()
@@ -60,6 +61,8 @@ def wrong_numbers():
 def lost_picture():
     global picture
     picture = render.texture("menu/buton.png")
+    from zidaruz import cc
+    cc.Sprite.create("menu/buton.png")
 
 
 def typos():
