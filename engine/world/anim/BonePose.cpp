@@ -305,4 +305,9 @@ void BonePose::SetDynamicBone(uint32_t bone, const DynamicBoneParams &params) {
     if (!state.dynamic) state.dynamic = std::make_unique<DynamicBone>(params);
 }
 
+void BonePose::MoveWithScene(const Vector3 &offset) {
+    for (const BoneState &state : boneStates_)
+        if (state.dynamic) state.dynamic->MoveWithScene(offset);
+}
+
 } // namespace kivo::world

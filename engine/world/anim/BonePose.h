@@ -61,6 +61,8 @@ public:
     void StopIk() { ik_.reset(); }
     // Not for a root.
     void SetDynamicBone(uint32_t bone, const DynamicBoneParams &params);
+    // Those keep places in the world's space.
+    void MoveWithScene(const math3d::Vector3 &offset);
 
 protected:
     // A frame's, which dynamic bones take: the model's place after so much time.

@@ -26,6 +26,8 @@ public:
                                  float seconds);
     // The same without a step: turned as far as it was last time.
     math3d::Matrix Repeat(const math3d::Matrix &local) const;
+    // It has been moved with all that is round it, and that is no swing.
+    void MoveWithScene(const math3d::Vector3 &offset) { previous_ += offset, current_ += offset; }
 
 private:
     void Constrain(float fault, const math3d::Vector3 &gradient, float stiffness, DynamicBone *parent);

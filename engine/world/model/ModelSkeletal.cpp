@@ -103,6 +103,8 @@ void ModelSkeletal::OnAttach(ISpaceNode &node) {
     OnPoseChanged();
 }
 
+void ModelSkeletal::OnSceneMoved(const math3d::Vector3 &offset) { animator_->MoveWithScene(offset); }
+
 // The node may outlive the animation whose keys the track borrows.
 void ModelSkeletal::OnDetach(ISpaceNode &node) {
     StopRootTrack();

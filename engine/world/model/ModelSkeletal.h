@@ -4,6 +4,7 @@
 #include "engine/world/model/Model.h"
 #include "engine/world/model/TriggerEx.h"
 #include "engine/world/sfx/control/SpeedRequests.h"
+#include "engine/world/space/ISceneFollower.h"
 #include "engine/world/track/ITrack.h"
 
 namespace kivo::world {
@@ -14,7 +15,7 @@ class MeshSkelSegment;
 
 // A character: meshes on one skeleton, which its animator moves. Questions about animations and bones go to that; what
 // also concerns the node, the triggers or the carried objects is asked here. Its plays are in ModelSkeletalPlay.cpp.
-class ModelSkeletal final : public Model {
+class ModelSkeletal final : public Model, public ISceneFollower {
 public:
     // Null for null, and for a model without a skeleton.
     static ModelSkeletal *Of(ISpaceObject *object) { return dynamic_cast<ModelSkeletal *>(Model::Of(object)); }
@@ -96,6 +97,7 @@ public:
     void OnDetach(ISpaceNode &node) override;
     void OnEnterScene(IScene &scene) override;
     void OnLeaveScene(IScene &scene) override;
+    void OnSceneMoved(const math3d::Vector3 &offset) override;
     bool NeedsUpdate() const override { return true; }
     void Update() override;
     render::IRenderContext *GetSettledDraw(const render::ILightUsage *) override { return nullptr; }

@@ -3,6 +3,7 @@
 #include "engine/world/objects/ILight.h"
 #include "tests/engine/world/model/CharacterFixture.h"
 #include "tests/support/FakeGame.h"
+#include "tests/support/VectorMatchers.h"
 
 namespace kivo::tests {
 namespace {
@@ -225,8 +226,12 @@ TEST_F(Character, ItsDescriptionFitsALibraryAndHangsBones) {
     game::SetCurrent(&game);
     EXPECT_TRUE(hero.PlayAnimation(2));
     Frames(30);
+    const math3d::Vector3 hanging = hero.GetAnimPlayer().GetBoneMatrices()[1].GetRow(0);
+    scene->TranslateAll({100, 0, 20});
+    Frames(1);
     game::SetCurrent(nullptr);
     const math3d::Matrix &hand = hero.GetAnimPlayer().GetBoneMatrices()[1];
+    EXPECT_THAT(hand.GetRow(0), IsNear(hanging, 0.05f)) << "that was no swing";
     EXPECT_TRUE(hand.GetRow(3).IsEqual({6, 0, 0}, 1e-3f));
     EXPECT_LT(hand.GetRow(0).y, -0.5f);
 }
