@@ -1,6 +1,7 @@
 #include "engine/world/sfx/FxSound.h"
 
 #include "engine/audio/IAudio.h"
+#include "engine/world/scene/IScene.h"
 #include "engine/world/sfx/SfxGroup.h"
 #include "engine/world/sfx/data/SoundFxData.h"
 
@@ -59,7 +60,9 @@ void FxSoundWav::OnStateChanged(SfxState old) {
 
 void FxSoundWav::OnEnterScene(IScene &scene) {
     FxSound::OnEnterScene(scene);
-    if (sound_ && IsPlaying() && root_->IsLoop()) sound_->PlaySound();
+    if (!sound_ || !IsPlaying() || !root_->IsLoop()) return;
+    sound_->PlaySound();
+    if (!scene.IsActive()) sound_->SetPaused(true);
 }
 
 // Out there nothing would ever end it.

@@ -436,7 +436,8 @@ TEST_F(Sounds, WaitWhileTheirSceneRests) {
     audio.pattern.isLooped = true;
     SfxFile hum = Lasting(1, "FxSound", {{"FileName", "hum.wav"}});
     hum.root.attributes["Loop"] = true;
-    Play(hum), Play(Event());
+    SfxGroup &torch = Play(hum);
+    Play(Event());
     Step();
     Scene &menu = *NewScene();
     const auto paused = [&](Scene &active) {
@@ -444,6 +445,8 @@ TEST_F(Sounds, WaitWhileTheirSceneRests) {
         return std::pair(audio.sounds.at(0).isPaused, audio.events.at(0).isPaused);
     };
     EXPECT_EQ(paused(menu), std::pair(true, true));
+    scene->RemoveObject(&torch), scene->AddObject(&torch);
+    EXPECT_TRUE(audio.sounds[0].isPlaying && audio.sounds[0].isPaused) << "also when it comes back meanwhile";
     EXPECT_EQ(paused(*scene), std::pair(false, false));
     menu.Release();
 }
