@@ -243,6 +243,12 @@ void SceneDetour::MoveViewer(uint32_t viewer, const Vector3 &position, float ran
     });
 }
 
+void SceneDetour::Clear() {
+    for (const auto &[name, mesh] : meshes_)
+        if (mesh->GetTiles()) mesh->GetTiles()->RemoveIf([](const TileSet::Entry &) { return true; });
+    isDebugStale_ = true;
+}
+
 void SceneDetour::Update() {
     ForEachStream([](TileStream &stream, const std::string &) { stream.CollectLoadedTiles(); });
 }

@@ -67,6 +67,7 @@ public:
     void RemoveViewer(uint32_t viewer) override;
     void MoveViewer(uint32_t viewer, const Vector3 &position, float range) override;
     void Update() override;
+    void Clear() override;
     std::vector<float> GetTileSizes() const override;
     float GetTileBorder() const override;
     std::unique_ptr<ISegment> CreateSegment(const AABB &bounds, const AABB &region, int32_t detourColor) override;

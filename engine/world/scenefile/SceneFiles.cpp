@@ -51,6 +51,13 @@ void SceneFiles::MoveWithScene(const Vector3 &offset) {
     if (loader_) loader_->MoveWithScene(offset);
 }
 
+void SceneFiles::BeginLand() {
+    if (origin_ == Vector3() || HasNodes() || GetGrid() || terrain_) return;
+    origin_ = {};
+    if (navigation_) navigation_->Clear();
+    if (loader_) loader_->OnOriginReset();
+}
+
 const ChunkGrid *SceneFiles::GetGrid() const { return loader_ && loader_->HasFiles() ? &loader_->GetGrid() : nullptr; }
 
 bool SceneFiles::HasNodes() const {
@@ -73,6 +80,7 @@ ISpaceNode *SceneFiles::Load(SharedObject *data, int32_t *id, const Matrix *plac
 
     node->fileId = TakeId();
     if (!HasNodes()) {
+        BeginLand();
         const SceneSettings &settings = file->GetSettings();
         SetContentPath(settings.contentPath.c_str());
         if (settings.terrain) MakeTerrain(*settings.terrain, node->fileId);

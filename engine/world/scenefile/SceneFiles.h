@@ -27,6 +27,9 @@ public:
     void StopStreaming();
     void MoveWithScene(const math3d::Vector3 &offset);
     int32_t TakeId() { return nextId_++; }
+    // To be called before a land is made. The first one stands where its files say, however far the scene has been
+    // moved.
+    void BeginLand();
     // All but the terrain. Those of a scene's only file take the place of what a file before it has left; further ones
     // are added. The path is for messages.
     void ApplySettings(const SceneSettings &settings, const char *path, const math3d::Matrix &placement);

@@ -55,6 +55,12 @@ void SceneLoader::MoveWithScene(const Vector3 &offset) {
     nodes_.MoveWithScene(offset);
 }
 
+void SceneLoader::OnOriginReset() {
+    grid_.origin = files_.GetOrigin();
+    nodes_.DropNavigationTasks();
+    RefreshViewers();
+}
+
 // --- Files
 
 bool SceneLoader::AddSceneFile(const std::string &path, int32_t *id, const Matrix &placement) {
@@ -70,6 +76,7 @@ bool SceneLoader::AddSceneFile(const std::string &path, int32_t *id, const Matri
     const int32_t fileId = files_.TakeId();
     if (id) *id = fileId;
     if (sceneFiles_.empty() && environmentFiles_.empty()) {
+        files_.BeginLand();
         if (element.FindChild("Global")) files_.SetContentPath(ReadContentPath(element, path).value_or(path).c_str());
         if (const auto terrain = ReadTerrain(element)) files_.MakeTerrain(*terrain, fileId);
         ReadGlobal(element, path, placement);
@@ -94,6 +101,7 @@ bool SceneLoader::AddHeader(const XmlDoc &root, const std::string &path, int32_t
     const std::string contentPath = xml::String(header, "ContentPath");
     if (contentPath.empty()) return LogError("No scene contect output path was found!"), false;
     if (header_) files_.Unload(*header_);
+    files_.BeginLand();
     const int32_t fileId = files_.TakeId();
     files_.SetContentPath(contentPath.c_str());
     grid_.Read(header);

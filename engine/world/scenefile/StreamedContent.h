@@ -48,6 +48,8 @@ public:
     };
 
     virtual void Update() = 0;
+    // Takes all tiles away, for the next ones count from another origin.
+    virtual void Clear() = 0;
     // The edge of a tile in each of its meshes.
     virtual std::vector<float> GetTileSizes() const = 0;
     // What lies at most so far beside a tile bears on it, in any of the meshes.

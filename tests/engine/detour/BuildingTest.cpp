@@ -185,6 +185,14 @@ TEST_F(NavBuilding, AMovedWorldKeepsItsWaysAndJoinsNewOnesToThem) {
     const std::string tiles = ListTiles();
     ASSERT_TRUE(navigation.Rebuild("main"));
     EXPECT_EQ(ListTiles(), tiles);
+
+    // The next land's ways count from zero.
+    scene->GetTerrain()->Release();
+    Write("next.scn", "<Kivo><Scene/></Kivo>");
+    int32_t id = -1;
+    ASSERT_TRUE(files.LoadFile("next.scn", &id, nullptr));
+    EXPECT_EQ(mesh.GetOrigin(), Vector3());
+    EXPECT_EQ(ListTiles(), "");
 }
 
 TEST_F(NavBuilding, StreamedChunksAreJoinedWhereTheirTilesEndWithThem) {

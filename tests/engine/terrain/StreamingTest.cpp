@@ -211,6 +211,7 @@ TEST_F(TerrainStreaming, TheGroundGoesWithItsLayerAndTheNextOneBringsItsOwn) {
         float found = 0;
         EXPECT_TRUE(scene->GetTerrain() && scene->GetTerrain()->GetHeight({}, &found)) << path;
         EXPECT_EQ(found, height) << path;
+        scene->TranslateAll({100, 7, -30}); // which is forgotten with the layer
         files.Unload(id);
         EXPECT_EQ(scene->GetTerrain(), nullptr) << path;
         Settle();

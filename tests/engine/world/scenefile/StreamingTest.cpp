@@ -335,6 +335,7 @@ TEST_F(Streaming, TerrainAndNavigationFollowTheViewersAlsoWhenTheyComeLater) {
             bool isBuilt = false;
         };
         void Update() override {}
+        void Clear() override {}
         std::vector<float> GetTileSizes() const override { return {100, 300}; }
         float GetTileBorder() const override { return 30; }
         std::unique_ptr<ISegment> CreateSegment(const AABB &within, const AABB &, int32_t) override {
