@@ -106,7 +106,7 @@ auto MergedSpriteFrameMgr::pack(const std::string &fullPath) -> Frames::iterator
         // Unused pictures that a packer would not give back must not keep a retired texture.
         if (group.getRetiredCount() != retired)
             std::erase_if(_frames, [this](const auto &entry) { return forgetIfUnused(entry); });
-        logWithLevel(kLogError, "MergedSpriteFrameMgr::addSpriteFrame %s", fullPath.c_str());
+        logWithLevel(kLogNotice, "MergedSpriteFrameMgr::addSpriteFrame %s", fullPath.c_str());
         const RefPtr frame = makeRef<MergedSpriteFrame>(*place->texture, toPoints(place->content), fullPath);
         return _frames.emplace(fullPath, MergedFrameEntry{frame, &group, *place}).first;
     }

@@ -334,10 +334,11 @@ TEST_P(DeviceTest, WhatCannotBeDrawnSaysWhy) {
 
     auto broken = std::make_shared<fx::ShaderSource>();
     broken->fileName = "broken.vs";
+    broken->locatedPath = "shader/broken_gl.vs";
     broken->entryPoint = "main";
     broken->text = "nonsense";
     EXPECT_FALSE(device.CompilePipeline(broken, nullptr, nullptr));
-    EXPECT_TRUE(log.Has("Compile Vertex Shader Error"));
+    EXPECT_TRUE(log.Has("Compile Vertex Shader Error shader/broken_gl.vs:1"));
     EXPECT_TRUE(log.Has("Failed to compile program. VS broken.vs, PS (null)"));
 }
 

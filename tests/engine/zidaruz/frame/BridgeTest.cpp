@@ -51,10 +51,12 @@ TEST(Settings, AreReadOnceAndHoldForEveryStartOfTheKit) {
                                              MergeGroupConfig{.pixelFormat = 12}));
     rig.log.Clear();
     logWithLevel(20, "dropped");
-    logWithLevel(40, "100%% written");
-    ASSERT_EQ(rig.log.Lines().size(), 1u);
+    logWithLevel(21, "100%% written");
+    logWithLevel(kLogError, "broken");
+    ASSERT_EQ(rig.log.Lines().size(), 2u);
     const auto [channel, level, text] = rig.log.Lines()[0];
     EXPECT_EQ(std::tuple(channel, level, text), std::tuple(14, 20, "100% written"));
+    EXPECT_TRUE(rig.log.Has("[ERROR] broken"));
 }
 
 TEST(Files, AreTheGamesResourcesAndAColdBufferStandsInForAPicture) {
