@@ -15,16 +15,16 @@ namespace {
 using Text = const std::string &;
 
 // Null, and the author is told, for a picture that does not load.
-template <auto create>
-Sprite *CreateShown(Text picture) {
-    Sprite *sprite = create(picture);
+template <auto create, class... Part>
+Sprite *CreateShown(Text picture, Part... part) {
+    Sprite *sprite = create(picture, part...);
     if (!sprite) python::WarnAuthor("the picture %s does not load", picture.c_str());
     return sprite;
 }
 
 constexpr Methods<Sprite> kSprite = {
     Static<"create", Pick<>(&Sprite::create), CreateShown<Pick<Text>(&Sprite::create)>,
-           Pick<Text, const Rect &>(&Sprite::create)>,
+           CreateShown<Pick<Text, const Rect &>(&Sprite::create), const Rect &>>,
     Static<"createWithTexture", Pick<Texture2D *>(&Sprite::createWithTexture),
            Defaults<Pick<Texture2D *, const Rect &, bool>(&Sprite::createWithTexture), false>>,
     Static<"createWithSpriteFrame", &Sprite::createWithSpriteFrame>,

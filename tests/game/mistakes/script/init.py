@@ -63,6 +63,7 @@ def lost_picture():
     picture = render.texture("menu/buton.png")
     from zidaruz import cc
     cc.Sprite.create("menu/buton.png")
+    cc.Sprite.create("menu/parst.png", cc.Rect(0, 0, 8, 8))
 
 
 def typos():
