@@ -126,6 +126,8 @@ TEST_F(Shapes, StencilsNestInvertAndEnd) {
     // Each would hold the other for good.
     Node *ring = Box({0, 0}, {16, 16});
     EXPECT_FALSE(Add(ClippingNode::create(ring), Add(ring))->getStencil());
+    EXPECT_TRUE(rig.log.Has("the stencil holds the node itself"));
+    rig.log.Clear();
 }
 
 TEST_F(Shapes, TheNinthStencilDoesNotClip) {
@@ -134,6 +136,8 @@ TEST_F(Shapes, TheNinthStencilDoesNotClip) {
         parent = Add(ClippingNode::create(Box({0, 0}, {i < 7 ? 64.f : i == 7 ? 32.f : 16.f, 16})), parent);
     Add(Box({0, 0}, {64, 64}, kGreen), parent);
     EXPECT_EQ(Cells(), ".... .... .... gg..");
+    EXPECT_TRUE(rig.log.Has("the stencil buffer has 8 layers"));
+    rig.log.Clear();
 }
 
 TEST_F(Shapes, EachStencilHasItsOwnThreshold) {

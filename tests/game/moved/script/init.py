@@ -88,8 +88,8 @@ def answer(question):
 
 
 def alike(old, new):
-    """But for the last digit, which the graphics card may round another way."""
-    return all(abs((old >> shift & 255) - (new >> shift & 255)) <= 1 for shift in (0, 8, 16))
+    """But for the last digits: textures and light are rounded another way so far from the origin."""
+    return all(abs((old >> shift & 255) - (new >> shift & 255)) <= 2 for shift in (0, 8, 16))
 
 
 def settle():
