@@ -1,6 +1,5 @@
 #include "platform/gl/SamplerSet.h"
 
-#define GL_GLEXT_PROTOTYPES
 #include <GL/gl.h>
 
 #include <algorithm>

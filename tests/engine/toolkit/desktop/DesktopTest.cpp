@@ -183,11 +183,13 @@ TEST_F(DesktopTest, TellsAHeldKeyFromOneThatIsPressedAgain) {
 
 TEST_F(DesktopTest, HearsTheMouse) {
     EXPECT_TRUE(Hears("xdotool mousemove 5 5", {"system 675"}));
-    EXPECT_TRUE(Hears("xdotool mousemove 210 170 mousedown 1 mousemove 220 175 mouseup 1 click 3 click 2",
-                      {"move 0 10 20", "system 1072", "down 1 0 10 20", "drag 1 0 20 25", "up 1 0 20 25",
-                       "down 2 0 20 25", "up 2 0 20 25", "down 4 0 20 25", "up 4 0 20 25"}));
-    EXPECT_TRUE(Hears("xdotool mousedown 1 mousemove 100 100 mouseup 1 mousemove 220 175",
-                      {"down 1 0 20 25", "drag 1 0 -100 -50", "up 1 0 -100 -50", "move 0 20 25"}));
+    // The window manager sees a press first, and what xdotool moves meanwhile is lost.
+    EXPECT_TRUE(Hears("xdotool mousemove 210 170 mousedown 1", {"move 0 10 20", "system 1072", "down 1 0 10 20"}));
+    EXPECT_TRUE(Hears("xdotool mousemove 220 175 mouseup 1", {"drag 1 0 20 25", "up 1 0 20 25"}));
+    EXPECT_TRUE(Hears("xdotool click 3 click 2", {"down 2 0 20 25", "up 2 0 20 25", "down 4 0 20 25", "up 4 0 20 25"}));
+    EXPECT_TRUE(Hears("xdotool mousedown 1", {"down 1 0 20 25"}));
+    EXPECT_TRUE(Hears("xdotool mousemove 100 100 mouseup 1 mousemove 220 175",
+                      {"drag 1 0 -100 -50", "up 1 0 -100 -50", "move 0 20 25"}));
     EXPECT_TRUE(Hears("xdotool click 4 click 5", {"wheel 0 20 25 120", "wheel 0 20 25 -120"}));
 }
 
