@@ -187,7 +187,7 @@ TEST_F(NavBuilding, AMovedWorldKeepsItsWaysAndJoinsNewOnesToThem) {
     EXPECT_EQ(ListTiles(), tiles);
 
     // The next land's ways count from zero.
-    scene->GetTerrain()->Release();
+    files.Unload(0);
     Write("next.scn", "<Kivo><Scene/></Kivo>");
     int32_t id = -1;
     ASSERT_TRUE(files.LoadFile("next.scn", &id, nullptr));

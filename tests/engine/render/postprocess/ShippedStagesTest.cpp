@@ -44,6 +44,22 @@ TEST_F(ShippedStages, AllStartOffAndLeaveAnEvenDarkPictureAsItIsAtAnyResolution)
     EXPECT_EQ(Frame().Count(Rgb(kGrey, 1)), 512u * 128);
 }
 
+TEST_F(ShippedStages, StagesThatMixInSmallerPicturesKeepTheLastRowsAtAnyResolution) {
+    constexpr float kBorder = 6 / 128.f; // below and to the right of the square
+    math3d::Matrix place = Place(0, 10, 4 - kBorder);
+    place.m[3][1] = kBorder;
+    Square(kGrey, 0).SetWorldMatrix(place);
+    renderer.EnableDynamicResolution(true);
+    SetDynamicScale(0.5f);
+    const Picture plain = Frame();
+    EXPECT_EQ(plain.At(511, 127), Rgb(0));
+    for (const char *stage : {"bloom", "lens_dirt", "glow", "halo", "smooth_outline"}) {
+        Switch(stage);
+        EXPECT_EQ(CountDifferences(plain, Frame(), 1), 0) << stage;
+        Switch(stage, false);
+    }
+}
+
 TEST_F(ShippedStages, DistortionBendsWhatLiesBehindItsContents) {
     Square(kRed, 1), Square(kRed, 3, 2);
     Switch("distortion");
