@@ -217,14 +217,13 @@ TEST_F(DesktopTest, AScreenThatDoesNotTellItsSizeHas96DotsAnInch) {
 
 TEST_F(DesktopTest, WaitsForAnAnswerToItsMessageBox) {
     auto answer = [&](const std::string &act) {
-        std::string command = "for try in $(seq 300); do sleep 0.1; "
-                              "[ \"$(xdotool getwindowfocus getwindowname)\" = Question ] && break; done; ";
-        command += act;
-        std::thread user([&] { EXPECT_EQ(std::system(command.c_str()), 0); });
-        int result = window_.ShowMessageBox(
+        // A process, and no thread: the box is a fork of this program, which would keep the locks that a thread has.
+        const std::string user = "(for try in $(seq 300); do sleep 0.1; "
+                                 "[ \"$(xdotool getwindowfocus getwindowname)\" = Question ] && break; done; " +
+                                 act + ") &";
+        EXPECT_EQ(std::system(user.c_str()), 0);
+        return window_.ShowMessageBox(
             {.text = "Again?", .caption = "Question", .buttons = platform::MessageBoxButtons::RetryCancel});
-        user.join();
-        return result;
     };
     EXPECT_EQ(answer("xdotool key Return"), 4);
     EXPECT_EQ(answer("xdotool key Escape"), 1);
