@@ -1,23 +1,20 @@
 #include "engine/script/Mistakes.h"
 
 #include "engine/common/log/LogPrint.h"
+#include "engine/framework/Format.h"
 #include "engine/script/Errors.h"
 
 #include <cstdarg>
-#include <cstdio>
 #include <frameobject.h>
 #include <set>
 
 namespace kivo::python {
 
 void WarnAuthor(const char *format, ...) {
-    char text[1024];
     va_list arguments;
     va_start(arguments, format);
-    std::vsnprintf(text, sizeof text, format, arguments);
+    std::string line = sys::FormatList(format, arguments);
     va_end(arguments);
-
-    std::string line = text;
     if (PyFrameObject *frame = _PyThreadState_Current ? _PyThreadState_Current->frame : nullptr)
         line = std::string(PyString_AS_STRING(frame->f_code->co_filename)) + ", line " +
                std::to_string(PyFrame_GetLineNumber(frame)) + ": " + line;

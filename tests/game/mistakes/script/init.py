@@ -54,7 +54,7 @@ def wrong_numbers():
     audio.load_events("sounds/yard.fev")
     audio.set_music_volume(float("nan"))
     for _ in 1, 2:
-        audio.set_music_volume(70)
+        audio.set_music_volume(70.5)
     print "loudness:", audio.get_music_volume()
 
 
