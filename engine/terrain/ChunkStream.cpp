@@ -52,6 +52,7 @@ int ChunkStream::AddViewer() {
 void ChunkStream::RemoveViewer(Viewer &viewer) {
     viewer = viewers_.back();
     viewers_.pop_back();
+    DropUncovered();
 }
 
 ChunkStream::Viewer *ChunkStream::FindViewer(int id) {

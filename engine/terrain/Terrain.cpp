@@ -234,8 +234,10 @@ void Terrain::MoveViewer(ChunkStream::Viewer &viewer, std::optional<ChunkId> cel
 
 bool Terrain::RemoveViewer(int id) {
     ChunkStream::Viewer *viewer = stream_.FindViewer(id);
-    if (viewer) stream_.RemoveViewer(*viewer);
-    return viewer;
+    if (!viewer) return false;
+    stream_.RemoveViewer(*viewer);
+    OnChunksChanged();
+    return true;
 }
 
 void Terrain::SetViewerPosition(int id, const Vector2 &place) {

@@ -54,6 +54,14 @@ void TileStream::UpdateViewer(uint32_t id, const Vector3 &position, float range)
                                  : CellRange();
     if (std::exchange(viewers_[id], square) == square) return;
     Request(square);
+    DropUncovered();
+}
+
+void TileStream::RemoveViewer(uint32_t id) {
+    if (viewers_.erase(id)) DropUncovered();
+}
+
+void TileStream::DropUncovered() {
     tiles_.RemoveIf([&](const TileSet::Entry &entry) { return !IsCovered(entry.GetCell()); });
 }
 

@@ -33,13 +33,14 @@ public:
 
     // One that it does not know is added. Asks for the square around it, and drops what no viewer covers.
     void UpdateViewer(uint32_t id, const Vector3 &position, float range);
-    void RemoveViewer(uint32_t id) { viewers_.erase(id); }
+    void RemoveViewer(uint32_t id);
     void CollectLoadedTiles();
     bool IsLoading() const { return !loads_.empty(); }
 
 private:
     bool IsCovered(Cell cell) const;
     void Request(const CellRange &square);
+    void DropUncovered();
 
     TileSet &tiles_;
     const float tileSize_;

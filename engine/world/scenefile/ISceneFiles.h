@@ -40,8 +40,8 @@ public:
     // The world's place from which chunks, terrain and navigation count. It moves with the scene.
     virtual const math3d::Vector3 &GetOrigin() const = 0;
 
-    // --- Viewers. Number 0 comes with the first streamed file, terrain or navigation; until then all of this does
-    // nothing
+    // --- Viewers. Number 0 comes with the first streamed file, terrain or navigation, or with what is first set for
+    // it. Until then there are no others, and nothing to ask for
 
     virtual int32_t AddViewer() = 0; // or -1
     virtual bool RemoveViewer(int32_t viewer) = 0;

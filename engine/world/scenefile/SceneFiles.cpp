@@ -37,7 +37,8 @@ SceneFiles::SceneFiles(Scene &scene) : scene_(scene) {}
 
 SceneFiles::~SceneFiles() = default;
 
-// A terrain and a navigation need viewers too, however their scene was loaded.
+// A terrain and a navigation need viewers too, however their scene was loaded. And what a script sets for viewer 0
+// holds for all that comes afterwards.
 void SceneFiles::NeedLoader() {
     if (!loader_) loader_ = std::make_unique<SceneLoader>(scene_, *this);
 }
@@ -224,6 +225,7 @@ int32_t SceneFiles::AddViewer() { return loader_ ? loader_->AddViewer() : -1; }
 bool SceneFiles::RemoveViewer(int32_t viewer) { return loader_ && loader_->RemoveViewer(viewer); }
 
 void SceneFiles::SetViewerPosition(int32_t viewer, const Vector3 &position) {
+    if (viewer == 0) NeedLoader();
     if (loader_) loader_->UpdateViewer(viewer, position);
 }
 
@@ -232,6 +234,7 @@ void SceneFiles::GetViewerPosition(int32_t viewer, Vector3 &out) const {
 }
 
 void SceneFiles::SetViewRange(int32_t viewer, float range, int32_t lod) {
+    if (viewer == 0) NeedLoader();
     if (loader_) loader_->SetViewRange(viewer, range, lod);
 }
 
@@ -240,6 +243,7 @@ float SceneFiles::GetViewRange(int32_t viewer, int32_t lod) const {
 }
 
 void SceneFiles::SetTerrainRange(int32_t viewer, float range) {
+    if (viewer == 0) NeedLoader();
     if (loader_) loader_->SetTerrainRange(viewer, range);
 }
 

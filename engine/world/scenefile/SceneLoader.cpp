@@ -169,7 +169,7 @@ SceneLoader::Viewer *SceneLoader::FindViewer(int32_t id) {
 
 void SceneLoader::NewViewer(int32_t id) {
     Viewer viewer = {id};
-    if (!viewers_.empty()) viewer.range = viewers_.front().range;
+    if (!viewers_.empty()) viewer.range = viewers_.front().range, viewer.terrainRange = viewers_.front().terrainRange;
     if (IStreamedTerrain *terrain = files_.GetStreamedTerrain()) viewer.terrainViewer = terrain->AddViewer();
     if (IStreamedNavigation *navigation = files_.GetStreamedNavigation())
         viewer.navigationViewer = navigation->AddViewer();
@@ -190,6 +190,7 @@ bool SceneLoader::RemoveViewer(int32_t id) {
         navigation->RemoveViewer(viewer->navigationViewer);
     *viewer = viewers_.back();
     viewers_.pop_back();
+    DropUnneeded();
     return true;
 }
 
@@ -232,7 +233,7 @@ void SceneLoader::SetViewRange(int32_t id, float range, int32_t lod) {
     Viewer *viewer = FindViewer(id);
     if (!viewer || !Differs(viewer->range, range)) return;
     viewer->range = range;
-    if (files_.GetStreamedTerrain()) viewer->terrainRange = range;
+    viewer->terrainRange = range;
     Serve(*viewer, true);
 }
 
@@ -281,8 +282,12 @@ void SceneLoader::Serve(Viewer &viewer, bool anew) {
     // What is cached and wanted comes back first: the nodes that leave would push it out.
     const Viewer asking = viewer;
     RequestAround(asking);
+    DropUnneeded();
+}
+
+void SceneLoader::DropUnneeded() {
     nodes_.Keep([&](const AABB &box, int32_t lod) {
-        return std::ranges::any_of(viewers_, [&](const Viewer &any) { return any.kept[lod].Intersects(box); });
+        return std::ranges::any_of(viewers_, [&](const Viewer &viewer) { return viewer.kept[lod].Intersects(box); });
     });
     UpdateLodParts();
 }

@@ -62,6 +62,7 @@ private:
     void NewViewer(int32_t id);
     void MoveCompanions(const Viewer &viewer) const;
     void Serve(Viewer &viewer, bool anew);
+    void DropUnneeded();
     void RequestAround(const Viewer &viewer);
     void RequestRings(const ChunkId &center, float range);
     NodeSource DescribeChunk(const ChunkId &chunk) const;

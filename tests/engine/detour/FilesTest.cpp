@@ -190,6 +190,7 @@ TEST_F(NavMeshFiles, TilesStreamAroundEveryViewerAlsoThoseThatWereThereFirst) {
     files.SetViewerPosition(0, {5, 0, 1});
     EXPECT_EQ(ListTiles(), "1,0 9,0");
     files.RemoveViewer(second);
+    EXPECT_EQ(ListTiles(), "1,0");
     files.SetViewerPosition(0, {11, 0, 1});
     FinishLoads();
     EXPECT_EQ(ListTiles(), "4,0 5,0 6,0");

@@ -116,12 +116,12 @@ TEST_F(TerrainStreaming, AViewerWhoComesBackDuringALoadFindsItsGround) {
 TEST_F(TerrainStreaming, EveryViewerKeepsItsOwnAndOneThatIsNowhereNone) {
     ITerrain &terrain = Open(-3, 3, 1);
     GoTo(-3);
-    const int32_t second = files.AddViewer();
-    files.SetTerrainRange(second, 1);
+    const int32_t second = files.AddViewer(); // which sees as far as the first
     files.SetViewerPosition(second, {6, 0, 0});
     Settle();
     EXPECT_TRUE(FindChunk(-3, 0) && FindChunk(3, 0) && terrain.GetObjectCount() == 2);
     files.RemoveViewer(second);
+    EXPECT_EQ(terrain.GetViewRange(), (ChunkRange{-3, -3, 0, 0}));
     GoTo(-2), Settle();
     EXPECT_EQ(terrain.GetViewRange(), (ChunkRange{-2, -2, 0, 0}));
 

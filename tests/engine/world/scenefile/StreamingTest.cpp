@@ -91,6 +91,7 @@ TEST_F(Streaming, ChunksComeAndGoAroundSeveralViewers) {
     Go(0.51f);
     EXPECT_EQ(Nodes(), "0_0 1_0 2_0 7_0 8_0 ");
     EXPECT_TRUE(files.RemoveViewer(second));
+    EXPECT_EQ(Nodes(), "0_0 1_0 2_0 ");
     files.SetViewRange(0, 1, 0);
     EXPECT_EQ(Nodes(), "1_0 ");
 
@@ -105,6 +106,17 @@ TEST_F(Streaming, ChunksComeAndGoAroundSeveralViewers) {
     EXPECT_FALSE(files.RemoveViewer(0) || files.RemoveViewer(second));
     EXPECT_THAT(TakeComplaints(),
                 testing::AllOf(HasSubstr("unable to remove viewer 0"), HasSubstr("viewer not found")));
+}
+
+TEST_F(Streaming, WhatAViewerWasToldBeforeTheFileCameHolds) {
+    land.coarseChunks[{1, 0}] = land.coarseChunks[{2, 0}] = {};
+    Go(0);
+    files.SetViewRange(0, 1400, 0);
+    files.SetViewRange(0, 3000, 1);
+    files.SetTerrainRange(0, 80);
+    Open();
+    EXPECT_EQ(Nodes(), "-1_0 -2_0 0_0 1_0 2_0 l1_1_0 ");
+    EXPECT_EQ(files.GetTerrainRange(files.AddViewer()), 80);
 }
 
 TEST_F(Streaming, AMovedWorldTakesAlongWhatIsCachedAndWhatIsOnItsWay) {
