@@ -52,11 +52,21 @@ void SceneFiles::MoveWithScene(const Vector3 &offset) {
     if (loader_) loader_->MoveWithScene(offset);
 }
 
-void SceneFiles::BeginLand() {
-    if (origin_ == Vector3() || HasNodes() || GetGrid() || terrain_) return;
-    origin_ = {};
+bool SceneFiles::CanBearLand(const Matrix &placement, const char *path) {
+    Matrix moved;
+    moved.MakeTranslation(placement.m[3][0], placement.m[3][1], placement.m[3][2]);
+    return placement.NearlyEquals(moved) || (LogError("A land cannot be turned or scaled: %s", path), false);
+}
+
+void SceneFiles::BeginLand(const Vector3 &place) {
+    const bool isFirst = !HasNodes() && !GetGrid() && !terrain_;
+    const Vector3 origin = (isFirst ? Vector3() : origin_ - landPlace_) + place;
+    landPlace_ = place;
+    if (origin.IsEqual(origin_, math3d::kTolerance)) return;
+    origin_ = origin;
+    if (terrain_) terrain_->SetOrigin(origin_), terrain_->Refresh();
     if (navigation_) navigation_->Clear();
-    if (loader_) loader_->OnOriginReset();
+    if (loader_) loader_->OnOriginChanged();
 }
 
 const ChunkGrid *SceneFiles::GetGrid() const { return loader_ && loader_->HasFiles() ? &loader_->GetGrid() : nullptr; }
@@ -75,17 +85,20 @@ ISpaceNode *SceneFiles::Load(SharedObject *data, int32_t *id, const Matrix *plac
     if (!file) return LogError("Unable add loaded data to scene! [%s]", data->GetName().c_str()), nullptr;
 
     GraphOperation operation;
-    SceneBuilder builder(*file, OrIdentity(placement));
+    const SceneSettings &settings = file->GetSettings();
+    const Matrix place = OrIdentity(placement);
+    const bool bringsLand = settings.terrain && !HasNodes();
+    if (bringsLand && !CanBearLand(place, file->GetPath().c_str())) return nullptr;
+    SceneBuilder builder(*file, place);
     if (builder.Build() == SceneBuilder::Result::Failed) return nullptr;
     common::Held<SceneNode> node = builder.TakeNode();
 
     node->fileId = TakeId();
     if (!HasNodes()) {
-        BeginLand();
-        const SceneSettings &settings = file->GetSettings();
+        BeginLand(bringsLand ? place.GetRow(3) : Vector3());
         SetContentPath(settings.contentPath.c_str());
         if (settings.terrain) MakeTerrain(*settings.terrain, node->fileId);
-        ApplySettings(settings, file->GetPath().c_str(), OrIdentity(placement));
+        ApplySettings(settings, file->GetPath().c_str(), place);
     }
     if (!scene_.GetRootNode()->AddChild(node.get(), false))
         return LogError("Unable add loaded data to scene! [%s]", file->GetPath().c_str()), nullptr;

@@ -27,9 +27,11 @@ public:
     void StopStreaming();
     void MoveWithScene(const math3d::Vector3 &offset);
     int32_t TakeId() { return nextId_++; }
-    // To be called before a land is made. The first one stands where its files say, however far the scene has been
-    // moved.
-    void BeginLand();
+    // Ground and chunks lie in a grid, which stands anywhere but cannot be turned or scaled. Logs that.
+    static bool CanBearLand(const math3d::Matrix &placement, const char *path);
+    // To be called before a land is made, with its place in the scene. The scene's first one stands there in the world
+    // too, however far the scene has been moved.
+    void BeginLand(const math3d::Vector3 &place);
     // All but the terrain. Those of a scene's only file take the place of what a file before it has left; further ones
     // are added. The path is for messages.
     void ApplySettings(const SceneSettings &settings, const char *path, const math3d::Matrix &placement);
@@ -89,7 +91,7 @@ private:
     IStreamedNavigation *navigation_ = nullptr;
     std::vector<std::string> paths_;
     std::string contentPath_;
-    math3d::Vector3 origin_;
+    math3d::Vector3 origin_, landPlace_;               // the one holds the other
     std::map<uint32_t, math3d::Matrix> presetCameras_; // by the hash of the name
     std::set<std::string> lodLevels_;                  // that files have named
     int32_t groundLayer_ = -1;                         // whose terrain the scene has

@@ -55,7 +55,7 @@ void SceneLoader::MoveWithScene(const Vector3 &offset) {
     nodes_.MoveWithScene(offset);
 }
 
-void SceneLoader::OnOriginReset() {
+void SceneLoader::OnOriginChanged() {
     grid_.origin = files_.GetOrigin();
     nodes_.DropNavigationTasks();
     RefreshViewers();
@@ -73,12 +73,15 @@ bool SceneLoader::AddSceneFile(const std::string &path, int32_t *id, const Matri
     const std::optional<AABB> bounds = ReadBounding(bounding);
     if (bounding && !bounds) return LogError("Invalid scene bounding: %s!", path.c_str()), false;
 
+    const bool isFirst = sceneFiles_.empty() && environmentFiles_.empty();
+    const auto terrain = isFirst ? ReadTerrain(element) : std::nullopt;
+    if (terrain && !SceneFiles::CanBearLand(placement, path.c_str())) return false;
     const int32_t fileId = files_.TakeId();
     if (id) *id = fileId;
-    if (sceneFiles_.empty() && environmentFiles_.empty()) {
-        files_.BeginLand();
+    if (isFirst) {
+        files_.BeginLand(terrain ? placement.GetRow(3) : Vector3());
         if (element.FindChild("Global")) files_.SetContentPath(ReadContentPath(element, path).value_or(path).c_str());
-        if (const auto terrain = ReadTerrain(element)) files_.MakeTerrain(*terrain, fileId);
+        if (terrain) files_.MakeTerrain(*terrain, fileId);
         ReadGlobal(element, path, placement);
     } else if (!bounds) {
         LogError("Invalid scene which has no bounding attribute: %s!", path.c_str());
@@ -100,8 +103,9 @@ bool SceneLoader::AddHeader(const XmlDoc &root, const std::string &path, int32_t
     const XmlDoc header = root.FindChild("SceneHeader");
     const std::string contentPath = xml::String(header, "ContentPath");
     if (contentPath.empty()) return LogError("No scene contect output path was found!"), false;
+    if (!SceneFiles::CanBearLand(placement, path.c_str())) return false;
     if (header_) files_.Unload(*header_);
-    files_.BeginLand();
+    files_.BeginLand(placement.GetRow(3));
     const int32_t fileId = files_.TakeId();
     files_.SetContentPath(contentPath.c_str());
     grid_.Read(header);
@@ -109,12 +113,12 @@ bool SceneLoader::AddHeader(const XmlDoc &root, const std::string &path, int32_t
 
     if (const std::string named = xml::String(root.FindChild("Global"), "ContentPath"); !named.empty())
         files_.SetContentPath(named.c_str());
-    Matrix unmoved;
-    unmoved.SetIdentity();
-    ReadGlobal(root, path, unmoved);
+    Matrix land;
+    land.MakeTranslation(grid_.origin.x, grid_.origin.y, grid_.origin.z);
+    ReadGlobal(root, path, land);
     common::Held<SceneNode> preload = LoadPreload();
     for (const TriggerRecord &trigger : ReadTriggers(root))
-        preload->AddTrigger(std::make_unique<SceneTrigger>(trigger, Transform{placement.GetRow(3) + grid_.origin}));
+        preload->AddTrigger(std::make_unique<SceneTrigger>(trigger, Transform{grid_.origin}));
     ReplacePreload(std::move(preload));
     header_ = fileId;
     if (id) *id = fileId;

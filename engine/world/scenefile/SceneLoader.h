@@ -31,8 +31,8 @@ public:
     void RefreshViewers();
     // Viewers and all: nothing comes or goes.
     void MoveWithScene(const math3d::Vector3 &offset);
-    // That of the files is zero again, and nothing of theirs is there.
-    void OnOriginReset();
+    // That of the files, which have brought no chunk yet.
+    void OnOriginChanged();
     // When the scene has got another one, or none.
     void RegisterTerrainViewers();
     void RegisterNavigationViewers();

@@ -181,7 +181,7 @@ TEST_F(TerrainStreaming, ACutFileCostsOneLine) {
     EXPECT_FALSE(terrain.GetRange() || terrain.GetViewRange());
 }
 
-TEST_F(TerrainStreaming, TheGroundGoesWithItsLayerAndTheNextOneBringsItsOwn) {
+TEST_F(TerrainStreaming, TheGroundStandsAndGoesWithItsLayerAndTheNextOneBringsItsOwn) {
     land.AddChunks(0, 0);
     for (const auto &[name, height] : {std::pair("low", 1.f), {"high", 5.f}}) {
         land.height = [height = height](float, float) { return height; };
@@ -194,23 +194,25 @@ TEST_F(TerrainStreaming, TheGroundGoesWithItsLayerAndTheNextOneBringsItsOwn) {
         world.header.Add("SceneHeader/Terrain", {{"File", name}});
         for (const auto &[path, bytes] : world.Files(std::string("chunked_") + name + ".scn")) Write(path, bytes);
     }
-    const auto load = [&](const char *path, bool isStreamed) {
+    const auto load = [&](const char *path, bool isStreamed, const math3d::Vector3 &place) {
         int32_t id = -1;
-        isStreamed ? void(files.AddSceneFile(path, &id, nullptr)) : void(files.LoadFile(path, &id, nullptr));
+        math3d::Matrix placement;
+        placement.MakeTranslation(place.x, place.y, place.z);
+        isStreamed ? void(files.AddSceneFile(path, &id, &placement)) : void(files.LoadFile(path, &id, &placement));
         files.SetTerrainRange(0, 10);
-        GoTo(0), Settle();
+        files.SetViewerPosition(0, place), Settle();
         return id;
     };
-    for (const auto &[path, isStreamed, height] : {std::tuple("low.scn", false, 1.f),
-                                                   {"high.scn", false, 5.f},
-                                                   {"low.scn", true, 1.f},
-                                                   {"high.scn", true, 5.f},
-                                                   {"chunked_low.scn", true, 1.f},
-                                                   {"chunked_high.scn", true, 5.f}}) {
-        const int32_t id = load(path, isStreamed);
+    for (const auto &[path, isStreamed, height, x] : {std::tuple("low.scn", false, 1.f, 0.f),
+                                                      {"high.scn", false, 5.f, 801.f},
+                                                      {"low.scn", true, 1.f, 0.f},
+                                                      {"high.scn", true, 5.f, 801.f},
+                                                      {"chunked_low.scn", true, 1.f, 0.f},
+                                                      {"chunked_high.scn", true, 5.f, 801.f}}) {
+        const int32_t id = load(path, isStreamed, {x, 2, 0});
         float found = 0;
-        EXPECT_TRUE(scene->GetTerrain() && scene->GetTerrain()->GetHeight({}, &found)) << path;
-        EXPECT_EQ(found, height) << path;
+        EXPECT_TRUE(scene->GetTerrain() && scene->GetTerrain()->GetHeight({x, 0}, &found)) << path;
+        EXPECT_EQ(found, height + 2) << path;
         scene->TranslateAll({100, 7, -30}); // which is forgotten with the layer
         files.Unload(id);
         EXPECT_EQ(scene->GetTerrain(), nullptr) << path;

@@ -37,10 +37,10 @@ protected:
     Streaming() {
         for (int x = -8; x <= 8; ++x) land.chunks[{x, 0}].AddModel("red.gim", {}, {{"Name", std::to_string(x)}});
     }
-    int32_t Open() {
+    int32_t Open(const math3d::Matrix *placement = nullptr) {
         for (const auto &[path, bytes] : land.Files("world.scn")) Write(path, bytes);
         int32_t id = -1;
-        EXPECT_TRUE(files.AddSceneFile("world.scn", &id, nullptr));
+        EXPECT_TRUE(files.AddSceneFile("world.scn", &id, placement));
         return id;
     }
     // Gives the frames that it took.
@@ -269,6 +269,30 @@ TEST_F(Streaming, ALandGoesWithAllThatItHasBrought) {
         EXPECT_EQ(std::pair(CountModels(), scene->GetTriggerCount()), std::pair(0, 0));
         EXPECT_TRUE(files.IsPositionLoaded({}));
     }
+}
+
+TEST_F(Streaming, ALandStandsAsAWholeWhereItIsLoaded) {
+    land.preload.emplace().AddModel("green.gim", {}, {{"Name", "preload"}});
+    land.header.Add("Global/BakeInfoTex");
+    land.header.Add("Global/PresetCameras/Camera", {{"Name", "start"}, {"Transform", SceneFile::Placed({7, 0, 0})}});
+    land.header.AddTrigger({}, 1, {});
+    files.SetViewRange(0, 1, 0);
+    math3d::Matrix placement, start;
+    for (const float x : {800.f, 0.f, -50.f}) {
+        placement.MakeTranslation(x, 3, 0);
+        Open(&placement);
+        files.SetViewerPosition(0, {x + 640, 0, 0});
+        EXPECT_EQ(Nodes(), "1_0 ") << x;
+        EXPECT_EQ(Find("1")->GetSpaceNode()->GetWorldPosition(), Vector3(x + 640, 3, 0));
+        EXPECT_EQ(Find("preload")->GetSpaceNode()->GetWorldPosition(), Vector3(x, 3, 0));
+        EXPECT_TRUE(static_cast<SceneTrigger *>(scene->GetTrigger(0))->Contains({x, 3, 0}));
+        EXPECT_TRUE(files.GetPresetCamera("start", start) && start.GetRow(3) == Vector3(x + 7, 3, 0)) << x;
+    }
+
+    const math3d::Matrix turned = {{{0, 0, -1, 0}, {0, 1, 0, 0}, {1, 0, 0, 0}, {0, 0, 0, 1}}};
+    EXPECT_FALSE(files.AddSceneFile("world.scn", nullptr, &turned));
+    EXPECT_THAT(TakeComplaints(), HasSubstr("A land cannot be turned or scaled: world.scn"));
+    EXPECT_EQ(Nodes(), "1_0 ");
 }
 
 TEST_F(Streaming, ABrokenChunkIsAskedForAgain) {
