@@ -125,8 +125,13 @@ TEST_F(ModelEffect, ANormalMapTurnsTheSurface) {
     scene.shadowCasting = {.colour = {0, 1.74f, 0}, .place = {0, -1, 0}};
     EXPECT_EQ(Show(MakeWall()).Letters(2, 1), "rg");
 
+    Mesh mirrored = MakeWall();
+    for (Vertex &vertex : mirrored.vertices) vertex.uv[0] = 1 - vertex.uv[0], vertex.tangent = {-1, 0, 0};
+    scene.directional.colour = {};
+    EXPECT_EQ(Show(mirrored).Letters(2, 1), "g.") << "green still looks up";
+
     values->SetTexture("NormalMap", nullptr);
-    scene.directional.place = {0, 0, 1};
+    scene.directional = {.colour = {1.74f, 0, 0}, .place = {0, 0, 1}};
     EXPECT_EQ(ShowMiddle(), Rgb(0xff0000)) << "without a picture it is flat";
 }
 
