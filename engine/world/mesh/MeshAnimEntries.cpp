@@ -3,6 +3,7 @@
 #include "engine/common/Hash.h"
 #include "engine/common/NumberText.h"
 #include "engine/common/log/LogPrint.h"
+#include "engine/framework/Text.h"
 #include "engine/game/ResourceFiles.h"
 #include "engine/utils/xml/XmlFields.h"
 #include "engine/world/anim/SkelAnimsDataMgr.h"
@@ -106,8 +107,8 @@ void MeshAnimEntries::Read(const XmlDoc &document, MeshSkeletalData &mesh) {
     xml::ForEachChild(document, "JiggleBones", [&](const XmlDoc &element) {
         const math3d::Vector3 stiffness = xml::Vector3(element, "constraint", {0.5f, 0.5f, 0.5f});
         const math3d::Vector3 info = xml::Vector3(element, "info", {1, 0.3f, 1});
-        jiggleBones.push_back(
-            {Hash(xml::String(element, "name")), {info.x, info.y, stiffness.y, stiffness.x, stiffness.z, info.z}});
+        jiggleBones.push_back({Hash(sys::ToLowerCopy(xml::String(element, "name"))),
+                               {info.x, info.y, stiffness.y, stiffness.x, stiffness.z, info.z}});
     });
     xml::ForEachChild(document, "Triggers", [&](const XmlDoc &anim) {
         xml::ForEachChild(anim, {}, [&](const XmlDoc &event) {

@@ -218,7 +218,7 @@ TEST_F(Character, ItsDescriptionFitsALibraryAndHangsBones) {
         .Save(rig.folder.Path() / "library");
     file.sections[0].children.push_back({"Gis", {{"value", "library.gis"}, {"Remap", "1,2"}, {"BonesDisabled", "0"}}});
     file.sections.push_back(
-        {"JiggleBones", {}, {}, {{"Bone", {{"name", "hand"}, {"constraint", std::vector{1.f, 0.f, 0.f}}}}}});
+        {"JiggleBones", {}, {}, {{"Bone", {{"name", "Hand"}, {"constraint", std::vector{1.f, 0.f, 0.f}}}}}});
     ModelSkeletal &hero = AddHero();
     struct : FakeGame {
         float GetFrameDelta() const override { return 100; }
