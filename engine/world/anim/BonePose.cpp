@@ -290,9 +290,10 @@ void BonePose::LockBone(uint32_t bone, uint32_t axes) {
     GetBoneState(bone).lockedAxes = uint8_t(axes);
 }
 
-void BonePose::SetIk(std::span<const IKBone> joints, const Vector3 &endOffset) {
+void BonePose::SetIk(std::span<const IKBone> joints, const Vector3 &endOffset, int passes,
+                     std::optional<float> nearEnough) {
     if (!ik_) ik_ = std::make_unique<IkChain>();
-    ik_->Set(joints, endOffset);
+    ik_->Set(joints, endOffset, passes, nearEnough);
 }
 
 void BonePose::SetIkTarget(const Vector3 &target) {

@@ -56,7 +56,8 @@ public:
     // Those axes of its position stay as in the reference pose.
     void LockBone(uint32_t bone, uint32_t axes);
 
-    void SetIk(std::span<const IKBone> joints, const math3d::Vector3 &endOffset);
+    void SetIk(std::span<const IKBone> joints, const math3d::Vector3 &endOffset, int passes,
+               std::optional<float> nearEnough);
     void SetIkTarget(const math3d::Vector3 &target);
     void StopIk() { ik_.reset(); }
     // Not for a root.

@@ -12,8 +12,10 @@ using math3d::Vector3;
 
 namespace {
 
-constexpr int kPasses = 2;
-constexpr float kNearEnough = 10;
+constexpr int kMostPasses = 1000;
+// Of the chain's length.
+constexpr float kNearEnough = 1e-3f;
+constexpr float kStandsStill = 1e-4f;
 constexpr float kLeastSine = 1e-6f;
 constexpr float kDegree = std::numbers::pi_v<float> / 180;
 constexpr auto kOrder = math3d::EulerOrder::XZY;
@@ -28,9 +30,12 @@ bool IsFinite(const Vector3 &v) { return std::isfinite(v.Dot(v)); }
 
 } // namespace
 
-void IkChain::Set(std::span<const IKBone> joints, const Vector3 &endOffset) {
+void IkChain::Set(std::span<const IKBone> joints, const Vector3 &endOffset, int passes,
+                  std::optional<float> nearEnough) {
     joints_.assign(joints.begin(), joints.end());
     endOffset_ = IsFinite(endOffset) ? endOffset : Vector3{};
+    passes_ = std::min(passes, kMostPasses);
+    nearEnough_ = nearEnough;
 }
 
 void IkChain::SetTarget(const Vector3 &target) {
@@ -48,12 +53,18 @@ void IkChain::Solve(std::span<const BoneLink> links, std::span<TransInfo> pose) 
     std::ranges::reverse(chain_);
     UpdateWorld(0);
 
-    for (int pass = 0; pass < kPasses && (*target_ - chain_.back().position).Length() >= kNearEnough; ++pass) {
+    const float length = GetLength(), nearEnough = nearEnough_.value_or(kNearEnough * length);
+    const Vector3 &end = chain_.back().position;
+    float moved = length;
+    for (int pass = 0; pass < passes_ && moved > kStandsStill * length && (*target_ - end).Length() > nearEnough;
+         ++pass) {
+        const Vector3 before = end;
         for (size_t i = chain_.size() - 1; i-- > 0;) {
             if (!chain_[i].joint) continue;
             Turn(chain_[i]);
             UpdateWorld(i);
         }
+        moved = (end - before).Length();
     }
 }
 
@@ -64,6 +75,14 @@ void IkChain::UpdateWorld(size_t first) {
         link.position = before.position + before.rotation.Rotate(link.local ? link.local->position : endOffset_);
         link.rotation = link.local ? UnitProduct(before.rotation, link.local->GetQuaternion()) : before.rotation;
     }
+}
+
+// From the first joint, as what lies before it never moves.
+float IkChain::GetLength() const {
+    float length = 0;
+    for (auto link = std::ranges::find_if(chain_, &Link::joint); link + 1 < chain_.end(); ++link)
+        length += (link[1].position - link->position).Length();
+    return length;
 }
 
 void IkChain::Turn(const Link &link) const {

@@ -125,7 +125,8 @@ Vector3 GetBonesBox(IModel &self) {
     return half;
 }
 
-void SetIk(IModel &self, PyObject *chain, Opt<PyObject *> offset, Opt<int>, Opt<int>, Opt<float>) {
+void SetIk(IModel &self, PyObject *chain, Opt<PyObject *> offset, Opt<int> /*method*/, Opt<int, 20> passes,
+           std::optional<float> epsilon) {
     if (!PyList_Check(chain)) Raise(PyExc_TypeError, "a list with number of element larger then 1 is required!");
     std::vector<IKBone> joints;
     for (Py_ssize_t i = 0; i < PyList_GET_SIZE(chain); ++i) {
@@ -134,7 +135,7 @@ void SetIk(IModel &self, PyObject *chain, Opt<PyObject *> offset, Opt<int>, Opt<
         joints.push_back(*joint);
     }
     const Vector3 *end = As<Vector3>(offset);
-    ChangeBones(self, [&](SkeletalAnim &player) { player.SetIk(joints, end ? *end : Vector3{}); });
+    ChangeBones(self, [&](SkeletalAnim &player) { player.SetIk(joints, end ? *end : Vector3{}, passes, epsilon); });
 }
 void SetIkTarget(IModel &self, PyObject *value) {
     const Vector3 *target = As<Vector3>(value);
@@ -289,7 +290,9 @@ constexpr Methods<PyModel> kMethods = {
     Method<SetDisconnected<false>>("connect_bone", "connect_bone(bone)"),
     Method<IsBoneConnected>("is_bone_connected", "is_bone_connected(bone) -> bool"),
     Method<LockBone>("lock_bone", "lock_bone(bone, BONE_LOCK_...) -> bool"),
-    Method<SetIk>("set_ik", "set_ik(ikbones, offset = None, method = 0, iter_max = 20, epsilon = 0.0001)"),
+    Method<SetIk>("set_ik",
+                  "set_ik(ikbones, offset = None, method = 0, iter_max = 20, epsilon = a thousandth of the chain's "
+                  "length); there is one method. The bones rest where the end is as near to the target as epsilon"),
     Method<SetIkTarget>("set_ik_target", "set_ik_target(point); in the model's space"),
     Method<StopIk>("stop_ik", "stop_ik()"),
     Method<GetSocketCount>("get_socket_count", "get_socket_count() -> int"),

@@ -283,23 +283,29 @@ TEST_F(Player, AMergedSkeletonPlaysOnWithItsBonesStates) {
 
 TEST_F(Player, AChainReachesForItsTargetWithinItsLimits) {
     joints = {{"shoulder"}, {"elbow", 0, {100}}};
-    const auto reach = [&](float limit, const math3d::Vector3 &target) {
+    const auto reach = [&](float limit, const math3d::Vector3 &target, int passes = 20,
+                           std::optional<float> nearEnough = {}) {
         Use({{{"rest", {0, 1000}, {Stay("shoulder", {}), Stay("elbow", {100})}}}});
         Play("rest");
         std::vector<IKBone> chain(2);
         chain[1].boneIndex = 1;
         if (limit > 0)
             for (IKBone &joint : chain) joint.minAngles = {0, -limit, 0}, joint.maxAngles = {0, limit, 0};
-        player.SetIk(chain, {100});
+        player.SetIk(chain, {100}, passes, nearEnough);
         player.SetIkTarget(target);
         Frames();
         math3d::Vector3 tip = {100};
         return math3d::TransformPointAffine(tip, player.GetBoneMatrices()[1]);
     };
-    EXPECT_THAT(reach(170, {100, 0, 100}), IsNear({100, 0, 100}, 1));
+    EXPECT_THAT(reach(170, {100, 0, 100}), IsNear({100, 0, 100}, 0.1f));
     EXPECT_THAT(reach(30, {0, 0, 200}), IsNear({136.6f, 0, 136.6f}, 0.1f));
     EXPECT_THAT(reach(0, {0, 0, 200}), IsNear({200, 0, 0}, 0.1f));
-    EXPECT_THAT(reach(170, {195, 0, 5}), IsNear({200, 0, 0})) << "near enough";
+
+    const math3d::Vector3 beside = {199.8f, 0, 8.7f}, folded = {-50, 0, 100};
+    EXPECT_THAT(reach(170, beside), IsNear(beside, 0.2f));
+    EXPECT_THAT(reach(170, beside, 20, 10.f), IsNear({200, 0, 0})) << "near enough";
+    EXPECT_THAT(reach(170, folded), IsNear(folded, 0.2f));
+    EXPECT_THAT(reach(170, folded, 1), testing::Not(IsNear(folded, 10)));
     EXPECT_THAT(reach(170, {900, 0, 0}), IsNear({200, 0, 0})) << "no axis to turn about";
 }
 

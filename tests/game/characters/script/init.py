@@ -69,6 +69,15 @@ def story():
     robot.reset_bones()
     show("robot.bind_bone('head', crate), xyz(crate.world_position), robot.unbind_bone(crate)")
     show("robot.get_root_bone_count(), robot.get_root_bone(), robot.has_bone('head'), xyz(robot.get_bone_prs(1)[0])")
+    robot.play_animation("stand")
+    left_arm = world.ikbone(2, -180, 180, -180, 180, -180, 180)
+    for precision in (0, 20, 0.8), ():  # the hand hangs half a metre below the shoulder; it shall point left
+        robot.set_ik([left_arm], vector(0, -0.5, 0), *precision)
+        robot.set_ik_target(vector(-0.7, 1.2, 0))
+        yield
+        yield
+        show("xyz(robot.get_bone_matrix('left arm').up)")
+    robot.stop_ik()
     show("robot.disconnect_bone('head'), robot.is_bone_connected(1), robot.connect_bone(1), robot.is_bone_connected(1)")
     show("robot.get_anim_event_count('walk'), robot.get_anim_event_name('walk', 0)")
     show("robot.cache_animation('wave', 1), robot.cache_animation('fly', 1), crate.cache_animation('fly', 1)")
