@@ -1,6 +1,7 @@
 #include "engine/d3d9device/D3D9.h"
 
 #include "engine/common/log/LogPrint.h"
+#include "engine/device/NativeFormat.h"
 #include "engine/kvimage/FormatTables.h"
 #include "engine/kvimage/Surface.h"
 
@@ -15,7 +16,10 @@ void LogD3DError(HRESULT result, const std::source_location &where) {
                      int(where.line()), where.file_name());
 }
 
-D3DFORMAT ToD3D(image::PixelFormat format) { return D3DFORMAT(image::ToD3DFormat(format)); }
+D3DFORMAT ToD3D(image::PixelFormat format) {
+    const platform::gl::Format *known = FindNativeFormat(format);
+    return D3DFORMAT(known ? known->code : image::ToD3DFormat(format));
+}
 
 std::shared_ptr<image::Surface> ReadSurface(IDirect3DDevice9 &device, Ref<IDirect3DSurface9> surface,
                                             D3DFORMAT format) {

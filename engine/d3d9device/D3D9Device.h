@@ -95,6 +95,7 @@ private:
     d3d::HRESULT SetupIndices(const rm::IndexBufferImpl *indices);
     uint32_t SetupDraw(const char *operation, const DrawVerticeParam &param, const rm::IndexBufferImpl *indices);
     bool SetFrequencies(const std::vector<uint16_t> &streams, uint32_t frequency);
+    void LogFailedDraw(const char *message) const;
     void DrawIndexed(const DrawIndiceParam &param, uint32_t minIndex, uint32_t vertexCount);
     void DrawVertice(const DrawVerticeParam &param) override;
     void DrawIndice(const DrawIndiceParam &param) override;

@@ -159,10 +159,16 @@ bool D3D9Device::SetFrequencies(const std::vector<uint16_t> &streams, uint32_t f
 
 // --- The draws
 
+void D3D9Device::LogFailedDraw(const char *message) const {
+    LogError("%s", message);
+    if (const std::string errors = device_->GetShaderErrors(); !errors.empty())
+        LogError("The driver refuses the shaders %s: %s", pipeline_->GetFileNames().c_str(), errors.c_str());
+}
+
 void D3D9Device::DrawVertice(const DrawVerticeParam &param) {
     if (!SetupDraw("DrawVertice", param, nullptr)) return;
     if (Failed(device_->DrawPrimitive(ToD3D(param.primitiveType), uint32_t(param.baseVertex), param.primitiveCount)))
-        LogError("[D3D9Device::DrawVertice] Failed to DrawPrimitive.");
+        LogFailedDraw("[D3D9Device::DrawVertice] Failed to DrawPrimitive.");
 }
 
 // The range is for a draw that names none itself.
@@ -170,7 +176,7 @@ void D3D9Device::DrawIndexed(const DrawIndiceParam &param, uint32_t minIndex, ui
     if (Failed(device_->DrawIndexedPrimitive(
             ToD3D(param.primitiveType), param.baseVertex, param.vertexCount ? param.minIndex : minIndex,
             param.vertexCount ? param.vertexCount : vertexCount, param.startIndex, param.primitiveCount)))
-        LogError("[D3D9Device::DrawIndice] Failed to DrawIndexedPrimitive.");
+        LogFailedDraw("[D3D9Device::DrawIndice] Failed to DrawIndexedPrimitive.");
 }
 
 void D3D9Device::DrawIndice(const DrawIndiceParam &param) {

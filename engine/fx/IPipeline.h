@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <memory>
 #include <span>
+#include <string>
 #include <vector>
 
 namespace kivo::fx {
@@ -41,8 +42,13 @@ public:
     const CheckCode &GetCheckCode() const { return checkCode_; }
     void SetCheckCode(const CheckCode &code) { checkCode_ = code; }
 
+    // Where its shaders stand, for messages: "model.vs, model.ps". Empty for one that no effect's file has named.
+    const std::string &GetFileNames() const { return fileNames_; }
+    void SetFileNames(std::string names) { fileNames_ = std::move(names); }
+
 private:
     CheckCode checkCode_{};
+    std::string fileNames_;
 };
 
 } // namespace kivo::fx

@@ -52,6 +52,13 @@ void Pass::MakePipeline(IApplied *device) {
         factory.StorePipeline(pipeline_.get(), effect->GetPath(), key, technique, pass);
 }
 
+std::string Pass::GetShaderFiles() const {
+    std::string names;
+    for (const auto &source : sources_)
+        if (source) names += (names.empty() ? "" : ", ") + source->fileName;
+    return names;
+}
+
 bool Pass::PreparePipeline(const ParamVector &params, IApplied *device) {
     if (!pipeline_) MakePipeline(device);
     failedEpoch_ = pipeline_ ? 0 : device->GetEpoch();
@@ -59,6 +66,7 @@ bool Pass::PreparePipeline(const ParamVector &params, IApplied *device) {
         LogError("[Pass::TestPipeline]Failed to comiple pipeline");
         return false;
     }
+    pipeline_->SetFileNames(GetShaderFiles());
     pipeline_->BindParams(params, GetSamplerTextures());
     paramsBound_ = true;
     return true;

@@ -44,6 +44,7 @@ public:
 private:
     bool PreparePipeline(const ParamVector &params, IApplied *device);
     void MakePipeline(IApplied *device);
+    std::string GetShaderFiles() const;
 
     std::shared_ptr<IPipeline> pipeline_;
     std::array<std::shared_ptr<ShaderSource>, kShaderStageCount> sources_;

@@ -1,6 +1,7 @@
 #include "engine/gl/DriverProbes.h"
 
 #include "engine/gl/GLLog.h"
+#include "engine/gl/MobileDevices.h"
 
 #include <cstring>
 #include <string>
@@ -8,34 +9,6 @@
 namespace kivo::gl {
 
 namespace {
-
-// The words that one shading language has for another's.
-struct Dialect {
-    const char *version;
-    const char *vertexInput;
-    const char *vertexOutput;
-    const char *fragmentInput;
-    const char *colorDeclaration;
-    const char *color;
-};
-
-const Dialect *DialectOf(GLInterface kind) {
-    static constexpr Dialect desktop{"#version 330\n", "in", "out", "in", "out mediump vec4 gFragColor;\n",
-                                     "gFragColor"};
-    static constexpr Dialect mobile2{"#version 100\n", "attribute", "varying", "varying", "", "gl_FragColor"};
-    static constexpr Dialect mobile3{"#version 300 es\n", "in", "out", "in", "out mediump vec4 gFragColor;\n",
-                                     "gFragColor"};
-    switch (kind) {
-    case GLInterface::GL:
-        return &desktop;
-    case GLInterface::GLES2:
-        return &mobile2;
-    case GLInterface::GLES3:
-        return &mobile3;
-    default:
-        return nullptr; // no shaders
-    }
-}
 
 class Shader {
 public:
@@ -107,8 +80,14 @@ bool MissesAnAttribute(const Dialect &dialect) {
 
 } // namespace
 
+const Dialect *GetDialect(GLInterface kind, bool isNewer) {
+    static constexpr Dialect desktop{"#version 330\n", "in", "out", "in", "out mediump vec4 gFragColor;\n",
+                                     "gFragColor"};
+    return kind == GLInterface::GL ? &desktop : GetMobileDialect(kind, isNewer);
+}
+
 void ProbeDriver(GLInterface kind, GLCaps &caps) {
-    if (const Dialect *dialect = DialectOf(kind)) {
+    if (const Dialect *dialect = GetDialect(kind)) {
         caps.BUG_ActiveUniformArraySize = HidesArraySize(*dialect);
         if (caps.BUG_ActiveUniformArraySize) GLLogWarning("Detect BUG_ActiveUniformArraySize!");
         caps.BUG_ActiveAttributeCount = MissesAnAttribute(*dialect);

@@ -12,11 +12,6 @@ namespace kivo::gl {
 bool LoadEntryPoints();
 void ResetEntryPoints();
 
-// The mobile kinds have no commands here.
-inline bool LoadGLES1EntryPoints() { return false; }
-inline bool LoadGLES2EntryPoints() { return false; }
-inline bool LoadGLES3EntryPoints() { return false; }
-
 // Notes what an extension of a mobile driver brings: its capability, and its commands under the names by which the
 // engine calls them. An unknown extension is only logged.
 void LoadExtension(std::string_view name, GetProcFunction getProc, GLCaps &caps);

@@ -4,6 +4,7 @@
 #include "engine/gl/GLLog.h"
 #include "engine/gl/MobileDevices.h"
 #include "engine/kvimage/FormatTables.h"
+#include "platform/gl/Formats.h"
 
 #include <algorithm>
 
@@ -13,6 +14,7 @@ namespace {
 
 FormatTable s_formats;
 std::vector<GLenum> s_compressedFormats;
+bool s_isDesktop = false;
 
 struct InternalFormat {
     GLenum internal;
@@ -85,80 +87,28 @@ constexpr InternalFormat kInternalFormats[] = {
     {GL_STENCIL_INDEX8, GL_STENCIL_INDEX, GL_UNSIGNED_BYTE},
 };
 
-void AddDepth(FormatTable &table) {
-    auto add = [&](GLenum format, GLenum type, GLenum internal) { Add(table, format, type, internal, internal); };
-    add(GL_DEPTH_COMPONENT, GL_UNSIGNED_SHORT, GL_DEPTH_COMPONENT16);
-    add(GL_DEPTH_COMPONENT, GL_UNSIGNED_INT, GL_DEPTH_COMPONENT32);
-    add(GL_DEPTH_COMPONENT, GL_UNSIGNED_INT_24_8, GL_DEPTH_COMPONENT24);
-    add(GL_DEPTH_COMPONENT, GL_FLOAT, GL_DEPTH_COMPONENT32F);
-    add(GL_DEPTH_STENCIL, GL_UNSIGNED_INT_24_8, GL_DEPTH24_STENCIL8);
-    add(GL_DEPTH_STENCIL, GL_FLOAT_32_UNSIGNED_INT_24_8_REV, GL_DEPTH32F_STENCIL8);
-}
-
 } // namespace
 
 FormatTable BuildFormatTable(GLInterface kind, const GLCaps &caps, bool sizedStorage) {
+    if (kind != GLInterface::GL) return BuildMobileFormatTable(kind, caps, sizedStorage);
     FormatTable table;
-    const GLenum halfFloat = IsFirstES(kind) ? GL_HALF_FLOAT_OES : GL_HALF_FLOAT;
-    for (GLenum format : {GL_ALPHA, GL_LUMINANCE, GL_LUMINANCE_ALPHA}) Add(table, format, GL_UNSIGNED_BYTE, format, 0);
-    Add(table, GL_RGB, GL_UNSIGNED_BYTE, GL_RGB, GL_RGB8);
-    Add(table, GL_RGB, GL_UNSIGNED_SHORT_5_6_5, GL_RGB, GL_RGB565);
-    Add(table, GL_RGBA, GL_UNSIGNED_BYTE, GL_RGBA, GL_RGBA8);
-    Add(table, GL_RGBA, GL_UNSIGNED_SHORT_4_4_4_4, GL_RGBA, GL_RGBA4);
-    Add(table, GL_RGBA, GL_UNSIGNED_SHORT_5_5_5_1, GL_RGBA, GL_RGB5_A1);
-    if (kind == GLInterface::GL) {
-        Add(table, GL_BGRA, GL_UNSIGNED_BYTE, GL_RGBA, GL_RGBA8);
-        Add(table, GL_BGR, GL_UNSIGNED_BYTE, GL_RGB, GL_RGB8);
-    } else {
-        AddMobileFormats(table, kind, caps);
-    }
-    if (caps.OES_texture_float) {
-        Add(table, GL_RGBA, GL_FLOAT, GL_RGBA, GL_RGBA32F);
-        Add(table, GL_RGB, GL_FLOAT, GL_RGB, GL_RGB32F);
-        Add(table, GL_RGBA, halfFloat, GL_RGBA, GL_RGBA16F);
-        Add(table, GL_RGB, halfFloat, GL_RGB, GL_RGB16F);
-    }
-    if (!IsFirstES(kind)) {
-        Add(table, GL_RED, GL_FLOAT, GL_R32F, GL_R32F);
-        Add(table, GL_RG, GL_FLOAT, GL_RG32F, GL_RG32F);
-        Add(table, GL_RED, GL_HALF_FLOAT, GL_R16F, GL_R16F);
-        Add(table, GL_RED, GL_UNSIGNED_BYTE, GL_R8, GL_R8);
-        AddDepth(table);
-    }
-    if (caps.OES_texture_stencil8) Add(table, GL_STENCIL_INDEX, GL_UNSIGNED_BYTE, GL_STENCIL_INDEX8, GL_STENCIL_INDEX8);
-
-    for (auto &[key, formats] : table) {
-        if (IsFirstES(kind) && !sizedStorage) formats.sized = 0;
-        if (!IsFirstES(kind) && formats.sized) formats.internal = formats.sized;
-    }
+    for (const platform::gl::Format &format : platform::gl::GetFormats())
+        if (format.kind != format.Compressed)
+            Add(table, format.channels, format.type, format.internal, format.CanBeDrawnTo() ? format.internal : 0);
     return table;
 }
 
-std::vector<GLenum> CompleteCompressedFormats(std::span<const GLint> listed) {
-    std::vector<GLenum> formats;
-    for (GLint format : listed) {
-        if (format < 1 || format > 0x10000) break;
-        formats.push_back(static_cast<GLenum>(format));
-    }
-    // Drivers list only what suits any picture; the kind with one bit of alpha belongs to the same extension.
-    auto has = [&](GLenum format) { return std::find(formats.begin(), formats.end(), format) != formats.end(); };
-    if (has(GL_COMPRESSED_RGB_S3TC_DXT1_EXT) && !has(GL_COMPRESSED_RGBA_S3TC_DXT1_EXT))
-        formats.push_back(GL_COMPRESSED_RGBA_S3TC_DXT1_EXT);
-    return formats;
-}
-
 void SetUpFormats(GLInterface kind, const GLCaps &caps) {
-    GLint count = 0;
-    glGetIntegerv(GL_NUM_COMPRESSED_TEXTURE_FORMATS, &count);
-    std::vector<GLint> listed(static_cast<size_t>(std::max(count, 0)));
-    if (!listed.empty()) glGetIntegerv(GL_COMPRESSED_TEXTURE_FORMATS, listed.data());
-    s_compressedFormats = CompleteCompressedFormats(listed);
+    s_compressedFormats = platform::gl::GetCompressedFormats();
     for (GLenum format : s_compressedFormats)
         GLLogInfo(0, "Supported Compress Format 0x%04x(%s)", format, GLEnumName(format));
 
+    s_isDesktop = kind == GLInterface::GL;
     image::UseGLESHalfFloat(IsFirstES(kind));
     s_formats = BuildFormatTable(kind, caps, glTexStorage2D || glTexStorage2DEXT || glRenderbufferStorage);
 }
+
+bool HasDesktopFormats() { return s_isDesktop; }
 
 void GetInternalFormat(GLenum format, GLenum type, GLenum &internal, GLenum &sized) {
     auto found = s_formats.find({format, type});

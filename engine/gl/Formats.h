@@ -4,8 +4,6 @@
 
 #include <compare>
 #include <map>
-#include <span>
-#include <vector>
 
 // Which pixels the driver takes, and as what it keeps them. Filled with the interface; read by all threads.
 
@@ -23,6 +21,8 @@ struct InternalFormatPair {
     bool operator==(const InternalFormatPair &) const = default;
 };
 
+// The driver keeps all formats as platform/gl/Formats.h says. On mobile devices the functions below have to be asked.
+bool HasDesktopFormats();
 // What glTexImage gets for pixels of this format and type; zeros when they are not supported.
 void GetInternalFormat(GLenum format, GLenum type, GLenum &internal, GLenum &sized);
 bool IsFormatSupported(GLenum format, GLenum type);
@@ -39,8 +39,6 @@ inline void Add(FormatTable &table, GLenum format, GLenum type, GLenum internal,
 }
 // `sizedStorage`: the driver has commands that want sized formats.
 FormatTable BuildFormatTable(GLInterface kind, const GLCaps &caps, bool sizedStorage);
-// The usable part of what the driver lists, and what it has without listing it.
-std::vector<GLenum> CompleteCompressedFormats(std::span<const GLint> listed);
 // Reads both from the current context.
 void SetUpFormats(GLInterface kind, const GLCaps &caps);
 

@@ -2,7 +2,7 @@
 
 #include "engine/gl/DriverProbes.h"
 #include "engine/gl/EntryPoints.h"
-#include "engine/gl/Formats.h"
+#include "engine/gl/MobileDevices.h"
 
 #include <algorithm>
 #include <string_view>
@@ -31,33 +31,20 @@ constexpr GLCaps kDesktopCaps{
     .OES_texture_border_clamp = true,
 };
 
-constexpr GLCaps kMobile2Caps{
-    .OES_texture_cube_map = true, .OES_stencil8 = true, .APPLE_texture_2D_limited_npot = true};
-
-constexpr GLCaps kMobile3Caps{
-    .OES_texture_cube_map = true,
-    .OES_depth24 = true,
-    .OES_depth32 = true,
-    .OES_stencil8 = true,
-    .OES_texture_float = true,
-    .OES_texture_npot = true,
-    .OES_depth_texture = true,
-    .OES_packed_depth_stencil = true,
-    .EXT_blend_minmax = true,
-};
-
-struct Kind {
-    GLInterface kind;
-    bool (*load)();
-    GLCaps caps;
-};
-
-constexpr Kind kKinds[] = {
-    {GLInterface::GL, LoadEntryPoints, kDesktopCaps},
-    {GLInterface::GLES1, LoadGLES1EntryPoints, {}},
-    {GLInterface::GLES2, LoadGLES2EntryPoints, kMobile2Caps},
-    {GLInterface::GLES3, LoadGLES3EntryPoints, kMobile3Caps},
-};
+bool LoadCommands(GLInterface kind) {
+    switch (kind) {
+    case GLInterface::GL:
+        return LoadEntryPoints();
+    case GLInterface::GLES1:
+        return LoadGLES1EntryPoints();
+    case GLInterface::GLES2:
+        return LoadGLES2EntryPoints();
+    case GLInterface::GLES3:
+        return LoadGLES3EntryPoints();
+    default:
+        return false;
+    }
+}
 
 void ShutDown() {
     ResetEntryPoints();
@@ -79,14 +66,12 @@ void LoadExtensions(GetProcFunction getProc) {
 } // namespace
 
 bool InitGLInterface(GLInterface kind, GetProcFunction getProc) {
-    auto known =
-        std::find_if(std::begin(kKinds), std::end(kKinds), [&](const Kind &each) { return each.kind == kind; });
-    if (known == std::end(kKinds) || !known->load()) {
+    if (!LoadCommands(kind)) {
         ShutDown();
         return kind == GLInterface::NONE;
     }
     s_interface = kind;
-    s_caps = known->caps;
+    s_caps = kind == GLInterface::GL ? kDesktopCaps : GetMobileCaps(kind);
     if (getProc) LoadExtensions(getProc);
     SetUpFormats(kind, s_caps);
     ProbeDriver(kind, s_caps);

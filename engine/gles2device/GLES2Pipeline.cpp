@@ -7,6 +7,7 @@
 #include "engine/device/ShaderMessages.h"
 #include "engine/fx/DefineMap.h"
 #include "engine/fx/Effect.h"
+#include "engine/gl/DriverProbes.h"
 #include "engine/gl/GLContextMgr.h"
 #include "engine/gl/GLEnumName.h"
 #include "engine/gl/GLInterface.h"
@@ -30,17 +31,10 @@ namespace {
 
 // Null, with an error in the log, when there is no such shader language.
 const char *GetVersionLine(const std::string &profile) {
-    switch (GetGLInterface()) {
-    case GLInterface::GL:
-        return "#version 330\n";
-    case GLInterface::GLES2:
-        return "#version 100\n";
-    case GLInterface::GLES3:
-        return profile == "es300" ? "#version 300 es\n" : "#version 100\n";
-    default:
-        LogError("Unkown gl interface %d", int(GetGLInterface()));
-        return nullptr;
-    }
+    const Dialect *dialect = GetDialect(GetGLInterface(), profile == "es300");
+    if (dialect) return dialect->version;
+    LogError("Unkown gl interface %d", int(GetGLInterface()));
+    return nullptr;
 }
 
 // The words behind the attributes of a vertex shader vanish: BindAttribLocations places them.

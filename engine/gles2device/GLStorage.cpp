@@ -1,18 +1,16 @@
 #include "engine/gles2device/GLStorage.h"
 
 #include "engine/common/log/LogPrint.h"
+#include "engine/device/NativeFormat.h"
 #include "engine/gl/Formats.h"
 #include "engine/kvimage/FormatTables.h"
 #include "engine/kvimage/PixelFormats.h"
-#include "platform/gl/Formats.h"
 
 namespace kivo::device {
 
 bool GetPixelLayout(image::PixelFormat format, PixelLayout &layout) {
-    // The colours that Direct3D has, too, are kept as they are there.
-    const platform::gl::Format *known = platform::gl::FindFormat(image::ToD3DFormat(format));
-    if (known && !known->IsDepth() && gl::GetGLInterface() == gl::GLInterface::GL) {
-        layout = {known->channels, known->type, known->internal, known->kind == known->Drawable ? known->internal : 0};
+    if (const platform::gl::Format *known = gl::HasDesktopFormats() ? FindNativeFormat(format) : nullptr) {
+        layout = {known->channels, known->type, known->internal, known->CanBeDrawnTo() ? known->internal : 0};
         return true;
     }
     if (!image::GetGLFormat(format, layout.format, layout.type)) return false;
@@ -21,12 +19,11 @@ bool GetPixelLayout(image::PixelFormat format, PixelLayout &layout) {
 }
 
 gl::GLenum FindCompressedFormat(image::PixelFormat format) {
-    const platform::gl::Format *known = platform::gl::FindFormat(image::ToD3DFormat(format));
-    const gl::GLenum internal = known ? known->internal : image::ToGLInternalFormat(format);
-    if (gl::IsCompressedFormatSupported(internal)) return internal;
-    // Whoever reads the newer format reads the older one.
-    const bool isOlder = internal == gl::GL_ETC1_RGB8_OES;
-    return isOlder && gl::IsCompressedFormatSupported(gl::GL_COMPRESSED_RGB8_ETC2) ? gl::GL_COMPRESSED_RGB8_ETC2 : 0;
+    const platform::gl::Format *known = FindNativeFormat(format);
+    const gl::GLenum own = image::ToGLInternalFormat(format);
+    for (const gl::GLenum internal : {known ? known->internal : own, own})
+        if (gl::IsCompressedFormatSupported(internal)) return internal;
+    return 0;
 }
 
 bool FallBackFromD24S8(image::PixelFormat &format, PixelLayout &layout) {

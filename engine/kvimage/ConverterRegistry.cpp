@@ -110,6 +110,7 @@ bool ConverterRegistry::Register(PixelFormat source, PixelFormat target, std::sh
 }
 
 std::shared_ptr<const Converter> ConverterRegistry::GetConverter(PixelFormat source, PixelFormat target) const {
+    source = source.SetSRGB(false); // all colours are shown as they stand
     if (auto direct = converters_.find({source, target}); direct != converters_.end()) return direct->second;
     std::vector<Pair> path = FindPath(source, target);
     if (path.empty()) return nullptr;

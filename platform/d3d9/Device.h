@@ -99,6 +99,8 @@ public:
     // The range of the vertices is only a hint.
     virtual HRESULT DrawIndexedPrimitive(D3DPRIMITIVETYPE type, int32_t baseVertex, uint32_t minVertex,
                                          uint32_t vertexCount, uint32_t firstIndex, uint32_t primitiveCount) = 0;
+    // After a draw that failed: what the driver has against its shaders. Its lines are those of their translation.
+    virtual std::string GetShaderErrors() const = 0;
 };
 
 // Nothing takes the screen from a program here. This does, so that the way back can be tried.

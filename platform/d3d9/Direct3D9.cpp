@@ -61,7 +61,7 @@ public:
                                        uint32_t *qualityLevels) override {
         *qualityLevels = 1;
         const gl::Format *known = gl::FindFormat(format);
-        return Offer(adapter == 0 && known && (known->kind == gl::Format::Drawable || known->IsDepth()) &&
+        return Offer(adapter == 0 && known && known->CanBeDrawnTo() &&
                      (samples < 2 || driver_.FitSamples(samples) == samples));
     }
 

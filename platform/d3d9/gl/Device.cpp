@@ -247,6 +247,8 @@ public:
         return D3D_OK;
     }
 
+    std::string GetShaderErrors() const override { return state_->program ? state_->program->GetErrors() : ""; }
+
 private:
     // All that a reset takes back. None of it knows what OpenGL has until it has sent it.
     struct State {

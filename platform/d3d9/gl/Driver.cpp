@@ -54,7 +54,7 @@ std::optional<Driver> Ask() {
     Driver driver{.identifier = {GetText(GL_RENDERER), ParseDriverVersion(GetText(GL_VERSION))},
                   .longestSide = std::min(GetNumber(GL_MAX_TEXTURE_SIZE), GetNumber(GL_MAX_RENDERBUFFER_SIZE)),
                   .longestVolumeSide = GetNumber(GL_MAX_3D_TEXTURE_SIZE),
-                  .hasCompression = extensions.find("texture_compression_s3tc") != extensions.npos,
+                  .compressedFormats = gl::GetCompressedFormats(),
                   .sampleCounts = FindSampleCounts()};
     for (const auto &[name, id] : kVendorIds)
         if (vendor.starts_with(name)) driver.identifier.VendorId = id;
@@ -78,7 +78,9 @@ const Format *Driver::FindFormat(D3DFORMAT code, uint32_t usage, D3DRESOURCETYPE
     const Format *format = gl::FindFormat(code);
     if (!format || format->IsDepth() != bool(usage & D3DUSAGE_DEPTHSTENCIL)) return nullptr;
     if (usage & D3DUSAGE_RENDERTARGET && format->kind != Format::Drawable) return nullptr;
-    if (format->kind == Format::Compressed && (!hasCompression || type != D3DRTYPE_TEXTURE)) return nullptr;
+    if (format->kind == Format::Compressed &&
+        (type != D3DRTYPE_TEXTURE || !std::ranges::count(compressedFormats, format->internal)))
+        return nullptr;
     return format;
 }
 

@@ -20,8 +20,8 @@ struct Driver {
     uint32_t longestVolumeSide = 0;
     uint32_t maxAnisotropy = 1;
     float maxPointSize = 1;
-    bool hasCompression = false;
-    std::vector<uint32_t> sampleCounts; // ascending
+    std::vector<uint32_t> compressedFormats; // OpenGL's
+    std::vector<uint32_t> sampleCounts;      // ascending
 };
 
 } // namespace platform::d3d9

@@ -23,12 +23,13 @@ Image::Image(const Shape &shape) : shape(shape), memory_(LayOut()) {}
 
 // Answers the bytes of memory that all parts need; none for more than a pitch can tell.
 size_t Image::LayOut() {
-    const uint32_t side = shape.format->GetBlockSide();
+    const Format &format = *shape.format;
     size_t size = 0;
     for (uint32_t part = 0; part < shape.levels * GetFaceCount(); ++part) {
         const D3DBOX box = GetBox(part / GetFaceCount());
-        const uint32_t row = DivideUp(DivideUp(box.Right, side) * shape.format->bytes, kRowAlignment) * kRowAlignment;
-        const size_t slice = size_t(row) * DivideUp(box.Bottom, side);
+        const uint32_t row =
+            DivideUp(DivideUp(box.Right, format.blockWidth) * format.bytes, kRowAlignment) * kRowAlignment;
+        const size_t slice = size_t(row) * DivideUp(box.Bottom, format.blockHeight);
         layouts_.push_back({size, row, uint32_t(slice)});
         size += slice * box.Back;
     }

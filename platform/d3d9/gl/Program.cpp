@@ -1,7 +1,5 @@
 #include "platform/d3d9/gl/Program.h"
 
-#include "platform/Debug.h"
-
 #include <bit>
 
 namespace platform::d3d9 {
@@ -55,22 +53,24 @@ void SendRegisters(GLint location, const ShaderCode::Uniform &shape, std::span<c
     SendNumbers(location, shape, numbers);
 }
 
-void Report(GLuint object, PFNGLGETSHADERINFOLOGPROC getLog) {
+std::string ReadLog(GLuint object, PFNGLGETSHADERINFOLOGPROC getLog) {
     char text[2048] = "";
     getLog(object, sizeof text, nullptr, text);
-    DebugOutput(text);
+    return text;
 }
 
-void AddStage(GLuint program, GLenum stage, const std::string &text) {
+// Answers what the driver has against it.
+std::string AddStage(GLuint program, GLenum stage, const std::string &text) {
     const GLuint shader = glCreateShader(stage);
     const char *source = text.c_str();
     glShaderSource(shader, 1, &source, nullptr);
     glCompileShader(shader);
     GLint isCompiled = 0;
     glGetShaderiv(shader, GL_COMPILE_STATUS, &isCompiled);
-    if (!isCompiled) Report(shader, glGetShaderInfoLog);
+    const std::string errors = isCompiled ? "" : ReadLog(shader, glGetShaderInfoLog);
     glAttachShader(program, shader);
     glDeleteShader(shader); // it goes with the program
+    return errors;
 }
 
 } // namespace
@@ -90,12 +90,12 @@ bool Program::Link(const ShaderCode &vertex, const ShaderCode &pixel) {
     std::string vertexText = vertex.glsl;
     for (const std::string &varying : pixel.varyings)
         if (!std::ranges::count(vertex.varyings, varying)) vertexText += "out vec4 " + varying + ";\n";
-    AddStage(name_, GL_VERTEX_SHADER, vertexText);
-    AddStage(name_, GL_FRAGMENT_SHADER, pixel.glsl);
+    errors_ = AddStage(name_, GL_VERTEX_SHADER, vertexText);
+    errors_ += AddStage(name_, GL_FRAGMENT_SHADER, pixel.glsl);
     glLinkProgram(name_);
     GLint isLinked = 0;
     glGetProgramiv(name_, GL_LINK_STATUS, &isLinked);
-    if (!isLinked) Report(name_, glGetProgramInfoLog);
+    if (!isLinked) errors_ += ReadLog(name_, glGetProgramInfoLog);
     return isLinked;
 }
 

@@ -15,11 +15,13 @@ public:
         GLenum target;
     };
 
-    // What the driver has against the shaders goes to the debug output. Leaves the program in use.
+    // Leaves the program in use.
     Program(Context &context, const ShaderCode &vertex, const ShaderCode &pixel);
 
     bool IsOf(const Context &context) const { return name_.IsOf(context); }
     bool IsLinked() const { return isLinked_; }
+    // What the driver has against the shaders, when it is not.
+    const std::string &GetErrors() const { return errors_; }
     GLuint GetName() const { return name_; }
     std::span<const Texture> GetTextures() const { return textures_; }
 
@@ -41,6 +43,7 @@ private:
 
     Name name_;
     bool isLinked_ = false;
+    std::string errors_;
     std::array<std::vector<Uniform>, 2> uniforms_; // by stage
     std::vector<Constants::Register> sent_;        // zeros at first, as the uniforms are
     std::vector<Texture> textures_;

@@ -3,6 +3,7 @@
 #include "engine/fx/DefineMap.h"
 #include "engine/fx/EffectFactory.h"
 #include "engine/kvimage/Cube.h"
+#include "platform/d3d9/ByteCode.h"
 #include "platform/d3d9/D3DX.h"
 #include "tests/engine/d3d9device/Rig.h"
 #include "tests/engine/fx/support/FxTestSupport.h"
@@ -246,6 +247,31 @@ TEST_F(D3D9Pipelines, MacrosAndEntryPointsArriveAndErrorsNameTheirLine) {
         EXPECT_FALSE(gpu->CompilePipeline(Source(vertex), Source(other), nullptr));
         EXPECT_THAT(TakeComplaints(), AllOf(HasSubstr(message), HasSubstr("Failed to compile vs or ps")));
     }
+}
+
+// Whether the driver takes a shader shows in its first draw, also when it comes from the cache.
+TEST_F(D3D9Pipelines, ShadersThatTheDriverRefusesAreToldOnceWithTheirFiles) {
+    const auto effect = Fill("color");
+    gpu.Use(*effect);
+    uint32_t size = 0;
+    const std::shared_ptr<char> file = effect->GetPass(1, 1)->GetPipeline()->ToBinary(&size);
+    uint32_t lengths[2];
+    std::memcpy(lengths, file.get(), sizeof lengths);
+    const uint32_t pixelBegin = size - lengths[1];
+    auto pixel = *platform::d3d9::ReadByteCode({file.get() + pixelBegin, lengths[1]});
+    pixel.glsl += "int unheard() { return of; }";
+    const std::string changed = WriteByteCode(pixel);
+    lengths[1] = uint32_t(changed.size());
+    std::memcpy(file.get(), lengths, sizeof lengths);
+    const std::string refused = std::string(file.get(), pixelBegin) + changed;
+
+    effect->GetPass(1, 1)->SetPipeline(gpu->LoadPipeline(refused.data(), uint32_t(refused.size()), nullptr));
+    Shade(*effect);
+    const std::string complaints = TakeComplaints();
+    EXPECT_THAT(complaints, HasSubstr("The driver refuses the shaders a.vs, a.ps: "));
+    EXPECT_THAT(complaints, HasSubstr("`of'"));
+    Shade(*effect);
+    EXPECT_EQ(TakeComplaints(), "");
 }
 
 TEST_F(D3D9Pipelines, ExportedParametersAreTheLargerOfEachName) {

@@ -139,11 +139,11 @@ TEST_F(D3D9Resources, WhatDirect3DLacksIsRefusedWithItsReason) {
         {texture(TextureType::Array, PF_A8), "DirectX 9 don't support texture array"},
         {rm::TextureDesc{.levels = Pyramid::Create(layers, false)}, "DirectX 9 don't support texture array"},
         {texture(TextureType::Plain, PF_DXT1), "Don't create empty compressed texture!"},
-        {texture(TextureType::Plain, PF_R8), "Dx9 don't support texture format R8"},
+        {texture(TextureType::Plain, PF_P8), "Dx9 don't support texture format P8"},
         {texture(TextureType::Cube, PF_A8, 8), "Cube texture width and height must be the same."},
         {texture(TextureType::Plain, PF_A4L4), "Dx9 Error 0x88760002"},
         {texture(TextureType::Plain, PF_A8, 1 << 20), "Dx9 Error 0x88760001"},
-        {rm::RenderSurfaceDesc{4, 4, PF_R8}, "Unsupport dx9 render surface format R8"},
+        {rm::RenderSurfaceDesc{4, 4, PF_P8}, "Unsupport dx9 render surface format P8"},
         {rm::RenderSurfaceDesc{4, 4, PF_DXT5}, "Can't init RenderSurface with compress texture format."},
         {rm::RenderSurfaceDesc{4, 4, PF_L8}, "Dx9 Error 0x88760002"},
     };

@@ -1,9 +1,11 @@
 #include "MainContext.h"
 
+#include "engine/gl/DriverProbes.h"
 #include "engine/gl/EntryPoints.h"
 #include "engine/gl/Formats.h"
 #include "engine/gl/GLEnumName.h"
 #include "engine/gl/Tables.h"
+#include "platform/gl/Formats.h"
 
 #include <gmock/gmock.h>
 
@@ -49,7 +51,10 @@ TEST(GLFormats, ComeInTheFormsOfEachInterface) {
     const GLCaps mobileDepth{.OES_depth32 = true, .OES_depth_texture = true};
     EXPECT_EQ(find(GL, {}, true, {GL_BGRA, GL_UNSIGNED_BYTE}), (InternalFormatPair{GL_RGBA8, GL_RGBA8}));
     EXPECT_EQ(find(GL, {}, true, {GL_ALPHA, GL_UNSIGNED_BYTE}), (InternalFormatPair{GL_ALPHA, 0}));
-    EXPECT_EQ(find(GL, {}, true, {GL_RGBA, GL_FLOAT}), InternalFormatPair{});
+    EXPECT_EQ(find(GL, {}, true, {GL_RGB, GL_UNSIGNED_BYTE}), (InternalFormatPair{GL_RGB8, GL_RGB8}));
+    EXPECT_EQ(find(GL, {}, true, {GL_DEPTH_COMPONENT, GL_UNSIGNED_SHORT}),
+              (InternalFormatPair{GL_DEPTH_COMPONENT16, GL_DEPTH_COMPONENT16}));
+    EXPECT_EQ(find(GLES2, {}, true, {GL_RGBA, GL_FLOAT}), InternalFormatPair{});
     EXPECT_EQ(find(GLES2, mobileDepth, true, depth), (InternalFormatPair{GL_DEPTH_COMPONENT, 0}));
     EXPECT_EQ(find(GLES2, {.OES_depth32 = true}, true, depth),
               (InternalFormatPair{GL_DEPTH_COMPONENT, GL_DEPTH_COMPONENT32}));
@@ -60,7 +65,19 @@ TEST(GLFormats, ComeInTheFormsOfEachInterface) {
               (InternalFormatPair{GL_BGRA, 0}));
 }
 
+TEST(GLDialects, FollowTheInterfaceAndTheEffect) {
+    using enum GLInterface;
+    const auto version = [](GLInterface kind, bool isNewer) {
+        const Dialect *dialect = GetDialect(kind, isNewer);
+        return dialect ? std::string(dialect->version) : "";
+    };
+    EXPECT_EQ(version(GL, false) + version(GLES2, true) + version(GLES3, true) + version(GLES3, false),
+              "#version 330\n#version 100\n#version 300 es\n#version 100\n");
+    EXPECT_EQ(version(GLES1, true) + version(NONE, true), "");
+}
+
 TEST(GLFormats, TakeTheListOfCompressedOnesUpToItsFirstFault) {
+    using platform::gl::CompleteCompressedFormats;
     EXPECT_THAT(CompleteCompressedFormats(std::vector{0x83F3, 0, 0x8C00}), ElementsAre(0x83F3u));
     EXPECT_THAT(CompleteCompressedFormats(std::vector{0x83F0, 0x10001, 0x8C00}), ElementsAre(0x83F0u, 0x83F1u));
 }
