@@ -3,12 +3,14 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/script/Host.h"
 #include "engine/script/Ref.h"
+#include "engine/script/Repetitions.h"
 
 #include <frameobject.h>
 
 namespace kivo::python {
 
 using common::g_interfaces;
+using namespace std::string_literals;
 
 namespace {
 
@@ -43,10 +45,36 @@ bool TakeSystemExit() {
     return true;
 }
 
-} // namespace
+// Whether all of the error is to be told. One that a callback raises in every frame is only counted.
+bool IsNews(const Exception &error) {
+    std::string text = PyExceptionClass_Check(error.type.Get()) ? PyExceptionClass_Name(error.type.Get()) : "";
+    text.erase(0, text.rfind('.') + 1);
+    if (const Ref value = Ref::Take(PyObject_Str(error.value.Get()))) text += ": "s + PyString_AS_STRING(value.Get());
+    PyErr_Clear();
 
-void PrintScriptError(LastError last) {
-    if (!PyErr_Occurred() || TakeSystemExit()) return;
+    std::string key = text, place;
+    std::erase_if(key, [](char letter) { return letter >= '0' && letter <= '9'; }); // they may differ in each frame
+    PyObject *traceback = error.traceback.Get();
+    const auto *call = PyTraceBack_Check(traceback) ? reinterpret_cast<PyTracebackObject *>(traceback) : nullptr;
+    for (; call; call = call->tb_next) {
+        place = PyString_AS_STRING(call->tb_frame->f_code->co_filename) + ", line "s + std::to_string(call->tb_lineno);
+        key += place;
+    }
+    static auto &repetitions = *new Repetitions;
+    const std::optional<int> times = repetitions.Count(key, std::chrono::steady_clock::now());
+    if (times && *times > 0) PySys_WriteStderr("%s: %.500s: again, %d times\n", place.c_str(), text.c_str(), *times);
+    return times == 0;
+}
+
+void WriteBanner() {
+    common::ILog *log = g_interfaces.log;
+    if (!log) return;
+    constexpr int level = 50;
+    log->WriteRaw(kScriptChannel, level, "\n");
+    log->WriteRaw(kScriptChannel, level, "SCRIPT ERROR " + std::string(70, '*') + "\n");
+}
+
+void Print(LastError last, bool hasBanner) {
     const Exception error = Exception::Fetch();
     if (last == LastError::Keep) {
         SetSystemObject("last_type", error.type);
@@ -54,6 +82,9 @@ void PrintScriptError(LastError last) {
         SetSystemObject("last_traceback", error.traceback);
     }
     const Ref hook = Ref::Share(GetSystemObject("excepthook"));
+    // A hook of the game's own hears of every error.
+    if (hook.Get() == GetSystemObject("__excepthook__") && !IsNews(error)) return;
+    if (hasBanner) WriteBanner();
     if (!hook || hook.Get() == Py_None) {
         PySys_WriteStderr("sys.excepthook is missing\n");
         return error.Display();
@@ -68,18 +99,19 @@ void PrintScriptError(LastError last) {
     error.Display();
 }
 
+} // namespace
+
+void PrintScriptError(LastError last) {
+    if (PyErr_Occurred() && !TakeSystemExit()) Print(last, false);
+}
+
 bool CheckScriptError() {
     if (!PyErr_Occurred()) return false;
     if (TakeSystemExit()) return true;
     // What C++ has raised comes without a place: that is where a script has called it.
     const PyThreadState *thread = _PyThreadState_Current;
     if (thread->frame && !thread->curexc_traceback) PyTraceBack_Here(thread->frame);
-    if (common::ILog *log = g_interfaces.log) {
-        constexpr int level = 50;
-        log->WriteRaw(kScriptChannel, level, "\n");
-        log->WriteRaw(kScriptChannel, level, "SCRIPT ERROR " + std::string(70, '*') + "\n");
-    }
-    PrintScriptError(); // through sys.stderr, which leads to the log
+    Print(LastError::Keep, true); // through sys.stderr, which leads to the log
     ++g_scriptErrorCount;
     return true;
 }

@@ -13,14 +13,15 @@ inline constexpr int kScriptChannel = 13;
 // Scripts' exceptions that the game has not been told of yet.
 inline int g_scriptErrorCount = 0;
 
-// Takes the pending exception away: writes it to the log with its stack and counts it. SystemExit asks the game to end.
-// False when there was none.
+// Takes the pending exception away: writes it to the log with its stack and counts it. One that comes again and again
+// is written once, and then how often it has come. SystemExit asks the game to end. False when there was none.
 bool CheckScriptError();
 // Whether an exception becomes sys.last_value, or that stays as it is.
 enum class LastError { Keep, Leave };
 // The newest exception that has become sys.last_value, as the interpreter tells of it; the last lines when it is long.
 std::string DescribeLastError();
-// Hands the pending exception to sys.excepthook. SystemExit, also the hook's own, asks the game to end.
+// Hands the pending exception to sys.excepthook, in the same way. SystemExit, also the hook's own, asks the game to
+// end.
 void PrintScriptError(LastError last = LastError::Keep);
 
 // The calls that run on a thread, the innermost first: to the log, or as one text.

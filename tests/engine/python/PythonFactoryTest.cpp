@@ -66,7 +66,7 @@ TEST_F(PythonFactory, DelaysPassWithTheGame) {
     // What is no tuple of arguments fails when it fires, and that is all.
     host.game.RegisterEvent(factory.NewDelayEvent(0, false, call, Py_None));
     EXPECT_EQ(RunFrames(1), "0");
-    EXPECT_TRUE(log.Has("TypeError: argument list must be a tuple"));
+    EXPECT_THAT(host.python.DescribeLastError(), testing::HasSubstr("TypeError: argument list must be a tuple"));
     host.python.Update();
 }
 
@@ -101,7 +101,7 @@ TEST_F(PythonFactory, CallablesReportTheirErrors) {
     script::ICallableScriptObject *callable = factory.NewCallable(call);
     callable->Call(nullptr);
     callable->Call(Py_None);
-    EXPECT_TRUE(log.Has("TypeError: argument list must be a tuple"));
+    EXPECT_THAT(host.python.DescribeLastError(), testing::HasSubstr("TypeError: argument list must be a tuple"));
     callable->Release();
     EXPECT_EQ(RunFrames(0), "1");
     host.python.Update();

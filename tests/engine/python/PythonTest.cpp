@@ -69,10 +69,18 @@ TEST_F(PythonTest, WhatAGameDoesNotHave) {
     python.Update();
 }
 
-TEST_F(PythonTest, ErrorsReachTheLogAndTheGame) {
-    for (int i = 0; i < 3; ++i) python.CallModuleFunction("game", "fail", nullptr, nullptr, "()");
-    EXPECT_THAT(Printed(), testing::Contains("ValueError: on purpose").Times(3));
-    EXPECT_THAT(Printed(), testing::Contains(HasSubstr("game.py\", line 3, in fail")));
+TEST_F(PythonTest, ErrorsReachTheLogOnceAndTheGameEachTime) {
+    EXPECT_EQ(Execute("import game\nframe = 0\n"
+                      "def fail():\n"
+                      "    global frame\n"
+                      "    frame += 1\n"
+                      "    raise ValueError('in frame %d' % frame)\n"
+                      "game.fail_in_frames = fail\n"),
+              "");
+    for (int i = 0; i < 3; ++i) python.CallModuleFunction("game", "fail_in_frames", nullptr, nullptr, "()");
+    EXPECT_THAT(Printed(), Contains("ValueError: in frame 1"));
+    EXPECT_THAT(Printed(), Contains(HasSubstr("ValueError")).Times(1));
+    EXPECT_THAT(Printed(), Contains(HasSubstr("line 6, in fail")));
     EXPECT_TRUE(host.game.errors.empty());
     python.Update();
     EXPECT_THAT(host.game.errors, ElementsAre("SCRIPT ERROR", "SCRIPT ERROR", "SCRIPT ERROR"));
@@ -93,8 +101,8 @@ TEST_F(PythonTest, BrokenObjectsAreFound) {
         python.Update();
         python.Update(); // one report is enough
         _Py_AS_GC(object.Get())->gc.gc_refs = marks;
-        EXPECT_THAT(Printed(), Contains(HasSubstr("cycle detection find some objects are error!")).Times(1));
     }
+    EXPECT_THAT(python.DescribeLastError(), HasSubstr("cycle detection find some objects are error!"));
     EXPECT_THAT(host.game.errors, ElementsAre("SCRIPT ERROR", "SCRIPT ERROR"));
 }
 
