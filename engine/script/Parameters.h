@@ -9,7 +9,7 @@
 // follow it in the table, which hands it the plain values:
 //
 //     Method<&IScene::CreateCamera, Opt<bool>>("create_camera", "create_camera(active = False) -> camera"),
-//     Property<&IModel::IsPickable, &IModel::SetPickable, IsTrue>("pickable"),
+//     Property<&IModel::IsPickable, &IModel::SetPickable, Flag>("pickable"),
 namespace kivo::python {
 
 namespace detail {
@@ -117,19 +117,6 @@ struct Value<Arg<T, error, exception>> {
 // First behind the function in a table: one error for whatever is wrong with the arguments, their number included.
 template <Literal error, PyObject *const *exception = &PyExc_TypeError>
 struct BadArguments {};
-
-// A flag that only the object True sets; anything else, 1 included, clears it.
-struct IsTrue {
-    static constexpr bool kIsQualified = true;
-    bool value;
-    operator bool() const { return value; }
-};
-template <>
-struct Value<IsTrue> {
-    static constexpr char kFormat[] = "O";
-    using Slot = detail::ObjectSlot<Value, IsTrue>;
-    static IsTrue Read(PyObject *value, const char *) { return {value == Py_True}; }
-};
 
 // Whatever the interpreter makes an integer, a float or a truth value of, with the interpreter's own errors.
 template <class T>

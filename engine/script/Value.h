@@ -142,7 +142,7 @@ struct Value<T> {
     static T Read(PyObject *value, const char *error) { return T(detail::ReadFloat(value, error)); }
     static T Convert(PyObject *value, const char *label) { return T(detail::Convert(ToDouble, value, label)); }
 };
-// An argument is any small integer, an attribute True or False; see also IsTrue and Loose.
+// An argument is any small integer, an attribute True or False; see also Flag and Loose.
 template <>
 struct Value<bool> {
     static constexpr char kFormat[] = "b";

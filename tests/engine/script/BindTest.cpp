@@ -1,3 +1,4 @@
+#include "engine/script/Flag.h"
 #include "engine/script/Module.h"
 #include "tests/support/Script.h"
 
@@ -42,7 +43,7 @@ constexpr PyMethodDef kFunctions[] = {
     Function<GetX, Opt<Point, Point{7, 8}>>("x_or_7", ""),
     Function<GetX, Arg<Point, "Invalid dest!">>("dest", ""),
     Function<GetX, Arg<Point, "100% wrong", &PyExc_RuntimeError>>("viewer", ""),
-    Function<Describe, Loose<int>, Opt<IsTrue>, OptText<"none">>("describe", ""),
+    Function<Describe, Loose<int>, Opt<Flag>, OptText<"none">>("describe", ""),
     Function<Describe, BadArguments<"params error">>("strict", ""),
     Function<[](Arg<Callable, "Invalid callback"> callback) { return callback.value != nullptr; }>("callback", ""),
 };
@@ -83,7 +84,7 @@ TEST_F(Bind, ArgumentsMayBeLeftOut) {
         {"x_or_7(None)", "TypeError: a values.point is required!"},
         {"point_or_none(None), point_or_none(point(1))", "(None, 12)"},
         {"point_or_none(1)", "TypeError: a values.point is required!"},
-        {"describe(2.5), describe(1L, 1, 'a'), describe(1, True)[1]", "((2, False, 'none'), (1, False, 'a'), True)"},
+        {"describe(2.5), describe(1L, 1, 'a'), describe(1, True)[1]", "((2, False, 'none'), (1, True, 'a'), True)"},
         {"describe('a')", "TypeError: an integer is required"},
     });
 }
