@@ -4,6 +4,7 @@
 #include "engine/math3d/Line.h"
 #include "engine/script/Errors.h"
 #include "engine/script/Flag.h"
+#include "engine/script/Mistakes.h"
 #include "engine/script/PyCallback.h"
 #include "engine/world/script/PyScene.h"
 #include "engine/world/script/PySpaceObject.h"
@@ -156,7 +157,11 @@ int32_t GetFlags(const ISpaceNode &node) {
 }
 
 Long GetBillboardType(const ISpaceNode &node) { return {uint32_t(node.GetBillboardType())}; }
-void SetBillboardType(ISpaceNode &node, Bits type) { node.SetBillboardType(BillboardType(type.value)); }
+void SetBillboardType(ISpaceNode &node, Bits type) {
+    if (type.value > uint32_t(BillboardType::Facing))
+        WarnAuthor("there is no billboard type %u: see world.BILLBOARD_TYPE_...", type.value);
+    node.SetBillboardType(BillboardType(type.value));
+}
 
 std::string GetFileName(const ISpaceObject &self) { return self.GetResName().c_str(); }
 const char *GetName(const ISpaceObject &self) { return self.GetName().c_str(); }
@@ -184,7 +189,7 @@ constexpr Methods<PySpaceObject> kMethods = {
     Method<NotifyMoved>("notify_moved", "notify_moved()"),
     Method<MoveTo>("move_to",
                    "move_to(dest, speed, callback = None, user_data = None, starting_point = None, flag = 0)\n"
-                   "The speed is in units a millisecond. On arrival: callback(object, user_data)."),
+                   "to a place in the world, by so many units a millisecond. On arrival: callback(object, user_data)"),
     Method<&ISpaceNode::StopMoving>("stop_move_to", "stop_move_to()"),
     Method<ForceUpdate>("force_update", "force_update(update_children = True)"),
 };
@@ -204,7 +209,8 @@ int SetPosition(PyObject *self, PyObject *value, void *error) {
 }
 
 constexpr Attributes<PySpaceObject> kAttributes = {
-    Property<&ISpaceNode::GetPosition, &SetPosition>("position", kNoVector),
+    Property<&ISpaceNode::GetPosition, &SetPosition>("position", kNoVector,
+                                                     "counted from its parent, which scene.translate_all moves"),
     Property<&ISpaceNode::GetWorldPosition, &ISpaceNode::SetWorldPosition>("world_position", kNoVector),
     Property<GetRotation<&ISpaceNode::GetRotation>, SetRotation<&ISpaceNode::SetRotation>>("rotation_matrix",
                                                                                            kNoMatrix),
