@@ -28,6 +28,19 @@ TEST_F(ServiceTest, TheConfigurationKeepsWhatItsFileLacks) {
     }
 }
 
+TEST_F(ServiceTest, TheDocumentationsExampleNamesTheHosts) {
+    std::ifstream page(PLAYER_PAGE);
+    std::string line, example;
+    while (std::getline(page, line) && line != "```xml") {
+    }
+    while (std::getline(page, line) && line != "```") example += line + '\n';
+    folder.Write("ruvoplayer.xml", example);
+    PlayerConfig config;
+    config.Load(folder.Path());
+    EXPECT_EQ(config.live_cgi_server, "live.example.com");
+    EXPECT_EQ(config.querycgi, "reports.example.com/query");
+}
+
 TEST_F(ServiceTest, ARequestStaysAtTheServiceAndFailsAboveSixteenMebibytes) {
     HttpTask odd(service, "file:///a b?c=\r\n\x7F%41\"");
     odd.Run({});

@@ -1,6 +1,5 @@
 # Runs the documentation's examples one after the other. Those of a page share their names, as a reader takes them.
 import glob
-import itertools
 import re
 import traceback
 
@@ -24,10 +23,12 @@ def start():
 
 
 def story():
-    paths = sorted(glob.glob("examples/*.python"))
-    for page, examples in itertools.groupby(paths, lambda path: re.match(r"examples/(.*)_", path).group(1)):
+    pages = dict((page, []) for page in promises.OF_PAGES)
+    for path in sorted(glob.glob("examples/*.python")):
+        pages.setdefault(re.match(r"examples/(.*)_", path).group(1), []).append(path)
+    for page in sorted(pages):
         if page not in ELSEWHERE:
-            yield read(page, examples)
+            yield read(page, pages[page])
     import world
     for path in glob.glob("res/fx/effects_*.sfx"):
         world.sfx(path[4:])  # tells of whatever it does not know

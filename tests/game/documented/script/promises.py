@@ -1,4 +1,8 @@
 """What pages say of their examples. Each gets the names that they have left."""
+import glob
+import os
+
+import C_file
 from math3d import matrix, vector
 
 import playing
@@ -61,4 +65,78 @@ def banner(scene, camera, vector, banner, **names):
     assert boxes[0][0] > boxes[1][0], boxes  # its tip leans to the left
 
 
-OF_PAGES = {"how-do-i": (axes, pause, second_scene, ways), "your-models": (banner,)}
+def example(pattern):
+    path, = glob.glob("examples/" + pattern)
+    return open(path).read()
+
+
+def leaves(render, **names):
+    material = render.material("tree/leaves.mtl")
+    assert material.get_technique_name() == r"common\shader\model.fx::TShader"
+    assert material.get_texture("Tex0") == r"tree\leaves.png"
+    assert (material.transparent_mode, material.alpha_ref) == (3, 128)
+
+
+def archives(**names):
+    assert C_file.get_res_file("ui/main.xml", "") == "<from_kpk/>"
+    assert C_file.get_res_file("maps/town/a.txt", "") == "from zip"
+
+
+def stand_alone(cc, scene, camera, hero, **names):
+    """Leaves the crate in front of a plain background."""
+    director = cc.Director.getInstance()
+    (director.replaceScene if director.getRunningScene() else director.runWithScene)(cc.Scene.create())
+    scene.background_color = 0xff203040
+    hero.visible = False
+    camera.set_placement(vector(0, 0.5, -6), vector(0, 0, 1), vector(0, 1, 0))
+
+
+def shader(crate, **names):
+    stand_alone(**names)
+    assert crate.all_materials.set_technique(1, "shader/shown.fx::TShader")
+    yield
+    yield
+    seen = yield playing.look()
+    assert (seen.at(0, 0), seen.at(48, 32)) == (0x203040, 0x0000ff), (hex(seen.at(0, 0)), hex(seen.at(48, 32)))
+
+
+def pipeline(render, **names):
+    """The engine's own comes back behind it."""
+    stand_alone(**names)
+    render.set_post_process_active("bloom", False, 0)
+    yield
+    yield
+    sharp = yield playing.look()
+    path = "res/common/pipeline/pipeline.xml"
+    with open(path, "w") as made:
+        made.write(example("post-processing_*.xml"))
+    render.reload_post_process()
+    for channel in 0, 1:
+        render.set_post_process_active("coarse", True, channel)
+    for _ in range(3):
+        yield
+    coarse = yield playing.look()
+    assert coarse.at(0, 0) == sharp.at(0, 0) and coarse.at(48, 32) != coarse.at(0, 0), hex(coarse.at(0, 0))
+    assert len(set(coarse.pixels)) > len(set(sharp.pixels)), "its edges are blurred"
+    os.remove(path)
+    render.reload_post_process()
+
+
+def moving_things(world2d, **names):
+    with open("res/moving.xml", "w") as made:
+        made.write("<File>%s</File>" % example("world2d_041.xml"))
+    assert world2d.track().load_from_file("moving.xml") and world2d.sfxcolor().load_from_file("moving.xml")
+    spark = world2d.particle()
+    assert spark.load_from_file("moving.xml") and spark.particle_per_sec == 50
+    world2d.sprite2d("coin", "moving.xml").play()
+
+
+OF_PAGES = {
+    "how-do-i": (axes, pause, second_scene, ways),
+    "materials": (leaves,),
+    "post-processing": (pipeline,),
+    "settings": (archives,),
+    "shaders": (shader,),
+    "world2d": (moving_things,),
+    "your-models": (banner,),
+}
