@@ -168,7 +168,7 @@ Ref GetPolyRef(SceneDetour &self, Name name, Corner min, Corner max, int flags) 
 }
 
 bool SetPolyArea(SceneDetour &self, Name name, int reference, int area) {
-    return self.SetPolyArea(name, dtPolyRef(reference), uint8_t(area));
+    return Find(self, name) && self.SetPolyArea(name, dtPolyRef(reference), uint8_t(area));
 }
 
 std::optional<int> GetPolyArea(SceneDetour &self, Name name, int reference) {
@@ -189,7 +189,7 @@ Ref GetPolyVerts(SceneDetour &self, Name name, int reference) {
 // --- The debug view
 
 bool DrawMesh(SceneDetour &self, Name name, Switch isShown) {
-    self.SetDrawMode(name, DrawKind::Mesh, isShown.value);
+    if (Find(self, name)) self.SetDrawMode(name, DrawKind::Mesh, isShown.value);
     return true;
 }
 

@@ -20,7 +20,9 @@ void WarnAuthor(const char *format, ...) {
                std::to_string(PyFrame_GetLineNumber(frame)) + ": " + line;
     constexpr size_t most = 1000; // a game that makes up names
     static auto &told = *new std::set<std::string>;
-    if (told.size() < most && told.insert(line).second) common::LogWarning<kScriptChannel>("%s", line.c_str());
+    if (told.size() > most || !told.insert(line).second) return;
+    if (told.size() > most) line = "a thousand lines have told what is wrong in scripts: there will be no more of them";
+    common::LogWarning<kScriptChannel>("%s", line.c_str());
 }
 
 } // namespace kivo::python

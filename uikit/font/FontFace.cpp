@@ -31,6 +31,10 @@ std::shared_ptr<FT_LibraryRec_> getLibrary() {
     return library;
 }
 
+void reportMissing(const std::string &font) {
+    logWithLevel(kLogError, "cocos2d: the font \"%s\" is missing", font.c_str());
+}
+
 bool isFileOfMachine(const std::string &name) {
     std::error_code error;
     return name.starts_with('/') && std::filesystem::is_regular_file(name, error);
@@ -69,14 +73,17 @@ FacePtr FontFace::open(const std::string &name) {
     } else if (std::string path; files.getFontPathByName(name, path)) {
         return openOrSubstitute(name);
     }
-    logWithLevel(kLogError, "cocos2d: the font \"%s\" is missing", name.c_str());
+    reportMissing(name);
     return nullptr;
 }
 
 FacePtr FontFace::openOrSubstitute(const std::string &name) {
-    if (name.find('.') != name.npos && (isFileOfMachine(name) || FileUtils::getInstance()->isFileExist(name)))
+    const bool isFile = name.find('.') != name.npos;
+    const bool exists = isFile && (isFileOfMachine(name) || FileUtils::getInstance()->isFileExist(name));
+    if (exists)
         if (const FacePtr face = open(name)) return face;
     const auto [entry, isNew] = g_faces.byFamily.try_emplace(name);
+    if (isNew && isFile && !exists) reportMissing(name);
     if (isNew)
         if (const auto file = platform::FindFont(name, false, false))
             entry->second = load(file->path, file->index, true);

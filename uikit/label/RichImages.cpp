@@ -3,6 +3,7 @@
 #include "uikit/action/Composites.h"
 #include "uikit/action/Instants.h"
 #include "uikit/action/Tweens.h"
+#include "uikit/base/Log.h"
 #include "uikit/sprite/Animation.h"
 #include "uikit/sprite/SpriteFrameCache.h"
 
@@ -37,7 +38,10 @@ void playEmote(Sprite &sprite, const Image &image) {
 Sprite *makeSprite(const Image &image) {
     Sprite *sprite = Sprite::create(image.name);
     if (!sprite) sprite = Sprite::createWithSpriteFrameName(image.name);
-    if (!sprite) return nullptr;
+    if (!sprite) {
+        logWithLevel(kLogError, "cocos2d: RichText: the picture \"%s\" does not load", image.name.c_str());
+        return nullptr;
+    }
     sprite->setAnchorPoint({0, 1});
     if (image.emote >= 0) playEmote(*sprite, image);
     return sprite;

@@ -42,7 +42,7 @@ GLProgramState *GLProgramState::getOrCreateWithGLProgram(GLProgram *program) {
 
 GLProgramState *GLProgramState::getOrCreateWithGLProgramName(const std::string &name) {
     GLProgram *program = GLProgramCache::getInstance()->getGLProgram(name);
-    if (!program) logWithLevel(kLogDetail, "cocos2d: warning: GLProgram '%s' not found", name.c_str());
+    if (!program) logWithLevel(kLogWarning, "cocos2d: warning: GLProgram '%s' not found", name.c_str());
     return getOrCreateWithGLProgram(program);
 }
 

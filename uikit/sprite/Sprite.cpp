@@ -1,6 +1,7 @@
 #include "uikit/sprite/Sprite.h"
 
 #include "uikit/base/Director.h"
+#include "uikit/base/Log.h"
 #include "uikit/base/StringUtils.h"
 #include "uikit/render/IRenderer.h"
 #include "uikit/shader/GLProgram.h"
@@ -13,6 +14,10 @@
 namespace cocos2d {
 
 namespace {
+
+void reportFailure(const std::string &picture) {
+    logWithLevel(kLogError, "cocos2d: Sprite: the picture \"%s\" does not load", picture.c_str());
+}
 
 TextureCache &getTextureCache() { return *Director::getInstance()->getTextureCache(); }
 
@@ -152,7 +157,9 @@ void Sprite::showWhole(Texture2D *texture) {
 }
 
 void Sprite::setTexture(const std::string &filename) {
-    if (!Sprite::initWithFile(filename)) showWhole(nullptr);
+    if (Sprite::initWithFile(filename)) return;
+    reportFailure(filename);
+    showWhole(nullptr);
 }
 
 void Sprite::setTexture(Texture2D *texture) {
@@ -183,7 +190,8 @@ void Sprite::showFrame(SpriteFrame &frame) {
 }
 
 void Sprite::setSpriteFrame(const std::string &name) {
-    setSpriteFrame(SpriteFrameCache::getInstance()->getSpriteFrameByName(name));
+    SpriteFrame *frame = SpriteFrameCache::getInstance()->getSpriteFrameByName(name);
+    frame ? setSpriteFrame(frame) : reportFailure(name);
 }
 
 SpriteFrame *Sprite::getSpriteFrame() const {

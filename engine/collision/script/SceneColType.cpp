@@ -4,6 +4,7 @@
 #include "engine/collision/script/ScriptTypes.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/common/memory/Held.h"
+#include "engine/script/Mistakes.h"
 
 namespace kivo::collision {
 
@@ -99,7 +100,9 @@ bool RemoveObject(ISceneCol &self, ObjectArg<"Check remove_object input paramete
 bool Load(ISceneCol &self, const char *path, Opt<PyObject *> offset) {
     const Vector3 *given = offset ? As<Vector3>(offset) : nullptr;
     if (given) RequireSound(*given);
-    return self.Load(path, given ? *given : Vector3{});
+    const bool isLoaded = self.Load(path, given ? *given : Vector3{});
+    if (!isLoaded) WarnAuthor("the collision file %s does not load", path);
+    return isLoaded;
 }
 
 using PushArg = VectorArg<"Invalid parameter!">;

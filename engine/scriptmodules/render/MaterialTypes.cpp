@@ -85,6 +85,14 @@ void Play(IMaterial &self, int stage) {
     if (IMaterialTexTrans *transform = self.GetTexTrans(uint32_t(stage))) (transform->*play)();
 }
 
+void CheckTechnique(int kind, const char *name) {
+    if (kind != ITechnique::kEffectKind || !std::strstr(name, "::"))
+        WarnAuthor("a technique is render.TECH_TYPE_EFFECT and 'file::technique', not %d and '%s'", kind, name);
+}
+bool SetTechnique(IMaterial &self, int kind, const char *name) {
+    CheckTechnique(kind, name);
+    return self.SetTechniqueByName(kind, name);
+}
 std::string GetTechniqueName(const IMaterial &self) {
     return self.GetTechnique() ? self.GetTechnique()->GetKeyText() : "";
 }
@@ -105,7 +113,7 @@ constexpr Methods<Material> kMaterialMethods = {
     Method<Play<&IMaterialTexTrans::PlayU>>("play_u", "play_u(tex_stage)"),
     Method<Play<&IMaterialTexTrans::PlayV>>("play_v", "play_v(tex_stage)"),
     Method<GetTechniqueName>("get_technique_name", "get_technique_name() -> 'file::technique'"),
-    Method<&IMaterial::SetTechniqueByName>("set_technique", "set_technique(tech_type, tech_name) -> bool"),
+    Method<SetTechnique>("set_technique", "set_technique(tech_type, tech_name) -> bool"),
     Method<SetVar>("set_var", "set_var(var_name, value); a bool, a number, a tuple of floats or a texture"),
     Method<GetVar>("get_var", "get_var(var_name) -> a bool, a number, a texture or None"),
 };
@@ -132,6 +140,7 @@ IMaterialController &GetController(IMaterialGroup &self) {
 }
 
 bool SetGroupTechnique(IMaterialGroup &self, int kind, const char *name) {
+    CheckTechnique(kind, name);
     return GetController(self).LoadTechnique(kind, name);
 }
 
@@ -143,7 +152,17 @@ void SetGroupTexture(IMaterialGroup &self, const char *name, PyObject *texture, 
 }
 
 void SetTargetTexture(IMaterialGroup &self, const char *name, const char *target, Opt<int, 1> clearType) {
-    GetController(self).SetRenderTargetTexture(name, target, uint32_t(clearType));
+    if (!GetController(self).SetRenderTargetTexture(name, target, uint32_t(clearType)))
+        WarnAuthor("there is no render target %s in the pipeline", target);
+}
+
+// A group keeps any name, for techniques to come.
+bool HasVar(const IMaterialGroup &group, const char *name) {
+    for (int32_t i = 0; i < group.GetMaterialCount(); ++i) {
+        const IParamTable *table = group.GetMaterial(i)->GetParamTable();
+        if (!table || table->Find(name) >= 0) return true;
+    }
+    return group.GetMaterialCount() == 0;
 }
 
 void SetGroupVar(IMaterialGroup &self, const char *name, PyObject *value) {
@@ -152,6 +171,7 @@ void SetGroupVar(IMaterialGroup &self, const char *name, PyObject *value) {
     if (refused)
         Raise(PyExc_TypeError, "SetMaterialCtrlVar error, input %stype(%s) mismatched,or name(var_value) not right!",
               PyBool_Check(value) ? "" : " ", refused);
+    if (!HasVar(self, name)) WarnAuthor("none of the materials has a variable %s", name);
 }
 
 Ref GetGroupVar(IMaterialGroup &self, const char *name) { return ToScript(GetController(self).FindParam(name)); }

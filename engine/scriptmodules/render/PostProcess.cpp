@@ -6,9 +6,18 @@ namespace kivo::python::render_module {
 
 namespace {
 
+void ExpectStage(const char *stage) {
+    if (!Renderer().IsSupportPostProcess(stage)) WarnAuthor("there is no post-process stage %s here", stage);
+}
+
 void SetActive(const char *stage, bool on, Opt<int, 1> flag) {
-    if (on && !Renderer().IsSupportPostProcess(stage)) WarnAuthor("there is no post-process stage %s here", stage);
+    if (on) ExpectStage(stage);
     Renderer().SetPostProcessActive(stage, on, flag);
+}
+
+IMaterial *GetMaterial(const char *stage, int command) {
+    ExpectStage(stage);
+    return Renderer().GetPostProcessMaterial(stage, command);
 }
 
 int IsSupported(const char *stage) { return Renderer().IsSupportPostProcess(stage); }
@@ -39,8 +48,7 @@ void SetExtTechniqueParam(uint32_t kind, const char *name, PyObject *value) {
 constexpr PyMethodDef kFunctions[] = {
     Function<SetActive>("set_post_process_active", "set_post_process_active(name, active, flag = 1)"),
     Function<IsSupported>("is_support_post_process", "is_support_post_process(name) -> 1 or 0"),
-    Function<&IRenderer::GetPostProcessMaterial, const char *, int>(
-        "get_post_process_material", "get_post_process_material(name, cmd_idx) -> material, or None"),
+    Function<GetMaterial>("get_post_process_material", "get_post_process_material(name, cmd_idx) -> material, or None"),
     Function<InsertTarget>("insert_postprocess_target", "insert_postprocess_target(name, id) -> bool"),
     Function<&IRenderer::RemovePostProcessTarget, const char *>("remove_postprocess_target",
                                                                 "remove_postprocess_target(name) -> bool"),

@@ -52,7 +52,11 @@ void SetText(TextItem &self, WrittenText text, Opt<Encoding, Encoding::Utf8> enc
 
 void SetCoord(TextItem &self, std::pair<float, float> place) { std::tie(self.x, self.y) = place; }
 void SetColor(TextItem &self, uint32_t color) { self.color = color; }
-void SetFont(TextItem &self, const char *name) { self.font = Renderer().SetFont(name); }
+void SetFont(TextItem &self, const char *name) {
+    self.font = Renderer().SetFont(name);
+    if (std::string_view(self.font->GetName()) != name)
+        WarnAuthor("there is no font %s: render.create_font makes one", name);
+}
 
 constexpr Methods<TextPtr> kTextMethods = {
     Method<SetText>("set_text", "set_text(text, encoding = game3d.ENCODING_UTF8)"),

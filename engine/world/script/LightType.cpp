@@ -2,6 +2,7 @@
 
 #include "engine/script/Extend.h"
 #include "engine/script/Flag.h"
+#include "engine/script/Mistakes.h"
 #include "engine/world/World.h"
 #include "engine/world/script/PyLight.h"
 #include "engine/world/script/PyScene.h"
@@ -114,7 +115,11 @@ constexpr Constant kConstants[] = {
     {"LIGHT_TYPE_DIRECTION", LightType::Directional},
 };
 
-ILight *CreateInScene(IScene &scene, Byte type) { return scene.CreateLight(LightType(type.value)); }
+ILight *CreateInScene(IScene &scene, Byte type) {
+    ILight *light = scene.CreateLight(LightType(type.value));
+    if (!light) WarnAuthor("there is no light of type %d: see world.LIGHT_TYPE_...", type.value);
+    return light;
+}
 
 constexpr Methods<PyScene> kSceneMethods = {
     Method<CreateInScene>("create_light", "create_light(type) -> light or None"),

@@ -1,7 +1,6 @@
 // The methods of world.model that play its animations and ask about them, and world.anim_ctrl.
 
 #include "engine/script/Extend.h"
-#include "engine/script/Mistakes.h"
 #include "engine/world/script/ModelArguments.h"
 #include "engine/world/script/ScriptValues.h"
 #include "engine/world/space/GraphOperation.h"
@@ -42,8 +41,7 @@ bool PlayAnimation(IModel &self, PyObject *value, TransitTime time, TransitKind 
                    Rate rate) {
     if (!PyInt_Check(value) && !PyString_Check(value))
         Raise(PyExc_TypeError, "Invalid parameter, int or string for animation name!");
-    const AnimIndex anim = FindAnimArg(self, value);
-    if (anim == kNoAnim) WarnAuthor("%s has no animation %s", self.GetResName().c_str(), PyString_AS_STRING(value));
+    const AnimIndex anim = ExpectAnimArg(self, value);
     const PlayOptions options = {{time, TransitType(int(kind))}, start, uint32_t(int(loop)), rate};
     return (anim != kNoAnim || PyInt_Check(value)) && Ask<&ModelSkeletal::PlayAnimation>(self, anim, options);
 }
@@ -98,7 +96,9 @@ void Update(IModel &self) {
 void SetAnimRate(IModel &self, float rate) { Ask<&ModelSkeletal::SetAnimRate>(self, rate, kNoAnim); }
 
 void CacheAnimation(IModel &self, const char *name, int mode) {
-    Ask<&ModelSkeletal::CacheAnimation>(self, GetPlayer(self).GetRig().FindAnim(name), AnimCacheMode(mode));
+    const AnimIndex anim = GetPlayer(self).GetRig().FindAnim(name);
+    if (anim == kNoAnim) WarnAuthor("%s has no animation %s", self.GetResName().c_str(), name);
+    Ask<&ModelSkeletal::CacheAnimation>(self, anim, AnimCacheMode(mode));
 }
 
 void ClearAnimation(IModel &self) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/script/Mistakes.h"
 #include "engine/world/anim/Animator.h"
 #include "engine/world/model/ModelSkeletal.h"
 #include "engine/world/script/PyModel.h"
@@ -33,6 +34,24 @@ inline int ResolveBoneArg(IModel &model, PyObject *value) {
     if (PyInt_Check(value)) return int(std::clamp<long>(PyInt_AS_LONG(value), -1, INT32_MAX));
     const uint8_t bone = PyString_Check(value) ? GetPlayer(model).FindBone(PyString_AS_STRING(value)) : kNoBone;
     return bone == kNoBone ? -1 : bone;
+}
+
+// For orders, whose author is told of what the model lacks.
+inline void WarnOfMissing(IModel &model, const char *kind, PyObject *value) {
+    const std::string name = PyString_Check(value) ? PyString_AS_STRING(value)
+                             : PyInt_Check(value)  ? std::to_string(PyInt_AS_LONG(value))
+                                                   : Py_TYPE(value)->tp_name;
+    python::WarnAuthor("%s has no %s %s", model.GetResName().c_str(), kind, name.c_str());
+}
+inline AnimIndex ExpectAnimArg(IModel &model, PyObject *value) {
+    const AnimIndex anim = FindAnimArg(model, value);
+    if (anim == kNoAnim || !GetPlayer(model).GetAnim(anim)) WarnOfMissing(model, "animation", value);
+    return anim;
+}
+inline int ExpectBoneArg(IModel &model, PyObject *value) {
+    const int bone = ResolveBoneArg(model, value);
+    if (uint32_t(bone) >= GetPlayer(model).GetBoneCount()) WarnOfMissing(model, "bone", value);
+    return bone;
 }
 
 // -1 for none.

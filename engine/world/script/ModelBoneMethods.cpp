@@ -106,7 +106,7 @@ void ResetBones(IModel &self) {
 }
 template <bool disconnected>
 void SetDisconnected(IModel &self, PyObject *value) {
-    const int bone = ResolveBoneArg(self, value);
+    const int bone = ExpectBoneArg(self, value);
     if (bone >= 0 && !ModelSkeletal::Of(&self)) common::LogError("Model has no skeletal!");
     ChangeBones(self, [&](SkeletalAnim &player) { player.SetBoneDisconnected(uint32_t(bone), disconnected); });
 }
@@ -115,7 +115,7 @@ std::optional<bool> IsBoneConnected(IModel &self, PyObject *value) {
     return bone < 0 ? std::nullopt : std::optional(!GetPlayer(self).IsBoneDisconnected(uint32_t(bone)));
 }
 bool LockBone(IModel &self, PyObject *value, int axes) {
-    const int bone = ResolveBoneArg(self, value);
+    const int bone = ExpectBoneArg(self, value);
     ChangeBones(self, [&](SkeletalAnim &player) { player.LockBone(uint32_t(bone), uint32_t(axes)); });
     return bone >= 0;
 }

@@ -177,7 +177,10 @@ std::optional<bool> OnAnimKey(Self<PyModel> self, Arguments arguments) {
     const auto isMeant = [&](const AnimEvent &event) {
         return event.name == key || (isGrouped != 0 && event.groupName == key);
     };
-    if (!place || std::ranges::none_of(rig.GetSet(place.set).GetAnimEvents(place.anim).events, isMeant)) return false;
+    if (!place || std::ranges::none_of(rig.GetSet(place.set).GetAnimEvents(place.anim).events, isMeant)) {
+        WarnAuthor("%s: no event %s in this animation", self->GetResName().c_str(), key);
+        return false;
+    }
     Register(*self, {kAnimKey, key, anim, isGrouped != 0}, callback, data);
     return {};
 }

@@ -1,5 +1,7 @@
 // The methods of world.model for outlines, glow and the other extended techniques.
 
+#include "engine/render/IRenderer.h"
+#include "engine/render/extended/IExtTechnique.h"
 #include "engine/script/Extend.h"
 #include "engine/scriptmodules/RenderValues.h"
 #include "engine/world/script/PyModel.h"
@@ -10,18 +12,27 @@ using namespace python;
 
 namespace {
 
-void ShowTechnique(IModel &self, uint32_t kind, bool show) { self.ShowExtTechnique(int32_t(kind), show); }
+// Older games ask for it. It shows nothing until a renderer has that technique.
+constexpr uint32_t kCpuGlow = 6;
+
+void ShowTechnique(IModel &self, uint32_t kind, bool show) {
+    if (kind != kCpuGlow && !common::g_interfaces.renderer->GetExtTechnique(int32_t(kind), render::CapsCheck::Allow))
+        WarnAuthor("there is no technique %u: see render.EXT_TECH_...", kind);
+    self.ShowExtTechnique(int32_t(kind), show);
+}
 
 void SetTechniqueVar(PyModel &self, uint32_t kind, const char *name, PyObject *value) {
-    if (!NativeOf(self, Use::Method).SetExtTechniqueVar(int32_t(kind))) return;
+    if (!NativeOf(self, Use::Method).SetExtTechniqueVar(int32_t(kind))) {
+        if (kind != kCpuGlow)
+            WarnAuthor("technique %u has no variable %s: it is not shown yet, or takes none", kind, name);
+        return;
+    }
     if (Instance<Texture>::Check(value)) Raise(PyExc_TypeError, "Materail var type unsupported!");
     // Reading the value may destroy the model.
     SetTableParam([&] { return self.Get() ? self.Get()->SetExtTechniqueVar(int32_t(kind)) : nullptr; }, name, value);
 }
 
-// Older games ask for it. It shows nothing until a renderer has that technique.
 void SetSubmeshGlowIndex(IModel &self, PyObject *submesh, uint8_t) {
-    constexpr int32_t kCpuGlow = 6;
     ResolveSubmeshArg(self, submesh);
     self.ShowExtTechnique(kCpuGlow, true);
 }

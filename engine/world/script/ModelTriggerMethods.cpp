@@ -21,7 +21,7 @@ uint16_t ResolveOptionalSocket(IModel &self, PyObject *value) {
 
 bool AddTrigger(ModelSkeletal &self, uint32_t kind, const char *path, PyObject *animValue, const char *event,
                 PyObject *socket, int flags, int inheritFlags) {
-    const AnimIndex anim = FindAnimArg(self, animValue);
+    const AnimIndex anim = ExpectAnimArg(self, animValue);
     if (anim == kNoAnim || !*path || !*event) return false;
     self.AddRuntimeTrigger({path, anim, common::HashString(event), ResolveOptionalSocket(self, socket),
                             (uint32_t(flags) & ~(TriggerOrder::kEffect | TriggerOrder::kSound)) | kind,

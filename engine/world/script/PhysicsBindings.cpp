@@ -8,7 +8,7 @@
 #include "engine/script/Extend.h"
 #include "engine/script/Flag.h"
 #include "engine/world/WorldState.h"
-#include "engine/world/script/PyModel.h"
+#include "engine/world/script/ModelArguments.h"
 #include "engine/world/script/PyScene.h"
 #include "engine/world/script/ScriptValues.h"
 #include "engine/world/script/WorldModule.h"
@@ -71,6 +71,8 @@ collision::IColObject &ReadColObject(PyObject *value) {
 }
 
 bool BindColObj(IModel &self, PyObject *object, const char *bone) {
+    if (*bone && GetPlayer(self).FindBone(bone) == kNoBone)
+        WarnAuthor("%s has no bone %s", self.GetResName().c_str(), bone);
     return self.BindColObj(ReadColObject(object), bone);
 }
 bool UnbindColObj(IModel &self, PyObject *object) { return self.UnbindColObj(ReadColObject(object)); }

@@ -2,6 +2,7 @@
 
 #include "engine/game/ResourceFiles.h"
 #include "engine/script/Extend.h"
+#include "engine/script/Mistakes.h"
 #include "engine/scriptmodules/ResourceValues.h"
 #include "engine/utils/xml/XmlFields.h"
 #include "engine/world/scene/EnvBlend.h"
@@ -111,13 +112,19 @@ utils::XmlDoc FindEnvironment(const utils::XmlDoc &document) {
 
 bool LoadEnv(IScene &self, const char *path) {
     const utils::XmlDoc element = FindEnvironment(game::LoadXmlDocument(path));
-    if (element) self.LoadEnv(element, path, true);
+    if (element)
+        self.LoadEnv(element, path, true);
+    else
+        WarnAuthor("%s has no environment", path);
     return bool(element);
 }
 
 bool BlendEnv(Self<PyScene> self, const char *path, PyObject *weights, PyObject *shadow, float milliseconds) {
     const utils::XmlDoc document = game::LoadXmlDocument(path);
-    if (!document) return false;
+    if (!document) {
+        WarnAuthor("%s has no environment", path);
+        return false;
+    }
     EnvBlendOptions options = {.shadowColor = ReadValue<ScriptColor>(shadow).value, .duration = milliseconds};
     for (Py_ssize_t i = 0; float &weight : options.lightmapWeight) {
         PyObject *item = PyTuple_GetItem(weights, i++);

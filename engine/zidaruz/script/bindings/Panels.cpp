@@ -1,4 +1,5 @@
 #include "engine/zidaruz/script/Class.h"
+#include "engine/zidaruz/script/Shown.h"
 #include "uikit/ui/Layout.h"
 #include "uikit/ui/LayoutParameter.h"
 #include "uikit/ui/Scale9Sprite.h"
@@ -14,14 +15,14 @@ using Name = const std::string &;
 
 // Rectangles that come with a file are not used.
 constexpr Methods<Scale9Sprite> kScale9Sprite = {
-    Static<"create", Pick<>(&Scale9Sprite::create), Pick<Name>(&Scale9Sprite::create),
-           [](Name file, const Rect &) { return Scale9Sprite::create(file); },
-           [](const Rect &, Name file) { return Scale9Sprite::create(file); },
-           [](Name file, const Rect &, const Rect &) { return Scale9Sprite::create(file); }>,
+    Static<"create", Pick<>(&Scale9Sprite::create), Shown<Pick<Name>(&Scale9Sprite::create)>,
+           Shown<[](Name file, const Rect &) { return Scale9Sprite::create(file); }>,
+           Shown<[](const Rect &, Name file) { return Scale9Sprite::create(file); }>,
+           Shown<[](Name file, const Rect &, const Rect &) { return Scale9Sprite::create(file); }>>,
     Static<"createWithSpriteFrame", [](SpriteFrame *frame) { return Scale9Sprite::createWithSpriteFrame(frame); },
            &Scale9Sprite::createWithSpriteFrame>,
-    Static<"createWithSpriteFrameName", [](Name name) { return Scale9Sprite::createWithSpriteFrameName(name); },
-           &Scale9Sprite::createWithSpriteFrameName>,
+    Static<"createWithSpriteFrameName", Shown<[](Name name) { return Scale9Sprite::createWithSpriteFrameName(name); }>,
+           Shown<&Scale9Sprite::createWithSpriteFrameName>>,
     Method<"initWithFile", [](Scale9Sprite &self, Name file) { return self.initWithFile(file); },
            &Scale9Sprite::initWithFile>,
     Method<"initWithSpriteFrame",

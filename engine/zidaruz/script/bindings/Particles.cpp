@@ -1,4 +1,5 @@
 #include "engine/zidaruz/script/Class.h"
+#include "engine/zidaruz/script/Shown.h"
 #include "uikit/particle/ParticleBatchNode.h"
 #include "uikit/particle/ParticlePresets.h"
 #include "uikit/sprite/SpriteFrame.h"
@@ -73,7 +74,7 @@ constexpr Methods<ParticleSystemQuad> kParticleSystemQuad = {
 
 constexpr Methods<ParticleBatchNode> kParticleBatchNode = {
     // A capacity is not needed.
-    Static<"create", Defaults<+[](const std::string &file, int) { return ParticleBatchNode::create(file); }, 0>>,
+    Static<"create", Defaults<Shown<[](const std::string &file, int) { return ParticleBatchNode::create(file); }>, 0>>,
     Static<"createWithTexture",
            Defaults<+[](Texture2D *texture, int) { return ParticleBatchNode::createWithTexture(texture); }, 0>>,
     Method<"getTexture", &ParticleBatchNode::getTexture>,

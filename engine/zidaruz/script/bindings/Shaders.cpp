@@ -1,3 +1,4 @@
+#include "engine/script/Mistakes.h"
 #include "engine/zidaruz/script/Class.h"
 #include "uikit/shader/GLProgramCache.h"
 #include "uikit/shader/GLProgramState.h"
@@ -41,6 +42,7 @@ constexpr Methods<GLProgramCache> kCache = {
 // Scripts know uniforms by their names only.
 template <class Argument, void (GLProgramState::*set)(UniformKey, Argument)>
 void SetByName(GLProgramState &self, const std::string &name, Argument value) {
+    if (!self.getUniformLocation(name)) python::WarnAuthor("the shader has no uniform %s", name.c_str());
     (self.*set)(name, value);
 }
 

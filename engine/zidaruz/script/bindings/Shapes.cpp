@@ -1,4 +1,5 @@
 #include "engine/zidaruz/script/Class.h"
+#include "engine/zidaruz/script/Shown.h"
 #include "uikit/shape/DrawNode.h"
 #include "uikit/shape/MotionStreak.h"
 #include "uikit/shape/ProgressTimer.h"
@@ -88,7 +89,7 @@ constexpr Methods<ProgressTo> kProgressTo = {
 };
 
 constexpr Methods<MotionStreak> kMotionStreak = {
-    Static<"create", Pick<float, float, float, const Color3B &, const std::string &>(&MotionStreak::create),
+    Static<"create", Shown<Pick<float, float, float, const Color3B &, const std::string &>(&MotionStreak::create)>,
            Pick<float, float, float, const Color3B &, Texture2D *>(&MotionStreak::create)>,
     Method<"tintWithColor", &MotionStreak::tintWithColor>,
     Method<"reset", &MotionStreak::reset>,

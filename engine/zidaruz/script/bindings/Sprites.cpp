@@ -1,5 +1,5 @@
-#include "engine/script/Mistakes.h"
 #include "engine/zidaruz/script/Class.h"
+#include "engine/zidaruz/script/Shown.h"
 #include "uikit/sprite/Animation.h"
 #include "uikit/sprite/LabelAtlas.h"
 #include "uikit/sprite/Sprite.h"
@@ -14,21 +14,13 @@ namespace {
 
 using Text = const std::string &;
 
-// Null, and the author is told, for a picture that does not load.
-template <auto create, class... Part>
-Sprite *CreateShown(Text picture, Part... part) {
-    Sprite *sprite = create(picture, part...);
-    if (!sprite) python::WarnAuthor("the picture %s does not load", picture.c_str());
-    return sprite;
-}
-
 constexpr Methods<Sprite> kSprite = {
-    Static<"create", Pick<>(&Sprite::create), CreateShown<Pick<Text>(&Sprite::create)>,
-           CreateShown<Pick<Text, const Rect &>(&Sprite::create), const Rect &>>,
+    Static<"create", Pick<>(&Sprite::create), Shown<Pick<Text>(&Sprite::create)>,
+           Shown<Pick<Text, const Rect &>(&Sprite::create)>>,
     Static<"createWithTexture", Pick<Texture2D *>(&Sprite::createWithTexture),
            Defaults<Pick<Texture2D *, const Rect &, bool>(&Sprite::createWithTexture), false>>,
     Static<"createWithSpriteFrame", &Sprite::createWithSpriteFrame>,
-    Static<"createWithSpriteFrameName", CreateShown<&Sprite::createWithSpriteFrameName>>,
+    Static<"createWithSpriteFrameName", Shown<&Sprite::createWithSpriteFrameName>>,
     Method<"setTexture", Pick<Text>(&Sprite::setTexture), Pick<Texture2D *>(&Sprite::setTexture)>,
     Method<"getTexture", &Sprite::getTexture>,
     Method<"setSpriteFrame", Pick<Text>(&Sprite::setSpriteFrame), Pick<SpriteFrame *>(&Sprite::setSpriteFrame)>,
@@ -49,7 +41,7 @@ constexpr Methods<Sprite> kSprite = {
 };
 
 constexpr Methods<SpriteBatchNode> kBatchNode = {
-    Static<"create", &SpriteBatchNode::create>,
+    Static<"create", Shown<&SpriteBatchNode::create>>,
     Static<"createWithTexture", &SpriteBatchNode::createWithTexture>,
     Method<"getTexture", &SpriteBatchNode::getTexture>,
     Method<"setBlendFunc", &SpriteBatchNode::setBlendFunc>,
@@ -57,7 +49,7 @@ constexpr Methods<SpriteBatchNode> kBatchNode = {
 };
 
 constexpr Methods<SpriteFrame> kFrame = {
-    Static<"create", &SpriteFrame::create>,
+    Static<"create", Shown<&SpriteFrame::create>>,
     Static<"createWithTexture", Pick<Texture2D *, const Rect &>(&SpriteFrame::createWithTexture),
            Pick<Texture2D *, const Rect &, bool, const Vec2 &, const Size &>(&SpriteFrame::createWithTexture)>,
     Method<"getTexture", &SpriteFrame::getTexture>,
@@ -96,7 +88,7 @@ constexpr Methods<AtlasNode> kAtlasNode = {
 };
 
 constexpr Methods<LabelAtlas> kLabelAtlas = {
-    Static<"create", &LabelAtlas::create>,
+    Static<"create", Shown<&LabelAtlas::create>>,
     Static<"createWithTexture", &LabelAtlas::createWithTexture>,
     Method<"setString", &LabelAtlas::setString>,
     Method<"getString", &LabelAtlas::getString>,

@@ -1,6 +1,7 @@
 #include "engine/scriptmodules/RenderValues.h"
 #include "engine/zidaruz/hal/KivoCocosTexture2D.h"
 #include "engine/zidaruz/script/Class.h"
+#include "engine/zidaruz/script/Shown.h"
 #include "uikit/shader/GLProgram.h"
 #include "uikit/texture/Image.h"
 #include "uikit/texture/TextureCache.h"
@@ -94,7 +95,7 @@ constexpr Methods<Texture2D> kTexture = {
 };
 
 constexpr Methods<TextureCache> kTextureCache = {
-    Method<"addImage", Pick<const std::string &>(&TextureCache::addImage),
+    Method<"addImage", Shown<[](TextureCache &self, const std::string &file) { return self.addImage(file); }>,
            Pick<Image *, const std::string &>(&TextureCache::addImage)>,
     Method<"reloadTexture", &TextureCache::reloadTexture>,
     Method<"unbindImageAsync", &TextureCache::unbindImageAsync>,

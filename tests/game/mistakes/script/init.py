@@ -39,11 +39,16 @@ def wrong_names():
     scene = world.scene()
     robot = world.model("robot/robot.gim", scene)
     robot.play_animation("wlak")
+    robot.play_animation(9)
+    robot.show_ext_technique(99, True)
+    robot.disconnect_bone("elbwo")
+    robot.all_materials.set_var("Alpah", 1)
     robot.all_materials.set_texture("Tex0", "robot/rbot.png")
     render.set_post_process_active("blom", True)
     scene.scene_detour.get_path("peple", robot.position, robot.position)
     audio.play_event("yard/knok")
     audio.play_sound("sounds/be.wav")
+    scene.create_light(99)
     light = scene.create_light(world.LIGHT_TYPE_POINT)
     light.enable = False
     light.enable = 1
@@ -64,6 +69,57 @@ def lost_picture():
     from zidaruz import cc
     cc.Sprite.create("menu/buton.png")
     cc.Sprite.create("menu/parst.png", cc.Rect(0, 0, 8, 8))
+    cc.Sprite.create().setTexture("menu/imgae.png")
+    cc.SpriteFrame.create("menu/frmae.png", cc.Rect(0, 0, 8, 8))
+
+
+def lost_font():
+    from zidaruz import cc, ccui
+    scene = cc.Scene.create()
+    cc.Director.getInstance().runWithScene(scene)
+    scene.addChild(ccui.Text.create("hello", "fonts/titel.ttf", 20))
+    yield
+
+
+def fail_in_every_frame():
+    """What a callback raises again and again is not told in full each time."""
+    import physics2d
+    from math3d import vector2
+    from zidaruz import cc
+    calls, told = {}, []
+
+    def failing(name):
+        def fail(*arguments):
+            calls[name] = calls.get(name, 0) + 1
+            raise ValueError("%s, call %d" % (name, calls[name]))
+        return fail
+
+    class Terminal(object):
+        def write(self, text):
+            told.append(text)
+
+    flat = physics2d.scene(vector2(0, -10))  # one ball rests on the other
+    for height in 0, 1.9:
+        ball = physics2d.object(physics2d.SPHERE, 1, 1)
+        flat.add_object(ball)
+        ball.position = vector2(0, height)
+        ball.body_type = physics2d.DYNAMIC_BODY if height else physics2d.STATIC_BODY
+    flat.collided_callback = failing("physics")
+    node = cc.Scene.create()
+    cc.Director.getInstance().replaceScene(node)
+    node.schedule(failing("UI"), 0, "")
+    timer = game3d.register_timer(1, failing("timer"))
+    game3d.activate_timer(timer, True)
+    render.render, render.post_logic = failing("render"), failing("post_logic")
+    log, sys.stderr = sys.stderr, Terminal()
+    while len(calls) < 5 or min(calls.values()) < 5:
+        flat.update(0.02)
+        yield
+    sys.stderr = log
+    render.render = render.post_logic = None
+    node.unschedule("")
+    game3d.unregister_timer(timer)
+    print "counted:", [name for name in sorted(calls) if "".join(told).count("ValueError: " + name) < calls[name]]
 
 
 def typos():
@@ -72,8 +128,11 @@ def typos():
         world.sfx("typos.sfx")
 
 
+MISTAKES = (wrong_names, wrong_numbers, lost_picture, lost_font, fail_in_every_frame, typos, wrong_scene, lost_label)
+
+
 def story():
-    for mistake in wrong_names, wrong_numbers, lost_picture, typos, wrong_scene, lost_label:
+    for mistake in MISTAKES:
         try:
             for _ in mistake() or ():
                 yield
