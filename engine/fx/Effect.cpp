@@ -88,8 +88,15 @@ void Effect::RestoreDefines() {
     });
 }
 
+void Effect::MakePipelines(IApplied &device) {
+    ForEachPass([&](Pass *pass) { pass->MakePipeline(device); });
+}
+
 void Effect::TestPipelines(IApplied *device) {
-    ForEachPass([&](Pass *pass) { pass->TestPipeline(params_, device); });
+    ForEachPass([&](Pass *pass) {
+        pass->ForgetFailure();
+        pass->TestPipeline(params_, device);
+    });
 }
 
 void Effect::SetPipelineContext(const std::shared_ptr<PipelineContext> &context) {

@@ -5,6 +5,7 @@
 #include "engine/fx/IPipeline.h"
 #include "engine/fx/Param.h"
 
+#include <mutex>
 #include <string_view>
 
 namespace kivo::fx {
@@ -97,12 +98,16 @@ public:
     // of these numbers alone. Hot.
     void RepeatPass(const Pass &pass, std::span<const uint32_t> numbers) const;
 
-    // Make every pass's pipeline now instead of at its first use.
+    // Makes every pass's pipeline ahead of its first use, so that this need only bind it. Any thread.
+    void MakePipelines(IApplied &device);
+    // Make and bind them.
     void TestPipelines(IApplied *device);
     void SetPipelineContext(const std::shared_ptr<PipelineContext> &context);
     void SetPipelineContextAndTest(IApplied *device, const std::shared_ptr<PipelineContext> &context);
 
 private:
+    friend class Pass;
+
     template <class Action>
     void ForEachPass(Action action) const;
 
@@ -111,6 +116,7 @@ private:
     CheckCode checkCode_{};
     bool cutShort_ = false;
     std::shared_ptr<const EffectCompiler> compiler_; // has the defines that the compiled form lacks
+    std::mutex pipelinesLock_;                       // whoever has it may make a pass's pipeline
 };
 
 } // namespace kivo::fx

@@ -23,33 +23,31 @@ uint64_t Pass::GetPipelineKey(const DefineTemplate &defineTemplate) const {
     return defineTemplate.KeyOf(vertex ? vertex->defines.get() : nullptr);
 }
 
-void Pass::MakePipeline(IApplied *device) {
+std::shared_ptr<IPipeline> Pass::FetchOrCompile(Effect &effect, IApplied &device) {
     EffectFactory &factory = EffectFactory::Instance();
-    auto *effect = static_cast<Effect *>(GetParent()->GetParent());
     std::shared_ptr<DefineTemplate> defineTemplate;
     uint64_t key = 0;
     uint32_t technique = 0, pass = 0;
     if (factory.behavior & (CacheReadPipeline | CacheWritePipeline)) {
-        defineTemplate = factory.FindDefineTemplate(effect->GetPath());
+        defineTemplate = factory.FindDefineTemplate(effect.GetPath());
         if (defineTemplate) key = GetPipelineKey(*defineTemplate);
-        effect->FindPassIndex(this, &technique, &pass);
+        effect.FindPassIndex(this, &technique, &pass);
     }
+    std::shared_ptr<IPipeline> pipeline;
     if (defineTemplate && factory.behavior & CacheReadPipeline)
-        pipeline_ = factory.FetchPipelineByKey(effect->GetPath(), key, technique, pass, device, context_.get());
-    if (pipeline_ && pipeline_->GetCheckCode() != effect->GetCheckCode()) pipeline_.reset();
-    if (!pipeline_) {
-        effect->RestoreDefines();
-        pipeline_ = device->CompilePipeline(sources_[0], sources_[1], context_.get());
+        pipeline = factory.FetchPipelineByKey(effect.GetPath(), key, technique, pass, &device, context_.get());
+    if (pipeline && pipeline->GetCheckCode() != effect.GetCheckCode()) pipeline.reset();
+    if (!pipeline) {
+        effect.RestoreDefines();
+        pipeline = device.CompilePipeline(sources_[0], sources_[1], context_.get());
     }
-    if (!pipeline_) return;
+    if (!pipeline) return nullptr;
 
-    pipeline_->SetCheckCode(effect->GetCheckCode());
-    for (const auto &source : sources_)
-        if (source) std::string().swap(source->text);
-    context_.reset();
+    pipeline->SetCheckCode(effect.GetCheckCode());
     // One that came from the cache is written again, too.
-    if (defineTemplate && factory.behavior & CacheWritePipeline && !effect->IsCutShort())
-        factory.StorePipeline(pipeline_.get(), effect->GetPath(), key, technique, pass);
+    if (defineTemplate && factory.behavior & CacheWritePipeline && !effect.IsCutShort())
+        factory.StorePipeline(pipeline.get(), effect.GetPath(), key, technique, pass);
+    return pipeline;
 }
 
 std::string Pass::GetShaderFiles() const {
@@ -59,17 +57,27 @@ std::string Pass::GetShaderFiles() const {
     return names;
 }
 
-bool Pass::PreparePipeline(const ParamVector &params, IApplied *device) {
-    if (!pipeline_) MakePipeline(device);
-    failedEpoch_ = pipeline_ ? 0 : device->GetEpoch();
+bool Pass::MakePipeline(IApplied &device) {
+    auto &effect = static_cast<Effect &>(*GetParent()->GetParent());
+    const std::lock_guard lock(effect.pipelinesLock_);
+    if (pipeline_ || HasFailedOn(device)) return pipeline_ != nullptr;
+    pipeline_ = FetchOrCompile(effect, device);
+    failedEpoch_ = pipeline_ ? 0 : device.GetEpoch();
     if (!pipeline_) {
         LogError("[Pass::TestPipeline]Failed to comiple pipeline");
         return false;
     }
+    for (const auto &source : sources_)
+        if (source) std::string().swap(source->text);
+    context_.reset();
+    return true;
+}
+
+bool Pass::PreparePipeline(const ParamVector &params, IApplied *device) {
+    if (!MakePipeline(*device)) return false;
     pipeline_->SetFileNames(GetShaderFiles());
     pipeline_->BindParams(params, GetSamplerTextures());
-    paramsBound_ = true;
-    return true;
+    return paramsBound_ = true;
 }
 
 void Pass::Apply(const ParamVector &params, IApplied *device) const {

@@ -1,11 +1,9 @@
 #include "engine/render/cache/PreloadEffectCacheData.h"
 
-#include "engine/common/module/GlobalInterfaces.h"
 #include "engine/device/KivoDevice.h"
 #include "engine/fx/DefineMap.h"
 #include "engine/fx/DefineTemplate.h"
 #include "engine/fx/EffectFactory.h"
-#include "engine/loading/IAsyncLoader.h"
 #include "engine/render/material/IncludeReader.h"
 #include "engine/render/resource/TextureMgr.h"
 
@@ -42,56 +40,17 @@ PreloadEffectCacheData &PreloadEffectCacheData::GetPreloadData() {
     return task;
 }
 
-PreloadEffectCacheData::PreloadEffectCacheData() { priority = common::AsyncPriority::Low; }
-
 bool PreloadEffectCacheData::Init(std::span<const EffectPreloadEntry> entries) {
-    std::lock_guard lock(lock_);
-    if (isRunning_) return false;
-    for (const EffectPreloadEntry &entry : entries)
-        for (const std::string &key : entry.keys) variants_.push_back({entry.effect, ParseHexKey(key)});
-    cancelled = false;
-    return isRunning_ = true;
+    std::vector<Piece> variants;
+    for (const auto &[effect, keys] : entries)
+        for (const std::string &key : keys)
+            variants.push_back([effect, key = ParseHexKey(key)] { BuildVariant(effect, key); });
+    return SetPieces(std::move(variants));
 }
 
 EffectPreloadProgress PreloadEffectCacheData::GetPreloadProgress() const {
-    std::lock_guard lock(lock_);
-    return {int32_t(done_), int32_t(variants_.size())};
-}
-
-int32_t PreloadEffectCacheData::GetProgress() {
-    std::lock_guard lock(lock_);
-    return isRunning_;
-}
-
-void PreloadEffectCacheData::StartLoad() { common::g_interfaces.asyncLoader->Submit(this); }
-
-void PreloadEffectCacheData::Execute() {
-    std::unique_lock lock(lock_);
-    if (done_ < variants_.size()) {
-        const Variant variant = variants_[done_];
-        lock.unlock();
-        BuildVariant(variant.effect, variant.key);
-        lock.lock();
-        ++done_;
-    }
-    const bool goesOn = done_ < variants_.size() && !cancelled;
-    lock.unlock();
-    goesOn ? StartLoad() : Destroy();
-}
-
-void PreloadEffectCacheData::Stop() {
-    cancelled = true;
-    // A run that did not see the flag yet has submitted the task once more.
-    game::IAsyncLoader *loader = common::g_interfaces.asyncLoader;
-    while (loader && loader->RemoveTask(this)) continue;
-    Destroy();
-}
-
-void PreloadEffectCacheData::Destroy() {
-    std::lock_guard lock(lock_);
-    variants_.clear();
-    done_ = 0;
-    isRunning_ = false;
+    const auto [done, total] = CountPieces();
+    return {int32_t(done), int32_t(total)};
 }
 
 } // namespace kivo::render

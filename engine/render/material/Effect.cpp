@@ -2,10 +2,10 @@
 
 #include "engine/common/Hash.h"
 #include "engine/common/log/LogPrint.h"
-#include "engine/device/KivoDevice.h"
 #include "engine/fx/Effect.h"
 #include "engine/fx/EffectCompiler.h"
 #include "engine/fx/EffectFactory.h"
+#include "engine/render/cache/ShaderTask.h"
 #include "engine/render/material/Annotations.h"
 #include "engine/render/material/EffectMgr.h"
 #include "engine/render/material/IncludeReader.h"
@@ -101,26 +101,21 @@ void Effect::Release() {
 
 bool Effect::Compile(std::string_view source, const fx::DefineMap &defines) {
     const std::string path = GetName().c_str();
-    device::KivoDevice *device = device::KivoDevice::Current();
-    if (!TextureMgr::IsDeviceHere()) {
-        // Each pass compiles its shaders when it is first drawn.
-        common::LogPrint(0, "Defer load effect %s", path.c_str());
-        device = nullptr;
-    }
-
+    if (!TextureMgr::IsDeviceHere()) common::LogPrint(0, "Defer load effect %s", path.c_str());
     if (fx::EffectFactory &factory = fx::EffectFactory::Instance(); factory.behavior)
-        fxEffect_ = factory.CreateEffect(path, GetIncludeReader(), device, GetVertexSemanticNames(), defines);
+        fxEffect_ = factory.CreateEffect(path, GetIncludeReader(), nullptr, GetVertexSemanticNames(), defines);
     if (!fxEffect_) {
         fx::EffectCompiler compiler(defines);
         compiler.SetPath(path);
         compiler.SetOpener(GetIncludeReader());
-        fxEffect_ = compiler.Compile(source.data(), source.size(), device, GetVertexSemanticNames());
+        fxEffect_ = compiler.Compile(source.data(), source.size(), nullptr, GetVertexSemanticNames());
     }
     if (!fxEffect_) {
         common::LogError("Effect file %s create error!", path.c_str());
         return false;
     }
     BuildParamTable();
+    ShaderTask::Instance().Compile(fxEffect_);
     return true;
 }
 

@@ -6,6 +6,7 @@
 #include "engine/game/IGame.h"
 #include "engine/render/cache/EffectCacheSL.h"
 #include "engine/render/cache/PreloadEffectCacheData.h"
+#include "engine/render/cache/ShaderTask.h"
 #include "engine/render/material/EffectMgr.h"
 #include "engine/render/material/EffectTechnique.h"
 #include "engine/render/material/ShaderConfig.h"
@@ -273,6 +274,7 @@ void TechniqueMgr::PurgeUnreferenced() {
 
 void TechniqueMgr::ReleaseAll() {
     PreloadEffectCacheData::GetPreloadData().Stop();
+    ShaderTask::Instance().Stop();
     std::vector<common::Held<EffectTechnique>> techniques;
     std::map<ITechnique *, TechniquePtr> preloaded;
     {

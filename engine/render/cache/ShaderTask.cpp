@@ -1,0 +1,24 @@
+#include "engine/render/cache/ShaderTask.h"
+
+#include "engine/common/module/GlobalInterfaces.h"
+#include "engine/device/KivoDevice.h"
+#include "engine/fx/Effect.h"
+#include "engine/loading/IAsyncLoader.h"
+
+namespace kivo::render {
+
+ShaderTask &ShaderTask::Instance() {
+    static ShaderTask &task = *new ShaderTask;
+    return task;
+}
+
+void ShaderTask::Compile(const std::shared_ptr<fx::Effect> &effect) {
+    const game::IAsyncLoader *loader = common::g_interfaces.asyncLoader;
+    if (!loader || !loader->IsThreadedGPURes() || !device::KivoDevice::Current()) return;
+    Add([wanted = std::weak_ptr(effect)] {
+        if (const std::shared_ptr<fx::Effect> found = wanted.lock())
+            found->MakePipelines(*device::KivoDevice::Current());
+    });
+}
+
+} // namespace kivo::render
