@@ -65,17 +65,15 @@ struct Variant {
         return std::string(kDefaults[type].key) + (separateAlpha ? GLProgram::SUFFIX_SEPARATE_ALPHA : "") +
                (noMV ? GLProgram::SUFFIX_NO_MV : "");
     }
-    void loadInto(GLProgram &program) const {
+    bool hasSeparateAlphaVariant() const { return !separateAlpha && kDefaults[type].alpha != Alpha::NoVariant; }
+    void setDefines(GLProgram &program) const {
         if (noMV) program.addDefine("USE_NO_MV");
-        if (separateAlpha) {
-            program.addDefine("USE_SEPARATE_ALPHA");
-            program.setTextureUseOnlyAlpha(kDefaults[type].alpha == Alpha::Alone);
-        }
-        GLProgramCache::loadDefaultGLProgram(&program, type);
+        if (!separateAlpha) return;
+        program.addDefine("USE_SEPARATE_ALPHA");
+        program.setTextureUseOnlyAlpha(kDefaults[type].alpha == Alpha::Alone);
     }
 };
 
-// One for separate alpha comes after the program that it belongs to.
 std::vector<Variant> listVariants(int typeCount) {
     std::vector<Variant> variants;
     for (int type = 0; type < typeCount; ++type) {
@@ -86,13 +84,14 @@ std::vector<Variant> listVariants(int typeCount) {
     return variants;
 }
 
+bool loadFiles(GLProgram &program, int type) {
+    return program.initWithFilenames(kFolder + kDefaults[type].vertexFile, kFolder + kDefaults[type].fragmentFile);
+}
+
 } // namespace
 
 GLProgramCache *GLProgramCache::getInstance() {
-    if (!g_cache) {
-        g_cache = new GLProgramCache;
-        g_cache->loadDefaultGLPrograms();
-    }
+    if (!g_cache) g_cache = new GLProgramCache;
     return g_cache;
 }
 
@@ -104,9 +103,31 @@ GLProgramCache::~GLProgramCache() {
     logWithLevel(kLogNotice, "deallocing GLProgramCache: %p", static_cast<void *>(this));
 }
 
-GLProgram *GLProgramCache::getGLProgram(std::string_view key) const {
+GLProgram *GLProgramCache::find(std::string_view key) const {
     const auto found = _programs.find(key);
     return found == _programs.end() ? nullptr : found->second;
+}
+
+// Most textures have no separate alpha: the program for those that do is compiled when it is used.
+GLProgram *GLProgramCache::findOrMake(std::string_view key) {
+    if (GLProgram *program = find(key)) return program;
+    static const std::vector<Variant> own = listVariants(kOwnTypeCount);
+    const auto variant = std::ranges::find(own, key, &Variant::getKey);
+    if (variant == own.end()) return nullptr;
+
+    const RefPtr program = makeRef<GLProgram>();
+    variant->setDefines(*program);
+    loadFiles(*program, variant->type);
+    addGLProgram(program, variant->getKey());
+    if (variant->hasSeparateAlphaVariant())
+        program->setSeparateAlphaProgram(findOrMake(Variant{variant->type, true, variant->noMV}.getKey()));
+    return program;
+}
+
+GLProgram *GLProgramCache::getGLProgram(std::string_view key) {
+    GLProgram *program = findOrMake(key);
+    if (program) program->updateUniformsIfStale();
+    return program;
 }
 
 void GLProgramCache::addGLProgram(GLProgram *program, const std::string &key) {
@@ -117,24 +138,19 @@ void GLProgramCache::loadDefaultGLProgram(GLProgram *program, int type) {
     if (type < 0 || type >= kTypeCount || !kDefaults[type].vertexFile)
         return logWithLevel(kLogDetail, "cocos2d: %s:%d, error shader type",
                             "cocos2d::GLProgramCache::loadDefaultGLProgram", 510);
-    if (program->initWithFilenames(kFolder + kDefaults[type].vertexFile, kFolder + kDefaults[type].fragmentFile))
-        program->updateUniforms();
+    if (loadFiles(*program, type)) program->updateUniforms();
 }
 
 void GLProgramCache::loadDefaultGLPrograms() {
-    for (const Variant &variant : listVariants(kOwnTypeCount)) {
-        const RefPtr program = makeRef<GLProgram>();
-        variant.loadInto(*program);
-        addGLProgram(program, variant.getKey());
-        if (variant.separateAlpha)
-            getGLProgram(Variant{variant.type, false, variant.noMV}.getKey())->setSeparateAlphaProgram(program);
-    }
+    for (const Variant &variant : listVariants(kOwnTypeCount)) _programs.erase(variant.getKey());
 }
 
 void GLProgramCache::reloadDefaultGLPrograms() {
     for (const Variant &variant : listVariants(kTypeCount))
-        if (GLProgram *program = getGLProgram(variant.getKey()); program && variant.type != kGrayType)
-            variant.loadInto(*program);
+        if (GLProgram *program = find(variant.getKey()); program && variant.type != kGrayType) {
+            variant.setDefines(*program);
+            loadDefaultGLProgram(program, variant.type);
+        }
 }
 
 } // namespace cocos2d

@@ -79,8 +79,13 @@ TEST_F(ProgramTest, TheKitSetsItsOwnUniforms) {
     EXPECT_NE(apply(state).at("CC_Random01"), random);
 }
 
-TEST_F(ProgramTest, TheCacheHasThirtyOneProgramsWithTheirVariantsLinked) {
+TEST_F(ProgramTest, TheCacheMakesAProgramWithItsVariantWhenItIsAskedFor) {
     GLProgramCache &cache = *GLProgramCache::getInstance();
+    const RefPtr first = cache.getGLProgram("ShaderPositionTexture");
+    EXPECT_TRUE(first->isCompiled());
+    EXPECT_EQ(cache.getGLProgram("ShaderPositionTexture"), first);
+    cache.loadDefaultGLPrograms();
+    EXPECT_NE(cache.getGLProgram("ShaderPositionTexture"), first);
     const struct {
         std::string key, alphaKey;
         bool onlyAlpha, noMV;
@@ -94,7 +99,8 @@ TEST_F(ProgramTest, TheCacheHasThirtyOneProgramsWithTheirVariantsLinked) {
     };
     for (const auto &[key, alphaKey, onlyAlpha, noMV] : cases) {
         GLProgram *variant = cache.getGLProgram(key)->getSeparateAlphaProgram();
-        ASSERT_TRUE(variant && variant == cache.getGLProgram(alphaKey)) << key;
+        ASSERT_TRUE(variant && !variant->isCompiled()) << key;
+        EXPECT_EQ(variant, cache.getGLProgram(alphaKey)) << key;
         variant->use();
         auto defines = renderer.state.pixelShader->defines;
         EXPECT_EQ(std::tuple(variant->isTextureUseOnlyAlpha(), defines["USE_NO_MV"], defines["USE_SEPARATE_ALPHA"]),
@@ -105,15 +111,16 @@ TEST_F(ProgramTest, TheCacheHasThirtyOneProgramsWithTheirVariantsLinked) {
     EXPECT_FALSE(GLProgramState::getOrCreateWithGLProgramName("Shader3DPosition"));
     EXPECT_EQ(logged("GLProgram 'Shader3DPosition' not found"), 1);
     GLProgramCache::destroyInstance();
-    EXPECT_EQ(logged("deallocing GLProgram: "), 31);
+    EXPECT_EQ(logged("deallocing GLProgram: "), 2 * int(std::size(cases)) + 2);
 }
 
 TEST_F(ProgramTest, AProgramWithoutFilesStaysInTheCacheAndAReloadMendsIt) {
     renderer.hasKitShaders = false;
     GLProgramCache &cache = *GLProgramCache::getInstance();
-    EXPECT_EQ(logged("Failed to compile vertex shader: common/shader/zidaruz/"), 31);
     GLProgramState *state = GLProgramState::getOrCreateWithGLProgramName("ShaderPosition_uColor");
     EXPECT_EQ(state->getUniformCount(), 0);
+    EXPECT_TRUE(cache.getGLProgram("ShaderPositionTextureColorGray_noMVP"));
+    EXPECT_EQ(logged("Failed to compile vertex shader: common/shader/zidaruz/"), 2);
 
     renderer.hasKitShaders = true;
     cache.addGLProgram(GLProgram::createWithByteArrays("", ""), "Shader3DSkinPositionNormalTexture");
