@@ -56,7 +56,7 @@ private:
     std::shared_ptr<IPipeline> pipeline_;
     std::array<std::shared_ptr<ShaderSource>, kShaderStageCount> sources_;
     std::shared_ptr<PipelineContext> context_;
-    bool paramsBound_ = false; // IPipeline::BindParams has run for the current pipeline
+    bool paramsBound_ = false;              // IPipeline::BindParams has run for the current pipeline
     std::atomic<uint32_t> failedEpoch_ = 0; // of the device that has refused the shaders; 0: none has
 };
 

@@ -9,6 +9,7 @@
 #include "engine/render/D3DDevice.h"
 #include "engine/render/RenderSwitches.h"
 #include "engine/render/VideoPrimitive.h"
+#include "engine/render/cache/RecentEffects.h"
 #include "engine/render/capture/Capture2TexData.h"
 #include "engine/render/capture/SaveData.h"
 #include "engine/render/extended/ExtTechniqueRegistry.h"
@@ -153,6 +154,7 @@ void Renderer::ConfigureShadows() {
 void Renderer::Prerelease() {
     device::FlushRenderCommands();
     EffectMgr::Instance().Prerelease();
+    RecentEffects::Instance().Save();
     stepReport_.clear();
     PlanarMirrorList::Instance().Prerelease();
     TextManager::Instance().Prerelease();

@@ -12,9 +12,13 @@ ShaderTask &ShaderTask::Instance() {
     return task;
 }
 
-void ShaderTask::Compile(const std::shared_ptr<fx::Effect> &effect) {
+bool ShaderTask::CanRun() {
     const game::IAsyncLoader *loader = common::g_interfaces.asyncLoader;
-    if (!loader || !loader->IsThreadedGPURes() || !device::KivoDevice::Current()) return;
+    return loader && loader->IsThreadedGPURes() && device::KivoDevice::Current();
+}
+
+void ShaderTask::Compile(const std::shared_ptr<fx::Effect> &effect) {
+    if (!CanRun()) return;
     Add([wanted = std::weak_ptr(effect)] {
         if (const std::shared_ptr<fx::Effect> found = wanted.lock())
             found->MakePipelines(*device::KivoDevice::Current());

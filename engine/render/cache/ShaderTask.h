@@ -13,7 +13,9 @@ class ShaderTask final : public PiecewiseTask {
 public:
     static ShaderTask &Instance();
 
-    // Nothing when the loader thread has no context for it: each pass then compiles its shaders when it is first drawn.
+    // Whether the loader thread has a context for it.
+    static bool CanRun();
+    // Nothing when it can't run: each pass then compiles its shaders when it is first drawn.
     void Compile(const std::shared_ptr<fx::Effect> &effect);
 
 private:

@@ -9,6 +9,7 @@
 #include "engine/render/material/Annotations.h"
 #include "engine/render/material/EffectMgr.h"
 #include "engine/render/material/IncludeReader.h"
+#include "engine/render/material/ShaderMacroMgr.h"
 #include "engine/render/material/ShaderSemantics.h"
 #include "engine/render/resource/TextureMgr.h"
 
@@ -84,8 +85,12 @@ std::shared_ptr<const InitialValues> GetInitialValues(const std::shared_ptr<fx::
 
 } // namespace
 
-Effect::Effect(const std::string &path, uint32_t macroId, std::string macroText)
-    : SharedObject(ResType::Effect), macroId_(macroId), macroText_(std::move(macroText)),
+static std::atomic<uint32_t> g_effectCount = 0;
+
+Effect::Effect(const std::string &path, const IShaderMacro *macros)
+    : SharedObject(ResType::Effect), macroId_(macros ? macros->GetKey() : 0),
+      macroText_(macros ? macros->GetText() : std::string()),
+      macros_(macros ? macros->Clone() : ShaderMacroMgr::CreateMacroSet()), number_(g_effectCount++),
       paramTable_(ParamTable::Create()) {
     SetName(common::SharedString(std::string_view(path)));
     SetNameKey(common::HashString(path.c_str()));

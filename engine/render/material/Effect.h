@@ -2,6 +2,7 @@
 
 #include "engine/loading/SharedObject.h"
 #include "engine/render/material/IEffect.h"
+#include "engine/render/material/IShaderMacro.h"
 #include "engine/render/material/ParamTable.h"
 
 namespace kivo::fx {
@@ -29,6 +30,11 @@ public:
     const std::shared_ptr<fx::Effect> &GetFxEffect() const override { return fxEffect_; }
 
     EffectKey GetKey() const { return {GetNameKey(), macroId_}; }
+    // What the effect was asked for with, and the same without extra macros.
+    const std::string &GetMacroText() const { return macroText_; }
+    const IShaderMacro &GetMacros() const { return *macros_; }
+    // Rises with each effect that is made.
+    uint32_t GetNumber() const { return number_; }
     // The owner, with the engine's parameters too.
     const ParamTable &GetParamTable() const { return *paramTable_; }
     // Those of the parameter "GlobalParameter", which speak of the whole effect; may be null.
@@ -37,7 +43,7 @@ public:
 private:
     friend class EffectMgr;
 
-    Effect(const std::string &path, uint32_t macroId, std::string macroText);
+    Effect(const std::string &path, const IShaderMacro *macros);
     ~Effect() override;
 
     bool Compile(std::string_view source, const fx::DefineMap &defines);
@@ -47,6 +53,8 @@ private:
 
     const uint32_t macroId_;
     const std::string macroText_;
+    const ShaderMacroPtr macros_;
+    const uint32_t number_;
     std::shared_ptr<fx::Effect> fxEffect_;
     const common::Held<ParamTable> paramTable_;
 };

@@ -92,7 +92,7 @@ common::Held<Effect> EffectMgr::CreateEffect(std::string_view path, const IShade
 }
 
 Effect *EffectMgr::LoadEffect(std::string_view givenPath, const Name &name, const IShaderMacro *macros) {
-    const auto &[path, macroText] = name;
+    const std::string &path = name.first;
     std::string_view source = kBuiltInEffect;
     game::FilePtr file;
     if (!IsBuiltIn(path)) {
@@ -108,7 +108,7 @@ Effect *EffectMgr::LoadEffect(std::string_view givenPath, const Name &name, cons
     fx::DefineMap defines = device ? *device->GetDefineMap() : fx::DefineMap();
     if (macros) static_cast<const ShaderMacro *>(macros)->ApplyToDefines(defines);
 
-    auto *effect = new Effect(path, macros ? macros->GetKey() : 0, macroText);
+    auto *effect = new Effect(path, macros);
     if (effect->Compile(source, defines)) return effect;
     effect->Destroy();
     return nullptr;
@@ -134,6 +134,16 @@ std::map<EffectKey, std::string> EffectMgr::ListEffects() {
     std::lock_guard lock(lock_);
     for (const auto &[name, effect] : effects_) files[effect->GetKey()] = name.first;
     return files;
+}
+
+std::vector<common::Held<Effect>> EffectMgr::HoldAll() {
+    std::vector<common::Held<Effect>> effects;
+    {
+        std::lock_guard lock(lock_);
+        for (const auto &[name, effect] : effects_) effects.push_back(common::Hold(effect));
+    }
+    std::ranges::sort(effects, {}, [](const auto &effect) { return effect->GetNumber(); });
+    return effects;
 }
 
 void EffectMgr::ResetTextureParams() {

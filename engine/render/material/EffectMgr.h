@@ -30,6 +30,8 @@ public:
 
     // --- Main thread
 
+    // In the order in which they were made.
+    std::vector<common::Held<Effect>> HoldAll();
     // When the device is lost: no effect holds a texture of it any more.
     void ResetTextureParams();
     // After TechniqueMgr::ReleaseAll. What is still held is reported, is empty from now on, and goes with its last

@@ -13,6 +13,7 @@
 // A file without "Version" is of version 256: all its children are materials, and each has a slot of its own.
 #include "engine/common/log/LogPrint.h"
 #include "engine/game/IResFileSystem.h"
+#include "engine/render/cache/RecentEffects.h"
 #include "engine/render/material/MaterialGroupData.h"
 #include "engine/render/material/MaterialMgr.h"
 #include "engine/render/material/XmlSerializer.h"
@@ -87,6 +88,7 @@ void MaterialGroupData::Content::ReadSlots(ISerializer &in, uint32_t version, in
 }
 
 bool MaterialGroupData::Load(ISerializer &in) {
+    RecentEffects::Instance().Compile();
     ScopedChild element(in, "MaterialGroup");
     Content content;
     uint32_t version = kFirstVersion;

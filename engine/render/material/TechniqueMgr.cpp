@@ -6,6 +6,7 @@
 #include "engine/game/IGame.h"
 #include "engine/render/cache/EffectCacheSL.h"
 #include "engine/render/cache/PreloadEffectCacheData.h"
+#include "engine/render/cache/RecentEffects.h"
 #include "engine/render/cache/ShaderTask.h"
 #include "engine/render/material/EffectMgr.h"
 #include "engine/render/material/EffectTechnique.h"
@@ -255,7 +256,9 @@ void TechniqueMgr::SetKeepUnreferenced(bool keep) {
         std::lock_guard lock(state_.lock);
         state_.keepUnreferenced = keep;
     }
-    if (!keep) PurgeUnreferenced();
+    if (keep) return;
+    RecentEffects::Instance().Release();
+    PurgeUnreferenced();
 }
 
 void TechniqueMgr::PurgeUnreferenced() {
@@ -275,6 +278,7 @@ void TechniqueMgr::PurgeUnreferenced() {
 void TechniqueMgr::ReleaseAll() {
     PreloadEffectCacheData::GetPreloadData().Stop();
     ShaderTask::Instance().Stop();
+    RecentEffects::Instance().Reset();
     std::vector<common::Held<EffectTechnique>> techniques;
     std::map<ITechnique *, TechniquePtr> preloaded;
     {

@@ -133,6 +133,22 @@ TEST(Effect, AppliesAPassInOrderAndMakesItsPipelineOnce) {
     EXPECT_THAT(device.TakeCalls(), IsEmpty());
 }
 
+TEST(Effect, ADrawUsesWhatAnotherThreadHasMadeAhead) {
+    for (const bool compiles : {true, false}) {
+        test::LogCapture log;
+        auto effect = test::MakeRichEffect();
+        test::FakeDevice device;
+        device.compiles = compiles;
+        std::thread([&] { effect->MakePipelines(device); }).join();
+        EXPECT_EQ(device.TakeCalls().size(), 4u) << "one for each pass";
+        EXPECT_EQ(log.Take().size(), compiles ? 0u : 4u);
+        EXPECT_EQ(effect->ApplyPass(1, 1, &device), compiles);
+        const test::Calls drawn = device.TakeCalls();
+        EXPECT_EQ(drawn.empty() ? "" : drawn.front(), compiles ? "bind 4" : "") << "nothing is compiled again";
+        EXPECT_THAT(log.Take(), IsEmpty());
+    }
+}
+
 TEST(Effect, APassThatHasFailedWaitsForAReasonToTryAgain) {
     struct Device : test::FakeDevice {
         using IApplied::BeginEpoch;

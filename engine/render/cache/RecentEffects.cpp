@@ -1,0 +1,120 @@
+#include "engine/render/cache/RecentEffects.h"
+
+#include "engine/device/KivoDevice.h"
+#include "engine/framework/FolderMacros.h"
+#include "engine/framework/Path.h"
+#include "engine/fx/Effect.h"
+#include "engine/game/IResFileSystem.h"
+#include "engine/render/cache/ShaderTask.h"
+#include "engine/render/material/EffectMgr.h"
+#include "engine/render/material/ShaderMacroMgr.h"
+#include "engine/utils/xml/XmlFields.h"
+
+namespace kivo::render {
+namespace {
+
+using utils::XmlDoc;
+
+constexpr int32_t kMostUnusedRuns = 10;
+
+std::string GetPath() {
+    return framework::ToMachinePath(framework::ExpandFolderMacros("%DOC_DIR%\\recent_effects.xml"));
+}
+
+ShaderMacroPtr ReadMacros(const XmlDoc &element) {
+    ShaderMacroPtr macros = ShaderMacroMgr::CreateMacroSet();
+    for (int i = 0, count = element->GetChildCount(); i < count; ++i) {
+        const XmlDoc macro = element.GetChild("", i);
+        macros->AddMacro(xml::String(macro, "Name"), xml::String(macro, "Value"));
+    }
+    macros->GetText(); // from here on threads share the set, and asking must not change it
+    return macros;
+}
+
+void Write(const XmlDoc &root, const std::string &file, const IShaderMacro &macros, int32_t unusedRuns) {
+    const XmlDoc element = root.AddChild("Effect");
+    element->SetAttributeString("", "Name", file);
+    element->SetAttributeInt("", "UnusedRuns", unusedRuns);
+    for (int32_t i = 0; const char *name = macros.NameAt(i); ++i) {
+        const XmlDoc macro = element.AddChild("Macro");
+        macro->SetAttributeString("", "Name", name);
+        macro->SetAttributeString("", "Value", macros.GetMacro(name));
+    }
+}
+
+} // namespace
+
+struct RecentEffects::Entry {
+    std::string file;
+    ShaderMacroPtr macros;
+    int32_t unusedRuns;
+};
+
+RecentEffects &RecentEffects::Instance() {
+    static RecentEffects &recent = *new RecentEffects;
+    return recent;
+}
+
+void RecentEffects::Compile() {
+    if (hasBegun_.load(std::memory_order_relaxed) || !ShaderTask::CanRun() || hasBegun_.exchange(true)) return;
+    ShaderTask::Instance().Add([this] { Load(); });
+}
+
+void RecentEffects::Load() {
+    XmlDoc document;
+    if (!document.LoadFile(GetPath())) return;
+    std::lock_guard lock(lock_);
+    for (int i = 0, count = document->GetChildCount(); i < count; ++i) {
+        const XmlDoc element = document.GetChild("", i);
+        const auto &entry = entries_.emplace_back(
+            new Entry{xml::String(element, "Name"), ReadMacros(element), xml::Int(element, "UnusedRuns")});
+        ShaderTask::Instance().Add([this, entry] { CompileEntry(*entry); });
+    }
+}
+
+void RecentEffects::CompileEntry(const Entry &entry) {
+    {
+        std::lock_guard lock(lock_);
+        if (isReleased_) return;
+    }
+    if (!entry.file.starts_with('<') && !common::g_interfaces.resFileSystem->Exists(entry.file)) return;
+    common::Held<Effect> effect = EffectMgr::Instance().CreateEffect(entry.file, entry.macros.get());
+    if (!effect) return;
+    effect->GetFxEffect()->MakePipelines(*device::KivoDevice::Current());
+    std::lock_guard lock(lock_);
+    if (!isReleased_) compiled_.push_back(std::move(effect));
+}
+
+void RecentEffects::Save() {
+    if (!hasBegun_) return;
+    Release(); // so that only those are left that somebody has asked for
+    XmlDoc document;
+    document.CreateRoot("Kivo");
+    const std::vector<common::Held<Effect>> used = EffectMgr::Instance().HoldAll();
+    for (const common::Held<Effect> &effect : used)
+        if (effect->GetMacros().GetText() == effect->GetMacroText())
+            Write(document, effect->GetName().c_str(), effect->GetMacros(), 0);
+    std::lock_guard lock(lock_);
+    for (const auto &entry : entries_)
+        if (entry->unusedRuns < kMostUnusedRuns && std::ranges::none_of(used, [&](const auto &effect) {
+                return entry->file == effect->GetName().c_str() && entry->macros->GetText() == effect->GetMacroText();
+            }))
+            Write(document, entry->file, *entry->macros, entry->unusedRuns + 1);
+    document->SaveFile(GetPath());
+}
+
+void RecentEffects::Release() {
+    std::vector<common::Held<Effect>> compiled; // they go when the lock is free
+    std::lock_guard lock(lock_);
+    compiled.swap(compiled_);
+    isReleased_ = true;
+}
+
+void RecentEffects::Reset() {
+    Release();
+    std::lock_guard lock(lock_);
+    entries_.clear();
+    isReleased_ = hasBegun_ = false;
+}
+
+} // namespace kivo::render

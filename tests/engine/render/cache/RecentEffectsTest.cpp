@@ -1,0 +1,80 @@
+#include "engine/render/cache/RecentEffects.h"
+
+#include "engine/fx/Effect.h"
+#include "engine/fx/Pass.h"
+#include "engine/render/cache/ShaderTask.h"
+#include "tests/engine/render/material/TechniqueFixture.h"
+
+namespace kivo::render {
+namespace {
+
+struct RecentEffectsTest : TechniqueFixture {
+    ~RecentEffectsTest() override { recent.Reset(); }
+
+    // The game's first materials, and all that the loader thread then does.
+    void Start() {
+        recent.Compile();
+        while (loader.GetTaskCount() || !IsIdle()) loader.WaitIdle(1);
+    }
+    static bool IsIdle() { return !ShaderTask::Instance().GetProgress(); }
+    void End() {
+        recent.Save();
+        techniques.ReleaseAll();
+        effects.ReleaseAll();
+    }
+    std::vector<std::string> ListCompiled() {
+        std::vector<std::string> texts;
+        for (const common::Held<Effect> &effect : effects.HoldAll())
+            if (effect->GetFxEffect()->GetPass(1, 1)->GetPipeline())
+                texts.push_back(std::string(effect->GetName().c_str()) + effect->GetMacroText());
+        return texts;
+    }
+
+    RecentEffects &recent = RecentEffects::Instance();
+    const ShaderMacroPtr macros = MakeMacros({{"SKIN", "TRUE"}, {"FOG", "2"}});
+};
+
+TEST_F(RecentEffectsTest, WhatARunHasUsedTheNextOneCompilesAtItsStart) {
+    for (const char *file : {"b.kfx", "a.kfx", "gone.kfx"}) WriteEffect(file);
+    Start();
+    EXPECT_TRUE(ListCompiled().empty());
+    Get("b.fx::T", macros.get());
+    Get("a.fx::T");
+    Get("gone.fx::T");
+    End();
+
+    std::filesystem::remove("gone.kfx");
+    Start();
+    EXPECT_EQ(ListCompiled(), (std::vector<std::string>{"b.kfx(SKIN, TRUE),(FOG, 2),", "a.kfx"}));
+    EXPECT_FALSE(log.Has("[ERROR]"));
+    const Effect *ready = effects.HoldAll().front().get();
+    EXPECT_EQ(effects.CreateEffect("b.fx", macros.get()).get(), ready);
+}
+
+TEST_F(RecentEffectsTest, WhatNoRunUsesIsForgottenAfterAWhile) {
+    WriteEffect("a.kfx");
+    Start();
+    Get("a.fx::T");
+    End();
+    int runs = 0;
+    for (; runs < 100; ++runs) {
+        Start();
+        if (ListCompiled().empty()) break;
+        End();
+    }
+    EXPECT_EQ(runs, 11);
+}
+
+TEST_F(RecentEffectsTest, AnEditedEffectIsReadAnewWhenTechniquesAreNotKept) {
+    WriteEffect("a.kfx");
+    Start();
+    Get("a.fx::T");
+    End();
+    Start();
+    WriteEffect("a.kfx", "float fresh;");
+    techniques.SetKeepUnreferenced(false);
+    EXPECT_EQ(effects.CreateEffect("a.fx", nullptr)->GetFxEffect()->FindParam("fresh"), 1u);
+}
+
+} // namespace
+} // namespace kivo::render
