@@ -1,4 +1,5 @@
 // render.material, render.material_group and render.material_group_data.
+#include "engine/common/Truncate.h"
 #include "engine/scriptmodules/ResourceValues.h"
 #include "engine/scriptmodules/render/Shared.h"
 #include "engine/utils/profiling/IMemMonitor.h"
@@ -68,16 +69,33 @@ std::optional<double> GetAlpha(const IMaterial &self) {
     return self.GetAlpha(alpha) ? std::optional(alpha / 255.0) : std::nullopt;
 }
 
+// Both after a texture was set: `isTaken` tells whether there is a place for it.
+void CheckTexture(bool isTaken, const char *name, PyObject *source, const ITexture *texture) {
+    if (!isTaken)
+        WarnAuthor("there is no texture %s to be set", name);
+    else if (PyString_Check(source) && PyString_GET_SIZE(source) && !texture)
+        WarnAuthor("there is no picture %s", PyString_AS_STRING(source));
+}
 void SetTexture(IMaterial &self, const char *name, PyObject *texture, Opt<bool>) {
-    if (PyString_Check(texture))
-        self.SetTextureFile(name, PyString_AS_STRING(texture));
-    else
-        self.SetTexture(name, &ReadValue<ITexture>(texture, kNeedsTexture));
+    const bool isTaken = PyString_Check(texture)
+                             ? self.SetTextureFile(name, PyString_AS_STRING(texture))
+                             : self.SetTexture(name, &ReadValue<ITexture>(texture, kNeedsTexture));
+    CheckTexture(isTaken || !self.GetParamTable(), name, texture, self.GetTexture(name));
 }
 
 const char *GetTextureName(const IMaterial &self, const char *name) {
     const ITexture *texture = self.GetTexture(name);
     return texture ? texture->GetName() : nullptr;
+}
+
+void CheckMode(TransparentMode mode) {
+    if (mode < TransparentMode::Unset || mode > TransparentMode::AlphaRWZTest)
+        WarnAuthor("there is no transparent_mode %d: they go from 0 to %d", int(mode),
+                   int(TransparentMode::AlphaRWZTest));
+}
+void SetMode(IMaterial &self, TransparentMode mode) {
+    CheckMode(mode);
+    self.SetTransparentMode(mode);
 }
 
 template <bool (IMaterialTexTrans::*play)()>
@@ -129,7 +147,7 @@ constexpr Attributes<Material> kMaterialAttributes = {
     Property<GetSigned<&IMaterial::GetPower>, &IMaterial::SetPower, int>("shininess", kNeedsInt),
     Property<GetAlphaTest, SetAlphaTest>("alpha_test_enable"),
     Property<GetAlphaRef, &IMaterial::SetAlphaRef>("alpha_ref", kNeedsInt),
-    Property<&IMaterial::GetTransparentMode, &IMaterial::SetTransparentMode>("transparent_mode", kNeedsInt),
+    Property<&IMaterial::GetTransparentMode, SetMode>("transparent_mode", kNeedsInt),
     ReadOnly<GetAlpha>("alpha"),
 };
 
@@ -144,18 +162,6 @@ bool SetGroupTechnique(IMaterialGroup &self, int kind, const char *name) {
     return GetController(self).LoadTechnique(kind, name);
 }
 
-void SetGroupTexture(IMaterialGroup &self, const char *name, PyObject *texture, Opt<bool>) {
-    if (PyString_Check(texture))
-        GetController(self).SetTextureByPath(name, PyString_AS_STRING(texture));
-    else
-        GetController(self).SetTexture(name, &ReadValue<ITexture>(texture, kNeedsTexture));
-}
-
-void SetTargetTexture(IMaterialGroup &self, const char *name, const char *target, Opt<int, 1> clearType) {
-    if (!GetController(self).SetRenderTargetTexture(name, target, uint32_t(clearType)))
-        WarnAuthor("there is no render target %s in the pipeline", target);
-}
-
 // A group keeps any name, for techniques to come.
 bool HasVar(const IMaterialGroup &group, const char *name) {
     for (int32_t i = 0; i < group.GetMaterialCount(); ++i) {
@@ -163,6 +169,20 @@ bool HasVar(const IMaterialGroup &group, const char *name) {
         if (!table || table->Find(name) >= 0) return true;
     }
     return group.GetMaterialCount() == 0;
+}
+
+void SetGroupTexture(IMaterialGroup &self, const char *name, PyObject *texture, Opt<bool>) {
+    if (PyString_Check(texture))
+        GetController(self).SetTextureByPath(name, PyString_AS_STRING(texture));
+    else
+        GetController(self).SetTexture(name, &ReadValue<ITexture>(texture, kNeedsTexture));
+    const ParamValue *value = GetController(self).FindParam(name);
+    CheckTexture(HasVar(self, name), name, texture, value ? value->GetTexture() : nullptr);
+}
+
+void SetTargetTexture(IMaterialGroup &self, const char *name, const char *target, Opt<int, 1> clearType) {
+    if (!GetController(self).SetRenderTargetTexture(name, target, uint32_t(clearType)))
+        WarnAuthor("there is no render target %s in the pipeline", target);
 }
 
 void SetGroupVar(IMaterialGroup &self, const char *name, PyObject *value) {
@@ -174,7 +194,25 @@ void SetGroupVar(IMaterialGroup &self, const char *name, PyObject *value) {
     if (!HasVar(self, name)) WarnAuthor("none of the materials has a variable %s", name);
 }
 
-Ref GetGroupVar(IMaterialGroup &self, const char *name) { return ToScript(GetController(self).FindParam(name)); }
+// As the first material has it that does.
+const ParamItem *FindItem(const IMaterialGroup &group, const char *name) {
+    const ParamItem *item = nullptr;
+    for (int32_t i = 0; !item && i < group.GetMaterialCount(); ++i)
+        if (const IParamTable *table = group.GetMaterial(i)->GetParamTable()) item = table->GetItemByName(name);
+    return item;
+}
+
+// A number is whole if the materials' parameter is, whichever was given.
+Ref GetGroupVar(IMaterialGroup &self, const char *name) {
+    const ParamValue *value = GetController(self).FindParam(name);
+    const ParamItem *item = FindItem(self, name);
+    const ParamValueType type = value && item ? item->type : ParamValueType::None;
+    int32_t whole;
+    float number;
+    if (type == ParamValueType::Float && value->GetInt(whole)) return MakeValue(double(whole));
+    if (type == ParamValueType::Int && value->GetFloat(number)) return MakeValue(common::Truncate<int32_t>(number));
+    return ToScript(value);
+}
 
 void Reset(IMaterialGroup &self, Opt<bool> all, Opt<bool> materials) {
     if (materials) return self.ResetAll();
@@ -188,7 +226,10 @@ void SetMacro(IMaterialGroup &self, const char *name, const char *value) {
 }
 
 TransparentMode GetGroupMode(IMaterialGroup &self) { return GetController(self).GetTransparentMode(); }
-void SetGroupMode(IMaterialGroup &self, TransparentMode mode) { GetController(self).SetTransparentMode(mode); }
+void SetGroupMode(IMaterialGroup &self, TransparentMode mode) {
+    CheckMode(mode);
+    GetController(self).SetTransparentMode(mode);
+}
 
 int GetGroupAlpha(IMaterialGroup &self) {
     constexpr float most = 2e9f; // that an int holds

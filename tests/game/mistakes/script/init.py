@@ -44,6 +44,14 @@ def wrong_names():
     robot.disconnect_bone("elbwo")
     robot.all_materials.set_var("Alpah", 1)
     robot.all_materials.set_texture("Tex0", "robot/rbot.png")
+    materials = robot.all_materials, robot.get_sub_material(0)
+    for number, material in enumerate(materials):
+        material.set_texture("Tex0", "parts.txg|none%d" % number)
+        material.set_texture("Tex9%d" % number, "")
+        material.transparent_mode = 98 + number
+        material.transparent_mode = 0
+        material.set_var("SpecularPower", 16)
+    print "powers:", [material.get_var("SpecularPower") for material in materials]
     render.set_post_process_active("blom", True)
     scene.scene_detour.get_path("peple", robot.position, robot.position)
     audio.play_event("yard/knok")
