@@ -77,9 +77,8 @@ void CheckTexture(bool isTaken, const char *name, PyObject *source, const ITextu
         WarnAuthor("there is no picture %s", PyString_AS_STRING(source));
 }
 void SetTexture(IMaterial &self, const char *name, PyObject *texture, Opt<bool>) {
-    const bool isTaken = PyString_Check(texture)
-                             ? self.SetTextureFile(name, PyString_AS_STRING(texture))
-                             : self.SetTexture(name, &ReadValue<ITexture>(texture, kNeedsTexture));
+    const bool isTaken = PyString_Check(texture) ? self.SetTextureFile(name, PyString_AS_STRING(texture))
+                                                 : self.SetTexture(name, &ReadValue<ITexture>(texture, kNeedsTexture));
     CheckTexture(isTaken || !self.GetParamTable(), name, texture, self.GetTexture(name));
 }
 

@@ -15,12 +15,15 @@ using Record = MtlCtrlFxData;
 namespace {
 
 // One that a frame has asked for. Many effects may hang under one model, each with models of its own: if every effect
-// went over all of them, that would be quadratic.
+// went over all of them, that would be quadratic. The last one covers those before it, so it alone does.
 struct TintOrder {
     const Model *host; // never followed
     size_t number;
     MtlCtrlSfx *effect;
+    int beginners; // so many in a row have never tinted that host before
+    bool isDone;
 };
+constexpr int kCrowd = 8;
 std::vector<TintOrder> g_tints;
 
 } // namespace
@@ -48,24 +51,39 @@ void MtlCtrlSfx::AdvanceTime() {
     const Record &record = GetRecord<Record>();
     Claim(*model);
     glowing_ = model;
-    if (record.enableModelCtrl) g_tints.push_back({model, g_tints.size(), this});
+    if (record.enableModelCtrl) OrderTint(*model);
     ApplyGlowAndHalo(*model, LifeFraction());
 }
 
-// The last one on a model covers those before it, but leaves them their techniques.
+// At once, so that effects behind this one can change what it does. But one that was covered in the last frame waits,
+// and so do the later ones of a crowd that begins together. Each has to set its own technique.
+void MtlCtrlSfx::OrderTint(Model &host) {
+    const bool followsOne = !g_tints.empty() && g_tints.back().host == &host;
+    const int beginners = isCovered_ ? 0 : 1 + (followsOne ? g_tints.back().beginners : 0);
+    const bool isDone = technique_ || !isCovered_.value_or(beginners > kCrowd);
+    g_tints.push_back({&host, g_tints.size(), this, beginners, isDone});
+    if (isDone) Tint(host);
+}
+
 void MtlCtrlSfx::ApplyTints() {
     std::ranges::sort(g_tints, {}, [](const TintOrder &tint) { return std::pair(tint.host, tint.number); });
-    for (size_t i = 0; i + 1 < g_tints.size(); ++i)
-        if (g_tints[i].host == g_tints[i + 1].host && !g_tints[i].effect->technique_) g_tints[i].effect = nullptr;
+    for (size_t i = 0; i < g_tints.size(); ++i) {
+        const bool isCovered = i + 1 < g_tints.size() && g_tints[i].host == g_tints[i + 1].host;
+        g_tints[i].effect->isCovered_ = isCovered;
+        g_tints[i].isDone |= isCovered;
+    }
     std::ranges::sort(g_tints, {}, &TintOrder::number);
     for (const TintOrder &tint : g_tints)
-        if (Model *model = tint.effect && tint.effect->IsPlaying() ? tint.effect->FindHost() : nullptr)
-            tint.effect->Tint(*model->GetSpaceNode(), tint.effect->GetRecord<Record>().colorFrame.SampleNormalized(
-                                                          tint.effect->LifeFraction()));
+        if (Model *host = !tint.isDone && tint.effect->IsPlaying() ? tint.effect->FindHost() : nullptr)
+            tint.effect->Tint(*host);
     g_tints.clear();
 }
 
-void MtlCtrlSfx::Tint(const ISpaceNode &node, math3d::Color32 color) {
+void MtlCtrlSfx::Tint(const Model &host) {
+    TintBelow(*host.GetSpaceNode(), GetRecord<Record>().colorFrame.SampleNormalized(LifeFraction()));
+}
+
+void MtlCtrlSfx::TintBelow(const ISpaceNode &node, math3d::Color32 color) {
     if (Model *model = Model::Of(node.GetObject())) {
         Claim(*model);
         render::IMaterialController &layer = GetEffectLayer(*model);
@@ -74,7 +92,7 @@ void MtlCtrlSfx::Tint(const ISpaceNode &node, math3d::Color32 color) {
         SetEffectAlpha(*model, color.Alpha() / 255.f);
         layer.SetVector4("Alpha", math3d::ToChannels(color));
     }
-    for (uint32_t i = 0; const ISpaceNode *child = node.GetChild(i); ++i) Tint(*child, color);
+    for (uint32_t i = 0; const ISpaceNode *child = node.GetChild(i); ++i) TintBelow(*child, color);
 }
 
 void MtlCtrlSfx::ApplyGlowAndHalo(Model &model, float time) const {

@@ -164,6 +164,22 @@ TEST_F(Steering, OfSeveralMaterialControlsOnOneModelTheLastShowsUntilItEnds) {
     EXPECT_EQ(Rows(3), "rr......");
 }
 
+// Whatever an author lists behind a tint works on what the tint has left, in every frame.
+TEST_F(Steering, EffectsBehindMaterialControlsHaveTheLastWord) {
+    Model &model = Add("tile.gim", Cell(0));
+    AddChild(model, 1);
+    for (const math3d::Color32 color : {kRed, kBlue})
+        PlayUnder(model, Lasting(9, "MtlCtrl", {}, {SfxColorCurve("ColorFrame", {{0, color}})}));
+    const SfxElement hidden = SfxVariable("FloatKeyFrame", SfxCurve("AlphaMtl", {{0, 0}}));
+    PlayUnder(model,
+              Lasting(0.5f, "ShaderCtrl", {{"TransparentMode", 2}}, {Painting("ShaderComponent", kWhite, {hidden})}));
+    TakeComplaints();
+    std::string rows;
+    for (int frame = 0; frame < 3; ++frame) rows += Row() + ' ';
+    EXPECT_EQ(rows, "........ ........ ........ ");
+    EXPECT_EQ(Rows(5), "bb......");
+}
+
 TEST_F(Steering, MaterialControlSteersGlowAndHalo) {
     Model &model = Add("tile.gim");
     SfxGroup &effect =
