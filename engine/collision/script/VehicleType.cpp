@@ -2,6 +2,7 @@
 
 #include "engine/collision/IVehicle.h"
 #include "engine/collision/script/ScriptTypes.h"
+#include "engine/script/Mistakes.h"
 #include "engine/world/script/PySpaceObject.h"
 
 namespace kivo::collision {
@@ -47,6 +48,7 @@ template <auto set>
 void SetOfWheel(const PyVehicle &self, float value, int wheel) {
     IVehicle &vehicle = self.Require();
     RequireSound(value);
+    if (wheel < 0 || wheel >= vehicle.GetNumWheels()) WarnAuthor("the vehicle has no wheel %d", wheel);
     (vehicle.*set)(value, wheel);
 }
 

@@ -286,7 +286,10 @@ IMaterial *GetMaterial(const IMaterialGroupData &self, PyObject *key) {
     return self.GetMaterial(ReadValue<int>(key, "an int or string is required!"));
 }
 
-void SetMaterial(IMaterialGroupData &self, int index, IMaterial &material) { self.SetMaterial(index, &material); }
+void SetMaterial(IMaterialGroupData &self, int index, IMaterial &material) {
+    if (index < 0 || index >= self.GetMaterialCount()) WarnAuthor("there is no material %d", index);
+    self.SetMaterial(index, &material);
+}
 
 constexpr Methods<GroupData> kDataMethods = {
     Method<GetMaterial>("get", "get(name or idx) -> material, or None"),

@@ -154,12 +154,24 @@ void OnEnd(Self<PyModel> self, Arguments arguments) {
     Register(*self, {kind, "end", kNoAnim, false, isMultiple != 0}, callback, data);
 }
 
+bool HasKey(IModel &self, AnimIndex anim, std::string_view key, bool isGrouped) {
+    const Rig &rig = GetPlayer(self).GetRig();
+    const AnimPlace place = rig.LocateAnim(anim);
+    return place &&
+           std::ranges::any_of(rig.GetSet(place.set).GetAnimEvents(place.anim).events, [&](const AnimEvent &event) {
+               return event.name == key || (isGrouped && event.groupName == key);
+           });
+}
+
 void OnActionKey(Self<PyModel> self, Arguments arguments) {
     RequireAnimations(*self, kActionKey);
     const char *key;
     PyObject *callback, *data = nullptr;
     int isGrouped = 0;
     arguments.Parse("sO|Oi", &key, &callback, &data, &isGrouped);
+    const auto hasKey = [&](AnimIndex anim) { return HasKey(*self, anim, key, isGrouped != 0); };
+    if (std::ranges::none_of(std::views::iota(AnimIndex(0), GetPlayer(*self).GetRig().GetAnimCount()), hasKey))
+        WarnAuthor("%s: no event %s in any animation", self->GetResName().c_str(), key);
     Register(*self, {kActionKey, key, kNoAnim, isGrouped != 0}, callback, data);
 }
 
@@ -172,12 +184,7 @@ std::optional<bool> OnAnimKey(Self<PyModel> self, Arguments arguments) {
     const AnimIndex anim = ReadAnim(*self, value);
     if (int16_t(anim) < 0) Raise(PyExc_ValueError, "Invalid anim id or name!");
     if (!PyCallable_Check(callback)) Raise(PyExc_TypeError, "Invalid callback");
-    const Rig &rig = GetPlayer(*self).GetRig();
-    const AnimPlace place = rig.LocateAnim(anim);
-    const auto isMeant = [&](const AnimEvent &event) {
-        return event.name == key || (isGrouped != 0 && event.groupName == key);
-    };
-    if (!place || std::ranges::none_of(rig.GetSet(place.set).GetAnimEvents(place.anim).events, isMeant)) {
+    if (!HasKey(*self, anim, key, isGrouped != 0)) {
         WarnAuthor("%s: no event %s in this animation", self->GetResName().c_str(), key);
         return false;
     }
