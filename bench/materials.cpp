@@ -1,4 +1,6 @@
 // Materials beside the XML parser that reads their files, frames with many materials, and the effect cache.
+#include "engine/device/KivoDevice.h"
+#include "engine/fx/Effect.h"
 #include "engine/fx/EffectFactory.h"
 #include "engine/render/cache/EffectCacheSL.h"
 #include "engine/render/material/MaterialMgr.h"
@@ -104,14 +106,23 @@ void FrameWithStillMaterials(benchmark::State &state) {
 }
 BENCHMARK(FrameWithStillMaterials)->Arg(0)->Arg(100'000);
 
-// The lit surface with its program, as at the start of a run. The argument is render/EffectCacheBehavior.
+// The lit surface with its program.
+void CreateSurface(benchmark::State &state, const IShaderMacro *macros) {
+    const common::Held<Effect> effect = EffectMgr::Instance().CreateEffect("common/shader/model.fx", macros);
+    if (effect)
+        effect->GetFxEffect()->MakePipelines(*device::KivoDevice::Current());
+    else
+        state.SkipWithError("no effect");
+}
+
+// As at the start of a run. The argument is render/EffectCacheBehavior.
 void CreateEffect(benchmark::State &state) {
     const EngineAssets assets;
     fx::EffectFactory &factory = fx::EffectFactory::Instance();
     factory.SetCache(std::make_shared<EffectCacheSL>("effect_cache"));
     factory.behavior = uint32_t(state.range(0));
     auto create = [&] {
-        if (!EffectMgr::Instance().CreateEffect("common/shader/model.fx", nullptr)) state.SkipWithError("no effect");
+        CreateSurface(state, nullptr);
         factory.Clear();
     };
     create();
@@ -126,8 +137,7 @@ void CreateEffectNewToTheDriver(benchmark::State &state) {
     std::random_device random;
     for (auto _ : state) {
         const ShaderMacroPtr macros = MakeMacroSet({{"SALT", std::to_string(random() >> 1)}});
-        if (!EffectMgr::Instance().CreateEffect("common/shader/model.fx", macros.get()))
-            state.SkipWithError("no effect");
+        CreateSurface(state, macros.get());
     }
 }
 BENCHMARK(CreateEffectNewToTheDriver)->Iterations(20)->MeasureProcessCPUTime()->Unit(benchmark::kMillisecond);

@@ -6,6 +6,7 @@
 #include "engine/gles2device/GLES2DeviceWrapper.h"
 #include "engine/render/IDeviceCallback.h"
 #include "engine/render/LoaderThread.h"
+#include "engine/render/cache/ShaderTask.h"
 #include "engine/render/target/ViewportEdges.h"
 #include "engine/utils/xml/XmlDoc.h"
 
@@ -86,7 +87,9 @@ bool D3DDevice::CreateDevice(int32_t window, const DeviceMode &mode) {
     FillDeviceInfo();
     ReadSamples();
     lost_ = false;
-    device_->SetupThreads(GetLoaderThread());
+    const device::LoaderThread loader = GetLoaderThread();
+    device_->SetupThreads(loader);
+    ShaderTask::Instance().SetEnabled(bool(loader));
     return true;
 }
 
@@ -101,6 +104,7 @@ void D3DDevice::ReadSamples() {
 }
 
 void D3DDevice::DestroyDevice() {
+    ShaderTask::Instance().SetEnabled(false);
     ForgetLoaderThread();
     device_.reset();
     lost_ = true;

@@ -56,7 +56,8 @@ RecentEffects &RecentEffects::Instance() {
 }
 
 void RecentEffects::Compile() {
-    if (hasBegun_.load(std::memory_order_relaxed) || !ShaderTask::CanRun() || hasBegun_.exchange(true)) return;
+    if (hasBegun_.load(std::memory_order_relaxed) || !ShaderTask::Instance().IsEnabled() || hasBegun_.exchange(true))
+        return;
     ShaderTask::Instance().Add([this] { Load(); });
 }
 

@@ -13,13 +13,16 @@ class ShaderTask final : public PiecewiseTask {
 public:
     static ShaderTask &Instance();
 
-    // Whether the loader thread has a context for it.
-    static bool CanRun();
-    // Nothing when it can't run: each pass then compiles its shaders when it is first drawn.
+    // The device's owner says whether the loader thread may use the device.
+    void SetEnabled(bool enabled) { isEnabled_ = enabled; }
+    bool IsEnabled() const { return isEnabled_; }
+    // Nothing while it is off: each pass then compiles its shaders when it is first drawn.
     void Compile(const std::shared_ptr<fx::Effect> &effect);
 
 private:
     ShaderTask() : PiecewiseTask("ShaderTask", common::AsyncPriority::High) {}
+
+    std::atomic<bool> isEnabled_ = false;
 };
 
 } // namespace kivo::render

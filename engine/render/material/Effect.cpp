@@ -2,6 +2,7 @@
 
 #include "engine/common/Hash.h"
 #include "engine/common/log/LogPrint.h"
+#include "engine/device/KivoDevice.h"
 #include "engine/fx/Effect.h"
 #include "engine/fx/EffectCompiler.h"
 #include "engine/fx/EffectFactory.h"
@@ -106,9 +107,15 @@ void Effect::Release() {
 
 bool Effect::Compile(std::string_view source, const fx::DefineMap &defines) {
     const std::string path = GetName().c_str();
-    if (!TextureMgr::IsDeviceHere()) common::LogPrint(0, "Defer load effect %s", path.c_str());
-    if (fx::EffectFactory &factory = fx::EffectFactory::Instance(); factory.behavior)
-        fxEffect_ = factory.CreateEffect(path, GetIncludeReader(), nullptr, GetVertexSemanticNames(), defines);
+    const bool isDeviceHere = TextureMgr::IsDeviceHere();
+    if (!isDeviceHere) common::LogPrint(0, "Defer load effect %s", path.c_str());
+    if (fx::EffectFactory &factory = fx::EffectFactory::Instance(); factory.behavior) {
+        // Programs that the cache has are taken back at once.
+        const bool takesPrograms = isDeviceHere && factory.behavior & fx::CacheReadPipeline;
+        fxEffect_ =
+            factory.CreateEffect(path, GetIncludeReader(), takesPrograms ? device::KivoDevice::Current() : nullptr,
+                                 GetVertexSemanticNames(), defines);
+    }
     if (!fxEffect_) {
         fx::EffectCompiler compiler(defines);
         compiler.SetPath(path);

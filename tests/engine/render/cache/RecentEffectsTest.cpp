@@ -9,14 +9,14 @@ namespace kivo::render {
 namespace {
 
 struct RecentEffectsTest : TechniqueFixture {
-    ~RecentEffectsTest() override { recent.Reset(); }
+    RecentEffectsTest() { ShaderTask::Instance().SetEnabled(true); }
+    ~RecentEffectsTest() override { ShaderTask::Instance().SetEnabled(false); }
 
     // The game's first materials, and all that the loader thread then does.
     void Start() {
         recent.Compile();
-        while (loader.GetTaskCount() || !IsIdle()) loader.WaitIdle(1);
+        while (ShaderTask::Instance().GetProgress()) loader.WaitIdle(1);
     }
-    static bool IsIdle() { return !ShaderTask::Instance().GetProgress(); }
     void End() {
         recent.Save();
         techniques.ReleaseAll();
