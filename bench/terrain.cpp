@@ -155,6 +155,7 @@ void Activate(benchmark::State &state) {
     for (auto _ : state) {
         auto data = std::make_unique<ChunkData>(ReadChunk(bytes));
         double start = bench::GetCpuSeconds();
+        data->blend.texture = stage.rig.renderer.CreateFilledTexture("", data->blend.pixels);
         auto *chunk = new ChunkLod({}, file.GetChunkSize(), std::move(data));
         chunk->InitRenderResources(style);
         chunk->Restyle();
@@ -175,7 +176,7 @@ void Activate(benchmark::State &state) {
         gl::glBindTexture(gl::GL_TEXTURE_2D, texture);
         gl::glTexParameteri(gl::GL_TEXTURE_2D, gl::GL_TEXTURE_MIN_FILTER, gl::GL_LINEAR);
         gl::glTexImage2D(gl::GL_TEXTURE_2D, 0, gl::GL_RGBA, plain.blend.side, plain.blend.side, 0, gl::GL_RGBA,
-                         gl::GL_UNSIGNED_BYTE, plain.blend.bytes.data());
+                         gl::GL_UNSIGNED_BYTE, plain.blend.pixels->GetData());
         peerTime += bench::GetCpuSeconds() - start;
 
         gl::glDeleteBuffers(2, buffers);

@@ -31,6 +31,9 @@ class IDataProvider;
 namespace kivo::foundation {
 enum class Encoding : int32_t;
 }
+namespace kivo::image {
+class SurfaceData;
+}
 namespace kivo::utils {
 class XmlDoc;
 }
@@ -389,6 +392,8 @@ public:
     // For somebody to write or draw to. The name tells its user in reports; the size has to be given, and a format of 0
     // is the device's own with alpha. Null when the device refuses.
     virtual TexturePtr CreateEmptyTexture(const char *name, const TextureRequest &request) = 0;
+    // With this picture, which nobody writes to any more: it is shared, never copied. Also on the loader thread.
+    virtual TexturePtr CreateFilledTexture(const char *name, std::shared_ptr<image::SurfaceData> picture) = 0;
     // It shows the provider's frames. Null when the device can't.
     virtual TexturePtr CreateDynamicTexture(const std::shared_ptr<dyntex::IDataProvider> &provider) = 0;
     // The shaders' VideoTexture, from rows of pixels in the device's own format, which are copied. False for too few.

@@ -215,6 +215,7 @@ public:
                              common::AsyncData **task = nullptr) override;
     TexturePtr CreateTextureClip(const char *path, const math3d::Rect &part) override;
     TexturePtr CreateEmptyTexture(const char *name, const TextureRequest &request) override;
+    TexturePtr CreateFilledTexture(const char *name, std::shared_ptr<image::SurfaceData> picture) override;
     ITextureGroup *LoadTextureGroup(const char *path) override;
     ITexture *GetDefaultTexture(uint32_t colour, TextureKind kind) override;
     std::unique_ptr<ITextureShader> CreateTextureShader() override;

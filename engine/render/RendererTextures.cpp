@@ -21,6 +21,10 @@ TexturePtr Renderer::CreateEmptyTexture(const char *name, const TextureRequest &
     return TextureMgr::Instance().CreateEmptyTexture(name, request);
 }
 
+TexturePtr Renderer::CreateFilledTexture(const char *name, std::shared_ptr<image::SurfaceData> picture) {
+    return TextureMgr::Instance().CreateFilledTexture(name, std::move(picture));
+}
+
 ITextureGroup *Renderer::LoadTextureGroup(const char *path) {
     return TextureGroupMgr::Instance().LoadTextureGroup(path);
 }

@@ -41,7 +41,9 @@ void BuildCollision(ChunkData &data) {
     std::vector<math3d::Vector3> positions(data.vertices.size());
     std::ranges::transform(data.vertices, positions.begin(), &GroundVertex::position);
     common::Held<collision::IColMesh> mesh(g_interfaces.collision->CreateColMesh());
-    if (!mesh || !mesh->AddTriangles({positions, data.indices})) return;
+    if (!mesh) return;
+    mesh->Reserve(positions.size(), data.indices.size() / 3);
+    if (!mesh->AddTriangles({positions, data.indices})) return;
     mesh->Finalize();
     data.collision = std::move(mesh);
 }
@@ -76,9 +78,11 @@ const char *AsyncChunkLoading::Load(ChunkData &data) const {
     const game::FilePtr file = g_interfaces.resFileSystem->Open(path_.c_str());
     if (!file) return "there is no such file";
     const device::KivoDevice *device = device::KivoDevice::Current();
-    data.blend.isRedFirst = !device || device->GetColorFormat(true) == image::PF_A8B8G8R8;
+    if (device) data.blend.format = device->GetColorFormat(true);
     if (const char *error = ReadChunkFile(game::GetBytes(*file), dimension_, data)) return error;
     if (data.water && !Fetch(data.water->texture)) return "its water's texture does not load";
+    data.blend.texture = g_interfaces.renderer->CreateFilledTexture("terrain_blend", data.blend.pixels);
+    if (!data.blend.texture) return "the device refuses its blend maps";
     LoadGroundTextures(data);
     if (device) ConvertColors(data, *device);
     BuildCollision(data);

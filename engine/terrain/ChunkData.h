@@ -2,6 +2,8 @@
 
 #include "engine/collision/IColMesh.h"
 #include "engine/common/memory/Held.h"
+#include "engine/kvimage/PixelFormats.h"
+#include "engine/kvimage/SurfaceData.h"
 #include "engine/math3d/Rect.h"
 #include "engine/render/resource/ITexture.h"
 #include "engine/terrain/HeightField.h"
@@ -29,11 +31,14 @@ struct NamedTexture {
 // The weights of layers 1 to 3, as the red, green and blue of a square picture.
 struct BlendPicture {
     int side = 0;
-    bool isRedFirst = true; // else blue is
-    std::vector<uint8_t> bytes;
+    image::PixelFormat format = image::PF_A8B8G8R8; // or A8R8G8B8: what the device has
+    std::shared_ptr<image::SurfaceData> pixels;     // which the texture shares; rows without gaps
+    render::TexturePtr texture;
 
-    size_t GetByte(int layer) const { return size_t(isRedFirst ? layer - 1 : 3 - layer); }
-    float GetWeight(int x, int y, int layer) const { return bytes[4 * size_t(y * side + x) + GetByte(layer)] / 255.f; }
+    size_t GetByte(int layer) const { return size_t(format == image::PF_A8B8G8R8 ? layer - 1 : 3 - layer); }
+    float GetWeight(int x, int y, int layer) const {
+        return std::as_const(*pixels).GetData()[4 * size_t(y * side + x) + GetByte(layer)] / 255.f;
+    }
 };
 
 struct ChunkWater {

@@ -1,6 +1,7 @@
 #include "engine/terrain/ChunkFile.h"
 
 #include "engine/common/ByteReader.h"
+#include "engine/kvimage/SurfaceDataBitmap.h"
 #include "engine/terrain/TerrainFile.h"
 #include "engine/world/space/Transform.h"
 
@@ -226,12 +227,15 @@ private:
     void FinishBlend() {
         BlendPicture &blend = out_.blend;
         if (blend.side == 0) blend.side = dimension_;
-        blend.bytes.assign(size_t(4 * blend.side * blend.side), 0);
+        const auto side = uint32_t(blend.side);
+        blend.pixels = image::SurfaceDataBitmap::Create(side, side, blend.format, 0);
+        uint8_t *const pixels = blend.pixels->GetData();
+        std::memset(pixels, 0, blend.pixels->GetSize());
         for (int layer = 1; layer < out_.layerCount; ++layer) {
             const auto [bytes, isPacked] = blendMaps_[size_t(layer)];
             const int length = isPacked ? blend.side / dimension_ : int(bytes.size());
-            const auto put = [&, channel = &blend.bytes[blend.GetByte(layer)]](int x, int y, const uint8_t *values,
-                                                                               int stride) {
+            const auto put = [&, channel = pixels + blend.GetByte(layer)](int x, int y, const uint8_t *values,
+                                                                          int stride) {
                 uint8_t *to = channel + 4 * (y * blend.side + x);
                 for (int i = 0; i < length; ++i) to[4 * i] = values[i * stride];
             };

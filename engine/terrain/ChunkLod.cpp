@@ -25,19 +25,6 @@ const uint32_t kTypeId = common::HashString(ITerrain::kChunkTypeName);
 // The ground clears the two bits by which a model refuses decals and planar shadows.
 constexpr render::StencilDesc kStencil = {.front = {.writeMask = 192, .test = true, .passOp = fx::StencilReplace}};
 
-render::TexturePtr CreateBlendTexture(const BlendPicture &blend) {
-    render::TexturePtr texture = g_interfaces.renderer->CreateEmptyTexture(
-        "terrain_blend",
-        {.width = blend.side, .height = blend.side, .usage = render::TextureUsage::Plain, .mipLevels = 1});
-    render::LockedPixels pixels;
-    if (!texture || !texture->Lock(pixels, false)) return nullptr;
-    const size_t rowSize = 4 * size_t(blend.side);
-    for (size_t y = 0; y < size_t(blend.side); ++y)
-        std::memcpy(pixels.data + y * size_t(pixels.pitch), &blend.bytes[y * rowSize], rowSize);
-    texture->Unlock();
-    return texture;
-}
-
 // As scripts have set it for models.
 void SetSamplers(render::IRenderContext &item) {
     const render::SamplerDesc &sampler = g_interfaces.world->GetWorldController().GetSampler();
@@ -81,11 +68,8 @@ bool ChunkLod::InitRenderResources(const std::shared_ptr<TerrainStyle> &style) {
 bool ChunkLod::InitGround() {
     groundVertices_ = style_->CreateGroundVertices(data_);
     if (!groundVertices_) return common::LogError("Terrain: unable to init vertex buffer"), false;
-    const render::TexturePtr blend = CreateBlendTexture(data_.blend);
-    if (!blend) return false;
-
     ground_ = g_interfaces.renderer->CreateRenderContext();
-    ground_->SetMaterial(style_->CreateGroundMaterial(data_, blend.get()).get());
+    ground_->SetMaterial(style_->CreateGroundMaterial(data_).get());
     ground_->SetSource(groundVertices_.get());
     ground_->SetStencilStates(&kStencil);
     ground_->SetOwner(static_cast<ISpaceObject *>(this));

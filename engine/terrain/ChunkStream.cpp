@@ -119,8 +119,9 @@ void ChunkStream::Request(ChunkId chunk, AsyncPriority priority) {
 }
 
 bool ChunkStream::CompleteLoads() {
+    using Clock = std::chrono::steady_clock;
     bool isAnyTaken = false;
-    for (int arrivals = 0; arrivals < kArrivalsPerFrame && !loads_.empty();) {
+    for (const auto end = Clock::now() + kFrameShare; !loads_.empty() && !(isAnyTaken && Clock::now() >= end);) {
         const int32_t progress = loads_.front()->GetProgress();
         if (progress > AsyncChunkLoading::kDone) break;
         isAnyTaken = true;
@@ -130,10 +131,7 @@ bool ChunkStream::CompleteLoads() {
         states_[GetSlot(id)] = State::Absent;
         if (data) {
             Held<ChunkLod> chunk(new ChunkLod(id, file_.GetChunkSize(), std::move(data)));
-            if (IsCovered(id, 1))
-                Activate(std::move(chunk)), ++arrivals;
-            else
-                Cache(std::move(chunk));
+            IsCovered(id, 1) ? Activate(std::move(chunk)) : Cache(std::move(chunk));
         } else if (progress == AsyncChunkLoading::kDone && IsCovered(id, 0)) {
             // The viewer has come back, but the loader had passed over it by then.
             Request(id, AsyncPriority::High);

@@ -3,6 +3,7 @@
 #include "engine/terrain/AsyncChunkLoading.h"
 #include "engine/terrain/ChunkLod.h"
 
+#include <chrono>
 #include <deque>
 
 namespace kivo::terrain {
@@ -18,7 +19,8 @@ public:
     };
 
     static constexpr size_t kCacheSize = 9;
-    static constexpr int kArrivalsPerFrame = 4;
+    // What a frame may spend on chunks that arrive; one comes in any case.
+    static constexpr std::chrono::milliseconds kFrameShare{4};
 
     // Both outlive it; the file is not read before Open.
     ChunkStream(world::IScene &scene, const TerrainFile &file) : scene_(scene), file_(file) {}
@@ -54,7 +56,7 @@ public:
     Viewer *FindViewer(int id);
     // Does nothing unless it has come to another cell or radius. Both answer whether the active chunks may be others.
     bool MoveViewer(Viewer &viewer, std::optional<ChunkId> cell, float distance);
-    // Takes over a few of the loads that have ended, in the order of their requests.
+    // Takes over the loads that have ended, in the order of their requests, as far as the frame's share goes.
     bool CompleteLoads();
     float GetProgress() const { return requested_ ? float(requested_ - loads_.size()) / float(requested_) : 1; }
 

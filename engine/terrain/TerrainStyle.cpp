@@ -183,7 +183,7 @@ const render::IMaterial *TerrainStyle::GetPrototype(const ChunkData &data) {
     return material.get();
 }
 
-MaterialPtr TerrainStyle::CreateGroundMaterial(const ChunkData &data, render::ITexture *blend) {
+MaterialPtr TerrainStyle::CreateGroundMaterial(const ChunkData &data) {
     const render::IMaterial *prototype = GetPrototype(data);
     if (!prototype) return nullptr;
     MaterialPtr material = g_interfaces.renderer->CloneMaterial(*prototype);
@@ -197,7 +197,7 @@ MaterialPtr TerrainStyle::CreateGroundMaterial(const ChunkData &data, render::IT
         if (render::ITexture *normals = data.layerNormals[layer].texture.get(); HasNormalTextures(data))
             values.SetTexture(kNormalParams[layer], normals ? normals : flat);
     }
-    values.SetTexture("Tex_terrain_blend", blend);
+    values.SetTexture("Tex_terrain_blend", data.blend.texture.get());
     values.SetVector4("uv_transform", tilings.data());
     values.SetFloat("uv_transposed", isTransposed_);
     if (data.lightMap.texture) SetLightMap(values, data);

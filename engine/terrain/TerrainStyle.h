@@ -43,7 +43,7 @@ public:
     const IndexBuffer &GetIndices(const Resolutions &resolutions);
 
     // With the chunk's textures and the settings' macros. Null when its effect has no technique for the ground.
-    render::MaterialPtr CreateGroundMaterial(const ChunkData &data, render::ITexture *blend);
+    render::MaterialPtr CreateGroundMaterial(const ChunkData &data);
     // Null for a terrain that leaves its water to the water technique.
     render::MaterialPtr CreateWaterMaterial() const;
     // Takes another technique only if a macro differs.

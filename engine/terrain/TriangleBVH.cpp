@@ -24,23 +24,14 @@ struct TriangleBVH::Builder {
             else
                 firstEnd.row = second.row = first.row + rows / 2;
             const Node &a = Add(first, firstEnd), &b = Add(second, end);
-            low = std::min(a.min.y, b.min.y), high = std::max(a.max.y, b.max.y);
+            low = std::min(a.low, b.low), high = std::max(a.high, b.high);
         }
-        const auto place = [&](int line, float slack) {
-            return (float(line) + slack - float(dimension) / 2) * unitSize;
-        };
-        return node = {{place(first.column, -kSlack), low, place(first.row, -kSlack)},
-                       {place(end.column, kSlack), high, place(end.row, kSlack)},
-                       int32_t(next - &node),
-                       int16_t(first.column),
-                       int16_t(first.row)};
+        return node = {low, high, int16_t(first.column), int16_t(first.row), int16_t(columns), int16_t(rows)};
     }
-
-    static constexpr float kSlack = 1e-3f; // of a cell
 };
 
 TriangleBVH::TriangleBVH(std::span<const float> heights, int dimension, float unitSize)
-    : nodes_(size_t(2 * dimension * dimension - 1)) {
+    : unitSize_(unitSize), middle_(float(dimension) / 2), nodes_(size_t(2 * dimension * dimension - 1)) {
     Builder{heights, dimension, unitSize, nodes_.data()}.Add({0, 0}, {dimension, dimension});
 }
 

@@ -20,23 +20,32 @@ public:
     template <class Meets, class Visit>
     void Walk(Meets meets, Visit visit) const {
         for (const Node *node = nodes_.data(), *end = node + nodes_.size(); node < end;) {
-            if (!meets(node->min, node->max)) {
-                node += node->escape;
+            const int cells = node->columns * node->rows;
+            if (!meets(GetCorner(node->column, node->low, node->row, -kSlack),
+                       GetCorner(node->column + node->columns, node->high, node->row + node->rows, kSlack))) {
+                node += 2 * cells - 1; // its subtree, itself included
                 continue;
             }
-            if (node->escape == 1 && !visit(GridPoint{node->column, node->row})) return;
+            if (cells == 1 && !visit(GridPoint{node->column, node->row})) return;
             ++node;
         }
     }
 
 private:
+    static constexpr float kSlack = 1e-3f; // of a cell
+
+    // The cells that it covers tell the rest of its box.
     struct Node {
-        math3d::Vector3 min, max;
-        int32_t escape; // the nodes of its subtree, itself included
-        int16_t column, row;
+        float low, high;
+        int16_t column, row, columns, rows;
     };
     struct Builder;
 
+    math3d::Vector3 GetCorner(int column, float height, int row, float slack) const {
+        return {(float(column) + slack - middle_) * unitSize_, height, (float(row) + slack - middle_) * unitSize_};
+    }
+
+    float unitSize_ = 0, middle_ = 0;
     std::vector<Node> nodes_;
 };
 

@@ -157,11 +157,24 @@ bool TextureBase::CreateEmpty() {
     const device::KivoDevice *device = device::KivoDevice::Current();
     const bool isValid = request_.width > 0 && (isCube || request_.height > 0) &&
                          (!device || std::max(picture.width, picture.height) <= device->GetCaps().maxTextureSize);
+    if (isValid && ShowGenerated(std::move(picture))) return true;
+    common::LogError("Failed to create empty texture (%d*%d)!", request_.width, request_.height);
+    return false;
+}
+
+bool TextureBase::CreateFilled(TexturePixels::Pixels pixels) {
+    Picture picture;
+    picture.format = pixels->GetPixelFormat();
+    picture.width = pixels->GetWidth();
+    picture.height = pixels->GetHeight();
+    picture.desc.levels = image::Pyramid::Create(std::make_shared<image::Surface>(pixels), false);
+    pixels_.Keep(std::move(pixels));
+    return ShowGenerated(std::move(picture));
+}
+
+bool TextureBase::ShowGenerated(Picture picture) {
     const bool isDeviceHere = TextureMgr::IsDeviceHere();
-    if (!isValid || (isDeviceHere && !PutOnDevice(picture))) {
-        common::LogError("Failed to create empty texture (%d*%d)!", request_.width, request_.height);
-        return false;
-    }
+    if (isDeviceHere && !PutOnDevice(picture)) return false;
     Publish(std::move(picture));
     if (!isDeviceHere) TextureMgr::Instance().FinishLater(*this, nullptr);
     return true;
@@ -231,7 +244,7 @@ bool TextureBase::PutOnDevice(Picture &picture) const {
                            picture.path.c_str());
         return false;
     }
-    ReportShape(*levels, GetName(), picture.path.c_str(), request_);
+    if (HasFile()) ReportShape(*levels, GetName(), picture.path.c_str(), request_);
     if (alphaLevels) picture.alphaTexture = MakeDeviceTexture({.levels = alphaLevels});
     return true;
 }

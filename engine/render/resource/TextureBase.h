@@ -29,6 +29,7 @@ public:
 
     // Each of these gives a new texture its picture, in place of a file. False when the device refuses.
     bool CreateEmpty();
+    bool CreateFilled(TexturePixels::Pixels pixels);
     bool CreateDynamic(const std::shared_ptr<dyntex::IDataProvider> &provider);
     void SetFromDeviceTexture(std::shared_ptr<rm::KVResource> texture);
     // Shows that the file is missing.
@@ -100,6 +101,8 @@ private:
     std::shared_ptr<Picture> GetPicture() const;
     static const std::shared_ptr<Picture> &GetNoPicture();
     void Publish(Picture picture);
+    // For a picture that was made here. False when the device refuses.
+    bool ShowGenerated(Picture picture);
     bool ReadFile(Picture &out) const;
     bool PutOnDevice(Picture &picture) const;
     bool HasFile() const;

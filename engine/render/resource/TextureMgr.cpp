@@ -166,6 +166,10 @@ TexturePtr TextureMgr::AddGenerated(TextureBase *texture) {
     return Hold(texture);
 }
 
+std::string TextureMgr::MakeEmptyName(const char *prefix) {
+    return Format("<%.200s_empty_tex_%06d>", prefix, emptyCount_++);
+}
+
 TexturePtr TextureMgr::CreateEmptyTexture(const char *prefix, TextureRequest request) {
     if (request.kind == TextureKind::Unknown) request.kind = TextureKind::Normal;
     if (request.kind != TextureKind::Normal && request.kind != TextureKind::Cube) return nullptr;
@@ -173,8 +177,20 @@ TexturePtr TextureMgr::CreateEmptyTexture(const char *prefix, TextureRequest req
     const bool isServed =
         request.format && (request.format.IsDepth() || !device || device->IsTextureFormatSupported(request.format));
     if (!isServed && device) request.format = device->GetColorFormat(true);
-    auto *texture = new TextureBase(Format("<%.200s_empty_tex_%06d>", prefix, emptyCount_++), request);
+    auto *texture = new TextureBase(MakeEmptyName(prefix), request);
     if (texture->CreateEmpty()) return AddGenerated(texture);
+    texture->Destroy();
+    return nullptr;
+}
+
+TexturePtr TextureMgr::CreateFilledTexture(const char *prefix, std::shared_ptr<image::SurfaceData> picture) {
+    auto *texture = new TextureBase(MakeEmptyName(prefix), {.format = picture->GetPixelFormat(),
+                                                            .width = int32_t(picture->GetWidth()),
+                                                            .height = int32_t(picture->GetHeight()),
+                                                            .usage = TextureUsage::Plain,
+                                                            .mipLevels = 1,
+                                                            .kind = TextureKind::Normal});
+    if (texture->CreateFilled(std::move(picture))) return AddGenerated(texture);
     texture->Destroy();
     return nullptr;
 }

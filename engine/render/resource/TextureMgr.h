@@ -49,6 +49,8 @@ public:
                                  common::AsyncPriority priority = {}, common::AsyncData **task = nullptr);
     // Named "<prefix_empty_tex_000000>". Normal textures and cubes; a format of 0 is the device's own with alpha.
     TexturePtr CreateEmptyTexture(const char *prefix, TextureRequest request);
+    // With this picture, which nobody writes to any more: a lock for writing makes a copy. Null if the device refuses.
+    TexturePtr CreateFilledTexture(const char *prefix, std::shared_ptr<image::SurfaceData> picture);
     TexturePtr CreateDynamicTexture(const std::shared_ptr<dyntex::IDataProvider> &provider);
     // A colour lookup volume from a picture of its slices.
     TexturePtr CreateLUT(const char *name, image::PixelFormat format);
@@ -107,6 +109,7 @@ private:
     TexturePtr FindOrAdd(const std::string &path, const TextureRequest &request);
     TexturePtr CreateLost(const std::string &path);
     void DestroyUnused(bool (*isMeant)(const TextureBase &));
+    std::string MakeEmptyName(const char *prefix);
     TexturePtr AddGenerated(TextureBase *texture);
     TexturePtr CreateSprite(const std::string &path, const TextureRequest &request);
     TexturePtr MakeDefaultTexture(uint32_t colour, TextureKind kind);

@@ -29,6 +29,11 @@ void TexturePixels::Level::Replace(Pixels other) {
     awaitedMipmaps = 0;
 }
 
+void TexturePixels::Keep(Pixels pixels) {
+    std::lock_guard lock(mutex_);
+    levels_[{}].pixels = std::move(pixels);
+}
+
 bool TexturePixels::Lock(LockedPixels &out, bool read, Place place, const IntRect &rect,
                          const std::function<Pixels()> &load) {
     std::lock_guard lock(mutex_);

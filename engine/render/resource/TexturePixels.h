@@ -32,6 +32,8 @@ public:
         Pixels pixels;
     };
 
+    // The largest level, of a texture that is made from it.
+    void Keep(Pixels pixels);
     // The rectangle lies in the level. `load` gives all of that, when it is locked for the first time.
     bool Lock(LockedPixels &out, bool read, Place place, const math3d::IntRect &rect,
               const std::function<Pixels()> &load);

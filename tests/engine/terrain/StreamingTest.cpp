@@ -1,4 +1,5 @@
 #include "engine/loading/AsyncRecordTask.h"
+#include "engine/terrain/ChunkStream.h"
 #include "tests/support/world/TerrainStage.h"
 
 namespace kivo::terrain {
@@ -46,7 +47,10 @@ protected:
     TerrainFiles land = {.dimension = 2};
 };
 
-TEST_F(TerrainStreaming, ChunksAreAskedForRingByRingAndComeAFewAFrame) {
+TEST_F(TerrainStreaming, ChunksAreAskedForRingByRingAndComeAsTheFrameHasTime) {
+    struct : world::IScene::IListener {
+        void OnObjectAdded(world::ISpaceObject &) override { std::this_thread::sleep_for(ChunkStream::kFrameShare); }
+    } slow;
     ITerrain &terrain = Open(-3, 3, 3);
     EXPECT_EQ(terrain.GetRange(), (ChunkRange{-3, 3, -3, 3}));
     EXPECT_FALSE(terrain.GetViewRange());
@@ -61,8 +65,12 @@ TEST_F(TerrainStreaming, ChunksAreAskedForRingByRingAndComeAFewAFrame) {
         EXPECT_EQ(files.GetLoadingProgress(), 0.5f);
     }
     WaitForLoader();
-    scene->Update(0);
-    EXPECT_FLOAT_EQ(terrain.GetLoadingProgress(), 4.f / 9);
+    scene->SetListener(&slow);
+    for (const float count : {1, 2}) {
+        scene->Update(0);
+        EXPECT_FLOAT_EQ(terrain.GetLoadingProgress(), count / 9);
+    }
+    scene->SetListener(nullptr);
     Settle();
     EXPECT_EQ(terrain.GetViewRange(), (ChunkRange{0, 2, -1, 1}));
 }

@@ -189,6 +189,29 @@ TEST_F(TextureTest, EmptyTexturesAreWrittenInParts) {
     EXPECT_FALSE(mgr.CreateEmptyTexture("", {.width = 8, .height = 4, .kind = TextureKind::Volume}));
 }
 
+TEST_F(TextureTest, AFinishedPictureIsSharedUntilSomebodyWrites) {
+    const image::PixelFormat format = device.GetColorFormat(true);
+    const auto picture = image::SurfaceDataBitmap::Create(3, 2, format, 0); // no power of two
+    std::memset(picture->GetData(), 7, picture->GetSize());
+    TexturePtr texture = mgr.CreateFilledTexture("land", picture);
+    EXPECT_THAT(texture->GetName(), testing::StartsWith("<land_empty_tex_"));
+    EXPECT_EQ(std::tuple(texture->GetSurfaceSize(), texture->GetSurfaceMipLevels(), texture->GetFormat()),
+              std::tuple(TextureSize{3, 2}, 1, format));
+    LockedPixels pixels;
+    ASSERT_TRUE(texture->Lock(pixels, true));
+    EXPECT_EQ(pixels.data, picture->GetData());
+    texture->Unlock();
+    EXPECT_THAT(OnDevice(texture).writes, IsEmpty()) << "it was made from the picture";
+    EXPECT_EQ(files.GetComplaints(), "");
+
+    ASSERT_TRUE(texture->Lock(pixels, false));
+    EXPECT_EQ(pixels.data[0], 7);
+    pixels.data[0] = 8;
+    texture->Unlock();
+    EXPECT_EQ(OnDevice(texture).lastBytes[0], 8);
+    EXPECT_EQ(picture->GetData()[0], 7);
+}
+
 TEST_F(TextureTest, LocksOfOneLevelKeepEachOthersWrites) {
     TexturePtr atlas = mgr.CreateEmptyTexture("", {.width = 4, .height = 4, .usage = TextureUsage::Plain});
     TexturePtr left = TextureClip::Create(Hold(atlas.get()), {0, 0, 0.5f, 0.5f});
