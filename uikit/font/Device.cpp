@@ -2,42 +2,32 @@
 
 #include "uikit/base/Configuration.h"
 #include "uikit/base/StringUtils.h"
-#include "uikit/font/FontFace.h"
+#include "uikit/font/FontFreeType.h"
 
 namespace cocos2d {
 
 namespace {
 
-struct Letter {
-    FontFreeType *font = nullptr; // null: it is not drawn
-    int advance = 0;
-};
-
 // A text with its pens set.
 struct SetText {
     RefPtr<FontFreeType> font;
-    std::unordered_map<char16_t, Letter> letters;
+    std::vector<FontFreeType *> drawnBy; // for each cell; null when it is not drawn
     std::vector<TextCell> cells;
     Size size;
 };
 
-Letter findLetter(FontFreeType &font, char16_t code) {
-    FontFreeType *drawn = code < ' ' ? nullptr : font.findFontFor(code);
-    return {drawn, drawn ? drawn->measureGlyph(code).advance : 0};
-}
-
 std::optional<SetText> setText(std::string_view text, const FontDefinition &definition) {
     std::u16string codes;
     if (!StringUtils::UTF8ToUTF16(text, codes) || codes.empty()) return {};
-    const auto face = FontFace::openOrSubstitute(definition.fontName);
-    if (!face) return {};
-    SetText set{makeRef<FontFreeType>(face, definition.fontName, definition.fontSize)};
+    SetText set{FontFreeType::getOrSubstitute(definition.fontName, definition.fontSize)};
+    if (!set.font) return {};
     FontFreeType &font = *set.font;
+    set.drawnBy.reserve(codes.size());
+    set.cells.reserve(codes.size());
     for (char16_t before = 0; const char16_t code : codes) {
-        const auto [letter, isNew] = set.letters.try_emplace(code);
-        if (isNew) letter->second = findLetter(font, code);
-        set.cells.push_back(
-            {code, float(letter->second.advance), float(font.getKerning(std::exchange(before, code), code))});
+        FontFreeType *drawnBy = set.drawnBy.emplace_back(code < ' ' ? nullptr : font.findFontFor(code));
+        set.cells.push_back({code, float(drawnBy ? drawnBy->measureGlyph(code).advance : 0),
+                             float(font.getKerning(std::exchange(before, code), code))});
     }
     set.size = layOutText(set.cells, {float(font.getFontMaxHeight()), definition.dimensions, definition.maxLineWidth,
                                       definition.alignment, definition.vertAlignment});
@@ -61,17 +51,17 @@ std::vector<LetterPlace> Device::measureText(std::string_view text, const FontDe
 TextPicture Device::getTextureDataForText(std::string_view text, const FontDefinition &definition) {
     std::optional<SetText> set = setText(text, definition);
     if (!set) return {};
-    auto &[main, letters, cells, size] = *set;
+    const auto &[main, drawnBy, cells, size] = *set;
 
     // White where it is clear, too, or filtering would darken the letters' edges.
     TextPicture picture =
         TextPicture::create(truncateLength(size.width), truncateLength(size.height), {255, 255, 255, 0});
     const int largestSide = Configuration::getInstance()->getMaxTextureSize();
-    for (const TextCell &cell : cells) {
+    for (size_t i = 0; i < cells.size(); ++i) {
+        const TextCell &cell = cells[i];
         if (!(cell.pen.y < float(picture.height))) break;
-        FontFreeType *font = letters[cell.code].font;
-        if (!font) continue;
-        const GlyphBitmap glyph = font->getGlyphBitmap(cell.code, largestSide);
+        if (!drawnBy[i]) continue;
+        const GlyphBitmap glyph = drawnBy[i]->getGlyphBitmap(cell.code, largestSide);
         picture.drawGlyph(glyph, truncateLength(cell.pen.x) + glyph.left,
                           truncateLength(cell.pen.y) + main->getFontAscender() - glyph.top,
                           [](Color4B &pixel, uint8_t coverage) { pixel.a = std::max(pixel.a, coverage); });

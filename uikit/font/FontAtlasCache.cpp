@@ -59,7 +59,7 @@ RefPtr<FontAtlas> FontAtlasCache::getFontAtlasTTF(const TTFConfig &config, bool 
         truncateLength((style.distanceField ? kDistanceFieldFontSize : config.fontSize) * getScaleFactor());
     const std::string name = format("ttf %d %d %d %d ", size, outline, style.distanceField, style.glows);
     const RefPtr atlas = findOrMake(name + getFullName(config.fontFilePath),
-                                    [&] { return FontFreeType::create(config.fontFilePath, size, style); });
+                                    [&] { return FontFreeType::get(config.fontFilePath, size, style); });
     if (atlas) atlas->prepareLetterDefinitions(listGlyphs(config)); // never given back
     return atlas;
 }
@@ -81,6 +81,7 @@ void FontAtlasCache::trimLetterCaches(float ratio) {
 
 void FontAtlasCache::purgeCachedData() {
     for (const auto &[key, atlas] : getAtlases()) atlas->purgeTexturesAtlas();
+    FontFreeType::purgeCachedData();
     FontFace::purgeCachedData();
 }
 

@@ -14,7 +14,20 @@ namespace cocos2d {
 namespace {
 
 constexpr int kLargestSize = 16384;
-constexpr size_t kMostKernings = 1 << 16; // that are remembered; then it begins anew
+constexpr size_t kMostKernings = 1 << 16;    // that are remembered; then it begins anew
+constexpr size_t kMostLetterBytes = 1 << 18; // the same
+constexpr size_t kMostFonts = 64;            // then those that nobody uses go
+
+// Never destroyed: an atlas may live to the very end.
+auto &getFonts() {
+    static auto &fonts = *new std::map<std::tuple<FontFace *, int, FontStyle>, RefPtr<FontFreeType>>;
+    return fonts;
+}
+
+void dropUnusedFonts() {
+    while (std::erase_if(getFonts(), [](const auto &entry) { return entry.second->getReferenceCount() == 1; }) > 0)
+        ; // and then those that only stood in for them
+}
 
 int toPixels(FT_Pos sixtyFourths) { return int((sixtyFourths + 32) >> 6); }
 
@@ -46,10 +59,25 @@ OwnedGlyph renderBorder(FT_GlyphSlot slot, int width) {
 
 } // namespace
 
-RefPtr<FontFreeType> FontFreeType::create(const std::string &fontName, int fontSize, const FontStyle &style) {
+RefPtr<FontFreeType> FontFreeType::get(const std::string &fontName, int fontSize, const FontStyle &style) {
     const auto face = FontFace::open(fontName);
-    return face ? makeRef<FontFreeType>(face, fontName, fontSize, style) : nullptr;
+    return face ? share(face, fontName, fontSize, style) : nullptr;
 }
+
+RefPtr<FontFreeType> FontFreeType::getOrSubstitute(const std::string &fontName, int fontSize) {
+    const auto face = FontFace::openOrSubstitute(fontName);
+    return face ? share(face, fontName, fontSize, {}) : nullptr;
+}
+
+RefPtr<FontFreeType> FontFreeType::share(const std::shared_ptr<FontFace> &face, const std::string &fontName,
+                                         int fontSize, const FontStyle &style) {
+    if (getFonts().size() >= kMostFonts) dropUnusedFonts();
+    RefPtr<FontFreeType> &font = getFonts()[{face.get(), fontSize, style}];
+    if (!font) font = makeRef<FontFreeType>(face, fontName, fontSize, style);
+    return font;
+}
+
+void FontFreeType::purgeCachedData() { dropUnusedFonts(); }
 
 FontFreeType::FontFreeType(std::shared_ptr<FontFace> face, std::string fontName, int fontSize, const FontStyle &style)
     : _face(std::move(face)), _fontName(std::move(fontName)), _fontSize(fontSize), _style(style) {
@@ -93,25 +121,51 @@ FontFreeType *FontFreeType::findFontFor(char16_t code) {
     const auto face = FontFace::findWithCharacter(code);
     if (!face) return nullptr;
     RefPtr<FontFreeType> &font = _standIns[face.get()];
-    if (!font) font = makeRef<FontFreeType>(face, _fontName, _fontSize, _style);
+    if (!font) font = share(face, _fontName, _fontSize, _style);
     return font;
 }
 
 GlyphBitmap FontFreeType::getGlyphBitmap(char16_t code, int largestSide) {
+    if (_letterBytes > kMostLetterBytes) _letters.clear(), _letterBytes = 0;
+    const auto [entry, isNew] = _letters.try_emplace(code);
+    Letter &letter = entry->second;
+    const auto fits = [&] {
+        return std::max(letter.measured.width, letter.measured.height) + 2 * (_style.outlineSize + getGlowReach()) <=
+               largestSide;
+    };
+    if (isNew || (!letter.drawn && fits())) {
+        if (!loadGlyph(code, letter.measured))
+            letter.drawn = letter.measured;
+        else if (fits())
+            draw(letter);
+    }
+    return letter.drawn && fits() ? *letter.drawn : letter.measured;
+}
+
+bool FontFreeType::loadGlyph(char16_t code, GlyphBitmap &glyph) {
     const FT_Face face = _face->get();
     const FT_UInt index = _size ? FT_Get_Char_Index(face, code) : 0;
-    if (index == 0) return {};
+    if (index == 0) return false;
     FT_Activate_Size(_size);
     // Hinting fits a letter to one size, and so spoils one that is scaled.
-    if (FT_Load_Glyph(face, index, FT_LOAD_NO_BITMAP | (_style.distanceField ? FT_LOAD_NO_HINTING : 0)) != 0) return {};
+    if (FT_Load_Glyph(face, index, FT_LOAD_NO_BITMAP | (_style.distanceField ? FT_LOAD_NO_HINTING : 0)) != 0)
+        return false;
 
     const FT_GlyphSlot slot = face->glyph; // loading has measured its bitmap
-    GlyphBitmap glyph{.advance = toPixels(slot->advance.x)};
-    if (slot->outline.n_points == 0) return glyph;
+    glyph.advance = toPixels(slot->advance.x);
+    if (slot->outline.n_points == 0) return false;
     takePlace(glyph, slot->bitmap, slot->bitmap_left, slot->bitmap_top);
-    if (std::max(glyph.width, glyph.height) + 2 * (_style.outlineSize + getGlowReach()) <= largestSide)
-        _style.outlineSize ? renderOutlined(glyph) : renderPlain(glyph);
-    return glyph;
+    return true;
+}
+
+void FontFreeType::draw(Letter &letter) {
+    GlyphBitmap &glyph = letter.drawn.emplace(letter.measured);
+    _style.outlineSize ? renderOutlined(glyph) : renderPlain(glyph);
+    if (!glyph.pixels) return;
+    const size_t size = size_t(glyph.width) * size_t(glyph.height) * (_style.outlineSize ? 2 : 1);
+    letter.pixels.assign(glyph.pixels, glyph.pixels + size);
+    glyph.pixels = letter.pixels.data();
+    _letterBytes += size;
 }
 
 void FontFreeType::renderPlain(GlyphBitmap &glyph) {

@@ -5,6 +5,7 @@
 
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -22,7 +23,7 @@ struct GlyphBitmap {
     int height = 0;
     int advance = 0;
     // Rows without gaps, the top one first: a byte of coverage a texel. With an outline two: the letter with its
-    // outline, then the letter alone. They are the font's, until the next glyph of its face.
+    // outline, then the letter alone. They are the font's, until its next glyph.
     const uint8_t *pixels = nullptr;
 
     // y points down.
@@ -33,13 +34,22 @@ struct FontStyle {
     int outlineSize = 0;
     bool distanceField = false; // its letters will be scaled, and get a clear margin for that
     bool glows = false;         // texels tell the distance from the letter's edge: 128 on it, 0 where the glow ends
+
+    auto operator<=>(const FontStyle &) const = default;
 };
 
-// A TrueType font at one size, the em in pixels. At a size that no texture could hold it has no letters.
+// A TrueType font at one size, the em in pixels. At a size that no texture could hold it has no letters. It remembers
+// those that it has drawn, so a text that changes costs none anew.
 class FontFreeType : public Font {
 public:
-    // The name is as for FontFace::open; null when that fails.
-    static RefPtr<FontFreeType> create(const std::string &fontName, int fontSize, const FontStyle &style = {});
+    // The one that all share who ask for that face, size and style. The name is as for FontFace::open; null when that
+    // fails.
+    static RefPtr<FontFreeType> get(const std::string &fontName, int fontSize, const FontStyle &style = {});
+    // The same with the nearest installed font in place of one that cannot be had.
+    static RefPtr<FontFreeType> getOrSubstitute(const std::string &fontName, int fontSize);
+    // Those that nobody uses are kept until this, or until there are too many.
+    static void purgeCachedData();
+
     FontFreeType(std::shared_ptr<FontFace> face, std::string fontName, int fontSize, const FontStyle &style = {});
     ~FontFreeType() override;
 
@@ -63,7 +73,18 @@ public:
     bool hasLetters() const { return _size; }
 
 private:
+    struct Letter {
+        GlyphBitmap measured; // only
+        std::optional<GlyphBitmap> drawn;
+        std::vector<uint8_t> pixels;
+    };
+
+    static RefPtr<FontFreeType> share(const std::shared_ptr<FontFace> &face, const std::string &fontName, int fontSize,
+                                      const FontStyle &style);
     int getGlowReach() const;
+    // False for a blank or a letter that the face lacks.
+    bool loadGlyph(char16_t code, GlyphBitmap &glyph);
+    void draw(Letter &letter);
     void renderPlain(GlyphBitmap &glyph);
     void renderOutlined(GlyphBitmap &glyph);
 
@@ -76,6 +97,8 @@ private:
     int _ascender = 0;
     std::unordered_map<uint32_t, int> _kernings;
     std::map<FontFace *, RefPtr<FontFreeType>> _standIns;
+    std::unordered_map<char16_t, Letter> _letters;
+    size_t _letterBytes = 0; // of their pixels
     std::vector<uint8_t> _outlined;
 };
 

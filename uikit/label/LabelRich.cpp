@@ -88,8 +88,8 @@ bool LabelRich::updateTexture() {
 RefPtr<Texture2D> LabelRich::buildTexture() {
     _scale = Director::getInstance()->getContentScaleFactor();
     const int fontSize = truncateLength(getFontSize() * _scale);
-    RefPtr font = FontFreeType::create(getFontName(), fontSize);
-    if (!font && !getFontName().empty()) font = FontFreeType::create("", fontSize);
+    RefPtr font = FontFreeType::get(getFontName(), fontSize);
+    if (!font && !getFontName().empty()) font = FontFreeType::get("", fontSize);
     if (!font) return nullptr;
     parseString(*font);
     if (_markup.atoms.empty()) return nullptr;

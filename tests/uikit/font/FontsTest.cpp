@@ -4,6 +4,21 @@
 #include "uikit/font/FontAtlasCache.h"
 #include "uikit/font/FontFNT.h"
 #include "uikit/font/TextLayout.h"
+#include "uikit/label/Label.h"
+#include "uikit/label/LabelRich.h"
+
+#include <dlfcn.h>
+#include <ft2build.h>
+#include FT_FREETYPE_H
+
+static int s_loadedLetters = 0;
+
+// In place of FreeType's own, for this program.
+FT_Error FT_Load_Glyph(FT_Face face, FT_UInt glyph, FT_Int32 flags) {
+    static const auto load = reinterpret_cast<decltype(&FT_Load_Glyph)>(dlsym(RTLD_NEXT, "FT_Load_Glyph"));
+    ++s_loadedLetters;
+    return load(face, glyph, flags);
+}
 
 namespace cocos2d {
 namespace {
@@ -54,17 +69,17 @@ TEST_F(Fonts, ATrueTypeFontIsAFileAFamilyOrTheDefault) {
     std::filesystem::copy_file(path, "own.ttf");
     folder.Write("cut.ttf", folder.Read("own.ttf").substr(0, 300));
     for (const std::string &name : {path, std::string("own.ttf"), std::string(kSans)}) {
-        const RefPtr font = FontFreeType::create(name, 20);
+        const RefPtr font = FontFreeType::get(name, 20);
         ASSERT_TRUE(font) << name;
         EXPECT_EQ(std::tuple(font->getFontMaxHeight(), font->getFontAscender(), font->getKerning('A', 'V')),
                   std::tuple(23, 19, -1));
     }
-    EXPECT_TRUE(FontFreeType::create("", 20));
+    EXPECT_TRUE(FontFreeType::get("", 20));
     for (const char *name : {"dejavu sans", "DejaVu Sans Condensed", "文泉驿微米黑"}) // each in one of a family's names
-        EXPECT_TRUE(FontFreeType::create(name, 20)) << name;
+        EXPECT_TRUE(FontFreeType::get(name, 20)) << name;
     EXPECT_TRUE(log.empty());
-    EXPECT_FALSE(FontFreeType::create("cut.ttf", 20) || FontFreeType::create("none.ttf", 20) ||
-                 FontFreeType::create("No Such Family", 20));
+    EXPECT_FALSE(FontFreeType::get("cut.ttf", 20) || FontFreeType::get("none.ttf", 20) ||
+                 FontFreeType::get("No Such Family", 20));
     EXPECT_EQ(std::pair(logged("is broken"), logged("is missing")), std::pair(1l, 2l));
 }
 
@@ -109,6 +124,28 @@ TEST_F(Fonts, TheSystemDrawsWhiteTextIntoItsBox) {
     EXPECT_EQ(findInk(boxed), Rect(findInk(bare).origin + Vec2{30, 10}, findInk(bare).size));
     EXPECT_EQ(findInk(Device::getTextureDataForText("HHH", {kSans, 20, LEFT, {}, {8, 15}})).getMaxX(), 8);
     EXPECT_GT(findInk(Device::getTextureDataForText("中", {"No Such Family", 20})).size.width, 10);
+}
+
+TEST_F(Fonts, ATextThatChangesLoadsNoLetterAnew) {
+    Label &label = *Label::createWithSystemFont("", kSans, 20);
+    LabelNew &plain = *LabelNew::create("", kSans, 20);
+    LabelRich &rich = *LabelRich::create();
+    const auto show = [&](const std::string &text) {
+        label.setString(text), plain.setString(text), rich.setString(text);
+        label.updateContent(), label.getLetterPlaces();
+    };
+    const int atFirst = s_loadedLetters;
+    show("0123456789 中");
+    const int loaded = s_loadedLetters;
+    EXPECT_GT(loaded, atFirst + 11);
+    for (int i = 0; i < 1000; ++i) show(std::to_string(i) + " 中");
+    EXPECT_EQ(s_loadedLetters, loaded);
+
+    const TextPicture known = Device::getTextureDataForText("10中", {kSans, 20});
+    Director::getInstance()->purgeCachedData();
+    const TextPicture anew = Device::getTextureDataForText("10中", {kSans, 20});
+    EXPECT_GT(s_loadedLetters, loaded);
+    EXPECT_TRUE(std::ranges::equal(known.pixels, anew.pixels));
 }
 
 TEST_F(Fonts, TheSystemDrawsNothingInvalidOrTooLarge) {

@@ -122,7 +122,7 @@ TEST_F(GlyphPages, ALetterIsItsFontsBitmapAtItsBearings) {
     const RefPtr atlas = getAtlas({kSans, 10}), other = getAtlas({"DejaVu Serif", 14});
     EXPECT_EQ(atlas->getTexture(0), other->getTexture(0));
     ASSERT_TRUE(atlas->prepareLetterDefinitions(u"g \xD800"));
-    const RefPtr font = FontFreeType::create(kSans, 20);
+    const RefPtr font = FontFreeType::get(kSans, 20);
     const GlyphBitmap glyph = font->getGlyphBitmap('g', 100);
     EXPECT_EQ(read(*atlas, 'g'), std::vector(glyph.pixels, glyph.pixels + glyph.width * glyph.height));
 
@@ -163,7 +163,7 @@ TEST_F(GlyphPages, AnotherFontDrawsWhatThisOneLacksOnItsLineAndNothingIsDrawnToo
     const RefPtr atlas = getAtlas();
     atlas->prepareLetterDefinitions(u"一");
     const FontLetterDefinition &letter = atlas->findLetter(u'一')->definition;
-    const RefPtr own = FontFreeType::create(kSans, 20), other = FontFreeType::create("文泉驿微米黑", 20);
+    const RefPtr own = FontFreeType::get(kSans, 20), other = FontFreeType::get("文泉驿微米黑", 20);
     const GlyphBitmap glyph = other->measureGlyph(u'一');
     EXPECT_GT(glyph.advance, 10);
     EXPECT_EQ(std::tuple(letter.offsetX, letter.offsetY, letter.xAdvance),
