@@ -22,6 +22,11 @@ namespace {
 constexpr float kShortestPreEmitStep = 1.f / 60;
 constexpr uint32_t kGroundPlane = 1; // of the collision planes, the only one
 
+// With the entry beyond the last particle; see Particles.
+void Copy(const std::vector<Vector3> &from, uint32_t count, std::vector<Vector3> &to) {
+    to.assign(from.begin(), from.begin() + std::min(ptrdiff_t(count) + 1, std::ssize(from)));
+}
+
 } // namespace
 
 // --- Making and ending
@@ -64,7 +69,9 @@ void Emitter::EstimateBounds(float margin) {
 void Emitter::AddForce(const ParticleForceBase &force) {
     if (space_ == EmitterSpace::Local) return;
     forces_.push_back(&force);
-    isBent_ |= force.IsPositionForce();
+    if (!force.IsPositionForce()) return;
+    isBent_ = true;
+    Unbend();
 }
 
 void Emitter::ReleaseResources() {
@@ -181,7 +188,7 @@ void Emitter::Simulate(float step) {
     }
     particles_.Age(step);
     if (!record.randomSum.IsZero()) Jitter(step);
-    if (keepsPrevious_) std::copy_n(particles_.position.data(), particles_.count, particles_.previous.data());
+    if (keepsPrevious_) Copy(particles_.position, particles_.count, particles_.previous);
     particles_.Move(step, std::max(0.f, 1 - record.friction * step), record.accelForward * (record.gravity * step));
     if (record.collisionPlane == kGroundPlane) particles_.Bounce(planeHeight_, record.reboundAttenuation);
     if (!forces_.empty()) ApplyForces();
@@ -204,11 +211,13 @@ void Emitter::Jitter(float step) {
     }
 }
 
+void Emitter::Unbend() {
+    Copy(particles_.position, particles_.count, particles_.drawnPosition);
+    Copy(particles_.scale, particles_.count, particles_.drawnScale);
+}
+
 void Emitter::ApplyForces() {
-    if (isBent_) {
-        std::copy_n(particles_.position.data(), particles_.count, particles_.drawnPosition.data());
-        std::copy_n(particles_.scale.data(), particles_.count, particles_.drawnScale.data());
-    }
+    if (isBent_) Unbend();
     for (const ParticleForceBase *force : forces_) force->Apply(particles_, GetReferencePlacement());
 }
 

@@ -90,6 +90,7 @@ private:
     void DropAnchor(uint32_t slot);
     void Simulate(float step);
     void Jitter(float step);
+    void Unbend();
     void ApplyForces();
 
     EmissionSchedule schedule_;

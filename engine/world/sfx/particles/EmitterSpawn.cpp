@@ -45,13 +45,14 @@ void Emitter::Spawn(uint32_t count, float step) {
         return {onBone + direction * distance, direction * speed};
     };
 
+    particles_.Reserve(count);
     for (uint32_t born = 1; born <= count; ++born) {
         const uint32_t i = particles_.Add();
         auto [position, velocity] = draw(particles_.slot[i]);
         position += emitterSpeed_ * (step * float(born) / float(count));
         if (record.emitAtGround && space_ == EmitterSpace::World)
             position.y = FindGroundHeight(GetScene(), position.x, position.z).value_or(position.y);
-        particles_.position[i] = particles_.previous[i] = position;
+        particles_.position[i] = position;
         particles_.velocity[i] = velocity;
         particles_.scale[i] = placement.scale;
         particles_.life[i] = random.NextFloat(record.minSpriteLifespan, record.maxSpriteLifespan);

@@ -16,19 +16,22 @@ constexpr float kLastMoment = 0.0001f; // the living stay so much younger than t
 
 void ForEachProperty(Particles &all, auto action) {
     for (auto *numbers : {&all.age, &all.life}) action(*numbers);
-    for (auto *vectors : {&all.position, &all.velocity, &all.previous, &all.scale, &all.drawnPosition, &all.drawnScale})
-        action(*vectors);
+    for (auto *vectors : {&all.position, &all.velocity, &all.scale}) action(*vectors);
     action(all.look);
 }
 
 } // namespace
 
+void Particles::Reserve(uint32_t more) {
+    const size_t size = slot.size(), needed = size_t(count) + more + 1;
+    if (needed <= size) return;
+    slot.resize(std::max({needed, 2 * size, kFewest}));
+    std::iota(slot.begin() + ptrdiff_t(size), slot.end(), uint32_t(size));
+    ForEachProperty(*this, [&](auto &values) { values.resize(slot.size()); });
+}
+
 uint32_t Particles::Add() {
-    if (const size_t size = slot.size(); count + 1 >= size) {
-        slot.resize(std::max(2 * size, kFewest));
-        std::iota(slot.begin() + ptrdiff_t(size), slot.end(), uint32_t(size));
-        ForEachProperty(*this, [&](auto &values) { values.resize(slot.size()); });
-    }
+    Reserve(1);
     return count++;
 }
 

@@ -19,6 +19,8 @@ struct ParticleLook {
 // reach at least one entry beyond it, so that four floats may be read wherever three are. Places and velocities are in
 // the emitter's space, times in seconds. Hot.
 struct Particles {
+    // Room for so many births at once.
+    void Reserve(uint32_t more);
     // Its index. Of its properties only the slot is set.
     uint32_t Add();
     // The last one takes its place.
@@ -35,13 +37,15 @@ struct Particles {
     uint32_t count = 0;
     std::vector<float> age, life;
     std::vector<math3d::Vector3> position, velocity;
-    std::vector<math3d::Vector3> previous;                  // before the last step, if the kind asks for it
-    std::vector<math3d::Vector3> scale;                     // at first the emitter's, when it was born
-    std::vector<math3d::Vector3> drawnPosition, drawnScale; // while a force bends them; see Emitter
+    std::vector<math3d::Vector3> scale; // at first the emitter's, when it was born
     std::vector<ParticleLook> look;
     // A number that stays the particle's for its life, and is below the most that ever lived at once. By it the kind
     // finds what else it keeps.
     std::vector<uint32_t> slot;
+
+    // The emitter fills these in each step, and only if somebody asks for them.
+    std::vector<math3d::Vector3> previous;                  // places before the step
+    std::vector<math3d::Vector3> drawnPosition, drawnScale; // as forces bend them
 };
 
 } // namespace kivo::world
