@@ -4,7 +4,9 @@
 #include "engine/kvmedia/KVMediaPlugin.h"
 #include "engine/kvmedia/Transcoder.h"
 #include "engine/kvmedia/script/MediaScript.h"
+#include "engine/loading/IAsyncLoader.h"
 #include "engine/python/CallbackModule.h"
+#include "engine/video/IFrameDecoder.h"
 #include "engine/video/VideoLog.h"
 
 namespace kivo::media {
@@ -28,6 +30,17 @@ public:
     }
 };
 
+class DecoderLoading final : public common::AsyncData {
+public:
+    DecoderLoading() { autoRelease = true; }
+
+    int32_t GetProgress() override { return 0; } // nobody asks
+    void StartLoad() override {}
+    void Execute() override { LoadFrameDecoder(); }
+    bool IsFor(const void *) const override { return false; }
+    common::SharedString GetName() const override { return common::SharedString("video decoder"); }
+};
+
 } // namespace
 
 IModule *GetModule() {
@@ -38,6 +51,8 @@ IModule *GetModule() {
 python::PluginEntry *InitPlugin(game::PythonApiLookup) {
     if (!s_hasModule) return nullptr;
     CreateMediaModule();
+    // So that the first film does not hold up its frame.
+    if (game::IAsyncLoader *loader = common::g_interfaces.asyncLoader) loader->Submit(new DecoderLoading);
     static python::PluginEntry entry{[](int) {
         ProcessMediaEvents();
         return 0;

@@ -11,8 +11,15 @@ static decltype(&CreateFFmpegDecoder) LoadFactory() {
     return reinterpret_cast<decltype(&CreateFFmpegDecoder)>(factory);
 }
 
+static decltype(&CreateFFmpegDecoder) GetFactory() {
+    static const auto factory = LoadFactory();
+    return factory;
+}
+
+void LoadFrameDecoder() { GetFactory(); }
+
 std::unique_ptr<IFrameDecoder> CreateFrameDecoder(std::unique_ptr<IAudioPlayer> output, DecoderOptions options) {
-    static const auto create = LoadFactory();
+    const auto create = GetFactory();
     return std::unique_ptr<IFrameDecoder>(create ? create(std::move(output), std::move(options), g_log) : nullptr);
 }
 

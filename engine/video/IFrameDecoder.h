@@ -112,7 +112,9 @@ struct DecoderOptions {
     bool needsDevice = true; // else an input whose sound finds none opens all the same, and plays silently
 };
 
-// The first call loads FFmpeg. Null, with an error in the log, when that fails.
+// Loads FFmpeg, which takes some frames' time, on whichever thread comes first. Others wait for that.
+void LoadFrameDecoder();
+// Null, with an error in the log, when FFmpeg does not load.
 std::unique_ptr<IFrameDecoder> CreateFrameDecoder(std::unique_ptr<IAudioPlayer> output, DecoderOptions options = {});
 
 } // namespace kivo::media

@@ -31,11 +31,8 @@ def story():
 
 
 def loading():
-    has_ffmpeg = lambda: "libavcodec" in open("/proc/self/maps").read()
-    before = has_ffmpeg()
-    media.video_player_textured()
-    print "FFmpeg comes with the first player:", before, has_ffmpeg()
-    yield
+    yield until(lambda: "libavcodec" in open("/proc/self/maps").read())
+    print "FFmpeg has come without a player."
 
 
 def types():
