@@ -323,7 +323,7 @@ void AsyncLoader::WaitResTask(SharedObject *resource) {
         WaitUntil(lock, [&] {
             switch (resource->GetLoadState()) {
             case LoadState::New:
-                return IsLoaderThread() || !HasTaskFor(*resource);
+                return IsLoaderThread() || !IsItsTurn(*resource);
             case LoadState::Loading:
                 return WaitsForItself(wait);
             default:
@@ -341,10 +341,12 @@ void AsyncLoader::WaitResTask(SharedObject *resource) {
         LogPrint(common::LogLevel::Info, "[GameThreadBlocking] WaitResTask %s %0.2f ms", name, waited);
 }
 
-bool AsyncLoader::HasTaskFor(const SharedObject &resource) const {
+// Whoever waits behind another task had better load it himself.
+bool AsyncLoader::IsItsTurn(const SharedObject &resource) const {
     auto isForIt = [&](const AsyncData *task) { return task->IsFor(&resource); };
-    return threadId_ != 0 &&
-           (std::ranges::any_of(queue_, isForIt, &QueuedTask::task) || std::ranges::any_of(running_, isForIt));
+    if (threadId_ == 0) return false;
+    return running_.empty() ? std::ranges::any_of(queue_, isForIt, &QueuedTask::task)
+                            : std::ranges::any_of(running_, isForIt);
 }
 
 // Two files that need each other, each begun by a thread of its own. The thread that comes last finds out.

@@ -102,7 +102,7 @@ private:
     void WaitUntil(Lock &lock, Done done, int milliseconds = -1);
     bool WaitForEnd(const common::AsyncData &task, Lock &lock);
     void EndWaits(const common::AsyncData &task, bool hasRun);
-    bool HasTaskFor(const SharedObject &resource) const;
+    bool IsItsTurn(const SharedObject &resource) const;
     bool WaitsForItself(const ResWait &wait) const;
 
     IResFactory *FindFactory(const char *path, ResType type) const;

@@ -213,8 +213,11 @@ TEST_F(AsyncLoaderTest, LoadsAtOnceOnTheThreadThatIsAskedFor) {
     {
         Gate gate(loader);
         EXPECT_EQ(loader.LoadRes("a.gim", ResType::Unknown, AsyncPriority::None, nullptr), waited) << "needs no task";
+        SharedObject *urgent = loader.LoadRes("c.gim", ResType::Unknown, AsyncPriority::None, nullptr);
+        EXPECT_EQ(static_cast<Cache::Resource *>(urgent)->loadedBy, sys::CurrentThreadId()) << "the loader is busy";
+        urgent->Release();
     }
-    EXPECT_EQ(cache.loads, 2);
+    EXPECT_EQ(cache.loads, 3);
     for (SharedObject *resource : {waited, waited, immediate}) resource->Release();
 }
 
