@@ -119,9 +119,10 @@ void ChunkStream::Request(ChunkId chunk, AsyncPriority priority) {
 }
 
 bool ChunkStream::CompleteLoads() {
-    using Clock = std::chrono::steady_clock;
+    const auto start = Clock::now();
+    if (start < restEnd_) return false;
     bool isAnyTaken = false;
-    for (const auto end = Clock::now() + kFrameShare; !loads_.empty() && !(isAnyTaken && Clock::now() >= end);) {
+    while (!loads_.empty() && !(isAnyTaken && Clock::now() >= start + kLongestWork)) {
         const int32_t progress = loads_.front()->GetProgress();
         if (progress > AsyncChunkLoading::kDone) break;
         isAnyTaken = true;
@@ -138,6 +139,7 @@ bool ChunkStream::CompleteLoads() {
         }
     }
     if (loads_.empty()) requested_ = 0;
+    if (isAnyTaken) restEnd_ = Clock::now() + kRest * (Clock::now() - start);
     return isAnyTaken;
 }
 

@@ -19,8 +19,11 @@ public:
     };
 
     static constexpr size_t kCacheSize = 9;
-    // What a frame may spend on chunks that arrive; one comes in any case.
-    static constexpr std::chrono::milliseconds kFrameShare{4};
+    using Clock = std::chrono::steady_clock;
+    // Chunks that arrive may take so long at once, though one comes in any case, and then a third of all time: a game
+    // that has fallen behind makes several steps for each frame that it draws.
+    static constexpr std::chrono::milliseconds kLongestWork{4};
+    static constexpr int kRest = 2; // times as long as the work before it
 
     // Both outlive it; the file is not read before Open.
     ChunkStream(world::IScene &scene, const TerrainFile &file) : scene_(scene), file_(file) {}
@@ -56,7 +59,7 @@ public:
     Viewer *FindViewer(int id);
     // Does nothing unless it has come to another cell or radius. Both answer whether the active chunks may be others.
     bool MoveViewer(Viewer &viewer, std::optional<ChunkId> cell, float distance);
-    // Takes over the loads that have ended, in the order of their requests, as far as the frame's share goes.
+    // Takes over loads that have ended, in the order of their requests.
     bool CompleteLoads();
     float GetProgress() const { return requested_ ? float(requested_ - loads_.size()) / float(requested_) : 1; }
 
@@ -94,6 +97,7 @@ private:
     std::deque<common::Held<ChunkLod>> cache_; // the oldest first
     std::deque<common::Held<AsyncChunkLoading>> loads_;
     size_t requested_ = 0; // since nothing was on its way
+    Clock::time_point restEnd_;
     std::vector<Viewer> viewers_ = {{}};
     bool isStale_ = false; // all has been unloaded since the viewers last asked
 };

@@ -47,9 +47,9 @@ protected:
     TerrainFiles land = {.dimension = 2};
 };
 
-TEST_F(TerrainStreaming, ChunksAreAskedForRingByRingAndComeAsTheFrameHasTime) {
+TEST_F(TerrainStreaming, ChunksAreAskedForRingByRingAndLeaveTimeForAllElse) {
     struct : world::IScene::IListener {
-        void OnObjectAdded(world::ISpaceObject &) override { std::this_thread::sleep_for(ChunkStream::kFrameShare); }
+        void OnObjectAdded(world::ISpaceObject &) override { std::this_thread::sleep_for(ChunkStream::kLongestWork); }
     } slow;
     ITerrain &terrain = Open(-3, 3, 3);
     EXPECT_EQ(terrain.GetRange(), (ChunkRange{-3, 3, -3, 3}));
@@ -66,12 +66,14 @@ TEST_F(TerrainStreaming, ChunksAreAskedForRingByRingAndComeAsTheFrameHasTime) {
     }
     WaitForLoader();
     scene->SetListener(&slow);
-    for (const float count : {1, 2}) {
-        scene->Update(0);
-        EXPECT_FLOAT_EQ(terrain.GetLoadingProgress(), count / 9);
+    const auto start = ChunkStream::Clock::now();
+    for (int count = 1; count <= 9; ++count) {
+        for (const float before = terrain.GetLoadingProgress(); terrain.GetLoadingProgress() == before;)
+            scene->Update(0);
+        EXPECT_FLOAT_EQ(terrain.GetLoadingProgress(), float(count) / 9);
     }
+    EXPECT_GE(ChunkStream::Clock::now() - start, 8 * (1 + ChunkStream::kRest) * ChunkStream::kLongestWork);
     scene->SetListener(nullptr);
-    Settle();
     EXPECT_EQ(terrain.GetViewRange(), (ChunkRange{0, 2, -1, 1}));
 }
 
