@@ -4,8 +4,9 @@
 #include "uikit/base/AutoreleasePool.h"
 #include "uikit/base/Director.h"
 #include "uikit/base/StringUtils.h"
-#include "uikit/font/FontAtlasCache.h"
+#include "uikit/font/FontAtlas.h"
 #include "uikit/font/FontFace.h"
+#include "uikit/font/FontFreeType.h"
 #include "uikit/label/Label.h"
 
 #include <benchmark/benchmark.h>
@@ -46,12 +47,10 @@ BENCHMARK(FreeTypeRenders);
 // Their eviction is counted too.
 void NewLetters(benchmark::State &state) {
     const Kit kit;
-    const RefPtr atlas = FontAtlasCache::getFontAtlasTTF({kFont, kSize});
-    for (auto _ : state) {
-        atlas->prepareLetterDefinitions(kit.letters);
-        atlas->undoPrepareLetterDefinitions(kit.letters);
-        atlas->purgeTexturesAtlas();
-    }
+    for (auto _ : state)
+        makeRef<FontFreeType>(FontFace::open(kFont), kFont, kSize)
+            ->createFontAtlas()
+            ->prepareLetterDefinitions(kit.letters);
 }
 BENCHMARK(NewLetters);
 

@@ -59,7 +59,8 @@ def textured():
     player.pause()
     yield until(lambda: len(told) == 2)
     provider = player.fetch_data_provider()
-    show("provider.size, provider is player.fetch_data_provider(), player.duration, player.current_position")
+    # It has played for as long as the machine took from `start` to `pause`.
+    show("provider.size, provider is player.fetch_data_provider(), player.duration, player.current_position < 500")
 
     texture, canvas = render.texture("film", data_provider=provider), world2d.canvas()
     image = world2d.image2d(texture)
