@@ -124,12 +124,13 @@ bool GLES2Texture::DoInitialize(rm::ResourceUsage, const rm::TextureDesc &desc) 
     glGenTextures(1, &name_);
     BindTexture(kUploadUnit, target_, name_);
     const GLenum error = GetErrorOf([&] {
+        // Without it a texture that lacks levels is sampled as black. A driver that knows it before the first level
+        // makes room for all at once, and need not move them later.
+        glTexParameteri(target_, GL_TEXTURE_MAX_LEVEL, GLint(levelCount_) - 1);
         if (desc.levels)
             Upload(*desc.levels);
         else
             Allocate();
-        // Otherwise the texture counts as incomplete, which is sampled as black.
-        if (levelCount_ < GetFullLevelCount()) glTexParameteri(target_, GL_TEXTURE_MAX_LEVEL, GLint(levelCount_) - 1);
     });
     PublishGLWork();
     if (error == GL_NO_ERROR) return true;
