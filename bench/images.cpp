@@ -2,6 +2,8 @@
 #include "engine/kvimage/Image.h"
 #include "engine/kvimage/ImageLoader.h"
 #include "engine/kvimage/PixelFormats.h"
+#include "engine/kvimage/Pyramid.h"
+#include "engine/kvimage/Surface.h"
 #include "engine/kvimage/SurfaceDataBitmap.h"
 #include "engine/kvimage/SurfaceDataSharedMemory.h"
 
@@ -104,5 +106,23 @@ void LoadDDS(benchmark::State &state) {
     for (auto _ : state) benchmark::DoNotOptimize(ImageLoader::Instance().Load(bytes, uint32_t(file.Size())));
 }
 BENCHMARK(LoadDDS)->Arg(64)->Arg(8192);
+
+// What a file without smaller levels costs, and then those levels.
+void DecodeFile(benchmark::State &state, ImageFileType type) {
+    uint32_t size = 0;
+    const SharedBytes file = RandomPicture(PF_A8R8G8B8)->Save(type, size);
+    for (auto _ : state) benchmark::DoNotOptimize(ImageLoader::Instance().Load(file, size)->GetPyramid());
+    state.SetBytesProcessed(int64_t(state.iterations()) * kSide * kSide * 4);
+}
+BENCHMARK_CAPTURE(DecodeFile, PNG, ImageFileType::PNG);
+BENCHMARK_CAPTURE(DecodeFile, JPG, ImageFileType::JPG);
+BENCHMARK_CAPTURE(DecodeFile, TGA, ImageFileType::TGA);
+void GenerateMipmaps(benchmark::State &state, PixelFormat format) {
+    const auto largest = std::make_shared<Surface>(RandomPicture(format));
+    for (auto _ : state) benchmark::DoNotOptimize(Pyramid::Create(largest, false)->GenerateMipmaps());
+    state.SetBytesProcessed(int64_t(state.iterations()) * format.GetDataSize(kSide, kSide, 0));
+}
+BENCHMARK_CAPTURE(GenerateMipmaps, 32, PF_A8R8G8B8);
+BENCHMARK_CAPTURE(GenerateMipmaps, 24, PF_R8G8B8);
 
 } // namespace

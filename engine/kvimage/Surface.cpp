@@ -6,11 +6,6 @@
 
 namespace kivo::image {
 
-std::shared_ptr<SurfaceData> ResizeToNextMip(const SurfaceData &data) {
-    uint32_t width = data.GetWidth(), height = data.GetHeight();
-    return width > 1 || height > 1 ? data.Resize(HalfSize(width), HalfSize(height)) : nullptr;
-}
-
 std::shared_ptr<SurfaceData> ResizeToPowerOfTwo(const SurfaceData &data) {
     uint32_t width = std::bit_ceil(data.GetWidth()), height = std::bit_ceil(data.GetHeight());
     bool already = width == data.GetWidth() && height == data.GetHeight();

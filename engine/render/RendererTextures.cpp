@@ -14,7 +14,7 @@ TexturePtr Renderer::CreateTexture(const char *path, const TextureRequest &reque
 }
 
 TexturePtr Renderer::CreateTextureClip(const char *path, const math3d::Rect &part) {
-    return TextureClip::Create(TextureMgr::Instance().CreateTexture(path), part);
+    return TextureClip::Create(TextureMgr::Instance().CreateTexture(path, {.mipLevels = 1}), part);
 }
 
 TexturePtr Renderer::CreateEmptyTexture(const char *name, const TextureRequest &request) {

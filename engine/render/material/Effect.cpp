@@ -56,12 +56,13 @@ std::shared_ptr<const ParamUiDesc> ReadUiDesc(const fx::Annotation *annotations)
     return desc;
 }
 
-TexturePtr LoadInitialTexture(const fx::Annotation *annotations) {
+TexturePtr LoadInitialTexture(const fx::Annotation *annotations, int32_t mipLevels) {
     const char *file = GetAnnotationText(annotations, "TextureFile");
     if (!file) return nullptr;
     const uint32_t kind = GetAnnotationWord(annotations, "TextureType").value_or(0);
     return TextureMgr::Instance().CreateTexture(
-        file, {.kind = kind <= uint32_t(TextureKind::LUT) ? TextureKind(kind) : TextureKind::Unknown});
+        file, {.mipLevels = mipLevels,
+               .kind = kind <= uint32_t(TextureKind::LUT) ? TextureKind(kind) : TextureKind::Unknown});
 }
 
 // The numbers that the source gives each parameter. Draws overwrite them in the effect, and the factory hands one
@@ -132,6 +133,8 @@ bool Effect::Compile(std::string_view source, const fx::DefineMap &defines) {
 }
 
 void Effect::BuildParamTable() {
+    const std::string_view attributes = GetAnnotationText(GetGlobalAnnotations(), "SasEffectAttr", "");
+    const int32_t mipLevels = attributes.find("MIPMAP_ENABLE=FALSE;") == attributes.npos ? kAllMipLevels : 1;
     const std::shared_ptr<const InitialValues> initialValues = GetInitialValues(fxEffect_);
     const bool hasDiffuseMap = fxEffect_->FindParamBySemantic("DiffuseMap");
     std::vector<ParamItem> items;
@@ -157,7 +160,8 @@ void Effect::BuildParamTable() {
         const std::vector<float> &numbers = (*initialValues)[index];
         ParamValue value = paramTable_->GetValue(position);
         if (value.GetType() == ParamValueType::Texture)
-            value.SetTexture(LoadInitialTexture(fxEffect_->GetParams()[index]->GetAnnotations().get()).get());
+            value.SetTexture(
+                LoadInitialTexture(fxEffect_->GetParams()[index]->GetAnnotations().get(), mipLevels).get());
         else if (value.GetType() == ParamValueType::Int)
             value.SetInt(std::bit_cast<int32_t>(numbers[0]));
         else

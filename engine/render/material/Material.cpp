@@ -145,7 +145,8 @@ bool Material::SetTexture(const char *parameter, ITexture *texture) {
 }
 
 bool Material::SetTextureFile(const char *parameter, const char *file) {
-    return SetTexture(parameter, TextureMgr::Instance().CreateTexture(file ? file : "").get());
+    const TextureRequest request{.mipLevels = abilities_.mipmaps ? kAllMipLevels : 1};
+    return SetTexture(parameter, TextureMgr::Instance().CreateTexture(file ? file : "", request).get());
 }
 
 ITexture *Material::GetTexture(const char *parameter) const { return table_ ? table_->GetTexture(parameter) : nullptr; }

@@ -120,7 +120,8 @@ int32_t TextureBase::Load() {
 }
 
 bool TextureBase::ReadFile(Picture &out) const {
-    TextureFile file = ReadTextureFile(GetName());
+    TextureFile file =
+        ReadTextureFile(GetName(), request_.mipLevels == kAllMipLevels && request_.kind != TextureKind::LUT);
     if (file.levels && !IsPlain())
         LogPrint(common::LogLevel::FrameTrace, "Creating texture %s ....", file.path.c_str());
     if (file.levels && request_.kind == TextureKind::LUT)
@@ -132,6 +133,7 @@ bool TextureBase::ReadFile(Picture &out) const {
     out.width = top->GetWidth();
     out.height = top->GetHeight();
     out.mipLevels = int32_t(file.levels->GetLevelCount());
+    out.hasMadeLevels = file.hasMadeLevels;
     out.desc.type = ToTextureType(top->GetType());
     out.desc.levels = std::move(file.levels);
     out.alphaLevels = std::move(file.alphaLevels);
@@ -326,13 +328,15 @@ bool TextureBase::Lock(LockedPixels &out, bool read, int32_t level, int32_t face
 }
 
 void TextureBase::Unlock(int32_t level, int32_t face) {
-    for (const TexturePixels::Change &change : pixels_.Unlock({level, face})) Upload(change);
+    const std::vector<TexturePixels::Change> changes = pixels_.Unlock({level, face});
+    for (const TexturePixels::Change &change : changes) Upload(change);
+    if (!changes.empty() && level == 0 && GetPicture()->hasMadeLevels) GenerateMipmap();
 }
 
 // The device gives nothing back, but what nobody has written yet is what the file says, or black.
 TexturePixels::Pixels TextureBase::ReadPixels(TexturePixels::Place place) const {
     const IntRect size = GetLevelRect(place.level);
-    const auto levels = HasFile() ? ReadTextureFile(GetName()).levels : nullptr;
+    const auto levels = HasFile() ? ReadTextureFile(GetName(), place.level > 0).levels : nullptr;
     const auto surface = levels ? levels->GetSurface(uint32_t(place.level), uint32_t(place.face)) : nullptr;
     if (surface && surface->GetPixelFormat() == GetFormat() && int32_t(surface->GetWidth()) == size.right &&
         int32_t(surface->GetHeight()) == size.bottom)
@@ -371,7 +375,7 @@ void TextureBase::GenerateMipmap() {
 
 void TextureBase::BuildAlphaMask() {
     if (!hitMask_.IsEmpty() || !IsReady() || !HasFile()) return;
-    const auto levels = ReadTextureFile(GetName()).levels;
+    const auto levels = ReadTextureFile(GetName(), false).levels;
     if (const auto surface = levels ? levels->GetSurface(0) : nullptr)
         hitMask_ = HitMask(surface->GetData(), GetSize());
 }

@@ -93,6 +93,7 @@ private:
         uint32_t width = 0; // on the device
         uint32_t height = 0;
         int32_t mipLevels = 1;
+        bool hasMadeLevels = false; // the smaller ones follow what is written to the largest
         bool isLost = false;
         bool isBorrowed = false; // others show the same device texture
     };

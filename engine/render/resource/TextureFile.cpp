@@ -73,9 +73,18 @@ PyramidPtr MakeFit(PyramidPtr levels, const std::string &name, const std::string
     return levels;
 }
 
+// A compressed picture keeps what its author has given it.
+bool AddMissingLevels(Pyramid &levels) {
+    const auto top = levels.GetLevel(0);
+    const device::KivoDevice *device = device::KivoDevice::Current();
+    const bool mayHaveLevels = !device || device->GetCaps().nonPowerOfTwoTextures || top->IsPowerOfTwo();
+    return levels.GetLevelCount() == 1 && top->GetType() == image::ImageShape::Surface && mayHaveLevels &&
+           !levels.GetPixelFormat().IsCompressed() && levels.GenerateMipmaps();
+}
+
 } // namespace
 
-TextureFile ReadTextureFile(const std::string &name) {
+TextureFile ReadTextureFile(const std::string &name, bool allLevels) {
     TextureFile result{.path = TextureMgr::Instance().ResolveTextureName(name)};
     const game::FilePtr file = common::g_interfaces.resFileSystem->Open(result.path);
     if (!file) {
@@ -96,6 +105,9 @@ TextureFile ReadTextureFile(const std::string &name) {
     result.levels = MakeFit(levels, name, result.path);
     if (const PyramidPtr alpha = image->GetPyramid(true); alpha && result.levels)
         result.alphaLevels = MakeFit(WithAlphaAsGrey(alpha), name, result.path);
+    if (!allLevels || !result.levels) return result;
+    result.hasMadeLevels = AddMissingLevels(*result.levels);
+    if (result.alphaLevels) AddMissingLevels(*result.alphaLevels);
     return result;
 }
 

@@ -14,9 +14,11 @@ struct TextureFile {
     std::string path;                       // of the file that was read, which may be a variant of the one asked for
     std::shared_ptr<image::Pyramid> levels; // empty: there is no such file, or it is broken
     std::shared_ptr<image::Pyramid> alphaLevels; // of the few files that keep the alpha channel apart
+    bool hasMadeLevels = false;                  // the smaller ones were not in the file
 };
 
-// For any thread. What is wrong with the file is in the log; a missing one leaves no line.
-TextureFile ReadTextureFile(const std::string &name);
+// For any thread. What is wrong with the file is in the log; a missing one leaves no line. `allLevels` makes the
+// smaller levels of a picture that comes without any, so that it stays calm in the distance.
+TextureFile ReadTextureFile(const std::string &name, bool allLevels);
 
 } // namespace kivo::render

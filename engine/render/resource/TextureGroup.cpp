@@ -51,7 +51,8 @@ void TextureGroup::AddTexture(const utils::XmlDoc &element) {
         const size_t folder = own.find_last_of("\\/") + 1;
         path = (folder ? std::string(own.substr(0, folder)) : ".\\") + path;
     }
-    TexturePtr texture = TextureMgr::Instance().CreateFileTexture(path.c_str());
+    // Smaller levels would mix the clips that lie side by side.
+    TexturePtr texture = TextureMgr::Instance().CreateFileTexture(path.c_str(), {.mipLevels = 1});
     const math3d::Vector2 asked = xml::Vector2(element, "Size");
     TextureSize size{ToPixels(asked.x), ToPixels(asked.y)};
     if (size.width <= 0 || size.height <= 0) size = texture->GetSize();

@@ -60,6 +60,7 @@ std::string MakeKeyText(const std::string &path, const TextureRequest &request) 
     std::string text = path;
     if (request.format) text += Format(" fmt:%" PRIu64, request.format.Packed());
     if (request.width || request.height) text += Format(" sz:<%d %d>", request.width, request.height);
+    if (request.mipLevels != kAllMipLevels) text += " flat";
     return text;
 }
 

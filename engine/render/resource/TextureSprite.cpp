@@ -121,7 +121,7 @@ TextureSpriteData::Frame TextureSpriteData::LoadFrame(std::string_view entry) {
         frame.uv = {float(sides[0]) / width, float(sides[1]) / height, float(sides[2]) / width,
                     float(sides[3]) / height};
     }
-    TextureRequest request{.format = request_.format};
+    TextureRequest request{.format = request_.format, .mipLevels = 1}; // smaller ones would mix the frames
     const float columns = frame.uv.right - frame.uv.left, rows = frame.uv.bottom - frame.uv.top;
     if (request_.width > 0 && request_.height > 0 && columns > 0 && rows > 0) {
         request.width = ToPixels(float(request_.width) / columns + 0.5f);

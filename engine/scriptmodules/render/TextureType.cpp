@@ -22,7 +22,7 @@ TexturePtr CreateFed(PyObject *object) {
     return Renderer().CreateDynamicTexture(provider);
 }
 
-// All levels of a file are always loaded, and no filter changes them.
+// The levels that a file has are always loaded, and no filter changes them.
 void Create(Texture &self, const char *file, Opt<bool> /*renderTarget*/, Opt<bool> useMipmap, Opt<TextureKind> kind,
             Opt<uint8_t> asyncPriority, Opt<Ref> callback, Opt<Ref> data, Opt<int> /*filter*/, Opt<int> format,
             Opt<bool> /*loadAllLevels*/, Opt<Ref> provider) {

@@ -52,7 +52,10 @@ void ShowLightMap(IMaterial &material, ITexture *texture, const LightMapPlace &p
         table.SetVector4(ShaderSemantic::LightMapScale, scale);
 }
 
-render::TexturePtr LoadTexture(const char *path) { return common::g_interfaces.renderer->CreateTexture(path); }
+// Models lie side by side in it, which smaller levels would mix.
+render::TexturePtr LoadLightMap(const char *path) {
+    return common::g_interfaces.renderer->CreateTexture(path, {.mipLevels = 1});
+}
 
 // Sorts as the model wants its lights: first those that are everywhere, last those that are not for it.
 float RankLight(const render::ILightBase &light, int32_t channels, const Vector3 &position) {
@@ -133,15 +136,15 @@ bool Model::SetRNMLightMap(const std::array<ITexture *, 3> &textures, const math
 }
 
 bool Model::SetLightMapFile(const char *path, const LightMapPlace &place) {
-    return SetLightMap(LoadTexture(path).get(), place);
+    return SetLightMap(LoadLightMap(path).get(), place);
 }
 
 bool Model::SetSubmeshLightMapFile(const char *path, const LightMapPlace &place, uint32_t submesh) {
-    return SetSubmeshLightMap(LoadTexture(path).get(), place, submesh);
+    return SetSubmeshLightMap(LoadLightMap(path).get(), place, submesh);
 }
 
 bool Model::SetRNMLightMapFiles(const std::array<const char *, 3> &paths, const math3d::Rect &rect) {
-    return SetRNMLightMap({LoadTexture(paths[0]).get(), LoadTexture(paths[1]).get(), LoadTexture(paths[2]).get()},
+    return SetRNMLightMap({LoadLightMap(paths[0]).get(), LoadLightMap(paths[1]).get(), LoadLightMap(paths[2]).get()},
                           rect);
 }
 

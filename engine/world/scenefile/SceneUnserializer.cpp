@@ -132,7 +132,7 @@ void SceneUnserializer::LoadFile(uint32_t file, ResType type) {
 
 void SceneUnserializer::LoadLightMap(uint32_t index) {
     if (index >= lightMaps_.size() || lightMaps_[index] || records_.lightMaps[index].empty()) return;
-    lightMaps_[index] = g_interfaces.renderer->CreateTexture(records_.lightMaps[index].c_str());
+    lightMaps_[index] = g_interfaces.renderer->CreateTexture(records_.lightMaps[index].c_str(), {.mipLevels = 1});
 }
 
 void SceneUnserializer::LoadTrackData(const std::string &path) {

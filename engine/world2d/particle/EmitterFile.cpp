@@ -16,7 +16,7 @@ static constexpr char kElement[] = "Emiter";
 static render::TexturePtr LoadTexture(const std::string &name) {
     constexpr size_t kLongestName = 259;
     if (name.size() > kLongestName) return nullptr;
-    render::TexturePtr texture = g_interfaces.renderer->CreateTexture(name.c_str());
+    render::TexturePtr texture = g_interfaces.renderer->CreateTexture(name.c_str(), {.mipLevels = 1});
     const render::TextureKind kind = texture ? texture->GetAtlas().GetType() : render::TextureKind::Lost;
     return kind == render::TextureKind::Lost || kind == render::TextureKind::Null ? nullptr : std::move(texture);
 }

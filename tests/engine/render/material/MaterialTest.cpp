@@ -263,6 +263,23 @@ TEST_F(MaterialTest, ValuesAndMacrosSurviveAChangeOfTechnique) {
     EXPECT_EQ(Compiled(*material, "WIND"), "3");
 }
 
+TEST_F(MaterialTest, AnEffectSaysWhetherItsPicturesGetSmallerLevels) {
+    for (const auto &[name, attribute, levels] :
+         {std::tuple("photo", "SH_ENABLE=TRUE;", 2), {"table", "SH_ENABLE=TRUE;MIPMAP_ENABLE=FALSE;", 1}}) {
+        files.folder.Write(std::string("fx/") + name + ".kfx",
+                           std::string("int GlobalParameter : SasGlobal < string SasEffectAttr = \"") + attribute +
+                               R"("; >; texture Tex0 < string TextureFile = "a.png"; >;
+                               technique TShader { pass { VertexShader = "a.vs" vs_2_0 main; } })");
+        const std::string technique = std::string("fx\\") + name + ".fx::TShader";
+        const auto material = Make(technique.c_str());
+        EXPECT_EQ(material->GetTexture("Tex0")->GetSurfaceMipLevels(), levels) << "the effect's own";
+        material->SetTextureFile("Tex0", "b.png");
+        EXPECT_EQ(material->GetTexture("Tex0")->GetSurfaceMipLevels(), levels) << "a script's";
+        const auto loaded = Load(MaterialFile{.technique = technique, .values = {{"Tex0", "b.png"}}}.Text());
+        EXPECT_EQ(loaded->GetTexture("Tex0")->GetSurfaceMipLevels(), levels) << "a file's";
+    }
+}
+
 TEST_F(MaterialTest, EveryColourReadsBackAsItWasSet) {
     const auto material = materials.CreateEmptyMaterial();
     for (uint32_t byte = 0; byte < 256; ++byte) {

@@ -53,6 +53,20 @@ TEST_F(TextureDrawTest, FilesOfEveryKindStandUpright) {
     }
 }
 
+// A picture of stripes as fine as pixels, much larger than the screen.
+TEST_F(TextureDrawTest, AFinePatternIsCalmInTheDistanceWhenAllLevelsAreAskedFor) {
+    std::string stripes;
+    for (int i = 0; i < 256; ++i) stripes += "rb";
+    std::string rows = stripes;
+    for (int i = 1; i < 256; ++i) rows += ' ' + stripes;
+    files.WritePicture("fine.png", rows);
+    const TexturePtr flat = mgr.CreateTexture("fine.png", {.mipLevels = 1}), calm = mgr.CreateTexture("fine.png");
+    EXPECT_EQ(flat->GetSurfaceMipLevels(), 1);
+    EXPECT_EQ(calm->GetSurfaceMipLevels(), 10);
+    EXPECT_THAT(ShowTexture(flat), testing::ContainsRegex("[rb]"));
+    EXPECT_THAT(ShowTexture(calm), testing::Not(testing::ContainsRegex("[rb]")));
+}
+
 TEST_F(TextureDrawTest, TheLoaderThreadFillsTextures) {
     for (bool threaded : {true, false}) {
         files.loader.SetThreadedGPURes(threaded);

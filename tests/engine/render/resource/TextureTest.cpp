@@ -119,6 +119,7 @@ TEST_F(TextureTest, TheLoaderThreadLoadsWhatItIsAskedFor) {
         files.loader.WaitTask(task);
         EXPECT_EQ(task->GetProgress(), 0);
         EXPECT_EQ(texture->GetSize(), (TextureSize{2, 2}));
+        EXPECT_EQ(texture->GetSurfaceMipLevels(), 2);
         EXPECT_EQ(texture->HasDeviceTexture(), threaded);
         mgr.UpdateFrame();
         EXPECT_TRUE(texture->HasDeviceTexture());
@@ -227,6 +228,24 @@ TEST_F(TextureTest, LocksOfOneLevelKeepEachOthersWrites) {
     EXPECT_THAT(OnDevice(atlas).writes, ElementsAre("2D level 0 at 0,0: 4x2"));
     EXPECT_EQ(OnDevice(atlas).lastBytes[0], 1);
     EXPECT_EQ(OnDevice(atlas).lastBytes[8], 2);
+}
+
+TEST_F(TextureTest, AFileGetsTheLevelsThatItLacksWhenAllAreAskedFor) {
+    files.WritePicture("a.png", "rrrr rrrr rrrr rrrr");
+    const TexturePtr flat = mgr.CreateTexture("a.png", {.mipLevels = 1}), full = mgr.CreateTexture("a.png");
+    EXPECT_EQ(flat->GetSurfaceMipLevels(), 1);
+    EXPECT_EQ(full->GetSurfaceMipLevels(), 3);
+    EXPECT_EQ(full->GetTextureBase()->GetMemorySize() * 16, flat->GetTextureBase()->GetMemorySize() * (16 + 4 + 1));
+
+    for (ITexture *texture : {flat.get(), full.get()}) {
+        LockedPixels pixels;
+        ASSERT_TRUE(texture->Lock(pixels, false));
+        for (int y = 0; y < 4; ++y) std::memset(pixels.data + y * pixels.pitch, 200, size_t(pixels.pitch));
+        texture->Unlock();
+    }
+    EXPECT_THAT(OnDevice(flat).writes, ElementsAre("2D level 0 at 0,0: 4x4"));
+    EXPECT_EQ(OnDevice(full).writes.back(), "2D level 2 at 0,0: 1x1") << "they follow what a script paints";
+    EXPECT_EQ(OnDevice(full).lastBytes[0], 200);
 }
 
 TEST_F(TextureTest, AWriteShowsWhenItIsWhole) {

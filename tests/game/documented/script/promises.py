@@ -65,6 +65,19 @@ def banner(scene, camera, vector, banner, **names):
     assert boxes[0][0] > boxes[1][0], boxes  # its tip leans to the left
 
 
+def calm_in_the_distance(scene, camera, vector, world, **names):
+    for suffix in "gim", "mesh", "mtg":
+        with open("res/banner." + suffix, "rb") as banner, open("res/striped." + suffix, "wb") as out:
+            out.write(banner.read().replace("banner.tga", "stripes.tga"))
+    with open("res/stripes.tga", "wb") as out:  # a red and a blue column in turn, finer than the window's pixels
+        out.write("\0\0\2" + "\0" * 9 + "\x80\0\x80\0\x18\x20" + "\0\0\xff\xff\0\0" * 64 * 128)
+    world.model("striped.gim", scene).position = vector(110, 0, 0)
+    camera.set_placement(vector(110, 1, -4), vector(0, 0, 1), vector(0, 1, 0))
+    yield
+    seen = yield playing.look()
+    assert seen.count(0x800080) > 500, set(seen.pixels)
+
+
 def example(pattern):
     path, = glob.glob("examples/" + pattern)
     return open(path).read()
@@ -138,5 +151,5 @@ OF_PAGES = {
     "settings": (archives,),
     "shaders": (shader,),
     "world2d": (moving_things,),
-    "your-models": (banner,),
+    "your-models": (banner, calm_in_the_distance),
 }
