@@ -98,8 +98,8 @@ const ParticlePolyTube::Point &ParticlePolyTube::GetPoint(uint32_t slot, uint32_
 
 // --- Drawing
 
-void ParticlePolyTube::UpdateGeometry(const math3d::Matrix &, const math3d::Matrix &cameraWorld) {
-    viewDirection_ = TurnedBack(cameraWorld.GetRow(2), GetReferencePlacement().rotation);
+void ParticlePolyTube::UpdateGeometry(const math3d::Matrix &, const math3d::Matrix &) {
+    sight_ = Sight(*GetViewer()).From(GetReferencePlacement());
 }
 
 void ParticlePolyTube::Draw(render::ISceneContext &context) {
@@ -138,7 +138,7 @@ math3d::Rect ParticlePolyTube::GetFrame(float age, float lifeFraction) const {
 // About 1 long; nothing for a piece that shows no length.
 Vector3 ParticlePolyTube::GetSide(const Vector3 &from, const Vector3 &to) const {
     if (GetRecord<Record>().dirType == kFixedSide) return GetRecord<Record>().polytubeDir;
-    const Vector3 side = viewDirection_.Cross(from - to);
+    const Vector3 side = sight_.GetSide(from, from - to);
     const float length = EstimateLength(side);
     return length > 0 ? side / length : side;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/math3d/Rect.h"
+#include "engine/world/sfx/draw/Sight.h"
 #include "engine/world/sfx/particles/Emitter.h"
 
 namespace kivo::world {
@@ -53,8 +54,8 @@ private:
     std::vector<Point> points_;           // a ring for each of them
     std::vector<math3d::Color32> colors_; // along a whole trail, where the record asks for that
     std::vector<float> widths_;
-    std::vector<Edge> edges_;       // of the trail that is being drawn
-    math3d::Vector3 viewDirection_; // in the particles' space
+    std::vector<Edge> edges_; // of the trail that is being drawn
+    Sight sight_;             // in the particles' space
 };
 
 } // namespace kivo::world

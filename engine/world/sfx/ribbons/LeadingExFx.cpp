@@ -4,6 +4,7 @@
 #include "engine/world/sfx/SfxGroup.h"
 #include "engine/world/sfx/data/RibbonFxData.h"
 #include "engine/world/sfx/draw/RibbonUv.h"
+#include "engine/world/sfx/draw/Sight.h"
 #include "engine/world/sfx/particles/ParticleForces.h"
 #include "engine/world/space/Transform.h"
 #include "engine/world/track/TrackFactory.h"
@@ -195,13 +196,13 @@ void LeadingExFx::FindPoints(const Ribbon &ribbon) {
 }
 
 // Where two quads meet, they share the middle of their sides.
-void LeadingExFx::AddQuads(const Ribbon &ribbon, const Vector3 &view, const RibbonUv &uv) {
+void LeadingExFx::AddQuads(const Ribbon &ribbon, const Sight &sight, const RibbonUv &uv) {
     const Record &record = GetRecord<Record>();
     const float repeats = record.textureStyle == kRepeatsByLength ? record.lenUvScale * (end_ - start_).Length() : 1;
     const Color32 whole = record.colorType == kByHead ? colors_.AtShare(ribbon.head / (ribbon.length + 1))
                                                       : record.colorFrame.Sample(LifeFraction());
     const auto findSide = [&](size_t from) {
-        const Vector3 side = view.Cross(points_[from + 1].position - points_[from].position);
+        const Vector3 side = sight.GetSide(points_[from].position, points_[from + 1].position - points_[from].position);
         const float length = EstimateLength(side);
         return length > 0 ? side * (ribbon.size / length) : side;
     };
@@ -221,7 +222,7 @@ void LeadingExFx::AddQuads(const Ribbon &ribbon, const Vector3 &view, const Ribb
     }
 }
 
-void LeadingExFx::UpdateGeometry(const math3d::Matrix &, const math3d::Matrix &cameraWorld) {
+void LeadingExFx::UpdateGeometry(const math3d::Matrix &, const math3d::Matrix &) {
     vertices_.clear();
     if (!IsPlaying() || guide_.empty()) return;
     FindEnds();
@@ -230,7 +231,7 @@ void LeadingExFx::UpdateGeometry(const math3d::Matrix &, const math3d::Matrix &c
     const RibbonUv uv(GetSheetFrame(curTime_ * record.sprSpeed), uint32_t(record.textureClockRotate));
     for (const Ribbon &ribbon : ribbons_) {
         FindPoints(ribbon);
-        AddQuads(ribbon, cameraWorld.GetRow(2), uv);
+        AddQuads(ribbon, Sight(*GetViewer()), uv);
     }
 }
 

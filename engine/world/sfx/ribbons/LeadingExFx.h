@@ -6,6 +6,7 @@
 namespace kivo::world {
 
 class RibbonUv;
+class Sight;
 
 // A stream of ribbons that face the camera and fly from start to end, each winding round that line as a track does. A
 // place on the way is a share of it: 0 at the start, 1 at the end.
@@ -50,7 +51,7 @@ private:
     Ribbon DrawRibbon() const;
     math3d::Vector2 GetDetour(const Ribbon &ribbon, float place, float distance) const;
     void FindPoints(const Ribbon &ribbon);
-    void AddQuads(const Ribbon &ribbon, const math3d::Vector3 &view, const RibbonUv &uv);
+    void AddQuads(const Ribbon &ribbon, const Sight &sight, const RibbonUv &uv);
 
     std::vector<Ribbon> ribbons_;        // the oldest first
     std::vector<math3d::Vector2> guide_; // the track across the way; empty without one

@@ -5,6 +5,7 @@
 #include "engine/world/sfx/SfxRandom.h"
 #include "engine/world/sfx/data/RibbonFxData.h"
 #include "engine/world/sfx/draw/RibbonUv.h"
+#include "engine/world/sfx/draw/Sight.h"
 #include "engine/world/sfx/particles/ParticleForces.h"
 #include "engine/world/space/Transform.h"
 
@@ -35,8 +36,7 @@ Matrix3 TurnTo(Vector3 direction) {
     return turn;
 }
 
-Matrix3 FaceViewer(const Vector3 &direction, const Vector3 &view) {
-    Vector3 side = view.Cross(direction);
+Matrix3 FaceCamera(const Vector3 &direction, Vector3 side) {
     if (const float length = EstimateLength(side); length > 0) side = side / length;
     Matrix3 frame;
     frame.SetRows(direction, direction.Cross(side), side);
@@ -94,7 +94,7 @@ void LeadingFx::AdvanceTime() {
 
 // --- Its shape
 
-void LeadingFx::UpdateGeometry(const math3d::Matrix &, const math3d::Matrix &cameraWorld) {
+void LeadingFx::UpdateGeometry(const math3d::Matrix &, const math3d::Matrix &) {
     if (!IsPlaying()) return;
     FindEnds();
     if (root_->GetPlayRate() < kTolerance) return;
@@ -104,7 +104,7 @@ void LeadingFx::UpdateGeometry(const math3d::Matrix &, const math3d::Matrix &cam
         return;
     }
     const Vector3 direction = (end_ - start_) / length_;
-    PlaceSections(GetRecord<Record>().faceCamera ? FaceViewer(direction, cameraWorld.GetRow(2).Normalized())
+    PlaceSections(GetRecord<Record>().faceCamera ? FaceCamera(direction, Sight(*GetViewer()).GetSide(start_, direction))
                                                  : TurnTo(direction));
 }
 

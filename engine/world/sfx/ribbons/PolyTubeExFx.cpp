@@ -115,9 +115,9 @@ void PolyTubeExFx::Follow(const Transform &placement, float step) {
 // --- Its shape
 
 // A segment that shows no length takes the direction of the one before it, and the oldest node that of the first.
-void PolyTubeExFx::FaceCamera(const Vector3 &view) {
+void PolyTubeExFx::FaceCamera(const Sight &sight) {
     for (uint32_t i = 1; i < nodes_.GetCount(); ++i) {
-        const Vector3 side = view.Cross(nodes_[i].position - nodes_[i - 1].position);
+        const Vector3 side = sight.GetSide(nodes_[i].position, nodes_[i].position - nodes_[i - 1].position);
         nodes_[i].direction = side.IsZero() ? nodes_[i - 1].direction : side.Normalized();
         if (i == 1) nodes_[0].direction = nodes_[1].direction;
     }
@@ -137,9 +137,9 @@ uint32_t PolyTubeExFx::CountDivisions(const Node &newer, const Node &older) {
     return sections_.size() < kMostSections ? uint32_t(std::min(divisions, kMostDivisions)) : 0;
 }
 
-void PolyTubeExFx::UpdateGeometry(const math3d::Matrix &, const math3d::Matrix &cameraWorld) {
+void PolyTubeExFx::UpdateGeometry(const math3d::Matrix &, const math3d::Matrix &) {
     sections_.clear();
-    if (GetRecord<Record>().alignment == kFacesCamera) FaceCamera(GetViewDirection(cameraWorld));
+    if (GetRecord<Record>().alignment == kFacesCamera) FaceCamera(GetSight());
     float total = 0;
     for (uint32_t i = nodes_.GetCount(); i-- > 0;) {
         const Node &node = nodes_[i];

@@ -41,7 +41,7 @@ private:
     void MoveNodes(float step);
     void Follow(const Transform &placement, float step);
     float GetBend(const Node &newer, const Node &older) const;
-    void FaceCamera(const math3d::Vector3 &view);
+    void FaceCamera(const Sight &sight);
     math3d::Vector3 GetTangent(uint32_t node);
     uint32_t CountDivisions(const Node &newer, const Node &older);
 

@@ -124,14 +124,14 @@ void PolyTubeFx::AddNode(const Transform &placement, float step) {
 
 // --- Its shape
 
-void PolyTubeFx::UpdateGeometry(const math3d::Matrix &, const math3d::Matrix &cameraWorld) {
+void PolyTubeFx::UpdateGeometry(const math3d::Matrix &, const math3d::Matrix &) {
     points_.clear();
     if (samples_ > 0 && nodes_.GetCount() > 2)
         Smooth();
     else
         for (uint32_t i = 0; i < nodes_.GetCount(); ++i) points_.push_back(nodes_[i]);
     quadCount_ = points_.empty() ? 0 : uint32_t(points_.size() - 1);
-    viewDirection_ = GetViewDirection(cameraWorld);
+    sight_ = GetSight();
 }
 
 // At each inner node the curve runs as the line between the middles of the two segments there does.
@@ -178,7 +178,7 @@ uint32_t PolyTubeFx::FillVertices(std::span<std::byte> bytes, uint32_t first) {
     const bool facesCamera = record.alignment == kFacesCamera;
     const int32_t colorStyle = record.colorStyle;
     const uint32_t ownColor = ToVertexColor(WithAlphaTimes(record.colorFrame.Sample(LifeFraction()), alpha));
-    const Vector3 view = viewDirection_;
+    const Sight sight = sight_;
     RibbonUv uv(GetSheetFrame(now * record.sprSpeedRate), uint32_t(record.textureClockRotate));
     if (record.textureFlip) uv.FlipAlong();
     TrailEdge edge(uv);
@@ -193,7 +193,7 @@ uint32_t PolyTubeFx::FillVertices(std::span<std::byte> bytes, uint32_t first) {
             const float share = colorStyle == kByAge ? (now - point->birth) * perAge : length * perLength;
             color = ToVertexColor(WithAlphaTimes(colors_.AtTime(share), alpha));
         }
-        const Float4 side = ToFloat4(facesCamera ? view.Cross(point->direction) : point->direction);
+        const Float4 side = ToFloat4(facesCamera ? sight.GetSide(point->position, point->direction) : point->direction);
         const Float4 squares = side * side;
         const float square = squares[0] + squares[1] + squares[2];
         const float unit = facesCamera && square > 0 ? 1 / _mm_sqrt_ss(_mm_set_ss(square))[0] : 1;

@@ -40,7 +40,7 @@ private:
     Ring<Node> nodes_;
     std::vector<Node> points_; // through which it is drawn
     EndFade fade_;
-    math3d::Vector3 viewDirection_;
+    Sight sight_;
     float nodeLength_ = 0; // a shorter step only moves the newest node
     float shakePhase_ = 0;
     uint32_t mostNodes_ = 0;

@@ -35,11 +35,10 @@ Transform TrailFxBase::GetPlacement() const {
     return placement;
 }
 
-math3d::Vector3 TrailFxBase::GetViewDirection(const math3d::Matrix &cameraWorld) const {
+Sight TrailFxBase::GetSight() const {
     const ISpaceNode *carrier = GetCarrier();
-    const math3d::Vector3 view = cameraWorld.GetRow(2);
-    return (carrier ? Unscaled(TurnedBack(view, carrier->GetWorldRotation()), carrier->GetWorldScale()) : view)
-        .Normalized();
+    const Sight sight(*GetViewer());
+    return carrier ? sight.From(carrier->GetWorldTransform()) : sight;
 }
 
 void TrailFxBase::Draw(render::ISceneContext &context) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/world/sfx/draw/Sight.h"
 #include "engine/world/sfx/ribbons/ColorTable.h"
 #include "engine/world/sfx/ribbons/RibbonFxBase.h"
 #include "engine/world/sfx/ribbons/Ring.h"
@@ -28,9 +29,9 @@ protected:
     bool InitTrail(const SfxBatchRule &rule, bool isInGroup, bool clampsTexture);
     void InitColors(const ColorKeyCurve &curve, float count);
 
-    // In the trail's space: its node, and where the camera looks.
+    // In the trail's space: its node, and from where it is seen.
     Transform GetPlacement() const;
-    math3d::Vector3 GetViewDirection(const math3d::Matrix &cameraWorld) const;
+    Sight GetSight() const;
     template <class Node>
     void SetReachOf(Ring<Node> &nodes, float margin);
     // True for nodes in the world's space, which had to follow.

@@ -389,6 +389,11 @@ TEST_F(Tubes, GrowToTheirLengthFollowAndVanish) {
     }
 }
 
+TEST_F(Tubes, AreSeenFromAboveWhereTheyFlyAwayBelowTheEye) {
+    Play(Only(Tube({{"PlaneDir", Xyz(0, 0, 1)}})), {0, -1, 2});
+    EXPECT_EQ(Run(5).At(64, 40), Rgb(kWhite));
+}
+
 TEST_F(Tubes, HaveFewerPointsForTheSameTimeAtALowLevel) {
     const SfxElement ends = SfxColorCurve("ColorFrame", {{0, kRed}, {0.25f, kGreen}, {0.5f, kRed}, {1, kRed}});
     Launch(Tube({{"ColorType", 2}, {"RenderLevel", 0}}, {ends}), 0);
@@ -418,7 +423,7 @@ TEST_F(Tubes, AreColouredAndTaperedOverTheirLifeOrTheirLength) {
         const Picture picture = Run(4);
         EXPECT_EQ(picture.At(56, 24), Rgb(head, 3));
         EXPECT_EQ(picture.At(8, 24), Rgb(tail, 3));
-        EXPECT_NEAR(128 * 64 - picture.Count(0), area, 8);
+        EXPECT_NEAR(128 * 64 - picture.Count(0), area, 16);
         Remove(effect);
     }
 }

@@ -88,6 +88,20 @@ protected:
     static constexpr Vector3 kLeft = {-8, 1, 4};
 };
 
+TEST_F(Ribbons, WhatRunsAwayFromTheEyeBelowItIsSeenFromAbove) {
+    const XmlAttributes away = {{"EndPos", Xyz(0, 0, 6)}};
+    const SfxElement guided =
+        Guided({{"EndPos", Xyz(0, 0, 6)}, {"PloyMovement", 1}, {"PloyMinLength", 1.f}, {"PloyMaxLength", 1.f}});
+    for (const SfxElement &record : {Beam(away), guided, Trail("PolyTube"), Trail("PolyTubeEx")}) {
+        SCOPED_TRACE(SfxFile({}, {record}).Text());
+        SfxGroup &effect = Play(Only(record), {0, -1, 2});
+        for (float z = 2; z <= 8 && record.name.starts_with("PolyTube"); ++z)
+            effect.GetSpaceNode()->SetPosition({0, -1, z}), Run();
+        EXPECT_EQ(Run().At(64, 40), Rgb(kWhite));
+        Remove(effect);
+    }
+}
+
 // --- Beams
 
 TEST_F(Ribbons, ABeamRunsToItsEndPoint) {
@@ -243,13 +257,13 @@ TEST_F(Ribbons, GuidedRibbonsWindAsTheirTrackDoesAndAreColouredOnTheWay) {
     const auto halves = SfxColorCurve("ColorFrame", {{0.49f, kRed}, {0.5f, kBlue}, {1, kBlue}});
     const struct {
         XmlAttributes fields;
-        const char *letters;
+        const char *letters; // what faces the eye looks wide at the edge of so wide a view
     } cases[] = {
-        {{{"LeadingTrack", "aside.trk"}}, "....rrrr rrrr.... ........ ........"},
+        {{{"LeadingTrack", "aside.trk"}}, "....rrrr rrrr...r ........ ........"},
         {{{"LeadingTrack", "aside.trk"}, {"LeadingStartAngle", 180.f}, {"LeadingEndAngle", 180.f}},
          "........ rrrr.... ....rrrr ........"},
         {{{"LeadingTrack", "aside.trk"}, {"TrackMinRepeat", 2}, {"TrackMaxRepeat", 2}},
-         "..rr..rr rr..rr.. ........ ........"},
+         "..rr..rr rr..rr.r ........ ........"},
         {{{"ColorType", 2}}, "........ rrrrbbbb ........ ........"},
         {{{"LeadingTrack", ""}}, "........ ........ ........ ........"},
         {{{"PloyPerSecond", 0.f}}, "........ ........ ........ ........"},
@@ -445,10 +459,12 @@ TEST_F(Ribbons, AnInertiaTrailShakesAtItsFrequency) {
         SfxGroup &effect =
             Play(Only(Trail("PolyTubeEx", {{"ShakeFreq", frequency}}, {SfxCurve("DistFrame", {{0, 0.75f}})})), kLeft);
         Sweep(effect, 4);
-        // Across its head, which has no age yet.
+        // Across its head, which has no age yet. It flies 1 above the eye and 4 before it, and leans as much.
+        const float upright = 4 / std::hypot(4.f, 1.f);
         const std::vector<SfxVertex> vertices = VerticesOf<PolyTubeExFx>(effect, 6);
         const float aside = (vertices.at(0).position.y + vertices.at(1).position.y) / 2 - kLeft.y;
-        EXPECT_NEAR(aside, frequency == 0 ? 0 : 0.75f * std::cos(2 * effect.GetCurTime() * frequency), 0.001f);
+        EXPECT_NEAR(aside, frequency == 0 ? 0 : 0.75f * upright * std::cos(2 * effect.GetCurTime() * frequency),
+                    0.001f);
         Remove(effect);
     }
 }
