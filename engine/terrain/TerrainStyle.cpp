@@ -92,11 +92,6 @@ MaterialPtr CreateMaterial(std::string_view effect, const char *name) {
 
 const char *ToMacro(bool on) { return on ? "TRUE" : "FALSE"; }
 
-// An effect need not know every macro.
-void Offer(render::IShaderMacro &macros, std::string_view name, std::string_view value) {
-    if (const char *now = macros.GetMacro(name); now && now != value) macros.SetMacro(name, value);
-}
-
 bool HasNormalTextures(const ChunkData &data) {
     return std::ranges::any_of(data.layerNormals, [](const NamedTexture &normals) { return bool(normals.texture); });
 }
@@ -176,8 +171,8 @@ const render::IMaterial *TerrainStyle::GetPrototype(const ChunkData &data) {
     const auto [entry, isNew] = prototypes_.try_emplace({data.effect, hasLightMap, hasNormals});
     MaterialPtr &material = entry->second;
     if (isNew && (material = CreateMaterial(data.effect.empty() ? kGroundEffect : data.effect, "TerrainTech"))) {
-        Offer(*material->GetShaderMacro(), "LIGHT_MAP_ENABLE", ToMacro(hasLightMap));
-        Offer(*material->GetShaderMacro(), "TERRAIN_NORMAL_MAP_ENABLE", ToMacro(hasNormals));
+        material->GetShaderMacro()->SetMacro("LIGHT_MAP_ENABLE", ToMacro(hasLightMap));
+        material->GetShaderMacro()->SetMacro("TERRAIN_NORMAL_MAP_ENABLE", ToMacro(hasNormals));
     }
     if (material) ApplyMacros(*material);
     return material.get();
@@ -208,18 +203,20 @@ MaterialPtr TerrainStyle::CreateWaterMaterial() const {
     // One for each surface: the advanced technique writes the surface's place into it.
     MaterialPtr material = water_ ? g_interfaces.renderer->CloneMaterial(*water_) : nullptr;
     if (material)
-        Offer(*material->GetShaderMacro(), "WATER_MIRRORS", ToMacro(settings.waterKind == render::ext::AdvancedWater));
+        material->GetShaderMacro()->SetMacro("WATER_MIRRORS",
+                                             ToMacro(settings.waterKind == render::ext::AdvancedWater));
     if (material) ApplyMacros(*material);
     return material;
 }
 
+// An effect need not know them all.
 void TerrainStyle::ApplyMacros(render::IMaterial &material) const {
     render::IShaderMacro &macros = *material.GetShaderMacro();
-    for (const auto &[name, value] : settings.macros) Offer(macros, name, value);
+    for (const auto &[name, value] : settings.macros) macros.SetMacro(name, value);
     const render::IRenderer &renderer = *g_interfaces.renderer;
-    Offer(macros, "SHADOW_MAP_ENABLE", ToMacro(settings.hasShadows));
-    Offer(macros, "SHADOW_MAP_ENABLE_DEPTH_TEX", ToMacro(settings.hasShadows && renderer.IsDepthShadowEnabled()));
-    Offer(macros, "SHADOW_MAP_ESM", ToMacro(settings.hasShadows && renderer.IsESMEnabled()));
+    macros.SetMacro("SHADOW_MAP_ENABLE", ToMacro(settings.hasShadows));
+    macros.SetMacro("SHADOW_MAP_ENABLE_DEPTH_TEX", ToMacro(settings.hasShadows && renderer.IsDepthShadowEnabled()));
+    macros.SetMacro("SHADOW_MAP_ESM", ToMacro(settings.hasShadows && renderer.IsESMEnabled()));
     material.UpdateTechniqueForMacros();
 }
 

@@ -6,6 +6,8 @@
 #include "engine/world/objects/IObjectMgr.h"
 #include "engine/world/scene/Scene.h"
 #include "engine/world/scene/SceneBackground.h"
+#include "engine/world/vegetation/VegetationMgr.h"
+#include "engine/world/vegetation/VegetationSet.h"
 
 namespace kivo::world {
 
@@ -17,6 +19,7 @@ void Scene::SetMacros(std::span<const SceneMacro> macros) {
     }
     ObjectQuery apply([&](ISpaceObject &model, int) { ApplyMacros(static_cast<IModel &>(model)); });
     if (IObjectMgr *models = GetObjectMgr(TypeId::kModel)) models->QueryObjects(apply);
+    for (VegetationSet *plants : GetVegetation().GetSets()) plants->TakeMacros(*this);
     if (terrain_) terrain_->SetMacros(macros_);
     if (sky_) ApplyMacros(*sky_->GetModel());
 }

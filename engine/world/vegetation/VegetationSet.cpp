@@ -74,7 +74,10 @@ VegetationSet::~VegetationSet() {
     if (owner_) owner_->RemoveSet(*this);
 }
 
-void VegetationSet::OnAddToScene(Scene &scene, const Vector3 &) { scene.GetVegetation().AddSet(*this); }
+void VegetationSet::OnAddToScene(Scene &scene, const Vector3 &) {
+    scene.GetVegetation().AddSet(*this);
+    TakeMacros(scene);
+}
 
 void VegetationSet::OnRemoveFromScene(Scene &scene) { scene.GetVegetation().RemoveSet(*this); }
 
@@ -85,6 +88,10 @@ void VegetationSet::OnSceneMoved(const Vector3 &offset) {
         batch.plants.Place(step);
         if (auto instances = MakeInstances(batch.plants.vertices)) batch.instances = std::move(instances);
     }
+}
+
+void VegetationSet::TakeMacros(const Scene &scene) {
+    for (const VegetationBatch &batch : batches_) scene.ApplyMacros(*batch.model);
 }
 
 void VegetationSet::AddBatch(PlantGroup group) {

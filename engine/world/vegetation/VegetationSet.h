@@ -41,6 +41,8 @@ public:
     // A group of which no model can be made is left out, with an error line.
     void AddBatch(PlantGroup group);
     std::span<const VegetationBatch> GetBatches() const { return batches_; }
+    // Its models are in no scene's graph.
+    void TakeMacros(const Scene &scene);
 
     // --- A frame. Hot. `now` is in seconds
 

@@ -114,6 +114,20 @@ TEST_F(VegetationTest, LightMapsAndDetailsDivideBatchesAndMissingMeshesAreSkippe
     rig.renderer.EnableDeferredLighting(false);
 }
 
+TEST_F(VegetationTest, PlantsTakeTheScenesMacrosWhetherTheyComeBeforeOrAfter) {
+    file.AdmitPlants("stalk.gim", 2);
+    file.AddPlant("stalk.gim", Root(1));
+    const auto showColors = [&](const char *mode) {
+        scene->SetMacros(std::vector<SceneMacro>{{"KIVO_DEBUG_MODE", mode}});
+    };
+    showColors("KIVO_DEBUG_MODE_MTL");
+    Open();
+    scene->SetAmbientColor(0xFF000000);
+    EXPECT_EQ(Row(), ".g......");
+    showColors("KIVO_DEBUG_MODE_NONE");
+    EXPECT_EQ(Row(), "........");
+}
+
 TEST_F(VegetationTest, AHitKeepsTheRhythmOfTheOneBefore) {
     file.AdmitPlants("stalk.gim", 1);
     file.AddPlant("stalk.gim", {});
