@@ -15,6 +15,7 @@ using utils::XmlDoc;
 namespace {
 
 constexpr int kMostLights = 2;
+constexpr float kLeastFog = 1e-4f; // a share of it that nobody sees
 constexpr const char *kSkyTint = "SkyboxTintColor";
 
 Color RoundToBytes(const Color &color) {
@@ -76,18 +77,41 @@ void EnvBlend::FadeLights(const XmlDoc &lights) {
     }
 }
 
+// Two formulas cannot be mixed. Where the mode changes, the old fog thins out, and then the new one comes.
 void EnvBlend::FadeFog(const XmlDoc &element) {
-    FogDesc &fog = scene_.GetEnvironment().fog;
-    // As what a trigger's fade returns to.
-    const auto fadeTarget = [&](auto &transition, const auto &to) {
-        Fade(transition.target, to, [&transition](const auto &value) { transition.SetTarget(value); });
-    };
-    fadeTarget(fog.color, ToColor(xml::Color32(element, "Color")));
-    fadeTarget(fog.start, xml::Float(element, "Start"));
-    fadeTarget(fog.custom0, xml::Float(element, "Custom0", fog.custom0.current));
-    Fade(fog.shaderDensity, xml::Float(element, "ShaderDensity"));
-    Fade(fog.end, xml::Float(element, "End", fog.end));
-    Fade(fog.custom1, xml::Float(element, "Custom1", fog.custom1));
+    SceneEnvironment &environment = scene_.GetEnvironment();
+    SceneEnvironment loaded = environment;
+    LoadFog(element, loaded);
+    environment.fogCulling = loaded.fogCulling;
+    const FogDesc from = environment.fog, to = loaded.fog;
+    const bool isMixed = from.mode == to.mode;
+    const float change = isMixed || from.mode == FogDesc::kNone ? 0 : to.mode == FogDesc::kNone ? 1 : 0.5f;
+    fades_.push_back([=, &scene = scene_](float progress) {
+        FogDesc fog = progress < change ? from : to;
+        const float startNow = isMixed ? Mix(from.start.target, to.start.target, progress) : fog.start.target;
+        const float lowest = isMixed ? Mix(from.custom0.target, to.custom0.target, progress) : fog.custom0.target;
+        if (isMixed) {
+            fog.density = Mix(from.density, to.density, progress);
+            fog.end = Mix(from.end, to.end, progress);
+            fog.custom1 = Mix(from.custom1, to.custom1, progress);
+        } else {
+            const float left = progress < change ? 1 - progress / change
+                               : progress < 1    ? (progress - change) / (1 - change)
+                                                 : 1;
+            fog.density *= left;
+            fog.end += (fog.end - startNow) * (1 / std::max(left, kLeastFog) - 1);
+        }
+        fog.shaderDensity = Mix(from.shaderDensity, to.shaderDensity, progress);
+        // As what a trigger's fade returns to.
+        const auto setTarget = [](auto &transition, const auto &running, const auto &value) {
+            transition = running;
+            transition.SetTarget(value);
+        };
+        setTarget(fog.color, scene.GetFog().color, Mix(from.color.target, to.color.target, progress));
+        setTarget(fog.start, scene.GetFog().start, startNow);
+        setTarget(fog.custom0, scene.GetFog().custom0, lowest);
+        scene.SetFog(fog);
+    });
 }
 
 void EnvBlend::FadeSkyTint(const XmlDoc &tint) {

@@ -107,25 +107,6 @@ void ReadBakedLight(const XmlDoc &element, SceneEnvironment &out) {
     }
 }
 
-void LoadFog(const XmlDoc &element, SceneEnvironment &environment) {
-    FogDesc &fog = environment.fog;
-    environment.fogCulling = xml::Bool(element, "Culling", environment.fogCulling);
-    fog.mode = xml::Int(element, "Mode", fog.mode);
-    fog.color.SetTarget(xml::Color32(element, "Color"));
-    fog.start.SetTarget(xml::Float(element, "Start"));
-    fog.end = xml::Float(element, "End", fog.end);
-    fog.density = xml::Float(element, "Density", fog.density);
-    fog.shaderDensity = xml::Float(element, "ShaderDensity", fog.shaderDensity);
-    fog.distantColor = xml::Color32(element, "DistantColor", 0xFF888888);
-    fog.distant = xml::Float(element, "Distant", 2 * fog.end);
-    fog.custom0.SetTarget(xml::Float(element, "Custom0"));
-    fog.custom1 = xml::Float(element, "Custom1", fog.custom1);
-    fog.custom2 = xml::Float(element, "Custom2", fog.custom2);
-    fog.power = xml::Float(element, "power", 1);
-    LoadTexture(element, "texture", fog.texture);
-    if (fog.mode == FogDesc::kHeight) fog.heightInfo = xml::Floats<4>(element, "fog_info_ex");
-}
-
 // Older files have it in the attributes of the environment element.
 void ReadOldFog(const XmlDoc &element, FogDesc &fog) {
     fog.type = xml::Int(element, "Type", 2);
@@ -170,6 +151,25 @@ Four ReadWeather(const XmlDoc &environment) {
             xml::Float(weather, "SnowIntensity"), 0};
 }
 
+void LoadFog(const XmlDoc &element, SceneEnvironment &environment) {
+    FogDesc &fog = environment.fog;
+    environment.fogCulling = xml::Bool(element, "Culling", environment.fogCulling);
+    fog.mode = xml::Int(element, "Mode", fog.mode);
+    fog.color.SetTarget(xml::Color32(element, "Color"));
+    fog.start.SetTarget(xml::Float(element, "Start"));
+    fog.end = xml::Float(element, "End", fog.end);
+    fog.density = xml::Float(element, "Density", fog.density);
+    fog.shaderDensity = xml::Float(element, "ShaderDensity", fog.shaderDensity);
+    fog.distantColor = xml::Color32(element, "DistantColor", 0xFF888888);
+    fog.distant = xml::Float(element, "Distant", 2 * fog.end);
+    fog.custom0.SetTarget(xml::Float(element, "Custom0"));
+    fog.custom1 = xml::Float(element, "Custom1", fog.custom1);
+    fog.custom2 = xml::Float(element, "Custom2", fog.custom2);
+    fog.power = xml::Float(element, "power", 1);
+    LoadTexture(element, "texture", fog.texture);
+    if (fog.mode == FogDesc::kHeight) fog.heightInfo = xml::Floats<4>(element, "fog_info_ex");
+}
+
 void ReadReflection(const XmlDoc &pbr, SceneEnvironment &environment) {
     LoadTexture(pbr, "Reflect", environment.reflectionTexture);
     pbr.GetMatrix3({}, "ReflectRot", environment.reflectionRotation, Transform::kNoRotation);
@@ -182,6 +182,7 @@ ILight *FindLight(const Scene &scene, const std::string &name) {
 
 void Scene::LoadEnv(const XmlDoc &element, const char *path, bool withLights) {
     GraphOperation operation;
+    blend_.reset();
     if (const XmlDoc sky = element.FindChild("Sky")) LoadSky(*this, sky);
     xml::ForEachChild(element, "UserProperty", [&](const XmlDoc &child) {
         const std::string key = xml::String(child, "key");

@@ -14,6 +14,8 @@ class ILight;
 class Scene;
 
 SceneEnvironment::Four ReadWeather(const utils::XmlDoc &environment);
+// From the element "Fog".
+void LoadFog(const utils::XmlDoc &element, SceneEnvironment &environment);
 // From the element "PBR". Unless that names another picture, the old one stays.
 void ReadReflection(const utils::XmlDoc &pbr, SceneEnvironment &environment);
 ILight *FindLight(const Scene &scene, const std::string &name);

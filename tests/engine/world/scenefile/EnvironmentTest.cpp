@@ -116,6 +116,54 @@ TEST_F(Environment, ABlendReachesItsTargetsAndThenLetsGo) {
     Wait(500);
 }
 
+TEST_F(Environment, ABlendBringsAndEndsMistWithoutALeap) {
+    // 50 ahead, and 1 above the ground.
+    const auto getShare = [&] {
+        const FogDesc &fog = environment.fog;
+        const float thickness = 50 * fog.density, start = fog.start.current;
+        const float below = (fog.custom1 - 1) / std::max(fog.custom1 - fog.custom0.current, 0.001f);
+        const float shares[] = {0,
+                                0,
+                                1 - std::exp(-thickness),
+                                1 - std::exp(-thickness * thickness),
+                                (50 - start) / (fog.end - start),
+                                1 - std::exp(-thickness * below)};
+        return std::clamp(shares[fog.mode], 0.f, 1.f);
+    };
+    const auto getFog = [&] {
+        render::SceneEnvironment shown;
+        environment.Describe(shown);
+        const auto &fog = shown.fog;
+        return std::tuple(fog.mode, fog.color, fog.density, fog.start, fog.end, fog.minHeight, fog.maxHeight, fog.power,
+                          fog.extra[0], fog.distance);
+    };
+    const std::string airs[] = {R"(<Fog Mode="1" Color="255,90,100,110"/>)",
+                                R"(<Fog Mode="2" Color="255,200,210,220" Density="0.02"/>)",
+                                R"(<Fog Mode="3" Color="255,160,160,190" Density="0.03"/>)",
+                                R"(<Fog Mode="4" Color="255,250,240,230" Start="5" End="80"/>)",
+                                R"(<Fog Mode="5" Density="0.04" Custom0="0" Custom1="9" fog_info_ex="4,3,2,1"/>)"};
+    for (const std::string &before : airs)
+        for (const std::string &after : airs) {
+            SCOPED_TRACE(before + after);
+            LoadEnv("<AmbientLight/>" + before);
+            float last = getShare(), leap = 0;
+            scene->BlendEnv(Parse(after), {.duration = 1000});
+            for (int step = 0; step <= 50; ++step, Wait(20)) {
+                leap = std::max(leap, std::abs(getShare() - last));
+                last = getShare();
+            }
+            EXPECT_LT(leap, 0.08f);
+            const auto blended = getFog();
+            LoadEnv("<AmbientLight/>" + after);
+            EXPECT_EQ(blended, getFog());
+        }
+    // What is loaded meanwhile has the last word.
+    scene->BlendEnv(Parse(airs[1]), {.duration = 1000});
+    LoadEnv("<AmbientLight/>" + airs[3]);
+    Wait(500);
+    EXPECT_EQ(std::pair(environment.fog.mode, environment.fog.end), std::pair(4, 80.f));
+}
+
 TEST_F(Environment, TheSkyTakesItsMaterialAndItsTintBlends) {
     MaterialFile paint = {.technique = "common\\shader\\sky.fx::TShader", .mode = 1};
     Save("sky", ModelFile::Of(Shape::Box({1, 1, 1}).InsideOut(), paint));
