@@ -51,11 +51,8 @@ void ShadowMapMgr::LogCounts() const {
         return int(std::ranges::count_if(
             maps_, [&](const ShadowMap *map) { return map->GetLight() && map->GetLight()->GetFlags() & flag; }));
     };
-    if (count(kDynamicShadow) > 1)
-        common::LogWarning("there are more than 1 dynamic shadowmap in the scene, %d", int(maps_.size()));
-    else
-        common::LogPrint(0, "there are total %d shadowmap,  %d dynamic  %d defered", int(maps_.size()),
-                         count(kDynamicShadow), count(kDeferredShadow));
+    common::LogPrint(0, "there are total %d shadowmap,  %d dynamic  %d defered", int(maps_.size()),
+                     count(kDynamicShadow), count(kDeferredShadow));
 }
 
 void ShadowMapMgr::RenderShadowMaps() {

@@ -1,5 +1,6 @@
 #include "engine/world/objects/Light.h"
 
+#include "engine/common/log/LogPrint.h"
 #include "engine/math3d/AABB.h"
 #include "engine/render/IRenderer.h"
 #include "engine/world/objects/LightMgr.h"
@@ -162,7 +163,23 @@ void Light::UpdateRegistration() {
     if (wanted == registered_) return;
     if (registered_) registered_->RemoveRenderDependency(shadow_.get());
     registered_ = wanted;
-    if (registered_) registered_->AddRenderDependency(shadow_.get());
+    if (!registered_) return;
+    registered_->AddRenderDependency(shadow_.get());
+    WarnOfOtherShadows();
+}
+
+// Only one of them shows.
+void Light::WarnOfOtherShadows() const {
+    const auto hasMap = [](const ILight &light) {
+        return light.GetRenderLight().GetShadowMap() && (light.GetUsage() & LightUse::kRealtime);
+    };
+    int maps = 1;
+    ObjectQuery count([&](ISpaceObject &object, int) {
+        const ILight &other = static_cast<ILight &>(object);
+        maps += &other != this && hasMap(other);
+    });
+    if (IObjectMgr *lights = scene_->GetObjectMgr(TypeId::kLight); lights && hasMap(*this)) lights->QueryObjects(count);
+    if (maps > 1) common::LogWarning("there are more than 1 dynamic shadowmap in the scene, %d", maps);
 }
 
 void Light::SetDeferedShadowEnable(bool on) {

@@ -65,6 +65,7 @@ private:
 
     void UpdateBounds();
     void UpdateRegistration();
+    void WarnOfOtherShadows() const;
 
     std::unique_ptr<render::ILightBase> light_;
     std::unique_ptr<ShadowMapDependency> shadow_;

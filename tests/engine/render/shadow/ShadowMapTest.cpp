@@ -170,7 +170,7 @@ TEST(ShadowMapMgr, KeepsOneDepthTextureWhileItIsEnabled) {
     EXPECT_EQ(yard.CountObjects().second, textures);
 }
 
-TEST(ShadowMapMgr, TellsOfASecondDynamicMapAndOfAQualityWithoutSize) {
+TEST(ShadowMapMgr, TellsOfAQualityWithoutSize) {
     Yard yard(kModes[0].settings);
     ILightBase &sun = yard.AddSun(), &lamp = yard.AddLight(LightType::Point, {}, {});
     sun.EnableShadow(true);
@@ -181,8 +181,7 @@ TEST(ShadowMapMgr, TellsOfASecondDynamicMapAndOfAQualityWithoutSize) {
     EXPECT_NEAR(yard.RedAt(yard.Show([&] { yard.Queue(), yard.OfferCasters(sun, {&ground, 1}); }), {}), kSunlit, 1);
     yard.expectedComplaints = yard.GetComplaints();
     EXPECT_THAT(yard.expectedComplaints,
-                testing::MatchesRegex("[^\n]*Failed to create empty texture \\(0\\*0\\)[^\n]*\n"
-                                      "[^\n]*there are more than 1 dynamic shadowmap in the scene, 2\n"));
+                testing::MatchesRegex("[^\n]*Failed to create empty texture \\(0\\*0\\)[^\n]*\n"));
 }
 
 TEST(ShadowMapMgr, ACopyOfALightMayOutliveIt) {

@@ -131,6 +131,16 @@ TEST_F(ShadowTest, EveryFitPutsTheShadowWhereTheLightDoes) {
     EXPECT_EQ(Show().Count(kGreen), 0);
 }
 
+TEST_F(ShadowTest, EachSceneMayHaveASunOfItsOwnButNoSecond) {
+    AddLight(LightType::Directional);
+    IScene &other = *world.CreateScene({});
+    other.CreateLight(LightType::Directional)->SetUsage(LightUse::kRealtime | LightUse::kShadow);
+    EXPECT_EQ(TakeComplaints(), "");
+    AddLight(LightType::Point);
+    EXPECT_THAT(TakeComplaints(), testing::HasSubstr("there are more than 1 dynamic shadowmap in the scene, 2"));
+    other.Release();
+}
+
 TEST_F(ShadowTest, TheViewFitGoesByFlagsAndTheSphereByDistance) {
     ILight &sun = AddLight(LightType::Directional);
     AddCaster(Before(6));
