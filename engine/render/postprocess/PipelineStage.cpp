@@ -200,12 +200,14 @@ void PipelineStage::Override(StageOverride by, std::optional<bool> on) {
     std::optional<bool> &said = by == StageOverride::Effects ? byEffects_ : byScene_;
     if (said == on || !CanSwitch(on.value_or(false))) return;
     said = on;
+    if (by == StageOverride::Scene && on == true) SetDefaults();
     OnSwitched();
 }
 
 void PipelineStage::OnSwitched() {
     if (IsReady()) {
         Activate();
+        if (byScene_ != true) SetDefaults();
         FitToWindow();
     } else {
         Deactivate();

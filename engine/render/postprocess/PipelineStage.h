@@ -87,6 +87,8 @@ protected:
     virtual void DrawGeometry(PipelineCommandDesc &) {}
     // Each time that it is switched and then ready.
     virtual void Activate() {}
+    // The numbers with which it begins. Also then, but never over those of a scene.
+    virtual void SetDefaults() {}
     // And when it is not.
     virtual void Deactivate() {}
     // Then, and when the window has another size: the parameters that depend on it.

@@ -105,7 +105,7 @@ class GaussanBlur final : public PipelineStage {
 };
 
 class LenDirty final : public PipelineStage {
-    void Activate() override {
+    void SetDefaults() override {
         SetParam(0, "_Gain", {4.0f});
         SetParam(0, "_Threshold", {0.8f});
         SetParam(4, "_BloomIntensity", {0.5f});

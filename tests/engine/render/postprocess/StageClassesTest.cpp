@@ -55,6 +55,12 @@ TEST(StageClasses, SetTheirNumbersForTheWindowAsItIsNow) {
 
     rig.Switch("lens_dirt");
     EXPECT_EQ(Read(rig.Values("lens_dirt"), "_Gain", 0, 1), Floats{4});
+
+    rig.renderer.OverridePostProcess("lens_dirt", StageOverride::Scene, true);
+    rig.Values("lens_dirt").SetFloat("_Gain", 2);                                              // the scene's
+    for (const bool on : {false, true}) rig.renderer.SetPostProcessActive("lens_dirt", on, 0); // the player's switch
+    EXPECT_EQ(Read(rig.Values("lens_dirt"), "_Gain", 0, 1), Floats{2});
+
     EXPECT_EQ(rig.renderer.GetPostProcessMaterialCount("lens_dirt"), 5);
     for (int32_t command : {-1, 5}) EXPECT_EQ(rig.renderer.GetPostProcessMaterial("lens_dirt", command), nullptr);
 }
