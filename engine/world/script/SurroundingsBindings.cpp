@@ -30,7 +30,8 @@ constexpr Attributes<PyScene> kSceneAttributes = {
              Arg<Vector3, "math3d.vector is needed!", &PyExc_RuntimeError>>("mirror_cull_center"),
     Property<&IScene::GetMirrorCullRadius, &IScene::SetMirrorCullRadius, Loose<float>>("mirror_cull_radius"),
     Property<&IScene::IsVegetationEnabled, &IScene::EnableVegetation, Flag>("vegetation_enable"),
-    Property<&IScene::GetVegetationDensity, &IScene::SetVegetationDensity, Loose<float>>("vegetation_density"),
+    Property<&IScene::GetVegetationDensity, &IScene::SetVegetationDensity, Loose<float>>("vegetation_density", nullptr,
+                                                                                         "does nothing"),
 };
 
 // --- Models
