@@ -26,7 +26,7 @@ void Shade()
     PlaceVertex(worldPosition, clipPosition);
     SetPosition(clipPosition);
 
-    OUT(uvAndFog) = float3(IN(texcoord0), GetFog(worldPosition));
+    OUT(uvAndFog) = float3(IN(texcoord0), GetFogDepth(worldPosition));
     OUT(worldPosition) = worldPosition;
     OUT(worldNormal) = PlaceNormal(IN(normal));
     OUT(tint) = IN(diffuse).rgb;

@@ -245,17 +245,17 @@ TEST_F(ModelEffect, TheAmbientCubeLightsEachSide) {
 
 TEST_F(ModelEffect, FogGrowsFromItsStartToItsEnd) {
     UseModel();
-    scene = {.ambient = {1, 0, 0}, .fogEnable = 1, .fogColour = {0, 0, 1}, .fogInfo = {4, 8}};
+    scene = {.ambient = {1, 0, 0}, .fogMode = 4, .fogColour = {0, 0, 1}, .fogInfo = {4, 8}};
     for (const auto &[z, fog] : {std::pair{-4.9f, 0.f}, {-1, 0}, {0, 0.25f}, {2, 0.75f}, {4.9f, 1}})
         EXPECT_EQ(ShowMiddle(MakeWall(), Place(0, 0, z)), Near(1 - fog, 0, fog)) << z;
     EXPECT_EQ(ShowMiddle(MakeWall(), Place(0, 0, -5.1f)), Rgb(0)) << "in front of the near plane";
-    scene.fogEnable = 0;
+    scene.fogMode = 1;
     EXPECT_EQ(ShowMiddle(), Rgb(0xff0000));
 }
 
 TEST_F(ModelEffect, HeightFogLiesOnTheGround) {
-    UseModel({{"FOG_TYPE", "FOG_TYPE_HEIGHT"}});
-    scene = {.ambient = {1, 0, 0}, .fogEnable = 1, .fogColour = {0, 0, 1}, .fogInfo = {0.2f, 1, -0.5f, 0.5f}};
+    UseModel();
+    scene = {.ambient = {1, 0, 0}, .fogMode = 5, .fogColour = {0, 0, 1}, .fogInfo = {0.2f, 1, -0.5f, 0.5f}};
     const tests::Picture wall = Show(MakeWall());
     EXPECT_EQ(wall.At(32, 4), Rgb(0xff0000));
     EXPECT_EQ(wall.At(32, 32), Near(std::exp(-0.5f), 0, 1 - std::exp(-0.5f)));
@@ -263,19 +263,19 @@ TEST_F(ModelEffect, HeightFogLiesOnTheGround) {
 }
 
 TEST_F(ModelEffect, ExponentialFogGoesByItsDensity) {
-    for (const auto &[type, power] : {std::pair("FOG_TYPE_EXP", 1), {"FOG_TYPE_EXP2", 2}}) {
-        UseModel({{"FOG_TYPE", type}});
-        scene = {.ambient = {1, 0, 0}, .fogEnable = 1, .fogColour = {0, 0, 1, 0.2f}, .fogInfo = {0, 1}};
+    UseModel();
+    for (const auto &[mode, power] : {std::pair(2, 1), {3, 2}}) {
+        scene = {.ambient = {1, 0, 0}, .fogMode = mode, .fogColour = {0, 0, 1, 0.2f}, .fogInfo = {0, 1}};
         for (const float z : {-4.f, 0.f, 4.f}) {
             const float left = std::exp(-std::pow(0.2f * (z + 5), float(power)));
-            EXPECT_EQ(ShowMiddle(MakeWall(), Place(0, 0, z)), Near(left, 0, 1 - left)) << type << z;
+            EXPECT_EQ(ShowMiddle(MakeWall(), Place(0, 0, z)), Near(left, 0, 1 - left)) << mode << z;
         }
     }
 }
 
 TEST_F(ModelEffect, WhatIsAddedFadesAwayInFog) {
     UseModel();
-    scene = {.ambient = {1, 0, 0}, .fogEnable = 1, .fogColour = {0, 0, 1}, .fogInfo = {4, 8}};
+    scene = {.ambient = {1, 0, 0}, .fogMode = 4, .fogColour = {0, 0, 1}, .fogInfo = {4, 8}};
     values->SetFloat("isAdded", 1);
     EXPECT_EQ(ShowMiddle(), Near(0.75f, 0, 0));
 }

@@ -55,7 +55,7 @@ std::vector<Macros> EveryPair(const std::vector<Choice> &choices) {
 // What GetSimpleTechnique can set, and the one macro that only scripts do.
 std::vector<Macros> SimpleVariants() {
     std::vector<Macros> variants{{{"MUL_TEXTURE_A8", "TRUE"}}, {{"POSI_SCREEN", "TRUE"}, {"REVERT_V", "TRUE"}}};
-    for (int32_t position = 0; position < 3; ++position)
+    for (int32_t position = 0; position < 4; ++position)
         for (int32_t color = 0; color < 20; ++color) {
             const auto technique =
                 TechniqueMgr::Instance().GetSimpleTechnique(SimplePosition(position), SimpleColor(color));
@@ -73,7 +73,6 @@ const Choice kInstanceType{
 const Choice kInstanced{"INSTANCE_TYPE", {"INSTANCE_TYPE_NONE", "INSTANCE_TYPE_PRS"}};
 const Choice kBoneCount{"MAX_BONE_UNIFORM_COUNT",
                         {"MAX_BONE_UNIFORM_COUNT_60", "MAX_BONE_UNIFORM_COUNT_120", "MAX_BONE_UNIFORM_COUNT_180"}};
-const Choice kFogType{"FOG_TYPE", {"FOG_TYPE_LINEAR", "FOG_TYPE_HEIGHT", "FOG_TYPE_EXP", "FOG_TYPE_EXP2"}};
 const Choice kDebugMode{
     "KIVO_DEBUG_MODE", {"KIVO_DEBUG_MODE_NONE", "KIVO_DEBUG_MODE_MTL", "KIVO_DEBUG_MODE_LIT", "KIVO_DEBUG_MODE_BATCH"}};
 
@@ -85,7 +84,6 @@ std::vector<Macros> ModelVariants() {
     return EveryPair({kInstanceType,
                       kDebugMode,
                       kBoneCount,
-                      kFogType,
                       {"GPU_SKIN_ENABLE"},
                       {"ALPHA_TEST_ENABLE"},
                       {"SEPARATE_ALPHA_TEX"},
@@ -106,7 +104,6 @@ std::vector<Macros> PlantVariants() {
 
 std::vector<Macros> TerrainVariants() {
     return EveryPair({kDebugMode,
-                      kFogType,
                       {"TERRAIN_NORMAL_MAP_ENABLE"},
                       {"LIGHT_MAP_ENABLE"},
                       {"SHADOW_MAP_ENABLE"},
@@ -146,10 +143,7 @@ const EffectRow kEffects[] = {
     {"common/pipeline/smooth_shadow.kfx"},
     {"common/pipeline/spill.kfx"},
     {"common/pipeline/volumetric_fog.kfx"},
-    {"common/shader/Water.kfx",
-     [] {
-         return EveryCombination({{"WATER_MIRRORS"}, kFogType});
-     }},
+    {"common/shader/Water.kfx", [] { return EveryCombination({{"WATER_MIRRORS"}}); }},
     {"common/shader/mirror.kfx", MeshVariants},
     {"common/shader/blendadd.kfx"},
     {"common/shader/model.kfx", ModelVariants},

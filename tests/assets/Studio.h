@@ -43,7 +43,7 @@ public:
         Four ambient{};
         Light directional, shadowCasting;
         std::vector<Light> points;
-        int32_t fogEnable = 0;
+        int32_t fogMode = 1; // none
         Four fogColour{}, fogInfo{};
     };
 
@@ -153,7 +153,7 @@ public:
         Set(ShadowLightAttr, scene.shadowCasting);
         Set(LightNum, int32_t(scene.points.size()));
         technique->SetSlotValue(PointLightAttrs, scene.points.data(), std::span(scene.points).size_bytes());
-        Set(FogEnable, scene.fogEnable);
+        Set(FogMode, scene.fogMode);
         Set(FogColor, scene.fogColour);
         Set(FogInfo, scene.fogInfo);
 

@@ -5,6 +5,7 @@ END_INPUTS
 
 #include "shadow_on_plane.inc"
 #include "mesh.inc"
+#include "fog.inc"
 #include "uv.inc"
 
 uniform float4x4 planeToClip;
@@ -20,6 +21,8 @@ void Shade()
     // A light that runs along the plane throws no shadow on it.
     float way = abs(LightDir.y) > 1e-6 ? (plane_height - place.y) / LightDir.y : -1.0;
     place += way * LightDir;
-    SetPosition(mul(float4(place.x, plane_height, place.z, 1.0), planeToClip));
+    place.y = plane_height;
+    SetPosition(mul(float4(place, 1.0), planeToClip));
+    OUT(inFog) = GetPlaceInFog(place);
     OUT(uvAndWay) = float3(TransformUV(IN(texcoord0), texTrans0), way);
 }

@@ -51,7 +51,7 @@ void Shade()
     float2 uv = TransformUV(IN(texcoord0), texTrans0);
     if (SprTrans.x != 0.0)
         uv = IN(texcoord0) * SprTrans.xy + SprTrans.zw;
-    OUT(uvAndFog) = float3(uv, GetFog(worldPosition));
+    OUT(uvAndFog) = float3(uv, GetFogDepth(worldPosition));
     OUT(worldPosition) = worldPosition;
     OUT(worldNormal) = PlaceNormal(IN(normal));
 #if NORMAL_MAP_ENABLE

@@ -1,5 +1,8 @@
 #include "simpletech.inc"
 #include "uv.inc"
+#if FOG_ENABLE
+#include "fog.inc"
+#endif
 
 BEGIN_INPUTS
     INPUT(float3, position, POSITION)
@@ -12,12 +15,19 @@ BEGIN_INPUTS
 END_INPUTS
 
 uniform float4x4 toClip;
+#if FOG_ENABLE
+uniform float4x4 world;
+#endif
 uniform float4x4 texTrans0;
 uniform float4 factor;
 
 void Shade()
 {
     SetPosition(mul(float4(IN(position), 1.0), toClip));
+
+#if FOG_ENABLE
+    OUT(inFog) = GetPlaceInFog(mul(float4(IN(position), 1.0), world).xyz);
+#endif
 
     float4 tint = float4(1.0, 1.0, 1.0, 1.0);
 #if MUL_CONSTANT

@@ -9,6 +9,9 @@ END_INPUTS
 #include "surface.inc"
 #include "mesh.inc"
 #include "uv.inc"
+#ifdef SURFACE_IN_FOG
+#include "fog.inc"
+#endif
 
 uniform float4x4 texTrans0;
 
@@ -19,6 +22,9 @@ void Shade()
     PlaceVertex(worldPosition, clipPosition);
     SetPosition(clipPosition);
     OUT(place) = clipPosition;
+#ifdef SURFACE_IN_FOG
+    OUT(inFog) = GetPlaceInFog(worldPosition);
+#endif
 #if SURFACE_HAS_PICTURE
     OUT(uv) = TransformUV(IN(texcoord0), texTrans0);
 #endif

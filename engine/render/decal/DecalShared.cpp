@@ -28,7 +28,7 @@ DecalShared &DecalShared::Instance() {
 
 ITechnique *DecalShared::GetTechnique(IRenderer &renderer) {
     if (!technique_) {
-        technique_ = renderer.GetSimpleTechnique(SimplePosition::World, SimpleColor::ConstantTexture);
+        technique_ = renderer.GetSimpleTechnique(SimplePosition::WorldInFog, SimpleColor::ConstantTexture);
         if (technique_) technique_->SetName("Decal");
     }
     return technique_.get();

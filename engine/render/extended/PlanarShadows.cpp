@@ -42,7 +42,7 @@ void ShadowOnPlaneTechnique::Render(SceneContext &scene) {
     const std::span<ExtContext *const> records = scene.GetExtItems(GetKind());
     if (records.empty() || !params_) return;
     if (!technique_) {
-        technique_ = Renderer::Instance().GetSimpleTechnique(SimplePosition::World, SimpleColor::Constant);
+        technique_ = Renderer::Instance().GetSimpleTechnique(SimplePosition::WorldInFog, SimpleColor::Constant);
         technique_->SetName("ShadowOnPlane");
     }
     StatesCache &states = StatesCache::Instance();

@@ -49,7 +49,7 @@ void SimpleWaterTechnique::PrepareDraw(IRenderContext &water, ISceneContext &) {
     if (water.GetMaterial()) return;
     Renderer &renderer = Renderer::Instance();
     if (!technique_) {
-        technique_ = renderer.GetSimpleTechnique(SimplePosition::World, SimpleColor::TextureOverVertex);
+        technique_ = renderer.GetSimpleTechnique(SimplePosition::WorldInFog, SimpleColor::TextureOverVertex);
         technique_->SetName("simple_water_tech");
     }
     water.SetMaterial(renderer.CreateMaterialFromTechnique(*technique_).get());

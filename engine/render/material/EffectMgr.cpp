@@ -32,7 +32,13 @@ float alphaRef = 0.0;
 float4 sepAlphaChannel = (1, 0, 0, 0);
 #endif
 texture Tex0 : DiffuseMap < string SasUiLabel = "Color Texture"; string SasUiControl = "FilePicker"; string TextureFile = ""; >;
+matrix4 world : World;
+matrix4 view : View;
 matrix4 wvp : WorldViewProjection;
+int fogMode : FogMode;
+float4 fogColor : FogColor;
+float4 fogInfo : FogInfo;
+float isAdded = 0.0;
 matrix4 texTrans0 : TexTransform0 = ((1, 0, 0, 0), (0, 1, 0, 0), (0, 0, 1, 0), (0, 0, 0, 1));
 
 #if SEPARATE_ALPHA_TEX

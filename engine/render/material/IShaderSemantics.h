@@ -31,7 +31,8 @@ namespace kivo::render {
     X(FogTexture, 79) X(RNMWeigh, 80) X(StaticEnv, 81) X(TexVFogColor, 82) X(TexVFogFront, 83) X(TexVFogBack, 84)      \
     X(LightMapWeight, 85) X(ShadowColor, 86)                                                                           \
     /* and the rest. */                                                                                                \
-    X(TexTransform0, 87) X(SkinBones, 88) X(SHAttribute, 89) X(PerScnInfo, 90) X(HeightFogDensity, 95)                 \
+    X(TexTransform0, 87) X(SkinBones, 88) X(SHAttribute, 89) X(PerScnInfo, 90) X(FogMode, 91)                          \
+    X(HeightFogDensity, 95)                                                                                            \
     X(DynamicGi, 96) X(ScreenOpaqueMap, 97) X(VideoTexture, 98) X(VideoTextureInfo, 99)
 // clang-format on
 

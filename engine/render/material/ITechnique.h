@@ -14,8 +14,9 @@ class IShaderMacro;
 // Where the positions of a simple technique lie.
 enum class SimplePosition : int32_t {
     World,
-    Screen,        // pixels of the window
-    ScreenFlippedV // and v runs upwards
+    Screen,         // pixels of the window
+    ScreenFlippedV, // and v runs upwards
+    WorldInFog,     // as World, but the scene's fog hides it
 };
 
 // What the pixels of a simple technique are. "Constant" is the draw's colour, "Vertex" that of the vertices.

@@ -25,10 +25,10 @@ namespace {
 constexpr std::string_view kSeparator = "::";
 
 // The macros of the simple technique, a bit each.
-constexpr const char *kSimpleMacros[] = {"SEPARATE_ALPHA_TEX", "POSI_SCREEN",       "REVERT_V",
-                                         "MUL_TEXTURE",        "MUL_TEXTURE_A8",    "MUL_CONSTANT",
-                                         "MUL_DIFFUSE",        "MUL_STATURATE",     "BLEND_TEXTURE",
-                                         "MUL_ALPHA_CONSTANT", "MUL_ALPHA_DIFFUSE", "TEXTURE_BLEND_RATE"};
+constexpr const char *kSimpleMacros[] = {
+    "SEPARATE_ALPHA_TEX", "POSI_SCREEN",        "REVERT_V",      "MUL_TEXTURE",   "MUL_TEXTURE_A8",
+    "MUL_CONSTANT",       "MUL_DIFFUSE",        "MUL_STATURATE", "BLEND_TEXTURE", "MUL_ALPHA_CONSTANT",
+    "MUL_ALPHA_DIFFUSE",  "TEXTURE_BLEND_RATE", "FOG_ENABLE"};
 enum SimpleMacro : uint32_t {
     SeparateAlphaTex = 1 << 0,
     PosiScreen = 1 << 1,
@@ -41,9 +41,10 @@ enum SimpleMacro : uint32_t {
     MulAlphaConstant = 1 << 9,
     MulAlphaDiffuse = 1 << 10,
     TextureBlendRate = 1 << 11,
+    FogEnabled = 1 << 12,
 };
 // By SimplePosition, and by SimpleColor.
-constexpr uint32_t kPositionMacros[] = {0, PosiScreen, PosiScreen | RevertV};
+constexpr uint32_t kPositionMacros[] = {0, PosiScreen, PosiScreen | RevertV, FogEnabled};
 constexpr uint32_t kColorMacros[] = {MulConstant,
                                      MulDiffuse,
                                      MulTexture,

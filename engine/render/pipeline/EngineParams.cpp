@@ -55,6 +55,7 @@ ITexture *OrPlain(ITexture *texture, uint32_t color) {
 void WriteFog(const SlotWriter &write, const SceneEnvironment::Fog &fog) {
     const bool isOn = fog.mode != fog.kNone, byHeight = fog.mode == fog.kHeight;
     write(FogEnable, int32_t(isOn));
+    write(FogMode, int32_t(fog.mode));
     // A byte would round the density of a wide landscape's fog to nothing.
     const bool isExponential = fog.mode == fog.kExponential || fog.mode == fog.kExponentialSquared;
     write(FogColor, Four{Quantized(fog.color.r), Quantized(fog.color.g), Quantized(fog.color.b),

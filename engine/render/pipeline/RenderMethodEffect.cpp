@@ -149,15 +149,19 @@ void RenderMethodEffect::DrawContextWith(const RenderContext &context, IInstance
 }
 
 void RenderMethodEffect::BeginTechnique(EffectTechnique &technique, const RenderContext &context) {
-    static constexpr std::array<float, 11> noStaticEnvironment{};
     device_ = device::KivoDevice::Current();
     last_ = {.technique = &technique};
-    ApplySceneParams(technique, scene_ ? scene_->GetEnvironment() : nullptr,
-                     scene_ ? scene_->GetStaticEnvironment() : noStaticEnvironment);
+    TakeScene(technique);
     ApplyFrameParams(technique);
     SetViewportTransform(technique);
     TakeView(context.GetTransform());
     TakeLights(context);
+}
+
+void RenderMethodEffect::TakeScene(EffectTechnique &technique) const {
+    static constexpr std::array<float, 11> noStaticEnvironment{};
+    ApplySceneParams(technique, scene_ ? scene_->GetEnvironment() : nullptr,
+                     scene_ ? scene_->GetStaticEnvironment() : noStaticEnvironment);
 }
 
 void RenderMethodEffect::TakeView(const DrawTransform &transform) {
@@ -373,6 +377,7 @@ void RenderMethodEffect::BeginGeometries(const DrawTransform &transform) {
     last.passApplied = false;
     last.camera = transform.camera;
     last.affectedByCamera = transform.affectedByCamera;
+    if (SlotWriter(technique).Wants(FogMode)) TakeScene(technique); // most of these passes show none of it
     if (technique.UsesTransforms()) {
         view_ = DrawView(transform, GetSceneCamera());
         SetViewTransforms(technique, view_);

@@ -144,6 +144,7 @@ private:
     bool IsDrawnLikeLast(const RenderContext &context) const;
     void DrawLikeLast(const RenderContext &context);
     void BeginTechnique(EffectTechnique &technique, const RenderContext &context);
+    void TakeScene(EffectTechnique &technique) const;
     void TakeView(const DrawTransform &transform);
     void TakeLights(const RenderContext &context);
     void TakeValues(const RenderContext &context);

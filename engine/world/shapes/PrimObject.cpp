@@ -37,7 +37,7 @@ void PrimObject::UpdateDefaultLook() {
     SetDepthDesc({.test = !isOnScreen, .write = !isOnScreen});
     if (hasOwnTechnique_) return;
     const TechniquePtr technique = common::g_interfaces.renderer->GetSimpleTechnique(
-        format & MaskPositionT ? SimplePosition::Screen : SimplePosition::World,
+        format & MaskPositionT ? SimplePosition::Screen : SimplePosition::WorldInFog,
         format & kTextureSets ? SimpleColor::VertexTexture : SimpleColor::Vertex);
     batch_->SetTechnique(technique.get());
 }

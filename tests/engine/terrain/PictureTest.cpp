@@ -193,11 +193,9 @@ TEST_F(TerrainPicture, WhatIsSetReachesTheChunksThatComeLater) {
     scene->SetTerrainVisible(true);
     EXPECT_EQ(Row(), "......ww");
 
-    // As height fog, the same numbers have no density.
     scene->SetFogParams({.mode = 4, .color = kRed, .start = 0, .end = 1});
     EXPECT_EQ(Row(), "......rr");
-    scene->SetMacros(
-        std::vector<world::SceneMacro>{{"KIVO_DEBUG_MODE", "KIVO_DEBUG_MODE_NONE"}, {"FOG_TYPE", "FOG_TYPE_HEIGHT"}});
+    scene->SetMacros(std::vector<world::SceneMacro>{{"KIVO_DEBUG_MODE", "KIVO_DEBUG_MODE_MTL"}});
     EXPECT_EQ(Row(), "......ww");
     goTo(0);
     EXPECT_EQ(Row(), "..wwww..");
@@ -234,6 +232,12 @@ TEST_F(TerrainPicture, WaterOfEitherKindLiesOverItsCells) {
           tests::MaterialGroupFile{.materials = {{{.technique = "common\\shader\\Water.fx::WaterTech",
                                                    .values = {{"DetailScale", 0.f}, {"DetailBump", 0.f}}}}}}
               .Text());
+    const auto lookInFog = [&] {
+        scene->SetFogParams({.mode = 2, .color = kWhite, .density = 100});
+        const std::string letters = Letters();
+        scene->SetFogParams({});
+        return letters;
+    };
     for (const char *effect : {"", "common/shader/Water.fx"}) {
         land.waterEffect = effect;
         land.water->texture = "b.png";
@@ -244,10 +248,12 @@ TEST_F(TerrainPicture, WaterOfEitherKindLiesOverItsCells) {
         controller.SetWaterTechnique(render::ext::AdvancedWater);
         EXPECT_EQ(Letters(), "gg?? gg?? gg?? gggg") << effect;
         EXPECT_EQ(Show().At(80, 24), Rgb(0xC01010, 48)) << effect;
+        EXPECT_EQ(lookInFog(), "wwww wwww wwww wwww") << effect;
         controller.SetWaterTechnique(render::ext::SimpleWater);
         land.water->texture = "clear.png";
         Reload();
         EXPECT_EQ(Letters(), "ggrr ggrr ggrr gggg") << effect;
+        EXPECT_EQ(lookInFog(), "wwww wwww wwww wwww") << effect;
     }
 
     // The file's scale of 0 stretches one spot of the picture over all.

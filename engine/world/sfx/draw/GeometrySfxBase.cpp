@@ -108,7 +108,7 @@ void GeometrySfxBase::ApplyLook(SfxPassKind kind) {
     changesPicture_ = record.texture && !record.texture->IsSingleTexture();
     BindPictures(changesPicture_ ? GetSheetTime() : 0);
     if (record.depthBiasWorld != 0) GetParams().SetFloat("u_depth_bias", record.depthBiasWorld);
-    GetParams().SetFloat("sfx_fog", shownFog_);
+    ApplyFog();
     ForgetBatchKey();
 }
 
@@ -164,15 +164,20 @@ void GeometrySfxBase::SetAffectByCamera(bool affected) {
 }
 
 void GeometrySfxBase::SetFogEnable(bool enable) {
-    if (item_) hasFog_ = enable;
+    if (!item_) return;
+    hasFog_ = enable;
+    ApplyFog();
     ForgetBatchKey();
 }
+
+void GeometrySfxBase::ApplyFog() { GetParams().SetFloat("sfx_fog", hasFog_ && !is2D_); }
 
 void GeometrySfxBase::Set2D(bool is2D) {
     is2D_ = is2D;
     if (item_) {
         item_->SetCamera(is2D ? &SfxFactory::Instance().Get2DCamera() : nullptr);
         ApplyDepthState();
+        ApplyFog();
     }
     SetLayer(is2D, GetRenderLevel());
     SetBounds(bounds_);
@@ -322,31 +327,10 @@ void GeometrySfxBase::SubmitRenderItem(render::ISceneContext &context, render::I
                                        const Matrix *world, render::IInstanceInfo *instances) {
     if (roundRadius_ != 0 && GetRecord<Record>().depthBiasWorld == 0 && GetViewer() && GetSpaceNode())
         item.SetDepthBias(GetRoundDepthBias(*GetViewer(), GetSpaceNode()->GetWorldPosition(), roundRadius_));
-    UpdateFog();
     item.SetWorldMatrix(world ? *world : kIdentity);
     if (instances) return context.AddRenderContextEx(item, instances, false);
     context.AddRenderContext(item);
     if (hasGlow_) SubmitGlow(context, item, world ? *world : kIdentity);
-}
-
-void GeometrySfxBase::UpdateFog() {
-    const auto number = [](int32_t mode) -> float { // as lib/sfx.kfx counts them
-        switch (mode) {
-        case FogDesc::kNone:
-            return 0;
-        case FogDesc::kHeight:
-            return 2;
-        case FogDesc::kExponential:
-            return 3;
-        case FogDesc::kExponentialSquared:
-            return 4;
-        default:
-            return 1;
-        }
-    };
-    const IScene *scene = hasFog_ && !is2D_ ? GetScene() : nullptr;
-    const float fog = number(scene ? scene->GetFog().mode : FogDesc::kNone);
-    if (std::exchange(shownFog_, fog) != fog) GetParams().SetFloat("sfx_fog", fog);
 }
 
 void GeometrySfxBase::SubmitGlow(render::ISceneContext &context, render::IRenderContext &item, const Matrix &world) {

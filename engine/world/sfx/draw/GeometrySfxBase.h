@@ -112,7 +112,7 @@ private:
     void SetLayer(bool isAfterPostProcess, int level);
     uint64_t ComputeBatchKey() const;
     render::IRenderContext &ChooseItem(bool isBatch);
-    void UpdateFog();
+    void ApplyFog();
     void SubmitGlow(render::ISceneContext &context, render::IRenderContext &item, const math3d::Matrix &world);
 
     std::unique_ptr<render::IRenderContext> item_;
@@ -122,7 +122,6 @@ private:
     SfxShape shape_ = SfxShape::Quad();
     uint64_t batchKey_ = 0; // 0: to be computed
     AABB bounds_ = {.valid = 0};
-    float shownFog_ = 0; // the material's "sfx_fog"
     bool blendsFrames_ = false, clampsTexture_ = false, changesPicture_ = false;
     bool hasFog_ = false, hasGlow_ = false;
     bool hasLedBatch_ = false;

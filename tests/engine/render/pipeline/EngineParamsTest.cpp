@@ -171,6 +171,7 @@ TEST_F(EngineParamsTest, Scene) {
     });
     ExpectNumbers("FogEnable", {1}, true);
     environment.fog.mode = SceneEnvironment::Fog::kHeight;
+    ExpectNumbers("FogMode", {5}, true);
     ExpectNumbers({{"FogInfo", {0.25f, 3, 30, 40}}, {"FogColor", {127 / 255.f, 1, 254 / 255.f, 63 / 255.f}}});
     environment.fog.mode = SceneEnvironment::Fog::kNone;
     ExpectNumbers("FogEnable", {0}, true);

@@ -116,7 +116,7 @@ TEST_F(FrameTest, DepthIsFreshForTheUiAndForThePlainStepsTopMostLayers) {
 
 TEST_F(FrameTest, StepsSeeTheirOwnCameraFogAmbientAndViewport) {
     const SceneEnvironment day{.ambient = {1, 0, 0, 1}};
-    const SceneEnvironment mist{.fog = {.mode = 2, .color = {0, 1, 0, 1}, .start = 1, .end = 5}};
+    const SceneEnvironment mist{.fog = {.mode = 4, .color = {0, 1, 0, 1}, .start = 1, .end = 5}};
     const auto closer = renderer.CreateCamera();
     closer->SetOrtho(2, 1, 1, 100);
     closer->SetWorldMatrix(camera->GetWorldMatrix());

@@ -56,7 +56,7 @@ TEST_F(LightPrepass, ASceneLooksAsItDoesWithout) {
     sun.SetShadowQuality(0);
     sun.EnableShadow(true);
     ExpectAlike("shadow");
-    environment.fog = {.mode = 2, .color = {0.6f, 0.7f, 0.8f, 1}, .start = 10, .end = 25};
+    environment.fog = {.mode = 4, .color = {0.6f, 0.7f, 0.8f, 1}, .start = 10, .end = 25};
     ExpectAlike("fog");
     constexpr float matt[4] = {}; // forward highlights follow the camera that does not shake
     casters[0]->GetMaterial()->GetParamTable()->SetVector4(ShaderSemantic::SpecularMtl, matt);
@@ -77,13 +77,9 @@ TEST_F(LightPrepass, SoDoFogsOfADensityAndAPointLightsShadow) {
     lamp.EnableShadow(true);
     AddSun().SetIntensity(0.3f);
     environment.fog = {.color = {1, 1, 1, 1}, .density = 0.1f, .minHeight = 0.5f, .maxHeight = 3, .power = 2};
-    for (const auto &[mode, type] : {std::pair(5, "FOG_TYPE_HEIGHT"), {2, "FOG_TYPE_EXP"}, {3, "FOG_TYPE_EXP2"}}) {
+    for (const auto &[mode, name] : {std::pair(5, "height_fog"), {2, "exponential_fog"}, {3, "squared_fog"}}) {
         environment.fog.mode = mode;
-        for (const auto &context : contexts) {
-            context->GetMaterial()->GetShaderMacro()->SetMacro("FOG_TYPE", type);
-            context->GetMaterial()->UpdateTechniqueForMacros();
-        }
-        ExpectAlike(type);
+        ExpectAlike(name);
     }
 }
 
