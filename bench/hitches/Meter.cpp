@@ -1,7 +1,7 @@
 // The client loads this library for its event marks, and so tells where each frame begins. A thread of the meter looks
 // what the main thread is at whenever that has used another bit of processor time: the clock is the main thread's own,
-// so a busy machine counts for nothing. The script names the scenes (hitches_begin) and has all of it written in the
-// end (hitches_save): see `play`.
+// so what other programs do meanwhile does not count. The script names the scenes (hitches_begin) and has all of it
+// written in the end (hitches_save): see `play`.
 
 #include <atomic>
 #include <csignal>
