@@ -6,11 +6,16 @@ namespace kivo::media {
 
 namespace {
 
-constexpr int kDecodingThreads = 2;
+constexpr int kLargestForOneThread = 1280 * 720; // pixels. Each thread more costs some milliseconds to open
+
 // Seconds.
 constexpr double kHopelesslyLate = 1;  // the timeline gives way by so much
 constexpr double kLongestFreeze = 0.2; // a machine that is always late still shows this often
 constexpr double kLongestGap = 10;     // between two pictures, unless the input's length vouches for more
+
+int CountThreads(const AVCodecParameters &parameters) {
+    return int64_t(parameters.width) * parameters.height > kLargestForOneThread ? 2 : 1;
+}
 
 } // namespace
 
@@ -23,7 +28,7 @@ bool VideoPlayback::OpenCodec() {
         avcodec_parameters_to_context(codec.get(), &parameters) < 0)
         return false;
     codec->pkt_timebase = track_.timeBase;
-    codec->thread_count = kDecodingThreads;
+    codec->thread_count = CountThreads(parameters);
     codec->flags2 |= AV_CODEC_FLAG2_FAST;
     if (avcodec_open2(codec.get(), kind, nullptr) < 0 || codec->width <= 0 || codec->height <= 0) return false;
     codec_ = std::move(codec);
