@@ -1,5 +1,4 @@
 # The player of `soak`, and its bookkeeper. Figures are taken at the same moment of each round, so that they compare.
-import ctypes
 import gc
 import os
 import time
@@ -9,6 +8,7 @@ import game3d
 import profiling
 import render
 
+import measuring
 import player
 
 ROWS = 20
@@ -20,17 +20,6 @@ COLUMNS = ("seconds", "loads", "resizes", "memory KB", "heap KB", "descriptors",
            "device objects", "device KB")
 
 
-# What the C library tells of its heap, in bytes. What is in use says whether anything leaks, while the memory also grows
-# because the heap gets holes.
-class Heap(ctypes.Structure):
-    _fields_ = [(name, ctypes.c_size_t) for name in ("arena", "ordblks", "smblks", "hblks", "hblkhd", "usmblks",
-                                                     "fsmblks", "uordblks", "fordblks", "keepcost")]
-
-
-read_heap = ctypes.CDLL(None).mallinfo2
-read_heap.restype = Heap
-
-
 def write(row):
     with open("figures.txt", "a") as figures:
         figures.write("  ".join(str(cell).rjust(len(name)) for cell, name in zip(row, COLUMNS)) + "\n")
@@ -39,8 +28,7 @@ def write(row):
 def measure():
     gc.collect()
     time.sleep(0.5)  # until the driver has drawn all frames, for they take up to 20 MB
-    heap = read_heap()
-    return (profiling.get_process_mem_used() >> 10, (heap.uordblks + heap.hblkhd) >> 10,
+    return (profiling.get_process_mem_used() >> 10, measuring.heap_in_use(),
             len(os.listdir("/proc/self/fd")), len(os.listdir("/proc/self/task")), len(gc.get_objects()),
             count_device_objects(), sum(map(profiling.rm_resource_size, KINDS)) >> 10)
 

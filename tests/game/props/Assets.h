@@ -18,6 +18,7 @@ void AddMenu(Assets &assets);
 void AddPanel(Assets &assets);
 void AddRobot(Assets &assets);
 void AddSounds(Assets &assets);
+void AddWilds(Assets &assets);
 void AddYard(Assets &assets);
 
 } // namespace kivo::props

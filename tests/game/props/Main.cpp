@@ -5,7 +5,7 @@
 using namespace kivo::props;
 
 int main(int argc, char **argv) {
-    return kivo::tests::WriteAssets(
-        argc, argv,
-        {AddCart, AddDazzle, AddFlight, AddLand, AddMagic, AddMeadow, AddMenu, AddPanel, AddRobot, AddSounds, AddYard});
+    return kivo::tests::WriteAssets(argc, argv,
+                                    {AddCart, AddDazzle, AddFlight, AddLand, AddMagic, AddMeadow, AddMenu, AddPanel,
+                                     AddRobot, AddSounds, AddWilds, AddYard});
 }
