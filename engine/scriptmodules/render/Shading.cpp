@@ -22,7 +22,8 @@ void EnableDeferredLighting(bool enable) {
     if (world::IScene *scene = world ? world->GetActiveScene() : nullptr) scene->RefreshLights();
 }
 
-// OpenGL's back buffer is the window: one of another size would show only a corner of the mode.
+// OpenGL's back buffer is the window: one of another size would show only a corner of the mode. On Direct3D the mouse
+// would miss what it points at.
 void FitWindowTo(const render::DeviceMode &mode) {
     game::IGame &game = Service<game::IGame>::Get();
     game::RenderSettings window = game.GetRenderSettings();
@@ -37,9 +38,11 @@ void FitWindowTo(const render::DeviceMode &mode) {
 
 int SetRenderMode(int width, int height, int depth, bool isWindowed, Opt<int> samples) {
     const render::DeviceMode mode{width, height, depth, isWindowed, samples};
-    const int result = Renderer().SetRenderMode(mode);
-    if (result == 0 && Renderer().GetDeviceType() != device::DeviceKind::Direct3D9) FitWindowTo(mode);
-    return result;
+    ID3DDevice &service = Service<ID3DDevice>::Get();
+    service.CheckDevice();
+    if (!service.CheckMode(mode)) return -1;
+    FitWindowTo(mode); // first, so that the UI and the scripts find the new size when they hear of the device's reset
+    return Renderer().SetRenderMode(mode);
 }
 
 Ref GetAdapterInfo(Opt<uint32_t>) {

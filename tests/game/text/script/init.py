@@ -118,10 +118,10 @@ def releases():
     print "after a reset of the device:", (yield look()) == default
 
     resets = []
-    render.on_device_restored = lambda *arguments: resets.append(arguments)
+    render.on_device_restored = lambda: resets.append(game3d.get_window_size()[:2] == render.get_viewport_size())
     for size in (240, 200), (160, 80):
         render.set_render_mode(size[0], size[1], 32, True)
-        print "in a mode of", size, "it keeps its place:", (yield look()).box() == default.box(), len(resets)
+        print "in a mode of", size, "it keeps its place:", (yield look()).box() == default.box(), resets
 
 
 def carelessness():
