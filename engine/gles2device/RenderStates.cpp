@@ -234,7 +234,10 @@ void RenderStates::ApplyArea() {
     appliedScissor_ = scissor_;
 
     if (IsEmpty(viewport_)) viewport_ = {0, 0, target_.right, target_.bottom, viewport_.minDepth, viewport_.maxDepth};
-    if (viewport_ != appliedViewport_) SetArea(glViewport, viewport_, target_.bottom);
+    if (viewport_ == appliedViewport_) return;
+    SetArea(glViewport, viewport_, target_.bottom);
+    glDepthRangef ? glDepthRangef(viewport_.minDepth, viewport_.maxDepth)
+                  : glDepthRange(viewport_.minDepth, viewport_.maxDepth);
     appliedViewport_ = viewport_;
 }
 
