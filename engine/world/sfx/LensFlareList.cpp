@@ -1,16 +1,40 @@
 #include "engine/world/sfx/LensFlareList.h"
 
+#include "engine/math3d/Matrix.h"
 #include "engine/render/IRenderer.h"
 #include "engine/render/material/IMaterial.h"
 #include "engine/render/material/IParamTable.h"
+#include "engine/render/pipeline/ICameraBase.h"
+#include "engine/world/objects/ICamera.h"
 
 namespace kivo::world {
+
+using math3d::Vector3;
 
 namespace {
 
 constexpr std::string_view kStage = "lens_flare";
 constexpr const char *kPositionNames[] = {"sun_pos_proj_0", "sun_pos_proj_1", "sun_pos_proj_2", "sun_pos_proj_3"};
 constexpr const char *kColorNames[] = {"sun_color_0", "sun_color_1", "sun_color_2", "sun_color_3"};
+
+void ForEachTable(const auto &action) {
+    render::IRenderer &renderer = *common::g_interfaces.renderer;
+    for (int32_t i = 0, materials = renderer.GetPostProcessMaterialCount(kStage); i < materials; ++i) {
+        const render::IMaterial *material = renderer.GetPostProcessMaterial(kStage, i);
+        if (render::IParamTable *table = material ? material->GetParamTable() : nullptr) action(*table);
+    }
+}
+
+// In clip space, y upwards; z is below 0 behind the camera.
+Vector3 Project(const LensFlare &flare, const ICamera &camera) {
+    Vector3 seen = flare.position;
+    math3d::TransformPointAffine(seen, camera.GetRenderCamera().GetViewMatrix());
+    seen.z -= flare.bias;
+    const math3d::Matrix &projection = camera.GetProjectionMatrix();
+    const float w = seen.Dot({projection.m[0][3], projection.m[1][3], projection.m[2][3]}) + projection.m[3][3];
+    const Vector3 clip = math3d::TransformPointAffine(seen, projection);
+    return w > 0 ? clip / w : clip;
+}
 
 } // namespace
 
@@ -19,30 +43,29 @@ LensFlareList &LensFlareList::Instance() {
     return list;
 }
 
-void LensFlareList::Add(const math3d::Vector3 &position, math3d::Color32 color, float strength) {
-    const auto channel = [&](uint8_t value) { return value / 255.f * strength; };
-    if (count_ < kShown)
-        flares_[size_t(count_)] = {position, {channel(color.Red()), channel(color.Green()), channel(color.Blue()), 1}};
-    ++count_;
+void LensFlareList::Add(const LensFlare &flare) {
+    if (added_ < kShown) flares_[size_t(added_)] = flare;
+    ++added_;
 }
 
 void LensFlareList::Submit() {
-    render::IRenderer &renderer = *common::g_interfaces.renderer;
-    const int count = std::exchange(count_, 0);
-    if (std::exchange(isStageOn_, count > 0) != (count > 0))
-        renderer.OverridePostProcess(kStage, render::StageOverride::Effects,
-                                     isStageOn_ ? std::optional(true) : std::nullopt);
-    if (count == 0) return;
+    count_ = std::exchange(added_, 0);
+    if (count_ > 0) PostProcessSwitches::Instance().Set(kStage, *this, true);
+}
 
-    for (int32_t i = 0, materials = renderer.GetPostProcessMaterialCount(kStage); i < materials; ++i) {
-        const render::IMaterial *material = renderer.GetPostProcessMaterial(kStage, i);
-        render::IParamTable *table = material ? material->GetParamTable() : nullptr;
-        if (!table) continue;
-        for (size_t j = 0; j < size_t(std::min(count, kShown)); ++j) {
-            table->SetVector3(kPositionNames[j], &flares_[j].position.x);
-            table->SetVector4(kColorNames[j], &flares_[j].color.r);
-        }
-        table->SetFloat("sun_num", float(count));
+void LensFlareList::ApplyParameters() {
+    ForEachTable([&](render::IParamTable &table) {
+        for (size_t i = 0; i < size_t(std::min(count_, kShown)); ++i)
+            table.SetVector4(kColorNames[i], &flares_[i].color.r);
+        table.SetFloat("sun_num", float(count_));
+    });
+}
+
+void LensFlareList::Place(const IScene &scene, const ICamera &camera) const {
+    for (size_t i = 0; i < size_t(std::min(count_, kShown)); ++i) {
+        if (flares_[i].scene != &scene) continue;
+        const Vector3 place = Project(flares_[i], camera);
+        ForEachTable([&](render::IParamTable &table) { table.SetVector3(kPositionNames[i], &place.x); });
     }
 }
 

@@ -156,8 +156,8 @@ void SfxFactory::EndFrame() {
     UpdateCamera();
     SpeedRateFx::ApplyToGame();
     MtlCtrlSfx::ApplyTints();
-    PostProcessSwitches::Instance().Apply();
     LensFlareList::Instance().Submit();
+    PostProcessSwitches::Instance().Apply();
 }
 
 void SfxFactory::InitCamera() {

@@ -152,6 +152,10 @@ def flaring():
     yield playing.save("dark.png")
     render.set_post_process_active("lens_flare", True, 0)
     yield playing.save("flare.png")
+    render.reload_post_process()
+    render.set_post_process_active("lens_flare", True, 0)
+    yield
+    yield playing.save("reloaded.png")
     lamp.destroy()
 
 
