@@ -7,7 +7,6 @@
 #include "engine/render/IDeviceCallback.h"
 #include "engine/render/LoaderThread.h"
 #include "engine/render/cache/ShaderTask.h"
-#include "engine/render/target/ViewportEdges.h"
 #include "engine/utils/xml/XmlDoc.h"
 
 #include <algorithm>
@@ -205,11 +204,11 @@ void D3DDevice::BeginRender() {
     if (device_) device_->BeginRender();
 }
 
-void D3DDevice::SetViewport(const Viewport &viewport) {
-    if (device_) device_->SetViewport(ToEdges(viewport));
+void D3DDevice::SetViewport(const device::Viewport &viewport) {
+    if (device_) device_->SetViewport(viewport);
 }
 
-Viewport D3DDevice::GetViewport() const { return device_ ? FromEdges(device_->GetViewport()) : Viewport(); }
+device::Viewport D3DDevice::GetViewport() const { return device_ ? device_->GetViewport() : device::Viewport(); }
 
 bool D3DDevice::Clear(math3d::Color32 color, uint32_t flags, float depth) {
     if (!lost_) device_->Clear(flags, color, depth, 0);

@@ -38,7 +38,7 @@ public:
     void DestroyDevice();
 
     void BeginRender();
-    void SetViewport(const Viewport &viewport);
+    void SetViewport(const device::Viewport &viewport);
     void LogDriverInfo() const;
     void CopyDriverDescription();
 
@@ -52,7 +52,7 @@ public:
     bool Reset() override;
     void AddDeviceCallback(IDeviceCallback *callback) override;
     void RemoveDeviceCallback(IDeviceCallback *callback) override;
-    Viewport GetViewport() const override;
+    device::Viewport GetViewport() const override;
     bool Clear(math3d::Color32 color, uint32_t flags, float depth) override;
     const DeviceInfo &GetDeviceInfo() const override { return info_; }
     const char *GetDriverDescription() const override { return description_.c_str(); }

@@ -15,5 +15,7 @@ struct FrameCounters {
 inline FrameCounters g_frameCounters;
 // Counts the frames that the renderer has begun.
 inline uint32_t g_frameNumber = 0;
+// Counts the times that its steps have been run: once a frame, and before each further view of a scene.
+inline uint32_t g_runNumber = 0;
 
 } // namespace kivo::render

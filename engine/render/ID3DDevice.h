@@ -9,6 +9,7 @@ namespace kivo::device {
 class KivoDevice;
 enum class DeviceKind : int32_t;
 struct CapsRequirement;
+struct Viewport;
 } // namespace kivo::device
 
 namespace kivo::render {
@@ -30,8 +31,8 @@ struct DeviceMode {
     bool operator==(const DeviceMode &) const = default;
 };
 
-// A rectangle of a target, in pixels from its top left. The device draws into the scaled size, which only dynamic
-// resolution makes another than the size.
+// A rectangle of a target, in the pixels that its users count from its top left. How many of its own pixels those are,
+// which a resolution may scale, only RenderTarget::ToOwnPixels knows: it answers a device::Viewport.
 struct Viewport {
     int32_t x = 0;
     int32_t y = 0;
@@ -39,9 +40,6 @@ struct Viewport {
     int32_t height = 0;
     float minDepth = 0;
     float maxDepth = 1;
-    int32_t scaledWidth = width;
-    int32_t scaledHeight = height;
-    float scale = 1;
 
     bool operator==(const Viewport &) const = default;
 };
@@ -76,7 +74,8 @@ public:
 
     // --- The bound target
 
-    virtual Viewport GetViewport() const = 0;
+    // In its own pixels.
+    virtual device::Viewport GetViewport() const = 0;
     // `flags` are device::ClearFlags; the stencil becomes 0. False while the device is lost.
     virtual bool Clear(math3d::Color32 color, uint32_t flags, float depth) = 0;
 

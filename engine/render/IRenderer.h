@@ -131,13 +131,14 @@ public:
     // Both give the size of the mode.
     virtual void GetBackBufferSize(int32_t &width, int32_t &height) const = 0;
     void GetViewportSize(int32_t &width, int32_t &height) const { GetBackBufferSize(width, height); }
-    // The window, with the scale of dynamic resolution.
+    // The window.
     virtual const Viewport &GetViewport() const = 0;
-    virtual void SetViewport(const Viewport &viewport) = 0;
     // Where no scene brings its own.
     virtual void SetBackgroundColor(math3d::Color32 color) = 0;
     virtual void EnableDynamicResolution(bool on) = 0;
     virtual bool IsDynamicResolutionEnabled() const = 0;
+    // Of dynamic resolution; above 0, and 1 at most.
+    virtual void SetResolutionScale(float scale) = 0;
     // A fixed scale of the resolution. Any but 1 switches dynamic resolution off.
     virtual bool SetRenderRate(float scale) = 0;
     virtual float GetRenderRate() const = 0;
@@ -166,6 +167,9 @@ public:
                                const IRenderCommand *commands = nullptr) = 0;
     // With the target bound. It is let go of when it has run, and does not become the current step.
     virtual void AddCustomStep(std::shared_ptr<ICustomStep> step, TargetId target = kBackBuffer) = 0;
+    // Runs the steps now, unless none of them has yet to draw this scene: before it is filled again in the same frame,
+    // and before its objects change for another picture.
+    virtual void DrawWaiting(const ISceneContext &scene) = 0;
     // To the current step's scene context. Hot.
     virtual void SubmitRenderContext(IRenderContext &context) = 0;
     // Queues a UI step with the texts of the screen.

@@ -13,7 +13,7 @@ struct RenderSwitches {
     bool oneLight = false;          // render/OneLightOptimize: the first light is always the main light
     bool dynamicBatching = false;   // render/DynamicDPBatching
     bool dynamicResolution = false; // render/DynamicResolutionRendering
-    Viewport viewport;              // the window, with the scale of dynamic resolution
+    Viewport viewport;              // the window
     // These two are read on the loader thread, too.
     std::atomic<DebugMode> debugMode{};
     std::atomic<bool> staticLightDebug = false;

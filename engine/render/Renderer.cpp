@@ -63,13 +63,9 @@ DeviceMode WithRenderSize(DeviceMode mode) {
 
 // Everything that knew the window's old size.
 void FitToWindow(const DeviceMode &mode) {
-    Viewport &window = g_renderSwitches.viewport;
-    window.width = mode.width;
-    window.height = mode.height;
-    window.scaledWidth = int32_t(float(mode.width) * window.scale);
-    window.scaledHeight = int32_t(float(mode.height) * window.scale);
+    g_renderSwitches.viewport = {0, 0, mode.width, mode.height};
     RenderTarget &backBuffer = *RenderTargetMgr::Instance().GetRenderTarget(kBackBuffer);
-    backBuffer.SetViewport({0, 0, mode.width, mode.height});
+    backBuffer.SetViewport(g_renderSwitches.viewport);
     backBuffer.Apply();
 }
 
@@ -98,7 +94,7 @@ bool Renderer::Initialize(int32_t window, const DeviceMode &mode) {
     service.LogDriverInfo();
     LogPrint(kFactLevel, "%s", service.GetDriverDescription());
     if (!RenderTargetMgr::Instance().CreateBackBuffer()) return false;
-    SetViewport({});
+    SetResolutionScale(1);
     FitToWindow(mode);
 
     ConfigureTextures();
@@ -246,11 +242,6 @@ void Renderer::GetBackBufferSize(int32_t &width, int32_t &height) const {
 }
 
 const Viewport &Renderer::GetViewport() const { return g_renderSwitches.viewport; }
-
-void Renderer::SetViewport(const Viewport &viewport) {
-    g_renderSwitches.viewport = viewport;
-    RenderTargetMgr::Instance().SetDynamicResolution(true, viewport.scale);
-}
 
 device::DeviceKind Renderer::GetDeviceType() const { return D3DDevice::Instance().GetDeviceKind(); }
 

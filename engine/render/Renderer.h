@@ -30,7 +30,7 @@ public:
     int32_t SetRenderMode(const DeviceMode &mode) override;
     void GetBackBufferSize(int32_t &width, int32_t &height) const override;
     const Viewport &GetViewport() const override;
-    void SetViewport(const Viewport &viewport) override;
+    void SetResolutionScale(float scale) override;
     device::DeviceKind GetDeviceType() const override;
     const char *GetDeviceDescription() const override;
 
@@ -49,6 +49,7 @@ public:
     void AddRenderStep(StepType type, TargetId target, ISceneContext *scene,
                        const IRenderCommand *commands = nullptr) override;
     void AddCustomStep(std::shared_ptr<ICustomStep> step, TargetId target = kBackBuffer) override;
+    void DrawWaiting(const ISceneContext &scene) override;
     void SubmitRenderContext(IRenderContext &context) override;
     ISceneContext *GetCurrentSceneContext() const override;
     IRenderTarget *GetCurrentStepTarget() const override;
@@ -256,7 +257,7 @@ protected:
     Renderer();
     ~Renderer() override;
 
-    // Once in each Render, between the device's begin and the managers' end of the frame.
+    // What has been queued and not been drawn.
     virtual void RunRenderSteps();
 
 private:
@@ -270,6 +271,7 @@ private:
     void StartMaterials(const utils::XmlDoc &config);
     void ReleaseMaterials();
     bool IsDeviceReady();
+    void DrawQueue();
     void WriteStepReport();
     TargetId Resolve(TargetId id) const { return id == kNoTarget ? currentTarget_ : id; }
 
@@ -277,6 +279,7 @@ private:
     bool initialized_ = false;
     const std::unique_ptr<StepQueue> steps_;
     TargetId currentTarget_ = kBackBuffer;
+    bool isQueueing_ = false; // between BeginFrame and Render
     bool redirectPending_ = false;
     bool testsOutlineDepth_ = true;
 

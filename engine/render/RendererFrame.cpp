@@ -57,7 +57,7 @@ bool Renderer::BeginFrame() {
     ++g_frameNumber;
     g_frameCounters = {};
     currentTarget_ = kBackBuffer;
-    redirectPending_ = true;
+    isQueueing_ = true;
     steps_->Clear();
     TextManager::Instance().BeginFrame();
     RenderTargetMgr::Instance().BeginFrame();
@@ -68,22 +68,37 @@ bool Renderer::BeginFrame() {
 }
 
 bool Renderer::Render() {
+    isQueueing_ = false;
     if (!IsDeviceReady()) return false;
-    D3DDevice::Instance().BeginRender();
     if (std::exchange(wantsStepReport_, false)) WriteStepReport();
+    DrawQueue();
+    steps_->Finish();
+    currentTarget_ = kBackBuffer;
+    ExtTechniqueRegistry::Instance().EndFrameAll();
+    return true;
+}
+
+void Renderer::DrawWaiting(const ISceneContext &scene) {
+    if (!isQueueing_ || !steps_->IsWaiting(static_cast<const SceneContext &>(scene)) || !IsDeviceReady()) return;
+    DrawQueue();
+    steps_->Retire();
+}
+
+void Renderer::DrawQueue() {
+    redirectPending_ = true;
+    D3DDevice::Instance().BeginRender();
     if (showsVideo_) video_->Queue(*steps_);
     PrimitivesMgr::Instance().DrawWaiting(*steps_);
     TextManager::Instance().Commit();
     VertexBufferMgr::Instance().CommitAll();
     InstanceStreamPool::Instance().CommitAll();
     RunRenderSteps();
-    currentTarget_ = kBackBuffer;
-    ExtTechniqueRegistry::Instance().EndFrameAll();
-    PlanarMirrorList::Instance().EndFrame();
-    ShadowMapMgr::Instance().EndFrame();
+    ++g_runNumber;
+    ExtTechniqueRegistry::Instance().EndViewsAll();
+    PlanarMirrorList::Instance().EndViews();
+    ShadowMapMgr::Instance().EndViews();
     MaterialCopyCache::Instance().PurgeMarked();
     PostProcessPipeline::Instance().ClearTargetContexts();
-    return true;
 }
 
 bool Renderer::EnableVideoPrimitive(bool on) {
@@ -164,8 +179,9 @@ bool Renderer::GetCurrentTargetScale(int32_t &width, int32_t &height, float &xRa
     if (!viewport) return false;
     width = viewport->width;
     height = viewport->height;
-    xRatio = float(viewport->scaledWidth) / float(width);
-    yRatio = float(viewport->scaledHeight) / float(height);
+    const device::Viewport own = RenderTargetMgr::Instance().GetRenderTarget(step->target)->ToOwnPixels(*viewport);
+    xRatio = float(own.right - own.left) / float(width);
+    yRatio = float(own.bottom - own.top) / float(height);
     return true;
 }
 

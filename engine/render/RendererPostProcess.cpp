@@ -38,6 +38,8 @@ void Renderer::EnableDynamicResolution(bool on) {
 
 bool Renderer::IsDynamicResolutionEnabled() const { return g_renderSwitches.dynamicResolution; }
 
+void Renderer::SetResolutionScale(float scale) { RenderTargetMgr::Instance().SetResolutionScale(scale); }
+
 bool Renderer::SetRenderRate(float scale) {
     if (scale != 1) g_renderSwitches.dynamicResolution = false;
     return Pipeline().SetRenderRate(scale);

@@ -71,10 +71,7 @@ void Renderer::EnableRenderTargetSharingDS(TargetId id, bool) {
 
 std::optional<Viewport> Renderer::FindTargetViewport(TargetId id) const {
     const RenderTarget *target = Targets().GetRenderTarget(Resolve(id));
-    if (!target) return std::nullopt;
-    const Viewport &viewport = target->GetViewport();
-    if (viewport.width > 0 && viewport.height > 0) return viewport;
-    return Viewport{0, 0, target->GetSize().width, target->GetSize().height};
+    return target ? std::optional(target->GetArea()) : std::nullopt;
 }
 
 } // namespace kivo::render

@@ -15,11 +15,12 @@ void StereoRenderer::RunRenderSteps() {
     RenderTarget &backBuffer = *targets.GetRenderTarget(kBackBuffer);
     const Viewport whole = backBuffer.GetViewport();
     Viewport half = whole;
-    half.width = half.scaledWidth = D3DDevice::Instance().GetMode().width / 2;
+    half.width = D3DDevice::Instance().GetMode().width / 2;
+    targets.BeginRun();
     for (int32_t x : {0, half.width}) {
         half.x = x;
         backBuffer.SetViewport(half);
-        targets.BeginFrame(); // each half clears what it draws into; a clear keeps to the viewport
+        targets.RepeatRun(); // each half clears what it draws into; a clear keeps to the viewport
         Renderer::RunRenderSteps();
     }
     backBuffer.SetViewport(whole);

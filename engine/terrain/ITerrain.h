@@ -56,6 +56,9 @@ public:
     virtual std::optional<ChunkRange> GetRange() const = 0;
     virtual std::optional<ChunkRange> GetViewRange() const = 0;
 
+    // Its levels of detail follow the scene's active camera: with each update, and for a view of another camera here.
+    virtual void SelectLevels() = 0;
+
     // --- Queries. Outputs may be null, and are only written on success
 
     // Hot.

@@ -33,6 +33,7 @@ public:
     bool IsChunkPresent(ChunkId chunk) const override { return file_.IsPresent(chunk); }
     std::optional<ChunkRange> GetRange() const override;
     std::optional<ChunkRange> GetViewRange() const override;
+    void SelectLevels() override;
 
     bool GetHeight(const math3d::Vector2 &place, float *height, math3d::Vector3 *normal,
                    uint32_t *userData) const override;
@@ -99,7 +100,6 @@ private:
     void MoveViewer(ChunkStream::Viewer &viewer, std::optional<ChunkId> cell, float distance);
     void OnChunksChanged();
     std::optional<math3d::Vector3> GetEye() const;
-    void SelectLevels();
     void Restyle();
 
     world::IScene &scene_;

@@ -196,11 +196,8 @@ void World::Update(float milliseconds) {
 void World::Render(float milliseconds) {
     if (Scene *scene = SceneFactory::Instance().GetActiveScene()) {
         GraphOperation operation;
-        const render::IRenderer &renderer = *g_interfaces.renderer;
-        render::Viewport window = renderer.GetViewport();
-        window.scaledWidth = window.width, window.scaledHeight = window.height; // the target does the scaling
         scene->StepMovingNodes(milliseconds);
-        scene->Render({.viewport = renderer.IsDynamicResolutionEnabled() ? &window : nullptr});
+        scene->Render();
     }
     ReportCounter<"FrameProfile_RenderParticleCount">(std::exchange(g_worldCounters.renderParticles, 0));
     ReportCounter<"FrameProfile_RenderPolyTubeCount">(std::exchange(g_worldCounters.renderPolyTubes, 0));

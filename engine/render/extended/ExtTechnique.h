@@ -25,6 +25,8 @@ public:
     virtual bool Init() { return true; }
     // When the renderer ends, initialised or not. This one undoes LoadEffect.
     virtual void Release();
+    // What has been queued so far is drawn; a frame with several views of a scene has several such ends.
+    virtual void OnViewsEnd() {}
     virtual void OnFrameEnd() {}
     virtual void OnDeviceLost() {}
     virtual bool OnDeviceReset() { return true; }

@@ -62,6 +62,10 @@ ExtTechnique *ExtTechniqueRegistry::FindInitialized(int32_t kind) const {
     return found != entries_.end() && found->second.initialized ? found->second.technique : nullptr;
 }
 
+void ExtTechniqueRegistry::EndViewsAll() {
+    for (auto &[kind, entry] : entries_) entry.technique->OnViewsEnd();
+}
+
 void ExtTechniqueRegistry::EndFrameAll() {
     for (auto &[kind, entry] : entries_) entry.technique->OnFrameEnd();
 }

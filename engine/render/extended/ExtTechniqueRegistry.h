@@ -23,6 +23,7 @@ public:
     // Null while nobody has asked for it: it has nothing to draw then.
     ExtTechnique *FindInitialized(int32_t kind) const;
 
+    void EndViewsAll();
     void EndFrameAll();
     void DeviceLostAll();
     void DeviceResetAll();

@@ -115,7 +115,7 @@ bool ReflectTechnique::BindTarget() {
     }
     if (!target_ || !target_->Apply()) return false;
     SetOpaqueStates();
-    target_->ClearOnce();
+    target_->ForceClear();
     return true;
 }
 

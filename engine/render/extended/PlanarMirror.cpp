@@ -130,6 +130,7 @@ bool PlanarMirror::RenderMirror() {
         return false;
     }
     SetOpaqueStates();
+    target_->RequestClear(); // each view has a picture of its own
     target_->ClearOnce(scene_.GetEnvironment() ? &scene_.GetEnvironment()->background : nullptr);
     CameraBase clipping = camera_;
     clipping.SetProjectionMatrix(ClipToPlane(camera_, plane_));

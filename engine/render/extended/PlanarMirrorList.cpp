@@ -1,5 +1,6 @@
 #include "engine/render/extended/PlanarMirrorList.h"
 
+#include "engine/render/FrameCounters.h"
 #include "engine/render/extended/PlanarMirror.h"
 #include "engine/render/pipeline/RenderStep.h"
 
@@ -22,8 +23,9 @@ void PlanarMirrorList::OnDestroyed(PlanarMirror &mirror) {
     std::erase(all_, &mirror);
 }
 
+// Once for what has been queued together: the second step of one view finds the mirrors emptied.
 void PlanarMirrorList::RenderAll() {
-    if (registered_.empty()) return;
+    if (registered_.empty() || std::exchange(drawnRun_, g_runNumber) == g_runNumber) return;
     const DeviceEvent event(u"Mirror");
     for (PlanarMirror *mirror : registered_) {
         if (mirror->IsEnabled()) mirror->RenderMirror();
@@ -31,7 +33,7 @@ void PlanarMirrorList::RenderAll() {
     }
 }
 
-void PlanarMirrorList::EndFrame() {
+void PlanarMirrorList::EndViews() {
     for (PlanarMirror *mirror : all_)
         if (SceneContext &scene = mirror->GetSceneContext(); !scene.IsEmpty()) scene.Reset();
 }

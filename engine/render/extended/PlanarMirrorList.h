@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <vector>
 
 namespace kivo::render {
@@ -11,10 +12,10 @@ class PlanarMirrorList {
 public:
     static PlanarMirrorList &Instance();
 
-    // Before the main view: draws those that are registered and enabled.
+    // Before a view: draws those that are registered and enabled.
     void RenderAll();
-    // Empties all, so that none draws in a later frame what it was offered in this one.
-    void EndFrame();
+    // Empties all, so that none draws for a later view what it was offered for this one.
+    void EndViews();
     // Takes their textures away.
     void Prerelease();
 
@@ -26,6 +27,7 @@ public:
 
 private:
     std::vector<PlanarMirror *> all_, registered_;
+    uint32_t drawnRun_ = ~0u;
 };
 
 } // namespace kivo::render

@@ -45,11 +45,11 @@ void SceneWater::RenderRefraction() {
     const DeviceEvent event(u"Water Refraction");
     if (!refractionTarget_ || !refractionTarget_->Apply()) return;
     SetOpaqueStates();
-    refractionTarget_->ClearOnce();
+    refractionTarget_->ForceClear();
     RefractionRenderStep().Render({refraction_, *refractionTarget_});
 }
 
-void SceneWater::EndFrame() {
+void SceneWater::EndViews() {
     count_ = 0;
     for (SceneContext *context : {&mirror_.GetSceneContext(), &refraction_}) {
         if (!context->IsEmpty()) context->Reset();

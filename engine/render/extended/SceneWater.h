@@ -24,7 +24,7 @@ public:
 
     void RenderReflection();
     void RenderRefraction();
-    void EndFrame();
+    void EndViews();
 
 private:
     const SceneContext::Handle scene_;

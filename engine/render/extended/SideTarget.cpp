@@ -7,13 +7,12 @@
 #include "engine/render/pipeline/RenderStep.h"
 #include "engine/render/postprocess/PostProcessPipeline.h"
 #include "engine/render/target/RenderTargetMgr.h"
-#include "engine/render/target/ViewportEdges.h"
 
 namespace kivo::render {
 
 static bool Bind(RenderTarget &target, const Viewport &counted) {
     if (!target.Apply()) return false;
-    device::KivoDevice::Current()->SetViewport(ToEdges(target.ToOwnPixels(counted)));
+    device::KivoDevice::Current()->SetViewport(target.ToOwnPixels(counted));
     return true;
 }
 

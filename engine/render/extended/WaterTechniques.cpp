@@ -183,9 +183,9 @@ void AdvancedWaterTechnique::Render(SceneContext &scene) {
     if (refracts_) water->RenderRefraction();
 }
 
-void AdvancedWaterTechnique::OnFrameEnd() {
+void AdvancedWaterTechnique::OnViewsEnd() {
     std::erase_if(scenes_, [](const auto &water) { return !water->GetScene(); });
-    for (const auto &water : scenes_) water->EndFrame();
+    for (const auto &water : scenes_) water->EndViews();
 }
 
 } // namespace kivo::render

@@ -36,7 +36,7 @@ public:
     void Release() override;
     // Before the view: the pictures that its water will need, if this frame has any.
     void Render(SceneContext &scene) override;
-    void OnFrameEnd() override;
+    void OnViewsEnd() override;
     // The window's size may be another now.
     bool OnDeviceReset() override;
     int32_t CountOwnObjects(const SceneContext &scene) const override;

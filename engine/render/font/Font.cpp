@@ -134,8 +134,9 @@ void Font::OnDeviceLost() {
 
 // --- Strings
 
-void Font::DrawText(std::string_view text, const TextDraw &how) {
+void Font::DrawText(std::string_view text, const TextDraw &how, const ImageDraw &background) {
     TextQuads &quads = TextManager::Instance().GetQuads();
+    if (background.texture) TextManager::Instance().DrawImage(background);
     const uint32_t alpha = how.color >> 24;
     const uint32_t color = quads.ConvertColor(how.color);
     const uint32_t behind = quads.ConvertColor(

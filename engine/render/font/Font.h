@@ -22,7 +22,7 @@ public:
     const char *GetName() const override { return name_.c_str(); }
     bool IsReleased() const override { return isReleased_; }
 
-    void DrawText(std::string_view text, const TextDraw &how) override;
+    void DrawText(std::string_view text, const TextDraw &how, const ImageDraw &background) override;
     void QueueText(std::string_view text, const TextDraw &how, const ImageDraw &background) override;
     float GetTextWidth(std::string_view text, float scale, foundation::Encoding encoding) override;
     int32_t FitChars(std::string_view text, int32_t start, float width, float scale,

@@ -36,6 +36,7 @@ struct ImageDraw {
     float x = 0, y = 0;
     float scaleX = 1, scaleY = 1;
     uint32_t color = 0xffffffff;
+    float depth = 0;
 };
 
 // A rectangle of a texture that is drawn like a glyph.
@@ -67,9 +68,10 @@ public:
 
     // --- Strings. Measures are pixels
 
-    // Into the current render step. A line feed begins a new line. Hot.
-    virtual void DrawText(std::string_view text, const TextDraw &how) = 0;
-    // With this frame's screen texts, over the background if that has a texture.
+    // Into the current render step. A line feed begins a new line. Both draw the background first, if it has a texture.
+    // Hot.
+    virtual void DrawText(std::string_view text, const TextDraw &how, const ImageDraw &background = {}) = 0;
+    // With this frame's screen texts.
     virtual void QueueText(std::string_view text, const TextDraw &how, const ImageDraw &background = {}) = 0;
     // Of all characters in one line.
     virtual float GetTextWidth(std::string_view text, float scale, foundation::Encoding encoding) = 0;

@@ -106,12 +106,14 @@ void TextManager::QueueImage(const ImageDraw &image) {
     if (image.texture) queuedImages_.push_back({Hold(image.texture), image});
 }
 
+void TextManager::DrawImage(const ImageDraw &how) {
+    const TextureSize size = how.texture->GetSize();
+    const Edges area{how.x, how.y, how.x + float(size.width) * how.scaleX, how.y + float(size.height) * how.scaleY};
+    quads_.Add(how.texture, ToEdges(kWholeTexture), area, quads_.ConvertColor(how.color), how.depth);
+}
+
 void TextManager::DrawQueues() {
-    for (const auto &[texture, how] : queuedImages_) {
-        const TextureSize size = texture->GetSize();
-        const Edges area{how.x, how.y, how.x + float(size.width) * how.scaleX, how.y + float(size.height) * how.scaleY};
-        quads_.Add(texture.get(), ToEdges(kWholeTexture), area, quads_.ConvertColor(how.color), 0);
-    }
+    for (const auto &[texture, how] : queuedImages_) DrawImage(how);
     for (auto &[font, start, length, how] : queuedTexts_)
         Revive(font).DrawText(std::string_view(queuedBytes_).substr(start, length), how);
 }

@@ -44,6 +44,8 @@ public:
                  float depth);
     // Into the current step, whatever its layer. Nothing while it is not visible.
     void DrawText(TextItem &item);
+    // It has a texture.
+    void DrawImage(const ImageDraw &how);
     void QueueText(FontPtr font, std::string_view text, const TextDraw &how);
     void QueueImage(const ImageDraw &image);
     // Queues a UI step with the queued images, over them the queued texts, and over those the screen's.

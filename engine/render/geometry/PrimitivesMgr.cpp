@@ -61,14 +61,14 @@ void PrimitivesMgr::DrawWaiting(StepQueue &steps) {
     constexpr uint8_t kHighest = 7; // of a band of layers, from its middle
     std::lock_guard lock(mutex_);
     if (waiting_.empty()) return;
-    steps.VisitFirstOnBackBuffer([&](StepType type) {
+    const bool isThere = steps.VisitFirstOnBackBuffer([&](StepType type) {
         for (Primitives *primitives : waiting_) {
             const uint8_t band = type == StepType::UI ? layer::TopGui : layer::Scene2D;
             primitives->GetRenderContext()->SetSortLayer(band + kHighest);
             primitives->Render(-1, -1);
         }
     });
-    waiting_.clear();
+    if (isThere) waiting_.clear();
 }
 
 } // namespace kivo::render

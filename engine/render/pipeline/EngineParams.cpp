@@ -1,6 +1,7 @@
 #include "engine/render/pipeline/EngineParams.h"
 
 #include "engine/common/Truncate.h"
+#include "engine/device/KivoDevice.h"
 #include "engine/math3d/ColorChannels.h"
 #include "engine/render/D3DDevice.h"
 #include "engine/render/Renderer.h"
@@ -150,9 +151,9 @@ void ApplyFrameParams(EffectTechnique &technique) {
 // --- Transforms
 
 Viewport GetCountedViewport() {
-    const Viewport own = D3DDevice::Instance().GetViewport();
-    const RenderTarget *target = RenderTargetMgr::Instance().GetCurrent();
-    return target ? target->ToCountedPixels(own) : own;
+    const device::Viewport own = D3DDevice::Instance().GetViewport();
+    if (const RenderTarget *target = RenderTargetMgr::Instance().GetCurrent()) return target->ToCountedPixels(own);
+    return {own.left, own.top, own.right - own.left, own.bottom - own.top, own.minDepth, own.maxDepth};
 }
 
 void SetViewportTransform(EffectTechnique &technique) {

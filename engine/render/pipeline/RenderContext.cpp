@@ -52,7 +52,7 @@ struct RenderContext::Extras {
 
     std::span<const InstanceRecord> records;
     std::vector<InstanceBatch> batches;
-    uint32_t instancesFrame = 0; // their memory is that frame's
+    uint32_t instancesRun = 0; // their memory is that run's
 
     std::shared_ptr<LightUsage> lights; // these two of a copy
     LightOrder lightOrder;
@@ -85,7 +85,7 @@ void RenderContext::CopyExtras(const RenderContext &source) {
                    .modelName = from.modelName,
                    .records = from.records,
                    .batches = from.batches,
-                   .instancesFrame = from.instancesFrame};
+                   .instancesRun = from.instancesRun};
     uses_ = source.uses_;
     for (uint32_t stage = 0; stage < kStageCount; ++stage) SetTexture(stage, from.textures[stage]);
 }
@@ -286,7 +286,7 @@ std::vector<InstanceBatch> &RenderContext::BeginInstances(std::span<const Instan
     Extras &extras = GetExtras();
     extras.records = records;
     extras.batches.clear();
-    extras.instancesFrame = g_frameNumber;
+    extras.instancesRun = g_runNumber;
     SetUse(Instances, any);
     return extras.batches;
 }
@@ -304,7 +304,7 @@ bool RenderContext::SetInstanceEntries(std::span<const InstanceEntry *const> ent
     return true;
 }
 
-bool RenderContext::AreInstancesFresh() const { return extras_->instancesFrame == g_frameNumber; }
+bool RenderContext::AreInstancesFresh() const { return extras_->instancesRun == g_runNumber; }
 
 std::span<const InstanceRecord> RenderContext::GetInstanceRecords() const {
     return HasInstances() ? extras_->records : std::span<const InstanceRecord>();

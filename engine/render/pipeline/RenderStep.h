@@ -24,7 +24,7 @@ class RenderStep {
 public:
     virtual ~RenderStep() = default;
 
-    // For the back buffer only, before it is bound: the pictures that the view will need.
+    // Before the target is bound: the pictures that the view will need.
     virtual void RenderDepends(const StepView &) const {}
     virtual void Render(const StepView &view) const;
     virtual void RenderAfterPostProcess(const StepView &) const {}

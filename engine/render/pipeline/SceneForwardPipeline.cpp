@@ -23,13 +23,15 @@ static void RenderVolumeFog(SceneContext &scene) {
 }
 
 void SceneForwardPipeline::RenderDepends(const StepView &view) const {
-    if (!view.IsBackBuffer()) return;
+    const bool isMainView = view.IsBackBuffer();
+    if (!isMainView && !view.scene.GetEnvironment()) return; // a canvas
     const RenderMethodEffect::SceneScope active(&view.scene);
     const DeviceEvent event(u"RenderDepends");
-    ShadowMapMgr::Instance().RenderShadowMaps(); // first: water and mirrors show shadows, too
+    // First: water and mirrors show shadows, too.
+    ShadowMapMgr::Instance().RenderShadowMaps(isMainView ? nullptr : &view.scene);
     RenderExtended(ext::AdvancedWater, view.scene);
-    ZRenderStep::Instance().Render(view.scene);
-    VolumetricFogStep::Instance().Render(view.scene);
+    if (isMainView) ZRenderStep::Instance().Render(view.scene);
+    if (isMainView) VolumetricFogStep::Instance().Render(view.scene);
     PlanarMirrorList::Instance().RenderAll();
 }
 
@@ -61,6 +63,7 @@ void SceneForwardPipeline::Render(const StepView &view) const {
 void SceneForwardPipeline::RenderAfterPostProcess(const StepView &view) const {
     const RenderMethodEffect::SceneScope active(&view.scene);
     const DeviceEvent event(u"PostPostProcess");
+    if (view.commands) view.commands->WithoutClear(~0u).Execute(); // the stages have worked on the whole window
     RenderStages(view.scene, layer::AfterPostProcess - 8, layer::AfterPostProcess + 7);
     for (ext::Kind kind : {ext::Outline, ext::ShadowOnPlaneShader, ext::Emphasize})
         if (ExtTechnique *technique = ExtTechniqueRegistry::Instance().FindInitialized(kind))

@@ -43,10 +43,10 @@ void RunCommands(const StepView &view, uint32_t leftOutClears) {
 
 // The quad over the device's viewport, reading the same pixels of textures that are as large as the target.
 void FitToViewport(StageGeometry &quad, TextureSize target) {
-    const Viewport area = D3DDevice::Instance().GetViewport();
+    const device::Viewport area = D3DDevice::Instance().GetViewport();
     const auto width = float(target.width), height = float(target.height);
-    const math3d::Rect part{float(area.x) / width, float(area.y) / height, float(area.x + area.width) / width,
-                            float(area.y + area.height) / height};
+    const math3d::Rect part{float(area.left) / width, float(area.top) / height, float(area.right) / width,
+                            float(area.bottom) / height};
     const float across = 2 / (part.right - part.left), down = 2 / (part.bottom - part.top);
     const device::DeviceCaps &caps = device::KivoDevice::Current()->GetCaps();
     quad.SetQuads({.corners = {-1 - part.left * across, 1 + part.top * down, -1 + (1 - part.left) * across,

@@ -7,6 +7,7 @@
 #include "engine/render/pipeline/SceneContext.h"
 #include "engine/render/postprocess/PipelineStage.h"
 #include "engine/render/postprocess/PostProcessPipeline.h"
+#include "engine/render/target/RenderCommand.h"
 #include "engine/render/target/RenderTargetMgr.h"
 
 namespace kivo::render {
@@ -55,13 +56,16 @@ bool PostProcessPipeline::ResolveRedirect() {
 bool PostProcessPipeline::Render(const RenderStep &step, const StepView &view) {
     if (!sceneTarget_) return false;
     // Where a 2D view follows the world's, the stages still need the world's camera.
-    const SceneContext &mainView = SceneContext::Current() ? *SceneContext::Current() : view.scene;
+    const bool isWorld = view.scene.GetEnvironment() || !SceneContext::Current();
+    const SceneContext &mainView = isWorld ? view.scene : *SceneContext::Current();
     const RenderMethodEffect::SceneScope active(&mainView);
+    const RenderCommand part = view.commands ? view.commands->WithoutClear(~0u) : RenderCommand();
+    BackBuffer().SetClip(part.GetPart().value_or(Viewport())); // the rest is other views'
     {
         const DeviceEvent event(u"PostProcessContainer");
         Renderer::Instance().Redirect(true);
         sceneTarget_ = nullptr;
-        RenderContainers(mainView);
+        RenderContainers(mainView, part);
     }
 
     const DeviceEvent event(u"PostProcess");
@@ -70,13 +74,14 @@ bool PostProcessPipeline::Render(const RenderStep &step, const StepView &view) {
     if (drawsLate) picture = &RenderWithSceneDepth(*picture, step, view);
     if (picture) Copy(*showStage_, *picture, nullptr);
 
+    BackBuffer().SetClip({});
     // Nothing has cleared the window's own depth, and what follows may be tested against it.
     if (BackBuffer().Apply()) D3DDevice::Instance().Clear(0, device::ClearDepth | device::ClearStencil, 1);
     BackBuffer().MarkCleared();
     return drawsLate;
 }
 
-void PostProcessPipeline::RenderContainers(const SceneContext &mainView) {
+void PostProcessPipeline::RenderContainers(const SceneContext &mainView, const RenderCommand &part) {
     for (PipelineTargetDesc &desc : targets_) {
         if (!desc.container || !desc.useCount) continue;
         // The scene's depth has one sample for each pixel.
@@ -86,7 +91,7 @@ void PostProcessPipeline::RenderContainers(const SceneContext &mainView) {
         target.SetClearColor(desc.target->GetClearColor());
         target.ForceClear();
         desc.container->SetCamera(mainView.GetCamera());
-        RenderStep().Render({*desc.container, target});
+        RenderStep().Render({*desc.container, target, &part});
         desc.container->SetCamera(nullptr);
         RenderTargetMgr::Instance().CopyTarget(target, *desc.target);
     }

@@ -309,13 +309,15 @@ void PipelineStage::DrawQuad(PipelineCommandDesc &command) const {
 
 void PipelineStage::DrawParts(PipelineCommandDesc &command, std::span<const math3d::Rect> parts) const {
     const device::DeviceCaps &caps = device::KivoDevice::Current()->GetCaps();
-    const Viewport bound = D3DDevice::Instance().GetViewport();
-    const float scale = inPipeline_ && g_renderSwitches.dynamicResolution ? g_renderSwitches.viewport.scale : 1;
+    const auto [left, top, right, bottom, nearest, farthest] = D3DDevice::Instance().GetViewport();
+    const TextureSize bound{right - left, bottom - top};
+    const float scale =
+        inPipeline_ && g_renderSwitches.dynamicResolution ? RenderTargetMgr::Instance().GetResolutionScale() : 1;
     const FilledPart across(GetWindowSize().width, bound.width, command.smallestTexture.width, scale);
     const FilledPart down(GetWindowSize().height, bound.height, command.smallestTexture.height, scale);
 
     QuadMapping mapping{.corners = GetCorners(command),
-                        .target = {bound.width, bound.height},
+                        .target = bound,
                         .shown = {across.shown, down.shown},
                         .halfPixel = caps.halfPixelOffset,
                         .bottomFirst = caps.bottomLeftTargets};

@@ -8,6 +8,7 @@ namespace kivo::render {
 
 class AreaBlur;
 class PipelineStage;
+class RenderCommand;
 class RenderStep;
 enum class StageOverride;
 struct StepView;
@@ -105,7 +106,7 @@ private:
     void PrepareGradingMask();
     bool HasTargets();
 
-    void RenderContainers(const SceneContext &mainView);
+    void RenderContainers(const SceneContext &mainView, const RenderCommand &part);
     const PipelineTargetDesc *RunStages(const PipelineTargetDesc &scene, bool mayFinish);
     const PipelineTargetDesc &RenderWithSceneDepth(const PipelineTargetDesc &picture, const RenderStep &step,
                                                    const StepView &view);

@@ -34,6 +34,9 @@ Vector2 QuadMapping::GetTexCoord(float x, float y) const {
 StageGeometry::StageGeometry(IPrimitives &primitives)
     : primitives_(primitives), context_(static_cast<RenderContext &>(*primitives.GetRenderContext())) {
     context_.SetDepthStatesShared(StatesCache::Instance().GetDepthPreset(DepthPreset::Off));
+    // A view of a part of the window must leave the others alone: RenderTarget::SetClip.
+    context_.GetGeometry().SetRasterizerStates(
+        StatesCache::Instance().GetRasterizerStates({.scissorTest = true}).get());
 }
 
 StageGeometry::~StageGeometry() { PrimitivesMgr::Instance().Destroy(&primitives_); }

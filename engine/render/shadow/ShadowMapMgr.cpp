@@ -18,6 +18,13 @@ namespace {
 constexpr int32_t kDynamicShadow = 1, kDeferredShadow = 0x20; // of a light's flags
 constexpr int32_t kNoQualityYet = -1;
 
+bool IsLitBy(SceneContext &scene, const ILightBase *light) {
+    for (uint32_t set = 0; set < ISceneContext::kLightUsageCount; ++set)
+        for (uint32_t i = 0; const ILightBase *own = scene.GetLightUsage(set).GetLight(i); ++i)
+            if (own == light) return true;
+    return false;
+}
+
 } // namespace
 
 ShadowMapMgr &ShadowMapMgr::Instance() {
@@ -55,13 +62,14 @@ void ShadowMapMgr::LogCounts() const {
                      count(kDynamicShadow), count(kDeferredShadow));
 }
 
-void ShadowMapMgr::RenderShadowMaps() {
+void ShadowMapMgr::RenderShadowMaps(SceneContext *only) {
     if (maps_.empty()) return;
     const DeviceEvent event(u"ShadowMap");
-    for (ShadowMap *map : maps_) map->Render();
+    for (ShadowMap *map : maps_)
+        if (!only || !map->GetSceneContext()->IsEmpty() || IsLitBy(*only, map->GetLight())) map->Render();
 }
 
-void ShadowMapMgr::EndFrame() {
+void ShadowMapMgr::EndViews() {
     for (ShadowMap *map : maps_)
         if (ISceneContext &casters = *map->GetSceneContext(); !casters.IsEmpty()) casters.Reset();
 }

@@ -8,6 +8,7 @@
 
 namespace kivo::render {
 
+class SceneContext;
 class ShadowMap;
 
 // shader/shadow.kfx for one kind of map, and the values that casters are drawn with.
@@ -16,7 +17,7 @@ struct ShadowEffect {
     ParamTablePtr values;
 };
 
-// Makes the lights' shadow maps and draws them before the main view. Main thread, as lights and scene contexts are.
+// Makes the lights' shadow maps and draws them before the views. Main thread, as lights and scene contexts are.
 class ShadowMapMgr {
 public:
     static ShadowMapMgr &Instance();
@@ -36,9 +37,10 @@ public:
     // Stands in for a missing map: nothing lies in its shadow.
     ITexture *GetDefaultShadowMap();
 
-    void RenderShadowMaps();
-    // Forgets the casters of a frame that had no main view.
-    void EndFrame();
+    // With a scene, only the maps of its lights and those that have casters.
+    void RenderShadowMaps(SceneContext *only = nullptr);
+    // Forgets the casters that nobody has drawn.
+    void EndViews();
     // The device is lost: each map begins anew.
     void MarkAllDirty();
     void Release();

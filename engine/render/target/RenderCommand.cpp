@@ -4,7 +4,6 @@
 #include "engine/math3d/TextForms.h"
 #include "engine/math3d/Vector.h"
 #include "engine/render/target/RenderTargetMgr.h"
-#include "engine/render/target/ViewportEdges.h"
 #include "engine/utils/xml/XmlDoc.h"
 
 namespace kivo::render {
@@ -21,6 +20,8 @@ std::string JoinNumbers(std::initializer_list<int32_t> numbers) {
 void RenderCommand::ClearCommands() {
     clear_.reset();
     viewport_.reset();
+    hasOwnBackground_ = ownsTarget_ = false;
+    background_.reset();
 }
 
 RenderCommand::ClearCmd &RenderCommand::SwitchClear(uint32_t flag, bool enable) {
@@ -33,6 +34,7 @@ void RenderCommand::SetClearDepth(bool enable, float depth) { SwitchClear(device
 
 void RenderCommand::SetClearColor(bool enable, math3d::Color32 color) {
     SwitchClear(device::ClearColor, enable).color = color;
+    ownsTarget_ = enable;
 }
 
 void RenderCommand::SetClearStencil(bool enable, uint32_t value) {
@@ -47,16 +49,18 @@ void RenderCommand::SetClearRect(int32_t x, int32_t y, int32_t width, int32_t he
 RenderCommand RenderCommand::WithoutClear(uint32_t flags) const {
     RenderCommand rest = *this;
     if (rest.clear_) rest.clear_->flags &= ~flags;
+    if (flags & device::ClearColor) rest.background_.reset();
     return rest;
 }
 
 void RenderCommand::Execute() const {
     device::KivoDevice *device = device::KivoDevice::Current();
     if (!device) return;
-    if (HasClear() && !(clear_->width && clear_->height))
+    if (clear_ && clear_->flags && !(clear_->width && clear_->height))
         device->Clear(clear_->flags, clear_->color, clear_->depth, clear_->stencil);
-    const RenderTarget *target = RenderTargetMgr::Instance().GetCurrent();
-    if (viewport_) device->SetViewport(ToEdges(target ? target->ToOwnPixels(*viewport_) : *viewport_));
+    if (const RenderTarget *target = RenderTargetMgr::Instance().GetCurrent(); target && viewport_)
+        device->SetViewport(target->ToOwnPixels(*viewport_));
+    if (background_) device->Clear(device::ClearColor, *background_, 1, 0);
 }
 
 void RenderCommand::WriteReport(const utils::XmlDoc &parent) const {

@@ -20,11 +20,17 @@ public:
     void SetClearStencil(bool enable, uint32_t value) override;
     void SetClearRect(int32_t x, int32_t y, int32_t width, int32_t height) override;
     void SetViewport(const Viewport &viewport) override { viewport_ = viewport; }
+    void SetOwnBackground(bool on) override { hasOwnBackground_ = on; }
 
     // On the target that is bound.
     void Execute() const;
-    // Then the step leaves its target's own clear out.
-    bool HasClear() const { return clear_ && clear_->flags; }
+    bool HasClear() const { return (clear_ && clear_->flags) || background_; }
+    bool HasOwnBackground() const { return hasOwnBackground_; }
+    // Behind the change of the viewport, which this clear keeps to.
+    void FillViewport(math3d::Color32 color) { background_ = color; }
+    const std::optional<Viewport> &GetViewport() const { return viewport_; }
+    // The viewport, if the rest of the target is others'. A list that clears colours clears them everywhere.
+    std::optional<Viewport> GetPart() const { return ownsTarget_ ? std::nullopt : viewport_; }
     // The same list, but for these of device::ClearFlags.
     RenderCommand WithoutClear(uint32_t flags) const;
     void WriteReport(const utils::XmlDoc &parent) const;
@@ -42,6 +48,8 @@ private:
 
     std::optional<ClearCmd> clear_;
     std::optional<Viewport> viewport_;
+    bool hasOwnBackground_ = false, ownsTarget_ = false;
+    std::optional<math3d::Color32> background_;
 };
 
 } // namespace kivo::render

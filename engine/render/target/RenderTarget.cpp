@@ -6,7 +6,6 @@
 #include "engine/render/RenderSwitches.h"
 #include "engine/render/resource/TextureMgr.h"
 #include "engine/render/target/RenderTargetMgr.h"
-#include "engine/render/target/ViewportEdges.h"
 #include "engine/rm/KVResource.h"
 #include "engine/rm/ResourceManager.h"
 #include "engine/utils/xml/XmlDoc.h"
@@ -20,15 +19,16 @@ using device::KivoDevice;
 
 image::PixelFormat GetFormat(const rm::KVResource &surface) { return surface.GetRenderSurfaceImpl()->GetPixelFormat(); }
 
+int32_t Stretch(int32_t edge, int32_t from, int32_t to) {
+    if (from == to || from <= 0) return edge;
+    return common::Truncate<int32_t>(std::round(float(edge) * float(to) / float(from)));
+}
+
 // By its edges, so that neighbours stay neighbours.
-Viewport Stretch(const Viewport &viewport, TextureSize from, TextureSize to) {
-    if (from == to || from.width <= 0 || from.height <= 0) return viewport;
-    device::Viewport edges = ToEdges(viewport);
-    for (auto *x : {&edges.left, &edges.right})
-        *x = common::Truncate<int32_t>(std::round(float(*x) * float(to.width) / float(from.width)));
-    for (auto *y : {&edges.top, &edges.bottom})
-        *y = common::Truncate<int32_t>(std::round(float(*y) * float(to.height) / float(from.height)));
-    return FromEdges(edges);
+device::Viewport Stretch(device::Viewport edges, TextureSize from, TextureSize to) {
+    for (int32_t *x : {&edges.left, &edges.right}) *x = Stretch(*x, from.width, to.width);
+    for (int32_t *y : {&edges.top, &edges.bottom}) *y = Stretch(*y, from.height, to.height);
+    return edges;
 }
 
 } // namespace
@@ -112,17 +112,21 @@ bool RenderTarget::Apply() {
     manager.current_ = this;
     usedThisFrame_ = true;
 
-    Viewport viewport = viewport_;
-    const TextureSize scissor = GetDrawnSize();
-    if (dynamicResolution_ && g_renderSwitches.dynamicResolution) {
-        const float scale = manager.GetResolutionScale();
-        viewport.scaledWidth = ScaleLength(viewport.width, scale);
-        viewport.scaledHeight = ScaleLength(viewport.height, scale);
-    }
-    device->SetViewport(ToEdges(viewport));
-    device->SetScissor({0, 0, scissor.width, scissor.height});
+    const TextureSize drawn = GetDrawnSize();
+    const auto [left, top, right, bottom, nearest, farthest] = ToOwnPixels(clip_);
+    device->SetViewport(ToOwnPixels(GetArea()));
+    device->SetScissor(IsClipped() ? math3d::IntRect{left, top, right, bottom}
+                                   : math3d::IntRect{0, 0, drawn.width, drawn.height});
     return true;
 }
+
+Viewport RenderTarget::GetArea() const {
+    if (viewport_.width > 0 && viewport_.height > 0) return viewport_;
+    const auto [width, height] = GetCountedSize();
+    return {0, 0, width, height, viewport_.minDepth, viewport_.maxDepth};
+}
+
+TextureSize RenderTarget::GetCountedSize() const { return standsForWindow_ ? GetWindowSize() : GetSize(); }
 
 TextureSize RenderTarget::GetDrawnSize() const {
     const TextureSize size = GetSize();
@@ -131,17 +135,14 @@ TextureSize RenderTarget::GetDrawnSize() const {
     return {ScaleLength(size.width, scale), ScaleLength(size.height, scale)};
 }
 
-Viewport RenderTarget::ToOwnPixels(const Viewport &counted) const {
-    return standsForWindow_ ? Stretch(counted, GetWindowSize(), GetDrawnSize()) : counted;
+device::Viewport RenderTarget::ToOwnPixels(const Viewport &counted) const {
+    const auto [x, y, width, height, minDepth, maxDepth] = counted;
+    return Stretch({x, y, x + width, y + height, minDepth, maxDepth}, GetCountedSize(), GetDrawnSize());
 }
 
-Viewport RenderTarget::ToCountedPixels(const Viewport &own) const {
-    return standsForWindow_ ? Stretch(own, GetDrawnSize(), GetWindowSize()) : own;
-}
-
-void RenderTarget::ResetViewport() {
-    const auto [width, height] = colors_.empty() ? TextureSize() : GetSize();
-    viewport_ = {.width = width, .height = height};
+Viewport RenderTarget::ToCountedPixels(const device::Viewport &own) const {
+    const auto [left, top, right, bottom, minDepth, maxDepth] = Stretch(own, GetDrawnSize(), GetCountedSize());
+    return {left, top, right - left, bottom - top, minDepth, maxDepth};
 }
 
 void RenderTarget::ClearOnce(const math3d::Color32 *color) {
@@ -153,7 +154,10 @@ void RenderTarget::ForceClear() { ClearWith(clearColor_); }
 
 void RenderTarget::ClearWith(math3d::Color32 color) const {
     KivoDevice *device = KivoDevice::Current();
-    if (device && device->GetDeviceState() == device::DeviceState::Ok) device->Clear(clearFlags_, color, 1, 0);
+    if (!device || device->GetDeviceState() != device::DeviceState::Ok) return;
+    if (IsClipped()) device->SetViewport(ToOwnPixels(clip_)); // which is all that a clear keeps to
+    device->Clear(clearFlags_, color, 1, 0);
+    if (IsClipped()) device->SetViewport(ToOwnPixels(GetArea()));
 }
 
 void RenderTarget::Resolve() {
@@ -262,8 +266,8 @@ void RenderTarget::WriteReport(const utils::XmlDoc &entry) const {
     entry->SetAttributeString("", "type", GetTypeName());
     if (!colors_.empty()) entry->SetAttributeString("", "format", GetFormat(*colors_[0]).ToString());
     entry->SetAttributeUInt("", "clear_state", uint32_t(clearState_));
-    entry->SetAttributeUInt("", "width", uint32_t(viewport_.width));
-    entry->SetAttributeUInt("", "height", uint32_t(viewport_.height));
+    entry->SetAttributeUInt("", "width", uint32_t(GetArea().width));
+    entry->SetAttributeUInt("", "height", uint32_t(GetArea().height));
     entry->SetAttributeString("", "depth_format", depth_ ? GetFormat(*depth_).ToString() : "0");
 }
 

@@ -36,6 +36,8 @@ public:
     void RequestClear() final { clearState_ = ClearState::Requested; }
     const Viewport &GetViewport() const final { return viewport_; }
     void SetViewport(const Viewport &viewport) final { viewport_ = viewport; }
+    // Until it is given an empty one, nothing is drawn or cleared beyond this area.
+    void SetClip(const Viewport &area) { clip_ = area; }
     Surface GetColorSurface() const final { return colors_.empty() ? nullptr : colors_[0]; }
     image::PixelFormat GetDepthFormat() const final { return depthFormat_; }
     bool SetDepthTexture(ITexture *texture) final;
@@ -53,14 +55,18 @@ public:
     // device::ClearFlags. They follow the depth buffer again when that changes.
     void SetClearFlags(uint32_t flags) { clearFlags_ = flags; }
     uint32_t GetClearFlags() const { return clearFlags_; }
-    // Its viewport shrinks with the renderer's dynamic resolution.
+    // Its picture shrinks with the renderer's dynamic resolution.
     void SetDynamicResolution(bool on) { dynamicResolution_ = on; }
     // What is drawn into it counts in the window's pixels, whatever its own size.
     void StandForWindow() { standsForWindow_ = true; }
-    // Between those pixels and its own; on any other target they are the same.
-    Viewport ToOwnPixels(const Viewport &counted) const;
-    Viewport ToCountedPixels(const Viewport &own) const;
+    // Its viewport or, without one, all of it.
+    Viewport GetArea() const;
+    // Between the pixels that its users count and those that it has.
+    device::Viewport ToOwnPixels(const Viewport &counted) const;
+    Viewport ToCountedPixels(const device::Viewport &own) const;
     bool IsUsedThisFrame() const { return usedThisFrame_; }
+    // The window's surfaces, if only with a viewport of its own.
+    virtual bool IsBackBuffer() const { return false; }
     // An OwnedTarget. Ids are used again: a script's stale one must neither release nor lend it.
     void MarkEnginesOwn() { enginesOwn_ = true; }
     bool IsEnginesOwn() const { return enginesOwn_; }
@@ -94,7 +100,6 @@ protected:
     virtual bool CreateColorSurfaces() { return true; }
     virtual bool CreateDeviceObjects();
     virtual void ReleaseDeviceObjects();
-    virtual bool IsBackBuffer() const { return false; }
     virtual const char *GetTypeName() const = 0;
     // Of a cube, that colour surface 0 is.
     virtual uint32_t GetFace() const { return 0; }
@@ -105,7 +110,6 @@ protected:
     // False for an empty one.
     bool AddColorSurface(Surface surface);
     void SetDepth(Surface surface, image::PixelFormat format, bool borrowed);
-    void ResetViewport();
 
 private:
     friend class RenderTargetMgr;
@@ -115,20 +119,23 @@ private:
     bool RestoreBorrowedDepth();
     bool BuildDeviceTarget();
     bool IsBound() const;
+    TextureSize GetCountedSize() const;
     TextureSize GetDrawnSize() const;
+    bool IsClipped() const { return clip_.width > 0 && clip_.height > 0; }
     void DropDeviceTarget();
     void ClearWith(math3d::Color32 color) const;
 
     const std::string name_;
     const TargetId id_;
     Viewport viewport_;
+    Viewport clip_;
     bool dynamicResolution_ = false;
     bool usedThisFrame_ = false;
     bool enginesOwn_ = false;
     bool standsForWindow_ = false;
 
     bool autoClear_ = true;
-    ClearState clearState_ = ClearState::NotYet;
+    ClearState clearState_ = ClearState::NotYet, stateBeforeRun_ = ClearState::NotYet;
     uint32_t clearFlags_ = 0;
     math3d::Color32 clearColor_;
 

@@ -4,7 +4,6 @@
 #include "engine/common/module/GlobalInterfaces.h"
 #include "engine/device/KivoDevice.h"
 #include "engine/render/target/TargetKinds.h"
-#include "engine/render/target/ViewportEdges.h"
 #include "engine/rm/KVResource.h"
 #include "engine/rm/ResourceManager.h"
 #include "engine/utils/profiling/IPerfSystem.h"
@@ -32,7 +31,6 @@ bool RenderTargetMgr::CreateBackBuffer() {
     std::unique_ptr<RenderTarget> target = std::make_unique<RenderTargetBackBuffer>("backbuffer", kBackBuffer);
     if (!target->CreateDeviceObjects()) return false;
     target->SetClearColor(0xff000000);
-    target->SetViewport(FromEdges(KivoDevice::Current()->GetViewport()));
     ReleaseRenderTarget(kBackBuffer);
     Put(kBackBuffer, std::move(target));
     return true;
@@ -51,7 +49,6 @@ RenderTarget *RenderTargetMgr::Create(std::string_view name, const Arguments &..
     if (id == kNoTarget || !KivoDevice::Current()) return nullptr;
     std::unique_ptr<RenderTarget> target = std::make_unique<Kind>(name, id, arguments...);
     if (!target->CreateDeviceObjects()) return nullptr;
-    target->ResetViewport();
     Put(id, std::move(target));
     return targets_[id].get();
 }
@@ -131,6 +128,14 @@ void RenderTargetMgr::BeginFrame() {
         target->clearState_ = RenderTarget::ClearState::NotYet;
         target->usedThisFrame_ = false;
     }
+}
+
+void RenderTargetMgr::BeginRun() {
+    for (RenderTarget *target : all_) target->stateBeforeRun_ = target->clearState_;
+}
+
+void RenderTargetMgr::RepeatRun() {
+    for (RenderTarget *target : all_) target->clearState_ = target->stateBeforeRun_;
 }
 
 void RenderTargetMgr::ClearAllTargets() {

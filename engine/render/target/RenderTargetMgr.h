@@ -47,12 +47,15 @@ public:
     // has none. Its depth goes into `depth`, if that is given.
     bool CopyTarget(RenderTarget &source, RenderTarget &destination, ITexture *depth = nullptr);
 
-    // The renderer's switch and rate, for the targets that follow them.
-    void SetDynamicResolution(bool enabled, float scale) { resolutionScale_ = enabled ? scale : 1; }
+    // Of dynamic resolution, for the targets that follow it while it is on.
+    void SetResolutionScale(float scale) { resolutionScale_ = scale; }
     float GetResolutionScale() const { return resolutionScale_; }
 
     // No target has been cleared yet.
     void BeginFrame();
+    // What has been cleared since the first is to be cleared again: the same steps are run once more.
+    void BeginRun();
+    void RepeatRun();
     // Binds the back buffer and clears it with its own colour, unless this frame has cleared it: before what draws
     // there without a background of its own, and at the end of a frame in which nothing has.
     void ClearAllTargets();

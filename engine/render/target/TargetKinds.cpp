@@ -52,7 +52,6 @@ bool MultipleRenderTarget::CreateColorSurfaces() {
         texture = MakeTexture("mrt", size, format_);
         if (!texture || !AddColorSurface(MakeSurface(*texture))) return false;
     }
-    ResetViewport(); // the window may have another size than it had
     return true;
 }
 

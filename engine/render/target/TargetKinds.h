@@ -9,10 +9,10 @@ namespace kivo::render {
 class RenderTargetBackBuffer final : public RenderTarget {
 public:
     RenderTargetBackBuffer(std::string_view name, TargetId id);
+    bool IsBackBuffer() const override { return true; }
 
 private:
     bool CreateDeviceObjects() override;
-    bool IsBackBuffer() const override { return true; }
     const char *GetTypeName() const override { return "BACKBUFFER"; }
 };
 

@@ -1,6 +1,8 @@
 // Post-processing, the resolution that scenes are drawn at, and the extended techniques.
 #include "engine/render/extended/IExtTechnique.h"
 #include "engine/scriptmodules/render/Shared.h"
+#include "engine/world/IWorld.h"
+#include "engine/world/scene/IScene.h"
 
 namespace kivo::python::render_module {
 
@@ -26,17 +28,16 @@ bool InsertTarget(const char *name, int id) {
     return ToTargetId(id) == id && Renderer().InsertPostProcessTarget(name, ToTargetId(id));
 }
 
-void Reload() { Renderer().ReloadPostProcess(); }
+void Reload() {
+    Renderer().ReloadPostProcess();
+    const world::IWorld *world = common::g_interfaces.world;
+    if (world::IScene *scene = world ? world->GetActiveScene() : nullptr) scene->RefreshPostProcess();
+}
 void Enable(bool on) { Renderer().EnablePostProcess(on); }
 void SetRenderRate(float rate) { Renderer().SetRenderRate(rate); }
 
 void SetDynamicResolution(float scale) {
-    if (!(scale > 0 && scale <= 1)) return;
-    Viewport viewport = Renderer().GetViewport();
-    viewport.scaledWidth = int32_t(float(viewport.width) * scale);
-    viewport.scaledHeight = int32_t(float(viewport.height) * scale);
-    viewport.scale = scale;
-    Renderer().SetViewport(viewport);
+    if (scale > 0 && scale <= 1) Renderer().SetResolutionScale(scale);
 }
 
 void SetExtTechniqueParam(uint32_t kind, const char *name, PyObject *value) {

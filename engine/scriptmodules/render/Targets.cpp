@@ -58,7 +58,9 @@ void InvalidateFbo() { Require(Service<ID3DDevice>::Get().GetDevice()).Invalidat
 
 constexpr PyMethodDef kFunctions[] = {
     Function<CreateTarget>("create_render_target", "create_render_target(dest_texture, rt_texture = None, depth_format "
-                                                   "= PIXEL_FMT_D24S8, cube_map_idx = 0, color = 0) -> id"),
+                                                   "= PIXEL_FMT_D24S8, cube_map_idx = 0, color = 0) -> id\n"
+                                                   "On OpenGL the texture then begins with its last row; "
+                                                   "world-scripts.md shows it upright."),
     Function<CreateSurfaceTarget>("create_render_target_surface",
                                   "create_render_target_surface(dest_texture, width, height, format, depth_format, "
                                   "multisample, cube_map_idx = 0, color = 0) -> id"),

@@ -168,7 +168,9 @@ bool SimUiObject::FollowNode(SimUiPlace &place, const render::Viewport &viewport
 void SimUiObject::Draw(SimUiBatch &batch, const render::Viewport &viewport, bool isScreen) {
     SimUiPlace place{.anchor = screenPosition_,
                      .area = {float(viewport.x), float(viewport.y), float(viewport.x + viewport.width),
-                              float(viewport.y + viewport.height)}};
+                              float(viewport.y + viewport.height)},
+                     .nearest = viewport.minDepth,
+                     .farthest = viewport.maxDepth};
     if (space_ == SimUiSpace::World && !FollowNode(place, viewport, isScreen)) return;
     place.scale = scale_ * autoScale_;
     for (const SimUiPart &part : parts_)

@@ -2,6 +2,7 @@
 
 #include "engine/render/IRenderer.h"
 #include "engine/render/pipeline/IRenderContext.h"
+#include "engine/world/label/ViewArea.h"
 
 namespace kivo::world {
 
@@ -33,15 +34,13 @@ void SimUiObjectMgr::Render(const render::Viewport *viewport) {
     batch_.Begin(layer);
     if (panels_.empty()) return batch_.End();
     render::IRenderer &renderer = *common::g_interfaces.renderer;
-    const render::IRenderTarget *target = renderer.GetCurrentStepTarget();
-    if (!target) return common::LogError("fail to get viewport size when render simui");
-    render::Viewport area = viewport ? *viewport : target->GetViewport();
-    if (area.width <= 0 || area.height <= 0) area = {0, 0, target->GetSize().width, target->GetSize().height};
-    const bool isScreen = !viewport && target == renderer.GetRenderTarget(render::kBackBuffer);
+    const std::optional<render::Viewport> area = FindViewArea(viewport);
+    if (!area) return common::LogError("fail to get viewport size when render simui");
+    const bool isScreen = !viewport && renderer.GetCurrentStepTarget() == renderer.GetRenderTarget(render::kBackBuffer);
 
     renderer.PushTextLayer(layer + 1);
     for (const auto &[rank, panel] : panels_)
-        if (panel->IsVisible()) panel->Draw(batch_, area, isScreen);
+        if (panel->IsVisible()) panel->Draw(batch_, *area, isScreen);
     batch_.End();
     renderer.PopTextLayer();
 }

@@ -53,7 +53,7 @@ void SimUiPart::Draw(const SimUiImage &image, SimUiBatch &batch, const SimUiPlac
                    at(box.right, box.bottom),
                    {u.x, v.x, u.y, v.y},
                    color,
-                   depthFactor * place.depth});
+                   place.GetDepth(depthFactor)});
 }
 
 void SimUiPart::Draw(const SimUiText &text, SimUiBatch &, const SimUiPlace &place) const {
@@ -62,7 +62,7 @@ void SimUiPart::Draw(const SimUiText &text, SimUiBatch &, const SimUiPlace &plac
     text.font->DrawText(text.text, {.x = place.anchor.x + position.x - align.x * size.x * scaleX,
                                     .y = place.anchor.y + position.y - align.y * size.y * scaleY,
                                     .color = color.value,
-                                    .depth = depthFactor * place.depth,
+                                    .depth = place.GetDepth(depthFactor),
                                     .scaleX = scaleX,
                                     .scaleY = scaleY,
                                     .encoding = text.encoding});

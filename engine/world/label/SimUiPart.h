@@ -14,8 +14,12 @@ class SimUiBatch;
 // Where a panel stands in one frame, in pixels.
 struct SimUiPlace {
     math3d::Vector2 anchor, scale;
-    float depth = 0;   // 0 to 1
+    float depth = 0;   // 0 to 1, from the nearest to the farthest
     math3d::Rect area; // that the scene is drawn into
+    float nearest = 0, farthest = 1;
+
+    // For a part that takes so much of the depth.
+    float GetDepth(float factor) const { return nearest + factor * depth * (farthest - nearest); }
 };
 
 struct SimUiImage {

@@ -1,6 +1,9 @@
 #include "engine/world/label/TextObject.h"
 
 #include "engine/render/IRenderer.h"
+#include "engine/render/pipeline/ICameraBase.h"
+#include "engine/render/pipeline/IRenderContext.h"
+#include "engine/world/label/ViewArea.h"
 #include "engine/world/objects/ICamera.h"
 #include "engine/world/scene/IScene.h"
 
@@ -26,34 +29,50 @@ TextObject::TextObject(std::string text, render::FontPtr font, foundation::Encod
     : text_(std::move(text)), font_(std::move(font)),
       encoding_(encoding), size_{font_->GetTextWidth(text_, 1, encoding), font_->GetHeight(1)} {}
 
-void TextObject::Draw() {
+void TextObject::Draw(const render::Viewport &area, bool isScreen) {
     const ISpaceNode &node = *GetSpaceNode();
-    ICamera *camera = node.GetScene()->GetActiveCamera();
+    const ICamera *camera = node.GetScene()->GetActiveCamera();
     Vector2 center;
-    if (!camera || !camera->WorldToScreen(node.GetWorldPosition(), center, 0)) return;
+    if (!camera || !camera->GetRenderCamera().WorldToScreen(node.GetWorldPosition(), center, area)) return;
 
     const Vector2 half{size_.x / 2 * scale_.x, size_.y / 2 * scale_.y};
     const Vector2 backHalf{half.x * backgroundScale_.x, half.y * backgroundScale_.y};
     const Vector2 reach{background_ && backgroundScale_.x > 1 ? backHalf.x : half.x,
                         background_ && backgroundScale_.y > 1 ? backHalf.y : half.y};
-    int32_t width = 0, height = 0;
-    common::g_interfaces.renderer->GetViewportSize(width, height);
-    const bool isInWindow = center.x - reach.x <= float(width) && center.x + reach.x >= 0 &&
-                            center.y - reach.y <= float(height) && center.y + reach.y >= 0;
-    if (!isInWindow) return;
+    const bool isInArea = center.x - reach.x <= float(area.x + area.width) && center.x + reach.x >= float(area.x) &&
+                          center.y - reach.y <= float(area.y + area.height) && center.y + reach.y >= float(area.y);
+    if (!isInArea) return;
 
     render::ImageDraw behind;
     if (const auto size = background_ ? background_->GetSize() : render::TextureSize(); size.width && size.height)
-        behind = {background_.get(), center.x - backHalf.x, center.y - backHalf.y, 2 * backHalf.x / float(size.width),
-                  2 * backHalf.y / float(size.height)};
-    font_->QueueText(text_,
-                     {.x = center.x - half.x,
-                      .y = center.y - half.y,
-                      .color = color_.value,
-                      .scaleX = scale_.x,
-                      .scaleY = scale_.y,
-                      .encoding = encoding_},
-                     behind);
+        behind = {.texture = background_.get(),
+                  .x = center.x - backHalf.x,
+                  .y = center.y - backHalf.y,
+                  .scaleX = 2 * backHalf.x / float(size.width),
+                  .scaleY = 2 * backHalf.y / float(size.height),
+                  .depth = area.minDepth};
+    const render::TextDraw how{.x = center.x - half.x,
+                               .y = center.y - half.y,
+                               .color = color_.value,
+                               .depth = area.minDepth,
+                               .scaleX = scale_.x,
+                               .scaleY = scale_.y,
+                               .encoding = encoding_};
+    isScreen ? font_->QueueText(text_, how, behind) : font_->DrawText(text_, how, behind);
+}
+
+void TextObjectMgr::Render(const render::Viewport *viewport) {
+    if (GetObjectCount() == 0) return;
+    render::IRenderer &renderer = *common::g_interfaces.renderer;
+    const std::optional<render::Viewport> area = FindViewArea(viewport);
+    if (!area) return;
+    int32_t width = 0, height = 0;
+    renderer.GetViewportSize(width, height);
+    const bool isScreen = renderer.GetCurrentStepTarget() == renderer.GetRenderTarget(render::kBackBuffer) &&
+                          area->width == width && area->height == height;
+    if (!isScreen) renderer.PushTextLayer(render::layer::AfterPostProcess);
+    ForEachVisible(&TextObject::Draw, *area, isScreen);
+    if (!isScreen) renderer.PopTextLayer();
 }
 
 } // namespace kivo::world

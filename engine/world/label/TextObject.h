@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/render/ID3DDevice.h"
 #include "engine/render/font/IFont.h"
 #include "engine/render/resource/ITexture.h"
 #include "engine/world/label/ITextObject.h"
@@ -28,8 +29,9 @@ class TextObject final : public RegisteredObject<ITextObject, TextObjectRegistry
 public:
     TextObject(std::string text, render::FontPtr font, foundation::Encoding encoding);
 
-    // Queues it with its font, unless it lies behind its scene's camera or beside the window. Hot.
-    void Draw();
+    // Unless it lies behind its scene's camera or beside the area: with the screen's texts, or into the current render
+    // step. Hot.
+    void Draw(const render::Viewport &area, bool isScreen);
 
     const char *GetText() const override { return text_.c_str(); }
     void SetColor(math3d::Color32 color) override { color_ = color; }
@@ -57,7 +59,8 @@ public:
     static constexpr uint32_t kTypeId = TypeId::kTextObject;
     explicit TextObjectMgr(Scene &) : SimpleMgr("TextObject", kTypeId) {}
 
-    void Render() { ForEachVisible(&TextObject::Draw); }
+    // Null: the viewport of the step's target.
+    void Render(const render::Viewport *viewport);
 };
 
 } // namespace kivo::world

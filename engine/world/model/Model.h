@@ -262,6 +262,7 @@ public:
     const char *GetLodModel() const override;
     void SetLodCallback(std::function<void(LodLevel)> callback) override;
     void UpdateLod(const math3d::Vector3 &camera) override;
+    bool HasLodCallback() const;
 
     // Of the sounds and effects that its triggers start.
     float volume = 1;

@@ -99,12 +99,14 @@ const char *Model::GetLodModel() const {
 
 void Model::SetLodCallback(std::function<void(LodLevel)> callback) { GetExtras().lodCallback = std::move(callback); }
 
+bool Model::HasLodCallback() const { return extras_ && extras_->lodCallback; }
+
 void Model::UpdateLod(const math3d::Vector3 &camera) {
     const ISpaceNode *node = GetSpaceNode();
     if (!node || (node->GetFlag() & NodeFlag::kFixedLod)) return;
     const math3d::Vector3 offset = node->GetWorldPosition() - camera;
     lodLevel_ = ChooseLevel(lod_, offset.Dot(offset));
-    if (extras_ && extras_->lodCallback) {
+    if (HasLodCallback()) {
         ShowLodLevel(true, true);
         return std::function(extras_->lodCallback)(lodLevel_);
     }

@@ -26,10 +26,10 @@ public:
 
 protected:
     // Calls an operation of its kind on all objects that are shown.
-    template <class Object>
-    void ForEachVisible(void (Object::*operation)()) {
-        ObjectQuery query([operation](ISpaceObject &object, int) {
-            if (auto &own = static_cast<Object &>(object); own.IsVisible()) (own.*operation)();
+    template <class Object, class... Parameters>
+    void ForEachVisible(void (Object::*operation)(Parameters...), std::type_identity_t<Parameters>... values) {
+        ObjectQuery query([&](ISpaceObject &object, int) {
+            if (auto &own = static_cast<Object &>(object); own.IsVisible()) (own.*operation)(values...);
         });
         objects_.Query(query, nullptr);
     }

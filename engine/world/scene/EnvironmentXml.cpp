@@ -232,4 +232,9 @@ void Scene::StepEnvironment(double now) {
 
 void Scene::LoadPostProcess(const char *path) { postProcess_->Load(path); }
 
+void Scene::RefreshPostProcess() {
+    postProcess_->Show(false);
+    postProcess_->Show(isActive_);
+}
+
 } // namespace kivo::world

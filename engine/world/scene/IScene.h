@@ -75,6 +75,7 @@ struct SceneTarget {
     const render::Viewport *viewport = nullptr; // null: the target's own
     bool clearDepth = false;                    // only with a viewport
     float depth = 1;
+    bool hasBackground = false; // a part of a target shows the scene's own, as all of it does
 };
 
 struct FogParams {
@@ -168,8 +169,11 @@ public:
     // --- A frame. Without an active camera neither does anything
 
     virtual void Update(float milliseconds) = 0;
-    // Queues a render step with all that the active camera sees.
+    // Queues a render step with all that the active camera sees. It is drawn with the frame or, in a frame that renders
+    // the scene again, before that.
     virtual void Render(const SceneTarget &target = {}) = 0;
+    // Draws what Render has queued now, before its objects change for another picture.
+    virtual void DrawView() = 0;
     virtual void EnableRender(bool enable) = 0;
     // They run in the order of their coming. The owner removes his before he destroys it.
     virtual bool AddRenderDependency(IRenderDependency *dependency) = 0;
@@ -319,6 +323,8 @@ public:
     virtual void BlendEnv(const utils::XmlDoc &target, const EnvBlendOptions &options) = 0;
     // Switches the renderer's stages, and sets their parameters.
     virtual void LoadPostProcess(const char *path) = 0;
+    // The renderer has made its stages anew, which then know nothing of what the scene's files ask for.
+    virtual void RefreshPostProcess() = 0;
     virtual void SetAmbientColor(math3d::Color32 color) = 0;
     virtual math3d::Color32 GetAmbientColor() const = 0;
     virtual void SetFog(const FogDesc &fog) = 0;

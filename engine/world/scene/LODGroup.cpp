@@ -2,7 +2,7 @@
 
 #include "engine/common/Hash.h"
 #include "engine/math3d/Vector.h"
-#include "engine/world/model/IModel.h"
+#include "engine/world/model/Model.h"
 #include "engine/world/objects/ICamera.h"
 #include "engine/world/scene/IScene.h"
 #include "engine/world/space/GraphOperation.h"
@@ -18,11 +18,23 @@ auto FindLevel(auto &levels, const char *name) {
 
 } // namespace
 
-void LODGroup::Update(const math3d::Vector3 &camera) {
+void LODGroup::Update(const ICamera &camera) {
+    camera_ = &camera;
     if (!isEnabled_ || models_.GetCount() == 0 || --countdown_ > 0) return;
     countdown_ = kUpdatesBetweenChoices;
     GraphOperation operation;
-    models_.ForEach([camera](IModel &model) { model.UpdateLod(camera); });
+    const math3d::Vector3 eye = camera.GetSpaceNode()->GetWorldPosition();
+    models_.ForEach([&](IModel &model) { model.UpdateLod(eye); });
+}
+
+bool LODGroup::LookFrom(const ICamera &camera) {
+    if (const ICamera *before = std::exchange(camera_, &camera); !before || before == &camera) return false;
+    if (!isEnabled_ || models_.GetCount() == 0) return true;
+    const math3d::Vector3 eye = camera.GetSpaceNode()->GetWorldPosition();
+    models_.ForEach([&](IModel &model) {
+        if (Model &own = *Model::Of(&model); !own.HasLodCallback()) own.UpdateLod(eye); // else the game sees to it
+    });
+    return true;
 }
 
 void LODGroup::Clear() {

@@ -10,6 +10,7 @@
 
 namespace kivo::world {
 
+class ICamera;
 class IScene;
 
 class LODGroup final : public ILODGroup {
@@ -17,7 +18,9 @@ public:
     explicit LODGroup(IScene &scene) : scene_(scene) {}
 
     // Once in each update of the scene.
-    void Update(const math3d::Vector3 &camera);
+    void Update(const ICamera &camera);
+    // Before a view. Another camera than the last needs levels of its own: then it is true.
+    bool LookFrom(const ICamera &camera);
     // Models and levels.
     void Clear();
 
@@ -41,6 +44,7 @@ private:
     };
 
     IScene &scene_;
+    const ICamera *camera_ = nullptr; // the last; only compared
     bool isEnabled_ = true;
     int countdown_ = kUpdatesBetweenChoices;
     OrderedSet<IModel> models_;

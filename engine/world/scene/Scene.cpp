@@ -149,7 +149,7 @@ void Scene::Update(float milliseconds) {
     PlaceLinkedModels(*this);
     for (auto [key, manager] : managers_) manager->Update();
     // An object's update may have taken the camera away.
-    if (const ICamera *camera = GetActiveCamera()) lodGroup_.Update(camera->GetSpaceNode()->GetWorldPosition());
+    if (const ICamera *camera = GetActiveCamera()) lodGroup_.Update(*camera);
     UpdatePhysics(milliseconds);
 }
 

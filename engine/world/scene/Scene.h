@@ -93,6 +93,7 @@ public:
 
     void Update(float milliseconds) override;
     void Render(const SceneTarget &target = {}) override;
+    void DrawView() override;
     void EnableRender(bool enable) override { isRenderEnabled_ = enable; }
     bool AddRenderDependency(IRenderDependency *dependency) override;
     bool RemoveRenderDependency(IRenderDependency *dependency) override;
@@ -183,6 +184,7 @@ public:
     void LoadEnv(const utils::XmlDoc &element, const char *path, bool withLights) override;
     void BlendEnv(const utils::XmlDoc &target, const EnvBlendOptions &options) override;
     void LoadPostProcess(const char *path) override;
+    void RefreshPostProcess() override;
     void SetAmbientColor(math3d::Color32 color) override { environment_.ambientColor.SetTarget(color); }
     math3d::Color32 GetAmbientColor() const override { return TruncateColor(environment_.ambientColor.current); }
     void SetFog(const FogDesc &fog) override;
@@ -224,6 +226,7 @@ private:
     template <class Object>
     Object *AddNewObject(Object *object);
     void VisitRayCandidates(const RayOptions &options, IObjectQuery &query);
+    void RenderView(const SceneTarget &target);
     void RenderOverlays(const SceneTarget &target);
     void RunRenderDependencies();
     void StepTrackedNodes();

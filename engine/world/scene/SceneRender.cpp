@@ -1,6 +1,8 @@
 #include "engine/collision/ISceneCol.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/detour/ISceneDetour.h"
+#include "engine/render/IRenderer.h"
+#include "engine/terrain/ITerrain.h"
 #include "engine/utils/IUtils.h"
 #include "engine/utils/profiling/PerfScope.h"
 #include "engine/world/decal/DecalObjMgr.h"
@@ -13,6 +15,7 @@
 #include "engine/world/scene/Scene.h"
 #include "engine/world/scene/SceneBackground.h"
 #include "engine/world/scene/SceneView.h"
+#include "engine/world/sfx/LensFlareList.h"
 #include "engine/world/shapes/PrimObject.h"
 #include "engine/world/shapes/SpaceLines.h"
 #include "engine/world/space/GraphOperation.h"
@@ -24,12 +27,25 @@ namespace kivo::world {
 render::ISceneContext *Scene::GetSceneContext() const { return view_ ? &view_->GetContext() : nullptr; }
 
 void Scene::Render(const SceneTarget &target) {
-    const ICamera *camera = GetActiveCamera();
-    if (!camera || !isRenderEnabled_ || isRendering_) return;
+    if (!GetActiveCamera() || !isRenderEnabled_ || isRendering_) return;
     GraphOperation operation;
     isRendering_ = true;
+    DrawView();
+    RenderView(target);
+    isRendering_ = false;
+}
+
+void Scene::DrawView() {
+    if (view_) common::g_interfaces.renderer->DrawWaiting(view_->GetContext());
+}
+
+void Scene::RenderView(const SceneTarget &target) {
+    const ICamera *camera = GetActiveCamera();
+    if (!camera) return; // a UI step that was drawn just now may have run scripts
     if (!view_) view_ = std::make_unique<SceneView>(*dynamicGi_, *pointClouds_);
     SceneView &view = *view_;
+    if (lodGroup_.LookFrom(*camera) && terrain_) terrain_->SelectLevels();
+    LensFlareList::Instance().Place(*this, *camera);
 
     const CameraFrame frame(camera->GetSpaceNode()->GetWorldMatrix());
     const bool isOrtho = camera->IsOrtho();
@@ -43,32 +59,30 @@ void Scene::Render(const SceneTarget &target) {
     view.UpdateObjectLights(frame);
 
     // Preparing an object may have taken the camera away.
-    if ((camera = GetActiveCamera())) {
-        if (isActive_) view.GetContext().MakeCurrent();
-        view.BeginScene(target, *camera, environment_);
-        const ObjectLights &lights = view.GetObjectLights();
-        if (sky_) sky_->UpdateLights(&lights.GetAll());
-        if (sky_) sky_->Render(view.GetContext());
-        view.RenderOpaque();
-        view.RenderClones();
-        vegetation_->Render(view.GetContext(), lights.ChoosesPerObject() ? nullptr : &lights.GetAll());
-        background_->Render();
-        view.RenderModelExtras();
-        view.RenderTransparent();
-        if (colScene_) colScene_->DrawDebug();
-        if (detourScene_) detourScene_->DebugRender();
-        RenderOverlays(target);
-        view.RenderWater();
-        RunRenderDependencies();
-        view.RenderCollected();
-    }
-    isRendering_ = false;
+    if (!(camera = GetActiveCamera())) return;
+    if (isActive_) view.GetContext().MakeCurrent();
+    view.BeginScene(target, *camera, environment_);
+    const ObjectLights &lights = view.GetObjectLights();
+    if (sky_) sky_->UpdateLights(&lights.GetAll());
+    if (sky_) sky_->Render(view.GetContext());
+    view.RenderOpaque();
+    view.RenderClones();
+    vegetation_->Render(view.GetContext(), lights.ChoosesPerObject() ? nullptr : &lights.GetAll());
+    background_->Render();
+    view.RenderModelExtras();
+    view.RenderTransparent();
+    if (colScene_) colScene_->DrawDebug();
+    if (detourScene_) detourScene_->DebugRender();
+    RenderOverlays(target);
+    view.RenderWater();
+    RunRenderDependencies();
+    view.RenderCollected();
 }
 
 void Scene::RenderOverlays(const SceneTarget &target) {
     if (auto *lines = FindManager<SpaceLinesMgr>(*this)) lines->Render();
     if (auto *primitives = FindManager<PrimObjectMgr>(*this)) primitives->DrawTopMost();
-    if (auto *texts = FindManager<TextObjectMgr>(*this)) texts->Render();
+    if (auto *texts = FindManager<TextObjectMgr>(*this)) texts->Render(target.viewport);
     if (auto *panels = FindManager<SimUiObjectMgr>(*this)) panels->Render(target.viewport);
 }
 

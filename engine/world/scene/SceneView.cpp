@@ -164,13 +164,16 @@ void SceneView::BeginScene(const SceneTarget &target, const ICamera &camera, con
     render::IRenderer &renderer = *g_interfaces.renderer;
     environment_ = environment;
     environment_.Describe(shownEnvironment_);
-    if (target.viewport) {
+    const bool hasCommands = target.viewport || target.hasBackground;
+    if (hasCommands) {
         if (!commands_) commands_ = renderer.CreateRenderCommand();
-        commands_->SetViewport(*target.viewport);
-        commands_->SetClearDepth(target.clearDepth, target.depth);
+        commands_->ClearCommands();
+        commands_->SetOwnBackground(target.hasBackground);
+        if (target.viewport) commands_->SetViewport(*target.viewport);
+        if (target.viewport) commands_->SetClearDepth(target.clearDepth, target.depth);
     }
     renderer.AddRenderStep(render::StepType::Default, target.id, context_.get(),
-                           target.viewport ? commands_.get() : nullptr);
+                           hasCommands ? commands_.get() : nullptr);
 
     context_->SetCamera(&camera.GetRenderCamera());
     context_->Reset();

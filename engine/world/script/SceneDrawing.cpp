@@ -1,7 +1,7 @@
 // world.scene: its light, air and weather, and drawing it out of turn.
 
 #include "engine/game/IGame.h"
-#include "engine/render/ID3DDevice.h"
+#include "engine/render/IRenderer.h"
 #include "engine/script/Extend.h"
 #include "engine/script/Services.h"
 #include "engine/world/scene/SceneEnvironment.h"
@@ -86,7 +86,14 @@ void Render(Self<PyScene> self, Opt<uint32_t> target, Opt<Ref> area, Opt<bool> c
     RequireWorld();
     std::optional<render::Viewport> viewport;
     if (area.value) viewport = ReadViewport(area.value.Get());
-    self->Render({.id = uint8_t(target), .viewport = viewport ? &*viewport : nullptr, .clearDepth = clear});
+    self->Render({.id = uint8_t(target),
+                  .viewport = viewport ? &*viewport : nullptr,
+                  .clearDepth = clear,
+                  .hasBackground = true});
+    // What the script changes from now on is for the next picture. The whole window has one alone, and waits for what
+    // else comes into it.
+    const render::IRenderer &renderer = Service<render::IRenderer>::Get();
+    if (viewport || renderer.GetCurrentStepTarget() != renderer.GetRenderTarget(render::kBackBuffer)) self->DrawView();
 }
 
 bool EnableRender(IScene &self, Loose<bool> enable) {
@@ -104,8 +111,11 @@ constexpr Methods<PyScene> kMethods = {
     Method<SetWeather>("set_weather_info", "set_weather_info(rain, ripple, snow); for a game's own shaders"),
     Method<SetTimeInfo>("set_time_info", "set_time_info(four times, color)"),
     Method<Update>("update", "update(); the active scene is updated without it"),
-    Method<Render>("render", "render(rt_id = 0, viewport = None, clear = False); from render.render\n"
-                             "A viewport is (x, y, width, height, min_z, max_z); clear is for its depths."),
+    Method<Render>("render",
+                   "render(rt_id = 0, viewport = None, clear = False); from render.render\n"
+                   "Shows what the active camera sees now; each call of a frame has a picture of its own.\n"
+                   "A viewport is (x, y, width, height, min_z, max_z). With clear it gets new depths and the\n"
+                   "background_color, also where something has been drawn."),
     Method<EnableRender, BadArguments<"enable_render: invalid parameters">>("enable_render",
                                                                             "enable_render(flag) -> True"),
 };

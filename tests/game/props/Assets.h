@@ -15,6 +15,7 @@ void AddLand(Assets &assets);
 void AddMagic(Assets &assets);
 void AddMeadow(Assets &assets);
 void AddMenu(Assets &assets);
+void AddMonitor(Assets &assets);
 void AddPanel(Assets &assets);
 void AddRobot(Assets &assets);
 void AddSounds(Assets &assets);

@@ -6,6 +6,6 @@ using namespace kivo::props;
 
 int main(int argc, char **argv) {
     return kivo::tests::WriteAssets(argc, argv,
-                                    {AddCart, AddDazzle, AddFlight, AddLand, AddMagic, AddMeadow, AddMenu, AddPanel,
-                                     AddRobot, AddSounds, AddWilds, AddYard});
+                                    {AddCart, AddDazzle, AddFlight, AddLand, AddMagic, AddMeadow, AddMenu, AddMonitor,
+                                     AddPanel, AddRobot, AddSounds, AddWilds, AddYard});
 }

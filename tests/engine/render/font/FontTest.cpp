@@ -17,7 +17,7 @@ struct FontTest : testing::Test, RendererRig {
         std::vector<TextQuad> quads(16);
         TextBatch batch{quads.data(), int32_t(quads.size())};
         renderer.SetTextBatch(&batch);
-        font.DrawText(text, how);
+        font.DrawText(text, how, {});
         renderer.ResetTextBatch();
         quads.resize(size_t(batch.count));
         return quads;

@@ -106,13 +106,13 @@ TEST_F(DeviceServiceTest, NothingUsesADeviceThatCouldNotBeCreated) {
     EXPECT_FALSE(service.Reset());
     EXPECT_FALSE(service.SetMode(large));
     EXPECT_FALSE(service.CheckCaps({}));
-    EXPECT_EQ(service.GetViewport(), Viewport());
+    EXPECT_EQ(service.GetViewport(), device::Viewport());
 }
 
 TEST_F(DeviceServiceTest, TellsFormatsAndViewports) {
     ASSERT_TRUE(service.CreateDevice(1, small));
-    service.SetViewport({.x = 10, .y = 20, .width = 200, .height = 100, .scaledWidth = 100, .scaledHeight = 50});
-    EXPECT_EQ(service.GetViewport(), (Viewport{10, 20, 100, 50}));
+    service.SetViewport({10, 20, 110, 70});
+    EXPECT_EQ(service.GetViewport(), (device::Viewport{10, 20, 110, 70}));
     const struct {
         int32_t bits;
         bool alpha;

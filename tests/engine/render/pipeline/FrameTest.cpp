@@ -139,6 +139,48 @@ TEST_F(FrameTest, StepsSeeTheirOwnCameraFogAmbientAndViewport) {
     EXPECT_EQ(picture.Letters(4, 4), ".r.b gg.. ...b ....");
 }
 
+TEST_F(FrameTest, WhatChangesAfterAViewHasBeenDrawnIsForTheNext) {
+    IRenderContext &square = Square(kRed, 0);
+    const auto change = [&](uint32_t color, float x) { square.SetColor(color), square.SetWorldMatrix(Place(x)); };
+    const Picture picture = Show([&] {
+        Queue();
+        renderer.DrawWaiting(*scene);
+        change(kGreen, 1);
+        renderer.SubmitRenderContext(square); // late, and so over the picture
+        renderer.DrawWaiting(*scene);
+        change(kBlue, 2);
+        Queue();
+        renderer.DrawWaiting(*other);
+        change(kWhite, 3);
+    });
+    EXPECT_EQ(picture.Letters(4, 1), "rg.w") << "nobody was waiting for the last but one";
+}
+
+TEST_F(FrameTest, APictureInAPartOfTheWindowHasItsOwnBackground) {
+    const SceneEnvironment sky{.background = kBlue}, ground{.background = kGreen}, air{.background = 0};
+    const auto rightHalf = renderer.CreateRenderCommand();
+    rightHalf->SetViewport({32, 0, 32, 16});
+    rightHalf->SetOwnBackground(true);
+    const struct {
+        const SceneEnvironment *first, *second;
+        bool clears;
+        const char *letters;
+    } cases[] = {{nullptr, &ground, false, "..gg"}, // nothing has been drawn there
+                 {&sky, &ground, false, "bbbb"},
+                 {&sky, &ground, true, "bbgg"},
+                 {&sky, &air, true, "bbbb"}};
+    for (const auto &[first, second, clears, letters] : cases) {
+        scene->SetEnvironment(first);
+        other->SetEnvironment(second);
+        rightHalf->SetClearDepth(clears, 1);
+        EXPECT_EQ(Show([&] {
+                      if (first) renderer.AddRenderStep(StepType::Forward, kBackBuffer, scene.get());
+                      renderer.AddRenderStep(StepType::Forward, kBackBuffer, other.get(), rightHalf.get());
+                  }).Letters(4, 1),
+                  letters);
+    }
+}
+
 TEST_F(FrameTest, AStepDrawsIntoTheCurrentTargetAndTheUiStillReachesTheWindow) {
     const TargetId target = MakeTarget();
     renderer.GetRenderTarget(target)->SetClearColor(kBlue);

@@ -77,11 +77,6 @@ public:
         platform::ResizeWindow(GetWindow(), {mode.width, mode.height});
         ASSERT_EQ(renderer.SetRenderMode(mode), 0);
     }
-    void SetDynamicScale(float scale) {
-        Viewport viewport = renderer.GetViewport();
-        viewport.scale = scale;
-        renderer.SetViewport(viewport);
-    }
 
     PipelineTargetDesc *Find(std::string_view name) { return pipeline.FindTarget(name); }
     // 0 x 0 while it is not on the device.

@@ -315,14 +315,14 @@ TEST_P(SampledPipeline, ASmallerSceneStillFillsTheWindowToItsLastPixel) {
         EXPECT_THAT(edge, HasSubstr("?"));
     };
     renderer.EnableDynamicResolution(true);
-    SetDynamicScale(0.5f);
+    renderer.SetResolutionScale(0.5f);
     check("rg.b .g.b", kBlue);
     EXPECT_TRUE(renderer.QueryPostProcess("dynamicRT"));
     Switch("turn");
     EXPECT_FALSE(renderer.QueryPostProcess("dynamicRT"));
     check("gb.r .b.r", 0);
     Switch("turn", false);
-    SetDynamicScale(0.37f);
+    renderer.SetResolutionScale(0.37f);
     check("rg.b .g.b", kBlue);
 
     renderer.SetRenderRate(1);
@@ -354,7 +354,7 @@ TEST_F(Pipeline, ViewportsAndPlacesOnTheScreenCountInTheWindowsPixelsAtAnyResolu
     const std::string plain = "....rg.. .....gbb";
     EXPECT_EQ(seen(), plain);
     renderer.EnableDynamicResolution(true);
-    SetDynamicScale(0.5f);
+    renderer.SetResolutionScale(0.5f);
     EXPECT_EQ(seen(), plain);
     renderer.SetRenderRate(0.5f);
     EXPECT_EQ(seen(), plain);

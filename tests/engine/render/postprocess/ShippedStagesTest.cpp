@@ -40,7 +40,7 @@ TEST_F(ShippedStages, AllStartOffAndLeaveAnEvenDarkPictureAsItIsAtAnyResolution)
     Frame();
     contexts[0]->SetColor(kGrey);
     renderer.EnableDynamicResolution(true);
-    SetDynamicScale(0.6f);
+    renderer.SetResolutionScale(0.6f);
     EXPECT_EQ(Frame().Count(Rgb(kGrey, 1)), 512u * 128);
 }
 
@@ -50,7 +50,7 @@ TEST_F(ShippedStages, StagesThatMixInSmallerPicturesKeepTheLastRowsAtAnyResoluti
     place.m[3][1] = kBorder;
     Square(kGrey, 0).SetWorldMatrix(place);
     renderer.EnableDynamicResolution(true);
-    SetDynamicScale(0.5f);
+    renderer.SetResolutionScale(0.5f);
     const Picture plain = Frame();
     EXPECT_EQ(plain.At(511, 127), Rgb(0));
     for (const char *stage : {"bloom", "lens_dirt", "glow", "halo", "smooth_outline"}) {

@@ -126,7 +126,7 @@ TEST(StageClasses, AShadowMapsBlurRunsOverItsOwnTargets) {
     rig.folder.Write("common/pipeline/smooth_shadow.kfx", "technique HorBlur " + pass + "technique VerBlur " + pass);
     rig.LoadShipped();
     rig.renderer.EnableDynamicResolution(true); // which is not for it
-    rig.SetDynamicScale(0.5f);
+    rig.renderer.SetResolutionScale(0.5f);
     const OwnedTarget map = MakeTextureTarget("map", {32, 8}), other = MakeTextureTarget("other", {32, 8});
 
     struct Blur : ICustomStep {

@@ -76,7 +76,7 @@ TEST_P(FogVolumes, ThickenWithTheWayThroughThemAtAnySize) {
     ExpectWays({5, 20, 0, 50});
     SetMode({.width = 96, .height = 32, .multiSample = 4});
     renderer.EnableDynamicResolution(true);
-    SetDynamicScale(0.5f);
+    renderer.SetResolutionScale(0.5f);
     ExpectWays({5, 20, 0, 50});
     renderer.SetRenderRate(0.5f);
     ExpectWays({5, 20, 0, 50});

@@ -107,7 +107,7 @@ TEST_F(LightPrepass, WhatCannotBeDeferredIsDrawnAgainstTheSameDepth) {
     ExpectAlike("half_rate");
     renderer.SetRenderRate(1);
     renderer.EnableDynamicResolution(true);
-    SetDynamicScale(0.6f);
+    renderer.SetResolutionScale(0.6f);
     ExpectAlike("dynamic");
 }
 

@@ -23,7 +23,7 @@ public:
     }
     ~Targets() {
         manager.DestroyAll();
-        manager.SetDynamicResolution(false, 1);
+        manager.SetResolutionScale(1);
         held_.clear();
         textures.ReleaseAll();
     }
@@ -402,20 +402,22 @@ TEST_F(TargetTest, ClearsAreCountedByTheFrame) {
 
 TEST_F(TargetTest, DynamicResolutionShrinksViewportAndScissor) {
     RenderTarget &target = *manager.CreateSurfaceTarget("", {.width = 1280, .height = 720});
-    auto widthWith = [&](bool configured, bool follows, bool enabled) {
-        g_renderSwitches.dynamicResolution = configured;
+    manager.SetResolutionScale(.5f);
+    auto widthWith = [&](bool enabled, bool follows) {
+        g_renderSwitches.dynamicResolution = enabled;
         target.SetDynamicResolution(follows);
-        manager.SetDynamicResolution(enabled, .5f);
         target.Apply();
         return device.GetViewport().right;
     };
-    EXPECT_EQ(widthWith(false, true, true), 1280);
-    EXPECT_EQ(widthWith(true, false, true), 1280);
-    EXPECT_EQ(widthWith(true, true, false), 1280);
-    EXPECT_EQ(widthWith(true, true, true), 640);
+    EXPECT_EQ(widthWith(false, true), 1280);
+    EXPECT_EQ(widthWith(true, false), 1280);
+    EXPECT_EQ(widthWith(true, true), 640);
     EXPECT_EQ(device.GetViewport().bottom, 360);
     EXPECT_EQ(device.GetScissor(), (math3d::IntRect{0, 0, 640, 360}));
-    EXPECT_EQ(target.GetViewport().scaledWidth, 1280);
+    EXPECT_EQ(target.GetArea().width, 1280);
+    target.SetViewport({640, 360, 640, 360, .25f, .5f});
+    target.Apply();
+    EXPECT_EQ(device.GetViewport(), (device::Viewport{320, 180, 640, 360, .25f, .5f}));
 }
 
 TEST_F(TargetTest, ReportAndCountersCountSharedDepthOnce) {
@@ -440,7 +442,7 @@ TEST_F(TargetTest, ReportAndCountersCountSharedDepthOnce) {
     const auto all = {"name", "id", "type", "size", "width", "height", "clear_state", "depth_surface", "depth_format"};
     EXPECT_EQ(Get(entry(0), all), "test|1|TEXTURE|1.000000 (KB)|16|8|2|1|D24S8");
     EXPECT_EQ(Get(entry(0), {"rt_tex"}), lender.GetTexture()->GetName());
-    EXPECT_EQ(Get(entry(1), all), "shadow|2|shadowmap_target|0.500000 (KB)|0|0|0|1|D24S8");
+    EXPECT_EQ(Get(entry(1), all), "shadow|2|shadowmap_target|0.500000 (KB)|16|8|0|1|D24S8");
     EXPECT_EQ(Get(entry(2), {"type", "format", "depth_surface", "depth_format"}), "SURFACE|A8R8G8B8|0|0");
     EXPECT_EQ(Get(entry(3), {"name", "id", "type"}), "backbuffer|255|BACKBUFFER");
     EXPECT_EQ(Get(entry(4), {"name", "depth_surface", "format"}), "-|1|D24S8");

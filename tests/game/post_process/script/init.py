@@ -83,6 +83,13 @@ def story():
     render.enable_postprocess(True)
     yield report("and on", letters)
 
+    write("room.xml", '<Room><color_grading active="true"><Table Key="texture_lut" Val="table.tga"/></color_grading></Room>')
+    scene.load_postprocess("room.xml")
+    for moment in "as the room wants it", "and still after a reload":
+        render.set_post_process_active("color_grading", True, 0)
+        yield report(moment, letters)
+        render.reload_post_process()
+
     write("common/pipeline/pipeline.xml", OWN_PIPELINE)
     render.reload_post_process()
     yield report("reloaded", letters)

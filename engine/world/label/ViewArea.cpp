@@ -1,0 +1,15 @@
+#include "engine/world/label/ViewArea.h"
+
+#include "engine/render/IRenderer.h"
+
+namespace kivo::world {
+
+std::optional<render::Viewport> FindViewArea(const render::Viewport *viewport) {
+    const render::IRenderTarget *target = common::g_interfaces.renderer->GetCurrentStepTarget();
+    if (!target) return std::nullopt;
+    const render::Viewport &area = viewport ? *viewport : target->GetViewport();
+    if (area.width > 0 && area.height > 0) return area;
+    return render::Viewport{0, 0, target->GetSize().width, target->GetSize().height};
+}
+
+} // namespace kivo::world
