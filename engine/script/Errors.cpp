@@ -4,6 +4,7 @@
 #include "engine/script/Host.h"
 #include "engine/script/Ref.h"
 #include "engine/script/Repetitions.h"
+#include "engine/script/Value.h"
 
 #include <frameobject.h>
 
@@ -14,6 +15,9 @@ using namespace std::string_literals;
 
 namespace {
 
+PyObject *GetSystemObject(const char *name) { return PySys_GetObject(const_cast<char *>(name)); }
+void SetSystemObject(const char *name, const Ref &value) { PySys_SetObject(const_cast<char *>(name), value.Get()); }
+
 struct Exception {
     static Exception Fetch() {
         PyObject *type, *value, *traceback;
@@ -22,13 +26,24 @@ struct Exception {
         auto take = [](PyObject *object) { return object ? Ref::Take(object) : Ref::Share(Py_None); };
         return {take(type), take(value), take(traceback)};
     }
-    void Display() const { PyErr_Display(type.Get(), value.Get(), traceback.Get()); }
+    // The interpreter itself tells of no text that is not ASCII.
+    Ref GetReadableValue() const {
+        if (Ref::Take(PyObject_Str(value.Get()))) return value;
+        PyErr_Clear();
+        const Ref text = Ref::Take(PyObject_Unicode(value.Get()));
+        Ref bytes = Ref::Take(text && PyUnicode_Check(text.Get()) ? PyUnicode_AsUTF8String(text.Get()) : nullptr);
+        PyErr_Clear();
+        return bytes ? bytes : value;
+    }
+    void Display() const {
+        const bool hasLimit = GetSystemObject("tracebacklimit");
+        if (!hasLimit) SetSystemObject("tracebacklimit", MakeValue(30)); // the innermost calls: enough of a recursion
+        PyErr_Display(type.Get(), GetReadableValue().Get(), traceback.Get());
+        if (!hasLimit) SetSystemObject("tracebacklimit", {});
+    }
 
     Ref type, value, traceback;
 };
-
-PyObject *GetSystemObject(const char *name) { return PySys_GetObject(const_cast<char *>(name)); }
-void SetSystemObject(const char *name, const Ref &value) { PySys_SetObject(const_cast<char *>(name), value.Get()); }
 
 // The interpreter's answer to SystemExit is to end the process on the spot. Like there, a reason that is no number is
 // told.
@@ -49,19 +64,23 @@ bool TakeSystemExit() {
 bool IsNews(const Exception &error) {
     std::string text = PyExceptionClass_Check(error.type.Get()) ? PyExceptionClass_Name(error.type.Get()) : "";
     text.erase(0, text.rfind('.') + 1);
-    if (const Ref value = Ref::Take(PyObject_Str(error.value.Get()))) text += ": "s + PyString_AS_STRING(value.Get());
+    std::string calls = text, place;
+    if (const Ref value = Ref::Take(PyObject_Str(error.GetReadableValue().Get())))
+        text += ": "s + PyString_AS_STRING(value.Get());
     PyErr_Clear();
-
-    std::string key = text, place;
-    std::erase_if(key, [](char letter) { return letter >= '0' && letter <= '9'; }); // they may differ in each frame
     PyObject *traceback = error.traceback.Get();
     const auto *call = PyTraceBack_Check(traceback) ? reinterpret_cast<PyTracebackObject *>(traceback) : nullptr;
     for (; call; call = call->tb_next) {
         place = PyString_AS_STRING(call->tb_frame->f_code->co_filename) + ", line "s + std::to_string(call->tb_lineno);
-        key += place;
+        calls += place;
     }
-    static auto &repetitions = *new Repetitions;
-    const std::optional<int> times = repetitions.Count(key, std::chrono::steady_clock::now());
+    // The digits may differ in each frame, and so may all of the text.
+    std::string key = text;
+    std::erase_if(key, [](char letter) { return letter >= '0' && letter <= '9'; });
+    static auto &texts = *new Repetitions, &places = *new Repetitions(5);
+    const auto now = std::chrono::steady_clock::now();
+    std::optional<int> times = texts.Count(key + calls, now);
+    if (times == 0) times = places.Count(calls, now);
     if (times && *times > 0) PySys_WriteStderr("%s: %.500s: again, %d times\n", place.c_str(), text.c_str(), *times);
     return times == 0;
 }
@@ -82,9 +101,10 @@ void Print(LastError last, bool hasBanner) {
         SetSystemObject("last_traceback", error.traceback);
     }
     const Ref hook = Ref::Share(GetSystemObject("excepthook"));
-    // A hook of the game's own hears of every error.
-    if (hook.Get() == GetSystemObject("__excepthook__") && !IsNews(error)) return;
+    const bool isOwnHook = hook.Get() != GetSystemObject("__excepthook__"); // the game's, which hears of every error
+    if (!isOwnHook && !IsNews(error)) return;
     if (hasBanner) WriteBanner();
+    if (!isOwnHook) return error.Display();
     if (!hook || hook.Get() == Py_None) {
         PySys_WriteStderr("sys.excepthook is missing\n");
         return error.Display();

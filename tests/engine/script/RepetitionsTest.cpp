@@ -25,3 +25,10 @@ TEST(Repetitions, WhatComesNowAndThenIsToldInFullEachTime) {
         EXPECT_EQ(repetitions.Count("error", now), std::nullopt);
     }
 }
+
+TEST(Repetitions, AFewMayBeToldInFull) {
+    Repetitions repetitions(3);
+    std::vector<std::optional<int>> told;
+    for (int call = 0; call < 5; ++call) told.push_back(repetitions.Count("error", {}));
+    EXPECT_THAT(told, testing::ElementsAre(0, 0, 0, std::nullopt, std::nullopt));
+}
