@@ -47,7 +47,8 @@ constexpr Attributes<PyCocosSpaceObject> kAttributes = {
 
 void AddCocosSpaceObjectType(PyObject *module, const world::IPyWorld *worldTypes) {
     if (!worldTypes || !worldTypes->IsValid())
-        return common::LogError(
+        return common::LogPrint( // no fault of a game without a world
+            common::LogLevel::Info,
             "Unable to register space movie python class, py_world, py_visible_obj_type is invalid!\n\t\t\t\t hint: "
             "call game3d.load_plugin(\"world.dll\") before game3d.load_plugin(\"movieplay.dll\")");
     if (!g_type<PyCocosSpaceObject>)
