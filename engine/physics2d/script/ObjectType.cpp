@@ -2,6 +2,7 @@
 
 #include "engine/common/log/LogPrint.h"
 #include "engine/physics2d/script/ScriptTypes.h"
+#include "engine/script/Mistakes.h"
 
 namespace kivo::physics2d {
 
@@ -62,9 +63,19 @@ void Construct(PyPhyObject2D &self, long type, PyObject *param, Opt<float, 0.0f>
 void CreateFixture(Self<PyPhyObject2D> self, long type, PyObject *param, Opt<float, 0.0f> density, Opt<float, 0.0f> x,
                    Opt<float, 0.0f> y) {
     const Shape shape = ReadShape(type, param);
+    const int count = self->GetFixtureCount();
     Require(shape.index() == 0   ? self->AddCircleFixture(get<0>(shape), density, {x, y})
             : shape.index() == 1 ? self->AddBoxFixture(get<1>(shape), density, {x, y})
                                  : self->AddPolygonFixture(get<2>(shape), density));
+    if (self->GetFixtureCount() == count)
+        WarnAuthor("no fixture was created: the object is in no scene, or in the midst of its step");
+}
+
+void DestroyFixture(Object &self, long index) {
+    const int count = self.GetFixtureCount();
+    if (std::in_range<uint16_t>(index)) self.DestroyFixture(uint16_t(index));
+    if (self.GetFixtureCount() == count)
+        WarnAuthor("fixture %ld was not destroyed: the object has %d, or is in the midst of a step", index, count);
 }
 
 // An operation of one value that the engine may refuse.
@@ -104,8 +115,7 @@ constexpr Methods<PyPhyObject2D> kMethods = {
                           "create_fixture(type, param, density = 0.0, offset_x = 0.0, offset_y = 0.0); "
                           "a further shape, for as long as the object stays in its scene"),
     Method<&Object::GetFixtureCount>("get_fixture_length", "get_fixture_length() -> int; 0 outside a scene"),
-    Method<[](Object &self, long index) { self.DestroyFixture(uint16_t(index)); }>(
-        "destroy_fixture", "destroy_fixture(index); 0 is the object's own shape"),
+    Method<DestroyFixture>("destroy_fixture", "destroy_fixture(index); 0 is the object's own shape"),
 };
 
 constexpr char kFloat[] = "float is needed!", kBool[] = "bool is needed!";

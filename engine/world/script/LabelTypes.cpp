@@ -2,6 +2,7 @@
 
 #include "engine/render/IRenderer.h"
 #include "engine/script/Extend.h"
+#include "engine/script/Mistakes.h"
 #include "engine/scriptmodules/RenderValues.h"
 #include "engine/world/label/SimUiObjectMgr.h"
 #include "engine/world/label/TextObject.h"
@@ -118,38 +119,49 @@ int32_t AddText(Panel &self, const char *text, const char *fontName, float x, fl
     return self.AddTextUi(text, RequireFont(fontName), {x, y}, encoding, INT32_MAX);
 }
 
+// Images take no text, and texts no picture.
+bool Expect(int32_t id, bool isDone) {
+    if (!isDone) WarnAuthor("the simuiobject has no part %d that takes this", id);
+    return isDone;
+}
+
+template <auto set, class... Values>
+bool SetPart(Panel &self, int32_t id, Values... values) {
+    return Expect(id, (self.*set)(id, values...));
+}
+
 template <auto set>
 bool SetOfPart(Panel &self, int32_t id, float x, float y) {
-    return (self.*set)(id, {x, y});
+    return Expect(id, (self.*set)(id, {x, y}));
 }
 
 bool SetPartColor(Self<PySimUiObject> self, int32_t id, PyObject *value) {
     if (!PyTuple_Check(value))
-        return self->SetUiColor(id, uint32_t(ReadValue<uint64_t>(value, "a dword or tuple is required!")));
+        return Expect(id, self->SetUiColor(id, uint32_t(ReadValue<uint64_t>(value, "a dword or tuple is required!"))));
     if (PyTuple_GET_SIZE(value) != 4) Raise(PyExc_ValueError, "tuple size must be 4!");
     const auto [a, r, g, b] = ReadValue<std::array<Bits, 4>>(value);
-    return self->SetUiColor(id, {uint8_t(a), uint8_t(r), uint8_t(g), uint8_t(b)});
+    return Expect(id, self->SetUiColor(id, {uint8_t(a), uint8_t(r), uint8_t(g), uint8_t(b)}));
 }
 
 bool SetPartAlpha(Panel &self, int32_t id, int32_t alpha) {
     Color32 color;
-    return self.GetUiColor(id, color) && self.SetUiColor(id, WithAlpha(color, uint32_t(alpha)));
+    return Expect(id, self.GetUiColor(id, color)) && self.SetUiColor(id, WithAlpha(color, uint32_t(alpha)));
 }
 
 NumberPair GetPartSize(const Panel &self, int32_t id) {
     Vector2 size;
-    self.GetUiSize(id, size);
+    Expect(id, self.GetUiSize(id, size));
     return {size};
 }
 
 float GetPartRotation(const Panel &self, int32_t id) {
     float angle = 0;
-    self.GetUiRotateZ(id, angle);
+    Expect(id, self.GetUiRotateZ(id, angle));
     return angle;
 }
 
 bool SetPartDepth(Panel &self, int32_t id, bool on, std::optional<float> factor) {
-    return self.SetUiFillZ(id, on, factor.value_or(1));
+    return Expect(id, self.SetUiFillZ(id, on, factor.value_or(1)));
 }
 
 NumberPair GetScreenPos(const Panel &self) {
@@ -166,13 +178,14 @@ void SetSpaceType(Panel &self, int32_t space) {
 constexpr Methods<PySimUiObject> kPanelMethods = {
     Method<AddImage>("add_image_ui", "add_image_ui(left, top, w, h or clip_name, posx, posy, render_order = 0) -> id"),
     Method<AddText>("add_text_ui", "add_text_ui(text, fontname, posx, posy, encoding = ENCODING_UTF8) -> id"),
-    Method<&Panel::SetText, int32_t, const char *, EncodingArg>("set_text",
+    Method<SetPart<&Panel::SetText, const char *, EncodingArg>>("set_text",
                                                                 "set_text(id, text, encoding = ENCODING_UTF8) -> bool"),
     Method<&Panel::RemoveUi>("remove_ui", "remove_ui(id) -> bool"),
     Method<SetOfPart<&Panel::SetUiPos>>("set_ui_pos", "set_ui_pos(id, x, y) -> bool"),
     Method<SetPartColor>("set_ui_color", "set_ui_color(id, 0xAARRGGBB or (a, r, g, b)) -> bool"),
     Method<SetPartAlpha>("set_ui_alpha", "set_ui_alpha(id, alpha) -> bool"),
-    Method<&Panel::SetUiSaturate>("set_ui_saturate", "set_ui_saturate(id, saturate) -> bool; grey below 255"),
+    Method<SetPart<&Panel::SetUiSaturate, int32_t>>("set_ui_saturate",
+                                                    "set_ui_saturate(id, saturate) -> bool; grey below 255"),
     Method<SetOfPart<&Panel::SetImageUiHorPercent>>("set_imageui_horpercent",
                                                     "set_imageui_horpercent(id, start, end) -> bool; 0 to 1"),
     Method<SetOfPart<&Panel::SetImageUiVerPercent>>("set_imageui_verpercent",
@@ -180,11 +193,12 @@ constexpr Methods<PySimUiObject> kPanelMethods = {
     Method<GetPartSize>("get_ui_size", "get_ui_size(id) -> (x, y)"),
     Method<SetOfPart<&Panel::SetUiSize>>("set_ui_size", "set_ui_size(id, x, y) -> bool"),
     Method<SetOfPart<&Panel::SetUiScale>>("set_ui_scale", "set_ui_scale(id, x, y) -> bool"),
-    Method<&Panel::SetUiRotateZ>("set_ui_rotate_z", "set_ui_rotate_z(id, radians) -> bool"),
+    Method<SetPart<&Panel::SetUiRotateZ, float>>("set_ui_rotate_z", "set_ui_rotate_z(id, radians) -> bool"),
     Method<GetPartRotation>("get_ui_rotate_z", "get_ui_rotate_z(id) -> radians"),
     Method<SetOfPart<&Panel::SetUiAlign>>("set_ui_align", "set_ui_align(id, x_align, y_align) -> bool; 0 to 1"),
     Method<SetPartDepth>("set_ui_fill_z", "set_ui_fill_z(id, fill_z, scale_z = 1) -> bool; the scene can hide it"),
-    Method<&Panel::SetUiTextureFlip>("set_ui_texture_flip", "set_ui_texture_flip(id, flip_h, flip_v) -> bool"),
+    Method<SetPart<&Panel::SetUiTextureFlip, bool, bool>>("set_ui_texture_flip",
+                                                          "set_ui_texture_flip(id, flip_h, flip_v) -> bool"),
     Method<[](Panel &self, float distance) { return self.SetCullingDist(distance), true; }>(
         "set_culling_dist", "set_culling_dist(dist) -> True; 0: none"),
     Method<[](Panel &self, float rate, float min, float max) { return self.SetAutoScaleRate(rate, min, max), true; }>(

@@ -64,12 +64,12 @@ inline int ResolveSocketArg(IModel &self, PyObject *value) {
     const int socket = FindSocket(self, value);
     if (socket >= 0) return socket;
     if (PyString_Check(value))
-        common::LogWarning("model[%s] doesn't have socket[%s]!", self.GetResName().c_str(), PyString_AS_STRING(value));
+        python::WarnAuthor("model[%s] doesn't have socket[%s]!", self.GetResName().c_str(), PyString_AS_STRING(value));
     else if (PyInt_Check(value))
-        common::LogWarning("socket idx[%d] does not exists! valid index range is [0 - %d) in model [%s]",
+        python::WarnAuthor("socket idx[%d] does not exists! valid index range is [0 - %d) in model [%s]",
                            int(PyInt_AS_LONG(value)), int(self.GetSocketCount()), self.GetResName().c_str());
     else
-        common::LogWarning("an int or string is required!");
+        python::WarnAuthor("an int or string is required!");
     return -1;
 }
 

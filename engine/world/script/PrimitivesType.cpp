@@ -2,6 +2,7 @@
 
 #include "engine/device/VertexColor.h"
 #include "engine/script/As.h"
+#include "engine/script/Mistakes.h"
 #include "engine/scriptmodules/RenderValues.h"
 #include "engine/utils/profiling/IMemMonitor.h"
 #include "engine/world/script/PyScene.h"
@@ -163,6 +164,8 @@ void SetVertex(Self<PyPrimitives> self, Arguments arguments) {
     default:
         Raise(PyExc_TypeError, "The vert count is not correct!");
     }
+    if (!self->GetVertexData(int32_t(index)))
+        return WarnAuthor("there is no vertex %u: the shape has %d", index, self->GetIndexCount());
     if (arguments.Count() < 6)
         self->SetVertex(int32_t(index), {x, y, z}, color);
     else

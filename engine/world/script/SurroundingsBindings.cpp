@@ -2,6 +2,7 @@
 
 #include "engine/script/Extend.h"
 #include "engine/script/Flag.h"
+#include "engine/script/Mistakes.h"
 #include "engine/world/World.h"
 #include "engine/world/script/PyLight.h"
 #include "engine/world/script/PyModel.h"
@@ -52,6 +53,10 @@ void AddShadow(IModel &self, PyObject *pair, PyObject *wrapper, Opt<int> space) 
     self.AddShadow(plane, *light, uint32_t(int(space)));
 }
 
+void SetShadowType(IModel &self, Loose<int> type) {
+    if (type != 0 && type != 1) WarnAuthor("there is no shadow_type %d: 0 is round, 1 planar", type.value);
+    self.SetShadowType(type);
+}
 void SetShadowAlpha(IModel &self, int light, int alpha) { self.SetShadowAlpha(light, uint8_t(alpha)); }
 
 constexpr Methods<PyModel> kModelMethods = {
@@ -62,7 +67,7 @@ constexpr Methods<PyModel> kModelMethods = {
 
 constexpr Attributes<PyModel> kModelAttributes = {
     WriteOnly<&IModel::SetShadowVisible, Flag>("shadow_visible"),
-    Property<&IModel::GetShadowType, &IModel::SetShadowType, Loose<int>>("shadow_type"),
+    Property<&IModel::GetShadowType, SetShadowType>("shadow_type", nullptr, "0 round, 1 planar; kept, and not drawn"),
     WriteOnly<&IModel::SetVegHitterEnable>("veg_hitter_enable", "a bool is required!"),
     WriteOnly<&IModel::SetVegHitterRadius, Loose<float>>("veg_hitter_radius"),
 };

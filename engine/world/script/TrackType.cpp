@@ -1,6 +1,7 @@
 // world.track, and the tracks of scenes and objects.
 
 #include "engine/script/Extend.h"
+#include "engine/script/Mistakes.h"
 #include "engine/scriptmodules/MathValues.h"
 #include "engine/world/World.h"
 #include "engine/world/objects/OrderedSet.h"
@@ -86,7 +87,23 @@ int AddKey(ITrack &self, float time) {
     return key ? *key : -1;
 }
 
-void SetKeyTime(ITrack &self, int key, float time) { self.SetKeyTime(key, time); }
+void SetKeyTransform(ITrack &self, int key, const Matrix &transform) {
+    if (key < 0 || key >= self.GetKeyCount()) WarnAuthor("the track has no key %d: it has %d", key, self.GetKeyCount());
+    self.SetKeyTransform(key, transform);
+}
+
+void RemoveKey(ITrack &self, int key) {
+    const int count = self.GetKeyCount();
+    self.RemoveKey(key);
+    if (self.GetKeyCount() == count)
+        WarnAuthor("key %d of %d cannot be removed: the first stays, and at least two", key, count);
+}
+
+void SetKeyTime(ITrack &self, int key, float time) {
+    if (!self.SetKeyTime(key, time))
+        WarnAuthor("key %d of %d cannot be set to %g: it stays between its neighbours, and the first at 0", key,
+                   self.GetKeyCount(), double(time));
+}
 
 bool SetName(ITrack &self, const char *name) {
     self.SetName(name);
@@ -99,10 +116,10 @@ constexpr Methods<PyTrack> kMethods = {
     Method<GetRotation>("get_rotation", "get_rotation(time) -> matrix; its last row and column are 0"),
     Method<GetScale>("get_scale", "get_scale(time) -> vector"),
     Method<&ITrack::BuildSpline>("build_spline", "build_spline()"),
-    Method<&ITrack::SetKeyTransform>("set_key_transform", "set_key_transform(idx, trans); of the first segment"),
+    Method<SetKeyTransform>("set_key_transform", "set_key_transform(idx, trans); of the first segment"),
     Method<GetKeyTransform>("get_key_transform", "get_key_transform(idx) -> matrix; through all segments"),
     Method<AddKey>("add_key", "add_key(time) -> index, or -1; the motion stays as it is"),
-    Method<&ITrack::RemoveKey>("remove_key", "remove_key(idx); the first stays, and at least two"),
+    Method<RemoveKey>("remove_key", "remove_key(idx); the first stays, and at least two"),
     Method<SetKeyTime>("set_key_time", "set_key_time(idx, time); between its neighbours, and not the first"),
     Method<&ITrack::GetKeyTime>("get_key_time", "get_key_time(idx) -> float"),
     Method<&ITrack::GetKeyIndex>("get_key_index", "get_key_index(time) -> the last key at or before it"),

@@ -1,5 +1,6 @@
 // world2d.track and world2d.sfxcolor.
 #include "engine/script/Counted.h"
+#include "engine/script/Mistakes.h"
 #include "engine/world2d/anim/SfxColor.h"
 #include "engine/world2d/anim/Track2D.h"
 #include "engine/world2d/script/CountEvents.h"
@@ -120,10 +121,14 @@ constexpr Methods<PyAnimation<A>> kMethods = {
     Method<UnregisterEvent<A>>("unregister_event", "unregister_event([callback]) -> bool"),
 };
 
+void SetCycleType(Animation2D &self, CycleType type) {
+    if (type < CycleType::None || type > CycleType::TurnBack) WarnAuthor("there is no cycle_type %d", int(type));
+    self.cycleType = type;
+}
 void SetSpeed(Track2D &self, float speed) { self.SetSpeed(RequireFinite(speed)); }
 
 constexpr Attributes<PyAnimation<Track2D>> kTrackAttributes = {
-    Field<&Track2D::cycleType>("cycle_type", "int is needed!", "TRACK_CYCLE_..."),
+    Property<&Track2D::cycleType, SetCycleType>("cycle_type", "int is needed!", "TRACK_CYCLE_..."),
     Field<&Track2D::accumType>("accum_type", "int is needed!", "bits of TRACK_ACCUM_...: what a loop builds on"),
     Field<&Track2D::attachType>("attach_type", "int is needed!", "bits of TRACK_ATTACH_...: what it changes"),
     Field<&Track2D::isPlaying>("is_playing", "bool is needed!", "False pauses it; its end leaves this as it is"),
@@ -134,7 +139,8 @@ template <class T, Literal error>
 using Strict = Arg<T, error, &PyExc_RuntimeError>;
 
 constexpr Attributes<PyAnimation<SfxColor>> kColorAttributes = {
-    Field<&SfxColor::cycleType, Strict<CycleType, "int is needed!">>("cycle_type", nullptr, "SFX_CYCLE_..."),
+    Property<&SfxColor::cycleType, SetCycleType, Strict<CycleType, "int is needed!">>("cycle_type", nullptr,
+                                                                                      "SFX_CYCLE_..."),
     Field<&SfxColor::attachType, Strict<int32_t, "int is needed!">>("attach_type", nullptr, "SFXCOLOR_ATTACH_..."),
     Field<&SfxColor::isPlaying, Strict<bool, "bool is needed!">>("is_playing", nullptr, "False pauses it"),
 };

@@ -1,3 +1,4 @@
+#include "engine/script/Mistakes.h"
 #include "engine/world2d/World2D.h"
 #include "engine/world2d/particle/Emitter2D.h"
 #include "engine/world2d/script/QuadMembers.h"
@@ -52,6 +53,8 @@ int SetSetting(PyObject *self, PyObject *value, void *closure) try {
     }
     EmitterSettings settings = emitter.GetSettings();
     std::visit([&](auto member) { FromScript(settings.*member, value); }, row.member);
+    if (settings.cycleType != 0 && settings.cycleType != EmitterSettings::kCycleLoop)
+        WarnAuthor("there is no cycle_type %d", settings.cycleType);
     emitter.SetSettings(settings);
     if (row.restarts) emitter.Reset();
     return 0;

@@ -7,7 +7,7 @@ import traceback
 
 
 def init(argument):
-    for plugin in "world", "detour", "physics2d", "zidaruz":
+    for plugin in "world", "world2d", "detour", "physics2d", "zidaruz":
         game3d.load_plugin(plugin + ".dll")
 
 
@@ -71,6 +71,36 @@ def wrong_numbers():
     print "loudness:", audio.get_music_volume()
 
 
+def wrong_indices():
+    import physics2d
+    import world
+    import world2d
+    from math3d import matrix, vector, vector2
+    scene = world.scene()
+    world.model("robot/robot.gim", scene).shadow_type = 7
+    track = world.track("flight/round.trk")
+    track.set_key_transform(999, matrix())
+    track.remove_key(0)
+    track.set_key_time(998, 5)
+    world2d.track().cycle_type = 9
+    world2d.sfxcolor().cycle_type = -1
+    world2d.particle().cycle_type = 8
+    shape = world.primitives(scene)
+    shape.create_point([vector(0, 0, 0)])
+    shape.set_vert(97, 1, 2, 3)
+    panel = world.simuiobject(render.texture.create_empty(8, 8, 0), scene)
+    image = panel.add_image_ui(0, 0, 8, 8, 0, 0)
+    panel.set_ui_pos(image, 1, 1)
+    panel.set_ui_pos(96, 1, 1)
+    panel.set_text(image, "a picture says no words")
+    ball = physics2d.object(physics2d.SPHERE, 1)
+    ball.create_fixture(physics2d.SPHERE, 2)
+    flat = physics2d.scene(vector2(0, -10))
+    flat.add_object(ball)
+    ball.destroy_fixture(65536)
+    print "shapes:", ball.get_fixture_length()
+
+
 def lost_picture():
     global picture
     picture = render.texture("menu/buton.png")
@@ -89,22 +119,22 @@ def lost_font():
     yield
 
 
+class Terminal(list):
+    write = list.append
+
+
 def fail_in_every_frame():
     """What a callback raises again and again is not told in full each time."""
     import physics2d
     from math3d import vector2
     from zidaruz import cc
-    calls, told = {}, []
+    calls = {}
 
-    def failing(name):
+    def failing(name, describe=str):
         def fail(*arguments):
             calls[name] = calls.get(name, 0) + 1
-            raise ValueError("%s, call %d" % (name, calls[name]))
+            raise ValueError("%s, call %s" % (name, describe(calls[name])))
         return fail
-
-    class Terminal(object):
-        def write(self, text):
-            told.append(text)
 
     flat = physics2d.scene(vector2(0, -10))  # one ball rests on the other
     for height in 0, 1.9:
@@ -116,18 +146,35 @@ def fail_in_every_frame():
     node = cc.Scene.create()
     cc.Director.getInstance().replaceScene(node)
     node.schedule(failing("UI"), 0, "")
-    timer = game3d.register_timer(1, failing("timer"))
+    timer = game3d.register_timer(1, failing("timer", lambda call: "again " * call))
     game3d.activate_timer(timer, True)
     render.render, render.post_logic = failing("render"), failing("post_logic")
     log, sys.stderr = sys.stderr, Terminal()
-    while len(calls) < 5 or min(calls.values()) < 5:
+    while len(calls) < 5 or min(calls.values()) < 9:
         flat.update(0.02)
         yield
-    sys.stderr = log
+    told, sys.stderr = "".join(sys.stderr), log
     render.render = render.post_logic = None
     node.unschedule("")
     game3d.unregister_timer(timer)
-    print "counted:", [name for name in sorted(calls) if "".join(told).count("ValueError: " + name) < calls[name]]
+    print "counted:", [name for name in sorted(calls) if told.count("ValueError: " + name) < calls[name]]
+
+
+def unusual_errors():
+    def greet():
+        render.post_logic = recur
+        raise ValueError(u"na\xefve")
+
+    def recur():
+        render.post_logic = None
+        recur()
+
+    log, sys.stderr = sys.stderr, Terminal()
+    render.post_logic = greet
+    while render.post_logic:
+        yield
+    told, sys.stderr = "".join(sys.stderr), log
+    print [line for line in told.splitlines() if "Error: " in line], "in", told.count("\n") // 100, "hundred lines"
 
 
 def typos():
@@ -136,7 +183,8 @@ def typos():
         world.sfx("typos.sfx")
 
 
-MISTAKES = (wrong_names, wrong_numbers, lost_picture, lost_font, fail_in_every_frame, typos, wrong_scene, lost_label)
+MISTAKES = (wrong_names, wrong_numbers, wrong_indices, lost_picture, lost_font, fail_in_every_frame, unusual_errors, typos,
+            wrong_scene, lost_label)
 
 
 def story():
