@@ -211,9 +211,11 @@ public:
             SCOPED_TRACE(macros->GetText());
             const auto effect = EffectMgr::Instance().CreateEffect(row.file, macros.get());
             ASSERT_EQ(GetComplaints(), "");
-            const fx::Effect &compiled = *effect->GetFxEffect();
+            fx::Effect &compiled = *effect->GetFxEffect();
             ASSERT_FALSE(compiled.IsCutShort());
             ASSERT_GT(compiled.GetChildCount(), 0u);
+            compiled.TestPipelines(&*gpu);
+            ASSERT_EQ(GetComplaints(), "");
             for (uint32_t technique = 1; technique <= compiled.GetChildCount(); ++technique)
                 for (uint32_t number = 1; number <= compiled.GetPassCount(technique); ++number)
                     ASSERT_NO_FATAL_FAILURE(Try(compiled.GetPass(technique, number)->GetPipeline()));

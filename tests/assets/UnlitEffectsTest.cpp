@@ -116,10 +116,11 @@ TEST_F(UnlitEffects, WhatCannotBeLoadedOrCompiledIsReportedOnceAndDrawsNothing) 
         EXPECT_EQ(Show(MakeWall()).Count(0xffffff), 64u * 64);
 
         UseByName(name);
+        EXPECT_EQ(Show(MakeWall()).Count(0), 64u * 64);
         EXPECT_NE(GetComplaints(), "");
         log.Clear();
         UseByName(name);
-        for (int frame = 0; frame < 2; ++frame) EXPECT_EQ(Show(MakeWall()).Count(0), 64u * 64);
+        EXPECT_EQ(Show(MakeWall()).Count(0), 64u * 64);
         EXPECT_EQ(GetComplaints(), "");
     }
 }

@@ -1,7 +1,9 @@
 // The effect manager's side of a prepared cache: building it, and checking it at the next start.
 #include "engine/common/log/LogPrint.h"
+#include "engine/device/KivoDevice.h"
 #include "engine/framework/Clock.h"
 #include "engine/framework/Path.h"
+#include "engine/fx/Effect.h"
 #include "engine/game/IResFileSystem.h"
 #include "engine/render/cache/EffectCacheIndex.h"
 #include "engine/render/material/EffectMgr.h"
@@ -36,11 +38,18 @@ ShaderMacroPtr MakeCombination(const std::vector<MacroValues> &macros, int64_t n
     return set;
 }
 
+// With its programs, which go into the cache when they are made.
+common::Held<Effect> CompileEffect(const std::string &path, const IShaderMacro *macros) {
+    common::Held<Effect> effect = EffectMgr::Instance().CreateEffect(path, macros);
+    if (effect) effect->GetFxEffect()->MakePipelines(*device::KivoDevice::Current());
+    return effect;
+}
+
 } // namespace
 
 void EffectMgr::CreateAllEffect(const std::string &path, std::vector<EffectKey> &keys) {
     const double start = sys::GetTimeMs();
-    const common::Held<Effect> plain = CreateEffect(path, nullptr);
+    const common::Held<Effect> plain = CompileEffect(path, nullptr);
     if (!plain) return common::LogError("CreateAllEffect error %s", path.c_str());
     keys.push_back(plain->GetKey());
     const std::string list = EffectCacheIndex::Instance().GetMacroList(path);
@@ -61,7 +70,7 @@ void EffectMgr::CreateAllEffect(const std::string &path, std::vector<EffectKey> 
 
     int count = 0;
     for (int64_t number = 0; number < estimate; ++number)
-        if (const common::Held<Effect> variant = CreateEffect(path, MakeCombination(macros, number, estimate).get())) {
+        if (const common::Held<Effect> variant = CompileEffect(path, MakeCombination(macros, number, estimate).get())) {
             keys.push_back(variant->GetKey());
             ++count;
         }

@@ -159,11 +159,11 @@ TEST_F(EffectCacheTest, APreloadEndsWithTheRenderer) {
 }
 
 TEST_F(EffectCacheTest, TheBuilderCompilesEveryCombinationAndWritesTheIdentity) {
-    UseCache(fx::CacheWriteEffect);
+    UseCache(fx::CacheWriteEffect | fx::CacheWritePipeline);
     ASSERT_TRUE(Build(0));
     EXPECT_TRUE(files.log.Has("Creating all effect fx\\rich.kfx, estimated num: 6"));
     EXPECT_TRUE(files.log.Has("createalleffect(fx\\rich.kfx), total num :6"));
-    EXPECT_EQ(List("effect_cache/fx/rich.kfx").size(), 4u);
+    EXPECT_EQ(List("effect_cache/fx/rich.kfx").size(), 4u * 3); // each with the programs of two techniques
 
     const std::string source = files.folder.Read("fx/plain.kfx"),
                       identity = files.folder.Read("prepared/cache_identity");
