@@ -155,7 +155,7 @@ void SfxFactory::BeginFrame() {
 void SfxFactory::EndFrame() {
     UpdateCamera();
     SpeedRateFx::ApplyToGame();
-    MtlCtrlSfx::ApplyTints();
+    MtlCtrlSfx::FinishTints();
     LensFlareList::Instance().Submit();
     PostProcessSwitches::Instance().Apply();
 }

@@ -22,7 +22,7 @@ bool ModelCtrlSfx::Claim(ISpaceObject &object) {
     if (claims_.size() % 64 == 63) std::erase_if(claims_, [](const auto &entry) { return !entry.second.object; });
     Claimed &claim = claims_.try_emplace(&object, *this).first->second;
     claim.object.Watch(&object);
-    if (Model *model = Model::Of(&object)) claim.ownLooks = FindOwnLooks(model->GetMaterialGroup());
+    if (Model *model = Model::Of(&object)) claim.ownLooks = FindOwnLooks(GetEffectMaterials(*model));
     return true;
 }
 
@@ -32,8 +32,9 @@ void ModelCtrlSfx::RestoreAll() {
 }
 
 void ModelCtrlSfx::ResetLayer(Model &model) {
-    GetEffectLayer(model).Reset();
-    SetOwnLooks(model.GetMaterialGroup(), claims_.at(&model).ownLooks);
+    IMaterialGroup &materials = model.GetMaterialGroup(); // without tints that wait, which would only be lost
+    materials.GetController(IMaterialGroup::kEffectController)->Reset();
+    SetOwnLooks(materials, claims_.at(&model).ownLooks);
 }
 
 // They are those that change when the layers are applied as they stand. While another effect is at work, they are gone

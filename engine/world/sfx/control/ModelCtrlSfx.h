@@ -14,6 +14,8 @@ class ModelCtrlSfx : public ControlSfxBase {
 public:
     void DetachTargets() override { host_.Drop(); }
     void ReleaseResources() override { DetachTargets(); }
+    // The model that it has changed in its last frame, until it lets go of that.
+    const Model *GetHost() const { return host_.Get(); }
 
 protected:
     using ControlSfxBase::ControlSfxBase;

@@ -8,23 +8,39 @@
 #include "engine/world/sfx/data/ControlFxData.h"
 #include "engine/world/sfx/models/SfxModels.h"
 
+#include <unordered_map>
+
 namespace kivo::world {
 
 using Record = MtlCtrlFxData;
 
 namespace {
 
-// One that a frame has asked for. Many effects may hang under one model, each with models of its own: if every effect
-// went over all of them, that would be quadratic. The last one covers those before it, so it alone does.
-struct TintOrder {
-    const Model *host; // never followed
-    size_t number;
-    MtlCtrlSfx *effect;
-    int beginners; // so many in a row have never tinted that host before
-    bool isDone;
-};
-constexpr int kCrowd = 8;
-std::vector<TintOrder> g_tints;
+// Of this frame, numbered from 1. Many effects may hang under one model, each with models of its own: if every tint
+// went over all of them at once, that would be quadratic.
+struct Tints {
+    struct Note {
+        const Model *host; // followed only while the effect has it
+        MtlCtrlSfx *effect;
+        math3d::Color32 color;
+        size_t before; // the number of the host's last one, or 0
+
+        bool IsValid() const { return effect && effect->GetHost() == host; }
+    };
+
+    // The number of the newest that the model and all below it are to have, or 0.
+    size_t FindNewest(const Model &host) {
+        const auto found = newest.find(&host);
+        if (found == newest.end()) return 0;
+        size_t &number = found->second;
+        while (number != 0 && !notes[number - 1].IsValid()) number = notes[number - 1].before;
+        return number;
+    }
+
+    std::vector<Note> notes;
+    std::unordered_map<const Model *, size_t> newest;
+    std::unordered_map<const Model *, size_t> known; // so many notes there were when the model got its tint
+} g_tints;
 
 } // namespace
 
@@ -41,7 +57,8 @@ bool MtlCtrlSfx::InitFromData(const SfxBaseData &base, int level) {
 void MtlCtrlSfx::ReleaseResources() {
     ModelCtrlSfx::ReleaseResources();
     technique_.reset();
-    std::erase_if(g_tints, [this](const TintOrder &tint) { return tint.effect == this; });
+    for (Tints::Note &note : g_tints.notes)
+        if (note.effect == this) note.effect = nullptr;
 }
 
 void MtlCtrlSfx::AdvanceTime() {
@@ -51,48 +68,52 @@ void MtlCtrlSfx::AdvanceTime() {
     const Record &record = GetRecord<Record>();
     Claim(*model);
     glowing_ = model;
-    if (record.enableModelCtrl) OrderTint(*model);
+    if (record.enableModelCtrl) NoteTint(*model);
     ApplyGlowAndHalo(*model, LifeFraction());
 }
 
-// At once, so that effects behind this one can change what it does. But one that was covered in the last frame waits,
-// and so do the later ones of a crowd that begins together. Each has to set its own technique.
-void MtlCtrlSfx::OrderTint(Model &host) {
-    const bool followsOne = !g_tints.empty() && g_tints.back().host == &host;
-    const int beginners = isCovered_ ? 0 : 1 + (followsOne ? g_tints.back().beginners : 0);
-    const bool isDone = technique_ || !isCovered_.value_or(beginners > kCrowd);
-    g_tints.push_back({&host, g_tints.size(), this, beginners, isDone});
-    if (isDone) Tint(host);
+void MtlCtrlSfx::NoteTint(Model &host) {
+    size_t &newest = g_tints.newest[&host];
+    const math3d::Color32 color = GetRecord<Record>().colorFrame.SampleNormalized(LifeFraction());
+    g_tints.notes.push_back({&host, this, color, newest});
+    newest = g_tints.notes.size();
+    if (technique_) ApplyTintsBelow(*host.GetSpaceNode()); // which later tints leave
 }
 
-void MtlCtrlSfx::ApplyTints() {
-    std::ranges::sort(g_tints, {}, [](const TintOrder &tint) { return std::pair(tint.host, tint.number); });
-    for (size_t i = 0; i < g_tints.size(); ++i) {
-        const bool isCovered = i + 1 < g_tints.size() && g_tints[i].host == g_tints[i + 1].host;
-        g_tints[i].effect->isCovered_ = isCovered;
-        g_tints[i].isDone |= isCovered;
-    }
-    std::ranges::sort(g_tints, {}, &TintOrder::number);
-    for (const TintOrder &tint : g_tints)
-        if (Model *host = !tint.isDone && tint.effect->IsPlaying() ? tint.effect->FindHost() : nullptr)
-            tint.effect->Tint(*host);
-    g_tints.clear();
+void MtlCtrlSfx::ApplyTints(Model &model) {
+    const size_t count = g_tints.notes.size();
+    if (count == 0) return;
+    const size_t known = std::exchange(g_tints.known[&model], count);
+    if (known == count) return;
+    size_t newest = 0;
+    for (const ISpaceNode *node = model.GetSpaceNode(); node; node = node->GetParent())
+        if (const Model *host = Model::Of(node->GetObject())) newest = std::max(newest, g_tints.FindNewest(*host));
+    if (newest <= known) return;
+    const Tints::Note &note = g_tints.notes[newest - 1];
+    note.effect->Tint(model, note.color);
 }
 
-void MtlCtrlSfx::Tint(const Model &host) {
-    TintBelow(*host.GetSpaceNode(), GetRecord<Record>().colorFrame.SampleNormalized(LifeFraction()));
+void MtlCtrlSfx::ApplyTintsBelow(const ISpaceNode &node) {
+    if (Model *model = Model::Of(node.GetObject())) ApplyTints(*model);
+    for (uint32_t i = 0; const ISpaceNode *child = node.GetChild(i); ++i) ApplyTintsBelow(*child);
 }
 
-void MtlCtrlSfx::TintBelow(const ISpaceNode &node, math3d::Color32 color) {
-    if (Model *model = Model::Of(node.GetObject())) {
-        Claim(*model);
-        render::IMaterialController &layer = GetEffectLayer(*model);
-        if (technique_) layer.SetTechnique(technique_.get()); // else another effect's stays
-        SetEffectMode(*model, GetRecord<Record>().transparentMode);
-        SetEffectAlpha(*model, color.Alpha() / 255.f);
-        layer.SetVector4("Alpha", math3d::ToChannels(color));
-    }
-    for (uint32_t i = 0; const ISpaceNode *child = node.GetChild(i); ++i) TintBelow(*child, color);
+void MtlCtrlSfx::FinishTints() {
+    for (size_t i = 0; i < g_tints.notes.size(); ++i)
+        if (const Model *host = g_tints.notes[i].host; g_tints.FindNewest(*host) == i + 1)
+            ApplyTintsBelow(*host->GetSpaceNode());
+    g_tints.notes.clear();
+    g_tints.newest.clear();
+    g_tints.known.clear();
+}
+
+void MtlCtrlSfx::Tint(Model &model, math3d::Color32 color) {
+    Claim(model);
+    render::IMaterialController &layer = GetEffectLayer(model);
+    if (technique_) layer.SetTechnique(technique_.get()); // else another effect's stays
+    SetEffectMode(model, GetRecord<Record>().transparentMode);
+    SetEffectAlpha(model, color.Alpha() / 255.f);
+    layer.SetVector4("Alpha", math3d::ToChannels(color));
 }
 
 void MtlCtrlSfx::ApplyGlowAndHalo(Model &model, float time) const {
@@ -116,7 +137,10 @@ void MtlCtrlSfx::ApplyGlowAndHalo(Model &model, float time) const {
 void MtlCtrlSfx::Restore(ISpaceObject &object) {
     const Record &record = GetRecord<Record>();
     Model &model = *Model::Of(&object);
-    if (record.enableModelCtrl) ResetLayer(model);
+    if (record.enableModelCtrl) {
+        ResetLayer(model);
+        g_tints.known.erase(&model); // another one's shows again
+    }
     if (&model != glowing_) return;
     glowing_ = nullptr;
     if (record.enableGlowCtrl) model.ShowExtTechnique(render::ext::Glow, false);

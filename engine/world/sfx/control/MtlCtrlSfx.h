@@ -10,8 +10,10 @@ class MtlCtrlSfx final : public ModelCtrlSfx {
 public:
     MtlCtrlSfx() : ModelCtrlSfx(SfxType::MtlCtrl) {}
 
-    // Once a frame, after all effects have been updated: those tints that have waited.
-    static void ApplyTints();
+    // Tints are only noted. A model gets the newest above it as soon as another effect turns to its materials. Hot.
+    static void ApplyTints(Model &model);
+    // All other models get theirs here, once a frame, after all effects have been updated.
+    static void FinishTints();
 
     bool InitFromData(const SfxBaseData &record, int level) override;
     void ReleaseResources() override;
@@ -21,15 +23,14 @@ public:
 private:
     void AdvanceTime() override;
     void Restore(ISpaceObject &object) override;
-    void OrderTint(Model &host);
-    void Tint(const Model &host);
-    void TintBelow(const ISpaceNode &node, math3d::Color32 color); // and the node's own object
+    void NoteTint(Model &host);
+    static void ApplyTintsBelow(const ISpaceNode &node); // and to the node's own object
+    void Tint(Model &model, math3d::Color32 color);
     void ApplyGlowAndHalo(Model &model, float time) const;
 
     render::TechniquePtr technique_;
     const Model *glowing_ = nullptr; // the one whose glow and halo it steers; never followed
     bool glows_ = true;
-    std::optional<bool> isCovered_; // by another one's tint, in the last frame; empty before the first
 };
 
 } // namespace kivo::world

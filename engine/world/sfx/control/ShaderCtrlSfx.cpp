@@ -67,7 +67,7 @@ void ShaderCtrlSfx::ApplyToModel(Model &model, Params &params, float time) {
     if (Claim(model) && HasExtTechnique(model) && record.postProcessActiveCtrl) model.ShowExtTechnique(extKind_, true);
     if (record.technique) GetEffectLayer(model).SetTechnique(record.technique.get());
     if (record.transparentMode != 0) SetEffectMode(model, record.transparentMode);
-    params.materials.ApplyToLayer(time, model.GetMaterialGroup(), alphaPercent_);
+    params.materials.ApplyToLayer(time, GetEffectMaterials(model), alphaPercent_);
     if (render::IParamTable *values = HasExtTechnique(model) ? model.SetExtTechniqueVar(extKind_) : nullptr)
         params.extTechnique.ApplyToMaterial(time, *values);
 }

@@ -65,7 +65,7 @@ void ModelFx::InitMaterials(int level) {
     const Record &record = GetRecord<Record>();
     Model &model = *model_.Get();
     params_.Init(record.shaderComponent);
-    params_.ApplyToLayer(0, model.GetMaterialGroup(), alphaPercent_);
+    params_.ApplyToLayer(0, GetEffectMaterials(model), alphaPercent_);
     SetEffectMode(model, record.transparentMode);
     extParams_.Init(record.modelPostProcessComponent);
     extKind_ = CheckExtTechnique(record.postProcessKind, *this);
@@ -177,7 +177,7 @@ void ModelFx::AdvanceTime() {
         SeekCharacter(curTime_);
     }
     const float time = LifeFraction(), scale = GetRecord<Record>().scaleFrame.Sample(time);
-    params_.ApplyToLayer(time, model_->GetMaterialGroup(), alphaPercent_);
+    params_.ApplyToLayer(time, GetEffectMaterials(*model_.Get()), alphaPercent_);
     ShowSheetFrame();
     ApplyToExtTechnique(*model_.Get(), extKind_, extParams_, time);
     model_->GetSpaceNode()->SetScale({scale, scale, scale});

@@ -3,6 +3,7 @@
 #include "engine/render/extended/IExtTechnique.h"
 #include "engine/world/sfx/SfxBase.h"
 #include "engine/world/sfx/ShaderParamSet.h"
+#include "engine/world/sfx/control/MtlCtrlSfx.h"
 #include "engine/world/sfx/data/SfxBaseData.h"
 
 namespace kivo::world {
@@ -17,6 +18,11 @@ bool AddHidden(SfxBase &effect, IVisibleObject *object) {
     node->SetInheritFlags(node->GetInheritFlags() & ~Inherit::kVisible);
     object->SetVisible(false);
     return true;
+}
+
+render::IMaterialGroup &GetEffectMaterials(Model &model) {
+    MtlCtrlSfx::ApplyTints(model);
+    return model.GetMaterialGroup();
 }
 
 void SetEffectMode(Model &model, int32_t transparentMode) {

@@ -18,9 +18,11 @@ inline void Show(IVisibleObject *object, bool visible) {
     if (object && object->IsVisible() != visible) object->SetVisible(visible);
 }
 
-// The layer of a model's materials that is the effects'.
+// A model's materials, for an effect that changes them: they have the tints of the effects before it. Hot.
+render::IMaterialGroup &GetEffectMaterials(Model &model);
+// The layer of them that is the effects'.
 inline render::IMaterialController &GetEffectLayer(Model &model) {
-    return *model.GetMaterialGroup().GetController(render::IMaterialGroup::kEffectController);
+    return *GetEffectMaterials(model).GetController(render::IMaterialGroup::kEffectController);
 }
 // On that layer; mode 0 is the material's own. What is unchanged costs a comparison. Hot.
 void SetEffectMode(Model &model, int32_t transparentMode);

@@ -143,7 +143,7 @@ void ParticleModel::Animate(uint32_t index, Model &model) {
     const float time = std::min(1.f, particles_.age[index] / particles_.life[index]);
     if (!record.shaderCtrlEnable)
         return SetEffectAlpha(model, record.alphaFrame.SampleNormalized(time) * alphaPercent_);
-    shaderParams_.ApplyToLayer(time, model.GetMaterialGroup(), alphaPercent_);
+    shaderParams_.ApplyToLayer(time, GetEffectMaterials(model), alphaPercent_);
     ApplyToExtTechnique(model, extKind_, extParams_, time);
 }
 

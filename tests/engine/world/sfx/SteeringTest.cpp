@@ -168,8 +168,8 @@ TEST_F(Steering, OfSeveralMaterialControlsOnOneModelTheLastShowsUntilItEnds) {
 TEST_F(Steering, EffectsBehindMaterialControlsHaveTheLastWord) {
     Model &model = Add("tile.gim", Cell(0));
     AddChild(model, 1);
-    for (const math3d::Color32 color : {kRed, kBlue})
-        PlayUnder(model, Lasting(9, "MtlCtrl", {}, {SfxColorCurve("ColorFrame", {{0, color}})}));
+    for (int i = 0; i < 12; ++i)
+        PlayUnder(model, Lasting(9, "MtlCtrl", {}, {SfxColorCurve("ColorFrame", {{0, i < 11 ? kRed : kBlue}})}));
     const SfxElement hidden = SfxVariable("FloatKeyFrame", SfxCurve("AlphaMtl", {{0, 0}}));
     PlayUnder(model,
               Lasting(0.5f, "ShaderCtrl", {{"TransparentMode", 2}}, {Painting("ShaderComponent", kWhite, {hidden})}));
