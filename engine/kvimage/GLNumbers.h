@@ -16,6 +16,7 @@ enum Format : uint32_t {
     LuminanceAlpha = 0x190A,
     BGR = 0x80E0,
     BGRA = 0x80E1,
+    RG = 0x8227,
     DepthStencil = 0x84F9,
     Alpha8 = 0x803C, // an internal format
 };
@@ -42,6 +43,8 @@ enum Type : uint32_t {
     UnsignedInt8888Rev = 0x8367,
     UnsignedInt2101010Rev = 0x8368,
     UnsignedInt248 = 0x84FA,
+    UnsignedInt10F11F11FRev = 0x8C3B,
+    UnsignedInt5999Rev = 0x8C3E,
     HalfFloatES = 0x8D61,
     Float32UnsignedInt248Rev = 0x8DAD,
 };
