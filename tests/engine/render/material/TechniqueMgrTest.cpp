@@ -84,12 +84,13 @@ TEST_F(Techniques, TheSimpleOnesSetTheirMacrosWhateverTheDefinitionsAllow) {
     const std::tuple<int, int, const char *> cases[] = {
         {2, 14, "SEPARATE_ALPHA_TEX POSI_SCREEN REVERT_V MUL_TEXTURE MUL_DIFFUSE "},
         {1, 9, "POSI_SCREEN TEXTURE_BLEND_RATE "},
-        {3, -1, ""},
+        {3, -1, "FOG_ENABLE "},
+        {4, -1, ""},
         {-1, 20, "SEPARATE_ALPHA_TEX "}};
     for (const auto &[position, color, expected] : cases) {
         const std::string text =
             techniques.GetSimpleTechnique(SimplePosition(position), SimpleColor(color))->GetMacroText();
-        EXPECT_EQ(std::ranges::count(text, '('), 12);
+        EXPECT_EQ(std::ranges::count(text, '('), 13);
         std::string on;
         for (size_t end = 0; (end = text.find(", TRUE", end + 1)) != text.npos;)
             on += text.substr(text.rfind('(', end) + 1, end - text.rfind('(', end) - 1) + " ";
