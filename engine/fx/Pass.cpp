@@ -61,8 +61,9 @@ bool Pass::MakePipeline(IApplied &device) {
     auto &effect = static_cast<Effect &>(*GetParent()->GetParent());
     const std::lock_guard lock(effect.pipelinesLock_);
     if (pipeline_ || HasFailedOn(device)) return pipeline_ != nullptr;
+    const uint32_t epoch = device.GetEpoch(); // a reset meanwhile may be why it fails
     pipeline_ = FetchOrCompile(effect, device);
-    failedEpoch_ = pipeline_ ? 0 : device.GetEpoch();
+    failedEpoch_ = pipeline_ ? 0 : epoch;
     if (!pipeline_) {
         LogError("[Pass::TestPipeline]Failed to comiple pipeline");
         return false;

@@ -173,6 +173,23 @@ TEST(Effect, APassThatHasFailedWaitsForAReasonToTryAgain) {
     }
 }
 
+TEST(Effect, APassWhoseDeviceWasResetWhileItCompiledTriesAgain) {
+    struct Device : test::FakeDevice {
+        std::shared_ptr<IPipeline> CompilePipeline(const std::shared_ptr<ShaderSource> &vertex,
+                                                   const std::shared_ptr<ShaderSource> &pixel,
+                                                   PipelineContext *context) override {
+            if (!compiles) BeginEpoch();
+            return FakeDevice::CompilePipeline(vertex, pixel, context);
+        }
+    } device;
+    test::LogCapture log;
+    auto effect = test::MakeRichEffect();
+    device.compiles = false;
+    std::thread([&] { effect->MakePipelines(device); }).join();
+    device.compiles = true;
+    EXPECT_TRUE(effect->ApplyPass(1, 1, &device));
+}
+
 TEST(Effect, StandsAroundAReadyPipeline) {
     test::FakeDevice device;
     auto effect = Effect::FromPipeline(std::make_shared<test::FakePipeline>(&device.calls));
