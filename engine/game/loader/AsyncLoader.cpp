@@ -345,8 +345,8 @@ void AsyncLoader::WaitResTask(SharedObject *resource) {
 bool AsyncLoader::IsItsTurn(const SharedObject &resource) const {
     auto isForIt = [&](const AsyncData *task) { return task->IsFor(&resource); };
     if (threadId_ == 0) return false;
-    return running_.empty() ? std::ranges::any_of(queue_, isForIt, &QueuedTask::task)
-                            : std::ranges::any_of(running_, isForIt);
+    if (!running_.empty()) return std::ranges::any_of(running_, isForIt);
+    return !queue_.empty() && isForIt(queue_.front().task);
 }
 
 // Two files that need each other, each begun by a thread of its own. The thread that comes last finds out.

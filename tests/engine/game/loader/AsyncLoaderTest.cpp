@@ -383,6 +383,22 @@ TEST_F(AsyncLoaderTest, AWaitNeverBlocksForGood) {
     for (SharedObject *resource : {first, second, third}) resource->Release();
 }
 
+TEST_F(AsyncLoaderTest, NobodyWaitsForATaskThatIsOnlyAboutToRunBeforeHis) {
+    frame = 11; // the loader stands still for a moment before it begins
+    std::promise<void> end;
+    Task other("other", [&](Task &) { end.get_future().wait(); });
+    SharedObject *resource;
+    AsyncData *task = Request("a.gim", resource);
+    other.StartLoad();
+    task->StartLoad();
+    loader.WaitResTask(resource);
+    EXPECT_EQ(resource->GetLoadState(), LoadState::Loaded);
+    end.set_value();
+    loader.WaitTask(task);
+    task->Release();
+    resource->Release();
+}
+
 TEST_F(AsyncLoaderTest, FilesThatNeedEachOtherFail) {
     std::promise<void> begun[2];
     auto areBothBegun = [&, both = std::array{begun[0].get_future().share(), begun[1].get_future().share()}] {
