@@ -25,9 +25,11 @@ constexpr uint16_t kPrimes[256] = {
 
 } // namespace
 
-void Random::Advance() {
-    auto prime = [this](int byte) -> uint32_t { return kPrimes[state_ >> 8 * byte & 0xFF]; };
-    state_ ^= (prime(0) << 24) + (prime(1) << 16) + (prime(2) << 8) + prime(3);
+void Random::Advance(uint32_t count) {
+    uint32_t state = state_;
+    auto prime = [&state](int byte) -> uint32_t { return kPrimes[state >> 8 * byte & 0xFF]; };
+    while (count-- > 0) state ^= (prime(0) << 24) + (prime(1) << 16) + (prime(2) << 8) + prime(3);
+    state_ = state;
 }
 
 float Random::NextFloat(float minimum, float maximum) {

@@ -13,7 +13,8 @@ public:
         Advance();
         return state_;
     }
-    void Advance();
+    // As if so many numbers had been drawn.
+    void Advance(uint32_t count = 1);
     uint32_t GetState() const { return state_; }
 
     float NextFloat(float minimum, float maximum);

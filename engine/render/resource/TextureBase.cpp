@@ -95,6 +95,7 @@ std::shared_ptr<TextureBase::Picture> TextureBase::GetPicture() const {
 
 void TextureBase::Publish(Picture picture) {
     if (IsReady()) ReleaseDeviceTexture();
+    isLost_ = picture.isLost;
     auto published = std::make_shared<Picture>(std::move(picture));
     {
         std::lock_guard lock(pictureMutex_);

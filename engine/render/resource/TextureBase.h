@@ -48,7 +48,7 @@ public:
 
     // False while the file is being read.
     bool IsReady() const { return isReady_.load(std::memory_order_acquire); }
-    bool IsLost() const { return GetPicture()->isLost; }
+    bool IsLost() const { return isLost_.load(std::memory_order_relaxed); }
     const TextureRequest &GetRequest() const { return request_; }
     int32_t GetFrameMark() const { return frameMark_; }
     uint32_t GetMemorySize() const; // bytes on the device
@@ -115,6 +115,7 @@ private:
 
     const TextureRequest request_;
     std::atomic<bool> isReady_ = false; // it has a picture
+    std::atomic<bool> isLost_ = false;  // as the picture says: effects ask for every particle
     mutable std::mutex pictureMutex_;   // for the pointer alone
     std::shared_ptr<Picture> picture_ = GetNoPicture();
     std::atomic<bool> isAbandoned_ = false;

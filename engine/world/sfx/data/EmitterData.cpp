@@ -82,7 +82,10 @@ bool EmitterData::Load(const XmlDoc &element) {
         if (maxSpriteLifespan < kNoLifespan) maxSpriteLifespan = sheetTime;
     }
     LoadRotation(element);
-    return LoadEmissionPoints(element);
+    EmissionShape shape;
+    if (!LoadEmissionPoints(element) || !shape.Init(*this)) return false;
+    if (!disableBB) reach = shape.EstimateReach();
+    return true;
 }
 
 void EmitterData::LoadRotation(const XmlDoc &element) {

@@ -2,6 +2,7 @@
 
 #include "engine/world/sfx/data/EmissionPoints.h"
 #include "engine/world/sfx/data/GeometrySfxBaseData.h"
+#include "engine/world/sfx/particles/EmissionShape.h"
 
 namespace kivo::world {
 
@@ -50,6 +51,7 @@ public:
     math3d::Vector3 planeDir = {0, 1, 0}; // of length 1
     math3d::Vector3 randomSum;
     int32_t randomSumInterval = 0; // 0 or more
+    EmissionReach reach;           // by the fields above
     int32_t anchorSum = 0;
     uint32_t trackActionType = 0;
     bool isDerive = false;

@@ -1,7 +1,7 @@
 #include "engine/world/sfx/particles/EmissionShape.h"
 
-#include "engine/common/Random.h"
 #include "engine/common/log/LogPrint.h"
+#include "engine/world/sfx/SfxRandom.h"
 #include "engine/world/sfx/data/EmitterData.h"
 #include "engine/world/space/Transform.h"
 
@@ -157,20 +157,30 @@ SpawnPoint EmissionShape::Draw(float radius, Random &random) {
     return point;
 }
 
-AABB EmissionShape::EstimateBounds(Random &random) const {
+// Each particle of a record takes as many.
+uint32_t EmissionShape::CountNumbersOfOne() const {
+    Random drawn = SeededRandom(1), counted = drawn;
+    EmissionShape(*this).Draw(1, drawn);
+    uint32_t count = 0;
+    for (; counted.GetState() != drawn.GetState(); ++count) counted.Advance();
+    return count;
+}
+
+EmissionReach EmissionShape::EstimateReach() const {
     const float wanted = record_->particlesPerSecond * record_->maxSpriteLifespan * 2;
-    const int samples = int(std::clamp(wanted, kFewestSamples, kMostSamples));
-    EmissionShape trial = *this; // the first particle is still the track's first point
+    const auto samples = uint32_t(std::clamp(wanted, kFewestSamples, kMostSamples));
+    Random random = SeededRandom(1);
+    EmissionShape trial = *this;
     AABB box;
     box.SetEmpty();
-    for (int i = 0; i < samples; ++i) {
+    for (uint32_t i = 0; i < samples; ++i) {
         const auto [start, velocity] = trial.Draw(GetRadius(float(i) / float(samples)), random);
         const Vector3 end = start + EstimateWay(*record_, velocity);
         box.min = Min(box.min, Min(start, end));
         box.max = Max(box.max, Max(start, end));
     }
     box.SetMinMax(Vector3(box.min), Vector3(box.max));
-    return box;
+    return {box, samples * CountNumbersOfOne()};
 }
 
 } // namespace kivo::world

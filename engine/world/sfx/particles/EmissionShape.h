@@ -14,6 +14,12 @@ struct SpawnPoint {
     math3d::Vector3 position, velocity;
 };
 
+// How far a record's particles get, roughly.
+struct EmissionReach {
+    AABB box;
+    uint32_t drawnNumbers = 0; // for the estimate
+};
+
 // Each component is drawn from -1 to 1 before it is given the length 1.
 math3d::Vector3 DrawDirection(utils::Random &random);
 
@@ -33,7 +39,7 @@ public:
     // Hot.
     SpawnPoint Draw(float radius, utils::Random &random);
     // Around the places where some particles begin, and about where they end.
-    AABB EstimateBounds(utils::Random &random) const;
+    EmissionReach EstimateReach() const;
 
 private:
     float DrawShellRadius(float radius, utils::Random &random) const;
@@ -43,6 +49,7 @@ private:
     math3d::Vector3 DrawInBox(float radius, utils::Random &random) const;
     math3d::Vector3 DrawInOutline(float radius, utils::Random &random) const;
     SpawnPoint DrawAtUnitSpeed(float radius, utils::Random &random);
+    uint32_t CountNumbersOfOne() const;
 
     const EmitterData *record_ = nullptr;
     math3d::Vector3 u_, v_; // across the record's plane direction

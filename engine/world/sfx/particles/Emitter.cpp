@@ -59,8 +59,11 @@ float Emitter::ChooseCapacity() {
 }
 
 void Emitter::EstimateBounds(float margin) {
-    if (GetRecord<EmitterData>().disableBB) return;
-    AABB box = shape_.EstimateBounds(root_->GetRandom());
+    const auto &record = GetRecord<EmitterData>();
+    if (record.disableBB) return;
+    // Recorded games rely on it that the particles begin with the numbers after those of an estimate.
+    root_->GetRandom().Advance(record.reach.drawnNumbers);
+    AABB box = record.reach.box;
     const Vector3 rim = Vector3{1, 1, 1} * std::abs(margin);
     box.SetMinMax(box.min - rim, box.max + rim);
     SetBounds(box);

@@ -303,6 +303,36 @@ TEST_F(Emitters, PassTheirOwnMotionOn) {
     EXPECT_THAT(Of(heir).velocity[0], IsNear({2, 0, 0}));
 }
 
+// Their file has estimated it for all of them, and recorded games tell from which numbers on the particles begin.
+TEST_F(Emitters, DrawAsManyNumbersAsAnEstimateOfTheirReachTakes) {
+    rig.folder.Write(
+        "wedge.trk",
+        TrackFile{.times = {0, 500, 1000}, .segments = {{.positions = {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}}}}.Bytes());
+    const auto play = [&](uint32_t type, bool inside, bool disableBB) -> SfxGroup & {
+        WorldController::Instance() = {}; // the same seed again
+        return Play(Only(Quads({{"EmissionType", type},
+                                {"Inside", inside},
+                                {"DisableBB", disableBB},
+                                {"ParticlesPerSecond", 50.f},
+                                {"SpriteLifespan", 2.f},
+                                {"TrkShapeFile", "wedge.trk"},
+                                {"TrkShapeSample", 40},
+                                {"TrkPoint", "3,0.25,0,0"}})));
+    };
+    for (const bool inside : {false, true}) {
+        for (uint32_t type = 0; type < EmissionShape::kTypeCount; ++type) {
+            SfxGroup &estimated = play(type, inside, false), &plain = play(type, inside, true);
+            EmissionShape shape;
+            ASSERT_TRUE(shape.Init(EmitterOf(plain).GetRecord<EmitterData>()));
+            utils::Random &random = plain.GetRandom();
+            for (int i = 0; i < 200; ++i) shape.Draw(1, random);
+            EXPECT_EQ(estimated.GetRandom().GetState(), random.GetState()) << "shape " << type;
+            Remove(estimated);
+            Remove(plain);
+        }
+    }
+}
+
 TEST_F(Emitters, AreSeenWhereOnlyTheirParticlesReach) {
     Play(Only(Quads(Flying(40, Xyz(1, 0, 0), {{"SpriteLifespan", 1.f}}))), {-20, 0, 4});
     EXPECT_EQ(Middle(4), Rgb(kWhite));
