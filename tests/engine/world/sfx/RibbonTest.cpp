@@ -163,7 +163,7 @@ TEST_F(Ribbons, ABeamsPictureIsTurnedRepeatedAndScrolled) {
                  {{{"TexStyle", 1}, {"UVSpeed", 2.f}}, "ggrrrrgg"},
                  {{{"Texture", "frames.spr"}, {"SprSpeed", 5.f}}, "bbbbbbbb"}};
     for (auto [fields, row] : cases) {
-        fields.insert({{"Texture", "sharp.png"}, {"Width", 3.f}});
+        fields.insert({{"Texture", "sharp.png"}, {"Width", 6.f}});
         // The row of letters runs along one side of it.
         SfxGroup &effect = Play(Only(Beam(fields, {SfxCurve("LenUvScaleFrame", {{0, 12.5f}})})), {-8, 1.5f, 4});
         EXPECT_EQ(Second(), row);
