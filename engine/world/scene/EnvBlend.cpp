@@ -15,7 +15,6 @@ using utils::XmlDoc;
 namespace {
 
 constexpr int kMostLights = 2;
-constexpr float kLeastFog = 1e-4f; // a share of it that nobody sees
 constexpr const char *kSkyTint = "SkyboxTintColor";
 
 Color RoundToBytes(const Color &color) {
@@ -52,7 +51,8 @@ EnvBlend::EnvBlend(Scene &scene, const XmlDoc &target, const EnvBlendOptions &op
     Fade(environment.shadowColor, RoundToBytes(options.shadowColor),
          [&environment](const Color &color) { environment.shadowColor = color; });
     FadeLights(target.FindChild("Lights"));
-    if (const XmlDoc fog = target.FindChild("Fog")) FadeFog(fog);
+    const XmlDoc fog = target.FindChild("Fog");
+    fog ? FadeFog(fog) : Fade(environment.fog.share, 1);
     if (const XmlDoc pbr = target.FindChild("AmbientLight/PBR")) {
         ReadReflection(pbr, environment);
         Fade(environment.exposure, xml::Float(pbr, "Exposure", 1));
@@ -77,41 +77,52 @@ void EnvBlend::FadeLights(const XmlDoc &lights) {
     }
 }
 
-// Two formulas cannot be mixed. Where the mode changes, the old fog thins out, and then the new one comes.
 void EnvBlend::FadeFog(const XmlDoc &element) {
-    SceneEnvironment &environment = scene_.GetEnvironment();
-    SceneEnvironment loaded = environment;
+    SceneEnvironment loaded = scene_.GetEnvironment();
     LoadFog(element, loaded);
-    environment.fogCulling = loaded.fogCulling;
-    const FogDesc from = environment.fog, to = loaded.fog;
-    const bool isMixed = from.mode == to.mode;
-    const float change = isMixed || from.mode == FogDesc::kNone ? 0 : to.mode == FogDesc::kNone ? 1 : 0.5f;
-    fades_.push_back([=, &scene = scene_](float progress) {
-        FogDesc fog = progress < change ? from : to;
-        const float startNow = isMixed ? Mix(from.start.target, to.start.target, progress) : fog.start.target;
-        const float lowest = isMixed ? Mix(from.custom0.target, to.custom0.target, progress) : fog.custom0.target;
-        if (isMixed) {
-            fog.density = Mix(from.density, to.density, progress);
-            fog.end = Mix(from.end, to.end, progress);
-            fog.custom1 = Mix(from.custom1, to.custom1, progress);
-        } else {
-            const float left = progress < change ? 1 - progress / change
-                               : progress < 1    ? (progress - change) / (1 - change)
-                                                 : 1;
-            fog.density *= left;
-            fog.end += (fog.end - startNow) * (1 / std::max(left, kLeastFog) - 1);
-        }
-        fog.shaderDensity = Mix(from.shaderDensity, to.shaderDensity, progress);
-        // As what a trigger's fade returns to.
-        const auto setTarget = [](auto &transition, const auto &running, const auto &value) {
-            transition = running;
-            transition.SetTarget(value);
+    scene_.GetEnvironment().fogCulling = loaded.fogCulling;
+    oldFog_ = scene_.GetFog();
+    newFog_ = loaded.fog;
+    newFog_.share = 1;
+    fades_.push_back([this](float progress) {
+        FogDesc fog = MixFog(progress);
+        fog.color.target = Mix(oldFog_.color.target, newFog_.color.target, progress); // the sky has it at any share
+        // What a trigger fades goes on, and will return to this.
+        const auto set = [](auto &value, auto running) {
+            running.SetTarget(value.target);
+            value = std::move(running);
         };
-        setTarget(fog.color, scene.GetFog().color, Mix(from.color.target, to.color.target, progress));
-        setTarget(fog.start, scene.GetFog().start, startNow);
-        setTarget(fog.custom0, scene.GetFog().custom0, lowest);
-        scene.SetFog(fog);
+        set(fog.color, scene_.GetFog().color);
+        set(fog.start, scene_.GetFog().start);
+        set(fog.custom0, scene_.GetFog().custom0);
+        scene_.SetFog(fog);
     });
+}
+
+// Two formulas cannot be mixed. Where the mode changes, the old fog thins out, and then the new one comes.
+FogDesc EnvBlend::MixFog(float progress) const {
+    const FogDesc &from = oldFog_, &to = newFog_;
+    const auto thin = [](FogDesc fog, float share) {
+        fog.share *= share;
+        return fog;
+    };
+    if (from.mode != to.mode) {
+        if (from.mode == FogDesc::kNone || progress == 1) return thin(to, progress);
+        if (to.mode == FogDesc::kNone) return thin(from, 1 - progress);
+        return progress < 0.5f ? thin(from, 1 - 2 * progress) : thin(to, 2 * progress - 1);
+    }
+    FogDesc fog = to;
+    for (const auto number :
+         {&FogDesc::share, &FogDesc::density, &FogDesc::shaderDensity, &FogDesc::end, &FogDesc::custom1})
+        fog.*number = Mix(from.*number, to.*number, progress);
+    for (const auto number : {&FogDesc::start, &FogDesc::custom0})
+        (fog.*number).target = Mix((from.*number).target, (to.*number).target, progress);
+    return fog;
+}
+
+void EnvBlend::RaiseFog(float height) {
+    oldFog_.Raise(height);
+    newFog_.Raise(height);
 }
 
 void EnvBlend::FadeSkyTint(const XmlDoc &tint) {

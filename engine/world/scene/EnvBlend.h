@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/world/objects/Transitions.h"
+#include "engine/world/scene/SceneEnvironment.h"
 
 #include <array>
 #include <functional>
@@ -28,6 +28,8 @@ public:
     EnvBlend(Scene &scene, const utils::XmlDoc &target, const EnvBlendOptions &options, double now);
     // False when the targets have been reached.
     bool Step(double now);
+    // With the ground on which it lies.
+    void RaiseFog(float height);
 
 private:
     template <class Value, class Show>
@@ -35,10 +37,12 @@ private:
     void Fade(float &value, float to);
     void FadeLights(const utils::XmlDoc &lights);
     void FadeFog(const utils::XmlDoc &fog);
+    FogDesc MixFog(float progress) const;
     void FadeSkyTint(const utils::XmlDoc &tint);
 
     Scene &scene_;
     FloatTransition progress_;
+    FogDesc oldFog_, newFog_;
     std::vector<std::function<void(float progress)>> fades_;
 };
 

@@ -183,6 +183,7 @@ ILight *FindLight(const Scene &scene, const std::string &name) {
 void Scene::LoadEnv(const XmlDoc &element, const char *path, bool withLights) {
     GraphOperation operation;
     blend_.reset();
+    environment_.fog.share = 1;
     if (const XmlDoc sky = element.FindChild("Sky")) LoadSky(*this, sky);
     xml::ForEachChild(element, "UserProperty", [&](const XmlDoc &child) {
         const std::string key = xml::String(child, "key");

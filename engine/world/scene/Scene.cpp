@@ -52,13 +52,6 @@ namespace {
 
 uint16_t g_lastSerial = 0;
 
-// With the ground on which it lies.
-void RaiseHeightFog(FogDesc &fog, float height) {
-    if (fog.mode != FogDesc::kHeight) return;
-    FloatTransition &lowest = fog.custom0;
-    for (float *value : {&lowest.target, &lowest.from, &lowest.to, &lowest.current, &fog.custom1}) *value += height;
-}
-
 int32_t KeyOf(const IObjectMgr &manager) { return int32_t(common::HashString(manager.GetObjType())); }
 
 } // namespace
@@ -246,7 +239,8 @@ void Scene::TranslateAll(const math3d::Vector3 &offset) {
     for (const auto &trigger : ownTriggers_) trigger->MoveWithScene(offset);
     mirrors_->cullCenter += offset;
     dynamicGi_->MoveWithScene(offset);
-    RaiseHeightFog(environment_.fog, offset.y);
+    environment_.fog.Raise(offset.y);
+    if (blend_) blend_->RaiseFog(offset.y);
 }
 
 template <class Object>

@@ -6,6 +6,16 @@
 
 namespace kivo::world {
 
+float FogDesc::GetShownEnd() const {
+    constexpr float kLeastShare = 1e-4f; // nobody sees it
+    return share < 1 ? start.current + (end - start.current) / std::max(share, kLeastShare) : end;
+}
+
+void FogDesc::Raise(float height) {
+    if (mode != kHeight) return;
+    for (float *value : {&custom0.target, &custom0.from, &custom0.to, &custom0.current, &custom1}) *value += height;
+}
+
 void SceneEnvironment::WishForBackground(const void *by, std::optional<math3d::Color32> color) {
     // Whoever has set it since the last wish has set the scene's own.
     if (backgroundColor != backgroundWishes.Hear(backgroundBelowWishes)) backgroundBelowWishes = backgroundColor;
@@ -20,9 +30,10 @@ std::optional<float> SceneEnvironment::GetFogCullingDepth() const {
     // Where e^-5 of a colour is left.
     constexpr float kThickness = 5;
     if (!fogCulling || fog.type == FogDesc::kNoType) return {};
-    if (fog.mode == FogDesc::kLinear && fog.end > 0) return fog.end;
-    if (fog.mode == FogDesc::kExponential && fog.density > 0) return kThickness / fog.density;
-    if (fog.mode == FogDesc::kExponentialSquared && fog.density > 0) return std::sqrt(kThickness) / fog.density;
+    const float end = fog.GetShownEnd(), density = fog.GetShownDensity();
+    if (fog.mode == FogDesc::kLinear && end > 0) return end;
+    if (fog.mode == FogDesc::kExponential && density > 0) return kThickness / density;
+    if (fog.mode == FogDesc::kExponentialSquared && density > 0) return std::sqrt(kThickness) / density;
     return {};
 }
 
@@ -36,9 +47,9 @@ void SceneEnvironment::Describe(render::SceneEnvironment &out) const {
     out.weather = weather;
     out.fog = {.mode = fog.mode,
                .color = fog.color.current,
-               .density = fog.density,
+               .density = fog.GetShownDensity(),
                .start = fog.start.current,
-               .end = fog.end,
+               .end = fog.GetShownEnd(),
                .minHeight = fog.custom0.current,
                .maxHeight = fog.custom1,
                .power = fog.power,

@@ -49,6 +49,13 @@ struct FogDesc {
     float custom2 = 1;
     TextureRef texture;
     std::array<float, 4> heightInfo = {};
+    float share = 1; // of it that there is, while it comes or thins out
+
+    // What is left of these two by its share.
+    float GetShownDensity() const { return density * share; }
+    float GetShownEnd() const;
+    // With the ground on which it lies.
+    void Raise(float height);
 };
 
 // A scene's light, air and weather, as its files and scripts set them.

@@ -117,23 +117,26 @@ TEST_F(Environment, ABlendReachesItsTargetsAndThenLetsGo) {
 }
 
 TEST_F(Environment, ABlendBringsAndEndsMistWithoutALeap) {
+    const auto getShown = [&] {
+        render::SceneEnvironment shown;
+        environment.Describe(shown);
+        return shown.fog;
+    };
     // 50 ahead, and 1 above the ground.
     const auto getShare = [&] {
-        const FogDesc &fog = environment.fog;
-        const float thickness = 50 * fog.density, start = fog.start.current;
-        const float below = (fog.custom1 - 1) / std::max(fog.custom1 - fog.custom0.current, 0.001f);
+        const auto fog = getShown();
+        const float thickness = 50 * fog.density;
+        const float below = (fog.maxHeight - 1) / std::max(fog.maxHeight - fog.minHeight, 0.001f);
         const float shares[] = {0,
                                 0,
                                 1 - std::exp(-thickness),
                                 1 - std::exp(-thickness * thickness),
-                                (50 - start) / (fog.end - start),
+                                (50 - fog.start) / (fog.end - fog.start),
                                 1 - std::exp(-thickness * below)};
         return std::clamp(shares[fog.mode], 0.f, 1.f);
     };
     const auto getFog = [&] {
-        render::SceneEnvironment shown;
-        environment.Describe(shown);
-        const auto &fog = shown.fog;
+        const auto fog = getShown();
         return std::tuple(fog.mode, fog.color, fog.density, fog.start, fog.end, fog.minHeight, fog.maxHeight, fog.power,
                           fog.extra[0], fog.distance);
     };
@@ -162,6 +165,21 @@ TEST_F(Environment, ABlendBringsAndEndsMistWithoutALeap) {
     LoadEnv("<AmbientLight/>" + airs[3]);
     Wait(500);
     EXPECT_EQ(std::pair(environment.fog.mode, environment.fog.end), std::pair(4, 80.f));
+    // One that takes another's place leaves nothing half.
+    for (const char *next : {R"(<Fog Mode="4" Start="5"/>)", "<WeatherIntensity/>"}) {
+        scene->BlendEnv(Parse(airs[4]), {.duration = 1000});
+        Wait(400);
+        EXPECT_GT(getShown().end, 200);
+        scene->BlendEnv(Parse(next), {.duration = 1000});
+        Wait(2000);
+        EXPECT_EQ(getShown().end, 80);
+    }
+    // Mist that comes while the scene moves comes with its ground.
+    scene->BlendEnv(Parse(airs[4]), {.duration = 1000});
+    Wait(400);
+    scene->TranslateAll({0, 30, 0});
+    Wait(2000);
+    EXPECT_EQ(std::pair(getShown().minHeight, getShown().maxHeight), std::pair(30.f, 39.f));
 }
 
 TEST_F(Environment, TheSkyTakesItsMaterialAndItsTintBlends) {
