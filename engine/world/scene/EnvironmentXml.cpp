@@ -119,13 +119,14 @@ void ReadOldFog(const XmlDoc &element, FogDesc &fog) {
     fog.custom1 = xml::Float(element, "FogMaxHeight", fog.custom1);
 }
 
-void LoadDynamicGi(Scene &scene, const XmlDoc &element) {
+void LoadDynamicGi(Scene &scene, const XmlDoc &element, const math3d::Vector3 &place) {
     if (const std::string folder = xml::String(element.FindChild("DynamicGiMap"), "Path"); !folder.empty()) {
         const std::string path = folder + "/dynamicGiMap.bin";
-        if (const game::FilePtr file = common::g_interfaces.resFileSystem->Open(path))
-            scene.GetDynamicGi().Load(game::GetBytes(*file));
-        else
+        const game::FilePtr file = common::g_interfaces.resFileSystem->Open(path);
+        if (!file)
             common::LogError("can't find dynamic gi map file:%s", path.c_str());
+        else if (scene.GetDynamicGi().Load(game::GetBytes(*file)))
+            scene.GetDynamicGi().MoveWithScene(place);
     }
     // An environment without any still clears the radiance of the one before.
     const XmlDoc sides = element.FindChild("SceneRadiance");
@@ -180,7 +181,7 @@ ILight *FindLight(const Scene &scene, const std::string &name) {
     return lights ? static_cast<ILight *>(lights->FindObject(name.c_str())) : nullptr;
 }
 
-void Scene::LoadEnv(const XmlDoc &element, const char *path, bool withLights) {
+void Scene::LoadEnv(const XmlDoc &element, const char *path, bool withLights, const math3d::Vector3 &place) {
     GraphOperation operation;
     blend_.reset();
     environment_.fog.share = 1;
@@ -202,6 +203,7 @@ void Scene::LoadEnv(const XmlDoc &element, const char *path, bool withLights) {
             LoadFog(fog, environment_);
         else
             ReadOldFog(element, environment_.fog);
+        environment_.fog.Raise(place.y);
         SelectFogShaders(fogModeBefore);
     }
     if (const XmlDoc cameras = element.FindChild("Cameras")) {
@@ -213,7 +215,7 @@ void Scene::LoadEnv(const XmlDoc &element, const char *path, bool withLights) {
         const std::string picture = xml::String(background, "TextureFile");
         SetBackground(picture.c_str(), picture.c_str(), 0);
     }
-    LoadDynamicGi(*this, element);
+    LoadDynamicGi(*this, element, place);
     if (!withLights) return;
     xml::ForEachChild(element, "Lights", [&](const XmlDoc &child) {
         if (ILight *light = FindLight(*this, xml::String(child, "Name"))) ChangeLight(*light, child);

@@ -317,8 +317,9 @@ public:
 
     virtual SceneEnvironment &GetEnvironment() = 0;
     // From an environment element (docs/scene-files.md). The path is for messages. `withLights`: the lights that it
-    // names are changed, too.
-    virtual void LoadEnv(const utils::XmlDoc &element, const char *path, bool withLights) = 0;
+    // names are changed, too. Heights and boxes in it count from `place`.
+    virtual void LoadEnv(const utils::XmlDoc &element, const char *path, bool withLights,
+                         const math3d::Vector3 &place = {}) = 0;
     // Takes the place of a blend that runs.
     virtual void BlendEnv(const utils::XmlDoc &target, const EnvBlendOptions &options) = 0;
     // Switches the renderer's stages, and sets their parameters.

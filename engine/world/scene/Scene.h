@@ -181,7 +181,8 @@ public:
     void TriggerOpenModels(const AABB &box) override;
 
     SceneEnvironment &GetEnvironment() override { return environment_; }
-    void LoadEnv(const utils::XmlDoc &element, const char *path, bool withLights) override;
+    void LoadEnv(const utils::XmlDoc &element, const char *path, bool withLights,
+                 const math3d::Vector3 &place = {}) override;
     void BlendEnv(const utils::XmlDoc &target, const EnvBlendOptions &options) override;
     void LoadPostProcess(const char *path) override;
     void RefreshPostProcess() override;

@@ -53,8 +53,10 @@ void SceneFiles::MoveWithScene(const Vector3 &offset) {
 }
 
 bool SceneFiles::CanBearLand(const Matrix &placement, const char *path) {
+    const Vector3 place = placement.GetRow(3);
+    if (!std::isfinite(place.Dot(place))) return LogError("A land cannot lie so far away: %s", path), false;
     Matrix moved;
-    moved.MakeTranslation(placement.m[3][0], placement.m[3][1], placement.m[3][2]);
+    moved.MakeTranslation(place.x, place.y, place.z);
     return placement.NearlyEquals(moved) || (LogError("A land cannot be turned or scaled: %s", path), false);
 }
 
@@ -164,7 +166,7 @@ void SceneFiles::ApplySettings(const SceneSettings &settings, const char *path, 
         scene_.GetEnvironment().defaultLightsEnabled = false;
         presetCameras_.clear();
     }
-    if (settings.environment) scene_.LoadEnv(settings.environment, path, false);
+    if (settings.environment) scene_.LoadEnv(settings.environment, path, false, placement.GetRow(3));
 
     SpaceNode *node = NewSpaceNode();
     node->SetLocalTransform(Transform::FromMatrix(placement));

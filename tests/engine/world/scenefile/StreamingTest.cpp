@@ -274,6 +274,8 @@ TEST_F(Streaming, ALandGoesWithAllThatItHasBrought) {
 TEST_F(Streaming, ALandStandsAsAWholeWhereItIsLoaded) {
     land.preload.emplace().AddModel("green.gim", {}, {{"Name", "preload"}});
     land.header.Add("Global/BakeInfoTex");
+    land.header.Add("Global/AmbientLight");
+    land.header.Add("Global/Fog", {{"Mode", 5}, {"Custom0", 2.f}, {"Custom1", 9.f}});
     land.header.Add("Global/PresetCameras/Camera", {{"Name", "start"}, {"Transform", SceneFile::Placed({7, 0, 0})}});
     land.header.AddTrigger({}, 1, {});
     files.SetViewRange(0, 1, 0);
@@ -287,6 +289,12 @@ TEST_F(Streaming, ALandStandsAsAWholeWhereItIsLoaded) {
         EXPECT_EQ(Find("preload")->GetSpaceNode()->GetWorldPosition(), Vector3(x, 3, 0));
         EXPECT_TRUE(static_cast<SceneTrigger *>(scene->GetTrigger(0))->Contains({x, 3, 0}));
         EXPECT_TRUE(files.GetPresetCamera("start", start) && start.GetRow(3) == Vector3(x + 7, 3, 0)) << x;
+        EXPECT_EQ(std::pair(scene->GetFog().custom0.current, scene->GetFog().custom1), std::pair(5.f, 12.f)) << x;
+    }
+    for (const float x : {NAN, 1e30f}) {
+        placement.MakeTranslation(x, 3, 0);
+        EXPECT_FALSE(files.AddSceneFile("world.scn", nullptr, &placement));
+        EXPECT_THAT(TakeComplaints(), HasSubstr("A land cannot lie so far away: world.scn"));
     }
 
     const math3d::Matrix turned = {{{0, 0, -1, 0}, {0, 1, 0, 0}, {1, 0, 0, 0}, {0, 0, 0, 1}}};
