@@ -87,9 +87,11 @@ void EnvBlend::FadeFog(const XmlDoc &element) {
     fades_.push_back([this](float progress) {
         FogDesc fog = MixFog(progress);
         fog.color.target = Mix(oldFog_.color.target, newFog_.color.target, progress); // the sky has it at any share
-        // What a trigger fades goes on, and will return to this.
+        // What a trigger wishes for stays, and will return to this.
         const auto set = [](auto &value, auto running) {
-            running.SetTarget(value.target);
+            running.target = value.target;
+            running.to = running.wishes.Hear(running.target);
+            if (!running.IsFading()) running.from = running.current = running.to;
             value = std::move(running);
         };
         set(fog.color, scene_.GetFog().color);

@@ -1,5 +1,6 @@
 #include "engine/common/FrameTimeControl.h"
 #include "engine/world/objects/ILight.h"
+#include "engine/world/scene/EnvBlend.h"
 #include "engine/world/sfx/ISfxBase.h"
 #include "engine/world/trigger/ISceneTrigger.h"
 #include "tests/support/AnimFile.h"
@@ -73,6 +74,20 @@ TEST_F(Triggers, FogBlendsTheValuesThatAreGiven) {
     // It takes no part in a second visit, and must not stay half way.
     Enter();
     EXPECT_EQ(state(), std::tuple(0, 7, 100));
+}
+
+TEST_F(Triggers, ABlendOfTheEnvironmentChangesWhatAFogReturnsTo) {
+    scene->SetFogParams({.mode = FogDesc::kLinear, .color = kBlue, .end = 50});
+    LoadWith(Kind::Fog, {{"value0", kGreen}});
+    Enter();
+    Wait(2000);
+    utils::XmlDoc red;
+    ASSERT_TRUE(red.LoadFromMemory(R"(<Env><Fog Mode="5" Color="255,255,0,0"/></Env>)"));
+    scene->BlendEnv(red, {.duration = 3000});
+    for (int step = 0; step < 20; ++step, Wait(100)) ASSERT_EQ(environment.fog.color.current, math3d::ToColor(kGreen));
+    Leave(); // the blend ends before the fog has come back
+    for (int step = 0; step < 20; ++step) Wait(100);
+    EXPECT_EQ(environment.fog.color.current, math3d::ToColor(kRed));
 }
 
 TEST_F(Triggers, ALightBlendsAndComesBack) {
