@@ -185,7 +185,7 @@ TEST(Effect, APassWhoseDeviceWasResetWhileItCompiledTriesAgain) {
     test::LogCapture log;
     auto effect = test::MakeRichEffect();
     device.compiles = false;
-    std::thread([&] { effect->MakePipelines(device); }).join();
+    EXPECT_FALSE(effect->GetPass(1, 1)->MakePipeline(device));
     device.compiles = true;
     EXPECT_TRUE(effect->ApplyPass(1, 1, &device));
 }
