@@ -6,9 +6,11 @@ END_INPUTS
 
 #include "quad_varyings.inc"
 
+uniform float4 ViewArea;
+
 void Shade()
 {
     SetPosition(float4(IN(position), 1.0));
     OUT(uv) = IN(texcoord0);
-    OUT(place) = IN(position).xy;
+    OUT(place) = (IN(position).xy - ViewArea.xy) / ViewArea.zw;
 }

@@ -31,7 +31,7 @@ void SceneForwardPipeline::RenderDepends(const StepView &view) const {
     ShadowMapMgr::Instance().RenderShadowMaps(isMainView ? nullptr : &view.scene);
     RenderExtended(ext::AdvancedWater, view.scene);
     if (isMainView) ZRenderStep::Instance().Render(view.scene);
-    if (isMainView) VolumetricFogStep::Instance().Render(view.scene);
+    if (isMainView) VolumetricFogStep::Instance().Render(view);
     PlanarMirrorList::Instance().RenderAll();
 }
 

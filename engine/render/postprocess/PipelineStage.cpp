@@ -36,6 +36,15 @@ MaterialPtr MakeMaterial(const TechniquePtr &technique) {
 
 TextureSize GetWindowSize() { return {g_renderSwitches.viewport.width, g_renderSwitches.viewport.height}; }
 
+// The middle of the view and half its size, in the window's clip space.
+std::array<float, 4> GetViewArea() {
+    const Viewport &window = g_renderSwitches.viewport;
+    const Viewport view = RenderTargetMgr::Instance().GetRenderTarget(kBackBuffer)->GetClip().value_or(window);
+    const auto width = float(window.width), height = float(window.height);
+    return {float(2 * view.x + view.width) / width - 1, 1 - float(2 * view.y + view.height) / height,
+            float(view.width) / width, float(view.height) / height};
+}
+
 // The window's pixels, but in a script's target those that the shader's ViewportTrans, if it has one, counts in.
 math3d::Rect GetCorners(const PipelineCommandDesc &command) {
     if (command.kind == Kind::DrawQuadVP) return kClipSpace;
@@ -328,6 +337,7 @@ void PipelineStage::DrawParts(PipelineCommandDesc &command, std::span<const math
     const math3d::Vector2 first = mapping.GetTexCoord(0, 0), last = mapping.GetTexCoord(1, 1);
     const float area[] = {first.x, std::min(first.y, last.y), last.x, std::max(first.y, last.y)};
     command.material->GetParamTable()->SetVector4("PictureArea", area);
+    command.material->GetParamTable()->SetVector4("ViewArea", GetViewArea().data());
     command.geometry->Draw(*command.material);
 }
 

@@ -12,6 +12,7 @@
 #include "engine/render/pipeline/RenderMethodEffect.h"
 #include "engine/render/pipeline/RenderStep.h"
 #include "engine/render/pipeline/SceneContext.h"
+#include "engine/render/target/RenderCommand.h"
 #include "engine/render/target/RenderTargetMgr.h"
 
 namespace kivo::render {
@@ -86,12 +87,15 @@ ITechnique *VolumetricFogStep::GetBacksideTechnique(ITechnique &front) {
 
 int32_t VolumetricFogStep::GetVolumeCount() const { return countedFrame_ == g_frameNumber ? volumeCount_ : 0; }
 
-// A view without volumes leaves alone those of an earlier one in the frame, whose picture it shares.
-void VolumetricFogStep::Render(const SceneContext &scene) {
-    const std::span<RenderContext *const> volumes = scene.GetCollectedContexts();
-    if (volumes.empty() || !backTarget_ || !frontTarget_->Apply()) return;
+// A view without volumes leaves alone those of an earlier one in the frame, whose picture it shares. One in a part of
+// the window shares none.
+void VolumetricFogStep::Render(const StepView &view) {
+    const std::span<RenderContext *const> volumes = view.scene.GetCollectedContexts();
+    const bool isPart = view.commands && view.commands->GetPart();
+    if (!backTarget_ || (volumes.empty() && !isPart)) return;
     volumeCount_ = int32_t(volumes.size());
     countedFrame_ = g_frameNumber;
+    if (volumes.empty() || !frontTarget_->Apply()) return;
     RenderMethodEffect &method = RenderMethodEffect::Instance();
 
     drawing_ = true;

@@ -7,7 +7,7 @@
 
 namespace kivo::render {
 
-class SceneContext;
+struct StepView;
 
 // Before the main view: draws where the view's collected contexts, closed meshes of fog, begin and end, for a stage of
 // the class "VolumetricFog" to lay them over the picture. Shaders get the results as TexVFogFront, TexVFogBack and
@@ -27,8 +27,8 @@ public:
 
     // Front faces with their own techniques; then back faces, and the colours, with their effects' "BacksideTech".
     // Leaves any target bound.
-    void Render(const SceneContext &scene);
-    // Of this frame.
+    void Render(const StepView &view);
+    // Of the view that was drawn last.
     int32_t GetVolumeCount() const;
     bool IsDrawing() const { return drawing_; }
 

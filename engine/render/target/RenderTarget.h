@@ -3,6 +3,7 @@
 #include "engine/render/resource/ITexture.h"
 #include "engine/render/target/IRenderTarget.h"
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -38,6 +39,7 @@ public:
     void SetViewport(const Viewport &viewport) final { viewport_ = viewport; }
     // Until it is given an empty one, nothing is drawn or cleared beyond this area.
     void SetClip(const Viewport &area) { clip_ = area; }
+    std::optional<Viewport> GetClip() const { return IsClipped() ? std::optional(clip_) : std::nullopt; }
     Surface GetColorSurface() const final { return colors_.empty() ? nullptr : colors_[0]; }
     image::PixelFormat GetDepthFormat() const final { return depthFormat_; }
     bool SetDepthTexture(ITexture *texture) final;

@@ -2,6 +2,7 @@
 #include "engine/render/geometry/IPrimitives.h"
 #include "engine/render/pipeline/EngineParams.h"
 #include "engine/render/postprocess/VolumetricFogStep.h"
+#include "engine/render/target/IRenderCommand.h"
 #include "tests/engine/render/postprocess/PipelineRig.h"
 
 #include <cmath>
@@ -37,8 +38,8 @@ struct FogRig : PipelineRig {
         volume.SetWorldMatrix({{{width, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, to - from, 0}, {x, 0.5f, from, 1}}});
         return volume;
     }
-    void QueueFog(bool inGroups) {
-        Queue();
+    void QueueFog(bool inGroups, const IRenderCommand *commands = nullptr) {
+        Queue(StepType::Forward, kBackBuffer, commands);
         scene->SetCollectMode(CollectMode::List);
         for (int32_t key = 0; const auto &volume : volumes) {
             if (inGroups) scene->SetVolumeFog(++key, kWhite, kDensity);
@@ -99,6 +100,25 @@ TEST_P(FogVolumes, AreMeasuredAlongTheRayUnderPerspective) {
     const auto &projection = camera->GetProjectionMatrix().m;
     const auto way = [&](float x) { return 10 * std::hypot(1.f, x / projection[0][0], 0.44f / projection[1][1]); };
     ExpectWays({way(0.73f), way(0.23f), way(0.27f), way(0.77f)});
+}
+
+TEST_P(FogVolumes, KeepToTheirViewsPartOfTheWindow) {
+    camera->SetPerspective(30, 4, 1, 100);
+    Volume(-100, 10, 20, 200).SetWorldMatrix({{{200, 0, 0, 0}, {0, 50, 0, 0}, {0, 0, 10, 0}, {-100, 0.5f, 10, 1}}});
+    const Picture whole = Fog();
+    const auto clear = renderer.CreateSceneContext();
+    clear->SetCamera(camera.get());
+    const auto left = renderer.CreateRenderCommand(), right = renderer.CreateRenderCommand();
+    left->SetViewport({0, 0, 32, 16});
+    right->SetViewport({32, 0, 32, 16});
+    const Picture picture = Show([&] {
+        QueueFog(GetParam(), right.get());
+        renderer.AddRenderStep(StepType::Forward, kBackBuffer, clear.get(), left.get());
+    });
+    for (uint32_t x = 1; x < 30; x += 6) {
+        EXPECT_NEAR(Red(picture, 32 + x, 4), Red(whole, 2 * x, 4), 4) << x;
+        EXPECT_EQ(Red(picture, x, 4), 0) << x;
+    }
 }
 
 INSTANTIATE_TEST_SUITE_P(, FogVolumes, testing::Bool(),

@@ -201,6 +201,17 @@ TEST_F(SfxFlares, AGlowOfItsColourIsBrightestAtItsPlace) {
     EXPECT_FALSE(rig.renderer.QueryPostProcess("lens_flare"));
 }
 
+TEST_F(SfxFlares, AViewInAPartOfTheWindowHasThemAtTheirPlaceThere) {
+    Flare({-4, 2, 4}, kRed);
+    Allow("lens_flare");
+    world.Update(0);
+    const render::Viewport right{64, 0, 64, 64};
+    const Picture picture = rig.Show([&] { scene->Render({.viewport = &right, .hasBackground = true}); });
+    EXPECT_EQ(picture.At(64 + 16, 16), Rgb(0xff0000, 4));
+    EXPECT_LT(Red(picture, 64 + 48, 16), 100u);
+    EXPECT_EQ(picture.At(32, 16), Rgb(0));
+}
+
 TEST_F(SfxFlares, TheFirstFourShow) {
     Allow("lens_flare");
     Flare({2, 1, 4}, 0xFF804020, 0.5f, 2);
