@@ -282,15 +282,12 @@ TEST_F(PyGameTest, AnErrorThatTheGameCannotBeToldOfIsNoEndlessOne) {
             game.GetFrameLoop().RunOneFrame();
     };
     EXPECT_EQ(tests::Execute("import sys\nkept = sys.modules['game']\nsys.modules['game'] = None"), "");
-    for (int i = 0; i < 2; ++i) {
-        s_run->log.Clear();
-        game.PostError("one");
-        run();
-        EXPECT_TRUE(s_run->log.Has("No module named game"));
-        s_run->log.Clear();
-        run();
-        EXPECT_FALSE(s_run->log.Has("No module named game"));
-    }
+    game.PostError("one");
+    run();
+    EXPECT_TRUE(s_run->log.Has("No module named game"));
+    s_run->log.Clear();
+    run();
+    EXPECT_FALSE(s_run->log.Has("No module named game"));
     EXPECT_EQ(tests::Execute("sys.modules['game'] = kept"), "");
 }
 

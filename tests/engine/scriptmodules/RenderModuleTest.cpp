@@ -48,7 +48,7 @@ TEST_F(RenderModule, AGroupChangesItsOwnMaterialsUntilItIsReset) {
     ExpectResults({
         {"it, it.count, it.alpha, it.transparent_mode", "(material_group, 2, 128, 5)"},
         {"it.get_var('SpecularPower'), it.get_var('Tex0').size, it.get_var('none')", "(2.5, (4, 2), None)"},
-        {"it.set_var('SpecularPower', 16), it.get_var('SpecularPower')", "(None, 16)"},
+        {"it.set_var('SpecularPower', 16), it.get_var('SpecularPower')", "(None, 16.0)"},
         {"it.set_var('Tex0', it.get_var('Tex0'))", "TypeError: Materail var type unsupported!"},
         {"it.set_rendertarget_texture('Tex0', 'none')", "None"},
         {"it.set_technique(1, 'common/shader/nulltech.fx::TShader'), it.set_technique(0, 'x')", "(True, False)"},

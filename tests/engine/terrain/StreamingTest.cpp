@@ -245,6 +245,7 @@ TEST_F(TerrainStreaming, AChunkedSceneReachesAsFarAsItsTerrainAndMayEndWhileChun
     const ITerrain &terrain = *scene->GetTerrain();
     EXPECT_THAT((std::array{terrain.GetLodDistance(0), terrain.GetLodDistance(2), terrain.GetLodDistance(10)}),
                 ElementsAre(5, 24, -1));
+    WaitForLoader(); // it compiles shaders, too
     const Jam jam;
     GoTo(0);
     std::exchange(scene, nullptr)->Release();
