@@ -54,6 +54,7 @@ TEST_F(TerrainStreaming, ChunksAreAskedForRingByRingAndLeaveTimeForAllElse) {
     ITerrain &terrain = Open(-3, 3, 3);
     EXPECT_EQ(terrain.GetRange(), (ChunkRange{-3, 3, -3, 3}));
     EXPECT_FALSE(terrain.GetViewRange());
+    WaitForLoader();
     {
         const Jam jam;
         GoTo(1);
