@@ -118,7 +118,7 @@ bool AreSameNoCase(std::string_view first, std::string_view second) {
 }
 
 std::vector<std::string> FindPathsNoCase(const std::string &written) {
-    static FolderListings listings;
+    static FolderListings &listings = *new FolderListings; // some write files while the program ends
     const std::string path = WithSlashes(written);
     if (path.empty() || path.size() > kLongestPath) return {};
     size_t begin = GetTopLength(path);
