@@ -1,5 +1,6 @@
 #include "engine/kvmedia/KVMediaPlugin.h"
 
+#include "engine/kvmedia/DecoderLoader.h"
 #include "engine/kvmedia/VideoPlayerTextured.h"
 #include "engine/kvmedia/VideoPlayerWindowed.h"
 #include "engine/video/VideoLog.h"
@@ -9,8 +10,8 @@ namespace kivo::media {
 
 template <class Player>
 static std::shared_ptr<Player> MakePlayer() {
-    std::unique_ptr<IFrameDecoder> decoder = CreateFrameDecoder(CreateAudioPlayer());
-    return decoder ? std::make_shared<Player>(std::move(decoder)) : nullptr;
+    LoadDecoderSoon();
+    return std::make_shared<Player>([] { return CreateFrameDecoder(CreateAudioPlayer()); });
 }
 
 const std::shared_ptr<KVMediaPlugin> &KVMediaPlugin::Instance() {
@@ -29,7 +30,7 @@ std::shared_ptr<VideoPlayerTextured> KVMediaPlugin::CreateTexturedPlayer() {
 
 std::shared_ptr<VideoPlayerWindowed> KVMediaPlugin::CreateWindowedPlayer() {
     auto player = MakePlayer<VideoPlayerWindowed>();
-    if (!player || !player->Create(window_)) return nullptr;
+    if (!player->Create(window_)) return nullptr;
     Add(player);
     return player;
 }

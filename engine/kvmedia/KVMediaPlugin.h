@@ -21,7 +21,7 @@ public:
     KVMediaPlugin();
     ~KVMediaPlugin() override;
 
-    // The caller alone keeps them. Null without a decoder, the second also when its window cannot be made.
+    // The caller alone keeps them. The second is null when its window cannot be made.
     std::shared_ptr<VideoPlayerTextured> CreateTexturedPlayer();
     std::shared_ptr<VideoPlayerWindowed> CreateWindowedPlayer();
     // The user's choice comes as a media event. False while the dialog is still open.

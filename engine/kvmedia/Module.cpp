@@ -1,12 +1,11 @@
 #include "engine/kvmedia/Module.h"
 
 #include "engine/common/log/LibraryMessages.h"
+#include "engine/kvmedia/DecoderLoader.h"
 #include "engine/kvmedia/KVMediaPlugin.h"
 #include "engine/kvmedia/Transcoder.h"
 #include "engine/kvmedia/script/MediaScript.h"
-#include "engine/loading/IAsyncLoader.h"
 #include "engine/python/CallbackModule.h"
-#include "engine/video/IFrameDecoder.h"
 #include "engine/video/VideoLog.h"
 
 namespace kivo::media {
@@ -27,18 +26,8 @@ public:
         CallbackModule::Prerelease();
         KVMediaPlugin::Instance()->CloseAll();
         AbortTranscodes();
+        RememberDecoder();
     }
-};
-
-class DecoderLoading final : public common::AsyncData {
-public:
-    DecoderLoading() { autoRelease = true; }
-
-    int32_t GetProgress() override { return 0; } // nobody asks
-    void StartLoad() override {}
-    void Execute() override { LoadFrameDecoder(); }
-    bool IsFor(const void *) const override { return false; }
-    common::SharedString GetName() const override { return common::SharedString("video decoder"); }
 };
 
 } // namespace
@@ -51,8 +40,7 @@ IModule *GetModule() {
 python::PluginEntry *InitPlugin(game::PythonApiLookup) {
     if (!s_hasModule) return nullptr;
     CreateMediaModule();
-    // So that the first film does not hold up its frame.
-    if (game::IAsyncLoader *loader = common::g_interfaces.asyncLoader) loader->Submit(new DecoderLoading);
+    LoadDecoderAsBefore();
     static python::PluginEntry entry{[](int) {
         ProcessMediaEvents();
         return 0;

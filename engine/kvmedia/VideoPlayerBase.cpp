@@ -4,31 +4,46 @@ namespace kivo::media {
 
 static PlayerId s_lastId = 0;
 
-VideoPlayerBase::VideoPlayerBase(std::unique_ptr<IFrameDecoder> decoder)
-    : id_(++s_lastId), decoder_(std::move(decoder)) {
+VideoPlayerBase::VideoPlayerBase(DecoderMaker makeDecoder) : id_(++s_lastId), makeDecoder_(std::move(makeDecoder)) {}
+
+VideoPlayerBase::~VideoPlayerBase() {
+    if (decoder_) decoder_->SetDecoderListener(nullptr);
+}
+
+bool VideoPlayerBase::EnsureDecoder() {
+    if (decoder_) return true;
+    decoder_ = makeDecoder_();
+    if (!decoder_) return false;
     decoder_->SetDecoderListener(this);
     decoder_->SetOutputPixelFormat(PictureFormat::BGRA);
     decoder_->SetFrameListener(this);
+    decoder_->SetVolume(volume_);
+    return true;
 }
-
-VideoPlayerBase::~VideoPlayerBase() { decoder_->SetDecoderListener(nullptr); }
 
 void VideoPlayerBase::Post(MediaEventKind kind, int32_t first, int32_t second) const {
     PostMediaEvent(kind, VideoPlayerEvent{id_, first, second});
 }
 
 bool VideoPlayerBase::Open(const std::string &path) {
-    if (path.empty()) return false;
+    if (path.empty() || !EnsureDecoder()) return false;
     isSeekPending_ = isCompleted_ = false; // they were the old file's
     return decoder_->Open(path);
 }
 
+void VideoPlayerBase::SetVolume(float left, float /*right*/) {
+    if (!(left >= 0 && left <= 1)) return;
+    volume_ = left;
+    if (decoder_) decoder_->SetVolume(left);
+}
+
 void VideoPlayerBase::Rewind() {
-    decoder_->SeekToFraction(0);
+    if (decoder_) decoder_->SeekToFraction(0);
     isCompleted_ = false;
 }
 
 void VideoPlayerBase::Resume() {
+    if (!decoder_) return;
     if (decoder_->IsPaused())
         decoder_->TogglePause();
     else
@@ -47,7 +62,7 @@ void VideoPlayerBase::PrepareAndStart() {
 }
 
 void VideoPlayerBase::Pause() {
-    if (!decoder_->IsPaused()) decoder_->TogglePause();
+    if (decoder_ && !decoder_->IsPaused()) decoder_->TogglePause();
 }
 
 void VideoPlayerBase::Stop() {
@@ -63,7 +78,7 @@ void VideoPlayerBase::SeekTo(int32_t time) {
 }
 
 void VideoPlayerBase::Reset() {
-    decoder_->Close();
+    if (decoder_) decoder_->Close();
     isCompleted_ = false;
     OnFrameRenderingData(shown_ = {});
 }

@@ -10,7 +10,10 @@ namespace kivo::media {
 // from the file's start. Main thread only.
 class VideoPlayerBase : private FrameDecoderListener, private IFrameListener {
 public:
-    explicit VideoPlayerBase(std::unique_ptr<IFrameDecoder> decoder);
+    using DecoderMaker = std::function<std::unique_ptr<IFrameDecoder>()>;
+
+    // The first Open makes the decoder, and may have to wait for its library.
+    explicit VideoPlayerBase(DecoderMaker makeDecoder);
     virtual ~VideoPlayerBase();
 
     PlayerId GetId() const { return id_; }
@@ -25,17 +28,19 @@ public:
     void SeekTo(int32_t time);
     // Closes the file. Position and duration stay.
     void Reset();
-    void SetVolume(float left, float /*right*/) { decoder_->SetVolume(left); }
+    void SetVolume(float left, float right);
     void SetLooping(bool isLooping) { isLooping_ = isLooping; }
 
     bool IsLooping() const { return isLooping_; }
-    bool IsPlaying() const { return decoder_->IsStarted() && !decoder_->IsPaused(); } // also after the end
+    bool IsPlaying() const { return decoder_ && decoder_->IsStarted() && !decoder_->IsPaused(); } // also after the end
     int32_t GetCurrentPosition() const { return position_; }
     int32_t GetDuration() const { return duration_; }
     platform::Size GetVideoSize() const { return {shown_.width, shown_.height}; } // 0 x 0 before the first picture
 
     // Once in every idle pass.
-    virtual void Render() { decoder_->Refresh(); }
+    virtual void Render() {
+        if (decoder_) decoder_->Refresh();
+    }
 
 protected:
     // Another picture is to be shown; after Reset one without pixels.
@@ -49,11 +54,14 @@ private:
     void OnEndOfStream() override;
     void OnFrameReady() override {} // it is not due yet
     void OnFrameDone() override;
+    bool EnsureDecoder();
     void Rewind();
     void Resume();
 
     const PlayerId id_;
-    const std::unique_ptr<IFrameDecoder> decoder_;
+    const DecoderMaker makeDecoder_;
+    std::unique_ptr<IFrameDecoder> decoder_; // null before the first Open
+    float volume_ = 1;
     FrameRecord shown_;
     int32_t duration_ = 0, position_ = 0;
     bool isSeekPending_ = false, isLooping_ = false;

@@ -1,3 +1,4 @@
+#include "engine/kvmedia/DecoderLoader.h"
 #include "engine/kvmedia/VideoPlayerTextured.h"
 #include "engine/kvmedia/VideoPlayerWindowed.h"
 #include "tests/engine/video/VideoFolder.h"
@@ -39,7 +40,7 @@ protected:
 
     std::atomic<double> now = 0;
     std::unique_ptr<VideoPlayerTextured> player = std::make_unique<VideoPlayerTextured>(
-        CreateFrameDecoder(CreateAudioPlayer(), {.clock = [this] { return now.load(); }}));
+        [this] { return CreateFrameDecoder(CreateAudioPlayer(), {.clock = [this] { return now.load(); }}); });
     std::string told;
 };
 
@@ -129,6 +130,16 @@ TEST_F(PlayerTest, AProviderCopiesThePictureThatItLatchedAndOutlivesThePlayer) {
     player.reset();
     EXPECT_FALSE(provider->HasData());
     EXPECT_EQ(std::pair(provider->GetWidth(), provider->GetHeight()), std::pair(0, 0));
+}
+
+TEST(DecoderLoader, TheNextRunKnowsWhetherThisOneHadPlayers) {
+    const TempFolder folder;
+    folder.Write("Documents/plays_films", "");
+    RememberDecoder();
+    EXPECT_FALSE(std::filesystem::exists("Documents/plays_films"));
+    LoadDecoderSoon();
+    RememberDecoder();
+    EXPECT_TRUE(std::filesystem::exists("Documents/plays_films"));
 }
 
 TEST(FitPicture, GivesTwoRectangles) {

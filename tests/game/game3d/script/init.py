@@ -99,4 +99,5 @@ def measured():
     show("game3d.get_platform()")
     device = game3d.get_render_device(), render.get_adapter_info()[5]
     print device, "is a known device:", device in ((game3d.DEVICE_GL, "GL"), (0, "DirectX 9"))
+    print "no film, no FFmpeg:", "libavcodec" not in open("/proc/self/maps").read()
     show("profiling.get_logic_rate() > 0, profiling.get_process_mem_used() > 1 << 20")

@@ -32,7 +32,7 @@ def story():
 
 def loading():
     yield until(lambda: "libavcodec" in open("/proc/self/maps").read())
-    print "FFmpeg has come without a player."
+    print "The last run had films: FFmpeg has come without a player."
 
 
 def types():
@@ -54,6 +54,7 @@ def textured():
     player, told = media.video_player_textured(), []
     for name in "prepared", "video_size_changed", "seek_complete", "completion":
         setattr(player, name + "_callback", lambda _, a, b, name=name: told.append((name, a, b)))
+    player.set_volume(0.5, 0)
     player.open("clip.mov")
     player.start()
     player.pause()
@@ -72,7 +73,6 @@ def textured():
     show("player.playing, player.current_position")
 
     player.stop()
-    player.set_volume(0.5, 0)
     ear = hearing.Ear()
     player.start()
     yield until(lambda: told[-1][0] == "completion")
