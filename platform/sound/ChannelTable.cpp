@@ -10,13 +10,22 @@ static constexpr float kLowestPitch = 1.0f / 1024, kHighestPitch = 255;
 void ChannelTable::Open(uint32_t reverb) {
     std::lock_guard lock(mutex_);
     reverb_ = reverb;
-    for (Slot &slot : slots_) alGenSources(1, &slot.source);
+    for (Slot &slot : slots_) {
+        alGenSources(1, &slot.source);
+        if (slot.sound) Begin(slot);
+    }
+}
+
+void ChannelTable::Refuse() {
+    std::lock_guard lock(mutex_);
+    isRefused_ = true;
+    for (Slot &slot : slots_)
+        if (slot.sound) Free(slot);
 }
 
 ChannelTable::~ChannelTable() {
     feeder_ = {};
     for (Slot &slot : slots_) {
-        if (!slot.source) continue;
         Free(slot);
         alDeleteSources(1, &slot.source);
     }
@@ -31,22 +40,33 @@ Result ChannelTable::Play(SoundPtr sound, const Playback &playback, Channel &cha
     }
 
     std::lock_guard lock(mutex_);
+    if (isRefused_) return Result::Output;
     Slot &slot = Take();
     slot.startOrder = ++startCount_;
     slot.sound = std::move(sound);
     slot.stream = std::move(stream);
     slot.playback = playback;
+    if (slot.stream) ++streamCount_;
+    if (slot.source) Begin(slot);
 
+    channel.table_ = this;
+    channel.slot_ = uint32_t(&slot - slots_.data());
+    channel.generation_ = slot.generation;
+    return Result::Ok;
+}
+
+void ChannelTable::Begin(Slot &slot) {
     const ALuint source = slot.source;
+    const Playback &playback = slot.playback;
+    const SoundMode &mode = slot.sound->mode;
     const bool hasReverb = playback.group && playback.group->hasReverb_;
     const float min = Bound(playback.distances.min, 1e-6f, kFarthest);
-    alSourcei(source, AL_DIRECT_CHANNELS_SOFT, !is3D);
-    alSourcei(source, AL_LOOPING, isLooped && !slot.stream);
+    alSourcei(source, AL_DIRECT_CHANNELS_SOFT, !mode.is3D);
+    alSourcei(source, AL_LOOPING, mode.isLooped && !playback.isOneShot && !slot.stream);
     alSource3i(source, AL_AUXILIARY_SEND_FILTER, hasReverb ? ALint(reverb_) : AL_EFFECTSLOT_NULL, 0, AL_FILTER_NULL);
     alSourcef(source, AL_REFERENCE_DISTANCE, min);
     alSourcef(source, AL_MAX_DISTANCE, Bound(playback.distances.max, min, kFarthest));
     if (slot.stream) {
-        ++streamCount_;
         isFeedingDue_ = true;
         wake_.notify_one();
     } else {
@@ -54,11 +74,6 @@ Result ChannelTable::Play(SoundPtr sound, const Playback &playback, Channel &cha
     }
     ApplyPlace(slot);
     ApplyLevels(slot);
-
-    channel.table_ = this;
-    channel.slot_ = uint32_t(&slot - slots_.data());
-    channel.generation_ = slot.generation;
-    return Result::Ok;
 }
 
 ChannelTable::Slot &ChannelTable::Take() {
@@ -72,6 +87,7 @@ ChannelTable::Slot &ChannelTable::Take() {
 
 bool ChannelTable::IsBusy(Slot &slot) {
     if (!slot.sound) return false;
+    if (!slot.source) return true; // it waits for the mixer
     const bool isStopped = GetSourceInt(slot.source, AL_SOURCE_STATE) == AL_STOPPED;
     const bool hasEnded = slot.stream ? slot.stream->IsExhausted() && (isStopped || slot.stream->IsEmpty()) : isStopped;
     if (hasEnded) Free(slot);
@@ -79,8 +95,10 @@ bool ChannelTable::IsBusy(Slot &slot) {
 }
 
 void ChannelTable::Free(Slot &slot) {
-    alSourceRewind(slot.source);
-    alSourcei(slot.source, AL_BUFFER, 0);
+    if (slot.source) {
+        alSourceRewind(slot.source);
+        alSourcei(slot.source, AL_BUFFER, 0);
+    }
     if (slot.stream) --streamCount_;
     slot.stream.reset();
     slot.sound.reset();
@@ -106,6 +124,7 @@ void ChannelTable::SetRolloff(float rolloff) {
 }
 
 void ChannelTable::ApplyLevels(Slot &slot) {
+    if (!slot.source) return;
     const Playback &playback = slot.playback;
     float gain = playback.isMute ? 0 : Bound(playback.volume, 0, 1);
     for (const ChannelGroup *group = playback.group; group; group = group->parent_)
@@ -118,6 +137,7 @@ void ChannelTable::ApplyLevels(Slot &slot) {
 
 // The mixer places no sound of two channels.
 void ChannelTable::ApplyPlace(Slot &slot) {
+    if (!slot.source) return;
     const Vector position = ToMixer(slot.playback.position), velocity = ToMixer(slot.playback.velocity);
     alSource3f(slot.source, AL_POSITION, position.x, position.y, position.z);
     alSource3f(slot.source, AL_VELOCITY, velocity.x, velocity.y, velocity.z);
@@ -133,8 +153,10 @@ void ChannelTable::RunOrHold(Slot &slot) {
 }
 
 void ChannelTable::EndWithRound(Slot &slot) {
-    if (!slot.stream) return alSourcei(slot.source, AL_LOOPING, AL_FALSE);
-    slot.stream->EndWithRound(slot.source);
+    slot.playback.isOneShot = true;
+    if (slot.stream) slot.stream->EndWithRound(slot.source);
+    if (!slot.source) return;
+    if (!slot.stream) alSourcei(slot.source, AL_LOOPING, AL_FALSE);
     RunOrHold(slot);
 }
 
@@ -172,7 +194,7 @@ void ChannelTable::FeedStreams(std::stop_token stop) {
 
 bool ChannelTable::FeedBlock(Slot &slot, std::unique_lock<std::mutex> &lock) {
     const std::shared_ptr<Stream> stream = slot.stream;
-    if (!stream || !stream->Reclaim(slot.source)) return false;
+    if (!stream || !slot.source || !stream->Reclaim(slot.source)) return false;
     lock.unlock();
     stream->Decode();
     lock.lock();

@@ -14,10 +14,11 @@ class Stream;
 
 // The channels, each a source of the mixer, and the thread that decodes ahead for those that stream. Its lock is never
 // held while a file is read, and the audio thread never takes it. A channel's end is noticed by whoever asks next.
+// Until the mixer has started, a channel only remembers what it is to play, and how.
 class ChannelTable {
 public:
     struct Slot {
-        uint32_t source = 0;
+        uint32_t source = 0; // none before the mixer has started
         uint32_t generation = 0;
         uint64_t startOrder = 0;
         SoundPtr sound; // none while the slot is free
@@ -28,8 +29,10 @@ public:
     ChannelTable(int count, const FileCallbacks &files) : files_(files), slots_(count) {}
     ~ChannelTable();
 
-    // Makes the sources, once the mixer has started. reverb: its effect slot.
+    // Makes the sources, once the mixer has started, and plays what has waited for them. reverb: its effect slot.
     void Open(uint32_t reverb);
+    // There will be no mixer: nothing plays any more.
+    void Refuse();
     // With no channel free it takes the least important one, and of those the oldest.
     Result Play(SoundPtr sound, const Playback &playback, Channel &channel);
     int CountPlaying();
@@ -68,12 +71,14 @@ public:
 private:
     bool IsBusy(Slot &slot);
     Slot &Take();
+    void Begin(Slot &slot);
     void RunOrHold(Slot &slot);
     void FeedUntil(std::stop_token stop);
     bool FeedBlock(Slot &slot, std::unique_lock<std::mutex> &lock);
 
     const FileCallbacks files_;
     uint32_t reverb_ = 0;
+    bool isRefused_ = false;
     std::mutex mutex_;
     std::vector<Slot> slots_;
     uint64_t startCount_ = 0;

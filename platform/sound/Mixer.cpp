@@ -5,6 +5,7 @@
 #include "platform/sound/Samples.h"
 
 #include <array>
+#include <utility>
 
 namespace platform::sound {
 
@@ -45,17 +46,20 @@ bool Mixer::Start(int sourceCount) {
     if (!context_) context_ = alcCreateContext(device_, attributes);
     if (!context_ || !alcMakeContextCurrent(context_)) return false;
     alDistanceModel(AL_INVERSE_DISTANCE_CLAMPED);
+    std::lock_guard lock(settingsMutex_);
     ApplyListener();
     ApplySpace();
     return isStarted_ = true;
 }
 
 void Mixer::SetListener(const Listener &listener) {
+    std::lock_guard lock(settingsMutex_);
     listener_ = listener;
     if (isStarted_) ApplyListener();
 }
 
 void Mixer::SetSpace(const SpaceSettings &settings) {
+    std::lock_guard lock(settingsMutex_);
     space_ = settings;
     if (isStarted_) ApplySpace();
 }
@@ -87,18 +91,31 @@ void Mixer::Render(std::span<int16_t> samples) {
     }
 }
 
-SampleBuffer::SampleBuffer() { alGenBuffers(1, &id_); }
-
 SampleBuffer::~SampleBuffer() {
     alDeleteBuffers(1, &id_);
     s_bufferBytes -= size_;
 }
 
 void SampleBuffer::Fill(std::span<const int16_t> samples, int channels, int rate) {
-    const ALenum format = channels == 1 ? AL_FORMAT_MONO16 : AL_FORMAT_STEREO16;
-    alBufferData(id_, format, samples.data(), ALsizei(samples.size_bytes()), rate);
     s_bufferBytes += samples.size_bytes() - size_;
     size_ = samples.size_bytes();
+    channels_ = channels;
+    rate_ = rate;
+    if (alcGetCurrentContext())
+        HandOver(samples);
+    else
+        waiting_.assign(samples.begin(), samples.end());
+}
+
+uint32_t SampleBuffer::GetId() const {
+    if (!waiting_.empty()) HandOver(std::exchange(waiting_, {}));
+    return id_;
+}
+
+void SampleBuffer::HandOver(std::span<const int16_t> samples) const {
+    if (!id_) alGenBuffers(1, &id_);
+    const ALenum format = channels_ == 1 ? AL_FORMAT_MONO16 : AL_FORMAT_STEREO16;
+    alBufferData(id_, format, samples.data(), ALsizei(samples.size_bytes()), rate_);
 }
 
 size_t SampleBuffer::GetTotalSize() { return s_bufferBytes; }

@@ -4,7 +4,9 @@
 
 #include <atomic>
 #include <cstdint>
+#include <mutex>
 #include <span>
+#include <vector>
 
 struct ALCdevice_struct;
 struct ALCcontext_struct;
@@ -25,7 +27,7 @@ public:
 
     // False while there is another.
     bool Open();
-    // It takes 8 MB from here on; before, it gives silence. Not while one of the other two is called.
+    // It takes 8 MB from here on, which costs some frames' time; before, it gives silence.
     bool Start(int sourceCount);
     void SetListener(const Listener &listener);
     void SetSpace(const SpaceSettings &settings);
@@ -38,6 +40,7 @@ private:
     void ApplyListener() const;
     void ApplySpace() const;
 
+    std::mutex settingsMutex_; // of these two, until the mixer has them
     Listener listener_;
     SpaceSettings space_;
     ALCdevice_struct *device_ = nullptr;
@@ -46,23 +49,28 @@ private:
     std::atomic<bool> isSuspended_ = false;
 };
 
-// The mixer's samples of one sound, or of one stretch of a stream.
+// The mixer's samples of one sound, or of one stretch of a stream. What is filled before the mixer has started is
+// handed to it when somebody asks for the id.
 class SampleBuffer {
 public:
-    SampleBuffer();
+    SampleBuffer() = default;
     ~SampleBuffer();
     SampleBuffer(const SampleBuffer &) = delete;
     SampleBuffer &operator=(const SampleBuffer &) = delete;
 
     // While no source holds it.
     void Fill(std::span<const int16_t> samples, int channels, int rate);
-    uint32_t GetId() const { return id_; }
+    uint32_t GetId() const;                  // once the mixer has started; one thread at a time
     size_t GetSize() const { return size_; } // bytes
     static size_t GetTotalSize();            // of all that live
 
 private:
-    uint32_t id_ = 0;
+    void HandOver(std::span<const int16_t> samples) const;
+
+    mutable uint32_t id_ = 0;
+    mutable std::vector<int16_t> waiting_;
     size_t size_ = 0;
+    int channels_ = 0, rate_ = 0;
 };
 
 // OpenAL is right-handed.

@@ -7,7 +7,10 @@
 #include <dlfcn.h>
 #include <unistd.h>
 
+#include <array>
 #include <bit>
+#include <chrono>
+#include <condition_variable>
 #include <cstdlib>
 #include <utility>
 
@@ -32,7 +35,11 @@ static void CleanUpWithThread() {
     }
 }
 
-Output::~Output() { CloseDriver(); }
+Output::~Output() {
+    opener_ = {};
+    unheard_ = {};
+    CloseDriver();
+}
 
 static bool IsDriverNamed() {
     const char *name = std::getenv("SDL_AUDIODRIVER");
@@ -46,19 +53,55 @@ bool Output::Open() {
     return OpenDriver() || OpenStandIn();
 }
 
-bool Output::Start() {
-    std::lock_guard lock(deviceMutex_);
-    if (device_) return true;
-    CleanUpWithThread();
-    return OpenDevice() || (!IsDriverNamed() && OpenDeviceOfStandIn());
+void Output::Start() {
+    std::lock_guard lock(openerMutex_);
+    if (!std::exchange(hasStarted_, true)) BeginOpening();
 }
 
 void Output::FollowDevices() {
-    if (!haveDevicesChanged_.exchange(false)) return;
-    std::lock_guard lock(deviceMutex_);
-    if (!device_) return;
-    SDL_CloseAudioDevice(std::exchange(device_, 0));
-    if (!OpenDevice()) OpenDeviceOfStandIn();
+    if (isOpening_ || !haveDevicesChanged_.exchange(false)) return;
+    std::lock_guard lock(openerMutex_);
+    if (hasStarted_) BeginOpening();
+}
+
+void Output::BeginOpening() {
+    isOpening_ = true;
+    opener_ = Worker([this](std::stop_token) {
+        TakeDefaultDevice();
+        isOpening_ = false;
+    });
+}
+
+void Output::TakeDefaultDevice() {
+    CleanUpWithThread();
+    if (device_) SDL_CloseAudioDevice(std::exchange(device_, 0));
+    unheard_ = Worker([this](std::stop_token stop) { PassTime(stop); });
+    if (!OpenDevice() && (IsDriverNamed() || !OpenDeviceOfStandIn())) return;
+    unheard_ = {};
+    SDL_PauseAudioDevice(device_, 0);
+}
+
+// Sounds wait for a device that comes soon, so that their beginnings are heard.
+void Output::PassTime(std::stop_token stop) const {
+    using namespace std::chrono;
+    constexpr auto kPatience = 250ms;
+    constexpr nanoseconds kBlock = nanoseconds(1s) * Mixer::kBlockFrames / Mixer::kRate;
+    std::array<int16_t, Mixer::kBlockFrames * Mixer::kChannels> samples;
+    std::mutex mutex;
+    std::unique_lock lock(mutex);
+    std::condition_variable_any due;
+    auto time = steady_clock::now() + kPatience;
+    for (;; time += kBlock) {
+        due.wait_until(lock, stop, time, [] { return false; });
+        if (stop.stop_requested()) return;
+        source_(samples);
+    }
+}
+
+void Output::WaitForDevice() {
+    Start();
+    std::lock_guard lock(openerMutex_);
+    opener_.Join();
 }
 
 bool Output::OpenDeviceOfStandIn() {
@@ -94,21 +137,24 @@ bool Output::OpenDevice() {
     wanted.callback = [](void *self, Uint8 *bytes, int size) {
         static_cast<Output *>(self)->source_({reinterpret_cast<int16_t *>(bytes), size_t(size) / sizeof(int16_t)});
     };
-    device_ = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
-    if (device_) SDL_PauseAudioDevice(device_, 0);
+    device_ = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0); // it asks for nothing yet
     return device_ != 0;
 }
 
 void Output::CloseDriver() {
     if (!std::exchange(hasDriver_, false)) return;
-    CloseMicrophone();
     SDL_DelEventWatch(Watch, this);
+    SDL_CloseAudioDevice(microphone_);
+    microphone_ = 0;
     if (device_) SDL_CloseAudioDevice(std::exchange(device_, 0));
     SDL_QuitSubSystem(SDL_INIT_AUDIO);
 }
 
 // Without a sound card the driver may still be SDL's first choice: only the device tells.
-bool Output::HasMicrophone() { return Start() && !isStandIn_ && SDL_GetNumAudioDevices(SDL_TRUE) != 0; }
+bool Output::HasMicrophone() {
+    WaitForDevice();
+    return device_ && !isStandIn_ && SDL_GetNumAudioDevices(SDL_TRUE) != 0;
+}
 
 bool Output::OpenMicrophone(RecordBuffer &buffer) {
     if (microphone_ || !HasMicrophone()) return false;
@@ -127,7 +173,9 @@ bool Output::OpenMicrophone(RecordBuffer &buffer) {
 }
 
 void Output::CloseMicrophone() {
-    if (microphone_) SDL_CloseAudioDevice(std::exchange(microphone_, 0));
+    if (!microphone_) return;
+    WaitForDevice();
+    SDL_CloseAudioDevice(microphone_.exchange(0));
 }
 
 // On whichever thread notices it.

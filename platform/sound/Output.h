@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/Worker.h"
+
 #include <atomic>
 #include <cstdint>
 #include <functional>
@@ -28,16 +30,17 @@ public:
 
     // Takes the driver.
     bool Open();
-    // Opens the device, which asks the source a hundred times a second from then on. Any thread.
-    bool Start();
+    // Has the device opened by a thread of its own, and returns at once; it asks the source a hundred times a second.
+    // When it takes long to come, or there is none, time goes on unheard. Any thread.
+    void Start();
     // Once a frame: when devices have come or gone, output goes on at the default one.
     void FollowDevices();
 
-    // The way in, through the same driver: its default microphone. The stand-in has none.
+    // The way in, through the same driver: its default microphone. The stand-in has none. These wait for the device.
     bool HasMicrophone();
     bool OpenMicrophone(RecordBuffer &buffer);
     void CloseMicrophone();
-    bool IsMicrophoneOpen() const { return microphone_ != 0; }
+    bool IsMicrophoneOpen() const { return microphone_ != 0; } // does not wait
 
 private:
     bool OpenDriver();
@@ -45,13 +48,23 @@ private:
     bool OpenDevice();
     bool OpenDeviceOfStandIn();
     void CloseDriver();
+    void BeginOpening();
+    void TakeDefaultDevice();
+    void PassTime(std::stop_token stop) const;
+    void WaitForDevice();
     static int Watch(void *self, SDL_Event *event);
 
     const Source source_;
-    std::mutex deviceMutex_;
-    uint32_t device_ = 0, microphone_ = 0;
+    uint32_t device_ = 0;
+    std::atomic<uint32_t> microphone_ = 0;
     bool hasDriver_ = false, isStandIn_ = false;
     std::atomic<bool> haveDevicesChanged_ = false;
+
+    std::mutex openerMutex_; // for the opener, which never takes it; while it works, all of the above is its own
+    bool hasStarted_ = false;
+    std::atomic<bool> isOpening_ = false;
+    Worker unheard_; // asks the source in place of a device
+    Worker opener_;
 };
 
 } // namespace platform::sound

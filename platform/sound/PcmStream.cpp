@@ -16,7 +16,7 @@ namespace {
 struct OpenStreams {
     std::mutex deviceMutex; // first; the audio thread never takes it
     std::unique_ptr<Output> ownDevice;
-    std::function<bool()> startMixer;
+    std::function<void()> startMixer;
     std::atomic<bool> hasMixer = false; // for the audio thread
 
     std::mutex listMutex; // held while they are mixed
@@ -43,11 +43,14 @@ void RenderWithoutMixer(std::span<int16_t> samples) {
 
 // With the lock on the device.
 static bool StartOutput(OpenStreams &streams) {
-    if (streams.startMixer) return streams.startMixer();
-    if (streams.ownDevice) return true;
-    auto device = std::make_unique<Output>(RenderWithoutMixer);
-    if (!device->Open() || !device->Start()) return false;
-    streams.ownDevice = std::move(device);
+    if (streams.startMixer) {
+        streams.startMixer();
+    } else if (!streams.ownDevice) {
+        auto device = std::make_unique<Output>(RenderWithoutMixer);
+        if (!device->Open()) return false;
+        device->Start();
+        streams.ownDevice = std::move(device);
+    }
     return true;
 }
 
@@ -108,7 +111,7 @@ void PcmStream::Reset() {
     while (dropped--) onBufferDone_();
 }
 
-void PcmStream::SetMixer(std::function<bool()> startOutput) {
+void PcmStream::SetMixer(std::function<void()> startOutput) {
     OpenStreams &streams = Streams();
     std::lock_guard lock(streams.deviceMutex);
     streams.startMixer = std::move(startOutput);

@@ -35,9 +35,9 @@ public:
     void SetLevel(uint16_t level) { level_ = level; }
     uint16_t GetLevel() const { return level_; }
 
-    // For the mixer: it takes over from the streams' own device until this is called with nothing. `startOutput` opens
-    // the mixer's device, or sees that it is open.
-    static void SetMixer(std::function<bool()> startOutput);
+    // For the mixer: it takes over from the streams' own device until this is called with nothing. `startOutput` has
+    // the mixer's device opened, if it is not yet.
+    static void SetMixer(std::function<void()> startOutput);
     static void MixAll(std::span<float> mixed);
 
 private:

@@ -81,7 +81,7 @@ void Room::Update(const Vector &listener) {
         if (auto reverb = placed.lock(); reverb && IsPreset(reverb->preset))
             blend[reverb->preset] += GetStrength(*reverb, listener);
     if (IsPreset(global_)) blend[global_] += std::max(0.0f, 1 - std::reduce(blend.begin(), blend.end()));
-    if (slot_ && blend != heard_) Apply(heard_ = blend);
+    if (blend != heard_) Apply(heard_ = blend);
 }
 
 void Room::Apply(const Blend &blend) {

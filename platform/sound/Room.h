@@ -30,7 +30,8 @@ public:
     Room(const Room &) = delete;
     Room &operator=(const Room &) = delete;
 
-    // Once the mixer has started; answers its effect slot. Nothing is heard before the next update.
+    // Once the mixer has started, on the thread that did it; answers its effect slot. Nothing is heard before the first
+    // update, which comes after it.
     uint32_t Open();
     void SetGlobal(int preset) { global_ = preset; }
     // It acts for as long as somebody holds it.

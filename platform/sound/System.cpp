@@ -27,24 +27,30 @@ Result System::Create(const SystemSetup &setup, std::unique_ptr<System> &system)
         });
         if (!made->output_->Open() || !made->channels_->StartFeeder()) return Result::Output;
     }
-    PcmStream::SetMixer([output = made->output_.get()] { return !output || output->Start(); });
+    PcmStream::SetMixer([output = made->output_.get()] {
+        if (output) output->Start();
+    });
     system = std::move(made);
     return Result::Ok;
 }
 
 bool System::StartMixer() {
-    if (isStarted_) return true;
-    std::lock_guard lock(startMutex_);
-    if (isStarted_) return true;
-    if (output_ && !output_->Start()) return false;
-    if (!mixer_.Start(channels_->GetCount())) return false;
+    std::call_once(start_, [this] {
+        if (!output_ || !starter_.Start([this](std::stop_token) { OpenMixer(); })) OpenMixer();
+    });
+    return !hasFailed_;
+}
+
+void System::OpenMixer() {
+    hasFailed_ = !mixer_.Start(channels_->GetCount());
+    if (hasFailed_) return channels_->Refuse();
     channels_->Open(room_.Open());
-    return isStarted_ = true;
+    isStarted_ = true;
+    if (output_) output_->Start(); // last, so that the first thing heard is the first sound's beginning
 }
 
 void System::Update() {
     if (output_) output_->FollowDevices();
-    if (!isStarted_) return;
     UpdateRoom();
     channels_->CountPlaying(); // those that have ended let go of their sounds and files
 }
@@ -83,7 +89,6 @@ ChannelGroup &System::CreateChannelGroup(const ChannelGroup *parent, bool hasRev
 Result System::SetListener(const Listener &listener) {
     for (const Vector &vector : {listener.position, listener.velocity, listener.forward, listener.up})
         if (!IsNumber(vector)) return Result::InvalidParameter;
-    std::lock_guard lock(startMutex_);
     mixer_.SetListener(listener_ = listener);
     return Result::Ok;
 }
@@ -91,10 +96,7 @@ Result System::SetListener(const Listener &listener) {
 Result System::SetSpace(const SpaceSettings &settings) {
     if (!(settings.dopplerScale >= 0 && settings.distanceFactor > 0 && settings.rolloffScale >= 0))
         return Result::InvalidParameter;
-    {
-        std::lock_guard lock(startMutex_);
-        mixer_.SetSpace(space_ = settings);
-    }
+    mixer_.SetSpace(space_ = settings);
     channels_->SetRolloff(settings.rolloffScale);
     return Result::Ok;
 }
@@ -107,8 +109,7 @@ Result System::SetGlobalReverb(int preset) {
 }
 
 void System::UpdateRoom() {
-    std::lock_guard lock(startMutex_);
-    room_.Update(listener_.position);
+    if (isStarted_) room_.Update(listener_.position);
 }
 
 bool System::HasRecordDriver() const { return output_ && output_->HasMicrophone(); }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/Worker.h"
 #include "platform/sound/Channel.h"
 #include "platform/sound/Room.h"
 #include "platform/sound/Sound.h"
@@ -37,7 +38,8 @@ public:
     size_t GetMemorySize() const { return SampleBuffer::GetTotalSize(); }
     const FileCallbacks &GetFileCallbacks() const { return files_; }
 
-    // Opens the device, which takes its time. The first sound does it at the latest.
+    // Has the mixer and then the device started by threads of their own, and returns at once. The first sound does it
+    // at the latest. What is to be played meanwhile begins when they are there. False when the mixer has failed.
     bool StartMixer();
     Result CreateSound(const FileSlice &file, SoundMode mode, SoundPtr &sound);
     Result CreateSound(std::span<const std::byte> samples, Format format, SoundPtr &sound);
@@ -62,6 +64,7 @@ public:
 
 private:
     explicit System(const FileCallbacks &files);
+    void OpenMixer();
     void UpdateRoom();
 
     const FileCallbacks files_;
@@ -69,12 +72,13 @@ private:
     SpaceSettings space_;
     // Each stands on those before it.
     Mixer mixer_;
-    std::mutex startMutex_; // held by all that the start takes over
-    std::atomic<bool> isStarted_ = false;
+    std::once_flag start_;
+    std::atomic<bool> isStarted_ = false, hasFailed_ = false;
     Room room_;
     std::deque<ChannelGroup> groups_;
     std::unique_ptr<ChannelTable> channels_;
     std::unique_ptr<Output> output_;
+    Worker starter_;
 };
 
 } // namespace platform::sound

@@ -4,6 +4,10 @@
 #include "tests/support/audio/AudioFixture.h"
 
 #include <SDL.h>
+#include <sys/stat.h>
+
+#include <fstream>
+#include <thread>
 
 namespace kivo::audio {
 namespace {
@@ -104,6 +108,35 @@ TEST_F(OutputTest, TheDeviceGetsAStreamSampleForSample) {
     std::vector<int16_t> heard = Heard::FromBytes(folder.Read("heard.raw")).samples;
     std::erase(heard, 0);
     EXPECT_TRUE(heard == file.samples);
+}
+
+TEST_F(OutputTest, ADeviceThatTakesLongHoldsUpNobody) {
+    const SoundDriver driver("disk");
+    ASSERT_EQ(mkfifo("heard.raw", 0600), 0); // it opens once somebody reads
+    ASSERT_TRUE(audio.Init(16));
+    constexpr int kRow = 30000; // a frame tells its number by its column on the left, and its row on the right
+    WavFile numbers{48000, 2, {}};
+    for (int frame = 0; frame < 20 * 48000; ++frame)
+        numbers.samples.insert(numbers.samples.end(), {int16_t(1 + frame % kRow), int16_t(1 + frame / kRow)});
+    folder.Write("numbers.wav", numbers.Bytes());
+    folder.Write("short.wav", WavFile::Tone(500, 0.3).Bytes());
+    const std::unique_ptr<ISound, Releaser> longer(audio.CreateSound("numbers.wav", kSoundStream, GroupType::Scene));
+    EXPECT_TRUE(longer->PlaySound() && longer->IsPlaying());
+    PlayToItsEnd("short.wav", kSound2D);
+    EXPECT_TRUE(longer->IsPlaying());
+
+    std::ifstream device("heard.raw", std::ios::binary);
+    std::string bytes(2 * 48000 * 4, '\0');
+    device.read(bytes.data(), std::streamsize(bytes.size()));
+    const std::jthread rest([&] { device.ignore(std::numeric_limits<std::streamsize>::max()); });
+    audio.Release();
+    std::vector<int16_t> heard = Heard::FromBytes(bytes).samples;
+    std::erase(heard, 0);
+    ASSERT_GT(heard.size(), 1u);
+    const size_t first = size_t(heard[0] - 1 + kRow * (heard[1] - 1));
+    EXPECT_GE(first, 48000 * 0.3) << "it has not gone on unheard";
+    ASSERT_LE(2 * first + heard.size(), numbers.samples.size());
+    EXPECT_TRUE(std::ranges::equal(heard, std::span(numbers.samples).subspan(2 * first, heard.size())));
 }
 
 TEST_F(OutputTest, OutputGoesOnWhenTheDevicesChange) {
