@@ -1,6 +1,9 @@
 // A terrain's queries, reading and activation, each beside the least that could do the work.
 
 #include "bench/Compare.h"
+#include "engine/collision/ColSystem.h"
+#include "engine/collision/IColMesh.h"
+#include "engine/collision/ISceneCol.h"
 #include "engine/gl/GL.h"
 #include "engine/terrain/ChunkFile.h"
 #include "tests/support/world/TerrainStage.h"
@@ -130,6 +133,51 @@ void Rays(benchmark::State &state) {
         });
 }
 BENCHMARK(Rays)->Arg(0)->Arg(2000);
+
+// What bodies do to a chunk of 80 x 80 cells, beside the same with a mesh of its triangles.
+void Solid(benchmark::State &state) {
+    enum { kDown, kAcross, kSweeps, kSteps };
+    constexpr const char *kNames[] = {"rays straight down", "rays across", "sweeps", "a step of 200 boxes"};
+    state.SetLabel(kNames[state.range(0)]);
+    constexpr int kCells = 80;
+    collision::ColSystem &system = collision::GetColSystem();
+    std::vector<float> heights;
+    for (int i = 0; i < (kCells + 1) * (kCells + 1); ++i)
+        heights.push_back(Hills(float(i % (kCells + 1)) * 8, float(i / (kCells + 1)) * 8) / 10);
+    const auto field =
+        std::make_shared<HeightField>(kCells, 2.f, heights, std::vector<uint32_t>(), std::vector<uint64_t>());
+    std::vector<Vector3> corners;
+    for (int i = 0; i < (kCells + 1) * (kCells + 1); ++i)
+        corners.push_back(field->GetVertex({i % (kCells + 1), i / (kCells + 1)}));
+    const common::Held<collision::IColMesh> mesh(system.CreateColMesh());
+    mesh->AddTriangles({corners, ListCells(kCells, [](GridPoint) { return true; })});
+    mesh->Finalize();
+    const common::Held<collision::IColObject> surface(system.CreateSurface(field));
+
+    const common::Held<collision::IColObject> ball(system.CreateSphere(0.5f));
+    const common::Held<collision::ISceneCol> scenes[] = {common::Held<collision::ISceneCol>(system.CreateSceneCol()),
+                                                         common::Held<collision::ISceneCol>(system.CreateSceneCol())};
+    scenes[0]->AddColObject(surface.get()), scenes[1]->AddColObject(mesh->GetColObject());
+    std::vector<Vector3> places = Scatter();
+    for (Vector3 &place : places) place = {place.x / kHalf * 78, 30, place.z / kHalf * 78};
+    for (size_t i = 0; i < 200 && state.range(0) == kSteps; ++i)
+        for (const auto &scene : scenes) {
+            const common::Held<collision::IColObject> box(system.CreateBox({0.5f, 0.5f, 0.5f}));
+            box->SetPosition(places[i]);
+            box->SetMass(1);
+            scene->AddColObject(box.get());
+        }
+    const auto work = [&](collision::ISceneCol &scene) {
+        if (state.range(0) == kSteps) return scene.Update(1.f / 60);
+        for (const Vector3 &from : places) {
+            const Vector3 to = state.range(0) == kAcross ? Vector3{-from.x, -10, -from.z} : from - Vector3{0, 60, 0};
+            state.range(0) == kSweeps ? scene.SweepTest(*ball, from, to, {}) : scene.HitByRay(from, to, {});
+        }
+    };
+    Compare(
+        state, [&] { work(*scenes[0]); }, [&] { work(*scenes[1]); });
+}
+BENCHMARK(Solid)->DenseRange(0, 3);
 
 void Read(benchmark::State &state) {
     const std::string bytes = MakeLand().Chunk(0, 0);

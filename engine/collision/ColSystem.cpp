@@ -1,6 +1,7 @@
 #include "engine/collision/ColSystem.h"
 
 #include "engine/collision/objects/ColMesh.h"
+#include "engine/collision/objects/ColSurface.h"
 #include "engine/collision/ragdoll/Ragdoll.h"
 #include "engine/collision/scene/SceneCol.h"
 #include "engine/collision/vehicle/BulletVehicle.h"
@@ -116,6 +117,12 @@ IColObject *ColSystem::CreateCylinder(float halfHeight, float radius) {
 }
 
 IColMesh *ColSystem::CreateColMesh() { return new ColMesh(std::make_shared<ColMeshData>(), ColMesh::kFriction); }
+
+IColObject *ColSystem::CreateSurface(std::shared_ptr<const IColSurface> surface) {
+    const AABB bounds = surface->GetBounds();
+    if (!AreSound(bounds.min, bounds.max)) return Refuse("CreateSurface with a place that cannot be! None created!");
+    return new ColSurface(std::move(surface));
+}
 
 void ColSystem::SetDefaultGroupAndFilter(uint16_t group, uint16_t mask, uint32_t triangleColor) {
     defaults_.group = group;

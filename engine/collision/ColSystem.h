@@ -50,6 +50,7 @@ public:
     IColObject *CreateCapsule(float radius, float height) override;
     IColObject *CreateCylinder(float halfHeight, float radius) override;
     IColMesh *CreateColMesh() override;
+    IColObject *CreateSurface(std::shared_ptr<const IColSurface> surface) override;
     void SetDefaultGroupAndFilter(uint16_t group, uint16_t mask, uint32_t triangleColor) override;
     void SetDefaultMargin(float margin) override;
     void SetRemoveTriangleColor(uint32_t color) override { defaults_.removalColor = color; }

@@ -3,6 +3,7 @@
 #include "engine/math3d/Forward.h"
 
 #include <cstdint>
+#include <memory>
 
 namespace kivo::utils {
 class XmlDoc;
@@ -15,6 +16,7 @@ namespace kivo::collision {
 
 class IColMesh;
 class IColObject;
+class IColSurface;
 class IRagdoll;
 class IRagdollConstructInfo;
 class ISceneCol;
@@ -42,6 +44,8 @@ public:
     virtual IColObject *CreateCapsule(float radius, float height) = 0;
     virtual IColObject *CreateCylinder(float halfHeight, float radius) = 0;
     virtual IColMesh *CreateColMesh() = 0;
+    // For large meshes whose owner has a structure of his own to find their triangles.
+    virtual IColObject *CreateSurface(std::shared_ptr<const IColSurface> surface) = 0;
 
     // --- For what is made from now on
 

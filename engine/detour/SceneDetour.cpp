@@ -127,7 +127,7 @@ void SceneDetour::AddSegment(DetourSegment &segment) {
         for (TileData &tile : built.tiles)
             if (const Cell cell = tile.GetCell(); !mesh->GetTiles()->Add(std::move(tile)))
                 LogError("Unable to add tile: (%d, %d)", cell.x, cell.y);
-        mesh->SetConvexVolumes(segment.GetGeometry().volumes);
+        mesh->SetConvexVolumes(segment.GetVolumes());
         isDebugStale_ = true;
     }
 }

@@ -36,18 +36,6 @@ void ConvertColors(ChunkData &data, const device::KivoDevice &device) {
     for (WaterVertex &vertex : data.water->vertices) vertex.color = device.ConvertColor(vertex.color);
 }
 
-void BuildCollision(ChunkData &data) {
-    if (!g_interfaces.collision || data.indices.empty()) return;
-    std::vector<math3d::Vector3> positions(data.vertices.size());
-    std::ranges::transform(data.vertices, positions.begin(), &GroundVertex::position);
-    common::Held<collision::IColMesh> mesh(g_interfaces.collision->CreateColMesh());
-    if (!mesh) return;
-    mesh->Reserve(positions.size(), data.indices.size() / 3);
-    if (!mesh->AddTriangles({positions, data.indices})) return;
-    mesh->Finalize();
-    data.collision = std::move(mesh);
-}
-
 } // namespace
 
 render::TexturePtr LoadTexture(const char *path) {
@@ -85,7 +73,8 @@ const char *AsyncChunkLoading::Load(ChunkData &data) const {
     if (!data.blend.texture) return "the device refuses its blend maps";
     LoadGroundTextures(data);
     if (device) ConvertColors(data, *device);
-    BuildCollision(data);
+    if (g_interfaces.collision && !data.indices.empty())
+        data.collision.reset(g_interfaces.collision->CreateSurface(data.ground));
     return nullptr;
 }
 

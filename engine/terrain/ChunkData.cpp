@@ -3,7 +3,7 @@
 namespace kivo::terrain {
 
 int ChunkData::PickLayer(const HeightField::Spot &spot) const {
-    const int texels = blend.side / ground.GetDimension();
+    const int texels = blend.side / ground->GetDimension();
     const auto toTexel = [&](int cell, float fraction) {
         return cell * texels + std::clamp(int(fraction * float(texels)), 0, texels - 1);
     };

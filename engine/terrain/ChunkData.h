@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/collision/IColMesh.h"
+#include "engine/collision/IColObject.h"
 #include "engine/common/memory/Held.h"
 #include "engine/kvimage/PixelFormats.h"
 #include "engine/kvimage/SurfaceData.h"
@@ -54,7 +54,7 @@ struct ChunkWater {
 struct ChunkData {
     static constexpr int kMostLayers = 4;
 
-    HeightField ground;
+    std::shared_ptr<const HeightField> ground;
     AABB bounds;
     // These, and the water's, are let go of once they are on the device.
     std::vector<GroundVertex> vertices;
@@ -73,10 +73,10 @@ struct ChunkData {
     bool isReflected = false;
 
     std::optional<ChunkWater> water;
-    common::Held<collision::IColMesh> collision;
+    common::Held<collision::IColObject> collision;
 
     bool IsWater(GridPoint cell) const {
-        return water && water->map[size_t(cell.row * ground.GetDimension() + cell.column)] == 0;
+        return water && water->map[size_t(cell.row * ground->GetDimension() + cell.column)] == 0;
     }
     // The layer that shows most.
     int PickLayer(const HeightField::Spot &spot) const;

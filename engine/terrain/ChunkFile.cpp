@@ -248,16 +248,16 @@ private:
 
     // --- What follows from all blocks
 
-    bool IsHole(GridPoint cell) const { return out_.hasHoles && holes_[size_t(cell.row)] >> cell.column & 1; }
-
     void FinishGround() {
-        out_.ground = HeightField(dimension_, unitSize_, std::move(heights_), std::move(masks_));
-        out_.indices = ListCells(dimension_, [&](GridPoint cell) { return !IsHole(cell); });
-        Vector3 low = out_.ground.GetVertex({0, 0}), high = out_.ground.GetVertex({dimension_, dimension_});
+        if (!out_.hasHoles) holes_.clear();
+        out_.ground = std::make_shared<HeightField>(dimension_, unitSize_, std::move(heights_), std::move(masks_),
+                                                    std::move(holes_));
+        out_.indices = ListCells(dimension_, [&](GridPoint cell) { return !out_.ground->IsHole(cell); });
+        Vector3 low = out_.ground->GetVertex({0, 0}), high = out_.ground->GetVertex({dimension_, dimension_});
         for (int row = 0; row <= dimension_; ++row)
             for (int column = 0; column <= dimension_; ++column) {
                 Vector3 &position = At({column, row}).position;
-                if (!hasWholeVertices_) position = out_.ground.GetVertex({column, row});
+                if (!hasWholeVertices_) position = out_.ground->GetVertex({column, row});
                 low = world::Min(low, position), high = world::Max(high, position);
             }
         // Or the water would be culled with the ground far below it.
@@ -288,11 +288,12 @@ private:
 
     void FinishWater() {
         ChunkWater &water = *out_.water;
-        const std::span<const float> heights = out_.ground.GetHeights();
+        const std::span<const float> heights = out_.ground->GetHeights();
         for (size_t i = 0; i < vertexCount_; ++i) water.vertices[i].groundHeight = heights[i];
         water.indices = ListCells(dimension_, [&](GridPoint cell) {
             const float *near = &heights[GetIndex(cell, dimension_)], *far = near + dimension_ + 1;
-            return out_.IsWater(cell) && (IsHole(cell) || water.height >= std::min({near[0], near[1], far[0], far[1]}));
+            return out_.IsWater(cell) &&
+                   (out_.ground->IsHole(cell) || water.height >= std::min({near[0], near[1], far[0], far[1]}));
         });
     }
 
@@ -310,7 +311,7 @@ private:
     float unitSize_ = 0;
     uint32_t texels_ = kDefaultTexels; // along a cell, in packed blend maps
     bool hasWholeVertices_ = false;
-    std::array<uint64_t, kMaskSide> holes_ = {};
+    std::vector<uint64_t> holes_ = std::vector<uint64_t>(kMaskSide);
     std::vector<float> heights_;
     std::vector<uint32_t> masks_;
     std::array<BlendMap, ChunkData::kMostLayers> blendMaps_;

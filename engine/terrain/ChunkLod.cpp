@@ -43,7 +43,7 @@ void Free(std::vector<T> &list) {
 ChunkLod::ChunkLod(ChunkId id, float chunkSize, std::unique_ptr<ChunkData> data)
     : id_(id), home_{float(id.column) * chunkSize, 0, float(id.row) * chunkSize}, data_(std::move(*data)) {
     SetName(GetNameOf(id).c_str());
-    wanted_.own = data_.ground.GetDimension();
+    wanted_.own = data_.ground->GetDimension();
     wanted_.borders.fill(wanted_.own);
 }
 
@@ -126,7 +126,7 @@ void ChunkLod::UpdateLod(const Vector3 &eye, std::span<const float> ends) {
     if (data_.hasHoles) return;
     const float distance = (worldBox_.GetCenter() - eye).Length();
     const auto level = std::ranges::find_if(ends, [&](float end) { return distance < end; });
-    wanted_.own = GetResolution(data_.ground.GetDimension(), int(level - ends.begin()));
+    wanted_.own = GetResolution(data_.ground->GetDimension(), int(level - ends.begin()));
 }
 
 void ChunkLod::MeetNeighbour(size_t border, const ChunkLod *neighbour) {
@@ -140,7 +140,7 @@ float ChunkLod::HitByRay(const math3d::Line3 &segment, float t) const {
     const auto &[x, y, z] = segment.vector;
     math3d::Line3 local = {segment.start, toLocal.GetRow(0) * x + toLocal.GetRow(1) * y + toLocal.GetRow(2) * z};
     TransformPointAffine(local.start, toLocal);
-    return data_.ground.HitByRay(local, t);
+    return data_.ground->HitByRay(local, t);
 }
 
 float ChunkLod::HitWaterByRay(const math3d::Line3 &segment, float t) const {
@@ -153,7 +153,7 @@ float ChunkLod::HitWaterByRay(const math3d::Line3 &segment, float t) const {
 
 bool ChunkLod::Locate(float x, float z, HeightField::Spot &spot) const {
     const Vector3 &origin = GetSpaceNode()->GetWorldPosition();
-    return data_.ground.Locate(x - origin.x, z - origin.z, spot);
+    return data_.ground->Locate(x - origin.x, z - origin.z, spot);
 }
 
 // --- As an object
@@ -170,13 +170,13 @@ void ChunkLod::OnMoved() {
     const math3d::Matrix &world = GetSpaceNode()->GetWorldMatrix();
     middle_ = GetSpaceNode()->GetWorldPosition();
     // With room for a hit on the very rim.
-    const Vector3 slack = Vector3{1, 1, 1} * (0.01f * data_.ground.GetUnitSize());
+    const Vector3 slack = Vector3{1, 1, 1} * (0.01f * data_.ground->GetUnitSize());
     worldBox_.SetMinMax(data_.bounds.min - slack, data_.bounds.max + slack);
     worldBox_.Transform(world);
     if (ground_) ground_->SetWorldMatrix(world);
     if (data_.collision) {
-        data_.collision->GetColObject()->SetPosition(middle_);
-        data_.collision->GetColObject()->ForceUpdate();
+        data_.collision->SetPosition(middle_);
+        data_.collision->ForceUpdate();
     }
 }
 
@@ -184,13 +184,13 @@ void ChunkLod::OnEnterScene(world::IScene &scene) {
     VisibleObject::OnEnterScene(scene);
     OnMoved();
     if (collision::ISceneCol *colScene = data_.collision ? scene.GetColScene(true) : nullptr)
-        colScene->AddColObject(data_.collision->GetColObject());
+        colScene->AddColObject(data_.collision.get());
 }
 
 void ChunkLod::OnLeaveScene(world::IScene &scene) {
     VisibleObject::OnLeaveScene(scene);
-    collision::IColObject *object = data_.collision ? data_.collision->GetColObject() : nullptr;
-    if (object && object->GetSceneCol()) object->GetSceneCol()->RemoveColObject(object);
+    collision::ISceneCol *colScene = data_.collision ? data_.collision->GetSceneCol() : nullptr;
+    if (colScene) colScene->RemoveColObject(data_.collision.get());
 }
 
 void ChunkLod::SetRenderLevel(int level) {

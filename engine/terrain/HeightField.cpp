@@ -1,10 +1,13 @@
 #include "engine/terrain/HeightField.h"
 
 #include "engine/math3d/BoxProbe.h"
+#include "engine/world/space/Transform.h"
 
 namespace kivo::terrain {
 
 using math3d::Vector3;
+using world::Max;
+using world::Min;
 
 namespace {
 
@@ -23,19 +26,38 @@ float HitTriangle(const math3d::Line3 &segment, const Vector3 &a, const Vector3 
 
 } // namespace
 
-HeightField::HeightField(int dimension, float unitSize, std::vector<float> heights, std::vector<uint32_t> masks)
+HeightField::HeightField(int dimension, float unitSize, std::vector<float> heights, std::vector<uint32_t> masks,
+                         std::vector<uint64_t> holes)
     : dimension_(dimension), unitSize_(unitSize), cellsPerUnit_(1 / unitSize), middle_(float(dimension) / 2),
-      heights_(std::move(heights)), masks_(std::move(masks)), tree_(heights_, dimension, unitSize) {}
+      heights_(std::move(heights)), masks_(std::move(masks)), holes_(std::move(holes)),
+      tree_(heights_, dimension, unitSize) {}
 
 float HeightField::HitByRay(const math3d::Line3 &segment, float t) const {
     const math3d::BoxProbe probe(segment);
-    tree_.Walk([&](const Vector3 &min, const Vector3 &max) { return probe.Meets(min, max, t); },
-               [&](GridPoint cell) {
-                   for (const auto &[a, b, c] : SplitCell(cell))
-                       t = HitTriangle(segment, GetVertex(a), GetVertex(b), GetVertex(c), t);
-                   return true;
-               });
+    const Vector3 end = segment.start + segment.vector;
+    tree_.Walk(
+        Min(segment.start, end), Max(segment.start, end),
+        [&](const Vector3 &min, const Vector3 &max) { return probe.Meets(min, max, t); },
+        [&](GridPoint cell) {
+            for (const auto &[a, b, c] : SplitCell(cell))
+                t = HitTriangle(segment, GetVertex(a), GetVertex(b), GetVertex(c), t);
+            return true;
+        });
     return t;
+}
+
+template <class Meets, class Take>
+void HeightField::WalkTriangles(const Vector3 &low, const Vector3 &high, Meets meets, Take take) const {
+    tree_.Walk(low, high, meets, [&](GridPoint cell) {
+        int number = 2 * (cell.row * dimension_ + cell.column);
+        for (const GridTriangle &triangle : SplitCell(cell)) {
+            const Vector3 corners[] = {GetVertex(triangle[0]), GetVertex(triangle[1]), GetVertex(triangle[2])};
+            const auto &[a, b, c] = corners;
+            if (meets(Min(Min(a, b), c), Max(Max(a, b), c)) && !take(number, triangle, corners)) return false;
+            ++number;
+        }
+        return true;
+    });
 }
 
 void HeightField::AABBCast(const AABB &box, const Vector3 &origin, ITerrain::IntersectCallback &callback) const {
@@ -44,18 +66,35 @@ void HeightField::AABBCast(const AABB &box, const Vector3 &origin, ITerrain::Int
         return low.x <= max.x && low.y <= max.y && low.z <= max.z && min.x <= high.x && min.y <= high.y &&
                min.z <= high.z;
     };
-    const auto offer = [&](const GridTriangle &triangle) {
-        Vector3 a = GetVertex(triangle[0]), b = GetVertex(triangle[1]), c = GetVertex(triangle[2]);
-        const auto [bottom, top] = std::minmax({a.y, b.y, c.y});
-        if (!meets({std::min({a.x, b.x, c.x}), bottom, std::min({a.z, b.z, c.z})},
-                   {std::max({a.x, b.x, c.x}), top, std::max({a.z, b.z, c.z})}))
-            return true;
-        a += origin, b += origin, c += origin;
-        const float corners[9] = {a.x, a.y, a.z, b.x, b.y, b.z, c.x, c.y, c.z};
+    WalkTriangles(low, high, meets, [&](int, const GridTriangle &triangle, const Vector3(&corners)[3]) {
+        const Vector3 placed[] = {corners[0] + origin, corners[1] + origin, corners[2] + origin};
         const uint32_t masks[3] = {GetMask(triangle[0]), GetMask(triangle[1]), GetMask(triangle[2])};
-        return callback.OnTriangle(corners, masks);
+        return callback.OnTriangle(&placed[0].x, masks);
+    });
+}
+
+AABB HeightField::GetBounds() const {
+    const auto [low, high] = std::ranges::minmax(heights_);
+    const float half = middle_ * unitSize_;
+    AABB bounds;
+    bounds.SetMinMax({-half, low, -half}, {half, high, half});
+    return bounds;
+}
+
+void HeightField::Visit(const Sweep &sweep, IVisitor &visitor) const {
+    const math3d::BoxProbe probe(sweep.way);
+    // So that no way along the edge between two triangles misses both.
+    const Vector3 slack = Vector3{1, 1, 1} * (1e-4f * unitSize_), low = sweep.low - slack, high = sweep.high + slack;
+    const auto meets = [&](const Vector3 &min, const Vector3 &max) {
+        return probe.Meets(min - high, max - low, *sweep.end);
     };
-    tree_.Walk(meets, [&](GridPoint cell) { return std::ranges::all_of(SplitCell(cell), offer); });
+    const Vector3 end = sweep.way.start + sweep.way.vector;
+    WalkTriangles(Min(sweep.way.start, end) + low, Max(sweep.way.start, end) + high, meets,
+                  [&](int number, const GridTriangle &, const Vector3(&corners)[3]) {
+                      const int cell = number / 2;
+                      if (!IsHole({cell % dimension_, cell / dimension_})) visitor.OnTriangle(number, corners);
+                      return true;
+                  });
 }
 
 } // namespace kivo::terrain

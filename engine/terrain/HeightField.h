@@ -1,7 +1,6 @@
 #pragma once
 
-#include "engine/math3d/AABB.h"
-#include "engine/math3d/Line.h"
+#include "engine/collision/IColSurface.h"
 #include "engine/terrain/ITerrain.h"
 #include "engine/terrain/TriangleBVH.h"
 
@@ -10,8 +9,9 @@
 
 namespace kivo::terrain {
 
-// The shape of one chunk at full detail, without its holes, in its own space: centred on the origin.
-class HeightField {
+// The shape of one chunk at full detail, in its own space: centred on the origin. All that asks for the ground's
+// triangles asks this, from whichever thread. Only to bodies its holes are open.
+class HeightField final : public collision::IColSurface {
 public:
     // Where a place lies: in which cell, and how far into it from its first corner, from 0 to 1.
     struct Spot {
@@ -19,14 +19,15 @@ public:
         float x, z;
     };
 
-    HeightField() = default;
-    // (dimension + 1)² heights, and as many masks or none.
-    HeightField(int dimension, float unitSize, std::vector<float> heights, std::vector<uint32_t> masks);
+    // (dimension + 1)² heights, and as many masks or none. A bit for each cell of a row is a hole; or no rows at all.
+    HeightField(int dimension, float unitSize, std::vector<float> heights, std::vector<uint32_t> masks,
+                std::vector<uint64_t> holes);
 
     int GetDimension() const { return dimension_; }
     float GetUnitSize() const { return unitSize_; }
     std::span<const float> GetHeights() const { return heights_; }
     uint32_t GetMask(GridPoint vertex) const { return masks_.empty() ? 0 : masks_[GetIndex(vertex, dimension_)]; }
+    bool IsHole(GridPoint cell) const { return !holes_.empty() && holes_[size_t(cell.row)] >> cell.column & 1; }
     math3d::Vector3 GetVertex(GridPoint vertex) const {
         return {(float(vertex.column) - middle_) * unitSize_, heights_[GetIndex(vertex, dimension_)],
                 (float(vertex.row) - middle_) * unitSize_};
@@ -59,11 +60,20 @@ public:
     // The box and the triangles are those of a space in which the field lies at `origin`.
     void AABBCast(const AABB &box, const math3d::Vector3 &origin, ITerrain::IntersectCallback &callback) const;
 
+    AABB GetBounds() const override;
+    void Visit(const Sweep &sweep, IVisitor &visitor) const override;
+
 private:
+    // Calls `take(number, triangle, corners)`, until that answers false, for those whose own boxes pass
+    // `meets(min, max)`. All of them lie between `low` and `high`.
+    template <class Meets, class Take>
+    void WalkTriangles(const math3d::Vector3 &low, const math3d::Vector3 &high, Meets meets, Take take) const;
+
     int dimension_ = 0;
     float unitSize_ = 0, cellsPerUnit_ = 0, middle_ = 0;
     std::vector<float> heights_;
     std::vector<uint32_t> masks_;
+    std::vector<uint64_t> holes_;
     TriangleBVH tree_;
 };
 

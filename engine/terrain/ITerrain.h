@@ -5,6 +5,7 @@
 #include "engine/world/objects/IObjectMgr.h"
 
 #include <cstdint>
+#include <memory>
 #include <optional>
 #include <span>
 
@@ -45,6 +46,14 @@ public:
         ~IntersectCallback() = default;
     };
 
+    // The ground as it was at one moment. Any thread may ask it, whatever becomes of the terrain.
+    class IGround {
+    public:
+        virtual ~IGround() = default;
+        // Every triangle whose own box meets this one.
+        virtual void AABBCast(const AABB &box, IntersectCallback &callback) const = 0;
+    };
+
     // --- The grid
 
     virtual float GetUnitSize() const = 0;     // the edge of a cell
@@ -71,7 +80,7 @@ public:
     virtual bool HitWaterByRay(const math3d::Line3 &segment, float *t) const = 0;
     // The file of the layer that shows most where the segment meets the ground, or null.
     virtual const char *PickTexture(const math3d::Line3 &segment, bool *belowWater) const = 0;
-    // Every triangle whose own box meets this one.
+    virtual std::unique_ptr<const IGround> TakeGround() const = 0;
     virtual void AABBCast(const AABB &box, IntersectCallback &callback) const = 0;
     // (dimension + 1)² of them, row by row; empty unless the chunk is active.
     virtual std::span<const float> GetChunkHeights(ChunkId chunk) const = 0;

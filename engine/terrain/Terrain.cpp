@@ -24,6 +24,14 @@ void Widen(std::optional<ChunkRange> &range, ChunkId chunk) {
              std::max(far, chunk.row)};
 }
 
+struct Ground final : ITerrain::IGround {
+    void AABBCast(const AABB &box, ITerrain::IntersectCallback &callback) const override {
+        for (const auto &[field, middle] : fields) field->AABBCast(box, middle, callback);
+    }
+
+    std::vector<std::pair<std::shared_ptr<const HeightField>, Vector3>> fields;
+};
+
 bool Answer(float hit, float *t) {
     if (hit < 1 && t) *t = hit;
     return hit < 1;
@@ -153,7 +161,7 @@ std::optional<ChunkRange> Terrain::GetViewRange() const {
 bool Terrain::GetHeight(const Vector2 &place, float *height, Vector3 *normal, uint32_t *userData) const {
     const ChunkLod *chunk = stream_.FindActiveAt(place);
     if (!chunk) return false;
-    const HeightField &ground = chunk->GetData().ground;
+    const HeightField &ground = *chunk->GetData().ground;
     const Vector3 &middle = chunk->GetMiddle();
     HeightField::Spot spot;
     if (!ground.Locate(place.x - middle.x, place.y - middle.z, spot)) return false;
@@ -216,14 +224,16 @@ const char *Terrain::PickTexture(const math3d::Line3 &segment, bool *belowWater)
     return layer.texture ? layer.texture->GetName() : nullptr;
 }
 
-void Terrain::AABBCast(const AABB &box, IntersectCallback &callback) const {
+std::unique_ptr<const ITerrain::IGround> Terrain::TakeGround() const {
+    auto ground = std::make_unique<Ground>();
     for (const ChunkLod *chunk : stream_.GetActive())
-        chunk->GetData().ground.AABBCast(box, chunk->GetSpaceNode()->GetWorldPosition(), callback);
+        ground->fields.emplace_back(chunk->GetData().ground, chunk->GetMiddle());
+    return ground;
 }
 
 std::span<const float> Terrain::GetChunkHeights(ChunkId chunk) const {
     const ChunkLod *active = stream_.FindActive(chunk);
-    return active ? active->GetData().ground.GetHeights() : std::span<const float>();
+    return active ? active->GetData().ground->GetHeights() : std::span<const float>();
 }
 
 // --- Viewers

@@ -41,7 +41,10 @@ public:
     bool HitByRay(const math3d::Line3 &segment, float *t) const override;
     bool HitWaterByRay(const math3d::Line3 &segment, float *t) const override;
     const char *PickTexture(const math3d::Line3 &segment, bool *belowWater) const override;
-    void AABBCast(const AABB &box, IntersectCallback &callback) const override;
+    std::unique_ptr<const IGround> TakeGround() const override;
+    void AABBCast(const AABB &box, IntersectCallback &callback) const override {
+        TakeGround()->AABBCast(box, callback);
+    }
     std::span<const float> GetChunkHeights(ChunkId chunk) const override;
 
     int AddViewer() override { return stream_.AddViewer(); }

@@ -15,6 +15,7 @@ struct FakeColSystem : collision::IColSystem {
     collision::IColObject *CreateCapsule(float, float) override { return nullptr; }
     collision::IColObject *CreateCylinder(float, float) override { return nullptr; }
     collision::IColMesh *CreateColMesh() override { return nullptr; }
+    collision::IColObject *CreateSurface(std::shared_ptr<const collision::IColSurface>) override { return nullptr; }
     void SetDefaultGroupAndFilter(uint16_t, uint16_t, uint32_t) override {}
     void SetDefaultMargin(float) override {}
     void SetRemoveTriangleColor(uint32_t) override {}

@@ -11,19 +11,13 @@ class ColMesh final : public ColObject, public IColMesh {
 public:
     static constexpr float kFriction = 0.7f;
 
-    // Null for any other body.
-    static ColMesh *Of(const btCollisionObject &body) {
-        ColObject *object = ColObject::Of(body);
-        return object && object->GetUserData().kind == ColKind::Mesh ? static_cast<ColMesh *>(object) : nullptr;
-    }
-
     // On data that has its shape, it is finalized from the start.
     ColMesh(std::shared_ptr<ColMeshData> data, float friction);
     using ColObject::Release;
 
-    const std::shared_ptr<ColMeshData> &GetData() const { return data_; }
     // 0, with a warning, for a triangle that there is not.
-    uint32_t GetTriangleColor(int triangle) const;
+    uint32_t GetTriangleColor(int triangle) const override;
+    std::shared_ptr<ColMeshData> GetMeshData() const override { return data_; }
 
     IColObject *GetColObject() override { return this; }
     void Reserve(size_t vertexCount, size_t triangleCount) override;

@@ -15,6 +15,7 @@ class btConvexShape;
 
 namespace kivo::collision {
 
+class ColMeshData;
 class SceneCol;
 
 // So that its reciprocal stays a sound number. 0 stays 0.
@@ -35,6 +36,9 @@ public:
     const ColUserData &GetUserData() const { return userData_; }
     // Null for a mesh.
     const btConvexShape *GetConvexShape() const { return convexShape_.get(); }
+    // What only bodies of triangles have.
+    virtual uint32_t GetTriangleColor(int) const { return 0; }
+    virtual std::shared_ptr<ColMeshData> GetMeshData() const { return nullptr; }
 
     void OnAddToScene(SceneCol &scene);
     // The scene's reference on the wrapper, for it to drop when it is in order again.

@@ -95,7 +95,7 @@ bool ReadFile(ByteReader reader, ISceneCol &scene, const Vector3 &offset, Cached
         if (tag == Tag::Mesh) {
             mesh = ReadMeshObject(reader);
             if (!scene.AddColObject(mesh.get())) return false;
-            entries.push_back({mesh->GetData()});
+            entries.push_back({mesh->GetMeshData()});
         } else if (tag == Tag::Position || tag == Tag::Rotation) {
             if (!mesh || !ReadPlacement(reader, tag, entries.back())) return false;
         } else {
@@ -108,12 +108,12 @@ bool ReadFile(ByteReader reader, ISceneCol &scene, const Vector3 &offset, Cached
 
 // --- Writing
 
-void WriteMesh(ByteWriter &writer, const ColMesh &mesh) {
+void WriteMesh(ByteWriter &writer, const ColObject &mesh, const ColMeshData &data) {
     writer.Write<Tag>(Tag::Mesh);
     const size_t sizeField = writer.Size();
     writer.Write<uint32_t>(0);
     writer.Write<Chunk>(Chunk::MeshWithHierarchy);
-    mesh.GetData()->Write(writer);
+    data.Write(writer);
     writer.Overwrite<uint32_t>(sizeField, uint32_t(writer.Size() - sizeField - sizeof(uint32_t)));
 
     Matrix identity;
@@ -164,7 +164,7 @@ bool SaveCollisionFile(std::span<ColObject *const> objects, const char *path, bo
         writer.WriteText(before);
     }
     for (const ColObject *object : objects)
-        if (const ColMesh *mesh = ColMesh::Of(*object)) WriteMesh(writer, *mesh);
+        if (const auto data = object->GetMeshData()) WriteMesh(writer, *object, *data);
     return common::WriteWholeFile(path, writer.Bytes().data(), writer.Size());
 }
 

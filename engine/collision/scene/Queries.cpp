@@ -56,10 +56,9 @@ struct Filtered : Base {
     }
     // The colour of what has been hit; nothing for an unwanted triangle.
     std::optional<uint32_t> Judge(const btCollisionObject &body, const btCollisionWorld::LocalShapeInfo *where) const {
-        const ColMesh *mesh = where ? ColMesh::Of(body) : nullptr;
-        if (!mesh) return 0;
-        const uint32_t found =
-            mesh->GetTriangleColor(where->m_shapePart * MeshHierarchy::kTrianglesInPart + where->m_triangleIndex);
+        if (!where) return 0;
+        const uint32_t found = ColObject::Of(body)->GetTriangleColor(
+            where->m_shapePart * MeshHierarchy::kTrianglesInPart + where->m_triangleIndex);
         return Passes(found, colors.color, colors.type) ? std::optional(found) : std::nullopt;
     }
 

@@ -2,6 +2,7 @@
 
 #include "engine/common/log/LogPrint.h"
 #include "engine/detour/build/DetourTriQuery.h"
+#include "engine/world/scene/IScene.h"
 #include "engine/world/space/ISpaceNode.h"
 #include "engine/world/space/ISpaceObject.h"
 
@@ -18,17 +19,23 @@ constexpr int kMostCells = 1 << 16;
 void DetourSegment::CollectFromObject(world::ISpaceObject &object) {
     const world::ISpaceNode *node = object.GetSpaceNode();
     origin_ = GetNavOrigin(node ? node->GetScene() : nullptr);
-    DetourTriQuery(geometry_, kEverywhere, -1, origin_).Visit(object, -1);
-    OnCollected();
+    Gathered &gathered = gathered_.emplace_back(kEverywhere, -1, origin_);
+    DetourTriQuery(gathered.models, kEverywhere, -1, origin_).Visit(object, -1);
 }
 
 void DetourSegment::CollectTriangles(const AABB &box, world::IScene &scene, int32_t mask) {
     origin_ = GetNavOrigin(&scene);
-    DetourTriQuery(geometry_, box, mask, origin_).Collect(scene);
-    OnCollected();
+    Gathered &gathered = gathered_.emplace_back(box, mask, origin_);
+    if (const terrain::ITerrain *terrain = scene.GetTerrain()) gathered.ground = terrain->TakeGround();
+    DetourTriQuery(gathered.models, box, mask, origin_).CollectModels(scene);
 }
 
-void DetourSegment::OnCollected() {
+void DetourSegment::ReadGathered() {
+    if (gathered_.empty()) return;
+    for (const auto &[box, mask, origin, ground, models] : std::exchange(gathered_, {})) {
+        if (ground) DetourTriQuery(geometry_, box, mask, origin).CollectGround(*ground);
+        geometry_.Add(models);
+    }
     chunks_.reset();
     common::LogPrint(common::LogLevel::Info, "%d triangles was found for detour building",
                      int(geometry_.triangles.size()));
@@ -55,6 +62,7 @@ std::optional<std::vector<Cell>> DetourSegment::ListReachedCells(const CellRange
 
 bool DetourSegment::BuildTiles(const std::string &meshName, const RecastConfig &config) {
     if (!CanBuildWith(config)) return false;
+    ReadGathered();
     if (geometry_.triangles.empty() && !buildBox_) return true;
     const float size = config.GetTileWorldSize();
     const CellRange region = buildBox_ ? CellRange::Under(buildBox_->min - origin_, buildBox_->max - origin_, size)

@@ -2,6 +2,7 @@
 
 #include "engine/detour/IDetourSegment.h"
 #include "engine/detour/build/TileBuilder.h"
+#include "engine/terrain/ITerrain.h"
 
 #include <map>
 
@@ -22,17 +23,27 @@ public:
     void CollectTriangles(const AABB &box, world::IScene &scene, int32_t mask) override;
     bool BuildTiles(const std::string &meshName, const RecastConfig &config) override;
 
-    const NavGeometry &GetGeometry() const { return geometry_; }
+    const std::vector<ConvexVolume> &GetVolumes() const { return geometry_.volumes; }
     // By the meshes' names.
     std::map<std::string, BuiltTiles> TakeTiles() { return std::exchange(built_, {}); }
 
 private:
-    void OnCollected();
+    // By one call. The ground is thousands of triangles, which the build reads.
+    struct Gathered {
+        AABB box;
+        int32_t mask;
+        Vector3 origin; // as it was then
+        std::unique_ptr<const terrain::ITerrain::IGround> ground;
+        NavGeometry models;
+    };
+
+    void ReadGathered();
     // Row by row. Nothing when they are too many.
     std::optional<std::vector<Cell>> ListReachedCells(const CellRange &region, float tileSize) const;
 
+    std::vector<Gathered> gathered_; // since the last build
     NavGeometry geometry_;
-    Vector3 origin_; // as it was when that was gathered
+    Vector3 origin_; // of what was gathered last
     std::optional<AABB> buildBox_;
     std::optional<ChunkyTriMesh> chunks_; // from the first build on
     std::map<std::string, BuiltTiles> built_;

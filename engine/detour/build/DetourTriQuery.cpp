@@ -36,6 +36,10 @@ Vector3 GetNavOrigin(world::IScene *scene) { return scene ? scene->GetFiles().Ge
 
 void DetourTriQuery::Collect(world::IScene &scene) {
     if (const terrain::ITerrain *terrain = scene.GetTerrain()) terrain->AABBCast(box_, *this);
+    CollectModels(scene);
+}
+
+void DetourTriQuery::CollectModels(world::IScene &scene) {
     if (world::IObjectMgr *models = scene.GetObjectMgr(world::TypeId::kModel)) models->QueryObjects(*this);
 }
 

@@ -16,7 +16,8 @@ namespace kivo::detour {
 math3d::Vector3 GetNavOrigin(world::IScene *scene);
 
 // Adds what counts for navigation in a box of the world to a geometry, whose places count from the origin: the
-// terrain's triangles, and the models whose nodes ask for it, as triangles or as volumes. Main thread only.
+// terrain's triangles, and the models whose nodes ask for it, as triangles or as volumes. Main thread only, but for
+// CollectGround.
 class DetourTriQuery final : public terrain::ITerrain::IntersectCallback, public world::IObjectQuery {
 public:
     // Only the low 24 bits of the mask count; all of them take every triangle.
@@ -24,6 +25,8 @@ public:
         : out_(out), box_(box), mask_(uint32_t(mask) & kAll), origin_(origin) {}
 
     void Collect(world::IScene &scene);
+    void CollectGround(const terrain::ITerrain::IGround &ground) { ground.AABBCast(box_, *this); }
+    void CollectModels(world::IScene &scene);
     bool OnTriangle(const float vertices[9], const uint32_t userData[3]) override;
     bool Visit(world::ISpaceObject &object, int instance) override;
 

@@ -14,6 +14,14 @@ void NavGeometry::AddVertex(const Vector3 &vertex) {
     min = Min(min, vertex), max = Max(max, vertex);
 }
 
+void NavGeometry::Add(const NavGeometry &other) {
+    const int first = int(vertices.size());
+    vertices.insert(vertices.end(), other.vertices.begin(), other.vertices.end());
+    for (const auto &[a, b, c] : other.triangles) triangles.push_back({first + a, first + b, first + c});
+    volumes.insert(volumes.end(), other.volumes.begin(), other.volumes.end());
+    min = Min(min, other.min), max = Max(max, other.max);
+}
+
 std::pair<Vector3, Vector3> NavGeometry::GetBox(const TriangleIndices &triangle) const {
     const Vector3 &a = vertices[size_t(triangle[0])], &b = vertices[size_t(triangle[1])],
                   &c = vertices[size_t(triangle[2])];

@@ -27,6 +27,7 @@ struct NavGeometry {
     Vector3 min = {kFarthest, kFarthest, kFarthest}, max = -min; // of the vertices
 
     void AddVertex(const Vector3 &vertex);
+    void Add(const NavGeometry &other);
     std::pair<Vector3, Vector3> GetBox(const TriangleIndices &triangle) const;
 };
 

@@ -24,7 +24,9 @@ protected:
         folder.Write(name, bytes);
         return scene->Load(name.c_str(), offset);
     }
-    const ColMeshData &DataOf(unsigned index) { return *static_cast<ColMesh *>(scene->GetColObject(index))->GetData(); }
+    const ColMeshData &DataOf(unsigned index) {
+        return *static_cast<ColMesh *>(scene->GetColObject(index))->GetMeshData();
+    }
     std::string Save(const std::string &name, bool append = false) {
         std::string bytes;
         EXPECT_TRUE(scene->Save((folder.Path() / name).c_str(), append));

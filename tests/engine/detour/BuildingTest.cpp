@@ -1,4 +1,8 @@
+#include "engine/detour/build/DetourSegment.h"
+#include "engine/detour/build/DetourTriQuery.h"
 #include "tests/support/world/NavStage.h"
+
+#include <thread>
 
 namespace kivo::detour {
 namespace {
@@ -135,6 +139,33 @@ TEST_F(NavBuilding, StreamedChunksGetTheirTilesOnTheLoaderThread) {
     Settle();
     EXPECT_THAT(TakeComplaints(), HasSubstr("Add detour segment failed: invalid nav mesh"));
     files.RebuildDetourArea({{1, 1, 1}, {-1, -1, -1}});
+}
+
+TEST_F(NavBuilding, ASegmentIsBuiltFromTheGroundAsItWasWhileTheLandGoes) {
+    land.height = [](float x, float z) { return std::sin(x) / 4 + z / 9; };
+    LoadLand(land);
+    AddBlock({4, 1, 2}, {1, 2, 1});
+    const auto listCorners = [&] {
+        std::vector<Vector3> corners;
+        for (const TileSet::Entry &entry : mesh.GetTiles()->GetTiles()) {
+            const auto *vertices = reinterpret_cast<const Vector3 *>(entry.tile->verts);
+            corners.insert(corners.end(), vertices, vertices + entry.tile->header->vertCount);
+        }
+        return corners;
+    };
+    ASSERT_TRUE(navigation.Rebuild("main"));
+    const std::vector<Vector3> before = listCorners();
+    ASSERT_GT(before.size(), 30);
+
+    DetourSegment segment;
+    segment.CollectTriangles(kEverywhere, *scene, -1);
+    std::thread builder([&] { segment.BuildTiles("main", mesh.GetBuildConfig()); });
+    scene->GetTerrain()->UnloadAll();
+    builder.join();
+    navigation.AddSegment(segment);
+    EXPECT_EQ(listCorners(), before);
+    ASSERT_TRUE(navigation.Rebuild("main"));
+    EXPECT_EQ(ListTiles(), "0,0");
 }
 
 TEST_F(NavBuilding, WaysGoWithTheirGroundSoThatNewLandHasRoomForItsOwn) {

@@ -23,13 +23,13 @@ std::vector<std::string> FuzzSeeds() {
 void FuzzOne(std::span<const uint8_t> input) {
     terrain::ChunkData data;
     if (terrain::ReadChunkFile(input, kDimension, data)) return;
-    data.ground.HitByRay({{-1, 5, -1}, {2, -10, 1.5f}}, 1);
+    data.ground->HitByRay({{-1, 5, -1}, {2, -10, 1.5f}}, 1);
     for (const float at : {-1.f, 0.f, 0.4f, 1.f}) {
         terrain::HeightField::Spot spot;
         math3d::Vector3 normal;
-        if (!data.ground.Locate(at * data.ground.GetUnitSize(), -at, spot)) continue;
-        data.ground.GetHeight(spot, &normal);
-        data.ground.GetMask(spot.cell);
+        if (!data.ground->Locate(at * data.ground->GetUnitSize(), -at, spot)) continue;
+        data.ground->GetHeight(spot, &normal);
+        data.ground->GetMask(spot.cell);
         data.IsWater(spot.cell);
         if (data.PickLayer(spot) >= data.layerCount) std::abort();
     }
