@@ -1,7 +1,12 @@
+#include "engine/kvimage/AlphaUse.h"
 #include "engine/kvimage/Surface.h"
 #include "engine/kvimage/SurfaceDataBitmap.h"
 
 #include <algorithm>
+#include <array>
+#include <cstring>
+#include <emmintrin.h>
+#include <vector>
 
 namespace kivo::image {
 
@@ -27,40 +32,86 @@ void Halve(const SurfaceData &from, SurfaceData &to) {
     }
 }
 
-// The same, but a colour counts by its alpha, the last of the bytes: what lies behind the transparent pixels would give
-// leaves a fringe. It still counts a little, for some pictures keep something else there.
+// The pixels that one of half as many covers along a side, and their shares of it. Of an odd side it touches three.
+struct Covered {
+    size_t first, count;
+    std::array<float, 3> shares;
+};
+
+Covered GetCovered(size_t place, size_t side) {
+    if (side == 1) return {0, 1, {1}};
+    if (side % 2 == 0) return {2 * place, 2, {0.5f, 0.5f}};
+    const auto all = float(side), half = float(side / 2), before = float(place);
+    return {2 * place, 3, {(half - before) / all, half / all, (before + 1) / all}};
+}
+
+__m128 ReadPixel(const uint8_t *bytes) {
+    int32_t packed;
+    std::memcpy(&packed, bytes, sizeof packed);
+    const __m128i zero{};
+    return _mm_cvtepi32_ps(_mm_unpacklo_epi16(_mm_unpacklo_epi8(_mm_cvtsi32_si128(packed), zero), zero));
+}
+
+void WritePixel(__m128 pixel, uint8_t *bytes) {
+    const __m128i words = _mm_packs_epi32(_mm_cvtps_epi32(pixel), __m128i{});
+    const int32_t packed = _mm_cvtsi128_si32(_mm_packus_epi16(words, words));
+    std::memcpy(bytes, &packed, sizeof packed);
+}
+
+// A colour counts by its alpha, the last of the bytes: what lies behind the transparent pixels would give leaves a
+// fringe. Where there is nothing else, it stays.
+template <bool hasEvenSides> // which takes half the time
 void HalveWithAlpha(const SurfaceData &from, SurfaceData &to) {
-    constexpr float kLeastWeight = 8;
-    const size_t pitch = from.GetPitch(), width = to.GetWidth();
+    constexpr float kLeastWeight = 0.25f;
+    const size_t pitch = from.GetPitch();
+    std::vector<Covered> columns;
+    for (size_t x = 0; x < to.GetWidth(); ++x) columns.push_back(GetCovered(x, from.GetWidth()));
     for (size_t y = 0; y < to.GetHeight(); ++y) {
-        const uint8_t *in = from.GetData() + 2 * y * pitch;
+        const Covered rows = GetCovered(y, from.GetHeight());
+        const uint8_t *first = from.GetData() + rows.first * pitch;
         uint8_t *__restrict out = to.GetData() + y * to.GetPitch();
-        for (size_t x = 0; x < width; ++x, in += 8, out += 4) {
-            const uint8_t *a = in, *b = in + 4, *c = in + pitch, *d = c + 4;
-            const float alpha = float(a[3] + b[3] + c[3] + d[3]), share = 1 / (alpha + 4 * kLeastWeight);
-            const float wa = (float(a[3]) + kLeastWeight) * share, wb = (float(b[3]) + kLeastWeight) * share,
-                        wc = (float(c[3]) + kLeastWeight) * share, wd = (float(d[3]) + kLeastWeight) * share;
-            for (size_t i = 0; i < 3; ++i)
-                out[i] = uint8_t(float(a[i]) * wa + float(b[i]) * wb + float(c[i]) * wc + float(d[i]) * wd + 0.5f);
-            out[3] = uint8_t(alpha / 4 + 0.5f);
+        for (const Covered &column : columns) {
+            __m128 color{};
+            float weight = 0;
+            for (size_t j = 0; j < (hasEvenSides ? 2 : rows.count); ++j) {
+                const uint8_t *in = first + j * pitch + column.first * 4;
+                for (size_t i = 0; i < (hasEvenSides ? 2 : column.count); ++i, in += 4) {
+                    const float counts = rows.shares[j] * column.shares[i] * (float(in[3]) + kLeastWeight);
+                    color += counts * ReadPixel(in);
+                    weight += counts;
+                }
+            }
+            WritePixel(color * (1 / weight), out);
+            out[3] = uint8_t(weight - kLeastWeight + 0.5f);
+            out += 4;
         }
     }
 }
 
 } // namespace
 
-// The filter of FreeImage takes four times as long, so only odd sides and other pixels go there.
 std::shared_ptr<SurfaceData> ResizeToNextMip(const SurfaceData &data) {
+    return ResizeToNextMip(data, AlphaUse::Of(data));
+}
+
+// The filter of FreeImage takes four times as long, so only odd sides and other pixels go there.
+std::shared_ptr<SurfaceData> ResizeToNextMip(const SurfaceData &data, const AlphaUse &use) {
     constexpr void (*kHalve[])(const SurfaceData &, SurfaceData &) = {Halve<1>, Halve<2>, Halve<3>, Halve<4>};
     const PixelFormat format = data.GetPixelFormat();
     const uint32_t width = data.GetWidth(), height = data.GetHeight();
     if (width <= 1 && height <= 1) return nullptr;
-    if (width % 2 || height % 2 || !HasByteChannels(format)) return data.Resize(HalfSize(width), HalfSize(height));
-    std::shared_ptr<SurfaceData> half = SurfaceDataBitmap::Create(width / 2, height / 2, format, 2);
-    ChannelDesc last; // of a pixel's bytes
-    format.DecodeChannel(0, last);
-    const bool endsWithAlpha = last.kind == ChannelKind::A && format.GetChannelCount() == 4;
-    if (half) (endsWithAlpha ? HalveWithAlpha : kHalve[format.GetChannelCount() - 1])(data, *half);
+    const bool hasEvenSides = width % 2 == 0 && height % 2 == 0, hasAlpha = EndsWithAlpha(format);
+    void (*halve)(const SurfaceData &, SurfaceData &) = nullptr;
+    if (hasAlpha && use.hidesColor)
+        halve = hasEvenSides ? HalveWithAlpha<true> : HalveWithAlpha<false>;
+    else if (hasEvenSides && HasByteChannels(format))
+        halve = kHalve[format.GetChannelCount() - 1];
+    const std::shared_ptr<SurfaceData> half =
+        halve ? SurfaceDataBitmap::Create(HalfSize(width), HalfSize(height), format, 2)
+              : data.Resize(HalfSize(width), HalfSize(height));
+    if (!half) return nullptr;
+    if (halve) halve(data, *half);
+    if (hasAlpha) KeepCutOutShare(*half, use.cutOutShare);
     return half;
 }
 

@@ -24,13 +24,25 @@ bool Surface::Take(std::shared_ptr<SurfaceData> data) {
 std::shared_ptr<Surface> Surface::GetSurface(uint32_t index) { return index ? nullptr : shared_from_this(); }
 
 bool Surface::Convert(PixelFormat format) { return data_ && Take(data_->Convert(format)); }
-bool Surface::Downsample() { return data_ && Take(ResizeToNextMip(*data_)); }
 bool Surface::ResizeToPowerOfTwo() { return data_ && Take(image::ResizeToPowerOfTwo(*data_)); }
 
-std::shared_ptr<Mipmap> Surface::CreateNextMip() const {
-    std::shared_ptr<SurfaceData> data = data_ ? ResizeToNextMip(*data_) : nullptr;
-    return data ? std::make_shared<Surface>(std::move(data)) : nullptr;
+std::shared_ptr<Surface> Surface::MakeNextMip() const {
+    if (!data_) return nullptr;
+    const AlphaUse use = alphaUse_ ? *alphaUse_ : AlphaUse::Of(*data_);
+    std::shared_ptr<SurfaceData> data = ResizeToNextMip(*data_, use);
+    if (!data) return nullptr;
+    auto next = std::make_shared<Surface>(std::move(data));
+    next->alphaUse_ = use;
+    return next;
 }
+
+bool Surface::Downsample() {
+    const std::shared_ptr<Surface> next = MakeNextMip();
+    if (next) *this = *next;
+    return next != nullptr;
+}
+
+std::shared_ptr<Mipmap> Surface::CreateNextMip() const { return MakeNextMip(); }
 
 std::shared_ptr<Mipmap> Surface::CreateConverted(PixelFormat format) const {
     std::shared_ptr<SurfaceData> data = data_ ? data_->Convert(format) : nullptr;

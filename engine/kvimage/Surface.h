@@ -1,7 +1,10 @@
 #pragma once
 
+#include "engine/kvimage/AlphaUse.h"
 #include "engine/kvimage/Mipmap.h"
 #include "engine/kvimage/SurfaceData.h"
+
+#include <optional>
 
 namespace kivo::image {
 
@@ -14,7 +17,7 @@ public:
     explicit Surface(std::shared_ptr<SurfaceData> data) : data_(std::move(data)) {}
 
     const std::shared_ptr<SurfaceData> &GetData() const { return data_; }
-    void SetData(std::shared_ptr<SurfaceData> data) { data_ = std::move(data); }
+    void SetData(std::shared_ptr<SurfaceData> data) { data_ = std::move(data), alphaUse_.reset(); }
     // Changes the format of the pixels in place.
     bool Convert(PixelFormat format);
 
@@ -34,12 +37,15 @@ public:
 
 private:
     bool Take(std::shared_ptr<SurfaceData> data);
+    std::shared_ptr<Surface> MakeNextMip() const;
 
     std::shared_ptr<SurfaceData> data_;
+    std::optional<AlphaUse> alphaUse_; // of a made level: that of the full picture
 };
 
 // The picture at the size of its next smaller level; empty when it is a single pixel or can't be scaled.
 std::shared_ptr<SurfaceData> ResizeToNextMip(const SurfaceData &data);
+std::shared_ptr<SurfaceData> ResizeToNextMip(const SurfaceData &data, const AlphaUse &use);
 // The picture with sides raised to powers of two; empty when they are that already, or it can't be scaled.
 std::shared_ptr<SurfaceData> ResizeToPowerOfTwo(const SurfaceData &data);
 

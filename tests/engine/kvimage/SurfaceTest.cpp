@@ -153,21 +153,6 @@ TEST(Surface, HalvesDownToOnePixel) {
     EXPECT_FALSE(empty.FlipVertical() || empty.Downsample() || empty.Convert(PF_A8R8G8B8));
 }
 
-TEST(Surface, WhatLiesBehindTransparentPixelsLeavesNoFringeWhenItIsHalved) {
-    const std::shared_ptr<Surface> surface = MakeSurface(4, 2, PF_A8R8G8B8);
-    uint8_t *pixels = surface->GetData()->GetData();
-    const uint32_t rows[2][4] = {{0xff40c020, 0x00000000, 0x00102030, 0x00102030},
-                                 {0xff40c020, 0x00ffffff, 0x00102030, 0x00102030}};
-    for (size_t y = 0; y < 2; ++y) std::memcpy(pixels + y * surface->GetData()->GetPitch(), rows[y], sizeof rows[y]);
-    const auto next = surface->CreateNextMip()->GetSurface(0)->GetData();
-    const uint8_t *half = next->GetData();
-    EXPECT_NEAR(half[0], 0x20, 4);
-    EXPECT_NEAR(half[1], 0xc0, 4);
-    EXPECT_NEAR(half[2], 0x40, 4);
-    EXPECT_EQ(half[3], 0x80);
-    EXPECT_EQ(std::vector<uint8_t>(half + 4, half + 8), (std::vector<uint8_t>{0x30, 0x20, 0x10, 0}));
-}
-
 TEST(SurfaceArray, KeepsItsLayersInOneBlock) {
     SurfaceArray array(std::vector{MakeSurface(4, 4), MakeSurface(4, 4), MakeSurface(4, 4)});
     EXPECT_EQ(array.GetSurfaceCount(), 3u);

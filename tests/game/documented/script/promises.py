@@ -1,6 +1,8 @@
 """What pages say of their examples. Each gets the names that they have left."""
 import glob
 import os
+import random
+from struct import pack
 
 import C_file
 from math3d import matrix, vector
@@ -65,17 +67,36 @@ def banner(scene, camera, vector, banner, **names):
     assert boxes[0][0] > boxes[1][0], boxes  # its tip leans to the left
 
 
-def calm_in_the_distance(scene, camera, vector, world, **names):
+def paint_banner(name, width, height, paint, states=""):
+    """Another banner, with a picture by (blue, green, red, alpha) of each place."""
     for suffix in "gim", "mesh", "mtg":
-        with open("res/banner." + suffix, "rb") as banner, open("res/striped." + suffix, "wb") as out:
-            out.write(banner.read().replace("banner.tga", "stripes.tga"))
-    with open("res/stripes.tga", "wb") as out:  # a red and a blue column in turn, finer than the window's pixels
-        out.write("\0\0\2" + "\0" * 9 + "\x80\0\x80\0\x18\x20" + "\0\0\xff\xff\0\0" * 64 * 128)
+        with open("res/banner." + suffix, "rb") as banner, open("res/%s.%s" % (name, suffix), "wb") as out:
+            out.write(banner.read().replace("banner.tga", name + ".tga").replace("<ParamTable>", states + "<ParamTable>"))
+    with open("res/%s.tga" % name, "wb") as out:
+        out.write(pack("<3B5x4H2B", 0, 0, 2, 0, 0, width, height, 32, 40))
+        out.write(b"".join(pack("4B", *paint(x, y)) for y in range(height) for x in range(width)))
+
+
+def calm_in_the_distance(scene, camera, vector, world, **names):
+    paint_banner("striped", 128, 128, lambda x, y: (255 * (x % 2), 0, 255 * (1 - x % 2), 255))  # finer than the pixels
     world.model("striped.gim", scene).position = vector(110, 0, 0)
     camera.set_placement(vector(110, 1, -4), vector(0, 0, 1), vector(0, 1, 0))
     yield
     seen = yield playing.look()
     assert seen.count(0x800080) > 500, set(seen.pixels)
+
+
+def dense_in_the_distance(scene, camera, vector, world, **names):
+    leaves = random.Random(1).sample(range(25 * 31), 155)  # a fifth of the picture, the rest is black
+    paint_banner("hedge", 125, 93, lambda x, y: (0, 255, 0, 255) if x // 5 * 31 + y // 3 in leaves else (0, 0, 0, 0),
+                 '<RenderStates AlphaRef="128"/>')
+    world.model("hedge.gim", scene).position = vector(130, 0, 0)
+    camera.set_placement(vector(130, 1, -4), vector(0, 0, 1), vector(0, 1, 0))
+    yield
+    seen = yield playing.look()
+    drawn = [pixel for pixel in seen.pixels if pixel != seen.at(0, 0)]
+    assert 60 < len(drawn) < 240, len(drawn)
+    assert min(pixel >> 8 & 255 for pixel in drawn) > 160, map(hex, set(drawn))
 
 
 def example(pattern):
@@ -151,5 +172,5 @@ OF_PAGES = {
     "settings": (archives,),
     "shaders": (shader,),
     "world2d": (moving_things,),
-    "your-models": (banner, calm_in_the_distance),
+    "your-models": (banner, calm_in_the_distance, dense_in_the_distance),
 }

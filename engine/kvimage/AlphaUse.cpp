@@ -1,0 +1,88 @@
+#include "engine/kvimage/AlphaUse.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstdlib>
+
+namespace kivo::image {
+
+namespace {
+
+constexpr int kReference = 128; // the usual one
+
+// Some rows tell enough of a large picture. The step is odd, as most patterns repeat after an even number of rows.
+uint32_t GetRowStep(const SurfaceData &picture) { return picture.GetHeight() / 128 | 1; }
+
+// The reference by which the wanted share is drawn, or comes next to that.
+int FindReference(const SurfaceData &level, float share) {
+    const uint32_t width = level.GetWidth(), pitch = level.GetPitch();
+    std::array<uint32_t, 256> counts{}; // also between the pixels, where the device draws, too
+    uint32_t total = 0;
+    for (uint32_t y = 0; y < level.GetHeight(); y += GetRowStep(level), total += 4 * width) {
+        const uint8_t *row = level.GetData() + size_t(y) * pitch,
+                      *next = level.GetData() + size_t((y + 1) % level.GetHeight()) * pitch;
+        for (uint32_t x = 0; x < width; ++x) {
+            const size_t here = size_t(x) * 4 + 3, right = x + 1 < width ? here + 4 : 3;
+            const int a = row[here], b = row[right], c = next[here], d = next[right];
+            for (const int alpha : {a, (a + b) / 2, (a + c) / 2, (a + b + c + d) / 4}) ++counts[size_t(alpha)];
+        }
+    }
+    int best = kReference;
+    float least = float(total) + 1;
+    for (uint32_t reference = 255, drawn = 0; reference; --reference) {
+        drawn += counts[reference];
+        const float miss = std::abs(float(drawn) - share * float(total));
+        if (miss > least || (miss == least && reference < kReference)) continue;
+        least = miss;
+        best = int(reference);
+    }
+    return best;
+}
+
+} // namespace
+
+bool EndsWithAlpha(PixelFormat format) {
+    ChannelDesc last;
+    return format.GetChannelCount() == 4 && format.DecodeChannel(0, last) &&
+           last == ChannelDesc{ChannelKind::A, 8, false, false};
+}
+
+AlphaUse AlphaUse::Of(const SurfaceData &picture) {
+    constexpr int kHidden = 16, kSolid = 224, kNoise = 8;
+    constexpr uint32_t kSteep = 80; // a smooth picture's alpha climbs less from pixel to pixel
+    if (!EndsWithAlpha(picture.GetPixelFormat())) return {};
+    const uint32_t width = picture.GetWidth(), height = picture.GetHeight(), pitch = picture.GetPitch();
+    uint32_t total = 0, drawn = 0, hidden = 0, painted = 0, between = 0, climbed = 0;
+    for (uint32_t y = 0; y < height; y += GetRowStep(picture), total += width) {
+        const uint8_t *pixel = picture.GetData() + size_t(y) * pitch;
+        for (uint32_t x = 0; x < width; ++x, pixel += 4) {
+            const int alpha = pixel[3];
+            drawn += alpha >= kReference;
+            hidden += alpha < kHidden;
+            between += alpha >= kHidden && alpha < kSolid;
+            for (const uint8_t *other : {x ? pixel - 4 : pixel, y ? pixel - pitch : pixel}) {
+                const int change =
+                    std::abs(pixel[0] - other[0]) + std::abs(pixel[1] - other[1]) + std::abs(pixel[2] - other[2]);
+                painted += alpha < kHidden && other[3] < kHidden && change >= kNoise;
+                climbed += uint32_t(std::abs(alpha - other[3]));
+            }
+        }
+    }
+    return {.hidesColor = hidden && painted * 2 <= hidden,
+            .cutOutShare = climbed > between * kSteep ? float(drawn) / float(total) : 0};
+}
+
+void KeepCutOutShare(SurfaceData &level, float share) {
+    const int reference = share > 0 ? FindReference(level, share) : kReference;
+    if (reference == kReference) return;
+    std::array<uint8_t, 256> scaled;
+    for (int alpha = 0; alpha < 256; ++alpha)
+        scaled[size_t(alpha)] = uint8_t(std::min(255, (alpha * kReference + reference / 2) / reference));
+    for (uint32_t y = 0; y < level.GetHeight(); ++y) {
+        uint8_t *alpha = level.GetData() + size_t(y) * level.GetPitch() + 3;
+        for (uint32_t x = 0; x < level.GetWidth(); ++x, alpha += 4) *alpha = scaled[*alpha];
+    }
+}
+
+} // namespace kivo::image

@@ -1,0 +1,116 @@
+#include "engine/kvimage/PixelFormats.h"
+#include "engine/kvimage/Pyramid.h"
+#include "engine/kvimage/Surface.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstring>
+#include <functional>
+
+namespace kivo::image {
+namespace {
+
+using Painter = std::function<uint32_t(uint32_t x, uint32_t y)>; // 0xaarrggbb
+
+std::shared_ptr<Pyramid> PaintLevels(uint32_t width, uint32_t height, const Painter &paint) {
+    const auto surface = std::make_shared<Surface>(width, height, PF_A8R8G8B8, 2);
+    SurfaceData &data = *surface->GetData();
+    for (uint32_t y = 0; y < height; ++y)
+        for (uint32_t x = 0; x < width; ++x) {
+            const uint32_t pixel = paint(x, y);
+            std::memcpy(data.GetData() + size_t(y) * data.GetPitch() + 4 * x, &pixel, sizeof pixel);
+        }
+    const std::shared_ptr<Pyramid> levels = Pyramid::Create(surface, false);
+    EXPECT_TRUE(levels->GenerateMipmaps());
+    return levels;
+}
+
+void ForEachPixel(const Pyramid &levels, uint32_t level, const std::function<void(const uint8_t *)> &look) {
+    const SurfaceData &data = *levels.GetSurface(level)->GetData();
+    for (uint32_t y = 0; y < data.GetHeight(); ++y)
+        for (uint32_t x = 0; x < data.GetWidth(); ++x) look(data.GetData() + size_t(y) * data.GetPitch() + 4 * x);
+}
+
+// Blue, green, red and alpha.
+std::array<double, 4> GetMeans(const Pyramid &levels, uint32_t level) {
+    std::array<double, 4> means{};
+    const auto surface = levels.GetSurface(level);
+    ForEachPixel(levels, level, [&](const uint8_t *pixel) {
+        for (size_t i = 0; i < 4; ++i) means[i] += pixel[i] / double(surface->GetWidth() * surface->GetHeight());
+    });
+    return means;
+}
+
+double GetDrawnShare(const Pyramid &levels, uint32_t level) {
+    const auto surface = levels.GetSurface(level);
+    uint32_t drawn = 0;
+    ForEachPixel(levels, level, [&](const uint8_t *pixel) { drawn += pixel[3] >= 128; });
+    return drawn / double(surface->GetWidth() * surface->GetHeight());
+}
+
+// Small leaves all over the picture, which cover a fifth of it.
+bool IsLeaf(uint32_t x, uint32_t y) { return ((x / 5 * 7919 ^ y / 3 * 104729) * 2654435761 >> 16) % 5 == 0; }
+
+constexpr struct { uint32_t width, height; } kSizes[] = {{128, 128}, {125, 93}, {64, 31}, {3, 5}, {7, 1}};
+
+TEST(AlphaUse, LeavesHaveNoFringeInSmallerLevels) {
+    for (const auto &[width, height] : kSizes)
+        for (const uint32_t behind : {0x000000u, 0xffffffu}) {
+            const auto levels =
+                PaintLevels(width, height, [&](uint32_t x, uint32_t y) { return IsLeaf(x, y) ? 0xff40c020 : behind; });
+            for (uint32_t level = 1; level < levels->GetLevelCount(); ++level)
+                ForEachPixel(*levels, level, [&](const uint8_t *pixel) {
+                    if (pixel[3] < 128) return;
+                    EXPECT_NEAR(pixel[0], 0x20, 25) << width << " " << height << " " << level;
+                    EXPECT_NEAR(pixel[1], 0xc0, 25) << width << " " << height << " " << level;
+                    EXPECT_NEAR(pixel[2], 0x40, 25) << width << " " << height << " " << level;
+                });
+        }
+}
+
+TEST(AlphaUse, LeavesAreAsDenseInSmallerLevels) {
+    for (const auto &[width, height] : kSizes) {
+        const auto levels = PaintLevels(width, height, [](uint32_t x, uint32_t y) { return IsLeaf(x, y) ? ~0u : 0; });
+        const double wanted = GetDrawnShare(*levels, 0);
+        for (uint32_t level = 1; std::min(width, height) >> level >= 8; ++level) {
+            EXPECT_GT(GetDrawnShare(*levels, level), 0.9 * wanted) << width << " " << level;
+            EXPECT_LT(GetDrawnShare(*levels, level), 1.6 * wanted) << width << " " << level;
+        }
+    }
+}
+
+TEST(AlphaUse, WhatIsNotCutOutKeepsItsMean) {
+    const struct {
+        const char *name;
+        Painter paint;
+        size_t channels; // that count
+    } kRows[] = {
+        {"smoke",
+         [](uint32_t x, uint32_t y) {
+             const double distance = std::hypot(double(x) - 62, double(y) - 46) / 46;
+             return uint32_t(std::max(0., 1 - distance) * 255) << 24 | 0x808080;
+         },
+         4},
+        {"a wall that shines between its stones",
+         [](uint32_t x, uint32_t y) {
+             const uint32_t grain = (x * 7 + y * 13) % 11 * 0x030303;
+             return (x % 8 && y % 8 ? 0x00c04020 : 0xff808080) + grain;
+         },
+         3},
+    };
+    for (const auto &[name, paint, channels] : kRows)
+        for (const auto &[width, height] : kSizes) {
+            if (width < 64) continue;
+            const auto levels = PaintLevels(width, height, paint);
+            const std::array<double, 4> wanted = GetMeans(*levels, 0);
+            for (uint32_t level = 1; level < levels->GetLevelCount(); ++level)
+                for (size_t i = 0; i < channels; ++i)
+                    EXPECT_NEAR(GetMeans(*levels, level)[i], wanted[i], 3) << name << " " << width << " " << level;
+        }
+}
+
+} // namespace
+} // namespace kivo::image
