@@ -1,8 +1,8 @@
 #include "engine/kvmedia/Module.h"
 
 #include "engine/common/log/LibraryMessages.h"
-#include "engine/kvmedia/DecoderLoader.h"
 #include "engine/kvmedia/KVMediaPlugin.h"
+#include "engine/kvmedia/RecentFilms.h"
 #include "engine/kvmedia/Transcoder.h"
 #include "engine/kvmedia/script/MediaScript.h"
 #include "engine/python/CallbackModule.h"
@@ -26,7 +26,7 @@ public:
         CallbackModule::Prerelease();
         KVMediaPlugin::Instance()->CloseAll();
         AbortTranscodes();
-        RememberDecoder();
+        films::Save();
     }
 };
 
@@ -40,7 +40,7 @@ IModule *GetModule() {
 python::PluginEntry *InitPlugin(game::PythonApiLookup) {
     if (!s_hasModule) return nullptr;
     CreateMediaModule();
-    LoadDecoderAsBefore();
+    films::Prepare();
     static python::PluginEntry entry{[](int) {
         ProcessMediaEvents();
         return 0;

@@ -1,5 +1,7 @@
 #include "engine/kvmedia/VideoPlayerBase.h"
 
+#include "engine/kvmedia/RecentFilms.h"
+
 namespace kivo::media {
 
 static PlayerId s_lastId = 0;
@@ -28,7 +30,9 @@ void VideoPlayerBase::Post(MediaEventKind kind, int32_t first, int32_t second) c
 bool VideoPlayerBase::Open(const std::string &path) {
     if (path.empty() || !EnsureDecoder()) return false;
     isSeekPending_ = isCompleted_ = false; // they were the old file's
-    return decoder_->Open(path);
+    if (!decoder_->Open(path)) return false;
+    films::OnOpened(path);
+    return true;
 }
 
 void VideoPlayerBase::SetVolume(float left, float /*right*/) {

@@ -1,4 +1,4 @@
-#include "engine/kvmedia/DecoderLoader.h"
+#include "engine/kvmedia/RecentFilms.h"
 #include "engine/kvmedia/VideoPlayerTextured.h"
 #include "engine/kvmedia/VideoPlayerWindowed.h"
 #include "tests/engine/video/VideoFolder.h"
@@ -132,14 +132,11 @@ TEST_F(PlayerTest, AProviderCopiesThePictureThatItLatchedAndOutlivesThePlayer) {
     EXPECT_EQ(std::pair(provider->GetWidth(), provider->GetHeight()), std::pair(0, 0));
 }
 
-TEST(DecoderLoader, TheNextRunKnowsWhetherThisOneHadPlayers) {
+TEST(RecentFilms, AreToldToTheNextRun) {
     const TempFolder folder;
-    folder.Write("Documents/plays_films", "");
-    RememberDecoder();
-    EXPECT_FALSE(std::filesystem::exists("Documents/plays_films"));
-    LoadDecoderSoon();
-    RememberDecoder();
-    EXPECT_TRUE(std::filesystem::exists("Documents/plays_films"));
+    for (const char *film : {"a.mp4", "b.mp4", "c.mp4", "b.mp4"}) films::OnOpened(film);
+    films::Save();
+    EXPECT_THAT(folder.Read("Documents/recent_films.txt"), EndsWith("a.mp4\nc.mp4\nb.mp4\n"));
 }
 
 TEST(FitPicture, GivesTwoRectangles) {
