@@ -12,7 +12,7 @@ namespace {
 constexpr int kReference = 128; // the usual one
 
 // Some rows tell enough of a large picture. The step is odd, as most patterns repeat after an even number of rows.
-uint32_t GetRowStep(const SurfaceData &picture) { return picture.GetHeight() / 128 | 1; }
+uint32_t GetRowStep(const SurfaceData &picture) { return picture.GetHeight() / 64 | 1; }
 
 // The reference by which the wanted share is drawn, or comes next to that.
 int FindReference(const SurfaceData &level, float share) {

@@ -88,6 +88,29 @@ void HalveWithAlpha(const SurfaceData &from, SurfaceData &to) {
     }
 }
 
+// The device mixes neighbours, so a transparent pixel takes the colour of those beside it. The picture goes on at its
+// other side.
+void SpreadColors(SurfaceData &level) {
+    const size_t width = level.GetWidth(), height = level.GetHeight(), pitch = level.GetPitch();
+    uint8_t *pixels = level.GetData();
+    for (size_t y = 0; y < height; ++y) {
+        uint8_t *row = pixels + y * pitch;
+        const uint8_t *above = pixels + (y ? y - 1 : height - 1) * pitch, *below = pixels + (y + 1) % height * pitch;
+        const uint8_t *left = row + 4 * (width - 1);
+        for (uint8_t *pixel = row, *end = row + 4 * width; pixel < end;
+             left = pixel, pixel += 4, above += 4, below += 4) {
+            if (pixel[3]) continue;
+            const uint8_t *right = pixel + 4 < end ? pixel + 4 : row;
+            const int weight = left[3] + right[3] + above[3] + below[3];
+            if (!weight) continue;
+            __m128 color{};
+            for (const uint8_t *side : {left, right, above, below}) color += float(side[3]) * ReadPixel(side);
+            WritePixel(color * (1 / float(weight)), pixel);
+            pixel[3] = 0;
+        }
+    }
+}
+
 } // namespace
 
 std::shared_ptr<SurfaceData> ResizeToNextMip(const SurfaceData &data) {
@@ -111,6 +134,7 @@ std::shared_ptr<SurfaceData> ResizeToNextMip(const SurfaceData &data, const Alph
               : data.Resize(HalfSize(width), HalfSize(height));
     if (!half) return nullptr;
     if (halve) halve(data, *half);
+    if (hasAlpha && use.hidesColor) SpreadColors(*half);
     if (hasAlpha) KeepCutOutShare(*half, use.cutOutShare);
     return half;
 }

@@ -61,13 +61,17 @@ TEST(AlphaUse, LeavesHaveNoFringeInSmallerLevels) {
         for (const uint32_t behind : {0x000000u, 0xffffffu}) {
             const auto levels =
                 PaintLevels(width, height, [&](uint32_t x, uint32_t y) { return IsLeaf(x, y) ? 0xff40c020 : behind; });
-            for (uint32_t level = 1; level < levels->GetLevelCount(); ++level)
+            for (uint32_t level = 1; level < levels->GetLevelCount(); ++level) {
+                const uint32_t side = levels->GetSurface(level)->GetWidth();
+                uint32_t place = 0;
                 ForEachPixel(*levels, level, [&](const uint8_t *pixel) {
-                    if (pixel[3] < 128) return;
-                    EXPECT_NEAR(pixel[0], 0x20, 25) << width << " " << height << " " << level;
-                    EXPECT_NEAR(pixel[1], 0xc0, 25) << width << " " << height << " " << level;
-                    EXPECT_NEAR(pixel[2], 0x40, 25) << width << " " << height << " " << level;
+                    const bool isBeside = place++ % side && pixel[-1] >= 128; // the device mixes the two
+                    if (pixel[3] < 128 && !isBeside) return;
+                    EXPECT_NEAR(pixel[0], 0x20, 20) << width << " " << height << " " << level;
+                    EXPECT_NEAR(pixel[1], 0xc0, 20) << width << " " << height << " " << level;
+                    EXPECT_NEAR(pixel[2], 0x40, 20) << width << " " << height << " " << level;
                 });
+            }
         }
 }
 
