@@ -211,6 +211,12 @@ std::unique_ptr<rm::RenderSurfaceImpl> D3D9Device::CreateTextureSurfaceImpl(rm::
     return surface->DoInitialize(static_cast<D3D9Texture &>(texture), level, face) ? std::move(surface) : nullptr;
 }
 
+std::unique_ptr<rm::TextureImpl> D3D9Device::CreateTopLevelViewImpl(rm::TextureImpl &texture) {
+    auto view = std::make_unique<D3D9Texture>(*device_);
+    view->InitTopLevelView(static_cast<const D3D9Texture &>(texture));
+    return view;
+}
+
 // --- Facts
 
 bool D3D9Device::HasTextures(uint32_t usage, D3DFORMAT format) const {

@@ -50,6 +50,7 @@ public:
     std::shared_ptr<dyntex::IDynamicTexture> CreateDynamicTexture() override;
     std::unique_ptr<rm::RenderSurfaceImpl> CreateTextureSurfaceImpl(rm::TextureImpl &texture, uint32_t level,
                                                                     uint32_t face) override;
+    std::unique_ptr<rm::TextureImpl> CreateTopLevelViewImpl(rm::TextureImpl &texture) override;
     bool NeedsMemoryCopy(rm::ResourceType) const override { return false; }
 
     bool IsTextureFormatSupported(image::PixelFormat format) const override;

@@ -57,8 +57,8 @@ void D3D9Device::Draw(const std::shared_ptr<DrawParam> &param, bool clone) {
     UpdateShaders();
     UpdateScissorAndViewPort();
     states_.UpdateRenderStates(*device_);
-    states_.UpdateSamplerStates(*device_);
     UpdateTextures();
+    states_.UpdateSamplerStates(*device_);
     KivoDevice::Draw(param, clone);
     drawnInScene_ = true;
 }
@@ -100,6 +100,7 @@ void D3D9Device::UpdateTextures() {
         const Ref<IDirect3DBaseTexture9> &native = texture ? texture->GetNativeTexture() : kNone<IDirect3DBaseTexture9>;
         if (std::exchange(bound_.textures[unit], native.get()) != native.get())
             Check(device_->SetTexture(unit, native));
+        states_.SetTopLevelOnly(unit, texture && texture->IsTopLevelView());
         if (!texture) unitsInUse_ &= ~(1u << unit);
     }
 }

@@ -164,7 +164,9 @@ void D3D9States::UpdateCullMode(IDirect3DDevice9 &device) {
 void D3D9States::UpdateSamplerStates(IDirect3DDevice9 &device) {
     for (; changedSamplers_; changedSamplers_ &= changedSamplers_ - 1) {
         const auto sampler = uint32_t(std::countr_zero(changedSamplers_));
+        const bool topLevelOnly = topLevelSamplers_ >> sampler & 1;
         samplers_[sampler].Flush(fx::kAllSamplerStates, [&](uint32_t id, uint32_t value) {
+            if (id == fx::SS_MipFilter && topLevelOnly) value = fx::FilterNone;
             Check(device.SetSamplerState(sampler, kSamplerStates[id].state, kSamplerStates[id].convert(value)));
         });
     }

@@ -16,6 +16,14 @@ public:
         if (samplers_[sampler].Set(id, value)) changedSamplers_ |= 1u << sampler;
     }
 
+    // No mipmaps, whatever the sampler's states are.
+    void SetTopLevelOnly(uint32_t sampler, bool on) {
+        if (bool(topLevelSamplers_ >> sampler & 1) == on) return;
+        topLevelSamplers_ ^= 1u << sampler;
+        samplers_[sampler].Forget(uint64_t(1) << fx::SS_MipFilter);
+        changedSamplers_ |= 1u << sampler;
+    }
+
     // Direct3D has states of its own choice: all are sent again.
     void Forget(d3d::IDirect3DDevice9 &device);
     // Those of the ids that have their bit in the mask.
@@ -31,7 +39,10 @@ private:
             changed |= uint64_t(1) << id;
             return true;
         }
-        void Forget() { changed = unknown = (uint64_t(1) << count) - 1; }
+        void Forget(uint64_t ids = (uint64_t(1) << count) - 1) {
+            changed |= ids;
+            unknown |= ids;
+        }
         // Calls `send` with id and value for each of the ids that is due.
         void Flush(uint64_t ids, auto send);
 
@@ -44,6 +55,7 @@ private:
     Cache<fx::kRenderStateCount> render_;
     d3d::D3DCULL cullMode_ = d3d::D3DCULL_NONE;
     uint32_t changedSamplers_ = 0;
+    uint32_t topLevelSamplers_ = 0;
     std::array<Cache<fx::kSamplerStateCount>, kD3D9SamplerCount> samplers_;
 };
 

@@ -88,6 +88,16 @@ bool D3D9Texture::DoInitialize(rm::ResourceUsage, const rm::TextureDesc &desc) {
     return true;
 }
 
+void D3D9Texture::InitTopLevelView(const D3D9Texture &texture) {
+    isView_ = true;
+    native_ = texture.native_;
+    type_ = texture.type_;
+    width_ = texture.width_;
+    height_ = texture.height_;
+    depth_ = texture.depth_;
+    format_ = texture.format_;
+}
+
 bool D3D9Texture::TakeShape(const image::Pyramid &levels) {
     const std::shared_ptr<image::Mipmap> top = levels.GetLevel(0);
     if (top && top->GetType() == ImageShape::SurfaceArray) return Complain(kNoArrays);

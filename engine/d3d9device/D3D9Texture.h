@@ -15,6 +15,9 @@ public:
     explicit D3D9Texture(d3d::IDirect3DDevice9 &device) : device_(device) {}
     ~D3D9Texture() override;
 
+    // In place of Initialize: the largest level of that texture.
+    void InitTopLevelView(const D3D9Texture &texture);
+
     uint32_t GetWidth() const override { return width_; }
     uint32_t GetHeight() const override { return height_; }
     uint32_t GetDepth() const override { return depth_; }
@@ -26,6 +29,7 @@ public:
 
     // What a sampler gets. Of a dynamic texture, what that has now, which may be null. Hot.
     const d3d::Ref<d3d::IDirect3DBaseTexture9> &GetNativeTexture() const;
+    bool IsTopLevelView() const { return isView_; }
     // Whether its levels are surfaces: a plain texture's and a cube's are.
     bool HasSurfaces() const { return type_ == rm::TextureType::Plain || type_ == rm::TextureType::Cube; }
     // Of one that has. Null, with an error in the log, for a level or face that there is not.
@@ -60,6 +64,7 @@ private:
     rm::TextureType type_ = rm::TextureType::Plain;
     image::PixelFormat format_;
     bool renderable_ = false;
+    bool isView_ = false;
 };
 
 } // namespace kivo::device

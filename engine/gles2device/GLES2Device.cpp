@@ -303,6 +303,12 @@ std::unique_ptr<rm::RenderSurfaceImpl> GLES2Device::CreateTextureSurfaceImpl(rm:
     return surface;
 }
 
+std::unique_ptr<rm::TextureImpl> GLES2Device::CreateTopLevelViewImpl(rm::TextureImpl &texture) {
+    auto view = std::make_unique<GLES2Texture>(texture.IsWriteRecorded());
+    view->InitTopLevelView(static_cast<const GLES2Texture &>(texture));
+    return view;
+}
+
 // --- facts
 
 bool GLES2Device::IsTextureFormatSupported(image::PixelFormat format) const {

@@ -89,7 +89,7 @@ void GLES2Player::ApplyTextures(const GLES2Draw &draw) {
         // One of another kind is none: OpenGL would read whatever the unit had of this kind.
         const bool fits = texture && texture->GetTarget() == sampler->target;
         BindTexture(sampler->unit, sampler->target, fits ? texture->GetName() : 0);
-        samplers_.Apply(sampler->unit, sampler->compare);
+        samplers_.Apply(sampler->unit, {sampler->compare, texture && texture->IsTopLevelView()});
         ++sampler;
     }
 }

@@ -139,8 +139,20 @@ bool GLES2Texture::DoInitialize(rm::ResourceUsage, const rm::TextureDesc &desc) 
     return false;
 }
 
+void GLES2Texture::InitTopLevelView(const GLES2Texture &texture) {
+    isView_ = true;
+    name_ = texture.name_;
+    target_ = texture.target_;
+    layout_ = texture.layout_;
+    TakeShape({.type = texture.type_,
+               .width = texture.width_,
+               .height = texture.height_,
+               .depth = texture.type_ == TextureType::Array ? texture.arraySize_ : texture.depth_,
+               .format = texture.format_});
+}
+
 void GLES2Texture::DoRelease() {
-    if (!dynamic_) DeleteGLObject(GLObject::Texture, name_);
+    if (!dynamic_ && !isView_) DeleteGLObject(GLObject::Texture, name_);
     name_ = 0;
     dynamic_ = nullptr;
 }

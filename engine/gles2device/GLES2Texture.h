@@ -15,6 +15,9 @@ public:
     explicit GLES2Texture(bool recorded = false) : recorded_(recorded) {}
     ~GLES2Texture() override;
 
+    // In place of Initialize: the largest level of that texture, which keeps the OpenGL object.
+    void InitTopLevelView(const GLES2Texture &texture);
+
     bool IsWriteRecorded() const override { return recorded_; }
 
     uint32_t GetWidth() const override { return width_; }
@@ -32,6 +35,7 @@ public:
     gl::GLuint GetName() const;
     gl::GLenum GetTarget() const;
     gl::GLenum GetSizedFormat() const { return layout_.sized; }
+    bool IsTopLevelView() const { return isView_; }
 
 protected:
     bool DoInitialize(rm::ResourceUsage usage, const rm::TextureDesc &desc) override;
@@ -78,6 +82,7 @@ private:
     uint32_t levelCount_ = 0;
     image::PixelFormat format_;
     bool renderable_ = false;
+    bool isView_ = false;
     const dyntex::IDynamicTextureGL *dynamic_ = nullptr; // the base keeps it
 };
 

@@ -25,6 +25,8 @@ public:
     // A view of one level and cube face of a texture, ready for use; null when it cannot be drawn to.
     virtual std::unique_ptr<RenderSurfaceImpl> CreateTextureSurfaceImpl(TextureImpl &texture, uint32_t level,
                                                                         uint32_t face) = 0;
+    // A view of the largest level of a texture, ready for use.
+    virtual std::unique_ptr<TextureImpl> CreateTopLevelViewImpl(TextureImpl &texture) = 0;
     // Whether every copy of such a resource keeps its bytes in ordinary memory too.
     virtual bool NeedsMemoryCopy(ResourceType type) const = 0;
     // Returns when the render thread, if there is one, has run all that is recorded.

@@ -85,6 +85,15 @@ std::shared_ptr<KVResource> ResourceManager::CreateTextureSurface(const std::sha
     return std::shared_ptr<KVResource>(new KVResource(OneShadow(std::move(surface)), 0, nullptr, {texture}));
 }
 
+std::shared_ptr<KVResource> ResourceManager::CreateTopLevelView(const std::shared_ptr<KVResource> &texture) {
+    IResourceFactory *factory = factory_;
+    TextureImpl *impl = texture ? texture->GetTextureImpl() : nullptr;
+    if (!factory || !impl) return {};
+    std::unique_ptr<TextureImpl> view = factory->CreateTopLevelViewImpl(*impl);
+    view->SetReady(impl->GetUsage());
+    return std::shared_ptr<KVResource>(new KVResource(OneShadow(std::move(view)), 0, nullptr, {texture}));
+}
+
 std::shared_ptr<KVResource>
 ResourceManager::CreateDynamicTexture(const std::shared_ptr<dyntex::IDataProvider> &provider) {
     IResourceFactory *factory = factory_;

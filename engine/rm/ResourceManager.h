@@ -39,6 +39,9 @@ public:
     // A surface to draw to that is one level and cube face of a renderable texture.
     std::shared_ptr<KVResource> CreateTextureSurface(const std::shared_ptr<KVResource> &texture, uint32_t level,
                                                      uint32_t face);
+    // The texture as one that has its largest level alone: no sampler reads the smaller ones through it, whatever its
+    // states are. Whoever writes does it through the texture, which has one copy. Empty for no texture.
+    std::shared_ptr<KVResource> CreateTopLevelView(const std::shared_ptr<KVResource> &texture);
     std::shared_ptr<KVResource> CreateDynamicTexture(const std::shared_ptr<dyntex::IDataProvider> &provider);
     std::shared_ptr<KVRenderTarget> CreateMultipleRenderTarget(const std::vector<std::shared_ptr<KVResource>> &colours,
                                                                const std::shared_ptr<KVResource> &depth,

@@ -33,17 +33,19 @@ void SamplerSet::Create(uint32_t unitCount) {
     if (mostAnisotropy_ <= 1) glGetError(); // there is none
 }
 
-void SamplerSet::Send(Unit &unit, bool comparesDepths) const {
+void SamplerSet::Send(Unit &unit, SamplerUse use) const {
     const GLuint name = unit.name;
     const bool isNew = !std::exchange(unit.isKnown, true);
     const auto get = [&](SamplerState state) { return unit.wanted[size_t(state)]; };
     const auto hasChanged = [&](SamplerState state) { return isNew || get(state) != unit.sent[size_t(state)]; };
     const auto isLinear = [&](SamplerState state) { return get(state) == uint32_t(Filter::Linear); };
 
-    if (hasChanged(SamplerState::MinFilter) || hasChanged(SamplerState::MipFilter))
-        glSamplerParameteri(
-            name, GL_TEXTURE_MIN_FILTER,
-            GLint(kMinFilters[isLinear(SamplerState::MinFilter)][std::min(get(SamplerState::MipFilter), 2u)]));
+    const bool hasUseChanged = isNew || unit.use != use;
+    if (hasUseChanged || hasChanged(SamplerState::MinFilter) || hasChanged(SamplerState::MipFilter)) {
+        const uint32_t mipFilter = use.topLevelOnly ? uint32_t(Filter::None) : get(SamplerState::MipFilter);
+        glSamplerParameteri(name, GL_TEXTURE_MIN_FILTER,
+                            GLint(kMinFilters[isLinear(SamplerState::MinFilter)][std::min(mipFilter, 2u)]));
+    }
     if (hasChanged(SamplerState::MagFilter))
         glSamplerParameteri(name, GL_TEXTURE_MAG_FILTER, isLinear(SamplerState::MagFilter) ? GL_LINEAR : GL_NEAREST);
     for (const auto &[state, direction] : kDirections)
@@ -60,9 +62,9 @@ void SamplerSet::Send(Unit &unit, bool comparesDepths) const {
         glSamplerParameterfv(name, GL_TEXTURE_BORDER_COLOR, channels);
     }
     if (isNew) glSamplerParameteri(name, GL_TEXTURE_COMPARE_FUNC, GL_LEQUAL);
-    if (isNew || unit.comparesDepths != comparesDepths)
-        glSamplerParameteri(name, GL_TEXTURE_COMPARE_MODE, comparesDepths ? GL_COMPARE_REF_TO_TEXTURE : GL_NONE);
-    unit.comparesDepths = comparesDepths;
+    if (hasUseChanged)
+        glSamplerParameteri(name, GL_TEXTURE_COMPARE_MODE, use.comparesDepths ? GL_COMPARE_REF_TO_TEXTURE : GL_NONE);
+    unit.use = use;
     unit.sent = unit.wanted;
     unit.isDue = false;
 }

@@ -23,6 +23,13 @@ enum class Address : uint32_t { Clamp, Repeat, Mirror, Border };
 
 using SamplerStates = std::array<uint32_t, size_t(SamplerState::Count)>; // one that there is not counts as the last
 
+// What a unit's shader and its texture ask for, whatever its states are.
+struct SamplerUse {
+    bool comparesDepths = false; // for a shadow sampler
+    bool topLevelOnly = false;   // no mipmaps
+    bool operator==(const SamplerUse &) const = default;
+};
+
 // How each texture unit of a context reads its texture, whichever that is. For the thread that draws.
 class SamplerSet {
 public:
@@ -35,10 +42,10 @@ public:
         units_[unit].wanted = states;
         units_[unit].isDue = true;
     }
-    // Before a draw that reads the unit. `comparesDepths`: for a shadow sampler. Hot.
-    void Apply(uint32_t unit, bool comparesDepths = false) {
+    // Before a draw that reads the unit. Hot.
+    void Apply(uint32_t unit, SamplerUse use = {}) {
         if (unit >= units_.size()) return;
-        if (units_[unit].isDue || units_[unit].comparesDepths != comparesDepths) Send(units_[unit], comparesDepths);
+        if (units_[unit].isDue || units_[unit].use != use) Send(units_[unit], use);
     }
 
 private:
@@ -46,11 +53,11 @@ private:
         uint32_t name = 0;
         bool isDue = true;
         bool isKnown = false; // what the object has
-        bool comparesDepths = false;
+        SamplerUse use;
         SamplerStates wanted{}, sent{};
     };
 
-    void Send(Unit &unit, bool comparesDepths) const;
+    void Send(Unit &unit, SamplerUse use) const;
 
     std::vector<Unit> units_;
     float mostAnisotropy_ = 1;

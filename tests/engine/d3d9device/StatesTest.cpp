@@ -159,6 +159,27 @@ TEST(D3D9States, TwoUnitsReadOneTextureEachInItsWay) {
                        });
 }
 
+// The units' states are the same, and the textures change places between two draws.
+TEST(D3D9States, AViewOfTheLargestLevelReadsNoOther) {
+    for (const Drawing drawing : {Drawing::AtOnce, Drawing::OnRenderThread, Drawing::Direct3D9}) {
+        Rig rig(drawing);
+        const auto effect = rig.Fill("uv.y < 0.5 ? tex2D(map0, uv) : tex2D(map1, uv)",
+                                     "uniform sampler2D map0; uniform sampler2D map1;");
+        const Resource texture = Rig::MakeTexture({Rig::MakeSurface(2, 2, {kRed}), Rig::MakeSurface(1, 1, {kBlue})});
+        const Resource view = Rig::Resources().CreateTopLevelView(texture);
+        for (const bool isViewFirst : {true, false, true})
+            EXPECT_EQ(rig.Show([&] {
+                rig.gpu->SetTexture(0, isViewFirst ? view : texture);
+                rig.gpu->SetTexture(1, isViewFirst ? texture : view);
+                for (const uint32_t unit : {0, 1})
+                    rig.gpu->ApplySamplerState(unit, SS_LodBias, std::bit_cast<uint32_t>(9.f));
+                rig.Draw(*effect);
+            }),
+                      isViewFirst ? "rrrr bbbb" : "bbbb rrrr")
+                << int(drawing);
+    }
+}
+
 // Eight texels lie side by side in each pixel, and one above the other.
 TEST(D3D9States, AnisotropyKeepsWhatIsSharpInOneDirection) {
     ExpectSamePictures({{{SS_Anisotropy, 0}}, {{SS_Anisotropy, 15}}}, 2, [](Rig &rig, const States &states) {

@@ -157,6 +157,12 @@ std::unique_ptr<rm::RenderSurfaceImpl> RecordingDevice::CreateTextureSurfaceImpl
     return std::make_unique<RecordingSurface>(texture, level);
 }
 
+std::unique_ptr<rm::TextureImpl> RecordingDevice::CreateTopLevelViewImpl(rm::TextureImpl &texture) {
+    auto view = std::make_unique<RecordingTexture>();
+    view->InitTopLevelView(static_cast<const RecordingTexture &>(texture));
+    return view;
+}
+
 bool RecordingDevice::NeedsMemoryCopy(rm::ResourceType type) const {
     return needsMemoryCopy && (type == rm::ResourceType::VertexBuffer || type == rm::ResourceType::IndexBuffer);
 }

@@ -119,6 +119,7 @@ public:
     rm::RenderSurfaceImpl *GetSystemColorSurfaceImpl() override { return systemColorSurface; }
     std::unique_ptr<rm::RenderSurfaceImpl> CreateTextureSurfaceImpl(rm::TextureImpl &texture, uint32_t level,
                                                                     uint32_t face) override;
+    std::unique_ptr<rm::TextureImpl> CreateTopLevelViewImpl(rm::TextureImpl &texture) override;
     bool NeedsMemoryCopy(rm::ResourceType type) const override;
 
 protected:

@@ -65,8 +65,14 @@ private:
 
 class RecordingTexture final : public rm::TextureImpl {
 public:
-    std::vector<std::string> writes; // "2D level 0 at 1,2: 4x4", "cube level 1 at 0,0,5: 2x2"
-    std::vector<uint8_t> lastBytes;  // of the last picture that was written, its rows without gaps
+    std::vector<std::string> writes;          // "2D level 0 at 1,2: 4x4", "cube level 1 at 0,0,5: 2x2"
+    std::vector<uint8_t> lastBytes;           // of the last picture that was written, its rows without gaps
+    const RecordingTexture *viewed = nullptr; // whose largest level this shows
+
+    void InitTopLevelView(const RecordingTexture &texture) {
+        viewed = &texture;
+        desc_ = texture.desc_;
+    }
 
     uint32_t GetWidth() const override { return desc_.width; }
     uint32_t GetHeight() const override { return desc_.height; }
