@@ -1,13 +1,11 @@
 #pragma once
 
+#include "engine/render/resource/ITexture.h"
 #include "engine/rm/ResourceTypes.h"
 #include "uikit/hal/Texture2D.h"
 
 namespace kivo::fx {
 struct States;
-}
-namespace kivo::rm {
-class KVResource;
 }
 
 namespace kivo::zidaruz {
@@ -29,8 +27,10 @@ public:
 
     // Without storage.
     KivoCocosTexture2D(int width, int height, image::PixelFormat pixelFormat);
-    // Round a 2D texture of the device, which may be one of the engine's own.
+    // Round a 2D texture of the device.
     explicit KivoCocosTexture2D(std::shared_ptr<rm::KVResource> resource);
+    // One of the engine's, which has a texture of the device now and may get another one at any time.
+    explicit KivoCocosTexture2D(render::ITexture &texture);
 
     // Empty while it has no storage.
     const std::shared_ptr<rm::KVResource> &getResource() const { return resource_; }
@@ -46,6 +46,7 @@ public:
     image::PixelFormat getPixelFormat() const override { return pixelFormat_; }
 
 private:
+    render::TexturePtr shown_; // null: the resource is this object's own
     std::shared_ptr<rm::KVResource> resource_;
     const std::shared_ptr<fx::States> samplerStates_;
     const int width_;

@@ -42,12 +42,12 @@ constexpr Methods<Image> kImage = {
 // --- Texture2D
 
 Texture2D *CreateWithITexture(PyObject *value) {
-    const render::ITexture &source = python::ReadValue<render::ITexture>(value, "a render.texture is required!");
+    render::ITexture &source = python::ReadValue<render::ITexture>(value, "a render.texture is required!");
     if (source.GetType() != render::TextureKind::Normal)
         Raise(PyExc_RuntimeError, "try to init cocos rt with non-normal texture!");
     if (!source.HasDeviceTexture()) Raise(PyExc_RuntimeError, "convert to texture normal failed!");
     auto *texture = makeAutoreleased<Texture2D>();
-    texture->initWithHalTexture(std::make_shared<KivoCocosTexture2D>(source.GetDeviceTexture()));
+    texture->initWithHalTexture(std::make_shared<KivoCocosTexture2D>(source));
     return texture;
 }
 
