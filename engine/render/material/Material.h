@@ -37,6 +37,8 @@ public:
     bool SetTexture(const char *parameter, ITexture *texture) override;
     bool SetTextureFile(const char *parameter, const char *file) override;
     ITexture *GetTexture(const char *parameter) const override;
+    // Whether its pictures get smaller levels.
+    bool IsMipmapEnabled() const { return abilities_.mipmaps; }
     bool IsSHEnabled() const override { return abilities_.sh; }
     bool IsDeferredEnabled() const override { return abilities_.deferred; }
     bool IsInstanceSupported() const override { return abilities_.instancing; }

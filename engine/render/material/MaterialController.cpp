@@ -123,7 +123,8 @@ bool MaterialController::SetTextureBySemantic(ShaderSemantic semantic, ITexture 
 }
 
 bool MaterialController::SetTextureByPath(const char *name, const char *path) {
-    return SetTexture(name, TextureMgr::Instance().CreateTexture(path ? path : "").get());
+    const TextureRequest request{.mipLevels = group_.IsMipmapEnabled() ? kAllMipLevels : 1};
+    return SetTexture(name, TextureMgr::Instance().CreateTexture(path ? path : "", request).get());
 }
 
 bool MaterialController::SetRenderTargetTexture(const char *name, const char *target, uint32_t clearColour) {

@@ -100,6 +100,11 @@ void MaterialGroup::RebuildTechniques() {
     for (const Slot &slot : slots_) slot.GetInstance().UpdateTechniqueForMacros();
 }
 
+bool MaterialGroup::IsMipmapEnabled() const {
+    return slots_.empty() ||
+           std::ranges::any_of(slots_, [](const Slot &slot) { return slot.GetInstance().IsMipmapEnabled(); });
+}
+
 // That takes copies: others who share the materials may have another level.
 bool MaterialGroup::SwapsTechniques() {
     return std::ranges::any_of(slots_, [&](const Slot &slot) {

@@ -42,6 +42,9 @@ public:
 
     // --- For the controllers. To apply something switches copying on.
 
+    // Whether the pictures of one of the materials get smaller levels.
+    bool IsMipmapEnabled() const;
+
     void ApplyTechniques();
     void ApplyMacros() { ApplyToAll(&MaterialGroup::ApplyMacrosTo); }
     void ApplyValues() { ApplyToAll(&MaterialGroup::ApplyValuesTo); }

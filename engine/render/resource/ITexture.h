@@ -35,13 +35,15 @@ enum class TextureUsage : int32_t { Plain = 0, RenderTarget = 1, Static = 3, Las
 
 inline constexpr int32_t kAllMipLevels = -1;
 
-// What is asked for. The manager keeps one texture for each name and different request.
+// What is asked for. The manager keeps one texture for each name and different request; the levels make none.
 struct TextureRequest {
     image::PixelFormat format; // of an empty texture. A file decides for itself, and only a LUT is converted
     int32_t width = 0;         // 0: that of the file
     int32_t height = 0;
     TextureUsage usage = TextureUsage::Static;
-    int32_t mipLevels = kAllMipLevels; // of an empty texture: these or 1. Those of a file are all used
+    // All: what is far away stays calm, for a file without smaller levels gets them made. 1: the picture stays sharp,
+    // whatever others ask for; only levels of the file's own are used all the same.
+    int32_t mipLevels = kAllMipLevels;
     TextureKind kind = TextureKind::Unknown;
 };
 

@@ -15,6 +15,7 @@ TextureAsyncData::TextureAsyncData(TextureBase &texture, common::AsyncPriority t
 void TextureAsyncData::Execute() {
     common::LogPrint(-10, "Begin Load: %s", texture_.GetName());
     texture_.EnsureLoaded();
+    texture_.AddLevels();
     common::LogPrint(-10, "End Load: %s", texture_.GetName());
     progress_.store(texture_.GetLoadCode(), std::memory_order_release);
 }

@@ -49,12 +49,11 @@ uint32_t GetSizeOnDevice(const std::shared_ptr<rm::KVResource> &texture) {
 }
 
 // Unusual files are loaded all the same.
-void ReportShape(const image::Pyramid &levels, const char *name, const char *path, const TextureRequest &request) {
-    const bool isCube = request.kind == TextureKind::Cube;
+void ReportShape(const image::Pyramid &levels, const char *name, const char *path, bool isCube, bool wantsAllLevels) {
     if (!isCube && levels.GetLevelCount() > 1 && levels.GetLevelCount() < levels.GetFullMipCount())
         common::LogError("Image file %s don't have complete mipmap chain.", name);
     const auto top = levels.GetLevel(0);
-    if (top->IsPowerOfTwo() || (isCube && request.mipLevels != kAllMipLevels)) return;
+    if (top->IsPowerOfTwo() || (isCube && !wantsAllLevels)) return;
     common::DumpTraceLog();
     LogPrint(common::LogLevel::Info, "Try to load texture file %s with non-power-2 size (%d X %d)!", path,
              int(top->GetWidth()), int(top->GetHeight()));
@@ -63,7 +62,7 @@ void ReportShape(const image::Pyramid &levels, const char *name, const char *pat
 } // namespace
 
 TextureBase::TextureBase(const std::string &name, const TextureRequest &request)
-    : SharedObject(ResType::Texture), request_(request) {
+    : SharedObject(ResType::Texture), request_(request), wantsAllLevels_(request.mipLevels == kAllMipLevels) {
     SetName(common::SharedString(std::string_view(name)));
 }
 
@@ -116,17 +115,16 @@ int32_t TextureBase::Load() {
     const bool isDeviceHere = TextureMgr::IsDeviceHere();
     if (isDeviceHere) PutOnDevice(picture);
     Publish(std::move(picture));
-    if (!isDeviceHere) TextureMgr::Instance().FinishLater(*this, nullptr);
+    if (!isDeviceHere) TextureMgr::Instance().FinishLater(*this, [this] { CreateDeviceTexture(); });
     return 0;
 }
 
 bool TextureBase::ReadFile(Picture &out) const {
-    TextureFile file =
-        ReadTextureFile(GetName(), request_.mipLevels == kAllMipLevels && request_.kind != TextureKind::LUT);
+    const bool isTable = request_.kind == TextureKind::LUT;
+    TextureFile file = ReadTextureFile(GetName(), wantsAllLevels_ && !isTable);
     if (file.levels && !IsPlain())
         LogPrint(common::LogLevel::FrameTrace, "Creating texture %s ....", file.path.c_str());
-    if (file.levels && request_.kind == TextureKind::LUT)
-        file.levels = MakeLookupTable(*file.levels, GetName(), request_.format);
+    if (file.levels && isTable) file.levels = MakeLookupTable(*file.levels, GetName(), request_.format);
     if (!file.levels) return false;
     const auto top = file.levels->GetLevel(0);
     out.path = std::move(file.path);
@@ -134,7 +132,7 @@ bool TextureBase::ReadFile(Picture &out) const {
     out.width = top->GetWidth();
     out.height = top->GetHeight();
     out.mipLevels = int32_t(file.levels->GetLevelCount());
-    out.hasMadeLevels = file.hasMadeLevels;
+    out.smallerLevels = isTable ? SmallerLevels::File : file.smallerLevels;
     out.desc.type = ToTextureType(top->GetType());
     out.desc.levels = std::move(file.levels);
     out.alphaLevels = std::move(file.alphaLevels);
@@ -179,7 +177,7 @@ bool TextureBase::ShowGenerated(Picture picture) {
     const bool isDeviceHere = TextureMgr::IsDeviceHere();
     if (isDeviceHere && !PutOnDevice(picture)) return false;
     Publish(std::move(picture));
-    if (!isDeviceHere) TextureMgr::Instance().FinishLater(*this, nullptr);
+    if (!isDeviceHere) TextureMgr::Instance().FinishLater(*this, [this] { CreateDeviceTexture(); });
     return true;
 }
 
@@ -221,6 +219,37 @@ void TextureBase::MakeLost() {
     Publish(std::move(picture));
 }
 
+void TextureBase::AddLevels() {
+    if (!LacksLevels()) return;
+    const std::shared_ptr<Picture> shown = GetPicture();
+    const auto next = std::make_shared<Picture>();
+    if (!ReadFile(*next)) return;
+    if (TextureMgr::IsDeviceHere())
+        ShowInstead(shown, next);
+    else
+        TextureMgr::Instance().FinishLater(*this, [this, shown, next] { ShowInstead(shown, next); });
+}
+
+void TextureBase::ShowInstead(const std::shared_ptr<Picture> &shown, const std::shared_ptr<Picture> &next) {
+    if (!PutOnDevice(*next)) return;
+    bool isShown = false;
+    {
+        std::lock_guard lock(pictureMutex_);
+        if (picture_ == shown) {
+            picture_ = next;
+            isShown = true;
+        }
+    }
+    if (!isShown) return AddLevels(); // to what a reload has brought meanwhile
+    const bool isSameSize = next->width == shown->width && next->height == shown->height;
+    if (!isSameSize || next->format != shown->format) return pixels_.Forget(); // the file has changed
+    // What was painted. If somebody paints meanwhile, the older pixels may have overtaken his.
+    for (TexturePixels::Pixels sent, kept; (kept = pixels_.GetLargest()) != sent; sent = kept) {
+        Upload({.rect = GetLevelRect(0), .pixels = kept});
+        GenerateMipmap();
+    }
+}
+
 void TextureBase::Reload() {
     Picture picture;
     if (!IsReady() || !HasFile() || !ReadFile(picture) || !PutOnDevice(picture)) return;
@@ -240,15 +269,19 @@ bool TextureBase::PutOnDevice(Picture &picture) const {
     picture.texture = MakeDeviceTexture(picture.desc);
     const std::shared_ptr<image::Pyramid> levels = std::exchange(picture.desc.levels, nullptr);
     const std::shared_ptr<image::Pyramid> alphaLevels = std::exchange(picture.alphaLevels, nullptr);
+    const bool isCube = request_.kind == TextureKind::Cube;
     if (!levels) return bool(picture.texture);
     if (!picture.texture) {
         common::DumpTraceLog();
-        common::LogWarning("Failed to create %stexture %s", request_.kind == TextureKind::Cube ? "cube " : "",
-                           picture.path.c_str());
+        common::LogWarning("Failed to create %stexture %s", isCube ? "cube " : "", picture.path.c_str());
         return false;
     }
-    if (HasFile()) ReportShape(*levels, GetName(), picture.path.c_str(), request_);
+    if (HasFile()) ReportShape(*levels, GetName(), picture.path.c_str(), isCube, wantsAllLevels_);
     if (alphaLevels) picture.alphaTexture = MakeDeviceTexture({.levels = alphaLevels});
+    if (picture.smallerLevels != SmallerLevels::Made) return true;
+    rm::ResourceManager &resources = rm::ResourceManager::Instance();
+    picture.topLevel = resources.CreateTopLevelView(picture.texture);
+    picture.alphaTopLevel = resources.CreateTopLevelView(picture.alphaTexture);
     return true;
 }
 
@@ -257,6 +290,8 @@ void TextureBase::ReleaseDeviceTexture() {
     const std::shared_ptr<Picture> picture = GetPicture();
     picture->texture.reset();
     picture->alphaTexture.reset();
+    picture->topLevel.reset();
+    picture->alphaTopLevel.reset();
 }
 
 void TextureBase::Restore() {
@@ -268,6 +303,16 @@ void TextureBase::Restore() {
 }
 
 // --- What it tells
+
+std::shared_ptr<rm::KVResource> TextureBase::GetTopLevel() const {
+    const auto picture = GetPicture();
+    return picture->topLevel ? picture->topLevel : picture->texture;
+}
+
+std::shared_ptr<rm::KVResource> TextureBase::GetAlphaTopLevel() const {
+    const auto picture = GetPicture();
+    return picture->alphaTopLevel ? picture->alphaTopLevel : picture->alphaTexture;
+}
 
 bool TextureBase::IsPlain() const {
     const TextureUsage usage = request_.usage;
@@ -331,7 +376,7 @@ bool TextureBase::Lock(LockedPixels &out, bool read, int32_t level, int32_t face
 void TextureBase::Unlock(int32_t level, int32_t face) {
     const std::vector<TexturePixels::Change> changes = pixels_.Unlock({level, face});
     for (const TexturePixels::Change &change : changes) Upload(change);
-    if (!changes.empty() && level == 0 && GetPicture()->hasMadeLevels) GenerateMipmap();
+    if (!changes.empty() && level == 0 && HasMadeLevels()) GenerateMipmap();
 }
 
 // The device gives nothing back, but what nobody has written yet is what the file says, or black.
@@ -362,11 +407,9 @@ void TextureBase::Upload(const TexturePixels::Change &change) {
     if (texture && TextureMgr::IsDeviceHere())
         texture->Update(command);
     else
-        TextureMgr::Instance().FinishLater(*this, command);
-}
-
-void TextureBase::UpdateDeviceTexture(const std::shared_ptr<rm::IUpdateCommand> &command) {
-    if (CreateDeviceTexture()) GetDeviceTexture()->Update(command);
+        TextureMgr::Instance().FinishLater(*this, [this, command] {
+            if (CreateDeviceTexture()) GetDeviceTexture()->Update(command);
+        });
 }
 
 void TextureBase::GenerateMipmap() {

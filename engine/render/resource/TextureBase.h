@@ -2,16 +2,15 @@
 
 #include "engine/loading/SharedObject.h"
 #include "engine/render/resource/HitMask.h"
+#include "engine/render/resource/TextureFile.h"
 #include "engine/render/resource/TexturePixels.h"
+#include "engine/render/resource/TopLevelTexture.h"
 #include "engine/rm/ResourceTypes.h"
 
 #include <mutex>
 
 namespace kivo::dyntex {
 class IDataProvider;
-}
-namespace kivo::rm {
-class IUpdateCommand;
 }
 
 namespace kivo::render {
@@ -35,11 +34,14 @@ public:
     // Shows that the file is missing.
     void MakeLost();
 
+    // From now on a file's picture comes with all levels. One that is loaded already gets them by AddLevels, on any
+    // thread, with all that was painted on it.
+    void WantAllLevels() { wantsAllLevels_ = true; }
+    bool LacksLevels() const { return wantsAllLevels_ && GetPicture()->smallerLevels == SmallerLevels::Missing; }
+    void AddLevels();
+
     // Main thread, for a texture that has its picture. A file that can't be read any more leaves the old one.
     void Reload();
-    // For what the loader thread has read but may not put on the device. False when the device refuses.
-    bool CreateDeviceTexture();
-    void UpdateDeviceTexture(const std::shared_ptr<rm::IUpdateCommand> &command);
     void ReleaseDeviceTexture();
     // The manager goes: whoever still holds the texture keeps an empty one.
     void Abandon();
@@ -50,6 +52,13 @@ public:
     bool IsReady() const { return isReady_.load(std::memory_order_acquire); }
     bool IsLost() const { return isLost_.load(std::memory_order_relaxed); }
     const TextureRequest &GetRequest() const { return request_; }
+    bool WantsAllLevels() const { return wantsAllLevels_; }
+    bool HasMadeLevels() const { return GetPicture()->smallerLevels == SmallerLevels::Made; }
+    // The device textures for those who want one level. They read a file's own levels all the same.
+    std::shared_ptr<rm::KVResource> GetTopLevel() const;
+    std::shared_ptr<rm::KVResource> GetAlphaTopLevel() const;
+    // This texture for them.
+    ITexture &GetTopLevelTexture() { return topLevelTexture_; }
     int32_t GetFrameMark() const { return frameMark_; }
     uint32_t GetMemorySize() const; // bytes on the device
 
@@ -88,12 +97,14 @@ private:
         std::shared_ptr<image::Pyramid> alphaLevels;
         std::shared_ptr<rm::KVResource> texture;
         std::shared_ptr<rm::KVResource> alphaTexture;
+        std::shared_ptr<rm::KVResource> topLevel; // views of both, where the smaller levels were made
+        std::shared_ptr<rm::KVResource> alphaTopLevel;
         std::string path; // of the file
         image::PixelFormat format;
         uint32_t width = 0; // on the device
         uint32_t height = 0;
         int32_t mipLevels = 1;
-        bool hasMadeLevels = false; // the smaller ones follow what is written to the largest
+        SmallerLevels smallerLevels = SmallerLevels::File; // those that were made follow the largest
         bool isLost = false;
         bool isBorrowed = false; // others show the same device texture
     };
@@ -106,6 +117,9 @@ private:
     bool ShowGenerated(Picture picture);
     bool ReadFile(Picture &out) const;
     bool PutOnDevice(Picture &picture) const;
+    // For what the loader thread has read but may not put on the device. False when the device refuses.
+    bool CreateDeviceTexture();
+    void ShowInstead(const std::shared_ptr<Picture> &shown, const std::shared_ptr<Picture> &next);
     bool HasFile() const;
     bool CanWrite() const;
     int32_t GetFaceCount() const { return GetPicture()->desc.type == rm::TextureType::Cube ? 6 : 1; }
@@ -114,6 +128,8 @@ private:
     void Upload(const TexturePixels::Change &change);
 
     const TextureRequest request_;
+    std::atomic<bool> wantsAllLevels_;
+    TopLevelTexture topLevelTexture_{*this};
     std::atomic<bool> isReady_ = false; // it has a picture
     std::atomic<bool> isLost_ = false;  // as the picture says: effects ask for every particle
     mutable std::mutex pictureMutex_;   // for the pointer alone

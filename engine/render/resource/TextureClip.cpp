@@ -8,7 +8,7 @@
 namespace kivo::render {
 
 TextureClip::TextureClip(ITextureGroup &group, ITexture &texture, const math3d::Rect &part, std::string name)
-    : texture_(texture), part_(part), group_(&group), name_(std::move(name)) {}
+    : TextureView(texture), part_(part), group_(&group), name_(std::move(name)) {}
 
 TexturePtr TextureClip::Create(TexturePtr texture, const math3d::Rect &part) {
     return texture ? Hold(new TextureClip(*texture.release(), part)) : nullptr;

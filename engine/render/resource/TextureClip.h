@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/common/memory/RefObject.h"
-#include "engine/render/resource/ITexture.h"
+#include "engine/render/resource/TextureView.h"
 
 #include <string>
 
@@ -11,7 +11,7 @@ class ITextureGroup;
 
 // A rectangle of another texture. One that belongs to a group holds the group for whoever holds the clip, and goes with
 // it; any other one holds its texture.
-class TextureClip final : public ITexture, public RefObject {
+class TextureClip final : public TextureView, public RefObject {
 public:
     // The group holds the texture.
     TextureClip(ITextureGroup &group, ITexture &texture, const math3d::Rect &part, std::string name);
@@ -25,23 +25,11 @@ public:
     void SetId(const char *id) override { id_ = id; }
     const char *GetId() const override { return id_.c_str(); }
     TextureSize GetSize() const override;
-    TextureSize GetSurfaceSize() const override { return texture_.GetSurfaceSize(); }
-    int32_t GetSurfaceMipLevels() const override { return texture_.GetSurfaceMipLevels(); }
-    image::PixelFormat GetFormat() const override { return texture_.GetFormat(); }
-    int32_t GetBitsPerPixel() const override { return texture_.GetBitsPerPixel(); }
-    bool IsPlain() const override { return texture_.IsPlain(); }
-    std::shared_ptr<rm::KVResource> GetDeviceTexture() const override { return texture_.GetDeviceTexture(); }
-    std::shared_ptr<rm::KVResource> GetAlphaDeviceTexture() const override { return texture_.GetAlphaDeviceTexture(); }
-    bool HasAlphaTexture() const override { return texture_.HasAlphaTexture(); }
-    TextureBase *GetTextureBase() override { return texture_.GetTextureBase(); }
-    void SetFrameMark(int32_t frame) override { texture_.SetFrameMark(frame); }
 
     bool CanLock() const override { return false; }
     // Its part of the texture, or a rectangle of that.
     bool Lock(LockedPixels &out, bool read, int32_t level, int32_t face, const math3d::IntRect *rect) override;
-    void Unlock(int32_t level, int32_t face) override { texture_.Unlock(level, face); }
     void GenerateMipmap() override {}
-    void BuildAlphaMask() override { texture_.BuildAlphaMask(); }
     bool HitTest(float u, float v) const override;
 
     ITexture &GetAtlas() override { return texture_; }
@@ -59,9 +47,8 @@ public:
 
 private:
     TextureClip(ITexture &texture, const math3d::Rect &part)
-        : texture_(texture), part_(part), name_(texture.GetName()) {}
+        : TextureView(texture), part_(part), name_(texture.GetName()) {}
 
-    ITexture &texture_;
     const math3d::Rect part_;
     ITextureGroup *const group_ = nullptr;
     const std::string name_;

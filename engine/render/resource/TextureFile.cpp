@@ -74,12 +74,12 @@ PyramidPtr MakeFit(PyramidPtr levels, const std::string &name, const std::string
 }
 
 // A compressed picture keeps what its author has given it.
-bool AddMissingLevels(Pyramid &levels) {
+bool LacksLevels(const Pyramid &levels) {
     const auto top = levels.GetLevel(0);
     const device::KivoDevice *device = device::KivoDevice::Current();
     const bool mayHaveLevels = !device || device->GetCaps().nonPowerOfTwoTextures || top->IsPowerOfTwo();
     return levels.GetLevelCount() == 1 && top->GetType() == image::ImageShape::Surface && mayHaveLevels &&
-           !levels.GetPixelFormat().IsCompressed() && levels.GenerateMipmaps();
+           !levels.GetPixelFormat().IsCompressed();
 }
 
 } // namespace
@@ -105,9 +105,11 @@ TextureFile ReadTextureFile(const std::string &name, bool allLevels) {
     result.levels = MakeFit(levels, name, result.path);
     if (const PyramidPtr alpha = image->GetPyramid(true); alpha && result.levels)
         result.alphaLevels = MakeFit(WithAlphaAsGrey(alpha), name, result.path);
-    if (!allLevels || !result.levels) return result;
-    result.hasMadeLevels = AddMissingLevels(*result.levels);
-    if (result.alphaLevels) AddMissingLevels(*result.alphaLevels);
+    if (!result.levels || !LacksLevels(*result.levels)) return result;
+    result.smallerLevels = SmallerLevels::Missing;
+    if (!allLevels) return result;
+    result.smallerLevels = result.levels->GenerateMipmaps() ? SmallerLevels::Made : SmallerLevels::File;
+    if (result.alphaLevels && LacksLevels(*result.alphaLevels)) result.alphaLevels->GenerateMipmaps();
     return result;
 }
 

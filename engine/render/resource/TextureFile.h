@@ -9,12 +9,19 @@ class Pyramid;
 
 namespace kivo::render {
 
+// Where the levels below the largest come from.
+enum class SmallerLevels {
+    File,    // has them, or none can be made
+    Missing, // they can be made, but nobody has asked for them
+    Made,
+};
+
 // The pictures of a texture's file, ready for the device: in a format that it knows, with the top row first.
 struct TextureFile {
     std::string path;                       // of the file that was read, which may be a variant of the one asked for
     std::shared_ptr<image::Pyramid> levels; // empty: there is no such file, or it is broken
     std::shared_ptr<image::Pyramid> alphaLevels; // of the few files that keep the alpha channel apart
-    bool hasMadeLevels = false;                  // the smaller ones were not in the file
+    SmallerLevels smallerLevels = SmallerLevels::File;
 };
 
 // For any thread. What is wrong with the file is in the log; a missing one leaves no line. `allLevels` makes the

@@ -56,11 +56,11 @@ bool IsFromImage(TextureKind kind) {
            kind == TextureKind::LUT;
 }
 
+// Letter case does not tell two files apart.
 std::string MakeKeyText(const std::string &path, const TextureRequest &request) {
-    std::string text = path;
+    std::string text = sys::ToLowerCopy(path);
     if (request.format) text += Format(" fmt:%" PRIu64, request.format.Packed());
     if (request.width || request.height) text += Format(" sz:<%d %d>", request.width, request.height);
-    if (request.mipLevels != kAllMipLevels) text += " flat";
     return text;
 }
 
@@ -126,11 +126,18 @@ TexturePtr TextureMgr::CreateFileTexture(const char *name, const TextureRequest 
 
     TexturePtr texture = FindOrAdd(path, request);
     TextureBase &base = *texture->GetTextureBase();
-    if (task && priority != common::AsyncPriority::None && !base.IsReady()) {
+    const bool wantsAllLevels = request.mipLevels == kAllMipLevels;
+    if (wantsAllLevels)
+        base.WantAllLevels();
+    else
+        texture = Hold(&base.GetTopLevelTexture());
+    const bool isComplete = base.IsReady() && !(wantsAllLevels && base.LacksLevels());
+    if (task && priority != common::AsyncPriority::None && !isComplete) {
         *task = new TextureAsyncData(base, priority);
         return texture;
     }
     base.EnsureLoaded();
+    if (wantsAllLevels) base.AddLevels();
     return texture;
 }
 
@@ -163,7 +170,7 @@ TexturePtr TextureMgr::CreateLost(const std::string &path) {
 TexturePtr TextureMgr::AddGenerated(TextureBase *texture) {
     ScopedLock lock(texturesLock_);
     const TextureRequest &request = texture->GetRequest();
-    textures_[{texture->GetName(), request.usage, request.kind}] = texture;
+    textures_[{MakeKeyText(texture->GetName(), {}), request.usage, request.kind}] = texture;
     return Hold(texture);
 }
 
@@ -323,7 +330,7 @@ void TextureMgr::ReloadTexture(const char *path) {
     if (!g_interfaces.resFileSystem->IsInResourceRoot(name)) return;
     imageSizes_.Clear();
     for (const TexturePtr &texture : HoldAll())
-        if (texture->GetName() == name) texture->GetTextureBase()->Reload();
+        if (sys::EqualsNoCase(texture->GetName(), name)) texture->GetTextureBase()->Reload();
 }
 
 void TextureMgr::UpdateFrame() {
@@ -346,9 +353,9 @@ bool TextureMgr::IsDeviceHere() {
     return !loader || loader->IsThreadedGPURes() || loader->GetThreadId() != sys::CurrentThreadId();
 }
 
-void TextureMgr::FinishLater(TextureBase &texture, std::shared_ptr<rm::IUpdateCommand> command) {
+void TextureMgr::FinishLater(TextureBase &texture, std::function<void()> work) {
     ScopedLock lock(laterLock_);
-    later_.push_back({Hold(&texture), std::move(command)});
+    later_.push_back({Hold(&texture), std::move(work)});
 }
 
 void TextureMgr::FinishWork() {
@@ -359,12 +366,7 @@ void TextureMgr::FinishWork() {
     }
     if (work.empty()) return;
     utils::PerfScope<"TextureCommit"> scope;
-    for (const auto &[texture, command] : work) {
-        if (command)
-            texture->GetTextureBase()->UpdateDeviceTexture(command);
-        else
-            texture->GetTextureBase()->CreateDeviceTexture();
-    }
+    for (const LaterWork &later : work) later.run();
 }
 
 void TextureMgr::UpdateFrameVideoMemory() {
@@ -485,7 +487,7 @@ void TextureMgr::WriteReport(const utils::XmlDoc &parent) {
         entry->SetAttributeInt("", "width", width);
         entry->SetAttributeInt("", "height", height);
         entry->SetAttributeString("", "format", base.GetFormat().ToString());
-        entry->SetAttributeInt("", "mip_levels", base.GetRequest().mipLevels);
+        entry->SetAttributeInt("", "mip_levels", base.WantsAllLevels() ? kAllMipLevels : 1);
         entry->SetAttributeString("", "mem_size", Format("%0.2f", base.GetMemorySize() / 1024.0));
         entry->SetAttributeString("", "video_mem_size", "0.00");         // all of it is counted as mem_size
         entry->SetAttributeInt("", "ref_count", base.GetRefCount() - 1); // without this report's own

@@ -4,6 +4,7 @@
 #include "engine/render/resource/ImageSizeCache.h"
 #include "engine/render/resource/TextureBase.h"
 
+#include <functional>
 #include <tuple>
 
 namespace kivo::common {
@@ -92,15 +93,15 @@ public:
     const std::shared_ptr<rm::KVResource> &GetCheckerTexture() const { return checker_; }
     // Whether the calling thread may use the device. The loader thread may only if it is configured so.
     static bool IsDeviceHere();
-    // Leaves work to the next UpdateFrame: the command, or without one the creation of the device texture.
-    void FinishLater(TextureBase &texture, std::shared_ptr<rm::IUpdateCommand> command);
+    // Leaves work on the texture to the next UpdateFrame.
+    void FinishLater(TextureBase &texture, std::function<void()> work);
 
 private:
     // A text that names the file and what else tells two textures of it apart.
     using Key = std::tuple<std::string, TextureUsage, TextureKind>;
     struct LaterWork {
         TexturePtr texture;
-        std::shared_ptr<rm::IUpdateCommand> command;
+        std::function<void()> run;
     };
 
     TextureMgr();

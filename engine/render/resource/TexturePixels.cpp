@@ -34,6 +34,12 @@ void TexturePixels::Keep(Pixels pixels) {
     levels_[{}].pixels = std::move(pixels);
 }
 
+TexturePixels::Pixels TexturePixels::GetLargest() {
+    std::lock_guard lock(mutex_);
+    const auto found = levels_.find({});
+    return found == levels_.end() ? nullptr : found->second.pixels;
+}
+
 bool TexturePixels::Lock(LockedPixels &out, bool read, Place place, const IntRect &rect,
                          const std::function<Pixels()> &load) {
     std::lock_guard lock(mutex_);

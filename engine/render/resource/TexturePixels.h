@@ -34,6 +34,8 @@ public:
 
     // The largest level, of a texture that is made from it.
     void Keep(Pixels pixels);
+    // Null as long as nobody has locked it. Each write gives it other pixels.
+    Pixels GetLargest();
     // The rectangle lies in the level. `load` gives all of that, when it is locked for the first time.
     bool Lock(LockedPixels &out, bool read, Place place, const math3d::IntRect &rect,
               const std::function<Pixels()> &load);

@@ -61,10 +61,11 @@ TEST_F(TextureDrawTest, AFinePatternIsCalmInTheDistanceWhenAllLevelsAreAskedFor)
     for (int i = 1; i < 256; ++i) rows += ' ' + stripes;
     files.WritePicture("fine.png", rows);
     const TexturePtr flat = mgr.CreateTexture("fine.png", {.mipLevels = 1}), calm = mgr.CreateTexture("fine.png");
-    EXPECT_EQ(flat->GetSurfaceMipLevels(), 1);
     EXPECT_EQ(calm->GetSurfaceMipLevels(), 10);
-    EXPECT_THAT(ShowTexture(flat), testing::ContainsRegex("[rb]"));
-    EXPECT_THAT(ShowTexture(calm), testing::Not(testing::ContainsRegex("[rb]")));
+    for (int round = 0; round < 2; ++round) {
+        EXPECT_THAT(ShowTexture(flat), testing::ContainsRegex("[rb]"));
+        EXPECT_THAT(ShowTexture(calm), testing::Not(testing::ContainsRegex("[rb]")));
+    }
 }
 
 TEST_F(TextureDrawTest, TheLoaderThreadFillsTextures) {

@@ -7,6 +7,7 @@
 #include "engine/utils/profiling/PerfSystem.h"
 #include "tests/engine/render/resource/TextureFixture.h"
 #include "tests/support/FakeGame.h"
+#include "tests/support/Pictures.h"
 #include "tests/support/device/RecordingDevice.h"
 #include "tests/support/device/RecordingResources.h"
 
@@ -58,7 +59,7 @@ TEST_F(TextureTest, AFileBecomesATextureOnce) {
     EXPECT_TRUE(files.log.Has("Try to load texture file ui\\a.png with non-power-2 size (3 X 2)!"));
 
     const int opened = files.opened;
-    EXPECT_EQ(mgr.CreateTexture("ui\\a.png"), texture);
+    for (const char *spelling : {"ui\\a.png", "UI/x/../A.png"}) EXPECT_EQ(mgr.CreateTexture(spelling), texture);
     EXPECT_EQ(files.opened, opened);
     TexturePtr wide = mgr.CreateTexture("ui/a.png", {.width = 30});
     EXPECT_NE(wide, texture);
@@ -230,22 +231,93 @@ TEST_F(TextureTest, LocksOfOneLevelKeepEachOthersWrites) {
     EXPECT_EQ(OnDevice(atlas).lastBytes[8], 2);
 }
 
-TEST_F(TextureTest, AFileGetsTheLevelsThatItLacksWhenAllAreAskedFor) {
+TEST_F(TextureTest, AFileIsOneTextureHoweverManyLevelsAreAskedFor) {
     files.WritePicture("a.png", "rrrr rrrr rrrr rrrr");
-    const TexturePtr flat = mgr.CreateTexture("a.png", {.mipLevels = 1}), full = mgr.CreateTexture("a.png");
+    const TexturePtr flat = mgr.CreateTexture("a.png", {.mipLevels = 1});
+    const uint32_t size = flat->GetTextureBase()->GetMemorySize();
+    const TexturePtr full = mgr.CreateTexture("a.png");
     EXPECT_EQ(flat->GetSurfaceMipLevels(), 1);
     EXPECT_EQ(full->GetSurfaceMipLevels(), 3);
-    EXPECT_EQ(full->GetTextureBase()->GetMemorySize() * 16, flat->GetTextureBase()->GetMemorySize() * (16 + 4 + 1));
+    EXPECT_EQ(flat->GetTextureBase(), full->GetTextureBase());
+    EXPECT_EQ(full->GetTextureBase()->GetMemorySize() * 16, size * (16 + 4 + 1));
+    EXPECT_EQ(OnDevice(flat).viewed, &OnDevice(full)) << "and stays as sharp as it was";
+    EXPECT_EQ(mgr.CreateTexture("a.png", {.mipLevels = 1}), flat);
+    LockedPixels pixels;
+    EXPECT_FALSE(flat->Lock(pixels, false, 1));
 
-    for (ITexture *texture : {flat.get(), full.get()}) {
+    files.folder.Write("own.dds", tests::PaintPicture(4, 4, true, [](float, float) { return math3d::Vector3(); }));
+    const TexturePtr own = mgr.CreateTexture("own.dds", {.mipLevels = 1});
+    EXPECT_EQ(own->GetSurfaceMipLevels(), 3) << "a file's own levels are for all";
+    EXPECT_FALSE(OnDevice(own).viewed);
+
+    const int opened = files.opened;
+    EXPECT_EQ(mgr.CreateTexture("a.png"), full);
+    EXPECT_EQ(mgr.CreateTexture("own.dds")->GetTextureBase(), own->GetTextureBase());
+    EXPECT_EQ(files.opened, opened) << "nothing is left to make";
+}
+
+TEST_F(TextureTest, WhatIsPaintedShowsOnAllLevelsWhoeverAsksForThemAndWhen) {
+    files.WritePicture("a.png", "rrrr rrrr rrrr rrrr");
+    auto paint = [](const TexturePtr &texture, int colour) {
         LockedPixels pixels;
         ASSERT_TRUE(texture->Lock(pixels, false));
-        for (int y = 0; y < 4; ++y) std::memset(pixels.data + y * pixels.pitch, 200, size_t(pixels.pitch));
+        for (int y = 0; y < 4; ++y) std::memset(pixels.data + y * pixels.pitch, colour, size_t(pixels.pitch));
         texture->Unlock();
+    };
+    enum Order { AtOnce, OnLoaderThread, ByMainThreadForLoader };
+    for (const Order order : {AtOnce, OnLoaderThread, ByMainThreadForLoader}) {
+        files.loader.SetThreadedGPURes(order != ByMainThreadForLoader);
+        TexturePtr flat = mgr.CreateTexture("a.png", {.mipLevels = 1});
+        paint(flat, 200);
+        AsyncData *task = nullptr;
+        const auto priority = order == AtOnce ? AsyncPriority::None : AsyncPriority::High;
+        TexturePtr full = mgr.CreateTexture("a.png", {}, priority, &task);
+        ASSERT_EQ(task != nullptr, order != AtOnce);
+        if (task) {
+            task->StartLoad();
+            files.loader.WaitTask(task);
+            EXPECT_EQ(task->GetProgress(), 0);
+            task->Release();
+            EXPECT_TRUE(full->HasDeviceTexture()) << "what was there shows until then";
+            mgr.UpdateFrame();
+        }
+        EXPECT_THAT(OnDevice(full).writes,
+                    ElementsAre("2D level 0 at 0,0: 4x4", "2D level 1 at 0,0: 2x2", "2D level 2 at 0,0: 1x1"))
+            << order;
+        EXPECT_EQ(OnDevice(full).lastBytes[0], 200);
+        paint(flat, 100);
+        EXPECT_EQ(OnDevice(full).writes.back(), "2D level 2 at 0,0: 1x1");
+        EXPECT_EQ(OnDevice(full).lastBytes[0], 100);
+        EXPECT_EQ(ReadPixel(full, 3, 3), 0x646464u);
+        mgr.ReloadTexture("a.png");
+        EXPECT_EQ(full->GetSurfaceMipLevels(), 3);
+        EXPECT_EQ(ReadPixel(flat, 3, 3), 0xff0000u);
+        flat.reset();
+        full.reset();
+        mgr.ReleaseUnused();
     }
-    EXPECT_THAT(OnDevice(flat).writes, ElementsAre("2D level 0 at 0,0: 4x4"));
-    EXPECT_EQ(OnDevice(full).writes.back(), "2D level 2 at 0,0: 1x1") << "they follow what a script paints";
-    EXPECT_EQ(OnDevice(full).lastBytes[0], 200);
+}
+
+// For the thread sanitizer, too.
+TEST_F(TextureTest, WhatIsPaintedWhileTheLevelsAreMadeIsNotLost) {
+    files.WritePicture("a.png", "rrrr rrrr rrrr rrrr");
+    for (int round = 0; round < 30; ++round) {
+        TexturePtr flat = mgr.CreateTexture("a.png", {.mipLevels = 1});
+        auto painter = std::async(std::launch::async, [&] {
+            for (int colour = 1; colour <= 100; ++colour) {
+                LockedPixels pixels;
+                if (!flat->Lock(pixels, false)) return;
+                for (int y = 0; y < 4; ++y) std::memset(pixels.data + y * pixels.pitch, colour, size_t(pixels.pitch));
+                flat->Unlock();
+            }
+        });
+        TexturePtr full = mgr.CreateTexture("a.png");
+        painter.get();
+        EXPECT_EQ(OnDevice(full).lastBytes[0], 100);
+        full.reset();
+        flat.reset();
+        mgr.ReleaseUnused();
+    }
 }
 
 TEST_F(TextureTest, AWriteShowsWhenItIsWhole) {
@@ -417,6 +489,7 @@ TEST_F(TextureTest, FilmsPlayOnDynamicTextures) {
     ASSERT_TRUE(film);
     EXPECT_EQ(film->GetSize(), (TextureSize{32, 16}));
     EXPECT_EQ(mgr.CreateTexture(film->GetName()), film) << "its name leads to it";
+    EXPECT_EQ(mgr.CreateTexture(film->GetName(), {.mipLevels = 1})->GetTextureBase(), film.get());
     mgr.UpdateFrame();
     EXPECT_EQ(screen->updates, 1);
     film.reset();

@@ -1,0 +1,74 @@
+# A script paints on the picture of a model, which a sprite shows, too. Both have one texture; but the model, which may be
+# far away, is drawn from its smaller levels, and the sprite is not.
+import game3d
+import playing
+import render
+from math3d import vector
+
+WIDTH, HEIGHT = 96, 64
+SIDE, STEP = 256, 8  # of the picture, and from one of its dots to the next
+BLACK, GREEN, WHITE = 0x000000, 0x00ff00, 0xffffff  # in any order of channels
+
+
+def init(argument):
+    for name in "world", "zidaruz":
+        game3d.load_plugin(name + ".dll")
+
+
+def start():
+    global cc, world
+    import world
+    from zidaruz import cc
+    cc.Director.getInstance().runWithScene(cc.Scene.create())
+    playing.play(story())
+
+
+def paint(picture, dot, ground):
+    pixels = picture.get_data()
+    middle = STEP / 2 - 1, STEP / 2
+    for y in range(SIDE):
+        for x in range(SIDE):
+            is_dot = x % STEP in middle and y % STEP in middle
+            pixels[y * SIDE + x] = 0xff000000 | (dot if is_dot else ground)
+    picture.flush_data(pixels)
+
+
+def name(color):
+    names = {BLACK: "black", GREEN: "green", WHITE: "white"}
+    near = [names[pure] for pure in names
+            if all(abs((color >> shift & 255) - (pure >> shift & 255)) < 40 for shift in (0, 8, 16))]
+    return near[0] if near else "%06x" % color
+
+
+def tell(moment):
+    yield
+    seen = yield playing.look()
+    model = set(name(seen.at(x, y)) for x in range(50, 78) for y in range(18, 46))
+    sprite = set(name(seen.at(x, y)) for x in range(4, 28) for y in range(36, 60))
+    print "%s: the model is %s, the sprite %s" % (moment, " ".join(sorted(model)), " ".join(sorted(sprite)))
+
+
+def show(picture):
+    """At an eighth of its size, so that the middle of each pixel is that of a dot."""
+    sprite = cc.Sprite.createWithTexture(cc.Texture2D.createWithITexture(picture))
+    sprite.setScale(1.0 / STEP)
+    sprite.setPosition(SIDE / STEP / 2, SIDE / STEP / 2)
+    cc.Director.getInstance().getRunningScene().addChild(sprite)
+
+
+def story():
+    picture = render.texture("yard/crate.png")
+    show(picture)
+    paint(picture, WHITE, BLACK)
+
+    scene = world.scene()
+    scene.ambient_color = 0xffffffff
+    scene.create_camera(True).set_ortho(3, 2, 0.1, 100)
+    crate = world.model("yard/crate.gim", scene)
+    crate.position = vector(0.5, 0, 10)
+    crate.scale = vector(0.5, 0.5, 0.5)
+    world.set_active_scene(scene)
+    yield tell("painted before")
+    paint(picture, BLACK, GREEN)
+    yield tell("painted behind")
+    yield playing.save("painted.png")
