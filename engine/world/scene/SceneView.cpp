@@ -234,7 +234,9 @@ void SceneView::RenderInto(render::ISceneContext &side) {
     side.Reset();
     for (const Visible &entry : visible_) draw(entry, RenderPass::Opaque);
     cloneRenderer_.RenderAgain(clones_, side, objectLights_);
+    mergedEffects_.BeginRepeat();
     for (const Ranked &entry : transparent_) draw(visible_[entry.index], RenderPass::Transparent);
+    mergedEffects_.Repeat(side);
 }
 
 void SceneView::RenderCollected() {

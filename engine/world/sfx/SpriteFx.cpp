@@ -62,8 +62,8 @@ bool SpriteFx::InitFromData(const SfxBaseData &base, int level) {
     if (record.isDecal) roundRadius_ = 1;
 
     writer_.Init(record, record.outline, record.isSprBlend);
-    CreateRenderItem({kRule, writer_.GetShape(), record.isSprBlend});
-    writer_.FindFadeParams(GetParams());
+    DescribeRenderItem({kRule, writer_.GetShape(), record.isSprBlend});
+    if (GetShape().layout == SfxLayout::Fade) writer_.FindFadeParams(GetParams());
 
     const float reach = std::abs(record.radius) * std::hypot(heightRatio_, 1.f);
     AABB box;
@@ -156,7 +156,7 @@ bool SpriteFx::CanMergeRender() const {
 
 void SpriteFx::Draw(render::ISceneContext &context) {
     SetEffectColor(color_);
-    writer_.SampleFadeParams(GetParams(), nullptr, 0);
+    if (GetShape().layout == SfxLayout::Fade) writer_.SampleFadeParams(GetParams(), nullptr, 0);
     Submit(context, 1);
 }
 

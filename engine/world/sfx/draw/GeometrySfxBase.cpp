@@ -40,6 +40,10 @@ uint64_t HashOf(const auto &values) {
     return sys::MurmurHash64A(std::data(values), std::size(values) * sizeof(values[0]), kKeySeed);
 }
 
+void Offer(render::ISceneContext &context, render::IRenderContext &item, render::IInstanceInfo *instances) {
+    instances ? context.AddRenderContextEx(item, instances, false) : context.AddRenderContext(item);
+}
+
 // To one of the 16 steps between two powers of two. A software driver compiles code for each depth bias that it meets,
 // and keeps some of it for good, so a bias that follows the camera must not be new in each frame.
 float RoundToStep(float bias) {
@@ -71,25 +75,43 @@ bool GeometrySfxBase::InitFromData(const SfxBaseData &record, int level) {
     return true;
 }
 
-void GeometrySfxBase::CreateRenderItem(const ItemDesc &desc) {
-    render::IRenderer &renderer = *g_interfaces.renderer;
+void GeometrySfxBase::DescribeRenderItem(const ItemDesc &desc) {
     rule_ = &desc.rule;
     shape_ = desc.shape;
     blendsFrames_ = desc.blendsFrames;
     clampsTexture_ = desc.clampsTexture;
-    const auto passKind = SfxPassKind(SfxFactory::Instance().passKind);
-    material_ = renderer.CreateMaterialFromTechnique(*GetTechnique(passKind));
+    passKind_ = SfxPassKind(SfxFactory::Instance().passKind);
+    layer_ = render::layer::Transparent;
+    const render::TexturePtr &texture = GetRecord<Record>().texture;
+    changesPicture_ = texture && !texture->IsSingleTexture();
+    GetTechnique(passKind_); // the first one loads it, which is not to wait for the first draw
+}
 
+render::IRenderContext *GeometrySfxBase::GetRenderItem() {
+    if (!item_ && rule_) CreateRenderItem();
+    return item_.get();
+}
+
+render::IParamTable &GeometrySfxBase::GetParams() {
+    GetRenderItem();
+    return *material_->GetParamTable();
+}
+
+void GeometrySfxBase::CreateRenderItem() {
+    render::IRenderer &renderer = *g_interfaces.renderer;
+    material_ = renderer.CreateMaterialFromTechnique(*GetTechnique(passKind_));
     item_ = renderer.CreateRenderContext();
     item_->SetDrawCountKind(kDrawCountKind);
     item_->SetMaterial(material_.get());
     item_->SetCullMode(fx::CullNone);
-    item_->SetSortLayer(render::layer::Transparent);
+    item_->SetSortLayer(layer_);
+    item_->SetAffectByCamera(IsAffectByCamera());
+    if (is2D_) item_->SetCamera(&SfxFactory::Instance().Get2DCamera());
     ApplyDepthState();
     const fx::TextureAddress address = clampsTexture_ ? fx::AddressClamp : fx::AddressWrap;
     const render::SamplerDesc sampler = {.addressU = address, .addressV = address};
     for (uint32_t stage = 0; stage <= uint32_t(blendsFrames_); ++stage) item_->SetSamplerStates(stage, &sampler);
-    ApplyLook(passKind);
+    ApplyLook();
 }
 
 render::ITechnique *GeometrySfxBase::GetTechnique(SfxPassKind kind) {
@@ -101,15 +123,14 @@ render::ITechnique *GeometrySfxBase::GetTechnique(SfxPassKind kind) {
     return blendsFrames_ ? shared.GetTwoTexTechnique(wantsHsv) : shared.GetOneTexTechnique(wantsHsv);
 }
 
-void GeometrySfxBase::ApplyLook(SfxPassKind kind) {
+void GeometrySfxBase::ApplyLook() {
     const Record &record = GetRecord<Record>();
-    if (kind != SfxPassKind::Wireframe && kind != SfxPassKind::Overdraw)
+    if (passKind_ != SfxPassKind::Wireframe && passKind_ != SfxPassKind::Overdraw)
         ApplySfxBlendMode(record.blendMode, *item_, *material_);
-    changesPicture_ = record.texture && !record.texture->IsSingleTexture();
     BindPictures(changesPicture_ ? GetSheetTime() : 0);
     if (record.depthBiasWorld != 0) GetParams().SetFloat("u_depth_bias", record.depthBiasWorld);
+    if (!shaderParams_.IsEmpty()) shaderParams_.ApplyToMaterial(LifeFraction(), GetParams());
     ApplyFog();
-    ForgetBatchKey();
 }
 
 // Of a sheet the whole picture: the vertices choose the frame, and not the clock that all its users share.
@@ -132,20 +153,23 @@ void GeometrySfxBase::ApplyDepthState() {
 
 void GeometrySfxBase::ReleaseResources() {
     shaderParams_.Clear();
+    rule_ = nullptr;
     item_.reset();
-    loneItem_.reset();
     material_.reset();
 }
 
 // --- Its settings
 
 void GeometrySfxBase::SetPassKind(int kind) {
-    if (material_ && material_->SetTechnique(GetTechnique(SfxPassKind(kind)))) ApplyLook(SfxPassKind(kind));
+    passKind_ = SfxPassKind(kind);
+    if (material_ && material_->SetTechnique(GetTechnique(passKind_))) ApplyLook();
+    ForgetBatchKey();
 }
 
 void GeometrySfxBase::SetLayer(bool isAfterPostProcess, int level) {
     const uint32_t middle = isAfterPostProcess ? render::layer::AfterPostProcess : render::layer::Transparent;
-    if (item_) item_->SetSortLayer(uint8_t(middle + uint32_t(level)));
+    layer_ = uint8_t(middle + uint32_t(level));
+    if (item_) item_->SetSortLayer(layer_);
     ForgetBatchKey();
 }
 
@@ -164,9 +188,9 @@ void GeometrySfxBase::SetAffectByCamera(bool affected) {
 }
 
 void GeometrySfxBase::SetFogEnable(bool enable) {
-    if (!item_) return;
+    if (!rule_) return;
     hasFog_ = enable;
-    ApplyFog();
+    if (item_) ApplyFog();
     ForgetBatchKey();
 }
 
@@ -209,10 +233,7 @@ bool GeometrySfxBase::CanMergeRender() const {
     return mayMerge_ && record.canMergeRender && !shaderParams_.IsAnimated() && !changesPicture_ && !isBiasItsOwn;
 }
 
-void GeometrySfxBase::ForgetBatchKey() {
-    batchKey_ = 0;
-    loneItem_.reset();
-}
+void GeometrySfxBase::ForgetBatchKey() { batchKey_ = 0; }
 
 uint64_t GeometrySfxBase::GetBatchKey() {
     if (batchKey_ == 0) batchKey_ = ComputeBatchKey();
@@ -220,16 +241,16 @@ uint64_t GeometrySfxBase::GetBatchKey() {
 }
 
 // Everything that a batch takes from its first member. Shader parameters are alike only within one record.
-uint64_t GeometrySfxBase::ComputeBatchKey() const {
+uint64_t GeometrySfxBase::ComputeBatchKey() {
     const Record &record = GetRecord<Record>();
     const bool isPlain = record.texture && shaderParams_.IsEmpty();
     const uint64_t parts[] = {
         isPlain ? HashOf(std::string_view(record.texture->GetName())) : uintptr_t(&record),
-        uintptr_t(material_->GetTechnique()),
+        uintptr_t(GetTechnique(passKind_)),
         record.blendMode,
         std::bit_cast<uint32_t>(record.depthBiasWorld),
         record.enableZBuffer,
-        item_->GetSortLayer(),
+        layer_,
         is2D_,
         hasFog_,
         IsAffectByCamera(),
@@ -257,9 +278,12 @@ const render::ICameraBase *GeometrySfxBase::GetViewer() const {
 }
 
 void GeometrySfxBase::Render(render::ISceneContext &context, RenderPass pass) {
-    const render::ICameraBase *viewer = pass == RenderPass::Transparent && IsPlaying() && item_ ? GetViewer() : nullptr;
+    const render::ICameraBase *viewer = pass == RenderPass::Transparent && IsPlaying() && rule_ ? GetViewer() : nullptr;
     if (!viewer) return;
     const utils::PerfScope<"SfxRender"> scope(g_sfxFrame.isProfiled);
+    if (SameSfxList::IsRepeating()) return isMerged_ ? void() : DrawAgain(context);
+    isMerged_ = false;
+    draws_.clear();
     UpdateGeometry(viewer->GetViewMatrix(), viewer->GetWorldMatrix());
     Draw(context);
 }
@@ -267,8 +291,10 @@ void GeometrySfxBase::Render(render::ISceneContext &context, RenderPass pass) {
 void GeometrySfxBase::Submit(render::ISceneContext &context, uint32_t count, const Matrix *world) {
     if (count == 0) return;
     const SfxDraw draw = {this, count};
-    if (SameSfxList *batches = SameSfxList::GetOpen(); batches && !world && CanMergeRender())
+    if (SameSfxList *batches = SameSfxList::GetOpen(); batches && !world && CanMergeRender()) {
+        isMerged_ = true;
         return batches->Add(draw, *rule_, GetBatchKey(), context);
+    }
     if (!DrawShapes(context, {&draw, 1}, count, world) && !std::exchange(hasComplained_, true))
         common::LogError("GetVertexBlock failed, maybe %s is too large: %d, sfx:%s : %s", rule_->tooLarge, int(count),
                          root_->GetFileName().c_str(), GetRecord().name.c_str());
@@ -304,36 +330,30 @@ bool GeometrySfxBase::DrawShapes(render::ISceneContext &context, std::span<const
             count -= taken;
         }
     }
-    render::IRenderContext &item = ChooseItem(members.size() > 1);
+    render::IRenderContext &item = *GetRenderItem();
     item.SetSource(pool.GetSource());
     item.SetIndices(records);
-    SubmitRenderItem(context, item, world);
+    SubmitRenderItem(context, world);
     return true;
 }
 
-// An item is read when the frame is drawn. So while it holds a batch, the water's reflection, which asks for each
-// effect alone, needs another.
-render::IRenderContext &GeometrySfxBase::ChooseItem(bool isBatch) {
-    hasLedBatch_ |= isBatch;
-    if (isBatch || !hasLedBatch_) return *item_;
-    if (!loneItem_) {
-        loneItem_ = g_interfaces.renderer->CloneRenderContext(*item_);
-        loneItem_->SetMaterial(material_.get());
-    }
-    return *loneItem_;
-}
-
-void GeometrySfxBase::SubmitRenderItem(render::ISceneContext &context, render::IRenderContext &item,
-                                       const Matrix *world, render::IInstanceInfo *instances) {
+void GeometrySfxBase::SubmitRenderItem(render::ISceneContext &context, const Matrix *world,
+                                       render::IInstanceInfo *instances) {
+    render::IRenderContext &item = *GetRenderItem();
     if (roundRadius_ != 0 && GetRecord<Record>().depthBiasWorld == 0 && GetViewer() && GetSpaceNode())
         item.SetDepthBias(GetRoundDepthBias(*GetViewer(), GetSpaceNode()->GetWorldPosition(), roundRadius_));
     item.SetWorldMatrix(world ? *world : kIdentity);
-    if (instances) return context.AddRenderContextEx(item, instances, false);
-    context.AddRenderContext(item);
-    if (hasGlow_) SubmitGlow(context, item, world ? *world : kIdentity);
+    draws_.push_back(instances);
+    Offer(context, item, instances);
+    if (hasGlow_ && !instances) SubmitGlow(context, world ? *world : kIdentity);
 }
 
-void GeometrySfxBase::SubmitGlow(render::ISceneContext &context, render::IRenderContext &item, const Matrix &world) {
+// The glow belongs to the main view.
+void GeometrySfxBase::DrawAgain(render::ISceneContext &context) {
+    for (render::IInstanceInfo *instances : draws_) Offer(context, *item_, instances);
+}
+
+void GeometrySfxBase::SubmitGlow(render::ISceneContext &context, const Matrix &world) {
     render::IRenderer &renderer = *g_interfaces.renderer;
     if (!renderer.QueryPostProcess("bloom_new")) return;
     render::IExtTechnique *bloom = renderer.GetExtTechnique(render::ext::Bloom, render::CapsCheck::Allow);
@@ -341,7 +361,7 @@ void GeometrySfxBase::SubmitGlow(render::ISceneContext &context, render::IRender
     context.SetExtTechnique(bloom);
     context.SetTransform(world);
     context.SetExtObject(bloom->GetParamTable());
-    context.AddExtRenderGeometry(item.GetGeometry(), nullptr, nullptr, true);
+    context.AddExtRenderGeometry(item_->GetGeometry(), nullptr, nullptr, true);
     context.ClearExtTechnique();
 }
 

@@ -21,7 +21,7 @@ float GetRoundDepthBias(const render::ICameraBase &viewer, math3d::Vector3 place
 // The base of the kinds that draw triangles of their own. The kind says what they are; this decides how they are drawn:
 // material, states, layer, fog, depth bias, and whether alone or in a batch. A kind
 //
-//   - calls CreateRenderItem in its InitFromData,
+//   - calls DescribeRenderItem in its InitFromData,
 //   - brings its shapes up to date in UpdateGeometry, and hands their number to Submit in Draw,
 //   - writes them in FillVertices, which comes at once or, in a batch, after the scene's other transparent objects.
 //
@@ -31,8 +31,9 @@ public:
     bool InitFromData(const SfxBaseData &record, int level) override;
     void ReleaseResources() override;
 
-    bool IsTransparent() override { return item_ != nullptr; }
-    // In the transparent pass, while it plays: UpdateGeometry for its camera, then Draw.
+    bool IsTransparent() override { return rule_ != nullptr; }
+    // In the transparent pass, while it plays: UpdateGeometry for its camera, then Draw. Where the list of batches
+    // repeats a frame, it offers what it has drawn alone once more.
     void Render(render::ISceneContext &context, RenderPass pass) override;
     void SetRenderLevel(int level) override;
     void SetAffectByCamera(bool affected) override;
@@ -46,9 +47,12 @@ public:
     uint64_t GetBatchKey();
     // For SameSfxList: the members, of which this is the first, have `count` shapes in all.
     void DrawBatch(render::ISceneContext &context, std::span<const SfxDraw> members, uint32_t count);
+    // The last draws, alone or for a batch, in another view of the same frame.
+    void DrawAgain(render::ISceneContext &context);
 
-    // Null for a kind that draws nothing itself.
-    render::IRenderContext *GetRenderItem() const { return item_.get(); }
+    // Made when it is first asked for: most members of a batch never need theirs. Null for a kind that draws nothing
+    // itself.
+    render::IRenderContext *GetRenderItem();
 
 protected:
     struct ItemDesc {
@@ -61,8 +65,9 @@ protected:
     explicit GeometrySfxBase(SfxType type);
     ~GeometrySfxBase() override;
 
-    // With the record's technique, texture, blend mode and depth test.
-    void CreateRenderItem(const ItemDesc &desc);
+    // The rest comes from the record: technique, texture, blend mode and depth test.
+    void DescribeRenderItem(const ItemDesc &desc);
+    virtual void CreateRenderItem();
     // In its node's space. While it is 2D it has none.
     void SetBounds(const AABB &box);
 
@@ -81,7 +86,7 @@ protected:
     virtual bool DrawShapes(render::ISceneContext &context, std::span<const SfxDraw> members, uint32_t count,
                             const math3d::Matrix *world);
     // As it stands, with the depth bias, the fog and the glow.
-    void SubmitRenderItem(render::ISceneContext &context, render::IRenderContext &item, const math3d::Matrix *world,
+    void SubmitRenderItem(render::ISceneContext &context, const math3d::Matrix *world,
                           render::IInstanceInfo *instances = nullptr);
     // The scene's, or that of 2D effects. Null in a scene without one.
     const render::ICameraBase *GetViewer() const;
@@ -98,7 +103,8 @@ protected:
     // What the key takes beyond the item's states. Whoever changes it calls ForgetBatchKey.
     virtual uint64_t GetOwnBatchKey() const { return 0; }
     void ForgetBatchKey();
-    render::IParamTable &GetParams() const { return *material_->GetParamTable(); }
+    // Of the render item's material.
+    render::IParamTable &GetParams();
     bool HasGlow() const { return hasGlow_; }
     const SfxShape &GetShape() const { return shape_; }
 
@@ -106,26 +112,27 @@ protected:
     float roundRadius_ = 0; // the record's, unless the kind has another
 
 private:
-    void ApplyLook(SfxPassKind kind);
+    void ApplyLook();
     void BindPictures(float sheetTime);
     void ApplyDepthState();
     void SetLayer(bool isAfterPostProcess, int level);
-    uint64_t ComputeBatchKey() const;
-    render::IRenderContext &ChooseItem(bool isBatch);
+    uint64_t ComputeBatchKey();
     void ApplyFog();
-    void SubmitGlow(render::ISceneContext &context, render::IRenderContext &item, const math3d::Matrix &world);
+    void SubmitGlow(render::ISceneContext &context, const math3d::Matrix &world);
 
     std::unique_ptr<render::IRenderContext> item_;
-    std::unique_ptr<render::IRenderContext> loneItem_; // see ChooseItem
     render::MaterialPtr material_;
-    const SfxBatchRule *rule_ = nullptr;
+    std::vector<render::IInstanceInfo *> draws_; // the frame's, each with its instances or null
+    const SfxBatchRule *rule_ = nullptr;         // null: it draws nothing itself
     SfxShape shape_ = SfxShape::Quad();
     uint64_t batchKey_ = 0; // 0: to be computed
     AABB bounds_ = {.valid = 0};
     bool blendsFrames_ = false, clampsTexture_ = false, changesPicture_ = false;
     bool hasFog_ = false, hasGlow_ = false;
-    bool hasLedBatch_ = false;
+    bool isMerged_ = false; // a batch has drawn it in this frame
     bool hasComplained_ = false;
+    SfxPassKind passKind_ = {};
+    uint8_t layer_ = 0;
 };
 
 } // namespace kivo::world

@@ -6,7 +6,10 @@
 
 namespace kivo::world {
 
-void SameSfxList::Open() { s_open = WorldController::Instance().IsSfxMergeRender() ? this : nullptr; }
+void SameSfxList::Open() {
+    drawn_.clear();
+    s_open = WorldController::Instance().IsSfxMergeRender() ? this : nullptr;
+}
 
 size_t SameSfxList::FindOrBegin(const Label &label) {
     const auto index = size_t(std::ranges::find(labels_, label) - labels_.begin());
@@ -23,7 +26,7 @@ void SameSfxList::Add(const SfxDraw &draw, const SfxBatchRule &rule, uint64_t ke
             labels_[index].rule = nullptr;
             index = FindOrBegin({key, &rule});
         } else {
-            found.Draw(context);
+            Draw(found, context);
         }
     }
     batches_[index].members.push_back(draw);
@@ -34,14 +37,21 @@ void SameSfxList::Render(render::ISceneContext &context) {
     s_open = nullptr;
     if (labels_.empty()) return;
     const utils::PerfScope<"SfxRender"> scope;
-    for (size_t i = 0; i < labels_.size(); ++i) batches_[i].Draw(context);
+    for (size_t i = 0; i < labels_.size(); ++i) Draw(batches_[i], context);
     labels_.clear();
 }
 
-void SameSfxList::Batch::Draw(render::ISceneContext &context) {
-    if (!members.empty()) members.front().effect->DrawBatch(context, members, count);
-    members.clear();
-    count = 0;
+void SameSfxList::Draw(Batch &batch, render::ISceneContext &context) {
+    if (batch.members.empty()) return;
+    drawn_.push_back(batch.members.front().effect);
+    drawn_.back()->DrawBatch(context, batch.members, batch.count);
+    batch.members.clear();
+    batch.count = 0;
+}
+
+void SameSfxList::Repeat(render::ISceneContext &context) {
+    s_isRepeating = false;
+    for (GeometrySfxBase *first : drawn_) first->DrawAgain(context);
 }
 
 } // namespace kivo::world

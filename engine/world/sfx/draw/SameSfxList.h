@@ -28,7 +28,7 @@ struct SfxBatchRule {
 };
 
 // A scene's batches of effects that look alike, each drawn through the render item of its first member. They borrow
-// their effects from Open to Render. Main thread only. Hot: their memory serves again in the next frame.
+// their effects until the scene has been drawn. Main thread only. Hot: their memory serves again in the next frame.
 class SameSfxList {
 public:
     // The one that takes effects now, or null.
@@ -40,6 +40,12 @@ public:
     // After them: draws the batches in the order of their coming, and closes the list.
     void Render(render::ISceneContext &context);
 
+    // The frame's other views, a mirror for one, show the same draws: between these two, effects offer what they have
+    // drawn alone, and the second adds the batches.
+    void BeginRepeat() { s_isRepeating = true; }
+    void Repeat(render::ISceneContext &context);
+    static bool IsRepeating() { return s_isRepeating; }
+
 private:
     struct Label {
         uint64_t key;
@@ -47,17 +53,18 @@ private:
         bool operator==(const Label &) const = default;
     };
     struct Batch {
-        void Draw(render::ISceneContext &context);
-
         std::vector<SfxDraw> members;
         uint32_t count = 0;
     };
 
     size_t FindOrBegin(const Label &label);
+    void Draw(Batch &batch, render::ISceneContext &context);
 
     static inline SameSfxList *s_open = nullptr;
-    std::vector<Label> labels_;  // of this frame's batches
-    std::vector<Batch> batches_; // at least as many
+    static inline bool s_isRepeating = false;
+    std::vector<Label> labels_;            // of this frame's batches
+    std::vector<Batch> batches_;           // at least as many
+    std::vector<GeometrySfxBase *> drawn_; // the first members, in the order of the draws
 };
 
 } // namespace kivo::world

@@ -48,7 +48,6 @@ void SfxQuadWriter::Init(const GeometrySfxBaseData &record, const TextureTrimInf
 }
 
 void SfxQuadWriter::FindFadeParams(const render::IParamTable &table) {
-    if (shape_.layout != SfxLayout::Fade) return;
     for (int32_t i = 0; const render::ParamItem *item = table.GetItem(i); ++i)
         if (item->type == render::ParamValueType::Float && !item->name.empty()) fadeNames_.push_back(item->name);
     std::ranges::sort(fadeNames_);

@@ -157,6 +157,7 @@ void Emitter::Step() {
     if (preEmitTime > preEmittedTime_ && state_ == SfxState::Active) {
         const bool mayEmit = mayEmit_;
         const float preStep = std::max(step, kShortestPreEmitStep);
+        particles_.Reserve(std::min(capacity_, uint32_t(GetRecord<EmitterData>().particlesPerSecond * preEmitTime)));
         for (; preEmittedTime_ <= preEmitTime; preEmittedTime_ += preStep) {
             mayEmit_ = true;
             Emit(preStep);

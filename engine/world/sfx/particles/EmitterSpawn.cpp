@@ -65,7 +65,7 @@ void Emitter::Spawn(uint32_t count, float step) {
 Transform Emitter::GetPlacement() const {
     if (space_ == EmitterSpace::Local || !GetSpaceNode()) return {};
     Transform placement = GetSpaceNode()->GetWorldTransform();
-    placement.CombineInverse(GetReferencePlacement());
+    if (space_ != EmitterSpace::World) placement.CombineInverse(GetReferencePlacement());
     return placement;
 }
 

@@ -89,11 +89,15 @@ bool GpuParticlePoly::CanDrawOnGpu() const {
 }
 
 void GpuParticlePoly::PrepareDrawing() {
-    render::IVertexBuffer *quad = CanDrawOnGpu() ? GetUnitQuad(GetRecord<Record>().textureFlip) : nullptr;
-    if (!quad) return ParticlePoly::PrepareDrawing();
+    if (!CanDrawOnGpu() || !GetUnitQuad(GetRecord<Record>().textureFlip)) return ParticlePoly::PrepareDrawing();
     technique_ = LoadTechnique();
-    CreateRenderItem({kRule});
-    GetRenderItem()->SetSource(quad);
+    DescribeRenderItem({kRule});
+}
+
+void GpuParticlePoly::CreateRenderItem() {
+    ParticlePoly::CreateRenderItem();
+    if (!IsOnGpu()) return;
+    GetRenderItem()->SetSource(GetUnitQuad(GetRecord<Record>().textureFlip));
     GetRenderItem()->SetRange({.primitiveCount = 2, .vertexCount = 4});
     SetTables();
 }
@@ -195,7 +199,7 @@ bool GpuParticlePoly::DrawShapes(render::ISceneContext &context, std::span<const
             blocks += own;
             owners += own;
         }
-        SubmitRenderItem(context, *GetRenderItem(), nullptr, &instances);
+        SubmitRenderItem(context, nullptr, &instances);
     }
     return true;
 }

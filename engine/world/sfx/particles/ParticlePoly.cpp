@@ -66,8 +66,8 @@ void ParticlePoly::PrepareDrawing() {
     const Record &record = GetRecord<Record>();
     curves_.Init(record);
     writer_.Init(record, record.outline, record.isSprBlend);
-    CreateRenderItem({kRule, writer_.GetShape(), record.isSprBlend});
-    writer_.FindFadeParams(GetParams());
+    DescribeRenderItem({kRule, writer_.GetShape(), record.isSprBlend});
+    if (GetShape().layout == SfxLayout::Fade) writer_.FindFadeParams(GetParams());
 }
 
 float ParticlePoly::GetLargestExtent() const {

@@ -42,7 +42,7 @@ bool ParticlePolyTube::InitFromData(const SfxBaseData &base, int level) {
         common::LogError("Particlepolytube's texture load failed!");
         return false;
     }
-    CreateRenderItem({kRule, SfxShape::TwoTriangles()});
+    DescribeRenderItem({kRule, SfxShape::TwoTriangles()});
     SetEffectColor(0xFFFFFFFF);
     for (uint32_t i = 0; i <= ringSize_; ++i) {
         const float share = float(i) / float(ringSize_);

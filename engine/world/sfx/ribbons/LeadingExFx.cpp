@@ -70,7 +70,7 @@ bool LeadingExFx::InitFromData(const SfxBaseData &base, int level) {
     ChooseCapacity();
     SampleTrack();
     ArmEmission(0);
-    CreateRenderItem({kRule, SfxShape::TwoTriangles(), false, record.textureStyle != kRepeatsByLength});
+    DescribeRenderItem({kRule, SfxShape::TwoTriangles(), false, record.textureStyle != kRepeatsByLength});
     return true;
 }
 

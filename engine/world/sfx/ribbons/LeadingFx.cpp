@@ -57,7 +57,7 @@ bool LeadingFx::InitFromData(const SfxBaseData &base, int level) {
     if (!SfxFileChain::Affords(sections / kSectionsInPart)) return false;
     if (record.sprRandom && record.HasSheet())
         sheetStart_ = root_->GetRandom().NextFloat(0, record.texture->GetFrameTimeLength()) / 1000;
-    CreateRenderItem({.rule = kRule, .clampsTexture = record.texStyle == kStretched});
+    DescribeRenderItem({.rule = kRule, .clampsTexture = record.texStyle == kStretched});
 
     sections_.resize(sections);
     torques_.resize(size_t(record.segCount));

@@ -12,7 +12,7 @@ bool TrailFxBase::InitTrail(const SfxBatchRule &rule, bool isInGroup, bool clamp
         return false;
     }
     isInGroup_ = isInGroup;
-    CreateRenderItem({rule, SfxShape::TwoTriangles(), false, clampsTexture});
+    DescribeRenderItem({rule, SfxShape::TwoTriangles(), false, clampsTexture});
     return true;
 }
 

@@ -1,10 +1,10 @@
 #include "engine/render/FrameCounters.h"
-#include "engine/render/extended/IWaterTechnique.h"
 #include "engine/render/material/IParamTable.h"
 #include "engine/render/material/IShaderMacro.h"
 #include "engine/render/material/ITechnique.h"
 #include "engine/world/objects/ILight.h"
 #include "tests/support/world/ModelStage.h"
+#include "tests/support/world/Pond.h"
 
 namespace kivo::world {
 namespace {
@@ -76,13 +76,6 @@ TEST_F(ModelTechniquesTest, AModelWithAnXRayIsDrawnAfterItAndIsNotBatched) {
 }
 
 TEST_F(ModelTechniquesTest, TheSceneGivesItsModelsToTheWaterInView) {
-    struct Pond : render::ISceneContext::IHooker {
-        bool OnRenderContext(render::IRenderContext &) override { return water.PrepareDraw(*surface, context), true; }
-        Pond(render::IWaterTechnique &water, render::ISceneContext &context) : water(water), context(context) {}
-        render::IWaterTechnique &water;
-        render::ISceneContext &context;
-        std::unique_ptr<render::IRenderContext> surface = water.CreateWaterMaterial();
-    };
     Square(kRed, Cell(2));
     Square(0x80ffffff, Cell(4));
     render::InstanceRecord instance;
@@ -90,16 +83,14 @@ TEST_F(ModelTechniquesTest, TheSceneGivesItsModelsToTheWaterInView) {
     Square(kRed, {}).SetInstances({&instance, 1});
     render::ISceneContext *context = nullptr;
     rig.Show([&] { world.Render(0), context = rig.renderer.GetCurrentSceneContext(); });
-    auto &water = dynamic_cast<render::IWaterTechnique &>(
-        *rig.renderer.GetExtTechnique(AdvancedWater, render::CapsCheck::Refuse));
-    Pond pond(water, *context);
-    context->SetHooker(&pond);
-    rig.Show([&] {
-        world.Render(0);
-        EXPECT_EQ(water.GetReflectionContext(*context)->GetItemCount(), 3);
-        EXPECT_EQ(water.GetRefractionContext(*context)->GetItemCount(), 3);
-    });
-    context->SetHooker(nullptr);
+    {
+        const tests::Pond pond(rig.renderer, *context);
+        rig.Show([&] {
+            world.Render(0);
+            EXPECT_EQ(pond.GetReflection().GetItemCount(), 3);
+            EXPECT_EQ(pond.GetRefraction().GetItemCount(), 3);
+        });
+    }
     Show();
     EXPECT_EQ(render::g_frameCounters.drawCalls, 3);
 }

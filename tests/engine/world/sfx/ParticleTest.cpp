@@ -5,6 +5,7 @@
 #include "engine/render/pipeline/ISceneContext.h"
 #include "engine/world/sfx/particles/GpuParticlePoly.h"
 #include "tests/support/heap/HeapCalls.h"
+#include "tests/support/world/Pond.h"
 #include "tests/support/world/SfxPictureStage.h"
 
 #include <fstream>
@@ -180,21 +181,27 @@ TEST_P(ParticleQuads, OfAHundredEffectsShareTheirDrawsAndAllocateNothing) {
     });
 }
 
-TEST_P(ParticleQuads, KeepTheirBatchWhenAReflectionAsksForEachAlone) {
+TEST_P(ParticleQuads, AreMirroredByTheDrawsOfTheView) {
     const std::string path = SaveSfx(Only(Quads({{"TrackActionType", 1}})));
-    std::vector<SfxGroup *> effects;
-    for (int column = 0; column < 3; ++column) {
-        effects.push_back(static_cast<SfxGroup *>(world.CreateSfx(path.c_str())));
-        scene->AddObject(effects.back())->SetPosition(Cell(column));
+    for (int column = 0; column < 4; ++column) {
+        ISfxBase *effect = world.CreateSfx(path.c_str());
+        effect->SetCanMergeRender(column != 1);
+        scene->AddObject(effect)->SetPosition(Cell(column));
     }
-    const auto reflection = rig.renderer.CreateSceneContext();
     world.Update(0);
+    render::ISceneContext *current = nullptr;
+    rig.Show([&] { world.Render(0), current = rig.renderer.GetCurrentSceneContext(); });
+    render::ISceneContext &view = *current;
+    const Pond pond(rig.renderer, view);
     const Picture picture = rig.Show([&] {
         world.Render(0);
-        for (SfxGroup *effect : effects) effect->GetSubSfx(0)->Render(*reflection, RenderPass::Transparent);
-        EXPECT_EQ(reflection->GetItemCount(), 3);
+        ASSERT_EQ(view.GetItemCount(), 2) << "a batch, and the one that stays alone";
+        for (const render::ISceneContext *mirror : {&pond.GetReflection(), &pond.GetRefraction()}) {
+            ASSERT_EQ(mirror->GetItemCount(), 2);
+            for (const uint32_t i : {0, 1}) EXPECT_EQ(mirror->GetItemContext(i), view.GetItemContext(i));
+        }
     });
-    EXPECT_EQ(picture.Letters(8, 4).substr(0, 8), "www.....");
+    EXPECT_EQ(picture.Letters(8, 4).substr(0, 8), "wwww....");
 }
 
 TEST_P(ParticleQuads, OutgrowOneDraw) {
