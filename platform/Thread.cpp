@@ -35,9 +35,9 @@ void *RunThread(void *parameter) {
 
 } // namespace
 
-StartedThread StartThread(ThreadEntry entry, void *argument, size_t stackSize) {
+ThreadHandle StartThread(ThreadEntry entry, void *argument, size_t stackSize, uint32_t *id) {
     auto start = std::make_unique<ThreadStart>(entry, argument);
-    std::future<uint32_t> id = start->id.get_future();
+    std::future<uint32_t> told = start->id.get_future();
 
     pthread_attr_t attributes;
     pthread_attr_init(&attributes);
@@ -45,10 +45,11 @@ StartedThread StartThread(ThreadEntry entry, void *argument, size_t stackSize) {
     pthread_t thread;
     int error = pthread_create(&thread, &attributes, RunThread, start.get());
     pthread_attr_destroy(&attributes);
-    if (error) return {};
+    if (error) return 0;
 
     start.release(); // the new thread's now
-    return {ThreadHandle(thread), id.get()};
+    if (id) *id = told.get();
+    return ThreadHandle(thread);
 }
 
 bool JoinThread(ThreadHandle thread, int32_t *exitCode) {

@@ -15,13 +15,9 @@ enum class ThreadPriority {
     Background, // yields the processor to normal threads; any thread may go there and come back
 };
 
-struct StartedThread {
-    ThreadHandle handle = 0;
-    uint32_t id = 0; // as CurrentThreadId answers on that thread
-};
-
-// The id is known when this returns. A stack size of 0 is the system's default.
-StartedThread StartThread(ThreadEntry entry, void *argument, size_t stackSize = 0);
+// 0 when the system has no thread left. A stack size of 0 is the system's default. Whoever wants the id, as
+// CurrentThreadId answers on that thread, waits until the thread has its first turn.
+ThreadHandle StartThread(ThreadEntry entry, void *argument, size_t stackSize = 0, uint32_t *id = nullptr);
 // Waits until the thread has ended; false for a thread that waits for itself.
 bool JoinThread(ThreadHandle thread, int32_t *exitCode = nullptr);
 bool DetachThread(ThreadHandle thread);

@@ -12,7 +12,7 @@ static ThreadHandle StartWork(std::function<void()> work) {
         (*own)();
         return int32_t(0);
     };
-    const ThreadHandle thread = StartThread(run, moved.get()).handle;
+    const ThreadHandle thread = StartThread(run, moved.get());
     if (thread) moved.release(); // the new thread's now
     return thread;
 }

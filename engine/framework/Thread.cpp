@@ -8,9 +8,7 @@ namespace kivo::sys {
 
 bool Thread::Start(ThreadEntry entry, void *argument, size_t stackSize) {
     if (handle_) return false;
-    platform::StartedThread started = platform::StartThread(entry, argument, stackSize);
-    handle_ = started.handle;
-    id_ = started.id;
+    handle_ = platform::StartThread(entry, argument, stackSize, &id_);
     return handle_ != 0;
 }
 

@@ -108,7 +108,7 @@ int netbase_thread_start(ThreadRecord *thread) {
     if (thread->isRunning) return -3;
     platform::JoinThread(thread->handle);
     thread->goesOn = true;
-    thread->handle = platform::StartThread(Run, thread, size_t(std::max(thread->stackSize, 0))).handle;
+    thread->handle = platform::StartThread(Run, thread, size_t(std::max(thread->stackSize, 0)));
     thread->isRunning = thread->handle != 0;
     return thread->isRunning ? 0 : -5;
 }
@@ -158,7 +158,7 @@ int netbase_thread_set_value(ThreadRecord *thread, int32_t value) {
 }
 
 int netbase_thread_begin(uintptr_t *handle, int32_t (*entry)(void *), size_t stackSize, void *argument) {
-    const platform::ThreadHandle started = entry ? platform::StartThread(entry, argument, stackSize).handle : 0;
+    const platform::ThreadHandle started = entry ? platform::StartThread(entry, argument, stackSize) : 0;
     Tell(handle, started);
     if (!handle) platform::DetachThread(started);
     return started ? 0 : -1;

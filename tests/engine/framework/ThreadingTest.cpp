@@ -51,9 +51,9 @@ TEST(Thread, HoldsOneThreadAtATime) {
 TEST(Thread, ExitCodeIsWhatTheEntryReturned) {
     Echo echo;
     echo.go.Set();
-    platform::StartedThread started = platform::StartThread(Echo::Run, &echo);
+    const platform::ThreadHandle started = platform::StartThread(Echo::Run, &echo);
     int32_t exitCode = 0;
-    ASSERT_TRUE(platform::JoinThread(started.handle, &exitCode));
+    ASSERT_TRUE(platform::JoinThread(started, &exitCode));
     EXPECT_EQ(exitCode, -7);
 }
 

@@ -52,7 +52,7 @@ void Access() {
 
 void OverflowElsewhere() {
     auto overflow = [](void *) { return int32_t(Recurse(0)); };
-    platform::JoinThread(platform::StartThread(overflow, nullptr).handle);
+    platform::JoinThread(platform::StartThread(overflow, nullptr));
 }
 
 // glibc notices the second call while it holds the lock of the heap, and aborts. With one thread alone it takes none.
