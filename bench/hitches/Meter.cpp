@@ -1,19 +1,23 @@
 // The client loads this library for its event marks, and so tells where each frame begins. A thread of the meter looks
-// what the main thread is at whenever that has used another bit of processor time: the clock is the main thread's own,
-// so what other programs do meanwhile does not count. The script names the scenes (hitches_begin) and has all of it
-// written in the end (hitches_save): see `play`.
+// what the main thread is at whenever that has spent another bit of time. Its clock goes on while it computes, and
+// while it waits in the middle of a frame: for the disk, a lock or another thread. It stands still while the frame's
+// end leaves it to sleep, and while other programs have the processor. The script names the scenes (hitches_begin) and
+// has all of it written in the end (hitches_save): see `play`.
 
 #include <atomic>
 #include <csignal>
 #include <cstdint>
+#include <cstdio>
 #include <cstring>
 #include <ctime>
 #include <dlfcn.h>
 #include <execinfo.h>
+#include <fcntl.h>
 #include <fstream>
 #include <pthread.h>
 #include <string>
 #include <thread>
+#include <unistd.h>
 #include <vector>
 
 #define EXPORTED [[gnu::visibility("default")]]
@@ -38,7 +42,6 @@ struct Frame {
 Sample g_samples[kMostSamples];
 std::atomic<size_t> g_sampleCount = 0;
 std::atomic<double> g_lastLook = 0;
-double g_looking = 0; // what the looks themselves have taken
 std::vector<Frame> g_frames = {{"start", 0}};
 
 double Read(clockid_t clock) {
@@ -47,19 +50,43 @@ double Read(clockid_t clock) {
     return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
 }
 
-double GetTime() { return Read(CLOCK_THREAD_CPUTIME_ID) - g_looking; }
+// ms for which the main thread was ready to run, and others had the processors.
+double ReadDelay() {
+    static const int file = open("/proc/self/schedstat", O_RDONLY | O_CLOEXEC); // "running queued turns", in ns
+    char text[64] = {};
+    unsigned long long running = 0, queued = 0;
+    if (pread(file, text, sizeof text - 1, 0) > 0) std::sscanf(text, "%llu %llu", &running, &queued);
+    return double(queued) / 1e6;
+}
+
+// The main thread's clock, for any thread. It has run at the one or the other speed since its last change.
+std::atomic<int> g_openSteps = 1; // of the frame, or of the start
+std::atomic<double> g_timeAtChange = 0, g_rawAtChange = 0;
+std::atomic<bool> g_isChanging = false; // no look may come in between
+clockid_t g_mainClock;
+
+double ReadRaw() { return g_openSteps > 0 ? Read(CLOCK_MONOTONIC) - ReadDelay() : Read(g_mainClock); }
+double GetTime() { return g_timeAtChange + ReadRaw() - g_rawAtChange; }
+
+void ChangeSteps(int difference) {
+    g_isChanging = true;
+    g_timeAtChange = GetTime();
+    g_openSteps += difference;
+    g_rawAtChange = ReadRaw();
+    g_isChanging = false;
+}
 
 void Look(int) {
-    const double began = Read(CLOCK_THREAD_CPUTIME_ID);
+    if (g_isChanging) return;
+    const double began = GetTime();
     if (const size_t index = g_sampleCount; index < kMostSamples) {
         Sample &sample = g_samples[index];
-        sample.time = began - g_looking;
+        sample.time = began;
         sample.depth = backtrace(sample.stack, kDepth);
         g_sampleCount = index + 1;
     }
-    const double ended = Read(CLOCK_THREAD_CPUTIME_ID);
-    g_looking += ended - began;
-    g_lastLook = ended;
+    g_rawAtChange = g_rawAtChange + GetTime() - began; // the look itself does not count
+    g_lastLook = began;
 }
 
 [[gnu::constructor]] void Start() {
@@ -69,11 +96,11 @@ void Look(int) {
     action.sa_handler = Look;
     action.sa_flags = SA_RESTART;
     sigaction(SIGPROF, &action, nullptr);
+    pthread_getcpuclockid(pthread_self(), &g_mainClock);
+    g_rawAtChange = ReadRaw();
     std::thread([main = pthread_self()] {
-        clockid_t clock;
-        pthread_getcpuclockid(main, &clock);
         for (;; std::this_thread::sleep_for(kPause))
-            if (Read(clock) - g_lastLook >= kPeriod) pthread_kill(main, SIGPROF);
+            if (GetTime() - g_lastLook >= kPeriod) pthread_kill(main, SIGPROF);
     }).detach();
 }
 
@@ -84,7 +111,10 @@ struct EXPORTED Scenario {
 };
 
 void Scenario::Mark(int64_t step, const char16_t *) {
-    constexpr int64_t kTickBegin = 0;
+    constexpr int64_t kTickBegin = 0, kStepKinds = 6; // a begin is even, and its end the next number
+    if (step >= kStepKinds) return;
+    if (g_frames.size() == 1 && step == kTickBegin) ChangeSteps(-1); // the start is over
+    ChangeSteps(step % 2 ? -1 : 1);
     if (step == kTickBegin) g_frames.push_back({g_frames.back().scene, GetTime()});
 }
 
