@@ -38,6 +38,24 @@ Track Describe(AVFormatContext &format, AVStream &stream) {
     return track;
 }
 
+bool IsDescribed(AVFormatContext &format, AVStream &stream) {
+    const AVCodecParameters &parameters = *stream.codecpar;
+    if (parameters.codec_type == AVMEDIA_TYPE_AUDIO)
+        return parameters.sample_rate > 0 && parameters.ch_layout.nb_channels > 0;
+    if (parameters.codec_type != AVMEDIA_TYPE_VIDEO) return true;
+    return parameters.width > 0 && parameters.height > 0 && parameters.extradata_size > 0 &&
+           stream.start_time != AV_NOPTS_VALUE && stream.duration > 0 &&
+           av_guess_frame_rate(&format, &stream, nullptr).num > 0;
+}
+
+// Whether the header tells all that would else be learnt from the first pictures. An MP4's mostly does, and decoding
+// them takes 20 ms when they are large.
+bool IsDescribed(AVFormatContext &format) {
+    const std::span streams(format.streams, format.nb_streams);
+    return !(format.ctx_flags & AVFMTCTX_NOHEADER) && !streams.empty() &&
+           std::ranges::all_of(streams, [&](AVStream *stream) { return IsDescribed(format, *stream); });
+}
+
 int64_t TimeOf(const AVPacket &packet) { return packet.pts != AV_NOPTS_VALUE ? packet.pts : packet.dts; }
 
 } // namespace
@@ -98,7 +116,7 @@ bool MediaInput::Open(const std::string &name, AVDictionary *settings) {
 }
 
 bool MediaInput::FindTracks() {
-    if (avformat_find_stream_info(format_, nullptr) < 0) {
+    if (!IsDescribed(*format_) && avformat_find_stream_info(format_, nullptr) < 0) {
         LogPrint(0, "[ffmpeg_opening]Couldn't find stream information");
         return false;
     }
