@@ -18,7 +18,8 @@ namespace kivo::render {
 // A texture of its own: from an image file, empty, or fed by a video. The manager makes and destroys it.
 //
 // SharedObject::EnsureLoaded reads the file, once, on whichever thread comes first. Until that has ended nobody else
-// sees anything of it; afterwards the picture belongs to the main thread.
+// sees anything of it; afterwards the picture belongs to the main thread. AddLevels alone may bring another one from
+// any thread.
 class TextureBase final : public ITexture, public SharedObject {
 public:
     // The name of a file is normalised. Names in angle brackets belong to no file.

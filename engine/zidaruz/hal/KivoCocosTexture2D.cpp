@@ -51,17 +51,6 @@ std::shared_ptr<image::SurfaceData> CopyPixels(const void *data, image::PixelFor
     return image::SurfaceDataSharedMemory::Create(std::move(bytes), 0, format, width, height, 0);
 }
 
-bool Write(render::ITexture &texture, int level, int x, int y, const image::SurfaceData &pixels) {
-    const math3d::IntRect rect{x, y, x + int(pixels.GetWidth()), y + int(pixels.GetHeight())};
-    render::LockedPixels locked;
-    if (!texture.Lock(locked, false, level, 0, &rect)) return false;
-    for (uint32_t row = 0; row < pixels.GetHeight(); ++row)
-        std::memcpy(locked.data + ptrdiff_t(row) * locked.pitch, pixels.GetData() + size_t(row) * pixels.GetPitch(),
-                    pixels.GetPixelFormat().GetDataSize(pixels.GetWidth(), 1, 0));
-    texture.Unlock(level);
-    return true;
-}
-
 std::shared_ptr<KivoCocosTexture2D> Wrap(std::shared_ptr<rm::KVResource> resource) {
     return resource ? std::make_shared<KivoCocosTexture2D>(std::move(resource)) : nullptr;
 }
@@ -125,10 +114,9 @@ void KivoCocosTexture2D::updateRegion(int level, int x, int y, int width, int he
         if (!height) height = std::max(1, height_ >> level) - y;
         if (width > 0 && height > 0) pixels = CopyPixels(data, pixelFormat_, uint32_t(width), uint32_t(height));
     }
-    if (!pixels || (shown_ && !Write(*shown_, level, x, y, *pixels)))
+    if (!pixels || shown_)
         return common::LogError("Cannot update %d x %d pixels at %d, %d of level %d of a UI texture", width, height, x,
                                 y, level);
-    if (shown_) return;
 
     if (pixelFormat_.IsCompressed()) {
         resource_ =

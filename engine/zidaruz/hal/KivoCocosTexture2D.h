@@ -29,7 +29,8 @@ public:
     KivoCocosTexture2D(int width, int height, image::PixelFormat pixelFormat);
     // Round a 2D texture of the device.
     explicit KivoCocosTexture2D(std::shared_ptr<rm::KVResource> resource);
-    // One of the engine's, which has a texture of the device now and may get another one at any time.
+    // Shows one of the engine's, which has a texture of the device now and may get another one at any time. Who writes
+    // to it does it there.
     explicit KivoCocosTexture2D(render::ITexture &texture);
 
     // Empty while it has no storage.

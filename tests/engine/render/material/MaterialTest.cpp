@@ -1,3 +1,4 @@
+#include "engine/render/material/MaterialGroup.h"
 #include "engine/render/material/StatesCache.h"
 #include "tests/engine/render/material/MaterialFixture.h"
 
@@ -277,6 +278,12 @@ TEST_F(MaterialTest, AnEffectSaysWhetherItsPicturesGetSmallerLevels) {
         EXPECT_EQ(material->GetTexture("Tex0")->GetSurfaceMipLevels(), levels) << "a script's";
         const auto loaded = Load(MaterialFile{.technique = technique, .values = {{"Tex0", "b.png"}}}.Text());
         EXPECT_EQ(loaded->GetTexture("Tex0")->GetSurfaceMipLevels(), levels) << "a file's";
+        const MaterialGroupPtr model = MaterialGroup::Create();
+        const auto data = groups.LoadFromMemory(MaterialGroupFile{.materials = {{{.technique = technique}}}}.Text());
+        model->AddData(data.get());
+        model->GetController(1)->SetTextureByPath("Tex0", "b.png");
+        const ParamValue *value = model->GetController(1)->FindParam("Tex0");
+        EXPECT_EQ(value->GetTexture()->GetSurfaceMipLevels(), levels) << "a script's for a whole model";
     }
 }
 

@@ -64,11 +64,19 @@ def story():
     scene = world.scene()
     scene.ambient_color = 0xffffffff
     scene.create_camera(True).set_ortho(3, 2, 0.1, 100)
-    crate = world.model("yard/crate.gim", scene)
+    loaded = playing.Wait()
+    world.create_model_async("yard/crate.gim", loaded)  # whose loader makes the smaller levels
+    crate = (yield loaded)[0]
+    scene.add_object(crate)
     crate.position = vector(0.5, 0, 10)
     crate.scale = vector(0.5, 0.5, 0.5)
     world.set_active_scene(scene)
     yield tell("painted before")
     paint(picture, BLACK, GREEN)
     yield tell("painted behind")
-    yield playing.save("painted.png")
+
+    for width in WIDTH + 1, WIDTH:
+        restored = render.on_device_restored = playing.Wait()
+        game3d.set_window_size(width, HEIGHT, 32, game3d.WINDOW_TYPE_NORMAL)
+        yield restored
+    yield tell("on a device that was lost")
