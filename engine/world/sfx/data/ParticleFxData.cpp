@@ -49,6 +49,7 @@ bool ParticlePolyFxData::Load(const XmlDoc &element) {
         hwRatio.AddKey(0, ReadField(element, "HWRatio", 1.f));
     sizeRatio = scaleStyle == 1 ? spriteHeightFrame : hwRatio;
     LoadOutline(element, outline);
+    curves.Init(*this);
     return true;
 }
 

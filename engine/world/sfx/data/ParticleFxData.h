@@ -3,6 +3,7 @@
 #include "engine/world/mesh/IMeshData.h"
 #include "engine/world/sfx/SfxFileData.h"
 #include "engine/world/sfx/data/EmitterData.h"
+#include "engine/world/sfx/particles/LifeCurves.h"
 
 namespace kivo::world {
 
@@ -34,6 +35,7 @@ public:
     KeyCurve hwRatio;
     KeyCurve sizeRatio; // `spriteHeightFrame` for the scale style 1, else `hwRatio`
     TextureTrimInfo outline;
+    LifeCurves curves; // `colorFramePar`, `spriteScaleFrame` and `sizeRatio`
 
 private:
     bool Load(const utils::XmlDoc &element) override;

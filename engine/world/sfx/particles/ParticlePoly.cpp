@@ -64,7 +64,6 @@ bool ParticlePoly::InitFromData(const SfxBaseData &base, int level) {
 
 void ParticlePoly::PrepareDrawing() {
     const Record &record = GetRecord<Record>();
-    curves_.Init(record);
     writer_.Init(record, record.outline, record.isSprBlend);
     DescribeRenderItem({kRule, writer_.GetShape(), record.isSprBlend});
     if (GetShape().layout == SfxLayout::Fade) writer_.FindFadeParams(GetParams());
@@ -188,7 +187,7 @@ void ParticlePoly::WriteQuads(std::byte *out, uint32_t first, uint32_t end) {
         count = std::min(LifeCurves::Block::kMost, end - first);
         const float *ages = particles_.age.data() + first, *lives = particles_.life.data() + first;
         const Vector3 *positions = GetDrawnPositions() + first, *sizes = GetDrawnScales() + first;
-        curves_.Read(ages, lives, count, tint, curves);
+        record.curves.Read(ages, lives, count, tint, curves);
         if constexpr (turns) angles.Read(particles_.look.data() + first, ages, count);
 
         for (uint32_t i = 0; i < count; ++i, out += stride) {
@@ -240,8 +239,8 @@ uint32_t ParticlePoly::FillVertices(std::span<std::byte> out, uint32_t first) {
 
     // The last particle's. ToVertexColor is its own inverse.
     if (!record.effectColorName.empty() && end > first)
-        SetEffectColor(ToVertexColor(
-            PackBytes(GetTint().Apply(curves_.Sample(particles_.age[end - 1] / particles_.life[end - 1]).color))));
+        SetEffectColor(ToVertexColor(PackBytes(
+            GetTint().Apply(record.curves.Sample(particles_.age[end - 1] / particles_.life[end - 1]).color))));
     return end - first;
 }
 

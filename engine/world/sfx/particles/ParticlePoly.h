@@ -46,7 +46,6 @@ private:
     void WriteQuads(std::byte *out, uint32_t first, uint32_t end);
 
     SfxQuadWriter writer_;
-    LifeCurves curves_;
     std::vector<math3d::Vector3> lastDirections_; // by slot, for quads that lie along their way
 };
 
