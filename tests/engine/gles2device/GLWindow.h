@@ -43,7 +43,7 @@ protected:
               bool comparesDepths = false) {
         BindTexture(0, texture.GetTarget(), texture.GetName());
         samplers_.Set(0, states);
-        samplers_.Apply(0, comparesDepths);
+        samplers_.Apply(0, {.comparesDepths = comparesDepths});
     }
 
     // Evaluates a GLSL expression for each pixel of a picture and answers the pixels as 0xAARRGGBB, from the bottom
