@@ -7,19 +7,22 @@
 #include "engine/video/IFrameDecoder.h"
 #include "platform/Files.h"
 
-#include <deque>
+#include <algorithm>
 #include <filesystem>
 #include <sstream>
+#include <vector>
 
 namespace kivo::media::films {
 
 namespace {
 
+namespace fs = std::filesystem;
+
 constexpr size_t kMostFilms = 8;
 
 std::string s_before; // the file's content
 bool s_hasPlayer = false;
-std::deque<std::string> s_opened; // the newest is the last
+std::vector<std::string> s_opened; // the first ones, which the next run is likely to begin with, too
 
 std::string GetPath() { return framework::ToMachinePath(framework::ExpandFolderMacros("%DOC_DIR%\\recent_films.txt")); }
 
@@ -36,35 +39,44 @@ class NoSound final : public IAudioPlayer {
     void Drain(std::stop_token) override {}
 };
 
+// The decoder's, and then a film's. A film gives way to all other loading: the game's first scene comes at that time.
 class Loading final : public common::AsyncData {
 public:
-    explicit Loading(std::string films) : films_(std::move(films)) { autoRelease = true; }
+    explicit Loading(std::string film) : film_(std::move(film)) {
+        autoRelease = true;
+        if (!film_.empty()) priority = common::AsyncPriority::Low;
+    }
 
     int32_t GetProgress() override { return 0; } // nobody asks
     void StartLoad() override {}
     void Execute() override {
         LoadFrameDecoder();
-        std::istringstream films(films_);
-        for (std::string film; std::getline(films, film);)
-            if (!platform::FindPathNoCase(film).empty())
-                if (const auto decoder = CreateFrameDecoder(std::make_unique<NoSound>(), {.needsDevice = false}))
-                    decoder->Open(film);
+        std::error_code ignored;
+        if (!fs::is_regular_file(platform::FindPathNoCase(film_), ignored)) return;
+        if (const auto decoder = CreateFrameDecoder(std::make_unique<NoSound>(), {.needsDevice = false}))
+            decoder->Open(film_);
     }
     bool IsFor(const void *) const override { return false; }
-    common::SharedString GetName() const override { return common::SharedString("video decoder"); }
+    common::SharedString GetName() const override {
+        return common::SharedString(film_.empty() ? "video decoder" : film_.c_str());
+    }
 
 private:
-    const std::string films_;
+    const std::string film_;
 };
 
-void Load(std::string films) {
-    if (game::IAsyncLoader *loader = common::g_interfaces.asyncLoader) loader->Submit(new Loading(std::move(films)));
+void Load(std::string film) {
+    if (game::IAsyncLoader *loader = common::g_interfaces.asyncLoader) loader->Submit(new Loading(std::move(film)));
 }
 
 } // namespace
 
 void Prepare() {
-    if (common::ReadWholeFile(GetPath(), s_before)) Load(s_before);
+    if (!common::ReadWholeFile(GetPath(), s_before)) return;
+    Load({});
+    std::istringstream films(s_before);
+    for (std::string film; std::getline(films, film);)
+        if (!film.empty()) Load(film);
 }
 
 void OnPlayerMade() {
@@ -72,16 +84,14 @@ void OnPlayerMade() {
 }
 
 void OnOpened(const std::string &path) {
-    std::erase(s_opened, path);
-    s_opened.push_back(path);
-    if (s_opened.size() > kMostFilms) s_opened.pop_front();
+    if (s_opened.size() < kMostFilms && std::ranges::find(s_opened, path) == s_opened.end()) s_opened.push_back(path);
 }
 
 void Save() {
     std::string films;
-    for (const std::string &film : s_opened) films += film + '\n';
+    for (const std::string &film : std::exchange(s_opened, {})) films += film + '\n';
     std::error_code ignored;
-    if (films.empty() && !s_before.empty()) std::filesystem::remove(GetPath(), ignored);
+    if (films.empty() && !s_before.empty()) fs::remove(GetPath(), ignored);
     if (!films.empty() && films != s_before) common::WriteWholeFile(GetPath(), films.data(), films.size());
 }
 

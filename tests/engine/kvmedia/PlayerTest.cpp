@@ -1,3 +1,4 @@
+#include "engine/game/loader/AsyncLoader.h"
 #include "engine/kvmedia/RecentFilms.h"
 #include "engine/kvmedia/VideoPlayerTextured.h"
 #include "engine/kvmedia/VideoPlayerWindowed.h"
@@ -134,9 +135,32 @@ TEST_F(PlayerTest, AProviderCopiesThePictureThatItLatchedAndOutlivesThePlayer) {
 
 TEST(RecentFilms, AreToldToTheNextRun) {
     const TempFolder folder;
-    for (const char *film : {"a.mp4", "b.mp4", "c.mp4", "b.mp4"}) films::OnOpened(film);
+    films::Save(); // what other tests have opened
+    for (const char *film : {"intro.mp4", "b.mp4", "intro.mp4", "c", "d", "e", "f", "g", "h", "late.mp4"})
+        films::OnOpened(film);
     films::Save();
-    EXPECT_THAT(folder.Read("Documents/recent_films.txt"), EndsWith("a.mp4\nc.mp4\nb.mp4\n"));
+    EXPECT_EQ(folder.Read("Documents/recent_films.txt"), "intro.mp4\nb.mp4\nc\nd\ne\nf\ng\nh\n");
+}
+
+TEST(RecentFilms, GiveWayToTheFirstScene) {
+    struct Scene final : common::AsyncData {
+        int32_t GetProgress() override { return 1; }
+        void StartLoad() override {}
+        void Execute() override {}
+        bool IsFor(const void *) const override { return false; }
+        common::SharedString GetName() const override { return common::SharedString("scene"); }
+    } scene;
+    const TempFolder folder;
+    folder.Write("Documents/recent_films.txt", "intro.mp4\nb.mp4\n");
+    const std::atomic<int> frame = 0;
+    game::AsyncLoader loader(frame); // without its thread, so that all of them wait
+    common::g_interfaces.asyncLoader = &loader;
+    films::Prepare();
+    loader.Submit(&scene);
+    std::vector<std::string> order;
+    for (const common::SharedString &name : loader.GetQueuedNames(9)) order.push_back(name.c_str());
+    EXPECT_THAT(order, ElementsAre("video decoder", "scene", "intro.mp4", "b.mp4"));
+    common::g_interfaces.asyncLoader = nullptr;
 }
 
 TEST(FitPicture, GivesTwoRectangles) {
