@@ -1,6 +1,7 @@
 // Paths, builds and loads of navigation meshes, each beside the bare library doing the same work.
 
 #include "bench/Compare.h"
+#include "engine/detour/build/DetourSegment.h"
 #include "engine/detour/build/DetourTriQuery.h"
 #include "tests/support/world/NavStage.h"
 
@@ -108,6 +109,20 @@ void Rebuild(benchmark::State &state) {
         });
 }
 BENCHMARK(Rebuild)->Iterations(6)->Unit(benchmark::kMillisecond);
+
+// The main thread's part for one chunk and what lies around it, beside reading all triangles there.
+void Gather(benchmark::State &state) {
+    Town town;
+    AABB area;
+    area.SetMinMax({-21, -99, -21}, {21, 99, 21});
+    Compare(
+        state, [&] { DetourSegment().CollectTriangles(area, *town.scene, -1); },
+        [&] {
+            NavGeometry geometry;
+            DetourTriQuery(geometry, area, -1).Collect(*town.scene);
+        });
+}
+BENCHMARK(Gather);
 
 void LoadTiles(benchmark::State &state) {
     Town town;
