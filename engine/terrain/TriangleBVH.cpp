@@ -8,14 +8,19 @@ struct TriangleBVH::Builder {
     float unitSize;
     Node *next;
 
-    // The cells from `first` up to `end`.
+    // The blocks from `first` up to `end`.
     const Node &Add(GridPoint first, GridPoint end) {
         Node &node = *next++;
         const int columns = end.column - first.column, rows = end.row - first.row;
         float low, high;
         if (columns * rows == 1) {
-            const float *near = &heights[GetIndex(first, dimension)], *far = near + dimension + 1;
-            std::tie(low, high) = std::minmax({near[0], near[1], far[0], far[1]});
+            const int column = kBlockSide * first.column, row = kBlockSide * first.row;
+            low = high = heights[GetIndex({column, row}, dimension)];
+            for (int r = row; r <= std::min(row + kBlockSide, dimension); ++r)
+                for (int c = column; c <= std::min(column + kBlockSide, dimension); ++c) {
+                    const float height = heights[GetIndex({c, r}, dimension)];
+                    low = std::min(low, height), high = std::max(high, height);
+                }
             low -= kSlack * unitSize, high += kSlack * unitSize;
         } else {
             GridPoint firstEnd = end, second = first;
@@ -31,8 +36,10 @@ struct TriangleBVH::Builder {
 };
 
 TriangleBVH::TriangleBVH(std::span<const float> heights, int dimension, float unitSize)
-    : unitSize_(unitSize), middle_(float(dimension) / 2), nodes_(size_t(2 * dimension * dimension - 1)) {
-    Builder{heights, dimension, unitSize, nodes_.data()}.Add({0, 0}, {dimension, dimension});
+    : dimension_(dimension), unitSize_(unitSize), middle_(float(dimension) / 2) {
+    const int blocks = (dimension + kBlockSide - 1) / kBlockSide; // along an edge
+    nodes_.resize(size_t(2 * blocks * blocks - 1));
+    Builder{heights, dimension, unitSize, nodes_.data()}.Add({0, 0}, {blocks, blocks});
 }
 
 } // namespace kivo::terrain
