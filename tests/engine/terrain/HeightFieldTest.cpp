@@ -21,7 +21,7 @@ using math3d::Vector3;
 // The same hills with a hole twice: as a field, and as a mesh of its triangles.
 class SolidGround : public testing::Test {
 protected:
-    static constexpr int kCells = 24;
+    static constexpr int kCells = 25;
     static constexpr float kUnit = 2, kHalf = kCells * kUnit / 2;
     static constexpr Vector3 kPlace = {100, 20, -300};
 
@@ -116,13 +116,14 @@ TEST_F(SolidGround, BodiesFallOnItAndThroughItsHoles) {
             ball->SetMass(1);
             scene->AddColObject(ball.get());
         }
-        for (int frame = 0; frame < 180; ++frame) scene->Update(1.f / 60);
+        // Longer, and the least difference would grow as they roll.
+        for (int frame = 0; frame < 120; ++frame) scene->Update(1.f / 60);
     }
     for (unsigned i = 1; i <= 3; ++i)
         EXPECT_THAT(fieldScene->GetColObject(i)->GetPosition(),
-                    tests::IsNear(meshScene->GetColObject(i)->GetPosition(), 0.1f));
-    EXPECT_LT(fieldScene->GetColObject(1)->GetPosition().y, kPlace.y - 20);
-    EXPECT_GT(fieldScene->GetColObject(2)->GetPosition().y, kPlace.y - 9);
+                    tests::IsNear(meshScene->GetColObject(i)->GetPosition(), 0.02f));
+    EXPECT_LT(fieldScene->GetColObject(1)->GetPosition().y, kPlace.y - 7);
+    EXPECT_GT(fieldScene->GetColObject(2)->GetPosition().y, kPlace.y - 4);
 }
 
 TEST_F(SolidGround, ASavedSceneHasItAsAMesh) {
