@@ -41,6 +41,7 @@ const std::shared_ptr<const Rig> &BonePose::GetEmptyRig() {
 
 std::shared_ptr<const Rig> BonePose::ChangeRig(std::shared_ptr<const Rig> rig, bool keepsStates) {
     ComposePose();
+    UndoIk();
     std::shared_ptr<const Rig> old = std::exchange(rig_, std::move(rig));
     if (!keepsStates) {
         pose_.clear();
@@ -265,6 +266,7 @@ void BonePose::SetBoneMatrix(uint32_t bone, const Matrix &matrix) {
 
 void BonePose::ResetBones(bool exceptDisconnected) {
     ComposePose();
+    UndoIk();
     const Skeleton &skeleton = rig_->GetSkeleton();
     for (uint32_t bone = 0; bone < GetBoneCount(); ++bone) {
         if (exceptDisconnected && IsBoneDisconnected(bone)) continue;
@@ -294,10 +296,26 @@ void BonePose::SetIk(std::span<const IKBone> joints, const Vector3 &endOffset, i
                      std::optional<float> nearEnough) {
     if (!ik_) ik_ = std::make_unique<IkChain>();
     ik_->Set(joints, endOffset, passes, nearEnough);
+    isChanged_ = true;
 }
 
 void BonePose::SetIkTarget(const Vector3 &target) {
-    if (ik_) ik_->SetTarget(target);
+    if (!ik_) return;
+    ik_->SetTarget(target);
+    isChanged_ = true;
+}
+
+// The matrices stay until the next pose is shown.
+void BonePose::UndoIk() {
+    if (!ik_) return;
+    ComposePose();
+    ik_->Undo(pose_);
+}
+
+void BonePose::StopIk() {
+    UndoIk();
+    ik_.reset();
+    isChanged_ = true;
 }
 
 void BonePose::SetDynamicBone(uint32_t bone, const DynamicBoneParams &params) {

@@ -59,7 +59,7 @@ public:
     void SetIk(std::span<const IKBone> joints, const math3d::Vector3 &endOffset, int passes,
                std::optional<float> nearEnough);
     void SetIkTarget(const math3d::Vector3 &target);
-    void StopIk() { ik_.reset(); }
+    void StopIk();
     // Not for a root.
     void SetDynamicBone(uint32_t bone, const DynamicBoneParams &params);
     // Those keep places in the world's space.
@@ -80,8 +80,12 @@ protected:
     // It starts in the bind pose, or bones keep their places and states by name. Gives the former rig.
     std::shared_ptr<const Rig> ChangeRig(std::shared_ptr<const Rig> rig, bool keepsStates);
 
-    // Of all bones, in their parents' space. To be shown after it has been written.
-    std::span<TransInfo> EditPose() { return pose_; }
+    // Of all bones, in their parents' space, without what the IK chain has turned. To be shown after it has been
+    // written.
+    std::span<TransInfo> EditPose() {
+        UndoIk();
+        return pose_;
+    }
     std::span<const TransInfo> GetPose() const { return pose_; }
     // The IK chain reaches from there for its target.
     void ShowNewPose(const FrameStep &step);
@@ -106,6 +110,7 @@ private:
     TransInfo GetLocal(uint8_t bone, std::span<const TransInfo> pose) const;
     // All bones, or some over the matrices that the others have.
     void Compose(std::span<const uint8_t> bones, const FrameStep *step);
+    void UndoIk();
     static uint32_t MakeVersion();
     // What Compose has left for later.
     void ComposePose() const;

@@ -43,12 +43,14 @@ void IkChain::SetTarget(const Vector3 &target) {
 }
 
 void IkChain::Solve(std::span<const BoneLink> links, std::span<TransInfo> pose) {
+    Undo(pose);
     if (!target_ || joints_.empty() || joints_.back().boneIndex >= links.size()) return;
     chain_.clear();
     if (!endOffset_.IsZero()) chain_.push_back({});
     for (uint16_t bone = joints_.back().boneIndex; bone != kNoBone; bone = links[bone].parent) {
         const auto joint = std::ranges::find(joints_, bone, &IKBone::boneIndex);
         chain_.push_back({&pose[bone], joint == joints_.end() ? nullptr : &*joint});
+        if (joint != joints_.end()) unturned_.emplace_back(bone, pose[bone]);
     }
     std::ranges::reverse(chain_);
     UpdateWorld(0);
@@ -66,6 +68,11 @@ void IkChain::Solve(std::span<const BoneLink> links, std::span<TransInfo> pose) 
         }
         moved = (end - before).Length();
     }
+}
+
+void IkChain::Undo(std::span<TransInfo> pose) {
+    for (const auto &[bone, local] : unturned_) pose[bone] = local;
+    unturned_.clear();
 }
 
 void IkChain::UpdateWorld(size_t first) {

@@ -23,6 +23,8 @@ public:
     void SetTarget(const math3d::Vector3 &target);
     // Does nothing without a target, or when the last joint is no bone.
     void Solve(std::span<const BoneLink> links, std::span<TransInfo> pose);
+    // Turns the bones back in the pose that was solved last: the next animation may not name them.
+    void Undo(std::span<TransInfo> pose);
 
 private:
     struct Link {
@@ -41,7 +43,8 @@ private:
     int passes_ = 0;
     std::optional<float> nearEnough_;
     std::optional<math3d::Vector3> target_;
-    std::vector<Link> chain_; // of one solve, from the root
+    std::vector<Link> chain_;                              // of one solve, from the root
+    std::vector<std::pair<uint16_t, TransInfo>> unturned_; // the joints' bones, as they were before
 };
 
 } // namespace kivo::world

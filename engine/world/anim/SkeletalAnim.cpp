@@ -76,7 +76,7 @@ void SkeletalAnim::Tick(bool withPose, const math3d::Matrix &world) {
         isNotReady_ = false;
         ShowNewPose(step);
     } else if (withPose && hasChanges) {
-        ShowPose(&step);
+        ShowNewPose(step); // the old one, from which the IK chain may reach elsewhere
     }
 }
 

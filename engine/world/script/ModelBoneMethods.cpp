@@ -125,6 +125,13 @@ Vector3 GetBonesBox(IModel &self) {
     return half;
 }
 
+// Also a character that stands still reaches for the target, or lets go.
+template <class Change>
+void ChangeIk(IModel &self, Change change) {
+    ChangeBones(self, change);
+    if (ModelSkeletal *character = ModelSkeletal::Of(&self)) character->MarkDirty();
+}
+
 void SetIk(IModel &self, PyObject *chain, Opt<PyObject *> offset, Opt<int> /*method*/, Opt<int, 20> passes,
            std::optional<float> epsilon) {
     if (!PyList_Check(chain)) Raise(PyExc_TypeError, "a list with number of element larger then 1 is required!");
@@ -135,15 +142,15 @@ void SetIk(IModel &self, PyObject *chain, Opt<PyObject *> offset, Opt<int> /*met
         joints.push_back(*joint);
     }
     const Vector3 *end = As<Vector3>(offset);
-    ChangeBones(self, [&](SkeletalAnim &player) { player.SetIk(joints, end ? *end : Vector3{}, passes, epsilon); });
+    ChangeIk(self, [&](SkeletalAnim &player) { player.SetIk(joints, end ? *end : Vector3{}, passes, epsilon); });
 }
 void SetIkTarget(IModel &self, PyObject *value) {
     const Vector3 *target = As<Vector3>(value);
     if (!target) Raise(PyExc_TypeError, "a math3d.vector is required!");
-    ChangeBones(self, [&](SkeletalAnim &player) { player.SetIkTarget(*target); });
+    ChangeIk(self, [&](SkeletalAnim &player) { player.SetIkTarget(*target); });
 }
 void StopIk(IModel &self) {
-    ChangeBones(self, [](SkeletalAnim &player) { player.StopIk(); });
+    ChangeIk(self, [](SkeletalAnim &player) { player.StopIk(); });
 }
 
 // --- Sockets

@@ -309,6 +309,33 @@ TEST_F(Player, AChainReachesForItsTargetWithinItsLimits) {
     EXPECT_THAT(reach(170, {900, 0, 0}), IsNear({200, 0, 0})) << "no axis to turn about";
 }
 
+TEST_F(Player, AChainHoldsTheBonesOnlyWhileItReaches) {
+    joints = {{"shoulder"}, {"elbow", 0, {100}}};
+    IKBone shoulder;
+    shoulder.minAngles = {0, -170, 0}, shoulder.maxAngles = {0, 170, 0};
+    const math3d::Vector3 rest = {100, 0, 0}, aside = {0, 0, 100};
+    for (const char *moved : {"shoulder", "elbow"})
+        for (const bool stands : {false, true}) {
+            SCOPED_TRACE(testing::Message() << moved << (stands ? " has been moved" : " is moved"));
+            Use({{{"rest", {0, 1000}, {Stay(moved, moved == joints[1].name ? rest : math3d::Vector3{})}}}});
+            Play("rest");
+            Frames();
+            if (stands) player.Stop();
+            player.SetIk({&shoulder, 1}, rest, 20, {});
+            player.SetIkTarget(aside);
+            Frames(2);
+            EXPECT_THAT(Place(1), IsNear(aside, 0.1f));
+            player.SetIk({&shoulder, 1}, rest, 20, 300.f);
+            Frames(2);
+            EXPECT_THAT(Place(1), IsNear(rest, 0.1f)) << "near enough without a turn";
+            player.SetIk({&shoulder, 1}, rest, 20, {});
+            Frames(2);
+            player.StopIk();
+            Frames(2);
+            EXPECT_THAT(Place(1), IsNear(rest, 0.1f));
+        }
+}
+
 TEST_F(Player, ALaterChangeLeavesTheBonesAsTheFrameHasPlacedThem) {
     const auto play = [&] {
         Play("run");

@@ -77,7 +77,15 @@ def story():
         yield
         yield
         show("xyz(robot.get_bone_matrix('left arm').up)")
+    robot.stop_animation()
+    robot.set_ik_target(vector(0.7, 1.2, 0))  # also while it stands still
+    yield
+    yield
+    show("xyz(robot.get_bone_matrix('left arm').up)")
     robot.stop_ik()
+    yield
+    yield
+    show("xyz(robot.get_bone_matrix('left arm').up)")
     show("robot.disconnect_bone('head'), robot.is_bone_connected(1), robot.connect_bone(1), robot.is_bone_connected(1)")
     show("robot.get_anim_event_count('walk'), robot.get_anim_event_name('walk', 0)")
     show("robot.cache_animation('wave', 1), robot.cache_animation('fly', 1), crate.cache_animation('fly', 1)")
