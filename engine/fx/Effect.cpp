@@ -88,6 +88,12 @@ void Effect::RestoreDefines() {
     });
 }
 
+bool Effect::HasPipeline() const {
+    bool any = false;
+    ForEachPass([&](const Pass *pass) { any |= pass->IsCompiled(); });
+    return any;
+}
+
 void Effect::MakePipelines(IApplied &device) {
     ForEachPass([&](Pass *pass) { pass->MakePipeline(device); });
 }

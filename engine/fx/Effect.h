@@ -98,6 +98,8 @@ public:
     // of these numbers alone. Hot.
     void RepeatPass(const Pass &pass, std::span<const uint32_t> numbers) const;
 
+    // Any pass's.
+    bool HasPipeline() const;
     // Makes every pass's pipeline ahead of its first use, so that this need only bind it. Any thread.
     void MakePipelines(IApplied &device);
     // Make and bind them.

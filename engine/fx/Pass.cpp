@@ -9,6 +9,7 @@ namespace kivo::fx {
 
 void Pass::SetPipeline(std::shared_ptr<IPipeline> pipeline) {
     pipeline_ = std::move(pipeline);
+    isCompiled_ = pipeline_ != nullptr;
     paramsBound_ = false;
     failedEpoch_ = 0;
 }
@@ -71,7 +72,7 @@ bool Pass::MakePipeline(IApplied &device) {
     for (const auto &source : sources_)
         if (source) std::string().swap(source->text);
     context_.reset();
-    return true;
+    return isCompiled_ = true;
 }
 
 bool Pass::PreparePipeline(const ParamVector &params, IApplied *device) {

@@ -39,6 +39,8 @@ public:
     bool TestPipeline(const ParamVector &params, IApplied *device) {
         return paramsBound_ || PreparePipeline(params, device);
     }
+    // Testing it takes no compiler. Any thread.
+    bool IsCompiled() const { return isCompiled_.load(std::memory_order_acquire); }
     // The last test has failed, and nothing has happened since that could give the next one another end.
     bool HasFailedOn(const IApplied &device) const {
         return failedEpoch_.load(std::memory_order_relaxed) == device.GetEpoch();
@@ -57,6 +59,7 @@ private:
     std::array<std::shared_ptr<ShaderSource>, kShaderStageCount> sources_;
     std::shared_ptr<PipelineContext> context_;
     bool paramsBound_ = false;              // IPipeline::BindParams has run for the current pipeline
+    std::atomic<bool> isCompiled_ = false;  // there is a pipeline
     std::atomic<uint32_t> failedEpoch_ = 0; // of the device that has refused the shaders; 0: none has
 };
 

@@ -55,7 +55,9 @@ void PiecewiseTask::Stop() {
     // A run that did not see the flag yet has submitted the task once more.
     game::IAsyncLoader *loader = common::g_interfaces.asyncLoader;
     while (loader && loader->RemoveTask(this)) continue;
+    std::vector<Piece> left; // what they hold goes when the lock is free
     std::lock_guard lock(lock_);
+    left.swap(pieces_);
     Clear();
 }
 

@@ -14,6 +14,8 @@ class PiecewiseTask : public common::AsyncData {
 public:
     using Piece = std::function<void()>;
 
+    PiecewiseTask(const char *name, common::AsyncPriority priority);
+
     // Starts the task if it does not run.
     void Add(Piece piece);
     // Gives up what is left, and waits for the piece that is being done.
@@ -26,8 +28,6 @@ public:
     common::SharedString GetName() const override { return name_; }
 
 protected:
-    PiecewiseTask(const char *name, common::AsyncPriority priority);
-
     // For StartLoad to begin; false while another list is being done.
     bool SetPieces(std::vector<Piece> pieces);
     // Both are 0 while nothing runs.

@@ -5,6 +5,7 @@
 #include "engine/framework/Path.h"
 #include "engine/fx/Effect.h"
 #include "engine/game/IResFileSystem.h"
+#include "engine/game/ResourceFiles.h"
 #include "engine/render/cache/ShaderTask.h"
 #include "engine/render/material/EffectMgr.h"
 #include "engine/render/material/ShaderMacroMgr.h"
@@ -16,6 +17,7 @@ namespace {
 using utils::XmlDoc;
 
 constexpr int32_t kMostUnusedRuns = 10;
+constexpr const char *kEngineEffects = "common\\engine_effects.xml";
 
 std::string GetPath() {
     return framework::ToMachinePath(framework::ExpandFolderMacros("%DOC_DIR%\\recent_effects.xml"));
@@ -50,6 +52,16 @@ struct RecentEffects::Entry {
     int32_t unusedRuns;
 };
 
+std::vector<RecentEffects::EntryPtr> RecentEffects::ReadEntries(const XmlDoc &document) {
+    std::vector<EntryPtr> entries;
+    for (int i = 0, count = document ? document->GetChildCount() : 0; i < count; ++i) {
+        const XmlDoc element = document.GetChild("", i);
+        entries.emplace_back(
+            new Entry{xml::String(element, "Name"), ReadMacros(element), xml::Int(element, "UnusedRuns")});
+    }
+    return entries;
+}
+
 RecentEffects &RecentEffects::Instance() {
     static RecentEffects &recent = *new RecentEffects;
     return recent;
@@ -58,19 +70,19 @@ RecentEffects &RecentEffects::Instance() {
 void RecentEffects::Compile() {
     if (hasBegun_.load(std::memory_order_relaxed) || !ShaderTask::Instance().IsEnabled() || hasBegun_.exchange(true))
         return;
-    ShaderTask::Instance().Add([this] { Load(); });
+    recent_.Add([this] { Load(); });
 }
 
 void RecentEffects::Load() {
     XmlDoc document;
-    if (!document.LoadFile(GetPath())) return;
+    document.LoadFile(GetPath());
+    std::vector<EntryPtr> recent = ReadEntries(document);
+    for (const EntryPtr &entry : recent) recent_.Add([this, entry] { CompileEntry(*entry); });
+    if (common::g_interfaces.resFileSystem->Exists(kEngineEffects))
+        for (const EntryPtr &entry : ReadEntries(game::LoadXmlDocument(kEngineEffects)))
+            engine_.Add([this, entry] { CompileEntry(*entry); });
     std::lock_guard lock(lock_);
-    for (int i = 0, count = document->GetChildCount(); i < count; ++i) {
-        const XmlDoc element = document.GetChild("", i);
-        const auto &entry = entries_.emplace_back(
-            new Entry{xml::String(element, "Name"), ReadMacros(element), xml::Int(element, "UnusedRuns")});
-        ShaderTask::Instance().Add([this, entry] { CompileEntry(*entry); });
-    }
+    entries_ = std::move(recent);
 }
 
 void RecentEffects::CompileEntry(const Entry &entry) {
@@ -93,7 +105,7 @@ void RecentEffects::Save() {
     document.CreateRoot("Kivo");
     const std::vector<common::Held<Effect>> used = EffectMgr::Instance().HoldAll();
     for (const common::Held<Effect> &effect : used)
-        if (effect->GetMacros().GetText() == effect->GetMacroText())
+        if (effect->GetMacros().GetText() == effect->GetMacroText() && effect->GetFxEffect()->HasPipeline())
             Write(document, effect->GetName().c_str(), effect->GetMacros(), 0);
     std::lock_guard lock(lock_);
     for (const auto &entry : entries_)
@@ -112,6 +124,8 @@ void RecentEffects::Release() {
 }
 
 void RecentEffects::Reset() {
+    recent_.Stop();
+    engine_.Stop();
     Release();
     std::lock_guard lock(lock_);
     entries_.clear();

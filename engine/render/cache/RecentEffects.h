@@ -1,9 +1,14 @@
 #pragma once
 
+#include "engine/render/cache/PiecewiseTask.h"
 #include "engine/render/material/Effect.h"
 
 #include <mutex>
 #include <vector>
+
+namespace kivo::utils {
+class XmlDoc;
+}
 
 namespace kivo::render {
 
@@ -12,6 +17,9 @@ namespace kivo::render {
 //
 //     <Kivo>
 //       <Effect Name="common\shader\model.kfx" UnusedRuns="0"><Macro Name="GPU_SKIN_ENABLE" Value="TRUE"/>...</Effect>
+//
+// What the engine's own features draw with comes behind that, when the loader has nothing else to do: those may be new
+// to the player. The build makes their list, common\engine_effects.xml, in the same form.
 class RecentEffects {
 public:
     static RecentEffects &Instance();
@@ -19,6 +27,8 @@ public:
     // Any thread. Only the first call since the renderer has started does anything. It comes with the game's first
     // materials: by then the game has chosen its resources.
     void Compile();
+    // Whether the loader has some left.
+    bool IsCompiling() { return recent_.GetProgress() || engine_.GetProgress(); }
     // Main thread, at the end. What no run has used for a while is left out.
     void Save();
     // Lets go of those that nobody has asked for yet, and compiles no more.
@@ -28,16 +38,20 @@ public:
 
 private:
     struct Entry;
+    using EntryPtr = std::shared_ptr<const Entry>;
 
     RecentEffects() = default;
     ~RecentEffects() = delete; // lives as long as the process
 
+    static std::vector<EntryPtr> ReadEntries(const utils::XmlDoc &document);
     void Load();
     void CompileEntry(const Entry &entry);
 
+    PiecewiseTask recent_{"RecentEffects", common::AsyncPriority::High};
+    PiecewiseTask engine_{"EngineEffects", common::AsyncPriority::Low};
     std::atomic<bool> hasBegun_ = false;
-    std::mutex lock_; // for what follows
-    std::vector<std::shared_ptr<const Entry>> entries_;
+    std::mutex lock_;               // for what follows
+    std::vector<EntryPtr> entries_; // those of the last runs
     std::vector<common::Held<Effect>> compiled_;
     bool isReleased_ = false;
 };

@@ -2,22 +2,18 @@
 
 #include "engine/render/cache/PiecewiseTask.h"
 
-namespace kivo::fx {
-class Effect;
-}
-
 namespace kivo::render {
 
-// Compiles shaders on the loader thread, so that the first draw finds them ready. Any thread.
+// Compiles the shaders that somebody has asked for on the loader thread, so that the first draw finds them ready:
+// EffectTechnique::RequestShaders. Any thread.
 class ShaderTask final : public PiecewiseTask {
 public:
     static ShaderTask &Instance();
 
-    // The device's owner says whether the loader thread may use the device.
+    // The device's owner says whether the loader thread may use the device. While it may not, each pass compiles its
+    // shaders when it is first drawn.
     void SetEnabled(bool enabled) { isEnabled_ = enabled; }
     bool IsEnabled() const { return isEnabled_; }
-    // Nothing while it is off: each pass then compiles its shaders when it is first drawn.
-    void Compile(const std::shared_ptr<fx::Effect> &effect);
 
 private:
     ShaderTask() : PiecewiseTask("ShaderTask", common::AsyncPriority::High) {}

@@ -56,6 +56,8 @@ private:
 
 common::AsyncData *CreateCapture2TexData(ITexture &texture) { return new Capture2TexData(texture); }
 
+bool IsCaptureToTextureWaiting() { return !g_queue.empty(); }
+
 void ServeCaptureToTexture(device::KivoDevice &device) {
     if (g_queue.empty()) return;
     const std::shared_ptr<Request> request = std::move(g_queue.front());

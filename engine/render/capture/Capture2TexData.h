@@ -17,6 +17,7 @@ class ITexture;
 // with an error in the log, for a texture that is no normal one or can't be written.
 common::AsyncData *CreateCapture2TexData(ITexture &texture);
 
+bool IsCaptureToTextureWaiting();
 // Serves the oldest in the queue. Once a frame, when all has been drawn and before it is shown.
 void ServeCaptureToTexture(device::KivoDevice &device);
 // Those that still wait fail.

@@ -125,6 +125,7 @@ struct Screenshot {
 using ScreenshotPtr = std::shared_ptr<Screenshot>;
 
 std::atomic<uint32_t> g_dropCount = 0;
+std::atomic<int> g_requestCount = 0; // that the device has
 std::mutex g_writing;
 
 // The caller's task, which only tells how far it is.
@@ -164,9 +165,12 @@ private:
 
 class CaptureCallback final : public device::ICaptureCallback {
 public:
-    CaptureCallback(ScreenshotPtr shot, common::AsyncPriority priority) : shot_(std::move(shot)), priority_(priority) {}
+    CaptureCallback(ScreenshotPtr shot, common::AsyncPriority priority) : shot_(std::move(shot)), priority_(priority) {
+        ++g_requestCount;
+    }
     // No frame came any more.
     ~CaptureCallback() override {
+        --g_requestCount;
         if (shot_) shot_->FailUnlessDone();
     }
 
@@ -207,6 +211,8 @@ std::shared_ptr<device::ICaptureCallback> CreateSaveCapture(std::shared_ptr<Scre
     const auto write = [=](const PixelsPtr &picture) { return WriteItems(picture, *pixels); };
     return Begin(common::MakePooled<Screenshot>("", write), count, priority, task);
 }
+
+bool IsScreenshotWaiting() { return g_requestCount > 0; }
 
 void DropWaitingCaptures() {
     ++g_dropCount;

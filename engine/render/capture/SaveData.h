@@ -23,6 +23,9 @@ std::shared_ptr<device::ICaptureCallback> CreateSaveCapture(std::string path, co
 std::shared_ptr<device::ICaptureCallback> CreateSaveCapture(std::shared_ptr<ScreenPixels> pixels,
                                                             common::AsyncPriority priority, common::AsyncData **task);
 
+// Whether the next frame is to be one.
+bool IsScreenshotWaiting();
+
 // The pictures that wait for the loader's thread fail. Returns when none is being written.
 void DropWaitingCaptures();
 

@@ -111,7 +111,7 @@ void EffectVariants::Draw(std::span<const DrawItem> items, const IParamTable &va
         const bool hasOwnInstances = !item.instances && context.HasInstances();
         const bool instanced = item.instances || (hasOwnInstances && context.GetInstanceRecords().empty());
         Variant *variant = Find(GetKey(context.GetGeometry()) | (instanced ? Instanced : 0u));
-        if (!variant) return;
+        if (!variant || method.ShallWaitFor(*variant->technique)) return;
         if (std::exchange(selected, variant) != variant) {
             Fill(*variant, values);
             Select(*variant);

@@ -41,8 +41,8 @@ public:
     // With what its table holds, and the states that the device has; nothing with a variant that does not work. In a
     // GeometryPass, or before RenderMethodEffect::EndDraw.
     void Draw(const RenderGeometry &geometry, const DrawTransform &transform);
-    // The same for those items of a scene that it `takes`, with these values and at all the places of their instances.
-    // In a GeometryPass.
+    // The same for those items of a scene that it `takes`, with these values and at all the places of their instances,
+    // unless the frame need not wait for their variant. In a GeometryPass.
     void Draw(std::span<const DrawItem> items, const IParamTable &values, bool (*takes)(const RenderContext &));
 
 private:

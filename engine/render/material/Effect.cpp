@@ -6,7 +6,6 @@
 #include "engine/fx/Effect.h"
 #include "engine/fx/EffectCompiler.h"
 #include "engine/fx/EffectFactory.h"
-#include "engine/render/cache/ShaderTask.h"
 #include "engine/render/material/Annotations.h"
 #include "engine/render/material/EffectMgr.h"
 #include "engine/render/material/IncludeReader.h"
@@ -128,7 +127,6 @@ bool Effect::Compile(std::string_view source, const fx::DefineMap &defines) {
         return false;
     }
     BuildParamTable();
-    ShaderTask::Instance().Compile(fxEffect_);
     return true;
 }
 

@@ -6,9 +6,12 @@
 #include "engine/fx/Pass.h"
 #include "engine/game/IGame.h"
 #include "engine/kvimage/PixelFormats.h"
+#include "engine/render/FrameCounters.h"
+#include "engine/render/cache/ShaderTask.h"
 #include "engine/render/material/Annotations.h"
 #include "engine/render/material/EffectMgr.h"
 #include "engine/render/material/ParamSchema.h"
+#include "engine/render/material/PendingShaders.h"
 #include "engine/rm/KVResource.h"
 #include "engine/rm/TextureImpl.h"
 
@@ -243,6 +246,46 @@ bool EffectTechnique::CanDraw() const {
         if (pass.HasFailedOn(*device) || !pass.TestPipeline(fxEffect_->GetParams(), device)) return false;
     }
     return passCount_ && !IsNull();
+}
+
+bool EffectTechnique::AreAllCompiled() const {
+    const device::KivoDevice *device = device::KivoDevice::Current();
+    for (uint32_t number = 1; number <= passCount_; ++number) {
+        const fx::Pass &pass = *fxEffect_->GetPass(techniqueIndex_, number);
+        if (!pass.IsCompiled() && !(device && pass.HasFailedOn(*device))) return false;
+    }
+    isCompiled_ = true;
+    return true;
+}
+
+// The request goes before the holders are counted: whoever takes the technique after that asks anew.
+void EffectTechnique::CompileShaders() {
+    areShadersRequested_ = false;
+    device::KivoDevice *device = device::KivoDevice::Current();
+    if (!device || GetRefCount() <= 1) return; // one is the request's own
+    for (uint32_t number = 1; number <= passCount_; ++number)
+        fxEffect_->GetPass(techniqueIndex_, number)->MakePipeline(*device);
+}
+
+void EffectTechnique::RequestShaders() {
+    ShaderTask &task = ShaderTask::Instance();
+    if (!task.IsEnabled() || IsCompiled() || areShadersRequested_.exchange(true)) return;
+    struct Request {
+        common::Held<EffectTechnique> technique;
+        PendingShaders pending;
+    };
+    task.Add([request = std::shared_ptr<Request>(new Request{common::Hold(this), {}})] {
+        request->technique->CompileShaders();
+        request->technique.reset();
+    });
+}
+
+bool EffectTechnique::AwaitShaders() {
+    constexpr uint32_t kLongestWait = 60; // frames; the loader thread may be busy with a large file
+    if (!ShaderTask::Instance().IsEnabled() || IsCompiled()) return false;
+    if (!awaitedSince_) awaitedSince_ = g_frameNumber;
+    RequestShaders();
+    return g_frameNumber - *awaitedSince_ < kLongestWait;
 }
 
 bool EffectTechnique::BeginPass(uint32_t index) {

@@ -5,6 +5,8 @@
 #include "engine/render/material/Technique.h"
 
 #include <array>
+#include <atomic>
+#include <optional>
 
 namespace kivo::fx {
 class Effect;
@@ -86,6 +88,12 @@ public:
     uint32_t GetPassCount() const { return passCount_; }
     // Whether it has passes, and the shaders of all of them compile. Not hot.
     bool CanDraw() const;
+    // Whether a draw would find its shaders ready, or refused. Any thread; hot.
+    bool IsCompiled() const { return isCompiled_.load(std::memory_order_relaxed) || AreAllCompiled(); }
+    // Any thread. The loader thread compiles them, if somebody still holds the technique when it comes to that.
+    void RequestShaders();
+    // For a draw that the player can do without for a moment: whether it had better wait. It never waits for long.
+    bool AwaitShaders();
     // Sends shaders, states and parameters to the device. False when the shaders do not compile, which is in the log
     // once: nothing may be drawn then.
     [[nodiscard]] bool BeginPass(uint32_t index);
@@ -105,6 +113,9 @@ private:
     void BuildSamplerTable();
     // Lets go of the effect and the textures. What is left draws nothing.
     void Unload();
+
+    bool AreAllCompiled() const;
+    void CompileShaders();
 
     void ApplyByName(const ParamItem &item, const ParamValue &value);
     void ApplyTexture(uint32_t number, ITexture *texture);
@@ -139,7 +150,10 @@ private:
     uint32_t techniqueIndex_ = 0;    // from 1
     ParamTablePtr paramTable_;
     std::string renderTargetName_;
-    bool isUnloaded_ = false; // the manager has let go of it; under the manager's lock
+    mutable std::atomic<bool> isCompiled_ = false;
+    std::atomic<bool> areShadersRequested_ = false;
+    std::optional<uint32_t> awaitedSince_; // the frame of the first draw that has waited
+    bool isUnloaded_ = false;              // the manager has let go of it; under the manager's lock
 };
 
 } // namespace kivo::render

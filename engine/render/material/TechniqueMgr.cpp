@@ -136,8 +136,12 @@ TechniquePtr TechniqueMgr::CreateTechniqueByName(std::string_view fullName, cons
     Family *requested = FindFamily(fullName);
     Family *family = requested && redirect ? Redirect(*requested) : requested;
     if (!family) return nullptr;
-    if (const auto found = family->Find(macroText); found != family->variants.end())
-        return common::Hold(found->technique);
+    if (const auto found = family->Find(macroText); found != family->variants.end()) {
+        common::Held<EffectTechnique> technique = common::Hold(found->technique);
+        lock.unlock();
+        technique->RequestShaders();
+        return technique;
+    }
 
     const std::string keyText = family->keyText, requestedName = requested->keyText;
     lock.unlock();
@@ -195,18 +199,20 @@ EffectTechnique *TechniqueMgr::LoadTechnique(const std::string &keyText, const s
 
 // Of two threads that have loaded the same, the first wins.
 TechniquePtr TechniqueMgr::AddTechnique(EffectTechnique *technique) {
-    TechniquePtr first;
+    common::Held<EffectTechnique> first;
     {
         std::lock_guard lock(state_.lock);
         Family &family = *FindFamily(technique->GetKeyText());
         const auto found = family.Find(technique->GetMacroText());
         if (found == family.variants.end()) {
             family.variants.push_back({&technique->GetMacroText(), technique});
-            return common::Hold(technique);
+            first = common::Hold(technique);
+        } else {
+            first = common::Hold(found->technique);
         }
-        first = common::Hold(found->technique);
     }
-    technique->Destroy();
+    if (first.get() != technique) technique->Destroy();
+    first->RequestShaders();
     return first;
 }
 

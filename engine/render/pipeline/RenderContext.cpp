@@ -114,7 +114,7 @@ void RenderContext::Reset() {
 // --- Technique and material
 
 void RenderContext::Bind(ITechnique *technique, IMaterial *material) {
-    Replace(technique_, technique);
+    if (technique || !material) Replace(technique_, technique);
     Replace(geometry_.material_, material);
     if (uses_ & Matrices) extras_->matrices.clear();
     SetUse(Matrices, false);
@@ -129,6 +129,10 @@ void RenderContext::SetMaterial(IMaterial *material) {
     if (material == GetMaterial()) return;
     Bind(nullptr, material);
     SetUse(MaterialName, false);
+}
+
+void RenderContext::SetShownTechnique(ITechnique &technique) const {
+    if (GetMaterial() && technique_ != &technique) Replace(technique_, &technique);
 }
 
 void RenderContext::SetGeometry(const RenderGeometry &geometry) {

@@ -40,6 +40,9 @@ public:
     void SetMaterial(IMaterial *material) override;
     ITechnique *GetTechnique() const override { return GetMaterial() ? GetMaterial()->GetTechnique() : technique_; }
     IMaterial *GetMaterial() const override { return geometry_.material_; }
+    // What a context with a material was drawn with last; null before that.
+    ITechnique *GetShownTechnique() const { return GetMaterial() ? technique_ : nullptr; }
+    void SetShownTechnique(ITechnique &technique) const;
     ITechnique *SetEffectTechnique(ITechnique *technique) override;
     ITechnique *GetEffectTechnique() const;
     bool SetTexture(uint32_t stage, ITexture *texture) override;
@@ -145,8 +148,8 @@ private:
     uint8_t drawCountKind_ = 0;
     uint16_t textureMask_ = 0, samplerMask_ = 0;
     mutable uint64_t look_ = 0;
-    ITechnique *technique_ = nullptr; // held; null while there is a material
-    RenderGeometry geometry_;         // its material is held
+    mutable ITechnique *technique_ = nullptr; // held; with a material, the shown one
+    RenderGeometry geometry_;                 // its material is held
     uint8_t cullMode_ = fx::CullBack;
     bool wireframe_ = false;
     math3d::Color32 color_ = 0xffffffff;

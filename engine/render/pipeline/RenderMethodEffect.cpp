@@ -6,6 +6,7 @@
 #include "engine/render/FrameCounters.h"
 #include "engine/render/IRenderer.h"
 #include "engine/render/RenderSwitches.h"
+#include "engine/render/material/IShaderMacro.h"
 #include "engine/render/material/Material.h"
 #include "engine/render/material/StatesCache.h"
 #include "engine/render/material/TechniqueMgr.h"
@@ -25,6 +26,16 @@ constinit RenderMethodEffect g_method;
 
 bool CanDraw(const EffectTechnique *technique) {
     return technique && technique->GetPassCount() && !technique->IsNull();
+}
+
+// Whether both find the vertices of one geometry, and put them into the same place.
+bool TakeSameVertices(const ITechnique &a, const ITechnique &b) {
+    return std::ranges::all_of(std::array{"GPU_SKIN_ENABLE", "MAX_BONE_UNIFORM_COUNT", "INSTANCE_TYPE"},
+                               [&](const char *macro) {
+                                   const char *first = a.GetMacroSet()->GetMacro(macro);
+                                   const char *second = b.GetMacroSet()->GetMacro(macro);
+                                   return std::string_view(first ? first : "") == (second ? second : "");
+                               });
 }
 
 // How many of them could be drawn.
@@ -90,10 +101,25 @@ const ICameraBase *RenderMethodEffect::GetSceneCamera() const { return scene_ ? 
 void RenderMethodEffect::DrawContext(const RenderContext &context, IInstanceInfo *instances) {
     if (IsDrawnLikeLast(context) && !instances) return DrawLikeLast(context);
     const RenderContext *before = last_.look ? last_.stages : nullptr;
-    DrawContextWith(context, instances, context.GetTechnique(), nullptr);
+    ITechnique *technique = ChooseTechnique(context);
+    DrawContextWith(context, instances, technique, nullptr);
+    if (!technique || technique != context.GetTechnique()) return;
+    context.SetShownTechnique(*technique);
     const bool isKnown = batching_ && last_.technique && last_.passApplied && last_.valuesKnown;
     if (isKnown && last_.stages == &context && context.GetMaterial() && !last_.technique->GetSlot(DynamicGi))
         last_.look = context.FindLook(before);
+}
+
+bool RenderMethodEffect::ShallWaitFor(ITechnique &technique) const {
+    return patient_ && static_cast<EffectTechnique &>(technique).AwaitShaders();
+}
+
+ITechnique *RenderMethodEffect::ChooseTechnique(const RenderContext &context) const {
+    ITechnique *wanted = context.GetTechnique();
+    if (!wanted || wanted == last_.technique || !ShallWaitFor(*wanted)) return wanted;
+    ITechnique *shown = context.GetShownTechnique();
+    const bool fits = shown && static_cast<EffectTechnique *>(shown)->IsCompiled() && TakeSameVertices(*shown, *wanted);
+    return fits ? shown : nullptr;
 }
 
 // Most draws of a scene go this way.

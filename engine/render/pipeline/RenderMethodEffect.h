@@ -60,6 +60,18 @@ public:
         bool wasBatching_;
     };
 
+    // While one lives, a context whose shaders are still being compiled is drawn with those that it had before, or not
+    // at all, and casts no shadow. Other draws compile what they need, and the frame waits for that.
+    class [[nodiscard]] PatientScope {
+    public:
+        explicit PatientScope(bool on) : outer_(std::exchange(Instance().patient_, on)) {}
+        ~PatientScope() { Instance().patient_ = outer_; }
+        PatientScope(const PatientScope &) = delete;
+
+    private:
+        bool outer_;
+    };
+
     // While one lives, contexts are seen in a mirror, which turns the winding of their faces round. Outside any batch.
     class [[nodiscard]] MirrorScope {
     public:
@@ -69,6 +81,9 @@ public:
     };
 
     static RenderMethodEffect &Instance();
+
+    // Whether draws with the technique had better be left out for now: see PatientScope.
+    bool ShallWaitFor(ITechnique &technique) const;
 
     void ForgetLastTechnique() {
         last_.technique = nullptr;
@@ -141,6 +156,7 @@ private:
 
     const SceneContext *SwitchScene(const SceneContext *scene);
     const ICameraBase *GetSceneCamera() const;
+    ITechnique *ChooseTechnique(const RenderContext &context) const;
     bool IsDrawnLikeLast(const RenderContext &context) const;
     void DrawLikeLast(const RenderContext &context);
     void BeginTechnique(EffectTechnique &technique, const RenderContext &context);
@@ -162,7 +178,7 @@ private:
     void TakePlace(const math3d::Matrix &world, const math3d::Vector3 *clipShift);
 
     const SceneContext *scene_ = nullptr;
-    bool batching_ = false, mirrored_ = false;
+    bool batching_ = false, mirrored_ = false, patient_ = false;
     device::KivoDevice *device_ = nullptr;
     LastDraw last_;
     DrawView view_;                        // of last_.camera

@@ -159,7 +159,9 @@ bool SceneLightPrepassPipeline::RenderGBuffer(const StepView &view) {
     RenderMethodEffect &method = RenderMethodEffect::Instance();
     const RenderMethodEffect::Batch batch;
     ForEachDrawItem(surfaces_, [&](const DrawItem &item) {
-        method.DrawContextWith(*item.context, item.instances, item.context->GetEffectTechnique(), stencil_);
+        ITechnique *technique = item.context->GetEffectTechnique();
+        if (!method.ShallWaitFor(*technique))
+            method.DrawContextWith(*item.context, item.instances, technique, stencil_);
     });
     return true;
 }

@@ -2,6 +2,8 @@
 
 #include "engine/common/log/LogPrint.h"
 #include "engine/device/KivoDevice.h"
+#include "engine/render/capture/Capture2TexData.h"
+#include "engine/render/capture/SaveData.h"
 #include "engine/render/extended/ExtTechniqueRegistry.h"
 #include "engine/render/pipeline/RenderMethodEffect.h"
 #include "engine/render/pipeline/SceneForwardPipeline.h"
@@ -105,8 +107,12 @@ void RunMainView(const RenderStep &step, const StepView &view) {
     if (postProcess.BindRedirect(FindBackground(view.scene)) || BindAndClear(view)) DrawBound(step, view, true);
 }
 
+// Somebody has asked for a picture of the frame: it has to be complete.
+bool IsFrameKept() { return IsScreenshotWaiting() || IsCaptureToTextureWaiting(); }
+
 void RunStep(const RenderStep &step, const StepView &view, bool isMainView) {
     const RenderMethodEffect::SceneScope active(&view.scene);
+    const RenderMethodEffect::PatientScope patient(isMainView && view.scene.GetEnvironment() && !IsFrameKept());
     if (isMainView) return RunMainView(step, view);
     step.RenderDepends(view);
     RestoreColorMask();

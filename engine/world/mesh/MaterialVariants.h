@@ -8,6 +8,9 @@
 
 namespace kivo::world {
 
+// The vertex shader moves the vertices with their bones.
+inline constexpr const char *kSkinMacro = "GPU_SKIN_ENABLE";
+
 // Whether the material declares the macro, with another value.
 bool DiffersInMacro(const render::IMaterial *material, const char *name, const char *value);
 

@@ -98,6 +98,7 @@ private:
     bool LoadMaterialGroup(const std::string &path);
     void MakeDefaultMaterials();
     void BindSubMeshes();
+    void SetSkinMacro();
     void CompleteBounds();
     void UsePart(BlockUsage type, int16_t part);
 

@@ -3,8 +3,10 @@
 #include "engine/game/IResFileSystem.h"
 #include "engine/game/ResourceFiles.h"
 #include "engine/render/IRenderer.h"
+#include "engine/render/material/IShaderMacro.h"
 #include "engine/render/material/ITechnique.h"
 #include "engine/utils/xml/XmlFields.h"
+#include "engine/world/WorldState.h"
 #include "engine/world/mesh/MeshData.h"
 #include "engine/world/mesh/MeshPhysics.h"
 #include "engine/world/mesh/PointBounds.h"
@@ -77,6 +79,7 @@ bool MeshData::ReadFiles() {
         LogError("Failed to load %s", materials.c_str());
         MakeDefaultMaterials();
     }
+    if (mesh_.skeleton.GetBoneCount() > 0 && g_worldSettings.gpuSkin) SetSkinMacro();
     BindSubMeshes();
     CompleteBounds();
     physics_ = MeshPhysics::Read(document);
@@ -133,6 +136,17 @@ void MeshData::MakeDefaultMaterials() {
         const bool isNew = taken.insert(subMesh.materialId).second;
         materials_->SetId(int32_t(subMesh.materialSlot),
                           isNew ? subMesh.materialId : render::MaterialId{subMesh.materialSlot});
+    }
+}
+
+// Models ask for it. Here it saves them a copy of the materials, and the loader thread the shaders of the others. Those
+// of a file of their own may be in use.
+void MeshData::SetSkinMacro() {
+    for (int32_t i = 0; render::IMaterial *material = materials_->GetMaterial(i); ++i) {
+        if (material->GetFlags() & render::IMaterial::kFromFile || !DiffersInMacro(material, kSkinMacro, "TRUE"))
+            continue;
+        material->GetShaderMacro()->SetMacro(kSkinMacro, "TRUE");
+        material->UpdateTechniqueForMacros();
     }
 }
 

@@ -23,7 +23,7 @@ constexpr int kMostPreloadedAnims = 4;
 // By the number at the end of "MAX_BONE_UNIFORM_COUNT_180".
 std::optional<uint32_t> GetBoneLimit(const render::IMaterial *material) {
     const render::IShaderMacro *macros = material ? material->GetShaderMacro() : nullptr;
-    const char *value = macros && macros->GetMacro("GPU_SKIN_ENABLE") ? macros->GetMacro("MAX_BONE_UNIFORM_COUNT") : "";
+    const char *value = macros && macros->GetMacro(kSkinMacro) ? macros->GetMacro("MAX_BONE_UNIFORM_COUNT") : "";
     const std::string_view text = value ? value : "";
     const size_t separator = text.rfind('_');
     int32_t uniforms = 0;

@@ -8,8 +8,6 @@ namespace kivo::world {
 
 using math3d::Vector3;
 
-static constexpr const char *kSkinMacro = "GPU_SKIN_ENABLE";
-
 struct MeshSegment::Own {
     explicit Own(const MeshVertexData &from)
         : vertices{{from.GetPositions().begin(), from.GetPositions().end()},
@@ -32,7 +30,7 @@ MeshSegment::MeshSegment(MeshData &data)
     else
         own_ = std::make_unique<Own>(data.GetVertexData());
     palette_.assign(data.GetGpuBones().size(), {0, 0, 0, 1, 0, 0, 0, 1});
-    if (!palette_.empty()) SetMacro(kSkinMacro, "TRUE");
+    if (data.IsSkeletal()) SetMacro(kSkinMacro, palette_.empty() ? "FALSE" : "TRUE");
 }
 
 MeshSegment::~MeshSegment() = default;

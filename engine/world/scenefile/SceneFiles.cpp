@@ -2,6 +2,7 @@
 
 #include "engine/common/Hash.h"
 #include "engine/common/log/LogPrint.h"
+#include "engine/render/material/PendingShaders.h"
 #include "engine/terrain/ITerrain.h"
 #include "engine/terrain/ITerrainSystem.h"
 #include "engine/world/model/ModelFactory.h"
@@ -270,10 +271,12 @@ void SceneFiles::UpdateLoading() {
     loader_->GetNodes().Update();
 }
 
+// What has arrived is not ready to be shown before its shaders are.
 float SceneFiles::GetLoadingProgress() const {
     if (!loader_) return 1;
     const float own = loader_->GetNodes().GetProgress();
-    return terrain_ ? (own + std::min(terrain_->GetProgress(), 1.f)) / 2 : own;
+    const float arrived = terrain_ ? (own + std::min(terrain_->GetProgress(), 1.f)) / 2 : own;
+    return render::PendingShaders::Exist() ? std::min(arrived, 0.99f) : arrived;
 }
 
 void SceneFiles::SetCacheSize(int32_t size) {

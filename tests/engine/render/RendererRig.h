@@ -2,6 +2,7 @@
 
 #include "engine/render/D3DDevice.h"
 #include "engine/render/Renderer.h"
+#include "engine/render/cache/ShaderTask.h"
 #include "tests/engine/render/resource/TextureFixture.h"
 #include "tests/support/headless/HeadlessDevice.h"
 
@@ -37,6 +38,7 @@ public:
         renderer.SetConfig(config);
         if (!renderer.Initialize(window_.GetHandle(), mode))
             throw std::runtime_error("The renderer does not start: " + GetComplaints());
+        ShaderTask::Instance().SetEnabled(false); // every frame is to be complete
     }
     void Stop() {
         renderer.Prerelease();

@@ -15,7 +15,7 @@ struct RecentEffectsTest : TechniqueFixture {
     // The game's first materials, and all that the loader thread then does.
     void Start() {
         recent.Compile();
-        while (ShaderTask::Instance().GetProgress()) loader.WaitIdle(1);
+        while (recent.IsCompiling()) loader.WaitIdle(1);
     }
     void End() {
         recent.Save();
@@ -38,9 +38,9 @@ TEST_F(RecentEffectsTest, WhatARunHasUsedTheNextOneCompilesAtItsStart) {
     for (const char *file : {"b.kfx", "a.kfx", "gone.kfx"}) WriteEffect(file);
     Start();
     EXPECT_TRUE(ListCompiled().empty());
-    Get("b.fx::T", macros.get());
-    Get("a.fx::T");
-    Get("gone.fx::T");
+    EXPECT_TRUE(Get("b.fx::T", macros.get())->CanDraw());
+    EXPECT_TRUE(Get("a.fx::T")->CanDraw());
+    EXPECT_TRUE(Get("gone.fx::T")->CanDraw());
     End();
 
     std::filesystem::remove("gone.kfx");
@@ -54,7 +54,7 @@ TEST_F(RecentEffectsTest, WhatARunHasUsedTheNextOneCompilesAtItsStart) {
 TEST_F(RecentEffectsTest, WhatNoRunUsesIsForgottenAfterAWhile) {
     WriteEffect("a.kfx");
     Start();
-    Get("a.fx::T");
+    EXPECT_TRUE(Get("a.fx::T")->CanDraw());
     End();
     int runs = 0;
     for (; runs < 100; ++runs) {
@@ -65,10 +65,23 @@ TEST_F(RecentEffectsTest, WhatNoRunUsesIsForgottenAfterAWhile) {
     EXPECT_EQ(runs, 11);
 }
 
+TEST_F(RecentEffectsTest, WhatTheEngineDrawsWithIsCompiledFromTheFirstRunOn) {
+    for (const char *file : {"a.kfx", "common/b.kfx"}) WriteEffect(file);
+    folder.Write("common/engine_effects.xml", "<Kivo><Effect Name='common\\b.kfx'/></Kivo>");
+    for (int run = 0; run < 2; ++run) {
+        Start();
+        EXPECT_EQ(ListCompiled(), std::vector<std::string>{"common\\b.kfx"});
+        End();
+    }
+    std::filesystem::remove("common/engine_effects.xml"); // nobody has used it, so it is not recent
+    Start();
+    EXPECT_TRUE(ListCompiled().empty());
+}
+
 TEST_F(RecentEffectsTest, AnEditedEffectIsReadAnewWhenTechniquesAreNotKept) {
     WriteEffect("a.kfx");
     Start();
-    Get("a.fx::T");
+    EXPECT_TRUE(Get("a.fx::T")->CanDraw());
     End();
     Start();
     WriteEffect("a.kfx", "float fresh;");

@@ -1,10 +1,13 @@
 // What render contexts show, by the pixels of the real device.
 #include "engine/render/FrameCounters.h"
 #include "engine/render/geometry/IInstanceInfo.h"
+#include "engine/render/material/PendingShaders.h"
 #include "engine/render/pipeline/RenderContext.h"
 #include "engine/render/pipeline/RenderMethodEffect.h"
 #include "tests/engine/render/pipeline/Stage.h"
 #include "tests/support/heap/HeapCalls.h"
+
+#include <future>
 
 namespace kivo::render {
 namespace {
@@ -333,6 +336,65 @@ TEST_F(DrawTest, ASteadyFrameAllocatesNothing) {
     }
     EXPECT_EQ(renderer.GetDrawCount(0), 101);
     EXPECT_EQ(calls, 0u);
+}
+
+// While it lives, the loader thread is busy.
+struct Jam final : common::AsyncData {
+    explicit Jam(game::IAsyncLoader &loader) : loader(loader) {
+        priority = common::AsyncPriority::High;
+        StartLoad();
+        hasBegun.get_future().wait();
+    }
+    ~Jam() override {
+        mayEnd.set_value();
+        loader.RemoveTask(this);
+    }
+    int32_t GetProgress() override { return 1; }
+    void StartLoad() override { loader.Submit(this); }
+    void Execute() override { hasBegun.set_value(), mayEnd.get_future().wait(); }
+    bool IsFor(const void *) const override { return false; }
+    common::SharedString GetName() const override { return "jam"; }
+
+    game::IAsyncLoader &loader;
+    std::promise<void> hasBegun, mayEnd;
+};
+
+class ShaderWaitTest : public DrawTest {
+protected:
+    ShaderWaitTest() {
+        for (float x : {0, 1}) Square(Surface(kRed), x);
+        EXPECT_EQ(Letters(), "rr..");
+        ShaderTask::Instance().SetEnabled(true);
+        jam.emplace(loader);
+        // Known with other shaders, known without bones, and new.
+        contexts[0]->SetMaterial(Surface(kGreen, {{"DYNAMIC_GI_ENABLE", "TRUE"}}).get());
+        contexts[1]->SetMaterial(Surface(kGreen, {{"GPU_SKIN_ENABLE", "TRUE"}}).get());
+        contexts[1]->GetGeometry().SetSkinConst(bones[0].data(), uint32_t(bones.size()));
+        Square(Surface(kBlue, {{"MAX_BONE_UNIFORM_COUNT", "MAX_BONE_UNIFORM_COUNT_60"}}), 2);
+    }
+
+    const std::array<std::array<float, 4>, 4> bones{{{0, 0, 0, 1}, {0, 0, 0, 1}, {0, 0, 0, 1}, {0, 0, 0, 1}}};
+    std::optional<Jam> jam;
+};
+
+TEST_F(ShaderWaitTest, WhatThePlayerSeesStaysAsItWasOrComesLater) {
+    EXPECT_EQ(Letters(), "g...");
+    EXPECT_TRUE(PendingShaders::Exist());
+    jam.reset();
+    while (PendingShaders::Exist()) loader.WaitIdle(1);
+    EXPECT_EQ(Letters(), "ggb.");
+}
+
+TEST_F(ShaderWaitTest, AScreenshotIsComplete) {
+    const auto pixels = std::make_shared<ScreenPixels>();
+    pixels->size = {4, 1};
+    EXPECT_TRUE(renderer.SaveScreenToArray(pixels, common::AsyncPriority::High, nullptr));
+    EXPECT_EQ(Letters(), "ggb.");
+}
+
+TEST_F(ShaderWaitTest, NothingWaitsForLong) {
+    for (int i = 0; i < 60; ++i) DrawFrame();
+    EXPECT_EQ(Letters(), "ggb.");
 }
 
 } // namespace
