@@ -2,6 +2,8 @@
 
 #include "engine/render/FrameCounters.h"
 #include "engine/render/material/IParamTable.h"
+#include "engine/render/material/IShaderMacro.h"
+#include "engine/render/material/ITechnique.h"
 #include "engine/world/IWorldController.h"
 #include "engine/world/model/MeshSegment.h"
 #include "engine/world/model/SkyBox.h"
@@ -162,6 +164,20 @@ TEST_F(ModelPicture, ASkeletalMeshStandsInItsBindPose) {
     onCpu.GetSegment(0)->TransformVertices(shift);
     onCpu.GetMeshRenderer().OnVerticesChanged();
     EXPECT_EQ(Row(), "rg.b.rgb");
+}
+
+// And so the loader thread compiles no others, and the models need no copies of its materials.
+TEST_F(ModelPicture, ASkeletalMeshIsReadWithTheShadersForItsBones) {
+    ModelFile file = Flag();
+    file.mesh.bones = {tests::Bone::At("root", 255, {})};
+    for (const bool byShader : {true, false}) {
+        world.EnableGpuSkin(byShader);
+        const MeshSegment &segment = *Add(file).GetSegment(0);
+        render::IMaterialGroupData &own = *segment.GetMeshData().GetMaterialGroup();
+        EXPECT_EQ(segment.GetMaterials().materials.get(), &own);
+        EXPECT_STREQ(own.GetMaterial(0)->GetTechnique()->GetMacroSet()->GetMacro(kSkinMacro), byShader ? "TRUE" : "FALSE");
+        EXPECT_EQ(segment.GetMeshData().GetGpuBones().size(), byShader ? 1u : 0u);
+    }
 }
 
 TEST_F(ModelPicture, TooManyBonesForTheShaderAreLeftToTheProcessor) {
