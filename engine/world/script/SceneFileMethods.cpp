@@ -184,7 +184,8 @@ constexpr Methods<PyScene> kMethods = {
                  "load(source, args = None, auto_load = False) -> (success, layer_id)\n"
                  "A path or a shared_object, at a vector or a matrix. auto_load streams it around the viewers."),
     Method<&ISceneFiles::Unload>("unload", "unload(layer_id)"),
-    Method<&ISceneFiles::GetLoadingProgress>("get_progress", "get_progress() -> 1.0 when all has been streamed in"),
+    Method<&ISceneFiles::GetLoadingProgress>(
+        "get_progress", "get_progress() -> 1.0 when all has been streamed in, and its shaders are compiled"),
     Method<CheckSceneNode, BadArguments<"a math3d.vector is required!">>("check_scene_node",
                                                                          "check_scene_node(pos) -> bool"),
     Method<AddViewer>("add_viewer", "add_viewer([center]) -> id"),

@@ -5,9 +5,8 @@
 #include "engine/render/pipeline/RenderContext.h"
 #include "engine/render/pipeline/RenderMethodEffect.h"
 #include "tests/engine/render/pipeline/Stage.h"
+#include "tests/support/LoaderJam.h"
 #include "tests/support/heap/HeapCalls.h"
-
-#include <future>
 
 namespace kivo::render {
 namespace {
@@ -338,34 +337,13 @@ TEST_F(DrawTest, ASteadyFrameAllocatesNothing) {
     EXPECT_EQ(calls, 0u);
 }
 
-// While it lives, the loader thread is busy.
-struct Jam final : common::AsyncData {
-    explicit Jam(game::IAsyncLoader &loader) : loader(loader) {
-        priority = common::AsyncPriority::High;
-        StartLoad();
-        hasBegun.get_future().wait();
-    }
-    ~Jam() override {
-        mayEnd.set_value();
-        loader.RemoveTask(this);
-    }
-    int32_t GetProgress() override { return 1; }
-    void StartLoad() override { loader.Submit(this); }
-    void Execute() override { hasBegun.set_value(), mayEnd.get_future().wait(); }
-    bool IsFor(const void *) const override { return false; }
-    common::SharedString GetName() const override { return "jam"; }
-
-    game::IAsyncLoader &loader;
-    std::promise<void> hasBegun, mayEnd;
-};
-
 class ShaderWaitTest : public DrawTest {
 protected:
     ShaderWaitTest() {
         for (float x : {0, 1}) Square(Surface(kRed), x);
         EXPECT_EQ(Letters(), "rr..");
         ShaderTask::Instance().SetEnabled(true);
-        jam.emplace(loader);
+        jam.emplace();
         // Known with other shaders, known without bones, and new.
         contexts[0]->SetMaterial(Surface(kGreen, {{"DYNAMIC_GI_ENABLE", "TRUE"}}).get());
         contexts[1]->SetMaterial(Surface(kGreen, {{"GPU_SKIN_ENABLE", "TRUE"}}).get());
@@ -374,7 +352,7 @@ protected:
     }
 
     const std::array<std::array<float, 4>, 4> bones{{{0, 0, 0, 1}, {0, 0, 0, 1}, {0, 0, 0, 1}, {0, 0, 0, 1}}};
-    std::optional<Jam> jam;
+    std::optional<tests::LoaderJam> jam;
 };
 
 TEST_F(ShaderWaitTest, WhatThePlayerSeesStaysAsItWasOrComesLater) {

@@ -175,7 +175,8 @@ TEST_F(ModelPicture, ASkeletalMeshIsReadWithTheShadersForItsBones) {
         const MeshSegment &segment = *Add(file).GetSegment(0);
         render::IMaterialGroupData &own = *segment.GetMeshData().GetMaterialGroup();
         EXPECT_EQ(segment.GetMaterials().materials.get(), &own);
-        EXPECT_STREQ(own.GetMaterial(0)->GetTechnique()->GetMacroSet()->GetMacro(kSkinMacro), byShader ? "TRUE" : "FALSE");
+        EXPECT_STREQ(own.GetMaterial(0)->GetTechnique()->GetMacroSet()->GetMacro(kSkinMacro),
+                     byShader ? "TRUE" : "FALSE");
         EXPECT_EQ(segment.GetMeshData().GetGpuBones().size(), byShader ? 1u : 0u);
     }
 }

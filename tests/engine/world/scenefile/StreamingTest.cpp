@@ -3,6 +3,7 @@
 #include "engine/world/scenefile/ChunkGrid.h"
 #include "engine/world/scenefile/StreamedContent.h"
 #include "engine/world/trigger/SceneTrigger.h"
+#include "tests/support/LoaderJam.h"
 #include "tests/support/world/SceneStage.h"
 
 namespace kivo::tests {
@@ -14,25 +15,6 @@ using testing::HasSubstr;
 
 class Streaming : public SceneStage {
 protected:
-    // Keeps the loader thread busy for as long as it lives.
-    struct Jam final : common::AsyncData {
-        Jam() {
-            StartLoad();
-            hasBegun.get_future().wait();
-        }
-        ~Jam() override {
-            mayEnd.set_value();
-            common::g_interfaces.asyncLoader->RemoveTask(this);
-        }
-        int32_t GetProgress() override { return 1; }
-        void StartLoad() override { common::g_interfaces.asyncLoader->Submit(this); }
-        void Execute() override { hasBegun.set_value(), mayEnd.get_future().wait(); }
-        bool IsFor(const void *) const override { return false; }
-        common::SharedString GetName() const override { return "jam"; }
-
-        std::promise<void> hasBegun, mayEnd;
-    };
-
     // A row of chunks along x, each with a model that has its name.
     Streaming() {
         for (int x = -8; x <= 8; ++x) land.chunks[{x, 0}].AddModel("red.gim", {}, {{"Name", std::to_string(x)}});
@@ -138,7 +120,7 @@ TEST_F(Streaming, AMovedWorldTakesAlongWhatIsCachedAndWhatIsOnItsWay) {
     const Vector3 way = {1000.5f, 3, -70};
     const auto go = [&](int chunk) { files.SetViewerPosition(0, way + Vector3{640.f * float(chunk), 0, 0}); };
     {
-        const Jam jam;
+        const LoaderJam jam;
         Go(2);
         scene->TranslateAll(way); // the camera too
     }
@@ -207,7 +189,7 @@ TEST_F(Streaming, WhatIsLeftBehindIsCancelledButNotTheCoarseLevel) {
     Open();
     files.SetViewRange(0, 1, 0);
     {
-        const Jam jam;
+        const LoaderJam jam;
         Go(0), Go(1), Go(0);
         EXPECT_EQ(loader.GetTaskCount(), 4u);
         scene->Update(0);
@@ -219,7 +201,7 @@ TEST_F(Streaming, WhatIsLeftBehindIsCancelledButNotTheCoarseLevel) {
     EXPECT_EQ(Nodes(), "0_0 l1_2_0 ");
     EXPECT_EQ(CountModels(), 1);
 
-    const Jam jam;
+    const LoaderJam jam;
     Go(5);
     std::exchange(scene, nullptr)->Release();
     EXPECT_EQ(loader.GetTaskCount(), 0u);
