@@ -282,10 +282,13 @@ void EffectTechnique::RequestShaders() {
 
 bool EffectTechnique::AwaitShaders() {
     constexpr uint32_t kLongestWait = 60; // frames; the loader thread may be busy with a large file
+    static uint32_t lastGivenUp = 0;      // the frame: one technique in each is enough
     if (!ShaderTask::Instance().IsEnabled() || IsCompiled()) return false;
     if (!awaitedSince_) awaitedSince_ = g_frameNumber;
     RequestShaders();
-    return g_frameNumber - *awaitedSince_ < kLongestWait;
+    if (g_frameNumber - *awaitedSince_ < kLongestWait || lastGivenUp == g_frameNumber) return true;
+    lastGivenUp = g_frameNumber;
+    return false;
 }
 
 bool EffectTechnique::BeginPass(uint32_t index) {

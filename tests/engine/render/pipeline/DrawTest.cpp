@@ -372,6 +372,8 @@ TEST_F(ShaderWaitTest, AScreenshotIsComplete) {
 
 TEST_F(ShaderWaitTest, NothingWaitsForLong) {
     for (int i = 0; i < 60; ++i) DrawFrame();
+    EXPECT_NE(Letters(), "ggb."); // each frame compiles one
+    DrawFrame();
     EXPECT_EQ(Letters(), "ggb.");
 }
 
