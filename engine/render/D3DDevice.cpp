@@ -7,7 +7,7 @@
 #include "engine/render/IDeviceCallback.h"
 #include "engine/render/LoaderThread.h"
 #include "engine/render/cache/ShaderTask.h"
-#include "engine/utils/xml/XmlDoc.h"
+#include "engine/utils/xml/XmlFields.h"
 
 #include <algorithm>
 #include <mutex>
@@ -53,22 +53,18 @@ void D3DDevice::ChooseDevice(const utils::XmlDoc &config) {
     LogPrint(kFactLevel, "CPU Name %s, core count of this device is: %u", cpu.name.c_str(), cpu.processorCount);
     LogPrint(kFactLevel, "device model is %s", sys::GetDeviceModel().c_str());
 
-    bool wantsThread, wantsDirect3D;
-    int32_t shadowCount;
-    config->GetAttributeBool("render", "EnableRenderThread", wantsThread, false);
-    config->GetAttributeBool("render", "UseD3D9", wantsDirect3D, false);
-    config->GetAttributeInt("render", "ResourceShadowCount", shadowCount, 0);
-    const bool usesThread = wantsThread && cpu.processorCount >= 2;
-    config->SetAttributeBool("render", "EnableRenderThread", usesThread); // for scripts that ask for the setting
+    const utils::XmlDoc settings = config.FindChild("render");
+    const bool usesThread = xml::Bool(settings, "EnableRenderThread") && cpu.processorCount >= 2;
+    settings->SetAttributeBool({}, "EnableRenderThread", usesThread); // for scripts that ask for the setting
 
     DestroyDevice();
-    if (wantsDirect3D)
+    if (xml::Bool(settings, "UseD3D9"))
         device_ = std::make_unique<device::D3D9Device>();
     else if (usesThread)
         device_ = std::make_unique<device::GLES2DeviceWrapper>();
     else
         device_ = std::make_unique<device::GLES2Device>();
-    device_->SetShadowCount(uint32_t(std::clamp(shadowCount, 0, kMostShadows)));
+    device_->SetShadowCount(uint32_t(std::clamp(xml::Int(settings, "ResourceShadowCount"), 0, kMostShadows)));
 }
 
 void D3DDevice::AdoptDevice(std::unique_ptr<device::KivoDevice> device) { device_ = std::move(device); }

@@ -22,6 +22,8 @@
 #include "engine/render/geometry/PrimitivesMgr.h"
 #include "engine/render/geometry/VertexBufferMgr.h"
 #include "engine/render/material/EffectMgr.h"
+#include "engine/render/material/MaterialGroupDataMgr.h"
+#include "engine/render/material/MaterialMgr.h"
 #include "engine/render/material/ShaderConfig.h"
 #include "engine/render/material/ShaderMacroMgr.h"
 #include "engine/render/material/TechniqueMgr.h"
@@ -34,6 +36,9 @@
 #include "engine/render/resource/TextureMgr.h"
 #include "engine/render/shadow/ShadowMapMgr.h"
 #include "engine/render/target/RenderTargetMgr.h"
+#include "engine/utils/xml/XmlFields.h"
+
+#include <ranges>
 
 namespace kivo::render {
 
@@ -43,17 +48,105 @@ using common::LogPrint;
 
 constexpr int kFactLevel = 30; // of the log
 
-bool ReadSwitch(const utils::XmlDoc &config, const char *name) {
-    bool on;
-    config->GetAttributeBool("render", name, on, false);
-    return on;
+// --- The managers
+
+template <class Manager, class Result>
+Manager &InstanceFor(Result (Manager::*)()) {
+    return Manager::Instance();
 }
 
-std::string ReadText(const utils::XmlDoc &config, const char *name) {
-    std::string text;
-    config->GetAttributeString("render", name, text, "");
-    return text;
+template <auto operation>
+void Tell() {
+    (InstanceFor(operation).*operation)();
 }
+
+struct ManagerSteps {
+    void (*end)() = [] {};
+    void (*loseDevice)() = [] {};
+    void (*regainDevice)() = [] {};
+};
+
+// Each builds on those above it: the device comes back to them in this order, and they lose it and end from the last to
+// the first. They outlive the renderer, for what others still hold tells them of its own end.
+constexpr ManagerSteps kManagers[] = {
+    {Tell<&VertexBufferMgr::ReleaseAll>, Tell<&VertexBufferMgr::OnDeviceLost>},
+    {Tell<&TextureMgr::ReleaseAll>, Tell<&TextureMgr::OnDeviceLost>, Tell<&TextureMgr::RestoreDeviceTextures>},
+    {Tell<&TextureGroupMgr::ReportHeld>},
+    {Tell<&RenderTargetMgr::DestroyAll>, Tell<&RenderTargetMgr::ReleaseDeviceObjects>,
+     Tell<&RenderTargetMgr::RecreateDeviceObjects>},
+    {Tell<&ShaderMacroMgr::Reset>},
+    {Tell<&EffectMgr::ReleaseAll>, Tell<&EffectMgr::ResetTextureParams>},
+    {Tell<&TechniqueMgr::ReleaseAll>},
+    {Tell<&MaterialMgr::Clear>},
+    {Tell<&MaterialGroupDataMgr::Clear>},
+    {.loseDevice = Tell<&TextManager::OnDeviceLost>},
+    {.end = Tell<&PrimitivesMgr::DestroyAll>, .regainDevice = Tell<&PrimitivesMgr::RecreateDeviceObjects>},
+    {.end = Tell<&InstanceInfoList::DestroyAll>, .regainDevice = Tell<&InstanceStreamPool::RecreateBuffers>},
+    {Tell<&SceneLightPrepassPipeline::Release>, Tell<&SceneLightPrepassPipeline::ReleaseGBuffer>},
+    {Tell<&ShadowMapMgr::Release>, Tell<&ShadowMapMgr::MarkAllDirty>},
+    {.loseDevice = Tell<&LightRegistry::ClearPrepared>},
+    {Tell<&MaterialCopyCache::Clear>},
+    {Tell<&LightCopyCache::Clear>},
+    {Tell<&PlanarMirrorList::Prerelease>}, // for those that have been made since the renderer's own
+    {Tell<&PostProcessPipeline::Shutdown>, Tell<&PostProcessPipeline::ReleaseTargets>,
+     Tell<&PostProcessPipeline::Build>},
+    {Tell<&ExtTechniqueRegistry::ReleaseAll>, Tell<&ExtTechniqueRegistry::DeviceLostAll>,
+     Tell<&ExtTechniqueRegistry::DeviceResetAll>},
+    {Tell<&VolumetricFogStep::Disable>, Tell<&VolumetricFogStep::ReleaseBuffers>,
+     Tell<&VolumetricFogStep::CreateBuffers>},
+};
+
+// --- The settings: attributes of kivo.xml's element "render"
+
+void ConfigureTextures(const utils::XmlDoc &settings) {
+    TextureMgr &textures = TextureMgr::Instance();
+    textures.Init();
+    if (const std::string suffix = xml::String(settings, "TextureSuffix"); !suffix.empty())
+        textures.SetTextureSuffix(suffix.c_str());
+    if (const std::string appendix = xml::String(settings, "TextureAppendix"); !appendix.empty())
+        textures.SetTextureAppendix(appendix.c_str());
+}
+
+void ConfigureTechniques(const utils::XmlDoc &settings) {
+    const std::string levels = xml::String(settings, "EffectLevel"), macros = xml::String(settings, "MacroDefIni");
+    if (!levels.empty() && !ShaderConfig::Instance().Open(levels.c_str()))
+        common::LogError("load effectlevel error %s", levels.c_str());
+    if (!macros.empty()) ShaderMacroMgr::Instance().LoadMacros(macros);
+}
+
+void ConfigureScenes(const utils::XmlDoc &settings) {
+    PostProcessPipeline::Instance().SetRedirectBackbuffer(xml::Bool(settings, "RedirectBackbuffer"));
+    g_renderSwitches.oneLight = xml::Bool(settings, "OneLightOptimize");
+    g_renderSwitches.dynamicResolution = xml::Bool(settings, "DynamicResolutionRendering");
+    g_renderSwitches.dynamicBatching = xml::Bool(settings, "DynamicDPBatching");
+}
+
+// Each counts only under the one before it.
+void ConfigureShadows(const utils::XmlDoc &settings) {
+    const device::DeviceCaps &caps = D3DDevice::Instance().GetDeviceInfo().caps;
+    ShadowMapMgr &shadows = ShadowMapMgr::Instance();
+    shadows.SetEnabled(xml::Bool(settings, "EnableShadowMap"));
+    shadows.EnableDepthShadow(shadows.IsEnabled() && xml::Bool(settings, "EnableDepthShadow") && caps.depthTextures);
+    shadows.EnableESM(shadows.IsDepthShadowEnabled() && xml::Bool(settings, "EnableESM") && caps.floatTextures);
+}
+
+void ConfigureEffects(const utils::XmlDoc &settings) {
+    EffectMgr &effects = EffectMgr::Instance();
+    effects.SetPreloadListFile(xml::String(settings, "EffectPreloadList"));
+    effects.SetCacheFolder(xml::String(settings, "EffectCachePath", "_effect_cache"));
+    effects.SetCacheEnabled(xml::Bool(settings, "EffectCacheEnable"));
+    effects.LoadEffectCache();
+}
+
+void RegisterLoading() {
+    game::IAsyncLoader *loader = common::g_interfaces.asyncLoader;
+    if (!loader) return;
+    loader->RegisterFactory(ResType::TextureGroup, &TextureGroupMgr::Instance());
+    loader->RegisterFactory(ResType::Material, &MaterialMgr::Instance());
+    loader->RegisterFactory(ResType::MaterialGroup, &MaterialGroupDataMgr::Instance());
+}
+
+// --- The window
 
 DeviceMode WithRenderSize(DeviceMode mode) {
     if (!mode.renderWidth) mode.renderWidth = mode.width;
@@ -97,52 +190,20 @@ bool Renderer::Initialize(int32_t window, const DeviceMode &mode) {
     SetResolutionScale(1);
     FitToWindow(mode);
 
-    ConfigureTextures();
+    const utils::XmlDoc settings = config_.FindChild("render");
+    ConfigureTextures(settings);
     TechniqueMgr::Instance().Init();
     TextManager::Instance().Init(*this);
     ExtTechniqueRegistry::Instance().RegisterAll();
-    ConfigureTechniques();
-    ConfigureScenes();
-    ConfigureShadows();
-    StartMaterials(config_);
+    ConfigureTechniques(settings);
+    ConfigureScenes(settings);
+    ConfigureShadows(settings);
+    RegisterLoading();
+    ConfigureEffects(settings);
     config_ = {};
     initialized_ = true;
 
     return true;
-}
-
-void Renderer::ConfigureTextures() {
-    TextureMgr &textures = TextureMgr::Instance();
-    textures.Init();
-    if (const std::string suffix = ReadText(config_, "TextureSuffix"); !suffix.empty())
-        textures.SetTextureSuffix(suffix.c_str());
-    if (const std::string appendix = ReadText(config_, "TextureAppendix"); !appendix.empty())
-        textures.SetTextureAppendix(appendix.c_str());
-    if (game::IAsyncLoader *loader = common::g_interfaces.asyncLoader)
-        loader->RegisterFactory(ResType::TextureGroup, &TextureGroupMgr::Instance());
-}
-
-void Renderer::ConfigureTechniques() {
-    const std::string levels = ReadText(config_, "EffectLevel"), macros = ReadText(config_, "MacroDefIni");
-    if (!levels.empty() && !ShaderConfig::Instance().Open(levels.c_str()))
-        common::LogError("load effectlevel error %s", levels.c_str());
-    if (!macros.empty()) ShaderMacroMgr::Instance().LoadMacros(macros);
-}
-
-void Renderer::ConfigureScenes() {
-    PostProcessPipeline::Instance().SetRedirectBackbuffer(ReadSwitch(config_, "RedirectBackbuffer"));
-    g_renderSwitches.oneLight = ReadSwitch(config_, "OneLightOptimize");
-    g_renderSwitches.dynamicResolution = ReadSwitch(config_, "DynamicResolutionRendering");
-    g_renderSwitches.dynamicBatching = ReadSwitch(config_, "DynamicDPBatching");
-}
-
-// Each setting counts only under the one before it.
-void Renderer::ConfigureShadows() {
-    const device::DeviceCaps &caps = D3DDevice::Instance().GetDeviceInfo().caps;
-    ShadowMapMgr &shadows = ShadowMapMgr::Instance();
-    shadows.SetEnabled(ReadSwitch(config_, "EnableShadowMap"));
-    shadows.EnableDepthShadow(shadows.IsEnabled() && ReadSwitch(config_, "EnableDepthShadow") && caps.depthTextures);
-    shadows.EnableESM(shadows.IsDepthShadowEnabled() && ReadSwitch(config_, "EnableESM") && caps.floatTextures);
 }
 
 // --- End
@@ -164,24 +225,7 @@ void Renderer::Release() {
     DropCapturesToTexture();
     ReleaseMemoryTexture();
     backBufferCopy_.reset();
-    VolumetricFogStep::Instance().Disable();
-    PostProcessPipeline::Instance().Shutdown();
-    PlanarMirrorList::Instance().Prerelease(); // those that have been made since
-    LightCopyCache::Instance().Clear();
-    MaterialCopyCache::Instance().Clear();
-    ShadowMapMgr::Instance().Release();
-    SceneLightPrepassPipeline::Instance().Release();
-    InstanceInfoList::Instance().DestroyAll();
-    ExtTechniqueRegistry::Instance().ReleaseAll();
-    PrimitivesMgr::Instance().DestroyAll();
-    ReleaseMaterials();
-    TechniqueMgr::Instance().ReleaseAll();
-    EffectMgr::Instance().ReleaseAll();
-    ShaderMacroMgr::Instance().Reset();
-    RenderTargetMgr::Instance().DestroyAll();
-    TextureGroupMgr::Instance().ReportHeld();
-    TextureMgr::Instance().ReleaseAll();
-    VertexBufferMgr::Instance().ReleaseAll();
+    for (const ManagerSteps &manager : kManagers | std::views::reverse) manager.end();
     D3DDevice::Instance().RemoveDeviceCallback(this);
     D3DDevice::Instance().DestroyDevice();
 }
@@ -190,30 +234,14 @@ void Renderer::Release() {
 
 void Renderer::OnDeviceLost() {
     if (dropsCaptures_) DropWaitingCaptures();
-    VolumetricFogStep::Instance().ReleaseBuffers();
-    SceneLightPrepassPipeline::Instance().ReleaseGBuffer();
-    ShadowMapMgr::Instance().MarkAllDirty();
-    PostProcessPipeline::Instance().ReleaseTargets();
-    RenderTargetMgr::Instance().ReleaseDeviceObjects();
-    TextManager::Instance().OnDeviceLost();
-    TextureMgr::Instance().OnDeviceLost();
-    EffectMgr::Instance().ResetTextureParams();
-    VertexBufferMgr::Instance().OnDeviceLost();
-    LightRegistry::Instance().ClearPrepared();
-    ExtTechniqueRegistry::Instance().DeviceLostAll();
+    for (const ManagerSteps &manager : kManagers | std::views::reverse) manager.loseDevice();
     backBufferCopy_.reset();
 }
 
 void Renderer::OnDeviceReset() {
-    PrimitivesMgr::Instance().RecreateDeviceObjects();
-    InstanceStreamPool::Instance().RecreateBuffers();
-    TextureMgr::Instance().RestoreDeviceTextures();
-    RenderTargetMgr::Instance().RecreateDeviceObjects();
+    for (const ManagerSteps &manager : kManagers) manager.regainDevice();
     // Here already, so that scripts which hear of the reset find the new size.
     FitToWindow(D3DDevice::Instance().GetMode());
-    PostProcessPipeline::Instance().Build();
-    ExtTechniqueRegistry::Instance().DeviceResetAll();
-    VolumetricFogStep::Instance().CreateBuffers();
 }
 
 // --- The window

@@ -263,13 +263,6 @@ protected:
 private:
     void OnDeviceLost() override;
     void OnDeviceReset() override;
-    void ConfigureTextures();
-    void ConfigureTechniques();
-    void ConfigureScenes();
-    void ConfigureShadows();
-    // After the techniques have been started, and before they are released.
-    void StartMaterials(const utils::XmlDoc &config);
-    void ReleaseMaterials();
     bool IsDeviceReady();
     void DrawQueue();
     void WriteStepReport();

@@ -13,7 +13,6 @@
 #include "engine/render/resource/TextureGroup.h"
 #include "engine/render/resource/TextureMgr.h"
 #include "engine/utils/NoiseTexture.h"
-#include "engine/utils/xml/XmlDoc.h"
 
 namespace kivo::render {
 namespace {
@@ -28,28 +27,6 @@ common::Held<Resource> HoldIfLoaded(SharedObject *resource, ResType type, const 
 }
 
 } // namespace
-
-void Renderer::StartMaterials(const utils::XmlDoc &config) {
-    if (game::IAsyncLoader *loader = common::g_interfaces.asyncLoader) {
-        loader->RegisterFactory(ResType::Material, &MaterialMgr::Instance());
-        loader->RegisterFactory(ResType::MaterialGroup, &MaterialGroupDataMgr::Instance());
-    }
-    std::string preloadList, cacheFolder;
-    bool isCacheEnabled;
-    config->GetAttributeString("render", "EffectPreloadList", preloadList, "");
-    config->GetAttributeString("render", "EffectCachePath", cacheFolder, "_effect_cache");
-    config->GetAttributeBool("render", "EffectCacheEnable", isCacheEnabled, false);
-    EffectMgr &effects = EffectMgr::Instance();
-    effects.SetPreloadListFile(preloadList);
-    effects.SetCacheFolder(cacheFolder);
-    effects.SetCacheEnabled(isCacheEnabled);
-    effects.LoadEffectCache();
-}
-
-void Renderer::ReleaseMaterials() {
-    MaterialGroupDataMgr::Instance().Clear();
-    MaterialMgr::Instance().Clear();
-}
 
 // Materials.
 
