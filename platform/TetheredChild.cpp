@@ -21,17 +21,22 @@ TetheredChild::TetheredChild(const std::vector<std::string> &arguments, std::fun
     close(ends[0]);
     if (startError_) return;
     isRunning_ = true;
-    watcher_ = std::thread([this, onEnd = std::move(onEnd)] {
+    const auto watch = [this, onEnd = std::move(onEnd)](std::stop_token) {
         siginfo_t end{}; // it keeps its id, for nobody else to get, until the destructor
         TEMP_FAILURE_RETRY(waitid(P_PID, id_t(id_), &end, WEXITED | WNOWAIT));
         if (isRunning_.exchange(false)) onEnd(end.si_code == CLD_EXITED ? end.si_status : 128 + end.si_status);
-    });
+    };
+    if (watcher_.Start(watch)) return;
+    startError_ = EAGAIN;
+    isRunning_ = false;
+    kill(id_, SIGKILL);
+    waitpid(id_, nullptr, 0);
 }
 
 TetheredChild::~TetheredChild() {
-    if (watcher_.joinable()) {
+    if (watcher_.IsStarted()) {
         if (isRunning_.exchange(false)) kill(id_, SIGKILL); // one that hangs must not hold this program up
-        watcher_.join();
+        watcher_.Join();
         waitpid(id_, nullptr, WNOHANG);
     }
     if (pipe_ >= 0) close(pipe_);

@@ -1,9 +1,9 @@
 #pragma once
 
+#include "platform/Worker.h"
+
 #include <atomic>
-#include <functional>
 #include <string>
-#include <thread>
 #include <vector>
 
 namespace platform {
@@ -23,7 +23,7 @@ public:
 private:
     int id_ = 0, pipe_ = -1, startError_ = 0;
     std::atomic<bool> isRunning_ = false;
-    std::thread watcher_;
+    Worker watcher_;
 };
 
 } // namespace platform

@@ -1,6 +1,8 @@
 #include "platform/Worker.h"
 
+#include <condition_variable>
 #include <memory>
+#include <mutex>
 #include <utility>
 
 namespace platform {
@@ -24,6 +26,13 @@ bool Worker::Start(Work work) {
 }
 
 bool Worker::Join() { return JoinThread(thread_) && std::exchange(thread_, 0); }
+
+bool SleepFor(std::chrono::nanoseconds time, const std::stop_token &stop) {
+    std::mutex mutex;
+    std::unique_lock lock(mutex);
+    std::condition_variable_any().wait_for(lock, stop, time, [] { return false; });
+    return !stop.stop_requested();
+}
 
 bool StartAlone(std::function<void()> work) { return DetachThread(StartWork(std::move(work))); }
 

@@ -2,6 +2,7 @@
 
 #include "platform/Thread.h"
 
+#include <chrono>
 #include <functional>
 #include <stop_token>
 
@@ -43,6 +44,9 @@ private:
     ThreadHandle thread_ = 0;
     std::stop_source stop_{std::nostopstate};
 };
+
+// For work: sleeps, and answers whether it may go on. False as soon as it is told to stop.
+bool SleepFor(std::chrono::nanoseconds time, const std::stop_token &stop);
 
 // For what cannot be told to stop, as the system's look-up of a name: nobody waits for it, so it owns all that it uses.
 // False when the system has no thread left.

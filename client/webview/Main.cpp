@@ -5,6 +5,7 @@
 #include "engine/toolkit/dialogs/Win32WebBrowser.h"
 #include "platform/Library.h"
 #include "platform/Process.h"
+#include "platform/Worker.h"
 
 namespace {
 
@@ -37,7 +38,7 @@ std::string WithScheme(const std::string &address) {
 
 int main(int count, char **arguments) {
     if (count != 6) return 2;
-    std::thread(EndWithInput).detach();
+    if (!platform::StartAlone(EndWithInput)) return 1;
     const char *address = arguments[1];
     const auto number = [&](int index) { return std::atoi(arguments[index]); };
     if (!(s_library = platform::LoadLibrary(Win32WebBrowser::kLibrary))) {

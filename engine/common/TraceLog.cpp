@@ -4,13 +4,13 @@
 #include "engine/framework/Format.h"
 #include "platform/Process.h"
 #include "platform/Thread.h"
+#include "platform/Worker.h"
 
 #include <condition_variable>
 #include <cstdarg>
 #include <cstdio>
 #include <memory>
 #include <mutex>
-#include <thread>
 #include <utility>
 
 namespace kivo::common {
@@ -20,7 +20,7 @@ namespace {
 class TraceLog {
 public:
     TraceLog(int threshold, const std::string &path) : threshold_(threshold), file_(std::fopen(path.c_str(), "ae")) {
-        if (file_) writer_ = std::jthread([this](std::stop_token stop) { WriteOut(stop); });
+        if (file_) writer_.Start([this](std::stop_token stop) { WriteOut(stop); });
     }
     ~TraceLog() {
         writer_ = {};
@@ -28,7 +28,7 @@ public:
     }
 
     void Write(int level, const char *text) {
-        if (level < threshold_ || !file_) return;
+        if (level < threshold_ || !writer_.IsStarted()) return;
         sys::LocalTime now;
         sys::GetLocalTime(now);
         char head[128];
@@ -56,7 +56,7 @@ private:
     std::mutex mutex_;
     std::condition_variable_any changed_;
     std::string pending_;
-    std::jthread writer_;
+    platform::Worker writer_;
 };
 
 constinit std::mutex s_lock;

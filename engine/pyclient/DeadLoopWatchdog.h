@@ -1,7 +1,6 @@
 #pragma once
 
-#include "engine/framework/Event.h"
-#include "engine/framework/Thread.h"
+#include "platform/Worker.h"
 
 #include <atomic>
 #include <chrono>
@@ -13,12 +12,10 @@ namespace kivo::pyclient {
 // may take; it ends with its first report. Not started, it costs nothing but the two marks.
 class DeadLoopWatchdog {
 public:
-    ~DeadLoopWatchdog() { Stop(); }
-
     // `report` runs on the watchdog's thread while the call hangs.
     void Start(std::chrono::milliseconds bound, std::function<void()> report);
     // Returns once the thread has ended, at once when there is none.
-    void Stop();
+    void Stop() { worker_ = {}; }
 
     // Hot: around each call from the engine into scripts. One thread at a time.
     void BeginCall() { Mark(); }
@@ -26,14 +23,10 @@ public:
 
 private:
     void Mark() { marks_.store(marks_.load(std::memory_order_relaxed) + 1, std::memory_order_relaxed); }
-    void Watch();
+    bool IsStuck(std::chrono::milliseconds bound, const std::stop_token &stop) const;
 
     std::atomic<uint32_t> marks_{0}; // odd while a call runs, and never the same for two calls
-    std::atomic<bool> stopping_{false};
-    sys::Event stop_;
-    sys::Thread thread_;
-    std::chrono::milliseconds bound_{0};
-    std::function<void()> report_;
+    platform::Worker worker_;
 };
 
 } // namespace kivo::pyclient

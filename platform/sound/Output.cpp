@@ -10,7 +10,6 @@
 #include <array>
 #include <bit>
 #include <chrono>
-#include <condition_variable>
 #include <cstdlib>
 #include <utility>
 
@@ -87,15 +86,8 @@ void Output::PassTime(std::stop_token stop) const {
     constexpr auto kPatience = 250ms;
     constexpr nanoseconds kBlock = nanoseconds(1s) * Mixer::kBlockFrames / Mixer::kRate;
     std::array<int16_t, Mixer::kBlockFrames * Mixer::kChannels> samples;
-    std::mutex mutex;
-    std::unique_lock lock(mutex);
-    std::condition_variable_any due;
-    auto time = steady_clock::now() + kPatience;
-    for (;; time += kBlock) {
-        due.wait_until(lock, stop, time, [] { return false; });
-        if (stop.stop_requested()) return;
+    for (auto time = steady_clock::now() + kPatience; SleepFor(time - steady_clock::now(), stop); time += kBlock)
         source_(samples);
-    }
 }
 
 void Output::WaitForDevice() {

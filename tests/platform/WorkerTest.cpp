@@ -2,26 +2,16 @@
 
 #include <gtest/gtest.h>
 
-#include <condition_variable>
 #include <future>
-#include <mutex>
 
 namespace platform {
 namespace {
 
-// What waits for ever, but for a stop.
-void Sleep(std::stop_token stop) {
-    std::mutex mutex;
-    std::unique_lock lock(mutex);
-    std::condition_variable_any().wait(lock, stop, [] { return false; });
-}
+using namespace std::chrono_literals;
 
 TEST(Worker, IsStoppedAndWaitedForByItsEndAndByItsSuccessor) {
     std::atomic<int> endedCount = 0;
-    const auto work = [&](std::stop_token stop) {
-        Sleep(stop);
-        ++endedCount;
-    };
+    const auto work = [&](std::stop_token stop) { endedCount += !SleepFor(1h, stop); };
     {
         Worker worker(work);
         worker = Worker(work);
@@ -34,6 +24,13 @@ TEST(Worker, IsStoppedAndWaitedForByItsEndAndByItsSuccessor) {
         EXPECT_TRUE(heir.Start(work));
     }
     EXPECT_EQ(endedCount, 3);
+}
+
+TEST(Worker, SleepsUnlessItIsToldToStop) {
+    std::stop_source stop;
+    EXPECT_TRUE(SleepFor(1ms, stop.get_token()));
+    stop.request_stop();
+    EXPECT_FALSE(SleepFor(1h, stop.get_token()));
 }
 
 TEST(Worker, MayEndOnItsOwnThread) {

@@ -14,7 +14,7 @@ void Win32PickImageDlg::SetSizes(int smallWidth, int smallHeight, int bigWidth, 
 }
 
 void Win32PickImageDlg::Start() {
-    if (worker_.joinable()) worker_.join();
+    worker_.Join();
     std::error_code ignored; // the saving will tell
     const std::filesystem::path current = std::filesystem::current_path(ignored), folder = current / "res/picked_image";
     std::filesystem::create_directories(folder, ignored);
@@ -23,7 +23,7 @@ void Win32PickImageDlg::Start() {
             result_.status = PickStatus::Cancelled;
             return platform::PostMessage(parent_, WindowMessage::ImagePicked);
         }
-        worker_ = std::jthread([this, picture, folder, request = request_](std::stop_token stop) {
+        worker_ = platform::Worker([this, picture, folder, request = request_](std::stop_token stop) {
             WriteCopies(*picture, request, folder, result_, stop);
             if (!stop.stop_requested()) platform::PostMessage(parent_, WindowMessage::ImagePicked);
         });

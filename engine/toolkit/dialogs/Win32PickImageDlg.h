@@ -2,9 +2,8 @@
 
 #include "engine/toolkit/IDialogs.h"
 #include "engine/toolkit/dialogs/PickedImage.h"
+#include "platform/Worker.h"
 #include "platform/dialog/FileDialog.h"
-
-#include <thread>
 
 namespace kivo::toolkit {
 
@@ -27,7 +26,7 @@ private:
     platform::dialog::FileDialog dialog_;
     PickRequest request_;
     PickResult result_;
-    std::jthread worker_; // last: it ends first
+    platform::Worker worker_; // last: it ends first
 };
 
 } // namespace kivo::toolkit

@@ -12,12 +12,6 @@ using namespace std::chrono_literals;
 constexpr int kMostReadErrors = 20;
 constexpr auto kRetryPause = 10ms;
 
-void Sleep(std::chrono::milliseconds time, std::stop_token stop) {
-    std::mutex mutex;
-    std::unique_lock lock(mutex);
-    std::condition_variable_any().wait_for(lock, stop, time, [] { return false; });
-}
-
 } // namespace
 
 Playback::Playback(std::unique_ptr<MediaInput> input, IAudioPlayer &output, std::function<double()> clock)
@@ -107,13 +101,13 @@ void Playback::Feed(std::stop_token interruption) {
         if (result == AVERROR_EOF) break;
         errors = result < 0 ? errors + 1 : 0;
         if (errors)
-            Sleep(kRetryPause, interruption);
+            platform::SleepFor(kRetryPause, interruption);
         else
             held_ = std::move(packet);
     }
     if (video_) video_->GetPackets().End();
     if (audio_) audio_->GetPackets().End();
-    while (!interruption.stop_requested()) Sleep(1h, interruption);
+    while (platform::SleepFor(1h, interruption)) continue;
 }
 
 PacketQueue *Playback::FindQueue(const AVPacket &packet) {
