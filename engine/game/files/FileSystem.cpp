@@ -1,5 +1,6 @@
 #include "engine/game/files/FileSystem.h"
 
+#include "engine/common/Listeners.h"
 #include "engine/filesystem/KVFile.h"
 #include "engine/filesystem/PathRules.h"
 #include "engine/framework/Path.h"
@@ -42,7 +43,7 @@ FilePtr FileSystem::Open(std::string_view path, bool stream) {
     std::shared_ptr<filesystem::KVFile> found;
     if (auto normal = filesystem::NormalizePath(path)) found = files_.Open(*normal, stream);
     FilePtr file(found ? new File(std::move(found)) : nullptr);
-    for (IFileListener *listener : listeners_) listener->OnFileOpened(path, file.get());
+    common::TellEach(listeners_, [&](IFileListener &listener) { listener.OnFileOpened(path, file.get()); });
     return file;
 }
 

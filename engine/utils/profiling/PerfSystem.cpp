@@ -1,5 +1,7 @@
 #include "engine/utils/profiling/PerfSystem.h"
 
+#include "engine/common/Listeners.h"
+
 #include <algorithm>
 #include <climits>
 
@@ -37,18 +39,18 @@ void PerfSystem::Report() {
     if (!isEnabled_ || listeners_.empty()) return;
     const std::vector<PerfTimer *> timers = timers_.List();
     const std::vector<PerfCounter *> counters = counters_.List();
-    for (IPerfListener *listener : listeners_) {
-        listener->OnBeginFrame(frame_, timesEnded_);
-        for (const PerfTimer *timer : timers) listener->OnTimer(*timer);
-        tree_.Report(*listener);
-        listener->OnTreeEnd();
-        listener->OnBeginCounters(frame_, timesEnded_);
+    common::TellEach(listeners_, [&](IPerfListener &listener) {
+        listener.OnBeginFrame(frame_, timesEnded_);
+        for (const PerfTimer *timer : timers) listener.OnTimer(*timer);
+        tree_.Report(listener);
+        listener.OnTreeEnd();
+        listener.OnBeginCounters(frame_, timesEnded_);
         for (const PerfCounter *counter : counters) {
             const PerfValue value = counter->GetLastValue();
-            listener->OnCounter(counter->GetName(), ToInt(value.first), ToInt(value.second));
+            listener.OnCounter(counter->GetName(), ToInt(value.first), ToInt(value.second));
         }
-        listener->OnEnd();
-    }
+        listener.OnEnd();
+    });
 }
 
 void PerfSystem::Reset(bool keep) {

@@ -2,12 +2,11 @@
 
 // For the source files of SpaceNode alone.
 
+#include "engine/common/Listeners.h"
 #include "engine/world/space/Attribute.h"
 #include "engine/world/space/GroupMask.h"
 #include "engine/world/space/NodeMotion.h"
 #include "engine/world/space/SpaceNode.h"
-
-#include <algorithm>
 
 namespace kivo::world {
 
@@ -32,10 +31,7 @@ struct SpaceNode::Extras {
 
 template <class Tell>
 void SpaceNode::TellListeners(Tell tell) {
-    if (!extras_ || extras_->listeners.empty()) return;
-    const std::vector<IListener *> &listeners = extras_->listeners;
-    for (IListener *listener : std::vector(listeners))
-        if (std::ranges::count(listeners, listener)) tell(*listener);
+    if (extras_) common::TellEach(extras_->listeners, tell);
 }
 
 } // namespace kivo::world

@@ -98,6 +98,25 @@ TEST_F(GameFileSystemTest, TellsListenersOfEveryOpen) {
     EXPECT_EQ(listener.heard, "ui/a.txt+none-");
 }
 
+TEST_F(GameFileSystemTest, AListenerMayLeaveWhenItIsTold) {
+    struct Listener final : IFileListener {
+        void OnFileOpened(std::string_view, const IFile *) override {
+            ++heard;
+            if (left) std::exchange(left, nullptr)->RemoveListener(this);
+        }
+        IFileSystem *left = nullptr;
+        int heard = 0;
+    } listeners[3];
+    for (Listener &listener : listeners) files_.AddListener(&listener);
+    listeners[0].left = &files_;
+    files_.Open("ui/a.txt");
+    files_.Open("ui/a.txt");
+    EXPECT_EQ(listeners[0].heard, 1);
+    EXPECT_EQ(listeners[1].heard, 2);
+    EXPECT_EQ(listeners[2].heard, 2);
+    for (Listener &listener : listeners) files_.RemoveListener(&listener);
+}
+
 TEST_F(GameFileSystemTest, ResourceRootGivesPathsTheirMeaning) {
     std::string here = folder_.Path().string();
     EXPECT_TRUE(resources_.IsInResourceRoot("/anywhere"));
