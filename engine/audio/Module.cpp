@@ -1,7 +1,6 @@
 #include "engine/audio/Module.h"
 
 #include "engine/audio/Audio.h"
-#include "engine/common/log/LogPrint.h"
 #include "engine/common/module/IInterfaceMgr.h"
 #include "engine/common/module/ModuleBase.h"
 
@@ -18,8 +17,7 @@ public:
         return true;
     }
     bool Start(IInterfaceMgr &directory) override {
-        common::g_interfaces.Bind(directory);
-        if (common::ILog *log = common::g_interfaces.log) log->SetChannelTag(KIVO_LOG_CHANNEL, "AUDIO");
+        BindServices(directory, KIVO_LOG_CHANNEL, "AUDIO");
         return true;
     }
     void Prerelease() override { Audio::Instance().Prerelease(); }

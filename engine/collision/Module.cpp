@@ -2,7 +2,7 @@
 
 #include "engine/collision/ColSystem.h"
 #include "engine/collision/script/ScriptModule.h"
-#include "engine/common/log/LogPrint.h"
+#include "engine/common/module/GlobalInterfaces.h"
 #include "engine/common/module/IInterfaceMgr.h"
 #include "engine/common/module/ModuleBase.h"
 #include "engine/python/IPython.h"
@@ -23,8 +23,7 @@ public:
         return true;
     }
     bool Start(IInterfaceMgr &directory) override {
-        g_interfaces.Bind(directory);
-        if (g_interfaces.log) g_interfaces.log->SetChannelTag(KIVO_LOG_CHANNEL, "COLLISION");
+        BindServices(directory, KIVO_LOG_CHANNEL, "COLLISION");
         bool hasThread = false;
         if (const auto *config = directory.Get<utils::XmlDoc>("Config"))
             (*config)->GetAttributeBool("world", "EnablePhysicsThread", hasThread, false);

@@ -1,6 +1,6 @@
 #include "engine/detour/Module.h"
 
-#include "engine/common/log/LogPrint.h"
+#include "engine/common/module/GlobalInterfaces.h"
 #include "engine/common/module/IInterfaceMgr.h"
 #include "engine/common/module/ModuleBase.h"
 #include "engine/detour/DetourSystem.h"
@@ -22,8 +22,7 @@ public:
         return true;
     }
     bool Start(IInterfaceMgr &directory) override {
-        g_interfaces.Bind(directory);
-        if (g_interfaces.log) g_interfaces.log->SetChannelTag(KIVO_LOG_CHANNEL, "DETOUR");
+        BindServices(directory, KIVO_LOG_CHANNEL, "DETOUR");
         return true;
     }
     void Prerelease() override { DetourSystem::Instance().Prerelease(); }

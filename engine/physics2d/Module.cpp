@@ -21,8 +21,7 @@ public:
         return s_isInitialised = true;
     }
     bool Start(IInterfaceMgr &directory) override {
-        common::g_interfaces.Bind(directory);
-        if (common::ILog *log = common::g_interfaces.log) log->SetChannelTag(KIVO_LOG_CHANNEL, "Physics2d");
+        BindServices(directory, KIVO_LOG_CHANNEL, "Physics2d");
         return true;
     }
     void Release() override { ReleaseScriptObjects(); }

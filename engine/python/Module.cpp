@@ -26,8 +26,7 @@ public:
     }
     // The game starts the interpreter, once all modules stand.
     bool Start(IInterfaceMgr &directory) override {
-        common::g_interfaces.Bind(directory);
-        common::g_interfaces.log->SetChannelTag(KIVO_LOG_CHANNEL, "PYTHON");
+        BindServices(directory, KIVO_LOG_CHANNEL, "PYTHON");
         common::g_interfaces.log->SetChannelTag(kScriptChannel, "SCRIPT");
         return true;
     }

@@ -1,6 +1,5 @@
 #include "engine/render/Module.h"
 
-#include "engine/common/log/LogPrint.h"
 #include "engine/common/module/IInterfaceMgr.h"
 #include "engine/common/module/ModuleBase.h"
 #include "engine/render/D3DDevice.h"
@@ -16,8 +15,7 @@ public:
         ModuleBase::Init(directory);
         directory.Register("IRenderer_1.49", static_cast<IRenderer *>(&Renderer::Instance()));
         directory.Register("ID3DDevice_1.2", static_cast<ID3DDevice *>(&D3DDevice::Instance()));
-        common::g_interfaces.Bind(directory);
-        if (common::g_interfaces.log) common::g_interfaces.log->SetChannelTag(KIVO_LOG_CHANNEL, "RENDER");
+        BindServices(directory, KIVO_LOG_CHANNEL, "RENDER");
         const utils::XmlDoc *found = directory.Get<utils::XmlDoc>("Config");
         const utils::XmlDoc config = found ? *found : utils::XmlDoc();
         Renderer::Instance().SetConfig(config);

@@ -23,8 +23,7 @@ public:
         return true;
     }
     bool Start(IInterfaceMgr &directory) override {
-        g_interfaces.Bind(directory);
-        if (g_interfaces.log) g_interfaces.log->SetChannelTag(KIVO_LOG_CHANNEL, "TERRAIN");
+        BindServices(directory, KIVO_LOG_CHANNEL, "TERRAIN");
         if (!g_interfaces.world) return LogError("world.dll(version %s) is needed !", "IWorld_1.51"), false;
         if (!g_interfaces.renderer) return LogError("render.dll(version %s) is needed !", "IRenderer_1.49"), false;
         if (g_interfaces.collision) return true;

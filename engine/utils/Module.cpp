@@ -1,6 +1,5 @@
 #include "engine/utils/Module.h"
 
-#include "engine/common/log/LogPrint.h"
 #include "engine/common/module/IInterfaceMgr.h"
 #include "engine/common/module/ModuleBase.h"
 #include "engine/framework/Thread.h"
@@ -24,8 +23,7 @@ public:
     }
     // Again once the log and the game are there.
     bool Start(IInterfaceMgr &directory) override {
-        common::g_interfaces.Bind(directory);
-        if (common::g_interfaces.log) common::g_interfaces.log->SetChannelTag(KIVO_LOG_CHANNEL, "UTILS");
+        BindServices(directory, KIVO_LOG_CHANNEL, "UTILS");
         return true;
     }
     void Release() override { PerfSystem::Instance().Release(); }

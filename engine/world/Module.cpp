@@ -1,6 +1,6 @@
 #include "engine/world/Module.h"
 
-#include "engine/common/log/LogPrint.h"
+#include "engine/common/module/GlobalInterfaces.h"
 #include "engine/common/module/IInterfaceMgr.h"
 #include "engine/common/module/ModuleBase.h"
 #include "engine/detour/IDetourSystem.h"
@@ -24,9 +24,7 @@ public:
         return true;
     }
     bool Start(IInterfaceMgr &directory) override {
-        common::GlobalInterfaces &services = common::g_interfaces;
-        services.Bind(directory);
-        if (services.log) services.log->SetChannelTag(KIVO_LOG_CHANNEL, "WORLD");
+        BindServices(directory, KIVO_LOG_CHANNEL, "WORLD");
         SetPyCollision(directory.Get<collision::IPyCollision>("ICollision_Python_1_0"));
         g_groundModules = {directory.Get<terrain::IPyTerrainSys>(terrain::IPyTerrainSys::kName),
                            directory.Get<detour::IPyDetour>(detour::IPyDetour::kName)};

@@ -1,6 +1,5 @@
 #include "engine/world2d/Module.h"
 
-#include "engine/common/log/LogPrint.h"
 #include "engine/common/module/IInterfaceMgr.h"
 #include "engine/common/module/ModuleBase.h"
 #include "engine/python/IPython.h"
@@ -23,8 +22,7 @@ public:
         return s_isInitialised = true;
     }
     bool Start(IInterfaceMgr &directory) override {
-        common::g_interfaces.Bind(directory);
-        if (common::ILog *log = common::g_interfaces.log) log->SetChannelTag(KIVO_LOG_CHANNEL, "WORLD2D");
+        BindServices(directory, KIVO_LOG_CHANNEL, "WORLD2D");
         return true;
     }
     void Prerelease() override {

@@ -1,6 +1,5 @@
 #include "engine/zidaruz/Module.h"
 
-#include "engine/common/log/LogPrint.h"
 #include "engine/common/module/IInterfaceMgr.h"
 #include "engine/common/module/ModuleBase.h"
 #include "engine/python/IPython.h"
@@ -24,10 +23,8 @@ public:
     }
 
     bool Start(IInterfaceMgr &directory) override {
-        common::GlobalInterfaces &services = common::g_interfaces;
-        services.Bind(directory);
+        BindServices(directory, KIVO_LOG_CHANNEL, "ZIDARUZ");
         g_worldTypes = directory.Get<world::IPyWorld>("IWorldPython_1_0");
-        if (services.log) services.log->SetChannelTag(KIVO_LOG_CHANNEL, "ZIDARUZ");
         return true;
     }
 

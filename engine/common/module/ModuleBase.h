@@ -13,6 +13,10 @@ public:
     bool Start(IInterfaceMgr &) override { return true; }
     void Prerelease() override {}
     void Release() override {}
+
+protected:
+    // A module's first step once the services stand: it can use them, and its lines in the log bear the tag.
+    static void BindServices(IInterfaceMgr &directory, int logChannel, const char *tag);
 };
 
 } // namespace kivo
