@@ -1,14 +1,11 @@
 #pragma once
 
-#include "engine/common/CriticalSection.h"
-#include "engine/framework/SharedString.h"
-#include "engine/python/IPython.h"
-#include "engine/script/Ref.h"
+#include "engine/python/GameModules.h"
+#include "engine/python/PluginList.h"
+#include "engine/python/ScriptDebugging.h"
 
 #include <cstdarg>
 #include <optional>
-#include <set>
-#include <string>
 #include <vector>
 
 namespace kivo {
@@ -52,14 +49,16 @@ public:
     std::string DescribeLastError() override;
     void AddGameEvent(const char *function, const char *format, ...) override;
     PyTypeObject *NewType(const PyTypeObject *type) override;
-    void AddDebugInput(const common::SharedString &line) override;
-    void DumpScriptStack() override;
+    void AddDebugInput(const common::SharedString &line) override { debugging_.AddInput(line); }
+    void DumpScriptStack() override {
+        if (isStarted_) ScriptDebugging::DumpStack(*thread_);
+    }
     ScriptThreadInfo *GetScriptThreadInfo() override;
 
     void CreateProfiler(const char *fileName) override;
     void ReleaseProfiler() override;
-    void StartProfiler(bool immediate) override;
-    void StopProfiler(bool immediate) override;
+    void StartProfiler(bool immediate) override { debugging_.SetProfiling(true, immediate); }
+    void StopProfiler(bool immediate) override { debugging_.SetProfiling(false, immediate); }
 
     int StartDebugger(int port) override;
     int StopDebugger() override;
@@ -75,23 +74,13 @@ public:
     void Release();
 
 private:
-    class Scope;
     class CallScope;
 
     Python() = default;
 
     void SetUpInterpreter(bool useThreads);
-    bool LoadRedirect();
-    void SetSearchPath(bool hasRedirect);
-    bool ImportInit();
-
     int CallFunction(const char *module, const char *function, bool mayBeMissing, const char *resultFormat, void *out,
                      const char *format, va_list arguments);
-    void RunDebugInput();
-    void SetProfiling(bool run, bool immediate);
-    void FollowProfiling();
-    void ClearScriptModules();
-    void ReportGarbage();
 
     IInterfaceMgr *directory_ = nullptr;
     bool isStarted_ = false;
@@ -99,19 +88,12 @@ private:
     int callDepth_ = 0; // engine-to-script calls that run now, one inside the other
 
     PyThreadState *thread_ = nullptr; // the one that started the interpreter
-    uint32_t threadId_ = 0;
 
-    std::string scriptRoot_;
-    Ref initModule_;
-    std::set<PyObject *> startupModules_; // what sys.modules held before the scripts came
-
-    std::optional<bool> wantedProfiling_; // until the next Update
-    std::vector<PluginEntry> plugins_;
-    std::vector<PyTypeObject *> newTypes_; // never freed: see NewType
+    GameModules modules_;
+    PluginList plugins_;
+    ScriptDebugging debugging_{*this};
     std::optional<ScriptThreadInfo> threadInfo_;
-
-    common::CriticalSection debugInputLock_;
-    std::vector<common::SharedString> debugInput_;
+    std::vector<PyTypeObject *> newTypes_; // never freed: see NewType
 };
 
 } // namespace kivo::python

@@ -1,15 +1,19 @@
 // The host's calls from the engine into scripts.
 
 #include "engine/common/log/LogPrint.h"
+#include "engine/common/memory/ObjectPool.h"
 #include "engine/game/IGame.h"
+#include "engine/game/loop/CallbackEvents.h"
 #include "engine/python/Scope.h"
 #include "engine/script/Errors.h"
+#include "engine/script/PyCallback.h"
 
 #include <cstring>
 
 namespace kivo::python {
 
 using common::g_interfaces;
+using common::LogError;
 using common::LogPrint;
 
 // Tells the game that a script runs, so that one that never returns is noticed. Calls nest; the outermost counts.
@@ -187,6 +191,38 @@ int Python::CallMethod(PyObject *object, const char *method, const char *resultF
     va_end(arguments);
     if (!tuple) return -1;
     return ConvertResult(Ref::Take(PyObject_CallObject(callable.Get(), tuple.Get())), resultFormat, out);
+}
+
+namespace {
+
+// The events of one frame take no memory from the heap.
+class PooledGameEvent final : public game::GameEvent<PyCallback> {
+public:
+    using GameEvent::GameEvent;
+    void Release() override;
+};
+common::ObjectPool<PooledGameEvent> gameEvents;
+
+void PooledGameEvent::Release() { gameEvents.Free(this); }
+
+} // namespace
+
+void Python::AddGameEvent(const char *function, const char *format, ...) {
+    PyObject *callable = nullptr;
+    int result = GetOptionalModuleAttr("game", function, "O", &callable);
+    if (result < 0) LogError("AddGameEvent: get function \"%s\" failed!", function);
+    if (result != 0 || !callable) return;
+    Scope scope(*this);
+    Ref owned = Ref::Take(callable);
+    va_list list;
+    va_start(list, format);
+    Ref arguments = Ref::Take(Py_VaBuildValue(format, list));
+    va_end(list);
+    if (!arguments) {
+        LogError("AddGameEvent: create args \"%s\" failed!", format);
+        return;
+    }
+    if (auto *event = gameEvents.Alloc(PyCallback(callable, arguments.Get()))) g_interfaces.game->RegisterEvent(event);
 }
 
 } // namespace kivo::python

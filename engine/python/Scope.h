@@ -7,7 +7,7 @@ namespace kivo::python {
 // Stands around everything that the host does with the interpreter: holds its lock, and lets no exception out. What is
 // left pending at the end is reported; what was pending at the start (an object that dies while a script fails may come
 // back to the engine) is put back.
-class Python::Scope {
+class Scope {
 public:
     explicit Scope(Python &host) : host_(host), lock_(host.LockInterpreter()) {
         if (IsFailing()) PyErr_Fetch(&type_, &value_, &traceback_);

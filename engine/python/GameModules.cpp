@@ -1,0 +1,95 @@
+#include "engine/python/GameModules.h"
+
+#include "engine/common/log/LogPrint.h"
+#include "engine/game/IFileSystem.h"
+#include "engine/python/Python.h"
+#include "engine/script/Errors.h"
+
+#include <cinttypes>
+#include <marshal.h>
+
+namespace kivo::python {
+
+using common::g_interfaces;
+using common::LogPrint;
+
+static bool LoadRedirect() {
+    const game::FilePtr file =
+        g_interfaces.scriptFileSystem ? g_interfaces.scriptFileSystem->Open("redirect.kvs") : nullptr;
+    if (!file) return false;
+    const Ref code = Ref::Take(PyMarshal_ReadObjectFromString(const_cast<char *>(file->GetData()), file->GetSize()));
+    char name[] = "redirect";
+    if (code && Ref::Take(PyImport_ExecCodeModule(name, code.Get()))) return true;
+    CheckScriptError();
+    return false;
+}
+
+bool GameModules::SetSource(const std::string &scriptRoot) {
+    const bool hasRedirect = LoadRedirect();
+    const Ref path = Ref::Take(PyList_New(0));
+    const auto append = [&](const std::string &folder) {
+        PyList_Append(path.Get(), Ref::Take(PyString_FromString(folder.c_str())).Get());
+    };
+    append(scriptRoot);
+    if (!hasRedirect)
+        for (const char *folder : {"/lib", "/engine", "/engine/common"}) append(scriptRoot + folder);
+    PyObject *old = PySys_GetObject(const_cast<char *>("path")); // the list stays the one that others may hold
+    if (old && PyList_Check(old)) PyList_SetSlice(old, 0, PyList_GET_SIZE(old), path.Get());
+    return hasRedirect;
+}
+
+bool GameModules::ImportInit() {
+    PyObject *module;
+    for (Py_ssize_t position = 0; PyDict_Next(PyImport_GetModuleDict(), &position, nullptr, &module);)
+        startupModules_.insert(module);
+    startupModules_.erase(PyImport_AddModule("__main__")); // the console's lines leave their names there
+    init_ = Ref::Take(PyImport_ImportModule("init"));
+    if (init_) return true;
+    common::LogError("Load init module failed!");
+    CheckScriptError();
+    return false;
+}
+
+void GameModules::Clear() {
+    init_ = {};
+    // Clearing runs script code, which may change the table.
+    std::vector<std::pair<std::string, Ref>> modules;
+    PyObject *name, *module;
+    for (Py_ssize_t position = 0; PyDict_Next(PyImport_GetModuleDict(), &position, &name, &module);)
+        if (PyModule_Check(module) && PyString_Check(name) && !startupModules_.contains(module))
+            modules.emplace_back(PyString_AS_STRING(name), Ref::Share(module));
+    for (const auto &[name, module] : modules) {
+        if (name == "threading") continue; // the interpreter still waits for its threads
+        LogPrint(-10, "Clear module \"%s\"", name.c_str());
+        _PyModule_Clear(module.Get());
+    }
+}
+
+void GameModules::ReportGarbage() {
+    PyObject *garbage = nullptr;
+    if (Python::Instance().GetModuleAttr("gc", "garbage", "O", &garbage) != 0) return;
+    Ref list = Ref::Take(garbage);
+    if (!PyList_Check(garbage) || PyList_GET_SIZE(garbage) == 0) return;
+    LogPrint(30, "*** Python garbage: ***");
+    for (Py_ssize_t i = 0; i < PyList_GET_SIZE(garbage); ++i) {
+        Ref object = Ref::Share(PyList_GET_ITEM(garbage, i));
+        Ref text = Ref::Take(PyObject_Repr(object.Get()));
+        PyErr_Clear();
+        LogPrint(30, "\t%08" PRIXPTR ": %s", reinterpret_cast<uintptr_t>(object.Get()),
+                 text ? PyString_AsString(text.Get()) : "?");
+    }
+}
+
+void GameModules::NameLastingThreads() {
+    PyObject *module = PyDict_GetItemString(PyImport_GetModuleDict(), "threading");
+    if (!module) return;
+    constexpr char lasting[] = "[thread.name for thread in enumerate() if not thread.daemon and "
+                               "thread is not currentThread() and (thread.join(3) or thread.isAlive())]";
+    PyObject *names = PyModule_GetDict(module);
+    const Ref found = Ref::Take(PyRun_String(lasting, Py_eval_input, names, names));
+    const Ref text = found && PyList_Size(found.Get()) > 0 ? Ref::Take(PyObject_Repr(found.Get())) : Ref();
+    if (text) common::LogWarning("The scripts' threads still run: %s", PyString_AsString(text.Get()));
+    PyErr_Clear();
+}
+
+} // namespace kivo::python

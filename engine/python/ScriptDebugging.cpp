@@ -1,0 +1,67 @@
+#include "engine/python/ScriptDebugging.h"
+
+#include "engine/common/log/LogPrint.h"
+#include "engine/framework/Clock.h"
+#include "engine/python/Scope.h"
+#include "engine/script/Errors.h"
+#include "engine/scriptmodules/ScriptDebugger.h"
+#include "engine/scriptmodules/ScriptProfiler.h"
+
+#include <atomic>
+#include <pythread.h>
+
+namespace kivo::python {
+
+void ScriptDebugging::AddInput(const common::SharedString &line) {
+    if (line.Empty()) return;
+    common::ScopedLock lock(inputLock_);
+    input_.push_back(line);
+}
+
+void ScriptDebugging::RunInput() {
+    PySocketDebugger::Instance().Poll();
+    std::vector<common::SharedString> lines;
+    {
+        // Without the lock from here on: a line may queue others.
+        common::ScopedLock lock(inputLock_);
+        lines.swap(input_);
+    }
+    for (const common::SharedString &line : lines) {
+        common::LogPrint(40, ">>>> %s", line.c_str());
+        if (line.c_str()[0] != '$') {
+            host_.CallModuleFunction("game", "on_debug_input", nullptr, nullptr, "(s)", line.c_str());
+            continue;
+        }
+        PyObject *names = PyModule_GetDict(PyImport_AddModule("__main__"));
+        if (!Ref::Take(PyRun_String(line.c_str() + 1, Py_file_input, names, names))) CheckScriptError();
+    }
+}
+
+void ScriptDebugging::SetProfiling(bool run, bool immediate) {
+    wantedProfiling_ = run;
+    if (immediate) FollowProfiling();
+}
+
+void ScriptDebugging::FollowProfiling() {
+    if (!wantedProfiling_) return;
+    Scope scope(host_);
+    *wantedProfiling_ ? StartScriptProfiler() : StopScriptProfiler();
+    wantedProfiling_.reset();
+}
+
+// A script that runs in circles answers by itself, before its next step; one that waits inside a function of the engine
+// does not, but then its frames stand still.
+void ScriptDebugging::DumpStack(PyThreadState &scripts) {
+    if (PyThread_get_thread_ident() == scripts.thread_id) return LogScriptStack();
+    static std::atomic<bool> isOpen;
+    isOpen = true;
+    auto answer = [](void *) {
+        if (isOpen.exchange(false)) LogScriptStack();
+        return 0;
+    };
+    Py_AddPendingCall(answer, nullptr);
+    for (int tries = 0; tries < 50 && isOpen; ++tries) sys::Sleep(10);
+    if (isOpen.exchange(false)) LogScriptStack(&scripts);
+}
+
+} // namespace kivo::python
