@@ -1,8 +1,8 @@
 #pragma once
 
 #include "platform/MessageWindow.h"
+#include "ruvoipc/CommandThread.h"
 #include "ruvoipc/Weibo.h"
-#include "ruvoipc/Worker.h"
 
 #include <map>
 

@@ -90,7 +90,7 @@ private:
     std::mutex launching_; // a quick client does not tell its port before its start is noted
     std::mutex namesMutex_;
     std::string clientFolder_, app_;
-    Worker worker_;
+    CommandThread worker_;
 };
 
 } // namespace kivo::ruvoipc

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "ruvoipc/CommandThread.h"
 #include "ruvoipc/RpcLink.h"
 #include "ruvoipc/RuvoEventQueue.h"
-#include "ruvoipc/Worker.h"
 
 namespace kivo::ruvoipc {
 
@@ -40,7 +40,7 @@ private:
     std::atomic<Status> status_ = Stopped;
     std::atomic<bool> isClosing_ = false;
     std::atomic<int> launches_ = 0;
-    Worker worker_;
+    CommandThread worker_;
 };
 
 } // namespace kivo::ruvoipc

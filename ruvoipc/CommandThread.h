@@ -20,7 +20,7 @@ struct RuvoCommand {
 };
 
 // A thread that runs commands in their order. It begins with the first, and sleeps while there is none. Any thread.
-class Worker {
+class CommandThread {
 public:
     struct Options {
         std::function<void(RuvoCommand &)> run;
@@ -28,7 +28,7 @@ public:
         // Is called after each command, and at the time that it last answered.
         std::function<Time()> between = [] { return Time::max(); };
     };
-    explicit Worker(Options options) : options_(std::move(options)) {}
+    explicit CommandThread(Options options) : options_(std::move(options)) {}
 
     void Push(RuvoCommand command);
     // Takes no more commands, and drops those that are not done by the deadline. `abort` must then make the one that is

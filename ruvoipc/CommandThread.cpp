@@ -1,10 +1,10 @@
-#include "ruvoipc/Worker.h"
+#include "ruvoipc/CommandThread.h"
 
 #include <utility>
 
 namespace kivo::ruvoipc {
 
-void Worker::Push(RuvoCommand command) {
+void CommandThread::Push(RuvoCommand command) {
     std::lock_guard lock(mutex_);
     if (isEnding_) return;
     commands_.push_back(std::move(command));
@@ -13,7 +13,7 @@ void Worker::Push(RuvoCommand command) {
     changed_.notify_all();
 }
 
-void Worker::End(Time deadline, const std::function<void()> &abort) {
+void CommandThread::End(Time deadline, const std::function<void()> &abort) {
     {
         std::unique_lock lock(mutex_);
         isEnding_ = true;
@@ -25,7 +25,7 @@ void Worker::End(Time deadline, const std::function<void()> &abort) {
     thread_.Join();
 }
 
-void Worker::Run() {
+void CommandThread::Run() {
     for (Time next = Time::max();; next = options_.between()) {
         std::unique_lock lock(mutex_);
         if (!changed_.wait_until(lock, next, [&] { return isEnding_ || !commands_.empty(); })) continue;
