@@ -1,4 +1,4 @@
-// world.decal, a scene's decals, and what marks a model.
+// world.decal, and where scenes and models have decals.
 
 #include "engine/render/pipeline/ICameraBase.h"
 #include "engine/script/Extend.h"
@@ -112,8 +112,6 @@ IDecalObject *AddShadowRound(Self<PyModel> self, Opt<bool, true>, Opt<PyObject *
 constexpr Methods<PyModel> kModelMethods = {
     Method<AddShadowRound>("add_shadow_round",
                            "add_shadow_round(elliptical = True, size = None, bone = None, light_dir = None) -> decal"),
-    Method<&IModel::EnableDebugDraw, bool, int32_t>("enable_debugdraw",
-                                                    "enable_debugdraw(enable, type); 1 picker, 2 box, 4 collision"),
 };
 constexpr Attributes<PyModel> kModelAttributes = {ReadOnly<GetShadowRound>("shadow_round")};
 

@@ -1,4 +1,4 @@
-// What the module world has for the ground of scenes.
+// The terrain and the navigation: what the module, scenes and models have of them.
 
 #include "engine/detour/IDetourSystem.h"
 #include "engine/script/Extend.h"
@@ -6,13 +6,17 @@
 #include "engine/terrain/ITerrainSystem.h"
 #include "engine/world/GroundModules.h"
 #include "engine/world/WorldController.h"
+#include "engine/world/script/PyModel.h"
 #include "engine/world/script/PyScene.h"
+#include "engine/world/space/SpaceNode.h"
 
 namespace kivo::world {
 
 using namespace python;
 
 namespace {
+
+// --- Scenes
 
 Ref GetTerrain(IScene &self) {
     terrain::IPyTerrainSys *wrapping = g_groundModules.pyTerrain;
@@ -27,22 +31,56 @@ Ref GetSceneDetour(IScene &self) {
     return Checked(wrapper);
 }
 
+// --- Models
+
+constexpr int kNoDetour = 2; // the others are 0, geometry, and 1, an area
+
+ISpaceNode &RequireNode(const IModel &self) {
+    if (!self.GetSpaceNode()) Raise(PyExc_RuntimeError, "model is not in scene!");
+    return *self.GetSpaceNode();
+}
+
+std::pair<Long, Long> GetDetourAttr(const IModel &self) {
+    if (!(RequireNode(self).GetFlag() & NodeFlag::kDetour)) return {{kNoDetour}, {0}};
+    return {{uint32_t(self.GetDetourAttr())}, {uint32_t(self.GetDetourFlag())}};
+}
+
+bool SetDetourAttr(Self<PyModel> self, Arguments arguments) {
+    RequireNode(*self);
+    int type, area;
+    arguments.Parse("ii", &type, &area);
+    ISpaceNode &node = RequireNode(*self);
+    if (type < 0 || type > kNoDetour)
+        Raise(PyExc_TypeError, "invalid detour type, use world.DETOUR_MODEL_GEOM / world.DETOUR_MODEL_AREA / "
+                               "world.DETOUR_MODEL_NONE please!");
+    node.SetFlag((node.GetFlag() & ~NodeFlag::kDetour) | (type == kNoDetour ? 0 : NodeFlag::kDetour));
+    if (type == kNoDetour) return true;
+    self->SetDetourAttr(type);
+    self->SetDetourFlag(area);
+    return true;
+}
+
 constexpr PyMethodDef kFunctions[] = {
     Function<[](uint32_t kind) { WorldController::Instance().SetWaterTechnique(kind); }>(
         "set_water_technique", "set_water_technique(tech_type); 14 is plain water, 15 mirrors"),
 };
-constexpr Methods<PyScene> kMethods = {
+constexpr Methods<PyScene> kSceneMethods = {
     Method<&IScene::SetTerrainVisible>("set_terrain_visible", "set_terrain_visible(visible)"),
 };
-constexpr Attributes<PyScene> kAttributes = {
+constexpr Attributes<PyScene> kSceneAttributes = {
     ReadOnly<GetTerrain>("terrain", "its terrain.land, or None"),
     ReadOnly<GetSceneDetour>("scene_detour", "its detour.scene_detour, made on first use"),
+};
+constexpr Methods<PyModel> kModelMethods = {
+    Method<GetDetourAttr>("get_detour_attr", "get_detour_attr() -> (type, area)"),
+    Method<SetDetourAttr>("set_detour_attr", "set_detour_attr(type, area) -> True"),
 };
 
 } // namespace
 
 bool AddGroundBindings(PyObject *module) {
-    return AddFunctions(module, kFunctions) && AddMethods<PyScene>(kMethods) && AddAttributes<PyScene>(kAttributes);
+    return AddFunctions(module, kFunctions) && AddMethods<PyScene>(kSceneMethods) &&
+           AddAttributes<PyScene>(kSceneAttributes) && AddMethods<PyModel>(kModelMethods);
 }
 
 } // namespace kivo::world

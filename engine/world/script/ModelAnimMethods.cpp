@@ -1,7 +1,8 @@
-// The methods of world.model that play its animations and ask about them, and world.anim_ctrl.
+// The methods of world.model that play its animations and ask about them.
+
+#include "engine/world/script/ModelAnimMethods.h"
 
 #include "engine/script/Extend.h"
-#include "engine/world/script/ModelArguments.h"
 #include "engine/world/script/ScriptValues.h"
 #include "engine/world/space/GraphOperation.h"
 
@@ -11,40 +12,9 @@ namespace kivo::world {
 
 using namespace python;
 
+// --- Shared with world.anim_ctrl
+
 namespace {
-
-using TransitTime = Opt<float, -1.f>;
-using TransitKind = Opt<int, int(TransitType::Default)>;
-using LoopFlags = Opt<int, int(PlayFlag::kOwnLoop)>;
-using Rate = Opt<float, 1.f>;
-using Clock = utils::PlayClock;
-
-// Gives false or nothing for a model without a skeleton.
-template <auto operation, class... Arguments>
-auto Ask(IModel &self, Arguments... arguments) {
-    ModelSkeletal *character = ModelSkeletal::Of(&self);
-    using Result = decltype((character->*operation)(arguments...));
-    return character ? (character->*operation)(arguments...) : Result();
-}
-
-template <class Items, class Name>
-Ref NamesOf(const Items &items, Name name) {
-    Ref names = Ref::Take(PyTuple_New(Py_ssize_t(std::ranges::size(items))));
-    for (Py_ssize_t i = 0; const auto &item : items)
-        if (names) PyTuple_SET_ITEM(names.Get(), i++, PyString_FromString(std::invoke(name, item).c_str()));
-    return names;
-}
-
-// --- Playing
-
-bool PlayAnimation(IModel &self, PyObject *value, TransitTime time, TransitKind kind, Opt<float> start, LoopFlags loop,
-                   Rate rate) {
-    if (!PyInt_Check(value) && !PyString_Check(value))
-        Raise(PyExc_TypeError, "Invalid parameter, int or string for animation name!");
-    const AnimIndex anim = ExpectAnimArg(self, value);
-    const PlayOptions options = {{time, TransitType(int(kind))}, start, uint32_t(int(loop)), rate};
-    return (anim != kNoAnim || PyInt_Check(value)) && Ask<&ModelSkeletal::PlayAnimation>(self, anim, options);
-}
 
 // Converting its numbers may run script code, so the model is reached anew through its wrapper.
 AnimPlayRequest ReadMember(const PyModel &wrapper, PyObject *item, bool isShort) {
@@ -66,8 +36,19 @@ AnimPlayRequest ReadMember(const PyModel &wrapper, PyObject *item, bool isShort)
     return member;
 }
 
-template <bool hasShortMembers>
-bool PlayAnimGroup(IModel &self, PyObject *group, TransitTime time, TransitKind kind, Rate rate, Opt<int> addType) {
+} // namespace
+
+bool PlayAnimation(IModel &self, PyObject *value, TransitTime time, TransitKind kind, Opt<float> start, LoopFlags loop,
+                   Rate rate) {
+    if (!PyInt_Check(value) && !PyString_Check(value))
+        Raise(PyExc_TypeError, "Invalid parameter, int or string for animation name!");
+    const AnimIndex anim = ExpectAnimArg(self, value);
+    const PlayOptions options = {{time, TransitType(int(kind))}, start, uint32_t(int(loop)), rate};
+    return (anim != kNoAnim || PyInt_Check(value)) && Ask<&ModelSkeletal::PlayAnimation>(self, anim, options);
+}
+
+bool PlayAnimGroup(IModel &self, PyObject *group, TransitTime time, TransitKind kind, Rate rate, int addType,
+                   bool hasShortMembers) {
     const AnimTransit transit = {time, TransitType(int(kind))};
     if (PyString_Check(group)) {
         const char *name = PyString_AS_STRING(group);
@@ -81,6 +62,34 @@ bool PlayAnimGroup(IModel &self, PyObject *group, TransitTime time, TransitKind 
         members.push_back(ReadMember(Instance<PyModel>::Of(wrapper.Get()), Ref::Share(PyList_GET_ITEM(group, i)).Get(),
                                      hasShortMembers));
     return Ask<&ModelSkeletal::PlayAnimGroupList>(self, std::span(members), transit, float(rate));
+}
+
+float TimeOf(const SkeletalAnim &player, AnimIndex anim) {
+    return player.FindState(anim) ? player.FindState(anim)->GetTime() : 0;
+}
+float RateOf(const SkeletalAnim &player, AnimIndex anim) { return player.GetAnimRate(anim); }
+float LengthOf(const SkeletalAnim &player, AnimIndex anim) {
+    if (const SkelAnimation *known = player.GetAnim(anim)) return known->length;
+    if (anim != kNoAnim && player.GetRig().GetSetCount() > 0)
+        common::LogWarning("anim index [%d] is larger then anim count[%d]", anim, player.GetRig().GetAnimCount());
+    return 0;
+}
+bool Loops(const SkeletalAnim &player, AnimIndex anim) {
+    return player.GetAnim(anim) && (anim == kNoAnim ? player.GetCurrentState().clock.loop : player.GetAnim(anim)->loop);
+}
+bool Plays(const SkeletalAnim &player, AnimIndex anim) {
+    return player.FindState(anim) && player.FindState(anim)->clock.IsPlaying();
+}
+bool IsAtEnd(const SkeletalAnim &player, AnimIndex anim) {
+    return player.FindState(anim) && player.FindState(anim)->IsAtEnd();
+}
+
+namespace {
+
+// --- Playing
+
+bool PlayGroup(IModel &self, PyObject *group, TransitTime time, TransitKind kind, Rate rate, Opt<int> addType) {
+    return PlayAnimGroup(self, group, time, kind, rate, addType, false);
 }
 
 void StopAnimation(IModel &self, Opt<PyObject *> anim) {
@@ -105,27 +114,8 @@ void ClearAnimation(IModel &self) {
     for (const SkelAnimsDataPtr &file : GetPlayer(self).GetRig().GetSets().files) file->ReleaseAnimKeys();
 }
 
-// --- Asking. kNoAnim is the current one
+// --- Asking
 
-float TimeOf(const SkeletalAnim &player, AnimIndex anim) {
-    return player.FindState(anim) ? player.FindState(anim)->GetTime() : 0;
-}
-float RateOf(const SkeletalAnim &player, AnimIndex anim) { return player.GetAnimRate(anim); }
-float LengthOf(const SkeletalAnim &player, AnimIndex anim) {
-    if (const SkelAnimation *known = player.GetAnim(anim)) return known->length;
-    if (anim != kNoAnim && player.GetRig().GetSetCount() > 0)
-        common::LogWarning("anim index [%d] is larger then anim count[%d]", anim, player.GetRig().GetAnimCount());
-    return 0;
-}
-bool Loops(const SkeletalAnim &player, AnimIndex anim) {
-    return player.GetAnim(anim) && (anim == kNoAnim ? player.GetCurrentState().clock.loop : player.GetAnim(anim)->loop);
-}
-bool Plays(const SkeletalAnim &player, AnimIndex anim) {
-    return player.FindState(anim) && player.FindState(anim)->clock.IsPlaying();
-}
-bool IsAtEnd(const SkeletalAnim &player, AnimIndex anim) {
-    return player.FindState(anim) && player.FindState(anim)->IsAtEnd();
-}
 template <auto question>
 auto OfCurrent(IModel &self) {
     return question(GetPlayer(self), kNoAnim);
@@ -147,6 +137,14 @@ std::optional<math3d::Matrix> GetAccumMatrix(IModel &self, Opt<PyObject *> value
 std::optional<std::string> GetCurAnimName(IModel &self) {
     const SkelAnimation *anim = GetPlayer(self).GetAnim(kNoAnim);
     return anim ? std::optional(anim->name) : std::nullopt;
+}
+
+template <class Items, class Name>
+Ref NamesOf(const Items &items, Name name) {
+    Ref names = Ref::Take(PyTuple_New(Py_ssize_t(std::ranges::size(items))));
+    for (Py_ssize_t i = 0; const auto &item : items)
+        if (names) PyTuple_SET_ITEM(names.Get(), i++, PyString_FromString(std::invoke(name, item).c_str()));
+    return names;
 }
 
 Ref GetAnimNames(IModel &self) {
@@ -192,159 +190,9 @@ bool HasEvent(IModel &self, PyObject *anim, const char *name) {
            std::ranges::count(GetEvents(self, anim), name, &AnimEvent::name);
 }
 
-// --- world.anim_ctrl
-
-// One type of animation of one model, which it does not keep alive.
-struct PyAnimCtrl {
-    Ref model; // a weak reference
-    int type = 0;
-
-    IModel &GetModel() const {
-        PyObject *wrapper = model ? PyWeakref_GET_OBJECT(model.Get()) : Py_None;
-        IModel *native = wrapper == Py_None ? nullptr : Instance<PyModel>::Of(wrapper).Get();
-        if (!native) Raise(PyExc_RuntimeError, "model has been destroy! ");
-        return *native;
-    }
-    // Null for the other types.
-    ModelSkeletal *GetCharacter() const {
-        IModel &native = GetModel();
-        return AnimType(type) == AnimType::Skeletal ? ModelSkeletal::Of(&native) : nullptr;
-    }
-    // Of the two types that have one animation at most.
-    utils::PlayClock *GetClock() const { return Model::Of(&GetModel())->GetAnimClock(AnimType(type)); }
-    AnimIndex ResolveAnim(PyObject *value) const {
-        if (PyString_Check(value) && FindAnimArg(GetModel(), value) == kNoAnim)
-            Raise(PyExc_TypeError, "anim name does not exists! model:[%s]", GetModel().GetName().c_str());
-        const AnimIndex anim = ResolveAnimArg(GetModel(), value);
-        if (anim == kNoAnim) Raise(PyExc_ValueError, "anim index is out of range");
-        return anim;
-    }
-};
-
-// A question, as it is put to a player and to the clock of a vertex or track animation.
-template <class Answer>
-struct Question {
-    Answer (*ofPlayer)(const SkeletalAnim &, AnimIndex);
-    Answer (*ofClock)(const Clock &);
-
-    Answer Ask(const PyAnimCtrl &self, AnimIndex anim) const {
-        if (const ModelSkeletal *character = self.GetCharacter()) return ofPlayer(character->GetAnimPlayer(), anim);
-        return self.GetClock() ? ofClock(*self.GetClock()) : Answer();
-    }
-};
-constexpr Question<float> kTime = {TimeOf, [](const Clock &clock) { return float(clock.GetPosition()); }};
-constexpr Question<float> kRate = {RateOf, [](const Clock &clock) { return clock.GetSpeed(); }};
-constexpr Question<float> kLength = {LengthOf, [](const Clock &clock) { return float(clock.GetRangeEnd()); }};
-constexpr Question<bool> kLoops = {Loops, [](const Clock &clock) { return clock.loop; }};
-constexpr Question<bool> kPlays = {Plays, [](const Clock &clock) { return clock.IsPlaying(); }};
-constexpr Question<bool> kIsAtEnd = {IsAtEnd,
-                                     [](const Clock &clock) { return clock.GetEvent() == Clock::Event::RangeEnd; }};
-
-template <const auto &question>
-auto CtrlCurrent(PyAnimCtrl &self) {
-    return question.Ask(self, kNoAnim);
-}
-template <const auto &question>
-auto CtrlAsk(PyAnimCtrl &self, PyObject *anim) {
-    return question.Ask(self, self.ResolveAnim(anim));
-}
-bool CtrlPlay(PyAnimCtrl &self, PyObject *anim, TransitTime time, TransitKind kind, Opt<float> start, LoopFlags loop,
-              Rate rate) {
-    self.ResolveAnim(anim);
-    if (self.GetCharacter()) return PlayAnimation(self.GetModel(), anim, time, kind, start, loop, rate);
-    Clock *clock = self.GetClock();
-    if (!clock) return false;
-    if (start >= 0) clock->SetPosition(float(start));
-    if (!(loop & PlayFlag::kOwnLoop)) clock->loop = loop & PlayFlag::kLoop;
-    return clock->Play();
-}
-bool CtrlPlayGroup(PyAnimCtrl &self, PyObject *group, TransitTime time, TransitKind kind, Rate rate, Opt<int> addType) {
-    return PlayAnimGroup<true>(self.GetModel(), group, time, kind, rate, addType);
-}
-bool CtrlPlaySegment(PyAnimCtrl &self, const char *name) {
-    return Ask<&ModelSkeletal::PlayAnimSegment>(self.GetModel(), name, AnimTransit{}, 1.f);
-}
-bool CtrlPlaySeq(PyAnimCtrl &self, const char *name) { return Ask<&ModelSkeletal::PlayAnimSeq>(self.GetModel(), name); }
-void CtrlStop(PyAnimCtrl &self) {
-    if (Clock *clock = self.GetClock()) clock->Stop();
-    if (ModelSkeletal *character = self.GetCharacter()) character->StopAnimation();
-}
-void CtrlSetTime(PyAnimCtrl &self, float time) {
-    if (Clock *clock = self.GetClock()) clock->SetPosition(time);
-    if (ModelSkeletal *character = self.GetCharacter()) character->SetAnimTime(time);
-}
-void CtrlSetTimeOf(PyAnimCtrl &self, float time, PyObject *anim) { self.ResolveAnim(anim), CtrlSetTime(self, time); }
-void CtrlSetRate(PyAnimCtrl &self, float rate) {
-    if (Clock *clock = self.GetClock()) clock->SetSpeed(rate);
-    if (ModelSkeletal *character = self.GetCharacter()) character->SetAnimRate(rate);
-}
-void CtrlSetRateOf(PyAnimCtrl &self, float rate, PyObject *value) {
-    const AnimIndex anim = self.ResolveAnim(value);
-    if (Clock *clock = self.GetClock()) clock->SetSpeed(rate);
-    if (ModelSkeletal *character = self.GetCharacter()) character->SetAnimRate(rate, anim);
-}
-void CtrlSetLoop(PyAnimCtrl &self, PyObject *loop) {
-    if (Clock *clock = self.GetClock()) clock->loop = loop != Py_False;
-    if (ModelSkeletal *character = self.GetCharacter()) character->SetAnimLoop(loop != Py_False);
-}
-int CtrlFind(PyAnimCtrl &self, PyObject *name) { return FindAnimArg(self.GetModel(), name); }
-int CtrlCount(PyAnimCtrl &self) {
-    return self.GetCharacter() ? GetPlayer(self.GetModel()).GetRig().GetAnimCount() : self.GetClock() != nullptr;
-}
-int CtrlCurAnim(PyAnimCtrl &self) {
-    return self.GetCharacter() ? GetPlayer(self.GetModel()).GetCurrentAnim() : self.GetClock() ? 0 : kNoAnim;
-}
-void CtrlInit(PyAnimCtrl &self) { self = {}; }
-std::string CtrlText(PyAnimCtrl &) { return "anim_ctrl"; }
-
-Ref GetAnimCtrl(IModel &self, int type) {
-    if (type < 1 || type > 4) Raise(PyExc_AttributeError, "AnimType error");
-    auto &controls = Instance<PyModel>::Of(self.GetScriptObject()).animControls;
-    if (!controls) controls = std::make_unique<std::array<Ref, 4>>();
-    Ref &control = (*controls)[size_t(type - 1)];
-    if (control) return control;
-    Ref model = Ref::Take(PyWeakref_NewRef(self.GetScriptObject(), nullptr));
-    if (!model) RaisePending();
-    control = Instance<PyAnimCtrl>::New();
-    Instance<PyAnimCtrl>::Of(control.Get()) = {std::move(model), type};
-    return control;
-}
-
-constexpr const char *kPlayDoc =
-    "play_animation(anim, transit_time = -1, transit_type = 16, init_time = 0, loop = 2, speed_rate = 1) -> bool";
-constexpr const char *kGroupDoc =
-    "play_anim_group(group, transit_time = -1, transit_type = 16, speed_rate = 1, add_anim_type = 0) -> bool";
-
-constexpr Methods<PyAnimCtrl> kCtrlMethods = {
-    Method<CtrlPlay>("play_animation", kPlayDoc),
-    Method<CtrlPlayGroup>("play_anim_group", kGroupDoc),
-    Method<CtrlPlaySegment>("play_anim_segment", "play_anim_segment(name) -> bool"),
-    Method<CtrlPlaySeq>("play_anim_seq", "play_anim_seq(name) -> bool"),
-    Method<CtrlStop>("stop_animation", "stop_animation()"),
-    Method<CtrlAsk<kTime>>("get_anim_time", "get_anim_time(anim) -> milliseconds"),
-    Method<CtrlSetTimeOf>("set_anim_time", "set_anim_time(milliseconds, anim)"),
-    Method<CtrlAsk<kLoops>>("get_anim_loop", "get_anim_loop(anim) -> bool"),
-    Method<CtrlAsk<kRate>>("get_anim_rate", "get_anim_rate(anim) -> float"),
-    Method<CtrlSetRateOf>("set_anim_rate", "set_anim_rate(rate, anim)"),
-    Method<CtrlAsk<kLength>>("get_anim_length", "get_anim_length(anim) -> milliseconds"),
-    Method<CtrlAsk<kPlays>>("get_playing", "get_playing(anim) -> bool"),
-    Method<CtrlAsk<kIsAtEnd>>("get_anim_at_end", "get_anim_at_end(anim) -> bool"),
-    Method<CtrlFind>("get_anim_index_by_name", "get_anim_index_by_name(name) -> int; 65535 when there is none"),
-};
-constexpr Attributes<PyAnimCtrl> kCtrlAttributes = {
-    ReadOnly<CtrlCount>("anim_count"),
-    Property<CtrlCurrent<kTime>, CtrlSetTime>("anim_time"),
-    Property<CtrlCurrent<kRate>, CtrlSetRate>("anim_rate"),
-    ReadOnly<CtrlCurrent<kLength>>("anim_length"),
-    ReadOnly<CtrlCurrent<kPlays>>("is_playing"),
-    ReadOnly<CtrlCurrent<kIsAtEnd>>("is_anim_at_end"),
-    ReadOnly<CtrlCurAnim>("cur_anim"),
-    Property<CtrlCurrent<kLoops>, CtrlSetLoop>("anim_loop"),
-};
-
 constexpr Methods<PyModel> kMethods = {
     Method<PlayAnimation>("play_animation", kPlayDoc),
-    Method<PlayAnimGroup<false>>("play_anim_group", kGroupDoc),
+    Method<PlayGroup>("play_anim_group", kGroupDoc),
     Method<Ask<&ModelSkeletal::PlayAnimSeq, const char *>>("play_anim_seq", "play_anim_seq(name) -> bool"),
     Method<StopAnimation>("stop_animation", "stop_animation(anim = None)"),
     Method<GetAnimLength>("get_anim_length", "get_anim_length([anim]) -> milliseconds"),
@@ -356,7 +204,6 @@ constexpr Methods<PyModel> kMethods = {
     Method<GetEventName>("get_anim_event_name", "get_anim_event_name(anim, index) -> str"),
     Method<GetEventTime>("get_anim_event_time", "get_anim_event_time(anim, event) -> milliseconds"),
     Method<HasEvent>("has_anim_event", "has_anim_event(anim, name) -> bool"),
-    Method<GetAnimCtrl>("get_anim_ctrl", "get_anim_ctrl(type) -> anim_ctrl"),
     Method<CacheAnimation>("cache_animation", "cache_animation(name, CACHE_ANIM_...)"),
     Method<ClearAnimation>("clear_animation", "clear_animation(); drops the keys that can be read again"),
     Method<Update>("update", "update(); one frame of all that moves it, now"),
@@ -382,13 +229,7 @@ constexpr Constant kConstants[] = {
 } // namespace
 
 bool AddModelAnimMethods(PyObject *module) {
-    return AddType<PyAnimCtrl>(module, {.name = "world.anim_ctrl",
-                                        .doc = "One type of a model's animations; see model.get_anim_ctrl",
-                                        .methods = kCtrlMethods,
-                                        .attributes = kCtrlAttributes,
-                                        .init = Init<CtrlInit>,
-                                        .text = Repr<CtrlText>}) &&
-           AddConstants(module, kConstants) && AddMethods<PyModel>(kMethods) && AddAttributes<PyModel>(kAttributes);
+    return AddConstants(module, kConstants) && AddMethods<PyModel>(kMethods) && AddAttributes<PyModel>(kAttributes);
 }
 
 } // namespace kivo::world

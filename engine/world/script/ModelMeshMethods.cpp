@@ -1,4 +1,4 @@
-// The methods of world.model for its meshes, sub-meshes and triangles, and for what the editor has noted.
+// The methods of world.model for its meshes, sub-meshes and triangles.
 
 #include "engine/math3d/AABB.h"
 #include "engine/math3d/Line.h"
@@ -6,12 +6,8 @@
 #include "engine/scriptmodules/RenderValues.h"
 #include "engine/scriptmodules/ResourceValues.h"
 #include "engine/world/mesh/IMeshData.h"
-#include "engine/world/model/Model.h"
-#include "engine/world/scene/Scene.h"
-#include "engine/world/scene/SceneFactory.h"
 #include "engine/world/script/PyModel.h"
 #include "engine/world/script/ScriptValues.h"
-#include "engine/world/space/IAttribute.h"
 
 namespace kivo::world {
 
@@ -156,68 +152,12 @@ RayResult HitByRay(IModel &self, RayVector start, RayVector vector, Opt<bool, tr
     return {true, distance, int(submesh), int(triangle)};
 }
 
-// --- What the editor has noted
-
-const char *GetAttribute(const IModel &self, const char *key) {
-    ISpaceNode *node = self.GetSpaceNode();
-    if (const char *value = node ? node->GetAttribute().GetValue(key) : nullptr) return value;
-    const IMeshData *data = self.GetMeshData(0);
-    const std::string *text = data ? std::get_if<std::string>(data->GetLogicProperty(key)) : nullptr;
-    return text ? text->c_str() : nullptr;
-}
-
-constexpr int kNoDetour = 2; // the others are 0, geometry, and 1, an area
-
-ISpaceNode &RequireNode(const IModel &self) {
-    if (!self.GetSpaceNode()) Raise(PyExc_RuntimeError, "model is not in scene!");
-    return *self.GetSpaceNode();
-}
-
-std::pair<Long, Long> GetDetourAttr(const IModel &self) {
-    if (!(RequireNode(self).GetFlag() & NodeFlag::kDetour)) return {{kNoDetour}, {0}};
-    return {{uint32_t(self.GetDetourAttr())}, {uint32_t(self.GetDetourFlag())}};
-}
-
-bool SetDetourAttr(Self<PyModel> self, Arguments arguments) {
-    RequireNode(*self);
-    int type, area;
-    arguments.Parse("ii", &type, &area);
-    ISpaceNode &node = RequireNode(*self);
-    if (type < 0 || type > kNoDetour)
-        Raise(PyExc_TypeError, "invalid detour type, use world.DETOUR_MODEL_GEOM / world.DETOUR_MODEL_AREA / "
-                               "world.DETOUR_MODEL_NONE please!");
-    node.SetFlag((node.GetFlag() & ~NodeFlag::kDetour) | (type == kNoDetour ? 0 : NodeFlag::kDetour));
-    if (type == kNoDetour) return true;
-    self->SetDetourAttr(type);
-    self->SetDetourFlag(area);
-    return true;
-}
-
 template <auto count>
 int Count(const IModel &self) {
     return int((self.*count)());
 }
 
-Long GetLightChannel(const IModel &self) { return {uint32_t(self.GetLightChannel())}; }
-void SetLightChannel(IModel &self, uint32_t channels) { self.SetLightChannel(int32_t(channels)); }
-
-void EnablePostProcess(IModel &self, bool enable, Opt<bool> inherit) {
-    Model::Of(&self)->EnablePostProcess(enable, inherit);
-}
-
-void Render(IModel &self, Opt<bool> alphaBlend) {
-    const Scene *scene = SceneFactory::Instance().GetActiveScene();
-    if (render::ISceneContext *context = scene ? scene->GetSceneContext() : nullptr)
-        self.Render(*context, alphaBlend ? RenderPass::Transparent : RenderPass::Opaque);
-}
-
 constexpr Methods<PyModel> kMethods = {
-    Method<EnablePostProcess>("enable_post_process", "enable_post_process(enable, inherit = False)"),
-    Method<Render>("render", "render(alpha_blend = False); once more, in what the active scene has just rendered"),
-    Method<&IModel::UseNearestLight>("use_nearest_light", "use_nearest_light(on); sorts point lights by distance"),
-    Method<&IModel::IsUseNearestLight>("is_use_nearest_light", "is_use_nearest_light() -> bool"),
-    Method<SetLightChannel>("set_light_channel", "set_light_channel(mask)"),
-    Method<GetLightChannel>("get_light_channel", "get_light_channel() -> mask"),
     Method<AddMesh>("add_mesh", "add_mesh(path or resource object) -> bool"),
     Method<RemoveMesh>("remove_mesh", "remove_mesh(path) -> bool; any but the last one"),
     Method<GetMeshByName>("get_mesh_by_name", "get_mesh_by_name(path) -> index, or -1"),
@@ -246,9 +186,6 @@ constexpr Methods<PyModel> kMethods = {
     Method<&IModel::HasPicker>("has_picker", "has_picker() -> bool"),
     Method<HitByRay>("hit_by_ray", "hit_by_ray(p0, dir, test_faces = True) -> (True, t, submesh, triangle); None for "
                                    "what is not known"),
-    Method<GetAttribute>("get_attr", "get_attr(key) -> str or None; its own, else its file's"),
-    Method<GetDetourAttr>("get_detour_attr", "get_detour_attr() -> (type, area)"),
-    Method<SetDetourAttr>("set_detour_attr", "set_detour_attr(type, area) -> True"),
 };
 
 } // namespace

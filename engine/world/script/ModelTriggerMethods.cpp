@@ -4,9 +4,7 @@
 #include "engine/script/Extend.h"
 #include "engine/script/Flag.h"
 #include "engine/world/WorldController.h"
-#include "engine/world/model/ModelCache.h"
 #include "engine/world/script/ModelArguments.h"
-#include "engine/world/sfx/SfxCache.h"
 
 namespace kivo::world {
 
@@ -69,17 +67,6 @@ void SetSfxLevel(Self<PyModel> self, PyObject *level) {
     if (ModelSkeletal *character = ModelSkeletal::Of(&*self)) character->SetEffectLevel(int(PyInt_AS_LONG(level)));
 }
 
-void SetSfxCache(uint32_t capacity) {
-    if (int32_t(capacity) <= 0) return;
-    SfxCache::Instance().SetCapacity(capacity);
-    ModelCache::Instance().capacity = capacity;
-}
-
-void ClearCache() {
-    ModelCache::Instance().Clear();
-    SfxCache::Instance().Clear();
-}
-
 constexpr Methods<PyModel> kMethods = {
     Method<PlaySfxOnTrigger>(
         "play_sfx_on_trigger",
@@ -96,16 +83,9 @@ constexpr Attributes<PyModel> kAttributes = {
     Property<Get<&Model::asyncSocket>, Set<&Model::asyncSocket, bool>, Flag>("async_socket"),
     Property<GetSfxLevel, SetSfxLevel>("sfx_level"),
 };
-constexpr PyMethodDef kFunctions[] = {
-    Function<SetSfxCache>("set_sfx_cache",
-                          "set_sfx_cache(capacity); how many used effects and socket objects are kept"),
-    Function<ClearCache>("clear_cache", "clear_cache(); destroys those"),
-};
 
 } // namespace
 
-bool AddModelTriggerMethods(PyObject *module) {
-    return AddMethods<PyModel>(kMethods) && AddAttributes<PyModel>(kAttributes) && AddFunctions(module, kFunctions);
-}
+bool AddModelTriggerMethods(PyObject *) { return AddMethods<PyModel>(kMethods) && AddAttributes<PyModel>(kAttributes); }
 
 } // namespace kivo::world

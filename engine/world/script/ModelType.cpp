@@ -1,4 +1,4 @@
-// world.model: its making and its attributes; and what the module and scenes have for models.
+// world.model: its making and its attributes; and what the module has for models.
 
 #include "engine/common/Truncate.h"
 #include "engine/loading/IAsyncLoader.h"
@@ -18,6 +18,7 @@
 #include "engine/world/script/ScriptValues.h"
 #include "engine/world/script/WorldModule.h"
 #include "engine/world/space/GraphOperation.h"
+#include "engine/world/space/IAttribute.h"
 #include "engine/world/space/SpaceNode.h"
 
 namespace kivo::world {
@@ -169,6 +170,19 @@ void SetLodConfig(Self<PyModel> self, PyObject *pair) {
     self->SetLodConfig(farAway, maxVisible);
 }
 
+// What the editor has noted.
+const char *GetAttribute(const IModel &self, const char *key) {
+    ISpaceNode *node = self.GetSpaceNode();
+    if (const char *value = node ? node->GetAttribute().GetValue(key) : nullptr) return value;
+    const IMeshData *data = self.GetMeshData(0);
+    const std::string *text = data ? std::get_if<std::string>(data->GetLogicProperty(key)) : nullptr;
+    return text ? text->c_str() : nullptr;
+}
+
+constexpr Methods<PyModel> kMethods = {
+    Method<GetAttribute>("get_attr", "get_attr(key) -> str or None; its own, else its file's"),
+};
+
 constexpr const char *kNoBool = "a bool is required!";
 
 constexpr Attributes<PyModel> kAttributes = {
@@ -199,31 +213,6 @@ const char *Print(const PyModel &self) {
     return self.Get()->GetName().c_str();
 }
 
-// --- Scenes
-
-void SetMacros(IScene &scene, PyObject *dictionary) {
-    if (!PyDict_Check(dictionary)) Raise(PyExc_TypeError, "dict expected!");
-    std::vector<SceneMacro> macros;
-    PyObject *key, *value;
-    for (Py_ssize_t position = 0; PyDict_Next(dictionary, &position, &key, &value);) {
-        if (!PyString_Check(key))
-            Raise(PyExc_TypeError, "Only PyDict with string keys can be converted to Shader Macro.");
-        if (!PyString_Check(value))
-            Raise(PyExc_TypeError, "Only PyDict with string values can be converted to Shader Macro.");
-        macros.push_back({PyString_AS_STRING(key), PyString_AS_STRING(value)});
-    }
-    scene.SetMacros(macros);
-}
-
-render::IMaterial *GetSkyMaterial(const IScene &scene, Opt<int> index) {
-    return scene.GetSkyMaterial(uint32_t(int(index)));
-}
-
-constexpr Methods<PyScene> kSceneMethods = {
-    Method<SetMacros>("set_macros", "set_macros({name: value}); shader macros for all its models, also later ones"),
-    Method<GetSkyMaterial>("get_sky_mtl", "get_sky_mtl(idx = 0) -> material or None"),
-};
-
 } // namespace
 
 bool AddModelType(PyObject *module) {
@@ -233,11 +222,12 @@ bool AddModelType(PyObject *module) {
                                  .doc =
                                      "model(model_source, scene, sfx_level); the source is a path, a resource object "
                                      "or a model, and the scene may be None",
+                                 .methods = kMethods,
                                  .attributes = kAttributes,
                                  .init = Init<Create, "model_source", "scene", "sfx_level">,
                                  .text = Repr<Print>,
                                  .hasWeakReferences = true}) &&
-           AddFunctions(module, kFunctions) && AddConstants(module, kConstants) && AddMethods<PyScene>(kSceneMethods);
+           AddFunctions(module, kFunctions) && AddConstants(module, kConstants);
 }
 
 } // namespace kivo::world

@@ -1,9 +1,10 @@
-// world.scene: its light, air and weather, and drawing it out of turn.
+// world.scene: its light, air and weather, its materials, and drawing it out of turn.
 
 #include "engine/game/IGame.h"
 #include "engine/render/IRenderer.h"
 #include "engine/script/Extend.h"
 #include "engine/script/Services.h"
+#include "engine/scriptmodules/RenderValues.h"
 #include "engine/world/scene/SceneEnvironment.h"
 #include "engine/world/script/PyScene.h"
 #include "engine/world/script/ScriptValues.h"
@@ -66,6 +67,26 @@ void SetTimeInfo(Self<PyScene> self, PyObject *times, PyObject *color) {
     self->GetEnvironment().timeColor = ToColor(packed);
 }
 
+// --- Materials
+
+void SetMacros(IScene &scene, PyObject *dictionary) {
+    if (!PyDict_Check(dictionary)) Raise(PyExc_TypeError, "dict expected!");
+    std::vector<SceneMacro> macros;
+    PyObject *key, *value;
+    for (Py_ssize_t position = 0; PyDict_Next(dictionary, &position, &key, &value);) {
+        if (!PyString_Check(key))
+            Raise(PyExc_TypeError, "Only PyDict with string keys can be converted to Shader Macro.");
+        if (!PyString_Check(value))
+            Raise(PyExc_TypeError, "Only PyDict with string values can be converted to Shader Macro.");
+        macros.push_back({PyString_AS_STRING(key), PyString_AS_STRING(value)});
+    }
+    scene.SetMacros(macros);
+}
+
+render::IMaterial *GetSkyMaterial(const IScene &scene, Opt<int> index) {
+    return scene.GetSkyMaterial(uint32_t(int(index)));
+}
+
 // --- A frame
 
 void Update(Self<PyScene> self, Arguments) {
@@ -110,6 +131,8 @@ constexpr Methods<PyScene> kMethods = {
     Method<GetWeather>("get_weather_info", "get_weather_info() -> (rain, ripple, snow)"),
     Method<SetWeather>("set_weather_info", "set_weather_info(rain, ripple, snow); for a game's own shaders"),
     Method<SetTimeInfo>("set_time_info", "set_time_info(four times, color)"),
+    Method<SetMacros>("set_macros", "set_macros({name: value}); shader macros for all its models, also later ones"),
+    Method<GetSkyMaterial>("get_sky_mtl", "get_sky_mtl(idx = 0) -> material or None"),
     Method<Update>("update", "update(); the active scene is updated without it"),
     Method<Render>("render",
                    "render(rt_id = 0, viewport = None, clear = False); from render.render\n"

@@ -123,25 +123,6 @@ Ref AABBCast(IScene &self, VectorArg<"invalid parameter!"> max, VectorArg<"inval
     return models.ToList();
 }
 
-// --- The scene as a whole
-
-template <auto measure>
-std::pair<Vector3, Vector3> GetCorners(const IScene &self) {
-    Vector3 max, min;
-    (self.*measure)(max, min);
-    return {max, min};
-}
-
-void TranslateAll(IScene &self, VectorArg<"Invalid offset type, which should be a math3d.vector3!"> offset, Opt<bool>) {
-    self.TranslateAll(Vector3(offset));
-}
-
-void HideModels(IScene &self, VectorArg<"Invalid type for paramter dest!"> target, Opt<float, 0.1f> fovFactor,
-                Opt<float, 0.7f> distanceFactor, Opt<int, 100> minAlpha, Opt<float, 1.0f> speed,
-                Opt<bool, true> restore) {
-    self.HideModes(target, {fovFactor, distanceFactor, minAlpha, speed, restore});
-}
-
 constexpr Methods<PyScene> kMethods = {
     Method<Pick>("pick", "pick(x, y, group_name = None, type = 0, local_scale, include_invisible = True)\n"
                          "(model, point, submesh) by triangles; type 1: (model, None, None) by coarse shapes."),
@@ -154,12 +135,6 @@ constexpr Methods<PyScene> kMethods = {
     Method<HitModelsByRay<Describe>>("hit_models_by_ray_ex",
                                      "As hit_models_by_ray, each hit as (model, t, submesh, triangle)."),
     Method<AABBCast>("aabb_cast", "aabb_cast(ab_max, ab_min, group_name) -> list of models"),
-    Method<GetCorners<&IScene::GetSize>>("get_size", "get_size() -> (max, min)"),
-    Method<GetCorners<&IScene::GetBounding>>("get_bounding", "get_bounding() -> (max, min)"),
-    Method<TranslateAll>("translate_all", "translate_all(offset, updated = False)"),
-    Method<HideModels>("hide_models", "hide_models(dest, frustum_scale = 0.1, z_far_scale = 0.7, min_alpha = 100, "
-                                      "hide_speed = 1.0, enable = True)\n"
-                                      "Fades the models of the 'autohide' groups between the camera and dest."),
 };
 
 } // namespace

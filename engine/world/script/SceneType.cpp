@@ -131,6 +131,25 @@ void SetGroupVisible(IScene &self, const char *name, bool visible) {
     if (IObjectGroup *group = self.GetObjectGroup(name, false)) group->SetProperty(IObjectGroup::kVisibility, visible);
 }
 
+// --- The scene as a whole
+
+template <auto measure>
+std::pair<Vector3, Vector3> GetCorners(const IScene &self) {
+    Vector3 max, min;
+    (self.*measure)(max, min);
+    return {max, min};
+}
+
+void TranslateAll(IScene &self, VectorArg<"Invalid offset type, which should be a math3d.vector3!"> offset, Opt<bool>) {
+    self.TranslateAll(Vector3(offset));
+}
+
+void HideModels(IScene &self, VectorArg<"Invalid type for paramter dest!"> target, Opt<float, 0.1f> fovFactor,
+                Opt<float, 0.7f> distanceFactor, Opt<int, 100> minAlpha, Opt<float, 1.0f> speed,
+                Opt<bool, true> restore) {
+    self.HideModes(target, {fovFactor, distanceFactor, minAlpha, speed, restore});
+}
+
 constexpr Methods<PyScene> kMethods = {
     Method<&IScene::Release>("destroy", "destroy(); with all that is in it"),
     Method<&IScene::PrintStatistics>("print_statistics", "print_statistics(); to the log"),
@@ -155,6 +174,13 @@ constexpr Methods<PyScene> kMethods = {
     Method<ListMembers<TypeId::kLight, TypeId::kSfx, TypeId::kModel>>(
         "get_objs_in_group", "get_objs_in_group(group_name) -> list of lights, effects and models"),
     Method<SetGroupVisible>("set_group_visible", "set_group_visible(group_name, visible); also for later members"),
+
+    Method<GetCorners<&IScene::GetSize>>("get_size", "get_size() -> (max, min)"),
+    Method<GetCorners<&IScene::GetBounding>>("get_bounding", "get_bounding() -> (max, min)"),
+    Method<TranslateAll>("translate_all", "translate_all(offset, updated = False)"),
+    Method<HideModels>("hide_models", "hide_models(dest, frustum_scale = 0.1, z_far_scale = 0.7, min_alpha = 100, "
+                                      "hide_speed = 1.0, enable = True)\n"
+                                      "Fades the models of the 'autohide' groups between the camera and dest."),
 };
 
 constexpr Attributes<PyScene> kAttributes = {

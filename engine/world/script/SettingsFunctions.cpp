@@ -8,8 +8,10 @@
 #include "engine/world/World.h"
 #include "engine/world/WorldController.h"
 #include "engine/world/WorldState.h"
+#include "engine/world/model/ModelCache.h"
 #include "engine/world/objects/CameraShakeSet.h"
 #include "engine/world/script/ScriptValues.h"
+#include "engine/world/sfx/SfxCache.h"
 #include "engine/world/sfx/SfxPathRecord.h"
 #include "engine/world/space/ISpaceObject.h"
 
@@ -79,6 +81,17 @@ Ref TakePlayedPaths() {
     return TupleOf(paths);
 }
 
+void SetSfxCache(uint32_t capacity) {
+    if (int32_t(capacity) <= 0) return;
+    SfxCache::Instance().SetCapacity(capacity);
+    ModelCache::Instance().capacity = capacity;
+}
+
+void ClearCache() {
+    ModelCache::Instance().Clear();
+    SfxCache::Instance().Clear();
+}
+
 // --- Animations
 
 void SetSkeletonDistances(double nearDistance, Opt<double> farDistance) {
@@ -140,6 +153,9 @@ constexpr PyMethodDef kFunctions[] = {
     Function<SetSfxLevel>("set_sfx_level", "set_sfx_level(level, immediate = True); 0 to 4"),
     Function<[](Flag enable) { g_sfxPathRecord.Enable(enable); }>("record_sfx_path", "record_sfx_path(enable)"),
     Function<TakePlayedPaths>("get_sfx_path_played", "get_sfx_path_played() -> tuple; since the last call"),
+    Function<SetSfxCache>("set_sfx_cache",
+                          "set_sfx_cache(capacity); how many used effects and socket objects are kept"),
+    Function<ClearCache>("clear_cache", "clear_cache(); destroys those"),
 
     Function<Set<&Settings::autoAnim>, Flag>("enable_auto_anim", "enable_auto_anim(enable)"),
     Function<Set<&Settings::inheritSpeedRate>>("enable_inherit_speed_rate", "enable_inherit_speed_rate(value)"),

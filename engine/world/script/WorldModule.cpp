@@ -29,8 +29,9 @@ ModulePart AddCameraType;
 ModulePart AddLightType;
 ModulePart AddModelType;
 ModulePart AddModelMeshMethods;
-ModulePart AddModelTechniqueMethods;
+ModulePart AddModelLookMethods;
 ModulePart AddModelAnimMethods;
+ModulePart AddAnimCtrlType;
 ModulePart AddModelBoneMethods;
 ModulePart AddModelTriggerMethods;
 ModulePart AddModelEventMethods;
@@ -48,34 +49,35 @@ ModulePart AddIKBoneType;
 namespace {
 
 constexpr ModulePart *kParts[] = {
-    AddSpaceObjectTypes,      // the bases of all kinds
-    AddSceneType,             // world.scene, its objects and groups
-    AddSceneDrawing,          // its environment and frames
-    AddSceneFileMethods,      // its files, viewers and triggers
-    AddSceneQueries,          // its picks and casts
-    AddSceneGizmos,           // its handles for placing objects
-    AddRetiredSceneMembers,   // what it only logs
-    AddSettingsFunctions,     // switches for all scenes
-    AddLoadingFunctions,      // create_res_object
-    AddCameraType,            // world.camera
-    AddLightType,             // world.light
-    AddModelType,             // world.model, and what the module and scenes have for models
-    AddModelMeshMethods,      // its meshes, sub-meshes and rays
-    AddModelTechniqueMethods, // its outlines and its glow
-    AddModelAnimMethods,      // its animations, and world.anim_ctrl
-    AddModelBoneMethods,      // its bones and sockets
-    AddModelTriggerMethods,   // the effects and sounds of its animations
-    AddModelEventMethods,     // its callbacks
-    AddSurroundingsBindings,  // its planar shadows; mirrors and plants
-    AddAnimationGraphTypes,   // its animator, and the nodes that this makes
-    AddPrimitivesType,        // world.primitives
-    AddDecalType,             // world.decal, and the round shadows and debug shapes of models
-    AddLabelTypes,            // world.textobject and world.simuiobject
-    AddSfxType,               // world.sfx
-    AddPhysicsBindings,       // collisions and ragdolls, of models and scenes
-    AddGroundBindings,        // the terrain and the navigation of scenes
-    AddTrackType,             // world.track, and the tracks of scenes
-    AddIKBoneType,            // world.ikbone
+    AddSpaceObjectTypes,     // the bases of all kinds
+    AddSceneType,            // world.scene, its objects and groups
+    AddSceneDrawing,         // its environment and frames
+    AddSceneFileMethods,     // its files, viewers and triggers
+    AddSceneQueries,         // its picks and casts
+    AddSceneGizmos,          // its handles for placing objects
+    AddRetiredSceneMembers,  // what it only logs
+    AddSettingsFunctions,    // switches for all scenes
+    AddLoadingFunctions,     // create_res_object
+    AddCameraType,           // world.camera
+    AddLightType,            // world.light
+    AddModelType,            // world.model, and what the module has for models
+    AddModelMeshMethods,     // its meshes, sub-meshes and rays
+    AddModelLookMethods,     // its light, outlines and glow
+    AddModelAnimMethods,     // its animations
+    AddAnimCtrlType,         // world.anim_ctrl, for one kind of them
+    AddModelBoneMethods,     // its bones and sockets
+    AddModelTriggerMethods,  // the effects and sounds of its animations
+    AddModelEventMethods,    // its callbacks
+    AddSurroundingsBindings, // its planar shadows; mirrors and plants
+    AddAnimationGraphTypes,  // its animator, and the nodes that this makes
+    AddPrimitivesType,       // world.primitives
+    AddDecalType,            // world.decal, and the round shadows of models
+    AddLabelTypes,           // world.textobject and world.simuiobject
+    AddSfxType,              // world.sfx
+    AddPhysicsBindings,      // collisions and ragdolls, of models and scenes
+    AddGroundBindings,       // the terrain and the navigation, of scenes and models
+    AddTrackType,            // world.track, and the tracks of scenes
+    AddIKBoneType,           // world.ikbone
 };
 
 constexpr Constant kConstants[] = {

@@ -1,9 +1,12 @@
-// The methods of world.model for outlines, glow and the other extended techniques.
+// The methods of world.model for how it is drawn: its light, its extended techniques and its debug shapes.
 
 #include "engine/render/IRenderer.h"
 #include "engine/render/extended/IExtTechnique.h"
 #include "engine/script/Extend.h"
 #include "engine/scriptmodules/RenderValues.h"
+#include "engine/world/model/Model.h"
+#include "engine/world/scene/Scene.h"
+#include "engine/world/scene/SceneFactory.h"
 #include "engine/world/script/PyModel.h"
 
 namespace kivo::world {
@@ -11,6 +14,21 @@ namespace kivo::world {
 using namespace python;
 
 namespace {
+
+Long GetLightChannel(const IModel &self) { return {uint32_t(self.GetLightChannel())}; }
+void SetLightChannel(IModel &self, uint32_t channels) { self.SetLightChannel(int32_t(channels)); }
+
+void EnablePostProcess(IModel &self, bool enable, Opt<bool> inherit) {
+    Model::Of(&self)->EnablePostProcess(enable, inherit);
+}
+
+void Render(IModel &self, Opt<bool> alphaBlend) {
+    const Scene *scene = SceneFactory::Instance().GetActiveScene();
+    if (render::ISceneContext *context = scene ? scene->GetSceneContext() : nullptr)
+        self.Render(*context, alphaBlend ? RenderPass::Transparent : RenderPass::Opaque);
+}
+
+// --- Outlines, glow and the other extended techniques
 
 // Older games ask for it. It shows nothing until a renderer has that technique.
 constexpr uint32_t kCpuGlow = 6;
@@ -38,15 +56,23 @@ void SetSubmeshGlowIndex(IModel &self, PyObject *submesh, uint8_t) {
 }
 
 constexpr Methods<PyModel> kMethods = {
+    Method<EnablePostProcess>("enable_post_process", "enable_post_process(enable, inherit = False)"),
+    Method<Render>("render", "render(alpha_blend = False); once more, in what the active scene has just rendered"),
+    Method<&IModel::UseNearestLight>("use_nearest_light", "use_nearest_light(on); sorts point lights by distance"),
+    Method<&IModel::IsUseNearestLight>("is_use_nearest_light", "is_use_nearest_light() -> bool"),
+    Method<SetLightChannel>("set_light_channel", "set_light_channel(mask)"),
+    Method<GetLightChannel>("get_light_channel", "get_light_channel() -> mask"),
     Method<ShowTechnique>("show_ext_technique", "show_ext_technique(tech_type, show); one of render.EXT_TECH_..."),
     Method<SetTechniqueVar>("set_ext_technique_var",
                             "set_ext_technique_var(tech_type, var_name, var_value); once it has been shown"),
     Method<SetSubmeshGlowIndex>("set_submesh_glow_index",
                                 "set_submesh_glow_index(submesh, index); shows EXT_TECH_CPU_GLOW, where there is one"),
+    Method<&IModel::EnableDebugDraw, bool, int32_t>("enable_debugdraw",
+                                                    "enable_debugdraw(enable, type); 1 picker, 2 box, 4 collision"),
 };
 
 } // namespace
 
-bool AddModelTechniqueMethods(PyObject *) { return AddMethods<PyModel>(kMethods); }
+bool AddModelLookMethods(PyObject *) { return AddMethods<PyModel>(kMethods); }
 
 } // namespace kivo::world

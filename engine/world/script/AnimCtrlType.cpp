@@ -1,0 +1,173 @@
+// world.anim_ctrl, and where models have it.
+
+#include "engine/script/Extend.h"
+#include "engine/world/script/ModelAnimMethods.h"
+
+namespace kivo::world {
+
+using namespace python;
+
+namespace {
+
+using Clock = utils::PlayClock;
+
+// One type of animation of one model, which it does not keep alive.
+struct PyAnimCtrl {
+    Ref model; // a weak reference
+    int type = 0;
+
+    IModel &GetModel() const {
+        PyObject *wrapper = model ? PyWeakref_GET_OBJECT(model.Get()) : Py_None;
+        IModel *native = wrapper == Py_None ? nullptr : Instance<PyModel>::Of(wrapper).Get();
+        if (!native) Raise(PyExc_RuntimeError, "model has been destroy! ");
+        return *native;
+    }
+    // Null for the other types.
+    ModelSkeletal *GetCharacter() const {
+        IModel &native = GetModel();
+        return AnimType(type) == AnimType::Skeletal ? ModelSkeletal::Of(&native) : nullptr;
+    }
+    // Of the two types that have one animation at most.
+    utils::PlayClock *GetClock() const { return Model::Of(&GetModel())->GetAnimClock(AnimType(type)); }
+    AnimIndex ResolveAnim(PyObject *value) const {
+        if (PyString_Check(value) && FindAnimArg(GetModel(), value) == kNoAnim)
+            Raise(PyExc_TypeError, "anim name does not exists! model:[%s]", GetModel().GetName().c_str());
+        const AnimIndex anim = ResolveAnimArg(GetModel(), value);
+        if (anim == kNoAnim) Raise(PyExc_ValueError, "anim index is out of range");
+        return anim;
+    }
+};
+
+// A question, as it is put to a player and to the clock of a vertex or track animation.
+template <class Answer>
+struct Question {
+    Answer (*ofPlayer)(const SkeletalAnim &, AnimIndex);
+    Answer (*ofClock)(const Clock &);
+
+    Answer Ask(const PyAnimCtrl &self, AnimIndex anim) const {
+        if (const ModelSkeletal *character = self.GetCharacter()) return ofPlayer(character->GetAnimPlayer(), anim);
+        return self.GetClock() ? ofClock(*self.GetClock()) : Answer();
+    }
+};
+constexpr Question<float> kTime = {TimeOf, [](const Clock &clock) { return float(clock.GetPosition()); }};
+constexpr Question<float> kRate = {RateOf, [](const Clock &clock) { return clock.GetSpeed(); }};
+constexpr Question<float> kLength = {LengthOf, [](const Clock &clock) { return float(clock.GetRangeEnd()); }};
+constexpr Question<bool> kLoops = {Loops, [](const Clock &clock) { return clock.loop; }};
+constexpr Question<bool> kPlays = {Plays, [](const Clock &clock) { return clock.IsPlaying(); }};
+constexpr Question<bool> kIsAtEnd = {IsAtEnd,
+                                     [](const Clock &clock) { return clock.GetEvent() == Clock::Event::RangeEnd; }};
+
+template <const auto &question>
+auto AskCurrent(PyAnimCtrl &self) {
+    return question.Ask(self, kNoAnim);
+}
+template <const auto &question>
+auto AskAbout(PyAnimCtrl &self, PyObject *anim) {
+    return question.Ask(self, self.ResolveAnim(anim));
+}
+bool Play(PyAnimCtrl &self, PyObject *anim, TransitTime time, TransitKind kind, Opt<float> start, LoopFlags loop,
+          Rate rate) {
+    self.ResolveAnim(anim);
+    if (self.GetCharacter()) return PlayAnimation(self.GetModel(), anim, time, kind, start, loop, rate);
+    Clock *clock = self.GetClock();
+    if (!clock) return false;
+    if (start >= 0) clock->SetPosition(float(start));
+    if (!(loop & PlayFlag::kOwnLoop)) clock->loop = loop & PlayFlag::kLoop;
+    return clock->Play();
+}
+bool PlayGroup(PyAnimCtrl &self, PyObject *group, TransitTime time, TransitKind kind, Rate rate, Opt<int> addType) {
+    return PlayAnimGroup(self.GetModel(), group, time, kind, rate, addType, true);
+}
+bool PlaySegment(PyAnimCtrl &self, const char *name) {
+    return Ask<&ModelSkeletal::PlayAnimSegment>(self.GetModel(), name, AnimTransit{}, 1.f);
+}
+bool PlaySeq(PyAnimCtrl &self, const char *name) { return Ask<&ModelSkeletal::PlayAnimSeq>(self.GetModel(), name); }
+void Stop(PyAnimCtrl &self) {
+    if (Clock *clock = self.GetClock()) clock->Stop();
+    if (ModelSkeletal *character = self.GetCharacter()) character->StopAnimation();
+}
+void SetTime(PyAnimCtrl &self, float time) {
+    if (Clock *clock = self.GetClock()) clock->SetPosition(time);
+    if (ModelSkeletal *character = self.GetCharacter()) character->SetAnimTime(time);
+}
+void SetTimeOf(PyAnimCtrl &self, float time, PyObject *anim) { self.ResolveAnim(anim), SetTime(self, time); }
+void SetRate(PyAnimCtrl &self, float rate) {
+    if (Clock *clock = self.GetClock()) clock->SetSpeed(rate);
+    if (ModelSkeletal *character = self.GetCharacter()) character->SetAnimRate(rate);
+}
+void SetRateOf(PyAnimCtrl &self, float rate, PyObject *value) {
+    const AnimIndex anim = self.ResolveAnim(value);
+    if (Clock *clock = self.GetClock()) clock->SetSpeed(rate);
+    if (ModelSkeletal *character = self.GetCharacter()) character->SetAnimRate(rate, anim);
+}
+void SetLoop(PyAnimCtrl &self, PyObject *loop) {
+    if (Clock *clock = self.GetClock()) clock->loop = loop != Py_False;
+    if (ModelSkeletal *character = self.GetCharacter()) character->SetAnimLoop(loop != Py_False);
+}
+int Find(PyAnimCtrl &self, PyObject *name) { return FindAnimArg(self.GetModel(), name); }
+int Count(PyAnimCtrl &self) {
+    return self.GetCharacter() ? GetPlayer(self.GetModel()).GetRig().GetAnimCount() : self.GetClock() != nullptr;
+}
+int CurAnim(PyAnimCtrl &self) {
+    return self.GetCharacter() ? GetPlayer(self.GetModel()).GetCurrentAnim() : self.GetClock() ? 0 : kNoAnim;
+}
+void Reset(PyAnimCtrl &self) { self = {}; }
+std::string Print(PyAnimCtrl &) { return "anim_ctrl"; }
+
+Ref GetAnimCtrl(IModel &self, int type) {
+    if (type < 1 || type > 4) Raise(PyExc_AttributeError, "AnimType error");
+    auto &controls = Instance<PyModel>::Of(self.GetScriptObject()).animControls;
+    if (!controls) controls = std::make_unique<std::array<Ref, 4>>();
+    Ref &control = (*controls)[size_t(type - 1)];
+    if (control) return control;
+    Ref model = Ref::Take(PyWeakref_NewRef(self.GetScriptObject(), nullptr));
+    if (!model) RaisePending();
+    control = Instance<PyAnimCtrl>::New();
+    Instance<PyAnimCtrl>::Of(control.Get()) = {std::move(model), type};
+    return control;
+}
+
+constexpr Methods<PyAnimCtrl> kMethods = {
+    Method<Play>("play_animation", kPlayDoc),
+    Method<PlayGroup>("play_anim_group", kGroupDoc),
+    Method<PlaySegment>("play_anim_segment", "play_anim_segment(name) -> bool"),
+    Method<PlaySeq>("play_anim_seq", "play_anim_seq(name) -> bool"),
+    Method<Stop>("stop_animation", "stop_animation()"),
+    Method<AskAbout<kTime>>("get_anim_time", "get_anim_time(anim) -> milliseconds"),
+    Method<SetTimeOf>("set_anim_time", "set_anim_time(milliseconds, anim)"),
+    Method<AskAbout<kLoops>>("get_anim_loop", "get_anim_loop(anim) -> bool"),
+    Method<AskAbout<kRate>>("get_anim_rate", "get_anim_rate(anim) -> float"),
+    Method<SetRateOf>("set_anim_rate", "set_anim_rate(rate, anim)"),
+    Method<AskAbout<kLength>>("get_anim_length", "get_anim_length(anim) -> milliseconds"),
+    Method<AskAbout<kPlays>>("get_playing", "get_playing(anim) -> bool"),
+    Method<AskAbout<kIsAtEnd>>("get_anim_at_end", "get_anim_at_end(anim) -> bool"),
+    Method<Find>("get_anim_index_by_name", "get_anim_index_by_name(name) -> int; 65535 when there is none"),
+};
+constexpr Attributes<PyAnimCtrl> kAttributes = {
+    ReadOnly<Count>("anim_count"),
+    Property<AskCurrent<kTime>, SetTime>("anim_time"),
+    Property<AskCurrent<kRate>, SetRate>("anim_rate"),
+    ReadOnly<AskCurrent<kLength>>("anim_length"),
+    ReadOnly<AskCurrent<kPlays>>("is_playing"),
+    ReadOnly<AskCurrent<kIsAtEnd>>("is_anim_at_end"),
+    ReadOnly<CurAnim>("cur_anim"),
+    Property<AskCurrent<kLoops>, SetLoop>("anim_loop"),
+};
+
+constexpr Methods<PyModel> kModelMethods = {
+    Method<GetAnimCtrl>("get_anim_ctrl", "get_anim_ctrl(type) -> anim_ctrl"),
+};
+
+} // namespace
+
+bool AddAnimCtrlType(PyObject *module) {
+    return AddType<PyAnimCtrl>(module, {.name = "world.anim_ctrl",
+                                        .doc = "One type of a model's animations; see model.get_anim_ctrl",
+                                        .methods = kMethods,
+                                        .attributes = kAttributes,
+                                        .init = Init<Reset>,
+                                        .text = Repr<Print>}) &&
+           AddMethods<PyModel>(kModelMethods);
+}
+
+} // namespace kivo::world

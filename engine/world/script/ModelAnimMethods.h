@@ -1,0 +1,43 @@
+#pragma once
+
+#include "engine/world/script/ModelArguments.h"
+
+// What world.model and world.anim_ctrl share: playing a model's animations, and asking about them.
+
+namespace kivo::world {
+
+using TransitTime = python::Opt<float, -1.f>;
+using TransitKind = python::Opt<int, int(TransitType::Default)>;
+using LoopFlags = python::Opt<int, int(PlayFlag::kOwnLoop)>;
+using Rate = python::Opt<float, 1.f>;
+
+// Gives false or nothing for a model without a skeleton.
+template <auto operation, class... Arguments>
+auto Ask(IModel &self, Arguments... arguments) {
+    ModelSkeletal *character = ModelSkeletal::Of(&self);
+    using Result = decltype((character->*operation)(arguments...));
+    return character ? (character->*operation)(arguments...) : Result();
+}
+
+// By an index or a name.
+bool PlayAnimation(IModel &model, PyObject *anim, TransitTime time, TransitKind kind, python::Opt<float> start,
+                   LoopFlags loop, Rate rate);
+// By its name, or as a list of tuples (anim, priority, weight, start time, sync to[, loop[, rate]]), whose short form
+// has neither a loop nor a rate.
+bool PlayAnimGroup(IModel &model, PyObject *group, TransitTime time, TransitKind kind, Rate rate, int addType,
+                   bool hasShortMembers);
+
+// kNoAnim is the current one.
+float TimeOf(const SkeletalAnim &player, AnimIndex anim);
+float RateOf(const SkeletalAnim &player, AnimIndex anim);
+float LengthOf(const SkeletalAnim &player, AnimIndex anim);
+bool Loops(const SkeletalAnim &player, AnimIndex anim);
+bool Plays(const SkeletalAnim &player, AnimIndex anim);
+bool IsAtEnd(const SkeletalAnim &player, AnimIndex anim);
+
+constexpr const char *kPlayDoc =
+    "play_animation(anim, transit_time = -1, transit_type = 16, init_time = 0, loop = 2, speed_rate = 1) -> bool";
+constexpr const char *kGroupDoc =
+    "play_anim_group(group, transit_time = -1, transit_type = 16, speed_rate = 1, add_anim_type = 0) -> bool";
+
+} // namespace kivo::world
