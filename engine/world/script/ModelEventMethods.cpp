@@ -1,8 +1,7 @@
 // The methods by which scripts are called back by a model's animations.
 
 #include "engine/common/Hash.h"
-#include "engine/common/IEvent.h"
-#include "engine/game/IGame.h"
+#include "engine/game/FindEvent.h"
 #include "engine/script/Extend.h"
 #include "engine/script/PyCallback.h"
 #include "engine/world/script/ModelArguments.h"
@@ -98,22 +97,6 @@ void ModelEvent::Fire() {
     PyCallback(callback_).Invoke(arguments.Get());
 }
 
-// The first of the model's; null when there is none.
-ModelEvent *FindEvent(IModel &model, const std::function<bool(const ModelEvent &)> &isWanted) {
-    struct Query final : game::IGame::IQuery {
-        bool Visit(common::IEvent *event) override {
-            auto *own = dynamic_cast<ModelEvent *>(event);
-            if (own && !own->IsCancelled() && (*isWanted)(*own)) found = own;
-            return !found;
-        }
-        const std::function<bool(const ModelEvent &)> *isWanted = nullptr;
-        ModelEvent *found = nullptr;
-    } query;
-    query.isWanted = &isWanted;
-    g_interfaces.game->QueryEvents(&model, query);
-    return query.found;
-}
-
 // Comes before the arguments are read, so each method parses for itself.
 void RequireAnimations(IModel &self, const EventKind &kind) {
     if (GetPlayer(self).GetRig().GetSetCount() == 0)
@@ -127,7 +110,7 @@ void Register(IModel &self, const Condition &condition, PyObject *callback, PyOb
         return &other.kind == &condition.kind && other.key == condition.key && other.anim == condition.anim &&
                event.Find(callback);
     };
-    if (FindEvent(self, isSame))
+    if (game::FindEvent<ModelEvent>(*g_interfaces.game, &self, isSame))
         Raise(PyExc_TypeError, "Do not register same callback for %s!",
               &condition.kind == &kTransit ? "transit event" : "same condition");
     g_interfaces.game->RegisterEvent(new ModelEvent(*ModelSkeletal::Of(&self), condition, callback, data));
@@ -199,7 +182,8 @@ void Unregister(IModel &self, PyObject *callback, const char *key, Opt<PyObject 
     const auto isMeant = [&](const ModelEvent &event) {
         return event.condition.key == key && event.condition.anim == anim && event.Find(callback);
     };
-    while (ModelEvent *event = FindEvent(self, isMeant)) g_interfaces.game->RemoveEvent(event);
+    game::IGame &game = *g_interfaces.game;
+    while (ModelEvent *event = game::FindEvent<ModelEvent>(game, &self, isMeant)) game.RemoveEvent(event);
 }
 void ClearEvents(IModel &self) { g_interfaces.game->RemoveEvents(&self); }
 

@@ -1,7 +1,6 @@
 // world.sfx, its end events, and what the module has for effects.
 
-#include "engine/common/IEvent.h"
-#include "engine/game/IGame.h"
+#include "engine/game/FindEvent.h"
 #include "engine/loading/IAsyncLoader.h"
 #include "engine/render/IRenderer.h"
 #include "engine/script/Flag.h"
@@ -143,17 +142,8 @@ private:
 };
 
 common::IEvent *FindEvent(const ISfxBase &effect, const PyObject *callable) {
-    struct SfxEventQuery final : game::IGame::IQuery {
-        bool Visit(common::IEvent *event) override {
-            if (!event->IsCancelled() && event->Find(callable)) found = event;
-            return !found;
-        }
-        const PyObject *callable = nullptr;
-        common::IEvent *found = nullptr;
-    } query;
-    query.callable = callable;
-    Service<game::IGame>::Get().QueryEvents(&effect, query);
-    return query.found;
+    const auto callsIt = [&](const common::IEvent &event) { return event.Find(callable); };
+    return game::FindEvent<common::IEvent>(Service<game::IGame>::Get(), &effect, callsIt);
 }
 
 void RegisterEvent(Self<PySfx> self, PyObject *callback, Opt<Ref> data, Opt<bool, true> isMultiple) {

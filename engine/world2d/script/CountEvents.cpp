@@ -1,7 +1,7 @@
 #include "engine/world2d/script/CountEvents.h"
 
-#include "engine/common/IEvent.h"
-#include "engine/game/IGame.h"
+#include "engine/game/FindEvent.h"
+#include "engine/game/loop/CallbackEvents.h"
 #include "engine/script/PyCallback.h"
 #include "engine/script/Raise.h"
 
@@ -12,10 +12,10 @@ using namespace python;
 
 namespace {
 
-class CountEvent final : public common::EventBase {
+class CountEvent final : public game::CallbackEvent<PyCallback> {
 public:
     CountEvent(CountEventSource source, const PyCallback &callback, bool multiple)
-        : source_(std::move(source)), callback_(callback), served_(source_.getCount()), multiple_(multiple) {}
+        : CallbackEvent(callback), source_(std::move(source)), served_(source_.getCount()), multiple_(multiple) {}
 
     uint32_t GetTopic() const { return source_.topic; }
 
@@ -23,36 +23,16 @@ public:
     bool IsReady() override { return source_.getCount() != served_; }
     void Fire() override {
         served_ = source_.getCount();
-        callback_.Invoke();
+        CallbackEvent::Fire();
     }
     bool IsOnce() const override { return !multiple_; }
-    bool IsScriptCall() const override { return true; }
     bool Matches(const void *object) const override { return object == source_.owner; }
-    bool Find(const void *callable) const override { return callback_.IsSame(callable); }
 
 private:
     const CountEventSource source_;
-    const PyCallback callback_;
     uint32_t served_;
     const bool multiple_;
 };
-
-CountEvent *FindEvent(const void *owner, uint32_t topic, PyObject *callback) {
-    struct Query final : game::IGame::IQuery {
-        bool Visit(common::IEvent *event) override {
-            auto *own = dynamic_cast<CountEvent *>(event);
-            if (own && own->GetTopic() == topic && (!callback || own->Find(callback))) found = own;
-            return !found;
-        }
-        uint32_t topic = 0;
-        PyObject *callback = nullptr;
-        CountEvent *found = nullptr;
-    } query;
-    query.topic = topic;
-    query.callback = callback;
-    if (g_interfaces.game) g_interfaces.game->QueryEvents(owner, query);
-    return query.found;
-}
 
 } // namespace
 
@@ -63,8 +43,14 @@ void RegisterCountEvent(CountEventSource source, PyObject *callback, PyObject *s
 }
 
 bool UnregisterCountEvents(const void *owner, uint32_t topic, PyObject *callback) {
+    game::IGame *game = g_interfaces.game;
+    const auto isMeant = [&](const CountEvent &event) {
+        return event.GetTopic() == topic && (!callback || event.Find(callback));
+    };
     bool hadAny = false;
-    for (; CountEvent *event = FindEvent(owner, topic, callback); hadAny = true) g_interfaces.game->RemoveEvent(event);
+    if (!game) return hadAny;
+    for (; CountEvent *event = game::FindEvent<CountEvent>(*game, owner, isMeant); hadAny = true)
+        game->RemoveEvent(event);
     return hadAny;
 }
 
