@@ -166,6 +166,16 @@ constexpr PyMethodDef kFunctions[] = {
 
 } // namespace
 
+common::Held<SharedObject> ReadSource(PyObject *source, ResType type, const char *error) {
+    if (PyString_Check(source)) {
+        game::IAsyncLoader &loader = Service<game::IAsyncLoader>::Get();
+        return common::Held<SharedObject>(
+            loader.LoadRes(PyString_AS_STRING(source), type, AsyncPriority::None, nullptr));
+    }
+    if (Instance<Resource>::Check(source)) return common::Hold(Instance<Resource>::Of(source).Get());
+    Raise(PyExc_TypeError, "%s", error);
+}
+
 Ref CreateObjectAsync(CreationRequest request, int priority, PyObject *callback, Ref userData) {
     if (priority == 0) Raise(PyExc_TypeError, "ASYNC_NONE is invalid!");
     if (!PyCallable_Check(callback)) Raise(PyExc_TypeError, "Invalid callback!");

@@ -1,7 +1,6 @@
 // world.model: its making and its attributes; and what the module has for models.
 
 #include "engine/common/Truncate.h"
-#include "engine/loading/IAsyncLoader.h"
 #include "engine/math3d/AABB.h"
 #include "engine/render/IRenderer.h"
 #include "engine/script/Extend.h"
@@ -31,14 +30,10 @@ namespace {
 
 // --- Making
 
-common::Held<SharedObject> ReadSource(PyObject *source) {
-    if (PyString_Check(source))
-        return common::Held<SharedObject>(g_interfaces.asyncLoader->LoadRes(PyString_AS_STRING(source), ResType::Mesh,
-                                                                            common::AsyncPriority::None, nullptr));
+common::Held<SharedObject> ReadModelSource(PyObject *source) {
     if (const IModel *model = Instance<PyModel>::Check(source) ? Instance<PyModel>::Of(source).Get() : nullptr)
         return common::Hold<SharedObject>(model->GetMeshData(0));
-    if (Instance<Resource>::Check(source)) return common::Hold(Instance<Resource>::Of(source).Get());
-    Raise(PyExc_TypeError, "a path, resource object or a model is required!");
+    return ReadSource(source, ResType::Mesh, "a path, resource object or a model is required!");
 }
 
 const char *DescribeSource(PyObject *source) {
@@ -54,7 +49,7 @@ void Create(PyModel &self, PyObject *source, PyObject *place, Opt<int>) {
     IScene *scene = place == Py_None ? nullptr : &ReadValue<IScene>(place);
 
     const common::TraceLogScope trace("Creating model %s", DescribeSource(source));
-    const common::Held<SharedObject> resource = ReadSource(source);
+    const common::Held<SharedObject> resource = ReadModelSource(source);
     if (!resource) Raise(PyExc_RuntimeError, "Invalid model resource object!");
     GraphOperation operation;
     IModel *model = ModelFactory::Instance().CreateModel(resource.get());

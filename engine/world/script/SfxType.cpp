@@ -1,7 +1,6 @@
 // world.sfx, its end events, and what the module has for effects.
 
 #include "engine/game/FindEvent.h"
-#include "engine/loading/IAsyncLoader.h"
 #include "engine/render/IRenderer.h"
 #include "engine/script/Flag.h"
 #include "engine/script/PyCallback.h"
@@ -33,14 +32,6 @@ namespace {
 
 int LevelOf(std::optional<int> level) { return level.value_or(WorldController::Instance().GetSfxLevel()); }
 
-common::Held<SharedObject> ReadSource(PyObject *source) {
-    if (PyString_Check(source))
-        return common::Held<SharedObject>(Service<game::IAsyncLoader>::Get().LoadRes(
-            PyString_AS_STRING(source), ResType::Sfx, common::AsyncPriority::None, nullptr));
-    if (Instance<Resource>::Check(source)) return common::Hold(Instance<Resource>::Of(source).Get());
-    Raise(PyExc_TypeError, "a path or a shared_object is required!");
-}
-
 void Create(PySfx &self, PyObject *source, Opt<PyObject *> loop, Opt<bool> /*isShutDown*/, Opt<bool, true> isVisible,
             Opt<bool> /*showsWhenShutDown*/, Opt<PyObject *> place, std::optional<int> level) {
     RequireWorld();
@@ -52,7 +43,8 @@ void Create(PySfx &self, PyObject *source, Opt<PyObject *> loop, Opt<bool> /*isS
     IScene *scene = hasScene ? &ReadValue<IScene>(place.value) : nullptr;
 
     GraphOperation operation;
-    ISfxBase *effect = SfxFactory::Instance().CreateFromData(ReadSource(source).get(), {LevelOf(level)});
+    const common::Held<SharedObject> data = ReadSource(source, ResType::Sfx, "a path or a shared_object is required!");
+    ISfxBase *effect = SfxFactory::Instance().CreateFromData(data.get(), {LevelOf(level)});
     if (!effect) Raise(PyExc_RuntimeError, "sfx create error!");
     self.Bind(*effect);
     if (!isVisible.value) effect->SetVisible(false);
