@@ -3,8 +3,9 @@
 #include "engine/game/IGame.h"
 #include "engine/python/IScriptFactory.h"
 #include "engine/script/Services.h"
+#include "engine/utils/profiling/ICharts.h"
 
-// Functions that scripts find in game3d and in profiling.
+// What scripts find in several modules: of the overlays in game3d and profiling, of the charts in profiling and render.
 namespace kivo::python {
 
 template <void (game::IGame::*show)(bool, int, int)>
@@ -17,5 +18,22 @@ inline void SetProfiling(bool on) { ScriptFactory->SetProfiling(on); }
 inline constexpr PyMethodDef kShowRenderInfo =
     Function<ShowOverlay<&game::IGame::ShowRenderInfo>>("show_render_info", "show_render_info(show, x = 4, y = 10)");
 inline constexpr PyMethodDef kProfiler = Function<SetProfiling>("profiler", "profiler(enable)");
+
+// Curves of the performance graph, as a mask. `refuse(position, curve)` raises for one that there is not.
+template <class Refuse>
+uint32_t ReadCurves(Arguments curves, Refuse refuse) {
+    uint32_t mask = 0;
+    for (Py_ssize_t i = 0; i < curves.Count(); ++i) {
+        if (!PyInt_Check(curves[i])) Raise(PyExc_TypeError, "Invalid curve type: #%zd", i);
+        const long curve = PyInt_AS_LONG(curves[i]);
+        if (curve < 0 || curve >= utils::IPerfGraph::kSeriesCount) refuse(i, curve);
+        mask |= 1u << curve;
+    }
+    return mask;
+}
+
+inline void RequireChart(int chart) {
+    if (chart < 0 || chart >= utils::IChartMgr::kChartCount) Raise(PyExc_ValueError, "Invalid chart type: %d", chart);
+}
 
 } // namespace kivo::python

@@ -79,19 +79,13 @@ void SetGraphScale(int maxTime, int unitTime) {
 }
 
 void SetGraphCurves(Arguments curves) {
-    uint32_t mask = 0;
-    for (Py_ssize_t i = 0; i < curves.Count(); ++i) {
-        if (!PyInt_Check(curves[i])) Raise(PyExc_TypeError, "Invalid curve type: #%zd", i);
-        const long curve = PyInt_AS_LONG(curves[i]);
-        if (curve < 0 || curve >= utils::IPerfGraph::kSeriesCount)
-            Raise(PyExc_ValueError, "Invalid chart type: #%ld", curve);
-        mask |= 1u << curve;
-    }
+    const uint32_t mask =
+        ReadCurves(curves, [](Py_ssize_t, long curve) { Raise(PyExc_ValueError, "Invalid chart type: #%ld", curve); });
     if (auto *graph = FindGraph()) graph->GetChart().SetVisibleMask(mask);
 }
 
 void ActivateChart(int chart, bool isActive) {
-    if (chart < 0 || chart >= utils::IChartMgr::kChartCount) Raise(PyExc_ValueError, "Invalid chart type: %d", chart);
+    RequireChart(chart);
     auto *charts = g_interfaces.utils ? g_interfaces.utils->GetChartMgr() : nullptr;
     if (charts) charts->Activate(chart, isActive);
 }

@@ -1,4 +1,5 @@
 // The renderer's reports, the performance graph and the charts.
+#include "engine/scriptmodules/Diagnostics.h"
 #include "engine/scriptmodules/render/Shared.h"
 #include "engine/utils/IUtils.h"
 #include "engine/utils/profiling/ICharts.h"
@@ -30,13 +31,8 @@ void SetGraphScale(int range, int grid) {
 }
 
 void SetGraphCurves(Arguments curves) {
-    uint32_t mask = 0;
-    for (int i = 0; i < curves.Count(); ++i) {
-        if (!PyInt_Check(curves[i])) Raise(PyExc_TypeError, "Invalid curve type: #%d", i);
-        const long curve = PyInt_AS_LONG(curves[i]);
-        if (curve < 0 || curve >= IPerfGraph::kSeriesCount) Raise(PyExc_ValueError, "Invalid curve value: #%d", i);
-        mask |= 1u << curve;
-    }
+    const uint32_t mask =
+        ReadCurves(curves, [](Py_ssize_t i, long) { Raise(PyExc_ValueError, "Invalid curve value: #%zd", i); });
     if (Graph().IsActive()) Graph().GetChart().SetVisibleMask(mask);
 }
 
@@ -47,7 +43,7 @@ float GetGraphData(int curve) {
 }
 
 void ActivateChart(int chart, bool isActive) {
-    if (chart < 0 || chart >= IChartMgr::kChartCount) Raise(PyExc_ValueError, "Invalid chart type: %d", chart);
+    RequireChart(chart);
     Charts().Activate(chart, isActive);
 }
 
