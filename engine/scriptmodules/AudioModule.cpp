@@ -39,10 +39,10 @@ struct IfAny<operation, fallback...> {
 };
 
 // Calls a script when an event has played. The audio service queues it then.
-class AudioEndEvent final : public common::EventBase {
+class AudioCallbackEvent final : public common::EventBase {
 public:
-    explicit AudioEndEvent(PyObject *callable) : callback_(std::in_place, callable, nullptr) {}
-    ~AudioEndEvent() override {
+    explicit AudioCallbackEvent(PyObject *callable) : callback_(std::in_place, callable, nullptr) {}
+    ~AudioCallbackEvent() override {
         const ScopedGIL lock(host_);
         callback_.reset();
     }
@@ -128,7 +128,7 @@ bool PlayEvent(const char *name, Opt<float, 1.0f> volume,
     if (!g_interfaces.audio) return false;
     const Vector3 *place = position.value;
     PyObject *callable = callback.value.value;
-    common::IEvent *end = callable ? new AudioEndEvent(callable) : nullptr;
+    common::IEvent *end = callable ? new AudioCallbackEvent(callable) : nullptr;
     const bool exists = g_interfaces.audio->PlayEvent(name, volume, place ? *place : Vector3{}, nullptr, end);
     if (!exists && end) end->Release();
     if (!exists && g_interfaces.audio->IsInitialized()) WarnAuthor("audio event %s not found", name);

@@ -73,6 +73,10 @@ struct PlayerObject {
     Ref provider;
 };
 
+// What a player's methods raise for arguments that will not do.
+template <Literal text>
+using Refused = BadArguments<text, &PyExc_RuntimeError>;
+
 template <class Object, size_t kind>
 Ref GetPlayerCallback(const Object &self) {
     return self.callbacks[kind];

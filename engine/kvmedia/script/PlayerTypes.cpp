@@ -38,9 +38,6 @@ int InitPlayer(PyObject *self, PyObject *, PyObject *) {
     return isMade ? 0 : -1;
 }
 
-template <Literal text>
-using Refused = BadArguments<text, &PyExc_RuntimeError>;
-
 Ref GetVideoSize(const VideoPlayerBase &self) {
     return MakeTuple(self.GetVideoSize().width, self.GetVideoSize().height);
 }

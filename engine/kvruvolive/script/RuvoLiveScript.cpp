@@ -21,9 +21,6 @@ int InitPlayer(PyObject *self, PyObject *, PyObject *) {
     return 0;
 }
 
-template <Literal text>
-using Refused = BadArguments<text, &PyExc_RuntimeError>;
-
 template <void (Player::*operation)(const std::string &)>
 void WithText(Player &self, const char *text) {
     (self.*operation)(text);
