@@ -1,5 +1,7 @@
 #include "engine/script/Conversions.h"
 
+#include "engine/script/Integers.h"
+
 #include <algorithm>
 #include <cmath>
 #include <cstring>
@@ -20,18 +22,6 @@ int Refuse(const char *label, const char *reason) {
     return -1;
 }
 
-// The interpreter's ints have 64 bits here. False for what is no integer.
-bool GetInteger(PyObject *value, int64_t &out) {
-    if (PyInt_Check(value)) {
-        out = PyInt_AS_LONG(value);
-        return true;
-    }
-    if (!PyLong_Check(value)) return false;
-    int overflow;
-    out = PyLong_AsLongLongAndOverflow(value, &overflow);
-    return !overflow;
-}
-
 // A number whose low 32 bits are a signed or an unsigned integer of the engine.
 bool GetWord(PyObject *value, int64_t &out) {
     if (PyFloat_Check(value)) {
@@ -39,7 +29,7 @@ bool GetWord(PyObject *value, int64_t &out) {
         out = std::isnan(number) ? 0 : int64_t(std::clamp(number, double(kMinInt), double(kMaxUInt)));
         return true;
     }
-    return GetInteger(value, out) && out >= kMinInt && out <= kMaxUInt;
+    return TakeInteger(value, out) && out >= kMinInt && out <= kMaxUInt;
 }
 
 constexpr bool IsHighSurrogate(char32_t c) { return c >= 0xD800 && c < 0xDC00; }
@@ -104,7 +94,7 @@ int ToDouble(PyObject *value, double &out, const char *label) {
     }
     int64_t integer;
     int64_t least = PyInt_Check(value) ? kMinInt : 0;
-    if (!GetInteger(value, integer) || integer < least || integer > kMaxUInt)
+    if (!TakeInteger(value, integer) || integer < least || integer > kMaxUInt)
         return Refuse(label, " must be set to a float");
     out = double(integer);
     return 0;

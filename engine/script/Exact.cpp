@@ -1,18 +1,13 @@
 #include "engine/script/Exact.h"
 
+#include "engine/script/Integers.h"
+
 #include <cxxabi.h>
 
 namespace kivo::python {
 
 bool detail::TakeInteger(PyObject *object, int64_t lowest, int64_t highest, int64_t &value) {
-    int overflow = 0;
-    if (PyInt_Check(object))
-        value = PyInt_AS_LONG(object);
-    else if (PyLong_Check(object))
-        value = PyLong_AsLongLongAndOverflow(object, &overflow);
-    else
-        return false;
-    return !overflow && value >= lowest && value <= highest;
+    return python::TakeInteger(object, value) && value >= lowest && value <= highest;
 }
 
 bool detail::TakeNumber(PyObject *object, double &value) {
