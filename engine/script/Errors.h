@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/script/Interpreter.h"
+#include "engine/script/Raise.h"
 
 #include <string>
 
@@ -16,6 +16,15 @@ inline int g_scriptErrorCount = 0;
 // Takes the pending exception away: writes it to the log with its stack and counts it. One that comes again and again
 // is written once, and then how often it has come. SystemExit asks the game to end. False when there was none.
 bool CheckScriptError();
+// For what has no binding around it, such as an event: runs it, and does the same with what it raises.
+template <class Run>
+void CheckRaised(Run run) {
+    try {
+        run();
+    } catch (const ScriptException &) {
+        CheckScriptError();
+    }
+}
 // Whether an exception becomes sys.last_value, or that stays as it is.
 enum class LastError { Keep, Leave };
 // The newest exception that has become sys.last_value, as the interpreter tells of it; the last lines when it is long.

@@ -34,15 +34,13 @@ public:
         : PyCallback(callable, nullptr), task_(task) {}
 
     void Invoke() const {
-        try {
+        CheckRaised([this] {
             const std::vector<std::string> &paths = task_.GetPaths();
             Ref programs = Checked(PyTuple_New(Py_ssize_t(paths.size())));
             for (size_t i = 0; i < paths.size(); ++i)
                 PyTuple_SET_ITEM(programs.Get(), Py_ssize_t(i), MakeTuple(paths[i]).Release());
             PyCallback::Invoke(MakeTuple(programs).Get());
-        } catch (const ScriptException &) {
-            CheckScriptError();
-        }
+        });
     }
 
 private:

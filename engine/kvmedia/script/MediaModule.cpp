@@ -155,11 +155,7 @@ void CreateMediaModule() {
 void ProcessMediaEvents() {
     for (const MediaEvent &event : DrainMediaEvents()) {
         common::LogPrint(0, "Process Media Event %d", event.kind);
-        try {
-            Deliver(event);
-        } catch (const ScriptException &) {
-            CheckScriptError();
-        }
+        CheckRaised([&] { Deliver(event); });
     }
 }
 

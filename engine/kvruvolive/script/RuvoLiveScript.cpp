@@ -109,11 +109,7 @@ void InitRuvoLiveModule() {
 void DispatchRuvoLiveEvents() {
     for (const RuvoLiveEvent &event : TakeRuvoLiveEvents()) {
         LogText(0, "Process RuvoLive Event %d", event.kind);
-        try {
-            Deliver(event);
-        } catch (const ScriptException &) {
-            CheckScriptError();
-        }
+        CheckRaised([&] { Deliver(event); });
     }
 }
 

@@ -29,13 +29,11 @@ public:
         : PyCallback(callable, nullptr), task_(task) {}
 
     void Invoke() const {
-        const auto &[code, message, results] = task_.GetResult();
-        try {
+        CheckRaised([this] {
+            const auto &[code, message, results] = task_.GetResult();
             const Ref texts = results.empty() ? Ref::Share(Py_None) : TupleOf(results);
             PyCallback::Invoke(MakeTuple(task_.sequence, code, message, texts).Get());
-        } catch (const ScriptException &) {
-            CheckScriptError();
-        }
+        });
     }
 
 private:

@@ -64,11 +64,7 @@ public:
     }
 
     void Fire() final {
-        try {
-            if (!task_->cancelled) Deliver();
-        } catch (const ScriptException &) {
-            CheckScriptError();
-        }
+        if (!task_->cancelled) CheckRaised([this] { Deliver(); });
         link_.Detach();
     }
 
