@@ -1,11 +1,11 @@
 // Reading a mesh, a frame of unchanged models, a ray and skinning, each beside the least that could do the work.
 
+#include "engine/math3d/RayTests.h"
 #include "engine/world/World.h"
 #include "engine/world/anim/Animator.h"
 #include "engine/world/mesh/MeshFile.h"
 #include "engine/world/model/MeshSkelSegment.h"
 #include "engine/world/model/ModelSkeletal.h"
-#include "engine/world/model/RayTests.h"
 #include "engine/world/scene/IScene.h"
 #include "tests/engine/render/RendererRig.h"
 #include "tests/support/ModelFile.h"
@@ -115,7 +115,7 @@ void RayAgainstAllTriangles(benchmark::State &state) {
         const math3d::Line3 ray = NextRay(random);
         float best = 1;
         for (const uint16_t *at = ball.indices.data(), *end = at + ball.indices.size(); at != end; at += 3)
-            world::RayHitTriangle(ray, points[at[0]], points[at[1]], points[at[2]], best, true);
+            RayHitTriangle(ray, points[at[0]], points[at[1]], points[at[2]], best, true);
         benchmark::DoNotOptimize(best);
     }
 }

@@ -1,8 +1,8 @@
 #include "engine/math3d/BoxSphere.h"
 
 #include "engine/common/NumberText.h"
+#include "engine/math3d/RayTests.h"
 
-#include <algorithm>
 #include <cmath>
 
 namespace kivo::math3d {
@@ -42,10 +42,7 @@ bool BoxSphere::IntersectsSegment(const Line3 &segment) const {
 }
 
 bool BoxSphere::SphereNearSegment(const Line3 &segment) const {
-    const float length2 = segment.vector.Dot(segment.vector);
-    const float t = length2 > 0 ? (center - segment.start).Dot(segment.vector) / length2 : 0;
-    const Vector3 nearest = segment.start + segment.vector * std::clamp(t, 0.f, 1.f);
-    return radius > (nearest - center).Length();
+    return radius > DistanceToSegment(segment, center, true);
 }
 
 void BoxSphere::Merge(const BoxSphere &other) {

@@ -1,6 +1,7 @@
 #include "engine/terrain/HeightField.h"
 
 #include "engine/math3d/BoxProbe.h"
+#include "engine/math3d/RayTests.h"
 #include "engine/world/space/Transform.h"
 
 namespace kivo::terrain {
@@ -8,23 +9,6 @@ namespace kivo::terrain {
 using math3d::Vector3;
 using world::Max;
 using world::Min;
-
-namespace {
-
-// The fraction of the segment at which it goes through the front, if that is before `t`; else `t`.
-float HitTriangle(const math3d::Line3 &segment, const Vector3 &a, const Vector3 &b, const Vector3 &c, float t) {
-    const Vector3 normal = (b - a).Cross(c - a);
-    const float above = normal.Dot(segment.start - a), descent = -normal.Dot(segment.vector);
-    if (!(above > 0 && above < t * descent)) return t;
-    const float hit = above / descent, tolerance = -1e-4f * normal.Dot(normal);
-    const Vector3 point = segment.start + segment.vector * hit;
-    const auto isInside = [&](const Vector3 &from, const Vector3 &to) {
-        return (from - point).Cross(to - point).Dot(normal) >= tolerance;
-    };
-    return isInside(a, b) && isInside(b, c) && isInside(c, a) ? hit : t;
-}
-
-} // namespace
 
 HeightField::HeightField(int dimension, float unitSize, std::vector<float> heights, std::vector<uint32_t> masks,
                          std::vector<uint64_t> holes)
@@ -40,7 +24,7 @@ float HeightField::HitByRay(const math3d::Line3 &segment, float t) const {
         [&](const Vector3 &min, const Vector3 &max) { return probe.Meets(min, max, t); },
         [&](GridPoint cell) {
             for (const auto &[a, b, c] : SplitCell(cell))
-                t = HitTriangle(segment, GetVertex(a), GetVertex(b), GetVertex(c), t);
+                RayHitTriangle(segment, GetVertex(a), GetVertex(b), GetVertex(c), t, true);
             return true;
         });
     return t;

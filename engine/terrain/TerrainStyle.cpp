@@ -7,6 +7,7 @@
 #include "engine/render/material/IParamTable.h"
 #include "engine/render/material/IShaderMacro.h"
 #include "engine/render/material/ITechnique.h"
+#include "engine/render/resource/TexturePart.h"
 #include "engine/rm/ResourceManager.h"
 
 namespace kivo::terrain {
@@ -98,12 +99,7 @@ bool HasNormalTextures(const ChunkData &data) {
 
 void SetLightMap(render::IParamTable &values, const ChunkData &data) {
     if (!values.SetTexture(ShaderSemantic::LightMap, data.lightMap.texture.get())) return;
-    const math3d::Rect &part = data.lightMapRect;
-    const float transform[4][4] = {{part.right - part.left, 0, 0, 0},
-                                   {0, part.bottom - part.top, 0, 0},
-                                   {part.left, part.top, 1, 0},
-                                   {0, 0, 0, 1}};
-    values.SetMatrix(ShaderSemantic::LightMapTransform, transform[0]);
+    values.SetMatrix(ShaderSemantic::LightMapTransform, render::GetPartMatrix(data.lightMapRect).m[0]);
     values.SetVector4(ShaderSemantic::LightMapScale, data.lightMapFactors.data());
 }
 

@@ -6,7 +6,7 @@ namespace kivo::render {
 
 // What the vertex shader reads of one instance, in the layout InstanceLayout::LightMapped.
 struct InstanceEntry {
-    float lightMapScale[4];     // behind a 1
+    float lightMapScale[4];     // behind a 1, or the encoding
     float lightMapTransform[4]; // width, height, left, top
     float columns[3][4];        // of the world matrix
 

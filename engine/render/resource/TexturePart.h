@@ -5,15 +5,17 @@
 
 namespace kivo::render {
 
-// Puts the rectangle behind a transform of (u, v, 1).
+// Takes (u, v, 1) from the whole of a texture into the rectangle.
+inline math3d::Matrix GetPartMatrix(const math3d::Rect &rect) {
+    return {{{rect.right - rect.left, 0, 0, 0},
+             {0, rect.bottom - rect.top, 0, 0},
+             {rect.left, rect.top, 1, 0},
+             {0, 0, 0, 1}}};
+}
+
+// Puts the rectangle behind a transform.
 inline void ApplyRect(const math3d::Rect &rect, math3d::Matrix &transform) {
-    math3d::Matrix part;
-    part.SetIdentity();
-    part.m[0][0] = rect.right - rect.left;
-    part.m[1][1] = rect.bottom - rect.top;
-    part.m[2][0] = rect.left;
-    part.m[2][1] = rect.top;
-    transform.PostMultiply(part);
+    transform.PostMultiply(GetPartMatrix(rect));
 }
 
 // False for what is no number, too.

@@ -1,7 +1,7 @@
+#include "engine/math3d/RayTests.h"
 #include "engine/math3d/ViewFrustum.h"
 #include "engine/world/model/MeshSegment.h"
 #include "engine/world/model/Octree.h"
-#include "engine/world/model/RayTests.h"
 
 namespace kivo::world {
 

@@ -1,6 +1,7 @@
 #include "engine/render/IRenderer.h"
 #include "engine/render/material/IParamTable.h"
 #include "engine/render/material/IShaderMacro.h"
+#include "engine/render/resource/TexturePart.h"
 #include "engine/world/mesh/MaterialVariants.h"
 #include "engine/world/model/ModelExtras.h"
 
@@ -37,11 +38,7 @@ void SelectTechnique(IMaterial &material, Baked baked) {
 }
 
 bool SetTransform(render::IParamTable &table, const math3d::Rect &rect) {
-    const float matrix[4][4] = {{rect.right - rect.left, 0, 0, 0},
-                                {0, rect.bottom - rect.top, 0, 0},
-                                {rect.left, rect.top, 1, 0},
-                                {0, 0, 0, 1}};
-    return table.SetMatrix(ShaderSemantic::LightMapTransform, matrix[0]);
+    return table.SetMatrix(ShaderSemantic::LightMapTransform, render::GetPartMatrix(rect).m[0]);
 }
 
 void ShowLightMap(IMaterial &material, ITexture *texture, const LightMapPlace &place) {

@@ -1,9 +1,9 @@
 #include "engine/device/VertexColor.h"
 #include "engine/math3d/AABB.h"
+#include "engine/math3d/RayTests.h"
 #include "engine/math3d/ViewFrustum.h"
 #include "engine/world/model/MeshSegment.h"
 #include "engine/world/model/Model.h"
-#include "engine/world/model/RayTests.h"
 #include "engine/world/space/Transform.h"
 
 namespace kivo::world {

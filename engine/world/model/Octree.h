@@ -2,8 +2,8 @@
 
 #include "engine/common/log/DebugPrintf.h"
 #include "engine/math3d/AABB.h"
+#include "engine/math3d/RayTests.h"
 #include "engine/world/mesh/PointBounds.h"
-#include "engine/world/model/RayTests.h"
 
 #include <algorithm>
 #include <array>

@@ -84,16 +84,10 @@ void VegetationPlan::AddInstance(IMeshData &mesh, render::ITexture *lightMap, co
     if (plants.size() >= capacity) return;
     if (plants.empty() && capacity <= kLongestAdvance) plants.reserve(capacity);
 
-    math3d::Matrix matrix;
-    transform.ToMatrix(matrix);
-    const auto &m = matrix.m;
-    const auto &[rect, encoding, scale] = place;
-    plants.push_back({{float(encoding), scale.x, scale.y, scale.z},
-                      {rect.right - rect.left, rect.bottom - rect.top, rect.left, rect.top},
-                      {{m[0][0], m[1][0], m[2][0], m[3][0]},
-                       {m[0][1], m[1][1], m[2][1], m[3][1]},
-                       {m[0][2], m[1][2], m[2][2], m[3][2]}},
-                      int32_t(flags)});
+    render::InstanceRecord record = {.lightMapRect = place.rect, .lightMapScale = place.scale};
+    transform.ToMatrix(record.world);
+    PlantVertex &plant = plants.emplace_back(render::InstanceEntry::Of(record), int32_t(flags));
+    plant.lightMapScale[0] = float(place.encodeType);
 }
 
 void VegetationPlan::Divide(const Bed &bed, std::vector<PlantGroup> &groups) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/math3d/AABB.h"
+#include "engine/render/pipeline/InstanceEntry.h"
 #include "engine/world/model/IModelLighting.h"
 
 #include <map>
@@ -12,11 +13,8 @@ class IMeshData;
 struct Transform;
 
 // What the vertex shader gets of one plant.
-struct PlantVertex {
-    float lightMapData[4];      // the encoding, and the scale of red, green and blue
-    float lightMapTransform[4]; // width, height, left, top
-    float columns[3][4];        // of the plant's matrix
-    int32_t index;              // in its batch
+struct PlantVertex : render::InstanceEntry {
+    int32_t index; // in its batch
 };
 static_assert(sizeof(PlantVertex) == 84);
 

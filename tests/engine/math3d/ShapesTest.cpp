@@ -1,5 +1,6 @@
 #include "engine/math3d/BoxSphere.h"
 #include "engine/math3d/GeoObject.h"
+#include "engine/math3d/RayTests.h"
 #include "engine/math3d/ViewFrustum.h"
 #include "tests/engine/math3d/Near.h"
 
@@ -159,6 +160,48 @@ TEST(BoxSphere, ReadsItsText) {
         EXPECT_FALSE(bounds.Parse(text)) << text;
         EXPECT_EQ(bounds.radius, 7);
     }
+}
+
+// From z = 0 to 10.
+constexpr Line3 Ahead(float x, float y) { return {{x, y, 0}, {0, 0, 10}}; }
+
+TEST(RayTests, ATriangle) {
+    const struct {
+        Line3 ray;
+        bool frontOnly;
+        float best, expected;
+    } cases[] = {
+        {Ahead(0.2f, 0.2f), true, 1, 0.5f},
+        {Ahead(0.5f, 0.5f), true, 1, 0.5f}, // on an edge
+        {Ahead(0.51f, 0.5f), true, 1, 1},
+        {Ahead(0.2f, 0.2f), true, 0.4f, 0.4f},
+        {{{0.2f, 0.2f, 0}, {0, 0, 5}}, true, 1, 1}, // ends in its plane
+        {{{0.2f, 0.2f, 6}, {0, 0, -4}}, true, 1, 1},
+        {{{0.2f, 0.2f, 6}, {0, 0, -4}}, false, 1, 0.25f},
+        {Ahead(NAN, 0), false, 1, 1},
+    };
+    for (const auto &row : cases) {
+        float best = row.best;
+        EXPECT_EQ(RayHitTriangle(row.ray, {0, 0, 5}, {0, 1, 5}, {1, 0, 5}, best, row.frontOnly),
+                  row.expected != row.best)
+            << &row - cases;
+        EXPECT_EQ(best, row.expected) << &row - cases;
+    }
+}
+
+TEST(RayTests, ABox) {
+    const std::pair<Line3, float> cases[] = {
+        {Ahead(0, 0), 0.4f},          {Ahead(1.1f, 0), 1},         {{{0, 0, 5}, {0, 0, -10}}, -0.1f},
+        {{{0, 0, 0}, {0, 0, 3}}, 1},  {{{0, 0, 7}, {0, 0, 1}}, 1}, {{{-3, 0, 5}, {8, 1, 0}}, 0.25f},
+        {{{-3, 0, 5}, {8, 8, 0}}, 1}, {Ahead(NAN, 0), 1},
+    };
+    for (const auto &row : cases) {
+        float best = 1;
+        RayHitBox(row.first, {-1, -1, 4}, {1, 1, 6}, best);
+        EXPECT_FLOAT_EQ(best, row.second) << &row - cases;
+    }
+    EXPECT_EQ(DistanceToSegment(Ahead(0, 0), {3, 0, 14}, false), 3);
+    EXPECT_EQ(DistanceToSegment(Ahead(0, 0), {3, 0, 14}, true), 5);
 }
 
 } // namespace

@@ -7,20 +7,19 @@
 
 // A ray is a segment, and a hit a fraction of its vector. A test lowers `best` to a hit that lies no farther. Hot.
 
-namespace kivo::world {
+namespace kivo::math3d {
 
 // Its edges count; a ray that ends in its plane does not. Its front is the side from which the corners run clockwise.
-inline bool RayHitTriangle(const math3d::Line3 &ray, const math3d::Vector3 &a, const math3d::Vector3 &b,
-                           const math3d::Vector3 &c, float &best, bool frontOnly) {
-    using math3d::Vector3;
+inline bool RayHitTriangle(const Line3 &ray, const Vector3 &a, const Vector3 &b, const Vector3 &c, float &best,
+                           bool frontOnly) {
     const Vector3 normal = (b - a).Cross(c - a);
-    const float start = normal.Dot(ray.start - a), end = start + normal.Dot(ray.vector);
-    if (!(start > 0 && end < 0) && (frontOnly || !(start < 0 && end > 0))) return false;
-    const float t = start / (start - end);
+    const float above = normal.Dot(ray.start - a), descent = -normal.Dot(ray.vector);
+    if (!(above > 0 && above < descent) && (frontOnly || !(above < 0 && above > descent))) return false;
+    const float t = above / descent;
     if (t > best) return false;
 
     const Vector3 point = ray.start + ray.vector * t, toA = a - point, toB = b - point, toC = c - point;
-    const float least = -math3d::kTolerance * normal.Dot(normal);
+    const float least = -kTolerance * normal.Dot(normal);
     if (!(toA.Cross(toB).Dot(normal) >= least && toB.Cross(toC).Dot(normal) >= least &&
           toC.Cross(toA).Dot(normal) >= least))
         return false;
@@ -29,8 +28,7 @@ inline bool RayHitTriangle(const math3d::Line3 &ray, const math3d::Vector3 &a, c
 }
 
 // Where the ray enters the box, which is below 0 if it starts inside.
-inline bool RayHitBox(const math3d::Line3 &ray, const math3d::Vector3 &min, const math3d::Vector3 &max, float &best) {
-    using math3d::Vector3;
+inline bool RayHitBox(const Line3 &ray, const Vector3 &min, const Vector3 &max, float &best) {
     float entry = -FLT_MAX, exit = FLT_MAX;
     for (const auto axis : {&Vector3::x, &Vector3::y, &Vector3::z}) {
         const float low = min.*axis - ray.start.*axis, high = max.*axis - ray.start.*axis, step = ray.vector.*axis;
@@ -49,18 +47,18 @@ inline bool RayHitBox(const math3d::Line3 &ray, const math3d::Vector3 &min, cons
 }
 
 // Whether triangles in the box are worth testing. It is taken a little larger, as their edges are.
-inline bool RayNearsBox(const math3d::Line3 &ray, const math3d::Vector3 &center, const math3d::Vector3 &half) {
-    const float margin = (half.x + half.y + half.z + 1) * math3d::kTolerance;
-    const math3d::Vector3 grown = half + math3d::Vector3{margin, margin, margin};
+inline bool RayNearsBox(const Line3 &ray, const Vector3 &center, const Vector3 &half) {
+    const float margin = (half.x + half.y + half.z + 1) * kTolerance;
+    const Vector3 grown = half + Vector3{margin, margin, margin};
     float best = 1;
     return RayHitBox(ray, center - grown, center + grown, best);
 }
 
 // Without `clamp`, to the whole line.
-inline float DistanceToSegment(const math3d::Line3 &ray, const math3d::Vector3 &point, bool clamp) {
+inline float DistanceToSegment(const Line3 &ray, const Vector3 &point, bool clamp) {
     const float lengthSquared = ray.vector.Dot(ray.vector);
     const float t = lengthSquared > 0 ? (point - ray.start).Dot(ray.vector) / lengthSquared : 0;
     return (ray.start + ray.vector * (clamp ? std::clamp(t, 0.f, 1.f) : t) - point).Length();
 }
 
-} // namespace kivo::world
+} // namespace kivo::math3d
