@@ -100,7 +100,7 @@ void Model::ApplySceneMacros() {
 void Model::OnMoved() {
     renderer_.InvalidatePlace();
     UpdateMirroring();
-    PlaceCollisionMesh();
+    if (collision_) collision_->OnMoved();
     if (extras_ && extras_->hitter) extras_->hitter->SetPosition(GetSpaceNode()->GetWorldPosition());
 }
 

@@ -10,6 +10,7 @@
 namespace kivo::world {
 
 class MeshData;
+class ModelCollision;
 class ModelShadowSet;
 class SpaceNode;
 struct BoundObjectKey;
@@ -39,6 +40,7 @@ public:
 
     int32_t GetSerial() const { return serial_; }
     const ModelOptions &GetOptions() const { return options_; }
+    IScene *GetScene() const { return GetSpaceNode() ? GetSpaceNode()->GetScene() : nullptr; }
     MeshRenderer &GetMeshRenderer() { return renderer_; }
     // Null behind the last.
     MeshSegment *GetSegment(uint32_t mesh) const { return mesh < segments_.size() ? segments_[mesh].get() : nullptr; }
@@ -227,7 +229,7 @@ public:
     bool HasPhysics() const override { return hasPhysics_; }
     void SetPhysicsEnable(bool enable) override;
     bool IsPhysicsEnable() const override;
-    IPhysicsBones *GetPhysicsBones() override;
+    IPhysicsBones *GetPhysicsBones() override { return nullptr; }
     // Places the bound objects.
     void UpdateColObjects();
 
@@ -292,10 +294,8 @@ protected:
     // Around all meshes.
     AABB GetLocalBox() const;
     AABB ToSpace(AABB box, BoundsSpace space) const;
-    IScene *GetScene() const { return GetSpaceNode() ? GetSpaceNode()->GetScene() : nullptr; }
 
 private:
-    struct Collision;
     struct Extras;
 
     Extras &GetExtras();
@@ -327,14 +327,9 @@ private:
     template <class Change>
     void ChangeMaterials(Change change);
 
-    Collision &GetCollision();
+    ModelCollision &GetCollision();
     void EnterColScene(IScene &scene);
     void LeaveColScene(IScene &scene);
-    void AddBoundObject(collision::IColObject &object);
-    // Puts it into the collision scene or takes it out, as is due.
-    void ShowCollisionMesh();
-    void BuildCollisionMesh();
-    void PlaceCollisionMesh();
 
     void EnterSurroundings(IScene &scene);
     void LeaveSurroundings(IScene &scene);
@@ -359,7 +354,7 @@ private:
     int32_t lightChannel_ = kAllChannels;
     InstanceBatch batch_;
     std::unique_ptr<Extras> extras_;
-    std::unique_ptr<Collision> collision_;
+    std::unique_ptr<ModelCollision> collision_;
 
     ModelOptions options_;
     int32_t serial_ = 0;

@@ -25,7 +25,7 @@ void Model::SetInstances(std::span<const InstanceRecord> records) {
     UpdateMirroring();
     renderer_.InvalidateStates();
     if (node) node->EnableVisibilityEntry(true);
-    if (collision_ && collision_->mesh) BuildCollisionMesh();
+    if (collision_) collision_->OnInstancesChanged();
 }
 
 void Model::SetInstanceType(InstanceType type) {

@@ -2,6 +2,7 @@
 
 #include "engine/world/anim/AnimTypes.h"
 #include "engine/world/model/Model.h"
+#include "engine/world/model/PhysicsBones.h"
 #include "engine/world/model/TriggerEx.h"
 #include "engine/world/sfx/control/SpeedRequests.h"
 #include "engine/world/space/ISceneFollower.h"
@@ -101,6 +102,7 @@ public:
     bool NeedsUpdate() const override { return true; }
     void Update() override;
     render::IRenderContext *GetSettledDraw(const render::ILightUsage *) override { return nullptr; }
+    IPhysicsBones *GetPhysicsBones() override { return &physicsBones_; }
     bool PrepareRender() override;
     void Render(render::ISceneContext &context, RenderPass pass) override;
     AABB GetBoundingBox(BoundsSpace space) const override;
@@ -151,6 +153,7 @@ private:
     bool hasSeqEnded_ = false;
     common::Held<ITrack> rootTrack_; // of the current animation, on the node
     std::vector<TriggerEx::Pointer> runtimeTriggers_;
+    PhysicsBones physicsBones_{*this};
 
     const AnimSeq *seq_ = nullptr; // that runs
     uint16_t seqSet_ = 0;
