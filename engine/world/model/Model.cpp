@@ -6,6 +6,7 @@
 #include "engine/world/model/ModelCollision.h"
 #include "engine/world/model/ModelExtras.h"
 #include "engine/world/model/ModelFactory.h"
+#include "engine/world/model/ModelLod.h"
 #include "engine/world/model/ModelStates.h"
 #include "engine/world/scene/Scene.h"
 #include "engine/world/space/SpaceNode.h"
@@ -40,6 +41,7 @@ void Model::ReleaseResources() {
         physics->Release();
     }
     collision_.reset();
+    lod_.reset();
     hasMotion_ = hasPhysics_ = hasBoundObjects_ = false;
     segments_.clear();
     currentMesh_ = 0;
@@ -79,7 +81,7 @@ void Model::OnAttach(ISpaceNode &node) {
 
 void Model::OnEnterScene(IScene &scene) {
     VisibleObject::OnEnterScene(scene);
-    JoinLodGroup();
+    if (lod_) lod_->EnterScene(scene);
     EnterColScene(scene);
     EnterSurroundings(scene);
     ApplySceneMacros();
@@ -90,7 +92,7 @@ void Model::OnLeaveScene(IScene &scene) {
     LeaveColScene(scene);
     LeaveSurroundings(scene);
     VisibleObject::OnLeaveScene(scene);
-    EndLod();
+    if (lod_) lod_->End();
 }
 
 void Model::ApplySceneMacros() {
@@ -121,8 +123,7 @@ void Model::SetNodeFlag(uint32_t flag, bool on) {
 
 void Model::OnLookChanged() {
     renderer_.SetOpacity(GetOpacity());
-    // The coarse form stands in for this one, and does not inherit that it is hidden for that.
-    if (IModel *coarse = FindLodModel()) coarse->FollowBearer(GetHiddenBy() & ~HiddenBy::kLod, GetFading());
+    if (lod_) lod_->PassOnLook();
 }
 
 void Model::SetRenderLevel(int level) {

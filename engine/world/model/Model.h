@@ -11,6 +11,7 @@ namespace kivo::world {
 
 class MeshData;
 class ModelCollision;
+class ModelLod;
 class ModelShadowSet;
 class SpaceNode;
 struct BoundObjectKey;
@@ -257,7 +258,7 @@ public:
     // --- IModelLod
 
     void SetLodConfig(std::optional<float> farAway, std::optional<float> maxVisible) override;
-    LodDistances GetLodConfig() const override { return lod_; }
+    LodDistances GetLodConfig() const override;
     void SetLodGroup(const char *name) override;
     const char *GetLodGroup() const override;
     void SetLodModel(const char *path) override;
@@ -335,11 +336,7 @@ private:
     void LeaveSurroundings(IScene &scene);
     void PlaceHitter();
 
-    void JoinLodGroup();
-    IModel *FindLodModel() const;
-    void ShowLodLevel(bool full, bool coarse);
-    // Nobody is going to ask it for its level any more.
-    void EndLod();
+    ModelLod &GetLod();
 
     uint32_t flags_ = 0;
     bool isBatched_ = false;     // one of the traits
@@ -355,12 +352,11 @@ private:
     InstanceBatch batch_;
     std::unique_ptr<Extras> extras_;
     std::unique_ptr<ModelCollision> collision_;
+    std::unique_ptr<ModelLod> lod_;
 
     ModelOptions options_;
     int32_t serial_ = 0;
     int32_t detourAttr_ = 0, detourFlag_ = 1;
-    LodDistances lod_ = {-1, -1};
-    LodLevel lodLevel_ = LodLevel::Full;
     PickType pickType_ = PickType::Box;
     InstanceType instanceType_ = InstanceType::None;
     bool isPickable_ = false;

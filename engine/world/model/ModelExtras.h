@@ -30,9 +30,6 @@ struct Model::Extras {
 
     uint32_t debugShapes = 0; // that are shown
 
-    std::string lodGroup;
-    std::function<void(LodLevel)> lodCallback;
-
     math3d::Color32 rendererColor = 0xFFCC8DBD;
     bool rendererOption = true;
 };

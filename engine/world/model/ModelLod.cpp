@@ -1,5 +1,8 @@
+#include "engine/world/model/ModelLod.h"
+
+#include "engine/common/log/LogPrint.h"
 #include "engine/world/mesh/IMeshData.h"
-#include "engine/world/model/ModelExtras.h"
+#include "engine/world/model/Model.h"
 #include "engine/world/model/ModelFactory.h"
 #include "engine/world/scene/IScene.h"
 #include "engine/world/space/GraphOperation.h"
@@ -23,57 +26,50 @@ LodLevel ChooseLevel(const LodDistances &distances, float distanceSquared) {
 
 } // namespace
 
-void Model::SetLodConfig(std::optional<float> farAway, std::optional<float> maxVisible) {
-    if (farAway) lod_ = {std::max(lod_.invisible, *farAway), *farAway};
-    if (maxVisible) {
-        lod_ = {*maxVisible, std::min(lod_.farAway, *maxVisible)};
-        if (lod_.farAway < 0) lod_.farAway = *maxVisible / 2;
+void ModelLod::EnterScene(IScene &scene) {
+    ILODGroup &group = scene.GetLODGroup();
+    if (!group_.empty() && group.AddModel(&model_, GetGroup())) return;
+    if (distances_.invisible > 0 || distances_.farAway > 0) group.AddModel(&model_);
+}
+
+void ModelLod::SetDistances(std::optional<float> farAway, std::optional<float> invisible) {
+    if (farAway) distances_ = {std::max(distances_.invisible, *farAway), *farAway};
+    if (invisible) {
+        distances_ = {*invisible, std::min(distances_.farAway, *invisible)};
+        if (distances_.farAway < 0) distances_.farAway = *invisible / 2;
     }
-    IScene *scene = GetScene();
-    if (!IsAlwaysShown(lod_)) {
-        if (scene) scene->GetLODGroup().AddModel(this);
+    IScene *scene = model_.GetScene();
+    if (!IsAlwaysShown(distances_)) {
+        if (scene) scene->GetLODGroup().AddModel(&model_);
         return;
     }
-    if (scene) scene->GetLODGroup().RemoveModel(this);
-    EndLod();
+    if (scene) scene->GetLODGroup().RemoveModel(&model_);
+    End();
 }
 
-void Model::EndLod() {
-    lodLevel_ = LodLevel::Full;
-    ShowLodLevel(true, false);
-}
-
-void Model::JoinLodGroup() {
-    ILODGroup &group = GetScene()->GetLODGroup();
-    if (*GetLodGroup() && group.AddModel(this, GetLodGroup())) return;
-    if (lod_.invisible > 0 || lod_.farAway > 0) group.AddModel(this);
-}
-
-void Model::SetLodGroup(const char *name) {
+void ModelLod::SetGroup(const char *name) {
     const std::string_view text = name ? name : "";
-    if (IScene *scene = GetScene()) {
+    if (IScene *scene = model_.GetScene()) {
         if (text.empty()) {
-            SetLodConfig(-1, -1);
-            lod_ = {};
-        } else if (!scene->GetLODGroup().AddModel(this, name)) {
+            SetDistances(-1, -1);
+            distances_ = {};
+        } else if (!scene->GetLODGroup().AddModel(&model_, name)) {
             return;
         }
     }
-    if (extras_ || !text.empty()) GetExtras().lodGroup = text.substr(0, kLongestGroupName);
+    group_ = text.substr(0, kLongestGroupName);
 }
 
-const char *Model::GetLodGroup() const { return extras_ ? extras_->lodGroup.c_str() : ""; }
-
-void Model::SetLodModel(const char *path) {
-    ISpaceNode *node = GetSpaceNode();
+void ModelLod::SetCoarseModel(const char *path) {
+    ISpaceNode *node = model_.GetSpaceNode();
     if (!node) return common::LogError("Unable to set lod model!");
     const GraphOperation operation;
     if (ISpaceNode *old = node->FindChild(kCoarseNode)) old->Release();
     if (!path || !*path) {
-        if (lod_.invisible >= 0) return;
-        if (IScene *scene = GetScene()) scene->GetLODGroup().RemoveModel(this);
-        lod_.farAway = -1;
-        return EndLod();
+        if (distances_.invisible >= 0) return;
+        if (IScene *scene = model_.GetScene()) scene->GetLODGroup().RemoveModel(&model_);
+        distances_.farAway = -1;
+        return End();
     }
 
     Model *coarse = ModelFactory::Instance().CreateModelFromFile(path, {.naturalChildren = false});
@@ -83,41 +79,68 @@ void Model::SetLodModel(const char *path) {
     child->AttachObject(coarse);
     child->SetInheritFlags(child->GetInheritFlags() & ~Inherit::kVisible);
     if (!node->AddChild(child, false)) return child->Release();
-    OnLookChanged();
-    if (IScene *scene = GetScene()) scene->GetLODGroup().AddModel(this);
+    PassOnLook();
+    if (IScene *scene = model_.GetScene()) scene->GetLODGroup().AddModel(&model_);
 }
 
-IModel *Model::FindLodModel() const {
-    const ISpaceNode *child = GetSpaceNode() ? GetSpaceNode()->FindChild(kCoarseNode) : nullptr;
+IModel *ModelLod::GetCoarseModel() const {
+    const ISpaceNode *child = model_.GetSpaceNode() ? model_.GetSpaceNode()->FindChild(kCoarseNode) : nullptr;
     return child ? AsModel(child->GetObject()) : nullptr;
 }
 
+// The coarse form does not inherit that its model is hidden for it.
+void ModelLod::PassOnLook() const {
+    if (IModel *coarse = GetCoarseModel())
+        coarse->FollowBearer(model_.GetHiddenBy() & ~HiddenBy::kLod, model_.GetFading());
+}
+
+void ModelLod::Choose(const math3d::Vector3 &camera) {
+    const ISpaceNode *node = model_.GetSpaceNode();
+    if (!node || (node->GetFlag() & NodeFlag::kFixedLod)) return;
+    const math3d::Vector3 offset = node->GetWorldPosition() - camera;
+    const LodLevel level = ChooseLevel(distances_, offset.Dot(offset));
+    if (callback_) {
+        Show(true, true);
+        return std::function(callback_)(level);
+    }
+    // Without a coarse form it stands in for that itself.
+    const bool isCoarse = level == LodLevel::Coarse && GetCoarseModel();
+    Show(level != LodLevel::Hidden && !isCoarse, isCoarse);
+}
+
+void ModelLod::Show(bool full, bool coarse) {
+    model_.SetHidden(HiddenBy::kLod, !full);
+    if (IModel *model = GetCoarseModel()) model->SetHidden(HiddenBy::kLod, !coarse);
+}
+
+// --- The model's side
+
+ModelLod &Model::GetLod() {
+    if (!lod_) lod_ = std::make_unique<ModelLod>(*this);
+    return *lod_;
+}
+
+void Model::SetLodConfig(std::optional<float> farAway, std::optional<float> maxVisible) {
+    GetLod().SetDistances(farAway, maxVisible);
+}
+
+LodDistances Model::GetLodConfig() const { return lod_ ? lod_->GetDistances() : LodDistances{-1, -1}; }
+
+void Model::SetLodGroup(const char *name) { GetLod().SetGroup(name); }
+
+const char *Model::GetLodGroup() const { return lod_ ? lod_->GetGroup() : ""; }
+
+void Model::SetLodModel(const char *path) { GetLod().SetCoarseModel(path); }
+
 const char *Model::GetLodModel() const {
-    const IModel *coarse = FindLodModel();
+    const IModel *coarse = lod_ ? lod_->GetCoarseModel() : nullptr;
     return coarse && coarse->GetMeshCount() > 0 ? coarse->GetMeshData(0)->GetName().c_str() : nullptr;
 }
 
-void Model::SetLodCallback(std::function<void(LodLevel)> callback) { GetExtras().lodCallback = std::move(callback); }
+void Model::SetLodCallback(std::function<void(LodLevel)> callback) { GetLod().SetCallback(std::move(callback)); }
 
-bool Model::HasLodCallback() const { return extras_ && extras_->lodCallback; }
+bool Model::HasLodCallback() const { return lod_ && lod_->HasCallback(); }
 
-void Model::UpdateLod(const math3d::Vector3 &camera) {
-    const ISpaceNode *node = GetSpaceNode();
-    if (!node || (node->GetFlag() & NodeFlag::kFixedLod)) return;
-    const math3d::Vector3 offset = node->GetWorldPosition() - camera;
-    lodLevel_ = ChooseLevel(lod_, offset.Dot(offset));
-    if (HasLodCallback()) {
-        ShowLodLevel(true, true);
-        return std::function(extras_->lodCallback)(lodLevel_);
-    }
-    // Without a coarse form it stands in for that itself.
-    const bool isCoarse = lodLevel_ == LodLevel::Coarse && FindLodModel();
-    ShowLodLevel(lodLevel_ != LodLevel::Hidden && !isCoarse, isCoarse);
-}
-
-void Model::ShowLodLevel(bool full, bool coarse) {
-    SetHidden(HiddenBy::kLod, !full);
-    if (IModel *model = FindLodModel()) model->SetHidden(HiddenBy::kLod, !coarse);
-}
+void Model::UpdateLod(const math3d::Vector3 &camera) { GetLod().Choose(camera); }
 
 } // namespace kivo::world

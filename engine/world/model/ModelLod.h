@@ -1,0 +1,46 @@
+#pragma once
+
+#include "engine/world/model/IModelLod.h"
+
+#include <string>
+
+namespace kivo::world {
+
+class IModel;
+class IScene;
+class Model;
+
+// Lets a model give way to a coarse one with the distance, and then vanish. A model that has never been asked to has
+// none. Main thread only.
+class ModelLod {
+public:
+    explicit ModelLod(Model &model) : model_(model) {}
+
+    void EnterScene(IScene &scene);
+    // Nobody is going to ask it for its level any more.
+    void End() { Show(true, false); }
+
+    void SetDistances(std::optional<float> farAway, std::optional<float> invisible);
+    const LodDistances &GetDistances() const { return distances_; }
+    void SetGroup(const char *name);
+    const char *GetGroup() const { return group_.c_str(); }
+    void SetCoarseModel(const char *path);
+    // Null without one.
+    IModel *GetCoarseModel() const;
+    // To that: whether its model is hidden, and how far faded.
+    void PassOnLook() const;
+    void SetCallback(std::function<void(LodLevel)> callback) { callback_ = std::move(callback); }
+    bool HasCallback() const { return bool(callback_); }
+    // That may destroy the model.
+    void Choose(const math3d::Vector3 &camera);
+
+private:
+    void Show(bool full, bool coarse);
+
+    Model &model_;
+    LodDistances distances_ = {-1, -1};
+    std::string group_;
+    std::function<void(LodLevel)> callback_;
+};
+
+} // namespace kivo::world
