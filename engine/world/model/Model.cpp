@@ -18,7 +18,7 @@ Model::Model(const ModelOptions &options) : options_(options) {}
 Model::~Model() { renderer_.Clear(); }
 
 Model::Extras &Model::GetExtras() {
-    if (!extras_) extras_ = std::make_unique<Extras>();
+    if (!extras_) extras_ = std::make_unique<Extras>(*this);
     return *extras_;
 }
 
@@ -83,14 +83,14 @@ void Model::OnEnterScene(IScene &scene) {
     VisibleObject::OnEnterScene(scene);
     if (lod_) lod_->EnterScene(scene);
     EnterColScene(scene);
-    EnterSurroundings(scene);
+    if (extras_) extras_->surroundings.EnterScene(scene);
     ApplySceneMacros();
 }
 
 void Model::OnLeaveScene(IScene &scene) {
     ForgetBoneLinks(*this);
     LeaveColScene(scene);
-    LeaveSurroundings(scene);
+    if (extras_) extras_->surroundings.LeaveScene(scene);
     VisibleObject::OnLeaveScene(scene);
     if (lod_) lod_->End();
 }
@@ -103,7 +103,7 @@ void Model::OnMoved() {
     renderer_.InvalidatePlace();
     UpdateMirroring();
     if (collision_) collision_->OnMoved();
-    if (extras_ && extras_->hitter) extras_->hitter->SetPosition(GetSpaceNode()->GetWorldPosition());
+    if (extras_) extras_->surroundings.OnMoved();
 }
 
 void Model::UpdateMirroring() {

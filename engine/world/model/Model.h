@@ -332,10 +332,6 @@ private:
     void EnterColScene(IScene &scene);
     void LeaveColScene(IScene &scene);
 
-    void EnterSurroundings(IScene &scene);
-    void LeaveSurroundings(IScene &scene);
-    void PlaceHitter();
-
     ModelLod &GetLod();
 
     uint32_t flags_ = 0;

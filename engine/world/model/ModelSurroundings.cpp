@@ -1,4 +1,4 @@
-// What a model does to its scene, and takes from it: it pushes plants aside, and shows a mirror's picture.
+#include "engine/world/model/ModelSurroundings.h"
 
 #include "engine/math3d/AABB.h"
 #include "engine/world/mirror/IMirror.h"
@@ -7,48 +7,53 @@
 
 namespace kivo::world {
 
-void Model::EnterSurroundings(IScene &scene) {
-    if (!extras_) return;
-    if (IMirror *mirror = scene.FindMirror(GetEnvName())) mirror->AddMaterialGroup(&GetMaterialGroup());
-    if (!extras_->hitter) return;
+void ModelSurroundings::EnterScene(IScene &scene) {
+    if (IMirror *mirror = scene.FindMirror(GetMirror())) mirror->AddMaterialGroup(&model_.GetMaterialGroup());
+    if (!hitter_) return;
     PlaceHitter();
-    extras_->hitter->Enter(scene);
+    hitter_->Enter(scene);
 }
 
-void Model::LeaveSurroundings(IScene &scene) {
-    if (!extras_) return;
-    if (IMirror *mirror = scene.FindMirror(GetEnvName())) mirror->RemoveMaterialGroup(&GetMaterialGroup());
-    if (extras_->hitter) extras_->hitter->Leave();
+void ModelSurroundings::LeaveScene(IScene &scene) {
+    if (IMirror *mirror = scene.FindMirror(GetMirror())) mirror->RemoveMaterialGroup(&model_.GetMaterialGroup());
+    if (hitter_) hitter_->Leave();
 }
 
-void Model::SetEnvName(const char *uuid) {
-    IScene *scene = GetScene();
-    if (scene) LeaveSurroundings(*scene);
-    GetExtras().mirror = uuid ? uuid : "";
-    if (scene) EnterSurroundings(*scene);
+void ModelSurroundings::SetMirror(const char *uuid) {
+    IScene *scene = model_.GetScene();
+    if (scene) LeaveScene(*scene);
+    mirror_ = uuid ? uuid : "";
+    if (scene) EnterScene(*scene);
 }
 
-const char *Model::GetEnvName() const { return extras_ ? extras_->mirror.c_str() : ""; }
-
-void Model::SetVegHitterEnable(bool enable) {
-    VegHitterPtr &hitter = GetExtras().hitter;
-    if (!enable) return hitter.reset();
-    if (hitter || !(hitter = AllocHitter())) return;
+void ModelSurroundings::EnableHitter(bool enable) {
+    if (!enable) return hitter_.reset();
+    if (hitter_ || !(hitter_ = AllocHitter())) return;
     PlaceHitter();
-    if (IScene *scene = GetScene()) hitter->Enter(*scene);
+    if (IScene *scene = model_.GetScene()) hitter_->Enter(*scene);
 }
 
-void Model::SetVegHitterRadius(float radius) {
-    GetExtras().hitterRadius = radius;
+void ModelSurroundings::SetHitterRadius(float radius) {
+    hitterRadius_ = radius;
     PlaceHitter();
 }
 
-void Model::PlaceHitter() {
-    const ISpaceNode *node = GetSpaceNode();
-    if (!extras_->hitter || !node) return;
+void ModelSurroundings::PlaceHitter() {
+    const ISpaceNode *node = model_.GetSpaceNode();
+    if (!hitter_ || !node) return;
     const math3d::Vector3 &half = node->GetBounding(BoundsSpace::World).half;
-    extras_->hitter->SetPosition(node->GetWorldPosition());
-    extras_->hitter->SetRadius(extras_->hitterRadius > 0 ? extras_->hitterRadius : std::max(half.x, half.z));
+    hitter_->SetPosition(node->GetWorldPosition());
+    hitter_->SetRadius(hitterRadius_ > 0 ? hitterRadius_ : std::max(half.x, half.z));
 }
+
+// --- The model's side
+
+void Model::SetEnvName(const char *uuid) { GetExtras().surroundings.SetMirror(uuid); }
+
+const char *Model::GetEnvName() const { return extras_ ? extras_->surroundings.GetMirror() : ""; }
+
+void Model::SetVegHitterEnable(bool enable) { GetExtras().surroundings.EnableHitter(enable); }
+
+void Model::SetVegHitterRadius(float radius) { GetExtras().surroundings.SetHitterRadius(radius); }
 
 } // namespace kivo::world
