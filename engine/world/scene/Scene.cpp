@@ -37,7 +37,7 @@
 #include "engine/world/shapes/SpaceLines.h"
 #include "engine/world/sound/SpeakerMgr.h"
 #include "engine/world/space/NodeMotion.h"
-#include "engine/world/track/ITrack.h"
+#include "engine/world/space/NodeTracks.h"
 #include "engine/world/trigger/SceneTrigger.h"
 #include "engine/world/vegetation/VegetationMgr.h"
 
@@ -90,7 +90,7 @@ void Scene::Destroy() {
     files_->StopStreaming();
     if (terrain_) terrain_->Release();
     if (detourScene_) std::exchange(detourScene_, nullptr)->Release();
-    triggers_.clear();
+    triggers_.Forget();
     view_.reset();
     sky_.reset();
     if (ISpaceNode *added = root_->FindChild(SceneNode::kDefaultName)) added->Release();
@@ -135,9 +135,9 @@ void Scene::Update(float milliseconds) {
     GraphOperation operation;
     const double now = GetClockMs();
     StepEnvironment(now);
-    StepTriggers(now);
+    triggers_.Step(now);
     files_->UpdateLoading();
-    StepTrackedNodes();
+    trackedNodes_.ForEach([](NodeTracks &tracks) { tracks.Update(); });
     updatedObjects_.ForEach([](ISpaceObject &object) { object.Update(); });
     PlaceLinkedModels(*this);
     for (auto [key, manager] : managers_) manager->Update();
@@ -236,7 +236,7 @@ void Scene::TranslateAll(const math3d::Vector3 &offset) {
     vegetation_->MoveHitters(offset);
     files_->MoveWithScene(offset);
     for (uint32_t i = 0; SpaceNode *child = root_->GetChild(i); ++i) MoveWithScene(*child, offset);
-    for (const auto &trigger : ownTriggers_) trigger->MoveWithScene(offset);
+    triggers_.MoveWithScene(offset);
     mirrors_->cullCenter += offset;
     dynamicGi_->MoveWithScene(offset);
     environment_.fog.Raise(offset.y);
@@ -349,6 +349,11 @@ IObjectGroup *Scene::GetObjectGroup(const char *name, bool create) {
 
 IObjectGroup *Scene::GetObjectGroupAt(uint32_t index) const {
     return index < groups_.size() ? groups_[index] : nullptr;
+}
+
+TrackPtr Scene::RemoveTrack(ITrack *track) {
+    common::LogWarning("Track in scene is not finished!");
+    return tracks_.Take(track);
 }
 
 void Scene::SetUserProperty(const char *key, const UserProperty &value) {

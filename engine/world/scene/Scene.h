@@ -7,6 +7,8 @@
 #include "engine/world/scene/LODGroup.h"
 #include "engine/world/scene/OpenModels.h"
 #include "engine/world/scene/SceneEnvironment.h"
+#include "engine/world/scene/SceneTracks.h"
+#include "engine/world/scene/SceneTriggers.h"
 #include "engine/world/space/GroupMask.h"
 
 #include <map>
@@ -31,14 +33,13 @@ class SceneBackground;
 class SceneFiles;
 class ScenePostProcess;
 class SceneRoot;
-class SceneTrigger;
 class SceneView;
 class SkyBox;
 class SpeakerMgr;
 class VegetationMgr;
 
 // Its life and its update are in Scene.cpp, its drawing in SceneRender.cpp, its searches in SceneQueries.cpp;
-// triggers, sound, sky and tracks have their files beside them, and environments are read in EnvironmentXml.cpp.
+// sound and sky have their files beside them, and environments are read in EnvironmentXml.cpp.
 class Scene final : public IScene {
 public:
     static Scene *Of(IScene *scene) { return static_cast<Scene *>(scene); }
@@ -63,11 +64,10 @@ public:
     void RemoveMovingNode(NodeMotion &motion);
     void DropObjectGroup(uint32_t index) { groups_[index] = nullptr; }
     ISpaceNode &GetDefaultNode();
-    // The first borrows it until RemoveTrigger.
-    void AddTrigger(SceneTrigger &trigger) { triggers_.push_back(&trigger); }
-    SceneTrigger &KeepTrigger(std::unique_ptr<SceneTrigger> trigger);
-    ITrack *KeepTrack(common::Held<ITrack> track);
-    common::Held<ITrack> TakeTrack(ITrack *track);
+    // Borrows it until RemoveTrigger.
+    void AddTrigger(SceneTrigger &trigger) { triggers_.Add(trigger); }
+    ITrack *KeepTrack(TrackPtr track) { return tracks_.Keep(std::move(track)); }
+    TrackPtr TakeTrack(ITrack *track) { return tracks_.Take(track); }
     // It is active, and its sounds have not been stopped.
     bool IsHeard() const;
     PointCloudMgr &GetPointClouds() { return *pointClouds_; }
@@ -144,19 +144,19 @@ public:
     void EnableVegetation(bool enable) override;
     bool IsVegetationEnabled() const override;
 
-    ITrack *CreateTrack(TrackType type, const TrackParams *params) override;
-    ITrack *LoadTrack(const char *path) override;
-    common::Held<ITrack> RemoveTrack(ITrack *track) override;
-    int GetTrackCount() const override { return int(tracks_.size()); }
-    ITrack *GetTrack(uint32_t index) const override { return index < tracks_.size() ? tracks_[index].get() : nullptr; }
-    ITrack *FindTrack(const char *name) const override;
+    ITrack *CreateTrack(TrackType type, const TrackParams *params) override { return tracks_.Create(type, params); }
+    ITrack *LoadTrack(const char *path) override { return tracks_.Load(path); }
+    TrackPtr RemoveTrack(ITrack *track) override;
+    int GetTrackCount() const override { return tracks_.GetCount(); }
+    ITrack *GetTrack(uint32_t index) const override { return tracks_.Get(index); }
+    ITrack *FindTrack(const char *name) const override { return tracks_.Find(name); }
 
-    int GetTriggerCount() const override { return int(triggers_.size()); }
-    ISceneTrigger *GetTrigger(uint32_t index) const override;
-    ISceneTrigger *CreateTrigger() override;
-    void RemoveTrigger(ISceneTrigger *trigger) override;
-    void ResetTriggers() override;
-    void UpdateTriggerPosition(const math3d::Vector3 &position) override;
+    int GetTriggerCount() const override { return triggers_.GetCount(); }
+    ISceneTrigger *GetTrigger(uint32_t index) const override { return triggers_.Get(index); }
+    ISceneTrigger *CreateTrigger() override { return triggers_.Create(); }
+    void RemoveTrigger(ISceneTrigger *trigger) override { triggers_.Remove(trigger); }
+    void ResetTriggers() override { triggers_.Reset(); }
+    void UpdateTriggerPosition(const math3d::Vector3 &position) override { triggers_.UpdatePosition(position); }
 
     void LoadSoundProject(const char *path) override;
     int GetSoundProjectCount() const override;
@@ -230,11 +230,9 @@ private:
     void RenderView(const SceneTarget &target);
     void RenderOverlays(const SceneTarget &target);
     void RunRenderDependencies();
-    void StepTrackedNodes();
     void UpdatePhysics(float milliseconds);
     void StepEnvironment(double now);
     void SelectFogShaders(int32_t modeBefore);
-    void StepTriggers(double now);
     void EnableSound(bool enable);
 
     SceneRoot *root_;
@@ -247,7 +245,7 @@ private:
     VegetationMgr *vegetation_ = nullptr;
     DepthLists<ISpaceObject> updatedObjects_;
     DepthLists<NodeTracks> trackedNodes_;
-    std::vector<common::Held<ITrack>> tracks_;
+    SceneTracks tracks_;
     OrderedSet<NodeMotion> movingNodes_;
     OrderedSet<IRenderDependency> dependencies_;
     std::array<ObjectGroup *, GroupMask::kGroupCount> groups_ = {};
@@ -265,8 +263,7 @@ private:
     std::unique_ptr<SceneFiles> files_;
     std::unique_ptr<PointCloudMgr> pointClouds_;
     std::unique_ptr<DynamicGiMap> dynamicGi_;
-    std::vector<SceneTrigger *> triggers_;
-    std::vector<std::unique_ptr<SceneTrigger>> ownTriggers_;
+    SceneTriggers triggers_{*this};
     std::map<std::string, UserProperty, std::less<>> userProperties_;
     std::unique_ptr<SceneView> view_;   // from the first Render on
     std::unique_ptr<ModelFader> fader_; // from the first HideModes on

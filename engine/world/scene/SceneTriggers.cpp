@@ -1,5 +1,6 @@
+#include "engine/world/scene/SceneTriggers.h"
+
 #include "engine/world/WorldClock.h"
-#include "engine/world/scene/Scene.h"
 #include "engine/world/space/GraphOperation.h"
 #include "engine/world/trigger/SceneTrigger.h"
 
@@ -7,43 +8,50 @@
 
 namespace kivo::world {
 
-ISceneTrigger *Scene::GetTrigger(uint32_t index) const { return index < triggers_.size() ? triggers_[index] : nullptr; }
+SceneTriggers::SceneTriggers(Scene &scene) : scene_(scene) {}
+SceneTriggers::~SceneTriggers() = default;
 
-ISceneTrigger *Scene::CreateTrigger() { return &KeepTrigger(std::make_unique<SceneTrigger>()); }
-
-SceneTrigger &Scene::KeepTrigger(std::unique_ptr<SceneTrigger> trigger) {
-    AddTrigger(*trigger);
-    return *ownTriggers_.emplace_back(std::move(trigger));
+ISceneTrigger *SceneTriggers::Get(uint32_t index) const {
+    return index < triggers_.size() ? triggers_[index] : nullptr;
 }
 
-void Scene::RemoveTrigger(ISceneTrigger *trigger) {
+ISceneTrigger *SceneTriggers::Create() {
+    Add(*own_.emplace_back(std::make_unique<SceneTrigger>()));
+    return triggers_.back();
+}
+
+void SceneTriggers::Remove(ISceneTrigger *trigger) {
     const auto found = std::find(triggers_.begin(), triggers_.end(), trigger);
     if (found == triggers_.end()) return;
     SceneTrigger &removed = *std::exchange(*found, triggers_.back());
     triggers_.pop_back();
     // Nobody would ever take back what it has done.
-    if (removed.IsInside() || removed.IsRunning()) removed.Reset(*this);
+    if (removed.IsInside() || removed.IsRunning()) removed.Reset(scene_);
 }
 
-void Scene::ResetTriggers() {
+void SceneTriggers::Reset() {
     GraphOperation operation;
-    for (size_t i = 0; i < triggers_.size(); ++i) triggers_[i]->Reset(*this);
+    for (size_t i = 0; i < triggers_.size(); ++i) triggers_[i]->Reset(scene_);
 }
 
-void Scene::UpdateTriggerPosition(const math3d::Vector3 &position) {
+void SceneTriggers::UpdatePosition(const math3d::Vector3 &position) {
     GraphOperation operation;
     const double now = GetClockMs();
     for (size_t i = 0; i < triggers_.size(); ++i)
-        if (triggers_[i]->IsInside() && !triggers_[i]->Contains(position)) triggers_[i]->OnLeave(*this, now);
+        if (triggers_[i]->IsInside() && !triggers_[i]->Contains(position)) triggers_[i]->OnLeave(scene_, now);
     for (size_t i = 0; i < triggers_.size(); ++i) {
         SceneTrigger &trigger = *triggers_[i];
-        if (!trigger.IsInside() && trigger.Contains(position)) trigger.OnEnter(*this, now);
-        trigger.Update(*this, now);
+        if (!trigger.IsInside() && trigger.Contains(position)) trigger.OnEnter(scene_, now);
+        trigger.Update(scene_, now);
     }
 }
 
-void Scene::StepTriggers(double now) {
-    for (size_t i = 0; i < triggers_.size(); ++i) triggers_[i]->Update(*this, now);
+void SceneTriggers::Step(double now) {
+    for (size_t i = 0; i < triggers_.size(); ++i) triggers_[i]->Update(scene_, now);
+}
+
+void SceneTriggers::MoveWithScene(const math3d::Vector3 &offset) {
+    for (const auto &trigger : own_) trigger->MoveWithScene(offset);
 }
 
 } // namespace kivo::world
