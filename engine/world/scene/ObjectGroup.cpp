@@ -1,7 +1,7 @@
 #include "engine/world/scene/ObjectGroup.h"
 
-#include "engine/common/log/LogPrint.h"
 #include "engine/world/objects/IObjectMgr.h"
+#include "engine/world/scene/ObjectGroups.h"
 #include "engine/world/scene/Scene.h"
 #include "engine/world/space/GraphOperation.h"
 #include "engine/world/space/SpaceNode.h"
@@ -10,14 +10,14 @@ namespace kivo::world {
 
 void ObjectGroup::Release() {
     Clear();
-    scene_.DropObjectGroup(index_);
+    all_.Drop(index_);
     // A walk over it may have led here.
     GraphOperation::Later([](void *group) { delete static_cast<ObjectGroup *>(group); }, this);
 }
 
 bool ObjectGroup::AddObject(ISpaceObject *object) {
     const ISpaceNode *node = object ? object->GetSpaceNode() : nullptr;
-    if (!node || node->GetScene() != &scene_ || !objects_.Add(object)) return false;
+    if (!node || node->GetScene() != &all_.GetScene() || !objects_.Add(object)) return false;
     object->SetGroupMask(object->GetGroupMask().With(GetMask()));
     if (visibility_) ImposeVisibility(*object);
     if (IModel *model = AsModel(object)) model->SetOpacity(this, GetOpacity());
@@ -62,7 +62,7 @@ void ObjectGroup::ImposeVisibility(ISpaceObject &object) const {
 bool ObjectGroup::IsHiddenByGroups(const ISpaceObject &object) const {
     bool isHidden = false;
     object.GetGroupMask().ForEachGroup([&](uint32_t index) {
-        const IObjectGroup *group = scene_.GetObjectGroupAt(index);
+        const IObjectGroup *group = all_.GetAt(index);
         isHidden |= group && group->HasProperty(kVisibility) && !group->GetProperty(kVisibility);
     });
     return isHidden;
@@ -70,16 +70,6 @@ bool ObjectGroup::IsHiddenByGroups(const ISpaceObject &object) const {
 
 void ObjectGroup::SetOpacity(const void *by, float share) {
     if (opacity_.Set(by, share)) ForEachModel([&](IModel &model) { model.SetOpacity(this, GetOpacity()); });
-}
-
-void RemoveFromObjectGroups(ISpaceObject &object, Scene &scene) {
-    GroupMask(object.GetGroupMask()).ForEachGroup([&](uint32_t index) {
-        if (IObjectGroup *group = scene.GetObjectGroupAt(index))
-            group->RemoveObject(&object);
-        else
-            common::LogError("Object group not found!");
-    });
-    object.SetGroupMask({});
 }
 
 } // namespace kivo::world

@@ -10,11 +10,11 @@
 
 namespace kivo::world {
 
-class Scene;
+class ObjectGroups;
 
 class ObjectGroup final : public IObjectGroup {
 public:
-    ObjectGroup(Scene &scene, const char *name, uint32_t index) : scene_(scene), name_(name), index_(index) {}
+    ObjectGroup(ObjectGroups &all, const char *name, uint32_t index) : all_(all), name_(name), index_(index) {}
 
     void Release() override;
     const char *GetName() const override { return name_.c_str(); }
@@ -52,15 +52,12 @@ private:
     void ImposeVisibility(ISpaceObject &object) const;
     bool IsHiddenByGroups(const ISpaceObject &object) const;
 
-    Scene &scene_;
+    ObjectGroups &all_;
     std::string name_;
     uint32_t index_;
     std::optional<uint8_t> visibility_;
     Opacity opacity_;
     OrderedSet<ISpaceObject> objects_;
 };
-
-// When the object leaves the scene.
-void RemoveFromObjectGroups(ISpaceObject &object, Scene &scene);
 
 } // namespace kivo::world

@@ -1,7 +1,6 @@
 #include "engine/world/scene/Scene.h"
 
 #include "engine/collision/ISceneCol.h"
-#include "engine/common/Hash.h"
 #include "engine/detour/ISceneDetour.h"
 #include "engine/game/IGame.h"
 #include "engine/terrain/ITerrain.h"
@@ -21,10 +20,8 @@
 #include "engine/world/objects/CameraMgr.h"
 #include "engine/world/objects/Light.h"
 #include "engine/world/objects/LightMgr.h"
-#include "engine/world/objects/ObjectKinds.h"
 #include "engine/world/scene/EnvBlend.h"
 #include "engine/world/scene/ModelFader.h"
-#include "engine/world/scene/ObjectGroup.h"
 #include "engine/world/scene/PointCloudMgr.h"
 #include "engine/world/scene/SceneBackground.h"
 #include "engine/world/scene/SceneFactory.h"
@@ -42,7 +39,6 @@
 #include "engine/world/vegetation/VegetationMgr.h"
 
 #include <cmath>
-#include <cstring>
 
 namespace kivo::world {
 
@@ -51,8 +47,6 @@ using common::LogError;
 namespace {
 
 uint16_t g_lastSerial = 0;
-
-int32_t KeyOf(const IObjectMgr &manager) { return int32_t(common::HashString(manager.GetObjType())); }
 
 } // namespace
 
@@ -63,13 +57,6 @@ Scene::Scene(const math3d::Vector3 &halfSize)
       serial_(++g_lastSerial), halfSize_(halfSize) {
     root_->AddChild(new SceneNode(SceneNode::kDefaultName), false);
     root_->AddChild(new SceneNode(SceneNode::kPreloadName), false);
-    for (const ObjectKind &kind : GetObjectKinds())
-        RegisterObjectMgr(kind.createManager ? kind.createManager(*this) : new SimpleMgr(kind.name, kind.typeId));
-    cameras_ = static_cast<CameraMgr *>(GetObjectMgr(TypeId::kCamera));
-    lights_ = static_cast<LightMgr *>(GetObjectMgr(TypeId::kLight));
-    speakers_ = static_cast<SpeakerMgr *>(GetObjectMgr(TypeId::kSpeaker));
-    mirrors_ = static_cast<MirrorMgr *>(GetObjectMgr(TypeId::kMirror));
-    vegetation_ = static_cast<VegetationMgr *>(GetObjectMgr(TypeId::kVegetation));
 }
 
 Scene::~Scene() = default;
@@ -95,12 +82,8 @@ void Scene::Destroy() {
     sky_.reset();
     if (ISpaceNode *added = root_->FindChild(SceneNode::kDefaultName)) added->Release();
     root_->Destroy();
-    for (ObjectGroup *group : groups_)
-        if (group) group->Release();
-    IObjectMgr *const own[] = {cameras_, lights_, speakers_, mirrors_, vegetation_};
-    for (auto [key, manager] : managers_)
-        if (!std::ranges::count(own, manager)) manager->Release();
-    for (IObjectMgr *manager : own) manager->Release();
+    groups_.ReleaseAll();
+    managers_.Release();
     ModelFactory::Instance().OnSceneUnload();
     // It goes last, for the wrappers of its objects may run script code.
     const common::Held<collision::ISceneCol> colScene(colScene_);
@@ -140,7 +123,7 @@ void Scene::Update(float milliseconds) {
     trackedNodes_.ForEach([](NodeTracks &tracks) { tracks.Update(); });
     updatedObjects_.ForEach([](ISpaceObject &object) { object.Update(); });
     PlaceLinkedModels(*this);
-    for (auto [key, manager] : managers_) manager->Update();
+    managers_.Update();
     // An object's update may have taken the camera away.
     if (const ICamera *camera = GetActiveCamera()) lodGroup_.Update(*camera);
     UpdatePhysics(milliseconds);
@@ -180,8 +163,8 @@ void Scene::ListForUpdate(ISpaceObject &object) {
 bool Scene::OnObjectLeave(ISpaceObject &object) {
     SpaceNode &node = *SpaceNode::Of(object.GetSpaceNode());
     updatedObjects_.Remove(node.GetDepth(), node.sceneListIndex);
-    RemoveFromObjectGroups(object, *this);
-    cameras_->OnCameraLeave(object);
+    groups_.RemoveObject(object);
+    managers_.cameras->OnCameraLeave(object);
     if (view_) view_->Forget(object, isRendering_);
     if (IModel *model = AsModel(&object)) lodGroup_.RemoveModel(model);
 
@@ -233,11 +216,11 @@ void Scene::TranslateAll(const math3d::Vector3 &offset) {
     GraphOperation operation;
     // Those that follow nodes come first. They find their nodes where they are, and take that for no step.
     if (colScene_) colScene_->MoveWithScene(offset);
-    vegetation_->MoveHitters(offset);
+    managers_.vegetation->MoveHitters(offset);
     files_->MoveWithScene(offset);
     for (uint32_t i = 0; SpaceNode *child = root_->GetChild(i); ++i) MoveWithScene(*child, offset);
     triggers_.MoveWithScene(offset);
-    mirrors_->cullCenter += offset;
+    managers_.mirrors->cullCenter += offset;
     dynamicGi_->MoveWithScene(offset);
     environment_.fog.Raise(offset.y);
     if (blend_) blend_->RaiseFog(offset.y);
@@ -289,7 +272,7 @@ bool Scene::IsDecalEnabled() const {
     return decals && decals->IsEnabled();
 }
 
-void Scene::RefreshLights() { lights_->RefreshShadowStates(); }
+void Scene::RefreshLights() { managers_.lights->RefreshShadowStates(); }
 
 ICamera *Scene::CreateCamera(bool makeActive) {
     GraphOperation operation;
@@ -300,56 +283,9 @@ ICamera *Scene::CreateCamera(bool makeActive) {
     return camera;
 }
 
-bool Scene::SetActiveCamera(ICamera *camera) { return cameras_->SetActiveCamera(camera); }
+bool Scene::SetActiveCamera(ICamera *camera) { return managers_.cameras->SetActiveCamera(camera); }
 
-ICamera *Scene::GetActiveCamera() const { return cameras_->GetActiveCamera(); }
-
-bool Scene::RegisterObjectMgr(IObjectMgr *manager) {
-    if (!manager || !manager->GetObjType()) {
-        LogError("Invalid object mgr! NULL mgr pointer or IObjectMgr::GetObjType() return NULL");
-        return false;
-    }
-    if (managers_.emplace(KeyOf(*manager), manager).second) return true;
-    LogError("%s mgr already registered in this scene!", manager->GetObjType());
-    return false;
-}
-
-bool Scene::UnregisterObjectMgr(IObjectMgr *manager) { return manager && managers_.erase(KeyOf(*manager)); }
-
-IObjectMgr *Scene::GetObjectMgr(uint32_t typeId) const {
-    const auto found = managers_.find(int32_t(typeId));
-    return found == managers_.end() ? nullptr : found->second;
-}
-
-void Scene::PrintStatistics() const {
-    constexpr int kLevel = common::LogLevel::Statistics;
-    int total = 0;
-    for (auto [key, manager] : managers_) total += manager->GetObjectCount();
-    common::LogPrint(kLevel, "/* Scene statistics begins........................................................ */");
-    common::LogPrint(kLevel, "Total object count: %d", total);
-    for (auto [typeId, manager] : managers_)
-        common::LogPrint(kLevel, "\t %d object count: %d//%d", typeId, manager->GetObjectCount(), total);
-    common::LogPrint(kLevel, "/* Scene statistics ends.......................................................... */");
-}
-
-IObjectGroup *Scene::GetObjectGroup(const char *name, bool create) {
-    if (!name) return nullptr;
-    for (ObjectGroup *group : groups_)
-        if (group && std::strcmp(group->GetName(), name) == 0) return group;
-    if (!create) return nullptr;
-    auto place = std::ranges::find(groups_, nullptr);
-    if (place == groups_.end()) place = std::ranges::find_if(groups_, &ObjectGroup::IsUnused);
-    if (place == groups_.end()) {
-        LogError("No place for the object group %s: the scene has %d already!", name, int(groups_.size()));
-        return nullptr;
-    }
-    if (*place) (*place)->Release();
-    return *place = new ObjectGroup(*this, name, uint32_t(place - groups_.begin()));
-}
-
-IObjectGroup *Scene::GetObjectGroupAt(uint32_t index) const {
-    return index < groups_.size() ? groups_[index] : nullptr;
-}
+ICamera *Scene::GetActiveCamera() const { return managers_.cameras->GetActiveCamera(); }
 
 TrackPtr Scene::RemoveTrack(ITrack *track) {
     common::LogWarning("Track in scene is not finished!");

@@ -5,11 +5,12 @@
 #include "engine/world/scene/DepthLists.h"
 #include "engine/world/scene/IScene.h"
 #include "engine/world/scene/LODGroup.h"
+#include "engine/world/scene/ObjectGroups.h"
+#include "engine/world/scene/ObjectMgrs.h"
 #include "engine/world/scene/OpenModels.h"
 #include "engine/world/scene/SceneEnvironment.h"
 #include "engine/world/scene/SceneTracks.h"
 #include "engine/world/scene/SceneTriggers.h"
-#include "engine/world/space/GroupMask.h"
 
 #include <map>
 
@@ -19,15 +20,11 @@ class ISceneContext;
 
 namespace kivo::world {
 
-class CameraMgr;
 class DynamicGiMap;
 class EnvBlend;
-class LightMgr;
-class MirrorMgr;
 class ModelFader;
 class NodeMotion;
 class NodeTracks;
-class ObjectGroup;
 class PointCloudMgr;
 class SceneBackground;
 class SceneFiles;
@@ -35,8 +32,6 @@ class ScenePostProcess;
 class SceneRoot;
 class SceneView;
 class SkyBox;
-class SpeakerMgr;
-class VegetationMgr;
 
 // Its life and its update are in Scene.cpp, its drawing in SceneRender.cpp, its searches in SceneQueries.cpp;
 // sound and sky have their files beside them, and environments are read in EnvironmentXml.cpp.
@@ -62,7 +57,6 @@ public:
     void ApplyMacros(IModel &model) const;
     void AddMovingNode(NodeMotion &motion);
     void RemoveMovingNode(NodeMotion &motion);
-    void DropObjectGroup(uint32_t index) { groups_[index] = nullptr; }
     ISpaceNode &GetDefaultNode();
     // Borrows it until RemoveTrigger.
     void AddTrigger(SceneTrigger &trigger) { triggers_.Add(trigger); }
@@ -72,8 +66,8 @@ public:
     bool IsHeard() const;
     PointCloudMgr &GetPointClouds() { return *pointClouds_; }
     DynamicGiMap &GetDynamicGi() { return *dynamicGi_; }
-    MirrorMgr &GetMirrors() { return *mirrors_; }
-    VegetationMgr &GetVegetation() { return *vegetation_; }
+    MirrorMgr &GetMirrors() { return *managers_.mirrors; }
+    VegetationMgr &GetVegetation() { return *managers_.vegetation; }
     DepthLists<NodeTracks> &GetTrackedNodes() { return trackedNodes_; }
     BSHierarchy &GetHierarchy() { return hierarchy_; }
     OpenModels &GetOpenModels() { return openModels_; }
@@ -121,12 +115,12 @@ public:
     ICamera *GetActiveCamera() const override;
     void GetDefaultZRange(float &zNear, float &zFar) const override { zNear = defaultNear_, zFar = defaultFar_; }
 
-    bool RegisterObjectMgr(IObjectMgr *manager) override;
-    bool UnregisterObjectMgr(IObjectMgr *manager) override;
-    IObjectMgr *GetObjectMgr(uint32_t typeId) const override;
-    void PrintStatistics() const override;
-    IObjectGroup *GetObjectGroup(const char *name, bool create) override;
-    IObjectGroup *GetObjectGroupAt(uint32_t index) const override;
+    bool RegisterObjectMgr(IObjectMgr *manager) override { return managers_.Register(manager); }
+    bool UnregisterObjectMgr(IObjectMgr *manager) override { return managers_.Unregister(manager); }
+    IObjectMgr *GetObjectMgr(uint32_t typeId) const override { return managers_.Get(typeId); }
+    void PrintStatistics() const override { managers_.PrintStatistics(); }
+    IObjectGroup *GetObjectGroup(const char *name, bool create) override { return groups_.Get(name, create); }
+    IObjectGroup *GetObjectGroupAt(uint32_t index) const override { return groups_.GetAt(index); }
     LODGroup &GetLODGroup() override { return lodGroup_; }
 
     terrain::ITerrain *GetTerrain() const override { return terrain_; }
@@ -237,18 +231,13 @@ private:
 
     SceneRoot *root_;
     BSHierarchy hierarchy_;
-    std::map<int32_t, IObjectMgr *> managers_; // by type id
-    CameraMgr *cameras_ = nullptr;             // these five stay the scene's when they are unregistered
-    LightMgr *lights_ = nullptr;
-    SpeakerMgr *speakers_ = nullptr;
-    MirrorMgr *mirrors_ = nullptr;
-    VegetationMgr *vegetation_ = nullptr;
+    ObjectMgrs managers_{*this};
     DepthLists<ISpaceObject> updatedObjects_;
     DepthLists<NodeTracks> trackedNodes_;
     SceneTracks tracks_;
     OrderedSet<NodeMotion> movingNodes_;
     OrderedSet<IRenderDependency> dependencies_;
-    std::array<ObjectGroup *, GroupMask::kGroupCount> groups_ = {};
+    ObjectGroups groups_{*this};
     LODGroup lodGroup_{*this};
     collision::ISceneCol *colScene_ = nullptr;
     terrain::ITerrain *terrain_ = nullptr;

@@ -50,7 +50,7 @@ void Scene::RenderView(const SceneTarget &target) {
     const CameraFrame frame(camera->GetSpaceNode()->GetWorldMatrix());
     const bool isOrtho = camera->IsOrtho();
     // Before the lists are made, for it hides models and makes them transparent.
-    if (fader_) fader_->Step(groups_, common::g_interfaces.utils->GetTimeMs());
+    if (fader_) fader_->Step(groups_.GetAll(), common::g_interfaces.utils->GetTimeMs());
     view.UpdateCulling(hierarchy_, *camera, environment_.GetFogCullingDepth());
     view.TurnBillboards(frame);
     if (auto *decals = FindManager<DecalObjMgr>(*this)) decals->BuildVertexDecals(view.GetDecals());
@@ -67,7 +67,7 @@ void Scene::RenderView(const SceneTarget &target) {
     if (sky_) sky_->Render(view.GetContext());
     view.RenderOpaque();
     view.RenderClones();
-    vegetation_->Render(view.GetContext(), lights.ChoosesPerObject() ? nullptr : &lights.GetAll());
+    managers_.vegetation->Render(view.GetContext(), lights.ChoosesPerObject() ? nullptr : &lights.GetAll());
     background_->Render();
     view.RenderModelExtras();
     view.RenderTransparent();

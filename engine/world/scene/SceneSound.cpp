@@ -4,31 +4,31 @@
 
 namespace kivo::world {
 
-void Scene::LoadSoundProject(const char *path) { speakers_->LoadEventProject(path); }
+void Scene::LoadSoundProject(const char *path) { managers_.speakers->LoadEventProject(path); }
 
-int Scene::GetSoundProjectCount() const { return speakers_->GetEventProjectCount(); }
+int Scene::GetSoundProjectCount() const { return managers_.speakers->GetEventProjectCount(); }
 
-audio::IEventProject *Scene::GetSoundProject(uint32_t index) const { return speakers_->GetEventProject(index); }
+audio::IEventProject *Scene::GetSoundProject(uint32_t index) const { return managers_.speakers->GetEventProject(index); }
 
 bool Scene::SetDefaultBgm(uint32_t slot, bool isCue, const char *name) {
-    if (!speakers_->SetDefaultSound(slot, name, isCue)) return false;
-    if (isActive_ && !speakers_->IsEnabled()) EnableSound(true);
+    if (!managers_.speakers->SetDefaultSound(slot, name, isCue)) return false;
+    if (isActive_ && !managers_.speakers->IsEnabled()) EnableSound(true);
     return true;
 }
 
 const char *Scene::GetDefaultBgm(uint32_t slot, bool &isCue) const {
-    return speakers_->GetDefaultSoundName(slot, isCue);
+    return managers_.speakers->GetDefaultSoundName(slot, isCue);
 }
 
 void Scene::StopSounds() {
     EnableSound(false);
-    speakers_->ClearSounds();
+    managers_.speakers->ClearSounds();
 }
 
-bool Scene::IsHeard() const { return isActive_ && speakers_->IsEnabled(); }
+bool Scene::IsHeard() const { return isActive_ && managers_.speakers->IsEnabled(); }
 
 void Scene::EnableSound(bool enable) {
-    speakers_->SetEnabled(enable);
+    managers_.speakers->SetEnabled(enable);
     root_->ForEachSceneNode([&](SceneNode &node) { node.EnableReverbs(enable); });
 }
 

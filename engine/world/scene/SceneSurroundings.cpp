@@ -7,15 +7,15 @@
 
 namespace kivo::world {
 
-IMirror *Scene::FindMirror(const char *uuid) const { return static_cast<IMirror *>(mirrors_->FindObject(uuid)); }
-void Scene::EnableMirrorReflect(int mode) { mirrors_->SetReflectMode(mode); }
-int Scene::IsMirrorReflectEnabled() const { return mirrors_->GetReflectMode(); }
-void Scene::SetMirrorCullCenter(const math3d::Vector3 &center) { mirrors_->cullCenter = center; }
-const math3d::Vector3 &Scene::GetMirrorCullCenter() const { return mirrors_->cullCenter; }
-void Scene::SetMirrorCullRadius(float radius) { mirrors_->cullRadius = radius; }
-float Scene::GetMirrorCullRadius() const { return mirrors_->cullRadius; }
+IMirror *Scene::FindMirror(const char *uuid) const { return static_cast<IMirror *>(managers_.mirrors->FindObject(uuid)); }
+void Scene::EnableMirrorReflect(int mode) { managers_.mirrors->SetReflectMode(mode); }
+int Scene::IsMirrorReflectEnabled() const { return managers_.mirrors->GetReflectMode(); }
+void Scene::SetMirrorCullCenter(const math3d::Vector3 &center) { managers_.mirrors->cullCenter = center; }
+const math3d::Vector3 &Scene::GetMirrorCullCenter() const { return managers_.mirrors->cullCenter; }
+void Scene::SetMirrorCullRadius(float radius) { managers_.mirrors->cullRadius = radius; }
+float Scene::GetMirrorCullRadius() const { return managers_.mirrors->cullRadius; }
 
-void Scene::EnableVegetation(bool enable) { vegetation_->isEnabled = enable; }
-bool Scene::IsVegetationEnabled() const { return vegetation_->isEnabled; }
+void Scene::EnableVegetation(bool enable) { managers_.vegetation->isEnabled = enable; }
+bool Scene::IsVegetationEnabled() const { return managers_.vegetation->isEnabled; }
 
 } // namespace kivo::world
