@@ -6,16 +6,13 @@
 #include "engine/game/ResourceFiles.h"
 #include "engine/render/IRenderer.h"
 #include "engine/utils/xml/XmlFields.h"
-#include "engine/world/WorldClock.h"
 #include "engine/world/lighting/DynamicGiMap.h"
 #include "engine/world/model/Model.h"
 #include "engine/world/model/SkyBox.h"
 #include "engine/world/objects/ICamera.h"
 #include "engine/world/objects/ILight.h"
 #include "engine/world/objects/IObjectMgr.h"
-#include "engine/world/scene/EnvBlend.h"
 #include "engine/world/scene/Scene.h"
-#include "engine/world/scene/ScenePostProcess.h"
 #include "engine/world/space/GraphOperation.h"
 #include "engine/world/space/Transform.h"
 
@@ -183,28 +180,28 @@ ILight *FindLight(const Scene &scene, const std::string &name) {
 
 void Scene::LoadEnv(const XmlDoc &element, const char *path, bool withLights, const math3d::Vector3 &place) {
     GraphOperation operation;
-    blend_.reset();
-    environment_.fog.share = 1;
+    look_.EndBlend();
+    SceneEnvironment &environment = look_.environment;
     if (const XmlDoc sky = element.FindChild("Sky")) LoadSky(*this, sky);
     xml::ForEachChild(element, "UserProperty", [&](const XmlDoc &child) {
         const std::string key = xml::String(child, "key");
         if (const auto value = ReadUserProperty(child); value && !key.empty()) SetUserProperty(key.c_str(), *value);
     });
-    ReadColors(element, path, environment_);
-    environment_.postProcessConfig = xml::String(element.FindChild("PostProcess"), "config");
-    if (!environment_.postProcessConfig.empty()) LoadPostProcess(environment_.postProcessConfig.c_str());
-    environment_.weather = ReadWeather(element);
-    ReadBakedLight(element, environment_);
+    ReadColors(element, path, environment);
+    environment.postProcessConfig = xml::String(element.FindChild("PostProcess"), "config");
+    if (!environment.postProcessConfig.empty()) LoadPostProcess(environment.postProcessConfig.c_str());
+    environment.weather = ReadWeather(element);
+    ReadBakedLight(element, environment);
 
     if (const XmlDoc ambient = element.FindChild("AmbientLight")) {
         SetAmbientColor(xml::Color32(ambient, "Color"));
-        const int32_t fogModeBefore = environment_.fog.mode;
+        const int32_t fogModeBefore = environment.fog.mode;
         if (const XmlDoc fog = element.FindChild("Fog"))
-            LoadFog(fog, environment_);
+            LoadFog(fog, environment);
         else
-            ReadOldFog(element, environment_.fog);
-        environment_.fog.Raise(place.y);
-        SelectFogShaders(fogModeBefore);
+            ReadOldFog(element, environment.fog);
+        environment.fog.Raise(place.y);
+        look_.SelectFogShaders(fogModeBefore);
     }
     if (const XmlDoc cameras = element.FindChild("Cameras")) {
         defaultNear_ = xml::Float(cameras, "DefaultMinZ", 1);
@@ -220,24 +217,6 @@ void Scene::LoadEnv(const XmlDoc &element, const char *path, bool withLights, co
     xml::ForEachChild(element, "Lights", [&](const XmlDoc &child) {
         if (ILight *light = FindLight(*this, xml::String(child, "Name"))) ChangeLight(*light, child);
     });
-}
-
-void Scene::BlendEnv(const XmlDoc &target, const EnvBlendOptions &options) {
-    const double now = GetClockMs();
-    blend_ = std::make_unique<EnvBlend>(*this, target, options, now);
-    if (!blend_->Step(now)) blend_.reset();
-}
-
-void Scene::StepEnvironment(double now) {
-    if (blend_ && !blend_->Step(now)) blend_.reset();
-    environment_.ambientColor.Advance(now);
-}
-
-void Scene::LoadPostProcess(const char *path) { postProcess_->Load(path); }
-
-void Scene::RefreshPostProcess() {
-    postProcess_->Show(false);
-    postProcess_->Show(isActive_);
 }
 
 } // namespace kivo::world

@@ -15,12 +15,10 @@
 #include "engine/world/mirror/MirrorMgr.h"
 #include "engine/world/model/BoneLinks.h"
 #include "engine/world/model/ModelFactory.h"
-#include "engine/world/model/SkyBox.h"
 #include "engine/world/objects/Camera.h"
 #include "engine/world/objects/CameraMgr.h"
 #include "engine/world/objects/Light.h"
 #include "engine/world/objects/LightMgr.h"
-#include "engine/world/scene/EnvBlend.h"
 #include "engine/world/scene/ModelFader.h"
 #include "engine/world/scene/PointCloudMgr.h"
 #include "engine/world/scene/SceneBackground.h"
@@ -51,8 +49,7 @@ uint16_t g_lastSerial = 0;
 } // namespace
 
 Scene::Scene(const math3d::Vector3 &halfSize)
-    : root_(new SceneRoot(*this)), background_(std::make_unique<SceneBackground>()),
-      postProcess_(std::make_unique<ScenePostProcess>()), files_(std::make_unique<SceneFiles>(*this)),
+    : root_(new SceneRoot(*this)), files_(std::make_unique<SceneFiles>(*this)),
       pointClouds_(std::make_unique<PointCloudMgr>()), dynamicGi_(std::make_unique<DynamicGiMap>()),
       serial_(++g_lastSerial), halfSize_(halfSize) {
     root_->AddChild(new SceneNode(SceneNode::kDefaultName), false);
@@ -79,7 +76,7 @@ void Scene::Destroy() {
     if (detourScene_) std::exchange(detourScene_, nullptr)->Release();
     triggers_.Forget();
     view_.reset();
-    sky_.reset();
+    look_.RemoveSkyBox();
     if (ISpaceNode *added = root_->FindChild(SceneNode::kDefaultName)) added->Release();
     root_->Destroy();
     groups_.ReleaseAll();
@@ -99,7 +96,7 @@ void Scene::SetActive(bool active) {
     if (std::exchange(isActive_, active) != active) {
         EnableSound(active);
         TellSceneActive(*root_, active);
-        postProcess_->Show(active);
+        look_.GetPostProcess().Show(active);
     }
     if (active) RefreshLights(); // the renderer's lighting may have been switched since
     if (active)
@@ -117,7 +114,7 @@ void Scene::Update(float milliseconds) {
     if (!GetActiveCamera()) return common::LogWarning("No active camera specified!");
     GraphOperation operation;
     const double now = GetClockMs();
-    StepEnvironment(now);
+    look_.Step(now);
     triggers_.Step(now);
     files_->UpdateLoading();
     trackedNodes_.ForEach([](NodeTracks &tracks) { tracks.Update(); });
@@ -222,8 +219,7 @@ void Scene::TranslateAll(const math3d::Vector3 &offset) {
     triggers_.MoveWithScene(offset);
     managers_.mirrors->cullCenter += offset;
     dynamicGi_->MoveWithScene(offset);
-    environment_.fog.Raise(offset.y);
-    if (blend_) blend_->RaiseFog(offset.y);
+    look_.Raise(offset.y);
 }
 
 template <class Object>
@@ -301,22 +297,19 @@ const UserProperty *Scene::GetUserProperty(const char *key) const {
     return found == userProperties_.end() ? nullptr : &found->second;
 }
 
-void Scene::SetFog(const FogDesc &fog) {
-    const int32_t modeBefore = std::exchange(environment_.fog, fog).mode;
-    SelectFogShaders(modeBefore);
+bool Scene::SetBackground(const char *first, const char *second, float mix) {
+    return look_.GetBackground().Set(first, second, mix);
 }
 
-void Scene::SetFogParams(const FogParams &params) {
-    FogDesc fog = {.mode = params.mode,
-                   .type = params.type,
-                   .color = ColorTransition(params.color),
-                   .density = params.density,
-                   .shaderDensity = params.shaderDensity,
-                   .end = params.end,
-                   .custom1 = params.custom1};
-    fog.start.SetTarget(params.start);
-    fog.custom0.SetTarget(params.custom0);
-    SetFog(fog);
+const char *Scene::GetBackgroundPath() const { return look_.GetBackground().GetPath().c_str(); }
+
+void Scene::SetBackgroundVisible(bool visible) { look_.GetBackground().isVisible = visible; }
+
+void Scene::LoadPostProcess(const char *path) { look_.GetPostProcess().Load(path); }
+
+void Scene::RefreshPostProcess() {
+    look_.GetPostProcess().Show(false);
+    look_.GetPostProcess().Show(isActive_);
 }
 
 } // namespace kivo::world

@@ -8,7 +8,7 @@
 #include "engine/world/scene/ObjectGroups.h"
 #include "engine/world/scene/ObjectMgrs.h"
 #include "engine/world/scene/OpenModels.h"
-#include "engine/world/scene/SceneEnvironment.h"
+#include "engine/world/scene/SceneLook.h"
 #include "engine/world/scene/SceneTracks.h"
 #include "engine/world/scene/SceneTriggers.h"
 
@@ -21,17 +21,13 @@ class ISceneContext;
 namespace kivo::world {
 
 class DynamicGiMap;
-class EnvBlend;
 class ModelFader;
 class NodeMotion;
 class NodeTracks;
 class PointCloudMgr;
-class SceneBackground;
 class SceneFiles;
-class ScenePostProcess;
 class SceneRoot;
 class SceneView;
-class SkyBox;
 
 // Its life and its update are in Scene.cpp, its drawing in SceneRender.cpp, its searches in SceneQueries.cpp;
 // sound and sky have their files beside them, and environments are read in EnvironmentXml.cpp.
@@ -54,7 +50,7 @@ public:
     bool OnObjectLeave(ISpaceObject &object);
     // For an object that had answered NeedsUpdate with false and has changed its mind.
     void ListForUpdate(ISpaceObject &object);
-    void ApplyMacros(IModel &model) const;
+    void ApplyMacros(IModel &model) const { look_.ApplyMacros(model); }
     void AddMovingNode(NodeMotion &motion);
     void RemoveMovingNode(NodeMotion &motion);
     ISpaceNode &GetDefaultNode();
@@ -71,7 +67,7 @@ public:
     DepthLists<NodeTracks> &GetTrackedNodes() { return trackedNodes_; }
     BSHierarchy &GetHierarchy() { return hierarchy_; }
     OpenModels &GetOpenModels() { return openModels_; }
-    SkyBox *GetSkyBox() const { return sky_.get(); }
+    SkyBox *GetSkyBox() const { return look_.GetSkyBox(); }
     IListener *GetListener() const { return listener_; }
     // What the scene draws into. Null until its first Render.
     render::ISceneContext *GetSceneContext() const;
@@ -174,23 +170,25 @@ public:
     void ReleaseColScene() override;
     void TriggerOpenModels(const AABB &box) override;
 
-    SceneEnvironment &GetEnvironment() override { return environment_; }
+    SceneEnvironment &GetEnvironment() override { return look_.environment; }
     void LoadEnv(const utils::XmlDoc &element, const char *path, bool withLights,
                  const math3d::Vector3 &place = {}) override;
-    void BlendEnv(const utils::XmlDoc &target, const EnvBlendOptions &options) override;
+    void BlendEnv(const utils::XmlDoc &target, const EnvBlendOptions &options) override {
+        look_.Blend(target, options);
+    }
     void LoadPostProcess(const char *path) override;
     void RefreshPostProcess() override;
-    void SetAmbientColor(math3d::Color32 color) override { environment_.ambientColor.SetTarget(color); }
-    math3d::Color32 GetAmbientColor() const override { return TruncateColor(environment_.ambientColor.current); }
-    void SetFog(const FogDesc &fog) override;
-    void SetFogParams(const FogParams &params) override;
-    const FogDesc &GetFog() const override { return environment_.fog; }
-    bool IsDefaultLightEnabled() const override { return environment_.defaultLightsEnabled; }
-    void SetMacros(std::span<const SceneMacro> macros) override;
-    std::span<const SceneMacro> GetMacros() const override { return macros_; }
-    bool SetSkyBox(const char *path) override;
-    const char *GetSkyBoxFile() const override;
-    render::IMaterial *GetSkyMaterial(uint32_t submesh) const override;
+    void SetAmbientColor(math3d::Color32 color) override { look_.environment.ambientColor.SetTarget(color); }
+    math3d::Color32 GetAmbientColor() const override { return TruncateColor(look_.environment.ambientColor.current); }
+    void SetFog(const FogDesc &fog) override { look_.SetFog(fog); }
+    void SetFogParams(const FogParams &params) override { look_.SetFogParams(params); }
+    const FogDesc &GetFog() const override { return look_.environment.fog; }
+    bool IsDefaultLightEnabled() const override { return look_.environment.defaultLightsEnabled; }
+    void SetMacros(std::span<const SceneMacro> macros) override { look_.SetMacros(macros); }
+    std::span<const SceneMacro> GetMacros() const override { return look_.GetMacros(); }
+    bool SetSkyBox(const char *path) override { return look_.SetSkyBox(path); }
+    const char *GetSkyBoxFile() const override { return look_.GetSkyBoxFile(); }
+    render::IMaterial *GetSkyMaterial(uint32_t submesh) const override { return look_.GetSkyMaterial(submesh); }
     bool SetBackground(const char *first, const char *second, float mix) override;
     const char *GetBackgroundPath() const override;
     void SetBackgroundVisible(bool visible) override;
@@ -225,8 +223,6 @@ private:
     void RenderOverlays(const SceneTarget &target);
     void RunRenderDependencies();
     void UpdatePhysics(float milliseconds);
-    void StepEnvironment(double now);
-    void SelectFogShaders(int32_t modeBefore);
     void EnableSound(bool enable);
 
     SceneRoot *root_;
@@ -243,12 +239,7 @@ private:
     terrain::ITerrain *terrain_ = nullptr;
     detour::ISceneDetour *detourScene_ = nullptr;
     OpenModels openModels_;
-    SceneEnvironment environment_;
-    std::vector<SceneMacro> macros_;
-    std::unique_ptr<SkyBox> sky_;
-    std::unique_ptr<SceneBackground> background_;
-    std::unique_ptr<ScenePostProcess> postProcess_;
-    std::unique_ptr<EnvBlend> blend_; // while one runs
+    SceneLook look_{*this};
     std::unique_ptr<SceneFiles> files_;
     std::unique_ptr<PointCloudMgr> pointClouds_;
     std::unique_ptr<DynamicGiMap> dynamicGi_;

@@ -51,7 +51,7 @@ void Scene::RenderView(const SceneTarget &target) {
     const bool isOrtho = camera->IsOrtho();
     // Before the lists are made, for it hides models and makes them transparent.
     if (fader_) fader_->Step(groups_.GetAll(), common::g_interfaces.utils->GetTimeMs());
-    view.UpdateCulling(hierarchy_, *camera, environment_.GetFogCullingDepth());
+    view.UpdateCulling(hierarchy_, *camera, look_.environment.GetFogCullingDepth());
     view.TurnBillboards(frame);
     if (auto *decals = FindManager<DecalObjMgr>(*this)) decals->BuildVertexDecals(view.GetDecals());
     view.SortTransparent(frame, isOrtho);
@@ -61,14 +61,16 @@ void Scene::RenderView(const SceneTarget &target) {
     // Preparing an object may have taken the camera away.
     if (!(camera = GetActiveCamera())) return;
     if (isActive_) view.GetContext().MakeCurrent();
-    view.BeginScene(target, *camera, environment_);
+    view.BeginScene(target, *camera, look_.environment);
     const ObjectLights &lights = view.GetObjectLights();
-    if (sky_) sky_->UpdateLights(&lights.GetAll());
-    if (sky_) sky_->Render(view.GetContext());
+    if (SkyBox *sky = look_.GetSkyBox()) {
+        sky->UpdateLights(&lights.GetAll());
+        sky->Render(view.GetContext());
+    }
     view.RenderOpaque();
     view.RenderClones();
     managers_.vegetation->Render(view.GetContext(), lights.ChoosesPerObject() ? nullptr : &lights.GetAll());
-    background_->Render();
+    look_.GetBackground().Render();
     view.RenderModelExtras();
     view.RenderTransparent();
     if (colScene_) colScene_->DrawDebug();

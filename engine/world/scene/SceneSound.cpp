@@ -8,7 +8,9 @@ void Scene::LoadSoundProject(const char *path) { managers_.speakers->LoadEventPr
 
 int Scene::GetSoundProjectCount() const { return managers_.speakers->GetEventProjectCount(); }
 
-audio::IEventProject *Scene::GetSoundProject(uint32_t index) const { return managers_.speakers->GetEventProject(index); }
+audio::IEventProject *Scene::GetSoundProject(uint32_t index) const {
+    return managers_.speakers->GetEventProject(index);
+}
 
 bool Scene::SetDefaultBgm(uint32_t slot, bool isCue, const char *name) {
     if (!managers_.speakers->SetDefaultSound(slot, name, isCue)) return false;

@@ -7,7 +7,9 @@
 
 namespace kivo::world {
 
-IMirror *Scene::FindMirror(const char *uuid) const { return static_cast<IMirror *>(managers_.mirrors->FindObject(uuid)); }
+IMirror *Scene::FindMirror(const char *uuid) const {
+    return static_cast<IMirror *>(managers_.mirrors->FindObject(uuid));
+}
 void Scene::EnableMirrorReflect(int mode) { managers_.mirrors->SetReflectMode(mode); }
 int Scene::IsMirrorReflectEnabled() const { return managers_.mirrors->GetReflectMode(); }
 void Scene::SetMirrorCullCenter(const math3d::Vector3 &center) { managers_.mirrors->cullCenter = center; }

@@ -13,7 +13,7 @@ namespace kivo::world {
 void Scene::SetTerrain(terrain::ITerrain *terrain) {
     if (terrain && terrain_ && terrain != terrain_) return common::LogError("Scene already has terrain in it!");
     terrain_ = terrain;
-    if (terrain_) terrain_->SetMacros(macros_);
+    if (terrain_) terrain_->SetMacros(look_.GetMacros());
 }
 
 void Scene::SetTerrainVisible(bool visible) {
