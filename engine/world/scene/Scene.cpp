@@ -1,9 +1,7 @@
 #include "engine/world/scene/Scene.h"
 
 #include "engine/collision/ISceneCol.h"
-#include "engine/detour/ISceneDetour.h"
 #include "engine/game/IGame.h"
-#include "engine/terrain/ITerrain.h"
 #include "engine/world/WorldClock.h"
 #include "engine/world/WorldState.h"
 #include "engine/world/decal/DecalObjFactory.h"
@@ -30,10 +28,8 @@
 #include "engine/world/scenefile/SceneFiles.h"
 #include "engine/world/shapes/PrimObject.h"
 #include "engine/world/shapes/SpaceLines.h"
-#include "engine/world/sound/SpeakerMgr.h"
 #include "engine/world/space/NodeMotion.h"
 #include "engine/world/space/NodeTracks.h"
-#include "engine/world/trigger/SceneTrigger.h"
 #include "engine/world/vegetation/VegetationMgr.h"
 
 #include <cmath>
@@ -72,8 +68,7 @@ void Scene::Release() {
 void Scene::Destroy() {
     if (game::IGame *game = common::g_interfaces.game) game->RemoveEvents(static_cast<IScene *>(this));
     files_->StopStreaming();
-    if (terrain_) terrain_->Release();
-    if (detourScene_) std::exchange(detourScene_, nullptr)->Release();
+    ground_.End();
     triggers_.Forget();
     view_.reset();
     look_.RemoveSkyBox();
@@ -83,13 +78,13 @@ void Scene::Destroy() {
     managers_.Release();
     ModelFactory::Instance().OnSceneUnload();
     // It goes last, for the wrappers of its objects may run script code.
-    const common::Held<collision::ISceneCol> colScene(colScene_);
+    const common::Held<collision::ISceneCol> colScene(GetColScene(false));
     delete this;
 }
 
 void Scene::VisitScripts(python::Visitor &visit) const {
     root_->VisitScripts(visit);
-    if (colScene_ && !colScene_->GetScriptLink().ShowRetained(visit)) colScene_->VisitScripts(visit);
+    ground_.VisitScripts(visit);
 }
 
 void Scene::SetActive(bool active) {
@@ -123,7 +118,7 @@ void Scene::Update(float milliseconds) {
     managers_.Update();
     // An object's update may have taken the camera away.
     if (const ICamera *camera = GetActiveCamera()) lodGroup_.Update(*camera);
-    UpdatePhysics(milliseconds);
+    ground_.Update(milliseconds);
 }
 
 void Scene::StepMovingNodes(float milliseconds) {
@@ -212,7 +207,7 @@ void Scene::TranslateAll(const math3d::Vector3 &offset) {
     if (!std::isfinite(offset.Dot(offset))) return LogError("Scene::TranslateAll failed: invalid offset!");
     GraphOperation operation;
     // Those that follow nodes come first. They find their nodes where they are, and take that for no step.
-    if (colScene_) colScene_->MoveWithScene(offset);
+    ground_.MoveWithScene(offset);
     managers_.vegetation->MoveHitters(offset);
     files_->MoveWithScene(offset);
     for (uint32_t i = 0; SpaceNode *child = root_->GetChild(i); ++i) MoveWithScene(*child, offset);

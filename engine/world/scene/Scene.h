@@ -7,7 +7,7 @@
 #include "engine/world/scene/LODGroup.h"
 #include "engine/world/scene/ObjectGroups.h"
 #include "engine/world/scene/ObjectMgrs.h"
-#include "engine/world/scene/OpenModels.h"
+#include "engine/world/scene/SceneGround.h"
 #include "engine/world/scene/SceneLook.h"
 #include "engine/world/scene/SceneTracks.h"
 #include "engine/world/scene/SceneTriggers.h"
@@ -66,7 +66,7 @@ public:
     VegetationMgr &GetVegetation() { return *managers_.vegetation; }
     DepthLists<NodeTracks> &GetTrackedNodes() { return trackedNodes_; }
     BSHierarchy &GetHierarchy() { return hierarchy_; }
-    OpenModels &GetOpenModels() { return openModels_; }
+    OpenModels &GetOpenModels() { return ground_.openModels; }
     SkyBox *GetSkyBox() const { return look_.GetSkyBox(); }
     IListener *GetListener() const { return listener_; }
     // What the scene draws into. Null until its first Render.
@@ -119,10 +119,12 @@ public:
     IObjectGroup *GetObjectGroupAt(uint32_t index) const override { return groups_.GetAt(index); }
     LODGroup &GetLODGroup() override { return lodGroup_; }
 
-    terrain::ITerrain *GetTerrain() const override { return terrain_; }
-    void SetTerrain(terrain::ITerrain *terrain) override;
-    void SetTerrainVisible(bool visible) override;
-    detour::ISceneDetour *GetDetourScene(bool create) override;
+    terrain::ITerrain *GetTerrain() const override { return ground_.GetTerrain(); }
+    void SetTerrain(terrain::ITerrain *terrain) override { ground_.SetTerrain(terrain); }
+    void SetTerrainVisible(bool visible) override { ground_.SetTerrainVisible(visible); }
+    detour::ISceneDetour *GetDetourScene(bool create) override {
+        return ground_.GetDetourScene(create && !isReleased_);
+    }
 
     IMirror *FindMirror(const char *uuid) const override;
     void EnableMirrorReflect(int mode) override;
@@ -165,10 +167,10 @@ public:
     void GetSize(math3d::Vector3 &max, math3d::Vector3 &min) const override;
     void HideModes(const math3d::Vector3 &target, const HideOptions &options) override;
 
-    collision::ISceneCol *GetColScene(bool create) override;
-    bool BuildColScene() override;
-    void ReleaseColScene() override;
-    void TriggerOpenModels(const AABB &box) override;
+    collision::ISceneCol *GetColScene(bool create) override { return ground_.GetColScene(create); }
+    bool BuildColScene() override { return ground_.BuildColScene(); }
+    void ReleaseColScene() override { ground_.ReleaseColScene(); }
+    void TriggerOpenModels(const AABB &box) override { ground_.TriggerOpenModels(box); }
 
     SceneEnvironment &GetEnvironment() override { return look_.environment; }
     void LoadEnv(const utils::XmlDoc &element, const char *path, bool withLights,
@@ -204,12 +206,12 @@ public:
     bool IsRtScene() const override { return isRtScene_; }
     void SetMinLodLevel(int level) override { minLodLevel_ = level; }
     int GetMinLodLevel() const override { return minLodLevel_; }
-    void SetCollisionAutoBuild(bool build) override { collisionAutoBuild_ = build; }
-    bool IsCollisionAutoBuild() const override { return collisionAutoBuild_; }
-    void SetDetourAutoBuild(bool build) override { detourAutoBuild_ = build; }
-    bool GetDetourAutoBuild() const override { return detourAutoBuild_; }
-    void SetDetourColor(int32_t color) override { detourColor_ = color; }
-    int32_t GetDetourColor() const override { return detourColor_; }
+    void SetCollisionAutoBuild(bool build) override { ground_.collisionAutoBuild = build; }
+    bool IsCollisionAutoBuild() const override { return ground_.collisionAutoBuild; }
+    void SetDetourAutoBuild(bool build) override { ground_.detourAutoBuild = build; }
+    bool GetDetourAutoBuild() const override { return ground_.detourAutoBuild; }
+    void SetDetourColor(int32_t color) override { ground_.detourColor = color; }
+    int32_t GetDetourColor() const override { return ground_.detourColor; }
 
 private:
     ~Scene();
@@ -222,7 +224,6 @@ private:
     void RenderView(const SceneTarget &target);
     void RenderOverlays(const SceneTarget &target);
     void RunRenderDependencies();
-    void UpdatePhysics(float milliseconds);
     void EnableSound(bool enable);
 
     SceneRoot *root_;
@@ -235,10 +236,7 @@ private:
     OrderedSet<IRenderDependency> dependencies_;
     ObjectGroups groups_{*this};
     LODGroup lodGroup_{*this};
-    collision::ISceneCol *colScene_ = nullptr;
-    terrain::ITerrain *terrain_ = nullptr;
-    detour::ISceneDetour *detourScene_ = nullptr;
-    OpenModels openModels_;
+    SceneGround ground_{*this};
     SceneLook look_{*this};
     std::unique_ptr<SceneFiles> files_;
     std::unique_ptr<PointCloudMgr> pointClouds_;
@@ -260,11 +258,8 @@ private:
     float defaultNear_ = 1, defaultFar_ = 10000;
     float sceneTime_ = 0;
     int minLodLevel_ = 0;
-    int32_t detourColor_ = -1;
     uint8_t customFlag_ = 0;
     bool isRtScene_ = false;
-    bool collisionAutoBuild_ = true;
-    bool detourAutoBuild_ = false;
 };
 
 } // namespace kivo::world

@@ -1,13 +1,17 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/math3d/Line.h"
 #include "engine/render/target/IRenderTarget.h"
+#include "engine/terrain/ITerrain.h"
 #include "engine/world/objects/ICamera.h"
 #include "engine/world/objects/IObjectMgr.h"
 #include "engine/world/scene/ModelFader.h"
 #include "engine/world/scene/ObjectGroup.h"
 #include "engine/world/scene/Scene.h"
 #include "engine/world/scene/SceneNode.h"
+#include "engine/world/scenefile/ChunkGrid.h"
+#include "engine/world/scenefile/SceneFiles.h"
 #include "engine/world/space/GraphOperation.h"
+#include "engine/world/space/Transform.h"
 
 namespace kivo::world {
 
@@ -105,6 +109,23 @@ bool Scene::GetBounding(Vector3 &max, Vector3 &min) const {
     max = isBox ? all.max : Vector3{};
     min = isBox ? all.min : Vector3{};
     return true;
+}
+
+void Scene::GetSize(Vector3 &max, Vector3 &min) const {
+    const ChunkGrid *grid = files_->GetGrid();
+    AABB chunks = AABB().SetEmpty();
+    const auto add = [&](int32_t x, int32_t z) {
+        const Vector3 center = grid->GetCenter({x, z});
+        chunks.min = Min(chunks.min, center), chunks.max = Max(chunks.max, center);
+    };
+    if (const auto range = grid && GetTerrain() ? GetTerrain()->GetRange() : std::nullopt)
+        add(range->columnBegin, range->rowBegin), add(range->columnEnd, range->rowEnd);
+    for (int32_t z = -ChunkGrid::kReach; grid && z < ChunkGrid::kReach; ++z)
+        for (int32_t x = -ChunkGrid::kReach; x < ChunkGrid::kReach; ++x)
+            if (grid->HasChunk({x, z})) add(x, z);
+    if (chunks.min.x > chunks.max.x) return void(GetBounding(max, min));
+    const Vector3 half = {grid->GetSize(0) / 2, 0, grid->GetSize(0) / 2};
+    max = chunks.max + half, min = chunks.min - half;
 }
 
 void Scene::HideModes(const Vector3 &target, const HideOptions &options) {

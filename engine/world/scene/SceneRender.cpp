@@ -1,6 +1,4 @@
-#include "engine/collision/ISceneCol.h"
 #include "engine/common/log/LogPrint.h"
-#include "engine/detour/ISceneDetour.h"
 #include "engine/render/IRenderer.h"
 #include "engine/terrain/ITerrain.h"
 #include "engine/utils/IUtils.h"
@@ -44,7 +42,7 @@ void Scene::RenderView(const SceneTarget &target) {
     if (!camera) return; // a UI step that was drawn just now may have run scripts
     if (!view_) view_ = std::make_unique<SceneView>(*dynamicGi_, *pointClouds_);
     SceneView &view = *view_;
-    if (lodGroup_.LookFrom(*camera) && terrain_) terrain_->SelectLevels();
+    if (lodGroup_.LookFrom(*camera) && GetTerrain()) GetTerrain()->SelectLevels();
     LensFlareList::Instance().Place(*this, *camera);
 
     const CameraFrame frame(camera->GetSpaceNode()->GetWorldMatrix());
@@ -73,8 +71,7 @@ void Scene::RenderView(const SceneTarget &target) {
     look_.GetBackground().Render();
     view.RenderModelExtras();
     view.RenderTransparent();
-    if (colScene_) colScene_->DrawDebug();
-    if (detourScene_) detourScene_->DebugRender();
+    ground_.DrawDebug();
     RenderOverlays(target);
     view.RenderWater();
     RunRenderDependencies();
