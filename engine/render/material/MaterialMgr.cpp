@@ -1,7 +1,6 @@
 #include "engine/render/material/MaterialMgr.h"
 #include "engine/render/Renderer.h"
 
-#include "engine/common/Hash.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/device/KivoDevice.h"
 #include "engine/game/ResourceFiles.h"
@@ -34,23 +33,8 @@ MaterialMgr &MaterialMgr::Instance() {
 
 MaterialMgr::Ptr MaterialMgr::GetMaterial(const char *file, bool load) {
     if (!file) return nullptr;
-    Ptr material = FindOrAdd(game::NormalizeResourcePath(file));
+    Ptr material = files_.FindOrAdd(game::NormalizeResourcePath(file), [] { return new Material; });
     return !load || material->EnsureLoaded() ? std::move(material) : nullptr;
-}
-
-MaterialMgr::Ptr MaterialMgr::FindOrAdd(const std::string &name) {
-    const bool shares = !g_interfaces.asyncLoader || g_interfaces.asyncLoader->GetResObjectCache();
-    ScopedLock lock(lock_);
-    if (const auto found = files_.find(name); found != files_.end()) {
-        if (shares && found->second->AddRefIfUsed()) return Ptr(found->second);
-        objects_.insert(found->second);
-        files_.erase(found);
-    }
-    Ptr material = common::Hold(new Material);
-    material->SetName(common::SharedString(std::string_view(name)));
-    material->SetNameKey(common::HashString(name.c_str()));
-    files_.emplace(material->GetName().View(), material.get());
-    return material;
 }
 
 MaterialMgr::Ptr MaterialMgr::CreateEmptyMaterial() {
@@ -74,17 +58,14 @@ MaterialMgr::Ptr MaterialMgr::CreateMaterialFromTechnique(ITechnique &technique)
 
 void MaterialMgr::OnMaterialReleased(Material &material) {
     MaterialCopyCache::Instance().MarkForClear(material);
+    files_.Forget(material);
     ScopedLock lock(lock_);
-    if (objects_.erase(&material)) return;
-    const auto found = files_.find(material.GetName().View());
-    if (found != files_.end() && found->second == &material) files_.erase(found);
+    objects_.erase(&material);
 }
 
 std::vector<MaterialMgr::Ptr> MaterialMgr::HoldAll() {
-    std::vector<Ptr> all;
+    std::vector<Ptr> all = files_.HoldAll();
     ScopedLock lock(lock_);
-    for (const auto &[name, material] : files_)
-        if (material->AddRefIfUsed()) all.emplace_back(material);
     for (Material *material : objects_)
         if (material->AddRefIfUsed()) all.emplace_back(material);
     return all;
@@ -148,12 +129,12 @@ void MaterialMgr::UpdateFrame() {
 void MaterialMgr::DumpInfo(const utils::XmlDoc &parent) {
     const utils::XmlDoc report = parent.AddChild("MaterialMgr");
     const utils::XmlDoc files = report.AddChild("Files"), objects = report.AddChild("Objects");
-    ScopedLock lock(lock_);
-    for (const auto &[name, material] : std::map(files_.begin(), files_.end())) {
+    files_.ForEach([&](const Material &material) {
         const utils::XmlDoc element = files.AddChild("MaterialFile");
-        element->SetAttributeString("", "filename", name);
-        Describe(element, *material);
-    }
+        element->SetAttributeString("", "filename", material.GetName().View());
+        Describe(element, material);
+    });
+    ScopedLock lock(lock_);
     for (const Material *material : objects_) Describe(objects.AddChild("MaterialObject"), *material);
 }
 
@@ -161,11 +142,11 @@ void MaterialMgr::Clear() {
     const std::vector<Ptr> held = HoldAll();
     {
         ScopedLock lock(lock_);
-        files_.clear();
         objects_.clear();
     }
     globalMacros_.clear();
     for (const Ptr &material : held) {
+        files_.Forget(*material);
         const char *name = material->GetName().Empty() ? material->GetDisplayName() : material->GetName().c_str();
         common::LogWarning("Material %s ref count is %d!", name, material->GetRefCount() - 1);
         if (!material->IsReady()) continue; // it is empty, or the loader has it

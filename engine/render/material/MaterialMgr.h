@@ -1,11 +1,10 @@
 #pragma once
 
 #include "engine/common/CriticalSection.h"
-#include "engine/loading/IAsyncLoader.h"
+#include "engine/loading/ResourceTable.h"
 #include "engine/render/material/Material.h"
 
 #include <map>
-#include <unordered_map>
 #include <unordered_set>
 
 namespace kivo::utils {
@@ -63,12 +62,11 @@ private:
     MaterialMgr() = default;
     ~MaterialMgr() = delete; // lives as long as the process
 
-    Ptr FindOrAdd(const std::string &name);
     std::vector<Ptr> HoldAll();
 
-    common::CriticalSection lock_;                           // guards the next four, which hold no references
-    std::unordered_map<std::string_view, Material *> files_; // the text is the material's own name
-    std::unordered_set<Material *> objects_;                 // all others
+    game::ResourceTable<Material> files_;
+    common::CriticalSection lock_;           // guards the next three, which hold no references
+    std::unordered_set<Material *> objects_; // those without a file
     std::vector<Material *> animated_;
     std::map<std::string, std::string> effectParsers_;
 

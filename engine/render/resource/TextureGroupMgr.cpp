@@ -13,10 +13,8 @@ TextureGroupMgr &TextureGroupMgr::Instance() {
 TextureGroup *TextureGroupMgr::LoadTextureGroup(const char *path, bool loadNow) {
     const std::string name = game::NormalizeResourcePath(path);
     if (!common::g_interfaces.resFileSystem->IsInResourceRoot(name)) return nullptr;
-    TextureGroup *group = groups_.Get(name);
-    if (!loadNow || group->EnsureLoaded()) return group;
-    group->Release();
-    return nullptr;
+    common::Held<TextureGroup> group = groups_.FindOrAdd(name, [] { return new TextureGroup; });
+    return !loadNow || group->EnsureLoaded() ? group.release() : nullptr;
 }
 
 TexturePtr TextureGroupMgr::CreateClip(std::string_view name) {
@@ -30,8 +28,9 @@ TexturePtr TextureGroupMgr::CreateClip(std::string_view name) {
 }
 
 void TextureGroupMgr::ReportHeld() {
-    groups_.ReportHeld(
-        [](const char *name, int32_t count) { common::LogWarning("TextureGroup %s ref count is %d!", name, count); });
+    groups_.ForEach([](const SharedObject &group) {
+        common::LogWarning("TextureGroup %s ref count is %d!", group.GetName().c_str(), group.GetRefCount());
+    });
 }
 
 } // namespace kivo::render

@@ -1,7 +1,6 @@
 #pragma once
 
-#include "engine/loading/IAsyncLoader.h"
-#include "engine/render/resource/ResourceTable.h"
+#include "engine/loading/ResourceTable.h"
 #include "engine/render/resource/TextureGroup.h"
 
 namespace kivo::render {
@@ -26,7 +25,7 @@ private:
     TextureGroupMgr() = default;
     ~TextureGroupMgr() = delete; // lives as long as the process
 
-    ResourceTable<TextureGroup> groups_;
+    game::ResourceTable<TextureGroup> groups_;
 };
 
 } // namespace kivo::render

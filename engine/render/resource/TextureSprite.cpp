@@ -4,7 +4,7 @@
 #include "engine/framework/Text.h"
 #include "engine/game/IGame.h"
 #include "engine/game/IResFileSystem.h"
-#include "engine/render/resource/ResourceTable.h"
+#include "engine/loading/ResourceTable.h"
 #include "engine/render/resource/TextureMgr.h"
 #include "engine/render/resource/TexturePart.h"
 
@@ -17,8 +17,8 @@ using common::g_interfaces;
 
 namespace {
 
-ResourceTable<TextureSpriteData> &GetTable() {
-    static auto &table = *new ResourceTable<TextureSpriteData>;
+game::ResourceTable<TextureSpriteData> &GetTable() {
+    static auto &table = *new game::ResourceTable<TextureSpriteData>;
     return table;
 }
 
@@ -72,8 +72,8 @@ void TextureSpriteData::Release() {
 }
 
 void TextureSpriteData::ReportHeld() {
-    GetTable().ReportHeld([](const char *name, int32_t count) {
-        common::LogWarning("TextureSpriteData file: %s,  ref count is %d!", name, count);
+    GetTable().ForEach([](const TextureSpriteData &data) {
+        common::LogWarning("TextureSpriteData file: %s,  ref count is %d!", data.GetName().c_str(), data.GetRefCount());
     });
 }
 
@@ -147,10 +147,8 @@ std::string TextureSpriteData::FindImage(std::string_view name) const {
 // --- A playing texture
 
 TextureSprite *TextureSprite::Load(const std::string &path, const TextureRequest &request) {
-    TextureSpriteData *data = GetTable().Get(path, request);
-    if (data->EnsureLoaded()) return new TextureSprite(*data);
-    data->Release();
-    return nullptr;
+    common::Held<TextureSpriteData> data = GetTable().FindOrAdd(path, [&] { return new TextureSpriteData(request); });
+    return data->EnsureLoaded() ? new TextureSprite(*data.release()) : nullptr;
 }
 
 TextureSprite::TextureSprite(TextureSpriteData &data) : data_(data) {

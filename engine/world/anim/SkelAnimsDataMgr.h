@@ -1,11 +1,6 @@
 #pragma once
 
-#include "engine/common/memory/Held.h"
-#include "engine/loading/IAsyncLoader.h"
-
-#include <map>
-#include <mutex>
-#include <string>
+#include "engine/loading/ResourceTable.h"
 
 namespace kivo::utils {
 class XmlDoc;
@@ -15,8 +10,7 @@ namespace kivo::world {
 
 class SkelAnimsData;
 
-// The loader's factory for ResType::SkeletalAnim. It knows each animation file by its name for as long as somebody
-// holds it. Any thread; no file is read while it holds its lock.
+// The loader's factory for ResType::SkeletalAnim. Any thread may ask and release.
 class SkelAnimsDataMgr final : public game::IResFactory {
 public:
     using Pointer = common::Held<SkelAnimsData>;
@@ -37,11 +31,8 @@ public:
 
 private:
     SkelAnimsDataMgr() = default;
-    template <class Test>
-    Pointer FindLocked(const std::string &name, Test isWanted);
 
-    std::mutex mutex_;
-    std::multimap<std::string, SkelAnimsData *> table_; // a name has several while the loader's object cache is off
+    game::ResourceTable<SkelAnimsData> table_;
 };
 
 } // namespace kivo::world

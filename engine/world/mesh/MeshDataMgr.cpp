@@ -1,6 +1,5 @@
 #include "engine/world/mesh/MeshDataMgr.h"
 
-#include "engine/common/Hash.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/game/ResourceFiles.h"
 #include "engine/world/mesh/MeshSkeletalData.h"
@@ -35,6 +34,13 @@ uint16_t ProbeMeshType(const char *path) {
     return header.value_or(MeshFileHeader()).type;
 }
 
+// Null when the type is not known.
+MeshData *MakeFor(const char *path) {
+    const uint16_t type = ProbeMeshType(path);
+    if (type == MeshFileHeader::kNoType) return nullptr;
+    return type == MeshFileHeader::kSkeletal ? new MeshSkeletalData : new MeshData;
+}
+
 } // namespace
 
 MeshDataMgr &MeshDataMgr::Instance() {
@@ -47,60 +53,21 @@ SharedObject *MeshDataMgr::Create(const char *name, bool loadNow) {
     return (data ? std::move(data) : Get(GetReplacement().c_str(), loadNow)).release();
 }
 
-void MeshDataMgr::SetReplacement(std::string path) {
-    std::lock_guard lock(mutex_);
-    replacement_ = std::move(path);
-}
-
-std::string MeshDataMgr::GetReplacement() const {
-    std::lock_guard lock(mutex_);
-    return replacement_;
-}
-
 MeshDataMgr::Pointer MeshDataMgr::Get(const char *path, bool loadNow) {
     if (!path || !*path) return nullptr;
-    const std::string name = game::NormalizeResourcePath(path);
-    const bool isCached = g_interfaces.asyncLoader->GetResObjectCache();
-    std::unique_lock lock(mutex_);
-    Pointer data = isCached ? FindLocked(name) : nullptr;
-    if (!data) {
-        lock.unlock();
-        const uint16_t type = ProbeMeshType(path);
-        if (type == MeshFileHeader::kNoType) return nullptr;
-        lock.lock();
-        // Another thread may have been faster.
-        if (!isCached || !(data = FindLocked(name))) {
-            data = common::Hold(type == MeshFileHeader::kSkeletal ? new MeshSkeletalData : new MeshData);
-            data->SetName(name.c_str());
-            data->SetNameKey(common::HashString(name.c_str()));
-            table_[name] = data.get();
-        }
-    }
-    lock.unlock();
-    return !loadNow || data->EnsureLoaded() ? std::move(data) : nullptr;
-}
-
-// One that has failed is tried anew: its files may have come meanwhile.
-MeshDataMgr::Pointer MeshDataMgr::FindLocked(const std::string &name) {
-    const auto found = table_.find(name);
-    if (found == table_.end() || found->second->GetLoadState() == LoadState::Failed) return nullptr;
-    return Pointer(found->second->AddRefIfUsed() ? found->second : nullptr);
-}
-
-// Another one may have taken its place.
-void MeshDataMgr::Forget(const MeshData &data) {
-    const auto found = table_.find(data.GetName().View());
-    if (found != table_.end() && found->second == &data) table_.erase(found);
+    Pointer data = table_.FindOrAdd(
+        game::NormalizeResourcePath(path), [&] { return MakeFor(path); }, game::HasNotFailed);
+    return data && (!loadNow || data->EnsureLoaded()) ? std::move(data) : nullptr;
 }
 
 void MeshDataMgr::OnReleased(MeshData &data) {
-    std::lock_guard lock(mutex_);
-    Forget(data);
+    table_.Forget(data);
+    std::lock_guard lock(pendingLock_);
     pending_.push_back(&data);
 }
 
 bool MeshDataMgr::PurgePending() {
-    std::unique_lock lock(mutex_);
+    std::unique_lock lock(pendingLock_);
     const std::vector<MeshData *> released = std::exchange(pending_, {});
     lock.unlock();
     for (MeshData *data : released) data->Destroy();
@@ -108,40 +75,30 @@ bool MeshDataMgr::PurgePending() {
 }
 
 size_t MeshDataMgr::PendingCount() const {
-    std::lock_guard lock(mutex_);
+    std::lock_guard lock(pendingLock_);
     return pending_.size();
 }
 
-std::vector<MeshDataMgr::Pointer> MeshDataMgr::HoldAll() {
-    std::vector<Pointer> all;
-    std::lock_guard lock(mutex_);
-    for (const auto &[name, data] : table_)
-        if (data->AddRefIfUsed()) all.emplace_back(data);
-    return all;
-}
-
 void MeshDataMgr::ReportLeaks() {
-    for (const Pointer &data : HoldAll()) {
+    for (const Pointer &data : table_.HoldAll()) {
+        table_.Forget(*data);
         LogError("meshdata leak: %s", data->GetName().c_str());
         if (data->IsSettled()) data->Unload();
-        std::lock_guard lock(mutex_);
-        Forget(*data);
     }
 }
 
 MeshDataMgr::Totals MeshDataMgr::GetTotals() const {
-    std::lock_guard lock(mutex_);
-    Totals totals = {.count = table_.size()};
-    for (const auto &[name, data] : table_)
-        if (data->GetLoadState() == LoadState::Loaded) totals.bytes += data->GetLoadedSize();
+    Totals totals;
+    table_.ForEach([&](const MeshData &data) {
+        ++totals.count;
+        if (data.GetLoadState() == LoadState::Loaded) totals.bytes += data.GetLoadedSize();
+    });
     return totals;
 }
 
 void MeshDataMgr::DumpStats(const utils::XmlDoc &parent) {
     const utils::XmlDoc element = parent.AddChild("MeshDataMgr");
-    // Under the lock none of them can be deleted, and a reference would show in the counts.
-    std::lock_guard lock(mutex_);
-    for (const auto &[name, data] : table_) data->DumpStats(element);
+    table_.ForEach([&](MeshData &data) { data.DumpStats(element); });
 }
 
 } // namespace kivo::world

@@ -1,11 +1,7 @@
 #pragma once
 
-#include "engine/common/memory/Held.h"
-#include "engine/loading/IAsyncLoader.h"
-
-#include <map>
-#include <mutex>
-#include <string>
+#include "engine/loading/Replacement.h"
+#include "engine/loading/ResourceTable.h"
 
 namespace kivo::utils {
 class XmlDoc;
@@ -15,16 +11,15 @@ namespace kivo::world {
 
 class MeshData;
 
-// The loader's factory for ResType::Mesh. It knows each mesh data by its name for as long as somebody holds it. Any
-// thread may ask and release; no file is read and nobody is called while it holds its lock.
+// The loader's factory for ResType::Mesh. Any thread may ask and release.
 class MeshDataMgr final : public game::IResFactory {
 public:
     static MeshDataMgr &Instance();
 
     // Where there is no such model, the replacement.
     SharedObject *Create(const char *name, bool loadNow) override;
-    void SetReplacement(std::string path);
-    std::string GetReplacement() const;
+    void SetReplacement(std::string path) { replacement_.Set(std::move(path)); }
+    std::string GetReplacement() const { return replacement_.Get(); }
 
     // Its last reference has gone.
     void OnReleased(MeshData &data);
@@ -49,14 +44,11 @@ private:
 
     MeshDataMgr() = default;
     Pointer Get(const char *path, bool loadNow);
-    Pointer FindLocked(const std::string &name);
-    void Forget(const MeshData &data);
-    std::vector<Pointer> HoldAll();
 
-    mutable std::mutex mutex_;
-    std::map<std::string, MeshData *, std::less<>> table_;
+    game::ResourceTable<MeshData> table_;
+    game::Replacement replacement_{"common/invalidres/model.gim"};
+    mutable std::mutex pendingLock_;
     std::vector<MeshData *> pending_;
-    std::string replacement_ = "common/invalidres/model.gim";
 };
 
 } // namespace kivo::world

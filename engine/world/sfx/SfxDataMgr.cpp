@@ -57,16 +57,6 @@ SfxDataMgr::Pointer SfxDataMgr::FindOrInsert(const std::string &name) {
     return common::Hold(data);
 }
 
-void SfxDataMgr::SetReplacement(std::string path) {
-    std::lock_guard lock(mutex_);
-    replacement_ = std::move(path);
-}
-
-std::string SfxDataMgr::GetReplacement() const {
-    std::lock_guard lock(mutex_);
-    return replacement_;
-}
-
 bool SfxDataMgr::Purge() {
     std::vector<SfxFileData *> unused;
     {

@@ -2,6 +2,7 @@
 
 #include "engine/common/memory/Held.h"
 #include "engine/loading/IAsyncLoader.h"
+#include "engine/loading/Replacement.h"
 #include "engine/world/sfx/SfxFileData.h"
 
 #include <map>
@@ -22,8 +23,8 @@ public:
     Pointer Load(const char *path, bool loadNow = true);
     SharedObject *Create(const char *name, bool loadNow) override { return Load(name, loadNow).release(); }
     // What stands in for an effect that cannot be loaded or made.
-    void SetReplacement(std::string path);
-    std::string GetReplacement() const;
+    void SetReplacement(std::string path) { replacement_.Set(std::move(path)); }
+    std::string GetReplacement() const { return replacement_.Get(); }
 
     // --- Main thread
 
@@ -40,7 +41,7 @@ private:
 
     mutable std::mutex mutex_;
     std::multimap<std::string, SfxFileData *> entries_; // several of a name while the loader's cache is off
-    std::string replacement_ = "common/invalidres/sfx.sfx";
+    game::Replacement replacement_{"common/invalidres/sfx.sfx"};
 };
 
 } // namespace kivo::world
