@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/common/log/LogPrint.h"
 #include "engine/game/IResFileSystem.h"
 #include "engine/utils/xml/XmlDoc.h"
 
@@ -11,6 +12,16 @@ namespace kivo::game {
 
 inline std::span<const uint8_t> GetBytes(const IFile &file) {
     return {reinterpret_cast<const uint8_t *>(file.GetData()), file.GetSize()};
+}
+
+// Null for a missing file, and the log says so in the words of the reader: `kind` is what was wanted.
+template <int channel = KIVO_LOG_CHANNEL>
+FilePtr OpenOrReport(const char *kind, const char *path) {
+    FilePtr file = common::g_interfaces.resFileSystem->Open(path);
+    if (file) return file;
+    common::DumpTraceLog();
+    common::LogError<channel>("%s %s is not found!", kind, path);
+    return nullptr;
 }
 
 // Text or binary. Both hold nothing when the file is missing or broken.

@@ -15,7 +15,7 @@
 #include "engine/common/Truncate.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/framework/Text.h"
-#include "engine/game/IResFileSystem.h"
+#include "engine/game/ResourceFiles.h"
 #include "engine/render/material/Material.h"
 #include "engine/render/material/MaterialMgr.h"
 #include "engine/render/material/TransparentModes.h"
@@ -194,12 +194,8 @@ void Material::LoadTexTrans(ISerializer &in) {
 
 int32_t Material::LoadFromFile() {
     const char *name = GetName().c_str();
-    const game::FilePtr file = common::g_interfaces.resFileSystem->Open(name);
-    if (!file) {
-        common::DumpTraceLog();
-        common::LogError("Material file %s is not found!", name);
-        return -1;
-    }
+    const game::FilePtr file = game::OpenOrReport("Material file", name);
+    if (!file) return -1;
     XmlSerializer in;
     if (in.Open({file->GetData(), file->GetSize()})) return Load(in) ? 0 : -1;
     common::LogError("Material file %s parse error!", name);

@@ -12,7 +12,7 @@
 //
 // A file without "Version" is of version 256: all its children are materials, and each has a slot of its own.
 #include "engine/common/log/LogPrint.h"
-#include "engine/game/IResFileSystem.h"
+#include "engine/game/ResourceFiles.h"
 #include "engine/render/cache/RecentEffects.h"
 #include "engine/render/material/MaterialGroupData.h"
 #include "engine/render/material/MaterialMgr.h"
@@ -113,11 +113,8 @@ bool MaterialGroupData::LoadFromMemory(std::string_view bytes) {
 }
 
 int32_t MaterialGroupData::Load() {
-    const game::FilePtr file = common::g_interfaces.resFileSystem->Open(GetPath());
-    if (file) return LoadFromMemory({file->GetData(), file->GetSize()}) ? 0 : -1;
-    common::DumpTraceLog();
-    common::LogError("MaterialGroup file %s is not found!", GetPath());
-    return -1;
+    const game::FilePtr file = game::OpenOrReport("MaterialGroup file", GetPath());
+    return file && LoadFromMemory({file->GetData(), file->GetSize()}) ? 0 : -1;
 }
 
 bool MaterialGroupData::Save(ISerializer &out) const {

@@ -2,7 +2,7 @@
 
 #include "engine/common/log/LogPrint.h"
 #include "engine/device/KivoDevice.h"
-#include "engine/game/IResFileSystem.h"
+#include "engine/game/ResourceFiles.h"
 #include "engine/kvimage/Image.h"
 #include "engine/kvimage/ImageLoader.h"
 #include "engine/kvimage/PixelFormats.h"
@@ -86,12 +86,8 @@ bool LacksLevels(const Pyramid &levels) {
 
 TextureFile ReadTextureFile(const std::string &name, bool allLevels) {
     TextureFile result{.path = TextureMgr::Instance().ResolveTextureName(name)};
-    const game::FilePtr file = common::g_interfaces.resFileSystem->Open(result.path);
-    if (!file) {
-        common::DumpTraceLog();
-        common::LogError("Texture file %s is not found!", result.path.c_str());
-        return result;
-    }
+    const game::FilePtr file = game::OpenOrReport("Texture file", result.path.c_str());
+    if (!file) return result;
     const auto image = image::ImageLoader::Instance().Load(file->GetSharedData(), file->GetSize());
     const PyramidPtr levels = image ? image->GetPyramid() : nullptr;
     if (!levels || !levels->GetLevel(0)) {

@@ -1,7 +1,7 @@
 #include "engine/render/resource/TextureGroup.h"
 
 #include "engine/common/log/LogPrint.h"
-#include "engine/game/IResFileSystem.h"
+#include "engine/game/ResourceFiles.h"
 #include "engine/math3d/Vector.h"
 #include "engine/render/resource/TextureGroupMgr.h"
 #include "engine/render/resource/TextureMgr.h"
@@ -20,12 +20,8 @@ void TextureGroup::Release() {
 
 int32_t TextureGroup::Load() {
     const char *name = SharedObject::GetName().c_str();
-    const game::FilePtr file = common::g_interfaces.resFileSystem->Open(name);
-    if (!file) {
-        common::DumpTraceLog();
-        common::LogError("TextureGroup %s is not found!", name);
-        return -1;
-    }
+    const game::FilePtr file = game::OpenOrReport("TextureGroup", name);
+    if (!file) return -1;
     utils::XmlDoc root;
     if (!root.LoadFromMemory({file->GetData(), file->GetSize()})) {
         common::LogError("TextureGroup %s parse error!", name);

@@ -13,17 +13,12 @@ namespace {
 
 // The type of a model's geometry file, which is all that is read of that.
 uint16_t ProbeMeshType(const char *path) {
-    game::IResFileSystem &files = *g_interfaces.resFileSystem;
-    const game::FilePtr description = files.Open(path);
-    if (!description) {
-        common::DumpTraceLog();
-        LogError("Gim file %s is not found!", path);
-        return MeshFileHeader::kNoType;
-    }
+    const game::FilePtr description = game::OpenOrReport("Gim file", path);
+    if (!description) return MeshFileHeader::kNoType;
     const std::string meshPath = MeshFileHeader::HasMagic(game::GetBytes(*description))
                                      ? path
                                      : GimFile::GetMeshPath(game::ParseXmlDocument(description.get()), path);
-    const game::FilePtr mesh = meshPath.empty() ? nullptr : files.Open(meshPath, true);
+    const game::FilePtr mesh = meshPath.empty() ? nullptr : g_interfaces.resFileSystem->Open(meshPath, true);
     if (!mesh) {
         LogError("mesh file %s is not found!", meshPath.c_str());
         return MeshFileHeader::kNoType;
