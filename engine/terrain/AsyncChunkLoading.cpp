@@ -5,7 +5,7 @@
 #include "engine/device/KivoDevice.h"
 #include "engine/game/ResourceFiles.h"
 #include "engine/kvimage/PixelFormats.h"
-#include "engine/render/IRenderer.h"
+#include "engine/render/resource/RealTexture.h"
 #include "engine/terrain/ChunkFile.h"
 
 namespace kivo::terrain {
@@ -17,7 +17,7 @@ namespace {
 constexpr int32_t kChunkRecord = 4;
 
 bool Fetch(NamedTexture &named) {
-    if (!named.path.empty()) named.texture = LoadTexture(named.path.c_str());
+    if (!named.path.empty()) named.texture = render::LoadRealTexture(named.path.c_str());
     return bool(named.texture);
 }
 
@@ -37,12 +37,6 @@ void ConvertColors(ChunkData &data, const device::KivoDevice &device) {
 }
 
 } // namespace
-
-render::TexturePtr LoadTexture(const char *path) {
-    render::TexturePtr texture = g_interfaces.renderer->CreateTexture(path);
-    const render::TextureKind kind = texture ? texture->GetType() : render::TextureKind::Null;
-    return kind == render::TextureKind::Lost || kind == render::TextureKind::Null ? nullptr : std::move(texture);
-}
 
 AsyncChunkLoading::AsyncChunkLoading(ChunkId chunk, const std::string &path, int dimension)
     : chunk_(chunk), path_(path), dimension_(dimension) {

@@ -31,7 +31,4 @@ private:
     std::unique_ptr<ChunkData> data_;
 };
 
-// Null when it does not load.
-render::TexturePtr LoadTexture(const char *path);
-
 } // namespace kivo::terrain

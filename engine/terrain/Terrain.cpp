@@ -4,6 +4,7 @@
 #include "engine/common/Truncate.h"
 #include "engine/game/ResourceFiles.h"
 #include "engine/math3d/BoxProbe.h"
+#include "engine/render/resource/RealTexture.h"
 #include "engine/terrain/TerrainSystem.h"
 #include "engine/world/IWorld.h"
 #include "engine/world/objects/ICamera.h"
@@ -301,7 +302,7 @@ void Terrain::SetMacros(std::span<const world::SceneMacro> macros) {
 
 void Terrain::SetTexture(int slot, const char *path) {
     if (size_t(slot) >= style_->settings.textures.size()) return;
-    style_->settings.textures[size_t(slot)] = LoadTexture(path);
+    style_->settings.textures[size_t(slot)] = render::LoadRealTexture(path);
     Restyle();
 }
 

@@ -1,7 +1,7 @@
 // An emitter as the XML element "Emiter".
 #include "engine/common/log/LogPrint.h"
 #include "engine/game/IResFileSystem.h"
-#include "engine/render/IRenderer.h"
+#include "engine/render/resource/RealTexture.h"
 #include "engine/world2d/XmlFiles.h"
 #include "engine/world2d/particle/Emitter2D.h"
 
@@ -11,15 +11,7 @@ using common::g_interfaces;
 using utils::XmlDoc;
 
 static constexpr char kElement[] = "Emiter";
-
-// Null in place of the renderer's stand-ins for a missing file and a missing name.
-static render::TexturePtr LoadTexture(const std::string &name) {
-    constexpr size_t kLongestName = 259;
-    if (name.size() > kLongestName) return nullptr;
-    render::TexturePtr texture = g_interfaces.renderer->CreateTexture(name.c_str(), {.mipLevels = 1});
-    const render::TextureKind kind = texture ? texture->GetAtlas().GetType() : render::TextureKind::Lost;
-    return kind == render::TextureKind::Lost || kind == render::TextureKind::Null ? nullptr : std::move(texture);
-}
+static constexpr size_t kLongestTextureName = 259;
 
 bool Emitter2D::ReadDocument(const XmlDoc &element) {
     ClearParticles();
@@ -28,7 +20,9 @@ bool Emitter2D::ReadDocument(const XmlDoc &element) {
         return false;
     }
     const std::string textureName = xml::String(element, "Texture");
-    const render::TexturePtr texture = LoadTexture(textureName);
+    const render::TexturePtr texture = textureName.size() <= kLongestTextureName
+                                           ? render::LoadRealTexture(textureName.c_str(), {.mipLevels = 1})
+                                           : nullptr;
     if (!texture) {
         common::LogError("load texture error %s", textureName.c_str());
         return false;

@@ -2,7 +2,7 @@
 
 #include "engine/common/log/LogPrint.h"
 #include "engine/game/ResourceFiles.h"
-#include "engine/render/IRenderer.h"
+#include "engine/render/resource/RealTexture.h"
 #include "engine/world/sfx/data/Fields.h"
 
 namespace kivo::world {
@@ -17,11 +17,6 @@ namespace {
 // A curve, or else an attribute of the same name.
 KeyCurve ReadStrength(const XmlDoc &element, std::string_view name, float fallback) {
     return ReadField(element, name, ConstantCurve(ReadField(element, name, fallback)));
-}
-
-render::TexturePtr LoadTexture(const std::string &path) {
-    render::TexturePtr texture = g_interfaces.renderer->CreateTexture(path.c_str());
-    return texture && texture->GetType() != render::TextureKind::Lost ? std::move(texture) : nullptr;
 }
 
 } // namespace
@@ -78,7 +73,7 @@ bool GpuParticleSfxData::Load(const XmlDoc &element) {
 }
 
 bool GpuParticleSfxData::LoadVoxels(const std::string &path) {
-    if (!(voxels.texture = LoadTexture(path))) {
+    if (!(voxels.texture = render::LoadRealTexture(path.c_str()))) {
         LogError("Failed to load fx's voxel texture file %s!", path.c_str());
         return true;
     }
@@ -96,7 +91,7 @@ bool GpuParticleSfxData::LoadVoxels(const std::string &path) {
                          {"UnitZ", voxels.unit.z},
                          {"HasSkin", voxels.hasSkin},
                      });
-    if (voxels.hasSkin && (voxels.skin = LoadTexture(path + "skin")))
+    if (voxels.hasSkin && (voxels.skin = render::LoadRealTexture((path + "skin").c_str())))
         ReadFields(info, {{"ModelPath", voxels.modelPath}});
     return true;
 }

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "engine/render/IRenderer.h"
+
+namespace kivo::render {
+
+// Null in place of what the renderer shows for a missing file and for an empty name.
+inline TexturePtr LoadRealTexture(const char *name, const TextureRequest &request = {}) {
+    TexturePtr texture = common::g_interfaces.renderer->CreateTexture(name, request);
+    const TextureKind kind = texture ? texture->GetAtlas().GetType() : TextureKind::Lost;
+    return kind == TextureKind::Lost || kind == TextureKind::Null ? nullptr : std::move(texture);
+}
+
+} // namespace kivo::render
