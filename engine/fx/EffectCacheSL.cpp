@@ -13,16 +13,6 @@ namespace fs = std::filesystem;
 namespace kivo::fx {
 namespace {
 
-std::string KeyText(uint64_t key) {
-    char text[17];
-    std::snprintf(text, sizeof(text), "%016llx", static_cast<unsigned long long>(key));
-    return text;
-}
-
-std::string NumberedKeyText(uint64_t key, uint32_t technique, uint32_t pass) {
-    return KeyText(key) + '_' + std::to_string(technique) + '_' + std::to_string(pass);
-}
-
 std::string EffectFolder(const std::string &folder, const std::string &effect) {
     return folder + '/' + framework::ToMachinePath(effect) + '/';
 }
@@ -35,23 +25,33 @@ bool LiesInside(const std::string &path, const std::string &folder) {
 
 } // namespace
 
+std::string GetVariantName(uint64_t key) {
+    char text[17];
+    std::snprintf(text, sizeof(text), "%016llx", static_cast<unsigned long long>(key));
+    return text;
+}
+
+std::string GetPassName(uint64_t key, uint32_t technique, uint32_t pass) {
+    return GetVariantName(key) + '_' + std::to_string(technique) + '_' + std::to_string(pass);
+}
+
 std::shared_ptr<DefaultEffectCacheSL> DefaultEffectCacheSL::Instance() {
     static const auto instance = std::make_shared<DefaultEffectCacheSL>();
     return instance;
 }
 
 std::string DefaultEffectCacheSL::GetEffectPath(const std::string &effect, uint64_t key) {
-    return EffectFolder(folder_, effect) + KeyText(key) + ".kfxo";
+    return EffectFolder(folder_, effect) + GetVariantName(key) + ".kfxo";
 }
 
 std::string DefaultEffectCacheSL::GetShaderPath(const std::string &effect, uint64_t key, uint32_t technique,
                                                 uint32_t pass, bool pixel) {
-    return EffectFolder(folder_, effect) + NumberedKeyText(key, technique, pass) + (pixel ? ".ps" : ".vs");
+    return EffectFolder(folder_, effect) + GetPassName(key, technique, pass) + (pixel ? ".ps" : ".vs");
 }
 
 std::string DefaultEffectCacheSL::GetPipelinePath(const std::string &effect, uint64_t key, uint32_t technique,
                                                   uint32_t pass) {
-    return EffectFolder(folder_, effect) + NumberedKeyText(key, technique, pass) + ".pipe";
+    return EffectFolder(folder_, effect) + GetPassName(key, technique, pass) + ".pipe";
 }
 
 std::shared_ptr<char> DefaultEffectCacheSL::Load(const std::string &path, uint32_t *size) {

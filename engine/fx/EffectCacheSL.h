@@ -8,6 +8,10 @@
 
 namespace kivo::fx {
 
+// How their files are called, without the extension: "<key>", and for a pass "<key>_<technique>_<pass>".
+std::string GetVariantName(uint64_t key);
+std::string GetPassName(uint64_t key, uint32_t technique, uint32_t pass);
+
 // Saves and loads what the effect factory keeps between runs, as whole files named by the effect's path and the 64-bit
 // key of the variant. Technique and pass numbers count from 1. Called from any thread that creates effects.
 class EffectCacheSL {

@@ -21,12 +21,6 @@ namespace {
 
 constexpr const char *kReadFolder = "effect_cache\\";
 
-std::string GetStem(const std::string &effect, uint64_t key) {
-    char digits[17];
-    std::snprintf(digits, sizeof(digits), "%016llx", static_cast<unsigned long long>(key));
-    return effect + '\\' + digits;
-}
-
 // An effect may ask for which device it is compiled, so all of it bears the device's suffix.
 std::string GetSuffix() {
     const device::KivoDevice *device = device::KivoDevice::Current();
@@ -34,7 +28,7 @@ std::string GetSuffix() {
 }
 
 std::string GetPassStem(const std::string &effect, uint64_t key, uint32_t technique, uint32_t pass) {
-    return GetStem(effect, key) + '_' + std::to_string(technique) + '_' + std::to_string(pass) + GetSuffix();
+    return effect + '\\' + fx::GetPassName(key, technique, pass) + GetSuffix();
 }
 
 // True when something was deleted. Links are not followed.
@@ -68,7 +62,7 @@ EffectCacheSL::EffectCacheSL(const std::string &writeFolder)
     : writeFolder_(framework::ToMachinePath(framework::ExpandFolderMacros(writeFolder))) {}
 
 std::string EffectCacheSL::GetEffectPath(const std::string &effect, uint64_t key) {
-    return GetStem(effect, key) + GetSuffix() + ".kfxo";
+    return effect + '\\' + fx::GetVariantName(key) + GetSuffix() + ".kfxo";
 }
 
 std::string EffectCacheSL::GetShaderPath(const std::string &effect, uint64_t key, uint32_t technique, uint32_t pass,
