@@ -1,10 +1,10 @@
 #include "engine/render/decal/DecalShared.h"
 
 #include "engine/render/IRenderer.h"
+#include "engine/render/resource/PixelRows.h"
 
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 #include <numbers>
 
 namespace kivo::render {
@@ -37,14 +37,10 @@ ITechnique *DecalShared::GetTechnique(IRenderer &renderer) {
 ITexture *DecalShared::GetFalloffTexture(IRenderer &renderer) {
     if (falloff_) return falloff_.get();
     TexturePtr texture = renderer.CreateTextureByFormat(kFalloffSize, kFalloffSize, {}, TextureUsage::Plain);
-    LockedPixels locked;
-    if (!texture || !texture->Lock(locked, false)) return nullptr;
-    for (int32_t row = 0; row < kFalloffSize; ++row) {
-        uint32_t texels[kFalloffSize];
-        for (int32_t column = 0; column < kFalloffSize; ++column) texels[column] = GetFalloffAlpha(row, column) << 24;
-        std::memcpy(locked.data + row * locked.pitch, texels, sizeof texels);
-    }
-    texture->Unlock();
+    std::vector<uint32_t> pixels;
+    for (int32_t row = 0; row < kFalloffSize; ++row)
+        for (int32_t column = 0; column < kFalloffSize; ++column) pixels.push_back(GetFalloffAlpha(row, column) << 24);
+    if (!texture || !WritePixels(*texture, pixels)) return nullptr;
     falloff_ = std::move(texture);
     return falloff_.get();
 }

@@ -32,4 +32,14 @@ bool WritePixels(ITexture &texture, std::shared_ptr<image::SurfaceData> pixels) 
     return true;
 }
 
+bool WritePixels(ITexture &texture, std::span<const uint32_t> pixels) {
+    LockedPixels locked;
+    if (!texture.Lock(locked, false)) return false;
+    const auto width = size_t(locked.width);
+    for (size_t y = 0; y < size_t(locked.height); ++y)
+        std::memcpy(locked.data + ptrdiff_t(y) * locked.pitch, &pixels[y * width], width * sizeof(uint32_t));
+    texture.Unlock();
+    return true;
+}
+
 } // namespace kivo::render

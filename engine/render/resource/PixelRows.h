@@ -5,7 +5,8 @@
 #include "engine/math3d/Rect.h"
 #include "engine/render/resource/ITexture.h"
 
-#include <cstddef>
+#include <cstdint>
+#include <span>
 
 namespace kivo::render {
 
@@ -16,5 +17,7 @@ std::shared_ptr<image::SurfaceDataBitmap> CopyPixels(const image::SurfaceData &f
 // Pixels of any format and of the texture's size become its largest level, and the smaller ones follow. False when it
 // can't be written.
 bool WritePixels(ITexture &texture, std::shared_ptr<image::SurfaceData> pixels);
+// The largest level alone, from all its pixels as the texture has them, 32 bits each. False when it can't be written.
+bool WritePixels(ITexture &texture, std::span<const uint32_t> pixels);
 
 } // namespace kivo::render

@@ -5,6 +5,7 @@
 #include "engine/render/Renderer.h"
 #include "engine/render/pipeline/LightRegistry.h"
 #include "engine/render/pipeline/RenderStep.h"
+#include "engine/render/resource/PixelRows.h"
 #include "engine/render/resource/TextureMgr.h"
 #include "engine/render/shadow/DirLightShadowMap.h"
 #include "engine/render/shadow/PointLightShadowMap.h"
@@ -105,11 +106,7 @@ ITexture *ShadowMapMgr::GetDefaultShadowMap() {
     constexpr int32_t side = 2;
     TexturePtr texture =
         Renderer::Instance().CreateTextureByFormat(side, side, image::PF_A8R8G8B8, TextureUsage::Plain);
-    LockedPixels locked;
-    if (!texture || !texture->Lock(locked, false)) return nullptr;
-    for (int32_t row = 0; row < side; ++row)
-        std::memset(locked.data + row * locked.pitch, 0xff, side * sizeof(uint32_t));
-    texture->Unlock();
+    if (!texture || !WritePixels(*texture, std::vector<uint32_t>(side * side, 0xffffffff))) return nullptr;
     texture->SetId("default_shadow_map_2*2");
     defaultMap_ = std::move(texture);
     return defaultMap_.get();
