@@ -15,6 +15,9 @@ namespace {
 
 constexpr size_t kStep = 16, kLargest = 1024, kSizes = kLargest / kStep + 1;
 constexpr size_t kBlockSize = platform::kLargePage;
+// A scene's nodes, models and meshes come in turn, and a cache has few places for what lies a power of two apart. So
+// each page's objects are shifted by a line against those of the last.
+constexpr size_t kPage = 4096, kCacheLine = 64;
 
 struct FreeSlot {
     FreeSlot *next;
@@ -39,7 +42,10 @@ public:
         }
         if (!newest_ || newest_->end + kind * kStep > kBlockSize) AddBlock();
         ++newest_->used;
-        return reinterpret_cast<std::byte *>(newest_) + std::exchange(newest_->end, newest_->end + kind * kStep);
+        const size_t start = newest_->end;
+        newest_->end += kind * kStep;
+        if (start / kPage != newest_->end / kPage) newest_->end += kCacheLine;
+        return reinterpret_cast<std::byte *>(newest_) + start;
     }
 
     void Give(void *object, size_t size) {
