@@ -7,8 +7,8 @@ namespace kivo::sys {
 
 using ThreadEntry = int32_t (*)(void *argument);
 
-// Every engine thread is started through one of these. The object belongs to the thread that drives it; its
-// destruction neither waits for the started thread nor ends it.
+// A thread that needs a priority, or whose id others ask for; all others are a platform::Worker. The object belongs to
+// the thread that drives it; its destruction neither waits for the started thread nor ends it.
 class Thread {
 public:
     Thread() = default;

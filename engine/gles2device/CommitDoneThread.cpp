@@ -12,59 +12,9 @@ namespace {
 
 constexpr GLuint64 kWait = 50'000'000; // ns, after which the thread looks whether it shall end
 
-} // namespace
-
-bool CommitDoneThread::Start(uint32_t context) {
-    context_ = context;
-    auto run = [](void *self) {
-        static_cast<CommitDoneThread *>(self)->Run();
-        return int32_t(0);
-    };
-    return thread_.Start(run, this);
-}
-
-CommitDoneThread::~CommitDoneThread() {
-    {
-        std::lock_guard lock(mutex_);
-        stopping_ = true;
-    }
-    changed_.notify_one();
-    thread_.Join();
-}
-
-void CommitDoneThread::AddFrame(uint32_t number) {
-    const GLsync fence = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
-    glFlush(); // or the other context would wait for it for ever
-    {
-        std::lock_guard lock(mutex_);
-        frames_.push_back({fence, number});
-    }
-    changed_.notify_one();
-}
-
-void CommitDoneThread::Run() {
-    GLContextMgr &contexts = GLContextMgr::Instance();
-    contexts.MakeCurrent(context_);
-    std::unique_lock lock(mutex_);
-    for (;;) {
-        changed_.wait(lock, [this] { return stopping_ || !frames_.empty(); });
-        if (stopping_) break;
-        const Frame frame = frames_.front();
-        frames_.pop_front();
-        lock.unlock();
-        const bool done = Await(frame.fence);
-        glDeleteSync(frame.fence);
-        if (done) rm::ResourceManager::Instance().ProcessCommits(frame.number);
-        lock.lock();
-    }
-    for (const Frame &frame : frames_) glDeleteSync(frame.fence);
-    contexts.MakeCurrent(0);
-    contexts.DestroyContext(context_);
-}
-
 // False when the thread shall end.
-bool CommitDoneThread::Await(GLsync fence) const {
-    while (!stopping_) {
+bool Await(GLsync fence, const std::stop_token &stop) {
+    while (!stop.stop_requested()) {
         switch (glClientWaitSync(fence, GL_SYNC_FLUSH_COMMANDS_BIT, kWait)) {
         case GL_TIMEOUT_EXPIRED:
             continue;
@@ -77,6 +27,31 @@ bool CommitDoneThread::Await(GLsync fence) const {
         }
     }
     return false;
+}
+
+} // namespace
+
+bool CommitDoneThread::Start(uint32_t context) {
+    return thread_.Start([this, context](std::stop_token stop) { Run(context, stop); });
+}
+
+void CommitDoneThread::AddFrame(uint32_t number) {
+    const GLsync fence = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
+    glFlush(); // or the other context would wait for it for ever
+    frames_.Push({fence, number});
+}
+
+void CommitDoneThread::Run(uint32_t context, std::stop_token stop) {
+    GLContextMgr &contexts = GLContextMgr::Instance();
+    contexts.MakeCurrent(context);
+    while (const std::optional<Frame> frame = frames_.Take(stop)) {
+        const bool done = Await(frame->fence, stop);
+        glDeleteSync(frame->fence);
+        if (done) rm::ResourceManager::Instance().ProcessCommits(frame->number);
+    }
+    for (const Frame &frame : frames_.TakeAll()) glDeleteSync(frame.fence);
+    contexts.MakeCurrent(0);
+    contexts.DestroyContext(context);
 }
 
 } // namespace kivo::device

@@ -1,23 +1,15 @@
 #pragma once
 
-#include "engine/framework/Thread.h"
+#include "engine/framework/WorkQueue.h"
 #include "engine/gl/GL.h"
-
-#include <atomic>
-#include <condition_variable>
-#include <deque>
-#include <mutex>
+#include "platform/Worker.h"
 
 namespace kivo::device {
 
 // Waits until the GPU is through with each frame, and then tells the resource manager that what the frame used may be
-// written again.
+// written again. Frames that the GPU is not through with at its end are not reported any more.
 class CommitDoneThread {
 public:
-    CommitDoneThread() = default;
-    // Frames that the GPU is not through with by then are not reported any more.
-    ~CommitDoneThread();
-
     // The thread takes the context over. False when it cannot be started.
     bool Start(uint32_t context);
     // Behind all work of the frame, on the thread that draws.
@@ -29,15 +21,10 @@ private:
         uint32_t number;
     };
 
-    void Run();
-    bool Await(gl::GLsync fence) const;
+    void Run(uint32_t context, std::stop_token stop);
 
-    sys::Thread thread_;
-    uint32_t context_ = 0;
-    std::atomic<bool> stopping_ = false;
-    std::mutex mutex_; // for the queue
-    std::condition_variable changed_;
-    std::deque<Frame> frames_;
+    framework::WorkQueue<Frame> frames_;
+    platform::Worker thread_; // last: it ends first
 };
 
 } // namespace kivo::device

@@ -27,25 +27,10 @@ void TaskService::Close() {
     for (const platform::Message &message : platform::DestroyMessageWindow(window_)) TakeRecord(message);
 }
 
-void TaskService::AddTask(std::shared_ptr<Task> task) {
-    std::lock_guard lock(mutex_);
-    tasks_.push_back(std::move(task));
-    added_.notify_one();
-}
-
-std::shared_ptr<Task> TaskService::TakeTask(std::stop_token stop) {
-    std::unique_lock lock(mutex_);
-    added_.wait(lock, stop, [this] { return !tasks_.empty(); });
-    if (stop.stop_requested()) return nullptr;
-    std::shared_ptr<Task> task = std::move(tasks_.front());
-    tasks_.pop_front();
-    return task;
-}
-
 void TaskService::WorkerMain(std::stop_token stop) {
-    while (std::shared_ptr<Task> task = TakeTask(stop)) {
-        task->Run(stop);
-        platform::PostMessage(window_, kTaskDone, reinterpret_cast<uintptr_t>(new Record(std::move(task))));
+    while (std::optional<std::shared_ptr<Task>> task = tasks_.Take(stop)) {
+        (*task)->Run(stop);
+        platform::PostMessage(window_, kTaskDone, reinterpret_cast<uintptr_t>(new Record(std::move(*task))));
     }
 }
 

@@ -1,12 +1,10 @@
 #pragma once
 
+#include "engine/framework/WorkQueue.h"
 #include "platform/Message.h"
 #include "platform/Worker.h"
 
-#include <condition_variable>
-#include <deque>
 #include <memory>
-#include <mutex>
 
 namespace kivo::lanternplay {
 
@@ -26,7 +24,7 @@ public:
     ~TaskService() { Close(); }
 
     // Any thread, also a task's.
-    void AddTask(std::shared_ptr<Task> task);
+    void AddTask(std::shared_ptr<Task> task) { tasks_.Push(std::move(task)); }
     // Tells the task that runs, and waits for it. Its OnDone still comes; no further task runs.
     void Stop() { worker_ = {}; }
     // Stops, and lets go of the tasks that wait for their OnDone.
@@ -34,11 +32,8 @@ public:
 
 private:
     void WorkerMain(std::stop_token stop);
-    std::shared_ptr<Task> TakeTask(std::stop_token stop);
 
-    std::mutex mutex_;
-    std::condition_variable_any added_;
-    std::deque<std::shared_ptr<Task>> tasks_;
+    framework::WorkQueue<std::shared_ptr<Task>> tasks_;
     const platform::WindowHandle window_;
     platform::Worker worker_;
 };

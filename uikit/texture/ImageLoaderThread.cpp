@@ -5,24 +5,15 @@
 namespace cocos2d {
 
 void ImageLoaderThread::add(Job &job) {
-    {
-        std::lock_guard lock(_mutex);
-        _jobs.push_back(&job);
-    }
-    _wake.notify_one();
-    if (!_thread.joinable()) _thread = std::jthread([this](std::stop_token stopping) { run(stopping); });
+    _jobs.Push(&job);
+    if (!_thread.IsStarted()) _thread.Start([this](std::stop_token stopping) { run(stopping); });
 }
 
 void ImageLoaderThread::stop() { _thread = {}; }
 
 void ImageLoaderThread::run(std::stop_token stopping) {
-    for (;;) {
-        std::unique_lock lock(_mutex);
-        _wake.wait(lock, stopping, [this] { return !_jobs.empty(); });
-        if (stopping.stop_requested()) return;
-        Job &job = *_jobs.front();
-        _jobs.pop_front();
-        lock.unlock();
+    while (const std::optional<Job *> taken = _jobs.Take(stopping)) {
+        Job &job = **taken;
         job.loaded = job.image->initWithImageFileThreadSafe(job.fullPath);
         job.done = true;
     }

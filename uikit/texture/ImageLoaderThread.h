@@ -1,10 +1,10 @@
 #pragma once
 
+#include "engine/framework/WorkQueue.h"
+#include "platform/Worker.h"
+
 #include <atomic>
-#include <condition_variable>
-#include <deque>
 #include <string>
-#include <thread>
 
 namespace cocos2d {
 
@@ -31,10 +31,8 @@ public:
 private:
     void run(std::stop_token stopping);
 
-    std::mutex _mutex;
-    std::condition_variable_any _wake;
-    std::deque<Job *> _jobs;
-    std::jthread _thread;
+    kivo::framework::WorkQueue<Job *> _jobs;
+    platform::Worker _thread;
 };
 
 } // namespace cocos2d

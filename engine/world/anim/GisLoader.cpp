@@ -28,38 +28,25 @@ bool GisLoader::LoadGis(GisRecord &record) {
 }
 
 void GisLoader::Enqueue(GisRecord record) {
-    if (!worker_.joinable()) worker_ = std::jthread([this](std::stop_token stop) { Work(stop); });
-    std::lock_guard lock(mutex_);
-    pending_.push_back(std::move(record));
-    wake_.notify_one();
+    if (!worker_.IsStarted()) worker_.Start([this](std::stop_token stop) { Work(stop); });
+    pending_.Push(std::move(record));
 }
 
 void GisLoader::Work(std::stop_token stop) {
-    std::unique_lock lock(mutex_);
-    while (wake_.wait(lock, stop, [&] { return !pending_.empty(); }) && !stop.stop_requested()) {
-        GisRecord record = std::move(pending_.back());
-        pending_.pop_back();
-        lock.unlock();
-        const bool isRead = LoadGis(record);
-        lock.lock();
-        if (isRead) done_.push_back(std::move(record));
-    }
+    while (std::optional<GisRecord> record = pending_.TakeNewest(stop))
+        if (LoadGis(*record)) done_.Push(std::move(*record));
 }
 
 void GisLoader::ApplyCompleted() {
-    if (!worker_.joinable()) return;
-    std::unique_lock lock(mutex_);
-    std::vector<GisRecord> done = std::exchange(done_, {});
-    lock.unlock();
-    for (GisRecord &record : done)
+    for (GisRecord &record : done_.TakeAll())
         if (const auto owner = SkelAnimsDataMgr::Instance().Find(record.ownerName, record.ownerId))
             owner->InstallAnimKeys(record.animIndex, std::move(record.result));
 }
 
 void GisLoader::Stop() {
     worker_ = {};
-    pending_.clear();
-    done_.clear();
+    pending_.TakeAll();
+    done_.TakeAll();
 }
 
 } // namespace kivo::world

@@ -1,10 +1,8 @@
 #pragma once
 
+#include "engine/framework/WorkQueue.h"
 #include "engine/world/anim/SkelAnimation.h"
-
-#include <condition_variable>
-#include <mutex>
-#include <thread>
+#include "platform/Worker.h"
 
 namespace kivo::world {
 
@@ -38,10 +36,8 @@ private:
     GisLoader() = default;
     void Work(std::stop_token stop);
 
-    std::mutex mutex_;
-    std::condition_variable_any wake_;
-    std::vector<GisRecord> pending_, done_;
-    std::jthread worker_;
+    framework::WorkQueue<GisRecord> pending_, done_;
+    platform::Worker worker_;
 };
 
 } // namespace kivo::world

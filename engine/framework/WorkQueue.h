@@ -1,0 +1,53 @@
+#pragma once
+
+#include <condition_variable>
+#include <deque>
+#include <mutex>
+#include <optional>
+#include <stop_token>
+#include <utility>
+
+namespace kivo::framework {
+
+// Hands pieces of work to the thread that does them. Any thread.
+template <class Work>
+class WorkQueue {
+public:
+    void Push(Work work) {
+        std::lock_guard lock(mutex_);
+        waiting_.push_back(std::move(work));
+        added_.notify_one();
+    }
+    // Waits for one, the oldest first. Nothing when told to stop: what waits then stays.
+    std::optional<Work> Take(std::stop_token stop) {
+        std::unique_lock lock(mutex_);
+        if (!Await(lock, stop)) return std::nullopt;
+        std::optional<Work> work(std::move(waiting_.front()));
+        waiting_.pop_front();
+        return work;
+    }
+    std::optional<Work> TakeNewest(std::stop_token stop) {
+        std::unique_lock lock(mutex_);
+        if (!Await(lock, stop)) return std::nullopt;
+        std::optional<Work> work(std::move(waiting_.back()));
+        waiting_.pop_back();
+        return work;
+    }
+    // Without waiting.
+    std::deque<Work> TakeAll() {
+        std::lock_guard lock(mutex_);
+        return std::exchange(waiting_, {});
+    }
+
+private:
+    bool Await(std::unique_lock<std::mutex> &lock, const std::stop_token &stop) {
+        added_.wait(lock, stop, [this] { return !waiting_.empty(); });
+        return !stop.stop_requested();
+    }
+
+    std::mutex mutex_;
+    std::condition_variable_any added_;
+    std::deque<Work> waiting_;
+};
+
+} // namespace kivo::framework
