@@ -13,7 +13,7 @@
 #include "engine/game/crash/ExceptDumper.h"
 #include "engine/game/modules/InterfaceMgr.h"
 #include "engine/game/modules/LibraryMgr.h"
-#include "engine/utils/xml/XmlDoc.h"
+#include "engine/utils/xml/XmlFields.h"
 #include "platform/Window.h"
 
 #include <algorithm>
@@ -89,9 +89,7 @@ bool Client2::Init() {
         return false;
     }
     if (!LoadConfig()) return false;
-    bool remoteTools;
-    (*params_.config)->GetAttributeBool("client", "RemoteTools", remoteTools, false);
-    common::ToolLink::OpenToOtherMachines(remoteTools);
+    common::ToolLink::OpenToOtherMachines(xml::Bool(params_.config->FindChild("client"), "RemoteTools"));
     if (IsRestarted(*app_)) common::ToolLink::WaitForPorts(kRestartPatience);
     // Modules read their settings from a section that every configuration has.
     if (!params_.config->FindChild("render")) params_.config->AddChild("render");
@@ -115,24 +113,19 @@ bool Client2::LoadConfig() {
 }
 
 bool Client2::InitWindow() {
-    const XmlDoc &config = *params_.config;
+    const XmlDoc client = params_.config->FindChild("client");
     toolkit::WindowParams window{.title = "Kivo Engine",
-                                 .flags = toolkit::WindowFlag::Visible | toolkit::WindowFlag::Resizable};
-    config->GetAttributeInt("client", "WindowClientWidth", window.width, 800);
-    config->GetAttributeInt("client", "WindowClientHeight", window.height, 600);
-    config->GetAttributeFloat("client", "Sensitivity", window.sensitivity, 0.01f);
-    bool isSet;
-    config->GetAttributeBool("client", "WindowAutoSize", isSet, true);
-    if (isSet) window.flags |= toolkit::WindowFlag::AutoSize;
-    config->GetAttributeBool("client", "SimAccelerometer", isSet, false);
-    if (isSet) window.flags |= toolkit::WindowFlag::SimulatedAccelerometer;
+                                 .width = xml::Int(client, "WindowClientWidth", 800),
+                                 .height = xml::Int(client, "WindowClientHeight", 600),
+                                 .flags = toolkit::WindowFlag::Visible | toolkit::WindowFlag::Resizable,
+                                 .sensitivity = xml::Float(client, "Sensitivity", 0.01f)};
+    if (xml::Bool(client, "WindowAutoSize", true)) window.flags |= toolkit::WindowFlag::AutoSize;
+    if (xml::Bool(client, "SimAccelerometer")) window.flags |= toolkit::WindowFlag::SimulatedAccelerometer;
     window.x = (toolkit::Win32Input::GetScreenWidth() - window.width) / 2;
     window.y = (toolkit::Win32Input::GetScreenHeight() - window.height) / 2;
     if (!window_->Init(window)) return false;
 
-    std::string title;
-    config->GetAttributeString("client", "Title", title, "");
-    if (!title.empty()) window_->SetTitle(title);
+    if (const std::string title = xml::String(client, "Title"); !title.empty()) window_->SetTitle(title);
     window_->SetWindowListener(std::make_shared<WindowDelegate>(*this));
     return true;
 }
@@ -149,16 +142,14 @@ void Client2::InitGame() {
 }
 
 void Client2::InitLog(const XmlDoc &config) {
-    bool isSet;
-    config->GetAttributeBool("client", "EnableLogFile", isSet, true);
-    if (isSet) game::LibraryMgr::Instance().Load("log.dll", true);
+    const XmlDoc client = config.FindChild("client"), settings = config.FindChild("log");
+    if (xml::Bool(client, "EnableLogFile", true)) game::LibraryMgr::Instance().Load("log.dll", true);
     ILog *log = InterfaceMgr::Instance().Get<ILog>("ILog_1.6");
     if (log->GetKind() == common::LogKind::StartUpCache) return;
 
     // An option is the attribute of the section "log" that has its name.
     auto setOption = [&](LogOutputIndex output, const char *name, const char *fallback) {
-        std::string value;
-        config->GetAttributeString("log", name, value, fallback);
+        const std::string value = xml::String(settings, name, fallback);
         log->GetOutput(output)->SetOption(name, value);
         return value;
     };
@@ -166,9 +157,7 @@ void Client2::InitLog(const XmlDoc &config) {
     setOption(LogOutputIndex::File, "OldFileName", "");
     if (IsRestarted(*app_))
         log->GetOutput(LogOutputIndex::File)->SetOption("Patience", std::to_string(kRestartPatience.count()));
-    int level;
-    config->GetAttributeInt("log", "Level", level, 0);
-    log->SetLevel(std::clamp(level, -100, 100));
+    log->SetLevel(std::clamp(xml::Int(settings, "Level"), -100, 100));
     log->AddOutput(log->GetOutput(LogOutputIndex::File));
     if (const std::string path = log->GetLogFilePath(); !path.empty()) {
         common::DebugPrintf("The log is %s", path.c_str()); // ./run looks for this line
@@ -183,18 +172,18 @@ void Client2::InitLog(const XmlDoc &config) {
     common::LogCache::Instance().GetRecentLines(100, replay, log);
     common::LogCache::Instance().Clear();
 
-    config->GetAttributeBool("client", "ShowLogWindow", isSet, false);
-    if (isSet) log->AddOutput(log->GetOutput(LogOutputIndex::Window));
+    if (xml::Bool(client, "ShowLogWindow")) log->AddOutput(log->GetOutput(LogOutputIndex::Window));
     if (setOption(LogOutputIndex::Socket, "Port", "0") == "0") return;
     setOption(LogOutputIndex::Socket, "DeviceSyncSpan", "1000");
     log->AddOutput(log->GetOutput(LogOutputIndex::Socket));
 }
 
 void Client2::InitDumper(const XmlDoc &config) {
-    game::DumpSettings settings{.logFile = common::g_interfaces.log->GetLogFilePath()};
-    config->GetAttributeInt("client", "DumpType", settings.type, game::DumpSettings::kDefaultType);
-    config->GetAttributeString("client", "DumpPath", settings.folder, "");
-    config->GetAttributeBool("client", "ShowDumpDlg", settings.showDialog, true);
+    const XmlDoc client = config.FindChild("client");
+    const game::DumpSettings settings{.type = xml::Int(client, "DumpType", game::DumpSettings::kDefaultType),
+                                      .folder = xml::String(client, "DumpPath"),
+                                      .showDialog = xml::Bool(client, "ShowDumpDlg", true),
+                                      .logFile = common::g_interfaces.log->GetLogFilePath()};
     game::ExceptDumper &dumper = game::ExceptDumper::Instance();
     dumper.Configure(settings);
     if (settings.type < 0) dumper.RemoveFilter();

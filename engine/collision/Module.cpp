@@ -6,7 +6,7 @@
 #include "engine/common/module/IInterfaceMgr.h"
 #include "engine/common/module/ModuleBase.h"
 #include "engine/python/IPython.h"
-#include "engine/utils/xml/XmlDoc.h"
+#include "engine/utils/xml/XmlFields.h"
 
 namespace kivo::collision {
 
@@ -24,10 +24,8 @@ public:
     }
     bool Start(IInterfaceMgr &directory) override {
         BindServices(directory, KIVO_LOG_CHANNEL, "COLLISION");
-        bool hasThread = false;
-        if (const auto *config = directory.Get<utils::XmlDoc>("Config"))
-            (*config)->GetAttributeBool("world", "EnablePhysicsThread", hasThread, false);
-        if (hasThread) GetColSystem().StartPhysicsThread();
+        const auto *config = directory.Get<utils::XmlDoc>("Config");
+        if (config && xml::Bool(config->FindChild("world"), "EnablePhysicsThread")) GetColSystem().StartPhysicsThread();
         return true;
     }
     void Prerelease() override { GetColSystem().Prerelease(); }

@@ -10,7 +10,7 @@
 #include "engine/utils/IUtils.h"
 #include "engine/utils/profiling/IMemMonitor.h"
 #include "engine/utils/profiling/PerfScope.h"
-#include "engine/utils/xml/XmlDoc.h"
+#include "engine/utils/xml/XmlFields.h"
 #include "platform/Window.h"
 
 #include <optional>
@@ -46,8 +46,7 @@ bool PyGame::InitScript() {
     utils::ScopedMemMonitor monitor("Init python");
     if (!host->Start(GetRecordMode(), GetScriptRoot())) return FailInit("Failed to init Python module!");
     python_ = host;
-    int port;
-    (*params_.config)->GetAttributeInt("python", "DebugPort", port, 0);
+    const int port = xml::Int(params_.config->FindChild("python"), "DebugPort");
     int result = port ? python_->StartDebugger(port) : 0;
     if (result < 0) common::LogWarning("Init debugger failed: %d", result);
     StartWatchdog();
@@ -55,10 +54,9 @@ bool PyGame::InitScript() {
 }
 
 void PyGame::StartWatchdog() {
-    int bound; // ms
-    (*params_.config)->GetAttributeInt("python", "DeadLoopBoundTime", bound, 0);
-    if (bound <= 0) return;
-    watchdog_.Start(std::chrono::milliseconds(bound), [host = python_] {
+    const std::chrono::milliseconds bound(xml::Int(params_.config->FindChild("python"), "DeadLoopBoundTime"));
+    if (bound.count() <= 0) return;
+    watchdog_.Start(bound, [host = python_] {
         common::LogError("*********Dead loop**************\n");
         host->DumpScriptStack();
     });

@@ -21,7 +21,7 @@
 #include "engine/scriptmodules/TinyXmlModule.h"
 #include "engine/utils/profiling/IMemMonitor.h"
 #include "engine/utils/profiling/IPerfSystem.h"
-#include "engine/utils/xml/XmlDoc.h"
+#include "engine/utils/xml/XmlFields.h"
 
 #include <cinttypes>
 #include <pydebug.h>
@@ -53,15 +53,10 @@ void Python::SetUpInterpreter(bool useThreads) {
 }
 
 bool Python::Start(game::RecordMode mode, const char *scriptRoot) {
-    int division = 0;
-    bool useThreads = false, optimize = false, hasOptimize = false;
-    if (const utils::XmlDoc *config = GetConfig()) {
-        (*config)->GetAttributeInt("python", "QnewFlag", division, 0);
-        (*config)->GetAttributeBool("python", "ThreadEnable", useThreads, false);
-        (*config)->GetAttributeBool("python", "Optimize", optimize, false);
-        hasOptimize = (*config)->HasAttribute("python", "Optimize");
-        _Py_QnewFlag = division;
-    }
+    const utils::XmlDoc *config = GetConfig();
+    const utils::XmlDoc settings = config ? config->FindChild("python") : utils::XmlDoc();
+    if (config) _Py_QnewFlag = xml::Int(settings, "QnewFlag");
+    const bool useThreads = xml::Bool(settings, "ThreadEnable");
     SetUpInterpreter(useThreads);
     if (!Py_IsInitialized()) return false;
     // What the client was called with goes to init.init: it is not made for scripts that read options of their own.
@@ -77,7 +72,7 @@ bool Python::Start(game::RecordMode mode, const char *scriptRoot) {
     isStarted_ = true;
 
     const bool hasRedirect = GameModules::SetSource(scriptRoot);
-    Py_OptimizeFlag = hasOptimize ? optimize : hasRedirect;
+    Py_OptimizeFlag = settings->HasAttribute({}, "Optimize") ? xml::Bool(settings, "Optimize") : hasRedirect;
     // The interpreter has asked for them when it began, without the game's own library.
     if (!Ref::Take(PyImport_ImportModule("encodings"))) PyErr_Clear();
     CreateTinyXmlModule();

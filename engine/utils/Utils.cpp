@@ -12,7 +12,7 @@
 #include "engine/utils/profiling/PerfSocketSender.h"
 #include "engine/utils/profiling/PerfSystem.h"
 #include "engine/utils/xml/TinyXmlDoc.h"
-#include "engine/utils/xml/XmlDoc.h"
+#include "engine/utils/xml/XmlFields.h"
 #include "platform/Process.h"
 
 #include <muParser.h>
@@ -56,18 +56,16 @@ Utils &Utils::Instance() {
 }
 
 void Utils::Init(const XmlDoc &config) {
-    InitMemory(config);
-    InitPerfSystem(config);
+    const XmlDoc settings = config.FindChild("profiling");
+    InitMemory(settings);
+    InitPerfSystem(settings);
 }
 
-void Utils::InitMemory(const XmlDoc &config) {
-    config->GetAttributeBool("profiling", "MemoryMonitor", monitorsMemory_, false);
-    int profiler;
-    config->GetAttributeInt("profiling", "MemoryProfiler", profiler, 0);
+void Utils::InitMemory(const XmlDoc &settings) {
+    monitorsMemory_ = xml::Bool(settings, "MemoryMonitor");
+    const int profiler = xml::Int(settings, "MemoryProfiler");
     if (profiler == 0) return;
-    bool measuresLoads;
-    config->GetAttributeBool("profiling", "ObjectMemory", measuresLoads, false);
-    MemProfiler::Instance().Enable(profiler, measuresLoads);
+    MemProfiler::Instance().Enable(profiler, xml::Bool(settings, "ObjectMemory"));
     PerfSystem::Instance().GetReports().ReadSettings();
 }
 
@@ -77,28 +75,16 @@ std::unique_ptr<IMemMonitor> Utils::CreateMemMonitor(const char *name) const {
 
 void Utils::NotifyMemoryProfiler(const void *scriptThread) { MemProfiler::Instance().Notify(scriptThread); }
 
-void Utils::InitPerfSystem(const XmlDoc &config) {
+void Utils::InitPerfSystem(const XmlDoc &settings) {
     PerfSystem &perfSystem = PerfSystem::Instance();
-    bool isMeasured;
-    config->GetAttributeBool("profiling", "PerfSystem", isMeasured, true);
+    const bool marksEvents = xml::Bool(settings, "XPerfEvent");
+    const uint32_t reportInterval = xml::UInt(settings, "TimingOutput"), port = xml::UInt(settings, "DebugPort");
     // Each of these needs the measurements.
-    bool marksEvents;
-    config->GetAttributeBool("profiling", "XPerfEvent", marksEvents, false);
-    isMeasured |= marksEvents;
-    for (const char *name : {"DebugPort", "TimingOutput", "VTuneStart"}) {
-        uint32_t value;
-        config->GetAttributeUInt("profiling", name, value, 0);
-        isMeasured |= value != 0;
-    }
-    perfSystem.SetEnabled(isMeasured);
+    const bool isNeeded = marksEvents || reportInterval || port || xml::UInt(settings, "VTuneStart");
+    perfSystem.SetEnabled(isNeeded || xml::Bool(settings, "PerfSystem", true));
     if (marksEvents) perfSystem.StartMarks("Scenario.Native.dll");
-    uint32_t reportInterval;
-    config->GetAttributeUInt("profiling", "TimingOutput", reportInterval, 0);
     perfSystem.SetReportInterval(reportInterval);
-    uint32_t port;
-    config->GetAttributeUInt("profiling", "DebugPort", port, 0);
-    if (!port) return;
-    PerfSocketSender::Instance().Start(perfSystem, uint16_t(port));
+    if (port) PerfSocketSender::Instance().Start(perfSystem, uint16_t(port));
 }
 
 void Utils::PollDebugPort() const { PerfSocketSender::Instance().Poll(); }

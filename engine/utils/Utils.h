@@ -26,8 +26,8 @@ public:
     bool Evaluate(const char *expression, const Variable *variables, double &out) const override;
 
 private:
-    void InitMemory(const XmlDoc &config);
-    static void InitPerfSystem(const XmlDoc &config);
+    void InitMemory(const XmlDoc &settings);
+    static void InitPerfSystem(const XmlDoc &settings);
 
     bool monitorsMemory_ = false;
 };

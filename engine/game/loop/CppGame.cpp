@@ -19,7 +19,7 @@
 #include "engine/utils/IUtils.h"
 #include "engine/utils/profiling/IMemMonitor.h"
 #include "engine/utils/profiling/PerfScope.h"
-#include "engine/utils/xml/XmlDoc.h"
+#include "engine/utils/xml/XmlFields.h"
 #include "engine/world/IWorld.h"
 #include "engine/world2d/IWorld2D.h"
 #include "engine/zidaruz/IZidarUZ.h"
@@ -35,22 +35,17 @@ using common::LogPrint;
 
 void CppGame::SetParams(GameParams params) {
     Game::SetParams(std::move(params));
-    const utils::XmlDoc &config = *params_.config;
-    loop_.LoadConfig(config);
-    config->GetAttributeInt("client", "WindowClientWidth", settings_.clientWidth, 800);
-    config->GetAttributeInt("client", "WindowClientHeight", settings_.clientHeight, 600);
-    int windowed;
-    config->GetAttributeInt("client", "Windowed", windowed, 1);
-    settings_.windowed = windowed != 0;
+    loop_.LoadConfig(*params_.config);
+    const utils::XmlDoc client = params_.config->FindChild("client");
+    settings_.clientWidth = xml::Int(client, "WindowClientWidth", 800);
+    settings_.clientHeight = xml::Int(client, "WindowClientHeight", 600);
+    settings_.windowed = xml::Int(client, "Windowed", 1) != 0;
     settings_.width = settings_.clientWidth;
     settings_.height = settings_.clientHeight;
-    int start, interval, count;
-    config->GetAttributeInt("client", "CaptureStart", start, 0);
-    config->GetAttributeInt("client", "CaptureInterval", interval, 0);
-    config->GetAttributeInt("client", "CaptureCount", count, 0);
-    snapshots_ = {start, interval, count};
-    config->GetAttributeInt("client", "MaxSoundCount", maxSounds_, 16);
-    if (g_interfaces.utils) g_interfaces.utils->Init(config);
+    snapshots_ = {xml::Int(client, "CaptureStart"), xml::Int(client, "CaptureInterval"),
+                  xml::Int(client, "CaptureCount")};
+    maxSounds_ = xml::Int(client, "MaxSoundCount", 16);
+    if (g_interfaces.utils) g_interfaces.utils->Init(*params_.config);
 }
 
 static bool FailInit(const char *message) {
@@ -61,12 +56,11 @@ static bool FailInit(const char *message) {
 bool CppGame::InitGame() {
     g_interfaces.Bind(InterfaceMgr::Instance());
     statistics_.Start();
-    const utils::XmlDoc &config = *params_.config;
-    config->GetAttributeInt("render", "Depth", settings_.colorDepth, 32);
-    config->GetAttributeInt("render", "MultiSample", settings_.multiSample, 0);
-    config->GetAttributeBool("render", "VSync", settings_.verticalSync, false);
-    std::string root;
-    config->GetAttributeString("client", "ResourceRoot", root, "");
+    const utils::XmlDoc render = params_.config->FindChild("render");
+    settings_.colorDepth = xml::Int(render, "Depth", 32);
+    settings_.multiSample = xml::Int(render, "MultiSample");
+    settings_.verticalSync = xml::Bool(render, "VSync");
+    const std::string root = xml::String(params_.config->FindChild("client"), "ResourceRoot");
     if (!root.empty()) g_interfaces.resFileSystem->SetResourceRoot(root);
 
     if (!InitRenderer()) return FailInit("Failed to init Render module!");
@@ -89,9 +83,7 @@ void CppGame::OnStarted() {
     ApplyResolution(settings_); // scripts may have changed it
     hasRenderMode_ = true;
     // Whoever holds this thread up for longer is named in the log.
-    int blockingTime;
-    (*params_.config)->GetAttributeInt("profiling", "ThreadBlockingTime", blockingTime, 5);
-    if (blockingTime != 0) {
+    if (const int blockingTime = xml::Int(params_.config->FindChild("profiling"), "ThreadBlockingTime", 5)) {
         commonSettings_.gameThreadId = sys::CurrentThreadId();
         commonSettings_.blockingThresholdMs = blockingTime;
     }
@@ -126,9 +118,7 @@ bool CppGame::InitRenderer() {
         overlays_.Start(*renderer);
     }
     renderer->InitPostProcess();
-    bool isDeferred;
-    (*params_.config)->GetAttributeBool("render", "Deferred", isDeferred, false);
-    if (isDeferred) renderer->EnableDeferredLighting(true);
+    if (xml::Bool(params_.config->FindChild("render"), "Deferred")) renderer->EnableDeferredLighting(true);
     return true;
 }
 

@@ -6,7 +6,7 @@
 #include "engine/game/record/RenderRecordData.h"
 #include "engine/loading/IEventRecorder.h"
 #include "engine/utils/profiling/PerfScope.h"
-#include "engine/utils/xml/XmlDoc.h"
+#include "engine/utils/xml/XmlFields.h"
 
 #include <algorithm>
 #include <utility>
@@ -22,13 +22,12 @@ static constexpr uint32_t kLongestSleep = 10; // ms; nobody notices that a messa
 GameFrameLoop::GameFrameLoop(Stage &stage, FrameTime time) : stage_(stage), time_(time) { SetFrameRate(30); }
 
 void GameFrameLoop::LoadConfig(const utils::XmlDoc &config) {
-    int frameRate;
-    config->GetAttributeInt("client", "SmoothLevel", smoothLevel_, smoothLevel_);
-    config->GetAttributeInt("client", "FrameRate", frameRate, frameRate_);
-    config->GetAttributeBool("client", "LimitDisplayRate", limitDisplayRate_, false);
-    config->GetAttributeBool("client", "ForcedDisplay", alwaysDisplay_, false);
-    config->GetAttributeBool("client", "PCFixedLogicRate", fixedLogicRate_, true);
-    SetFrameRate(frameRate);
+    const utils::XmlDoc client = config.FindChild("client");
+    smoothLevel_ = xml::Int(client, "SmoothLevel", smoothLevel_);
+    limitDisplayRate_ = xml::Bool(client, "LimitDisplayRate");
+    alwaysDisplay_ = xml::Bool(client, "ForcedDisplay");
+    fixedLogicRate_ = xml::Bool(client, "PCFixedLogicRate", true);
+    SetFrameRate(xml::Int(client, "FrameRate", frameRate_));
 }
 
 void GameFrameLoop::Start() {
