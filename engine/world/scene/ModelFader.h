@@ -2,12 +2,13 @@
 
 #include "engine/math3d/AABB.h"
 #include "engine/math3d/ViewFrustum.h"
-#include "engine/world/scene/IScene.h"
+#include "engine/world/scene/ISceneQueries.h"
 
 #include <optional>
 
 namespace kivo::world {
 
+class ICamera;
 class IModel;
 class ObjectGroup;
 class SceneNode;

@@ -29,8 +29,8 @@ class SceneFiles;
 class SceneRoot;
 class SceneView;
 
-// Its life and its update are in Scene.cpp, its drawing in SceneRender.cpp, its searches in SceneQueries.cpp;
-// sound and sky have their files beside them, and environments are read in EnvironmentXml.cpp.
+// Most subjects are parts with a class of their own, to which it hands on. Its life and its update are in Scene.cpp,
+// its drawing in SceneRender.cpp, its searches in SceneQueries.cpp; environments are read in EnvironmentXml.cpp.
 class Scene final : public IScene {
 public:
     static Scene *Of(IScene *scene) { return static_cast<Scene *>(scene); }

@@ -1,11 +1,12 @@
 #pragma once
 
-#include "engine/world/scene/IScene.h"
+#include "engine/world/scene/ISceneLook.h"
 #include "engine/world/scene/SceneEnvironment.h"
 
 namespace kivo::world {
 
 class EnvBlend;
+class IModel;
 class Scene;
 class SceneBackground;
 class ScenePostProcess;
