@@ -120,7 +120,7 @@ void ReportCollector::RenameLogAfterDump() {
     if (report_.attachments.size() != 2) return;
     std::string &log = report_.attachments[1];
     const std::string dump = framework::Path(report_.attachments[0]).GetFileName();
-    const std::string name = BesideOf(log, dump.substr(0, dump.rfind('.')) + '.' + ExtensionOf(log));
+    const std::string name = BesideOf(log, framework::WithExtension(dump, '.' + ExtensionOf(log)));
     if (MoveLog(log, name)) log = name;
 }
 

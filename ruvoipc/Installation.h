@@ -16,14 +16,11 @@ namespace kivo::ruvoipc {
 inline constexpr char kSettingsKey[] = "Ostrel/Ruvo";
 inline constexpr char kInstallLocation[] = "InstallLocation";
 
-// Up to its last separator, which stays; a path without one is left whole.
-inline std::string FolderOf(const std::string &path) {
-    const size_t last = path.find_last_of("/\\");
-    return last == path.npos ? path : path.substr(0, last + 1);
+// Of a path without a separator, all of it.
+inline std::string FolderOrWhole(const std::string &path) {
+    const std::string folder = framework::FolderOf(path);
+    return folder.empty() ? path : folder;
 }
-
-// The same, but empty without one.
-inline std::string FolderOrNothing(const std::string &path) { return path.substr(0, path.rfind('/') + 1); }
 
 // Each run of separators becomes one, and the letters A to Z small: so that two spellings of a folder compare equal.
 inline std::string Comparable(const std::string &path) {
@@ -50,7 +47,7 @@ inline platform::Child StartWithLine(const std::string &program, const std::stri
 
 // The client beside that file gets ready, without showing itself.
 inline platform::Child PreStartClient(const std::string &path) {
-    return StartWithLine(FolderOf(path) + "Ruvo", "/sf \"8B8F8F58-9F13-8e7f-5E3A-66E5B3B98D69\" -app prestart");
+    return StartWithLine(FolderOrWhole(path) + "Ruvo", "/sf \"8B8F8F58-9F13-8e7f-5E3A-66E5B3B98D69\" -app prestart");
 }
 
 } // namespace kivo::ruvoipc

@@ -3,6 +3,7 @@
 #include "engine/common/Json.h"
 #include "engine/common/TraceLog.h"
 #include "engine/framework/Clock.h"
+#include "engine/framework/Path.h"
 #include "platform/Clock.h"
 #include "platform/Files.h"
 #include "ruvoipc/Installation.h"
@@ -50,7 +51,7 @@ constexpr int StatusAfterDeath(int status) { return status == 14 ? 15 : status =
 
 // An entry that points into the game's own folder is left over from a client that came with the game.
 void ForgetStaleInstallation() {
-    const std::string host = Comparable(FolderOf(platform::ProgramPath())),
+    const std::string host = Comparable(framework::FolderOf(platform::ProgramPath())),
                       location = Comparable(ReadInstallLocation());
     if (location.size() > host.size() && location.starts_with(host))
         platform::DeleteSetting(kSettingsKey, kInstallLocation);
@@ -86,7 +87,7 @@ bool LiveClient::Start(XmlRpcValue arguments, IRuvoEventSink *sink, int verbosit
     {
         std::error_code ignored;
         std::lock_guard lock(namesMutex_);
-        clientFolder_ = FolderOf(std::filesystem::absolute(path, ignored).lexically_normal());
+        clientFolder_ = framework::FolderOf(std::filesystem::absolute(path, ignored).lexically_normal().string());
         app_ = arguments[1].as<std::string>();
     }
     ForgetStaleInstallation();
@@ -134,8 +135,8 @@ void LiveClient::Run(RuvoCommand &command) {
 
 void LiveClient::RunLaunch(XmlRpcValue &arguments) {
     const auto text = [&](size_t index) { return arguments[index].as<std::string>(); };
-    const std::string path = text(0), folder = path.substr(0, path.rfind('/'));
-    common::TraceLogOpen(1, folder + "/Trace_Log.txt");
+    const std::string path = text(0), folder = framework::FolderOf(path);
+    common::TraceLogOpen(1, folder + "Trace_Log.txt");
     Trace("ClientStartRuvo begin");
     std::string name;
     channel_.Open(name);

@@ -1,6 +1,7 @@
 #include "ruvoipc/MiniClient.h"
 
 #include "engine/common/Json.h"
+#include "engine/framework/Path.h"
 #include "ruvoipc/Installation.h"
 #include "ruvoipc/xmlrpc/Log.h"
 
@@ -77,7 +78,7 @@ void MiniClient::RunLaunch(const std::string &program, const std::string &argume
         };
     });
     if (port < 0) return Tell(kStartType, -1, "create xmlrpc server fail");
-    if (!StartWithLine(program, arguments + " " + std::to_string(port), FolderOrNothing(program)).id) {
+    if (!StartWithLine(program, arguments + " " + std::to_string(port), framework::FolderOf(program)).id) {
         link_.Stop();
         return Tell(kStartType, -2, "create process fail");
     }

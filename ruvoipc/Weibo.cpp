@@ -1,5 +1,6 @@
 #include "ruvoipc/Weibo.h"
 
+#include "engine/framework/Path.h"
 #include "platform/MessageBox.h"
 #include "ruvoipc/Installation.h"
 
@@ -34,7 +35,7 @@ bool Weibo::SignOut() {
 
 bool Weibo::LoadOverlay() {
     static const char inThisLibrary = 0;
-    const std::string folder = FolderOrNothing(platform::LibraryPathOf(&inThisLibrary));
+    const std::string folder = framework::FolderOf(platform::LibraryPathOf(&inThisLibrary));
     const platform::Library helper = platform::LoadLibrary(folder + "pipwarden.dll");
     if (!helper) return false;
     if (!overlay_ && !(overlay_ = platform::LoadLibrary(folder + "ruvod3d9.dll"))) {

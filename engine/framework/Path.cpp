@@ -12,6 +12,14 @@ namespace {
 
 using Elements = std::vector<std::string_view>;
 
+size_t FileNameStart(std::string_view path) { return path.find_last_of("/\\") + 1; }
+
+// The end of a path without one.
+size_t ExtensionStart(std::string_view path) {
+    const size_t dot = path.find_last_of("./\\");
+    return dot != path.npos && path[dot] == '.' ? dot : path.size();
+}
+
 bool IsExtension(const std::string &text) {
     bool isStep = text == "." || text == ".." || text.starts_with("./") || text.starts_with("../");
     return text.starts_with('.') && !isStep;
@@ -69,6 +77,14 @@ std::string ToEnginePath(std::string path) {
     return path;
 }
 
+std::string FolderOf(std::string_view path) { return std::string(path.substr(0, FileNameStart(path))); }
+std::string FileNameOf(std::string_view path) { return std::string(path.substr(FileNameStart(path))); }
+std::string ExtensionOf(std::string_view path) { return std::string(path.substr(ExtensionStart(path))); }
+std::string WithoutExtension(std::string_view path) { return std::string(path.substr(0, ExtensionStart(path))); }
+std::string WithExtension(std::string_view path, std::string_view extension) {
+    return WithoutExtension(path) + std::string(extension);
+}
+
 bool WalkPath(std::string_view path, std::vector<std::string_view> &elements) {
     while (!path.empty()) {
         const std::string_view element = path.substr(0, path.find_first_of("/\\"));
@@ -93,11 +109,7 @@ size_t Path::FileNamePos() const { return text_.ends_with('/') ? text_.size() - 
 
 std::string Path::GetFileName() const { return text_.substr(FileNamePos()); }
 
-std::string Path::GetExtension() const {
-    std::string name = GetFileName();
-    size_t dot = name.rfind('.');
-    return dot == name.npos ? std::string() : name.substr(dot);
-}
+std::string Path::GetExtension() const { return ExtensionOf(text_); }
 
 Path Path::GetParent() const {
     size_t end = FileNamePos();

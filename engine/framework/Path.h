@@ -13,6 +13,13 @@ namespace kivo::framework {
 std::string ToMachinePath(std::string path);
 std::string ToEnginePath(std::string path);
 
+// A path's text taken apart, whichever separator it has. An extension begins with the last '.' of the file's name.
+std::string FolderOf(std::string_view path); // with its separator; empty without one
+std::string FileNameOf(std::string_view path);
+std::string ExtensionOf(std::string_view path); // with its '.'
+std::string WithoutExtension(std::string_view path);
+std::string WithExtension(std::string_view path, std::string_view extension); // in place of its own, if it has one
+
 // The elements of a path, whichever separator parts them: without empty ones and ".", and each ".." taken back. They
 // are added to those that are there. False where ".." climbs above the top, with which the walk ends.
 bool WalkPath(std::string_view path, std::vector<std::string_view> &elements);

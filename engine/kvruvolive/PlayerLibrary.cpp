@@ -1,5 +1,6 @@
 #include "engine/kvruvolive/PlayerLibrary.h"
 
+#include "engine/framework/Path.h"
 #include "engine/kvruvolive/RuvoLiveLog.h"
 #include "platform/Files.h"
 #include "platform/Library.h"
@@ -10,8 +11,7 @@ using Factory = decltype(OSTREL_RUVO::CreateLanternPlay);
 
 static Factory *BindFactory() {
     const std::string program = platform::ProgramPath();
-    const std::string path =
-        platform::LibraryFile(program.substr(0, program.rfind('/')) + "/ruvolive_bin/LanternPlay.dll");
+    const std::string path = platform::LibraryFile(framework::FolderOf(program) + "ruvolive_bin/LanternPlay.dll");
     if (program.empty())
         LogErrorText("Failed to get module file name.");
     else if (!platform::IsTaken(path.c_str()))

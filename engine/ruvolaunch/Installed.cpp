@@ -126,7 +126,7 @@ int RuvoLibPreStartRuvo(const std::string &path) {
     return 0;
 }
 
-std::string RuvoLibFolderOf(const std::string &path) { return ruvoipc::FolderOf(path); }
+std::string RuvoLibFolderOf(const std::string &path) { return ruvoipc::FolderOrWhole(path); }
 
 int CopyFile(const std::string &source, const std::string &target) {
     std::string bytes;

@@ -2,6 +2,7 @@
 
 #include "engine/common/ByteText.h"
 #include "engine/common/TraceLog.h"
+#include "engine/framework/Path.h"
 #include "engine/ruvolaunch/Installed.h"
 #include "platform/Library.h"
 #include "ruvoipc/Installation.h"
@@ -129,7 +130,7 @@ platform::Library LoadCopy(const std::string &sourceFolder, bool isSourceGiven) 
 }
 
 bool LoadFromBeside(const char *program, const char *traceFormat) {
-    const std::string path = program ? program : "", folder = ruvoipc::FolderOrNothing(path);
+    const std::string path = program ? program : "", folder = framework::FolderOf(path);
     common::TraceLogOpen(1, folder + "RuvoLib_Log.txt");
     Trace(traceFormat, path.c_str());
     return RuvoLibLoad(folder);

@@ -15,9 +15,8 @@ game::IResFileSystem &Resources() { return *common::g_interfaces.resFileSystem; 
 
 // The cold-buffer file that stands in for a picture; empty when there is none.
 std::string FindStandIn(const std::string &path) {
-    const size_t point = path.rfind('.');
-    if (point == path.npos || !std::ranges::count(kPictureExtensions, std::string_view(path).substr(point))) return {};
-    std::string standIn = path.substr(0, point) + ".cbk";
+    if (!std::ranges::count(kPictureExtensions, framework::ExtensionOf(path))) return {};
+    std::string standIn = framework::WithExtension(path, ".cbk");
     return Resources().Exists(standIn) ? standIn : std::string();
 }
 

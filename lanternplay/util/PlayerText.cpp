@@ -10,10 +10,7 @@ namespace kivo::lanternplay {
 
 using foundation::Encoding;
 
-std::string GetFileTitle(std::string_view path) {
-    const std::string name = framework::Path(path).GetFileName();
-    return name.substr(0, name.rfind('.'));
-}
+std::string GetFileTitle(std::string_view path) { return framework::WithoutExtension(framework::FileNameOf(path)); }
 
 std::string GetProgramDir() { return framework::GetExecutableDir().ToString(); }
 

@@ -1,6 +1,7 @@
 #include "uikit/file/FileUtils.h"
 
 #include "engine/common/WholeFile.h"
+#include "engine/framework/Path.h"
 #include "engine/framework/Text.h"
 #include "platform/Fonts.h"
 #include "uikit/base/Log.h"
@@ -12,6 +13,8 @@
 
 namespace cocos2d {
 
+using kivo::framework::FolderOf;
+
 namespace {
 
 FileUtils *g_fileUtils = nullptr; // left to the end of the process, like the threads that may still use it
@@ -21,9 +24,6 @@ std::string asFolder(std::string path) {
     if (!path.empty() && path.back() != '/') path += '/';
     return path;
 }
-
-// With its separator; empty for a bare name.
-std::string getFolderOf(const std::string &path) { return path.substr(0, path.find_last_of("/\\") + 1); }
 
 // Empty when the family is not installed.
 std::string findInstalledFont(const std::string &name) {
@@ -70,7 +70,7 @@ std::string FileUtils::fullPathForFilename(const std::string &filename) const {
 }
 
 std::string FileUtils::fullPathFromRelativeFile(const std::string &filename, const std::string &relativeFile) {
-    return getFolderOf(relativeFile) + filename;
+    return FolderOf(relativeFile) + filename;
 }
 
 bool FileUtils::isFileExist(const std::string &filename) const {
@@ -113,13 +113,13 @@ std::string FileUtils::searchFromNode(const std::string &filename, const Places 
             if (std::string path = search(name, places); !path.empty()) return path;
         if (prefix.empty()) return {};
         prefix.pop_back();
-        prefix = getFolderOf(prefix);
+        prefix = FolderOf(prefix);
     }
 }
 
 std::string FileUtils::getPathForFilename(const std::string &filename, const std::string &resolutionDirectory,
                                           const std::string &searchPath) const {
-    const std::string folder = getFolderOf(filename);
+    const std::string folder = FolderOf(filename);
     return getFullPathForDirectoryAndFilename(searchPath + folder + resolutionDirectory,
                                               filename.substr(folder.size()));
 }

@@ -1,5 +1,6 @@
 #include "uikit/sprite/SpriteFrameCache.h"
 
+#include "engine/framework/Path.h"
 #include "uikit/base/Director.h"
 #include "uikit/base/Log.h"
 #include "uikit/file/FileUtils.h"
@@ -13,7 +14,7 @@ namespace {
 SpriteFrameCache *g_cache = nullptr;
 
 std::string getPictureOf(const SpriteSheet &sheet, const std::string &plist) {
-    if (sheet.textureFileName.empty()) return plist.substr(0, plist.rfind('.')) + ".png";
+    if (sheet.textureFileName.empty()) return kivo::framework::WithExtension(plist, ".png");
     return FileUtils::fullPathFromRelativeFile(sheet.textureFileName, plist);
 }
 

@@ -4,6 +4,7 @@
 #include "engine/common/ByteWriter.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/detour/mesh/Places.h"
+#include "engine/framework/Path.h"
 #include "engine/utils/xml/XmlDoc.h"
 
 namespace kivo::detour {
@@ -81,9 +82,6 @@ std::string NavFile::Write() const {
     return out.Take();
 }
 
-std::string GetTileFolder(const std::string &path) {
-    const size_t mark = path.find_last_of("./\\");
-    return mark != path.npos && path[mark] == '.' ? path.substr(0, mark) : path;
-}
+std::string GetTileFolder(const std::string &path) { return framework::WithoutExtension(path); }
 
 } // namespace kivo::detour

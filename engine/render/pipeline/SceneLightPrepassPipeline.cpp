@@ -1,6 +1,7 @@
 #include "engine/render/pipeline/SceneLightPrepassPipeline.h"
 
 #include "engine/device/KivoDevice.h"
+#include "engine/framework/Path.h"
 #include "engine/kvimage/PixelFormats.h"
 #include "engine/math3d/ColorChannels.h"
 #include "engine/render/D3DDevice.h"
@@ -109,10 +110,10 @@ TechniquePtr SceneLightPrepassPipeline::CreateTwin(const IMaterial &material) co
     const ITechnique *own = IsEnabled() && material.IsDeferredEnabled() ? material.GetTechnique() : nullptr;
     if (!own) return nullptr;
     std::string name = own->GetKeyText();
-    const size_t extension = name.find_last_of(".\\/", name.find("::"));
-    if (extension == name.npos || name[extension] != '.') return nullptr;
-    TechniquePtr twin = Renderer::Instance().CreateTechniqueByName(name.insert(extension, "_deferred"),
-                                                                   own->GetMacroSet()->Clone().get());
+    const std::string file = name.substr(0, name.find("::"));
+    if (framework::ExtensionOf(file).empty()) return nullptr;
+    name.insert(framework::WithoutExtension(file).size(), "_deferred");
+    TechniquePtr twin = Renderer::Instance().CreateTechniqueByName(name, own->GetMacroSet()->Clone().get());
     return twin && !twin->IsNull() ? std::move(twin) : nullptr;
 }
 

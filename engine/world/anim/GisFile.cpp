@@ -3,6 +3,7 @@
 #include "engine/common/ByteReader.h"
 #include "engine/common/Hash.h"
 #include "engine/common/log/LogPrint.h"
+#include "engine/framework/Path.h"
 #include "engine/framework/Text.h"
 #include "engine/game/ResourceFiles.h"
 #include "engine/math3d/Angles.h"
@@ -160,8 +161,8 @@ uint16_t GisFile::FindAnim(const char *name) const {
 }
 
 std::string GisFile::GetSeparatePath(std::string_view path, std::string_view animName) {
-    const size_t dot = path.rfind('.');
-    return dot == path.npos ? "" : std::string(path.substr(0, dot)) + "_gis\\" + std::string(animName) + ".gis";
+    if (framework::ExtensionOf(path).empty()) return {};
+    return framework::WithExtension(path, "_gis\\" + std::string(animName) + ".gis");
 }
 
 } // namespace kivo::world

@@ -2,6 +2,7 @@
 
 #include "engine/common/IFrameClock.h"
 #include "engine/common/log/LogPrint.h"
+#include "engine/framework/Path.h"
 #include "engine/game/ResourceFiles.h"
 #include "engine/world/WorldState.h"
 #include "engine/world/anim/GisLoader.h"
@@ -55,8 +56,7 @@ int32_t SkelAnimsData::Load() {
 }
 
 bool SkelAnimsData::ReadExtraFile() {
-    const std::string_view name = GetName().View();
-    const std::string path = std::string(name.substr(0, name.rfind('.'))) + ".ags";
+    const std::string path = framework::WithExtension(GetName().View(), ".ags");
     if (!g_interfaces.resFileSystem->Exists(path)) return true;
     const utils::XmlDoc document = game::LoadXmlDocument(path);
     if (!document) {

@@ -1,5 +1,6 @@
 #include "engine/world/mesh/GimFile.h"
 
+#include "engine/framework/Path.h"
 #include "engine/utils/xml/XmlFields.h"
 
 #include <algorithm>
@@ -39,14 +40,9 @@ LogicProperty ReadProperty(const XmlDoc &element) {
 
 } // namespace
 
-std::string ReplaceExtension(std::string_view path, std::string_view extension) {
-    const size_t dot = path.rfind('.');
-    return dot == path.npos ? std::string() : std::string(path.substr(0, dot)).append(extension);
-}
-
 std::string GimFile::GetMeshPath(const XmlDoc &document, std::string_view path) {
     const std::string named = xml::String(document, "Mesh");
-    return named.empty() ? ReplaceExtension(path, ".mesh") : named;
+    return named.empty() ? framework::WithExtension(path, ".mesh") : named;
 }
 
 bool GimFile::Read(const XmlDoc &document, const XmlDoc &meshOwner, bool isSkeletal) {

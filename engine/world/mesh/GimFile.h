@@ -7,9 +7,6 @@
 
 namespace kivo::world {
 
-// From the last "." on. Empty for a path without one.
-std::string ReplaceExtension(std::string_view path, std::string_view extension);
-
 struct GimFile {
     uint8_t compatibleMask = 0;
     uint32_t triSortMethod = 0;

@@ -3,6 +3,7 @@
 #include "engine/common/Hash.h"
 #include "engine/common/NumberText.h"
 #include "engine/common/log/LogPrint.h"
+#include "engine/framework/Path.h"
 #include "engine/framework/Text.h"
 #include "engine/game/ResourceFiles.h"
 #include "engine/utils/xml/XmlFields.h"
@@ -79,8 +80,8 @@ AnimTrigger ReadTrigger(const XmlDoc &element, const std::string &anim, const st
 
 // Older descriptions leave their triggers to the extras of the first animation file, which number sockets and objects.
 void ReadTriggersOfExtras(const SkelAnimsData &file, MeshSkeletalData &mesh, std::vector<AnimTrigger> &triggers) {
-    const std::string path = ReplaceExtension(file.GetName().View(), ".ags");
-    if (path.empty() || !common::g_interfaces.resFileSystem->Exists(path)) return;
+    const std::string path = framework::WithExtension(file.GetName().View(), ".ags");
+    if (!common::g_interfaces.resFileSystem->Exists(path)) return;
     xml::ForEachChild(game::LoadXmlDocument(path), "AnimationEventTracks", [&](const XmlDoc &track) {
         const std::string anim = xml::Name(track).erase(0, AgsFile::kEventTrackPrefixSize);
         xml::ForEachChild(track, {}, [&](const XmlDoc &event) {

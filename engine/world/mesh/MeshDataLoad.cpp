@@ -1,5 +1,6 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/device/KivoDevice.h"
+#include "engine/framework/Path.h"
 #include "engine/game/IResFileSystem.h"
 #include "engine/game/ResourceFiles.h"
 #include "engine/render/IRenderer.h"
@@ -67,15 +68,16 @@ bool MeshData::ReadFiles() {
         LogError("gim file %s is not found!", path);
         return false;
     }
-    const std::string meshOwner = ReplaceExtension(xml::String(document, "Mesh"), ".gim");
-    if (!gim_.Read(document, meshOwner.empty() ? XmlDoc() : game::LoadXmlDocument(meshOwner), IsSkeletal())) {
+    const std::string mesh = xml::String(document, "Mesh");
+    const XmlDoc meshOwner = mesh.empty() ? XmlDoc() : game::LoadXmlDocument(framework::WithExtension(mesh, ".gim"));
+    if (!gim_.Read(document, meshOwner, IsSkeletal())) {
         common::DumpTraceLog();
         LogError("Can not read gim file %s!", path);
         return false;
     }
     if (!ReadMesh(GimFile::GetMeshPath(document, path), document)) return false;
 
-    if (const std::string materials = ReplaceExtension(path, ".mtg"); !LoadMaterialGroup(materials)) {
+    if (const std::string materials = framework::WithExtension(path, ".mtg"); !LoadMaterialGroup(materials)) {
         LogError("Failed to load %s", materials.c_str());
         MakeDefaultMaterials();
     }

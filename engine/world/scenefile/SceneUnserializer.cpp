@@ -2,6 +2,7 @@
 
 #include "engine/common/log/LogPrint.h"
 #include "engine/framework/Clock.h"
+#include "engine/framework/Path.h"
 #include "engine/game/ResourceFiles.h"
 #include "engine/loading/IAsyncLoader.h"
 #include "engine/loading/SharedObject.h"
@@ -156,7 +157,7 @@ bool SceneUnserializer::GetRnmTextures(uint32_t index, std::array<render::ITextu
     const std::string &path = records_.lightMaps[index];
     for (size_t i = 0; i < out.size(); ++i) {
         render::TexturePtr &texture = rnmTextures_[out.size() * index + i];
-        const std::string name = path.substr(0, path.rfind('.')) + "_rnm" + std::to_string(i) + ".dds";
+        const std::string name = framework::WithExtension(path, "_rnm" + std::to_string(i) + ".dds");
         if (!texture) texture = g_interfaces.renderer->CreateTexture(name.c_str());
         out[i] = texture.get();
     }

@@ -3,6 +3,7 @@
 #include "engine/audio/IAudioEvent.h"
 #include "engine/audio/ICueMusic.h"
 #include "engine/audio/ISound.h"
+#include "engine/framework/Path.h"
 #include "engine/math3d/GeoObject.h"
 #include "engine/world/sound/AudioService.h"
 
@@ -11,11 +12,6 @@ namespace kivo::world {
 using math3d::Vector3;
 
 namespace {
-
-bool IsSoundFile(std::string_view resource) {
-    const size_t mark = resource.find_last_of("./\\");
-    return mark != std::string_view::npos && resource[mark] == '.';
-}
 
 bool IsSameName(const char *a, const char *b) { return a && b && std::strcmp(a, b) == 0; }
 
@@ -47,7 +43,7 @@ bool Speaker::Load(uint32_t slot, const char *resource, uint32_t soundFlags, Are
     }
 
     const bool setsReach = slot == kMainSlot && !area_;
-    if (IsSoundFile(resource)) {
+    if (!framework::ExtensionOf(resource).empty()) {
         sound_.reset(audio->CreateSound(resource, soundFlags, audio::GroupType::Scene));
         if (sound_ && setsReach) sound_->Get3DMinMaxDistance(minDistance_, maxDistance_);
         return bool(sound_);

@@ -50,6 +50,25 @@ TEST(Path, TakesEitherSeparator) {
     EXPECT_FALSE(IsRelativePath("\\a"));
 }
 
+TEST(PathText, IsTakenApart) {
+    struct Case {
+        const char *path, *folder, *fileName, *extension, *withOther;
+    };
+    for (const Case &c : std::initializer_list<Case>{
+             {"a/b\\c.d.gim", "a/b\\", "c.d.gim", ".gim", "a/b\\c.d.mesh"},
+             {"a.b\\c", "a.b\\", "c", "", "a.b\\c.mesh"},
+             {"c.", "", "c.", ".", "c.mesh"},
+             {"/a/", "/a/", "", "", "/a/.mesh"},
+             {"", "", "", "", ".mesh"},
+         }) {
+        EXPECT_EQ(FolderOf(c.path), c.folder);
+        EXPECT_EQ(FileNameOf(c.path), c.fileName);
+        EXPECT_EQ(ExtensionOf(c.path), c.extension);
+        EXPECT_EQ(WithExtension(c.path, ".mesh"), c.withOther);
+        EXPECT_EQ(WithoutExtension(c.path) + c.extension, c.path);
+    }
+}
+
 TEST(Path, JoinsWithOneSeparatorButExtensionsWithNone) {
     struct Case {
         const char *first, *second, *joined;
