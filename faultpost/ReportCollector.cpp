@@ -4,7 +4,7 @@
 #include "engine/common/WholeFile.h"
 #include "engine/framework/Clock.h"
 #include "engine/framework/Path.h"
-#include "engine/framework/SplitPieces.h"
+#include "engine/framework/Text.h"
 #include "faultpost/Attachments.h"
 #include "faultpost/Handover.h"
 #include "platform/AddressSpace.h"

@@ -118,6 +118,13 @@ bool SplitStringBy(std::string_view text, std::string_view separator, std::vecto
     return true;
 }
 
+std::vector<std::string> SplitPieces(std::string_view text, std::string_view separator) {
+    std::vector<std::string> pieces;
+    SplitStringBy(text, separator, pieces);
+    if (!pieces.empty() && pieces.back().empty()) pieces.pop_back();
+    return pieces;
+}
+
 std::shared_ptr<std::string> MakeSharedString(size_t count, char character) {
     return std::make_shared<std::string>(count, character);
 }

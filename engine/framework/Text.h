@@ -44,6 +44,8 @@ void Split(std::vector<std::string> &pieces, std::string_view text, std::string_
 bool SplitString(std::string_view text, std::string_view delimiters, std::vector<std::string> &pieces);
 // The same at a separator text.
 bool SplitStringBy(std::string_view text, std::string_view separator, std::vector<std::string> &pieces);
+// The same, but for an empty piece behind the last separator.
+std::vector<std::string> SplitPieces(std::string_view text, std::string_view separator);
 
 std::shared_ptr<std::string> MakeSharedString(size_t count, char character);
 std::shared_ptr<std::string> MakeSharedString(const char *text);

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/framework/Format.h"
-#include "engine/framework/SplitPieces.h"
+#include "engine/framework/Text.h"
 
 #include <map>
 #include <string>

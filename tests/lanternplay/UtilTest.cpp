@@ -40,7 +40,6 @@ TEST(PlayerText, CutsJoinsAndCodes) {
     };
     for (const auto &[result, expected] : cases) EXPECT_EQ(result, expected);
     EXPECT_EQ(Utf8ToWide("é"), u"é");
-    EXPECT_THAT(SplitPieces("a=1&&b=2&", "&"), ElementsAre("a=1", "", "b=2"));
     EXPECT_EQ(ParseQuery("p?q=0?x=0&x=1&y&z=a=b"), (TextMap{{"x", "1"}, {"y", ""}, {"z", "a=b"}}));
     EXPECT_THAT(ParseQuery("x=1"), IsEmpty());
 }

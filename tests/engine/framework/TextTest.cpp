@@ -83,6 +83,9 @@ TEST(Text, SplitStringKeepsEveryPiece) {
     EXPECT_TRUE(SplitStringBy("a::b:::c", "::", pieces));
     EXPECT_THAT(pieces, ElementsAre("a", "b", ":c"));
     EXPECT_FALSE(SplitStringBy("a", "", pieces));
+
+    EXPECT_THAT(SplitPieces("a=1&&b=2&", "&"), ElementsAre("a=1", "", "b=2"));
+    EXPECT_THAT(SplitPieces("", "&"), IsEmpty());
 }
 
 } // namespace
